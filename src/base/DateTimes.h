@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QDateTime>
+#include <QString>
+
+/// Date-times are days since 1899-12-30 in local time: the integer part is the day, the fraction
+/// the time of day. 0 means not set.
+using DateTime = double;
+
+inline constexpr double SecondsPerDay = 86400.0;
+
+/// The program's only clock; tests can set it.
+DateTime now();
+/// Stops the clock at this moment; without a moment it runs again.
+void setClockForTests(DateTime moment = 0);
+
+DateTime toDateTime(const QDateTime &moment);
+QDateTime fromDateTime(DateTime moment);
+DateTime UnixSecondsToDateTime(qint32 seconds);
+
+/// Patterns as "yyyy-mm-dd_hhnnss", "h:nn:ss", "h:nn:ss.zzz" (m month, n minute).
+QString formatDateTime(const QString &pattern, DateTime moment);

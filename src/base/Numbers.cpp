@@ -1,0 +1,17 @@
+#include "Numbers.h"
+
+#include <QLocale>
+
+namespace {
+QChar chosenSeparator;
+}
+
+QChar decimalSeparator()
+{
+    return chosenSeparator.isNull() ? QLocale().decimalPoint().front() : chosenSeparator;
+}
+
+void setDecimalSeparator(QChar separator)
+{
+    chosenSeparator = separator;
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "DynArray.h"
+#include "PooledText.h"
+
+#include <array>
+
+/// A run of bytes that a stream carries as zeros and that no code reads: it takes no memory.
+template <int Count>
+struct Bytes
+{
+};
+
+/// A record is declared by its field list alone: a macro that names every field once, in the order
+/// in which a stream carries them. FIELD(type, name) is a member with initial value zero;
+/// RESERVED(type) has its place in the stream only.
+#define DECLARE_RECORD(Record, FIELDS)                                                             \
+    struct Record                                                                                  \
+    {                                                                                              \
+        FIELDS(RECORD_MEMBER, RECORD_NO_MEMBER)                                                    \
+                                                                                                   \
+        /** Calls field(member) for every member and reserved(T{}) for every reserved place. */    \
+        template <class Self, class Field, class Reserved>                                         \
+        static void visit(Self &self, Field &&field, Reserved &&reserved)                          \
+        {                                                                                          \
+            FIELDS(RECORD_VISIT, RECORD_VISIT_RESERVED)                                            \
+        }                                                                                          \
+    };
+
+#define RECORD_MEMBER(Type, name) Type name{};
+#define RECORD_NO_MEMBER(Type)
+#define RECORD_VISIT(Type, name) field(self.name);
+#define RECORD_VISIT_RESERVED(Type) reserved(Type{});
+
+/// A type that DECLARE_RECORD made.
+template <class T>
+concept Record = requires(T &record)
+{
+    T::visit(
+        record, [](auto &) {}, [](auto) {});
+};

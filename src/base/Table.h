@@ -1,0 +1,82 @@
+#pragma once
+
+#include "Database.h"
+
+#include <vector>
+
+enum class ColumnType { AutoIncrement, Text, Int32, Int64, Float, Boolean, DateTime };
+
+struct ColumnSchema
+{
+    const char *name;
+    ColumnType type;
+    int size = 0; ///< of a text; one of size 1 takes the first letter, others are stored whole
+};
+
+struct IndexSchema
+{
+    const char *name;
+    const char *fields; ///< as in SQL: "Laps, ElapsedTime DESC"
+};
+
+struct TableSchema
+{
+    const char *name;
+    std::vector<ColumnSchema> columns;
+    std::vector<IndexSchema> indexes;
+    const char *defaultIndex = nullptr;
+};
+
+/// A value for one column.
+struct Cell
+{
+    const char *column;
+    SqlValue value;
+};
+using Cells = std::initializer_list<Cell>;
+
+/// A table of a database. Rows are written by column name through statements that are prepared
+/// once:
+///     Stints.put({{"SessionCode", code}, {"Number", number}}, {{"EndLap", 12}});
+/// Columns that are not named are left as they are, or empty in a new row. A null key matches
+/// null. Row keys are above 0.
+class Table
+{
+public:
+    Table(Database &database, TableSchema schema);
+    ~Table();
+    Table(const Table &) = delete;
+
+    /// Creates the table when it is missing; one in memory is always new and empty.
+    void open(bool inMemory = false);
+    void close();
+    bool isOpen() const;
+    const TableSchema &schema() const { return m_schema; }
+    bool hasColumn(const char *name) const;
+
+    qint64 insert(Cells values);
+    void update(qint64 row, Cells values);
+    /// Edits the first row with these keys, or inserts one that holds keys and values.
+    qint64 put(Cells keys, Cells values);
+    qint64 find(Cells keys) const; ///< the first such row, 0 when there is none
+    qint64 findLast(Cells keys) const; ///< the one inserted last
+    int remove(Cells keys);
+    void clear();
+    int count() const;
+
+    /// SELECT * with what follows it: select("WHERE Number = ? ORDER BY Lap", {number}).
+    Query select(const QString &rest = {}, std::initializer_list<SqlValue> values = {}) const;
+
+    /// Leaves the indexes out while a long log is read, but for those that look-ups need.
+    void dropIndexes(std::initializer_list<const char *> names);
+    void createIndexes();
+    /// An index that sorts by these fields, each "Name" or "Name DESC", texts in any case.
+    QString findOrCreateIndex(const QString &field1, const QString &field2 = {});
+
+private:
+    struct Statements;
+
+    Database &m_database;
+    TableSchema m_schema;
+    std::unique_ptr<Statements> m_statements;
+};

@@ -1,0 +1,114 @@
+#include "Model.h"
+
+#include "Limits.h"
+#include "ModelSettings.h"
+
+#define DEFINE_SETTING(Type, name, initial) Type name = initial;
+MODEL_SETTINGS(DEFINE_SETTING)
+#undef DEFINE_SETTING
+
+ArrayOfCompetitors CompetitorList;
+TSessionInfo SessionRecord;
+TTrackData TrackRecord;
+ArrayOfLeaders ClassList;
+ArrayOfFlagInfo FlagPeriods;
+
+TArrayOfScoreboard LiveOrder;
+TArrayOfScoreboard BestTimeOrder;
+TArrayOfScoreboard QualifyingOrder;
+TArrayOfScoreboard BestValidLapOrder;
+TArrayOfScoreboard TrackProgressOrder;
+TArrayOfScoreboard LastLapOrder;
+TArrayOfScoreboard OnTrackOrder;
+TArrayOfScoreboard PitLaneOrder;
+TArrayOfScoreboard TrackPositionOrder;
+ArrayOfLeaders TrackProgressClassList;
+
+DynArray<DynArray<TLapInfo>> LapChart;
+TLapTimesArray LeaderLapList;
+DynArray<TLapDetails> LapLineCrossings;
+DynArray<TLineCrossings> TimeLineCrossings;
+
+TLapTimes SessionOptimalLap;
+TLapTimes DefaultLap;
+TLapTimes CautionLap;
+DynArray<TSectionTimes> BestSectionTimes;
+
+DynArray<TAnnouncements> AnnouncementList;
+QString AnnouncementText;
+ArrayOfTelemLog TelemetryLog;
+ArrayOfHeatMap HeatMapColors;
+DynArray<qint32> Palette;
+DynArray<qint32> PointsTable;
+qint32 LapLedPoints;
+qint32 MostLapsLedPoints;
+qint32 MostLapsLed;
+
+QString TeamCarList;
+qint32 TeamCarIndex = -1;
+qint32 DefaultCarColor;
+
+TReplayState ReplayState;
+TSessionInfo DisplaySession;
+
+bool LapsChanged;
+bool PositionsChanged;
+bool SplitsChanged;
+
+ArrayOfCompetitors &DisplayCompetitors()
+{
+    return ReplayState.Active ? ReplayState.Competitors : CompetitorList;
+}
+
+TArrayOfScoreboard &DisplayOrder()
+{
+    return ReplayState.Active ? ReplayState.LiveOrder : LiveOrder;
+}
+
+const TCompetitorInfo &TeamCarRecord()
+{
+    static const TCompetitorInfo none;
+    if (ReplayState.Active)
+        return ReplayState.TeamCar;
+    return CompetitorList.has(TeamCarIndex) ? std::as_const(CompetitorList)[TeamCarIndex] : none;
+}
+
+void ResetModel()
+{
+#define RESET_SETTING(Type, name, initial) name = initial;
+    MODEL_SETTINGS(RESET_SETTING)
+#undef RESET_SETTING
+
+    CompetitorList.clear();
+    CompetitorList.reserve(Limits::Cars); // so that a car stays where it is when another one comes
+    SessionRecord = {};
+    TrackRecord = {};
+    ClassList.clear();
+    FlagPeriods.clear();
+    for (TArrayOfScoreboard *order :
+         {&LiveOrder, &BestTimeOrder, &QualifyingOrder, &BestValidLapOrder, &TrackProgressOrder,
+          &LastLapOrder, &OnTrackOrder, &PitLaneOrder, &TrackPositionOrder})
+        order->clear();
+    TrackProgressClassList.clear();
+    LapChart.clear();
+    LeaderLapList.clear();
+    LapLineCrossings.clear();
+    TimeLineCrossings.clear();
+    SessionOptimalLap = {};
+    DefaultLap = {};
+    CautionLap = {};
+    BestSectionTimes.clear();
+    AnnouncementList.clear();
+    AnnouncementText.clear();
+    TelemetryLog.clear();
+    HeatMapColors.clear();
+    Palette.clear();
+    PointsTable.clear();
+    LapLedPoints = MostLapsLedPoints = MostLapsLed = 0;
+    TeamCarList.clear();
+    TeamCarIndex = -1;
+    DefaultCarColor = 0;
+    ReplayState = {};
+    DisplaySession = {};
+    LapsChanged = PositionsChanged = SplitsChanged = false;
+}

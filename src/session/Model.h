@@ -1,0 +1,82 @@
+#pragma once
+
+#include "CompetitorRecords.h"
+#include "OrderRecords.h"
+#include "SessionRecords.h"
+#include "TrackRecords.h"
+
+/// The whole live session. The decoders and the routines of this folder write it, every window
+/// reads it; all of it belongs to the UI thread. A car's index in CompetitorList is what orders,
+/// look-ups and marks hold; -1 is none.
+
+extern ArrayOfCompetitors CompetitorList;
+extern TSessionInfo SessionRecord;
+extern TTrackData TrackRecord;
+extern ArrayOfLeaders ClassList; ///< in the order in which the classes were first seen
+extern ArrayOfFlagInfo FlagPeriods;
+
+// Orders over the car list
+extern TArrayOfScoreboard LiveOrder; ///< the running order
+extern TArrayOfScoreboard BestTimeOrder; ///< by best lap time
+extern TArrayOfScoreboard QualifyingOrder;
+extern TArrayOfScoreboard BestValidLapOrder; ///< by best clean-air lap
+extern TArrayOfScoreboard TrackProgressOrder; ///< from the time-line crossings
+extern TArrayOfScoreboard LastLapOrder; ///< active cars by last lap time
+extern TArrayOfScoreboard OnTrackOrder;
+extern TArrayOfScoreboard PitLaneOrder;
+extern TArrayOfScoreboard TrackPositionOrder; ///< on track, then in the pit lane
+extern ArrayOfLeaders TrackProgressClassList; ///< class leaders of TrackProgressOrder
+
+extern DynArray<DynArray<TLapInfo>> LapChart; ///< per lap the cars in the order of their crossing
+extern TLapTimesArray LeaderLapList; ///< per lap the lap of the car that led it
+extern DynArray<TLapDetails> LapLineCrossings;
+extern DynArray<TLineCrossings> TimeLineCrossings; ///< per time line its crossings in time order
+
+// Reference laps: a time per section
+extern TLapTimes SessionOptimalLap; ///< the session's best sections, the car number in Section
+extern TLapTimes DefaultLap; ///< green reference times of the track
+extern TLapTimes CautionLap; ///< reference times under yellow
+extern DynArray<TSectionTimes> BestSectionTimes; ///< the shortest plausible time of each section
+
+extern DynArray<TAnnouncements> AnnouncementList;
+extern QString AnnouncementText; ///< the latest message for the main window
+extern ArrayOfTelemLog TelemetryLog;
+extern ArrayOfHeatMap HeatMapColors;
+extern DynArray<qint32> Palette; ///< car colours
+extern DynArray<qint32> PointsTable;
+extern qint32 LapLedPoints;
+extern qint32 MostLapsLedPoints;
+extern qint32 MostLapsLed;
+
+extern QString TeamCarList; ///< team car numbers, comma-separated
+extern qint32 TeamCarIndex; ///< the first team car, -1 = none
+extern qint32 DefaultCarColor;
+
+/// A replayed session, shown in place of the live one while it is active.
+struct TReplayState
+{
+    bool Active = false;
+    TSessionInfo Session;
+    ArrayOfCompetitors Competitors;
+    TCompetitorInfo TeamCar;
+    TArrayOfScoreboard LiveOrder, BestTimeOrder, QualifyingOrder, BestValidLapOrder,
+        TrackProgressOrder, LastLapOrder, OnTrackOrder, PitLaneOrder, TrackPositionOrder;
+    ArrayOfLeaders ClassList, TrackProgressClassList;
+    TLapTimes SessionOptimalLap, DefaultLap, CautionLap;
+};
+extern TReplayState ReplayState;
+
+// What the windows show: the live session, or the replayed one.
+ArrayOfCompetitors &DisplayCompetitors();
+TArrayOfScoreboard &DisplayOrder();
+extern TSessionInfo DisplaySession; ///< a copy, refreshed by UpdateDisplaySnapshot
+/// The first team car; an empty record when there is none.
+const TCompetitorInfo &TeamCarRecord();
+
+// Marks for the windows, cleared when they have refreshed
+extern bool LapsChanged;
+extern bool PositionsChanged;
+extern bool SplitsChanged;
+
+/// Puts every global of the model and of its settings back to its initial value.
+void ResetModel();

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "CompetitorRecords.h"
+
+#include <vector>
+
+/// The look-ups through which everybody finds a car, a driver, a class, a section or a time line,
+/// and adds it. -1 is "not there"; a key of -1 fits any car.
+
+int FindOrAddCompetitor(const QString &Number, int ClassKey = -1, bool AddIfMissing = false,
+                        int TransponderKey = -1, int EntryKey = -1, bool ReloadSettings = false);
+std::vector<int> FindCompetitorsByNumber(const QString &Number, int ClassKey = -1,
+                                         int TransponderKey = -1, int EntryKey = -1);
+int FindOrAddTeamDriver(const QString &DriverName, TCompetitorInfo &Competitor);
+
+int FindOrAddClass(const QString &ClassName, bool AddIfMissing);
+QString GetClassName(int ClassIndex);
+qint32 GetClassColor(const QString &ClassName);
+void SetClassColor(const QString &ClassName, qint32 Color);
+qint32 GetClassLSPThreshold(const QString &ClassName);
+
+int GetSectionIndex(const QString &SectionName);
+int GetSectionIndexByAlias(const QString &Alias);
+int FindOrAddTimeLine(const QString &LineName, bool AddIfMissing);
+
+/// Empties the car list, the class list and the orders.
+void ClearCompetitors();
+/// The session header as it is before a session begins.
+void ResetSessionInfo();
+/// Keeps a car's colours and graph style for the next session.
+void SaveCarColors(const TCompetitorInfo &Competitor);
+
+/// To be called when a car's Number changes or cars are removed or moved, so that look-ups find
+/// them again. Cars that are added through FindOrAddCompetitor are known.
+void CompetitorNumbersChanged();

@@ -1,0 +1,151 @@
+#pragma once
+
+#include "LapRecords.h"
+
+#include <QVariant>
+
+// Times are in time units (milliseconds times SessionRecord.TimeUnitFactor) unless said otherwise.
+
+// clang-format off
+/// A named value of a race-control message.
+#define VALUE_PAIR_FIELDS(FIELD, RESERVED) \
+    FIELD(QString, Name)                         /* value name */ \
+    FIELD(QVariant, Value)                       /* value of any kind (number, text, date-time) */ \
+    RESERVED(Bytes<8>)
+
+DECLARE_RECORD(TValuePair, VALUE_PAIR_FIELDS)
+
+/// The session.
+#define SESSION_INFO_FIELDS(FIELD, RESERVED) \
+    FIELD(QString, Venue)                        /* venue name */ \
+    FIELD(qint32, LapsToGo)                      /* laps to go from the heartbeat */ \
+    FIELD(QString, SessionCode)                  /* session code */ \
+    FIELD(QString, LapsToGoText)                 /* laps to go as text */ \
+    FIELD(QString, TimeOfDayText)                /* time of day of the last heartbeat as text ("hh:nn:ss") */ \
+    FIELD(QString, RaceTimeText)                 /* session time of the last heartbeat as text */ \
+    FIELD(QString, TrackStatus)                  /* current flag: "G", "Y", "R", "K", "C", "U" or a word */ \
+    FIELD(QString, PreviousTrackStatus)          /* flag in force before the checkered flag */ \
+    RESERVED(QString) \
+    FIELD(QString, EventName)                    /* event name */ \
+    FIELD(QString, EventShortName)               /* short event name */ \
+    FIELD(QString, TrackName)                    /* track name */ \
+    FIELD(QString, Series)                       /* series name */ \
+    FIELD(QString, RunName)                      /* run (session) name */ \
+    FIELD(QString, RunType)                      /* run type letter */ \
+    FIELD(QString, SessionStatus)                /* "Waiting to Begin" */ \
+    FIELD(qint32, RunSequence)                   /* run counter of the run records */ \
+    FIELD(qint32, LeaderLaps)                    /* the leader's lap */ \
+    FIELD(qint32, RaceLaps)                      /* scheduled race distance in laps */ \
+    FIELD(qint32, NumYellows)                    /* yellow periods so far */ \
+    FIELD(qint32, Spare2)                        /* set to 0 by ResetSessionInfo, otherwise never read */ \
+    FIELD(qint32, RaceInfoState)                 /* working value of the race records */ \
+    FIELD(qint32, LeadChanges)                   /* lead changes so far */ \
+    FIELD(qint32, Spare3)                        /* read by the RMonitor decoder, never written */ \
+    FIELD(qint32, RunNumber)                     /* run number of the feed */ \
+    FIELD(double, ElapsedSeconds)                /* session elapsed time, seconds */ \
+    FIELD(double, TimeToGoSeconds)               /* time to go, seconds */ \
+    FIELD(double, TimeLimitSeconds)              /* session time limit, seconds */ \
+    FIELD(double, TrackLength)                   /* track length, miles */ \
+    FIELD(double, AverageSpeed)                  /* average race speed */ \
+    FIELD(qint32, QualifyingLaps)                /* laps that make a qualifying run */ \
+    FIELD(qint32, StartDate)                     /* day number of the session start */ \
+    FIELD(qint32, StartTimeOfDay)                /* time of day at the session start */ \
+    FIELD(double, StartDateTime)                 /* date-time of the session start */ \
+    FIELD(double, CurrentDateTime)               /* date-time of the last heartbeat */ \
+    FIELD(qint32, ElapsedOffset)                 /* taken off with StartTimeOfDay to turn a time of day into elapsed time */ \
+    FIELD(quint8, FinishFlag)                    /* flag of the race records */ \
+    FIELD(double, GreenTime)                     /* seconds under green so far */ \
+    FIELD(double, YellowTime)                    /* seconds under yellow so far */ \
+    FIELD(double, RedTime)                       /* seconds under red so far */ \
+    FIELD(qint32, GreenLaps)                     /* laps under green so far */ \
+    FIELD(qint32, YellowLaps)                    /* laps under yellow so far */ \
+    RESERVED(Bytes<4>) \
+    FIELD(double, FlagStartSeconds)              /* ElapsedSeconds at the start of the current flag period */ \
+    FIELD(qint32, PitLaps)                       /* pit laps (SessionInfo table) */ \
+    FIELD(qint32, RunInfoValue)                  /* value of the TimeGear run record */ \
+    FIELD(QString, LeaderNumber)                 /* car number of the leader */ \
+    FIELD(char16_t, PitLaneStatus)               /* "O" pits open, "C" pits closed */ \
+    RESERVED(qint32) \
+    RESERVED(Bytes<4>) \
+    RESERVED(qint32) \
+    RESERVED(Bytes<4>) \
+    FIELD(qint32, TimeUnitFactor)                /* time units per millisecond */ \
+    FIELD(qint32, Decimals)                      /* decimals the session's times carry */ \
+    FIELD(qint32, PaceLaps)                      /* pace laps for the fuel projection (FuelEconomy.ini) */ \
+    FIELD(qint64, TimeOfDayOffset)               /* time-of-day offset of the feed clock */ \
+    FIELD(qint32, TODOffsetHours)                /* hours added to the feed's time of day */ \
+    FIELD(qint32, SeriesValue)                   /* value of the TimeGear series heartbeat */ \
+    FIELD(qint32, ProjectedLeaderLaps)           /* laps the leader is projected still to run */ \
+    FIELD(qint32, HeartbeatValue)                /* value of the TimeGear heartbeat */ \
+    FIELD(double, AmbientTemp)                   /* ambient temperature */ \
+    FIELD(double, TrackTemp)                     /* track temperature */ \
+    FIELD(double, Humidity)                      /* humidity */ \
+    FIELD(double, Pressure)                      /* air pressure */ \
+    FIELD(double, WindSpeed)                     /* wind speed */ \
+    FIELD(QString, WindDirection)                /* wind direction as a compass point ("N", "NNE", ...) */ \
+    RESERVED(Bytes<24>) \
+    FIELD(double, DewPoint)                      /* dew point */ \
+    FIELD(double, HeatIndex)                     /* heat index */ \
+    FIELD(double, WeatherExtra)                  /* third value of a "TEMP:" announcement */ \
+    FIELD(qint32, BestValidLapCompetitor)        /* competitor index of the session's best clean-air lap */ \
+    FIELD(qint32, BestValidLapTime)              /* time of that lap */ \
+    FIELD(bool, MetricUnits)                     /* metric display on (speeds x 1.609344) */ \
+    FIELD(double, ProjectionValue)               /* working value of UpdateDisplaySnapshot */ \
+    FIELD(qint32, RaceRecordValue)               /* working value of the RMonitor heartbeat and race records */ \
+    RESERVED(TLapTimes) \
+    RESERVED(TLapTimes) \
+    FIELD(bool, CombineQualifying)               /* mirror of mnuCombineQ */ \
+    FIELD(qint32, SeriesOverallValue)            /* value of the TimeGear overall record */ \
+    FIELD(DynArray<TValuePair>, ValuePairs)      /* named values of the race-control messages */ \
+    FIELD(qint32, LineChartValue)                /* working value of the line chart */ \
+    FIELD(double, HeartbeatTime)                 /* date-time value of the TimeGear heartbeat */ \
+    FIELD(qint32, HeartbeatCount)                /* value of the TimeGear heartbeat */ \
+    FIELD(qint32, PitWarningThreshold)           /* [PitStops] WarningTheshold */ \
+    FIELD(qint32, PitAlertThreshold)             /* [PitStops] AlertTheshold */ \
+    FIELD(qint32, OptionValue3)                  /* written by the main window only */ \
+    FIELD(qint32, LastCrossingLine)              /* time-line working value */ \
+    RESERVED(Bytes<8>)
+
+DECLARE_RECORD(TSessionInfo, SESSION_INFO_FIELDS)
+
+/// A period under one flag, with the totals at its start.
+#define FLAG_INFO_FIELDS(FIELD, RESERVED) \
+    FIELD(qint32, PeriodValue)                   /* value written by the TimeGear heartbeat */ \
+    FIELD(QString, TrackStatus)                  /* flag letter or word of the period */ \
+    RESERVED(Bytes<8>) \
+    FIELD(qint32, StartTime)                     /* elapsed time at which the period starts */ \
+    FIELD(QString, PeriodText)                   /* text written by the TimeGear flag record */ \
+    FIELD(qint32, LeaderLap)                     /* lap the leader was on when the period started */ \
+    FIELD(qint32, GreenTime)                     /* time under green so far when the period started */ \
+    FIELD(qint32, GreenLaps)                     /* laps under green so far */ \
+    FIELD(qint32, YellowTime)                    /* time under yellow so far */ \
+    FIELD(qint32, YellowLaps)                    /* laps under yellow so far */ \
+    FIELD(qint32, RedTime)                       /* time under red so far */ \
+    FIELD(qint32, NumYellows)                    /* yellow periods so far */ \
+    FIELD(qint32, LeadChanges)                   /* lead changes so far */ \
+    FIELD(double, AverageSpeed)                  /* average race speed so far */ \
+    RESERVED(Bytes<8>) \
+    RESERVED(QString)
+
+DECLARE_RECORD(TFlagInfo, FLAG_INFO_FIELDS)
+
+/// A race-control announcement.
+#define ANNOUNCEMENTS_FIELDS(FIELD, RESERVED) \
+    RESERVED(Bytes<4>) \
+    FIELD(double, Time)                          /* date-time of the announcement */ \
+    RESERVED(QString) \
+    FIELD(QString, Tag)                          /* bracketed tag of the announcement */ \
+    FIELD(QString, Message)                      /* announcement text */
+
+DECLARE_RECORD(TAnnouncements, ANNOUNCEMENTS_FIELDS)
+
+/// A step of the heat-map colours.
+#define HEAT_MAP_FIELDS(FIELD, RESERVED) \
+    FIELD(double, Threshold)                     /* lower bound of the step */ \
+    FIELD(qint32, Color)                         /* colour of the step */ \
+    RESERVED(Bytes<4>)
+
+DECLARE_RECORD(THeatMap, HEAT_MAP_FIELDS)
+using ArrayOfFlagInfo = DynArray<TFlagInfo>;
+using ArrayOfHeatMap = DynArray<THeatMap>;
+// clang-format on

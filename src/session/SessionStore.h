@@ -1,0 +1,41 @@
+#pragma once
+
+#include "Table.h"
+
+/// The session in SQL. Every row carries the session code that it was written with. Both databases
+/// are named by alias, so what windows query follows the file that is open.
+
+extern Database SessionDatabase; ///< "ZoR"
+extern Database WeatherDatabase; ///< "Weather", outlives sessions
+
+extern Table CompetitorsTable; ///< a row per entry
+extern Table SessionTable; ///< the latest result of every car
+extern Table SessionLogTable; ///< a row per car and lap
+extern Table SessionInfoTable; ///< a row per session
+extern Table SectionInfoTable; ///< a row per track section
+extern Table SectionLogTable; ///< a row per car and section
+extern Table LineCrossingLogTable; ///< a row per car and time line
+extern Table StintsTable; ///< a row per driver stint
+extern Table FlagTimesTable; ///< a row per flag period
+extern Table WeatherTable; ///< a row per weather sample
+
+enum class DatabaseFileKind {
+    Own, ///< when it can't be opened, a file of this process takes its place
+    Chosen, ///< by the user: when it can't be opened, nothing changes
+};
+
+/// Opens (and creates) both databases with all tables; a name without a folder lies in
+/// DatabaseFolder. Emptying leaves the weather alone. False when there is no session database to
+/// write to; the user has been told.
+bool OpenSessionDatabase(const QString &DatabaseFile, bool EmptyTables,
+                         DatabaseFileKind kind = DatabaseFileKind::Own);
+void CloseSessionDatabase();
+
+/// Ends the transaction that the rows since the last call went into.
+void CommitSession();
+
+/// The SectionInfo rows hold the current sections.
+extern bool SectionsStored;
+
+/// The name of an index of the table that sorts by these fields, "TopSpeed" or "TopSpeed DESC".
+QString SetTableSortIndex(const QString &Field1, const QString &Field2, Table &table);
