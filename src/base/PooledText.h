@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QHashFunctions>
 #include <QString>
 
 /// A text kept once for all its users: 8 bytes in the record, and equal texts compare as fast as
@@ -24,7 +25,10 @@ public:
     friend bool operator==(PooledText a, QStringView b) { return a.text() == b; }
     friend bool operator==(PooledText a, QLatin1String b) { return a.text() == b; }
     friend bool operator==(PooledText a, const char16_t *b) { return a.text() == QStringView(b); }
-    friend size_t qHash(PooledText text, size_t seed = 0) { return ::qHash(text.m_text, seed); }
+    friend size_t qHash(PooledText text, size_t seed = 0)
+    {
+        return QT_PREPEND_NAMESPACE(qHash)(quintptr(text.m_text), seed);
+    }
 
 private:
     static const QString *pooled(const QString &text);

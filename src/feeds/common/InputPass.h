@@ -1,0 +1,39 @@
+#pragma once
+
+#include "FeedDecoder.h"
+
+#include <functional>
+
+/// Takes the lines of InputBuffer to the decoders, each to the one that speaks its format.
+class InputPass
+{
+public:
+    InputPass(FeedDecoder &rmonitor, FeedDecoder &timegear)
+        : m_rmonitor(rmonitor), m_timegear(timegear)
+    {
+    }
+
+    struct Result
+    {
+        LineFormat format = LineFormat::Unknown;
+        int code = 0; ///< of the decoder; 0 for lines that no decoder takes
+    };
+
+    /// Decodes the next complete line; false when there is none. A new run empties the session
+    /// before its line is decoded.
+    bool decodeLine(Result &result);
+    /// Decodes one line that does not come from the feed.
+    Result decode(QByteArrayView line);
+
+    /// Decodes until the buffer is empty or the time is over, then finishes the burst and commits
+    /// its rows. The reaction is called after every line. False when lines are left.
+    bool run(int milliseconds, const std::function<void(const Result &)> &reaction = {});
+
+private:
+    FeedDecoder &m_rmonitor;
+    FeedDecoder &m_timegear;
+};
+
+/// What belongs to the session after a burst, with or without windows: lap chart, laps and time to
+/// go, fuel windows, last running car, qualifying order.
+void finishBurst();

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QByteArray>
+#include <QMutex>
+
+/// The feed lines that wait to be decoded: the input thread, a replay or a test appends, the UI
+/// thread takes them one by one.
+class LineBuffer
+{
+public:
+    /// Longer lines are cut off, logged and skipped.
+    static constexpr int LongestLine = 1 << 20;
+
+    void append(QByteArrayView bytes);
+    /// The next complete line with its line end; false while there is none.
+    bool takeLine(QByteArray &line);
+    /// Bytes that wait, complete or not.
+    qsizetype unread() const;
+    void clear();
+
+private:
+    mutable QMutex m_lock;
+    QByteArray m_bytes;
+    qsizetype m_read = 0; ///< what stands in front of it has been taken
+};
+
+extern LineBuffer InputBuffer;

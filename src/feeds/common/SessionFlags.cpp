@@ -1,0 +1,16 @@
+#include "SessionFlags.h"
+
+bool SkipRecords = false;
+bool DebugLogging = false;
+QByteArray TrackDefinitionOverride;
+qint32 CurrentQualifier = -1;
+
+bool isCold(QStringView flag)
+{
+    return flag == u"C" || flag.compare(u"COLD", Qt::CaseInsensitive) == 0;
+}
+
+QChar flagLetter(QStringView flag)
+{
+    return flag.isEmpty() ? QChar() : flag.front().toUpper();
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QString>
+
+/// Flags come as letters or as words, from either feed.
+
+/// "C" or "COLD": the session is over.
+bool isCold(QStringView flag);
+/// The first letter in upper case; a null character for none.
+QChar flagLetter(QStringView flag);
+
+/// While a replay jumps to a time, the decoders take only what the clocks and entries need.
+extern bool SkipRecords;
+/// Extra lines of the decoders in the debug log.
+extern bool DebugLogging;
+/// A track record that replaces the feed's.
+extern QByteArray TrackDefinitionOverride;
+/// The car on its qualifying run, -1 = none.
+extern qint32 CurrentQualifier;

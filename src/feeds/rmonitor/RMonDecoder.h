@@ -1,0 +1,97 @@
+#pragma once
+
+#include "CompetitorRecords.h"
+#include "DateTimes.h"
+#include "DebugLog.h"
+#include "FeedDecoder.h"
+
+#include <array>
+
+/// Decodes RMonitor records: "$A" to "$T", fields separated by commas or tabs.
+class TRMON : public FeedDecoder
+{
+public:
+    /// Switches for record types, kept in the section "RMON" of the program settings.
+    enum Filter {
+        FilterNames,
+        FilterRun,
+        FilterResults, ///< captioned for the classes: captions and what they switch differ
+        FilterSettings,
+        FilterClasses,
+        FilterHeartbeat,
+        FilterRace,
+        FilterPractice,
+        FilterInit,
+        FilterPassings,
+        FilterCompetitorInfo,
+        FilterUnrelated,
+        OverrideFlag,
+        OverrideSession,
+        TabDelimiter,
+        LapRank,
+        FilterTrack,
+        FilterCrossings,
+        FilterCount
+    };
+    struct FilterBox
+    {
+        const char *caption;
+        bool checked;
+    };
+
+    void CreateFilters(); ///< reads the settings and opens the error log
+    void SaveSettings();
+    void ToggleFilters(Filter box);
+    int ProcessInput(QByteArrayView line) override;
+    void InitSessionDefaults();
+    /// Times the cars' last crossings anew from the start of the session.
+    void UpdateElapsedTime();
+
+    std::array<FilterBox, FilterCount> InputFilters;
+    QString StatsMessage; ///< notes on the last packet
+    QString Commentary; ///< announcement templates of the last packet
+    qint32 RunNr = 0;
+    QString LastRunPacket;
+    qint32 incount = 0; ///< packets taken
+    bool ResetFlagsOnFirstFlag = false;
+    bool MergePitLane = false;
+    DateTime CheckeredTime = 0; ///< 0 = no checkered flag yet
+    qint32 EndOfSessionTimeout = 600000;
+
+private:
+    struct Crossing; ///< a line crossing being decoded
+
+    // Each returns what its record's result code is made of.
+    int DecodeNames(const QString &packet);
+    int DecodeCompetitorInfo(const QString &packet);
+    void DecodeClassDescription(const QString &packet);
+    void DecodeRunDescription(const QString &packet);
+    void DecodeSettings(const QString &packet);
+    void DecodeInitRecord(const QString &packet);
+    void DecodeHeartbeat(const QString &packet);
+    int DecodeRaceInfo(const QString &packet);
+    int DecodePassing(const QString &packet);
+    int DecodeQualifyingPassing(const QString &packet);
+    int DecodeResultInfo(const QString &packet);
+    int DecodePracticeInfo(const QString &packet);
+    int DecodeQualifyingInfo(const QString &packet);
+    int getLineCrossing(const QString &packet);
+    int getTrackInfo(const QString &packet);
+
+    void RecordFlagChange(const QString &flag, const QString &raceTime);
+    /// Leader statistics, gaps and intervals after a race record changed the car.
+    void UpdateRaceGaps(int car, bool lapCompleted);
+    void applyPitLaneRules(Crossing &crossing);
+
+    // Shared by the handlers
+    bool isNoCar(QStringView registration) const; ///< transponder records and the like
+    bool isUnrelated(const TCompetitorInfo &car) const;
+    void fillClassName(TCompetitorInfo &car) const;
+    void lookUpStoredBest(TCompetitorInfo &car) const;
+    void updateOverallBest(TCompetitorInfo &car) const;
+
+    QChar m_delimiter = u',';
+    int m_failedPackets = 0; ///< since the last heartbeat; too many switch the delimiter
+    bool m_validateCompetitors = false;
+    LineLog m_errorLog;
+};

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "CompetitorRecords.h"
+
+/// From a car's time-line crossings to its section times, pit-lane visits, bests and stints.
+
+void ProcessCrossing(TCompetitorInfo &Competitor, const TCrossingInfo &Crossing);
+/// Full: every section time anew from the stored crossings; else the latest crossing once more.
+void RebuildCompetitorCrossings(TCompetitorInfo &Competitor, bool FullRebuild);
+/// The car's best time of a section over its laps, -1 = of every section.
+void UpdateLapSectionTimes(TCompetitorInfo &Competitor, int SectionIndex);
+/// Refreshes the green or caution reference time of a section from the latest laps.
+void FindLastLapWithSection(TCompetitorInfo &Competitor, int SectionIndex);
+/// Carries the car's best time of a section into the session's and the class's bests.
+void UpdateSectionBest(TCompetitorInfo &Competitor, int SectionIndex);
+/// Sets the section that the car is in from its last time line.
+void UpdateCurrentTimeLine(TCompetitorInfo &Competitor);

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "CompetitorRecords.h"
+
+/// Bests, averages and comparisons over laps.
+
+extern qint32 LeaderLapTime; ///< the lap time that the leader's finish is projected with
+
+/// The mean of the lap times below the limit (0 = MaxLapTime); an empty filter takes any lap.
+qint32 AverageLapTime(const TLapTimesArray &Laps, qint32 Limit = 0,
+                      const QString &TrackStatusFilter = {}, const QString &LapStatusFilter = {});
+void SortLapTimes(TLapTimesArray &Laps);
+
+/// Bests of every car and of the session anew, after a change of the tow filter or the like.
+void RecalculateBestTimes();
+/// Section ranks over the field and every car's differences to its reference car.
+void RecalculateBestLaps();
+void UpdateBestSections();
+void UpdateCompetitorBestLaps(TCompetitorInfo &Car);
+void CompareLapSections(TLapTimes &Delta, const TLapTimes &LapA, const TLapTimes &LapB,
+                        bool ByRatio);
+void RankLapSections(DynArray<TSectionTimes> &Delta, const DynArray<TSectionTimes> &LapA,
+                     bool ByRatio);
+
+/// The car's best run of as many laps as a qualifying run has.
+void CalcBestRollingAverage(TCompetitorInfo &Car, int FromLap);
+void UpdateQualifyingPositions();
+
+QString GetTeamDriverInfo(const QString &DriverName, const TCompetitorInfo &Car);
+void BuildColorPalette(int Count, float Hue, float Lightness, float Saturation);
+
+/// A lap or best time that is one: above 0 and below the "none" value.
+bool HasTime(qint64 Time);

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "CompetitorRecords.h"
+
+/// Work over stored crossings and laps.
+
+/// Counts the cars that overtook this one between two crossings.
+void UpdatePasses(TCompetitorInfo &Competitor, qint32 PrevElapsed, const QString &PrevLine,
+                  qint32 ThisElapsed, const QString &ThisLine);
+/// Stamps the flag periods onto laps, crossings and sections, and fills leader laps and gaps.
+void ApplyFlagPeriodsToCrossings();
+/// Writes the crossings in memory into LineCrossingLog; twice gives no doubles.
+void SaveLineCrossings();
+/// With HideInactive, marks cars that stopped running.
+void MarkStalledCars();

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "DateTimes.h"
+
+#include <memory>
+
+/// Brings a stored session back from the open session database. The work is done in steps, so that
+/// windows stay alive: a timer calls step() until it is false. Meanwhile decoding, the display
+/// cycle and further loads wait. AbortRestore ends the loops early. Progress goes to
+/// host().progress.
+class SessionLoad
+{
+public:
+    /// The session with this start, or the latest one.
+    explicit SessionLoad(DateTime StartDateTime = 0);
+    ~SessionLoad();
+
+    /// Works for some 20 ms; false when the load has finished.
+    bool step();
+
+    /// A load is under way.
+    static bool isRunning();
+
+private:
+    struct State;
+    std::unique_ptr<State> m_state;
+};
+
+/// The whole load in one call.
+void LoadSessionFromDatabase(DateTime StartDateTime = 0);

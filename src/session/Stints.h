@@ -1,0 +1,24 @@
+#pragma once
+
+#include "CompetitorRecords.h"
+#include "DateTimes.h"
+
+/// Driver stints, in the car's StintList and in the Stints table, and the laps on which a car must
+/// stop for fuel. A negative argument takes the car's current value.
+
+void CalcStintStatistics(TCompetitorInfo &Car);
+/// Closes the running stint and opens the next; its index.
+int UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime = -1, qint32 StartLap = -1,
+                   DateTime StartTOD = -1, qint32 StartRank = -1);
+/// Makes sure that a stint runs and records its driver; without a name the car's.
+void StartDriverStint(TCompetitorInfo &Car, const QString &DriverName = {}, int StintIndex = -1,
+                      qint32 StartTime = -1, qint32 StartLap = -1, qint32 StartRank = -1,
+                      DateTime StartTOD = -1);
+void CloseStint(TCompetitorInfo &Car, qint32 EndTime = -1, qint32 EndLap = -1, DateTime EndTOD = -1,
+                qint32 EndRank = -1, int StintIndex = -1);
+/// The feed named another driver.
+void UpdatePitDriverChange(TCompetitorInfo &Car);
+
+/// Fills the car's PitWindowLaps; the laps that a tank lasts.
+double ProjectFuelWindow(TCompetitorInfo &Car);
+void ProjectFuelWindows();
