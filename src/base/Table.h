@@ -1,10 +1,9 @@
 #pragma once
 
+#include "ColumnType.h"
 #include "Database.h"
 
 #include <vector>
-
-enum class ColumnType { AutoIncrement, Text, Int32, Int64, Float, Boolean, DateTime };
 
 struct ColumnSchema
 {
