@@ -19,6 +19,7 @@ void setDecimalSeparator(QChar separator);
 
 /// An optional sign and decimal digits, nothing else; false leaves the value alone.
 bool toInteger(QStringView text, qint64 &value);
+bool toInteger(QStringView text, qint32 &value);
 /// A number of a feed, written with "."; false leaves the value alone.
 bool feedNumber(QStringView text, double &value);
 /// A number in the user's notation; false leaves the value alone.

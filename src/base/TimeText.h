@@ -2,7 +2,8 @@
 
 #include <QString>
 
-/// Texts of times, in the user's decimal separator. What does not parse is 0.
+/// Texts of times. They are written with the user's decimal separator and read with that or a
+/// point; what does not parse is 0.
 
 /// "1:23.456", or with unit letters "1H30M15S", in seconds.
 double TimeTextToSeconds(const QString &text);

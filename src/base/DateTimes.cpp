@@ -1,0 +1,120 @@
+#include "DateTimes.h"
+
+#include "Numbers.h"
+
+#include <QLocale>
+
+#include <atomic>
+#include <cstdlib>
+#include <ctime>
+
+namespace {
+
+constexpr qint64 FirstDay = 2415019; // 1899-12-30 as a Julian day
+constexpr double UnixDay = 25569; // 1970-01-01
+constexpr qint64 MillisecondsPerDay = 86'400'000;
+
+std::atomic<DateTime> stoppedClock = 0;
+
+struct Moment
+{
+    QDate date;
+    QTime time;
+};
+
+Moment split(DateTime moment)
+{
+    const qint64 milliseconds = roundToInt(moment * MillisecondsPerDay);
+    return {QDate::fromJulianDay(FirstDay + milliseconds / MillisecondsPerDay),
+            QTime::fromMSecsSinceStartOfDay(int(std::abs(milliseconds % MillisecondsPerDay)))};
+}
+
+} // namespace
+
+DateTime now()
+{
+    if (const DateTime stopped = stoppedClock; stopped != 0)
+        return stopped;
+    // every crossing asks for the time, and QDateTime takes thirty times as long
+    const qint64 milliseconds = QDateTime::currentMSecsSinceEpoch();
+    const std::time_t seconds = milliseconds / 1000;
+    std::tm local{};
+    localtime_r(&seconds, &local);
+    return double(milliseconds + local.tm_gmtoff * 1000) / MillisecondsPerDay + UnixDay;
+}
+
+void setClockForTests(DateTime moment)
+{
+    stoppedClock = moment;
+}
+
+DateTime toDateTime(const QDateTime &moment)
+{
+    if (!moment.isValid())
+        return 0;
+    const QDateTime local = moment.toLocalTime();
+    return double(local.date().toJulianDay() - FirstDay)
+        + double(local.time().msecsSinceStartOfDay()) / MillisecondsPerDay;
+}
+
+QDateTime fromDateTime(DateTime moment)
+{
+    if (moment == 0)
+        return {};
+    const auto [date, time] = split(moment);
+    return QDateTime(date, time);
+}
+
+DateTime UnixSecondsToDateTime(qint32 seconds)
+{
+    return seconds / SecondsPerDay + UnixDay;
+}
+
+QString formatDateTime(const QString &pattern, DateTime moment)
+{
+    const auto [date, time] = split(moment);
+    QString text;
+    QChar lastLetter;
+    for (qsizetype start = 0, end = 0; start < pattern.size(); start = end) {
+        const QChar letter = pattern[start];
+        while (end < pattern.size() && pattern[end] == letter)
+            ++end;
+        const qsizetype width = end - start;
+        const auto number = [&text, width](int value) {
+            text += QString::number(value).rightJustified(width, u'0');
+        };
+        // as in "h:mm:ss"
+        const bool minutes = letter == u'm' && lastLetter == u'h';
+        switch (minutes ? u'n' : letter.unicode()) {
+        case u'y':
+            number(width > 2 ? date.year() : date.year() % 100);
+            break;
+        case u'm':
+            if (width > 2)
+                text += QLocale().monthName(date.month(), QLocale::ShortFormat);
+            else
+                number(date.month());
+            break;
+        case u'd':
+            number(date.day());
+            break;
+        case u'h':
+            number(time.hour());
+            break;
+        case u'n':
+            number(time.minute());
+            break;
+        case u's':
+            number(time.second());
+            break;
+        case u'z':
+            number(time.msec());
+            break;
+        default:
+            text += QStringView(pattern).mid(start, width);
+        }
+        if (letter.isLetter())
+            lastLetter = letter;
+    }
+    return text;
+}

@@ -1,0 +1,149 @@
+#include "TextTools.h"
+
+#include "Numbers.h"
+
+#include <QFile>
+#include <QStringDecoder>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace {
+
+template <class Text, class Character>
+Text extractField(const Text &separator, Text &line, Character quote)
+{
+    const bool quoted = line.startsWith(quote);
+    qsizetype end = separator.isEmpty() ? -1 : line.indexOf(separator, quoted ? 2 : 0);
+    // a quoted field ends at a separator behind a quote
+    while (quoted && end >= 0 && line.at(end - 1) != quote)
+        end = line.indexOf(separator, end + 1);
+    if (end >= 0) {
+        const Text field = line.mid(quoted, quoted ? end - 2 : end);
+        line.remove(0, end + separator.size());
+        return field;
+    }
+    Text field = line.mid(quoted);
+    if ((quoted || (separator.size() > 1 && separator.startsWith(quote))) && field.endsWith(quote))
+        field.chop(1);
+    line.clear();
+    return field;
+}
+
+bool isColumnLetter(QChar character)
+{
+    const char16_t letter = character.toUpper().unicode();
+    return letter >= u'A' && letter <= u'Z';
+}
+
+} // namespace
+
+QString PadLeft(const QString &text, int width, const QString &pad)
+{
+    return (pad.repeated(width - text.size()) + text).left(std::max(width, 0));
+}
+
+QString PadRight(const QString &text, int width, const QString &pad)
+{
+    return (text + pad.repeated(width - text.size())).left(std::max(width, 0));
+}
+
+QString ExtractField(const QString &separator, QString &line)
+{
+    return extractField(separator, line, QChar(u'"'));
+}
+
+QByteArray ExtractFieldAnsi(const QByteArray &separator, QByteArray &line)
+{
+    return extractField(separator, line, '"');
+}
+
+bool LoadUnicodeTextFile(const QString &fileName, QStringList &lines)
+{
+    QFile file(fileName);
+    if (!file.open(QIODevice::ReadOnly))
+        return false;
+    const QByteArray bytes = file.readAll();
+    if (file.error() != QFile::NoError)
+        return false;
+
+    const bool bigEndian = bytes.startsWith("\xFE\xFF");
+    QStringDecoder decode(bigEndian ? QStringDecoder::Utf16BE : QStringDecoder::Utf16LE);
+    QString text = decode(bytes);
+    if (const qsizetype end = text.indexOf(QChar(u'\0')); end >= 0)
+        text.truncate(end);
+    text.replace(QLatin1String("\r\n"), QLatin1String("\n")).replace(u'\r', u'\n');
+    lines = text.split(u'\n');
+    if (lines.last().isEmpty())
+        lines.removeLast();
+    return true;
+}
+
+QString MakeReportFileName(const QString &text)
+{
+    QString name = text;
+    for (QChar &character : name) {
+        if (character == u'/')
+            character = u'_';
+        else if (QStringView(u"\\:*?\"<>| ").contains(character))
+            character = u'-';
+    }
+    return name;
+}
+
+QString MakeSafeName(const QString &text)
+{
+    const auto isBlank = [](QChar character) { return character <= u' '; };
+    const auto first = std::find_if_not(text.begin(), text.end(), isBlank);
+    const auto last = std::find_if_not(text.rbegin(), std::reverse_iterator(first), isBlank).base();
+    QString name(first, last - first);
+    // the folder itself and the one above it
+    const bool isFolder = name == u"." || name == u"..";
+    for (QChar &character : name) {
+        if (character < u' ' || isFolder || QStringView(u"\"*/:<>?\\|").contains(character))
+            character = u'_';
+    }
+    return name;
+}
+
+QPoint RotatePoint(int x, int y, double angle, int centreX, int centreY)
+{
+    const double dx = double(x) - centreX;
+    const double dy = double(y) - centreY;
+    return {roundToInt32(dx * std::cos(angle) + dy * std::sin(angle) + centreX),
+            roundToInt32(dy * std::cos(angle) - dx * std::sin(angle) + centreY)};
+}
+
+QPoint RotatePointAbout(QPoint point, double angle, QPoint centre)
+{
+    return RotatePoint(point.x(), point.y(), angle, centre.x(), centre.y());
+}
+
+QString ColumnLetters(int column)
+{
+    QString letters;
+    for (int rest = column - 1; rest >= 0; rest = rest / 26 - 1)
+        letters.prepend(QChar(char16_t(u'A' + rest % 26)));
+    return letters;
+}
+
+int ColumnNumber(const QString &letters)
+{
+    qint64 number = 0;
+    for (const QChar character : letters) {
+        if (isColumnLetter(character))
+            number = std::min<qint64>(number * 26 + character.toUpper().unicode() - u'A' + 1,
+                                      std::numeric_limits<int>::max());
+    }
+    return int(number);
+}
+
+int CellRowNumber(const QString &reference)
+{
+    const QString cell = reference.trimmed();
+    const auto digits = std::find_if_not(cell.begin(), cell.end(), isColumnLetter);
+    int row = 0;
+    toInteger(QStringView(digits, cell.end()), row);
+    return row;
+}
