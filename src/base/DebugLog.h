@@ -1,14 +1,16 @@
 #pragma once
 
 #include <QFile>
+#include <QMutex>
 #include <QString>
 
-/// A text file of single lines, each on disk before the next one is written. A log that is not
-/// open swallows its lines.
+/// A text file of single lines, each on disk before the next one is written, from any thread. A
+/// log that is not open swallows its lines.
 class LineLog
 {
 public:
-    bool open(const QString &path);
+    /// Goes on behind the lines that are there; with QIODevice::Truncate it begins anew.
+    bool open(const QString &path, QIODevice::OpenMode mode = QIODevice::Append);
     void close();
     bool isOpen() const { return m_file.isOpen(); }
     QString path() const { return m_file.fileName(); }
@@ -16,6 +18,7 @@ public:
 
 private:
     QFile m_file;
+    QMutex m_mutex;
 };
 
 /// The program's own log: failed steps, connections, notes of the decoders.

@@ -1,13 +1,19 @@
 #pragma once
 
+#include <QHash>
 #include <QString>
+#include <QStringConverter>
 #include <QStringList>
 
-#include <vector>
+#include <list>
+#include <optional>
 
 /// A settings file: "[section]" lines with "key=value" lines. Names match without regard to case
 /// and keep their order; what the program does not know survives. Changes stay in memory until
 /// update(), except in a direct file, which writes each of them at once.
+///
+/// Any text may be a name or a value: what would end a line or a name early is replaced, in
+/// look-ups too.
 class SettingsFile
 {
 public:
@@ -37,6 +43,8 @@ public:
     bool update();
 
 private:
+    Q_DISABLE_COPY(SettingsFile)
+
     struct Line
     {
         QString key; ///< empty for a line that is kept as it stands
@@ -45,15 +53,23 @@ private:
     struct Section
     {
         QString name;
-        std::vector<Line> lines;
+        std::list<Line> lines;
+        QHash<QString, Line *> byKey;
     };
 
     void read();
-    const Section *find(const QString &section) const;
-    const Line *find(const QString &section, const QString &key) const;
-    void changed();
+    Section *find(const QString &section) const;
+    Line *find(const QString &section, const QString &key) const;
+    Section &findOrAdd(const QString &section);
+    void beginChange();
+    void endChange();
+    QString content() const;
 
     QString m_path;
     Kind m_kind;
-    std::vector<Section> m_sections;
+    std::optional<QStringConverter::Encoding> m_encoding; ///< as the byte-order mark says
+    std::list<Section> m_sections; ///< the first one holds what stands above all sections
+    QHash<QString, Section *> m_byName;
+    bool m_readable = true;
+    bool m_changed = false;
 };

@@ -1,0 +1,7 @@
+#include "Host.h"
+
+Host &host()
+{
+    static Host functions;
+    return functions;
+}
