@@ -11,6 +11,12 @@ struct Bytes
 {
 };
 
+/// A type that a stream carries as so many zero bytes, whatever it holds; 0 for all others.
+template <class T>
+inline constexpr int ZeroBytes = 0;
+template <int Count>
+inline constexpr int ZeroBytes<Bytes<Count>> = Count;
+
 /// A record is declared by its field list alone: a macro that names every field once, in the order
 /// in which a stream carries them. FIELD(type, name) is a member with initial value zero;
 /// RESERVED(type) has its place in the stream only.
@@ -21,7 +27,7 @@ struct Bytes
                                                                                                    \
         /** Calls field(member) for every member and reserved(T{}) for every reserved place. */    \
         template <class Self, class Field, class Reserved>                                         \
-        static void visit(Self &self, Field &&field, Reserved &&reserved)                          \
+        static void visit(Self &self, Field &&field, [[maybe_unused]] Reserved &&reserved)         \
         {                                                                                          \
             FIELDS(RECORD_VISIT, RECORD_VISIT_RESERVED)                                            \
         }                                                                                          \

@@ -244,5 +244,7 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     RESERVED(Bytes<12>)
 
 DECLARE_RECORD(TCompetitorInfo, COMPETITOR_INFO_FIELDS)
+template <>
+inline constexpr int Limits::Elements<TCompetitorInfo> = Limits::Cars;
 using ArrayOfCompetitors = DynArray<TCompetitorInfo>;
 // clang-format on

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Limits.h"
 #include "Record.h"
 
 // Times are in time units (milliseconds times SessionRecord.TimeUnitFactor) unless said otherwise.
@@ -50,6 +51,8 @@ DECLARE_RECORD(TSectionTimes, SECTION_TIMES_FIELDS)
     FIELD(double, DateTime)                      /* date-time of the crossing */
 
 DECLARE_RECORD(TCrossingInfo, CROSSING_INFO_FIELDS)
+template <>
+inline constexpr int Limits::Elements<TCrossingInfo> = Limits::TimeLines + 1;
 
 /// One lap of a car; reference and best laps have the same form.
 #define LAP_TIMES_FIELDS(FIELD, RESERVED) \
@@ -97,6 +100,8 @@ DECLARE_RECORD(TCrossingInfo, CROSSING_INFO_FIELDS)
     FIELD(qint64, ExtraValue)                    /* copied into the lap chart entry */
 
 DECLARE_RECORD(TLapTimes, LAP_TIMES_FIELDS)
+template <>
+inline constexpr int Limits::Elements<TLapTimes> = Limits::Laps + 1;
 using TLapTimesArray = DynArray<TLapTimes>;
 
 /// A time line with its crossings.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Record.h"
+
 #include <QByteArray>
 #include <QString>
 
@@ -12,8 +14,10 @@ struct Picture
     QByteArray bytes;
 };
 
-/// The picture that a car owns, or none. Streams carry it as 8 zero bytes.
+/// The picture that a car owns, or none. Streams don't carry it.
 using PictureRef = std::shared_ptr<const Picture>;
+template <>
+inline constexpr int ZeroBytes<PictureRef> = 8;
 
 /// None when the file is missing or no BMP, PNG or JPEG file.
 PictureRef loadPicture(const QString &file);

@@ -14,6 +14,8 @@
     RESERVED(Bytes<8>)
 
 DECLARE_RECORD(TValuePair, VALUE_PAIR_FIELDS)
+template <>
+inline constexpr int Limits::Elements<TValuePair> = 0;
 
 /// The session.
 #define SESSION_INFO_FIELDS(FIELD, RESERVED) \

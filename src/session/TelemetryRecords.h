@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Limits.h"
 #include "Record.h"
 
 // Times are in time units (milliseconds times SessionRecord.TimeUnitFactor) unless said otherwise.
@@ -59,6 +60,8 @@
     RESERVED(Bytes<40>)
 
 DECLARE_RECORD(TTelemetryData, TELEMETRY_DATA_FIELDS)
+template <>
+inline constexpr int Limits::Elements<TTelemetryData> = 10'000'000;
 
 /// The telemetry log of one car.
 #define ARRAY_OF_TELEMETRY_DATA_FIELDS(FIELD, RESERVED) \

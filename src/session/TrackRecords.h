@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Limits.h"
 #include "Record.h"
 
 // clang-format off
@@ -24,6 +25,8 @@
     FIELD(qint64, MapValue3)                     /* value written by the track map */
 
 DECLARE_RECORD(TSectionData, SECTION_DATA_FIELDS)
+template <>
+inline constexpr int Limits::Elements<TSectionData> = Limits::Sections + 1;
 
 /// A timing line across the track or the pit lane.
 #define TIME_LINE_FIELDS(FIELD, RESERVED) \
@@ -45,6 +48,8 @@ DECLARE_RECORD(TSectionData, SECTION_DATA_FIELDS)
     FIELD(double, LastCrossingDateTime)          /* date-time of the latest crossing */
 
 DECLARE_RECORD(TTimeLine, TIME_LINE_FIELDS)
+template <>
+inline constexpr int Limits::Elements<TTimeLine> = Limits::TimeLines + 1;
 
 /// The track.
 #define TRACK_DATA_FIELDS(FIELD, RESERVED) \

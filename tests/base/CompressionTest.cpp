@@ -1,0 +1,77 @@
+#include "Compression.h"
+
+#include <QBuffer>
+
+#include <gtest/gtest.h>
+#include <zlib.h>
+
+#include <random>
+
+namespace {
+
+/// Several blocks of lines that repeat earlier ones.
+QByteArray sampleText()
+{
+    std::mt19937 random(1);
+    QByteArray text;
+    while (text.size() < 3'500'000)
+        text += "car " + QByteArray::number(random() % 60) + " lap " + QByteArray::number(random());
+    return text;
+}
+
+QByteArray compressed(const QByteArray &bytes)
+{
+    QBuffer source, target;
+    source.setData(bytes);
+    source.open(QIODevice::ReadOnly);
+    source.seek(source.size());
+    target.open(QIODevice::WriteOnly);
+    EXPECT_TRUE(CompressStream(source, target));
+    return target.data();
+}
+
+TEST(Compression, writesOneStreamThatZlibReads)
+{
+    for (const QByteArray &text : {sampleText(), QByteArray("x"), QByteArray()}) {
+        const QByteArray bytes = compressed(text);
+        QByteArray result(text.size() + 1, Qt::Uninitialized);
+        uLongf size = result.size();
+        uLong used = bytes.size();
+        ASSERT_EQ(uncompress2(reinterpret_cast<Bytef *>(result.data()), &size,
+                              reinterpret_cast<const Bytef *>(bytes.data()), &used),
+                  Z_OK);
+        EXPECT_EQ(used, uLong(bytes.size()));
+        EXPECT_TRUE(result.first(size) == text);
+    }
+}
+
+TEST(Compression, inflatesWhatIsWholeAndWithinTheLimit)
+{
+    const QByteArray text = sampleText();
+    const QByteArray bytes = compressed(text);
+    QByteArray damaged = bytes;
+    damaged.back() ^= 1;
+    struct
+    {
+        QByteArray bytes;
+        qint64 limit;
+        bool whole;
+        QByteArray text;
+    } const cases[] = {
+        {bytes, text.size(), true, text},           {bytes, text.size() - 1, false, {}},
+        {bytes.chopped(1), text.size(), false, {}}, {damaged, text.size(), false, {}},
+        {"no zlib stream", text.size(), false, {}}, {{}, text.size(), true, {}},
+    };
+    for (const auto &[bytes, limit, whole, text] : cases) {
+        QBuffer source, target;
+        source.setData("head" + bytes);
+        source.open(QIODevice::ReadOnly);
+        source.seek(4);
+        target.open(QIODevice::ReadWrite);
+        EXPECT_EQ(DecompressStream(source, target, limit), whole);
+        EXPECT_TRUE(target.data() == text);
+        EXPECT_EQ(target.pos(), 0);
+    }
+}
+
+} // namespace
