@@ -192,9 +192,9 @@ bool CleanVersionRegistry(bool deleteOldFiles, const ProgramCopy &program)
     SettingsFile record(program.versionRecord);
     const QString running = QFileInfo(program.file).canonicalFilePath();
     for (const QString &version : recordedVersions(record)) {
-        const QString file = record.text(version, FileLocation);
-        if (deleteOldFiles && QFileInfo(file).canonicalFilePath() != running)
-            QFile::remove(file);
+        const QFileInfo file(record.text(version, FileLocation));
+        if (deleteOldFiles && file.isFile() && file.canonicalFilePath() != running)
+            QFile::remove(file.filePath());
         record.eraseSection(version);
     }
     return recordVersion(record, program.version, program.file);

@@ -18,7 +18,7 @@ QString GetLocalComputerName()
 QString GetLocalUserName()
 {
     for (const char *variable : {"USER", "USERNAME"}) {
-        if (const QString name = qEnvironmentVariable(variable); !name.isEmpty())
+        if (QString name = qEnvironmentVariable(variable); !name.isEmpty())
             return name;
     }
     return QFileInfo(QDir::homePath()).owner();
