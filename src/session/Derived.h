@@ -1,5 +1,8 @@
 #pragma once
 
+#include <array>
+#include <cstddef>
+
 /// Results over the whole field that cost a pass over all cars. Whoever changes a lap or a crossing
 /// marks them; whoever reads them, or the fields of a car that they write, asks for them first. So
 /// a burst of the feed computes them once, and one line at a time gives the same values.
@@ -9,14 +12,23 @@ enum class Derived {
     BestTimes, ///< SortByBestTime
     BestValidLaps, ///< SortByBestValidLap
     LastLaps, ///< SortByLastLap
-    ClassLeaders, ///< UpdateClassLeaders
+    ClassPositions, ///< UpdateClassPositions: a row needs no more, and this builds no texts
+    ClassLeaders, ///< UpdateClassLeaders, with the class gaps; marks ClassPositions too
     LapComparisons, ///< RecalculateBestLaps
     FuelWindows, ///< ProjectFuelWindows
     Count
 };
 
-void MarkChanged(Derived what);
-/// Computes it when it was marked since the last time.
+inline std::array<bool, std::size_t(Derived::Count)> ChangedResults{};
+
+inline void MarkChanged(Derived what)
+{
+    ChangedResults[std::size_t(what)] = true;
+    if (what == Derived::ClassLeaders)
+        ChangedResults[std::size_t(Derived::ClassPositions)] = true;
+}
+
+/// Computes it when it was marked since the last time, or when the windows show another session.
 void Ensure(Derived what);
 void EnsureAll();
 

@@ -3,5 +3,11 @@
 /// The lap chart: for every lap the cars in the order in which they completed it.
 
 void BuildLapChart(int Lap); ///< from the laps' elapsed times; -1 = every lap
+/// Places the cars at the positions that their laps hold. Only laps that changed since the last
+/// call are done again, or with Full every lap from the elapsed times.
 void RebuildLapChart(bool Full);
 void UpdateLapClassPositions(int Lap);
+
+/// To be called when the position, status, flag or elapsed time of any car's lap changed; -1 = of
+/// many laps.
+void LapChanged(int Lap);

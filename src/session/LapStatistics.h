@@ -1,6 +1,6 @@
 #pragma once
 
-#include "CompetitorRecords.h"
+#include "Model.h"
 
 /// Bests, averages and comparisons over laps.
 
@@ -30,4 +30,7 @@ QString GetTeamDriverInfo(const QString &DriverName, const TCompetitorInfo &Car)
 void BuildColorPalette(int Count, float Hue, float Lightness, float Saturation);
 
 /// A lap or best time that is one: above 0 and below the "none" value.
-bool HasTime(qint64 Time);
+inline bool HasTime(qint64 Time)
+{
+    return Time > 0 && Time < qint64(3599999) * std::max(1, SessionRecord.TimeUnitFactor);
+}

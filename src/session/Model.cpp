@@ -1,5 +1,6 @@
 #include "Model.h"
 
+#include "Derived.h"
 #include "Limits.h"
 #include "ModelSettings.h"
 
@@ -46,6 +47,7 @@ qint32 MostLapsLed;
 
 QString TeamCarList;
 qint32 TeamCarIndex = -1;
+qint32 CurrentQualifier = -1;
 qint32 DefaultCarColor;
 
 TReplayState ReplayState;
@@ -63,6 +65,11 @@ ArrayOfCompetitors &DisplayCompetitors()
 TArrayOfScoreboard &DisplayOrder()
 {
     return ReplayState.Active ? ReplayState.LiveOrder : LiveOrder;
+}
+
+TSessionInfo &ShownSession()
+{
+    return ReplayState.Active ? ReplayState.Session : SessionRecord;
 }
 
 const TCompetitorInfo &TeamCarRecord()
@@ -107,8 +114,10 @@ void ResetModel()
     LapLedPoints = MostLapsLedPoints = MostLapsLed = 0;
     TeamCarList.clear();
     TeamCarIndex = -1;
+    CurrentQualifier = -1;
     DefaultCarColor = 0;
     ReplayState = {};
     DisplaySession = {};
     LapsChanged = PositionsChanged = SplitsChanged = false;
+    ChangedResults = {};
 }

@@ -50,6 +50,7 @@ extern qint32 MostLapsLed;
 
 extern QString TeamCarList; ///< team car numbers, comma-separated
 extern qint32 TeamCarIndex; ///< the first team car, -1 = none
+extern qint32 CurrentQualifier; ///< the car on its qualifying run, -1 = none
 extern qint32 DefaultCarColor;
 
 /// A replayed session, shown in place of the live one while it is active.
@@ -69,7 +70,8 @@ extern TReplayState ReplayState;
 // What the windows show: the live session, or the replayed one.
 ArrayOfCompetitors &DisplayCompetitors();
 TArrayOfScoreboard &DisplayOrder();
-extern TSessionInfo DisplaySession; ///< a copy, refreshed by UpdateDisplaySnapshot
+TSessionInfo &ShownSession();
+extern TSessionInfo DisplaySession; ///< a copy of it, refreshed by UpdateDisplaySnapshot
 /// The first team car; an empty record when there is none.
 const TCompetitorInfo &TeamCarRecord();
 

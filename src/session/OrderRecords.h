@@ -4,16 +4,16 @@
 
 // Times are in time units (milliseconds times SessionRecord.TimeUnitFactor) unless said otherwise.
 
-// clang-format off
-/// A place in an order.
-#define SCOREBOARD_FIELDS(FIELD, RESERVED) \
-    FIELD(qint32, Index)                         /* competitor index of the car at this position */ \
-    FIELD(qint32, Lap)                           /* laps completed, or the lap in progress */
-
-DECLARE_RECORD(TScoreboard, SCOREBOARD_FIELDS)
+/// A place in an order; a new one names no car.
+struct TScoreboard
+{
+    qint32 Index = -1; ///< competitor index of the car at this position
+    qint32 Lap = 0; ///< laps completed, or the lap in progress
+};
 /// Element p is the car at position p; element 0 is not used.
 using TArrayOfScoreboard = DynArray<TScoreboard>;
 
+// clang-format off
 /// A class with its leader and bests.
 #define CLASS_LEADER_FIELDS(FIELD, RESERVED) \
     FIELD(QString, Name)                         /* class name as first seen (trimmed) */ \

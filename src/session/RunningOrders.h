@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QtGlobal>
+#include "CompetitorRecords.h"
 
 /// The orders over the cars that the windows show, with each car's position, gaps and ranks. They
 /// rank what is shown: the live session, or the replayed one.
@@ -13,6 +13,15 @@ void SortByBestTime();
 /// The cars on the road from the road leader on, then those in the pit lane, in the order of their
 /// pit entry or of their place in the lane.
 void UpdateTrackAndPitOrders(bool PitEntryOrder);
+/// Sets the CurrentLap of a car on the track that has not completed a lap. UpdateTrackAndPitOrders
+/// does it for all cars; a record handler that needs it at once does it for its car.
+void UpdateFirstLap(TCompetitorInfo &Car);
 
-/// The running car that is last on the road, -1 when there is none.
+/// The running car that is last on the road, -1 when there is none. It walks OnTrackOrder, so ask
+/// for Derived::TrackAndPitOrders first.
 int FindLastRunningCar();
+
+/// Laps that a car is behind another one, by their laps and the time lines they are at.
+int LapsDown(const TCompetitorInfo &Car, const TCompetitorInfo &Other);
+/// A time of the shown session: "83.456", or "1:23.456" when compact.
+QString SessionTimeText(qint64 Time, int Decimals, bool Compact);

@@ -3,7 +3,6 @@
 bool SkipRecords = false;
 bool DebugLogging = false;
 QByteArray TrackDefinitionOverride;
-qint32 CurrentQualifier = -1;
 
 bool isCold(QStringView flag)
 {

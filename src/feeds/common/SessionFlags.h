@@ -15,5 +15,3 @@ extern bool SkipRecords;
 extern bool DebugLogging;
 /// A track record that replaces the feed's.
 extern QByteArray TrackDefinitionOverride;
-/// The car on its qualifying run, -1 = none.
-extern qint32 CurrentQualifier;

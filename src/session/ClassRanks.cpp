@@ -1,0 +1,210 @@
+#include "ClassRanks.h"
+
+#include "CompetitorIndexes.h"
+#include "LapStatistics.h"
+#include "Limits.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Registry.h"
+#include "RunningOrders.h"
+
+namespace {
+
+bool isRace()
+{
+    return ShownSession().RunType == u"R";
+}
+
+QString timeText(qint64 time, bool compact)
+{
+    return SessionTimeText(time, std::min(TimeDecimals, ShownSession().Decimals), compact);
+}
+
+/// Makes the class list reach the car's class, under its name.
+void completeClassList(const TCompetitorInfo &car)
+{
+    if (car.ClassIndex < 0 || car.ClassIndex >= Limits::Classes)
+        return;
+    while (ClassList.size() <= car.ClassIndex) {
+        TClassLeader &entry = ClassList.append();
+        entry.LeaderIndex = -1;
+        entry.BestSectionsLap.SectionTimes.resize(TrackRecord.Sections.size());
+    }
+    TClassLeader &entry = ClassList[car.ClassIndex];
+    if (entry.Name.isEmpty() && !car.ClassName.isEmpty()) {
+        entry.Name = car.ClassName;
+        entry.LSPThreshold = GetClassLSPThreshold(car.ClassName);
+    }
+}
+
+/// The next car of the same class ahead of a position in the running order; null when there is
+/// none.
+const TCompetitorInfo *nextAheadInClass(int position, int classIndex)
+{
+    const ArrayOfCompetitors &cars = DisplayCompetitors();
+    const TArrayOfScoreboard &order = DisplayOrder();
+    for (int place = std::min(position, order.size()) - 1; place > 0; --place)
+        if (cars.has(order[place].Index) && cars[order[place].Index].ClassIndex == classIndex)
+            return &cars[order[place].Index];
+    return nullptr;
+}
+
+void putIntoOrder(TArrayOfScoreboard &order, int position, int car)
+{
+    if (position < 1 || position > Limits::Positions)
+        return;
+    order.growTo(position + 1);
+    order[position].Index = car;
+}
+
+void sortByNumber()
+{
+    std::vector<std::pair<QString, int>> keys;
+    for (const TCompetitorInfo &car : std::as_const(CompetitorList)) {
+        QString number = car.DisplayNumber.toUpper();
+        number.remove(u'X').remove(u'T');
+        keys.emplace_back(number.rightJustified(3), int(keys.size()));
+    }
+    std::sort(keys.begin(), keys.end());
+    std::vector<int> newIndexes(keys.size());
+    for (size_t place = 0; place < keys.size(); ++place)
+        newIndexes[size_t(keys[place].second)] = int(place);
+    MoveCompetitors(newIndexes);
+}
+
+} // namespace
+
+ClassPlaces::ClassPlaces() : m_gt(FindOrAddClass(u"GT"_qs, false)) {}
+
+int ClassPlaces::next(const TCompetitorInfo &car)
+{
+    if (!ClassList.has(car.ClassIndex))
+        return 0;
+    m_cars.resize(size_t(ClassList.size()));
+    if (m_gt >= 0 && car.ClassName == u"GTA")
+        ++m_cars[size_t(m_gt)];
+    return ++m_cars[size_t(car.ClassIndex)];
+}
+
+void UpdateClassPositions()
+{
+    ArrayOfCompetitors &cars = DisplayCompetitors();
+    for (TCompetitorInfo &car : cars) {
+        car.ClassPosition = 0;
+        completeClassList(car);
+    }
+    ClassPlaces places;
+    std::vector<bool> hasLeader(size_t(ClassList.size()));
+    for (const TScoreboard &entry : std::as_const(DisplayOrder())) {
+        if (!cars.has(entry.Index))
+            continue;
+        TCompetitorInfo &car = cars[entry.Index];
+        const int place = places.next(car);
+        if (place == 0)
+            continue;
+        if (car.ClassPosition < 1)
+            car.ClassPosition = place;
+        TClassLeader &group = ClassList[car.ClassIndex];
+        if (!hasLeader[size_t(car.ClassIndex)])
+            group.LeaderIndex = entry.Index;
+        hasLeader[size_t(car.ClassIndex)] = true;
+        if (HasTime(car.BestLapTime)
+            && (group.BestLapTime == 0 || car.BestLapTime < group.BestLapTime))
+            group.BestLapTime = qint32(car.BestLapTime);
+    }
+}
+
+void UpdateClassLeaders()
+{
+    UpdateClassPositions();
+    for (TCompetitorInfo &car : DisplayCompetitors()) {
+        if (car.ClassPosition < 1)
+            continue;
+        if (car.ClassPosition > 1) {
+            car.ClassGapToLeaderText = FormatGapToClassLeader(car);
+            car.ClassGapAheadText = FormatIntervalInClass(car);
+            continue;
+        }
+        car.ClassLapsDown = 0;
+        const QString result =
+            isRace() ? QString::number(car.Laps) : timeText(car.BestLapTime, ShowMinutes);
+        car.ClassGapToLeaderText = car.ClassGapAheadText = u'<' + result + u'>';
+    }
+}
+
+QString FormatGapToClassLeader(TCompetitorInfo &Car)
+{
+    Car.ClassLapsDown = 0;
+    const ArrayOfCompetitors &cars = DisplayCompetitors();
+    const int index = ClassList.has(Car.ClassIndex) ? ClassList[Car.ClassIndex].LeaderIndex : -1;
+    if (!cars.has(index) || cars[index].ClassIndex != Car.ClassIndex)
+        return {};
+    const TCompetitorInfo &leader = cars[index];
+    if (!isRace()) {
+        const qint64 gap = Car.BestLapTime - leader.BestLapTime;
+        return gap > 0 ? u'+' + timeText(gap, true) : timeText(leader.BestLapTime, true);
+    }
+    Car.ClassLapsDown = LapsDown(Car, leader);
+    const QString lapsDown = QString::number(Car.ClassLapsDown) + u'L';
+    const int laps = leader.Laps - Car.Laps;
+    const qint64 gap = Car.ElapsedTime - leader.ElapsedTime;
+    if (gap < 0) // the leader has crossed the line since
+        return laps > 1 ? lapsDown : u'+' + timeText(gap + leader.LastLapTime, ShowMinutes);
+    return u'-' + (laps > 0 ? lapsDown : timeText(gap, ShowMinutes));
+}
+
+QString FormatIntervalInClass(const TCompetitorInfo &Car)
+{
+    if (Car.Position < 1)
+        return {};
+    const TCompetitorInfo *ahead = nextAheadInClass(Car.Position, Car.ClassIndex);
+    if (!isRace()) {
+        if (!ahead || ahead->BestLapTime == 0)
+            return timeText(Car.BestLapTime, true);
+        return Car.BestLapTime == 0 ? QString()
+                                    : u'+' + timeText(Car.BestLapTime - ahead->BestLapTime, true);
+    }
+    if (!ahead)
+        return u'<' + QString::number(Car.Laps) + u'>';
+    qint64 gap = Car.ElapsedTime - ahead->ElapsedTime;
+    int laps = Car.Laps - ahead->Laps;
+    if (gap < 0) { // the car ahead has crossed the line since: compare at the crossing before
+        gap += ahead->LastLapTime;
+        ++laps;
+    }
+    return laps < 0 ? QString::number(laps) + u'L' : u'+' + timeText(gap, ShowMinutes);
+}
+
+void FormatIntervalAhead(TCompetitorInfo &Car)
+{
+    if (Car.Status != u"Active" || Car.Location.LastTimeLineIndex >= TrackRecord.TimeLines.size()) {
+        Car.GapOnTrackText.clear();
+        return;
+    }
+    if (Car.GapOnTrack <= 0)
+        return;
+    const qint32 millisecond = std::max(1, SessionRecord.TimeUnitFactor);
+    const QString mark = Car.GapOnTrack < 100 * millisecond ? u"**"_qs
+        : Car.GapOnTrack < 250 * millisecond                ? u"+"_qs
+        : Car.GapOnTrack < 500 * millisecond                ? u"*"_qs
+                                                            : QString();
+    const int decimals = std::min(LiveSectionsDigits, SessionRecord.Decimals);
+    Car.GapOnTrackText = mark + SessionTimeText(Car.GapOnTrack, decimals, true);
+}
+
+void UpdateClassRank()
+{
+    RemoveCompetitors([](const TCompetitorInfo &car) {
+        return car.DisplayNumber.isEmpty() || (car.FirstName + car.LastName).trimmed().isEmpty()
+            || (car.ClassName.isEmpty() && car.Status == u"IN PIT");
+    });
+    sortByNumber();
+    for (int index = 0; index < CompetitorList.size(); ++index) {
+        const TCompetitorInfo &car = std::as_const(CompetitorList)[index];
+        putIntoOrder(LiveOrder, car.Position, index);
+        completeClassList(car);
+        if (car.OverallRank <= CompetitorList.size())
+            putIntoOrder(BestTimeOrder, car.OverallRank, index);
+    }
+    UpdateClassLeaders();
+}

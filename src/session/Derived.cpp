@@ -1,0 +1,57 @@
+#include "Derived.h"
+
+#include "ClassRanks.h"
+#include "LapStatistics.h"
+#include "Model.h"
+#include "RunningOrders.h"
+#include "Stints.h"
+
+bool PitLaneByEntry = false;
+
+namespace {
+
+void compute(Derived what)
+{
+    switch (what) {
+    case Derived::TrackAndPitOrders:
+        return UpdateTrackAndPitOrders(PitLaneByEntry);
+    case Derived::TrackProgress:
+        return SortByTrackProgress();
+    case Derived::BestTimes:
+        return SortByBestTime();
+    case Derived::BestValidLaps:
+        return SortByBestValidLap();
+    case Derived::LastLaps:
+        return SortByLastLap();
+    case Derived::ClassPositions:
+        return UpdateClassPositions();
+    case Derived::ClassLeaders:
+        return UpdateClassLeaders();
+    case Derived::LapComparisons:
+        return RecalculateBestLaps();
+    case Derived::FuelWindows:
+        return ProjectFuelWindows();
+    case Derived::Count:
+        break;
+    }
+}
+
+} // namespace
+
+void Ensure(Derived what)
+{
+    static std::array<bool, std::size_t(Derived::Count)> ofReplay;
+    bool &changed = ChangedResults[std::size_t(what)];
+    bool &replayed = ofReplay[std::size_t(what)];
+    if (!changed && replayed == ReplayState.Active)
+        return;
+    changed = false;
+    replayed = ReplayState.Active;
+    compute(what);
+}
+
+void EnsureAll()
+{
+    for (int what = 0; what < int(Derived::Count); ++what)
+        Ensure(Derived(what));
+}

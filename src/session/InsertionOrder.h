@@ -1,0 +1,44 @@
+#pragma once
+
+#include "OrderRecords.h"
+
+#include <vector>
+
+/// What an order's test says about a car and the one just before it.
+enum class Move {
+    Ahead, ///< exchange the two and go on
+    Stay, ///< the car has found its place
+    Next ///< leave the two alone, but go on with the next pair
+};
+
+inline Move aheadIf(bool goesAhead)
+{
+    return goesAhead ? Move::Ahead : Move::Stay;
+}
+
+/// Appends a car and moves it towards the front, pair by pair. The tests of the orders treat
+/// missing values apart, so that A before B before C says nothing about A and C: a sort with the
+/// same test would give another order, or never end.
+template <class Car, class Test>
+void place(std::vector<Car> &order, const Car &car, Test test)
+{
+    order.push_back(car);
+    for (size_t behind = order.size() - 1; behind > 0; --behind) {
+        const Move move = test(order[behind], order[behind - 1]);
+        if (move == Move::Stay)
+            break;
+        if (move == Move::Ahead)
+            std::swap(order[behind], order[behind - 1]);
+    }
+}
+
+/// Writes cars, which have an index and a lap, into an order from position 1 on.
+template <class Car>
+void fill(TArrayOfScoreboard &order, const std::vector<Car> &cars)
+{
+    order.resize(int(cars.size()) + 1);
+    TScoreboard *entry = order.begin();
+    *entry = {};
+    for (const Car &car : cars)
+        *++entry = {car.index, 0};
+}

@@ -1,0 +1,148 @@
+#include "LapCharts.h"
+
+#include "ClassRanks.h"
+#include "Limits.h"
+#include "Model.h"
+#include "Registry.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+std::vector<bool> changedLaps; ///< by lap
+bool manyLapsChanged = false;
+
+TLapInfo chartEntry(const TCompetitorInfo &car, const TLapTimes &lap)
+{
+    TLapInfo entry;
+    entry.Number = car.Number;
+    entry.TrackStatus = lap.TrackStatus;
+    entry.LapStatus = lap.LapStatus;
+    entry.ElapsedTime = qint32(lap.ElapsedTime);
+    entry.TOD = lap.TOD;
+    entry.ExtraValue = lap.ExtraValue;
+    return entry;
+}
+
+/// Fills a lap of the chart with the cars by place; -1 leaves a place empty.
+void fillLap(int lap, const std::vector<int> &carAt)
+{
+    const ArrayOfCompetitors &cars = CompetitorList;
+    DynArray<TLapInfo> &places = LapChart[lap];
+    places.growTo(int(carAt.size()));
+    std::fill(places.begin(), places.end(), TLapInfo());
+    for (size_t place = 1; place < carAt.size(); ++place)
+        if (const int index = carAt[place]; index >= 0)
+            places[int(place)] = chartEntry(cars[index], cars[index].LapList[lap]);
+}
+
+void updateClassPositions(int lap, const std::vector<int> &carAt)
+{
+    for (TCompetitorInfo &car : CompetitorList)
+        if (car.LapList.has(lap))
+            car.LapList[lap].ClassPosition = 0;
+    ClassPlaces places;
+    for (int index : carAt) {
+        if (!CompetitorList.has(index) || !CompetitorList[index].LapList.has(lap))
+            continue;
+        qint32 &position = CompetitorList[index].LapList[lap].ClassPosition;
+        const int place = places.next(CompetitorList[index]);
+        if (position < 1)
+            position = place;
+    }
+}
+
+/// Places the cars at the positions that their laps hold.
+void rebuildLap(int lap)
+{
+    const ArrayOfCompetitors &cars = CompetitorList;
+    std::vector<int> carAt(size_t(cars.size()) + 1, -1);
+    for (int index = 0; index < cars.size(); ++index) {
+        const int place = cars[index].LapList.has(lap) ? cars[index].LapList[lap].Position : 0;
+        if (place < 1 || place > Limits::Positions)
+            continue;
+        if (place >= int(carAt.size()))
+            carAt.resize(size_t(place) + 1, -1);
+        carAt[size_t(place)] = index;
+    }
+    fillLap(lap, carAt);
+    if (lap > 0)
+        updateClassPositions(lap, carAt);
+
+    if (const int leader = carAt[1]; leader >= 0) {
+        LeaderLapList.growTo(LapChart.size());
+        if (LeaderLapList[lap].LapTime < 1)
+            LeaderLapList[lap] = cars[leader].LapList[lap];
+    }
+}
+
+} // namespace
+
+void LapChanged(int Lap)
+{
+    if (!Limits::within(Lap, Limits::Laps)) {
+        manyLapsChanged = true;
+        return;
+    }
+    if (Lap >= int(changedLaps.size()))
+        changedLaps.resize(size_t(Lap) + 1);
+    changedLaps[size_t(Lap)] = true;
+}
+
+void BuildLapChart(int Lap)
+{
+    if (Lap == -1) {
+        for (int lap = 1; lap < LapChart.size(); ++lap)
+            BuildLapChart(lap);
+        return;
+    }
+    if (!Limits::within(Lap, Limits::Laps))
+        return;
+    LapChart.growTo(Lap + 1);
+    std::vector<std::pair<qint64, int>> finishers;
+    for (int index = 0; index < CompetitorList.size(); ++index) {
+        const TLapTimesArray &laps = CompetitorList[index].LapList;
+        if (laps.has(Lap) && laps[Lap].ElapsedTime > 0)
+            finishers.emplace_back(laps[Lap].ElapsedTime, index);
+    }
+    std::sort(finishers.begin(), finishers.end()); // equal times in the order of the list
+    std::vector<int> carAt(size_t(CompetitorList.size()) + 1, -1);
+    int place = 0;
+    for (const auto &[time, index] : finishers) {
+        carAt[size_t(++place)] = index;
+        CompetitorList[index].LapList[Lap].Position = place;
+    }
+    fillLap(Lap, carAt);
+    LapChanged(Lap); // for the positions in the classes
+}
+
+void RebuildLapChart(bool Full)
+{
+    if (SessionRecord.RunType != u"R" || LiveOrder.size() < 2 || CompetitorList.isEmpty())
+        return;
+    for (int laps : {SessionRecord.RaceLaps, LiveOrder[1].Lap})
+        if (Limits::within(laps, Limits::Laps))
+            LapChart.growTo(laps + 1);
+    if (Full)
+        return BuildLapChart(-1);
+    for (int lap = 0; lap < LapChart.size(); ++lap) {
+        const bool changed =
+            manyLapsChanged || (lap < int(changedLaps.size()) && changedLaps[size_t(lap)]);
+        // A lap that has no room for every car is new, or cars have come since.
+        if (changed || LapChart[lap].size() <= CompetitorList.size())
+            rebuildLap(lap);
+    }
+    changedLaps.clear();
+    manyLapsChanged = false;
+}
+
+void UpdateLapClassPositions(int Lap)
+{
+    if (Lap < 1 || Lap >= LapChart.size())
+        return;
+    std::vector<int> carAt;
+    for (const TLapInfo &entry : std::as_const(LapChart[Lap]))
+        carAt.push_back(entry.Number.isEmpty() ? -1 : FindOrAddCompetitor(entry.Number));
+    updateClassPositions(Lap, carAt);
+}

@@ -1,0 +1,196 @@
+#include "InsertionOrder.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "RunningOrders.h"
+
+namespace {
+
+struct RoadCar
+{
+    int index;
+    qint32 line;
+    qint32 crossingTime;
+    qint32 position;
+};
+
+Move byRoad(const RoadCar &car, const RoadCar &prev)
+{
+    if (car.line != prev.line)
+        return aheadIf(car.line > prev.line);
+    const bool timeless = car.crossingTime <= 0 && prev.crossingTime <= 0;
+    return aheadIf(car.crossingTime < prev.crossingTime
+                   || (timeless && car.position < prev.position));
+}
+
+struct PitCar
+{
+    int index;
+    qint32 line;
+    double crossingDateTime;
+    qint32 entryTOD; ///< 0 = not seen
+    double entryDateTime;
+};
+
+Move byPlaceInLane(const PitCar &car, const PitCar &prev)
+{
+    return aheadIf(car.line > prev.line
+                   || (car.line == prev.line && car.crossingDateTime < prev.crossingDateTime));
+}
+
+Move byPitEntry(const PitCar &car, const PitCar &prev)
+{
+    // The date first: a time of day starts anew at midnight.
+    const bool entersBefore =
+        std::tie(car.entryDateTime, car.entryTOD) < std::tie(prev.entryDateTime, prev.entryTOD);
+    return car.entryTOD > 0 && (prev.entryTOD == 0 || entersBefore) ? Move::Ahead : Move::Next;
+}
+
+bool isInPit(const TCompetitorInfo &car)
+{
+    return car.Status.compare(u"In Pit", Qt::CaseInsensitive) == 0;
+}
+
+bool isOnTrack(const TCompetitorInfo &car)
+{
+    const PooledText line = car.Location.LastTimeLine;
+    return car.Status == u"Active" || (!line.isEmpty() && line == BlendLine && isInPit(car));
+}
+
+PitCar pitCar(int index, const TCompetitorInfo &car)
+{
+    const TTelemetryData &location = car.Location;
+    if (car.PitStopList.isEmpty())
+        return {index, location.LastTrackLineIndex, location.LastCrossingDateTime, 0, 0};
+    const TSectionTimes &stop = car.PitStopList.last();
+    return {index, location.LastTrackLineIndex, location.LastCrossingDateTime, stop.StartTOD,
+            stop.StartDateTime};
+}
+
+/// The place in OnTrackOrder from which the road order starts, 0 = there is no road leader.
+int roadLeaderPlace(const ArrayOfCompetitors &cars, int leadLap)
+{
+    const bool started = ShownSession().TrackStatus != u"U" && DisplayOrder()[1].Lap >= 1;
+    for (int place = 1; place < OnTrackOrder.size(); ++place) {
+        const TCompetitorInfo &car = cars[OnTrackOrder[place].Index];
+        if (started ? car.CurrentLap >= leadLap : car.Position == 1)
+            return place;
+    }
+    return 0;
+}
+
+void updateLapsBehind(TCompetitorInfo &car, const TCompetitorInfo &first)
+{
+    const int line = car.Location.LastTimeLineIndex;
+    const int firstLine = first.Location.LastTimeLineIndex;
+    if (car.Laps < first.Laps
+        && (line < firstLine || (line == firstLine && car.LastLineTime > first.LastLineTime)))
+        car.LapsBehindLeader = first.Laps - car.Laps;
+}
+
+/// On track from the road leader on, then those just ahead of it on the road, then the pit lane.
+void joinOrders(ArrayOfCompetitors &cars, int leadLap)
+{
+    const bool fromLeader = ShownSession().RunType == u"R" && DisplayOrder().size() > 1;
+    const int leaderPlace = fromLeader ? roadLeaderPlace(cars, leadLap) : 1;
+
+    TrackPositionOrder.resize(OnTrackOrder.size() + PitLaneOrder.size() - 1);
+    int position = 0;
+    const auto append = [&](const TScoreboard &entry) -> TCompetitorInfo & {
+        TrackPositionOrder[++position] = entry;
+        TCompetitorInfo &car = cars[entry.Index];
+        car.TrackPosition = position;
+        return car;
+    };
+    if (leaderPlace > 0)
+        for (int place = leaderPlace; place < OnTrackOrder.size(); ++place)
+            updateLapsBehind(append(OnTrackOrder[place]), cars[TrackPositionOrder[1].Index]);
+    const int passedOver = leaderPlace > 0 ? leaderPlace : OnTrackOrder.size();
+    for (int place = 1; place < passedOver; ++place)
+        append(OnTrackOrder[place]);
+    for (int place = 1; place < PitLaneOrder.size(); ++place)
+        append(PitLaneOrder[place]);
+}
+
+/// Walks OnTrackOrder towards the front to the first car that fits; its place, 0 = none.
+template <class Test>
+int lastPlace(int from, Test fits)
+{
+    const ArrayOfCompetitors &cars = DisplayCompetitors();
+    for (int place = from; place > 0 && cars.has(OnTrackOrder[place].Index); --place)
+        if (fits(cars[OnTrackOrder[place].Index]))
+            return place;
+    return 0;
+}
+
+bool isRunning(const TCompetitorInfo &car)
+{
+    const QString &line = car.Location.LastTimeLine;
+    return car.Status == u"Active" && !line.isEmpty() && !line.startsWith(u'P')
+        && car.ClassName != u"Safety" && !car.TrackStatus.isEmpty()
+        && !car.TrackStatus.startsWith(u'K') && !car.TrackStatus.startsWith(u'C');
+}
+
+} // namespace
+
+void UpdateTrackAndPitOrders(bool PitEntryOrder)
+{
+    ArrayOfCompetitors &cars = DisplayCompetitors();
+    if (cars.isEmpty())
+        return;
+    std::vector<RoadCar> onTrack;
+    std::vector<PitCar> inPit;
+    onTrack.reserve(size_t(cars.size()));
+    int leadLap = 0;
+    for (int index = 0; index < cars.size(); ++index) {
+        TCompetitorInfo &car = cars[index];
+        car.TrackPosition = 0;
+        if (car.DisplayNumber.isEmpty())
+            continue;
+        if (isOnTrack(car)) {
+            leadLap = std::max(leadLap, car.CurrentLap);
+            place(onTrack,
+                  RoadCar{index, car.Location.LastTrackLineIndex, car.Location.LastCrossingTime,
+                          car.Position},
+                  byRoad);
+        } else if (isInPit(car) && car.Number != u"PPS") {
+            place(inPit, pitCar(index, car), PitEntryOrder ? byPitEntry : byPlaceInLane);
+        }
+    }
+    fill(OnTrackOrder, onTrack);
+    fill(PitLaneOrder, inPit);
+    for (TScoreboard &entry : OnTrackOrder)
+        if (entry.Index >= 0)
+            UpdateFirstLap(cars[entry.Index]);
+    for (TArrayOfScoreboard *order : {&OnTrackOrder, &PitLaneOrder})
+        for (TScoreboard &entry : *order)
+            if (entry.Index >= 0)
+                entry.Lap = cars[entry.Index].CurrentLap;
+    joinOrders(cars, leadLap);
+}
+
+void UpdateFirstLap(TCompetitorInfo &Car)
+{
+    if (Car.Laps >= 1 || !isOnTrack(Car))
+        return;
+    const double start = ShownSession().StartDateTime;
+    const bool crossed = start > 0 && Car.Location.LastCrossingDateTime > start;
+    Car.CurrentLap = Car.ElapsedTime > 0 || crossed ? 1 : 0;
+}
+
+int FindLastRunningCar()
+{
+    const int last = OnTrackOrder.size() - 1;
+    int from = last;
+    if (ShownSession().RunType == u"R") {
+        // Cars behind the race leader on the road are at the end of the order.
+        const int leader = lastPlace(
+            last, [](const TCompetitorInfo &car) { return car.TrackProgressPosition == 1; });
+        if (leader == 0)
+            return -1;
+        from = leader == 1 ? last : leader - 1;
+    }
+    int place = lastPlace(from, isRunning);
+    if (place == 0)
+        place = lastPlace(last, isRunning);
+    return place > 0 ? OnTrackOrder[place].Index : -1;
+}

@@ -1,0 +1,335 @@
+#include "RunningOrders.h"
+
+#include "InsertionOrder.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Numbers.h"
+#include "TimeText.h"
+
+#include <limits>
+#include <tuple>
+
+namespace {
+
+/// What the running order ranks a car by.
+struct Result
+{
+    int index;
+    qint32 laps;
+    qint64 elapsed; ///< below 0 = none yet
+    qint64 best; ///< 0 = none
+    qint64 secondBest;
+};
+
+bool isFurther(const Result &car, const Result &prev)
+{
+    return car.laps > prev.laps
+        || (car.laps == prev.laps && car.elapsed >= 0 && car.elapsed < prev.elapsed);
+}
+
+Move byRace(const Result &car, const Result &prev)
+{
+    return aheadIf(prev.elapsed < 0 || isFurther(car, prev));
+}
+
+Move byBestLap(const Result &car, const Result &prev)
+{
+    if (car.best < 1)
+        return aheadIf(prev.best < 1
+                       && (isFurther(car, prev) || (car.laps == prev.laps && prev.elapsed < 0)));
+    return aheadIf(
+        prev.best < 1 || car.best < prev.best
+        || (car.best == prev.best && car.secondBest >= 1 && car.secondBest < prev.secondBest));
+}
+
+/// Before the start the order is the grid. A car whose place is taken or does not exist gets one
+/// that is left.
+void showGrid(ArrayOfCompetitors &cars)
+{
+    TArrayOfScoreboard grid(cars.size() + 1);
+    std::vector<int> placeless;
+    for (int index = 0; index < cars.size(); ++index) {
+        TCompetitorInfo &car = cars[index];
+        if (car.StartPosition < 1)
+            car.StartPosition = index + 1;
+        car.Position = qint32(car.StartPosition);
+        int left = index;
+        if (car.StartPosition <= cars.size())
+            std::swap(left, grid[car.StartPosition].Index);
+        if (left >= 0)
+            placeless.push_back(left);
+    }
+    auto next = placeless.begin();
+    for (int position = 1; position < grid.size(); ++position)
+        if (grid[position].Index < 0)
+            grid[position].Index = *next++;
+    DisplayOrder() = grid;
+}
+
+/// The cars in running order; those that are not ranked at the end.
+std::vector<Result> rankedCars(const ArrayOfCompetitors &cars, bool race)
+{
+    std::vector<Result> ranked, others;
+    ranked.reserve(size_t(cars.size()));
+    for (int index = 0; index < cars.size(); ++index) {
+        const TCompetitorInfo &car = cars[index];
+        const Result result{index, car.Laps, car.ElapsedTime, car.BestLapTime,
+                            car.SecondBestLapTime};
+        const bool idle = car.ElapsedTime < 0 && car.Status.startsWith(u'I');
+        if (car.DisplayNumber.isEmpty() || idle || car.Number.startsWith(u'P'))
+            others.push_back(result);
+        else
+            place(ranked, result, race ? byRace : byBestLap);
+    }
+    ranked.insert(ranked.end(), others.begin(), others.end());
+    return ranked;
+}
+
+struct Gap
+{
+    qint32 laps = 0;
+    qint64 time = 0;
+    bool isTime = true; ///< shown as a time, not as laps
+};
+
+Gap raceGap(const TCompetitorInfo &car, const TCompetitorInfo &other)
+{
+    const qint64 time = car.ElapsedTime - other.ElapsedTime;
+    if (car.Laps == other.Laps)
+        return {0, time, true};
+    // The other one has crossed the line since: compare at the car's own last crossing.
+    if (car.Laps == other.Laps - 1 && time < 0)
+        return {0, time + other.LastLapTime, true};
+    return {LapsDown(car, other), time < 0 ? time - other.LastLapTime : time, false};
+}
+
+QString gapText(const Gap &gap)
+{
+    return gap.isTime ? SessionTimeText(gap.time, ShownSession().Decimals, ShowMinutes)
+                      : QString::number(gap.laps) + u'L';
+}
+
+void updateRaceGaps(TCompetitorInfo &car, const TCompetitorInfo &leader,
+                    const TCompetitorInfo *ahead)
+{
+    const Gap toLeader = raceGap(car, leader);
+    car.LapsBehindLeader = toLeader.laps;
+    car.TimeBehindLeader = toLeader.time;
+    car.GapToLeader = gapText(toLeader);
+
+    Gap toAhead = ahead ? raceGap(car, *ahead) : Gap();
+    if (!toAhead.isTime && car.ElapsedTime < ahead->ElapsedTime)
+        toAhead.time += car.LastLapTime;
+    car.LapsBehindAhead = toAhead.laps;
+    car.TimeBehindAhead = toAhead.time;
+    car.GapToAhead = ahead ? gapText(toAhead) : u"---"_qs;
+}
+
+void updateBestLapGaps(TCompetitorInfo &car, const TCompetitorInfo &leader,
+                       const TCompetitorInfo *ahead)
+{
+    const auto text = [](qint64 time) { return time < 1 ? QString() : gapText({0, time, true}); };
+    car.LapsBehindLeader = car.LapsBehindAhead = 0;
+    car.TimeBehindLeader = car.BestLapTime - leader.BestLapTime;
+    car.TimeBehindAhead = ahead ? car.BestLapTime - ahead->BestLapTime : 0;
+    car.GapToLeader = text(car.TimeBehindLeader);
+    car.GapToAhead = text(car.TimeBehindAhead);
+}
+
+/// The same order over two kinds of best time.
+void sortByTime(TArrayOfScoreboard &order, qint32 TCompetitorInfo::*rank,
+                qint64 (*bestTime)(const TCompetitorInfo &))
+{
+    const auto test = [](const Result &car, const Result &prev) {
+        if (car.best >= 1)
+            return aheadIf(prev.best == 0 || prev.best > car.best);
+        return aheadIf(
+            prev.best == 0
+            && (car.laps > prev.laps || (car.laps == prev.laps && car.elapsed < prev.elapsed)));
+    };
+    ArrayOfCompetitors &cars = DisplayCompetitors();
+    std::vector<Result> ranked;
+    for (int index = 0; index < cars.size(); ++index) {
+        const TCompetitorInfo &car = cars[index];
+        const qint64 best = bestTime(car);
+        if (!car.DisplayNumber.isEmpty() && (best > 0 || car.ElapsedTime >= 0))
+            place(ranked, {index, car.Laps, car.ElapsedTime, best, 0}, test);
+    }
+    fill(order, ranked);
+    for (int position = 1; position < order.size(); ++position)
+        cars[order[position].Index].*rank = position;
+}
+
+} // namespace
+
+QString SessionTimeText(qint64 Time, int Decimals, bool Compact)
+{
+    const double seconds = double(Time) / 1000 / std::max(1, ShownSession().TimeUnitFactor);
+    return Compact ? FormatSeconds(seconds, true, Decimals) : fixedText(seconds, 7, Decimals);
+}
+
+int LapsDown(const TCompetitorInfo &Car, const TCompetitorInfo &Other)
+{
+    const int laps = Other.Laps - Car.Laps;
+    const int line = Car.Location.LastTimeLineIndex;
+    const int otherLine = Other.Location.LastTimeLineIndex;
+    const bool isBehindOnRoad =
+        line < otherLine || (line == otherLine && Other.LastLineTime <= Car.LastLineTime);
+    return std::max(0, isBehindOnRoad ? laps : laps - 1);
+}
+
+void SortRunningOrder()
+{
+    ArrayOfCompetitors &cars = DisplayCompetitors();
+    TSessionInfo &session = ShownSession();
+    const QString &runType = session.RunType;
+    if (runType.trimmed().toUpper() == u"R" && session.TrackStatus.startsWith(u'U')
+        && session.SessionStatus.startsWith(u'W'))
+        return showGrid(cars);
+    if (DisplaySession.RunType.isEmpty())
+        DisplaySession.RunType = u"T"_qs;
+
+    TArrayOfScoreboard order = DisplayOrder();
+    const bool race = runType == u"R";
+    if (race && order.size() > 1 && cars.has(order[1].Index) && cars[order[1].Index].Laps < 1)
+        return; // the grid stays until the leader has completed a lap
+    if (cars.isEmpty())
+        return;
+
+    fill(order, rankedCars(cars, runType.startsWith(u'R')));
+    TCompetitorInfo &leader = cars[order[1].Index];
+    for (int position = 1; position < order.size(); ++position) {
+        TCompetitorInfo &car = cars[order[position].Index];
+        const TCompetitorInfo *ahead = position > 1 ? &cars[order[position - 1].Index] : nullptr;
+        car.Position = position;
+        (race ? updateRaceGaps : updateBestLapGaps)(car, leader, ahead);
+        order[position].Lap = car.Laps;
+    }
+    DisplayOrder() = order;
+
+    DisplaySession.LeaderNumber = session.LeaderNumber = leader.Number;
+    if (race)
+        DisplaySession.LeaderLaps = session.LeaderLaps = leader.CurrentLap;
+    else
+        DisplaySession.RaceLaps = order.last().Lap;
+}
+
+void SortByLastLap()
+{
+    struct Car
+    {
+        int index;
+        qint32 position;
+        qint64 lastLap;
+        qint64 overdue; ///< when two more laps of that time would be over
+        bool active;
+    };
+    const TSessionInfo &session = ShownSession();
+    const double now = session.ElapsedSeconds * 1000 * session.TimeUnitFactor;
+    const auto test = [now](const Car &car, const Car &prev) {
+        if (car.lastLap > std::numeric_limits<qint32>::max() / 2)
+            return Move::Next;
+        if (car.lastLap > 0 && car.active && car.overdue > now
+            && (prev.lastLap == 0 || !prev.active || prev.overdue <= now
+                || car.lastLap < prev.lastLap))
+            return Move::Ahead;
+        return aheadIf(!(car.active && car.overdue >= now) && car.position < prev.position);
+    };
+    ArrayOfCompetitors &cars = DisplayCompetitors();
+    std::vector<Car> ranked;
+    for (int index = 0; index < cars.size(); ++index) {
+        const TCompetitorInfo &car = cars[index];
+        if (!car.DisplayNumber.isEmpty())
+            place(ranked,
+                  Car{index, car.Position, car.LastLapTime, car.ElapsedTime + 2 * car.LastLapTime,
+                      car.Status == u"Active"},
+                  test);
+    }
+    fill(LastLapOrder, ranked);
+    for (int position = 1; position < LastLapOrder.size(); ++position)
+        cars[LastLapOrder[position].Index].LastLapRank = position;
+}
+
+void SortByTrackProgress()
+{
+    struct Car
+    {
+        int index;
+        qint32 lap;
+        qint32 line;
+        qint64 lineTime;
+        qint64 timeOfDay;
+        qint32 key; ///< outside races, 0 = none
+    };
+    const auto inRace = [](const Car &car, const Car &prev) {
+        if (car.lap != prev.lap)
+            return aheadIf(car.lap > prev.lap);
+        return aheadIf(car.line >= 0 && prev.line >= 0
+                       && std::tie(prev.line, car.lineTime, car.timeOfDay)
+                           < std::tie(car.line, prev.lineTime, prev.timeOfDay));
+    };
+    const auto byKey = [](const Car &car, const Car &prev) {
+        return aheadIf(car.key >= 1 && (prev.key == 0 || prev.key > car.key));
+    };
+
+    const TSessionInfo &session = ShownSession();
+    if (session.TrackStatus.isEmpty() || session.TrackStatus.startsWith(u'C')
+        || session.TrackStatus.startsWith(u'U'))
+        return;
+    const bool race = session.RunType == u"R";
+    ArrayOfCompetitors &cars = DisplayCompetitors();
+    std::vector<Car> ranked;
+    for (int index = 0; index < cars.size(); ++index) {
+        const TCompetitorInfo &car = cars[index];
+        if (car.DisplayNumber.isEmpty())
+            continue;
+        const Car entry{
+            index,   car.CurrentLap,      car.Location.LastTimeLineIndex, car.LastLineTime,
+            car.TOD, car.TrackProgressKey};
+        race ? place(ranked, entry, inRace) : place(ranked, entry, byKey);
+    }
+    fill(TrackProgressOrder, ranked);
+
+    std::vector<int> inClass(size_t(ClassList.size()));
+    for (int position = 1; position < TrackProgressOrder.size(); ++position) {
+        const int index = TrackProgressOrder[position].Index;
+        TCompetitorInfo &car = cars[index];
+        car.LiveProjectedPosition = position;
+        if (race)
+            car.TrackProgressPosition = position;
+        if (!ClassList.has(car.ClassIndex))
+            continue;
+        car.TrackProgressClassPosition = ++inClass[size_t(car.ClassIndex)];
+        if (car.TrackProgressClassPosition > 1)
+            continue;
+        while (TrackProgressClassList.size() <= car.ClassIndex)
+            TrackProgressClassList.append().LeaderIndex = -1;
+        TrackProgressClassList[car.ClassIndex].Name = car.ClassName;
+        TrackProgressClassList[car.ClassIndex].LeaderIndex = index;
+    }
+}
+
+void SortByBestValidLap()
+{
+    sortByTime(BestValidLapOrder, &TCompetitorInfo::NonTowRank,
+               [](const TCompetitorInfo &car) { return qint64(car.BestValidLapTime); });
+
+    TSessionInfo &session = ShownSession();
+    session.BestValidLapCompetitor = -1;
+    session.BestValidLapTime = 0;
+    if (BestValidLapOrder.size() < 2)
+        return;
+    const int best = BestValidLapOrder[1].Index;
+    session.BestValidLapTime = std::as_const(DisplayCompetitors())[best].BestValidLapTime;
+    if (session.BestValidLapTime > 0)
+        session.BestValidLapCompetitor = best;
+}
+
+void SortByBestTime()
+{
+    sortByTime(BestTimeOrder, &TCompetitorInfo::OverallRank,
+               [](const TCompetitorInfo &car) { return car.OverallBestTime; });
+    for (TScoreboard &place : BestTimeOrder)
+        if (place.Index >= 0)
+            place.Lap = std::as_const(DisplayCompetitors())[place.Index].Laps;
+}
