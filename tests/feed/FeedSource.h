@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Encoder.h"
+#include "Simulation.h"
+
+namespace feed {
+
+/// An event as the lines that the timing system sends.
+class FeedSource
+{
+public:
+    explicit FeedSource(const EventOptions &options, std::unique_ptr<Encoder> encoder = {});
+
+    /// The records of the next moment. After the event the heartbeat goes on for ever.
+    QByteArray next();
+    bool isOver() const { return m_over; }
+    /// Of the last moment, in milliseconds.
+    qint64 clock() const { return m_clock; }
+    /// What a receiver needs that joins now.
+    QByteArray state() const { return m_encoder->state(m_simulation.run(), m_clock); }
+    const Simulation &simulation() const { return m_simulation; }
+
+private:
+    Simulation m_simulation;
+    std::unique_ptr<Encoder> m_encoder;
+    qint64 m_clock;
+    bool m_over = false;
+};
+
+} // namespace feed

@@ -1,0 +1,133 @@
+#include "RunSimulation.h"
+
+namespace feed {
+
+namespace {
+
+constexpr int NearTheLine = 3000;
+constexpr int YellowBeforeRed = 25000;
+constexpr int RestartGap = 2500;
+
+} // namespace
+
+/// Spread over the run, with time left to get the field round again.
+void RunSimulation::planIncidents()
+{
+    const int count = m_run.kind == RunKind::Race ? m_plan.cautions : m_plan.redFlags;
+    for (int i = count; i-- > 0;) {
+        const int part = m_length * 8 / 10 / count;
+        const int at = m_length / 10 + i * part + m_random.between(part / 10, part / 2);
+        // The first caution of a race stays yellow when there is another one.
+        const bool red = m_run.kind != RunKind::Race || (i + count - 1) % count < m_plan.redFlags;
+        m_incidents.push_back({at, red});
+    }
+}
+
+/// Once a second; true when the flag changed.
+bool RunSimulation::controlRace()
+{
+    const bool race = m_run.kind == RunKind::Race;
+    const int elapsed = m_run.elapsed(m_clock);
+    const int since = int(m_clock - m_flagSince);
+    const bool timeIsUp = m_run.duration > 0 && elapsed >= m_run.duration;
+    const bool incident = !m_incidents.empty() && elapsed >= m_incidents.back().at;
+    switch (m_run.flag()) {
+    case Flag::None:
+        return (race ? m_clock > m_firstMove + 20000 && headReachesLine() : m_clock >= m_firstMove)
+            && raise(Flag::Green);
+    case Flag::Green:
+        if (!race && timeIsUp)
+            return raise(Flag::Checkered);
+        if (!incident)
+            return false;
+        m_redDue = m_incidents.back().red;
+        m_incidents.pop_back();
+        return raise(race ? Flag::Yellow : Flag::Red);
+    case Flag::Yellow:
+        if (m_redDue && since >= YellowBeforeRed) {
+            m_redDue = false;
+            return raise(Flag::Red);
+        }
+        return !m_redDue && since > 3 * m_pace && headReachesLine() && raise(Flag::Green);
+    case Flag::Red:
+        if (timeIsUp)
+            return raise(Flag::Checkered);
+        return since > 2 * m_pace && everybodyStands() && raise(race ? Flag::Yellow : Flag::Green);
+    case Flag::Checkered:
+        return (since > 10000 && everybodyStands()) || since > 5 * m_pace ? raise(Flag::Cold)
+                                                                          : false;
+    case Flag::Cold:
+        return false;
+    }
+    return false;
+}
+
+/// The field takes the flag as soon as it is out; always true.
+bool RunSimulation::raise(Flag flag)
+{
+    const Flag before = m_run.flag();
+    m_book.setFlag(flag, m_clock);
+    m_flagSince = m_clock;
+    if (before == Flag::Red && flag != Flag::Checkered)
+        releaseCars();
+    else if (flag == Flag::Yellow)
+        beginCaution();
+    if (flag == Flag::Red || (flag == Flag::Checkered && m_run.kind != RunKind::Race))
+        holdCars();
+    return true;
+}
+
+/// The safety car picks up the leader. Mostly a car stands beside the track.
+void RunSimulation::beginCaution()
+{
+    const auto onTrack = [this](int car) {
+        return m_cars[car].at != Never && !m_run.track.inPitLane(m_cars[car].line);
+    };
+    const auto head = std::find_if(m_run.order.begin(), m_run.order.end(), onTrack);
+    m_head = head == m_run.order.end() ? -1 : *head;
+    const int victim =
+        m_run.order[m_random.between(int(m_run.order.size()) / 3, int(m_run.order.size()) - 1)];
+    const auto lost =
+        std::count_if(m_cars.begin(), m_cars.end(), [](const Mover &mover) { return mover.out; });
+    if (victim != m_head && onTrack(victim) && lost < int(m_cars.size()) / 8
+        && m_random.chance(600)) {
+        m_cars[victim].at = Never;
+        m_cars[victim].out = true;
+    }
+}
+
+void RunSimulation::holdCars()
+{
+    for (Mover &mover : m_cars) {
+        if (mover.line == m_run.track.pitOut())
+            mover.at = Never;
+    }
+}
+
+/// Out of the pit lane again in the order of the race.
+void RunSimulation::releaseCars()
+{
+    m_head = -1;
+    qint64 at = m_clock + 5000;
+    for (const int car : m_run.order) {
+        if (m_cars[car].out || m_cars[car].line != m_run.track.pitOut())
+            continue;
+        if (m_head < 0)
+            m_head = car;
+        m_cars[car].at = freeMoment(car, m_cars[car].line, at + m_random.below(RestartGap / 4));
+        at += RestartGap;
+    }
+}
+
+bool RunSimulation::headReachesLine() const
+{
+    return m_head >= 0 && m_cars[m_head].line == 0 && m_cars[m_head].at - m_clock <= NearTheLine;
+}
+
+bool RunSimulation::everybodyStands() const
+{
+    return std::all_of(m_cars.begin(), m_cars.end(),
+                       [](const Mover &mover) { return mover.at == Never; });
+}
+
+} // namespace feed

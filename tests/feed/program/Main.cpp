@@ -1,0 +1,169 @@
+#include "FeedServer.h"
+#include "TruthText.h"
+
+#include <QCommandLineParser>
+#include <QCoreApplication>
+#include <QFile>
+#include <QTextStream>
+
+using namespace Qt::Literals::StringLiterals;
+
+namespace {
+
+void defineOptions(QCommandLineParser &parser)
+{
+    parser.setApplicationDescription(
+        u"A simulated timing server: sends a race weekend in the RMonitor format.\n"
+        "The same options give the same event.\n\n"
+        "  velorin-feed --port 50005\n"
+        "  velorin-feed --log day.log --truth day.txt --session race --hours 24 --cars 60 --lines 25"_s);
+    parser.addHelpOption();
+    parser.addOptions({
+        {u"port"_s, u"Serve TCP clients on this port. The event begins with the first one."_s,
+         u"N"_s},
+        {u"speed"_s, u"How much faster than life, or max."_s, u"X"_s, u"1"_s},
+        {u"log"_s, u"Write the whole event into a log file."_s, u"FILE"_s},
+        {u"truth"_s, u"At the end write what really happened, as text."_s, u"FILE"_s},
+        {u"session"_s, u"practice, qualifying, race, or event for all three."_s, u"KIND"_s,
+         u"event"_s},
+        {u"track"_s, u"road or oval."_s, u"KIND"_s, u"road"_s},
+        {u"lines"_s, u"Time lines of the track, 9 to 40, on the oval to 20."_s, u"N"_s, u"20"_s},
+        {u"cars"_s, u"1 to 70."_s, u"N"_s, u"30"_s},
+        {u"classes"_s, u"1 to 4."_s, u"N"_s, u"3"_s},
+        {u"minutes"_s,
+         u"Length of the race or the only session. Practice and qualifying before a race are shorter."_s,
+         u"N"_s, u"30"_s},
+        {u"hours"_s, u"The length in hours."_s, u"N"_s},
+        {u"laps"_s, u"The race goes over this distance instead."_s, u"N"_s, u"0"_s},
+        {u"cautions"_s, u"Yellow flags in the race. Without this as the length suggests."_s, u"N"_s,
+         u"-1"_s},
+        {u"red-flags"_s, u"So many of them turn red; in practice the number of red flags."_s,
+         u"N"_s, u"-1"_s},
+        {u"start"_s, u"Date and time at the track, or now."_s, u"TIME"_s, u"2025-06-14 10:00:00"_s},
+        {u"seed"_s, u"Another number gives another event."_s, u"N"_s, u"1"_s},
+    });
+}
+
+/// Reads the values of the options; the first bad one is kept as a message.
+class Values
+{
+public:
+    explicit Values(const QCommandLineParser &parser) : m_parser(parser) {}
+
+    int number(const QString &name, int low, int high)
+    {
+        bool ok = false;
+        const int value = m_parser.value(name).toInt(&ok);
+        check(ok && value >= low && value <= high, name, u"%1 to %2"_s.arg(low).arg(high));
+        return value;
+    }
+    QString choice(const QString &name, const QStringList &choices)
+    {
+        check(choices.contains(m_parser.value(name)), name, choices.join(u", "));
+        return m_parser.value(name);
+    }
+    void check(bool good, const QString &name, const QString &expected)
+    {
+        if (!good && error.isEmpty())
+            error = u"--%1 takes %2"_s.arg(name, expected);
+    }
+
+    QString error;
+
+private:
+    const QCommandLineParser &m_parser;
+};
+
+feed::EventOptions eventOptions(const QCommandLineParser &parser, Values &values)
+{
+    feed::EventOptions options;
+    const QString session =
+        values.choice(u"session"_s, {u"event"_s, u"practice"_s, u"qualifying"_s, u"race"_s});
+    if (session != u"event")
+        options.runs = {feed::RunKind(session.front().toUpper().toLatin1())};
+    options.seed = parser.value(u"seed"_s).toULongLong();
+    options.oval = values.choice(u"track"_s, {u"road"_s, u"oval"_s}) == u"oval";
+    options.lines = values.number(u"lines"_s, feed::fewestLines(), feed::mostLines(options.oval));
+    options.cars = values.number(u"cars"_s, 1, 70);
+    options.classes = values.number(u"classes"_s, 1, 4);
+    options.minutes = parser.isSet(u"hours"_s) ? 60 * values.number(u"hours"_s, 1, 48)
+                                               : values.number(u"minutes"_s, 1, 48 * 60);
+    options.laps = values.number(u"laps"_s, 0, 5000);
+    options.cautions = values.number(u"cautions"_s, -1, 100);
+    options.redFlags = values.number(u"red-flags"_s, -1, 100);
+    const QString start = parser.value(u"start"_s);
+    options.start = start == u"now" ? QDateTime::currentDateTime()
+                                    : QDateTime::fromString(start, u"yyyy-MM-dd HH:mm:ss");
+    values.check(options.start.isValid(), u"start"_s, u"now or yyyy-mm-dd hh:mm:ss"_s);
+    return options;
+}
+
+/// Told on failure.
+bool writeTruth(const feed::Simulation &simulation, const QString &fileName)
+{
+    if (fileName.isEmpty())
+        return true;
+    QFile file(fileName);
+    bool ok = file.open(QIODevice::WriteOnly);
+    for (const auto &run : simulation.runs())
+        ok = ok && file.write(feed::truthText(*run)) >= 0;
+    ok = ok && file.flush();
+    if (!ok)
+        qWarning("%s: %s", qPrintable(fileName), qPrintable(file.errorString()));
+    return ok;
+}
+
+bool writeLog(feed::FeedSource &source, const QString &fileName)
+{
+    QFile file(fileName);
+    bool ok = file.open(QIODevice::WriteOnly);
+    QByteArray block;
+    while (ok && !source.isOver()) {
+        block += source.next();
+        if (block.size() > 1000000 || source.isOver()) {
+            ok = file.write(block) == block.size();
+            block.clear();
+        }
+    }
+    ok = ok && file.flush();
+    if (!ok)
+        qWarning("%s: %s", qPrintable(fileName), qPrintable(file.errorString()));
+    return ok;
+}
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    QCoreApplication application(argc, argv);
+    QCommandLineParser parser;
+    defineOptions(parser);
+    parser.process(application);
+    Values values(parser);
+    const feed::EventOptions options = eventOptions(parser, values);
+    const bool toLog = parser.isSet(u"log"_s);
+    const int port = toLog ? 0 : values.number(u"port"_s, 0, 65535);
+    const double speed = parser.value(u"speed"_s) == u"max" ? feed::FeedServer::Fastest
+                                                            : parser.value(u"speed"_s).toDouble();
+    values.check(speed > 0 || parser.value(u"speed"_s) == u"max", u"speed"_s, u"a number or max"_s);
+    if (!values.error.isEmpty()) {
+        qWarning("%s", qPrintable(values.error));
+        return 2;
+    }
+
+    feed::FeedSource source(options);
+    const QString truth = parser.value(u"truth"_s);
+    if (toLog)
+        return writeLog(source, parser.value(u"log"_s)) && writeTruth(source.simulation(), truth)
+            ? 0
+            : 1;
+
+    feed::FeedServer server(source, speed);
+    server.whenOver = [&] { writeTruth(source.simulation(), truth); };
+    if (!server.listen(quint16(port))) {
+        qWarning("Port %d: %s", port, qPrintable(server.error()));
+        return 1;
+    }
+    QTextStream(stdout) << "Listening on port " << server.port() << Qt::endl;
+    return application.exec();
+}
