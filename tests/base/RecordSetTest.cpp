@@ -1,0 +1,155 @@
+#include "RecordSet.h"
+#include "Printing.h"
+#include "RecordFilter.h"
+#include "TextLiterals.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// Laps of three cars, as a time card holds them.
+class RecordSetTest : public testing::Test
+{
+protected:
+    RecordSetTest()
+    {
+        laps.addColumn(u"Car"_qs, ColumnType::Text);
+        laps.addColumn(u"Driver"_qs, ColumnType::Text);
+        laps.addColumn(u"Lap"_qs, ColumnType::Int32);
+        laps.addColumn(u"LapTime"_qs, ColumnType::Float);
+        laps.addColumn(u"Gap SPD"_qs, ColumnType::Float);
+        laps.insert({{"Car", u"12"}, {"Driver", u"O'Neil"}, {"Lap", 1}, {"LapTime", 91.5}});
+        laps.insert({{"Car", u"7"}, {"Driver", u"ann"}, {"Lap", 1}, {"LapTime", 90.25}});
+        laps.insert({{"Car", u"SC1"}, {"Driver", u""}, {"Lap", 2}});
+        laps.insert({{"Car", u"7"}, {"Driver", u"Ann"}, {"Lap", 2}, {"LapTime", -1.5}});
+        laps.insert({{"Car", u"12"}, {"Lap", 2}, {"LapTime", 91.5}, {"Gap SPD", 3}});
+    }
+
+    RecordSet laps;
+};
+
+} // namespace
+
+TEST_F(RecordSetTest, sortsByOneOrTwoFields)
+{
+    const struct
+    {
+        QString field1, field2;
+        QList<int> rows;
+    } cases[] = {
+        {u"LapTime"_qs, {}, {2, 3, 1, 0, 4}},
+        {u"laptime DESC"_qs, {}, {0, 4, 1, 3, 2}},
+        {u"Driver"_qs, {}, {4, 2, 1, 3, 0}},
+        {u"Driver"_qs, u"Lap DESC"_qs, {4, 2, 3, 1, 0}},
+        {u"Lap DESC"_qs, u"LapTime DESC"_qs, {4, 3, 2, 0, 1}},
+    };
+    for (const auto &[field1, field2, rows] : cases) {
+        laps.setOrder(SetTableSortIndex(field1, field2, laps));
+        EXPECT_EQ(laps.rows(), rows) << field1.toStdString() << ", " << field2.toStdString();
+    }
+    EXPECT_THROW(SetTableSortIndex(u"Lap"_qs, u"Speed"_qs, laps), std::out_of_range);
+    EXPECT_THROW(laps.setOrder(u"Speed"_qs), std::out_of_range);
+    EXPECT_EQ(laps.rows(), cases[4].rows);
+}
+
+TEST_F(RecordSetTest, showsTheRowsOfATypedFilter)
+{
+    const QList<int> all{0, 1, 2, 3, 4};
+    const struct
+    {
+        const char *text;
+        QList<int> rows;
+    } cases[] = {
+        {"Car='7'", {1, 3}},
+        {"car = 7 and LAPTIME > 0", {1}},
+        {"Car <> 12", {1, 2, 3}},
+        {"Driver=\"Ann\" OR Driver='O''Neil'", {0, 3}},
+        {"([LapTime]<>NULL) AND ([LapTime]>0)", {0, 1, 4}},
+        {"LapTime=NULL", {2}},
+        {"NOT (LapTime>=91.5 OR Car='7')", {}},
+        {"NOT LapTime<=91", {0, 4}},
+        {"Lap=1 OR Lap=2 AND Car='SC1'", {0, 1, 2}},
+        {"(Lap=1 OR Lap=2) AND Car='SC1'", {2}},
+        {"[Gap SPD] >= -2", {4}},
+        {"", all},
+        {"Speed>5", all},
+        {"Lap>", all},
+        {"Lap=2 Car='7'", all},
+        {"(Lap=2", all},
+        {"Lap=2)", all},
+        {"Driver='Ann", all},
+        {"[", all},
+        {"Lap=1; DROP TABLE Laps", all},
+    };
+    for (const auto &[text, rows] : cases) {
+        laps.setFilter(parseFilter(text, laps));
+        EXPECT_EQ(laps.rows(), rows) << text;
+    }
+    EXPECT_FALSE(parseFilter(QString(100'000, u'(') + "Lap=2", laps));
+}
+
+TEST_F(RecordSetTest, locatesRowsByTheirValues)
+{
+    laps.setFilter([](int) { return false; });
+    EXPECT_EQ(laps.locate({{"Car", u"7"}}), 1);
+    EXPECT_EQ(laps.locate({{"Car", u"12"}, {"Lap", 2}}), 4);
+    EXPECT_EQ(laps.locate({{"Car", u"7"}, {"Driver", u"Ann"}, {"Lap", 1}}), -1);
+    EXPECT_EQ(laps.locate({{"Driver", nullptr}}), 4);
+    EXPECT_EQ(laps.locate({{"Driver", u""}}), 2);
+
+    laps.set(4, "Lap", 3);
+    EXPECT_EQ(laps.locate({{"Car", u"12"}, {"Lap", 2}}), -1);
+    EXPECT_EQ(laps.put({{"Car", u"12"}, {"Lap", 3}}, {{"LapTime", 92}}), 4);
+    EXPECT_EQ(laps.put({{"Car", u"12"}, {"Lap", 2}}, {{"LapTime", 93}}), 5);
+    EXPECT_EQ(laps.locate({{"Car", u"12"}, {"Lap", 2}}), 5);
+}
+
+TEST_F(RecordSetTest, takesEditsUnderAnOrderAndAFilter)
+{
+    laps.setOrder(u"LapTime"_qs);
+    laps.setFilter([this](int row) { return laps.real(row, "LapTime") > 0; });
+    QList<int> seen;
+    for (int row : laps.rows()) {
+        seen.append(row);
+        laps.set(row, "LapTime", 100 - seen.size());
+        EXPECT_EQ(laps.rows().size(), 3);
+    }
+    EXPECT_EQ(seen, (QList<int>{1, 0, 4}));
+    EXPECT_EQ(laps.rows(), (QList<int>{4, 0, 1}));
+
+    laps.set(2, "LapTime", 1);
+    laps.set(0, "LapTime", nullptr);
+    const int added = laps.insert({{"LapTime", 98}});
+    EXPECT_EQ(laps.rows(), (QList<int>{2, 4, added, 1}));
+
+    laps.clear();
+    EXPECT_TRUE(laps.rows().isEmpty());
+    EXPECT_EQ(laps.locate({{"Car", u"7"}}), -1);
+    laps.insert({{"LapTime", 5}});
+    laps.insert({{"LapTime", 4}});
+    EXPECT_EQ(laps.rows(), (QList<int>{1, 0}));
+}
+
+TEST(RecordSet, keepsTypedValuesInColumnsMadeAtRunTime)
+{
+    RecordSet table;
+    table.addColumn(u"IDX"_qs, ColumnType::AutoIncrement);
+    table.insert();
+    const int section = table.addColumn(u"± FLT"_qs, ColumnType::Int64);
+    EXPECT_EQ(table.addColumn(u"± flt"_qs, ColumnType::Text), section);
+    EXPECT_TRUE(table.isNull(0, section));
+
+    table.addColumn(u"TOD"_qs, ColumnType::DateTime);
+    table.addColumn(u"Tow"_qs, ColumnType::Boolean);
+    table.addColumn(u"P"_qs, ColumnType::Text);
+    const qint64 large = 9'007'199'254'740'993;
+    table.insert({{section, large}, {"TOD", 1.25}, {"Tow", true}, {"P", 3}});
+    EXPECT_EQ(table.integer(1, "± FLT"), large);
+    EXPECT_EQ(table.text(1, "TOD"), u"06:00:00"_qs);
+    EXPECT_EQ(table.text(1, "Tow"), u"True"_qs);
+    EXPECT_EQ(table.text(1, "P"), u"3"_qs);
+    EXPECT_EQ(table.integer(1, "IDX"), 2);
+    EXPECT_FALSE(table.hasColumn("Speed"));
+    EXPECT_THROW(table.set(1, "Speed", 5), std::out_of_range);
+    EXPECT_THROW(table.text(2, "P"), std::out_of_range);
+}
