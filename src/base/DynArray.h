@@ -44,6 +44,14 @@ public:
     bool has(qint64 index) const { return index >= 0 && index < size(); }
     bool sharesWith(const DynArray &other) const { return m_block == other.m_block; }
 
+    /// A number left with the elements, to know them again: it is lost when the length changes.
+    int stamp() const { return m_block ? m_block->stamp : 0; }
+    void setStamp(int stamp)
+    {
+        if (m_block)
+            m_block->stamp = stamp;
+    }
+
     T &operator[](qint64 index) { return begin()[checked(index)]; }
     const T &operator[](qint64 index) const { return begin()[checked(index)]; }
     T &first() { return (*this)[0]; }
@@ -120,6 +128,7 @@ private:
         std::atomic<int> sharers{1};
         int size = 0;
         int capacity = 0;
+        int stamp = 0;
     };
     static T *elements(Block *block) { return reinterpret_cast<T *>(block + 1); }
 
@@ -154,6 +163,7 @@ private:
         if (alone && m_block->capacity >= needed) {
             std::destroy(elements(m_block) + kept, elements(m_block) + m_block->size);
             m_block->size = kept;
+            m_block->stamp = 0;
             return;
         }
         Block *block = allocate(std::max(needed, wanted));

@@ -30,6 +30,6 @@ void ResetSessionInfo();
 /// Keeps a car's colours and graph style for the next session.
 void SaveCarColors(const TCompetitorInfo &Competitor);
 
-/// To be called when a car's Number changes or cars are removed or moved, so that look-ups find
-/// them again. Cars that are added through FindOrAddCompetitor are known.
+/// To be called when a car's Number changes or cars change places. Cars that come or go, and
+/// another list in the place of this one, are noticed.
 void CompetitorNumbersChanged();

@@ -1,0 +1,7 @@
+#pragma once
+
+#include "CompetitorRecords.h"
+
+/// What the data folder knows of a car: colours and graph style, picture, fuel figures, best time
+/// of an earlier session and championship points.
+void loadCarSettings(TCompetitorInfo &car);

@@ -1,0 +1,35 @@
+#include "Model.h"
+#include "Registry.h"
+#include "TextLiterals.h"
+
+void ClearCompetitors()
+{
+    CompetitorList.clear();
+    ClassList.clear();
+    LiveOrder.resize(1);
+    BestTimeOrder.resize(1);
+}
+
+void ResetSessionInfo()
+{
+    TSessionInfo &session = SessionRecord;
+    session.SessionCode.clear();
+    session.LapsToGoText = u"0"_qs;
+    session.TimeOfDayText = session.RaceTimeText = u"0:00:00"_qs;
+    if (session.Series.isEmpty())
+        session.Series = u"Series"_qs;
+    session.TrackStatus = session.PreviousTrackStatus = u"U"_qs;
+    session.SessionStatus = u"Waiting to Begin"_qs;
+    session.RaceInfoState = 1;
+    session.LastCrossingLine = -1;
+    if (session.TimeUnitFactor == 0)
+        session.TimeUnitFactor = 1;
+    session.RunSequence = session.LeaderLaps = session.RaceLaps = session.LapsToGo = 0;
+    session.NumYellows = session.Spare2 = session.LeadChanges = 0;
+    session.StartDate = session.StartTimeOfDay = 0;
+    session.StartDateTime = session.CurrentDateTime = 0;
+    session.ElapsedSeconds = session.TimeToGoSeconds = session.TimeLimitSeconds = 0;
+    session.GreenTime = session.YellowTime = session.RedTime = session.FlagStartSeconds = 0;
+    MostLapsLed = 0;
+    ClassList.clear();
+}
