@@ -10,6 +10,7 @@
 #include <QSaveFile>
 
 #include <algorithm>
+#include <functional>
 #include <iterator>
 
 namespace {
@@ -72,8 +73,8 @@ void SettingsFile::read()
     m_changed = false;
 
     QFile file(m_path);
-    m_readable = file.open(QIODevice::ReadOnly) || !file.exists();
-    const QByteArray bytes = file.isOpen() ? file.readAll() : QByteArray();
+    const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    m_readable = file.error() == QFile::NoError || !file.exists();
     m_encoding = QStringConverter::encodingForData(bytes);
     QString text = m_encoding ? QStringDecoder(*m_encoding)(bytes) : fromAnsi(bytes);
     text.replace(u"\r\n"_qs, u"\n"_qs).replace(u'\r', u'\n');
@@ -97,6 +98,13 @@ void SettingsFile::read()
                 known = &section->lines.emplace_back(Line{key, trimmed.mid(equals + 1).trimmed()});
         }
     }
+}
+
+std::list<SettingsFile::Line>::iterator SettingsFile::Section::behindLastKey()
+{
+    return std::find_if(lines.rbegin(), lines.rend(),
+                        [](const Line &line) { return !line.key.isEmpty(); })
+        .base();
 }
 
 SettingsFile::Section *SettingsFile::find(const QString &section) const
@@ -189,19 +197,13 @@ void SettingsFile::setText(const QString &section, const QString &key, const QSt
         return endChange();
     }
 
-    const auto isBlank = [](const Line &line) {
-        return line.key.isEmpty() && line.value.isEmpty();
-    };
     std::list<Line> &above = m_sections.back().lines;
-    if (!find(section) && !above.empty() && !isBlank(above.back()))
+    if (!find(section) && !above.empty() && !above.back().isBlank())
         above.emplace_back();
 
-    // Behind the last key: the comment lines at the end often belong to the next section.
     Section &home = findOrAdd(section);
-    const auto last = std::find_if(home.lines.rbegin(), home.lines.rend(),
-                                   [](const Line &line) { return !line.key.isEmpty(); });
     const QString name = keyName(key);
-    home.byKey[name.toCaseFolded()] = &*home.lines.insert(last.base(), {name, stored});
+    home.byKey[name.toCaseFolded()] = &*home.lines.insert(home.behindLastKey(), {name, stored});
     endChange();
 }
 
@@ -235,10 +237,17 @@ void SettingsFile::deleteKey(const QString &section, const QString &key)
 void SettingsFile::eraseSection(const QString &section)
 {
     beginChange();
-    const Section *erased = m_byName.take(sectionName(section).toCaseFolded());
-    if (!erased)
+    const Section *known = m_byName.take(sectionName(section).toCaseFolded());
+    if (!known)
         return;
-    m_sections.remove_if([erased](const Section &other) { return &other == erased; });
+    const auto erased = std::find_if(m_sections.begin(), m_sections.end(),
+                                     [known](const Section &other) { return &other == known; });
+    // The comment at its end belongs to the next section.
+    const auto comment =
+        std::find_if_not(erased->behindLastKey(), erased->lines.end(), std::mem_fn(&Line::isBlank));
+    std::list<Line> &above = std::prev(erased)->lines;
+    above.splice(above.end(), erased->lines, comment, erased->lines.end());
+    m_sections.erase(erased);
     endChange();
 }
 

@@ -49,12 +49,17 @@ private:
     {
         QString key; ///< empty for a line that is kept as it stands
         QString value;
+
+        bool isBlank() const { return key.isEmpty() && value.isEmpty(); }
     };
     struct Section
     {
         QString name;
         std::list<Line> lines;
         QHash<QString, Line *> byKey;
+
+        /// What follows the last key often is a comment on the next section.
+        std::list<Line>::iterator behindLastKey();
     };
 
     void read();

@@ -45,7 +45,8 @@ TEST_F(SettingsFileTest, leavesEverythingElseAsItStands)
               "Logo=a b\r\n");
     settings.eraseSection("COLORS");
     EXPECT_TRUE(settings.update());
-    EXPECT_EQ(SettingsFile(path).sections(), QStringList({"TrackMap", "F7"}));
+    EXPECT_EQ(written(),
+              "; my settings\r\n\r\n; of the map\r\n[TrackMap]\r\n\r\n[F7]\r\nLogo=a b\r\n");
 }
 
 TEST_F(SettingsFileTest, findsWhatWasWrittenUnderAnyName)
