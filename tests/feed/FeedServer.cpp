@@ -31,30 +31,41 @@ void FeedServer::addClients()
             std::erase(m_clients, client);
             client->deleteLater();
         });
-        m_clients.push_back(client);
         if (m_timer.isActive()) {
+            flush(); // the state of the run contains these records
             client->write(m_source.state());
         } else {
-            m_startClock = m_source.clock();
-            m_sinceStart.start();
+            startClock();
             m_timer.start();
         }
+        m_clients.push_back(client);
     }
 }
 
 void FeedServer::send()
 {
     while (isDue()) {
+        flush();
         const bool wasOver = m_source.isOver();
-        const QByteArray records = m_source.next();
-        for (QTcpSocket *client : m_clients)
-            client->write(records);
+        m_records = m_source.next();
         if (m_source.isOver() && !wasOver) {
-            m_startClock = m_source.clock();
-            m_sinceStart.start();
+            startClock();
             whenOver();
         }
     }
+}
+
+void FeedServer::flush()
+{
+    for (QTcpSocket *client : m_clients)
+        client->write(m_records);
+    m_records.clear();
+}
+
+void FeedServer::startClock()
+{
+    m_startClock = m_source.clock();
+    m_sinceStart.start();
 }
 
 /// Nobody listening stops only the fastest feed; the others go on like a race does.

@@ -28,12 +28,15 @@ public:
 private:
     void addClients();
     void send();
+    void flush();
+    void startClock();
     bool isDue() const;
 
     FeedSource &m_source;
     const double m_speed;
     QTcpServer m_server;
     std::vector<QTcpSocket *> m_clients; // children of the server
+    QByteArray m_records; // to be sent when the source's clock is reached
     QTimer m_timer;
     QElapsedTimer m_sinceStart;
     qint64 m_startClock = 0;

@@ -15,7 +15,7 @@ QByteArray FeedSource::next()
 {
     const std::optional<Moment> moment = m_simulation.next();
     m_over = !moment;
-    m_clock = moment ? moment->clock : m_clock / 1000 * 1000 + 1000;
+    m_clock = moment ? moment->clock : m_clock + 1000;
     return m_encoder->encode(moment.value_or(Moment{Moment::Second, m_clock}), m_simulation.run());
 }
 

@@ -19,6 +19,7 @@ constexpr int StandingsEvery = 60; // seconds
 constexpr int EntriesEvery = 300;
 constexpr int EntriesAgain = 10; // after a run was opened
 
+/// There is no white flag: receivers would book what follows it on the lap before.
 QString flagText(Flag flag)
 {
     switch (flag) {
@@ -117,16 +118,19 @@ void entries(QByteArray &out, const RunRecord &run)
 /// The clocks of a run that is not over. Flags are trimmed by the receiver; none means unflagged.
 void heartbeat(QByteArray &out, const RunRecord &run, qint64 clock, Flag flag)
 {
-    const bool won = run.flag() == Flag::Checkered && run.cars[run.order.front()].finished;
     const int elapsed = run.elapsed(clock);
-    Record(out, "$F")
-        .number(run.distance > 0 ? run.lapsToGo()
-                    : won        ? 0
-                                 : NoLapLimit)
-        .clock(std::max(0, run.duration - elapsed))
-        .clock(clock % Day)
-        .clock(elapsed)
-        .text(flagText(flag));
+    const bool won = run.kind == RunKind::Race && flag == Flag::Checkered
+        && run.cars[run.order.front()].finished;
+    const int lapsToGo = run.distance > 0 ? run.lapsToGo() : won ? 0 : NoLapLimit;
+    Record record(out, "$F");
+    record.number(lapsToGo)
+        .clock(std::max(0, run.duration - elapsed / 1000 * 1000))
+        .clock(clock % Day);
+    if (elapsed % 1000 == 0)
+        record.clock(elapsed);
+    else
+        record.time(elapsed);
+    record.text(flagText(flag));
 }
 
 /// All clocks but the time of day at zero: receivers keep the state of the run that is over.
@@ -226,7 +230,7 @@ void bestInfo(QByteArray &out, const RunRecord &run, const Car &car)
             .time(lapTime(car, car.bestLap, 0));
         return;
     }
-    const bool inPits = car.stints.empty() || car.stints.back().end >= 0;
+    const bool inPits = car.stints.empty() || (car.stints.back().end >= 0 && !car.finished);
     Record(out, "$Q")
         .number(car.bestPosition)
         .text(car.entry.number)
@@ -247,18 +251,21 @@ void standings(QByteArray &out, const RunRecord &run)
         if (run.kind == RunKind::Race || run.cars[car].laps > 0)
             raceInfo(out, run.cars[car]);
     }
-    for (const int car : run.bestOrder)
-        bestInfo(out, run, run.cars[car]);
+    for (const int car : run.bestOrder) {
+        if (run.kind != RunKind::Race || run.cars[car].bestLap > 0)
+            bestInfo(out, run, run.cars[car]);
+    }
 }
 
-/// Sent again and again, for receivers that lost what they knew. Without the track's name, which
-/// would take the place of the venue letter.
+/// Sent again soon after the opening and then from time to time, for receivers that cleared what
+/// they knew. Without the track's name, which would take the place of the venue letter.
 void repeat(QByteArray &out, const RunRecord &run, qint64 clock)
 {
     const qint64 seconds = (clock - run.opened) / 1000;
     if (seconds == EntriesAgain || seconds % EntriesEvery == 0) {
         runDescription(out, run);
-        initRecord(out, run);
+        if (seconds == EntriesAgain)
+            initRecord(out, run);
         trackLength(out, run);
         trackDefinition(out, run);
         entries(out, run);
@@ -267,20 +274,20 @@ void repeat(QByteArray &out, const RunRecord &run, qint64 clock)
         standings(out, run);
 }
 
-/// The run comes first since it clears what the receiver has; the heartbeat before the standings
-/// since it tells whether they are a grid.
+/// The run comes first since it clears what the receiver has; the heartbeat before the cars since
+/// it tells whether they stand on the grid.
 void opening(QByteArray &out, const RunRecord &run, qint64 clock)
 {
     runDescription(out, run);
     initRecord(out, run);
+    if (run.flag() == Flag::Cold)
+        idleHeartbeat(out, clock);
+    else // by a whole second, which gives the start of the race clock
+        heartbeat(out, run, clock / 1000 * 1000, run.flag());
     Record(out, "$E").text(u"TRACKNAME").text(run.track.name);
     trackLength(out, run);
     trackDefinition(out, run);
     entries(out, run);
-    if (run.flag() == Flag::Cold)
-        idleHeartbeat(out, clock);
-    else
-        heartbeat(out, run, clock, run.flag());
     standings(out, run);
 }
 
@@ -335,7 +342,9 @@ void RMonitorEncoder::crossing(QByteArray &out, const RunRecord &run, const Mome
         return;
     const Lap &lap = car.lapList[car.laps];
     if (singleRuns(run)) {
-        // Counts the lap by itself, so there is none for the first passing.
+        // This one counts the lap by itself, so there is none for the first passing, and it is
+        // stamped with the session clock, which therefore goes ahead.
+        heartbeat(out, run, moment.clock, run.flag());
         Record(out, "$JQ")
             .text(car.entry.number)
             .time(lap.time)

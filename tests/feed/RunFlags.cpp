@@ -6,6 +6,7 @@ namespace {
 
 constexpr int NearTheLine = 3000;
 constexpr int YellowBeforeRed = 25000;
+constexpr int ShortestRed = 150000;
 constexpr int RestartGap = 2500;
 
 } // namespace
@@ -13,12 +14,20 @@ constexpr int RestartGap = 2500;
 /// Spread over the run, with time left to get the field round again.
 void RunSimulation::planIncidents()
 {
-    const int count = m_run.kind == RunKind::Race ? m_plan.cautions : m_plan.redFlags;
+    if (m_run.kind == RunKind::Qualifying)
+        return;
+    const bool race = m_run.kind == RunKind::Race;
+    const int minutes = m_length / 60000;
+    const int cautions = m_plan.cautions >= 0 ? m_plan.cautions : 1 + minutes / 90;
+    const int redFlags = m_plan.redFlags >= 0 ? m_plan.redFlags
+        : minutes >= 60                       ? 1 + minutes / 600
+                                              : 0;
+    const int count = race ? cautions : redFlags;
     for (int i = count; i-- > 0;) {
         const int part = m_length * 8 / 10 / count;
         const int at = m_length / 10 + i * part + m_random.between(part / 10, part / 2);
         // The first caution of a race stays yellow when there is another one.
-        const bool red = m_run.kind != RunKind::Race || (i + count - 1) % count < m_plan.redFlags;
+        const bool red = !race || (i + count - 1) % count < redFlags;
         m_incidents.push_back({at, red});
     }
 }
@@ -30,13 +39,14 @@ bool RunSimulation::controlRace()
     const int elapsed = m_run.elapsed(m_clock);
     const int since = int(m_clock - m_flagSince);
     const bool timeIsUp = m_run.duration > 0 && elapsed >= m_run.duration;
+    const bool over = race ? everybodyStands() : timeIsUp; // a race with a winner ends with him
     const bool incident = !m_incidents.empty() && elapsed >= m_incidents.back().at;
     switch (m_run.flag()) {
     case Flag::None:
-        return (race ? m_clock > m_firstMove + 20000 && headReachesLine() : m_clock >= m_firstMove)
+        return (race ? m_clock > m_gridEmpty && headReachesLine() : m_clock >= m_firstMove)
             && raise(Flag::Green);
     case Flag::Green:
-        if (!race && timeIsUp)
+        if (over)
             return raise(Flag::Checkered);
         if (!incident)
             return false;
@@ -44,6 +54,8 @@ bool RunSimulation::controlRace()
         m_incidents.pop_back();
         return raise(race ? Flag::Yellow : Flag::Red);
     case Flag::Yellow:
+        if (over)
+            return raise(Flag::Checkered);
         if (m_redDue && since >= YellowBeforeRed) {
             m_redDue = false;
             return raise(Flag::Red);
@@ -52,10 +64,9 @@ bool RunSimulation::controlRace()
     case Flag::Red:
         if (timeIsUp)
             return raise(Flag::Checkered);
-        return since > 2 * m_pace && everybodyStands() && raise(race ? Flag::Yellow : Flag::Green);
+        return since > ShortestRed && everybodyStands() && raise(race ? Flag::Yellow : Flag::Green);
     case Flag::Checkered:
-        return (since > 10000 && everybodyStands()) || since > 5 * m_pace ? raise(Flag::Cold)
-                                                                          : false;
+        return ((since > 10000 && everybodyStands()) || since > 5 * m_pace) && raise(Flag::Cold);
     case Flag::Cold:
         return false;
     }
@@ -89,7 +100,7 @@ void RunSimulation::beginCaution()
         m_run.order[m_random.between(int(m_run.order.size()) / 3, int(m_run.order.size()) - 1)];
     const auto lost =
         std::count_if(m_cars.begin(), m_cars.end(), [](const Mover &mover) { return mover.out; });
-    if (victim != m_head && onTrack(victim) && lost < int(m_cars.size()) / 8
+    if (victim != m_head && onTrack(victim) && lost < int(m_cars.size()) / 10
         && m_random.chance(600)) {
         m_cars[victim].at = Never;
         m_cars[victim].out = true;

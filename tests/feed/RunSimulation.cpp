@@ -6,8 +6,7 @@ namespace {
 
 constexpr int WaitBeforeStart = 30000;
 constexpr int GridGap = 1500;
-constexpr int PitTurn =
-    1300; // between a line at the pit lane's mouth and its neighbour on the track
+constexpr int PitTurn = 1300; // from the track to the pit lane's first line, and back
 
 /// The lane at 60 km/h.
 int laneTime(int inches)
@@ -47,8 +46,9 @@ void RunSimulation::lineUp()
     for (int place = 0; place < int(m_run.order.size()); ++place) {
         Mover &mover = m_cars[m_run.order[place]];
         mover.at = m_firstMove + place * GridGap + m_random.below(GridGap / 2);
+        m_gridEmpty = mover.at;
         mover.lapsToStop = runLength();
-        if (m_random.chance(120))
+        if (m_random.chance(100))
             mover.retireAt = m_random.between(m_length / 10, m_length * 9 / 10);
     }
 }
@@ -139,7 +139,7 @@ void RunSimulation::moveOn(int car)
         stopInPits(car);
     } else if (line == track.pitOut()) {
         mover.line = track.rejoin;
-        mover.at = freeMoment(car, mover.line, m_clock + PitTurn + m_random.below(300));
+        mover.at = m_clock + PitTurn + m_random.below(300);
     } else if (line == track.lastLine() && comesIn(car)) {
         mover.line = track.pitIn();
         mover.at = m_clock + PitTurn + m_random.below(300);

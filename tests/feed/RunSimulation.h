@@ -25,8 +25,8 @@ struct RunPlan
 {
     /// Lap time on a clear track in milliseconds, by car and driver.
     std::vector<std::vector<int>> paces;
-    int cautions = 0;
-    int redFlags = 0;
+    int cautions = -1; // of a race; -1: as the length suggests
+    int redFlags = -1; // cautions that turn red; red flags of a practice
 };
 
 /// Moves the cars round the track and waves the flags.
@@ -92,6 +92,7 @@ private:
     qint64 m_second; // of the next heartbeat
     qint64 m_flagSince;
     qint64 m_firstMove;
+    qint64 m_gridEmpty = 0; // when the last car begins the formation lap
     int m_pace; // of the fastest class
     int m_length; // of the run in milliseconds, estimated when it goes over laps
     int m_head = -1; // the car behind the safety car

@@ -15,15 +15,19 @@ constexpr int PauseBetweenRuns = 60;
 /// The best lap times of a class's cars lie within some three per cent.
 int paceOf(const Entry &entry, bool oval, Random &random)
 {
-    const int fastest = oval ? 27000 : 96000;
+    const int fastest = oval ? 27000 : 90000;
     const int behind = oval ? 25 : 42; // each class in thousandths
     const int pace = fastest + fastest * behind / 1000 * entry.carClass;
     return pace + pace / 80 + random.around(pace / 80);
 }
 
-int orSuggested(int wanted, int suggested)
+/// Practice and qualifying on the day of a race are short.
+int minutesOf(RunKind kind, const EventOptions &options)
 {
-    return wanted < 0 ? suggested : wanted;
+    if (kind == RunKind::Race || options.runs.size() == 1)
+        return options.minutes;
+    return kind == RunKind::Practice ? std::clamp(options.minutes / 3, 1, 60)
+                                     : std::clamp(options.minutes / 4, 1, 20);
 }
 
 } // namespace
@@ -31,7 +35,7 @@ int orSuggested(int wanted, int suggested)
 Simulation::Simulation(const EventOptions &options)
     : m_options(options),
       m_random(options.seed),
-      m_clock(options.start.time().msecsSinceStartOfDay())
+      m_clock(options.start.time().msecsSinceStartOfDay() / 1000 * 1000)
 {
     const int drivers = options.oval ? 1 : std::clamp(options.minutes / 120 + 2, 2, 4);
     m_entries = makeEntries(options.cars, options.classes, drivers, m_random);
@@ -66,7 +70,6 @@ std::optional<Moment> Simulation::next()
 void Simulation::openRun(RunKind kind)
 {
     const bool race = kind == RunKind::Race;
-    const int share = m_options.runs.size() == 1 || race ? 1 : kind == RunKind::Practice ? 3 : 4;
     auto run = std::make_unique<RunRecord>();
     run->number = int(m_runs.size()) + 1;
     run->kind = kind;
@@ -76,18 +79,12 @@ void Simulation::openRun(RunKind kind)
     run->date = m_options.start.date();
     run->opened = m_clock;
     run->distance = race ? m_options.laps : 0;
-    run->duration = run->distance > 0 ? 0 : std::max(1, m_options.minutes / share) * 60000;
+    run->duration = run->distance > 0 ? 0 : minutesOf(kind, m_options) * 60000;
     for (const Entry &entry : m_entries)
         run->cars.push_back({.entry = entry, .driver = m_random.below(int(entry.drivers.size()))});
     run->order = startingOrder(kind);
     m_runs.push_back(std::move(run));
-
-    const int minutes = m_runs.back()->duration / 60000;
-    const RunPlan plan{
-        m_paces, orSuggested(m_options.cautions, 1 + minutes / 90),
-        kind == RunKind::Qualifying
-            ? 0
-            : orSuggested(m_options.redFlags, minutes >= 60 ? 1 + minutes / 600 : 0)};
+    const RunPlan plan{m_paces, m_options.cautions, m_options.redFlags};
     m_running = std::make_unique<RunSimulation>(*m_runs.back(), plan, m_clock, m_random.next());
 }
 

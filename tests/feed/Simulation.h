@@ -19,7 +19,7 @@ struct EventOptions
     int minutes = 30; // of the race, or of the only run; practice and qualifying are shorter
     int laps = 0; // of the race, which then ends by distance
     int cautions = -1; // of the race; -1: as the length suggests
-    int redFlags = -1;
+    int redFlags = -1; // cautions that turn red; red flags of a practice
     QDateTime start{QDate(2025, 6, 14), QTime(10, 0)};
 };
 

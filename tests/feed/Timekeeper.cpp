@@ -120,10 +120,11 @@ bool Timekeeper::updateBest(Car &car)
 void Timekeeper::passPitLane(Car &car, int line, int elapsed)
 {
     if (line == m_run.track.pitIn()) {
-        car.pitStops.push_back({int(car.lapList.size()) - 1, elapsed, -1, m_run.flag()});
+        if (m_run.flag() != Flag::Checkered) // that is the way home
+            car.pitStops.push_back({int(car.lapList.size()) - 1, elapsed, -1, m_run.flag()});
         closeStint(car, elapsed);
     } else if (line == m_run.track.pitOut()) {
-        if (!car.pitStops.empty())
+        if (!car.pitStops.empty() && car.pitStops.back().out < 0)
             car.pitStops.back().out = elapsed;
         car.stints.push_back({car.driver, int(car.lapList.size()) - 1, elapsed});
     }

@@ -18,13 +18,6 @@ struct Case
     EventOptions options;
 };
 
-EventOptions withRedFlags(EventOptions options)
-{
-    options.cautions = 2;
-    options.redFlags = 1;
-    return options;
-}
-
 void PrintTo(const Case &event, std::ostream *out)
 {
     *out << event.name;
@@ -49,7 +42,13 @@ INSTANTIATE_TEST_SUITE_P(
         Case{"road", {.cars = 60, .classes = 4, .minutes = 45}},
         Case{"oval", {.seed = 2, .oval = true, .lines = 12, .cars = 33, .classes = 1, .laps = 60}},
         Case{"stopped",
-             withRedFlags({.seed = 3, .runs = {RunKind::Race}, .cars = 70, .minutes = 60})}),
+             {.seed = 3,
+              .runs = {RunKind::Race},
+              .cars = 70,
+              .minutes = 60,
+              .cautions = 2,
+              .redFlags = 1,
+              .start = QDateTime(QDate(2025, 6, 14), QTime(23, 10, 5, 250))}}),
     [](const auto &event) { return event.param.name; });
 
 /// Sections add up to the lap, laps to the elapsed time.
@@ -118,6 +117,7 @@ TEST_P(EventTest, racesHaveWhatRacesHave)
     for (const FlagPeriod &period : race.flags)
         flags += QLatin1Char(char(period.flag));
     EXPECT_EQ(flags, GetParam().options.redFlags > 0 ? u"GYGYRYGKC"_s : u"GYGKC"_s);
+    EXPECT_EQ(race.start % 1000, 0); // receivers know the clock in whole seconds
 
     int finished = 0;
     int lapped = 0;

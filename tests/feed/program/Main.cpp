@@ -18,7 +18,7 @@ void defineOptions(QCommandLineParser &parser)
         "  velorin-feed --port 50005\n"
         "  velorin-feed --log day.log --truth day.txt --session race --hours 24 --cars 60 --lines 25"_s);
     parser.addHelpOption();
-    parser.addOptions({
+    QList<QCommandLineOption> options{
         {u"port"_s, u"Serve TCP clients on this port. The event begins with the first one."_s,
          u"N"_s},
         {u"speed"_s, u"How much faster than life, or max."_s, u"X"_s, u"1"_s},
@@ -35,13 +35,19 @@ void defineOptions(QCommandLineParser &parser)
          u"N"_s, u"30"_s},
         {u"hours"_s, u"The length in hours."_s, u"N"_s},
         {u"laps"_s, u"The race goes over this distance instead."_s, u"N"_s, u"0"_s},
-        {u"cautions"_s, u"Yellow flags in the race. Without this as the length suggests."_s, u"N"_s,
+        {u"cautions"_s, u"Yellow flags in the race, -1: as the length suggests."_s, u"N"_s,
          u"-1"_s},
-        {u"red-flags"_s, u"So many of them turn red; in practice the number of red flags."_s,
-         u"N"_s, u"-1"_s},
+        {u"red-flags"_s, u"How many of them turn red; in practice the red flags."_s, u"N"_s,
+         u"-1"_s},
         {u"start"_s, u"Date and time at the track, or now."_s, u"TIME"_s, u"2025-06-14 10:00:00"_s},
         {u"seed"_s, u"Another number gives another event."_s, u"N"_s, u"1"_s},
-    });
+    };
+    for (QCommandLineOption &option : options) {
+        if (!option.defaultValues().isEmpty())
+            option.setDescription(option.description() + u" Default: "_s
+                                  + option.defaultValues().front());
+    }
+    parser.addOptions(options);
 }
 
 /// Reads the values of the options; the first bad one is kept as a message.
@@ -81,7 +87,9 @@ feed::EventOptions eventOptions(const QCommandLineParser &parser, Values &values
         values.choice(u"session"_s, {u"event"_s, u"practice"_s, u"qualifying"_s, u"race"_s});
     if (session != u"event")
         options.runs = {feed::RunKind(session.front().toUpper().toLatin1())};
-    options.seed = parser.value(u"seed"_s).toULongLong();
+    bool isNumber = false;
+    options.seed = parser.value(u"seed"_s).toULongLong(&isNumber);
+    values.check(isNumber, u"seed"_s, u"a number"_s);
     options.oval = values.choice(u"track"_s, {u"road"_s, u"oval"_s}) == u"oval";
     options.lines = values.number(u"lines"_s, feed::fewestLines(), feed::mostLines(options.oval));
     options.cars = values.number(u"cars"_s, 1, 70);
@@ -98,15 +106,12 @@ feed::EventOptions eventOptions(const QCommandLineParser &parser, Values &values
     return options;
 }
 
-/// Told on failure.
-bool writeTruth(const feed::Simulation &simulation, const QString &fileName)
+bool writeFile(const QString &fileName, const std::function<QByteArray()> &nextBlock)
 {
-    if (fileName.isEmpty())
-        return true;
     QFile file(fileName);
     bool ok = file.open(QIODevice::WriteOnly);
-    for (const auto &run : simulation.runs())
-        ok = ok && file.write(feed::truthText(*run)) >= 0;
+    for (QByteArray block; ok && !(block = nextBlock()).isEmpty();)
+        ok = file.write(block) == block.size();
     ok = ok && file.flush();
     if (!ok)
         qWarning("%s: %s", qPrintable(fileName), qPrintable(file.errorString()));
@@ -115,20 +120,21 @@ bool writeTruth(const feed::Simulation &simulation, const QString &fileName)
 
 bool writeLog(feed::FeedSource &source, const QString &fileName)
 {
-    QFile file(fileName);
-    bool ok = file.open(QIODevice::WriteOnly);
-    QByteArray block;
-    while (ok && !source.isOver()) {
-        block += source.next();
-        if (block.size() > 1000000 || source.isOver()) {
-            ok = file.write(block) == block.size();
-            block.clear();
-        }
-    }
-    ok = ok && file.flush();
-    if (!ok)
-        qWarning("%s: %s", qPrintable(fileName), qPrintable(file.errorString()));
-    return ok;
+    return writeFile(fileName, [&source] {
+        QByteArray block;
+        while (!source.isOver() && block.size() < 1000000)
+            block += source.next();
+        return block;
+    });
+}
+
+bool writeTruth(const feed::FeedSource &source, const QString &fileName)
+{
+    size_t run = 0;
+    return fileName.isEmpty() || writeFile(fileName, [&] {
+               const auto &runs = source.simulation().runs();
+               return run < runs.size() ? feed::truthText(*runs[run++]) : QByteArray();
+           });
 }
 
 } // namespace
@@ -153,13 +159,13 @@ int main(int argc, char **argv)
 
     feed::FeedSource source(options);
     const QString truth = parser.value(u"truth"_s);
-    if (toLog)
-        return writeLog(source, parser.value(u"log"_s)) && writeTruth(source.simulation(), truth)
-            ? 0
-            : 1;
+    if (toLog) {
+        const bool written = writeLog(source, parser.value(u"log"_s)) && writeTruth(source, truth);
+        return written ? 0 : 1;
+    }
 
     feed::FeedServer server(source, speed);
-    server.whenOver = [&] { writeTruth(source.simulation(), truth); };
+    server.whenOver = [&] { writeTruth(source, truth); };
     if (!server.listen(quint16(port))) {
         qWarning("Port %d: %s", port, qPrintable(server.error()));
         return 1;
