@@ -73,7 +73,8 @@ void SettingsFile::read()
     m_changed = false;
 
     QFile file(m_path);
-    const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    const bool isOpen = !m_path.isEmpty() && file.open(QIODevice::ReadOnly);
+    const QByteArray bytes = isOpen ? file.readAll() : QByteArray();
     m_readable = file.error() == QFile::NoError || !file.exists();
     m_encoding = QStringConverter::encodingForData(bytes);
     QString text = m_encoding ? QStringDecoder(*m_encoding)(bytes) : fromAnsi(bytes);

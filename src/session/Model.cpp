@@ -29,6 +29,7 @@ DynArray<DynArray<TLapInfo>> LapChart;
 TLapTimesArray LeaderLapList;
 DynArray<TLapDetails> LapLineCrossings;
 DynArray<TLineCrossings> TimeLineCrossings;
+TLapIndexes LapIndexes;
 
 TLapTimes SessionOptimalLap;
 TLapTimes DefaultLap;
@@ -101,6 +102,7 @@ void ResetModel()
     LeaderLapList.clear();
     LapLineCrossings.clear();
     TimeLineCrossings.clear();
+    LapIndexes = {};
     SessionOptimalLap = {};
     DefaultLap = {};
     CautionLap = {};

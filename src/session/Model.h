@@ -32,6 +32,14 @@ extern TLapTimesArray LeaderLapList; ///< per lap the lap of the car that led it
 extern DynArray<TLapDetails> LapLineCrossings;
 extern DynArray<TLineCrossings> TimeLineCrossings; ///< per time line its crossings in time order
 
+/// The sections and time lines by whose indexes the laps hold their times; empty = the present ones.
+struct TLapIndexes
+{
+    DynArray<TSectionData> Sections;
+    DynArray<TTimeLine> TimeLines;
+};
+extern TLapIndexes LapIndexes;
+
 // Reference laps: a time per section
 extern TLapTimes SessionOptimalLap; ///< the session's best sections, the car number in Section
 extern TLapTimes DefaultLap; ///< green reference times of the track

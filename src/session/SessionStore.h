@@ -26,16 +26,13 @@ enum class DatabaseFileKind {
 
 /// Opens (and creates) both databases with all tables; a name without a folder lies in
 /// DatabaseFolder. Emptying leaves the weather alone. False when there is no session database to
-/// write to; the user has been told.
+/// write to; the user has been told. TrackRecord.SectionsStored is cleared: these rows are others.
 bool OpenSessionDatabase(const QString &DatabaseFile, bool EmptyTables,
                          DatabaseFileKind kind = DatabaseFileKind::Own);
 void CloseSessionDatabase();
 
 /// Ends the transaction that the rows since the last call went into.
 void CommitSession();
-
-/// The SectionInfo rows hold the current sections.
-extern bool SectionsStored;
 
 /// The name of an index of the table that sorts by these fields, "TopSpeed" or "TopSpeed DESC".
 QString SetTableSortIndex(const QString &Field1, const QString &Field2, Table &table);

@@ -29,6 +29,7 @@ bool ReadSessionSnapshot(QIODevice &Stream)
     TrackRecord = std::move(track);
     SessionRecord = std::move(session);
     CompetitorList = std::move(competitors);
+    LapIndexes = {};
     FlagPeriods = std::move(flagPeriods);
     return true;
 }

@@ -10,14 +10,18 @@
 /// every car's section times under the new section indexes. With positions, the distances of time
 /// lines are taken from the sections anew.
 void RebuildSections(bool RebuildPositions);
-/// Adds the custom sections of the track definition file.
+/// Adds the user's own sections from the track definition file, if there is one, and rebuilds.
+/// After new sections from the feed it comes before RebuildSections: sections that are missing
+/// there lose their times.
 void LoadCustomSections();
 void SaveTrackToDatabase();
 /// Reads the track of the session code in SessionRecord.
 void LoadTrackFromDatabase();
 /// Keeps the reference lap for the next session at this track.
 void SaveDefaultLap();
+/// Beside the track outline file; empty when there is none.
 QString TrackDefinitionFile();
+bool IsOvalVenue(const QString &Venue);
 
 /// The sections that start and end at a time line, by section index.
 struct LineSections
@@ -26,7 +30,8 @@ struct LineSections
     std::vector<int> ends;
 };
 const LineSections &SectionsAtLine(PooledText TimeLine);
-/// To be called when names or lines of sections changed without RebuildSections.
+/// To be called when sections or time lines were changed or moved without RebuildSections. What
+/// laps and cars hold follows.
 void TrackLinesChanged();
 
 /// "S" sections count in the lap.

@@ -1,0 +1,267 @@
+#include "Crossings.h"
+#include "Derived.h"
+#include "Guarded.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Numbers.h"
+#include "ReferenceLaps.h"
+#include "Registry.h"
+#include "SettingsFile.h"
+#include "Track.h"
+#include "TrackDistances.h"
+#include "TrackIndexes.h"
+
+namespace {
+
+bool isPitName(const QString &line)
+{
+    return line.contains(u'P');
+}
+
+void sortSections()
+{
+    DynArray<TSectionData> &sections = TrackRecord.Sections;
+    for (TSectionData &section : sections)
+        section.StartDistance = distanceOf(section.StartLine);
+    std::stable_sort(
+        sections.begin(), sections.end(), [](const TSectionData &a, const TSectionData &b) {
+            return std::tie(a.StartDistance, a.Length) < std::tie(b.StartDistance, b.Length);
+        });
+}
+
+/// A line in the pit lane stands behind the one beside it on the track.
+void sortTimeLines()
+{
+    DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
+    std::stable_sort(lines.begin(), lines.end(), [](const TTimeLine &a, const TTimeLine &b) {
+        return std::pair(a.Distance, isPitName(a.Name)) < std::pair(b.Distance, isPitName(b.Name));
+    });
+}
+
+/// The track line next to a line in the pit lane.
+const TTimeLine &nearestTrackLine(int pitLine)
+{
+    const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
+    int before = pitLine - 1;
+    while (before > 0 && isPitName(lines[before].Name))
+        --before;
+    int after = pitLine + 1;
+    while (lines.has(after) && isPitName(lines[after].Name))
+        ++after;
+    const double distance = lines[pitLine].Distance;
+    const bool isAfterNearer =
+        lines.has(after) && lines[after].Distance - distance <= distance - lines[before].Distance;
+    return lines[isAfterNearer ? after : before];
+}
+
+void linkPitLines()
+{
+    DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
+    for (int index = 0; index < lines.size(); ++index) {
+        TTimeLine &line = lines[index];
+        line.TrackLine = line.Name;
+        if (index > 0
+            && (isPitName(line.Name) || line.Name == PitInLine || line.Name == PitOutLine)) {
+            line.IsPitLine = true;
+            line.TrackLine = nearestTrackLine(index).Name;
+        }
+        if (line.Name == BlendLine && !BlendTrackLine.isEmpty())
+            line.TrackLine = BlendTrackLine;
+        if (line.Name == TrackRecord.PitControlLine)
+            line.TrackLine = TrackRecord.ControlLine;
+    }
+}
+
+void measureCustomSections()
+{
+    for (TSectionData &section : TrackRecord.Sections) {
+        const double start = distanceOf(section.StartLine);
+        const double end = distanceOf(section.EndLine);
+        if (!section.SectionType.contains(u'C') || start < 0 || end < 0)
+            continue;
+        section.StartDistance = start;
+        section.EndDistance = end > 0 ? end : lapMetres();
+        section.Length = milesBetween(section.StartDistance, section.EndDistance);
+    }
+}
+
+/// "S" counts in the lap, "L" is one that others divide further; none for other names.
+QString splitType(const QString &name)
+{
+    static const auto is = [](const QString &name, QStringView other) {
+        return name.compare(other, Qt::CaseInsensitive) == 0;
+    };
+    if (!name.startsWith(u'S') || name == u"S/T" || is(name, u"SPD") || is(name, u"SPS")
+        || is(name, u"STOPTIME"))
+        return {};
+    const auto exists = [](const QString &wanted) {
+        const DynArray<TSectionData> &sections = TrackRecord.Sections;
+        return std::any_of(sections.begin(), sections.end(),
+                           [&](const TSectionData &section) { return section.Name == wanted; });
+    };
+    const bool isDivided = name.size() == 2 && exists(name + u'A') && exists(name + u'B');
+    return isDivided || name == u"SB" ? u"L"_qs : u"S"_qs;
+}
+
+/// A section that the user added stays marked "C", whatever else it is.
+void setSectionTypes()
+{
+    int lapSections = 0;
+    int splitSections = 0;
+    for (TSectionData &section : TrackRecord.Sections) {
+        if (isPlaceholder(section))
+            continue;
+        const bool isCustom = section.SectionType.contains(u'C');
+        const QString type = isCustom ? QString() : splitType(section.Name);
+        if (!type.isEmpty())
+            section.SectionType = type;
+        lapSections += type == u"L";
+        splitSections += type == u"S";
+        // A length of 0 is one that nobody knows.
+        if (section.Length > 0 && section.Length * MetresPerMile < MaxTrapLength) {
+            section.SectionType = isCustom ? u"CT"_qs : u"T"_qs;
+            TrackRecord.TrapSections.append(section);
+        }
+    }
+    const int count = TrackRecord.Sections.size();
+    TrackRecord.SectionCount = count;
+    TrackRecord.LapSectionCount = lapSections > 0 ? lapSections : count;
+    TrackRecord.SplitSectionCount = splitSections > 0 ? splitSections : count;
+    TrackRecord.TrapCount = TrackRecord.TrapSections.size();
+}
+
+void readLabels()
+{
+    const SettingsFile file(TrackDefinitionFile());
+    for (TSectionData &section : TrackRecord.Sections) {
+        if (section.Alias.isEmpty() || section.Alias == section.Name)
+            section.Alias = file.text(u"Alias"_qs, section.Name, section.Name);
+        section.LabelX = file.integer(section.Name, u"X"_qs);
+        section.LabelY = file.integer(section.Name, u"Y"_qs);
+    }
+    for (TTimeLine &line : TrackRecord.TimeLines) {
+        line.TempLocationX = file.integer(line.Name, u"TempLocation_X"_qs, line.TempLocationX);
+        line.TempLocationY = file.integer(line.Name, u"TempLocation_Y"_qs, line.TempLocationY);
+    }
+}
+
+/// Decided by the lines beside the ends of the pit lane, which are named like them with a "T".
+bool pitCrossesControlLine()
+{
+    const auto besideOnTrack = [](QString line) {
+        const qsizetype letter = line.indexOf(u'P');
+        return distanceOf(letter < 0 ? line : line.replace(letter, 1, u'T'));
+    };
+    const double exit = besideOnTrack(PitOutLine);
+    return exit < 0 || exit <= besideOnTrack(PitInLine);
+}
+
+void findLinesAndSections()
+{
+    TTrackData &track = TrackRecord;
+    track.ControlLineIndex = std::max(0, FindOrAddTimeLine(track.ControlLine, false));
+    track.PitControlLineIndex = std::max(0, FindOrAddTimeLine(track.PitControlLine, false));
+    track.OutLapSectionIndex = GetSectionIndex(track.OutLapSection);
+    track.InLapSectionIndex = GetSectionIndex(track.InLapSection);
+    PitSectionIndex = GetSectionIndex(PitSectionName);
+    PitInLineIndex = FindOrAddTimeLine(PitInLine, false);
+    PitOutLineIndex = FindOrAddTimeLine(PitOutLine, false);
+    if (PitSectionIndex >= 0 && PitInLineIndex >= 0 && PitOutLineIndex >= 0)
+        track.PitCrossesControlLine = pitCrossesControlLine();
+}
+
+/// Lets the cars and the bests follow the track. A mid-race call that changes nothing costs
+/// nothing.
+void updateCars(TrackIndexes &indexes)
+{
+    const TrackIndexes::Change change = indexes.follow();
+    TrackRecord.Sections.setStamp(0);
+    if (!change.sections && !change.timeLines)
+        return;
+    if (change.sections) {
+        SessionOptimalLap.SectionTimes.clear();
+        for (TClassLeader &entry : ClassList)
+            entry.BestSectionsLap = {};
+    }
+    for (TCompetitorInfo &car : CompetitorList) {
+        guarded("Section times of a car", [&] {
+            UpdateCurrentTimeLine(car);
+            if (!change.sections)
+                return;
+            for (TSectionTimes &best : car.OptimalLap.SectionTimes)
+                best.SectionTime = 0;
+            UpdateLapSectionTimes(car, -1);
+        });
+    }
+    MarkChanged(Derived::TrackAndPitOrders);
+    MarkChanged(Derived::TrackProgress);
+    MarkChanged(Derived::LapComparisons);
+}
+
+} // namespace
+
+void RebuildSections(bool RebuildPositions)
+{
+    if (SessionRecord.TimeUnitFactor == 0)
+        SessionRecord.TimeUnitFactor = 1;
+    TrackRecord.TrapSections.clear();
+    if (TrackRecord.Sections.isEmpty())
+        return;
+
+    TrackIndexes indexes;
+    const int pitSection = GetSectionIndex(PitSectionName);
+    if (pitSection >= 0) {
+        PitInLine = TrackRecord.Sections[pitSection].StartLine;
+        PitOutLine = TrackRecord.Sections[pitSection].EndLine;
+    }
+    placeTrack(RebuildPositions);
+    sortSections();
+    sortTimeLines();
+    linkPitLines();
+    measureCustomSections();
+    readLabels();
+    setSectionTypes();
+    findLinesAndSections();
+    TrackRecord.IsOval |= IsOvalVenue(TrackRecord.Venue);
+    TrackRecord.MinimumLapTime =
+        roundToInt32(TrackRecord.TrackLength / 250 * 3600000 * SessionRecord.TimeUnitFactor);
+    rebuildReferenceLaps();
+    updateCars(indexes);
+    TrackRecord.SectionsStored = false;
+}
+
+bool IsOvalVenue(const QString &Venue)
+{
+    return Venue == u"O" || Venue == u"I" || Venue == u"Oval" || Venue == u"Indy";
+}
+
+void TrackLinesChanged()
+{
+    TrackIndexes indexes;
+    updateCars(indexes);
+}
+
+bool CountsInLap(int SectionIndex)
+{
+    const DynArray<TSectionData> &sections = TrackRecord.Sections;
+    return sections.has(SectionIndex) && sections[SectionIndex].SectionType.contains(u'S');
+}
+
+const LineSections &SectionsAtLine(PooledText TimeLine)
+{
+    static QHash<PooledText, LineSections> byLine;
+    static int stamp = 0;
+    static const LineSections none;
+    DynArray<TSectionData> &sections = TrackRecord.Sections;
+    if (stamp == 0 || sections.stamp() != stamp) {
+        byLine.clear();
+        for (int index = 0; index < sections.size(); ++index) {
+            byLine[PooledText(sections[index].StartLine)].starts.push_back(index);
+            byLine[PooledText(sections[index].EndLine)].ends.push_back(index);
+        }
+        byLine.remove(PooledText());
+        sections.setStamp(++stamp);
+    }
+    const auto found = byLine.constFind(TimeLine);
+    return found == byLine.cend() ? none : *found;
+}

@@ -1,0 +1,164 @@
+#include "Guarded.h"
+#include "Limits.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Numbers.h"
+#include "Registry.h"
+#include "SessionStore.h"
+#include "SettingsFile.h"
+#include "Track.h"
+
+namespace {
+
+constexpr double InchesPerMile = 63360;
+
+void saveAliases()
+{
+    const QString path = TrackDefinitionFile();
+    if (path.isEmpty())
+        return;
+    SettingsFile file(path);
+    for (const TSectionData &section : std::as_const(TrackRecord.Sections))
+        file.setText(u"Alias"_qs, section.Name, section.Alias);
+    if (!file.update())
+        reportFailure("Save section aliases", u"Could not write "_qs + path);
+}
+
+/// Columns that are empty, or missing in an older file, leave the field as it is.
+class Row
+{
+public:
+    explicit Row(const Query &query) : m_query(query) {}
+
+    void read(const char *column, QString &field) const
+    {
+        if (has(column))
+            field = m_query.text(column);
+    }
+    void read(const char *column, qint32 &field) const
+    {
+        if (has(column))
+            field = qint32(m_query.integer(column));
+    }
+    void read(const char *column, double &field) const
+    {
+        if (has(column))
+            field = m_query.real(column);
+    }
+
+private:
+    bool has(const char *column) const
+    {
+        return m_query.column(column) >= 0 && !m_query.isNull(column);
+    }
+
+    const Query &m_query;
+};
+
+void loadSessionInfo()
+{
+    Query query = SessionInfoTable.select(u"WHERE SessionCode = ? ORDER BY IDX"_qs,
+                                          {SessionRecord.SessionCode});
+    if (!query.next())
+        return;
+    const Row row(query);
+    row.read("PitLaps", SessionRecord.PitLaps);
+    row.read("StartTime", SessionRecord.StartTimeOfDay);
+    row.read("StartDate", SessionRecord.StartDate);
+    row.read("StartDateTime", SessionRecord.StartDateTime);
+    row.read("SessionCode", TrackRecord.SessionCode);
+    const auto readBoth = [&row](const char *column, auto &inSession, auto &inTrack) {
+        row.read(column, inSession);
+        row.read(column, inTrack);
+    };
+    readBoth("TrackName", SessionRecord.TrackName, TrackRecord.TrackName);
+    readBoth("Venue", SessionRecord.Venue, TrackRecord.Venue);
+    readBoth("TrackLength", SessionRecord.TrackLength, TrackRecord.TrackLength);
+    for (double *length : {&SessionRecord.TrackLength, &TrackRecord.TrackLength})
+        if (*length > 100) // stored in thousandths
+            *length /= 1000;
+    TrackRecord.IsOval = IsOvalVenue(TrackRecord.Venue);
+}
+
+/// The letters of sections that RebuildSections doesn't type by their names.
+QString storedSectionType(const TSectionData &section)
+{
+    const QString &name = section.Name;
+    const bool isIntermediate = name.startsWith(u'I') && name != u"IL";
+    const bool isPit =
+        name.contains(u'P') || section.StartLine.contains(u'P') || section.EndLine.contains(u'P');
+    return (name == u"S/T"       ? u"S"_qs
+                : isIntermediate ? u"I"_qs
+                                 : u"L"_qs)
+        + (isPit ? u"P"_qs : QString());
+}
+
+/// False when there are no rows.
+bool loadSections(const QString &condition, std::initializer_list<SqlValue> values)
+{
+    Query query = SectionInfoTable.select(condition + u" ORDER BY IDX"_qs, values);
+    if (!query.next())
+        return false;
+    DynArray<TSectionData> &sections = TrackRecord.Sections;
+    sections.clear();
+    TrackRecord.TimeLines.clear();
+    TrackRecord.TrackInfoText.clear();
+    TrackRecord.TrackSourceText.clear();
+    do {
+        const Row row(query);
+        TSectionData section;
+        row.read("Name", section.Name);
+        row.read("Length", section.Length);
+        row.read("Start", section.StartLine);
+        row.read("End", section.EndLine);
+        section.Length /= InchesPerMile;
+        section.StartDistance = section.EndDistance = -1;
+        section.SectionType = storedSectionType(section);
+        section.FromFeed = true; // most are, and cars are only looked for in these
+        const int known = GetSectionIndex(section.Name);
+        if (known >= 0)
+            sections[known] = section;
+        else if (!section.Name.isEmpty() && sections.size() < Limits::Sections)
+            sections.append(section);
+    } while (query.next());
+    return true;
+}
+
+} // namespace
+
+void SaveTrackToDatabase()
+{
+    saveAliases();
+    if (!DatabaseEnabled || !SessionInfoTable.isOpen() || !SectionInfoTable.isOpen())
+        return;
+    const QString &code = SessionRecord.SessionCode;
+    const qint64 row = SessionInfoTable.put({{"SessionCode", code}},
+                                            {{"TrackName", TrackRecord.TrackName},
+                                             {"TrackLength", TrackRecord.TrackLength},
+                                             {"Sections", TrackRecord.SectionCount}});
+    if (SessionInfoTable.hasColumn("Venue"))
+        SessionInfoTable.update(row, {{"Venue", TrackRecord.Venue}});
+
+    SectionInfoTable.remove({{"SessionCode", code}});
+    TrackRecord.SectionsStored = true;
+    for (int index = 0; index < TrackRecord.Sections.size(); ++index) {
+        const TSectionData &section = TrackRecord.Sections[index];
+        SectionInfoTable.insert({{"SessionCode", code},
+                                 {"ID", index},
+                                 {"Name", section.Name},
+                                 {"Length", roundToInt32(section.Length * InchesPerMile)},
+                                 {"Start", section.StartLine},
+                                 {"End", section.EndLine}});
+        if (section.StartLine.isEmpty() || section.EndLine.isEmpty())
+            TrackRecord.SectionsStored = false;
+    }
+}
+
+void LoadTrackFromDatabase()
+{
+    loadSessionInfo();
+    if (loadSections(u"WHERE SessionCode = ?"_qs, {SessionRecord.SessionCode})
+        || loadSections(QString(), {}))
+        guarded("RebuildSections", [] { RebuildSections(true); });
+    TrackRecord.SectionsStored = true;
+}

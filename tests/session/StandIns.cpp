@@ -1,0 +1,12 @@
+#include "Crossings.h"
+#include "LapStatistics.h"
+#include "Stints.h"
+
+// Takes the place of routines that are still to come.
+
+#define STAND_IN __attribute__((weak))
+
+STAND_IN void UpdateLapSectionTimes(TCompetitorInfo &, int) {}
+STAND_IN void UpdateCurrentTimeLine(TCompetitorInfo &) {}
+STAND_IN void RecalculateBestLaps() {}
+STAND_IN void ProjectFuelWindows() {}
