@@ -28,7 +28,6 @@ private:
     void numberPlaces();
     bool updateBest(Car &car);
     void passPitLane(Car &car, int line, int elapsed);
-    void openStint(Car &car, int elapsed);
     void closeStint(Car &car, int elapsed);
 
     RunRecord &m_run;
