@@ -21,9 +21,8 @@ double distanceOf(const QString &TimeLine)
 
 double milesBetween(double start, double end)
 {
-    const double miles =
-        (end - start) / MetresPerMile + (end > start ? 0 : TrackRecord.TrackLength);
-    return miles < 0 || miles > TrackRecord.TrackLength ? 0 : miles;
+    const double metres = end - start + (end > start ? 0 : lapMetres());
+    return metres < 0 || metres > lapMetres() + 1 ? 0 : metres / MetresPerMile;
 }
 
 bool isPlaceholder(const TSectionData &section)
