@@ -113,13 +113,15 @@ void setSectionTypes()
             continue;
         const bool isCustom = section.SectionType.contains(u'C');
         const QString type = isCustom ? QString() : splitType(section.Name);
-        if (!type.isEmpty())
+        if (isCustom)
+            section.SectionType.remove(u'T');
+        else if (!type.isEmpty())
             section.SectionType = type;
         lapSections += type == u"L";
         splitSections += type == u"S";
         // A length of 0 is one that nobody knows.
         if (section.Length > 0 && section.Length * MetresPerMile < MaxTrapLength) {
-            section.SectionType = isCustom ? u"CT"_qs : u"T"_qs;
+            section.SectionType = (isCustom ? section.SectionType : QString()) + u'T';
             TrackRecord.TrapSections.append(section);
         }
     }

@@ -124,6 +124,21 @@ bool loadSections(const QString &condition, std::initializer_list<SqlValue> valu
     return true;
 }
 
+/// The rows don't say which line is the control line, but the whole lap begins there.
+void findControlLine()
+{
+    const DynArray<TSectionData> &sections = TrackRecord.Sections;
+    const bool isKnown =
+        std::any_of(sections.begin(), sections.end(), [](const TSectionData &section) {
+            return section.StartLine == TrackRecord.ControlLine;
+        });
+    const int lap = GetSectionIndex(u"LAP"_qs);
+    if (isKnown || lap < 0)
+        return;
+    TrackRecord.ControlLine = sections[lap].StartLine;
+    TrackRecord.PitControlLine = sections[lap].EndLine;
+}
+
 } // namespace
 
 void SaveTrackToDatabase()
@@ -158,7 +173,9 @@ void LoadTrackFromDatabase()
 {
     loadSessionInfo();
     if (loadSections(u"WHERE SessionCode = ?"_qs, {SessionRecord.SessionCode})
-        || loadSections(QString(), {}))
+        || loadSections(QString(), {})) {
+        findControlLine();
         guarded("RebuildSections", [] { RebuildSections(true); });
+    }
     TrackRecord.SectionsStored = true;
 }
