@@ -1,0 +1,288 @@
+#include "RunningOrders.h"
+
+#include "Cars.h"
+#include "ModelSettings.h"
+#include "Printing.h"
+
+#include <gtest/gtest.h>
+
+class RunningOrders : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        ResetModel();
+        SessionRecord.TimeUnitFactor = 1;
+        SessionRecord.Decimals = 3;
+        SessionRecord.RunType = u"R"_qs;
+        SessionRecord.TrackStatus = u"G"_qs;
+    }
+};
+
+TEST_F(RunningOrders, beforeTheStartTheOrderIsTheGrid)
+{
+    SessionRecord.TrackStatus = u"U"_qs;
+    SessionRecord.SessionStatus = u"Waiting to Begin"_qs;
+    addCar(u"7"_qs).StartPosition = 3;
+    addCar(u"8"_qs);
+    addCar(u"9"_qs).StartPosition = 1;
+    addCar(u"10"_qs).StartPosition = 9; // four cars are left of a larger field
+    SortRunningOrder();
+    EXPECT_EQ(numbers(LiveOrder), u"9 8 7 10"_qs);
+    EXPECT_EQ(CompetitorList[1].Position, 2);
+    EXPECT_EQ(CompetitorList[0].GapToLeader, QString());
+}
+
+TEST_F(RunningOrders, racePositionsAndGaps)
+{
+    struct Case
+    {
+        const char16_t *number;
+        int laps;
+        qint64 elapsed, lastLap;
+        int line; ///< the time line crossed last
+        const char16_t *toLeader, *toAhead;
+    };
+    // In running order; the leader crossed the line for lap 10 at 1000 s.
+    const Case cases[] = {
+        {u"1", 10, 1000'000, 100'000, 3, u"0.000", u"---"},
+        {u"2", 10, 1002'500, 100'500, 2, u"2.500", u"2.500"},
+        {u"3", 9, 904'000, 101'000, 8, u"4.000", u"2.000"}, // has not crossed since
+        {u"4", 9, 1003'000, 110'000, 2, u"1L", u"99.000"},
+        {u"5", 8, 990'000, 120'000, 5, u"1L", u"97.000"}, // further round than the leader
+        {u"6", 7, 1001'000, 140'000, 1, u"3L", u"1L"},
+    };
+    for (int index : {3, 0, 5, 2, 4, 1}) {
+        const Case &test = cases[index];
+        TCompetitorInfo &car = addCar(QString::fromUtf16(test.number));
+        car.Laps = test.laps;
+        car.ElapsedTime = test.elapsed;
+        car.LastLapTime = test.lastLap;
+        car.Location.LastTimeLineIndex = test.line;
+    }
+    TCompetitorInfo &idle = addCar(u"20"_qs);
+    idle.ElapsedTime = -1;
+    idle.Status = u"In Pit"_qs;
+    addCar(u"P9"_qs).Laps = 99; // a pace car
+    SortRunningOrder();
+    EXPECT_EQ(numbers(LiveOrder), u"1 2 3 4 5 6 20 P9"_qs);
+    for (const TScoreboard &place : LiveOrder) {
+        if (place.Index < 0 || CompetitorList[place.Index].Position > 6)
+            continue;
+        const TCompetitorInfo &car = CompetitorList[place.Index];
+        const Case &test = cases[car.Position - 1];
+        EXPECT_EQ(car.GapToLeader, test.toLeader) << "car " << car.Position;
+        EXPECT_EQ(car.GapToAhead, test.toAhead) << "car " << car.Position;
+        EXPECT_EQ(place.Lap, test.laps);
+    }
+    EXPECT_EQ(SessionRecord.LeaderNumber, u"1"_qs);
+}
+
+TEST_F(RunningOrders, theGridStaysUntilTheLeaderHasCompletedALap)
+{
+    addCar(u"1"_qs);
+    addCar(u"2"_qs).Laps = 1;
+    LiveOrder = {{}, {0, 0}, {1, 0}};
+    SortRunningOrder();
+    EXPECT_EQ(numbers(LiveOrder), u"1 2"_qs);
+    CompetitorList[0].Laps = 1;
+    CompetitorList[0].ElapsedTime = 95'000;
+    CompetitorList[1].ElapsedTime = 94'000;
+    SortRunningOrder();
+    EXPECT_EQ(numbers(LiveOrder), u"2 1"_qs);
+}
+
+TEST_F(RunningOrders, practiceRanksBestLaps)
+{
+    SessionRecord.RunType = u"P"_qs;
+    const auto add = [](const QString &number, qint64 best, qint64 second, int laps,
+                        qint64 elapsed) {
+        TCompetitorInfo &car = addCar(number);
+        car.BestLapTime = best;
+        car.SecondBestLapTime = second;
+        car.Laps = laps;
+        car.ElapsedTime = elapsed;
+    };
+    add(u"1"_qs, 0, 0, 1, 200'000);
+    add(u"2"_qs, 90'500, 91'000, 5, 600'000);
+    add(u"3"_qs, 0, 0, 2, 300'000);
+    add(u"4"_qs, 90'500, 90'900, 5, 600'000);
+    add(u"5"_qs, 90'000, 0, 2, 600'000);
+    SortRunningOrder();
+    EXPECT_EQ(numbers(LiveOrder), u"5 4 2 3 1"_qs);
+    EXPECT_EQ(CompetitorList[4].GapToLeader, QString());
+    EXPECT_EQ(CompetitorList[1].GapToLeader, u"0.500"_qs);
+    EXPECT_EQ(CompetitorList[1].GapToAhead, QString());
+    EXPECT_EQ(CompetitorList[0].GapToLeader, QString()); // no best lap
+
+    ShowMinutes = true;
+    CompetitorList[1].BestLapTime = 155'000;
+    SortRunningOrder();
+    EXPECT_EQ(CompetitorList[1].GapToLeader, u"1:05.000"_qs);
+}
+
+TEST_F(RunningOrders, lastLapsOfCarsThatStillRunComeFirst)
+{
+    SessionRecord.ElapsedSeconds = 1000;
+    const auto add = [](const QString &number, qint64 lastLap, qint64 elapsed, int position) {
+        TCompetitorInfo &car = addCar(number);
+        car.LastLapTime = lastLap;
+        car.ElapsedTime = elapsed;
+        car.Position = position;
+    };
+    add(u"1"_qs, 80'000, 300'000, 4); // stopped long ago
+    add(u"2"_qs, 92'000, 950'000, 2);
+    add(u"3"_qs, 0, 0, 3);
+    add(u"4"_qs, 91'000, 940'000, 1);
+    SortByLastLap();
+    EXPECT_EQ(numbers(LastLapOrder), u"4 2 3 1"_qs);
+    EXPECT_EQ(CompetitorList[3].LastLapRank, 1);
+}
+
+TEST_F(RunningOrders, bestTimesPutCarsWithoutOneBehind)
+{
+    const auto add = [](const QString &number, qint32 best, int laps, qint64 elapsed) {
+        TCompetitorInfo &car = addCar(number);
+        car.OverallBestTime = car.BestValidLapTime = best;
+        car.Laps = laps;
+        car.ElapsedTime = elapsed;
+    };
+    add(u"1"_qs, 0, 2, 200'000);
+    add(u"2"_qs, 90'000, 2, 200'000);
+    add(u"3"_qs, 0, 3, 290'000);
+    add(u"4"_qs, 0, 0, -1); // has not run
+    add(u"5"_qs, 89'000, 9, 900'000);
+    SortByBestTime();
+    SortByBestValidLap();
+    EXPECT_EQ(numbers(BestTimeOrder), u"5 2 3 1"_qs);
+    EXPECT_EQ(numbers(BestValidLapOrder), u"5 2 3 1"_qs);
+    EXPECT_EQ(BestTimeOrder[1].Lap, 9);
+    EXPECT_EQ(CompetitorList[1].OverallRank, 2);
+    EXPECT_EQ(SessionRecord.BestValidLapCompetitor, 4);
+    EXPECT_EQ(SessionRecord.BestValidLapTime, 89'000);
+}
+
+TEST_F(RunningOrders, progressRanksLapLineAndTime)
+{
+    ClassList.resize(3);
+    ClassList[0].Name = u"GTD"_qs;
+    ClassList[2].Name = u"GTP"_qs;
+    const auto add = [](const QString &number, const QString &group, int lap, int line,
+                        qint64 lineTime) {
+        TCompetitorInfo &car = addCar(number, group);
+        car.CurrentLap = lap;
+        car.Location.LastTimeLineIndex = line;
+        car.LastLineTime = lineTime;
+    };
+    add(u"1"_qs, u"GTD"_qs, 4, 2, 400'000);
+    add(u"2"_qs, u"GTP"_qs, 5, 1, 450'000);
+    add(u"3"_qs, u"GTP"_qs, 5, 1, 449'000);
+    add(u"4"_qs, u"GTD"_qs, 4, 3, 460'000);
+    SortByTrackProgress();
+    EXPECT_EQ(numbers(TrackProgressOrder), u"3 2 4 1"_qs);
+    EXPECT_EQ(CompetitorList[0].TrackProgressPosition, 4);
+    EXPECT_EQ(CompetitorList[0].TrackProgressClassPosition, 2);
+    EXPECT_EQ(TrackProgressClassList[2].LeaderIndex, 2);
+    EXPECT_EQ(TrackProgressClassList[1].LeaderIndex, -1);
+    EXPECT_EQ(TrackProgressClassList[0].Name, u"GTD"_qs);
+
+    CompetitorList[0].CurrentLap = 9;
+    SessionRecord.TrackStatus = u"C"_qs;
+    SortByTrackProgress();
+    EXPECT_EQ(numbers(TrackProgressOrder), u"3 2 4 1"_qs);
+}
+
+class RoadOrder : public RunningOrders
+{
+protected:
+    static TCompetitorInfo &add(const QString &number, int position, int lap, int line,
+                                qint32 crossing)
+    {
+        TCompetitorInfo &car = addCar(number);
+        car.Position = position;
+        car.CurrentLap = lap;
+        car.Laps = lap - 1;
+        car.ElapsedTime = crossing;
+        car.Location.LastTrackLineIndex = car.Location.LastTimeLineIndex = line;
+        car.Location.LastTimeLine = u"T1"_qs;
+        car.Location.LastCrossingTime = crossing;
+        car.LastLineTime = crossing;
+        car.TrackStatus = u"G"_qs;
+        return car;
+    }
+    void SetUp() override
+    {
+        RunningOrders::SetUp();
+        add(u"1"_qs, 1, 5, 3, 450'000);
+        add(u"2"_qs, 2, 5, 3, 455'000);
+        add(u"3"_qs, 3, 4, 7, 440'000); // lapped, just ahead of the leader on the road
+        add(u"4"_qs, 4, 4, 1, 452'000); // lapped, behind
+        LiveOrder = {{}, {0, 4}, {1, 4}, {2, 3}, {3, 3}};
+    }
+};
+
+TEST_F(RoadOrder, startsAtTheRoadLeaderAndEndsInThePitLane)
+{
+    const auto stop = [](int car, double date, qint32 time) {
+        CompetitorList[car].Status = u"In Pit"_qs;
+        TSectionTimes &entry = CompetitorList[car].PitStopList.append();
+        entry.StartDateTime = date;
+        entry.StartTOD = time;
+    };
+    add(u"5"_qs, 5, 4, 9, 430'000);
+    add(u"6"_qs, 6, 4, 8, 431'000);
+    stop(4, 45'001.0001, 8'000);
+    stop(5, 45'000.9999, 86'390'000); // before midnight
+    add(u"PPS"_qs, 7, 4, 8, 431'000).Status = u"IN PIT"_qs;
+
+    UpdateTrackAndPitOrders(false);
+    EXPECT_EQ(numbers(OnTrackOrder), u"3 1 2 4"_qs);
+    EXPECT_EQ(numbers(TrackPositionOrder), u"1 2 4 3 5 6"_qs);
+    EXPECT_EQ(CompetitorList[2].TrackPosition, 4);
+    EXPECT_EQ(CompetitorList[3].LapsBehindLeader, 1);
+    EXPECT_EQ(TrackPositionOrder[4].Lap, 4);
+
+    UpdateTrackAndPitOrders(true);
+    EXPECT_EQ(numbers(PitLaneOrder), u"6 5"_qs);
+}
+
+TEST_F(RoadOrder, withoutARoadLeaderIsTheOrderOnTrack)
+{
+    SessionRecord.TrackStatus = u"U"_qs;
+    CompetitorList[0].Status = u"In Pit"_qs;
+    UpdateTrackAndPitOrders(false);
+    EXPECT_EQ(numbers(TrackPositionOrder), u"3 2 4 1"_qs);
+}
+
+TEST_F(RoadOrder, blendingCarsAreOnTrack)
+{
+    BlendLine = u"BL"_qs;
+    CompetitorList[0].Status = u"In Pit"_qs;
+    CompetitorList[0].Location.LastTimeLine = u"BL"_qs;
+    UpdateTrackAndPitOrders(false);
+    EXPECT_EQ(numbers(OnTrackOrder), u"3 1 2 4"_qs);
+}
+
+TEST_F(RoadOrder, theLastRunningCarIsTheOneAheadOfTheRaceLeaderOnTheRoad)
+{
+    UpdateTrackAndPitOrders(false);
+    EXPECT_EQ(FindLastRunningCar(), -1); // nobody leads yet
+    CompetitorList[0].TrackProgressPosition = 1;
+    EXPECT_EQ(FindLastRunningCar(), 2);
+    CompetitorList[2].TrackStatus = u"K"_qs;
+    EXPECT_EQ(FindLastRunningCar(), 3);
+    SessionRecord.RunType = u"P"_qs;
+    CompetitorList[3].ClassName = u"Safety"_qs;
+    EXPECT_EQ(FindLastRunningCar(), 1);
+}
+
+TEST_F(RoadOrder, aCarIsOnItsFirstLapOnceItHasCrossedALine)
+{
+    TCompetitorInfo &car = add(u"9"_qs, 9, 1, 0, 0);
+    UpdateFirstLap(car);
+    EXPECT_EQ(car.CurrentLap, 0);
+    SessionRecord.StartDateTime = 45'000.5;
+    car.Location.LastCrossingDateTime = 45'000.6;
+    UpdateFirstLap(car);
+    EXPECT_EQ(car.CurrentLap, 1);
+}
