@@ -103,7 +103,7 @@ void joinOrders(ArrayOfCompetitors &cars, int leadLap)
     };
     if (leaderPlace > 0)
         for (int place = leaderPlace; place < OnTrackOrder.size(); ++place)
-            updateLapsBehind(append(OnTrackOrder[place]), cars[TrackPositionOrder[1].Index]);
+            updateLapsBehind(append(OnTrackOrder[place]), cars[OnTrackOrder[leaderPlace].Index]);
     const int passedOver = leaderPlace > 0 ? leaderPlace : OnTrackOrder.size();
     for (int place = 1; place < passedOver; ++place)
         append(OnTrackOrder[place]);
