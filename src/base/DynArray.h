@@ -150,10 +150,14 @@ private:
     }
     qint64 checked(qint64 index) const
     {
-        if (!has(index))
-            throw std::out_of_range("index " + std::to_string(index) + " of "
-                                    + std::to_string(size()));
+        if (!has(index)) [[unlikely]]
+            throwOutside(index);
         return index;
+    }
+    /// Apart, so that the check itself stays small enough to be inlined.
+    [[noreturn, gnu::cold, gnu::noinline]] void throwOutside(qint64 index) const
+    {
+        throw std::out_of_range("index " + std::to_string(index) + " of " + std::to_string(size()));
     }
     /// Makes this name the only holder of its first `kept` elements, with room for `needed`; a new
     /// block gets room for `wanted`.

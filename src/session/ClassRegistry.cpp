@@ -46,6 +46,7 @@ int FindOrAddClass(const QString &ClassName, bool AddIfMissing)
         return -1;
     TClassLeader entry;
     entry.Name = wanted.toString();
+    entry.LeaderIndex = -1;
     readClassSettings(entry, entry.Name);
     entry.LSPThreshold = GetClassLSPThreshold(entry.Name);
     ClassList.append(std::move(entry));

@@ -23,13 +23,17 @@ template <class Car, class Test>
 void place(std::vector<Car> &order, const Car &car, Test test)
 {
     order.push_back(car);
-    for (size_t behind = order.size() - 1; behind > 0; --behind) {
-        const Move move = test(order[behind], order[behind - 1]);
+    Car moving = car;
+    Car *at = &order.back();
+    for (; at != order.data(); --at) {
+        const Move move = test(moving, at[-1]);
         if (move == Move::Stay)
             break;
-        if (move == Move::Ahead)
-            std::swap(order[behind], order[behind - 1]);
+        if (move == Move::Next)
+            std::swap(moving, at[-1]);
+        *at = at[-1];
     }
+    *at = moving;
 }
 
 /// Writes cars, which have an index and a lap, into an order from position 1 on.

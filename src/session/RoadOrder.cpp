@@ -5,6 +5,8 @@
 
 namespace {
 
+constexpr QStringView Active(u"Active");
+
 struct RoadCar
 {
     int index;
@@ -17,9 +19,37 @@ Move byRoad(const RoadCar &car, const RoadCar &prev)
 {
     if (car.line != prev.line)
         return aheadIf(car.line > prev.line);
-    const bool timeless = car.crossingTime <= 0 && prev.crossingTime <= 0;
-    return aheadIf(car.crossingTime < prev.crossingTime
-                   || (timeless && car.position < prev.position));
+    if (car.crossingTime < prev.crossingTime)
+        return Move::Ahead;
+    if (car.crossingTime <= 0 && prev.crossingTime <= 0 && car.position != prev.position)
+        return aheadIf(car.position < prev.position);
+    return aheadIf(car.crossingTime == prev.crossingTime && car.index < prev.index);
+}
+
+/// Few cars have moved since the last time: taken in that order, hardly one has to be exchanged.
+/// The result is the same as in the order of the list as long as no time is negative, which alone
+/// makes the test contradict itself.
+std::vector<RoadCar> inRoadOrder(const std::vector<RoadCar> &cars, int listSize)
+{
+    std::vector<RoadCar> order;
+    order.reserve(cars.size());
+    std::vector<const RoadCar *> waiting(size_t(listSize), nullptr);
+    bool contradicts = false;
+    for (const RoadCar &car : cars) {
+        waiting[size_t(car.index)] = &car;
+        contradicts |= car.crossingTime < 0;
+    }
+    const auto take = [&](int index) {
+        if (const RoadCar *car = std::exchange(waiting[size_t(index)], nullptr))
+            place(order, *car, byRoad);
+    };
+    if (!contradicts)
+        for (const TScoreboard &entry : std::as_const(OnTrackOrder))
+            if (entry.Index >= 0 && entry.Index < listSize)
+                take(entry.Index);
+    for (const RoadCar &car : cars)
+        take(car.index);
+    return order;
 }
 
 struct PitCar
@@ -53,7 +83,7 @@ bool isInPit(const TCompetitorInfo &car)
 bool isOnTrack(const TCompetitorInfo &car)
 {
     const PooledText line = car.Location.LastTimeLine;
-    return car.Status == u"Active" || (!line.isEmpty() && line == BlendLine && isInPit(car));
+    return car.Status == Active || (!line.isEmpty() && line == BlendLine && isInPit(car));
 }
 
 PitCar pitCar(int index, const TCompetitorInfo &car)
@@ -125,7 +155,7 @@ int lastPlace(int from, Test fits)
 bool isRunning(const TCompetitorInfo &car)
 {
     const QString &line = car.Location.LastTimeLine;
-    return car.Status == u"Active" && !line.isEmpty() && !line.startsWith(u'P')
+    return car.Status == Active && !line.isEmpty() && !line.startsWith(u'P')
         && car.ClassName != u"Safety" && !car.TrackStatus.isEmpty()
         && !car.TrackStatus.startsWith(u'K') && !car.TrackStatus.startsWith(u'C');
 }
@@ -148,15 +178,13 @@ void UpdateTrackAndPitOrders(bool PitEntryOrder)
             continue;
         if (isOnTrack(car)) {
             leadLap = std::max(leadLap, car.CurrentLap);
-            place(onTrack,
-                  RoadCar{index, car.Location.LastTrackLineIndex, car.Location.LastCrossingTime,
-                          car.Position},
-                  byRoad);
+            onTrack.push_back({index, car.Location.LastTrackLineIndex,
+                               car.Location.LastCrossingTime, car.Position});
         } else if (isInPit(car) && car.Number != u"PPS") {
             place(inPit, pitCar(index, car), PitEntryOrder ? byPitEntry : byPlaceInLane);
         }
     }
-    fill(OnTrackOrder, onTrack);
+    fill(OnTrackOrder, inRoadOrder(onTrack, cars.size()));
     fill(PitLaneOrder, inPit);
     for (TScoreboard &entry : OnTrackOrder)
         if (entry.Index >= 0)

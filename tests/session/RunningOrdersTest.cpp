@@ -6,6 +6,8 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 class RunningOrders : public testing::Test
 {
 protected:
@@ -252,6 +254,23 @@ TEST_F(RoadOrder, withoutARoadLeaderIsTheOrderOnTrack)
     CompetitorList[0].Status = u"In Pit"_qs;
     UpdateTrackAndPitOrders(false);
     EXPECT_EQ(numbers(TrackPositionOrder), u"3 2 4 1"_qs);
+}
+
+TEST_F(RoadOrder, doesNotDependOnTheOrderBefore)
+{
+    std::mt19937 random(1);
+    for (int number = 5; number < 30; ++number)
+        add(QString::number(number), number, 4, number % 4, number % 3);
+    for (int round = 0; round < 200; ++round) {
+        TCompetitorInfo &car = CompetitorList[int(random() % 29)];
+        car.Location.LastTrackLineIndex = int(random() % 4);
+        car.Location.LastCrossingTime = int(random() % 4);
+        UpdateTrackAndPitOrders(false);
+        const QString order = numbers(TrackPositionOrder);
+        OnTrackOrder.clear();
+        UpdateTrackAndPitOrders(false);
+        ASSERT_EQ(numbers(TrackPositionOrder), order);
+    }
 }
 
 TEST_F(RoadOrder, blendingCarsAreOnTrack)
