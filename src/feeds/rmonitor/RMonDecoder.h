@@ -39,6 +39,8 @@ public:
         bool checked;
     };
 
+    TRMON();
+
     void CreateFilters(); ///< reads the settings and opens the error log
     void SaveSettings();
     void ToggleFilters(Filter box);
@@ -53,6 +55,7 @@ public:
     qint32 RunNr = 0;
     QString LastRunPacket;
     qint32 incount = 0; ///< packets taken
+    qint32 errorcount = 0; ///< bad ones among them; the error log holds their texts
     bool ResetFlagsOnFirstFlag = false;
     bool MergePitLane = false;
     DateTime CheckeredTime = 0; ///< 0 = no checkered flag yet
@@ -60,6 +63,9 @@ public:
 
 private:
     struct Crossing; ///< a line crossing being decoded
+    struct Entry; ///< a car's names and class being decoded
+    struct RecordType;
+    static const RecordType *recordType(QStringView name);
 
     // Each returns what its record's result code is made of.
     int DecodeNames(const QString &packet);
@@ -84,14 +90,18 @@ private:
     void applyPitLaneRules(Crossing &crossing);
 
     // Shared by the handlers
+    /// A field that can't be read: "INVALID <what>:<text>" goes to the status text, and the record
+    /// counts as a bad one.
+    void reportInvalid(QStringView what, QStringView text);
     bool isNoCar(QStringView registration) const; ///< transponder records and the like
     bool isUnrelated(const TCompetitorInfo &car) const;
     void fillClassName(TCompetitorInfo &car) const;
+    /// Takes the car's best time of earlier sessions from the Session table, once per car.
     void lookUpStoredBest(TCompetitorInfo &car) const;
     void updateOverallBest(TCompetitorInfo &car) const;
 
     QChar m_delimiter = u',';
-    int m_failedPackets = 0; ///< since the last heartbeat; too many switch the delimiter
+    bool m_isBad = false; ///< the record being decoded
     bool m_validateCompetitors = false;
     LineLog m_errorLog;
 };

@@ -1,0 +1,56 @@
+#include "LapStatistics.h"
+#include "Model.h"
+#include "RMonDecoder.h"
+#include "Registry.h"
+#include "SessionStore.h"
+#include "TextLiterals.h"
+
+namespace {
+
+constexpr qint32 NoTime = 3599999;
+
+} // namespace
+
+void TRMON::reportInvalid(QStringView what, QStringView text)
+{
+    AnnouncementText.append(u"INVALID ").append(what).append(u':').append(text).append(u"\r\n");
+    m_isBad = true;
+}
+
+bool TRMON::isNoCar(QStringView registration) const
+{
+    return registration.startsWith(u"Tx")
+        || (registration.size() > 3 && registration.startsWith(u"9X", Qt::CaseInsensitive));
+}
+
+bool TRMON::isUnrelated(const TCompetitorInfo &car) const
+{
+    return InputFilters[FilterUnrelated].checked && car.DisplayNumber.size() > 3
+        && car.Number.size() > 4 && QStringView(car.FirstName).trimmed().isEmpty()
+        && QStringView(car.LastName).trimmed().isEmpty();
+}
+
+void TRMON::fillClassName(TCompetitorInfo &car) const
+{
+    if (car.ClassName.isEmpty())
+        car.ClassName = GetClassName(car.ClassIndex);
+}
+
+void TRMON::lookUpStoredBest(TCompetitorInfo &car) const
+{
+    if (car.PrevBestTime >= 1 || SessionRecord.RunType == u"R" || !SessionTable.isOpen()
+        || car.ClassName.isEmpty())
+        return;
+    Query rows = SessionTable.select(u"WHERE Number = ? AND Class = ? AND OverallBestTime > 0 "
+                                     "AND OverallBestTime < ? ORDER BY IDX DESC LIMIT 1"_qs,
+                                     {car.Number, car.ClassName, NoTime});
+    car.PrevBestTime = rows.next() ? rows.integer("OverallBestTime") : NoTime;
+}
+
+void TRMON::updateOverallBest(TCompetitorInfo &car) const
+{
+    car.OverallBestTime = car.BestLapTime;
+    if (HasTime(car.PrevBestTime)
+        && (!HasTime(car.BestLapTime) || car.PrevBestTime < car.BestLapTime))
+        car.OverallBestTime = car.PrevBestTime;
+}
