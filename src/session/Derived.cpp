@@ -31,6 +31,10 @@ void compute(Derived what)
         return RecalculateBestLaps();
     case Derived::FuelWindows:
         return ProjectFuelWindows();
+    case Derived::StintStatistics:
+        for (TCompetitorInfo &car : CompetitorList)
+            CalcStintStatistics(car);
+        return;
     case Derived::Count:
         break;
     }

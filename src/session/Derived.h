@@ -16,6 +16,7 @@ enum class Derived {
     ClassLeaders, ///< UpdateClassLeaders, with the class gaps; marks ClassPositions too
     LapComparisons, ///< RecalculateBestLaps
     FuelWindows, ///< ProjectFuelWindows
+    StintStatistics, ///< CalcStintStatistics of every car
     Count
 };
 

@@ -1,6 +1,7 @@
 #include "LapCharts.h"
 
 #include "ClassRanks.h"
+#include "Derived.h"
 #include "Limits.h"
 #include "Model.h"
 #include "Registry.h"
@@ -81,6 +82,7 @@ void rebuildLap(int lap)
 
 void LapChanged(int Lap)
 {
+    MarkChanged(Derived::StintStatistics);
     if (!Limits::within(Lap, Limits::Laps)) {
         manyLapsChanged = true;
         return;

@@ -1,4 +1,5 @@
 #include "Compression.h"
+#include "Derived.h"
 #include "Model.h"
 #include "RecordStream.h"
 #include "Snapshot.h"
@@ -8,6 +9,7 @@
 
 bool SaveSessionSnapshot(QIODevice &Stream)
 {
+    Ensure(Derived::StintStatistics);
     return writePart(Stream, TrackRecord) && writePart(Stream, SessionRecord)
         && writePart(Stream, CompetitorList) && writePart(Stream, FlagPeriods);
 }

@@ -6,6 +6,8 @@
 /// Driver stints, in the car's StintList and in the Stints table, and the laps on which a car must
 /// stop for fuel. A negative argument takes the car's current value.
 
+/// Counts the laps of every stint anew. Whoever reads lap counts and averages of stints asks for
+/// Derived::StintStatistics, which does it for all cars.
 void CalcStintStatistics(TCompetitorInfo &Car);
 /// Closes the running stint and opens the next; its index.
 int UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime = -1, qint32 StartLap = -1,

@@ -1,6 +1,5 @@
 #include "Crossings.h"
 #include "LapStatistics.h"
-#include "Stints.h"
 
 // Takes the place of routines that are still to come.
 
@@ -9,4 +8,3 @@
 STAND_IN void UpdateLapSectionTimes(TCompetitorInfo &, int) {}
 STAND_IN void UpdateCurrentTimeLine(TCompetitorInfo &) {}
 STAND_IN void RecalculateBestLaps() {}
-STAND_IN void ProjectFuelWindows() {}

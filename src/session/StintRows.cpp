@@ -1,0 +1,154 @@
+#include "StintRows.h"
+
+#include "ModelSettings.h"
+#include "SessionStore.h"
+
+#include <QHash>
+
+namespace {
+
+bool isStored()
+{
+    return DatabaseEnabled && StintsTable.isOpen();
+}
+
+struct StintRow
+{
+    StintRow(const TCompetitorInfo &car, const TStint &stint)
+        : sessionCode(stint.SessionCode),
+          number(car.Number),
+          className(car.ClassName),
+          driver(stint.DriverName),
+          transponder(stint.TransponderID > 0 ? stint.TransponderID : car.TransponderID),
+          startTime(stint.StartTime),
+          startLap(stint.StartLap),
+          startRank(stint.StartRank),
+          startTOD(stint.StartTOD)
+    {
+    }
+    bool operator==(const StintRow &) const = default;
+
+    QString sessionCode, number, className, driver;
+    qint32 transponder, startTime, startLap, startRank;
+    double startTOD;
+};
+
+/// What the rows of running stints hold, by car number.
+QHash<QString, StintRow> &runningRows()
+{
+    static QHash<QString, StintRow> rows;
+    static int generation = 0;
+    if (generation != SessionDatabase.generation())
+        rows.clear();
+    generation = SessionDatabase.generation();
+    return rows;
+}
+
+void write(qint64 row, const TCompetitorInfo &car, const TStint &stint)
+{
+    const StintRow values(car, stint);
+    const bool runs = stint.EndTime == 0;
+    const auto end = [runs](auto value) { return runs ? SqlValue() : SqlValue(value); };
+    const Cells cells = {
+        {"SessionCode", values.sessionCode}, {"Number", values.number},
+        {"Class", values.className},         {"TransponderID", values.transponder},
+        {"DriverName", values.driver},       {"StartTime", values.startTime},
+        {"StartLap", values.startLap},       {"StartTOD", values.startTOD},
+        {"StartRank", values.startRank},     {"EndTime", end(stint.EndTime)},
+        {"EndLap", end(stint.EndLap)},       {"EndTOD", end(stint.EndTOD)},
+        {"EndRank", end(stint.EndRank)},     {"Status", runs ? u"RUNNING" : u"COMPLETED"}};
+    if (row > 0)
+        StintsTable.update(row, cells);
+    else
+        StintsTable.insert(cells);
+    if (runs)
+        runningRows().insert(values.number, values);
+}
+
+qint64 findOpenRow(const TCompetitorInfo &car, const TStint &stint, qint32 startLap)
+{
+    return StintsTable.find({{"SessionCode", stint.SessionCode},
+                             {"Number", car.Number},
+                             {"StartLap", startLap},
+                             {"EndLap", nullptr}});
+}
+
+/// Stints of a car start at different times.
+qint64 findRow(const TCompetitorInfo &car, const TStint &stint)
+{
+    return StintsTable.find({{"SessionCode", stint.SessionCode},
+                             {"Number", car.Number},
+                             {"StartTime", stint.StartTime}});
+}
+
+/// A stint that began before this one and still stands open; 0 = none.
+qint64 findForgottenRow(const TCompetitorInfo &car, const TStint &stint)
+{
+    Query rows = StintsTable.select(
+        u"WHERE SessionCode = ? AND Number = ? AND EndLap IS NULL AND StartTime < ?"_qs,
+        {stint.SessionCode, car.Number, stint.StartTime});
+    return rows.next() ? rows.integer("IDX") : 0;
+}
+
+/// Lets the stint begin where the car's last one in the table does, or behind it when that is over.
+void continueStoredStints(const TCompetitorInfo &car, TStint &stint)
+{
+    Query last = StintsTable.select(
+        u"WHERE SessionCode = ? AND Number = ? ORDER BY StartTime DESC LIMIT 1"_qs,
+        {stint.SessionCode, car.Number});
+    if (!last.next())
+        return;
+    if (last.isNull("EndLap")) {
+        stint.StartLap = qint32(last.integer("StartLap"));
+        stint.StartTime = qint32(last.integer("StartTime"));
+        stint.StartTOD = last.real("StartTOD");
+        stint.StartRank = qint32(last.integer("StartRank"));
+    } else if (last.integer("EndLap") < car.CurrentLap) {
+        stint.StartLap = qint32(last.integer("EndLap")) + 1;
+        stint.StartTime = qint32(last.integer("EndTime"));
+        stint.StartTOD = last.real("EndTOD");
+        stint.StartRank = qint32(last.integer("EndRank"));
+    }
+}
+
+} // namespace
+
+void insertStintRow(const TCompetitorInfo &car, const TStint &stint)
+{
+    if (!isStored())
+        return;
+    if (const qint64 row = stint.StartLap > 0 ? findForgottenRow(car, stint) : 0) {
+        StintsTable.update(row,
+                           {{"Class", car.ClassName},
+                            {"EndTime", stint.StartTime},
+                            {"EndLap", stint.StartLap},
+                            {"EndTOD", stint.StartTOD},
+                            {"EndRank", stint.StartRank},
+                            {"Status", u"COMPLETE"}});
+    }
+    if (findRow(car, stint) == 0)
+        write(0, car, stint);
+}
+
+void updateStintRow(const TCompetitorInfo &car, TStint &stint, qint32 formerStartLap)
+{
+    if (!isStored())
+        return;
+    const auto known = runningRows().constFind(car.Number);
+    if (known != runningRows().cend() && *known == StintRow(car, stint))
+        return;
+    qint64 row = findOpenRow(car, stint, formerStartLap);
+    if (row == 0 && car.StintList.size() == 1) {
+        continueStoredStints(car, stint);
+        row = findOpenRow(car, stint, stint.StartLap);
+    }
+    write(row > 0 ? row : findRow(car, stint), car, stint);
+}
+
+void closeStintRow(const TCompetitorInfo &car, const TStint &stint, qint32 formerStartLap)
+{
+    if (!isStored())
+        return;
+    const qint64 row = findOpenRow(car, stint, formerStartLap);
+    write(row > 0 ? row : findRow(car, stint), car, stint);
+}

@@ -1,0 +1,177 @@
+#include "Stints.h"
+
+#include "Derived.h"
+#include "Model.h"
+#include "Numbers.h"
+#include "StintRows.h"
+
+namespace {
+
+double timeUnitsPerSecond()
+{
+    return 1000.0 * std::max(1, SessionRecord.TimeUnitFactor);
+}
+
+/// An elapsed time as a date-time; as a time of day while the day is not known.
+DateTime momentOf(qint32 elapsed)
+{
+    const double day = timeUnitsPerSecond() * SecondsPerDay;
+    return SessionRecord.StartDateTime > 0 ? SessionRecord.StartDateTime + elapsed / day
+                                           : (double(SessionRecord.StartTimeOfDay) + elapsed) / day;
+}
+
+/// The elapsed time at which the car was last seen: at a time line or, without any, at the end of
+/// a lap. 0 = not yet.
+qint32 lastSeen(const TCompetitorInfo &car)
+{
+    return std::max({0, car.Location.LastCrossingTime, qint32(car.ElapsedTime)});
+}
+
+/// EndTime is 0 until then.
+bool isClosed(const TStint &stint)
+{
+    return stint.EndTime != 0;
+}
+
+bool hasRunningStint(const TCompetitorInfo &car)
+{
+    return !car.StintList.isEmpty() && !isClosed(car.StintList.last());
+}
+
+bool isFinished(const TCompetitorInfo &car)
+{
+    return car.TrackStatus == u"K";
+}
+
+bool isInPits(const TCompetitorInfo &car)
+{
+    return car.Status.compare(u"In Pit", Qt::CaseInsensitive) == 0;
+}
+
+TStint &beginStint(TStint &stint, TCompetitorInfo &car, qint32 time, qint32 lap,
+                   DateTime moment = -1, qint32 rank = -1)
+{
+    stint.SessionCode = SessionRecord.SessionCode;
+    stint.Number = car.Number;
+    stint.DriverName = car.Driver;
+    stint.StartTime = time < 0 ? lastSeen(car) : time;
+    stint.StartLap = lap < 0 ? car.CurrentLap : lap;
+    stint.StartTOD = moment < 0 ? momentOf(stint.StartTime) : moment;
+    stint.StartRank = rank < 1 ? car.Position : rank;
+    stint.TireType = car.TireType;
+    car.StintStartTime = stint.StartTime;
+    MarkChanged(Derived::StintStatistics);
+    return stint;
+}
+
+QString tireTypeOfLap(const TCompetitorInfo &car, int lap)
+{
+    return car.LapList.has(lap) ? car.LapList[lap].TireType.text() : QString();
+}
+
+} // namespace
+
+int UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime, qint32 StartLap, DateTime StartTOD,
+                   qint32 StartRank)
+{
+    if (StartLap == 0 && !Car.StintList.isEmpty())
+        return 0;
+    if (hasRunningStint(Car))
+        CloseStint(Car, StartTime, StartLap, StartTOD, StartRank);
+    if (hasRunningStint(Car)) { // it had not begun yet
+        TStint &stint = Car.StintList.last();
+        const qint32 formerStartLap = stint.StartLap;
+        beginStint(stint, Car, StartTime, StartLap, StartTOD, StartRank);
+        updateStintRow(Car, stint, formerStartLap);
+    } else {
+        TStint &stint = Car.StintList.append();
+        insertStintRow(Car, beginStint(stint, Car, StartTime, StartLap, StartTOD, StartRank));
+    }
+    return Car.StintList.size() - 1;
+}
+
+void StartDriverStint(TCompetitorInfo &Car, const QString &DriverName, int StintIndex,
+                      qint32 StartTime, qint32 StartLap, qint32 StartRank, DateTime StartTOD)
+{
+    if (StintIndex < 0 && !hasRunningStint(Car)) {
+        if (isFinished(Car))
+            return;
+        if (Car.StintList.isEmpty()) {
+            beginStint(Car.StintList.append(), Car, 0, 1);
+        } else if (isInPits(Car)) {
+            return;
+        } else { // it had stalled, or its way out of the pit lane was missed
+            const TStint last = Car.StintList.last();
+            const qint32 lap = std::max(1, std::min(last.EndLap + 1, Car.CurrentLap));
+            UpdateStintRow(Car, last.EndTime, lap, last.EndTOD);
+        }
+    }
+
+    TStint &stint = Car.StintList[StintIndex < 0 ? Car.StintList.size() - 1 : StintIndex];
+    const qint32 formerStartLap = stint.StartLap;
+    const QString &driver = DriverName.isEmpty() ? Car.Driver : DriverName;
+    if (stint.DriverName.isEmpty() || !driver.contains(u'/'))
+        stint.DriverName = driver;
+    if (stint.StartTime < 0)
+        stint.StartTime = StartTime < 0 ? lastSeen(Car) : StartTime;
+    if (StartLap >= 0)
+        stint.StartLap = StartLap;
+    else if (stint.StartLap == 0 && stint.StartTime == 0 && Car.CurrentLap > 0)
+        stint.StartLap = 1; // the clock and lap 1 begin together
+    if (StartRank > 0)
+        stint.StartRank = StartRank;
+    if (StartTOD > 0)
+        stint.StartTOD = StartTOD;
+    stint.TireType = Car.TireType;
+    MarkChanged(Derived::StintStatistics);
+    updateStintRow(Car, stint, formerStartLap);
+    Car.StintStartTime = Car.StintList.last().StartTime;
+}
+
+void CloseStint(TCompetitorInfo &Car, qint32 EndTime, qint32 EndLap, DateTime EndTOD,
+                qint32 EndRank, int StintIndex)
+{
+    if (EndTime < 0)
+        EndTime = lastSeen(Car);
+    const double limit = SessionRecord.TimeLimitSeconds * timeUnitsPerSecond();
+    if (limit > 0 && EndTime > limit) {
+        EndTime = roundToInt32(limit);
+        EndTOD = -1;
+    }
+    if (EndTime == 0) // is the mark of a running stint
+        return;
+    if (Car.StintList.isEmpty())
+        beginStint(Car.StintList.append(), Car, 0, 0);
+    TStint &stint = Car.StintList[StintIndex < 0 ? Car.StintList.size() - 1 : StintIndex];
+    // After the checkered flag the car only runs out.
+    if (EndTime < stint.StartTime || (isFinished(Car) && isClosed(stint)))
+        return;
+
+    const qint32 formerStartLap = stint.StartLap;
+    stint.EndTime = EndTime;
+    stint.EndLap = EndLap < 0 ? Car.CurrentLap : EndLap;
+    stint.EndTOD = EndTOD < 0 ? momentOf(EndTime) : EndTOD;
+    stint.EndRank = EndRank < 1 ? Car.Position : EndRank;
+    stint.StartLap = std::min(stint.StartLap, stint.EndLap);
+    stint.Duration = EndTime - stint.StartTime;
+    if (stint.EndLap <= Car.CurrentLap || !stint.TireType.isEmpty()) {
+        stint.TireType = Car.TireType;
+    } else {
+        stint.TireType = tireTypeOfLap(Car, stint.EndLap);
+        if (stint.TireType.isEmpty())
+            stint.TireType = tireTypeOfLap(Car, stint.EndLap - 1);
+    }
+    MarkChanged(Derived::StintStatistics);
+    closeStintRow(Car, stint, formerStartLap);
+}
+
+void UpdatePitDriverChange(TCompetitorInfo &Car)
+{
+    if (Car.StintList.isEmpty()) // the first one takes the driver when it opens
+        return;
+    const TStint &last = Car.StintList.last();
+    if (!isClosed(last) && (last.DriverName.isEmpty() || lastSeen(Car) <= last.StartTime))
+        StartDriverStint(Car); // nobody else has driven it
+    else
+        UpdateStintRow(Car);
+}
