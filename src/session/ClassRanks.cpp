@@ -1,6 +1,7 @@
 #include "ClassRanks.h"
 
 #include "CompetitorIndexes.h"
+#include "Derived.h"
 #include "LapStatistics.h"
 #include "Limits.h"
 #include "Model.h"
@@ -199,6 +200,7 @@ void UpdateClassRank()
             || (car.ClassName.isEmpty() && car.Status == u"IN PIT");
     });
     sortByNumber();
+    Ensure(Derived::BestTimes); // for the ranks
     for (int index = 0; index < CompetitorList.size(); ++index) {
         const TCompetitorInfo &car = std::as_const(CompetitorList)[index];
         putIntoOrder(LiveOrder, car.Position, index);

@@ -36,7 +36,7 @@ void place(std::vector<Car> &order, const Car &car, Test test)
     *at = moving;
 }
 
-/// Writes cars, which have an index and a lap, into an order from position 1 on.
+/// Writes the cars' indexes into an order, from position 1 on.
 template <class Car>
 void fill(TArrayOfScoreboard &order, const std::vector<Car> &cars)
 {

@@ -1,3 +1,4 @@
+#include "Derived.h"
 #include "InsertionOrder.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -207,9 +208,11 @@ void UpdateFirstLap(TCompetitorInfo &Car)
 
 int FindLastRunningCar()
 {
+    Ensure(Derived::TrackAndPitOrders);
     const int last = OnTrackOrder.size() - 1;
     int from = last;
     if (ShownSession().RunType == u"R") {
+        Ensure(Derived::TrackProgress);
         // Cars behind the race leader on the road are at the end of the order.
         const int leader = lastPlace(
             last, [](const TCompetitorInfo &car) { return car.TrackProgressPosition == 1; });

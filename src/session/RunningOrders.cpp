@@ -42,27 +42,28 @@ Move byBestLap(const Result &car, const Result &prev)
         || (car.best == prev.best && car.secondBest >= 1 && car.secondBest < prev.secondBest));
 }
 
-/// Before the start the order is the grid. A car whose place is taken or does not exist gets one
-/// that is left.
+/// Before the start the order is the grid. A car without a place of its own on it takes one that is
+/// left.
 void showGrid(ArrayOfCompetitors &cars)
 {
     TArrayOfScoreboard grid(cars.size() + 1);
-    std::vector<int> placeless;
+    std::vector<int> others;
     for (int index = 0; index < cars.size(); ++index) {
-        TCompetitorInfo &car = cars[index];
-        if (car.StartPosition < 1)
-            car.StartPosition = index + 1;
-        car.Position = qint32(car.StartPosition);
-        int left = index;
-        if (car.StartPosition <= cars.size())
-            std::swap(left, grid[car.StartPosition].Index);
-        if (left >= 0)
-            placeless.push_back(left);
+        const qint64 place = cars[index].StartPosition;
+        if (place >= 1 && place <= cars.size() && grid[place].Index < 0)
+            grid[place].Index = index;
+        else
+            others.push_back(index);
     }
-    auto next = placeless.begin();
-    for (int position = 1; position < grid.size(); ++position)
-        if (grid[position].Index < 0)
-            grid[position].Index = *next++;
+    auto next = others.begin();
+    for (int place = 1; place < grid.size(); ++place) {
+        if (grid[place].Index < 0)
+            grid[place].Index = *next++;
+        TCompetitorInfo &car = cars[grid[place].Index];
+        car.Position = place;
+        if (car.StartPosition < 1)
+            car.StartPosition = place;
+    }
     DisplayOrder() = grid;
 }
 

@@ -17,8 +17,7 @@ void UpdateTrackAndPitOrders(bool PitEntryOrder);
 /// does it for all cars; a record handler that needs it at once does it for its car.
 void UpdateFirstLap(TCompetitorInfo &Car);
 
-/// The running car that is last on the road, -1 when there is none. It walks OnTrackOrder, so ask
-/// for Derived::TrackAndPitOrders first.
+/// The running car that is last on the road, -1 when there is none.
 int FindLastRunningCar();
 
 /// Laps that a car is behind another one, by their laps and the time lines they are at.
