@@ -50,14 +50,6 @@ const TCompetitorInfo *nextAheadInClass(int position, int classIndex)
     return nullptr;
 }
 
-void putIntoOrder(TArrayOfScoreboard &order, int position, int car)
-{
-    if (position < 1 || position > Limits::Positions)
-        return;
-    order.growTo(position + 1);
-    order[position].Index = car;
-}
-
 void sortByNumber()
 {
     std::vector<std::pair<QString, int>> keys;
@@ -203,10 +195,10 @@ void UpdateClassRank()
     Ensure(Derived::BestTimes); // for the ranks
     for (int index = 0; index < CompetitorList.size(); ++index) {
         const TCompetitorInfo &car = std::as_const(CompetitorList)[index];
-        putIntoOrder(LiveOrder, car.Position, index);
+        PutIntoOrder(LiveOrder, car.Position, index, car.Laps);
         completeClassList(car);
         if (car.OverallRank <= CompetitorList.size())
-            putIntoOrder(BestTimeOrder, car.OverallRank, index);
+            PutIntoOrder(BestTimeOrder, car.OverallRank, index, car.Laps);
     }
     UpdateClassLeaders();
 }

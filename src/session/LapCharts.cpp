@@ -92,6 +92,16 @@ void LapChanged(int Lap)
     changedLaps[size_t(Lap)] = true;
 }
 
+TLapInfo *LapChartPlace(int Lap, int Position)
+{
+    if (!Limits::within(Lap, Limits::Laps) || Position < 1 || Position > Limits::Positions)
+        return nullptr;
+    LapChart.growTo(Lap + 1);
+    LapChart[Lap].growTo(Position + 1);
+    LapChanged(Lap);
+    return &LapChart[Lap][Position];
+}
+
 void BuildLapChart(int Lap)
 {
     if (Lap == -1) {

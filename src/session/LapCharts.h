@@ -1,5 +1,7 @@
 #pragma once
 
+#include "LapRecords.h"
+
 /// The lap chart: for every lap the cars in the order in which they completed it.
 
 void BuildLapChart(int Lap); ///< from the laps' elapsed times; -1 = every lap
@@ -8,6 +10,9 @@ void BuildLapChart(int Lap); ///< from the laps' elapsed times; -1 = every lap
 void RebuildLapChart(bool Full);
 void UpdateLapClassPositions(int Lap);
 
+/// A place in the chart for a decoder to fill in at once; the chart grows to it. Null when there is
+/// no such lap or place.
+TLapInfo *LapChartPlace(int Lap, int Position);
 /// To be called when the position, status, flag or elapsed time of any car's lap changed; -1 = of
 /// many laps.
 void LapChanged(int Lap);

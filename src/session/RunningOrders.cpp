@@ -1,6 +1,7 @@
 #include "RunningOrders.h"
 
 #include "InsertionOrder.h"
+#include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
@@ -167,6 +168,15 @@ QString SessionTimeText(qint64 Time, int Decimals, bool Compact)
 {
     const double seconds = double(Time) / 1000 / std::max(1, ShownSession().TimeUnitFactor);
     return Compact ? FormatSeconds(seconds, true, Decimals) : fixedText(seconds, 7, Decimals);
+}
+
+bool PutIntoOrder(TArrayOfScoreboard &Order, int Position, int CarIndex, int Lap)
+{
+    if (Position < 1 || Position > Limits::OrderPlaces)
+        return false;
+    Order.growTo(Position + 1);
+    Order[Position] = {CarIndex, Lap};
+    return true;
 }
 
 int LapsDown(const TCompetitorInfo &Car, const TCompetitorInfo &Other)

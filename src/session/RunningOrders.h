@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CompetitorRecords.h"
+#include "OrderRecords.h"
 
 /// The orders over the cars that the windows show, with each car's position, gaps and ranks. They
 /// rank what is shown: the live session, or the replayed one.
@@ -19,6 +20,10 @@ void UpdateFirstLap(TCompetitorInfo &Car);
 
 /// The running car that is last on the road, -1 when there is none.
 int FindLastRunningCar();
+
+/// Puts a car at the place that a feed gives it; the order grows to it. False when that is no
+/// place.
+bool PutIntoOrder(TArrayOfScoreboard &Order, int Position, int CarIndex, int Lap);
 
 /// Laps that a car is behind another one, by their laps and the time lines they are at.
 int LapsDown(const TCompetitorInfo &Car, const TCompetitorInfo &Other);

@@ -2,6 +2,7 @@
 
 #include "Cars.h"
 #include "Printing.h"
+#include "RunningOrders.h"
 
 #include <gtest/gtest.h>
 
@@ -79,6 +80,15 @@ TEST_F(LapCharts, fullRebuildGoesByElapsedTimes)
 
     BuildLapChart(3); // nobody has completed it
     EXPECT_EQ(lap(3), u"- - -"_qs);
+}
+
+TEST_F(LapCharts, growsToAPlausiblePlace)
+{
+    LapChartPlace(2, 3)->Number = u"30"_qs;
+    EXPECT_EQ(lap(2), u"- - 30"_qs);
+    EXPECT_EQ(LapChartPlace(1'000'000, 1), nullptr);
+    EXPECT_EQ(LapChartPlace(2, 65'535), nullptr);
+    EXPECT_FALSE(PutIntoOrder(LiveOrder, 65'535, 0, 0));
 }
 
 TEST_F(LapCharts, isOnlyForRacesOfAPlausibleLength)
