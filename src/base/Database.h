@@ -9,6 +9,8 @@
 #include <stdexcept>
 
 struct sqlite3;
+struct sqlite3_stmt;
+struct DatabaseConnection;
 
 struct DatabaseError : std::runtime_error
 {
@@ -17,9 +19,10 @@ struct DatabaseError : std::runtime_error
 
 class Query;
 
-/// A database file behind a name that stays: tables and queries keep working when the file behind
-/// the name changes. The first row written opens a transaction; commit() ends it, so that a burst
-/// of the feed is one transaction. Everything but open() throws DatabaseError.
+/// A database file behind a name that stays: tables keep working when the file behind the name
+/// changes, and only a query that was being read ends with an error. The first row written opens a
+/// transaction; commit() ends it, so that a burst of the feed is one transaction. Everything but
+/// open() throws DatabaseError.
 class Database
 {
 public:
@@ -30,15 +33,18 @@ public:
     static Database *byAlias(const QString &alias);
 
     /// Opens the file, creating it when missing. False, with the reason, when it is no database,
-    /// can't be written or is locked by another program; the former file then stays open.
-    bool open(const QString &file, QString *reason = nullptr);
+    /// can't be written or is in use by another program; the former file then stays open. With a
+    /// table's name, a file of other tables is refused as well.
+    bool open(const QString &file, QString *reason = nullptr, const QString &table = {});
     void close();
-    bool isOpen() const;
+    bool isOpen() const { return m_connection != nullptr; }
     const QString &alias() const { return m_alias; }
     const QString &file() const { return m_file; }
 
     void execute(const QString &sql);
-    Query query(const QString &sql, std::initializer_list<SqlValue> values = {});
+    Query query(const QString &sql, std::initializer_list<SqlValue> values = {}) const;
+    /// For SQL that the user typed: refuses whatever does more than read. Knows "SELECT TOP 3".
+    Query readOnlyQuery(const QString &sql) const;
 
     /// Opens a transaction when none is open.
     void begin();
@@ -46,19 +52,23 @@ public:
 
     QStringList tables() const;
     bool hasTable(const QString &name) const;
-    /// Copies every table, with its rows and indexes, into another database file.
+    /// Copies every table, with its rows and indexes, into another database file. Other tables
+    /// there stay.
     void copyTo(const QString &file);
+    /// Renames a database file, over an older one. False when either is in use.
+    static bool moveFile(const QString &from, const QString &to);
 
     /// Rises whenever another file stands behind the name.
     int generation() const { return m_generation; }
-    sqlite3 *handle() const { return m_handle; }
+    sqlite3 *handle() const; ///< throws when the database is closed
+    /// One statement, which lives until the file changes.
+    sqlite3_stmt *prepare(const QString &sql) const;
 
 private:
     QString m_alias;
     QString m_file;
-    sqlite3 *m_handle = nullptr;
+    std::shared_ptr<DatabaseConnection> m_connection;
     int m_generation = 0;
-    bool m_inTransaction = false;
 };
 
 /// The rows of a SELECT, one after the other. Columns are found by name in any case.
@@ -84,7 +94,6 @@ public:
 
 private:
     friend class Database;
-    friend class Table;
     struct State;
     explicit Query(std::unique_ptr<State> state);
     int found(const char *name) const; ///< throws when there is none

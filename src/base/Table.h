@@ -63,19 +63,31 @@ public:
     void clear();
     int count() const;
 
-    /// SELECT * with what follows it: select("WHERE Number = ? ORDER BY Lap", {number}).
+    /// SELECT * with what follows it: select("WHERE Number = ? ORDER BY Lap", {number}). Without
+    /// anything, all rows in the order of the default index.
     Query select(const QString &rest = {}, std::initializer_list<SqlValue> values = {}) const;
 
-    /// Leaves the indexes out while a long log is read, but for those that look-ups need.
+    /// Leaves these indexes out while a long log is read; not those that look-ups need.
     void dropIndexes(std::initializer_list<const char *> names);
     void createIndexes();
     /// An index that sorts by these fields, each "Name" or "Name DESC", texts in any case.
     QString findOrCreateIndex(const QString &field1, const QString &field2 = {});
 
 private:
-    struct Statements;
+    enum class Action { Insert, Update, Find, FindLast, Remove };
+    struct Statement;
+    struct Opened;
+
+    Opened &opened() const; ///< throws when the table is closed
+    const ColumnSchema &column(const char *name) const;
+    QString quotedName() const;
+    QString indexName(const char *name) const;
+    QString createIndex(const char *name, const QString &fields);
+    qint64 run(Action action, Cells keys, Cells values, qint64 row = 0) const;
+    const Statement &prepared(Action action, Cells keys, Cells values) const;
+    Statement prepare(Action action, Cells keys, Cells values) const;
 
     Database &m_database;
     TableSchema m_schema;
-    std::unique_ptr<Statements> m_statements;
+    std::unique_ptr<Opened> m_opened;
 };

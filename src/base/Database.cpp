@@ -1,0 +1,454 @@
+#include "Database.h"
+
+#include "TextLiterals.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QHash>
+#include <QLockFile>
+#include <QRegularExpression>
+#include <QScopeGuard>
+
+#include <sqlite3.h>
+
+#include <filesystem>
+
+struct DatabaseConnection
+{
+    struct Closer
+    {
+        void operator()(sqlite3 *handle) const
+        {
+            while (sqlite3_stmt *statement = sqlite3_next_stmt(handle, nullptr))
+                sqlite3_finalize(statement);
+            sqlite3_close(handle);
+        }
+    };
+
+    std::unique_ptr<QLockFile> lock;
+    std::unique_ptr<sqlite3, Closer> handle; ///< null when closed, with all its statements
+    QHash<QString, sqlite3_stmt *> idle; ///< prepared queries that nobody reads, by their text
+
+    void check(int result) const
+    {
+        if (result != SQLITE_OK && result != SQLITE_ROW && result != SQLITE_DONE)
+            throw DatabaseError(sqlite3_errmsg(handle.get()));
+    }
+
+    sqlite3_stmt *prepare(const QString &sql) const
+    {
+        const QByteArray text = sql.toUtf8();
+        sqlite3_stmt *statement = nullptr;
+        const char *rest = nullptr;
+        check(sqlite3_prepare_v2(handle.get(), text, int(text.size()), &statement, &rest));
+        if (!statement || !QByteArrayView(rest).trimmed().isEmpty()) {
+            sqlite3_finalize(statement);
+            throw DatabaseError("one SQL statement is expected");
+        }
+        return statement;
+    }
+
+    /// Runs any number of statements; the first value of the last row.
+    QByteArray run(const QString &sql) const
+    {
+        QByteArray value;
+        const auto keepValue = [](void *kept, int, char **values, char **) {
+            *static_cast<QByteArray *>(kept) = values[0];
+            return 0;
+        };
+        check(sqlite3_exec(handle.get(), sql.toUtf8(), keepValue, &value, nullptr));
+        return value;
+    }
+
+    void close()
+    {
+        idle.clear();
+        handle.reset();
+        lock.reset();
+    }
+};
+
+namespace {
+
+constexpr int MostIdleQueries = 100;
+
+QHash<QString, Database *> &databases()
+{
+    static QHash<QString, Database *> all;
+    return all;
+}
+
+/// Keeps a database file for one user. SQLite alone would let a second copy of the program open it,
+/// and empty or move it.
+std::unique_ptr<QLockFile> locked(const QString &file)
+{
+    auto lock = std::make_unique<QLockFile>(file + u".lock"_qs);
+    lock->setStaleLockTime(0);
+    if (!lock->tryLock() && lock->error() == QLockFile::LockFailedError)
+        throw DatabaseError("the file is in use");
+    return lock;
+}
+
+std::shared_ptr<DatabaseConnection> connected(const QString &file, const QString &table,
+                                              bool isSound)
+{
+    auto connection = std::make_shared<DatabaseConnection>();
+    connection->lock = locked(file);
+    sqlite3 *handle = nullptr;
+    const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX;
+    const int result = sqlite3_open_v2(file.toUtf8(), &handle, flags, nullptr);
+    connection->handle.reset(handle);
+    connection->check(result);
+    sqlite3_busy_timeout(handle, 1000);
+    // A misspelt column in double quotes is an error, not a text.
+    sqlite3_db_config(handle, SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
+    sqlite3_db_config(handle, SQLITE_DBCONFIG_DQS_DDL, 0, nullptr);
+
+    // Nothing is written before it is clear that the file is sound and ours.
+    const QByteArray fault = isSound ? "ok" : connection->run(u"PRAGMA quick_check(1)"_qs);
+    if (fault != "ok")
+        throw DatabaseError(fault.toStdString());
+    const QString others = u"SELECT count(*) FROM sqlite_schema WHERE type = 'table'"_qs;
+    if (!table.isEmpty() && connection->run(others) != "0"
+        && connection->run(others + u" AND name = '%1' COLLATE NOCASE"_qs.arg(table)) == "0")
+        throw DatabaseError("the file holds other data");
+    connection->run(
+        u"PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA wal_autocheckpoint = 4000;"
+        "PRAGMA cache_size = -65536; PRAGMA temp_store = MEMORY; PRAGMA secure_delete = OFF;"
+        "BEGIN IMMEDIATE; COMMIT"_qs);
+    return connection;
+}
+
+/// "SELECT TOP 3 Lap FROM ..." as "SELECT Lap FROM ... LIMIT 3", also in sub-queries.
+QString withLimits(const QString &sql)
+{
+    static const QRegularExpression token(
+        u"'[^']*'|\"[^\"]*\"|\\[[^\\]]*\\]|`[^`]*`|--[^\\n]*|/\\*.*?\\*/|[();]|"
+        "(\\bSELECT(?:\\s+(?:DISTINCT|ALL))?)\\s+TOP\\s+(\\d+)\\b"_qs,
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::DotMatchesEverythingOption);
+    QString result;
+    QStringList limits{QString()}; // of the statement and of every parenthesis that is open
+    qsizetype copied = 0;
+    for (auto matches = token.globalMatch(sql); matches.hasNext();) {
+        const QRegularExpressionMatch match = matches.next();
+        result += sql.mid(copied, match.capturedStart() - copied);
+        copied = match.capturedStart();
+        if (match.capturedLength(2) > 0) {
+            result += match.capturedView(1);
+            copied = match.capturedEnd();
+            limits.last() = u"\nLIMIT "_qs + match.captured(2);
+        } else if (match.capturedView() == u"(") {
+            limits.append(QString());
+        } else if (match.capturedView() == u")" && limits.size() > 1) {
+            result += limits.takeLast();
+        } else if (match.capturedView() == u";") {
+            result += std::exchange(limits.last(), QString());
+        }
+    }
+    return result + sql.mid(copied) + limits.last();
+}
+
+int allowReading(void *, int action, const char *, const char *, const char *, const char *)
+{
+    const bool reads = action == SQLITE_SELECT || action == SQLITE_READ || action == SQLITE_FUNCTION
+        || action == SQLITE_RECURSIVE;
+    return reads ? SQLITE_OK : SQLITE_DENY;
+}
+
+} // namespace
+
+Database::Database(const QString &alias) : m_alias(alias)
+{
+    databases().insert(alias, this);
+}
+
+Database::~Database()
+{
+    databases().remove(m_alias);
+    if (!isOpen())
+        return;
+    sqlite3_exec(handle(), "COMMIT", nullptr, nullptr, nullptr);
+    m_connection->close();
+}
+
+Database *Database::byAlias(const QString &alias)
+{
+    return databases().value(alias);
+}
+
+bool Database::open(const QString &file, QString *reason, const QString &table)
+{
+    const QString path = QFileInfo(file).absoluteFilePath();
+    try {
+        commit();
+        const bool wasOpen = path == m_file;
+        if (wasOpen)
+            close();
+        const auto next = connected(path, table, wasOpen);
+        close();
+        m_connection = next;
+        m_file = path;
+        return true;
+    } catch (const DatabaseError &error) {
+        if (reason)
+            *reason = QString::fromUtf8(error.what());
+        return false;
+    }
+}
+
+void Database::close()
+{
+    if (!isOpen())
+        return;
+    commit();
+    m_connection->close();
+    m_connection = nullptr;
+    m_file.clear();
+    ++m_generation;
+}
+
+sqlite3 *Database::handle() const
+{
+    if (!isOpen())
+        throw DatabaseError("the database is closed");
+    return m_connection->handle.get();
+}
+
+sqlite3_stmt *Database::prepare(const QString &sql) const
+{
+    handle();
+    return m_connection->prepare(sql);
+}
+
+void Database::execute(const QString &sql)
+{
+    handle();
+    m_connection->run(sql);
+}
+
+void Database::begin()
+{
+    if (sqlite3_get_autocommit(handle()))
+        m_connection->run(u"BEGIN IMMEDIATE"_qs);
+}
+
+void Database::commit()
+{
+    if (isOpen() && !sqlite3_get_autocommit(handle()))
+        m_connection->run(u"COMMIT"_qs);
+}
+
+QStringList Database::tables() const
+{
+    QStringList names;
+    Query rows = query(u"SELECT name FROM sqlite_schema WHERE type = 'table'"_qs);
+    while (rows.next())
+        names.append(rows.text(0));
+    return names;
+}
+
+bool Database::hasTable(const QString &name) const
+{
+    return tables().contains(name, Qt::CaseInsensitive);
+}
+
+void Database::copyTo(const QString &file)
+{
+    commit();
+    const QString path = QFileInfo(file).absoluteFilePath();
+    const auto lock = locked(path);
+    const bool isNew = !QFileInfo::exists(path);
+    bool copied = false;
+    query(u"ATTACH ? AS target"_qs, {path}).next();
+    const auto detach = qScopeGuard([&] {
+        sqlite3_exec(handle(), "ROLLBACK", nullptr, nullptr, nullptr);
+        sqlite3_exec(handle(), "DETACH target", nullptr, nullptr, nullptr);
+        if (isNew && !copied)
+            QFile::remove(path);
+    });
+
+    struct Item
+    {
+        QString type, name, sql;
+    };
+    std::vector<Item> items;
+    Query schema =
+        query(u"SELECT type, '\"' || replace(name, '\"', '\"\"') || '\"', sql "
+              "FROM main.sqlite_schema WHERE type IN ('table', 'index') AND sql NOT NULL "
+              "AND name NOT LIKE 'sqlite!_%' ESCAPE '!' ORDER BY type = 'index'"_qs);
+    while (schema.next())
+        items.push_back({schema.text(0), schema.text(1), schema.text(2)});
+
+    execute(u"BEGIN"_qs);
+    for (Item &item : items) {
+        execute(u"DROP %1 IF EXISTS target.%2"_qs.arg(item.type, item.name));
+        const qsizetype keyword = item.sql.indexOf(item.type, 0, Qt::CaseInsensitive);
+        execute(item.sql.insert(keyword + item.type.size() + 1, u"target."_qs));
+    }
+    // With the same indexes on both sides SQLite copies the records as they are.
+    for (const Item &item : items) {
+        if (item.type == u"table")
+            execute(u"INSERT INTO target.%1 SELECT * FROM main.%1"_qs.arg(item.name));
+    }
+    execute(u"COMMIT"_qs);
+    copied = true;
+}
+
+bool Database::moveFile(const QString &from, const QString &to)
+{
+    try {
+        const auto source = locked(from), target = locked(to);
+        // What a crash left in the write-ahead log belongs to its file.
+        const QString log = u"-wal"_qs;
+        QFile::remove(to + log);
+        std::error_code failed;
+        std::filesystem::rename(from.toStdU16String(), to.toStdU16String(), failed);
+        if (!failed)
+            QFile::rename(from + log, to + log);
+        return !failed;
+    } catch (const DatabaseError &) {
+        return false;
+    }
+}
+
+struct Query::State
+{
+    std::shared_ptr<DatabaseConnection> connection;
+    sqlite3_stmt *statement;
+    QString sql; ///< empty when it is not kept
+    bool ended = false;
+
+    State(std::shared_ptr<DatabaseConnection> used, sqlite3_stmt *prepared, const QString &text)
+        : connection(std::move(used)), statement(prepared), sql(text)
+    {
+    }
+    State(const State &) = delete;
+    ~State()
+    {
+        if (!connection->handle)
+            return;
+        auto &idle = connection->idle;
+        if (sql.isEmpty() || idle.contains(sql)) {
+            sqlite3_finalize(statement);
+            return;
+        }
+        if (idle.size() == MostIdleQueries) {
+            for (sqlite3_stmt *other : std::as_const(idle))
+                sqlite3_finalize(other);
+            idle.clear();
+        }
+        sqlite3_reset(statement);
+        sqlite3_clear_bindings(statement);
+        idle.insert(sql, statement);
+    }
+
+    /// The statement, which goes when the file changes.
+    sqlite3_stmt *open() const
+    {
+        if (!connection->handle)
+            throw DatabaseError("the database was closed");
+        return statement;
+    }
+};
+
+Query Database::query(const QString &sql, std::initializer_list<SqlValue> values) const
+{
+    handle();
+    sqlite3_stmt *statement = m_connection->idle.take(sql);
+    if (!statement)
+        statement = m_connection->prepare(sql);
+    Query query(std::make_unique<Query::State>(m_connection, statement, sql));
+    int number = 0;
+    for (const SqlValue &value : values) {
+        ++number;
+        switch (value.kind()) {
+        case SqlValue::Kind::Null:
+            m_connection->check(sqlite3_bind_null(statement, number));
+            break;
+        case SqlValue::Kind::Integer:
+            m_connection->check(sqlite3_bind_int64(statement, number, value.integer()));
+            break;
+        case SqlValue::Kind::Real:
+            m_connection->check(sqlite3_bind_double(statement, number, value.real()));
+            break;
+        case SqlValue::Kind::Text:
+            const QByteArray text = value.text().toUtf8();
+            m_connection->check(sqlite3_bind_text(statement, number, text.constData(),
+                                                  int(text.size()), SQLITE_TRANSIENT));
+        }
+    }
+    return query;
+}
+
+Query Database::readOnlyQuery(const QString &sql) const
+{
+    sqlite3_set_authorizer(handle(), allowReading, nullptr);
+    const auto allowAll =
+        qScopeGuard([this] { sqlite3_set_authorizer(handle(), nullptr, nullptr); });
+    sqlite3_stmt *statement = m_connection->prepare(withLimits(sql));
+    return Query(std::make_unique<Query::State>(m_connection, statement, QString()));
+}
+
+Query::Query(std::unique_ptr<State> state) : m_state(std::move(state)) {}
+Query::Query(Query &&) noexcept = default;
+Query::~Query() = default;
+
+bool Query::next()
+{
+    sqlite3_stmt *statement = m_state->open();
+    if (m_state->ended)
+        return false;
+    const int result = sqlite3_step(statement);
+    m_state->ended = result != SQLITE_ROW;
+    m_state->connection->check(result);
+    return !m_state->ended;
+}
+
+int Query::column(const char *name) const
+{
+    for (int column = 0; column < columnCount(); ++column) {
+        if (qstricmp(sqlite3_column_name(m_state->statement, column), name) == 0)
+            return column;
+    }
+    return -1;
+}
+
+int Query::found(const char *name) const
+{
+    const int column = this->column(name);
+    if (column < 0)
+        throw DatabaseError(std::string("no such column: ") + name);
+    return column;
+}
+
+int Query::columnCount() const
+{
+    return sqlite3_column_count(m_state->open());
+}
+
+QString Query::columnName(int column) const
+{
+    return QString::fromUtf8(sqlite3_column_name(m_state->open(), column));
+}
+
+bool Query::isNull(int column) const
+{
+    return sqlite3_column_type(m_state->open(), column) == SQLITE_NULL;
+}
+
+qint64 Query::integer(int column) const
+{
+    return sqlite3_column_int64(m_state->open(), column);
+}
+
+double Query::real(int column) const
+{
+    return sqlite3_column_double(m_state->open(), column);
+}
+
+QString Query::text(int column) const
+{
+    sqlite3_stmt *statement = m_state->open();
+    const auto *text = reinterpret_cast<const char *>(sqlite3_column_text(statement, column));
+    return QString::fromUtf8(text, sqlite3_column_bytes(statement, column));
+}

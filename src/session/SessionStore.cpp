@@ -1,0 +1,122 @@
+#include "SessionStore.h"
+
+#include "Host.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Paths.h"
+#include "SettingsFile.h"
+#include "StartUp.h"
+#include "TextLiterals.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QFileInfo>
+
+#include <array>
+
+namespace {
+
+constexpr std::array SessionTables = {&CompetitorsTable,     &SessionTable,     &SessionLogTable,
+                                      &SessionInfoTable,     &SectionInfoTable, &SectionLogTable,
+                                      &LineCrossingLogTable, &StintsTable,      &FlagTimesTable};
+
+/// Opens the file. When that fails, a file of this process beside it takes its place, and when the
+/// folder can't be written, one in the data folder.
+bool openOwnFile(Database &database, const QString &file, bool EmptyTables)
+{
+    const auto holdsOtherData = [&database](const QString &other) {
+        return QFileInfo::exists(other) && QFileInfo(other) != QFileInfo(database.file());
+    };
+    const auto openReplacement = [&](const QString &place) {
+        QString name =
+            u"%1_%2"_qs.arg(changeExtension(place, {})).arg(QCoreApplication::applicationPid());
+        while (holdsOtherData(name + u".abs"_qs))
+            name += u'_';
+        return database.open(name + u".abs"_qs);
+    };
+
+    const QString dataFolder = folderPath(folderPath(DataFolder) + u"Databases"_qs);
+    const QString inDataFolder = dataFolder + QFileInfo(file).fileName();
+    if (database.open(file) || openReplacement(file))
+        return true;
+    QDir().mkpath(dataFolder);
+    if (!(EmptyTables && holdsOtherData(inDataFolder)) && database.open(inDataFolder))
+        return true;
+    if (openReplacement(inDataFolder))
+        return true;
+    host().message(u"Could not create database %1. Please check database path and file for write "
+                   "permission"_qs.arg(inDataFolder));
+    return false;
+}
+
+/// A file that the user chose is never replaced by another one.
+bool openChosenFile(const QString &file)
+{
+    QString reason = u"there is no such file"_qs;
+    if (QFileInfo::exists(file)
+        && SessionDatabase.open(file, &reason, QString::fromUtf8(SessionInfoTable.schema().name)))
+        return true;
+    host().message(u"Could not open database %1: %2"_qs.arg(file, reason));
+    return false;
+}
+
+/// The weather goes on in its file, whatever happens to the session.
+void openWeather(bool inMemory)
+{
+    const QString file = folderPath(DatabaseFolder)
+        + changeExtension(QFileInfo(DataFilePath).fileName(), {}) + u"_Weather.abs"_qs;
+    const bool moved = QFileInfo(file).absolutePath() != QFileInfo(WeatherDatabase.file()).path();
+    if (WeatherTable.isOpen() && (inMemory || !moved))
+        return;
+    if (openOwnFile(WeatherDatabase, file, false))
+        WeatherTable.open(inMemory);
+}
+
+} // namespace
+
+bool OpenSessionDatabase(const QString &DatabaseFile, bool EmptyTables, DatabaseFileKind kind)
+{
+    const QString path = filePath(DatabaseFile);
+    const QString file =
+        path.contains(QDir::separator()) ? path : folderPath(DatabaseFolder) + path;
+    if (kind == DatabaseFileKind::Chosen) {
+        if (!openChosenFile(file))
+            return false;
+    } else if (!openOwnFile(SessionDatabase, file, EmptyTables)) {
+        SessionDatabase.close(); // the rows to come don't belong into the former file
+        return false;
+    }
+    const QString folder = QFileInfo(SessionDatabase.file()).path();
+    if (folder != QFileInfo(file).absolutePath())
+        DatabaseFolder = folderPath(folder);
+
+    TrackRecord.SectionsStored = false;
+    const bool inMemory = SettingsFile(MainSettingsFile()).boolean(u"Database"_qs, u"InMemory"_qs);
+    SessionDatabase.begin();
+    for (Table *table : SessionTables) {
+        if (EmptyTables && !inMemory)
+            SessionDatabase.execute(u"DROP TABLE IF EXISTS main."_qs
+                                    + QString::fromUtf8(table->schema().name));
+        table->open(inMemory);
+    }
+    SessionDatabase.commit();
+    openWeather(inMemory);
+    return true;
+}
+
+void CloseSessionDatabase()
+{
+    SessionDatabase.close();
+    WeatherDatabase.close();
+}
+
+void CommitSession()
+{
+    SessionDatabase.commit();
+    WeatherDatabase.commit();
+}
+
+QString SetTableSortIndex(const QString &Field1, const QString &Field2, Table &table)
+{
+    return table.findOrCreateIndex(Field1, Field2);
+}

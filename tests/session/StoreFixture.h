@@ -1,0 +1,34 @@
+#pragma once
+
+#include "Host.h"
+#include "ModelSettings.h"
+#include "SessionStore.h"
+#include "TemporaryDataFolder.h"
+#include "TextLiterals.h"
+
+#include <QDir>
+
+#include <gtest/gtest.h>
+
+/// A store in folders of its own; what the user was told is kept.
+class StoreTest : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        DataFilePath = DataFolder + u"velorin"_qs;
+        DatabaseFolder = DataFolder + u"Sessions/"_qs;
+        QDir().mkpath(DatabaseFolder);
+        host().message = [this](const QString &text) { m_messages.append(text); };
+    }
+    void TearDown() override
+    {
+        CloseSessionDatabase();
+        DataFilePath.clear();
+        DatabaseFolder.clear();
+        host() = {};
+    }
+
+    TemporaryDataFolder m_dataFolder;
+    QStringList m_messages;
+};

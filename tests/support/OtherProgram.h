@@ -1,0 +1,15 @@
+#pragma once
+
+#include "TextLiterals.h"
+
+#include <QProcess>
+
+/// What another program, SQLite's own shell, reads in a database file.
+inline QString readByOtherProgram(const QString &file, const QString &sql)
+{
+    QProcess shell;
+    shell.start(u"sqlite3"_qs, {u"-readonly"_qs, file, sql});
+    shell.waitForFinished();
+    return QString::fromUtf8(shell.readAllStandardOutput() + shell.readAllStandardError())
+        .trimmed();
+}
