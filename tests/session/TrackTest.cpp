@@ -4,6 +4,7 @@
 #include "ModelSettings.h"
 #include "Printing.h"
 #include "Registry.h"
+#include "SessionStore.h"
 #include "SettingsFile.h"
 #include "TemporaryDataFolder.h"
 
@@ -366,4 +367,49 @@ TEST_F(Track, defaultLapComesBack)
         EXPECT_EQ(crossings(ClassList[0].SectionsLap), "., T1 30000");
         SaveDefaultLap();
     }
+}
+
+TEST_F(Track, databaseKeepsTheTrackOfEverySession)
+{
+    ASSERT_TRUE(SessionDatabase.open(DataFolder + "session.abs"));
+    SessionInfoTable.open();
+    SectionInfoTable.open();
+    SessionRecord.SessionCode = "R1";
+    TrackRecord.TrackName = "Ring";
+    setRoadCourse();
+    RebuildSections(true);
+    const QString ring = lines();
+    SaveTrackToDatabase();
+    EXPECT_TRUE(TrackRecord.SectionsStored);
+
+    SessionRecord.SessionCode = "R2";
+    TrackRecord.TrackName = "Square";
+    TrackRecord.Venue = "O";
+    setTrack(4000, {{"S02", "T1", "SF", 3000}, {"S01", "SF", "T1", 1000}, {"X", "", "", 500}});
+    TrackRecord.TimeLines.clear();
+    RebuildSections(true);
+    SaveTrackToDatabase();
+    SaveTrackToDatabase();
+    EXPECT_FALSE(TrackRecord.SectionsStored); // a section has no lines
+    EXPECT_EQ(SectionInfoTable.count(), 10 + 3);
+
+    const auto load = [](const QString &code) {
+        SessionRecord.SessionCode = code;
+        LoadTrackFromDatabase();
+        EXPECT_TRUE(TrackRecord.SectionsStored);
+        return TrackRecord.TrackName + ": " + lines();
+    };
+    TrackRecord = {};
+    EXPECT_EQ(load("R1"), "Ring: " + ring);
+    EXPECT_EQ(sectionNamed("X1").SectionType, "T");
+    EXPECT_EQ(sectionNamed("IL").SectionType, "LP");
+    EXPECT_EQ(load("R2"), "Square: SF 0, T1 1000");
+    EXPECT_TRUE(TrackRecord.IsOval);
+
+    // An old file: a length in thousandths of a mile, and sections under other codes.
+    SessionInfoTable.put({{"SessionCode", u"R3"}}, {{"TrackLength", 2500}});
+    load("R3");
+    EXPECT_DOUBLE_EQ(TrackRecord.TrackLength, 2.5);
+    EXPECT_EQ(TrackRecord.SectionCount, 11);
+    CloseSessionDatabase();
 }
