@@ -78,6 +78,15 @@ void RecordColumn::resize(int rows)
         m_numbers.resize(size_t(rows), Cell::Null);
 }
 
+SqlValue RecordColumn::value(int row) const
+{
+    if (isNull(row))
+        return {};
+    if (isText())
+        return m_texts[size_t(row)];
+    return isReal() ? SqlValue(real(row)) : SqlValue(integer(row));
+}
+
 bool RecordColumn::isNull(int row) const
 {
     return isText() ? m_texts.at(size_t(row)).isNull() : m_numbers.at(size_t(row)) == Cell::Null;

@@ -36,6 +36,7 @@ public:
     void set(int row, const Cell &cell);
     void resize(int rows); ///< new rows are null
 
+    SqlValue value(int row) const; ///< its text is that of the column: use it before a change
     bool isNull(int row) const;
     qint64 integer(int row) const;
     double real(int row) const;

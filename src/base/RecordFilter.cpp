@@ -7,18 +7,12 @@
 #include <QStringList>
 
 #include <algorithm>
-#include <optional>
 
 namespace {
 
+using Kind = SqlValue::Kind;
 using Filter = RecordSet::Filter;
-
-struct Value
-{
-    enum Kind { Null, Number, Text } kind = Null;
-    double number = 0;
-    QString text;
-};
+using Operand = std::function<SqlValue(int row)>;
 
 /// How two values compare. An operator is the set of outcomes that it accepts.
 enum Outcome { Less = 1, Equal = 2, Greater = 4, Different = 8, AnyOutcome = 15 };
@@ -33,45 +27,29 @@ constexpr struct
     {u"<=", Less | Equal}, {u">=", Greater | Equal},
 };
 
-bool readNumber(const QString &text, double &number)
+bool readNumber(QStringView text, double &number)
 {
     return feedNumber(text, number) || userNumber(text, number);
 }
 
-/// A text that is compared with a number counts as the number it holds.
-Outcome compare(Value a, Value b)
+bool toNumber(const SqlValue &value, double &number)
 {
-    double difference = 0;
-    if (a.kind == Value::Text && b.kind == Value::Text) {
-        difference = a.text.compare(b.text);
-    } else {
-        for (Value *value : {&a, &b}) {
-            if (value->kind == Value::Text && !readNumber(value->text, value->number))
-                return Different;
-        }
-        difference = a.number - b.number;
-    }
-    return difference < 0 ? Less : difference > 0 ? Greater : Equal;
+    if (value.kind() == Kind::Text)
+        return readNumber(value.text(), number);
+    number = value.kind() == Kind::Integer ? double(value.integer()) : value.real();
+    return true;
 }
 
-/// One side of a comparison: a column, or a value where there is none.
-struct Operand
+/// A text that is compared with a number counts as the number it holds.
+Outcome compare(const SqlValue &a, const SqlValue &b)
 {
-    int column = -1;
-    Value value;
-
-    bool isNull() const { return column < 0 && value.kind == Value::Null; }
-    Value in(int row, const RecordSet &table) const
-    {
-        if (column < 0)
-            return value;
-        if (table.isNull(row, column))
-            return {};
-        if (table.columns()[size_t(column)].type == ColumnType::Text)
-            return {Value::Text, 0, table.text(row, column)};
-        return {Value::Number, table.real(row, column), {}};
-    }
-};
+    double first = 0, second = 0;
+    if (a.kind() == Kind::Text && b.kind() == Kind::Text)
+        first = a.text().compare(b.text());
+    else if (!toNumber(a, first) || !toNumber(b, second))
+        return Different;
+    return first < second ? Less : first > second ? Greater : Equal;
+}
 
 class Parser
 {
@@ -130,38 +108,43 @@ private:
 
     Filter comparison(bool negated)
     {
-        const std::optional<Operand> left = operand();
+        const Operand left = operand();
         const auto sign =
             std::ranges::find_if(Operators, [this](const auto &o) { return take(o.sign); });
-        const std::optional<Operand> right = operand();
-        if (!left || sign == std::end(Operators) || !right)
+        if (!left || sign == std::end(Operators))
             return nullptr;
         const int accepted = negated ? AnyOutcome - sign->accepted : sign->accepted;
-        const bool asksForNull = left->isNull() || right->isNull();
-        return [=, &table = m_table](int row) {
-            const Value a = left->in(row, table);
-            const Value b = right->in(row, table);
-            if (asksForNull)
-                return (accepted & (a.kind == b.kind ? Equal : Different)) != 0;
-            return a.kind != Value::Null && b.kind != Value::Null && (accepted & compare(a, b));
+        if (take(u"NULL")) {
+            return [=](int row) {
+                return (accepted & (left(row).kind() == Kind::Null ? Equal : Different)) != 0;
+            };
+        }
+        const Operand right = operand();
+        if (!right)
+            return nullptr;
+        return [=](int row) {
+            const SqlValue a = left(row), b = right(row);
+            return a.kind() != Kind::Null && b.kind() != Kind::Null && (accepted & compare(a, b));
         };
     }
 
-    std::optional<Operand> operand()
+    /// A text, a number or a column.
+    Operand operand()
     {
         const QString token = m_tokens.value(m_next++);
-        QString inner = token.mid(1, token.size() - 2); // of quotes or brackets
+        QString inner = token.mid(1, token.size() - 2); // without its quotes or brackets
         if (token.size() > 1 && (token[0] == u'\'' || token[0] == u'"')) {
             const QString quote = token.first(1);
-            return Operand{-1, {Value::Text, 0, inner.replace(quote + quote, quote)}};
+            inner.replace(quote + quote, quote);
+            return [inner](int) { return SqlValue(inner); };
         }
         double number = 0;
         if (readNumber(token, number))
-            return Operand{-1, {Value::Number, number, {}}};
-        if (token.compare(u"NULL", Qt::CaseInsensitive) == 0)
-            return Operand{};
+            return [number](int) { return SqlValue(number); };
         const int column = m_table.column(token.startsWith(u'[') ? inner : token);
-        return column < 0 ? std::nullopt : std::optional(Operand{column, {}});
+        if (column < 0)
+            return nullptr;
+        return [column, &table = m_table](int row) { return table.value(row, column); };
     }
 
     const RecordSet &m_table;

@@ -61,6 +61,8 @@ public:
     /// Removes everything, to begin anew with other columns.
     void reset();
 
+    /// In the column's own type; the text in it holds until the table changes.
+    SqlValue value(int row, const Field &field) const { return at(field).value(row); }
     /// A null reads as 0 or as an empty text.
     bool isNull(int row, const Field &field) const { return at(field).isNull(row); }
     qint64 integer(int row, const Field &field) const { return at(field).integer(row); }
