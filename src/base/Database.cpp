@@ -157,6 +157,11 @@ int allowReading(void *, int action, const char *, const char *, const char *, c
 
 } // namespace
 
+QString quoted(QString name)
+{
+    return u'"' + name.replace(u'"', u"\"\""_qs) + u'"';
+}
+
 Database::Database(const QString &alias) : m_alias(alias)
 {
     databases().insert(alias, this);
@@ -353,6 +358,11 @@ struct Query::State
 
 Query Database::query(const QString &sql, std::initializer_list<SqlValue> values) const
 {
+    return query(sql, std::span(values.begin(), values.size()));
+}
+
+Query Database::query(const QString &sql, std::span<const SqlValue> values) const
+{
     handle();
     sqlite3_stmt *statement = m_connection->idle.take(sql);
     if (!statement)
@@ -429,6 +439,28 @@ int Query::columnCount() const
 QString Query::columnName(int column) const
 {
     return QString::fromUtf8(sqlite3_column_name(m_state->open(), column));
+}
+
+QString Query::columnDeclaration(int column) const
+{
+    return QString::fromUtf8(sqlite3_column_decltype(m_state->open(), column));
+}
+
+SqlValue Query::value(int column) const
+{
+    sqlite3_stmt *statement = m_state->open();
+    switch (sqlite3_column_type(statement, column)) {
+    case SQLITE_INTEGER:
+        return sqlite3_column_int64(statement, column);
+    case SQLITE_FLOAT:
+        return sqlite3_column_double(statement, column);
+    case SQLITE_TEXT: {
+        const auto *text = static_cast<const char16_t *>(sqlite3_column_text16(statement, column));
+        return QStringView(text, sqlite3_column_bytes16(statement, column) / 2);
+    }
+    default:
+        return {};
+    }
 }
 
 bool Query::isNull(int column) const

@@ -6,6 +6,7 @@
 
 #include <initializer_list>
 #include <memory>
+#include <span>
 #include <stdexcept>
 
 struct sqlite3;
@@ -18,6 +19,9 @@ struct DatabaseError : std::runtime_error
 };
 
 class Query;
+
+/// A name as SQL takes it, whatever it holds.
+QString quoted(QString name);
 
 /// A database file behind a name that stays: tables keep working when the file behind the name
 /// changes, and only a query that was being read ends with an error. The first row written opens a
@@ -43,6 +47,7 @@ public:
 
     void execute(const QString &sql);
     Query query(const QString &sql, std::initializer_list<SqlValue> values = {}) const;
+    Query query(const QString &sql, std::span<const SqlValue> values) const;
     /// For SQL that the user typed: refuses whatever does more than read. Knows "SELECT TOP 3".
     Query readOnlyQuery(const QString &sql) const;
 
@@ -82,7 +87,11 @@ public:
     int column(const char *name) const; ///< -1 when there is none
     int columnCount() const;
     QString columnName(int column) const;
+    /// As in CREATE TABLE: "DATETIME"; empty for an expression.
+    QString columnDeclaration(int column) const;
 
+    /// In the type that it has in this row; a text holds until next().
+    SqlValue value(int column) const;
     bool isNull(int column) const;
     qint64 integer(int column) const;
     double real(int column) const;

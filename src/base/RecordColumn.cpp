@@ -78,6 +78,17 @@ void RecordColumn::resize(int rows)
         m_numbers.resize(size_t(rows), Cell::Null);
 }
 
+void RecordColumn::convert(ColumnType newType)
+{
+    RecordColumn converted(name, newType, width);
+    converted.label = label;
+    const int rows = int(std::max(m_numbers.size(), m_texts.size()));
+    converted.resize(rows);
+    for (int row = 0; row < rows; ++row)
+        converted.set(row, converted.toCell(value(row)));
+    *this = std::move(converted);
+}
+
 SqlValue RecordColumn::value(int row) const
 {
     if (isNull(row))

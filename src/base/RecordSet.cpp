@@ -37,6 +37,13 @@ void RecordSet::setLabel(const Field &field, const QString &label)
     m_columns[size_t(found(field))].label = label;
 }
 
+void RecordSet::setType(const Field &field, ColumnType type)
+{
+    m_columns[size_t(found(field))].convert(type);
+    m_changed = true;
+    m_lookUps.clear();
+}
+
 int RecordSet::insert(Values values)
 {
     const int row = m_rowCount++;

@@ -47,6 +47,7 @@ public:
     int column(const Field &field) const; ///< -1 when there is none
     bool hasColumn(const Field &field) const { return column(field) >= 0; }
     void setLabel(const Field &field, const QString &label);
+    void setType(const Field &field, ColumnType type); ///< converts the values
 
     /// Adds a row, null where no value is given, and returns its number.
     int insert(Values values = {});
@@ -56,6 +57,7 @@ public:
     int locate(Values keys) const;
     /// Edits the row with these keys, or inserts one that holds keys and values.
     int put(Values keys, Values values);
+    int rowCount() const { return m_rowCount; } ///< with those that the filter hides
     /// Removes the rows; columns, order and filter stay.
     void clear();
     /// Removes everything, to begin anew with other columns.

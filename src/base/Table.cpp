@@ -10,11 +10,6 @@
 
 namespace {
 
-QString quoted(QString name)
-{
-    return u'"' + name.replace(u'"', u"\"\""_qs) + u'"';
-}
-
 /// "Laps, ElapsedTime DESC" with its names quoted.
 QString quotedFields(const QString &fields, const QString &collation = {})
 {

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "RecordSet.h"
+#include "Table.h"
+
+/// Makes the record set hold what the query returns, with columns of its own.
+void fill(RecordSet &records, Query rows);
+
+/// Copies all rows into a temporary table of the database, in place of an older one of that name,
+/// so that a query can name it. It goes when another file stands behind the database.
+void copyToTable(const RecordSet &records, Database &database, const QString &name,
+                 const std::vector<IndexSchema> &indexes = {});
