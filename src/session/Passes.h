@@ -7,6 +7,8 @@
 /// Counts the cars that overtook this one between two crossings.
 void UpdatePasses(TCompetitorInfo &Competitor, qint32 PrevElapsed, const QString &PrevLine,
                   qint32 ThisElapsed, const QString &ThisLine);
+/// Counts all passes of the session anew, and announces it.
+void RecalculatePasses();
 /// Stamps the flag periods onto laps, crossings and sections, and fills leader laps and gaps.
 void ApplyFlagPeriodsToCrossings();
 /// Writes the crossings in memory into LineCrossingLog; twice gives no doubles.

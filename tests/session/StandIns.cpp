@@ -8,3 +8,4 @@
 STAND_IN void UpdateLapSectionTimes(TCompetitorInfo &, int) {}
 STAND_IN void UpdateCurrentTimeLine(TCompetitorInfo &) {}
 STAND_IN void RecalculateBestLaps() {}
+STAND_IN qint32 LeaderLapTime = 0;

@@ -1,0 +1,92 @@
+#include "ClearSession.h"
+
+#include "Derived.h"
+#include "LapStatistics.h"
+#include "ModelSettings.h"
+#include "Paths.h"
+#include "Registry.h"
+#include "SessionStore.h"
+#include "StartUp.h"
+
+#include <QFileInfo>
+
+namespace {
+
+void clearOrders()
+{
+    for (TArrayOfScoreboard *order :
+         {&LiveOrder, &BestTimeOrder, &QualifyingOrder, &BestValidLapOrder, &TrackProgressOrder,
+          &LastLapOrder, &OnTrackOrder, &PitLaneOrder, &TrackPositionOrder})
+        order->clear();
+    TrackProgressClassList.clear();
+    ChangedResults.fill(true);
+    LeaderLapTime = 0;
+}
+
+void clearLaps()
+{
+    LapChart.clear();
+    LeaderLapList.clear();
+    LapLineCrossings.clear();
+    TimeLineCrossings.clear();
+    LapIndexes = {};
+    SessionOptimalLap = DefaultLap = CautionLap = {};
+    TelemetryLog.clear(); // an element per car
+}
+
+/// What ResetSessionInfo leaves of the former session's counts, leaders and bests.
+void clearCounts()
+{
+    TSessionInfo &session = SessionRecord;
+    session.GreenLaps = session.YellowLaps = session.ProjectedLeaderLaps = 0;
+    session.ElapsedOffset = session.SeriesOverallValue = session.RaceRecordValue = 0;
+    session.AverageSpeed = 0;
+    session.FinishFlag = 0;
+    session.LeaderNumber.clear();
+    session.BestValidLapCompetitor = session.OptionValue3 = -1;
+    session.BestValidLapTime = 0;
+    session.LineChartValue = 0; // the rows are numbered anew
+    session.ValuePairs.clear();
+}
+
+/// The texts of the last track records go too, or the feed would repeat them in vain.
+void clearTrack()
+{
+    TTrackData &track = TrackRecord;
+    track.TrackName.clear();
+    track.TrackInfoText.clear();
+    track.TrackSourceText.clear();
+    track.SectionCount = track.LapSectionCount = track.SplitSectionCount = track.TrapCount = 0;
+    track.ControlLineIndex = track.PitControlLineIndex = 0;
+    track.OutLapSectionIndex = track.InLapSectionIndex = -1;
+    PitInLineIndex = PitOutLineIndex = PitSectionIndex = -1;
+    track.MapDefined = track.IsOval = false;
+    for (DynArray<TSectionData> *sections :
+         {&track.Sections, &track.TrapSections, &track.SectionArray3, &track.SectionArray4,
+          &track.SectionArray5})
+        sections->clear();
+    track.TimeLines.clear();
+}
+
+} // namespace
+
+QString StartUpDatabase()
+{
+    return QFileInfo(changeExtension(DataFilePath, u".abs"_qs)).fileName();
+}
+
+void ClearSession()
+{
+    clearOrders();
+    ClearCompetitors();
+    TeamCarIndex = CurrentQualifier = -1;
+    clearLaps();
+    ResetSessionInfo();
+    clearCounts();
+    FlagPeriods.clear();
+    AnnouncementList.clear();
+    clearTrack();
+    // The file of the former session keeps its rows.
+    if (SessionDatabase.isOpen())
+        OpenSessionDatabase(StartUpDatabase(), true);
+}

@@ -1,0 +1,168 @@
+#include "LapCharts.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Passes.h"
+#include "RunningOrders.h"
+#include "SessionStore.h"
+
+#include <limits>
+#include <vector>
+
+namespace {
+
+/// Tells which flag was out at a time. It walks along with times that rise, as those of crossings
+/// do.
+class FlagWalk
+{
+public:
+    FlagWalk()
+    {
+        for (const TFlagInfo &period : std::as_const(FlagPeriods))
+            m_periods.push_back({period.StartTime, PooledText(period.TrackStatus)});
+    }
+
+    /// Before the first period its flag counts, too.
+    void stamp(PooledText &flag, qint64 time)
+    {
+        if (time < 1)
+            return;
+        while (m_current + 1 < m_periods.size() && m_periods[m_current + 1].start <= time)
+            ++m_current;
+        while (m_current > 0 && m_periods[m_current].start > time)
+            --m_current;
+        if (!m_periods[m_current].flag.isEmpty())
+            flag = m_periods[m_current].flag;
+    }
+    template <class Record>
+    void stamp(DynArray<Record> &records)
+    {
+        for (Record &record : records)
+            stamp(record.TrackStatus, record.ElapsedTime);
+    }
+
+private:
+    struct Period
+    {
+        qint64 start;
+        PooledText flag;
+    };
+    std::vector<Period> m_periods;
+    size_t m_current = 0;
+};
+
+void stampModel()
+{
+    if (FlagPeriods.isEmpty())
+        return;
+    FlagWalk flags;
+    for (TCompetitorInfo &car : CompetitorList) {
+        for (TLapTimes &lap : car.LapList) {
+            flags.stamp(lap.Crossings);
+            flags.stamp(lap.SectionTimes);
+            if (lap.ElapsedTime >= FlagPeriods.first().StartTime)
+                flags.stamp(lap.TrackStatus, lap.ElapsedTime);
+        }
+    }
+    for (TLapDetails &lap : LapLineCrossings)
+        for (TLineCrossings &line : lap.Lines)
+            flags.stamp(line.Crossings);
+    for (TLineCrossings &line : TimeLineCrossings)
+        flags.stamp(line.Crossings);
+}
+
+void stampRows()
+{
+    if (!DatabaseEnabled || !LineCrossingLogTable.isOpen())
+        return;
+    const ArrayOfFlagInfo &periods = FlagPeriods;
+    SessionDatabase.begin();
+    for (int index = 0; index < periods.size(); ++index) {
+        const QString flag = periods[index].TrackStatus.left(1);
+        if (flag.isEmpty())
+            continue;
+        const qint32 start = index > 0 ? std::max(1, periods[index].StartTime) : 1;
+        const qint32 end = index + 1 < periods.size() ? periods[index + 1].StartTime
+                                                      : std::numeric_limits<qint32>::max();
+        SessionDatabase
+            .query(u"UPDATE LineCrossingLog SET TrackStatus = ?1 WHERE SessionCode = ?2 "
+                   "AND ElapsedTime >= ?3 AND ElapsedTime < ?4 AND TrackStatus IS NOT ?1"_qs,
+                   {flag, SessionRecord.SessionCode, start, end})
+            .next();
+    }
+    CommitSession();
+}
+
+/// The lap that a leader was on, who had completed this one before the time.
+template <class ElapsedAtLap>
+int leadersLap(int lap, qint64 time, ElapsedAtLap elapsedAtLap)
+{
+    qint64 next = elapsedAtLap(lap + 1);
+    while (next > 0 && next < time)
+        next = elapsedAtLap(++lap + 1);
+    return lap;
+}
+
+qint64 leadersTime(int lap)
+{
+    return LapChart.has(lap) && LapChart[lap].size() > 1 ? LapChart[lap][1].ElapsedTime : 0;
+}
+
+void fillLeaderLap(TLapTimes &lap, int number)
+{
+    if (lap.Position == 1) {
+        lap.LeaderLap = number;
+        lap.GapToLeader = lap.GapToAhead = PooledText();
+    } else if (LapChart.has(number) && lap.Position < LapChart[number].size()) {
+        lap.LeaderLap = leadersLap(number, lap.ElapsedTime, leadersTime);
+        lap.GapToLeader = lap.LeaderLap > number
+            ? QString::number(lap.LeaderLap - number) + u'L'
+            : SessionTimeText(lap.ElapsedTime - leadersTime(number), SessionRecord.Decimals, false);
+    }
+}
+
+/// Per class the first car on this lap, null where there is none.
+std::vector<const TCompetitorInfo *> classLeaders(int lap)
+{
+    std::vector<const TCompetitorInfo *> leaders(size_t(ClassList.size()));
+    for (const TCompetitorInfo &car : std::as_const(CompetitorList)) {
+        if (!ClassList.has(car.ClassIndex) || !car.LapList.has(lap)
+            || car.LapList[lap].ClassPosition != 1)
+            continue;
+        const TCompetitorInfo *&leader = leaders[size_t(car.ClassIndex)];
+        if (!leader || car.LapList[lap].Position < leader->LapList[lap].Position)
+            leader = &car;
+    }
+    return leaders;
+}
+
+void fillLeaderLaps()
+{
+    int laps = 0;
+    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+        laps = std::max(laps, car.LapList.size());
+    for (int number = 0; number < laps; ++number) {
+        const auto leaders = classLeaders(number);
+        for (TCompetitorInfo &car : CompetitorList) {
+            if (!car.LapList.has(number) || car.LapList[number].Position < 1)
+                continue;
+            TLapTimes &lap = car.LapList[number];
+            fillLeaderLap(lap, number);
+            const TCompetitorInfo *leader =
+                ClassList.has(car.ClassIndex) ? leaders[size_t(car.ClassIndex)] : nullptr;
+            if (leader)
+                lap.ClassLeaderLap = leadersLap(number, lap.ElapsedTime, [leader](int number) {
+                    return leader->LapList.has(number) ? leader->LapList[number].ElapsedTime : 0;
+                });
+        }
+    }
+}
+
+} // namespace
+
+void ApplyFlagPeriodsToCrossings()
+{
+    stampModel();
+    fillLeaderLaps();
+    LapChanged(-1);
+    stampRows();
+}

@@ -1,0 +1,158 @@
+#include "Passes.h"
+
+#include "DateTimes.h"
+#include "DebugLog.h"
+#include "Host.h"
+#include "Model.h"
+#include "Registry.h"
+#include "TextLiterals.h"
+#include "TimeText.h"
+#include "Track.h"
+
+#include <limits>
+#include <span>
+#include <vector>
+
+namespace {
+
+/// A car at a time line.
+struct Passage
+{
+    qint64 time;
+    int car;
+    int lap;
+    bool underYellow;
+};
+using Passages = std::vector<Passage>;
+
+bool isEarlier(const Passage &a, const Passage &b)
+{
+    return a.time < b.time;
+}
+
+/// All cars at a time line between two times, the first one first.
+Passages passagesOf(int line, qint64 after = 0, qint64 before = std::numeric_limits<qint64>::max())
+{
+    Passages passages;
+    const ArrayOfCompetitors &cars = CompetitorList;
+    for (int car = 0; car < cars.size(); ++car) {
+        const TLapTimesArray &laps = cars[car].LapList;
+        for (int lap = 0; lap < laps.size(); ++lap) {
+            const DynArray<TCrossingInfo> &crossings = laps[lap].Crossings;
+            if (!crossings.has(line))
+                continue;
+            const TCrossingInfo &crossing = crossings[line];
+            if (crossing.ElapsedTime > after && crossing.ElapsedTime < before)
+                passages.push_back(
+                    {crossing.ElapsedTime, car, lap, crossing.TrackStatus.text().startsWith(u'Y')});
+        }
+    }
+    std::sort(passages.begin(), passages.end(), isEarlier);
+    return passages;
+}
+
+std::span<const Passage> between(const Passages &passages, qint64 after, qint64 before)
+{
+    const auto first =
+        std::upper_bound(passages.begin(), passages.end(), Passage{after}, isEarlier);
+    return {first, std::lower_bound(first, passages.end(), Passage{before}, isEarlier)};
+}
+
+/// Counts a pass in the lap and in the sections that end at the line.
+void count(TLapTimes &lap, int line, qint32 TLapTimes::*ofLap, qint32 TSectionTimes::*ofSection)
+{
+    ++(lap.*ofLap);
+    for (const int section : SectionsAtLine(PooledText(TrackRecord.TimeLines[line].Name)).ends) {
+        lap.SectionTimes.growTo(TrackRecord.Sections.size());
+        ++(lap.SectionTimes[section].*ofSection);
+    }
+}
+
+/// Who crossed both lines while the car was on its way from one to the other has overtaken it.
+void countPasses(TCompetitorInfo &overtaken, int overtakenLap, int line,
+                 std::span<const Passage> atStart, std::span<const Passage> atEnd)
+{
+    for (const Passage &passage : atEnd) {
+        const auto isSameCar = [&](const Passage &other) { return other.car == passage.car; };
+        if (passage.underYellow || std::none_of(atStart.begin(), atStart.end(), isSameCar))
+            continue;
+        count(CompetitorList[passage.car].LapList[passage.lap], line, &TLapTimes::Passes,
+              &TSectionTimes::Passes);
+        if (overtaken.LapList.has(overtakenLap))
+            count(overtaken.LapList[overtakenLap], line, &TLapTimes::TimesPassed,
+                  &TSectionTimes::TimesPassed);
+    }
+}
+
+bool isOnTrack(int line)
+{
+    return TrackRecord.TimeLines.has(line) && !TrackRecord.TimeLines[line].IsPitLine;
+}
+
+void forgetPasses()
+{
+    for (TCompetitorInfo &car : CompetitorList) {
+        for (TLapTimes &lap : car.LapList) {
+            lap.Passes = lap.TimesPassed = 0;
+            for (TSectionTimes &section : lap.SectionTimes)
+                section.Passes = section.TimesPassed = 0;
+        }
+    }
+}
+
+/// Counts who overtook the car in the whole session; the number of stretches looked at.
+int countPasses(TCompetitorInfo &car, const std::vector<Passages> &passages)
+{
+    int stretches = 0;
+    int previousLine = -1;
+    qint64 previousTime = 0;
+    for (int lap = 1; lap < car.LapList.size(); ++lap) {
+        const bool isOver = car.LapList[lap - 1].TrackStatus == u"K";
+        const DynArray<TCrossingInfo> crossings = car.LapList[lap].Crossings;
+        for (int line = 0; line < std::min(crossings.size(), int(passages.size())); ++line) {
+            const qint64 time = crossings[line].ElapsedTime;
+            if (time < 1)
+                continue;
+            const int from = std::exchange(previousLine, line);
+            const qint64 start = std::exchange(previousTime, time);
+            const PooledText flag = crossings[line].TrackStatus;
+            if (from < 0 || isOver || flag == u"U" || flag == u"C" || flag == u"R")
+                continue;
+            countPasses(car, lap, line, between(passages[size_t(from)], start, time),
+                        between(passages[size_t(line)], start, time));
+            ++stretches;
+        }
+    }
+    return stretches;
+}
+
+} // namespace
+
+void UpdatePasses(TCompetitorInfo &Competitor, qint32 PrevElapsed, const QString &PrevLine,
+                  qint32 ThisElapsed, const QString &ThisLine)
+{
+    const DateTime start = now();
+    const int from = FindOrAddTimeLine(PrevLine, false);
+    const int line = FindOrAddTimeLine(ThisLine, false);
+    if (PrevElapsed < 1 || !isOnTrack(from) || !isOnTrack(line))
+        return;
+    countPasses(Competitor, Competitor.CurrentLap, line, passagesOf(from, PrevElapsed, ThisElapsed),
+                passagesOf(line, PrevElapsed, ThisElapsed));
+    const int milliseconds = int((now() - start) * SecondsPerDay * 1000);
+    if (milliseconds > 100)
+        DebugLog.write(u"*** UpdatePasses took %1ms."_qs.arg(milliseconds));
+}
+
+void RecalculatePasses()
+{
+    const DateTime start = now();
+    forgetPasses();
+    std::vector<Passages> passages;
+    for (int line = 0; line < TrackRecord.TimeLines.size(); ++line)
+        passages.push_back(isOnTrack(line) ? passagesOf(line) : Passages());
+    int stretches = 0;
+    for (TCompetitorInfo &car : CompetitorList)
+        stretches += countPasses(car, passages);
+    host().announce(u"Recalculate Passes (%1 iterations) took %2 s."_qs.arg(
+        QString::number(stretches), FormatSeconds((now() - start) * SecondsPerDay, true, 3)));
+}

@@ -1,0 +1,42 @@
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Passes.h"
+#include "Stints.h"
+
+namespace {
+
+qint64 leadersLapTime()
+{
+    if (LiveOrder.size() < 2 || !CompetitorList.has(LiveOrder[1].Index))
+        return 0;
+    return CompetitorList[LiveOrder[1].Index].LastLapTime;
+}
+
+bool hasStalled(const TCompetitorInfo &car, qint64 time)
+{
+    if (car.LastPitLap >= car.Laps) { // came into the pits on its last lap
+        const qint64 lapTime = leadersLapTime();
+        return lapTime > 0 && time - car.Location.LastCrossingTime > lapTime;
+    }
+    const qint64 sinceLap = time - car.ElapsedTime;
+    // Without other time lines nothing else tells that the car runs.
+    const double laps = TrackRecord.TimeLines.size() < 3 ? 1.5 : 3;
+    return (car.LastLapTime > 0 && sinceLap > laps * car.LastLapTime)
+        || (car.BestLapTime > 0 && sinceLap > 3 * car.BestLapTime);
+}
+
+} // namespace
+
+void MarkStalledCars()
+{
+    if (!HideInactive)
+        return;
+    const qint64 time = qint64(SessionRecord.ElapsedSeconds * 1000 * SessionRecord.TimeUnitFactor);
+    for (TCompetitorInfo &car : CompetitorList) {
+        if (car.Status != u"Active" || !hasStalled(car, time))
+            continue;
+        car.Status = u"(Active)"_qs;
+        if (!car.StintList.isEmpty() && car.StintList.last().EndTime == 0)
+            CloseStint(car, qint32(car.ElapsedTime));
+    }
+}

@@ -1,0 +1,240 @@
+#include "Stints.h"
+#include "Derived.h"
+#include "LapCharts.h"
+#include "Model.h"
+#include "Printing.h"
+#include "StoreFixture.h"
+
+namespace {
+
+class Stints : public StoreTest
+{
+protected:
+    void SetUp() override
+    {
+        ResetModel();
+        StoreTest::SetUp();
+        ASSERT_TRUE(OpenSessionDatabase(u"session.abs"_qs, true));
+        SessionRecord.SessionCode = u"R1"_qs;
+        car.Number = u"7"_qs;
+        car.Driver = u"Smith"_qs;
+        car.Status = u"Active"_qs;
+    }
+
+    /// The car comes to a time line.
+    void cross(qint32 time, int lap)
+    {
+        car.Location.LastCrossingTime = time;
+        car.CurrentLap = lap;
+    }
+
+    static QString text(const QString &driver, qint64 startLap, qint64 startTime, qint64 endLap,
+                        qint64 endTime)
+    {
+        QString stint = u"%1 %2@%3"_qs.arg(driver).arg(startLap).arg(startTime);
+        return endTime == 0 ? stint : stint + u"-%1@%2"_qs.arg(endLap).arg(endTime);
+    }
+    /// "Smith 1@0-12@600, Jones 13@640": the stints in memory, when the table holds the same.
+    QString stints() const
+    {
+        QStringList kept, stored;
+        for (const TStint &stint : std::as_const(car.StintList))
+            kept.append(text(stint.DriverName, stint.StartLap, stint.StartTime, stint.EndLap,
+                             stint.EndTime));
+        Query rows =
+            StintsTable.select(u"WHERE SessionCode = 'R1' AND Number = '7' ORDER BY IDX"_qs);
+        while (rows.next()) {
+            const bool runs = rows.isNull("EndLap");
+            EXPECT_EQ(rows.text("Status"), runs ? u"RUNNING"_qs : u"COMPLETED"_qs);
+            stored.append(text(rows.text("DriverName"), rows.integer("StartLap"),
+                               rows.integer("StartTime"), rows.integer("EndLap"),
+                               rows.integer("EndTime")));
+        }
+        EXPECT_EQ(kept.join(u", "), stored.join(u", "));
+        return kept.join(u", ");
+    }
+
+    TCompetitorInfo car;
+};
+
+} // namespace
+
+TEST_F(Stints, areTheSameInTheTableAsInMemory)
+{
+    UpdatePitDriverChange(car); // the entry list names the driver
+    EXPECT_EQ(stints(), u""_qs);
+    UpdateStintRow(car, 0, 0);
+    cross(2000, 1);
+    StartDriverStint(car);
+    EXPECT_EQ(stints(), u"Smith 1@0"_qs);
+
+    // Into the pits, where the next driver takes over. He starts at the pit exit.
+    cross(600000, 12);
+    car.Status = u"In Pit"_qs;
+    CloseStint(car, 600000, 12);
+    cross(605000, 13);
+    StartDriverStint(car);
+    EXPECT_EQ(stints(), u"Smith 1@0-12@600000"_qs);
+    car.Driver = u"Jones"_qs;
+    UpdatePitDriverChange(car);
+    car.Status = u"Active"_qs;
+    car.StintList.last().StartTime = 640000;
+    StartDriverStint(car);
+    EXPECT_EQ(stints(), u"Smith 1@0-12@600000, Jones 13@640000"_qs);
+    EXPECT_EQ(car.StintStartTime, 640000);
+
+    // Stalled, and running again.
+    car.Status = u"(Active)"_qs;
+    CloseStint(car, 700000, 14);
+    car.Status = u"Active"_qs;
+    cross(900000, 15);
+    StartDriverStint(car);
+    EXPECT_EQ(stints(), u"Smith 1@0-12@600000, Jones 13@640000-14@700000, Jones 15@700000"_qs);
+
+    // A driver change without a stop, and the checkered flag. What the car does then is no stint.
+    car.Driver = u"Brown"_qs;
+    UpdatePitDriverChange(car);
+    car.TrackStatus = u"K"_qs;
+    cross(950000, 16);
+    CloseStint(car);
+    cross(990000, 17);
+    CloseStint(car);
+    StartDriverStint(car);
+    EXPECT_EQ(stints(),
+              u"Smith 1@0-12@600000, Jones 13@640000-14@700000, Jones 15@700000-15@900000, "
+              "Brown 15@900000-16@950000"_qs);
+}
+
+TEST_F(Stints, writeNoRowForALapWithoutNews)
+{
+    StartDriverStint(car);
+    const qint64 row = StintsTable.find({{"Number", u"7"}});
+    StintsTable.update(row, {{"DriverName", u"unwritten"}});
+    cross(50000, 2);
+    StartDriverStint(car);
+    EXPECT_EQ(StintsTable.find({{"DriverName", u"unwritten"}}), row);
+    car.ClassName = u"GT"_qs;
+    StartDriverStint(car);
+    EXPECT_EQ(StintsTable.find({{"DriverName", u"Smith"}, {"Class", u"GT"}}), row);
+}
+
+TEST_F(Stints, endWithinTheSession)
+{
+    SessionRecord.TimeLimitSeconds = 3600;
+    SessionRecord.StartDateTime = 46000.5;
+    cross(1000, 1);
+    UpdateStintRow(car);
+    CloseStint(car, 999);
+    EXPECT_EQ(stints(), u"Smith 1@1000"_qs);
+    CloseStint(car, 3650000, 40);
+    EXPECT_EQ(stints(), u"Smith 1@1000-40@3600000"_qs);
+    EXPECT_DOUBLE_EQ(car.StintList.last().EndTOD, 46000.5 + 1 / 24.0);
+}
+
+TEST_F(Stints, goOnAfterTheProgramWasStartedAgain)
+{
+    StintsTable.insert({{"SessionCode", u"R1"},
+                        {"Number", u"7"},
+                        {"DriverName", u"Smith"},
+                        {"StartLap", 1},
+                        {"StartTime", 0},
+                        {"EndLap", 12},
+                        {"EndTime", 600000},
+                        {"Status", u"COMPLETED"}});
+    StintsTable.insert({{"SessionCode", u"Q1"},
+                        {"Number", u"7"},
+                        {"StartLap", 1},
+                        {"StartTime", 900000},
+                        {"Status", u"RUNNING"}});
+    cross(1000000, 20);
+    StartDriverStint(car);
+    EXPECT_EQ(car.StintList.last().StartLap, 13);
+    EXPECT_EQ(car.StintList.last().StartTime, 600000);
+
+    car.StintList.clear(); // and once more
+    StartDriverStint(car);
+    EXPECT_EQ(car.StintList.last().StartLap, 13);
+    EXPECT_EQ(StintsTable.count(), 3);
+}
+
+TEST_F(Stints, countTheirLaps)
+{
+    struct Lap
+    {
+        const char *flag;
+        int time;
+        const char *status = "T";
+    };
+    car.LapList.append().TrackStatus = u"U"_qs;
+    for (const Lap &given : std::initializer_list<Lap>{{"G", 100}, // a stint begins after this one
+                                                       {"G", 90},
+                                                       {"G", 92},
+                                                       {"Y", 200},
+                                                       {"G", 140}, // the restart
+                                                       {"G", 96},
+                                                       {"G", 130, "P"},
+                                                       {"G", 120},
+                                                       {"", 0}}) {
+        TLapTimes &lap = car.LapList.append();
+        lap.TrackStatus = QString::fromLatin1(given.flag);
+        lap.LapTime = given.time * 1000;
+        lap.LapStatus = QString::fromLatin1(given.status);
+    }
+    car.Laps = 8;
+    CompetitorList.append(car);
+    TCompetitorInfo &listed = CompetitorList.last();
+    UpdateStintRow(listed, 0, 1);
+    UpdateStintRow(listed, 100000, 2);
+
+    Ensure(Derived::StintStatistics);
+    const TStint &running = listed.StintList.last();
+    EXPECT_EQ(running.GreenLaps, 5);
+    EXPECT_EQ(running.YellowLaps, 2);
+    EXPECT_EQ(running.BestLap, 2);
+    EXPECT_DOUBLE_EQ(running.BestLapTime, 90);
+    EXPECT_DOUBLE_EQ(running.AverageLapTime, (90 + 92 + 200 + 140 + 96 + 130 + 120) / 7.0);
+    EXPECT_DOUBLE_EQ(running.GreenAverage, (90 + 92 + 96) / 3.0);
+    EXPECT_DOUBLE_EQ(running.YellowAverage, 170);
+
+    listed.LapList[2].LapTime = 94000; // corrected by the timekeepers
+    LapChanged(2);
+    Ensure(Derived::StintStatistics);
+    EXPECT_EQ(running.BestLap, 3);
+    EXPECT_DOUBLE_EQ(running.GreenAverage, (94 + 92 + 96) / 3.0);
+
+    CloseStint(listed, 400000, 4);
+    Ensure(Derived::StintStatistics);
+    EXPECT_EQ(running.GreenLaps, 2);
+    EXPECT_EQ(running.YellowLaps, 1);
+}
+
+TEST(FuelWindows, stepBackFromTheLastLapByWholeTanks)
+{
+    ResetModel();
+    SessionRecord.TrackLength = 2;
+    SessionRecord.RaceLaps = 100;
+    SessionRecord.PaceLaps = 2;
+    TCompetitorInfo car;
+    car.FuelCapacity = 20;
+    car.GreenFuelEconomy = 3;
+    const auto windows = [&car] {
+        return std::vector<qint32>(car.PitWindowLaps.begin(), car.PitWindowLaps.end());
+    };
+    EXPECT_DOUBLE_EQ(ProjectFuelWindow(car), 30);
+    EXPECT_EQ(windows(), (std::vector{10, 40, 70}));
+
+    car.GreenFuelEconomy = 0;
+    EXPECT_DOUBLE_EQ(ProjectFuelWindow(car), 0);
+    EXPECT_EQ(windows(), (std::vector{10, 40, 70}));
+
+    car.GreenFuelEconomy = 0.0001; // does not last for a lap
+    EXPECT_DOUBLE_EQ(ProjectFuelWindow(car), 0);
+    EXPECT_TRUE(windows().empty());
+
+    SessionRecord.RaceLaps = 0;
+    SessionRecord.LeaderLaps = 11;
+    SessionRecord.ProjectedLeaderLaps = 40;
+    car.GreenFuelEconomy = 3;
+    ProjectFuelWindow(car);
+    EXPECT_EQ(windows(), (std::vector{20}));
+}
