@@ -18,7 +18,7 @@ constexpr bool isUpperControl(char16_t unit)
 
 } // namespace
 
-QString fromAnsi(const QByteArray &bytes)
+QString fromAnsi(QByteArrayView bytes)
 {
     QString text = QString::fromLatin1(bytes);
     for (QChar &c : text) {

@@ -5,6 +5,6 @@
 
 /// Texts in Windows code page 1252, one byte per character.
 
-QString fromAnsi(const QByteArray &bytes);
+QString fromAnsi(QByteArrayView bytes);
 /// What the code page lacks becomes "?"; `complete` tells whether there was nothing of the kind.
 QByteArray toAnsi(const QString &text, bool *complete = nullptr);

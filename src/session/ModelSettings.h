@@ -63,6 +63,8 @@
     SETTING(bool, AbortRestore, false)                             /* stops a running session load */ \
     SETTING(bool, UseSectionTime, false)                           /* [Application] UseSectionTime: project from section times */ \
     SETTING(bool, UseIndividualMaxLaps, false)                     /* fuel projection by each car's own lap count */ \
+    SETTING(bool, SortByQualifyingRank, false)                     /* option mnuSortbyQRank: positions are the qualifying ranks */ \
+    SETTING(bool, CalculateRollingLaps, false)                     /* option mnuCalculateQRollingLapAverage */ \
     SETTING(bool, ShowMinutes, false)                              /* times as minutes and seconds */ \
     SETTING(qint32, LiveSectionsDigits, 0)                         /* decimals of live sections and gaps on track */ \
     SETTING(QString, DatabaseFolder, QString())                         /* of the database files */ \

@@ -12,6 +12,13 @@ public:
     virtual int ProcessInput(QByteArrayView line) = 0;
 };
 
+/// Stands in for a decoder that is not there.
+class NullDecoder : public FeedDecoder
+{
+public:
+    int ProcessInput(QByteArrayView) override { return 0; }
+};
+
 enum class LineFormat {
     RMonitor,
     TimeGear,

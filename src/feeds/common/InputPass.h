@@ -2,6 +2,8 @@
 
 #include "FeedDecoder.h"
 
+#include <QByteArray>
+
 #include <functional>
 
 /// Takes the lines of InputBuffer to the decoders, each to the one that speaks its format.
@@ -32,6 +34,7 @@ public:
 private:
     FeedDecoder &m_rmonitor;
     FeedDecoder &m_timegear;
+    QByteArray m_line;
 };
 
 /// What belongs to the session after a burst, with or without windows: lap chart, laps and time to

@@ -8,7 +8,7 @@
 class LineBuffer
 {
 public:
-    /// Longer lines are cut off, logged and skipped.
+    /// Longer ones are logged and skipped.
     static constexpr int LongestLine = 1 << 20;
 
     void append(QByteArrayView bytes);
@@ -22,6 +22,7 @@ private:
     mutable QMutex m_lock;
     QByteArray m_bytes;
     qsizetype m_read = 0; ///< what stands in front of it has been taken
+    bool m_skipping = false; ///< the rest of a line that is too long comes next
 };
 
 extern LineBuffer InputBuffer;

@@ -1,0 +1,13 @@
+#include "ClockWarning.h"
+
+#include "Host.h"
+
+bool clockIsBehind(DateTime feedTime, const QString &warning)
+{
+    static bool told = false;
+    const bool behind = feedTime - now() > 1;
+    if (behind && !told)
+        host().message(warning);
+    told = behind;
+    return behind;
+}

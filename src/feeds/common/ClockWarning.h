@@ -1,0 +1,7 @@
+#pragma once
+
+#include "DateTimes.h"
+
+/// Whether the computer's clock is more than a day behind the feed's. The user is told once, and
+/// again only when the clock was right in between.
+bool clockIsBehind(DateTime feedTime, const QString &warning);

@@ -1,0 +1,80 @@
+#include "Derived.h"
+#include "Guarded.h"
+#include "InputPass.h"
+#include "LapCharts.h"
+#include "LapStatistics.h"
+#include "Limits.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "RunningOrders.h"
+#include "SessionFlags.h"
+#include "SessionStore.h"
+
+namespace {
+
+/// Between heartbeats the laps to go follow the leader, and at its end a race is as long as it was.
+void updateLapsToGo()
+{
+    TSessionInfo &session = SessionRecord;
+    if (session.RunType != u"R" || LiveOrder.size() < 2 || !CompetitorList.has(LiveOrder[1].Index))
+        return;
+    const qint32 completed = CompetitorList[LiveOrder[1].Index].Laps;
+    const qint32 scheduled = session.RaceLaps;
+    const QChar flag = flagLetter(session.TrackStatus);
+    if (flag == u'W') {
+        session.LapsToGo = 1;
+        session.RaceLaps = completed + 1;
+    } else if (flag == u'K' || flag == u'C' || (flag == u'U' && session.ElapsedSeconds > 0)) {
+        session.LapsToGo = 0;
+        session.RaceLaps = completed;
+    } else if (scheduled > 0) {
+        session.LapsToGo = std::max(0, scheduled - completed);
+    }
+    if (session.RaceLaps != scheduled)
+        MarkChanged(Derived::FuelWindows);
+}
+
+/// A practice on an oval ranked as a qualifying, by the best run of laps.
+void updateRollingLaps()
+{
+    if (!CalculateRollingLaps || !LapsChanged || !TrackRecord.IsOval
+        || SessionRecord.RunType == u"Q" || SessionRecord.RunType == u"R")
+        return;
+    SessionRecord.QualifyingLaps = std::max(2, SessionRecord.QualifyingLaps);
+    for (TCompetitorInfo &car : CompetitorList)
+        CalcBestRollingAverage(car, 1); // a burst may hold several laps of a car
+    UpdateQualifyingPositions();
+}
+
+void rankByQualifying()
+{
+    if (!SortByQualifyingRank)
+        return;
+    for (const TScoreboard &place : std::as_const(LiveOrder)) {
+        if (!CompetitorList.has(place.Index))
+            continue;
+        TCompetitorInfo &car = CompetitorList[place.Index];
+        const qint32 rank = car.QualifyingPosition;
+        if (rank < 1 || rank > Limits::Positions)
+            continue;
+        car.Position = rank;
+        BestTimeOrder.growTo(rank + 1);
+        BestTimeOrder[rank] = {place.Index, car.Laps};
+    }
+}
+
+} // namespace
+
+void finishBurst()
+{
+    guarded("finishBurst", [] {
+        SortRunningOrder();
+        RebuildLapChart(false);
+        updateLapsToGo();
+        updateRollingLaps();
+        EnsureAll();
+        rankByQualifying();
+        SessionRecord.OptionValue3 = FindLastRunningCar();
+    });
+    guarded("CommitSession", CommitSession);
+}

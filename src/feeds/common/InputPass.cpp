@@ -1,0 +1,60 @@
+#include "InputPass.h"
+
+#include "LineBuffer.h"
+#include "Model.h"
+#include "SessionFlags.h"
+
+#include <QElapsedTimer>
+
+namespace {
+
+bool isTrackRecord(QByteArrayView line)
+{
+    const qsizetype start = std::max(qsizetype(0), line.indexOf('$'));
+    const QByteArrayView record = line.sliced(start);
+    return record.startsWith("$T") && record.size() > 2
+        && QByteArrayView(",\t\xA6").contains(record[2]);
+}
+
+} // namespace
+
+bool InputPass::decodeLine(Result &result)
+{
+    if (!InputBuffer.takeLine(m_line))
+        return false;
+    result = decode(m_line);
+    return true;
+}
+
+InputPass::Result InputPass::decode(QByteArrayView line)
+{
+    AnnouncementText = u">"_qs;
+    LineFormat format = formatOf(line);
+    if (format != LineFormat::Own && !TrackDefinitionOverride.isEmpty() && isTrackRecord(line)) {
+        line = TrackDefinitionOverride;
+        format = formatOf(line); // may be another one than the feed's
+    }
+    if (format == LineFormat::RMonitor)
+        return {format, m_rmonitor.ProcessInput(line)};
+    if (format == LineFormat::TimeGear)
+        return {format, m_timegear.ProcessInput(line)};
+    return {format, 0};
+}
+
+bool InputPass::run(int milliseconds, const std::function<void(const Result &)> &reaction)
+{
+    QElapsedTimer timer;
+    timer.start();
+    Result result;
+    bool decoded = false;
+    bool more = true;
+    while (more && !(decoded && timer.elapsed() >= milliseconds)) {
+        more = decodeLine(result);
+        decoded |= more;
+        if (more && reaction)
+            reaction(result);
+    }
+    if (decoded)
+        finishBurst();
+    return !more;
+}
