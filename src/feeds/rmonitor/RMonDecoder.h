@@ -7,6 +7,8 @@
 
 #include <array>
 
+struct RMonEntry;
+
 /// Decodes RMonitor records: "$A" to "$T", fields separated by commas or tabs.
 class TRMON : public FeedDecoder
 {
@@ -63,13 +65,13 @@ public:
 
 private:
     struct Crossing; ///< a line crossing being decoded
-    struct Entry; ///< a car's names and class being decoded
     struct RecordType;
-    static const RecordType *recordType(QStringView name);
+    static const RecordType *recordType(QStringView name); ///< null for an unknown one
+    int decode(const QString &packet);
 
     // Each returns what its record's result code is made of.
-    int DecodeNames(const QString &packet);
-    int DecodeCompetitorInfo(const QString &packet);
+    void DecodeNames(const QString &packet);
+    void DecodeCompetitorInfo(const QString &packet);
     void DecodeClassDescription(const QString &packet);
     void DecodeRunDescription(const QString &packet);
     void DecodeSettings(const QString &packet);
@@ -84,6 +86,12 @@ private:
     int getLineCrossing(const QString &packet);
     int getTrackInfo(const QString &packet);
 
+    /// Finds or adds the entry's car and gives it its class; null for an entry that is no car.
+    TCompetitorInfo *takeEntry(const RMonEntry &entry) const;
+    void beginRun(int number, const QString &description);
+    void setTrackLength(const QString &value);
+    void setTrackName(const QString &name);
+    void changeFlag(const QString &status, const QString &flag, const QString &raceTime);
     void RecordFlagChange(const QString &flag, const QString &raceTime);
     /// Leader statistics, gaps and intervals after a race record changed the car.
     void UpdateRaceGaps(int car, bool lapCompleted);

@@ -1,0 +1,235 @@
+#include "Colors.h"
+#include "Derived.h"
+#include "FieldReader.h"
+#include "Imports.h"
+#include "Limits.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Numbers.h"
+#include "RMonDecoder.h"
+#include "Registry.h"
+#include "RunDescription.h"
+#include "SessionStore.h"
+#include "Stints.h"
+#include "TextLiterals.h"
+#include "Transponders.h"
+
+/// What both kinds of entry records tell of a car.
+struct RMonEntry
+{
+    QString registration;
+    QString number;
+    QString firstName;
+    QString lastName;
+    qint32 classNumber = -1;
+};
+
+namespace {
+
+/// Under this run number the feed names the cars, but not their drivers.
+constexpr int RunWithoutDrivers = 95;
+
+QString fullName(const QString &first, const QString &last)
+{
+    return (first + u' ' + last).trimmed();
+}
+
+/// The number is an index into ClassList; below 0 is no class.
+bool readClassNumber(QStringView text, qint32 &number)
+{
+    return toInteger(text.trimmed(), number) && number < Limits::Classes;
+}
+
+void completeFromEntryList(TCompetitorInfo &car)
+{
+    QString message; // tells in which list the car stands
+    LoadEntryList(message, car);
+}
+
+bool isStored()
+{
+    return DatabaseEnabled && CompetitorsTable.isOpen();
+}
+
+/// True when the driver is another one than before.
+bool takeDriver(TCompetitorInfo &car, const RMonEntry &entry)
+{
+    const QString name = fullName(entry.firstName, entry.lastName);
+    const bool changed = fullName(car.FirstName, car.LastName) != name;
+    if (SessionRecord.RunNumber == RunWithoutDrivers && !(changed && car.Driver.isEmpty()))
+        return false;
+    car.FirstName = entry.firstName;
+    car.LastName = entry.lastName;
+    car.Driver = name;
+    return changed;
+}
+
+qint64 storeEntry(const TCompetitorInfo &car, const RMonEntry &entry)
+{
+    const bool hasClassName = entry.classNumber < 0 || !GetClassName(entry.classNumber).isEmpty();
+    return CompetitorsTable.put(
+        {{"SessionCode", SessionRecord.SessionCode}, {"Number", entry.registration}},
+        {{"TransponderID", car.TransponderID},
+         {"FirstName", entry.firstName},
+         {"LastName", entry.lastName},
+         {"ShortName", fullName(entry.firstName, entry.lastName)},
+         {"Class", hasClassName ? SqlValue(car.ClassName) : SqlValue(entry.classNumber)},
+         {"ClassNr", entry.classNumber}});
+}
+
+void renameClass(int number, const QString &name)
+{
+    TClassLeader &entry = ClassList[number];
+    entry.Name = name;
+    entry.LeaderIndex = -1;
+    entry.BestLapTime = 0;
+    entry.ClassNumber = number;
+    entry.Color = Black; // not read yet
+    entry.Color = GetClassColor(name);
+    entry.LSPThreshold = GetClassLSPThreshold(name);
+    for (TCompetitorInfo &car : CompetitorList) {
+        if (car.ClassIndex == number) {
+            car.ClassName = name;
+            completeFromEntryList(car);
+        }
+    }
+    MarkChanged(Derived::ClassLeaders);
+}
+
+} // namespace
+
+void TRMON::DecodeNames(const QString &packet)
+{
+    FieldReader fields(packet, m_delimiter);
+    fields.next();
+    RMonEntry entry;
+    entry.registration = fields.next().toString();
+    entry.number = fields.next().toString();
+    const QStringView transponderText = fields.next();
+    entry.firstName = fields.next().toString();
+    if (fields.atEnd())
+        return; // cut off
+    entry.lastName = fields.next().toString();
+    const QString make = fields.next().toString();
+    const bool hasClass = readClassNumber(fields.next(), entry.classNumber);
+
+    qint32 transponder = 0;
+    const qsizetype end = transponderText.indexOf(m_delimiter);
+    if (!transponderText.isEmpty()
+        && !toInteger(transponderText.left(end).trimmed(), transponder)) {
+        reportInvalid(u"Message", transponderText);
+        transponder = -1;
+    }
+    if (!hasClass)
+        return reportInvalid(u"ClassNr",
+                             QString(u" for "_qs + entry.firstName + u' ' + entry.lastName));
+    TCompetitorInfo *car = takeEntry(entry);
+    if (!car)
+        return;
+    setTransponder(*car, transponder);
+    if (!make.isEmpty())
+        car->Make = make;
+    const bool changed = takeDriver(*car, entry);
+    if (!car->Driver.isEmpty())
+        FindOrAddTeamDriver(car->Driver, *car);
+    if (changed)
+        UpdatePitDriverChange(*car);
+    completeFromEntryList(*car);
+
+    if (!isStored())
+        return;
+    const qint64 row = storeEntry(*car, entry);
+    if (!make.isEmpty())
+        CompetitorsTable.update(row, {{"Chassis", make}});
+    lookUpStoredBest(*car);
+}
+
+void TRMON::DecodeCompetitorInfo(const QString &packet)
+{
+    FieldReader fields(packet, m_delimiter);
+    fields.next();
+    RMonEntry entry;
+    entry.registration = fields.next().toString();
+    entry.number = fields.next().toString();
+    const QStringView classText = fields.next();
+    entry.firstName = fields.next().toString();
+    entry.lastName = fields.next().toString();
+    const QString make = fields.next().toString();
+    const QString team = fields.next().toString().remove(u'"');
+
+    if (!readClassNumber(classText, entry.classNumber)) {
+        reportInvalid(u"ClassNr", classText);
+        entry.classNumber = -1;
+    }
+    TCompetitorInfo *car = takeEntry(entry);
+    if (!car)
+        return;
+    car->Make = make;
+    car->CompetitorInfoText = team;
+    if (!make.isEmpty())
+        car->Engine = make;
+    if (!team.isEmpty())
+        car->Sponsor = team;
+    // Once the track is known, "$A" is what tells of driver changes.
+    if (takeDriver(*car, entry) && TrackRecord.TrackInfoText.isEmpty())
+        UpdatePitDriverChange(*car);
+    completeFromEntryList(*car);
+
+    if (SessionRecord.RunType == u"R" && car->Status != u"Active"
+        && SessionRecord.SessionStatus.contains(u"WAITING", Qt::CaseInsensitive))
+        car->Status = u"Grid"_qs;
+    if (car->Status.isEmpty())
+        car->Status = u"IN PIT"_qs;
+
+    if (!isStored())
+        return;
+    const qint64 row = storeEntry(*car, entry);
+    if (!make.isEmpty())
+        CompetitorsTable.update(row, {{"Engine", make}});
+    if (!team.isEmpty())
+        CompetitorsTable.update(row, {{"Sponsor", team}});
+    lookUpStoredBest(*car);
+}
+
+TCompetitorInfo *TRMON::takeEntry(const RMonEntry &entry) const
+{
+    const QString &track = SessionRecord.TrackName;
+    if (isNoCar(entry.registration)
+        || (InputFilters[FilterUnrelated].checked && entry.lastName == u"--- Unrelated ---")
+        || (entry.registration == track && entry.number == track)
+        || GetClassName(entry.classNumber) == u"X2")
+        return nullptr;
+    const int index = FindOrAddCompetitor(entry.registration, -1, true);
+    if (index < 0)
+        return nullptr;
+    TCompetitorInfo &car = CompetitorList[index];
+    car.DisplayNumber = entry.number;
+    if (car.ClassIndex != entry.classNumber)
+        MarkChanged(Derived::ClassLeaders);
+    car.ClassIndex = entry.classNumber;
+    if (ClassList.has(car.ClassIndex))
+        car.ClassName = ClassList[car.ClassIndex].Name;
+    return &car;
+}
+
+void TRMON::DecodeClassDescription(const QString &packet)
+{
+    FieldReader fields(packet, m_delimiter);
+    fields.next();
+    const QStringView numberText = fields.next();
+    const QString name = fields.next().toString().remove(u'"');
+    qint32 number = -1;
+    if (!readClassNumber(numberText, number) || number < 0)
+        return reportInvalid(u"ClassNr", numberText);
+
+    while (ClassList.size() <= number) {
+        TClassLeader &entry = ClassList.append();
+        entry.LeaderIndex = entry.MinimumDriveTime = entry.MaximumDriveTime = -1;
+    }
+    if (ClassList[number].Name != name)
+        renameClass(number, name);
+
+    QString &series = SessionRecord.Series;
+    if (series != u"ROLEX SERIES" && series != u"CTSCC" && series != u"ALMS")
+        series = seriesOfClasses();
+}

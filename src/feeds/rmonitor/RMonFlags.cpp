@@ -1,0 +1,145 @@
+#include "Model.h"
+#include "Numbers.h"
+#include "RMonDecoder.h"
+#include "SessionFlags.h"
+#include "SessionStore.h"
+#include "TextLiterals.h"
+#include "TimeText.h"
+
+namespace {
+
+/// The totals up to now, with which a period begins.
+TFlagInfo newPeriod(const QString &flag)
+{
+    const TSessionInfo &session = SessionRecord;
+    const double second = 1000.0 * session.TimeUnitFactor;
+    TFlagInfo period;
+    period.TrackStatus = flag;
+    period.StartTime = qint32((session.ElapsedSeconds - 1) * second);
+    if (LiveOrder.size() > 1 && CompetitorList.has(LiveOrder[1].Index))
+        period.LeaderLap = CompetitorList[LiveOrder[1].Index].CurrentLap;
+    period.GreenTime = roundToInt32(session.GreenTime * second);
+    period.YellowTime = roundToInt32(session.YellowTime * second);
+    period.RedTime = roundToInt32(session.RedTime * second);
+    period.GreenLaps = session.GreenLaps;
+    period.YellowLaps = session.YellowLaps;
+    period.NumYellows = session.NumYellows;
+    period.LeadChanges = session.LeadChanges;
+    period.AverageSpeed = session.AverageSpeed;
+    return period;
+}
+
+/// Completes the row of the period that ends and begins the next.
+void storePeriod(const TFlagInfo &period)
+{
+    if (!FlagTimesTable.isOpen())
+        return;
+    const TSessionInfo &session = SessionRecord;
+    Query last = FlagTimesTable.select(u"WHERE SessionCode = ? ORDER BY IDX DESC LIMIT 1"_qs,
+                                       {session.SessionCode});
+    if (last.next()) {
+        const qint64 row = last.integer("IDX");
+        if (last.isNull("TOD") && session.StartDateTime > 0)
+            FlagTimesTable.update(row, {{"TOD", session.StartDateTime}});
+        FlagTimesTable.update(row,
+                              {{"Duration", session.ElapsedSeconds - session.FlagStartSeconds},
+                               {"GreenTime", period.GreenTime},
+                               {"GreenLaps", period.GreenLaps},
+                               {"YellowTime", period.YellowTime},
+                               {"YellowLaps", period.YellowLaps},
+                               {"RedTime", period.RedTime},
+                               {"NumYellows", period.NumYellows},
+                               {"LeadChanges", period.LeadChanges},
+                               {"AverageSpeed", period.AverageSpeed}});
+    }
+    const SqlValue moment = session.StartDateTime > 0
+        ? SqlValue(session.StartDateTime + session.ElapsedSeconds / SecondsPerDay)
+        : SqlValue();
+    FlagTimesTable.insert({{"SessionCode", session.SessionCode},
+                           {"TOD", moment},
+                           {"ElapsedTime", session.ElapsedSeconds - 1},
+                           {"TrackStatus", period.TrackStatus},
+                           {"LeaderLap", period.LeaderLap},
+                           {"Leader", session.LeaderNumber}});
+}
+
+} // namespace
+
+/// The status is what the model keeps, the flag the feed's text.
+void TRMON::changeFlag(const QString &status, const QString &flag, const QString &raceTime)
+{
+    TSessionInfo &session = SessionRecord;
+    const QString former = session.TrackStatus;
+    QString next = status;
+    switch (flagLetter(status).unicode()) {
+    case u'K':
+        RecordFlagChange(u"Checkered"_qs, raceTime);
+        CheckeredTime = now();
+        break;
+    case u'G':
+        CheckeredTime = 0;
+        RecordFlagChange(flag, raceTime);
+        session.FinishFlag = 0;
+        session.LastCrossingLine = -1; // nobody has finished
+        break;
+    case u'Y':
+        CheckeredTime = 0;
+        ++session.NumYellows;
+        RecordFlagChange(flag, raceTime);
+        session.RaceRecordValue = 0;
+        for (TCompetitorInfo &car : CompetitorList)
+            car.GridValue = car.GridFlag = 0;
+        break;
+    case u'U':
+        if (former.startsWith(u'K') || former.compare(u"CHECKERED", Qt::CaseInsensitive) == 0) {
+            RecordFlagChange(u"COLD"_qs, raceTime);
+            session.SessionStatus = u"Finished"_qs;
+            next = u"C"_qs;
+        } else {
+            CheckeredTime = 0;
+            session.SessionStatus = u"Waiting to Begin"_qs;
+            session.RaceTimeText = u"0"_qs;
+        }
+        break;
+    default:
+        RecordFlagChange(flag, raceTime);
+        session.TrackStatus = status;
+        return;
+    }
+    session.PreviousTrackStatus = former;
+    session.TrackStatus = next;
+}
+
+void TRMON::RecordFlagChange(const QString &flag, const QString &raceTime)
+{
+    TSessionInfo &session = SessionRecord;
+    const QChar former = flagLetter(session.TrackStatus);
+    if (former.isNull())
+        return;
+    const double duration = session.ElapsedSeconds - session.FlagStartSeconds;
+    if (former == u'G')
+        session.GreenTime += duration;
+    else if (former == u'Y')
+        session.YellowTime += duration;
+    else if (former == u'R')
+        session.RedTime += duration;
+
+    StatsMessage += u"%1 Flag at: %2 (%3 %4 time)"_qs.arg(
+        flag, raceTime, FormatSeconds(duration, true, 0), session.TrackStatus);
+    Commentary += u'&' + flag + u" FLAG"_qs;
+    if (session.RunName.compare(u"RACE", Qt::CaseInsensitive) == 0 && LiveOrder.size() > 1) {
+        const QString lap = QString::number(LiveOrder[1].Lap);
+        StatsMessage += u" LAP "_qs + lap;
+        Commentary += u" on LAP "_qs + lap;
+    }
+
+    if (!FlagPeriods.isEmpty() && FlagPeriods.last().TrackStatus == flag)
+        return;
+    storePeriod(FlagPeriods.append(newPeriod(flag)));
+    session.FlagStartSeconds = std::max(0.0, session.ElapsedSeconds - 1);
+    if (ResetFlagsOnFirstFlag && QStringView(u"CKU").contains(former) && !flag.isEmpty()
+        && flagLetter(flag) != u'C') {
+        session.GreenTime = session.YellowTime = session.RedTime = 0;
+        session.GreenLaps = session.YellowLaps = 0;
+    }
+}

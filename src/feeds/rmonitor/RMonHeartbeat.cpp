@@ -1,0 +1,140 @@
+#include "CompetitorIndexes.h"
+#include "FieldReader.h"
+#include "Model.h"
+#include "Numbers.h"
+#include "RMonDecoder.h"
+#include "SessionFlags.h"
+#include "TextLiterals.h"
+#include "TimeText.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr int MostLapsToGo = 9998; // beyond it the run goes by time
+constexpr int NoLapsToGo = 99999;
+constexpr double Year = 365 * SecondsPerDay;
+
+/// Clocks of the feed may have fractions of a second, which count for nothing here.
+void setTimeOfDay(const QString &clock)
+{
+    TSessionInfo &session = SessionRecord;
+    session.TimeOfDayText = clock.left(clock.indexOf(u'.'));
+    session.TimeOfDayOffset =
+        roundToInt(TimeTextToSeconds(session.TimeOfDayText) * 1000 * session.TimeUnitFactor);
+}
+
+/// The start of the session from the two clocks of a heartbeat.
+void setStart()
+{
+    TSessionInfo &session = SessionRecord;
+    const double start = TimeTextToSeconds(session.TimeOfDayText) - session.ElapsedSeconds;
+    session.StartTimeOfDay = roundToInt32(start * 1000);
+    if (session.StartTimeOfDay < 0) {
+        session.StartTimeOfDay += 86400000;
+        if (session.StartDate > 0)
+            --session.StartDate;
+    }
+    session.StartDateTime = session.StartDate + session.StartTimeOfDay / 86400000.0;
+}
+
+void setTimeToGo(const QString &clock, QStringView flag)
+{
+    TSessionInfo &session = SessionRecord;
+    const auto showTimeToGo = [&session] {
+        session.LapsToGoText = FormatSeconds(session.TimeToGoSeconds, true, 0);
+    };
+    if (clock == u"00:00:00" || clock == u"59:59:59") { // the feed has none
+        session.TimeToGoSeconds = std::max(0.0, session.TimeLimitSeconds - session.ElapsedSeconds);
+        return showTimeToGo();
+    }
+    session.LapsToGoText = clock;
+    session.TimeToGoSeconds = TimeTextToSeconds(clock);
+    if (flag == u"U" || (flag == u"K" && session.TimeToGoSeconds > Year)) {
+        session.TimeToGoSeconds = 0;
+        return;
+    }
+    showTimeToGo();
+    session.TimeLimitSeconds = session.ElapsedSeconds > 0
+        ? std::trunc(session.ElapsedSeconds + session.TimeToGoSeconds)
+        : session.TimeToGoSeconds;
+}
+
+void setLapsToGo(qint32 laps)
+{
+    TSessionInfo &session = SessionRecord;
+    const qint32 leader = session.LeaderLaps;
+    session.RaceLaps = laps > MostLapsToGo ? 0 : leader == 0 ? laps : leader + laps - 1;
+    const bool isBelow = session.RaceLaps > 0 && session.RaceLaps < laps;
+    session.LapsToGo = std::max(0, isBelow ? session.RaceLaps - leader + 1 : laps);
+    if (session.RaceLaps == 0)
+        session.LapsToGo = NoLapsToGo;
+}
+
+/// What stands for a flag of the feed in the model: a letter, or the text of a rarer flag.
+QString flagStatus(const QString &flag)
+{
+    const QChar letter = flagLetter(flag);
+    if (letter.isNull() || flag.compare(u"NONE", Qt::CaseInsensitive) == 0)
+        return u"U"_qs;
+    if (letter == u'F') // Finish
+        return u"K"_qs;
+    return QStringView(u"GKUY").contains(letter) ? QString(letter) : flag;
+}
+
+} // namespace
+
+void TRMON::DecodeHeartbeat(const QString &packet)
+{
+    FieldReader fields(packet, m_delimiter);
+    fields.next();
+    const QStringView lapsText = fields.next();
+    qint32 lapsToGo = 0;
+    if (!toInteger(lapsText.trimmed(), lapsToGo))
+        reportInvalid(u"LapsToGo", lapsText);
+    const QString timeToGo = fields.next().toString();
+    const QString timeOfDay = fields.next().toString();
+    QString raceTime = fields.next().toString();
+    const QString flag = fields.next().toString().remove(u'"').trimmed();
+
+    const bool isEmpty =
+        lapsToGo == 0 && flag.isEmpty() && timeToGo == u"00:00:00" && raceTime == u"00:00:00";
+    if (isEmpty)
+        AnnouncementText += u" Empty Heartbeat @"_qs + timeOfDay;
+    if (TimeTextToMilliseconds(timeOfDay) == 0)
+        return;
+    setTimeOfDay(timeOfDay);
+    if (isEmpty)
+        return;
+
+    TSessionInfo &session = SessionRecord;
+    const QString status = flagStatus(flag);
+    const bool isUnflagged = status == u"U";
+    if (flag.isEmpty() && raceTime == u"00:59:59.999")
+        raceTime = u"0"_qs;
+    // A finished run stays finished until a flag comes out.
+    const bool isOver =
+        isUnflagged && session.SessionStatus.compare(u"FINISHED", Qt::CaseInsensitive) == 0;
+    if (raceTime != session.RaceTimeText && TimeTextToMilliseconds(raceTime) > 0 && !isOver)
+        session.SessionStatus = u"In Progress"_qs;
+    if (!isUnflagged)
+        session.RaceTimeText = raceTime;
+    session.ElapsedSeconds = TimeTextToSeconds(session.RaceTimeText);
+    if (!isUnflagged && session.StartTimeOfDay <= 0 && session.ElapsedSeconds > 0)
+        setStart();
+    const double sinceFirstMidnight = session.StartTimeOfDay / 1000.0 + session.ElapsedSeconds;
+    session.CurrentDateTime = session.StartDate + std::floor(sinceFirstMidnight / SecondsPerDay)
+        + double(session.TimeOfDayOffset) / 86400000 / session.TimeUnitFactor;
+    setTimeToGo(timeToGo, status);
+    if (flagLetter(status) != flagLetter(session.TrackStatus)
+        && !(isUnflagged && isCold(session.TrackStatus)))
+        changeFlag(status, flag, raceTime);
+    setLapsToGo(lapsToGo);
+
+    if (m_validateCompetitors)
+        RemoveCompetitors([](const TCompetitorInfo &car) {
+            return car.Status == u"***" && QStringView(car.FirstName).trimmed().isEmpty()
+                && QStringView(car.LastName).trimmed().isEmpty();
+        });
+    m_validateCompetitors = false;
+}

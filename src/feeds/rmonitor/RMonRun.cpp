@@ -1,0 +1,182 @@
+#include "ClearSession.h"
+#include "ClockWarning.h"
+#include "FieldReader.h"
+#include "Host.h"
+#include "InputPass.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Numbers.h"
+#include "RMonDecoder.h"
+#include "RunDescription.h"
+#include "SessionStore.h"
+#include "TextLiterals.h"
+
+#include <QDate>
+
+#include <array>
+
+namespace {
+
+/// This run number goes on with the session that is there.
+constexpr int SameSession = 95;
+
+/// A series that the description names, or else the classes.
+QString seriesOf(const QString &description)
+{
+    static const std::pair<QStringView, QStringView> known[] = {
+        {u"CTSCC", u"CTSCC"}, {u"ROLEX", u"ROLEX SERIES"}, {u"ALMS", u"ALMS"}};
+    for (const auto &[word, series] : known)
+        if (description.contains(word, Qt::CaseInsensitive))
+            return series.toString();
+    return seriesOfClasses();
+}
+
+bool isStored()
+{
+    return DatabaseEnabled && SessionInfoTable.isOpen();
+}
+
+/// "14 Jun 25" or "14/6/25" as a day number, 0 for anything else.
+int dayOf(QStringView text)
+{
+    static constexpr std::array<QStringView, 12> months = {u"Jan", u"Feb", u"Mar", u"Apr",
+                                                           u"May", u"Jun", u"Jul", u"Aug",
+                                                           u"Sep", u"Oct", u"Nov", u"Dec"};
+    const QStringList parts = text.trimmed().toString().replace(u' ', u'/').split(u'/');
+    qint32 day = 0;
+    qint32 month = 0;
+    qint32 year = 0;
+    if (parts.size() != 3 || !toInteger(parts[0], day) || !toInteger(parts[2], year))
+        return 0;
+    if (!toInteger(parts[1], month))
+        month = int(std::find(months.begin(), months.end(), parts[1]) - months.begin()) + 1;
+    const QDate date(year < 100 ? year + 2000 : year, month, day);
+    return date.isValid() ? int(toDateTime(date.startOfDay())) : 0;
+}
+
+} // namespace
+
+void TRMON::DecodeRunDescription(const QString &packet)
+{
+    FieldReader fields(packet, m_delimiter);
+    fields.next();
+    qint32 number = 0;
+    if (!fields.nextInteger(number))
+        return reportInvalid(u"RunNr", fields.rest());
+    const QString description = fields.next().toString().remove(u'"');
+    if (description.isEmpty())
+        return;
+
+    TSessionInfo &session = SessionRecord;
+    if (!InputFilters[OverrideSession].checked) {
+        if (packet != LastRunPacket)
+            beginRun(number, description);
+        session.SessionCode = u"RMON"_qs;
+    }
+    RunNr = session.RunNumber = number;
+    LastRunPacket = packet;
+    session.Venue = session.EventName = description;
+    if (isStored())
+        SessionInfoTable.put(
+            {{"SessionCode", session.SessionCode}},
+            {{"RunType", session.RunName}, {"RunName", session.EventName}, {"RunNr", number}});
+}
+
+/// The description is another one than before. All runs have the same session code, so that the
+/// former one has to go, from the tables too. Without a former description the session may be a
+/// stored one: it stays when it is this run's.
+void TRMON::beginRun(int number, const QString &description)
+{
+    TSessionInfo &session = SessionRecord;
+    const bool sameNumber = number == session.RunNumber || session.RunNumber <= 0;
+    if (number != SameSession && !(LastRunPacket.isEmpty() && sameNumber)) {
+        finishBurst();
+        if (RunNr > 0 && number != RunNr && session.TrackStatus == u"K") {
+            const auto time = [](DateTime moment) {
+                return formatDateTime(u"h:nn:ss.zzz"_qs, moment);
+            };
+            DebugLog.write(u"New Session (New RunNr in RMON) @ %1 - Checkered Flag at:%2 "
+                           "LastStatus: %3"_qs.arg(time(now()), time(CheckeredTime),
+                                                   session.PreviousTrackStatus));
+            host().closeSession();
+        }
+        ClearSession();
+    }
+
+    session.Series = seriesOf(description);
+    const RunDescription run(description);
+    session.RunName = run.type;
+    session.RunType = InputFilters[LapRank].checked ? u"R"_qs : run.type.left(1);
+    session.RunSequence = run.number;
+    if (description.contains(u"StartRank", Qt::CaseInsensitive)) {
+        session.RunName = u"Race"_qs;
+        session.SessionStatus = u"Waiting to Begin"_qs;
+        session.TrackStatus = u"UNFLAGGED"_qs;
+        session.ElapsedSeconds = 0;
+        session.RaceTimeText = u"0"_qs;
+    }
+}
+
+void TRMON::DecodeSettings(const QString &packet)
+{
+    FieldReader fields(packet, m_delimiter);
+    fields.next();
+    const QStringView name = fields.next();
+    const QString value = fields.next().toString();
+    if (name.compare(u"TRACKLENGTH", Qt::CaseInsensitive) == 0)
+        setTrackLength(value);
+    else if (name.compare(u"TRACKNAME", Qt::CaseInsensitive) == 0)
+        setTrackName(value);
+}
+
+void TRMON::setTrackLength(const QString &value)
+{
+    double miles = 0;
+    if (!feedNumber(value, miles) || miles < 0)
+        return reportInvalid(u"TrackLength", value);
+    if (!value.contains(u'.'))
+        miles /= 1000;
+    SessionRecord.TrackLength = miles;
+    TTrackData &track = TrackRecord;
+    if (track.TrackLength == 0)
+        track.TrackLength = miles;
+    for (TSectionData &section : track.Sections)
+        if (section.Length == 0)
+            section.Length = miles;
+    if (isStored())
+        SessionInfoTable.put(
+            {{"SessionCode", SessionRecord.SessionCode}},
+            {{"TrackLength", track.TrackLength}, {"Sections", track.SectionCount}});
+}
+
+void TRMON::setTrackName(const QString &name)
+{
+    TTrackData &track = TrackRecord;
+    SessionRecord.TrackName = track.TrackName = name;
+    if (track.TrackInfoText.isEmpty()) // else the feed's track record told the venue
+        track.Venue = name;
+    if (isStored())
+        SessionInfoTable.put({{"SessionCode", SessionRecord.SessionCode}},
+                             {{"EventName", name},
+                              {"EventShortName", name},
+                              {"TrackName", name},
+                              {"Venue", track.Venue}});
+}
+
+void TRMON::DecodeInitRecord(const QString &packet)
+{
+    FieldReader fields(packet, m_delimiter);
+    fields.next();
+    fields.next(); // time of day
+    const QStringView text = fields.next();
+    const int date = dayOf(text);
+    if (date == 0)
+        DebugLog.write(u"Error setting StartDate using $I (%1)"_qs.arg(text));
+    clockIsBehind(date,
+                  u"Computer Date invalid, does not match data feed. "
+                  "Please check the computer clock."_qs);
+    AnnouncementText += u"Init/Start Message Received\r\n"_qs;
+    m_validateCompetitors = true;
+    if (SessionRecord.StartDate <= 0)
+        SessionRecord.StartDate = date;
+}

@@ -1,0 +1,67 @@
+#include "RunDescription.h"
+
+#include "Model.h"
+#include "Numbers.h"
+#include "TextLiterals.h"
+
+namespace {
+
+/// What follows the first blank.
+QStringView behindBlank(QStringView text)
+{
+    const qsizetype blank = text.indexOf(u' ');
+    return blank < 0 ? QStringView() : text.mid(blank + 1).trimmed();
+}
+
+/// "Q2", "P1": the letter in front of a number.
+QString typeOfLetter(QStringView word)
+{
+    switch (word.front().unicode()) {
+    case u'P':
+        return u"Practice"_qs;
+    case u'Q':
+        return u"Qualifying"_qs;
+    case u'R':
+        return word.contains(u"RECON", Qt::CaseInsensitive) ? u"Unknown"_qs : u"Race"_qs;
+    default:
+        return u"Test"_qs;
+    }
+}
+
+} // namespace
+
+RunDescription::RunDescription(const QString &text) : type(u"Unknown"_qs)
+{
+    static const struct
+    {
+        QStringView keyword;
+        QStringView type;
+    } known[] = {{u"TEST", u"Test"},      {u"GRID", u"Race"},     {u"WARMUP", u"Warmup"},
+                 {u"WARM-UP", u"Warmup"}, {u"PRAC", u"Practice"}, {u"QUAL", u"Qualifying"},
+                 {u"RACE", u"Race"}};
+    QStringView numberText;
+    for (const auto &[keyword, name] : known) { // a later one counts more
+        const qsizetype found = text.indexOf(keyword, 0, Qt::CaseInsensitive);
+        if (found < 0)
+            continue;
+        type = name.toString();
+        numberText = behindBlank(QStringView(text).mid(found));
+    }
+    if (type == u"Unknown") {
+        const QStringView trimmed = QStringView(text).trimmed();
+        const QStringView word = trimmed.mid(trimmed.lastIndexOf(u' ') + 1);
+        if (!word.isEmpty())
+            type = typeOfLetter(word);
+        numberText = word.mid(1);
+    }
+    toInteger(numberText.left(numberText.indexOf(u' ')), number);
+}
+
+QString seriesOfClasses()
+{
+    QString series;
+    for (const TClassLeader &entry : std::as_const(ClassList))
+        if (const QString name = entry.Name.trimmed(); !name.isEmpty())
+            series += name + u'_';
+    return series.isEmpty() ? u"Series"_qs : series;
+}

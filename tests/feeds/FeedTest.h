@@ -1,0 +1,71 @@
+#pragma once
+
+#include "Host.h"
+#include "InputPass.h"
+#include "LineBuffer.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Printing.h"
+#include "RMonDecoder.h"
+#include "SessionFlags.h"
+#include "SessionStore.h"
+#include "SettingsFile.h"
+#include "TemporaryDataFolder.h"
+
+#include <gtest/gtest.h>
+
+/// A decoder that gets its lines as in the program, with a store of its own.
+class FeedTest : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        ResetModel();
+        DataFilePath = DataFolder + u"velorin"_qs;
+        DatabaseFolder = DataFolder;
+        SettingsFile settings(DataFolder + u"velorin.ini"_qs);
+        settings.setBoolean(u"Database"_qs, u"InMemory"_qs, true);
+        settings.update();
+        ASSERT_TRUE(OpenSessionDatabase(u"feed.abs"_qs, true));
+        m_rmonitor.CreateFilters();
+    }
+    void TearDown() override
+    {
+        CloseSessionDatabase();
+        InputBuffer.clear();
+        TrackDefinitionOverride.clear();
+        SkipRecords = false;
+        setClockForTests();
+        DataFilePath.clear();
+        host() = {};
+        ResetModel();
+    }
+
+    /// One burst; the lines need no line ends.
+    void feed(std::initializer_list<QByteArray> lines)
+    {
+        for (const QByteArray &line : lines)
+            InputBuffer.append(line + "\r\n");
+        m_pass.run(60000);
+    }
+    /// One line; its result code.
+    int decode(const QByteArray &line) { return m_pass.decode(line + "\r\n").code; }
+
+    /// What a query finds: "12|GT, 7|GTD".
+    static QString rows(const QString &sql)
+    {
+        QStringList found;
+        for (Query query = SessionDatabase.query(sql); query.next();) {
+            QStringList columns;
+            for (int column = 0; column < query.columnCount(); ++column)
+                columns += query.text(column);
+            found += columns.join(u'|');
+        }
+        return found.join(u", "_qs);
+    }
+
+    TemporaryDataFolder m_dataFolder;
+    TRMON m_rmonitor;
+    NullDecoder m_timegear;
+    InputPass m_pass{m_rmonitor, m_timegear};
+};

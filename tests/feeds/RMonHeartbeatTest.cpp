@@ -1,0 +1,144 @@
+#include "FeedTest.h"
+#include "Registry.h"
+
+class RMonHeartbeat : public FeedTest
+{
+protected:
+    /// At so many seconds of the race, which began at 10:00.
+    void beat(int seconds, const QByteArray &flag, const QByteArray &lapsToGo = "9999")
+    {
+        const auto clock = [](int time) {
+            return "\"" + QTime(0, 0).addSecs(time).toString(u"hh:mm:ss"_qs).toLatin1() + "\"";
+        };
+        decode("$F," + lapsToGo + ',' + clock(1800 - seconds) + ',' + clock(36000 + seconds) + ','
+               + clock(seconds) + ",\"" + flag + "\"");
+    }
+    static QString periods()
+    {
+        QStringList flags;
+        for (const TFlagInfo &period : std::as_const(FlagPeriods))
+            flags += period.TrackStatus;
+        return flags.join(u' ');
+    }
+};
+
+TEST_F(RMonHeartbeat, followsTheFlags)
+{
+    decode("$B,1,\"Race\"");
+    struct
+    {
+        QByteArray flag;
+        QString status;
+        QString session;
+        QString periods;
+    } const beats[] = {
+        {"      ", u"UNFLAGGED"_qs, u"Waiting to Begin"_qs, u""_qs},
+        {"Green ", u"G"_qs, u"In Progress"_qs, u"Green"_qs},
+        {"green", u"G"_qs, u"In Progress"_qs, u"Green"_qs},
+        {"Yellow", u"Y"_qs, u"In Progress"_qs, u"Green Yellow"_qs},
+        {"Red   ", u"Red"_qs, u"In Progress"_qs, u"Green Yellow Red"_qs},
+        {"red", u"Red"_qs, u"In Progress"_qs, u"Green Yellow Red"_qs},
+        {"Green ", u"G"_qs, u"In Progress"_qs, u"Green Yellow Red Green"_qs},
+        {"Finish", u"K"_qs, u"In Progress"_qs, u"Green Yellow Red Green Checkered"_qs},
+        {"Finish", u"K"_qs, u"In Progress"_qs, u"Green Yellow Red Green Checkered"_qs},
+        {"      ", u"C"_qs, u"Finished"_qs, u"Green Yellow Red Green Checkered COLD"_qs},
+        {"      ", u"C"_qs, u"Finished"_qs, u"Green Yellow Red Green Checkered COLD"_qs},
+        {"Green ", u"G"_qs, u"In Progress"_qs, u"Green Yellow Red Green Checkered COLD Green"_qs},
+    };
+    int seconds = 0;
+    for (const auto &beat : beats) {
+        SCOPED_TRACE(seconds);
+        RMonHeartbeat::beat(seconds, beat.flag);
+        EXPECT_EQ(SessionRecord.TrackStatus, beat.status);
+        EXPECT_EQ(SessionRecord.SessionStatus, beat.session);
+        EXPECT_EQ(periods(), beat.periods);
+        seconds += 100;
+    }
+    EXPECT_EQ(SessionRecord.NumYellows, 1);
+    EXPECT_EQ(SessionRecord.PreviousTrackStatus, u"C"_qs);
+    // Each period but the first counts from a second before its heartbeat.
+    EXPECT_EQ(rows(u"SELECT TrackStatus, ElapsedTime, Duration, GreenTime, YellowTime, RedTime "
+                   "FROM FlagTimes ORDER BY IDX LIMIT 4"_qs),
+              u"Green|99.0|201.0|201000|0|0, Yellow|299.0|101.0|201000|101000|0, "
+              "Red|399.0|201.0|201000|101000|201000, Green|599.0|101.0|302000|101000|201000"_qs);
+}
+
+TEST_F(RMonHeartbeat, restartsTheFlagTimesWhenAskedTo)
+{
+    for (const bool restarts : {false, true}) {
+        m_rmonitor.ResetFlagsOnFirstFlag = restarts;
+        SessionRecord.GreenTime = 500;
+        SessionRecord.TrackStatus = u"C"_qs;
+        FlagPeriods.clear();
+        beat(100, "Green");
+        EXPECT_EQ(SessionRecord.GreenTime, restarts ? 0 : 500);
+    }
+}
+
+TEST_F(RMonHeartbeat, setsTheClocks)
+{
+    SessionRecord.StartDate = 45000;
+    beat(300, "Green");
+    EXPECT_EQ(SessionRecord.TimeOfDayText, u"10:05:00"_qs);
+    EXPECT_EQ(SessionRecord.StartTimeOfDay, 36000000);
+    EXPECT_DOUBLE_EQ(SessionRecord.StartDateTime, 45000 + 10 / 24.0);
+    EXPECT_EQ(SessionRecord.TimeToGoSeconds, 1500);
+    EXPECT_EQ(SessionRecord.TimeLimitSeconds, 1800);
+    EXPECT_EQ(SessionRecord.LapsToGoText, u"25:00"_qs);
+    EXPECT_EQ(SessionRecord.RaceTimeText, u"00:05:00"_qs);
+
+    // Past midnight, with fractions, and without a time to go
+    decode("$F,9999,\"00:00:00\",\"01:00:00.500\",\"15:00:00\",\"Green\"");
+    EXPECT_EQ(SessionRecord.TimeOfDayText, u"01:00:00"_qs);
+    EXPECT_DOUBLE_EQ(SessionRecord.CurrentDateTime, 45001 + 1 / 24.0);
+    EXPECT_EQ(SessionRecord.TimeToGoSeconds, 0);
+
+    // No time of day: nothing; no other clock: only the time of day
+    for (const QByteArray time : {"", "00:00:00", "12:00:00"})
+        decode("$F,0,\"00:00:00\",\"" + time + "\",\"00:00:00\",\"\"");
+    EXPECT_EQ(AnnouncementText, u"> Empty Heartbeat @12:00:00"_qs);
+    EXPECT_EQ(SessionRecord.TimeOfDayText, u"12:00:00"_qs);
+    EXPECT_EQ(SessionRecord.ElapsedSeconds, 54000);
+    EXPECT_EQ(SessionRecord.TrackStatus, u"G"_qs);
+}
+
+TEST_F(RMonHeartbeat, aStartBeforeMidnightIsOfTheDayBefore)
+{
+    SessionRecord.StartDate = 45001;
+    decode("$F,9999,\"05:00:00\",\"01:00:00\",\"03:00:00\",\"Green\"");
+    EXPECT_EQ(SessionRecord.StartDate, 45000);
+    EXPECT_EQ(SessionRecord.StartTimeOfDay, 22 * 3600000);
+    EXPECT_DOUBLE_EQ(SessionRecord.CurrentDateTime, 45001 + 1 / 24.0);
+}
+
+TEST_F(RMonHeartbeat, countsTheLapsToGo)
+{
+    struct
+    {
+        QByteArray lapsToGo;
+        int leaderLap, raceLaps, expected;
+    } const cases[] = {{"10", 5, 14, 10}, {"9999", 5, 0, 99999}, {"50", 0, 50, 50},
+                       {"-3", 5, 1, 0},   {"0", 15, 14, 0},      {"x", 15, 14, 0}};
+    for (const auto &c : cases) {
+        SessionRecord.LeaderLaps = c.leaderLap;
+        beat(100, "Green", c.lapsToGo);
+        EXPECT_EQ(SessionRecord.RaceLaps, c.raceLaps) << c.lapsToGo.toStdString();
+        EXPECT_EQ(SessionRecord.LapsToGo, c.expected) << c.lapsToGo.toStdString();
+    }
+}
+
+TEST_F(RMonHeartbeat, removesPlaceholdersAfterAnInitRecord)
+{
+    for (const QString &number : {u"1"_qs, u"2"_qs, u"3"_qs, u"4"_qs})
+        CompetitorList[FindOrAddCompetitor(number, -1, true)].Status = u"***"_qs;
+    CompetitorList[0].LastName = u"Lee"_qs;
+    CompetitorList[2].Laps = 5;
+    LiveOrder = {{}, {3, 0}, {2, 5}, {1, 0}, {0, 0}};
+    beat(100, "Green");
+    EXPECT_EQ(CompetitorList.size(), 4);
+    decode("$I,\"10:00:00\",\"12 Jan 01\"");
+    beat(101, "Green");
+    ASSERT_EQ(CompetitorList.size(), 2);
+    EXPECT_EQ(CompetitorList[1].Number, u"3"_qs);
+    EXPECT_EQ(LiveOrder[2].Index, 1);
+}

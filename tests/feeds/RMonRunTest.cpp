@@ -1,0 +1,131 @@
+#include "FeedTest.h"
+#include "Numbers.h"
+#include "Registry.h"
+#include "RunDescription.h"
+
+using RMonRun = FeedTest;
+
+TEST(RunDescription, readsTypeAndNumberFromFreeText)
+{
+    struct
+    {
+        QString text;
+        QString type;
+        int number;
+    } const cases[] = {
+        {u"Practice 2"_qs, u"Practice"_qs, 2},
+        {u"Qualifying"_qs, u"Qualifying"_qs, 1},
+        {u"Race"_qs, u"Race"_qs, 1},
+        {u"Warm-Up 3"_qs, u"Warmup"_qs, 3},
+        {u"Friday Q2"_qs, u"Qualifying"_qs, 2},
+        {u"Lap Recon"_qs, u"Unknown"_qs, 1},
+        {u"Recon Lap"_qs, u"Test"_qs, 1},
+        {u"gt race 2 of 3"_qs, u"Race"_qs, 2},
+        {u"Grid for practice"_qs, u"Practice"_qs, 1},
+        {u" "_qs, u"Unknown"_qs, 1},
+    };
+    for (const auto &c : cases) {
+        const RunDescription run(c.text);
+        EXPECT_EQ(run.type, c.type) << c.text.toStdString();
+        EXPECT_EQ(run.number, c.number) << c.text.toStdString();
+    }
+}
+
+TEST_F(RMonRun, anotherRunBeginsWithAnEmptySession)
+{
+    const QByteArray car = "$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1";
+    QStringList closed;
+    host().closeSession = [&] { closed += SessionRecord.EventName; };
+    struct
+    {
+        QByteArray record;
+        bool keepsCars;
+        QString name;
+        int number;
+    } const steps[] = {
+        {"$B,1,\"Practice 2\"", true, u"Practice 2"_qs, 1}, // cars may come first
+        {"$B,1,\"Practice 2\"", true, u"Practice 2"_qs, 1},
+        {"$B,2x,\"Race\"", true, u"Practice 2"_qs, 1},
+        {"$B,3,\"\"", true, u"Practice 2"_qs, 1},
+        {"$B,95,\"Practice\"", true, u"Practice"_qs, 95},
+        {"$B,2,\"ROLEX Race 1\"", false, u"ROLEX Race 1"_qs, 2},
+        {"$B,3,\"Race 2\"", false, u"Race 2"_qs, 3},
+    };
+    for (const auto &step : steps) {
+        SCOPED_TRACE(step.record.toStdString());
+        feed({car, step.record});
+        EXPECT_EQ(CompetitorList.size(), step.keepsCars ? 1 : 0);
+        EXPECT_EQ(rows(u"SELECT COUNT(*) FROM Competitors"_qs), step.keepsCars ? u"1"_qs : u"0"_qs);
+        EXPECT_EQ(SessionRecord.EventName, step.name);
+        EXPECT_EQ(SessionRecord.RunNumber, step.number);
+        SessionRecord.TrackStatus = step.number == 2 ? u"K"_qs : u"G"_qs;
+    }
+    EXPECT_EQ(closed, QStringList(u"ROLEX Race 1"_qs));
+    EXPECT_EQ(rows(u"SELECT SessionCode, RunType, RunName, RunNr FROM SessionInfo"_qs),
+              u"RMON|R|Race 2|3"_qs);
+    EXPECT_EQ(SessionRecord.RunName, u"Race"_qs);
+    EXPECT_EQ(SessionRecord.RunType, u"R"_qs);
+    EXPECT_EQ(SessionRecord.RunSequence, 2);
+}
+
+TEST_F(RMonRun, aRestoredSessionStaysWhenItIsThisRuns)
+{
+    for (const int stored : {3, 2}) {
+        FindOrAddCompetitor(u"7"_qs, -1, true);
+        SessionRecord.RunNumber = stored;
+        m_rmonitor.LastRunPacket.clear();
+        decode("$B,3,\"Race\"");
+        EXPECT_EQ(CompetitorList.size(), stored == 3 ? 1 : 0);
+    }
+}
+
+TEST_F(RMonRun, takesLengthAndNameOfTheTrack)
+{
+    struct
+    {
+        QByteArray value;
+        double miles;
+    } const cases[] = {{"2500", 2.5}, {"3.425", 3.425}, {"2,5", 3.425}, {"-1", 3.425}};
+    setDecimalSeparator(u','); // the feed's is a point everywhere
+    for (const auto &c : cases) {
+        decode("$E,\"tracklength\",\"" + c.value + "\"");
+        EXPECT_EQ(SessionRecord.TrackLength, c.miles);
+    }
+    setDecimalSeparator(u'.');
+    EXPECT_EQ(TrackRecord.TrackLength, 2.5) << "the first one stays";
+
+    decode("$E,\"TRACKNAME\",\"Ostrand Park\"");
+    EXPECT_EQ(rows(u"SELECT TrackName, Venue, TrackLength, Sections FROM SessionInfo"_qs),
+              u"Ostrand Park|Ostrand Park|2.5|1"_qs);
+    TrackRecord.TrackInfoText = u"$T"_qs;
+    TrackRecord.Venue = u"O"_qs;
+    decode("$E,\"TRACKNAME\",\"Ostrand\"");
+    EXPECT_EQ(TrackRecord.Venue, u"O"_qs);
+}
+
+TEST_F(RMonRun, takesTheDateAndWarnsOnceOfAWrongClock)
+{
+    QStringList messages;
+    host().message = [&](const QString &text) { messages += text; };
+    const double january12 = 36903; // 2001
+    struct
+    {
+        QByteArray date;
+        double clock; ///< of the computer
+        double startDate;
+        int messages;
+    } const cases[] = {
+        {"12 Jan 01", january12 + 0.5, january12, 0}, {"12 jan 01", january12 + 0.5, 0, 0},
+        {"12 Jan 01", january12 - 1, january12, 0},   {"12 Jan 01", january12 - 1.5, january12, 1},
+        {"12 Jan 01", january12 - 2, january12, 1},   {"12 Jan 01", january12, january12, 1},
+        {"12 Jan 01", january12 - 2, january12, 2},   {"31 Feb 01", january12, 0, 2},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.date.toStdString() + " " + std::to_string(c.clock - january12));
+        setClockForTests(c.clock);
+        SessionRecord.StartDate = 0;
+        EXPECT_EQ(decode("$I,\"10:00:00.000\",\"" + c.date + "\""), 9);
+        EXPECT_EQ(SessionRecord.StartDate, c.startDate);
+        EXPECT_EQ(messages.size(), c.messages);
+    }
+}

@@ -1,0 +1,62 @@
+#include "ClearSession.h"
+#include "Crossings.h"
+#include "Imports.h"
+#include "LapStatistics.h"
+#include "Model.h"
+#include "RMonDecoder.h"
+#include "Registry.h"
+#include "SessionStore.h"
+
+// Takes the place of routines that are still to come. Delete a line here with the change that
+// brings the routine: as long as it stands here, the tests call it instead.
+
+int TRMON::DecodeRaceInfo(const QString &)
+{
+    return -1;
+}
+int TRMON::DecodePassing(const QString &)
+{
+    return -1;
+}
+int TRMON::DecodeQualifyingPassing(const QString &)
+{
+    return -1;
+}
+int TRMON::DecodeResultInfo(const QString &)
+{
+    return -1;
+}
+int TRMON::DecodePracticeInfo(const QString &)
+{
+    return -1;
+}
+int TRMON::DecodeQualifyingInfo(const QString &)
+{
+    return -1;
+}
+int TRMON::getLineCrossing(const QString &)
+{
+    return -1;
+}
+int TRMON::getTrackInfo(const QString &)
+{
+    return -1;
+}
+
+void UpdateLapSectionTimes(TCompetitorInfo &, int) {}
+void UpdateCurrentTimeLine(TCompetitorInfo &) {}
+void RecalculateBestLaps() {}
+void CalcBestRollingAverage(TCompetitorInfo &, int) {}
+void UpdateQualifyingPositions() {}
+bool LoadEntryList(QString &, TCompetitorInfo &)
+{
+    return false;
+}
+void ClearSession()
+{
+    ClearCompetitors();
+    ResetSessionInfo();
+    FlagPeriods.clear();
+    for (Table *table : {&CompetitorsTable, &SessionTable, &FlagTimesTable, &SessionInfoTable})
+        table->clear();
+}
