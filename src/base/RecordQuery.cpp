@@ -37,6 +37,7 @@ void copyToTable(const RecordSet &records, Database &database, const QString &na
 {
     const std::vector<RecordColumn> &columns = records.columns();
     std::vector<QByteArray> names; // a schema only points to them
+    names.reserve(columns.size());
     for (const RecordColumn &column : columns)
         names.push_back(column.name.toUtf8());
     const QByteArray tableName = name.toUtf8();

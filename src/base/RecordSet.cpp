@@ -1,7 +1,6 @@
 #include "RecordSet.h"
 
 #include <algorithm>
-#include <ranges>
 #include <stdexcept>
 
 int RecordSet::addColumn(const QString &name, ColumnType type, int width)
@@ -162,7 +161,7 @@ void RecordSet::setOrder(const QString &order)
 // An order names its fields one a line: no line of a feed can bring a line break into a name.
 QString SetTableSortIndex(const QString &field1, const QString &field2, const RecordSet &table)
 {
-    const QString order = field2.isEmpty() ? field1 : field1 + u'\n' + field2;
+    QString order = field2.isEmpty() ? field1 : field1 + u'\n' + field2;
     table.orderFields(order);
     return order;
 }
@@ -180,7 +179,9 @@ std::vector<RecordSet::OrderField> RecordSet::orderFields(const QString &order) 
 void RecordSet::sort(QList<int> &rows) const
 {
     // The last field goes first: every further sort keeps equal rows as it finds them.
-    for (const auto &[column, descending] : orderFields(m_order) | std::views::reverse) {
+    std::vector<OrderField> fields = orderFields(m_order);
+    std::ranges::reverse(fields);
+    for (const auto &[column, descending] : fields) {
         const std::vector<quint64> keys = m_columns[size_t(column)].sortKeys(rows);
         std::vector<std::pair<quint64, int>> sorted(keys.size());
         for (size_t i = 0; i < keys.size(); ++i)
