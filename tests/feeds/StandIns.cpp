@@ -1,11 +1,7 @@
-#include "ClearSession.h"
 #include "Crossings.h"
 #include "Imports.h"
 #include "LapStatistics.h"
-#include "Model.h"
 #include "RMonDecoder.h"
-#include "Registry.h"
-#include "SessionStore.h"
 
 // Takes the place of routines that are still to come. Delete a line here with the change that
 // brings the routine: as long as it stands here, the tests call it instead.
@@ -43,6 +39,7 @@ int TRMON::getTrackInfo(const QString &)
     return -1;
 }
 
+qint32 LeaderLapTime;
 void UpdateLapSectionTimes(TCompetitorInfo &, int) {}
 void UpdateCurrentTimeLine(TCompetitorInfo &) {}
 void RecalculateBestLaps() {}
@@ -51,12 +48,4 @@ void UpdateQualifyingPositions() {}
 bool LoadEntryList(QString &, TCompetitorInfo &)
 {
     return false;
-}
-void ClearSession()
-{
-    ClearCompetitors();
-    ResetSessionInfo();
-    FlagPeriods.clear();
-    for (Table *table : {&CompetitorsTable, &SessionTable, &FlagTimesTable, &SessionInfoTable})
-        table->clear();
 }

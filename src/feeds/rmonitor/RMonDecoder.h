@@ -86,8 +86,7 @@ private:
     int getLineCrossing(const QString &packet);
     int getTrackInfo(const QString &packet);
 
-    /// Finds or adds the entry's car and gives it its class; null for an entry that is no car.
-    TCompetitorInfo *takeEntry(const RMonEntry &entry) const;
+    bool isCar(const RMonEntry &entry) const;
     void beginRun(int number, const QString &description);
     void setTrackLength(const QString &value);
     void setTrackName(const QString &name);

@@ -51,6 +51,24 @@ bool isStored()
     return DatabaseEnabled && CompetitorsTable.isOpen();
 }
 
+/// Finds or adds the entry's car and gives it its class; null when it is of no class that races.
+TCompetitorInfo *takeCar(const RMonEntry &entry)
+{
+    if (GetClassName(entry.classNumber) == u"X2")
+        return nullptr;
+    const int index = FindOrAddCompetitor(entry.registration, -1, true);
+    if (index < 0)
+        return nullptr;
+    TCompetitorInfo &car = CompetitorList[index];
+    car.DisplayNumber = entry.number;
+    if (car.ClassIndex != entry.classNumber)
+        MarkChanged(Derived::ClassLeaders);
+    car.ClassIndex = entry.classNumber;
+    if (ClassList.has(car.ClassIndex))
+        car.ClassName = ClassList[car.ClassIndex].Name;
+    return &car;
+}
+
 /// True when the driver is another one than before.
 bool takeDriver(TCompetitorInfo &car, const RMonEntry &entry)
 {
@@ -112,6 +130,8 @@ void TRMON::DecodeNames(const QString &packet)
     entry.lastName = fields.next().toString();
     const QString make = fields.next().toString();
     const bool hasClass = readClassNumber(fields.next(), entry.classNumber);
+    if (!isCar(entry))
+        return;
 
     qint32 transponder = 0;
     const qsizetype end = transponderText.indexOf(m_delimiter);
@@ -123,7 +143,7 @@ void TRMON::DecodeNames(const QString &packet)
     if (!hasClass)
         return reportInvalid(u"ClassNr",
                              QString(u" for "_qs + entry.firstName + u' ' + entry.lastName));
-    TCompetitorInfo *car = takeEntry(entry);
+    TCompetitorInfo *car = takeCar(entry);
     if (!car)
         return;
     setTransponder(*car, transponder);
@@ -157,11 +177,13 @@ void TRMON::DecodeCompetitorInfo(const QString &packet)
     const QString make = fields.next().toString();
     const QString team = fields.next().toString().remove(u'"');
 
+    if (!isCar(entry))
+        return;
     if (!readClassNumber(classText, entry.classNumber)) {
         reportInvalid(u"ClassNr", classText);
         entry.classNumber = -1;
     }
-    TCompetitorInfo *car = takeEntry(entry);
+    TCompetitorInfo *car = takeCar(entry);
     if (!car)
         return;
     car->Make = make;
@@ -191,25 +213,13 @@ void TRMON::DecodeCompetitorInfo(const QString &packet)
     lookUpStoredBest(*car);
 }
 
-TCompetitorInfo *TRMON::takeEntry(const RMonEntry &entry) const
+bool TRMON::isCar(const RMonEntry &entry) const
 {
     const QString &track = SessionRecord.TrackName;
-    if (isNoCar(entry.registration)
-        || (InputFilters[FilterUnrelated].checked && entry.lastName == u"--- Unrelated ---")
-        || (entry.registration == track && entry.number == track)
-        || GetClassName(entry.classNumber) == u"X2")
-        return nullptr;
-    const int index = FindOrAddCompetitor(entry.registration, -1, true);
-    if (index < 0)
-        return nullptr;
-    TCompetitorInfo &car = CompetitorList[index];
-    car.DisplayNumber = entry.number;
-    if (car.ClassIndex != entry.classNumber)
-        MarkChanged(Derived::ClassLeaders);
-    car.ClassIndex = entry.classNumber;
-    if (ClassList.has(car.ClassIndex))
-        car.ClassName = ClassList[car.ClassIndex].Name;
-    return &car;
+    const bool isUnrelated =
+        InputFilters[FilterUnrelated].checked && entry.lastName == u"--- Unrelated ---";
+    const bool isTrack = entry.registration == track && entry.number == track;
+    return !isNoCar(entry.registration) && !isUnrelated && !isTrack;
 }
 
 void TRMON::DecodeClassDescription(const QString &packet)

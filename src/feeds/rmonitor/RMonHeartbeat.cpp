@@ -95,7 +95,9 @@ void TRMON::DecodeHeartbeat(const QString &packet)
     const QString timeToGo = fields.next().toString();
     const QString timeOfDay = fields.next().toString();
     QString raceTime = fields.next().toString();
-    const QString flag = fields.next().toString().remove(u'"').trimmed();
+    const QStringView flagText = fields.next();
+    const QString flag =
+        (flagText.isEmpty() ? fields.rest() : flagText).toString().remove(u'"').trimmed();
 
     const bool isEmpty =
         lapsToGo == 0 && flag.isEmpty() && timeToGo == u"00:00:00" && raceTime == u"00:00:00";

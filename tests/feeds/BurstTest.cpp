@@ -1,0 +1,64 @@
+#include "FeedSource.h"
+#include "FeedTest.h"
+
+class Burst : public FeedTest
+{
+protected:
+    /// The lines of a race, from some of them on.
+    static QByteArrayList lines(int count)
+    {
+        feed::EventOptions options;
+        options.runs = {feed::RunKind::Race};
+        options.cars = 8;
+        options.lines = 9;
+        options.minutes = 5;
+        feed::FeedSource source(options);
+        QByteArrayList lines;
+        while (lines.size() < count)
+            for (const QByteArray &line : source.next().split('\n'))
+                if (!line.isEmpty())
+                    lines += line + '\n';
+        return lines.first(count);
+    }
+    /// Every row of every table, without the time at which it was written.
+    static QStringList tables()
+    {
+        QStringList all;
+        for (Table *table :
+             {&CompetitorsTable, &SessionTable, &SessionLogTable, &SessionInfoTable,
+              &SectionLogTable, &LineCrossingLogTable, &StintsTable, &FlagTimesTable})
+            for (Query row = table->select(u"ORDER BY IDX"_qs); row.next();) {
+                QStringList cells(QString::fromUtf8(table->schema().name));
+                for (int column = 0; column < row.columnCount(); ++column)
+                    cells += row.columnName(column) + u'=' + row.text(column);
+                all += cells.join(u' ');
+            }
+        return all;
+    }
+};
+
+TEST_F(Burst, givesTheSameTablesAsSingleLines)
+{
+    setClockForTests(toDateTime(QDateTime(QDate(2025, 6, 14), QTime(11, 0))));
+    const QByteArrayList feed = lines(1000);
+    const auto stored = [&feed](int linesPerBurst) {
+        ResetModel();
+        OpenSessionDatabase(u"feed.abs"_qs, true);
+        TRMON decoder;
+        decoder.CreateFilters();
+        NullDecoder none;
+        InputPass pass(decoder, none);
+        for (int first = 0; first < feed.size(); first += linesPerBurst) {
+            InputBuffer.append(feed.mid(first, linesPerBurst).join());
+            pass.run(60000);
+        }
+        EXPECT_EQ(decoder.incount, 1000);
+        EXPECT_EQ(decoder.errorcount, 0);
+        return tables();
+    };
+    const QStringList once = stored(1000);
+    const QStringList single = stored(1);
+    ASSERT_EQ(once.size(), single.size());
+    for (int row = 0; row < once.size(); ++row)
+        EXPECT_EQ(once[row], single[row]);
+}
