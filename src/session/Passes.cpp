@@ -25,10 +25,7 @@ struct Passage
 };
 using Passages = std::vector<Passage>;
 
-bool isEarlier(const Passage &a, const Passage &b)
-{
-    return a.time < b.time;
-}
+constexpr auto isEarlier = [](const Passage &a, const Passage &b) { return a.time < b.time; };
 
 /// All cars at a time line between two times, the first one first.
 Passages passagesOf(int line, qint64 after = 0, qint64 before = std::numeric_limits<qint64>::max())
@@ -108,7 +105,7 @@ int countPasses(TCompetitorInfo &car, const std::vector<Passages> &passages)
     qint64 previousTime = 0;
     for (int lap = 1; lap < car.LapList.size(); ++lap) {
         const bool isOver = car.LapList[lap - 1].TrackStatus == u"K";
-        const DynArray<TCrossingInfo> crossings = car.LapList[lap].Crossings;
+        const DynArray<TCrossingInfo> &crossings = car.LapList[lap].Crossings;
         for (int line = 0; line < std::min(crossings.size(), int(passages.size())); ++line) {
             const qint64 time = crossings[line].ElapsedTime;
             if (time < 1)
