@@ -15,8 +15,9 @@ using CrossingRows = QHash<std::pair<PooledText, qint64>, qint64>;
 CrossingRows rowsOf(const TCompetitorInfo &car)
 {
     CrossingRows rows;
-    Query stored = LineCrossingLogTable.select(u"WHERE SessionCode = ? AND Number = ?"_qs,
-                                               {SessionRecord.SessionCode, car.Number});
+    Query stored = LineCrossingLogTable.select(
+        u"WHERE SessionCode = ? AND Number = ? AND TransponderID = ?"_qs,
+        {SessionRecord.SessionCode, car.Number, car.TransponderID});
     const int row = stored.column("IDX");
     const int line = stored.column("TimeLine");
     const int time = stored.column("ElapsedTime");

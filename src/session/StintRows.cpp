@@ -33,10 +33,12 @@ struct StintRow
     double startTOD;
 };
 
-/// What the rows of running stints hold, by car number.
-QHash<QString, StintRow> &runningRows()
+/// What the rows of running stints hold, by car number and transponder.
+using RunningRows = QHash<std::pair<QString, qint32>, StintRow>;
+
+RunningRows &runningRows()
 {
-    static QHash<QString, StintRow> rows;
+    static RunningRows rows;
     static int generation = 0;
     if (generation != SessionDatabase.generation())
         rows.clear();
@@ -62,40 +64,44 @@ void write(qint64 row, const TCompetitorInfo &car, const TStint &stint)
     else
         StintsTable.insert(cells);
     if (runs)
-        runningRows().insert(values.number, values);
+        runningRows().insert({values.number, values.transponder}, values);
 }
 
-qint64 findOpenRow(const TCompetitorInfo &car, const TStint &stint, qint32 startLap)
+qint64 findOpenRow(const StintRow &stint, qint32 startLap)
 {
-    return StintsTable.find({{"SessionCode", stint.SessionCode},
-                             {"Number", car.Number},
+    return StintsTable.find({{"SessionCode", stint.sessionCode},
+                             {"Number", stint.number},
+                             {"TransponderID", stint.transponder},
                              {"StartLap", startLap},
                              {"EndLap", nullptr}});
 }
 
 /// Stints of a car start at different times.
-qint64 findRow(const TCompetitorInfo &car, const TStint &stint)
+qint64 findRow(const StintRow &stint)
 {
-    return StintsTable.find({{"SessionCode", stint.SessionCode},
-                             {"Number", car.Number},
-                             {"StartTime", stint.StartTime}});
+    return StintsTable.find({{"SessionCode", stint.sessionCode},
+                             {"Number", stint.number},
+                             {"TransponderID", stint.transponder},
+                             {"StartTime", stint.startTime}});
 }
 
 /// A stint that began before this one and still stands open; 0 = none.
-qint64 findForgottenRow(const TCompetitorInfo &car, const TStint &stint)
+qint64 findForgottenRow(const StintRow &stint)
 {
     Query rows = StintsTable.select(
-        u"WHERE SessionCode = ? AND Number = ? AND EndLap IS NULL AND StartTime < ?"_qs,
-        {stint.SessionCode, car.Number, stint.StartTime});
+        u"WHERE SessionCode = ? AND Number = ? AND TransponderID = ? AND EndLap IS NULL "
+        "AND StartTime < ?"_qs,
+        {stint.sessionCode, stint.number, stint.transponder, stint.startTime});
     return rows.next() ? rows.integer("IDX") : 0;
 }
 
 /// Lets the stint begin where the car's last one in the table does, or behind it when that is over.
 void continueStoredStints(const TCompetitorInfo &car, TStint &stint)
 {
-    Query last = StintsTable.select(
-        u"WHERE SessionCode = ? AND Number = ? ORDER BY StartTime DESC LIMIT 1"_qs,
-        {stint.SessionCode, car.Number});
+    const StintRow key(car, stint);
+    Query last = StintsTable.select(u"WHERE SessionCode = ? AND Number = ? AND TransponderID = ? "
+                                    "ORDER BY StartTime DESC LIMIT 1"_qs,
+                                    {key.sessionCode, key.number, key.transponder});
     if (!last.next())
         return;
     if (last.isNull("EndLap")) {
@@ -117,7 +123,8 @@ void insertStintRow(const TCompetitorInfo &car, const TStint &stint)
 {
     if (!isStored())
         return;
-    if (const qint64 row = stint.StartLap > 0 ? findForgottenRow(car, stint) : 0) {
+    const StintRow values(car, stint);
+    if (const qint64 row = stint.StartLap > 0 ? findForgottenRow(values) : 0) {
         StintsTable.update(row,
                            {{"Class", car.ClassName},
                             {"EndTime", stint.StartTime},
@@ -126,7 +133,7 @@ void insertStintRow(const TCompetitorInfo &car, const TStint &stint)
                             {"EndRank", stint.StartRank},
                             {"Status", u"COMPLETE"}});
     }
-    if (findRow(car, stint) == 0)
+    if (findRow(values) == 0)
         write(0, car, stint);
 }
 
@@ -134,21 +141,23 @@ void updateStintRow(const TCompetitorInfo &car, TStint &stint, qint32 formerStar
 {
     if (!isStored())
         return;
-    const auto known = runningRows().constFind(car.Number);
-    if (known != runningRows().cend() && *known == StintRow(car, stint))
+    const StintRow values(car, stint);
+    const auto known = runningRows().constFind({values.number, values.transponder});
+    if (known != runningRows().cend() && *known == values)
         return;
-    qint64 row = findOpenRow(car, stint, formerStartLap);
+    qint64 row = findOpenRow(values, formerStartLap);
     if (row == 0 && car.StintList.size() == 1) {
         continueStoredStints(car, stint);
-        row = findOpenRow(car, stint, stint.StartLap);
+        row = findOpenRow(values, stint.StartLap);
     }
-    write(row > 0 ? row : findRow(car, stint), car, stint);
+    write(row > 0 ? row : findRow(StintRow(car, stint)), car, stint);
 }
 
 void closeStintRow(const TCompetitorInfo &car, const TStint &stint, qint32 formerStartLap)
 {
     if (!isStored())
         return;
-    const qint64 row = findOpenRow(car, stint, formerStartLap);
-    write(row > 0 ? row : findRow(car, stint), car, stint);
+    const StintRow values(car, stint);
+    const qint64 row = findOpenRow(values, formerStartLap);
+    write(row > 0 ? row : findRow(values), car, stint);
 }

@@ -183,6 +183,7 @@ TEST_F(Passes, crossingsAreSavedOnce)
     car.LapList[1].Driver = u"Smith"_qs;
     const qint64 live = LineCrossingLogTable.insert({{"SessionCode", u"R1"},
                                                      {"Number", u"7"},
+                                                     {"TransponderID", 0},
                                                      {"TimeLine", u"T2"},
                                                      {"ElapsedTime", 3000},
                                                      {"Source", u"L"}});

@@ -118,6 +118,17 @@ TEST_F(Stints, writeNoRowForALapWithoutNews)
     EXPECT_EQ(StintsTable.find({{"DriverName", u"Smith"}, {"Class", u"GT"}}), row);
 }
 
+TEST_F(Stints, ofTwoEntriesWithOneNumberStayApart)
+{
+    TCompetitorInfo other = car;
+    other.TransponderID = 500;
+    StartDriverStint(car);
+    StartDriverStint(other);
+    CloseStint(other, 60000, 2);
+    EXPECT_GT(StintsTable.find({{"TransponderID", 0}, {"Status", u"RUNNING"}}), 0);
+    EXPECT_GT(StintsTable.find({{"TransponderID", 500}, {"Status", u"COMPLETED"}}), 0);
+}
+
 TEST_F(Stints, endWithinTheSession)
 {
     SessionRecord.TimeLimitSeconds = 3600;
@@ -135,6 +146,7 @@ TEST_F(Stints, goOnAfterTheProgramWasStartedAgain)
 {
     StintsTable.insert({{"SessionCode", u"R1"},
                         {"Number", u"7"},
+                        {"TransponderID", 0},
                         {"DriverName", u"Smith"},
                         {"StartLap", 1},
                         {"StartTime", 0},
