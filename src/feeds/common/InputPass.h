@@ -21,8 +21,7 @@ public:
         int code = 0; ///< of the decoder; 0 for lines that no decoder takes
     };
 
-    /// Decodes the next complete line; false when there is none. A new run empties the session
-    /// before its line is decoded.
+    /// Decodes the next complete line; false when there is none.
     bool decodeLine(Result &result);
     /// Decodes one line that does not come from the feed.
     Result decode(QByteArrayView line);

@@ -135,18 +135,18 @@ void TRMON::DecodeNames(const QString &packet)
 
     qint32 transponder = 0;
     const qsizetype end = transponderText.indexOf(m_delimiter);
-    if (!transponderText.isEmpty()
-        && !toInteger(transponderText.left(end).trimmed(), transponder)) {
+    const bool hasTransponder =
+        transponderText.isEmpty() || toInteger(transponderText.left(end).trimmed(), transponder);
+    if (!hasTransponder)
         reportInvalid(u"Message", transponderText);
-        transponder = -1;
-    }
     if (!hasClass)
         return reportInvalid(u"ClassNr",
                              QString(u" for "_qs + entry.firstName + u' ' + entry.lastName));
     TCompetitorInfo *car = takeCar(entry);
     if (!car)
         return;
-    setTransponder(*car, transponder);
+    if (hasTransponder)
+        setTransponder(*car, transponder);
     if (!make.isEmpty())
         car->Make = make;
     const bool changed = takeDriver(*car, entry);

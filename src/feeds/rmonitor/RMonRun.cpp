@@ -54,6 +54,17 @@ int dayOf(QStringView text)
     return date.isValid() ? int(toDateTime(date.startOfDay())) : 0;
 }
 
+/// The checkered flag is still out: nobody has closed it yet.
+void closeFormerRun(DateTime checkered)
+{
+    const QString pattern = u"h:nn:ss.zzz"_qs;
+    DebugLog.write(
+        u"New Session (New RunNr in RMON) @ %1 - Checkered Flag at:%2 LastStatus: %3"_qs.arg(
+            formatDateTime(pattern, now()), formatDateTime(pattern, checkered),
+            SessionRecord.PreviousTrackStatus));
+    host().closeSession();
+}
+
 } // namespace
 
 void TRMON::DecodeRunDescription(const QString &packet)
@@ -82,29 +93,23 @@ void TRMON::DecodeRunDescription(const QString &packet)
             {{"RunType", session.RunName}, {"RunName", session.EventName}, {"RunNr", number}});
 }
 
-/// The description is another one than before. All runs have the same session code, so that the
-/// former one has to go, from the tables too. Without a former description the session may be a
-/// stored one: it stays when it is this run's.
+/// The description is another one than before, which may only be another text for the same run.
 void TRMON::beginRun(int number, const QString &description)
 {
     TSessionInfo &session = SessionRecord;
-    const bool sameNumber = number == session.RunNumber || session.RunNumber <= 0;
-    if (number != SameSession && !(LastRunPacket.isEmpty() && sameNumber)) {
+    const RunDescription run(description);
+    const bool isOther = LastRunPacket.isEmpty()
+        ? session.RunNumber > 0 && number != session.RunNumber // than the stored session's
+        : number != session.RunNumber || run.type != session.RunName
+            || run.number != session.RunSequence;
+    if (isOther && number != SameSession) {
         finishBurst();
-        if (RunNr > 0 && number != RunNr && session.TrackStatus == u"K") {
-            const auto time = [](DateTime moment) {
-                return formatDateTime(u"h:nn:ss.zzz"_qs, moment);
-            };
-            DebugLog.write(u"New Session (New RunNr in RMON) @ %1 - Checkered Flag at:%2 "
-                           "LastStatus: %3"_qs.arg(time(now()), time(CheckeredTime),
-                                                   session.PreviousTrackStatus));
-            host().closeSession();
-        }
-        ClearSession();
+        if (RunNr > 0 && number != RunNr && session.TrackStatus == u"K")
+            closeFormerRun(CheckeredTime);
+        ClearSession(); // the tables too: all runs have the same session code
     }
 
     session.Series = seriesOf(description);
-    const RunDescription run(description);
     session.RunName = run.type;
     session.RunType = InputFilters[LapRank].checked ? u"R"_qs : run.type.left(1);
     session.RunSequence = run.number;
@@ -172,9 +177,10 @@ void TRMON::DecodeInitRecord(const QString &packet)
     const int date = dayOf(text);
     if (date == 0)
         DebugLog.write(u"Error setting StartDate using $I (%1)"_qs.arg(text));
-    clockIsBehind(date,
-                  u"Computer Date invalid, does not match data feed. "
-                  "Please check the computer clock."_qs);
+    else
+        clockIsBehind(date,
+                      u"Computer Date invalid, does not match data feed. "
+                      "Please check the computer clock."_qs);
     AnnouncementText += u"Init/Start Message Received\r\n"_qs;
     m_validateCompetitors = true;
     if (SessionRecord.StartDate <= 0)
