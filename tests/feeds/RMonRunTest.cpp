@@ -69,6 +69,17 @@ TEST_F(RMonRun, anotherRunBeginsWithAnEmptySession)
     EXPECT_EQ(SessionRecord.RunSequence, 2);
 }
 
+TEST_F(RMonRun, beginsASessionFromItsFirstRecords)
+{
+    feed({"$B,1,\"Race\"", "$C,1,\"GT\"", "$A,\"12\",\"12\",161,\"Ann\",\"Lee\",\"\",1",
+          "$F,50,\"00:30:00\",\"10:05:00\",\"00:05:00\",\"Green \""});
+    EXPECT_EQ(SessionRecord.SessionCode, u"RMON"_qs);
+    EXPECT_EQ(SessionRecord.RunType, u"R"_qs);
+    EXPECT_EQ(SessionRecord.TrackStatus, u"G"_qs);
+    EXPECT_EQ(rows(u"SELECT SessionCode, TrackStatus FROM FlagTimes"_qs), u"RMON|Green"_qs);
+    EXPECT_EQ(rows(u"SELECT Number, TransponderID, Class FROM Competitors"_qs), u"12|161|GT"_qs);
+}
+
 TEST_F(RMonRun, aRestoredSessionStaysWhenItIsThisRuns)
 {
     for (const int stored : {3, 2}) {

@@ -90,7 +90,8 @@ void TRMON::DecodeHeartbeat(const QString &packet)
     fields.next();
     const QStringView lapsText = fields.next();
     qint32 lapsToGo = 0;
-    if (!toInteger(lapsText.trimmed(), lapsToGo))
+    const bool hasLapsToGo = toInteger(lapsText.trimmed(), lapsToGo);
+    if (!hasLapsToGo && !lapsText.isEmpty())
         reportInvalid(u"LapsToGo", lapsText);
     const QString timeToGo = fields.next().toString();
     const QString timeOfDay = fields.next().toString();
@@ -131,7 +132,8 @@ void TRMON::DecodeHeartbeat(const QString &packet)
     if (flagLetter(status) != flagLetter(session.TrackStatus)
         && !(isUnflagged && isCold(session.TrackStatus)))
         changeFlag(status, flag, raceTime);
-    setLapsToGo(lapsToGo);
+    if (hasLapsToGo)
+        setLapsToGo(lapsToGo);
 
     if (m_validateCompetitors)
         RemoveCompetitors([](const TCompetitorInfo &car) {
