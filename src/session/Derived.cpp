@@ -35,6 +35,10 @@ void compute(Derived what)
         for (TCompetitorInfo &car : CompetitorList)
             CalcStintStatistics(car);
         return;
+    case Derived::LapAverages:
+        for (TCompetitorInfo &car : CompetitorList)
+            car.AverageLapTime = AverageLapTime(car.LapList);
+        return;
     case Derived::Count:
         break;
     }

@@ -17,6 +17,7 @@ enum class Derived {
     LapComparisons, ///< RecalculateBestLaps
     FuelWindows, ///< ProjectFuelWindows
     StintStatistics, ///< CalcStintStatistics of every car
+    LapAverages, ///< AverageLapTime of every car
     Count
 };
 

@@ -83,6 +83,7 @@ void rebuildLap(int lap)
 void LapChanged(int Lap)
 {
     MarkChanged(Derived::StintStatistics);
+    MarkChanged(Derived::LapAverages);
     if (!Limits::within(Lap, Limits::Laps)) {
         manyLapsChanged = true;
         return;

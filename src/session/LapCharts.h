@@ -13,6 +13,6 @@ void UpdateLapClassPositions(int Lap);
 /// A place in the chart for a decoder to fill in at once; the chart grows to it. Null when there is
 /// no such lap or place.
 TLapInfo *LapChartPlace(int Lap, int Position);
-/// To be called when the position, status, flag or elapsed time of any car's lap changed; -1 = of
-/// many laps.
+/// To be called when the position, status, flag, lap time or elapsed time of any car's lap changed;
+/// -1 = of many laps.
 void LapChanged(int Lap);

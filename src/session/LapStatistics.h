@@ -4,12 +4,13 @@
 
 /// Bests, averages and comparisons over laps.
 
-extern qint32 LeaderLapTime; ///< the lap time that the leader's finish is projected with
-
-/// The mean of the lap times below the limit (0 = MaxLapTime); an empty filter takes any lap.
+/// The mean of the lap times below the limit (0 = MaxLapTime); an empty filter takes any lap. The
+/// AverageLapTime of the cars comes from Derived::LapAverages, which LapChanged marks.
 qint32 AverageLapTime(const TLapTimesArray &Laps, qint32 Limit = 0,
                       const QString &TrackStatusFilter = {}, const QString &LapStatusFilter = {});
 void SortLapTimes(TLapTimesArray &Laps);
+/// The lap time that the sections make, 0 while one that counts has no time.
+qint64 LapTimeOfSections(const DynArray<TSectionTimes> &Sections);
 
 /// Bests of every car and of the session anew, after a change of the tow filter or the like.
 void RecalculateBestTimes();
@@ -17,12 +18,14 @@ void RecalculateBestTimes();
 void RecalculateBestLaps();
 void UpdateBestSections();
 void UpdateCompetitorBestLaps(TCompetitorInfo &Car);
+/// Section by section the first lap minus the second, and where the first one loses most. A section
+/// that one of them lacks has no difference.
 void CompareLapSections(TLapTimes &Delta, const TLapTimes &LapA, const TLapTimes &LapB,
                         bool ByRatio);
 void RankLapSections(DynArray<TSectionTimes> &Delta, const DynArray<TSectionTimes> &LapA,
                      bool ByRatio);
 
-/// The car's best run of as many laps as a qualifying run has.
+/// The car's best run of as many laps as a qualifying run has, from a lap on; 0 = the latest run.
 void CalcBestRollingAverage(TCompetitorInfo &Car, int FromLap);
 void UpdateQualifyingPositions();
 

@@ -50,6 +50,7 @@ QString TeamCarList;
 qint32 TeamCarIndex = -1;
 qint32 CurrentQualifier = -1;
 qint32 DefaultCarColor;
+qint32 LeaderLapTime;
 
 TReplayState ReplayState;
 TSessionInfo DisplaySession;
@@ -117,7 +118,7 @@ void ResetModel()
     TeamCarList.clear();
     TeamCarIndex = -1;
     CurrentQualifier = -1;
-    DefaultCarColor = 0;
+    DefaultCarColor = LeaderLapTime = 0;
     ReplayState = {};
     DisplaySession = {};
     LapsChanged = PositionsChanged = SplitsChanged = false;

@@ -32,7 +32,8 @@ extern TLapTimesArray LeaderLapList; ///< per lap the lap of the car that led it
 extern DynArray<TLapDetails> LapLineCrossings;
 extern DynArray<TLineCrossings> TimeLineCrossings; ///< per time line its crossings in time order
 
-/// The sections and time lines by whose indexes the laps hold their times; empty = the present ones.
+/// The sections and time lines by whose indexes the laps hold their times; empty = the present
+/// ones.
 struct TLapIndexes
 {
     DynArray<TSectionData> Sections;
@@ -60,6 +61,7 @@ extern QString TeamCarList; ///< team car numbers, comma-separated
 extern qint32 TeamCarIndex; ///< the first team car, -1 = none
 extern qint32 CurrentQualifier; ///< the car on its qualifying run, -1 = none
 extern qint32 DefaultCarColor;
+extern qint32 LeaderLapTime; ///< the lap time that the leader's finish is projected with
 
 /// A replayed session, shown in place of the live one while it is active.
 struct TReplayState

@@ -10,6 +10,7 @@
 bool SaveSessionSnapshot(QIODevice &Stream)
 {
     Ensure(Derived::StintStatistics);
+    Ensure(Derived::LapAverages);
     return writePart(Stream, TrackRecord) && writePart(Stream, SessionRecord)
         && writePart(Stream, CompetitorList) && writePart(Stream, FlagPeriods);
 }

@@ -36,3 +36,14 @@ void TrackLinesChanged();
 
 /// "S" sections count in the lap.
 bool CountsInLap(int SectionIndex);
+
+/// What a section is by its type letters and its name.
+struct SectionKind
+{
+    PooledText name;
+    bool counts; ///< in the lap
+    bool isCustom; ///< added by the user
+    bool hasParts; ///< "S1" beside "S1A" or "S1B"
+};
+/// By section index; known until the track changes.
+const std::vector<SectionKind> &SectionKinds();

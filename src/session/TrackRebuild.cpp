@@ -85,6 +85,13 @@ void measureCustomSections()
     }
 }
 
+bool isSection(const QString &name)
+{
+    const DynArray<TSectionData> &sections = TrackRecord.Sections;
+    return std::any_of(sections.begin(), sections.end(),
+                       [&](const TSectionData &section) { return section.Name == name; });
+}
+
 /// "S" counts in the lap, "L" is one that others divide further; none for other names.
 QString splitType(const QString &name)
 {
@@ -94,12 +101,7 @@ QString splitType(const QString &name)
     if (!name.startsWith(u'S') || name == u"S/T" || is(name, u"SPD") || is(name, u"SPS")
         || is(name, u"STOPTIME"))
         return {};
-    const auto exists = [](const QString &wanted) {
-        const DynArray<TSectionData> &sections = TrackRecord.Sections;
-        return std::any_of(sections.begin(), sections.end(),
-                           [&](const TSectionData &section) { return section.Name == wanted; });
-    };
-    const bool isDivided = name.size() == 2 && exists(name + u'A') && exists(name + u'B');
+    const bool isDivided = name.size() == 2 && isSection(name + u'A') && isSection(name + u'B');
     return isDivided || name == u"SB" ? u"L"_qs : u"S"_qs;
 }
 
@@ -170,6 +172,37 @@ void findLinesAndSections()
     PitOutLineIndex = FindOrAddTimeLine(PitOutLine, false);
     if (PitSectionIndex >= 0 && PitInLineIndex >= 0 && PitOutLineIndex >= 0)
         track.PitCrossesControlLine = pitCrossesControlLine();
+}
+
+/// What is looked up for every crossing and every comparison. The stamp on the sections tells
+/// whether it still fits them.
+struct SectionTables
+{
+    QHash<PooledText, LineSections> byLine;
+    std::vector<SectionKind> kinds;
+    int stamp = 0;
+};
+
+const SectionTables &sectionTables()
+{
+    static SectionTables tables;
+    DynArray<TSectionData> &sections = TrackRecord.Sections;
+    if (tables.stamp != 0 && sections.stamp() == tables.stamp)
+        return tables;
+    tables.byLine.clear();
+    tables.kinds.clear();
+    for (int index = 0; index < sections.size(); ++index) {
+        const TSectionData &section = sections[index];
+        tables.byLine[PooledText(section.StartLine)].starts.push_back(index);
+        tables.byLine[PooledText(section.EndLine)].ends.push_back(index);
+        const bool hasParts = section.Name.size() == 2
+            && (isSection(section.Name + u'A') || isSection(section.Name + u'B'));
+        tables.kinds.push_back({PooledText(section.Name), section.SectionType.contains(u'S'),
+                                section.SectionType.contains(u'C'), hasParts});
+    }
+    tables.byLine.remove(PooledText());
+    sections.setStamp(++tables.stamp);
+    return tables;
 }
 
 /// Lets the cars and the bests follow the track. A mid-race call that changes nothing costs
@@ -251,19 +284,13 @@ bool CountsInLap(int SectionIndex)
 
 const LineSections &SectionsAtLine(PooledText TimeLine)
 {
-    static QHash<PooledText, LineSections> byLine;
-    static int stamp = 0;
     static const LineSections none;
-    DynArray<TSectionData> &sections = TrackRecord.Sections;
-    if (stamp == 0 || sections.stamp() != stamp) {
-        byLine.clear();
-        for (int index = 0; index < sections.size(); ++index) {
-            byLine[PooledText(sections[index].StartLine)].starts.push_back(index);
-            byLine[PooledText(sections[index].EndLine)].ends.push_back(index);
-        }
-        byLine.remove(PooledText());
-        sections.setStamp(++stamp);
-    }
+    const QHash<PooledText, LineSections> &byLine = sectionTables().byLine;
     const auto found = byLine.constFind(TimeLine);
     return found == byLine.cend() ? none : *found;
+}
+
+const std::vector<SectionKind> &SectionKinds()
+{
+    return sectionTables().kinds;
 }

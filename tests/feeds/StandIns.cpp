@@ -1,6 +1,5 @@
 #include "Crossings.h"
 #include "Imports.h"
-#include "LapStatistics.h"
 #include "RMonDecoder.h"
 
 // Takes the place of routines that are still to come. Delete a line here with the change that
@@ -39,12 +38,8 @@ int TRMON::getTrackInfo(const QString &)
     return -1;
 }
 
-qint32 LeaderLapTime;
 void UpdateLapSectionTimes(TCompetitorInfo &, int) {}
 void UpdateCurrentTimeLine(TCompetitorInfo &) {}
-void RecalculateBestLaps() {}
-void CalcBestRollingAverage(TCompetitorInfo &, int) {}
-void UpdateQualifyingPositions() {}
 bool LoadEntryList(QString &, TCompetitorInfo &)
 {
     return false;

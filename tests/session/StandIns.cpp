@@ -1,5 +1,4 @@
 #include "Crossings.h"
-#include "LapStatistics.h"
 
 // Takes the place of routines that are still to come.
 
@@ -7,5 +6,3 @@
 
 STAND_IN void UpdateLapSectionTimes(TCompetitorInfo &, int) {}
 STAND_IN void UpdateCurrentTimeLine(TCompetitorInfo &) {}
-STAND_IN void RecalculateBestLaps() {}
-STAND_IN qint32 LeaderLapTime = 0;

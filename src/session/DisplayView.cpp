@@ -1,0 +1,141 @@
+#include "DisplayView.h"
+
+#include "LapStatistics.h"
+#include "ModelSettings.h"
+#include "Numbers.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr int NoLapsToGo = 99999; ///< the feed doesn't know them; so is anything above
+
+bool isFinished(const TCompetitorInfo &car)
+{
+    return car.TrackStatus.isEmpty() || car.TrackStatus.startsWith(u'K');
+}
+
+/// The lap time that the user has set for the team car, 0 = none.
+qint32 customLapTime(const TCompetitorInfo &car)
+{
+    return car.CustomAverageLapTime > 0 && car.Number == TeamCarRecord().Number
+        ? car.CustomAverageLapTime
+        : 0;
+}
+
+/// The mean of the latest laps that ran under green from one line to the other, 0 = none.
+qint32 rollingAverage(const TCompetitorInfo &car)
+{
+    const TLapTimesArray &laps = car.LapList;
+    const auto isGreen = [](const TLapTimes &lap) {
+        return lap.TrackStatus.text().startsWith(u'G') && lap.LapStatus == u"T";
+    };
+    qint64 sum = 0;
+    int count = 0;
+    for (int lap = std::min(car.Laps, laps.size() - 1); lap > 0 && count < GreenAverageLaps;
+         --lap) {
+        if (!HasTime(laps[lap].LapTime) || !isGreen(laps[lap]) || !isGreen(laps[lap - 1]))
+            continue;
+        sum += laps[lap].LapTime;
+        ++count;
+    }
+    return count == 0 ? 0 : roundToInt32(double(sum) / count);
+}
+
+/// Laps that a car ends at this pace until the finish, with the one that it is on then.
+int lapsUntil(double finishSeconds, qint64 elapsed, qint64 lapTime)
+{
+    const double left =
+        finishSeconds * 1000 * std::max(1, ShownSession().TimeUnitFactor) - double(elapsed);
+    return std::max(0, roundToInt32(std::trunc(left / double(lapTime)) + 1));
+}
+
+/// At most what is left of the scheduled distance, when there is one.
+int withinDistance(int laps, const TCompetitorInfo &car)
+{
+    const int distance = ShownSession().RaceLaps;
+    return distance > 0 ? std::min(laps, std::max(0, distance - car.Laps)) : laps;
+}
+
+bool isTimed(const TSessionInfo &session)
+{
+    return session.TimeLimitSeconds > 60;
+}
+
+int projectedLapsToGo(const TCompetitorInfo &car, const TSessionInfo &session)
+{
+    const qint32 custom = customLapTime(car);
+    if (custom > 0 && !isFinished(car)) {
+        const int laps = isTimed(session)
+            ? lapsUntil(session.TimeLimitSeconds, car.ElapsedTime, custom)
+            : session.LapsToGo;
+        const int toGo = withinDistance(laps, car);
+        return toGo < NoLapsToGo ? toGo : 0;
+    }
+    if (isTimed(session)) {
+        if (car.RollingAverageTime > 0 && isFinished(car))
+            return 0;
+        for (const qint64 lapTime :
+             {qint64(car.RollingAverageTime), car.BestLapTime, car.LastLapTime}) {
+            if (!HasTime(lapTime))
+                continue;
+            const int laps = lapsUntil(session.TimeLimitSeconds, car.ElapsedTime, lapTime);
+            return session.LapsToGo > 0 ? std::min(laps, session.LapsToGo) : laps;
+        }
+    }
+    return withinDistance(session.LapsToGo < NoLapsToGo ? session.LapsToGo : 0, car);
+}
+
+/// A car behind the leader runs until the leader's finish.
+void projectToFinish(TCompetitorInfo &car, const TSessionInfo &session, qint64 elapsed)
+{
+    const qint32 custom = customLapTime(car);
+    const qint32 lapTime = custom > 0 ? custom : car.RollingAverageTime;
+    if (lapTime > 0 && session.LapsToGo > 0 && session.ProjectionValue > 0)
+        car.ProjectedLapsToGo =
+            std::min(session.LapsToGo, lapsUntil(session.ProjectionValue, elapsed, lapTime));
+}
+
+void projectField(const TCompetitorInfo &leader, TSessionInfo &session)
+{
+    LeaderLapTime =
+        leader.RollingAverageTime > 0 ? leader.RollingAverageTime : qint32(leader.LastLapTime);
+    const QString &flag = session.TrackStatus;
+    if (!flag.isEmpty() && QStringView(u"GRUY").contains(flag.front()))
+        session.ProjectedLeaderLaps = leader.Laps < session.RaceLaps
+            ? withinDistance(leader.ProjectedLapsToGo, leader)
+            : leader.ProjectedLapsToGo;
+    const int millisecond = std::max(1, session.TimeUnitFactor);
+    if (LeaderLapTime < qint64(3600000) * millisecond)
+        session.ProjectionValue =
+            double(leader.ElapsedTime + qint64(session.ProjectedLeaderLaps) * LeaderLapTime) / 1000
+            / millisecond;
+
+    ArrayOfCompetitors &cars = DisplayCompetitors();
+    const TArrayOfScoreboard &order = DisplayOrder();
+    for (int position = 2; position < order.size(); ++position) {
+        if (!cars.has(order[position].Index))
+            continue;
+        TCompetitorInfo &car = cars[order[position].Index];
+        // A car that is laps down has last crossed the line too long ago.
+        const bool isNear = leader.ElapsedTime - car.ElapsedTime < leader.LastLapTime;
+        projectToFinish(car, session,
+                        isNear || customLapTime(car) > 0 ? car.ElapsedTime : leader.ElapsedTime);
+    }
+}
+
+} // namespace
+
+void UpdateDisplaySnapshot(TCompetitorInfo &Car)
+{
+    TSessionInfo &session = ShownSession();
+    if (Car.Laps > 0 && Car.LapList.size() >= Car.Laps) {
+        Car.RollingAverageTime = rollingAverage(Car);
+        Car.ProjectedLapsToGo = projectedLapsToGo(Car, session);
+        if (Car.Position == 1 && Car.ProjectedLapsToGo > 0)
+            projectField(Car, session);
+        else if (!isFinished(Car))
+            projectToFinish(Car, session, Car.ElapsedTime);
+    }
+    DisplaySession = session;
+}

@@ -1,0 +1,183 @@
+#include "Derived.h"
+#include "InsertionOrder.h"
+#include "LapStatistics.h"
+#include "ModelSettings.h"
+#include "Track.h"
+
+namespace {
+
+/// Places the cars by a time, the fastest first; cars without one come last, and equal ones in the
+/// order of the list.
+template <class Time, class SetPlace>
+void rankCars(Time time, SetPlace setPlace)
+{
+    std::vector<std::pair<qint64, int>> order;
+    order.reserve(size_t(CompetitorList.size()));
+    for (int index = 0; index < CompetitorList.size(); ++index) {
+        const qint64 ofCar = time(CompetitorList[index]);
+        order.emplace_back(HasTime(ofCar) ? ofCar : std::numeric_limits<qint64>::max(), index);
+    }
+    std::sort(order.begin(), order.end());
+    int place = 0;
+    for (const auto &[ofCar, index] : order)
+        setPlace(CompetitorList[index], ++place);
+}
+
+void rankCars(TLapTimes TCompetitorInfo::*record)
+{
+    const int sections = TrackRecord.Sections.size();
+    for (TCompetitorInfo &car : CompetitorList)
+        (car.*record).SectionTimes.resize(sections); // no longer shared: the places are its own
+    for (int section = 0; section < sections; ++section)
+        rankCars([=](auto &car) { return (car.*record).SectionTimes[section].SectionTime; },
+                 [=](auto &car, int place) {
+                     (car.*record).SectionTimes[section].TrackPosition = place;
+                 });
+    rankCars([=](auto &car) { return (car.*record).LapTime; },
+             [=](auto &car, int place) { (car.*record).Position = place; });
+}
+
+/// The last sections of a lap may come after it has been taken as the best one.
+void completeBestLap(TCompetitorInfo &car)
+{
+    const TLapTimesArray &laps = car.LapList;
+    if (car.BestLapNumber < 1 || !laps.has(car.BestLapNumber))
+        return;
+    const TLapTimes &lap = laps[car.BestLapNumber];
+    if (lap.LapTime == car.BestLap.LapTime && !lap.SectionTimes.isEmpty())
+        car.BestLap.SectionTimes = lap.SectionTimes;
+}
+
+/// 0 = none
+qint32 sectionTime(const DynArray<TSectionTimes> &sections, int index)
+{
+    return sections.has(index) && HasTime(sections[index].SectionTime) ? sections[index].SectionTime
+                                                                       : 0;
+}
+
+/// What a section of the first lap loses against the second.
+struct Loss
+{
+    int index;
+    SectionKind kind;
+    bool hasTime;
+    bool mayLead; ///< can stand before a smaller loss
+    double loss;
+};
+
+bool isLarger(const Loss &section, const Loss &prev)
+{
+    return section.mayLead && section.loss > prev.loss;
+}
+
+Move byLoss(const Loss &section, const Loss &prev)
+{
+    return aheadIf(
+        section.kind.counts
+        && (!prev.kind.counts || prev.kind.hasParts || !prev.hasTime || isLarger(section, prev)));
+}
+
+Move byLossAlone(const Loss &section, const Loss &prev)
+{
+    return aheadIf(isLarger(section, prev));
+}
+
+/// The car that the others are measured against, null = none.
+const TCompetitorInfo *referenceCar(const TClassLeader *group)
+{
+    int index = -1;
+    if (group) {
+        index = group->LeaderIndex;
+    } else if (SessionRecord.RunType == u"R") {
+        Ensure(Derived::BestTimes);
+        index = BestTimeOrder.size() > 1 ? BestTimeOrder[1].Index : -1;
+    } else if (!SessionRecord.RunType.isEmpty()) {
+        index = LiveOrder.size() > 1 ? LiveOrder[1].Index : -1;
+    }
+    return CompetitorList.has(index) ? &std::as_const(CompetitorList)[index] : nullptr;
+}
+
+/// The class of the team car, when only that one counts.
+const TClassLeader *comparedClass()
+{
+    const TCompetitorInfo &team = TeamCarRecord();
+    if (!CompareWithClassLeader || team.Number.isEmpty() || !ClassList.has(team.ClassIndex))
+        return nullptr;
+    Ensure(Derived::ClassPositions);
+    return &std::as_const(ClassList)[team.ClassIndex];
+}
+
+} // namespace
+
+void RecalculateBestLaps()
+{
+    UpdateBestSections();
+    for (TCompetitorInfo &car : CompetitorList)
+        UpdateCompetitorBestLaps(car);
+}
+
+void UpdateBestSections()
+{
+    for (TCompetitorInfo &car : CompetitorList)
+        completeBestLap(car);
+    rankCars(&TCompetitorInfo::BestLap);
+    rankCars(&TCompetitorInfo::OptimalLap);
+    rankCars(&TCompetitorInfo::BestRollingLapRecord);
+}
+
+void UpdateCompetitorBestLaps(TCompetitorInfo &Car)
+{
+    const TClassLeader *group = comparedClass();
+    CompareLapSections(Car.OptimalLapDeltaToBest, Car.OptimalLap,
+                       group ? group->BestSectionsLap : SessionOptimalLap, RankSectionsByRatio);
+    const TCompetitorInfo *reference = referenceCar(group);
+    if (!reference)
+        return;
+    CompareLapSections(Car.BestLapDelta, Car.BestLap, reference->BestLap, RankSectionsByRatio);
+    CompareLapSections(Car.OptimalLapDelta, Car.OptimalLap, reference->OptimalLap,
+                       RankSectionsByRatio);
+    CompareLapSections(Car.BestRollingLapDelta, Car.BestRollingLapRecord,
+                       reference->BestRollingLapRecord, RankSectionsByRatio);
+}
+
+void CompareLapSections(TLapTimes &Delta, const TLapTimes &LapA, const TLapTimes &LapB,
+                        bool ByRatio)
+{
+    const std::vector<SectionKind> &kinds = SectionKinds();
+    Delta.SectionTimes.resize(int(kinds.size()));
+    int index = 0;
+    for (TSectionTimes &delta : Delta.SectionTimes) {
+        const qint32 timeA = sectionTime(LapA.SectionTimes, index);
+        const qint32 timeB = sectionTime(LapB.SectionTimes, index);
+        delta.Section = kinds[size_t(index)].name;
+        delta.SectionTime = timeA > 0 && timeB > 0 ? timeA - timeB : 0;
+        ++index;
+    }
+    Delta.LapTime =
+        HasTime(LapA.LapTime) && HasTime(LapB.LapTime) ? LapA.LapTime - LapB.LapTime : 0;
+    RankLapSections(Delta.SectionTimes, LapA.SectionTimes, ByRatio);
+}
+
+void RankLapSections(DynArray<TSectionTimes> &Delta, const DynArray<TSectionTimes> &LapA,
+                     bool ByRatio)
+{
+    const std::vector<SectionKind> &kinds = SectionKinds();
+    const int count = std::min(Delta.size(), int(kinds.size()));
+    std::vector<Loss> all, custom;
+    all.reserve(size_t(count));
+    for (int index = 0; index < count; ++index) {
+        const qint32 time = sectionTime(LapA, index);
+        const qint32 delta = Delta[index].SectionTime;
+        const double loss = !ByRatio ? delta : time > 0 ? double(delta) / time : 0;
+        const Loss section{index, kinds[size_t(index)], time > 0, ByRatio ? time > 0 : delta > 0,
+                           loss};
+        place(all, section, byLoss);
+        if (section.kind.isCustom)
+            place(custom, section, byLossAlone);
+    }
+    for (const std::vector<Loss> *ranking : {&all, &custom}) {
+        int rank = 0;
+        for (const Loss &section : *ranking)
+            Delta[section.index].TrackPosition = ++rank;
+    }
+}

@@ -1,0 +1,64 @@
+#include "LapStatistics.h"
+
+#include "Colors.h"
+#include "ModelSettings.h"
+#include "Numbers.h"
+#include "Track.h"
+
+#include <cmath>
+
+qint32 AverageLapTime(const TLapTimesArray &Laps, qint32 Limit, const QString &TrackStatusFilter,
+                      const QString &LapStatusFilter)
+{
+    const auto passes = [](const QString &status, const QString &filter) {
+        return filter.isEmpty() || status.compare(filter, Qt::CaseInsensitive) == 0;
+    };
+    const qint32 limit = Limit == 0 ? MaxLapTime : Limit;
+    qint64 sum = 0;
+    int count = 0;
+    for (const TLapTimes &lap : Laps) {
+        if (lap.LapTime < 1 || lap.LapTime >= limit || !passes(lap.TrackStatus, TrackStatusFilter)
+            || !passes(lap.LapStatus, LapStatusFilter))
+            continue;
+        sum += lap.LapTime;
+        ++count;
+    }
+    return count == 0 ? 0 : roundToInt32(double(sum) / count);
+}
+
+qint64 LapTimeOfSections(const DynArray<TSectionTimes> &Sections)
+{
+    const std::vector<SectionKind> &kinds = SectionKinds();
+    qint64 sum = 0;
+    for (int index = 0; index < int(kinds.size()); ++index) {
+        if (!kinds[size_t(index)].counts)
+            continue;
+        if (!Sections.has(index) || !HasTime(Sections[index].SectionTime))
+            return 0;
+        sum += Sections[index].SectionTime;
+    }
+    return sum;
+}
+
+QString GetTeamDriverInfo(const QString &DriverName, const TCompetitorInfo &Car)
+{
+    for (const TTeamDriver &driver : Car.TeamDrivers)
+        if (driver.Name == DriverName)
+            return driver.DriverClassification;
+    return {};
+}
+
+void BuildColorPalette(int Count, float Hue, float Lightness, float Saturation)
+{
+    constexpr float GoldenRatio = 0.618033988749895F;
+    constexpr float bands[] = {0.3F, 0.4F, 0.5F, 0.6F, 0.7F, 0.8F, 0.55F, 0.45F, 0.65F, 0.35F};
+    constexpr int ColorsPerBand = 13;
+    Palette = DynArray<qint32>(std::max(0, Count));
+    for (int index = 0; index < Palette.size(); ++index) {
+        const float turns = float(index + 1) * GoldenRatio;
+        const size_t band = size_t(index / ColorsPerBand);
+        const float lightness = band < std::size(bands) ? bands[band] : 0.5F;
+        Palette[index] = HSLToColor(Hue == 0 ? turns - std::floor(turns) : Hue, Saturation,
+                                    Lightness == 0 ? lightness : Lightness);
+    }
+}

@@ -1,0 +1,140 @@
+#include "DisplayView.h"
+
+#include "Cars.h"
+#include "ModelSettings.h"
+#include "Printing.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class DisplayView : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        ResetModel();
+        SessionRecord.TimeUnitFactor = 1;
+        SessionRecord.TrackStatus = u"G"_qs;
+    }
+};
+
+constexpr qint32 Second = 1000;
+
+/// A car that has done ten laps of that many seconds.
+TCompetitorInfo &addRunner(const QString &number, int lapSeconds, int elapsedSeconds)
+{
+    TCompetitorInfo &car = addCar(number);
+    car.Position = CompetitorList.size();
+    car.Laps = 10;
+    car.TrackStatus = u"G"_qs;
+    car.ElapsedTime = elapsedSeconds * Second;
+    car.LastLapTime = lapSeconds * Second;
+    car.LapList.resize(11);
+    for (TLapTimes &lap : car.LapList) {
+        lap.LapTime = lapSeconds * Second;
+        lap.LapStatus = u"T"_qs;
+        lap.TrackStatus = u"G"_qs;
+    }
+    return car;
+}
+
+} // namespace
+
+TEST_F(DisplayView, averagesTheLatestGreenLaps)
+{
+    TCompetitorInfo &car = addRunner(u"7"_qs, 100, 1000);
+    car.LapList[10].TrackStatus = u"Y"_qs;
+    car.LapList[9].LapTime = 91 * Second;
+    car.LapList[7].LapStatus = u"P"_qs; // so that lap 8 is an out lap
+    car.LapList[6].LapTime = 92 * Second;
+    car.LapList[5].LapTime = 93 * Second;
+    UpdateDisplaySnapshot(car);
+    EXPECT_EQ(car.RollingAverageTime, 92 * Second);
+}
+
+TEST_F(DisplayView, lapsToGo)
+{
+    struct Case
+    {
+        const char *name;
+        double limit; // seconds
+        int feedLaps, distance;
+        const char16_t *flag;
+        int green, best, custom; // lap times, seconds
+        int position;
+        double finish; // of the leader
+        int expected;
+    };
+    // After 10 laps and 1000 s; the last lap took 130 s where there is no green one.
+    const Case cases[] = {
+        {"pace of the latest laps", 3600, 0, 0, u"G", 100, 95, 0, 1, 0, 27},
+        {"the feed knows of fewer", 3600, 20, 0, u"G", 100, 95, 0, 1, 0, 20},
+        {"finished", 3600, 99999, 0, u"K", 100, 95, 0, 1, 3700, 0},
+        {"no green lap: pace of the best one", 3600, 0, 0, u"G", 0, 95, 0, 1, 0, 28},
+        {"nor a best one: of the last", 3600, 0, 0, u"G", 0, 3600, 0, 1, 0, 21},
+        {"long after the time is over", 700, 0, 0, u"G", 100, 95, 0, 1, 0, 0},
+        {"no time limit: the feed's", 60, 12, 0, u"G", 100, 95, 0, 1, 0, 12},
+        {"which it doesn't know", 60, 99999, 0, u"G", 100, 95, 0, 1, 0, 0},
+        {"no more than the distance", 60, 40, 45, u"G", 100, 95, 0, 1, 0, 35},
+        {"team car at the pace that was entered", 3600, 0, 0, u"G", 100, 95, 50, 1, 0, 53},
+        {"team car over a distance", 0, 99999, 30, u"G", 100, 95, 50, 1, 0, 20},
+        {"behind the leader: until his finish", 0, 30, 0, u"G", 100, 95, 0, 2, 2000, 11},
+        {"behind the leader without a pace", 0, 30, 0, u"G", 0, 95, 0, 2, 2000, 30},
+    };
+    for (const Case &test : cases) {
+        SetUp();
+        SessionRecord.TimeLimitSeconds = test.limit;
+        SessionRecord.LapsToGo = test.feedLaps;
+        SessionRecord.RaceLaps = test.distance;
+        SessionRecord.ProjectionValue = test.finish;
+        TCompetitorInfo &car = addRunner(u"7"_qs, test.green > 0 ? test.green : 130, 1000);
+        TeamCarIndex = 0;
+        for (TLapTimes &lap : car.LapList)
+            lap.TrackStatus = test.green > 0 ? u"G"_qs : u"Y"_qs;
+        car.TrackStatus = QString::fromUtf16(test.flag);
+        car.BestLapTime = test.best * Second;
+        car.CustomAverageLapTime = test.custom * Second;
+        car.Position = test.position;
+        UpdateDisplaySnapshot(car);
+        EXPECT_EQ(car.ProjectedLapsToGo, test.expected) << test.name;
+    }
+}
+
+TEST_F(DisplayView, leaderProjectsTheField)
+{
+    SessionRecord.TimeLimitSeconds = 3600;
+    SessionRecord.LapsToGo = 99999;
+    TCompetitorInfo &leader = addRunner(u"1"_qs, 100, 1000);
+    TCompetitorInfo &second = addRunner(u"2"_qs, 110, 950);
+    TCompetitorInfo &lapped = addRunner(u"3"_qs, 120, 850);
+    TCompetitorInfo &team = addRunner(u"4"_qs, 120, 850);
+    team.CustomAverageLapTime = 105 * Second;
+    TeamCarIndex = 3;
+    LiveOrder = {{}, {0, 10}, {1, 10}, {2, 10}, {3, 10}, {}};
+    for (TCompetitorInfo *car : {&second, &lapped, &team, &leader})
+        UpdateDisplaySnapshot(*car);
+    EXPECT_EQ(SessionRecord.ProjectedLeaderLaps, 27);
+    EXPECT_EQ(SessionRecord.ProjectionValue, 3700);
+    EXPECT_EQ(DisplaySession.ProjectionValue, 3700);
+    EXPECT_EQ(LeaderLapTime, 100 * Second);
+    EXPECT_EQ(second.ProjectedLapsToGo, 26); // 2750 s at 110 s
+    EXPECT_EQ(lapped.ProjectedLapsToGo, 23); // 2700 s at 120 s, from the leader's crossing on
+    EXPECT_EQ(team.ProjectedLapsToGo, 28); // 2850 s at 105 s
+}
+
+TEST_F(DisplayView, replayTakesThePlaceOfTheLiveSession)
+{
+    SessionRecord.SessionCode = u"R1"_qs;
+    ReplayState.Session = SessionRecord;
+    ReplayState.Session.SessionCode = u"Q1"_qs;
+    ReplayState.Session.LapsToGo = 5;
+    TCompetitorInfo &live = addRunner(u"7"_qs, 100, 1000);
+    ReplayState.Competitors = CompetitorList.clone();
+    ReplayState.Active = true;
+    UpdateDisplaySnapshot(ReplayState.Competitors[0]);
+    EXPECT_EQ(DisplaySession.SessionCode, u"Q1"_qs);
+    EXPECT_EQ(ReplayState.Session.ProjectedLeaderLaps, 5);
+    EXPECT_EQ(SessionRecord.ProjectedLeaderLaps, 0);
+    EXPECT_EQ(live.ProjectedLapsToGo, 0);
+}
