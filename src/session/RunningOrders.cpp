@@ -44,7 +44,7 @@ Move byBestLap(const Result &car, const Result &prev)
 }
 
 /// Before the start the order is the grid. A car without a place of its own on it takes one that is
-/// left.
+/// left, but only the feed gives start positions.
 void showGrid(ArrayOfCompetitors &cars)
 {
     TArrayOfScoreboard grid(cars.size() + 1);
@@ -60,10 +60,7 @@ void showGrid(ArrayOfCompetitors &cars)
     for (int place = 1; place < grid.size(); ++place) {
         if (grid[place].Index < 0)
             grid[place].Index = *next++;
-        TCompetitorInfo &car = cars[grid[place].Index];
-        car.Position = place;
-        if (car.StartPosition < 1)
-            car.StartPosition = place;
+        cars[grid[place].Index].Position = place;
     }
     DisplayOrder() = grid;
 }

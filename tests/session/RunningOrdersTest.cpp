@@ -32,6 +32,7 @@ TEST_F(RunningOrders, beforeTheStartTheOrderIsTheGrid)
     SortRunningOrder();
     EXPECT_EQ(numbers(LiveOrder), u"9 8 7 10"_qs);
     EXPECT_EQ(CompetitorList[1].Position, 2);
+    EXPECT_EQ(CompetitorList[1].StartPosition, 0);
     EXPECT_EQ(CompetitorList[0].GapToLeader, QString());
 }
 
