@@ -7,8 +7,9 @@
 void ProcessCrossing(TCompetitorInfo &Competitor, const TCrossingInfo &Crossing);
 /// Full: every section time anew from the stored crossings; else the latest crossing once more.
 void RebuildCompetitorCrossings(TCompetitorInfo &Competitor, bool FullRebuild);
-/// The car's best time of a section over its laps, -1 = of every section.
-void UpdateLapSectionTimes(TCompetitorInfo &Competitor, int SectionIndex);
+/// The car's best time of a section over its laps, -1 = of every section. Who knows that only one
+/// lap changed since the last time names it: the others are then left alone while the best stands.
+void UpdateLapSectionTimes(TCompetitorInfo &Competitor, int SectionIndex, int ChangedLap = -1);
 /// Refreshes the green or caution reference time of a section from the latest laps.
 void FindLastLapWithSection(TCompetitorInfo &Competitor, int SectionIndex);
 /// Carries the car's best time of a section into the session's and the class's bests.

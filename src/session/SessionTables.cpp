@@ -225,8 +225,7 @@ Table LineCrossingLogTable(
      {{"Number", "Number"},
       {"LastLine", "ElapsedTime DESC"},
       {"ElapsedTime", "ElapsedTime"},
-      {"TimeLine", "TimeLine"},
-      {"Find", "TimeLine, Lap, TrackStatus, QTimeToLine"}}});
+      {"TimeLine", "TimeLine"}}});
 
 Table StintsTable(SessionDatabase,
                   {"Stints",

@@ -1,0 +1,377 @@
+#include "Crossings.h"
+
+#include "DateTimes.h"
+#include "Guarded.h"
+#include "LapStatistics.h"
+#include "Limits.h"
+#include "ModelSettings.h"
+#include "Registry.h"
+#include "SectionTimes.h"
+#include "SessionStore.h"
+#include "Stints.h"
+#include "Track.h"
+
+#include <limits>
+#include <stdexcept>
+#include <string>
+
+namespace {
+
+constexpr qint64 Day = 86400000; ///< milliseconds
+
+/// From one time of day to a later one, which may lie behind midnight.
+qint32 timeBetween(qint64 start, qint64 end)
+{
+    return qint32(end < start ? end - start + timeUnits(Day) : end - start);
+}
+
+qint64 unitsOf(DateTime days)
+{
+    return qint64(days * double(timeUnits(Day)));
+}
+
+/// What a row takes from the crossing that ended the section, or else from the car.
+struct Circumstances
+{
+    SqlValue elapsed;
+    const QString &flag;
+    qint64 gap;
+    const QString &priorCar;
+};
+
+/// False when the row could not be written.
+bool logSection(const TCompetitorInfo &car, const TSectionTimes &section, qint64 timeOfDay,
+                const Circumstances &at)
+{
+    if (!DatabaseEnabled || !SectionLogTable.isOpen())
+        return true;
+    return guarded("SectionLog", [&] {
+        SectionLogTable.insert({{"SessionCode", SessionRecord.SessionCode},
+                                {"Number", car.Number},
+                                {"Driver", car.Driver},
+                                {"TransponderID", car.TransponderID},
+                                {"Section", section.Section},
+                                {"ElapsedTime", at.elapsed},
+                                {"TOD", timeOfDay},
+                                {"SectionTime", section.SectionTime},
+                                {"Lap", section.Lap},
+                                {"Status", section.Status},
+                                {"TrackStatus", at.flag},
+                                {"GapOnTrack", at.gap},
+                                {"PriorCar", at.priorCar},
+                                {"LapStatus", car.LapStatus}});
+    });
+}
+
+bool isPitSection(int index)
+{
+    return TrackRecord.Sections[index].Name == PitSectionName && SessionRecord.ElapsedSeconds > 0;
+}
+
+void enterPitLane(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap)
+{
+    DynArray<TSectionTimes> &visits = car.PitStopList;
+    int index = visits.size() - 1;
+    while (index >= 0 && visits[index].Lap != lap)
+        --index;
+    if (index < 0) {
+        visits.append();
+        index = visits.size() - 1;
+        car.PitStops = visits.size();
+    }
+    TSectionTimes &visit = visits[index];
+    visit.Lap = lap;
+    visit.Section = PitSectionName;
+    visit.StartTOD = qint32(crossing.TOD);
+    visit.StartDateTime = crossing.DateTime;
+    visit.TrackStatus = crossing.TrackStatus;
+    visit.GapOnTrack = qint32(crossing.GapOnTrack);
+    visit.PriorCar = crossing.PriorCar;
+    if (index == visits.size() - 1) {
+        StartDriverStint(car);
+        CloseStint(car, qint32(crossing.ElapsedTime), car.CurrentLap);
+    }
+}
+
+/// The time in the pit lane, 0 when the car was not seen going in.
+qint32 pitLaneTime(const TSectionTimes &section, const TSectionTimes &visit)
+{
+    if (section.StartTOD > 0 && section.StartTOD < visit.EndTOD)
+        return visit.EndTOD - section.StartTOD;
+    const double days = visit.EndDateTime - visit.StartDateTime;
+    const bool known = days > 0 && days * SecondsPerDay <= SessionRecord.ElapsedSeconds;
+    return known ? qint32(unitsOf(days)) : 0;
+}
+
+void leavePitLane(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap,
+                  const TSectionTimes &section)
+{
+    DynArray<TSectionTimes> &visits = car.PitStopList;
+    if (visits.isEmpty()
+        || (visits.last().SectionTime > 0 && visits.last().ElapsedTime < crossing.ElapsedTime)) {
+        visits.append();
+        car.PitStops = visits.size();
+    }
+    int index = visits.size() - 1;
+    while (index >= 0 && visits[index].Lap > lap)
+        --index;
+    if (index < 0) {
+        car.PitStops = visits.size();
+        return;
+    }
+    TSectionTimes &visit = visits[index];
+    visit.Section = PitSectionName;
+    visit.ElapsedTime = qint32(crossing.ElapsedTime);
+    visit.TOD = crossing.TOD;
+    visit.EndTOD = qint32(crossing.TOD);
+    visit.EndDateTime = crossing.DateTime;
+    visit.GapOnTrack = qint32(crossing.GapOnTrack);
+    visit.PriorCar = crossing.PriorCar;
+    visit.SectionTime = pitLaneTime(section, visit);
+    if (visit.Lap == 0)
+        visit.Lap = lap;
+    visit.Status = crossing.CrossingStatus;
+    if (visit.TrackStatus.isEmpty())
+        visit.TrackStatus = crossing.TrackStatus;
+
+    double &fuelUsed = car.LapList[lap].FuelUsed;
+    if (car.Laps < car.LapList.size() && section.TrackStatus != u"R"
+        && section.SectionTime > MinimumPitStopTime && fuelUsed > 0)
+        fuelUsed = 0; // the stop counts as a refuelling
+    car.LastPitLap = std::max<qint64>(car.LastPitLap, lap);
+}
+
+void startSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap, int index)
+{
+    TSectionTimes &section = car.LapList[lap].SectionTimes[index];
+    if (section.StartTOD > 0)
+        return;
+    section.Lap = lap;
+    section.Section = TrackRecord.Sections[index].Name;
+    section.StartTOD = qint32(crossing.TOD);
+    section.OTRemain = crossing.OTRemain;
+    section.OTUsed = 0;
+    section.TrackPosition = crossing.TrackPosition;
+    if (section.TOD == 0)
+        section.TOD = crossing.TOD;
+    if (isPitSection(index) && isFlag(crossing.TrackStatus, u"GRY"))
+        enterPitLane(car, crossing, lap);
+    if (crossing.TOD >= section.EndTOD)
+        return;
+
+    // The crossing of its end came first.
+    section.SectionTime = timeBetween(section.StartTOD, section.EndTOD);
+    const SqlValue elapsed = SessionRecord.StartDateTime > 0
+        ? SqlValue(unitsOf(crossing.DateTime - SessionRecord.StartDateTime))
+        : SqlValue();
+    logSection(car, section, crossing.TOD,
+               {elapsed, SessionRecord.TrackStatus, car.GapOnTrack, car.PriorCar});
+    takeSectionBest(car, lap, index);
+    UpdateSectionBest(car, index);
+}
+
+/// The lap in which a section that ends in this one was started. One that never was is booked on
+/// lap 0; -1 when the latest start lies too far back to belong to this end.
+int startLap(const TCompetitorInfo &car, int lap, int section)
+{
+    for (const int oldest = std::max(1, lap - LapsLookedBack); lap >= oldest; --lap) {
+        const TSectionTimes *started = sectionOfLap(car, lap, section);
+        if (started && started->StartTOD != 0)
+            return lap;
+    }
+    return lap > 0 ? -1 : 0;
+}
+
+void endSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lapInProgress, int index)
+{
+    const int lap = startLap(car, lapInProgress, index);
+    if (lap < 0)
+        return;
+    car.LapList[lap].SectionTimes.growTo(TrackRecord.Sections.size());
+    TSectionTimes &section = car.LapList[lap].SectionTimes[index];
+    if (section.EndTOD != 0) {
+        if (section.ElapsedTime == 0 && crossing.ElapsedTime > 0)
+            section.ElapsedTime = qint32(crossing.ElapsedTime);
+        return;
+    }
+    section.Section = TrackRecord.Sections[index].Name;
+    section.Lap = lap;
+    section.EndTOD = qint32(crossing.TOD);
+    if (crossing.ElapsedTime > 0)
+        section.ElapsedTime = qint32(crossing.ElapsedTime);
+    if (section.TOD == 0)
+        section.TOD = crossing.TOD;
+    section.GapOnTrack = qint32(crossing.GapOnTrack);
+    section.TrackStatus = crossing.TrackStatus;
+    section.Status = crossing.CrossingStatus;
+    if (section.OTRemain > 0 && crossing.OTRemain < section.OTRemain)
+        section.OTUsed = section.OTRemain - crossing.OTRemain;
+    section.OTRemain = crossing.OTRemain;
+    section.TrackPosition = crossing.TrackPosition;
+    section.SectionTime = timeBetween(section.StartTOD, section.EndTOD);
+
+    if (isPitSection(index) && isFlag(SessionRecord.TrackStatus, u"GRY"))
+        leavePitLane(car, crossing, lap, section);
+    FindLastLapWithSection(car, index);
+    const qint32 elapsed = timeBetween(SessionRecord.StartTimeOfDay, crossing.TOD);
+    if (!logSection(car, section, crossing.TOD,
+                    {elapsed, crossing.TrackStatus, crossing.GapOnTrack, crossing.PriorCar}))
+        AnnouncementText = car.Number;
+    takeSectionBest(car, lap, index);
+    UpdateSectionBest(car, index);
+    updateSectionReferences(car, index);
+}
+
+void updateStints(TCompetitorInfo &car, const TCrossingInfo &crossing)
+{
+    if (crossing.TimeLine == TrackRecord.ControlLine)
+        return StartDriverStint(car); // records a change of driver
+    if (car.TrackStatus == u"K" || car.TrackStatus == u"C")
+        return;
+    const qint32 elapsed = qint32(crossing.ElapsedTime);
+    if (crossing.TimeLine == PitInLine)
+        return CloseStint(car, elapsed, crossing.Lap);
+    if (crossing.TimeLine != PitOutLine || crossing.TrackStatus == u"K")
+        return;
+    if (car.StintList.isEmpty() || car.StintList.last().EndTime > 0 || car.Status != u"Active") {
+        UpdateStintRow(car, elapsed, crossing.Lap);
+    } else if (TStint &stint = car.StintList.last(); stint.StartLap == crossing.Lap) {
+        stint.StartTime = elapsed;
+        stint.StartTOD = double(crossing.TOD) / double(timeUnits(Day));
+        StartDriverStint(car);
+    }
+}
+
+/// Makes room for the lap in progress; its number.
+int openLap(TCompetitorInfo &car)
+{
+    const int lap = SessionRecord.ElapsedSeconds > 0 ? car.CurrentLap : car.Laps;
+    if (!Limits::within(lap, Limits::Laps))
+        throw std::out_of_range("lap " + std::to_string(lap));
+    car.LapList.growTo(lap + 1);
+    car.LapList[lap].SectionTimes.growTo(TrackRecord.Sections.size());
+    car.LapList[lap].Crossings.growTo(TrackRecord.TimeLines.size());
+    return lap;
+}
+
+void rebuildSection(TCompetitorInfo &car, int index)
+{
+    const TSectionData &data = TrackRecord.Sections[index];
+    const int startLine = FindOrAddTimeLine(data.StartLine, false);
+    const int endLine = FindOrAddTimeLine(data.EndLine, false);
+    if (startLine < 0 || endLine < 0)
+        return;
+    // The crossing of the control line that ends a lap is stored in the next one.
+    const int endsLater = endLine == TrackRecord.ControlLineIndex ? 1 : 0;
+    for (int lap = 0; lap < car.LapList.size(); ++lap) {
+        const TCrossingInfo *start = crossingOfLap(car, lap, startLine);
+        const TCrossingInfo *end = crossingOfLap(car, lap + endsLater, endLine);
+        if (!end || !(start || lap == 1)) // the first lap begins with the session
+            continue;
+        const qint64 startTime = start ? start->ElapsedTime : 0;
+        car.LapList[lap].SectionTimes.growTo(TrackRecord.Sections.size());
+        TSectionTimes &section = car.LapList[lap].SectionTimes[index];
+        section.Lap = lap;
+        section.Section = data.Name;
+        section.SectionTime = qint32(std::max<qint64>(0, end->ElapsedTime - startTime));
+        if (section.ElapsedTime == 0)
+            section.ElapsedTime = qint32(end->ElapsedTime);
+        section.StartTOD = qint32(startTime);
+        section.EndTOD = qint32(end->ElapsedTime);
+        if (start)
+            section.StartDateTime = start->DateTime;
+        section.EndDateTime = end->DateTime;
+        section.PriorCar = end->PriorCar;
+        section.GapOnTrack = qint32(end->GapOnTrack);
+        section.TOD = end->TOD;
+        section.Status = end->CrossingStatus;
+        section.TrackStatus = end->TrackStatus;
+        if (!IgnoreInLapSectionTimes || car.LapList[lap].LapStatus == u"T")
+            takeIfBetter(car.OptimalLap, index, section, car.Number);
+    }
+}
+
+template <class Fits>
+int firstFromFeed(const std::vector<int> &sections, Fits fits)
+{
+    for (int index : sections)
+        if (TrackRecord.Sections[index].FromFeed && fits(TrackRecord.Sections[index]))
+            return index;
+    return -1;
+}
+
+} // namespace
+
+void ProcessCrossing(TCompetitorInfo &Competitor, const TCrossingInfo &Crossing)
+{
+    if (Crossing.TimeLine.isEmpty())
+        return; // nothing is passed on before the first flag
+    const TCrossingInfo crossing = Crossing; // it may lie in a list that grows here
+    Competitor.OptimalLap.SectionTimes.growTo(TrackRecord.Sections.size());
+    SessionOptimalLap.SectionTimes.growTo(TrackRecord.Sections.size());
+    const int lap = openLap(Competitor);
+
+    const auto &[starts, ends] = SectionsAtLine(crossing.TimeLine);
+    constexpr int none = std::numeric_limits<int>::max();
+    for (size_t start = 0, end = 0; start < starts.size() || end < ends.size();) {
+        const int started = start < starts.size() ? starts[start] : none;
+        const int ended = end < ends.size() ? ends[end] : none;
+        start += started <= ended;
+        end += ended <= started;
+        const int index = std::min(started, ended);
+        if (TrackRecord.Sections[index].Name == u"LAP")
+            continue; // comes from the lap records
+        if (index == started)
+            startSection(Competitor, crossing, lap, index);
+        else
+            endSection(Competitor, crossing, lap, index);
+    }
+    updateStints(Competitor, crossing);
+}
+
+void RebuildCompetitorCrossings(TCompetitorInfo &Competitor, bool FullRebuild)
+{
+    if (!FullRebuild) {
+        const int line = Competitor.Location.LastTimeLineIndex;
+        const TLapTimesArray &laps = Competitor.LapList;
+        if (laps.has(Competitor.CurrentLap) && laps[Competitor.CurrentLap].Crossings.has(line))
+            ProcessCrossing(Competitor, laps[Competitor.CurrentLap].Crossings[line]);
+        return;
+    }
+    Competitor.OptimalLap.SectionTimes = DynArray<TSectionTimes>(TrackRecord.Sections.size());
+    Competitor.OptimalLap.LapTime = 0;
+    SplitsChanged = true;
+    for (int index = 0; index < TrackRecord.Sections.size(); ++index)
+        rebuildSection(Competitor, index);
+    if (Competitor.LapList.has(Competitor.BestLapNumber))
+        Competitor.BestLap = Competitor.LapList[Competitor.BestLapNumber];
+}
+
+void UpdateCurrentTimeLine(TCompetitorInfo &Competitor)
+{
+    TTelemetryData &location = Competitor.Location;
+    if (location.LastTimeLine.isEmpty()) {
+        location.CurrentSectionIndex = GetSectionIndex(PitSectionName);
+        return;
+    }
+    const PooledText line = location.LastTimeLine;
+    location.LastTimeLineIndex = FindOrAddTimeLine(line, false);
+    const auto any = [](const TSectionData &) { return true; };
+    int section = firstFromFeed(SectionsAtLine(line).starts, any);
+    if (section < 0) {
+        // No section starts there: the car counts as being at the line before.
+        const int ended = firstFromFeed(SectionsAtLine(line).ends, any);
+        if (ended < 0)
+            return;
+        location.LastTimeLine = TrackRecord.Sections[ended].StartLine;
+        location.LastTimeLineIndex = FindOrAddTimeLine(location.LastTimeLine, false);
+        const TSectionTimes *time = sectionOfLap(Competitor, Competitor.CurrentLap, ended);
+        if (time && time->ElapsedTime > 0)
+            Competitor.LastLineTime = time->ElapsedTime - time->SectionTime;
+        section = firstFromFeed(SectionsAtLine(location.LastTimeLine).starts,
+                                [&](const TSectionData &data) { return line != data.EndLine; });
+        if (section < 0)
+            return;
+    }
+    location.CurrentSectionIndex = section;
+}

@@ -1,0 +1,257 @@
+#include "Projection.h"
+
+#include "Derived.h"
+#include "LapStatistics.h"
+#include "LineRanking.h"
+#include "ModelSettings.h"
+#include "SectionTimes.h"
+#include "Track.h"
+
+namespace {
+
+const TCompetitorInfo *carAt(const TArrayOfScoreboard &order, int position)
+{
+    if (!order.has(position) || !CompetitorList.has(order[position].Index))
+        return nullptr;
+    return &std::as_const(CompetitorList)[order[position].Index];
+}
+
+const TCompetitorInfo *referenceCar()
+{
+    if (SessionRecord.RunType != u"R")
+        return carAt(LiveOrder, 1);
+    Ensure(Derived::BestTimes);
+    return carAt(BestTimeOrder, 1);
+}
+
+/// From the start of a recorded lap to a time line, 0 = not known.
+qint64 timeToLine(const TLapTimes &lap, int line)
+{
+    const TCrossingInfo *crossing = crossingOf(lap, line);
+    return crossing && HasTime(lap.LapTime) && lap.ElapsedTime > 0
+        ? crossing->ElapsedTime - (lap.ElapsedTime - lap.LapTime)
+        : 0;
+}
+
+qint32 sectionTime(const TLapTimes &lap, int section)
+{
+    const bool known =
+        lap.SectionTimes.has(section) && HasTime(lap.SectionTimes[section].SectionTime);
+    return known ? lap.SectionTimes[section].SectionTime : 0;
+}
+
+/// What other laps took to where the car is now in its lap, 0 = not known.
+struct Sums
+{
+    qint64 own = 0; ///< the car's best lap
+    qint64 reference = 0; ///< the best lap of the reference car
+    qint64 standard = 0; ///< the track's default lap
+};
+
+Sums measureBySections(TCompetitorInfo &car, const TCompetitorInfo *other)
+{
+    Sums sums;
+    if (!car.LapList.has(car.Laps + 1))
+        return sums;
+    const TLapTimes &lap = car.LapList[car.Laps + 1];
+    for (int index = 0; index < TrackRecord.Sections.size(); ++index) {
+        const qint32 time = sectionTime(lap, index);
+        if (time == 0 || TrackRecord.Sections[index].Name.isEmpty() || !CountsInLap(index))
+            continue;
+        car.TimeToLine += time;
+        if (DefaultLap.LapTime > 0)
+            sums.standard += sectionTime(DefaultLap, index);
+        if (const qint32 best = sectionTime(car.BestLap, index);
+            best > 0 && car.BestLap.LapNumber > 0) {
+            car.ProjectionWork2 += time - best;
+            sums.own += best;
+        }
+        if (const qint32 best = other ? sectionTime(other->BestLap, index) : 0; best > 0) {
+            car.ProjectionWork1 += time - best;
+            sums.reference += best;
+        }
+    }
+    return sums;
+}
+
+Sums measureByLines(TCompetitorInfo &car, const TCompetitorInfo *other)
+{
+    const int line = car.Location.LastTimeLineIndex;
+    car.TimeToLine = car.LastLineTime - car.LapStartTime;
+    Sums sums;
+    const TCrossingInfo *standard = crossingOf(DefaultLap, line); // this lap begins at 0
+    sums.standard = standard ? standard->ElapsedTime : car.TimeToLine;
+    sums.own = timeToLine(car.BestLap, line);
+    if (sums.own <= 0)
+        sums.own = car.TimeToLine;
+    sums.reference = other ? timeToLine(other->BestLap, line) : 0;
+    if (sums.reference > 0)
+        car.ProjectionWork1 = qint32(car.TimeToLine - sums.reference);
+    return sums;
+}
+
+/// The time since the car was at the same line a lap ago. A car that follows itself on the road is
+/// alone there, and its gap is its lap time.
+void measureLineLap(TCompetitorInfo &car)
+{
+    const int line = car.Location.LastTimeLineIndex;
+    const qint32 now = car.Location.LastCrossingTime;
+    const bool isAlone = car.PriorCar == car.Number;
+    if (now <= 0 || !car.LapList.has(car.Laps) || !car.LapList[car.Laps].Crossings.has(line)) {
+        car.LineLapTime = isAlone ? car.GapOnTrack : 0;
+        return;
+    }
+    const TCrossingInfo *before = crossingOfLap(car, car.Laps, line);
+    if (line == TrackRecord.ControlLineIndex) {
+        // The lap that ends here may not have been counted yet.
+        const TCrossingInfo *start = crossingOfLap(car, car.Laps + 1, line);
+        if (start && start->ElapsedTime < now)
+            before = start;
+    }
+    if (before) {
+        car.LineLapTime = qint32(now - before->ElapsedTime);
+        if (car.LineLapTime <= 0 && car.GapOnTrack > 0 && isAlone)
+            car.LineLapTime = car.GapOnTrack;
+    } else if (const TCrossingInfo *latest = crossingOfLap(car, car.CurrentLap, line);
+               latest && latest->PriorCar == car.Number) {
+        car.LineLapTime = car.GapOnTrack;
+    }
+}
+
+/// The best lap measured from any line to the same line; its parts come from two laps.
+void keepRollingLap(TCompetitorInfo &car)
+{
+    TLapTimes &best = car.BestRollingLapRecord;
+    if (car.Laps <= 1 || car.LineLapTime <= 0
+        || (best.LapTime != 0 && car.LineLapTime >= best.LapTime))
+        return;
+    Ensure(Derived::ClassPositions);
+    best.Position = car.Position;
+    best.ClassPosition = car.ClassPosition;
+    best.LapNumber = car.CurrentLap;
+    best.LapTime = car.LineLapTime;
+    best.ElapsedTime = car.Location.LastCrossingTime;
+    best.Driver = car.Driver;
+    best.TrackStatus = car.TrackStatus;
+    best.LapStatus = car.Status;
+    best.GapOnTrack = car.GapOnTrack;
+    best.MinimumGap = car.LapMinimumGap;
+    best.MinGapOnStraights = car.LapMinGapOnStraights;
+    best.PriorCar = car.PriorCar;
+    best.MinimumGapCar = car.LapMinimumGapCar;
+
+    const int lap = car.CurrentLap;
+    best.SectionTimes = DynArray<TSectionTimes>(TrackRecord.Sections.size());
+    for (int index = 0; index < best.SectionTimes.size(); ++index) {
+        const TSectionTimes *section = sectionOfLap(car, lap, index);
+        if (!section || section->SectionTime <= 0)
+            section = sectionOfLap(car, lap - 1, index);
+        if (section)
+            best.SectionTimes[index] = *section;
+    }
+    best.Crossings = DynArray<TCrossingInfo>(TrackRecord.TimeLines.size());
+    for (int line = 0; line < best.Crossings.size(); ++line) {
+        const bool isNew = line <= car.Location.LastTimeLineIndex;
+        if (const TCrossingInfo *crossing = crossingOfLap(car, isNew ? lap : lap - 1, line))
+            best.Crossings[line] = *crossing;
+    }
+    MarkChanged(Derived::LapComparisons);
+}
+
+qint64 projectedTime(const TCompetitorInfo &car, const Sums &sums)
+{
+    if (car.BestLapNumber > 0 && car.LapList.has(car.BestLapNumber)
+        && car.LapList[car.BestLapNumber].LapTime > 0)
+        return car.LapList[car.BestLapNumber].LapTime + car.ProjectionWork3;
+    if (HasTime(car.BestLap.LapTime))
+        return car.BestLap.LapTime + car.ProjectionWork3;
+    if (sums.reference > 0 && car.ElapsedTime > 0)
+        if (const TCompetitorInfo *leader = carAt(LiveOrder, 1);
+            leader && HasTime(leader->BestLapTime))
+            return leader->BestLapTime + car.TimeToLine - sums.reference;
+    if (car.LineLapTime > 0)
+        return car.LineLapTime;
+    if (DefaultLap.LapTime > 0)
+        return DefaultLap.LapTime + car.TimeToLine - sums.standard;
+    return -1;
+}
+
+void projectPosition(TCompetitorInfo &car)
+{
+    int position = car.Position;
+    if (car.ProjectedTime > 0 && (car.BestLapTime == 0 || car.ProjectedTime < car.BestLapTime)) {
+        const TCompetitorInfo *ahead = nullptr;
+        while (position > 1 && (ahead = carAt(LiveOrder, position - 1))
+               && car.ProjectedTime < ahead->BestLapTime)
+            --position;
+    }
+    car.TrackProgressPosition = position;
+}
+
+/// On an oval the sum of several laps counts.
+void projectQualifying(TCompetitorInfo &car, qint32 longestLap)
+{
+    const int laps = SessionRecord.QualifyingLaps;
+    const qint32 lapTime = car.LineLapTime > 0 ? car.LineLapTime : car.ProjectedTime;
+    const bool isRunning = lapTime > 0 && car.ProjectedTime < longestLap;
+    const qint32 total = isRunning ? car.QualifyingTime + (laps - car.QualifyingLaps) * lapTime : 0;
+    car.ProjectedQualifyingTotal = total;
+    car.TrackProgressPosition = -1;
+    if (total > 0) {
+        const auto staysAhead = [&](int position) {
+            const TCompetitorInfo *other = carAt(QualifyingOrder, position);
+            return other
+                && (other->QualifyingDay < car.QualifyingDay || position == car.QualifyingPosition
+                    || (other->QualifyingLaps == laps && other->QualifyingTime < total));
+        };
+        int position = 1;
+        while (position < QualifyingOrder.size() - 1 && staysAhead(position))
+            ++position;
+        const bool passesItself = car.QualifyingPosition > 0 && car.QualifyingPosition < position;
+        car.TrackProgressPosition = passesItself ? position - 1 : position;
+    }
+    car.ProjectedPosition = placeAtLastLine(car);
+}
+
+void projectLap(TCompetitorInfo &car)
+{
+    car.ProjectionWork1 = car.ProjectionWork2 = car.ProjectionWork3 = 0;
+    car.TimeToLine = 0;
+    car.DriverID = -1;
+    const TCompetitorInfo *other = referenceCar();
+    const Sums sums = UseSectionTime ? measureBySections(car, other) : measureByLines(car, other);
+    if (sums.own > 0)
+        car.ProjectionWork3 = qint32(car.TimeToLine - sums.own);
+    if (car.ProjectionWork3 == 0)
+        car.ProjectionWork3 = car.ProjectionWork2;
+    measureLineLap(car);
+    keepRollingLap(car);
+    car.ProjectedTime = qint32(projectedTime(car, sums));
+    const qint32 best = qint32(car.BestLapTime);
+    car.TrackProgressKey =
+        car.ProjectedTime > 0 && (best <= 0 || car.ProjectedTime < best) ? car.ProjectedTime : best;
+    if (SessionRecord.RunType == u"R")
+        return;
+
+    const qint32 longestLap = qint32(timeUnits(600000));
+    if (TrackRecord.IsOval && car.LineLapTime > 0 && car.LineLapTime < longestLap)
+        car.ProjectedTime = car.LineLapTime;
+    if (TrackRecord.IsOval && SessionRecord.RunType == u"Q")
+        projectQualifying(car, longestLap);
+    else
+        projectPosition(car);
+}
+
+} // namespace
+
+void UpdateQualifyingOrderFromCrossings(TCompetitorInfo &Car)
+{
+    if (Car.Status == u"Active") {
+        projectLap(Car);
+    } else {
+        Car.TrackProgressPosition = Car.ProjectedTime = 0;
+        Car.ProjectionWork1 = Car.ProjectionWork2 = Car.ProjectionWork3 = 0;
+        Car.TrackProgressKey = qint32(Car.BestLapTime);
+    }
+    MarkChanged(Derived::TrackProgress);
+}

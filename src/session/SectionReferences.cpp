@@ -1,0 +1,132 @@
+#include "Crossings.h"
+#include "LapStatistics.h"
+#include "ModelSettings.h"
+#include "SectionTimes.h"
+
+namespace {
+
+/// The mean of the car's latest times in a section that count, from a lap backwards; 0 = none.
+template <class Counts>
+qint32 latestMean(const TCompetitorInfo &car, int section, int lap, int wanted, Counts counts)
+{
+    qint64 sum = 0;
+    int taken = 0;
+    for (const int oldest = std::max(1, lap - LapsLookedBack); lap >= oldest && taken < wanted;
+         --lap) {
+        const TSectionTimes *time = sectionOfLap(car, lap, section);
+        if (time && HasTime(time->SectionTime) && counts(*time, car.LapList[lap])) {
+            sum += time->SectionTime;
+            ++taken;
+        }
+    }
+    return taken > 0 ? qint32(sum / taken) : 0;
+}
+
+/// A time that is far slower than the car's reference was not driven at speed.
+bool isAtSpeed(const TCompetitorInfo &car, int section, qint32 time)
+{
+    const DynArray<TSectionTimes> &references = car.GreenReferenceLap.SectionTimes;
+    return !references.has(section) || !HasTime(references[section].SectionTime)
+        || qint64(time) * 2 < qint64(references[section].SectionTime) * 3;
+}
+
+bool wasTimed(const TSectionTimes &time)
+{
+    return time.Status == u"T" || time.Status == u"Active";
+}
+
+bool hasTime(const TLapTimes &lap, int section)
+{
+    return lap.SectionTimes.has(section) && lap.SectionTimes[section].SectionTime > 0;
+}
+
+TSectionTimes &reference(TLapTimes &lap, int section)
+{
+    TSectionTimes &time = ownSection(lap, section);
+    if (time.Section.isEmpty())
+        time.Section = TrackRecord.Sections[section].Name;
+    return time;
+}
+
+void setGreenReference(TCompetitorInfo &car, int section, qint32 time)
+{
+    TSectionTimes &green = reference(car.GreenReferenceLap, section);
+    green.SectionTime = time;
+    green.Lap = car.GreenReferenceLap.LapNumber = car.Laps + 1;
+}
+
+void updateCautionReference(const TCompetitorInfo &car, int section, int lap)
+{
+    const auto counts = [](const TSectionTimes &time, const TLapTimes &) {
+        return wasTimed(time) && time.TrackStatus == u"Y";
+    };
+    if (const qint32 time = latestMean(car, section, lap, YellowAverageLaps, counts))
+        reference(CautionLap, section).SectionTime = time;
+}
+
+/// The latest lap with a time in that section, 0 = none.
+int latestLap(const TCompetitorInfo &car, int section)
+{
+    const int last = car.LapList.size() - 1;
+    for (int lap = last; lap >= std::max(1, last - LapsLookedBack); --lap) {
+        const TSectionTimes *time = sectionOfLap(car, lap, section);
+        if (time && HasTime(time->SectionTime))
+            return lap;
+    }
+    return 0;
+}
+
+} // namespace
+
+void updateSectionReferences(TCompetitorInfo &car, int section)
+{
+    const bool endsLap = TrackRecord.Sections[section].EndLine == TrackRecord.ControlLine;
+    const int lap = endsLap ? car.Laps : car.Laps + 1;
+    const TSectionTimes *latest = sectionOfLap(car, lap, section);
+    if (!latest || latest->TrackStatus != u"G") {
+        if (car.Position == 1 || !hasTime(CautionLap, section))
+            updateCautionReference(car, section, lap);
+        return;
+    }
+    const auto counts = [&](const TSectionTimes &time, const TLapTimes &) {
+        return wasTimed(time) && time.TrackStatus == u"G"
+            && isAtSpeed(car, section, time.SectionTime);
+    };
+    if (const qint32 time = latestMean(car, section, lap, GreenAverageLaps, counts)) {
+        setGreenReference(car, section, time);
+        reference(DefaultLap, section).SectionTime = time;
+    }
+}
+
+void FindLastLapWithSection(TCompetitorInfo &Competitor, int SectionIndex)
+{
+    const int lap = latestLap(Competitor, SectionIndex);
+    if (lap == 0)
+        return;
+    const auto isGreen = [](const QString &flag) { return flag.isEmpty() || isFlag(flag, u"G"); };
+    if (!isGreen(sectionOfLap(Competitor, lap, SectionIndex)->TrackStatus)
+        && !(TrackRecord.IsOval && SessionRecord.RunType == u"Q")) {
+        if (!hasTime(CautionLap, SectionIndex))
+            updateCautionReference(Competitor, SectionIndex, lap);
+        return;
+    }
+    if (TrackRecord.Sections[SectionIndex].SectionType.contains(u'P'))
+        return;
+    const auto counts = [&](const TSectionTimes &time, const TLapTimes &ofLap) {
+        return isGreen(time.TrackStatus) && (ofLap.LapStatus.isEmpty() || ofLap.LapStatus == u"T")
+            && isAtSpeed(Competitor, SectionIndex, time.SectionTime);
+    };
+    const qint32 time = latestMean(Competitor, SectionIndex, lap, GreenAverageLaps, counts);
+    if (time == 0)
+        return;
+    setGreenReference(Competitor, SectionIndex, time);
+    TSectionTimes &standard = reference(DefaultLap, SectionIndex);
+    if (standard.SectionTime > 0 && standard.Lap >= 0 && Competitor.Position != 1)
+        return;
+    standard.SectionTime = time;
+    standard.Lap = Competitor.CurrentLap;
+    DefaultLap.LapTime = 0;
+    for (int index = 0; index < TrackRecord.Sections.size(); ++index)
+        if (TrackRecord.Sections[index].SectionType == u"S" && DefaultLap.SectionTimes.has(index))
+            DefaultLap.LapTime += DefaultLap.SectionTimes[index].SectionTime;
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "Model.h"
+
+/// What crossings, best sections and reference times share.
+
+/// How far back a lap may lie to matter for the section that a car is in. Without an end, a section
+/// that is never started or never driven at speed would cost a walk over the whole race each time.
+inline constexpr int LapsLookedBack = 50;
+
+/// A car's section of a lap, or null.
+inline const TSectionTimes *sectionOfLap(const TCompetitorInfo &car, int lap, int section)
+{
+    if (!car.LapList.has(lap) || !car.LapList[lap].SectionTimes.has(section))
+        return nullptr;
+    return &car.LapList[lap].SectionTimes[section];
+}
+
+/// The crossing of a time line in a lap, null when there was none.
+inline const TCrossingInfo *crossingOf(const TLapTimes &lap, int line)
+{
+    return lap.Crossings.has(line) && lap.Crossings[line].ElapsedTime > 0 ? &lap.Crossings[line]
+                                                                          : nullptr;
+}
+inline const TCrossingInfo *crossingOfLap(const TCompetitorInfo &car, int lap, int line)
+{
+    return car.LapList.has(lap) ? crossingOf(car.LapList[lap], line) : nullptr;
+}
+
+inline qint64 timeUnits(qint64 milliseconds)
+{
+    return milliseconds * std::max(1, SessionRecord.TimeUnitFactor);
+}
+
+/// The flag is one of these letters, or a word that begins with one.
+inline bool isFlag(const QString &flag, QStringView letters)
+{
+    return !flag.isEmpty() && letters.contains(flag.front());
+}
+
+/// To be written to: a section of a lap that holds bests or references. The lap may have been
+/// copied from one of a car and then must not change that one.
+TSectionTimes &ownSection(TLapTimes &lap, int section);
+
+/// Takes a section's time into a lap of best sections, each of which bears the number of its car.
+void takeIfBetter(TLapTimes &bests, int section, const TSectionTimes &time, const QString &number);
+
+/// The car has just completed a section of that lap: is it the car's best?
+void takeSectionBest(TCompetitorInfo &car, int lap, int section);
+/// Refreshes the reference times of a section that the car has just completed.
+void updateSectionReferences(TCompetitorInfo &car, int section);

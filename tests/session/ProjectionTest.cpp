@@ -1,0 +1,136 @@
+#include "Projection.h"
+#include "CrossingFixture.h"
+#include "Printing.h"
+
+#include <random>
+
+namespace {
+
+class Projection : public CrossingFixture
+{
+protected:
+    /// A car that the feed has on a second lap, 40 s after it crossed the line before.
+    static TCompetitorInfo &qualifier()
+    {
+        SessionRecord.RunType = u"Q"_qs;
+        SessionRecord.QualifyingLaps = 4;
+        TrackRecord.IsOval = true;
+        TCompetitorInfo &car = addCar(u"7"_qs);
+        drive(car, {{10'000, 20'000, 10'000}, {10'000, 20'000, 10'000}});
+        return car;
+    }
+};
+
+} // namespace
+
+TEST_F(Projection, measuresTheLapInProgressAgainstTheBest)
+{
+    TCompetitorInfo &car = addCar(u"7"_qs);
+    drive(car, {{30'000, 31'000, 32'000}});
+    car.BestLapNumber = 1;
+    car.BestLapTime = car.LapList[1].LapTime;
+    car.BestLap = car.LapList[1];
+    for (const bool bySections : {false, true}) {
+        UseSectionTime = bySections;
+        cross(car, u"T1"_qs, qint32(car.LapStartTime) + 29'000);
+        UpdateQualifyingOrderFromCrossings(car);
+        EXPECT_EQ(car.TimeToLine, 29'000);
+        EXPECT_EQ(car.ProjectionWork3, -1'000);
+        EXPECT_EQ(car.ProjectedTime, 92'000);
+        EXPECT_EQ(car.TrackProgressKey, 92'000);
+    }
+    car.Status = u"In Pit"_qs;
+    UpdateQualifyingOrderFromCrossings(car);
+    EXPECT_EQ(car.ProjectedTime, 0);
+    EXPECT_EQ(car.TrackProgressKey, 93'000);
+}
+
+TEST_F(Projection, takesWhatIsKnownWhenTheCarHasNoBestLap)
+{
+    SessionRecord.RunType = u"P"_qs;
+    TCompetitorInfo &leader = addCar(u"1"_qs);
+    leader.BestLapTime = 90'000;
+    LiveOrder = {{}, {0, 0}, {1, 0}};
+    TCompetitorInfo &car = addCar(u"7"_qs);
+    car.Position = 2;
+    cross(car, u"SF"_qs, 1'000);
+    cross(car, u"T1"_qs, 31'000);
+    DefaultLap = {};
+    const auto project = [&] {
+        UpdateQualifyingOrderFromCrossings(car);
+        return std::pair(car.ProjectedTime, car.TrackProgressPosition);
+    };
+    EXPECT_EQ(project(), std::pair(-1, 2)) << "nothing known is no reason for the first place";
+    DefaultLap.LapTime = 88'000;
+    EXPECT_EQ(project(), std::pair(88'000, 1));
+    DefaultLap.Crossings.resize(TrackRecord.TimeLines.size());
+    DefaultLap.Crossings[car.Location.LastTimeLineIndex].ElapsedTime = 29'000;
+    EXPECT_EQ(project(), std::pair(89'000, 1));
+    car.PriorCar = car.Number; // alone on the track
+    car.GapOnTrack = 95'000;
+    EXPECT_EQ(project(), std::pair(95'000, 2));
+}
+
+TEST_F(Projection, keepsTheBestLapBetweenAnyTwoPassagesOfALine)
+{
+    TCompetitorInfo &car = addCar(u"7"_qs);
+    drive(car, {{30'000, 31'000, 32'000}, {31'000, 31'000, 30'000}});
+    cross(car, u"T1"_qs, qint32(car.LapStartTime) + 29'000);
+    UpdateQualifyingOrderFromCrossings(car);
+    cross(car, u"T2"_qs, qint32(car.LapStartTime) + 29'000 + 40'000);
+    UpdateQualifyingOrderFromCrossings(car);
+    const TLapTimes &best = car.BestRollingLapRecord;
+    EXPECT_EQ(best.LapTime, 90'000);
+    EXPECT_EQ(times(best), std::vector<qint32>({29'000, 31'000, 30'000, 0, 0}));
+    EXPECT_EQ(best.Crossings[FindOrAddTimeLine(u"T1"_qs, false)].Lap, 3);
+    EXPECT_EQ(best.Crossings[FindOrAddTimeLine(u"T2"_qs, false)].Lap, 2);
+}
+
+TEST_F(Projection, addsUpTheLapsOfAQualifyingRunOnAnOval)
+{
+    TCompetitorInfo &car = qualifier();
+    car.QualifyingLaps = 2;
+    car.QualifyingTime = 80'000;
+    QualifyingOrder = {{}};
+    for (qint32 total : {159'000, 161'000, 170'000}) {
+        TCompetitorInfo &other = addCar(QString::number(total));
+        other.QualifyingLaps = 4;
+        other.QualifyingTime = total;
+        QualifyingOrder.append({CompetitorList.size() - 1, 4});
+    }
+    UpdateQualifyingOrderFromCrossings(car);
+    EXPECT_EQ(car.ProjectedQualifyingTotal, 160'000);
+    EXPECT_EQ(car.TrackProgressPosition, 2);
+    EXPECT_EQ(car.ProjectedPosition, -1) << "there is no log";
+}
+
+TEST_F(Projection, ranksCarsAtALineAsTheLogDoes)
+{
+    openTables();
+    TCompetitorInfo &car = qualifier();
+    std::mt19937 random(1);
+    // Some feeds don't tell totals; then a restart, and the log is read back.
+    for (const bool hasTotals : {true, false, true}) {
+        LineCrossingLogTable.clear();
+        CompetitorNumbersChanged();
+        for (int i = 0; i < 30; ++i) {
+            car.Number = QString::number(i);
+            FindOrAddCompetitor(car.Number);
+            car.QualifyingTime = qint32(random() % 100'000);
+            const qint64 total = car.QualifyingTime + car.LastLineTime - car.LapStartTime;
+            LineCrossingLogTable.insert(
+                {{"SessionCode", SessionRecord.SessionCode},
+                 {"Number", car.Number},
+                 {"TimeLine", car.Location.LastTimeLine},
+                 {"Lap", car.CurrentLap},
+                 {"TrackStatus", u"G"},
+                 {"QTimeToLine", hasTotals ? SqlValue(total) : SqlValue()}});
+            UpdateQualifyingOrderFromCrossings(car);
+            Query rows = LineCrossingLogTable.select(u"ORDER BY QTimeToLine, IDX"_qs);
+            int place = 1;
+            while (rows.next() && rows.text("Number") != car.Number)
+                ++place;
+            ASSERT_EQ(car.ProjectedPosition, place) << i;
+        }
+    }
+}
