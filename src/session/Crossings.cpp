@@ -237,8 +237,7 @@ void updateStints(TCompetitorInfo &car, const TCrossingInfo &crossing)
         UpdateStintRow(car, elapsed, crossing.Lap);
     } else if (TStint &stint = car.StintList.last(); stint.StartLap == crossing.Lap) {
         stint.StartTime = elapsed;
-        stint.StartTOD = double(crossing.TOD) / double(timeUnits(Day));
-        StartDriverStint(car);
+        StartDriverStint(car, {}, -1, -1, -1, -1, crossing.DateTime);
     }
 }
 

@@ -4,27 +4,12 @@
 #include "Derived.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
-#include "Track.h"
 
 namespace {
 
-/// The lap time that the sections make, 0 while one that counts has no time.
-qint64 sumOfSections(const DynArray<TSectionTimes> &sections)
-{
-    qint64 sum = 0;
-    for (int index = 0; index < TrackRecord.Sections.size(); ++index) {
-        if (!CountsInLap(index))
-            continue;
-        if (!sections.has(index) || !HasTime(sections[index].SectionTime))
-            return 0;
-        sum += sections[index].SectionTime;
-    }
-    return sum;
-}
-
 void bestSectionsChanged(TLapTimes &bests)
 {
-    bests.LapTime = sumOfSections(bests.SectionTimes);
+    bests.LapTime = LapTimeOfSections(bests.SectionTimes);
     SplitsChanged = true;
     MarkChanged(Derived::LapComparisons);
 }
@@ -131,7 +116,7 @@ void UpdateLapSectionTimes(TCompetitorInfo &Competitor, int SectionIndex, int Ch
         UpdateSectionBest(Competitor, index);
     }
     TLapTimes &bests = Competitor.OptimalLap;
-    if (changed || (all && bests.LapTime != sumOfSections(bests.SectionTimes)))
+    if (changed || (all && bests.LapTime != LapTimeOfSections(bests.SectionTimes)))
         bestSectionsChanged(bests);
 }
 

@@ -1,4 +1,3 @@
-#include "Crossings.h"
 #include "Imports.h"
 #include "RMonDecoder.h"
 
@@ -38,8 +37,6 @@ int TRMON::getTrackInfo(const QString &)
     return -1;
 }
 
-void UpdateLapSectionTimes(TCompetitorInfo &, int) {}
-void UpdateCurrentTimeLine(TCompetitorInfo &) {}
 bool LoadEntryList(QString &, TCompetitorInfo &)
 {
     return false;
