@@ -157,7 +157,8 @@ int main()
         sqlite3_open(folder.filePath(u"plain.abs"_qs).toUtf8(), &database);
         run(database,
             "PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;"
-            "PRAGMA cache_size = -65536; PRAGMA secure_delete = OFF");
+            "PRAGMA wal_autocheckpoint = 4000; PRAGMA cache_size = -65536;"
+            "PRAGMA secure_delete = OFF");
         Query schema = SessionDatabase.query(u"SELECT sql FROM sqlite_schema"_qs);
         while (schema.next())
             run(database, schema.text(0).toUtf8());

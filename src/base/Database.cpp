@@ -11,6 +11,7 @@
 
 #include <sqlite3.h>
 
+#include <cstring>
 #include <filesystem>
 
 struct DatabaseConnection
@@ -92,6 +93,8 @@ std::unique_ptr<QLockFile> locked(const QString &file)
 std::shared_ptr<DatabaseConnection> connected(const QString &file, const QString &table,
                                               bool isSound)
 {
+    // Memory statistics would cost a lock for every block.
+    [[maybe_unused]] static const int configured = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
     auto connection = std::make_shared<DatabaseConnection>();
     connection->lock = locked(file);
     sqlite3 *handle = nullptr;
@@ -157,9 +160,9 @@ int allowReading(void *, int action, const char *, const char *, const char *, c
 
 } // namespace
 
-QString quoted(QString name)
+QString quoted(QAnyStringView name)
 {
-    return u'"' + name.replace(u'"', u"\"\""_qs) + u'"';
+    return u'"' + name.toString().replace(u'"', u"\"\""_qs) + u'"';
 }
 
 Database::Database(const QString &alias) : m_alias(alias)
@@ -212,35 +215,38 @@ void Database::close()
     ++m_generation;
 }
 
-sqlite3 *Database::handle() const
+DatabaseConnection &Database::connection() const
 {
     if (!isOpen())
         throw DatabaseError("the database is closed");
-    return m_connection->handle.get();
+    return *m_connection;
+}
+
+sqlite3 *Database::handle() const
+{
+    return connection().handle.get();
 }
 
 sqlite3_stmt *Database::prepare(const QString &sql) const
 {
-    handle();
-    return m_connection->prepare(sql);
+    return connection().prepare(sql);
 }
 
 void Database::execute(const QString &sql)
 {
-    handle();
-    m_connection->run(sql);
+    connection().run(sql);
 }
 
 void Database::begin()
 {
     if (sqlite3_get_autocommit(handle()))
-        m_connection->run(u"BEGIN IMMEDIATE"_qs);
+        connection().run(u"BEGIN IMMEDIATE"_qs);
 }
 
 void Database::commit()
 {
     if (isOpen() && !sqlite3_get_autocommit(handle()))
-        m_connection->run(u"COMMIT"_qs);
+        connection().run(u"COMMIT"_qs);
 }
 
 QStringList Database::tables() const
@@ -277,12 +283,11 @@ void Database::copyTo(const QString &file)
         QString type, name, sql;
     };
     std::vector<Item> items;
-    Query schema =
-        query(u"SELECT type, '\"' || replace(name, '\"', '\"\"') || '\"', sql "
-              "FROM main.sqlite_schema WHERE type IN ('table', 'index') AND sql NOT NULL "
-              "AND name NOT LIKE 'sqlite!_%' ESCAPE '!' ORDER BY type = 'index'"_qs);
+    Query schema = query(u"SELECT type, name, sql FROM main.sqlite_schema WHERE sql NOT NULL "
+                         "AND type IN ('table', 'index') AND name NOT LIKE 'sqlite!_%' ESCAPE '!' "
+                         "ORDER BY type = 'index'"_qs);
     while (schema.next())
-        items.push_back({schema.text(0), schema.text(1), schema.text(2)});
+        items.push_back({schema.text(0), quoted(schema.text(1)), schema.text(2)});
 
     execute(u"BEGIN"_qs);
     for (Item &item : items) {
@@ -303,14 +308,15 @@ bool Database::moveFile(const QString &from, const QString &to)
 {
     try {
         const auto source = locked(from), target = locked(to);
+        std::error_code failed;
+        std::filesystem::rename(from.toStdU16String(), to.toStdU16String(), failed);
+        if (failed)
+            return false;
         // What a crash left in the write-ahead log belongs to its file.
         const QString log = u"-wal"_qs;
         QFile::remove(to + log);
-        std::error_code failed;
-        std::filesystem::rename(from.toStdU16String(), to.toStdU16String(), failed);
-        if (!failed)
-            QFile::rename(from + log, to + log);
-        return !failed;
+        QFile::rename(from + log, to + log);
+        return true;
     } catch (const DatabaseError &) {
         return false;
     }
@@ -322,6 +328,7 @@ struct Query::State
     sqlite3_stmt *statement;
     QString sql; ///< empty when it is not kept
     bool ended = false;
+    std::vector<std::pair<std::string, int>> asked; ///< columns by name
 
     State(std::shared_ptr<DatabaseConnection> used, sqlite3_stmt *prepared, const QString &text)
         : connection(std::move(used)), statement(prepared), sql(text)
@@ -363,28 +370,29 @@ Query Database::query(const QString &sql, std::initializer_list<SqlValue> values
 
 Query Database::query(const QString &sql, std::span<const SqlValue> values) const
 {
-    handle();
-    sqlite3_stmt *statement = m_connection->idle.take(sql);
+    DatabaseConnection &used = connection();
+    sqlite3_stmt *statement = used.idle.take(sql);
     if (!statement)
-        statement = m_connection->prepare(sql);
+        statement = used.prepare(sql);
     Query query(std::make_unique<Query::State>(m_connection, statement, sql));
     int number = 0;
     for (const SqlValue &value : values) {
         ++number;
+        const QByteArray text = value.text().toUtf8();
         switch (value.kind()) {
         case SqlValue::Kind::Null:
-            m_connection->check(sqlite3_bind_null(statement, number));
+            used.check(sqlite3_bind_null(statement, number));
             break;
         case SqlValue::Kind::Integer:
-            m_connection->check(sqlite3_bind_int64(statement, number, value.integer()));
+            used.check(sqlite3_bind_int64(statement, number, value.integer()));
             break;
         case SqlValue::Kind::Real:
-            m_connection->check(sqlite3_bind_double(statement, number, value.real()));
+            used.check(sqlite3_bind_double(statement, number, value.real()));
             break;
         case SqlValue::Kind::Text:
-            const QByteArray text = value.text().toUtf8();
-            m_connection->check(sqlite3_bind_text(statement, number, text.constData(),
-                                                  int(text.size()), SQLITE_TRANSIENT));
+            used.check(
+                sqlite3_bind_text(statement, number, text, int(text.size()), SQLITE_TRANSIENT));
+            break;
         }
     }
     return query;
@@ -416,9 +424,16 @@ bool Query::next()
 
 int Query::column(const char *name) const
 {
-    for (int column = 0; column < columnCount(); ++column) {
-        if (qstricmp(sqlite3_column_name(m_state->statement, column), name) == 0)
+    // Loops over many rows ask for the same few names.
+    for (const auto &[asked, column] : m_state->asked) {
+        if (std::strcmp(asked.data(), name) == 0)
             return column;
+    }
+    for (int column = 0; column < columnCount(); ++column) {
+        if (qstricmp(sqlite3_column_name(m_state->statement, column), name) == 0) {
+            m_state->asked.emplace_back(name, column);
+            return column;
+        }
     }
     return -1;
 }

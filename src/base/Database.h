@@ -21,7 +21,7 @@ struct DatabaseError : std::runtime_error
 class Query;
 
 /// A name as SQL takes it, whatever it holds.
-QString quoted(QString name);
+QString quoted(QAnyStringView name);
 
 /// A database file behind a name that stays: tables keep working when the file behind the name
 /// changes, and only a query that was being read ends with an error. The first row written opens a
@@ -65,11 +65,13 @@ public:
 
     /// Rises whenever another file stands behind the name.
     int generation() const { return m_generation; }
-    sqlite3 *handle() const; ///< throws when the database is closed
+    sqlite3 *handle() const;
     /// One statement, which lives until the file changes.
     sqlite3_stmt *prepare(const QString &sql) const;
 
 private:
+    DatabaseConnection &connection() const; ///< throws when the database is closed
+
     QString m_alias;
     QString m_file;
     std::shared_ptr<DatabaseConnection> m_connection;

@@ -126,7 +126,7 @@ void Table::open(bool inMemory)
         return;
     QStringList columns;
     for (const ColumnSchema &column : m_schema.columns)
-        columns.append(quoted(QString::fromUtf8(column.name)) + u' ' + declaration(column));
+        columns.append(quoted(column.name) + u' ' + declaration(column));
     m_database.execute(u"CREATE TABLE %1 (%2)"_qs.arg(quotedName(), columns.join(u", ")));
     createIndexes();
 }
@@ -155,7 +155,7 @@ Table::Opened &Table::opened() const
 
 QString Table::quotedName() const
 {
-    return opened().schema + u'.' + quoted(QString::fromUtf8(m_schema.name));
+    return opened().schema + u'.' + quoted(m_schema.name);
 }
 
 bool Table::hasColumn(const char *name) const
@@ -236,7 +236,8 @@ Query Table::select(const QString &rest, std::initializer_list<SqlValue> values)
 void Table::dropIndexes(std::initializer_list<const char *> names)
 {
     for (const char *name : names)
-        m_database.execute(u"DROP INDEX IF EXISTS %1.%2"_qs.arg(opened().schema, indexName(name)));
+        m_database.execute(
+            u"DROP INDEX IF EXISTS %1.%2"_qs.arg(opened().schema, quoted(indexName(name))));
 }
 
 void Table::createIndexes()
@@ -248,20 +249,22 @@ void Table::createIndexes()
 QString Table::findOrCreateIndex(const QString &field1, const QString &field2)
 {
     const QString fields = field2.isEmpty() ? field1 : field1 + u',' + field2;
-    return createIndex("Sort " + fields.toUtf8(), quotedFields(fields, u" COLLATE NOCASE"_qs));
+    QString name = u"Sort_"_qs + fields;
+    return createIndex(name.replace(u' ', u'_').replace(u',', u'_').toUtf8(),
+                       quotedFields(fields, u" COLLATE NOCASE"_qs));
 }
 
 /// Names of indexes are shared by all tables of a file.
 QString Table::indexName(const char *name) const
 {
-    return quoted(QString::fromUtf8(m_schema.name) + u'_' + QString::fromUtf8(name));
+    return QString::fromUtf8(m_schema.name) + u'_' + QString::fromUtf8(name);
 }
 
 QString Table::createIndex(const char *name, const QString &fields)
 {
     const QString index = indexName(name);
     m_database.execute(u"CREATE INDEX IF NOT EXISTS %1.%2 ON %3 (%4)"_qs.arg(
-        opened().schema, index, quoted(QString::fromUtf8(m_schema.name)), fields));
+        opened().schema, quoted(index), quoted(m_schema.name), fields));
     return index;
 }
 
@@ -325,20 +328,19 @@ Table::Statement Table::prepare(Action action, Cells keys, Cells values) const
 {
     Statement statement{action, keys.size(), {}};
     QStringList names, conditions, changes;
-    for (const Cell &value : values)
-        changes.append(quoted(QString::fromUtf8(value.column)) + u" = ?"_qs);
     for (const Cell &key : keys) {
-        conditions.append(quoted(QString::fromUtf8(key.column)) + u" IS ?"_qs);
         const bool overruled = std::any_of(values.begin(), values.end(), [&](const Cell &value) {
             return qstricmp(value.column, key.column) == 0;
         });
         statement.parameters.push_back({&column(key.column), !overruled});
+        conditions.append(quoted(key.column) + u" IS ?"_qs);
+        if (!overruled)
+            names.append(quoted(key.column));
     }
-    for (const Cell &value : values)
+    for (const Cell &value : values) {
         statement.parameters.push_back({&column(value.column), true});
-    for (const Statement::Parameter &parameter : statement.parameters) {
-        if (parameter.bound)
-            names.append(quoted(QString::fromUtf8(parameter.column->name)));
+        changes.append(quoted(value.column) + u" = ?"_qs);
+        names.append(quoted(value.column));
     }
 
     const QString table = quotedName();

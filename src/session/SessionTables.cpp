@@ -2,8 +2,8 @@
 
 #include "TextLiterals.h"
 
-// The tables as they stand in every session file. An index named "Find" is for the program's own
-// look-ups.
+// The tables as they stand in every session file. Every index slows the writing of its table: more
+// than these have to earn it.
 
 using enum ColumnType;
 
@@ -209,8 +209,7 @@ Table SectionLogTable(SessionDatabase,
                         {"LastSection", "ElapsedTime DESC"},
                         {"FastSection", "SectionTime"},
                         {"Lap", "Lap"},
-                        {"Section", "Section"},
-                        {"Find", "Number, Lap, Section"}}});
+                        {"Section", "Section"}}});
 
 Table LineCrossingLogTable(
     SessionDatabase,

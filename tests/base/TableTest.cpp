@@ -100,6 +100,17 @@ TEST_F(TableTest, inMemoryIsNewEachTimeAndLeavesTheFileAlone)
     EXPECT_EQ(rows(), u"- 1 - -");
 }
 
+TEST_F(TableTest, indexesCanBeLeftOutForAWhile)
+{
+    const QString byNumber = u"INDEXED BY Stints_Number WHERE Number = '7'"_qs;
+    m_stints.insert({{"Number", u"7"}});
+    m_stints.dropIndexes({"Number"});
+    EXPECT_THROW(rows(byNumber), DatabaseError);
+    m_stints.insert({{"Number", u"7"}});
+    m_stints.createIndexes();
+    EXPECT_EQ(rows(byNumber), u"7 - - -, 7 - - -");
+}
+
 TEST_F(TableTest, sortIndexesAreFoundAgain)
 {
     const QString index = m_stints.findOrCreateIndex(u"Number DESC"_qs, u"Group"_qs);
