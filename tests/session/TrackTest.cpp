@@ -1,4 +1,5 @@
 #include "Track.h"
+#include "Crossings.h"
 #include "Derived.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -277,6 +278,29 @@ TEST_F(Track, lapsFollowOtherSections)
     EXPECT_EQ(sections(), "S01 S 0-1000, I1  0-2000, S04 S 1000-2000, S03 S 2000-3000");
     EXPECT_EQ(sectionTimes(car.LapList[1]), "S01 1, ., ., S03 3");
     EXPECT_EQ(sectionTimes(car.GreenReferenceLap), "., ., ., - 7");
+}
+
+TEST_F(Track, bestSectionsFollowOtherSections)
+{
+    TrackRecord.ControlLine = TrackRecord.PitControlLine = "SF";
+    setTrack(3000, {{"S01", "SF", "T1", 1000}, {"S02", "T1", "SF", 2000}});
+    FindOrAddClass("GTD", true);
+    RebuildSections(true);
+    TCompetitorInfo &car = addCar();
+    car.ClassIndex = 0;
+    car.Laps = car.CurrentLap = 1;
+    car.LapList[1].SectionTimes[0].SectionTime = 60000;
+    car.LapList[1].SectionTimes[1].SectionTime = 30000;
+    UpdateLapSectionTimes(car, -1);
+
+    setTrack(3000, {{"I1", "SF", "T0", 500}, {"S01", "SF", "T1", 1000}, {"S02", "T1", "SF", 2000}});
+    RebuildSections(true);
+    for (const TLapTimes *bests :
+         {&car.OptimalLap, &SessionOptimalLap, &ClassList[0].BestSectionsLap}) {
+        EXPECT_EQ(bests->SectionTimes[1].SectionTime, 60000);
+        EXPECT_EQ(bests->SectionTimes[2].SectionTime, 30000);
+        EXPECT_EQ(bests->LapTime, 90000);
+    }
 }
 
 TEST_F(Track, sectionsAtALine)
