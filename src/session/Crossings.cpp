@@ -63,9 +63,10 @@ bool logSection(const TCompetitorInfo &car, const TSectionTimes &section, qint64
     });
 }
 
-bool isPitSection(int index)
+bool isPitVisit(int section, const QString &flag)
 {
-    return TrackRecord.Sections[index].Name == PitSectionName && SessionRecord.ElapsedSeconds > 0;
+    return TrackRecord.Sections[section].Name == PitSectionName && SessionRecord.ElapsedSeconds > 0
+        && isFlag(flag, u"GRY");
 }
 
 void enterPitLane(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap)
@@ -107,8 +108,11 @@ void leavePitLane(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap,
                   const TSectionTimes &section)
 {
     DynArray<TSectionTimes> &visits = car.PitStopList;
-    if (visits.isEmpty()
-        || (visits.last().SectionTime > 0 && visits.last().ElapsedTime < crossing.ElapsedTime)) {
+    const auto isOver = [&](const TSectionTimes &visit) {
+        return (visit.EndTOD > 0 || visit.SectionTime > 0)
+            && visit.ElapsedTime < crossing.ElapsedTime;
+    };
+    if (visits.isEmpty() || isOver(visits.last())) {
         visits.append();
         car.PitStops = visits.size();
     }
@@ -154,7 +158,7 @@ void startSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap, 
     section.TrackPosition = crossing.TrackPosition;
     if (section.TOD == 0)
         section.TOD = crossing.TOD;
-    if (isPitSection(index) && isFlag(crossing.TrackStatus, u"GRY"))
+    if (isPitVisit(index, crossing.TrackStatus))
         enterPitLane(car, crossing, lap);
     if (crossing.TOD >= section.EndTOD)
         return;
@@ -210,7 +214,7 @@ void endSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lapInPr
     section.TrackPosition = crossing.TrackPosition;
     section.SectionTime = timeBetween(section.StartTOD, section.EndTOD);
 
-    if (isPitSection(index) && isFlag(SessionRecord.TrackStatus, u"GRY"))
+    if (isPitVisit(index, SessionRecord.TrackStatus))
         leavePitLane(car, crossing, lap, section);
     FindLastLapWithSection(car, index);
     const qint32 elapsed = timeBetween(SessionRecord.StartTimeOfDay, crossing.TOD);

@@ -80,10 +80,9 @@ TSectionTimes &ownSection(TLapTimes &lap, int section)
 
 void takeIfBetter(TLapTimes &bests, int section, const TSectionTimes &time, const QString &number)
 {
-    const DynArray<TSectionTimes> &kept = bests.SectionTimes;
-    if (!HasTime(time.SectionTime)
-        || (kept.has(section) && HasTime(kept[section].SectionTime)
-            && kept[section].SectionTime <= time.SectionTime))
+    bests.SectionTimes.growTo(TrackRecord.Sections.size());
+    const qint32 kept = bests.SectionTimes[section].SectionTime;
+    if (!HasTime(time.SectionTime) || (HasTime(kept) && kept <= time.SectionTime))
         return;
     TSectionTimes &best = ownSection(bests, section);
     best.Section = number;
