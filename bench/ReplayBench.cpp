@@ -50,4 +50,5 @@ int main(int argc, char **argv)
                     double(timer.nsecsElapsed()) / 1000 / lines);
     }
     std::printf("%d bad records\n", rmonitor.errorcount);
+    CloseSessionDatabase(); // before its folder goes
 }

@@ -37,3 +37,9 @@ inline bool HasTime(qint64 Time)
 {
     return Time > 0 && Time < qint64(3599999) * std::max(1, SessionRecord.TimeUnitFactor);
 }
+/// The speed of a lap in mph, 0 while its time or the length of the track is not known.
+inline double LapSpeed(qint64 Time)
+{
+    const double hours = double(Time) / 3600000 / std::max(1, SessionRecord.TimeUnitFactor);
+    return HasTime(Time) ? SessionRecord.TrackLength / hours : 0;
+}

@@ -16,18 +16,6 @@ int TRMON::DecodeQualifyingPassing(const QString &)
 {
     return -1;
 }
-int TRMON::DecodeResultInfo(const QString &)
-{
-    return -1;
-}
-int TRMON::DecodePracticeInfo(const QString &)
-{
-    return -1;
-}
-int TRMON::DecodeQualifyingInfo(const QString &)
-{
-    return -1;
-}
 int TRMON::getLineCrossing(const QString &)
 {
     return -1;

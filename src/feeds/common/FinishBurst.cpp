@@ -6,6 +6,7 @@
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "ResultRows.h"
 #include "RunningOrders.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
@@ -75,6 +76,7 @@ void finishBurst()
         EnsureAll();
         rankByQualifying();
         SessionRecord.OptionValue3 = FindLastRunningCar();
+        updateResultRows();
     });
     guarded("CommitSession", CommitSession);
 }

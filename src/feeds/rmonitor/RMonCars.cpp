@@ -1,3 +1,4 @@
+#include "Derived.h"
 #include "LapStatistics.h"
 #include "Model.h"
 #include "RMonDecoder.h"
@@ -49,8 +50,11 @@ void TRMON::lookUpStoredBest(TCompetitorInfo &car) const
 
 void TRMON::updateOverallBest(TCompetitorInfo &car) const
 {
-    car.OverallBestTime = car.BestLapTime;
-    if (HasTime(car.PrevBestTime)
-        && (!HasTime(car.BestLapTime) || car.PrevBestTime < car.BestLapTime))
-        car.OverallBestTime = car.PrevBestTime;
+    const bool isEarlier = HasTime(car.PrevBestTime)
+        && (!HasTime(car.BestLapTime) || car.PrevBestTime < car.BestLapTime);
+    const qint64 best = isEarlier ? car.PrevBestTime : car.BestLapTime;
+    if (car.OverallBestTime != best)
+        MarkChanged(Derived::BestTimes);
+    car.OverallBestTime = best;
+    car.OverallBestLapNumber = isEarlier ? -1 : car.BestLapNumber;
 }

@@ -7,6 +7,7 @@
 
 #include <array>
 
+class FieldReader;
 struct RMonEntry;
 
 /// Decodes RMonitor records: "$A" to "$T", fields separated by commas or tabs.
@@ -87,6 +88,9 @@ private:
     int getTrackInfo(const QString &packet);
 
     bool isCar(const RMonEntry &entry) const;
+    /// What "$H" and "$Q" begin with; the car's index, -1 = the record is of no car.
+    int readBestLap(FieldReader &fields, qint32 &position, qint32 &lap);
+    void followSingleRun(TCompetitorInfo &car);
     void beginRun(int number, const QString &description);
     void setTrackLength(const QString &value);
     void setTrackName(const QString &name);

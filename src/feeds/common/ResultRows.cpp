@@ -1,0 +1,182 @@
+#include "ResultRows.h"
+
+#include "DateTimes.h"
+#include "Derived.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "SessionStore.h"
+
+#include <QHash>
+
+#include <span>
+#include <string>
+
+namespace {
+
+/// What the rows of the cars say, as far as they were written since the database was opened.
+class KnownRows
+{
+public:
+    bool contains(const TCompetitorInfo &car) { return rows().contains(car.Number); }
+    void add(const TCompetitorInfo &car) { rows().insert(car.Number, {}); }
+    /// Calls the writer unless the car's row says this already.
+    template <class Write>
+    void update(const TCompetitorInfo &car, std::span<const Cell> cells, Write write)
+    {
+        m_text.clear();
+        append(SessionRecord.SessionCode);
+        append(car.TransponderID);
+        for (const Cell &cell : cells)
+            append(cell.value);
+        std::string &known = rows()[car.Number];
+        if (known == m_text)
+            return;
+        write();
+        known = m_text;
+    }
+
+private:
+    QHash<QString, std::string> &rows()
+    {
+        if (m_generation != SessionDatabase.generation())
+            m_rows.clear();
+        m_generation = SessionDatabase.generation();
+        return m_rows;
+    }
+    void append(const SqlValue &value)
+    {
+        const QStringView text = value.text();
+        const qint64 number = text.isEmpty() ? value.integer() : text.size();
+        m_text.append(reinterpret_cast<const char *>(&number), sizeof number);
+        m_text.append(reinterpret_cast<const char *>(text.data()), size_t(text.size()) * 2);
+    }
+
+    QHash<QString, std::string> m_rows; ///< by car number, the values one after the other
+    std::string m_text; ///< of the row at hand
+    int m_generation = 0;
+};
+
+KnownRows knownResults;
+KnownRows knownBestLaps;
+
+bool isStored(const Table &table)
+{
+    return DatabaseEnabled && table.isOpen();
+}
+
+qint64 putResult(const TCompetitorInfo &car, Cells values)
+{
+    return SessionTable.put({{"SessionCode", SessionRecord.SessionCode},
+                             {"Number", car.Number},
+                             {"TransponderID", car.TransponderID}},
+                            values);
+}
+
+struct Gap
+{
+    qint64 time = 0;
+    qint32 laps = 0;
+};
+
+/// The gap to the car at a place, in laps when it is shown so.
+Gap gapTo(int place, const TCompetitorInfo &car, const QString &text, qint64 time)
+{
+    if (text.contains(u'L') || text.contains(u'<'))
+        return {0, LiveOrder.has(place) ? LiveOrder[place].Lap - car.Laps : 0};
+    return {text.isEmpty() ? 0 : time, 0};
+}
+
+void updateResultRow(const TCompetitorInfo &car)
+{
+    const Gap toLeader = gapTo(1, car, car.GapToLeader, car.TimeBehindLeader);
+    const Gap toAhead = gapTo(car.Position - 1, car, car.GapToAhead, car.TimeBehindAhead);
+    const Cells result = {
+        {"Class", car.ClassName},
+        {"Rank", car.Position},
+        {"ClassRank", car.ClassPosition},
+        {"Laps", car.Laps},
+        {"ElapsedTime", car.ElapsedTime},
+        {"TOD", car.ElapsedTime + SessionRecord.StartTimeOfDay},
+        {"LapTime", car.LastLapTime},
+        {"LapStatus", car.LapStatus},
+        {"FastTime", car.BestLapTime},
+        {"FastLap", car.BestLapNumber},
+        {"TimeBLeader", toLeader.time},
+        {"LapsBLeader", toLeader.laps},
+        {"TimeBPrec", toAhead.time},
+        {"LapsBPrec", toAhead.laps},
+        {"OverallRank", car.OverallRank},
+        {"OverallBestTime", car.OverallBestTime},
+        {"Status", car.Status},
+        {"TrackStatus", car.TrackStatus.isEmpty() ? SessionRecord.TrackStatus : car.TrackStatus},
+        {"PitStops", car.PitStops},
+        {"LastPitLap", car.LastPitLap},
+        {"StartPosition", car.StartPosition},
+        {"LapsLed", car.LapsLed},
+        {"LeaderLap", car.LapList.has(car.Laps) ? car.LapList[car.Laps].LeaderLap : 0},
+        {"GreenFlagStops", car.GreenFlagStops},
+        {"PushToPass", car.PushToPassCount},
+        {"TireType", car.TireType},
+        {"GapOnTrack", car.GapOnTrack},
+        {"PriorCar", car.PriorCar},
+        {"TimeStamp", now()}};
+    const std::span withoutTimeStamp(result.begin(), result.size() - 1);
+    knownResults.update(car, withoutTimeStamp, [&] { putResult(car, result); });
+}
+
+} // namespace
+
+void addResultRow(const TCompetitorInfo &car)
+{
+    if (!isStored(SessionTable) || knownResults.contains(car))
+        return;
+    putResult(car, {});
+    knownResults.add(car);
+}
+
+void updateResultRows()
+{
+    if (!isStored(SessionTable))
+        return;
+    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+        if (knownResults.contains(car))
+            updateResultRow(car);
+}
+
+void storeBestLap(const TCompetitorInfo &car)
+{
+    if (!isStored(SessionLogTable))
+        return;
+    const QString &session = SessionRecord.SessionCode;
+    const Cells best = {
+        {"Laps", car.Laps}, {"FastTime", car.BestLapTime}, {"FastLap", car.BestLapNumber}};
+    knownBestLaps.update(car, best, [&] {
+        const Cells lap = {{"SessionCode", session},
+                           {"Number", car.Number},
+                           {"TransponderID", car.TransponderID},
+                           {"Laps", car.Laps}};
+        qint64 row = SessionLogTable.find(lap);
+        if (row == 0)
+            row = SessionLogTable.put(lap,
+                                      {{"Class", car.ClassName},
+                                       {"Driver", car.Driver},
+                                       {"ElapsedTime", car.ElapsedTime},
+                                       {"LapTime", car.LastLapTime},
+                                       {"TrackStatus", car.TrackStatus},
+                                       {"PitStops", car.PitStops},
+                                       {"LastPitLap", car.LastPitLap},
+                                       {"TimeStamp", now()}});
+        SessionLogTable.update(row, best);
+        if (SessionRecord.RunType == u"R")
+            return;
+        const qint64 unranked = SessionLogTable.find({{"SessionCode", session},
+                                                      {"Number", car.Number},
+                                                      {"TransponderID", car.TransponderID},
+                                                      {"Laps", car.Laps},
+                                                      {"Rank", nullptr}});
+        if (unranked == row) {
+            Ensure(Derived::ClassPositions);
+            SessionLogTable.update(row, {{"Rank", car.Position}, {"ClassRank", car.ClassPosition}});
+        }
+    });
+}

@@ -1,0 +1,372 @@
+#include "Derived.h"
+#include "FieldReader.h"
+#include "LapCharts.h"
+#include "LapStatistics.h"
+#include "Limits.h"
+#include "ModelSettings.h"
+#include "Numbers.h"
+#include "RMonDecoder.h"
+#include "Registry.h"
+#include "ResultRows.h"
+#include "RunningOrders.h"
+#include "Stints.h"
+#include "TimeText.h"
+
+namespace {
+
+constexpr qint32 NoTime = 3599999;
+
+bool isRace()
+{
+    return SessionRecord.RunType == u"R";
+}
+
+bool nextLap(FieldReader &fields, qint32 &lap)
+{
+    return fields.nextInteger(lap) && Limits::within(lap, Limits::Laps);
+}
+
+qint32 nextTime(FieldReader &fields)
+{
+    return TimeTextToMilliseconds(fields.next().toString());
+}
+
+void takeClass(TCompetitorInfo &car, qint32 number, const QString &name)
+{
+    if (car.ClassIndex == number)
+        return;
+    car.ClassIndex = number;
+    if (!name.isEmpty())
+        car.ClassName = name;
+    MarkChanged(Derived::ClassLeaders);
+}
+
+void takeBestLap(TCompetitorInfo &car, qint32 number, qint64 time)
+{
+    car.BestLapSpeed = LapSpeed(time);
+    if (car.BestLapNumber == number && car.BestLapTime == time)
+        return;
+    if (car.BestLapNumber != number) {
+        car.SecondBestLapNumber = car.BestLapNumber;
+        car.SecondBestLapTime = car.BestLapTime;
+    }
+    car.BestLapNumber = number;
+    car.BestLapTime = time;
+    TLapTimes &lap = car.BestLap;
+    lap = number > 0 && car.LapList.has(number) ? car.LapList[number] : TLapTimes();
+    if (lap.LapTime != time) { // driven before the feed was there
+        lap.LapNumber = number;
+        lap.LapTime = time;
+        lap.ElapsedTime = car.ElapsedTime;
+        lap.TrackStatus = SessionRecord.TrackStatus;
+    }
+    MarkChanged(Derived::ClassLeaders);
+    MarkChanged(Derived::LapComparisons);
+}
+
+/// Moves the car in the running order to the place that the feed gives it.
+void takePlace(int index, qint32 position)
+{
+    TCompetitorInfo &car = CompetitorList[index];
+    car.PreviousPosition = car.Position;
+    car.Position = position;
+    if (LiveOrder.has(position) && LiveOrder[position].Index == index)
+        return;
+    if (LiveOrder.has(car.PreviousPosition) && LiveOrder[car.PreviousPosition].Index == index)
+        LiveOrder[car.PreviousPosition] = {};
+    PutIntoOrder(LiveOrder, position, index, car.Laps);
+    MarkChanged(Derived::ClassLeaders);
+}
+
+/// Makes room at a place in front of the car: those from there on to its own place move back.
+void moveBack(const TCompetitorInfo &car, qint32 position)
+{
+    LiveOrder.growTo(car.Position + 1);
+    for (int place = car.Position; place > position; --place) {
+        LiveOrder[place] = LiveOrder[place - 1];
+        if (!CompetitorList.has(LiveOrder[place].Index))
+            continue;
+        TCompetitorInfo &other = CompetitorList[LiveOrder[place].Index];
+        other.PreviousPosition = other.Position;
+        other.Position = place;
+        other.PositionMark = u'-';
+    }
+}
+
+/// As the results show it.
+QString shownGap(qint64 gap)
+{
+    const double seconds = double(gap) / 1000;
+    const int digits = std::min(SessionRecord.Decimals, TimeDecimals);
+    return ShowMinutes ? FormatSeconds(seconds, true, digits) : fixedText(seconds, 7, digits);
+}
+
+/// The gaps by best laps. What has none shows the text given.
+void updateGaps(TCompetitorInfo &car, const QString &none, QString (*gapText)(qint64 gap))
+{
+    const auto update = [&](int place, qint64 &time, QString &text) {
+        const int other = LiveOrder.has(place) ? LiveOrder[place].Index : -1;
+        if (!CompetitorList.has(other) || !HasTime(CompetitorList[other].BestLapTime))
+            return;
+        time = car.BestLapTime - CompetitorList[other].BestLapTime;
+        text = gapText(time);
+    };
+    car.GapLeaderMark = car.GapAheadMark = u'|';
+    car.LapsBehindLeader = car.LapsBehindAhead = 0;
+    if (car.Position < 2 || !HasTime(car.BestLapTime)) {
+        car.TimeBehindLeader = car.TimeBehindAhead = 0;
+        car.GapToLeader = car.GapToAhead = none;
+        return;
+    }
+    update(1, car.TimeBehindLeader, car.GapToLeader);
+    update(car.Position - 1, car.TimeBehindAhead, car.GapToAhead);
+}
+
+/// The result as of the car's latest lap.
+void updateLap(TCompetitorInfo &car)
+{
+    car.LapList.growTo(car.Laps + 1);
+    TLapTimes &lap = car.LapList[car.Laps];
+    if (lap.Position == 0) {
+        lap.Position = car.Position;
+        LapChanged(car.Laps);
+    }
+    Ensure(Derived::ClassPositions);
+    lap.ClassPosition = car.ClassPosition;
+    if (lap.GapToLeader != car.GapToLeader)
+        lap.GapToLeader = car.GapToLeader;
+    if (lap.GapToAhead != car.GapToAhead)
+        lap.GapToAhead = car.GapToAhead;
+}
+
+/// A car that should have completed three more laps by now has stopped, unless it is in the pits.
+void updateStatus(TCompetitorInfo &car)
+{
+    if (car.Status == u"***")
+        car.Status = u"IN PIT"_qs;
+    const double sinceLap = SessionRecord.ElapsedSeconds * 1000 - double(car.ElapsedTime);
+    if (car.Status != u"Active" || car.LastLapTime < 1 || 3 * double(car.LastLapTime) >= sinceLap
+        || car.LastPitLap >= car.Laps)
+        return;
+    car.Status = u"(Active)"_qs;
+    if (!car.StintList.isEmpty() && car.StintList.last().EndTime == 0)
+        CloseStint(car, qint32(car.ElapsedTime));
+}
+
+// Announcements, with places for the car's values; empty when there is nothing to tell. "&" marks
+// those of the leading cars.
+
+QString withSpeed(const QString &text, const QString &speed)
+{
+    return SessionRecord.TrackLength > 0 ? text + u" ("_qs + speed + u"mph)."_qs : text;
+}
+
+QString improvementText(const TCompetitorInfo &car)
+{
+    if (car.PositionMark != u'+' || car.Laps < 2 || car.Position >= CompetitorList.size() - 1)
+        return {};
+    const QString text =
+        withSpeed(u"<NAME> improved to <POS> with a time of <FLAPTIME>s"_qs, u"<FASTSPEED>"_qs);
+    return car.Position < 3 ? u'&' + text : text;
+}
+
+/// When the car has just completed its fastest lap of the race.
+QString fastestLapText(const TCompetitorInfo &car)
+{
+    if (car.Laps <= 5 || car.BestLapNumber != car.Laps
+        || double(car.ElapsedTime) <= (SessionRecord.ElapsedSeconds - 5) * 1000)
+        return {};
+    Ensure(Derived::BestTimes);
+    static const QString places[] = {u"quickest"_qs, u"2nd quickest"_qs, u"3rd quickest"_qs};
+    const bool isLeading = car.OverallRank >= 1 && car.OverallRank <= 3;
+    const QString speed = SessionRecord.TrackLength > 0 ? u" <FASTSPEED>mph"_qs : QString();
+    return (isLeading ? u"&LAP "_qs : u"LAP "_qs) + QString::number(SessionRecord.LeaderLaps - 1)
+        + u" | <NAME> recorded their fastest lap of the race (<FLAPTIME>s"_qs + speed
+        + u") on LAP <LAPS>"_qs
+        + (isLeading ? u", "_qs + places[car.OverallRank - 1] + u" in the race."_qs : u"."_qs);
+}
+
+/// Of a run in which one car after the other qualifies.
+QString singleRunText(const TCompetitorInfo &car)
+{
+    if (car.Status != u"Active" || car.LastLapTime < 1 || car.Position < 1)
+        return {};
+    if (car.PreviousPosition < 1)
+        return withSpeed(u"&<NAME> Qualified <POS> after first lap with a time of <LAPTIME>s"_qs,
+                         u"<LAPSPEED>"_qs);
+    if (car.Laps < 2)
+        return {};
+    return withSpeed(car.Position < car.PreviousPosition
+                         ? u"&<NAME> improved to Qualify <POS> with a time of <FLAPTIME>s"_qs
+                         : u"&<NAME> Qualified <POS> with a time of <FLAPTIME>s"_qs,
+                     u"<FASTSPEED>"_qs);
+}
+
+} // namespace
+
+int TRMON::DecodeResultInfo(const QString &packet)
+{
+    FieldReader fields(packet, m_delimiter);
+    const QStringView command = fields.next();
+    const QString registration = fields.next().toString();
+    if (isNoCar(registration) || registration.isEmpty())
+        return -1;
+    const QStringView number = fields.next();
+    qint32 classNumber = -1;
+    qint32 laps = 0, bestLap = 0, secondBestLap = 0;
+    bool isValid = fields.nextInteger(classNumber) && classNumber < Limits::Classes;
+    isValid &= nextLap(fields, laps);
+    const QString total = fields.next().trimmed().toString();
+    const QStringView lapStatus = fields.next();
+    isValid &= nextLap(fields, bestLap);
+    const qint32 bestTime = nextTime(fields);
+    isValid &= nextLap(fields, secondBestLap);
+    const qint32 secondBestTime = nextTime(fields);
+    if (!isValid) {
+        reportInvalid(u"Message", command);
+        return -1;
+    }
+    const QString className = GetClassName(classNumber);
+    if (className == u"X2")
+        return -1;
+    const int index = FindOrAddCompetitor(registration, -1, true);
+    if (index < 0 || isUnrelated(CompetitorList[index]))
+        return index;
+
+    TCompetitorInfo &car = CompetitorList[index];
+    car.DisplayNumber = number.toString();
+    car.LapStatus = lapStatus.toString();
+    takeClass(car, classNumber, className);
+    qint64 elapsed = total.isEmpty() ? car.ElapsedTime : TimeTextToMilliseconds(total);
+    if (laps == 0 && elapsed == NoTime)
+        elapsed = -1;
+    if (car.Laps != laps || car.ElapsedTime != elapsed) {
+        MarkChanged(Derived::ClassLeaders);
+        MarkChanged(Derived::BestTimes);
+    }
+    car.Laps = laps;
+    car.ElapsedTime = elapsed;
+    car.BestLapMark = car.BestLapNumber == bestLap ? u'|' : u'+';
+    takeBestLap(car, bestLap, bestTime);
+    car.SecondBestLapNumber = secondBestLap;
+    car.SecondBestLapTime = secondBestTime;
+
+    fillClassName(car);
+    if (DatabaseEnabled)
+        lookUpStoredBest(car);
+    updateOverallBest(car);
+    addResultRow(car);
+    return index;
+}
+
+int TRMON::readBestLap(FieldReader &fields, qint32 &position, qint32 &lap)
+{
+    const QStringView command = fields.next();
+    const bool hasPosition = fields.nextInteger(position) && position <= Limits::Positions;
+    const QString registration = fields.next().toString();
+    if (isNoCar(registration))
+        return -1;
+    if (!nextLap(fields, lap) || !hasPosition) {
+        reportInvalid(u"Message", command);
+        return -1;
+    }
+    return position < 1 ? -1 : FindOrAddCompetitor(registration, -1, true);
+}
+
+int TRMON::DecodePracticeInfo(const QString &packet)
+{
+    FieldReader fields(packet, m_delimiter);
+    qint32 position = 0;
+    qint32 lap = 0;
+    const int index = readBestLap(fields, position, lap);
+    if (index < 0 || isUnrelated(CompetitorList[index]))
+        return index;
+
+    TCompetitorInfo &car = CompetitorList[index];
+    if (!isRace())
+        takePlace(index, position);
+    if (const qint32 time = nextTime(fields); time > 0) {
+        takeBestLap(car, lap, time);
+        car.BestLapMark = car.Laps >= 2 && car.BestLapNumber == car.Laps ? u'+' : u'-';
+        fillClassName(car);
+        lookUpStoredBest(car);
+        updateOverallBest(car);
+        if (isRace()) {
+            Commentary = fastestLapText(car);
+        } else {
+            car.PositionMark = car.Position < car.PreviousPosition ? u'+' : u'|';
+            Commentary = improvementText(car);
+            updateGaps(car, u"---"_qs, shownGap);
+            updateLap(car);
+        }
+        updateStatus(car);
+        addResultRow(car);
+        storeBestLap(car);
+    }
+    if (SessionRecord.RunName.startsWith(u'S'))
+        followSingleRun(car);
+    return index;
+}
+
+/// One car after the other qualifies.
+void TRMON::followSingleRun(TCompetitorInfo &car)
+{
+    if (car.Status == u"Active" && car.Laps == 0 && car.ElapsedTime > 0) {
+        Commentary = u"&<NAME> next to qualify."_qs;
+        for (const TScoreboard &place : std::as_const(LiveOrder))
+            if (CompetitorList.has(place.Index) && CompetitorList[place.Index].Status == u"Active")
+                CompetitorList[place.Index].Status = u"DONE"_qs;
+    }
+    if (const QString text = singleRunText(car); !text.isEmpty())
+        Commentary = text;
+}
+
+int TRMON::DecodeQualifyingInfo(const QString &packet)
+{
+    FieldReader fields(packet, m_delimiter);
+    qint32 position = 0;
+    qint32 lap = 0;
+    const int index = readBestLap(fields, position, lap);
+    if (index < 0 || isUnrelated(CompetitorList[index]))
+        return index;
+
+    TCompetitorInfo &car = CompetitorList[index];
+    fields.next();
+    takeBestLap(car, lap, nextTime(fields));
+    QString status = fields.next().toString();
+    fields.next();
+    fields.next();
+    static constexpr QStringView words[] = {u"Warmup", u"Points", u"Qualified",
+                                            {},        u"- ? -",  u"DNQ"};
+    qint32 code = -1;
+    if (!fields.nextInteger(code))
+        AnnouncementText = u"error calculating behindleader."_qs;
+    if (code >= 0 && code < int(std::size(words)) && !words[code].isEmpty())
+        status = words[code].toString();
+
+    fillClassName(car);
+    if (DatabaseEnabled)
+        lookUpStoredBest(car);
+    updateOverallBest(car);
+    if (position == 1) {
+        SessionOptimalLap.LapTime = car.BestLapTime;
+        SessionOptimalLap.LapNumber = car.BestLapNumber;
+        SessionOptimalLap.ElapsedTime = car.ElapsedTime;
+    }
+    if (isRace()) {
+        Commentary = fastestLapText(car);
+    } else {
+        const bool improved = position < car.Position;
+        if (improved)
+            moveBack(car, position);
+        takePlace(index, position);
+        car.PositionMark = improved ? u'+' : u'|';
+        Commentary = improvementText(car);
+        updateGaps(car, u"0.000"_qs,
+                   [](qint64 gap) { return FormatSeconds(double(gap) / 1000, true, 3); });
+    }
+    car.Status = status;
+    addResultRow(car);
+    storeBestLap(car);
+    return index;
+}
