@@ -1,14 +1,14 @@
 #include "FeedSource.h"
 #include "FeedTest.h"
 
-class Burst : public FeedTest
+class Burst : public FeedTest, public testing::WithParamInterface<feed::RunKind>
 {
 protected:
-    /// The lines of a race, from some of them on.
-    static QByteArrayList lines(int count)
+    /// The first lines of a run.
+    static QByteArrayList lines(feed::RunKind kind, int count)
     {
         feed::EventOptions options;
-        options.runs = {feed::RunKind::Race};
+        options.runs = {kind};
         options.cars = 8;
         options.lines = 9;
         options.minutes = 5;
@@ -37,10 +37,14 @@ protected:
     }
 };
 
-TEST_F(Burst, givesTheSameTablesAsSingleLines)
+INSTANTIATE_TEST_SUITE_P(Runs, Burst,
+                         testing::Values(feed::RunKind::Practice, feed::RunKind::Qualifying,
+                                         feed::RunKind::Race));
+
+TEST_P(Burst, givesTheSameTablesAsSingleLines)
 {
     setClockForTests(toDateTime(QDateTime(QDate(2025, 6, 14), QTime(11, 0))));
-    const QByteArrayList feed = lines(1000);
+    const QByteArrayList feed = lines(GetParam(), 1000);
     const auto stored = [&feed](int linesPerBurst) {
         ResetModel();
         OpenSessionDatabase(u"feed.abs"_qs, true);

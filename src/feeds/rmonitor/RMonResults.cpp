@@ -70,6 +70,8 @@ void takePlace(int index, qint32 position)
     TCompetitorInfo &car = CompetitorList[index];
     car.PreviousPosition = car.Position;
     car.Position = position;
+    if (position == 1)
+        SessionRecord.LeaderNumber = car.Number;
     if (LiveOrder.has(position) && LiveOrder[position].Index == index)
         return;
     if (LiveOrder.has(car.PreviousPosition) && LiveOrder[car.PreviousPosition].Index == index)

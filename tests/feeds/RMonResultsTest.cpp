@@ -1,0 +1,358 @@
+#include "Cars.h"
+#include "DateTimes.h"
+#include "FeedTest.h"
+#include "Numbers.h"
+#include "Registry.h"
+
+class RMonResults : public FeedTest
+{
+protected:
+    static TCompetitorInfo &car(const QString &number)
+    {
+        return CompetitorList[FindOrAddCompetitor(number)];
+    }
+    /// Cars 1, 2, 3, ... on the track in this order, on lap 5 and with best laps of 91, 92, ... s.
+    static void addCars(int count)
+    {
+        SessionRecord.RunType = u"P"_qs;
+        LiveOrder.resize(count + 1);
+        for (int number = 1; number <= count; ++number) {
+            TCompetitorInfo &car = addCar(QString::number(number));
+            car.Position = number;
+            car.Laps = 5;
+            car.BestLapNumber = 4;
+            car.BestLapTime = 90000 + number * 1000;
+            LiveOrder[number] = {number - 1, 5};
+        }
+    }
+};
+
+TEST_F(RMonResults, storesTheResultsOfTheCars)
+{
+    setClockForTests(45000);
+    feed({"$F,50,\"00:25:00\",\"10:05:00\",\"00:05:00\",\"Green \"", "$C,1,\"GT\"",
+          "$A,\"12\",\"12\",161,\"Ann\",\"Lee\",\"\",1",
+          "$D,\"12\",\"012\",1,3,\"00:04:50.500\",\"T\",2,\"00:01:34.466\",3,\"00:01:35.000\""});
+    const QString written =
+        u"RMON|12|161|GT|1|3|290500|36290500|T|94466|2|1|94466|IN PIT|G|45000"_qs;
+    const QString results =
+        u"SELECT SessionCode, Number, TransponderID, Class, Rank, Laps, ElapsedTime, TOD, "
+        "LapStatus, FastTime, FastLap, OverallRank, OverallBestTime, Status, TrackStatus, "
+        "TimeStamp FROM Session"_qs;
+    EXPECT_EQ(rows(results), written);
+    const TCompetitorInfo &twelve = car(u"12"_qs);
+    EXPECT_EQ(twelve.DisplayNumber, u"012"_qs);
+    EXPECT_EQ(twelve.SecondBestLapNumber, 3);
+    EXPECT_EQ(twelve.SecondBestLapTime, 95000);
+    EXPECT_EQ(twelve.BestLap.LapTime, 94466);
+
+    // The same once more is no reason to write, another best lap is.
+    setClockForTests(45001);
+    feed({"$D,\"12\",\"012\",1,3,\"00:04:50.500\",\"T\",2,\"00:01:34.466\",3,\"00:01:35.000\"",
+          "$H,1,\"12\",2,\"00:01:34.466\""});
+    EXPECT_EQ(rows(results), written);
+    feed({"$H,1,\"12\",3,\"00:01:33.000\""});
+    EXPECT_EQ(rows(u"SELECT FastTime, FastLap, TimeStamp FROM Session"_qs), u"93000|3|45001"_qs);
+}
+
+TEST_F(RMonResults, dropsWhatIsNoResult)
+{
+    const QByteArray rest = ",5,\"00:05:00.000\",\"T\",4,\"00:00:58.500\",3,\"00:00:59.000\"";
+    feed({"$C,2,\"X2\""});
+    struct
+    {
+        QByteArray record;
+        int code;
+        QString announcement;
+    } const cases[] = {
+        {"$D,\"Tx12\",\"12\",1" + rest, 2, u">"_qs},
+        {"$D,\"9x12\",\"12\",1" + rest, 2, u">"_qs},
+        {"$D,\"\",\"12\",1" + rest, 2, u">"_qs},
+        {"$D,\"12\",\"12\",2" + rest, 2, u">"_qs},
+        {"$D,\"12\",\"12\",x" + rest, 2, u">INVALID Message:$D\r\n"_qs},
+        {"$D,\"12\",\"12\",5000" + rest, 2, u">INVALID Message:$D\r\n"_qs},
+        {"$D,\"12\",\"12\",1,3000000,\"\",\"T\",4,\"\",3,\"\"", 2, u">INVALID Message:$D\r\n"_qs},
+        {"$H,x,\"12\",4,\"00:01:30.000\"", 2, u">INVALID Message:$H\r\n"_qs},
+        {"$H,70000,\"12\",4,\"00:01:30.000\"", 2, u">INVALID Message:$H\r\n"_qs},
+        {"$H,0,\"12\",4,\"00:01:30.000\"", 2, u">"_qs},
+        {"$H,1,\"Tx12\",4,\"00:01:30.000\"", 2, u">"_qs},
+        {"$Q,-1,\"12\",4,\"\",\"00:01:30.000\",\"Active\",5,\"\",3", 2, u">"_qs},
+        {"$D,\"9X\",\"12\",7" + rest, 100, u">"_qs},
+        {"$D,\"tx12\",\"12\",7" + rest, 101, u">"_qs},
+    };
+    for (const auto &c : cases) {
+        EXPECT_EQ(decode(c.record), c.code) << c.record.toStdString();
+        EXPECT_EQ(AnnouncementText, c.announcement) << c.record.toStdString();
+    }
+    EXPECT_EQ(CompetitorList.size(), 2);
+    EXPECT_EQ(m_rmonitor.errorcount, 5);
+
+    // An entry without names, under a number that no car has
+    EXPECT_EQ(decode("$D,\"123456\",\"12345\",7" + rest), 102);
+    EXPECT_EQ(car(u"123456"_qs).Laps, 0);
+}
+
+TEST_F(RMonResults, takesTheTotalTime)
+{
+    struct
+    {
+        QByteArray laps, total;
+        qint64 expected;
+    } const cases[] = {{"5", "00:05:00.000", 300000},
+                       {"5", "  ", 300000},
+                       {"0", "00:59:59.999", -1},
+                       {"6", "00:59:59.999", 3599999},
+                       {"6", "soon", 0}};
+    for (const auto &c : cases) {
+        decode("$D,\"12\",\"12\",1," + c.laps + ",\"" + c.total + "\",\"T\",0,\"\",0,\"\"");
+        EXPECT_EQ(car(u"12"_qs).ElapsedTime, c.expected) << c.total.toStdString();
+    }
+}
+
+TEST_F(RMonResults, comparesWithTheBestOfEarlierSessions)
+{
+    SessionTable.insert({{"SessionCode", u"P01"},
+                         {"Number", u"12"},
+                         {"Class", u"Pro's"},
+                         {"OverallBestTime", 91000}});
+    decode("$C,1,\"Pro's\"");
+    struct
+    {
+        QString runType;
+        bool databaseEnabled;
+        QByteArray record;
+        qint64 expected;
+        int lap;
+    } const cases[] = {
+        {u"R"_qs, true, "$D,\"12\",\"12\",1,5,\"\",\"T\",4,\"00:01:32.000\",0,\"\"", 92000, 4},
+        {u"P"_qs, false, "$D,\"12\",\"12\",1,5,\"\",\"T\",4,\"00:01:32.000\",0,\"\"", 92000, 4},
+        {u"P"_qs, false, "$Q,1,\"12\",4,\"\",\"00:01:32.000\",\"Active\",5,\"\",3", 92000, 4},
+        {u"P"_qs, true, "$D,\"12\",\"12\",1,5,\"\",\"T\",4,\"00:01:32.000\",0,\"\"", 91000, -1},
+        {u"P"_qs, false, "$H,1,\"12\",4,\"00:01:32.000\"", 91000, -1},
+        {u"P"_qs, false, "$H,1,\"12\",6,\"00:01:30.500\"", 90500, 6},
+    };
+    for (const auto &c : cases) {
+        SessionRecord.RunType = c.runType;
+        DatabaseEnabled = c.databaseEnabled;
+        const int index = FindOrAddCompetitor(u"12"_qs, -1, true);
+        CompetitorList[index].PrevBestTime = 0;
+        CompetitorList[index].ClassIndex = 1;
+        decode(c.record);
+        EXPECT_EQ(car(u"12"_qs).OverallBestTime, c.expected) << c.record.toStdString();
+        EXPECT_EQ(car(u"12"_qs).OverallBestLapNumber, c.lap) << c.record.toStdString();
+    }
+}
+
+TEST_F(RMonResults, placesACarWithoutABestTime)
+{
+    addCars(3);
+    addCar(u"4"_qs);
+    feed({"$H,2,\"4\",0,\"00:00:00.000\""});
+    decode("$H,2,\"4\",0,\"00:00:00.000\"");
+    EXPECT_EQ(LiveOrder[2].Index, 3);
+    EXPECT_EQ(car(u"4"_qs).Position, 2);
+    EXPECT_EQ(m_rmonitor.Commentary, u""_qs);
+    EXPECT_EQ(SessionTable.count() + SessionLogTable.count(), 0);
+}
+
+TEST_F(RMonResults, tellsOfImprovements)
+{
+    struct
+    {
+        int cars, from, to;
+        double trackLength;
+        QString expected;
+    } const cases[] = {
+        {10, 5, 2, 0, u"&<NAME> improved to <POS> with a time of <FLAPTIME>s"_qs},
+        {10, 5, 3, 2.5,
+         u"<NAME> improved to <POS> with a time of <FLAPTIME>s (<FASTSPEED>mph)."_qs},
+        {10, 10, 9, 2.5, u""_qs},
+        {10, 5, 5, 2.5, u""_qs},
+    };
+    for (const auto &c : cases) {
+        for (const bool qualifying : {false, true}) {
+            ResetModel();
+            addCars(c.cars);
+            SessionRecord.TrackLength = c.trackLength;
+            const QByteArray start = (qualifying ? "$Q," : "$H,") + QByteArray::number(c.to) + ",\""
+                + QByteArray::number(c.from) + "\",5,";
+            decode(
+                start
+                + (qualifying ? "\"\",\"00:01:00.000\",\"Active\",5,\"\",3" : "\"00:01:00.000\""));
+            const TCompetitorInfo &car = CompetitorList[c.from - 1];
+            EXPECT_EQ(m_rmonitor.Commentary, c.expected);
+            EXPECT_EQ(car.PositionMark, c.to < c.from ? u'+' : u'|');
+            EXPECT_EQ(car.PreviousPosition, c.from);
+            EXPECT_EQ(car.Position, c.to);
+            EXPECT_EQ(car.SecondBestLapTime, 90000 + c.from * 1000);
+            EXPECT_EQ(car.BestLapSpeed, c.trackLength * 60);
+        }
+    }
+}
+
+TEST_F(RMonResults, tellsOfTheFastestLapsOfARace)
+{
+    struct
+    {
+        int bestLap;
+        double elapsedSeconds;
+        int rank;
+        QString expected;
+    } const cases[] = {
+        {8, 754, 1,
+         u"&LAP 8 | <NAME> recorded their fastest lap of the race (<FLAPTIME>s) on LAP "
+         "<LAPS>, quickest in the race."_qs},
+        {8, 754, 2,
+         u"&LAP 8 | <NAME> recorded their fastest lap of the race (<FLAPTIME>s) on LAP "
+         "<LAPS>, 2nd quickest in the race."_qs},
+        {8, 754, 4,
+         u"LAP 8 | <NAME> recorded their fastest lap of the race (<FLAPTIME>s) on LAP "
+         "<LAPS>."_qs},
+        {8, 755, 2, u""_qs},
+        {7, 754, 2, u""_qs},
+    };
+    for (const auto &c : cases) {
+        ResetModel();
+        addCars(5);
+        SessionRecord.RunType = u"R"_qs;
+        SessionRecord.LeaderLaps = 9;
+        SessionRecord.ElapsedSeconds = c.elapsedSeconds;
+        for (TCompetitorInfo &other : CompetitorList)
+            other.OverallBestTime = other.BestLapTime;
+        TCompetitorInfo &last = CompetitorList[4];
+        last.Laps = 8;
+        last.ElapsedTime = 750000;
+        decode("$H,1,\"5\"," + QByteArray::number(c.bestLap)
+               + ",\"00:01:" + QByteArray::number(30 + c.rank - 1) + ".500\"");
+        EXPECT_EQ(m_rmonitor.Commentary, c.expected);
+        EXPECT_EQ(last.Position, 5) << "the place in the race stays";
+    }
+}
+
+TEST_F(RMonResults, givesTheGapsByBestLaps)
+{
+    addCars(3);
+    const auto gaps = [](int index) {
+        const TCompetitorInfo &car = CompetitorList[index];
+        return car.GapToLeader + u' ' + car.GapToAhead;
+    };
+    decode("$H,1,\"1\",4,\"00:01:31.000\"");
+    EXPECT_EQ(gaps(0), u"--- ---"_qs);
+    decode("$H,3,\"3\",5,\"00:02:32.500\"");
+    EXPECT_EQ(gaps(2), u"61.500 60.500"_qs);
+    EXPECT_EQ(CompetitorList[2].LapList[5].GapToLeader, u"61.500"_qs);
+    ShowMinutes = true;
+    TimeDecimals = 1;
+    decode("$H,3,\"3\",5,\"00:02:32.500\"");
+    EXPECT_EQ(gaps(2), u"1:01.5 1:00.5"_qs);
+    decode("$Q,3,\"3\",5,\"\",\"00:02:32.500\",\"Active\",5,\"\",3");
+    EXPECT_EQ(gaps(2), u"1:01.500 1:00.500"_qs);
+    decode("$Q,1,\"1\",4,\"\",\"00:01:31.000\",\"Active\",5,\"\",3");
+    EXPECT_EQ(gaps(0), u"0.000 0.000"_qs);
+    EXPECT_EQ(SessionOptimalLap.LapTime, 91000);
+
+    // A feed has points whatever the user's separator is.
+    setDecimalSeparator(u',');
+    feed({"$H,3,\"3\",5,\"00:01:33.250\""});
+    setDecimalSeparator({});
+    EXPECT_EQ(rows(u"SELECT Number, FastTime, TimeBLeader, LapsBLeader, TimeBPrec, LapsBPrec "
+                   "FROM Session ORDER BY Number"_qs),
+              u"1|91000|0|0|0|0, 3|93250|2250|0|1250|0"_qs);
+}
+
+TEST_F(RMonResults, putsTheBestLapIntoTheRowOfTheLatestLap)
+{
+    addCars(2);
+    SessionRecord.SessionCode = u"RMON"_qs;
+    for (const QString &code : {u"P01"_qs, u"RMON"_qs})
+        SessionLogTable.insert({{"SessionCode", code},
+                                {"Number", u"2"},
+                                {"TransponderID", 0},
+                                {"Laps", 5},
+                                {"LapTime", 99000}});
+    feed({"$H,2,\"2\",5,\"00:01:32.000\"", "$H,1,\"2\",5,\"00:01:30.000\"",
+          "$H,2,\"1\",4,\"00:01:31.000\""});
+    EXPECT_EQ(rows(u"SELECT SessionCode, Number, Laps, LapTime, Rank, FastTime, FastLap "
+                   "FROM SessionLog ORDER BY IDX"_qs),
+              u"P01|2|5|99000|||, RMON|2|5|99000|2|90000|5, RMON|1|5|0|2|91000|4"_qs);
+}
+
+TEST_F(RMonResults, closesTheStintOfACarThatHasStopped)
+{
+    addCars(2);
+    TCompetitorInfo &car = CompetitorList[1];
+    car.ElapsedTime = 500000;
+    car.LastLapTime = 95000;
+    car.StintList.resize(1);
+    for (const int seconds : {785, 786}) {
+        SessionRecord.ElapsedSeconds = seconds;
+        decode("$H,2,\"2\",4,\"00:01:32.000\"");
+        EXPECT_EQ(car.Status, seconds == 785 ? u"Active"_qs : u"(Active)"_qs);
+    }
+    EXPECT_EQ(car.StintList[0].EndTime, 500000);
+}
+
+TEST_F(RMonResults, aQualifyingCarPushesTheOthersBack)
+{
+    addCars(6);
+    CompetitorList.append(); // without a place
+    decode("$Q,3,\"6\",5,\"00:08:00.000\",\"00:01:32.500\",\"Active\",5,\"\",3");
+    EXPECT_EQ(numbers(LiveOrder), u"1 2 6 3 4 5"_qs);
+    for (const int moved : {3, 4, 5}) {
+        const TCompetitorInfo &car = CompetitorList[moved - 1];
+        EXPECT_EQ(car.Position, moved + 1);
+        EXPECT_EQ(car.PreviousPosition, moved);
+        EXPECT_EQ(car.PositionMark, u'-');
+    }
+
+    LiveOrder[2] = {}; // a place without a car moves as well
+    decode("$Q,1,\"3\",5,\"00:08:00.000\",\"00:01:30.500\",\"Active\",5,\"\",3");
+    EXPECT_EQ(numbers(LiveOrder), u"3 1 - 6 4 5"_qs);
+}
+
+TEST_F(RMonResults, readsTheQualifyingStatus)
+{
+    struct
+    {
+        QByteArray code;
+        QString expected;
+    } const cases[] = {{"0", u"Warmup"_qs}, {"1", u"Points"_qs},   {" 2 ", u"Qualified"_qs},
+                       {"3", u"In Pit"_qs}, {"4", u"- ? -"_qs},    {"5", u"DNQ"_qs},
+                       {"6", u"In Pit"_qs}, {"\"\"", u"In Pit"_qs}};
+    for (const auto &c : cases) {
+        decode("$Q,1,\"12\",0,\"\",\"\",\"In Pit\",5,\"\"," + c.code);
+        EXPECT_EQ(car(u"12"_qs).Status, c.expected) << c.code.toStdString();
+    }
+    EXPECT_EQ(AnnouncementText, u"error calculating behindleader."_qs);
+}
+
+TEST_F(RMonResults, followsRunsWithOneCarAtATime)
+{
+    struct
+    {
+        int laps, lastLap, previous, position;
+        QString expected;
+    } const cases[] = {
+        {0, 0, 3, 3, u"&<NAME> next to qualify."_qs},
+        {1, 92000, 0, 2,
+         u"&<NAME> Qualified <POS> after first lap with a time of <LAPTIME>s (<LAPSPEED>mph)."_qs},
+        {2, 92000, 3, 2,
+         u"&<NAME> improved to Qualify <POS> with a time of <FLAPTIME>s (<FASTSPEED>mph)."_qs},
+        {2, 92000, 2, 2,
+         u"&<NAME> Qualified <POS> with a time of <FLAPTIME>s (<FASTSPEED>mph)."_qs},
+    };
+    for (const auto &c : cases) {
+        ResetModel();
+        addCars(3);
+        SessionRecord.RunName = u"Single"_qs;
+        SessionRecord.TrackLength = 2.5;
+        TCompetitorInfo &car = CompetitorList[2];
+        car.Laps = c.laps;
+        car.LastLapTime = c.lastLap;
+        car.Position = c.previous;
+        car.ElapsedTime = 100000;
+        decode("$H," + QByteArray::number(c.position) + ",\"3\",0,\"00:00:00.000\"");
+        EXPECT_EQ(m_rmonitor.Commentary, c.expected);
+        EXPECT_EQ(CompetitorList[0].Status, c.laps == 0 ? u"DONE"_qs : u"Active"_qs);
+    }
+}
