@@ -47,6 +47,7 @@ TEST_P(Burst, givesTheSameTablesAsSingleLines)
     const QByteArrayList feed = lines(GetParam(), 1000);
     const auto stored = [&feed](int linesPerBurst) {
         ResetModel();
+        DatabaseFolder = DataFolder;
         OpenSessionDatabase(u"feed.abs"_qs, true);
         TRMON decoder;
         decoder.CreateFilters();

@@ -86,6 +86,12 @@ Gap gapTo(int place, const TCompetitorInfo &car, const QString &text, qint64 tim
     return {text.isEmpty() ? 0 : time, 0};
 }
 
+/// The flag on the car's last lap; before that the session's.
+const QString &flagOf(const TCompetitorInfo &car)
+{
+    return car.TrackStatus.isEmpty() ? SessionRecord.TrackStatus : car.TrackStatus;
+}
+
 void updateResultRow(const TCompetitorInfo &car)
 {
     const Gap toLeader = gapTo(1, car, car.GapToLeader, car.TimeBehindLeader);
@@ -108,7 +114,7 @@ void updateResultRow(const TCompetitorInfo &car)
         {"OverallRank", car.OverallRank},
         {"OverallBestTime", car.OverallBestTime},
         {"Status", car.Status},
-        {"TrackStatus", car.TrackStatus.isEmpty() ? SessionRecord.TrackStatus : car.TrackStatus},
+        {"TrackStatus", flagOf(car)},
         {"PitStops", car.PitStops},
         {"LastPitLap", car.LastPitLap},
         {"StartPosition", car.StartPosition},
@@ -162,7 +168,7 @@ void storeBestLap(const TCompetitorInfo &car)
                                        {"Driver", car.Driver},
                                        {"ElapsedTime", car.ElapsedTime},
                                        {"LapTime", car.LastLapTime},
-                                       {"TrackStatus", car.TrackStatus},
+                                       {"TrackStatus", flagOf(car)},
                                        {"PitStops", car.PitStops},
                                        {"LastPitLap", car.LastPitLap},
                                        {"TimeStamp", now()}});

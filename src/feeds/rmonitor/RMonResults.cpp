@@ -95,23 +95,16 @@ void moveBack(const TCompetitorInfo &car, qint32 position)
     }
 }
 
-/// As the results show it.
-QString shownGap(qint64 gap)
-{
-    const double seconds = double(gap) / 1000;
-    const int digits = std::min(SessionRecord.Decimals, TimeDecimals);
-    return ShowMinutes ? FormatSeconds(seconds, true, digits) : fixedText(seconds, 7, digits);
-}
-
-/// The gaps by best laps. What has none shows the text given.
-void updateGaps(TCompetitorInfo &car, const QString &none, QString (*gapText)(qint64 gap))
+/// The gaps by best laps; the leader, and who has no time, shows the text given.
+void updateGaps(TCompetitorInfo &car, const QString &none, bool withMinutes, int digits)
 {
     const auto update = [&](int place, qint64 &time, QString &text) {
         const int other = LiveOrder.has(place) ? LiveOrder[place].Index : -1;
         if (!CompetitorList.has(other) || !HasTime(CompetitorList[other].BestLapTime))
             return;
         time = car.BestLapTime - CompetitorList[other].BestLapTime;
-        text = gapText(time);
+        const double seconds = double(time) / 1000;
+        text = withMinutes ? FormatSeconds(seconds, true, digits) : fixedText(seconds, 7, digits);
     };
     car.GapLeaderMark = car.GapAheadMark = u'|';
     car.LapsBehindLeader = car.LapsBehindAhead = 0;
@@ -298,7 +291,7 @@ int TRMON::DecodePracticeInfo(const QString &packet)
         } else {
             car.PositionMark = car.Position < car.PreviousPosition ? u'+' : u'|';
             Commentary = improvementText(car);
-            updateGaps(car, u"---"_qs, shownGap);
+            updateGaps(car, u"---"_qs, ShowMinutes, std::min(SessionRecord.Decimals, TimeDecimals));
             updateLap(car);
         }
         updateStatus(car);
@@ -364,8 +357,7 @@ int TRMON::DecodeQualifyingInfo(const QString &packet)
         takePlace(index, position);
         car.PositionMark = improved ? u'+' : u'|';
         Commentary = improvementText(car);
-        updateGaps(car, u"0.000"_qs,
-                   [](qint64 gap) { return FormatSeconds(double(gap) / 1000, true, 3); });
+        updateGaps(car, u"0.000"_qs, true, 3);
     }
     car.Status = status;
     addResultRow(car);
