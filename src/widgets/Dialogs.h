@@ -7,8 +7,10 @@
 
 #include <memory>
 #include <optional>
+#include <utility>
+#include <vector>
 
-enum class Answer { None, Yes, No, Cancel, Abort, Ignore, All, Ok };
+enum class Answer { None, Yes, No, Ok, Cancel, Abort, Ignore, All };
 
 /// Everything the program asks its user, so that tests can answer.
 class Dialogs
@@ -17,12 +19,19 @@ public:
     virtual ~Dialogs() = default;
 
     virtual void message(const QString &text) = 0;
-    /// One of the offered answers; closing the box is the last one offered. With a time, the box
-    /// closes itself.
-    virtual Answer ask(const QString &question, std::initializer_list<Answer> offered,
-                       int milliseconds = 0) = 0;
+
+    struct Question
+    {
+        QString text;
+        std::vector<Answer> offered = {Answer::Yes, Answer::No};
+        Answer proposed = Answer::None; ///< what Enter gives; none: the first one offered
+        int milliseconds = 0; ///< above 0: it closes itself after that time
+    };
+    /// Closing the box refuses: Cancel, No or Abort, whichever is offered. None: nobody answered.
+    virtual Answer ask(const Question &question) = 0;
+
     /// The proposed text when the user cancels: that is then the answer.
-    virtual QString inputBox(const QString &title, const QString &prompt, const QString &text) = 0;
+    QString inputBox(const QString &title, const QString &prompt, const QString &proposed);
     /// False when the user cancels.
     virtual bool inputQuery(const QString &title, const QString &prompt, QString &text) = 0;
     virtual std::optional<Color> color(Color current) = 0;

@@ -4,79 +4,75 @@
 
 #include <QTabWidget>
 
+/// "Docking Locked": the user can neither dock nor undock. It is so until the options say
+/// otherwise.
+bool isDockingLocked();
+void setDockingLocked(bool locked);
+
 /// A place where forms dock: a page control with a tab for each of them, or a panel.
 class DockSite
 {
 public:
-    explicit DockSite(const QString &name);
+    /// The settings keep the name; the user reads the title in the list of places.
+    DockSite(const QString &name, const QString &title);
     virtual ~DockSite();
-    /// "pgMain", "pgPageControl", ...; any other name is "pgMaster".
+    static const std::vector<DockSite *> &all();
+    /// "pgMain", "pgPageControl", ...; any other name is "pgMaster". Null without a main window.
     static DockSite *byName(const QString &name);
 
     const QString &name() const { return m_name; }
+    const QString &title() const { return m_title; }
     virtual QString parentClass() const = 0; ///< "TTabSheet" or "TPanel", for the settings
-    virtual void dock(Form &form) = 0;
-    virtual void release(Form &form) = 0;
-    virtual bool isShown(const Form &form) const = 0;
-    virtual void bringUp(Form &form) = 0;
+    virtual bool hasTabs() const = 0; ///< a drag starts on them
 
-    /// "Docking Locked": no form docks or undocks.
-    static bool locked;
+    std::function<bool(const Form &)> accepts; ///< which forms the user can put here; unset: all
+    std::function<void(Form &)> onDocked, onReleased;
 
 protected:
-    static void setDockSite(Form &form, DockSite *site);
+    friend class Form;
+    /// Makes room for a form: the widget that it is to fill.
+    virtual QWidget *addPage(Form &form) = 0;
+    /// The form has left, or hides, or is shown again.
+    virtual void removePage(QWidget *page) = 0;
+    virtual void setPageVisible(QWidget *page, bool visible) = 0;
 
 private:
+    Q_DISABLE_COPY(DockSite)
+
     QString m_name;
+    QString m_title;
 };
 
-/// One tab per form; selecting a tab shows its form. A tab can be dragged out.
+/// One tab per form: selecting it shows the form, dragging it takes the form out.
 class TabSite : public QTabWidget, public DockSite
 {
     Q_OBJECT
 
 public:
-    explicit TabSite(const QString &name, QWidget *parent = nullptr);
+    TabSite(const QString &name, const QString &title, QWidget *parent = nullptr);
     QString parentClass() const override { return QStringLiteral("TTabSheet"); }
-    void dock(Form &form) override;
-    void release(Form &form) override;
-    bool isShown(const Form &form) const override;
-    void bringUp(Form &form) override;
-    int dockedCount() const;
+    bool hasTabs() const override { return true; }
+    Form *formAt(int tab) const; ///< null for a page of the window's own
+    bool showsForm() const; ///< at least one of its forms has a visible tab
 
-    std::function<void()> onReleased; ///< after a form has left
+protected:
+    QWidget *addPage(Form &form) override;
+    void removePage(QWidget *page) override;
+    void setPageVisible(QWidget *page, bool visible) override;
 };
 
-/// A panel that one form fills.
+/// A panel that forms fill. It takes no room while it is empty.
 class PanelSite : public QWidget, public DockSite
 {
     Q_OBJECT
 
 public:
-    explicit PanelSite(const QString &name, QWidget *parent = nullptr);
+    PanelSite(const QString &name, const QString &title, QWidget *parent = nullptr);
     QString parentClass() const override { return QStringLiteral("TPanel"); }
-    void dock(Form &form) override;
-    void release(Form &form) override;
-    bool isShown(const Form &form) const override;
-    void bringUp(Form &form) override;
-};
-
-/// The floating window whose tabs are forms that were dropped onto each other.
-class TfrmDockHost : public Form
-{
-    Q_OBJECT
-
-public:
-    TfrmDockHost();
-    ~TfrmDockHost() override;
-    static TfrmDockHost &instance(); ///< made when it is missing
-
-    TabSite *pgPageControl;
-    /// Both floating windows become tabs, at the place of the receiver when the host was empty.
-    void receive(Form &receiver, Form &dropped);
+    bool hasTabs() const override { return false; }
 
 protected:
-    void FormShow() override;
-    void FormResize() override;
-    void closeEvent(QCloseEvent *event) override;
+    QWidget *addPage(Form &form) override;
+    void removePage(QWidget *page) override;
+    void setPageVisible(QWidget *page, bool visible) override;
 };

@@ -1,14 +1,13 @@
 #pragma once
 
-#include "Colors.h"
+#include "Theme.h"
 
 #include <QWidget>
 
-#include <memory>
+#include <vector>
 
 class DockSite;
 class Menu;
-class SettingsFile;
 
 enum class BorderStyle { None, Single, Sizeable, Dialog, ToolWindow, SizeToolWindow };
 
@@ -19,13 +18,16 @@ class Form : public QWidget
     Q_OBJECT
 
 public:
-    explicit Form(const QString &name, QWidget *parent = nullptr);
+    explicit Form(const QString &name);
     ~Form() override;
     /// Every form, in the order of creation.
     static const std::vector<Form *> &all();
     static Form *byName(const QString &name);
 
     QString name() const { return objectName(); }
+
+    /// Reads the settings. Runs again when others are loaded, and builds nothing twice.
+    virtual void FormCreate() {}
 
     /// The controls whose state the settings keep, in the order in which they were added.
     template <class Control>
@@ -37,6 +39,8 @@ public:
     }
     const std::vector<QObject *> &components() const { return m_components; }
     std::vector<Menu *> menus; ///< their items are kept under the form's section
+    /// Its shortcuts act in this window; those of the program's main window act everywhere.
+    Menu *mainMenu = nullptr;
 
     Color color() const { return m_color; }
     void setColor(Color color);
@@ -44,46 +48,70 @@ public:
     void setBorderStyle(BorderStyle style);
     int borderWidth() const { return m_borderWidth; }
     void setBorderWidth(int pixels);
-    bool staysOnTop() const;
+    bool staysOnTop() const { return m_staysOnTop; }
     void setStaysOnTop(bool onTop);
+    /// Its place while it floats in its normal state; known also while it is maximised or docked.
+    QRect WindowPosition() const;
+    void setWindowPosition(const QRect &place);
 
+    /// It can be docked; others can be dropped on it while it floats.
+    void setDockable(bool dockable, bool receives = true);
+    bool isDockable() const { return m_dockable; }
+    bool receivesForms() const;
     DockSite *dockSite() const { return m_dockSite; } ///< null while it floats
     bool isDocked() const { return m_dockSite; }
+    /// Docks and shows it. "Docking Locked" stops the user only.
     void dockInto(DockSite &site);
-    /// Floats at the place it last had while floating.
-    void undock();
-    QRect windowPosition; ///< that place
-    /// False while its tab or a window around it is hidden: no refresh does any work then.
-    bool isShown() const;
+    void Undock(); ///< floats at its WindowPosition
+    /// Started with "detach", it gets a task-bar button of its own.
+    bool canDetach = false;
 
-    /// Refreshes when the window is shown; an error goes into its caption.
+    /// Brings it into view wherever it is: its tab, and the window around it.
+    void bringUp();
+    /// Does the window's work, unless it, its tab or a window around it is hidden. An error goes
+    /// into the caption.
     void refresh();
+    /// Something changed that the window listens to; for one car, or all (-1).
+    virtual void onChange(unsigned changes, int car);
+    unsigned listensTo = 0;
+
+    void setVisible(bool visible) override;
 
 protected:
-    /// The window's own work; also called when its tab is selected.
+    /// The window's own work; also runs when its tab is selected.
     virtual void FormShow() {}
-    /// Puts the focus back to the main window.
+    /// Gives the focus back to the main window.
     virtual void FormHide();
     virtual void FormResize() {}
+    virtual void FormActivate() {}
 
+    bool event(QEvent *event) override;
     void showEvent(QShowEvent *event) override;
-    void hideEvent(QHideEvent *event) override;
-    void closeEvent(QCloseEvent *event) override; ///< closing hides
     void resizeEvent(QResizeEvent *event) override;
-    void moveEvent(QMoveEvent *event) override;
-    void keyPressEvent(QKeyEvent *event) override; ///< shortcuts of its menus
-    void contextMenuEvent(QContextMenuEvent *event) override;
 
 private:
     friend class DockSite;
+    friend void setDockingLocked(bool locked);
+    void moveInto(QWidget *parent);
+    void leaveSite();
+    void updateWindow();
+    void updateStrip();
+
     std::vector<QObject *> m_components;
-    DockSite *m_dockSite = nullptr;
-    Color m_color;
+    Color m_color = FormColor;
     BorderStyle m_borderStyle = BorderStyle::Sizeable;
     int m_borderWidth = 0;
+    bool m_staysOnTop = false;
+    bool m_dockable = false;
+    bool m_receives = false;
+    bool m_moving = false; ///< between two parents
+    DockSite *m_dockSite = nullptr;
+    QRect m_floatingPlace; ///< while it is docked
+    QWidget *m_strip = nullptr; ///< a drag starts here where there is no tab
+    QString m_titleBeforeError;
 };
 
 /// The rectangle that spans all monitors; its origin may be negative.
 QRect desktopRect();
 /// Brings the window's corner back onto the desktop.
-void KeepFormOnScreen(QWidget &form);
+void KeepFormOnScreen(Form &form);

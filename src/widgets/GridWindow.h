@@ -4,6 +4,7 @@
 #include "Menu.h"
 
 class Grid;
+class SettingsFile;
 
 /// The base of windows that show one grid: the commands that all of them have, their settings and
 /// their docking. A window adds its own items and fills the grid in FormShow().

@@ -1,94 +1,141 @@
 #pragma once
 
 #include <QKeySequence>
+#include <QObject>
+#include <QPointer>
 #include <QString>
 
+#include <concepts>
 #include <functional>
-#include <memory>
 #include <vector>
 
-class QMenu;
+class MenuItem;
+class QMenuBar;
 class QWidget;
 
-/// A menu item is an option or a command. It exists without being shown, so the menus are the
-/// store of a window's options: settings files keep the state of every item under its name.
-class MenuItem
+/// What a click does. It takes the clicked item, or nothing.
+class MenuHandler : public std::function<void(MenuItem *sender)>
 {
 public:
-    using Handler = std::function<void(MenuItem *sender)>;
+    MenuHandler() = default;
+    template <std::invocable<MenuItem *> Function>
+    MenuHandler(Function run) : function(std::move(run))
+    {
+    }
+    template <std::invocable Function>
+    MenuHandler(Function run) : function([run = std::move(run)](MenuItem *) { run(); })
+    {
+    }
+};
 
+/// An option or a command. It exists without being shown, so the menus are the store of a window's
+/// options: settings files keep the state of every item under its name.
+class MenuItem : public QObject
+{
+public:
     explicit MenuItem(const QString &name = {}, const QString &caption = {});
-    ~MenuItem();
-    MenuItem(const MenuItem &) = delete;
+    ~MenuItem() override;
 
     QString name; ///< the key in settings files; items without a name are not kept
-    QString caption; ///< "&" marks the letter to press; "-" is a separator
     QKeySequence shortcut;
     QString hint;
     int tag = 0;
-    bool enabled = true;
-    bool visible = true;
     bool autoCheck = false; ///< a click toggles it
     int radioGroup = 0; ///< above 0: checking it unchecks the others of the group in this submenu
-    Handler onClick;
+    bool isDefault = false; ///< in bold
+    MenuHandler onClick; ///< of a submenu: runs before it opens
 
+    /// The text as the user reads it: "&" is an ordinary character.
+    const QString &caption() const { return m_caption; }
+    void setCaption(const QString &caption);
+    bool isSeparator() const { return m_caption == QLatin1Char('-'); }
+    bool isEnabled() const { return m_enabled; }
+    void setEnabled(bool enabled);
+    bool isVisible() const { return m_visible; }
+    void setVisible(bool visible);
     bool isChecked() const { return m_checked; }
-    /// Runs no handler.
-    void setChecked(bool checked);
+    void setChecked(bool checked); ///< runs no handler
     /// As the user does: toggles first, then runs the handler. A disabled item does nothing.
     void click();
-    QString plainCaption() const; ///< without "&"
 
+    MenuItem *parentItem() const { return m_parent; }
     const std::vector<MenuItem *> &items() const { return m_items; }
-    MenuItem *parent() const { return m_parent; }
-    /// Puts an item into this submenu; one that was made for it is owned by it.
-    MenuItem &add(MenuItem &item);
-    MenuItem &add(std::unique_ptr<MenuItem> item);
-    /// Removes the items that were added at run time (classes, drivers, windows).
-    void clearAdded();
-    MenuItem *findByName(const QString &name);
-    MenuItem *findByCaption(const QString &caption); ///< in any case, without "&"
+    void add(MenuItem &item);
+
+    /// An item made at run time (for a class, a rating, a section, a window) belongs to its
+    /// submenu. It toggles itself. Its name comes from the caption; no other item here has it.
+    MenuItem &addNew(const QString &caption, MenuHandler onClick = {});
+    std::vector<MenuItem *> newItems() const; ///< each can be deleted
+    void addSeparator();
+
+    MenuItem *findByName(const QString &name); ///< in any case, also in submenus
+    MenuItem *findByCaption(const QString &caption) const; ///< in any case, in this submenu
+
+    std::function<void()> onChanged; ///< an item of this submenu looks different
 
 private:
+    void changed();
+
+    QString m_caption;
+    bool m_enabled = true;
+    bool m_visible = true;
     bool m_checked = false;
     MenuItem *m_parent = nullptr;
     std::vector<MenuItem *> m_items;
-    std::vector<std::unique_ptr<MenuItem>> m_owned;
 };
 
-/// One row of the table that declares a menu.
+/// One row of the table that declares a menu; an empty one is a separator.
+///     using enum MenuRow::Kind;
+///     ppmMenu.build({
+///         {ITEM(mnuPrint), u"Print\tCtrl+P", [this] { print(); }},
+///         {},
+///         {ITEM(mnuEngine), u"Engine", Check | On, option},
+///         {ITEM(mnuClasses), u"Classes", {{ITEM(mnuAllClasses), u"All", option}}},
+///     });
 struct MenuRow
 {
-    enum Kind { Command, Check, Submenu, End };
+    enum Kind {
+        Command = 0,
+        Check = 1, ///< toggles itself
+        Radio = 2, ///< toggles itself, and is the only one checked in its group
+        On = 4,
+        Hidden = 8,
+        Disabled = 16,
+        Default = 32,
+    };
 
-    MenuItem *item = nullptr; ///< null is a separator, or the end of a submenu
-    const char *name = "";
-    const char16_t *caption = u"";
-    Kind kind = Command;
-    const char *shortcut = "";
-    MenuItem::Handler onClick;
-    int radioGroup = 0;
+    MenuRow() = default;
+    MenuRow(MenuItem *item, const char *name, const char16_t *caption, int kind,
+            MenuHandler onClick = {}, int radioGroup = 1);
+    MenuRow(MenuItem *item, const char *name, const char16_t *caption, MenuHandler onClick);
+    MenuRow(MenuItem *item, const char *name, const char16_t *caption,
+            std::initializer_list<MenuRow> rows, int kind = Command);
+
+    MenuItem *item = nullptr;
+    std::vector<MenuRow> rows; ///< of a submenu
 };
 
-/// The main menu or the popup menu of a window.
-class Menu
+/// The item and its name: one word for both, so that no setting gets lost by a slip.
+#define ITEM(member) &member, #member
+
+/// The main menu or a popup menu of a window.
+class Menu : public QObject
 {
 public:
-    explicit Menu(const QString &name = {}) : root(name) {}
-    /// Fills the menu from its table.
-    void build(std::initializer_list<MenuRow> rows);
-
     MenuItem root;
-    std::function<void()> onPopup; ///< before it opens: the place to bring items up to date
-    QWidget *popupComponent = nullptr; ///< the control that it was opened on
+    void build(const std::vector<MenuRow> &rows);
 
-    void popup(QWidget *component, QPoint globalPosition);
-    /// Shows these items in a menu of Qt; they are read anew each time it opens.
-    void fill(QMenu &menu);
+    std::function<void()> onPopup; ///< before it opens: the place to bring items up to date
+    QPointer<QWidget> popupComponent; ///< the control that it was opened on
+    void popup(QWidget &component, QPoint globalPosition);
+
+    /// A bar that shows the items.
+    QMenuBar *makeBar(QWidget *parent);
     /// The visible item for a key, through visible submenus only; null when there is none.
-    MenuItem *itemFor(const QKeySequence &key);
+    MenuItem *itemFor(const QKeySequence &key) const;
 };
 
-/// A component name from a text such as a class name: what is no letter, digit or "_" is replaced,
-/// and a number follows when the name is taken in this submenu.
-QString itemName(const QString &prefix, const QString &text, const MenuItem &submenu);
+/// A right click on the component opens the menu; its shortcuts act while the component, or a
+/// control in it, has the focus.
+void setPopupMenu(QWidget &component, Menu *menu);
+Menu *popupMenu(const QWidget &component);

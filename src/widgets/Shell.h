@@ -3,21 +3,21 @@
 #include <QString>
 
 class Form;
-class SettingsFile;
 
-/// What windows need of the main window.
+/// What windows need of the main window. Without one, nothing happens.
 class Shell
 {
 public:
     virtual ~Shell() = default;
 
-    virtual Form *mainForm() = 0;
-    virtual void addAnnouncement(const QString &text) = 0;
+    virtual Form *mainForm() { return nullptr; }
+    virtual void addAnnouncement(const QString &) {}
     /// Opens the time card of a car, or brings it into view.
-    virtual void openTimeCard(const QString &number) = 0;
-    virtual QString sessionTitle() const = 0; ///< names of event and track, for titles
-    virtual QString printHeader() const = 0;
+    virtual void openTimeCard(const QString & /*number*/) {}
+    virtual QString sessionTitle() const { return {}; } ///< names of event and track, for titles
+    virtual QString printHeader() const { return {}; }
 };
 
 Shell &shell();
+/// The shell stays its owner's; null when the main window goes.
 void setShell(Shell *shell);

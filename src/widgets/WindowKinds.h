@@ -46,5 +46,10 @@ struct WindowKind
 
 /// Windows add themselves where the program is put together.
 std::vector<WindowKind> &windowKinds();
-/// Refreshes the visible windows that listen to this change; hidden ones do no work.
+/// A new window of the kind, which has read its settings.
+Form *makeWindow(const WindowKind &kind);
+/// The window that a name or an item of the main menu stands for; made when it is missing. Null
+/// when there is no such kind.
+Form *windowFor(const QString &nameOrMenuItem);
+/// Tells the visible windows that listen to one of the changes; hidden ones do no work.
 void announceChange(unsigned changes, int car = -1);

@@ -1,0 +1,175 @@
+#include "Dialogs.h"
+
+#include "TextLiterals.h"
+#include "TextTools.h"
+#include "Theme.h"
+
+#include <QApplication>
+#include <QColorDialog>
+#include <QFileDialog>
+#include <QFontDialog>
+#include <QInputDialog>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QTimer>
+
+namespace {
+
+constexpr std::pair<Answer, QMessageBox::StandardButton> answerButtons[] = {
+    {Answer::Yes, QMessageBox::Yes},      {Answer::No, QMessageBox::No},
+    {Answer::Ok, QMessageBox::Ok},        {Answer::Cancel, QMessageBox::Cancel},
+    {Answer::Abort, QMessageBox::Abort},  {Answer::Ignore, QMessageBox::Ignore},
+    {Answer::All, QMessageBox::YesToAll},
+};
+
+QMessageBox::StandardButton buttonFor(Answer answer)
+{
+    for (const auto &[each, button] : answerButtons) {
+        if (each == answer)
+            return button;
+    }
+    return QMessageBox::NoButton;
+}
+
+QWidget *owner()
+{
+    return QApplication::activeWindow();
+}
+
+QStringList nameFilters(const QString &filter)
+{
+    QStringList filters;
+    for (const auto &[name, mask] : SetDialogFileTypes(filter)) {
+        QString masks = mask;
+        masks.replace(u';', u' ').replace(u"*.*"_qs, u"*"_qs);
+        filters += u"%1 (%2)"_qs.arg(name, masks);
+    }
+    return filters;
+}
+
+class ScreenDialogs : public Dialogs
+{
+public:
+    void message(const QString &text) override
+    {
+        QMessageBox box(QMessageBox::Information, QApplication::applicationDisplayName(), text,
+                        QMessageBox::Ok, owner());
+        box.setTextFormat(Qt::PlainText);
+        box.exec();
+    }
+
+    Answer ask(const Question &question) override
+    {
+        QMessageBox box(QMessageBox::Question, QApplication::applicationDisplayName(),
+                        question.text, QMessageBox::NoButton, owner());
+        box.setTextFormat(Qt::PlainText);
+        for (const Answer answer : question.offered) {
+            QPushButton *button = box.addButton(buttonFor(answer));
+            if (answer == Answer::All)
+                button->setText(u"&All"_qs);
+        }
+        box.setDefaultButton(buttonFor(question.proposed == Answer::None ? question.offered.front()
+                                                                         : question.proposed));
+        for (const Answer refusal : {Answer::Abort, Answer::No, Answer::Cancel}) {
+            if (QAbstractButton *button = box.button(buttonFor(refusal)))
+                box.setEscapeButton(button);
+        }
+        if (question.milliseconds > 0)
+            QTimer::singleShot(question.milliseconds, &box, [&box] { box.done(0); });
+        box.exec();
+        const QMessageBox::StandardButton clicked = box.standardButton(box.clickedButton());
+        for (const auto &[answer, button] : answerButtons) {
+            if (button == clicked)
+                return answer;
+        }
+        return Answer::None;
+    }
+
+    bool inputQuery(const QString &title, const QString &prompt, QString &text) override
+    {
+        bool accepted = false;
+        const QString answer =
+            QInputDialog::getText(owner(), title, prompt, QLineEdit::Normal, text, &accepted);
+        if (accepted)
+            text = answer;
+        return accepted;
+    }
+
+    std::optional<Color> color(Color current) override
+    {
+        const QColor chosen = QColorDialog::getColor(toQColor(current), owner());
+        return chosen.isValid() ? std::optional(toColor(chosen)) : std::nullopt;
+    }
+
+    std::optional<QFont> font(const QFont &current) override
+    {
+        bool accepted = false;
+        const QFont chosen = QFontDialog::getFont(&accepted, current, owner());
+        return accepted ? std::optional(chosen) : std::nullopt;
+    }
+
+    QString openFile(const FileRequest &request) override
+    {
+        return chooseFile(request, QFileDialog::AcceptOpen);
+    }
+
+    QString saveFile(const FileRequest &request) override
+    {
+        return chooseFile(request, QFileDialog::AcceptSave);
+    }
+
+private:
+    QString chooseFile(const FileRequest &request, QFileDialog::AcceptMode mode)
+    {
+        QFileDialog dialog(owner(), request.title,
+                           request.folder.isEmpty() ? m_folder : request.folder);
+        dialog.setAcceptMode(mode);
+        dialog.setFileMode(mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile
+                                                           : QFileDialog::AnyFile);
+        dialog.setNameFilters(nameFilters(request.filter));
+        dialog.setDefaultSuffix(request.extension);
+        if (!request.name.isEmpty())
+            dialog.selectFile(request.name); // with its folder when it has one
+        if (dialog.exec() != QDialog::Accepted)
+            return {};
+        m_folder = dialog.directory().path();
+        return dialog.selectedFiles().value(0);
+    }
+
+    QString m_folder;
+};
+
+std::unique_ptr<Dialogs> &currentDialogs()
+{
+    static std::unique_ptr<Dialogs> current = std::make_unique<ScreenDialogs>();
+    return current;
+}
+
+} // namespace
+
+QString Dialogs::inputBox(const QString &title, const QString &prompt, const QString &proposed)
+{
+    QString text = proposed;
+    inputQuery(title, prompt, text);
+    return text;
+}
+
+Dialogs &dialogs()
+{
+    return *currentDialogs();
+}
+
+void setDialogs(std::unique_ptr<Dialogs> dialogs)
+{
+    currentDialogs() = dialogs ? std::move(dialogs) : std::make_unique<ScreenDialogs>();
+}
+
+std::vector<std::pair<QString, QString>> SetDialogFileTypes(const QString &filter)
+{
+    std::vector<std::pair<QString, QString>> types;
+    for (QString rest = filter; !rest.isEmpty();) {
+        const QString name = ExtractField(u"|"_qs, rest);
+        types.emplace_back(name, ExtractField(u"|"_qs, rest));
+    }
+    return types;
+}

@@ -1,0 +1,312 @@
+#include "Form.h"
+
+#include "DockDrag.h"
+#include "Docking.h"
+#include "Guarded.h"
+#include "Shell.h"
+#include "Shortcuts.h"
+#include "TextLiterals.h"
+
+#include <QApplication>
+#include <QScreen>
+#include <QShowEvent>
+#include <QVBoxLayout>
+#include <QWindow>
+
+namespace {
+
+std::vector<Form *> &forms()
+{
+    static std::vector<Form *> forms;
+    return forms;
+}
+
+Qt::WindowFlags windowFlagsFor(BorderStyle style, bool staysOnTop)
+{
+    Qt::WindowFlags flags = Qt::Window;
+    if (style == BorderStyle::None)
+        flags |= Qt::FramelessWindowHint;
+    if (style == BorderStyle::ToolWindow || style == BorderStyle::SizeToolWindow)
+        flags = Qt::Tool;
+    if (staysOnTop)
+        flags |= Qt::WindowStaysOnTopHint;
+    return flags;
+}
+
+} // namespace
+
+Form::Form(const QString &name)
+{
+    setObjectName(name);
+    setAttribute(Qt::WA_QuitOnClose, false);
+    setAutoFillBackground(true);
+    forms().push_back(this);
+    installShortcuts();
+}
+
+Form::~Form()
+{
+    std::erase(forms(), this);
+    leaveSite();
+}
+
+const std::vector<Form *> &Form::all()
+{
+    return forms();
+}
+
+Form *Form::byName(const QString &name)
+{
+    for (Form *form : forms()) {
+        if (form->name().compare(name, Qt::CaseInsensitive) == 0)
+            return form;
+    }
+    return nullptr;
+}
+
+void Form::setColor(Color color)
+{
+    m_color = color;
+    QPalette colors;
+    if (color != FormColor) {
+        const Color text = toColor(colors.color(QPalette::WindowText));
+        colors.setColor(QPalette::Window, toQColor(color));
+        colors.setColor(QPalette::WindowText, toQColor(ContrastingTextColor(color, text)));
+    }
+    setPalette(colors);
+}
+
+void Form::setBorderStyle(BorderStyle style)
+{
+    if (m_borderStyle == style)
+        return;
+    m_borderStyle = style;
+    updateWindow();
+}
+
+void Form::setStaysOnTop(bool onTop)
+{
+    if (m_staysOnTop == onTop)
+        return;
+    m_staysOnTop = onTop;
+    updateWindow();
+}
+
+void Form::setBorderWidth(int pixels)
+{
+    m_borderWidth = pixels;
+    updateStrip();
+}
+
+/// The desktop learns of a new style only from a new window.
+void Form::updateWindow()
+{
+    if (m_dockSite)
+        return;
+    const bool shown = !isHidden();
+    const QRect place = WindowPosition();
+    moveInto(nullptr);
+    setWindowPosition(place);
+    updateStrip();
+    if (shown)
+        show();
+}
+
+void Form::moveInto(QWidget *parent)
+{
+    m_moving = true;
+    setParent(parent, parent ? Qt::Widget : windowFlagsFor(m_borderStyle, m_staysOnTop));
+    m_moving = false;
+}
+
+QRect Form::WindowPosition() const
+{
+    if (m_dockSite)
+        return m_floatingPlace;
+    const QRect normal = normalGeometry();
+    return {normal.topLeft() - (geometry().topLeft() - pos()), normal.size()};
+}
+
+void Form::setWindowPosition(const QRect &place)
+{
+    if (m_dockSite) {
+        m_floatingPlace = place;
+        return;
+    }
+    resize(place.size());
+    move(place.topLeft());
+}
+
+void Form::setDockable(bool dockable, bool receives)
+{
+    m_dockable = dockable;
+    m_receives = dockable && receives;
+    updateStrip();
+}
+
+bool Form::receivesForms() const
+{
+    return m_receives && !m_dockSite && !isDockingLocked();
+}
+
+void Form::dockInto(DockSite &site)
+{
+    if (m_dockSite == &site)
+        return;
+    leaveSite();
+    m_floatingPlace = WindowPosition();
+    QWidget *page = site.addPage(*this);
+    m_dockSite = &site;
+    moveInto(page);
+    page->layout()->addWidget(this);
+    updateStrip();
+    show();
+    if (site.onDocked)
+        site.onDocked(*this);
+}
+
+void Form::Undock()
+{
+    const bool shown = !isHidden();
+    leaveSite();
+    if (shown)
+        show();
+}
+
+void Form::leaveSite()
+{
+    if (!m_dockSite)
+        return;
+    DockSite *site = std::exchange(m_dockSite, nullptr);
+    QWidget *page = parentWidget();
+    if (m_borderStyle == BorderStyle::None) // as most windows have it while they are docked
+        m_borderStyle = BorderStyle::Sizeable;
+    moveInto(nullptr);
+    setWindowPosition(m_floatingPlace);
+    updateStrip();
+    site->removePage(page);
+    if (site->onReleased)
+        site->onReleased(*this);
+}
+
+void Form::updateStrip()
+{
+    const bool wanted = m_dockable && !isDockingLocked()
+        && (m_dockSite ? !m_dockSite->hasTabs() : m_borderStyle != BorderStyle::None);
+    if (wanted && !m_strip)
+        m_strip = makeDockStrip(*this);
+    if (m_strip)
+        m_strip->setVisible(wanted);
+    const int top = wanted ? m_strip->height() : 0;
+    setContentsMargins(m_borderWidth, m_borderWidth + top, m_borderWidth, m_borderWidth);
+}
+
+void Form::bringUp()
+{
+    show();
+    for (QWidget *page = this; QWidget *parent = page->parentWidget(); page = parent) {
+        auto *tabs = qobject_cast<QTabWidget *>(parent->parentWidget());
+        if (tabs && tabs->indexOf(page) >= 0)
+            tabs->setCurrentWidget(page);
+    }
+    QWidget *around = window();
+    around->setWindowState(around->windowState() & ~Qt::WindowMinimized);
+    around->show();
+    around->raise();
+    around->activateWindow();
+}
+
+void Form::refresh()
+{
+    if (!isVisible())
+        return;
+    if (const Form *main = shell().mainForm(); m_dockable && main)
+        setColor(main->color());
+    const QString error = u"Error in "_qs + name();
+    if (!guarded(name().toUtf8(), [this] { FormShow(); })) {
+        if (windowTitle() != error)
+            m_titleBeforeError = windowTitle();
+        setWindowTitle(error);
+    } else if (windowTitle() == error) {
+        setWindowTitle(m_titleBeforeError);
+    }
+}
+
+void Form::onChange(unsigned, int)
+{
+    refresh();
+}
+
+void Form::FormHide()
+{
+    if (Form *main = shell().mainForm(); main && main != this && main->isVisible())
+        main->activateWindow();
+}
+
+void Form::setVisible(bool visible)
+{
+    const bool wasHidden = isHidden();
+    QWidget::setVisible(visible);
+    if (m_moving || isHidden() == wasHidden)
+        return;
+    if (m_dockSite)
+        m_dockSite->setPageVisible(parentWidget(), visible);
+    if (!visible)
+        guarded((name() + u" hiding"_qs).toUtf8(), [this] { FormHide(); });
+}
+
+void Form::showEvent(QShowEvent *event)
+{
+    QWidget::showEvent(event);
+    if (event->spontaneous())
+        return;
+    if (isWindow()) {
+        const Form *main = shell().mainForm();
+        const bool ownButton =
+            canDetach && QApplication::arguments().value(1).contains(u"detach"_qs);
+        const bool belongs = main && main != this && main->isVisible() && !ownButton;
+        windowHandle()->setTransientParent(belongs ? main->windowHandle() : nullptr);
+    }
+    refresh();
+}
+
+void Form::resizeEvent(QResizeEvent *event)
+{
+    QWidget::resizeEvent(event);
+    if (m_strip)
+        m_strip->setGeometry(0, 0, width(), m_strip->height());
+    guarded((name() + u" resizing"_qs).toUtf8(), [this] { FormResize(); });
+}
+
+bool Form::event(QEvent *event)
+{
+    if (event->type() == QEvent::WindowActivate)
+        guarded((name() + u" activation"_qs).toUtf8(), [this] { FormActivate(); });
+    else if (event->type() == QEvent::PaletteChange)
+        setColor(m_color); // it may follow the theme
+    return QWidget::event(event);
+}
+
+QRect desktopRect()
+{
+    const QScreen *screen = QGuiApplication::primaryScreen();
+    return screen ? screen->virtualGeometry() : QRect();
+}
+
+void KeepFormOnScreen(Form &form)
+{
+    const QRect desktop = desktopRect();
+    const QRect place = form.WindowPosition();
+    const QSize frame = form.frameSize() - form.size();
+    QPoint corner(std::max(place.left(), desktop.left()), std::max(place.top(), desktop.top()));
+    if (corner.x() > desktop.right())
+        corner.setX(desktop.right() + 1 - place.width() - frame.width());
+    if (corner.y() > desktop.bottom())
+        corner.setY(desktop.bottom() + 1 - place.height() - frame.height());
+    if (corner == place.topLeft())
+        return;
+    const Qt::WindowStates state = form.windowState();
+    form.setWindowState(Qt::WindowNoState);
+    form.setWindowPosition({corner, place.size()});
+    form.setWindowState(state);
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "Dialogs.h"
+
+#include <deque>
+
+/// Answers what the program asks, in the order in which a test put the answers, and notes what was
+/// asked. Without an answer it refuses. It is in use until it goes.
+class ScriptedDialogs
+{
+public:
+    ScriptedDialogs() { setDialogs(std::make_unique<Script>(*this)); }
+    ~ScriptedDialogs() { setDialogs(nullptr); }
+
+    QStringList asked; ///< the texts of all messages, questions and prompts, and titles of others
+    std::deque<Answer> answers;
+    std::deque<QString> texts; ///< for input boxes
+    std::deque<QString> files;
+    std::deque<Color> colors;
+    std::deque<QFont> fonts;
+
+private:
+    Q_DISABLE_COPY(ScriptedDialogs)
+
+    template <class Value>
+    static std::optional<Value> next(std::deque<Value> &values)
+    {
+        if (values.empty())
+            return std::nullopt;
+        Value value = values.front();
+        values.pop_front();
+        return value;
+    }
+
+    struct Script : Dialogs
+    {
+        explicit Script(ScriptedDialogs &test) : test(test) {}
+
+        void message(const QString &text) override { test.asked += text; }
+        Answer ask(const Question &question) override
+        {
+            test.asked += question.text;
+            return next(test.answers).value_or(Answer::None);
+        }
+        bool inputQuery(const QString &, const QString &prompt, QString &text) override
+        {
+            test.asked += prompt;
+            const std::optional<QString> answer = next(test.texts);
+            text = answer.value_or(text);
+            return answer.has_value();
+        }
+        std::optional<Color> color(Color) override { return next(test.colors); }
+        std::optional<QFont> font(const QFont &) override { return next(test.fonts); }
+        QString openFile(const FileRequest &request) override
+        {
+            test.asked += request.title;
+            return next(test.files).value_or(QString());
+        }
+        QString saveFile(const FileRequest &request) override { return openFile(request); }
+
+        ScriptedDialogs &test;
+    };
+};
