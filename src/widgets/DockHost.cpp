@@ -11,7 +11,7 @@ TfrmDockHost::TfrmDockHost() : Form(u"frmDockHost"_qs)
     setWindowTitle(u"Velorin"_qs);
     resize(635, 337);
     setStaysOnTop(true);
-    pgPageControl = new TabSite(u"pgPageControl"_qs, u"Tabs of the Floating Window"_qs, this);
+    pgPageControl = new TabSite(u"pgPageControl"_qs, u"Floating Tabs"_qs, this);
     pgPageControl->setTabPosition(QTabWidget::South);
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);

@@ -137,6 +137,14 @@ void Form::setWindowPosition(const QRect &place)
     move(place.topLeft());
 }
 
+void Form::centerIn(const QRect &around)
+{
+    const QSize size = WindowPosition().size();
+    setWindowPosition({around.left() + (around.width() - size.width()) / 2,
+                       around.top() + (around.height() - size.height()) / 2, size.width(),
+                       size.height()});
+}
+
 void Form::setDockable(bool dockable, bool receives)
 {
     m_dockable = dockable;

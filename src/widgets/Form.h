@@ -53,6 +53,7 @@ public:
     /// Its place while it floats in its normal state; known also while it is maximised or docked.
     QRect WindowPosition() const;
     void setWindowPosition(const QRect &place);
+    void centerIn(const QRect &around);
 
     /// It can be docked; others can be dropped on it while it floats.
     void setDockable(bool dockable, bool receives = true);

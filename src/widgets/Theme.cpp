@@ -1,9 +1,9 @@
 #include "Theme.h"
 
+#include "ThemeStyle.h"
+
 #include <QApplication>
 #include <QPalette>
-#include <QStyle>
-#include <QStyleFactory>
 
 namespace {
 
@@ -102,8 +102,8 @@ void setTheme(Theme theme)
 {
     currentTheme = theme;
     setDesktopColors(desktopColor);
-    if (QApplication::style()->name() != QLatin1String("fusion"))
-        QApplication::setStyle(QStyleFactory::create(QStringLiteral("fusion")));
+    if (!dynamic_cast<ThemeStyle *>(QApplication::style()))
+        QApplication::setStyle(new ThemeStyle);
     QApplication::setPalette(palette(themeColors()));
 }
 

@@ -4,8 +4,10 @@
 #include "Menu.h"
 #include "TickTimer.h"
 
-/// A scaled map of the desktop with a live picture of every floating window, which can be dragged
-/// to its place.
+class DesktopMap;
+
+/// A scaled map of the desktop with a live picture of every floating window. A picture can be
+/// dragged: its window follows. A double-click makes the window fill its monitor, and back.
 class TfrmWindowManager : public Form
 {
     Q_OBJECT
@@ -13,18 +15,24 @@ class TfrmWindowManager : public Form
 public:
     TfrmWindowManager();
 
+    Menu MainMenu;
+    MenuItem mnuRefreshDisplay, mnuWindows;
+    MenuItem mnuCascadeWindows, mnuStackWindows, mnuCenterWindows, mnuRestoreMinimized;
+    TSVATimer tmrRefreshDisplay;
+
     void RefreshDisplay();
-    void cascade();
-    void stack();
-    void center();
-    void restoreMinimized();
+    void ToggleFullScreenMode(Form &form);
+    /// Brings a window to the front and lets its picture blink.
+    void SelectWindow(const QString &name);
 
 protected:
     void FormShow() override;
+    void FormHide() override {}
+    void FormActivate() override { RefreshDisplay(); }
 
 private:
-    class Desktop;
-    Desktop *m_desktop;
-    Menu m_menu;
-    TSVATimer m_timer;
+    void buildMenu();
+    void setRefreshRate();
+
+    DesktopMap *m_map;
 };

@@ -1,0 +1,152 @@
+#include "WindowManager.h"
+
+#include "DesktopMap.h"
+#include "Dialogs.h"
+#include "Numbers.h"
+#include "TextLiterals.h"
+
+#include <QGuiApplication>
+#include <QMenuBar>
+#include <QScreen>
+#include <QVBoxLayout>
+
+namespace {
+
+std::vector<Form *> floatingWindows(const Form *manager)
+{
+    std::vector<Form *> windows;
+    std::copy_if(Form::all().begin(), Form::all().end(), std::back_inserter(windows),
+                 [manager](const Form *form) {
+                     return form != manager && form->isVisible() && form->isWindow();
+                 });
+    return windows;
+}
+
+QList<QRect> monitors()
+{
+    QList<QRect> monitors;
+    for (const QScreen *screen : QGuiApplication::screens())
+        monitors += screen->geometry();
+    return monitors;
+}
+
+} // namespace
+
+TfrmWindowManager::TfrmWindowManager() : Form(u"frmWindowManager"_qs)
+{
+    setWindowTitle(u"Window Manager"_qs);
+    resize(635, 337);
+    buildMenu();
+
+    m_map = new DesktopMap;
+    m_map->onClick = [this] { RefreshDisplay(); };
+    m_map->onDoubleClick = [this](Form &form) { ToggleFullScreenMode(form); };
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setMenuBar(MainMenu.makeBar(this));
+    layout->addWidget(m_map);
+
+    add(u"tmrRefreshDisplay"_qs, &tmrRefreshDisplay);
+    tmrRefreshDisplay.onTimer = [this] { RefreshDisplay(); };
+    tmrRefreshDisplay.setEnabled(true);
+}
+
+void TfrmWindowManager::buildMenu()
+{
+    using enum MenuRow::Kind;
+    const auto place = [this](auto moveTo) {
+        return [this, moveTo] {
+            const std::vector<Form *> windows = floatingWindows(this);
+            for (int i = 0; i < int(windows.size()); ++i)
+                moveTo(*windows[i], i, int(windows.size()));
+            RefreshDisplay();
+        };
+    };
+    MainMenu.build({
+        {ITEM(mnuRefreshDisplay), u"Refresh Display", Check, [this] { setRefreshRate(); }},
+        {ITEM(mnuWindows),
+         u"Windows",
+         {
+             {ITEM(mnuCascadeWindows), u"Cascade", place([](Form &form, int i, int) {
+                  form.move(desktopRect().topLeft() + QPoint(50, 50) * i);
+                  form.raise();
+              })},
+             {ITEM(mnuStackWindows), u"Stack", place([](Form &form, int i, int count) {
+                  form.move(form.x(), desktopRect().top() + desktopRect().height() / count * i);
+              })},
+             {ITEM(mnuCenterWindows), u"Center",
+              place([](Form &form, int, int) { form.centerIn(desktopRect()); })},
+             {ITEM(mnuRestoreMinimized), u"Restore Minimized",
+              [] {
+                  for (Form *form : Form::all())
+                      form->setWindowState(form->windowState() & ~Qt::WindowMinimized);
+              }},
+             {},
+         }},
+    });
+    mainMenu = &MainMenu;
+    menus = {&MainMenu};
+}
+
+void TfrmWindowManager::setRefreshRate()
+{
+    tmrRefreshDisplay.setEnabled(mnuRefreshDisplay.isChecked());
+    if (!mnuRefreshDisplay.isChecked())
+        return;
+    const QString answer = dialogs().inputBox(u"Refresh Rate"_qs, u"ms between updates"_qs,
+                                              QString::number(tmrRefreshDisplay.interval()));
+    int interval = tmrRefreshDisplay.interval();
+    toInteger(QStringView(answer).trimmed(), interval);
+    tmrRefreshDisplay.setInterval(interval);
+}
+
+void TfrmWindowManager::RefreshDisplay()
+{
+    if (!isVisible())
+        return;
+    const QRect desktop = desktopRect();
+    setWindowTitle(u"Window Manager (Beta) Desktop:%1x%2 (%3,%4)"_qs.arg(desktop.width())
+                       .arg(desktop.height())
+                       .arg(desktop.left())
+                       .arg(desktop.top()));
+    m_map->refresh(desktop, monitors());
+    for (const Form *form : floatingWindows(this)) {
+        const QString name = form->name();
+        if (mnuWindows.findByCaption(name))
+            continue;
+        MenuItem &item = mnuWindows.addNew(name, [this, name] { SelectWindow(name); });
+        item.name.clear(); // no option
+        item.autoCheck = false;
+    }
+}
+
+void TfrmWindowManager::ToggleFullScreenMode(Form &form)
+{
+    if (form.borderStyle() == BorderStyle::None) {
+        form.setBorderStyle(BorderStyle::Sizeable);
+    } else {
+        const QRect monitor = form.screen()->geometry();
+        form.setBorderStyle(BorderStyle::None);
+        form.setWindowPosition(monitor);
+    }
+    RefreshDisplay();
+}
+
+void TfrmWindowManager::SelectWindow(const QString &name)
+{
+    Form *form = Form::byName(name);
+    if (!form)
+        return;
+    form->setWindowState(form->windowState() & ~Qt::WindowMinimized);
+    form->raise();
+    KeepFormOnScreen(*form);
+    if (form->isVisible())
+        form->activateWindow();
+    m_map->blink(*form);
+}
+
+void TfrmWindowManager::FormShow()
+{
+    KeepFormOnScreen(*this);
+    RefreshDisplay();
+}
