@@ -152,6 +152,17 @@ void recalculateBests(TCompetitorInfo &car, const TowLines &tow)
 
 } // namespace
 
+void UpdateOverallBest(TCompetitorInfo &Car)
+{
+    const bool isEarlier = HasTime(Car.PrevBestTime)
+        && (!HasTime(Car.BestLapTime) || Car.PrevBestTime < Car.BestLapTime);
+    const qint64 best = isEarlier ? Car.PrevBestTime : Car.BestLapTime;
+    if (Car.OverallBestTime != best)
+        MarkChanged(Derived::BestTimes);
+    Car.OverallBestTime = best;
+    Car.OverallBestLapNumber = isEarlier ? -1 : Car.BestLapNumber;
+}
+
 void RecalculateBestTimes()
 {
     SessionOptimalLap.SectionTimes = DynArray<TSectionTimes>(TrackRecord.Sections.size());

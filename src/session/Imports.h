@@ -8,8 +8,8 @@
 int LoadTelemetryLog(QIODevice &Stream);
 /// Writes the session in memory into the tables of entries, session and results.
 void ImportSessionTables();
-/// Appends the session's weather to the log of the day.
+/// Appends the session's weather to the log of the day on which the program started it.
 void WriteWeatherLog(bool WriteHeader);
-/// Completes a car from the entry-list file of its class. False, with a message, when it stands in
-/// none.
+/// Completes a car from the entry-list file of its class. False when it stands in none; the message
+/// tells where it was looked for, unless the car has no class.
 bool LoadEntryList(QString &Message, TCompetitorInfo &Car);

@@ -12,6 +12,8 @@ void SortLapTimes(TLapTimesArray &Laps);
 /// The lap time that the sections make, 0 while one that counts has no time.
 qint64 LapTimeOfSections(const DynArray<TSectionTimes> &Sections);
 
+/// The better one of the car's best lap and the best time that it brought along.
+void UpdateOverallBest(TCompetitorInfo &Car);
 /// Bests of every car and of the session anew, after a change of the tow filter or the like.
 void RecalculateBestTimes();
 /// Section ranks over the field and every car's differences to its reference car.
@@ -28,6 +30,8 @@ void RankLapSections(DynArray<TSectionTimes> &Delta, const DynArray<TSectionTime
 /// The car's best run of as many laps as a qualifying run has, from a lap on; 0 = the latest run.
 void CalcBestRollingAverage(TCompetitorInfo &Car, int FromLap);
 void UpdateQualifyingPositions();
+/// With the option for it, a practice on an oval is ranked like a qualifying, by the best run.
+void RankByRollingLaps();
 
 QString GetTeamDriverInfo(const QString &DriverName, const TCompetitorInfo &Car);
 void BuildColorPalette(int Count, float Hue, float Lightness, float Saturation);

@@ -92,3 +92,14 @@ void UpdateQualifyingPositions()
     Ensure(Derived::BestTimes); // for the ranks, and so that its order doesn't replace this one
     BestTimeOrder = QualifyingOrder.clone();
 }
+
+void RankByRollingLaps()
+{
+    const QString &runType = SessionRecord.RunType;
+    if (!CalculateRollingLaps || !TrackRecord.IsOval || runType == u"Q" || runType == u"R")
+        return;
+    SessionRecord.QualifyingLaps = std::max(2, SessionRecord.QualifyingLaps);
+    for (TCompetitorInfo &car : CompetitorList)
+        CalcBestRollingAverage(car, 1); // several laps may be new
+    UpdateQualifyingPositions();
+}

@@ -1,4 +1,3 @@
-#include "Imports.h"
 #include "RMonDecoder.h"
 
 // Takes the place of routines that are still to come. Delete a line here with the change that
@@ -23,9 +22,4 @@ int TRMON::getLineCrossing(const QString &)
 int TRMON::getTrackInfo(const QString &)
 {
     return -1;
-}
-
-bool LoadEntryList(QString &, TCompetitorInfo &)
-{
-    return false;
 }

@@ -35,18 +35,6 @@ void updateLapsToGo()
         MarkChanged(Derived::FuelWindows);
 }
 
-/// A practice on an oval ranked as a qualifying, by the best run of laps.
-void updateRollingLaps()
-{
-    if (!CalculateRollingLaps || !LapsChanged || !TrackRecord.IsOval
-        || SessionRecord.RunType == u"Q" || SessionRecord.RunType == u"R")
-        return;
-    SessionRecord.QualifyingLaps = std::max(2, SessionRecord.QualifyingLaps);
-    for (TCompetitorInfo &car : CompetitorList)
-        CalcBestRollingAverage(car, 1); // a burst may hold several laps of a car
-    UpdateQualifyingPositions();
-}
-
 void rankByQualifying()
 {
     if (!SortByQualifyingRank)
@@ -72,7 +60,8 @@ void finishBurst()
         SortRunningOrder();
         RebuildLapChart(false);
         updateLapsToGo();
-        updateRollingLaps();
+        if (LapsChanged)
+            RankByRollingLaps();
         EnsureAll();
         rankByQualifying();
         SessionRecord.OptionValue3 = FindLastRunningCar();

@@ -47,14 +47,3 @@ void TRMON::lookUpStoredBest(TCompetitorInfo &car) const
                                      {car.Number, car.ClassName, NoTime});
     car.PrevBestTime = rows.next() ? rows.integer("OverallBestTime") : NoTime;
 }
-
-void TRMON::updateOverallBest(TCompetitorInfo &car) const
-{
-    const bool isEarlier = HasTime(car.PrevBestTime)
-        && (!HasTime(car.BestLapTime) || car.PrevBestTime < car.BestLapTime);
-    const qint64 best = isEarlier ? car.PrevBestTime : car.BestLapTime;
-    if (car.OverallBestTime != best)
-        MarkChanged(Derived::BestTimes);
-    car.OverallBestTime = best;
-    car.OverallBestLapNumber = isEarlier ? -1 : car.BestLapNumber;
-}

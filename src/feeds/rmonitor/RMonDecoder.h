@@ -109,7 +109,6 @@ private:
     void fillClassName(TCompetitorInfo &car) const;
     /// Takes the car's best time of earlier sessions from the Session table, once per car.
     void lookUpStoredBest(TCompetitorInfo &car) const;
-    void updateOverallBest(TCompetitorInfo &car) const;
 
     QChar m_delimiter = u',';
     bool m_isBad = false; ///< the record being decoded

@@ -249,7 +249,7 @@ int TRMON::DecodeResultInfo(const QString &packet)
     fillClassName(car);
     if (DatabaseEnabled)
         lookUpStoredBest(car);
-    updateOverallBest(car);
+    UpdateOverallBest(car);
     addResultRow(car);
     return index;
 }
@@ -285,7 +285,7 @@ int TRMON::DecodePracticeInfo(const QString &packet)
         car.BestLapMark = car.Laps >= 2 && car.BestLapNumber == car.Laps ? u'+' : u'-';
         fillClassName(car);
         lookUpStoredBest(car);
-        updateOverallBest(car);
+        UpdateOverallBest(car);
         if (isRace()) {
             Commentary = fastestLapText(car);
         } else {
@@ -342,7 +342,7 @@ int TRMON::DecodeQualifyingInfo(const QString &packet)
     fillClassName(car);
     if (DatabaseEnabled)
         lookUpStoredBest(car);
-    updateOverallBest(car);
+    UpdateOverallBest(car);
     if (position == 1) {
         SessionOptimalLap.LapTime = car.BestLapTime;
         SessionOptimalLap.LapNumber = car.BestLapNumber;

@@ -1,0 +1,141 @@
+#include "DateTimes.h"
+#include "Guarded.h"
+#include "Imports.h"
+#include "LapStatistics.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Registry.h"
+#include "SectionTimes.h"
+#include "SessionStore.h"
+#include "TimeText.h"
+
+namespace {
+
+bool openTable(Table &table)
+{
+    if (!table.isOpen() && SessionDatabase.isOpen())
+        table.open();
+    return table.isOpen();
+}
+
+/// The number of a class without a name.
+QString className(const TCompetitorInfo &car)
+{
+    const QString name = GetClassName(car.ClassIndex);
+    return name.isEmpty() ? QString::number(car.ClassIndex) : name;
+}
+
+void importEntry(const TCompetitorInfo &car)
+{
+    const QString name = (car.FirstName + u' ' + car.LastName).trimmed();
+    CompetitorsTable.put({{"SessionCode", SessionRecord.SessionCode}, {"Number", car.Number}},
+                         {{"TransponderID", car.TransponderID},
+                          {"ShortName", name},
+                          {"StartPosition", car.StartPosition},
+                          {"ClassNr", car.ClassIndex},
+                          {"Class", className(car)},
+                          {"HomeTown", car.HomeTown},
+                          {"Nation", car.Nation},
+                          {"Sponsor", car.Sponsor},
+                          {"Chassis", car.Chassis},
+                          {"Engine", car.Engine},
+                          {"Tires", car.Tires},
+                          {"Points", car.Points},
+                          {"PrevBestTime", car.PrevBestTime},
+                          {"FullName", name},
+                          {"TeamName", car.TeamName},
+                          {"AbreviatedName", u""},
+                          {"QualifyingPosition", car.QualifyingPosition}});
+}
+
+void importHeader()
+{
+    const TSessionInfo &session = SessionRecord;
+    const TTrackData &track = TrackRecord;
+    const qint64 row = SessionInfoTable.put({{"SessionCode", session.SessionCode}},
+                                            {{"EventName", session.EventName},
+                                             {"EventShortName", session.EventName},
+                                             {"RunName", session.RunName},
+                                             {"Series", session.Series},
+                                             {"RunType", session.RunType},
+                                             {"StartTime", session.StartTimeOfDay},
+                                             {"StartDateTime", session.StartDateTime},
+                                             {"QLaps", session.PitLaps},
+                                             {"PitLaps", session.PitLaps},
+                                             {"TrackName", track.TrackName},
+                                             {"Venue", track.Venue},
+                                             {"TrackLength", track.TrackLength},
+                                             {"Sections", track.SectionCount}});
+    if (SessionInfoTable.hasColumn("StartDate"))
+        SessionInfoTable.update(row, {{"StartDate", session.StartDate}});
+}
+
+struct Gap
+{
+    qint64 time = 0;
+    qint32 laps = 0;
+};
+
+/// A gap as it is shown: a time, or laps behind the car at that position.
+Gap gapTo(int position, const TCompetitorInfo &car, const QString &text)
+{
+    if (!text.contains(u'L'))
+        return {timeUnits(TimeTextToMilliseconds(text)), 0};
+    return {0, LiveOrder.has(position) ? LiveOrder[position].Lap - car.Laps : 0};
+}
+
+void importResult(TCompetitorInfo &car)
+{
+    UpdateOverallBest(car);
+    if (car.TrackStatus.isEmpty())
+        car.TrackStatus = SessionRecord.TrackStatus;
+    const Gap toLeader = gapTo(1, car, car.GapToLeader);
+    const Gap toAhead = gapTo(car.Position - 1, car, car.GapToAhead);
+    const TLapTimes *lap = car.LapList.has(car.Laps) ? &car.LapList[car.Laps] : nullptr;
+    const qint64 row = SessionTable.put({{"SessionCode", SessionRecord.SessionCode},
+                                         {"Number", car.Number},
+                                         {"TransponderID", car.TransponderID}},
+                                        {{"Class", className(car)},
+                                         {"Rank", car.Position},
+                                         {"Laps", car.Laps},
+                                         {"ElapsedTime", car.ElapsedTime},
+                                         {"LapTime", car.LastLapTime},
+                                         {"LapStatus", car.Status},
+                                         {"FastTime", car.BestLapTime},
+                                         {"FastLap", car.BestLapNumber},
+                                         {"TimeBLeader", toLeader.time},
+                                         {"LapsBLeader", toLeader.laps},
+                                         {"TimeBPrec", toAhead.time},
+                                         {"LapsBPrec", toAhead.laps},
+                                         {"TimeStamp", now()},
+                                         {"OverallRank", car.OverallRank},
+                                         {"OverallBestTime", car.OverallBestTime},
+                                         {"Status", car.Status},
+                                         {"PitStops", car.PitStops},
+                                         {"LastPitLap", car.LastPitLap},
+                                         {"StartPosition", car.StartPosition},
+                                         {"LapsLed", car.LapsLed},
+                                         {"LeaderLap", lap ? lap->LeaderLap : 0}});
+    if (!car.TrackStatus.isEmpty())
+        SessionTable.update(row, {{"TrackStatus", car.TrackStatus}});
+}
+
+} // namespace
+
+void ImportSessionTables()
+{
+    if (!DatabaseEnabled || CompetitorList.isEmpty())
+        return;
+    if (openTable(CompetitorsTable))
+        for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+            importEntry(car);
+    guarded("ImportSessionInfo", [] {
+        if (openTable(SessionInfoTable))
+            importHeader();
+    });
+    if (openTable(SessionTable))
+        for (TCompetitorInfo &car : CompetitorList)
+            if (!car.Number.isEmpty() && car.Position > 0)
+                importResult(car);
+    CommitSession();
+}
