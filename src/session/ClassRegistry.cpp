@@ -58,6 +58,23 @@ QString GetClassName(int ClassIndex)
     return ClassList.has(ClassIndex) ? ClassList[ClassIndex].Name : QString();
 }
 
+void NameClass(int ClassIndex, const QString &ClassName)
+{
+    while (ClassList.size() <= ClassIndex) {
+        TClassLeader &entry = ClassList.append();
+        entry.LeaderIndex = entry.MinimumDriveTime = entry.MaximumDriveTime = -1;
+    }
+    TClassLeader &entry = ClassList[ClassIndex];
+    if (entry.Name == ClassName)
+        return;
+    entry.Name = ClassName;
+    entry.LeaderIndex = -1;
+    entry.BestLapTime = 0;
+    entry.ClassNumber = ClassIndex;
+    readClassSettings(entry, ClassName.trimmed());
+    entry.LSPThreshold = GetClassLSPThreshold(ClassName);
+}
+
 qint32 GetClassColor(const QString &ClassName)
 {
     const int index = FindOrAddClass(ClassName, true);

@@ -77,16 +77,27 @@ QString StartUpDatabase()
 
 void ClearSession()
 {
-    clearOrders();
+    ClearModel();
+    // The file of the former session keeps its rows.
+    if (SessionDatabase.isOpen())
+        OpenSessionDatabase(StartUpDatabase(), true);
+}
+
+void ClearModel()
+{
+    ClearResults();
     ClearCompetitors();
-    TeamCarIndex = CurrentQualifier = -1;
-    clearLaps();
     ResetSessionInfo();
     clearCounts();
     FlagPeriods.clear();
     AnnouncementList.clear();
     clearTrack();
-    // The file of the former session keeps its rows.
-    if (SessionDatabase.isOpen())
-        OpenSessionDatabase(StartUpDatabase(), true);
+}
+
+void ClearResults()
+{
+    clearOrders();
+    ClassList.clear();
+    TeamCarIndex = CurrentQualifier = -1;
+    clearLaps();
 }

@@ -5,5 +5,10 @@
 /// Empties the model before a new run; settings, weather and the names of the pit lines stay. With
 /// a session database open, the start-up database takes its place, with empty tables.
 void ClearSession();
+/// The model alone, before a stored session is loaded.
+void ClearModel();
+/// Forgets what is made from track, cars and laps: orders, classes, charts and bests. For other
+/// ones take their place.
+void ClearResults();
 /// The file in which a session is stored until it has one of its own.
 QString StartUpDatabase();

@@ -15,6 +15,8 @@ int FindOrAddTeamDriver(const QString &DriverName, TCompetitorInfo &Competitor);
 
 int FindOrAddClass(const QString &ClassName, bool AddIfMissing);
 QString GetClassName(int ClassIndex);
+/// For feeds that number their classes: the number is the index, and the list grows to it.
+void NameClass(int ClassIndex, const QString &ClassName);
 qint32 GetClassColor(const QString &ClassName);
 void SetClassColor(const QString &ClassName, qint32 Color);
 qint32 GetClassLSPThreshold(const QString &ClassName);

@@ -8,15 +8,21 @@
 /// windows stay alive: a timer calls step() until it is false. Meanwhile decoding, the display
 /// cycle and further loads wait. AbortRestore ends the loops early. Progress goes to
 /// host().progress.
+///
+/// The session under way gets back what it lacks; another one gives way to the stored session. An
+/// error of the database ends the load and reaches the caller, with the session as far as it was
+/// restored.
 class SessionLoad
 {
 public:
-    /// The session with this start, or the latest one.
+    /// The session with this start, or the latest one. Only while no other load is under way.
     explicit SessionLoad(DateTime StartDateTime = 0);
     ~SessionLoad();
 
     /// Works for some 20 ms; false when the load has finished.
     bool step();
+    /// The laps are there: a window that shows the progress need not stay for the rest.
+    bool hasLaps() const;
 
     /// A load is under way.
     static bool isRunning();

@@ -161,3 +161,8 @@ void closeStintRow(const TCompetitorInfo &car, const TStint &stint, qint32 forme
     const qint64 row = findOpenRow(values, formerStartLap);
     write(row > 0 ? row : findRow(values), car, stint);
 }
+
+void saveStintRow(const TCompetitorInfo &car, const TStint &stint)
+{
+    write(findRow(StintRow(car, stint)), car, stint);
+}

@@ -11,3 +11,5 @@ void insertStintRow(const TCompetitorInfo &car, const TStint &stint);
 void updateStintRow(const TCompetitorInfo &car, TStint &stint, qint32 formerStartLap);
 /// A stint was closed.
 void closeStintRow(const TCompetitorInfo &car, const TStint &stint, qint32 formerStartLap);
+/// Whatever happened to the stint since, its row says the same now.
+void saveStintRow(const TCompetitorInfo &car, const TStint &stint);

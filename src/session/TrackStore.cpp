@@ -6,6 +6,7 @@
 #include "Registry.h"
 #include "SessionStore.h"
 #include "SettingsFile.h"
+#include "StoredRow.h"
 #include "Track.h"
 
 namespace {
@@ -24,44 +25,13 @@ void saveAliases()
         reportFailure("Save section aliases", u"Could not write "_qs + path);
 }
 
-/// Columns that are empty, or missing in an older file, leave the field as it is.
-class Row
-{
-public:
-    explicit Row(const Query &query) : m_query(query) {}
-
-    void read(const char *column, QString &field) const
-    {
-        if (has(column))
-            field = m_query.text(column);
-    }
-    void read(const char *column, qint32 &field) const
-    {
-        if (has(column))
-            field = qint32(m_query.integer(column));
-    }
-    void read(const char *column, double &field) const
-    {
-        if (has(column))
-            field = m_query.real(column);
-    }
-
-private:
-    bool has(const char *column) const
-    {
-        return m_query.column(column) >= 0 && !m_query.isNull(column);
-    }
-
-    const Query &m_query;
-};
-
 void loadSessionInfo()
 {
     Query query = SessionInfoTable.select(u"WHERE SessionCode = ? ORDER BY IDX"_qs,
                                           {SessionRecord.SessionCode});
     if (!query.next())
         return;
-    const Row row(query);
+    const StoredRow row(query);
     row.read("PitLaps", SessionRecord.PitLaps);
     row.read("StartTime", SessionRecord.StartTimeOfDay);
     row.read("StartDate", SessionRecord.StartDate);
@@ -105,7 +75,7 @@ bool loadSections(const QString &condition, std::initializer_list<SqlValue> valu
     TrackRecord.TrackInfoText.clear();
     TrackRecord.TrackSourceText.clear();
     do {
-        const Row row(query);
+        const StoredRow row(query);
         TSectionData section;
         row.read("Name", section.Name);
         row.read("Length", section.Length);

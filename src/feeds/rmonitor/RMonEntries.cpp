@@ -1,4 +1,3 @@
-#include "Colors.h"
 #include "Derived.h"
 #include "FieldReader.h"
 #include "Imports.h"
@@ -97,14 +96,7 @@ qint64 storeEntry(const TCompetitorInfo &car, const RMonEntry &entry)
 
 void renameClass(int number, const QString &name)
 {
-    TClassLeader &entry = ClassList[number];
-    entry.Name = name;
-    entry.LeaderIndex = -1;
-    entry.BestLapTime = 0;
-    entry.ClassNumber = number;
-    entry.Color = Black; // not read yet
-    entry.Color = GetClassColor(name);
-    entry.LSPThreshold = GetClassLSPThreshold(name);
+    NameClass(number, name);
     for (TCompetitorInfo &car : CompetitorList) {
         if (car.ClassIndex == number) {
             car.ClassName = name;
@@ -232,11 +224,7 @@ void TRMON::DecodeClassDescription(const QString &packet)
     if (!readClassNumber(numberText, number) || number < 0)
         return reportInvalid(u"ClassNr", numberText);
 
-    while (ClassList.size() <= number) {
-        TClassLeader &entry = ClassList.append();
-        entry.LeaderIndex = entry.MinimumDriveTime = entry.MaximumDriveTime = -1;
-    }
-    if (ClassList[number].Name != name)
+    if (!ClassList.has(number) || ClassList[number].Name != name)
         renameClass(number, name);
 
     QString &series = SessionRecord.Series;

@@ -1,0 +1,177 @@
+#include "LapStatistics.h"
+#include "ModelSettings.h"
+#include "Registry.h"
+#include "Restore.h"
+#include "RunningOrders.h"
+#include "SessionStore.h"
+
+#include <array>
+
+namespace {
+
+Query rowsOf(const Table &table, const StoredCar &car, const QString &order)
+{
+    return table.select(
+        u"WHERE SessionCode = ? AND Number = ? AND coalesce(TransponderID, -1) = ? ORDER BY "_qs
+            + order,
+        {SessionRecord.SessionCode, car.first, car.second});
+}
+
+/// The name is stored as a whole, in parts, or both.
+void restoreName(const StoredRow &row, TCompetitorInfo &car)
+{
+    if (QString name; row.read("FullName", name)) {
+        const qsizetype blank = name.indexOf(u' ');
+        car.FirstName = name.left(blank + 1);
+        car.LastName = name.mid(std::max(qsizetype(0), blank), 80).trimmed();
+    }
+    row.read("FirstName", car.FirstName);
+    row.read("LastName", car.LastName);
+    if (car.FirstName.isEmpty() && car.LastName.isEmpty())
+        row.read("ShortName", car.LastName);
+}
+
+void restoreGap(const StoredRow &row, const char *lapsColumn, const char *timeColumn, QString &text)
+{
+    qint64 laps = 0;
+    qint64 time = 0;
+    if (SessionRecord.RunType == u"R" && row.read(lapsColumn, laps) && laps > 0)
+        text = QString::number(laps) + u" L"_qs;
+    else if (row.read(timeColumn, time))
+        text = SessionTimeText(time, std::min(TimeDecimals, SessionRecord.Decimals), false);
+}
+
+/// The session is as old as its latest lap.
+void updateSessionClock(const TCompetitorInfo &car)
+{
+    TSessionInfo &session = SessionRecord;
+    const double elapsed = double(car.ElapsedTime) / 1000 / std::max(1, session.TimeUnitFactor);
+    if (car.Laps < 2 || elapsed <= session.ElapsedSeconds)
+        return;
+    session.ElapsedSeconds = elapsed;
+    session.TrackStatus = car.TrackStatus;
+}
+
+/// Of a qualifying in which the sum of several laps counts.
+void restoreQualifying(const StoredRow &row, int index)
+{
+    static constexpr std::array columns = {"WUTime", "L1Time", "L2Time", "L3Time", "L4Time"};
+    TCompetitorInfo &car = CompetitorList[index];
+    if (!row.readIndex("QRank", car.QualifyingPosition, Limits::Positions))
+        return;
+    row.readIndex("QLaps", car.QualifyingLaps, Limits::Laps);
+    row.read("QTime", car.QualifyingTime);
+    car.QualifyingLapList.growTo(int(columns.size()));
+    for (size_t lap = 0; lap < columns.size(); ++lap)
+        row.read(columns[lap], car.QualifyingLapList[int(lap)].LapTime);
+    PutIntoOrder(QualifyingOrder, car.QualifyingPosition, index, car.QualifyingLaps);
+}
+
+void restoreResult(const StoredRow &row, int index)
+{
+    restoreQualifying(row, index);
+    TCompetitorInfo &car = CompetitorList[index];
+    if (!row.has("Rank"))
+        return;
+    row.readIndex("Rank", car.Position, Limits::Positions);
+    row.readIndex("Laps", car.Laps, Limits::Laps);
+    PutIntoOrder(LiveOrder, car.Position, index, car.Laps);
+    row.read("ElapsedTime", car.ElapsedTime);
+    row.read("TrackStatus", car.TrackStatus);
+    row.read("TOD", car.TOD);
+    if (row.read("LapTime", car.LastLapTime))
+        car.LastLapSpeed = LapSpeed(car.LastLapTime);
+    if (row.read("FastTime", car.BestLapTime))
+        car.BestLapSpeed = LapSpeed(car.BestLapTime);
+    row.readIndex("FastLap", car.BestLapNumber, Limits::Laps);
+    row.read("OverallRank", car.OverallRank);
+    row.read("OverallBestTime", car.OverallBestTime);
+    if (HasTime(car.OverallBestTime)
+        && (!HasTime(car.BestLapTime) || car.OverallBestTime < car.BestLapTime))
+        car.PrevBestTime = car.OverallBestTime; // of an earlier session
+    row.read("Status", car.Status);
+    row.read("PitStops", car.PitStops);
+    row.read("LastPitLap", car.LastPitLap);
+    row.read("StartPosition", car.StartPosition);
+    row.read("LapsLed", car.LapsLed);
+    restoreGap(row, "LapsBLeader", "TimeBLeader", car.GapToLeader);
+    restoreGap(row, "LapsBPrec", "TimeBPrec", car.GapToAhead);
+    updateSessionClock(car);
+}
+
+void restoreStints(const StoredCar &stored, TCompetitorInfo &car)
+{
+    Query rows = rowsOf(StintsTable, stored, u"StartTime, EndTime"_qs);
+    for (int index = 0; rows.next(); ++index) {
+        const StoredRow row(rows);
+        car.StintList.growTo(index + 1);
+        TStint &stint = car.StintList[index];
+        row.read("SessionCode", stint.SessionCode);
+        row.read("Number", stint.Number);
+        row.read("TransponderID", stint.TransponderID);
+        row.read("DriverName", stint.DriverName);
+        row.read("StartLap", stint.StartLap);
+        row.read("EndLap", stint.EndLap);
+        row.read("StartTime", stint.StartTime);
+        row.read("EndTime", stint.EndTime);
+        row.read("StartTOD", stint.StartTOD);
+        row.read("EndTOD", stint.EndTOD);
+        row.read("StartRank", stint.StartRank);
+        row.read("EndRank", stint.EndRank);
+        stint.Duration = std::max(0, stint.EndTime - stint.StartTime);
+    }
+    if (!car.StintList.isEmpty())
+        car.StintStartTime = car.StintList.last().StartTime;
+}
+
+} // namespace
+
+StoredCar storedCar(const StoredRow &row)
+{
+    StoredCar car{{}, -1};
+    row.read("Number", car.first);
+    row.read("TransponderID", car.second);
+    return car;
+}
+
+void restoreClass(TCompetitorInfo &car)
+{
+    if (!Limits::within(car.ClassIndex, Limits::Classes - 1))
+        car.ClassIndex = FindOrAddClass(car.ClassName, true);
+    else if (!car.ClassName.isEmpty())
+        NameClass(car.ClassIndex, car.ClassName);
+}
+
+int restoreEntry(const StoredRow &row)
+{
+    const StoredCar stored = storedCar(row);
+    const int index = FindOrAddCompetitor(stored.first, -1, true, stored.second);
+    if (index < 0)
+        return -1;
+    TCompetitorInfo &car = CompetitorList[index];
+    if (car.TransponderID < 0)
+        car.TransponderID = stored.second;
+    restoreName(row, car);
+    row.read("StartPosition", car.StartPosition);
+    car.HighestPosition = car.LowestPosition = qint32(car.StartPosition);
+    row.read("ClassNr", car.ClassIndex);
+    row.read("Class", car.ClassName);
+    restoreClass(car);
+    row.read("HomeTown", car.HomeTown);
+    row.read("Nation", car.Nation);
+    row.read("Sponsor", car.Sponsor);
+    row.read("Chassis", car.Chassis);
+    row.read("Engine", car.Engine);
+    car.Make = (car.Engine + u' ' + car.Chassis).trimmed();
+    row.read("Tires", car.Tires);
+    row.read("Points", car.Points);
+    row.read("PrevBestTime", car.PrevBestTime);
+    row.read("TeamName", car.TeamName);
+    row.read("QualifyingPosition", car.QualifyingPosition);
+
+    Query results = rowsOf(SessionTable, stored, u"IDX"_qs);
+    if (results.next())
+        restoreResult(StoredRow(results), index);
+    restoreStints(stored, car);
+    return index;
+}

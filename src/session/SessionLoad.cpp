@@ -1,0 +1,307 @@
+#include "SessionLoad.h"
+
+#include "ClassRanks.h"
+#include "ClearSession.h"
+#include "Derived.h"
+#include "Host.h"
+#include "LapCharts.h"
+#include "LapStatistics.h"
+#include "ModelSettings.h"
+#include "Numbers.h"
+#include "Registry.h"
+#include "Restore.h"
+#include "SessionStore.h"
+#include "TimeText.h"
+#include "Track.h"
+
+#include <QElapsedTimer>
+#include <QFileInfo>
+
+#include <optional>
+#include <stdexcept>
+
+namespace {
+
+constexpr int StepTime = 20; ///< milliseconds
+constexpr int ReportInterval = 100;
+
+/// What the progress says of a phase: file, percentage, and the time that it took and will take.
+struct PhaseText
+{
+    QString atStart, text;
+};
+const PhaseText EntriesText = {u"Loading Session \r\n%1\r\n%2%"_qs,
+                               u"Loading Session\r\n%1\r\n%2%\r\n"
+                               "Phase 1: Elapsed: %3\r\n Estimated: %4"_qs};
+const PhaseText LapsText = {EntriesText.atStart,
+                            u"Loading Session\r\n%1\r\n%2%\r\n"
+                            "Phase 2 - Restore LapTimes\r\nElapsed: %3\r\n Estimated: %4"_qs};
+const PhaseText SectionsText = {u"Restoring Session %1 %2%"_qs,
+                                u"Restoring Session\r\n%1 %2% \r\n"
+                                "Phase 3 - section times \r\nElapsed: %3\r\n Estimated: %4"_qs};
+
+/// The name of the file, as a user reads it.
+QString databaseTitle()
+{
+    return QFileInfo(SessionDatabase.file()).completeBaseName().replace(u'_', u' ');
+}
+
+QString durationText(DateTime days)
+{
+    return FormatSeconds(days * SecondsPerDay, true, 0);
+}
+
+/// The row of the session that begins at that moment, or else of the latest one.
+Query findSession(DateTime start)
+{
+    if (start > 0) {
+        const QString exactly = u"WHERE StartDateTime = ? ORDER BY IDX"_qs;
+        if (SessionInfoTable.select(exactly, {start}).next())
+            return SessionInfoTable.select(exactly, {start});
+    }
+    return SessionInfoTable.select(u"ORDER BY StartDateTime DESC, IDX DESC"_qs);
+}
+
+/// Whether the row is that of the session in the model. Some feeds give every session the same
+/// code, and to the event's name the place of the run's.
+bool isSessionOfModel(const StoredRow &row)
+{
+    const TSessionInfo &session = SessionRecord;
+    QString code, event, run;
+    qint32 number = session.RunNumber;
+    row.read("SessionCode", code);
+    row.read("EventName", event);
+    row.read("RunName", run);
+    row.read("RunNr", number);
+    return session.SessionCode == code && session.RunNumber == number
+        && (session.EventName == event || session.EventName == run);
+}
+
+void restoreHeader(const StoredRow &row)
+{
+    if (!isSessionOfModel(row))
+        ClearModel();
+    TSessionInfo &session = SessionRecord;
+    row.read("SessionCode", session.SessionCode);
+    row.read("EventName", session.EventName);
+    row.read("RunName", session.RunName);
+    row.read("RunType", session.RunType);
+    row.read("RunNr", session.RunNumber);
+    row.read("Series", session.Series);
+}
+
+qint64 lastRow(const Table &table)
+{
+    Query last = table.select(u"ORDER BY IDX DESC LIMIT 1"_qs);
+    return last.next() ? last.integer("IDX") : 0;
+}
+
+} // namespace
+
+struct SessionLoad::State
+{
+    explicit State(DateTime start) : wanted(start) { ++running; }
+    ~State() { --running; }
+    Q_DISABLE_COPY(State)
+
+    // Each does a piece of its phase; false when the phase is over.
+    bool chooseSession();
+    bool restoreNextEntry();
+    bool findTeamCar();
+    bool restoreNextLap();
+    bool beginSections();
+    bool restoreNextSection();
+    bool restoreNextCrossing();
+    bool rebuildResults();
+
+    bool nextRow(const Table &table, const QString &order = u"IDX"_qs);
+    void report(const PhaseText &text, double percent);
+
+    static inline int running = 0;
+
+    const DateTime wanted;
+    const DateTime loadStart = now();
+    DateTime phaseStart = loadStart;
+    QElapsedTimer lastReport;
+    size_t phase = 0;
+
+    std::optional<Query> rows; ///< of the table that is being read
+    LapRestore laps;
+    int entries = 0;
+    int entriesDone = 0;
+    int totalLaps = 0;
+    int lapsDone = 0;
+    bool hasLaps = false;
+    // In phase 3 the row numbers tell how far it is.
+    qint64 lastSection = 0;
+    qint64 lastCrossing = 0;
+};
+
+bool SessionLoad::State::nextRow(const Table &table, const QString &order)
+{
+    if (!rows)
+        rows.emplace(table.select(u"WHERE SessionCode = ? ORDER BY "_qs + order,
+                                  {SessionRecord.SessionCode}));
+    if (!AbortRestore && rows->next())
+        return true;
+    rows.reset();
+    return false;
+}
+
+void SessionLoad::State::report(const PhaseText &text, double percent)
+{
+    if (lastReport.isValid() && lastReport.elapsed() < ReportInterval)
+        return;
+    lastReport.start();
+    const QString percentText = fixedText(percent, 5, 2);
+    if (percent <= 0)
+        return host().progress(text.atStart.arg(databaseTitle(), percentText));
+    const DateTime before = phaseStart - loadStart;
+    const DateTime phase = now() - phaseStart;
+    host().progress(text.text.arg(databaseTitle(), percentText, durationText(before + phase),
+                                  durationText(before + phase * 100 / percent)));
+}
+
+bool SessionLoad::State::chooseSession()
+{
+    ReplayState = {}; // shows a session that is going
+    if (Query session = findSession(wanted); session.next())
+        restoreHeader(StoredRow(session));
+    LoadTrackFromDatabase();
+    restoreFlagPeriods();
+    Query count = SessionDatabase.query(
+        u"SELECT count(*) FROM Competitors WHERE SessionCode = ?"_qs, {SessionRecord.SessionCode});
+    count.next();
+    entries = int(count.integer(0));
+    return false;
+}
+
+bool SessionLoad::State::restoreNextEntry()
+{
+    if (!nextRow(CompetitorsTable, u"Number, IDX"_qs)) {
+        UpdateClassLeaders();
+        return false;
+    }
+    report(EntriesText, 100.0 * entriesDone++ / entries);
+    const StoredRow row(*rows);
+    if (const int index = restoreEntry(row); index >= 0)
+        laps.addCar(storedCar(row), index);
+    return true;
+}
+
+bool SessionLoad::State::findTeamCar()
+{
+    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+        totalLaps += car.Laps;
+    TeamCarIndex = FindOrAddCompetitor(TeamCarList.section(u',', 0, 0).trimmed(), -1, true);
+    phaseStart = now();
+    return false;
+}
+
+bool SessionLoad::State::restoreNextLap()
+{
+    if (!nextRow(SessionLogTable))
+        return false;
+    report(LapsText, totalLaps < 1 ? 100.0 : 100.0 * lapsDone / totalLaps);
+    laps.restoreLap(StoredRow(*rows));
+    ++lapsDone;
+    return true;
+}
+
+bool SessionLoad::State::beginSections()
+{
+    hasLaps = true;
+    phaseStart = now();
+    lastSection = lastRow(SectionLogTable);
+    lastCrossing = lastRow(LineCrossingLogTable);
+    if (!AbortRestore)
+        for (TCompetitorInfo &car : CompetitorList)
+            car.PitStopList.clear();
+    return false;
+}
+
+bool SessionLoad::State::restoreNextSection()
+{
+    if (!nextRow(SectionLogTable))
+        return false;
+    const StoredRow row(*rows);
+    report(SectionsText, 100.0 * double(rows->integer("IDX")) / double(lastSection + lastCrossing));
+    laps.restoreSection(row);
+    return true;
+}
+
+bool SessionLoad::State::restoreNextCrossing()
+{
+    if (!nextRow(LineCrossingLogTable))
+        return false;
+    report(SectionsText,
+           100.0 * double(lastSection + rows->integer("IDX")) / double(lastSection + lastCrossing));
+    laps.restoreCrossing(StoredRow(*rows));
+    return true;
+}
+
+bool SessionLoad::State::rebuildResults()
+{
+    LapChanged(-1);
+    RebuildLapChart(false);
+    RecalculateBestTimes();
+    for (TCompetitorInfo &car : CompetitorList) {
+        restoreLocation(car);
+        completeCar(car);
+    }
+    ChangedResults.fill(true);
+    RankByRollingLaps();
+    LapsChanged = PositionsChanged = SplitsChanged = true;
+    host().progress(u"Loaded Session \r\n%1\r\n Load Time: %2"_qs.arg(
+        databaseTitle(), durationText(now() - loadStart)));
+    return false;
+}
+
+SessionLoad::SessionLoad(DateTime StartDateTime)
+{
+    if (isRunning())
+        throw std::logic_error("another session is being loaded");
+    AbortRestore = false;
+    m_state = std::make_unique<State>(StartDateTime);
+}
+
+SessionLoad::~SessionLoad() = default;
+
+bool SessionLoad::isRunning()
+{
+    return State::running > 0;
+}
+
+bool SessionLoad::hasLaps() const
+{
+    return !m_state || m_state->hasLaps;
+}
+
+bool SessionLoad::step()
+{
+    static constexpr bool (State::*phases[])() = {
+        &State::chooseSession,       &State::restoreNextEntry, &State::findTeamCar,
+        &State::restoreNextLap,      &State::beginSections,    &State::restoreNextSection,
+        &State::restoreNextCrossing, &State::rebuildResults};
+    std::unique_ptr<State> state = std::move(m_state); // an error ends it
+    if (!state)
+        return false;
+    QElapsedTimer timer;
+    timer.start();
+    while (state->phase < std::size(phases)) {
+        if (!(*state.*phases[state->phase])())
+            ++state->phase;
+        if (timer.elapsed() >= StepTime) {
+            m_state = std::move(state);
+            return true;
+        }
+    }
+    return false;
+}
+
+void LoadSessionFromDatabase(DateTime StartDateTime)
+{
+    SessionLoad load(StartDateTime);
+    while (load.step()) {
+    }
+}

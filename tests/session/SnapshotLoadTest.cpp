@@ -1,0 +1,132 @@
+#include "Cars.h"
+#include "ClearSession.h"
+#include "Printing.h"
+#include "Registry.h"
+#include "RunningOrders.h"
+#include "Snapshot.h"
+#include "StoreFixture.h"
+
+#include <QBuffer>
+#include <QFileInfo>
+
+namespace {
+
+class SnapshotLoadTest : public StoreTest
+{
+protected:
+    void SetUp() override
+    {
+        ResetModel();
+        StoreTest::SetUp();
+        ASSERT_TRUE(OpenSessionDatabase(u"live.abs"_qs, true));
+    }
+    void TearDown() override
+    {
+        ResetModel();
+        StoreTest::TearDown();
+    }
+
+    static void addLaps(TCompetitorInfo &car, int position, std::initializer_list<int> laps)
+    {
+        car.Position = position;
+        car.ElapsedTime = 0;
+        car.LapList.resize(1);
+        for (const int time : laps) {
+            TLapTimes &lap = car.LapList.append();
+            lap.LapNumber = ++car.Laps;
+            lap.Position = position;
+            lap.LapTime = car.LastLapTime = time;
+            lap.ElapsedTime = car.ElapsedTime += time;
+            lap.TrackStatus = u"G"_qs;
+            lap.LapStatus = u"T"_qs;
+        }
+        car.BestLapTime = std::min(laps);
+        car.BestLapNumber = int(std::min_element(laps.begin(), laps.end()) - laps.begin()) + 1;
+        TCrossingInfo &crossing = car.LapList[1].Crossings.append();
+        crossing.TimeLine = u"SF"_qs;
+        crossing.ElapsedTime = 1000;
+        crossing.Lap = 1;
+    }
+
+    /// A race that "12" leads before "7", with the name of the event as a file could not have it.
+    static QByteArray raceSnapshot()
+    {
+        SessionRecord.SessionCode = u"RACE"_qs;
+        SessionRecord.EventName = u"24h/Test"_qs;
+        SessionRecord.RunType = u"R"_qs;
+        SessionRecord.TrackStatus = u"G"_qs;
+        SessionRecord.TimeUnitFactor = 1;
+        SessionRecord.Decimals = 3;
+        FindOrAddTimeLine(u"SF"_qs, true);
+        TSectionData &section = TrackRecord.Sections.append();
+        section.Name = u"LAP"_qs;
+        section.StartLine = section.EndLine = u"SF"_qs;
+        NameClass(1, u"GT"_qs);
+        addLaps(addCar(u"12"_qs, u"GT"_qs), 1, {91000, 90000, 92000});
+        addLaps(addCar(u"7"_qs, u"GT"_qs), 2, {95000, 94000});
+        TStint stint;
+        stint.SessionCode = u"RACE"_qs;
+        stint.StartTime = 90000;
+        stint.EndTime = 181000;
+        CompetitorList[0].StintList = {stint, stint};
+        CompetitorList[0].StintList[1].StartTime = 181000;
+        CompetitorList[0].StintList[1].EndTime = 0;
+        QBuffer buffer;
+        buffer.open(QIODevice::WriteOnly);
+        EXPECT_TRUE(SaveSessionSnapshot(buffer));
+        return buffer.data();
+    }
+
+    static bool load(QByteArray bytes)
+    {
+        QBuffer buffer(&bytes);
+        buffer.open(QIODevice::ReadOnly);
+        return LoadSessionSnapshot(buffer);
+    }
+};
+
+TEST_F(SnapshotLoadTest, rebuildsWhatAStreamDoesNotCarry)
+{
+    const QByteArray race = raceSnapshot();
+    ClearModel();
+    SessionRecord.SessionCode = u"LIVE"_qs;
+    NameClass(0, u"LMP"_qs);
+    addLaps(addCar(u"3"_qs, u"LMP"_qs), 1, {60000});
+    SortByBestTime();
+
+    EXPECT_FALSE(load(race.chopped(1)));
+    EXPECT_EQ(numbers(BestTimeOrder), u"3"_qs);
+    EXPECT_EQ(QFileInfo(SessionDatabase.file()).fileName(), u"live.abs"_qs);
+
+    for (const bool saveCrossings : {false, true}) {
+        host().confirm = [saveCrossings](const QString &) { return saveCrossings; };
+        ASSERT_TRUE(load(race));
+        EXPECT_EQ(QFileInfo(SessionDatabase.file()).fileName(), u"24h_Test_RACE.abs"_qs);
+        EXPECT_EQ(numbers(LiveOrder), u"12 7"_qs);
+        EXPECT_EQ(numbers(BestTimeOrder), u"12 7"_qs);
+        EXPECT_EQ(LapChart[2][2].Number, u"7"_qs);
+        const TCompetitorInfo &car = CompetitorList[LiveOrder[1].Index];
+        EXPECT_EQ(car.SecondBestLapTime, 91000);
+        EXPECT_EQ(car.ClassPosition, 1);
+        EXPECT_EQ(GetClassName(car.ClassIndex), u"GT"_qs);
+        EXPECT_EQ(ClassList[car.ClassIndex].BestLapTime, 90000) << "not that of the former session";
+        EXPECT_EQ(StintsTable.count(), 2) << "each stint has one row";
+        EXPECT_EQ(LineCrossingLogTable.count(), saveCrossings ? 2 : 0);
+    }
+}
+
+TEST_F(SnapshotLoadTest, savedStintsReplaceThoseOfTheirSession)
+{
+    raceSnapshot();
+    StintsTable.insert({{"SessionCode", u"OTHER"}, {"Number", u"12"}});
+    SaveStints(false);
+    EXPECT_EQ(StintsTable.count(), 3);
+    CompetitorList[0].StintList.resize(1);
+    SaveStints(true);
+    EXPECT_EQ(StintsTable.count(), 2);
+    EXPECT_GT(
+        StintsTable.find({{"SessionCode", u"RACE"}, {"Number", u"12"}, {"Status", u"COMPLETED"}}),
+        0);
+}
+
+} // namespace
