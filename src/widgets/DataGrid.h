@@ -3,8 +3,10 @@
 #include "Grid.h"
 #include "RecordSet.h"
 
-/// Shows a record set: a column per field, a title click sorts, a second one descends, the former
-/// order becomes the second key. The look of a cell is worked out from the row when it is painted.
+#include <QStringList>
+
+/// Shows a record set, a column per field. A title click sorts, a second one descends, and the
+/// former order becomes the second key. What a cell shows is worked out when it is painted.
 class TDBGrid : public Grid
 {
     Q_OBJECT
@@ -14,47 +16,43 @@ public:
     {
         QString field;
         QString title;
-        int width = 64;
+        int width = 64; ///< 0 hides it
     };
 
     explicit TDBGrid(QWidget *parent = nullptr);
 
     void setRecords(RecordSet *records);
     RecordSet *records() const { return m_records; }
-    /// Shows the rows as they are now; the current row stays current.
+    /// Shows the rows as they are now; the current one stays current, and the view where it is.
     void refresh();
 
-    const std::vector<Column> &columns() const { return m_columns; }
+    std::vector<Column> columns() const;
     void setColumns(const std::vector<Column> &columns);
     void setDefaultColumns(); ///< one per field
-    /// The column file; false when it is missing or damaged.
+    QString field(int column) const { return m_fields.value(column); }
+    /// The column file; false when it can't be written, is missing or is damaged.
     bool saveColumns(const QString &file) const;
     bool loadColumns(const QString &file);
 
-    int record(int gridRow) const; ///< the row of the record set, -1 for the titles
-    int currentRecord() const;
+    int record(int row) const { return m_rows.value(row - 1, -1); } ///< -1 for the titles
+    int currentRecord() const { return record(selectedRow()); }
     void setCurrentRecord(int record);
 
-    /// Text and look of a cell from its record; without it the field's own text.
-    struct CellView
-    {
-        QString text;
-        CellLook look;
-    };
-    std::function<void(int record, const Column &column, CellView &cell)> onCell;
+    /// Changes text and look, which are the field's own before.
+    std::function<void(int record, const QString &field, CellView &cell)> onCell;
     bool sortsByTitle = true;
 
-    QString cellText(int column, int row) const override;
-    CellLook cellLook(int column, int row) const override;
+    CellView cell(int column, int row) const override;
 
 protected:
     void moveColumn(int from, int to) override;
+    void titleClicked(int column) override;
 
 private:
+    void sortBy(const QString &field);
+
     RecordSet *m_records = nullptr;
-    std::vector<Column> m_columns;
-    QList<int> m_rows;
-    QString m_sortField;
-    QString m_formerOrder;
-    bool m_descending = false;
+    QStringList m_fields;
+    QStringList m_titles;
+    QList<int> m_rows; ///< the record of each row below the titles
 };

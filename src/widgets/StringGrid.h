@@ -13,23 +13,26 @@ class TStringGrid : public Grid
 public:
     explicit TStringGrid(QWidget *parent = nullptr); ///< 5 by 5
 
-    /// Texts survive a shrink and come back when the grid grows.
-    void setColumnCount(int columns);
-    void setRowCount(int rows);
+    /// Texts and sizes survive a shrink and come back when the grid grows.
+    void setColumnCount(int columns) { setCounts(columns, rowCount()); }
+    void setRowCount(int rows) { setCounts(columnCount(), rows); }
 
-    /// Outside the current size: an empty text, and writing is harmless.
+    /// Outside the current size a text is empty, and writing is harmless.
     const QString &text(int column, int row) const;
     void setText(int column, int row, const QString &text);
     const CellLook &look(int column, int row) const;
     void setLook(int column, int row, const CellLook &look);
+    /// What is shown may differ from the text: a title's alias, a time without its markers.
     void setCell(int column, int row, const QString &text, const CellLook &look);
+    void setCell(int column, int row, const QString &text, const CellLook &look,
+                 const QString &shownText);
 
+    int columnTitled(const QString &title) const; ///< in any case; the first one, or -1
     QStringList rowTexts(int row) const;
     void setRowTexts(int row, const QStringList &texts);
     void clearBelowTitles();
 
-    QString cellText(int column, int row) const override { return text(column, row); }
-    CellLook cellLook(int column, int row) const override { return look(column, row); }
+    CellView cell(int column, int row) const override;
 
 protected:
     void moveColumn(int from, int to) override;
@@ -38,7 +41,11 @@ private:
     struct Cell
     {
         QString text;
+        QString shownText;
         CellLook look;
     };
-    std::vector<std::vector<Cell>> m_rows;
+    const Cell &at(int column, int row) const;
+    Cell *find(int column, int row); ///< null outside the current size
+
+    std::vector<std::vector<Cell>> m_cells;
 };

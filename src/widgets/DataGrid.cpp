@@ -1,0 +1,154 @@
+#include "DataGrid.h"
+
+#include "TextLiterals.h"
+
+#include <QFile>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QSaveFile>
+
+TDBGrid::TDBGrid(QWidget *parent) : Grid(parent)
+{
+    setCounts(0, 1);
+    setSelectsRows(true);
+}
+
+void TDBGrid::setRecords(RecordSet *records)
+{
+    m_records = records;
+    refresh();
+}
+
+void TDBGrid::refresh()
+{
+    const int current = currentRecord();
+    m_rows = m_records ? m_records->rows() : QList<int>();
+    setCounts(int(m_fields.size()), int(m_rows.size()) + 1);
+    setCurrentRecord(current);
+    // Titles show by which field the rows are sorted.
+    const QString order = m_records ? m_records->order().section(u'\n', 0, 0) : QString();
+    const bool descending = order.endsWith(u" DESC");
+    setSortMark(int(m_fields.indexOf(descending ? order.chopped(5) : order)), descending);
+    viewport()->update();
+}
+
+void TDBGrid::setCurrentRecord(int record)
+{
+    const int row = int(m_rows.indexOf(record)) + 1;
+    select(std::max(selectedColumn(), 0), row > 0 ? row : -1);
+}
+
+// Columns
+
+std::vector<TDBGrid::Column> TDBGrid::columns() const
+{
+    std::vector<Column> columns;
+    for (int column = 0; column < columnCount(); ++column)
+        columns.push_back({m_fields[column], m_titles[column], columnWidth(column)});
+    return columns;
+}
+
+void TDBGrid::setColumns(const std::vector<Column> &columns)
+{
+    m_fields.clear();
+    m_titles.clear();
+    for (const Column &column : columns) {
+        setColumnWidth(int(m_fields.size()), column.width);
+        m_fields += column.field;
+        m_titles += column.title;
+    }
+    refresh();
+}
+
+void TDBGrid::setDefaultColumns()
+{
+    std::vector<Column> columns;
+    if (m_records) {
+        for (const RecordColumn &column : m_records->columns())
+            columns.push_back({column.name, column.label.isEmpty() ? column.name : column.label,
+                               column.width * textWidth(u"0"_qs) + 10});
+    }
+    setColumns(columns);
+}
+
+bool TDBGrid::saveColumns(const QString &fileName) const
+{
+    QJsonArray columns;
+    for (const auto &[field, title, width] : this->columns())
+        columns.append(QJsonObject{{u"field"_qs, field}, {u"title"_qs, title}, {u"width"_qs, width}});
+    QSaveFile file(fileName);
+    return file.open(QIODevice::WriteOnly) && file.write(QJsonDocument(columns).toJson()) > 0
+        && file.commit();
+}
+
+bool TDBGrid::loadColumns(const QString &fileName)
+{
+    QFile file(fileName);
+    if (!file.open(QIODevice::ReadOnly))
+        return false;
+    std::vector<Column> columns;
+    for (const QJsonValue &value : QJsonDocument::fromJson(file.readAll()).array()) {
+        const Column column{value[u"field"].toString(), value[u"title"].toString(),
+                            value[u"width"].toInt(-1)};
+        if (column.field.isEmpty() || column.width < 0)
+            return false;
+        columns.push_back(column);
+    }
+    if (columns.empty())
+        return false;
+    setColumns(columns);
+    return true;
+}
+
+void TDBGrid::moveColumn(int from, int to)
+{
+    m_fields.move(from, to);
+    m_titles.move(from, to);
+    Grid::moveColumn(from, to);
+}
+
+// Sorting
+
+void TDBGrid::titleClicked(int column)
+{
+    if (sortsByTitle && m_records && m_records->hasColumn(m_fields[column]))
+        sortBy(m_fields[column]);
+    Grid::titleClicked(column);
+}
+
+void TDBGrid::sortBy(const QString &field)
+{
+    const QStringList order = m_records->order().split(u'\n');
+    const bool again = order[0] == field;
+    const bool descends = order[0] == field + u" DESC"_qs;
+    m_records->setOrder(SetTableSortIndex(again ? field + u" DESC"_qs : field,
+                                          again || descends ? order.value(1) : order[0],
+                                          *m_records));
+    refresh();
+}
+
+// Cells
+
+CellView TDBGrid::cell(int column, int row) const
+{
+    const QString field = m_fields.value(column);
+    const int number = m_records ? m_records->column(field) : -1;
+    const bool isText = number >= 0 && m_records->columns()[size_t(number)].type == ColumnType::Text;
+
+    CellView cell;
+    if (!isText)
+        cell.look.alignment = Qt::AlignRight;
+    if (row == 0) {
+        cell.text = m_titles.value(column);
+        return cell;
+    }
+    // The table may have been emptied since the last refresh.
+    const int record = this->record(row);
+    if (number < 0 || record < 0 || record >= m_records->rowCount())
+        return cell;
+    cell.text = m_records->text(record, number);
+    if (onCell)
+        onCell(record, field, cell);
+    return cell;
+}
