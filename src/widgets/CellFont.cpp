@@ -31,9 +31,10 @@ int CellFont::width(const QString &text) const
 {
     if (!isSimple(text))
         return m_metrics.horizontalAdvance(text);
-    return int(std::ceil(std::accumulate(
-        text.begin(), text.end(), qreal(0),
-        [this](qreal width, QChar letter) { return width + m_glyphs[letter.unicode()].width; })));
+    return int(std::ceil(
+        std::accumulate(text.begin(), text.end(), qreal(0), [this](qreal width, QChar letter) {
+            return width + m_glyphs[letter.unicode()].width;
+        })));
 }
 
 QString CellFont::elided(const QString &text, int room) const

@@ -26,10 +26,12 @@ void TDBGrid::refresh()
     m_rows = m_records ? m_records->rows() : QList<int>();
     setCounts(int(m_fields.size()), int(m_rows.size()) + 1);
     setCurrentRecord(current);
-    // Titles show by which field the rows are sorted.
-    const QString order = m_records ? m_records->order().section(u'\n', 0, 0) : QString();
-    const bool descending = order.endsWith(u" DESC");
-    setSortMark(int(m_fields.indexOf(descending ? order.chopped(5) : order)), descending);
+    const SortKey key = sortKey();
+    const auto isKey = [&key](const QString &field) {
+        return field.compare(key.field, Qt::CaseInsensitive) == 0;
+    };
+    const auto column = std::ranges::find_if(m_fields, isKey);
+    setSortMark(column == m_fields.end() ? -1 : int(column - m_fields.begin()), key.descending);
     viewport()->update();
 }
 
@@ -76,7 +78,8 @@ bool TDBGrid::saveColumns(const QString &fileName) const
 {
     QJsonArray columns;
     for (const auto &[field, title, width] : this->columns())
-        columns.append(QJsonObject{{u"field"_qs, field}, {u"title"_qs, title}, {u"width"_qs, width}});
+        columns.append(
+            QJsonObject{{u"field"_qs, field}, {u"title"_qs, title}, {u"width"_qs, width}});
     QSaveFile file(fileName);
     return file.open(QIODevice::WriteOnly) && file.write(QJsonDocument(columns).toJson()) > 0
         && file.commit();
@@ -117,14 +120,20 @@ void TDBGrid::titleClicked(int column)
     Grid::titleClicked(column);
 }
 
+TDBGrid::SortKey TDBGrid::sortKey() const
+{
+    const QString first = m_records ? m_records->order().section(u'\n', 0, 0) : QString();
+    const bool descending = first.endsWith(u" DESC");
+    return {descending ? first.chopped(5) : first, descending};
+}
+
 void TDBGrid::sortBy(const QString &field)
 {
-    const QStringList order = m_records->order().split(u'\n');
-    const bool again = order[0] == field;
-    const bool descends = order[0] == field + u" DESC"_qs;
-    m_records->setOrder(SetTableSortIndex(again ? field + u" DESC"_qs : field,
-                                          again || descends ? order.value(1) : order[0],
-                                          *m_records));
+    const QString former = m_records->order();
+    const SortKey key = sortKey();
+    const bool again = field.compare(key.field, Qt::CaseInsensitive) == 0;
+    m_records->setOrder(SetTableSortIndex(again && !key.descending ? field + u" DESC"_qs : field,
+                                          former.section(u'\n', again, again), *m_records));
     refresh();
 }
 
@@ -134,7 +143,8 @@ CellView TDBGrid::cell(int column, int row) const
 {
     const QString field = m_fields.value(column);
     const int number = m_records ? m_records->column(field) : -1;
-    const bool isText = number >= 0 && m_records->columns()[size_t(number)].type == ColumnType::Text;
+    const bool isText =
+        number >= 0 && m_records->columns()[size_t(number)].type == ColumnType::Text;
 
     CellView cell;
     if (!isText)

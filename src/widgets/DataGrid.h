@@ -49,6 +49,12 @@ protected:
     void titleClicked(int column) override;
 
 private:
+    struct SortKey
+    {
+        QString field;
+        bool descending;
+    };
+    SortKey sortKey() const; ///< the first one of the records' order
     void sortBy(const QString &field);
 
     RecordSet *m_records = nullptr;

@@ -10,6 +10,7 @@
 #include <QFontDialog>
 #include <QInputDialog>
 #include <QMessageBox>
+#include <QPrintDialog>
 #include <QPushButton>
 #include <QTimer>
 
@@ -106,6 +107,11 @@ public:
         bool accepted = false;
         const QFont chosen = QFontDialog::getFont(&accepted, current, owner());
         return accepted ? std::optional(chosen) : std::nullopt;
+    }
+
+    bool printer(QPrinter &printer) override
+    {
+        return QPrintDialog(&printer, owner()).exec() == QDialog::Accepted;
     }
 
     QString openFile(const FileRequest &request) override

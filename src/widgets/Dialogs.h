@@ -10,6 +10,8 @@
 #include <utility>
 #include <vector>
 
+class QPrinter;
+
 enum class Answer { None, Yes, No, Ok, Cancel, Abort, Ignore, All };
 
 /// Everything the program asks its user, so that tests can answer.
@@ -36,6 +38,8 @@ public:
     virtual bool inputQuery(const QString &title, const QString &prompt, QString &text) = 0;
     virtual std::optional<Color> color(Color current) = 0;
     virtual std::optional<QFont> font(const QFont &current) = 0;
+    /// Sets the printer up; false when the user cancels.
+    virtual bool printer(QPrinter &printer) = 0;
 
     struct FileRequest
     {

@@ -14,6 +14,14 @@ namespace {
 
 constexpr int Margin = 4; ///< between the text and the sides of its cell
 
+/// Fainter than the lines between controls: there are thousands of them.
+QColor lineColor(const QPalette &palette)
+{
+    const QColor line = palette.color(QPalette::Mid), cell = palette.color(QPalette::Base);
+    return {(line.red() + cell.red()) / 2, (line.green() + cell.green()) / 2,
+            (line.blue() + cell.blue()) / 2};
+}
+
 void drawTriangle(QPainter &painter, const QRectF &rect, bool pointsDown)
 {
     const qreal base = pointsDown ? rect.top() : rect.bottom();
@@ -293,8 +301,7 @@ void Grid::paintEvent(QPaintEvent *event)
         if (const int line = m_rows.lineWidth)
             painter.fillRect(columns.front().start, rows.front().start,
                              columns.back().end() - columns.front().start + line,
-                             rows.back().end() - rows.front().start + line,
-                             palette().color(QPalette::Mid));
+                             rows.back().end() - rows.front().start + line, lineColor(palette()));
         for (const GridAxis::Span &y : rows) {
             for (const GridAxis::Span &x : columns) {
                 const QRect rect(x.start, y.start, x.size, y.size);
@@ -318,9 +325,9 @@ void Grid::drawCell(QPainter &painter, const QRect &rect, int column, int row) c
     const CellLook &look = view.look;
     const bool fixed = isFixed(column, row);
     const bool ownBackground = look.background != CellLook::Unset;
-    painter.fillRect(rect, ownBackground
-                               ? toQColor(look.background)
-                               : palette().color(fixed ? QPalette::Button : QPalette::Base));
+    painter.fillRect(rect,
+                     ownBackground ? toQColor(look.background)
+                                   : palette().color(fixed ? QPalette::Button : QPalette::Base));
     if (look.text != CellLook::Unset)
         painter.setPen(toQColor(look.text));
     else if (ownBackground)
@@ -332,7 +339,8 @@ void Grid::drawCell(QPainter &painter, const QRect &rect, int column, int row) c
     if (row == 0 && column == m_sortColumn) {
         const int size = textHeight() / 2;
         room.setWidth(room.width() - size - Margin);
-        drawTriangle(painter, QRectF(room.right() + 1, rect.center().y() - size / 4, size, size / 2),
+        drawTriangle(painter,
+                     QRectF(room.right() + 1, rect.center().y() - size / 4, size, size / 2),
                      m_sortsDescending);
     }
     drawContent(painter, room, view);
@@ -385,7 +393,7 @@ QPixmap Grid::picture() const
     const int width = std::clamp(m_columns.extent(), 1, 20'000);
     const int height = std::clamp(m_rows.extent(), 1, MostPixels / width);
     QPixmap picture(width, height);
-    picture.fill(palette().color(QPalette::Mid));
+    picture.fill(lineColor(palette()));
     QPainter painter(&picture);
     QPoint corner;
     for (int row = 0; row < rowCount() && corner.y() < height; ++row) {

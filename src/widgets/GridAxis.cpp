@@ -115,17 +115,17 @@ GridAxis::Span GridAxis::span(int index, int room) const
 
 int GridAxis::at(int position) const
 {
-    return find(std::numeric_limits<int>::max(), [this, position](const Span &span) {
-               return position < span.end() + lineWidth;
-           }).index;
+    return find(std::numeric_limits<int>::max(),
+                [this, position](const Span &span) { return position < span.end() + lineWidth; })
+        .index;
 }
 
 int GridAxis::borderAt(int position) const
 {
     constexpr int Reach = 3;
-    return find(position + Reach, [position](const Span &span) {
-               return std::abs(position - span.end()) <= Reach;
-           }).index;
+    return find(position + Reach,
+                [position](const Span &span) { return std::abs(position - span.end()) <= Reach; })
+        .index;
 }
 
 /// The first one in view that passes the test.

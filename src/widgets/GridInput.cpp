@@ -54,9 +54,9 @@ void Grid::mouseMoveEvent(QMouseEvent *event)
     const QPoint position = event->position().toPoint();
     if (m_drag.kind == Drag::None) {
         const Drag::Kind kind = dragAt(position).kind;
-        viewport()->setCursor(kind == Drag::ResizeColumn ? Qt::SplitHCursor
-                              : kind == Drag::ResizeRow  ? Qt::SplitVCursor
-                                                         : Qt::ArrowCursor);
+        viewport()->setCursor(kind == Drag::ResizeColumn    ? Qt::SplitHCursor
+                                  : kind == Drag::ResizeRow ? Qt::SplitVCursor
+                                                            : Qt::ArrowCursor);
         return;
     }
     const auto [column, row] = std::pair(m_drag.cell.x(), m_drag.cell.y());

@@ -2,26 +2,25 @@
 
 #include <QString>
 
-class Grid;
-class MenuItem;
-class QObject;
-class QPainter;
-class QPrinter;
+class QPixmap;
+class QWidget;
 class RecordSet;
 class TDBGrid;
 class TStringGrid;
 
-// Grids as text, files and pictures
+// Grids as text, files and pictures, and what fits them to their contents
 
-/// Rows end with CR alone; "1:23.456T" loses its marks when they are stripped.
-QString gridText(const TStringGrid &grid, bool stripMarkers, const QString &separator);
+/// Rows end with CR alone. Stripped of its markers, "1:23.456T" is "1:23.456".
+QString gridText(const TStringGrid &grid, bool stripMarkers, const QString &separator = {});
+/// The values of the fields, whatever the grid shows; rows end with CR LF.
 QString gridText(const TDBGrid &grid, bool formatTimes, int digits);
 void CopyGridToClipboard(const TStringGrid &grid, bool stripMarkers, const QString &separator = {});
 void CopyDBGridToClipboard(const TDBGrid &grid, bool formatTimes, int digits);
-/// A form, a picture, or the grid on which a menu was opened.
-void CopyImageToClipboard(QObject *source);
+/// A form as it looks, or a whole grid: the control on which a menu was opened.
+void CopyImageToClipboard(QWidget *source);
+void CopyImageToClipboard(const QPixmap &picture);
 
-/// False, with the user told, when the file can't be written.
+/// False, with the user told, when the file can't be written; an old one then stays.
 bool SaveStringGridToCSV(const TStringGrid &grid, const QString &fileName);
 bool SaveDataSetToCSV(const RecordSet &records, const QString &fileName);
 

@@ -3,11 +3,15 @@
 #include <QPainter>
 #include <QPrinter>
 
+#include <memory>
+
 class TDBGrid;
 class TStringGrid;
+struct PrintedTable;
 
-/// Margins in inches, kept in the program settings.
+/// Inches inside the printable area. The program settings keep these.
 extern double PrintMarginTop, PrintMarginLeft, PrintMarginBottom, PrintMarginRight;
+extern QPageLayout::Orientation PrintOrientation;
 void EditPrintMargins();
 
 struct GridPrintOptions
@@ -18,25 +22,42 @@ struct GridPrintOptions
     bool blankMinusOne = false;
 };
 
-/// A print-out as every window makes it: the header line, titles with " (Printed at:", grids as on
-/// screen scaled into the margins, further pages with the title row, and the footer.
+/// A print-out as every window makes it: the header line, grids as on screen scaled into the
+/// margins, further pages with the titles again, and the footer.
 class PrintJob
 {
 public:
-    /// Asks for a printer; false when the user cancels. Tests give a PDF file instead.
-    bool begin();
-    bool beginPdf(const QString &file);
+    PrintJob();
+    ~PrintJob();
+
+    /// Asks for a printer. False when the user cancels, or was told that it doesn't work.
+    bool begin(const QString &name);
+    /// On another device, such as a PDF file.
+    bool begin(QPagedPaintDevice &device);
     /// Below what has been printed so far, or on a new page when it fits only there.
     void print(const TStringGrid &grid, const QString &title, const GridPrintOptions &options = {});
     void print(const TDBGrid &grid, const QString &title, const GridPrintOptions &options = {});
     /// Writes the footer and hands the pages over.
     void end();
 
+    // Maps and charts between the grids
+    QPainter &painter() { return m_painter; }
+    QRect room() const; ///< what is left of the page inside the margins
+    void moveDown(int height) { m_y += height; }
+    void newPage();
+
 private:
-    QPrinter m_printer{QPrinter::HighResolution};
+    QRect page() const;
+    void print(PrintedTable &table);
+    void printTitles(const PrintedTable &table);
+    void printRow(const PrintedTable &table, int row);
+
+    std::unique_ptr<QPrinter> m_printer;
+    QPagedPaintDevice *m_device = nullptr;
     QPainter m_painter;
+    QString m_header;
     int m_y = 0;
 };
 
-/// The window's caption with the session's names and the time.
-QString printTitle(const QString &caption, const QString &session);
+/// The title of a print-out: the window's caption, the names of the session and the time.
+QString printTitle(const QString &caption);

@@ -2,6 +2,8 @@
 
 #include "Dialogs.h"
 
+#include <QPrinter>
+
 #include <deque>
 
 /// Answers what the program asks, in the order in which a test put the answers, and notes what was
@@ -15,7 +17,7 @@ public:
     QStringList asked; ///< the texts of all messages, questions and prompts, and titles of others
     std::deque<Answer> answers;
     std::deque<QString> texts; ///< for input boxes
-    std::deque<QString> files;
+    std::deque<QString> files; ///< also those that are printed to
     std::deque<Color> colors;
     std::deque<QFont> fonts;
 
@@ -51,6 +53,12 @@ private:
         }
         std::optional<Color> color(Color) override { return next(test.colors); }
         std::optional<QFont> font(const QFont &) override { return next(test.fonts); }
+        bool printer(QPrinter &printer) override
+        {
+            const std::optional<QString> file = next(test.files);
+            printer.setOutputFileName(file.value_or(QString()));
+            return file.has_value();
+        }
         QString openFile(const FileRequest &request) override
         {
             test.asked += request.title;

@@ -1,0 +1,194 @@
+#include "PrintJob.h"
+
+#include "DateTimes.h"
+#include "Dialogs.h"
+#include "Guarded.h"
+#include "Numbers.h"
+#include "PrintedTable.h"
+#include "Shell.h"
+#include "TextLiterals.h"
+#include "Theme.h"
+
+double PrintMarginTop = 0, PrintMarginLeft = 0, PrintMarginBottom = 0, PrintMarginRight = 0;
+QPageLayout::Orientation PrintOrientation = QPageLayout::Portrait;
+
+namespace {
+
+QFont headerFont()
+{
+    QFont font;
+    font.setPointSize(10);
+    return font;
+}
+
+} // namespace
+
+void EditPrintMargins()
+{
+    const std::pair<double *, const char16_t *> margins[] = {
+        {&PrintMarginTop, u"Top Margin (inches)"},
+        {&PrintMarginLeft, u"Left Margin (inches)"},
+        {&PrintMarginBottom, u"Bottom Margin (inches)"},
+        {&PrintMarginRight, u"Right Margin (inches)"},
+    };
+    for (const auto &[margin, prompt] : margins) {
+        const QString shown = QString::number(*margin).replace(u'.', decimalSeparator());
+        const QString answer =
+            dialogs().inputBox(u"Set Print Margins"_qs, QString::fromUtf16(prompt), shown);
+        if (!userNumber(answer, *margin))
+            return;
+    }
+}
+
+QString printTitle(const QString &caption)
+{
+    return caption + u' ' + shell().sessionTitle() + u" (Printed at:"_qs
+        + formatDateTime(u"yyyy-mm-dd hh:nn:ss"_qs, now()) + u')';
+}
+
+PrintJob::PrintJob() = default;
+
+PrintJob::~PrintJob()
+{
+    end();
+}
+
+bool PrintJob::begin(const QString &name)
+{
+    m_printer = std::make_unique<QPrinter>(QPrinter::HighResolution);
+    m_printer->setDocName(name);
+    m_printer->setPageOrientation(PrintOrientation);
+    if (!dialogs().printer(*m_printer))
+        return false;
+    PrintOrientation = m_printer->pageLayout().orientation();
+    return begin(*m_printer);
+}
+
+bool PrintJob::begin(QPagedPaintDevice &device)
+{
+    constexpr double Edge = 0.2; // a PDF file may be printed later
+    QPageLayout layout = device.pageLayout();
+    layout.setUnits(QPageLayout::Inch);
+    const QMarginsF least = layout.minimumMargins();
+    layout.setMargins({std::max(least.left(), Edge), std::max(least.top(), Edge),
+                       std::max(least.right(), Edge), std::max(least.bottom(), Edge)});
+    device.setPageLayout(layout);
+
+    m_device = &device;
+    if (!m_painter.begin(&device)) {
+        dialogs().message(u"Error Printing!"_qs);
+        return false;
+    }
+    m_header = shell().printHeader();
+    m_painter.setFont(headerFont());
+    m_y = page().top();
+    m_painter.drawText(page().left(), m_y + m_painter.fontMetrics().ascent(), m_header);
+    m_y += m_painter.fontMetrics().height();
+    return true;
+}
+
+void PrintJob::end()
+{
+    if (!m_painter.isActive())
+        return;
+    m_painter.setFont(headerFont());
+    m_painter.setPen(Qt::black);
+    m_painter.drawText(page().left(), m_device->height() - m_painter.fontMetrics().descent(),
+                       m_header);
+    if (!m_painter.end())
+        dialogs().message(u"Error Printing!"_qs);
+}
+
+QRect PrintJob::page() const
+{
+    // A margin that leaves nothing of the page is a slip.
+    const auto pixels = [](double inches, int dotsPerInch, int length) {
+        return std::clamp(roundToInt32(inches * dotsPerInch), 0, length / 3);
+    };
+    const int dots = m_device->logicalDpiX(), width = m_device->width(),
+              height = m_device->height();
+    const int footer = QFontMetrics(headerFont(), m_device).height() * 3 / 2;
+    return QRect(0, 0, width, height)
+        .adjusted(pixels(PrintMarginLeft, dots, width), pixels(PrintMarginTop, dots, height),
+                  -pixels(PrintMarginRight, dots, width),
+                  -std::max(pixels(PrintMarginBottom, dots, height), footer));
+}
+
+QRect PrintJob::room() const
+{
+    QRect room = page();
+    room.setTop(m_y);
+    return room;
+}
+
+void PrintJob::newPage()
+{
+    m_device->newPage();
+    m_y = page().top();
+}
+
+void PrintJob::print(const TStringGrid &grid, const QString &title, const GridPrintOptions &options)
+{
+    PrintedTable table = printedTable(grid, options, *m_device);
+    table.title = title;
+    print(table);
+}
+
+void PrintJob::print(const TDBGrid &grid, const QString &title, const GridPrintOptions &options)
+{
+    PrintedTable table = printedTable(grid, options, *m_device);
+    table.title = title;
+    print(table);
+}
+
+void PrintJob::print(PrintedTable &table)
+{
+    table.fitInto(page().width());
+    const int height = (table.rowCount + 1) * table.rowHeight;
+    const bool fitsHere = height <= room().height();
+    const bool begins = room().height() >= 3 * table.rowHeight; // with its titles and a row
+    if (!fitsHere && (height <= page().height() || !begins))
+        newPage();
+    const bool printed = guarded("Print", [&] {
+        printTitles(table);
+        for (int row = 1; row < table.rowCount; ++row) {
+            if (m_y + table.rowHeight > page().bottom() + 1) {
+                newPage();
+                printTitles(table);
+            }
+            printRow(table, row);
+        }
+    });
+    if (!printed)
+        dialogs().message(u"Error Printing!"_qs);
+}
+
+void PrintJob::printTitles(const PrintedTable &table)
+{
+    m_painter.setFont(table.font);
+    m_painter.setPen(Qt::black);
+    QRect title;
+    m_painter.drawText(room(), Qt::TextWordWrap, table.title, &title);
+    m_y += title.height();
+    printRow(table, 0);
+}
+
+void PrintJob::printRow(const PrintedTable &table, int row)
+{
+    const QFontMetrics metrics = m_painter.fontMetrics();
+    double x = page().left();
+    for (const PrintedTable::Column &column : table.columns) {
+        const PrintedCell cell = table.cell(column.index, row);
+        const int left = roundToInt32(x), right = roundToInt32(x += column.width);
+        const QRect box(left, m_y, right - left, table.rowHeight);
+        m_painter.setPen(QPen(Qt::black, m_device->logicalDpiX() / 300.0));
+        m_painter.setBrush(toQColor(cell.background));
+        m_painter.drawRect(box);
+        m_painter.setPen(toQColor(cell.color));
+        m_painter.drawText(box.adjusted(table.padding, 0, -table.padding, 0),
+                           int(cell.alignment) | Qt::AlignVCenter | Qt::TextSingleLine
+                               | Qt::TextDontClip,
+                           metrics.elidedText(cell.text, Qt::ElideRight, box.width()));
+    }
+    m_y += table.rowHeight;
+}

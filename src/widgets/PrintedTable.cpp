@@ -1,0 +1,132 @@
+#include "PrintedTable.h"
+
+#include "DataGrid.h"
+#include "Numbers.h"
+#include "PrintJob.h"
+#include "StringGrid.h"
+#include "TextLiterals.h"
+#include "TimeText.h"
+
+#include <QFontInfo>
+#include <QFontMetricsF>
+
+namespace {
+
+/// Paper is white: neither black cells nor a dark theme belong on it.
+Color paperColor(const CellLook &look)
+{
+    return look.background <= Black ? White : look.background;
+}
+
+QFont printFont(const Grid &grid, const GridPrintOptions &options)
+{
+    QFont font = grid.font();
+    font.setPointSizeF(options.fontSize > 0 ? options.fontSize
+                                            : QFontInfo(grid.font()).pointSizeF());
+    return font;
+}
+
+PrintedCell printedCell(const TStringGrid &grid, int column, int row,
+                        const GridPrintOptions &options)
+{
+    const auto [text, look] = grid.cell(column, row);
+    PrintedCell printed{text, paperColor(look), Black, look.alignment};
+    if (row == 0) {
+        printed.color = ColorBrightness(printed.background) < 51 ? White : Black;
+        printed.alignment = Qt::AlignHCenter;
+        return printed;
+    }
+    printed.color =
+        ContrastingTextColor(printed.background, look.text == CellLook::Unset ? Black : look.text);
+    if (double number = 0; userNumber(text, number)) {
+        if (options.blankMinusOne && number == -1)
+            printed.text.clear();
+        else if (options.numbersAsTimes)
+            printed.text = FormatSeconds(number, true, options.digits);
+    }
+    return printed;
+}
+
+PrintedCell printedCell(const TDBGrid &grid, int column, int row, const GridPrintOptions &options)
+{
+    constexpr Color yellow = 65535;
+    const QString name = grid.field(column);
+    const RecordSet &records = *grid.records();
+    const int field = records.column(name);
+    const ColumnType type = field < 0 ? ColumnType::Text : records.columns()[size_t(field)].type;
+    const CellView view = grid.cell(column, row);
+
+    PrintedCell printed{view.text, yellow, Black,
+                        type == ColumnType::Text ? Qt::AlignLeft : Qt::AlignRight};
+    if (row == 0 || field < 0)
+        return printed;
+    const int record = grid.record(row);
+    printed.background = paperColor(view.look);
+    printed.color = ContrastingTextColor(printed.background, Black);
+    printed.text = records.text(record, field);
+    if (type == ColumnType::Text && printed.text.size() == 1)
+        printed.alignment = Qt::AlignHCenter;
+    if (type == ColumnType::Float) {
+        const double value = records.real(record, field);
+        const bool isTime = name == u"ElapsedTime" || name == u"TOD"
+            || (options.numbersAsTimes && !name.contains(u"Speed"));
+        if (value == 0 || (options.blankMinusOne && value == -1))
+            printed.text.clear();
+        else
+            printed.text =
+                isTime ? FormatSeconds(value, true, options.digits) : fixedText(value, 15, 3);
+    }
+    return printed;
+}
+
+/// Everything as on screen, in the size that the font has on paper.
+template <class AnyGrid>
+PrintedTable asOnScreen(const AnyGrid &grid, const GridPrintOptions &options,
+                        const QPaintDevice &paper)
+{
+    const QString sample(80, u'0');
+    PrintedTable table;
+    table.font = printFont(grid, options);
+    const double scale =
+        QFontMetricsF(table.font, &paper).horizontalAdvance(sample) / grid.textWidth(sample);
+    for (int column = 0; column < grid.columnCount(); ++column) {
+        if (const int width = grid.columnWidth(column))
+            table.columns.push_back({column, (width + grid.gridLineWidth()) * scale});
+    }
+    table.rowCount = grid.rowCount();
+    table.rowHeight = roundToInt32(grid.textHeight() * scale);
+    table.padding = roundToInt32(3 * scale);
+    table.cell = [&grid, options](int column, int row) {
+        return printedCell(grid, column, row, options);
+    };
+    return table;
+}
+
+} // namespace
+
+void PrintedTable::fitInto(int width)
+{
+    double total = 0;
+    for (const Column &column : columns)
+        total += column.width;
+    if (total <= width)
+        return;
+    const double scale = width / total;
+    for (Column &column : columns)
+        column.width *= scale;
+    font.setPointSizeF(font.pointSizeF() * scale);
+    rowHeight = std::max(1, roundToInt32(rowHeight * scale));
+    padding = roundToInt32(padding * scale);
+}
+
+PrintedTable printedTable(const TStringGrid &grid, const GridPrintOptions &options,
+                          const QPaintDevice &paper)
+{
+    return asOnScreen(grid, options, paper);
+}
+
+PrintedTable printedTable(const TDBGrid &grid, const GridPrintOptions &options,
+                          const QPaintDevice &paper)
+{
+    return asOnScreen(grid, options, paper);
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "Colors.h"
+
+#include <QFont>
+#include <QString>
+
+#include <functional>
+#include <vector>
+
+class QPaintDevice;
+class TDBGrid;
+class TStringGrid;
+struct GridPrintOptions;
+
+struct PrintedCell
+{
+    QString text;
+    Color background = White;
+    Color color = Black;
+    Qt::Alignment alignment = Qt::AlignLeft;
+};
+
+/// A grid on its way to paper, in pixels of the printer.
+struct PrintedTable
+{
+    struct Column
+    {
+        int index; ///< in the grid
+        double width;
+    };
+    QString title;
+    QFont font;
+    std::vector<Column> columns; ///< without the hidden ones
+    int rowCount = 0; ///< with the titles
+    int rowHeight = 0;
+    int padding = 0; ///< between a text and the sides of its box
+    std::function<PrintedCell(int column, int row)> cell;
+
+    void fitInto(int width); ///< makes everything smaller when it is too wide
+};
+
+PrintedTable printedTable(const TStringGrid &grid, const GridPrintOptions &options,
+                          const QPaintDevice &paper);
+PrintedTable printedTable(const TDBGrid &grid, const GridPrintOptions &options,
+                          const QPaintDevice &paper);

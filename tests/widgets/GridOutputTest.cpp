@@ -1,0 +1,112 @@
+#include "GridOutput.h"
+#include "DataGrid.h"
+#include "Printing.h"
+#include "ScriptedDialogs.h"
+#include "StringGrid.h"
+#include "TextLiterals.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+QByteArray content(const QString &fileName)
+{
+    QFile file(fileName);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray("no file");
+}
+
+/// Two rows below the titles; the last column is hidden.
+class GridOutputTest : public testing::Test
+{
+protected:
+    GridOutputTest()
+    {
+        grid.setColumnCount(4);
+        grid.setRowCount(3);
+        grid.setRowTexts(0, {u"Nr"_qs, u"LapTime"_qs, u"Name"_qs, u"Hidden"_qs});
+        grid.setRowTexts(1, {u"7T"_qs, u"1:23.456T"_qs, u"TP 7"_qs, u"x"_qs});
+        grid.setRowTexts(2, {u"12"_qs, u"**TT1.5"_qs, u"=1,2"_qs, u"x"_qs});
+        grid.setColumnWidth(3, 0);
+    }
+
+    TStringGrid grid;
+    QTemporaryDir folder;
+    ScriptedDialogs dialogs;
+};
+
+} // namespace
+
+TEST_F(GridOutputTest, gridsAsText)
+{
+    EXPECT_EQ(gridText(grid, true),
+              u"Nr\tLapTime\tName\t\r"
+              "7T\t1:23.456\tTP 7\t\r"
+              "12\t*T1.5\t=1,2\t"_qs);
+    EXPECT_EQ(gridText(grid, false, u";"_qs).section(u'\r', 1, 1), u"7T;1:23.456T;TP 7;"_qs);
+}
+
+TEST_F(GridOutputTest, dataGridsAsText)
+{
+    RecordSet records;
+    for (const auto &[name, type] : std::initializer_list<std::pair<const char16_t *, ColumnType>>{
+             {u"P", ColumnType::Int32},
+             {u"Elapsed", ColumnType::Float},
+             {u"Gap", ColumnType::Float},
+             {u"TopSpeed", ColumnType::Float},
+             {u"Start", ColumnType::DateTime}})
+        records.addColumn(QString::fromUtf16(name), type);
+    records.insert({{"Elapsed", 83.4564}, {"Gap", 61}, {"TopSpeed", 201.5}, {"Start", 45000.5}});
+    records.insert({{"P", 9}, {"Elapsed", 1}});
+    TDBGrid data;
+    data.setRecords(&records);
+    data.setDefaultColumns();
+    EXPECT_EQ(gridText(data, true, 3),
+              u"P\tElapsed\tGap\tTopSpeed\tStart\t\r\n"
+              "1\t1:23.456\t1:01.000\t201.5\t03/15/2023 12:00:00.000\t\r\n"
+              "9\t1.000\t\t\t\t"_qs);
+    EXPECT_EQ(gridText(data, false, 1).section(u"\r\n"_qs, 1, 1).section(u'\t', 1, 2),
+              u"1:23.5\t61"_qs);
+}
+
+TEST_F(GridOutputTest, csvFiles)
+{
+    const QString file = folder.filePath(u"laps"_qs);
+    ASSERT_TRUE(SaveStringGridToCSV(grid, file));
+    EXPECT_EQ(content(file + u".csv"_qs),
+              "Nr,LapTime,Name\r\n"
+              "7T,1:23.456T,TP 7\r\n"
+              "12,**TT1.5,=1,2\r\n");
+
+    RecordSet records;
+    records.addColumn(u"Driver"_qs, ColumnType::Text);
+    records.addColumn(u"TOD"_qs, ColumnType::Float);
+    records.insert({{"Driver", u"Pérez"}, {"TOD", 45296.789}});
+    records.insert({{"Driver", u"Ann"}});
+    ASSERT_TRUE(SaveDataSetToCSV(records, file + u".txt"_qs));
+    EXPECT_EQ(content(file + u".txt"_qs), "Driver,TOD,\r\nP\xE9rez,12:34:56.789,\r\nAnn,,\r\n");
+
+    records.insert({{"Driver", u"Łukasz"}});
+    ASSERT_TRUE(SaveDataSetToCSV(records, file));
+    EXPECT_TRUE(content(file + u".csv"_qs).contains("Łukasz"));
+
+    EXPECT_TRUE(dialogs.asked.isEmpty());
+    EXPECT_FALSE(SaveStringGridToCSV(grid, folder.filePath(u"no/such/folder"_qs)));
+    EXPECT_EQ(dialogs.asked.size(), 1);
+}
+
+TEST_F(GridOutputTest, columnsAsWideAsTheirContents)
+{
+    grid.setColumnWidth(3, 20);
+    grid.setRowTexts(1, {u"7"_qs, u"1:23.456"_qs, u"Ann"_qs});
+    grid.setRowTexts(2, {u"12"_qs, u"59.9"_qs, u"Bob"_qs});
+    AutoSizeStringGridColumns(grid, 10, true, false);
+    EXPECT_EQ(grid.columnWidth(0), grid.textWidth(u"12"_qs) + 10);
+    EXPECT_EQ(grid.columnWidth(1), grid.textWidth(u"1:23.456"_qs) + 10);
+    EXPECT_EQ(grid.columnWidth(3), 0) << "nothing in it";
+    grid.setColumnWidth(0, 90);
+    AutoSizeStringGridColumns(grid, 10, false, true);
+    EXPECT_EQ(grid.columnWidth(0), 90);
+}

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <QBuffer>
+#include <QPaintEngine>
+#include <QPainter>
+#include <QPdfWriter>
+
+#include <vector>
+
+/// Paper that notes what is printed on it: texts, and the boxes that they stand in.
+class RecordingPaper : public QPdfWriter
+{
+public:
+    struct Text
+    {
+        QString text;
+        QRectF box; ///< drawn last before it
+        QColor fill;
+    };
+    using Page = std::vector<Text>;
+
+    RecordingPaper() : QPdfWriter(&m_buffer), m_engine(pages) {}
+    std::vector<Page> pages;
+
+    bool newPage() override
+    {
+        pages.emplace_back();
+        return true;
+    }
+
+protected:
+    QPaintEngine *paintEngine() const override { return &m_engine; }
+
+private:
+    class Engine : public QPaintEngine
+    {
+    public:
+        explicit Engine(std::vector<Page> &pages) : QPaintEngine(AllFeatures), m_pages(pages) {}
+        bool begin(QPaintDevice *) override
+        {
+            m_pages.emplace_back();
+            return true;
+        }
+        bool end() override { return true; }
+        void updateState(const QPaintEngineState &) override {}
+        void drawPixmap(const QRectF &, const QPixmap &, const QRectF &) override {}
+        void drawRects(const QRectF *rects, int count) override { m_box = rects[count - 1]; }
+        void drawTextItem(const QPointF &, const QTextItem &item) override
+        {
+            m_pages.back().push_back({item.text(), m_box, painter()->brush().color()});
+        }
+        Type type() const override { return User; }
+
+    private:
+        std::vector<Page> &m_pages;
+        QRectF m_box;
+    };
+
+    QBuffer m_buffer;
+    mutable Engine m_engine;
+};
