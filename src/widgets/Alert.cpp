@@ -40,6 +40,7 @@ TfrmAlert::TfrmAlert() : Form(u"frmAlert"_qs)
 
     imgAlert = new QLabel;
     imgAlert->setAlignment(Qt::AlignCenter);
+    imgAlert->setMinimumSize(1, 1); // the picture gives way
     imgAlert->setPixmap(flagPicture(height()));
     txtAlert = new QLabel;
     txtAlert->setAlignment(Qt::AlignCenter);

@@ -9,12 +9,16 @@ class TfrmDockHost : public Form
 
 public:
     TfrmDockHost();
+    ~TfrmDockHost() override;
     static TfrmDockHost &instance(); ///< made when it is missing
+    void FormCreate() override;
 
     TabSite *pgPageControl;
     /// Both floating windows become tabs, at the place of the receiver when the host was empty.
     void receive(Form &receiver, Form &dropped);
 
 protected:
+    void FormShow() override;
+    void FormHide() override;
     void FormResize() override;
 };

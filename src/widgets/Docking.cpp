@@ -57,11 +57,11 @@ const std::vector<DockSite *> &DockSite::all()
     return sites();
 }
 
-DockSite *DockSite::byName(const QString &name)
+DockSite *DockSite::byName(const QString &name, const Form &form)
 {
     for (const QString &wanted : {name, u"pgMaster"_qs}) {
         for (DockSite *site : sites()) {
-            if (site->name() == wanted)
+            if (site->name() == wanted && (!site->accepts || site->accepts(form)))
                 return site;
         }
     }

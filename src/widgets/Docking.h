@@ -17,15 +17,16 @@ public:
     DockSite(const QString &name, const QString &title);
     virtual ~DockSite();
     static const std::vector<DockSite *> &all();
-    /// "pgMain", "pgPageControl", ...; any other name is "pgMaster". Null without a main window.
-    static DockSite *byName(const QString &name);
+    /// Where the settings want the form: "pgMain", "pgPageControl", ... A name that is unknown, or
+    /// that of a site for other forms, is "pgMaster". Null without a main window.
+    static DockSite *byName(const QString &name, const Form &form);
 
     const QString &name() const { return m_name; }
     const QString &title() const { return m_title; }
     virtual QString parentClass() const = 0; ///< "TTabSheet" or "TPanel", for the settings
     virtual bool hasTabs() const = 0; ///< a drag starts on them
 
-    std::function<bool(const Form &)> accepts; ///< which forms the user can put here; unset: all
+    std::function<bool(const Form &)> accepts; ///< unset: every form
     std::function<void(Form &)> onDocked, onReleased;
 
 protected:

@@ -66,12 +66,19 @@ Form *Form::byName(const QString &name)
 
 void Form::setColor(Color color)
 {
+    if (m_color == color)
+        return;
     m_color = color;
+    applyColor();
+}
+
+void Form::applyColor()
+{
     QPalette colors;
-    if (color != FormColor) {
+    if (m_color != FormColor) {
         const Color text = toColor(colors.color(QPalette::WindowText));
-        colors.setColor(QPalette::Window, toQColor(color));
-        colors.setColor(QPalette::WindowText, toQColor(ContrastingTextColor(color, text)));
+        colors.setColor(QPalette::Window, toQColor(m_color));
+        colors.setColor(QPalette::WindowText, toQColor(ContrastingTextColor(m_color, text)));
     }
     setPalette(colors);
 }
@@ -115,6 +122,9 @@ void Form::updateWindow()
 void Form::moveInto(QWidget *parent)
 {
     m_moving = true;
+    // Qt lets a hidden window remember the focus of a control that has left it.
+    if (QWidget *focused = window()->focusWidget(); focused && isAncestorOf(focused))
+        focused->clearFocus();
     setParent(parent, parent ? Qt::Widget : windowFlagsFor(m_borderStyle, m_staysOnTop));
     m_moving = false;
 }
@@ -222,6 +232,7 @@ void Form::bringUp()
     around->show();
     around->raise();
     around->activateWindow();
+    (focusWidget() ? focusWidget() : this)->setFocus();
 }
 
 void Form::refresh()
@@ -291,7 +302,7 @@ bool Form::event(QEvent *event)
     if (event->type() == QEvent::WindowActivate)
         guarded((name() + u" activation"_qs).toUtf8(), [this] { FormActivate(); });
     else if (event->type() == QEvent::PaletteChange)
-        setColor(m_color); // it may follow the theme
+        applyColor(); // it may follow the theme
     return QWidget::event(event);
 }
 

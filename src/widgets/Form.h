@@ -93,6 +93,7 @@ protected:
 private:
     friend class DockSite;
     friend void setDockingLocked(bool locked);
+    void applyColor();
     void moveInto(QWidget *parent);
     void leaveSite();
     void updateWindow();

@@ -1,9 +1,12 @@
 #include "DockHost.h"
 #include "Printing.h"
+#include "SettingsFile.h"
 #include "Shell.h"
+#include "StartUp.h"
 #include "TextLiterals.h"
 
 #include <QTabBar>
+#include <QTemporaryDir>
 #include <QTest>
 
 #include <gtest/gtest.h>
@@ -36,6 +39,7 @@ class DockingTest : public testing::Test, Shell
 protected:
     DockingTest()
     {
+        DataFilePath = folder.filePath(u"velorin"_qs);
         setShell(this);
         setDockingLocked(false);
         main.setWindowPosition({0, 0, 600, 400});
@@ -48,9 +52,11 @@ protected:
         delete &host;
         setDockingLocked(true);
         setShell(nullptr);
+        DataFilePath.clear();
     }
     Form *mainForm() override { return &main; }
 
+    QTemporaryDir folder;
     Form main{u"frmMain"_qs};
     TabSite pgMaster{u"pgMaster"_qs, u"Main Window"_qs, &main};
     TfrmDockHost &host = TfrmDockHost::instance();
@@ -131,11 +137,28 @@ TEST_F(DockingTest, tabComesAndGoesWithItsWindow)
     EXPECT_TRUE(a.isVisible());
 }
 
-TEST_F(DockingTest, unknownSitesAreTheMainWindowsTabs)
+TEST_F(DockingTest, storedSitesThatDoNotFitAreTheMainWindowsTabs)
 {
-    for (const QString &name : {u"pgMaster"_qs, QString(), u"pgGone"_qs})
-        EXPECT_EQ(DockSite::byName(name), &pgMaster);
-    EXPECT_EQ(DockSite::byName(u"pgPageControl"_qs), &tabs);
+    PanelSite pnlRightSide(u"pnlRightSide"_qs, u"Right Side"_qs, &main);
+    pnlRightSide.accepts = [this](const Form &form) { return &form == &b; };
+    for (const QString &name : {u"pgMaster"_qs, QString(), u"pgGone"_qs, pnlRightSide.name()})
+        EXPECT_EQ(DockSite::byName(name, a), &pgMaster);
+    EXPECT_EQ(DockSite::byName(pnlRightSide.name(), b), &pnlRightSide);
+    EXPECT_EQ(DockSite::byName(u"pgPageControl"_qs, a), &tabs);
+}
+
+TEST_F(DockingTest, panelTakesRoomOnlyWhileItsWindowIsShown)
+{
+    PanelSite panel(u"pnlRightSide"_qs, u"Right Side"_qs, &main);
+    EXPECT_TRUE(panel.isHidden());
+    a.dockInto(panel);
+    EXPECT_TRUE(a.isVisible());
+    a.hide();
+    EXPECT_TRUE(panel.isHidden());
+    a.show();
+    EXPECT_TRUE(a.isVisible());
+    a.Undock();
+    EXPECT_TRUE(panel.isHidden());
 }
 
 /// Drags the tab to a place on the screen, as the user does.
@@ -176,6 +199,26 @@ TEST_F(DockingTest, draggedTabDocksWhereItIsDropped)
     EXPECT_EQ(a.dockSite(), &pgMaster);
     EXPECT_EQ(pgMaster.formAt(pgMaster.currentIndex()), &a);
     EXPECT_TRUE(host.isVisible()) << "another tab is left";
+}
+
+TEST_F(DockingTest, closedHostKeepsItsTabsAndItsPlace)
+{
+    a.show();
+    b.show();
+    host.receive(a, b);
+    const auto stored = [this](const QString &key) {
+        return SettingsFile(MainSettingsFile()).integer(host.name(), key, -1);
+    };
+    EXPECT_EQ(stored(u"Visible"_qs), 1);
+    host.close();
+    EXPECT_EQ(tabs.count(), 2);
+    EXPECT_EQ(stored(u"Visible"_qs), 0);
+    EXPECT_EQ(stored(u"Width"_qs), 320);
+
+    host.setWindowPosition({0, 0, 500, 500});
+    host.FormCreate();
+    EXPECT_EQ(host.WindowPosition(), QRect(50, 60, 320, 210));
+    EXPECT_FALSE(host.isVisible());
 }
 
 TEST_F(DockingTest, windowsOutliveTheirSite)
