@@ -181,10 +181,7 @@ void fillDockMenu(MenuItem &submenu, Form &form)
     for (MenuItem *item : submenu.newItems())
         delete item;
     const auto add = [&submenu](const QString &caption, MenuHandler move) {
-        MenuItem &item = submenu.addNew(caption, std::move(move));
-        item.name.clear(); // no option
-        item.autoCheck = false;
-        item.setEnabled(!isDockingLocked());
+        submenu.addCommand(caption, std::move(move)).setEnabled(!isDockingLocked());
     };
     const QPointer moving(&form);
     if (form.isDocked())

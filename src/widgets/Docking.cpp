@@ -16,6 +16,12 @@ std::vector<DockSite *> &sites()
     return sites;
 }
 
+/// A title is no place for shortcut letters.
+QString tabTitle(QString title)
+{
+    return title.replace(u'&', u"&&"_qs);
+}
+
 void addBoxLayout(QWidget *widget)
 {
     auto *layout = new QVBoxLayout(widget);
@@ -96,9 +102,9 @@ QWidget *TabSite::addPage(Form &form)
 {
     auto *page = new QWidget;
     addBoxLayout(page);
-    addTab(page, form.windowTitle());
+    addTab(page, tabTitle(form.windowTitle()));
     connect(&form, &QWidget::windowTitleChanged, page,
-            [this, page](const QString &title) { setTabText(indexOf(page), title); });
+            [this, page](const QString &title) { setTabText(indexOf(page), tabTitle(title)); });
     setCurrentWidget(page);
     return page;
 }

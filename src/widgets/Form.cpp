@@ -251,7 +251,7 @@ void Form::refresh()
     }
 }
 
-void Form::onChange(unsigned, int)
+void Form::onChange(Changes, int)
 {
     refresh();
 }

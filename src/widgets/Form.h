@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Changes.h"
 #include "Theme.h"
 
 #include <QWidget>
@@ -72,9 +73,9 @@ public:
     /// Does the window's work, unless it, its tab or a window around it is hidden. An error goes
     /// into the caption.
     void refresh();
-    /// Something changed that the window listens to; for one car, or all (-1).
-    virtual void onChange(unsigned changes, int car);
-    unsigned listensTo = 0;
+    /// Something changed that the window listens to, for one car or all (-1): it refreshes.
+    virtual void onChange(Changes changes, int car);
+    Changes listensTo;
 
     void setVisible(bool visible) override;
 

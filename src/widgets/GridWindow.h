@@ -10,8 +10,6 @@ class SettingsFile;
 /// their docking. A window adds its own items and fills the grid in FormShow().
 class GridWindow : public Form
 {
-    Q_OBJECT
-
 public:
     GridWindow(const QString &name, const QString &caption);
 

@@ -72,9 +72,11 @@ void fill(QMenu &menu, const MenuItem &submenu)
         QAction *action = makeAction(*item, menu);
         if (!item->isSeparator())
             show(*item, *action);
-        QFont font = menu.font();
-        font.setBold(item->isDefault);
-        action->setFont(font);
+        if (item->isDefault) {
+            QFont bold = menu.font();
+            bold.setBold(true);
+            action->setFont(bold);
+        }
         menu.addAction(action);
     }
 }
@@ -191,12 +193,19 @@ void MenuItem::add(MenuItem &item)
 
 void MenuItem::addSeparator()
 {
-    auto *separator = new MenuItem({}, u"-"_qs);
-    separator->setParent(this);
-    add(*separator);
+    addCommand(u"-"_qs, {});
 }
 
-MenuItem &MenuItem::addNew(const QString &caption, MenuHandler onClick)
+MenuItem &MenuItem::addCommand(const QString &caption, MenuHandler onClick)
+{
+    auto *item = new MenuItem({}, caption);
+    item->setParent(this);
+    item->onClick = std::move(onClick);
+    add(*item);
+    return *item;
+}
+
+MenuItem &MenuItem::addOption(const QString &caption, MenuHandler onClick)
 {
     MenuItem *root = this;
     while (root->m_parent)
@@ -206,12 +215,10 @@ MenuItem &MenuItem::addNew(const QString &caption, MenuHandler onClick)
     for (int number = 1; root->findByName(name); ++number)
         name = wanted + QString::number(number);
 
-    auto *item = new MenuItem(name, caption);
-    item->setParent(this);
-    item->autoCheck = true;
-    item->onClick = std::move(onClick);
-    add(*item);
-    return *item;
+    MenuItem &item = addCommand(caption, std::move(onClick));
+    item.name = name;
+    item.autoCheck = true;
+    return item;
 }
 
 std::vector<MenuItem *> MenuItem::newItems() const

@@ -62,9 +62,10 @@ public:
     const std::vector<MenuItem *> &items() const { return m_items; }
     void add(MenuItem &item);
 
-    /// An item made at run time (for a class, a rating, a section, a window) belongs to its
-    /// submenu. It toggles itself. Its name comes from the caption; no other item here has it.
-    MenuItem &addNew(const QString &caption, MenuHandler onClick = {});
+    /// Items made at run time belong to their submenu. An option (for a class, a rating, a section)
+    /// toggles itself, and has a name that comes from its caption and is the only one in the menu.
+    MenuItem &addOption(const QString &caption, MenuHandler onClick = {});
+    MenuItem &addCommand(const QString &caption, MenuHandler onClick);
     std::vector<MenuItem *> newItems() const; ///< each can be deleted
     void addSeparator();
 

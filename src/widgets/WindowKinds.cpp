@@ -30,7 +30,7 @@ Form *windowFor(const QString &nameOrMenuItem)
     return nullptr;
 }
 
-void announceChange(unsigned changes, int car)
+void announceChange(Changes changes, int car)
 {
     const std::vector<Form *> &all = Form::all();
     const std::vector<QPointer<Form>> forms(all.begin(), all.end()); // windows may open and go

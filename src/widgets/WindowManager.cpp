@@ -62,27 +62,27 @@ void TfrmWindowManager::buildMenu()
             RefreshDisplay();
         };
     };
+    const auto cascade = place([](Form &form, int i, int) {
+        form.move(desktopRect().topLeft() + QPoint(50, 50) * i);
+        form.raise();
+    });
+    const auto stack = place([](Form &form, int i, int count) {
+        form.move(form.x(), desktopRect().top() + desktopRect().height() / count * i);
+    });
+    const auto center = place([](Form &form, int, int) { form.centerIn(desktopRect()); });
+    const auto restore = [] {
+        for (Form *form : Form::all())
+            form->setWindowState(form->windowState() & ~Qt::WindowMinimized);
+    };
     MainMenu.build({
         {ITEM(mnuRefreshDisplay), u"Refresh Display", Check, [this] { setRefreshRate(); }},
         {ITEM(mnuWindows),
          u"Windows",
-         {
-             {ITEM(mnuCascadeWindows), u"Cascade", place([](Form &form, int i, int) {
-                  form.move(desktopRect().topLeft() + QPoint(50, 50) * i);
-                  form.raise();
-              })},
-             {ITEM(mnuStackWindows), u"Stack", place([](Form &form, int i, int count) {
-                  form.move(form.x(), desktopRect().top() + desktopRect().height() / count * i);
-              })},
-             {ITEM(mnuCenterWindows), u"Center",
-              place([](Form &form, int, int) { form.centerIn(desktopRect()); })},
-             {ITEM(mnuRestoreMinimized), u"Restore Minimized",
-              [] {
-                  for (Form *form : Form::all())
-                      form->setWindowState(form->windowState() & ~Qt::WindowMinimized);
-              }},
-             {},
-         }},
+         {{ITEM(mnuCascadeWindows), u"Cascade", cascade},
+          {ITEM(mnuStackWindows), u"Stack", stack},
+          {ITEM(mnuCenterWindows), u"Center", center},
+          {ITEM(mnuRestoreMinimized), u"Restore Minimized", restore},
+          {}}},
     });
     mainMenu = &MainMenu;
     menus = {&MainMenu};
@@ -112,11 +112,8 @@ void TfrmWindowManager::RefreshDisplay()
     m_map->refresh(desktop, monitors());
     for (const Form *form : floatingWindows(this)) {
         const QString name = form->name();
-        if (mnuWindows.findByCaption(name))
-            continue;
-        MenuItem &item = mnuWindows.addNew(name, [this, name] { SelectWindow(name); });
-        item.name.clear(); // no option
-        item.autoCheck = false;
+        if (!mnuWindows.findByCaption(name))
+            mnuWindows.addCommand(name, [this, name] { SelectWindow(name); });
     }
 }
 

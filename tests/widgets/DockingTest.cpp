@@ -8,6 +8,7 @@
 #include <QTabBar>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QWindow>
 
 #include <gtest/gtest.h>
 
@@ -119,6 +120,7 @@ TEST_F(DockingTest, undockedWindowReturnsToItsPlaceWithABorder)
     EXPECT_EQ(a.color(), main.color());
     a.Undock();
     EXPECT_TRUE(a.isVisible() && a.isWindow());
+    EXPECT_EQ(a.windowHandle()->transientParent(), main.windowHandle());
     EXPECT_EQ(a.WindowPosition(), QRect(50, 60, 320, 210));
     EXPECT_EQ(a.borderStyle(), BorderStyle::Sizeable);
     EXPECT_EQ(pgMaster.count(), 1);

@@ -61,7 +61,9 @@ TEST(Menu, onlyOneItemOfARadioGroupIsChecked)
 TEST(Menu, itemsForClassesAndRatingsGetUsableNames)
 {
     Options options;
-    const auto nameFor = [&](const QString &text) { return options.mnuClasses.addNew(text).name; };
+    const auto nameFor = [&](const QString &text) {
+        return options.mnuClasses.addOption(text).name;
+    };
     EXPECT_EQ(nameFor(u"GT-4 Am"_qs), u"mnuGT_4Am"_qs);
     EXPECT_EQ(nameFor(u"GT_4Am"_qs), u"mnuGT_4Am1"_qs);
     EXPECT_EQ(nameFor(u"Gold (A)"_qs), u"mnuGold_A_"_qs);
@@ -104,7 +106,7 @@ TEST(Menu, popupShowsTheItemsAsTheyAre)
     options.menu.onPopup = [&] {
         EXPECT_EQ(options.menu.popupComponent, &window);
         options.mnuClasses.setVisible(true);
-        options.mnuClasses.addNew(u"R&D"_qs, [&] { options.clicks += u"class"_qs; });
+        options.mnuClasses.addOption(u"R&D"_qs, [&] { options.clicks += u"class"_qs; });
     };
     options.menu.popup(window, {});
     auto *shown = window.findChild<QMenu *>();

@@ -11,7 +11,7 @@ class Card : public Form
 public:
     Card() : Form(u"frmTimeCard"_qs) {}
     void FormCreate() override { ++created; }
-    void onChange(unsigned, int car) override { cars.push_back(car); }
+    void onChange(Changes, int car) override { cars.push_back(car); }
     int created = 0;
     std::vector<int> cars;
 };
@@ -28,10 +28,10 @@ TEST(WindowKinds, visibleWindowsHearOfTheirChangesOnly)
     EXPECT_EQ(windowFor(u"frmNone"_qs), nullptr);
     EXPECT_EQ(card->created, 1);
 
-    announceChange(unsigned(Change::CarCrossed), 7);
+    announceChange(Change::CarCrossed, 7);
     card->show();
-    announceChange(unsigned(Change::CarCrossed), 12);
-    announceChange(unsigned(Change::Splits), 5);
+    announceChange(Change::CarCrossed, 12);
+    announceChange(Change::Splits, 5);
     EXPECT_EQ(card->cars, std::vector{12});
     windowKinds().clear();
 }
