@@ -42,10 +42,10 @@ public:
     std::function<void(int record, const QString &field, CellView &cell)> onCell;
     bool sortsByTitle = true;
 
+    void moveColumn(int from, int to) override;
     CellView cell(int column, int row) const override;
 
 protected:
-    void moveColumn(int from, int to) override;
     void titleClicked(int column) override;
 
 private:

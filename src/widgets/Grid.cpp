@@ -14,14 +14,6 @@ namespace {
 
 constexpr int Margin = 4; ///< between the text and the sides of its cell
 
-/// Fainter than the lines between controls: there are thousands of them.
-QColor lineColor(const QPalette &palette)
-{
-    const QColor line = palette.color(QPalette::Mid), cell = palette.color(QPalette::Base);
-    return {(line.red() + cell.red()) / 2, (line.green() + cell.green()) / 2,
-            (line.blue() + cell.blue()) / 2};
-}
-
 void drawTriangle(QPainter &painter, const QRectF &rect, bool pointsDown)
 {
     const qreal base = pointsDown ? rect.top() : rect.bottom();
@@ -296,15 +288,10 @@ void Grid::paintEvent(QPaintEvent *event)
         painter.fillRect(piece, palette().color(QPalette::Window));
         const auto columns = m_columns.spans(piece.left(), piece.right());
         const auto rows = m_rows.spans(piece.top(), piece.bottom());
-        if (columns.empty() || rows.empty())
-            continue;
-        if (const int line = m_rows.lineWidth)
-            painter.fillRect(columns.front().start, rows.front().start,
-                             columns.back().end() - columns.front().start + line,
-                             rows.back().end() - rows.front().start + line, lineColor(palette()));
         for (const GridAxis::Span &y : rows) {
             for (const GridAxis::Span &x : columns) {
                 const QRect rect(x.start, y.start, x.size, y.size);
+                drawLines(painter, rect, x.index, y.index);
                 drawCell(painter, rect, x.index, y.index);
             }
         }
@@ -316,6 +303,21 @@ void Grid::paintEvent(QPaintEvent *event)
         const int x = m_drag.target > m_drag.cell.x() ? target.end() : target.start;
         painter.fillRect(x - 1, 0, 3, viewport()->height(), palette().color(QPalette::Link));
     }
+}
+
+/// Behind and below a cell. There are thousands of them: they are fainter than other lines.
+void Grid::drawLines(QPainter &painter, const QRect &rect, int column, int row) const
+{
+    const int width = m_rows.lineWidth;
+    if (!width)
+        return;
+    QColor color = palette().color(QPalette::Mid);
+    if (!isFixed(column, row)) {
+        const QColor cell = palette().color(QPalette::Base);
+        color.setRgb((color.red() + cell.red()) / 2, (color.green() + cell.green()) / 2,
+                     (color.blue() + cell.blue()) / 2);
+    }
+    painter.fillRect(rect.adjusted(0, 0, width, width), color);
 }
 
 void Grid::drawCell(QPainter &painter, const QRect &rect, int column, int row) const
@@ -337,11 +339,11 @@ void Grid::drawCell(QPainter &painter, const QRect &rect, int column, int row) c
 
     QRect room = rect;
     if (row == 0 && column == m_sortColumn) {
-        const int size = textHeight() / 2;
-        room.setWidth(room.width() - size - Margin);
-        drawTriangle(painter,
-                     QRectF(room.right() + 1, rect.center().y() - size / 4, size, size / 2),
-                     m_sortsDescending);
+        const int size = (rect.height() - 4) / 2;
+        const QRect mark(rect.right() - size - 1, rect.top() + 2, size, size);
+        drawTriangle(painter, mark, m_sortsDescending);
+        if (cellFont(look).width(view.text) + 2 * Margin <= mark.left() - rect.left())
+            room.setRight(mark.left() - 1);
     }
     drawContent(painter, room, view);
     if (look.frame != CellLook::Unset)
@@ -393,7 +395,6 @@ QPixmap Grid::picture() const
     const int width = std::clamp(m_columns.extent(), 1, 20'000);
     const int height = std::clamp(m_rows.extent(), 1, MostPixels / width);
     QPixmap picture(width, height);
-    picture.fill(lineColor(palette()));
     QPainter painter(&picture);
     QPoint corner;
     for (int row = 0; row < rowCount() && corner.y() < height; ++row) {
@@ -404,7 +405,9 @@ QPixmap Grid::picture() const
             const int cellWidth = columnWidth(column);
             if (!cellWidth)
                 continue;
-            drawCell(painter, {corner, QSize(cellWidth, rowHeight(row))}, column, row);
+            const QRect rect(corner, QSize(cellWidth, rowHeight(row)));
+            drawLines(painter, rect, column, row);
+            drawCell(painter, rect, column, row);
             corner.rx() += cellWidth + gridLineWidth();
         }
         corner.ry() += rowHeight(row) + gridLineWidth();

@@ -32,6 +32,7 @@ public:
     void setColumnWidth(int column, int pixels); ///< 0 hides it
     int defaultColumnWidth() const { return m_columns.defaultSize(); }
     void setDefaultColumnWidth(int pixels); ///< resets every column
+    virtual void moveColumn(int from, int to); ///< with all that is in it
     int rowHeight(int row) const { return m_rows.size(row); }
     void setRowHeight(int row, int pixels); ///< 0 hides it
     int defaultRowHeight() const { return m_rows.defaultSize(); }
@@ -78,7 +79,6 @@ public:
 
 protected:
     void setCounts(int columns, int rows);
-    virtual void moveColumn(int from, int to);
     virtual void titleClicked(int column);
     void updateCell(int column, int row); ///< repaints it
 
@@ -109,6 +109,7 @@ private:
     void followFont();
     const CellFont &cellFont(const CellLook &look) const;
     bool isFixed(int column, int row) const;
+    void drawLines(QPainter &painter, const QRect &rect, int column, int row) const;
     void drawContent(QPainter &painter, const QRect &rect, const CellView &view) const;
     void drawSelection(QPainter &painter) const;
     Drag dragAt(QPoint position) const;

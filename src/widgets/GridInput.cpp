@@ -82,7 +82,8 @@ void Grid::mouseReleaseEvent(QMouseEvent *event)
     if (drag.kind == Drag::ResizeColumn) {
         call(onColumnResized, drag.cell.x());
     } else if (drag.kind == Drag::MoveColumn) {
-        if (drag.target >= 0) {
+        // A refresh may have taken columns away meanwhile.
+        if (drag.target >= 0 && std::max(drag.cell.x(), drag.target) < columnCount()) {
             moveColumn(drag.cell.x(), drag.target);
             call(onColumnMoved, drag.cell.x(), drag.target);
         }

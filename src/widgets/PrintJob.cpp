@@ -42,7 +42,7 @@ void EditPrintMargins()
 
 QString printTitle(const QString &caption)
 {
-    return caption + u' ' + shell().sessionTitle() + u" (Printed at:"_qs
+    return (caption + u' ' + shell().sessionTitle()).trimmed() + u" (Printed at:"_qs
         + formatDateTime(u"yyyy-mm-dd hh:nn:ss"_qs, now()) + u')';
 }
 

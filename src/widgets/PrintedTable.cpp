@@ -38,7 +38,10 @@ PrintedCell printedCell(const TStringGrid &grid, int column, int row,
     }
     printed.color =
         ContrastingTextColor(printed.background, look.text == CellLook::Unset ? Black : look.text);
-    if (double number = 0; userNumber(text, number)) {
+    int first = 0; // the column that names the rows
+    while (!grid.columnWidth(first))
+        ++first;
+    if (double number = 0; column > first && userNumber(text, number)) {
         if (options.blankMinusOne && number == -1)
             printed.text.clear();
         else if (options.numbersAsTimes)

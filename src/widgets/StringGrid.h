@@ -32,10 +32,8 @@ public:
     void setRowTexts(int row, const QStringList &texts);
     void clearBelowTitles();
 
-    CellView cell(int column, int row) const override;
-
-protected:
     void moveColumn(int from, int to) override;
+    CellView cell(int column, int row) const override;
 
 private:
     struct Cell
