@@ -53,7 +53,7 @@ class ScreenDialogs : public Dialogs
 public:
     void message(const QString &text) override
     {
-        QMessageBox box(QMessageBox::Information, QApplication::applicationDisplayName(), text,
+        QMessageBox box(QMessageBox::NoIcon, QApplication::applicationDisplayName(), text,
                         QMessageBox::Ok, owner());
         box.setTextFormat(Qt::PlainText);
         box.exec();
@@ -61,8 +61,8 @@ public:
 
     Answer ask(const Question &question) override
     {
-        QMessageBox box(QMessageBox::Question, QApplication::applicationDisplayName(),
-                        question.text, QMessageBox::NoButton, owner());
+        QMessageBox box(QMessageBox::NoIcon, QApplication::applicationDisplayName(), question.text,
+                        QMessageBox::NoButton, owner());
         box.setTextFormat(Qt::PlainText);
         for (const Answer answer : question.offered) {
             QPushButton *button = box.addButton(buttonFor(answer));

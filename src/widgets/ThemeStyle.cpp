@@ -45,6 +45,42 @@ void drawTab(const QStyleOptionTab &tab, QPainter &painter)
                          toQColor(colors.accent));
 }
 
+/// A filled box with a tick, or a ring with a dot.
+void drawIndicator(const QStyleOption &option, bool isRound, QPainter &painter)
+{
+    const ThemeColors &colors = themeColors();
+    const bool enabled = option.state & QStyle::State_Enabled;
+    const bool checked = option.state & QStyle::State_On;
+    const QColor strong = toQColor(enabled ? colors.accent : colors.faintText);
+    const QRectF box = QRectF(option.rect).adjusted(0.5, 0.5, -0.5, -0.5);
+
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(checked ? strong : toQColor(colors.faintText));
+    painter.setBrush(checked && !isRound ? strong : toQColor(colors.cell));
+    const double radius = isRound ? box.width() / 2 : 2;
+    painter.drawRoundedRect(box, radius, radius);
+    if (checked && isRound) {
+        painter.setBrush(strong);
+        painter.drawEllipse(box.center(), box.width() / 4, box.width() / 4);
+    } else if (checked) {
+        const auto at = [&box](double x, double y) {
+            return box.topLeft() + QPointF(x * box.width(), y * box.height());
+        };
+        painter.setPen(QPen(toQColor(colors.cell), box.width() / 7, Qt::SolidLine, Qt::RoundCap));
+        painter.drawPolyline(QPolygonF{at(0.22, 0.52), at(0.42, 0.72), at(0.78, 0.28)});
+    }
+    painter.restore();
+}
+
+void drawFrame(const QStyleOption &option, const QColor &line, const QBrush &ground,
+               QPainter &painter)
+{
+    painter.setPen(line);
+    painter.setBrush(ground);
+    painter.drawRect(option.rect.adjusted(0, 0, -1, -1));
+}
+
 } // namespace
 
 ThemeStyle::ThemeStyle() : QProxyStyle(QStyleFactory::create(QStringLiteral("fusion"))) {}
@@ -52,13 +88,31 @@ ThemeStyle::ThemeStyle() : QProxyStyle(QStyleFactory::create(QStringLiteral("fus
 void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *option,
                                QPainter *painter, const QWidget *widget) const
 {
-    if (element != PE_PanelMenu) {
-        QProxyStyle::drawPrimitive(element, option, painter, widget);
-        return;
+    const ThemeColors &colors = themeColors();
+    switch (element) {
+    case PE_IndicatorCheckBox:
+    case PE_IndicatorRadioButton:
+        drawIndicator(*option, element == PE_IndicatorRadioButton, *painter);
+        break;
+    case PE_FrameLineEdit: {
+        const bool focused = option->state & State_HasFocus;
+        drawFrame(*option, toQColor(focused ? colors.accent : colors.line), Qt::NoBrush, *painter);
+        break;
     }
-    painter->setPen(toQColor(themeColors().faintText));
-    painter->setBrush(toQColor(themeColors().window));
-    painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
+    case PE_PanelMenu:
+        drawFrame(*option, toQColor(colors.faintText), toQColor(colors.window), *painter);
+        break;
+    default:
+        QProxyStyle::drawPrimitive(element, option, painter, widget);
+    }
+}
+
+int ThemeStyle::styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,
+                          QStyleHintReturn *result) const
+{
+    return hint == SH_DialogButtonBox_ButtonsHaveIcons
+        ? 0
+        : QProxyStyle::styleHint(hint, option, widget, result);
 }
 
 void ThemeStyle::drawControl(ControlElement element, const QStyleOption *option, QPainter *painter,

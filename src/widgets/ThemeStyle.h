@@ -2,8 +2,8 @@
 
 #include <QProxyStyle>
 
-/// Flat tabs with a line of colour at the chosen one, and menus that stand out from what is below
-/// them, in both themes. The rest is Qt's own.
+/// What Qt's own style draws too faintly for a dark screen: flat tabs with a line of colour at the
+/// chosen one, check marks, frames of text fields and menus.
 class ThemeStyle : public QProxyStyle
 {
 public:
@@ -11,6 +11,8 @@ public:
 
     void drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
                        const QWidget *widget) const override;
+    int styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,
+                  QStyleHintReturn *result) const override;
     void drawControl(ControlElement element, const QStyleOption *option, QPainter *painter,
                      const QWidget *widget) const override;
 };
