@@ -137,9 +137,9 @@ void DockHandle::dragTo(QPoint position)
     QWidget *widget = target ? target->widget : nullptr;
     if (m_mark && m_mark->parentWidget() == widget)
         return;
-    m_mark.reset();
+    delete m_mark;
     if (widget) {
-        m_mark = std::make_unique<QRubberBand>(QRubberBand::Rectangle, widget);
+        m_mark = new QRubberBand(QRubberBand::Rectangle, widget);
         m_mark->setGeometry(widget->rect());
         m_mark->show();
     }
@@ -147,12 +147,12 @@ void DockHandle::dragTo(QPoint position)
 
 void DockHandle::drop(QPoint position)
 {
-    Form &form = *m_form;
-    const std::optional<Target> target = targetAt(form, position);
-    const QPoint moved = position - m_start;
+    const QPointer<Form> dragged = m_form;
     endDrag();
+    const std::optional<Target> target = dragged ? targetAt(*dragged, position) : std::nullopt;
     if (!target)
         return;
+    Form &form = *dragged;
     if (target->site) {
         form.dockInto(*target->site);
         form.bringUp();
@@ -160,7 +160,8 @@ void DockHandle::drop(QPoint position)
         TfrmDockHost::instance().receive(*target->form, form);
     } else {
         const QRect place = form.WindowPosition();
-        const QPoint corner = form.isDocked() ? position - QPoint(40, 10) : place.topLeft() + moved;
+        const QPoint corner =
+            form.isDocked() ? position - QPoint(40, 10) : place.topLeft() + position - m_start;
         form.setWindowPosition({corner, place.size()});
         form.Undock();
     }
@@ -169,7 +170,7 @@ void DockHandle::drop(QPoint position)
 void DockHandle::endDrag()
 {
     m_form = nullptr;
-    m_mark.reset();
+    delete m_mark;
     if (!std::exchange(m_dragging, false))
         return;
     m_handle->releaseKeyboard();
@@ -180,24 +181,27 @@ void fillDockMenu(MenuItem &submenu, Form &form)
 {
     for (MenuItem *item : submenu.newItems())
         delete item;
-    const auto add = [&submenu](const QString &caption, MenuHandler move) {
-        submenu.addCommand(caption, std::move(move)).setEnabled(!isDockingLocked());
+    const auto add = [&](const QString &caption, auto move) {
+        const auto run = [form = QPointer(&form), move] {
+            if (form) // it may go while the menu is open
+                move(*form);
+        };
+        submenu.addCommand(caption, run).setEnabled(!isDockingLocked());
     };
-    const QPointer moving(&form);
     if (form.isDocked())
-        add(u"Undock"_qs, [moving] { moving->Undock(); });
+        add(u"Undock"_qs, [](Form &form) { form.Undock(); });
     for (DockSite *site : DockSite::all()) {
         if (canDock(form, *site))
-            add(u"Dock to "_qs + site->title(), [moving, site] {
-                moving->dockInto(*site);
-                moving->bringUp();
+            add(u"Dock to "_qs + site->title(), [site](Form &form) {
+                form.dockInto(*site);
+                form.bringUp();
             });
     }
     for (Form *other : Form::all()) {
         if (other != &form && other->isVisible() && other->receivesForms())
-            add(u"Dock with "_qs + other->windowTitle(), [moving, other = QPointer(other)] {
+            add(u"Dock with "_qs + other->windowTitle(), [other = QPointer(other)](Form &form) {
                 if (other)
-                    TfrmDockHost::instance().receive(*other, *moving);
+                    TfrmDockHost::instance().receive(*other, form);
             });
     }
 }

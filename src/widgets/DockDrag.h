@@ -2,6 +2,7 @@
 
 #include <QObject>
 #include <QPoint>
+#include <QPointer>
 
 #include <functional>
 #include <memory>
@@ -32,10 +33,10 @@ private:
     QWidget *m_handle;
     std::unique_ptr<Menu> m_menu;
     std::function<Form *(QPoint)> m_formAt;
-    Form *m_form = nullptr; ///< under the pressed mouse button
+    QPointer<Form> m_form; ///< under the pressed mouse button
     QPoint m_start;
     bool m_dragging = false;
-    std::unique_ptr<QRubberBand> m_mark; ///< over the place that would take the form
+    QPointer<QRubberBand> m_mark; ///< over the place that would take the form
 };
 
 /// The strip at the top of a form that has no tab.
