@@ -129,11 +129,12 @@ TDBGrid::SortKey TDBGrid::sortKey() const
 
 void TDBGrid::sortBy(const QString &field)
 {
-    const QString former = m_records->order();
     const SortKey key = sortKey();
     const bool again = field.compare(key.field, Qt::CaseInsensitive) == 0;
-    m_records->setOrder(SetTableSortIndex(again && !key.descending ? field + u" DESC"_qs : field,
-                                          former.section(u'\n', again, again), *m_records));
+    const QString first = again && !key.descending ? field + u" DESC"_qs : field;
+    const int formerKey = again ? 1 : 0; // the second one stays, or the first one becomes it
+    const QString second = m_records->order().section(u'\n', formerKey, formerKey);
+    m_records->setOrder(SetTableSortIndex(first, second, *m_records));
     refresh();
 }
 

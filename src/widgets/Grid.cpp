@@ -67,6 +67,8 @@ void Grid::setCounts(int columns, int rows)
 
 void Grid::setFixed(int columns, int rows)
 {
+    if (columns == m_columns.fixed && rows == m_rows.fixed)
+        return;
     m_columns.fixed = std::max(columns, 0);
     m_rows.fixed = std::max(rows, 0);
     layoutChanged();
@@ -90,8 +92,8 @@ void Grid::setColumnWidth(int column, int pixels)
 
 void Grid::setDefaultColumnWidth(int pixels)
 {
-    m_columns.setDefaultSize(pixels);
-    layoutChanged();
+    if (m_columns.setDefaultSize(pixels))
+        layoutChanged();
 }
 
 void Grid::setRowHeight(int row, int pixels)
@@ -105,8 +107,8 @@ void Grid::setRowHeight(int row, int pixels)
 void Grid::setDefaultRowHeight(int pixels)
 {
     m_rowsFollowFont = pixels <= 0;
-    m_rows.setDefaultSize(m_rowsFollowFont ? textHeight() + 4 : pixels);
-    layoutChanged();
+    if (m_rows.setDefaultSize(m_rowsFollowFont ? textHeight() + 4 : pixels))
+        layoutChanged();
 }
 
 void Grid::setGridLineWidth(int pixels)
@@ -150,10 +152,12 @@ void Grid::updateScrollBars()
     update(m_rows, verticalScrollBar(), room.height());
 }
 
-void Grid::scrollContentsBy(int, int)
+void Grid::scrollContentsBy(int dx, int dy)
 {
-    m_columns.scrollTo(m_columns.nthShown(horizontalScrollBar()->value()), viewport()->width());
-    m_rows.scrollTo(m_rows.nthShown(verticalScrollBar()->value()), viewport()->height());
+    if (dx)
+        m_columns.scrollTo(m_columns.nthShown(horizontalScrollBar()->value()), viewport()->width());
+    if (dy)
+        m_rows.scrollTo(m_rows.nthShown(verticalScrollBar()->value()), viewport()->height());
     viewport()->update();
     if (onScrolled)
         guarded("Grid scrolled", onScrolled);
@@ -262,7 +266,8 @@ bool Grid::isFixed(int column, int row) const
 
 void Grid::updateCell(int column, int row)
 {
-    viewport()->update(cellRect(column, row));
+    if (viewport()->isVisible())
+        viewport()->update(cellRect(column, row));
 }
 
 void Grid::setSortMark(int column, bool descending)

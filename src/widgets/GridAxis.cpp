@@ -18,10 +18,13 @@ void GridAxis::setSize(int index, int pixels)
     m_sizes[size_t(index)] = std::max(pixels, 0);
 }
 
-void GridAxis::setDefaultSize(int pixels)
+bool GridAxis::setDefaultSize(int pixels)
 {
+    if (pixels == m_defaultSize && m_sizes.empty())
+        return false;
     m_defaultSize = std::max(pixels, 0);
     m_sizes.clear();
+    return true;
 }
 
 void GridAxis::move(int from, int to)

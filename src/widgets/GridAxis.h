@@ -28,7 +28,7 @@ public:
     int size(int index) const;
     void setSize(int index, int pixels);
     int defaultSize() const { return m_defaultSize; }
-    void setDefaultSize(int pixels); ///< resets them all
+    bool setDefaultSize(int pixels); ///< resets them all; false when nothing changes
     void move(int from, int to);
     int extent() const; ///< of all of them with their lines
 

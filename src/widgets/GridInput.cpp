@@ -111,7 +111,7 @@ void Grid::mouseDoubleClickEvent(QMouseEvent *event)
 
 void Grid::wheelEvent(QWheelEvent *event)
 {
-    if (!wheelRows) {
+    if (!wheelRows || !event->angleDelta().y()) {
         QAbstractScrollArea::wheelEvent(event);
         return;
     }
