@@ -23,16 +23,39 @@ inline constexpr int ZeroBytes<Bytes<Count>> = Count;
 #define DECLARE_RECORD(Record, FIELDS)                                                             \
     struct Record                                                                                  \
     {                                                                                              \
-        FIELDS(RECORD_MEMBER, RECORD_NO_MEMBER)                                                    \
-                                                                                                   \
-        /** Calls field(member) for every member and reserved(T{}) for every reserved place. */    \
-        template <class Self, class Field, class Reserved>                                         \
-        static void visit(Self &self, Field &&field, [[maybe_unused]] Reserved &&reserved)         \
-        {                                                                                          \
-            FIELDS(RECORD_VISIT, RECORD_VISIT_RESERVED)                                            \
-        }                                                                                          \
+        RECORD_BODY(FIELDS)                                                                        \
     };
 
+/// The same for a record so large that its copying is compiled once, by DEFINE_LARGE_RECORD, and
+/// not in every source that copies it.
+#define DECLARE_LARGE_RECORD(Record, FIELDS)                                                       \
+    struct Record                                                                                  \
+    {                                                                                              \
+        Record();                                                                                  \
+        Record(const Record &other);                                                               \
+        Record(Record &&other) noexcept;                                                           \
+        Record &operator=(const Record &other);                                                    \
+        Record &operator=(Record &&other) noexcept;                                                \
+        ~Record();                                                                                 \
+        RECORD_BODY(FIELDS)                                                                        \
+    };
+#define DEFINE_LARGE_RECORD(Record)                                                                \
+    Record::Record() = default;                                                                    \
+    Record::Record(const Record &other) = default;                                                 \
+    Record::Record(Record &&other) noexcept = default;                                             \
+    Record &Record::operator=(const Record &other) = default;                                      \
+    Record &Record::operator=(Record &&other) noexcept = default;                                  \
+    Record::~Record() = default;
+
+#define RECORD_BODY(FIELDS)                                                                        \
+    FIELDS(RECORD_MEMBER, RECORD_NO_MEMBER)                                                        \
+                                                                                                   \
+    /** Calls field(member) for every member and reserved(T{}) for every reserved place. */        \
+    template <class Self, class Field, class Reserved>                                             \
+    static void visit(Self &self, Field &&field, [[maybe_unused]] Reserved &&reserved)             \
+    {                                                                                              \
+        FIELDS(RECORD_VISIT, RECORD_VISIT_RESERVED)                                                \
+    }
 #define RECORD_MEMBER(Type, name) Type name{};
 #define RECORD_NO_MEMBER(Type)
 #define RECORD_VISIT(Type, name) field(self.name);

@@ -243,7 +243,7 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     FIELD(qint32, DriverID)                      /* driver id */ \
     RESERVED(Bytes<12>)
 
-DECLARE_RECORD(TCompetitorInfo, COMPETITOR_INFO_FIELDS)
+DECLARE_LARGE_RECORD(TCompetitorInfo, COMPETITOR_INFO_FIELDS)
 template <>
 inline constexpr int Limits::Elements<TCompetitorInfo> = Limits::Cars;
 using ArrayOfCompetitors = DynArray<TCompetitorInfo>;

@@ -32,6 +32,6 @@ using TArrayOfScoreboard = DynArray<TScoreboard>;
     RESERVED(TArrayOfScoreboard) \
     RESERVED(TArrayOfScoreboard)
 
-DECLARE_RECORD(TClassLeader, CLASS_LEADER_FIELDS)
+DECLARE_LARGE_RECORD(TClassLeader, CLASS_LEADER_FIELDS)
 using ArrayOfLeaders = DynArray<TClassLeader>;
 // clang-format on

@@ -108,7 +108,7 @@ inline constexpr int Limits::Elements<TValuePair> = 0;
     FIELD(qint32, LastCrossingLine)              /* time-line working value */ \
     RESERVED(Bytes<8>)
 
-DECLARE_RECORD(TSessionInfo, SESSION_INFO_FIELDS)
+DECLARE_LARGE_RECORD(TSessionInfo, SESSION_INFO_FIELDS)
 
 /// A period under one flag, with the totals at its start.
 #define FLAG_INFO_FIELDS(FIELD, RESERVED) \

@@ -90,5 +90,5 @@ inline constexpr int Limits::Elements<TTimeLine> = Limits::TimeLines + 1;
     FIELD(DynArray<TSectionData>, SectionArray5) /* section list set by the track map and cleared with the session data */ \
     FIELD(DynArray<TTimeLine>, TimeLines)        /* the track's time lines */
 
-DECLARE_RECORD(TTrackData, TRACK_DATA_FIELDS)
+DECLARE_LARGE_RECORD(TTrackData, TRACK_DATA_FIELDS)
 // clang-format on
