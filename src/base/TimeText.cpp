@@ -14,7 +14,7 @@ using PlainText = QVarLengthArray<QChar, 32>;
 
 /// A time text in capitals, without sign and blanks, with ":" and "." for all that stands for them.
 /// A point counts everywhere: feeds and stored settings have it whatever the user's separator is.
-PlainText plainText(const QString &text, bool &negative)
+PlainText plainText(QStringView text, bool &negative)
 {
     const QChar separator = decimalSeparator();
     PlainText plain;
@@ -135,7 +135,7 @@ double TimeTextToSeconds(const QString &text)
     return negative ? -seconds : seconds;
 }
 
-qint32 TimeTextToMilliseconds(const QString &text)
+qint32 TimeTextToMilliseconds(QStringView text)
 {
     bool negative = false;
     const PlainText plain = plainText(text, negative);

@@ -30,6 +30,15 @@ inline void MarkChanged(Derived what)
         ChangedResults[std::size_t(Derived::ClassPositions)] = true;
 }
 
+/// A car has completed a lap or got another total time: whatever ranks the cars follows.
+inline void MarkResultsChanged()
+{
+    for (const Derived what :
+         {Derived::TrackAndPitOrders, Derived::TrackProgress, Derived::BestTimes,
+          Derived::BestValidLaps, Derived::LastLaps, Derived::ClassLeaders, Derived::FuelWindows})
+        MarkChanged(what);
+}
+
 /// Computes it when it was marked since the last time, or when the windows show another session.
 void Ensure(Derived what);
 void EnsureAll();

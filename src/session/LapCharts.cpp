@@ -14,18 +14,6 @@ namespace {
 std::vector<bool> changedLaps; ///< by lap
 bool manyLapsChanged = false;
 
-TLapInfo chartEntry(const TCompetitorInfo &car, const TLapTimes &lap)
-{
-    TLapInfo entry;
-    entry.Number = car.Number;
-    entry.TrackStatus = lap.TrackStatus;
-    entry.LapStatus = lap.LapStatus;
-    entry.ElapsedTime = qint32(lap.ElapsedTime);
-    entry.TOD = lap.TOD;
-    entry.ExtraValue = lap.ExtraValue;
-    return entry;
-}
-
 /// Fills a lap of the chart with the cars by place; -1 leaves a place empty.
 void fillLap(int lap, const std::vector<int> &carAt)
 {
@@ -35,7 +23,7 @@ void fillLap(int lap, const std::vector<int> &carAt)
     std::fill(places.begin(), places.end(), TLapInfo());
     for (size_t place = 1; place < carAt.size(); ++place)
         if (const int index = carAt[place]; index >= 0)
-            places[int(place)] = chartEntry(cars[index], cars[index].LapList[lap]);
+            places[int(place)] = LapChartEntry(cars[index], lap);
 }
 
 void updateClassPositions(int lap, const std::vector<int> &carAt)
@@ -103,15 +91,29 @@ TLapInfo *LapChartPlace(int Lap, int Position)
     return &LapChart[Lap][Position];
 }
 
-void BuildLapChart(int Lap)
+TLapInfo LapChartEntry(const TCompetitorInfo &Car, int Lap)
 {
+    const TLapTimes &lap = Car.LapList[Lap];
+    TLapInfo entry;
+    entry.Number = Car.Number;
+    entry.TrackStatus = lap.TrackStatus;
+    entry.LapStatus = lap.LapStatus;
+    entry.ElapsedTime = qint32(lap.ElapsedTime);
+    entry.TOD = lap.TOD;
+    entry.ExtraValue = lap.ExtraValue;
+    return entry;
+}
+
+int BuildLapChart(int Lap)
+{
+    int moved = 0;
     if (Lap == -1) {
         for (int lap = 1; lap < LapChart.size(); ++lap)
-            BuildLapChart(lap);
-        return;
+            moved += BuildLapChart(lap);
+        return moved;
     }
     if (!Limits::within(Lap, Limits::Laps))
-        return;
+        return 0;
     LapChart.growTo(Lap + 1);
     std::vector<std::pair<qint64, int>> finishers;
     for (int index = 0; index < CompetitorList.size(); ++index) {
@@ -124,10 +126,11 @@ void BuildLapChart(int Lap)
     int place = 0;
     for (const auto &[time, index] : finishers) {
         carAt[size_t(++place)] = index;
-        CompetitorList[index].LapList[Lap].Position = place;
+        moved += std::exchange(CompetitorList[index].LapList[Lap].Position, place) != place;
     }
     fillLap(Lap, carAt);
     LapChanged(Lap); // for the positions in the classes
+    return moved;
 }
 
 void RebuildLapChart(bool Full)
@@ -137,8 +140,10 @@ void RebuildLapChart(bool Full)
     for (int laps : {SessionRecord.RaceLaps, LiveOrder[1].Lap})
         if (Limits::within(laps, Limits::Laps))
             LapChart.growTo(laps + 1);
-    if (Full)
-        return BuildLapChart(-1);
+    if (Full) {
+        BuildLapChart(-1);
+        return;
+    }
     for (int lap = 0; lap < LapChart.size(); ++lap) {
         const bool changed =
             manyLapsChanged || (lap < int(changedLaps.size()) && changedLaps[size_t(lap)]);

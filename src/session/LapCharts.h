@@ -1,10 +1,11 @@
 #pragma once
 
-#include "LapRecords.h"
+#include "CompetitorRecords.h"
 
 /// The lap chart: for every lap the cars in the order in which they completed it.
 
-void BuildLapChart(int Lap); ///< from the laps' elapsed times; -1 = every lap
+/// From the laps' elapsed times, -1 = every lap; how many cars got another place.
+int BuildLapChart(int Lap);
 /// Places the cars at the positions that their laps hold. Only laps that changed since the last
 /// call are done again, or with Full every lap from the elapsed times.
 void RebuildLapChart(bool Full);
@@ -13,6 +14,7 @@ void UpdateLapClassPositions(int Lap);
 /// A place in the chart for a decoder to fill in at once; the chart grows to it. Null when there is
 /// no such lap or place.
 TLapInfo *LapChartPlace(int Lap, int Position);
+TLapInfo LapChartEntry(const TCompetitorInfo &Car, int Lap);
 /// To be called when the position, status, flag, lap time or elapsed time of any car's lap changed;
 /// -1 = of many laps.
 void LapChanged(int Lap);

@@ -9,6 +9,9 @@
 qint32 AverageLapTime(const TLapTimesArray &Laps, qint32 Limit = 0,
                       const QString &TrackStatusFilter = {}, const QString &LapStatusFilter = {});
 void SortLapTimes(TLapTimesArray &Laps);
+/// Brings the car's SortedLaps up to date. No record does it, since a long race has too many laps to
+/// sort them at each: whoever reads them asks first.
+void UpdateSortedLaps(TCompetitorInfo &Car);
 /// The lap time that the sections make, 0 while one that counts has no time.
 qint64 LapTimeOfSections(const DynArray<TSectionTimes> &Sections);
 

@@ -102,32 +102,34 @@ Gap raceGap(const TCompetitorInfo &car, const TCompetitorInfo &other)
     return {LapsDown(car, other), time < 0 ? time - other.LastLapTime : time, false};
 }
 
-QString gapText(const Gap &gap)
+QString gapText(const Gap &gap, int decimals)
 {
-    return gap.isTime ? SessionTimeText(gap.time, ShownSession().Decimals, ShowMinutes)
+    return gap.isTime ? SessionTimeText(gap.time, decimals, ShowMinutes)
                       : QString::number(gap.laps) + u'L';
 }
 
 void updateRaceGaps(TCompetitorInfo &car, const TCompetitorInfo &leader,
-                    const TCompetitorInfo *ahead)
+                    const TCompetitorInfo *ahead, int decimals)
 {
     const Gap toLeader = raceGap(car, leader);
     car.LapsBehindLeader = toLeader.laps;
     car.TimeBehindLeader = toLeader.time;
-    car.GapToLeader = gapText(toLeader);
+    car.GapToLeader = gapText(toLeader, decimals);
 
     Gap toAhead = ahead ? raceGap(car, *ahead) : Gap();
     if (!toAhead.isTime && car.ElapsedTime < ahead->ElapsedTime)
         toAhead.time += car.LastLapTime;
     car.LapsBehindAhead = toAhead.laps;
     car.TimeBehindAhead = toAhead.time;
-    car.GapToAhead = ahead ? gapText(toAhead) : u"---"_qs;
+    car.GapToAhead = ahead ? gapText(toAhead, decimals) : u"---"_qs;
 }
 
 void updateBestLapGaps(TCompetitorInfo &car, const TCompetitorInfo &leader,
-                       const TCompetitorInfo *ahead)
+                       const TCompetitorInfo *ahead, int decimals)
 {
-    const auto text = [](qint64 time) { return time < 1 ? QString() : gapText({0, time, true}); };
+    const auto text = [decimals](qint64 time) {
+        return time < 1 ? QString() : gapText({0, time, true}, decimals);
+    };
     car.LapsBehindLeader = car.LapsBehindAhead = 0;
     car.TimeBehindLeader = car.BestLapTime - leader.BestLapTime;
     car.TimeBehindAhead = ahead ? car.BestLapTime - ahead->BestLapTime : 0;
@@ -186,6 +188,18 @@ int LapsDown(const TCompetitorInfo &Car, const TCompetitorInfo &Other)
     return std::max(0, isBehindOnRoad ? laps : laps - 1);
 }
 
+void UpdateGaps(TCompetitorInfo &Car, int Decimals)
+{
+    const auto carAt = [](int place) {
+        const int index = LiveOrder.has(place) ? LiveOrder[place].Index : -1;
+        return CompetitorList.has(index) ? &std::as_const(CompetitorList)[index] : nullptr;
+    };
+    const bool race = SessionRecord.RunType == u"R";
+    if (const TCompetitorInfo *leader = carAt(1))
+        (race ? updateRaceGaps : updateBestLapGaps)(Car, *leader, carAt(Car.Position - 1),
+                                                    Decimals);
+}
+
 void SortRunningOrder()
 {
     ArrayOfCompetitors &cars = DisplayCompetitors();
@@ -210,7 +224,7 @@ void SortRunningOrder()
         TCompetitorInfo &car = cars[order[position].Index];
         const TCompetitorInfo *ahead = position > 1 ? &cars[order[position - 1].Index] : nullptr;
         car.Position = position;
-        (race ? updateRaceGaps : updateBestLapGaps)(car, leader, ahead);
+        (race ? updateRaceGaps : updateBestLapGaps)(car, leader, ahead, session.Decimals);
         order[position].Lap = car.Laps;
     }
     DisplayOrder() = order;

@@ -27,5 +27,7 @@ bool PutIntoOrder(TArrayOfScoreboard &Order, int Position, int CarIndex, int Lap
 
 /// Laps that a car is behind another one, by their laps and the time lines they are at.
 int LapsDown(const TCompetitorInfo &Car, const TCompetitorInfo &Other);
+/// The gaps of a live car to the leader and to the car ahead, before the next running order.
+void UpdateGaps(TCompetitorInfo &Car, int Decimals);
 /// A time of the shown session: "83.456", or "1:23.456" when compact.
 QString SessionTimeText(qint64 Time, int Decimals, bool Compact);

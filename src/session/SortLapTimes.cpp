@@ -19,3 +19,9 @@ void SortLapTimes(TLapTimesArray &Laps)
         *place++ = laps[index];
     Laps = std::move(sorted);
 }
+
+void UpdateSortedLaps(TCompetitorInfo &Car)
+{
+    Car.SortedLaps = Car.LapList;
+    SortLapTimes(Car.SortedLaps);
+}

@@ -3,6 +3,7 @@
 #include "Derived.h"
 #include "Model.h"
 #include "Numbers.h"
+#include "RunningOrders.h"
 #include "StintRows.h"
 
 namespace {
@@ -48,6 +49,13 @@ bool isInPits(const TCompetitorInfo &car)
     return car.Status.compare(u"In Pit", Qt::CaseInsensitive) == 0;
 }
 
+/// Within a burst the cars are not in order yet.
+qint32 placeNow(const TCompetitorInfo &car)
+{
+    SortRunningOrder();
+    return car.Position;
+}
+
 TStint &beginStint(TStint &stint, TCompetitorInfo &car, qint32 time, qint32 lap,
                    DateTime moment = -1, qint32 rank = -1)
 {
@@ -57,7 +65,7 @@ TStint &beginStint(TStint &stint, TCompetitorInfo &car, qint32 time, qint32 lap,
     stint.StartTime = time < 0 ? lastSeen(car) : time;
     stint.StartLap = lap < 0 ? car.CurrentLap : lap;
     stint.StartTOD = moment < 0 ? momentOf(stint.StartTime) : moment;
-    stint.StartRank = rank < 1 ? car.Position : rank;
+    stint.StartRank = rank < 1 ? placeNow(car) : rank;
     stint.TireType = car.TireType;
     car.StintStartTime = stint.StartTime;
     MarkChanged(Derived::StintStatistics);
@@ -151,7 +159,7 @@ void CloseStint(TCompetitorInfo &Car, qint32 EndTime, qint32 EndLap, DateTime En
     stint.EndTime = EndTime;
     stint.EndLap = EndLap < 0 ? Car.CurrentLap : EndLap;
     stint.EndTOD = EndTOD < 0 ? momentOf(EndTime) : EndTOD;
-    stint.EndRank = EndRank < 1 ? Car.Position : EndRank;
+    stint.EndRank = EndRank < 1 ? placeNow(Car) : EndRank;
     stint.StartLap = std::min(stint.StartLap, stint.EndLap);
     stint.Duration = EndTime - stint.StartTime;
     if (stint.EndLap <= Car.CurrentLap || !stint.TireType.isEmpty()) {

@@ -53,7 +53,7 @@ TEST(TimeText, readsClockTexts)
         EXPECT_DOUBLE_EQ(TimeTextToSeconds(text), c.seconds) << qPrintable(text);
         EXPECT_EQ(TimeTextToMilliseconds(text), c.milliseconds) << qPrintable(text);
     }
-    EXPECT_EQ(TimeTextToMilliseconds("2000:00:00"), 0) << "more than 32 bits hold";
+    EXPECT_EQ(TimeTextToMilliseconds(u"2000:00:00"), 0) << "more than 32 bits hold";
 }
 
 TEST(TimeText, readsUnitTexts)

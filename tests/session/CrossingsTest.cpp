@@ -127,7 +127,6 @@ TEST_F(Crossings, tooFastToBeTrueGiveNoClassBest)
 TEST_F(Crossings, giveReferenceTimes)
 {
     TCompetitorInfo &car = addCar(u"7"_qs);
-    car.Position = 2;
     // The mean of the last three; 60 s is no time at speed.
     drive(car,
           {{40'000, 31'000, 32'000},
@@ -140,6 +139,7 @@ TEST_F(Crossings, giveReferenceTimes)
     EXPECT_EQ(DefaultLap.SectionTimes[0].Section, u"S1");
 
     SessionRecord.TrackStatus = u"Y"_qs;
+    car.Position = 2;
     drive(car, {{60'000, 61'000, 62'000}});
     EXPECT_EQ(times(CautionLap), Times({60'000, 61'000, 62'000, 0, 0}));
     drive(car, {{70'000, 61'000, 62'000}});

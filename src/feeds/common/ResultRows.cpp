@@ -149,6 +149,43 @@ void updateResultRows()
             updateResultRow(car);
 }
 
+void storeLap(const TCompetitorInfo &car)
+{
+    if (!isStored(SessionLogTable) || !car.LapList.has(car.Laps))
+        return;
+    const TLapTimes &lap = car.LapList[car.Laps];
+    const Gap toLeader = gapTo(1, car, car.GapToLeader, car.TimeBehindLeader);
+    const Gap toAhead = gapTo(car.Position - 1, car, car.GapToAhead, car.TimeBehindAhead);
+    const qint64 row = SessionLogTable.put({{"SessionCode", SessionRecord.SessionCode},
+                                            {"Number", car.Number},
+                                            {"TransponderID", car.TransponderID},
+                                            {"Laps", car.Laps},
+                                            {"ElapsedTime", car.ElapsedTime}},
+                                           {{"Driver", lap.Driver},
+                                            {"TOD", lap.TOD},
+                                            {"GapOnTrack", lap.GapOnTrack},
+                                            {"PriorCar", car.PriorCar},
+                                            {"MinimumGap", lap.MinimumGap},
+                                            {"Class", car.ClassName},
+                                            {"LapTime", lap.LapTime},
+                                            {"LapsLed", car.LapsLed},
+                                            {"TimeBLeader", toLeader.time},
+                                            {"LapsBLeader", toLeader.laps},
+                                            {"TimeBPrec", toAhead.time},
+                                            {"LapsBPrec", toAhead.laps},
+                                            {"Status", car.Status},
+                                            {"LapStatus", car.LapStatus},
+                                            {"PitStops", car.PitStops},
+                                            {"LastPitLap", car.LastPitLap},
+                                            {"TrackStatus", car.TrackStatus},
+                                            {"OverallBestTime", car.OverallBestTime},
+                                            {"LeaderLap", lap.LeaderLap},
+                                            {"ClassLeaderLap", lap.ClassLeaderLap},
+                                            {"TimeStamp", now()}});
+    if (SessionRecord.RunType == u"R")
+        SessionLogTable.update(row, {{"Rank", car.Position}, {"ClassRank", car.ClassPosition}});
+}
+
 void storeBestLap(const TCompetitorInfo &car)
 {
     if (!isStored(SessionLogTable))

@@ -9,5 +9,8 @@
 void addResultRow(const TCompetitorInfo &car);
 /// Brings these rows up to date, at the end of a burst: places and gaps depend on all cars.
 void updateResultRows();
+/// Adds a row to SessionLog for the lap that the car has just completed. The same lap told anew
+/// changes its row.
+void storeLap(const TCompetitorInfo &car);
 /// Puts the best lap, and outside races the place, into the SessionLog row of the car's latest lap.
 void storeBestLap(const TCompetitorInfo &car);

@@ -24,6 +24,16 @@ bool TRMON::isNoCar(QStringView registration) const
         || (registration.size() > 3 && registration.startsWith(u"9X", Qt::CaseInsensitive));
 }
 
+int TRMON::findCar(const QString &registration)
+{
+    if (registration.isEmpty() || isNoCar(registration))
+        return -1;
+    const int index = FindOrAddCompetitor(registration, -1, true);
+    if (index < 0)
+        reportInvalid(u"Number", registration);
+    return index;
+}
+
 bool TRMON::isUnrelated(const TCompetitorInfo &car) const
 {
     return InputFilters[FilterUnrelated].checked && car.DisplayNumber.size() > 3

@@ -9,6 +9,8 @@
 
 class FieldReader;
 struct RMonEntry;
+struct RMonLap;
+struct RMonRaceResult;
 
 /// Decodes RMonitor records: "$A" to "$T", fields separated by commas or tabs.
 class TRMON : public FeedDecoder
@@ -96,8 +98,14 @@ private:
     void setTrackName(const QString &name);
     void changeFlag(const QString &status, const QString &flag, const QString &raceTime);
     void RecordFlagChange(const QString &flag, const QString &raceTime);
+    // Each is true when the result counts as a completed lap.
+    bool takeRaceResult(TCompetitorInfo &car, RMonRaceResult result);
+    bool takeLaps(TCompetitorInfo &car, const RMonRaceResult &result);
     /// Leader statistics, gaps and intervals after a race record changed the car.
-    void UpdateRaceGaps(int car, bool lapCompleted);
+    void UpdateRaceGaps(int index, bool lapCompleted);
+    /// Books a lap from the first record that tells of it, be it "$J" or "$G".
+    void completeLap(TCompetitorInfo &car, RMonLap lap);
+    void settleStart(const TCompetitorInfo &car, const RMonLap &lap);
     void applyPitLaneRules(Crossing &crossing);
 
     // Shared by the handlers
@@ -105,6 +113,8 @@ private:
     /// counts as a bad one.
     void reportInvalid(QStringView what, QStringView text);
     bool isNoCar(QStringView registration) const; ///< transponder records and the like
+    /// The car's index; a new one is added. -1 = the record is of no car.
+    int findCar(const QString &registration);
     bool isUnrelated(const TCompetitorInfo &car) const;
     void fillClassName(TCompetitorInfo &car) const;
     /// Takes the car's best time of earlier sessions from the Session table, once per car.

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <QStringView>
+
+/// A lap that a record tells to be over. Lap 0 is the way to the control line after the start.
+struct RMonLap
+{
+    int number;
+    qint64 time; ///< 0 = not known
+    qint64 elapsed; ///< at its end
+    QStringView source; ///< the record
+};

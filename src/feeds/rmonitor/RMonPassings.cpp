@@ -1,0 +1,405 @@
+#include "DateTimes.h"
+#include "Derived.h"
+#include "FieldReader.h"
+#include "LapCharts.h"
+#include "LapStatistics.h"
+#include "Limits.h"
+#include "Model.h"
+#include "Numbers.h"
+#include "RMonDecoder.h"
+#include "RMonLap.h"
+#include "Registry.h"
+#include "ResultRows.h"
+#include "SectionTimes.h"
+#include "SessionFlags.h"
+#include "Stints.h"
+#include "TextLiterals.h"
+#include "TimeText.h"
+
+namespace {
+
+constexpr qint64 Day = 86'400'000;
+constexpr qint64 PitLapTimeThreshold = 1'800'000; ///< a longer lap holds a stop
+constexpr qint64 ShortestLap = 1000;
+constexpr qint64 NoTime = 3'599'999;
+/// What "$L" tells of a passage and what "$J" tells lie no further apart.
+constexpr qint64 SamePassage = 5000;
+
+/// A time of the race as a time of day; the feed's clock while the start is not known.
+qint64 timeOfDay(qint64 elapsed)
+{
+    const TSessionInfo &session = SessionRecord;
+    return session.StartTimeOfDay < 1 ? session.TimeOfDayOffset
+                                      : (elapsed + session.StartTimeOfDay) % Day;
+}
+
+bool isLapTime(qint64 time)
+{
+    return time > ShortestLap && time != NoTime;
+}
+
+/// The lap time that the record tells, or else the total times; 0 = none. Only in a race the first
+/// lap begins with the clock.
+qint64 lapTimeOf(const TCompetitorInfo &car, const RMonLap &lap)
+{
+    if (isLapTime(lap.time))
+        return lap.time;
+    const bool isNext = lap.number == car.Laps + 1;
+    const bool hasStart = car.ElapsedTime > 0 || SessionRecord.RunType == u"R";
+    const qint64 time = lap.elapsed - std::max<qint64>(0, car.ElapsedTime);
+    return isNext && hasStart && isLapTime(time) ? time : 0;
+}
+
+void takeLapTime(TCompetitorInfo &car, qint64 time, qint64 former)
+{
+    car.PassingMark = time > 0 && time < former ? u'+' : u'-';
+    if (time > 0)
+        car.LastLapTime = time;
+    car.LastLapSpeed = LapSpeed(car.LastLapTime);
+}
+
+/// The lap ended in the pit lane, or the car stopped in it.
+bool isPitLap(const TCompetitorInfo &car, int lap)
+{
+    const TTrackData &track = TrackRecord;
+    const bool endsInPitLane = track.PitControlLine != track.ControlLine
+        && car.Location.LastTimeLine == track.PitControlLine;
+    return lap > 0 && (car.Status == u"In Pit" || endsInPitLane || car.LastPitLap == lap);
+}
+
+/// Without time lines in the pit lane, only the lap time tells of a stop.
+void countLongStop(TCompetitorInfo &car, const RMonLap &lap)
+{
+    if (TrackRecord.SectionCount >= 3 || lap.number < 2 || lap.time <= PitLapTimeThreshold
+        || car.LastPitLap == lap.number)
+        return;
+    ++car.PitStops;
+    car.LastPitLap = lap.number;
+}
+
+/// A car that passes the line runs, unless it was seen in the pit lane.
+void setRunning(TCompetitorInfo &car)
+{
+    const QString &status = car.Status;
+    const bool wasInPits = status.compare(u"In Pit", Qt::CaseInsensitive) == 0 && car.PitStops == 0
+        && !car.Location.LastTimeLine.text().startsWith(u'P');
+    if (status.isEmpty() || wasInPits || status == u"(Active)"
+        || status.compare(u"Grid", Qt::CaseInsensitive) == 0)
+        car.Status = u"Active"_qs;
+}
+
+/// A lap that is the best one is not the second best.
+void takeSecondBest(TCompetitorInfo &car, const RMonLap &lap)
+{
+    if (car.OverallBestTime < 1 || lap.time <= car.OverallBestTime
+        || (car.SecondBestLapTime > 0 && lap.time >= car.SecondBestLapTime))
+        return;
+    car.SecondBestLapTime = lap.time;
+    car.SecondBestLapNumber = lap.number;
+}
+
+void takeDriversBest(TCompetitorInfo &car, const RMonLap &lap)
+{
+    if (car.Driver.isEmpty() || lap.time < 1)
+        return;
+    TTeamDriver &driver = car.TeamDrivers[FindOrAddTeamDriver(car.Driver, car)];
+    if (driver.BestLapTime > 0 && driver.BestLapTime <= lap.time)
+        return;
+    driver.BestLapTime = qint32(lap.time);
+    driver.BestLapNumber = lap.number;
+    driver.Laps += lap.number > 1; // how often it improved
+}
+
+void measureGap(TCompetitorInfo &car, TTimeLine &line, qint64 elapsed)
+{
+    const bool isFirst = line.LastCrossingNumber.isEmpty();
+    car.GapOnTrack = isFirst ? 0 : qint32(std::max<qint64>(0, elapsed - line.LastCrossingLap));
+    car.PriorCar = line.LastCrossingNumber;
+    if (car.LapMinimumGap == 0 || car.Location.LastTimeLine == line.Name
+        || (car.GapOnTrack > 0 && car.GapOnTrack < car.LapMinimumGap))
+        car.LapMinimumGap = car.GapOnTrack;
+    if (line.LastCrossingLap >= elapsed)
+        return;
+    line.LastCrossingNumber = car.Number;
+    line.LastCrossingElapsed = elapsed + SessionRecord.StartTimeOfDay;
+    line.LastCrossingLap = qint32(elapsed);
+    line.LastCrossingDateTime = now();
+    line.MissCount = 0;
+    line.Enabled = true;
+}
+
+/// Where no "$L" told of the crossing, the passing does.
+void crossControlLine(TCompetitorInfo &car, qint64 elapsed)
+{
+    TTrackData &track = TrackRecord;
+    TTelemetryData &location = car.Location;
+    const QString &last = location.LastTimeLine;
+    const bool isTold = !last.isEmpty()
+        && (last == track.ControlLine || last == track.PitControlLine)
+        && elapsed < car.LastLineTime + SamePassage;
+    if (isTold || elapsed <= car.LastLineTime)
+        return;
+    car.LastLineTime = elapsed;
+    location.LastCrossingTime = qint32(elapsed);
+    location.CrossingTrackStatus = SessionRecord.TrackStatus;
+    const int index = FindOrAddTimeLine(track.ControlLine, false);
+    if (index >= 0) {
+        TTimeLine &line = track.TimeLines[index];
+        measureGap(car, line, elapsed);
+        location.LastTimeLine = line.Name;
+        location.LastTimeLineIndex = location.LastTrackLineIndex = index;
+        location.CrossingValue1 = double(elapsed + SessionRecord.StartTimeOfDay) / 1000;
+        location.CrossingValue2 = location.LineDistance = line.Distance;
+        location.LineValue = now();
+    } else if (!track.TimeLines.isEmpty()) {
+        track.TimeLines[0].LastCrossingLap = qint32(elapsed);
+        track.TimeLines[0].LastCrossingDateTime = now();
+    } else {
+        AnnouncementText = u"ERROR: Should not get here. No timelines defined (yet)."_qs;
+    }
+}
+
+void recordLap(TCompetitorInfo &car, const RMonLap &told)
+{
+    static const PooledText timed(u"T"_qs);
+    static const PooledText inPits(u"P"_qs);
+    car.LapList.growTo(told.number + 1);
+    TLapTimes &lap = car.LapList[told.number];
+    lap.LapNumber = told.number;
+    lap.Driver = car.Driver;
+    lap.LapTime = told.time;
+    lap.ElapsedTime = told.elapsed;
+    lap.TOD = timeOfDay(told.elapsed);
+    lap.LapStatus = isPitLap(car, told.number) ? inPits : timed;
+    lap.TrackStatus = car.TrackStatus;
+    lap.GapOnTrack = car.GapOnTrack;
+    lap.MinimumGap = car.LapMinimumGap;
+    lap.SectionTimes.growTo(TrackRecord.Sections.size());
+    car.LapStatus = lap.LapStatus;
+    LapChanged(told.number);
+    if (DebugLogging)
+        DebugLog.write(u"Set LapTimes.Status for Car# %1 = %2 %3 - Lap:%4 Status=%5"_qs.arg(
+            car.Number, car.LapStatus, told.source, QString::number(told.number), car.Status));
+}
+
+/// The race record had only the total times to tell the lap time from.
+void correctLapTime(TCompetitorInfo &car, const RMonLap &told)
+{
+    TLapTimes &lap = car.LapList[told.number];
+    if (told.number < 1 || !isLapTime(told.time) || told.time == lap.LapTime)
+        return;
+    takeLapTime(car, told.time, car.LapList[told.number - 1].LapTime);
+    lap.LapTime = told.time;
+    LapChanged(told.number);
+    storeLap(car);
+}
+
+// Fuel
+
+/// Flags under which the cars race: a lap counts as green when it began and ended under one.
+constexpr QStringView RacingFlags = u"GWK";
+
+double fuelOfLap(const TCompetitorInfo &car, bool isGreen)
+{
+    const double economy =
+        isGreen && car.GreenFuelEconomy > 0 ? car.GreenFuelEconomy : car.YellowFuelEconomy;
+    return economy > 0 ? SessionRecord.TrackLength / economy : 0;
+}
+
+bool wasYellow(int lap)
+{
+    return LapChart.has(lap) && LapChart[lap].size() > 1
+        && isFlag(LapChart[lap][1].TrackStatus, u"Y");
+}
+
+/// The fuel used since the last stop, up to the end of the lap. Laps that no record told of are
+/// booked with it.
+void bookFuel(TCompetitorInfo &car, const RMonLap &told)
+{
+    TLapTimesArray &laps = car.LapList;
+    TLapTimes &lap = laps[told.number];
+    if (told.number < 1)
+        return;
+    if (lap.LapStatus == u"P") {
+        lap.FuelUsed = 0;
+        return;
+    }
+    int missed = told.number;
+    while (missed > 1 && missed - 1 > car.LastPitLap && laps[missed - 1].LapTime < 1
+           && laps[missed - 1].FuelUsed == 0)
+        --missed;
+    for (; missed < told.number; ++missed)
+        laps[missed].FuelUsed = laps[missed - 1].FuelUsed + fuelOfLap(car, !wasYellow(missed));
+
+    const bool isGreen = isFlag(SessionRecord.TrackStatus, RacingFlags)
+        && (told.number == 1 || isFlag(laps[told.number - 1].TrackStatus, RacingFlags));
+    lap.FuelUsed = laps[told.number - 1].FuelUsed + fuelOfLap(car, isGreen);
+    if (DebugLogging)
+        DebugLog.write(u"Update FuelUsed for Car# %1 = %2, %3 - Lap:%4 FuelUsed=%5"_qs.arg(
+            car.Number, isGreen ? u"GREEN" : u"non-GREEN", told.source,
+            QString::number(told.number), QString::number(lap.FuelUsed)));
+}
+
+// The checkered flag
+
+void finish(TCompetitorInfo &car, int lap, qint64 elapsed, int position)
+{
+    car.TrackStatus = u"K"_qs;
+    if (!car.StintList.isEmpty() && car.StintList.last().EndTime == 0)
+        CloseStint(car, qint32(elapsed), lap, -1, position);
+}
+
+/// The car's place with this lap, which the race record may not have told yet.
+int placeWithLap(const TCompetitorInfo &car, int lap)
+{
+    const int index = int(&car - CompetitorList.begin());
+    int place = 1;
+    while (LiveOrder.has(place) && LiveOrder[place].Index != index && LiveOrder[place].Lap >= lap)
+        ++place;
+    return place;
+}
+
+/// The flag may have come out before the feed said so: then those who finished in front of this
+/// place have taken it too.
+void finishCarsAhead(int place)
+{
+    const double flagTime = SessionRecord.FlagStartSeconds * 1000;
+    while (--place > 0) {
+        if (!CompetitorList.has(LiveOrder[place].Index))
+            continue;
+        TCompetitorInfo &car = CompetitorList[LiveOrder[place].Index];
+        if (car.TrackStatus == u"K" || double(car.ElapsedTime) < flagTime
+            || !car.LapList.has(car.Laps))
+            continue;
+        finish(car, car.Laps, car.ElapsedTime, place);
+        car.LapList[car.Laps].TrackStatus = car.TrackStatus;
+        LapChanged(car.Laps);
+    }
+}
+
+} // namespace
+
+/// The crossing gives the time of day, the passing the time since the start.
+void TRMON::settleStart(const TCompetitorInfo &car, const RMonLap &lap)
+{
+    TSessionInfo &session = SessionRecord;
+    const TTelemetryData &location = car.Location;
+    const qint64 crossing = roundToInt(location.LastCrossingDateTime * Day);
+    const qint64 sinceCrossing = (session.TimeOfDayOffset - crossing % Day + Day) % Day;
+    const bool isThisOne = sinceCrossing < SamePassage || sinceCrossing > Day / 2;
+    if (crossing <= 0 || !isThisOne || location.LastTimeLine != TrackRecord.ControlLine
+        || !isFlag(session.TrackStatus, u"GY"))
+        return;
+    const qint64 start = crossing - lap.elapsed;
+    const qint32 former = session.StartTimeOfDay;
+    const qint32 timeOfDay = qint32(start % Day);
+    // Both times are cut off at the millisecond.
+    const bool isKnown = former > 0 && std::abs(timeOfDay - former) < 2;
+    session.StartDate = qint32(start / Day);
+    if (!isKnown)
+        session.StartTimeOfDay = timeOfDay;
+    session.StartDateTime = session.StartDate + double(session.StartTimeOfDay) / Day;
+    if (isKnown)
+        return;
+
+    const auto text = [](qint64 time) { return FormatSeconds(double(time) / 1000, true, 3); };
+    if (former > 0)
+        DebugLog.write(
+            u"Start Time reset at SFT ($J) from %1 to %2 (%3) Car %4 Lap %5, %6-%7"_qs.arg(
+                text(former), text(timeOfDay), text(former - timeOfDay), car.Number,
+                QString::number(car.Laps),
+                formatDateTime(u"hh:nn:ss.zzz"_qs, location.LastCrossingDateTime),
+                QString::number(lap.elapsed)));
+    StatsMessage += former > 0 ? u" UpdateElapsedTime new StartTime $J Car #"_qs
+                               : u" UpdateElapsedTime set StartTime $J Car #"_qs;
+    StatsMessage = u"%1%2 (%3)"_qs.arg(StatsMessage.trimmed(), car.Number,
+                                       QString::number(double(lap.elapsed), 'f', 3));
+    UpdateElapsedTime();
+}
+
+void TRMON::completeLap(TCompetitorInfo &car, RMonLap lap)
+{
+    lap.time = lapTimeOf(car, lap);
+    takeLapTime(car, lap.time, car.LastLapTime);
+    car.TrackStatus = SessionRecord.TrackStatus;
+    car.LapStartTime = lap.elapsed;
+    if (car.StintStartTime < 0)
+        car.StintStartTime = qint32(lap.elapsed);
+    countLongStop(car, lap);
+    settleStart(car, lap);
+    setRunning(car);
+    takeSecondBest(car, lap);
+    crossControlLine(car, lap.elapsed);
+    recordLap(car, lap);
+    bookFuel(car, lap);
+    if (car.TrackStatus == u"K") {
+        const bool isRace = SessionRecord.RunType == u"R";
+        const int place = isRace ? placeWithLap(car, lap.number) : car.Position;
+        finish(car, lap.number, lap.elapsed, place);
+        if (isRace)
+            finishCarsAhead(place);
+    } else if (car.Status == u"Active" && !isCold(car.TrackStatus)) {
+        StartDriverStint(car);
+    }
+    takeDriversBest(car, lap);
+    MarkResultsChanged();
+}
+
+int TRMON::DecodePassing(const QString &packet)
+{
+    FieldReader fields(packet, m_delimiter);
+    fields.next();
+    const QString registration = fields.next().toString();
+    const qint64 lapTime = TimeTextToMilliseconds(fields.next());
+    const qint64 elapsed = TimeTextToMilliseconds(fields.next());
+    const bool isUnflagged =
+        SessionRecord.TrackStatus.isEmpty() || isFlag(SessionRecord.TrackStatus, u"U");
+    const int index = lapTime + elapsed < 1 && isUnflagged ? -1 : findCar(registration);
+    if (index < 0 || isUnrelated(CompetitorList[index]))
+        return index;
+
+    TCompetitorInfo &car = CompetitorList[index];
+    // The race record of this passing may have come first.
+    const bool isCounted = elapsed == car.ElapsedTime;
+    const bool isStart = car.Laps == 0 && (lapTime < 1 || elapsed < lapTime);
+    const RMonLap lap{isCounted || isStart ? car.Laps : car.Laps + 1, lapTime, elapsed, u"$J"};
+    if (!Limits::within(lap.number, Limits::Laps))
+        return -1;
+    if (!car.LapList.has(lap.number) || car.LapList[lap.number].ElapsedTime != elapsed)
+        completeLap(car, lap);
+    else
+        correctLapTime(car, lap);
+    return index;
+}
+
+int TRMON::DecodeQualifyingPassing(const QString &packet)
+{
+    FieldReader fields(packet, m_delimiter);
+    fields.next();
+    const QString registration = fields.next().toString();
+    const qint64 lapTime = TimeTextToMilliseconds(fields.next());
+    fields.next();
+    fields.next();
+    const QString status = fields.next().toString();
+    const QString flag = fields.next().toString();
+    const qint64 elapsed = roundToInt(SessionRecord.ElapsedSeconds * 1000);
+    const int index = lapTime + elapsed < 1 ? -1 : findCar(registration);
+    if (index < 0 || isUnrelated(CompetitorList[index]))
+        return index;
+    TCompetitorInfo &car = CompetitorList[index];
+    if (elapsed == car.ElapsedTime || car.Laps >= Limits::Laps)
+        return index;
+
+    const RMonLap lap{car.Laps + 1, isLapTime(lapTime) ? lapTime : 0, elapsed, u"$JQ"};
+    takeLapTime(car, lap.time, car.LastLapTime);
+    car.Status = status;
+    car.TrackStatus = flag;
+    takeSecondBest(car, lap);
+    car.Laps = lap.number;
+    if (elapsed > 0) // else the session's clock stands still
+        car.ElapsedTime = elapsed;
+    recordLap(car, lap);
+    LapsChanged = true;
+    MarkResultsChanged();
+    return index;
+}

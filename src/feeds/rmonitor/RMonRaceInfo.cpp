@@ -1,0 +1,307 @@
+#include "Derived.h"
+#include "DisplayView.h"
+#include "FieldReader.h"
+#include "LapCharts.h"
+#include "Limits.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Numbers.h"
+#include "RMonDecoder.h"
+#include "RMonLap.h"
+#include "Registry.h"
+#include "ResultRows.h"
+#include "RunningOrders.h"
+#include "SectionTimes.h"
+#include "SessionFlags.h"
+#include "Stints.h"
+#include "TextLiterals.h"
+#include "TimeText.h"
+
+struct RMonRaceResult
+{
+    qint32 position = 0;
+    qint32 laps = 0;
+    qint64 elapsed = 0; ///< -1 = none yet
+};
+
+namespace {
+
+constexpr qint32 NoTime = 3599999;
+
+/// Before the start the cars line up in the order in which the feed first tells of them.
+qint32 gridPlace(TCompetitorInfo &car)
+{
+    if (car.StartPosition < 1) {
+        qint64 last = 0;
+        for (const TCompetitorInfo &other : std::as_const(CompetitorList))
+            last = std::max(last, other.StartPosition);
+        car.StartPosition = last + 1;
+    }
+    return qint32(car.StartPosition);
+}
+
+/// The place in the running order from which the car moves to its new one: its own or, when it has
+/// none, the next free one.
+int formerPlace(int index, int position)
+{
+    const int own = CompetitorList[index].Position;
+    if (own > 0 && LiveOrder.has(own) && LiveOrder[own].Index == index)
+        return own;
+    while (LiveOrder.has(position) && CompetitorList.has(LiveOrder[position].Index))
+        ++position;
+    return position;
+}
+
+/// Moves the car to the place that the feed gives it; the cars between make room.
+void takePlace(int index, int position, int laps)
+{
+    int place = formerPlace(index, position);
+    if (place != position || !LiveOrder.has(position) || LiveOrder[position].Index != index)
+        MarkChanged(Derived::ClassLeaders);
+    LiveOrder.growTo(std::max(place, position) + 1);
+    while (place != position) {
+        const int next = place > position ? place - 1 : place + 1;
+        LiveOrder[place] = LiveOrder[next];
+        if (CompetitorList.has(LiveOrder[place].Index))
+            CompetitorList[LiveOrder[place].Index].Position = place;
+        place = next;
+    }
+    LiveOrder[position] = {index, laps};
+    CompetitorList[index].Position = position;
+}
+
+bool hasTakenFlag(const TCompetitorInfo &car)
+{
+    return car.TrackStatus == u"K" || isCold(car.TrackStatus);
+}
+
+/// The place at the end of the lap before; the present one while there is none.
+qint32 positionBefore(const TCompetitorInfo &car)
+{
+    for (const int lap : {car.Laps, car.Laps - 1})
+        if (car.LapList.has(lap) && car.LapList[lap].Position > 0)
+            return car.LapList[lap].Position;
+    return car.Position;
+}
+
+/// The lap that follows the car's last one; none does after the checkered flag.
+void beginNextLap(TCompetitorInfo &car)
+{
+    if (car.Laps == 0)
+        UpdateFirstLap(car);
+    else
+        car.CurrentLap = hasTakenFlag(car) ? car.Laps : car.Laps + 1;
+}
+
+/// Two cars can't have completed a lap in one place: then their times decide.
+void putIntoLapChart(const TCompetitorInfo &car, int lap)
+{
+    const qint32 position = car.LapList[lap].Position;
+    TLapInfo *place = LapChartPlace(lap, position);
+    if (!place)
+        return;
+    const QString other = place->Number;
+    if (other.isEmpty() || other == car.Number) {
+        *place = LapChartEntry(car, lap);
+        return;
+    }
+    const int moved = BuildLapChart(lap);
+    DebugLog.write(u"Duplicate LapRank in LapChart - Car %1 Lap %2 Rank %3, Car %4 already in "
+                   "position. %5 Cars moved."_qs.arg(car.Number, QString::number(lap),
+                                                     QString::number(position), other,
+                                                     QString::number(moved)));
+}
+
+/// The pace laps count as laps under yellow.
+void bookPaceLaps(TCompetitorInfo &car)
+{
+    const TSessionInfo &session = SessionRecord;
+    if (session.TrackLength > 0 && car.YellowFuelEconomy > 0)
+        car.LapList[0].FuelUsed = session.PaceLaps * session.TrackLength / car.YellowFuelEconomy;
+}
+
+bool isRecorded(const TCompetitorInfo &car, const RMonRaceResult &result)
+{
+    return car.LapList.has(result.laps) && car.LapList[result.laps].ElapsedTime == result.elapsed;
+}
+
+/// How many laps the car was down in its class when the first caution began, in the lap at hand.
+void keepCautionGap(TCompetitorInfo &car, const TCompetitorInfo &classLeader)
+{
+    const qint32 caution = SessionRecord.RaceRecordValue;
+    if (caution < 1 || car.ElapsedTime < caution || car.ElapsedTime - car.LastLapTime >= caution)
+        return;
+    car.GridValue = LapsDown(car, classLeader);
+    car.GridFlag = car.GridValue > 0;
+}
+
+/// What the places of the others say about the car's latest lap.
+void rankLap(TCompetitorInfo &car)
+{
+    Ensure(Derived::ClassPositions);
+    TLapTimes &lap = car.LapList[car.Laps];
+    lap.ClassPosition = car.ClassPosition;
+    lap.LeaderLap = lap.ClassLeaderLap = LiveOrder[1].Lap;
+    const int leader = ClassList.has(car.ClassIndex) ? ClassList[car.ClassIndex].LeaderIndex : -1;
+    if (!CompetitorList.has(leader))
+        return;
+    lap.ClassLeaderLap = CompetitorList[leader].Laps;
+    keepCautionGap(car, CompetitorList[leader]);
+}
+
+// Cars that stop
+
+void endStint(TCompetitorInfo &car)
+{
+    if (car.StintList.isEmpty() || car.StintList.last().EndTime != 0)
+        return;
+    if (car.ElapsedTime < car.StintList.last().StartTime)
+        CloseStint(car, car.StintList.last().StartTime);
+    else
+        CloseStint(car, qint32(car.ElapsedTime), car.Laps);
+}
+
+/// A car that should have completed more laps by now no longer runs.
+void checkWhetherRunning(TCompetitorInfo &car)
+{
+    if (car.Status != u"Active")
+        return;
+    const double now = SessionRecord.ElapsedSeconds * 1000;
+    const double sinceLap = now - double(car.ElapsedTime);
+    const auto isOverdue = [sinceLap](qint64 lapTime) {
+        return lapTime > 0 && sinceLap > 3 * double(lapTime);
+    };
+    if (car.LastPitLap < car.Laps && (isOverdue(car.LastLapTime) || isOverdue(car.BestLapTime))) {
+        car.Status = u"(Active)"_qs;
+        return endStint(car);
+    }
+
+    const int leader = LiveOrder.size() > 1 ? LiveOrder[1].Index : -1;
+    const double lapTime =
+        CompetitorList.has(leader) ? double(CompetitorList[leader].LastLapTime) : 0;
+    const double sinceCrossing = now - car.Location.LastCrossingTime;
+    if (car.TrackStatus == u"K" || SessionRecord.LeaderLaps < 2 || lapTime < 1
+        || sinceCrossing <= lapTime || sinceLap <= 10 * lapTime)
+        return;
+    endStint(car);
+    if (!HideInactive)
+        return;
+    car.Status = u"(Active)"_qs;
+    const auto text = [](double time) { return FormatSeconds(time / 1000, false, 3); };
+    DebugLog.write(u"(Active) - set Car %1 (%2) to Inactive at: %3 Car last line crossing at: %4 "
+                   "SF crossing at:%5"_qs.arg(car.Number, car.ClassName, text(now),
+                                              text(car.Location.LastCrossingTime),
+                                              text(double(car.ElapsedTime))));
+}
+
+} // namespace
+
+/// Outside races the places come with the best laps.
+bool TRMON::takeLaps(TCompetitorInfo &car, const RMonRaceResult &result)
+{
+    const bool isNewLap = result.laps > car.Laps;
+    if (isNewLap && !isRecorded(car, result))
+        completeLap(car, {result.laps, 0, result.elapsed, u"$G"});
+    car.Laps = result.laps;
+    car.CurrentLap = result.laps + 1;
+    car.ElapsedTime = result.elapsed;
+    SessionRecord.LeaderLaps = std::max(SessionRecord.LeaderLaps, car.CurrentLap);
+    if (isNewLap) {
+        UpdateGaps(car, SessionRecord.Decimals);
+        MarkResultsChanged();
+    }
+    return isNewLap;
+}
+
+bool TRMON::takeRaceResult(TCompetitorInfo &car, RMonRaceResult result)
+{
+    TSessionInfo &session = SessionRecord;
+    const int index = int(&car - CompetitorList.begin());
+    const bool isWaiting = session.SessionStatus == u"Waiting to Begin";
+    if (result.position == 1 && isFlag(session.TrackStatus, u"Y") && session.RaceRecordValue < 1)
+        session.RaceRecordValue = qint32(result.elapsed);
+    if (isWaiting && result.laps == 0)
+        result.position = gridPlace(car);
+    car.LapList.growTo(result.laps + 1);
+    if (result.laps == 0)
+        bookPaceLaps(car);
+
+    const bool isRanked = car.LapList[result.laps].Position > 0;
+    const bool isNewLap = result.laps > car.Laps || (result.laps > 0 && !isRanked);
+    if (isNewLap && !isRecorded(car, result))
+        completeLap(car, {result.laps, 0, result.elapsed, u"$G"});
+    const bool isBetter = result.position < car.Position;
+    const qint32 positionOfLap = positionBefore(car);
+    takePlace(index, result.position, result.laps);
+    if (isRanked && result.laps == car.Laps && result.elapsed == car.ElapsedTime)
+        return false;
+
+    car.Laps = result.laps;
+    car.ElapsedTime = result.elapsed;
+    car.PreviousPosition = positionOfLap;
+    car.PositionMark = car.Laps > 0 && isBetter ? u'+' : u'|';
+    if (car.Status == u"***" && isWaiting)
+        car.Status = u"GRID"_qs;
+
+    // A better place counts as a lap completed anew.
+    const bool isCompleted = isNewLap || car.Laps == 0 || result.position < positionOfLap;
+    TLapTimes &lap = car.LapList[car.Laps];
+    lap.ElapsedTime = std::max<qint64>(0, car.ElapsedTime);
+    if (isCompleted) {
+        lap.Position = result.position;
+        putIntoLapChart(car, car.Laps);
+    }
+    beginNextLap(car);
+    UpdateRaceGaps(index, isNewLap);
+    lap.GapToLeader = car.GapToLeader;
+    lap.GapToAhead = car.GapToAhead;
+    if (isCompleted)
+        rankLap(car);
+    LapChanged(car.Laps);
+    MarkResultsChanged();
+    return isCompleted;
+}
+
+int TRMON::DecodeRaceInfo(const QString &packet)
+{
+    FieldReader fields(packet, m_delimiter);
+    fields.next();
+    RMonRaceResult result;
+    const QStringView position = fields.next().trimmed();
+    const QString registration = fields.next().toString();
+    const QStringView laps = fields.next().trimmed();
+    result.elapsed = TimeTextToMilliseconds(fields.next());
+    if (!position.isEmpty()
+        && (!toInteger(position, result.position) || result.position > Limits::Positions)) {
+        reportInvalid(u"Message", position);
+        return -1;
+    }
+    if (!laps.isEmpty()
+        && (!toInteger(laps, result.laps) || !Limits::within(result.laps, Limits::Laps))) {
+        reportInvalid(u"Laps", laps);
+        return -1;
+    }
+    const int index = result.position < 1 ? -1 : findCar(registration);
+    if (index < 0 || isUnrelated(CompetitorList[index]))
+        return index;
+
+    TCompetitorInfo &car = CompetitorList[index];
+    const bool hadTime = car.ElapsedTime > 0 && car.ElapsedTime != NoTime;
+    if (laps.isEmpty() && (car.Laps > 0 || (result.elapsed == NoTime && hadTime))) {
+        AnnouncementText = u"null lap"_qs;
+        return index;
+    }
+    if (result.laps == 0 && result.elapsed == NoTime)
+        result.elapsed = -1;
+    const bool isCompleted =
+        SessionRecord.RunType == u"R" ? takeRaceResult(car, result) : takeLaps(car, result);
+    checkWhetherRunning(car);
+    fillClassName(car);
+    addResultRow(car);
+    if (isCompleted) {
+        LapsChanged = true;
+        UpdateDisplaySnapshot(car);
+        storeLap(car);
+    }
+    return index;
+}

@@ -1,0 +1,208 @@
+#include "RaceFeedTest.h"
+#include "Stints.h"
+
+class RMonPassings : public RaceFeedTest
+{
+protected:
+    /// What the passings and the race records have made of the cars.
+    static QStringList state()
+    {
+        QStringList all;
+        for (const TCompetitorInfo &car : std::as_const(CompetitorList)) {
+            all += u"%1: %2 %3 %4 %5"_qs.arg(car.Number, QString::number(car.LastLapTime),
+                                             QString::number(car.ElapsedTime), car.TrackStatus,
+                                             QString(QChar(car.PassingMark)));
+            for (const TLapTimes &lap : car.LapList)
+                all += u"%1 %2 %3 P%4 %5 %6 %7"_qs.arg(
+                    QString::number(lap.LapNumber), QString::number(lap.LapTime),
+                    QString::number(lap.ElapsedTime), QString::number(lap.Position), lap.LapStatus,
+                    lap.TrackStatus, QString::number(lap.FuelUsed, 'f', 3));
+        }
+        for (const QString &table : {u"Session"_qs, u"SessionLog"_qs, u"Stints"_qs})
+            all += rows(u"SELECT * FROM "_qs + table).split(u", "_qs);
+        return all;
+    }
+};
+
+TEST_F(RMonPassings, giveTheSameBeforeAndAfterTheRaceRecord)
+{
+    setClockForTests(45000);
+    struct Lap
+    {
+        QByteArray car;
+        int position, lap, time, total;
+    };
+    const std::pair<QByteArray, std::vector<Lap>> phases[] = {
+        {"Green", {{"7", 1, 1, 90000, 90000}, {"8", 2, 1, 91000, 91000}}},
+        {"Green", {{"8", 1, 2, 88000, 179000}, {"7", 2, 2, 91000, 181000}}},
+        {"Yellow", {{"8", 1, 3, 120000, 299000}, {"7", 2, 3, 119000, 300000}}},
+        {"Finish", {{"7", 1, 4, 88000, 388000}, {"8", 2, 4, 90000, 389000}}},
+    };
+    int run = 1;
+    const auto play = [&](bool passingFirst, bool raceFirst) {
+        beginRun(++run);
+        feed({entry("7"), entry("8", 2), race(1, "7", 0, 0), race(2, "8", 0, 0)});
+        int seconds = 0;
+        for (const auto &[flag, laps] : phases) {
+            feed({heartbeat(flag, seconds += 80)});
+            for (const Lap &lap : laps) {
+                if (passingFirst)
+                    feed({passing(lap.car, lap.time, lap.total)});
+                feed({race(lap.position, lap.car, lap.lap, lap.total)});
+                if (raceFirst)
+                    feed({passing(lap.car, lap.time, lap.total)});
+            }
+        }
+        return state();
+    };
+    const QStringList expected = play(true, false);
+    EXPECT_EQ(expected[0], u"7: 88000 388000 K +"_qs);
+    EXPECT_EQ(expected.value(4), u"3 119000 300000 P2 T Y 2.610"_qs);
+    for (const auto &[first, last] : {std::pair(false, true), {true, true}, {false, false}}) {
+        const QStringList found = play(first, last);
+        ASSERT_EQ(found.size(), expected.size());
+        for (int line = 0; line < found.size(); ++line)
+            EXPECT_EQ(found[line], expected[line]) << first << last;
+    }
+}
+
+TEST_F(RMonPassings, takeLapTimesThatAreSome)
+{
+    feed({heartbeat("Green"), passing("7", 0, 4000)});
+    EXPECT_EQ(car(u"7"_qs).LapList[0].ElapsedTime, 4000) << "on the way from the grid";
+    struct
+    {
+        int time, total;
+        int lastLap, lapTime;
+        char mark;
+    } const cases[] = {
+        {95000, 99000, 95000, 95000, '-'},
+        {90000, 189000, 90000, 90000, '+'},
+        {1000, 190000, 90000, 0, '-'}, // no lap at all
+        {1001, 191001, 1001, 1001, '+'},
+        {3599999, 283001, 92000, 92000, '-'}, // none told
+        {7200000, 7483001, 7200000, 7200000, '-'},
+    };
+    int lap = 0;
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.time);
+        feed({passing("7", c.time, c.total)});
+        EXPECT_EQ(car(u"7"_qs).LastLapTime, c.lastLap);
+        EXPECT_EQ(char(car(u"7"_qs).PassingMark), c.mark);
+        feed({race(1, "7", ++lap, c.total)});
+        EXPECT_EQ(car(u"7"_qs).LapList[lap].LapTime, c.lapTime);
+    }
+    feed({passing("9", 0, 0)});
+    EXPECT_EQ(CompetitorList.size(), 2);
+    feed({heartbeat(""), passing("10", 0, 0)});
+    EXPECT_EQ(CompetitorList.size(), 2) << "nothing has begun";
+}
+
+TEST_F(RMonPassings, bookTheFuelSinceTheLastStop)
+{
+    feed({heartbeat("Green"), entry("7"), race(1, "7", 0, 0)});
+    car(u"7"_qs).GreenFuelEconomy = 2.5;
+    car(u"7"_qs).YellowFuelEconomy = 5;
+    const auto fuel = [](int lap) { return car(u"7"_qs).LapList[lap].FuelUsed; };
+    feed({race(1, "7", 0, 0), passing("7", 90000, 90000), race(1, "7", 1, 90000)});
+    EXPECT_EQ(fuel(1), 2) << "two pace laps and a green one";
+    feed({race(1, "7", 4, 360000)});
+    EXPECT_EQ(fuel(3), 4) << "missed laps count";
+    EXPECT_EQ(fuel(4), 4.5) << "not green from line to line";
+    feed({passing("7", 90000, 450000), race(1, "7", 5, 450000)});
+    EXPECT_EQ(fuel(5), 5.5);
+    car(u"7"_qs).Status = u"In Pit"_qs;
+    car(u"7"_qs).PitStops = 1;
+    feed({passing("7", 95000, 545000), race(1, "7", 6, 545000)});
+    EXPECT_EQ(fuel(6), 0);
+    EXPECT_EQ(car(u"7"_qs).LapList[6].LapStatus, u"P"_qs);
+}
+
+TEST_F(RMonPassings, crossTheControlLineWhereNoCrossingsAreTold)
+{
+    TrackRecord.ControlLine = u"SF"_qs;
+    FindOrAddTimeLine(u"SF"_qs, true);
+    feed({heartbeat("Green", 1), passing("7", 0, 2000), passing("8", 0, 2700),
+          passing("7", 90000, 92000)});
+    EXPECT_EQ(car(u"7"_qs).LapList[0].GapOnTrack, 0);
+    EXPECT_EQ(car(u"8"_qs).GapOnTrack, 700);
+    EXPECT_EQ(car(u"8"_qs).PriorCar, u"7"_qs);
+    EXPECT_EQ(car(u"7"_qs).LapList[1].GapOnTrack, 89300);
+    EXPECT_EQ(car(u"7"_qs).LastLineTime, 92000);
+
+    // "$L" told of this one, by a clock that is a little behind.
+    car(u"8"_qs).LastLineTime = 92900;
+    car(u"8"_qs).GapOnTrack = 1000;
+    feed({passing("8", 90300, 93000)});
+    EXPECT_EQ(car(u"8"_qs).GapOnTrack, 1000);
+}
+
+TEST_F(RMonPassings, settleTheStartByCrossingsOfTheControlLine)
+{
+    TrackRecord.ControlLine = u"SF"_qs;
+    TCompetitorInfo &seven = CompetitorList[FindOrAddCompetitor(u"7"_qs, -1, true)];
+    const auto pass = [&](double timeOfDay, int lapTime, int total) {
+        seven.Location.LastTimeLine = u"SF"_qs;
+        seven.Location.LastCrossingDateTime = 45000 + timeOfDay / 86400;
+        feed({passing("7", lapTime, total)});
+        return SessionRecord.StartTimeOfDay;
+    };
+    feed({heartbeat("Green", 90)});
+    EXPECT_EQ(SessionRecord.StartTimeOfDay, 36000000) << "as the clocks have it";
+    EXPECT_EQ(pass(36090.3, 90000, 90000), 36000300);
+    EXPECT_EQ(SessionRecord.StartDate, 45000);
+    EXPECT_EQ(seven.Location.LastCrossingTime, 90000);
+    feed({race(1, "7", 1, 90000), heartbeat("Green", 180)});
+    EXPECT_EQ(pass(36180.301, 90000, 180000), 36000300) << "both times are cut off";
+    feed({race(1, "7", 2, 180000), heartbeat("Green", 270)});
+    EXPECT_EQ(pass(36180.301, 90000, 270000), 36000300) << "that crossing is a lap old";
+}
+
+TEST_F(RMonPassings, finishCarsAheadThatTookTheFlagBeforeItWasTold)
+{
+    feed({heartbeat("Green"), entry("1"), entry("2"), entry("3")});
+    const auto completeLap = [&](int number, int lap) {
+        const QByteArray text = QByteArray::number(number);
+        const int total = 90000 * lap + 1000 * number;
+        feed({passing(text, 90000, total), race(number, text, lap, total)});
+    };
+    for (const int number : {1, 2, 3})
+        completeLap(number, 1);
+    completeLap(1, 2);
+    completeLap(2, 2);
+    feed({heartbeat("Finish", 183)});
+    completeLap(3, 2);
+    EXPECT_EQ(car(u"1"_qs).TrackStatus, u"G"_qs) << "it has a lap to go";
+    EXPECT_EQ(car(u"2"_qs).TrackStatus, u"K"_qs);
+    EXPECT_EQ(rows(u"SELECT Number, EndTime, EndLap, EndRank FROM Stints ORDER BY Number"_qs),
+              u"1|||, 2|182000|2|2, 3|183000|2|3"_qs);
+    EXPECT_EQ(car(u"3"_qs).CurrentLap, 2);
+}
+
+TEST_F(RMonPassings, countTheLapsOfSingleRuns)
+{
+    feed({"$B,2,\"Qualifying\"", entry("7"), heartbeat("Green", 40)});
+    const QByteArray lap = "$JQ,\"7\",\"00:00:39.500\",1,\"00:00:40.000\",\"Active\",\"G\"";
+    feed({lap, lap, heartbeat("Green", 79), lap});
+    EXPECT_EQ(car(u"7"_qs).Laps, 2);
+    EXPECT_EQ(car(u"7"_qs).LapList[1].ElapsedTime, 40000);
+    EXPECT_EQ(car(u"7"_qs).LapList[2].LapTime, 39500);
+    EXPECT_EQ(car(u"7"_qs).Status, u"Active"_qs);
+    EXPECT_EQ(car(u"7"_qs).AverageLapTime, 39500);
+}
+
+TEST_F(RMonPassings, keepTheBestLapsOfDriversAndTheSecondBestOfCars)
+{
+    feed({heartbeat("Green"), entry("7")});
+    TCompetitorInfo &seven = car(u"7"_qs);
+    int total = 0;
+    int lap = 0;
+    for (const int time : {91000, 90000, 92000, 90500}) {
+        feed({passing("7", time, total += time), race(1, "7", ++lap, total)});
+        seven.OverallBestTime = lap == 1 ? 91000 : 90000; // "$H" tells it
+    }
+    EXPECT_EQ(seven.SecondBestLapTime, 90500);
+    EXPECT_EQ(seven.SecondBestLapNumber, 4);
+    EXPECT_EQ(seven.TeamDrivers[0].BestLapTime, 90000);
+    EXPECT_EQ(seven.TeamDrivers[0].BestLapNumber, 2);
+}
