@@ -40,6 +40,7 @@ public:
     ~DynArray() { release(m_block); }
 
     int size() const { return m_block ? m_block->size : 0; }
+    int capacity() const { return m_block ? m_block->capacity : 0; }
     bool isEmpty() const { return size() == 0; }
     bool has(qint64 index) const { return index >= 0 && index < size(); }
     bool sharesWith(const DynArray &other) const { return m_block == other.m_block; }

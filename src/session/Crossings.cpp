@@ -214,7 +214,8 @@ void endSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lapInPr
     section.TrackPosition = crossing.TrackPosition;
     section.SectionTime = timeBetween(section.StartTOD, section.EndTOD);
 
-    if (isPitVisit(index, SessionRecord.TrackStatus))
+    // The first way out of the pits is no stop.
+    if (lap > 0 && isPitVisit(index, SessionRecord.TrackStatus))
         leavePitLane(car, crossing, lap, section);
     FindLastLapWithSection(car, index);
     const qint32 elapsed = timeBetween(SessionRecord.StartTimeOfDay, crossing.TOD);

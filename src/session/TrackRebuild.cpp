@@ -92,14 +92,13 @@ bool isSection(const QString &name)
                        [&](const TSectionData &section) { return section.Name == name; });
 }
 
-/// "S" counts in the lap, "L" is one that others divide further; none for other names.
+/// "S" counts in the lap, "L" is one that others divide further; none for other names. "SP" and
+/// a character name a speed trap.
 QString splitType(const QString &name)
 {
-    static const auto is = [](const QString &name, QStringView other) {
-        return name.compare(other, Qt::CaseInsensitive) == 0;
-    };
-    if (!name.startsWith(u'S') || name == u"S/T" || is(name, u"SPD") || is(name, u"SPS")
-        || is(name, u"STOPTIME"))
+    const bool isTrap = name.size() == 3 && name.startsWith(u"SP", Qt::CaseInsensitive);
+    if (!name.startsWith(u'S') || name == u"S/T" || isTrap
+        || name.compare(u"STOPTIME", Qt::CaseInsensitive) == 0)
         return {};
     const bool isDivided = name.size() == 2 && isSection(name + u'A') && isSection(name + u'B');
     return isDivided || name == u"SB" ? u"L"_qs : u"S"_qs;
@@ -122,7 +121,8 @@ void setSectionTypes()
         lapSections += type == u"L";
         splitSections += type == u"S";
         // A length of 0 is one that nobody knows.
-        if (section.Length > 0 && section.Length * MetresPerMile < MaxTrapLength) {
+        const bool isShort = section.Length > 0 && section.Length * MetresPerMile < MaxTrapLength;
+        if (isShort || section.SectionType == u"T") {
             section.SectionType = (isCustom ? section.SectionType : QString()) + u'T';
             TrackRecord.TrapSections.append(section);
         }

@@ -89,8 +89,7 @@ TEST_F(Crossings, ofThePitLaneMakeAVisit)
 {
     TCompetitorInfo &car = addCar(u"7"_qs);
     cross(car, u"PO"_qs, 500); // the car began in the pits
-    ASSERT_EQ(car.PitStopList.size(), 1);
-    EXPECT_EQ(car.PitStopList[0].SectionTime, 0);
+    EXPECT_TRUE(car.PitStopList.isEmpty());
 
     for (const qint32 start : {Start, 86'400'000 - 130'000}) { // the second time over midnight
         SCOPED_TRACE(start);

@@ -198,7 +198,7 @@ void TRMON::UpdateElapsedTime()
         if (car.Location.LastCrossingDateTime <= 0 || days >= 365)
             continue;
         const double elapsed =
-            std::trunc(days * SecondsPerDay * 1000 * SessionRecord.TimeUnitFactor);
+            std::round(days * SecondsPerDay * 1000 * SessionRecord.TimeUnitFactor);
         if (std::abs(elapsed) > std::numeric_limits<qint32>::max()) {
             StatsMessage = u"Error UpdateElapsedTime: "_qs + car.Number;
             continue;

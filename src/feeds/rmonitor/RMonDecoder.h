@@ -8,6 +8,7 @@
 #include <array>
 
 class FieldReader;
+struct RMonCrossing;
 struct RMonEntry;
 struct RMonLap;
 struct RMonRaceResult;
@@ -67,7 +68,6 @@ public:
     qint32 EndOfSessionTimeout = 600000;
 
 private:
-    struct Crossing; ///< a line crossing being decoded
     struct RecordType;
     static const RecordType *recordType(QStringView name); ///< null for an unknown one
     int decode(const QString &packet);
@@ -106,7 +106,11 @@ private:
     /// Books a lap from the first record that tells of it, be it "$J" or "$G".
     void completeLap(TCompetitorInfo &car, RMonLap lap);
     void settleStart(const TCompetitorInfo &car, const RMonLap &lap);
-    void applyPitLaneRules(Crossing &crossing);
+    /// The start that follows from a crossing whose lap the race record has told already.
+    void settleStart(RMonCrossing &crossing, QStringView date);
+    /// False for a late one: the car has been at another line since.
+    bool takeCrossing(RMonCrossing &crossing, const QString &packet);
+    void applyPitLaneRules(const RMonCrossing &crossing);
 
     // Shared by the handlers
     /// A field that can't be read: "INVALID <what>:<text>" goes to the status text, and the record

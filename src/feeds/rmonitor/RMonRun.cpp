@@ -178,9 +178,10 @@ void TRMON::DecodeInitRecord(const QString &packet)
     if (date == 0)
         DebugLog.write(u"Error setting StartDate using $I (%1)"_qs.arg(text));
     else
-        clockIsBehind(date,
-                      u"Computer Date invalid, does not match data feed. "
-                      "Please check the computer clock."_qs);
+        clockIsBehind(date, [] {
+            return u"Computer Date invalid, does not match data feed. "
+                   "Please check the computer clock."_qs;
+        });
     AnnouncementText += u"Init/Start Message Received\r\n"_qs;
     m_validateCompetitors = true;
     if (SessionRecord.StartDate <= 0)

@@ -1,0 +1,248 @@
+#include "ClockWarning.h"
+#include "Derived.h"
+#include "FieldReader.h"
+#include "Guarded.h"
+#include "Limits.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Numbers.h"
+#include "RMonCrossing.h"
+#include "RMonDecoder.h"
+#include "Registry.h"
+#include "SectionTimes.h"
+#include "TextLiterals.h"
+#include "TimeText.h"
+#include "Track.h"
+
+#include <QLocale>
+
+#include <cmath>
+
+namespace {
+
+constexpr qint64 Day = MillisecondsPerDay;
+
+// The record's fields
+
+/// "06/14/2025" as a day number, 0 for anything else. Nearly always it is the date of the record
+/// before.
+int dayOf(QStringView text)
+{
+    static QString lastText;
+    static int lastDay = 0;
+    if (text == lastText)
+        return lastDay;
+    const QList<QStringView> parts = text.split(u'/');
+    qint32 month = 0;
+    qint32 day = 0;
+    qint32 year = 0;
+    const bool isDate = parts.size() == 3 && toInteger(parts[0], month) && toInteger(parts[1], day)
+        && toInteger(parts[2], year);
+    const QDate date(year < 100 ? year + 2000 : year, month, day);
+    lastText = text.toString();
+    lastDay = isDate && date.isValid() ? int(toDateTime(date.startOfDay())) : 0;
+    return lastDay;
+}
+
+/// False when the text is no time of day.
+bool readTimeOfDay(QStringView text, qint32 &time)
+{
+    time = roundToInt32(TimeTextToSeconds(text.toString()) * 1000);
+    const auto isZero = [](QChar c) { return c == u'0' || c == u':' || c == u'.'; };
+    return time > 0 ? time < Day
+                    : time == 0 && !text.isEmpty() && std::all_of(text.begin(), text.end(), isZero);
+}
+
+QString clockWarning(QStringView date)
+{
+    return u"Clock Error. Computer Clock (%1) does not match data feed.\r\n"
+           "Please check the computer clock, must be on or after %2"_qs.arg(
+               QLocale().toString(fromDateTime(now()).date(), QLocale::ShortFormat), date);
+}
+
+// The track's special lines
+
+struct LineRole
+{
+    QStringView role;
+    QString &line;
+    QStringView name;
+};
+
+const LineRole *roleOf(QStringView role)
+{
+    static const LineRole roles[] = {{u"SFT", TrackRecord.ControlLine, u"ControlLine"},
+                                     {u"SFP", TrackRecord.PitControlLine, u"PitControlLine"},
+                                     {u"POP", PitOutLine, u"PitOut"},
+                                     {u"PIP", PitInLine, u"PitIn"}};
+    for (const LineRole &known : roles)
+        if (known.role == role)
+            return &known;
+    return nullptr;
+}
+
+/// The pit lane, and the way there or from there, now end or begin at another line.
+void movePitLane(const QString &line, bool isPitIn)
+{
+    TTrackData &track = TrackRecord;
+    PitSectionIndex = GetSectionIndex(PitSectionName);
+    const int pitLap = isPitIn ? track.InLapSectionIndex : track.OutLapSectionIndex;
+    if (track.Sections.has(pitLap))
+        (isPitIn ? track.Sections[pitLap].EndLine : track.Sections[pitLap].StartLine) = line;
+    if (!track.Sections.has(PitSectionIndex))
+        return;
+    TSectionData &pit = track.Sections[PitSectionIndex];
+    (isPitIn ? pit.StartLine : pit.EndLine) = line;
+    if (track.MapDefined)
+        track.TimeLines[FindOrAddTimeLine(line, false)].Distance =
+            isPitIn ? pit.StartDistance : pit.EndDistance;
+}
+
+/// The feed says what its special lines are for. True when the track has changed.
+bool takeRole(const LineRole &role, const QString &line)
+{
+    TTrackData &track = TrackRecord;
+    if (role.line == line || (track.MapDefined && role.role == u"SFP"))
+        return false;
+    DebugLog.write(u"SortTrack = getLineCrossing, %1 Reset @ %2 LineName:%1 %3:%4 LineNr:%5"_qs.arg(
+        role.role, formatDateTime(u"h:nn:ss.zzz"_qs, now()), role.name, role.line, line));
+    role.line = line;
+    if (role.role.startsWith(u'P'))
+        movePitLane(line, role.role == u"PIP");
+    if (!track.MapDefined || track.TimeLines.isEmpty()) {
+        guarded("RebuildSections", [] { RebuildSections(true); });
+        return true;
+    }
+    // The distances are those of the track map.
+    track.ControlLineIndex = std::max(0, FindOrAddTimeLine(track.ControlLine, false));
+    PitInLineIndex = FindOrAddTimeLine(PitInLine, false);
+    PitOutLineIndex = FindOrAddTimeLine(PitOutLine, false);
+    TrackLinesChanged();
+    return true;
+}
+
+/// The index of the time line, -1 for one that the track doesn't have. Those with a role are added.
+int findLine(const QString &name, QStringView roleText)
+{
+    const LineRole *role = roleOf(roleText);
+    const int line = FindOrAddTimeLine(name, role != nullptr);
+    return role && line >= 0 && takeRole(*role, name) ? FindOrAddTimeLine(name, false) : line;
+}
+
+/// The feed's clocks have no date. By the date of a crossing the session may have begun on another
+/// day than it seemed, as when it was opened before midnight and started after it. True when the
+/// start is another one now.
+bool correctStartDate(int day, qint32 time)
+{
+    TSessionInfo &session = SessionRecord;
+    const bool isStarted = session.StartTimeOfDay > 0;
+    const double start = session.StartTimeOfDay / double(Day);
+    const double late = day + time / double(Day) - session.StartDate - start
+        - session.ElapsedSeconds / SecondsPerDay;
+    const double days = std::round(late);
+    int date = std::abs(day - session.StartDate) <= 365 ? session.StartDate : day;
+    if (isStarted && std::abs(late - days) < 1.0 / 24)
+        date = session.StartDate + int(days);
+    if (date == session.StartDate)
+        return false;
+    session.StartDate = date;
+    if (isStarted)
+        session.StartDateTime = date + start;
+    return isStarted;
+}
+
+/// For cars and classes that the feed has not introduced.
+void takeClass(TCompetitorInfo &car, QStringView numberText, QStringView name)
+{
+    qint32 number = -1;
+    if (name.isEmpty() || !toInteger(numberText, number))
+        number = -1;
+    if (ClassList.has(number) && ClassList[number].Name.isEmpty()) {
+        ClassList[number].Name = name.toString();
+        ClassList[number].LSPThreshold = GetClassLSPThreshold(ClassList[number].Name);
+        MarkChanged(Derived::ClassLeaders);
+    }
+    if (name.isEmpty() || !car.ClassName.isEmpty())
+        return;
+    car.ClassName = name.toString();
+    if (number >= 0 && number < Limits::Classes)
+        car.ClassIndex = number;
+    MarkChanged(Derived::ClassLeaders);
+}
+
+} // namespace
+
+void TRMON::settleStart(RMonCrossing &crossing, QStringView date)
+{
+    TSessionInfo &session = SessionRecord;
+    const qint64 elapsed = crossing.car.ElapsedTime;
+    if (crossing.role != u"SFT" || !isFlag(session.TrackStatus, u"GY") || elapsed <= 0
+        || double(elapsed) <= (session.ElapsedSeconds - 5) * 1000)
+        return;
+    const qint64 start = crossing.record.TOD - elapsed;
+    const qint64 days = start < 0 ? (start + 1) / Day - 1 : start / Day;
+    const qint32 timeOfDay = qint32(start - days * Day);
+    if (days == 0 && timeOfDay == session.StartTimeOfDay)
+        return;
+    const QString note = session.StartTimeOfDay > 0 ? u" UpdateElapsedTime new StartTime $L #"_qs
+                                                    : u" UpdateElapsedTime set StartTime $L #"_qs;
+    StatsMessage = u"%1%2 (%3 )"_qs.arg((StatsMessage + note).trimmed(), crossing.car.Number, date);
+    session.StartDate += int(days);
+    session.StartTimeOfDay = timeOfDay;
+    session.StartDateTime = session.StartDate + timeOfDay / double(Day);
+    crossing.record.TOD -= days * Day;
+    UpdateElapsedTime();
+}
+
+int TRMON::getLineCrossing(const QString &packet)
+{
+    FieldReader fields(packet, m_delimiter);
+    const auto next = [&fields] { return fields.next().trimmed(); };
+    next();
+    const QString number = next().toString();
+    if (isNoCar(number))
+        return -1;
+    const int index = FindOrAddCompetitor(number, -1, true);
+    if (index < 0) {
+        reportInvalid(u"Number", number);
+        return -1;
+    }
+    const QString name = next().toString();
+    if (name.isEmpty())
+        return -1;
+    const QStringView role = next();
+    const int line = findLine(name, role);
+
+    const QStringView date = next();
+    int day = dayOf(date);
+    if (day > 0 && clockIsBehind(day, [date] { return clockWarning(date); }))
+        return -1;
+    const QStringView clock = next();
+    qint32 time = 0;
+    if (!readTimeOfDay(clock, time)) {
+        reportInvalid(u"TimeOfDay", clock);
+        return -1;
+    }
+    TSessionInfo &session = SessionRecord;
+    if (day == 0)
+        day = session.StartDate > 0 ? session.StartDate : int(now());
+    if (correctStartDate(day, time))
+        UpdateElapsedTime();
+    if (line < 0)
+        return 0;
+
+    TCompetitorInfo &car = CompetitorList[index];
+    const QStringView classNumber = next();
+    takeClass(car, classNumber, next());
+    RMonCrossing crossing{car, role, line, time, {}};
+    TCrossingInfo &record = crossing.record;
+    record.Number = number;
+    record.TimeLine = name;
+    record.TrackStatus = session.TrackStatus;
+    record.CrossingStatus = name.left(1);
+    record.DateTime = day + time / double(Day);
+    record.TOD = (day - session.StartDate) * Day + time;
+    settleStart(crossing, date);
+    record.ElapsedTime = record.TOD - session.StartTimeOfDay;
+    return takeCrossing(crossing, packet) ? index : -1;
+}

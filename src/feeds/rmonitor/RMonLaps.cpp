@@ -1,0 +1,310 @@
+#include "ClassRanks.h"
+#include "Crossings.h"
+#include "Derived.h"
+#include "Guarded.h"
+#include "Limits.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Projection.h"
+#include "RMonCrossing.h"
+#include "RMonDecoder.h"
+#include "Registry.h"
+#include "RunningOrders.h"
+#include "SectionTimes.h"
+#include "SessionStore.h"
+#include "TextLiterals.h"
+#include "Track.h"
+#include "TrackDistances.h"
+
+#include <QScopedValueRollback>
+
+#include <stdexcept>
+#include <string>
+
+namespace {
+
+/// Two crossings of a control line by one car that lie this close together are one.
+constexpr qint64 SamePassage = 5000;
+
+/// It took the checkered flag at the end of its last lap and is on its way home.
+bool hasFinished(const TCompetitorInfo &car)
+{
+    return car.Laps > 0 && car.LapList.has(car.Laps) && car.LapList[car.Laps].TrackStatus == u"K";
+}
+
+/// Until a car has completed a lap, only its crossings tell whether it has begun one.
+int firstLaps(const TCompetitorInfo &car)
+{
+    int lap = car.LapList.size() - 1;
+    while (lap > 0 && car.LapList[lap].Crossings.isEmpty())
+        --lap;
+    return std::max(0, lap);
+}
+
+/// A race begins with the green flag. Mostly the leader comes to the control line then, and the
+/// others behind it; but a grid may stand ahead of the line, or a car in the pit lane.
+bool startsAheadOfLine(const RMonCrossing &crossing)
+{
+    const TTimeLine &line = std::as_const(TrackRecord.TimeLines)[crossing.line];
+    if (SessionRecord.RunType != u"R" || line.Distance > lapMetres() / 3 || LiveOrder.size() < 2
+        || !CompetitorList.has(LiveOrder[1].Index))
+        return false;
+    const TCompetitorInfo &leader = CompetitorList[LiveOrder[1].Index];
+    const bool comesToLine = leader.Location.LineDistance > lapMetres() / 2;
+    return line.IsPitLine
+        || !(comesToLine || crossingOfLap(leader, 1, TrackRecord.ControlLineIndex));
+}
+
+/// The lap that a car's newest crossing belongs to; a passage of a control line begins it.
+int countLap(const RMonCrossing &crossing, bool isPassage)
+{
+    const TCompetitorInfo &car = crossing.car;
+    const TSessionInfo &session = SessionRecord;
+    if (car.Laps == 0 && session.TrackStatus.startsWith(u'U'))
+        return 0;
+    const int lap = car.Laps > 0 ? std::max(car.CurrentLap, car.Laps + 1) : firstLaps(car);
+    if (lap == 0)
+        return isPassage || startsAheadOfLine(crossing) ? 1 : 0;
+    // The race record may have counted this passage already.
+    const bool isNext =
+        session.StartTimeOfDay > 0 && crossing.record.ElapsedTime > car.ElapsedTime + SamePassage;
+    return isPassage && isNext && !hasFinished(car) ? lap + 1 : lap;
+}
+
+/// The lap that was under way at that time.
+int lapAt(const TCompetitorInfo &car, qint64 elapsed)
+{
+    const auto hasBegun = [&](int lap) {
+        const qint64 end = car.LapList[lap - 1].ElapsedTime;
+        const auto isPassed = [&](int line) {
+            const TCrossingInfo *start = crossingOfLap(car, lap, line);
+            return start && start->ElapsedTime <= elapsed;
+        };
+        return (end > 0 && end <= elapsed) || isPassed(TrackRecord.ControlLineIndex)
+            || isPassed(TrackRecord.PitControlLineIndex);
+    };
+    int lap = car.LapList.size() - 1;
+    while (lap > 0 && !hasBegun(lap))
+        --lap;
+    return std::max(0, lap);
+}
+
+void setLap(RMonCrossing &crossing, int lap)
+{
+    if (!Limits::within(lap, Limits::Laps))
+        throw std::out_of_range("lap " + std::to_string(lap));
+    crossing.record.Lap = crossing.car.CurrentLap = lap;
+    crossing.car.LapList.growTo(lap + 1);
+}
+
+/// The smallest gap to another car; 0 = none.
+void takeGap(qint32 &smallest, qint64 gap)
+{
+    if (gap > 0 && (smallest <= 0 || gap < smallest))
+        smallest = qint32(gap);
+}
+
+/// Finds out whom the car follows, and leaves its own passage at the line.
+void measureGap(RMonCrossing &crossing)
+{
+    TCompetitorInfo &car = crossing.car;
+    TCrossingInfo &record = crossing.record;
+    TTimeLine &line = TrackRecord.TimeLines[crossing.line];
+    const qint64 gap = line.LastCrossingElapsed > 0 ? record.TOD - line.LastCrossingElapsed : 0;
+    // The record of the car behind may come first.
+    const bool isOvertaken = gap < 0 && gap > -SamePassage;
+    if (gap >= 0)
+        record.PriorCar = line.LastCrossingNumber;
+    record.GapOnTrack = std::max<qint64>(0, gap);
+    if (!isOvertaken) {
+        line.LastCrossingNumber = car.Number;
+        line.LastCrossingElapsed = record.TOD;
+        line.LastCrossingLap = qint32(record.ElapsedTime);
+    }
+    line.LastCrossingDateTime = now();
+    line.MissCount = 0;
+    line.Enabled = true;
+
+    // The records of the completed lap still come, so that its gap stays until the next line.
+    const PooledText before = car.Location.LastTimeLine;
+    if (before == TrackRecord.ControlLine || before == TrackRecord.PitControlLine)
+        car.LapMinimumGap = 0;
+    car.GapOnTrack = qint32(record.GapOnTrack);
+    car.PriorCar = record.PriorCar;
+    takeGap(car.LapMinimumGap, record.GapOnTrack);
+}
+
+/// The section behind the line; at a line inside of one the car stays where it is.
+int sectionBehind(const RMonCrossing &crossing)
+{
+    const TTrackData &track = TrackRecord;
+    const QStringView role = crossing.role;
+    if (role == u"POP" && track.OutLapSectionIndex >= 0)
+        return track.OutLapSectionIndex;
+    if ((role == u"PIP" || role == u"SFP") && PitSectionIndex >= 0)
+        return PitSectionIndex;
+    const auto &[starts, ends] = SectionsAtLine(crossing.record.TimeLine);
+    for (const int index : starts)
+        if (track.Sections[index].SectionType == u"S")
+            return index;
+    const int current = crossing.car.Location.CurrentSectionIndex;
+    const bool isOver = std::find(ends.begin(), ends.end(), current) != ends.end();
+    const int section = isOver ? current + 1 : current;
+    return track.Sections.has(section) ? section : 0;
+}
+
+/// Where the car is now.
+void updateLocation(const RMonCrossing &crossing)
+{
+    const TCrossingInfo &record = crossing.record;
+    const TTimeLine &line = std::as_const(TrackRecord.TimeLines)[crossing.line];
+    TTelemetryData &location = crossing.car.Location;
+    location.LastTimeLineIndex = location.LastTrackLineIndex = crossing.line;
+    if (const qsizetype pit = line.Name.indexOf(u'P'); pit >= 0)
+        location.LastTrackLineIndex =
+            FindOrAddTimeLine(QString(line.Name).replace(pit, 1, u'T'), false);
+    location.LastTimeLine = record.TimeLine;
+    location.CrossingTrackStatus = record.TrackStatus;
+    location.CrossingValue1 = crossing.timeOfDay / 1000.0;
+    location.CrossingValue2 = location.LineDistance = line.Distance;
+    location.LineValue = line.LastCrossingDateTime;
+    location.CurrentSectionIndex = sectionBehind(crossing);
+}
+
+/// Keeps the crossing in its lap, which has a place for every time line. False when it is known, or
+/// when the way home after the finish leads past the control line again.
+bool storeInLap(const RMonCrossing &crossing)
+{
+    const TCrossingInfo &record = crossing.record;
+    TLapTimes &lap = crossing.car.LapList[record.Lap];
+    lap.Crossings.growTo(TrackRecord.TimeLines.size());
+    lap.SectionTimes.growTo(TrackRecord.Sections.size());
+    TCrossingInfo &place = lap.Crossings[crossing.line];
+    if (!place.TimeLine.isEmpty()
+        && (place.DateTime == record.DateTime || hasFinished(crossing.car)))
+        return false;
+    place = record;
+    takeGap(lap.MinimumGap, record.GapOnTrack);
+    return true;
+}
+
+void logCrossing(const TCompetitorInfo &car, const TCrossingInfo &record)
+{
+    const TSessionInfo &session = SessionRecord;
+    LineCrossingLogTable.insert(
+        {{"SessionCode", session.SessionCode},
+         {"Number", record.Number},
+         {"TransponderID", car.TransponderID},
+         {"Driver", car.Driver},
+         {"TimeLine", record.TimeLine},
+         {"ElapsedTime", session.StartTimeOfDay > 0 ? record.ElapsedTime : 0},
+         {"TOD", record.TOD},
+         {"TrackStatus", record.TrackStatus},
+         {"CrossingStatus", record.CrossingStatus},
+         {"Lap", record.Lap},
+         {"LeaderLap", session.LeaderLaps},
+         {"GapOnTrack", record.GapOnTrack},
+         {"PriorCar", record.PriorCar},
+         {"TimeStamp", now()}});
+}
+
+/// As sections are measured: their times of day begin anew at midnight.
+TCrossingInfo withoutDays(const RMonCrossing &crossing)
+{
+    static const PooledText inPitLane(u"P"_qs);
+    static const PooledText onTrack(u"T"_qs);
+    TCrossingInfo record = crossing.record;
+    record.TOD = crossing.timeOfDay;
+    record.CrossingStatus =
+        std::as_const(TrackRecord.TimeLines)[crossing.line].IsPitLine ? inPitLane : onTrack;
+    return record;
+}
+
+/// Keeps the crossing in the list of its line, in the order of time.
+void storeAtLine(const TCrossingInfo &record, int lineIndex)
+{
+    TimeLineCrossings.growTo(TrackRecord.TimeLines.size());
+    TLineCrossings &line = TimeLineCrossings[lineIndex];
+    if (line.LastElapsedTime < record.ElapsedTime) {
+        line.LastElapsedTime = record.ElapsedTime;
+        line.TrackLine = record.Number;
+        line.TimeLine = record.TimeLine;
+    }
+    DynArray<TCrossingInfo> &crossings = line.Crossings;
+    if (crossings.size() == crossings.capacity()) // over a million in a long race: little to spare
+        crossings.reserve(crossings.size() + crossings.size() / 4 + 100);
+    crossings.append(record);
+    for (int place = crossings.size() - 1;
+         place > 0 && crossings[place - 1].ElapsedTime > record.ElapsedTime; --place)
+        std::swap(crossings[place - 1], crossings[place]);
+}
+
+/// Counts the laps of a car whose newest crossing this is.
+void followLaps(RMonCrossing &crossing)
+{
+    TSessionInfo &session = SessionRecord;
+    TCompetitorInfo &car = crossing.car;
+    TCrossingInfo &record = crossing.record;
+    car.Location.LastCrossingDateTime = record.DateTime;
+    if (record.ElapsedTime == qint32(record.ElapsedTime))
+        car.Location.LastCrossingTime = qint32(record.ElapsedTime);
+    car.LastLineTime = car.Location.LastCrossingTime;
+
+    const bool isPassage = (crossing.role == u"SFT" || crossing.role == u"SFP")
+        && car.Location.LastTimeLine != record.TimeLine;
+    setLap(crossing, countLap(crossing, isPassage));
+    if (!isPassage)
+        return;
+    car.LapStartTime = car.LastLineTime;
+    if (!isFlag(session.TrackStatus, u"KF"))
+        session.LeaderLaps = std::max(session.LeaderLaps, record.Lap);
+    else if (crossing.role == u"SFT" && session.LastCrossingLine < 0)
+        session.LastCrossingLine = int(&car - CompetitorList.begin()); // the first to finish
+}
+
+} // namespace
+
+bool TRMON::takeCrossing(RMonCrossing &crossing, const QString &packet)
+{
+    TCompetitorInfo &car = crossing.car;
+    const TCrossingInfo &record = crossing.record;
+    const bool isNewest = record.DateTime > car.Location.LastCrossingDateTime;
+    // All that follows is booked on the crossing's own lap. For a late one, and for a car on its
+    // way home, that isn't the lap that the car counts.
+    QScopedValueRollback<qint32> currentLap(car.CurrentLap);
+    if (isNewest) {
+        // Stints begin and end there, with the car's place. Only race records keep it up to date.
+        if (SessionRecord.RunType != u"R" && !crossing.role.isEmpty())
+            SortRunningOrder();
+        followLaps(crossing);
+        applyPitLaneRules(crossing);
+        measureGap(crossing);
+        updateLocation(crossing);
+    } else {
+        setLap(crossing, lapAt(car, record.ElapsedTime));
+    }
+
+    const bool isNew = storeInLap(crossing);
+    if (DatabaseEnabled && LineCrossingLogTable.isOpen()
+        && !guarded("LineCrossingLog", [&] { logCrossing(car, record); }))
+        DebugLog.write(u"Error in LineCrossingLog: "_qs + packet);
+    if (!record.TrackStatus.text().startsWith(u'U')) {
+        const TCrossingInfo passed = withoutDays(crossing);
+        storeAtLine(passed, crossing.line);
+        if (isNew)
+            ProcessCrossing(car, passed);
+    }
+    if (!isNewest)
+        return false;
+
+    if (!hasFinished(car)) {
+        UpdateFirstLap(car);
+        currentLap.commit();
+    }
+    FormatIntervalAhead(car);
+    PitLaneByEntry = MergePitLane;
+    MarkChanged(Derived::TrackAndPitOrders);
+    MarkChanged(Derived::LapComparisons);
+    UpdateQualifyingOrderFromCrossings(car);
+    return true;
+}

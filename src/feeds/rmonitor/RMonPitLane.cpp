@@ -1,0 +1,151 @@
+#include "Model.h"
+#include "ModelSettings.h"
+#include "RMonCrossing.h"
+#include "RMonDecoder.h"
+#include "SectionTimes.h"
+#include "SessionFlags.h"
+#include "Stints.h"
+#include "TextLiterals.h"
+
+namespace {
+
+/// The last crossing on the track ("T") or in the pit lane ("P") in a lap, null when there is none.
+const TCrossingInfo *lastCrossing(const TCompetitorInfo &car, int lap, QStringView status)
+{
+    if (!car.LapList.has(lap))
+        return nullptr;
+    const DynArray<TCrossingInfo> &crossings = car.LapList[lap].Crossings;
+    for (int line = crossings.size() - 1; line >= 0; --line)
+        if (crossings[line].CrossingStatus == status)
+            return &crossings[line];
+    return nullptr;
+}
+
+/// A car that was seen in the pit lane, but not leaving it, begins its stint here.
+void passTrackLine(const RMonCrossing &crossing)
+{
+    static constexpr QStringView besidePits[] = {u"POP", u"POT", u"SFT", u"SFP", u"PIT"};
+    TCompetitorInfo &car = crossing.car;
+    const bool isBesidePits = std::find(std::begin(besidePits), std::end(besidePits), crossing.role)
+        != std::end(besidePits);
+    if (car.Status == u"In Pit" && !isBesidePits && SessionRecord.TrackStatus != u"U"
+        && car.TrackStatus != u"K") {
+        const int lap = crossing.record.Lap;
+        const TCrossingInfo *last = lastCrossing(car, lap, u"P");
+        UpdateStintRow(car, qint32(last ? last->ElapsedTime : car.ElapsedTime), lap);
+    }
+    car.Status = u"Active"_qs;
+}
+
+void passControlLine(TCompetitorInfo &car)
+{
+    const TTrackData &track = TrackRecord;
+    car.Status = u"Active"_qs;
+    const bool wasInPits =
+        track.ControlLine == track.PitControlLine && car.LastPitLap == car.CurrentLap;
+    car.LapStatus = wasInPits ? u"P"_qs : u"T"_qs;
+    if (car.Laps == 0 && isFlag(SessionRecord.TrackStatus, u"GY"))
+        UpdateStintRow(car, 0, 0);
+}
+
+/// The stop of a car whose way into the pit lane was not seen.
+void bookStop(const RMonCrossing &crossing)
+{
+    TCompetitorInfo &car = crossing.car;
+    const TCrossingInfo &record = crossing.record;
+    const TCrossingInfo *last = lastCrossing(car, record.Lap - 1, u"T");
+    const bool leftTrackThere =
+        last && last->TimeLine == TrackRecord.TimeLines[PitInLineIndex].TrackLine;
+    CloseStint(car, qint32(leftTrackThere ? last->ElapsedTime : record.ElapsedTime), record.Lap);
+
+    const bool isComplete = !car.PitStopList.isEmpty() && car.PitStopList.last().EndTOD > 0;
+    if (!isComplete || car.TrackStatus == u"K" || !isFlag(record.TrackStatus, u"GKWY"))
+        return;
+    car.Location.CrossingValue3 = 0; // fuel used
+    TSectionTimes &stop = car.PitStopList.append();
+    car.PitStops = car.PitStopList.size();
+    stop.Status = u"P"_qs;
+    stop.Lap = record.Lap;
+    stop.Section = PitSectionName;
+    stop.StartTOD = qint32(record.TOD);
+    stop.StartDateTime = record.DateTime;
+    stop.TrackStatus = record.TrackStatus;
+    stop.TrackPosition = car.Position;
+    car.LastPitLap = car.Laps + 1;
+}
+
+void passPitControlLine(const RMonCrossing &crossing)
+{
+    TCompetitorInfo &car = crossing.car;
+    const int lap = car.CurrentLap;
+    const bool passedPitIn = !car.LapList.has(lap - 1)
+        || !car.LapList[lap - 1].Crossings.has(PitInLineIndex)
+        || car.LapList[lap - 1].Crossings[PitInLineIndex].ElapsedTime != 0;
+    if (car.Status == u"Active" && PitOutLineIndex <= PitInLineIndex && !passedPitIn)
+        bookStop(crossing);
+    car.LapStatus = u"P"_qs;
+    if (lap < 1)
+        return;
+    car.LapList[lap - 1].FuelUsed = 0;
+    car.LapList[lap].LapStatus = u"P"_qs;
+    if (DebugLogging)
+        DebugLog.write(u"Set LapTimes.Status for Car# %1 = P $L - Lap:%2 Status=%3"_qs.arg(
+            car.Number, QString::number(lap), car.Status));
+}
+
+void leavePitLane(const RMonCrossing &crossing)
+{
+    TCompetitorInfo &car = crossing.car;
+    TLapTimes &lap = car.LapList[crossing.record.Lap];
+    car.Status = u"Active"_qs;
+    car.LapStatus = u"T"_qs;
+    if (TrackRecord.ControlLine == TrackRecord.PitControlLine) {
+        car.LapStatus = u"P"_qs;
+        lap.LapStatus = u"P"_qs;
+    }
+    if (SessionRecord.ElapsedSeconds > 0 && isFlag(crossing.record.TrackStatus, u"GKY")) {
+        lap.FuelUsed = 0;
+        car.Location.CrossingValue3 = 0;
+    }
+}
+
+void passPitLaneLine(const RMonCrossing &crossing)
+{
+    TCompetitorInfo &car = crossing.car;
+    const PooledText line = crossing.record.TimeLine;
+    if (line == PitOutLine) {
+        leavePitLane(crossing);
+    } else if (PitOutLineIndex < PitInLineIndex
+               || (crossing.line >= PitInLineIndex && crossing.line < PitOutLineIndex)) {
+        car.Status = u"In Pit"_qs;
+        car.GridFlag = 0;
+    } else {
+        car.Status = u"Active"_qs;
+    }
+
+    if (line != PitInCommitLine)
+        return;
+    const QString &flag = crossing.record.TrackStatus;
+    car.LastCrossingValue = car.Location.LastCrossingTime;
+    car.LastCrossingLineName = flag;
+    if (SessionRecord.PitLaneStatus != 0)
+        car.LastCrossingLineName += QChar(SessionRecord.PitLaneStatus);
+    if (flag == u"Y" || flag == u"YELLOW")
+        AnnouncementText = u"Car %1 Crossed PIC under Caution."_qs.arg(car.Number);
+}
+
+} // namespace
+
+/// For a car's newest crossing. The lap that it belongs to is the car's current one.
+void TRMON::applyPitLaneRules(const RMonCrossing &crossing)
+{
+    const QString &line = crossing.record.TimeLine;
+    if (line.startsWith(u'T'))
+        passTrackLine(crossing);
+    if (line == TrackRecord.ControlLine)
+        passControlLine(crossing.car);
+    else if (line == TrackRecord.PitControlLine)
+        passPitControlLine(crossing);
+    if (line.startsWith(u'P') && crossing.record.Lap > 0)
+        passPitLaneLine(crossing);
+}

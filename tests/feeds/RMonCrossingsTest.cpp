@@ -1,0 +1,295 @@
+#include "FeedSource.h"
+#include "FeedTest.h"
+#include "Registry.h"
+#include "RunningOrders.h"
+
+#include <QTime>
+
+namespace {
+
+constexpr int Start = 36'000'000; ///< ten o'clock
+
+QByteArray time(int milliseconds)
+{
+    return QTime::fromMSecsSinceStartOfDay(milliseconds).toString(u"HH:mm:ss.zzz"_qs).toLatin1();
+}
+
+/// A car at a time line, so long after the start.
+QByteArray crossing(const QByteArray &car, const QByteArray &line, int elapsed,
+                    const QByteArray &role = {})
+{
+    return "$L,\"" + car + "\",\"" + line + "\",\"" + role + "\",\"06/14/2025\",\""
+        + time(Start + elapsed) + "\",1,\"GT\"";
+}
+
+QByteArray heartbeat(int elapsed, const QByteArray &flag = "Green ")
+{
+    return "$F,9999,\"01:00:00\",\"" + time(Start + elapsed).first(8) + "\",\""
+        + time(elapsed).first(8) + "\",\"" + flag + '"';
+}
+
+} // namespace
+
+/// On a track with the pit lane along the control line: T1 T2 T3, P3 P1 P2.
+class RMonCrossings : public FeedTest
+{
+protected:
+    void SetUp() override
+    {
+        FeedTest::SetUp();
+        setClockForTests(toDateTime(QDateTime(QDate(2025, 6, 14), QTime(11, 0))));
+        decode("$T,\"Ring\",\"R\",3,5,\"LAP\",\"T1\",\"P1\",190080,\"S01\",\"T1\",\"T2\",63360,"
+               "\"S02\",\"T2\",\"T3\",63360,\"S03\",\"T3\",\"T1\",63360,\"PIT\",\"P3\",\"P2\",0");
+        SessionRecord.RunType = u"R"_qs;
+        decode(heartbeat(1000));
+    }
+
+    static TCompetitorInfo &car(const QString &number = u"7"_qs)
+    {
+        return CompetitorList[FindOrAddCompetitor(number)];
+    }
+    static const TCrossingInfo &stored(int lap, const QString &line)
+    {
+        return std::as_const(car().LapList)[lap].Crossings[FindOrAddTimeLine(line, false)];
+    }
+};
+
+TEST_F(RMonCrossings, countLapsAtTheControlLine)
+{
+    struct
+    {
+        int sinceLastLap;
+        QByteArray flag;
+        int lap;
+    } const cases[] = {
+        {4000, "Green ", 4}, // the race record of this passage came first
+        {6000, "Green ", 5},
+        {90000, "White", 5},
+        {90000, "Finish", 5},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.sinceLastLap);
+        decode(crossing("7", "T3", 299'000));
+        car().Laps = 3;
+        car().CurrentLap = 4;
+        car().ElapsedTime = 300'000;
+        const int elapsed = 300'000 + c.sinceLastLap;
+        decode(heartbeat(elapsed + 5000, c.flag));
+        EXPECT_EQ(decode(crossing("7", "T1", elapsed, "SFT")), 1000);
+        EXPECT_EQ(car().CurrentLap, c.lap);
+        EXPECT_EQ(stored(c.lap, u"T1"_qs).ElapsedTime, elapsed);
+        EXPECT_EQ(car().LapStartTime, elapsed);
+        CompetitorList.clear();
+    }
+    EXPECT_EQ(SessionRecord.LastCrossingLine, 0) << "the first to finish";
+}
+
+TEST_F(RMonCrossings, beginLapOneWithTheRace)
+{
+    struct
+    {
+        QByteArray before; ///< the green flag
+        QByteArray after;
+        int lap;
+        int lapAfterLine;
+    } const cases[] = {{"T3", "T1", 1, 2}, {"T2", "T3", 0, 1}, {"T1", "T2", 1, 2}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.after.toStdString());
+        const auto role = [](const QByteArray &line) { return line == "T1" ? "SFT" : ""; };
+        SessionRecord.TrackStatus = u"U"_qs;
+        decode(crossing("7", c.before, -20'000, role(c.before)));
+        PutIntoOrder(LiveOrder, 1, 0, 0);
+        EXPECT_EQ(stored(0, QString::fromLatin1(c.before)).ElapsedTime, -20'000);
+        SessionRecord.TrackStatus = u"G"_qs;
+        decode(crossing("7", c.after, 10'000, role(c.after)));
+        EXPECT_EQ(stored(c.lap, QString::fromLatin1(c.after)).ElapsedTime, 10'000);
+        decode(crossing("7", "T3", 30'000));
+        decode(crossing("7", "T1", 50'000, "SFT"));
+        EXPECT_EQ(stored(c.lapAfterLine, u"T1"_qs).ElapsedTime, 50'000);
+        CompetitorList.clear();
+    }
+}
+
+TEST_F(RMonCrossings, tellTheStartWhenTheRaceRecordCameFirst)
+{
+    decode(crossing("8", "T3", 70'000));
+    decode(crossing("7", "T3", 70'000));
+    car().Laps = 1;
+    car().ElapsedTime = 89'400;
+    decode(heartbeat(90'000));
+    decode(crossing("7", "T1", 90'000, "SFT"));
+    EXPECT_EQ(SessionRecord.StartTimeOfDay, Start + 600);
+    EXPECT_EQ(car().Location.LastCrossingTime, 89'400);
+    EXPECT_EQ(car(u"8"_qs).Location.LastCrossingTime, 69'400);
+    EXPECT_EQ(m_rmonitor.StatsMessage,
+              u"10:01:30 - UpdateElapsedTime new StartTime $L #7 (06/14/2025 )"_qs);
+}
+
+TEST_F(RMonCrossings, measureTheGapToTheCarBefore)
+{
+    struct
+    {
+        QByteArray car;
+        int elapsed;
+        int gap;
+        QString before;
+        int smallest;
+    } const cases[] = {
+        {"7", 20'000, 0, {}, 0},           {"8", 20'450, 450, u"7"_qs, 450},
+        {"9", 20'440, 0, {}, 0}, // crossed before, but its record came later
+        {"10", 21'000, 550, u"8"_qs, 550}, {"7", 50'000, 29'000, u"10"_qs, 29'000},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.elapsed);
+        decode(crossing(c.car, "T2", c.elapsed));
+        const TCompetitorInfo &it = car(QString::fromLatin1(c.car));
+        EXPECT_EQ(it.GapOnTrack, c.gap);
+        EXPECT_EQ(it.PriorCar, c.before);
+        EXPECT_EQ(it.LapMinimumGap, c.smallest);
+    }
+    QString order;
+    for (const TCrossingInfo &it : TimeLineCrossings[FindOrAddTimeLine(u"T2"_qs, false)].Crossings)
+        order += it.Number.text() + u' ';
+    EXPECT_EQ(order, u"7 9 8 10 7 "_qs);
+}
+
+TEST_F(RMonCrossings, mayComeLateOrTwice)
+{
+    const QByteArray second = crossing("7", "T2", 140'000);
+    for (const QByteArray &line : {crossing("7", "T1", 10'000, "SFT"), crossing("7", "T2", 40'000),
+                                   crossing("7", "T1", 100'000, "SFT"), second})
+        EXPECT_EQ(decode(line), 1000);
+    car().Laps = 1;
+    car().CurrentLap = 2;
+    const int before = car().Location.LastTimeLineIndex;
+    EXPECT_EQ(decode(second), 999);
+    EXPECT_EQ(decode(crossing("7", "T3", 70'000)), 999);
+    EXPECT_EQ(stored(1, u"T3"_qs).ElapsedTime, 70'000);
+    EXPECT_EQ(stored(2, u"T2"_qs).ElapsedTime, 140'000);
+    EXPECT_EQ(car().Location.LastTimeLineIndex, before);
+    EXPECT_EQ(car().LapList[1].SectionTimes[GetSectionIndex(u"S02"_qs)].SectionTime, 30'000);
+    EXPECT_EQ(rows(u"SELECT TimeLine, Lap, ElapsedTime FROM LineCrossingLog"_qs),
+              u"T1|1|10000, T2|1|40000, T1|2|100000, T2|2|140000, T2|2|140000, T3|1|70000"_qs);
+}
+
+TEST_F(RMonCrossings, ofUnknownOrDamagedRecordsAreNoCrossings)
+{
+    struct
+    {
+        QByteArray line;
+        int code;
+        int cars;
+        int bad;
+    } const cases[] = {
+        {crossing("Tx5", "T2", 1000), 999, 0, 0},
+        {crossing("9X12", "T2", 1000), 999, 0, 0},
+        {crossing("", "T2", 1000), 999, 0, 1},
+        {crossing("7", "", 1000, "SFT"), 999, 1, 1},
+        {crossing("7", "T9", 1000), 1000, 1, 1},
+        {crossing("7", "T2", 1000).replace("10:00", "1O:00"), 999, 1, 2},
+        {"$L,\"7\",\"T2\"", 999, 1, 3},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.line.toStdString());
+        EXPECT_EQ(decode(c.line), c.code);
+        EXPECT_EQ(CompetitorList.size(), c.cars);
+        EXPECT_EQ(m_rmonitor.errorcount, c.bad);
+    }
+    EXPECT_EQ(TrackRecord.ControlLine, u"T1"_qs);
+    EXPECT_EQ(LineCrossingLogTable.count(), 0);
+}
+
+TEST_F(RMonCrossings, areDroppedWhileTheClockIsWrong)
+{
+    QStringList messages;
+    host().message = [&messages](const QString &text) { messages += text; };
+    const DateTime today = toDateTime(QDateTime(QDate(2025, 6, 14), QTime(11, 0)));
+    for (const int daysBehind : {2, 2, 0, 3}) {
+        setClockForTests(today - daysBehind);
+        EXPECT_EQ(decode(crossing("7", "T2", 1000 + 1000 * daysBehind)), daysBehind ? 999 : 1000);
+    }
+    EXPECT_EQ(LineCrossingLogTable.count(), 1);
+    ASSERT_EQ(messages.size(), 2) << "once for each time that it was wrong";
+    EXPECT_TRUE(messages[0].endsWith(u"must be on or after 06/14/2025"_qs));
+}
+
+TEST_F(RMonCrossings, tellWhatTheSpecialLinesAre)
+{
+    decode(crossing("7", "SF", 1000, "SFT"));
+    EXPECT_EQ(TrackRecord.ControlLine, u"SF"_qs);
+    EXPECT_EQ(TrackRecord.ControlLineIndex, FindOrAddTimeLine(u"SF"_qs, false));
+    decode(crossing("7", "PX", 2000, "POP"));
+    EXPECT_EQ(PitOutLine, u"PX"_qs);
+    EXPECT_EQ(TrackRecord.Sections[GetSectionIndex(u"PIT"_qs)].EndLine, u"PX"_qs);
+    EXPECT_EQ(TrackRecord.Sections[GetSectionIndex(u"OL"_qs)].StartLine, u"PX"_qs);
+
+    // A map has measured its lines.
+    TrackRecord.MapDefined = true;
+    TrackRecord.Sections[GetSectionIndex(u"PIT"_qs)].StartDistance = 777;
+    decode(crossing("7", "PY", 3000, "PIP"));
+    EXPECT_EQ(PitInLineIndex, FindOrAddTimeLine(u"PY"_qs, false));
+    EXPECT_EQ(TrackRecord.TimeLines[PitInLineIndex].Distance, 777);
+    decode(crossing("7", "PZ", 4000, "SFP"));
+    EXPECT_EQ(TrackRecord.PitControlLine, u"P1"_qs);
+}
+
+TEST_F(RMonCrossings, withoutADateAreOfTheSessionsDay)
+{
+    for (const QByteArray date : {"", "14.06.2025", "6/14/25"}) {
+        decode(crossing("7", "T2", 1000).replace("06/14/2025", date));
+        EXPECT_EQ(SessionRecord.StartDate, 45822);
+        EXPECT_EQ(car().Location.LastCrossingTime, 1000);
+        CompetitorList.clear();
+    }
+}
+
+TEST_F(RMonCrossings, followTheCarThroughThePitLane)
+{
+    decode(heartbeat(300'000));
+    struct
+    {
+        QByteArray line;
+        QString status;
+        QString lapStatus;
+        QString stints; ///< start and end in seconds
+        int stops;
+    } const steps[] = {
+        {crossing("7", "T1", 10'000, "SFT"), u"Active"_qs, u"T"_qs, u"0-"_qs, 0},
+        {crossing("7", "T3", 70'000), u"Active"_qs, u"T"_qs, u"0-"_qs, 0},
+        {crossing("7", "P3", 75'000, "PIP"), u"In Pit"_qs, u"T"_qs, u"0-75"_qs, 1},
+        {crossing("7", "P1", 90'000, "SFP"), u"In Pit"_qs, u"P"_qs, u"0-75"_qs, 1},
+        {crossing("7", "P2", 120'000, "POP"), u"Active"_qs, u"T"_qs, u"0-75 120-"_qs, 1},
+        {crossing("7", "T2", 130'000, "POT"), u"Active"_qs, u"T"_qs, u"0-75 120-"_qs, 1},
+        {crossing("7", "T3", 160'000), u"Active"_qs, u"T"_qs, u"0-75 120-"_qs, 1},
+        // not seen coming in
+        {crossing("7", "P1", 180'000, "SFP"), u"In Pit"_qs, u"P"_qs, u"0-75 120-160"_qs, 2},
+        // nor going out
+        {crossing("7", "T3", 250'000), u"Active"_qs, u"P"_qs, u"0-75 120-160 180-"_qs, 2},
+    };
+    for (const auto &step : steps) {
+        SCOPED_TRACE(step.line.toStdString());
+        decode(step.line);
+        EXPECT_EQ(car().Status, step.status);
+        EXPECT_EQ(car().LapStatus, step.lapStatus);
+        EXPECT_EQ(car().PitStops, step.stops);
+        QStringList stints;
+        for (const TStint &stint : std::as_const(car().StintList))
+            stints += QString::number(stint.StartTime / 1000) + u'-'
+                + (stint.EndTime > 0 ? QString::number(stint.EndTime / 1000) : QString());
+        EXPECT_EQ(stints.join(u' '), step.stints);
+    }
+}
+
+TEST_F(RMonCrossings, ofThePitCommitLineUnderCautionAreAnnounced)
+{
+    PitInCommitLine = u"P3"_qs;
+    SessionRecord.PitLaneStatus = u'C';
+    decode(crossing("7", "T1", 10'000, "SFT"));
+    decode(crossing("7", "P3", 70'000, "PIP"));
+    EXPECT_EQ(car().LastCrossingLineName, u"GC"_qs);
+    EXPECT_EQ(AnnouncementText, u">"_qs);
+    decode(heartbeat(80'000, "Yellow"));
+    decode(crossing("7", "P3", 170'000, "PIP"));
+    EXPECT_EQ(car().LastCrossingValue, 170'000);
+    EXPECT_EQ(AnnouncementText, u"Car 7 Crossed PIC under Caution."_qs);
+}
