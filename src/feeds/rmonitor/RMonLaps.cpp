@@ -245,13 +245,15 @@ void followLaps(RMonCrossing &crossing)
     TSessionInfo &session = SessionRecord;
     TCompetitorInfo &car = crossing.car;
     TCrossingInfo &record = crossing.record;
+    const double sinceLast =
+        (record.DateTime - car.Location.LastCrossingDateTime) * MillisecondsPerDay;
     car.Location.LastCrossingDateTime = record.DateTime;
     if (record.ElapsedTime == qint32(record.ElapsedTime))
         car.Location.LastCrossingTime = qint32(record.ElapsedTime);
     car.LastLineTime = car.Location.LastCrossingTime;
 
     const bool isPassage = (crossing.role == u"SFT" || crossing.role == u"SFP")
-        && car.Location.LastTimeLine != record.TimeLine;
+        && (car.Location.LastTimeLine != record.TimeLine || sinceLast > SamePassage);
     setLap(crossing, countLap(crossing, isPassage));
     if (!isPassage)
         return;
