@@ -1,0 +1,64 @@
+#include "TimeGearDecoder.h"
+
+// Takes the place of routines that are still to come: whoever brings one deletes it here.
+
+// Run, clocks and messages
+void TTimeGear::DecodeHeartbeat(const QString &) {}
+void TTimeGear::DecodeFlag(const QString &) {}
+void TTimeGear::DecodeNewLeader(const QString &) {}
+int TTimeGear::DecodeSeriesHeartbeat(const QString &)
+{
+    return 0;
+}
+void TTimeGear::DecodeRunInfo(const QString &) {}
+void TTimeGear::DecodeWeather(const QString &) {}
+void TTimeGear::DecodeAnnouncement(const QString &) {}
+int TTimeGear::DecodeRaceControlMessage(const QString &)
+{
+    return 0;
+}
+void TTimeGear::DecodeCarValue(const QString &) {}
+void TTimeGear::DecodeVersion(const QString &) {}
+// Track, lines and sections
+int TTimeGear::DecodeLineCrossing(const QString &)
+{
+    return 0;
+}
+void TTimeGear::DecodeTrackInfo(const QString &) {}
+int TTimeGear::DecodeTimelineDistances(const QString &)
+{
+    return 0;
+}
+int TTimeGear::DecodeSection(const QString &)
+{
+    return 0;
+}
+// Laps
+int TTimeGear::DecodeCompletedLap(const QString &)
+{
+    return 0;
+}
+int TTimeGear::DecodeInvalidLap(const QString &)
+{
+    return 0;
+}
+int TTimeGear::DecodeDeleteLap(const QString &)
+{
+    return 0;
+}
+// Entries, telemetry and series records
+int TTimeGear::DecodeEntry(const QString &)
+{
+    return 0;
+}
+void TTimeGear::DecodeBiometric(const QString &) {}
+void TTimeGear::DecodeTelemetry(const QString &) {}
+int TTimeGear::DecodeSeriesQualifying(const QString &)
+{
+    return 0;
+}
+int TTimeGear::DecodeSeriesOverall(const QString &)
+{
+    return 0;
+}
+void TTimeGear::ValidateTimelines(qint32) {}

@@ -1,0 +1,114 @@
+#pragma once
+
+#include "CompetitorRecords.h"
+#include "DateTimes.h"
+#include "FeedDecoder.h"
+
+#include <array>
+
+/// Decodes TimeGear records: "$A" to "$Y", fields separated by the byte 0xA6, most numbers
+/// hexadecimal.
+class TTimeGear : public FeedDecoder
+{
+public:
+    /// Switches for record types and options, kept in the section "TimeGear" of the settings.
+    enum Filter {
+        FilterAnnouncement,
+        FilterBiometric,
+        FilterCompletedLap,
+        FilterEntry,
+        FilterFlag,
+        FilterHeartbeat,
+        FilterInvalidLap,
+        FilterLineCrossing,
+        FilterNewLeader,
+        FilterSeriesOverall,
+        FilterTelemetry,
+        FilterSeriesQualifying,
+        FilterRun,
+        FilterSection,
+        FilterTrack,
+        FilterVersion,
+        FilterSeriesHeartbeat,
+        TenthsOfMilliseconds,
+        UseAltName,
+        OverrideSession,
+        MonitorTimelines,
+        GroupLines,
+        FilterDeleteLap,
+        FilterMessage,
+        FilterTimelineDistances,
+        FilterPitStopTime,
+        FilterCount
+    };
+    struct FilterBox
+    {
+        const char *caption;
+        bool checked;
+    };
+
+    TTimeGear();
+
+    void CreateFilters(); ///< reads the settings
+    void SaveSettings();
+    int ProcessInput(QByteArrayView line) override;
+    /// Time lines without a crossing since then (a time of day in time units) have missed one more
+    /// passage; those that miss too many are taken out of the sections.
+    void ValidateTimelines(qint32 Since);
+    /// A number of the series records: decimal from protocol 1.5.3 on. Throws when it is none.
+    qint32 ParseFeedInt(QStringView text) const;
+
+    std::array<FilterBox, FilterCount> InputFilters;
+    QString StatsMessage; ///< notes on the last packet
+    QString Commentary; ///< announcement text of the last packet
+    qint32 PacketCount = 0;
+    qint32 incount = 0; ///< as PacketCount, but the user can set it back
+    qint32 errorcount = 0;
+    QString LastPacket;
+    DateTime LastSeriesTime = 0; ///< computer's clock at the last "$Q" or "$O"
+    DateTime LastHeartbeatTime = 0; ///< at the last "$H"
+    DateTime LastSeriesHeartbeatTime = 0; ///< at the last "$X"
+    QString LastHeartbeatElapsed;
+    bool HasMLP = false; ///< the feed has "$H"
+    bool HasRP = false; ///< the feed has "$X"
+    bool HasTelemetry = false; ///< the feed has "$P"
+    qint32 MissCountThreshold = 0;
+    QString SoftwareVersion;
+    QString ProtocolVersion;
+    bool UseRPXTimes = true; ///< the elapsed time of "$X" comes before that of "$H"
+    qint32 MaxTelemSize = 36000;
+    QString EncryptionKey;
+
+private:
+    struct RecordType;
+
+    // Run, clocks and messages
+    void DecodeHeartbeat(const QString &packet);
+    void DecodeFlag(const QString &packet);
+    void DecodeNewLeader(const QString &packet);
+    int DecodeSeriesHeartbeat(const QString &packet);
+    void DecodeRunInfo(const QString &packet);
+    void DecodeWeather(const QString &packet);
+    void DecodeAnnouncement(const QString &packet);
+    int DecodeRaceControlMessage(const QString &packet);
+    void DecodeCarValue(const QString &packet);
+    void DecodeVersion(const QString &packet);
+
+    // Track, lines and sections
+    int DecodeLineCrossing(const QString &packet);
+    void DecodeTrackInfo(const QString &packet);
+    int DecodeTimelineDistances(const QString &packet);
+    int DecodeSection(const QString &packet);
+
+    // Laps
+    int DecodeCompletedLap(const QString &packet);
+    int DecodeInvalidLap(const QString &packet);
+    int DecodeDeleteLap(const QString &packet);
+
+    // Entries, telemetry and series records
+    int DecodeEntry(const QString &packet);
+    void DecodeBiometric(const QString &packet);
+    void DecodeTelemetry(const QString &packet);
+    int DecodeSeriesQualifying(const QString &packet);
+    int DecodeSeriesOverall(const QString &packet);
+};

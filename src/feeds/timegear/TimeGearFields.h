@@ -1,0 +1,25 @@
+#pragma once
+
+#include "FieldReader.h"
+
+/// Between the fields of a TimeGear record.
+inline constexpr QChar TimeGearSeparator = u'\u00A6';
+
+/// Hexadecimal digits of up to 32 bits ("FFFFFFFF" is -1); false leaves the value alone.
+bool toHexInteger(QStringView text, qint32 &value);
+/// Throws when the text is no such number: the record counts as a bad one.
+qint32 hexInteger(QStringView text);
+
+/// Cuts the fields of a TimeGear record.
+class TimeGearFields : public FieldReader
+{
+public:
+    explicit TimeGearFields(QStringView record) : FieldReader(record, TimeGearSeparator) {}
+
+    qint32 nextHex() { return hexInteger(next().trimmed()); }
+    qint32 nextHex(qint32 otherwise)
+    {
+        toHexInteger(next().trimmed(), otherwise);
+        return otherwise;
+    }
+};
