@@ -57,7 +57,7 @@ void CalcBestRollingAverage(TCompetitorInfo &Car, int FromLap)
     }
 
     const int first = Car.LapAnalysisValue;
-    if (run < 1 || first < 1 || !laps.has(first + run - 1)) {
+    if (run < 1 || first < 1 || !laps.has(qint64(first) + run - 1)) {
         Car.QualifyingStatus = u"N/A"_qs;
         return;
     }
