@@ -30,7 +30,7 @@ void runJob(QObject *receiver, Work work, Done done)
                 return;
             // Only the receiver's own thread can tell whether it is still there.
             auto deliver = [receiver, error, result = std::move(result),
-                                  done = std::move(done)]() mutable {
+                            done = std::move(done)]() mutable {
                 if (error)
                     guarded("background job", [&] { std::rethrow_exception(error); });
                 if (receiver)

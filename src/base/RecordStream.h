@@ -20,7 +20,7 @@ static_assert(Q_BYTE_ORDER == Q_LITTLE_ENDIAN);
 template <class Output, class T>
 void encode(Output &output, const T &value)
 {
-    if constexpr (ZeroBytes < T >> 0) {
+    if constexpr (ZeroBytes<T> != 0) {
         output.zeros(ZeroBytes<T>);
     } else if constexpr (std::is_arithmetic_v<T>) {
         output.number(value);
@@ -101,7 +101,7 @@ public:
     template <class T>
     void read(T &value)
     {
-        if constexpr (ZeroBytes < T >> 0) {
+        if constexpr (ZeroBytes<T> != 0) {
             take(ZeroBytes<T>);
         } else if constexpr (std::is_same_v<T, bool>) {
             value = number<quint8>() != 0;

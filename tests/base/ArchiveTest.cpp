@@ -31,7 +31,8 @@ void writeArchive(const QString &path, const char *name, const QByteArray &bytes
     const auto add = [archive](const char *name, const QByteArray &bytes) {
         zip_file_add(archive, name, zip_source_buffer(archive, bytes.data(), bytes.size(), 0), 0);
     };
-    add("first.txt", "first");
+    const QByteArray first("first"); // read when the archive is closed
+    add("first.txt", first);
     add(name, bytes);
     ASSERT_EQ(zip_close(archive), 0);
 }

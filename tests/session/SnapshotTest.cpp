@@ -3,6 +3,7 @@
 #include "Model.h"
 #include "Printing.h"
 #include "RecordStream.h"
+#include "Registry.h"
 
 #include <QBuffer>
 #include <QFile>
@@ -111,6 +112,9 @@ TEST(Snapshot, recordsHaveTheirWidthInTheStream)
     EXPECT_EQ(empty.size(), 1170);
     const QByteArray nothing = QByteArray::fromHex("020901000000000000000000");
     EXPECT_TRUE(empty.endsWith(nothing + nothing));
+    ResetSessionInfo();
+    EXPECT_EQ(snapshot().size(), 1248);
+    ResetModel();
 }
 
 TEST(Snapshot, restoresEveryFieldOfTheSession)
