@@ -6,6 +6,7 @@
 #include "SessionStore.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
+#include "TimeGearDecoder.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -31,12 +32,13 @@ int main(int argc, char **argv)
     OpenSessionDatabase(u"bench.abs"_qs, true);
     TRMON rmonitor;
     rmonitor.CreateFilters();
-    NullDecoder timegear;
+    TTimeGear timegear;
+    timegear.CreateFilters();
     InputPass pass(rmonitor, timegear);
 
     const qint64 part = log.size() / 10 + 1;
     while (!log.atEnd()) {
-        const int before = rmonitor.incount;
+        const int before = rmonitor.incount + timegear.incount;
         const qint64 end = log.pos() + part;
         QElapsedTimer timer;
         timer.start();
@@ -45,10 +47,10 @@ int main(int argc, char **argv)
             while (!pass.run(50)) {
             }
         }
-        const int lines = rmonitor.incount - before;
+        const int lines = rmonitor.incount + timegear.incount - before;
         std::printf("%9d lines  %6.2f us each\n", lines,
                     double(timer.nsecsElapsed()) / 1000 / lines);
     }
-    std::printf("%d bad records\n", rmonitor.errorcount);
+    std::printf("%d bad records\n", rmonitor.errorcount + timegear.errorcount);
     CloseSessionDatabase(); // before its folder goes
 }

@@ -11,6 +11,7 @@
 #include "SessionStore.h"
 #include "SettingsFile.h"
 #include "TemporaryDataFolder.h"
+#include "TimeGearDecoder.h"
 
 #include <gtest/gtest.h>
 
@@ -27,6 +28,7 @@ protected:
         settings.setBoolean(u"Database"_qs, u"InMemory"_qs, true);
         settings.update();
         ASSERT_TRUE(OpenSessionDatabase(u"feed.abs"_qs, true));
+        m_timegear.CreateFilters();
         m_rmonitor.CreateFilters();
     }
     void TearDown() override
@@ -34,6 +36,7 @@ protected:
         CloseSessionDatabase();
         InputBuffer.clear();
         TrackDefinitionOverride.clear();
+        SessionFilter.clear();
         SkipRecords = false;
         setClockForTests();
         DataFilePath.clear();
@@ -66,6 +69,6 @@ protected:
 
     TemporaryDataFolder m_dataFolder;
     TRMON m_rmonitor;
-    NullDecoder m_timegear;
+    TTimeGear m_timegear;
     InputPass m_pass{m_rmonitor, m_timegear};
 };

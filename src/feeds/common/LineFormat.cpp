@@ -25,9 +25,11 @@ LineFormat formatOf(QByteArrayView line)
 {
     if (line.startsWith("*** "))
         return LineFormat::Own;
-    const qsizetype start = line.indexOf('$');
+    qsizetype start = line.indexOf('$');
     if (start < 0)
         return LineFormat::Unknown;
+    while (start + 1 < line.size() && line[start + 1] == '$')
+        ++start;
     const QByteArrayView record = line.sliced(start);
     const auto isLetter = [](char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); };
     if (record.size() < 3 || !isLetter(record[1]) || record[2] != '\xA6')

@@ -3,6 +3,7 @@
 bool SkipRecords = false;
 bool DebugLogging = false;
 QByteArray TrackDefinitionOverride;
+QString SessionFilter;
 
 bool isCold(QStringView flag)
 {

@@ -15,3 +15,6 @@ extern bool SkipRecords;
 extern bool DebugLogging;
 /// A track record that replaces the feed's.
 extern QByteArray TrackDefinitionOverride;
+/// Session codes that the TimeGear decoder takes, in upper case; empty = all. "*" stands for any
+/// text.
+extern QString SessionFilter;

@@ -18,7 +18,6 @@ int TTimeGear::DecodeRaceControlMessage(const QString &)
     return 0;
 }
 void TTimeGear::DecodeCarValue(const QString &) {}
-void TTimeGear::DecodeVersion(const QString &) {}
 // Track, lines and sections
 int TTimeGear::DecodeLineCrossing(const QString &)
 {

@@ -81,6 +81,9 @@ public:
 
 private:
     struct RecordType;
+    static const RecordType *recordType(QChar letter); ///< null for an unknown one
+    int decode(const QString &packet);
+    void setTimeUnits();
 
     // Run, clocks and messages
     void DecodeHeartbeat(const QString &packet);

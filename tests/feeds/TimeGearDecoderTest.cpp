@@ -1,0 +1,100 @@
+#include "TimeGearTest.h"
+
+#include "DateTimes.h"
+
+class TimeGearDecoder : public TimeGearTest
+{
+protected:
+    /// Whether the record gets past the filters: the version record does without a session.
+    bool isTaken(const char *text)
+    {
+        m_timegear.LastPacket = u"another"_qs;
+        decode(text);
+        return !m_timegear.LastPacket.isEmpty();
+    }
+};
+
+TEST_F(TimeGearDecoder, findsTheRecordsOfALine)
+{
+    EXPECT_EQ(decode("$A|1|2"), -1);
+    EXPECT_EQ(decode("$V|1|234"), 0);
+    EXPECT_EQ(m_timegear.LastPacket, u"$V¦1¦234");
+    EXPECT_EQ(decode("x1$$$V|2|234"), 0);
+    EXPECT_EQ(m_timegear.LastPacket, u"$V¦2¦234");
+    EXPECT_EQ(decode("$V|||||Ke$ha"), 0);
+    EXPECT_EQ(m_timegear.SoftwareVersion, u".Ke$ha");
+
+    m_timegear.incount = 0;
+    decode("$V||||2|1||1.6|$G|N|1|TST1"); // the end of the first line was lost
+    EXPECT_EQ(m_timegear.incount, 2);
+    EXPECT_EQ(m_timegear.ProtocolVersion, u"1.6");
+    EXPECT_EQ(m_timegear.LastPacket, u"$G¦N¦1¦TST1");
+    decode("$P|12$G|N|1|TST1");
+    EXPECT_EQ(m_timegear.incount, 3);
+
+    EXPECT_EQ(decode("$Z|N|1|TST1"), 0);
+    EXPECT_EQ(AnnouncementText, u"> Invalid Message:$Z¦N¦1¦TST1");
+}
+
+TEST_F(TimeGearDecoder, takesOnlyTheSessionsOfTheFilter)
+{
+    struct
+    {
+        const char16_t *filter;
+        const char *record;
+        bool isTaken;
+    } const cases[] = {
+        {u"R1", "$V|N|1|r1|", true},    {u"R1", "$V|N|1|R12|", false}, {u"R1", "$G|N|1|R12|", true},
+        {u"R*", "$V|N|1|XR1|", true},   {u"R*", "$V|N|1|Q1|", false},  {u"*", "$V|N|1|R1|", false},
+        {u"R1", "$Q|N|1|R1|12", false}, {u"", "$Q|N|1|R1|12", true},
+    };
+    SessionRecord.RunType = u"R"_qs;
+    for (const auto &[filter, record, taken] : cases) {
+        SessionFilter = QString::fromUtf16(filter);
+        EXPECT_EQ(isTaken(record), taken) << record << " with " << SessionFilter.toStdString();
+    }
+}
+
+TEST_F(TimeGearDecoder, skipsTelemetryOnItsOwnWhileMuchIsWaiting)
+{
+    InputBuffer.append(record("$P|12|telemetry\r\n$V||||2|14||1.5.4\r\n$P|13|telemetry\r\n"));
+    InputBuffer.append(QByteArray(100000, 'x'));
+    m_pass.run(60000);
+    EXPECT_EQ(m_timegear.incount, 3);
+    EXPECT_FALSE(m_timegear.HasTelemetry);
+    EXPECT_EQ(m_timegear.SoftwareVersion, u"2.14");
+
+    InputBuffer.clear();
+    EXPECT_EQ(decode("$P|12|telemetry"), -10);
+    EXPECT_TRUE(m_timegear.HasTelemetry);
+}
+
+TEST_F(TimeGearDecoder, readsSeriesNumbersAsTheProtocolWritesThem)
+{
+    EXPECT_EQ(m_timegear.ParseFeedInt(u"1F"), 31);
+    decode("$V||||2|14||1.10");
+    EXPECT_EQ(m_timegear.ParseFeedInt(u"10"), 16);
+    decode("$V||||2|14||1.5.3");
+    EXPECT_EQ(m_timegear.ParseFeedInt(u"10"), 10);
+    EXPECT_THROW(m_timegear.ParseFeedInt(u"1F"), std::invalid_argument);
+}
+
+TEST_F(TimeGearDecoder, keepsItsSettings)
+{
+    EXPECT_EQ(decode("$V|N|1|TST1"), 0);
+    EXPECT_EQ(SessionRecord.TimeUnitFactor, 10);
+    m_timegear.InputFilters[TTimeGear::TenthsOfMilliseconds].checked = false;
+    m_timegear.InputFilters[TTimeGear::GroupLines].checked = true;
+    m_timegear.MissCountThreshold = 7;
+    m_timegear.EncryptionKey = u"secret"_qs;
+    m_timegear.SaveSettings();
+
+    TTimeGear next;
+    next.CreateFilters();
+    EXPECT_EQ(SessionRecord.TimeUnitFactor, 1);
+    EXPECT_EQ(SessionRecord.Decimals, 3);
+    EXPECT_TRUE(next.InputFilters[TTimeGear::GroupLines].checked);
+    EXPECT_FALSE(next.InputFilters[TTimeGear::UseAltName].checked);
+    EXPECT_EQ(next.MissCountThreshold, 7);
+    EXPECT_EQ(next.EncryptionKey, u"secret");
+}
