@@ -143,10 +143,8 @@ int RunRecord::sectionTime(const Car &car, int lap, const Section &section) cons
     const auto crossing = [&car](int number, int line) {
         return number < int(car.lapList.size()) ? car.lapList[number].crossings[line] : -1;
     };
-    // The pit lane and the lap's last sections end after the crossing of a control line.
-    const bool nextLap = track.endsLap(section.end) || section.end == track.pitOut();
     const int start = crossing(lap, section.start);
-    const int end = crossing(nextLap ? lap + 1 : lap, section.end);
+    const int end = crossing(track.endsInNextLap(section) ? lap + 1 : lap, section.end);
     return start >= 0 && end >= 0 ? end - start : -1;
 }
 

@@ -42,6 +42,11 @@ struct Track
     bool inPitLane(int line) const { return line >= pitIn(); }
     /// Crossing it ends a lap and starts the next.
     bool endsLap(int line) const { return line == 0 || line == pitControl(); }
+    /// The pit lane and the lap's last sections end after the crossing of a control line.
+    bool endsInNextLap(const Section &section) const
+    {
+        return endsLap(section.end) || section.end == pitOut();
+    }
 };
 
 /// How many time lines a track can have, those of the pit lane and the speed traps included.

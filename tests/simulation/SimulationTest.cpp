@@ -1,5 +1,6 @@
 #include "FeedSource.h"
 #include "Printing.h"
+#include "TimeGearEncoder.h"
 
 #include <QCryptographicHash>
 
@@ -181,6 +182,35 @@ TEST(Feed, recordsTellTheStandings)
         EXPECT_EQ(QTime::fromString(place[4]).msecsSinceStartOfDay(), car.elapsed());
         EXPECT_EQ(bests[car.entry.number][1].toInt(), car.bestPosition);
         EXPECT_EQ(bests[car.entry.number][3].toInt(), car.bestLap);
+    }
+}
+
+/// As above: the last record of a car tells all of it.
+TEST(Feed, completedLapsTellTheStandings)
+{
+    FeedSource source({.runs = {RunKind::Race}, .cars = 40, .minutes = 20},
+                      std::make_unique<TimeGearEncoder>());
+    std::map<QString, QStringList> laps;
+    while (!source.isOver()) {
+        for (const QByteArray &line : source.next().split('\n')) {
+            const QStringList fields = QString::fromLatin1(line).trimmed().split(QChar(0xA6));
+            if (fields.front() == u"$C")
+                laps[fields[5]] = fields;
+        }
+    }
+    const RunRecord &run = source.simulation().run();
+    const Car &winner = run.cars[run.order.front()];
+    for (const Car &car : run.cars) {
+        const auto field = [&lap = laps[car.entry.number]](int number) {
+            return lap[number - 1].toInt(nullptr, 16);
+        };
+        EXPECT_EQ(field(5), car.position);
+        EXPECT_EQ(field(8), car.laps);
+        EXPECT_EQ(field(9), car.elapsed() * 10);
+        EXPECT_EQ(field(13), car.bestLap);
+        EXPECT_EQ(field(22), int(car.pitStops.size()));
+        if (car.laps == winner.laps)
+            EXPECT_EQ(field(14), (car.elapsed() - winner.elapsed()) * 10);
     }
 }
 

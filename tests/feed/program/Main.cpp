@@ -1,4 +1,6 @@
 #include "FeedServer.h"
+#include "RMonitorEncoder.h"
+#include "TimeGearEncoder.h"
 #include "TruthText.h"
 
 #include <QCommandLineParser>
@@ -13,7 +15,8 @@ namespace {
 void defineOptions(QCommandLineParser &parser)
 {
     parser.setApplicationDescription(
-        u"A simulated timing server: sends a race weekend in the RMonitor format.\n"
+        u"A simulated timing server: sends a race weekend in the RMonitor or the TimeGear "
+        "format.\n"
         "The same options give the same event.\n\n"
         "  velorin-feed --port 50005\n"
         "  velorin-feed --log day.log --truth day.txt --session race --hours 24 --cars 60 --lines 25"_s);
@@ -21,6 +24,7 @@ void defineOptions(QCommandLineParser &parser)
     QList<QCommandLineOption> options{
         {u"port"_s, u"Serve TCP clients on this port. The event begins with the first one."_s,
          u"N"_s},
+        {u"format"_s, u"rmonitor or timegear."_s, u"FORMAT"_s, u"rmonitor"_s},
         {u"speed"_s, u"How much faster than life, or max."_s, u"X"_s, u"1"_s},
         {u"log"_s, u"Write the whole event into a log file."_s, u"FILE"_s},
         {u"truth"_s, u"At the end write what really happened, as text."_s, u"FILE"_s},
@@ -106,6 +110,13 @@ feed::EventOptions eventOptions(const QCommandLineParser &parser, Values &values
     return options;
 }
 
+std::unique_ptr<feed::Encoder> encoderOf(const QString &format)
+{
+    if (format == u"timegear")
+        return std::make_unique<feed::TimeGearEncoder>();
+    return std::make_unique<feed::RMonitorEncoder>();
+}
+
 bool writeFile(const QString &fileName, const std::function<QByteArray()> &nextBlock)
 {
     QFile file(fileName);
@@ -147,6 +158,7 @@ int main(int argc, char **argv)
     parser.process(application);
     Values values(parser);
     const feed::EventOptions options = eventOptions(parser, values);
+    const QString format = values.choice(u"format"_s, {u"rmonitor"_s, u"timegear"_s});
     const bool toLog = parser.isSet(u"log"_s);
     const int port = toLog ? 0 : values.number(u"port"_s, 0, 65535);
     const double speed = parser.value(u"speed"_s) == u"max" ? feed::FeedServer::Fastest
@@ -157,7 +169,7 @@ int main(int argc, char **argv)
         return 2;
     }
 
-    feed::FeedSource source(options);
+    feed::FeedSource source(options, encoderOf(format));
     const QString truth = parser.value(u"truth"_s);
     if (toLog) {
         const bool written = writeLog(source, parser.value(u"log"_s)) && writeTruth(source, truth);
