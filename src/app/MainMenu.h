@@ -1,0 +1,63 @@
+#pragma once
+
+#include "Menu.h"
+
+/// The main window's menu. Its check marks are the program's options: other parts read them here.
+/// The part that a command belongs to gives the item its handler; a command that has none stays
+/// disabled.
+class MainMenu : public Menu
+{
+public:
+    MainMenu();
+    /// After all parts have set their handlers.
+    void disableCommandsWithoutHandler();
+
+    MenuItem File1; ///< "File"
+    MenuItem mnuConfig, New1, mnuNew, mnuNewDatabase, mnuNewLogfile, mnuNewTrack, mnuNewWeather,
+        mnuConnecttoTimingScoring, mnuZIDBridge, mnuAccLoop, mnuRelayServer, mnuZelkV2,
+        mnuQuickPrint, mnuPrintSetup, mnuExcelExport, mnuTrackEditor, mnuImport, mnuGetSession,
+        mnuLoadStream, mnuRestoreSession, Save1, mnuSaveCSV, mnuSaveStream, mnuSaveSettings,
+        mnuSaveEntryList, mnuExit, mnuReset, mnuMain, mnuRefresh, mnuRefreshAll, mnuUnstickCars,
+        mnuCopyDatabase, mnuUploadLogfile, mnuLoadSettings, mnuCreateTimeCardtable;
+    MenuItem mnuPopUps; ///< "PopUps"
+    MenuItem mnuPitWindows, mnuFastestSplits, mnuTrapSpeeds, mnuPitStopAnalysis, mnuLapTimes,
+        mnuFastestLaps, mnuTimeCard, mnuCompare2Laps, mnuScoreboard, mnuLapChart, mnuRunningOrder,
+        mnuLineChart, mnuLineAudit, mnuStartAudit, mnuDriveTimes, mnuStintReport,
+        mnuDriverPerformanceReport, mnuPitLaneMonitor, mnuFlagTimes, mnuRestartAnalysis,
+        mnuAddGraph, mnuLapGraph, mnuAddMap, mnuLinearMap, mnuFastestSplitsMap,
+        mnuBestRollingLapMap, mnuBestLapMap, mnuAddCustom, mnuMapLegend, mnuPostPitSettings,
+        mnuWindowManager, mnuUndockAll, mnuCloseAllPopups;
+    MenuItem mnuTelemetryPopup; ///< "Telemetry"
+    MenuItem mnuTelemetryEnabled, mnuTelemetryTable, mnuAddTelemDisplay, mnuTelemetryAllCars,
+        mnuTelemetryAlignment, mnuTelemetryTopLeft, mnuTelemetryTopRight, mnuTelemetryCenter,
+        mnuTelemetryBottomLeft, mnuTelemetryBottomRight, mnuTelemetrySortOrder,
+        mnuTelemetryByCarNumber, mnuTelemetryByTrackPosition, mnuTelemetryByRank, mnuSetWindowSize,
+        mnuTelemetryGrouped, mnuLogTelemetry, mnuSaveTelemetry, mnuLoadTelemetry,
+        mnuSetDecryptionKey;
+    MenuItem mnuLayout; ///< "Layout"
+    MenuItem mnuLoadTemplate, mnuSaveTemplate, mnuAutoTemplate, mnuRaceOval, mnuRaceRoad,
+        mnuPracticeOval, mnuPracticeRoad, mnuQualifyingOval, mnuQualifyingRoad,
+        mnuHideAnnouncements, mnuExportSettings, mnuImportSettings, mnuDarkTheme, mnuResetFonts;
+    MenuItem mnuOptions; ///< "Options"
+    MenuItem mnuShowMinutes, mnuShadeRows, mnuCarColorRows, mnuGridborders,
+        mnuUseAlternateSectionNames, mnuDeltaPercentage, mnuSectionRankByPercent,
+        mnuExcludeOtherClasses, mnuMetric, mnuTimeDistanceRace, mnuDistanceRace, mnuTimedRace,
+        mnuFilterSession, mnuSetFuelEconomy, mnuSetTeamCar, mnuUseIndividualMaxLaps,
+        mnuOverRideAverageLaptime, mnuUpdateElapsedTime, mnuTrackStatus, mnuFlagGREEN,
+        mnuFlagYELLOW, mnuUseSystemClock, mnuCombineQ, mnuTowFilter, mnuHideInactive,
+        mnuHideAllCars, mnuUpdateLineChart, mnuValidateTimelines, mnuCalculateQRollingLapAverage,
+        mnuHideFastestSplits, mnuSortScoreboard, mnuLiveGapOnTrack, mnuMonitorDataFeed,
+        mnuIgnoreXElapsedTIme, mnuResetFlagTimesonFirstFlag, mnuMergePitLane, mnuAutoSaveCSV,
+        mnuBasicCSV;
+    MenuItem mnuWindows; ///< "Windows"
+    MenuItem mnuResetWindowLocations;
+    MenuItem mnuReplay; ///< "Replay"
+    MenuItem mnuLoadFile, mnuPlay, mnuPlaybackSpeed, mnuCloseFile, mnuRemoteControl, mnuPlayUntil,
+        mnuJumpTo, mnuDisableDB, mnuIgnoreNewSessionPrompt;
+    MenuItem Help1; ///< "Help"
+    MenuItem mnuAbout, mnuPackagefilesforDorrin, mnuInsertMessage, mnuLaunchHomePage, mnuLaunchMaps,
+        mnuLaunchLogfiles, mnuLaunchDocumentation, mnuCleanRegistry, mnuDisplayRenderTimes,
+        mnuOpenAllPopups, mnuRecalculatePasses, mnuPopulateLapData, mnuRenderColorList,
+        mnuUseThread, est1, mnuFixMap;
+    MenuItem mnuMinimize, mnuDisableDocking;
+};

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "DisplayCycle.h"
+#include "FeedConnection.h"
+#include "FeedLogs.h"
+#include "InputLoop.h"
+#include "LayoutTemplates.h"
+#include "MainWindow.h"
+#include "Options.h"
+#include "ProgramSettings.h"
+#include "RMonDecoder.h"
+#include "SessionCommands.h"
+#include "TimeGearDecoder.h"
+#include "WindowCommands.h"
+
+/// The running program. Its parts know each other through this; each sets the handlers of its own
+/// menu items when it is created.
+class MainParts
+{
+public:
+    MainParts();
+    ~MainParts();
+
+    TfrmMain window;
+    TRMON RMonDecoder;
+    TTimeGear TimeGearDecoder;
+
+    FeedLogs logs{*this};
+    FeedConnection feed{*this};
+    InputLoop input{*this};
+    DisplayCycle display{*this};
+    Options options{*this};
+    ProgramSettings settings{*this};
+    LayoutTemplates templates{*this};
+    WindowCommands windows{*this};
+    SessionCommands session{*this};
+
+    void show(); ///< the first showing: settings, options, layout, connection
+    bool mayClose();
+    void close(); ///< in order: input, settings, session, database
+};

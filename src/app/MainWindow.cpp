@@ -1,0 +1,118 @@
+#include "MainWindow.h"
+
+#include "Model.h"
+#include "StringGrid.h"
+#include "TextLiterals.h"
+
+#include <QCloseEvent>
+#include <QLabel>
+#include <QListWidget>
+#include <QMenuBar>
+#include <QSplitter>
+#include <QVBoxLayout>
+
+namespace {
+
+/// A layout without gaps: splitters are the only space between the panels.
+template <class Layout>
+Layout *tight(QWidget *widget)
+{
+    auto *layout = new Layout(widget);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(0);
+    return layout;
+}
+
+} // namespace
+
+TfrmMain::TfrmMain() : Form(u"frmMain"_qs)
+{
+    using enum MenuRow::Kind;
+    ppmAnnouncements.build({{ITEM(mnuClearAnnouncements), u"Clear", Command},
+                            {ITEM(mnuSaveAnnouncements), u"Save Announcements", Command},
+                            {ITEM(mnuMonitorSteering), u"Monitor Steering", Check}});
+    mainMenu = &menu;
+    menus = {&menu, &ppmAnnouncements};
+
+    auto *layout = tight<QVBoxLayout>(this);
+    layout->setMenuBar(menu.makeBar(this));
+    pgMaster = new TabSite(u"pgMaster"_qs, u"Main window"_qs, this);
+    pgMaster->setTabPosition(QTabWidget::South);
+    layout->addWidget(pgMaster);
+
+    tabDefault = new QWidget;
+    pgMaster->addTab(tabDefault, u"Main"_qs);
+    auto *rows = new QSplitter(Qt::Vertical);
+    tight<QVBoxLayout>(tabDefault)->addWidget(rows);
+
+    pnlTop = new QSplitter(Qt::Horizontal);
+    pnlSessionResults = new QWidget;
+    auto *results = tight<QVBoxLayout>(pnlSessionResults);
+    auto *status = tight<QHBoxLayout>(new QWidget);
+    sgdSessionStatus = add(u"sgdSessionStatus"_qs, new TStringGrid);
+    imgPitStatus = new QLabel;
+    imgPitStatus->setAlignment(Qt::AlignCenter);
+    status->addWidget(sgdSessionStatus, 3);
+    status->addWidget(imgPitStatus, 1);
+    results->addWidget(status->parentWidget());
+    pnlTrackMap = new QWidget;
+    txtAnnouncements = new QLabel;
+    pnlRightSide = new PanelSite(u"pnlRightSide"_qs, u"Right side"_qs);
+    auto *top = static_cast<QSplitter *>(pnlTop);
+    top->addWidget(pnlSessionResults);
+    top->addWidget(pnlTrackMap);
+    top->addWidget(pnlRightSide);
+    results->addWidget(txtAnnouncements);
+    pnlTrackMap->hide();
+
+    lstAnnouncements = add(u"lstAnnouncements"_qs, new QListWidget);
+    setPopupMenu(*lstAnnouncements, &ppmAnnouncements);
+    pgMain = new TabSite(u"pgMain"_qs, u"Live sections"_qs);
+    pgMain->setTabPosition(QTabWidget::West);
+    pnlSplits = new QWidget;
+    pgMain->addTab(pnlSplits, u"Live Sections"_qs);
+    rows->addWidget(pnlTop);
+    rows->addWidget(lstAnnouncements);
+    rows->addWidget(pgMain);
+    setShell(this);
+}
+
+TfrmMain::~TfrmMain()
+{
+    setShell(nullptr);
+}
+
+void TfrmMain::addAnnouncement(const QString &text)
+{
+    lstAnnouncements->insertItem(0, text);
+    lstAnnouncements->scrollToTop();
+}
+
+QString TfrmMain::sessionTitle() const
+{
+    return u"%1 - %2"_qs.arg(SessionRecord.EventName, TrackRecord.TrackName);
+}
+
+QString TfrmMain::printHeader() const
+{
+    return windowTitle();
+}
+
+void TfrmMain::FormActivate()
+{
+    if (onActivate)
+        onActivate();
+}
+
+void TfrmMain::FormResize() {}
+
+void TfrmMain::closeEvent(QCloseEvent *event)
+{
+    if (onCloseQuery && !onCloseQuery()) {
+        event->ignore();
+        return;
+    }
+    if (onClose)
+        onClose();
+    event->accept();
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "Docking.h"
+#include "Form.h"
+#include "MainMenu.h"
+#include "Shell.h"
+
+class QLabel;
+class QListWidget;
+class QSplitter;
+class TStringGrid;
+
+/// The main window: session status, results, track map, live sections and announcements, and the
+/// places where other windows dock. It shows things; what its menu does stands in the program's
+/// parts.
+class TfrmMain : public Form, public Shell
+{
+    Q_OBJECT
+
+public:
+    TfrmMain();
+    ~TfrmMain() override;
+
+    MainMenu menu;
+    Menu ppmAnnouncements;
+    MenuItem mnuClearAnnouncements, mnuSaveAnnouncements, mnuMonitorSteering;
+
+    TabSite *pgMaster; ///< its first page holds everything below
+    QWidget *tabDefault;
+    QWidget *pnlTop; ///< results and track map
+    QWidget *pnlSessionResults;
+    TStringGrid *sgdSessionStatus; ///< clocks and flag times
+    QLabel *imgPitStatus; ///< the flag panel
+    QWidget *pnlTrackMap; ///< takes no room until a track map draws into it
+    QLabel *txtAnnouncements; ///< the newest announcement over the map
+    QListWidget *lstAnnouncements; ///< the newest at the top
+    TabSite *pgMain; ///< its first page is "Live Sections"
+    QWidget *pnlSplits;
+    PanelSite *pnlRightSide; ///< for the linear map
+
+    Form *mainForm() override { return this; }
+    /// At the top of the list, which stands out for a moment.
+    void addAnnouncement(const QString &text) override;
+    QString sessionTitle() const override;
+    QString printHeader() const override;
+
+    /// Asks before the window closes; true lets it.
+    std::function<bool()> onCloseQuery;
+    std::function<void()> onClose; ///< it closes now
+    std::function<void()> onActivate;
+
+protected:
+    void FormActivate() override;
+    void FormResize() override;
+    void closeEvent(QCloseEvent *event) override;
+};
