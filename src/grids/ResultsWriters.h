@@ -1,0 +1,63 @@
+#pragma once
+
+#include "CompetitorRecords.h"
+#include "SessionRecords.h"
+
+#include <QImage>
+
+#include <span>
+
+/// What the results popup and the layout say about texts.
+struct ResultsOptions
+{
+    bool fullName = false;
+    bool asSpeed = false;
+    bool includeTowCar = false;
+    bool liveGapOnTrack = false;
+    double diffThreshold = 1.05;
+    double ltrThreshold = 0.1;
+    int ltrMode = 0; ///< "Lap Time Remaining": 0 average, 1 best, 2 last lap, then the same of P1
+};
+
+/// What a writer needs besides the car.
+struct ResultsContext
+{
+    const TSessionInfo &session; ///< live or replayed
+    const ResultsOptions &options;
+    int section = -1; ///< of a column that is titled with a section
+    int number = 0; ///< of "3rdFTime" or "TOP_5"
+};
+
+/// The content of a cell: a text with its marks, or a picture.
+struct ResultsCell
+{
+    ResultsCell(QString text = {}) : text(std::move(text)) {}
+    ResultsCell(QImage picture) : picture(std::move(picture)) {}
+
+    QString text;
+    QImage picture;
+};
+
+/// One column code and the function that writes its cells.
+struct ResultsField
+{
+    const char16_t *code;
+    ResultsCell (*write)(const TCompetitorInfo &car, const ResultsContext &context);
+};
+
+// The codes, by topic; each file has its own table.
+std::span<const ResultsField> identityFields(); ///< identity, positions, times and gaps
+std::span<const ResultsField> pitStopFields(); ///< gaps to us, pit stops, stints, entry data
+std::span<const ResultsField> speedFields(); ///< speeds, qualifying, gaps on track, projections
+std::span<const ResultsField> entryFields(); ///< pictures, fuel, lap rankings, drivers
+std::span<const ResultsField> sectionFields(); ///< sections, traps, place on the track
+
+// Shared by writers
+
+/// A time as the grids show it; empty when there is none.
+QString resultsTime(qint64 time, const TSessionInfo &session);
+bool isNoTime(qint64 time); ///< as records and settings mark it
+QString FormatGapToUs(const TCompetitorInfo &car);
+QString FormatTrackGapToUs(const TCompetitorInfo &car, bool live);
+QString FormatAheadUs(const TCompetitorInfo &car);
+QString FormatBehindUs(const TCompetitorInfo &car);

@@ -1,0 +1,24 @@
+#include "ResultsWriters.h"
+
+// Takes the place of tables that are still to come: whoever brings one deletes it here.
+
+std::span<const ResultsField> identityFields()
+{
+    return {};
+}
+std::span<const ResultsField> pitStopFields()
+{
+    return {};
+}
+std::span<const ResultsField> speedFields()
+{
+    return {};
+}
+std::span<const ResultsField> entryFields()
+{
+    return {};
+}
+std::span<const ResultsField> sectionFields()
+{
+    return {};
+}
