@@ -10,6 +10,8 @@
 /// every car's section times under the new section indexes. With positions, the distances of time
 /// lines are taken from the sections anew.
 void RebuildSections(bool RebuildPositions);
+/// Looks up the control lines, the pit lane and the ways there and from there by their names.
+void FindSpecialLines();
 /// Adds the user's own sections from the track definition file, if there is one, and rebuilds.
 /// After new sections from the feed it comes before RebuildSections: sections that are missing
 /// there lose their times.

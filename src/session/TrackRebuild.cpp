@@ -160,20 +160,6 @@ bool pitCrossesControlLine()
     return exit < 0 || exit <= besideOnTrack(PitInLine);
 }
 
-void findLinesAndSections()
-{
-    TTrackData &track = TrackRecord;
-    track.ControlLineIndex = std::max(0, FindOrAddTimeLine(track.ControlLine, false));
-    track.PitControlLineIndex = std::max(0, FindOrAddTimeLine(track.PitControlLine, false));
-    track.OutLapSectionIndex = GetSectionIndex(track.OutLapSection);
-    track.InLapSectionIndex = GetSectionIndex(track.InLapSection);
-    PitSectionIndex = GetSectionIndex(PitSectionName);
-    PitInLineIndex = FindOrAddTimeLine(PitInLine, false);
-    PitOutLineIndex = FindOrAddTimeLine(PitOutLine, false);
-    if (PitSectionIndex >= 0 && PitInLineIndex >= 0 && PitOutLineIndex >= 0)
-        track.PitCrossesControlLine = pitCrossesControlLine();
-}
-
 /// What is looked up for every crossing and every comparison. The stamp on the sections tells
 /// whether it still fits them.
 struct SectionTables
@@ -256,13 +242,30 @@ void RebuildSections(bool RebuildPositions)
     measureCustomSections();
     readLabels();
     setSectionTypes();
-    findLinesAndSections();
+    FindSpecialLines();
     TrackRecord.IsOval |= IsOvalVenue(TrackRecord.Venue);
     TrackRecord.MinimumLapTime =
         roundToInt32(TrackRecord.TrackLength / 250 * 3600000 * SessionRecord.TimeUnitFactor);
     rebuildReferenceLaps();
     updateCars(indexes);
     TrackRecord.SectionsStored = false;
+}
+
+void FindSpecialLines()
+{
+    TTrackData &track = TrackRecord;
+    track.ControlLineIndex = std::max(0, FindOrAddTimeLine(track.ControlLine, false));
+    track.PitControlLineIndex = std::max(0, FindOrAddTimeLine(track.PitControlLine, false));
+    if (FindOrAddTimeLine(track.StartLine, false) < 0)
+        track.StartLine = track.ControlLine;
+    track.TrackRecordValue = std::max(0, FindOrAddTimeLine(track.StartLine, false));
+    track.OutLapSectionIndex = GetSectionIndex(track.OutLapSection);
+    track.InLapSectionIndex = GetSectionIndex(track.InLapSection);
+    PitSectionIndex = GetSectionIndex(PitSectionName);
+    PitInLineIndex = FindOrAddTimeLine(PitInLine, false);
+    PitOutLineIndex = FindOrAddTimeLine(PitOutLine, false);
+    if (PitSectionIndex >= 0 && PitInLineIndex >= 0 && PitOutLineIndex >= 0)
+        track.PitCrossesControlLine = pitCrossesControlLine();
 }
 
 bool IsOvalVenue(const QString &Venue)

@@ -70,7 +70,7 @@ inline constexpr int Limits::Elements<TTimeLine> = Limits::TimeLines + 1;
     FIELD(QString, PitControlLine)               /* name of the pit-lane control line */ \
     FIELD(qint32, PitControlLineIndex)           /* time-line index of PitControlLine */ \
     FIELD(QString, StartLine)                    /* name of the start line */ \
-    FIELD(qint32, TrackRecordValue)              /* value of the TimeGear track record */ \
+    FIELD(qint32, TrackRecordValue)              /* time-line index of StartLine */ \
     FIELD(qint32, MinimumLapTime)                /* lap time at 250 mph */ \
     FIELD(QString, OutLapSection)                /* name of the out-lap section */ \
     FIELD(QString, InLapSection)                 /* name of the in-lap section (control line to pit in) */ \

@@ -19,6 +19,12 @@ QStringView FieldReader::next()
     return field;
 }
 
+void FieldReader::skip(int fields)
+{
+    while (fields-- > 0)
+        next();
+}
+
 bool FieldReader::nextInteger(qint32 &value)
 {
     return toInteger(next().trimmed(), value);

@@ -11,6 +11,7 @@ public:
     FieldReader(QStringView record, QChar separator) : m_rest(record), m_separator(separator) {}
 
     QStringView next();
+    void skip(int fields);
     /// The next field as an integer; a text that is none leaves the value alone and gives false.
     bool nextInteger(qint32 &value);
     QStringView rest() const { return m_rest; }

@@ -4,21 +4,9 @@
 #include "ModelSettings.h"
 #include "Numbers.h"
 #include "RMonDecoder.h"
-#include "Registry.h"
-#include "TextLiterals.h"
-#include "Track.h"
+#include "TrackSections.h"
 
 namespace {
-
-constexpr double InchesPerMile = 63360;
-constexpr double HundredMetres = 0.0621371192237334; ///< in miles
-
-QString typeOf(QStringView name)
-{
-    if (name.size() == 3 && name.startsWith(u'S'))
-        return name.startsWith(u"SP") ? u"T"_qs : u"S"_qs;
-    return name.startsWith(u'P') ? u"P"_qs : name.startsWith(u'I') ? u"I"_qs : u"L"_qs;
-}
 
 /// False when the record ends before the section does.
 bool readSection(FieldReader &fields, TSectionData &section)
@@ -31,21 +19,13 @@ bool readSection(FieldReader &fields, TSectionData &section)
     if (fields.nextInteger(inches) && inches > 0)
         section.Length = inches / InchesPerMile;
     section.StartDistance = section.EndDistance = -1;
-    section.SectionType = typeOf(section.Name);
+    section.SectionType = sectionType(section.Name);
     section.FromFeed = true;
     return isComplete;
 }
 
-DynArray<TSectionData> ofType(const DynArray<TSectionData> &sections, QStringView type)
-{
-    DynArray<TSectionData> found;
-    for (const TSectionData &section : sections)
-        if (section.SectionType == type)
-            found.append(section);
-    return found;
-}
-
-void takeSections(const DynArray<TSectionData> &sections)
+/// Unless a track map tells them.
+void nameLines(const DynArray<TSectionData> &sections)
 {
     TTrackData &track = TrackRecord;
     for (const TSectionData &section : sections) {
@@ -57,35 +37,6 @@ void takeSections(const DynArray<TSectionData> &sections)
             PitOutLine = section.EndLine;
         }
     }
-    track.Sections = sections;
-    track.SectionArray3 = ofType(sections, u"P");
-    for (TSectionData &section : track.SectionArray3) {
-        section.StartDistance = 0;
-        section.MapText1 = u"U"_qs;
-    }
-    track.SectionArray4 = ofType(sections, u"S");
-
-    // Lines of a former description that no car ever crossed go; the sections name those there are.
-    for (int index = track.TimeLines.size() - 1; index >= 0; --index)
-        if (track.TimeLines[index].LastCrossingDateTime == 0)
-            track.TimeLines.remove(index);
-}
-
-/// The way to the pit lane, or the one from there, is a section too. The user may have chosen one.
-void addPitLap(QString &chosen, const QString &name, const QString &start, const QString &end)
-{
-    if (GetSectionIndex(chosen) >= 0)
-        return;
-    chosen = name;
-    if (GetSectionIndex(name) >= 0 || TrackRecord.Sections.size() >= Limits::Sections)
-        return;
-    TSectionData &section = TrackRecord.Sections.append();
-    section.Name = section.Alias = name;
-    section.StartLine = start;
-    section.EndLine = end;
-    section.StartDistance = section.EndDistance = -1;
-    section.Length = std::max(0.0, TrackRecord.TrackLength - HundredMetres);
-    section.SectionType = u"LP"_qs;
 }
 
 } // namespace
@@ -120,12 +71,11 @@ int TRMON::getTrackInfo(const QString &packet)
         track.TrackLength = miles;
     if (SessionRecord.TrackLength == 0)
         SessionRecord.TrackLength = track.TrackLength;
-    if (!track.MapDefined && count > 0)
+    if (!track.MapDefined && count > 0) {
+        nameLines(sections);
         takeSections(sections);
-    addPitLap(track.InLapSection, u"IL"_qs, track.ControlLine, PitInLine);
-    addPitLap(track.OutLapSection, u"OL"_qs, PitOutLine, track.ControlLine);
-    LoadCustomSections();
-    RebuildSections(!track.MapDefined); // a track map has measured its time lines
-    DebugLog.write(u"SortTrack = getTrackInfo @ "_qs + formatDateTime(u"h:nn:ss.zzz"_qs, now()));
+    }
+    addPitLaps();
+    completeTrack();
     return -99;
 }

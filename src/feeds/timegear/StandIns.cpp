@@ -23,11 +23,6 @@ int TTimeGear::DecodeLineCrossing(const QString &)
 {
     return 0;
 }
-void TTimeGear::DecodeTrackInfo(const QString &) {}
-int TTimeGear::DecodeTimelineDistances(const QString &)
-{
-    return 0;
-}
 int TTimeGear::DecodeSection(const QString &)
 {
     return 0;

@@ -38,8 +38,7 @@ bool passesFilter(const QString &packet)
     if (letter == u'Q' && SessionRecord.RunType != u"Q")
         return false;
     TimeGearFields fields(packet);
-    for (int skipped = 0; skipped < 3; ++skipped)
-        fields.next();
+    fields.skip(3);
     const QStringView session = fields.next();
     if (!SessionFilter.contains(u'*'))
         return session.compare(SessionFilter, Qt::CaseInsensitive) == 0;
@@ -210,8 +209,7 @@ qint32 TTimeGear::ParseFeedInt(QStringView text) const
 void TTimeGear::DecodeVersion(const QString &packet)
 {
     TimeGearFields fields(packet);
-    for (int skipped = 0; skipped < 4; ++skipped)
-        fields.next();
+    fields.skip(4);
     const QString release = fields.next().toString();
     SoftwareVersion = release + u'.' + fields.next().toString();
     fields.next();

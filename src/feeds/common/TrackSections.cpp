@@ -1,0 +1,81 @@
+#include "TrackSections.h"
+
+#include "DateTimes.h"
+#include "DebugLog.h"
+#include "Limits.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Registry.h"
+#include "TextLiterals.h"
+#include "Track.h"
+
+namespace {
+
+constexpr double HundredMetres = 0.0621371192237334; ///< in miles
+
+DynArray<TSectionData> ofType(const DynArray<TSectionData> &sections, QStringView type)
+{
+    DynArray<TSectionData> found;
+    for (const TSectionData &section : sections)
+        if (section.SectionType == type)
+            found.append(section);
+    return found;
+}
+
+void addPitLap(QString &chosen, const QString &name, const QString &start, const QString &end)
+{
+    if (GetSectionIndex(chosen) >= 0)
+        return;
+    chosen = name;
+    if (GetSectionIndex(name) >= 0 || TrackRecord.Sections.size() >= Limits::Sections)
+        return;
+    TSectionData &section = TrackRecord.Sections.append();
+    section.Name = section.Alias = name;
+    section.StartLine = start;
+    section.EndLine = end;
+    section.StartDistance = section.EndDistance = -1;
+    section.Length = std::max(0.0, TrackRecord.TrackLength - HundredMetres);
+    section.SectionType = u"LP"_qs;
+}
+
+} // namespace
+
+QString sectionType(QStringView name)
+{
+    if (name.size() == 3 && name.startsWith(u'S'))
+        return name.startsWith(u"SP") ? u"T"_qs : u"S"_qs;
+    return name.startsWith(u'P') ? u"P"_qs : name.startsWith(u'I') ? u"I"_qs : u"L"_qs;
+}
+
+void takeSections(const DynArray<TSectionData> &sections)
+{
+    TTrackData &track = TrackRecord;
+    if (track.MapDefined)
+        return;
+    track.Sections = sections;
+    track.SectionArray3 = ofType(sections, u"P");
+    for (TSectionData &section : track.SectionArray3) {
+        section.StartDistance = 0;
+        section.MapText1 = u"U"_qs;
+    }
+    track.SectionArray4 = ofType(sections, u"S");
+
+    // Lines of a former description that no car ever crossed go; the sections name those there are.
+    for (int index = track.TimeLines.size() - 1; index >= 0; --index)
+        if (track.TimeLines[index].LastCrossingDateTime == 0)
+            track.TimeLines.remove(index);
+}
+
+void addPitLaps()
+{
+    TTrackData &track = TrackRecord;
+    addPitLap(track.InLapSection, u"IL"_qs, track.ControlLine, PitInLine);
+    addPitLap(track.OutLapSection, u"OL"_qs, PitOutLine, track.ControlLine);
+}
+
+void completeTrack()
+{
+    LoadCustomSections();
+    RebuildSections(!TrackRecord.MapDefined); // a track map has measured its time lines
+    DebugLog.write(u"SortTrack = getTrackInfo @ "_qs + formatDateTime(u"h:nn:ss.zzz"_qs, now()));
+}
