@@ -1,18 +1,24 @@
 #pragma once
 
-#include <QByteArray>
+#include <QMutex>
 #include <QObject>
-#include <QString>
+#include <QThread>
 
 #include <atomic>
-#include <memory>
 
+class FeedReceiver;
 class MainParts;
-class QThread;
 
-/// The connection to the timing server. A thread of its own receives: each complete line goes into
-/// the raw log, to the relay and into InputBuffer, in this order, whatever the windows are doing.
-/// It reconnects by itself and never touches the session.
+/// Where the feed comes from.
+struct FeedServerAddress
+{
+    QString address;
+    QString port;
+
+    bool operator==(const FeedServerAddress &) const = default;
+};
+
+/// The connection to the timing server, which a thread of its own keeps up.
 class FeedConnection : public QObject
 {
     Q_OBJECT
@@ -23,22 +29,27 @@ public:
 
     enum class State { Closed, Connecting, Connected };
     State state() const { return m_state; }
-    QString address() const;
-    QString port() const;
-    void setServer(const QString &address, const QString &port);
+    int secondsIdle() const { return m_secondsIdle; } ///< since the last line or attempt
+    FeedServerAddress server() const;
 
-    void start();
-    void stop();
-    /// The menu command, and the start of the program (without a sender): asks for the server when
-    /// the user chose the command or no address is known.
-    void ConnectToTimingScoring(bool asksForServer);
+    /// Follows the item "Connect T&S". Asks for the server when the user chose the item, or when no
+    /// server is known.
+    void ConnectToTimingScoring(bool chosenByUser);
     void SaveServerAddresses();
+    void stop(); ///< waits for the thread
 
 private:
-    class Receiver;
+    friend class FeedReceiver;
+    void readSettings();
+    void start();
+    void askForServer();
 
     MainParts &m_program;
+    mutable QMutex m_lock;
+    FeedServerAddress m_server; ///< to connect to
+    FeedServerAddress m_primary, m_secondary; ///< as the settings have them
+    int m_idleTimeout = 10;
     std::atomic<State> m_state = State::Closed;
-    std::unique_ptr<QThread> m_thread;
-    Receiver *m_receiver = nullptr;
+    std::atomic<int> m_secondsIdle = 0;
+    QThread m_thread;
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Changes.h"
 #include "InputPass.h"
 #include "TickTimer.h"
 
@@ -7,16 +8,15 @@
 
 class MainParts;
 
-/// Decodes what waits in InputBuffer, every 125 ms and straight on while lines are left, and
-/// reacts: announcements, new runs, tracks and layouts, changed cars, refreshes after the burst.
+/// Decodes what waits in InputBuffer and reacts to it: announcements, new runs, tracks and layouts.
+/// The windows refresh once, after a burst. A backlog is decoded in bursts that leave the windows
+/// time for what the user does.
 class InputLoop
 {
 public:
     explicit InputLoop(MainParts &program);
 
     TSVATimer tmrProcessInput;
-    bool InputBusy =
-        false; ///< decoding waits: a question is open, or the session is being replaced
     bool SessionNeedsSaving = false; ///< it has run under green or yellow since it was saved
     QStringList QueuedTimeCards; ///< cars with new results
 
@@ -24,7 +24,50 @@ public:
     /// A line that does not come from the feed: a stored track definition.
     void ProcessInputLine(const QString &line);
 
+    /// While one lives, decoding waits: a question is open, or the session is being replaced.
+    class Pause
+    {
+    public:
+        explicit Pause(InputLoop &loop) : m_loop(loop) { ++m_loop.m_pauses; }
+        ~Pause() { m_loop.m_pauses = std::max(0, m_loop.m_pauses - 1); }
+
+    private:
+        Q_DISABLE_COPY(Pause)
+        InputLoop &m_loop;
+    };
+    void endPauses() { m_pauses = 0; } ///< the command "Reset"
+
 private:
+    /// What a line can change that more follows from than a refresh.
+    struct Run
+    {
+        static Run present();
+
+        qint32 number = 0;
+        QString type;
+        QString flag;
+        bool isOval = false;
+        QString trackName;
+        qint32 trackCounts = 0; ///< of its sections and lines
+    };
+
+    void react(const InputPass::Result &line);
+    void followRun();
+    void beginRun();
+    void endSession(const QString &formerFlag);
+    void chooseLayout();
+    void reactToCode(int code);
+    void announceStatus();
+    void announce(const QString &text);
+    void refreshWindows();
+
     MainParts &m_program;
     InputPass m_pass;
+    int m_pauses = 0;
+    Run m_run; ///< as the last line left it
+    bool m_isCleared = false; ///< the session began anew in this burst
+    bool m_layoutIsOld = false; ///< a layout for another kind of session or track is due
+    int m_classes = 0; ///< that the menus know
+    Changes m_changes; ///< for the windows, after the burst
+    QTimer m_next; ///< the next burst of a backlog
 };

@@ -88,6 +88,11 @@ void TfrmMain::addAnnouncement(const QString &text)
     lstAnnouncements->scrollToTop();
 }
 
+void TfrmMain::showStatus(const QString &text)
+{
+    txtAnnouncements->setText(text);
+}
+
 QString TfrmMain::sessionTitle() const
 {
     return u"%1 - %2"_qs.arg(SessionRecord.EventName, TrackRecord.TrackName);

@@ -41,6 +41,7 @@ public:
     Form *mainForm() override { return this; }
     /// At the top of the list, which stands out for a moment.
     void addAnnouncement(const QString &text) override;
+    void showStatus(const QString &text); ///< in the line over the map
     QString sessionTitle() const override;
     QString printHeader() const override;
 

@@ -3,26 +3,27 @@
 #include <QFile>
 #include <QMutex>
 
-/// The log of every line that the timing server sent, with the program's own comment and status
-/// records. The input thread writes the lines, the UI thread opens, closes and comments: a lock of
-/// its own keeps them apart.
+/// A log of the lines that the timing server sent, with the program's own comments between them.
+/// The input thread writes the lines, the UI thread opens, closes and comments. What is written is
+/// in the file at once.
 class RawLog
 {
 public:
-    /// Appends to an existing file. The header goes into a new one, the other header into one that
-    /// could not be appended to and got a free name.
-    bool open(const QString &path, const QString &newHeader, const QString &failedHeader);
+    /// Goes on behind an existing file; a new one begins with the header. A file that can't be
+    /// opened stays as it is, and a free name is taken: then the second header tells.
+    void open(const QString &path, const QString &header, const QString &headerAfterFailure);
     void close();
     bool isOpen() const;
     QString fileName() const; ///< of the log that is or was last open
 
-    void writeLine(QByteArrayView line); ///< as received, with its line end
-    void writeText(const QString &text); ///< a record of the program's own; adds the line end
-    /// Gives the closed log another name. It never replaces a file: it is appended to one of that
-    /// name, or keeps its own.
-    bool moveTo(const QString &path);
+    void write(QByteArrayView lines); ///< as received
+    void writeLine(const QString &text);
 
 private:
     mutable QMutex m_lock;
     QFile m_file;
 };
+
+/// Gives a closed log its final name. A file of that name goes on with it, and nothing is ever
+/// replaced: the name that the log has now.
+QString moveLog(const QString &from, const QString &to);

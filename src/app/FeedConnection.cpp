@@ -1,0 +1,112 @@
+#include "FeedConnection.h"
+
+#include "Dialogs.h"
+#include "FeedReceiver.h"
+#include "LineBuffer.h"
+#include "MainParts.h"
+#include "Paths.h"
+#include "SettingsFile.h"
+#include "StartUp.h"
+#include "TextLiterals.h"
+
+namespace {
+
+const QString Primary = u"Primary"_qs;
+const QString Secondary = u"Secondary"_qs;
+const QString Addr = u"Addr"_qs;
+const QString Port = u"Port"_qs;
+
+} // namespace
+
+FeedConnection::FeedConnection(MainParts &program) : m_program(program)
+{
+    program.window.menu.mnuConnecttoTimingScoring.onClick = [this] {
+        ConnectToTimingScoring(true);
+    };
+}
+
+FeedConnection::~FeedConnection()
+{
+    stop();
+}
+
+FeedServerAddress FeedConnection::server() const
+{
+    const QMutexLocker lock(&m_lock);
+    return m_server;
+}
+
+void FeedConnection::readSettings()
+{
+    const SettingsFile settings(MainSettingsFile());
+    m_idleTimeout = settings.integer(u"Application"_qs, u"Idletimeout"_qs, 10);
+    m_primary = {settings.text(Primary, Addr, u"192.168.1.10"_qs),
+                 settings.text(Primary, Port, u"50005"_qs)};
+    m_secondary = {settings.text(Secondary, Addr), settings.text(Secondary, Port)};
+    const QMutexLocker lock(&m_lock);
+    m_server = m_primary;
+}
+
+void FeedConnection::SaveServerAddresses()
+{
+    if (const FeedServerAddress present = server(); present != m_primary) {
+        m_secondary = m_primary;
+        m_primary = present;
+    }
+    SettingsFile settings(changeExtension(DataFilePath, u".ini"_qs));
+    settings.setText(Primary, Addr, m_primary.address);
+    settings.setText(Primary, Port, m_primary.port);
+    settings.setText(Secondary, Addr, m_secondary.address);
+    settings.setText(Secondary, Port, m_secondary.port);
+    settings.update();
+}
+
+void FeedConnection::askForServer()
+{
+    const QString title = u"Timing and Scoring Server"_qs;
+    FeedServerAddress asked = server();
+    asked.address =
+        dialogs()
+            .inputBox(title, u"Please enter the Timing and Scoring IP Address."_qs, asked.address)
+            .trimmed();
+    asked.port =
+        dialogs()
+            .inputBox(title, u"Please enter the Timing and Scoring Port Number"_qs, asked.port)
+            .trimmed();
+    const QMutexLocker lock(&m_lock);
+    m_server = asked;
+}
+
+void FeedConnection::ConnectToTimingScoring(bool chosenByUser)
+{
+    if (!m_program.window.menu.mnuConnecttoTimingScoring.isChecked()) {
+        stop();
+        InputBuffer.clear();
+        return;
+    }
+    if (m_thread.isRunning())
+        return;
+    if (server().address.isEmpty())
+        readSettings();
+    if (chosenByUser || server().address.isEmpty() || server().port.isEmpty())
+        askForServer();
+    SaveServerAddresses();
+    start();
+}
+
+void FeedConnection::start()
+{
+    m_program.logs.OpenNewLogFile();
+    auto *receiver = new FeedReceiver(*this, m_program.logs, m_idleTimeout);
+    receiver->moveToThread(&m_thread);
+    connect(&m_thread, &QThread::started, receiver, &FeedReceiver::start);
+    connect(&m_thread, &QThread::finished, receiver, &QObject::deleteLater);
+    m_thread.start(QThread::HighPriority);
+}
+
+void FeedConnection::stop()
+{
+    m_thread.quit();
+    m_thread.wait();
+    m_state = State::Closed;
+}

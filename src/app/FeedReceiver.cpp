@@ -1,0 +1,129 @@
+#include "FeedReceiver.h"
+
+#include "DateTimes.h"
+#include "DebugLog.h"
+#include "FeedConnection.h"
+#include "FeedLogs.h"
+#include "LineBuffer.h"
+#include "TextLiterals.h"
+
+namespace {
+
+/// Only a change between two runs begins a log: not the first record of a connection, and not "0",
+/// which stands for no run. 95 goes on with the session that is there.
+bool isChange(QByteArrayView from, QByteArrayView to)
+{
+    return !from.isEmpty() && from != "0" && to != "0" && to != "95" && from != to;
+}
+
+} // namespace
+
+FeedReceiver::FeedReceiver(FeedConnection &connection, FeedLogs &logs, int idleTimeout)
+    : m_connection(connection), m_logs(logs), m_idleTimeout(idleTimeout)
+{
+    connect(&m_timer, &QTimer::timeout, this, &FeedReceiver::checkConnection);
+    connect(&m_socket, &QTcpSocket::stateChanged, this, &FeedReceiver::takeState);
+    connect(&m_socket, &QTcpSocket::readyRead, this, &FeedReceiver::receive);
+}
+
+void FeedReceiver::start()
+{
+    m_timer.start(1000);
+    connectToServer();
+}
+
+void FeedReceiver::connectToServer()
+{
+    m_connection.m_secondsIdle = 0;
+    const auto [address, port] = m_connection.server();
+    m_socket.connectToHost(address, port.toUShort());
+    m_logs.writeStatus(u"Start Log"_qs);
+}
+
+void FeedReceiver::checkConnection()
+{
+    const int idle = ++m_connection.m_secondsIdle;
+    switch (m_socket.state()) {
+    case QAbstractSocket::UnconnectedState:
+        connectToServer();
+        break;
+    case QAbstractSocket::ConnectedState:
+        if (idle <= m_idleTimeout)
+            break;
+        DebugLog.write(u"SocketClosing @ %1 - no data for 5 seconds  - %2"_qs.arg(
+            formatDateTime(u"h:nn:ss.zzz"_qs, now()), m_logs.sessionTitle()));
+        m_socket.abort();
+        break;
+    default:
+        if (idle <= 2 * m_idleTimeout)
+            break;
+        m_socket.abort();
+        m_logs.writeStatus(u"Reset Input Connection (idle)"_qs);
+    }
+}
+
+void FeedReceiver::takeState(QAbstractSocket::SocketState state)
+{
+    using State = FeedConnection::State;
+    const State former = m_connection.m_state;
+    if (state == QAbstractSocket::ConnectedState) {
+        m_connection.m_state = State::Connected;
+        m_logs.writeStatus(u"Connected"_qs);
+    } else if (state == QAbstractSocket::UnconnectedState) {
+        m_connection.m_state = State::Closed;
+        m_received.clear(); // a line that the server never finished
+        if (former == State::Connected)
+            m_logs.writeStatus(u"Closed"_qs);
+    } else if (former == State::Closed) {
+        m_connection.m_state = State::Connecting;
+    }
+}
+
+void FeedReceiver::receive()
+{
+    m_connection.m_secondsIdle = 0;
+    m_received += m_socket.readAll();
+    // What has no line end yet waits, unless it is so long that the buffer will skip it anyway.
+    const qsizetype end = m_received.size() > 2 * LineBuffer::LongestLine
+        ? m_received.size()
+        : m_received.lastIndexOf('\n') + 1;
+    if (end == 0)
+        return;
+    passOn(QByteArrayView(m_received).first(end));
+    m_received.remove(0, end);
+}
+
+void FeedReceiver::passOn(QByteArrayView lines)
+{
+    QByteArrayView rest = lines;
+    QByteArrayView record;
+    for (qsizetype run = 0; (run = findNewRun(rest, record)) >= 0;) {
+        m_logs.log.write(rest.first(run));
+        m_logs.beginRun(QString::fromLatin1(m_lastRun), QString::fromLatin1(m_nextRun), record);
+        m_lastRun = m_nextRun;
+        rest = rest.sliced(run);
+    }
+    m_logs.log.write(rest);
+    InputBuffer.append(lines);
+}
+
+qsizetype FeedReceiver::findNewRun(QByteArrayView lines, QByteArrayView &record)
+{
+    for (qsizetype found = 0; (found = lines.indexOf("$B,", found)) >= 0; found += 3) {
+        const qsizetype begin = lines.first(found).lastIndexOf('\n') + 1;
+        const qsizetype end = lines.indexOf('\n', found);
+        record = lines.sliced(found, (end < 0 ? lines.size() : end) - found).trimmed();
+        const QByteArrayView number = record.sliced(3);
+        const qsizetype comma = number.indexOf(',');
+        m_nextRun = (comma < 0 ? number : number.first(comma)).trimmed().toByteArray();
+        const bool isNumber = !m_nextRun.isEmpty()
+            && std::all_of(m_nextRun.begin(), m_nextRun.end(),
+                           [](char c) { return c >= '0' && c <= '9'; });
+        if (!isNumber)
+            continue; // garbled: it begins nothing
+        if (isChange(m_lastRun, m_nextRun))
+            return begin;
+        m_lastRun = m_nextRun;
+    }
+    return -1;
+}

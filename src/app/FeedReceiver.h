@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QTcpSocket>
+#include <QTimer>
+
+class FeedConnection;
+class FeedLogs;
+
+/// Lives in the input thread: connects, notices silence, reconnects. Each line goes into the raw
+/// log first and then into InputBuffer, whatever the windows are doing. It never touches the
+/// session.
+class FeedReceiver : public QObject
+{
+    Q_OBJECT
+
+public:
+    FeedReceiver(FeedConnection &connection, FeedLogs &logs, int idleTimeout);
+
+    void start();
+
+private:
+    void checkConnection(); ///< every second
+    void connectToServer();
+    void takeState(QAbstractSocket::SocketState state);
+    void receive();
+    void passOn(QByteArrayView lines);
+    /// Where in the lines a run begins that needs a log of its own; -1 = nowhere.
+    qsizetype findNewRun(QByteArrayView lines, QByteArrayView &record);
+
+    FeedConnection &m_connection;
+    FeedLogs &m_logs;
+    const int m_idleTimeout; ///< seconds
+    QTcpSocket m_socket{this};
+    QTimer m_timer{this};
+    QByteArray m_received; ///< with the part of a line at its end
+    QByteArray m_lastRun, m_nextRun; ///< run numbers
+};

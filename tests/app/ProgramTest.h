@@ -1,0 +1,55 @@
+#pragma once
+
+#include "LineBuffer.h"
+#include "MainParts.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "ScriptedDialogs.h"
+#include "SessionStore.h"
+#include "SettingsFile.h"
+#include "TemporaryDataFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <QElapsedTimer>
+
+/// The program's parts in a data folder of their own.
+class ProgramTest : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        ResetModel();
+        DataFilePath = DataFolder + u"velorin"_qs;
+        DatabaseFolder = LogFolder = DataFolder;
+        ASSERT_TRUE(OpenSessionDatabase(u"test.abs"_qs, true));
+    }
+    void TearDown() override
+    {
+        m_program.reset();
+        CloseSessionDatabase();
+        InputBuffer.clear();
+        setClockForTests();
+        DataFilePath.clear();
+        ResetModel();
+    }
+    MainParts &program()
+    {
+        if (!m_program)
+            m_program = std::make_unique<MainParts>();
+        return *m_program;
+    }
+    /// Lets events be handled until it is so; false when that takes too long.
+    template <class Condition>
+    static bool waitFor(Condition isSo, int milliseconds = 10000)
+    {
+        QElapsedTimer timer;
+        timer.start();
+        while (!isSo() && timer.elapsed() < milliseconds)
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
+        return isSo();
+    }
+
+    TemporaryDataFolder m_dataFolder;
+    std::unique_ptr<MainParts> m_program;
+};
