@@ -206,3 +206,12 @@ QString MainSettingsFile(const QString &programFile)
     const QString besideProgram = changeExtension(programFile, u".ini"_qs);
     return !QFile::exists(own) && QFile::exists(besideProgram) ? besideProgram : own;
 }
+
+QString OwnSettingsFile(const QString &programFile)
+{
+    const QString own = changeExtension(DataFilePath, u".ini"_qs);
+    const QString inUse = MainSettingsFile(programFile);
+    if (inUse != own && QFile::copy(inUse, own))
+        QFile::setPermissions(own, QFile::permissions(own) | QFile::WriteOwner);
+    return own;
+}

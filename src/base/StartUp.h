@@ -42,5 +42,8 @@ bool PrepareDataFolder(const ProgramCopy &program = ProgramCopy::running());
 bool CleanVersionRegistry(bool deleteOldFiles, const ProgramCopy &program = ProgramCopy::running());
 
 /// The program settings to read: those in the data folder, or the ones beside the program when
-/// only they exist. They are always written to the data folder.
+/// only they exist.
 QString MainSettingsFile(const QString &programFile = QCoreApplication::applicationFilePath());
+/// The program settings to write: always those in the data folder. They begin as a copy of the ones
+/// beside the program, which would be out of sight from then on.
+QString OwnSettingsFile(const QString &programFile = QCoreApplication::applicationFilePath());

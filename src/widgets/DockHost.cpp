@@ -1,5 +1,6 @@
 #include "DockHost.h"
 
+#include "FormSettings.h"
 #include "SettingsFile.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
@@ -7,20 +8,6 @@
 #include <QPointer>
 #include <QScreen>
 #include <QVBoxLayout>
-
-namespace {
-
-void savePlace(const Form &form, SettingsFile &settings)
-{
-    const QRect place = form.WindowPosition();
-    settings.setInteger(form.name(), u"Top"_qs, place.top());
-    settings.setInteger(form.name(), u"Left"_qs, place.left());
-    settings.setInteger(form.name(), u"Width"_qs, place.width());
-    settings.setInteger(form.name(), u"Height"_qs, place.height());
-    settings.update();
-}
-
-} // namespace
 
 TfrmDockHost::TfrmDockHost() : Form(u"frmDockHost"_qs)
 {
@@ -32,6 +19,10 @@ TfrmDockHost::TfrmDockHost() : Form(u"frmDockHost"_qs)
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(pgPageControl);
+    pgPageControl->onDocked = [this](Form &) {
+        if (std::exchange(m_wasShown, false))
+            show();
+    };
     pgPageControl->onReleased = [this](Form &) {
         if (!pgPageControl->showsForm())
             hide();
@@ -40,8 +31,8 @@ TfrmDockHost::TfrmDockHost() : Form(u"frmDockHost"_qs)
 
 TfrmDockHost::~TfrmDockHost()
 {
-    SettingsFile settings(MainSettingsFile());
-    savePlace(*this, settings);
+    SettingsFile settings(OwnSettingsFile());
+    SaveFormSettingsIni(*this, settings);
 }
 
 TfrmDockHost &TfrmDockHost::instance()
@@ -55,13 +46,10 @@ TfrmDockHost &TfrmDockHost::instance()
 void TfrmDockHost::FormCreate()
 {
     const SettingsFile settings(MainSettingsFile());
-    const QRect place = WindowPosition();
-    setWindowPosition({settings.integer(name(), u"Left"_qs, place.left()),
-                       settings.integer(name(), u"Top"_qs, place.top()),
-                       settings.integer(name(), u"Width"_qs, place.width()),
-                       settings.integer(name(), u"Height"_qs, place.height())});
-    KeepFormOnScreen(*this);
-    setVisible(settings.boolean(name(), u"Visible"_qs, !isHidden()));
+    LoadFormSettings(*this, settings);
+    const bool wasShown = settings.boolean(name(), u"Visible"_qs, isVisible());
+    setVisible(wasShown && pgPageControl->showsForm());
+    m_wasShown = wasShown && !isVisible();
 }
 
 void TfrmDockHost::receive(Form &receiver, Form &dropped)
@@ -77,17 +65,17 @@ void TfrmDockHost::receive(Form &receiver, Form &dropped)
 
 void TfrmDockHost::FormShow()
 {
-    SettingsFile(MainSettingsFile(), SettingsFile::Direct).setBoolean(name(), u"Visible"_qs, true);
+    SettingsFile(OwnSettingsFile(), SettingsFile::Direct).setBoolean(name(), u"Visible"_qs, true);
     KeepFormOnScreen(*this);
 }
 
-/// Also when its last tab has left: it is not to come back empty.
-void TfrmDockHost::FormHide()
+/// The windows in it stay docked.
+void TfrmDockHost::closeEvent(QCloseEvent *event)
 {
-    SettingsFile settings(MainSettingsFile());
+    Form::closeEvent(event);
+    SettingsFile settings(OwnSettingsFile());
     settings.setBoolean(name(), u"Visible"_qs, false);
-    savePlace(*this, settings);
-    Form::FormHide();
+    SaveFormSettingsIni(*this, settings);
 }
 
 void TfrmDockHost::FormResize()

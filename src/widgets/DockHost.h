@@ -19,6 +19,9 @@ public:
 
 protected:
     void FormShow() override;
-    void FormHide() override;
     void FormResize() override;
+    void closeEvent(QCloseEvent *event) override;
+
+private:
+    bool m_wasShown = false; ///< at the last end: it appears with its first tab
 };

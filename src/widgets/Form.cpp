@@ -72,14 +72,21 @@ void Form::setColor(Color color)
     applyColor();
 }
 
+void Form::setTextColor(Color color)
+{
+    if (m_textColor == color)
+        return;
+    m_textColor = color;
+    applyColor();
+}
+
 void Form::applyColor()
 {
     QPalette colors;
-    if (m_color != FormColor) {
-        const Color text = toColor(colors.color(QPalette::WindowText));
+    if (m_color != FormColor)
         colors.setColor(QPalette::Window, toQColor(m_color));
-        colors.setColor(QPalette::WindowText, toQColor(ContrastingTextColor(m_color, text)));
-    }
+    if (m_color != FormColor || m_textColor != WindowTextColor)
+        colors.setColor(QPalette::WindowText, toQColor(ContrastingTextColor(m_color, m_textColor)));
     setPalette(colors);
 }
 

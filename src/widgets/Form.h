@@ -45,6 +45,8 @@ public:
 
     Color color() const { return m_color; }
     void setColor(Color color);
+    Color textColor() const { return m_textColor; }
+    void setTextColor(Color color); ///< gives way where it would not be readable
     BorderStyle borderStyle() const { return m_borderStyle; }
     void setBorderStyle(BorderStyle style);
     int borderWidth() const { return m_borderWidth; }
@@ -102,6 +104,7 @@ private:
 
     std::vector<QObject *> m_components;
     Color m_color = FormColor;
+    Color m_textColor = WindowTextColor;
     BorderStyle m_borderStyle = BorderStyle::Sizeable;
     int m_borderWidth = 0;
     bool m_staysOnTop = false;

@@ -6,15 +6,17 @@ class QString;
 class SettingsFile;
 class TStringGrid;
 
-/// A window's section in a settings file: placement, font, colour, docking, menu options, controls.
+/// A window in a settings file: its own section holds placement, font, colour, docking and the
+/// state of its menus; controls write there or into sections of their own.
 
-/// Writes the form's section and its controls', saves the columns of its data grids, and writes the
-/// file back. An error in one control is logged and the next one follows.
-void SaveFormSettings(Form &form, SettingsFile &settings, bool withPlacement);
+/// Writes all of it, saves the columns of its data grids, and writes the file back. What can't be
+/// written is logged, and the rest follows.
+void SaveFormSettings(Form &form, SettingsFile &settings, bool withPlacement = true);
+/// For a window that is just closing: whether it is shown stays as stored.
+void SaveFormSettingsIni(Form &form, SettingsFile &settings);
 /// Applies them; what is missing or unreadable stays as it is.
-void LoadFormSettings(Form &form, SettingsFile &settings);
-
-/// The docking part: docks, floats or shows the form as it was saved.
+void LoadFormSettings(Form &form, const SettingsFile &settings);
+/// The docking part, which follows: docks, floats or shows the form as it was saved.
 void LoadDocking(Form &form, const SettingsFile &settings);
 
 void SaveMenuChecks(const MenuItem &item, SettingsFile &settings, const QString &section);

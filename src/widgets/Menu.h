@@ -106,7 +106,7 @@ struct MenuRow
     };
 
     MenuRow() = default;
-    MenuRow(MenuItem *item, const char *name, const char16_t *caption, int kind,
+    MenuRow(MenuItem *item, const char *name, const char16_t *caption, int kind = Command,
             MenuHandler onClick = {}, int radioGroup = 1);
     MenuRow(MenuItem *item, const char *name, const char16_t *caption, MenuHandler onClick);
     MenuRow(MenuItem *item, const char *name, const char16_t *caption,

@@ -186,6 +186,23 @@ TEST_F(StartUpTest, killedCopyDoesNotBlockTheNextOne)
     EXPECT_TRUE(EnsureSingleInstance(program, 0));
 }
 
+TEST_F(StartUpTest, firstOwnSettingsBeginWithThoseBesideTheProgram)
+{
+    const QString former = std::exchange(DataFilePath, path("velorin"));
+    QDir().mkpath(path("program"));
+    const QString delivered = path("program/velorin.ini");
+    SettingsFile(delivered, SettingsFile::Direct).setInteger("Print", "Top Margin", 1);
+    QFile::setPermissions(delivered, QFile::ReadOwner);
+    EXPECT_EQ(MainSettingsFile(path("program/velorin")), delivered);
+
+    SettingsFile own(OwnSettingsFile(path("program/velorin")));
+    own.setInteger("frmMain", "Top", 5);
+    EXPECT_TRUE(own.update());
+    EXPECT_EQ(MainSettingsFile(path("program/velorin")), path("velorin.ini"));
+    EXPECT_EQ(own.integer("Print", "Top Margin"), 1);
+    DataFilePath = former;
+}
+
 TEST(SystemFacts, namesFromAddressesStayInTheirFolder)
 {
     const QString url = "http://host/a%20b/setup%20file+1.zip";

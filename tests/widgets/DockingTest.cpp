@@ -223,6 +223,16 @@ TEST_F(DockingTest, closedHostKeepsItsTabsAndItsPlace)
     EXPECT_FALSE(host.isVisible());
 }
 
+TEST_F(DockingTest, hostThatWasShownComesBackWithItsFirstTab)
+{
+    SettingsFile(OwnSettingsFile(), SettingsFile::Direct)
+        .setBoolean(host.name(), u"Visible"_qs, true);
+    host.FormCreate();
+    EXPECT_FALSE(host.isVisible()) << "it is empty";
+    a.dockInto(tabs);
+    EXPECT_TRUE(host.isVisible());
+}
+
 TEST_F(DockingTest, windowsOutliveTheirSite)
 {
     auto *site = new TabSite(u"pgMain"_qs, {}, &main);

@@ -1,0 +1,191 @@
+#include "FormSettings.h"
+
+#include "ControlSettings.h"
+#include "Docking.h"
+#include "Guarded.h"
+#include "Menu.h"
+#include "SettingsSection.h"
+#include "StringGrid.h"
+#include "TextLiterals.h"
+
+namespace {
+
+// As settings files number them
+constexpr int NormalStyle = 0, StaysOnTop = 3;
+constexpr int NormalState = 0, MaximizedState = 2;
+
+void saveDocking(const Form &form, SettingsFile &settings)
+{
+    const DockSite *site = form.dockSite();
+    settings.setBoolean(form.name(), u"Docked"_qs, site);
+    if (!site)
+        return;
+    settings.setText(form.name(), u"DockSite"_qs, site->name());
+    settings.setText(form.name(), u"DockParentClass"_qs, site->parentClass());
+}
+
+/// A docked form keeps the place that it floats back to.
+void keepPlacement(const SettingsSection &section, Form &form)
+{
+    const QRect place = form.WindowPosition();
+    int top = place.top(), left = place.left(), width = place.width(), height = place.height();
+    int style = form.staysOnTop() ? StaysOnTop : NormalStyle;
+    int border = int(form.borderStyle());
+    int state = form.isMaximized() ? MaximizedState : NormalState;
+    int borderWidth = form.borderWidth();
+    const std::pair<const char16_t *, int *> values[] = {
+        {u"Top", &top},           {u"Left", &left},
+        {u"Width", &width},       {u"Height", &height},
+        {u"FormStyle", &style},   {u"BorderStyle", &border},
+        {u"WindowState", &state}, {u"BorderWidth", &borderWidth},
+    };
+    for (const auto &[key, value] : values)
+        section.keep(QString::fromUtf16(key), *value);
+    if (section.isSaving())
+        return;
+
+    if (!form.isDocked())
+        form.setWindowState(Qt::WindowNoState);
+    form.setStaysOnTop(style == StaysOnTop);
+    if (border >= 0 && border <= int(BorderStyle::SizeToolWindow))
+        form.setBorderStyle(BorderStyle(border));
+    form.setBorderWidth(borderWidth);
+    if (const QRect stored(left, top, width, height); stored != place && !stored.isEmpty())
+        form.setWindowPosition(stored);
+    KeepFormOnScreen(form);
+    if (!form.isDocked() && state == MaximizedState)
+        form.setWindowState(Qt::WindowMaximized);
+}
+
+void keepLook(const SettingsSection &section, Form &form)
+{
+    keepFont(section, form);
+    Color color = form.color();
+    if (section.keep(u"Color"_qs, color))
+        form.setColor(color);
+}
+
+void keepControls(const SettingsSection &section, Form &form)
+{
+    for (QObject *control : form.components()) {
+        const QString step = form.name() + u' ' + control->objectName();
+        guarded(step.toUtf8(), [&] { keepControl(section, form, *control); });
+    }
+}
+
+void save(Form &form, SettingsFile &settings, bool withPlacement, bool withVisible)
+{
+    const SettingsSection section = SettingsSection::saving(settings, form.name());
+    saveDocking(form, settings);
+    if (withPlacement)
+        keepPlacement(section, form);
+    keepLook(section, form);
+    if (withVisible)
+        settings.setBoolean(form.name(), u"Visible"_qs, !form.isHidden());
+    for (const Menu *menu : form.menus)
+        SaveMenuChecks(menu->root, settings, form.name());
+    keepControls(section, form);
+    if (!settings.update())
+        reportFailure("Save settings", u"Could not write "_qs + settings.path());
+    form.setWindowState(form.windowState() & ~Qt::WindowMinimized);
+}
+
+/// The whole window, not just its corner. The corner stays in view when the window is too large.
+void moveOntoDesktop(Form &form)
+{
+    const QRect desktop = desktopRect();
+    const QRect place = form.WindowPosition();
+    const QSize size = place.size() + form.frameSize() - form.size();
+    const int left = std::min(place.left(), desktop.right() + 1 - size.width());
+    const int top = std::min(place.top(), desktop.bottom() + 1 - size.height());
+    const QPoint corner(std::max(left, desktop.left()), std::max(top, desktop.top()));
+    if (corner != place.topLeft())
+        form.setWindowPosition({corner, place.size()});
+}
+
+} // namespace
+
+void SaveFormSettings(Form &form, SettingsFile &settings, bool withPlacement)
+{
+    save(form, settings, withPlacement, true);
+}
+
+void SaveFormSettingsIni(Form &form, SettingsFile &settings)
+{
+    save(form, settings, true, false);
+}
+
+void LoadFormSettings(Form &form, const SettingsFile &settings)
+{
+    const SettingsSection section = SettingsSection::loading(settings, form.name());
+    keepPlacement(section, form);
+    keepLook(section, form);
+    for (Menu *menu : form.menus) {
+        LoadMenuChecks(menu->root, settings, u"Menu"_qs);
+        LoadMenuChecks(menu->root, settings, form.name());
+    }
+    keepControls(section, form);
+}
+
+void LoadDocking(Form &form, const SettingsFile &settings)
+{
+    if (settings.boolean(form.name(), u"Docked"_qs)) {
+        const QString name = settings.text(form.name(), u"DockSite"_qs);
+        if (DockSite *site = DockSite::byName(name, form))
+            form.dockInto(*site);
+        return;
+    }
+    if (form.isDocked()) {
+        form.Undock();
+        form.setVisible(settings.boolean(form.name(), u"Visible"_qs));
+    }
+    if (!form.isMaximized())
+        moveOntoDesktop(form);
+}
+
+void SaveMenuChecks(const MenuItem &item, SettingsFile &settings, const QString &section)
+{
+    if (!item.name.isEmpty())
+        settings.setBoolean(section, item.name, item.isChecked());
+    for (const MenuItem *each : item.items())
+        SaveMenuChecks(*each, settings, section);
+}
+
+void LoadMenuChecks(MenuItem &item, const SettingsFile &settings, const QString &section)
+{
+    if (!item.name.isEmpty())
+        item.setChecked(settings.boolean(section, item.name, item.isChecked()));
+    for (MenuItem *each : item.items())
+        LoadMenuChecks(*each, settings, section);
+}
+
+namespace {
+
+QString columnKey(int column, const char16_t *what)
+{
+    return u"Col_%1_%2"_qs.arg(column).arg(QString::fromUtf16(what));
+}
+
+} // namespace
+
+void SaveGridColumns(const TStringGrid &grid, SettingsFile &settings)
+{
+    for (int column = 0; column < grid.columnCount(); ++column) {
+        settings.setText(grid.objectName(), columnKey(column, u"Name"), grid.text(column, 0));
+        settings.setInteger(grid.objectName(), columnKey(column, u"Width"),
+                            grid.columnWidth(column));
+    }
+}
+
+void LoadGridColumns(TStringGrid &grid, const SettingsFile &settings)
+{
+    const SettingsSection section = SettingsSection::loading(settings, grid.objectName());
+    for (int column = 0; column < grid.columnCount(); ++column) {
+        QString title = grid.text(column, 0);
+        int width = grid.columnWidth(column);
+        if (section.keep(columnKey(column, u"Name"), title))
+            grid.setText(column, 0, title);
+        if (section.keep(columnKey(column, u"Width"), width))
+            grid.setColumnWidth(column, std::max(width, 0));
+    }
+}
