@@ -3,6 +3,7 @@
 #include "ModelSettings.h"
 #include "Registry.h"
 #include "Restore.h"
+#include "RunningOrders.h"
 #include "SectionTimes.h"
 
 struct LapRestore::Place
@@ -12,14 +13,6 @@ struct LapRestore::Place
 };
 
 namespace {
-
-/// A lap's best and worst position count for the whole session.
-void takePosition(TCompetitorInfo &car, qint32 position)
-{
-    if (car.HighestPosition == 0 || position < car.HighestPosition)
-        car.HighestPosition = position;
-    car.LowestPosition = std::max(car.LowestPosition, position);
-}
 
 /// Where the car was seen last.
 void takeLocation(TCompetitorInfo &car, const TCrossingInfo &crossing, int line)
@@ -102,7 +95,7 @@ void LapRestore::restoreLap(const StoredRow &row)
     lap.LapNumber = place.lap;
     row.read("Driver", lap.Driver);
     if (row.readIndex("Rank", lap.Position, Limits::Positions) && lap.Position > 0)
-        takePosition(*place.car, lap.Position);
+        NotePosition(*place.car, lap.Position);
     row.read("LapTime", lap.LapTime);
     row.read("ElapsedTime", lap.ElapsedTime);
     if (!row.read("TOD", lap.TOD))

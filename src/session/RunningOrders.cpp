@@ -178,6 +178,20 @@ bool PutIntoOrder(TArrayOfScoreboard &Order, int Position, int CarIndex, int Lap
     return true;
 }
 
+bool MoveInOrder(TArrayOfScoreboard &Order, int FormerPosition, int Position, int CarIndex, int Lap)
+{
+    if (Order.has(FormerPosition) && Order[FormerPosition].Index == CarIndex)
+        Order[FormerPosition] = {};
+    return PutIntoOrder(Order, Position, CarIndex, Lap);
+}
+
+void NotePosition(TCompetitorInfo &Car, qint32 Position)
+{
+    if (Car.HighestPosition == 0 || Position < Car.HighestPosition)
+        Car.HighestPosition = Position;
+    Car.LowestPosition = std::max(Car.LowestPosition, Position);
+}
+
 int LapsDown(const TCompetitorInfo &Car, const TCompetitorInfo &Other)
 {
     const int laps = Other.Laps - Car.Laps;

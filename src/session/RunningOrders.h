@@ -24,6 +24,11 @@ int FindLastRunningCar();
 /// Puts a car at the place that a feed gives it; the order grows to it. False when that is no
 /// place.
 bool PutIntoOrder(TArrayOfScoreboard &Order, int Position, int CarIndex, int Lap);
+/// As PutIntoOrder, for a car that may stand at another place: that one is free then.
+bool MoveInOrder(TArrayOfScoreboard &Order, int FormerPosition, int Position, int CarIndex,
+                 int Lap);
+/// A place that a car has in a race counts for its best and worst one.
+void NotePosition(TCompetitorInfo &Car, qint32 Position);
 
 /// Laps that a car is behind another one, by their laps and the time lines they are at.
 int LapsDown(const TCompetitorInfo &Car, const TCompetitorInfo &Other);

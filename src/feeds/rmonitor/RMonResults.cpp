@@ -74,9 +74,7 @@ void takePlace(int index, qint32 position)
         SessionRecord.LeaderNumber = car.Number;
     if (LiveOrder.has(position) && LiveOrder[position].Index == index)
         return;
-    if (LiveOrder.has(car.PreviousPosition) && LiveOrder[car.PreviousPosition].Index == index)
-        LiveOrder[car.PreviousPosition] = {};
-    PutIntoOrder(LiveOrder, position, index, car.Laps);
+    MoveInOrder(LiveOrder, car.PreviousPosition, position, index, car.Laps);
     MarkChanged(Derived::ClassLeaders);
 }
 

@@ -41,12 +41,6 @@ int TTimeGear::DecodeDeleteLap(const QString &)
     return 0;
 }
 // Entries, telemetry and series records
-int TTimeGear::DecodeEntry(const QString &)
-{
-    return 0;
-}
-void TTimeGear::DecodeBiometric(const QString &) {}
-void TTimeGear::DecodeTelemetry(const QString &) {}
 int TTimeGear::DecodeSeriesQualifying(const QString &)
 {
     return 0;

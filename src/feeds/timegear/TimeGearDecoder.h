@@ -109,7 +109,7 @@ private:
     int DecodeDeleteLap(const QString &packet);
 
     // Entries, telemetry and series records
-    int DecodeEntry(const QString &packet);
+    void DecodeEntry(const QString &packet);
     void DecodeBiometric(const QString &packet);
     void DecodeTelemetry(const QString &packet);
     int DecodeSeriesQualifying(const QString &packet);

@@ -1,8 +1,18 @@
 #include "TimeGearFields.h"
 
-#include "TextLiterals.h"
+#include "Model.h"
+#include "Numbers.h"
 
 #include <stdexcept>
+
+namespace {
+
+std::invalid_argument noNumber(QStringView text)
+{
+    return std::invalid_argument("no number: " + text.toString().toStdString());
+}
+
+} // namespace
 
 bool toHexInteger(QStringView text, qint32 &value)
 {
@@ -18,6 +28,19 @@ qint32 hexInteger(QStringView text)
 {
     qint32 value = 0;
     if (!toHexInteger(text, value))
-        throw std::invalid_argument("no number: " + text.toString().toStdString());
+        throw noNumber(text);
     return value;
+}
+
+double decimalNumber(QStringView text)
+{
+    double value = 0;
+    if (!feedNumber(text, value))
+        throw noNumber(text);
+    return value;
+}
+
+QString sessionCodeOf(QStringView code)
+{
+    return code.size() >= 3 && code.size() <= 5 ? code.toString() : SessionRecord.SessionCode;
 }

@@ -10,6 +10,11 @@ bool toHexInteger(QStringView text, qint32 &value);
 /// Throws when the text is no such number: the record counts as a bad one.
 qint32 hexInteger(QStringView text);
 
+/// Throws when the text is no number with a decimal point.
+double decimalNumber(QStringView text);
+/// The session that a row belongs to: the code of its record, unless that is none.
+QString sessionCodeOf(QStringView code);
+
 /// Cuts the fields of a TimeGear record.
 class TimeGearFields : public FieldReader
 {

@@ -1,0 +1,132 @@
+#include "Derived.h"
+#include "Limits.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Numbers.h"
+#include "Registry.h"
+#include "SessionStore.h"
+#include "Stints.h"
+#include "TimeGearDecoder.h"
+#include "TimeGearFields.h"
+#include "Transponders.h"
+
+namespace {
+
+/// What the optional fields of an entry fill, in their order. The table and the car take them
+/// differently.
+struct EntryField
+{
+    const char *column;
+    QString TCompetitorInfo::*value = nullptr;
+    bool isNumber = false;
+};
+constexpr EntryField EntryFields[] = {{"Class", &TCompetitorInfo::ClassName},
+                                      {"HomeTown", &TCompetitorInfo::Sponsor},
+                                      {"Nation", &TCompetitorInfo::Engine},
+                                      {"Sponsor", &TCompetitorInfo::HomeTown},
+                                      {"Chassis", &TCompetitorInfo::TeamName},
+                                      {"Engine", &TCompetitorInfo::Chassis},
+                                      {"Tires"},
+                                      {"Points", nullptr, true},
+                                      {"Group"},
+                                      {"PrevBestTime", nullptr, true},
+                                      {"FullName"},
+                                      {"TeamName"},
+                                      {"AbreviatedName"},
+                                      {"QualifyingPosition", nullptr, true}};
+
+/// True when the driver is another one than before.
+bool takeDriver(TCompetitorInfo &car, QStringView name)
+{
+    if (name.isEmpty())
+        return false;
+    const qsizetype blank = name.indexOf(u' ');
+    car.FirstName = name.left(blank).toString();
+    car.LastName = blank < 0 ? QString() : name.mid(blank).trimmed().toString();
+    // Two drivers with a "/" between them: who drives is told elsewhere.
+    if (!car.Driver.isEmpty() && name.contains(u'/'))
+        return false;
+    const QString driver = (car.FirstName + u' ' + car.LastName).trimmed();
+    const bool changed = car.Driver != driver;
+    car.Driver = driver;
+    return changed;
+}
+
+void storeField(qint64 row, const EntryField &field, const QString &text)
+{
+    qint32 number = 0;
+    if (!field.isNumber)
+        CompetitorsTable.update(row, {{field.column, text}});
+    else if (toInteger(text, number))
+        CompetitorsTable.update(row, {{field.column, number}});
+}
+
+/// The entry fields up to the count that the record gives; one more is sent.
+void storeEntry(const QString &session, const TCompetitorInfo &car, int count)
+{
+    const SqlValue start = car.StartPosition > 0 ? SqlValue(car.StartPosition) : SqlValue(nullptr);
+    const qint64 row = CompetitorsTable.put(
+        {{"SessionCode", session}, {"Number", car.Number}, {"TransponderID", car.TransponderID}},
+        {{"ShortName", car.LastName},
+         {"StartPosition", start},
+         {"FirstName", car.FirstName},
+         {"LastName", car.LastName},
+         {"FullName", car.Driver}});
+    for (int index = 0; index < count; ++index)
+        storeField(row, EntryFields[index], car.DriverIDs[index]);
+}
+
+} // namespace
+
+void TTimeGear::DecodeEntry(const QString &packet)
+{
+    TimeGearFields fields(packet);
+    fields.skip(3);
+    const QString session = sessionCodeOf(fields.next());
+    const QString number = fields.next().trimmed().toString();
+    const qint32 transponder = fields.nextHex(-1);
+    const int index = FindOrAddCompetitor(number, -1, true, transponder);
+    if (index < 0)
+        return;
+    TCompetitorInfo &car = CompetitorList[index];
+    const bool driverChanged = takeDriver(car, fields.next().trimmed());
+    if (!car.Driver.isEmpty())
+        FindOrAddTeamDriver(car.Driver, car);
+    if (transponder >= 0)
+        setTransponder(car, transponder);
+    if (const qint32 start = fields.nextHex(0); start > 0 && start <= Limits::Positions)
+        car.StartPosition = start;
+    if (driverChanged)
+        UpdatePitDriverChange(car);
+
+    const qint32 announced = fields.nextHex();
+    car.DriverIDs.clear();
+    do
+        car.DriverIDs.append(fields.next().trimmed().toString());
+    while (car.DriverIDs.size() <= announced && !fields.atEnd());
+    const int count = std::min({announced, car.DriverIDs.size(), qint32(std::size(EntryFields))});
+    for (int field = 0; field < count; ++field)
+        if (EntryFields[field].value)
+            car.*EntryFields[field].value = car.DriverIDs[field];
+    if (const int known = FindOrAddClass(car.ClassName, true);
+        known >= 0 && known != car.ClassIndex) {
+        car.ClassIndex = known;
+        MarkChanged(Derived::ClassLeaders);
+    }
+    if (DatabaseEnabled && CompetitorsTable.isOpen())
+        storeEntry(session, car, count);
+}
+
+void TTimeGear::DecodeBiometric(const QString &packet)
+{
+    TimeGearFields fields(packet);
+    fields.skip(1);
+    const int index = FindOrAddCompetitor(fields.next().trimmed().toString());
+    if (index < 0 || fields.next().isEmpty())
+        return;
+    TTelemetryData &driver = CompetitorList[index].Location;
+    for (double *reading :
+         {&driver.Biometric1, &driver.Biometric2, &driver.Biometric3, &driver.Biometric4,
+          &driver.Biometric5, &driver.Biometric6, &driver.Biometric7})
+        *reading = decimalNumber(fields.next());
+}

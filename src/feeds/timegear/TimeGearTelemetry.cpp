@@ -1,0 +1,98 @@
+#include "Limits.h"
+#include "Model.h"
+#include "Numbers.h"
+#include "Registry.h"
+#include "SessionFlags.h"
+#include "TimeGearDecoder.h"
+#include "TimeGearFields.h"
+
+#include <QVarLengthArray>
+
+#include <stdexcept>
+
+namespace {
+
+using Fields = QVarLengthArray<QStringView, 48>;
+
+Fields fieldsOf(const QString &packet)
+{
+    Fields fields;
+    for (TimeGearFields reader(packet); !reader.atEnd();)
+        fields.append(reader.next());
+    if (packet.endsWith(TimeGearSeparator))
+        fields.append(QStringView());
+    return fields;
+}
+
+/// Where the tyres stand; behind them follow seconds, count and flag of the push to pass. The
+/// layouts differ in their length.
+int firstValue(qsizetype fieldCount)
+{
+    return fieldCount >= 37 ? 29 : fieldCount >= 22 ? 14 : fieldCount >= 6 ? 2 : -1;
+}
+
+void takeShortNumber(QStringView text, double &value)
+{
+    if (text.size() <= 4)
+        feedNumber(text, value);
+}
+
+/// "P12": type and lap of the change. A type of more letters ends with an "X".
+void takeTires(TCompetitorInfo &car, QStringView text)
+{
+    const QChar flag = flagLetter(SessionRecord.TrackStatus);
+    if (SessionRecord.Series != u"INDY" || car.Status != u"Active" || text.isEmpty()
+        || !QStringView(u"GRUY").contains(flag))
+        return;
+    const qsizetype end = text.indexOf(u'X');
+    const QString type = text.left(end < 0 ? 1 : end).toString();
+    if (car.TireType != type)
+        car.TireType = type;
+    const QStringView lapText = text.mid(end < 0 ? 1 : end + 1, 6).trimmed();
+    qint32 lap = car.TireChangeLap;
+    if (!lapText.isEmpty() && !(toInteger(lapText, lap) && Limits::within(lap, Limits::Laps)))
+        throw std::invalid_argument("no lap: " + text.toString().toStdString());
+    car.TireChangeLap = lap;
+}
+
+void takePushToPass(TCompetitorInfo &car)
+{
+    const TTelemetryData &sample = car.Location;
+    if (sample.TelemetryValue3 >= 0) {
+        car.PushToPassCount = roundToInt32(sample.TelemetryValue3);
+        car.PushToPassRemaining = roundToInt32(sample.TelemetryValue4);
+        car.PushToPassActive = sample.TelemetryFlag;
+    }
+    if (!car.PushToPassActive && car.PushToPassRemaining <= 0)
+        return;
+    if (!car.LapList.has(car.CurrentLap))
+        return;
+    DynArray<TSectionTimes> &sections = car.LapList[car.CurrentLap].SectionTimes;
+    if (sections.has(sample.CurrentSectionIndex))
+        sections[sample.CurrentSectionIndex].OTActive = true;
+}
+
+} // namespace
+
+void TTimeGear::DecodeTelemetry(const QString &packet)
+{
+    const Fields fields = fieldsOf(packet);
+    const int index = fields.size() < 4 ? -1 : FindOrAddCompetitor(fields[1].toString());
+    if (index < 0)
+        return;
+    TCompetitorInfo &car = CompetitorList[index];
+    TTelemetryData &sample = car.Location;
+    const int first = firstValue(fields.size());
+    const auto value = [&](int number) {
+        return first < 0 ? QStringView() : fields[first + number];
+    };
+    const QStringView tires = value(0);
+    sample.TelemetryValue2 = now();
+    if (!tires.isEmpty() && sample.TelemetryText != tires)
+        sample.TelemetryText = tires.toString();
+    takeShortNumber(value(1), sample.TelemetryValue4);
+    takeShortNumber(value(2), sample.TelemetryValue3);
+    sample.TelemetryFlag = value(3) == u"1";
+    takePushToPass(car);
+    takeTires(car, tires);
+}
