@@ -6,8 +6,8 @@
 
 class MainParts;
 
-/// The display cycle: twice a second it brings the main window up to date with the session, live
-/// or replayed.
+/// Brings the main window up to date with the session twice a second, and keeps the team car and a
+/// few options of the decoders in step once a second.
 class DisplayCycle
 {
 public:
@@ -17,12 +17,25 @@ public:
     TSVATimer tmrStatus;
 
     void UpdateDisplays();
-    void refreshGrids(bool all); ///< "Refresh", "Refresh All"
-    QString caption() const;
+    void refreshGrids(); ///< "Refresh": also works all orders and bests out anew
+    void setStatusTitles(); ///< of the status line
 
 private:
     void UpdateSessionInfo();
+    void followTeamCar();
+    void clickStatus(int column);
 
     MainParts &m_program;
-    qint32 m_lastTotalLaps = 0;
+    bool m_showsSessionTime = false;
+    bool m_showsTimeToGo = false;
 };
+
+/// The main window's title: track, session and what is unusual about the feed.
+struct FeedMarks
+{
+    QString server; ///< "address"; empty = there is no connection to tell of
+    bool isConnected = false;
+    bool hasMLP = false, hasRP = false, hasTelemetry = false;
+    QString sessionFilter;
+};
+QString sessionCaption(const FeedMarks &feed);

@@ -40,7 +40,7 @@ void FeedConnection::readSettings()
 {
     const SettingsFile settings(MainSettingsFile());
     m_idleTimeout = settings.integer(u"Application"_qs, u"Idletimeout"_qs, 10);
-    m_primary = {settings.text(Primary, Addr, u"192.168.1.10"_qs),
+    m_primary = {settings.text(Primary, Addr, DefaultFeedServer),
                  settings.text(Primary, Port, u"50005"_qs)};
     m_secondary = {settings.text(Secondary, Addr), settings.text(Secondary, Port)};
     const QMutexLocker lock(&m_lock);

@@ -9,6 +9,9 @@
 class FeedReceiver;
 class MainParts;
 
+/// The timing server's usual place on the track's network.
+inline const QString DefaultFeedServer = QStringLiteral("192.168.1.10");
+
 /// Where the feed comes from.
 struct FeedServerAddress
 {

@@ -23,6 +23,21 @@ Layout *tight(QWidget *widget)
     return layout;
 }
 
+/// With a text colour that can be read on it. Without a colour the theme's come back.
+void setBackground(QWidget &widget, const QColor &color)
+{
+    QPalette palette;
+    if (color.isValid()) {
+        const QColor text = toQColor(ContrastingTextColor(toColor(color), Black));
+        palette.setColor(QPalette::Window, color);
+        palette.setColor(QPalette::Base, color);
+        palette.setColor(QPalette::WindowText, text);
+        palette.setColor(QPalette::Text, text);
+    }
+    widget.setAutoFillBackground(color.isValid());
+    widget.setPalette(palette);
+}
+
 } // namespace
 
 TfrmMain::TfrmMain() : Form(u"frmMain"_qs)
@@ -74,6 +89,9 @@ TfrmMain::TfrmMain() : Form(u"frmMain"_qs)
     rows->addWidget(pnlTop);
     rows->addWidget(lstAnnouncements);
     rows->addWidget(pgMain);
+    m_announcementIsNew.setSingleShot(true);
+    connect(&m_announcementIsNew, &QTimer::timeout, this,
+            [this] { setBackground(*lstAnnouncements, {}); });
     setShell(this);
 }
 
@@ -86,6 +104,14 @@ void TfrmMain::addAnnouncement(const QString &text)
 {
     lstAnnouncements->insertItem(0, text);
     lstAnnouncements->scrollToTop();
+    setBackground(*lstAnnouncements, toQColor(AnnouncementColor));
+    m_announcementIsNew.start(2000);
+}
+
+void TfrmMain::showFlag(const QString &text, Color color)
+{
+    imgPitStatus->setText(text);
+    setBackground(*imgPitStatus, toQColor(color));
 }
 
 void TfrmMain::showStatus(const QString &text)

@@ -5,6 +5,8 @@
 #include "MainMenu.h"
 #include "Shell.h"
 
+#include <QTimer>
+
 class QLabel;
 class QListWidget;
 class QSplitter;
@@ -39,8 +41,10 @@ public:
     PanelSite *pnlRightSide; ///< for the linear map
 
     Form *mainForm() override { return this; }
+    Color AnnouncementColor = 16776960; ///< of the list while an announcement is new
     /// At the top of the list, which stands out for a moment.
     void addAnnouncement(const QString &text) override;
+    void showFlag(const QString &text, Color color);
     void showStatus(const QString &text); ///< in the line over the map
     QString sessionTitle() const override;
     QString printHeader() const override;
@@ -49,6 +53,9 @@ public:
     std::function<bool()> onCloseQuery;
     std::function<void()> onClose; ///< it closes now
     std::function<void()> onActivate;
+
+private:
+    QTimer m_announcementIsNew;
 
 protected:
     void FormActivate() override;

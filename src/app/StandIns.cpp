@@ -4,14 +4,6 @@
 
 // Takes the place of routines that are still to come: whoever brings one deletes it here.
 
-DisplayCycle::DisplayCycle(MainParts &program) : m_program(program) {}
-void DisplayCycle::UpdateDisplays() {}
-void DisplayCycle::refreshGrids(bool) {}
-QString DisplayCycle::caption() const
-{
-    return {};
-}
-void DisplayCycle::UpdateSessionInfo() {}
 Options::Options(MainParts &program) : m_program(program) {}
 void Options::toggleMenuItem(MenuItem *) {}
 void Options::setTeamCar(MenuItem *) {}
@@ -52,5 +44,9 @@ MainParts::~MainParts() = default;
 void MainParts::show()
 {
     window.resize(1400, 900);
+    input.tmrProcessInput.setEnabled(true);
+    display.tmrDisplay.setEnabled(true);
+    window.menu.mnuConnecttoTimingScoring.setChecked(true);
+    feed.ConnectToTimingScoring(false);
     window.setVisible(true);
 }

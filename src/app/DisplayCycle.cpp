@@ -1,0 +1,157 @@
+#include "DisplayCycle.h"
+
+#include "ClassRanks.h"
+#include "Guarded.h"
+#include "LapStatistics.h"
+#include "MainParts.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "ProgramTitle.h"
+#include "Registry.h"
+#include "RunningOrders.h"
+#include "SessionFlags.h"
+#include "SessionStatus.h"
+#include "StringGrid.h"
+#include "TextLiterals.h"
+#include "WindowKinds.h"
+
+#include <QLabel>
+
+namespace {
+
+constexpr int ToGo = 2; ///< column of the status line
+const QString TimeToGo = u"TimeToGo"_qs; ///< this very title shows the time in a race
+
+constexpr double OldSession = 30; ///< days: the computer's clock says nothing about it
+
+QString feedMarks(const FeedMarks &feed)
+{
+    QStringList marks;
+    if (feed.hasMLP)
+        marks += u"MLP"_qs;
+    if (feed.hasRP)
+        marks += u"RP"_qs;
+    if (feed.hasTelemetry)
+        marks += u"$P"_qs;
+    return marks.isEmpty() ? QString() : u" (%1)"_qs.arg(marks.join(u'+'));
+}
+
+} // namespace
+
+QString sessionCaption(const FeedMarks &feed)
+{
+    const TSessionInfo &session = SessionRecord;
+    QString caption = u"%1 (V%2)%3 - %4 %5 (%6)"_qs.arg(
+        ProgramTitle, ProgramVersion(), session.MetricUnits ? u" METRIC"_qs : QString(),
+        TrackRecord.TrackName, session.RunName, session.SessionCode);
+    if (!feed.isConnected && !feed.server.isEmpty())
+        caption += u"[%1 NOT CONNECTED]"_qs.arg(feed.server);
+    else if (feed.isConnected && feed.server != DefaultFeedServer)
+        caption += u" * Connected to: "_qs + feed.server;
+    caption += feedMarks(feed);
+    if (feed.isConnected)
+        caption += u" (RMON)"_qs;
+    if (!feed.sessionFilter.isEmpty())
+        caption.prepend(u"[ %1 ONLY ] "_qs.arg(feed.sessionFilter));
+    if (TowFilter)
+        caption += u" Tow Filter Enabled (%1s )"_qs.arg(
+            QString::number(double(TowThreshold) / 1000 / session.TimeUnitFactor, 'f', 2));
+    return caption;
+}
+
+DisplayCycle::DisplayCycle(MainParts &program) : m_program(program)
+{
+    tmrDisplay.setInterval(500);
+    tmrDisplay.onTimer = [this] { UpdateDisplays(); };
+    tmrStatus.setInterval(1000);
+    tmrStatus.onTimer = [this] { followTeamCar(); };
+
+    TStringGrid &status = *program.window.sgdSessionStatus;
+    status.setColumnCount(6);
+    status.setRowCount(2);
+    status.setFixed(0, 1);
+    status.setRowTexts(
+        0, {u"Time"_qs, u"Elapsed"_qs, u"To Go"_qs, u"Green"_qs, u"Yellow"_qs, u"Red"_qs});
+    status.onClick = [this](int column, int) { clickStatus(column); };
+
+    program.window.menu.mnuRefresh.onClick = [this] { refreshGrids(); };
+    program.window.menu.mnuRefreshAll.onClick = [this] {
+        refreshGrids();
+        KeepFormOnScreen(m_program.window);
+    };
+}
+
+void DisplayCycle::UpdateDisplays()
+{
+    TfrmMain &window = m_program.window;
+    if (!window.isVisible())
+        return;
+    const FeedConnection &feed = m_program.feed;
+    const TTimeGear &timegear = m_program.TimeGearDecoder;
+    const bool isWanted = window.menu.mnuConnecttoTimingScoring.isChecked();
+    window.setWindowTitle(
+        sessionCaption({isWanted ? feed.server().address : QString(),
+                        feed.state() == FeedConnection::State::Connected, timegear.HasMLP,
+                        timegear.HasRP, timegear.HasTelemetry, SessionFilter}));
+    guarded("UpdateSessionInfo", [this] { UpdateSessionInfo(); });
+    announceChange(Change::Tick);
+}
+
+void DisplayCycle::UpdateSessionInfo()
+{
+    MainMenu &menu = m_program.window.menu;
+    TSessionInfo &session = ShownSession();
+    const bool isConnected = m_program.feed.state() == FeedConnection::State::Connected;
+    if (menu.mnuUseSystemClock.isChecked() && now() - session.StartDateTime < OldSession)
+        followSystemClock(session);
+    else if (!isConnected)
+        followStoredClock(session);
+    const bool isTimed = menu.mnuTimedRace.isChecked();
+    if (isTimed && session.RunType == u"R" && session.TimeToGoSeconds <= 0 && session.LapsToGo > 1)
+        menu.mnuTimeDistanceRace.setChecked(true); // the time is up, the last laps count
+    DisplaySession = session;
+
+    TStringGrid &grid = *m_program.window.sgdSessionStatus;
+    const SessionStatus status = sessionStatus(
+        session,
+        {m_showsSessionTime, menu.mnuTimedRace.isChecked(), menu.mnuTimeDistanceRace.isChecked(),
+         grid.text(ToGo, 0) == TimeToGo, ReplayState.Active});
+    for (int column = 0; column < int(status.texts.size()); ++column) {
+        const QString &text = status.texts[size_t(column)];
+        CellLook look;
+        look.background = statusColor(column, text);
+        look.alignment = Qt::AlignHCenter;
+        grid.setCell(column, 1, text, look);
+    }
+    m_program.window.showFlag(status.flag, status.flagColor);
+}
+
+void DisplayCycle::clickStatus(int column)
+{
+    TStringGrid &grid = *m_program.window.sgdSessionStatus;
+    if (column == 1) {
+        m_showsSessionTime = !m_showsSessionTime;
+        grid.setText(1, 0, m_showsSessionTime ? u"Session"_qs : u"Elapsed"_qs);
+    } else if (column == ToGo) {
+        const bool showsTime = SessionRecord.RunType != u"R" || grid.text(ToGo, 0) == u"LapsToGo";
+        grid.setText(ToGo, 0, showsTime ? TimeToGo : u"LapsToGo"_qs);
+    }
+    UpdateDisplays();
+}
+
+/// The team car may show up in the feed later than its number was set.
+void DisplayCycle::followTeamCar()
+{
+    const QString number = TeamCarList.section(u',', 0, 0).trimmed();
+    TeamCarIndex = number.isEmpty() ? -1 : FindOrAddCompetitor(number);
+    m_program.RMonDecoder.MergePitLane = m_program.window.menu.mnuMergePitLane.isChecked();
+}
+
+void DisplayCycle::refreshGrids()
+{
+    for (void (*step)() : {UpdateClassRank, SortRunningOrder, SortByBestTime, UpdateClassLeaders,
+                           RecalculateBestTimes, RecalculateBestLaps, SortByLastLap})
+        guarded("Refresh", step);
+    announceChange(Change::Laps | Change::Positions | Change::Splits | Change::Lines);
+    UpdateDisplays();
+}

@@ -1,0 +1,231 @@
+#include "SessionStatus.h"
+
+#include "DateTimes.h"
+#include "Model.h"
+#include "SessionFlags.h"
+#include "TextLiterals.h"
+#include "TimeText.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr Color Lime = 0x00FF00;
+constexpr Color Red = 0x0000FF;
+constexpr Color Yellow = 0x00FFFF;
+constexpr Color Blue = 0xFF0000;
+constexpr Color Aqua = 0xFFFF00;
+constexpr Color Silver = 0xC0C0C0;
+
+QString clock(double seconds)
+{
+    return FormatSeconds(seconds, true, 0);
+}
+
+QString wholeSeconds(const QString &time)
+{
+    const auto isPoint = [](QChar c) { return c == u'.' || c == u','; };
+    return time.left(std::find_if(time.begin(), time.end(), isPoint) - time.begin());
+}
+
+QString laps(int toGo, int total)
+{
+    return u"%1 / %2"_qs.arg(toGo).arg(total);
+}
+
+/// Worked out by the program, not told by the feed.
+QString estimatedLaps(int toGo, int total)
+{
+    return u'*' + laps(toGo, total) + u'*';
+}
+
+/// The car at a place of an order, null for none.
+const TCompetitorInfo *firstOf(const TArrayOfScoreboard &order)
+{
+    const ArrayOfCompetitors &cars = DisplayCompetitors();
+    return order.size() > 1 && cars.has(order[1].Index) ? &cars[order[1].Index] : nullptr;
+}
+
+/// The laps that a race over time is projected to last; empty when there is nothing to project
+/// from.
+QString projectedLaps(const TSessionInfo &session)
+{
+    const double factor = 1000.0 * std::max(1, session.TimeUnitFactor);
+    const TCompetitorInfo *leader = firstOf(LiveOrder);
+    const TCompetitorInfo *shownLeader = firstOf(DisplayOrder());
+    if (!leader || !shownLeader || LeaderLapTime <= 0)
+        return {};
+    const double limit = session.TimeLimitSeconds * factor;
+    const double left = limit - double(leader->ElapsedTime);
+    int toGo = session.LapsToGo;
+    int total = session.RaceLaps;
+    const bool isTold = toGo > 0 && toGo <= 65535 && double(toGo) * LeaderLapTime < left;
+    if (leader->ElapsedTime > 0 && limit > double(shownLeader->ElapsedTime) && !isTold) {
+        const QChar flag = flagLetter(session.TrackStatus);
+        if (flag == u'R')
+            toGo = int(std::lround((session.TimeLimitSeconds - session.ElapsedSeconds) * factor
+                                   / LeaderLapTime));
+        else if (flag == u'G' || flag == u'U' || flag == u'Y')
+            toGo = session.ProjectedLeaderLaps;
+        if (flag == u'R' || flag == u'G' || flag == u'U' || flag == u'Y')
+            total = session.LeaderLaps + toGo - 1;
+    }
+    if (left <= 0 && session.TimeToGoSeconds <= 0)
+        return u"*0*"_qs;
+    const bool isScheduled =
+        session.LapsToGo != 0 && session.RaceLaps != 0 && total >= session.RaceLaps;
+    return isScheduled || session.ElapsedSeconds <= 0 ? laps(session.LapsToGo, session.RaceLaps)
+                                                      : estimatedLaps(toGo, total);
+}
+
+QString lapsToGo(const TSessionInfo &session, const StatusOptions &options)
+{
+    const QChar flag = flagLetter(session.TrackStatus);
+    const TCompetitorInfo *leader = firstOf(LiveOrder);
+    if (flag == u'W' && leader)
+        return estimatedLaps(1, leader->Laps + 1);
+    if ((flag == u'C' || flag == u'K') && leader)
+        return estimatedLaps(0, leader->Laps);
+    if (flag == u'U' && session.ElapsedSeconds > 0)
+        return estimatedLaps(0, leader ? leader->Laps : session.RaceLaps);
+    if (options.timedRace)
+        return estimatedLaps(session.ProjectedLeaderLaps,
+                             session.LeaderLaps + session.ProjectedLeaderLaps);
+    const QString projected = options.timeDistanceRace ? projectedLaps(session) : QString();
+    if (!projected.isEmpty())
+        return projected;
+    const int toGo = options.isReplay || !leader ? session.RaceLaps
+                                                 : std::max(0, session.RaceLaps - leader->Laps);
+    return laps(toGo, session.RaceLaps);
+}
+
+/// Seconds under each flag, with the period that runs now.
+struct FlagTimes
+{
+    double green, yellow, red;
+};
+
+/// The flag that the clocks go by: under the white flag it is the one before.
+QChar runningFlag(const TSessionInfo &session)
+{
+    const QChar flag = flagLetter(session.TrackStatus);
+    return flag == u'W' ? flagLetter(session.PreviousTrackStatus) : flag;
+}
+
+FlagTimes flagTimes(const TSessionInfo &session, const StatusOptions &options)
+{
+    FlagTimes times{session.GreenTime, session.YellowTime, session.RedTime};
+    const double period = std::max(0.0, session.ElapsedSeconds - session.FlagStartSeconds);
+    const QChar flag = runningFlag(session);
+    const bool isWhite = flagLetter(session.TrackStatus) == u'W';
+    if (flag == u'G')
+        times.green = std::max(0.0, std::floor(times.green + period) - (isWhite ? 1 : 0));
+    else if (flag == u'Y')
+        times.yellow = std::max(0.0, times.yellow + period - 1);
+    else if (flag == u'R')
+        times.red = std::floor(times.red + period);
+    // The clock on the wall runs on while the session's clock stands, as under a red flag.
+    const bool isRunning = flag == u'G' || flag == u'Y' || flag == u'R';
+    if (options.sessionTime && isRunning && session.StartDateTime > 0 && session.RedTime == 0)
+        times.red = std::max(0.0,
+                             (session.CurrentDateTime - session.StartDateTime) * SecondsPerDay
+                                 - times.green - times.yellow);
+    return times;
+}
+
+QString pitLaneText(const TSessionInfo &session)
+{
+    switch (session.PitLaneStatus) {
+    case u'C':
+        return u"Pits CLOSED"_qs;
+    case u'M':
+        return u"Pits OPEN -"_qs;
+    case u'O':
+        return u"Pits OPEN"_qs;
+    case u'P':
+        return u"Pits OPEN +"_qs;
+    default:
+        return {};
+    }
+}
+
+void setFlag(SessionStatus &status, const TSessionInfo &session, const StatusOptions &options)
+{
+    struct FlagLook
+    {
+        char16_t letter;
+        const char16_t *text;
+        Color color;
+    };
+    static constexpr FlagLook looks[] = {{u'G', u"GREEN", Lime},      {u'R', u"RED", Red},
+                                         {u'Y', u"YELLOW", Yellow},   {u'C', u"COLD", Blue},
+                                         {u'K', u"CHECKERED", Black}, {u'U', u"UNFLAGGED", Aqua}};
+    const QChar letter = isCold(session.TrackStatus) ? QChar(u'C') : runningFlag(session);
+    status.flag = session.TrackStatus;
+    for (const FlagLook &look : looks)
+        if (letter == look.letter) {
+            status.flag = QString::fromUtf16(look.text);
+            status.flagColor = look.color;
+        }
+    const QString pits = pitLaneText(session);
+    if (letter == u'Y' && session.RunType == u"R" && session.Series == u"INDY" && !pits.isEmpty())
+        status.flag = pits;
+    if (session.SessionStatus != u"In Progress")
+        status.flag = session.SessionStatus;
+    if (options.isReplay)
+        status.flag.prepend(u"[REPLAY] "_qs);
+}
+
+void setTimeToGo(TSessionInfo &session)
+{
+    session.TimeToGoSeconds = std::max(0.0, session.TimeLimitSeconds - session.ElapsedSeconds);
+    session.RaceTimeText = FormatSeconds(session.ElapsedSeconds, true, session.Decimals);
+    session.LapsToGoText = FormatSeconds(session.TimeToGoSeconds, true, session.Decimals);
+}
+
+} // namespace
+
+SessionStatus sessionStatus(const TSessionInfo &session, const StatusOptions &options)
+{
+    const bool isRace = session.RunType == u"R";
+    const FlagTimes times = flagTimes(session, options);
+    SessionStatus status;
+    status.texts = {session.TimeOfDayText,
+                    wholeSeconds(session.RaceTimeText),
+                    isRace && !options.showsTimeToGo ? lapsToGo(session, options)
+                                                     : wholeSeconds(session.LapsToGoText),
+                    clock(times.green),
+                    isRace ? u"%1 L"_qs.arg(session.YellowLaps) : clock(times.yellow),
+                    clock(times.red)};
+    if (options.sessionTime && session.StartDateTime > 0 && session.CurrentDateTime > 0)
+        status.texts[1] = clock((session.CurrentDateTime - session.StartDateTime) * SecondsPerDay);
+    if (TrackRecord.IsOval && session.RunType == u"Q")
+        status.texts[3] = status.texts[4] = status.texts[5] = u"--.---"_qs;
+    setFlag(status, session, options);
+    return status;
+}
+
+Color statusColor(int column, const QString &text)
+{
+    static constexpr Color colors[] = {Silver, White, Silver, Lime, Yellow, Red};
+    if (column == 2 && text == u"N/A")
+        return Red;
+    if (column == 2 && text.contains(u'*'))
+        return Blue;
+    return colors[std::clamp(column, 0, 5)];
+}
+
+void followSystemClock(TSessionInfo &session)
+{
+    session.TimeOfDayText = formatDateTime(u"h:nn:ss"_qs, now());
+    if (session.StartDateTime <= 0)
+        return;
+    session.ElapsedSeconds = std::max(0.0, (now() - session.StartDateTime) * SecondsPerDay);
+    setTimeToGo(session);
+}
+
+void followStoredClock(TSessionInfo &session)
+{
+    if (session.StartDateTime > 0)
+        setTimeToGo(session);
+}
