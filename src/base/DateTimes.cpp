@@ -12,7 +12,6 @@ namespace {
 
 constexpr qint64 FirstDay = 2415019; // 1899-12-30 as a Julian day
 constexpr double UnixDay = 25569; // 1970-01-01
-constexpr qint64 MillisecondsPerDay = 86'400'000;
 
 std::atomic<DateTime> stoppedClock = 0;
 

@@ -8,6 +8,7 @@
 using DateTime = double;
 
 inline constexpr double SecondsPerDay = 86400.0;
+inline constexpr qint64 MillisecondsPerDay = 86'400'000;
 
 /// The program's only clock; tests can set it.
 DateTime now();

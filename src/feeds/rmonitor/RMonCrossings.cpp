@@ -3,10 +3,10 @@
 #include "FieldReader.h"
 #include "Guarded.h"
 #include "Limits.h"
+#include "LineCrossing.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
-#include "RMonCrossing.h"
 #include "RMonDecoder.h"
 #include "Registry.h"
 #include "SectionTimes.h"
@@ -170,9 +170,17 @@ void takeClass(TCompetitorInfo &car, QStringView numberText, QStringView name)
     MarkChanged(Derived::ClassLeaders);
 }
 
+/// A line in the pit lane has the name of the one beside it on the track, with a "P" for the "T".
+int besideOnTrack(int line)
+{
+    const QString &name = std::as_const(TrackRecord.TimeLines)[line].Name;
+    const qsizetype pit = name.indexOf(u'P');
+    return pit < 0 ? line : FindOrAddTimeLine(QString(name).replace(pit, 1, u'T'), false);
+}
+
 } // namespace
 
-void TRMON::settleStart(RMonCrossing &crossing, QStringView date)
+void TRMON::settleStart(LineCrossing &crossing, QStringView date)
 {
     TSessionInfo &session = SessionRecord;
     const qint64 elapsed = crossing.car.ElapsedTime;
@@ -234,7 +242,11 @@ int TRMON::getLineCrossing(const QString &packet)
     TCompetitorInfo &car = CompetitorList[index];
     const QStringView classNumber = next();
     takeClass(car, classNumber, next());
-    RMonCrossing crossing{car, role, line, time, {}};
+    LineCrossing crossing{car, line, role, {}};
+    crossing.trackLine = besideOnTrack(line);
+    crossing.isInPitLane =
+        PitOutLineIndex < PitInLineIndex || (line >= PitInLineIndex && line < PitOutLineIndex);
+    crossing.timeOfDay = time; // begins anew at midnight
     TCrossingInfo &record = crossing.record;
     record.Number = number;
     record.TimeLine = name;
@@ -244,5 +256,11 @@ int TRMON::getLineCrossing(const QString &packet)
     record.TOD = (day - session.StartDate) * Day + time;
     settleStart(crossing, date);
     record.ElapsedTime = record.TOD - session.StartTimeOfDay;
-    return takeCrossing(crossing, packet) ? index : -1;
+    crossing.isTimed = session.StartTimeOfDay > 0;
+    crossing.sinceLastLine =
+        roundToInt((record.DateTime - car.Location.LastCrossingDateTime) * double(Day));
+    const qint64 last = std::as_const(TrackRecord.TimeLines)[line].LastCrossingElapsed;
+    crossing.sinceLastCar = last > 0 ? record.TOD - last : 0;
+    PitLaneByEntry = MergePitLane;
+    return takeCrossing(crossing) ? index : -1;
 }

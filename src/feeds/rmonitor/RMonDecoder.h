@@ -8,7 +8,7 @@
 #include <array>
 
 class FieldReader;
-struct RMonCrossing;
+struct LineCrossing;
 struct RMonEntry;
 struct RMonLap;
 struct RMonRaceResult;
@@ -107,10 +107,7 @@ private:
     void completeLap(TCompetitorInfo &car, RMonLap lap);
     void settleStart(const TCompetitorInfo &car, const RMonLap &lap);
     /// The start that follows from a crossing whose lap the race record has told already.
-    void settleStart(RMonCrossing &crossing, QStringView date);
-    /// False for a late one: the car has been at another line since.
-    bool takeCrossing(RMonCrossing &crossing, const QString &packet);
-    void applyPitLaneRules(const RMonCrossing &crossing);
+    void settleStart(LineCrossing &crossing, QStringView date);
 
     // Shared by the handlers
     /// A field that can't be read: "INVALID <what>:<text>" goes to the status text, and the record

@@ -1,13 +1,15 @@
+#include "LineCrossing.h"
+
 #include "ClassRanks.h"
 #include "Crossings.h"
+#include "DateTimes.h"
+#include "DebugLog.h"
 #include "Derived.h"
 #include "Guarded.h"
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Projection.h"
-#include "RMonCrossing.h"
-#include "RMonDecoder.h"
 #include "Registry.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
@@ -24,7 +26,10 @@
 namespace {
 
 /// Two crossings of a control line by one car that lie this close together are one.
-constexpr qint64 SamePassage = 5000;
+qint64 samePassage()
+{
+    return timeUnits(5000);
+}
 
 /// It took the checkered flag at the end of its last lap and is on its way home.
 bool hasFinished(const TCompetitorInfo &car)
@@ -43,7 +48,7 @@ int firstLaps(const TCompetitorInfo &car)
 
 /// A race begins with the green flag. Mostly the leader comes to the control line then, and the
 /// others behind it; but a grid may stand ahead of the line, or a car in the pit lane.
-bool startsAheadOfLine(const RMonCrossing &crossing)
+bool startsAheadOfLine(const LineCrossing &crossing)
 {
     const TTimeLine &line = std::as_const(TrackRecord.TimeLines)[crossing.line];
     if (SessionRecord.RunType != u"R" || line.Distance > lapMetres() / 3 || LiveOrder.size() < 2
@@ -56,18 +61,17 @@ bool startsAheadOfLine(const RMonCrossing &crossing)
 }
 
 /// The lap that a car's newest crossing belongs to; a passage of a control line begins it.
-int countLap(const RMonCrossing &crossing, bool isPassage)
+int countLap(const LineCrossing &crossing, bool isPassage)
 {
     const TCompetitorInfo &car = crossing.car;
-    const TSessionInfo &session = SessionRecord;
-    if (car.Laps == 0 && session.TrackStatus.startsWith(u'U'))
+    if (car.Laps == 0 && crossing.record.TrackStatus.text().startsWith(u'U'))
         return 0;
     const int lap = car.Laps > 0 ? std::max(car.CurrentLap, car.Laps + 1) : firstLaps(car);
     if (lap == 0)
         return isPassage || startsAheadOfLine(crossing) ? 1 : 0;
     // The race record may have counted this passage already.
     const bool isNext =
-        session.StartTimeOfDay > 0 && crossing.record.ElapsedTime > car.ElapsedTime + SamePassage;
+        crossing.isTimed && crossing.record.ElapsedTime > car.ElapsedTime + samePassage();
     return isPassage && isNext && !hasFinished(car) ? lap + 1 : lap;
 }
 
@@ -89,7 +93,7 @@ int lapAt(const TCompetitorInfo &car, qint64 elapsed)
     return std::max(0, lap);
 }
 
-void setLap(RMonCrossing &crossing, int lap)
+void setLap(LineCrossing &crossing, int lap)
 {
     if (!Limits::within(lap, Limits::Laps))
         throw std::out_of_range("lap " + std::to_string(lap));
@@ -105,14 +109,14 @@ void takeGap(qint32 &smallest, qint64 gap)
 }
 
 /// Finds out whom the car follows, and leaves its own passage at the line.
-void measureGap(RMonCrossing &crossing)
+void measureGap(LineCrossing &crossing)
 {
     TCompetitorInfo &car = crossing.car;
     TCrossingInfo &record = crossing.record;
     TTimeLine &line = TrackRecord.TimeLines[crossing.line];
-    const qint64 gap = line.LastCrossingElapsed > 0 ? record.TOD - line.LastCrossingElapsed : 0;
+    const qint64 gap = crossing.sinceLastCar;
     // The record of the car behind may come first.
-    const bool isOvertaken = gap < 0 && gap > -SamePassage;
+    const bool isOvertaken = gap < 0 && gap > -samePassage();
     if (gap >= 0)
         record.PriorCar = line.LastCrossingNumber;
     record.GapOnTrack = std::max<qint64>(0, gap);
@@ -135,7 +139,7 @@ void measureGap(RMonCrossing &crossing)
 }
 
 /// The section behind the line; at a line inside of one the car stays where it is.
-int sectionBehind(const RMonCrossing &crossing)
+int sectionBehind(const LineCrossing &crossing)
 {
     const TTrackData &track = TrackRecord;
     const QStringView role = crossing.role;
@@ -154,18 +158,16 @@ int sectionBehind(const RMonCrossing &crossing)
 }
 
 /// Where the car is now.
-void updateLocation(const RMonCrossing &crossing)
+void updateLocation(const LineCrossing &crossing)
 {
     const TCrossingInfo &record = crossing.record;
     const TTimeLine &line = std::as_const(TrackRecord.TimeLines)[crossing.line];
     TTelemetryData &location = crossing.car.Location;
-    location.LastTimeLineIndex = location.LastTrackLineIndex = crossing.line;
-    if (const qsizetype pit = line.Name.indexOf(u'P'); pit >= 0)
-        location.LastTrackLineIndex =
-            FindOrAddTimeLine(QString(line.Name).replace(pit, 1, u'T'), false);
+    location.LastTimeLineIndex = crossing.line;
+    location.LastTrackLineIndex = crossing.trackLine;
     location.LastTimeLine = record.TimeLine;
     location.CrossingTrackStatus = record.TrackStatus;
-    location.CrossingValue1 = crossing.timeOfDay / 1000.0;
+    location.CrossingValue1 = double(crossing.timeOfDay) / double(timeUnits(1000));
     location.CrossingValue2 = location.LineDistance = line.Distance;
     location.LineValue = line.LastCrossingDateTime;
     location.CurrentSectionIndex = sectionBehind(crossing);
@@ -173,7 +175,7 @@ void updateLocation(const RMonCrossing &crossing)
 
 /// Keeps the crossing in its lap, which has a place for every time line. False when it is known, or
 /// when the way home after the finish leads past the control line again.
-bool storeInLap(const RMonCrossing &crossing)
+bool storeInLap(const LineCrossing &crossing)
 {
     const TCrossingInfo &record = crossing.record;
     TLapTimes &lap = crossing.car.LapList[record.Lap];
@@ -188,28 +190,38 @@ bool storeInLap(const RMonCrossing &crossing)
     return true;
 }
 
-void logCrossing(const TCompetitorInfo &car, const TCrossingInfo &record)
+void logCrossing(const LineCrossing &crossing)
 {
+    const TCompetitorInfo &car = crossing.car;
+    const TCrossingInfo &record = crossing.record;
     const TSessionInfo &session = SessionRecord;
-    LineCrossingLogTable.insert(
-        {{"SessionCode", session.SessionCode},
-         {"Number", record.Number},
-         {"TransponderID", car.TransponderID},
-         {"Driver", car.Driver},
-         {"TimeLine", record.TimeLine},
-         {"ElapsedTime", session.StartTimeOfDay > 0 ? record.ElapsedTime : 0},
-         {"TOD", record.TOD},
-         {"TrackStatus", record.TrackStatus},
-         {"CrossingStatus", record.CrossingStatus},
-         {"Lap", record.Lap},
-         {"LeaderLap", session.LeaderLaps},
-         {"GapOnTrack", record.GapOnTrack},
-         {"PriorCar", record.PriorCar},
-         {"TimeStamp", now()}});
+    const qint64 timeToLine = car.LastLineTime - car.LapStartTime;
+    const auto ifTold = [&](const auto &value) {
+        return crossing.tellsPushToPass ? SqlValue(value) : SqlValue();
+    };
+    LineCrossingLogTable.insert({{"SessionCode", session.SessionCode},
+                                 {"Number", record.Number},
+                                 {"TransponderID", car.TransponderID},
+                                 {"Driver", car.Driver},
+                                 {"TimeLine", record.TimeLine},
+                                 {"ElapsedTime", crossing.isTimed ? record.ElapsedTime : 0},
+                                 {"TOD", record.TOD},
+                                 {"TrackStatus", record.TrackStatus},
+                                 {"CrossingStatus", record.CrossingStatus},
+                                 {"Lap", record.Lap},
+                                 {"LeaderLap", session.LeaderLaps},
+                                 {"GapOnTrack", record.GapOnTrack},
+                                 {"PriorCar", record.PriorCar},
+                                 {"Source", ifTold(record.Source)},
+                                 {"OT_Event", ifTold(car.PushToPassRemaining)},
+                                 {"OT_Remain", ifTold(car.PushToPassCount)},
+                                 {"TimeToLine", ifTold(timeToLine)},
+                                 {"QTimeToLine", ifTold(car.QualifyingTime + timeToLine)},
+                                 {"TimeStamp", now()}});
 }
 
-/// As sections are measured: their times of day begin anew at midnight.
-TCrossingInfo withoutDays(const RMonCrossing &crossing)
+/// As sections are measured.
+TCrossingInfo forSections(const LineCrossing &crossing)
 {
     static const PooledText inPitLane(u"P"_qs);
     static const PooledText onTrack(u"T"_qs);
@@ -227,6 +239,7 @@ void storeAtLine(const TCrossingInfo &record, int lineIndex)
     TLineCrossings &line = TimeLineCrossings[lineIndex];
     if (line.LastElapsedTime < record.ElapsedTime) {
         line.LastElapsedTime = record.ElapsedTime;
+        line.LastCrossingValue = record.TOD;
         line.TrackLine = record.Number;
         line.TimeLine = record.TimeLine;
     }
@@ -240,20 +253,18 @@ void storeAtLine(const TCrossingInfo &record, int lineIndex)
 }
 
 /// Counts the laps of a car whose newest crossing this is.
-void followLaps(RMonCrossing &crossing)
+void followLaps(LineCrossing &crossing)
 {
     TSessionInfo &session = SessionRecord;
     TCompetitorInfo &car = crossing.car;
     TCrossingInfo &record = crossing.record;
-    const double sinceLast =
-        (record.DateTime - car.Location.LastCrossingDateTime) * MillisecondsPerDay;
     car.Location.LastCrossingDateTime = record.DateTime;
     if (record.ElapsedTime == qint32(record.ElapsedTime))
         car.Location.LastCrossingTime = qint32(record.ElapsedTime);
     car.LastLineTime = car.Location.LastCrossingTime;
 
     const bool isPassage = (crossing.role == u"SFT" || crossing.role == u"SFP")
-        && (car.Location.LastTimeLine != record.TimeLine || sinceLast > SamePassage);
+        && (car.Location.LastTimeLine != record.TimeLine || crossing.sinceLastLine > samePassage());
     setLap(crossing, countLap(crossing, isPassage));
     if (!isPassage)
         return;
@@ -266,11 +277,11 @@ void followLaps(RMonCrossing &crossing)
 
 } // namespace
 
-bool TRMON::takeCrossing(RMonCrossing &crossing, const QString &packet)
+bool takeCrossing(LineCrossing &crossing)
 {
     TCompetitorInfo &car = crossing.car;
     const TCrossingInfo &record = crossing.record;
-    const bool isNewest = record.DateTime > car.Location.LastCrossingDateTime;
+    const bool isNewest = crossing.sinceLastLine > 0;
     // All that follows is booked on the crossing's own lap. For a late one, and for a car on its
     // way home, that isn't the lap that the car counts.
     QScopedValueRollback<qint32> currentLap(car.CurrentLap);
@@ -288,10 +299,10 @@ bool TRMON::takeCrossing(RMonCrossing &crossing, const QString &packet)
 
     const bool isNew = storeInLap(crossing);
     if (DatabaseEnabled && LineCrossingLogTable.isOpen()
-        && !guarded("LineCrossingLog", [&] { logCrossing(car, record); }))
-        DebugLog.write(u"Error in LineCrossingLog: "_qs + packet);
+        && !guarded("LineCrossingLog", [&] { logCrossing(crossing); }))
+        DebugLog.write(u"Error in LineCrossingLog: %1 @ %2"_qs.arg(car.Number, record.TimeLine));
     if (!record.TrackStatus.text().startsWith(u'U')) {
-        const TCrossingInfo passed = withoutDays(crossing);
+        const TCrossingInfo passed = forSections(crossing);
         storeAtLine(passed, crossing.line);
         if (isNew)
             ProcessCrossing(car, passed);
@@ -304,7 +315,6 @@ bool TRMON::takeCrossing(RMonCrossing &crossing, const QString &packet)
         currentLap.commit();
     }
     FormatIntervalAhead(car);
-    PitLaneByEntry = MergePitLane;
     MarkChanged(Derived::TrackAndPitOrders);
     MarkChanged(Derived::LapComparisons);
     UpdateQualifyingOrderFromCrossings(car);

@@ -1,7 +1,7 @@
+#include "DebugLog.h"
+#include "LineCrossing.h"
 #include "Model.h"
 #include "ModelSettings.h"
-#include "RMonCrossing.h"
-#include "RMonDecoder.h"
 #include "SectionTimes.h"
 #include "SessionFlags.h"
 #include "Stints.h"
@@ -22,13 +22,13 @@ const TCrossingInfo *lastCrossing(const TCompetitorInfo &car, int lap, QStringVi
 }
 
 /// A car that was seen in the pit lane, but not leaving it, begins its stint here.
-void passTrackLine(const RMonCrossing &crossing)
+void passTrackLine(const LineCrossing &crossing)
 {
     static constexpr QStringView besidePits[] = {u"POP", u"POT", u"SFT", u"SFP", u"PIT"};
     TCompetitorInfo &car = crossing.car;
     const bool isBesidePits = std::find(std::begin(besidePits), std::end(besidePits), crossing.role)
         != std::end(besidePits);
-    if (car.Status == u"In Pit" && !isBesidePits && SessionRecord.TrackStatus != u"U"
+    if (car.Status == u"In Pit" && !isBesidePits && crossing.record.TrackStatus != u"U"
         && car.TrackStatus != u"K") {
         const int lap = crossing.record.Lap;
         const TCrossingInfo *last = lastCrossing(car, lap, u"P");
@@ -37,19 +37,20 @@ void passTrackLine(const RMonCrossing &crossing)
     car.Status = u"Active"_qs;
 }
 
-void passControlLine(TCompetitorInfo &car)
+void passControlLine(const LineCrossing &crossing)
 {
+    TCompetitorInfo &car = crossing.car;
     const TTrackData &track = TrackRecord;
     car.Status = u"Active"_qs;
     const bool wasInPits =
         track.ControlLine == track.PitControlLine && car.LastPitLap == car.CurrentLap;
     car.LapStatus = wasInPits ? u"P"_qs : u"T"_qs;
-    if (car.Laps == 0 && isFlag(SessionRecord.TrackStatus, u"GY"))
+    if (car.Laps == 0 && isFlag(crossing.record.TrackStatus, u"GY"))
         UpdateStintRow(car, 0, 0);
 }
 
 /// The stop of a car whose way into the pit lane was not seen.
-void bookStop(const RMonCrossing &crossing)
+void bookStop(const LineCrossing &crossing)
 {
     TCompetitorInfo &car = crossing.car;
     const TCrossingInfo &record = crossing.record;
@@ -74,7 +75,7 @@ void bookStop(const RMonCrossing &crossing)
     car.LastPitLap = car.Laps + 1;
 }
 
-void passPitControlLine(const RMonCrossing &crossing)
+void passPitControlLine(const LineCrossing &crossing)
 {
     TCompetitorInfo &car = crossing.car;
     const int lap = car.CurrentLap;
@@ -93,7 +94,7 @@ void passPitControlLine(const RMonCrossing &crossing)
             car.Number, QString::number(lap), car.Status));
 }
 
-void leavePitLane(const RMonCrossing &crossing)
+void leavePitLane(const LineCrossing &crossing)
 {
     TCompetitorInfo &car = crossing.car;
     TLapTimes &lap = car.LapList[crossing.record.Lap];
@@ -109,14 +110,13 @@ void leavePitLane(const RMonCrossing &crossing)
     }
 }
 
-void passPitLaneLine(const RMonCrossing &crossing)
+void passPitLaneLine(const LineCrossing &crossing)
 {
     TCompetitorInfo &car = crossing.car;
     const PooledText line = crossing.record.TimeLine;
     if (line == PitOutLine) {
         leavePitLane(crossing);
-    } else if (PitOutLineIndex < PitInLineIndex
-               || (crossing.line >= PitInLineIndex && crossing.line < PitOutLineIndex)) {
+    } else if (crossing.isInPitLane) {
         car.Status = u"In Pit"_qs;
         car.GridFlag = 0;
     } else {
@@ -136,16 +136,16 @@ void passPitLaneLine(const RMonCrossing &crossing)
 
 } // namespace
 
-/// For a car's newest crossing. The lap that it belongs to is the car's current one.
-void TRMON::applyPitLaneRules(const RMonCrossing &crossing)
+void applyPitLaneRules(const LineCrossing &crossing)
 {
     const QString &line = crossing.record.TimeLine;
-    if (line.startsWith(u'T'))
+    const PooledText status = crossing.record.CrossingStatus;
+    if (status == u"T")
         passTrackLine(crossing);
     if (line == TrackRecord.ControlLine)
-        passControlLine(crossing.car);
+        passControlLine(crossing);
     else if (line == TrackRecord.PitControlLine)
         passPitControlLine(crossing);
-    if (line.startsWith(u'P') && crossing.record.Lap > 0)
+    if (status == u"P" && crossing.record.Lap > 0)
         passPitLaneLine(crossing);
 }
