@@ -40,13 +40,4 @@ int TTimeGear::DecodeDeleteLap(const QString &)
 {
     return 0;
 }
-// Entries, telemetry and series records
-int TTimeGear::DecodeSeriesQualifying(const QString &)
-{
-    return 0;
-}
-int TTimeGear::DecodeSeriesOverall(const QString &)
-{
-    return 0;
-}
 void TTimeGear::ValidateTimelines(qint32) {}

@@ -196,12 +196,15 @@ int TTimeGear::decode(const QString &packet)
     return code;
 }
 
+bool TTimeGear::toFeedInt(QStringView text, qint32 &value) const
+{
+    return ProtocolVersion < u"1.5.3" ? toHexInteger(text, value) : toInteger(text, value);
+}
+
 qint32 TTimeGear::ParseFeedInt(QStringView text) const
 {
-    if (ProtocolVersion < u"1.5.3")
-        return hexInteger(text);
     qint32 value = 0;
-    if (!toInteger(text, value))
+    if (!toFeedInt(text, value))
         throw std::invalid_argument("no number: " + text.toString().toStdString());
     return value;
 }

@@ -57,6 +57,8 @@ public:
     void ValidateTimelines(qint32 Since);
     /// A number of the series records: decimal from protocol 1.5.3 on. Throws when it is none.
     qint32 ParseFeedInt(QStringView text) const;
+    /// As ParseFeedInt; a text that is none leaves the value alone and gives false.
+    bool toFeedInt(QStringView text, qint32 &value) const;
 
     std::array<FilterBox, FilterCount> InputFilters;
     QString StatsMessage; ///< notes on the last packet

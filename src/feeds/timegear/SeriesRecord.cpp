@@ -1,0 +1,207 @@
+#include "SeriesRecord.h"
+
+#include "Derived.h"
+#include "Limits.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Numbers.h"
+#include "RunningOrders.h"
+#include "TimeGearFields.h"
+#include "TimeText.h"
+
+#include <stdexcept>
+
+namespace {
+
+/// The warm-up lap and four that count.
+constexpr int RunLaps = 5;
+
+constexpr int IsQualifying = 100;
+constexpr int IsQualifyingNow = 200;
+constexpr int IsRetired = 115;
+
+/// The text of a status code; empty = not known.
+QStringView statusText(qint32 code)
+{
+    static constexpr struct
+    {
+        qint32 code;
+        QStringView text;
+    } texts[] = {{IsQualifying, u"Qualifying"},
+                 {101, u"Qualified - Fast 6"},
+                 {102, u"Qualified - Top 12"},
+                 {103, u"Qualified - Opening Day"},
+                 {104, u"Qualified - Last Chance Qualifier"},
+                 {105, u"Qualified - Special Session;//Qualifying"},
+                 {106, u"Bumped"},
+                 {107, u"Withdrawn - Top 6"},
+                 {108, u"Failed - Opening Day"},
+                 {109, u"Failed - Bump attempt Last Chance"},
+                 {110, u"Withdrawn"},
+                 {111, u"Waived Off"},
+                 {112, u"No Attempt"},
+                 {113, u"Withdrawn - Top 12"},
+                 {114, u"Incomplete"},
+                 {IsRetired, u"Retired Attempt"},
+                 {IsQualifyingNow, u"Qualifying"},
+                 {201, u"Single Lap"},
+                 {202, u"Two Lap"},
+                 {204, u"Four Lap"},
+                 {300, u"Round 1 / Group 1"},
+                 {301, u"Round 1 / Group 2"},
+                 {302, u"Round 2"},
+                 {303, u"Round 3"}};
+    for (const auto &known : texts)
+        if (known.code == code)
+            return known.text;
+    return {};
+}
+
+/// Not one in laps, and not the dashes of a car without a time.
+bool isTime(QStringView gap)
+{
+    return !gap.contains(u"LAP", Qt::CaseInsensitive)
+        && std::any_of(gap.begin(), gap.end(), [](QChar letter) { return letter.isDigit(); });
+}
+
+void take(QString &value, QStringView field)
+{
+    if (!field.isEmpty() && value != field)
+        value = field.toString();
+}
+
+} // namespace
+
+SeriesRecord::SeriesRecord(const TTimeGear &decoder, QStringView packet, Numbers numbers)
+    : m_decoder(decoder), m_numbers(numbers)
+{
+    TimeGearFields reader(packet);
+    for (size_t field = 1; field < m_fields.size() && !reader.atEnd(); ++field)
+        m_fields[field] = reader.next();
+}
+
+void SeriesRecord::clear(std::initializer_list<int> fields)
+{
+    for (const int field : fields)
+        (*this)[field] = {};
+}
+
+bool SeriesRecord::toNumber(QStringView text, qint32 &value) const
+{
+    return m_numbers == Hexadecimal ? toHexInteger(text, value) : m_decoder.toFeedInt(text, value);
+}
+
+qint32 SeriesRecord::number(int field) const
+{
+    qint32 value = 0;
+    if (!toNumber((*this)[field], value))
+        throw std::invalid_argument("no number in field " + std::to_string(field));
+    return value;
+}
+
+qint32 SeriesRecord::number(int field, qint32 otherwise) const
+{
+    toNumber((*this)[field], otherwise);
+    return otherwise;
+}
+
+qint32 SeriesRecord::count(int field, int limit) const
+{
+    const qint32 value = number(field);
+    return Limits::within(value, limit) ? value : 0;
+}
+
+void SeriesRecord::takeQualifying(TCompetitorInfo &car) const
+{
+    if (const qint32 rank = number(9, -1); Limits::within(rank, Limits::Positions))
+        car.QualifyingPosition = rank;
+    if (!(*this)[10].isEmpty()) {
+        car.StartPosition = count(10, Limits::Positions);
+        NotePosition(car, qint32(car.StartPosition));
+    }
+    if (!(*this)[14].isEmpty())
+        car.QualifyingLaps = count(14, Limits::Laps);
+    car.QualifyingLapList.growTo(RunLaps);
+    for (int lap = 0; lap < RunLaps; ++lap)
+        if (!(*this)[16 + lap].isEmpty())
+            car.QualifyingLapList[lap].LapTime = number(16 + lap);
+    if (!(*this)[21].isEmpty())
+        car.QualifyingTime = number(21);
+}
+
+qint32 SeriesRecord::takeStatus(int carIndex) const
+{
+    TCompetitorInfo &car = CompetitorList[carIndex];
+    const QStringView field = (*this)[22];
+    qint32 code = -1;
+    if (hasStatusText || field.size() > 4 || !m_decoder.toFeedInt(field, code)) {
+        car.QualifyingStatus = field.toString();
+        return -1;
+    }
+    const QStringView known = statusText(code);
+    car.QualifyingStatus = known.isEmpty() ? u"UNKNOWN (%1)"_qs.arg(code) : known.toString();
+    if (code == IsQualifying || code == IsQualifyingNow)
+        CurrentQualifier = carIndex;
+    else if (code == IsRetired)
+        car.Status = u"DQ"_qs;
+    const bool isRunOfLaps = (code >= 100 && code < 200) || code == 202 || code == 204;
+    SessionRecord.QualifyingLaps = isRunOfLaps ? 2 : 1;
+    return code;
+}
+
+void SeriesRecord::takeGaps(TCompetitorInfo &car) const
+{
+    const QStringView toLeader = (*this)[23];
+    const QStringView toAhead = (*this)[24];
+    const int decimals = std::min(TimeDecimals, SessionRecord.Decimals);
+    const bool isAsSent =
+        TimeDecimals == SessionRecord.Decimals || !isTime(toLeader) || !isTime(toAhead);
+    const auto shown = [&](QStringView gap) {
+        return isAsSent ? gap.toString()
+                        : fixedText(TimeTextToSeconds(gap.toString()), 6, decimals);
+    };
+    car.GapToLeader = shown(toLeader);
+    car.GapToAhead = shown(toAhead);
+}
+
+void SeriesRecord::takeEntry(TCompetitorInfo &car) const
+{
+    const SeriesRecord &record = *this;
+    take(car.ClassName, record[33]);
+    take(car.Make, record[34].trimmed());
+    take(car.TeamName, record[36]);
+    if (car.FirstName.isEmpty() && car.LastName.isEmpty()) {
+        car.FirstName = record[31].toString();
+        car.LastName = record[32].toString();
+        car.Driver = (car.FirstName + u' ' + car.LastName).trimmed();
+    }
+    car.SeriesQualifiedFlag = record[35] == u"Rookie";
+    car.SeriesFlag = record[42] == u"1";
+    if (car.SeriesFlag && car.Status == u"Active")
+        car.Status = u"Off-Track"_qs;
+    car.EntrantPoints = number(37, car.EntrantPoints);
+    car.ChassisPoints = number(40, car.ChassisPoints);
+    car.EnginePoints = number(41, car.EnginePoints);
+    toInteger(driverNumber, car.DriverID);
+    car.Points = number(38);
+}
+
+void takeEngine(TCompetitorInfo &car, QChar letter)
+{
+    if (letter == u'C')
+        car.Engine = u"Chevy"_qs;
+    else if (letter == u'H')
+        car.Engine = u"Honda"_qs;
+    else if (letter == u'L')
+        car.Engine = u"Lotus"_qs;
+}
+
+void takeSeriesPlaces(int carIndex, qint32 formerPosition, qint32 formerRank)
+{
+    const TCompetitorInfo &car = CompetitorList[carIndex];
+    MarkChanged(Derived::ClassLeaders);
+    MarkChanged(Derived::LastLaps);
+    MoveInOrder(LiveOrder, formerPosition, car.Position, carIndex, car.Laps);
+    for (TArrayOfScoreboard *order : {&QualifyingOrder, &BestTimeOrder})
+        MoveInOrder(*order, formerRank, car.QualifyingPosition, carIndex, car.QualifyingLaps);
+}

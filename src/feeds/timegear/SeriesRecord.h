@@ -1,0 +1,49 @@
+#pragma once
+
+#include "CompetitorRecords.h"
+#include "TimeGearDecoder.h"
+
+/// What the records of the open-wheel series, "$Q" and "$O", have in common. Their fields count
+/// from 1; those beyond the end are empty.
+class SeriesRecord
+{
+public:
+    enum Numbers { Hexadecimal, ByProtocol };
+
+    SeriesRecord(const TTimeGear &decoder, QStringView packet, Numbers numbers);
+
+    QStringView &operator[](int field) { return m_fields.at(size_t(field)); }
+    QStringView operator[](int field) const { return m_fields.at(size_t(field)); }
+    void clear(std::initializer_list<int> fields);
+
+    /// Throws when the field is no number.
+    qint32 number(int field) const;
+    qint32 number(int field, qint32 otherwise) const;
+    /// As number(); one outside the limit stands for none, which is 0.
+    qint32 count(int field, int limit) const;
+    /// A "0" stands for no news in some fields.
+    bool hasNews(int field) const { return !(*this)[field].isEmpty() && (*this)[field] != u"0"; }
+
+    /// Places, laps and times of the qualifying, where the fields have them.
+    void takeQualifying(TCompetitorInfo &car) const;
+    /// The status from a code of the series, which is returned, or as text; then it is -1.
+    qint32 takeStatus(int carIndex) const;
+    void takeGaps(TCompetitorInfo &car) const;
+    /// Class, make, team, names, points and marks.
+    void takeEntry(TCompetitorInfo &car) const;
+
+    bool hasStatusText = false; ///< the layout has no status codes
+    QStringView driverNumber;
+
+private:
+    bool toNumber(QStringView text, qint32 &value) const;
+
+    const TTimeGear &m_decoder;
+    const Numbers m_numbers;
+    std::array<QStringView, 56> m_fields;
+};
+
+/// The engine that a letter of a make code stands for; without one it stays.
+void takeEngine(TCompetitorInfo &car, QChar letter);
+/// Puts the car at its places in the running order and in qualifying.
+void takeSeriesPlaces(int carIndex, qint32 formerPosition, qint32 formerRank);

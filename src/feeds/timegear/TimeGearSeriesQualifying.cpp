@@ -1,0 +1,130 @@
+#include "Limits.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Registry.h"
+#include "SeriesRecord.h"
+#include "SessionStore.h"
+#include "TimeGearFields.h"
+
+namespace {
+
+/// Brings the layouts that senders have had into one: attempt, on-track mark, entry key and day
+/// stand in the fields 50 to 53.
+void arrange(SeriesRecord &record)
+{
+    const auto takeFrom = [&record](int first) {
+        for (int field = 0; field < 4; ++field)
+            record[50 + field] = record[first + field];
+    };
+    if (record[46].isEmpty()) {
+        takeFrom(42);
+        record.clear({42}); // here it is no off-track mark
+    } else if (!record[54].isEmpty() && !record[52].isEmpty() && record[51].contains(u'.')) {
+        record.driverNumber = record[50];
+        takeFrom(52);
+    } else if (record[52].isEmpty() || !record[54].isEmpty()) {
+        record.hasStatusText = true;
+        record.driverNumber = record[51];
+        record.clear({50, 51, 52});
+    }
+}
+
+/// Two letters with another one between them: chassis, aero kit, engine and tyres, or without the
+/// aero kit.
+void takeMakers(TCompetitorInfo &car)
+{
+    const auto maker = [](QChar letter) {
+        return letter == u'C' ? u"Chevy"_qs
+            : letter == u'D'  ? u"Dallara"_qs
+            : letter == u'H'  ? u"Honda"_qs
+            : letter == u'L'  ? u"Lotus"_qs
+                              : QString(letter);
+    };
+    const QString code = car.Make;
+    const bool hasAero = code.size() >= 7;
+    if (!hasAero && (code.size() < 5 || !car.Engine.isEmpty()))
+        return;
+    car.Chassis = maker(code[0]);
+    if (hasAero)
+        car.Aero = maker(code[2]);
+    takeEngine(car, code[hasAero ? 4 : 2]);
+    const QChar tires = code[hasAero ? 6 : 4];
+    car.Tires = tires == u'C' ? u"Cooper Tire"_qs
+        : tires == u'B'       ? u"Bridgestone"_qs
+        : tires == u'F'       ? u"Firestone"_qs
+                              : QString(tires);
+}
+
+void takeLaps(const SeriesRecord &record, TCompetitorInfo &car)
+{
+    car.Position = record.count(8, Limits::Positions);
+    car.BestLapTime = record.number(11);
+    car.BestLapNumber = record.count(12, Limits::Laps);
+    car.LastLapTime = record.number(13);
+    car.ElapsedTime = std::max<qint64>(car.ElapsedTime, record.number(15));
+    if (record.hasNews(26))
+        car.PitStops = record.count(26, Limits::Laps);
+    if (record.hasNews(27))
+        car.LastPitLap = record.count(27, Limits::Laps);
+}
+
+void store(const QString &session, const TCompetitorInfo &car, qint32 statusCode)
+{
+    if (!DatabaseEnabled || !SessionTable.isOpen())
+        return;
+    const TLapTimesArray &laps = car.QualifyingLapList;
+    SessionTable.put(
+        {{"SessionCode", session}, {"Number", car.Number}, {"TransponderID", car.TransponderID}},
+        {{"QRank", car.QualifyingPosition},
+         {"WUTime", laps[0].LapTime},
+         {"L1Time", laps[1].LapTime},
+         {"L2Time", laps[2].LapTime},
+         {"L3Time", laps[3].LapTime},
+         {"L4Time", laps[4].LapTime},
+         {"QTime", car.QualifyingTime},
+         {"QLaps", car.QualifyingLaps},
+         {"QStatus", statusCode},
+         {"TimeStamp", now()}});
+}
+
+} // namespace
+
+int TTimeGear::DecodeSeriesQualifying(const QString &packet)
+{
+    LastSeriesTime = now();
+    if (!SessionRecord.RunType.isEmpty() && SessionRecord.RunType != u"Q")
+        return 0;
+    SeriesRecord record(*this, packet, SeriesRecord::Hexadecimal);
+    if (record[42].isEmpty())
+        return -1;
+    arrange(record);
+    const qint32 transponder = record.number(5, -1);
+    qint32 entryKey = record.number(52, -1);
+    qint32 day = record.number(53, 1);
+    if (day > 4 && entryKey < 4)
+        std::swap(day, entryKey);
+    const QString number = record[30].trimmed().toString();
+    const int index = FindOrAddCompetitor(number, -1, true, transponder, entryKey);
+    if (index < 0)
+        return -1;
+
+    TCompetitorInfo &car = CompetitorList[index];
+    const qint32 formerPosition = car.Position;
+    const qint32 formerRank = car.QualifyingPosition;
+    record.takeQualifying(car);
+    if (car.QualifyingPosition == 0 && SessionRecord.RunType == u"Q" && TrackRecord.IsOval)
+        car.QualifyingPosition = car.Position;
+    const qint32 statusCode = record.takeStatus(index);
+    record.takeGaps(car);
+    takeLaps(record, car);
+    record.takeEntry(car);
+    takeMakers(car);
+    if (!record[50].isEmpty())
+        car.QualifyingAttempt = record.number(50);
+    car.QualifyingFlag = record[51] == u"1";
+    car.QualifyingDay = day;
+    car.EntryKey = entryKey;
+    takeSeriesPlaces(index, formerPosition, formerRank);
+    store(sessionCodeOf(record[4]), car, statusCode);
+    return 100 + index;
+}
