@@ -169,9 +169,9 @@ bool Table::hasColumn(const char *name) const
                .next();
 }
 
-qint64 Table::insert(Cells values)
+qint64 Table::insert(Cells values, Cells more)
 {
-    run(Action::Insert, {}, values);
+    run(Action::Insert, values, more);
     return sqlite3_last_insert_rowid(m_database.handle());
 }
 

@@ -53,7 +53,7 @@ public:
     const TableSchema &schema() const { return m_schema; }
     bool hasColumn(const char *name) const;
 
-    qint64 insert(Cells values);
+    qint64 insert(Cells values, Cells more = {});
     void update(qint64 row, Cells values);
     /// Edits the first row with these keys, or inserts one that holds keys and values.
     qint64 put(Cells keys, Cells values);

@@ -2,6 +2,7 @@
 #include "LapStatistics.h"
 #include "ModelSettings.h"
 #include "RunningOrders.h"
+#include "SectionTimes.h"
 
 #include <limits>
 
@@ -16,20 +17,11 @@ struct TowLines
 
 TowLines towLines()
 {
-    const auto counts = [](const QString &line) {
-        return TowTimeLines.isEmpty() || TowTimeLines.contains(u',' + line + u',');
-    };
     TowLines tow;
     for (const TTimeLine &line : std::as_const(TrackRecord.TimeLines))
-        tow.counts.push_back(counts(line.Name));
-    tow.controlLine = counts(TrackRecord.ControlLine) ? TrackRecord.ControlLineIndex : -1;
+        tow.counts.push_back(isTowLine(line.Name));
+    tow.controlLine = isTowLine(TrackRecord.ControlLine) ? TrackRecord.ControlLineIndex : -1;
     return tow;
-}
-
-void lower(qint32 &smallest, qint64 gap)
-{
-    if (gap > 0 && (smallest == 0 || gap < smallest))
-        smallest = qint32(gap);
 }
 
 /// A lap without any gap was driven alone: the car ahead was at least a lap away.
@@ -38,17 +30,17 @@ void measureGaps(TLapTimes &lap, const TLapTimes *next, qint32 aLapAway, const T
     qint32 smallest = lap.GapOnTrack != 0 ? lap.GapOnTrack : aLapAway;
     qint32 onStraights = aLapAway;
     for (const TSectionTimes &section : lap.SectionTimes)
-        lower(smallest, section.GapOnTrack);
+        takeSmallerGap(smallest, section.GapOnTrack);
     const int lines = std::min(lap.Crossings.size(), int(tow.counts.size()));
     const TCrossingInfo *crossing = lap.Crossings.begin();
     for (int line = 0; line < lines; ++line, ++crossing) {
-        lower(smallest, crossing->GapOnTrack);
+        takeSmallerGap(smallest, crossing->GapOnTrack);
         if (tow.counts[size_t(line)])
-            lower(onStraights, crossing->GapOnTrack);
+            takeSmallerGap(onStraights, crossing->GapOnTrack);
     }
     // The crossing that ends a lap is the first one of the next.
     if (next && next->Crossings.has(tow.controlLine))
-        lower(onStraights, next->Crossings[tow.controlLine].GapOnTrack);
+        takeSmallerGap(onStraights, next->Crossings[tow.controlLine].GapOnTrack);
     lap.MinimumGap = smallest;
     lap.MinGapOnStraights = onStraights;
 }
@@ -151,6 +143,11 @@ void recalculateBests(TCompetitorInfo &car, const TowLines &tow)
 }
 
 } // namespace
+
+bool isTowLine(const QString &line)
+{
+    return TowTimeLines.isEmpty() || TowTimeLines.contains(u',' + line + u',');
+}
 
 void UpdateOverallBest(TCompetitorInfo &Car)
 {

@@ -30,13 +30,19 @@ inline void MarkChanged(Derived what)
         ChangedResults[std::size_t(Derived::ClassPositions)] = true;
 }
 
+/// A car has completed a lap, but its best time is the same.
+inline void MarkLapCompleted()
+{
+    for (const Derived what :
+         {Derived::TrackAndPitOrders, Derived::TrackProgress, Derived::BestValidLaps,
+          Derived::LastLaps, Derived::ClassLeaders, Derived::FuelWindows})
+        MarkChanged(what);
+}
 /// A car has completed a lap or got another total time: whatever ranks the cars follows.
 inline void MarkResultsChanged()
 {
-    for (const Derived what :
-         {Derived::TrackAndPitOrders, Derived::TrackProgress, Derived::BestTimes,
-          Derived::BestValidLaps, Derived::LastLaps, Derived::ClassLeaders, Derived::FuelWindows})
-        MarkChanged(what);
+    MarkLapCompleted();
+    MarkChanged(Derived::BestTimes);
 }
 
 /// Computes it when it was marked since the last time, or when the windows show another session.

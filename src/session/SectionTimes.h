@@ -38,6 +38,15 @@ inline bool isFlag(const QString &flag, QStringView letters)
     return !flag.isEmpty() && letters.contains(flag.front());
 }
 
+/// The smallest gap to another car so far, 0 = none.
+inline void takeSmallerGap(qint32 &smallest, qint64 gap)
+{
+    if (gap > 0 && (smallest <= 0 || gap < smallest))
+        smallest = qint32(gap);
+}
+/// A small gap to the car ahead means a tow at this time line.
+bool isTowLine(const QString &line);
+
 /// To be written to: a section of a lap that holds bests or references. The lap may have been
 /// copied from one of a car and then must not change that one.
 TSectionTimes &ownSection(TLapTimes &lap, int section);

@@ -101,13 +101,6 @@ void setLap(LineCrossing &crossing, int lap)
     crossing.car.LapList.growTo(lap + 1);
 }
 
-/// The smallest gap to another car; 0 = none.
-void takeGap(qint32 &smallest, qint64 gap)
-{
-    if (gap > 0 && (smallest <= 0 || gap < smallest))
-        smallest = qint32(gap);
-}
-
 /// Finds out whom the car follows, and leaves its own passage at the line.
 void measureGap(LineCrossing &crossing)
 {
@@ -135,7 +128,7 @@ void measureGap(LineCrossing &crossing)
         car.LapMinimumGap = 0;
     car.GapOnTrack = qint32(record.GapOnTrack);
     car.PriorCar = record.PriorCar;
-    takeGap(car.LapMinimumGap, record.GapOnTrack);
+    takeSmallerGap(car.LapMinimumGap, record.GapOnTrack);
 }
 
 /// The section behind the line; at a line inside of one the car stays where it is.
@@ -186,7 +179,7 @@ bool storeInLap(const LineCrossing &crossing)
         && (place.DateTime == record.DateTime || hasFinished(crossing.car)))
         return false;
     place = record;
-    takeGap(lap.MinimumGap, record.GapOnTrack);
+    takeSmallerGap(lap.MinimumGap, record.GapOnTrack);
     return true;
 }
 

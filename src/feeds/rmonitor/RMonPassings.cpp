@@ -2,6 +2,7 @@
 #include "Derived.h"
 #include "FieldReader.h"
 #include "LapCharts.h"
+#include "LapResults.h"
 #include "LapStatistics.h"
 #include "Limits.h"
 #include "Model.h"
@@ -65,16 +66,6 @@ bool isPitLap(const TCompetitorInfo &car, int lap)
     const bool endsInPitLane = track.PitControlLine != track.ControlLine
         && car.Location.LastTimeLine == track.PitControlLine;
     return lap > 0 && (car.Status == u"In Pit" || endsInPitLane || car.LastPitLap == lap);
-}
-
-/// Without time lines in the pit lane, only the lap time tells of a stop.
-void countLongStop(TCompetitorInfo &car, const RMonLap &lap)
-{
-    if (TrackRecord.SectionCount >= 3 || lap.number < 2 || lap.time <= PitLapTimeThreshold
-        || car.LastPitLap == lap.number)
-        return;
-    ++car.PitStops;
-    car.LastPitLap = lap.number;
 }
 
 /// A car that passes the line runs, unless it was seen in the pit lane.
@@ -194,52 +185,6 @@ void correctLapTime(TCompetitorInfo &car, const RMonLap &told)
     storeLap(car);
 }
 
-// Fuel
-
-/// Flags under which the cars race: a lap counts as green when it began and ended under one.
-constexpr QStringView RacingFlags = u"GWK";
-
-double fuelOfLap(const TCompetitorInfo &car, bool isGreen)
-{
-    const double economy =
-        isGreen && car.GreenFuelEconomy > 0 ? car.GreenFuelEconomy : car.YellowFuelEconomy;
-    return economy > 0 ? SessionRecord.TrackLength / economy : 0;
-}
-
-bool wasYellow(int lap)
-{
-    return LapChart.has(lap) && LapChart[lap].size() > 1
-        && isFlag(LapChart[lap][1].TrackStatus, u"Y");
-}
-
-/// The fuel used since the last stop, up to the end of the lap. Laps that no record told of are
-/// booked with it.
-void bookFuel(TCompetitorInfo &car, const RMonLap &told)
-{
-    TLapTimesArray &laps = car.LapList;
-    TLapTimes &lap = laps[told.number];
-    if (told.number < 1)
-        return;
-    if (lap.LapStatus == u"P") {
-        lap.FuelUsed = 0;
-        return;
-    }
-    int missed = told.number;
-    while (missed > 1 && missed - 1 > car.LastPitLap && laps[missed - 1].LapTime < 1
-           && laps[missed - 1].FuelUsed == 0)
-        --missed;
-    for (; missed < told.number; ++missed)
-        laps[missed].FuelUsed = laps[missed - 1].FuelUsed + fuelOfLap(car, !wasYellow(missed));
-
-    const bool isGreen = isFlag(SessionRecord.TrackStatus, RacingFlags)
-        && (told.number == 1 || isFlag(laps[told.number - 1].TrackStatus, RacingFlags));
-    lap.FuelUsed = laps[told.number - 1].FuelUsed + fuelOfLap(car, isGreen);
-    if (DebugLogging)
-        DebugLog.write(u"Update FuelUsed for Car# %1 = %2, %3 - Lap:%4 FuelUsed=%5"_qs.arg(
-            car.Number, isGreen ? u"GREEN" : u"non-GREEN", told.source,
-            QString::number(told.number), QString::number(lap.FuelUsed)));
-}
-
 // The checkered flag
 
 void finish(TCompetitorInfo &car, int lap, qint64 elapsed, int position)
@@ -325,13 +270,17 @@ void TRMON::completeLap(TCompetitorInfo &car, RMonLap lap)
     car.LapStartTime = lap.elapsed;
     if (car.StintStartTime < 0)
         car.StintStartTime = qint32(lap.elapsed);
-    countLongStop(car, lap);
+    if (lap.number > 1)
+        countLongStop(car, lap.number, lap.time, PitLapTimeThreshold);
     settleStart(car, lap);
     setRunning(car);
     takeSecondBest(car, lap);
     crossControlLine(car, lap.elapsed);
     recordLap(car, lap);
-    bookFuel(car, lap);
+    if (TLapTimes &done = car.LapList[lap.number]; done.LapStatus == u"P")
+        done.FuelUsed = 0;
+    else
+        bookFuel(car, lap.number, SessionRecord.TrackStatus, lap.source);
     if (car.TrackStatus == u"K") {
         const bool isRace = SessionRecord.RunType == u"R";
         const int place = isRace ? placeWithLap(car, lap.number) : car.Position;

@@ -2,6 +2,7 @@
 #include "DisplayView.h"
 #include "FieldReader.h"
 #include "LapCharts.h"
+#include "LapResults.h"
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -40,48 +41,9 @@ qint32 gridPlace(TCompetitorInfo &car)
     return qint32(car.StartPosition);
 }
 
-/// The place in the running order from which the car moves to its new one: its own or, when it has
-/// none, the next free one.
-int formerPlace(int index, int position)
-{
-    const int own = CompetitorList[index].Position;
-    if (own > 0 && LiveOrder.has(own) && LiveOrder[own].Index == index)
-        return own;
-    while (LiveOrder.has(position) && CompetitorList.has(LiveOrder[position].Index))
-        ++position;
-    return position;
-}
-
-/// Moves the car to the place that the feed gives it; the cars between make room.
-void takePlace(int index, int position, int laps)
-{
-    int place = formerPlace(index, position);
-    if (place != position || !LiveOrder.has(position) || LiveOrder[position].Index != index)
-        MarkChanged(Derived::ClassLeaders);
-    LiveOrder.growTo(std::max(place, position) + 1);
-    while (place != position) {
-        const int next = place > position ? place - 1 : place + 1;
-        LiveOrder[place] = LiveOrder[next];
-        if (CompetitorList.has(LiveOrder[place].Index))
-            CompetitorList[LiveOrder[place].Index].Position = place;
-        place = next;
-    }
-    LiveOrder[position] = {index, laps};
-    CompetitorList[index].Position = position;
-}
-
 bool hasTakenFlag(const TCompetitorInfo &car)
 {
     return car.TrackStatus == u"K" || isCold(car.TrackStatus);
-}
-
-/// The place at the end of the lap before; the present one while there is none.
-qint32 positionBefore(const TCompetitorInfo &car)
-{
-    for (const int lap : {car.Laps, car.Laps - 1})
-        if (car.LapList.has(lap) && car.LapList[lap].Position > 0)
-            return car.LapList[lap].Position;
-    return car.Position;
 }
 
 /// The lap that follows the car's last one; none does after the checkered flag.
@@ -91,25 +53,6 @@ void beginNextLap(TCompetitorInfo &car)
         UpdateFirstLap(car);
     else
         car.CurrentLap = hasTakenFlag(car) ? car.Laps : car.Laps + 1;
-}
-
-/// Two cars can't have completed a lap in one place: then their times decide.
-void putIntoLapChart(const TCompetitorInfo &car, int lap)
-{
-    const qint32 position = car.LapList[lap].Position;
-    TLapInfo *place = LapChartPlace(lap, position);
-    if (!place)
-        return;
-    const QString other = place->Number;
-    if (other.isEmpty() || other == car.Number) {
-        *place = LapChartEntry(car, lap);
-        return;
-    }
-    const int moved = BuildLapChart(lap);
-    DebugLog.write(u"Duplicate LapRank in LapChart - Car %1 Lap %2 Rank %3, Car %4 already in "
-                   "position. %5 Cars moved."_qs.arg(car.Number, QString::number(lap),
-                                                     QString::number(position), other,
-                                                     QString::number(moved)));
 }
 
 /// The pace laps count as laps under yellow.
@@ -232,7 +175,7 @@ bool TRMON::takeRaceResult(TCompetitorInfo &car, RMonRaceResult result)
         completeLap(car, {result.laps, 0, result.elapsed, u"$G"});
     const bool isBetter = result.position < car.Position;
     const qint32 positionOfLap = positionBefore(car);
-    takePlace(index, result.position, result.laps);
+    moveToPlace(index, result.position, result.laps);
     if (isRanked && result.laps == car.Laps && result.elapsed == car.ElapsedTime)
         return false;
 

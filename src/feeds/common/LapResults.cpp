@@ -1,0 +1,112 @@
+#include "LapResults.h"
+
+#include "DebugLog.h"
+#include "Derived.h"
+#include "LapCharts.h"
+#include "SectionTimes.h"
+#include "SessionFlags.h"
+#include "TextLiterals.h"
+
+namespace {
+
+/// The place in the running order from which the car moves to its new one: its own or, when it has
+/// none, the next free one.
+int formerPlace(int index, int position)
+{
+    const int own = CompetitorList[index].Position;
+    if (own > 0 && LiveOrder.has(own) && LiveOrder[own].Index == index)
+        return own;
+    while (LiveOrder.has(position) && CompetitorList.has(LiveOrder[position].Index))
+        ++position;
+    return position;
+}
+
+/// Flags under which the cars race: a lap counts as green when it began and ended under one.
+constexpr QStringView RacingFlags = u"GWK";
+
+double fuelOfLap(const TCompetitorInfo &car, bool isGreen)
+{
+    const double economy =
+        isGreen && car.GreenFuelEconomy > 0 ? car.GreenFuelEconomy : car.YellowFuelEconomy;
+    return economy > 0 ? SessionRecord.TrackLength / economy : 0;
+}
+
+bool wasYellow(int lap)
+{
+    return LapChart.has(lap) && LapChart[lap].size() > 1
+        && isFlag(LapChart[lap][1].TrackStatus, u"Y");
+}
+
+} // namespace
+
+void moveToPlace(int index, int position, int laps)
+{
+    int place = formerPlace(index, position);
+    if (place != position || !LiveOrder.has(position) || LiveOrder[position].Index != index)
+        MarkChanged(Derived::ClassLeaders);
+    LiveOrder.growTo(std::max(place, position) + 1);
+    while (place != position) {
+        const int next = place > position ? place - 1 : place + 1;
+        LiveOrder[place] = LiveOrder[next];
+        if (CompetitorList.has(LiveOrder[place].Index))
+            CompetitorList[LiveOrder[place].Index].Position = place;
+        place = next;
+    }
+    LiveOrder[position] = {index, laps};
+    CompetitorList[index].Position = position;
+}
+
+qint32 positionBefore(const TCompetitorInfo &car)
+{
+    for (const int lap : {car.Laps, car.Laps - 1})
+        if (car.LapList.has(lap) && car.LapList[lap].Position > 0)
+            return car.LapList[lap].Position;
+    return car.Position;
+}
+
+void putIntoLapChart(const TCompetitorInfo &car, int lap)
+{
+    const qint32 position = car.LapList[lap].Position;
+    TLapInfo *place = LapChartPlace(lap, position);
+    if (!place)
+        return;
+    const QString other = place->Number;
+    if (other.isEmpty() || other == car.Number) {
+        *place = LapChartEntry(car, lap);
+        return;
+    }
+    const int moved = BuildLapChart(lap);
+    DebugLog.write(u"Duplicate LapRank in LapChart - Car %1 Lap %2 Rank %3, Car %4 already in "
+                   "position. %5 Cars moved."_qs.arg(car.Number, QString::number(lap),
+                                                     QString::number(position), other,
+                                                     QString::number(moved)));
+}
+
+void countLongStop(TCompetitorInfo &car, int lap, qint64 lapTime, qint64 limit)
+{
+    if (TrackRecord.SectionCount >= 3 || lap < 1 || lapTime <= limit || car.LastPitLap == lap)
+        return;
+    ++car.PitStops;
+    car.LastPitLap = lap;
+}
+
+void bookFuel(TCompetitorInfo &car, int lap, const QString &flag, QStringView record)
+{
+    TLapTimesArray &laps = car.LapList;
+    if (lap < 1)
+        return;
+    int missed = lap;
+    while (missed > 1 && missed - 1 > car.LastPitLap && laps[missed - 1].LapTime < 1
+           && laps[missed - 1].FuelUsed == 0)
+        --missed;
+    for (; missed < lap; ++missed)
+        laps[missed].FuelUsed = laps[missed - 1].FuelUsed + fuelOfLap(car, !wasYellow(missed));
+
+    const bool isGreen =
+        isFlag(flag, RacingFlags) && (lap == 1 || isFlag(laps[lap - 1].TrackStatus, RacingFlags));
+    laps[lap].FuelUsed = laps[lap - 1].FuelUsed + fuelOfLap(car, isGreen);
+    if (DebugLogging)
+        DebugLog.write(u"Update FuelUsed for Car# %1 = %2, %3 - Lap:%4 FuelUsed=%5"_qs.arg(
+            car.Number, isGreen ? u"GREEN" : u"non-GREEN", record, QString::number(lap),
+            QString::number(laps[lap].FuelUsed)));
+}

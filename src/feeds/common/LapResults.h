@@ -1,0 +1,17 @@
+#pragma once
+
+#include "CompetitorRecords.h"
+
+/// What the records of any feed about a lap mean for the car, the running order and the lap chart.
+
+/// Moves the car to the place that the feed gives it; the cars between make room.
+void moveToPlace(int index, int position, int laps);
+/// The place at the end of the lap before; the present one while there is none.
+qint32 positionBefore(const TCompetitorInfo &car);
+/// Two cars can't have completed a lap in one place: then their times decide.
+void putIntoLapChart(const TCompetitorInfo &car, int lap);
+/// Without time lines in the pit lane, only a lap time above the limit tells of a stop.
+void countLongStop(TCompetitorInfo &car, int lap, qint64 lapTime, qint64 limit);
+/// The fuel used since the last stop, up to the end of the lap that ended under this flag. Laps
+/// that no record told of are booked with it.
+void bookFuel(TCompetitorInfo &car, int lap, const QString &flag, QStringView record);
