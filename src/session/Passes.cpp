@@ -5,6 +5,7 @@
 #include "Host.h"
 #include "Model.h"
 #include "Registry.h"
+#include "SectionTimes.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
 #include "Track.h"
@@ -65,25 +66,41 @@ void count(TLapTimes &lap, int line, qint32 TLapTimes::*ofLap, qint32 TSectionTi
     }
 }
 
+void countPass(TCompetitorInfo &car, int lap, TCompetitorInfo &overtaken, int overtakenLap,
+               int line)
+{
+    if (car.LapList.has(lap))
+        count(car.LapList[lap], line, &TLapTimes::Passes, &TSectionTimes::Passes);
+    if (overtaken.LapList.has(overtakenLap))
+        count(overtaken.LapList[overtakenLap], line, &TLapTimes::TimesPassed,
+              &TSectionTimes::TimesPassed);
+}
+
 /// Who crossed both lines while the car was on its way from one to the other has overtaken it.
 void countPasses(TCompetitorInfo &overtaken, int overtakenLap, int line,
                  std::span<const Passage> atStart, std::span<const Passage> atEnd)
 {
     for (const Passage &passage : atEnd) {
         const auto isSameCar = [&](const Passage &other) { return other.car == passage.car; };
-        if (passage.underYellow || std::none_of(atStart.begin(), atStart.end(), isSameCar))
-            continue;
-        count(CompetitorList[passage.car].LapList[passage.lap], line, &TLapTimes::Passes,
-              &TSectionTimes::Passes);
-        if (overtaken.LapList.has(overtakenLap))
-            count(overtaken.LapList[overtakenLap], line, &TLapTimes::TimesPassed,
-                  &TSectionTimes::TimesPassed);
+        if (!passage.underYellow && std::any_of(atStart.begin(), atStart.end(), isSameCar))
+            countPass(CompetitorList[passage.car], passage.lap, overtaken, overtakenLap, line);
     }
 }
 
 bool isOnTrack(int line)
 {
     return TrackRecord.TimeLines.has(line) && !TrackRecord.TimeLines[line].IsPitLine;
+}
+
+/// When the car that crossed a line then was at another line before, 0 = not known.
+qint64 timeBefore(const TCompetitorInfo &car, const TCrossingInfo &crossing, int line)
+{
+    for (const int lap : {crossing.Lap, crossing.Lap - 1}) {
+        const TCrossingInfo *before = crossingOfLap(car, lap, line);
+        if (before && before->ElapsedTime < crossing.ElapsedTime)
+            return before->ElapsedTime;
+    }
+    return 0;
 }
 
 void forgetPasses()
@@ -138,6 +155,31 @@ void UpdatePasses(TCompetitorInfo &Competitor, qint32 PrevElapsed, const QString
     const int milliseconds = int((now() - start) * SecondsPerDay * 1000);
     if (milliseconds > 100)
         DebugLog.write(u"*** UpdatePasses took %1ms."_qs.arg(milliseconds));
+}
+
+void CountNewPasses(TCompetitorInfo &Competitor, int FromLine, qint64 FromElapsed, int Line,
+                    const TCrossingInfo &Crossing)
+{
+    const PooledText flag = Crossing.TrackStatus;
+    if (FromElapsed < 1 || !isOnTrack(FromLine) || !isOnTrack(Line) || !TimeLineCrossings.has(Line)
+        || flag == u"U" || flag == u"C" || flag == u"R")
+        return;
+    const DynArray<TCrossingInfo> &crossings = TimeLineCrossings[Line].Crossings;
+    for (int place = crossings.size() - 1; place >= 0 && crossings[place].ElapsedTime > FromElapsed;
+         --place) {
+        const TCrossingInfo &other = crossings[place];
+        const int index = other.Number == Crossing.Number ? -1 : FindOrAddCompetitor(other.Number);
+        if (index < 0)
+            continue;
+        TCompetitorInfo &car = CompetitorList[index];
+        const qint64 before = timeBefore(car, other, FromLine);
+        if (before > FromElapsed && other.ElapsedTime < Crossing.ElapsedTime
+            && other.TrackStatus != u"Y")
+            countPass(car, other.Lap, Competitor, Crossing.Lap, Line);
+        else if (before > 0 && before < FromElapsed && other.ElapsedTime > Crossing.ElapsedTime
+                 && flag != u"Y")
+            countPass(Competitor, Crossing.Lap, car, other.Lap, Line);
+    }
 }
 
 void RecalculatePasses()

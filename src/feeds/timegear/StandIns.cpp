@@ -19,10 +19,6 @@ int TTimeGear::DecodeRaceControlMessage(const QString &)
 }
 void TTimeGear::DecodeCarValue(const QString &) {}
 // Track, lines and sections
-int TTimeGear::DecodeLineCrossing(const QString &)
-{
-    return 0;
-}
 int TTimeGear::DecodeSection(const QString &)
 {
     return 0;

@@ -1,0 +1,195 @@
+#include "Derived.h"
+#include "LineCrossing.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Numbers.h"
+#include "Passes.h"
+#include "Registry.h"
+#include "SectionTimes.h"
+#include "SessionFlags.h"
+#include "Stints.h"
+#include "TimeGearDecoder.h"
+#include "TimeGearFields.h"
+#include "TimeGearStart.h"
+#include "Track.h"
+
+#include <cmath>
+
+namespace {
+
+/// When a car has several entries for a qualifying, the one that is on its run.
+int findCar(const QString &number, qint32 transponder)
+{
+    const int index = FindOrAddCompetitor(number, -1, true, transponder);
+    if (SessionRecord.RunName != u"Indy Qualifying")
+        return index;
+    const std::vector<int> entries = FindCompetitorsByNumber(number, -1, transponder);
+    const auto running = std::find_if(entries.rbegin(), entries.rend(), [](int entry) {
+        return CompetitorList[entry].QualifyingStatus == u"Qualifying";
+    });
+    return entries.size() > 1 && running != entries.rend() ? *running : index;
+}
+
+/// The session's time at a moment on the clock of the line, in microseconds since 1970. That clock
+/// may be some hours or minutes off the heartbeat's.
+qint64 elapsedAt(quint64 microseconds)
+{
+    constexpr double UnixDay = 25569;
+    constexpr double MinutesPerDay = 1440;
+    const TSessionInfo &session = SessionRecord;
+    const DateTime clock = session.CurrentDateTime > 0 ? session.CurrentDateTime : now();
+    const DateTime start = session.StartDateTime > 0
+        ? session.StartDateTime
+        : clock - session.ElapsedSeconds / SecondsPerDay;
+    const DateTime moment = double(microseconds) / (SecondsPerDay * 1e6) + UnixDay;
+    const double minutesOff = std::round((moment - clock) * MinutesPerDay);
+    const double minutes = (moment - start) * MinutesPerDay - minutesOff;
+    return roundToInt(minutes * double(timeUnits(60000))) - session.ElapsedOffset;
+}
+
+/// Whole microseconds have more digits than the session's time.
+qint64 readElapsed(QStringView text, bool isMoment)
+{
+    if (isMoment || text.size() > 8)
+        return elapsedAt(text.toULongLong(nullptr, 16));
+    qint32 elapsed = 0;
+    toHexInteger(text, elapsed);
+    return elapsed;
+}
+
+QStringView roleOf(int line)
+{
+    const TTrackData &track = TrackRecord;
+    return line == track.ControlLineIndex   ? u"SFT"
+        : line == track.PitControlLineIndex ? u"SFP"
+        : line == PitInLineIndex            ? u"PIP"
+        : line == PitOutLineIndex           ? u"POP"
+                                            : u"";
+}
+
+bool isInPitLane(int line)
+{
+    const int in = PitInLineIndex;
+    const int out = PitOutLineIndex;
+    if (in == out || TrackRecord.IsOval)
+        return true;
+    return in < out ? line >= in && line < out : line >= in || line < out;
+}
+
+/// Before the start only the feed's clock tells when it was.
+void setTimeOfDay(TCrossingInfo &record)
+{
+    const TSessionInfo &session = SessionRecord;
+    const qint64 elapsed = record.ElapsedTime;
+    record.TOD = elapsed < 1 ? session.TimeOfDayOffset
+                             : elapsed + session.StartTimeOfDay + session.ElapsedOffset;
+    record.DateTime = elapsed < 1
+        ? session.CurrentDateTime
+        : session.StartDate + double(record.TOD) / double(timeUnits(MillisecondsPerDay));
+}
+
+LineCrossing crossingAt(TCompetitorInfo &car, int index, const TCrossingInfo &record)
+{
+    const TTimeLine &line = std::as_const(TrackRecord.TimeLines)[index];
+    LineCrossing crossing{car, index, roleOf(index), record};
+    const int trackLine = FindOrAddTimeLine(line.TrackLine, false);
+    crossing.trackLine = trackLine < 0 ? index : trackLine;
+    crossing.isInPitLane = isInPitLane(index);
+    crossing.isTimed = record.ElapsedTime > 0;
+    crossing.timeOfDay = record.TOD;
+    crossing.tellsPushToPass = true;
+    // Before the start the records come in order.
+    crossing.sinceLastLine =
+        crossing.isTimed ? record.ElapsedTime - car.Location.LastCrossingTime : 1;
+    if (crossing.isTimed && line.LastCrossingLap > 0)
+        crossing.sinceLastCar = record.ElapsedTime - line.LastCrossingLap;
+    return crossing;
+}
+
+/// The record of a section that ends there may have come first.
+void settleStartAt(const TCompetitorInfo &car, const TCrossingInfo &record)
+{
+    if (record.ElapsedTime < 1)
+        return;
+    for (const int index : SectionsAtLine(record.TimeLine).ends) {
+        const TSectionTimes *section = sectionOfLap(car, car.CurrentLap, index);
+        if (section && section->EndDateTime != 0 && section->EndTOD > 0)
+            return settleStart(section->EndTOD, record.ElapsedTime);
+    }
+}
+
+/// The record of the lap may come later, or not at all.
+void completeLap(TCompetitorInfo &car, const TCrossingInfo &record)
+{
+    const PooledText flag = record.TrackStatus;
+    const int lap = record.Lap - 1;
+    if (flag.isEmpty() || isCold(flag.text()))
+        return;
+    car.TrackStatus = flag;
+    if (lap > car.Laps)
+        car.LapList[lap].TrackStatus = flag;
+    if (flag == u"K") // whether that lap counts is up to its record
+        return CloseStint(car, qint32(record.ElapsedTime), lap);
+    if (lap <= car.Laps)
+        return;
+    car.Laps = lap;
+    car.CurrentLap = record.Lap;
+    car.ElapsedTime = record.ElapsedTime;
+    car.TOD = record.TOD;
+    MarkResultsChanged();
+}
+
+void take(LineCrossing &crossing)
+{
+    TCompetitorInfo &car = crossing.car;
+    const int lineBefore = car.Location.LastTimeLineIndex;
+    const qint32 timeBefore = car.Location.LastCrossingTime;
+    if (!takeCrossing(crossing))
+        return;
+    if (crossing.role == u"SFT" || crossing.role == u"SFP")
+        completeLap(car, crossing.record);
+    if (SessionRecord.RunType == u"R")
+        CountNewPasses(car, lineBefore, timeBefore, crossing.line, crossing.record);
+}
+
+} // namespace
+
+int TTimeGear::DecodeLineCrossing(const QString &packet)
+{
+    TimeGearFields fields(packet);
+    fields.skip(4);
+    const QString number = fields.next().toString();
+    const QStringView transponderText = fields.next().trimmed();
+    const QString name = fields.next().toString();
+    qint32 transponder = -1;
+    toHexInteger(transponderText, transponder);
+    const int index = findCar(number, transponder);
+    const int line = FindOrAddTimeLine(name, false);
+    if (index < 0 || line < 0)
+        return -1;
+
+    TCompetitorInfo &car = CompetitorList[index];
+    TCrossingInfo record;
+    record.Number = number;
+    record.TimeLine = name;
+    record.OTRemain = car.PushToPassCount;
+    record.Source = fields.next().toString();
+    record.ElapsedTime = readElapsed(fields.next().trimmed(), transponderText == u"-1");
+    record.TrackStatus = fields.next().toString();
+    record.CrossingStatus = fields.next().toString();
+    if (record.CrossingStatus.isEmpty())
+        record.CrossingStatus = name.contains(u'P') ? u"P"_qs : u"T"_qs;
+    if (SessionRecord.StartTimeOfDay < 1)
+        settleStartAt(car, record);
+    setTimeOfDay(record);
+
+    const bool wasInUse = std::as_const(TrackRecord.TimeLines)[line].Enabled;
+    LineCrossing crossing = crossingAt(car, line, record);
+    take(crossing);
+    if (!wasInUse && TrackRecord.TimeLines[line].Enabled)
+        ValidateTimelines(qint32(SessionRecord.StartTimeOfDay + SessionRecord.ElapsedOffset
+                                 + car.ElapsedTime - car.LastLapTime));
+    if (AnnouncementText != u">") // it is what a crossing shows
+        StatsMessage = AnnouncementText;
+    return index;
+}
