@@ -6,7 +6,6 @@
 
 #include <atomic>
 #include <cstdlib>
-#include <ctime>
 
 namespace {
 
@@ -34,12 +33,17 @@ DateTime now()
 {
     if (const DateTime stopped = stoppedClock; stopped != 0)
         return stopped;
-    // every crossing asks for the time, and QDateTime takes thirty times as long
+    // Every crossing asks for the time, and QDateTime takes thirty times as long. Clocks are put
+    // forward and back at full quarters of an hour.
+    constexpr qint64 Quarter = 900'000;
+    thread_local qint64 quarter = 0;
+    thread_local qint64 offset = 0;
     const qint64 milliseconds = QDateTime::currentMSecsSinceEpoch();
-    const std::time_t seconds = milliseconds / 1000;
-    std::tm local{};
-    localtime_r(&seconds, &local);
-    return double(milliseconds + local.tm_gmtoff * 1000) / MillisecondsPerDay + UnixDay;
+    if (quarter != milliseconds / Quarter) {
+        quarter = milliseconds / Quarter;
+        offset = QDateTime::fromMSecsSinceEpoch(milliseconds).offsetFromUtc() * 1000;
+    }
+    return double(milliseconds + offset) / MillisecondsPerDay + UnixDay;
 }
 
 void setClockForTests(DateTime moment)

@@ -35,6 +35,7 @@ TransferOutcome run(const Curl &curl)
     char detail[CURL_ERROR_SIZE] = "";
     curl_easy_setopt(curl.get(), CURLOPT_ERRORBUFFER, detail);
     const CURLcode code = curl_easy_perform(curl.get());
+    curl_easy_setopt(curl.get(), CURLOPT_ERRORBUFFER, nullptr); // saying goodbye may fail, too
     curl_off_t connectTime = 0;
     curl_easy_getinfo(curl.get(), CURLINFO_CONNECT_TIME_T, &connectTime);
 
