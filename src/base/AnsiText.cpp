@@ -1,5 +1,7 @@
 #include "AnsiText.h"
 
+#include <QStringDecoder>
+
 #include <algorithm>
 #include <iterator>
 
@@ -26,6 +28,14 @@ QString fromAnsi(QByteArrayView bytes)
             c = UpperControls[c.unicode() - 0x80];
     }
     return text;
+}
+
+QString fromUtf8OrAnsi(QByteArrayView bytes)
+{
+    // Stateless, or a letter that is cut off at the end would count as one that is still to come.
+    QStringDecoder utf8(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
+    const QString text = utf8(bytes);
+    return utf8.hasError() ? fromAnsi(bytes) : text;
 }
 
 QByteArray toAnsi(const QString &text, bool *complete)

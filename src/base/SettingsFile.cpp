@@ -77,7 +77,9 @@ void SettingsFile::read()
     const QByteArray bytes = isOpen ? file.readAll() : QByteArray();
     m_readable = file.error() == QFile::NoError || !file.exists();
     m_encoding = QStringConverter::encodingForData(bytes);
-    QString text = m_encoding ? QStringDecoder(*m_encoding)(bytes) : fromAnsi(bytes);
+    QString text = m_encoding ? QStringDecoder(*m_encoding)(bytes) : fromUtf8OrAnsi(bytes);
+    if (!m_encoding && toAnsi(text) != bytes)
+        m_encoding = QStringConverter::Utf8;
     text.replace(u"\r\n"_qs, u"\n"_qs).replace(u'\r', u'\n');
     if (text.endsWith(u'\n'))
         text.chop(1);
@@ -273,11 +275,8 @@ bool SettingsFile::update()
         return false; // what could not be read would be lost
 
     const QString text = content();
-    bool complete = true;
-    QByteArray bytes;
-    if (!m_encoding)
-        bytes = toAnsi(text, &complete);
-    if (!complete)
+    QByteArray bytes = toAnsi(text);
+    if (!m_encoding && fromUtf8OrAnsi(bytes) != text)
         m_encoding = QStringConverter::Utf8;
     if (m_encoding)
         bytes = QStringEncoder(*m_encoding, QStringConverter::Flag::WriteBom)(text);

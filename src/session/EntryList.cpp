@@ -8,7 +8,6 @@
 
 #include <QFile>
 #include <QFileInfo>
-#include <QStringDecoder>
 
 namespace {
 
@@ -25,12 +24,7 @@ QString entryListFile(const QString &className)
 
 QStringList linesOf(QFile &file)
 {
-    const QByteArray bytes = file.readAll();
-    QStringDecoder utf8(QStringDecoder::Utf8);
-    QString text = utf8(bytes);
-    if (utf8.hasError())
-        text = fromAnsi(bytes);
-    return text.remove(u'\r').split(u'\n');
+    return fromUtf8OrAnsi(file.readAll()).remove(u'\r').split(u'\n');
 }
 
 /// Cuts the fields off a line.

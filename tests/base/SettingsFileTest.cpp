@@ -52,7 +52,8 @@ TEST_F(SettingsFileTest, leavesEverythingElseAsItStands)
 TEST_F(SettingsFileTest, findsWhatWasWrittenUnderAnyName)
 {
     const QStringList names{"GT-3 Pro/Am & $", "a=b",    "[x]",  "]",       "",   ";c",
-                            "two\r\nlines=1",  "[F7]\n", "a]=b", "[Colors", "\r", " 12 "};
+                            "two\r\nlines=1",  "[F7]\n", "a]=b", "[Colors", "\r", " 12 ",
+                            "\u00C3\u00AB"}; // the last one's bytes are those of another letter
     SettingsFile settings(path);
     settings.setText("Colors", "Title", "kept");
     for (const QString &name : names) {
@@ -114,6 +115,15 @@ TEST_F(SettingsFileTest, writesTheEncodingThatItRead)
     ASSERT_TRUE(settings.update());
     EXPECT_TRUE(written().starts_with("\xEF\xBB\xBF[Drivers]"));
     EXPECT_EQ(SettingsFile(path).text("Drivers", "3"), polish);
+
+    write("[Drivers]\r\nZo\xC3\xAB=4"); // as editors write it today
+    SettingsFile plain(path);
+    EXPECT_EQ(plain.integer("Drivers", QString::fromUtf8("Zoë")), 4);
+    plain.setInteger("Drivers", "5", 5);
+    ASSERT_TRUE(plain.update());
+    EXPECT_TRUE(written().starts_with("\xEF\xBB\xBF[Drivers]"));
+    write("[Drivers]\r\n6=Andr\xE9");
+    EXPECT_EQ(SettingsFile(path).text("Drivers", "6"), QString::fromUtf8("André"));
 
     QStringEncoder wide(QStringConverter::Utf16BE, QStringConverter::Flag::WriteBom);
     write(wide("[A]\nk=" + polish));
