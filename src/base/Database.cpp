@@ -188,7 +188,7 @@ bool Database::open(const QString &file, QString *reason, const QString &table)
 {
     const QString path = QFileInfo(file).absoluteFilePath();
     try {
-        commit();
+        endTransaction();
         const bool wasOpen = path == m_file;
         if (wasOpen)
             close();
@@ -208,7 +208,7 @@ void Database::close()
 {
     if (!isOpen())
         return;
-    commit();
+    endTransaction();
     m_connection->close();
     m_connection = nullptr;
     m_file.clear();
@@ -246,6 +246,12 @@ void Database::begin()
 void Database::commit()
 {
     if (isOpen() && !sqlite3_get_autocommit(handle()))
+        connection().run(u"COMMIT; BEGIN IMMEDIATE"_qs);
+}
+
+void Database::endTransaction()
+{
+    if (isOpen() && !sqlite3_get_autocommit(handle()))
         connection().run(u"COMMIT"_qs);
 }
 
@@ -265,7 +271,7 @@ bool Database::hasTable(const QString &name) const
 
 void Database::copyTo(const QString &file)
 {
-    commit();
+    endTransaction();
     const QString path = QFileInfo(file).absoluteFilePath();
     const auto lock = locked(path);
     const bool isNew = !QFileInfo::exists(path);

@@ -25,8 +25,9 @@ QString quoted(QAnyStringView name);
 
 /// A database file behind a name that stays: tables keep working when the file behind the name
 /// changes, and only a query that was being read ends with an error. The first row written opens a
-/// transaction; commit() ends it, so that a burst of the feed is one transaction. Everything but
-/// open() throws DatabaseError.
+/// transaction, and commit() brings its rows to disk, so that a burst of the feed is one
+/// transaction. From then on other programs can read the file, not write it: the feed never waits
+/// for them. Everything but open() throws DatabaseError.
 class Database
 {
 public:
@@ -53,6 +54,7 @@ public:
 
     /// Opens a transaction when none is open.
     void begin();
+    /// Ends the transaction and begins the next.
     void commit();
 
     QStringList tables() const;
@@ -71,6 +73,7 @@ public:
 
 private:
     DatabaseConnection &connection() const; ///< throws when the database is closed
+    void endTransaction();
 
     QString m_alias;
     QString m_file;

@@ -85,6 +85,19 @@ TEST_F(TableTest, followsTheFileBehindItsDatabase)
     EXPECT_EQ(readByOtherProgram(first, u"SELECT count(*) FROM Stints"_qs), u"2");
 }
 
+TEST_F(TableTest, rowsNeverWaitForAnotherProgram)
+{
+    m_stints.insert({{"Group", 1}});
+    m_database.commit();
+    QProcess editor;
+    editor.start(u"sqlite3"_qs, {m_database.file()});
+    editor.write("BEGIN IMMEDIATE;\nSELECT count(*) FROM Stints;\n");
+    ASSERT_TRUE(editor.waitForReadyRead());
+    EXPECT_NO_THROW(m_stints.insert({{"Group", 2}}));
+    editor.closeWriteChannel();
+    editor.waitForFinished();
+}
+
 TEST_F(TableTest, inMemoryIsNewEachTimeAndLeavesTheFileAlone)
 {
     m_stints.insert({{"Group", 1}});
