@@ -14,7 +14,7 @@ inline constexpr int Sections = 1'000;
 inline constexpr int TimeLines = 1'000;
 inline constexpr int OrderPlaces = 65'534;
 inline constexpr int Announcements = 10'000;
-inline constexpr int TextLength = 1'000'000;
+inline constexpr int TextLength = 1 << 20;
 inline constexpr qint64 InflatedBytes = qint64(2) << 30;
 
 /// The most elements that a stream may give to an array of this type; a type with a limit of its
