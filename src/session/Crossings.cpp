@@ -145,7 +145,8 @@ void leavePitLane(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap,
     car.LastPitLap = std::max<qint64>(car.LastPitLap, lap);
 }
 
-void startSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap, int index)
+void startSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap, int index,
+                  bool isTold)
 {
     TSectionTimes &section = car.LapList[lap].SectionTimes[index];
     if (section.StartTOD > 0)
@@ -168,8 +169,9 @@ void startSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap, 
     const SqlValue elapsed = SessionRecord.StartDateTime > 0
         ? SqlValue(unitsOf(crossing.DateTime - SessionRecord.StartDateTime))
         : SqlValue();
-    logSection(car, section, crossing.TOD,
-               {elapsed, SessionRecord.TrackStatus, car.GapOnTrack, car.PriorCar});
+    if (!isTold)
+        logSection(car, section, crossing.TOD,
+                   {elapsed, SessionRecord.TrackStatus, car.GapOnTrack, car.PriorCar});
     takeSectionBest(car, lap, index);
     UpdateSectionBest(car, index);
 }
@@ -186,7 +188,8 @@ int startLap(const TCompetitorInfo &car, int lap, int section)
     return lap > 0 ? -1 : 0;
 }
 
-void endSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lapInProgress, int index)
+void endSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lapInProgress, int index,
+                bool isTold)
 {
     const int lap = startLap(car, lapInProgress, index);
     if (lap < 0)
@@ -218,10 +221,15 @@ void endSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lapInPr
     if (lap > 0 && isPitVisit(index, SessionRecord.TrackStatus))
         leavePitLane(car, crossing, lap, section);
     FindLastLapWithSection(car, index);
-    const qint32 elapsed = timeBetween(SessionRecord.StartTimeOfDay, crossing.TOD);
-    if (!logSection(car, section, crossing.TOD,
-                    {elapsed, crossing.TrackStatus, crossing.GapOnTrack, crossing.PriorCar}))
-        AnnouncementText = car.Number;
+    if (!isTold) {
+        const qint64 elapsed = crossing.ElapsedTime > 0
+            ? crossing.ElapsedTime
+            : timeBetween(SessionRecord.StartTimeOfDay, crossing.TOD);
+        section.EndDateTime = crossing.DateTime;
+        if (!logSection(car, section, crossing.TOD,
+                        {elapsed, crossing.TrackStatus, crossing.GapOnTrack, crossing.PriorCar}))
+            AnnouncementText = car.Number;
+    }
     takeSectionBest(car, lap, index);
     UpdateSectionBest(car, index);
     updateSectionReferences(car, index);
@@ -306,7 +314,8 @@ int firstFromFeed(const std::vector<int> &sections, Fits fits)
 
 } // namespace
 
-void ProcessCrossing(TCompetitorInfo &Competitor, const TCrossingInfo &Crossing)
+void ProcessCrossing(TCompetitorInfo &Competitor, const TCrossingInfo &Crossing,
+                     const QSet<PooledText> &ToldSections)
 {
     if (Crossing.TimeLine.isEmpty())
         return; // nothing is passed on before the first flag
@@ -323,12 +332,14 @@ void ProcessCrossing(TCompetitorInfo &Competitor, const TCrossingInfo &Crossing)
         start += started <= ended;
         end += ended <= started;
         const int index = std::min(started, ended);
-        if (TrackRecord.Sections[index].Name == u"LAP")
+        const PooledText name = SectionKinds()[size_t(index)].name;
+        if (name == u"LAP")
             continue; // comes from the lap records
+        const bool isTold = ToldSections.contains(name);
         if (index == started)
-            startSection(Competitor, crossing, lap, index);
+            startSection(Competitor, crossing, lap, index, isTold);
         else
-            endSection(Competitor, crossing, lap, index);
+            endSection(Competitor, crossing, lap, index, isTold);
     }
     updateStints(Competitor, crossing);
 }

@@ -2,9 +2,13 @@
 
 #include "CompetitorRecords.h"
 
+#include <QSet>
+
 /// From a car's time-line crossings to its section times, pit-lane visits, bests and stints.
 
-void ProcessCrossing(TCompetitorInfo &Competitor, const TCrossingInfo &Crossing);
+/// The feed may tell the times of some sections itself. Then their rows come from its records.
+void ProcessCrossing(TCompetitorInfo &Competitor, const TCrossingInfo &Crossing,
+                     const QSet<PooledText> &ToldSections = {});
 /// Full: every section time anew from the stored crossings; else the latest crossing once more.
 void RebuildCompetitorCrossings(TCompetitorInfo &Competitor, bool FullRebuild);
 /// The car's best time of a section over its laps, -1 = of every section. Who knows that only one

@@ -298,7 +298,7 @@ bool takeCrossing(LineCrossing &crossing)
         const TCrossingInfo passed = forSections(crossing);
         storeAtLine(passed, crossing.line);
         if (isNew)
-            ProcessCrossing(car, passed);
+            ProcessCrossing(car, passed, crossing.toldSections);
     }
     if (!isNewest)
         return false;

@@ -2,6 +2,8 @@
 
 #include "CompetitorRecords.h"
 
+#include <QSet>
+
 /// A car at a time line, as a record of the feed tells it.
 struct LineCrossing
 {
@@ -20,6 +22,7 @@ struct LineCrossing
     qint64 sinceLastLine = 0; ///< since the car was at its last line; a late record has none
     qint64 sinceLastCar = 0; ///< since any car was at this line, 0 = not known
     bool tellsPushToPass = false; ///< and the source of the crossing
+    QSet<PooledText> toldSections; ///< whose times the feed tells itself
 };
 
 /// Books the crossing on its lap and line, counts the car's laps and follows it through the pit

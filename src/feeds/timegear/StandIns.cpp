@@ -18,11 +18,6 @@ int TTimeGear::DecodeRaceControlMessage(const QString &)
     return 0;
 }
 void TTimeGear::DecodeCarValue(const QString &) {}
-// Track, lines and sections
-int TTimeGear::DecodeSection(const QString &)
-{
-    return 0;
-}
 // Laps
 int TTimeGear::DecodeCompletedLap(const QString &)
 {

@@ -113,7 +113,7 @@ void settleStartAt(const TCompetitorInfo &car, const TCrossingInfo &record)
         return;
     for (const int index : SectionsAtLine(record.TimeLine).ends) {
         const TSectionTimes *section = sectionOfLap(car, car.CurrentLap, index);
-        if (section && section->EndDateTime != 0 && section->EndTOD > 0)
+        if (section && isTold(*section))
             return settleStart(section->EndTOD, record.ElapsedTime);
     }
 }
@@ -185,6 +185,8 @@ int TTimeGear::DecodeLineCrossing(const QString &packet)
 
     const bool wasInUse = std::as_const(TrackRecord.TimeLines)[line].Enabled;
     LineCrossing crossing = crossingAt(car, line, record);
+    if (InputFilters[FilterSection].checked)
+        crossing.toldSections = m_toldSections;
     take(crossing);
     if (!wasInUse && TrackRecord.TimeLines[line].Enabled)
         ValidateTimelines(qint32(SessionRecord.StartTimeOfDay + SessionRecord.ElapsedOffset

@@ -4,6 +4,8 @@
 #include "DateTimes.h"
 #include "FeedDecoder.h"
 
+#include <QSet>
+
 #include <array>
 
 /// Decodes TimeGear records: "$A" to "$Y", fields separated by the byte 0xA6, most numbers
@@ -116,4 +118,6 @@ private:
     void DecodeTelemetry(const QString &packet);
     int DecodeSeriesQualifying(const QString &packet);
     int DecodeSeriesOverall(const QString &packet);
+
+    QSet<PooledText> m_toldSections; ///< that "$S" has told of
 };

@@ -17,11 +17,10 @@ void move(TCrossingInfo &crossing)
         SessionRecord.StartDate + double(crossing.TOD) / double(timeUnits(MillisecondsPerDay));
 }
 
-/// Those that the feed told itself are right.
 void move(TSectionTimes &section)
 {
     const qint32 start = SessionRecord.StartTimeOfDay;
-    if (section.EndDateTime != 0)
+    if (isTold(section))
         return;
     section.StartTOD += section.StartTOD > 0 ? start : 0;
     section.EndTOD += section.EndTOD > 0 ? start : 0;
@@ -50,6 +49,23 @@ void moveTimesOfDay()
 }
 
 } // namespace
+
+bool isTold(const TSectionTimes &section)
+{
+    return section.EndTOD > 0 && section.ElapsedTime == 0;
+}
+
+qint64 sessionTime(qint64 timeOfDay)
+{
+    const TSessionInfo &session = SessionRecord;
+    if (session.StartTimeOfDay < 1)
+        return 0;
+    // The time of day begins anew at midnight.
+    const qint64 day = timeUnits(MillisecondsPerDay);
+    const qint64 elapsed = timeOfDay - session.StartTimeOfDay - session.ElapsedOffset;
+    const double late = session.ElapsedSeconds * double(timeUnits(1000)) - double(elapsed);
+    return std::max<qint64>(0, elapsed + std::llround(late / double(day)) * day);
+}
 
 void settleStart(qint64 timeOfDay, qint64 elapsed)
 {

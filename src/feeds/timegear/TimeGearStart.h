@@ -1,7 +1,12 @@
 #pragma once
 
-#include <QtGlobal>
+#include "LapRecords.h"
 
 /// A car was at a time line at this time of day, and at this time of the session. So the start of
 /// the session is known, and after a red flag how long its clock stood still.
 void settleStart(qint64 timeOfDay, qint64 elapsed);
+/// Whether the feed told the section's end, while the start of the session is not known: crossings
+/// know only the time of the session then.
+bool isTold(const TSectionTimes &section);
+/// The session's time at that time of day, 0 while its start is not known.
+qint64 sessionTime(qint64 timeOfDay);

@@ -155,6 +155,7 @@ void TTimeGear::DecodeTrackInfo(const QString &packet)
     SessionRecord.TrackName = track.TrackName = name;
     SessionRecord.TrackLength = track.TrackLength = miles;
     track.Venue = venue;
+    m_toldSections.clear();
     takeSections(sections);
     if (TrackMapFile.isEmpty())
         nameControlLines();

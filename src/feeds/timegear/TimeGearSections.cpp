@@ -1,0 +1,234 @@
+#include "Crossings.h"
+#include "DateTimes.h"
+#include "Derived.h"
+#include "Guarded.h"
+#include "LapResults.h"
+#include "LapStatistics.h"
+#include "Limits.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Registry.h"
+#include "SectionTimes.h"
+#include "SessionStore.h"
+#include "TimeGearDecoder.h"
+#include "TimeGearFields.h"
+#include "TimeGearStart.h"
+#include "Track.h"
+
+#include <stdexcept>
+
+namespace {
+
+/// A section that a car has completed, as the record tells it.
+struct ToldSection
+{
+    QString name;
+    int index; ///< -1 = the track has none of that name
+    int lap;
+    qint32 time;
+    qint32 timeOfDay; ///< at its end
+    qint64 elapsed; ///< the same on the session's clock, 0 = not known
+};
+
+qint32 positiveHex(QStringView text)
+{
+    const qint32 number = hexInteger(text);
+    if (number < 0)
+        throw std::out_of_range("a negative time");
+    return number;
+}
+
+int lapOf(const TCompetitorInfo &car, QStringView completedLaps)
+{
+    qint32 completed = car.Laps;
+    toHexInteger(completedLaps, completed);
+    const int lap = SessionRecord.ElapsedSeconds > 0 ? completed + 1 : completed;
+    if (!Limits::within(lap, Limits::Laps))
+        throw std::out_of_range("lap " + std::to_string(lap));
+    return lap;
+}
+
+bool endsAt(const ToldSection &told, const QString &line)
+{
+    return told.index >= 0 && !line.isEmpty()
+        && std::as_const(TrackRecord.Sections)[told.index].EndLine == line;
+}
+
+/// Sets the times of the section, or of the stop in the pit lane.
+void setTimes(TSectionTimes &section, const ToldSection &told)
+{
+    const TSessionInfo &session = SessionRecord;
+    const double day = double(timeUnits(MillisecondsPerDay));
+    section.Section = told.name;
+    section.SectionTime = told.time;
+    section.TOD = section.EndTOD = told.timeOfDay;
+    section.StartTOD = told.timeOfDay - told.time;
+    if (section.StartTOD < 0) // before midnight
+        section.StartTOD += qint32(day);
+    section.EndDateTime = told.elapsed > 0
+        ? session.StartDateTime + double(told.elapsed + session.ElapsedOffset) / day
+        : session.StartDate + told.timeOfDay / day;
+    section.StartDateTime = section.EndDateTime - told.time / day;
+}
+
+void fillSection(TCompetitorInfo &car, const ToldSection &told)
+{
+    static const PooledText onTrack(u"T"_qs);
+    static const PooledText inPitLane(u"P"_qs);
+    static const PooledText elsewhere(u"U"_qs);
+    TSectionTimes &section = car.LapList[told.lap].SectionTimes[told.index];
+    setTimes(section, told);
+    if (section.ElapsedTime == 0 || told.elapsed == 0)
+        section.ElapsedTime = qint32(told.elapsed);
+    section.Lap = told.lap;
+    section.Status = car.Status == u"Active" ? onTrack
+        : car.Status == u"In Pit"            ? inPitLane
+                                             : elsewhere;
+    section.TrackStatus = SessionRecord.TrackStatus;
+    section.GapOnTrack = car.GapOnTrack;
+    section.PriorCar = car.PriorCar;
+    section.OTRemain = car.PushToPassCount;
+    if (car.GapOnTrack > 0 && (car.LapMinimumGap < 1 || car.GapOnTrack < car.LapMinimumGap)) {
+        car.LapMinimumGap = car.GapOnTrack;
+        car.LapMinimumGapCar = car.PriorCar;
+    }
+}
+
+/// How much faster the car's best lap was in this section than its last one.
+double paceIn(const TCompetitorInfo &car, int section)
+{
+    const TSectionTimes *last = sectionOfLap(car, car.Laps, section);
+    const DynArray<TSectionTimes> &best = car.BestLap.SectionTimes;
+    const bool isKnown =
+        last && last->SectionTime > 0 && best.has(section) && best[section].SectionTime > 0;
+    return isKnown ? double(best[section].SectionTime) / last->SectionTime : 1;
+}
+
+void takeSection(TCompetitorInfo &car, const ToldSection &told)
+{
+    car.LapList.growTo(told.lap + 1);
+    DynArray<TSectionTimes> &sections = car.LapList[told.lap].SectionTimes;
+    sections.growTo(TrackRecord.Sections.size());
+    const bool isNew = sections[told.index].SectionTime != told.time; // not known from crossings
+    fillSection(car, told);
+    if (isNew) {
+        UpdateLapSectionTimes(car, told.index, told.lap);
+        updateSectionReferences(car, told.index);
+    }
+    car.Location.SectionValue =
+        told.elapsed >= car.Location.LastCrossingTime ? paceIn(car, told.index) : 1;
+}
+
+/// How the car came into the pit lane in that lap.
+QString flagAtPitIn(const TCompetitorInfo &car, int lap)
+{
+    const TCrossingInfo *crossing = crossingOfLap(car, lap, PitInLineIndex);
+    return crossing && !crossing->TrackStatus.isEmpty() ? crossing->TrackStatus.text()
+                                                        : SessionRecord.TrackStatus;
+}
+
+/// The crossings of the pit lane's lines may have told the stop already.
+void takeStop(TCompetitorInfo &car, const ToldSection &told)
+{
+    const bool spansLine = TrackRecord.ControlLine != TrackRecord.PitControlLine;
+    DynArray<TSectionTimes> &stops = car.PitStopList;
+    if (stops.isEmpty() || stops.last().Lap < (spansLine ? told.lap - 1 : told.lap)) {
+        stops.append();
+        car.PitStops = stops.size();
+    }
+    TSectionTimes &stop = stops.last();
+    setTimes(stop, told);
+    stop.ElapsedTime = qint32(told.elapsed);
+    if (stop.Lap == 0)
+        stop.Lap = told.lap;
+    stop.Status = u"P"_qs;
+    stop.TrackStatus = flagAtPitIn(car, told.lap);
+    stop.GapOnTrack = car.GapOnTrack;
+    car.LastPitLap = std::max<qint64>(car.LastPitLap, told.lap);
+}
+
+/// Who only drove through has the fuel that was left.
+void refuel(TCompetitorInfo &car, const ToldSection &told)
+{
+    if (!car.LapList.has(car.Laps) || !car.LapList.has(told.lap))
+        return;
+    if (told.time < MinimumPitStopTime) {
+        if (car.LapList[told.lap].FuelUsed == 0 && told.lap > 0)
+            bookFuel(car, told.lap, car.LapList[told.lap].TrackStatus, u"$S");
+    } else if (PitInLineIndex >= 0 && flagAtPitIn(car, told.lap) != u"R") {
+        car.LapList[car.Laps].FuelUsed = 0;
+    }
+}
+
+void storeSection(const TCompetitorInfo &car, const ToldSection &told, bool isStored)
+{
+    const Cells keys = {{"SessionCode", SessionRecord.SessionCode},
+                        {"Number", car.Number},
+                        {"TransponderID", car.TransponderID},
+                        {"Section", told.name},
+                        {"Lap", told.lap},
+                        {"SectionTime", told.time}};
+    const Cells values = {
+        {"Driver", car.Driver},         {"ElapsedTime", told.elapsed},
+        {"TOD", told.timeOfDay},        {"Status", car.Status},
+        {"LapStatus", car.LapStatus},   {"TrackStatus", SessionRecord.TrackStatus},
+        {"GapOnTrack", car.GapOnTrack}, {"PriorCar", car.PriorCar},
+        {"TireType", car.TireType},     {"OT_Status", car.PushToPassActive != 0}};
+    if (isStored)
+        SectionLogTable.put(keys, values);
+    else
+        SectionLogTable.insert(keys, values);
+}
+
+} // namespace
+
+int TTimeGear::DecodeSection(const QString &packet)
+{
+    TimeGearFields fields(packet);
+    fields.skip(1);
+    const bool isIgnored = fields.next() == u"R";
+    fields.skip(2);
+    const QString number = fields.next().toString();
+    const qint32 transponder = fields.nextHex(-1);
+    ToldSection told{fields.next().toString(), -1, 0, 0, 0, 0};
+    const QStringView timeOfDay = fields.next().trimmed();
+    const QStringView time = fields.next().trimmed();
+    if (isIgnored || time.isEmpty() || time == u"0")
+        return 0;
+    const bool addsCars = SoftwareVersion == u"1.3";
+    const int index =
+        addsCars ? FindOrAddCompetitor(number, -1, true, transponder) : FindOrAddCompetitor(number);
+    if (index < 0)
+        return 0;
+
+    TCompetitorInfo &car = CompetitorList[index];
+    told.timeOfDay = positiveHex(timeOfDay);
+    told.time = positiveHex(time);
+    told.lap = lapOf(car, fields.next().trimmed());
+    told.index = GetSectionIndex(told.name);
+    const QString &flag = SessionRecord.TrackStatus;
+    if (endsAt(told, car.Location.LastTimeLine) && !flag.isEmpty() && flag != u"U")
+        settleStart(told.timeOfDay, car.Location.LastCrossingTime);
+    told.elapsed = sessionTime(told.timeOfDay);
+    const bool isOnTheWayToStart =
+        car.ElapsedTime < 0 && SessionRecord.RunType.compare(u"R", Qt::CaseInsensitive) == 0;
+    if (isOnTheWayToStart)
+        AnnouncementText = u"not crossed S/F yet"_qs;
+    if (isOnTheWayToStart || flag == u"U" || endsAt(told, TrackRecord.ControlLine))
+        car.TOD = told.timeOfDay;
+
+    const TSectionTimes *former = sectionOfLap(car, told.lap, told.index);
+    const bool isStored = told.index < 0 || (former && former->EndDateTime != 0);
+    if (told.index >= 0) {
+        m_toldSections.insert(PooledText(told.name));
+        takeSection(car, told);
+    }
+    if (told.name == PitSectionName && isFlag(flag, u"GRY")) {
+        takeStop(car, told);
+        refuel(car, told);
+    }
+    MarkChanged(Derived::LapComparisons);
+    const bool isWritten = !DatabaseEnabled || !SectionLogTable.isOpen()
+        || guarded("SectionLog", [&] { storeSection(car, told, isStored); });
+    return isWritten ? 0 : -1;
+}
