@@ -31,4 +31,3 @@ int TTimeGear::DecodeDeleteLap(const QString &)
 {
     return 0;
 }
-void TTimeGear::ValidateTimelines(qint32) {}

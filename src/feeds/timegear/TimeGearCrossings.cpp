@@ -79,13 +79,18 @@ bool isInPitLane(int line)
 /// Before the start only the feed's clock tells when it was.
 void setTimeOfDay(TCrossingInfo &record)
 {
-    const TSessionInfo &session = SessionRecord;
-    const qint64 elapsed = record.ElapsedTime;
-    record.TOD = elapsed < 1 ? session.TimeOfDayOffset
-                             : elapsed + session.StartTimeOfDay + session.ElapsedOffset;
-    record.DateTime = elapsed < 1
-        ? session.CurrentDateTime
-        : session.StartDate + double(record.TOD) / double(timeUnits(MillisecondsPerDay));
+    TSessionInfo &session = SessionRecord;
+    if (record.ElapsedTime < 1) {
+        record.TOD = session.TimeOfDayOffset;
+        record.DateTime = session.CurrentDateTime;
+        return;
+    }
+    if (session.StartDateTime <= 0) // to the second, until a section tells it
+        session.StartDateTime = session.CurrentDateTime - session.ElapsedSeconds / SecondsPerDay;
+    const qint64 sinceStart = record.ElapsedTime + session.ElapsedOffset;
+    record.TOD = session.StartTimeOfDay + sinceStart;
+    record.DateTime =
+        session.StartDateTime + double(sinceStart) / double(timeUnits(MillisecondsPerDay));
 }
 
 LineCrossing crossingAt(TCompetitorInfo &car, int index, const TCrossingInfo &record)
@@ -112,7 +117,8 @@ void settleStartAt(const TCompetitorInfo &car, const TCrossingInfo &record)
     if (record.ElapsedTime < 1)
         return;
     for (const int index : SectionsAtLine(record.TimeLine).ends) {
-        const TSectionTimes *section = sectionOfLap(car, car.CurrentLap, index);
+        const TSectionTimes *section =
+            sectionOfLap(car, std::max(car.CurrentLap, car.Laps + 1), index);
         if (section && isTold(*section))
             return settleStart(section->EndTOD, record.ElapsedTime);
     }
@@ -137,6 +143,13 @@ void completeLap(TCompetitorInfo &car, const TCrossingInfo &record)
     car.ElapsedTime = record.ElapsedTime;
     car.TOD = record.TOD;
     MarkResultsChanged();
+}
+
+/// As a time of day.
+qint32 startOfLastLap(const TCompetitorInfo &car)
+{
+    const qint64 elapsed = car.LastLapTime > 0 ? car.ElapsedTime - car.LastLapTime : 0;
+    return qint32(SessionRecord.StartTimeOfDay + SessionRecord.ElapsedOffset + elapsed);
 }
 
 void take(LineCrossing &crossing)
@@ -189,8 +202,7 @@ int TTimeGear::DecodeLineCrossing(const QString &packet)
         crossing.toldSections = m_toldSections;
     take(crossing);
     if (!wasInUse && TrackRecord.TimeLines[line].Enabled)
-        ValidateTimelines(qint32(SessionRecord.StartTimeOfDay + SessionRecord.ElapsedOffset
-                                 + car.ElapsedTime - car.LastLapTime));
+        ValidateTimelines(startOfLastLap(car));
     if (AnnouncementText != u">") // it is what a crossing shows
         StatsMessage = AnnouncementText;
     return index;

@@ -13,8 +13,8 @@ void move(TCrossingInfo &crossing)
     if (crossing.ElapsedTime < 1)
         return;
     crossing.TOD += SessionRecord.StartTimeOfDay;
-    crossing.DateTime =
-        SessionRecord.StartDate + double(crossing.TOD) / double(timeUnits(MillisecondsPerDay));
+    crossing.DateTime = SessionRecord.StartDateTime
+        + double(crossing.ElapsedTime) / double(timeUnits(MillisecondsPerDay));
 }
 
 void move(TSectionTimes &section)

@@ -1,0 +1,96 @@
+#include "DateTimes.h"
+#include "Registry.h"
+#include "TimeGearTest.h"
+
+namespace {
+
+constexpr qint32 Second = 10'000; ///< in time units
+constexpr qint32 Start = 36'000 * Second; ///< ten o'clock
+
+QByteArray hex(qint64 number)
+{
+    return QByteArray::number(number, 16).toUpper();
+}
+
+QByteArray crossing(const QByteArray &line, int elapsed)
+{
+    return "$L|N|1|TST1|7||" + line + "|A|" + hex(elapsed) + "|G|";
+}
+
+/// The end of a section, so long after the start.
+QByteArray section(const QByteArray &name, int elapsed, int time, int laps = 0)
+{
+    return "$S|N|1|TST1|7||" + name + '|' + hex((Start + elapsed) % (86'400 * Second)) + '|'
+        + hex(time) + '|' + hex(laps);
+}
+
+} // namespace
+
+class TimeGearSections : public TimeGearTest
+{
+protected:
+    void SetUp() override
+    {
+        TimeGearTest::SetUp();
+        decode("$T|N|1|TST1|Ring|R|2|3|S1|63360|SF|T2|S2|63360|T2|SF|PIT|0|P2|P1");
+        SessionRecord.RunType = u"R"_qs;
+        SessionRecord.TrackStatus = u"G"_qs;
+        SessionRecord.StartDate = 45822;
+        SessionRecord.RunNumber = 1;
+        FindOrAddCompetitor(u"7"_qs, -1, true);
+    }
+
+    /// The clocks of the last heartbeat.
+    static void setClock(double elapsedSeconds)
+    {
+        SessionRecord.ElapsedSeconds = elapsedSeconds;
+        SessionRecord.CurrentDateTime =
+            45822 + (double(Start) / Second + elapsedSeconds) / SecondsPerDay;
+    }
+    static TCompetitorInfo &car() { return CompetitorList[0]; }
+    static const TSectionTimes &stored(int lap, const QString &name)
+    {
+        return std::as_const(car().LapList)[lap].SectionTimes[GetSectionIndex(name)];
+    }
+};
+
+TEST_F(TimeGearSections, giveTheSameWhicheverRecordComesFirst)
+{
+    setClock(31);
+    for (const bool crossingFirst : {true, false}) {
+        SCOPED_TRACE(crossingFirst);
+        decode(crossing("SF", 5 * Second));
+        for (const bool isCrossing : {crossingFirst, !crossingFirst})
+            decode(isCrossing ? crossing("T2", 30 * Second)
+                              : section("S1", 30 * Second, 25 * Second));
+        EXPECT_EQ(SessionRecord.StartTimeOfDay, Start);
+        EXPECT_EQ(SessionRecord.StartDate, 45822);
+        const TSectionTimes &s1 = stored(1, u"S1"_qs);
+        EXPECT_EQ(s1.SectionTime, 25 * Second);
+        EXPECT_EQ(s1.ElapsedTime, 30 * Second);
+        EXPECT_EQ(s1.StartTOD, Start + 5 * Second);
+        EXPECT_EQ(car().OptimalLap.SectionTimes[GetSectionIndex(u"S1"_qs)].SectionTime,
+                  25 * Second);
+        EXPECT_EQ(rows(u"SELECT Section, Lap, SectionTime, Status FROM SectionLog "
+                       "WHERE Lap > 0"_qs),
+                  u"S1|1|250000|Active"_qs);
+        decode(section("S1", 30 * Second, 25 * Second));
+
+        setClock(61);
+        decode(section("S2", 60 * Second, 30 * Second)); // begun while the start was not known
+        decode(crossing("SF", 60 * Second));
+        EXPECT_EQ(stored(1, u"S2"_qs).SectionTime, 30 * Second);
+        EXPECT_EQ(rows(u"SELECT Section, SectionTime FROM SectionLog WHERE Lap > 0"_qs),
+                  u"S1|250000, S2|300000"_qs);
+
+        car() = {};
+        car().Number = car().DisplayNumber = u"7"_qs;
+        car().TransponderID = -1;
+        SectionLogTable.clear();
+        SessionRecord.StartTimeOfDay = 0;
+        SessionRecord.StartDateTime = 0;
+        setClock(31);
+        for (TTimeLine &line : TrackRecord.TimeLines)
+            line.LastCrossingLap = 0;
+    }
+}
