@@ -17,7 +17,7 @@ public:
 
     QString name;
     ColumnType type;
-    int width; ///< in characters
+    int width; ///< in characters; 0 = not shown unless somebody asks for it
     QString label; ///< the title in a grid
 
     /// A value in the form in which the column keeps it: equal values have equal cells.

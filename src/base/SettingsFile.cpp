@@ -263,8 +263,14 @@ void SettingsFile::beginChange()
 void SettingsFile::endChange()
 {
     m_changed = true;
-    if (m_kind == Direct && !update())
-        reportFailure("SettingsFile", m_path);
+    if (m_kind == Direct)
+        save();
+}
+
+void SettingsFile::save()
+{
+    if (!update())
+        reportFailure("Save settings", u"Could not write "_qs + m_path);
 }
 
 bool SettingsFile::update()

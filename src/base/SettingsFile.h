@@ -41,6 +41,7 @@ public:
 
     /// Writes the whole file in one step: it is either the old one or the new one.
     bool update();
+    void save(); ///< update(); a failure is reported
 
 private:
     Q_DISABLE_COPY(SettingsFile)

@@ -2,16 +2,6 @@
 
 #include <utility>
 
-namespace {
-
-template <class Value>
-bool replace(Value &value, const Value &stored)
-{
-    return std::exchange(value, stored) != stored;
-}
-
-} // namespace
-
 SettingsSection::SettingsSection(const SettingsFile &source, SettingsFile *target,
                                  const QString &name)
     : m_source(&source), m_target(target), m_name(name)
@@ -33,34 +23,33 @@ SettingsSection SettingsSection::other(const QString &name) const
     return {*m_source, m_target, name};
 }
 
+template <class Value, class Read, class Write>
+bool SettingsSection::exchange(const QString &key, Value &value, Read read, Write write) const
+{
+    if (m_target) {
+        (m_target->*write)(m_name, key, value);
+        return false;
+    }
+    const Value former = std::exchange(value, (m_source->*read)(m_name, key, value));
+    return value != former;
+}
+
 bool SettingsSection::keep(const QString &key, int &value) const
 {
-    if (!m_target)
-        return replace(value, m_source->integer(m_name, key, value));
-    m_target->setInteger(m_name, key, value);
-    return false;
+    return exchange(key, value, &SettingsFile::integer, &SettingsFile::setInteger);
 }
 
 bool SettingsSection::keep(const QString &key, double &value) const
 {
-    if (!m_target)
-        return replace(value, m_source->number(m_name, key, value));
-    m_target->setNumber(m_name, key, value);
-    return false;
+    return exchange(key, value, &SettingsFile::number, &SettingsFile::setNumber);
 }
 
 bool SettingsSection::keep(const QString &key, bool &value) const
 {
-    if (!m_target)
-        return replace(value, m_source->boolean(m_name, key, value));
-    m_target->setBoolean(m_name, key, value);
-    return false;
+    return exchange(key, value, &SettingsFile::boolean, &SettingsFile::setBoolean);
 }
 
 bool SettingsSection::keep(const QString &key, QString &value) const
 {
-    if (!m_target)
-        return replace(value, m_source->text(m_name, key, value));
-    m_target->setText(m_name, key, value);
-    return false;
+    return exchange(key, value, &SettingsFile::text, &SettingsFile::setText);
 }

@@ -23,6 +23,8 @@ public:
 
 private:
     SettingsSection(const SettingsFile &source, SettingsFile *target, const QString &name);
+    template <class Value, class Read, class Write>
+    bool exchange(const QString &key, Value &value, Read read, Write write) const;
 
     const SettingsFile *m_source;
     SettingsFile *m_target; ///< null while loading

@@ -1,6 +1,5 @@
 #include "DataFiles.h"
 
-#include "Guarded.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
 
@@ -34,8 +33,7 @@ const SettingsFile &dataFile(const QString &name)
 
 void updateDataFile(SettingsFile &file)
 {
-    if (!file.update())
-        reportFailure("Save settings", u"Could not write "_qs + file.path());
+    file.save();
     // Two changes may come within one tick of the file time and leave the size as it was.
     knownFiles.erase(file.path());
 }

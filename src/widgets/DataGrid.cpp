@@ -67,9 +67,11 @@ void TDBGrid::setDefaultColumns()
 {
     std::vector<Column> columns;
     if (m_records) {
-        for (const RecordColumn &column : m_records->columns())
-            columns.push_back({column.name, column.label.isEmpty() ? column.name : column.label,
-                               column.width * textWidth(u"0"_qs) + 10});
+        for (const RecordColumn &column : m_records->columns()) {
+            const QString title = column.label.isEmpty() ? column.name : column.label;
+            const int width = std::max(column.width * textWidth(u"0"_qs), textWidth(title));
+            columns.push_back({column.name, title, column.width ? width + 10 : 0});
+        }
     }
     setColumns(columns);
 }
@@ -152,6 +154,7 @@ CellView TDBGrid::cell(int column, int row) const
         cell.look.alignment = Qt::AlignRight;
     if (row == 0) {
         cell.text = m_titles.value(column);
+        cell.look.alignment = Qt::AlignHCenter;
         return cell;
     }
     // The table may have been emptied since the last refresh.

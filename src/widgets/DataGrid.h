@@ -28,7 +28,7 @@ public:
 
     std::vector<Column> columns() const;
     void setColumns(const std::vector<Column> &columns);
-    void setDefaultColumns(); ///< one per field
+    void setDefaultColumns(); ///< one per field, wide enough for its title
     QString field(int column) const { return m_fields.value(column); }
     /// The column file; false when it can't be written, is missing or is damaged.
     bool saveColumns(const QString &file) const;

@@ -2,7 +2,9 @@
 
 #include "DockDrag.h"
 #include "Docking.h"
+#include "FormSettings.h"
 #include "Guarded.h"
+#include "SettingsSection.h"
 #include "Shell.h"
 #include "Shortcuts.h"
 #include "TextLiterals.h"
@@ -62,6 +64,19 @@ Form *Form::byName(const QString &name)
             return form;
     }
     return nullptr;
+}
+
+void Form::LoadSettings(const SettingsFile &settings)
+{
+    LoadFormSettings(*this, settings);
+    keepOptions(SettingsSection::loading(settings, name()));
+    LoadDocking(*this, settings);
+}
+
+void Form::SaveSettings(SettingsFile &settings)
+{
+    keepOptions(SettingsSection::saving(settings, name()));
+    SaveFormSettings(*this, settings);
 }
 
 void Form::setColor(Color color)

@@ -9,6 +9,8 @@
 
 class DockSite;
 class Menu;
+class SettingsFile;
+class SettingsSection;
 
 enum class BorderStyle { None, Single, Sizeable, Dialog, ToolWindow, SizeToolWindow };
 
@@ -29,6 +31,9 @@ public:
 
     /// Reads the settings. Runs again when others are loaded, and builds nothing twice.
     virtual void FormCreate() {}
+    /// Its state in the program settings or in a layout template.
+    virtual void LoadSettings(const SettingsFile &settings);
+    virtual void SaveSettings(SettingsFile &settings);
 
     /// The controls whose state the settings keep, in the order in which they were added.
     template <class Control>
@@ -88,6 +93,8 @@ protected:
     virtual void FormHide();
     virtual void FormResize() {}
     virtual void FormActivate() {}
+    /// Names the keys of its own, for both directions.
+    virtual void keepOptions(const SettingsSection &) {}
 
     bool event(QEvent *event) override;
     void showEvent(QShowEvent *event) override;

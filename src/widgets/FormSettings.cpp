@@ -85,8 +85,7 @@ void save(Form &form, SettingsFile &settings, bool withPlacement, bool withVisib
     for (const Menu *menu : form.menus)
         SaveMenuChecks(menu->root, settings, form.name());
     keepControls(section, form);
-    if (!settings.update())
-        reportFailure("Save settings", u"Could not write "_qs + settings.path());
+    settings.save();
     form.setWindowState(form.windowState() & ~Qt::WindowMinimized);
 }
 

@@ -262,7 +262,8 @@ MenuRow::MenuRow(MenuItem *item, const char *name, const char16_t *caption, int 
     item->setVisible(!(kind & Hidden));
     item->setEnabled(!(kind & Disabled));
     item->isDefault = kind & Default;
-    item->onClick = std::move(onClick);
+    if (onClick)
+        item->onClick = std::move(onClick);
 }
 
 MenuRow::MenuRow(MenuItem *item, const char *name, const char16_t *caption, MenuHandler onClick)

@@ -106,6 +106,7 @@ struct MenuRow
     };
 
     MenuRow() = default;
+    MenuRow(MenuItem *item) : item(item) {} ///< which has its name, caption and handler already
     MenuRow(MenuItem *item, const char *name, const char16_t *caption, int kind = Command,
             MenuHandler onClick = {}, int radioGroup = 1);
     MenuRow(MenuItem *item, const char *name, const char16_t *caption, MenuHandler onClick);
@@ -118,6 +119,9 @@ struct MenuRow
 
 /// The item and its name: one word for both, so that no setting gets lost by a slip.
 #define ITEM(member) &member, #member
+
+/// Gives items their names, captions, keys and handlers, so that a menu can take them as they are.
+inline void describe(std::initializer_list<MenuRow>) {}
 
 /// The main menu or a popup menu of a window.
 class Menu : public QObject

@@ -5,6 +5,7 @@
 #include "PrintJob.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
+#include "Theme.h"
 #include "TimeText.h"
 
 #include <QFontInfo>
@@ -66,7 +67,11 @@ PrintedCell printedCell(const TDBGrid &grid, int column, int row, const GridPrin
     const int record = grid.record(row);
     printed.background = paperColor(view.look);
     printed.color = ContrastingTextColor(printed.background, Black);
-    printed.text = records.text(record, field);
+    const QString plain = records.text(record, field);
+    if (view.text != plain) { // the window writes it in its own way
+        printed.alignment = view.look.alignment;
+        return printed;
+    }
     if (type == ColumnType::Text && printed.text.size() == 1)
         printed.alignment = Qt::AlignHCenter;
     if (type == ColumnType::Float) {
@@ -100,6 +105,7 @@ PrintedTable asOnScreen(const AnyGrid &grid, const GridPrintOptions &options,
     table.rowHeight = roundToInt32(grid.textHeight() * scale);
     table.padding = roundToInt32(3 * scale);
     table.cell = [&grid, options](int column, int row) {
+        const PaperColors paper;
         return printedCell(grid, column, row, options);
     };
     return table;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 class Form;
 
@@ -16,6 +16,9 @@ public:
     virtual void openTimeCard(const QString & /*number*/) {}
     virtual QString sessionTitle() const { return {}; } ///< names of event and track, for titles
     virtual QString printHeader() const { return {}; }
+    virtual QStringList classNames() const { return {}; }
+    virtual bool showsMinutes() const { return false; } ///< times as minutes and seconds
+    virtual int timeDigits() const { return 3; }
 };
 
 Shell &shell();

@@ -22,6 +22,9 @@ constexpr ThemeColors lightColors{
     .line = rgb(0xC6CCD3),
     .selection = rgb(0xBFD9F5),
     .accent = rgb(0x1F6FC5),
+    .greenFlag = rgb(0xA8E0A8),
+    .yellowFlag = rgb(0xFFE86B),
+    .redFlag = rgb(0xDB4A42),
 };
 
 // Not quite black and white: easier on eyes that have been up all night.
@@ -35,6 +38,9 @@ constexpr ThemeColors darkColors{
     .line = rgb(0x3E464F),
     .selection = rgb(0x24486E),
     .accent = rgb(0x5AA2EC),
+    .greenFlag = rgb(0x1E5B34),
+    .yellowFlag = rgb(0x8C7300),
+    .redFlag = rgb(0x8E2A2A),
 };
 
 Theme currentTheme = Theme::Light;
@@ -115,6 +121,13 @@ Theme theme()
 const ThemeColors &themeColors()
 {
     return currentTheme == Theme::Dark ? darkColors : lightColors;
+}
+
+PaperColors::PaperColors() : m_former(std::exchange(currentTheme, Theme::Light)) {}
+
+PaperColors::~PaperColors()
+{
+    currentTheme = m_former;
 }
 
 QColor toQColor(Color color)

@@ -14,8 +14,21 @@ Theme theme();
 struct ThemeColors
 {
     Color window, cell, cellText, faintText, fixed, fixedText, line, selection, accent;
+    Color greenFlag, yellowFlag, redFlag; ///< behind whole rows: calmer than a single mark
 };
 const ThemeColors &themeColors();
+
+/// While one lives, these are the light ones, whatever the windows look like.
+class PaperColors
+{
+public:
+    PaperColors();
+    ~PaperColors();
+
+private:
+    Q_DISABLE_COPY(PaperColors)
+    Theme m_former;
+};
 
 /// Colours of the desktop as settings files name them. They follow the theme.
 inline constexpr Color WindowColor = -16777211;

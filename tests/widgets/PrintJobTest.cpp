@@ -119,12 +119,16 @@ TEST_F(PrintJobTest, dataGridsPrintTheValuesOfTheirFields)
     TDBGrid grid;
     grid.setRecords(&records);
     grid.setDefaultColumns();
+    grid.onCell = [](int, const QString &field, CellView &cell) {
+        if (field == u"Lap")
+            cell.text.prepend(u'L');
+    };
 
     ASSERT_TRUE(job.begin(paper));
     job.print(grid, u"Card"_qs, {.numbersAsTimes = true, .digits = 1, .blankMinusOne = true});
     job.end();
     EXPECT_EQ(texts(paper.pages.front()).join(u' '),
-              u"Header Card TOD TopSpeed LapTime Lap 1:23.5 201.500 1:01.0 7 8 Header"_qs);
+              u"Header Card TOD TopSpeed LapTime Lap 1:23.5 201.500 1:01.0 L7 L8 Header"_qs);
 }
 
 TEST_F(PrintJobTest, printsWhereTheUserSays)
