@@ -1,4 +1,5 @@
 #include "MainParts.h"
+#include "WindowList.h"
 
 #include <QThread>
 
@@ -38,7 +39,10 @@ bool MainParts::mayClose()
     return true;
 }
 void MainParts::close() {}
-MainParts::MainParts() = default;
+MainParts::MainParts()
+{
+    listWindows();
+}
 MainParts::~MainParts() = default;
 
 void MainParts::show()

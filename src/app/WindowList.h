@@ -1,0 +1,4 @@
+#pragma once
+
+/// Fills the list of window kinds: a new window is one more row here.
+void listWindows();

@@ -1,0 +1,107 @@
+#include "FlagTimes.h"
+
+#include "DataGrid.h"
+#include "Model.h"
+#include "Numbers.h"
+#include "SessionStore.h"
+#include "TextLiterals.h"
+#include "TimeText.h"
+
+namespace {
+
+/// In characters; keys of the database are not for reading.
+int columnWidth(const QString &field)
+{
+    static const QHash<QString, int> widths{{u"IDX"_qs, 0},
+                                            {u"SessionCode"_qs, 0},
+                                            {u"TOD"_qs, 19},
+                                            {u"ElapsedTime"_qs, 12},
+                                            {u"Comment"_qs, 25}};
+    return widths.value(field, 8);
+}
+
+Color flagColor(const QString &status)
+{
+    const QString flag = status.toUpper();
+    if (flag == u"GREEN" || flag == u"G")
+        return themeColors().greenFlag;
+    if (flag == u"YELLOW" || flag == u"Y")
+        return themeColors().yellowFlag;
+    return flag == u"RED" || flag == u"R" ? themeColors().redFlag : CellLook::Unset;
+}
+
+QString realText(const QString &field, double value)
+{
+    if (value == 0)
+        return {};
+    const bool isTime = field == u"Duration" || field.contains(u"Time");
+    return isTime ? FormatSeconds(value, true, 0) : fixedText(value, 7, 3);
+}
+
+} // namespace
+
+void ReadFlagTimes(RecordSet &records)
+{
+    const TableSchema &schema = FlagTimesTable.schema();
+    for (const ColumnSchema &column : schema.columns) {
+        const QString name = QString::fromLatin1(column.name);
+        records.addColumn(name, column.type, columnWidth(name));
+    }
+    records.clear();
+    if (!FlagTimesTable.isOpen())
+        return;
+    for (Query periods = FlagTimesTable.select(); periods.next();) {
+        const int row = records.insert();
+        for (const ColumnSchema &column : schema.columns)
+            records.set(row, column.name, periods.value(periods.column(column.name)));
+    }
+}
+
+void ShowFlagTime(const RecordSet &records, int row, const QString &field, CellView &cell)
+{
+    cell.look.background = flagColor(records.text(row, "TrackStatus"));
+    switch (records.columns()[size_t(records.column(field))].type) {
+    case ColumnType::AutoIncrement:
+        break;
+    case ColumnType::Float:
+        cell.text = realText(field, records.real(row, field));
+        break;
+    case ColumnType::Int32:
+        if (field.contains(u"Time") && !records.isNull(row, field)) {
+            const double second = 1000.0 * std::max(1, SessionRecord.TimeUnitFactor);
+            cell.text = FormatSeconds(double(records.integer(row, field)) / second, true, 0);
+        }
+        [[fallthrough]];
+    default:
+        cell.look.alignment = Qt::AlignHCenter;
+    }
+}
+
+TfrmFlagTimes::TfrmFlagTimes() : GridWindow(u"frmFlagTimes"_qs, u"Flag Times"_qs)
+{
+    setDockable(true, false);
+    canDetach = false;
+    ppmMenu.build({&mnuRefresh,
+                   &mnuPrint,
+                   &mnuSaveCSV,
+                   &mnuCopyToClipboard,
+                   &mnuCopyImageToClipboard,
+                   {ITEM(mnuClose), u"Close\tShift+F2"},
+                   {},
+                   &mnuHideColumn,
+                   &mnuResetColumns,
+                   &mnuSavelayout,
+                   &mnuLoadLayout,
+                   &mnuSetFont,
+                   &mnuDocking});
+    ReadFlagTimes(m_records);
+    showRecords(m_records).onCell = [this](int row, const QString &field, CellView &cell) {
+        ShowFlagTime(m_records, row, field, cell);
+    };
+    resize(1280, 320);
+}
+
+QString TfrmFlagTimes::columnFile() const
+{
+    return u"FlagTimes.dbg"_qs;
+}
