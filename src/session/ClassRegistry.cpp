@@ -101,3 +101,12 @@ qint32 GetClassLSPThreshold(const QString &ClassName)
 {
     return dataFile(u"ClassMenus.ini"_qs).integer(u"LSP Threshold"_qs, ClassName.trimmed());
 }
+
+QString seriesOfClasses()
+{
+    QString series;
+    for (const TClassLeader &entry : std::as_const(ClassList))
+        if (const QString name = entry.Name.trimmed(); !name.isEmpty())
+            series += name + u'_';
+    return series.isEmpty() ? u"Series"_qs : series;
+}

@@ -20,6 +20,8 @@ void NameClass(int ClassIndex, const QString &ClassName);
 qint32 GetClassColor(const QString &ClassName);
 void SetClassColor(const QString &ClassName, qint32 Color);
 qint32 GetClassLSPThreshold(const QString &ClassName);
+/// The names of the classes, each followed by "_"; "Series" while there are none.
+QString seriesOfClasses();
 
 int GetSectionIndex(const QString &SectionName);
 int GetSectionIndexByAlias(const QString &Alias);

@@ -23,7 +23,7 @@ protected:
     {
         ResetModel();
         DataFilePath = DataFolder + u"velorin"_qs;
-        DatabaseFolder = DataFolder;
+        DatabaseFolder = LogFolder = DataFolder;
         SettingsFile settings(DataFolder + u"velorin.ini"_qs);
         settings.setBoolean(u"Database"_qs, u"InMemory"_qs, true);
         settings.update();

@@ -14,3 +14,12 @@ QChar flagLetter(QStringView flag)
 {
     return flag.isEmpty() ? QChar() : flag.front().toUpper();
 }
+
+bool passesSessionFilter(QStringView sessionCode)
+{
+    if (!SessionFilter.contains(u'*'))
+        return SessionFilter.isEmpty()
+            || sessionCode.compare(SessionFilter, Qt::CaseInsensitive) == 0;
+    const QString part = QString(SessionFilter).remove(u'*');
+    return !part.isEmpty() && sessionCode.contains(part, Qt::CaseInsensitive);
+}

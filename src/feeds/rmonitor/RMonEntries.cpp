@@ -7,7 +7,6 @@
 #include "Numbers.h"
 #include "RMonDecoder.h"
 #include "Registry.h"
-#include "RunDescription.h"
 #include "SessionStore.h"
 #include "Stints.h"
 #include "TextLiterals.h"

@@ -1,5 +1,5 @@
+#include "FlagPeriods.h"
 #include "Model.h"
-#include "Numbers.h"
 #include "RMonDecoder.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
@@ -7,27 +7,6 @@
 #include "TimeText.h"
 
 namespace {
-
-/// The totals up to now, with which a period begins.
-TFlagInfo newPeriod(const QString &flag)
-{
-    const TSessionInfo &session = SessionRecord;
-    const double second = 1000.0 * session.TimeUnitFactor;
-    TFlagInfo period;
-    period.TrackStatus = flag;
-    period.StartTime = qint32((session.ElapsedSeconds - 1) * second);
-    if (LiveOrder.size() > 1 && CompetitorList.has(LiveOrder[1].Index))
-        period.LeaderLap = CompetitorList[LiveOrder[1].Index].CurrentLap;
-    period.GreenTime = roundToInt32(session.GreenTime * second);
-    period.YellowTime = roundToInt32(session.YellowTime * second);
-    period.RedTime = roundToInt32(session.RedTime * second);
-    period.GreenLaps = session.GreenLaps;
-    period.YellowLaps = session.YellowLaps;
-    period.NumYellows = session.NumYellows;
-    period.LeadChanges = session.LeadChanges;
-    period.AverageSpeed = session.AverageSpeed;
-    return period;
-}
 
 /// Completes the row of the period that ends and begins the next.
 void storePeriod(const TFlagInfo &period)
@@ -39,28 +18,13 @@ void storePeriod(const TFlagInfo &period)
                                        {session.SessionCode});
     if (last.next()) {
         const qint64 row = last.integer("IDX");
-        if (last.isNull("TOD") && session.StartDateTime > 0)
-            FlagTimesTable.update(row, {{"TOD", session.StartDateTime}});
+        if (last.isNull("TOD"))
+            FlagTimesTable.update(row, {{"TOD", sessionMoment(0)}});
         FlagTimesTable.update(row,
-                              {{"Duration", session.ElapsedSeconds - session.FlagStartSeconds},
-                               {"GreenTime", period.GreenTime},
-                               {"GreenLaps", period.GreenLaps},
-                               {"YellowTime", period.YellowTime},
-                               {"YellowLaps", period.YellowLaps},
-                               {"RedTime", period.RedTime},
-                               {"NumYellows", period.NumYellows},
-                               {"LeadChanges", period.LeadChanges},
-                               {"AverageSpeed", period.AverageSpeed}});
+                              {{"Duration", session.ElapsedSeconds - session.FlagStartSeconds}});
+        storeFlagTotals(row, period);
     }
-    const SqlValue moment = session.StartDateTime > 0
-        ? SqlValue(session.StartDateTime + session.ElapsedSeconds / SecondsPerDay)
-        : SqlValue();
-    FlagTimesTable.insert({{"SessionCode", session.SessionCode},
-                           {"TOD", moment},
-                           {"ElapsedTime", session.ElapsedSeconds - 1},
-                           {"TrackStatus", period.TrackStatus},
-                           {"LeaderLap", period.LeaderLap},
-                           {"Leader", session.LeaderNumber}});
+    addFlagRow(period, session.ElapsedSeconds);
 }
 
 } // namespace
@@ -135,7 +99,7 @@ void TRMON::RecordFlagChange(const QString &flag, const QString &raceTime)
 
     if (!FlagPeriods.isEmpty() && FlagPeriods.last().TrackStatus == flag)
         return;
-    storePeriod(FlagPeriods.append(newPeriod(flag)));
+    storePeriod(FlagPeriods.append(newFlagPeriod(flag, session.ElapsedSeconds - 1)));
     session.FlagStartSeconds = std::max(0.0, session.ElapsedSeconds - 1);
     if (ResetFlagsOnFirstFlag && QStringView(u"CKU").contains(former) && !flag.isEmpty()
         && flagLetter(flag) != u'C') {

@@ -7,7 +7,9 @@
 #include "ModelSettings.h"
 #include "Numbers.h"
 #include "RMonDecoder.h"
+#include "Registry.h"
 #include "RunDescription.h"
+#include "SessionFlags.h"
 #include "SessionStore.h"
 #include "TextLiterals.h"
 
@@ -16,9 +18,6 @@
 #include <array>
 
 namespace {
-
-/// This run number goes on with the session that is there.
-constexpr int SameSession = 95;
 
 /// A series that the description names, or else the classes.
 QString seriesOf(const QString &description)

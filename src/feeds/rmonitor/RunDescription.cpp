@@ -56,12 +56,3 @@ RunDescription::RunDescription(const QString &text) : type(u"Unknown"_qs)
     }
     toInteger(numberText.left(numberText.indexOf(u' ')), number);
 }
-
-QString seriesOfClasses()
-{
-    QString series;
-    for (const TClassLeader &entry : std::as_const(ClassList))
-        if (const QString name = entry.Name.trimmed(); !name.isEmpty())
-            series += name + u'_';
-    return series.isEmpty() ? u"Series"_qs : series;
-}

@@ -10,6 +10,3 @@ struct RunDescription
     QString type; ///< "Practice", "Qualifying", "Race", "Warmup", "Test" or "Unknown"
     int number = 1;
 };
-
-/// The names of the classes, each followed by "_"; "Series" while there are none.
-QString seriesOfClasses();

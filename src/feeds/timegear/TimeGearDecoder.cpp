@@ -29,7 +29,7 @@ qsizetype findRecord(QStringView line, qsizetype from)
     return start;
 }
 
-/// With a session filter only its sessions are decoded; "*" in it stands for any text around.
+/// With a session filter only its sessions are decoded.
 bool passesFilter(const QString &packet)
 {
     const QChar letter = packet[1];
@@ -39,11 +39,7 @@ bool passesFilter(const QString &packet)
         return false;
     TimeGearFields fields(packet);
     fields.skip(3);
-    const QStringView session = fields.next();
-    if (!SessionFilter.contains(u'*'))
-        return session.compare(SessionFilter, Qt::CaseInsensitive) == 0;
-    const QString part = QString(SessionFilter).remove(u'*');
-    return !part.isEmpty() && session.contains(part, Qt::CaseInsensitive);
+    return passesSessionFilter(fields.next());
 }
 
 // The result codes of the records, from what their handlers return
@@ -95,7 +91,8 @@ int telemetry(TTimeGear &decoder, const QString &packet)
     return -10;
 }
 
-int keep(TTimeGear &, const QString &)
+/// Other records tell the same.
+int ignore(TTimeGear &, const QString &)
 {
     return 0;
 }
@@ -120,12 +117,12 @@ const TTimeGear::RecordType *TTimeGear::recordType(QChar letter)
         {u'D', FilterDeleteLap, fixed<&TTimeGear::DecodeDeleteLap, 0>},
         {u'E', FilterEntry, fixed<&TTimeGear::DecodeEntry, 1>},
         {u'F', FilterFlag, fixed<&TTimeGear::DecodeFlag, 0>},
-        {u'G', FilterPitStopTime, keep, 0, true},
+        {u'G', FilterPitStopTime, ignore, 0, true},
         {u'H', FilterHeartbeat, fixed<&TTimeGear::DecodeHeartbeat, 0>, -1, true},
         {u'I', FilterInvalidLap, fixed<&TTimeGear::DecodeInvalidLap, 0>},
         {u'L', FilterLineCrossing, crossing<&TTimeGear::DecodeLineCrossing>},
         {u'M', FilterMessage, result<&TTimeGear::DecodeRaceControlMessage>},
-        {u'N', FilterNewLeader, fixed<&TTimeGear::DecodeNewLeader, 0>},
+        {u'N', FilterNewLeader, ignore},
         {u'O', FilterSeriesOverall, result<&TTimeGear::DecodeSeriesOverall>},
         {u'P', FilterTelemetry, telemetry<&TTimeGear::DecodeTelemetry>},
         {u'Q', FilterSeriesQualifying, result<&TTimeGear::DecodeSeriesQualifying>},
@@ -191,6 +188,7 @@ int TTimeGear::decode(const QString &packet)
     int code = type->failed;
     if (!guarded("ProcessInput", [&] { code = type->decode(*this, packet); })) {
         ++errorcount;
+        AnnouncementText.clear();
         DebugLog.write(packet);
     }
     return code;

@@ -92,7 +92,6 @@ private:
     // Run, clocks and messages
     void DecodeHeartbeat(const QString &packet);
     void DecodeFlag(const QString &packet);
-    void DecodeNewLeader(const QString &packet);
     int DecodeSeriesHeartbeat(const QString &packet);
     void DecodeRunInfo(const QString &packet);
     void DecodeWeather(const QString &packet);

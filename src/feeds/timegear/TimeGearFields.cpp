@@ -44,3 +44,8 @@ QString sessionCodeOf(QStringView code)
 {
     return code.size() >= 3 && code.size() <= 5 ? code.toString() : SessionRecord.SessionCode;
 }
+
+std::optional<qint32> optionalHex(QStringView text)
+{
+    return text.isEmpty() ? std::nullopt : std::optional(hexInteger(text));
+}

@@ -2,6 +2,8 @@
 
 #include "FieldReader.h"
 
+#include <optional>
+
 /// Between the fields of a TimeGear record.
 inline constexpr QChar TimeGearSeparator = u'\u00A6';
 
@@ -9,6 +11,8 @@ inline constexpr QChar TimeGearSeparator = u'\u00A6';
 bool toHexInteger(QStringView text, qint32 &value);
 /// Throws when the text is no such number: the record counts as a bad one.
 qint32 hexInteger(QStringView text);
+/// The same; an empty text is no number.
+std::optional<qint32> optionalHex(QStringView text);
 
 /// Throws when the text is no number with a decimal point.
 double decimalNumber(QStringView text);
@@ -27,4 +31,5 @@ public:
         toHexInteger(next().trimmed(), otherwise);
         return otherwise;
     }
+    std::optional<qint32> nextOptionalHex() { return optionalHex(next().trimmed()); }
 };

@@ -1,0 +1,64 @@
+#include "FlagPeriods.h"
+
+#include "DateTimes.h"
+#include "Model.h"
+#include "Numbers.h"
+#include "SessionStore.h"
+
+namespace {
+
+double unitsPerSecond()
+{
+    return 1000.0 * SessionRecord.TimeUnitFactor;
+}
+
+} // namespace
+
+TFlagInfo newFlagPeriod(const QString &flag, double start)
+{
+    const TSessionInfo &session = SessionRecord;
+    const auto units = [](double seconds) { return roundToInt32(seconds * unitsPerSecond()); };
+    TFlagInfo period;
+    period.TrackStatus = flag;
+    period.StartTime = units(start);
+    if (LiveOrder.size() > 1 && CompetitorList.has(LiveOrder[1].Index))
+        period.LeaderLap = CompetitorList[LiveOrder[1].Index].CurrentLap;
+    period.GreenTime = units(session.GreenTime);
+    period.YellowTime = units(session.YellowTime);
+    period.RedTime = units(session.RedTime);
+    period.GreenLaps = session.GreenLaps;
+    period.YellowLaps = session.YellowLaps;
+    period.NumYellows = session.NumYellows;
+    period.LeadChanges = session.LeadChanges;
+    period.AverageSpeed = session.AverageSpeed;
+    return period;
+}
+
+SqlValue sessionMoment(double second)
+{
+    const DateTime start = SessionRecord.StartDateTime;
+    return start > 0 ? SqlValue(start + second / SecondsPerDay) : SqlValue();
+}
+
+qint64 addFlagRow(const TFlagInfo &period, double moment)
+{
+    return FlagTimesTable.insert({{"SessionCode", SessionRecord.SessionCode},
+                                  {"TOD", sessionMoment(moment)},
+                                  {"ElapsedTime", period.StartTime / unitsPerSecond()},
+                                  {"TrackStatus", period.TrackStatus},
+                                  {"LeaderLap", period.LeaderLap},
+                                  {"Leader", SessionRecord.LeaderNumber}});
+}
+
+void storeFlagTotals(qint64 row, const TFlagInfo &period)
+{
+    FlagTimesTable.update(row,
+                          {{"GreenTime", period.GreenTime},
+                           {"GreenLaps", period.GreenLaps},
+                           {"YellowTime", period.YellowTime},
+                           {"YellowLaps", period.YellowLaps},
+                           {"RedTime", period.RedTime},
+                           {"NumYellows", period.NumYellows},
+                           {"LeadChanges", period.LeadChanges},
+                           {"AverageSpeed", period.AverageSpeed}});
+}

@@ -1,0 +1,184 @@
+#include "FlagPeriods.h"
+#include "Model.h"
+#include "Numbers.h"
+#include "SessionFlags.h"
+#include "SessionStore.h"
+#include "TimeGearDecoder.h"
+#include "TimeGearFields.h"
+#include "TimeGearSession.h"
+#include "TimeText.h"
+
+namespace {
+
+/// What a flag record tells: seconds and laps up to now, with the flag that is out.
+struct FlagTotals
+{
+    std::optional<double> green;
+    std::optional<qint32> greenLaps;
+    std::optional<double> yellow;
+    std::optional<qint32> yellowLaps;
+    std::optional<double> red;
+    std::optional<qint32> cautions;
+    QString leader;
+    std::optional<qint32> leadChanges;
+    std::optional<double> averageSpeed;
+};
+
+std::optional<double> nextSeconds(TimeGearFields &fields)
+{
+    const std::optional<qint32> time = fields.nextOptionalHex();
+    return time ? std::optional(*time / SessionRecord.TimeUnitFactor / 1000.0) : std::nullopt;
+}
+
+FlagTotals readTotals(TimeGearFields &fields)
+{
+    FlagTotals totals;
+    totals.green = nextSeconds(fields);
+    totals.greenLaps = fields.nextOptionalHex();
+    totals.yellow = nextSeconds(fields);
+    totals.yellowLaps = fields.nextOptionalHex();
+    totals.red = nextSeconds(fields);
+    totals.cautions = fields.nextOptionalHex();
+    totals.leader = fields.next().trimmed().toString();
+    totals.leadChanges = fields.nextOptionalHex();
+    if (double speed = 0; feedNumber(fields.next().trimmed(), speed))
+        totals.averageSpeed = speed;
+    return totals;
+}
+
+template <class Value>
+void take(Value &value, const std::optional<Value> &told)
+{
+    value = told.value_or(value);
+}
+
+/// The session keeps the totals without the period that lasts.
+void takeTotals(const FlagTotals &totals, QChar flag)
+{
+    TSessionInfo &session = SessionRecord;
+    const double running = session.ElapsedSeconds - session.FlagStartSeconds;
+    const auto takeTime = [&](double &time, std::optional<double> told, QChar colour) {
+        if (told)
+            time = *told - (flag == colour ? running : 0);
+    };
+    takeTime(session.GreenTime, totals.green, u'G');
+    takeTime(session.YellowTime, totals.yellow, u'Y');
+    takeTime(session.RedTime, totals.red, u'R');
+    take(session.GreenLaps, totals.greenLaps);
+    take(session.YellowLaps, totals.yellowLaps);
+    take(session.NumYellows, totals.cautions);
+    take(session.LeadChanges, totals.leadChanges);
+    take(session.AverageSpeed, totals.averageSpeed);
+}
+
+QStringView flagName(QChar letter)
+{
+    static constexpr std::pair<QChar, QStringView> names[] = {
+        {u'U', u"UNFLAGGED"}, {u'G', u"GREEN"}, {u'K', u"CHECKERED"},
+        {u'R', u"RED"},       {u'W', u"WHITE"}, {u'Y', u"YELLOW"}};
+    for (const auto &[flag, name] : names)
+        if (flag == letter)
+            return name;
+    return {};
+}
+
+/// The latest row is that of the period; the one before it ends where this one starts.
+void storePeriod(const TFlagInfo &period, bool isNew)
+{
+    if (!FlagTimesTable.isOpen())
+        return;
+    const TSessionInfo &session = SessionRecord;
+    const double start = session.FlagStartSeconds;
+    qint64 row = isNew ? 0 : FlagTimesTable.findLast({{"SessionCode", session.SessionCode}});
+    if (row == 0)
+        row = addFlagRow(period, start);
+    FlagTimesTable.update(row,
+                          {{"TOD", sessionMoment(start)},
+                           {"ElapsedTime", start},
+                           {"Duration", session.ElapsedSeconds - start}});
+    storeFlagTotals(row, period);
+    if (!period.PeriodText.isEmpty())
+        FlagTimesTable.update(row, {{"Leader", period.PeriodText}});
+    Query former =
+        FlagTimesTable.select(u"WHERE SessionCode = ? AND IDX < ? ORDER BY IDX DESC LIMIT 1"_qs,
+                              {session.SessionCode, row});
+    if (former.next())
+        FlagTimesTable.update(former.integer("IDX"),
+                              {{"Duration", start - former.real("ElapsedTime")}});
+}
+
+} // namespace
+
+void changeFlag(const QString &flag)
+{
+    TSessionInfo &session = SessionRecord;
+    const QChar former = flagLetter(session.TrackStatus);
+    const QChar next = flagLetter(flag);
+    if (former != next) {
+        if (former == u'G' || former == u'Y')
+            session.PreviousTrackStatus = session.TrackStatus;
+        session.FlagStartSeconds = session.ElapsedSeconds;
+        if (session.RunType == u"R" && (next == u'G' || next == u'Y'))
+            session.PitLaneStatus = next == u'G' ? u'U' : u'C';
+    }
+    session.TrackStatus = flag;
+}
+
+void setSessionStatus(QChar flag)
+{
+    if (QStringView(u"RGKWY").contains(flag))
+        SessionRecord.SessionStatus = u"In Progress"_qs;
+    else if (flag == u'C')
+        SessionRecord.SessionStatus = u"FINISHED"_qs;
+}
+
+void updateFlagPeriod(qint32 run, const QString &leader)
+{
+    const TSessionInfo &session = SessionRecord;
+    TFlagInfo period = newFlagPeriod(session.TrackStatus, session.FlagStartSeconds);
+    const bool isNew = FlagPeriods.isEmpty()
+        || flagLetter(FlagPeriods.last().TrackStatus) != flagLetter(period.TrackStatus);
+    if (isNew)
+        FlagPeriods.append();
+    else
+        period.LeaderLap = FlagPeriods.last().LeaderLap;
+    TFlagInfo &last = FlagPeriods.last();
+    period.PeriodValue = run > 0 ? run : last.PeriodValue;
+    period.PeriodText = leader.isEmpty() ? last.PeriodText : leader;
+    last = period;
+    storePeriod(last, isNew);
+}
+
+void TTimeGear::DecodeFlag(const QString &packet)
+{
+    TimeGearFields fields(packet);
+    fields.skip(1);
+    if (fields.next() == u"R")
+        return;
+    const qint32 run = fields.nextHex(0);
+    fields.skip(1);
+    QString flag = fields.next().trimmed().toString();
+    if (flag.isEmpty())
+        return;
+    fields.skip(1);
+    const FlagTotals totals = readTotals(fields);
+
+    TSessionInfo &session = SessionRecord;
+    const QString name = flagName(flag[0]).toString();
+    if (name.isEmpty())
+        flag = session.TrackStatus;
+    if (flagLetter(flag) != flagLetter(session.TrackStatus)) {
+        if (flag != u"U")
+            Commentary = u'&' + name + u" FLAG "_qs;
+        AnnouncementText +=
+            u"%1 Flag at: %2 (%3) "_qs.arg(name, session.RaceTimeText, session.TimeOfDayText);
+        const double duration = session.ElapsedSeconds - session.FlagStartSeconds;
+        StatsMessage += u"%1 Flag at Lap: %2 %3 (%4 %5 time)"_qs.arg(
+            name, QString::number(session.LeaderLaps),
+            FormatSeconds(session.ElapsedSeconds, false, 3), FormatSeconds(duration, false, 3),
+            session.TrackStatus);
+        changeFlag(flag);
+    }
+    takeTotals(totals, flagLetter(flag));
+    updateFlagPeriod(run, totals.leader);
+}

@@ -1,0 +1,172 @@
+#include "ClockWarning.h"
+#include "Limits.h"
+#include "Model.h"
+#include "SessionFlags.h"
+#include "TextLiterals.h"
+#include "TimeGearDecoder.h"
+#include "TimeGearFields.h"
+#include "TimeGearSession.h"
+#include "TimeText.h"
+
+#include <QLocale>
+
+namespace {
+
+constexpr int MostRaceLaps = 6000; // beyond it the run goes by time
+
+struct Heartbeat
+{
+    qint32 run = 0;
+    QString session;
+    QString flag;
+    qint32 clock = 0; ///< seconds since 1970, 0 = not told
+    QString elapsedText;
+    std::optional<double> elapsed; ///< seconds
+    qint32 lapsToGo = 0;
+    std::optional<double> timeToGo; ///< seconds
+};
+
+std::optional<double> toSeconds(std::optional<qint32> time)
+{
+    return time ? std::optional(*time / 1000.0 / SessionRecord.TimeUnitFactor) : std::nullopt;
+}
+
+/// Reads the whole record before anything is changed: a damaged one throws.
+Heartbeat readHeartbeat(const QString &packet)
+{
+    TimeGearFields fields(packet);
+    fields.skip(2);
+    Heartbeat beat;
+    beat.run = fields.nextHex(SessionRecord.HeartbeatValue);
+    beat.session = fields.next().trimmed().toString();
+    beat.flag = fields.next().trimmed().toString();
+    beat.clock = fields.nextOptionalHex().value_or(0);
+    const QStringView elapsed = fields.next().trimmed();
+    beat.elapsedText = elapsed.toString();
+    beat.elapsed = toSeconds(optionalHex(elapsed));
+    const qint32 laps = fields.nextOptionalHex().value_or(0);
+    beat.lapsToGo = Limits::within(laps, Limits::Laps) ? laps : 0;
+    beat.timeToGo = toSeconds(fields.nextOptionalHex());
+    return beat;
+}
+
+QString clockWarning(DateTime feedTime)
+{
+    const auto dateText = [](DateTime time) {
+        return QLocale().toString(fromDateTime(time).date(), QLocale::ShortFormat);
+    };
+    return u"System Clock (%1) does not match data feed (%2), please check system clock."_qs.arg(
+        dateText(now()), dateText(feedTime));
+}
+
+/// A heartbeat and the leader's crossing may pass each other: one lap more or less says nothing
+/// about the length of the race.
+void setLapsToGo(qint32 laps)
+{
+    TSessionInfo &session = SessionRecord;
+    session.LapsToGo = laps;
+    if (laps > MostRaceLaps || session.RaceLaps > MostRaceLaps)
+        session.RaceLaps = 0;
+    if (laps == 0 || laps > MostRaceLaps)
+        return;
+    const qint32 completed = LiveOrder.size() > 1 ? LiveOrder[1].Lap : 0;
+    if (session.RaceLaps + 1 < completed + laps)
+        session.RaceLaps = completed + laps;
+    session.RaceLaps = std::max(session.RaceLaps, laps);
+}
+
+void setTimeToGo(const Heartbeat &beat)
+{
+    TSessionInfo &session = SessionRecord;
+    const bool isOver = session.ElapsedSeconds > session.TimeLimitSeconds;
+    if (beat.timeToGo) {
+        session.TimeToGoSeconds = *beat.timeToGo;
+        if (*beat.timeToGo > 0 || beat.flag.isEmpty() || beat.flag == u"F")
+            session.TimeLimitSeconds = session.ElapsedSeconds + *beat.timeToGo;
+        return;
+    }
+    if (isOver && session.LapsToGo > 0) // it goes by laps
+        session.TimeLimitSeconds = 0;
+    session.TimeToGoSeconds = std::max(0.0, session.TimeLimitSeconds - session.ElapsedSeconds);
+}
+
+void followFlag(const Heartbeat &beat)
+{
+    TSessionInfo &session = SessionRecord;
+    const QChar former = flagLetter(session.TrackStatus);
+    const bool isRace = session.RunType == u"R";
+    setSessionStatus(flagLetter(beat.flag));
+    if ((isRace && (former == u'G' || former == u'R'))
+        || (former != u'Y' && session.PitLaneStatus == u'C'))
+        session.PitLaneStatus = u'U';
+    changeFlag(beat.flag);
+    if (isRace && former != flagLetter(beat.flag))
+        updateFlagPeriod(beat.run);
+}
+
+} // namespace
+
+void setFeedClock(qint32 clock)
+{
+    SessionRecord.TimeOfDayOffset = qint64(clock) % 86400 * 1000 * SessionRecord.TimeUnitFactor;
+}
+
+void showTimeOfDay(qint32 clock, int offsetHours)
+{
+    const DateTime time = UnixSecondsToDateTime(clock) + offsetHours / 24.0;
+    SessionRecord.TimeOfDayText = formatDateTime(u"h:nn:ss"_qs, time);
+}
+
+void showTimeToGo()
+{
+    const double seconds = std::max(0.0, SessionRecord.TimeToGoSeconds);
+    SessionRecord.LapsToGoText = FormatSeconds(seconds, true, 0);
+}
+
+bool isCurrent(DateTime heartbeat)
+{
+    return (now() - heartbeat) * SecondsPerDay <= 5;
+}
+
+void TTimeGear::DecodeHeartbeat(const QString &packet)
+{
+    const Heartbeat beat = readHeartbeat(packet);
+    if (beat.clock <= 0)
+        return;
+    TSessionInfo &session = SessionRecord;
+    setFeedClock(beat.clock);
+    session.CurrentDateTime = UnixSecondsToDateTime(beat.clock);
+    const bool hasSeriesClock = UseRPXTimes && HasRP;
+    if (!hasSeriesClock)
+        showTimeOfDay(beat.clock, session.TODOffsetHours);
+    if (session.StartDate == 0)
+        session.StartDate = int(session.CurrentDateTime);
+    const DateTime feedTime = session.CurrentDateTime;
+    if (clockIsBehind(
+            feedTime, [feedTime] { return clockWarning(feedTime); }, 3))
+        return;
+    if (!passesSessionFilter(beat.session)) {
+        if (!isCurrent(LastHeartbeatTime)) // the session that is wanted has none
+            session.TrackStatus = u"SESSION %1 FILTERED"_qs.arg(beat.session);
+        return;
+    }
+
+    if (beat.flag != u"C")
+        session.ElapsedSeconds = beat.elapsed.value_or(session.ElapsedSeconds);
+    session.HeartbeatValue = beat.run;
+    session.RaceTimeText = FormatSeconds(session.ElapsedSeconds, true, 0);
+    if (session.RunType == u"R")
+        setLapsToGo(beat.lapsToGo);
+    if (!hasSeriesClock || !isCurrent(LastSeriesHeartbeatTime))
+        setTimeToGo(beat);
+    showTimeToGo();
+    if (SessionFilter.isEmpty() && !beat.session.isEmpty())
+        session.SessionCode = beat.session;
+    if (beat.flag.isEmpty())
+        session.TrackStatus.clear();
+    else
+        followFlag(beat);
+    LastHeartbeatElapsed = beat.elapsedText;
+    LastHeartbeatTime = now();
+    HasMLP = true;
+}

@@ -1,0 +1,141 @@
+#include "Limits.h"
+#include "Model.h"
+#include "Numbers.h"
+#include "Registry.h"
+#include "TextLiterals.h"
+#include "TimeGearDecoder.h"
+#include "TimeGearFields.h"
+#include "TimeText.h"
+
+#include <stdexcept>
+
+namespace {
+
+QString timeText(qint32 secondsSince1970)
+{
+    return formatDateTime(u"h:nn:ss"_qs, UnixSecondsToDateTime(secondsSince1970));
+}
+
+bool isOfRaceControl(QStringView kind)
+{
+    return kind == u"N" || kind == u"U";
+}
+
+void followPitLane(const QString &message)
+{
+    if (message.contains(u"PITS ARE OPEN", Qt::CaseInsensitive))
+        SessionRecord.PitLaneStatus = u'O';
+    else if (message.contains(u"PITS ARE CLOSED", Qt::CaseInsensitive))
+        SessionRecord.PitLaneStatus = u'C';
+}
+
+void readNumber(QStringView text, double &value)
+{
+    feedNumber(text.trimmed(), value);
+}
+
+/// "TEMP:75.5,98.1,14:30:00,45,29.92,12 NNE,60,77"; a value may be missing.
+void readWeather(const QString &message)
+{
+    TSessionInfo &session = SessionRecord;
+    FieldReader values(message, u',');
+    readNumber(values.next().mid(message.indexOf(u':') + 1), session.AmbientTemp);
+    readNumber(values.next(), session.TrackTemp);
+    if (const QString time = values.next().trimmed().toString(); !time.isEmpty())
+        session.WeatherExtra = int(now()) + TimeTextToSeconds(time) / SecondsPerDay;
+    if (double humidity = 0; feedNumber(values.next().trimmed(), humidity))
+        session.Humidity = humidity > 1 ? humidity / 100 : humidity;
+    readNumber(values.next(), session.Pressure);
+    FieldReader wind(values.next().trimmed(), u' ');
+    readNumber(wind.next(), session.WindSpeed);
+    if (const QStringView direction = wind.rest().trimmed(); !direction.isEmpty())
+        session.WindDirection = direction.toString();
+    readNumber(values.next(), session.DewPoint);
+    readNumber(values.next(), session.HeatIndex);
+}
+
+/// "Honda 1234, Chevrolet 1180"
+void readPoints(QStringView text)
+{
+    DynArray<TValuePair> &points = SessionRecord.ValuePairs;
+    FieldReader pairs(text, u',');
+    while (!pairs.atEnd()) {
+        FieldReader pair(pairs.next().trimmed(), u' ');
+        const QString name = pair.next().toString();
+        if (name.isEmpty())
+            continue;
+        const auto known = std::find_if(points.begin(), points.end(), [&](const TValuePair &other) {
+            return other.Name == name;
+        });
+        TValuePair &entry = known == points.end() ? points.append() : *known;
+        entry.Name = name;
+        entry.Value = pair.rest().trimmed().toString();
+    }
+}
+
+} // namespace
+
+void TTimeGear::DecodeAnnouncement(const QString &packet)
+{
+    TimeGearFields fields(packet);
+    fields.skip(1);
+    const QStringView kind = fields.next();
+    fields.skip(2);
+    const qint32 index = fields.nextHex();
+    if (!Limits::within(index, Limits::Announcements))
+        throw std::out_of_range("announcement " + std::to_string(index));
+    const bool isDeleted = fields.next().trimmed() == u"D";
+    const QString tag = fields.next().toString();
+    const qint32 time = fields.nextHex(0);
+    const QString message = fields.next().toString();
+    if (isOfRaceControl(kind))
+        followPitLane(message);
+
+    AnnouncementList.growTo(index + 1);
+    TAnnouncements &announcement = AnnouncementList[index];
+    const bool isRepeated = !isDeleted && message == announcement.Message;
+    const QString title = u"[%1]%2-> "_qs.arg(QString::number(index), timeText(time));
+    AnnouncementText =
+        isRepeated ? QString() : title + (isDeleted ? u"DELETE "_qs : QString()) + message;
+    if (!isRepeated && !isDeleted && message.startsWith(u"TEMP:"))
+        readWeather(message);
+    announcement.Message = isDeleted ? QString() : message;
+    announcement.Tag = tag;
+    announcement.Time = UnixSecondsToDateTime(time);
+}
+
+int TTimeGear::DecodeRaceControlMessage(const QString &packet)
+{
+    TimeGearFields fields(packet);
+    fields.skip(1);
+    const QStringView kind = fields.next().trimmed();
+    fields.skip(2);
+    qint32 time = 0;
+    toFeedInt(fields.next().trimmed(), time);
+    fields.skip(1);
+    const QStringView category = fields.next().trimmed();
+    const QStringView text = fields.next().trimmed();
+    const QString message = (text.isEmpty() ? category : text).toString();
+
+    if (message.startsWith(u"Manufacturer Points:")) {
+        readPoints(QStringView(message).mid(message.indexOf(u':') + 1));
+        return -1;
+    }
+    const bool hasCategory = category == u"P" || category == u"T" || category == u"I";
+    if (hasCategory || !isOfRaceControl(kind)) {
+        AnnouncementText = timeText(time) + u" - "_qs + message;
+        return hasCategory ? 5 : 0;
+    }
+    AnnouncementText = u"[%1] - %2"_qs.arg(SessionRecord.TimeOfDayText, message);
+    followPitLane(message);
+    return 5;
+}
+
+void TTimeGear::DecodeCarValue(const QString &packet)
+{
+    TimeGearFields fields(packet);
+    fields.skip(4);
+    const int index = FindOrAddCompetitor(fields.next().toString());
+    if (index >= 0)
+        CompetitorList[index].LastLapClassRank = fields.nextHex();
+}

@@ -1,0 +1,101 @@
+#include "ClearSession.h"
+#include "Host.h"
+#include "InputPass.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "SessionFlags.h"
+#include "SessionStore.h"
+#include "TextLiterals.h"
+#include "TimeGearDecoder.h"
+#include "TimeGearFields.h"
+
+namespace {
+
+struct Run
+{
+    qint32 number = 0;
+    QString session;
+    QString event;
+    QString eventShortName;
+    QString name;
+    QString type;
+    std::optional<qint32> start; ///< seconds since 1970
+};
+
+/// Reads the whole record before anything is changed: a damaged one throws.
+Run readRun(const QString &packet)
+{
+    TimeGearFields fields(packet);
+    fields.skip(2);
+    Run run;
+    run.number = fields.nextHex();
+    run.session = fields.next().trimmed().toString();
+    run.event = fields.next().toString();
+    run.eventShortName = fields.next().toString();
+    if (run.eventShortName.isEmpty())
+        run.eventShortName = u"X"_qs;
+    run.name = fields.next().trimmed().toString();
+    run.type = fields.next().trimmed().toString();
+    QStringView start = fields.next().trimmed();
+    if (!fields.atEnd()) { // there is one field more in front of the type
+        run.type = start.toString();
+        start = fields.next().trimmed();
+    }
+    run.start = optionalHex(start);
+    return run;
+}
+
+/// What the former run has is stored, and its log is closed if the checkered flag is still out.
+void leaveFormerRun()
+{
+    TSessionInfo &session = SessionRecord;
+    finishBurst();
+    if (flagLetter(session.TrackStatus) == u'K')
+        host().closeSession();
+    const QString code = session.SessionCode;
+    ClearSession();
+    session.SessionCode = code;
+    session.Series = u"Series"_qs;
+}
+
+void store(const Run &run)
+{
+    const TSessionInfo &session = SessionRecord;
+    if (!DatabaseEnabled || !SessionInfoTable.isOpen())
+        return;
+    const SqlValue start = run.start ? SqlValue(UnixSecondsToDateTime(*run.start)) : SqlValue();
+    SessionInfoTable.put({{"SessionCode", session.SessionCode}},
+                         {{"EventName", run.event},
+                          {"EventShortName", run.eventShortName},
+                          {"RunName", run.name},
+                          {"RunType", run.type},
+                          {"RunNr", run.number},
+                          {"StartDateTime", start}});
+}
+
+} // namespace
+
+void TTimeGear::DecodeRunInfo(const QString &packet)
+{
+    const Run run = readRun(packet);
+    TSessionInfo &session = SessionRecord;
+    if (session.RunNumber > 0 && run.number != session.RunNumber && run.number != SameSession)
+        leaveFormerRun();
+    session.RunNumber = run.number;
+    if (!run.session.isEmpty())
+        session.SessionCode = run.session;
+    else if (session.Series != u"Series")
+        session.SessionCode = session.Series + u'_' + run.name;
+
+    session.EventName = run.event;
+    session.EventShortName = run.eventShortName;
+    if (!InputFilters[OverrideSession].checked) {
+        session.RunName = run.name;
+        session.RunType = run.type;
+        session.Venue = u' ' + run.name; // behind a title, which this feed has none of
+        if (session.RunSequence > 0)
+            session.Venue += u' ' + QString::number(session.RunSequence);
+    }
+    session.StartTimeOfDay = std::max(0, session.StartTimeOfDay);
+    store(run);
+}

@@ -1,0 +1,208 @@
+#include "Limits.h"
+#include "Model.h"
+#include "Numbers.h"
+#include "Registry.h"
+#include "SessionFlags.h"
+#include "TimeGearDecoder.h"
+#include "TimeGearFields.h"
+#include "TimeGearSession.h"
+#include "TimeText.h"
+#include "Track.h"
+
+#include <array>
+#include <cmath>
+
+namespace {
+
+constexpr double HalfHour = 0.5 / 24;
+
+struct SeriesHeartbeat
+{
+    QStringView event, trackName, trackLength, trackType;
+    QStringView flag;
+    std::optional<qint32> green, yellow, red; ///< seconds under each flag
+    std::optional<qint32> flagStart; ///< time units into the session
+    std::optional<qint32> timeToGo; ///< seconds
+    bool isOlder = false; ///< an older server; the clocks stand at other places
+    std::optional<qint32> clock; ///< seconds since 1970
+    std::optional<qint32> elapsed; ///< seconds
+    std::optional<qint32> start; ///< time of day in time units
+    std::optional<qint32> raceLaps, leaderLaps;
+    QStringView series, runType, status, timeOfDay;
+};
+
+/// Reads the whole record before anything is changed: a damaged one throws.
+SeriesHeartbeat readHeartbeat(const TTimeGear &decoder, const QString &packet)
+{
+    std::array<QStringView, 26> texts;
+    TimeGearFields fields(packet);
+    for (size_t field = 1; field < texts.size(); ++field)
+        texts[field] = fields.next().trimmed();
+    const auto isSet = [&](int field) { return !texts[field].isEmpty() && texts[field] != u"0"; };
+    const auto number = [&](int field) {
+        const QStringView text = texts[field];
+        return text.isEmpty() ? std::nullopt : std::optional(decoder.ParseFeedInt(text));
+    };
+    const auto laps = [&](int field) {
+        const std::optional<qint32> laps = number(field);
+        return laps && Limits::within(*laps, Limits::Laps) ? laps : std::nullopt;
+    };
+
+    SeriesHeartbeat beat{texts[5],  texts[6],   texts[7],   texts[8],   texts[12],
+                         number(9), number(10), number(11), number(13), number(14)};
+    beat.isOlder = isSet(16);
+    if (beat.isOlder) {
+        beat.raceLaps = laps(15);
+        beat.clock = number(16);
+        beat.elapsed = number(17);
+        beat.start = number(18);
+    } else {
+        if (!texts[20].isEmpty()) {
+            beat.clock = number(17);
+            beat.elapsed = number(18);
+            beat.leaderLaps = laps(20);
+        }
+        beat.raceLaps = !texts[19].isEmpty() ? laps(19) : isSet(15) ? laps(15) : std::nullopt;
+    }
+    beat.series = texts[21];
+    beat.runType = texts[22];
+    beat.status = texts[23];
+    beat.timeOfDay = texts[25];
+    return beat;
+}
+
+void take(QString &value, QStringView told)
+{
+    if (!told.isEmpty() && told.compare(u"UNKNOWN", Qt::CaseInsensitive) != 0)
+        value = told.toString();
+}
+
+template <class Value>
+void take(Value &value, std::optional<qint32> told)
+{
+    if (told)
+        value = *told;
+}
+
+void takeTrack(const SeriesHeartbeat &beat)
+{
+    take(SessionRecord.EventName, beat.event);
+    take(SessionRecord.TrackName, beat.trackName);
+    if (double miles = 0; feedNumber(beat.trackLength, miles) && miles > 0)
+        SessionRecord.TrackLength = miles;
+    if (!beat.trackType.isEmpty())
+        TrackRecord.IsOval = IsOvalVenue(beat.trackType.toString());
+}
+
+void takeStart(qint32 start)
+{
+    TSessionInfo &session = SessionRecord;
+    if (start == session.StartTimeOfDay)
+        return;
+    session.StartTimeOfDay = start;
+    session.StartDateTime = session.StartDate + start / 86400000.0 / session.TimeUnitFactor;
+}
+
+void takeClock(const SeriesHeartbeat &beat)
+{
+    if (beat.start)
+        takeStart(*beat.start);
+    if (beat.clock && *beat.clock > 0) {
+        setFeedClock(*beat.clock);
+        showTimeOfDay(*beat.clock, SessionRecord.SeriesValue);
+    }
+    take(SessionRecord.ElapsedSeconds, beat.elapsed);
+}
+
+/// Two clocks of one feed may tell the time of different places. That needs both to run.
+void compareClocks(const SeriesHeartbeat &beat)
+{
+    TSessionInfo &session = SessionRecord;
+    if (session.SeriesValue != 0 || !beat.clock || *beat.clock <= 0)
+        return;
+    const double ahead = session.CurrentDateTime - UnixSecondsToDateTime(*beat.clock);
+    if (std::abs(ahead) > HalfHour)
+        session.SeriesValue = roundToInt32(ahead * 24);
+}
+
+void takeTimeToGo(qint32 seconds)
+{
+    TSessionInfo &session = SessionRecord;
+    session.TimeToGoSeconds = seconds;
+    showTimeToGo();
+    session.RaceTimeText = FormatSeconds(session.ElapsedSeconds, true, 0);
+    if (seconds > 0 || session.TrackStatus.isEmpty() || session.TrackStatus.startsWith(u'F'))
+        session.TimeLimitSeconds = session.ElapsedSeconds + seconds;
+}
+
+/// What the other heartbeat and the run record tell, too.
+void takeRun(const SeriesHeartbeat &beat)
+{
+    TSessionInfo &session = SessionRecord;
+    take(session.RaceLaps, beat.raceLaps);
+    if (beat.leaderLaps)
+        session.LeaderLaps = *beat.leaderLaps + 1;
+    if (!beat.series.isEmpty())
+        session.Series = beat.series.toString();
+    else if (session.Series == u"Series")
+        session.Series = seriesOfClasses();
+    take(session.RunType, beat.runType);
+    take(session.SessionStatus, beat.status);
+    if (!beat.timeOfDay.isEmpty())
+        session.TimeOfDayText = beat.timeOfDay.toString().remove(u".00"_qs);
+}
+
+/// The session keeps the totals without the period that lasts. True when that began at another time
+/// than the one before.
+bool takeFlagTimes(const SeriesHeartbeat &beat, double formerStart)
+{
+    TSessionInfo &session = SessionRecord;
+    if (beat.flagStart)
+        session.FlagStartSeconds = *beat.flagStart / 1000.0 / session.TimeUnitFactor;
+    const bool begins = session.FlagStartSeconds != formerStart;
+    const QChar flag = flagLetter(beat.flag);
+    if (begins || flag != u'G')
+        take(session.GreenTime, beat.green);
+    if (begins || flag != u'Y')
+        take(session.YellowTime, beat.yellow);
+    if (begins || flag != u'R')
+        take(session.RedTime, beat.red);
+    return begins;
+}
+
+} // namespace
+
+int TTimeGear::DecodeSeriesHeartbeat(const QString &packet)
+{
+    const SeriesHeartbeat beat = readHeartbeat(*this, packet);
+    LastSeriesHeartbeatTime = now();
+    HasRP = true;
+    takeTrack(beat);
+    if (beat.flag.isEmpty())
+        return -1;
+
+    TSessionInfo &session = SessionRecord;
+    const bool isAlone = !isCurrent(LastHeartbeatTime);
+    if (!isAlone)
+        compareClocks(beat);
+    if (isAlone || (UseRPXTimes && beat.isOlder))
+        takeClock(beat);
+    if ((isAlone || UseRPXTimes) && beat.timeToGo)
+        takeTimeToGo(*beat.timeToGo);
+    if (flagLetter(beat.flag) != u'C' || flagLetter(session.TrackStatus) == u'K')
+        setSessionStatus(flagLetter(beat.flag));
+    if (isAlone)
+        takeRun(beat);
+
+    const double formerStart = session.FlagStartSeconds;
+    if (isAlone || !InputFilters[FilterHeartbeat].checked)
+        changeFlag(beat.flag.toString());
+    // The other heartbeat may tell of a new flag a moment later: until then its times say nothing.
+    if (flagLetter(beat.flag) != flagLetter(session.TrackStatus)
+        || !takeFlagTimes(beat, formerStart))
+        return 0;
+    updateFlagPeriod();
+    AnnouncementText = u"FLAG -> %1 flag at ElapsedTime: %2"_qs.arg(
+        beat.flag, FormatSeconds(session.FlagStartSeconds, false, session.Decimals));
+    return 5;
+}

@@ -1,0 +1,229 @@
+#include "TimeGearTest.h"
+
+#include "DateTimes.h"
+#include "Registry.h"
+
+class TimeGearHeartbeat : public TimeGearTest
+{
+protected:
+    static constexpr int Noon = 1704110400; ///< 2024-01-01 12:00, seconds since 1970
+
+    void SetUp() override
+    {
+        TimeGearTest::SetUp();
+        setClock(0);
+        SessionRecord.RunType = u"R"_qs;
+    }
+    static void setClock(double seconds)
+    {
+        setClockForTests(UnixSecondsToDateTime(Noon) + seconds / SecondsPerDay);
+    }
+    static QByteArray hex(double number)
+    {
+        return QByteArray::number(qint64(number), 16).toUpper();
+    }
+
+    int beat(double seconds, const QByteArray &flag, const QByteArray &rest = {})
+    {
+        setClock(seconds);
+        return decode("$H|N|1|TST1|" + flag + '|' + hex(Noon + seconds) + '|' + hex(seconds * 10000)
+                      + rest);
+    }
+    /// The totals are those of each flag with the period that lasts.
+    int flag(const QByteArray &flag, int green, int yellow, int red = 0)
+    {
+        return decode("$F|N|1|TST1|" + flag + "||" + hex(green * 10000.0) + "|5|"
+                      + hex(yellow * 10000.0) + "|2|" + hex(red * 10000.0) + "|1|12|3|101.5");
+    }
+    int seriesBeat(const QByteArray &flag, double flagStart, const QByteArray &clocks = "|||||")
+    {
+        return decode("$X|N|1|TST1|Cup|Ring|2.5|Oval|100|50|0|" + flag + '|'
+                      + hex(flagStart * 10000) + "|384|" + clocks);
+    }
+    int decode(const QByteArray &text) { return TimeGearTest::decode(text.constData()); }
+    static QString flagRows()
+    {
+        return rows(u"SELECT TrackStatus, ElapsedTime, Duration, GreenTime / 10000, "
+                    "YellowTime / 10000, LeadChanges FROM FlagTimes ORDER BY IDX"_qs);
+    }
+};
+
+TEST_F(TimeGearHeartbeat, setsTheClocks)
+{
+    SessionRecord.TimeLimitSeconds = 1000;
+    EXPECT_EQ(decode("$H|N|1|TST1|G||2DC6C0|0"), 0);
+    EXPECT_FALSE(m_timegear.HasMLP);
+    beat(300.5, "G", "|FFFF|" + hex(600 * 10000));
+    EXPECT_EQ(SessionRecord.SessionCode, u"TST1"_qs);
+    EXPECT_EQ(SessionRecord.TimeOfDayText, u"12:05:00"_qs);
+    EXPECT_EQ(SessionRecord.TimeOfDayOffset, qint64(43500) * 10000);
+    EXPECT_EQ(SessionRecord.StartDate, 45292);
+    EXPECT_EQ(SessionRecord.ElapsedSeconds, 300.5);
+    EXPECT_EQ(SessionRecord.RaceTimeText, u"5:00"_qs);
+    EXPECT_EQ(SessionRecord.LapsToGoText, u"10:00"_qs);
+    EXPECT_EQ(SessionRecord.TimeLimitSeconds, 900.5);
+    EXPECT_EQ(SessionRecord.LapsToGo, 0);
+    EXPECT_EQ(SessionRecord.SessionStatus, u"In Progress"_qs);
+
+    beat(310.5, "K"); // the time to go follows from the limit
+    EXPECT_EQ(SessionRecord.TimeToGoSeconds, 590);
+    EXPECT_EQ(SessionRecord.SessionStatus, u"In Progress"_qs);
+    beat(320.5, "C");
+    EXPECT_EQ(SessionRecord.ElapsedSeconds, 310.5);
+    EXPECT_EQ(SessionRecord.SessionStatus, u"FINISHED"_qs);
+
+    // A damaged record changes nothing.
+    EXPECT_EQ(decode("$H|N|1|TST1|G|65920080|2DCzC0|0"), -1);
+    EXPECT_EQ(m_timegear.errorcount, 1);
+    EXPECT_EQ(SessionRecord.TrackStatus, u"C"_qs);
+}
+
+TEST_F(TimeGearHeartbeat, countsTheLapsOfARace)
+{
+    struct
+    {
+        const char *lapsToGo;
+        int completed, lapsLeft, raceLaps;
+    } const cases[] = {
+        {"|32", 0, 50, 50},  {"|32", 1, 50, 50},  {"|31", 0, 49, 50},
+        {"|1E", 20, 30, 50}, {"|1E", 40, 30, 70}, {"|270F", 1, 9999, 0},
+        {"|FFFF", 5, 0, 0},  {"", 5, 0, 0},       {"|1E", 20, 30, 50}, // joined late
+    };
+    for (const auto &[lapsToGo, completed, lapsLeft, raceLaps] : cases) {
+        LiveOrder = {{}, {0, completed}};
+        beat(100, "G", lapsToGo);
+        EXPECT_EQ(SessionRecord.LapsToGo, lapsLeft) << lapsToGo;
+        EXPECT_EQ(SessionRecord.RaceLaps, raceLaps) << lapsToGo;
+    }
+}
+
+TEST_F(TimeGearHeartbeat, warnsOnceOfAComputerClockThatIsBehind)
+{
+    int warnings = 0;
+    host().message = [&](const QString &) { ++warnings; };
+    const auto beatAt = [&](double daysAhead) {
+        setClock(-daysAhead * SecondsPerDay);
+        decode("$H|N|1|TST1|G|" + hex(Noon) + "|2710|0");
+        const bool isTaken = SessionRecord.ElapsedSeconds == 1;
+        SessionRecord.ElapsedSeconds = 0;
+        return isTaken;
+    };
+    EXPECT_TRUE(beatAt(2.9));
+    EXPECT_FALSE(beatAt(3.1));
+    EXPECT_FALSE(beatAt(3.1));
+    EXPECT_EQ(warnings, 1);
+    EXPECT_TRUE(beatAt(0));
+    EXPECT_FALSE(beatAt(4));
+    EXPECT_EQ(warnings, 2);
+}
+
+TEST_F(TimeGearHeartbeat, tellsWhenOnlyOtherSessionsRun)
+{
+    SessionFilter = u"OTHER"_qs;
+    beat(10, "G");
+    EXPECT_EQ(SessionRecord.TrackStatus, u"SESSION TST1 FILTERED"_qs);
+    SessionFilter = u"TST1"_qs;
+    beat(11, "G");
+    decode("$H|N|1|TST2|Y|65920080|0|0");
+    EXPECT_EQ(SessionRecord.TrackStatus, u"G"_qs);
+}
+
+TEST_F(TimeGearHeartbeat, keepsAPeriodForEveryFlag)
+{
+    const int leader = FindOrAddCompetitor(u"12"_qs, -1, true);
+    CompetitorList[leader].CurrentLap = 7;
+    LiveOrder = {{}, {leader, 6}};
+    SessionRecord.StartDateTime = 45292.5;
+    beat(100, "G");
+    flag("G", 0, 0);
+    beat(160, "G");
+    flag("G", 60, 0);
+    EXPECT_EQ(SessionRecord.GreenTime, 0);
+    EXPECT_EQ(flagRows(), u"G|100.0|60.0|0|0|3"_qs);
+
+    CompetitorList[leader].CurrentLap = 9;
+    flag("Y", 60, 0); // before the heartbeat that tells the same
+    EXPECT_EQ(AnnouncementText, u">YELLOW Flag at: 2:40 (12:02:40) "_qs);
+    EXPECT_EQ(m_timegear.Commentary, u"&YELLOW FLAG "_qs);
+    EXPECT_EQ(SessionRecord.PitLaneStatus, u'C');
+    beat(161, "Y");
+    beat(200, "R"); // before the flag record
+    flag("R", 60, 40);
+    EXPECT_EQ(SessionRecord.PreviousTrackStatus, u"Y"_qs);
+    EXPECT_EQ(SessionRecord.YellowTime, 40);
+    EXPECT_EQ(flagRows(), u"G|100.0|60.0|0|0|3, Y|160.0|40.0|60|0|3, R|200.0|0.0|60|40|3"_qs);
+    ASSERT_EQ(FlagPeriods.size(), 3);
+    EXPECT_EQ(FlagPeriods[1].LeaderLap, 9);
+    EXPECT_EQ(FlagPeriods[1].StartTime, 1600000);
+    EXPECT_EQ(FlagPeriods[2].PeriodText, u"12"_qs);
+    EXPECT_EQ(rows(u"SELECT round((TOD - 45292.5) * 86400) FROM FlagTimes"_qs),
+              u"100.0, 160.0, 200.0"_qs);
+
+    // An unknown flag tells only totals, a record of kind "R" nothing.
+    flag("Q", 60, 41);
+    EXPECT_EQ(SessionRecord.TrackStatus, u"R"_qs);
+    EXPECT_EQ(SessionRecord.YellowTime, 41);
+    decode("$F|R|1|TST1|G||0|0|0|0|0");
+    EXPECT_EQ(SessionRecord.YellowTime, 41);
+}
+
+TEST_F(TimeGearHeartbeat, aSeriesHeartbeatAloneTellsEverything)
+{
+    FindOrAddClass(u"GT"_qs, true);
+    FindOrAddClass(u"P2"_qs, true);
+    SessionRecord.Series = u"Series"_qs;
+    EXPECT_EQ(seriesBeat("", 0), -1);
+    // Clock, elapsed time, laps of the race and of the leader
+    const QByteArray clocks = "||" + hex(Noon) + "|12C|50|A";
+    EXPECT_EQ(seriesBeat("G", 100, clocks + "||R|Underway"), 5);
+    EXPECT_EQ(AnnouncementText, u"FLAG -> G flag at ElapsedTime: 00:01:40.0000"_qs);
+    EXPECT_EQ(SessionRecord.EventName, u"Cup"_qs);
+    EXPECT_TRUE(TrackRecord.IsOval);
+    EXPECT_EQ(SessionRecord.TrackLength, 2.5);
+    EXPECT_EQ(SessionRecord.TimeOfDayText, u"12:00:00"_qs);
+    EXPECT_EQ(SessionRecord.ElapsedSeconds, 300);
+    EXPECT_EQ(SessionRecord.TimeLimitSeconds, 1200);
+    EXPECT_EQ(SessionRecord.LapsToGoText, u"15:00"_qs);
+    EXPECT_EQ(SessionRecord.RaceLaps, 80);
+    EXPECT_EQ(SessionRecord.LeaderLaps, 11);
+    EXPECT_EQ(SessionRecord.Series, u"GT_P2_"_qs);
+    EXPECT_EQ(SessionRecord.SessionStatus, u"Underway"_qs);
+
+    EXPECT_EQ(seriesBeat("G", 100, clocks), 0);
+    EXPECT_EQ(seriesBeat("Y", 250, clocks + "|||||10:15:30.00"), 5);
+    EXPECT_EQ(SessionRecord.TimeOfDayText, u"10:15:30"_qs);
+    EXPECT_EQ(seriesBeat("Y", 260, clocks), 5); // corrected
+    EXPECT_EQ(flagRows(), u"G|100.0|160.0|256|80|0, Y|260.0|40.0|256|80|0"_qs);
+
+    // The older layout
+    seriesBeat("Y", 260, "3C|" + hex(Noon + 60) + "|168|" + hex(36000 * 10000.0));
+    EXPECT_EQ(SessionRecord.RaceLaps, 60);
+    EXPECT_EQ(SessionRecord.ElapsedSeconds, 360);
+    EXPECT_EQ(SessionRecord.StartTimeOfDay, 360000000);
+    EXPECT_EQ(SessionRecord.TimeOfDayText, u"12:01:00"_qs);
+}
+
+TEST_F(TimeGearHeartbeat, theOtherHeartbeatComesFirst)
+{
+    SessionRecord.RunName = u"Race"_qs;
+    beat(100, "G");
+    const QByteArray clocks = "50|" + hex(Noon - 5 * 3600) + "|12C|0";
+    seriesBeat("Y", 100.5, clocks + "|9||P");
+    EXPECT_EQ(SessionRecord.TrackStatus, u"G"_qs); // not yet
+    EXPECT_EQ(FlagPeriods[0].StartTime, 1000000);
+    EXPECT_EQ(SessionRecord.RunType, u"R"_qs);
+    EXPECT_EQ(SessionRecord.ElapsedSeconds, 300); // unless these times are ignored
+    EXPECT_EQ(SessionRecord.TimeOfDayText, u"12:00:00"_qs); // the clocks are five hours apart
+
+    beat(101, "Y", "|0|" + hex(10000));
+    EXPECT_EQ(SessionRecord.TimeToGoSeconds, 900);
+    EXPECT_EQ(seriesBeat("Y", 100.5, clocks), 5); // knows it better
+    EXPECT_EQ(flagRows(), u"G|100.0|0.5|0|0|0, Y|100.5|199.5|256|80|0"_qs);
+
+    m_timegear.UseRPXTimes = false;
+    seriesBeat("Y", 100.5, clocks);
+    beat(102, "Y", "|0|" + hex(10000));
+    seriesBeat("Y", 100.5, clocks);
+    EXPECT_EQ(SessionRecord.ElapsedSeconds, 102);
+    EXPECT_EQ(SessionRecord.TimeToGoSeconds, 1);
+}

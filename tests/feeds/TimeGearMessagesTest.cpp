@@ -1,0 +1,88 @@
+#include "TimeGearTest.h"
+
+#include "DateTimes.h"
+#include "Registry.h"
+
+class TimeGearMessages : public TimeGearTest
+{
+};
+
+TEST_F(TimeGearMessages, announcesEveryTextOnce)
+{
+    struct
+    {
+        const char *record;
+        const char16_t *text;
+        QChar pitLane;
+    } const cases[] = {
+        {"$A|N|1|TST1|3|A|PIT|6592A940|Pits are closed", u"[3]12:00:00-> Pits are closed", u'C'},
+        {"$A|N|1|TST1|3|A|PIT|6592A941|Pits are closed", u"", u'C'},
+        {"$A|R|1|TST1|4|A|PIT|x|Pits are open", u"[4]0:00:00-> Pits are open", u'C'},
+        {"$A|U|1|TST1|3|D|PIT|6592A942|Pits are open", u"[3]12:00:02-> DELETE Pits are open", u'O'},
+        {"$A|N|1|TST1|3|A|PIT|6592A943|Pits are closed", u"[3]12:00:03-> Pits are closed", u'C'},
+        {"$A|N|1|TST1|7FFFFFFF|A|PIT|6592A943|Pits are open", u"", u'C'},
+    };
+    for (const auto &[record, text, pitLane] : cases) {
+        EXPECT_EQ(decode(record), 5) << record;
+        EXPECT_EQ(AnnouncementText, QString::fromUtf16(text)) << record;
+        EXPECT_EQ(SessionRecord.PitLaneStatus, pitLane) << record;
+    }
+    EXPECT_EQ(AnnouncementList.size(), 5);
+    EXPECT_EQ(m_timegear.errorcount, 1);
+}
+
+TEST_F(TimeGearMessages, readsTheWeatherInAnnouncements)
+{
+    setClockForTests(45292.25);
+    const TSessionInfo &session = SessionRecord;
+    decode("$A|N|1|TST1|0|A|WX|0|TEMP:75.5, 98.1,12:00:00,45,29.92,12 NNE,60,77.5");
+    EXPECT_EQ(session.AmbientTemp, 75.5);
+    EXPECT_EQ(session.TrackTemp, 98.1);
+    EXPECT_EQ(session.WeatherExtra, 45292.5);
+    EXPECT_EQ(session.Humidity, 0.45);
+    EXPECT_EQ(session.WindSpeed, 12);
+    EXPECT_EQ(session.WindDirection, u"NNE"_qs);
+    EXPECT_EQ(session.HeatIndex, 77.5);
+    decode("$A|N|1|TST1|0|A|WX|0|TEMP:,99,,0.5");
+    EXPECT_EQ(session.AmbientTemp, 75.5);
+    EXPECT_EQ(session.TrackTemp, 99);
+    EXPECT_EQ(session.Humidity, 0.5);
+}
+
+TEST_F(TimeGearMessages, sortsTheMessagesOfRaceControl)
+{
+    SessionRecord.TimeOfDayText = u"10:15:30"_qs;
+    struct
+    {
+        const char *record;
+        int code;
+        const char16_t *text;
+    } const cases[] = {
+        {"$M|R|1|TST1|6592A940||T|Debris", 5, u"12:00:00 - Debris"},
+        {"$M|N|1|TST1|6592A940||X|Pits are open", 5, u"[10:15:30] - Pits are open"},
+        {"$M|R|1|TST1|6592A940||Rain|", 0, u"12:00:00 - Rain"},
+        {"$M|N|1|TST1|0||I|Manufacturer Points: Honda 12, Chevrolet 9,", -1, u">"},
+        {"$M|N|1|TST1|0||I|Manufacturer Points: Chevrolet 11", -1, u">"},
+    };
+    for (const auto &[record, code, text] : cases) {
+        EXPECT_EQ(decode(record), code) << record;
+        EXPECT_EQ(AnnouncementText, QString::fromUtf16(text)) << record;
+    }
+    EXPECT_EQ(SessionRecord.PitLaneStatus, u'O');
+    ASSERT_EQ(SessionRecord.ValuePairs.size(), 2);
+    EXPECT_EQ(SessionRecord.ValuePairs[0].Name, u"Honda"_qs);
+    EXPECT_EQ(SessionRecord.ValuePairs[1].Value.toString(), u"11"_qs);
+
+    m_timegear.ProtocolVersion = u"1.5.3"_qs;
+    decode("$M|R|1|TST1|1704110400||T|Debris");
+    EXPECT_EQ(AnnouncementText, u"12:00:00 - Debris"_qs);
+}
+
+TEST_F(TimeGearMessages, keepsTheValueOfAKnownCar)
+{
+    const int car = FindOrAddCompetitor(u"12"_qs, -1, true);
+    decode("$Y|N|1|TST1|12|1F|0|0|0");
+    decode("$Y|N|1|TST1|13|1F|0|0|0");
+    EXPECT_EQ(CompetitorList[car].LastLapClassRank, 31);
+    EXPECT_EQ(CompetitorList.size(), 1);
+}

@@ -1,0 +1,94 @@
+#include "TimeGearTest.h"
+
+#include "DateTimes.h"
+#include "Registry.h"
+
+class TimeGearRun : public TimeGearTest
+{
+protected:
+    static QString runs()
+    {
+        return rows(u"SELECT SessionCode, EventName, EventShortName, RunName, RunType, RunNr, "
+                    "StartDateTime FROM SessionInfo ORDER BY IDX"_qs);
+    }
+};
+
+TEST_F(TimeGearRun, tellsNamesAndType)
+{
+    EXPECT_EQ(decode("$R|N|1|TST1|Spring Cup||Race |R|65920080"), 0);
+    EXPECT_EQ(SessionRecord.SessionCode, u"TST1"_qs);
+    EXPECT_EQ(SessionRecord.RunName, u"Race"_qs);
+    EXPECT_EQ(SessionRecord.RunType, u"R"_qs);
+    EXPECT_EQ(SessionRecord.Venue, u" Race"_qs);
+    EXPECT_EQ(runs(), u"TST1|Spring Cup|X|Race|R|1|45292"_qs);
+
+    // With a field more, and without a session code
+    SessionRecord.Series = u"GT"_qs;
+    decode("$R|N|1||Spring Cup|SC|Practice|2|P|65920080");
+    EXPECT_EQ(SessionRecord.SessionCode, u"GT_Practice"_qs);
+    EXPECT_EQ(SessionRecord.RunType, u"P"_qs);
+
+    m_timegear.InputFilters[TTimeGear::OverrideSession].checked = true;
+    decode("$R|N|1|TST2|Summer Cup|SC|Race|R|65920080");
+    EXPECT_EQ(SessionRecord.EventName, u"Summer Cup"_qs);
+    EXPECT_EQ(SessionRecord.RunType, u"P"_qs);
+}
+
+TEST_F(TimeGearRun, anotherNumberBeginsAnotherSession)
+{
+    int closed = 0;
+    host().closeSession = [&] { ++closed; };
+    struct
+    {
+        const char *record;
+        const char *flag;
+        bool clears, closes;
+    } const cases[] = {
+        {"$R|N|1|TST1|Cup|SC|Race|R|0", "G", false, false},
+        {"$R|N|x|TST1|Cup|SC|Race|R|0", "G", false, false},
+        {"$R|N|5F|TST1|Cup|SC|Race|R|0", "G", false, false},
+        {"$R|N|2|TST1|Cup|SC|Race|R|0", "G", true, false},
+        {"$R|N|2||Cup|SC|Race|R|0", "K", true, true},
+    };
+    for (const auto &[record, flag, clears, closes] : cases) {
+        SessionRecord.RunNumber = 1;
+        SessionRecord.SessionCode = u"TST1"_qs;
+        SessionRecord.TrackStatus = QString::fromLatin1(flag);
+        FindOrAddCompetitor(u"12"_qs, -1, true);
+        closed = 0;
+        decode(record);
+        EXPECT_EQ(CompetitorList.isEmpty(), clears) << record;
+        EXPECT_EQ(closed, closes) << record;
+        EXPECT_EQ(SessionRecord.SessionCode, u"TST1"_qs) << record;
+    }
+}
+
+TEST_F(TimeGearRun, tellsTheWeather)
+{
+    setClockForTests(45292.25);
+    SessionRecord.ElapsedSeconds = 60;
+    TrackRecord.TimeLines = {TTimeLine()};
+    TrackRecord.TimeLines[0].Name = u"SF"_qs;
+    TrackRecord.TimeLines[0].TemperatureTime = 45000;
+    EXPECT_EQ(decode("$W|N|1|TST1|19BFCC00|50|2D|BB0|7|10|2|T1| 9C4|T2|A8C|52|40"), 6);
+    const TSessionInfo &session = SessionRecord;
+    EXPECT_EQ(session.AmbientTemp, 80);
+    EXPECT_EQ(session.Humidity, 0.45);
+    EXPECT_EQ(session.WindDirection, u"NNE"_qs);
+    EXPECT_DOUBLE_EQ(session.TrackTemp, 78.8);
+    ASSERT_EQ(TrackRecord.TimeLines.size(), 3);
+    EXPECT_EQ(TrackRecord.TimeLines[0].TemperatureTime, 0);
+    EXPECT_EQ(TrackRecord.TimeLines[2].TrackTemperature, 27);
+    EXPECT_DOUBLE_EQ(TrackRecord.TimeLines[2].TemperatureTime, 45292.5);
+    Query stored = WeatherTable.select();
+    ASSERT_TRUE(stored.next());
+    EXPECT_EQ(stored.integer("WindSpeed"), 7);
+    EXPECT_EQ(stored.real("HeatIndex"), 82);
+
+    // Values that are missing, damaged or promised leave the former ones.
+    SessionRecord.MetricUnits = true;
+    EXPECT_EQ(decode("$W|N|1|TST1||x|||7|100|7FFFFFFF|T1|9C4|T2|zz"), 6);
+    EXPECT_EQ(AnnouncementText, u"Error processing Timestamp"_qs);
+    EXPECT_EQ(session.AmbientTemp, 80);
+    EXPECT_EQ(session.WindDirection, u"NNE"_qs);
+}
