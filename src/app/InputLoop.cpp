@@ -21,9 +21,6 @@ namespace {
 constexpr int MillisecondsPerTick = 125;
 constexpr int MillisecondsPerBurst = 50;
 
-/// This run number goes on with the session that is there.
-constexpr int SameSession = 95;
-
 QString timeOfDay()
 {
     return formatDateTime(u"h:nn:ss.zzz"_qs, now());
