@@ -108,8 +108,8 @@ private:
 
     // Laps
     int DecodeCompletedLap(const QString &packet);
-    int DecodeInvalidLap(const QString &packet);
-    int DecodeDeleteLap(const QString &packet);
+    void DecodeInvalidLap(const QString &packet);
+    void DecodeDeleteLap(const QString &packet);
 
     // Entries, telemetry and series records
     void DecodeEntry(const QString &packet);

@@ -1,0 +1,70 @@
+#include "LapCharts.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Registry.h"
+#include "SessionStore.h"
+#include "TextLiterals.h"
+#include "TimeGearDecoder.h"
+#include "TimeGearFields.h"
+
+namespace {
+
+void invalidateLap(TCompetitorInfo &car, int lap)
+{
+    if (!car.LapList.has(lap))
+        return;
+    car.LapList[lap].LapStatus = u"Invalidated"_qs;
+    LapChanged(lap);
+}
+
+} // namespace
+
+/// The lap's row is marked; what the car holds of the lap stays.
+void TTimeGear::DecodeInvalidLap(const QString &packet)
+{
+    TimeGearFields fields(packet);
+    fields.skip(1);
+    const QStringView kind = fields.next();
+    fields.skip(1);
+    const QString session = sessionCodeOf(fields.next());
+    const QStringView number = fields.next().trimmed();
+    if (kind != u"N" || !DatabaseEnabled || !SessionLogTable.isOpen())
+        return;
+    const qint32 transponder = fields.nextHex();
+    const qint32 elapsed = fields.nextHex();
+    const qint64 row = SessionLogTable.find({{"SessionCode", session},
+                                             {"Number", number},
+                                             {"ElapsedTime", elapsed},
+                                             {"TransponderID", transponder}});
+    if (row > 0)
+        SessionLogTable.update(row, {{"Status", u"Invalidated"}});
+}
+
+/// "I" marks a lap that the car holds, "D" the rows of a lap. They stay, as deleted ones.
+void TTimeGear::DecodeDeleteLap(const QString &packet)
+{
+    TimeGearFields fields(packet);
+    fields.skip(1);
+    const QStringView action = fields.next().trimmed();
+    fields.skip(1);
+    const QString session = sessionCodeOf(fields.next().trimmed());
+    const QStringView transponder = fields.next().trimmed();
+    fields.skip(1);
+    const QString number = fields.next().trimmed().toString();
+    if (action != u"I" && action != u"D")
+        return;
+    const qint32 lap = fields.nextHex();
+    const qint32 elapsed = fields.nextHex();
+    if (action == u"I") {
+        const int index = FindOrAddCompetitor(number, -1, false, hexInteger(transponder));
+        if (index >= 0)
+            invalidateLap(CompetitorList[index], lap);
+    } else if (SessionLogTable.isOpen()) {
+        SessionDatabase.begin();
+        SessionDatabase
+            .query(u"UPDATE SessionLog SET Status = 'DELETED' WHERE Number = ? AND Laps = ? "
+                   "AND ElapsedTime = ? AND SessionCode = ?"_qs,
+                   {number, lap, elapsed, session})
+            .next();
+    }
+}

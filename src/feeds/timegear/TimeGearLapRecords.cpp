@@ -1,0 +1,246 @@
+#include "Crossings.h"
+#include "Derived.h"
+#include "DisplayView.h"
+#include "LapCharts.h"
+#include "LapResults.h"
+#include "LapStatistics.h"
+#include "ModelSettings.h"
+#include "Registry.h"
+#include "RunningOrders.h"
+#include "SectionTimes.h"
+#include "SessionFlags.h"
+#include "TextLiterals.h"
+#include "TimeGearLap.h"
+
+#include <numeric>
+
+namespace {
+
+bool isRace()
+{
+    return SessionRecord.RunType == u"R";
+}
+
+/// What was booked on the first lap before the car came to the line belongs to lap 0.
+void moveFirstLap(TLapTimesArray &laps)
+{
+    if (laps.size() < 2)
+        return;
+    TLapTimes &first = laps[1];
+    const auto hasTime = [](const TSectionTimes &section) { return HasTime(section.SectionTime); };
+    if (std::none_of(first.SectionTimes.begin(), first.SectionTimes.end(), hasTime))
+        return;
+    laps[0] = first;
+    laps[0].Crossings = first.Crossings.clone(); // the crossing that begins the lap stays in it
+    first.SectionTimes.clear();
+    first.LapTime = 0;
+    LapChanged(1);
+}
+
+/// The flag that the crossing of the line has told; the record's where there was none.
+void takeFlag(TCompetitorInfo &car, TLapTimes &lap, QStringView flag)
+{
+    if (!lap.TrackStatus.isEmpty() && lap.TrackStatus != u"U")
+        return;
+    if (car.TrackStatus.isEmpty() || !(flag.isEmpty() || isCold(flag)))
+        car.TrackStatus = flag.toString();
+    lap.TrackStatus = car.TrackStatus;
+}
+
+void writeLap(TCompetitorInfo &car, TLapTimes &lap, const TimeGearLap &told)
+{
+    const TSessionInfo &session = SessionRecord;
+    lap.SectionTimes.growTo(TrackRecord.Sections.size());
+    lap.Crossings.growTo(TrackRecord.TimeLines.size());
+    lap.Position = car.Position;
+    lap.LapNumber = car.Laps;
+    lap.LapTime = told.time;
+    lap.ElapsedTime = std::max(0, told.elapsed);
+    lap.TOD = lap.ElapsedTime + session.StartTimeOfDay + session.ElapsedOffset;
+    lap.LapStatus = told.lapStatus.toString();
+    lap.LeaderLap = std::max(0, session.LeaderLaps - 1);
+    takeFlag(car, lap, told.flag);
+}
+
+/// The section of the whole lap.
+void writeLapSection(TCompetitorInfo &car, TLapTimes &lap)
+{
+    const int index = GetSectionIndex(u"LAP"_qs);
+    if (index < 0)
+        return;
+    static const PooledText timed(u"T"_qs);
+    static const PooledText inPits(u"P"_qs);
+    static const PooledText unknown(u"U"_qs);
+    const double day = double(timeUnits(86'400'000));
+    const qint64 start = lap.ElapsedTime - lap.LapTime;
+    TrackRecord.Sections[index].FromFeed = true;
+    TSectionTimes &section = lap.SectionTimes[index];
+    section.Lap = lap.LapNumber;
+    section.Section = u"LAP"_qs;
+    section.SectionTime = qint32(lap.LapTime);
+    section.ElapsedTime = section.EndTOD = qint32(lap.ElapsedTime);
+    section.TOD = lap.TOD;
+    section.StartTOD = qint32(start);
+    section.StartDateTime = SessionRecord.StartDateTime + double(start) / day;
+    section.EndDateTime = SessionRecord.StartDateTime + double(lap.ElapsedTime) / day;
+    section.Status = lap.LapStatus == u"Active" ? timed
+        : lap.LapStatus == u"In Pit"            ? inPits
+                                                : unknown;
+    section.TrackStatus = lap.TrackStatus;
+    section.TrackPosition = lap.Position;
+    FindLastLapWithSection(car, index);
+}
+
+/// The smallest gaps to the car ahead in the lap, as a whole and where they mean a tow.
+void measureGaps(TCompetitorInfo &car, TLapTimes &lap)
+{
+    qint32 smallest = 0;
+    if (car.Laps > 0) {
+        takeSmallerGap(smallest, car.LapList[car.Laps - 1].GapOnTrack);
+        takeSmallerGap(smallest, car.GapOnTrack);
+    }
+    qint32 onStraights = smallest;
+    const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
+    for (int line = 0; line < lines.size(); ++line) {
+        const qint64 gap = lap.Crossings[line].GapOnTrack;
+        takeSmallerGap(smallest, gap);
+        if (gap > 0 && (onStraights == 0 || gap < onStraights) && isTowLine(lines[line].Name))
+            onStraights = qint32(gap);
+    }
+    car.LapMinimumGap = smallest > 0 ? smallest : car.GapOnTrack;
+    car.LapMinGapOnStraights = onStraights > 0 ? onStraights : car.GapOnTrack;
+    lap.GapOnTrack = car.GapOnTrack;
+    lap.MinimumGap = car.LapMinimumGap;
+    lap.MinGapOnStraights = car.LapMinGapOnStraights;
+    lap.PriorCar = car.PriorCar;
+    lap.MinimumGapCar = car.LapMinimumGapCar;
+    lap.Driver = car.Driver;
+    lap.GapToLeader = car.GapToLeader;
+    lap.GapToAhead = car.GapToAhead;
+}
+
+/// Under the red flag the cars stand in the pit lane without being refuelled.
+bool isRefuelled(const TLapTimes &lap)
+{
+    return lap.LapNumber > 0 && lap.LapStatus == u"P" && lap.Crossings.has(PitInLineIndex)
+        && lap.Crossings[PitInLineIndex].TrackStatus != u"R";
+}
+
+void leadLap(const TCompetitorInfo &car, const TLapTimes &lap)
+{
+    SessionRecord.LeaderNumber = car.Number;
+    LeaderLapList.growTo(car.Laps + 1);
+    LeaderLapList[car.Laps] = lap;
+}
+
+void takeBestLaps(TCompetitorInfo &car, const TLapTimes &lap)
+{
+    if (car.LapList.has(car.BestLapNumber))
+        car.BestLap = car.LapList[car.BestLapNumber];
+    PositionsChanged |= car.BestLapNumber == car.Laps;
+    const bool isValid = car.LapMinGapOnStraights > TowThreshold
+        && lap.LapTime > TrackRecord.MinimumLapTime && lap.LapTime >= car.BestLapTime;
+    if (!isValid || (car.BestValidLapTime != 0 && car.BestValidLapTime <= lap.LapTime))
+        return;
+    car.BestValidLapTime = qint32(lap.LapTime);
+    car.BestValidLapNumber = car.Laps;
+    car.BestValidLap = lap;
+    PositionsChanged = true;
+}
+
+/// Until sections give averages, the first green lap is the car's reference, and the leader's one
+/// that of the session.
+void takeReferences(TCompetitorInfo &car, const TLapTimes &lap)
+{
+    const bool isGreen =
+        lap.TrackStatus == u"G" || (TrackRecord.IsOval && SessionRecord.RunType == u"Q");
+    if (car.GreenReferenceLap.LapNumber < 1 && car.Laps > 1 && isGreen
+        && lap.SectionTimes.size() > 2 && HasTime(lap.SectionTimes[1].SectionTime))
+        car.GreenReferenceLap = lap;
+
+    const DynArray<TSectionTimes> &green = car.GreenReferenceLap.SectionTimes;
+    if (green.isEmpty() || (car.Position != 1 && DefaultLap.LapNumber != 0))
+        return;
+    DefaultLap.SectionTimes.growTo(green.size());
+    for (int section = 0; section < green.size(); ++section)
+        if (HasTime(green[section].SectionTime))
+            ownSection(DefaultLap, section) = green[section];
+    DefaultLap.LapNumber = car.Laps;
+    DefaultLap.LapTime = lap.LapTime;
+}
+
+/// Where the control line is the only one, nothing else tells where the car is.
+void takeLocation(TCompetitorInfo &car)
+{
+    if (TrackRecord.TimeLines.size() >= 3)
+        return;
+    car.Status = u"Active"_qs;
+    car.LastLineTime = car.ElapsedTime;
+    car.Location.LineDistance = 0;
+}
+
+void countAllLaps()
+{
+    const ArrayOfCompetitors &cars = CompetitorList;
+    SessionRecord.RaceLaps =
+        std::accumulate(cars.begin(), cars.end(), 0,
+                        [](qint32 laps, const TCompetitorInfo &car) { return laps + car.Laps; });
+}
+
+} // namespace
+
+void completeLap(TCompetitorInfo &car, const TimeGearLap &told)
+{
+    if (isRace() && car.Position > 0)
+        NotePosition(car, car.Position);
+    if (car.Laps == 0)
+        moveFirstLap(car.LapList);
+    car.LapList.growTo(car.Laps + 1);
+    TLapTimes &lap = car.LapList[car.Laps];
+    writeLap(car, lap, told);
+    writeLapSection(car, lap);
+    measureGaps(car, lap);
+    if (isRefuelled(lap))
+        lap.FuelUsed = 0;
+    else
+        bookFuel(car, car.Laps, told.flag.toString(), u"$C");
+
+    UpdateDisplaySnapshot(car);
+    if (isRace())
+        putIntoLapChart(car, car.Laps);
+    if (isRace() && car.Position == 1)
+        leadLap(car, lap);
+    if (car.Laps > 0)
+        takeBestLaps(car, lap);
+    takeReferences(car, lap);
+    takeLocation(car);
+    if (!isRace() && SessionRecord.RunType != u"U")
+        countAllLaps();
+    LapsChanged = true;
+    LapChanged(car.Laps);
+    MarkLapCompleted();
+}
+
+void updateSecondBest(TCompetitorInfo &car, int formerBest)
+{
+    const TLapTimesArray &laps = car.LapList;
+    const auto counts = [&](int lap) {
+        return lap > 0 && lap != car.BestLapNumber && laps.has(lap) && HasTime(laps[lap].LapTime)
+            && laps[lap].LapTime >= car.BestLapTime;
+    };
+    int best = car.SecondBestLapNumber;
+    const bool stands = counts(best) && laps[best].LapTime == car.SecondBestLapTime;
+    const auto compare = [&](int lap) {
+        if (counts(lap) && (!counts(best) || laps[lap].LapTime < laps[best].LapTime))
+            best = lap;
+    };
+    if (stands || best == 0) {
+        compare(formerBest);
+        compare(car.Laps);
+    } else { // it has become the best one, or was corrected
+        for (int lap = 1; lap < laps.size(); ++lap)
+            compare(lap);
+    }
+    car.SecondBestLapNumber = counts(best) ? best : 0;
+    car.SecondBestLapTime = counts(best) ? laps[best].LapTime : 0;
+}

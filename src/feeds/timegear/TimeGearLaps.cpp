@@ -1,0 +1,350 @@
+#include "Derived.h"
+#include "LapResults.h"
+#include "LapStatistics.h"
+#include "Limits.h"
+#include "ModelSettings.h"
+#include "Numbers.h"
+#include "Registry.h"
+#include "RunningOrders.h"
+#include "SectionTimes.h"
+#include "TextLiterals.h"
+#include "TimeGearDecoder.h"
+#include "TimeGearFields.h"
+#include "TimeGearLap.h"
+#include "Transponders.h"
+
+#include <array>
+#include <stdexcept>
+
+namespace {
+
+/// The fields of "$C".
+enum Field {
+    Record,
+    Kind, ///< "U" = the car's state has changed, not its lap
+    Key,
+    Session,
+    Position,
+    Number,
+    Transponder,
+    Laps,
+    Elapsed,
+    LapTime,
+    LapStatus,
+    BestTime,
+    BestLap,
+    TimeToLeader,
+    LapsToLeader,
+    TimeToAhead,
+    LapsToAhead,
+    OverallRank,
+    OverallBest,
+    Status,
+    Flag,
+    PitStops,
+    LastPitLap,
+    StartPosition,
+    LapsLed,
+    Driver,
+    PushToPass,
+    FieldCount
+};
+using Fields = std::array<QStringView, FieldCount>;
+
+constexpr int LongestTime = 15; ///< characters; a longer text is no time
+
+qint32 timeOf(QStringView text)
+{
+    return text.size() > LongestTime ? 0 : hexInteger(text);
+}
+
+std::optional<qint32> optional(QStringView text)
+{
+    return text.isEmpty() ? std::nullopt : std::optional(hexInteger(text));
+}
+
+TimeGearLap::Gap gapOf(QStringView time, QStringView laps)
+{
+    return {optional(time), optional(laps).value_or(0)};
+}
+
+/// Reads the whole record before anything is changed: a damaged one throws.
+TimeGearLap lapOf(const Fields &fields)
+{
+    TimeGearLap lap;
+    lap.key = fields[Key];
+    lap.session = sessionCodeOf(fields[Session]);
+    lap.number = fields[Number].trimmed().toString();
+    toHexInteger(fields[Transponder].trimmed(), lap.transponder);
+    lap.position = hexInteger(fields[Position]);
+    lap.laps = hexInteger(fields[Laps]);
+    lap.elapsed = timeOf(fields[Elapsed]);
+    lap.time = timeOf(fields[LapTime]);
+    lap.lapStatus = fields[LapStatus];
+    lap.bestTime = hexInteger(fields[BestTime]);
+    lap.bestLap = hexInteger(fields[BestLap]);
+    lap.toLeader = gapOf(fields[TimeToLeader], fields[LapsToLeader]);
+    lap.toAhead = gapOf(fields[TimeToAhead], fields[LapsToAhead]);
+    lap.overallRank = optional(fields[OverallRank]);
+    lap.overallBest = optional(fields[OverallBest]);
+    lap.status = fields[Status].isEmpty() ? QStringView(u"Active") : fields[Status];
+    lap.flag = fields[Flag];
+    lap.pitStops = optional(fields[PitStops]).value_or(0);
+    lap.lastPitLap = optional(fields[LastPitLap]).value_or(0);
+    lap.startPosition = optional(fields[StartPosition]);
+    lap.lapsLed = hexInteger(fields[LapsLed]);
+    lap.driver = fields[Driver];
+    lap.pushToPass = optional(fields[PushToPass]);
+    if (!Limits::within(lap.laps, Limits::Laps))
+        throw std::out_of_range("lap " + std::to_string(lap.laps));
+    return lap;
+}
+
+/// A repeated record tells nothing new. Before the start the feed has a time, but the car none.
+bool isNewLap(const TCompetitorInfo &car, const TimeGearLap &lap)
+{
+    return car.Laps < lap.laps || car.LastLapRecordKey != lap.key || car.LastLapTime != lap.time
+        || (lap.hasStarted() && car.ElapsedTime < lap.elapsed);
+}
+
+void takePosition(int index, const TimeGearLap &lap)
+{
+    TCompetitorInfo &car = CompetitorList[index];
+    if (lap.isCompleted)
+        car.PreviousPosition = positionBefore(car);
+    const bool isPlace = lap.position >= 1 && lap.position <= Limits::OrderPlaces;
+    if (isPlace)
+        moveToPlace(index, lap.position, lap.laps);
+    else
+        car.Position = 0;
+    if (car.QualifyingPosition == 0 || car.QualifyingStatus.isEmpty())
+        car.QualifyingPosition = car.Position;
+}
+
+/// Without a time of its own in the record, the overall best follows the best lap.
+void takeBests(TCompetitorInfo &car, const TimeGearLap &lap)
+{
+    const qint64 formerOverall = car.OverallBestTime;
+    const bool isOwn = formerOverall < 1 || formerOverall == car.BestLapTime;
+    car.BestLapTime = lap.bestTime;
+    car.BestLapNumber = lap.bestLap;
+    if (lap.overallBest)
+        car.OverallBestTime = *lap.overallBest;
+    else if (isOwn || (car.BestLapTime > 0 && car.BestLapTime < formerOverall))
+        car.OverallBestTime = car.BestLapTime;
+    if (!lap.overallRank && (car.OverallBestTime != formerOverall || car.OverallBestTime < 1))
+        MarkChanged(Derived::BestTimes);
+}
+
+void takeSpeeds(TCompetitorInfo &car)
+{
+    car.LastLapSpeed = LapSpeed(car.LastLapTime);
+    car.BestLapSpeed = LapSpeed(car.BestLapTime);
+    const int leader = LiveOrder.size() > 1 ? LiveOrder[1].Index : -1;
+    if (CompetitorList.has(leader))
+        car.PaceValue =
+            car.LastLapSpeed > 0 ? car.LastLapSpeed - CompetitorList[leader].LastLapSpeed : 0;
+}
+
+/// The leader's lap counts in full for a car that has passed the line since, or stands still.
+qint32 lapsDown(const TCompetitorInfo &car)
+{
+    const qint32 laps = SessionRecord.LeaderLaps - car.CurrentLap;
+    const int leader = LiveOrder.size() > 1 ? LiveOrder[1].Index : -1;
+    const bool runs =
+        car.Status == u"Active" || car.Status.compare(u"IN PIT", Qt::CaseInsensitive) == 0;
+    const bool isFull = SessionRecord.LeaderLaps > 1 && CompetitorList.has(leader)
+        && (car.ElapsedTime >= CompetitorList[leader].ElapsedTime || !runs);
+    return std::max(0, isFull ? laps : laps - 1);
+}
+
+void takeTimes(TCompetitorInfo &car, const TimeGearLap &lap)
+{
+    TSessionInfo &session = SessionRecord;
+    if (!lap.hasStarted()) {
+        car.ElapsedTime = -1;
+        car.TOD = session.TimeOfDayOffset;
+        car.CurrentLap = 0;
+        return;
+    }
+    car.ElapsedTime = lap.elapsed;
+    car.TOD = car.ElapsedTime + session.StartTimeOfDay
+        + roundToInt(session.RedTime * double(timeUnits(1000)));
+    car.CurrentLap = car.Laps + 1;
+    if (session.RunType != u"R") {
+        session.LeaderLaps = std::max(session.LeaderLaps, car.CurrentLap);
+        car.LapsBehindLeader = 0;
+    } else if (car.Position == 1) {
+        session.LeaderLaps = car.CurrentLap;
+        car.LapsBehindLeader = 0;
+    } else {
+        car.LapsBehindLeader = lapsDown(car);
+    }
+    car.TimeBehindLeader = lap.toLeader.time.value_or(qint32(car.TimeBehindLeader));
+    car.TimeBehindAhead = lap.toAhead.time.value_or(qint32(car.TimeBehindAhead));
+}
+
+/// That a stalled or parked car runs again is told by its crossings.
+void takeStatus(TCompetitorInfo &car, QStringView status)
+{
+    const bool isKept = car.Status == u"(Active)" || car.Status == u"Off-Track"
+        || car.Status.compare(u"IN PIT", Qt::CaseInsensitive) == 0;
+    if (status != u"Unknown" && !(status == u"Active" && isKept))
+        car.Status = status.toString();
+}
+
+void addPitStop(TCompetitorInfo &car)
+{
+    TSectionTimes &stop = car.PitStopList.append();
+    stop.Lap = qint32(car.LastPitLap);
+    stop.ElapsedTime = qint32(std::max<qint64>(0, car.ElapsedTime));
+    stop.TOD = car.TOD;
+    stop.Status = car.Status;
+    stop.TrackStatus = SessionRecord.TrackStatus;
+    stop.GapOnTrack = car.GapOnTrack;
+    stop.PriorCar = car.PriorCar;
+}
+
+void takePitStops(TCompetitorInfo &car, TimeGearLap &lap)
+{
+    if (lap.pitStops != 0) {
+        car.PitStops = lap.pitStops;
+    } else {
+        countLongStop(car, car.Laps, car.LastLapTime, MaxTrackTime);
+        if (car.Laps > 0 && car.LastPitLap == car.Laps)
+            lap.lapStatus = u"P";
+    }
+    if (!lap.lapStatus.isEmpty())
+        car.LapStatus = lap.lapStatus.toString();
+
+    if (lap.lastPitLap == 0 || lap.flag.isEmpty() || !QStringView(u"GRY").contains(lap.flag[0]))
+        return;
+    car.LastPitLap = lap.lastPitLap;
+    if (car.PitStops > 0
+        && (car.PitStopList.isEmpty() || car.PitStopList.last().Lap < car.LastPitLap))
+        addPitStop(car);
+}
+
+void takeStanding(TCompetitorInfo &car, const TimeGearLap &lap)
+{
+    constexpr qint32 Unlimited = 65535;
+    if (lap.startPosition) {
+        car.StartPosition = *lap.startPosition;
+        if (car.StartPosition > 0)
+            NotePosition(car, qint32(car.StartPosition));
+    }
+    car.LapsLed = lap.lapsLed;
+    MostLapsLed = std::max(MostLapsLed, lap.lapsLed);
+    if (!lap.driver.isEmpty())
+        car.Driver = lap.driver.toString();
+    car.PushToPassCount = lap.pushToPass.value_or(car.PushToPassCount);
+    if (car.PushToPassCount == Unlimited)
+        car.PushToPassCount = 0;
+    if (car.Status == u"IN PIT") {
+        car.Location.CurrentSectionIndex = GetSectionIndex(PitSectionName);
+        car.Location.LastTimeLineIndex = std::max(0, PitInLineIndex);
+    }
+}
+
+/// Between two laps. Cars that race get their gaps at the line.
+void takeGaps(TCompetitorInfo &car, const TimeGearLap &lap)
+{
+    if (SessionRecord.RunType == u"R" && car.Status == u"Active")
+        return;
+    if (lap.toLeader.isInLaps())
+        car.LapsBehindLeader = lap.toLeader.laps;
+    else
+        car.TimeBehindLeader = lap.toLeader.time.value_or(0);
+    if (lap.toAhead.isInLaps())
+        car.LapsBehindAhead = lap.toAhead.laps;
+    car.TimeBehindAhead = lap.toAhead.time.value_or(0);
+}
+
+/// It should have completed another lap since. Without other time lines nothing else tells that
+/// the car runs.
+bool hasStalled(const TCompetitorInfo &car)
+{
+    const double sinceLap =
+        SessionRecord.ElapsedSeconds * double(timeUnits(1000)) - double(car.ElapsedTime);
+    const auto isOver = [sinceLap](double laps, qint64 lapTime) {
+        return lapTime > 0 && sinceLap > laps * double(lapTime);
+    };
+    return car.LastPitLap < car.Laps && car.LastLapTime > 0
+        && (isOver(3, car.LastLapTime)
+            || (TrackRecord.TimeLines.size() < 3
+                && (isOver(1.5, car.LastLapTime) || isOver(1.5, car.BestLapTime))));
+}
+
+void keepLapRecord(TLapTimes &record, const TCompetitorInfo &car, int section)
+{
+    const TSectionTimes *time = sectionOfLap(car, car.Laps, section);
+    if (time && HasTime(time->SectionTime))
+        record = car.LapList[car.Laps];
+}
+
+} // namespace
+
+QString gapText(const TimeGearLap::Gap &gap, int digits)
+{
+    if (gap.isInLaps())
+        return QString::number(gap.laps) + u" L"_qs;
+    const qint32 time = gap.time.value_or(0);
+    return time == 0 ? QString()
+                     : fixedText(double(time) / double(timeUnits(1000)), digits,
+                                 std::min(SessionRecord.Decimals, TimeDecimals));
+}
+
+int TTimeGear::DecodeCompletedLap(const QString &packet)
+{
+    TimeGearFields reader(packet);
+    Fields fields;
+    for (QStringView &field : fields)
+        field = reader.next();
+    if (fields[LapsLed].isEmpty())
+        return fields[Kind] == u"U" ? 2 : -1;
+    TimeGearLap lap = lapOf(fields);
+    if (InputFilters[FilterSeriesOverall].checked || InputFilters[FilterSeriesQualifying].checked
+        || InputFilters[FilterSeriesHeartbeat].checked)
+        lap.overallRank.reset(); // those records tell it
+    const int index = FindOrAddCompetitor(lap.number, -1, true, lap.transponder);
+    if (index < 0)
+        return -1;
+
+    TCompetitorInfo &car = CompetitorList[index];
+    if (lap.transponder >= 0)
+        setTransponder(car, lap.transponder);
+    const int formerBest = car.BestLapNumber;
+    lap.isCompleted = isNewLap(car, lap);
+    takePosition(index, lap);
+    car.LastLapRecordKey = lap.key.toString();
+    car.Laps = lap.laps;
+    car.LastLapTime = lap.time;
+    takeBests(car, lap);
+    takeSpeeds(car);
+    takeTimes(car, lap);
+    takeStatus(car, lap.status);
+    takePitStops(car, lap);
+    takeStanding(car, lap);
+    if (lap.isCompleted || SessionRecord.RunType != u"R" || car.Status != u"Active") {
+        car.GapToLeader = gapText(lap.toLeader, 6);
+        car.GapToAhead = gapText(lap.toAhead, 7);
+    }
+    if (lap.isCompleted)
+        completeLap(car, lap);
+    else
+        takeGaps(car, lap);
+    updateSecondBest(car, formerBest);
+
+    if (lap.overallRank) {
+        car.OverallRank = *lap.overallRank;
+        PutIntoOrder(BestTimeOrder, car.OverallRank, index, car.Laps);
+    }
+    keepLapRecord(car.InLapRecord, car, TrackRecord.InLapSectionIndex);
+    keepLapRecord(car.OutLapRecord, car, TrackRecord.OutLapSectionIndex);
+    storeResult(car, lap);
+    if (lap.isCompleted) // the next one begins with the gap at the line
+        car.LapMinimumGap = car.LapMinGapOnStraights = car.GapOnTrack;
+    if (HideInactive && car.Status == u"Active" && hasStalled(car))
+        car.Status = u"(Active)"_qs;
+    return 100 + index;
+}

@@ -1,0 +1,64 @@
+#include "DateTimes.h"
+#include "Derived.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "SessionStore.h"
+#include "TimeGearLap.h"
+
+namespace {
+
+/// The one that the record told, else that of the times.
+qint32 overallRank(const TCompetitorInfo &car, const TimeGearLap &told)
+{
+    if (!told.overallRank)
+        Ensure(Derived::BestTimes);
+    return told.overallRank.value_or(car.OverallRank);
+}
+
+} // namespace
+
+void storeResult(const TCompetitorInfo &car, const TimeGearLap &told)
+{
+    if (!DatabaseEnabled || !SessionTable.isOpen() || car.ClassName.isEmpty())
+        return;
+    const TSessionInfo &session = SessionRecord;
+    const Cells result = {{"Class", car.ClassName},
+                          {"Rank", car.Position},
+                          {"Laps", car.Laps},
+                          {"ElapsedTime", car.ElapsedTime},
+                          {"TOD", car.ElapsedTime + session.StartTimeOfDay + session.ElapsedOffset},
+                          {"LapTime", car.LastLapTime},
+                          {"LapStatus", car.LapStatus},
+                          {"FastTime", car.BestLapTime},
+                          {"FastLap", car.BestLapNumber},
+                          {"TimeBLeader", told.toLeader.time.value_or(0)},
+                          {"LapsBLeader", told.toLeader.laps},
+                          {"TimeBPrec", told.toAhead.time.value_or(0)},
+                          {"LapsBPrec", told.toAhead.laps},
+                          {"OverallRank", overallRank(car, told)},
+                          {"OverallBestTime", car.OverallBestTime},
+                          {"Status", told.status},
+                          {"TrackStatus", car.TrackStatus},
+                          {"PitStops", car.PitStops},
+                          {"LastPitLap", car.LastPitLap},
+                          {"StartPosition", car.StartPosition},
+                          {"LapsLed", car.LapsLed},
+                          {"TimeStamp", now()}};
+    SessionTable.put({{"SessionCode", told.session},
+                      {"Number", car.Number},
+                      {"TransponderID", car.TransponderID}},
+                     result);
+    if (!told.isCompleted || !SessionLogTable.isOpen())
+        return;
+    const TLapTimes &lap = car.LapList[car.Laps];
+    SessionLogTable.insert({{"SessionCode", told.session},
+                            {"Number", car.Number},
+                            {"TransponderID", car.TransponderID},
+                            {"Driver", car.Driver},
+                            {"LeaderLap", lap.LeaderLap},
+                            {"GapOnTrack", car.GapOnTrack},
+                            {"PriorCar", car.PriorCar},
+                            {"MinimumGap", car.LapMinimumGap},
+                            {"MinGapOnStraights", car.LapMinGapOnStraights}},
+                           result);
+}

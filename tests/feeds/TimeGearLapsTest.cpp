@@ -1,0 +1,352 @@
+#include "Registry.h"
+#include "TimeGearTest.h"
+
+/// The fields of a "$C" that differ; times in tenths of a millisecond.
+struct CompletedLap
+{
+    const char *kind = "N";
+    int key = 1;
+    int position = 1;
+    const char *number = "12";
+    int laps = 5;
+    int elapsed = 3'000'000;
+    int time = 600'000;
+    const char *lapStatus = "T";
+    int best = 600'000;
+    int bestLap = 5;
+    const char *gaps = "0|0|0|0"; ///< to the leader and to the car ahead, each as time and laps
+    const char *status = "Active";
+    const char *flag = "G";
+    const char *pitStops = "0|0"; ///< with the lap of the last one
+    const char *session = "TST1";
+    const char *overall = "|";
+};
+
+class TimeGearLaps : public TimeGearTest
+{
+protected:
+    void SetUp() override
+    {
+        TimeGearTest::SetUp();
+        feed({"$E|N|1|TST1|12|A1|Ann Lee|1|1|GT|", "$E|N|1|TST1|7|A2|Bob Ray|2|1|GT|"});
+        SessionRecord.SessionCode = u"TST1"_qs;
+        SessionRecord.RunType = u"R"_qs;
+        SessionRecord.TrackStatus = u"G"_qs;
+    }
+    static QByteArray text(const CompletedLap &lap)
+    {
+        const auto hex = [](int value) { return QByteArray::number(quint32(value), 16).toUpper(); };
+        const QByteArrayList fields = {"$C",
+                                       lap.kind,
+                                       hex(lap.key),
+                                       lap.session,
+                                       hex(lap.position),
+                                       lap.number,
+                                       qstrcmp(lap.number, "12") == 0 ? "A1" : "A2",
+                                       hex(lap.laps),
+                                       hex(lap.elapsed),
+                                       hex(lap.time),
+                                       lap.lapStatus,
+                                       hex(lap.best),
+                                       hex(lap.bestLap),
+                                       lap.gaps,
+                                       lap.overall,
+                                       lap.status,
+                                       lap.flag,
+                                       lap.pitStops,
+                                       "1",
+                                       "5",
+                                       "Ann Lee",
+                                       "A"};
+        return fields.join('|');
+    }
+    int take(const CompletedLap &lap) { return decode(text(lap).constData()); }
+    /// Laps 1 to the last one, all of this time.
+    void drive(int laps, int time)
+    {
+        for (int lap = 1; lap <= laps; ++lap)
+            take({.key = lap,
+                  .laps = lap,
+                  .elapsed = lap * time,
+                  .time = time,
+                  .best = time,
+                  .bestLap = 1});
+    }
+    static TCompetitorInfo &car(const QString &number = u"12"_qs)
+    {
+        return CompetitorList[FindOrAddCompetitor(number)];
+    }
+    static void setLines(std::initializer_list<const char16_t *> names)
+    {
+        TrackRecord.TimeLines.clear();
+        for (const char16_t *name : names)
+            TrackRecord.TimeLines.append().Name = QString::fromUtf16(name);
+    }
+};
+
+TEST_F(TimeGearLaps, storesAResultAndEveryCompletedLap)
+{
+    feed({"$C|N|1|TST1|1|12|A1|5|2DC6C0|927C0|T|927C0|5|0|0|0|0|||Active|G|0|0|1|5|Ann Lee|A"});
+    const QString columns = u"SELECT SessionCode, Number, TransponderID, Class, Rank, Laps, "
+                            "ElapsedTime, LapTime, FastLap, LapStatus, TrackStatus, LapsLed"_qs;
+    const QString result = u"TST1|12|161|GT|1|5|3000000|600000|5|T|G|5"_qs;
+    EXPECT_EQ(rows(columns + u" FROM Session"_qs), result);
+    EXPECT_EQ(rows(columns + u", LeaderLap, Driver FROM SessionLog"_qs), result + u"|5|Ann Lee"_qs);
+
+    const QString counts =
+        u"SELECT (SELECT COUNT(*) FROM Session), (SELECT COUNT(*) FROM SessionLog)"_qs;
+    EXPECT_EQ(take({}), 100);
+    EXPECT_EQ(rows(counts), u"1|1"_qs) << "a repeat";
+    take({.key = 2});
+    EXPECT_EQ(rows(counts), u"1|2"_qs) << "a correction";
+    take({.key = 2, .session = "X"});
+    EXPECT_EQ(rows(counts), u"1|2"_qs) << "no session code";
+    take({.key = 2, .session = "TST2"});
+    take({.key = 2, .session = "TST2"});
+    EXPECT_EQ(rows(u"SELECT SessionCode FROM Session"_qs), u"TST1, TST2"_qs);
+}
+
+TEST_F(TimeGearLaps, leavesTheSessionAloneWhenARecordIsDamaged)
+{
+    EXPECT_EQ(decode("$C|N|1|TST1|1|99|A1|5|0|0|T|0|0|0|0|0|0|||Active|G|0|0|1"), -1);
+    EXPECT_EQ(decode("$C|U|1|TST1|1|99|A1|5|0|0|T|0|0|0|0|0|0|||Active|G|0|0|1"), 2);
+    for (const int laps : {-1, 20'001, 2'000'000'000})
+        EXPECT_EQ(take({.laps = laps}), -1);
+    EXPECT_EQ(take({.gaps = "0|0|0|x"}), -1);
+    EXPECT_EQ(take({.overall = "|none"}), -1);
+    EXPECT_EQ(CompetitorList.size(), 2);
+    EXPECT_EQ(car().LapList.size(), 0);
+    EXPECT_EQ(car().LastLapRecordKey, QString());
+
+    EXPECT_EQ(take({.position = 70'000, .bestLap = 9'999, .gaps = "|||"}), 100);
+    EXPECT_EQ(car().Position, 0);
+    EXPECT_EQ(rows(u"SELECT Rank, TimeBLeader FROM SessionLog"_qs), u"0|0"_qs);
+}
+
+TEST_F(TimeGearLaps, hasNoLapsBeforeTheStart)
+{
+    SessionRecord.LeaderLaps = 3;
+    for (int repeat = 0; repeat < 3; ++repeat)
+        take({.laps = 0, .elapsed = 0, .time = 0, .best = 0, .bestLap = 0, .flag = "U"});
+    EXPECT_EQ(car().ElapsedTime, -1);
+    EXPECT_EQ(car().CurrentLap, 0);
+    EXPECT_EQ(SessionRecord.LeaderLaps, 3);
+    EXPECT_EQ(rows(u"SELECT Laps, LapTime FROM SessionLog"_qs), u"0|0"_qs);
+}
+
+TEST_F(TimeGearLaps, countsTheLapsBehindTheLeader)
+{
+    take({.laps = 5, .elapsed = 3'000'000});
+    EXPECT_EQ(SessionRecord.LeaderLaps, 6);
+    setLines({u"SF", u"T1", u"T2"});
+    car(u"7"_qs).Status = u"Active"_qs;
+    take({.position = 2, .number = "7", .laps = 3, .elapsed = 2'900'000});
+    EXPECT_EQ(car(u"7"_qs).LapsBehindLeader, 1);
+    take({.position = 2, .number = "7", .laps = 3, .elapsed = 3'000'000});
+    EXPECT_EQ(car(u"7"_qs).LapsBehindLeader, 2);
+}
+
+TEST_F(TimeGearLaps, showsTheGapsAsTold)
+{
+    struct
+    {
+        const char *gaps;
+        const char16_t *toLeader;
+        const char16_t *toAhead;
+    } const cases[] = {
+        {"0|0|0|0", u"", u""},
+        {"3039|0|64|0", u"1.234", u"0.010"},
+        {"BC614E|FFFF|BC614E|0", u"1234.570", u"1234.568"},
+        {"0|FFFE|0|2", u"65534 L", u"2 L"},
+    };
+    int key = 1;
+    for (const auto &c : cases) {
+        take({.key = ++key, .gaps = c.gaps});
+        EXPECT_EQ(car().GapToLeader, c.toLeader);
+        EXPECT_EQ(car().GapToAhead, c.toAhead);
+        EXPECT_EQ(car().LapList[5].GapToLeader, c.toLeader);
+    }
+    // Between two laps a race has none; who isn't running shows what the feed tells.
+    take({.kind = "U", .key = key, .gaps = "3039|0|64|0"});
+    EXPECT_EQ(car().GapToLeader, u"65534 L"_qs);
+    take({.kind = "U", .key = key, .gaps = "3039|0|64|0", .status = "Stopped"});
+    EXPECT_EQ(car().GapToLeader, u"1.234"_qs);
+}
+
+TEST_F(TimeGearLaps, keepsWhatOthersKnowOfTheCarsStatus)
+{
+    setLines({u"SF", u"T1", u"T2"});
+    struct
+    {
+        const char16_t *before;
+        const char *told;
+        const char16_t *after;
+    } const cases[] = {
+        {u"In Pit", "Active", u"In Pit"},  {u"Off-Track", "Active", u"Off-Track"},
+        {u"(Active)", "", u"(Active)"},    {u"(Active)", "IN PIT", u"IN PIT"},
+        {u"Active", "Unknown", u"Active"}, {u"Stopped", "Active", u"Active"},
+    };
+    for (const auto &c : cases) {
+        car().Status = QString::fromUtf16(c.before);
+        take({.status = c.told});
+        EXPECT_EQ(car().Status, c.after) << c.told;
+    }
+}
+
+TEST_F(TimeGearLaps, countsALongLapAsAStopWhereNoLineTellsOfIt)
+{
+    MaxTrackTime = 1'800'000;
+    take({.time = 2'000'000});
+    take({.time = 2'000'000});
+    EXPECT_EQ(car().PitStops, 1);
+    EXPECT_EQ(car().LastPitLap, 5);
+    EXPECT_EQ(car().LapList[5].LapStatus, u"P"_qs);
+
+    take({.key = 2, .laps = 8, .pitStops = "3|7"});
+    take({.key = 3, .laps = 9, .pitStops = "3|7"});
+    EXPECT_EQ(car().PitStops, 3);
+    ASSERT_EQ(car().PitStopList.size(), 1);
+    EXPECT_EQ(car().PitStopList[0].Lap, 7);
+}
+
+TEST_F(TimeGearLaps, knowsTheSecondBestLap)
+{
+    const auto secondBest = [this](int lap, int time, int best, int bestLap) {
+        take({.key = lap * 1000 + time / 1000,
+              .laps = lap,
+              .elapsed = lap * 600'000,
+              .time = time,
+              .best = best,
+              .bestLap = bestLap});
+        return car().SecondBestLapNumber;
+    };
+    EXPECT_EQ(secondBest(1, 620'000, 620'000, 1), 0);
+    EXPECT_EQ(secondBest(2, 610'000, 610'000, 2), 1);
+    EXPECT_EQ(secondBest(3, 630'000, 610'000, 2), 1);
+    EXPECT_EQ(secondBest(4, 610'000, 610'000, 2), 4) << "the same time again";
+    EXPECT_EQ(secondBest(4, 640'000, 610'000, 2), 1) << "corrected";
+    EXPECT_EQ(secondBest(5, 625'000, 620'000, 1), 5) << "the best one was taken away";
+    EXPECT_EQ(car().SecondBestLapTime, 625'000);
+}
+
+TEST_F(TimeGearLaps, findsTheSmallestGapsOfALap)
+{
+    setLines({u"SF", u"X", u"T1"});
+    int key = 1;
+    const auto measure = [&](int atT1) {
+        TCompetitorInfo &own = car();
+        own.LapList.growTo(6);
+        own.LapList[4].GapOnTrack = 800;
+        own.LapList[5].Crossings.growTo(3);
+        own.LapList[5].Crossings[0].GapOnTrack = 900;
+        own.LapList[5].Crossings[2].GapOnTrack = atT1;
+        own.GapOnTrack = 1000;
+        take({.key = ++key});
+        return std::pair(own.LapList[5].MinimumGap, own.LapList[5].MinGapOnStraights);
+    };
+    EXPECT_EQ(measure(700), std::pair(700, 700));
+    EXPECT_EQ(measure(0), std::pair(800, 800));
+    car().LapList[5].Crossings[1].GapOnTrack = 600;
+    EXPECT_EQ(measure(0), std::pair(600, 800));
+    EXPECT_EQ(
+        rows(u"SELECT MinimumGap, MinGapOnStraights FROM SessionLog ORDER BY IDX DESC LIMIT 1"_qs),
+        u"600|800"_qs);
+}
+
+TEST_F(TimeGearLaps, booksFuelByTheFlag)
+{
+    setLines({u"SF", u"PI", u"T2"});
+    PitInLineIndex = 1;
+    SessionRecord.TrackLength = 10;
+    for (const char *number : {"7", "12"}) {
+        car(QString::fromLatin1(number)).GreenFuelEconomy = 5;
+        car(QString::fromLatin1(number)).YellowFuelEconomy = 10;
+    }
+    take({.number = "7", .laps = 1, .elapsed = 600'000});
+    take({.key = 2, .number = "7", .laps = 2, .elapsed = 1'200'000, .flag = "Y"});
+    EXPECT_EQ(car(u"7"_qs).LapList[2].FuelUsed, 3);
+    EXPECT_EQ(car(u"7"_qs).LapList[2].TrackStatus, u"Y"_qs);
+
+    take({.position = 2, .laps = 3, .elapsed = 1'900'000});
+    EXPECT_EQ(car().LapList[1].FuelUsed, 2) << "laps that were missed";
+    EXPECT_EQ(car().LapList[2].FuelUsed, 3);
+    EXPECT_EQ(car().LapList[3].FuelUsed, 4) << "began under yellow";
+
+    car().LapList.growTo(6);
+    car().LapList[4].Crossings.growTo(3);
+    car().LapList[4].Crossings[1].TrackStatus = u"R"_qs;
+    take({.key = 4, .laps = 4, .elapsed = 2'500'000, .lapStatus = "P"});
+    EXPECT_EQ(car().LapList[4].FuelUsed, 6) << "nobody refuels under red";
+    take({.key = 5, .laps = 5, .elapsed = 3'100'000, .lapStatus = "P"});
+    EXPECT_EQ(car().LapList[5].FuelUsed, 0);
+}
+
+TEST_F(TimeGearLaps, noticesThatACarHasStopped)
+{
+    HideInactive = true;
+    struct
+    {
+        int lines;
+        double session; ///< seconds
+        const char *pitStops;
+        const char16_t *status;
+    } const cases[] = {
+        {3, 984, "0|0", u"Active"}, {3, 1000, "0|0", u"(Active)"}, {3, 1000, "1|5", u"Active"},
+        {2, 917, "0|0", u"Active"}, {2, 920, "0|0", u"(Active)"},
+    };
+    for (const auto &c : cases) {
+        TrackRecord.TimeLines = DynArray<TTimeLine>(c.lines);
+        SessionRecord.ElapsedSeconds = c.session;
+        car().Status = u"Active"_qs;
+        car().LastPitLap = 0;
+        take({.elapsed = 8'500'000, .time = 450'000, .best = 450'000, .pitStops = c.pitStops});
+        EXPECT_EQ(car().Status, c.status) << c.lines << " lines at " << c.session;
+    }
+}
+
+TEST_F(TimeGearLaps, takesTheFeedsRanksWhereNoSeriesRecordTellsThem)
+{
+    SessionRecord.RunType = u"P"_qs;
+    for (const auto box : {TTimeGear::FilterSeriesOverall, TTimeGear::FilterSeriesQualifying,
+                           TTimeGear::FilterSeriesHeartbeat}) {
+        take({.overall = "3|927C0"});
+        EXPECT_NE(car().OverallRank, 3);
+        m_timegear.InputFilters[box].checked = false;
+    }
+    take({.overall = "3|927C0"});
+    EXPECT_EQ(car().OverallRank, 3);
+    ASSERT_EQ(BestTimeOrder.size(), 4);
+    EXPECT_EQ(BestTimeOrder[3].Index, 0);
+    EXPECT_EQ(BestTimeOrder[2].Index, -1);
+    take({.number = "7", .laps = 4});
+    EXPECT_EQ(SessionRecord.RaceLaps, 9) << "of all cars";
+}
+
+TEST_F(TimeGearLaps, correctsLaps)
+{
+    drive(6, 600'000);
+    take({.key = 26, .laps = 26, .elapsed = 180'000});
+    const auto marked = [] {
+        return rows(u"SELECT Laps, Status FROM SessionLog WHERE Status <> 'Active'"_qs);
+    };
+    decode("$I|U|1|TST1|12|A1|927C0");
+    decode("$I|N|1|TST1|12|A1|927C1");
+    EXPECT_EQ(marked(), QString());
+    decode("$I|N|1|TST1|12|A1|927C0");
+    EXPECT_EQ(marked(), u"1|Invalidated"_qs);
+    EXPECT_EQ(m_timegear.errorcount, 0);
+    decode("$I|N|1|TST1|12|A1|none");
+    EXPECT_EQ(m_timegear.errorcount, 1);
+
+    decode("$D|D||TST1|A1||12|1A|2BF20");
+    decode("$D|D||TST1|A1||12|2|0");
+    decode("$D|X||TST1|A1||12|2|124F80");
+    EXPECT_EQ(marked(), u"1|Invalidated, 26|DELETED"_qs);
+
+    decode("$D| I ||TST1|A1||12|3|0");
+    decode("$D|I||TST1|A1||99|3|0");
+    decode("$D|I||TST1|A1||12|FFFFFFFF|0");
+    EXPECT_EQ(car().LapList[3].LapStatus, u"Invalidated"_qs);
+    EXPECT_EQ(car().LapList[4].LapStatus, u"T"_qs);
+    EXPECT_EQ(CompetitorList.size(), 2);
+}
