@@ -2,23 +2,39 @@
 
 #include <QString>
 
+#include <vector>
+
 class MainParts;
 class MenuItem;
+class SettingsFile;
 
-/// Layout templates: settings files that hold where every window is, one per kind of session and
-/// track, and others that the user names.
+/// Layout templates: settings files that hold where every window is and how the main window looks,
+/// one for each kind of session and track, and others that the user names.
 class LayoutTemplates
 {
 public:
     explicit LayoutTemplates(MainParts &program);
 
-    /// The template of a menu item, of the program settings (null), or one that the user chooses.
+    /// The template of a layout item, one that the user chooses ("Load"), or the program settings
+    /// (null).
     void LoadTemplate(MenuItem *sender);
+    /// A file that the user names ("Save"); else the checked layout's template, with the program
+    /// settings.
     void SaveTemplate(MenuItem *sender);
-    void LoadColumnSettings();
-    /// The checked template's file, else the program settings.
-    QString currentFile() const;
+
+    void loadCheckedLayout(); ///< at the start of the program
 
 private:
+    struct Layout
+    {
+        MenuItem *item;
+        char16_t runType;
+    };
+    std::vector<Layout> layouts() const;
+    QString templateOf(const MenuItem &item) const;
+    /// The checked layout's template, or the program settings.
+    QString currentFile() const;
+    void loadWindows(const SettingsFile &settings);
+
     MainParts &m_program;
 };

@@ -36,6 +36,8 @@ public:
     SessionCommands session{*this};
 
     void show(); ///< the first showing: settings, options, layout, connection
+
+private:
     bool mayClose();
     void close(); ///< in order: input, settings, session, database
 };

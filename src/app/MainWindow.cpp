@@ -47,6 +47,7 @@ TfrmMain::TfrmMain() : Form(u"frmMain"_qs)
                             {ITEM(mnuSaveAnnouncements), u"Save Announcements", Command},
                             {ITEM(mnuMonitorSteering), u"Monitor Steering", Check}});
     mainMenu = &menu;
+    resize(desktopRect().size() * 0.85);
     menus = {&menu, &ppmAnnouncements};
 
     auto *layout = tight<QVBoxLayout>(this);
@@ -57,8 +58,8 @@ TfrmMain::TfrmMain() : Form(u"frmMain"_qs)
 
     tabDefault = new QWidget;
     pgMaster->addTab(tabDefault, u"Main"_qs);
-    auto *rows = new QSplitter(Qt::Vertical);
-    tight<QVBoxLayout>(tabDefault)->addWidget(rows);
+    m_rows = new QSplitter(Qt::Vertical);
+    tight<QVBoxLayout>(tabDefault)->addWidget(m_rows);
 
     pnlTop = new QSplitter(Qt::Horizontal);
     pnlSessionResults = new QWidget;
@@ -70,6 +71,7 @@ TfrmMain::TfrmMain() : Form(u"frmMain"_qs)
     status->addWidget(sgdSessionStatus, 3);
     status->addWidget(imgPitStatus, 1);
     results->addWidget(status->parentWidget());
+    results->addStretch(1);
     pnlTrackMap = new QWidget;
     txtAnnouncements = new QLabel;
     pnlRightSide = new PanelSite(u"pnlRightSide"_qs, u"Right side"_qs);
@@ -86,9 +88,10 @@ TfrmMain::TfrmMain() : Form(u"frmMain"_qs)
     pgMain->setTabPosition(QTabWidget::West);
     pnlSplits = new QWidget;
     pgMain->addTab(pnlSplits, u"Live Sections"_qs);
-    rows->addWidget(pnlTop);
-    rows->addWidget(lstAnnouncements);
-    rows->addWidget(pgMain);
+    m_rows->addWidget(pnlTop);
+    m_rows->addWidget(lstAnnouncements);
+    m_rows->addWidget(pgMain);
+    setTopHeight(height() / 2);
     m_announcementIsNew.setSingleShot(true);
     connect(&m_announcementIsNew, &QTimer::timeout, this,
             [this] { setBackground(*lstAnnouncements, {}); });
@@ -106,6 +109,26 @@ void TfrmMain::addAnnouncement(const QString &text)
     lstAnnouncements->scrollToTop();
     setBackground(*lstAnnouncements, toQColor(AnnouncementColor));
     m_announcementIsNew.start(2000);
+}
+
+void TfrmMain::showMainPage()
+{
+    pgMaster->setCurrentIndex(0);
+    pgMain->setCurrentIndex(0);
+    if (isMinimized())
+        showNormal();
+}
+
+int TfrmMain::topHeight() const
+{
+    return m_rows->sizes().first();
+}
+
+void TfrmMain::setTopHeight(int pixels)
+{
+    const int rest = height() - pixels;
+    if (pixels > 0 && rest > 0)
+        m_rows->setSizes({pixels, rest / 4, rest * 3 / 4});
 }
 
 void TfrmMain::showFlag(const QString &text, Color color)
@@ -135,7 +158,17 @@ void TfrmMain::FormActivate()
         onActivate();
 }
 
-void TfrmMain::FormResize() {}
+/// The status line is as high as its two rows, the flag beside it as large as fits.
+void TfrmMain::FormResize()
+{
+    const int rows = 2 * sgdSessionStatus->defaultRowHeight() + 2;
+    sgdSessionStatus->setFixedHeight(rows);
+    imgPitStatus->setFixedHeight(rows);
+    QFont font = pnlSessionResults->font();
+    font.setPointSizeF(font.pointSizeF() * 1.5);
+    font.setBold(true);
+    imgPitStatus->setFont(font);
+}
 
 void TfrmMain::closeEvent(QCloseEvent *event)
 {

@@ -44,6 +44,9 @@ public:
     Color AnnouncementColor = 16776960; ///< of the list while an announcement is new
     /// At the top of the list, which stands out for a moment.
     void addAnnouncement(const QString &text) override;
+    void showMainPage();
+    int topHeight() const; ///< of results and track map
+    void setTopHeight(int pixels);
     void showFlag(const QString &text, Color color);
     void showStatus(const QString &text); ///< in the line over the map
     QString sessionTitle() const override;
@@ -55,6 +58,7 @@ public:
     std::function<void()> onActivate;
 
 private:
+    QSplitter *m_rows;
     QTimer m_announcementIsNew;
 
 protected:

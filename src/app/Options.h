@@ -3,20 +3,29 @@
 class MainParts;
 class MenuItem;
 
-/// The commands and check marks of the menus "Options" and "Layout" that change how the session is
-/// worked out and shown.
+/// The options of the main menu, and the small commands beside them.
 class Options
 {
 public:
     explicit Options(MainParts &program);
 
-    /// Copies the check marks into the cells that the session and the windows read, and refreshes.
-    /// Null applies all options.
+    /// Brings what the session and the windows read in line with the check marks. Null applies all
+    /// options.
     void toggleMenuItem(MenuItem *sender = nullptr);
-    /// Looks the team cars up anew; asks for them when the user chose the command.
+    /// Looks the team cars up; asks for them when the user chose the command.
     void setTeamCar(MenuItem *sender = nullptr);
-    void toggleDarkTheme();
+    void applyTheme();
 
 private:
+    void describeMenu();
+    void copyOptions();
+    void applyLooks();
+    void toggleDarkTheme();
+    void overrideAverageLaptime();
+    void calculateRollingLaps();
+    void unstickCars();
+    void renderColorList();
+    void resetFonts();
+
     MainParts &m_program;
 };

@@ -1,22 +1,27 @@
 #pragma once
 
 class MainParts;
-class SettingsFile;
+class SettingsSection;
 
-/// The program's own settings: one table of section, key, initial value, value when missing and
-/// variable, which loading, saving and layout templates walk.
+/// The program settings and the commands that load, save, pack and unpack them.
 class ProgramSettings
 {
 public:
     explicit ProgramSettings(MainParts &program);
 
-    void saveProgramSettings();
-    /// Takes the program settings at the first start, or lets the user choose a file.
-    void LoadSettings(bool asksForFile);
-    /// Reads everything that the main window keeps; the first time it also opens the session's
-    /// database and creates what the program needs to run.
+    /// Brings the main window and everything behind it into the state of the settings. The first
+    /// time it also opens the session's database.
     void InitForm();
+    void saveProgramSettings();
+    /// Every window reads the program settings again, or those of a file that the user chooses.
+    void LoadSettings(bool asksForFile);
+    void keepPanels(const SettingsSection &section); ///< their sizes
 
 private:
+    void openDatabase();
+    void exportSettings();
+    void importSettings();
+    void cleanRegistry();
+
     MainParts &m_program;
 };

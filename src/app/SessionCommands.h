@@ -1,6 +1,12 @@
 #pragma once
 
-#include <QString>
+#include "InputLoop.h"
+#include "SessionLoad.h"
+
+#include <QTimer>
+
+#include <memory>
+#include <optional>
 
 class MainParts;
 
@@ -13,12 +19,31 @@ public:
     void ClearData();
     /// The windows' part of it, when a decoder has emptied the session for a new run.
     void sessionCleared();
-    void UpdateTrackDefinition(bool emptyTables);
-    void RecalculateRollingLapQualifying();
-    /// The session's snapshot, compressed: the user names the file, or it gets the session's name
-    /// in the database folder.
-    bool SaveSessionStream(bool asksForFile = false);
+    /// The session is known now: it moves from the start-up database into one of its own.
+    void UpdateTrackDefinition(bool EmptyTables);
+    /// The session's snapshot, compressed. The user names the file, or it is named by the session
+    /// and lies in the database folder.
+    void SaveSessionStream(bool asksForFile = false);
 
 private:
+    void newDatabase();
+    void copyDatabase();
+    void restoreSession();
+    void continueRestore();
+    void endRestore();
+    void setSessionFilter();
+    void showSessionFilter(); ///< in the menu
+    void validateTimelines();
+    void loadTelemetry();
+
     MainParts &m_program;
+    /// A stored session being loaded; the feed waits.
+    struct Restore
+    {
+        explicit Restore(InputLoop &input) : feedWaits(input) {}
+        InputLoop::Pause feedWaits;
+        std::optional<SessionLoad> load;
+    };
+    std::optional<Restore> m_restore;
+    QTimer m_restoring;
 };

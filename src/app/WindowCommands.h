@@ -1,5 +1,8 @@
 #pragma once
 
+#include <QString>
+
+class Form;
 class MainParts;
 class MenuItem;
 
@@ -10,10 +13,14 @@ class WindowCommands
 public:
     explicit WindowCommands(MainParts &program);
 
-    void togglePopUps(MenuItem *sender); ///< shows the item's window, or hides it
-    void UndockAll();
-    void CloseAllPopups();
+    /// Brings the item's window into view, or hides it when it floats there already.
+    void togglePopUps(MenuItem *sender);
 
 private:
+    void undockAll();
+    void closeAllPopups();
+    void openAllPopups();
+    void updateWindowsList();
+
     MainParts &m_program;
 };

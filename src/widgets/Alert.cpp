@@ -10,6 +10,7 @@
 namespace {
 
 constexpr int plainTextSize = 36;
+constexpr int plainSize = 640;
 
 /// A chequered flag that fades to its edges, so that a text stays readable on it.
 QPixmap flagPicture(int size)
@@ -36,7 +37,7 @@ TfrmAlert::TfrmAlert() : Form(u"frmAlert"_qs)
 {
     setBorderStyle(BorderStyle::None);
     setStaysOnTop(true);
-    resize(640, 640);
+    resize(plainSize, plainSize);
 
     imgAlert = new QLabel;
     imgAlert->setAlignment(Qt::AlignCenter);
@@ -91,6 +92,7 @@ void TfrmAlert::FormShow()
 void TfrmAlert::FormHide()
 {
     imgAlert->hide();
+    resize(plainSize, plainSize);
     setTextSize(plainTextSize);
     setWindowOpacity(200 / 255.0);
     setColor(WindowColor);

@@ -1,0 +1,155 @@
+#include "LayoutTemplates.h"
+
+#include "Dialogs.h"
+#include "DockHost.h"
+#include "FormSettings.h"
+#include "Guarded.h"
+#include "MainParts.h"
+#include "Model.h"
+#include "Paths.h"
+#include "SettingsSection.h"
+#include "SettingsTable.h"
+#include "StartUp.h"
+#include "TextLiterals.h"
+#include "WindowKinds.h"
+
+#include <QFileInfo>
+
+namespace {
+
+const QString TemplateFilter = u"Templates|*.ini|All Files|*.*"_qs;
+
+QString settingsFile()
+{
+    return changeExtension(DataFilePath, u".ini"_qs);
+}
+
+/// What a finishing position, a lap in the lead and most of them are worth.
+void readPoints()
+{
+    const SettingsFile file(DataFolder + u"Points.txt"_qs);
+    const QString section = u"Points"_qs;
+    const auto key = [](int position) { return u"P%1"_qs.arg(position); };
+    int last = 0;
+    while (file.hasKey(section, key(last + 1)) && last < Limits::Positions)
+        ++last;
+    PointsTable.clear();
+    PointsTable.resize(last + 2);
+    for (int position = 1; position <= last; ++position)
+        PointsTable[position] = file.integer(section, key(position));
+    LapLedPoints = file.integer(section, u"LapLed"_qs);
+    MostLapsLedPoints = file.integer(section, u"MostLed"_qs);
+}
+
+} // namespace
+
+LayoutTemplates::LayoutTemplates(MainParts &program) : m_program(program)
+{
+    MainMenu &menu = program.window.menu;
+    menu.mnuLoadTemplate.onClick = [this](MenuItem *sender) { LoadTemplate(sender); };
+    menu.mnuSaveTemplate.onClick = [this](MenuItem *sender) { SaveTemplate(sender); };
+    for (const Layout &layout : layouts())
+        layout.item->onClick = [this](MenuItem *sender) { LoadTemplate(sender); };
+}
+
+std::vector<LayoutTemplates::Layout> LayoutTemplates::layouts() const
+{
+    MainMenu &menu = m_program.window.menu;
+    return {{&menu.mnuRaceOval, u'R'},       {&menu.mnuPracticeOval, u'P'},
+            {&menu.mnuQualifyingOval, u'Q'}, {&menu.mnuRaceRoad, u'R'},
+            {&menu.mnuPracticeRoad, u'P'},   {&menu.mnuQualifyingRoad, u'Q'}};
+}
+
+QString LayoutTemplates::templateOf(const MenuItem &item) const
+{
+    return changeExtension(DataFilePath, u"_%1.ini"_qs.arg(item.name.mid(3)));
+}
+
+QString LayoutTemplates::currentFile() const
+{
+    for (const Layout &layout : layouts())
+        if (layout.item->isChecked())
+            return templateOf(*layout.item);
+    return settingsFile();
+}
+
+void LayoutTemplates::loadCheckedLayout()
+{
+    for (const Layout &layout : layouts())
+        if (layout.item->isChecked())
+            return LoadTemplate(layout.item);
+    LoadTemplate(nullptr);
+}
+
+void LayoutTemplates::LoadTemplate(MenuItem *sender)
+{
+    TfrmMain &window = m_program.window;
+    QString file = MainSettingsFile();
+    if (sender == &window.menu.mnuLoadTemplate) {
+        file = dialogs().openFile({.title = u"Display Template"_qs,
+                                   .filter = TemplateFilter,
+                                   .folder = DataFolder,
+                                   .extension = u".ini"_qs});
+        if (file.isEmpty())
+            return;
+    } else if (sender) {
+        for (const Layout &layout : layouts())
+            if (layout.item == sender && sender->isChecked())
+                SessionRecord.RunType = QChar(layout.runType);
+        sender->setChecked(true);
+        file = templateOf(*sender);
+    }
+    if (!QFileInfo::exists(file))
+        file = MainSettingsFile();
+
+    window.addAnnouncement(u"Loading Template %1."_qs.arg(file));
+    const SettingsFile settings(file);
+    loadProgramSettings(settings, ProgramSetting::Template);
+    m_program.settings.keepPanels(SettingsSection::loading(settings, u"Layout"_qs));
+    window.menu.mnuDisableDocking.setChecked(true);
+    loadWindows(settings);
+    readPoints();
+    window.showMainPage();
+    m_program.options.toggleMenuItem();
+    window.addAnnouncement(u"Template %1 loaded."_qs.arg(file));
+}
+
+/// A window is wanted when the template has it shown or docked.
+void LayoutTemplates::loadWindows(const SettingsFile &settings)
+{
+    for (const WindowKind &kind : windowKinds()) {
+        const QString section = kind.section.isEmpty() ? kind.name : kind.section;
+        const bool isWanted =
+            settings.boolean(section, u"Visible"_qs) || settings.boolean(section, u"Docked"_qs);
+        Form *form = isWanted ? windowFor(kind.name) : Form::byName(kind.name);
+        if (!form || kind.menuItem.isEmpty())
+            continue;
+        guarded("LoadSettings", [&] { form->LoadSettings(settings); });
+        if (!isWanted && form->isVisible())
+            form->setVisible(false);
+    }
+    TfrmDockHost &host = TfrmDockHost::instance();
+    host.setVisible(host.pgPageControl->showsForm());
+}
+
+void LayoutTemplates::SaveTemplate(MenuItem *sender)
+{
+    QString file = currentFile();
+    if (sender)
+        file = dialogs().saveFile({.title = u"Display Template"_qs,
+                                   .filter = TemplateFilter,
+                                   .name = file,
+                                   .extension = u".ini"_qs});
+    else
+        m_program.settings.saveProgramSettings();
+    if (file.isEmpty())
+        return;
+    SettingsFile settings(file);
+    writeProgramSettings(settings, ProgramSetting::Template);
+    m_program.settings.keepPanels(SettingsSection::saving(settings, u"Layout"_qs));
+    for (Form *form : Form::all())
+        guarded("SaveSettings", [&] { form->SaveSettings(settings); });
+    const QString result =
+        settings.update() ? u"Template %1 saved."_qs : u"Template %1 NOT saved."_qs;
+    m_program.window.addAnnouncement(result.arg(file));
+}

@@ -1,0 +1,133 @@
+#include "MainParts.h"
+
+#include "Alert.h"
+#include "DebugLog.h"
+#include "Dialogs.h"
+#include "Guarded.h"
+#include "Host.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "ProgramTitle.h"
+#include "SessionStore.h"
+#include "StartUp.h"
+#include "TextLiterals.h"
+#include "Track.h"
+#include "WindowKinds.h"
+
+#include <QElapsedTimer>
+#include <QThreadPool>
+
+MainParts::MainParts()
+{
+    TfrmMain *const main = &window;
+    host().announce = [main](const QString &text) { main->addAnnouncement(text); };
+    host().caption = [main](const QString &text) { main->setWindowTitle(text); };
+    host().progress = host().caption;
+    host().failed = [main](const QString &step, const QString &) {
+        main->setWindowTitle(u"Error in "_qs + step);
+    };
+    // Nobody answers while a burst is being decoded: the text is shown afterwards.
+    host().message = [main](const QString &text) {
+        QMetaObject::invokeMethod(
+            main, [text] { dialogs().message(text); }, Qt::QueuedConnection);
+    };
+    host().confirm = [](const QString &question) {
+        return dialogs().ask({question}) == Answer::Yes;
+    };
+    host().closeSession = [this] { logs.CloseSession(false); };
+
+    window.menu.mnuExit.onClick = [main] { main->close(); };
+    window.menu.disableCommandsWithoutHandler();
+    window.onCloseQuery = [this] { return mayClose(); };
+    window.onClose = [this] { close(); };
+    window.onActivate = [this] {
+        feed.ConnectToTimingScoring(false);
+        display.tmrStatus.setEnabled(true);
+    };
+}
+
+MainParts::~MainParts()
+{
+    feed.stop();
+    host() = {};
+}
+
+void MainParts::show()
+{
+    RMonDecoder.CreateFilters();
+    TimeGearDecoder.CreateFilters();
+    settings.InitForm();
+    for (const WindowKind &kind : windowKinds())
+        if (kind.atStart)
+            windowFor(kind.name);
+    settings.LoadSettings(false);
+    window.setVisible(true);
+    templates.loadCheckedLayout();
+
+    TfrmAlert &alert = TfrmAlert::instance();
+    alert.AlertText = ProgramTitle + u' ' + ProgramVersion();
+    alert.setTextSize(12);
+    alert.resize(window.width() / 3, 80); // the session can be read beside it
+    alert.Timer.setInterval(10000);
+    alert.Timer.setEnabled(true);
+    alert.setVisible(true);
+
+    input.tmrProcessInput.setEnabled(true);
+    display.tmrDisplay.setEnabled(true);
+    const QStringList arguments = QCoreApplication::arguments();
+    window.menu.mnuConnecttoTimingScoring.setChecked(
+        !arguments.contains(u"-OFFLINE"_qs, Qt::CaseInsensitive));
+    feed.ConnectToTimingScoring(false);
+}
+
+bool MainParts::mayClose()
+{
+    const int page = window.pgMaster->currentIndex();
+    if (page <= 0)
+        return dialogs().ask({u"Close Velorin?"_qs}) == Answer::Yes;
+    const QString question =
+        u"Close Tab %1 (Yes)? or Close Application (All)?"_qs.arg(window.pgMaster->tabText(page));
+    const Answer answer = dialogs().ask({question, {Answer::Yes, Answer::Cancel, Answer::All}});
+    if (Form *form = answer == Answer::Yes ? window.pgMaster->formAt(page) : nullptr) {
+        form->Undock();
+        form->setVisible(false);
+    }
+    return answer == Answer::All;
+}
+
+void MainParts::close()
+{
+    QElapsedTimer timer;
+    const auto step = [&](const QString &text) {
+        const QString seconds = QString::number(double(timer.elapsed()) / 1000, 'f', 3);
+        window.setWindowTitle(u"Velorin closing... %1 - %2"_qs.arg(text, seconds));
+    };
+    timer.start();
+    display.tmrDisplay.setEnabled(false);
+    display.tmrStatus.setEnabled(false);
+    input.tmrProcessInput.setEnabled(false);
+    step(u"Closing Input"_qs);
+    feed.stop();
+
+    const Answer save = dialogs().ask({.text = u"Save Settings"_qs, .proposed = Answer::No});
+    if (save == Answer::Yes) {
+        timer.start();
+        step(u"Saving Program Settings"_qs);
+        guarded("SaveTemplate", [this] { templates.SaveTemplate(nullptr); });
+    }
+    if (!CompetitorList.isEmpty() && input.SessionNeedsSaving) {
+        step(u"Saving Session"_qs);
+        guarded("SaveSession", [this] {
+            session.SaveSessionStream();
+            SaveDefaultLap();
+        });
+        QThreadPool::globalInstance()->waitForDone();
+    }
+    logs.log.close();
+    CloseSessionDatabase();
+    step(u"Settings Saved."_qs);
+    for (Form *form : Form::all())
+        if (form != &window)
+            form->setVisible(false);
+    QCoreApplication::quit();
+}

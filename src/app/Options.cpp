@@ -1,0 +1,252 @@
+#include "Options.h"
+
+#include "Derived.h"
+#include "Dialogs.h"
+#include "DisplayView.h"
+#include "LapStatistics.h"
+#include "MainParts.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Numbers.h"
+#include "Passes.h"
+#include "Paths.h"
+#include "Registry.h"
+#include "SessionStore.h"
+#include "SettingsFile.h"
+#include "StartUp.h"
+#include "Stints.h"
+#include "TextLiterals.h"
+#include "TimeText.h"
+#include "WindowKinds.h"
+
+#include <QImage>
+#include <QListWidget>
+#include <QPainter>
+
+Options::Options(MainParts &program) : m_program(program)
+{
+    describeMenu();
+}
+
+void Options::describeMenu()
+{
+    MainMenu &menu = m_program.window.menu;
+    for (MenuItem *option : {&menu.mnuAutoTemplate,
+                             &menu.mnuHideAnnouncements,
+                             &menu.mnuShowMinutes,
+                             &menu.mnuShadeRows,
+                             &menu.mnuCarColorRows,
+                             &menu.mnuGridborders,
+                             &menu.mnuUseAlternateSectionNames,
+                             &menu.mnuDeltaPercentage,
+                             &menu.mnuSectionRankByPercent,
+                             &menu.mnuExcludeOtherClasses,
+                             &menu.mnuMetric,
+                             &menu.mnuTimeDistanceRace,
+                             &menu.mnuDistanceRace,
+                             &menu.mnuTimedRace,
+                             &menu.mnuUseIndividualMaxLaps,
+                             &menu.mnuCombineQ,
+                             &menu.mnuTowFilter,
+                             &menu.mnuHideInactive,
+                             &menu.mnuUpdateLineChart,
+                             &menu.mnuIgnoreXElapsedTIme,
+                             &menu.mnuDisableDocking})
+        option->onClick = [this](MenuItem *sender) { toggleMenuItem(sender); };
+    menu.mnuSetTeamCar.onClick = [this](MenuItem *sender) { setTeamCar(sender); };
+    menu.mnuDarkTheme.onClick = [this] { toggleDarkTheme(); };
+    menu.mnuResetFonts.onClick = [this] { resetFonts(); };
+    menu.mnuOverRideAverageLaptime.onClick = [this] { overrideAverageLaptime(); };
+    menu.mnuCalculateQRollingLapAverage.onClick = [this] { calculateRollingLaps(); };
+    menu.mnuResetFlagTimesonFirstFlag.onClick = [this](MenuItem *sender) {
+        m_program.RMonDecoder.ResetFlagsOnFirstFlag = sender->isChecked();
+    };
+    menu.mnuFlagGREEN.onClick = [] { SessionRecord.TrackStatus = u"G"_qs; };
+    menu.mnuFlagYELLOW.onClick = [] { SessionRecord.TrackStatus = u"Y"_qs; };
+    menu.mnuHideAllCars.onClick = [] {
+        for (TCompetitorInfo &car : CompetitorList)
+            car.Status = car.Status == u"Active" ? u"(Active)"_qs : u"(Pit)"_qs;
+    };
+    menu.mnuUnstickCars.onClick = [this] { unstickCars(); };
+    menu.mnuReset.onClick = [this] {
+        m_program.input.endPauses();
+        m_program.display.tmrDisplay.setEnabled(true);
+    };
+    menu.mnuMain.onClick = [this] { m_program.window.showMainPage(); };
+    menu.mnuMinimize.onClick = [this] { m_program.window.showMinimized(); };
+    menu.mnuNewTrack.onClick = [] {
+        TrackRecord.TrackSourceText = u"X"_qs;
+        TrackRecord.TrackInfoText.clear();
+    };
+    menu.mnuNewWeather.onClick = [] { WeatherTable.clear(); };
+    menu.mnuRenderColorList.onClick = [this] { renderColorList(); };
+    m_program.window.mnuClearAnnouncements.onClick = [this] {
+        m_program.window.lstAnnouncements->clear();
+    };
+}
+
+void Options::toggleMenuItem(MenuItem *sender)
+{
+    MainMenu &menu = m_program.window.menu;
+    if (sender == &menu.mnuAutoTemplate)
+        for (MenuItem *layout :
+             {&menu.mnuRaceOval, &menu.mnuRaceRoad, &menu.mnuPracticeOval, &menu.mnuPracticeRoad,
+              &menu.mnuQualifyingOval, &menu.mnuQualifyingRoad})
+            layout->setChecked(false);
+    if (sender == &menu.mnuDistanceRace || sender == &menu.mnuTimeDistanceRace)
+        SessionRecord.RaceLaps = 0;
+
+    copyOptions();
+    applyLooks();
+    if (sender == &menu.mnuHideInactive && HideInactive)
+        MarkStalledCars();
+    if (sender == &menu.mnuUseIndividualMaxLaps)
+        MarkChanged(Derived::FuelWindows);
+    const bool changesBests = !sender || sender == &menu.mnuTowFilter
+        || sender == &menu.mnuExcludeOtherClasses || sender == &menu.mnuSectionRankByPercent;
+    if (changesBests) {
+        RecalculateBestTimes();
+        RecalculateBestLaps();
+    }
+    m_program.display.UpdateDisplays();
+    announceChange(Change::Options);
+}
+
+/// The session and the windows read these; they don't know the menu.
+void Options::copyOptions()
+{
+    const MainMenu &menu = m_program.window.menu;
+    SessionRecord.CombineQualifying = menu.mnuCombineQ.isChecked();
+    SessionRecord.MetricUnits = menu.mnuMetric.isChecked();
+    const std::pair<bool *, const MenuItem *> options[] = {
+        {&UseAlternateSectionNames, &menu.mnuUseAlternateSectionNames},
+        {&RankSectionsByRatio, &menu.mnuSectionRankByPercent},
+        {&CompareWithClassLeader, &menu.mnuExcludeOtherClasses},
+        {&UseIndividualMaxLaps, &menu.mnuUseIndividualMaxLaps},
+        {&ShowMinutes, &menu.mnuShowMinutes},
+        {&TowFilter, &menu.mnuTowFilter},
+        {&HideInactive, &menu.mnuHideInactive},
+        {&DeltaPercentage, &menu.mnuDeltaPercentage},
+    };
+    for (const auto &[option, item] : options)
+        *option = item->isChecked();
+    LogTelemetry = false;
+    m_program.TimeGearDecoder.UseRPXTimes = !menu.mnuIgnoreXElapsedTIme.isChecked();
+}
+
+void Options::applyLooks()
+{
+    TfrmMain &window = m_program.window;
+    MenuItem &docking = window.menu.mnuDisableDocking;
+    docking.setCaption(docking.isChecked() ? u"Docking Locked"_qs : u"Docking Unlocked"_qs);
+    setDockingLocked(docking.isChecked());
+    window.lstAnnouncements->setVisible(!window.menu.mnuHideAnnouncements.isChecked());
+}
+
+void Options::setTeamCar(MenuItem *sender)
+{
+    MenuItem &item = m_program.window.menu.mnuSetTeamCar;
+    if (sender == &item)
+        TeamCarList = dialogs().inputBox(u"Set Team Car"_qs, u"Enter Car Number"_qs, TeamCarList);
+    TeamCarList.replace(u',', u' ');
+    TeamCarList = TeamCarList.trimmed().replace(u' ', u',').replace(u",,"_qs, u","_qs);
+    item.setCaption(u"Set Team Car [%1]"_qs.arg(TeamCarList));
+    const QString first = TeamCarList.section(u',', 0, 0).trimmed();
+    TeamCarIndex = first.isEmpty() ? -1 : FindOrAddCompetitor(first);
+    announceChange(Change::TeamCar);
+}
+
+void Options::applyTheme()
+{
+    const bool isDark = m_program.window.menu.mnuDarkTheme.isChecked();
+    setTheme(isDark ? Theme::Dark : Theme::Light);
+    BuildColorPalette(99, 0, 1, 0);
+    if (isDark)
+        for (qint32 &color : Palette)
+            color = LightenColorByPercent(color, 50);
+}
+
+void Options::toggleDarkTheme()
+{
+    const bool isDark = m_program.window.menu.mnuDarkTheme.isChecked();
+    ColorShaded = isDark ? 0x202020 : 0xC0C0C0;
+    ColorTitle = isDark ? 0x000000 : 0x808080;
+    applyTheme();
+    SettingsFile settings(changeExtension(DataFilePath, u".ini"_qs));
+    settings.setInteger(u"Colors"_qs, u"Shaded"_qs, ColorShaded);
+    settings.setInteger(u"Colors"_qs, u"Title"_qs, ColorTitle);
+    settings.setBoolean(m_program.window.name(), m_program.window.menu.mnuDarkTheme.name, isDark);
+    settings.update();
+    announceChange(Change::Options);
+}
+
+void Options::resetFonts()
+{
+    const std::optional<QFont> font = dialogs().font(m_program.window.font());
+    if (!font)
+        return;
+    for (Form *form : Form::all())
+        form->setFont(*font);
+}
+
+void Options::overrideAverageLaptime()
+{
+    if (!CompetitorList.has(TeamCarIndex))
+        return;
+    TCompetitorInfo &car = CompetitorList[TeamCarIndex];
+    const TSessionInfo &session = SessionRecord;
+    const double unitsPerSecond = 1000.0 * std::max(1, session.TimeUnitFactor);
+    const auto seconds = [&](qint64 time) {
+        return fixedText(double(time) / unitsPerSecond, 7, session.Decimals);
+    };
+    const qint64 proposed =
+        car.CustomAverageLapTime > 0 ? car.CustomAverageLapTime : car.AverageLapTime;
+    const QString answer = dialogs().inputBox(
+        u"Use Custom Team Average Laptime for Laps To Go"_qs,
+        u"Custom Team Average Laptime (m:ss.nnn or ss.nnnn), 0 to clear"_qs, seconds(proposed));
+    double given = 0;
+    if (answer.contains(u':'))
+        given = TimeTextToSeconds(answer);
+    else if (!userNumber(answer, given))
+        return;
+    car.CustomAverageLapTime = roundToInt32(given * unitsPerSecond);
+    MenuItem &item = m_program.window.menu.mnuOverRideAverageLaptime;
+    item.setCaption(car.CustomAverageLapTime > 0
+                        ? u"OverRide Average Laptime [%1]"_qs.arg(seconds(car.CustomAverageLapTime))
+                        : u"OverRide Average Laptime"_qs);
+    UpdateDisplaySnapshot(car);
+}
+
+void Options::calculateRollingLaps()
+{
+    MenuItem &item = m_program.window.menu.mnuCalculateQRollingLapAverage;
+    CalculateRollingLaps = item.isChecked();
+    const QString &type = SessionRecord.RunType;
+    const QString question = u"Currently in Qualifying Session, are you sure you want to "
+                             "overwrite RP data?"_qs;
+    if (!CalculateRollingLaps
+        || ((type == u"Q" || type == u"I") && dialogs().ask({question}) != Answer::Yes))
+        return;
+    SessionRecord.QualifyingLaps = std::max(2, SessionRecord.QualifyingLaps);
+    for (TCompetitorInfo &car : CompetitorList)
+        CalcBestRollingAverage(car, 1);
+    UpdateQualifyingPositions();
+}
+
+void Options::unstickCars()
+{
+    for (TCompetitorInfo &car : CompetitorList)
+        car.Location.LastCrossingTime = 0;
+    for (TTimeLine &line : TrackRecord.TimeLines)
+        line.MissCount = 0;
+    m_program.input.tmrProcessInput.setEnabled(true);
+}
+
+void Options::renderColorList()
+{
+    QImage image(std::max(1, 5 * Palette.size()), 150, QImage::Format_RGB32);
+    QPainter painter(&image);
+    for (int i = 0; i < Palette.size(); ++i)
+        painter.fillRect(5 * i, 0, 5, image.height(), toQColor(Palette[i]));
+    image.save(DataFolder + u"ColorList.bmp"_qs);
+}

@@ -1,0 +1,166 @@
+#include "ProgramSettings.h"
+
+#include "Archive.h"
+#include "ClearSession.h"
+#include "Dialogs.h"
+#include "FormSettings.h"
+#include "Guarded.h"
+#include "MainParts.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Paths.h"
+#include "ProgramTitle.h"
+#include "Registry.h"
+#include "SessionFiles.h"
+#include "SessionStore.h"
+#include "SettingsSection.h"
+#include "SettingsTable.h"
+#include "StartUp.h"
+#include "TextLiterals.h"
+
+#include <QFileInfo>
+#include <QScopedValueRollback>
+
+namespace {
+
+const QString ArchiveFilter = u"Zip Files|*.zip|All Files|*.*"_qs;
+
+QString settingsArchive()
+{
+    return changeExtension(DataFilePath, u"_Settings.zip"_qs);
+}
+
+} // namespace
+
+ProgramSettings::ProgramSettings(MainParts &program) : m_program(program)
+{
+    MainMenu &menu = program.window.menu;
+    menu.mnuSaveSettings.onClick = [this] { saveProgramSettings(); };
+    menu.mnuLoadSettings.onClick = [this] { LoadSettings(true); };
+    menu.mnuExportSettings.onClick = [this] { exportSettings(); };
+    menu.mnuImportSettings.onClick = [this] { importSettings(); };
+    menu.mnuCleanRegistry.onClick = [this] { cleanRegistry(); };
+}
+
+void ProgramSettings::InitForm()
+{
+    const SettingsFile settings(MainSettingsFile());
+    TfrmMain &window = m_program.window;
+    LoadFormSettings(window, settings);
+    loadProgramSettings(settings);
+    findFolders();
+    keepPanels(SettingsSection::loading(settings, u"Layout"_qs));
+    openDatabase();
+    SessionRecord.TimeOfDayText = u"0:00:00"_qs;
+    m_program.options.applyTheme();
+    m_program.options.setTeamCar();
+    m_program.options.toggleMenuItem();
+}
+
+/// Each start begins with an empty database; the one before can still be restored.
+void ProgramSettings::openDatabase()
+{
+    if (SessionDatabase.isOpen()) // a session is under way
+        return;
+    QString file = DatabaseFolder + StartUpDatabase();
+    const QString last = DatabaseFolder + u"lastdatabase.abs"_qs;
+    if (QFileInfo::exists(file) && !Database::moveFile(file, last))
+        file = freeNumberedFile(file);
+    OpenSessionDatabase(file, true);
+}
+
+void ProgramSettings::keepPanels(const SettingsSection &section)
+{
+    TfrmMain &window = m_program.window;
+    int top = window.topHeight();
+    int results = window.pnlSessionResults->width();
+    int page = window.pgMain->currentIndex();
+    section.keep(u"TopHeight"_qs, top);
+    section.keep(u"ResultsWidth"_qs, results);
+    section.keep(u"MainPageTabIndex"_qs, page);
+    if (section.isSaving())
+        return;
+    window.setTopHeight(top);
+    window.pgMain->setCurrentIndex(page < window.pgMain->count() ? std::max(0, page) : 0);
+}
+
+void ProgramSettings::saveProgramSettings()
+{
+    m_program.RMonDecoder.SaveSettings();
+    m_program.TimeGearDecoder.SaveSettings();
+    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+        guarded("SaveCarColors", [&car] { SaveCarColors(car); });
+
+    SettingsFile settings(changeExtension(DataFilePath, u".ini"_qs));
+    settings.setText(u"Application"_qs, u"Version"_qs, ProgramVersion());
+    writeProgramSettings(settings, ProgramSetting::Program);
+    keepPanels(SettingsSection::saving(settings, u"Layout"_qs));
+    for (Form *form : Form::all())
+        guarded("SaveSettings", [&] { form->SaveSettings(settings); });
+    const bool saved = settings.update();
+    m_program.window.addAnnouncement(saved ? u"Saved Settings"_qs
+                                           : u"Settings NOT saved: "_qs + settings.path());
+}
+
+void ProgramSettings::LoadSettings(bool asksForFile)
+{
+    QString file = MainSettingsFile();
+    if (asksForFile)
+        file = dialogs().openFile({.title = u"Load Settings"_qs,
+                                   .filter = u"Configuration|*.ini|All Files|*.*"_qs,
+                                   .name = file,
+                                   .extension = u".ini"_qs});
+    if (file.isEmpty())
+        return;
+    // Every reader of the program settings reads the chosen file meanwhile.
+    const QScopedValueRollback folder(DataFolder, folderPath(QFileInfo(file).absolutePath()));
+    const QScopedValueRollback path(DataFilePath, file);
+    if (asksForFile)
+        InitForm();
+    const SettingsFile settings(file);
+    for (Form *form : Form::all())
+        if (form != &m_program.window)
+            guarded("LoadSettings", [&] { form->LoadSettings(settings); });
+}
+
+void ProgramSettings::exportSettings()
+{
+    const QString file = dialogs().saveFile({.title = u"Export program settings"_qs,
+                                             .filter = ArchiveFilter,
+                                             .name = settingsArchive(),
+                                             .extension = u".zip"_qs});
+    if (file.isEmpty())
+        return;
+    const Outcome packed = createArchive(
+        file,
+        findFiles(DataFolder,
+                  {u"*.ini"_qs, u"*.tee"_qs, u"*.dbg"_qs, u"*.config"_qs, u"*.fields"_qs}));
+    if (!packed)
+        dialogs().message(packed.reason);
+}
+
+void ProgramSettings::importSettings()
+{
+    const QString file = dialogs().openFile({.title = u"Import program settings"_qs,
+                                             .filter = ArchiveFilter,
+                                             .name = settingsArchive(),
+                                             .extension = u".zip"_qs});
+    if (file.isEmpty())
+        return;
+    const QStringList names = filesInArchive(file);
+    const bool hasFolders = std::any_of(names.begin(), names.end(), [](const QString &name) {
+        return name.contains(u'/') || name.contains(u'\\');
+    });
+    if (hasFolders)
+        return dialogs().message(u"%1 holds other files than program settings."_qs.arg(file));
+    if (const Outcome unpacked = extractArchive(file, DataFolder); !unpacked)
+        return dialogs().message(unpacked.reason);
+    InitForm();
+    LoadSettings(true);
+}
+
+void ProgramSettings::cleanRegistry()
+{
+    const bool deletesFiles = dialogs().ask({u"Delete Old Versions?"_qs}) == Answer::Yes;
+    CleanVersionRegistry(deletesFiles);
+}

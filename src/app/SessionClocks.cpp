@@ -1,0 +1,124 @@
+#include "SessionClocks.h"
+
+#include "DateTimes.h"
+#include "Dialogs.h"
+#include "DisplayView.h"
+#include "Model.h"
+#include "Numbers.h"
+#include "TextLiterals.h"
+#include "TimeText.h"
+
+#include <cmath>
+
+namespace {
+
+/// False when the answer is no time.
+bool askForTime(const QString &title, const QString &prompt, double &seconds, int digits = 0)
+{
+    const QString text =
+        dialogs().inputBox(title, prompt, FormatSeconds(seconds, true, digits)).trimmed();
+    const bool isTime = !text.isEmpty() && std::all_of(text.begin(), text.end(), [](QChar c) {
+        return c.isDigit() || u":.,"_qs.contains(c);
+    });
+    if (isTime)
+        seconds = TimeTextToSeconds(text);
+    return isTime;
+}
+
+bool askForNumber(const QString &title, const QString &prompt, qint32 &number)
+{
+    return toInteger(dialogs().inputBox(title, prompt, QString::number(number)).trimmed(), number);
+}
+
+void askForStart()
+{
+    TSessionInfo &session = SessionRecord;
+    const double unitsPerSecond = 1000.0 * std::max(1, session.TimeUnitFactor);
+    double start = session.StartTimeOfDay / unitsPerSecond;
+    if (!askForTime(u"[1] Session Start Time"_qs, u"Enter Session Start Time (h:mm:ss)"_qs, start,
+                    3))
+        return;
+    session.StartTimeOfDay = roundToInt32(start * unitsPerSecond);
+    session.StartDateTime = std::floor(now()) + start / SecondsPerDay;
+}
+
+void askForDuration()
+{
+    TSessionInfo &session = SessionRecord;
+    const QString title = u"[2] Session Duration"_qs;
+    askForTime(title, u"Enter Session Duration (h:mm:ss)"_qs, session.TimeLimitSeconds);
+    if (session.RunType == u"R")
+        askForNumber(title, u"Enter Total Laps (Laps)"_qs, session.RaceLaps);
+    for (TCompetitorInfo &car : CompetitorList)
+        UpdateDisplaySnapshot(car);
+}
+
+void countFlagLaps()
+{
+    TSessionInfo &session = SessionRecord;
+    session.GreenLaps = session.YellowLaps = 0;
+    for (int lap = 1; lap < LapChart.size(); ++lap) {
+        if (LapChart[lap].size() < 2)
+            continue;
+        const QString &flag = LapChart[lap][1].TrackStatus;
+        session.YellowLaps += flag.startsWith(u'Y');
+        session.GreenLaps += flag.startsWith(u'G');
+    }
+}
+
+void resetFlagTimes()
+{
+    TSessionInfo &session = SessionRecord;
+    if (dialogs().ask({u"Reset Flag Times?"_qs}) == Answer::Yes)
+        session.GreenTime = session.YellowTime = session.RedTime = 0;
+    if (dialogs().ask({u"Reset Lap Counts?"_qs}) == Answer::Yes)
+        countFlagLaps();
+}
+
+void askForYellowLaps()
+{
+    TSessionInfo &session = SessionRecord;
+    if (askForNumber(u"Set Yellow Laps"_qs, u"Enter Number of Yellow Laps in race."_qs,
+                     session.YellowLaps))
+        session.GreenLaps = session.LeaderLaps - session.YellowLaps - 1;
+}
+
+void askForFlagTimes()
+{
+    TSessionInfo &session = SessionRecord;
+    const QString prompt = u"Enter %1 Time in h:mm:ss.zzz format"_qs;
+    double green = session.GreenTime;
+    if (!askForTime(u"Set Green Time"_qs, prompt.arg(u"Green"_qs), green, session.Decimals))
+        return;
+    double yellow = session.ElapsedSeconds - green;
+    if (!askForTime(u"Set Yellow Time"_qs, prompt.arg(u"Yellow"_qs), yellow, session.Decimals))
+        return;
+    double red = session.ElapsedSeconds - green - yellow;
+    if (!askForTime(u"Set Red Time"_qs, prompt.arg(u"Red"_qs), red, session.Decimals))
+        return;
+    if (session.FlagStartSeconds == 0)
+        session.FlagStartSeconds = std::max(session.ElapsedSeconds - 1, 0.0);
+    session.GreenTime = session.FlagStartSeconds - yellow - red;
+    session.YellowTime = yellow;
+    session.RedTime = red;
+}
+
+} // namespace
+
+void SetSessionDuration(int column)
+{
+    switch (column) {
+    case 1:
+        return askForStart();
+    case 2:
+        return askForDuration();
+    case 3:
+        return resetFlagTimes();
+    case 4:
+        return askForYellowLaps();
+    case 5:
+        return askForFlagTimes();
+    default:
+        return;
+    }
+}

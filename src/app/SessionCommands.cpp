@@ -1,0 +1,259 @@
+#include "SessionCommands.h"
+
+#include "Alert.h"
+#include "ClearSession.h"
+#include "Compression.h"
+#include "DebugLog.h"
+#include "Dialogs.h"
+#include "DisplaySettings.h"
+#include "DisplayView.h"
+#include "Guarded.h"
+#include "Host.h"
+#include "Imports.h"
+#include "Job.h"
+#include "LapCharts.h"
+#include "LapStatistics.h"
+#include "MainParts.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Passes.h"
+#include "Paths.h"
+#include "SessionClocks.h"
+#include "SessionFiles.h"
+#include "SessionFlags.h"
+#include "SessionStore.h"
+#include "SettingsFile.h"
+#include "Snapshot.h"
+#include "StartUp.h"
+#include "StringGrid.h"
+#include "TextLiterals.h"
+#include "Track.h"
+#include "WindowKinds.h"
+
+#include <QBuffer>
+#include <QFileInfo>
+#include <QListWidget>
+
+namespace {
+
+const QString DatabaseFilter = u"Database|*.abs|All Files|*.*"_qs;
+
+QString dateAndTime()
+{
+    return formatDateTime(u"yyyy-mm-dd h:nn:ss"_qs, now());
+}
+
+QString secondsSince(DateTime start)
+{
+    return QString::number((now() - start) * SecondsPerDay, 'f', 3) + u's';
+}
+
+} // namespace
+
+SessionCommands::SessionCommands(MainParts &program) : m_program(program)
+{
+    MainMenu &menu = program.window.menu;
+    menu.mnuNew.onClick = [this] { ClearData(); };
+    menu.mnuNewDatabase.onClick = [this] { newDatabase(); };
+    menu.mnuCopyDatabase.onClick = [this] { copyDatabase(); };
+    menu.mnuRestoreSession.onClick = [this] { restoreSession(); };
+    menu.mnuRestoreSession.hint = u"Restore stints and pit stops"_qs;
+    menu.mnuSaveStream.onClick = [this] { SaveSessionStream(true); };
+    menu.mnuFilterSession.onClick = [this] { setSessionFilter(); };
+    menu.mnuValidateTimelines.onClick = [this] { validateTimelines(); };
+    menu.mnuRecalculatePasses.onClick = [] { RecalculatePasses(); };
+    menu.mnuPopulateLapData.onClick = [] {
+        RebuildLapChart(false);
+        ApplyFlagPeriodsToCrossings();
+    };
+    menu.mnuLoadTelemetry.onClick = [this] { loadTelemetry(); };
+    program.window.sgdSessionStatus->onDoubleClick = [](int column, int) {
+        SetSessionDuration(column);
+    };
+    QObject::connect(&m_restoring, &QTimer::timeout, [this] { continueRestore(); });
+}
+
+// A new session
+
+void SessionCommands::ClearData()
+{
+    const InputLoop::Pause feedWaits(m_program.input);
+    m_program.RMonDecoder.LastRunPacket.clear();
+    ClearSession();
+    sessionCleared();
+}
+
+void SessionCommands::sessionCleared()
+{
+    m_program.window.lstAnnouncements->clear();
+    announceChange(Change::Cleared);
+}
+
+void SessionCommands::UpdateTrackDefinition(bool EmptyTables)
+{
+    TSessionInfo &session = SessionRecord;
+    if (TrackRecord.MapDefined)
+        return;
+    if (session.SessionCode.isEmpty() && session.Series != u"Series")
+        session.SessionCode = session.Series + u'_' + session.RunName;
+    const bool isNamed = !session.SessionCode.isEmpty() && session.SessionCode != u"new";
+    if (isNamed && QFileInfo(SessionDatabase.file()).fileName() == StartUpDatabase())
+        moveSessionDatabase(sessionDatabaseFile(), EmptyTables);
+    if (!TrackRecord.SectionsStored)
+        guarded("SaveTrackToDatabase", [] { SaveTrackToDatabase(); });
+}
+
+// Its files
+
+void SessionCommands::newDatabase()
+{
+    if (!SessionDatabase.isOpen())
+        return;
+    const QString file = SessionDatabase.file();
+    const QString numbered = freeNumberedFile(file);
+    SessionDatabase.commit();
+    SessionDatabase.close();
+    OpenSessionDatabase(Database::moveFile(file, numbered) ? file : numbered, true);
+}
+
+void SessionCommands::copyDatabase()
+{
+    const QFileInfo database(SessionDatabase.file());
+    const QString file = dialogs().saveFile(
+        {.title = u"Save Session Database"_qs,
+         .filter = DatabaseFilter,
+         .name = u"%1_%2.abs"_qs.arg(database.fileName(),
+                                     formatDateTime(u"yyyy_mm_dd_hh-nn-ss"_qs, now())),
+         .folder = database.path(),
+         .extension = u".abs"_qs});
+    if (file.isEmpty())
+        return;
+    const InputLoop::Pause feedWaits(m_program.input);
+    CommitSession();
+    SessionDatabase.copyTo(file);
+    m_program.window.addAnnouncement(u"Database copied to %1 @ %2"_qs.arg(file, dateAndTime()));
+}
+
+void SessionCommands::SaveSessionStream(bool asksForFile)
+{
+    QString file = sessionSnapshotFile();
+    if (asksForFile)
+        file = dialogs().saveFile({.title = u"Save Session"_qs,
+                                   .filter = u"Session File|*.bin|All Files|*.*"_qs,
+                                   .name = changeExtension(SessionDatabase.file(), u".bin"_qs),
+                                   .extension = u".bin"_qs});
+    if (file.isEmpty())
+        return;
+    const DateTime start = now();
+    const auto failed = [=](const QString &kind) {
+        return u"%1: Session NOT Saved %2 (%3) @ %4"_qs.arg(kind, file, secondsSince(start),
+                                                            dateAndTime());
+    };
+    QBuffer snapshot;
+    snapshot.open(QIODevice::WriteOnly);
+    bool saved = false;
+    guarded("SaveSessionSnapshot", [&] { saved = SaveSessionSnapshot(snapshot); });
+    if (!saved)
+        return m_program.window.addAnnouncement(failed(u"ERROR"_qs));
+    m_program.input.SessionNeedsSaving = false;
+    runJob(
+        &m_program.window,
+        [file, bytes = snapshot.data()] { return writeSnapshotFile(file, bytes); },
+        [=, this](const Outcome &written) {
+            m_program.input.SessionNeedsSaving |= !written;
+            m_program.window.addAnnouncement(written ? u"Session Saved %1 (%2) @ %3"_qs.arg(
+                                                 file, secondsSince(start), dateAndTime())
+                                                     : failed(u"COMPRESS ERROR"_qs));
+        });
+}
+
+// A stored session
+
+void SessionCommands::restoreSession()
+{
+    if (m_restore)
+        return;
+    m_restore.emplace(m_program.input);
+    const QString file = dialogs().openFile({.title = u"Open Session to load"_qs,
+                                             .filter = DatabaseFilter,
+                                             .folder = DatabaseLoadFolder});
+    CommitSession();
+    if (file.isEmpty() || !OpenSessionDatabase(file, false, DatabaseFileKind::Chosen))
+        return m_restore.reset();
+
+    TfrmAlert &alert = TfrmAlert::instance();
+    alert.AlertText =
+        u"Loading Session \r\n"_qs + QFileInfo(file).completeBaseName().replace(u'_', u' ');
+    alert.Timer.setInterval(0);
+    alert.setVisible(true);
+    m_program.window.setWindowTitle(u"Restoring Session "_qs + file);
+    m_restore->load.emplace();
+    m_restoring.start(0);
+}
+
+void SessionCommands::continueRestore()
+{
+    bool isUnderWay = false;
+    if (guarded("LoadSessionFromDatabase", [&] { isUnderWay = m_restore->load->step(); })
+        && isUnderWay)
+        return;
+    m_restoring.stop();
+    TfrmAlert::instance().HideAlert();
+    m_restore.reset();
+    guarded("RestoreSession", [this] {
+        UpdateTrackDefinition(false);
+        if (LiveOrder.size() > 1 && CompetitorList.has(LiveOrder[1].Index))
+            UpdateDisplaySnapshot(CompetitorList[LiveOrder[1].Index]);
+    });
+    m_program.display.UpdateDisplays();
+    announceChange(Change::Laps | Change::Positions | Change::Splits | Change::Lines
+                   | Change::Classes | Change::Track);
+}
+
+// The feed and what was made of it
+
+void SessionCommands::setSessionFilter()
+{
+    const QString prompt = u"Only process data for session (clear to disable filter):"_qs;
+    SessionFilter = dialogs().inputBox(u"Session Filter"_qs, prompt, SessionFilter).toUpper();
+    showSessionFilter();
+    SettingsFile settings(changeExtension(DataFilePath, u".ini"_qs));
+    const QString question = u"Save SessionFilter (restore filter between sessions)?"_qs;
+    if (SessionFilter.contains(u'*') && dialogs().ask({question}) == Answer::Yes)
+        settings.setText(u"TimeGear"_qs, u"SessionFilter"_qs, SessionFilter);
+    else
+        settings.deleteKey(u"TimeGear"_qs, u"SessionFilter"_qs);
+    settings.update();
+}
+
+void SessionCommands::showSessionFilter()
+{
+    m_program.window.menu.mnuFilterSession.setCaption(
+        u"Filter Session (%1)"_qs.arg(SessionFilter.isEmpty() ? u"disabled"_qs : SessionFilter));
+}
+
+void SessionCommands::validateTimelines()
+{
+    TTimeGear &decoder = m_program.TimeGearDecoder;
+    decoder.InputFilters[TTimeGear::MonitorTimelines].checked =
+        m_program.window.menu.mnuValidateTimelines.isChecked();
+    const qint32 start = SessionRecord.StartTimeOfDay;
+    const bool hasLeader = LiveOrder.size() > 1 && CompetitorList.has(LiveOrder[1].Index);
+    if (start <= 0)
+        return;
+    if (SessionRecord.RunType == u"R" || (hasLeader && CompetitorList[LiveOrder[1].Index].Laps > 0))
+        decoder.ValidateTimelines(0);
+    decoder.ValidateTimelines(start);
+}
+
+void SessionCommands::loadTelemetry()
+{
+    const DateTime start = now();
+    QFile file(dialogs().openFile({.title = u"Load Telemetry"_qs}));
+    if (!file.open(QIODevice::ReadOnly))
+        return;
+    LoadTelemetryLog(file);
+    m_program.window.addAnnouncement(u"Session Telemetry Loaded %1 (%2) @ %3"_qs.arg(
+        file.fileName(), secondsSince(start), dateAndTime()));
+    m_program.options.setTeamCar();
+}

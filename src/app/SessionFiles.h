@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QString>
+
+/// The file of the session's own database: event and session code.
+QString sessionDatabaseFile();
+/// The file of its snapshot when the user gives no name.
+QString sessionSnapshotFile();
+/// "7.abs", or the first of "7_0.abs", "7_1.abs", ... that does not exist.
+QString freeNumberedFile(const QString &file);
+/// Puts the session into a database file of its own, with the rows that are stored already. An
+/// existing one keeps its rows unless it is to be emptied.
+void moveSessionDatabase(const QString &file, bool empty);

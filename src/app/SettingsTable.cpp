@@ -1,0 +1,141 @@
+#include "SettingsTable.h"
+
+#include "DisplaySettings.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Paths.h"
+#include "PrintJob.h"
+#include "SettingsSection.h"
+#include "StartUp.h"
+#include "TextLiterals.h"
+
+#include <QDir>
+
+std::span<const ProgramSetting> programSettings()
+{
+    constexpr int Both = ProgramSetting::Program | ProgramSetting::Template;
+    constexpr int Template = ProgramSetting::Template;
+    constexpr int ByHand = ProgramSetting::ByHand;
+    constexpr ProgramSetting::Kept Kept;
+    // Some keys are misspelt in every file that exists.
+    static const ProgramSetting table[] = {
+        {u"Team", u"TeamCars", &TeamCarList, Kept},
+        {u"Team", u"GrowFont", &GrowFont, 0, ByHand},
+        {u"Team", u"BoldFont", &BoldFont, 0, ByHand},
+        {u"Options", u"FastLapMargin", &FastLapMargin, 0, ByHand},
+        {u"Application", u"UseSectionTime", &UseSectionTime, 0, ByHand},
+        {u"Application", u"RowSpace", &RowSpace, -2, ByHand},
+        {u"Layout", u"RowsToShade", &RowsToShade, 1, Both},
+        {u"PitStops", u"FuelCapacity", &TankCapacity, 18.5},
+        {u"PitStops", u"Time", &PitStopTime, 15000},
+        {u"PitStops", u"PitStopRange", &PitStopRange, 0},
+        {u"PitStops", u"MinimumTime", &MinimumPitStopTime, Kept, Both},
+        {u"PitStops", u"MinimumRequiredTime", &MinimumRequiredPitTime, Kept, Template},
+        {u"PitStops", u"PitBoxToPitOutTime", &PitBoxToPitOutTime, Kept, Template},
+        {u"PitStops", u"FuelFlowRate", &FuelFlowRate, 0.0},
+        {u"PitStops", u"WarningTheshold", &SessionRecord.PitWarningThreshold, 32, Both},
+        {u"PitStops", u"AlertTheshold", &SessionRecord.PitAlertThreshold, 34, Both},
+        {u"PitStops", u"Digits", &PitStopsDigits, Kept},
+        {u"LiveSections", u"Digits", &LiveSectionsDigits, Kept, Both},
+        {u"Reports", u"Digits", &ReportsDigits, Kept, Both},
+        {u"SessionResults", u"HoldTime", &HoldTime, Kept, Both},
+        {u"SessionResults", u"MaxLapTime", &MaxLapTime, 120'000, Both},
+        {u"SessionResults", u"MaxTrackTime", &MaxTrackTime, 180'000, ByHand},
+        {u"SessionResults", u"LapFactor", &LapFactor, 5, Both},
+        {u"SessionResults", u"Digits", &TimeDecimals, 4, Both},
+        {u"SessionResults", u"TowThreshold", &TowThreshold, Kept, Both},
+        {u"SessionResults", u"LTRThreshold", &LTRThreshold, 0.1, ByHand},
+        {u"SessionResults", u"DiffThreshold", &DiffThreshold, 1.05, ByHand},
+        {u"Telemetry", u"BrakeThreshold", &BrakeThreshold, Kept, Template},
+        {u"Print", u"Top Margin", &PrintMarginTop, 0.0},
+        {u"Print", u"Bottom Margin", &PrintMarginBottom, 0.0},
+        {u"Print", u"Left Margin", &PrintMarginLeft, 0.0},
+        {u"Print", u"Righ Margin", &PrintMarginRight, 0.0},
+        {u"Log", u"Path", &LogFolder, Kept},
+        {u"Database", u"Path", &DatabaseFolder, Kept},
+        {u"Database", u"LoadPath", &DatabaseLoadFolder, Kept},
+        {u"Colors", u"SessionBest", &ColorSessionBest, 0x800080},
+        {u"Colors", u"PersonalBest", &ColorPersonalBest, 0x00FF00},
+        {u"Colors", u"TeamCar", &TeamCarColor, 0x00A5FF, Both},
+        {u"Colors", u"Highlight", &HighlightColor, 0x00A5FF, Both},
+        {u"Colors", u"Title", &ColorTitle, 0xC0C0C0, Both},
+        {u"Colors", u"LappedCar", &ColorLappedCar, 0xC0C0C0},
+        {u"Colors", u"Shaded", &ColorShaded, 0xC0C0C0},
+        {u"Colors", u"DeltaR1", &ColorDeltaR1, 0x0000FF},
+        {u"Colors", u"DeltaR2", &ColorDeltaR2, 0x0045FF},
+        {u"Colors", u"DeltaR3", &ColorDeltaR3, 0x00A5FF},
+        {u"Colors", u"DeltaR", &ColorDeltaR, 0xCBC0FF},
+        {u"Colors", u"DeltaG", &ColorDeltaG, 0x008000},
+        {u"Colors", u"Warn", &ColorWarn, 0x00A5FF, Both},
+        {u"Colors", u"Alert", &ColorAlert, 0x0000FF, Both},
+    };
+    return table;
+}
+
+namespace {
+
+template <class Value>
+void setMissing(const ProgramSetting &setting, Value &value)
+{
+    const auto set = [&value](const auto &missing) {
+        using Missing = std::decay_t<decltype(missing)>;
+        if constexpr (std::is_arithmetic_v<Missing> && std::is_arithmetic_v<Value>)
+            value = Value(missing);
+    };
+    std::visit(set, setting.missing);
+}
+
+/// The folder, made when it is missing; when that fails one in the data folder, or that itself.
+QString usableFolder(const QString &folder, const QString &name)
+{
+    for (const QString &candidate : {folderPath(folder), folderPath(DataFolder + name)})
+        if (!candidate.isEmpty() && QDir().mkpath(candidate))
+            return candidate;
+    return DataFolder;
+}
+
+} // namespace
+
+void loadProgramSettings(const SettingsFile &settings, int use)
+{
+    for (const ProgramSetting &setting : programSettings()) {
+        if (use != ProgramSetting::ByHand && !(setting.use & use))
+            continue;
+        const auto section = SettingsSection::loading(settings, setting.section.toString());
+        const auto load = [&](auto *value) {
+            setMissing(setting, *value);
+            section.keep(setting.key.toString(), *value);
+        };
+        std::visit(load, setting.value);
+    }
+    const int factor = std::max(1, SessionRecord.TimeUnitFactor);
+    const auto isMissing = [&settings](const QString &key) {
+        return !settings.hasKey(u"SessionResults"_qs, key);
+    };
+    if (isMissing(u"MaxLapTime"_qs))
+        MaxLapTime = 120'000 * factor;
+    if (isMissing(u"MaxTrackTime"_qs))
+        MaxTrackTime = 180'000 * factor;
+    RowsToShade = std::max(1, RowsToShade);
+    if (TankCapacity <= 2)
+        TankCapacity = 18.5;
+}
+
+void findFolders()
+{
+    LogFolder = usableFolder(LogFolder, u"Logfiles"_qs);
+    DatabaseFolder = usableFolder(DatabaseFolder, u"Databases"_qs);
+    if (DatabaseLoadFolder.isEmpty() || !QDir(DatabaseLoadFolder).exists())
+        DatabaseLoadFolder = DataFolder;
+}
+
+void writeProgramSettings(SettingsFile &settings, ProgramSetting::Use use)
+{
+    for (const ProgramSetting &setting : programSettings()) {
+        if (!(setting.use & use))
+            continue;
+        const auto section = SettingsSection::saving(settings, setting.section.toString());
+        std::visit([&](auto *value) { section.keep(setting.key.toString(), *value); },
+                   setting.value);
+    }
+}
