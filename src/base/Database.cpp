@@ -208,11 +208,13 @@ void Database::close()
 {
     if (!isOpen())
         return;
+    const auto closed = qScopeGuard([this] {
+        m_connection->close();
+        m_connection = nullptr;
+        m_file.clear();
+        ++m_generation;
+    });
     endTransaction();
-    m_connection->close();
-    m_connection = nullptr;
-    m_file.clear();
-    ++m_generation;
 }
 
 DatabaseConnection &Database::connection() const

@@ -2,6 +2,7 @@
 
 #include "TextLiterals.h"
 
+#include <QScopeGuard>
 #include <QStringConverter>
 
 #include <sqlite3.h>
@@ -124,11 +125,13 @@ void Table::open(bool inMemory)
     m_opened.reset(new Opened{inMemory ? u"temp"_qs : u"main"_qs, m_database.generation(), {}, {}});
     if (exists)
         return;
+    auto failed = qScopeGuard([this] { close(); });
     QStringList columns;
     for (const ColumnSchema &column : m_schema.columns)
         columns.append(quoted(column.name) + u' ' + declaration(column));
     m_database.execute(u"CREATE TABLE %1 (%2)"_qs.arg(quotedName(), columns.join(u", ")));
     createIndexes();
+    failed.dismiss();
 }
 
 void Table::close()

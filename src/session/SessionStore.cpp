@@ -1,5 +1,6 @@
 #include "SessionStore.h"
 
+#include "Guarded.h"
 #include "Host.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -60,6 +61,21 @@ bool openChosenFile(const QString &file)
     return false;
 }
 
+/// A full disk may take the file but not its tables.
+bool openTables(bool emptied, bool inMemory)
+{
+    return guarded("Open session tables", [emptied, inMemory] {
+        SessionDatabase.begin();
+        for (Table *table : SessionTables) {
+            if (emptied && !inMemory)
+                SessionDatabase.execute(u"DROP TABLE IF EXISTS main."_qs
+                                        + QString::fromUtf8(table->schema().name));
+            table->open(inMemory);
+        }
+        SessionDatabase.commit();
+    });
+}
+
 /// The weather goes on in its file, whatever happens to the session.
 void openWeather(bool inMemory)
 {
@@ -92,16 +108,12 @@ bool OpenSessionDatabase(const QString &DatabaseFile, bool EmptyTables, Database
 
     TrackRecord.SectionsStored = false;
     const bool inMemory = SettingsFile(MainSettingsFile()).boolean(u"Database"_qs, u"InMemory"_qs);
-    SessionDatabase.begin();
-    for (Table *table : SessionTables) {
-        if (EmptyTables && !inMemory)
-            SessionDatabase.execute(u"DROP TABLE IF EXISTS main."_qs
-                                    + QString::fromUtf8(table->schema().name));
-        table->open(inMemory);
-    }
-    SessionDatabase.commit();
-    openWeather(inMemory);
-    return true;
+    guarded("Open weather table", [inMemory] { openWeather(inMemory); });
+    if (openTables(EmptyTables, inMemory))
+        return true;
+    host().message(u"Could not write to database %1"_qs.arg(SessionDatabase.file()));
+    SessionDatabase.close();
+    return false;
 }
 
 void CloseSessionDatabase()

@@ -72,6 +72,18 @@ TEST_F(StoreTest, withoutAnyPlaceToWriteNothingIsStored)
     EXPECT_EQ(m_messages.size(), 1);
 }
 
+TEST_F(StoreTest, aFileThatTakesNoTablesIsClosed)
+{
+    Database other(u"Other"_qs);
+    ASSERT_TRUE(other.open(DatabaseFolder + u"session.abs"_qs));
+    other.execute(u"CREATE VIEW Stints AS SELECT 1"_qs);
+    other.close();
+    EXPECT_FALSE(OpenSessionDatabase(u"session.abs"_qs, false));
+    EXPECT_FALSE(SessionTable.isOpen());
+    EXPECT_EQ(m_messages.size(), 1);
+    EXPECT_TRUE(WeatherTable.isOpen());
+}
+
 TEST_F(StoreTest, aChosenFileIsOpenedOrNothingChanges)
 {
     ASSERT_TRUE(OpenSessionDatabase(u"stored.abs"_qs, true));
