@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cstddef>
+#include <cstdlib>
 #include <initializer_list>
 #include <memory>
 #include <new>
 #include <stdexcept>
 #include <string>
+#include <type_traits>
 #include <utility>
 
 #include <QtGlobal>
@@ -124,7 +127,7 @@ public:
     }
 
 private:
-    struct alignas(std::max(alignof(T), alignof(std::max_align_t))) Block
+    struct alignas(std::max_align_t) Block
     {
         std::atomic<int> sharers{1};
         int size = 0;
@@ -133,11 +136,15 @@ private:
     };
     static T *elements(Block *block) { return reinterpret_cast<T *>(block + 1); }
 
-    static Block *allocate(int capacity)
+    /// A former block moves into the new one with its bytes. When it is large, only its pages move.
+    static Block *allocate(int capacity, Block *former = nullptr)
     {
-        void *memory = ::operator new(sizeof(Block) + sizeof(T) * std::size_t(capacity),
-                                      std::align_val_t(alignof(Block)));
-        Block *block = new (memory) Block;
+        static_assert(alignof(T) <= alignof(Block));
+        void *memory = std::realloc(static_cast<void *>(former),
+                                    sizeof(Block) + sizeof(T) * std::size_t(capacity));
+        if (!memory)
+            throw std::bad_alloc();
+        Block *block = former ? static_cast<Block *>(memory) : new (memory) Block;
         block->capacity = capacity;
         return block;
     }
@@ -147,7 +154,7 @@ private:
             return;
         std::destroy_n(elements(block), block->size);
         block->~Block();
-        ::operator delete(block, std::align_val_t(alignof(Block)));
+        std::free(block);
     }
     qint64 checked(qint64 index) const
     {
@@ -165,8 +172,10 @@ private:
     void own(int kept, int needed, int wanted)
     {
         const bool alone = m_block && m_block->sharers.load(std::memory_order_acquire) == 1;
-        if (alone && m_block->capacity >= needed) {
+        if (alone && (m_block->capacity >= needed || std::is_trivially_copyable_v<T>)) {
             std::destroy(elements(m_block) + kept, elements(m_block) + m_block->size);
+            if (m_block->capacity < needed)
+                m_block = allocate(std::max(needed, wanted), m_block);
             m_block->size = kept;
             m_block->stamp = 0;
             return;

@@ -236,11 +236,11 @@ Query Table::select(const QString &rest, std::initializer_list<SqlValue> values)
     return m_database.query(rows + u"ORDER BY "_qs + order + u"rowid"_qs);
 }
 
-void Table::dropIndexes(std::initializer_list<const char *> names)
+void Table::dropIndexes()
 {
-    for (const char *name : names)
+    for (const IndexSchema &index : m_schema.indexes)
         m_database.execute(
-            u"DROP INDEX IF EXISTS %1.%2"_qs.arg(opened().schema, quoted(indexName(name))));
+            u"DROP INDEX IF EXISTS %1.%2"_qs.arg(opened().schema, quoted(indexName(index.name))));
 }
 
 void Table::createIndexes()

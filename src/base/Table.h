@@ -67,8 +67,8 @@ public:
     /// anything, all rows in the order of the default index.
     Query select(const QString &rest = {}, std::initializer_list<SqlValue> values = {}) const;
 
-    /// Leaves these indexes out while a long log is read; not those that look-ups need.
-    void dropIndexes(std::initializer_list<const char *> names);
+    /// Leaves the indexes out while many rows come, until they are created again.
+    void dropIndexes();
     void createIndexes();
     /// An index that sorts by these fields, each "Name" or "Name DESC", texts in any case.
     QString findOrCreateIndex(const QString &field1, const QString &field2 = {});

@@ -20,6 +20,7 @@ namespace {
 constexpr std::array SessionTables = {&CompetitorsTable,     &SessionTable,     &SessionLogTable,
                                       &SessionInfoTable,     &SectionInfoTable, &SectionLogTable,
                                       &LineCrossingLogTable, &StintsTable,      &FlagTimesTable};
+constexpr std::array LongLogs = {&SectionLogTable, &LineCrossingLogTable};
 
 /// Opens the file. When that fails, a file of this process beside it takes its place, and when the
 /// folder can't be written, one in the data folder.
@@ -126,6 +127,18 @@ void CommitSession()
 {
     SessionDatabase.commit();
     WeatherDatabase.commit();
+}
+
+void DropLogIndexes()
+{
+    for (Table *log : LongLogs)
+        log->dropIndexes();
+}
+
+void CreateLogIndexes()
+{
+    for (Table *log : LongLogs)
+        log->createIndexes();
 }
 
 QString SetTableSortIndex(const QString &Field1, const QString &Field2, Table &table)

@@ -34,5 +34,10 @@ void CloseSessionDatabase();
 /// Ends the transaction that the rows since the last call went into.
 void CommitSession();
 
+/// A fast replay leaves out the indexes of the two logs with a row per section and crossing, and
+/// creates them at its end. That takes a fraction of the time.
+void DropLogIndexes();
+void CreateLogIndexes();
+
 /// The name of an index of the table that sorts by these fields, "TopSpeed" or "TopSpeed DESC".
 QString SetTableSortIndex(const QString &Field1, const QString &Field2, Table &table);

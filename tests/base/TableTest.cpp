@@ -117,7 +117,7 @@ TEST_F(TableTest, indexesCanBeLeftOutForAWhile)
 {
     const QString byNumber = u"INDEXED BY Stints_Number WHERE Number = '7'"_qs;
     m_stints.insert({{"Number", u"7"}});
-    m_stints.dropIndexes({"Number"});
+    m_stints.dropIndexes();
     EXPECT_THROW(rows(byNumber), DatabaseError);
     m_stints.insert({{"Number", u"7"}});
     m_stints.createIndexes();

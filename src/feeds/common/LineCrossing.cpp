@@ -237,8 +237,6 @@ void storeAtLine(const TCrossingInfo &record, int lineIndex)
         line.TimeLine = record.TimeLine;
     }
     DynArray<TCrossingInfo> &crossings = line.Crossings;
-    if (crossings.size() == crossings.capacity()) // over a million in a long race: little to spare
-        crossings.reserve(crossings.size() + crossings.size() / 4 + 100);
     crossings.append(record);
     for (int place = crossings.size() - 1;
          place > 0 && crossings[place - 1].ElapsedTime > record.ElapsedTime; --place)

@@ -140,7 +140,9 @@ int main(int argc, char **argv)
     QElapsedTimer timer;
     timer.start();
     Replay replay;
+    DropLogIndexes();
     replay.decode(log);
+    CreateLogIndexes();
     const double seconds = double(timer.elapsed()) / 1000;
     rusage usage;
     getrusage(RUSAGE_SELF, &usage);
