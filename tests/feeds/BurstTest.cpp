@@ -1,18 +1,27 @@
 #include "FeedSource.h"
 #include "FeedTest.h"
+#include "RMonitorEncoder.h"
+#include "TimeGearEncoder.h"
 
-class Burst : public FeedTest, public testing::WithParamInterface<feed::RunKind>
+template <class Encoder>
+std::unique_ptr<feed::Encoder> encoder()
+{
+    return std::make_unique<Encoder>();
+}
+using Format = std::unique_ptr<feed::Encoder> (*)();
+
+class Burst : public FeedTest, public testing::WithParamInterface<std::tuple<Format, feed::RunKind>>
 {
 protected:
     /// The first lines of a run.
-    static QByteArrayList lines(feed::RunKind kind, int count)
+    static QByteArrayList lines(Format format, feed::RunKind kind, int count)
     {
         feed::EventOptions options;
         options.runs = {kind};
         options.cars = 8;
         options.lines = 9;
         options.minutes = 5;
-        feed::FeedSource source(options);
+        feed::FeedSource source(options, format());
         QByteArrayList lines;
         while (lines.size() < count)
             for (const QByteArray &line : source.next().split('\n'))
@@ -38,27 +47,32 @@ protected:
 };
 
 INSTANTIATE_TEST_SUITE_P(Runs, Burst,
-                         testing::Values(feed::RunKind::Practice, feed::RunKind::Qualifying,
-                                         feed::RunKind::Race));
+                         testing::Combine(testing::Values(encoder<feed::RMonitorEncoder>,
+                                                          encoder<feed::TimeGearEncoder>),
+                                          testing::Values(feed::RunKind::Practice,
+                                                          feed::RunKind::Qualifying,
+                                                          feed::RunKind::Race)));
 
 TEST_P(Burst, givesTheSameTablesAsSingleLines)
 {
     setClockForTests(toDateTime(QDateTime(QDate(2025, 6, 14), QTime(11, 0))));
-    const QByteArrayList feed = lines(GetParam(), 1000);
+    const auto [format, kind] = GetParam();
+    const QByteArrayList feed = lines(format, kind, 1000);
     const auto stored = [&feed](int linesPerBurst) {
         ResetModel();
-        DatabaseFolder = DataFolder;
+        DatabaseFolder = LogFolder = DataFolder;
         OpenSessionDatabase(u"feed.abs"_qs, true);
-        TRMON decoder;
-        decoder.CreateFilters();
-        NullDecoder none;
-        InputPass pass(decoder, none);
+        TRMON rmonitor;
+        TTimeGear timegear;
+        rmonitor.CreateFilters();
+        timegear.CreateFilters();
+        InputPass pass(rmonitor, timegear);
         for (int first = 0; first < feed.size(); first += linesPerBurst) {
             InputBuffer.append(feed.mid(first, linesPerBurst).join());
             pass.run(60000);
         }
-        EXPECT_EQ(decoder.incount, 1000);
-        EXPECT_EQ(decoder.errorcount, 0);
+        EXPECT_EQ(rmonitor.incount + timegear.incount, 1000);
+        EXPECT_EQ(rmonitor.errorcount + timegear.errorcount, 0);
         return tables();
     };
     const QStringList once = stored(1000);
