@@ -92,11 +92,12 @@ bool isOnTrack(int line)
     return TrackRecord.TimeLines.has(line) && !TrackRecord.TimeLines[line].IsPitLine;
 }
 
-/// When the car that crossed a line then was at another line before, 0 = not known.
+/// When the car that crossed a line then was at another line before, 0 = not known, or before its
+/// first lap.
 qint64 timeBefore(const TCompetitorInfo &car, const TCrossingInfo &crossing, int line)
 {
     for (const int lap : {crossing.Lap, crossing.Lap - 1}) {
-        const TCrossingInfo *before = crossingOfLap(car, lap, line);
+        const TCrossingInfo *before = lap < 1 ? nullptr : crossingOfLap(car, lap, line);
         if (before && before->ElapsedTime < crossing.ElapsedTime)
             return before->ElapsedTime;
     }
@@ -114,6 +115,12 @@ void forgetPasses()
     }
 }
 
+/// Who has taken the checkered flag is no longer overtaken.
+bool isOnTheWayHome(const TCompetitorInfo &car, int lap)
+{
+    return car.LapList.has(lap - 1) && car.LapList[lap - 1].TrackStatus == u"K";
+}
+
 /// Counts who overtook the car in the whole session; the number of stretches looked at.
 int countPasses(TCompetitorInfo &car, const std::vector<Passages> &passages)
 {
@@ -121,7 +128,7 @@ int countPasses(TCompetitorInfo &car, const std::vector<Passages> &passages)
     int previousLine = -1;
     qint64 previousTime = 0;
     for (int lap = 1; lap < car.LapList.size(); ++lap) {
-        const bool isOver = car.LapList[lap - 1].TrackStatus == u"K";
+        const bool isOver = isOnTheWayHome(car, lap);
         const DynArray<TCrossingInfo> &crossings = car.LapList[lap].Crossings;
         for (int line = 0; line < std::min(crossings.size(), int(passages.size())); ++line) {
             const qint64 time = crossings[line].ElapsedTime;
@@ -157,15 +164,19 @@ void UpdatePasses(TCompetitorInfo &Competitor, qint32 PrevElapsed, const QString
         DebugLog.write(u"*** UpdatePasses took %1ms."_qs.arg(milliseconds));
 }
 
-void CountNewPasses(TCompetitorInfo &Competitor, int FromLine, qint64 FromElapsed, int Line,
+void CountNewPasses(TCompetitorInfo &Competitor, int FromLine, int Line,
                     const TCrossingInfo &Crossing)
 {
-    const PooledText flag = Crossing.TrackStatus;
-    if (FromElapsed < 1 || !isOnTrack(FromLine) || !isOnTrack(Line) || !TimeLineCrossings.has(Line)
-        || flag == u"U" || flag == u"C" || flag == u"R")
+    const auto counts = [](const TCompetitorInfo &overtaken, const TCrossingInfo &crossing) {
+        const PooledText flag = crossing.TrackStatus;
+        return flag != u"U" && flag != u"C" && flag != u"R"
+            && !isOnTheWayHome(overtaken, crossing.Lap);
+    };
+    const qint64 start = timeBefore(Competitor, Crossing, FromLine);
+    if (start < 1 || !isOnTrack(FromLine) || !isOnTrack(Line) || !TimeLineCrossings.has(Line))
         return;
     const DynArray<TCrossingInfo> &crossings = TimeLineCrossings[Line].Crossings;
-    for (int place = crossings.size() - 1; place >= 0 && crossings[place].ElapsedTime > FromElapsed;
+    for (int place = crossings.size() - 1; place >= 0 && crossings[place].ElapsedTime > start;
          --place) {
         const TCrossingInfo &other = crossings[place];
         const int index = other.Number == Crossing.Number ? -1 : FindOrAddCompetitor(other.Number);
@@ -173,12 +184,13 @@ void CountNewPasses(TCompetitorInfo &Competitor, int FromLine, qint64 FromElapse
             continue;
         TCompetitorInfo &car = CompetitorList[index];
         const qint64 before = timeBefore(car, other, FromLine);
-        if (before > FromElapsed && other.ElapsedTime < Crossing.ElapsedTime
-            && other.TrackStatus != u"Y")
-            countPass(car, other.Lap, Competitor, Crossing.Lap, Line);
-        else if (before > 0 && before < FromElapsed && other.ElapsedTime > Crossing.ElapsedTime
-                 && flag != u"Y")
-            countPass(Competitor, Crossing.Lap, car, other.Lap, Line);
+        if (before > start && other.ElapsedTime < Crossing.ElapsedTime) {
+            if (other.TrackStatus != u"Y" && counts(Competitor, Crossing))
+                countPass(car, other.Lap, Competitor, Crossing.Lap, Line);
+        } else if (before > 0 && before < start && other.ElapsedTime > Crossing.ElapsedTime) {
+            if (Crossing.TrackStatus != u"Y" && counts(car, other))
+                countPass(Competitor, Crossing.Lap, car, other.Lap, Line);
+        }
     }
 }
 

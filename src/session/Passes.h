@@ -10,7 +10,7 @@ void UpdatePasses(TCompetitorInfo &Competitor, qint32 PrevElapsed, const QString
 /// The same for a car that has just come from one line to another, and whom it overtook itself. To
 /// be called once for every crossing: each pair of cars counts as soon as both have crossed the
 /// line.
-void CountNewPasses(TCompetitorInfo &Competitor, int FromLine, qint64 FromElapsed, int Line,
+void CountNewPasses(TCompetitorInfo &Competitor, int FromLine, int Line,
                     const TCrossingInfo &Crossing);
 /// Counts all passes of the session anew, and announces it.
 void RecalculatePasses();

@@ -253,7 +253,8 @@ Gap gapTo(const RunRecord &run, const Car &ahead, const Car &car)
         --laps;
     if (laps > car.laps || car.laps == 0)
         return {0, laps - car.laps};
-    return {car.elapsed() - ahead.lapList[car.laps].elapsed, 0};
+    // The car ahead may have overtaken it since.
+    return {std::max(0, car.elapsed() - ahead.lapList[car.laps].elapsed), 0};
 }
 
 } // namespace

@@ -130,14 +130,16 @@ TEST_F(TimeGearCrossings, countPassesWhicheverRecordComesFirst)
 {
     for (const bool isLate : {false, true}) {
         SCOPED_TRACE(isLate);
+        decode(crossing("7", "SF", 5));
+        decode(crossing("8", "SF", 6));
         decode(crossing("7", "T2", 30));
         decode(crossing("8", "T2", 31));
         decode(crossing(isLate ? "7" : "8", "T3", isLate ? 61 : 60));
         decode(crossing(isLate ? "8" : "7", "T3", isLate ? 60 : 61));
-        EXPECT_EQ(car(u"8"_qs).LapList[0].Passes, 1);
-        EXPECT_EQ(car(u"7"_qs).LapList[0].TimesPassed, 1);
-        EXPECT_EQ(car(u"7"_qs).LapList[0].Passes, 0);
-        EXPECT_EQ(car(u"7"_qs).LapList[0].SectionTimes[GetSectionIndex(u"S2"_qs)].TimesPassed, 1);
+        EXPECT_EQ(car(u"8"_qs).LapList[1].Passes, 1);
+        EXPECT_EQ(car(u"7"_qs).LapList[1].TimesPassed, 1);
+        EXPECT_EQ(car(u"7"_qs).LapList[1].Passes, 0);
+        EXPECT_EQ(car(u"7"_qs).LapList[1].SectionTimes[GetSectionIndex(u"S2"_qs)].TimesPassed, 1);
         CompetitorList.clear();
         TimeLineCrossings.clear();
         for (TTimeLine &line : TrackRecord.TimeLines)

@@ -156,13 +156,12 @@ void take(LineCrossing &crossing)
 {
     TCompetitorInfo &car = crossing.car;
     const int lineBefore = car.Location.LastTimeLineIndex;
-    const qint32 timeBefore = car.Location.LastCrossingTime;
     if (!takeCrossing(crossing))
         return;
     if (crossing.role == u"SFT" || crossing.role == u"SFP")
         completeLap(car, crossing.record);
     if (SessionRecord.RunType == u"R")
-        CountNewPasses(car, lineBefore, timeBefore, crossing.line, crossing.record);
+        CountNewPasses(car, lineBefore, crossing.line, crossing.record);
 }
 
 } // namespace

@@ -48,6 +48,21 @@ int lapOf(const TCompetitorInfo &car, QStringView completedLaps)
     return lap;
 }
 
+/// Laps completed don't tell the way to the first crossing of the control line from the first lap.
+/// The car's crossings do, when the feed has them.
+bool isBeforeFirstLap(const TCompetitorInfo &car, const ToldSection &told)
+{
+    const auto hasCrossing = [&](int lap) {
+        const qint64 middle = told.elapsed - told.time / 2;
+        const DynArray<TCrossingInfo> &crossings = car.LapList[lap].Crossings;
+        return std::any_of(crossings.begin(), crossings.end(), [middle](const TCrossingInfo &it) {
+            return it.ElapsedTime > 0 && it.ElapsedTime <= middle;
+        });
+    };
+    return told.lap == 1 && told.elapsed > 0 && car.LapList.size() > 0 && hasCrossing(0)
+        && !(car.LapList.has(1) && hasCrossing(1));
+}
+
 bool endsAt(const ToldSection &told, const QString &line)
 {
     return told.index >= 0 && !line.isEmpty()
@@ -210,6 +225,7 @@ int TTimeGear::DecodeSection(const QString &packet)
     if (endsAt(told, car.Location.LastTimeLine) && !flag.isEmpty() && flag != u"U")
         settleStart(told.timeOfDay, car.Location.LastCrossingTime);
     told.elapsed = sessionTime(told.timeOfDay);
+    told.lap -= isBeforeFirstLap(car, told);
     const bool isOnTheWayToStart =
         car.ElapsedTime < 0 && SessionRecord.RunType.compare(u"R", Qt::CaseInsensitive) == 0;
     if (isOnTheWayToStart)
