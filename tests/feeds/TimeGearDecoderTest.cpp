@@ -1,6 +1,7 @@
 #include "TimeGearTest.h"
 
 #include "DateTimes.h"
+#include "TimeGearFields.h"
 
 class TimeGearDecoder : public TimeGearTest
 {
@@ -67,6 +68,17 @@ TEST_F(TimeGearDecoder, skipsTelemetryOnItsOwnWhileMuchIsWaiting)
     InputBuffer.clear();
     EXPECT_EQ(decode("$P|12|telemetry"), -10);
     EXPECT_TRUE(m_timegear.HasTelemetry);
+}
+
+TEST_F(TimeGearDecoder, readsHexadecimalNumbersOfThirtyTwoBits)
+{
+    constexpr std::pair<const char16_t *, int> numbers[] = {
+        {u"0", 0}, {u"2bF20", 180000}, {u" 1F ", 31}, {u"00000000A1", 161}, {u"FFFFFFFF", -1}};
+    for (const auto &[text, value] : numbers)
+        EXPECT_EQ(hexInteger(text), value);
+    for (const char16_t *text : {u"", u" ", u"-1", u"+1", u"0x1F", u"1 F", u"1G", u"100000000"})
+        EXPECT_THROW(hexInteger(text), std::invalid_argument)
+            << QString::fromUtf16(text).toStdString();
 }
 
 TEST_F(TimeGearDecoder, readsSeriesNumbersAsTheProtocolWritesThem)

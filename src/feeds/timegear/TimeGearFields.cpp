@@ -3,6 +3,7 @@
 #include "Model.h"
 #include "Numbers.h"
 
+#include <limits>
 #include <stdexcept>
 
 namespace {
@@ -16,12 +17,21 @@ std::invalid_argument noNumber(QStringView text)
 
 bool toHexInteger(QStringView text, qint32 &value)
 {
-    bool isNumber = false;
-    const quint32 number = text.toUInt(&isNumber, 16);
-    const bool hasOnlyDigits = !text.startsWith(u'+') && !text.contains(u'x', Qt::CaseInsensitive);
-    if (isNumber && hasOnlyDigits)
-        value = qint32(number);
-    return isNumber && hasOnlyDigits;
+    quint64 number = 0;
+    const QStringView digits = text.trimmed();
+    for (const QChar c : digits) { // every record has many of them
+        const char16_t upper = c.unicode() >= u'a' ? c.unicode() - u'a' + u'A' : c.unicode();
+        const bool isDigit = upper >= u'0' && upper <= u'9';
+        if (!isDigit && !(upper >= u'A' && upper <= u'F'))
+            return false;
+        number = number * 16 + (isDigit ? upper - u'0' : upper - u'A' + 10);
+        if (number > std::numeric_limits<quint32>::max())
+            return false;
+    }
+    if (digits.isEmpty())
+        return false;
+    value = qint32(quint32(number));
+    return true;
 }
 
 qint32 hexInteger(QStringView text)
