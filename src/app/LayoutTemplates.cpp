@@ -125,8 +125,7 @@ void LayoutTemplates::loadWindows(const SettingsFile &settings)
         if (!form || kind.menuItem.isEmpty())
             continue;
         guarded("LoadSettings", [&] { form->LoadSettings(settings); });
-        if (!isWanted && form->isVisible())
-            form->setVisible(false);
+        form->setVisible(isWanted);
     }
     TfrmDockHost &host = TfrmDockHost::instance();
     host.setVisible(host.pgPageControl->showsForm());

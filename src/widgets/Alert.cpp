@@ -81,7 +81,7 @@ void TfrmAlert::HideAlert()
 void TfrmAlert::FormShow()
 {
     if (const Form *main = shell().mainForm())
-        centerIn({main->pos(), main->size()});
+        centerIn(main->frameGeometry());
     txtAlert->setText(AlertText);
     QPalette colors = txtAlert->palette();
     colors.setColor(QPalette::WindowText, toQColor(ContrastingTextColor(color(), Black)));

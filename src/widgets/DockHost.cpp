@@ -5,28 +5,49 @@
 #include "StartUp.h"
 #include "TextLiterals.h"
 
+#include <QApplication>
 #include <QPointer>
 #include <QScreen>
 #include <QVBoxLayout>
+
+namespace {
+
+/// An empty host would only be in the way.
+class HostTabs : public TabSite
+{
+public:
+    explicit HostTabs(QWidget *host) : TabSite(u"pgPageControl"_qs, u"Floating Tabs"_qs, host)
+    {
+        setTabPosition(South);
+        onReleased = [this](Form &) { hideEmptyHost(); };
+    }
+
+protected:
+    void setPageVisible(QWidget *page, bool visible) override
+    {
+        TabSite::setPageVisible(page, visible);
+        hideEmptyHost();
+    }
+
+private:
+    void hideEmptyHost()
+    {
+        if (!showsForm())
+            parentWidget()->hide();
+    }
+};
+
+} // namespace
 
 TfrmDockHost::TfrmDockHost() : Form(u"frmDockHost"_qs)
 {
     setWindowTitle(u"Velorin"_qs);
     resize(635, 337);
     setStaysOnTop(true);
-    pgPageControl = new TabSite(u"pgPageControl"_qs, u"Floating Tabs"_qs, this);
-    pgPageControl->setTabPosition(QTabWidget::South);
+    pgPageControl = new HostTabs(this);
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(pgPageControl);
-    pgPageControl->onDocked = [this](Form &) {
-        if (std::exchange(m_wasShown, false))
-            show();
-    };
-    pgPageControl->onReleased = [this](Form &) {
-        if (!pgPageControl->showsForm())
-            hide();
-    };
 }
 
 TfrmDockHost::~TfrmDockHost()
@@ -38,8 +59,10 @@ TfrmDockHost::~TfrmDockHost()
 TfrmDockHost &TfrmDockHost::instance()
 {
     static QPointer<TfrmDockHost> host;
-    if (!host)
+    if (!host) {
         host = new TfrmDockHost;
+        connect(qApp, &QCoreApplication::aboutToQuit, host, &QObject::deleteLater);
+    }
     return *host;
 }
 
@@ -47,9 +70,7 @@ void TfrmDockHost::FormCreate()
 {
     const SettingsFile settings(MainSettingsFile());
     LoadFormSettings(*this, settings);
-    const bool wasShown = settings.boolean(name(), u"Visible"_qs, isVisible());
-    setVisible(wasShown && pgPageControl->showsForm());
-    m_wasShown = wasShown && !isVisible();
+    setVisible(settings.boolean(name(), u"Visible"_qs, isVisible()) && pgPageControl->showsForm());
 }
 
 void TfrmDockHost::receive(Form &receiver, Form &dropped)

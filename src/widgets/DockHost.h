@@ -21,7 +21,4 @@ protected:
     void FormShow() override;
     void FormResize() override;
     void closeEvent(QCloseEvent *event) override;
-
-private:
-    bool m_wasShown = false; ///< at the last end: it appears with its first tab
 };

@@ -192,7 +192,7 @@ bool Form::receivesForms() const
 void Form::dockInto(DockSite &site)
 {
     if (m_dockSite == &site)
-        return;
+        return show();
     leaveSite();
     m_floatingPlace = WindowPosition();
     QWidget *page = site.addPage(*this);

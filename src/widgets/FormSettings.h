@@ -16,7 +16,8 @@ void SaveFormSettings(Form &form, SettingsFile &settings, bool withPlacement = t
 void SaveFormSettingsIni(Form &form, SettingsFile &settings);
 /// Applies them; what is missing or unreadable stays as it is.
 void LoadFormSettings(Form &form, const SettingsFile &settings);
-/// The docking part, which follows: docks, floats or shows the form as it was saved.
+/// The docking part, which follows: docks and shows the form, or floats it, as it was saved. A
+/// floating one is shown by whoever wants it.
 void LoadDocking(Form &form, const SettingsFile &settings);
 
 void SaveMenuChecks(const MenuItem &item, SettingsFile &settings, const QString &section);

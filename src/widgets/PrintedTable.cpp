@@ -60,18 +60,14 @@ PrintedCell printedCell(const TDBGrid &grid, int column, int row, const GridPrin
     const ColumnType type = field < 0 ? ColumnType::Text : records.columns()[size_t(field)].type;
     const CellView view = grid.cell(column, row);
 
-    PrintedCell printed{view.text, yellow, Black,
-                        type == ColumnType::Text ? Qt::AlignLeft : Qt::AlignRight};
+    PrintedCell printed{view.text, yellow, Black, view.look.alignment};
     if (row == 0 || field < 0)
         return printed;
     const int record = grid.record(row);
     printed.background = paperColor(view.look);
     printed.color = ContrastingTextColor(printed.background, Black);
-    const QString plain = records.text(record, field);
-    if (view.text != plain) { // the window writes it in its own way
-        printed.alignment = view.look.alignment;
-        return printed;
-    }
+    if (view.text != records.text(record, field))
+        return printed; // the window writes it in its own way
     if (type == ColumnType::Text && printed.text.size() == 1)
         printed.alignment = Qt::AlignHCenter;
     if (type == ColumnType::Float) {

@@ -223,14 +223,17 @@ TEST_F(DockingTest, closedHostKeepsItsTabsAndItsPlace)
     EXPECT_FALSE(host.isVisible());
 }
 
-TEST_F(DockingTest, hostThatWasShownComesBackWithItsFirstTab)
+TEST_F(DockingTest, hostIsNeverShownEmpty)
 {
     SettingsFile(OwnSettingsFile(), SettingsFile::Direct)
         .setBoolean(host.name(), u"Visible"_qs, true);
     host.FormCreate();
-    EXPECT_FALSE(host.isVisible()) << "it is empty";
+    EXPECT_FALSE(host.isVisible());
     a.dockInto(tabs);
+    host.FormCreate();
     EXPECT_TRUE(host.isVisible());
+    a.hide();
+    EXPECT_FALSE(host.isVisible());
 }
 
 TEST_F(DockingTest, windowsOutliveTheirSite)
