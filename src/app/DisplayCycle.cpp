@@ -94,6 +94,8 @@ void DisplayCycle::UpdateDisplays()
                         feed.state() == FeedConnection::State::Connected, timegear.HasMLP,
                         timegear.HasRP, timegear.HasTelemetry, SessionFilter}));
     guarded("UpdateSessionInfo", [this] { UpdateSessionInfo(); });
+    guarded("UpdateScoreboard", [&] { window.results.UpdateScoreboard(); });
+    window.showPitLane();
     announceChange(Change::Tick);
 }
 
@@ -114,8 +116,8 @@ void DisplayCycle::UpdateSessionInfo()
     TStringGrid &grid = *m_program.window.sgdSessionStatus;
     const SessionStatus status = sessionStatus(
         session,
-        {m_showsSessionTime, menu.mnuTimedRace.isChecked(), menu.mnuTimeDistanceRace.isChecked(),
-         grid.text(ToGo, 0) == TimeToGo, ReplayState.Active});
+        {m_program.window.results.mnuSessionTime.isChecked(), menu.mnuTimedRace.isChecked(),
+         menu.mnuTimeDistanceRace.isChecked(), grid.text(ToGo, 0) == TimeToGo, ReplayState.Active});
     for (int column = 0; column < int(status.texts.size()); ++column) {
         const QString &text = status.texts[size_t(column)];
         CellLook look;
@@ -129,9 +131,10 @@ void DisplayCycle::UpdateSessionInfo()
 void DisplayCycle::clickStatus(int column)
 {
     TStringGrid &grid = *m_program.window.sgdSessionStatus;
+    MenuItem &option = m_program.window.results.mnuSessionTime;
     if (column == 1) {
-        m_showsSessionTime = !m_showsSessionTime;
-        grid.setText(1, 0, m_showsSessionTime ? u"Session"_qs : u"Elapsed"_qs);
+        option.setChecked(!option.isChecked());
+        grid.setText(1, 0, option.isChecked() ? u"Session"_qs : u"Elapsed"_qs);
     } else if (column == ToGo) {
         const bool showsTime = SessionRecord.RunType != u"R" || grid.text(ToGo, 0) == u"LapsToGo";
         grid.setText(ToGo, 0, showsTime ? TimeToGo : u"LapsToGo"_qs);

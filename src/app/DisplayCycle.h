@@ -18,7 +18,6 @@ public:
 
     void UpdateDisplays();
     void refreshGrids(); ///< "Refresh": also works all orders and bests out anew
-    void setStatusTitles(); ///< of the status line
 
 private:
     void UpdateSessionInfo();
@@ -26,8 +25,6 @@ private:
     void clickStatus(int column);
 
     MainParts &m_program;
-    bool m_showsSessionTime = false;
-    bool m_showsTimeToGo = false;
 };
 
 /// The main window's title: track, session and what is unusual about the feed.

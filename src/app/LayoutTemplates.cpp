@@ -106,6 +106,7 @@ void LayoutTemplates::LoadTemplate(MenuItem *sender)
     const SettingsFile settings(file);
     loadProgramSettings(settings, ProgramSetting::Template);
     m_program.settings.keepPanels(SettingsSection::loading(settings, u"Layout"_qs));
+    window.results.loadColumns(settings);
     window.menu.mnuDisableDocking.setChecked(true);
     loadWindows(settings);
     readPoints();
@@ -146,6 +147,7 @@ void LayoutTemplates::SaveTemplate(MenuItem *sender)
     SettingsFile settings(file);
     writeProgramSettings(settings, ProgramSetting::Template);
     m_program.settings.keepPanels(SettingsSection::saving(settings, u"Layout"_qs));
+    m_program.window.results.saveColumns(settings);
     for (Form *form : Form::all())
         guarded("SaveSettings", [&] { form->SaveSettings(settings); });
     const QString result =

@@ -48,7 +48,8 @@ TfrmMain::TfrmMain() : Form(u"frmMain"_qs)
                             {ITEM(mnuMonitorSteering), u"Monitor Steering", Check}});
     mainMenu = &menu;
     resize(desktopRect().size() * 0.85);
-    menus = {&menu, &ppmAnnouncements};
+    menus.push_back(&menu);
+    menus.push_back(&ppmAnnouncements);
 
     auto *layout = tight<QVBoxLayout>(this);
     layout->setMenuBar(menu.makeBar(this));
@@ -63,23 +64,25 @@ TfrmMain::TfrmMain() : Form(u"frmMain"_qs)
 
     pnlTop = new QSplitter(Qt::Horizontal);
     pnlSessionResults = new QWidget;
-    auto *results = tight<QVBoxLayout>(pnlSessionResults);
+    auto *panel = tight<QVBoxLayout>(pnlSessionResults);
     auto *status = tight<QHBoxLayout>(new QWidget);
     sgdSessionStatus = add(u"sgdSessionStatus"_qs, new TStringGrid);
     imgPitStatus = new QLabel;
     imgPitStatus->setAlignment(Qt::AlignCenter);
     status->addWidget(sgdSessionStatus, 3);
     status->addWidget(imgPitStatus, 1);
-    results->addWidget(status->parentWidget());
-    results->addStretch(1);
+    panel->addWidget(status->parentWidget());
+    panel->addWidget(results.sgdSessionResults, 1);
     pnlTrackMap = new QWidget;
     txtAnnouncements = new QLabel;
+    txtCarsInPit = new QLabel;
     pnlRightSide = new PanelSite(u"pnlRightSide"_qs, u"Right side"_qs);
     auto *top = static_cast<QSplitter *>(pnlTop);
     top->addWidget(pnlSessionResults);
     top->addWidget(pnlTrackMap);
     top->addWidget(pnlRightSide);
-    results->addWidget(txtAnnouncements);
+    panel->addWidget(txtCarsInPit);
+    panel->addWidget(txtAnnouncements);
     pnlTrackMap->hide();
 
     lstAnnouncements = add(u"lstAnnouncements"_qs, new QListWidget);
@@ -117,6 +120,19 @@ void TfrmMain::showMainPage()
     pgMain->setCurrentIndex(0);
     if (isMinimized())
         showNormal();
+}
+
+void TfrmMain::showPitLane()
+{
+    QStringList numbers;
+    for (const TScoreboard &place : std::as_const(PitLaneOrder)) {
+        const QString number =
+            CompetitorList.has(place.Index) ? CompetitorList[place.Index].Number : QString();
+        if (!number.isEmpty() && number.size() <= 4 && number[0].isDigit())
+            numbers += number;
+    }
+    txtCarsInPit->setText(u"IN PIT: %1 [%2 cars on track]"_qs.arg(
+        numbers.join(u','), QString::number(results.activeCars())));
 }
 
 int TfrmMain::topHeight() const

@@ -3,6 +3,7 @@
 #include "Docking.h"
 #include "Form.h"
 #include "MainMenu.h"
+#include "ResultsGrid.h"
 #include "Shell.h"
 
 #include <QTimer>
@@ -33,8 +34,10 @@ public:
     QWidget *pnlSessionResults;
     TStringGrid *sgdSessionStatus; ///< clocks and flag times
     QLabel *imgPitStatus; ///< the flag panel
+    ResultsGrid results{*this};
     QWidget *pnlTrackMap; ///< takes no room until a track map draws into it
-    QLabel *txtAnnouncements; ///< the newest announcement over the map
+    QLabel *txtAnnouncements; ///< the newest announcement
+    QLabel *txtCarsInPit;
     QListWidget *lstAnnouncements; ///< the newest at the top
     TabSite *pgMain; ///< its first page is "Live Sections"
     QWidget *pnlSplits;
@@ -45,6 +48,7 @@ public:
     /// At the top of the list, which stands out for a moment.
     void addAnnouncement(const QString &text) override;
     void showMainPage();
+    void showPitLane(); ///< the cars in it, over the map
     int topHeight() const; ///< of results and track map
     void setTopHeight(int pixels);
     void showFlag(const QString &text, Color color);

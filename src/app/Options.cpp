@@ -53,6 +53,9 @@ void Options::describeMenu()
                              &menu.mnuIgnoreXElapsedTIme,
                              &menu.mnuDisableDocking})
         option->onClick = [this](MenuItem *sender) { toggleMenuItem(sender); };
+    ResultsGrid &results = m_program.window.results;
+    results.onOption = [this](MenuItem *sender) { toggleMenuItem(sender); };
+    results.onTeamCars = [this] { setTeamCar(); };
     menu.mnuSetTeamCar.onClick = [this](MenuItem *sender) { setTeamCar(sender); };
     menu.mnuDarkTheme.onClick = [this] { toggleDarkTheme(); };
     menu.mnuResetFonts.onClick = [this] { resetFonts(); };
@@ -137,6 +140,12 @@ void Options::copyOptions()
 void Options::applyLooks()
 {
     TfrmMain &window = m_program.window;
+    GridOptions &grids = window.results.options;
+    grids.shadeRows = window.menu.mnuShadeRows.isChecked();
+    grids.carColorRows = window.menu.mnuCarColorRows.isChecked();
+    grids.borders = window.menu.mnuGridborders.isChecked();
+    window.results.liveGapOnTrack = window.menu.mnuLiveGapOnTrack.isChecked();
+    SortByQualifyingRank = window.results.mnuSortbyQRank.isChecked();
     MenuItem &docking = window.menu.mnuDisableDocking;
     docking.setCaption(docking.isChecked() ? u"Docking Locked"_qs : u"Docking Unlocked"_qs);
     setDockingLocked(docking.isChecked());

@@ -50,6 +50,7 @@ void ProgramSettings::InitForm()
     loadProgramSettings(settings);
     findFolders();
     keepPanels(SettingsSection::loading(settings, u"Layout"_qs));
+    window.results.loadColumns(settings);
     openDatabase();
     SessionRecord.TimeOfDayText = u"0:00:00"_qs;
     m_program.options.applyTheme();
@@ -95,6 +96,7 @@ void ProgramSettings::saveProgramSettings()
     settings.setText(u"Application"_qs, u"Version"_qs, ProgramVersion());
     writeProgramSettings(settings, ProgramSetting::Program);
     keepPanels(SettingsSection::saving(settings, u"Layout"_qs));
+    m_program.window.results.saveColumns(settings);
     for (Form *form : Form::all())
         guarded("SaveSettings", [&] { form->SaveSettings(settings); });
     const bool saved = settings.update();

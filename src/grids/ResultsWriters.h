@@ -3,8 +3,9 @@
 #include "CompetitorRecords.h"
 #include "SessionRecords.h"
 
-#include <QImage>
+#include <QPixmap>
 
+#include <memory>
 #include <span>
 
 /// What the results popup and the layout say about texts.
@@ -32,13 +33,15 @@ struct ResultsContext
 struct ResultsCell
 {
     ResultsCell(QString text = {}) : text(std::move(text)) {}
-    ResultsCell(QImage picture) : picture(std::move(picture)) {}
+    ResultsCell(std::shared_ptr<const QPixmap> picture) : picture(std::move(picture)) {}
 
     QString text;
-    QImage picture;
+    std::shared_ptr<const QPixmap> picture; ///< cells share it
 };
 
-/// One column code and the function that writes its cells.
+/// One column code and the function that writes its cells. A few codes stand for many titles:
+/// "FTime" for "3rdFTime", "TOP_" for "TOP_5", "<section>" for the name of a section, and "BL_",
+/// "BLD_", "BS_" and "BSD_" for those with a section behind them.
 struct ResultsField
 {
     const char16_t *code;

@@ -2,10 +2,6 @@
 
 // Takes the place of tables that are still to come: whoever brings one deletes it here.
 
-std::span<const ResultsField> identityFields()
-{
-    return {};
-}
 std::span<const ResultsField> pitStopFields()
 {
     return {};

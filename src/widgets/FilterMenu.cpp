@@ -50,6 +50,18 @@ void FilterMenu::clicked(const MenuItem &sender)
         for (MenuItem *item : options)
             item->setChecked(true);
     }
+    save();
+}
+
+void FilterMenu::showOnly(const QString &name)
+{
+    for (MenuItem *item : newItems())
+        item->setChecked(item->caption() == name);
+    save();
+}
+
+void FilterMenu::save()
+{
     SettingsFile stored(DataFolder + m_file);
     for (const MenuItem *item : items()) {
         if (item->autoCheck)

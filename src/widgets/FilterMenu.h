@@ -19,10 +19,12 @@ public:
 
     void offer(const QStringList &names); ///< hides the options of all others
     bool passes(const QString &name); ///< a new name gets an option
+    void showOnly(const QString &name);
 
 private:
     MenuItem &option(const QString &name);
     void clicked(const MenuItem &sender);
+    void save();
 
     QString m_file;
 };

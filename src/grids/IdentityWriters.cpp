@@ -1,0 +1,336 @@
+#include "LapStatistics.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Numbers.h"
+#include "Registry.h"
+#include "ResultsWriters.h"
+#include "SectionTimes.h"
+#include "TextLiterals.h"
+#include "TimeText.h"
+
+#include <cmath>
+
+namespace {
+
+double unitsPerSecond(const TSessionInfo &session)
+{
+    return 1000.0 * std::max(1, session.TimeUnitFactor);
+}
+
+int digitsOf(const TSessionInfo &session)
+{
+    return std::min(session.Decimals, TimeDecimals);
+}
+
+/// The car that leads an order, null for none.
+const TCompetitorInfo *leaderOf(const TArrayOfScoreboard &order)
+{
+    return order.size() > 1 && CompetitorList.has(order[1].Index)
+        ? &std::as_const(CompetitorList)[order[1].Index]
+        : nullptr;
+}
+
+QString timeOrNothing(qint64 time, const ResultsContext &context)
+{
+    return isNoTime(time) ? QString() : resultsTime(time, context.session);
+}
+
+// Places
+
+/// "*" for places gained at the last crossing, "-" for places lost; for as long as a lap takes.
+QString changeMark(const TCompetitorInfo &car, const TSessionInfo &session)
+{
+    const double crossed = double(car.ElapsedTime) / unitsPerSecond(session);
+    const double lap = double(car.LastLapTime) / unitsPerSecond(session);
+    if (car.ElapsedTime < 0 || session.ElapsedSeconds <= crossed
+        || session.ElapsedSeconds >= crossed + lap)
+        return {};
+    if (car.PreviousPosition > car.Position)
+        return u"*"_qs;
+    return car.PreviousPosition > 0 && car.PreviousPosition < car.Position ? u"-"_qs : QString();
+}
+
+ResultsCell selected(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return car.Selected ? u"X"_qs : QString();
+}
+
+ResultsCell position(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return changeMark(car, context.session) + QString::number(car.Position);
+}
+
+ResultsCell previousPosition(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return changeMark(car, context.session) + QString::number(car.PreviousPosition);
+}
+
+ResultsCell bestPosition(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return (car.HighestPosition == car.Position ? u"*"_qs : QString())
+        + QString::number(car.HighestPosition);
+}
+
+ResultsCell classPosition(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return QString::number(car.ClassPosition);
+}
+
+ResultsCell className(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return car.ClassName.isEmpty() ? GetClassName(car.ClassIndex) : car.ClassName;
+}
+
+// Who it is
+
+/// A car that took the flag shows it when the session is over: "K7".
+ResultsCell number(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const bool hasFinished = car.TrackStatus == u"C" || car.TrackStatus == u"K";
+    return hasFinished && isFlag(context.session.TrackStatus, u"CKU") ? car.TrackStatus + car.Number
+                                                                      : car.Number;
+}
+
+ResultsCell name(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const bool isShared = car.LastName.contains(u'/');
+    if (!car.Driver.isEmpty() && (context.options.fullName || isShared))
+        return car.Driver;
+    if (car.FirstName.isEmpty() || car.LastName.isEmpty())
+        return (car.FirstName + car.LastName).trimmed();
+    return (car.FirstName.left(1) + u' ' + car.LastName).trimmed();
+}
+
+// Laps and times
+
+ResultsCell laps(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return QString::number(car.Laps);
+}
+
+ResultsCell bestLapNumber(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return QString::number(car.BestLapNumber);
+}
+
+ResultsCell bestLap(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return timeOrNothing(car.BestLapTime, context);
+}
+
+ResultsCell lastLap(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return resultsTime(car.LastLapTime, context.session);
+}
+
+ResultsCell lastLapToBest(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return isNoTime(car.BestLapTime) || car.LastLapTime <= 0
+        ? QString()
+        : resultsTime(car.LastLapTime - car.BestLapTime, context.session);
+}
+
+ResultsCell optimalLap(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return timeOrNothing(car.OptimalLap.LapTime, context);
+}
+
+ResultsCell bestRollingLap(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const qint64 time = car.BestRollingLapRecord.LapTime;
+    if (time <= 0 || isNoTime(time))
+        return {};
+    if (!context.options.asSpeed)
+        return resultsTime(time, context.session);
+    const double metric = context.session.MetricUnits ? 1.609344 : 1;
+    return QString::number(context.session.TrackLength * 3600 * unitsPerSecond(context.session)
+                               / double(time) * metric,
+                           'f', std::min(TimeDecimals, 3));
+}
+
+ResultsCell practiceTime(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return resultsTime(car.PrevBestTime, context.session);
+}
+
+ResultsCell lastLapToPractice(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return resultsTime(car.LastLapTime - car.PrevBestTime, context.session);
+}
+
+ResultsCell timeOfDay(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const TSessionInfo &session = context.session;
+    const double time = double(car.ElapsedTime) + session.StartTimeOfDay + session.ElapsedOffset;
+    return car.ElapsedTime < 0
+        ? QString()
+        : FormatSeconds(time / unitsPerSecond(session), true, digitsOf(session));
+}
+
+ResultsCell elapsedTime(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return car.ElapsedTime < 0
+        ? QString()
+        : FormatSeconds(double(car.ElapsedTime) / unitsPerSecond(context.session), true,
+                        digitsOf(context.session));
+}
+
+/// How long the driver has been at the wheel.
+ResultsCell stint(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    if (car.ElapsedTime <= 0)
+        return {};
+    const double seconds =
+        context.session.ElapsedSeconds - car.StintStartTime / unitsPerSecond(context.session);
+    return FormatSeconds(std::round(seconds), true, 0);
+}
+
+// Gaps
+
+/// A car that is out shows its status in place of a gap.
+QString gapOrStatus(const TCompetitorInfo &car, const QString &gap)
+{
+    const bool isRunning = car.Status == u"Active" || car.Status == u"Finished"
+        || car.Status == u"In Pit" || car.Status == u"Classified";
+    return isRunning ? gap : car.Status;
+}
+
+ResultsCell gap(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return gapOrStatus(car, car.GapToAhead);
+}
+
+ResultsCell difference(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return gapOrStatus(car, car.GapToLeader);
+}
+
+ResultsCell classGap(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return gapOrStatus(car, car.ClassGapAheadText);
+}
+
+ResultsCell classDifference(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return gapOrStatus(car, car.ClassGapToLeaderText);
+}
+
+/// By how much the leader is faster, in mph or km/h.
+ResultsCell speedDifference(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const TSessionInfo &session = context.session;
+    if (session.RunType == u"R")
+        return {};
+    const bool isOvalQualifying = session.RunType == u"Q" && TrackRecord.IsOval;
+    const auto lapsPerUnit = [&](const TCompetitorInfo &other) {
+        if (isOvalQualifying)
+            return other.QualifyingTime > 0 ? double(other.QualifyingLaps) / other.QualifyingTime
+                                            : 0.0;
+        return HasTime(other.BestLapTime) ? 1 / double(other.BestLapTime) : 0.0;
+    };
+    const TCompetitorInfo *leader = leaderOf(isOvalQualifying ? BestTimeOrder : LiveOrder);
+    if (!leader || lapsPerUnit(*leader) == 0 || lapsPerUnit(car) == 0)
+        return {};
+    const double factor =
+        session.TrackLength * 3600 * unitsPerSecond(session) * (session.MetricUnits ? 1.609344 : 1);
+    return QString::number(factor * (lapsPerUnit(*leader) - lapsPerUnit(car)), 'f', 3);
+}
+
+// The time until the car is back at the line
+
+/// The lap that the user compares with, or else the best one that is known.
+qint64 referenceLap(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const int mode = context.options.ltrMode;
+    const bool isCaution = isFlag(context.session.TrackStatus, u"YU");
+    const TCompetitorInfo *compared = mode < 3 ? &car : leaderOf(LiveOrder);
+    if (compared) {
+        const qint64 average =
+            isCaution ? compared->BaseLapRecord.LapTime : compared->AverageLapTime;
+        const qint64 chosen = mode % 3 == 0 ? average
+            : mode % 3 == 1                 ? compared->BestLapTime
+                                            : compared->LastLapTime;
+        if (chosen > 0 && !isNoTime(chosen))
+            return chosen;
+    }
+    return isCaution && CautionLap.LapTime > 0 ? CautionLap.LapTime : DefaultLap.LapTime;
+}
+
+ResultsCell lapTimeRemaining(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const bool isInPit = car.Status == u"In Pit";
+    const qint64 lap = car.Status == u"Active" || isInPit ? referenceLap(car, context) : 0;
+    if (lap <= 0)
+        return {};
+    const double units = unitsPerSecond(context.session);
+    const qint64 remaining =
+        lap + car.ElapsedTime - roundToInt(context.session.ElapsedSeconds * units);
+    const double threshold = context.options.ltrThreshold;
+    const double near = threshold < 1 ? car.AverageLapTime * threshold : threshold;
+    const QString mark = remaining < 0 ? u"**"_qs : remaining < near ? u"*"_qs : QString();
+    return mark + FormatSeconds(double(remaining) / units, true, 0)
+        + (isInPit ? u"P"_qs : QString());
+}
+
+// Championship
+
+ResultsCell points(const TCompetitorInfo &car, const ResultsContext &)
+{
+    int sum = car.Points;
+    if (PointsTable.has(car.Position))
+        sum += PointsTable[car.Position];
+    if (car.LapsLed > 0)
+        sum += LapLedPoints;
+    if (car.LapsLed > 0 && car.LapsLed == MostLapsLed)
+        sum += MostLapsLedPoints;
+    return QString::number(sum);
+}
+
+} // namespace
+
+bool isNoTime(qint64 time)
+{
+    return time >= qint64(3'599'000) * std::max(1, SessionRecord.TimeUnitFactor);
+}
+
+QString resultsTime(qint64 time, const TSessionInfo &session)
+{
+    const double seconds = double(time) / unitsPerSecond(session);
+    return ShowMinutes ? FormatSeconds(seconds, true, digitsOf(session))
+                       : fixedText(seconds, 7, digitsOf(session));
+}
+
+std::span<const ResultsField> identityFields()
+{
+    static constexpr ResultsField fields[] = {
+        {u"CK", selected},
+        {u"P", position},
+        {u"PR", previousPosition},
+        {u"BP", bestPosition},
+        {u"PIC", classPosition},
+        {u"CLASS", className},
+        {u"Nr", number},
+        {u"Name", name},
+        {u"Laps", laps},
+        {u"FL", bestLapNumber},
+        {u"FastTime", bestLap},
+        {u"LapTime", lastLap},
+        {u"LastTime", lastLap},
+        {u"± FLT", lastLapToBest},
+        {u"Optimal", optimalLap},
+        {u"BRollLap", bestRollingLap},
+        {u"PTime", practiceTime},
+        {u"± PT", lastLapToPractice},
+        {u"TOD", timeOfDay},
+        {u"ElapsedTime", elapsedTime},
+        {u"STINT", stint},
+        {u"Gap", gap},
+        {u"Diff", difference},
+        {u"CLSGap", classGap},
+        {u"CLSDiff", classDifference},
+        {u"Diff SPD", speedDifference},
+        {u"LTR", lapTimeRemaining},
+        {u"PTS", points},
+    };
+    return fields;
+}

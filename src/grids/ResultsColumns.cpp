@@ -1,0 +1,242 @@
+#include "DisplaySettings.h"
+#include "Form.h"
+#include "GridOutput.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Registry.h"
+#include "ResultsGrid.h"
+#include "SettingsFile.h"
+#include "StringGrid.h"
+#include "TextLiterals.h"
+#include "TextTools.h"
+
+#include <QFontMetrics>
+#include <QHash>
+
+namespace {
+
+const QString Section = u"SessionResults"_qs;
+
+QString titleKey(int column)
+{
+    return u"ColumnTitle_%1"_qs.arg(column);
+}
+
+QString widthKey(int column)
+{
+    return u"ColumnWidth_%1"_qs.arg(column);
+}
+
+const ResultsField *fieldOf(const QString &code)
+{
+    static const QHash<QString, const ResultsField *> fields = [] {
+        QHash<QString, const ResultsField *> all;
+        for (const auto &table :
+             {identityFields(), pitStopFields(), speedFields(), entryFields(), sectionFields()})
+            for (const ResultsField &field : table)
+                all.insert(QString::fromUtf16(field.code), &field);
+        return all;
+    }();
+    return fields.value(code);
+}
+
+/// "3rdFTime" is 3 with the marks "FTime", "th", "nd", "st" and "rd"; 0 when no number is left.
+int numberIn(QString code, std::initializer_list<const char16_t *> marks)
+{
+    for (const char16_t *mark : marks)
+        code.remove(QString::fromUtf16(mark));
+    return code.trimmed().toInt();
+}
+
+/// The codes that the field editor offers; any other one can be typed.
+QStringList fieldList()
+{
+    return u"P|Nr|Name|Laps|LapTime|LastSpeed|Pace|FL|FastTime|BestSpeed|ElapsedTime|Gap|Diff|"
+           "Gap2Us|LapsDown|Status|St|Led|MaxL|L2G|TrackGap2Us|BehindUs|AheadUs|LLR|Pits|LPit|LSP|"
+           "LSP_MAX|LSP_LAST|TSP|Outing Laps|MSP|ThisPit|LastPit|Line|RollAvg|GapOnTrack|GapToNext|"
+           "Proj.|P+|LP+|Optimal|BRollLap|LTR|CLASS|PIC|CLSDiff|CLSGap|DriverFL|DriverFLTime|Team|"
+           "Engine|Sponsor|Make|CK|TopSpeed|LastTrap|2ndFTime|3rdFTime|Imp"_qs.split(u'|');
+}
+
+/// A text as wide as the column needs; empty where it keeps its width.
+QString sampleOf(const QString &code)
+{
+    static const QHash<QString, QString> samples = [] {
+        QHash<QString, QString> all = {{u"CK"_qs, u"X"_qs},
+                                       {u"Nr"_qs, u"XXX"_qs},
+                                       {u"Name"_qs, QString(20, u'X')},
+                                       {u"Tire"_qs, u"XX"_qs},
+                                       {u"TOD"_qs, u"00:00:00.000"_qs},
+                                       {u"PTS"_qs, u"0000"_qs},
+                                       {u"CLASS"_qs, u"XXXXX"_qs}};
+        for (const QString &code : u"P|St|PIC"_qs.split(u'|'))
+            all[code] = u"00"_qs;
+        for (const QString &code : u"FL|Laps|Pits|LSP|LSP_MAX|LSP_LAST|P2P"_qs.split(u'|'))
+            all[code] = u"000"_qs;
+        for (const QString &code : u"± FLT|Gap"_qs.split(u'|'))
+            all[code] = u"0:00.000"_qs;
+        return all;
+    }();
+    return samples.value(code);
+}
+
+} // namespace
+
+ResultsGrid::Column ResultsGrid::resolve(const QString &title)
+{
+    if (const ResultsField *field = fieldOf(title))
+        return {title, field};
+    if (title.contains(u"FTime"_qs))
+        return {title, fieldOf(u"FTime"_qs), -1,
+                numberIn(title, {u"FTime", u"th", u"nd", u"st", u"rd"})};
+    if (title.contains(u"TOP_"_qs))
+        return {title, fieldOf(u"TOP_"_qs), -1, numberIn(title, {u"TOP_"})};
+    if (const int section = GetSectionIndex(title); section >= 0)
+        return {title, fieldOf(u"<section>"_qs), section};
+    for (const QString &prefix : {u"BL_"_qs, u"BLD_"_qs, u"BS_"_qs, u"BSD_"_qs})
+        if (title.startsWith(prefix))
+            if (const int section = GetSectionIndex(title.mid(prefix.size())); section >= 0)
+                return {title, fieldOf(prefix), section};
+    return {title};
+}
+
+/// Titles are looked up when they or the track change, not for every cell.
+void ResultsGrid::followTitles()
+{
+    const QStringList titles = sgdSessionResults->rowTexts(0);
+    m_columns.clear();
+    for (int column = 0; column < titles.size(); ++column) {
+        m_columns.push_back(resolve(titles[column]));
+        sgdSessionResults->setCell(column, 0, titles[column], titleLook(),
+                                   shownTitle(titles[column]));
+    }
+}
+
+int ResultsGrid::nrColumn() const
+{
+    const int column = sgdSessionResults->columnTitled(u"Nr"_qs);
+    return column < 0 ? 2 : column;
+}
+
+void ResultsGrid::SetDefaultResultsColumns()
+{
+    const bool isRace = SessionRecord.RunType == u"R";
+    const QStringList titles =
+        (isRace ? u"CK|P|Nr|Name|Laps|LapTime|Gap|Diff|Gap2Us|LSP|Pits|Status"_qs
+                : u"CK|P|Nr|Name|FastTime|LapTime|Laps|FL|Gap|Gap2Us|Proj.|Status"_qs)
+            .split(u'|');
+    sgdSessionResults->setColumnCount(int(titles.size()));
+    sgdSessionResults->setRowTexts(0, titles);
+    SetResultsColumnWidths(true);
+}
+
+void ResultsGrid::SetResultsColumnWidths(bool all)
+{
+    TStringGrid &grid = *sgdSessionResults;
+    grid.setDefaultRowHeight(grid.textHeight() + std::max(0, 4 + RowSpace));
+    if (all)
+        grid.setDefaultColumnWidth(grid.textWidth(PadRight(u"0:00."_qs, TimeDecimals + 5, u"0"_qs))
+                                   + 10);
+    for (int column = 0; column < grid.columnCount(); ++column) {
+        const QString sample = sampleOf(grid.text(column, 0));
+        if (!sample.isEmpty() && (all || grid.columnWidth(column) > 0))
+            grid.setColumnWidth(column, grid.textWidth(sample) + 10);
+    }
+}
+
+void ResultsGrid::loadColumns(const SettingsFile &settings)
+{
+    TStringGrid &grid = *sgdSessionResults;
+    QStringList titles;
+    std::vector<int> widths;
+    for (int i = 0; i < Limits::Sections && settings.hasKey(Section, widthKey(i)); ++i) {
+        QString title = settings.text(Section, titleKey(i), grid.text(i, 0));
+        if (title.isEmpty())
+            continue;
+        if (title == u"LastTime")
+            title = u"LapTime"_qs;
+        titles += title;
+        widths.push_back(settings.integer(Section, widthKey(i), grid.columnWidth(i)));
+    }
+    if (titles.isEmpty())
+        return SetDefaultResultsColumns();
+    grid.setColumnCount(std::max(5, int(titles.size())));
+    for (int column = 0; column < int(titles.size()); ++column) {
+        grid.setText(column, 0, titles[column]);
+        grid.setColumnWidth(column, widths[size_t(column)]);
+    }
+}
+
+void ResultsGrid::saveColumns(SettingsFile &settings) const
+{
+    const TStringGrid &grid = *sgdSessionResults;
+    for (int column = 0; column < grid.columnCount(); ++column) {
+        settings.setText(Section, titleKey(column), grid.text(column, 0));
+        settings.setInteger(Section, widthKey(column), grid.columnWidth(column));
+    }
+    for (int column = grid.columnCount(); settings.hasKey(Section, widthKey(column)); ++column) {
+        settings.deleteKey(Section, titleKey(column));
+        settings.deleteKey(Section, widthKey(column));
+    }
+}
+
+// The commands on a column
+
+void ResultsGrid::editColumn()
+{
+    if (m_popupColumn < 0)
+        return;
+    QStringList codes = fieldList();
+    if (mnuSortColumnTitles.isChecked())
+        codes.sort(Qt::CaseInsensitive);
+    cbxFieldList->clear();
+    cbxFieldList->addItems(codes);
+    cbxFieldList->setEditText(sgdSessionResults->text(m_popupColumn, 0));
+    const QRect title = sgdSessionResults->cellRect(m_popupColumn, 0);
+    const QSize size(std::max(title.width(), cbxFieldList->sizeHint().width()),
+                     cbxFieldList->sizeHint().height());
+    const int rightmost = sgdSessionResults->viewport()->width() - size.width();
+    cbxFieldList->setGeometry({{std::clamp(title.left(), 0, std::max(0, rightmost)), 0}, size});
+    cbxFieldList->show();
+    cbxFieldList->setFocus();
+}
+
+void ResultsGrid::changeResultsField()
+{
+    if (!cbxFieldList->isVisible())
+        return;
+    cbxFieldList->hide();
+    if (m_popupColumn < 0)
+        return;
+    QString code = cbxFieldList->currentText();
+    if (code.isEmpty())
+        return deleteColumn();
+    if (const int known = cbxFieldList->findText(code, Qt::MatchFixedString); known >= 0)
+        code = cbxFieldList->itemText(known);
+    sgdSessionResults->setText(m_popupColumn, 0, code);
+    UpdateScoreboard();
+}
+
+void ResultsGrid::insertColumn()
+{
+    TStringGrid &grid = *sgdSessionResults;
+    const int last = grid.columnCount();
+    grid.setColumnCount(last + 1);
+    if (m_popupColumn < 0)
+        m_popupColumn = last;
+    grid.setText(last, 0, {});
+    grid.setColumnWidth(last, grid.columnWidth(m_popupColumn));
+    grid.moveColumn(last, m_popupColumn);
+    editColumn();
+}
+
+void ResultsGrid::deleteColumn()
+{
+    TStringGrid &grid = *sgdSessionResults;
+    if (m_popupColumn < 0 || grid.columnCount() < 2)
+        return;
+    grid.moveColumn(m_popupColumn, grid.columnCount() - 1);
+    grid.setColumnCount(grid.columnCount() - 1);
+    m_popupColumn = -1;
+    UpdateScoreboard();
+}

@@ -1,0 +1,97 @@
+#pragma once
+
+#include "FilterMenu.h"
+#include "GridColors.h"
+#include "OrderRecords.h"
+#include "ResultsWriters.h"
+
+#include <QComboBox>
+
+#include <optional>
+
+class Form;
+class SettingsFile;
+class TStringGrid;
+
+/// Places that the cars have gained since the start, ascending; empty unless a column shows them.
+extern DynArray<qint32> PositionsGainedList;
+
+/// The table of the main window: a row per car, with the columns that the user chose. A column is
+/// its title, which is the code of its writer, and its width.
+class ResultsGrid
+{
+public:
+    explicit ResultsGrid(Form &owner);
+
+    TStringGrid *sgdSessionResults;
+    QComboBox *cbxFieldList; ///< over the title being edited
+    Menu ppmSessionResults;
+    MenuItem mnuEditColumn, mnuInsertColumn, mnuDeleteColumn, mnuAutoSizeColumns;
+    MenuItem mnuSelectAll, mnuClearAll, mnuFindCar, mnuFont, mnuSetLapFactor;
+    MenuItem mnuCopyToClipboard, mnuCopytoClipboardCSV, mnuCopyGraphicToClipboard, mnuPrintResults;
+    MenuItem mnuSortColumnTitles, mnuSessionTime, mnuFullName, mnuResultsShowAsSpeed, mnuSortByNTR,
+        mnuSortbyQRank, mnuIncludeTowCar, mnuFlipwithTrackMap, mnuHeatMap;
+    MenuItem mnuLapTimeRemaining, mnuLTR_AverageLap, mnuLTR_BestLap, mnuLTR_LastLap,
+        mnuLTR_P1AverageLap, mnuLTR_P1BestLap, mnuLTR_P1LastLap;
+    FilterMenu mnuClasses;
+    MenuItem mnuMyClass;
+
+    GridOptions options;
+    bool liveGapOnTrack = false;
+    std::function<void(MenuItem *)> onOption; ///< the user changed one of the popup's options
+    std::function<void()> onTeamCars; ///< the user changed the list of team cars
+
+    void UpdateScoreboard();
+    int activeCars() const { return m_activeCars; } ///< "Active" ones, shown or not
+
+    void SetDefaultResultsColumns();
+    void SetResultsColumnWidths(bool all);
+    void loadColumns(const SettingsFile &settings);
+    void saveColumns(SettingsFile &settings) const;
+
+private:
+    struct Column
+    {
+        QString code;
+        const ResultsField *field = nullptr; ///< null for a title that is no code
+        int section = -1;
+        int number = 0;
+    };
+    static Column resolve(const QString &title);
+    void followTitles();
+    int nrColumn() const;
+    QString numberAt(int row) const;
+
+    // The fill
+    bool passesFilter(const TCompetitorInfo &car);
+    int fillPlain();
+    int fillRanked(const TArrayOfScoreboard &order, qint32 TCompetitorInfo::*rank);
+    void writeRow(int row, const TCompetitorInfo &car);
+    void clearRow(int row);
+
+    // The popup's commands
+    void buildMenu();
+    void editColumn();
+    void changeResultsField();
+    void insertColumn();
+    void deleteColumn();
+    void setLapFactor();
+    void print();
+
+    // Cars
+    void pressed(int column, int row, Qt::MouseButton button);
+    void released(int column, int row, Qt::MouseButton button);
+    void doubleClicked(int column, int row);
+    void clickTeamCar(const QString &number, bool atEnd);
+    void markCars();
+    void clearMarks();
+    void findCar();
+    void setClassColor(int row);
+    void setCarColors(TCompetitorInfo &car);
+    TCompetitorInfo *carAt(int row) const;
+
+    Form &m_owner;
+    std::vector<Column> m_columns; ///< of the present titles
+    int m_popupColumn = -1;
+    int m_activeCars = 0;
+};
