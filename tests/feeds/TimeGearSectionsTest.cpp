@@ -94,3 +94,69 @@ TEST_F(TimeGearSections, giveTheSameWhicheverRecordComesFirst)
             line.LastCrossingLap = 0;
     }
 }
+
+TEST_F(TimeGearSections, ofNoKnownCarAreIgnored)
+{
+    struct
+    {
+        const char *version;
+        const char *record;
+        int cars;
+        int errors;
+    } const cases[] = {
+        {"1.2", "$S|N|1|TST1|9|1F|S1|100|10|0", 1, 0},
+        {"1.3", "$S|R|1|TST1|9|1F|S1|100|10|0", 1, 0},
+        {"1.3", "$S|N|1|TST1|9|1F|S1|100|0|0", 1, 0},
+        {"1.3", "$S|N|1|TST1|9|1F|S1|100|10|0", 2, 0},
+        {"1.3", "$S|N|1|TST1|9|1F|S1|100|1x|0", 2, 1},
+        {"1.3", "$S|N|1|TST1|9|1F|S1|100|10|FFFFFF", 2, 2},
+    };
+    for (const auto &[version, record, cars, errors] : cases) {
+        m_timegear.SoftwareVersion = QString::fromLatin1(version);
+        EXPECT_EQ(decode(record), 4) << record;
+        EXPECT_EQ(CompetitorList.size(), cars) << record;
+        EXPECT_EQ(m_timegear.errorcount, errors) << record;
+    }
+    EXPECT_EQ(SectionLogTable.count(), 1);
+}
+
+TEST_F(TimeGearSections, tellHowLongTheClockStoodStill)
+{
+    SessionRecord.StartTimeOfDay = Start;
+    setClock(101);
+    decode(crossing("SF", 100 * Second));
+    decode(section("S2", 400 * Second, 30 * Second));
+    EXPECT_EQ(SessionRecord.ElapsedOffset, 0) << "there was no red flag";
+    SessionRecord.RedTime = 300;
+    decode(section("S2", 400 * Second, 30 * Second, 1));
+    EXPECT_EQ(SessionRecord.ElapsedOffset, 300 * Second);
+    EXPECT_EQ(stored(2, u"S2"_qs).ElapsedTime, 100 * Second);
+}
+
+TEST_F(TimeGearSections, ofThePitLaneAreStops)
+{
+    SessionRecord.StartTimeOfDay = Start;
+    SessionRecord.TrackLength = 2;
+    MinimumPitStopTime = 30 * Second;
+    setClock(500);
+    struct
+    {
+        int time;
+        double fuelUsed;
+    } const cases[] = {{40 * Second, 0}, {20 * Second, 1.5}};
+    for (const auto &[time, fuelUsed] : cases) {
+        car().PitStopList.clear();
+        car().LapList = TLapTimesArray(5);
+        car().Laps = 4;
+        car().GreenFuelEconomy = 4;
+        for (TLapTimes &lap : car().LapList)
+            lap.TrackStatus = u"G"_qs;
+        car().LapList[3].FuelUsed = 1;
+        decode(section("PIT", 490 * Second, time, 3));
+        ASSERT_EQ(car().PitStopList.size(), 1);
+        EXPECT_EQ(car().PitStopList[0].Lap, 4);
+        EXPECT_EQ(car().PitStopList[0].SectionTime, time);
+        EXPECT_EQ(car().LastPitLap, 4);
+        EXPECT_EQ(car().LapList[4].FuelUsed, fuelUsed);
+    }
+}

@@ -121,6 +121,8 @@ void measureGap(LineCrossing &crossing)
     line.LastCrossingDateTime = now();
     line.MissCount = 0;
     line.Enabled = true;
+    if (!crossing.isFollowing)
+        return;
 
     // The records of the completed lap still come, so that its gap stays until the next line.
     const PooledText before = car.Location.LastTimeLine;

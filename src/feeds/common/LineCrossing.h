@@ -17,6 +17,7 @@ struct LineCrossing
 
     int trackLine = -1; ///< the line on the track that this one stands for
     bool isInPitLane = false; ///< between pit in and pit out
+    bool isFollowing = true; ///< its gap to the car before it counts as one on the track
     bool isTimed = true; ///< the elapsed time is known
     qint64 timeOfDay = 0; ///< what section times are measured with
     qint64 sinceLastLine = 0; ///< since the car was at its last line; a late record has none

@@ -100,6 +100,7 @@ LineCrossing crossingAt(TCompetitorInfo &car, int index, const TCrossingInfo &re
     const int trackLine = FindOrAddTimeLine(line.TrackLine, false);
     crossing.trackLine = trackLine < 0 ? index : trackLine;
     crossing.isInPitLane = isInPitLane(index);
+    crossing.isFollowing = SessionRecord.RunType == u"R" || !line.IsPitLine;
     crossing.isTimed = record.ElapsedTime > 0;
     crossing.timeOfDay = record.TOD;
     crossing.tellsPushToPass = true;
@@ -158,6 +159,10 @@ void take(LineCrossing &crossing)
     const int lineBefore = car.Location.LastTimeLineIndex;
     if (!takeCrossing(crossing))
         return;
+    if (lineBefore == TrackRecord.ControlLineIndex || lineBefore == TrackRecord.PitControlLineIndex)
+        car.LapMinGapOnStraights = 0;
+    if (crossing.isFollowing && isTowLine(crossing.record.TimeLine))
+        takeSmallerGap(car.LapMinGapOnStraights, crossing.record.GapOnTrack);
     if (crossing.role == u"SFT" || crossing.role == u"SFP")
         completeLap(car, crossing.record);
     if (SessionRecord.RunType == u"R")

@@ -6,6 +6,7 @@
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
 #include "TimeGearSession.h"
+#include "TimeGearStart.h"
 #include "TimeText.h"
 #include "Track.h"
 
@@ -94,19 +95,10 @@ void takeTrack(const SeriesHeartbeat &beat)
         TrackRecord.IsOval = IsOvalVenue(beat.trackType.toString());
 }
 
-void takeStart(qint32 start)
-{
-    TSessionInfo &session = SessionRecord;
-    if (start == session.StartTimeOfDay)
-        return;
-    session.StartTimeOfDay = start;
-    session.StartDateTime = session.StartDate + start / 86400000.0 / session.TimeUnitFactor;
-}
-
 void takeClock(const SeriesHeartbeat &beat)
 {
     if (beat.start)
-        takeStart(*beat.start);
+        setStart(*beat.start);
     if (beat.clock && *beat.clock > 0) {
         setFeedClock(*beat.clock);
         showTimeOfDay(*beat.clock, SessionRecord.SeriesValue);

@@ -20,7 +20,7 @@ void move(TCrossingInfo &crossing)
 void move(TSectionTimes &section)
 {
     const qint32 start = SessionRecord.StartTimeOfDay;
-    if (isTold(section))
+    if (isTold(section) || section.Section == u"LAP") // counts from the start for good
         return;
     section.StartTOD += section.StartTOD > 0 ? start : 0;
     section.EndTOD += section.EndTOD > 0 ? start : 0;
@@ -67,6 +67,22 @@ qint64 sessionTime(qint64 timeOfDay)
     return std::max<qint64>(0, elapsed + std::llround(late / double(day)) * day);
 }
 
+void setStart(qint32 timeOfDay)
+{
+    TSessionInfo &session = SessionRecord;
+    if (timeOfDay == session.StartTimeOfDay)
+        return;
+    const bool isFirst = session.StartTimeOfDay < 1;
+    session.StartTimeOfDay = timeOfDay;
+    const double days = double(timeOfDay) / double(timeUnits(MillisecondsPerDay));
+    if (session.CurrentDateTime > 0) // it may have begun on the day before
+        session.StartDate = qint32(
+            std::lround(session.CurrentDateTime - session.ElapsedSeconds / SecondsPerDay - days));
+    session.StartDateTime = session.StartDate + days;
+    if (isFirst)
+        moveTimesOfDay();
+}
+
 void settleStart(qint64 timeOfDay, qint64 elapsed)
 {
     TSessionInfo &session = SessionRecord;
@@ -75,17 +91,9 @@ void settleStart(qint64 timeOfDay, qint64 elapsed)
         return;
     const qint64 day = timeUnits(MillisecondsPerDay);
     const qint64 start = ((timeOfDay - elapsed) % day + day) % day;
-    if (session.StartTimeOfDay > 0) {
-        if (session.RedTime > 0)
-            session.ElapsedOffset =
-                qint32(std::remainder(double(start - session.StartTimeOfDay), double(day)));
-        return;
-    }
-    session.StartTimeOfDay = qint32(start);
-    const double days = double(start) / double(day);
-    if (session.CurrentDateTime > 0) // it may have begun on the day before
-        session.StartDate = qint32(
-            std::lround(session.CurrentDateTime - session.ElapsedSeconds / SecondsPerDay - days));
-    session.StartDateTime = session.StartDate + days;
-    moveTimesOfDay();
+    if (session.StartTimeOfDay < 1)
+        setStart(qint32(start));
+    else if (session.RedTime > 0)
+        session.ElapsedOffset =
+            qint32(std::remainder(double(start - session.StartTimeOfDay), double(day)));
 }
