@@ -93,7 +93,7 @@ private:
 /// Opens this file and no other, with no settings but the initial ones.
 bool openDatabase(const QFileInfo &file, const QTemporaryDir &settings)
 {
-    DataFolder = settings.path() + u'/';
+    DataFolder = LogFolder = settings.path() + u'/';
     DataFilePath = DataFolder + file.completeBaseName();
     DatabaseFolder = file.absolutePath() + u'/';
     return OpenSessionDatabase(file.fileName(), true) && QFileInfo(SessionDatabase.file()) == file;
