@@ -12,22 +12,9 @@
 
 namespace {
 
-double unitsPerSecond(const TSessionInfo &session)
-{
-    return 1000.0 * std::max(1, session.TimeUnitFactor);
-}
-
 int digitsOf(const TSessionInfo &session)
 {
     return std::min(session.Decimals, TimeDecimals);
-}
-
-/// The car that leads an order, null for none.
-const TCompetitorInfo *leaderOf(const TArrayOfScoreboard &order)
-{
-    return order.size() > 1 && CompetitorList.has(order[1].Index)
-        ? &std::as_const(CompetitorList)[order[1].Index]
-        : nullptr;
 }
 
 QString timeOrNothing(qint64 time, const ResultsContext &context)
@@ -142,10 +129,7 @@ ResultsCell bestRollingLap(const TCompetitorInfo &car, const ResultsContext &con
         return {};
     if (!context.options.asSpeed)
         return resultsTime(time, context.session);
-    const double metric = context.session.MetricUnits ? 1.609344 : 1;
-    return QString::number(context.session.TrackLength * 3600 * unitsPerSecond(context.session)
-                               / double(time) * metric,
-                           'f', std::min(TimeDecimals, 3));
+    return speedText(resultsSpeed(context.session.TrackLength, time, context.session));
 }
 
 ResultsCell practiceTime(const TCompetitorInfo &car, const ResultsContext &context)
@@ -287,18 +271,6 @@ ResultsCell points(const TCompetitorInfo &car, const ResultsContext &)
 }
 
 } // namespace
-
-bool isNoTime(qint64 time)
-{
-    return time >= qint64(3'599'000) * std::max(1, SessionRecord.TimeUnitFactor);
-}
-
-QString resultsTime(qint64 time, const TSessionInfo &session)
-{
-    const double seconds = double(time) / unitsPerSecond(session);
-    return ShowMinutes ? FormatSeconds(seconds, true, digitsOf(session))
-                       : fixedText(seconds, 7, digitsOf(session));
-}
 
 std::span<const ResultsField> identityFields()
 {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CompetitorRecords.h"
+#include "OrderRecords.h"
 #include "SessionRecords.h"
 
 #include <QPixmap>
@@ -57,9 +58,15 @@ std::span<const ResultsField> sectionFields(); ///< sections, traps, place on th
 
 // Shared by writers
 
-/// A time as the grids show it; empty when there is none.
+/// A time as the grids show it.
 QString resultsTime(qint64 time, const TSessionInfo &session);
 bool isNoTime(qint64 time); ///< as records and settings mark it
+double unitsPerSecond(const TSessionInfo &session); ///< of its times
+/// The mean speed over a distance, in mph or km/h; 0 without a time.
+double resultsSpeed(double miles, qint64 time, const TSessionInfo &session);
+QString speedText(double speed); ///< with the decimals of times, at most three
+/// The car that leads an order, null for none.
+const TCompetitorInfo *leaderOf(const TArrayOfScoreboard &order);
 QString FormatGapToUs(const TCompetitorInfo &car);
 QString FormatTrackGapToUs(const TCompetitorInfo &car, bool live);
 QString FormatAheadUs(const TCompetitorInfo &car);
