@@ -41,13 +41,23 @@ struct ResultsCell
 };
 
 /// One column code and the function that writes its cells. A few codes stand for many titles:
-/// "FTime" for "3rdFTime", "TOP_" for "TOP_5", "<section>" for the name of a section, and "BL_",
-/// "BLD_", "BS_" and "BSD_" for those with a section behind them.
+/// "<n>FTime" for "3rdFTime", "TOP_<n>" for "TOP_5", "<section>" for the name of a section, and
+/// "BL_<section>" and its like for those with a section behind them.
 struct ResultsField
 {
     const char16_t *code;
     ResultsCell (*write)(const TCompetitorInfo &car, const ResultsContext &context);
 };
+
+/// What a column shows, found by its title.
+struct ResultsColumn
+{
+    QString code;
+    const ResultsField *field = nullptr; ///< null for a title that is no code
+    int section = -1;
+    int number = 0;
+};
+ResultsColumn resultsColumn(const QString &title);
 
 // The codes, by topic; each file has its own table.
 std::span<const ResultsField> identityFields(); ///< identity, positions, times and gaps
