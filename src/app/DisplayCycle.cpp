@@ -95,6 +95,7 @@ void DisplayCycle::UpdateDisplays()
                         timegear.HasRP, timegear.HasTelemetry, SessionFilter}));
     guarded("UpdateSessionInfo", [this] { UpdateSessionInfo(); });
     guarded("UpdateScoreboard", [&] { window.results.UpdateScoreboard(); });
+    guarded("RefreshLiveSections", [&] { window.sections.RefreshLiveSections(); });
     window.showPitLane();
     announceChange(Change::Tick);
 }

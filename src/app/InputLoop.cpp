@@ -100,6 +100,7 @@ void InputLoop::followRun()
 
     const bool isOtherType = !m_run.type.isEmpty() && m_run.type != former.type;
     m_layoutIsOld |= isOtherType || m_run.isOval != former.isOval;
+    m_sectionsAreOld |= m_run.trackCounts != former.trackCounts;
     const bool isOtherTrack =
         m_run.trackName != former.trackName && !SessionRecord.EventName.isEmpty();
     if (isOtherTrack && (m_run.trackCounts != former.trackCounts || !TrackRecord.MapDefined)) {
@@ -199,6 +200,10 @@ void InputLoop::announce(const QString &text)
 void InputLoop::refreshWindows()
 {
     guarded("LoadTemplate", [this] { chooseLayout(); });
+    if (std::exchange(m_sectionsAreOld, false)) {
+        m_program.window.sections.trackChanged();
+        m_changes |= Change::Track;
+    }
     if (std::exchange(m_classes, ClassList.size()) != ClassList.size())
         m_changes |= Change::Classes;
     m_changes.setFlag(Change::Laps, std::exchange(LapsChanged, false));

@@ -66,6 +66,7 @@ private:
     int m_pauses = 0;
     Run m_run; ///< as the last line left it
     bool m_isCleared = false; ///< the session began anew in this burst
+    bool m_sectionsAreOld = false; ///< the live sections' columns are those of another track
     bool m_layoutIsOld = false; ///< a layout for another kind of session or track is due
     int m_classes = 0; ///< that the menus know
     Changes m_changes; ///< for the windows, after the burst

@@ -107,6 +107,7 @@ void LayoutTemplates::LoadTemplate(MenuItem *sender)
     loadProgramSettings(settings, ProgramSetting::Template);
     m_program.settings.keepPanels(SettingsSection::loading(settings, u"Layout"_qs));
     window.results.loadColumns(settings);
+    window.sections.loadColumns(settings);
     window.menu.mnuDisableDocking.setChecked(true);
     loadWindows(settings);
     readPoints();
@@ -148,6 +149,7 @@ void LayoutTemplates::SaveTemplate(MenuItem *sender)
     writeProgramSettings(settings, ProgramSetting::Template);
     m_program.settings.keepPanels(SettingsSection::saving(settings, u"Layout"_qs));
     m_program.window.results.saveColumns(settings);
+    m_program.window.sections.saveColumns(settings);
     for (Form *form : Form::all())
         guarded("SaveSettings", [&] { form->SaveSettings(settings); });
     const QString result =

@@ -249,3 +249,20 @@ void MainMenu::disableCommandsWithoutHandler()
 {
     disableWithoutHandler(root);
 }
+
+void MainMenu::retireItems()
+{
+    for (MenuItem *item :
+         {&mnuTelemetryPopup, &mnuLogTelemetry, &mnuCalculateQRollingLapAverage,
+          &mnuUpdateElapsedTime, &mnuStartAudit, &mnuLineAudit, &mnuRestartAnalysis,
+          &mnuUploadLogfile, &mnuMonitorDataFeed, &mnuMergePitLane, &mnuStintReport,
+          &mnuTrackStatus, &mnuAccLoop, &mnuZIDBridge, &mnuOpenAllPopups, &mnuDisplayRenderTimes}) {
+        item->setVisible(false);
+        item->setEnabled(false);
+        item->setChecked(false);
+    }
+    mnuCombineQ.setChecked(true);
+    mnuDisableDocking.setChecked(true);
+    mnuLoadTemplate.setChecked(false);
+    mnuDisableDB.setChecked(false);
+}

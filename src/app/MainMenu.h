@@ -11,6 +11,8 @@ public:
     MainMenu();
     /// After all parts have set their handlers.
     void disableCommandsWithoutHandler();
+    /// Items that older settings files may still have checked, but that nobody is offered.
+    void retireItems();
 
     MenuItem File1; ///< "File"
     MenuItem mnuConfig, New1, mnuNew, mnuNewDatabase, mnuNewLogfile, mnuNewTrack, mnuNewWeather,

@@ -1,8 +1,6 @@
 #include "MainWindow.h"
 
 #include "Model.h"
-#include "ModelSettings.h"
-#include "ProgramTitle.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
 
@@ -10,6 +8,7 @@
 #include <QLabel>
 #include <QListWidget>
 #include <QMenuBar>
+#include <QShortcut>
 #include <QSplitter>
 #include <QVBoxLayout>
 
@@ -92,11 +91,15 @@ TfrmMain::TfrmMain() : Form(u"frmMain"_qs)
     pgMain = new TabSite(u"pgMain"_qs, u"Live sections"_qs);
     pgMain->setTabPosition(QTabWidget::West);
     pnlSplits = new QWidget;
+    tight<QVBoxLayout>(pnlSplits)->addWidget(sections.sgdLiveSections);
     pgMain->addTab(pnlSplits, u"Live Sections"_qs);
     m_rows->addWidget(pnlTop);
     m_rows->addWidget(lstAnnouncements);
     m_rows->addWidget(pgMain);
     setTopHeight(height() / 2);
+    // Its item is hidden, and menus give keys only to items that can be seen.
+    connect(new QShortcut(Qt::Key_Home, this), &QShortcut::activated, this,
+            [this] { menu.mnuMain.click(); });
     m_announcementIsNew.setSingleShot(true);
     connect(&m_announcementIsNew, &QTimer::timeout, this,
             [this] { setBackground(*lstAnnouncements, {}); });
@@ -162,32 +165,12 @@ void TfrmMain::showStatus(const QString &text)
 
 QString TfrmMain::sessionTitle() const
 {
-    QStringList names{SessionRecord.EventName, TrackRecord.TrackName};
-    names.removeAll(QString());
-    return names.join(u'-');
+    return u"%1 - %2"_qs.arg(SessionRecord.EventName, TrackRecord.TrackName);
 }
 
 QString TfrmMain::printHeader() const
 {
-    return ProgramTitle + u" - Live timing and scoring"_qs;
-}
-
-QStringList TfrmMain::classNames() const
-{
-    QStringList names;
-    for (const TClassLeader &each : ClassList)
-        names += each.Name;
-    return names;
-}
-
-bool TfrmMain::showsMinutes() const
-{
-    return ShowMinutes;
-}
-
-int TfrmMain::timeDigits() const
-{
-    return SessionRecord.Decimals;
+    return windowTitle();
 }
 
 void TfrmMain::FormActivate()

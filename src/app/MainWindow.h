@@ -2,6 +2,7 @@
 
 #include "Docking.h"
 #include "Form.h"
+#include "LiveSections.h"
 #include "MainMenu.h"
 #include "ResultsGrid.h"
 #include "Shell.h"
@@ -41,6 +42,7 @@ public:
     QListWidget *lstAnnouncements; ///< the newest at the top
     TabSite *pgMain; ///< its first page is "Live Sections"
     QWidget *pnlSplits;
+    LiveSections sections{*this};
     PanelSite *pnlRightSide; ///< for the linear map
 
     Form *mainForm() override { return this; }
@@ -55,9 +57,6 @@ public:
     void showStatus(const QString &text); ///< in the line over the map
     QString sessionTitle() const override;
     QString printHeader() const override;
-    QStringList classNames() const override;
-    bool showsMinutes() const override;
-    int timeDigits() const override;
 
     /// Asks before the window closes; true lets it.
     std::function<bool()> onCloseQuery;

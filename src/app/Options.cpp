@@ -9,6 +9,7 @@
 #include "ModelSettings.h"
 #include "Numbers.h"
 #include "Passes.h"
+#include "Paths.h"
 #include "Registry.h"
 #include "SessionStore.h"
 #include "SettingsFile.h"
@@ -144,6 +145,8 @@ void Options::applyLooks()
     grids.carColorRows = window.menu.mnuCarColorRows.isChecked();
     grids.borders = window.menu.mnuGridborders.isChecked();
     window.results.liveGapOnTrack = window.menu.mnuLiveGapOnTrack.isChecked();
+    window.sections.options = grids;
+    window.sections.holdsLastSpeed = window.results.mnuResultsShowAsSpeed.isChecked();
     SortByQualifyingRank = window.results.mnuSortbyQRank.isChecked();
     MenuItem &docking = window.menu.mnuDisableDocking;
     docking.setCaption(docking.isChecked() ? u"Docking Locked"_qs : u"Docking Unlocked"_qs);
@@ -180,7 +183,7 @@ void Options::toggleDarkTheme()
     ColorShaded = isDark ? 0x202020 : 0xC0C0C0;
     ColorTitle = isDark ? 0x000000 : 0x808080;
     applyTheme();
-    SettingsFile settings(OwnSettingsFile());
+    SettingsFile settings(changeExtension(DataFilePath, u".ini"_qs));
     settings.setInteger(u"Colors"_qs, u"Shaded"_qs, ColorShaded);
     settings.setInteger(u"Colors"_qs, u"Title"_qs, ColorTitle);
     settings.setBoolean(m_program.window.name(), m_program.window.menu.mnuDarkTheme.name, isDark);

@@ -30,6 +30,18 @@ QString settingsArchive()
     return changeExtension(DataFilePath, u"_Settings.zip"_qs);
 }
 
+/// From slower than the reference, in per cent, to faster.
+void setHeatMapColors()
+{
+    static constexpr std::pair<double, Color> steps[] = {
+        {-100, 0x0000FF}, {-10, 0x0045FF},   {-5, 0x008CFF}, {-2, 0x00A5FF},  {-1, 0x00D7FF},
+        {-0.5, 0x00FFFF}, {-1e-7, 0x800080}, {0, 0x98FB98},  {0.5, 0x32CD32}, {1, 0x00FF00},
+        {2, 0x7FFF00},    {5, 0x9AFA00},     {10, 0x008000}, {100, 0x006400}};
+    HeatMapColors.clear();
+    for (const auto &[threshold, color] : steps)
+        HeatMapColors.append({threshold, color});
+}
+
 } // namespace
 
 ProgramSettings::ProgramSettings(MainParts &program) : m_program(program)
@@ -47,11 +59,14 @@ void ProgramSettings::InitForm()
     const SettingsFile settings(MainSettingsFile());
     TfrmMain &window = m_program.window;
     LoadFormSettings(window, settings);
+    window.menu.retireItems();
     loadProgramSettings(settings);
     findFolders();
     keepPanels(SettingsSection::loading(settings, u"Layout"_qs));
     window.results.loadColumns(settings);
+    window.sections.loadColumns(settings);
     openDatabase();
+    setHeatMapColors();
     SessionRecord.TimeOfDayText = u"0:00:00"_qs;
     m_program.options.applyTheme();
     m_program.options.setTeamCar();
@@ -92,11 +107,12 @@ void ProgramSettings::saveProgramSettings()
     for (const TCompetitorInfo &car : std::as_const(CompetitorList))
         guarded("SaveCarColors", [&car] { SaveCarColors(car); });
 
-    SettingsFile settings(OwnSettingsFile());
+    SettingsFile settings(changeExtension(DataFilePath, u".ini"_qs));
     settings.setText(u"Application"_qs, u"Version"_qs, ProgramVersion());
     writeProgramSettings(settings, ProgramSetting::Program);
     keepPanels(SettingsSection::saving(settings, u"Layout"_qs));
     m_program.window.results.saveColumns(settings);
+    m_program.window.sections.saveColumns(settings);
     for (Form *form : Form::all())
         guarded("SaveSettings", [&] { form->SaveSettings(settings); });
     const bool saved = settings.update();

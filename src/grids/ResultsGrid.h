@@ -50,6 +50,14 @@ public:
     void saveColumns(SettingsFile &settings) const;
 
 private:
+    struct Column
+    {
+        QString code;
+        const ResultsField *field = nullptr; ///< null for a title that is no code
+        int section = -1;
+        int number = 0;
+    };
+    static Column resolve(const QString &title);
     void followTitles();
     int nrColumn() const;
     QString numberAt(int row) const;
@@ -83,7 +91,7 @@ private:
     TCompetitorInfo *carAt(int row) const;
 
     Form &m_owner;
-    std::vector<ResultsColumn> m_columns; ///< of the present titles
+    std::vector<Column> m_columns; ///< of the present titles
     int m_popupColumn = -1;
     int m_activeCars = 0;
 };

@@ -10,3 +10,11 @@ std::span<const ResultsField> speedFields()
 {
     return {};
 }
+std::span<const ResultsField> entryFields()
+{
+    return {};
+}
+std::span<const ResultsField> sectionFields()
+{
+    return {};
+}

@@ -1,5 +1,6 @@
 #include "Model.h"
 #include "ModelSettings.h"
+#include "Paths.h"
 #include "SettingsFile.h"
 #include "StartUp.h"
 #include "TimeGearDecoder.h"
@@ -60,7 +61,7 @@ void TTimeGear::CreateFilters()
 
 void TTimeGear::SaveSettings()
 {
-    SettingsFile settings(OwnSettingsFile());
+    SettingsFile settings(changeExtension(DataFilePath, u".ini"_qs));
     settings.setBoolean(Section, LogTelemetryKey, LogTelemetry);
     settings.setInteger(Section, ThresholdKey, MissCountThreshold);
     settings.setInteger(Section, TelemetrySizeKey, MaxTelemSize);

@@ -1,0 +1,211 @@
+#include "LiveSections.h"
+
+#include "Dialogs.h"
+#include "Form.h"
+#include "GridOutput.h"
+#include "Model.h"
+#include "Registry.h"
+#include "StringGrid.h"
+#include "TextLiterals.h"
+
+LiveSections::LiveSections(Form &owner)
+    : mnuLiveSectionClasses(u"mnuLiveSectionClasses"_qs, u"Classes"_qs, u"ClassMenus.ini"_qs),
+      m_owner(owner)
+{
+    sgdLiveSections = owner.add(u"sgdLiveSections"_qs, new TStringGrid);
+    sgdLiveSections->setFixed(1, 1);
+    sgdLiveSections->setGridLineWidth(0);
+    sgdLiveSections->wheelRows = 1;
+    sgdLiveSections->onMouseDown = [this](int column, int row, Qt::MouseButton) {
+        m_popupColumn = column;
+        m_popupRow = row;
+    };
+    sgdLiveSections->onClick = [this](int, int) { RefreshLiveSections(); };
+    sgdLiveSections->onColumnMoved = [this](int, int) { columnsChanged(); };
+    sgdLiveSections->onColumnResized = [this](int) { columnsChanged(); };
+    buildMenu();
+}
+
+void LiveSections::buildMenu()
+{
+    using enum MenuRow::Kind;
+    const MenuHandler option = [this](MenuItem *sender) { applyOption(sender); };
+    ppmLiveSections.build({
+        {ITEM(mnuCopyLiveSectionsToClipboard), u"Copy To Clipboard\tCtrl+C",
+         [this] { CopyGridToClipboard(*sgdLiveSections, false); }},
+        {ITEM(mnuCopyLiveSectionsGraphicToClipboard), u"Copy Graphic To Clipboard\tCtrl+Shift+C",
+         [this] { CopyImageToClipboard(sgdLiveSections); }},
+        {ITEM(mnuSetLiveSectionFont), u"Font",
+         [this] {
+             if (const auto font = dialogs().font(sgdLiveSections->font()))
+                 sgdLiveSections->parentWidget()->setFont(*font);
+             SetLiveSectionsColumnWidths(true);
+         }},
+        {},
+        {ITEM(mnuResetLiveSectionColumns), u"Reset Columns",
+         [this] {
+             SetLiveSectionsColumns();
+             SetLiveSectionsColumnWidths(true);
+         }},
+        {ITEM(mnuResetSectionColumns), u"Reset Section Columns", [this] { ResetSectionColumns(); }},
+        {ITEM(mnuShowColumnAsSpeed), u"Show Column as Speed", [this] { showAsSpeed(); }},
+        {ITEM(mnuHideColumn), u"Hide Column",
+         [this] {
+             if (m_popupColumn >= 0)
+                 sgdLiveSections->setColumnWidth(m_popupColumn, 0);
+             columnsChanged();
+         }},
+        {ITEM(mnuFreezeColumns), u"Freeze Columns",
+         [this](MenuItem *sender) {
+             if (m_popupColumn < 0)
+                 return;
+             sgdLiveSections->setFixed(m_popupColumn, 1);
+             sender->setCaption(u"Freeze Columns [%1]"_qs.arg(m_popupColumn));
+         }},
+        {ITEM(mnuHideCompetitor), u"Hide Competitor\tCtrl+H", [this] { hideCompetitor(); }},
+        {},
+        {ITEM(mnuSnTn), u"Track Sections (Sn/Tn)", Check | On, option},
+        {ITEM(mnuIn), u"Intermediates (In)", Check, option},
+        {ITEM(mnuLn), u"Logical Sections (Ln)", Check, option},
+        {ITEM(mnuPn), u"Pit Sections (Pn/Pxx)", Check, option},
+        {ITEM(mnuSpeedSections), u"Speed Sections (SPn)", Check, option},
+        {ITEM(mnuCustomSections), u"Custom Sections", Check, option},
+        {ITEM(mnuBasicFieldsOnly), u"Basic Fields Only", Check | On, option},
+        {ITEM(mnuResetonNewSession), u"Reset on NewSession", Check | On, option},
+        {},
+        {ITEM(mnuShowAllLiveSections), u"Show All Cars", Check | On, option},
+        {ITEM(mnuLiveSectionsExcludeOtherClasses), u"Exclude Other Classes", Check | On, option},
+        {&mnuLiveSectionClasses},
+        {ITEM(mnuAllAsSpeed), u"Show as Speed", Check, option},
+        {ITEM(mnuHideDeltas), u"Hide Deltas", Check | On, option},
+        {ITEM(mnuOnlyDeltas), u"Only Deltas", Check, option},
+        {ITEM(mnuClearSectionsonNewLap), u"ClearSectionsOnNewLap", Check | On, option},
+        {ITEM(mnuHideSections), u"Hide Sections", Check, option},
+        {ITEM(mnuLiveSectionsByTrackPosition), u"Live Sections By Track Position", Check, option},
+        {ITEM(mnuLiveSectionsbyProjRank), u"Live Sections by ProjRank", Check, option},
+        {ITEM(mnuUseProjTimeForP1), u"± P1 = Proj - P1 Time", Check | On, option},
+        {ITEM(mnuIncludeProjTimes), u"P+ Include Proj. Times", Check | On, option},
+        {},
+        {ITEM(mnuVsBS), u"Delta vs BestSplits", Radio, option},
+        {ITEM(mnuVsBL), u"Delta vs Best Lap", Radio | On, option},
+        {ITEM(mnuVsP1), u"Delta vs P1 Lap", Radio, option},
+    });
+    ppmLiveSections.onPopup = [this] {
+        QStringList names;
+        for (const TClassLeader &known : std::as_const(ClassList))
+            names += known.Name;
+        mnuLiveSectionClasses.offer(names);
+        mnuLiveSectionClasses.setVisible(ClassList.size() > 1);
+        const bool isSpeed = m_popupColumn >= 0 && m_popupColumn < int(m_columns.size())
+            && m_columns[size_t(m_popupColumn)].asSpeed;
+        mnuShowColumnAsSpeed.setCaption(isSpeed ? u"Show Column As Time"_qs
+                                                : u"Show Column As Speed"_qs);
+    };
+    mnuLiveSectionClasses.section = m_owner.name();
+    mnuLiveSectionClasses.onFilter = [this] { RefreshLiveSections(); };
+    setPopupMenu(*sgdLiveSections, &ppmLiveSections);
+    m_owner.menus.push_back(&ppmLiveSections);
+}
+
+void LiveSections::applyOption(MenuItem *sender)
+{
+    if (sender == &mnuHideDeltas && sender->isChecked())
+        mnuOnlyDeltas.setChecked(false);
+    if (sender == &mnuOnlyDeltas && sender->isChecked())
+        mnuHideDeltas.setChecked(false);
+    applySpeedTitles();
+    SetLiveSectionsColumnWidths(false);
+    RefreshLiveSections();
+}
+
+void LiveSections::hideCompetitor()
+{
+    TStringGrid &grid = *sgdLiveSections;
+    const bool isNumber = m_popupColumn >= 0 && grid.text(m_popupColumn, 0) == u"Nr";
+    QString number = isNumber && m_popupRow > 0 ? grid.text(m_popupColumn, m_popupRow) : QString();
+    const QString title = u"Hide Competitor"_qs;
+    if (m_popupRow < 1 || !dialogs().inputQuery(title, title, number))
+        return;
+    const int index = FindOrAddCompetitor(number.trimmed());
+    if (!CompetitorList.has(index))
+        return;
+    const QString status = CompetitorList[index].Status;
+    QString answer = u"(Active)"_qs;
+    if (status != u"Active" && status.compare(u"IN PIT", Qt::CaseInsensitive) != 0) {
+        answer = u"Active"_qs;
+        if (!dialogs().inputQuery(u"Change Car Status"_qs, u"Change Car Satus (%1)"_qs.arg(status),
+                                  answer))
+            return;
+    }
+    if (const int present = FindOrAddCompetitor(number.trimmed()); CompetitorList.has(present))
+        CompetitorList[present].Status = answer;
+    RefreshLiveSections();
+}
+
+// The fill
+
+const TArrayOfScoreboard &LiveSections::order() const
+{
+    if (mnuLiveSectionsByTrackPosition.isChecked())
+        return TrackPositionOrder;
+    return mnuLiveSectionsbyProjRank.isChecked() ? TrackProgressOrder : DisplayOrder();
+}
+
+bool LiveSections::shows(const TCompetitorInfo &car)
+{
+    const bool isChosen = mnuShowAllLiveSections.isChecked() || car.Selected
+        || (u',' + TeamCarList + u',').contains(u',' + car.Number + u',');
+    const QString &team = TeamCarRecord().ClassName;
+    const bool isOtherClass =
+        mnuLiveSectionsExcludeOtherClasses.isChecked() && !team.isEmpty() && car.ClassName != team;
+    return isChosen && !isOtherClass && car.Position > 0 && !car.Number.startsWith(u'P')
+        && (!mnuLiveSectionsByTrackPosition.isChecked() || car.ElapsedTime > 0)
+        && (ClassList.size() < 2 || mnuLiveSectionClasses.passes(car.ClassName));
+}
+
+int LiveSections::fillRows()
+{
+    TStringGrid &grid = *sgdLiveSections;
+    const LiveOptions texts{mnuVsBS.isChecked()       ? LiveOptions::BestSplits
+                                : mnuVsP1.isChecked() ? LiveOptions::P1Lap
+                                                      : LiveOptions::OwnBestLap,
+                            mnuClearSectionsonNewLap.isChecked(),
+                            mnuHideSections.isChecked(),
+                            mnuUseProjTimeForP1.isChecked(),
+                            mnuIncludeProjTimes.isChecked(),
+                            holdsLastSpeed};
+    const LiveCells cells(texts);
+    int row = 0;
+    const TArrayOfScoreboard places = order();
+    for (int place = 1; place < places.size(); ++place) {
+        const ArrayOfCompetitors &cars = std::as_const(DisplayCompetitors());
+        if (!cars.has(places[place].Index) || !shows(cars[places[place].Index]))
+            continue;
+        const TCompetitorInfo &car = cars[places[place].Index];
+        if (++row >= grid.rowCount())
+            grid.setRowCount(row + 1);
+        const RowLook look = rowLook(&car, row, options);
+        const QStringList rowTexts = cells.row(car, m_columns);
+        for (int column = 0; column < int(m_columns.size()); ++column) {
+            const ShownCell shown = liveCellLook(m_columns[size_t(column)], rowTexts[column], look);
+            grid.setCell(column, row, rowTexts[column], shown.look, shown.text);
+        }
+    }
+    return row;
+}
+
+void LiveSections::RefreshLiveSections()
+{
+    if (!sgdLiveSections->isVisible() || TrackRecord.Sections.isEmpty())
+        return;
+    const int last = fillRows();
+    if (last == 0 && TeamCarList.isEmpty())
+        mnuShowAllLiveSections.setChecked(true);
+    for (int row = last + 1; row < sgdLiveSections->rowCount(); ++row) {
+        const CellLook look = rowLook(nullptr, row, options).look;
+        for (int column = 0; column < int(m_columns.size()); ++column)
+            sgdLiveSections->setCell(column, row, {}, look);
+    }
+    if (onFill)
+        onFill();
+}
