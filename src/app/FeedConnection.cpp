@@ -4,7 +4,6 @@
 #include "FeedReceiver.h"
 #include "LineBuffer.h"
 #include "MainParts.h"
-#include "Paths.h"
 #include "SettingsFile.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
@@ -53,7 +52,7 @@ void FeedConnection::SaveServerAddresses()
         m_secondary = m_primary;
         m_primary = present;
     }
-    SettingsFile settings(changeExtension(DataFilePath, u".ini"_qs));
+    SettingsFile settings(OwnSettingsFile());
     settings.setText(Primary, Addr, m_primary.address);
     settings.setText(Primary, Port, m_primary.port);
     settings.setText(Secondary, Addr, m_secondary.address);

@@ -1,6 +1,8 @@
 #include "MainWindow.h"
 
 #include "Model.h"
+#include "ModelSettings.h"
+#include "ProgramTitle.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
 
@@ -165,12 +167,32 @@ void TfrmMain::showStatus(const QString &text)
 
 QString TfrmMain::sessionTitle() const
 {
-    return u"%1 - %2"_qs.arg(SessionRecord.EventName, TrackRecord.TrackName);
+    QStringList names{SessionRecord.EventName, TrackRecord.TrackName};
+    names.removeAll(QString());
+    return names.join(u'-');
 }
 
 QString TfrmMain::printHeader() const
 {
-    return windowTitle();
+    return ProgramTitle + u" - Live timing and scoring"_qs;
+}
+
+QStringList TfrmMain::classNames() const
+{
+    QStringList names;
+    for (const TClassLeader &each : ClassList)
+        names += each.Name;
+    return names;
+}
+
+bool TfrmMain::showsMinutes() const
+{
+    return ShowMinutes;
+}
+
+int TfrmMain::timeDigits() const
+{
+    return SessionRecord.Decimals;
 }
 
 void TfrmMain::FormActivate()

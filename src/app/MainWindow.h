@@ -57,6 +57,9 @@ public:
     void showStatus(const QString &text); ///< in the line over the map
     QString sessionTitle() const override;
     QString printHeader() const override;
+    QStringList classNames() const override;
+    bool showsMinutes() const override;
+    int timeDigits() const override;
 
     /// Asks before the window closes; true lets it.
     std::function<bool()> onCloseQuery;

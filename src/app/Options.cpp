@@ -9,7 +9,6 @@
 #include "ModelSettings.h"
 #include "Numbers.h"
 #include "Passes.h"
-#include "Paths.h"
 #include "Registry.h"
 #include "SessionStore.h"
 #include "SettingsFile.h"
@@ -183,7 +182,7 @@ void Options::toggleDarkTheme()
     ColorShaded = isDark ? 0x202020 : 0xC0C0C0;
     ColorTitle = isDark ? 0x000000 : 0x808080;
     applyTheme();
-    SettingsFile settings(changeExtension(DataFilePath, u".ini"_qs));
+    SettingsFile settings(OwnSettingsFile());
     settings.setInteger(u"Colors"_qs, u"Shaded"_qs, ColorShaded);
     settings.setInteger(u"Colors"_qs, u"Title"_qs, ColorTitle);
     settings.setBoolean(m_program.window.name(), m_program.window.menu.mnuDarkTheme.name, isDark);

@@ -107,7 +107,7 @@ void ProgramSettings::saveProgramSettings()
     for (const TCompetitorInfo &car : std::as_const(CompetitorList))
         guarded("SaveCarColors", [&car] { SaveCarColors(car); });
 
-    SettingsFile settings(changeExtension(DataFilePath, u".ini"_qs));
+    SettingsFile settings(OwnSettingsFile());
     settings.setText(u"Application"_qs, u"Version"_qs, ProgramVersion());
     writeProgramSettings(settings, ProgramSetting::Program);
     keepPanels(SettingsSection::saving(settings, u"Layout"_qs));

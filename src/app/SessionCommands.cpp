@@ -217,7 +217,7 @@ void SessionCommands::setSessionFilter()
     const QString prompt = u"Only process data for session (clear to disable filter):"_qs;
     SessionFilter = dialogs().inputBox(u"Session Filter"_qs, prompt, SessionFilter).toUpper();
     showSessionFilter();
-    SettingsFile settings(changeExtension(DataFilePath, u".ini"_qs));
+    SettingsFile settings(OwnSettingsFile());
     const QString question = u"Save SessionFilter (restore filter between sessions)?"_qs;
     if (SessionFilter.contains(u'*') && dialogs().ask({question}) == Answer::Yes)
         settings.setText(u"TimeGear"_qs, u"SessionFilter"_qs, SessionFilter);

@@ -12,22 +12,9 @@
 
 namespace {
 
-double unitsPerSecond(const TSessionInfo &session)
+int digitsOf(const TSessionInfo &session)
 {
-    return 1000.0 * std::max(1, session.TimeUnitFactor);
-}
-
-int digitsOf(const TSessionInfo &session, int digits = TimeDecimals)
-{
-    return std::min(session.Decimals, digits);
-}
-
-/// The car that leads an order, null for none.
-const TCompetitorInfo *leaderOf(const TArrayOfScoreboard &order)
-{
-    return order.size() > 1 && CompetitorList.has(order[1].Index)
-        ? &std::as_const(CompetitorList)[order[1].Index]
-        : nullptr;
+    return std::min(session.Decimals, TimeDecimals);
 }
 
 QString timeOrNothing(qint64 time, const ResultsContext &context)
@@ -142,7 +129,7 @@ ResultsCell bestRollingLap(const TCompetitorInfo &car, const ResultsContext &con
         return {};
     if (!context.options.asSpeed)
         return resultsTime(time, context.session);
-    return speedText(time, context.session.TrackLength, context.session, TimeDecimals);
+    return speedText(resultsSpeed(context.session.TrackLength, time, context.session));
 }
 
 ResultsCell practiceTime(const TCompetitorInfo &car, const ResultsContext &context)
@@ -284,18 +271,6 @@ ResultsCell points(const TCompetitorInfo &car, const ResultsContext &)
 }
 
 } // namespace
-
-bool isNoTime(qint64 time)
-{
-    return time >= qint64(3'599'000) * std::max(1, SessionRecord.TimeUnitFactor);
-}
-
-QString resultsTime(qint64 time, const TSessionInfo &session, int digits)
-{
-    const double seconds = double(time) / unitsPerSecond(session);
-    return ShowMinutes ? FormatSeconds(seconds, true, digitsOf(session, digits))
-                       : fixedText(seconds, 7, digitsOf(session, digits));
-}
 
 std::span<const ResultsField> identityFields()
 {

@@ -82,21 +82,21 @@ QString sampleOf(const QString &code)
 
 } // namespace
 
-ResultsGrid::Column ResultsGrid::resolve(const QString &title)
+ResultsColumn resultsColumn(const QString &title)
 {
     if (const ResultsField *field = fieldOf(title))
         return {title, field};
     if (title.contains(u"FTime"_qs))
-        return {title, fieldOf(u"FTime"_qs), -1,
+        return {title, fieldOf(u"<n>FTime"_qs), -1,
                 numberIn(title, {u"FTime", u"th", u"nd", u"st", u"rd"})};
     if (title.contains(u"TOP_"_qs))
-        return {title, fieldOf(u"TOP_"_qs), -1, numberIn(title, {u"TOP_"})};
+        return {title, fieldOf(u"TOP_<n>"_qs), -1, numberIn(title, {u"TOP_"})};
     if (const int section = GetSectionIndex(title); section >= 0)
         return {title, fieldOf(u"<section>"_qs), section};
     for (const QString &prefix : {u"BL_"_qs, u"BLD_"_qs, u"BS_"_qs, u"BSD_"_qs})
         if (title.startsWith(prefix))
             if (const int section = GetSectionIndex(title.mid(prefix.size())); section >= 0)
-                return {title, fieldOf(prefix), section};
+                return {title, fieldOf(prefix + u"<section>"_qs), section};
     return {title};
 }
 
@@ -106,7 +106,7 @@ void ResultsGrid::followTitles()
     const QStringList titles = sgdSessionResults->rowTexts(0);
     m_columns.clear();
     for (int column = 0; column < titles.size(); ++column) {
-        m_columns.push_back(resolve(titles[column]));
+        m_columns.push_back(resultsColumn(titles[column]));
         sgdSessionResults->setCell(column, 0, titles[column], titleLook(),
                                    shownTitle(titles[column]));
     }

@@ -116,7 +116,7 @@ void ResultsGrid::writeRow(int row, const TCompetitorInfo &car)
                                mode == std::end(modes) ? 0 : int(mode - std::begin(modes))};
     const RowLook look = rowLook(&car, row, options);
     for (int column = 0; column < int(m_columns.size()); ++column) {
-        const Column &shown = m_columns[size_t(column)];
+        const ResultsColumn &shown = m_columns[size_t(column)];
         ResultsCell cell;
         if (shown.field)
             guarded("UpdateResultLine", [&] {

@@ -50,14 +50,6 @@ public:
     void saveColumns(SettingsFile &settings) const;
 
 private:
-    struct Column
-    {
-        QString code;
-        const ResultsField *field = nullptr; ///< null for a title that is no code
-        int section = -1;
-        int number = 0;
-    };
-    static Column resolve(const QString &title);
     void followTitles();
     int nrColumn() const;
     QString numberAt(int row) const;
@@ -91,7 +83,7 @@ private:
     TCompetitorInfo *carAt(int row) const;
 
     Form &m_owner;
-    std::vector<Column> m_columns; ///< of the present titles
+    std::vector<ResultsColumn> m_columns; ///< of the present titles
     int m_popupColumn = -1;
     int m_activeCars = 0;
 };

@@ -2,6 +2,7 @@
 
 #include "CompetitorRecords.h"
 #include "ModelSettings.h"
+#include "OrderRecords.h"
 #include "SessionRecords.h"
 
 #include <QPixmap>
@@ -41,13 +42,23 @@ struct ResultsCell
 };
 
 /// One column code and the function that writes its cells. A few codes stand for many titles:
-/// "FTime" for "3rdFTime", "TOP_" for "TOP_5", "<section>" for the name of a section, and "BL_",
-/// "BLD_", "BS_" and "BSD_" for those with a section behind them.
+/// "<n>FTime" for "3rdFTime", "TOP_<n>" for "TOP_5", "<section>" for the name of a section, and
+/// "BL_<section>" and its like for those with a section behind them.
 struct ResultsField
 {
     const char16_t *code;
     ResultsCell (*write)(const TCompetitorInfo &car, const ResultsContext &context);
 };
+
+/// What a column shows, found by its title.
+struct ResultsColumn
+{
+    QString code;
+    const ResultsField *field = nullptr; ///< null for a title that is no code
+    int section = -1;
+    int number = 0;
+};
+ResultsColumn resultsColumn(const QString &title);
 
 // The codes, by topic; each file has its own table.
 std::span<const ResultsField> identityFields(); ///< identity, positions, times and gaps
@@ -65,6 +76,12 @@ QString speedText(qint64 time, double miles, const TSessionInfo &session, int di
 QString speedDifference(qint64 time, qint64 reference, double miles, const TSessionInfo &session,
                         int digits);
 bool isNoTime(qint64 time); ///< as records and settings mark it
+double unitsPerSecond(const TSessionInfo &session); ///< of its times
+/// The mean speed over a distance, in mph or km/h; 0 without a time.
+double resultsSpeed(double miles, qint64 time, const TSessionInfo &session);
+QString speedText(double speed); ///< with the decimals of times, at most three
+/// The car that leads an order, null for none.
+const TCompetitorInfo *leaderOf(const TArrayOfScoreboard &order);
 QString FormatGapToUs(const TCompetitorInfo &car);
 QString FormatTrackGapToUs(const TCompetitorInfo &car, bool live);
 QString FormatAheadUs(const TCompetitorInfo &car);

@@ -10,11 +10,3 @@ std::span<const ResultsField> speedFields()
 {
     return {};
 }
-std::span<const ResultsField> entryFields()
-{
-    return {};
-}
-std::span<const ResultsField> sectionFields()
-{
-    return {};
-}

@@ -15,6 +15,10 @@ public:
     TfrmAlert();
     static TfrmAlert &instance(); ///< made when it is missing
 
+    // Nothing of it is kept.
+    void LoadSettings(const SettingsFile &) override {}
+    void SaveSettings(SettingsFile &) override {}
+
     QString AlertText; ///< what the next showing says
     QLabel *txtAlert;
     QLabel *imgAlert; ///< a picture behind the text; hidden unless it is shown

@@ -86,6 +86,8 @@ std::vector<Feed> feeds()
         {"oval",
          {.runs = {feed::RunKind::Race}, .oval = true, .lines = 12, .cars = 33, .minutes = 15}},
         {"practice", {.runs = {feed::RunKind::Practice}, .cars = 12, .minutes = 20}},
+        {"redFlag",
+         {.runs = {feed::RunKind::Race}, .cars = 12, .minutes = 25, .cautions = 2, .redFlags = 2}},
         {"midnight",
          {.runs = {feed::RunKind::Race},
           .cars = 10,

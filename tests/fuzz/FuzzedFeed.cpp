@@ -24,7 +24,7 @@ class Store
 public:
     Store()
     {
-        DatabaseFolder = DataFolder = m_folder.path() + u'/';
+        DatabaseFolder = LogFolder = DataFolder = m_folder.path() + u'/';
         DataFilePath = DataFolder + u"velorin"_qs;
         SettingsFile settings(MainSettingsFile());
         settings.setBoolean(u"Database"_qs, u"InMemory"_qs, true);
@@ -36,7 +36,7 @@ public:
     /// Opening the database takes ten times as long as decoding a small input.
     void clear()
     {
-        DatabaseFolder = DataFolder; // a setting of the model
+        DatabaseFolder = LogFolder = DataFolder; // settings of the model
         for (Table *table : {&CompetitorsTable, &SessionTable, &SessionLogTable, &SessionInfoTable,
                              &SectionInfoTable, &SectionLogTable, &LineCrossingLogTable,
                              &StintsTable, &FlagTimesTable, &WeatherTable})

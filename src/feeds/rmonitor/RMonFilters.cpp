@@ -58,7 +58,7 @@ void TRMON::CreateFilters()
 
 void TRMON::SaveSettings()
 {
-    SettingsFile settings(changeExtension(DataFilePath, u".ini"_qs));
+    SettingsFile settings(OwnSettingsFile());
     for (const FilterBox &box : InputFilters)
         settings.setBoolean(Section, QLatin1String(box.caption), box.checked);
     settings.setInteger(Section, TimeoutKey, EndOfSessionTimeout);

@@ -300,6 +300,8 @@ int TRMON::DecodePassing(const QString &packet)
     fields.next();
     const QString registration = fields.next().toString();
     const qint64 lapTime = TimeTextToMilliseconds(fields.next());
+    if (fields.atEnd())
+        return -1; // cut off
     const qint64 elapsed = TimeTextToMilliseconds(fields.next());
     const bool isUnflagged =
         SessionRecord.TrackStatus.isEmpty() || isFlag(SessionRecord.TrackStatus, u"U");

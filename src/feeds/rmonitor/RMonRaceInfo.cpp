@@ -213,6 +213,8 @@ int TRMON::DecodeRaceInfo(const QString &packet)
     const QStringView position = fields.next().trimmed();
     const QString registration = fields.next().toString();
     const QStringView laps = fields.next().trimmed();
+    if (fields.atEnd())
+        return -1; // cut off
     result.elapsed = TimeTextToMilliseconds(fields.next());
     if (!position.isEmpty()
         && (!toInteger(position, result.position) || result.position > Limits::Positions)) {

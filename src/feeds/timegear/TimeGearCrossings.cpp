@@ -50,11 +50,11 @@ qint64 elapsedAt(quint64 microseconds)
 /// Whole microseconds have more digits than the session's time.
 qint64 readElapsed(QStringView text, bool isMoment)
 {
-    if (isMoment || text.size() > 8)
-        return elapsedAt(text.toULongLong(nullptr, 16));
-    qint32 elapsed = 0;
-    toHexInteger(text, elapsed);
-    return elapsed;
+    if (!isMoment && text.size() <= 8)
+        return hexInteger(text);
+    bool isNumber = false;
+    const quint64 microseconds = text.toULongLong(&isNumber, 16);
+    return isNumber ? elapsedAt(microseconds) : hexInteger(text); // which throws
 }
 
 QStringView roleOf(int line)

@@ -85,21 +85,23 @@ void TTimeGear::DecodeEntry(const QString &packet)
     const QString session = sessionCodeOf(fields.next());
     const QString number = fields.next().trimmed().toString();
     const qint32 transponder = fields.nextHex(-1);
+    const QStringView name = fields.next().trimmed();
+    const qint32 start = fields.nextHex(0);
+    const qint32 announced = fields.nextHex();
     const int index = FindOrAddCompetitor(number, -1, true, transponder);
     if (index < 0)
         return;
     TCompetitorInfo &car = CompetitorList[index];
-    const bool driverChanged = takeDriver(car, fields.next().trimmed());
+    const bool driverChanged = takeDriver(car, name);
     if (!car.Driver.isEmpty())
         FindOrAddTeamDriver(car.Driver, car);
     if (transponder >= 0)
         setTransponder(car, transponder);
-    if (const qint32 start = fields.nextHex(0); start > 0 && start <= Limits::Positions)
+    if (start > 0 && start <= Limits::Positions)
         car.StartPosition = start;
     if (driverChanged)
         UpdatePitDriverChange(car);
 
-    const qint32 announced = fields.nextHex();
     car.DriverIDs.clear();
     do
         car.DriverIDs.append(fields.next().trimmed().toString());

@@ -1,6 +1,5 @@
 #include "Model.h"
 #include "ModelSettings.h"
-#include "Paths.h"
 #include "SettingsFile.h"
 #include "StartUp.h"
 #include "TimeGearDecoder.h"
@@ -61,7 +60,7 @@ void TTimeGear::CreateFilters()
 
 void TTimeGear::SaveSettings()
 {
-    SettingsFile settings(changeExtension(DataFilePath, u".ini"_qs));
+    SettingsFile settings(OwnSettingsFile());
     settings.setBoolean(Section, LogTelemetryKey, LogTelemetry);
     settings.setInteger(Section, ThresholdKey, MissCountThreshold);
     settings.setInteger(Section, TelemetrySizeKey, MaxTelemSize);

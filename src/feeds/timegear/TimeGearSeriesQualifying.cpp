@@ -29,8 +29,8 @@ void arrange(SeriesRecord &record)
     }
 }
 
-/// Two letters with another one between them: chassis, aero kit, engine and tyres, or without the
-/// aero kit.
+/// Every second character of a make code names a maker: of the chassis, the aero kit, the engine
+/// and the tyres. A short code has no aero kit.
 void takeMakers(TCompetitorInfo &car)
 {
     const auto maker = [](QChar letter) {

@@ -26,7 +26,7 @@
 
 namespace {
 
-constexpr int BytesAtOnce = 1 << 20;
+constexpr int BytesAtOnce = 1 << 16; // of a longer backlog the decoder skips the telemetry
 constexpr int MillisecondsPerBurst = 50;
 
 /// What the lines of an hour of the session cost.
@@ -48,13 +48,15 @@ public:
     void decode(QFile &log)
     {
         m_timer.start();
-        for (QByteArray bytes; !(bytes = log.read(BytesAtOnce)).isEmpty();) {
-            InputBuffer.append(bytes);
-            for (bool isEmpty = false; !isEmpty;) {
-                int lines = 0;
-                isEmpty = m_pass.run(MillisecondsPerBurst, [&](const auto &) { ++lines; });
-                count(lines);
-            }
+        int lines = 0;
+        while (!log.atEnd()) {
+            InputBuffer.append(log.read(BytesAtOnce));
+            for (InputPass::Result line; m_pass.decodeLine(line);)
+                ++lines;
+            if (m_timer.elapsed() < MillisecondsPerBurst && !log.atEnd())
+                continue;
+            finishBurst();
+            count(std::exchange(lines, 0));
         }
     }
 
@@ -93,7 +95,7 @@ private:
 /// Opens this file and no other, with no settings but the initial ones.
 bool openDatabase(const QFileInfo &file, const QTemporaryDir &settings)
 {
-    DataFolder = settings.path() + u'/';
+    DataFolder = LogFolder = settings.path() + u'/';
     DataFilePath = DataFolder + file.completeBaseName();
     DatabaseFolder = file.absolutePath() + u'/';
     return OpenSessionDatabase(file.fileName(), true) && QFileInfo(SessionDatabase.file()) == file;

@@ -1,0 +1,364 @@
+#include "LapStatistics.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Numbers.h"
+#include "ResultsWriters.h"
+#include "StartUp.h"
+#include "TextLiterals.h"
+#include "TextTools.h"
+
+#include <QDateTime>
+#include <QFileInfo>
+#include <QHash>
+
+#include <numeric>
+
+namespace {
+
+constexpr double LitresPerGallon = 3.7854118;
+constexpr double KilometresPerMile = 1.609344;
+
+// Entry
+
+/// The picture that the user has for an engine or a make, null for none. A file is read once; the
+/// time of the folder tells when there are others.
+std::shared_ptr<const QPixmap> pictureOf(const QString &name)
+{
+    static QHash<QString, std::shared_ptr<const QPixmap>> pictures;
+    static QDateTime known;
+    const QString folder = DataFolder + u"images/"_qs;
+    if (const QDateTime changed = QFileInfo(folder).lastModified(); changed != known) {
+        known = changed;
+        pictures.clear();
+    }
+    const QString file = folder + MakeSafeName(name) + u".png"_qs;
+    const auto found = pictures.constFind(file);
+    if (found != pictures.cend())
+        return *found;
+    const QPixmap picture(file);
+    return *pictures.insert(file,
+                            picture.isNull() ? nullptr : std::make_shared<const QPixmap>(picture));
+}
+
+ResultsCell pictureOrText(const QString &text)
+{
+    const QString name = text.trimmed();
+    const std::shared_ptr<const QPixmap> picture = name.isEmpty() ? nullptr : pictureOf(name);
+    return picture ? ResultsCell(picture) : ResultsCell(name);
+}
+
+ResultsCell engine(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return pictureOrText(car.Engine);
+}
+
+ResultsCell make(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return pictureOrText(car.Make);
+}
+
+ResultsCell team(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return car.TeamName.trimmed();
+}
+
+ResultsCell sponsor(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return car.Sponsor.trimmed();
+}
+
+/// A series that names its drivers otherwise has both: "A7/12".
+ResultsCell driverId(const TCompetitorInfo &car, const ResultsContext &)
+{
+    const QString id = QString::number(car.DriverID);
+    const QString named = car.DriverIDs.has(1) ? car.DriverIDs[1] : id;
+    return named == id ? id : named + u'/' + id;
+}
+
+ResultsCell license(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return GetTeamDriverInfo(car.Driver, car);
+}
+
+/// "*" and "-" colour the arrow of a car that gained or lost.
+ResultsCell marker(const TCompetitorInfo &car, const ResultsContext &)
+{
+    switch (car.Marker) {
+    case -1: // the feed has none
+    case 0:
+        return {};
+    case 4:
+        return u"*\u2B9D"_qs;
+    case 5:
+        return u"-\u2B9F"_qs;
+    default:
+        return QString::number(car.Marker);
+    }
+}
+
+// Places and laps to go
+
+ResultsCell placesGained(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return QString::number(car.StartPosition - car.Position);
+}
+
+ResultsCell passes(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return QString::number(car.Passes);
+}
+
+ResultsCell lapsToGo(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return QString::number(car.ProjectedLapsToGo);
+}
+
+ResultsCell maximumLaps(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const int laps = car.Laps + car.ProjectedLapsToGo;
+    const int distance = context.session.RunType == u"R" ? context.session.RaceLaps : 0;
+    return QString::number(distance > 0 ? std::min(laps, distance) : laps);
+}
+
+/// Laps until this car and the team car meet; below 0 when this one is the faster.
+ResultsCell lapsToPass(const TCompetitorInfo &car, const ResultsContext &)
+{
+    const ArrayOfCompetitors &cars = std::as_const(DisplayCompetitors());
+    if (!cars.has(TeamCarIndex))
+        return u"-"_qs;
+    const TCompetitorInfo &us = cars[TeamCarIndex];
+    const qint64 perLap = car.RollingAverageTime - us.RollingAverageTime;
+    if (perLap == 0 || car.RollingAverageTime <= 0 || us.RollingAverageTime <= 0)
+        return u"-"_qs;
+    qint64 gap = perLap < 0 ? car.ElapsedTime - us.ElapsedTime : us.ElapsedTime - car.ElapsedTime;
+    if (gap < 0 || (gap == 0 && perLap < 0))
+        gap += us.LastLapTime;
+    return gap == 0 ? u"-"_qs : fixedText(double(gap) / double(perLap), 6, 3);
+}
+
+// Fastest laps
+
+/// A lap time, or its speed when the user wants to see that.
+QString lapText(qint64 time, const ResultsContext &context)
+{
+    const TSessionInfo &session = context.session;
+    return context.options.asSpeed && time > 0
+        ? speedText(resultsSpeed(session.TrackLength, time, session))
+        : resultsTime(time, session);
+}
+
+ResultsCell rollingAverage(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return lapText(car.RollingAverageTime, context);
+}
+
+/// The fastest laps in order, at most so many. A lap below the limit doesn't count: it was towed,
+/// or its time was taken back.
+std::vector<qint64> fastestLaps(const TCompetitorInfo &car, int count, qint64 limit)
+{
+    std::vector<qint64> times;
+    for (const TLapTimes &lap : car.LapList)
+        if (lap.LapTime >= limit && HasTime(lap.LapTime))
+            times.push_back(lap.LapTime);
+    const auto end = times.begin() + std::clamp(count, 0, int(times.size()));
+    std::partial_sort(times.begin(), end, times.end());
+    times.erase(end, times.end());
+    return times;
+}
+
+/// A car that has too few laps shows 0.
+ResultsCell nthFastestLap(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const std::vector<qint64> times = fastestLaps(car, context.number, car.BestLapTime);
+    const bool isThere = context.number > 0 && int(times.size()) == context.number;
+    return lapText(isThere ? times.back() : 0, context);
+}
+
+ResultsCell secondFastestLap(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return nthFastestLap(car, {context.session, context.options, -1, 2});
+}
+
+ResultsCell averageOfFastest(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const std::vector<qint64> times = fastestLaps(car, context.number, 1);
+    if (times.empty() || int(times.size()) < context.number)
+        return {};
+    const qint64 sum = std::accumulate(times.begin(), times.end(), qint64(0));
+    return lapText(roundToInt(double(sum) / double(times.size())), context);
+}
+
+/// The fastest lap that qualifies, null for none.
+template <class Condition>
+const TLapTimes *fastestLap(const TCompetitorInfo &car, Condition qualifies)
+{
+    const TLapTimes *fastest = nullptr;
+    for (int number = 1; number < car.LapList.size(); ++number) {
+        const TLapTimes &lap = car.LapList[number];
+        if (HasTime(lap.LapTime) && (!fastest || lap.LapTime < fastest->LapTime) && qualifies(lap))
+            fastest = &lap;
+    }
+    return fastest;
+}
+
+ResultsCell fastestWithoutAlternates(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const TLapTimes *lap =
+        fastestLap(car, [](const TLapTimes &lap) { return !lap.TireType.text().contains(u'A'); });
+    return lap ? resultsTime(lap->LapTime, context.session) : QString();
+}
+
+ResultsCell fastestWithOvertake(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const TLapTimes *lap = fastestLap(car, [](const TLapTimes &lap) { return lap.OTUsed > 0; });
+    return lap ? u"%1(%2)"_qs.arg(resultsTime(lap->LapTime, context.session)).arg(lap->OTUsed)
+               : QString();
+}
+
+ResultsCell fastestWithoutOvertake(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const TLapTimes *lap = fastestLap(car, [](const TLapTimes &lap) { return lap.OTUsed == 0; });
+    return lap ? resultsTime(lap->LapTime, context.session) : QString();
+}
+
+/// The driver at the wheel; null when the car has no list of drivers, and its own bests count.
+const TTeamDriver *currentDriver(const TCompetitorInfo &car)
+{
+    if (car.TeamDrivers.isEmpty() || car.Driver.isEmpty())
+        return nullptr;
+    static const TTeamDriver unknown;
+    const auto found = std::ranges::find(car.TeamDrivers, car.Driver, &TTeamDriver::Name);
+    return found == car.TeamDrivers.end() ? &unknown : found;
+}
+
+ResultsCell fastestLapOfDriver(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const TTeamDriver *driver = currentDriver(car);
+    const qint64 time = driver ? driver->BestLapTime : car.BestLapTime;
+    return isNoTime(time) || (driver && time <= 0) ? QString() : resultsTime(time, context.session);
+}
+
+ResultsCell fastestLapNumberOfDriver(const TCompetitorInfo &car, const ResultsContext &)
+{
+    const TTeamDriver *driver = currentDriver(car);
+    const qint32 lap = driver ? driver->BestLapNumber : car.BestLapNumber;
+    return lap > 0 ? QString::number(lap) : QString();
+}
+
+// Tyres
+
+/// Laps on primary, alternate and wet tyres: "7/0/0".
+ResultsCell tireLaps(const TCompetitorInfo &car, const ResultsContext &)
+{
+    int primary = 0, alternate = 0, wet = 0;
+    for (const TStint &stint : car.StintList) {
+        const bool isOver = stint.EndLap >= stint.StartLap && stint.EndLap < car.CurrentLap;
+        const int laps = (isOver ? stint.EndLap + 1 : car.CurrentLap) - stint.StartLap;
+        const QString &tires = isOver ? stint.TireType : car.TireType;
+        (tires.contains(u'A')       ? alternate
+             : tires.contains(u'W') ? wet
+                                    : primary) += std::max(0, laps);
+    }
+    return u"%1/%2/%3"_qs.arg(primary).arg(alternate).arg(wet);
+}
+
+// Fuel
+
+/// The last completed lap, or the one before; an empty lap when it isn't there.
+const TLapTimes &completedLap(const TCompetitorInfo &car, int before = 0)
+{
+    static const TLapTimes none;
+    return car.LapList.has(car.Laps - before) ? car.LapList[car.Laps - before] : none;
+}
+
+/// Litres per 100 km, or miles per gallon; empty without fuel or distance.
+QString economy(double gallons, double laps, const TSessionInfo &session)
+{
+    const double miles = TrackRecord.TrackLength * laps;
+    if (gallons <= 0 || miles <= 0)
+        return {};
+    const double value = session.MetricUnits
+        ? gallons * LitresPerGallon * 100 / (miles * KilometresPerMile)
+        : miles / gallons;
+    return fixedText(value, 6, 3);
+}
+
+QString fuel(double gallons, const TSessionInfo &session)
+{
+    return fixedText(session.MetricUnits ? gallons * LitresPerGallon : gallons, 6, 2);
+}
+
+double gallonsOfLap(const TCompetitorInfo &car)
+{
+    return (completedLap(car).FuelValue2 - completedLap(car, 1).FuelValue2) / LitresPerGallon;
+}
+
+/// What the fuel on board has to last for.
+ResultsCell economyToFinish(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    constexpr int Unknown = 99999;
+    const int laps = context.session.LapsToGo < Unknown ? context.session.LapsToGo : 0;
+    return economy(car.FuelCapacity - completedLap(car).FuelUsed, laps, context.session);
+}
+
+ResultsCell economyOfLap(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return economy(gallonsOfLap(car), 1, context.session);
+}
+
+ResultsCell economySinceStop(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return economy(completedLap(car).FuelUsed, double(car.Laps - car.LastPitLap), context.session);
+}
+
+ResultsCell totalFuel(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return fuel(completedLap(car).FuelValue2 / LitresPerGallon, context.session);
+}
+
+ResultsCell fuelSinceStop(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return fuel(completedLap(car).FuelUsed, context.session);
+}
+
+ResultsCell fuelOfLap(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return car.Laps < 1 ? QString() : fuel(gallonsOfLap(car), context.session);
+}
+
+} // namespace
+
+std::span<const ResultsField> entryFields()
+{
+    static constexpr ResultsField fields[] = {
+        {u"Team", team},
+        {u"Sponsor", sponsor},
+        {u"Engine", engine},
+        {u"Make", make},
+        {u"DriverID", driverId},
+        {u"License", license},
+        {u"MKR", marker},
+        {u"Imp", placesGained},
+        {u"Passes", passes},
+        {u"L2G", lapsToGo},
+        {u"MaxL", maximumLaps},
+        {u"L2Pass", lapsToPass},
+        {u"RollAvg", rollingAverage},
+        {u"2ndFTime", secondFastestLap},
+        {u"<n>FTime", nthFastestLap},
+        {u"TOP_<n>", averageOfFastest},
+        {u"FTwoA", fastestWithoutAlternates},
+        {u"FTwOT", fastestWithOvertake},
+        {u"FTwoOT", fastestWithoutOvertake},
+        {u"DriverFLTime", fastestLapOfDriver},
+        {u"DriverFL", fastestLapNumberOfDriver},
+        {u"TireLaps", tireLaps},
+        {u"TMPG", economyToFinish},
+        {u"LMPG", economyOfLap},
+        {u"MPG", economySinceStop},
+        {u"TotalFuel", totalFuel},
+        {u"FuelUsed", fuelSinceStop},
+        {u"LFuelUsed", fuelOfLap},
+    };
+    return fields;
+}

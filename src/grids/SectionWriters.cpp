@@ -1,0 +1,196 @@
+#include "LapStatistics.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Numbers.h"
+#include "ResultsWriters.h"
+#include "SectionTimes.h"
+#include "TextLiterals.h"
+
+namespace {
+
+const QString NotAvailable = u"N/A"_qs;
+
+// Sections of the track and of laps
+
+const TSectionData &trackSection(int section)
+{
+    static const TSectionData none;
+    return TrackRecord.Sections.has(section) ? std::as_const(TrackRecord).Sections[section] : none;
+}
+
+bool isTrap(int section)
+{
+    const TSectionData &data = trackSection(section);
+    return data.Length > 0 && data.SectionType.contains(u'T');
+}
+
+const TSectionTimes &sectionOf(const TLapTimes &lap, int section)
+{
+    static const TSectionTimes none;
+    return lap.SectionTimes.has(section) ? lap.SectionTimes[section] : none;
+}
+
+/// The time of a section, 0 for none.
+qint64 timeOf(const TLapTimes &lap, int section)
+{
+    const qint64 time = sectionOf(lap, section).SectionTime;
+    return HasTime(time) ? time : 0;
+}
+
+double speedIn(int section, qint64 time, const TSessionInfo &session)
+{
+    return resultsSpeed(trackSection(section).Length, time, session);
+}
+
+/// Nobody was faster.
+bool isSessionBest(int section, qint64 time)
+{
+    return timeOf(SessionOptimalLap, section) >= time;
+}
+
+// Times of sections
+
+/// "**" for the session's best and "*" for the car's own, else the letter of a flag but green.
+QString markOf(const TCompetitorInfo &car, int section, const TSectionTimes &time)
+{
+    if (isSessionBest(section, time.SectionTime))
+        return u"**"_qs;
+    if (timeOf(car.OptimalLap, section) >= time.SectionTime)
+        return u"*"_qs;
+    return time.TrackStatus == u"G" ? QString() : time.TrackStatus.text().left(1);
+}
+
+/// A speed trap shows the speed.
+ResultsCell sectionText(const TCompetitorInfo &car, const TSectionTimes &time,
+                        const ResultsContext &context)
+{
+    const int section = context.section;
+    if (time.SectionTime <= 0)
+        return {};
+    return markOf(car, section, time)
+        + (isTrap(section) ? speedText(speedIn(section, time.SectionTime, context.session))
+                           : resultsTime(time.SectionTime, context.session));
+}
+
+/// Of the lap in progress or, while the car has not been through the section, of the last one.
+ResultsCell latestSection(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    static const TSectionTimes none;
+    const TSectionTimes *time = sectionOfLap(car, car.CurrentLap, context.section);
+    if (!time || time->SectionTime <= 0)
+        time = sectionOfLap(car, car.Laps, context.section);
+    return sectionText(car, time ? *time : none, context);
+}
+
+template <TLapTimes TCompetitorInfo::*lap>
+ResultsCell sectionOfBest(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const TSectionTimes &time = sectionOf(car.*lap, context.section);
+    return HasTime(time.SectionTime) ? sectionText(car, time, context) : ResultsCell();
+}
+
+// Differences to the leader
+
+const TCompetitorInfo *referenceCar(const TCompetitorInfo &car)
+{
+    if (!CompareWithClassLeader)
+        return leaderOf(LiveOrder);
+    const int leader = ClassList.has(car.ClassIndex) ? ClassList[car.ClassIndex].LeaderIndex : -1;
+    return CompetitorList.has(leader) ? &std::as_const(CompetitorList)[leader] : nullptr;
+}
+
+/// The car that the others are compared with shows its own time: "<12.345>".
+template <TLapTimes TCompetitorInfo::*lap>
+ResultsCell sectionDelta(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const int section = context.section;
+    const qint64 time = timeOf(car.*lap, section);
+    const TCompetitorInfo *reference = referenceCar(car);
+    const bool isReference = reference && reference->Number == car.Number;
+    const qint64 compared = reference && !isReference ? timeOf(reference->*lap, section) : 0;
+    const qint64 delta = isReference ? time : compared > 0 ? time - compared : 0;
+
+    QString text;
+    if (time > 0)
+        text = isTrap(section) ? speedText(speedIn(section, time, context.session)
+                                           - speedIn(section, time - delta, context.session))
+                               : resultsTime(delta, context.session);
+    if (delta == time)
+        text = u'<' + text + u'>';
+    return time > 0 && isSessionBest(section, time) ? u"**"_qs + text : text;
+}
+
+// Speed traps
+
+/// The best speed in a trap on a lap, 0 for none.
+double bestTrapSpeed(const TLapTimes &lap, const TSessionInfo &session)
+{
+    double best = 0;
+    for (int section = 0; section < lap.SectionTimes.size(); ++section)
+        if (isTrap(section))
+            best = std::max(best, speedIn(section, timeOf(lap, section), session));
+    return best;
+}
+
+ResultsCell topSpeed(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return fixedText(bestTrapSpeed(car.OptimalLap, context.session), 6, 3);
+}
+
+ResultsCell lastTrap(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const double speed =
+        car.LapList.has(car.Laps) ? bestTrapSpeed(car.LapList[car.Laps], context.session) : 0;
+    return speed > 0 ? fixedText(speed, 6, 3) : QString();
+}
+
+// Where the car is
+
+/// "?Pit?" when it came there another way than over the line at its start.
+ResultsCell currentSection(const TCompetitorInfo &car, const ResultsContext &)
+{
+    const int section = car.Location.CurrentSectionIndex;
+    if (!TrackRecord.Sections.has(section))
+        return NotAvailable;
+    const TSectionData &data = trackSection(section);
+    return car.Location.LastTimeLine == data.StartLine ? data.Name : u'?' + data.Name + u'?';
+}
+
+ResultsCell lastLine(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return car.Location.LastTimeLine.text();
+}
+
+/// The speed at which the car usually goes there; "~" when only that of the track is known.
+ResultsCell sectionSpeed(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const int section = car.Location.CurrentSectionIndex;
+    const double own = speedIn(section, timeOf(car.GreenReferenceLap, section), context.session);
+    if (own > 0)
+        return fixedText(own, 12, 3);
+    const double usual = speedIn(section, timeOf(DefaultLap, section), context.session);
+    return usual > 0 ? u'~' + fixedText(usual, 12, 3) : NotAvailable;
+}
+
+} // namespace
+
+std::span<const ResultsField> sectionFields()
+{
+    static constexpr ResultsField fields[] = {
+        {u"TopSpeed", topSpeed},
+        {u"LastTrap", lastTrap},
+        {u"<section>", latestSection},
+        {u"BL_<section>", sectionOfBest<&TCompetitorInfo::BestLap>},
+        {u"BS_<section>", sectionOfBest<&TCompetitorInfo::OptimalLap>},
+        {u"BLD_<section>", sectionDelta<&TCompetitorInfo::BestLap>},
+        {u"BSD_<section>", sectionDelta<&TCompetitorInfo::OptimalLap>},
+        {u"CurrentSection", currentSection},
+        {u"Section", currentSection},
+        {u"Sec", currentSection},
+        {u"LastLine", lastLine},
+        {u"Line", lastLine},
+        {u"SectionSpeed", sectionSpeed},
+        {u"SecSpd", sectionSpeed},
+    };
+    return fields;
+}

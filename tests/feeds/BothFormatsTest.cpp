@@ -1,0 +1,63 @@
+#include "FeedSource.h"
+#include "FeedTest.h"
+#include "RMonitorEncoder.h"
+#include "TimeGearEncoder.h"
+
+class BothFormats : public FeedTest, public testing::WithParamInterface<feed::EventOptions>
+{
+protected:
+    /// Decodes the race in a format, from an empty session on.
+    template <class Encoder>
+    void race()
+    {
+        TearDown();
+        SetUp();
+        setClockForTests(toDateTime(QDateTime(QDate(2025, 6, 15), QTime(11, 0))));
+        feed::FeedSource source(GetParam(), std::make_unique<Encoder>());
+        while (!source.isOver()) {
+            for (int moment = 0; moment < 100 && !source.isOver(); ++moment)
+                InputBuffer.append(source.next());
+            m_pass.run(60000);
+        }
+        EXPECT_EQ(m_rmonitor.errorcount, 0);
+        EXPECT_EQ(m_timegear.errorcount, 0);
+    }
+    /// What both formats tell, in milliseconds.
+    static QStringList tables()
+    {
+        const QString queries[] = {
+            u"SELECT Rank, Number, TransponderID, Class, Laps, ElapsedTime / unit, LapTime / unit, "
+            "FastLap, FastTime / unit, PitStops, LapsLed FROM Session ORDER BY Rank"_qs,
+            u"SELECT Number, Laps, ElapsedTime / unit, LapTime / unit, LapStatus, TrackStatus, "
+            u"Rank, "
+            "Driver, PitStops FROM SessionLog WHERE Laps > 0 ORDER BY Number, Laps"_qs,
+            u"SELECT Number, DriverName, StartLap, StartTime / unit, EndLap, EndTime / unit "
+            "FROM Stints WHERE EndTime > StartTime ORDER BY Number, StartLap"_qs,
+            u"SELECT ElapsedTime FROM FlagTimes"_qs};
+        QStringList found;
+        const QString unit = QString::number(SessionRecord.TimeUnitFactor);
+        for (QString query : queries)
+            found += rows(query.replace(u"unit"_qs, unit)).split(u", "_qs);
+        return found;
+    }
+};
+
+INSTANTIATE_TEST_SUITE_P(
+    , BothFormats,
+    testing::Values(
+        feed::EventOptions{.runs = {feed::RunKind::Race}, .cars = 20, .minutes = 20},
+        feed::EventOptions{
+            .runs = {feed::RunKind::Race}, .oval = true, .lines = 12, .cars = 20, .minutes = 15}),
+    [](const auto &race) { return race.param.oval ? "oval" : "road"; });
+
+TEST_P(BothFormats, aRaceEndsWithTheSameTables)
+{
+    race<feed::RMonitorEncoder>();
+    const QStringList rmonitor = tables();
+    race<feed::TimeGearEncoder>();
+    const QStringList timegear = tables();
+    EXPECT_GT(rmonitor.size(), 200);
+    ASSERT_EQ(timegear.size(), rmonitor.size());
+    for (int row = 0; row < rmonitor.size(); ++row)
+        EXPECT_EQ(timegear[row], rmonitor[row]);
+}

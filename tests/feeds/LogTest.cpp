@@ -1,0 +1,141 @@
+#include "FeedSource.h"
+#include "FeedTest.h"
+#include "RMonitorEncoder.h"
+#include "TimeGearEncoder.h"
+
+/// A log of a run, decoded from an empty session on.
+class Log : public FeedTest, public testing::WithParamInterface<std::tuple<feed::RunKind, bool>>
+{
+protected:
+    /// The first lines of a run.
+    static QByteArrayList lines(int count)
+    {
+        const auto [kind, isTimeGear] = GetParam();
+        feed::EventOptions options;
+        options.runs = {kind};
+        options.cars = 8;
+        options.lines = 9;
+        options.minutes = 5;
+        std::unique_ptr<feed::Encoder> encoder = std::make_unique<feed::RMonitorEncoder>();
+        if (isTimeGear)
+            encoder = std::make_unique<feed::TimeGearEncoder>();
+        feed::FeedSource source(options, std::move(encoder));
+        QByteArrayList lines;
+        while (lines.size() < count)
+            for (const QByteArray &line : source.next().split('\n'))
+                if (!line.isEmpty())
+                    lines += line + '\n';
+        return lines.first(count);
+    }
+
+    struct Result
+    {
+        QStringList rows; ///< of every table, without the time at which they were written
+        int lines = 0;
+        int errors = 0;
+    };
+    static Result decode(const QByteArrayList &log, int linesPerBurst)
+    {
+        setClockForTests(toDateTime(QDateTime(QDate(2025, 6, 14), QTime(11, 0))));
+        ResetModel();
+        DatabaseFolder = LogFolder = DataFolder;
+        OpenSessionDatabase(u"feed.abs"_qs, true);
+        TTimeGear timegear;
+        timegear.CreateFilters();
+        TRMON rmonitor;
+        rmonitor.CreateFilters();
+        InputPass pass(rmonitor, timegear);
+        for (int first = 0; first < log.size(); first += linesPerBurst) {
+            InputBuffer.append(log.mid(first, linesPerBurst).join());
+            pass.run(60000);
+        }
+        return {tables(), rmonitor.incount + timegear.incount,
+                rmonitor.errorcount + timegear.errorcount};
+    }
+    static QStringList tables()
+    {
+        QStringList all;
+        for (Table *table :
+             {&CompetitorsTable, &SessionTable, &SessionLogTable, &SessionInfoTable,
+              &SectionLogTable, &LineCrossingLogTable, &StintsTable, &FlagTimesTable})
+            for (Query row = table->select(u"ORDER BY IDX"_qs); row.next();) {
+                QStringList cells(QString::fromUtf8(table->schema().name));
+                for (int column = 0; column < row.columnCount(); ++column)
+                    cells += row.columnName(column) + u'=' + row.text(column);
+                all += cells.join(u' ');
+            }
+        return all;
+    }
+    static void expectSame(const QStringList &rows, const QStringList &expected)
+    {
+        for (int row = 0; row < std::min(rows.size(), expected.size()); ++row)
+            ASSERT_EQ(rows[row], expected[row]);
+        EXPECT_EQ(rows.size(), expected.size());
+    }
+};
+
+INSTANTIATE_TEST_SUITE_P(Runs, Log,
+                         testing::Combine(testing::Values(feed::RunKind::Practice,
+                                                          feed::RunKind::Qualifying,
+                                                          feed::RunKind::Race),
+                                          testing::Bool()));
+
+TEST_P(Log, givesTheSameTablesInBurstsAndLineByLine)
+{
+    const QByteArrayList log = lines(1000);
+    const Result once = decode(log, 1000);
+    EXPECT_EQ(once.lines, 1000);
+    EXPECT_EQ(once.errors, 0);
+    expectSame(decode(log, 1).rows, once.rows);
+}
+
+namespace {
+
+/// What is left of a record after the separators in its first half.
+QByteArray cut(const QByteArray &line, char separator)
+{
+    return line.left(line.lastIndexOf(separator, line.size() / 2)) + "\r\n";
+}
+
+QByteArray withOtherSeparators(const QByteArray &line, char separator)
+{
+    return QByteArray(line).replace(separator, ';');
+}
+
+/// With more in every number than it can hold. Those that are names stay, and so do crossings of
+/// RMonitor, which have no other.
+QByteArray withAbsurdNumbers(const QByteArray &line, char separator)
+{
+    if (line.startsWith("$L,"))
+        return line;
+    QByteArrayList fields = line.trimmed().split(separator);
+    const bool isTimeGear = separator != ',';
+    for (int field = isTimeGear ? 7 : 1; field < fields.size(); ++field) {
+        bool isNumber = false;
+        fields[field].toLongLong(&isNumber, 16);
+        if (isNumber)
+            fields[field] = "99999999999999999999";
+    }
+    return fields.join(separator) + "\r\n";
+}
+
+} // namespace
+
+TEST_P(Log, givesTheSameTablesWithDamagedLinesInIt)
+{
+    const char separator = std::get<1>(GetParam()) ? '\xA6' : ',';
+    const QByteArrayList clean = lines(2000);
+    const Result expected = decode(clean, 100);
+    for (const auto damage : {cut, withOtherSeparators, withAbsurdNumbers}) {
+        QByteArrayList damaged;
+        for (const QByteArray &line : clean) {
+            if (const QByteArray other = damage(line, separator);
+                damaged.size() % 5 == 3 && other != line)
+                damaged += other;
+            damaged += line;
+        }
+        damaged.insert(700, QByteArray(2 * LineBuffer::LongestLine, '$') + '\n');
+        SCOPED_TRACE(damage(clean[5], separator).toStdString());
+        expectSame(decode(damaged, 100).rows, expected.rows);
+    }
+}
