@@ -113,7 +113,8 @@ QString LiveCells::time(qint64 units) const
 
 QString LiveCells::speed(qint64 units, double miles) const
 {
-    return speedText(units, miles, DisplaySession, LiveSectionsDigits);
+    return units > 0 ? speedText(resultsSpeed(miles, units, DisplaySession), LiveSectionsDigits)
+                     : QString();
 }
 
 const TLapTimes &LiveCells::referenceOf(const TCompetitorInfo &car) const
@@ -240,9 +241,10 @@ LiveCells::SectionTexts LiveCells::section(const TCompetitorInfo &car, int index
     else if (own != compared)
         texts.delta = mark
             + (DeltaPercentage ? percentage(double(own - compared) / double(compared))
-                   : asSpeed
-                   ? speedDifference(own, compared, miles, DisplaySession, LiveSectionsDigits)
-                   : time(own - compared));
+                   : asSpeed   ? speedText(resultsSpeed(miles, own, DisplaySession)
+                                               - resultsSpeed(miles, compared, DisplaySession),
+                                           LiveSectionsDigits)
+                               : time(own - compared));
     return texts;
 }
 

@@ -1,5 +1,4 @@
 #include "Model.h"
-#include "ModelSettings.h"
 #include "Numbers.h"
 #include "ResultsWriters.h"
 #include "TimeText.h"
@@ -27,9 +26,9 @@ double resultsSpeed(double miles, qint64 time, const TSessionInfo &session)
     return time > 0 ? perHour / double(time) * (session.MetricUnits ? 1.609344 : 1) : 0;
 }
 
-QString speedText(double speed)
+QString speedText(double speed, int digits)
 {
-    return fixedText(speed, 7, std::min(TimeDecimals, 3));
+    return fixedText(speed, 7, std::min(digits, 3));
 }
 
 const TCompetitorInfo *leaderOf(const TArrayOfScoreboard &order)

@@ -71,15 +71,11 @@ std::span<const ResultsField> sectionFields(); ///< sections, traps, place on th
 
 /// A time as the grids show it.
 QString resultsTime(qint64 time, const TSessionInfo &session, int digits = TimeDecimals);
-/// In mph, or km/h with metric display.
-QString speedText(qint64 time, double miles, const TSessionInfo &session, int digits);
-QString speedDifference(qint64 time, qint64 reference, double miles, const TSessionInfo &session,
-                        int digits);
 bool isNoTime(qint64 time); ///< as records and settings mark it
 double unitsPerSecond(const TSessionInfo &session); ///< of its times
 /// The mean speed over a distance, in mph or km/h; 0 without a time.
 double resultsSpeed(double miles, qint64 time, const TSessionInfo &session);
-QString speedText(double speed); ///< with the decimals of times, at most three
+QString speedText(double speed, int digits = TimeDecimals); ///< at most three
 /// The car that leads an order, null for none.
 const TCompetitorInfo *leaderOf(const TArrayOfScoreboard &order);
 QString FormatGapToUs(const TCompetitorInfo &car);
