@@ -99,5 +99,6 @@ void ClearResults()
     clearOrders();
     ClassList.clear();
     TeamCarIndex = CurrentQualifier = -1;
+    MostLapsLed = 0;
     clearLaps();
 }

@@ -14,7 +14,7 @@ StoredCar storedCar(const StoredRow &row);
 /// An entry with its result and stints. The car's index, -1 when the row names no car.
 int restoreEntry(const StoredRow &row);
 
-/// The flag periods, and the session's totals under each flag.
+/// The flag periods, and the session's totals under each flag, when the running order is known.
 void restoreFlagPeriods();
 
 /// The laps of the cars with their section times and crossings, from rows in the order in which

@@ -50,6 +50,7 @@ void updateSessionClock(const TCompetitorInfo &car)
         return;
     session.ElapsedSeconds = elapsed;
     session.TrackStatus = car.TrackStatus;
+    session.SessionStatus = u"In Progress"_qs;
 }
 
 /// Of a qualifying in which the sum of several laps counts.
@@ -120,8 +121,12 @@ void restoreStints(const StoredCar &stored, TCompetitorInfo &car)
         row.read("EndRank", stint.EndRank);
         stint.Duration = std::max(0, stint.EndTime - stint.StartTime);
     }
-    if (!car.StintList.isEmpty())
-        car.StintStartTime = car.StintList.last().StartTime;
+    if (car.StintList.isEmpty())
+        return;
+    const TStint &last = car.StintList.last();
+    car.StintStartTime = last.StartTime;
+    if (car.Driver.isEmpty())
+        car.Driver = last.DriverName;
 }
 
 } // namespace
@@ -162,7 +167,8 @@ int restoreEntry(const StoredRow &row)
     row.read("Sponsor", car.Sponsor);
     row.read("Chassis", car.Chassis);
     row.read("Engine", car.Engine);
-    car.Make = (car.Engine + u' ' + car.Chassis).trimmed();
+    const bool isOneMake = car.Engine == car.Chassis;
+    car.Make = isOneMake ? car.Engine : (car.Engine + u' ' + car.Chassis).trimmed();
     row.read("Tires", car.Tires);
     row.read("Points", car.Points);
     row.read("PrevBestTime", car.PrevBestTime);

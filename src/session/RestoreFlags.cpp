@@ -62,7 +62,7 @@ void restoreFlagPeriods()
             periods.append(period);
     FlagPeriods = periods;
 
-    // The flag that is out is not yet counted in the totals.
+    // As they were when the flag that is out came out.
     TSessionInfo &session = SessionRecord;
     const TFlagInfo &last = periods.last();
     session.FlagStartSeconds = last.StartTime / timeUnitsPerSecond();
@@ -74,4 +74,10 @@ void restoreFlagPeriods()
     session.NumYellows = last.NumYellows;
     session.LeadChanges = last.LeadChanges;
     session.AverageSpeed = last.AverageSpeed;
+    // The flag that is out has had the laps that the leader has completed since.
+    const int laps = LiveOrder.size() > 1 ? LiveOrder[1].Lap - std::max(0, last.LeaderLap - 1) : 0;
+    if (last.TrackStatus.startsWith(u'G'))
+        session.GreenLaps += laps;
+    else if (last.TrackStatus.startsWith(u'Y'))
+        session.YellowLaps += laps;
 }

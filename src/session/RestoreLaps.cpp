@@ -5,6 +5,7 @@
 #include "Restore.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
+#include "Track.h"
 
 struct LapRestore::Place
 {
@@ -23,6 +24,8 @@ void takeLocation(TCompetitorInfo &car, const TCrossingInfo &crossing, int line)
     car.CurrentLap = crossing.Lap;
     car.Location.LastTimeLine = crossing.TimeLine;
     car.Location.LastTimeLineIndex = line;
+    car.Location.LastTrackLineIndex =
+        FindOrAddTimeLine(TrackRecord.TimeLines[line].TrackLine, false);
     car.Location.LastCrossingTime = qint32(crossing.ElapsedTime);
     car.Location.CrossingTrackStatus = crossing.TrackStatus;
 }
@@ -47,18 +50,39 @@ void readTime(const StoredRow &row, const char *column, qint32 &field)
         field = time;
 }
 
-void addPitStop(TCompetitorInfo &car, const TSectionTimes &section)
+TSectionTimes &addPitStop(TCompetitorInfo &car, const TSectionTimes &section)
 {
-    TSectionTimes &stop = car.PitStopList.append();
-    stop.Lap = section.Lap;
-    stop.Section = section.Section;
-    stop.SectionTime = section.SectionTime;
-    stop.ElapsedTime = section.ElapsedTime;
-    stop.TrackStatus = section.TrackStatus;
-    stop.GapOnTrack = section.GapOnTrack;
-    stop.TOD = section.TOD;
-    car.LastPitLap = section.Lap;
+    TSectionTimes &stop = car.PitStopList.append(section);
     car.PitStops = car.PitStopList.size();
+    return stop;
+}
+
+/// The row of the pit section was written when the car left it.
+void endPitStop(TCompetitorInfo &car, const TSectionTimes &section)
+{
+    TSectionTimes &stop = addPitStop(car, section);
+    stop.EndTOD = qint32(section.TOD);
+    stop.StartTOD = stop.EndTOD - section.SectionTime;
+    car.LastPitLap = section.Lap;
+}
+
+/// The sections that the car is in. Their end will come from the feed, and that of a pit stop.
+void beginSections(TCompetitorInfo &car, int number)
+{
+    TLapTimes &lap = car.LapList[number];
+    lap.SectionTimes.growTo(TrackRecord.Sections.size());
+    for (const TCrossingInfo &crossing : std::as_const(lap.Crossings)) {
+        for (const int index : SectionsAtLine(crossing.TimeLine).starts) {
+            TSectionTimes &section = lap.SectionTimes[index];
+            if (section.SectionTime > 0 || TrackRecord.Sections[index].Name == u"LAP")
+                continue;
+            section.Lap = number;
+            section.Section = TrackRecord.Sections[index].Name;
+            section.StartTOD = qint32(crossing.TOD % timeUnits(86400000));
+            if (section.Section == PitSectionName && isFlag(crossing.TrackStatus, u"GRY"))
+                addPitStop(car, section).TrackStatus = crossing.TrackStatus;
+        }
+    }
 }
 
 } // namespace
@@ -131,7 +155,7 @@ void LapRestore::restoreSection(const StoredRow &row)
     row.read("PriorCar", section.PriorCar);
     row.read("TOD", section.TOD);
     if (name == PitSectionName && lap.TrackStatus != u"K")
-        addPitStop(*place.car, section);
+        endPitStop(*place.car, section);
 }
 
 void LapRestore::restoreCrossing(const StoredRow &row)
@@ -164,18 +188,24 @@ void restoreLocation(TCompetitorInfo &car)
                                                         : std::max(car.CurrentLap, car.Laps + 1);
         car.LapStartTime = std::max(car.LapStartTime, car.ElapsedTime);
     }
-    UpdateCurrentTimeLine(car);
+    for (const int lap : {car.CurrentLap - 1, car.CurrentLap})
+        if (car.LapList.has(lap))
+            beginSections(car, lap);
+    const std::vector<int> &sections = SectionsAtLine(car.Location.LastTimeLine).starts;
+    if (!sections.empty())
+        car.Location.CurrentSectionIndex = sections.front();
 }
 
 void completeCar(TCompetitorInfo &car)
 {
     UpdateOverallBest(car);
+    MostLapsLed = std::max(MostLapsLed, qint32(car.LapsLed));
     car.SortedLaps = car.LapList;
     SortLapTimes(car.SortedLaps);
     const TLapTimesArray &sorted = car.SortedLaps;
-    const auto best =
-        std::find_if(sorted.begin(), sorted.end(),
-                     [&car](const TLapTimes &lap) { return lap.LapTime >= car.BestLapTime; });
+    const auto best = std::find_if(sorted.begin(), sorted.end(), [&car](const TLapTimes &lap) {
+        return lap.LapTime >= car.BestLapTime;
+    });
     if (HasTime(car.BestLapTime) && sorted.end() - best > 1 && HasTime(best[1].LapTime)) {
         car.SecondBestLapNumber = best[1].LapNumber;
         car.SecondBestLapTime = best[1].LapTime;

@@ -168,7 +168,6 @@ bool SessionLoad::State::chooseSession()
     if (Query session = findSession(wanted); session.next())
         restoreHeader(StoredRow(session));
     LoadTrackFromDatabase();
-    restoreFlagPeriods();
     Query count = SessionDatabase.query(
         u"SELECT count(*) FROM Competitors WHERE SessionCode = ?"_qs, {SessionRecord.SessionCode});
     count.next();
@@ -242,6 +241,7 @@ bool SessionLoad::State::restoreNextCrossing()
 
 bool SessionLoad::State::rebuildResults()
 {
+    restoreFlagPeriods();
     LapChanged(-1);
     RebuildLapChart(false);
     RecalculateBestTimes();
