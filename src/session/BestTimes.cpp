@@ -1,6 +1,7 @@
 #include "Derived.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
+#include "Registry.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
 
@@ -158,6 +159,19 @@ void UpdateOverallBest(TCompetitorInfo &Car)
         MarkChanged(Derived::BestTimes);
     Car.OverallBestTime = best;
     Car.OverallBestLapNumber = isEarlier ? -1 : Car.BestLapNumber;
+}
+
+void UpdateDriversBest(TCompetitorInfo &Car, int Lap)
+{
+    const TLapTimes &lap = std::as_const(Car.LapList)[Lap];
+    if (lap.Driver.isEmpty() || lap.LapTime < 1)
+        return;
+    TTeamDriver &driver = Car.TeamDrivers[FindOrAddTeamDriver(lap.Driver, Car)];
+    if (driver.BestLapTime > 0 && driver.BestLapTime <= lap.LapTime)
+        return;
+    driver.BestLapTime = qint32(lap.LapTime);
+    driver.BestLapNumber = Lap;
+    driver.Laps += Lap > 1; // how often it improved
 }
 
 void RecalculateBestTimes()

@@ -209,6 +209,7 @@ void endSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lapInPr
     if (section.TOD == 0)
         section.TOD = crossing.TOD;
     section.GapOnTrack = qint32(crossing.GapOnTrack);
+    section.PriorCar = crossing.PriorCar;
     section.TrackStatus = crossing.TrackStatus;
     section.Status = crossing.CrossingStatus;
     if (section.OTRemain > 0 && crossing.OTRemain < section.OTRemain)

@@ -16,6 +16,8 @@ void RebuildCompetitorCrossings(TCompetitorInfo &Competitor, bool FullRebuild);
 void UpdateLapSectionTimes(TCompetitorInfo &Competitor, int SectionIndex, int ChangedLap = -1);
 /// Refreshes the green or caution reference time of a section from the latest laps.
 void FindLastLapWithSection(TCompetitorInfo &Competitor, int SectionIndex);
+/// After a load: the reference times that cars and track lack, out of the laps.
+void RebuildSectionReferences();
 /// Carries the car's best time of a section into the session's and the class's bests.
 void UpdateSectionBest(TCompetitorInfo &Competitor, int SectionIndex);
 /// Sets the section that the car is in from its last time line.

@@ -18,7 +18,7 @@ public:
     FlagWalk()
     {
         for (const TFlagInfo &period : std::as_const(FlagPeriods))
-            m_periods.push_back({period.StartTime, PooledText(period.TrackStatus)});
+            m_periods.push_back({period.StartTime, PooledText(FlagOfPeriod(period))});
     }
 
     /// Before the first period its flag counts, too.
@@ -77,7 +77,7 @@ void stampRows()
     const ArrayOfFlagInfo &periods = FlagPeriods;
     SessionDatabase.begin();
     for (int index = 0; index < periods.size(); ++index) {
-        const QString flag = periods[index].TrackStatus.left(1);
+        const QString flag = FlagOfPeriod(periods[index]).left(1);
         if (flag.isEmpty())
             continue;
         const qint32 start = index > 0 ? std::max(1, periods[index].StartTime) : 1;
@@ -158,6 +158,20 @@ void fillLeaderLaps()
 }
 
 } // namespace
+
+QString FlagOfPeriod(const TFlagInfo &Period)
+{
+    static const std::pair<QStringView, QString> letters[] = {{u"Green", u"G"_qs},
+                                                              {u"Yellow", u"Y"_qs},
+                                                              {u"Checkered", u"K"_qs},
+                                                              {u"Finish", u"K"_qs},
+                                                              {u"Cold", u"C"_qs}};
+    const QString &flag = Period.TrackStatus;
+    for (const auto &[word, letter] : letters)
+        if (flag.compare(word, Qt::CaseInsensitive) == 0)
+            return letter;
+    return flag;
+}
 
 void ApplyFlagPeriodsToCrossings()
 {

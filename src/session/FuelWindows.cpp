@@ -1,6 +1,7 @@
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "SectionTimes.h"
 #include "Stints.h"
 
 namespace {
@@ -16,6 +17,19 @@ qint32 lastLap(const TCompetitorInfo &car)
 }
 
 } // namespace
+
+bool IsRacedLap(const TCompetitorInfo &Car, int Lap, const QString &Flag)
+{
+    static constexpr QStringView racing = u"GWK";
+    return isFlag(Flag, racing) && (Lap == 1 || isFlag(Car.LapList[Lap - 1].TrackStatus, racing));
+}
+
+double FuelOfLap(const TCompetitorInfo &Car, bool IsGreen)
+{
+    const double economy =
+        IsGreen && Car.GreenFuelEconomy > 0 ? Car.GreenFuelEconomy : Car.YellowFuelEconomy;
+    return economy > 0 ? SessionRecord.TrackLength / economy : 0;
+}
 
 double ProjectFuelWindow(TCompetitorInfo &Car)
 {

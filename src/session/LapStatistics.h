@@ -9,14 +9,16 @@
 qint32 AverageLapTime(const TLapTimesArray &Laps, qint32 Limit = 0,
                       const QString &TrackStatusFilter = {}, const QString &LapStatusFilter = {});
 void SortLapTimes(TLapTimesArray &Laps);
-/// Brings the car's SortedLaps up to date. No record does it, since a long race has too many laps to
-/// sort them at each: whoever reads them asks first.
+/// Brings the car's SortedLaps up to date. No record does it, since a long race has too many laps
+/// to sort them at each: whoever reads them asks first.
 void UpdateSortedLaps(TCompetitorInfo &Car);
 /// The lap time that the sections make, 0 while one that counts has no time.
 qint64 LapTimeOfSections(const DynArray<TSectionTimes> &Sections);
 
 /// The better one of the car's best lap and the best time that it brought along.
 void UpdateOverallBest(TCompetitorInfo &Car);
+/// The lap may be the best one of its driver.
+void UpdateDriversBest(TCompetitorInfo &Car, int Lap);
 /// Bests of every car and of the session anew, after a change of the tow filter or the like.
 void RecalculateBestTimes();
 /// Section ranks over the field and every car's differences to its reference car.
@@ -39,10 +41,15 @@ void RankByRollingLaps();
 QString GetTeamDriverInfo(const QString &DriverName, const TCompetitorInfo &Car);
 void BuildColorPalette(int Count, float Hue, float Lightness, float Saturation);
 
+/// What the feeds tell for a time that there is not.
+inline qint64 NoLapTime()
+{
+    return qint64(3599999) * std::max(1, SessionRecord.TimeUnitFactor);
+}
 /// A lap or best time that is one: above 0 and below the "none" value.
 inline bool HasTime(qint64 Time)
 {
-    return Time > 0 && Time < qint64(3599999) * std::max(1, SessionRecord.TimeUnitFactor);
+    return Time > 0 && Time < NoLapTime();
 }
 /// The speed of a lap in mph, 0 while its time or the length of the track is not known.
 inline double LapSpeed(qint64 Time)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CompetitorRecords.h"
+#include "SessionRecords.h"
 
 /// Work over stored crossings and laps.
 
@@ -14,6 +15,8 @@ void CountNewPasses(TCompetitorInfo &Competitor, int FromLine, int Line,
                     const TCrossingInfo &Crossing);
 /// Counts all passes of the session anew, and announces it.
 void RecalculatePasses();
+/// What laps and crossings bear of a period's flag: a letter, or the text of a rarer flag.
+QString FlagOfPeriod(const TFlagInfo &Period);
 /// Stamps the flag periods onto laps, crossings and sections, and fills leader laps and gaps.
 void ApplyFlagPeriodsToCrossings();
 /// Writes the crossings in memory into LineCrossingLog; twice gives no doubles.

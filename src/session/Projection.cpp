@@ -118,7 +118,25 @@ void measureLineLap(TCompetitorInfo &car)
     }
 }
 
-/// The best lap measured from any line to the same line; its parts come from two laps.
+/// The parts of a lap that has ended at a time line: those behind the line are of the lap before.
+void takeParts(TLapTimes &rolling, const TCompetitorInfo &car, int lap, int lastLine)
+{
+    rolling.SectionTimes = DynArray<TSectionTimes>(TrackRecord.Sections.size());
+    for (int index = 0; index < rolling.SectionTimes.size(); ++index) {
+        const TSectionTimes *section = sectionOfLap(car, lap, index);
+        if (!section || section->SectionTime <= 0 || section->ElapsedTime > rolling.ElapsedTime)
+            section = sectionOfLap(car, lap - 1, index);
+        if (section)
+            rolling.SectionTimes[index] = *section;
+    }
+    rolling.Crossings = DynArray<TCrossingInfo>(TrackRecord.TimeLines.size());
+    for (int line = 0; line < rolling.Crossings.size(); ++line)
+        if (const TCrossingInfo *crossing =
+                crossingOfLap(car, line <= lastLine ? lap : lap - 1, line))
+            rolling.Crossings[line] = *crossing;
+}
+
+/// The best lap measured from any line to the same line.
 void keepRollingLap(TCompetitorInfo &car)
 {
     TLapTimes &best = car.BestRollingLapRecord;
@@ -139,22 +157,7 @@ void keepRollingLap(TCompetitorInfo &car)
     best.MinGapOnStraights = car.LapMinGapOnStraights;
     best.PriorCar = car.PriorCar;
     best.MinimumGapCar = car.LapMinimumGapCar;
-
-    const int lap = car.CurrentLap;
-    best.SectionTimes = DynArray<TSectionTimes>(TrackRecord.Sections.size());
-    for (int index = 0; index < best.SectionTimes.size(); ++index) {
-        const TSectionTimes *section = sectionOfLap(car, lap, index);
-        if (!section || section->SectionTime <= 0)
-            section = sectionOfLap(car, lap - 1, index);
-        if (section)
-            best.SectionTimes[index] = *section;
-    }
-    best.Crossings = DynArray<TCrossingInfo>(TrackRecord.TimeLines.size());
-    for (int line = 0; line < best.Crossings.size(); ++line) {
-        const bool isNew = line <= car.Location.LastTimeLineIndex;
-        if (const TCrossingInfo *crossing = crossingOfLap(car, isNew ? lap : lap - 1, line))
-            best.Crossings[line] = *crossing;
-    }
+    takeParts(best, car, car.CurrentLap, car.Location.LastTimeLineIndex);
     MarkChanged(Derived::LapComparisons);
 }
 
@@ -254,4 +257,36 @@ void UpdateQualifyingOrderFromCrossings(TCompetitorInfo &Car)
         Car.TrackProgressKey = qint32(Car.BestLapTime);
     }
     MarkChanged(Derived::TrackProgress);
+}
+
+void FindBestRollingLap(TCompetitorInfo &Car)
+{
+    constexpr int first = 3; // two laps are completed before one is measured
+    const TLapTimesArray &laps = Car.LapList;
+    const TCrossingInfo *end = nullptr;
+    qint64 time = 0;
+    int lastLine = 0;
+    for (int lap = first; lap < laps.size(); ++lap) {
+        for (int line = 0; line < laps[lap].Crossings.size(); ++line) {
+            const TCrossingInfo *now = crossingOf(laps[lap], line);
+            const TCrossingInfo *before = now ? crossingOf(laps[lap - 1], line) : nullptr;
+            const qint64 between = before ? now->ElapsedTime - before->ElapsedTime : 0;
+            if (between <= 0 || (time > 0 && between >= time))
+                continue;
+            time = between;
+            end = now;
+            lastLine = line;
+        }
+    }
+    if (!end)
+        return;
+    TLapTimes &best = Car.BestRollingLapRecord;
+    best = laps[end->Lap - 1];
+    best.LapNumber = end->Lap;
+    best.LapTime = time;
+    best.ElapsedTime = end->ElapsedTime;
+    best.GapOnTrack = qint32(end->GapOnTrack);
+    best.PriorCar = end->PriorCar;
+    takeParts(best, Car, end->Lap, lastLine);
+    MarkChanged(Derived::LapComparisons);
 }

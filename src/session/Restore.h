@@ -13,9 +13,14 @@ StoredCar storedCar(const StoredRow &row);
 
 /// An entry with its result and stints. The car's index, -1 when the row names no car.
 int restoreEntry(const StoredRow &row);
+/// A gap as it is shown, in laps or as a time; the former one when the row tells none.
+QString storedGap(const StoredRow &row, const char *lapsColumn, const char *timeColumn,
+                  const QString &lapsUnit, const QString &former);
 
-/// The flag periods, and the session's totals under each flag, when the running order is known.
+/// The flag periods, and the session's totals under each flag, when the lap chart is there.
 void restoreFlagPeriods();
+/// The flag that is out, and the clocks as the last record that is stored would show them.
+void restoreSessionStatus();
 
 /// The laps of the cars with their section times and crossings, from rows in the order in which
 /// they were written.
@@ -39,12 +44,14 @@ private:
     QHash<PooledText, int> m_lines;
 };
 
-/// Where the car is, from its laps and its latest crossing.
-void restoreLocation(TCompetitorInfo &car);
+/// What the rows don't say but the laps do: where the car is, its drivers' bests, its fuel.
+void restoreCar(TCompetitorInfo &car);
 
 // Of a car from the database or from a snapshot
 
 /// Gives the class list the car's class. Its index stays: some feeds name a class by its index.
 void restoreClass(TCompetitorInfo &car);
-/// Sorts the car's laps and takes its bests, after RecalculateBestTimes.
-void completeCar(TCompetitorInfo &car);
+/// The car's best section times, for the session and its class too.
+void restoreSectionBests(TCompetitorInfo &car);
+/// The car's best laps and its laps by time, after RecalculateBestTimes.
+void restoreLapBests(TCompetitorInfo &car);

@@ -31,16 +31,6 @@ void restoreName(const StoredRow &row, TCompetitorInfo &car)
         row.read("ShortName", car.LastName);
 }
 
-void restoreGap(const StoredRow &row, const char *lapsColumn, const char *timeColumn, QString &text)
-{
-    qint64 laps = 0;
-    qint64 time = 0;
-    if (SessionRecord.RunType == u"R" && row.read(lapsColumn, laps) && laps > 0)
-        text = QString::number(laps) + u" L"_qs;
-    else if (row.read(timeColumn, time))
-        text = SessionTimeText(time, std::min(TimeDecimals, SessionRecord.Decimals), false);
-}
-
 /// The session is as old as its latest lap.
 void updateSessionClock(const TCompetitorInfo &car)
 {
@@ -90,13 +80,22 @@ void restoreResult(const StoredRow &row, int index)
     if (HasTime(car.OverallBestTime)
         && (!HasTime(car.BestLapTime) || car.OverallBestTime < car.BestLapTime))
         car.PrevBestTime = car.OverallBestTime; // of an earlier session
+    else if (car.PrevBestTime < 1 && SessionRecord.RunType != u"R")
+        car.PrevBestTime = NoLapTime(); // not to be looked for again
     row.read("Status", car.Status);
     row.read("PitStops", car.PitStops);
     row.read("LastPitLap", car.LastPitLap);
     row.read("StartPosition", car.StartPosition);
     row.read("LapsLed", car.LapsLed);
-    restoreGap(row, "LapsBLeader", "TimeBLeader", car.GapToLeader);
-    restoreGap(row, "LapsBPrec", "TimeBPrec", car.GapToAhead);
+    row.read("GreenFlagStops", car.GreenFlagStops);
+    row.read("PushToPass", car.PushToPassCount);
+    row.read("TireType", car.TireType);
+    row.read("GapOnTrack", car.GapOnTrack);
+    row.read("PriorCar", car.PriorCar);
+    if (QString status; row.read("LapStatus", status) && (status == u"T" || status == u"P"))
+        car.LapStatus = status; // an imported result has another one
+    car.GapToLeader = storedGap(row, "LapsBLeader", "TimeBLeader", u" L"_qs, car.GapToLeader);
+    car.GapToAhead = storedGap(row, "LapsBPrec", "TimeBPrec", u" L"_qs, car.GapToAhead);
     updateSessionClock(car);
 }
 
@@ -145,6 +144,18 @@ void restoreClass(TCompetitorInfo &car)
         car.ClassIndex = FindOrAddClass(car.ClassName, true);
     else if (!car.ClassName.isEmpty())
         NameClass(car.ClassIndex, car.ClassName);
+}
+
+QString storedGap(const StoredRow &row, const char *lapsColumn, const char *timeColumn,
+                  const QString &lapsUnit, const QString &former)
+{
+    qint64 laps = 0;
+    qint64 time = 0;
+    if (SessionRecord.RunType == u"R" && row.read(lapsColumn, laps) && laps > 0)
+        return QString::number(laps) + lapsUnit;
+    return row.read(timeColumn, time)
+        ? SessionTimeText(time, std::min(TimeDecimals, SessionRecord.Decimals), false)
+        : former;
 }
 
 int restoreEntry(const StoredRow &row)

@@ -1,6 +1,10 @@
+#include "DateTimes.h"
+#include "Passes.h"
 #include "Restore.h"
+#include "SectionTimes.h"
 #include "SessionStore.h"
 #include "TextLiterals.h"
+#include "TimeText.h"
 
 namespace {
 
@@ -48,6 +52,64 @@ ArrayOfFlagInfo storedPeriods(const QString &sessionCode)
     return periods;
 }
 
+TLapInfo leaderOf(int lap)
+{
+    return LapChart.has(lap) && LapChart[lap].size() > 1 ? LapChart[lap][1] : TLapInfo();
+}
+
+/// The totals, which the last period holds as they were when its flag came out.
+void restoreTotals(const TFlagInfo &last)
+{
+    TSessionInfo &session = SessionRecord;
+    session.FlagStartSeconds = last.StartTime / timeUnitsPerSecond();
+    session.ElapsedSeconds = std::max(session.ElapsedSeconds, session.FlagStartSeconds);
+    session.GreenTime = last.GreenTime / timeUnitsPerSecond();
+    session.YellowTime = last.YellowTime / timeUnitsPerSecond();
+    session.RedTime = last.RedTime / timeUnitsPerSecond();
+    session.GreenLaps = last.GreenLaps;
+    session.YellowLaps = last.YellowLaps;
+    session.NumYellows = last.NumYellows;
+    session.LeadChanges = last.LeadChanges;
+    session.AverageSpeed = last.AverageSpeed;
+    if (LiveOrder.size() < 2 || !CompetitorList.has(LiveOrder[1].Index))
+        return;
+
+    if (session.RunType != u"R")
+        return;
+    const TCompetitorInfo &leader = std::as_const(CompetitorList)[LiveOrder[1].Index];
+    const int laps = leader.Laps - std::max(0, last.LeaderLap - 1);
+    if (last.TrackStatus.startsWith(u'G'))
+        session.GreenLaps += laps;
+    else if (last.TrackStatus.startsWith(u'Y'))
+        session.YellowLaps += laps;
+    session.FinishFlag = last.TrackStatus.startsWith(u'Y');
+    for (int lap = std::max(2, last.LeaderLap); lap <= leader.Laps; ++lap)
+        session.LeadChanges += leaderOf(lap).Number != leaderOf(lap - 1).Number;
+    if (leader.Laps > 0 && leader.ElapsedTime > 0)
+        session.AverageSpeed = leader.Laps * session.TrackLength * 3600 * timeUnitsPerSecond()
+            / double(leader.ElapsedTime);
+}
+
+/// -1 = nobody yet
+int firstFinisher()
+{
+    int first = -1;
+    const ArrayOfCompetitors &cars = CompetitorList;
+    for (int index = 0; index < cars.size(); ++index)
+        if (cars[index].Laps > 0 && isFlag(cars[index].TrackStatus, u"K")
+            && (first < 0 || cars[index].ElapsedTime < cars[first].ElapsedTime))
+            first = index;
+    return first;
+}
+
+/// The end of the leader's first lap under the latest caution.
+void findCaution()
+{
+    for (const TFlagInfo &period : std::as_const(FlagPeriods))
+        if (period.TrackStatus.startsWith(u'Y'))
+            SessionRecord.RaceRecordValue = leaderOf(period.LeaderLap).ElapsedTime;
+}
+
 } // namespace
 
 void restoreFlagPeriods()
@@ -61,23 +123,27 @@ void restoreFlagPeriods()
         if (period.StartTime > latest)
             periods.append(period);
     FlagPeriods = periods;
+    restoreTotals(periods.last());
+    findCaution();
+}
 
-    // As they were when the flag that is out came out.
+void restoreSessionStatus()
+{
     TSessionInfo &session = SessionRecord;
-    const TFlagInfo &last = periods.last();
-    session.FlagStartSeconds = last.StartTime / timeUnitsPerSecond();
-    session.GreenTime = last.GreenTime / timeUnitsPerSecond();
-    session.YellowTime = last.YellowTime / timeUnitsPerSecond();
-    session.RedTime = last.RedTime / timeUnitsPerSecond();
-    session.GreenLaps = last.GreenLaps;
-    session.YellowLaps = last.YellowLaps;
-    session.NumYellows = last.NumYellows;
-    session.LeadChanges = last.LeadChanges;
-    session.AverageSpeed = last.AverageSpeed;
-    // The flag that is out has had the laps that the leader has completed since.
-    const int laps = LiveOrder.size() > 1 ? LiveOrder[1].Lap - std::max(0, last.LeaderLap - 1) : 0;
-    if (last.TrackStatus.startsWith(u'G'))
-        session.GreenLaps += laps;
-    else if (last.TrackStatus.startsWith(u'Y'))
-        session.YellowLaps += laps;
+    const ArrayOfFlagInfo &periods = FlagPeriods;
+    if (periods.size() > 1)
+        session.PreviousTrackStatus = FlagOfPeriod(periods[periods.size() - 2]);
+    if (!periods.isEmpty()) {
+        session.TrackStatus = FlagOfPeriod(periods.last());
+        session.SessionStatus = session.TrackStatus == u"C" ? u"Finished"_qs : u"In Progress"_qs;
+    }
+    session.LastCrossingLine = firstFinisher();
+    session.RaceInfoState = int(
+        std::count_if(CompetitorList.begin(), CompetitorList.end(),
+                      [](const TCompetitorInfo &car) { return car.LapsLed > 0; })); // the leaders
+    session.RaceTimeText = FormatSeconds(session.ElapsedSeconds, false, 0);
+    if (session.StartDateTime <= 0)
+        return;
+    session.CurrentDateTime = session.StartDateTime + session.ElapsedSeconds / SecondsPerDay;
+    session.TimeOfDayText = formatDateTime(u"hh:nn:ss"_qs, session.CurrentDateTime);
 }

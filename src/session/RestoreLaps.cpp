@@ -1,4 +1,5 @@
 #include "Crossings.h"
+#include "DateTimes.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
 #include "Registry.h"
@@ -14,21 +15,6 @@ struct LapRestore::Place
 };
 
 namespace {
-
-/// Where the car was seen last.
-void takeLocation(TCompetitorInfo &car, const TCrossingInfo &crossing, int line)
-{
-    if (crossing.ElapsedTime < car.LastLineTime)
-        return;
-    car.LastLineTime = crossing.ElapsedTime;
-    car.CurrentLap = crossing.Lap;
-    car.Location.LastTimeLine = crossing.TimeLine;
-    car.Location.LastTimeLineIndex = line;
-    car.Location.LastTrackLineIndex =
-        FindOrAddTimeLine(TrackRecord.TimeLines[line].TrackLine, false);
-    car.Location.LastCrossingTime = qint32(crossing.ElapsedTime);
-    car.Location.CrossingTrackStatus = crossing.TrackStatus;
-}
 
 void readWeather(const StoredRow &row, TLapTimes &lap)
 {
@@ -50,39 +36,46 @@ void readTime(const StoredRow &row, const char *column, qint32 &field)
         field = time;
 }
 
-TSectionTimes &addPitStop(TCompetitorInfo &car, const TSectionTimes &section)
+/// The row was written when the car left the section.
+void takeTimesOfDay(TSectionTimes &section)
+{
+    if (section.TOD <= 0)
+        return;
+    section.EndTOD = qint32(section.TOD);
+    section.StartTOD = section.EndTOD - section.SectionTime;
+    if (section.StartTOD < 0) // it was entered before midnight
+        section.StartTOD += qint32(timeUnits(MillisecondsPerDay));
+}
+
+void addPitStop(TCompetitorInfo &car, const TSectionTimes &section)
 {
     TSectionTimes &stop = car.PitStopList.append(section);
     car.PitStops = car.PitStopList.size();
-    return stop;
-}
-
-/// The row of the pit section was written when the car left it.
-void endPitStop(TCompetitorInfo &car, const TSectionTimes &section)
-{
-    TSectionTimes &stop = addPitStop(car, section);
-    stop.EndTOD = qint32(section.TOD);
-    stop.StartTOD = stop.EndTOD - section.SectionTime;
     car.LastPitLap = section.Lap;
+    if (SessionRecord.StartDateTime <= 0)
+        return;
+    const double day = double(timeUnits(MillisecondsPerDay));
+    stop.EndDateTime = SessionRecord.StartDateTime + stop.ElapsedTime / day;
+    stop.StartDateTime = stop.EndDateTime - stop.SectionTime / day;
 }
 
-/// The sections that the car is in. Their end will come from the feed, and that of a pit stop.
-void beginSections(TCompetitorInfo &car, int number)
+DateTime momentOf(const TCrossingInfo &crossing)
 {
-    TLapTimes &lap = car.LapList[number];
-    lap.SectionTimes.growTo(TrackRecord.Sections.size());
-    for (const TCrossingInfo &crossing : std::as_const(lap.Crossings)) {
-        for (const int index : SectionsAtLine(crossing.TimeLine).starts) {
-            TSectionTimes &section = lap.SectionTimes[index];
-            if (section.SectionTime > 0 || TrackRecord.Sections[index].Name == u"LAP")
-                continue;
-            section.Lap = number;
-            section.Section = TrackRecord.Sections[index].Name;
-            section.StartTOD = qint32(crossing.TOD % timeUnits(86400000));
-            if (section.Section == PitSectionName && isFlag(crossing.TrackStatus, u"GRY"))
-                addPitStop(car, section).TrackStatus = crossing.TrackStatus;
-        }
-    }
+    const qint64 day = timeUnits(MillisecondsPerDay);
+    return SessionRecord.StartDate > 0
+        ? double(SessionRecord.StartDate + crossing.TOD / day) + double(crossing.TOD % day) / day
+        : 0;
+}
+
+void takeCrossing(TTimeLine &line, const TCrossingInfo &crossing)
+{
+    if (crossing.TOD <= line.LastCrossingElapsed)
+        return;
+    line.LastCrossingElapsed = crossing.TOD;
+    line.LastCrossingLap = qint32(crossing.ElapsedTime);
+    line.LastCrossingNumber = crossing.Number;
+    line.LastCrossingDateTime = crossing.DateTime;
+    line.Enabled = true;
 }
 
 } // namespace
@@ -129,6 +122,14 @@ void LapRestore::restoreLap(const StoredRow &row)
     row.read("GapOnTrack", lap.GapOnTrack);
     row.read("PriorCar", lap.PriorCar);
     row.read("LeaderLap", lap.LeaderLap);
+    row.read("ClassLeaderLap", lap.ClassLeaderLap);
+    row.read("ClassRank", lap.ClassPosition);
+    if (SessionRecord.RunType == u"R") {
+        lap.GapToLeader = storedGap(row, "LapsBLeader", "TimeBLeader", u"L"_qs, lap.GapToLeader);
+        lap.GapToAhead = lap.Position == 1
+            ? u"---"_qs
+            : storedGap(row, "LapsBPrec", "TimeBPrec", u"L"_qs, lap.GapToAhead);
+    }
     row.read("MinimumGap", lap.MinimumGap);
     row.read("MinGapOnStraights", lap.MinGapOnStraights);
     readWeather(row, lap);
@@ -154,8 +155,10 @@ void LapRestore::restoreSection(const StoredRow &row)
     row.read("GapOnTrack", section.GapOnTrack);
     row.read("PriorCar", section.PriorCar);
     row.read("TOD", section.TOD);
-    if (name == PitSectionName && lap.TrackStatus != u"K")
-        endPitStop(*place.car, section);
+    takeTimesOfDay(section);
+    // The first way out of the pits is no stop.
+    if (name == PitSectionName && lap.TrackStatus != u"K" && place.lap > 0)
+        addPitStop(*place.car, section);
 }
 
 void LapRestore::restoreCrossing(const StoredRow &row)
@@ -178,40 +181,6 @@ void LapRestore::restoreCrossing(const StoredRow &row)
     row.read("CrossingStatus", crossing.CrossingStatus);
     row.read("GapOnTrack", crossing.GapOnTrack);
     row.read("PriorCar", crossing.PriorCar);
-    takeLocation(*place.car, crossing, line);
-}
-
-void restoreLocation(TCompetitorInfo &car)
-{
-    if (car.Laps > 0) {
-        car.CurrentLap = isFlag(car.TrackStatus, u"KC") ? car.Laps // it has finished
-                                                        : std::max(car.CurrentLap, car.Laps + 1);
-        car.LapStartTime = std::max(car.LapStartTime, car.ElapsedTime);
-    }
-    for (const int lap : {car.CurrentLap - 1, car.CurrentLap})
-        if (car.LapList.has(lap))
-            beginSections(car, lap);
-    const std::vector<int> &sections = SectionsAtLine(car.Location.LastTimeLine).starts;
-    if (!sections.empty())
-        car.Location.CurrentSectionIndex = sections.front();
-}
-
-void completeCar(TCompetitorInfo &car)
-{
-    UpdateOverallBest(car);
-    MostLapsLed = std::max(MostLapsLed, qint32(car.LapsLed));
-    car.SortedLaps = car.LapList;
-    SortLapTimes(car.SortedLaps);
-    const TLapTimesArray &sorted = car.SortedLaps;
-    const auto best = std::find_if(sorted.begin(), sorted.end(), [&car](const TLapTimes &lap) {
-        return lap.LapTime >= car.BestLapTime;
-    });
-    if (HasTime(car.BestLapTime) && sorted.end() - best > 1 && HasTime(best[1].LapTime)) {
-        car.SecondBestLapNumber = best[1].LapNumber;
-        car.SecondBestLapTime = best[1].LapTime;
-    }
-
-    UpdateLapSectionTimes(car, -1);
-    for (int section = 0; section < TrackRecord.Sections.size(); ++section)
-        UpdateSectionBest(car, section); // its class may be new
+    crossing.DateTime = momentOf(crossing);
+    takeCrossing(TrackRecord.TimeLines[line], crossing);
 }

@@ -1,6 +1,7 @@
 #include "RunningOrders.h"
 
 #include "InsertionOrder.h"
+#include "LapStatistics.h"
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -130,9 +131,12 @@ void updateBestLapGaps(TCompetitorInfo &car, const TCompetitorInfo &leader,
     const auto text = [decimals](qint64 time) {
         return time < 1 ? QString() : gapText({0, time, true}, decimals);
     };
+    const auto gapTo = [&car](const TCompetitorInfo *other) {
+        return other && HasTime(car.BestLapTime) ? car.BestLapTime - other->BestLapTime : 0;
+    };
     car.LapsBehindLeader = car.LapsBehindAhead = 0;
-    car.TimeBehindLeader = car.BestLapTime - leader.BestLapTime;
-    car.TimeBehindAhead = ahead ? car.BestLapTime - ahead->BestLapTime : 0;
+    car.TimeBehindLeader = gapTo(&leader);
+    car.TimeBehindAhead = gapTo(ahead);
     car.GapToLeader = text(car.TimeBehindLeader);
     car.GapToAhead = text(car.TimeBehindAhead);
 }

@@ -66,6 +66,8 @@ bool findSectionBest(TCompetitorInfo &car, int index, int changedLap)
     kept.Lap = bestLap;
     kept.ElapsedTime = best->ElapsedTime;
     kept.TOD = best->TOD;
+    kept.Status = best->Status;
+    kept.TrackStatus = best->TrackStatus;
     return true;
 }
 

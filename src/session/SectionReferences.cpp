@@ -76,6 +76,57 @@ int latestLap(const TCompetitorInfo &car, int section)
     return 0;
 }
 
+bool isGreen(const QString &flag)
+{
+    return flag.isEmpty() || isFlag(flag, u"G");
+}
+
+bool isYellow(const QString &flag)
+{
+    return flag == u"Y";
+}
+
+/// The latest lap with a time in that section under such a flag, 0 = none.
+int latestLapUnder(const TCompetitorInfo &car, int section, bool (*isWanted)(const QString &flag))
+{
+    int lap = car.LapList.size() - 1;
+    const auto fits = [&](const TSectionTimes *time) {
+        return time && HasTime(time->SectionTime) && isWanted(time->TrackStatus);
+    };
+    while (lap > 0 && !fits(sectionOfLap(car, lap, section)))
+        --lap;
+    return std::max(0, lap);
+}
+
+void setStandard(const TCompetitorInfo &car, int section, qint32 time)
+{
+    TSectionTimes &standard = reference(DefaultLap, section);
+    standard.SectionTime = time;
+    standard.Lap = car.CurrentLap;
+    DefaultLap.LapTime = 0;
+    for (int index = 0; index < TrackRecord.Sections.size(); ++index)
+        if (TrackRecord.Sections[index].SectionType == u"S" && DefaultLap.SectionTimes.has(index))
+            DefaultLap.LapTime += DefaultLap.SectionTimes[index].SectionTime;
+}
+
+/// The car's green reference out of its laps up to this one; that of the leader is the track's.
+void updateGreenReference(TCompetitorInfo &car, int section, int lap)
+{
+    if (TrackRecord.Sections[section].SectionType.contains(u'P'))
+        return;
+    const auto counts = [&](const TSectionTimes &time, const TLapTimes &ofLap) {
+        return isGreen(time.TrackStatus) && (ofLap.LapStatus.isEmpty() || ofLap.LapStatus == u"T")
+            && isAtSpeed(car, section, time.SectionTime);
+    };
+    const qint32 time = latestMean(car, section, lap, GreenAverageLaps, counts);
+    if (time == 0)
+        return;
+    setGreenReference(car, section, time);
+    const TSectionTimes &standard = reference(DefaultLap, section);
+    if (standard.SectionTime <= 0 || standard.Lap < 0 || car.Position == 1)
+        setStandard(car, section, time);
+}
+
 } // namespace
 
 void updateSectionReferences(TCompetitorInfo &car, int section)
@@ -103,30 +154,26 @@ void FindLastLapWithSection(TCompetitorInfo &Competitor, int SectionIndex)
     const int lap = latestLap(Competitor, SectionIndex);
     if (lap == 0)
         return;
-    const auto isGreen = [](const QString &flag) { return flag.isEmpty() || isFlag(flag, u"G"); };
-    if (!isGreen(sectionOfLap(Competitor, lap, SectionIndex)->TrackStatus)
-        && !(TrackRecord.IsOval && SessionRecord.RunType == u"Q")) {
-        if (!hasTime(CautionLap, SectionIndex))
-            updateCautionReference(Competitor, SectionIndex, lap);
+    if (isGreen(sectionOfLap(Competitor, lap, SectionIndex)->TrackStatus)
+        || (TrackRecord.IsOval && SessionRecord.RunType == u"Q"))
+        updateGreenReference(Competitor, SectionIndex, lap);
+    else if (!hasTime(CautionLap, SectionIndex))
+        updateCautionReference(Competitor, SectionIndex, lap);
+}
+
+void RebuildSectionReferences()
+{
+    for (TCompetitorInfo &car : CompetitorList)
+        for (int section = 0; section < TrackRecord.Sections.size(); ++section)
+            if (!hasTime(car.GreenReferenceLap, section))
+                updateGreenReference(car, section, latestLapUnder(car, section, isGreen));
+    if (LiveOrder.size() < 2 || !CompetitorList.has(LiveOrder[1].Index))
         return;
+    const TCompetitorInfo &leader = CompetitorList[LiveOrder[1].Index];
+    for (int section = 0; section < TrackRecord.Sections.size(); ++section) {
+        if (hasTime(leader.GreenReferenceLap, section))
+            setStandard(leader, section,
+                        leader.GreenReferenceLap.SectionTimes[section].SectionTime);
+        updateCautionReference(leader, section, latestLapUnder(leader, section, isYellow));
     }
-    if (TrackRecord.Sections[SectionIndex].SectionType.contains(u'P'))
-        return;
-    const auto counts = [&](const TSectionTimes &time, const TLapTimes &ofLap) {
-        return isGreen(time.TrackStatus) && (ofLap.LapStatus.isEmpty() || ofLap.LapStatus == u"T")
-            && isAtSpeed(Competitor, SectionIndex, time.SectionTime);
-    };
-    const qint32 time = latestMean(Competitor, SectionIndex, lap, GreenAverageLaps, counts);
-    if (time == 0)
-        return;
-    setGreenReference(Competitor, SectionIndex, time);
-    TSectionTimes &standard = reference(DefaultLap, SectionIndex);
-    if (standard.SectionTime > 0 && standard.Lap >= 0 && Competitor.Position != 1)
-        return;
-    standard.SectionTime = time;
-    standard.Lap = Competitor.CurrentLap;
-    DefaultLap.LapTime = 0;
-    for (int index = 0; index < TrackRecord.Sections.size(); ++index)
-        if (TrackRecord.Sections[index].SectionType == u"S" && DefaultLap.SectionTimes.has(index))
-            DefaultLap.LapTime += DefaultLap.SectionTimes[index].SectionTime;
 }

@@ -2,12 +2,15 @@
 
 #include "ClassRanks.h"
 #include "ClearSession.h"
+#include "Crossings.h"
 #include "Derived.h"
+#include "DisplayView.h"
 #include "Host.h"
 #include "LapCharts.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
+#include "Projection.h"
 #include "Registry.h"
 #include "Restore.h"
 #include "SessionStore.h"
@@ -112,9 +115,15 @@ struct SessionLoad::State
     bool beginSections();
     bool restoreNextSection();
     bool restoreNextCrossing();
+    bool restoreNextCar();
     bool rebuildResults();
+    bool findNextSectionBests();
+    bool findBestLaps();
+    bool findNextLapBests();
+    bool finish();
 
     bool nextRow(const Table &table, const QString &order = u"IDX"_qs);
+    bool forNextCar(void (*work)(TCompetitorInfo &car));
     void report(const PhaseText &text, double percent);
 
     static inline int running = 0;
@@ -127,6 +136,7 @@ struct SessionLoad::State
 
     std::optional<Query> rows; ///< of the table that is being read
     LapRestore laps;
+    int nextCar = 0;
     int entries = 0;
     int entriesDone = 0;
     int totalLaps = 0;
@@ -239,18 +249,62 @@ bool SessionLoad::State::restoreNextCrossing()
     return true;
 }
 
+bool SessionLoad::State::forNextCar(void (*work)(TCompetitorInfo &car))
+{
+    if (nextCar < CompetitorList.size()) {
+        work(CompetitorList[nextCar++]);
+        return true;
+    }
+    nextCar = 0;
+    return false;
+}
+
+bool SessionLoad::State::restoreNextCar()
+{
+    return forNextCar(restoreCar);
+}
+
 bool SessionLoad::State::rebuildResults()
 {
-    restoreFlagPeriods();
     LapChanged(-1);
     RebuildLapChart(false);
+    restoreFlagPeriods();
+    return false;
+}
+
+bool SessionLoad::State::findNextSectionBests()
+{
+    return forNextCar(restoreSectionBests);
+}
+
+bool SessionLoad::State::findBestLaps()
+{
     RecalculateBestTimes();
-    for (TCompetitorInfo &car : CompetitorList) {
-        restoreLocation(car);
-        completeCar(car);
-    }
+    return false;
+}
+
+bool SessionLoad::State::findNextLapBests()
+{
+    return forNextCar([](TCompetitorInfo &car) {
+        restoreLapBests(car);
+        FindBestRollingLap(car);
+    });
+}
+
+bool SessionLoad::State::finish()
+{
     ChangedResults.fill(true);
+    RebuildSectionReferences();
+    for (TCompetitorInfo &car : CompetitorList) {
+        UpdateDisplaySnapshot(car);
+        UpdateQualifyingOrderFromCrossings(car);
+        FormatIntervalAhead(car);
+        if (SessionRecord.RunType != u"R")
+            SessionRecord.LeaderLaps = std::max(SessionRecord.LeaderLaps, car.CurrentLap);
+    }
     RankByRollingLaps();
+    EnsureAll();
+    restoreSessionStatus();
     LapsChanged = PositionsChanged = SplitsChanged = true;
     host().progress(u"Loaded Session \r\n%1\r\n Load Time: %2"_qs.arg(
         databaseTitle(), durationText(now() - loadStart)));
@@ -279,10 +333,19 @@ bool SessionLoad::hasLaps() const
 
 bool SessionLoad::step()
 {
-    static constexpr bool (State::*phases[])() = {
-        &State::chooseSession,       &State::restoreNextEntry, &State::findTeamCar,
-        &State::restoreNextLap,      &State::beginSections,    &State::restoreNextSection,
-        &State::restoreNextCrossing, &State::rebuildResults};
+    static constexpr bool (State::*phases[])() = {&State::chooseSession,
+                                                  &State::restoreNextEntry,
+                                                  &State::findTeamCar,
+                                                  &State::restoreNextLap,
+                                                  &State::beginSections,
+                                                  &State::restoreNextSection,
+                                                  &State::restoreNextCrossing,
+                                                  &State::restoreNextCar,
+                                                  &State::rebuildResults,
+                                                  &State::findNextSectionBests,
+                                                  &State::findBestLaps,
+                                                  &State::findNextLapBests,
+                                                  &State::finish};
     std::unique_ptr<State> state = std::move(m_state); // an error ends it
     if (!state)
         return false;

@@ -1,5 +1,6 @@
 #include "ClassRanks.h"
 #include "ClearSession.h"
+#include "Crossings.h"
 #include "Derived.h"
 #include "Guarded.h"
 #include "Host.h"
@@ -41,8 +42,11 @@ void rebuildResults()
     LapChanged(-1);
     guarded("RebuildLapChart", [] { RebuildLapChart(false); });
     guarded("RecalculateBestTimes", RecalculateBestTimes);
-    for (TCompetitorInfo &car : CompetitorList)
-        completeCar(car);
+    for (TCompetitorInfo &car : CompetitorList) {
+        restoreSectionBests(car);
+        restoreLapBests(car);
+    }
+    RebuildSectionReferences();
     guarded("RecalculateBestLaps", RecalculateBestLaps);
     LapsChanged = PositionsChanged = SplitsChanged = true;
 }
@@ -55,6 +59,7 @@ bool LoadSessionSnapshot(QIODevice &Stream)
         return false;
     ReplayState = {}; // shows a session that is gone
     ClearResults();
+    LapIndexes = {TrackRecord.Sections.clone(), TrackRecord.TimeLines.clone()};
     return guarded("LoadSessionSnapshot", [] {
         RebuildSections(true);
         openOwnDatabase();

@@ -21,6 +21,10 @@ void CloseStint(TCompetitorInfo &Car, qint32 EndTime = -1, qint32 EndLap = -1, D
 /// The feed named another driver.
 void UpdatePitDriverChange(TCompetitorInfo &Car);
 
+/// A lap that began and ended under a flag for racing, the last one being this.
+bool IsRacedLap(const TCompetitorInfo &Car, int Lap, const QString &Flag);
+/// The fuel that a lap costs, 0 while the car's economy is not known.
+double FuelOfLap(const TCompetitorInfo &Car, bool IsGreen);
 /// Fills the car's PitWindowLaps; the laps that a tank lasts.
 double ProjectFuelWindow(TCompetitorInfo &Car);
 void ProjectFuelWindows();

@@ -1,3 +1,4 @@
+#include "DateTimes.h"
 #include "Guarded.h"
 #include "Limits.h"
 #include "Model.h"
@@ -8,6 +9,8 @@
 #include "SettingsFile.h"
 #include "StoredRow.h"
 #include "Track.h"
+
+#include <cmath>
 
 namespace {
 
@@ -25,6 +28,22 @@ void saveAliases()
         reportFailure("Save section aliases", u"Could not write "_qs + path);
 }
 
+/// The start is stored as a date-time, and in the units in which the session counts its times.
+void findTimeUnit()
+{
+    constexpr double Minute = 60000;
+    TSessionInfo &session = SessionRecord;
+    const double milliseconds =
+        (session.StartDateTime - std::floor(session.StartDateTime)) * SecondsPerDay * 1000;
+    for (const auto &[factor, decimals] : {std::pair(1, 3), std::pair(10, 4)}) {
+        if (milliseconds < Minute
+            || std::abs(session.StartTimeOfDay / factor - milliseconds) > Minute)
+            continue;
+        session.TimeUnitFactor = factor;
+        session.Decimals = decimals;
+    }
+}
+
 void loadSessionInfo()
 {
     Query query = SessionInfoTable.select(u"WHERE SessionCode = ? ORDER BY IDX"_qs,
@@ -36,6 +55,7 @@ void loadSessionInfo()
     row.read("StartTime", SessionRecord.StartTimeOfDay);
     row.read("StartDate", SessionRecord.StartDate);
     row.read("StartDateTime", SessionRecord.StartDateTime);
+    findTimeUnit();
     row.read("SessionCode", TrackRecord.SessionCode);
     const auto readBoth = [&row](const char *column, auto &inSession, auto &inTrack) {
         row.read(column, inSession);

@@ -108,7 +108,7 @@ TEST_F(Passes, areCountedBetweenTwoLines)
 
 TEST_F(Passes, flagPeriodsAreStampedOnLapsCrossingsAndRows)
 {
-    for (const auto &[flag, start] : {std::pair{"G", 0}, {"Y", 150}, {"GREEN", 250}}) {
+    for (const auto &[flag, start] : {std::pair{"G", 0}, {"Y", 150}, {"Checkered", 250}}) {
         TFlagInfo &period = FlagPeriods.append();
         period.TrackStatus = QString::fromLatin1(flag);
         period.StartTime = start * 1000;
@@ -126,11 +126,11 @@ TEST_F(Passes, flagPeriodsAreStampedOnLapsCrossingsAndRows)
     EXPECT_EQ(lap.TrackStatus, u"Y"_qs);
     EXPECT_EQ(lap.Crossings[0].TrackStatus, u"G"_qs);
     EXPECT_EQ(lap.Crossings[1].TrackStatus, u"Y"_qs);
-    EXPECT_EQ(lap.Crossings[2].TrackStatus, u"GREEN"_qs);
+    EXPECT_EQ(lap.Crossings[2].TrackStatus, u"K"_qs);
     QString stored;
     for (Query rows = LineCrossingLogTable.select(u"ORDER BY IDX"_qs); rows.next();)
         stored += rows.text("TrackStatus");
-    EXPECT_EQ(stored, u"GYGU"_qs);
+    EXPECT_EQ(stored, u"GYKU"_qs);
 }
 
 TEST_F(Passes, lapsLearnWhereTheirLeadersWere)

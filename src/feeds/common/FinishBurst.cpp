@@ -66,6 +66,7 @@ void finishBurst()
         rankByQualifying();
         SessionRecord.OptionValue3 = FindLastRunningCar();
         updateResultRows();
+        updateStartOfSession();
     });
     guarded("CommitSession", CommitSession);
 }

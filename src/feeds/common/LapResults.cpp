@@ -5,6 +5,7 @@
 #include "LapCharts.h"
 #include "SectionTimes.h"
 #include "SessionFlags.h"
+#include "Stints.h"
 #include "TextLiterals.h"
 
 namespace {
@@ -19,16 +20,6 @@ int formerPlace(int index, int position)
     while (LiveOrder.has(position) && CompetitorList.has(LiveOrder[position].Index))
         ++position;
     return position;
-}
-
-/// Flags under which the cars race: a lap counts as green when it began and ended under one.
-constexpr QStringView RacingFlags = u"GWK";
-
-double fuelOfLap(const TCompetitorInfo &car, bool isGreen)
-{
-    const double economy =
-        isGreen && car.GreenFuelEconomy > 0 ? car.GreenFuelEconomy : car.YellowFuelEconomy;
-    return economy > 0 ? SessionRecord.TrackLength / economy : 0;
 }
 
 bool wasYellow(int lap)
@@ -100,11 +91,10 @@ void bookFuel(TCompetitorInfo &car, int lap, const QString &flag, QStringView re
            && laps[missed - 1].FuelUsed == 0)
         --missed;
     for (; missed < lap; ++missed)
-        laps[missed].FuelUsed = laps[missed - 1].FuelUsed + fuelOfLap(car, !wasYellow(missed));
+        laps[missed].FuelUsed = laps[missed - 1].FuelUsed + FuelOfLap(car, !wasYellow(missed));
 
-    const bool isGreen =
-        isFlag(flag, RacingFlags) && (lap == 1 || isFlag(laps[lap - 1].TrackStatus, RacingFlags));
-    laps[lap].FuelUsed = laps[lap - 1].FuelUsed + fuelOfLap(car, isGreen);
+    const bool isGreen = IsRacedLap(car, lap, flag);
+    laps[lap].FuelUsed = laps[lap - 1].FuelUsed + FuelOfLap(car, isGreen);
     if (DebugLogging)
         DebugLog.write(u"Update FuelUsed for Car# %1 = %2, %3 - Lap:%4 FuelUsed=%5"_qs.arg(
             car.Number, isGreen ? u"GREEN" : u"non-GREEN", record, QString::number(lap),

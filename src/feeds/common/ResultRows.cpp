@@ -10,6 +10,7 @@
 
 #include <span>
 #include <string>
+#include <tuple>
 
 namespace {
 
@@ -147,6 +148,22 @@ void updateResultRows()
     for (const TCompetitorInfo &car : std::as_const(CompetitorList))
         if (knownResults.contains(car))
             updateResultRow(car);
+}
+
+void updateStartOfSession()
+{
+    const TSessionInfo &session = SessionRecord;
+    static std::tuple<int, QString, DateTime> known;
+    const std::tuple start(SessionDatabase.generation(), session.SessionCode,
+                           session.StartDateTime);
+    if (!isStored(SessionInfoTable) || session.SessionCode.isEmpty() || session.StartDateTime <= 0
+        || start == known)
+        return;
+    SessionInfoTable.put({{"SessionCode", session.SessionCode}},
+                         {{"StartDate", session.StartDate},
+                          {"StartTime", session.StartTimeOfDay},
+                          {"StartDateTime", session.StartDateTime}});
+    known = start;
 }
 
 void storeLap(const TCompetitorInfo &car)

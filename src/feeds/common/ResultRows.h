@@ -9,6 +9,8 @@
 void addResultRow(const TCompetitorInfo &car);
 /// Brings these rows up to date, at the end of a burst: places and gaps depend on all cars.
 void updateResultRows();
+/// Puts the start of the session into its row, as far as the feed has told it.
+void updateStartOfSession();
 /// Adds a row to SessionLog for the lap that the car has just completed. The same lap told anew
 /// changes its row.
 void storeLap(const TCompetitorInfo &car);

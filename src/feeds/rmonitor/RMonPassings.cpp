@@ -89,18 +89,6 @@ void takeSecondBest(TCompetitorInfo &car, const RMonLap &lap)
     car.SecondBestLapNumber = lap.number;
 }
 
-void takeDriversBest(TCompetitorInfo &car, const RMonLap &lap)
-{
-    if (car.Driver.isEmpty() || lap.time < 1)
-        return;
-    TTeamDriver &driver = car.TeamDrivers[FindOrAddTeamDriver(car.Driver, car)];
-    if (driver.BestLapTime > 0 && driver.BestLapTime <= lap.time)
-        return;
-    driver.BestLapTime = qint32(lap.time);
-    driver.BestLapNumber = lap.number;
-    driver.Laps += lap.number > 1; // how often it improved
-}
-
 void measureGap(TCompetitorInfo &car, TTimeLine &line, qint64 elapsed)
 {
     const bool isFirst = line.LastCrossingNumber.isEmpty();
@@ -164,6 +152,7 @@ void recordLap(TCompetitorInfo &car, const RMonLap &told)
     lap.LapStatus = isPitLap(car, told.number) ? inPits : timed;
     lap.TrackStatus = car.TrackStatus;
     lap.GapOnTrack = car.GapOnTrack;
+    lap.PriorCar = car.PriorCar;
     lap.MinimumGap = car.LapMinimumGap;
     lap.SectionTimes.growTo(TrackRecord.Sections.size());
     car.LapStatus = lap.LapStatus;
@@ -290,7 +279,7 @@ void TRMON::completeLap(TCompetitorInfo &car, RMonLap lap)
     } else if (car.Status == u"Active" && !isCold(car.TrackStatus)) {
         StartDriverStint(car);
     }
-    takeDriversBest(car, lap);
+    UpdateDriversBest(car, lap.number);
     MarkResultsChanged();
 }
 

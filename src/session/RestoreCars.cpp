@@ -1,0 +1,189 @@
+#include "Crossings.h"
+#include "LapStatistics.h"
+#include "ModelSettings.h"
+#include "Projection.h"
+#include "Registry.h"
+#include "Restore.h"
+#include "SectionTimes.h"
+#include "Stints.h"
+#include "Track.h"
+
+namespace {
+
+/// The car's newest crossing, null when there is none. A late one may stand in the lap before.
+const TCrossingInfo *latestCrossing(const TCompetitorInfo &car)
+{
+    const TCrossingInfo *latest = nullptr;
+    const auto isCrossed = [](const TCrossingInfo &crossing) { return crossing.TOD > 0; };
+    int lapsWithCrossings = 0;
+    for (int lap = car.LapList.size() - 1; lap >= 0 && lapsWithCrossings < 2; --lap) {
+        const DynArray<TCrossingInfo> &crossings = car.LapList[lap].Crossings;
+        lapsWithCrossings += std::any_of(crossings.begin(), crossings.end(), isCrossed);
+        for (const TCrossingInfo &crossing : crossings)
+            if (isCrossed(crossing) && (!latest || crossing.TOD > latest->TOD))
+                latest = &crossing;
+    }
+    return latest;
+}
+
+/// The car is in one of these, while others lie beside them.
+bool isPartOfWay(int section)
+{
+    return TrackRecord.Sections[section].SectionType == u"S" || section == PitSectionIndex
+        || section == TrackRecord.OutLapSectionIndex;
+}
+
+/// The section that the car has entered last, -1 when it was seen in none.
+int latestSection(const TCompetitorInfo &car)
+{
+    int latest = -1;
+    qint64 entered = 0;
+    for (const int lap : {car.CurrentLap - 1, car.CurrentLap}) {
+        if (!car.LapList.has(lap))
+            continue;
+        for (const TCrossingInfo &crossing : car.LapList[lap].Crossings) {
+            for (const int section : SectionsAtLine(crossing.TimeLine).starts) {
+                if (crossing.TOD <= entered || !isPartOfWay(section))
+                    continue;
+                entered = crossing.TOD;
+                latest = section;
+            }
+        }
+    }
+    return latest;
+}
+
+double secondOfDay(const TCrossingInfo &crossing)
+{
+    return double(crossing.TOD % timeUnits(MillisecondsPerDay)) / double(timeUnits(1000));
+}
+
+void restoreLocation(TCompetitorInfo &car)
+{
+    if (const TCrossingInfo *latest = latestCrossing(car)) {
+        TTelemetryData &location = car.Location;
+        const int index = FindOrAddTimeLine(latest->TimeLine, false);
+        const TTimeLine &line = std::as_const(TrackRecord.TimeLines)[index];
+        car.CurrentLap = latest->Lap;
+        car.LastLineTime = latest->ElapsedTime;
+        location.LastTimeLine = latest->TimeLine;
+        location.LastTimeLineIndex = index;
+        location.LastTrackLineIndex = FindOrAddTimeLine(line.TrackLine, false);
+        location.LastCrossingTime = qint32(latest->ElapsedTime);
+        location.LastCrossingDateTime = location.LineValue = latest->DateTime;
+        location.CrossingValue1 = secondOfDay(*latest);
+        location.CrossingValue2 = location.LineDistance = line.Distance;
+        location.CrossingTrackStatus = latest->TrackStatus;
+        if (const int section = latestSection(car); section >= 0)
+            location.CurrentSectionIndex = section;
+    }
+    if (car.Laps < 1)
+        return;
+    const bool hasFinished = SessionRecord.RunType == u"R" && isFlag(car.TrackStatus, u"KC");
+    car.CurrentLap = hasFinished ? car.Laps : std::max(car.CurrentLap, car.Laps + 1);
+    car.LapStartTime = std::max(car.LapStartTime, car.ElapsedTime);
+    for (const int line : {TrackRecord.ControlLineIndex, TrackRecord.PitControlLineIndex})
+        if (const TCrossingInfo *start = crossingOfLap(car, car.Laps + 1, line))
+            car.LapStartTime = std::max(car.LapStartTime, start->ElapsedTime);
+}
+
+bool isControlLine(PooledText line)
+{
+    return line == TrackRecord.ControlLine || line == TrackRecord.PitControlLine;
+}
+
+/// The smallest gap since the car began its lap. The passage of a control line belongs to the lap
+/// that ends there, whose gap counts until the next line.
+void restoreMinimumGap(TCompetitorInfo &car)
+{
+    const auto take = [&car](const TCrossingInfo &crossing) {
+        const auto gap = qint32(crossing.GapOnTrack);
+        if (gap > 0 && (car.LapMinimumGap == 0 || gap < car.LapMinimumGap))
+            car.LapMinimumGap = gap;
+    };
+    const bool hasEnded = isControlLine(car.Location.LastTimeLine);
+    if (const int lap = car.CurrentLap - hasEnded; car.LapList.has(lap))
+        for (const TCrossingInfo &crossing : std::as_const(car.LapList[lap].Crossings))
+            if (!isControlLine(crossing.TimeLine))
+                take(crossing);
+    if (const TCrossingInfo *latest = latestCrossing(car); latest && hasEnded)
+        take(*latest);
+}
+
+/// The sections that the car has entered and not left. Their end may come from the feed, and that
+/// of a pit stop.
+void beginSections(TCompetitorInfo &car, int number)
+{
+    TLapTimes &lap = car.LapList[number];
+    for (const TCrossingInfo &crossing : std::as_const(lap.Crossings)) {
+        for (const int index : SectionsAtLine(crossing.TimeLine).starts) {
+            lap.SectionTimes.growTo(TrackRecord.Sections.size());
+            TSectionTimes &section = lap.SectionTimes[index];
+            const SectionKind &kind = SectionKinds()[size_t(index)];
+            if (section.SectionTime > 0 || kind.name == u"LAP")
+                continue;
+            section.Lap = number;
+            section.Section = kind.name;
+            section.StartTOD = qint32(crossing.TOD % timeUnits(MillisecondsPerDay));
+            if (kind.name != PitSectionName || !isFlag(crossing.TrackStatus, u"GRY"))
+                continue;
+            TSectionTimes &stop = car.PitStopList.append(section);
+            stop.TrackStatus = crossing.TrackStatus;
+            stop.StartDateTime = crossing.DateTime;
+            stop.GapOnTrack = qint32(crossing.GapOnTrack);
+            stop.PriorCar = crossing.PriorCar;
+            car.PitStops = car.PitStopList.size();
+        }
+    }
+}
+
+/// The fuel used since the last stop when the lap ended. The pace laps count as laps under yellow.
+double fuelUsedAfter(const TCompetitorInfo &car, int number)
+{
+    if (number == 0)
+        return SessionRecord.RunType == u"R" ? SessionRecord.PaceLaps * FuelOfLap(car, false) : 0;
+    const TLapTimes &lap = car.LapList[number];
+    return lap.LapStatus == u"P" ? 0
+                                 : car.LapList[number - 1].FuelUsed
+            + FuelOfLap(car, IsRacedLap(car, number, lap.TrackStatus));
+}
+
+} // namespace
+
+void restoreCar(TCompetitorInfo &car)
+{
+    restoreLocation(car);
+    restoreMinimumGap(car);
+    if (car.LapList.has(car.Laps - 1))
+        car.PreviousPosition = car.LapList[car.Laps - 1].Position;
+    for (int lap = 0; lap < car.LapList.size(); ++lap) {
+        beginSections(car, lap);
+        UpdateDriversBest(car, lap);
+        if (lap <= car.Laps)
+            car.LapList[lap].FuelUsed = fuelUsedAfter(car, lap);
+    }
+    std::stable_sort(car.PitStopList.begin(), car.PitStopList.end(),
+                     [](const TSectionTimes &a, const TSectionTimes &b) { return a.Lap < b.Lap; });
+}
+
+void restoreSectionBests(TCompetitorInfo &car)
+{
+    UpdateLapSectionTimes(car, -1);
+    for (int section = 0; section < TrackRecord.Sections.size(); ++section)
+        UpdateSectionBest(car, section); // its class may be new
+}
+
+void restoreLapBests(TCompetitorInfo &car)
+{
+    UpdateOverallBest(car);
+    MostLapsLed = std::max(MostLapsLed, qint32(car.LapsLed));
+    UpdateSortedLaps(car);
+    const TLapTimesArray &sorted = car.SortedLaps;
+    const auto best = std::find_if(sorted.begin(), sorted.end(), [&car](const TLapTimes &lap) {
+        return lap.LapTime >= car.BestLapTime;
+    });
+    if (HasTime(car.BestLapTime) && sorted.end() - best > 1 && HasTime(best[1].LapTime)) {
+        car.SecondBestLapNumber = best[1].LapNumber;
+        car.SecondBestLapTime = best[1].LapTime;
+    }
+}
