@@ -261,17 +261,19 @@ void UpdateQualifyingOrderFromCrossings(TCompetitorInfo &Car)
 
 void FindBestRollingLap(TCompetitorInfo &Car)
 {
-    constexpr int first = 3; // two laps are completed before one is measured
+    // Two laps are completed before one is measured. The passage of the control line comes before
+    // the record of the lap that it ends.
+    const auto first = [](int line) { return line == TrackRecord.ControlLineIndex ? 4 : 3; };
     const TLapTimesArray &laps = Car.LapList;
     const TCrossingInfo *end = nullptr;
     qint64 time = 0;
     int lastLine = 0;
-    for (int lap = first; lap < laps.size(); ++lap) {
+    for (int lap = first(-1); lap < laps.size(); ++lap) {
         for (int line = 0; line < laps[lap].Crossings.size(); ++line) {
             const TCrossingInfo *now = crossingOf(laps[lap], line);
             const TCrossingInfo *before = now ? crossingOf(laps[lap - 1], line) : nullptr;
             const qint64 between = before ? now->ElapsedTime - before->ElapsedTime : 0;
-            if (between <= 0 || (time > 0 && between >= time))
+            if (between <= 0 || (time > 0 && between >= time) || lap < first(line))
                 continue;
             time = between;
             end = now;

@@ -57,6 +57,17 @@ TLapInfo leaderOf(int lap)
     return LapChart.has(lap) && LapChart[lap].size() > 1 ? LapChart[lap][1] : TLapInfo();
 }
 
+/// When a car completed a lap after that time; 0 = none has.
+qint64 firstLapAfter(qint64 time)
+{
+    qint64 first = 0;
+    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+        for (int lap = car.LapList.size() - 1; lap > 0; --lap)
+            if (const qint64 end = car.LapList[lap].ElapsedTime; end > time)
+                first = first > 0 ? std::min(first, end) : end;
+    return first;
+}
+
 /// The totals, which the last period holds as they were when its flag came out.
 void restoreTotals(const TFlagInfo &last)
 {
@@ -80,9 +91,14 @@ void restoreTotals(const TFlagInfo &last)
     const int laps = leader.Laps - std::max(0, last.LeaderLap - 1);
     if (last.TrackStatus.startsWith(u'G'))
         session.GreenLaps += laps;
-    else if (last.TrackStatus.startsWith(u'Y'))
-        session.YellowLaps += laps;
-    session.FinishFlag = last.TrackStatus.startsWith(u'Y');
+    if (last.TrackStatus.startsWith(u'Y')) {
+        // A lap with which the leader is the first to learn of the caution still counts as green.
+        const qint64 firstLap = firstLapAfter(last.StartTime);
+        const int green = laps > 0 && leaderOf(last.LeaderLap).ElapsedTime <= firstLap;
+        session.GreenLaps += green;
+        session.YellowLaps += laps - green;
+        session.FinishFlag = firstLap > 0;
+    }
     for (int lap = std::max(2, last.LeaderLap); lap <= leader.Laps; ++lap)
         session.LeadChanges += leaderOf(lap).Number != leaderOf(lap - 1).Number;
     if (leader.Laps > 0 && leader.ElapsedTime > 0)
@@ -138,6 +154,14 @@ void restoreSessionStatus()
         session.SessionStatus = session.TrackStatus == u"C" ? u"Finished"_qs : u"In Progress"_qs;
     }
     session.LastCrossingLine = firstFinisher();
+    if (LiveOrder.size() > 1 && CompetitorList.has(LiveOrder[1].Index)) {
+        const TCompetitorInfo &leader = std::as_const(CompetitorList)[LiveOrder[1].Index];
+        session.LeaderNumber = leader.Number;
+        session.LeaderLaps = leader.CurrentLap;
+    }
+    if (session.RunType != u"R")
+        for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+            session.LeaderLaps = std::max(session.LeaderLaps, car.CurrentLap);
     session.RaceInfoState = int(
         std::count_if(CompetitorList.begin(), CompetitorList.end(),
                       [](const TCompetitorInfo &car) { return car.LapsLed > 0; })); // the leaders

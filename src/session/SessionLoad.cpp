@@ -299,8 +299,6 @@ bool SessionLoad::State::finish()
         UpdateDisplaySnapshot(car);
         UpdateQualifyingOrderFromCrossings(car);
         FormatIntervalAhead(car);
-        if (SessionRecord.RunType != u"R")
-            SessionRecord.LeaderLaps = std::max(SessionRecord.LeaderLaps, car.CurrentLap);
     }
     RankByRollingLaps();
     EnsureAll();

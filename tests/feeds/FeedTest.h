@@ -67,6 +67,22 @@ protected:
         return found.join(u", "_qs);
     }
 
+    /// Every row of the tables that the feeds write.
+    static QStringList tables()
+    {
+        QStringList all;
+        for (Table *table :
+             {&CompetitorsTable, &SessionTable, &SessionLogTable, &SessionInfoTable,
+              &SectionLogTable, &LineCrossingLogTable, &StintsTable, &FlagTimesTable})
+            for (Query row = table->select(u"ORDER BY IDX"_qs); row.next();) {
+                QStringList cells(QString::fromUtf8(table->schema().name));
+                for (int column = 0; column < row.columnCount(); ++column)
+                    cells += row.columnName(column) + u'=' + row.text(column);
+                all += cells.join(u' ');
+            }
+        return all;
+    }
+
     TemporaryDataFolder m_dataFolder;
     TRMON m_rmonitor;
     TTimeGear m_timegear;

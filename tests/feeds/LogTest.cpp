@@ -52,20 +52,6 @@ protected:
         return {tables(), rmonitor.incount + timegear.incount,
                 rmonitor.errorcount + timegear.errorcount};
     }
-    static QStringList tables()
-    {
-        QStringList all;
-        for (Table *table :
-             {&CompetitorsTable, &SessionTable, &SessionLogTable, &SessionInfoTable,
-              &SectionLogTable, &LineCrossingLogTable, &StintsTable, &FlagTimesTable})
-            for (Query row = table->select(u"ORDER BY IDX"_qs); row.next();) {
-                QStringList cells(QString::fromUtf8(table->schema().name));
-                for (int column = 0; column < row.columnCount(); ++column)
-                    cells += row.columnName(column) + u'=' + row.text(column);
-                all += cells.join(u' ');
-            }
-        return all;
-    }
     static void expectSame(const QStringList &rows, const QStringList &expected)
     {
         for (int row = 0; row < std::min(rows.size(), expected.size()); ++row)
