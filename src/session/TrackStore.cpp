@@ -28,20 +28,21 @@ void saveAliases()
         reportFailure("Save section aliases", u"Could not write "_qs + path);
 }
 
-/// The start is stored as a date-time, and in the units in which the session counts its times.
+/// The start is stored as a date-time, which may be the scheduled one, and in the units in which
+/// the session counts its times.
 void findTimeUnit()
 {
-    constexpr double Minute = 60000;
+    constexpr double HalfAnHour = 1800000;
     TSessionInfo &session = SessionRecord;
-    const double milliseconds =
-        (session.StartDateTime - std::floor(session.StartDateTime)) * SecondsPerDay * 1000;
-    for (const auto &[factor, decimals] : {std::pair(1, 3), std::pair(10, 4)}) {
-        if (milliseconds < Minute
-            || std::abs(session.StartTimeOfDay / factor - milliseconds) > Minute)
-            continue;
-        session.TimeUnitFactor = factor;
-        session.Decimals = decimals;
-    }
+    const double start = std::fmod(session.StartDateTime, 1) * MillisecondsPerDay;
+    const auto differenceWith = [&](int factor) {
+        return std::abs(session.StartTimeOfDay / factor - start);
+    };
+    const int factor = differenceWith(10) < differenceWith(1) ? 10 : 1;
+    if (session.StartTimeOfDay <= 0 || differenceWith(factor) > HalfAnHour)
+        return;
+    session.TimeUnitFactor = factor;
+    session.Decimals = factor == 1 ? 3 : 4;
 }
 
 void loadSessionInfo()

@@ -153,17 +153,20 @@ void updateResultRows()
 void updateStartOfSession()
 {
     const TSessionInfo &session = SessionRecord;
-    static std::tuple<int, QString, DateTime> known;
     const std::tuple start(SessionDatabase.generation(), session.SessionCode,
-                           session.StartDateTime);
+                           session.StartTimeOfDay, session.StartDateTime);
+    static std::tuple<int, QString, qint32, DateTime> known;
     if (!isStored(SessionInfoTable) || session.SessionCode.isEmpty() || session.StartDateTime <= 0
         || start == known)
         return;
-    SessionInfoTable.put({{"SessionCode", session.SessionCode}},
-                         {{"StartDate", session.StartDate},
-                          {"StartTime", session.StartTimeOfDay},
-                          {"StartDateTime", session.StartDateTime}});
-    known = start;
+    const DateTime former = std::get<DateTime>(std::exchange(known, start));
+    const qint64 row = SessionInfoTable.put(
+        {{"SessionCode", session.SessionCode}},
+        {{"StartDate", session.StartDate}, {"StartTime", session.StartTimeOfDay}});
+    Query stored = SessionInfoTable.select(u"WHERE IDX = ?"_qs, {row});
+    // A feed that tells the scheduled start has stored that one.
+    if (stored.next() && (stored.isNull("StartDateTime") || stored.real("StartDateTime") == former))
+        SessionInfoTable.update(row, {{"StartDateTime", session.StartDateTime}});
 }
 
 void storeLap(const TCompetitorInfo &car)
