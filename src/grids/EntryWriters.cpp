@@ -138,15 +138,6 @@ ResultsCell lapsToPass(const TCompetitorInfo &car, const ResultsContext &)
 
 // Fastest laps
 
-/// A lap time, or its speed when the user wants to see that.
-QString lapText(qint64 time, const ResultsContext &context)
-{
-    const TSessionInfo &session = context.session;
-    return context.options.asSpeed && time > 0
-        ? speedText(resultsSpeed(session.TrackLength, time, session))
-        : resultsTime(time, session);
-}
-
 ResultsCell rollingAverage(const TCompetitorInfo &car, const ResultsContext &context)
 {
     return lapText(car.RollingAverageTime, context);

@@ -184,8 +184,18 @@ void status(Cell &cell)
 
 void thisPit(Cell &cell)
 {
-    if (!cell.text.isEmpty() && !cell.text.contains(u'.')) // it runs
+    const bool hasDecimals = cell.text.contains(u'.') || cell.text.contains(decimalSeparator());
+    if (!cell.text.isEmpty() && !hasDecimals) // it runs
         cell.color(Red, White);
+}
+
+/// "*" is a stint that is too long, "/" one that soon will be.
+void stint(Cell &cell)
+{
+    if (cell.takeMark(u'*'))
+        cell.color(ColorAlert);
+    else if (cell.takeMark(u'/'))
+        cell.color(ColorWarn);
 }
 
 void lapsSincePit(Cell &cell)
@@ -327,6 +337,7 @@ Rule ruleOf(const QString &code)
         {u"Pace"_qs, difference}, {u"Diff"_qs, difference},      {u"LTR"_qs, lapTimeRemaining},
         {u"Imp"_qs, improvement}, {u"P+"_qs, projectedPlaces},   {u"LP+"_qs, projectedPlaces},
         {u"Proj."_qs, projected}, {u"Proj.*"_qs, projected},     {u"ElapsedTime"_qs, elapsedTime},
+        {u"STINT"_qs, stint},
     };
     return rules.value(code);
 }

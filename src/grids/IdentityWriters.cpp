@@ -1,3 +1,4 @@
+#include "DateTimes.h"
 #include "LapStatistics.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -11,16 +12,6 @@
 #include <cmath>
 
 namespace {
-
-int digitsOf(const TSessionInfo &session)
-{
-    return std::min(session.Decimals, TimeDecimals);
-}
-
-QString timeOrNothing(qint64 time, const ResultsContext &context)
-{
-    return isNoTime(time) ? QString() : resultsTime(time, context.session);
-}
 
 // Places
 
@@ -58,11 +49,6 @@ ResultsCell bestPosition(const TCompetitorInfo &car, const ResultsContext &)
         + QString::number(car.HighestPosition);
 }
 
-ResultsCell classPosition(const TCompetitorInfo &car, const ResultsContext &)
-{
-    return QString::number(car.ClassPosition);
-}
-
 ResultsCell className(const TCompetitorInfo &car, const ResultsContext &)
 {
     return car.ClassName.isEmpty() ? GetClassName(car.ClassIndex) : car.ClassName;
@@ -90,65 +76,49 @@ ResultsCell name(const TCompetitorInfo &car, const ResultsContext &context)
 
 // Laps and times
 
-ResultsCell laps(const TCompetitorInfo &car, const ResultsContext &)
+template <auto field>
+ResultsCell timeField(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return QString::number(car.Laps);
+    return timeOrNothing(car.*field, context.session);
 }
 
-ResultsCell bestLapNumber(const TCompetitorInfo &car, const ResultsContext &)
+ResultsCell lastLapTo(qint64 reference, const TCompetitorInfo &car, const TSessionInfo &session)
 {
-    return QString::number(car.BestLapNumber);
-}
-
-ResultsCell bestLap(const TCompetitorInfo &car, const ResultsContext &context)
-{
-    return timeOrNothing(car.BestLapTime, context);
-}
-
-ResultsCell lastLap(const TCompetitorInfo &car, const ResultsContext &context)
-{
-    return resultsTime(car.LastLapTime, context.session);
+    return HasTime(reference) && HasTime(car.LastLapTime)
+        ? resultsTime(car.LastLapTime - reference, session)
+        : QString();
 }
 
 ResultsCell lastLapToBest(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return isNoTime(car.BestLapTime) || car.LastLapTime <= 0
-        ? QString()
-        : resultsTime(car.LastLapTime - car.BestLapTime, context.session);
+    return lastLapTo(car.BestLapTime, car, context.session);
+}
+
+ResultsCell lastLapToPractice(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return lastLapTo(car.PrevBestTime, car, context.session);
 }
 
 ResultsCell optimalLap(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return timeOrNothing(car.OptimalLap.LapTime, context);
+    return timeOrNothing(car.OptimalLap.LapTime, context.session);
 }
 
 ResultsCell bestRollingLap(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const qint64 time = car.BestRollingLapRecord.LapTime;
-    if (time <= 0 || isNoTime(time))
-        return {};
-    if (!context.options.asSpeed)
-        return resultsTime(time, context.session);
-    return speedText(resultsSpeed(context.session.TrackLength, time, context.session));
+    return time <= 0 || isNoTime(time) ? QString() : lapText(time, context);
 }
 
-ResultsCell practiceTime(const TCompetitorInfo &car, const ResultsContext &context)
-{
-    return resultsTime(car.PrevBestTime, context.session);
-}
-
-ResultsCell lastLapToPractice(const TCompetitorInfo &car, const ResultsContext &context)
-{
-    return resultsTime(car.LastLapTime - car.PrevBestTime, context.session);
-}
-
+/// When the car crossed the line last. A race may go on behind midnight.
 ResultsCell timeOfDay(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const TSessionInfo &session = context.session;
     const double time = double(car.ElapsedTime) + session.StartTimeOfDay + session.ElapsedOffset;
     return car.ElapsedTime < 0
         ? QString()
-        : FormatSeconds(time / unitsPerSecond(session), true, digitsOf(session));
+        : FormatSeconds(std::fmod(time / unitsPerSecond(session), SecondsPerDay), true,
+                        timeDigits(session));
 }
 
 ResultsCell elapsedTime(const TCompetitorInfo &car, const ResultsContext &context)
@@ -156,17 +126,24 @@ ResultsCell elapsedTime(const TCompetitorInfo &car, const ResultsContext &contex
     return car.ElapsedTime < 0
         ? QString()
         : FormatSeconds(double(car.ElapsedTime) / unitsPerSecond(context.session), true,
-                        digitsOf(context.session));
+                        timeDigits(context.session));
 }
 
-/// How long the driver has been at the wheel.
+/// How long the driver has been at the wheel: "*" is longer than allowed, "/" soon will be. Who has
+/// not come round for some laps isn't driving any more.
 ResultsCell stint(const TCompetitorInfo &car, const ResultsContext &context)
 {
     if (car.ElapsedTime <= 0)
         return {};
-    const double seconds =
-        context.session.ElapsedSeconds - car.StintStartTime / unitsPerSecond(context.session);
-    return FormatSeconds(std::round(seconds), true, 0);
+    const double units = unitsPerSecond(context.session);
+    const double now = context.session.ElapsedSeconds;
+    const double seconds = std::round(now - car.StintStartTime / units);
+    const double longest = MaxStintTime / 1000.0;
+    const bool isDriving = (now * units - double(car.ElapsedTime)) < 4 * double(car.LastLapTime);
+    const QString mark = !isDriving || seconds <= 0.95 * longest ? QString()
+        : seconds > longest                                      ? u"*"_qs
+                                                                 : u"/"_qs;
+    return mark + FormatSeconds(seconds, true, 0);
 }
 
 // Gaps
@@ -199,27 +176,6 @@ ResultsCell classDifference(const TCompetitorInfo &car, const ResultsContext &)
     return gapOrStatus(car, car.ClassGapToLeaderText);
 }
 
-/// By how much the leader is faster, in mph or km/h.
-ResultsCell speedDifference(const TCompetitorInfo &car, const ResultsContext &context)
-{
-    const TSessionInfo &session = context.session;
-    if (session.RunType == u"R")
-        return {};
-    const bool isOvalQualifying = session.RunType == u"Q" && TrackRecord.IsOval;
-    const auto lapsPerUnit = [&](const TCompetitorInfo &other) {
-        if (isOvalQualifying)
-            return other.QualifyingTime > 0 ? double(other.QualifyingLaps) / other.QualifyingTime
-                                            : 0.0;
-        return HasTime(other.BestLapTime) ? 1 / double(other.BestLapTime) : 0.0;
-    };
-    const TCompetitorInfo *leader = leaderOf(isOvalQualifying ? BestTimeOrder : LiveOrder);
-    if (!leader || lapsPerUnit(*leader) == 0 || lapsPerUnit(car) == 0)
-        return {};
-    const double factor =
-        session.TrackLength * 3600 * unitsPerSecond(session) * (session.MetricUnits ? 1.609344 : 1);
-    return QString::number(factor * (lapsPerUnit(*leader) - lapsPerUnit(car)), 'f', 3);
-}
-
 // The time until the car is back at the line
 
 /// The lap that the user compares with, or else the best one that is known.
@@ -227,7 +183,7 @@ qint64 referenceLap(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const int mode = context.options.ltrMode;
     const bool isCaution = isFlag(context.session.TrackStatus, u"YU");
-    const TCompetitorInfo *compared = mode < 3 ? &car : leaderOf(LiveOrder);
+    const TCompetitorInfo *compared = mode < 3 ? &car : leaderOf(DisplayOrder());
     if (compared) {
         const qint64 average =
             isCaution ? compared->BaseLapRecord.LapTime : compared->AverageLapTime;
@@ -237,7 +193,8 @@ qint64 referenceLap(const TCompetitorInfo &car, const ResultsContext &context)
         if (chosen > 0 && !isNoTime(chosen))
             return chosen;
     }
-    return isCaution && CautionLap.LapTime > 0 ? CautionLap.LapTime : DefaultLap.LapTime;
+    const qint64 caution = isCaution ? LapTimeOfSections(CautionLap.SectionTimes) : 0;
+    return caution > 0 ? caution : DefaultLap.LapTime;
 }
 
 ResultsCell lapTimeRemaining(const TCompetitorInfo &car, const ResultsContext &context)
@@ -274,24 +231,25 @@ ResultsCell points(const TCompetitorInfo &car, const ResultsContext &)
 
 std::span<const ResultsField> identityFields()
 {
+    using Car = TCompetitorInfo;
     static constexpr ResultsField fields[] = {
         {u"CK", selected},
         {u"P", position},
         {u"PR", previousPosition},
         {u"BP", bestPosition},
-        {u"PIC", classPosition},
+        {u"PIC", numberField<&Car::ClassPosition>},
         {u"CLASS", className},
         {u"Nr", number},
         {u"Name", name},
-        {u"Laps", laps},
-        {u"FL", bestLapNumber},
-        {u"FastTime", bestLap},
-        {u"LapTime", lastLap},
-        {u"LastTime", lastLap},
+        {u"Laps", numberField<&Car::Laps>},
+        {u"FL", numberField<&Car::BestLapNumber>},
+        {u"FastTime", timeField<&Car::BestLapTime>},
+        {u"LapTime", timeField<&Car::LastLapTime>},
+        {u"LastTime", timeField<&Car::LastLapTime>},
         {u"± FLT", lastLapToBest},
         {u"Optimal", optimalLap},
         {u"BRollLap", bestRollingLap},
-        {u"PTime", practiceTime},
+        {u"PTime", timeField<&Car::PrevBestTime>},
         {u"± PT", lastLapToPractice},
         {u"TOD", timeOfDay},
         {u"ElapsedTime", elapsedTime},
@@ -300,7 +258,6 @@ std::span<const ResultsField> identityFields()
         {u"Diff", difference},
         {u"CLSGap", classGap},
         {u"CLSDiff", classDifference},
-        {u"Diff SPD", speedDifference},
         {u"LTR", lapTimeRemaining},
         {u"PTS", points},
     };

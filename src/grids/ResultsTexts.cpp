@@ -2,6 +2,7 @@
 #include "Numbers.h"
 #include "ResultsWriters.h"
 #include "TimeText.h"
+#include "TrackDistances.h"
 
 bool isNoTime(qint64 time)
 {
@@ -13,17 +14,32 @@ double unitsPerSecond(const TSessionInfo &session)
     return 1000.0 * std::max(1, session.TimeUnitFactor);
 }
 
+int timeDigits(const TSessionInfo &session, int digits)
+{
+    return std::min(session.Decimals, digits);
+}
+
 QString resultsTime(qint64 time, const TSessionInfo &session, int digits)
 {
     const double seconds = double(time) / unitsPerSecond(session);
-    digits = std::min(session.Decimals, digits);
+    digits = timeDigits(session, digits);
     return ShowMinutes ? FormatSeconds(seconds, true, digits) : fixedText(seconds, 7, digits);
+}
+
+QString timeOrNothing(qint64 time, const TSessionInfo &session)
+{
+    return time <= 0 || isNoTime(time) ? QString() : resultsTime(time, session);
 }
 
 double resultsSpeed(double miles, qint64 time, const TSessionInfo &session)
 {
     const double perHour = miles * 3600 * unitsPerSecond(session);
-    return time > 0 ? perHour / double(time) * (session.MetricUnits ? 1.609344 : 1) : 0;
+    return time > 0 ? inShownUnits(perHour / double(time), session) : 0;
+}
+
+double inShownUnits(double miles, const TSessionInfo &session)
+{
+    return session.MetricUnits ? miles * MetresPerMile / 1000 : miles;
 }
 
 QString speedText(double speed, int digits)
@@ -31,9 +47,22 @@ QString speedText(double speed, int digits)
     return fixedText(speed, 7, std::min(digits, 3));
 }
 
+QString lapText(qint64 time, const ResultsContext &context)
+{
+    const TSessionInfo &session = context.session;
+    return context.options.asSpeed && time > 0
+        ? speedText(resultsSpeed(session.TrackLength, time, session))
+        : resultsTime(time, session);
+}
+
+const TCompetitorInfo *carAtPlace(const TArrayOfScoreboard &order, int place)
+{
+    const ArrayOfCompetitors &cars = DisplayCompetitors();
+    const int index = order.has(place) ? order[place].Index : -1;
+    return cars.has(index) ? &cars[index] : nullptr;
+}
+
 const TCompetitorInfo *leaderOf(const TArrayOfScoreboard &order)
 {
-    return order.size() > 1 && CompetitorList.has(order[1].Index)
-        ? &std::as_const(CompetitorList)[order[1].Index]
-        : nullptr;
+    return carAtPlace(order, 1);
 }

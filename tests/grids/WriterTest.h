@@ -11,14 +11,16 @@
 class WriterTest : public testing::Test
 {
 protected:
-    WriterTest()
+    WriterTest() { reset(); }
+    ~WriterTest() override { ResetModel(); }
+
+    static void reset()
     {
         ResetModel();
         SessionRecord.RunType = u"R"_qs;
         SessionRecord.TimeUnitFactor = 1;
         SessionRecord.Decimals = 3;
     }
-    ~WriterTest() override { ResetModel(); }
 
     /// What a column shows for a car.
     static ResultsCell cell(const QString &title, const TCompetitorInfo &car,

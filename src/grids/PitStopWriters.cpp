@@ -1,0 +1,232 @@
+#include "DateTimes.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Numbers.h"
+#include "ResultsWriters.h"
+#include "SectionTimes.h"
+#include "TextLiterals.h"
+#include "TimeText.h"
+
+namespace {
+
+const QString NoStop = u"-.---"_qs;
+
+// Gaps to the first team car
+
+template <QString (*format)(const TCompetitorInfo &)>
+ResultsCell gapToUs(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return format(car);
+}
+
+ResultsCell trackGapToUs(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return FormatTrackGapToUs(car, context.options.liveGapOnTrack);
+}
+
+// Laps since the last stop
+
+/// Below 0 while the car is on the lap that its stop belongs to.
+qint64 lapsSincePit(const TCompetitorInfo &car)
+{
+    return car.Laps - car.LastPitLap;
+}
+
+ResultsCell lapsSincePitText(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return QString::number(std::max<qint64>(0, lapsSincePit(car)));
+}
+
+ResultsCell outingBar(const TCompetitorInfo &car, const ResultsContext &)
+{
+    const qint64 marks = lapsSincePit(car) / std::max(1, LapFactor);
+    return QString(std::max<qint64>(0, marks), u'|');
+}
+
+ResultsCell distanceSincePit(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const double miles = double(lapsSincePit(car)) * context.session.TrackLength;
+    return fixedText(inShownUnits(miles, context.session), 7, std::min(TimeDecimals, 3));
+}
+
+/// Since the car left the pits.
+ResultsCell timeSincePit(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const TSessionInfo &session = context.session;
+    return FormatSeconds(session.ElapsedSeconds - car.StintStartTime / unitsPerSecond(session),
+                         true, 0);
+}
+
+// Green laps
+
+const TLapInfo *leaderOfLap(int lap)
+{
+    const bool isKnown =
+        LapChart.has(lap) && LapChart[lap].size() > 1 && !LapChart[lap][1].Number.isEmpty();
+    return isKnown ? &LapChart[lap][1] : nullptr;
+}
+
+bool endedGreen(const TCompetitorInfo &car, int lap)
+{
+    return car.LapList.has(lap) && isFlag(car.LapList[lap].TrackStatus, u"G");
+}
+
+/// The leader's flags decide, at the begin and the end of the lap; without them the car's own.
+bool isGreen(const TCompetitorInfo &car, int lap, bool alsoOwnEnd)
+{
+    const int leaderLap = car.LapList.has(lap) ? car.LapList[lap].LeaderLap : 0;
+    if (const TLapInfo *end = leaderLap > 0 ? leaderOfLap(leaderLap) : nullptr) {
+        const TLapInfo *begin = leaderOfLap(leaderLap - 1); // none before the first lap
+        return (!begin || isFlag(begin->TrackStatus, u"GU")) && isFlag(end->TrackStatus, u"GK");
+    }
+    return endedGreen(car, lap - 1) && (!alsoOwnEnd || endedGreen(car, lap));
+}
+
+QString greenLapsSince(const TCompetitorInfo &car, qint64 lap, bool alsoOwnEnd)
+{
+    int count = 0;
+    for (int next = int(std::max<qint64>(0, lap)) + 1; next <= car.Laps; ++next)
+        count += isGreen(car, next, alsoOwnEnd);
+    return QString::number(count);
+}
+
+ResultsCell greenLapsSincePit(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return greenLapsSince(car, car.LastPitLap, true);
+}
+
+/// In parentheses when the car has stopped, but nothing is known of its tyres.
+ResultsCell greenLapsOnTires(const TCompetitorInfo &car, const ResultsContext &)
+{
+    const QString laps = greenLapsSince(car, car.TireChangeLap, false);
+    const bool isKnown = car.TireChangeLap > 0 || car.TireChangeLap == car.LastPitLap;
+    return isKnown ? laps : u'(' + laps + u')';
+}
+
+// Stints
+
+qint64 lapsOf(const TStint &stint)
+{
+    return stint.EndLap - stint.StartLap + 1;
+}
+
+ResultsCell longestStint(const TCompetitorInfo &car, const ResultsContext &)
+{
+    if (car.StintList.isEmpty())
+        return {};
+    qint64 longest = std::max<qint64>(0, lapsSincePit(car));
+    for (const TStint &stint : car.StintList)
+        longest = std::max(longest, lapsOf(stint));
+    return QString::number(longest);
+}
+
+ResultsCell mostGreenLaps(const TCompetitorInfo &car, const ResultsContext &)
+{
+    if (car.StintList.isEmpty())
+        return {};
+    qint32 most = 0;
+    for (const TStint &stint : car.StintList)
+        most = std::max(most, stint.GreenLaps);
+    return QString::number(most);
+}
+
+/// Of the latest stint that is over: the last one may still run.
+ResultsCell lastStint(const TCompetitorInfo &car, const ResultsContext &)
+{
+    const DynArray<TStint> &stints = car.StintList;
+    for (int index = stints.size() - 1; index >= std::max(0, stints.size() - 2); --index)
+        if (stints[index].EndLap > 0)
+            return QString::number(lapsOf(stints[index]));
+    return {};
+}
+
+// Pit stops
+
+/// The time since the car came into the pit lane, below 0 when that isn't known.
+double secondsInPit(const TSectionTimes &stop, const TSessionInfo &session)
+{
+    if (session.CurrentDateTime > 0 && stop.StartDateTime > 0)
+        return (session.CurrentDateTime - stop.StartDateTime) * SecondsPerDay;
+    return stop.ElapsedTime > 0
+        ? session.ElapsedSeconds - stop.ElapsedTime / unitsPerSecond(session)
+        : -1;
+}
+
+/// Counts whole seconds while the car is in the pit lane.
+ResultsCell thisStop(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    if (car.PitStopList.isEmpty())
+        return NoStop;
+    const TSessionInfo &session = context.session;
+    const TSectionTimes &stop = car.PitStopList.last();
+    if (stop.SectionTime > 0)
+        return FormatSeconds(stop.SectionTime / unitsPerSecond(session), true, timeDigits(session));
+    const double seconds = car.Status == u"In Pit" ? secondsInPit(stop, session) : -1;
+    if (seconds < 0)
+        return NoStop;
+    return ShowMinutes ? FormatSeconds(seconds, true, 0) : fixedText(seconds, 7, 0);
+}
+
+ResultsCell stopBefore(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const DynArray<TSectionTimes> &stops = car.PitStopList;
+    const qint32 time = stops.size() < 2 ? 0 : stops[stops.size() - 2].SectionTime;
+    return time > 0 ? resultsTime(time, context.session) : NoStop;
+}
+
+// The car
+
+/// "*" while it is in use.
+ResultsCell pushToPass(const TCompetitorInfo &car, const ResultsContext &)
+{
+    const QString left = QString::number(car.PushToPassCount);
+    if (!car.PushToPassActive)
+        return left;
+    return car.PushToPassRemaining > 0
+        ? u'*' + QString::number(car.PushToPassRemaining) + u'/' + left
+        : u'*' + left;
+}
+
+ResultsCell bestTime(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return timeOrNothing(car.OverallBestTime, context.session);
+}
+
+} // namespace
+
+std::span<const ResultsField> pitStopFields()
+{
+    using Car = TCompetitorInfo;
+    static constexpr ResultsField fields[] = {
+        {u"Gap2Us", gapToUs<FormatGapToUs>},
+        {u"TrackGap2Us", trackGapToUs},
+        {u"AheadUs", gapToUs<FormatAheadUs>},
+        {u"BehindUs", gapToUs<FormatBehindUs>},
+        {u"Pits", numberField<&Car::PitStops>},
+        {u"LPit", numberField<&Car::LastPitLap>},
+        {u"LSP", lapsSincePitText},
+        {u"GLSP", greenLapsSincePit},
+        {u"TSP", timeSincePit},
+        {u"MSP", distanceSincePit},
+        {u"Outing Laps", outingBar},
+        {u"TCL", numberField<&Car::TireChangeLap>},
+        {u"LST", greenLapsOnTires},
+        {u"LSP_MAX", longestStint},
+        {u"LSP_MAXG", mostGreenLaps},
+        {u"LSP_LAST", lastStint},
+        {u"ThisPit", thisStop},
+        {u"LastPit", stopBefore},
+        {u"P2P", pushToPass},
+        {u"Tire", textField<&Car::TireType>},
+        {u"Chassis", textField<&Car::Chassis>},
+        {u"Aero", textField<&Car::Aero>},
+        {u"TireSupplier", textField<&Car::Tires>},
+        {u"EntrantPTS", numberField<&Car::EntrantPoints>},
+        {u"ChassisPTS", numberField<&Car::ChassisPoints>},
+        {u"EnginePTS", numberField<&Car::EnginePoints>},
+        {u"Led", numberField<&Car::LapsLed>},
+        {u"St", numberField<&Car::StartPosition>},
+        {u"BestTime", bestTime},
+    };
+    return fields;
+}

@@ -1,0 +1,330 @@
+#include "DisplaySettings.h"
+#include "LapStatistics.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Numbers.h"
+#include "ResultsWriters.h"
+#include "TextLiterals.h"
+
+namespace {
+
+const QString NotAvailable = u"N/A"_qs;
+
+/// In seconds, also where other times show minutes.
+QString secondsText(qint64 time, const TSessionInfo &session)
+{
+    return fixedText(double(time) / unitsPerSecond(session), 7, timeDigits(session));
+}
+
+/// A rank, or another number that begins with 1.
+QString rankOr(const QString &none, qint64 rank)
+{
+    return rank > 0 ? QString::number(rank) : none;
+}
+
+bool isActive(const TCompetitorInfo &car)
+{
+    return car.Status == u"Active";
+}
+
+// Speeds and pace
+
+template <double TCompetitorInfo::*speed>
+ResultsCell speedField(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return car.*speed > 0 ? speedText(inShownUnits(car.*speed, context.session)) : QString();
+}
+
+/// The last lap of the leader, and by how much those of the others differ from it.
+ResultsCell pace(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const TCompetitorInfo *leader = leaderOf(DisplayOrder());
+    if (!leader || car.LastLapTime <= 0 || leader->LastLapTime <= 0)
+        return u"-.---"_qs;
+    const bool leads = &car == leader;
+    if (!context.options.asSpeed)
+        return resultsTime(car.LastLapTime - (leads ? 0 : leader->LastLapTime), context.session);
+    const double speed = car.LastLapSpeed - (leads ? 0 : leader->LastLapSpeed);
+    return speedText(inShownUnits(speed, context.session));
+}
+
+bool isOvalQualifying(const TSessionInfo &session)
+{
+    return session.RunType == u"Q" && TrackRecord.IsOval;
+}
+
+double qualifyingSpeed(const TCompetitorInfo &car, const TSessionInfo &session)
+{
+    return resultsSpeed(session.TrackLength * car.QualifyingLaps, car.QualifyingTime, session);
+}
+
+/// By how much a car is slower than the leader or than the one a place ahead: on its best lap, or
+/// on an oval in its qualifying run.
+template <bool thanLeader>
+ResultsCell slowerBy(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const TSessionInfo &session = context.session;
+    if (session.RunType == u"R")
+        return {};
+    const bool isRun = isOvalQualifying(session);
+    const int place = isRun ? car.QualifyingPosition : car.Position;
+    const TCompetitorInfo *other =
+        carAtPlace(isRun ? BestTimeOrder : DisplayOrder(), thanLeader ? 1 : place - 1);
+    const auto speedOf = [&](const TCompetitorInfo &one) {
+        const qint64 best = HasTime(one.BestLapTime) ? one.BestLapTime : 0;
+        return isRun ? qualifyingSpeed(one, session)
+                     : resultsSpeed(session.TrackLength, best, session);
+    };
+    if (!other || speedOf(*other) <= 0 || speedOf(car) <= 0)
+        return {};
+    return fixedText(speedOf(*other) - speedOf(car), 7, 3);
+}
+
+// Places
+
+ResultsCell status(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return car.Status;
+}
+
+ResultsCell lapsDown(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    if (context.session.RunType != u"R" || !leaderOf(DisplayOrder()))
+        return u"---"_qs;
+    return QString::number(CompareWithClassLeader ? car.ClassLapsDown : car.LapsBehindLeader);
+}
+
+ResultsCell overallRank(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return rankOr({}, car.OverallRank);
+}
+
+ResultsCell lastLapRank(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return rankOr(u"-"_qs, car.LastLapRank);
+}
+
+// The best lap without a tow
+
+ResultsCell nonTowRank(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return rankOr(u"-"_qs, car.BestValidLapNumber > 0 ? car.NonTowRank : 0);
+}
+
+ResultsCell nonTowLap(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return rankOr(u"-"_qs, car.BestValidLapNumber);
+}
+
+ResultsCell nonTowTime(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const qint64 time = car.BestValidLapTime;
+    return time > 0 ? resultsTime(time, context.session) : u"-.---"_qs;
+}
+
+ResultsCell nonTowSpeed(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const TSessionInfo &session = context.session;
+    const qint64 time = car.BestValidLapTime;
+    return time > 0 ? speedText(resultsSpeed(session.TrackLength, time, session)) : u"---.---"_qs;
+}
+
+// Gaps on the track
+
+ResultsCell gapOnTrack(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    if (!isActive(car))
+        return car.Status;
+    return car.GapOnTrack > 0 ? resultsTime(car.GapOnTrack, context.session) : QString();
+}
+
+/// The gap of the car behind. Behind the last one on the track comes the first one again.
+ResultsCell gapToNext(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    if (!isActive(car))
+        return car.Status;
+    const TCompetitorInfo *next = carAtPlace(TrackPositionOrder, car.TrackPosition + 1);
+    if (!next || !isActive(*next))
+        next = carAtPlace(TrackPositionOrder, 1);
+    const bool isKnown = next && next != &car && next->GapOnTrack > 0;
+    return isKnown ? resultsTime(next->GapOnTrack, context.session) : u"-"_qs;
+}
+
+/// The smallest gap to the car ahead in a lap, with the number of that car.
+QString towText(const TCompetitorInfo &car, int lap, const ResultsContext &context, bool inSeconds)
+{
+    if (lap < 1 || !car.LapList.has(lap) || car.LapList[lap].MinimumGap <= 0)
+        return NotAvailable;
+    const TLapTimes &tow = car.LapList[lap];
+    const QString gap = inSeconds ? secondsText(tow.MinimumGap, context.session)
+                                  : resultsTime(tow.MinimumGap, context.session);
+    return context.options.includeTowCar ? gap + u" ["_qs + tow.MinimumGapCar.text() + u']' : gap;
+}
+
+ResultsCell towOfBestLap(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return towText(car, car.BestLapNumber, context, false);
+}
+
+ResultsCell towOfLastLap(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return towText(car, car.Laps, context, true);
+}
+
+// Qualifying
+
+/// Lap 0 is for warming up. Before the run is complete the laps of the session stand for it.
+template <int number>
+ResultsCell qualifyingLap(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const bool isRun = car.QualifyingLapList.size() > context.session.QualifyingLaps;
+    const TLapTimesArray &laps = isRun ? car.QualifyingLapList : car.LapList;
+    const qint64 time = laps.has(number) ? laps[number].LapTime : -1;
+    if (time > 0)
+        return lapText(time, context);
+    return isRun && time == 0 ? u"-"_qs : NotAvailable;
+}
+
+ResultsCell qualifyingTotal(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return context.options.asSpeed && car.QualifyingTime > 0
+        ? speedText(qualifyingSpeed(car, context.session))
+        : timeOrNothing(car.QualifyingTime, context.session);
+}
+
+ResultsCell qualifyingSpeedText(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return car.QualifyingTime > 0 ? speedText(qualifyingSpeed(car, context.session)) : NotAvailable;
+}
+
+ResultsCell qualifyingLapTime(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return car.QualifyingTime > 0 && car.QualifyingLaps > 0
+        ? resultsTime(roundToInt(double(car.QualifyingTime) / car.QualifyingLaps), context.session)
+        : NotAvailable;
+}
+
+/// What the car on its run may take for each lap that is left, to equal this one.
+ResultsCell qualifyingTarget(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const ArrayOfCompetitors &cars = DisplayCompetitors();
+    const TCompetitorInfo *running = cars.has(CurrentQualifier) ? &cars[CurrentQualifier] : nullptr;
+    const int laps = running ? car.QualifyingLaps - running->QualifyingLaps : 0;
+    if (laps <= 0 || car.QualifyingTime <= 0)
+        return context.options.asSpeed ? u"-.---"_qs : u"-.----"_qs;
+    const qint32 time = (car.QualifyingTime - running->QualifyingTime) / laps;
+    return time > 0 ? lapText(time, context) : QString();
+}
+
+ResultsCell projectedTotal(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const TSessionInfo &session = context.session;
+    const qint32 total = car.ProjectedQualifyingTotal;
+    if (car.QualifyingLaps >= session.QualifyingLaps || total <= 0)
+        return {};
+    return context.options.asSpeed
+        ? speedText(resultsSpeed(session.TrackLength * session.QualifyingLaps, total, session))
+        : secondsText(total, session);
+}
+
+// Projections
+
+/// "**" for a lap that beats the class, "*" for one that beats the car's own best.
+QString bestMark(const TCompetitorInfo &car)
+{
+    const auto beats = [&](qint64 best) {
+        return best > 0 && !isNoTime(best) && car.ProjectedTime < best;
+    };
+    if (ClassList.has(car.ClassIndex)
+        && beats(std::as_const(ClassList)[car.ClassIndex].BestLapTime))
+        return u"**"_qs;
+    return beats(car.BestLap.LapTime) || beats(car.BestLapTime) ? u"*"_qs : QString();
+}
+
+/// Behind the line the last lap stands for a while.
+ResultsCell projectedLap(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const double elapsed = context.session.ElapsedSeconds * unitsPerSecond(context.session);
+    const double end = double(car.ElapsedTime) + HoldTime;
+    const bool isHeld = HoldTime > 0 && elapsed > HoldTime && elapsed < end;
+    if (isHeld)
+        return car.LastLapTime > 0 ? lapText(car.LastLapTime, context) : QString();
+    if (!isActive(car) || car.ProjectedTime <= 0 || isNoTime(car.ProjectedTime))
+        return {};
+    return bestMark(car) + lapText(car.ProjectedTime, context);
+}
+
+/// A projected place, with "*" when it is a better one.
+QString placeText(qint32 projected, qint32 present)
+{
+    return (projected < present ? u"*"_qs : QString()) + QString::number(projected);
+}
+
+/// Overall or in the class. On an oval the feed ranks the runs itself.
+template <qint32 TCompetitorInfo::*projected, qint32 TCompetitorInfo::*present>
+ResultsCell projectedPlace(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const qint32 toldRank = car.LastLapClassRank;
+    if (isActive(car) && isOvalQualifying(context.session))
+        return rankOr(u"-"_qs, toldRank > 0 ? toldRank : car.ProjectedPosition);
+    if (car.*projected > 0 && (isActive(car) || car.Status == u"In Pit"))
+        return placeText(car.*projected, car.*present);
+    return rankOr({}, isActive(car) ? toldRank : 0);
+}
+
+/// "-" is a worse place.
+ResultsCell projectedLastLapPlace(const TCompetitorInfo &car, const ResultsContext &)
+{
+    const qint32 place = car.LiveProjectedPosition;
+    if (place <= 0)
+        return {};
+    const bool isWorse = car.Position > 0 && car.Position < place;
+    return isWorse ? u'-' + QString::number(place) : placeText(place, car.Position);
+}
+
+} // namespace
+
+std::span<const ResultsField> speedFields()
+{
+    using Car = TCompetitorInfo;
+    static constexpr ResultsField fields[] = {
+        {u"Diff SPD", slowerBy<true>},
+        {u"Gap SPD", slowerBy<false>},
+        {u"BestSpeed", speedField<&Car::BestLapSpeed>},
+        {u"LastSpeed", speedField<&Car::LastLapSpeed>},
+        {u"Pace", pace},
+        {u"Status", status},
+        {u"LapsDown", lapsDown},
+        {u"LD", lapsDown},
+        {u"OR", overallRank},
+        {u"LLR", lastLapRank},
+        {u"NTR", nonTowRank},
+        {u"NTFLap", nonTowLap},
+        {u"NTFTime", nonTowTime},
+        {u"NTFSpeed", nonTowSpeed},
+        {u"GapOnTrack", gapOnTrack},
+        {u"GapToNext", gapToNext},
+        {u"Tow FL", towOfBestLap},
+        {u"Tow LL", towOfLastLap},
+        {u"QWU", qualifyingLap<0>},
+        {u"QL1", qualifyingLap<1>},
+        {u"QL2", qualifyingLap<2>},
+        {u"QL3", qualifyingLap<3>},
+        {u"QL4", qualifyingLap<4>},
+        {u"QLaps", numberField<&Car::QualifyingLaps>},
+        {u"QRank", numberField<&Car::QualifyingPosition>},
+        {u"QAttempt", numberField<&Car::QualifyingAttempt>},
+        {u"QDay", numberField<&Car::QualifyingDay>},
+        {u"QStatus", textField<&Car::QualifyingStatus>},
+        {u"QTotal", qualifyingTotal},
+        {u"QSpeed", qualifyingSpeedText},
+        {u"QLTime", qualifyingLapTime},
+        {u"QTarget", qualifyingTarget},
+        {u"QTotal+", projectedTotal},
+        {u"Proj.", projectedLap},
+        {u"P+", projectedPlace<&Car::TrackProgressPosition, &Car::Position>},
+        {u"PIC+", projectedPlace<&Car::TrackProgressClassPosition, &Car::ClassPosition>},
+        {u"LP+", projectedLastLapPlace},
+    };
+    return fields;
+}
