@@ -225,6 +225,7 @@ void storeBestLap(const TCompetitorInfo &car)
                                        {"Driver", car.Driver},
                                        {"ElapsedTime", car.ElapsedTime},
                                        {"LapTime", car.LastLapTime},
+                                       {"LapStatus", car.LapStatus},
                                        {"TrackStatus", flagOf(car)},
                                        {"PitStops", car.PitStops},
                                        {"LastPitLap", car.LastPitLap},

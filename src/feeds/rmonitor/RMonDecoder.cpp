@@ -21,6 +21,17 @@ QStringView nameOf(QStringView record)
     return record.left(end - record.begin());
 }
 
+/// The record ends inside a text, or before its last field. A feed that quotes its texts quotes the
+/// empty ones, too.
+bool isCutOff(QStringView record, QChar delimiter, int fields)
+{
+    const qsizetype quote = record.lastIndexOf(u'"');
+    if (quote < 0)
+        return false;
+    const QStringView begun = record.endsWith(delimiter) ? record.chopped(1) : record;
+    return record[quote - 1] == delimiter || begun.count(delimiter) < fields - 1;
+}
+
 // The result codes of the records, from what their handlers return
 
 template <auto Decode, int Code>
@@ -70,6 +81,7 @@ struct TRMON::RecordType
     QStringView name;
     Filter box; ///< switches it off; FilterCount = none does
     int (*decode)(TRMON &decoder, const QString &packet);
+    int fields = 0; ///< at least, where a missing one would pass for a value
 };
 
 const TRMON::RecordType *TRMON::recordType(QStringView name)
@@ -79,14 +91,14 @@ const TRMON::RecordType *TRMON::recordType(QStringView name)
         {u"$B", FilterRun, fixed<&TRMON::DecodeRunDescription, 0>},
         {u"$C", FilterClasses, fixed<&TRMON::DecodeClassDescription, 4>},
         {u"$COMP", FilterCompetitorInfo, fixed<&TRMON::DecodeCompetitorInfo, 1>},
-        {u"$D", FilterResults, result<&TRMON::DecodeResultInfo>},
+        {u"$D", FilterResults, result<&TRMON::DecodeResultInfo>, 11},
         {u"$E", FilterSettings, fixed<&TRMON::DecodeSettings, 0>},
-        {u"$F", FilterHeartbeat, fixed<&TRMON::DecodeHeartbeat, 0>},
-        {u"$G", FilterRace, raceInfo<&TRMON::DecodeRaceInfo>},
-        {u"$H", FilterPractice, bestLap<&TRMON::DecodePracticeInfo, false>},
+        {u"$F", FilterHeartbeat, fixed<&TRMON::DecodeHeartbeat, 0>, 6},
+        {u"$G", FilterRace, raceInfo<&TRMON::DecodeRaceInfo>, 5},
+        {u"$H", FilterPractice, bestLap<&TRMON::DecodePracticeInfo, false>, 5},
         {u"$I", FilterInit, fixed<&TRMON::DecodeInitRecord, 9>},
-        {u"$J", FilterPassings, fixed<&TRMON::DecodePassing, 2>},
-        {u"$JQ", FilterPassings, fixed<&TRMON::DecodeQualifyingPassing, 2>},
+        {u"$J", FilterPassings, fixed<&TRMON::DecodePassing, 2>, 4},
+        {u"$JQ", FilterPassings, fixed<&TRMON::DecodeQualifyingPassing, 2>, 7},
         {u"$L", FilterCount, crossing<&TRMON::getLineCrossing>},
         {u"$Q", FilterPractice, bestLap<&TRMON::DecodeQualifyingInfo, true>},
         {u"$T", FilterTrack, fixed<&TRMON::getTrackInfo, 2>},
@@ -139,8 +151,8 @@ int TRMON::decode(const QString &packet)
         return 0;
 
     int code = 0;
-    m_isBad = false;
-    if (!guarded("ProcessInput", [&] { code = type->decode(*this, packet); }))
+    m_isBad = isCutOff(packet, m_delimiter, type->fields);
+    if (!m_isBad && !guarded("ProcessInput", [&] { code = type->decode(*this, packet); }))
         m_isBad = true;
     if (m_isBad) {
         ++errorcount;

@@ -194,16 +194,18 @@ int placeWithLap(const TCompetitorInfo &car, int lap)
 }
 
 /// The flag may have come out before the feed said so: then those who finished in front of this
-/// place have taken it too.
+/// place have taken it too. Nobody takes it before the leader does, who may have crossed the line
+/// within the second of the flag.
 void finishCarsAhead(int place)
 {
-    const double flagTime = SessionRecord.FlagStartSeconds * 1000;
+    qint64 flagTime = roundToInt(SessionRecord.FlagStartSeconds * 1000);
+    if (place > 1 && CompetitorList.has(LiveOrder[1].Index))
+        flagTime = std::max(flagTime, CompetitorList[LiveOrder[1].Index].ElapsedTime);
     while (--place > 0) {
         if (!CompetitorList.has(LiveOrder[place].Index))
             continue;
         TCompetitorInfo &car = CompetitorList[LiveOrder[place].Index];
-        if (car.TrackStatus == u"K" || double(car.ElapsedTime) < flagTime
-            || !car.LapList.has(car.Laps))
+        if (car.TrackStatus == u"K" || car.ElapsedTime < flagTime || !car.LapList.has(car.Laps))
             continue;
         finish(car, car.Laps, car.ElapsedTime, place);
         car.LapList[car.Laps].TrackStatus = car.TrackStatus;
@@ -327,6 +329,8 @@ int TRMON::DecodeQualifyingPassing(const QString &packet)
     if (index < 0 || isUnrelated(CompetitorList[index]))
         return index;
     TCompetitorInfo &car = CompetitorList[index];
+    if (elapsed == car.ElapsedTime && car.LapList.has(car.Laps)) // the race record came first
+        correctLapTime(car, {car.Laps, lapTime, elapsed, u"$JQ"});
     if (elapsed == car.ElapsedTime || car.Laps >= Limits::Laps)
         return index;
 
@@ -339,6 +343,7 @@ int TRMON::DecodeQualifyingPassing(const QString &packet)
     if (elapsed > 0) // else the session's clock stands still
         car.ElapsedTime = elapsed;
     recordLap(car, lap);
+    storeLap(car); // the race record finds it counted already
     LapsChanged = true;
     MarkResultsChanged();
     return index;
