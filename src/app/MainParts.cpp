@@ -40,10 +40,7 @@ MainParts::MainParts()
     window.menu.disableCommandsWithoutHandler();
     window.onCloseQuery = [this] { return mayClose(); };
     window.onClose = [this] { close(); };
-    window.onActivate = [this] {
-        feed.ConnectToTimingScoring(false);
-        display.tmrStatus.setEnabled(true);
-    };
+    window.onActivate = [this] { feed.ConnectToTimingScoring(false); };
 }
 
 MainParts::~MainParts()
@@ -74,6 +71,7 @@ void MainParts::show()
 
     input.tmrProcessInput.setEnabled(true);
     display.tmrDisplay.setEnabled(true);
+    display.tmrStatus.setEnabled(true); // a window may be shown without being activated
     const QStringList arguments = QCoreApplication::arguments();
     window.menu.mnuConnecttoTimingScoring.setChecked(
         !arguments.contains(u"-OFFLINE"_qs, Qt::CaseInsensitive));

@@ -21,26 +21,20 @@ QString timeText(qint64 time)
     return resultsTime(time, ShownSession());
 }
 
-/// The way on the road between a car and ours, as a time.
-struct RoadGap
-{
-    qint64 time;
-    bool isAhead; ///< of us, in the order that begins with the leader on the road
-};
-
 bool areBothOnRoad(const TCompetitorInfo &car, const TCompetitorInfo &us)
 {
     return car.Status == u"Active" && us.Status == u"Active"
         && car.TrackPosition != us.TrackPosition;
 }
 
-RoadGap roadGap(const TCompetitorInfo &car, const TCompetitorInfo &us)
+/// From the one that is ahead, in the order that begins with the leader on the road, to the other.
+qint64 gapOnRoad(const TCompetitorInfo &car, const TCompetitorInfo &us)
 {
-    RoadGap gap{0, car.TrackPosition < us.TrackPosition};
-    const int last = std::max(car.TrackPosition, us.TrackPosition);
-    for (int place = std::min(car.TrackPosition, us.TrackPosition) + 1; place <= last; ++place)
+    const auto [ahead, behind] = std::minmax({car.TrackPosition, us.TrackPosition});
+    qint64 gap = 0;
+    for (int place = ahead + 1; place <= behind; ++place)
         if (const TCompetitorInfo *between = carAtPlace(TrackPositionOrder, place))
-            gap.time += between->GapOnTrack;
+            gap += between->GapOnTrack;
     return gap;
 }
 
@@ -53,27 +47,30 @@ QString wayText(const TCompetitorInfo &car, bool fromUs)
         return {};
     if (!areBothOnRoad(car, *us))
         return u"-"_qs;
-    const RoadGap gap = roadGap(car, *us);
-    if (gap.isAhead == fromUs)
-        return timeText(gap.time);
-    return HasTime(us->LastLapTime) ? timeText(us->LastLapTime - gap.time) : QString();
+    const qint64 gap = gapOnRoad(car, *us);
+    if ((car.TrackPosition < us->TrackPosition) == fromUs)
+        return timeText(gap);
+    return HasTime(us->LastLapTime) ? timeText(us->LastLapTime - gap) : QString();
 }
 
-/// How much later than ours a car was at the time line that ours crossed last.
-std::optional<qint64> gapAtLine(const TCompetitorInfo &car, const TCompetitorInfo &us)
+/// How long after the other one a car that follows it passed its latest time line.
+std::optional<qint64> gapAtLine(const TCompetitorInfo &car, const TCompetitorInfo &other)
 {
-    const int line = us.Location.LastTimeLineIndex;
-    const TCrossingInfo *ours = crossingOfLap(us, us.CurrentLap, line);
-    const int latest = std::min(car.CurrentLap, car.LapList.size() - 1);
-    // A crossing of long ago, as of the pit lane's end, tells nothing about now.
-    for (int lap = latest; ours && lap >= latest - 1; --lap) {
-        const TCrossingInfo *crossing = crossingOfLap(car, lap, line);
-        if (!crossing)
+    const int line = car.Location.LastTimeLineIndex;
+    const TCrossingInfo *own = crossingOfLap(car, car.CurrentLap, line);
+    // The other one may have come round again since, or have overtaken just behind the line: the
+    // passage that fits the order on the road counts.
+    const qint64 expected = gapOnRoad(car, other);
+    std::optional<qint64> nearest;
+    for (const int lap : {other.CurrentLap, other.CurrentLap - 1}) {
+        const TCrossingInfo *passed = crossingOfLap(other, lap, line);
+        if (!own || !passed)
             continue;
-        const qint64 gap = crossing->ElapsedTime - ours->ElapsedTime;
-        return gap < 0 && lap < us.CurrentLap ? gap + us.LastLapTime : gap;
+        const qint64 gap = own->ElapsedTime - passed->ElapsedTime;
+        if (!nearest || std::abs(gap - expected) < std::abs(*nearest - expected))
+            nearest = gap;
     }
-    return std::nullopt;
+    return nearest;
 }
 
 } // namespace
@@ -109,12 +106,11 @@ QString FormatTrackGapToUs(const TCompetitorInfo &car, bool live)
         return {};
     if (!areBothOnRoad(car, *us))
         return u"-"_qs;
-    if (live) {
-        const RoadGap gap = roadGap(car, *us);
-        return timeText(gap.isAhead ? -gap.time : gap.time);
-    }
-    const std::optional<qint64> gap = gapAtLine(car, *us);
-    return gap ? timeText(*gap) : QString();
+    const bool isAhead = car.TrackPosition < us->TrackPosition;
+    const std::optional<qint64> gap = live ? gapOnRoad(car, *us)
+        : isAhead                          ? gapAtLine(*us, car)
+                                           : gapAtLine(car, *us);
+    return gap ? timeText(isAhead ? -*gap : *gap) : QString();
 }
 
 QString FormatAheadUs(const TCompetitorInfo &car)

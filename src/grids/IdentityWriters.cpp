@@ -200,7 +200,10 @@ qint64 referenceLap(const TCompetitorInfo &car, const ResultsContext &context)
 ResultsCell lapTimeRemaining(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const bool isInPit = car.Status == u"In Pit";
-    const qint64 lap = car.Status == u"Active" || isInPit ? referenceLap(car, context) : 0;
+    const bool isActive = car.Status == u"Active";
+    // Only in a race do all begin their first lap with the session.
+    const bool hasBegun = car.ElapsedTime >= 0 || (isActive && context.session.RunType == u"R");
+    const qint64 lap = hasBegun && (isActive || isInPit) ? referenceLap(car, context) : 0;
     if (lap <= 0)
         return {};
     const double units = unitsPerSecond(context.session);

@@ -102,7 +102,7 @@ const TCompetitorInfo *leaderOf(const TArrayOfScoreboard &order);
 
 /// By the results.
 QString FormatGapToUs(const TCompetitorInfo &car);
-/// On the road: now, or when our car crossed its last time line.
+/// On the road: the live gaps between the cars, or at the latest time line that both have passed.
 QString FormatTrackGapToUs(const TCompetitorInfo &car, bool live);
 /// How far the car is in front of ours on the road, and how far behind it: together a lap.
 QString FormatAheadUs(const TCompetitorInfo &car);

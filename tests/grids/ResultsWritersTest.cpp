@@ -136,6 +136,9 @@ TEST_F(ResultsWriters, tellWhenTheCarIsBackAndHowLongItsDriverDrives)
         {u"LTR", asItIs, u"50"},
         {u"LTR", [](Car &car) { car.Status = u"In Pit"_qs; }, u"50P"},
         {u"LTR", [](Car &car) { car.Status = u"Finished"_qs; }, u""},
+        {u"LTR", [](Car &car) { car.ElapsedTime = -1, SessionRecord.ElapsedSeconds = 30; },
+         u"1:00"},
+        {u"LTR", [](Car &car) { car.ElapsedTime = -1, SessionRecord.RunType = u"P"_qs; }, u""},
         {u"LTR", [](Car &car) { car.ElapsedTime = 915'000; }, u"*5"},
         {u"LTR", [](Car &car) { car.ElapsedTime = 905'000; }, u"**-5"},
         {u"LTR", [](Car &car) { car.BestLapTime = 85'000, options.ltrMode = 1; }, u"45"},
@@ -215,27 +218,39 @@ TEST_F(ResultsWriters, measureTheGapToUsOnTheRoad)
     EXPECT_EQ(texts(3), u"- - -"_qs);
 }
 
-TEST_F(ResultsWriters, measureTheGapToUsAtOurLastTimeLine)
+TEST_F(ResultsWriters, measureTheGapToUsAtTheLastTimeLineOfBoth)
 {
-    const auto cross = [](TCompetitorInfo &car, int lap, qint64 time) {
+    const auto cross = [](TCompetitorInfo &car, int lap, int line, qint64 time) {
         car.CurrentLap = lap;
+        car.Location.LastTimeLineIndex = line;
         car.LapList.growTo(lap + 1);
         car.LapList[lap].Crossings.growTo(3);
-        if (time > 0)
-            car.LapList[lap].Crossings[2].ElapsedTime = time;
+        car.LapList[lap].Crossings[line].ElapsedTime = time;
     };
     TCompetitorInfo &us = CompetitorList[0];
     TCompetitorInfo &car = CompetitorList[1];
     TeamCarIndex = 0;
-    us.TrackPosition = 1, car.TrackPosition = 2;
-    us.Location.LastTimeLineIndex = 2;
-    cross(us, 5, 500'000);
-    cross(car, 4, 415'000);
-    EXPECT_EQ(textOf(u"TrackGap2Us"_qs, car), u"5.000"_qs) << "it still has to come there";
-    cross(car, 5, 504'500);
-    EXPECT_EQ(textOf(u"TrackGap2Us"_qs, car), u"4.500"_qs);
-    cross(car, 7, 0);
-    EXPECT_EQ(textOf(u"TrackGap2Us"_qs, car), QString()) << "that was long ago";
+    const auto follow = [](TCompetitorInfo &ahead, TCompetitorInfo &behind, qint32 gap) {
+        TrackPositionOrder = {{}, {ahead.Position - 1, 0}, {behind.Position - 1, 0}};
+        ahead.TrackPosition = 1, behind.TrackPosition = 2;
+        behind.GapOnTrack = gap;
+    };
+    const auto gap = [&car] { return textOf(u"TrackGap2Us"_qs, car); };
+    follow(us, car, 80'000);
+    cross(car, 4, 2, 470'000);
+    cross(us, 5, 1, 450'000);
+    cross(us, 5, 2, 480'000);
+    cross(car, 5, 1, 535'000);
+    EXPECT_EQ(gap(), u"85.000"_qs) << "it still has to come to our last line";
+    cross(us, 6, 1, 540'000);
+    EXPECT_EQ(gap(), u"85.000"_qs) << "we have come round again";
+    follow(car, us, 5'000);
+    EXPECT_EQ(gap(), u"-5.000"_qs);
+    follow(car, us, 200);
+    cross(car, 5, 1, 540'300);
+    EXPECT_EQ(gap(), u"0.300"_qs) << "it has overtaken us behind the line";
+    cross(us, 6, 0, 545'000);
+    EXPECT_EQ(gap(), QString()) << "we come out of the pits, the other one was not there";
 }
 
 TEST_F(ResultsWriters, tellOfStopsAndStints)
