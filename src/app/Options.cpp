@@ -145,7 +145,6 @@ void Options::applyLooks()
     grids.borders = window.menu.mnuGridborders.isChecked();
     window.results.liveGapOnTrack = window.menu.mnuLiveGapOnTrack.isChecked();
     window.sections.options = grids;
-    window.sections.holdsLastSpeed = window.results.mnuResultsShowAsSpeed.isChecked();
     SortByQualifyingRank = window.results.mnuSortbyQRank.isChecked();
     MenuItem &docking = window.menu.mnuDisableDocking;
     docking.setCaption(docking.isChecked() ? u"Docking Locked"_qs : u"Docking Unlocked"_qs);

@@ -1,40 +1,10 @@
 #pragma once
 
-#include "CellLook.h"
 #include "CompetitorRecords.h"
 #include "GridColors.h"
+#include "LiveColumn.h"
 
-/// A column of the live sections, known by its title: "Time", "S01", "S01*" for speeds, "DS01" for
-/// the difference to the reference lap.
-struct LiveColumn
-{
-    enum Kind {
-        Unknown,
-        Position,
-        Number,
-        Name,
-        LastLap,
-        Projected,
-        ProjectedPosition,
-        ToOwnBest, ///< "± FLT"
-        Gap,
-        BestLapNumber,
-        BestLap,
-        Lap,
-        ToP1,
-        ToP6,
-        QualifyingTotal,
-        Section,
-        SectionDelta
-    };
-
-    static LiveColumn of(const QString &title);
-
-    QString title;
-    Kind kind = Unknown;
-    bool asSpeed = false;
-    int section = -1;
-};
+#include <vector>
 
 /// What the menu says about the live sections.
 struct LiveOptions
@@ -44,47 +14,47 @@ struct LiveOptions
     bool hidesSections = false;
     bool toP1Lap = true; ///< "± P1" against the best lap of P1
     bool withProjectedTimes = true; ///< in "P+"
-    bool holdsLastSpeed = false; ///< in "Proj." after the line
 };
 
-/// One refresh: what all rows have in common.
+/// The cells of the live sections: made for a refresh, with what all rows have in common.
 class LiveCells
 {
 public:
     explicit LiveCells(const LiveOptions &options);
 
-    /// The texts of a car's row, with the marks that the colours come from.
-    QStringList row(const TCompetitorInfo &car, const std::vector<LiveColumn> &columns) const;
+    /// A cell for every column; those of hidden columns are empty.
+    std::vector<ShownCell> row(const RowLook &row, const std::vector<LiveColumn> &columns) const;
 
 private:
-    struct Projection
+    /// How a time compares with bests.
+    enum class Mark { None, Better, PerhapsBest, Best };
+    /// What is known of the lap in progress.
+    struct NextLap
     {
-        QString lap, toOwnBest, toP1, toP6;
-    };
-    struct SectionTexts
-    {
-        QString time, delta;
+        qint64 time = 0;
+        QString note; ///< in place of the time
+        bool isMeasured = false; ///< against the best laps
+        Mark mark = Mark::None;
     };
     struct SectionTime;
 
-    Projection project(const TCompetitorInfo &car, bool asSpeed) const;
-    QString betterMark(const TCompetitorInfo &car) const;
-    QString heldOrProjected(const TCompetitorInfo &car, bool asSpeed) const;
-    SectionTexts section(const TCompetitorInfo &car, int index, bool asSpeed,
-                         const TLapTimes &reference) const;
+    NextLap nextLap(const TCompetitorInfo &car) const;
+    Mark projectionMark(const TCompetitorInfo &car) const;
+    Mark lapMark(const TCompetitorInfo &car) const;
+    ShownCell cell(const LiveColumn &column, const RowLook &row, const NextLap &next) const;
+    ShownCell comparison(const LiveColumn &column, const RowLook &row, const NextLap &next) const;
+    ShownCell section(const LiveColumn &column, const RowLook &row) const;
+    QString sectionText(const LiveColumn &column, qint64 own, qint64 reference) const;
     SectionTime findSection(const TCompetitorInfo &car, int index) const;
-    const TLapTimes &referenceOf(const TCompetitorInfo &car) const;
-    QString placeText(const TCompetitorInfo &car) const;
+    qint64 referenceTime(const TCompetitorInfo &car, int section) const;
+    ShownCell place(const RowLook &row) const;
 
-    QString time(qint64 units) const;
-    QString speed(qint64 units, double miles) const;
+    static ShownCell shown(const QString &text, const RowLook &row, Mark mark = Mark::None);
 
     const LiveOptions &m_options;
     const TCompetitorInfo *m_p1 = nullptr;
     const TCompetitorInfo *m_p6 = nullptr;
-    const TLapTimes *m_p1Lap = nullptr; ///< the reference of "Delta vs P1 Lap"
+    const TLapTimes *m_p1Lap = nullptr; ///< the best lap that sections are compared with
     qint64 m_elapsed; ///< of the session
+    bool m_isRace;
 };
-
-/// The look of a cell, and its text without marks.
-ShownCell liveCellLook(const LiveColumn &column, const QString &text, const RowLook &row);

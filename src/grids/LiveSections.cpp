@@ -14,7 +14,6 @@ LiveSections::LiveSections(Form &owner)
 {
     sgdLiveSections = owner.add(u"sgdLiveSections"_qs, new TStringGrid);
     sgdLiveSections->setFixed(1, 1);
-    sgdLiveSections->setGridLineWidth(0);
     sgdLiveSections->wheelRows = 1;
     sgdLiveSections->onMouseDown = [this](int column, int row, Qt::MouseButton) {
         m_popupColumn = column;
@@ -38,16 +37,12 @@ void LiveSections::buildMenu()
         {ITEM(mnuSetLiveSectionFont), u"Font",
          [this] {
              if (const auto font = dialogs().font(sgdLiveSections->font()))
-                 sgdLiveSections->parentWidget()->setFont(*font);
-             SetLiveSectionsColumnWidths(true);
+                 setFont(*font);
          }},
         {},
-        {ITEM(mnuResetLiveSectionColumns), u"Reset Columns",
-         [this] {
-             SetLiveSectionsColumns();
-             SetLiveSectionsColumnWidths(true);
-         }},
-        {ITEM(mnuResetSectionColumns), u"Reset Section Columns", [this] { ResetSectionColumns(); }},
+        {ITEM(mnuResetLiveSectionColumns), u"Reset Columns", [this] { resetColumns(); }},
+        {ITEM(mnuResetSectionColumns), u"Reset Section Columns",
+         [this] { ResetSectionColumns(false); }},
         {ITEM(mnuShowColumnAsSpeed), u"Show Column as Speed", [this] { showAsSpeed(); }},
         {ITEM(mnuHideColumn), u"Hide Column",
          [this] {
@@ -96,12 +91,18 @@ void LiveSections::buildMenu()
             names += known.Name;
         mnuLiveSectionClasses.offer(names);
         mnuLiveSectionClasses.setVisible(ClassList.size() > 1);
-        const bool isSpeed = m_popupColumn >= 0 && m_popupColumn < int(m_columns.size())
-            && m_columns[size_t(m_popupColumn)].asSpeed;
-        mnuShowColumnAsSpeed.setCaption(isSpeed ? u"Show Column As Time"_qs
-                                                : u"Show Column As Speed"_qs);
+        const bool isColumn = m_popupColumn >= 0 && m_popupColumn < int(m_columns.size());
+        const LiveColumn column = isColumn ? m_columns[size_t(m_popupColumn)] : LiveColumn();
+        mnuShowColumnAsSpeed.setCaption(column.asSpeed ? u"Show Column As Time"_qs
+                                                       : u"Show Column As Speed"_qs);
+        mnuShowColumnAsSpeed.setEnabled(column.titleAs(!column.asSpeed) != column.title);
     };
-    mnuLiveSectionClasses.section = m_owner.name();
+    mnuMyClass.setCaption(u"My Class"_qs);
+    mnuMyClass.onClick = [this] { mnuLiveSectionClasses.showOnly(TeamCarRecord().ClassName); };
+    mnuLiveSectionClasses.add(mnuMyClass);
+    // They begin with the classes of the results, but don't change those.
+    mnuLiveSectionClasses.section = sgdLiveSections->objectName();
+    mnuLiveSectionClasses.otherSection = m_owner.name();
     mnuLiveSectionClasses.onFilter = [this] { RefreshLiveSections(); };
     setPopupMenu(*sgdLiveSections, &ppmLiveSections);
     m_owner.menus.push_back(&ppmLiveSections);
@@ -113,8 +114,9 @@ void LiveSections::applyOption(MenuItem *sender)
         mnuOnlyDeltas.setChecked(false);
     if (sender == &mnuOnlyDeltas && sender->isChecked())
         mnuHideDeltas.setChecked(false);
-    applySpeedTitles();
-    SetLiveSectionsColumnWidths(false);
+    if (sender == &mnuAllAsSpeed)
+        applySpeedTitles();
+    SetLiveSectionsColumnWidths(sender);
     RefreshLiveSections();
 }
 
@@ -144,68 +146,78 @@ void LiveSections::hideCompetitor()
 
 // The fill
 
-const TArrayOfScoreboard &LiveSections::order() const
+LiveOptions::Reference LiveSections::reference() const
 {
-    if (mnuLiveSectionsByTrackPosition.isChecked())
-        return TrackPositionOrder;
-    return mnuLiveSectionsbyProjRank.isChecked() ? TrackProgressOrder : DisplayOrder();
+    return mnuVsBS.isChecked() ? LiveOptions::BestSplits
+        : mnuVsP1.isChecked()  ? LiveOptions::P1Lap
+                               : LiveOptions::OwnBestLap;
 }
 
-bool LiveSections::shows(const TCompetitorInfo &car)
+bool LiveSections::passes(const TCompetitorInfo &car)
 {
     const bool isChosen = mnuShowAllLiveSections.isChecked() || car.Selected
         || (u',' + TeamCarList + u',').contains(u',' + car.Number + u',');
     const QString &team = TeamCarRecord().ClassName;
     const bool isOtherClass =
         mnuLiveSectionsExcludeOtherClasses.isChecked() && !team.isEmpty() && car.ClassName != team;
-    return isChosen && !isOtherClass && car.Position > 0 && !car.Number.startsWith(u'P')
-        && (!mnuLiveSectionsByTrackPosition.isChecked() || car.ElapsedTime > 0)
+    return isChosen && !isOtherClass
         && (ClassList.size() < 2 || mnuLiveSectionClasses.passes(car.ClassName));
 }
 
-int LiveSections::fillRows()
+/// One per row.
+std::vector<const TCompetitorInfo *> LiveSections::cars()
+{
+    const bool byTrackPosition = mnuLiveSectionsByTrackPosition.isChecked();
+    const bool byRank = !byTrackPosition && mnuLiveSectionsbyProjRank.isChecked();
+    const TArrayOfScoreboard &order = byTrackPosition ? TrackPositionOrder
+        : byRank                                      ? TrackProgressOrder
+                                                      : DisplayOrder();
+    const ArrayOfCompetitors &all = std::as_const(DisplayCompetitors());
+    std::vector<const TCompetitorInfo *> cars;
+    for (const TScoreboard &place : order) {
+        if (!all.has(place.Index))
+            continue;
+        const TCompetitorInfo &car = all[place.Index];
+        const bool isPlaced = car.Position > 0 && (!byTrackPosition || car.LastLineTime > 0)
+            && (byTrackPosition || byRank || !car.Number.startsWith(u'P'));
+        if (isPlaced && passes(car))
+            cars.push_back(&car);
+    }
+    return cars;
+}
+
+void LiveSections::fillRows(const std::vector<const TCompetitorInfo *> &cars)
 {
     TStringGrid &grid = *sgdLiveSections;
-    const LiveOptions texts{mnuVsBS.isChecked()       ? LiveOptions::BestSplits
-                                : mnuVsP1.isChecked() ? LiveOptions::P1Lap
-                                                      : LiveOptions::OwnBestLap,
-                            mnuClearSectionsonNewLap.isChecked(),
-                            mnuHideSections.isChecked(),
-                            mnuUseProjTimeForP1.isChecked(),
-                            mnuIncludeProjTimes.isChecked(),
-                            holdsLastSpeed};
+    if (int(cars.size()) >= grid.rowCount())
+        grid.setRowCount(int(cars.size()) + 1);
+    const LiveOptions texts{reference(), mnuClearSectionsonNewLap.isChecked(),
+                            mnuHideSections.isChecked(), mnuUseProjTimeForP1.isChecked(),
+                            mnuIncludeProjTimes.isChecked()};
     const LiveCells cells(texts);
-    int row = 0;
-    const TArrayOfScoreboard places = order();
-    for (int place = 1; place < places.size(); ++place) {
-        const ArrayOfCompetitors &cars = std::as_const(DisplayCompetitors());
-        if (!cars.has(places[place].Index) || !shows(cars[places[place].Index]))
-            continue;
-        const TCompetitorInfo &car = cars[places[place].Index];
-        if (++row >= grid.rowCount())
-            grid.setRowCount(row + 1);
-        const RowLook look = rowLook(&car, row, options);
-        const QStringList rowTexts = cells.row(car, m_columns);
-        for (int column = 0; column < int(m_columns.size()); ++column) {
-            const ShownCell shown = liveCellLook(m_columns[size_t(column)], rowTexts[column], look);
-            grid.setCell(column, row, rowTexts[column], shown.look, shown.text);
-        }
+    for (int row = 1; row < grid.rowCount(); ++row) {
+        const TCompetitorInfo *car = row <= int(cars.size()) ? cars[size_t(row - 1)] : nullptr;
+        const RowLook look = rowLook(car, row, options);
+        const std::vector<ShownCell> shown = car
+            ? cells.row(look, m_columns)
+            : std::vector<ShownCell>(m_columns.size(), ShownCell{{}, look.look});
+        for (int column = 0; column < int(m_columns.size()); ++column)
+            if (m_columns[size_t(column)].isShown)
+                grid.setCell(column, row, shown[size_t(column)].text, shown[size_t(column)].look);
     }
-    return row;
 }
 
 void LiveSections::RefreshLiveSections()
 {
     if (!sgdLiveSections->isVisible() || TrackRecord.Sections.isEmpty())
         return;
-    const int last = fillRows();
-    if (last == 0 && TeamCarList.isEmpty())
+    if (m_runType != SessionRecord.RunType)
+        trackChanged();
+    sgdLiveSections->setGridLineWidth(options.borders ? 1 : 0);
+    const std::vector<const TCompetitorInfo *> shown = cars();
+    if (shown.empty() && TeamCarList.isEmpty())
         mnuShowAllLiveSections.setChecked(true);
-    for (int row = last + 1; row < sgdLiveSections->rowCount(); ++row) {
-        const CellLook look = rowLook(nullptr, row, options).look;
-        for (int column = 0; column < int(m_columns.size()); ++column)
-            sgdLiveSections->setCell(column, row, {}, look);
-    }
+    fillRows(shown);
     if (onFill)
         onFill();
 }

@@ -24,40 +24,47 @@ public:
     MenuItem mnuSnTn, mnuIn, mnuLn, mnuPn, mnuSpeedSections, mnuCustomSections, mnuBasicFieldsOnly,
         mnuResetonNewSession, mnuShowAllLiveSections, mnuLiveSectionsExcludeOtherClasses;
     FilterMenu mnuLiveSectionClasses;
+    MenuItem mnuMyClass;
     MenuItem mnuAllAsSpeed, mnuHideDeltas, mnuOnlyDeltas, mnuClearSectionsonNewLap, mnuHideSections,
         mnuLiveSectionsByTrackPosition, mnuLiveSectionsbyProjRank, mnuUseProjTimeForP1,
         mnuIncludeProjTimes;
     MenuItem mnuVsBS, mnuVsBL, mnuVsP1;
 
     GridOptions options;
-    bool holdsLastSpeed = false; ///< of the results: "Show As Speed"
-    std::function<void()> onColumns; ///< titles or widths changed
+    std::function<void()> onColumns; ///< titles, widths or font changed
     std::function<void()> onFill; ///< the rows are up to date
 
     void RefreshLiveSections();
-    /// For another track: all columns anew, unless the user keeps his.
+    /// For another track or kind of session: all columns anew, unless the user keeps his.
     void trackChanged();
+    void setFont(const QFont &font);
+    const std::vector<LiveColumn> &columns() const { return m_columns; }
+    LiveOptions::Reference reference() const; ///< of the differences
     void loadColumns(const SettingsFile &settings);
     void saveColumns(SettingsFile &settings) const;
 
 private:
     void buildMenu();
     void applyOption(MenuItem *sender);
+    void resetColumns();
     void SetLiveSectionsColumns();
-    void SetLiveSectionsColumnWidths(bool fromTitles);
-    void ResetSectionColumns();
+    /// Without "Reset Columns" or another font as the reason, most columns keep their width.
+    void SetLiveSectionsColumnWidths(const MenuItem *reason = nullptr);
+    void ResetSectionColumns(bool keepsSpeeds);
+    int sectionWidth(const QString &type, bool isDelta) const; ///< 0: not to be shown
     void applySpeedTitles();
     void showAsSpeed();
     void hideCompetitor();
     void columnsChanged();
     int timeWidth() const;
 
-    const TArrayOfScoreboard &order() const;
-    bool shows(const TCompetitorInfo &car);
-    int fillRows();
+    bool passes(const TCompetitorInfo &car);
+    std::vector<const TCompetitorInfo *> cars();
+    void fillRows(const std::vector<const TCompetitorInfo *> &cars);
 
     Form &m_owner;
     std::vector<LiveColumn> m_columns;
+    QString m_runType; ///< that the columns were made for
     int m_popupColumn = -1;
     int m_popupRow = -1;
 };

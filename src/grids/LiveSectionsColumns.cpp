@@ -1,8 +1,8 @@
-#include "GridOutput.h"
+#include "ControlSettings.h"
 #include "LiveSections.h"
 #include "Model.h"
 #include "ModelSettings.h"
-#include "SettingsFile.h"
+#include "SettingsSection.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
 
@@ -19,23 +19,31 @@ QStringList lapTitles()
     return titles;
 }
 
-bool isLapColumn(const LiveColumn &column)
+/// "Basic Fields Only" hides them.
+bool isExtra(LiveColumn::Kind kind)
 {
-    return column.kind == LiveColumn::LastLap || column.kind == LiveColumn::BestLap
-        || column.kind == LiveColumn::Projected || column.kind == LiveColumn::QualifyingTotal;
+    return kind == LiveColumn::LastLap || kind == LiveColumn::BestLap || kind == LiveColumn::Lap
+        || kind == LiveColumn::BestLapNumber || kind == LiveColumn::QualifyingTotal;
 }
 
-/// The title that shows the column's value as speed, or as time.
-QString titleFor(const LiveColumn &column, bool asSpeed)
+/// A text as wide as the column always needs; empty where the user's width counts.
+QString sampleOf(LiveColumn::Kind kind)
 {
-    if (column.kind == LiveColumn::LastLap)
-        return asSpeed ? u"LapSpeed"_qs : u"Time"_qs;
-    if (column.kind == LiveColumn::BestLap)
-        return asSpeed ? u"FastSpeed"_qs : u"FastTime"_qs;
-    const bool changes = isLapColumn(column) || column.kind == LiveColumn::Section;
-    if (!changes || column.title.endsWith(u'*') == asSpeed)
-        return column.title;
-    return asSpeed ? column.title + u'*' : column.title.chopped(1);
+    switch (kind) {
+    case LiveColumn::Position:
+        return u"SPL"_qs; // of the best splits above
+    case LiveColumn::ProjectedPosition:
+        return u"00"_qs;
+    case LiveColumn::Number:
+        return u"00X"_qs;
+    case LiveColumn::Name:
+        return QString(20, u'X');
+    case LiveColumn::Lap:
+    case LiveColumn::BestLapNumber:
+        return u"000"_qs;
+    default:
+        return {};
+    }
 }
 
 } // namespace
@@ -49,9 +57,17 @@ int LiveSections::timeWidth() const
 
 void LiveSections::trackChanged()
 {
+    m_runType = SessionRecord.RunType;
     if (mnuResetonNewSession.isChecked())
-        SetLiveSectionsColumns();
-    SetLiveSectionsColumnWidths(mnuResetonNewSession.isChecked());
+        return resetColumns();
+    columnsChanged(); // the titles may now name sections
+    SetLiveSectionsColumnWidths();
+}
+
+void LiveSections::resetColumns()
+{
+    SetLiveSectionsColumns();
+    SetLiveSectionsColumnWidths(&mnuResetLiveSectionColumns);
 }
 
 void LiveSections::SetLiveSectionsColumns()
@@ -67,7 +83,7 @@ void LiveSections::applySpeedTitles()
 {
     for (int column = 0; column < int(m_columns.size()); ++column)
         sgdLiveSections->setText(column, 0,
-                                 titleFor(m_columns[size_t(column)], mnuAllAsSpeed.isChecked()));
+                                 m_columns[size_t(column)].titleAs(mnuAllAsSpeed.isChecked()));
     columnsChanged();
 }
 
@@ -76,78 +92,87 @@ void LiveSections::showAsSpeed()
     if (m_popupColumn < 0 || m_popupColumn >= int(m_columns.size()))
         return;
     const LiveColumn &column = m_columns[size_t(m_popupColumn)];
-    sgdLiveSections->setText(m_popupColumn, 0, titleFor(column, !column.asSpeed));
+    sgdLiveSections->setText(m_popupColumn, 0, column.titleAs(!column.asSpeed));
     columnsChanged();
     RefreshLiveSections();
 }
 
-void LiveSections::SetLiveSectionsColumnWidths(bool fromTitles)
+void LiveSections::setFont(const QFont &font)
+{
+    sgdLiveSections->setFont(font);
+    SetLiveSectionsColumnWidths(&mnuSetLiveSectionFont);
+}
+
+void LiveSections::SetLiveSectionsColumnWidths(const MenuItem *reason)
 {
     TStringGrid &grid = *sgdLiveSections;
     grid.setDefaultRowHeight(0);
-    const auto width = [&grid](const QString &sample) { return grid.textWidth(sample) + 10; };
+    const bool isReset = reason == &mnuResetLiveSectionColumns || reason == &mnuSetLiveSectionFont;
+    const int leastWidth = std::max(timeWidth(), grid.textWidth(u"Pace Lap"_qs) + 10);
     for (int column = 0; column < int(m_columns.size()); ++column) {
         const LiveColumn &shown = m_columns[size_t(column)];
-        const bool isExtra = shown.kind == LiveColumn::LastLap || shown.kind == LiveColumn::BestLap
-            || shown.kind == LiveColumn::QualifyingTotal || shown.kind == LiveColumn::BestLapNumber
-            || shown.kind == LiveColumn::Lap;
-        int pixels = fromTitles || (isExtra && grid.columnWidth(column) == 0)
-            ? std::max({width(shown.title), timeWidth(), grid.textWidth(u"Pace Lap"_qs)})
-            : grid.columnWidth(column);
-        if (isExtra && mnuBasicFieldsOnly.isChecked())
+        const QString sample = sampleOf(shown.kind);
+        const bool isBack = isExtra(shown.kind) && reason == &mnuBasicFieldsOnly;
+        int pixels = grid.columnWidth(column);
+        if ((isExtra(shown.kind) && mnuBasicFieldsOnly.isChecked())
+            || (shown.kind == LiveColumn::ProjectedPosition && SessionRecord.RunType == u"R"))
             pixels = 0;
-        else if (shown.kind == LiveColumn::BestLapNumber || shown.kind == LiveColumn::Lap)
-            pixels = width(u"000"_qs);
-        else if (shown.kind == LiveColumn::Position)
-            pixels = width(u"00"_qs);
-        else if (shown.kind == LiveColumn::ProjectedPosition)
-            pixels = SessionRecord.RunType == u"R" ? 0 : width(u"00"_qs);
-        else if (shown.kind == LiveColumn::Number)
-            pixels = width(u"00X"_qs);
-        else if (shown.kind == LiveColumn::Name)
-            pixels = width(QString(20, u'X'));
+        else if (!sample.isEmpty())
+            pixels = grid.textWidth(sample) + 10;
+        else if (isReset || isBack)
+            pixels = std::max(leastWidth, grid.textWidth(shown.title) + 10);
         grid.setColumnWidth(column, pixels);
     }
-    ResetSectionColumns();
+    ResetSectionColumns(true);
+}
+
+/// The time of a section is shown when one of its kinds is wanted, the difference when all are.
+int LiveSections::sectionWidth(const QString &type, bool isDelta) const
+{
+    const bool isPit = type.contains(u'P');
+    const std::pair<bool, const MenuItem *> kinds[] = {
+        {type.contains(u'S'), &mnuSnTn},         {type.contains(u'T') && !isPit, &mnuSpeedSections},
+        {type.contains(u'L') && !isPit, &mnuLn}, {isPit, &mnuPn},
+        {type.contains(u'I'), &mnuIn},           {type.contains(u'C'), &mnuCustomSections}};
+    bool isWanted = false;
+    bool isRefused = false;
+    for (const auto &[isOfKind, item] : kinds) {
+        isWanted |= isOfKind && item->isChecked();
+        isRefused |= isOfKind && !item->isChecked();
+    }
+    const bool isShown =
+        isDelta ? !mnuHideDeltas.isChecked() && !isRefused : !mnuOnlyDeltas.isChecked() && isWanted;
+    return isShown ? timeWidth() : 0;
 }
 
 /// The sections stand in pairs behind the other columns: the time and the difference.
-void LiveSections::ResetSectionColumns()
+void LiveSections::ResetSectionColumns(bool keepsSpeeds)
 {
     TStringGrid &grid = *sgdLiveSections;
+    if (TrackRecord.Sections.isEmpty()) // stored titles wait for their track
+        return columnsChanged();
+    const QStringList former = grid.rowTexts(0);
     QStringList titles;
     std::vector<int> widths;
     for (int column = 0; column < int(m_columns.size()); ++column) {
         const LiveColumn &shown = m_columns[size_t(column)];
         if (shown.kind == LiveColumn::Section || shown.kind == LiveColumn::SectionDelta
-            || shown.title.isEmpty())
+            || shown.kind == LiveColumn::Unknown)
             continue;
         titles += shown.title;
         widths.push_back(grid.columnWidth(column));
     }
     for (const TSectionData &section : std::as_const(TrackRecord).Sections) {
-        const QString type = section.SectionType;
-        const bool isPit = type.contains(u'P');
-        const std::pair<bool, const MenuItem *> kinds[] = {
-            {type.contains(u'S'), &mnuSnTn},
-            {type.contains(u'T') && !isPit, &mnuSpeedSections},
-            {type.contains(u'L') && !isPit, &mnuLn},
-            {isPit, &mnuPn},
-            {type.contains(u'I'), &mnuIn},
-            {type.contains(u'C'), &mnuCustomSections}};
-        bool isWanted = false;
-        bool isRefused = false;
-        for (const auto &[isOfKind, item] : kinds) {
-            isWanted |= isOfKind && item->isChecked();
-            isRefused |= isOfKind && !item->isChecked();
-        }
-        const bool isTime = section.Name != u"STOP" && section.Name != u"LAP";
-        titles += section.Name + (mnuAllAsSpeed.isChecked() ? u"*"_qs : QString());
-        widths.push_back(isWanted && isTime && !mnuOnlyDeltas.isChecked() ? timeWidth() : 0);
+        const QString speedTitle = section.Name + u'*';
+        const bool isSpeed = !section.SectionType.contains(u'T') // shows speeds anyway
+            && (mnuAllAsSpeed.isChecked() || (keepsSpeeds && former.contains(speedTitle)));
+        const bool hasTime = section.Name != u"STOP" && section.Name != u"LAP";
+        titles += isSpeed ? speedTitle : section.Name;
+        widths.push_back(hasTime ? sectionWidth(section.SectionType, false) : 0);
         titles += u'D' + section.Name;
-        widths.push_back(mnuHideDeltas.isChecked() || isRefused ? 0 : timeWidth());
+        widths.push_back(sectionWidth(section.SectionType, true));
     }
-    grid.setColumnCount(std::max(1, int(titles.size())));
+    grid.setColumnCount(int(titles.size()));
     grid.setRowTexts(0, titles);
     for (int column = 0; column < int(widths.size()); ++column)
         grid.setColumnWidth(column, widths[size_t(column)]);
@@ -161,6 +186,7 @@ void LiveSections::columnsChanged()
     for (const QString &title : grid.rowTexts(0)) {
         grid.setCell(int(m_columns.size()), 0, title, titleLook(), shownTitle(title));
         m_columns.push_back(LiveColumn::of(title));
+        m_columns.back().isShown = grid.columnWidth(int(m_columns.size()) - 1) > 0;
     }
     if (onColumns)
         onColumns();
@@ -168,6 +194,7 @@ void LiveSections::columnsChanged()
 
 void LiveSections::loadColumns(const SettingsFile &settings)
 {
+    keepFont(SettingsSection::loading(settings, Section), *sgdLiveSections);
     TStringGrid &grid = *sgdLiveSections;
     QStringList titles;
     std::vector<int> widths;
@@ -181,22 +208,21 @@ void LiveSections::loadColumns(const SettingsFile &settings)
         const QString title = settings.text(Section, key(u"ColumnTitle_", column));
         titles += title == u"Laps" ? u"Lap"_qs : title;
     }
-    if (titles.isEmpty()) {
-        SetLiveSectionsColumns();
-        return SetLiveSectionsColumnWidths(true);
-    }
+    if (titles.isEmpty())
+        return resetColumns();
     grid.setColumnCount(int(titles.size()));
     grid.setRowTexts(0, titles);
     for (int column = 0; column < int(widths.size()); ++column)
         grid.setColumnWidth(column, widths[size_t(column)]);
     columnsChanged();
-    SetLiveSectionsColumnWidths(false);
+    SetLiveSectionsColumnWidths();
 }
 
 void LiveSections::saveColumns(SettingsFile &settings) const
 {
     settings.eraseSection(Section);
     settings.setInteger(Section, u"Digits"_qs, LiveSectionsDigits);
+    keepFont(SettingsSection::saving(settings, Section), *sgdLiveSections);
     for (int column = 0; column < sgdLiveSections->columnCount(); ++column) {
         const QString number = QString::number(column);
         settings.setText(Section, u"ColumnTitle_"_qs + number, sgdLiveSections->text(column, 0));

@@ -1,0 +1,107 @@
+#include "LiveCells.h"
+#include "DisplaySettings.h"
+#include "LiveTrack.h"
+
+#include <functional>
+
+namespace {
+
+using LiveCellsTest = LiveTrack;
+
+constexpr Color None = CellLook::Unset;
+constexpr Color Yellow = 0x00FFFF;
+
+/// The second of two cars. The leader has the better best lap.
+TCompetitorInfo &secondOfTwo()
+{
+    CompetitorList.clear();
+    LiveOrder.clear();
+    TCompetitorInfo &p1 = LiveTrack::addRunner(u"1"_qs);
+    p1.BestLapTime = 121'000;
+    p1.BestLap = LiveTrack::lapOf({29'950, 29'900, 2'000, 29'900, 29'900}, 0);
+    return LiveTrack::addRunner(u"2"_qs);
+}
+
+} // namespace
+
+TEST_F(LiveCellsTest, tellWhatALapIsWorth)
+{
+    const auto nothing = [](TCompetitorInfo &, LiveOptions &) {};
+    const auto keeps = [](TCompetitorInfo &, LiveOptions &options) {
+        options.clearsOnNewLap = false;
+    };
+    const auto newLap = [](TCompetitorInfo &car, LiveOptions &) {
+        car.LapList.resize(3);
+        HoldTime = 0;
+    };
+    const struct
+    {
+        const char *what;
+        std::function<void(TCompetitorInfo &, LiveOptions &)> change;
+        QString title, text;
+        Color background;
+    } cases[] = {
+        {"a better lap", nothing, u"Proj."_qs, u"121.950"_qs, ColorPersonalBest},
+        {"its speed", nothing, u"Proj.*"_qs, u"118.081"_qs, ColorPersonalBest},
+        {"", nothing, u"± FLT"_qs, u"-0.050"_qs, ColorPersonalBest},
+        {"", nothing, u"± P1"_qs, u"0.950"_qs, None},
+        {"fewer than six cars", nothing, u"± P6"_qs, QString(), None},
+        {"the best one of all", [](auto &car, auto &) { car.ProjectedTime = 120'900; }, u"Proj."_qs,
+         u"120.900"_qs, ColorSessionBest},
+        {"too early to tell",
+         [](auto &car, auto &) {
+             car.ProjectedTime = 120'900;
+             car.Location.LineDistance = 1609;
+         },
+         u"Proj."_qs, u"120.900"_qs, ColorPersonalBest},
+        {"just behind the line", [](auto &, auto &) { HoldTime = 100'000; }, u"Proj."_qs,
+         u"122.000"_qs, ColorPersonalBest},
+        {"out of the pits", [](auto &car, auto &) { car.LastPitLap = 3; }, u"Proj."_qs,
+         u"Out Lap"_qs, None},
+        {"before the start",
+         [](auto &car, auto &) {
+             car = addCar(u"3"_qs);
+             DisplaySession.ElapsedSeconds = 0.5;
+         },
+         u"Proj."_qs, u"Pace Lap"_qs, None},
+        {"a car that has no lap", [](auto &car, auto &) { car = addCar(u"3"_qs); }, u"FL"_qs,
+         QString(), None},
+
+        {"better than P1", nothing, u"S1"_qs, u"29.900"_qs, ColorSessionBest},
+        {"", nothing, u"DS1"_qs, u"-0.100"_qs, ColorSessionBest},
+        {"", [](auto &, auto &) { DeltaPercentage = true; }, u"DS1"_qs, u"-0.333"_qs,
+         ColorSessionBest},
+        {"worse than all", nothing, u"S2"_qs, u"30.100"_qs, None},
+        {"not there yet", nothing, u"TRAP"_qs, QString(), None},
+        {"of the lap before, half a lap ago", nothing, u"S4"_qs, QString(), None},
+        {"... and before that", [](auto &, auto &) { DisplaySession.ElapsedSeconds = 990; },
+         u"S4"_qs, u"30.000"_qs, ColorPersonalBest},
+        {"under yellow",
+         [](auto &car, auto &) { car.LapList[3].SectionTimes[1].TrackStatus = u"Y"_qs; }, u"S2"_qs,
+         u"30.100"_qs, Yellow},
+        {"a new lap", newLap, u"S1"_qs, QString(), None},
+        {"a new lap", newLap, u"Proj."_qs, QString(), None},
+        {"kept until the car gets there again", keeps, u"TRAP"_qs, u"180.000"_qs, None},
+        {"", keeps, u"DTRAP"_qs, QString(), None},
+        {"",
+         [](auto &car, auto &options) {
+             options.clearsOnNewLap = false;
+             car.BestLap = lapOf({30'000, 30'000, 2'500, 30'000, 30'000}, 0);
+         },
+         u"DTRAP"_qs, u"36.000"_qs, None},
+    };
+    for (const auto &test : cases) {
+        TCompetitorInfo &car = secondOfTwo();
+        DisplaySession = SessionRecord;
+        HoldTime = 5000;
+        DeltaPercentage = false;
+        LiveOptions options;
+        test.change(car, options);
+        RowLook row;
+        row.car = &car;
+        const ShownCell cell = LiveCells(options).row(row, {LiveColumn::of(test.title)}).front();
+        EXPECT_EQ(cell.text, test.text) << test.what << ", " << qPrintable(test.title);
+        EXPECT_EQ(cell.look.background, test.background)
+            << test.what << ", " << qPrintable(test.title);
+    }
+}

@@ -1,0 +1,111 @@
+#include "LiveSections.h"
+#include "Form.h"
+#include "LiveTrack.h"
+#include "Registry.h"
+#include "SettingsFile.h"
+#include "StringGrid.h"
+#include "TemporaryDataFolder.h"
+
+#include <functional>
+
+namespace {
+
+class LiveSectionsTest : public LiveTrack
+{
+protected:
+    LiveSectionsTest()
+    {
+        form.resize(1200, 400);
+        form.setVisible(true);
+        sections.sgdLiveSections->resize(1200, 400);
+        sections.sgdLiveSections->setParent(&form);
+        sections.sgdLiveSections->show();
+    }
+
+    /// The titles of the columns in view, "P Nr Name".
+    QString titles() const
+    {
+        QStringList shown;
+        const TStringGrid &grid = *sections.sgdLiveSections;
+        for (int column = 0; column < grid.columnCount(); ++column)
+            if (grid.columnWidth(column) > 0)
+                shown += grid.text(column, 0);
+        return shown.join(u'|');
+    }
+
+    TemporaryDataFolder folder;
+    Form form{u"frmMain"_qs};
+    LiveSections sections{form};
+};
+
+} // namespace
+
+TEST_F(LiveSectionsTest, showTheColumnsThatTheUserWants)
+{
+    const QString laps = u"P|Nr|Name|Proj.|± FLT|Gap|± P1|"_qs;
+    const struct
+    {
+        MenuItem *item; ///< clicked one after the other
+        QString titles;
+    } steps[] = {
+        {&sections.mnuResetLiveSectionColumns, laps + u"S1|S2|TRAP|S3|S4"_qs},
+        {&sections.mnuHideDeltas, laps + u"S1|DS1|S2|DS2|TRAP|S3|DS3|S4|DS4"_qs},
+        {&sections.mnuSpeedSections, laps + u"S1|DS1|S2|DS2|TRAP|DTRAP|S3|DS3|S4|DS4"_qs},
+        {&sections.mnuOnlyDeltas, laps + u"DS1|DS2|DTRAP|DS3|DS4"_qs},
+        {&sections.mnuHideDeltas, laps + u"S1|S2|TRAP|S3|S4"_qs},
+        {&sections.mnuSnTn, laps + u"TRAP"_qs},
+        {&sections.mnuAllAsSpeed, u"P|Nr|Name|Proj.*|± FLT|Gap|± P1|TRAP"_qs},
+        {&sections.mnuBasicFieldsOnly,
+         u"P|Nr|Name|LapSpeed|Proj.*|± FLT|Gap|FL|FastSpeed|Lap|± P1|TRAP"_qs},
+        {&sections.mnuAllAsSpeed, u"P|Nr|Name|Time|Proj.|± FLT|Gap|FL|FastTime|Lap|± P1|TRAP"_qs},
+    };
+    for (const auto &[item, expected] : steps) {
+        item->click();
+        EXPECT_EQ(titles(), expected) << qPrintable(item->caption());
+    }
+
+    SettingsFile file(DataFolder + u"layout.ini"_qs);
+    sections.saveColumns(file);
+    file.setText(u"LiveSections"_qs, u"ColumnTitle_10"_qs, u"Laps"_qs);
+    sections.mnuResetLiveSectionColumns.click();
+    sections.loadColumns(file);
+    EXPECT_EQ(titles(), steps[8].titles) << "as they were saved";
+
+    SessionRecord.RunType = u"Q"_qs;
+    TrackRecord.IsOval = true;
+    sections.RefreshLiveSections();
+    EXPECT_EQ(titles(), u"P|Nr|Name|Time|Proj.|P+|± FLT|Gap|FL|FastTime|Lap|± P1|QTotal+|TRAP"_qs);
+}
+
+TEST_F(LiveSectionsTest, showTheCarsThatTheUserWants)
+{
+    for (const QString &number : {u"1"_qs, u"2"_qs, u"3"_qs})
+        addRunner(number);
+    CompetitorList[2].ClassName = u"GTD"_qs;
+    FindOrAddClass(u"LMP2"_qs, true);
+    FindOrAddClass(u"GTD"_qs, true);
+    TrackProgressOrder = LiveOrder.clone();
+    std::swap(TrackProgressOrder[1], TrackProgressOrder[2]);
+    const auto cars = [this] {
+        sections.RefreshLiveSections();
+        const TStringGrid &grid = *sections.sgdLiveSections;
+        QStringList numbers;
+        for (int row = 1; row < grid.rowCount(); ++row)
+            numbers += grid.text(1, row);
+        return numbers.join(u' ').trimmed();
+    };
+    EXPECT_EQ(cars(), u"1 2 3"_qs);
+    sections.mnuShowAllLiveSections.click();
+    EXPECT_EQ(cars(), u"1 2 3"_qs) << "without any car to choose";
+    EXPECT_TRUE(sections.mnuShowAllLiveSections.isChecked());
+
+    TeamCarList = u"2"_qs;
+    TeamCarIndex = 1;
+    EXPECT_EQ(cars(), u"1 2"_qs) << "of the team car's class";
+    sections.mnuLiveSectionsbyProjRank.click();
+    EXPECT_EQ(cars(), u"2 1"_qs);
+    sections.mnuLiveSectionsExcludeOtherClasses.click();
+    sections.mnuShowAllLiveSections.click();
+    CompetitorList[2].Selected = true;
+    EXPECT_EQ(cars(), u"2 3"_qs);
+}
