@@ -10,17 +10,29 @@
 
 namespace {
 
-/// The car's newest crossing, null when there is none. A late one may stand in the lap before.
-const TCrossingInfo *latestCrossing(const TCompetitorInfo &car)
+bool isCrossed(const TCrossingInfo &crossing)
+{
+    return crossing.TOD > 0;
+}
+
+bool isOnTrack(const TCrossingInfo &crossing)
+{
+    const int line = FindOrAddTimeLine(crossing.TimeLine, false);
+    return isCrossed(crossing) && !std::as_const(TrackRecord.TimeLines)[line].IsPitLine;
+}
+
+/// The car's newest crossing of the kind, null when there is none. A late one may stand in the lap
+/// before.
+const TCrossingInfo *latestCrossing(const TCompetitorInfo &car,
+                                    bool (*isWanted)(const TCrossingInfo &) = isCrossed)
 {
     const TCrossingInfo *latest = nullptr;
-    const auto isCrossed = [](const TCrossingInfo &crossing) { return crossing.TOD > 0; };
     int lapsWithCrossings = 0;
     for (int lap = car.LapList.size() - 1; lap >= 0 && lapsWithCrossings < 2; --lap) {
         const DynArray<TCrossingInfo> &crossings = car.LapList[lap].Crossings;
-        lapsWithCrossings += std::any_of(crossings.begin(), crossings.end(), isCrossed);
+        lapsWithCrossings += std::any_of(crossings.begin(), crossings.end(), isWanted);
         for (const TCrossingInfo &crossing : crossings)
-            if (isCrossed(crossing) && (!latest || crossing.TOD > latest->TOD))
+            if ((!latest || crossing.TOD > latest->TOD) && isWanted(crossing))
                 latest = &crossing;
     }
     return latest;
@@ -58,9 +70,30 @@ double secondOfDay(const TCrossingInfo &crossing)
     return double(crossing.TOD % timeUnits(MillisecondsPerDay)) / double(timeUnits(1000));
 }
 
+/// Some feeds store results at the end of laps only. The car may have been in the pits since.
+void restoreWhatFollowed(TCompetitorInfo &car, const TCrossingInfo &latest)
+{
+    const bool isInPits = latest.TimeLine != PitOutLine && !isOnTrack(latest);
+    if (car.Status == u"Active" && isInPits) {
+        car.Status = u"In Pit"_qs;
+    } else if (car.Status.compare(u"In Pit", Qt::CaseInsensitive) == 0 && !isInPits) {
+        car.Status = u"Active"_qs;
+        car.LapStatus = u"T"_qs;
+    }
+    if (latest.OTRemain > 0)
+        car.PushToPassCount = latest.OTRemain;
+    const bool isFollowing = SessionRecord.RunType == u"R";
+    const TCrossingInfo *following = latestCrossing(car, isFollowing ? isCrossed : isOnTrack);
+    if (car.GapOnTrack >= 0 || !following)
+        return;
+    car.GapOnTrack = qint32(following->GapOnTrack);
+    car.PriorCar = following->PriorCar;
+}
+
 void restoreLocation(TCompetitorInfo &car)
 {
     if (const TCrossingInfo *latest = latestCrossing(car)) {
+        restoreWhatFollowed(car, *latest);
         TTelemetryData &location = car.Location;
         const int index = FindOrAddTimeLine(latest->TimeLine, false);
         const TTimeLine &line = std::as_const(TrackRecord.TimeLines)[index];
@@ -77,6 +110,7 @@ void restoreLocation(TCompetitorInfo &car)
         if (const int section = latestSection(car); section >= 0)
             location.CurrentSectionIndex = section;
     }
+    car.GapOnTrack = std::max(0, car.GapOnTrack);
     if (car.Laps < 1)
         return;
     const bool hasFinished = SessionRecord.RunType == u"R" && isFlag(car.TrackStatus, u"KC");
@@ -124,7 +158,7 @@ void beginSections(TCompetitorInfo &car, int number)
                 continue;
             section.Lap = number;
             section.Section = kind.name;
-            section.StartTOD = qint32(crossing.TOD % timeUnits(MillisecondsPerDay));
+            section.StartTOD = qint32(crossing.TOD);
             if (kind.name != PitSectionName || !isFlag(crossing.TrackStatus, u"GRY"))
                 continue;
             TSectionTimes &stop = car.PitStopList.append(section);

@@ -90,6 +90,7 @@ void restoreResult(const StoredRow &row, int index)
     row.read("GreenFlagStops", car.GreenFlagStops);
     row.read("PushToPass", car.PushToPassCount);
     row.read("TireType", car.TireType);
+    car.GapOnTrack = -1; // not told
     row.read("GapOnTrack", car.GapOnTrack);
     row.read("PriorCar", car.PriorCar);
     if (QString status; row.read("LapStatus", status) && (status == u"T" || status == u"P"))

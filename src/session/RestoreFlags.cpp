@@ -25,25 +25,24 @@ void readTotals(const StoredRow &row, TFlagInfo &period)
     row.read("AverageSpeed", period.AverageSpeed);
 }
 
-/// Some feeds tell the totals when a period begins. For others they are known when it ends: its own
+/// Some feeds tell the totals all the time. For others they are known when a period ends: its own
 /// row holds them then, and that of the last period none.
-bool haveTotalsOfStart(const QString &sessionCode)
+bool areTotalsTold(const QString &sessionCode)
 {
     Query last =
         FlagTimesTable.select(u"WHERE SessionCode = ? ORDER BY IDX DESC LIMIT 1"_qs, {sessionCode});
     return last.next() && StoredRow(last).has("GreenTime");
 }
 
-ArrayOfFlagInfo storedPeriods(const QString &sessionCode)
+ArrayOfFlagInfo storedPeriods(const QString &sessionCode, bool areTold)
 {
-    const bool ofStart = haveTotalsOfStart(sessionCode);
     ArrayOfFlagInfo periods;
     TFlagInfo totals;
     Query rows = FlagTimesTable.select(u"WHERE SessionCode = ? ORDER BY IDX"_qs, {sessionCode});
     while (rows.next()) {
         const StoredRow row(rows);
         TFlagInfo &period = periods.append(totals);
-        readTotals(row, ofStart ? period : totals);
+        readTotals(row, areTold ? period : totals);
         row.read("TrackStatus", period.TrackStatus);
         row.read("LeaderLap", period.LeaderLap);
         if (double seconds = 0; row.read("ElapsedTime", seconds))
@@ -68,7 +67,7 @@ qint64 firstLapAfter(qint64 time)
     return first;
 }
 
-/// The totals, which the last period holds as they were when its flag came out.
+/// The totals, as they were when the last period was stored.
 void restoreTotals(const TFlagInfo &last)
 {
     TSessionInfo &session = SessionRecord;
@@ -82,10 +81,13 @@ void restoreTotals(const TFlagInfo &last)
     session.NumYellows = last.NumYellows;
     session.LeadChanges = last.LeadChanges;
     session.AverageSpeed = last.AverageSpeed;
-    if (LiveOrder.size() < 2 || !CompetitorList.has(LiveOrder[1].Index))
-        return;
+}
 
-    if (session.RunType != u"R")
+/// What the race has added to them since its last flag came out.
+void countSince(const TFlagInfo &last)
+{
+    TSessionInfo &session = SessionRecord;
+    if (session.RunType != u"R" || LiveOrder.size() < 2 || !CompetitorList.has(LiveOrder[1].Index))
         return;
     const TCompetitorInfo &leader = std::as_const(CompetitorList)[LiveOrder[1].Index];
     const int laps = leader.Laps - std::max(0, last.LeaderLap - 1);
@@ -130,7 +132,8 @@ void findCaution()
 
 void restoreFlagPeriods()
 {
-    ArrayOfFlagInfo periods = storedPeriods(SessionRecord.SessionCode);
+    const bool areTold = areTotalsTold(SessionRecord.SessionCode);
+    ArrayOfFlagInfo periods = storedPeriods(SessionRecord.SessionCode, areTold);
     if (periods.isEmpty())
         return;
     // The session may have gone on since.
@@ -140,6 +143,8 @@ void restoreFlagPeriods()
             periods.append(period);
     FlagPeriods = periods;
     restoreTotals(periods.last());
+    if (!areTold)
+        countSince(periods.last());
     findCaution();
 }
 

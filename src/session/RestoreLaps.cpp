@@ -36,6 +36,13 @@ void readTime(const StoredRow &row, const char *column, qint32 &field)
         field = time;
 }
 
+/// Before the start is known, some feeds have no other time of day than the race clock.
+void readTimeOfDay(const StoredRow &row, qint64 elapsed, qint64 &timeOfDay)
+{
+    if (row.read("TOD", timeOfDay) && timeOfDay > 0 && timeOfDay == elapsed)
+        timeOfDay += SessionRecord.StartTimeOfDay;
+}
+
 /// The row was written when the car left the section.
 void takeTimesOfDay(TSectionTimes &section)
 {
@@ -154,8 +161,10 @@ void LapRestore::restoreSection(const StoredRow &row)
     row.read("TrackStatus", section.TrackStatus);
     row.read("GapOnTrack", section.GapOnTrack);
     row.read("PriorCar", section.PriorCar);
-    row.read("TOD", section.TOD);
+    readTimeOfDay(row, section.ElapsedTime, section.TOD);
     takeTimesOfDay(section);
+    if (row.read("OT_Status", section.OTActive))
+        place.car->PushToPassActive = section.OTActive;
     // The first way out of the pits is no stop.
     if (name == PitSectionName && lap.TrackStatus != u"K" && place.lap > 0)
         addPitStop(*place.car, section);
@@ -176,11 +185,13 @@ void LapRestore::restoreCrossing(const StoredRow &row)
     crossing.Number = place.car->Number;
     crossing.TimeLine = name;
     row.read("ElapsedTime", crossing.ElapsedTime);
-    row.read("TOD", crossing.TOD);
+    readTimeOfDay(row, crossing.ElapsedTime, crossing.TOD);
     row.read("TrackStatus", crossing.TrackStatus);
     row.read("CrossingStatus", crossing.CrossingStatus);
     row.read("GapOnTrack", crossing.GapOnTrack);
     row.read("PriorCar", crossing.PriorCar);
+    row.read("Source", crossing.Source);
+    row.read("OT_Remain", crossing.OTRemain);
     crossing.DateTime = momentOf(crossing);
     takeCrossing(TrackRecord.TimeLines[line], crossing);
 }

@@ -5,6 +5,7 @@
 #include "ModelSettings.h"
 #include "Numbers.h"
 #include "Registry.h"
+#include "SectionTimes.h"
 #include "SessionStore.h"
 #include "SettingsFile.h"
 #include "StoredRow.h"
@@ -57,6 +58,9 @@ void loadSessionInfo()
     row.read("StartDate", SessionRecord.StartDate);
     row.read("StartDateTime", SessionRecord.StartDateTime);
     findTimeUnit();
+    if (SessionRecord.StartDate > 0 && SessionRecord.StartTimeOfDay > 0)
+        SessionRecord.StartDateTime = SessionRecord.StartDate
+            + SessionRecord.StartTimeOfDay / double(timeUnits(MillisecondsPerDay));
     row.read("SessionCode", TrackRecord.SessionCode);
     const auto readBoth = [&row](const char *column, auto &inSession, auto &inTrack) {
         row.read(column, inSession);
@@ -130,6 +134,22 @@ void findControlLine()
     TrackRecord.PitControlLine = sections[lap].EndLine;
 }
 
+/// Often no section begins or ends at the control line in the pit lane. But cars have crossed it.
+void findPitControlLine()
+{
+    TTrackData &track = TrackRecord;
+    const bool isNamed =
+        !track.PitControlLine.isEmpty() && track.PitControlLine != track.ControlLine;
+    const QString line = isNamed ? track.PitControlLine : track.ControlLine + u'P';
+    if (!LineCrossingLogTable.isOpen()
+        || LineCrossingLogTable.find(
+               {{"SessionCode", SessionRecord.SessionCode}, {"TimeLine", line}})
+            == 0)
+        return;
+    track.PitControlLine = line;
+    FindOrAddTimeLine(line, true);
+}
+
 } // namespace
 
 void SaveTrackToDatabase()
@@ -166,6 +186,7 @@ void LoadTrackFromDatabase()
     if (loadSections(u"WHERE SessionCode = ?"_qs, {SessionRecord.SessionCode})
         || loadSections(QString(), {})) {
         findControlLine();
+        findPitControlLine();
         guarded("RebuildSections", [] { RebuildSections(true); });
     }
     TrackRecord.SectionsStored = true;

@@ -6,9 +6,11 @@
 #include "RunningOrders.h"
 #include "SessionLoad.h"
 #include "Snapshot.h"
+#include "TimeGearEncoder.h"
 #include "Track.h"
 
 #include <QBuffer>
+#include <QRegularExpression>
 #include <QTextStream>
 
 namespace {
@@ -43,13 +45,19 @@ QString numbers(const TArrayOfScoreboard &order)
     return text;
 }
 
+/// Some feeds go on counting at midnight.
+qint64 timeOfDay(qint64 time)
+{
+    return time % (MillisecondsPerDay * SessionRecord.TimeUnitFactor);
+}
+
 void describeLap(const TLapTimes &lap, QStringList &lines)
 {
     lines += line("lap", lap.LapNumber, lap.LapTime, lap.ElapsedTime, lap.TOD, lap.LapStatus.text(),
                   lap.TrackStatus.text(), lap.Driver.text(), lap.LeaderLap, lap.ClassLeaderLap,
                   lap.MinGapOnStraights, lap.PriorCar.text());
     for (const TSectionTimes &section : lap.SectionTimes)
-        if (section.SectionTime > 0)
+        if (section.SectionTime > 0 && section.Section != u"LAP")
             lines += line(section.Section.text(), section.SectionTime, section.ElapsedTime,
                           section.EndTOD, section.TrackStatus.text(), section.PriorCar.text());
     for (const TCrossingInfo &crossing : lap.Crossings)
@@ -74,7 +82,7 @@ void describeCar(const TCompetitorInfo &car, QStringList &lines)
         lines += line("stint", stint.DriverName, stint.StartLap, stint.EndLap, stint.StartTime,
                       stint.EndTime, stint.GreenLaps);
     for (const TSectionTimes &stop : car.PitStopList)
-        lines += line("stop", stop.Lap, stop.SectionTime, stop.StartTOD, stop.EndTOD);
+        lines += line("stop", stop.Lap, stop.SectionTime, timeOfDay(stop.StartTOD), stop.EndTOD);
     for (int lap = 1; lap <= car.Laps; ++lap)
         describeLap(car.LapList[lap], lines);
 }
@@ -113,7 +121,7 @@ void expectSame(const QStringList &is, const QStringList &was)
 } // namespace
 
 /// A program that is closed during a run and started again.
-class Restore : public FeedTest, public testing::WithParamInterface<Interruption>
+class Restore : public FeedTest, public testing::WithParamInterface<std::tuple<Interruption, bool>>
 {
 protected:
     void SetUp() override
@@ -121,6 +129,16 @@ protected:
         FeedTest::SetUp();
         setClockForTests(toDateTime(QDateTime(QDate(2025, 6, 14), QTime(18, 0))));
     }
+    static feed::FeedSource run()
+    {
+        const auto &[interruption, isTimeGear] = GetParam();
+        std::unique_ptr<feed::Encoder> encoder;
+        if (isTimeGear)
+            encoder = std::make_unique<feed::TimeGearEncoder>();
+        return feed::FeedSource(interruption.options, std::move(encoder));
+    }
+    static int minutes() { return std::get<Interruption>(GetParam()).minutes; }
+
     /// As the program does it in its input cycle.
     static void replay(feed::FeedSource &source, InputPass &pass, int minutes = 1000)
     {
@@ -132,6 +150,17 @@ protected:
                 SaveTrackToDatabase();
         }
     }
+    /// Of all tables, whatever order they were written in. Whether push-to-pass is on is not known
+    /// until the feed tells.
+    static QStringList rows()
+    {
+        static const QRegularExpression unknown(u" IDX=\\d+| OT_Status=\\d| OT_Event=\\d+"_qs);
+        QStringList rows = tables();
+        for (QString &row : rows)
+            row.remove(unknown);
+        rows.sort();
+        return rows;
+    }
     static void restore()
     {
         ClearModel();
@@ -139,30 +168,41 @@ protected:
     }
 };
 
+static std::string nameOf(const std::tuple<Interruption, bool> &run)
+{
+    const auto &[interruption, isTimeGear] = run;
+    return std::string(interruption.name) + (isTimeGear ? "InTimeGear" : "InRMonitor");
+}
+
 INSTANTIATE_TEST_SUITE_P(
     , Restore,
-    testing::Values(
-        Interruption{"race", {.runs = {feed::RunKind::Race}, .cars = 12, .minutes = 25}, 14},
-        Interruption{
-            "oval",
-            {.runs = {feed::RunKind::Race}, .oval = true, .lines = 12, .cars = 12, .minutes = 12},
-            7},
-        Interruption{
-            "practice", {.runs = {feed::RunKind::Practice}, .cars = 12, .minutes = 20}, 15},
-        Interruption{
-            "qualifying", {.runs = {feed::RunKind::Qualifying}, .cars = 8, .minutes = 15}, 10},
-        Interruption{"midnight",
-                     {.runs = {feed::RunKind::Race},
-                      .cars = 8,
-                      .minutes = 12,
-                      .start = QDateTime(QDate(2025, 6, 13), QTime(23, 52))},
-                     10}),
-    [](const auto &interruption) { return interruption.param.name; });
+    testing::Combine(
+        testing::Values(
+            Interruption{"race", {.runs = {feed::RunKind::Race}, .cars = 12, .minutes = 25}, 14},
+            Interruption{"oval",
+                         {.runs = {feed::RunKind::Race},
+                          .oval = true,
+                          .lines = 12,
+                          .cars = 12,
+                          .minutes = 12},
+                         7},
+            Interruption{
+                "practice", {.runs = {feed::RunKind::Practice}, .cars = 12, .minutes = 20}, 15},
+            Interruption{
+                "qualifying", {.runs = {feed::RunKind::Qualifying}, .cars = 8, .minutes = 15}, 10},
+            Interruption{"midnight",
+                         {.runs = {feed::RunKind::Race},
+                          .cars = 8,
+                          .minutes = 12,
+                          .start = QDateTime(QDate(2025, 6, 13), QTime(23, 52))},
+                         10}),
+        testing::Bool()),
+    [](const auto &run) { return nameOf(run.param); });
 
 TEST_P(Restore, bringsTheModelBack)
 {
-    feed::FeedSource source(GetParam().options);
-    replay(source, m_pass, GetParam().minutes);
+    feed::FeedSource source = run();
+    replay(source, m_pass, minutes());
     const QStringList live = model();
     QBuffer snapshot;
     snapshot.open(QIODevice::ReadWrite);
@@ -178,20 +218,22 @@ TEST_P(Restore, bringsTheModelBack)
 
 TEST_P(Restore, letsTheFeedGoOn)
 {
-    feed::FeedSource whole(GetParam().options);
+    feed::FeedSource whole = run();
     replay(whole, m_pass);
-    const QStringList tablesOfWhole = tables();
+    const QStringList rowsOfWhole = rows();
 
     ResetModel();
     DatabaseFolder = DataFolder;
     ASSERT_TRUE(OpenSessionDatabase(u"feed.abs"_qs, true));
-    feed::FeedSource source(GetParam().options);
-    for (const int minutes : {GetParam().minutes, 1000}) {
-        TRMON decoder;
-        decoder.CreateFilters();
-        InputPass pass(decoder, m_timegear);
-        replay(source, pass, minutes);
+    feed::FeedSource source = run();
+    for (const int untilClosed : {minutes(), 1000}) {
+        TTimeGear timegear;
+        timegear.CreateFilters();
+        TRMON rmonitor;
+        rmonitor.CreateFilters();
+        InputPass pass(rmonitor, timegear);
+        replay(source, pass, untilClosed);
         restore();
     }
-    expectSame(tables(), tablesOfWhole);
+    expectSame(rows(), rowsOfWhole);
 }

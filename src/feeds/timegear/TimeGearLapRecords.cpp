@@ -212,6 +212,7 @@ void completeLap(TCompetitorInfo &car, const TimeGearLap &told)
         leadLap(car, lap);
     if (car.Laps > 0)
         takeBestLaps(car, lap);
+    UpdateDriversBest(car, car.Laps);
     takeReferences(car, lap);
     takeLocation(car);
     if (!isRace() && SessionRecord.RunType != u"U")

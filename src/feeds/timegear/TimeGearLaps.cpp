@@ -100,11 +100,18 @@ TimeGearLap lapOf(const Fields &fields)
     return lap;
 }
 
+/// A restored car knows its laps, but not the record that told of the last one.
+bool isRestoredLap(const TCompetitorInfo &car, const TimeGearLap &lap)
+{
+    return car.LastLapRecordKey.isEmpty() && lap.laps > 0 && car.LapList.has(lap.laps)
+        && car.LapList[lap.laps].ElapsedTime == lap.elapsed;
+}
+
 /// A repeated record tells nothing new. Before the start the feed has a time, but the car none.
 bool isNewLap(const TCompetitorInfo &car, const TimeGearLap &lap)
 {
-    return car.Laps < lap.laps || car.LastLapRecordKey != lap.key || car.LastLapTime != lap.time
-        || (lap.hasStarted() && car.ElapsedTime < lap.elapsed);
+    return car.Laps < lap.laps || (car.LastLapRecordKey != lap.key && !isRestoredLap(car, lap))
+        || car.LastLapTime != lap.time || (lap.hasStarted() && car.ElapsedTime < lap.elapsed);
 }
 
 void takePosition(int index, const TimeGearLap &lap)
