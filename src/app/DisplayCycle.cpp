@@ -96,8 +96,22 @@ void DisplayCycle::UpdateDisplays()
     guarded("UpdateSessionInfo", [this] { UpdateSessionInfo(); });
     guarded("UpdateScoreboard", [&] { window.results.UpdateScoreboard(); });
     guarded("RefreshLiveSections", [&] { window.sections.RefreshLiveSections(); });
-    window.showPitLane();
+    showFeedState();
     announceChange(Change::Tick);
+}
+
+void DisplayCycle::showFeedState()
+{
+    constexpr int LongestSilence = 3; // seconds
+    const FeedConnection &feed = m_program.feed;
+    const bool isConnected = feed.state() == FeedConnection::State::Connected;
+    const auto [address, port] = feed.server();
+    if (!m_program.window.menu.mnuConnecttoTimingScoring.isChecked()
+        || (isConnected && feed.secondsIdle() < LongestSilence))
+        m_program.window.showPitLane();
+    else
+        m_program.window.warnOfFeed(isConnected ? u"NO DATA FEED (%1:%2)"_qs.arg(address, port)
+                                                : u"NOT CONNECTED"_qs);
 }
 
 void DisplayCycle::UpdateSessionInfo()

@@ -21,6 +21,7 @@ public:
 
 private:
     void UpdateSessionInfo();
+    void showFeedState();
     void followTeamCar();
     void clickStatus(int column);
 

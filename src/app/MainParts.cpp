@@ -127,5 +127,5 @@ void MainParts::close()
     for (Form *form : Form::all())
         if (form != &window)
             form->setVisible(false);
-    QCoreApplication::quit();
+    QCoreApplication::exit(); // quit() would ask the windows again
 }

@@ -12,6 +12,7 @@
 #include <QMenuBar>
 #include <QShortcut>
 #include <QSplitter>
+#include <QTime>
 #include <QVBoxLayout>
 
 namespace {
@@ -138,8 +139,16 @@ void TfrmMain::showPitLane()
         if (!number.isEmpty() && number.size() <= 4 && number[0].isDigit())
             numbers += number;
     }
+    setBackground(*txtCarsInPit, {});
     txtCarsInPit->setText(u"IN PIT: %1 [%2 cars on track]"_qs.arg(
         numbers.join(u','), QString::number(results.activeCars())));
+}
+
+void TfrmMain::warnOfFeed(const QString &text)
+{
+    const bool isOdd = QTime::currentTime().second() % 2 == 1; // it blinks
+    setBackground(*txtCarsInPit, toQColor(isOdd ? 0x00FFFF : 0x0000FF));
+    txtCarsInPit->setText(text);
 }
 
 int TfrmMain::topHeight() const

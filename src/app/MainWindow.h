@@ -50,7 +50,8 @@ public:
     /// At the top of the list, which stands out for a moment.
     void addAnnouncement(const QString &text) override;
     void showMainPage();
-    void showPitLane(); ///< the cars in it, over the map
+    void showPitLane(); ///< the cars in it
+    void warnOfFeed(const QString &text); ///< in the place of it
     int topHeight() const; ///< of results and track map
     void setTopHeight(int pixels);
     void showFlag(const QString &text, Color color);

@@ -1,0 +1,75 @@
+#include "LineBuffer.h"
+#include "MainParts.h"
+#include "Model.h"
+#include "Paths.h"
+#include "SettingsFile.h"
+#include "StartUp.h"
+#include "TextLiterals.h"
+
+#include <QApplication>
+#include <QElapsedTimer>
+#include <QProcess>
+#include <QTemporaryDir>
+#include <QTimer>
+
+#include <cstdio>
+
+// The whole program, with its windows, while a day of racing arrives as fast as it goes: how long
+// the windows were ever kept from the user.
+
+namespace {
+
+constexpr int Port = 50997;
+constexpr int LongestPause = 100; ///< milliseconds: the limit
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(argc, argv);
+    const QTemporaryDir folder;
+    DataFolder = folderPath(folder.path());
+    DataFilePath = DataFolder + u"velorin"_qs;
+    SettingsFile settings(DataFolder + u"velorin.ini"_qs);
+    settings.setText(u"Primary"_qs, u"Addr"_qs, u"127.0.0.1"_qs);
+    settings.setInteger(u"Primary"_qs, u"Port"_qs, Port);
+    settings.update();
+
+    QProcess server;
+    const QString hours = application.arguments().value(1, u"24"_qs);
+    server.start(QCoreApplication::applicationDirPath() + u"/velorin-feed"_qs,
+                 {u"--port"_qs, QString::number(Port), u"--speed"_qs, u"max"_qs, u"--session"_qs,
+                  u"race"_qs, u"--hours"_qs, hours, u"--cars"_qs, u"60"_qs, u"--lines"_qs,
+                  u"25"_qs});
+    server.waitForStarted();
+
+    MainParts program;
+    program.show();
+    QElapsedTimer whole, sinceTick;
+    whole.start();
+    qint64 longest = 0;
+    int late = 0;
+    QTimer tick; // as a mouse click it has to wait for whatever the program does
+    QObject::connect(&tick, &QTimer::timeout, [&] {
+        const qint64 pause = sinceTick.isValid() ? sinceTick.restart() : 0;
+        if (program.input.SessionNeedsSaving) { // the race runs: starting up doesn't count
+            longest = std::max(longest, pause);
+            late += pause > LongestPause;
+        }
+        sinceTick.start();
+        if (SessionRecord.TrackStatus == u"C" && InputBuffer.unread() == 0)
+            QCoreApplication::exit();
+    });
+    tick.start(1);
+    QApplication::exec();
+    std::printf("%s hours of racing in %.1f s\n"
+                "the longest pause of the windows: %lld ms, %.2f times the limit\n"
+                "%d pauses above the limit\n",
+                qPrintable(hours), double(whole.elapsed()) / 1000, longest,
+                double(longest) / LongestPause, late);
+    server.kill();
+    server.waitForFinished();
+    program.feed.stop();
+    return 0;
+}
