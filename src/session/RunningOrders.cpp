@@ -154,6 +154,7 @@ void sortByTime(TArrayOfScoreboard &order, qint32 TCompetitorInfo::*rank,
     };
     ArrayOfCompetitors &cars = DisplayCompetitors();
     std::vector<Result> ranked;
+    ranked.reserve(size_t(cars.size()));
     for (int index = 0; index < cars.size(); ++index) {
         const TCompetitorInfo &car = cars[index];
         const qint64 best = bestTime(car);
@@ -277,6 +278,7 @@ void SortByLastLap()
     };
     ArrayOfCompetitors &cars = DisplayCompetitors();
     std::vector<Car> ranked;
+    ranked.reserve(size_t(cars.size()));
     for (int index = 0; index < cars.size(); ++index) {
         const TCompetitorInfo &car = cars[index];
         if (!car.DisplayNumber.isEmpty())
@@ -319,6 +321,7 @@ void SortByTrackProgress()
     const bool race = session.RunType == u"R";
     ArrayOfCompetitors &cars = DisplayCompetitors();
     std::vector<Car> ranked;
+    ranked.reserve(size_t(cars.size()));
     for (int index = 0; index < cars.size(); ++index) {
         const TCompetitorInfo &car = cars[index];
         if (car.DisplayNumber.isEmpty())
