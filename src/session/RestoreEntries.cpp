@@ -66,6 +66,7 @@ void restoreResult(const StoredRow &row, int index)
         return;
     row.readIndex("Rank", car.Position, Limits::Positions);
     row.readIndex("Laps", car.Laps, Limits::Laps);
+    car.RaceInfoValue = car.Laps; // those laps have their rows
     PutIntoOrder(LiveOrder, car.Position, index, car.Laps);
     row.read("ElapsedTime", car.ElapsedTime);
     row.read("TrackStatus", car.TrackStatus);

@@ -30,6 +30,7 @@ TEST_F(RMonEntries, takesClassesAndCars)
     feed({"$C,1,\"GTD\"", "$C,9,\"TCR\""});
     EXPECT_EQ(car(u"12"_qs).ClassName, u"GTD"_qs);
     EXPECT_EQ(car(u"8"_qs).ClassName, u"TCR"_qs);
+    EXPECT_EQ(rows(u"SELECT Class FROM Competitors ORDER BY IDX"_qs), u"GTD, LMP2, TCR"_qs);
     EXPECT_EQ(SessionRecord.Series, u"GTD_LMP2_TCR_"_qs);
     SessionRecord.Series = u"ALMS"_qs;
     feed({"$C,1,\"GT\""});

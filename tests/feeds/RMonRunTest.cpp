@@ -22,6 +22,7 @@ TEST(RunDescription, readsTypeAndNumberFromFreeText)
         {u"Recon Lap"_qs, u"Test"_qs, 1},
         {u"gt race 2 of 3"_qs, u"Race"_qs, 2},
         {u"Grid for practice"_qs, u"Practice"_qs, 1},
+        {u"Session 12"_qs, u"Test"_qs, 12},
         {u" "_qs, u"Unknown"_qs, 1},
     };
     for (const auto &c : cases) {
@@ -89,6 +90,18 @@ TEST_F(RMonRun, aRestoredSessionStaysWhenItIsThisRuns)
         decode("$B,3,\"Race\"");
         EXPECT_EQ(CompetitorList.size(), stored == 3 ? 1 : 0);
     }
+}
+
+TEST_F(RMonRun, hasItsDateAlsoFromARecordBeforeIt)
+{
+    setClockForTests(45822.5);
+    feed({"$B,1,\"Practice\"", "$I,\"10:00:00.000\",\"14 Jun 25\"",
+          "$F,9999,\"00:00:00\",\"10:05:00\",\"00:05:00\",\"Green \"",
+          "$I,\"10:30:00.000\",\"14 Jun 25\"", "$B,2,\"Race\"",
+          "$F,9999,\"00:00:00\",\"11:05:00\",\"00:05:00\",\"Green \""});
+    EXPECT_EQ(rows(u"SELECT RunNr, StartDate, StartTime FROM SessionInfo"_qs),
+              u"2|45822|39600000"_qs);
+    EXPECT_DOUBLE_EQ(SessionRecord.StartDateTime, 45822 + 11 / 24.0);
 }
 
 TEST_F(RMonRun, takesLengthAndNameOfTheTrack)

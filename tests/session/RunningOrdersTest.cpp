@@ -111,8 +111,10 @@ TEST_F(RunningOrders, practiceRanksBestLaps)
     add(u"3"_qs, 0, 0, 2, 300'000);
     add(u"4"_qs, 90'500, 90'900, 5, 600'000);
     add(u"5"_qs, 90'000, 0, 2, 600'000);
+    add(u"6"_qs, 3'599'999, 0, 0, -1); // none, as the feeds tell it
     SortRunningOrder();
-    EXPECT_EQ(numbers(LiveOrder), u"5 4 2 3 1"_qs);
+    EXPECT_EQ(numbers(LiveOrder), u"5 4 2 6 3 1"_qs);
+    EXPECT_EQ(CompetitorList[5].GapToLeader, QString());
     EXPECT_EQ(CompetitorList[4].GapToLeader, QString());
     EXPECT_EQ(CompetitorList[1].GapToLeader, u"0.500"_qs);
     EXPECT_EQ(CompetitorList[1].GapToAhead, QString());

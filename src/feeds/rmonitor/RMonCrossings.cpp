@@ -8,6 +8,7 @@
 #include "ModelSettings.h"
 #include "Numbers.h"
 #include "RMonDecoder.h"
+#include "RMonStart.h"
 #include "Registry.h"
 #include "SectionTimes.h"
 #include "TextLiterals.h"
@@ -145,10 +146,10 @@ bool correctStartDate(int day, qint32 time)
         date = session.StartDate + int(days);
     if (date == session.StartDate)
         return false;
-    session.StartDate = date;
     if (isStarted)
-        session.StartDateTime = date + start;
-    return isStarted;
+        return setSessionStart(date * Day + session.StartTimeOfDay);
+    session.StartDate = date;
+    return false;
 }
 
 /// For cars and classes that the feed has not introduced.
@@ -178,27 +179,31 @@ int besideOnTrack(int line)
     return pit < 0 ? line : FindOrAddTimeLine(QString(name).replace(pit, 1, u'T'), false);
 }
 
+/// The total time of the car's latest lap. After a passing its race record may still be to come.
+qint64 toldElapsed(const TCompetitorInfo &car)
+{
+    for (const int lap : {car.Laps + 1, car.Laps})
+        if (car.LapList.has(lap) && car.LapList[lap].ElapsedTime > 0)
+            return car.LapList[lap].ElapsedTime;
+    return car.ElapsedTime;
+}
+
 } // namespace
 
 void TRMON::settleStart(LineCrossing &crossing, QStringView date)
 {
-    TSessionInfo &session = SessionRecord;
-    const qint64 elapsed = crossing.car.ElapsedTime;
+    const TSessionInfo &session = SessionRecord;
+    const qint64 elapsed = toldElapsed(crossing.car);
     if (crossing.role != u"SFT" || !isFlag(session.TrackStatus, u"GY") || elapsed <= 0
         || double(elapsed) <= (session.ElapsedSeconds - 5) * 1000)
         return;
-    const qint64 start = crossing.record.TOD - elapsed;
-    const qint64 days = start < 0 ? (start + 1) / Day - 1 : start / Day;
-    const qint32 timeOfDay = qint32(start - days * Day);
-    if (days == 0 && timeOfDay == session.StartTimeOfDay)
-        return;
     const QString note = session.StartTimeOfDay > 0 ? u" UpdateElapsedTime new StartTime $L #"_qs
                                                     : u" UpdateElapsedTime set StartTime $L #"_qs;
+    const qint32 formerDate = session.StartDate;
+    if (!setSessionStart(formerDate * Day + crossing.record.TOD - elapsed))
+        return;
     StatsMessage = u"%1%2 (%3 )"_qs.arg((StatsMessage + note).trimmed(), crossing.car.Number, date);
-    session.StartDate += int(days);
-    session.StartTimeOfDay = timeOfDay;
-    session.StartDateTime = session.StartDate + timeOfDay / double(Day);
-    crossing.record.TOD -= days * Day;
+    crossing.record.TOD -= (session.StartDate - formerDate) * Day;
     UpdateElapsedTime();
 }
 

@@ -124,5 +124,6 @@ private:
     QChar m_delimiter = u',';
     bool m_isBad = false; ///< the record being decoded
     bool m_validateCompetitors = false;
+    int m_initDate = 0; ///< told by the last "$I", which may come before its run
     LineLog m_errorLog;
 };

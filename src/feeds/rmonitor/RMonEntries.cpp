@@ -100,6 +100,10 @@ void renameClass(int number, const QString &name)
         if (car.ClassIndex == number) {
             car.ClassName = name;
             completeFromEntryList(car);
+            if (isStored()) // the entry came before the class
+                CompetitorsTable.put(
+                    {{"SessionCode", SessionRecord.SessionCode}, {"Number", car.Number}},
+                    {{"Class", name}});
         }
     }
     MarkChanged(Derived::ClassLeaders);

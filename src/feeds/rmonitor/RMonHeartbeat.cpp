@@ -3,6 +3,7 @@
 #include "Model.h"
 #include "Numbers.h"
 #include "RMonDecoder.h"
+#include "RMonStart.h"
 #include "SessionFlags.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
@@ -27,15 +28,10 @@ void setTimeOfDay(const QString &clock)
 /// The start of the session from the two clocks of a heartbeat.
 void setStart()
 {
-    TSessionInfo &session = SessionRecord;
+    const TSessionInfo &session = SessionRecord;
+    const int day = session.StartDate > 0 ? session.StartDate : int(now());
     const double start = TimeTextToSeconds(session.TimeOfDayText) - session.ElapsedSeconds;
-    session.StartTimeOfDay = roundToInt32(start * 1000);
-    if (session.StartTimeOfDay < 0) {
-        session.StartTimeOfDay += 86400000;
-        if (session.StartDate > 0)
-            --session.StartDate;
-    }
-    session.StartDateTime = session.StartDate + session.StartTimeOfDay / 86400000.0;
+    setSessionStart(day * MillisecondsPerDay + roundToInt(start * 1000));
 }
 
 void setTimeToGo(const QString &clock, QStringView flag)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QStringView>
+#include "CompetitorRecords.h"
 
 /// A lap that a record tells to be over. Lap 0 is the way to the control line after the start.
 struct RMonLap
@@ -10,3 +10,9 @@ struct RMonLap
     qint64 elapsed; ///< at its end
     QStringView source; ///< the record
 };
+
+/// Whether a passing or race record told of the lap.
+inline bool isTold(const TCompetitorInfo &car, int lap)
+{
+    return lap < 1 || (car.LapList.has(lap) && car.LapList[lap].LapNumber == lap);
+}

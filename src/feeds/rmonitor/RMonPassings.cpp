@@ -9,6 +9,7 @@
 #include "Numbers.h"
 #include "RMonDecoder.h"
 #include "RMonLap.h"
+#include "RMonStart.h"
 #include "Registry.h"
 #include "ResultRows.h"
 #include "SectionTimes.h"
@@ -45,10 +46,13 @@ qint64 lapTimeOf(const TCompetitorInfo &car, const RMonLap &lap)
 {
     if (isLapTime(lap.time))
         return lap.time;
-    const bool isNext = lap.number == car.Laps + 1;
-    const bool hasStart = car.ElapsedTime > 0 || SessionRecord.RunType == u"R";
-    const qint64 time = lap.elapsed - std::max<qint64>(0, car.ElapsedTime);
-    return isNext && hasStart && isLapTime(time) ? time : 0;
+    const int before = lap.number - 1;
+    const qint64 start = car.Laps == before ? car.ElapsedTime
+        : car.LapList.has(before)           ? car.LapList[before].ElapsedTime // a "$D" came first
+                                            : 0;
+    const bool hasStart = start > 0 || (before == 0 && SessionRecord.RunType == u"R");
+    const qint64 time = lap.elapsed - std::max<qint64>(0, start);
+    return hasStart && isLapTime(time) ? time : 0;
 }
 
 void takeLapTime(TCompetitorInfo &car, qint64 time, qint64 former)
@@ -89,7 +93,7 @@ void takeSecondBest(TCompetitorInfo &car, const RMonLap &lap)
     car.SecondBestLapNumber = lap.number;
 }
 
-void measureGap(TCompetitorInfo &car, TTimeLine &line, qint64 elapsed)
+void measureGap(TCompetitorInfo &car, const TTimeLine &line, qint64 elapsed)
 {
     const bool isFirst = line.LastCrossingNumber.isEmpty();
     car.GapOnTrack = isFirst ? 0 : qint32(std::max<qint64>(0, elapsed - line.LastCrossingLap));
@@ -97,6 +101,10 @@ void measureGap(TCompetitorInfo &car, TTimeLine &line, qint64 elapsed)
     if (car.LapMinimumGap == 0 || car.Location.LastTimeLine == line.Name
         || (car.GapOnTrack > 0 && car.GapOnTrack < car.LapMinimumGap))
         car.LapMinimumGap = car.GapOnTrack;
+}
+
+void leavePassage(const TCompetitorInfo &car, TTimeLine &line, qint64 elapsed)
+{
     if (line.LastCrossingLap >= elapsed)
         return;
     line.LastCrossingNumber = car.Number;
@@ -118,13 +126,18 @@ void crossControlLine(TCompetitorInfo &car, qint64 elapsed)
         && elapsed < car.LastLineTime + SamePassage;
     if (isTold || elapsed <= car.LastLineTime)
         return;
+    const int index =
+        FindOrAddTimeLine(last.startsWith(u'P') ? track.PitControlLine : track.ControlLine, false);
+    if (index >= 0)
+        measureGap(car, std::as_const(track.TimeLines)[index], elapsed);
+    if (location.LastCrossingDateTime > 0)
+        return; // its "$L" comes next, and begins the lap
     car.LastLineTime = elapsed;
     location.LastCrossingTime = qint32(elapsed);
     location.CrossingTrackStatus = SessionRecord.TrackStatus;
-    const int index = FindOrAddTimeLine(track.ControlLine, false);
     if (index >= 0) {
         TTimeLine &line = track.TimeLines[index];
-        measureGap(car, line, elapsed);
+        leavePassage(car, line, elapsed);
         location.LastTimeLine = line.Name;
         location.LastTimeLineIndex = location.LastTrackLineIndex = index;
         location.CrossingValue1 = double(elapsed + SessionRecord.StartTimeOfDay) / 1000;
@@ -148,7 +161,7 @@ void recordLap(TCompetitorInfo &car, const RMonLap &told)
     lap.Driver = car.Driver;
     lap.LapTime = told.time;
     lap.ElapsedTime = told.elapsed;
-    lap.TOD = timeOfDay(told.elapsed);
+    lap.TOD = car.TOD = timeOfDay(told.elapsed);
     lap.LapStatus = isPitLap(car, told.number) ? inPits : timed;
     lap.TrackStatus = car.TrackStatus;
     lap.GapOnTrack = car.GapOnTrack;
@@ -218,7 +231,7 @@ void finishCarsAhead(int place)
 /// The crossing gives the time of day, the passing the time since the start.
 void TRMON::settleStart(const TCompetitorInfo &car, const RMonLap &lap)
 {
-    TSessionInfo &session = SessionRecord;
+    const TSessionInfo &session = SessionRecord;
     const TTelemetryData &location = car.Location;
     const qint64 crossing = roundToInt(location.LastCrossingDateTime * Day);
     const qint64 sinceCrossing = (session.TimeOfDayOffset - crossing % Day + Day) % Day;
@@ -226,18 +239,10 @@ void TRMON::settleStart(const TCompetitorInfo &car, const RMonLap &lap)
     if (crossing <= 0 || !isThisOne || location.LastTimeLine != TrackRecord.ControlLine
         || !isFlag(session.TrackStatus, u"GY"))
         return;
-    const qint64 start = crossing - lap.elapsed;
     const qint32 former = session.StartTimeOfDay;
-    const qint32 timeOfDay = qint32(start % Day);
-    // Both times are cut off at the millisecond.
-    const bool isKnown = former > 0 && std::abs(timeOfDay - former) < 2;
-    session.StartDate = qint32(start / Day);
-    if (!isKnown)
-        session.StartTimeOfDay = timeOfDay;
-    session.StartDateTime = session.StartDate + double(session.StartTimeOfDay) / Day;
-    if (isKnown)
+    if (!setSessionStart(crossing - lap.elapsed))
         return;
-
+    const qint32 timeOfDay = session.StartTimeOfDay;
     const auto text = [](qint64 time) { return FormatSeconds(double(time) / 1000, true, 3); };
     if (former > 0)
         DebugLog.write(
@@ -329,12 +334,17 @@ int TRMON::DecodeQualifyingPassing(const QString &packet)
     if (index < 0 || isUnrelated(CompetitorList[index]))
         return index;
     TCompetitorInfo &car = CompetitorList[index];
-    if (elapsed == car.ElapsedTime && car.LapList.has(car.Laps)) // the race record came first
-        correctLapTime(car, {car.Laps, lapTime, elapsed, u"$JQ"});
-    if (elapsed == car.ElapsedTime || car.Laps >= Limits::Laps)
+    const bool isCounted = elapsed == car.ElapsedTime;
+    if (isCounted && isTold(car, car.Laps)) { // the race record came first
+        if (car.Laps > 0)
+            correctLapTime(car, {car.Laps, lapTime, elapsed, u"$JQ"});
+        return index;
+    }
+    if (car.Laps >= Limits::Laps)
         return index;
 
-    const RMonLap lap{car.Laps + 1, isLapTime(lapTime) ? lapTime : 0, elapsed, u"$JQ"};
+    const RMonLap lap{isCounted ? car.Laps : car.Laps + 1, isLapTime(lapTime) ? lapTime : 0,
+                      elapsed, u"$JQ"};
     takeLapTime(car, lap.time, car.LastLapTime);
     car.Status = status;
     car.TrackStatus = flag;
@@ -343,7 +353,8 @@ int TRMON::DecodeQualifyingPassing(const QString &packet)
     if (elapsed > 0) // else the session's clock stands still
         car.ElapsedTime = elapsed;
     recordLap(car, lap);
-    storeLap(car); // the race record finds it counted already
+    storeLap(car);
+    car.RaceInfoValue = car.Laps; // the race record needn't store it again
     LapsChanged = true;
     MarkResultsChanged();
     return index;

@@ -142,10 +142,12 @@ void checkWhetherRunning(TCompetitorInfo &car)
 /// Outside races the places come with the best laps.
 bool TRMON::takeLaps(TCompetitorInfo &car, const RMonRaceResult &result)
 {
-    const bool isNewLap = result.laps > car.Laps;
-    if (isNewLap && !isRecorded(car, result))
+    // Other records may have counted the lap already.
+    const bool isNewLap = result.laps > car.RaceInfoValue;
+    const bool isCounted = result.laps <= car.Laps && isTold(car, result.laps);
+    if (isNewLap && !isCounted && !isRecorded(car, result))
         completeLap(car, {result.laps, 0, result.elapsed, u"$G"});
-    car.Laps = result.laps;
+    car.Laps = car.RaceInfoValue = result.laps;
     car.CurrentLap = result.laps + 1;
     car.ElapsedTime = result.elapsed;
     SessionRecord.LeaderLaps = std::max(SessionRecord.LeaderLaps, car.CurrentLap);

@@ -106,6 +106,7 @@ void TRMON::beginRun(int number, const QString &description)
         if (RunNr > 0 && number != RunNr && session.TrackStatus == u"K")
             closeFormerRun(CheckeredTime);
         ClearSession(); // the tables too: all runs have the same session code
+        session.StartDate = m_initDate;
     }
 
     session.Series = seriesOf(description);
@@ -183,6 +184,9 @@ void TRMON::DecodeInitRecord(const QString &packet)
         });
     AnnouncementText += u"Init/Start Message Received\r\n"_qs;
     m_validateCompetitors = true;
-    if (SessionRecord.StartDate <= 0)
+    if (date == 0)
+        return;
+    m_initDate = date;
+    if (SessionRecord.StartDate <= 0 || SessionRecord.StartTimeOfDay <= 0)
         SessionRecord.StartDate = date;
 }

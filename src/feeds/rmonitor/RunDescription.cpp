@@ -13,7 +13,7 @@ QStringView behindBlank(QStringView text)
     return blank < 0 ? QStringView() : text.mid(blank + 1).trimmed();
 }
 
-/// "Q2", "P1": the letter in front of a number.
+/// "Q2", "P1": the letter in front of a number, if there is one.
 QString typeOfLetter(QStringView word)
 {
     switch (word.front().unicode()) {
@@ -50,9 +50,10 @@ RunDescription::RunDescription(const QString &text) : type(u"Unknown"_qs)
     if (type == u"Unknown") {
         const QStringView trimmed = QStringView(text).trimmed();
         const QStringView word = trimmed.mid(trimmed.lastIndexOf(u' ') + 1);
-        if (!word.isEmpty())
+        if (!word.isEmpty()) {
             type = typeOfLetter(word);
-        numberText = word.mid(1);
+            numberText = word.mid(word.front().isDigit() ? 0 : 1);
+        }
     }
     toInteger(numberText.left(numberText.indexOf(u' ')), number);
 }
