@@ -6,6 +6,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "RMonDecoder.h"
+#include "SessionFlags.h"
 #include "SessionStore.h"
 #include "SettingsFile.h"
 #include "StartUp.h"
@@ -66,6 +67,9 @@ QStringList decodeFeed(QByteArrayView bytes)
     TTimeGear timegear;
     timegear.CreateFilters();
     rmonitor.CreateFilters();
+    // What the user can have switched on.
+    timegear.InputFilters[TTimeGear::MonitorTimelines].checked = true;
+    HideInactive = DebugLogging = true;
     InputPass pass(rmonitor, timegear);
     while (!bytes.isEmpty()) {
         const qsizetype emptyLine = bytes.indexOf("\n\n");
