@@ -115,9 +115,9 @@ void SeriesRecord::takeQualifying(TCompetitorInfo &car) const
 {
     if (const qint32 rank = number(9, -1); Limits::within(rank, Limits::Positions))
         car.QualifyingPosition = rank;
-    if (!(*this)[10].isEmpty()) {
-        car.StartPosition = count(10, Limits::Positions);
-        NotePosition(car, qint32(car.StartPosition));
+    if (const qint32 start = number(10, 0); start > 0 && start <= Limits::Positions) {
+        car.StartPosition = start;
+        NotePosition(car, start);
     }
     if (!(*this)[14].isEmpty())
         car.QualifyingLaps = count(14, Limits::Laps);
