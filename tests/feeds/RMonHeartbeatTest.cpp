@@ -102,13 +102,17 @@ TEST_F(RMonHeartbeat, setsTheClocks)
     EXPECT_EQ(SessionRecord.TrackStatus, u"G"_qs);
 }
 
-TEST_F(RMonHeartbeat, aStartBeforeMidnightIsOfTheDayBefore)
+TEST_F(RMonHeartbeat, aStartUpToMidnightIsOfTheDayBefore)
 {
-    SessionRecord.StartDate = 45001;
-    decode("$F,9999,\"05:00:00\",\"01:00:00\",\"03:00:00\",\"Green\"");
-    EXPECT_EQ(SessionRecord.StartDate, 45000);
-    EXPECT_EQ(SessionRecord.StartTimeOfDay, 22 * 3600000);
-    EXPECT_DOUBLE_EQ(SessionRecord.CurrentDateTime, 45001 + 1 / 24.0);
+    for (const auto &[raceTime, hour] : {std::pair("03:00:00", 22), {"01:00:00", 24}}) {
+        SessionRecord.StartDate = 45001;
+        SessionRecord.StartTimeOfDay = 0; // not known
+        decode(QByteArray("$F,9999,\"05:00:00\",\"01:00:00\",\"") + raceTime + "\",\"Green\"");
+        EXPECT_EQ(SessionRecord.StartDate, 45000);
+        EXPECT_EQ(SessionRecord.StartTimeOfDay, hour * 3600000);
+        EXPECT_DOUBLE_EQ(SessionRecord.StartDateTime, 45000 + hour / 24.0);
+        EXPECT_DOUBLE_EQ(SessionRecord.CurrentDateTime, 45001 + 1 / 24.0);
+    }
 }
 
 TEST_F(RMonHeartbeat, countsTheLapsToGo)
