@@ -1,4 +1,6 @@
+#include "BestSplitsGrid.h"
 #include "Form.h"
+#include "LiveSections.h"
 #include "Model.h"
 #include "Registry.h"
 #include "ResultsGrid.h"
@@ -11,9 +13,10 @@
 #include <algorithm>
 #include <cstdio>
 
-// The refresh of the results grid twice a second, late in a long race: 60 cars, 40 columns, 30
-// sections. Between two refreshes 9 cars complete a lap, which changes 15 % of the cells. The best
-// and the middle one of many rounds, repaint included.
+// What the main window's grids do twice a second, late in a long race: results of 60 cars in 40
+// columns, live sections and best splits with 30 sections. Between two refreshes 9 cars complete a
+// lap, which changes 15 % of the cells. The best and the middle one of many rounds, repaint
+// included.
 
 namespace {
 
@@ -34,10 +37,21 @@ void addTrack()
     for (int index = 1; index <= Sections; ++index) {
         TSectionData &section = TrackRecord.Sections.append();
         section.Name = section.Alias = section.StartLine = u"S%1"_qs.arg(index);
+        section.EndLine = u"S%1"_qs.arg(index % Sections + 1);
         section.SectionType = u"S"_qs;
         section.Length = 3.7 / Sections;
     }
+    TrackRecord.ControlLine = TrackRecord.PitControlLine = u"S1"_qs;
     SessionOptimalLap.SectionTimes.resize(Sections);
+}
+
+void driveSections(TLapTimes &lap, qint32 start, qint32 time)
+{
+    lap.SectionTimes.resize(Sections);
+    for (TSectionTimes &section : lap.SectionTimes) {
+        section.SectionTime = time / Sections;
+        section.ElapsedTime = start += section.SectionTime;
+    }
 }
 
 void completeLap(int index, int lap)
@@ -48,10 +62,11 @@ void completeLap(int index, int lap)
     car.CurrentLap = lap + 1;
     car.LapList.growTo(lap + 2);
     car.LapList[lap].LapTime = car.LastLapTime = time;
-    car.LapList[lap].SectionTimes.resize(Sections);
-    for (TSectionTimes &section : car.LapList[lap].SectionTimes)
-        section.SectionTime = time / Sections;
+    driveSections(car.LapList[lap], qint32(car.ElapsedTime), time);
     car.ElapsedTime += time;
+    car.LastLineTime = car.ElapsedTime;
+    driveSections(car.LapList[lap + 1], qint32(car.ElapsedTime), time);
+    car.ProjectedTime = time;
     if (car.BestLapTime == 0 || time < car.BestLapTime) {
         car.BestLapTime = time;
         car.BestLap = car.OptimalLap = car.LapList[lap];
@@ -76,6 +91,7 @@ void addCars()
         for (int lap = 1; lap <= Laps; ++lap)
             completeLap(index, lap);
     }
+    BestTimeOrder = LiveOrder;
 }
 
 } // namespace
@@ -88,6 +104,7 @@ int main(int argc, char **argv)
     SessionRecord.RunType = u"R"_qs;
     SessionRecord.TimeUnitFactor = 1;
     SessionRecord.Decimals = 3;
+    LiveSectionsDigits = 3;
     addTrack();
     addCars();
     TeamCarList = u"7,12"_qs;
@@ -95,14 +112,24 @@ int main(int argc, char **argv)
 
     Form window(u"frmMain"_qs);
     ResultsGrid results(window);
-    TStringGrid &grid = *results.sgdSessionResults;
+    LiveSections sections(window);
+    BestSplitsGrid splits(window, sections);
     const QStringList titles = Titles.split(u'|');
-    grid.setColumnCount(int(titles.size()));
-    grid.setRowTexts(0, titles);
-    grid.setParent(nullptr);
-    grid.resize(40 * 65, 61 * 21);
-    grid.show();
-    results.UpdateScoreboard();
+    results.sgdSessionResults->setColumnCount(int(titles.size()));
+    results.sgdSessionResults->setRowTexts(0, titles);
+    for (TStringGrid *grid :
+         {results.sgdSessionResults, sections.sgdLiveSections, splits.sgdFastestSplits}) {
+        grid->setParent(nullptr);
+        grid->resize(40 * 65, 61 * 21);
+        grid->show();
+    }
+    sections.mnuLiveSectionsExcludeOtherClasses.setChecked(false);
+    sections.mnuHideDeltas.click();
+    const auto refresh = [&] {
+        results.UpdateScoreboard();
+        sections.RefreshLiveSections();
+    };
+    refresh();
     QApplication::processEvents();
 
     std::vector<double> times;
@@ -112,7 +139,7 @@ int main(int argc, char **argv)
         SessionRecord.ElapsedSeconds = double(CompetitorList[0].ElapsedTime) / 1000;
         QElapsedTimer timer;
         timer.start();
-        results.UpdateScoreboard();
+        refresh();
         QApplication::processEvents();
         times.push_back(double(timer.nsecsElapsed()) / 1e6);
     }

@@ -94,7 +94,9 @@ TfrmMain::TfrmMain() : Form(u"frmMain"_qs)
     pgMain = new TabSite(u"pgMain"_qs, u"Live sections"_qs);
     pgMain->setTabPosition(QTabWidget::West);
     pnlSplits = new QWidget;
-    tight<QVBoxLayout>(pnlSplits)->addWidget(sections.sgdLiveSections);
+    auto *sectionsPage = tight<QVBoxLayout>(pnlSplits);
+    sectionsPage->addWidget(splits.sgdFastestSplits);
+    sectionsPage->addWidget(sections.sgdLiveSections, 1);
     pgMain->addTab(pnlSplits, u"Live Sections"_qs);
     m_rows->addWidget(pnlTop);
     m_rows->addWidget(lstAnnouncements);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "BestSplitsGrid.h"
 #include "Docking.h"
 #include "Form.h"
 #include "LiveSections.h"
@@ -43,6 +44,7 @@ public:
     TabSite *pgMain; ///< its first page is "Live Sections"
     QWidget *pnlSplits;
     LiveSections sections{*this};
+    BestSplitsGrid splits{*this, sections};
     PanelSite *pnlRightSide; ///< for the linear map
 
     Form *mainForm() override { return this; }

@@ -49,6 +49,7 @@ void Options::describeMenu()
                              &menu.mnuTowFilter,
                              &menu.mnuHideInactive,
                              &menu.mnuUpdateLineChart,
+                             &menu.mnuHideFastestSplits,
                              &menu.mnuIgnoreXElapsedTIme,
                              &menu.mnuDisableDocking})
         option->onClick = [this](MenuItem *sender) { toggleMenuItem(sender); };
@@ -145,6 +146,7 @@ void Options::applyLooks()
     grids.borders = window.menu.mnuGridborders.isChecked();
     window.results.liveGapOnTrack = window.menu.mnuLiveGapOnTrack.isChecked();
     window.sections.options = grids;
+    window.splits.isHidden = window.menu.mnuHideFastestSplits.isChecked();
     SortByQualifyingRank = window.results.mnuSortbyQRank.isChecked();
     MenuItem &docking = window.menu.mnuDisableDocking;
     docking.setCaption(docking.isChecked() ? u"Docking Locked"_qs : u"Docking Unlocked"_qs);
@@ -196,6 +198,7 @@ void Options::resetFonts()
         return;
     for (Form *form : Form::all())
         form->setFont(*font);
+    m_program.window.sections.setFont(*font);
 }
 
 void Options::overrideAverageLaptime()

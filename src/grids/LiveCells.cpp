@@ -44,24 +44,14 @@ bool isHeld(const TCompetitorInfo &car, qint64 elapsed)
         && double(car.ElapsedTime) + HoldTime > double(elapsed) && HasTime(car.LastLapTime);
 }
 
-QString timeText(qint64 time)
-{
-    return resultsTime(time, DisplaySession, LiveSectionsDigits);
-}
-
-QString speed(double milesPerHour)
-{
-    return speedText(milesPerHour, LiveSectionsDigits);
-}
-
 /// Empty without a time.
 QString lapText(qint64 time, bool asSpeed, int laps = 1)
 {
     if (!HasTime(time))
         return {};
     const TSessionInfo &session = DisplaySession;
-    return asSpeed ? speed(resultsSpeed(session.TrackLength * laps, time, session))
-                   : timeText(time);
+    return asSpeed ? liveSpeed(resultsSpeed(session.TrackLength * laps, time, session))
+                   : liveTime(time);
 }
 
 QString count(qint64 number)
@@ -103,6 +93,16 @@ ShownCell raceCell(const QString &text, const CellLook &look, const TCompetitorI
 }
 
 } // namespace
+
+QString liveTime(qint64 time)
+{
+    return resultsTime(time, DisplaySession, LiveSectionsDigits);
+}
+
+QString liveSpeed(double speed)
+{
+    return speedText(speed, LiveSectionsDigits);
+}
 
 LiveCells::LiveCells(const LiveOptions &options)
     : m_options(options),
@@ -175,7 +175,7 @@ ShownCell LiveCells::comparison(const LiveColumn &column, const RowLook &row,
     if (!next.isMeasured)
         return shown({}, row);
     if (column.kind == LiveColumn::ToOwnBest)
-        return shown(timeText(car.ProjectionWork3), row, projectionMark(car));
+        return shown(liveTime(car.ProjectionWork3), row, projectionMark(car));
     const bool isToP1 = column.kind == LiveColumn::ToP1;
     const TCompetitorInfo *other = isToP1 ? m_p1 : m_p6;
     const bool hasLap = other && HasTime(other->BestLapTime);
@@ -185,7 +185,7 @@ ShownCell LiveCells::comparison(const LiveColumn &column, const RowLook &row,
         ? car.ProjectedTime - other->BestLapTime
         : car.ProjectionWork1;
     const Mark mark = difference >= 0 ? Mark::None : isToP1 ? Mark::Best : Mark::Better;
-    return shown(timeText(difference), row, mark);
+    return shown(liveTime(difference), row, mark);
 }
 
 /// Where the sum of several laps decides, only one of the ranks knows it.
@@ -195,7 +195,7 @@ ShownCell LiveCells::place(const RowLook &row) const
     const bool isBySum = car.ProjectedQualifyingTotal > 0;
     const qint32 rank = m_options.withProjectedTimes && !isBySum ? car.LiveProjectedPosition
                                                                  : car.TrackProgressPosition;
-    if (rank < 1)
+    if (rank < 1 || (!HasTime(car.BestLapTime) && isOutLap(car)))
         return shown({}, row);
     const bool isOnQualifyingRun = car.ProjectedPosition > 0
         && car.QualifyingLaps < DisplaySession.QualifyingLaps && TrackRecord.Venue != u"I"
@@ -259,14 +259,14 @@ QString LiveCells::sectionText(const LiveColumn &column, qint64 own, qint64 refe
     const double miles = std::as_const(TrackRecord).Sections[column.section].Length;
     const double ownSpeed = resultsSpeed(miles, own, DisplaySession);
     if (column.kind == LiveColumn::Section)
-        return column.asSpeed ? speed(ownSpeed) : timeText(own);
+        return column.asSpeed ? liveSpeed(ownSpeed) : liveTime(own);
     if (own == reference)
         return {};
     if (DeltaPercentage)
         return fixedText(double(own - reference) / double(reference) * 100, 7,
                          std::min(3, LiveSectionsDigits));
-    return column.asSpeed ? speed(ownSpeed - resultsSpeed(miles, reference, DisplaySession))
-                          : timeText(own - reference);
+    return column.asSpeed ? liveSpeed(ownSpeed - resultsSpeed(miles, reference, DisplaySession))
+                          : liveTime(own - reference);
 }
 
 ShownCell LiveCells::section(const LiveColumn &column, const RowLook &row) const

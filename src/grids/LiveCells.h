@@ -6,6 +6,10 @@
 
 #include <vector>
 
+/// With the decimals of the live sections.
+QString liveTime(qint64 time);
+QString liveSpeed(double speed);
+
 /// What the menu says about the live sections.
 struct LiveOptions
 {

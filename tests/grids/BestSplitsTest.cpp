@@ -1,0 +1,120 @@
+#include "BestSplitsGrid.h"
+#include "Form.h"
+#include "LiveSections.h"
+#include "LiveTrack.h"
+#include "ScriptedDialogs.h"
+#include "StringGrid.h"
+
+#include <functional>
+
+namespace {
+
+/// The team car 2 is in its third lap, behind the sections S1 and S2.
+class BestSplitsTest : public LiveTrack
+{
+protected:
+    BestSplitsTest()
+    {
+        TCompetitorInfo &p1 = addRunner(u"1"_qs);
+        p1.BestLapTime = 121'000;
+        p1.BestLap = p1.OptimalLap = lapOf({29'600, 29'500, 2'000, 29'900, 30'000}, 0);
+        addRunner(u"2"_qs);
+        TeamCarList = u"2"_qs;
+        TeamCarIndex = 1;
+        SessionOptimalLap.SectionTimes[0].Section = u"7"_qs;
+        SessionOptimalLap.SectionTimes[0].Lap = 12;
+    }
+};
+
+} // namespace
+
+TEST_F(BestSplitsTest, compareTheTeamCarWithTheBest)
+{
+    using enum BestSplits::Row;
+    const auto nothing = [](SplitsOptions &) {};
+    const auto vsSession = [](SplitsOptions &options) { options.vsSessionOptimal = true; };
+    const auto withShare = [](SplitsOptions &options) { options.withLossShare = true; };
+    const auto ownTimes = [](SplitsOptions &options) { options.asDifferences = false; };
+    const struct
+    {
+        std::function<void(SplitsOptions &)> change;
+        QString title;
+        BestSplits::Row row;
+        QString text;
+    } cases[] = {
+        {nothing, u"Name"_qs, Optimal, u"1"_qs},
+        {vsSession, u"Name"_qs, Optimal, u"OPTIMAL LAP"_qs},
+        {nothing, u"S1"_qs, Optimal, u"29.600"_qs},
+        {vsSession, u"S1"_qs, Optimal, u"29.500"_qs},
+        {vsSession, u"DS1"_qs, Optimal, u"#7 - L12"_qs},
+        {nothing, u"S1"_qs, TeamOptimal, u"0.400"_qs},
+        {ownTimes, u"S1"_qs, TeamOptimal, u"30.000"_qs},
+        {nothing, u"S1"_qs, OptimalRank, u"2"_qs},
+        {withShare, u"S1"_qs, OptimalRank, u"2 (40%)"_qs},
+        {nothing, u"S3"_qs, Best, u"29.900"_qs},
+        {nothing, u"S3"_qs, TeamBest, QString()}, // not there yet
+        {nothing, u"S3"_qs, BestRank, QString()},
+        {nothing, u"S1"_qs, Live, u"-0.100"_qs},
+        {[](auto &options) { options.reference = LiveOptions::P1Lap; }, u"S1"_qs, Live,
+         u"0.300"_qs},
+        {nothing, u"S1*"_qs, Optimal, u"121.622"_qs},
+        {nothing, u"Proj."_qs, Live, u"121.950"_qs},
+        {nothing, u"± P1"_qs, Live, u"0.950"_qs},
+        {[](auto &options) { options.fltAsPercentage = true; }, u"± FLT"_qs, Live, u"-0.04%"_qs},
+        {nothing, u"Gap"_qs, Title, u"105%"_qs},
+        {nothing, u"Gap"_qs, Best, u"127.050"_qs},
+        {nothing, u"Gap"_qs, TeamBest, u"6.050"_qs},
+        {[](auto &) { DiffThreshold = 1.07; }, u"Gap"_qs, Best, u"129.470"_qs},
+    };
+    for (const auto &test : cases) {
+        SplitsOptions options;
+        DiffThreshold = 1.05;
+        test.change(options);
+        const BestSplits splits(options, {});
+        EXPECT_EQ(splits.column(LiveColumn::of(test.title))[test.row].text, test.text)
+            << qPrintable(test.title) << " in row " << test.row;
+    }
+}
+
+TEST_F(BestSplitsTest, standAboveTheLiveSections)
+{
+    ScriptedDialogs dialogs;
+    Form form(u"frmMain"_qs);
+    LiveSections live(form);
+    BestSplitsGrid splits(form, live);
+    for (TStringGrid *grid : {live.sgdLiveSections, splits.sgdFastestSplits})
+        grid->setParent(&form);
+    form.resize(1200, 400);
+    form.setVisible(true);
+    live.RefreshLiveSections();
+
+    const TStringGrid &grid = *splits.sgdFastestSplits;
+    const auto rows = [&] {
+        live.RefreshLiveSections();
+        QString shown;
+        for (int row = 1; row < grid.rowCount(); ++row)
+            shown += grid.rowHeight(row) > 0 ? QString::number(row) : QString();
+        return shown;
+    };
+    EXPECT_EQ(rows(), u"1234567"_qs);
+    const int height = grid.height();
+    splits.mnuHideDeltaRank.click();
+    EXPECT_EQ(rows(), u"12457"_qs);
+    EXPECT_LT(grid.height(), height);
+    splits.mnuHideLiveTeam.click();
+    EXPECT_EQ(rows(), u"1245"_qs);
+    TeamCarList.clear();
+    EXPECT_EQ(rows(), u"14"_qs);
+
+    const int column = grid.columnTitled(u"S1"_qs);
+    EXPECT_EQ(grid.columnWidth(column), live.sgdLiveSections->columnWidth(column));
+    EXPECT_EQ(grid.text(column, BestSplits::Optimal), u"29.600"_qs);
+    BestSectionTimes.resize(5);
+    dialogs.texts = {u"29.8"_qs};
+    splits.sgdFastestSplits->onDoubleClick(column, 0);
+    EXPECT_EQ(BestSectionTimes[0].SectionTime, 0) << "the title";
+    splits.sgdFastestSplits->onDoubleClick(column, 1);
+    EXPECT_EQ(BestSectionTimes[0].SectionTime, 29'800);
+    EXPECT_EQ(CompetitorList[0].OptimalLap.SectionTimes[0].SectionTime, 30'000)
+        << "what is shorter was an error";
+}
