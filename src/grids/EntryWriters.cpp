@@ -15,9 +15,6 @@
 
 namespace {
 
-constexpr double LitresPerGallon = 3.7854118;
-constexpr double KilometresPerMile = 1.609344;
-
 // Entry
 
 /// The picture that the user has for an engine or a make, null for none. A file is read once; the
@@ -103,16 +100,6 @@ ResultsCell placesGained(const TCompetitorInfo &car, const ResultsContext &)
     return QString::number(car.StartPosition - car.Position);
 }
 
-ResultsCell passes(const TCompetitorInfo &car, const ResultsContext &)
-{
-    return QString::number(car.Passes);
-}
-
-ResultsCell lapsToGo(const TCompetitorInfo &car, const ResultsContext &)
-{
-    return QString::number(car.ProjectedLapsToGo);
-}
-
 ResultsCell maximumLaps(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const int laps = car.Laps + car.ProjectedLapsToGo;
@@ -140,7 +127,7 @@ ResultsCell lapsToPass(const TCompetitorInfo &car, const ResultsContext &)
 
 ResultsCell rollingAverage(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return lapText(car.RollingAverageTime, context);
+    return car.RollingAverageTime > 0 ? lapText(car.RollingAverageTime, context) : QString();
 }
 
 /// The fastest laps in order, at most so many. A lap below the limit doesn't count: it was towed,
@@ -269,7 +256,7 @@ QString economy(double gallons, double laps, const TSessionInfo &session)
     if (gallons <= 0 || miles <= 0)
         return {};
     const double value = session.MetricUnits
-        ? gallons * LitresPerGallon * 100 / (miles * KilometresPerMile)
+        ? gallons * LitresPerGallon * 100 / inShownUnits(miles, session)
         : miles / gallons;
     return fixedText(value, 6, 3);
 }
@@ -330,8 +317,8 @@ std::span<const ResultsField> entryFields()
         {u"License", license},
         {u"MKR", marker},
         {u"Imp", placesGained},
-        {u"Passes", passes},
-        {u"L2G", lapsToGo},
+        {u"Passes", numberField<&TCompetitorInfo::Passes>},
+        {u"L2G", numberField<&TCompetitorInfo::ProjectedLapsToGo>},
         {u"MaxL", maximumLaps},
         {u"L2Pass", lapsToPass},
         {u"RollAvg", rollingAverage},

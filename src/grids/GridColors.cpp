@@ -8,6 +8,7 @@
 #include "Registry.h"
 #include "ResultsGrid.h"
 #include "TextLiterals.h"
+#include "Theme.h"
 
 #include <QHash>
 
@@ -22,8 +23,7 @@ struct Cell
     QString text;
     CellLook look;
     const RowLook &row;
-    const GridOptions &options;
-    const QString &code;
+    const ResultsColumn &column;
 
     const TCompetitorInfo *car() const { return row.car; }
     void color(Color background, Color text = CellLook::Unset)
@@ -74,7 +74,6 @@ double shownElapsed()
 
 void tire(Cell &cell)
 {
-    cell.look.alignment = Qt::AlignHCenter;
     if (cell.text.isEmpty())
         return;
     switch (cell.text[0].unicode()) {
@@ -91,12 +90,12 @@ void tire(Cell &cell)
 
 void position(Cell &cell)
 {
-    cell.look.alignment = Qt::AlignHCenter;
     const TSessionInfo &session = DisplaySession;
     const bool isQualifying = !session.SessionCode.isEmpty() && session.Series == u"INDY"
         && !TrackRecord.IsOval && session.RunType == u"Q";
-    if ((cell.code == u"P" || cell.code == u"CK") && isQualifying && cell.car()
-        && cell.car()->Position >= 1 && cell.car()->Position <= 6)
+    const QString &code = cell.column.code;
+    if ((code == u"P" || code == u"CK") && isQualifying && cell.car() && cell.car()->Position >= 1
+        && cell.car()->Position <= 6)
         cell.color(Aqua);
     if (cell.takeMark(u'-'))
         cell.color(Red);
@@ -119,29 +118,25 @@ bool hasJustCrossed(const TCompetitorInfo &car)
         || elapsed + double(car.LastLapTime) * HoldTime > limit;
 }
 
+/// For a moment behind the line the name stands out in the reverse of the grid's colours.
 void name(Cell &cell)
 {
-    cell.look.alignment = Qt::AlignLeft;
     if (!cell.car())
         return;
-    cell.color(GetClassColor(cell.car()->ClassName));
-    cell.row.markTeamCar(cell.look);
+    cell.look = identityLook(u"Name"_qs, cell.row);
     if (hasJustCrossed(*cell.car()))
-        cell.color(Black, White);
+        cell.color(WindowTextColor, WindowColor);
 }
 
-void leftText(Cell &cell)
-{
-    cell.look.alignment = Qt::AlignLeft;
-}
+void plainText(Cell &) {}
 
 void fuelUsed(Cell &cell)
 {
-    cell.look.alignment = Qt::AlignLeft;
     if (cell.text.isEmpty())
         return;
     const double own = cell.car() ? cell.car()->FuelCapacity : 0;
-    const double used = numberIn(cell.text) / (own > 0 ? own : TankCapacity);
+    const double unit = DisplaySession.MetricUnits ? LitresPerGallon : 1;
+    const double used = numberIn(cell.text) / ((own > 0 ? own : TankCapacity) * unit);
     if (used > 0.975)
         cell.color(Red, White);
     else if (used > 0.95)
@@ -154,9 +149,9 @@ void fuelUsed(Cell &cell)
 
 void number(Cell &cell)
 {
-    if (cell.car())
-        cell.look = identityLook(u"Nr"_qs, cell.row);
-    cell.look.alignment = Qt::AlignRight;
+    cell.look = identityLook(u"Nr"_qs, cell.row);
+    if (cell.car() && cell.text == cell.car()->Number)
+        return; // a number may begin with such a letter itself
     if (cell.takeMark(u'C'))
         cell.color(Black, Aqua);
     if (cell.takeMark(u'K'))
@@ -169,9 +164,10 @@ void number(Cell &cell)
 
 void ofClass(Cell &cell)
 {
-    cell.look.alignment = Qt::AlignHCenter;
-    if (cell.car())
-        cell.color(GetClassColor(cell.car()->ClassName));
+    if (!cell.car())
+        return;
+    cell.color(cell.row.classColor);
+    cell.look.bold = cell.row.isFirstTeamCar && BoldFont;
 }
 
 void status(Cell &cell)
@@ -179,7 +175,7 @@ void status(Cell &cell)
     if (cell.text == u"In Pit")
         cell.color(Red, White);
     else if (cell.text != u"Active")
-        cell.look.text = ContrastingTextColor(cell.look.background, Silver);
+        cell.look.text = Silver;
 }
 
 void thisPit(Cell &cell)
@@ -304,8 +300,9 @@ qint64 referenceTime(const TCompetitorInfo *car, int section, bool ofBestLap)
     return leader;
 }
 
-void heatMap(Cell &cell, int section, bool ofBestLap)
+void heatMap(Cell &cell, bool ofBestLap)
 {
+    const int section = cell.column.section;
     if (cell.text.contains(u'<') || colorBest(cell) || cell.text.trimmed().isEmpty())
         return;
     const qint64 reference = referenceTime(cell.car(), section, ofBestLap);
@@ -323,37 +320,71 @@ void heatMap(Cell &cell, int section, bool ofBestLap)
         cell.color(HeatMapColors[entry].Color);
 }
 
-using Rule = void (*)(Cell &);
-
-Rule ruleOf(const QString &code)
+struct Rule
 {
+    void (*color)(Cell &) = nullptr;
+    Qt::AlignmentFlag alignment = Qt::AlignRight;
+    bool hasMarks = true; ///< what is left of "*" is taken away
+};
+
+const Rule &ruleOf(const QString &code)
+{
+    constexpr auto Left = Qt::AlignLeft, Right = Qt::AlignRight, Centre = Qt::AlignHCenter;
+    static const Rule none;
     static const QHash<QString, Rule> rules = {
-        {u"Tire"_qs, tire},       {u"P"_qs, position},           {u"PR"_qs, position},
-        {u"CK"_qs, position},     {u"P2P"_qs, position},         {u"MKR"_qs, position},
-        {u"Name"_qs, name},       {u"Outing Laps"_qs, leftText}, {u"Team"_qs, leftText},
-        {u"Make"_qs, leftText},   {u"FuelUsed"_qs, fuelUsed},    {u"Nr"_qs, number},
-        {u"CLASS"_qs, ofClass},   {u"PIC"_qs, ofClass},          {u"PIC+"_qs, ofClass},
-        {u"Status"_qs, status},   {u"ThisPit"_qs, thisPit},      {u"LST"_qs, lapsSincePit},
-        {u"Pace"_qs, difference}, {u"Diff"_qs, difference},      {u"LTR"_qs, lapTimeRemaining},
-        {u"Imp"_qs, improvement}, {u"P+"_qs, projectedPlaces},   {u"LP+"_qs, projectedPlaces},
-        {u"Proj."_qs, projected}, {u"Proj.*"_qs, projected},     {u"ElapsedTime"_qs, elapsedTime},
-        {u"STINT"_qs, stint},
+        {u"Tire"_qs, {tire, Centre, false}},
+        {u"P"_qs, {position, Centre}},
+        {u"PR"_qs, {position, Centre}},
+        {u"CK"_qs, {position, Centre}},
+        {u"P2P"_qs, {position, Centre}},
+        {u"MKR"_qs, {position, Centre}},
+        {u"Name"_qs, {name, Left, false}},
+        {u"Outing Laps"_qs, {plainText, Left, false}},
+        {u"Team"_qs, {plainText, Left, false}},
+        {u"Make"_qs, {plainText, Left, false}},
+        {u"FuelUsed"_qs, {fuelUsed, Left}},
+        {u"Nr"_qs, {number}},
+        {u"CLASS"_qs, {ofClass, Centre, false}},
+        {u"PIC"_qs, {ofClass, Centre, false}},
+        {u"PIC+"_qs, {ofClass, Centre, false}},
+        {u"Status"_qs, {status, Right, false}},
+        {u"ThisPit"_qs, {thisPit}},
+        {u"LST"_qs, {lapsSincePit}},
+        {u"Pace"_qs, {difference}},
+        {u"Diff"_qs, {difference}},
+        {u"LTR"_qs, {lapTimeRemaining}},
+        {u"Imp"_qs, {improvement}},
+        {u"P+"_qs, {projectedPlaces}},
+        {u"LP+"_qs, {projectedPlaces}},
+        {u"Proj."_qs, {projected}},
+        {u"ElapsedTime"_qs, {elapsedTime}},
+        {u"STINT"_qs, {stint}},
     };
-    return rules.value(code);
+    const auto found = rules.constFind(code);
+    return found == rules.constEnd() ? none : *found;
 }
 
-/// Cars of an oval qualifying that are on their run, or wait for it.
-void colorQualifier(Cell &cell)
+/// Sections have no code of their own.
+void colorSection(Cell &cell, bool withHeatMap)
 {
-    const TSessionInfo &session = DisplaySession;
-    const TCompetitorInfo *car = cell.car();
-    if (!car || session.SessionCode.isEmpty() || session.Series != u"INDY" || !TrackRecord.IsOval
-        || session.RunType != u"Q")
-        return;
-    if (car->QualifyingFlag)
-        cell.look.background = Aqua;
-    if (car->QualifyingStatus == u"Qualifying" || car->Status == u"Active")
-        cell.look.background = Lime;
+    const QString &code = cell.column.code;
+    const bool isBestLap = code.startsWith(u"BL_") || code.startsWith(u"BLD_");
+    if (!isBestLap && !code.startsWith(u"BS_") && !code.startsWith(u"BSD_"))
+        section(cell);
+    else if (withHeatMap)
+        heatMap(cell, isBestLap);
+}
+
+/// The text colour that can be read there, as near to the wanted one as possible.
+Color readableText(const CellLook &look)
+{
+    if (look.text == CellLook::Unset)
+        return CellLook::Unset;
+    const Color background = look.background == CellLook::Unset ? WindowColor : look.background;
+    const Color text = ContrastingTextColor(background, look.text);
+    const double contrast =
+        ColorBrightness(ColorToRGB(background)) - ColorBrightness(ColorToRGB(text));
+    return std::abs(contrast) < 20 ? CellLook::Unset : text;
 }
 
 } // namespace
@@ -378,6 +409,7 @@ RowLook rowLook(const TCompetitorInfo *car, int row, const GridOptions &options)
         return result;
     const QString list = u',' + TeamCarList + u',';
     const qsizetype place = TeamCarList.isEmpty() ? -1 : list.indexOf(u',' + car->Number + u',');
+    result.classColor = GetClassColor(car->ClassName);
     result.isTeamCar = place >= 0;
     result.isFirstTeamCar = place == 0;
     result.markTeamCar(result.look);
@@ -388,12 +420,26 @@ RowLook rowLook(const TCompetitorInfo *car, int row, const GridOptions &options)
     return result;
 }
 
+RowLook resultsRowLook(const TCompetitorInfo &car, int row, const GridOptions &options)
+{
+    RowLook result = rowLook(&car, row, options);
+    const TSessionInfo &session = DisplaySession;
+    if (session.SessionCode.isEmpty() || session.Series != u"INDY" || !TrackRecord.IsOval
+        || session.RunType != u"Q")
+        return result;
+    if (car.QualifyingStatus == u"Qualifying" || car.Status == u"Active")
+        result.look.background = Lime;
+    else if (car.QualifyingFlag)
+        result.look.background = Aqua;
+    return result;
+}
+
 CellLook identityLook(const QString &title, const RowLook &row)
 {
     CellLook look = row.look;
     if (!row.car)
         return look;
-    look.background = GetClassColor(row.car->ClassName);
+    look.background = row.classColor;
     row.markTeamCar(look);
     if (title == u"Nr" && row.car->CarColor != DefaultCarColor) {
         look.background = row.car->CarColor;
@@ -402,21 +448,20 @@ CellLook identityLook(const QString &title, const RowLook &row)
     return look;
 }
 
-ShownCell resultsCellLook(const QString &code, const QString &text, const RowLook &row,
+ShownCell resultsCellLook(const ResultsColumn &column, const QString &text, const RowLook &row,
                           const GridOptions &options)
 {
-    Cell cell{text, row.look, row, options, code};
-    cell.look.alignment = Qt::AlignRight;
-    colorQualifier(cell);
-    const bool isBestLap = code.startsWith(u"BL_") || code.startsWith(u"BLD_");
-    const bool isBestSection = code.startsWith(u"BS_") || code.startsWith(u"BSD_");
-    if (const Rule rule = ruleOf(code))
-        rule(cell);
-    else if (options.heatMap && (isBestLap || isBestSection))
-        heatMap(cell, GetSectionIndex(code.section(u'_', 1)), isBestLap);
-    else if (GetSectionIndex(code) >= 0)
-        section(cell);
-    return {cell.text.remove(u'*'), cell.look};
+    Cell cell{text, row.look, row, column};
+    const Rule &rule = ruleOf(column.code);
+    if (rule.color)
+        rule.color(cell);
+    else if (column.section >= 0)
+        colorSection(cell, options.heatMap);
+    if (rule.hasMarks)
+        cell.text.remove(u'*');
+    cell.look.alignment = rule.alignment;
+    cell.look.text = readableText(cell.look);
+    return {cell.text, cell.look};
 }
 
 QString shownTitle(const QString &title)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "CellLook.h"
-#include "CompetitorRecords.h"
+#include "ResultsWriters.h"
 
 /// What the main menu says about the grids.
 struct GridOptions
@@ -19,12 +19,15 @@ struct RowLook
     const TCompetitorInfo *car = nullptr; ///< as shown, live or replayed
     bool isTeamCar = false;
     bool isFirstTeamCar = false;
+    Color classColor = White;
     CellLook look; ///< of cells without colours of their own
 
     /// Colours of the team cars, which columns with a colour of their own take too.
     void markTeamCar(CellLook &cell) const;
 };
 RowLook rowLook(const TCompetitorInfo *car, int row, const GridOptions &options);
+/// In an oval qualifying the cars on their run, and those that wait for it, stand out.
+RowLook resultsRowLook(const TCompetitorInfo &car, int row, const GridOptions &options);
 
 /// A cell as it is painted: its text without marks.
 struct ShownCell
@@ -32,7 +35,7 @@ struct ShownCell
     QString text;
     CellLook look;
 };
-ShownCell resultsCellLook(const QString &code, const QString &text, const RowLook &row,
+ShownCell resultsCellLook(const ResultsColumn &column, const QString &text, const RowLook &row,
                           const GridOptions &options);
 
 /// Number, name and place stand in the colours of class, team and car.

@@ -112,12 +112,6 @@ void ResultsGrid::followTitles()
     }
 }
 
-int ResultsGrid::nrColumn() const
-{
-    const int column = sgdSessionResults->columnTitled(u"Nr"_qs);
-    return column < 0 ? 2 : column;
-}
-
 void ResultsGrid::SetDefaultResultsColumns()
 {
     const bool isRace = SessionRecord.RunType == u"R";
@@ -192,6 +186,8 @@ void ResultsGrid::editColumn()
     cbxFieldList->clear();
     cbxFieldList->addItems(codes);
     cbxFieldList->setEditText(sgdSessionResults->text(m_popupColumn, 0));
+    if (sgdSessionResults->cellRect(m_popupColumn, 0).isEmpty())
+        sgdSessionResults->setLeftColumn(m_popupColumn);
     const QRect title = sgdSessionResults->cellRect(m_popupColumn, 0);
     const QSize size(std::max(title.width(), cbxFieldList->sizeHint().width()),
                      cbxFieldList->sizeHint().height());

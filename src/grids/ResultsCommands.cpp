@@ -19,31 +19,23 @@
 
 namespace {
 
-/// ",3,7,": so that 7 is found, but not in 17.
-QString delimited(const QString &list)
+/// The numbers in a text, which commas or blanks separate.
+QStringList numbersIn(const QString &text)
 {
-    return u',' + list + u',';
+    return QString(text).replace(u',', u' ').split(u' ', Qt::SkipEmptyParts);
 }
 
-QString normalised(const QString &list)
+/// To be looked up again after a dialog: the feed ran on meanwhile.
+TCompetitorInfo *carOf(const QString &number)
 {
-    return QString(list).replace(u',', u' ').simplified().replace(u' ', u',');
+    const int index = FindOrAddCompetitor(number);
+    return CompetitorList.has(index) ? &CompetitorList[index] : nullptr;
 }
 
-QString without(const QString &list, const QString &number)
+QStringList without(QStringList list, const QStringList &numbers)
 {
-    return normalised(delimited(list).replace(delimited(number), u","_qs));
-}
-
-void selectCar(TCompetitorInfo &car, bool selected, SettingsFile &file)
-{
-    if (car.Selected == selected)
-        return;
-    car.Selected = selected;
-    if (selected)
-        file.setBoolean(car.Number, u"Selected"_qs, true);
-    else
-        file.deleteKey(car.Number, u"Selected"_qs);
+    list.removeIf([&](const QString &number) { return numbers.contains(number); });
+    return list;
 }
 
 } // namespace
@@ -71,6 +63,12 @@ ResultsGrid::ResultsGrid(Form &owner)
     };
     grid.onDoubleClick = [this](int column, int row) { doubleClicked(column, row); };
     grid.onColumnMoved = [this](int, int) { UpdateScoreboard(); };
+    grid.onTyped = [this](const QString &text) {
+        const bool isDigit = text[0].isDigit();
+        if (isDigit)
+            findCar();
+        return isDigit;
+    };
     grid.wheelRows = 1;
 }
 
@@ -80,7 +78,8 @@ void ResultsGrid::buildMenu()
     const MenuHandler option = [this](MenuItem *sender) {
         if (onOption)
             onOption(sender);
-        UpdateScoreboard();
+        else
+            UpdateScoreboard();
     };
     ppmSessionResults.build({
         {ITEM(mnuEditColumn), u"Edit Column", [this] { editColumn(); }},
@@ -137,7 +136,10 @@ void ResultsGrid::buildMenu()
         mnuDeleteColumn.setVisible(m_popupColumn >= 0);
     };
     mnuMyClass.setCaption(u"My Class"_qs);
-    mnuMyClass.onClick = [this] { mnuClasses.showOnly(TeamCarRecord().ClassName); };
+    mnuMyClass.onClick = [this] {
+        if (const QString mine = TeamCarRecord().ClassName; !mine.isEmpty())
+            mnuClasses.showOnly(mine);
+    };
     mnuClasses.add(mnuMyClass);
     mnuClasses.section = m_owner.name();
     mnuClasses.onFilter = [this] { UpdateScoreboard(); };
@@ -163,62 +165,117 @@ void ResultsGrid::print()
 
 // Cars
 
-QString ResultsGrid::numberAt(int row) const
+bool ResultsGrid::isTitled(int column, const QString &code) const
 {
-    QString number = sgdSessionResults->text(nrColumn(), row);
-    for (const QChar mark : {u'K', u'C'}) // of the writer
-        if (number.startsWith(mark))
-            number.remove(0, 1);
-    return number.trimmed();
+    return sgdSessionResults->text(column, 0).compare(code, Qt::CaseInsensitive) == 0;
 }
 
 TCompetitorInfo *ResultsGrid::carAt(int row) const
 {
-    const QString number = row > 0 ? numberAt(row) : QString();
-    const int car = number.isEmpty() ? -1 : FindOrAddCompetitor(number);
-    return CompetitorList.has(car) ? &CompetitorList[car] : nullptr;
+    return row > 0 ? carOf(m_numbers.value(row)) : nullptr;
 }
 
 void ResultsGrid::pressed(int column, int row, Qt::MouseButton button)
 {
     m_popupColumn = column;
     const Qt::KeyboardModifiers keys = QApplication::keyboardModifiers();
-    if (button != Qt::LeftButton || row < 1)
+    const TCompetitorInfo *car = button == Qt::LeftButton ? carAt(row) : nullptr;
+    if (!car)
         return;
-    const QString title = sgdSessionResults->text(column, 0);
-    TCompetitorInfo *car = carAt(row);
-    if (keys == Qt::ControlModifier && title == u"CLASS") {
-        setClassColor(row);
-    } else if (keys == Qt::ControlModifier && title == u"Nr" && car) {
+    const bool withControl = keys & Qt::ControlModifier, withShift = keys & Qt::ShiftModifier;
+    if (withControl && withShift)
+        setTeamCars({});
+    else if (withControl && isTitled(column, u"CLASS"_qs))
+        setClassColor(sgdSessionResults->text(column, row));
+    else if (withControl && isTitled(column, u"Nr"_qs))
         setCarColors(*car);
-    } else if (keys & Qt::ControlModifier && keys & Qt::ShiftModifier) {
-        TeamCarList.clear();
-        onTeamCars();
-    } else if (keys & Qt::ShiftModifier && car) {
+    else if (withShift)
         clickTeamCar(car->Number, keys & Qt::AltModifier);
-    }
-}
-
-void ResultsGrid::clickTeamCar(const QString &number, bool atEnd)
-{
-    if (delimited(TeamCarList).contains(delimited(number)))
-        TeamCarList = without(TeamCarList, number);
-    else
-        TeamCarList = normalised(atEnd ? TeamCarList + u',' + number : number + u',' + TeamCarList);
-    onTeamCars();
 }
 
 void ResultsGrid::released(int column, int row, Qt::MouseButton button)
 {
-    if (button != Qt::LeftButton || sgdSessionResults->text(column, 0) != u"CK")
-        return;
-    if (TCompetitorInfo *car = carAt(row)) {
-        SettingsFile file(DataFolder + u"CarColors.ini"_qs);
-        selectCar(*car, !car->Selected, file);
-        updateDataFile(file);
-        announceChange(Change::Selection);
-    }
+    if (button == Qt::LeftButton && isTitled(column, u"CK"_qs))
+        invertMarks({carAt(row)});
     UpdateScoreboard();
+}
+
+void ResultsGrid::doubleClicked(int column, int row)
+{
+    const TCompetitorInfo *car = column > 0 ? carAt(row) : nullptr;
+    if (!car || sgdSessionResults->columnTitled(u"Nr"_qs) < 0)
+        return;
+    if (isTitled(column, u"Status"_qs))
+        changeStatus(*car);
+    else
+        shell().openTimeCard(car->Number);
+}
+
+/// Hides an active car; any other status can be changed to anything.
+void ResultsGrid::changeStatus(const TCompetitorInfo &car)
+{
+    const QString number = car.Number;
+    QString status = car.Status;
+    if (status == u"Active" || status.compare(u"In Pit", Qt::CaseInsensitive) == 0)
+        status = u"(Active)"_qs;
+    else if (!dialogs().inputQuery(u"Change Car #%1 Status"_qs.arg(number),
+                                   u"Change Car Satus (%1)"_qs.arg(status), status))
+        return;
+    if (TCompetitorInfo *present = carOf(number))
+        present->Status = status;
+    UpdateScoreboard();
+}
+
+// Team cars
+
+void ResultsGrid::setTeamCars(const QStringList &numbers)
+{
+    TeamCarList = numbers.join(u',');
+    if (onTeamCars)
+        onTeamCars();
+    UpdateScoreboard();
+}
+
+void ResultsGrid::clickTeamCar(const QString &number, bool atEnd)
+{
+    QStringList numbers = numbersIn(TeamCarList);
+    if (!numbers.removeAll(number))
+        numbers.insert(atEnd ? numbers.size() : 0, number);
+    setTeamCars(numbers);
+}
+
+void ResultsGrid::findCar()
+{
+    const QString answer = dialogs().inputBox(
+        u"Find Car (%1)"_qs.arg(TeamCarList),
+        u"Enter Car Number(s) to Find. Use comma or space to separate car numbers.\r\n"
+        "Enter 'x' to clear all, 'xNr' to remove Nr"_qs,
+        {});
+    const QStringList present = numbersIn(TeamCarList);
+    if (answer.compare(u"x", Qt::CaseInsensitive) == 0)
+        setTeamCars({});
+    else if (answer.startsWith(u'x'))
+        setTeamCars(without(present, numbersIn(answer.mid(1))));
+    else if (const QStringList found = numbersIn(answer); !found.isEmpty())
+        setTeamCars(found + without(present, found));
+}
+
+// Check marks
+
+/// An entry may be null.
+void ResultsGrid::invertMarks(const std::vector<TCompetitorInfo *> &cars)
+{
+    std::vector<const TCompetitorInfo *> changed;
+    for (TCompetitorInfo *car : cars) {
+        if (!car)
+            continue;
+        car->Selected = !car->Selected;
+        changed.push_back(car);
+    }
+    if (changed.empty())
+        return;
+    SaveCarColors(changed);
+    announceChange(Change::Selection);
 }
 
 /// Inverts the marks of the cars in view.
@@ -227,13 +284,10 @@ void ResultsGrid::markCars()
     const TStringGrid &grid = *sgdSessionResults;
     if (grid.columnTitled(u"CK"_qs) < 0)
         return;
-    SettingsFile file(DataFolder + u"CarColors.ini"_qs);
-    const int last = std::min(grid.rowCount(), grid.topRow() + grid.visibleRowCount());
-    for (int row = grid.topRow(); row < last; ++row)
-        if (TCompetitorInfo *car = carAt(row))
-            selectCar(*car, !car->Selected, file);
-    updateDataFile(file);
-    announceChange(Change::Selection);
+    std::vector<TCompetitorInfo *> cars;
+    for (int row = grid.topRow(); row < grid.topRow() + grid.visibleRowCount(); ++row)
+        cars.push_back(carAt(row));
+    invertMarks(cars);
     UpdateScoreboard();
 }
 
@@ -250,63 +304,31 @@ void ResultsGrid::clearMarks()
     UpdateScoreboard();
 }
 
-void ResultsGrid::findCar()
-{
-    const QString answer = dialogs().inputBox(
-        u"Find Car (%1)"_qs.arg(TeamCarList),
-        u"Enter Car Number(s) to Find. Use comma or space to separate car numbers.\r\n"
-        "Enter 'x' to clear all, 'xNr' to remove Nr"_qs,
-        {});
-    if (answer.compare(u"x", Qt::CaseInsensitive) == 0)
-        TeamCarList.clear();
-    else if (answer.startsWith(u'x'))
-        TeamCarList = without(TeamCarList, answer.mid(1).trimmed());
-    else if (!answer.isEmpty())
-        TeamCarList = normalised(answer + u',' + without(TeamCarList, answer));
-    onTeamCars();
-}
+// Colours
 
-void ResultsGrid::setClassColor(int row)
+void ResultsGrid::setClassColor(const QString &className)
 {
-    QString name = sgdSessionResults->text(sgdSessionResults->columnTitled(u"CLASS"_qs), row);
+    QString name = className;
     if (FindOrAddClass(name, false) < 0 && FindOrAddClass(u"LM"_qs + name, false) >= 0)
         name.prepend(u"LM"_qs);
-    if (const std::optional<Color> color = dialogs().color(GetClassColor(name)))
+    if (const std::optional<Color> color =
+            dialogs().color(GetClassColor(name), u"Set Color for Class: "_qs + name))
         SetClassColor(name, *color);
     UpdateScoreboard();
 }
 
-void ResultsGrid::setCarColors(TCompetitorInfo &car)
+void ResultsGrid::setCarColors(const TCompetitorInfo &car)
 {
     const QString number = car.Number;
-    const std::optional<Color> color = dialogs().color(car.CarColor);
-    const std::optional<Color> outline = color ? dialogs().color(car.PenColor) : std::nullopt;
-    const int index = FindOrAddCompetitor(number); // the feed ran on meanwhile
-    if (!color || !CompetitorList.has(index))
+    const Color formerPen = car.PenColor;
+    const std::optional<Color> color = dialogs().color(car.CarColor, u"Change Car Color"_qs);
+    if (!color)
         return;
-    TCompetitorInfo &present = CompetitorList[index];
-    present.CarColor = *color;
-    present.PenColor = outline.value_or(present.PenColor);
-    SaveCarColors(present);
-    UpdateScoreboard();
-}
-
-void ResultsGrid::doubleClicked(int column, int row)
-{
-    TCompetitorInfo *car = column > 0 ? carAt(row) : nullptr;
-    if (!car)
-        return;
-    if (sgdSessionResults->text(column, 0) != u"Status")
-        return shell().openTimeCard(car->Number);
-    if (car->Status == u"Active" || car->Status.compare(u"IN PIT", Qt::CaseInsensitive) == 0) {
-        car->Status = u"(Active)"_qs;
-        return;
+    const std::optional<Color> pen = dialogs().color(formerPen, u"Change Outline Color"_qs);
+    if (TCompetitorInfo *present = carOf(number)) {
+        present->CarColor = *color;
+        present->PenColor = pen.value_or(formerPen);
+        SaveCarColors(*present);
     }
-    const QString number = car->Number;
-    QString status = car->Status;
-    const bool isGiven = dialogs().inputQuery(u"Change Car #%1 Status"_qs.arg(number),
-                                              u"Change Car Satus (%1)"_qs.arg(status), status);
-    const int index = FindOrAddCompetitor(number);
-    if (isGiven && CompetitorList.has(index))
-        CompetitorList[index].Status = status;
+    UpdateScoreboard();
 }

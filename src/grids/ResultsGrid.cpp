@@ -16,17 +16,24 @@ namespace {
 
 constexpr int FewestRows = 5; ///< with the titles
 
-/// The car at a place of an order, null for none.
-const TCompetitorInfo *carAtPlace(const TScoreboard &place)
+/// The car at a place of the running order, null for none. A feed may have told a car's new place,
+/// but not yet those of the cars that it passed: then the place belongs to the car that claims it.
+const TCompetitorInfo *carOfPlace(TArrayOfScoreboard &order, int place)
 {
     const ArrayOfCompetitors &cars = DisplayCompetitors();
-    return cars.has(place.Index) ? &cars[place.Index] : nullptr;
+    qint32 &index = order[place].Index;
+    if (!cars.has(index) || cars[index].Position == place)
+        return cars.has(index) ? &cars[index] : nullptr;
+    const auto claimant = std::ranges::find(cars, place, &TCompetitorInfo::Position);
+    if (claimant == cars.end())
+        return nullptr;
+    index = qint32(claimant - cars.begin());
+    return claimant;
 }
 
 void rebuildPositionsGained()
 {
-    const ArrayOfCompetitors &cars = std::as_const(DisplayCompetitors());
-    PositionsGainedList.clear();
+    const ArrayOfCompetitors &cars = DisplayCompetitors();
     PositionsGainedList.resize(cars.size());
     for (int car = 0; car < cars.size(); ++car)
         PositionsGainedList[car] = qint32(cars[car].StartPosition - cars[car].Position);
@@ -42,19 +49,35 @@ void ResultsGrid::UpdateScoreboard()
     options.heatMap = mnuHeatMap.isChecked();
     grid.setGridLineWidth(options.borders ? 1 : 0);
     followTitles();
+    followTextOptions();
     m_activeCars = 0;
+    m_numbers = {QString()};
     PositionsGainedList.clear();
-    if (grid.columnTitled(u"Imp"_qs) >= 0)
-        rebuildPositionsGained();
 
-    const int last = mnuSortByNTR.isChecked()
-        ? fillRanked(BestValidLapOrder, &TCompetitorInfo::NonTowRank)
-        : mnuSortbyQRank.isChecked()
-        ? fillRanked(BestTimeOrder, &TCompetitorInfo::QualifyingPosition)
-        : fillPlain();
-    grid.setRowCount(std::max(FewestRows, last + 1));
-    for (int row = last + 1; row < grid.rowCount(); ++row)
+    if (mnuSortByNTR.isChecked())
+        fillRanked(BestValidLapOrder);
+    else if (mnuSortbyQRank.isChecked())
+        fillRanked(BestTimeOrder);
+    else
+        fillPlain();
+    const int last = int(m_numbers.size());
+    grid.setRowCount(std::max(FewestRows, last));
+    for (int row = last; row < grid.rowCount(); ++row)
         clearRow(row);
+}
+
+void ResultsGrid::followTextOptions()
+{
+    const MenuItem *modes[] = {&mnuLTR_AverageLap,   &mnuLTR_BestLap,   &mnuLTR_LastLap,
+                               &mnuLTR_P1AverageLap, &mnuLTR_P1BestLap, &mnuLTR_P1LastLap};
+    const auto mode = std::ranges::find_if(modes, &MenuItem::isChecked);
+    m_textOptions = {mnuFullName.isChecked(),
+                     mnuResultsShowAsSpeed.isChecked(),
+                     mnuIncludeTowCar.isChecked(),
+                     liveGapOnTrack,
+                     DiffThreshold,
+                     LTRThreshold,
+                     mode == std::end(modes) ? 0 : int(mode - std::begin(modes))};
 }
 
 bool ResultsGrid::passesFilter(const TCompetitorInfo &car)
@@ -64,69 +87,86 @@ bool ResultsGrid::passesFilter(const TCompetitorInfo &car)
 }
 
 /// In running order. Entries like "PPS" leave their place empty.
-int ResultsGrid::fillPlain()
+void ResultsGrid::fillPlain()
 {
-    int row = 0;
-    const TArrayOfScoreboard order = DisplayOrder();
+    if (sgdSessionResults->columnTitled(u"Imp"_qs) >= 0)
+        rebuildPositionsGained();
+    TArrayOfScoreboard order = DisplayOrder();
+    bool isComplete = true;
     for (int place = 1; place < order.size(); ++place) {
-        const TCompetitorInfo *car = carAtPlace(order[place]);
+        const TCompetitorInfo *car = carOfPlace(order, place);
+        isComplete = isComplete && car;
         if (!car || !passesFilter(*car))
             continue;
         if (car->Number.startsWith(u'P'))
-            clearRow(++row);
+            addEmptyRow();
         else
-            writeRow(++row, *car);
+            addRow(*car);
     }
-    return row;
+    if (!isComplete && options.sortScoreboard)
+        SortRunningOrder();
 }
 
-/// By a rank of its own; behind them the others in running order.
-int ResultsGrid::fillRanked(const TArrayOfScoreboard &order, qint32 TCompetitorInfo::*rank)
+/// In an order of its own; behind it the cars that are not in that one, in running order.
+void ResultsGrid::fillRanked(const TArrayOfScoreboard &ranked)
 {
-    int row = 0;
-    for (int place = 1; place < order.size(); ++place) {
-        const TCompetitorInfo *car = carAtPlace(order[place]);
-        if (car && car->*rank > 0 && passesFilter(*car))
-            writeRow(++row, *car);
-    }
-    const TArrayOfScoreboard others = DisplayOrder();
-    for (int place = 1; place < others.size(); ++place) {
-        const TCompetitorInfo *car = carAtPlace(others[place]);
-        if (car && car->*rank <= 0 && car->Position > 0 && passesFilter(*car))
-            writeRow(++row, *car);
-    }
-    return row;
+    const ArrayOfCompetitors &cars = DisplayCompetitors();
+    std::vector<bool> isMet(size_t(cars.size()));
+    const auto add = [&](const TArrayOfScoreboard &order, qint32 firstPosition) {
+        for (int place = 1; place < order.size(); ++place) {
+            const int index = order[place].Index;
+            if (!cars.has(index) || isMet[size_t(index)] || cars[index].Position < firstPosition)
+                continue;
+            isMet[size_t(index)] = true;
+            if (passesFilter(cars[index]))
+                addRow(cars[index]);
+        }
+    };
+    add(ranked, std::numeric_limits<qint32>::min());
+    add(DisplayOrder(), 1);
 }
 
-void ResultsGrid::writeRow(int row, const TCompetitorInfo &car)
+void ResultsGrid::addRow(const TCompetitorInfo &car)
 {
     TStringGrid &grid = *sgdSessionResults;
+    const int row = int(m_numbers.size());
+    m_numbers += car.Number;
     if (row >= grid.rowCount())
         grid.setRowCount(row + 1);
-    const MenuItem *modes[] = {&mnuLTR_AverageLap,   &mnuLTR_BestLap,   &mnuLTR_LastLap,
-                               &mnuLTR_P1AverageLap, &mnuLTR_P1BestLap, &mnuLTR_P1LastLap};
-    const auto mode = std::find_if(std::begin(modes), std::end(modes),
-                                   [](const MenuItem *item) { return item->isChecked(); });
-    const ResultsOptions texts{mnuFullName.isChecked(),
-                               mnuResultsShowAsSpeed.isChecked(),
-                               mnuIncludeTowCar.isChecked(),
-                               liveGapOnTrack,
-                               DiffThreshold,
-                               LTRThreshold,
-                               mode == std::end(modes) ? 0 : int(mode - std::begin(modes))};
-    const RowLook look = rowLook(&car, row, options);
+    const RowLook look = resultsRowLook(car, row, options);
     for (int column = 0; column < int(m_columns.size()); ++column) {
         const ResultsColumn &shown = m_columns[size_t(column)];
         ResultsCell cell;
         if (shown.field)
             guarded("UpdateResultLine", [&] {
-                cell =
-                    shown.field->write(car, {DisplaySession, texts, shown.section, shown.number});
+                cell = shown.field->write(
+                    car, {DisplaySession, m_textOptions, shown.section, shown.number});
             });
-        ShownCell painted = resultsCellLook(shown.code, cell.text, look, options);
-        painted.look.picture = cell.picture;
+        ShownCell painted = resultsCellLook(shown, cell.text, look, options);
+        if (cell.picture)
+            showPicture(column, cell.picture, painted.look);
         grid.setCell(column, row, cell.text, painted.look, painted.text);
     }
+}
+
+/// A column is at least as wide as its pictures.
+void ResultsGrid::showPicture(int column, const std::shared_ptr<const QPixmap> &picture,
+                              CellLook &look)
+{
+    TStringGrid &grid = *sgdSessionResults;
+    look.picture = picture;
+    const int width = Grid::pictureSize(*picture, grid.defaultRowHeight()).width();
+    if (grid.columnWidth(column) > 0 && grid.columnWidth(column) < width)
+        grid.setColumnWidth(column, width);
+}
+
+void ResultsGrid::addEmptyRow()
+{
+    const int row = int(m_numbers.size());
+    m_numbers += QString();
+    if (row >= sgdSessionResults->rowCount())
+        sgdSessionResults->setRowCount(row + 1);
+    clearRow(row);
 }
 
 void ResultsGrid::clearRow(int row)

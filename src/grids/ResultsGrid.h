@@ -51,15 +51,16 @@ public:
 
 private:
     void followTitles();
-    int nrColumn() const;
-    QString numberAt(int row) const;
+    void followTextOptions();
 
     // The fill
     bool passesFilter(const TCompetitorInfo &car);
-    int fillPlain();
-    int fillRanked(const TArrayOfScoreboard &order, qint32 TCompetitorInfo::*rank);
-    void writeRow(int row, const TCompetitorInfo &car);
+    void fillPlain();
+    void fillRanked(const TArrayOfScoreboard &ranked);
+    void addRow(const TCompetitorInfo &car);
+    void addEmptyRow();
     void clearRow(int row);
+    void showPicture(int column, const std::shared_ptr<const QPixmap> &picture, CellLook &look);
 
     // The popup's commands
     void buildMenu();
@@ -71,19 +72,25 @@ private:
     void print();
 
     // Cars
+    bool isTitled(int column, const QString &code) const;
+    TCompetitorInfo *carAt(int row) const;
     void pressed(int column, int row, Qt::MouseButton button);
     void released(int column, int row, Qt::MouseButton button);
     void doubleClicked(int column, int row);
+    void setTeamCars(const QStringList &numbers);
     void clickTeamCar(const QString &number, bool atEnd);
+    void findCar();
+    void invertMarks(const std::vector<TCompetitorInfo *> &cars);
     void markCars();
     void clearMarks();
-    void findCar();
-    void setClassColor(int row);
-    void setCarColors(TCompetitorInfo &car);
-    TCompetitorInfo *carAt(int row) const;
+    void setClassColor(const QString &className);
+    void setCarColors(const TCompetitorInfo &car);
+    void changeStatus(const TCompetitorInfo &car);
 
     Form &m_owner;
     std::vector<ResultsColumn> m_columns; ///< of the present titles
+    ResultsOptions m_textOptions;
+    QStringList m_numbers; ///< by row, of the cars in them
     int m_popupColumn = -1;
     int m_activeCars = 0;
 };

@@ -69,6 +69,8 @@ std::span<const ResultsField> sectionFields(); ///< sections, traps, place on th
 
 // Shared by writers
 
+inline constexpr double LitresPerGallon = 3.7854118;
+
 /// A field of the car as it stands.
 template <auto field>
 ResultsCell numberField(const TCompetitorInfo &car, const ResultsContext &)

@@ -93,6 +93,27 @@ void loadPoints(TCompetitorInfo &car)
             }
 }
 
+void keepColors(const TCompetitorInfo &car, SettingsFile &file)
+{
+    const QString &section = car.Number;
+    const auto keep = [&](const QString &key, bool wanted, int value) {
+        if (wanted)
+            file.setInteger(section, key, value);
+        else
+            file.deleteKey(section, key);
+    };
+    const bool ownColor = car.CarColor != DefaultCarColor;
+    keep(u"CarColor"_qs, ownColor, car.CarColor);
+    keep(u"PenColor"_qs, ownColor, car.PenColor);
+    keep(u"Selected"_qs, car.Selected, 1);
+    keep(u"GraphColor"_qs, car.GraphColor >= 0, car.GraphColor);
+    keep(u"GraphShape"_qs, car.GraphShape >= 0, car.GraphShape);
+    keep(u"GraphSize"_qs, car.GraphSize >= 0, car.GraphSize);
+    keep(u"GraphWidth"_qs, car.GraphWidth >= 0, car.GraphWidth);
+    if (file.keys(section).isEmpty())
+        file.eraseSection(section);
+}
+
 } // namespace
 
 void loadCarSettings(TCompetitorInfo &car)
@@ -104,27 +125,16 @@ void loadCarSettings(TCompetitorInfo &car)
     loadNumberPicture(car); // comes last: while a message is shown the car may go
 }
 
+void SaveCarColors(const std::vector<const TCompetitorInfo *> &Competitors)
+{
+    SettingsFile file(DataFolder + carColorsFile());
+    for (const TCompetitorInfo *car : Competitors)
+        if (!car->Number.isEmpty())
+            keepColors(*car, file);
+    updateDataFile(file);
+}
+
 void SaveCarColors(const TCompetitorInfo &Competitor)
 {
-    const QString &section = Competitor.Number;
-    if (section.isEmpty())
-        return;
-    SettingsFile file(DataFolder + carColorsFile());
-    const auto keep = [&](const QString &key, bool wanted, int value) {
-        if (wanted)
-            file.setInteger(section, key, value);
-        else
-            file.deleteKey(section, key);
-    };
-    const bool ownColor = Competitor.CarColor != DefaultCarColor;
-    keep(u"CarColor"_qs, ownColor, Competitor.CarColor);
-    keep(u"PenColor"_qs, ownColor, Competitor.PenColor);
-    keep(u"Selected"_qs, Competitor.Selected, 1);
-    keep(u"GraphColor"_qs, Competitor.GraphColor >= 0, Competitor.GraphColor);
-    keep(u"GraphShape"_qs, Competitor.GraphShape >= 0, Competitor.GraphShape);
-    keep(u"GraphSize"_qs, Competitor.GraphSize >= 0, Competitor.GraphSize);
-    keep(u"GraphWidth"_qs, Competitor.GraphWidth >= 0, Competitor.GraphWidth);
-    if (file.keys(section).isEmpty())
-        file.eraseSection(section);
-    updateDataFile(file);
+    SaveCarColors(std::vector{&Competitor});
 }

@@ -31,8 +31,10 @@ int FindOrAddTimeLine(const QString &LineName, bool AddIfMissing);
 void ClearCompetitors();
 /// The session header as it is before a session begins.
 void ResetSessionInfo();
-/// Keeps a car's colours and graph style for the next session.
+/// Keeps a car's colours, graph style and check mark for the next session.
 void SaveCarColors(const TCompetitorInfo &Competitor);
+/// The same for many cars: the file is written once.
+void SaveCarColors(const std::vector<const TCompetitorInfo *> &Competitors);
 
 /// To be called when a car's Number changes or cars change places. Cars that come or go, and
 /// another list in the place of this one, are noticed.

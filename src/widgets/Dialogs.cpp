@@ -96,9 +96,9 @@ public:
         return accepted;
     }
 
-    std::optional<Color> color(Color current) override
+    std::optional<Color> color(Color current, const QString &title) override
     {
-        const QColor chosen = QColorDialog::getColor(toQColor(current), owner());
+        const QColor chosen = QColorDialog::getColor(toQColor(current), owner(), title);
         return chosen.isValid() ? std::optional(toColor(chosen)) : std::nullopt;
     }
 

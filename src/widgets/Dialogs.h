@@ -36,7 +36,7 @@ public:
     QString inputBox(const QString &title, const QString &prompt, const QString &proposed);
     /// False when the user cancels.
     virtual bool inputQuery(const QString &title, const QString &prompt, QString &text) = 0;
-    virtual std::optional<Color> color(Color current) = 0;
+    virtual std::optional<Color> color(Color current, const QString &title = {}) = 0;
     virtual std::optional<QFont> font(const QFont &current) = 0;
     /// Sets the printer up; false when the user cancels.
     virtual bool printer(QPrinter &printer) = 0;

@@ -355,15 +355,22 @@ void Grid::drawCell(QPainter &painter, const QRect &rect, int column, int row) c
         drawEdges(painter, rect, look.frameEdges, look.frameWidth, toQColor(look.frame));
 }
 
+QSize Grid::pictureSize(const QPixmap &picture, int height)
+{
+    const QSize size = picture.deviceIndependentSize().toSize();
+    return size.height() <= height ? size : size.scaled(size.width(), height, Qt::KeepAspectRatio);
+}
+
 void Grid::drawContent(QPainter &painter, const QRect &rect, const CellView &view) const
 {
     const bool toRight = view.look.alignment & Qt::AlignRight;
     const bool centred = view.look.alignment & Qt::AlignHCenter;
     QRect room = rect.adjusted(toRight || centred ? 0 : Margin, 0, toRight ? -Margin : 0, 0);
     if (const QPixmap *picture = view.look.picture.get()) {
-        const QSize size = picture->deviceIndependentSize().toSize();
+        const QSize size = pictureSize(*picture, rect.height());
         const int x = view.text.isEmpty() ? rect.center().x() - size.width() / 2 : rect.left() + 2;
-        painter.drawPixmap(x, rect.center().y() + 1 - size.height() / 2, *picture);
+        painter.setRenderHint(QPainter::SmoothPixmapTransform);
+        painter.drawPixmap(QRect({x, rect.center().y() + 1 - size.height() / 2}, size), *picture);
         room.setLeft(x + size.width());
     }
     if (view.text.isEmpty())

@@ -51,6 +51,7 @@ public:
     int textWidth(const QString &text) const;
     int textHeight() const;
     int contentWidth(int column, int row) const; ///< of the cell's text in its own font
+    static QSize pictureSize(const QPixmap &picture, int height); ///< as shown in such a row
 
     int selectedColumn() const { return m_selected.x(); } ///< -1 before the user selects any
     int selectedRow() const { return m_selected.y(); }
@@ -75,6 +76,7 @@ public:
     std::function<void(int from, int to)> onColumnMoved;
     std::function<void(int column)> onColumnResized;
     std::function<void()> onScrolled;
+    std::function<bool(const QString &text)> onTyped; ///< true when it is of use
     std::function<QString(int column, int row)> toolTip; ///< may have several lines
 
 protected:

@@ -165,7 +165,10 @@ void Grid::keyPressEvent(QKeyEvent *event)
         step = {0, rowCount()};
         break;
     default:
-        event->ignore();
+        bool isTaken = false;
+        if (onTyped && !event->text().isEmpty())
+            guarded("Grid", [&] { isTaken = onTyped(event->text()); });
+        event->setAccepted(isTaken);
         return;
     }
     moveSelection(step);

@@ -51,7 +51,11 @@ private:
             text = answer.value_or(text);
             return answer.has_value();
         }
-        std::optional<Color> color(Color) override { return next(test.colors); }
+        std::optional<Color> color(Color, const QString &title) override
+        {
+            test.asked += title;
+            return next(test.colors);
+        }
         std::optional<QFont> font(const QFont &) override { return next(test.fonts); }
         bool printer(QPrinter &printer) override
         {
