@@ -6,11 +6,12 @@
 #include "ModelSettings.h"
 #include "Numbers.h"
 #include "Registry.h"
-#include "ResultsGrid.h"
 #include "TextLiterals.h"
 #include "Theme.h"
 
 #include <QHash>
+
+DynArray<qint32> PositionsGainedList;
 
 namespace {
 

@@ -3,6 +3,9 @@
 #include "CellLook.h"
 #include "ResultsWriters.h"
 
+/// Places that the cars have gained since the start, ascending; empty unless a column shows them.
+extern DynArray<qint32> PositionsGainedList;
+
 /// What the main menu says about the grids.
 struct GridOptions
 {

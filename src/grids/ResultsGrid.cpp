@@ -10,8 +10,6 @@
 #include "StringGrid.h"
 #include "TextLiterals.h"
 
-DynArray<qint32> PositionsGainedList;
-
 namespace {
 
 constexpr int FewestRows = 5; ///< with the titles

@@ -13,9 +13,6 @@ class Form;
 class SettingsFile;
 class TStringGrid;
 
-/// Places that the cars have gained since the start, ascending; empty unless a column shows them.
-extern DynArray<qint32> PositionsGainedList;
-
 /// The table of the main window: a row per car, with the columns that the user chose. A column is
 /// its title, which is the code of its writer, and its width.
 class ResultsGrid

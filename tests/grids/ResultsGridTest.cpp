@@ -1,0 +1,190 @@
+#include "ResultsGrid.h"
+#include "DataFiles.h"
+#include "Form.h"
+#include "Registry.h"
+#include "ScriptedDialogs.h"
+#include "StringGrid.h"
+#include "TemporaryDataFolder.h"
+#include "WriterTest.h"
+
+#include <QTest>
+
+namespace {
+
+/// Cars 3, 7, 12 and 9 in this order, in the classes GT and P2.
+class ResultsGridTest : public WriterTest
+{
+protected:
+    ResultsGridTest()
+    {
+        for (const QString &name : {u"GT"_qs, u"P2"_qs})
+            FindOrAddClass(name, true);
+        LiveOrder.resize(1);
+        for (const QString &number : {u"3"_qs, u"7"_qs, u"12"_qs, u"9"_qs}) {
+            TCompetitorInfo &car = addCar(number, number == u"7" ? u"P2"_qs : u"GT"_qs);
+            car.Position = CompetitorList.size();
+            LiveOrder.append({CompetitorList.size() - 1, 0});
+        }
+        grid.setParent(nullptr);
+        grid.resize(900, 400);
+        grid.show();
+        results.SetDefaultResultsColumns();
+        results.UpdateScoreboard();
+        QApplication::processEvents();
+    }
+
+    QString column(const QString &title) const
+    {
+        QStringList texts;
+        for (int row = 1; row < grid.rowCount(); ++row)
+            texts += grid.text(grid.columnTitled(title), row);
+        return texts.join(u' ').trimmed();
+    }
+    void click(const QString &title, int row, Qt::KeyboardModifiers keys = {})
+    {
+        QTest::mouseClick(grid.viewport(), Qt::LeftButton, keys,
+                          grid.cellRect(grid.columnTitled(title), row).center());
+    }
+    static QString marked()
+    {
+        QStringList numbers;
+        for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+            if (car.Selected)
+                numbers += car.Number;
+        return numbers.join(u' ');
+    }
+
+    TemporaryDataFolder m_folder;
+    ScriptedDialogs dialogs;
+    Form window{u"frmMain"_qs};
+    ResultsGrid results{window};
+    TStringGrid &grid = *results.sgdSessionResults;
+};
+
+} // namespace
+
+TEST_F(ResultsGridTest, showsTheCarsInTheChosenOrder)
+{
+    EXPECT_EQ(column(u"Nr"_qs), u"3 7 12 9"_qs);
+    BestTimeOrder = {{}, {3, 0}, {1, 0}};
+    results.mnuSortbyQRank.setChecked(true);
+    results.UpdateScoreboard();
+    EXPECT_EQ(column(u"Nr"_qs), u"9 7 3 12"_qs) << "each car once";
+    results.mnuSortbyQRank.setChecked(false);
+
+    std::swap(CompetitorList[0].Position, CompetitorList[1].Position); // told for the cars alone
+    results.UpdateScoreboard();
+    EXPECT_EQ(column(u"Nr"_qs), u"7 3 12 9"_qs);
+
+    CompetitorList[0].Number = u"PPS"_qs;
+    CompetitorNumbersChanged();
+    results.UpdateScoreboard();
+    EXPECT_EQ(column(u"Nr"_qs), u"7  12 9"_qs);
+    EXPECT_EQ(results.activeCars(), 4);
+}
+
+TEST_F(ResultsGridTest, leavesOutAClass)
+{
+    results.ppmSessionResults.onPopup();
+    MenuItem *item = results.mnuClasses.findByCaption(u"P2"_qs);
+    ASSERT_TRUE(item);
+    item->click();
+    EXPECT_EQ(column(u"Nr"_qs), u"3 12 9"_qs);
+    EXPECT_EQ(results.activeCars(), 4) << "they are on the track all the same";
+    EXPECT_FALSE(dataFile(u"ClassMenus.ini"_qs).boolean(u"frmMain"_qs, u"mnuP2"_qs, true));
+    results.mnuMyClass.click();
+    EXPECT_EQ(column(u"Nr"_qs), u"3 12 9"_qs) << "there is no team car";
+}
+
+TEST_F(ResultsGridTest, keepsTheListOfTeamCars)
+{
+    const struct
+    {
+        QString list, answer, result;
+    } cases[] = {
+        {u"3,7,12"_qs, u"7"_qs, u"7,3,12"_qs}, {u"3,7,12"_qs, u"3"_qs, u"3,7,12"_qs},
+        {u"3,7,12"_qs, u"x12"_qs, u"3,7"_qs},  {u"3,7,12"_qs, u"X"_qs, QString()},
+        {u"3,7"_qs, u"12 3"_qs, u"12,3,7"_qs}, {u"3,7,12"_qs, u"4 5"_qs, u"4,5,3,7,12"_qs},
+        {u"3,,7"_qs, QString(), u"3,,7"_qs},   {u"3,,7"_qs, u" 1, 2 "_qs, u"1,2,3,7"_qs},
+    };
+    for (const auto &test : cases) {
+        TeamCarList = test.list;
+        dialogs.texts = {test.answer};
+        QTest::keyClick(&grid, Qt::Key_4);
+        EXPECT_EQ(TeamCarList, test.result);
+    }
+
+    TeamCarList = u"3,7"_qs;
+    click(u"Name"_qs, 4, Qt::ShiftModifier);
+    EXPECT_EQ(TeamCarList, u"9,3,7"_qs);
+    click(u"Name"_qs, 4, Qt::ShiftModifier);
+    EXPECT_EQ(TeamCarList, u"3,7"_qs);
+    click(u"Name"_qs, 4, Qt::ShiftModifier | Qt::AltModifier);
+    EXPECT_EQ(TeamCarList, u"3,7,9"_qs);
+    click(u"Name"_qs, 1, Qt::ShiftModifier | Qt::ControlModifier);
+    EXPECT_EQ(TeamCarList, QString());
+}
+
+TEST_F(ResultsGridTest, marksCarsWhereTheirSettingsAreRead)
+{
+    SessionRecord.SessionCode = u"2025R1"_qs;
+    SettingsFile ofRaces(DataFolder + u"CarColorsR.ini"_qs);
+    ofRaces.setInteger(u"7"_qs, u"GraphColor"_qs, 1);
+    ofRaces.save();
+
+    click(u"CK"_qs, 2);
+    EXPECT_EQ(marked(), u"7"_qs);
+    EXPECT_EQ(column(u"CK"_qs), u"X"_qs);
+    EXPECT_TRUE(dataFile(u"CarColorsR.ini"_qs).boolean(u"7"_qs, u"Selected"_qs));
+    results.mnuSelectAll.click();
+    EXPECT_EQ(marked(), u"3 12 9"_qs);
+    EXPECT_FALSE(dataFile(u"CarColorsR.ini"_qs).boolean(u"7"_qs, u"Selected"_qs));
+    EXPECT_TRUE(dataFile(u"CarColorsR.ini"_qs).boolean(u"9"_qs, u"Selected"_qs));
+    results.mnuClearAll.click();
+    EXPECT_EQ(marked(), QString());
+}
+
+TEST_F(ResultsGridTest, changesColoursAndStatus)
+{
+    dialogs.colors = {1, 2};
+    click(u"Nr"_qs, 2, Qt::ControlModifier);
+    EXPECT_EQ(CompetitorList[1].CarColor, 1);
+    EXPECT_EQ(CompetitorList[1].PenColor, 2);
+    EXPECT_EQ(dialogs.asked.join(u'|'), u"Change Car Color|Change Outline Color"_qs);
+
+    const QPoint status = grid.cellRect(grid.columnTitled(u"Status"_qs), 3).center();
+    QTest::mouseDClick(grid.viewport(), Qt::LeftButton, {}, status);
+    EXPECT_EQ(CompetitorList[2].Status, u"(Active)"_qs);
+    dialogs.texts = {u"DNF"_qs};
+    QTest::mouseDClick(grid.viewport(), Qt::LeftButton, {}, status);
+    EXPECT_EQ(CompetitorList[2].Status, u"DNF"_qs);
+}
+
+TEST_F(ResultsGridTest, editsItsColumns)
+{
+    const auto titles = [&] { return grid.rowTexts(0).mid(0, 4).join(u'|'); };
+    const auto enter = [&](const QString &code) {
+        results.cbxFieldList->setEditText(code);
+        QTest::keyClick(results.cbxFieldList, Qt::Key_Return);
+    };
+    const int columns = grid.columnCount();
+    click(u"P"_qs, 1);
+    results.mnuInsertColumn.click();
+    enter(u"laptime"_qs);
+    EXPECT_EQ(titles(), u"CK|LapTime|P|Nr"_qs);
+    results.mnuEditColumn.click();
+    enter(u"S9"_qs);
+    EXPECT_EQ(titles(), u"CK|S9|P|Nr"_qs) << "any text is taken";
+    EXPECT_EQ(column(u"S9"_qs), QString());
+    results.mnuEditColumn.click();
+    enter({});
+    EXPECT_EQ(titles(), u"CK|P|Nr|Name"_qs);
+    EXPECT_EQ(grid.columnCount(), columns);
+
+    SettingsFile settings(DataFolder + u"columns.ini"_qs);
+    results.saveColumns(settings);
+    settings.setText(u"SessionResults"_qs, u"ColumnTitle_1"_qs, {});
+    settings.setText(u"SessionResults"_qs, u"ColumnTitle_3"_qs, u"LastTime"_qs);
+    results.loadColumns(settings);
+    EXPECT_EQ(titles(), u"CK|Nr|LapTime|Laps"_qs);
+}
