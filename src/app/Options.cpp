@@ -48,6 +48,8 @@ void Options::describeMenu()
                              &menu.mnuCombineQ,
                              &menu.mnuTowFilter,
                              &menu.mnuHideInactive,
+                             &menu.mnuSortScoreboard,
+                             &menu.mnuLiveGapOnTrack,
                              &menu.mnuUpdateLineChart,
                              &menu.mnuHideFastestSplits,
                              &menu.mnuIgnoreXElapsedTIme,
@@ -144,6 +146,7 @@ void Options::applyLooks()
     grids.shadeRows = window.menu.mnuShadeRows.isChecked();
     grids.carColorRows = window.menu.mnuCarColorRows.isChecked();
     grids.borders = window.menu.mnuGridborders.isChecked();
+    grids.sortScoreboard = window.menu.mnuSortScoreboard.isChecked();
     window.results.liveGapOnTrack = window.menu.mnuLiveGapOnTrack.isChecked();
     window.sections.options = grids;
     window.splits.isHidden = window.menu.mnuHideFastestSplits.isChecked();

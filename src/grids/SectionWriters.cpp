@@ -65,7 +65,7 @@ ResultsCell sectionText(const TCompetitorInfo &car, const TSectionTimes &time,
                         const ResultsContext &context)
 {
     const int section = context.section;
-    if (time.SectionTime <= 0)
+    if (!HasTime(time.SectionTime))
         return {};
     return markOf(car, section, time)
         + (isTrap(section) ? speedText(speedIn(section, time.SectionTime, context.session))
@@ -75,18 +75,17 @@ ResultsCell sectionText(const TCompetitorInfo &car, const TSectionTimes &time,
 /// Of the lap in progress or, while the car has not been through the section, of the last one.
 ResultsCell latestSection(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    static const TSectionTimes none;
-    const TSectionTimes *time = sectionOfLap(car, car.CurrentLap, context.section);
-    if (!time || time->SectionTime <= 0)
-        time = sectionOfLap(car, car.Laps, context.section);
-    return sectionText(car, time ? *time : none, context);
+    for (const int lap : {car.CurrentLap, car.Laps})
+        if (const TSectionTimes *time = sectionOfLap(car, lap, context.section))
+            if (HasTime(time->SectionTime))
+                return sectionText(car, *time, context);
+    return {};
 }
 
 template <TLapTimes TCompetitorInfo::*lap>
 ResultsCell sectionOfBest(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    const TSectionTimes &time = sectionOf(car.*lap, context.section);
-    return HasTime(time.SectionTime) ? sectionText(car, time, context) : ResultsCell();
+    return sectionText(car, sectionOf(car.*lap, context.section), context);
 }
 
 // Differences to the leader

@@ -7,6 +7,7 @@
 #include "TemporaryDataFolder.h"
 #include "WriterTest.h"
 
+#include <QDir>
 #include <QTest>
 
 namespace {
@@ -81,6 +82,20 @@ TEST_F(ResultsGridTest, showsTheCarsInTheChosenOrder)
     results.UpdateScoreboard();
     EXPECT_EQ(column(u"Nr"_qs), u"7  12 9"_qs);
     EXPECT_EQ(results.activeCars(), 4);
+}
+
+TEST_F(ResultsGridTest, makesRoomForPictures)
+{
+    QDir(DataFolder).mkpath(u"images"_qs);
+    const int height = grid.defaultRowHeight();
+    QPixmap(20 * height, 2 * height).save(DataFolder + u"images/Ostrand.png"_qs);
+    CompetitorList[1].Make = u"Ostrand"_qs;
+    grid.setText(4, 0, u"Make"_qs);
+    grid.setColumnWidth(4, 30);
+    results.UpdateScoreboard();
+    EXPECT_EQ(grid.columnWidth(4), 10 * height) << "as high as the row";
+    EXPECT_TRUE(grid.look(4, 2).picture);
+    EXPECT_EQ(grid.look(4, 1).picture, nullptr);
 }
 
 TEST_F(ResultsGridTest, leavesOutAClass)

@@ -47,6 +47,8 @@ TEST_F(SectionWriters, showTheLatestTimeWithItsMark)
     set(car.LapList[4], 0, 31'000);
     EXPECT_EQ(text(u"S1"_qs, car), u"31.000"_qs) << "of the lap before";
     EXPECT_EQ(text(u"S2"_qs, car), QString());
+    set(car.LapList[5], 0, 36'000'000); // the way out of the pits, which nobody saw begin
+    EXPECT_EQ(text(u"S1"_qs, car), u"31.000"_qs);
 
     const struct
     {
