@@ -398,6 +398,7 @@ TEST_F(Track, databaseKeepsTheTrackOfEverySession)
     ASSERT_TRUE(SessionDatabase.open(DataFolder + "session.abs"));
     SessionInfoTable.open();
     SectionInfoTable.open();
+    LineCrossingLogTable.open();
     SessionRecord.SessionCode = "R1";
     TrackRecord.TrackName = "Ring";
     setRoadCourse();
