@@ -7,7 +7,6 @@
 #include "SessionLoad.h"
 #include "Snapshot.h"
 #include "TimeGearEncoder.h"
-#include "Track.h"
 
 #include <QBuffer>
 #include <QRegularExpression>
@@ -139,15 +138,12 @@ protected:
     }
     static int minutes() { return std::get<Interruption>(GetParam()).minutes; }
 
-    /// As the program does it in its input cycle.
     static void replay(feed::FeedSource &source, InputPass &pass, int minutes = 1000)
     {
         const qint64 end = source.clock() + minutes * 60'000;
         while (!source.isOver() && source.clock() < end) {
             InputBuffer.append(source.next());
             pass.run(60000);
-            if (!TrackRecord.SectionsStored && !TrackRecord.Sections.isEmpty())
-                SaveTrackToDatabase();
         }
     }
     /// Of all tables, whatever order they were written in. Whether push-to-pass is on is not known

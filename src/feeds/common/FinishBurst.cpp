@@ -10,6 +10,7 @@
 #include "RunningOrders.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
+#include "Track.h"
 
 namespace {
 
@@ -52,6 +53,18 @@ void rankByQualifying()
     }
 }
 
+/// A restored session needs its track. That of a track map lies in its file.
+void storeTrack()
+{
+    const TTrackData &track = TrackRecord;
+    if (track.SectionsStored || track.MapDefined || track.Sections.isEmpty() || !DatabaseEnabled
+        || !SessionInfoTable.isOpen())
+        return;
+    const bool isNamed = SessionInfoTable.find({{"SessionCode", SessionRecord.SessionCode}}) > 0;
+    if (isNamed)
+        SaveTrackToDatabase();
+}
+
 } // namespace
 
 void finishBurst()
@@ -67,6 +80,7 @@ void finishBurst()
         SessionRecord.OptionValue3 = FindLastRunningCar();
         updateResultRows();
         updateStartOfSession();
+        storeTrack();
     });
     guarded("CommitSession", CommitSession);
 }
