@@ -219,7 +219,7 @@ TEST_P(Restore, letsTheFeedGoOn)
     const QStringList rowsOfWhole = rows();
 
     ResetModel();
-    DatabaseFolder = DataFolder;
+    DatabaseFolder = LogFolder = DataFolder;
     ASSERT_TRUE(OpenSessionDatabase(u"feed.abs"_qs, true));
     feed::FeedSource source = run();
     for (const int untilClosed : {minutes(), 1000}) {
