@@ -21,6 +21,12 @@ QString timeText(qint64 time, bool compact)
     return SessionTimeText(time, std::min(TimeDecimals, ShownSession().Decimals), compact);
 }
 
+/// 0 = none, also where the feed tells a time for that.
+qint64 bestTime(const TCompetitorInfo &car)
+{
+    return HasTime(car.BestLapTime) ? car.BestLapTime : 0;
+}
+
 /// Makes the class list reach the car's class, under its name.
 void completeClassList(const TCompetitorInfo &car)
 {
@@ -120,7 +126,7 @@ void UpdateClassLeaders()
         }
         car.ClassLapsDown = 0;
         const QString result =
-            isRace() ? QString::number(car.Laps) : timeText(car.BestLapTime, ShowMinutes);
+            isRace() ? QString::number(car.Laps) : timeText(bestTime(car), ShowMinutes);
         car.ClassGapToLeaderText = car.ClassGapAheadText = u'<' + result + u'>';
     }
 }
@@ -134,8 +140,8 @@ QString FormatGapToClassLeader(TCompetitorInfo &Car)
         return {};
     const TCompetitorInfo &leader = cars[index];
     if (!isRace()) {
-        const qint64 gap = Car.BestLapTime - leader.BestLapTime;
-        return gap > 0 ? u'+' + timeText(gap, true) : timeText(leader.BestLapTime, true);
+        const qint64 gap = bestTime(Car) - bestTime(leader);
+        return gap > 0 ? u'+' + timeText(gap, true) : timeText(bestTime(leader), true);
     }
     Car.ClassLapsDown = LapsDown(Car, leader);
     const QString lapsDown = QString::number(Car.ClassLapsDown) + u'L';
@@ -152,10 +158,10 @@ QString FormatIntervalInClass(const TCompetitorInfo &Car)
         return {};
     const TCompetitorInfo *ahead = nextAheadInClass(Car.Position, Car.ClassIndex);
     if (!isRace()) {
-        if (!ahead || ahead->BestLapTime == 0)
-            return timeText(Car.BestLapTime, true);
-        return Car.BestLapTime == 0 ? QString()
-                                    : u'+' + timeText(Car.BestLapTime - ahead->BestLapTime, true);
+        const qint64 best = bestTime(Car);
+        if (best == 0)
+            return {};
+        return ahead ? u'+' + timeText(best - bestTime(*ahead), true) : timeText(best, true);
     }
     if (!ahead)
         return u'<' + QString::number(Car.Laps) + u'>';

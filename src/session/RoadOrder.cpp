@@ -97,7 +97,7 @@ PitCar pitCar(int index, const TCompetitorInfo &car)
             stop.StartDateTime};
 }
 
-/// The place in OnTrackOrder from which the road order starts, 0 = there is no road leader.
+/// The place in OnTrackOrder from which the road order starts; its end when nobody leads there.
 int roadLeaderPlace(const ArrayOfCompetitors &cars, int leadLap)
 {
     const bool started = ShownSession().TrackStatus != u"U" && DisplayOrder()[1].Lap >= 1;
@@ -106,7 +106,7 @@ int roadLeaderPlace(const ArrayOfCompetitors &cars, int leadLap)
         if (started ? car.CurrentLap >= leadLap : car.Position == 1)
             return place;
     }
-    return 0;
+    return OnTrackOrder.size();
 }
 
 void updateLapsBehind(TCompetitorInfo &car, const TCompetitorInfo &first)
@@ -121,8 +121,8 @@ void updateLapsBehind(TCompetitorInfo &car, const TCompetitorInfo &first)
 /// On track from the road leader on, then those just ahead of it on the road, then the pit lane.
 void joinOrders(ArrayOfCompetitors &cars, int leadLap)
 {
-    const bool fromLeader = ShownSession().RunType == u"R" && DisplayOrder().size() > 1;
-    const int leaderPlace = fromLeader ? roadLeaderPlace(cars, leadLap) : 1;
+    const bool isRace = ShownSession().RunType == u"R";
+    const int first = isRace && DisplayOrder().size() > 1 ? roadLeaderPlace(cars, leadLap) : 1;
 
     TrackPositionOrder.resize(OnTrackOrder.size() + PitLaneOrder.size() - 1);
     int position = 0;
@@ -132,11 +132,12 @@ void joinOrders(ArrayOfCompetitors &cars, int leadLap)
         car.TrackPosition = position;
         return car;
     };
-    if (leaderPlace > 0)
-        for (int place = leaderPlace; place < OnTrackOrder.size(); ++place)
-            updateLapsBehind(append(OnTrackOrder[place]), cars[OnTrackOrder[leaderPlace].Index]);
-    const int passedOver = leaderPlace > 0 ? leaderPlace : OnTrackOrder.size();
-    for (int place = 1; place < passedOver; ++place)
+    for (int place = first; place < OnTrackOrder.size(); ++place) {
+        TCompetitorInfo &car = append(OnTrackOrder[place]);
+        if (isRace)
+            updateLapsBehind(car, cars[OnTrackOrder[first].Index]);
+    }
+    for (int place = 1; place < first; ++place)
         append(OnTrackOrder[place]);
     for (int place = 1; place < PitLaneOrder.size(); ++place)
         append(PitLaneOrder[place]);

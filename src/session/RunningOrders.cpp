@@ -1,5 +1,6 @@
 #include "RunningOrders.h"
 
+#include "Derived.h"
 #include "InsertionOrder.h"
 #include "LapStatistics.h"
 #include "Limits.h"
@@ -247,6 +248,7 @@ void SortRunningOrder()
         order[position].Lap = car.Laps;
     }
     DisplayOrder() = order;
+    MarkChanged(Derived::TrackAndPitOrders); // they begin with the leader
 
     DisplaySession.LeaderNumber = session.LeaderNumber = leader.Number;
     if (race)

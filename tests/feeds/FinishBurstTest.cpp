@@ -51,6 +51,20 @@ TEST_F(FinishBurst, putsEveryCarIntoTheOrder)
     EXPECT_EQ(LapChart.size(), 23);
 }
 
+TEST_F(FinishBurst, leavesTheLapsDownWhileNobodyCrossesALine)
+{
+    TTelemetryData &leader = CompetitorList[0].Location;
+    leader.LastTimeLineIndex = leader.LastTrackLineIndex = 3;
+    CompetitorList[1].ElapsedTime = 1990000; // was on the leader's lap then
+    for (const int burst : {1, 2}) {
+        finishBurst();
+        EXPECT_EQ(CompetitorList[1].LapsBehindLeader, 1) << burst;
+    }
+    SessionRecord.RunType = u"P"_qs;
+    finishBurst();
+    EXPECT_EQ(CompetitorList[1].LapsBehindLeader, 0);
+}
+
 TEST_F(FinishBurst, ranksByQualifyingWhenAskedTo)
 {
     CompetitorList[0].QualifyingPosition = 2;

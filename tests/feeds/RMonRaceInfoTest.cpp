@@ -99,6 +99,8 @@ TEST_F(RMonRaceInfo, linesTheCarsUpAsTheyCome)
     EXPECT_EQ(car(u"8"_qs).Position, 2);
     feed({race(1, "8", 1, 95000)});
     EXPECT_EQ(numbers(LiveOrder).left(1), u"8"_qs);
+    EXPECT_EQ(car(u"7"_qs).HighestPosition, 1);
+    EXPECT_EQ(car(u"7"_qs).LowestPosition, 2);
 }
 
 TEST_F(RMonRaceInfo, takesLapsOnlyOutsideRaces)

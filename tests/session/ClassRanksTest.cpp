@@ -69,14 +69,15 @@ TEST_F(ClassRanks, raceTexts)
 TEST_F(ClassRanks, practiceTextsAndTheBestLapOfTheClass)
 {
     SessionRecord.RunType = u"P"_qs;
-    for (qint64 best : {90'000, 90'000, 91'500, 0})
+    for (qint64 best : {90'000, 90'000, 91'500, 0, 3'599'999}) // some feeds tell that for none
         add(u"1"_qs, u"GT"_qs).BestLapTime = best;
     UpdateClassLeaders();
     const char16_t *const expected[][2] = {{u"<90.000>", u"<90.000>"},
                                            {u"1:30.000", u"+0.000"},
                                            {u"+1.500", u"+1.500"},
+                                           {u"1:30.000", u""},
                                            {u"1:30.000", u""}};
-    for (int index = 0; index < 4; ++index) {
+    for (int index = 0; index < 5; ++index) {
         EXPECT_EQ(CompetitorList[index].ClassGapToLeaderText, expected[index][0]);
         EXPECT_EQ(CompetitorList[index].ClassGapAheadText, expected[index][1]);
     }

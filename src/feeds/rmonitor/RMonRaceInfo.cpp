@@ -194,6 +194,7 @@ bool TRMON::takeRaceResult(TCompetitorInfo &car, RMonRaceResult result)
     lap.ElapsedTime = std::max<qint64>(0, car.ElapsedTime);
     if (isCompleted) {
         lap.Position = result.position;
+        NotePosition(car, result.position);
         putIntoLapChart(car, car.Laps);
     }
     beginNextLap(car);
