@@ -178,12 +178,14 @@ void startSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap, 
 
 /// The lap in which a section that ends in this one was started. One that never was is booked on
 /// lap 0; -1 when the latest start lies too far back to belong to this end.
-int startLap(const TCompetitorInfo &car, int lap, int section)
+int startLap(const TCompetitorInfo &car, int endLap, int section)
 {
+    const int reach = SectionKinds()[size_t(section)].mayEndInNextLap ? 1 : 0;
+    int lap = endLap;
     for (const int oldest = std::max(1, lap - LapsLookedBack); lap >= oldest; --lap) {
         const TSectionTimes *started = sectionOfLap(car, lap, section);
         if (started && started->StartTOD != 0)
-            return lap;
+            return endLap - lap <= reach ? lap : -1;
     }
     return lap > 0 ? -1 : 0;
 }
@@ -216,6 +218,8 @@ void endSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lapInPr
         section.OTUsed = section.OTRemain - crossing.OTRemain;
     section.OTRemain = crossing.OTRemain;
     section.TrackPosition = crossing.TrackPosition;
+    if (section.StartTOD == 0)
+        return; // nobody saw the car begin it
     section.SectionTime = timeBetween(section.StartTOD, section.EndTOD);
 
     // The first way out of the pits is no stop.
@@ -234,6 +238,32 @@ void endSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lapInPr
     takeSectionBest(car, lap, index);
     UpdateSectionBest(car, index);
     updateSectionReferences(car, index);
+}
+
+/// The car's first crossing of a line after this one, null when there is none yet.
+const TCrossingInfo *nextCrossing(const TCrossingInfo &crossing, const QString &line)
+{
+    const int index = FindOrAddTimeLine(line, false);
+    if (!TimeLineCrossings.has(index))
+        return nullptr;
+    const DynArray<TCrossingInfo> &crossings = TimeLineCrossings[index].Crossings;
+    const TCrossingInfo *next = nullptr;
+    for (int place = crossings.size() - 1;
+         place >= 0 && crossings[place].DateTime > crossing.DateTime; --place)
+        if (crossings[place].Number == crossing.Number)
+            next = &crossings[place];
+    return next;
+}
+
+/// The record of a start may come when the car is at other lines already.
+void endLateSection(TCompetitorInfo &car, const TCrossingInfo &start, int lap, int index,
+                    bool isTold)
+{
+    const TSectionData &data = std::as_const(TrackRecord.Sections)[index];
+    const TCrossingInfo *end = nextCrossing(start, data.EndLine);
+    const TCrossingInfo *again = end ? nextCrossing(start, data.StartLine) : nullptr;
+    if (end && !(again && again->DateTime < end->DateTime))
+        endSection(car, *end, lap, index, isTold);
 }
 
 void updateStints(TCompetitorInfo &car, const TCrossingInfo &crossing)
@@ -267,6 +297,21 @@ int openLap(TCompetitorInfo &car)
     return lap;
 }
 
+/// Where a section of that lap began and ended; null when nobody saw it, or before the first flag.
+std::pair<const TCrossingInfo *, const TCrossingInfo *>
+endsOfSection(const TCompetitorInfo &car, int lap, int startLine, int endLine, bool mayEndInNextLap)
+{
+    const auto crossingIn = [&](int lap, int line) {
+        const TCrossingInfo *crossing = crossingOfLap(car, lap, line);
+        return crossing && !isFlag(crossing->TrackStatus, u"U") ? crossing : nullptr;
+    };
+    const TCrossingInfo *start = crossingIn(lap, startLine);
+    const TCrossingInfo *end = crossingIn(lap, endLine);
+    if (start && end && end->ElapsedTime <= start->ElapsedTime)
+        end = nullptr; // of the lap before
+    return {start, end || !mayEndInNextLap ? end : crossingIn(lap + 1, endLine)};
+}
+
 void rebuildSection(TCompetitorInfo &car, int index)
 {
     const TSectionData &data = TrackRecord.Sections[index];
@@ -274,33 +319,27 @@ void rebuildSection(TCompetitorInfo &car, int index)
     const int endLine = FindOrAddTimeLine(data.EndLine, false);
     if (startLine < 0 || endLine < 0)
         return;
-    // The crossing of the control line that ends a lap is stored in the next one.
-    const int endsLater = endLine == TrackRecord.ControlLineIndex ? 1 : 0;
     for (int lap = 0; lap < car.LapList.size(); ++lap) {
-        const TCrossingInfo *start = crossingOfLap(car, lap, startLine);
-        const TCrossingInfo *end = crossingOfLap(car, lap + endsLater, endLine);
-        if (!end || !(start || lap == 1)) // the first lap begins with the session
+        const auto [start, end] = endsOfSection(car, lap, startLine, endLine,
+                                                SectionKinds()[size_t(index)].mayEndInNextLap);
+        if (!start || !end)
             continue;
-        const qint64 startTime = start ? start->ElapsedTime : 0;
         car.LapList[lap].SectionTimes.growTo(TrackRecord.Sections.size());
         TSectionTimes &section = car.LapList[lap].SectionTimes[index];
         section.Lap = lap;
         section.Section = data.Name;
-        section.SectionTime = qint32(std::max<qint64>(0, end->ElapsedTime - startTime));
+        section.SectionTime = qint32(end->ElapsedTime - start->ElapsedTime);
         if (section.ElapsedTime == 0)
             section.ElapsedTime = qint32(end->ElapsedTime);
-        section.StartTOD = qint32(startTime);
-        section.EndTOD = qint32(end->ElapsedTime);
-        if (start)
-            section.StartDateTime = start->DateTime;
+        section.StartTOD = qint32(start->TOD % timeUnits(Day));
+        section.EndTOD = qint32(end->TOD % timeUnits(Day));
+        section.StartDateTime = start->DateTime;
         section.EndDateTime = end->DateTime;
         section.PriorCar = end->PriorCar;
         section.GapOnTrack = qint32(end->GapOnTrack);
         section.TOD = end->TOD;
         section.Status = end->CrossingStatus;
         section.TrackStatus = end->TrackStatus;
-        if (!IgnoreInLapSectionTimes || car.LapList[lap].LapStatus == u"T")
-            takeIfBetter(car.OptimalLap, index, section, car.Number);
     }
 }
 
@@ -324,6 +363,7 @@ void ProcessCrossing(TCompetitorInfo &Competitor, const TCrossingInfo &Crossing,
     Competitor.OptimalLap.SectionTimes.growTo(TrackRecord.Sections.size());
     SessionOptimalLap.SectionTimes.growTo(TrackRecord.Sections.size());
     const int lap = openLap(Competitor);
+    const bool isLate = crossing.DateTime < Competitor.Location.LastCrossingDateTime;
 
     const auto &[starts, ends] = SectionsAtLine(crossing.TimeLine);
     constexpr int none = std::numeric_limits<int>::max();
@@ -337,10 +377,10 @@ void ProcessCrossing(TCompetitorInfo &Competitor, const TCrossingInfo &Crossing,
         if (name == u"LAP")
             continue; // comes from the lap records
         const bool isTold = ToldSections.contains(name);
-        if (index == started)
-            startSection(Competitor, crossing, lap, index, isTold);
-        else
+        if (index != started)
             endSection(Competitor, crossing, lap, index, isTold);
+        else if (startSection(Competitor, crossing, lap, index, isTold); isLate)
+            endLateSection(Competitor, crossing, lap, index, isTold);
     }
     updateStints(Competitor, crossing);
 }
@@ -354,11 +394,10 @@ void RebuildCompetitorCrossings(TCompetitorInfo &Competitor, bool FullRebuild)
             ProcessCrossing(Competitor, laps[Competitor.CurrentLap].Crossings[line]);
         return;
     }
-    Competitor.OptimalLap.SectionTimes = DynArray<TSectionTimes>(TrackRecord.Sections.size());
-    Competitor.OptimalLap.LapTime = 0;
-    SplitsChanged = true;
     for (int index = 0; index < TrackRecord.Sections.size(); ++index)
-        rebuildSection(Competitor, index);
+        if (SectionKinds()[size_t(index)].name != u"LAP") // comes from the lap records
+            rebuildSection(Competitor, index);
+    UpdateLapSectionTimes(Competitor, -1);
     if (Competitor.LapList.has(Competitor.BestLapNumber))
         Competitor.BestLap = Competitor.LapList[Competitor.BestLapNumber];
 }

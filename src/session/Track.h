@@ -46,6 +46,7 @@ struct SectionKind
     bool counts; ///< in the lap
     bool isCustom; ///< added by the user
     bool hasParts; ///< "S1" beside "S1A" or "S1B"
+    bool mayEndInNextLap; ///< it ends at the control line, behind it or in the pit lane
 };
 /// By section index; known until the track changes.
 const std::vector<SectionKind> &SectionKinds();

@@ -169,6 +169,14 @@ struct SectionTables
     int stamp = 0;
 };
 
+bool mayEndInNextLap(const TSectionData &section)
+{
+    const int start = FindOrAddTimeLine(section.StartLine, false);
+    const int end = FindOrAddTimeLine(section.EndLine, false);
+    const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
+    return start < 0 || end <= start || (lines[start].IsPitLine && lines[end].IsPitLine);
+}
+
 const SectionTables &sectionTables()
 {
     static SectionTables tables;
@@ -184,7 +192,8 @@ const SectionTables &sectionTables()
         const bool hasParts = section.Name.size() == 2
             && (isSection(section.Name + u'A') || isSection(section.Name + u'B'));
         tables.kinds.push_back({PooledText(section.Name), section.SectionType.contains(u'S'),
-                                section.SectionType.contains(u'C'), hasParts});
+                                section.SectionType.contains(u'C'), hasParts,
+                                mayEndInNextLap(section)});
     }
     tables.byLine.remove(PooledText());
     sections.setStamp(++tables.stamp);

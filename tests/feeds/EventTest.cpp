@@ -1,8 +1,11 @@
+#include "Crossings.h"
 #include "FeedSource.h"
 #include "FeedTest.h"
 #include "Passes.h"
 #include "Registry.h"
 #include "TimeGearEncoder.h"
+
+#include <map>
 
 namespace {
 
@@ -11,6 +14,7 @@ struct Event
     const char *name;
     feed::EventOptions options;
     int joinedAfter = 0; ///< minutes
+    bool hasLateRecords = false; ///< of crossings, when the car is at other lines already
 };
 
 struct Feed
@@ -108,6 +112,30 @@ std::vector<Feed> feeds()
 
 } // namespace
 
+/// Holds some records of crossings back for a few seconds.
+class Delay
+{
+public:
+    QByteArray pass(const QByteArray &records, qint64 clock)
+    {
+        QByteArray passed;
+        for (const QByteArray &record : records.split('\n')) {
+            const bool isOfControlLine = record.contains("SF");
+            if (record.startsWith("$L") && !isOfControlLine && m_random.below(30) == 0)
+                m_held.emplace(clock + 1000 + m_random.below(15'000), record + '\n');
+            else if (!record.isEmpty())
+                passed += record + '\n';
+        }
+        while (!m_held.empty() && m_held.begin()->first <= clock)
+            passed += m_held.extract(m_held.begin()).mapped();
+        return passed;
+    }
+
+private:
+    std::multimap<qint64, QByteArray> m_held;
+    feed::Random m_random{1};
+};
+
 /// The line crossings of whole runs, against what really happened.
 class EventFeed : public FeedTest, public testing::WithParamInterface<Feed>
 {
@@ -123,9 +151,14 @@ protected:
         if (join > 0)
             InputBuffer.append(m_source.state());
         m_joined = m_source.simulation().run().elapsed(m_source.clock());
+        Delay delay;
         while (!m_source.isOver()) {
-            for (int moment = 0; moment < 100 && !m_source.isOver(); ++moment)
-                InputBuffer.append(m_source.next());
+            for (int moment = 0; moment < 100 && !m_source.isOver(); ++moment) {
+                const QByteArray records = m_source.next();
+                InputBuffer.append(GetParam().event.hasLateRecords
+                                       ? delay.pass(records, m_source.clock())
+                                       : records);
+            }
             m_pass.run(60000);
         }
         ASSERT_EQ(m_rmonitor.errorcount + m_timegear.errorcount, 0);
@@ -145,6 +178,8 @@ protected:
         }
     }
 
+    void expectCrossingsAndSections();
+
     feed::FeedSource m_source{GetParam().event.options, encoderOf(GetParam())};
     int m_joined = 0; ///< on the race clock
 };
@@ -152,7 +187,7 @@ protected:
 INSTANTIATE_TEST_SUITE_P(, EventFeed, testing::ValuesIn(feeds()),
                          [](const auto &feed) { return testing::PrintToString(feed.param); });
 
-TEST_P(EventFeed, leavesCrossingsAndSectionTimesInTheirLaps)
+void EventFeed::expectCrossingsAndSections()
 {
     Differences differences;
     forEachCar([&](const feed::RunRecord &run, const feed::Car &truth, const TCompetitorInfo &car,
@@ -173,6 +208,14 @@ TEST_P(EventFeed, leavesCrossingsAndSectionTimesInTheirLaps)
     });
     EXPECT_EQ(differences.text(), QString());
     EXPECT_GT(differences.compared(), 1000);
+}
+
+TEST_P(EventFeed, leavesCrossingsAndSectionTimesInTheirLaps)
+{
+    expectCrossingsAndSections();
+    for (TCompetitorInfo &car : CompetitorList)
+        RebuildCompetitorCrossings(car, true); // changes nothing
+    expectCrossingsAndSections();
 }
 
 TEST_P(EventFeed, leavesPitStopsAndStints)
@@ -238,6 +281,21 @@ TEST_P(EventFeed, leavesOneRowForEachSectionOfALap)
                    "GROUP BY Number, Lap, Section HAVING count(*) > 1 LIMIT 5"_qs),
               QString());
     EXPECT_GT(SectionLogTable.count(), 500);
+}
+
+class LateRecords : public EventFeed
+{
+};
+
+const Event LateRace{"race", {.runs = {feed::RunKind::Race}, .cars = 12}, 0, true};
+
+INSTANTIATE_TEST_SUITE_P(, LateRecords,
+                         testing::Values(Feed{LateRace, false}, Feed{LateRace, true}),
+                         testing::PrintToStringParamName());
+
+TEST_P(LateRecords, findTheirLapsAndSections)
+{
+    expectCrossingsAndSections();
 }
 
 class RaceInTimeGear : public EventFeed

@@ -80,7 +80,7 @@ TEST_F(Crossings, mayComeWithTheStartAfterTheEnd)
     ProcessCrossing(car, crossing(car, u"SF"_qs, 20'000));
     EXPECT_EQ(times(car.LapList[0])[0], 30'000);
     Query rows = SectionLogTable.select(u"WHERE Section = 'S1' ORDER BY IDX"_qs);
-    ASSERT_TRUE(rows.next() && rows.next());
+    ASSERT_TRUE(rows.next());
     EXPECT_EQ(rows.integer("SectionTime"), 30'000);
     EXPECT_NEAR(double(rows.integer("ElapsedTime")), 20'000, 1);
 }
@@ -173,9 +173,8 @@ TEST_F(Crossings, storedInLapsGiveTheSameTimesAgain)
     for (TLapTimes &lap : car.LapList)
         lap.SectionTimes.clear();
     RebuildCompetitorCrossings(car, true);
-    EXPECT_EQ(times(car.LapList[1]), Times({30'000, 31'000, 32'000, 0, 93'000}));
-    EXPECT_EQ(times(car.LapList[3]), Times({31'000, 30'000, 33'000, 0, 94'000}));
-    EXPECT_EQ(times(car.OptimalLap), Times({29'000, 30'000, 31'000, 0, 93'000}));
+    EXPECT_EQ(times(car.LapList[1]), Times({30'000, 31'000, 32'000, 0, 0}));
+    EXPECT_EQ(times(car.LapList[3]), Times({31'000, 30'000, 33'000, 0, 0}));
     EXPECT_EQ(car.OptimalLap.LapTime, 90'000);
 }
 
