@@ -54,6 +54,12 @@ QString lapNumber(qint64 lap)
     return lap > 0 ? QString::number(lap) : QString();
 }
 
+/// Of the lap in progress, 0 while it says nothing.
+qint64 projectedTime(const TCompetitorInfo &car)
+{
+    return HasTime(car.ProjectedTime) && !isOutLap(car) ? car.ProjectedTime : 0;
+}
+
 QString nameOf(const TCompetitorInfo &car)
 {
     const bool isUsable = !car.LastName.isEmpty() && !car.LastName.contains(u'/');
@@ -97,9 +103,9 @@ BestSplits::BestSplits(const SplitsOptions &options, const GridOptions &grid)
 void BestSplits::findLaps()
 {
     const bool isRace = SessionRecord.RunType == u"R";
-    const TClassLeader *group = CompareWithClassLeader && ClassList.has(m_team.ClassIndex)
-        ? &std::as_const(ClassList)[m_team.ClassIndex]
-        : nullptr;
+    const bool isOfClass =
+        CompareWithClassLeader && !m_team.Number.isEmpty() && ClassList.has(m_team.ClassIndex);
+    const TClassLeader *group = isOfClass ? &std::as_const(ClassList)[m_team.ClassIndex] : nullptr;
     m_reference = leaderOf(isRace ? BestTimeOrder : LiveOrder);
     if (group)
         m_reference = CompetitorList.has(group->LeaderIndex)
@@ -264,7 +270,7 @@ void BestSplits::writeLap(Cells &cells, const LiveColumn &column) const
                 timeOf(m_team.BestLap)};
     times.live = column.kind == LiveColumn::LastLap ? m_team.LastLapTime
         : column.kind == LiveColumn::BestLap        ? m_team.BestLapTime
-                                                    : m_team.ProjectedTime;
+                                                    : projectedTime(m_team);
     times.live = HasTime(times.live) ? times.live : 0;
     times.miles = column.asSpeed ? DisplaySession.TrackLength : 0;
     writeTimes(cells, times);
@@ -328,7 +334,7 @@ void BestSplits::writeComparison(Cells &cells, const LiveColumn &column) const
 {
     const qint64 best = timeOf(*m_best);
     const qint64 own = timeOf(m_team.BestLap);
-    const qint64 projected = HasTime(m_team.ProjectedTime) ? m_team.ProjectedTime : 0;
+    const qint64 projected = projectedTime(m_team);
     qint64 reference = 0;
     if (column.kind == LiveColumn::Gap && m_reference && best > 0) { // what still counts
         cells[Best].text = liveTime(roundToInt(double(best) * DiffThreshold));

@@ -8,13 +8,13 @@
 #include "ResultsWriters.h"
 #include "SectionTimes.h"
 #include "TextLiterals.h"
+#include "Theme.h"
 
 namespace {
 
 constexpr Color Yellow = 0x00FFFF;
 constexpr Color DarkRed = 0x00008B; ///< can be read on green and on yellow
 constexpr Color LightBlue = 15130800;
-constexpr Color Blue = 0xFF0000;
 
 const TCompetitorInfo *carAt(const TArrayOfScoreboard &order, int place)
 {
@@ -28,13 +28,6 @@ qint64 timeIn(const TLapTimes *lap, int section)
     const bool isKnown =
         lap && lap->SectionTimes.has(section) && HasTime(lap->SectionTimes[section].SectionTime);
     return isKnown ? lap->SectionTimes[section].SectionTime : 0;
-}
-
-/// Out of the pit lane, or on the way to the start: the lap says nothing yet.
-bool isOutLap(const TCompetitorInfo &car)
-{
-    return car.Laps == 0 || car.Laps < car.LastPitLap
-        || (car.Laps == car.LastPitLap && TrackRecord.PitControlLine != TrackRecord.ControlLine);
 }
 
 /// The last lap stays for a moment after the line.
@@ -93,6 +86,12 @@ ShownCell raceCell(const QString &text, const CellLook &look, const TCompetitorI
 }
 
 } // namespace
+
+bool isOutLap(const TCompetitorInfo &car)
+{
+    return car.Laps == 0 || car.Laps < car.LastPitLap
+        || (car.Laps == car.LastPitLap && TrackRecord.PitControlLine != TrackRecord.ControlLine);
+}
 
 QString liveTime(qint64 time)
 {
@@ -295,7 +294,7 @@ ShownCell LiveCells::section(const LiveColumn &column, const RowLook &row) const
         cell.look.text = mark == Mark::None ? CellLook::Unset : DarkRed;
     }
     if (found.isFresh && !m_options.clearsOnNewLap) {
-        cell.look.frame = Blue;
+        cell.look.frame = themeColors().accent;
         cell.look.frameEdges = Qt::BottomEdge;
         cell.look.frameWidth = 2;
     }
