@@ -410,7 +410,8 @@ RowLook rowLook(const TCompetitorInfo *car, int row, const GridOptions &options)
         return result;
     const QString list = u',' + TeamCarList + u',';
     const qsizetype place = TeamCarList.isEmpty() ? -1 : list.indexOf(u',' + car->Number + u',');
-    result.classColor = GetClassColor(car->ClassName);
+    const Color ofClass = GetClassColor(car->ClassName);
+    result.classColor = ofClass == White ? CellLook::Unset : ofClass; // too bright at night
     result.isTeamCar = place >= 0;
     result.isFirstTeamCar = place == 0;
     result.markTeamCar(result.look);

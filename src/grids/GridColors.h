@@ -22,7 +22,7 @@ struct RowLook
     const TCompetitorInfo *car = nullptr; ///< as shown, live or replayed
     bool isTeamCar = false;
     bool isFirstTeamCar = false;
-    Color classColor = White;
+    Color classColor = CellLook::Unset;
     CellLook look; ///< of cells without colours of their own
 
     /// Colours of the team cars, which columns with a colour of their own take too.

@@ -187,13 +187,11 @@ ShownCell LiveCells::comparison(const LiveColumn &column, const RowLook &row,
     return shown(liveTime(difference), row, mark);
 }
 
-/// Where the sum of several laps decides, only one of the ranks knows it.
 ShownCell LiveCells::place(const RowLook &row) const
 {
     const TCompetitorInfo &car = *row.car;
-    const bool isBySum = car.ProjectedQualifyingTotal > 0;
-    const qint32 rank = m_options.withProjectedTimes && !isBySum ? car.LiveProjectedPosition
-                                                                 : car.TrackProgressPosition;
+    const qint32 rank =
+        m_options.withProjectedTimes ? car.TrackProgressPosition : car.LiveProjectedPosition;
     if (rank < 1 || (!HasTime(car.BestLapTime) && isOutLap(car)))
         return shown({}, row);
     const bool isOnQualifyingRun = car.ProjectedPosition > 0

@@ -45,6 +45,8 @@ TEST_F(LiveCellsTest, tellWhatALapIsWorth)
         {"its speed", nothing, u"Proj.*"_qs, u"118.081"_qs, ColorPersonalBest},
         {"", nothing, u"± FLT"_qs, u"-0.050"_qs, ColorPersonalBest},
         {"", nothing, u"± P1"_qs, u"0.950"_qs, None},
+        {"a place gained", [](auto &car, auto &) { car.TrackProgressPosition = 1; }, u"P+"_qs,
+         u"1"_qs, ColorPersonalBest},
         {"fewer than six cars", nothing, u"± P6"_qs, QString(), None},
         {"the best one of all", [](auto &car, auto &) { car.ProjectedTime = 120'900; }, u"Proj."_qs,
          u"120.900"_qs, ColorSessionBest},
