@@ -54,16 +54,20 @@ void takeTimesOfDay(TSectionTimes &section)
         section.StartTOD += qint32(timeUnits(MillisecondsPerDay));
 }
 
-void addPitStop(TCompetitorInfo &car, const TSectionTimes &section)
+void takeMoments(TSectionTimes &section)
 {
-    TSectionTimes &stop = car.PitStopList.append(section);
-    car.PitStops = car.PitStopList.size();
-    car.LastPitLap = section.Lap;
     if (SessionRecord.StartDateTime <= 0)
         return;
     const double day = double(timeUnits(MillisecondsPerDay));
-    stop.EndDateTime = SessionRecord.StartDateTime + stop.ElapsedTime / day;
-    stop.StartDateTime = stop.EndDateTime - stop.SectionTime / day;
+    section.EndDateTime = SessionRecord.StartDateTime + section.ElapsedTime / day;
+    section.StartDateTime = section.EndDateTime - section.SectionTime / day;
+}
+
+void addPitStop(TCompetitorInfo &car, const TSectionTimes &section)
+{
+    car.PitStopList.append(section);
+    car.PitStops = car.PitStopList.size();
+    car.LastPitLap = section.Lap;
 }
 
 DateTime momentOf(const TCrossingInfo &crossing)
@@ -163,6 +167,7 @@ void LapRestore::restoreSection(const StoredRow &row)
     row.read("PriorCar", section.PriorCar);
     readTimeOfDay(row, section.ElapsedTime, section.TOD);
     takeTimesOfDay(section);
+    takeMoments(section);
     if (row.read("OT_Status", section.OTActive))
         place.car->PushToPassActive = section.OTActive;
     // The first way out of the pits is no stop.

@@ -37,7 +37,8 @@ void findTimeUnit()
     TSessionInfo &session = SessionRecord;
     const double start = std::fmod(session.StartDateTime, 1) * MillisecondsPerDay;
     const auto differenceWith = [&](int factor) {
-        return std::abs(session.StartTimeOfDay / factor - start);
+        return std::abs(std::remainder(session.StartTimeOfDay / factor - start,
+                                       double(MillisecondsPerDay))); // midnight may lie between
     };
     const int factor = differenceWith(10) < differenceWith(1) ? 10 : 1;
     if (session.StartTimeOfDay <= 0 || differenceWith(factor) > HalfAnHour)

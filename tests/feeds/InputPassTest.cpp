@@ -83,7 +83,7 @@ TEST(LineBuffer, skipsEndlessLines)
 TEST(InputPass, givesEveryLineToTheDecoderOfItsFormat)
 {
     const QByteArrayList rmonitor = {"$F,50,\"00:30:00\"", "$A\t\"12\"", "$G", "noise$F,1"};
-    const QByteArrayList timeGear = {timegear("$H|N|1|TST1|G"),
+    const QByteArrayList timeGear = {timegear("$H|N|1|TST1|G"), timegear("$L$H|N|1|TST1|G"),
                                      timegear("$V|N|1|TST1|2|14||1.5.4")};
     const QByteArrayList own = {
         "*** Comment - $F,50 is late",
@@ -101,7 +101,7 @@ TEST(InputPass, givesEveryLineToTheDecoderOfItsFormat)
     EXPECT_TRUE(pass.run(60000, [&](const InputPass::Result &) { ++reactions; }));
     EXPECT_EQ(first.lines, rmonitor + rmonitor);
     EXPECT_EQ(second.lines, timeGear);
-    EXPECT_EQ(reactions, 17);
+    EXPECT_EQ(reactions, 18);
     EXPECT_EQ(AnnouncementText, u">"_qs);
 }
 

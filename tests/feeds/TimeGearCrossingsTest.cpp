@@ -108,6 +108,22 @@ TEST_F(TimeGearCrossings, followTheCarThroughThePitLane)
         EXPECT_EQ(inPit.join(u' '), QString::fromLatin1(c.inPit));
         CompetitorList.clear();
     }
+    decode(crossing("7", "T3", 10, "G", "T")); // straight back, without a lap
+    decode(crossing("7", "P3", 20, "G", "P"));
+    EXPECT_EQ(car().Status, u"In Pit"_qs);
+}
+
+TEST_F(TimeGearCrossings, beginAStintOnceWhateverIsToldOfTheCar)
+{
+    decode(crossing("7", "SF", 5, "G", "T"));
+    decode(crossing("7", "P3", 90, "G", "P"));
+    decode(crossing("7", "P2", 120, "G", "P"));
+    ASSERT_EQ(car().StintList.size(), 2);
+    car().Status = u"In Pit"_qs; // as of the last lap
+    decode(crossing("7", "T2", 140, "G", "T"));
+    EXPECT_EQ(car().Status, u"Active"_qs);
+    EXPECT_EQ(car().StintList.size(), 2);
+    EXPECT_EQ(car().StintList[1].StartTime, 120 * Second);
 }
 
 TEST_F(TimeGearCrossings, mayTellTheMomentInstead)

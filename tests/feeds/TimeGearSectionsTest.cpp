@@ -1,6 +1,9 @@
+#include "ClearSession.h"
 #include "DateTimes.h"
 #include "Registry.h"
+#include "SessionLoad.h"
 #include "TimeGearTest.h"
+#include "Track.h"
 
 namespace {
 
@@ -41,11 +44,11 @@ protected:
     }
 
     /// The clocks of the last heartbeat.
-    static void setClock(double elapsedSeconds)
+    static void setClock(double elapsedSeconds, qint32 start = Start)
     {
         SessionRecord.ElapsedSeconds = elapsedSeconds;
         SessionRecord.CurrentDateTime =
-            45822 + (double(Start) / Second + elapsedSeconds) / SecondsPerDay;
+            45822 + (double(start) / Second + elapsedSeconds) / SecondsPerDay;
     }
     static TCompetitorInfo &car() { return CompetitorList[0]; }
     static const TSectionTimes &stored(int lap, const QString &name)
@@ -131,6 +134,46 @@ TEST_F(TimeGearSections, tellHowLongTheClockStoodStill)
     decode(section("S2", 400 * Second, 30 * Second, 1));
     EXPECT_EQ(SessionRecord.ElapsedOffset, 300 * Second);
     EXPECT_EQ(stored(2, u"S2"_qs).ElapsedTime, 100 * Second);
+
+    SessionRecord.RedTime = 0;
+    setClock(101, Start + 900 * Second); // the race was started again
+    decode(section("S2", 1000 * Second, 30 * Second, 2));
+    EXPECT_EQ(stored(3, u"S2"_qs).ElapsedTime, 100 * Second);
+}
+
+TEST_F(TimeGearSections, tellAStartAtMidnight)
+{
+    constexpr qint32 day = 86'400 * Second;
+    setClock(6, 0);
+    decode(crossing("SF", 5 * Second));
+    setClock(31, 0);
+    decode(section("S1", day - Start + 30 * Second, 25 * Second)); // comes before its crossing
+    decode(crossing("T2", 30 * Second));
+    decode(section("S2", day - Start + 60 * Second, 30 * Second));
+    EXPECT_EQ(SessionRecord.StartDate, 45821);
+    EXPECT_EQ(SessionRecord.StartTimeOfDay, day);
+    EXPECT_EQ(SessionRecord.StartDateTime, 45822);
+    EXPECT_EQ(rows(u"SELECT Section, ElapsedTime FROM SectionLog WHERE Lap > 0"_qs),
+              u"S1|300000, S2|600000"_qs);
+    EXPECT_EQ(rows(u"SELECT TimeLine, TOD FROM LineCrossingLog"_qs),
+              u"SF|864050000, T2|864300000"_qs);
+}
+
+TEST_F(TimeGearSections, areStoredOnceAlthoughTheProgramWasRestarted)
+{
+    setClock(31);
+    decode("$R|N|1|TST1|Spring Cup|SC|Race|R|65920080");
+    feed({"$E|N|1|TST1|7|A1|Ann Lee|1|1|GT|"});
+    decode(crossing("SF", 5 * Second));
+    decode(crossing("T2", 30 * Second));
+    decode(section("S1", 30 * Second, 25 * Second));
+    const QString stored = rows(u"SELECT Section, Lap, SectionTime FROM SectionLog"_qs);
+    SaveTrackToDatabase();
+    ClearModel();
+    LoadSessionFromDatabase();
+    setClock(32);
+    decode(section("S1", 30 * Second, 25 * Second));
+    EXPECT_EQ(rows(u"SELECT Section, Lap, SectionTime FROM SectionLog"_qs), stored);
 }
 
 TEST_F(TimeGearSections, ofThePitLaneAreStops)

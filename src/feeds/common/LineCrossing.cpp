@@ -194,7 +194,8 @@ void logCrossing(const LineCrossing &crossing)
     const auto ifTold = [&](const auto &value) {
         return crossing.tellsPushToPass ? SqlValue(value) : SqlValue();
     };
-    LineCrossingLogTable.insert({{"SessionCode", session.SessionCode},
+    const QString &code = crossing.session.isEmpty() ? session.SessionCode : crossing.session;
+    LineCrossingLogTable.insert({{"SessionCode", code},
                                  {"Number", record.Number},
                                  {"TransponderID", car.TransponderID},
                                  {"Driver", car.Driver},

@@ -24,6 +24,7 @@ struct LineCrossing
     qint64 sinceLastCar = 0; ///< since any car was at this line, 0 = not known
     bool tellsPushToPass = false; ///< and the source of the crossing
     QSet<PooledText> toldSections; ///< whose times the feed tells itself
+    QString session; ///< told by the record; empty = the one of the model
 };
 
 /// Books the crossing on its lap and line, counts the car's laps and follows it through the pit

@@ -19,20 +19,27 @@ bool isConnectionNote(QByteArrayView record)
                        [record](const char *note) { return record.contains(note); });
 }
 
+/// "$", its letter, and the separator that no other feed has.
+bool isTimeGearRecord(QByteArrayView text)
+{
+    const auto isLetter = [](char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); };
+    return text.size() > 2 && isLetter(text[1]) && text[2] == '\xA6';
+}
+
 } // namespace
 
 LineFormat formatOf(QByteArrayView line)
 {
     if (line.startsWith("*** "))
         return LineFormat::Own;
-    qsizetype start = line.indexOf('$');
-    if (start < 0)
+    const qsizetype first = line.indexOf('$');
+    if (first < 0)
         return LineFormat::Unknown;
-    while (start + 1 < line.size() && line[start + 1] == '$')
-        ++start;
-    const QByteArrayView record = line.sliced(start);
-    const auto isLetter = [](char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); };
-    if (record.size() < 3 || !isLetter(record[1]) || record[2] != '\xA6')
+    // The rest of a damaged record may stand in front.
+    qsizetype start = first;
+    while (start >= 0 && !isTimeGearRecord(line.sliced(start)))
+        start = line.indexOf('$', start + 1);
+    if (start < 0)
         return LineFormat::RMonitor;
-    return isConnectionNote(record) ? LineFormat::Own : LineFormat::TimeGear;
+    return isConnectionNote(line.sliced(start)) ? LineFormat::Own : LineFormat::TimeGear;
 }

@@ -21,6 +21,13 @@ const TCrossingInfo *lastCrossing(const TCompetitorInfo &car, int lap, QStringVi
     return nullptr;
 }
 
+/// Whether its stint runs already. Records of the car's state may come late.
+bool hasLeftPits(const TCompetitorInfo &car, const TCrossingInfo *lastInPits)
+{
+    return !car.StintList.isEmpty() && car.StintList.last().EndTime == 0
+        && (!lastInPits || lastInPits->ElapsedTime <= car.StintList.last().StartTime);
+}
+
 /// A car that was seen in the pit lane, but not leaving it, begins its stint here.
 void passTrackLine(const LineCrossing &crossing)
 {
@@ -32,7 +39,8 @@ void passTrackLine(const LineCrossing &crossing)
         && car.TrackStatus != u"K") {
         const int lap = crossing.record.Lap;
         const TCrossingInfo *last = lastCrossing(car, lap, u"P");
-        UpdateStintRow(car, qint32(last ? last->ElapsedTime : car.ElapsedTime), lap);
+        if (!hasLeftPits(car, last))
+            UpdateStintRow(car, qint32(last ? last->ElapsedTime : car.ElapsedTime), lap);
     }
     car.Status = u"Active"_qs;
 }

@@ -153,12 +153,21 @@ qint32 startOfLastLap(const TCompetitorInfo &car)
     return qint32(SessionRecord.StartTimeOfDay + SessionRecord.ElapsedOffset + elapsed);
 }
 
+/// The rules of the pit lane begin with the first lap, but a car may come back without one.
+void comeInAgain(const LineCrossing &crossing)
+{
+    const bool leaves = !crossing.isInPitLane || crossing.role == u"POP";
+    crossing.car.Status = leaves ? u"Active"_qs : u"In Pit"_qs;
+}
+
 void take(LineCrossing &crossing)
 {
     TCompetitorInfo &car = crossing.car;
     const int lineBefore = car.Location.LastTimeLineIndex;
     if (!takeCrossing(crossing))
         return;
+    if (crossing.record.Lap == 0 && crossing.record.CrossingStatus == u"P")
+        comeInAgain(crossing);
     if (lineBefore == TrackRecord.ControlLineIndex || lineBefore == TrackRecord.PitControlLineIndex)
         car.LapMinGapOnStraights = 0;
     if (crossing.isFollowing && isTowLine(crossing.record.TimeLine))
@@ -174,8 +183,9 @@ void take(LineCrossing &crossing)
 int TTimeGear::DecodeLineCrossing(const QString &packet)
 {
     TimeGearFields fields(packet);
-    fields.skip(4);
-    const QString number = fields.next().toString();
+    fields.skip(3);
+    const QString session = sessionCodeOf(fields.next());
+    const QString number = fields.next().trimmed().toString();
     const QStringView transponderText = fields.next().trimmed();
     const QString name = fields.next().toString();
     qint32 transponder = -1;
@@ -202,6 +212,7 @@ int TTimeGear::DecodeLineCrossing(const QString &packet)
 
     const bool wasInUse = std::as_const(TrackRecord.TimeLines)[line].Enabled;
     LineCrossing crossing = crossingAt(car, line, record);
+    crossing.session = session;
     if (InputFilters[FilterSection].checked)
         crossing.toldSections = m_toldSections;
     take(crossing);

@@ -85,7 +85,6 @@ TimeGearLap lapOf(const Fields &fields)
     lap.bestLap = hexInteger(fields[BestLap]);
     lap.toLeader = gapOf(fields[TimeToLeader], fields[LapsToLeader]);
     lap.toAhead = gapOf(fields[TimeToAhead], fields[LapsToAhead]);
-    lap.overallRank = optional(fields[OverallRank]);
     lap.overallBest = optional(fields[OverallBest]);
     lap.status = fields[Status].isEmpty() ? QStringView(u"Active") : fields[Status];
     lap.flag = fields[Flag];
@@ -175,8 +174,7 @@ void takeTimes(TCompetitorInfo &car, const TimeGearLap &lap)
         return;
     }
     car.ElapsedTime = lap.elapsed;
-    car.TOD = car.ElapsedTime + session.StartTimeOfDay
-        + roundToInt(session.RedTime * double(timeUnits(1000)));
+    car.TOD = car.ElapsedTime + session.StartTimeOfDay + session.ElapsedOffset;
     car.CurrentLap = car.Laps + 1;
     if (session.RunType != u"R") {
         session.LeaderLaps = std::max(session.LeaderLaps, car.CurrentLap);
@@ -310,9 +308,9 @@ int TTimeGear::DecodeCompletedLap(const QString &packet)
     if (fields[LapsLed].isEmpty())
         return fields[Kind] == u"U" ? 2 : -1;
     TimeGearLap lap = lapOf(fields);
-    if (InputFilters[FilterSeriesOverall].checked || InputFilters[FilterSeriesQualifying].checked
-        || InputFilters[FilterSeriesHeartbeat].checked)
-        lap.overallRank.reset(); // those records tell it
+    if (!InputFilters[FilterSeriesOverall].checked && !InputFilters[FilterSeriesQualifying].checked
+        && !InputFilters[FilterSeriesHeartbeat].checked) // else those records tell it
+        lap.overallRank = optional(fields[OverallRank]);
     const int index = FindOrAddCompetitor(lap.number, -1, true, lap.transponder);
     if (index < 0)
         return -1;

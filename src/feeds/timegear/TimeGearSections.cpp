@@ -22,6 +22,7 @@ namespace {
 /// A section that a car has completed, as the record tells it.
 struct ToldSection
 {
+    QString session;
     QString name;
     int index; ///< -1 = the track has none of that name
     int lap;
@@ -177,12 +178,9 @@ void refuel(TCompetitorInfo &car, const ToldSection &told)
 
 void storeSection(const TCompetitorInfo &car, const ToldSection &told, bool isStored)
 {
-    const Cells keys = {{"SessionCode", SessionRecord.SessionCode},
-                        {"Number", car.Number},
-                        {"TransponderID", car.TransponderID},
-                        {"Section", told.name},
-                        {"Lap", told.lap},
-                        {"SectionTime", told.time}};
+    const Cells keys = {
+        {"SessionCode", told.session}, {"Number", car.Number}, {"TransponderID", car.TransponderID},
+        {"Section", told.name},        {"Lap", told.lap},      {"SectionTime", told.time}};
     const Cells values = {
         {"Driver", car.Driver},         {"ElapsedTime", told.elapsed},
         {"TOD", told.timeOfDay},        {"Status", car.Status},
@@ -202,10 +200,11 @@ int TTimeGear::DecodeSection(const QString &packet)
     TimeGearFields fields(packet);
     fields.skip(1);
     const bool isIgnored = fields.next() == u"R";
-    fields.skip(2);
-    const QString number = fields.next().toString();
+    fields.skip(1);
+    const QString session = sessionCodeOf(fields.next());
+    const QString number = fields.next().trimmed().toString();
     const qint32 transponder = fields.nextHex(-1);
-    ToldSection told{fields.next().toString(), -1, 0, 0, 0, 0};
+    ToldSection told{session, fields.next().toString(), -1, 0, 0, 0, 0};
     const QStringView timeOfDay = fields.next().trimmed();
     const QStringView time = fields.next().trimmed();
     if (isIgnored || time.isEmpty() || time == u"0")

@@ -1,8 +1,11 @@
 #include "TimeGearStart.h"
 
 #include "DateTimes.h"
+#include "Guarded.h"
 #include "Model.h"
+#include "ModelSettings.h"
 #include "SectionTimes.h"
+#include "SessionStore.h"
 
 #include <cmath>
 
@@ -20,16 +23,44 @@ void move(TCrossingInfo &crossing)
 void move(TSectionTimes &section)
 {
     const qint32 start = SessionRecord.StartTimeOfDay;
-    if (isTold(section) || section.Section == u"LAP") // counts from the start for good
+    if (section.Section == u"LAP") // counts from the start for good
         return;
+    if (isTold(section)) {
+        section.ElapsedTime = qint32(sessionTime(section.EndTOD));
+        return;
+    }
     section.StartTOD += section.StartTOD > 0 ? start : 0;
     section.EndTOD += section.EndTOD > 0 ? start : 0;
     section.TOD += section.TOD > 0 ? start : 0;
 }
 
+/// The same in the rows that were written until now.
+void moveRows()
+{
+    if (!DatabaseEnabled || !SessionDatabase.isOpen())
+        return;
+    const TSessionInfo &session = SessionRecord;
+    const qint64 day = timeUnits(MillisecondsPerDay);
+    SessionDatabase.begin();
+    for (const Table *table :
+         {&LineCrossingLogTable, &SectionLogTable, &SessionLogTable, &SessionTable})
+        SessionDatabase
+            .query(u"UPDATE %1 SET TOD = TOD + ? "
+                   "WHERE SessionCode = ? AND TOD = ElapsedTime AND TOD > 0"_qs.arg(
+                       QString::fromUtf8(table->schema().name)),
+                   {session.StartTimeOfDay, session.SessionCode})
+            .next();
+    SessionDatabase
+        .query(u"UPDATE SectionLog SET ElapsedTime = (TOD + ? - ?) % ? "
+               "WHERE SessionCode = ? AND ElapsedTime = 0 AND TOD > 0"_qs,
+               {day, session.StartTimeOfDay, day, session.SessionCode})
+        .next();
+}
+
 /// Until now the times of day of all crossings have counted from the start.
 void moveTimesOfDay()
 {
+    guarded("Times of day", moveRows);
     for (TCompetitorInfo &car : CompetitorList) {
         for (TLapTimes &lap : car.LapList) {
             for (TCrossingInfo &crossing : lap.Crossings)
@@ -46,6 +77,15 @@ void moveTimesOfDay()
             move(crossing);
     for (TTimeLine &line : TrackRecord.TimeLines)
         line.LastCrossingElapsed += line.LastCrossingLap > 0 ? SessionRecord.StartTimeOfDay : 0;
+}
+
+/// By the clock of the heartbeat, which may be some half hours off.
+bool isNow(qint64 timeOfDay)
+{
+    constexpr double HalfHour = 1800;
+    const double seconds = double(timeOfDay) / double(timeUnits(1000));
+    const double clock = SessionRecord.CurrentDateTime * SecondsPerDay;
+    return std::abs(std::remainder(seconds - clock, HalfHour)) < 5;
 }
 
 } // namespace
@@ -70,7 +110,7 @@ qint64 sessionTime(qint64 timeOfDay)
 void setStart(qint32 timeOfDay)
 {
     TSessionInfo &session = SessionRecord;
-    if (timeOfDay == session.StartTimeOfDay)
+    if (timeOfDay < 1 || timeOfDay == session.StartTimeOfDay) // 0 stands for none
         return;
     const bool isFirst = session.StartTimeOfDay < 1;
     session.StartTimeOfDay = timeOfDay;
@@ -89,11 +129,14 @@ void settleStart(qint64 timeOfDay, qint64 elapsed)
     // Not just now: the two times may be of different laps.
     if (std::abs(double(elapsed) / double(timeUnits(1000)) - session.ElapsedSeconds) > 5)
         return;
+    // A start at midnight counts to the day before, since 0 stands for none.
     const qint64 day = timeUnits(MillisecondsPerDay);
-    const qint64 start = ((timeOfDay - elapsed) % day + day) % day;
+    const qint64 start = day - ((elapsed - timeOfDay) % day + day) % day;
     if (session.StartTimeOfDay < 1)
-        setStart(qint32(start));
-    else if (session.RedTime > 0)
-        session.ElapsedOffset =
-            qint32(std::remainder(double(start - session.StartTimeOfDay), double(day)));
+        return setStart(qint32(start));
+    const qint32 offset =
+        qint32(std::remainder(double(start - session.StartTimeOfDay), double(day)));
+    if (session.RedTime > 0
+        || (std::abs(offset - session.ElapsedOffset) > timeUnits(1000) && isNow(timeOfDay)))
+        session.ElapsedOffset = offset;
 }

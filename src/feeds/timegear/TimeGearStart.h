@@ -3,7 +3,7 @@
 #include "LapRecords.h"
 
 /// A car was at a time line at this time of day, and at this time of the session. So the start of
-/// the session is known, and after a red flag how long its clock stood still.
+/// the session is known, and later how long its clock stood still, or when it began anew.
 void settleStart(qint64 timeOfDay, qint64 elapsed);
 /// For feeds that tell the start themselves.
 void setStart(qint32 timeOfDay);

@@ -199,8 +199,7 @@ int TTimeGear::DecodeTimelineDistances(const QString &packet)
     const bool areOthers = !controlLine.isEmpty()
         && (controlLine != track.ControlLine || pitControlLine != track.PitControlLine);
 
-    if (!controlLine.isEmpty())
-        track.TrackSourceText = packet;
+    track.TrackSourceText = packet;
     if (miles > 0)
         track.TrackLength = miles;
     if (areOthers && TrackMapFile.isEmpty()) { // else the map turns its outline to them
