@@ -101,6 +101,7 @@ TfrmMain::TfrmMain() : Form(u"frmMain"_qs)
     m_rows->addWidget(pnlTop);
     m_rows->addWidget(lstAnnouncements);
     m_rows->addWidget(pgMain);
+    m_rows->setCollapsible(0, false);
     setTopHeight(height() / 2);
     // Its item is hidden, and menus give keys only to items that can be seen.
     connect(new QShortcut(Qt::Key_Home, this), &QShortcut::activated, this,

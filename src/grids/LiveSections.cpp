@@ -195,6 +195,7 @@ void LiveSections::fillRows(const std::vector<const TCompetitorInfo *> &cars)
                             mnuHideSections.isChecked(), mnuUseProjTimeForP1.isChecked(),
                             mnuIncludeProjTimes.isChecked()};
     const LiveCells cells(texts);
+    showTitles();
     for (int row = 1; row < grid.rowCount(); ++row) {
         const TCompetitorInfo *car = row <= int(cars.size()) ? cars[size_t(row - 1)] : nullptr;
         const RowLook look = rowLook(car, row, options);
@@ -212,7 +213,7 @@ void LiveSections::RefreshLiveSections()
     if (!sgdLiveSections->isVisible() || TrackRecord.Sections.isEmpty())
         return;
     if (m_runType != SessionRecord.RunType)
-        trackChanged();
+        SetLiveSectionsColumnWidths();
     sgdLiveSections->setGridLineWidth(options.borders ? 1 : 0);
     const std::vector<const TCompetitorInfo *> shown = cars();
     if (shown.empty() && TeamCarList.isEmpty())

@@ -35,7 +35,7 @@ public:
     std::function<void()> onFill; ///< the rows are up to date
 
     void RefreshLiveSections();
-    /// For another track or kind of session: all columns anew, unless the user keeps his.
+    /// For another track: all columns anew, unless the user keeps his.
     void trackChanged();
     void setFont(const QFont &font);
     const std::vector<LiveColumn> &columns() const { return m_columns; }
@@ -56,6 +56,7 @@ private:
     void showAsSpeed();
     void hideCompetitor();
     void columnsChanged();
+    void showTitles();
     int timeWidth() const;
 
     bool passes(const TCompetitorInfo &car);
@@ -64,7 +65,7 @@ private:
 
     Form &m_owner;
     std::vector<LiveColumn> m_columns;
-    QString m_runType; ///< that the columns were made for
+    QString m_runType; ///< that the widths were made for
     int m_popupColumn = -1;
     int m_popupRow = -1;
 };

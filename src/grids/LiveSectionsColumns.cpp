@@ -11,12 +11,15 @@ namespace {
 const QString Section = u"LiveSections"_qs;
 
 /// The columns in front of the sections.
-QStringList lapTitles()
+const QString LapTitles = u"P|Nr|Name|Time|Proj.|P+|± FLT|Gap|FL|FastTime|Lap|± P1|QTotal+"_qs;
+
+/// Places are only gained by time outside races, and the sum of laps counts on ovals.
+bool suitsSession(LiveColumn::Kind kind)
 {
-    QStringList titles = u"P|Nr|Name|Time|Proj.|P+|± FLT|Gap|FL|FastTime|Lap|± P1"_qs.split(u'|');
-    if (TrackRecord.IsOval && SessionRecord.RunType == u"Q")
-        titles += u"QTotal+"_qs;
-    return titles;
+    const QString &run = SessionRecord.RunType;
+    return kind == LiveColumn::ProjectedPosition ? run != u"R"
+        : kind == LiveColumn::QualifyingTotal    ? run == u"Q" && TrackRecord.IsOval
+                                                 : true;
 }
 
 /// "Basic Fields Only" hides them.
@@ -57,7 +60,6 @@ int LiveSections::timeWidth() const
 
 void LiveSections::trackChanged()
 {
-    m_runType = SessionRecord.RunType;
     if (mnuResetonNewSession.isChecked())
         return resetColumns();
     columnsChanged(); // the titles may now name sections
@@ -72,7 +74,7 @@ void LiveSections::resetColumns()
 
 void LiveSections::SetLiveSectionsColumns()
 {
-    const QStringList titles = lapTitles();
+    const QStringList titles = LapTitles.split(u'|');
     sgdLiveSections->setColumnCount(int(titles.size()));
     sgdLiveSections->setRowTexts(0, titles);
     columnsChanged();
@@ -106,16 +108,17 @@ void LiveSections::setFont(const QFont &font)
 void LiveSections::SetLiveSectionsColumnWidths(const MenuItem *reason)
 {
     TStringGrid &grid = *sgdLiveSections;
+    m_runType = SessionRecord.RunType;
     grid.setDefaultRowHeight(0);
     const bool isReset = reason == &mnuResetLiveSectionColumns || reason == &mnuSetLiveSectionFont;
     const int leastWidth = std::max(timeWidth(), grid.textWidth(u"Pace Lap"_qs) + 10);
     for (int column = 0; column < int(m_columns.size()); ++column) {
         const LiveColumn &shown = m_columns[size_t(column)];
         const QString sample = sampleOf(shown.kind);
-        const bool isBack = isExtra(shown.kind) && reason == &mnuBasicFieldsOnly;
+        const bool isBack = shown.kind == LiveColumn::QualifyingTotal
+            || (isExtra(shown.kind) && reason == &mnuBasicFieldsOnly);
         int pixels = grid.columnWidth(column);
-        if ((isExtra(shown.kind) && mnuBasicFieldsOnly.isChecked())
-            || (shown.kind == LiveColumn::ProjectedPosition && SessionRecord.RunType == u"R"))
+        if ((isExtra(shown.kind) && mnuBasicFieldsOnly.isChecked()) || !suitsSession(shown.kind))
             pixels = 0;
         else if (!sample.isEmpty())
             pixels = grid.textWidth(sample) + 10;
@@ -181,15 +184,23 @@ void LiveSections::ResetSectionColumns(bool keepsSpeeds)
 
 void LiveSections::columnsChanged()
 {
-    TStringGrid &grid = *sgdLiveSections;
     m_columns.clear();
-    for (const QString &title : grid.rowTexts(0)) {
-        grid.setCell(int(m_columns.size()), 0, title, titleLook(), shownTitle(title));
-        m_columns.push_back(LiveColumn::of(title));
-        m_columns.back().isShown = grid.columnWidth(int(m_columns.size()) - 1) > 0;
+    for (const QString &title : sgdLiveSections->rowTexts(0)) {
+        LiveColumn column = LiveColumn::of(title);
+        column.isShown = sgdLiveSections->columnWidth(int(m_columns.size())) > 0;
+        m_columns.push_back(std::move(column));
     }
+    showTitles();
     if (onColumns)
         onColumns();
+}
+
+void LiveSections::showTitles()
+{
+    for (int column = 0; column < int(m_columns.size()); ++column) {
+        const QString &title = m_columns[size_t(column)].title;
+        sgdLiveSections->setCell(column, 0, title, titleLook(), shownTitle(title));
+    }
 }
 
 void LiveSections::loadColumns(const SettingsFile &settings)

@@ -86,6 +86,7 @@ TEST_F(LiveSectionsTest, showTheCarsThatTheUserWants)
     FindOrAddClass(u"GTD"_qs, true);
     TrackProgressOrder = LiveOrder.clone();
     std::swap(TrackProgressOrder[1], TrackProgressOrder[2]);
+    sections.trackChanged();
     const auto cars = [this] {
         sections.RefreshLiveSections();
         const TStringGrid &grid = *sections.sgdLiveSections;
