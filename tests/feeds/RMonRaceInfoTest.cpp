@@ -103,6 +103,16 @@ TEST_F(RMonRaceInfo, linesTheCarsUpAsTheyCome)
     EXPECT_EQ(car(u"7"_qs).LowestPosition, 2);
 }
 
+TEST_F(RMonRaceInfo, goesOnWhileTheWindowsShowAReplay)
+{
+    ReplayState.Active = true;
+    feed({entry("7"), entry("8"), heartbeat("Green"), race(1, "7", 1, 95000),
+          race(2, "8", 1, 96000)});
+    EXPECT_EQ(rows(u"SELECT Number, Rank, ClassRank FROM SessionLog"_qs), u"7|1|1, 8|2|2"_qs);
+    EXPECT_EQ(numbers(LiveOrder), u"7 8"_qs);
+    EXPECT_TRUE(ReplayState.Active);
+}
+
 TEST_F(RMonRaceInfo, takesLapsOnlyOutsideRaces)
 {
     feed({"$B,2,\"Practice 1\"", heartbeat("Green", 300), entry("7"), entry("8"),

@@ -10,7 +10,9 @@
 #include "RunningOrders.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
+
 #include "Track.h"
+#include <QScopedValueRollback>
 
 namespace {
 
@@ -69,6 +71,7 @@ void storeTrack()
 
 void finishBurst()
 {
+    const QScopedValueRollback live(ReplayState.Active, false); // whatever the windows show
     guarded("finishBurst", [] {
         SortRunningOrder();
         RebuildLapChart(false);

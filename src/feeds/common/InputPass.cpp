@@ -5,6 +5,7 @@
 #include "SessionFlags.h"
 
 #include <QElapsedTimer>
+#include <QScopedValueRollback>
 
 namespace {
 
@@ -28,6 +29,7 @@ bool InputPass::decodeLine(Result &result)
 
 InputPass::Result InputPass::decode(QByteArrayView line)
 {
+    const QScopedValueRollback live(ReplayState.Active, false); // whatever the windows show
     AnnouncementText = u">"_qs;
     LineFormat format = formatOf(line);
     if (format != LineFormat::Own && !TrackDefinitionOverride.isEmpty() && isTrackRecord(line)) {
