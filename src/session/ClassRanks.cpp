@@ -146,7 +146,7 @@ QString FormatGapToClassLeader(TCompetitorInfo &Car)
     Car.ClassLapsDown = LapsDown(Car, leader);
     const QString lapsDown = QString::number(Car.ClassLapsDown) + u'L';
     const int laps = leader.Laps - Car.Laps;
-    const qint64 gap = Car.ElapsedTime - leader.ElapsedTime;
+    const qint64 gap = TimeAfter(Car, leader);
     if (gap < 0) // the leader has crossed the line since
         return laps > 1 ? lapsDown : u'+' + timeText(gap + leader.LastLapTime, ShowMinutes);
     return u'-' + (laps > 0 ? lapsDown : timeText(gap, ShowMinutes));
@@ -165,7 +165,7 @@ QString FormatIntervalInClass(const TCompetitorInfo &Car)
     }
     if (!ahead)
         return u'<' + QString::number(Car.Laps) + u'>';
-    qint64 gap = Car.ElapsedTime - ahead->ElapsedTime;
+    qint64 gap = TimeAfter(Car, *ahead);
     int laps = Car.Laps - ahead->Laps;
     if (gap < 0) { // the car ahead has crossed the line since: compare at the crossing before
         gap += ahead->LastLapTime;

@@ -95,7 +95,7 @@ struct Gap
 
 Gap raceGap(const TCompetitorInfo &car, const TCompetitorInfo &other)
 {
-    const qint64 time = car.ElapsedTime - other.ElapsedTime;
+    const qint64 time = TimeAfter(car, other);
     if (car.Laps == other.Laps)
         return {0, time, true};
     // The other one has crossed the line since: compare at the car's own last crossing.
@@ -196,6 +196,11 @@ void NotePosition(TCompetitorInfo &Car, qint32 Position)
     if (Car.HighestPosition == 0 || Position < Car.HighestPosition)
         Car.HighestPosition = Position;
     Car.LowestPosition = std::max(Car.LowestPosition, Position);
+}
+
+qint64 TimeAfter(const TCompetitorInfo &Car, const TCompetitorInfo &Other)
+{
+    return std::max<qint64>(0, Car.ElapsedTime) - std::max<qint64>(0, Other.ElapsedTime);
 }
 
 int LapsDown(const TCompetitorInfo &Car, const TCompetitorInfo &Other)

@@ -93,6 +93,11 @@ TEST_F(RunningOrders, theGridStaysUntilTheLeaderHasCompletedALap)
     CompetitorList[1].ElapsedTime = 94'000;
     SortRunningOrder();
     EXPECT_EQ(numbers(LiveOrder), u"2 1"_qs);
+
+    addCar(u"3"_qs).ElapsedTime = -1; // still on its first lap
+    CompetitorList[1].LastLapTime = 94'000;
+    SortRunningOrder();
+    EXPECT_EQ(CompetitorList[2].GapToLeader, u"0.000"_qs);
 }
 
 TEST_F(RunningOrders, practiceRanksBestLaps)
