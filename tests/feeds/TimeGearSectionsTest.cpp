@@ -98,6 +98,16 @@ TEST_F(TimeGearSections, giveTheSameWhicheverRecordComesFirst)
     }
 }
 
+TEST_F(TimeGearSections, stayInTheirLapWhenItsBeginIsToldLate)
+{
+    setClock(31);
+    decode(crossing("SF", 5 * Second));
+    decode(crossing("T2", 30 * Second));
+    decode(section("S1", 30 * Second, 25 * Second));
+    EXPECT_EQ(decode("$C|N|1|TST1|1|7||0|C350|0|T|0|0|0|0|0|0|||Active|G|0|0|1|0|Ann Lee|A"), 100);
+    EXPECT_EQ(stored(1, u"S1"_qs).SectionTime, 25 * Second);
+}
+
 TEST_F(TimeGearSections, ofNoKnownCarAreIgnored)
 {
     struct

@@ -21,18 +21,26 @@ bool isRace()
     return SessionRecord.RunType == u"R";
 }
 
-/// What was booked on the first lap before the car came to the line belongs to lap 0.
-void moveFirstLap(TLapTimesArray &laps)
+/// What was booked on the first lap before the car came to the line belongs to lap 0. The record
+/// may come when the car has completed sections of its first lap.
+void moveFirstLap(TLapTimesArray &laps, const TimeGearLap &told)
 {
     if (laps.size() < 2)
         return;
     TLapTimes &first = laps[1];
-    const auto hasTime = [](const TSectionTimes &section) { return HasTime(section.SectionTime); };
-    if (std::none_of(first.SectionTimes.begin(), first.SectionTimes.end(), hasTime))
+    const auto isBefore = [&told](const TSectionTimes &section) {
+        return !told.hasStarted()
+            || (HasTime(section.SectionTime) && section.ElapsedTime <= told.elapsed);
+    };
+    if (std::none_of(first.SectionTimes.begin(), first.SectionTimes.end(), isBefore))
         return;
     laps[0] = first;
     laps[0].Crossings = first.Crossings.clone(); // the crossing that begins the lap stays in it
-    first.SectionTimes.clear();
+    laps[0].SectionTimes = first.SectionTimes.clone();
+    for (int index = 0; index < first.SectionTimes.size(); ++index) {
+        TLapTimes &other = isBefore(first.SectionTimes[index]) ? first : laps[0];
+        other.SectionTimes[index] = {};
+    }
     first.LapTime = 0;
     LapChanged(1);
 }
@@ -194,7 +202,7 @@ void completeLap(TCompetitorInfo &car, const TimeGearLap &told)
     if (isRace() && car.Position > 0)
         NotePosition(car, car.Position);
     if (car.Laps == 0)
-        moveFirstLap(car.LapList);
+        moveFirstLap(car.LapList, told);
     car.LapList.growTo(car.Laps + 1);
     TLapTimes &lap = car.LapList[car.Laps];
     writeLap(car, lap, told);
