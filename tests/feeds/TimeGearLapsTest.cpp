@@ -134,6 +134,15 @@ TEST_F(TimeGearLaps, hasNoLapsBeforeTheStart)
     EXPECT_EQ(rows(u"SELECT Laps, LapTime FROM SessionLog"_qs), u"0|0"_qs);
 }
 
+TEST_F(TimeGearLaps, haveTheirTimeOfDayWithoutCrossings)
+{
+    SessionRecord.CurrentDateTime = 45822.5; // two minutes after the start
+    SessionRecord.ElapsedSeconds = 120;
+    drive(2, 600'000);
+    EXPECT_EQ(SessionRecord.StartDate, 45822);
+    EXPECT_EQ(rows(u"SELECT Laps, TOD - 432000000 FROM SessionLog"_qs), u"1|-600000, 2|0"_qs);
+}
+
 TEST_F(TimeGearLaps, countsTheLapsBehindTheLeader)
 {
     take({.laps = 5, .elapsed = 3'000'000});

@@ -11,6 +11,7 @@
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
 #include "TimeGearLap.h"
+#include "TimeGearStart.h"
 #include "Transponders.h"
 
 #include <array>
@@ -173,6 +174,9 @@ void takeTimes(TCompetitorInfo &car, const TimeGearLap &lap)
         car.CurrentLap = 0;
         return;
     }
+    const int before = car.Laps - 1; // two laps should have told the start
+    if (before > 0 && car.LapList.has(before) && car.LapList[before].LapTime > 0)
+        settleStartByClock();
     car.ElapsedTime = lap.elapsed;
     car.TOD = car.ElapsedTime + session.StartTimeOfDay + session.ElapsedOffset;
     car.CurrentLap = car.Laps + 1;

@@ -79,6 +79,13 @@ void moveTimesOfDay()
         line.LastCrossingElapsed += line.LastCrossingLap > 0 ? SessionRecord.StartTimeOfDay : 0;
 }
 
+/// At midnight it counts to the day before, since a StartTimeOfDay of 0 stands for none.
+qint32 startBefore(qint64 timeOfDay, qint64 elapsed)
+{
+    const qint64 day = timeUnits(MillisecondsPerDay);
+    return qint32(day - ((elapsed - timeOfDay) % day + day) % day);
+}
+
 /// By the clock of the heartbeat, which may be some half hours off.
 bool isNow(qint64 timeOfDay)
 {
@@ -129,14 +136,22 @@ void settleStart(qint64 timeOfDay, qint64 elapsed)
     // Not just now: the two times may be of different laps.
     if (std::abs(double(elapsed) / double(timeUnits(1000)) - session.ElapsedSeconds) > 5)
         return;
-    // A start at midnight counts to the day before, since 0 stands for none.
-    const qint64 day = timeUnits(MillisecondsPerDay);
-    const qint64 start = day - ((elapsed - timeOfDay) % day + day) % day;
+    const qint32 start = startBefore(timeOfDay, elapsed);
     if (session.StartTimeOfDay < 1)
-        return setStart(qint32(start));
-    const qint32 offset =
-        qint32(std::remainder(double(start - session.StartTimeOfDay), double(day)));
+        return setStart(start);
+    const double day = double(timeUnits(MillisecondsPerDay));
+    const qint32 offset = qint32(std::remainder(double(start - session.StartTimeOfDay), day));
     if (session.RedTime > 0
         || (std::abs(offset - session.ElapsedOffset) > timeUnits(1000) && isNow(timeOfDay)))
         session.ElapsedOffset = offset;
+}
+
+void settleStartByClock()
+{
+    const TSessionInfo &session = SessionRecord;
+    if (session.StartTimeOfDay > 0 || session.CurrentDateTime <= 0)
+        return;
+    const double second = double(timeUnits(1000));
+    setStart(startBefore(std::llround(session.CurrentDateTime * SecondsPerDay * second),
+                         std::llround(session.ElapsedSeconds * second)));
 }
