@@ -73,10 +73,12 @@ TEST_F(TimeGearDecoder, skipsTelemetryOnItsOwnWhileMuchIsWaiting)
 TEST_F(TimeGearDecoder, readsHexadecimalNumbersOfThirtyTwoBits)
 {
     constexpr std::pair<const char16_t *, int> numbers[] = {
-        {u"0", 0}, {u"2bF20", 180000}, {u" 1F ", 31}, {u"00000000A1", 161}, {u"FFFFFFFF", -1}};
+        {u"0", 0},         {u"2bF20", 180000},        {u" 1F ", 31}, {u"00000000A1", 161},
+        {u"FFFFFFFF", -1}, {u"FFFFFFFFFFFFFFF6", -10}};
     for (const auto &[text, value] : numbers)
         EXPECT_EQ(hexInteger(text), value);
-    for (const char16_t *text : {u"", u" ", u"-1", u"+1", u"0x1F", u"1 F", u"1G", u"100000000"})
+    for (const char16_t *text : {u"", u" ", u"-1", u"+1", u"0x1F", u"1 F", u"1G", u"100000000",
+                                 u"FFFFFFFFF", u"10000000000000000"})
         EXPECT_THROW(hexInteger(text), std::invalid_argument)
             << QString::fromUtf16(text).toStdString();
 }

@@ -59,6 +59,9 @@ TEST_F(TimeGearEntries, keepTheDrivers)
     EXPECT_EQ(name("Eva Sol"), u"Eva Sol");
     EXPECT_EQ(name("Tom Ray"), u"Tom Ray");
     EXPECT_EQ(car(u"7"_qs).TeamDrivers.size(), 3);
+    // Laps write it in another way.
+    CompetitorList[FindOrAddCompetitor(u"7"_qs)].Driver = u"T. Ray"_qs;
+    EXPECT_EQ(name("Tom Ray"), u"T. Ray");
 }
 
 TEST_F(TimeGearEntries, takeReadingsUpToTheFirstBadOne)

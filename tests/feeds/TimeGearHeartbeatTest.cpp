@@ -88,6 +88,7 @@ TEST_F(TimeGearHeartbeat, countsTheLapsOfARace)
         {"|32", 0, 50, 50},  {"|32", 1, 50, 50},  {"|31", 0, 49, 50},
         {"|1E", 20, 30, 50}, {"|1E", 40, 30, 70}, {"|270F", 1, 9999, 0},
         {"|FFFF", 5, 0, 0},  {"", 5, 0, 0},       {"|1E", 20, 30, 50}, // joined late
+        {"|14", 20, 20, 40}, // shortened
     };
     for (const auto &[lapsToGo, completed, lapsLeft, raceLaps] : cases) {
         LiveOrder = {{}, {0, completed}};
@@ -226,4 +227,16 @@ TEST_F(TimeGearHeartbeat, theOtherHeartbeatComesFirst)
     seriesBeat("Y", 100.5, clocks);
     EXPECT_EQ(SessionRecord.ElapsedSeconds, 102);
     EXPECT_EQ(SessionRecord.TimeToGoSeconds, 1);
+}
+
+TEST_F(TimeGearHeartbeat, oneOfTheTwoAlwaysMovesTheClock)
+{
+    SessionRecord.StartTimeOfDay = 360000000;
+    seriesBeat("G", 0, "50|" + hex(Noon) + "|0|0"); // knows no start
+    EXPECT_EQ(SessionRecord.StartTimeOfDay, 360000000);
+    for (const int second : {10, 11}) {
+        beat(second, "G");
+        seriesBeat("G", 0, "||" + hex(Noon + second) + "|A|50|A");
+        EXPECT_EQ(SessionRecord.TimeOfDayText, u"12:00:%1"_qs.arg(second));
+    }
 }

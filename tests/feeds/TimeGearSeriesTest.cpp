@@ -157,6 +157,8 @@ TEST_F(TimeGearSeries, makeCodesNameTheMakers)
         qualifying({{34, code}});
         return QStringList{car().Chassis, car().Aero, car().Engine, car().Tires}.join(u' ');
     };
+    EXPECT_EQ(makers("DXT0F"), u"Dallara  T Firestone");
+    car().Engine.clear();
     EXPECT_EQ(makers("DXC0F"), u"Dallara  Chevy Firestone");
     EXPECT_EQ(makers("HXL0B"), u"Dallara  Chevy Firestone");
     EXPECT_EQ(makers("DCHXL0F"), u"Dallara Honda Lotus Firestone");
@@ -246,8 +248,11 @@ TEST_F(TimeGearSeries, overallFollowsTheKindOfRun)
     EXPECT_EQ(m_timegear.StatsMessage,
               u"$O On-Track Field does not match. 12 Status=In Pit On-Track=1");
 
+    EXPECT_EQ(QualifyingOrder[2].Index, 0);
+    EXPECT_FALSE(BestTimeOrder.has(2)); // goes by the laps of the race
+
     TrackRecord.IsOval = true;
-    overall({{8, "4"}, {15, "63"}});
+    overall({{8, "4"}, {15, "63"}, {38, ""}});
     EXPECT_EQ(car().Position, 4);
     EXPECT_EQ(car().ElapsedTime, 100);
 

@@ -42,6 +42,10 @@ TEST_F(TimeGearTelemetry, tellsTiresAndPushToPass)
     EXPECT_EQ(car().PushToPassRemaining, 10);
     EXPECT_EQ(car().PushToPassCount, 6);
     EXPECT_FALSE(car().PushToPassActive);
+    car().PushToPassCount = 50; // by another record
+    decode("$P|12|x");
+    decode("$P|12|P12|10||0");
+    EXPECT_EQ(car().PushToPassCount, 50);
     decode("$P|13|P12|10|5|1");
     EXPECT_EQ(CompetitorList.size(), 1);
 }

@@ -183,7 +183,7 @@ void SeriesRecord::takeEntry(TCompetitorInfo &car) const
     car.ChassisPoints = number(40, car.ChassisPoints);
     car.EnginePoints = number(41, car.EnginePoints);
     toInteger(driverNumber, car.DriverID);
-    car.Points = number(38);
+    car.Points = number(38, car.Points);
 }
 
 void takeEngine(TCompetitorInfo &car, QChar letter)
@@ -202,6 +202,8 @@ void takeSeriesPlaces(int carIndex, qint32 formerPosition, qint32 formerRank)
     MarkChanged(Derived::ClassLeaders);
     MarkChanged(Derived::LastLaps);
     MoveInOrder(LiveOrder, formerPosition, car.Position, carIndex, car.Laps);
-    for (TArrayOfScoreboard *order : {&QualifyingOrder, &BestTimeOrder})
-        MoveInOrder(*order, formerRank, car.QualifyingPosition, carIndex, car.QualifyingLaps);
+    MoveInOrder(QualifyingOrder, formerRank, car.QualifyingPosition, carIndex, car.QualifyingLaps);
+    if (SessionRecord.RunType != u"R") // there it goes by the best laps of the race
+        MoveInOrder(BestTimeOrder, formerRank, car.QualifyingPosition, carIndex,
+                    car.QualifyingLaps);
 }

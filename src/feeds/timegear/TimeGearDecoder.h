@@ -119,4 +119,5 @@ private:
     int DecodeSeriesOverall(const QString &packet);
 
     QSet<PooledText> m_toldSections; ///< that "$S" has told of
+    DateTime m_lastSeriesClock = 0; ///< when "$X" last set the time of day
 };

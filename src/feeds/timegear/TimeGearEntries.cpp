@@ -35,14 +35,18 @@ constexpr EntryField EntryFields[] = {{"Class", &TCompetitorInfo::ClassName},
                                       {"AbreviatedName"},
                                       {"QualifyingPosition", nullptr, true}};
 
-/// True when the driver is another one than before.
+/// True when the driver is another one than before. Entries are repeated, and laps may write the
+/// same name in another way: that is no change.
 bool takeDriver(TCompetitorInfo &car, QStringView name)
 {
-    if (name.isEmpty())
-        return false;
     const qsizetype blank = name.indexOf(u' ');
-    car.FirstName = name.left(blank).toString();
-    car.LastName = blank < 0 ? QString() : name.mid(blank).trimmed().toString();
+    const QStringView first = name.left(blank);
+    const QStringView last = blank < 0 ? QStringView() : name.mid(blank).trimmed();
+    const bool isRepeated = car.FirstName == first && car.LastName == last;
+    if (name.isEmpty() || (isRepeated && !car.Driver.isEmpty()))
+        return false;
+    car.FirstName = first.toString();
+    car.LastName = last.toString();
     // Two drivers with a "/" between them: who drives is told elsewhere.
     if (!car.Driver.isEmpty() && name.contains(u'/'))
         return false;

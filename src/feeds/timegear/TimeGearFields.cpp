@@ -24,11 +24,13 @@ bool toHexInteger(QStringView text, qint32 &value)
         const bool isDigit = upper >= u'0' && upper <= u'9';
         if (!isDigit && !(upper >= u'A' && upper <= u'F'))
             return false;
-        number = number * 16 + (isDigit ? upper - u'0' : upper - u'A' + 10);
-        if (number > std::numeric_limits<quint32>::max())
+        if (number >> 60 != 0)
             return false;
+        number = number * 16 + (isDigit ? upper - u'0' : upper - u'A' + 10);
     }
-    if (digits.isEmpty())
+    const bool isNegative =
+        qint64(number) < 0 && qint64(number) >= std::numeric_limits<qint32>::min();
+    if (digits.isEmpty() || (number > std::numeric_limits<quint32>::max() && !isNegative))
         return false;
     value = qint32(quint32(number));
     return true;

@@ -7,7 +7,8 @@
 /// Between the fields of a TimeGear record.
 inline constexpr QChar TimeGearSeparator = u'\u00A6';
 
-/// Hexadecimal digits of up to 32 bits ("FFFFFFFF" is -1); false leaves the value alone.
+/// Hexadecimal digits of a 32-bit number; -1 has 8 "F" or, from a 64-bit sender, 16. False leaves
+/// the value alone.
 bool toHexInteger(QStringView text, qint32 &value);
 /// Throws when the text is no such number: the record counts as a bad one.
 qint32 hexInteger(QStringView text);

@@ -60,7 +60,7 @@ QString clockWarning(DateTime feedTime)
 }
 
 /// A heartbeat and the leader's crossing may pass each other: one lap more or less says nothing
-/// about the length of the race.
+/// about the length of the race. More than that, and it was shortened or prolonged.
 void setLapsToGo(qint32 laps)
 {
     TSessionInfo &session = SessionRecord;
@@ -70,7 +70,7 @@ void setLapsToGo(qint32 laps)
     if (laps == 0 || laps > MostRaceLaps)
         return;
     const qint32 completed = LiveOrder.size() > 1 ? LiveOrder[1].Lap : 0;
-    if (session.RaceLaps + 1 < completed + laps)
+    if (std::abs(session.RaceLaps - (completed + laps)) > 1)
         session.RaceLaps = completed + laps;
     session.RaceLaps = std::max(session.RaceLaps, laps);
 }
@@ -136,8 +136,7 @@ void TTimeGear::DecodeHeartbeat(const QString &packet)
     TSessionInfo &session = SessionRecord;
     setFeedClock(beat.clock);
     session.CurrentDateTime = UnixSecondsToDateTime(beat.clock);
-    const bool hasSeriesClock = UseRPXTimes && HasRP;
-    if (!hasSeriesClock)
+    if (!UseRPXTimes || !isCurrent(m_lastSeriesClock))
         showTimeOfDay(beat.clock, session.TODOffsetHours);
     if (session.StartDate == 0)
         session.StartDate = int(session.CurrentDateTime);
@@ -157,7 +156,7 @@ void TTimeGear::DecodeHeartbeat(const QString &packet)
     session.RaceTimeText = FormatSeconds(session.ElapsedSeconds, true, 0);
     if (session.RunType == u"R")
         setLapsToGo(beat.lapsToGo);
-    if (!hasSeriesClock || !isCurrent(LastSeriesHeartbeatTime))
+    if (!UseRPXTimes || !isCurrent(LastSeriesHeartbeatTime))
         setTimeToGo(beat);
     showTimeToGo();
     if (SessionFilter.isEmpty() && !beat.session.isEmpty())

@@ -93,7 +93,7 @@ TimeGearLap lapOf(const Fields &fields)
     lap.lastPitLap = optional(fields[LastPitLap]).value_or(0);
     lap.startPosition = optional(fields[StartPosition]);
     lap.lapsLed = hexInteger(fields[LapsLed]);
-    lap.driver = fields[Driver];
+    lap.driver = fields[Driver].trimmed();
     lap.pushToPass = optional(fields[PushToPass]);
     if (!Limits::within(lap.laps, Limits::Laps))
         throw std::out_of_range("lap " + std::to_string(lap.laps));

@@ -7,8 +7,6 @@
 #include "TimeGearFields.h"
 #include "TimeText.h"
 
-#include <stdexcept>
-
 namespace {
 
 QString timeText(qint32 secondsSince1970)
@@ -81,9 +79,9 @@ void TTimeGear::DecodeAnnouncement(const QString &packet)
     fields.skip(1);
     const QStringView kind = fields.next();
     fields.skip(2);
-    const qint32 index = fields.nextHex();
+    qint32 index = fields.nextHex(0);
     if (!Limits::within(index, Limits::Announcements))
-        throw std::out_of_range("announcement " + std::to_string(index));
+        index = 0; // what it says counts all the same
     const bool isDeleted = fields.next().trimmed() == u"D";
     const QString tag = fields.next().toString();
     const qint32 time = fields.nextHex(0);

@@ -97,7 +97,7 @@ void takeTrack(const SeriesHeartbeat &beat)
 
 void takeClock(const SeriesHeartbeat &beat)
 {
-    if (beat.start)
+    if (beat.start && *beat.start > 0) // else it is not known yet
         setStart(*beat.start);
     if (beat.clock && *beat.clock > 0) {
         setFeedClock(*beat.clock);
@@ -177,8 +177,11 @@ int TTimeGear::DecodeSeriesHeartbeat(const QString &packet)
     const bool isAlone = !isCurrent(LastHeartbeatTime);
     if (!isAlone)
         compareClocks(beat);
-    if (isAlone || (UseRPXTimes && beat.isOlder))
+    if (isAlone || (UseRPXTimes && beat.isOlder)) {
         takeClock(beat);
+        if (beat.clock)
+            m_lastSeriesClock = now();
+    }
     if ((isAlone || UseRPXTimes) && beat.timeToGo)
         takeTimeToGo(*beat.timeToGo);
     if (flagLetter(beat.flag) != u'C' || flagLetter(session.TrackStatus) == u'K')

@@ -48,6 +48,8 @@ void takeMakers(TCompetitorInfo &car)
     if (hasAero)
         car.Aero = maker(code[2]);
     takeEngine(car, code[hasAero ? 4 : 2]);
+    if (car.Engine.isEmpty() && !hasAero)
+        car.Engine = code[2];
     const QChar tires = code[hasAero ? 6 : 4];
     car.Tires = tires == u'C' ? u"Cooper Tire"_qs
         : tires == u'B'       ? u"Bridgestone"_qs

@@ -25,16 +25,16 @@ Fields fieldsOf(const QString &packet)
 }
 
 /// Where the tyres stand; behind them follow seconds, count and flag of the push to pass. The
-/// layouts differ in their length.
+/// layouts differ in their length; the shortest one has nothing of it.
 int firstValue(qsizetype fieldCount)
 {
     return fieldCount >= 37 ? 29 : fieldCount >= 22 ? 14 : fieldCount >= 6 ? 2 : -1;
 }
 
-void takeShortNumber(QStringView text, double &value)
+/// False leaves the value alone.
+bool takeShortNumber(QStringView text, double &value)
 {
-    if (text.size() <= 4)
-        feedNumber(text, value);
+    return text.size() <= 4 && feedNumber(text, value);
 }
 
 /// "P12": type and lap of the change. A type of more letters ends with an "X".
@@ -55,11 +55,13 @@ void takeTires(TCompetitorInfo &car, QStringView text)
     car.TireChangeLap = lap;
 }
 
-void takePushToPass(TCompetitorInfo &car)
+/// Without a count of its own, that of other records stays.
+void takePushToPass(TCompetitorInfo &car, bool hasCount)
 {
     const TTelemetryData &sample = car.Location;
     if (sample.TelemetryValue3 >= 0) {
-        car.PushToPassCount = roundToInt32(sample.TelemetryValue3);
+        if (hasCount)
+            car.PushToPassCount = roundToInt32(sample.TelemetryValue3);
         car.PushToPassRemaining = roundToInt32(sample.TelemetryValue4);
         car.PushToPassActive = sample.TelemetryFlag;
     }
@@ -77,22 +79,19 @@ void takePushToPass(TCompetitorInfo &car)
 void TTimeGear::DecodeTelemetry(const QString &packet)
 {
     const Fields fields = fieldsOf(packet);
-    const int index = fields.size() < 4 ? -1 : FindOrAddCompetitor(fields[1].toString());
+    const int first = firstValue(fields.size());
+    const int index = first < 0 ? -1 : FindOrAddCompetitor(fields[1].toString());
     if (index < 0)
         return;
     TCompetitorInfo &car = CompetitorList[index];
     TTelemetryData &sample = car.Location;
-    const int first = firstValue(fields.size());
-    const auto value = [&](int number) {
-        return first < 0 ? QStringView() : fields[first + number];
-    };
-    const QStringView tires = value(0);
+    const QStringView tires = fields[first];
     sample.TelemetryValue2 = now();
     if (!tires.isEmpty() && sample.TelemetryText != tires)
         sample.TelemetryText = tires.toString();
-    takeShortNumber(value(1), sample.TelemetryValue4);
-    takeShortNumber(value(2), sample.TelemetryValue3);
-    sample.TelemetryFlag = value(3) == u"1";
-    takePushToPass(car);
+    takeShortNumber(fields[first + 1], sample.TelemetryValue4);
+    const bool hasCount = takeShortNumber(fields[first + 2], sample.TelemetryValue3);
+    sample.TelemetryFlag = fields[first + 3] == u"1";
+    takePushToPass(car, hasCount);
     takeTires(car, tires);
 }
