@@ -194,7 +194,7 @@ TEST_F(TimeGearHeartbeat, aSeriesHeartbeatAloneTellsEverything)
     EXPECT_EQ(seriesBeat("Y", 250, clocks + "|||||10:15:30.00"), 5);
     EXPECT_EQ(SessionRecord.TimeOfDayText, u"10:15:30"_qs);
     EXPECT_EQ(seriesBeat("Y", 260, clocks), 5); // corrected
-    EXPECT_EQ(flagRows(), u"G|100.0|160.0|256|80|0, Y|260.0|40.0|256|80|0"_qs);
+    EXPECT_EQ(flagRows(), u"G|100.0|160.0|56|80|0, Y|260.0|40.0|256|40|0"_qs);
 
     // The older layout
     seriesBeat("Y", 260, "3C|" + hex(Noon + 60) + "|168|" + hex(36000 * 10000.0));
@@ -219,7 +219,7 @@ TEST_F(TimeGearHeartbeat, theOtherHeartbeatComesFirst)
     beat(101, "Y", "|0|" + hex(10000));
     EXPECT_EQ(SessionRecord.TimeToGoSeconds, 900);
     EXPECT_EQ(seriesBeat("Y", 100.5, clocks), 5); // knows it better
-    EXPECT_EQ(flagRows(), u"G|100.0|0.5|0|0|0, Y|100.5|199.5|256|80|0"_qs);
+    EXPECT_EQ(flagRows(), u"G|100.0|0.5|0|0|0, Y|100.5|199.5|256|0|0"_qs);
 
     m_timegear.UseRPXTimes = false;
     seriesBeat("Y", 100.5, clocks);
@@ -232,7 +232,7 @@ TEST_F(TimeGearHeartbeat, theOtherHeartbeatComesFirst)
 TEST_F(TimeGearHeartbeat, oneOfTheTwoAlwaysMovesTheClock)
 {
     SessionRecord.StartTimeOfDay = 360000000;
-    seriesBeat("G", 0, "50|" + hex(Noon) + "|0|0"); // knows no start
+    EXPECT_EQ(seriesBeat("G", 0, "50|" + hex(Noon) + "|0|0"), 5); // knows no time of day of it
     EXPECT_EQ(SessionRecord.StartTimeOfDay, 360000000);
     for (const int second : {10, 11}) {
         beat(second, "G");

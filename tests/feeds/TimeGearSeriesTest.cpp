@@ -59,6 +59,7 @@ TEST_F(TimeGearSeries, qualifyingFillsCarRowAndOrders)
                    "QTime, QLaps, QStatus FROM Session"_qs),
               u"TST1|12|161|2|400000|390628|390626|1562506|4|0");
     EXPECT_EQ(car().Driver, u"Ann Lee");
+    EXPECT_EQ(car().ElapsedTime, -1); // has not started
     EXPECT_EQ(car().ClassName, u"IndyCar");
     EXPECT_EQ(car().BestLapNumber, 3);
     EXPECT_EQ(car().EntrantPoints, 10);

@@ -149,6 +149,12 @@ qint32 SeriesRecord::takeStatus(int carIndex) const
     return code;
 }
 
+void SeriesRecord::takeElapsed(TCompetitorInfo &car) const
+{
+    if (const qint32 elapsed = number(15); elapsed > 0)
+        car.ElapsedTime = std::max<qint64>(car.ElapsedTime, elapsed);
+}
+
 void SeriesRecord::takeGaps(TCompetitorInfo &car) const
 {
     const QStringView toLeader = (*this)[23];

@@ -28,6 +28,8 @@ public:
     void takeQualifying(TCompetitorInfo &car) const;
     /// The status from a code of the series, which is returned, or as text; then it is -1.
     qint32 takeStatus(int carIndex) const;
+    /// A car that has not started yet has none.
+    void takeElapsed(TCompetitorInfo &car) const;
     void takeGaps(TCompetitorInfo &car) const;
     /// Class, make, team, names, points and marks.
     void takeEntry(TCompetitorInfo &car) const;

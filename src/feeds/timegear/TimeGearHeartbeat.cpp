@@ -106,9 +106,13 @@ void followFlag(const Heartbeat &beat)
 
 } // namespace
 
-void setFeedClock(qint32 clock)
+void setFeedClock(qint32 clock, int offsetHours)
 {
-    SessionRecord.TimeOfDayOffset = qint64(clock) % 86400 * 1000 * SessionRecord.TimeUnitFactor;
+    TSessionInfo &session = SessionRecord;
+    session.TimeOfDayOffset = qint64(clock) % 86400 * 1000 * session.TimeUnitFactor;
+    session.CurrentDateTime = UnixSecondsToDateTime(clock) + offsetHours / 24.0;
+    if (session.StartDate == 0)
+        session.StartDate = int(session.CurrentDateTime);
 }
 
 void showTimeOfDay(qint32 clock, int offsetHours)
@@ -135,11 +139,8 @@ void TTimeGear::DecodeHeartbeat(const QString &packet)
         return;
     TSessionInfo &session = SessionRecord;
     setFeedClock(beat.clock);
-    session.CurrentDateTime = UnixSecondsToDateTime(beat.clock);
     if (!UseRPXTimes || !isCurrent(m_lastSeriesClock))
         showTimeOfDay(beat.clock, session.TODOffsetHours);
-    if (session.StartDate == 0)
-        session.StartDate = int(session.CurrentDateTime);
     const DateTime feedTime = session.CurrentDateTime;
     if (clockIsBehind(
             feedTime, [feedTime] { return clockWarning(feedTime); }, 3))

@@ -97,13 +97,13 @@ void takeTrack(const SeriesHeartbeat &beat)
 
 void takeClock(const SeriesHeartbeat &beat)
 {
-    if (beat.start && *beat.start > 0) // else it is not known yet
-        setStart(*beat.start);
     if (beat.clock && *beat.clock > 0) {
-        setFeedClock(*beat.clock);
+        setFeedClock(*beat.clock, SessionRecord.SeriesValue);
         showTimeOfDay(*beat.clock, SessionRecord.SeriesValue);
     }
     take(SessionRecord.ElapsedSeconds, beat.elapsed);
+    if (beat.start)
+        setStart(*beat.start);
 }
 
 /// Two clocks of one feed may tell the time of different places. That needs both to run.
@@ -144,22 +144,20 @@ void takeRun(const SeriesHeartbeat &beat)
         session.TimeOfDayText = beat.timeOfDay.toString().remove(u".00"_qs);
 }
 
-/// The session keeps the totals without the period that lasts. True when that began at another time
-/// than the one before.
-bool takeFlagTimes(const SeriesHeartbeat &beat, double formerStart)
+/// The session keeps the totals without the period that lasts.
+void takeFlagTimes(const SeriesHeartbeat &beat, bool begins)
 {
     TSessionInfo &session = SessionRecord;
-    if (beat.flagStart)
-        session.FlagStartSeconds = *beat.flagStart / 1000.0 / session.TimeUnitFactor;
-    const bool begins = session.FlagStartSeconds != formerStart;
-    const QChar flag = flagLetter(beat.flag);
-    if (begins || flag != u'G')
-        take(session.GreenTime, beat.green);
-    if (begins || flag != u'Y')
-        take(session.YellowTime, beat.yellow);
-    if (begins || flag != u'R')
-        take(session.RedTime, beat.red);
-    return begins;
+    const double running = session.ElapsedSeconds - session.FlagStartSeconds;
+    const auto takeTime = [&](double &time, std::optional<qint32> told, QChar colour) {
+        if (flagLetter(beat.flag) != colour)
+            take(time, told);
+        else if (begins && told)
+            time = std::max(0.0, *told - running);
+    };
+    takeTime(session.GreenTime, beat.green, u'G');
+    takeTime(session.YellowTime, beat.yellow, u'Y');
+    takeTime(session.RedTime, beat.red, u'R');
 }
 
 } // namespace
@@ -189,12 +187,19 @@ int TTimeGear::DecodeSeriesHeartbeat(const QString &packet)
     if (isAlone)
         takeRun(beat);
 
+    const QChar formerFlag = flagLetter(session.TrackStatus);
     const double formerStart = session.FlagStartSeconds;
     if (isAlone || !InputFilters[FilterHeartbeat].checked)
         changeFlag(beat.flag.toString());
     // The other heartbeat may tell of a new flag a moment later: until then its times say nothing.
-    if (flagLetter(beat.flag) != flagLetter(session.TrackStatus)
-        || !takeFlagTimes(beat, formerStart))
+    const QChar flag = flagLetter(session.TrackStatus);
+    if (flagLetter(beat.flag) != flag)
+        return 0;
+    if (beat.flagStart)
+        session.FlagStartSeconds = *beat.flagStart / 1000.0 / session.TimeUnitFactor;
+    const bool begins = flag != formerFlag || session.FlagStartSeconds != formerStart;
+    takeFlagTimes(beat, begins);
+    if (!begins)
         return 0;
     updateFlagPeriod();
     AnnouncementText = u"FLAG -> %1 flag at ElapsedTime: %2"_qs.arg(

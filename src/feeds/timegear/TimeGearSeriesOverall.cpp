@@ -63,7 +63,7 @@ void takeProgress(const SeriesRecord &record, TCompetitorInfo &car)
 {
     if (TrackRecord.IsOval || SessionRecord.TimeOfDayText == u"0:00:00")
         car.Position = record.count(8, Limits::Positions);
-    car.ElapsedTime = std::max<qint64>(car.ElapsedTime, record.number(15));
+    record.takeElapsed(car);
     if (record.hasNews(26))
         car.PitStops = std::max<qint64>(car.PitStops, record.count(26, Limits::Laps));
     if (record.hasNews(27))

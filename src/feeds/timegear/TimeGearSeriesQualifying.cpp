@@ -63,7 +63,7 @@ void takeLaps(const SeriesRecord &record, TCompetitorInfo &car)
     car.BestLapTime = record.number(11);
     car.BestLapNumber = record.count(12, Limits::Laps);
     car.LastLapTime = record.number(13);
-    car.ElapsedTime = std::max<qint64>(car.ElapsedTime, record.number(15));
+    record.takeElapsed(car);
     if (record.hasNews(26))
         car.PitStops = record.count(26, Limits::Laps);
     if (record.hasNews(27))

@@ -11,7 +11,7 @@ void updateFlagPeriod(qint32 run = 0, const QString &leader = {});
 void setSessionStatus(QChar flag);
 
 /// The feed's clock, in seconds since 1970, and what it shows at the track.
-void setFeedClock(qint32 clock);
+void setFeedClock(qint32 clock, int offsetHours = 0);
 void showTimeOfDay(qint32 clock, int offsetHours);
 void showTimeToGo();
 /// Heartbeats come every second; one of them is missing after five.
