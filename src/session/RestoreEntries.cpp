@@ -78,8 +78,8 @@ void restoreResult(const StoredRow &row, int index)
     row.readIndex("FastLap", car.BestLapNumber, Limits::Laps);
     row.read("OverallRank", car.OverallRank);
     row.read("OverallBestTime", car.OverallBestTime);
-    if (HasTime(car.OverallBestTime)
-        && (!HasTime(car.BestLapTime) || car.OverallBestTime < car.BestLapTime))
+    const auto beats = [&car](qint64 time) { return !HasTime(time) || car.OverallBestTime < time; };
+    if (HasTime(car.OverallBestTime) && beats(car.BestLapTime) && beats(car.PrevBestTime))
         car.PrevBestTime = car.OverallBestTime; // of an earlier session
     else if (car.PrevBestTime < 1 && SessionRecord.RunType != u"R")
         car.PrevBestTime = NoLapTime(); // not to be looked for again

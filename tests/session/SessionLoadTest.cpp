@@ -249,6 +249,30 @@ TEST_F(LoadTest, readsNamesAndClassesAsTheyAreStored)
     }
 }
 
+TEST_F(LoadTest, takesTheBestTimeThatAnyRowTells)
+{
+    storeSession(u"S1"_qs, 45000.5);
+    const struct
+    {
+        int previous, overall, lap, best;
+    } cases[] = {{90000, 0, 0, 90000},
+                 {90000, 95000, 99000, 90000},
+                 {0, 88000, 91000, 88000},
+                 {95000, 91000, 91000, 91000}};
+    int number = 10;
+    for (const auto &stored : cases) {
+        const QString car = QString::number(number);
+        storeCar(u"S1"_qs, car, number - 9, {}, {{"OverallBestTime", stored.overall}});
+        SessionTable.put({{"Number", car}}, {{"FastTime", stored.lap}});
+        CompetitorsTable.put({{"Number", car}}, {{"PrevBestTime", stored.previous}});
+        ++number;
+    }
+    LoadSessionFromDatabase();
+    ASSERT_EQ(CompetitorList.size(), 4);
+    for (int index = 0; index < 4; ++index)
+        EXPECT_EQ(CompetitorList[index].OverallBestTime, cases[index].best) << index;
+}
+
 TEST_F(LoadTest, passesOverNumbersThatAreNoPlaces)
 {
     storeSession(u"S1"_qs, 45000.5);
