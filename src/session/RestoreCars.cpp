@@ -150,6 +150,8 @@ void beginSections(TCompetitorInfo &car, int number)
 {
     TLapTimes &lap = car.LapList[number];
     for (const TCrossingInfo &crossing : std::as_const(lap.Crossings)) {
+        if (isFlag(crossing.TrackStatus, u"U"))
+            continue; // nothing is measured before the first flag
         for (const int index : SectionsAtLine(crossing.TimeLine).starts) {
             lap.SectionTimes.growTo(TrackRecord.Sections.size());
             TSectionTimes &section = lap.SectionTimes[index];

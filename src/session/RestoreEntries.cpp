@@ -192,5 +192,7 @@ int restoreEntry(const StoredRow &row)
     if (results.next())
         restoreResult(StoredRow(results), index);
     restoreStints(stored, car);
+    if (car.Driver.isEmpty())
+        car.Driver = (car.FirstName + u' ' + car.LastName).simplified();
     return index;
 }

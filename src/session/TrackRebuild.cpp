@@ -215,7 +215,9 @@ void updateCars(TrackIndexes &indexes)
     }
     for (TCompetitorInfo &car : CompetitorList) {
         guarded("Section times of a car", [&] {
-            UpdateCurrentTimeLine(car);
+            const TTelemetryData &location = car.Location;
+            if (location.LastTimeLineIndex < 0 || location.CurrentSectionIndex < 0)
+                UpdateCurrentTimeLine(car); // else it has followed
             if (!change.sections)
                 return;
             for (TSectionTimes &best : car.OptimalLap.SectionTimes)

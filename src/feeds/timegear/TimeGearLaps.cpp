@@ -103,8 +103,8 @@ TimeGearLap lapOf(const Fields &fields)
 /// A restored car knows its laps, but not the record that told of the last one.
 bool isRestoredLap(const TCompetitorInfo &car, const TimeGearLap &lap)
 {
-    return car.LastLapRecordKey.isEmpty() && lap.laps > 0 && car.LapList.has(lap.laps)
-        && car.LapList[lap.laps].ElapsedTime == lap.elapsed;
+    return car.LastLapRecordKey.isEmpty() && car.LapList.has(lap.laps)
+        && car.LapList[lap.laps].ElapsedTime == (lap.hasStarted() ? lap.elapsed : -1);
 }
 
 /// A repeated record tells nothing new. Before the start the feed has a time, but the car none.
