@@ -69,9 +69,10 @@ void setLapsToGo(qint32 laps)
         session.RaceLaps = 0;
     if (laps == 0 || laps > MostRaceLaps)
         return;
-    const qint32 completed = LiveOrder.size() > 1 ? LiveOrder[1].Lap : 0;
-    if (std::abs(session.RaceLaps - (completed + laps)) > 1)
-        session.RaceLaps = completed + laps;
+    const bool hasLeader = LiveOrder.size() > 1 && LiveOrder[1].Index >= 0;
+    const qint32 total = laps + (hasLeader ? LiveOrder[1].Lap : 0);
+    if (session.RaceLaps + 1 < total || (hasLeader && total + 1 < session.RaceLaps))
+        session.RaceLaps = total;
     session.RaceLaps = std::max(session.RaceLaps, laps);
 }
 
