@@ -134,6 +134,14 @@ TEST_F(TimeGearLaps, hasNoLapsBeforeTheStart)
     EXPECT_EQ(rows(u"SELECT Laps, LapTime FROM SessionLog"_qs), u"0|0"_qs);
 }
 
+TEST_F(TimeGearLaps, areStoredOnceWhenTheServerTellsThemAllAgain)
+{
+    drive(3, 600'000);
+    drive(3, 600'000);
+    EXPECT_EQ(car().Laps, 3);
+    EXPECT_EQ(rows(u"SELECT Laps FROM SessionLog"_qs), u"1, 2, 3"_qs);
+}
+
 TEST_F(TimeGearLaps, haveTheirTimeOfDayWithoutCrossings)
 {
     SessionRecord.CurrentDateTime = 45822.5; // two minutes after the start

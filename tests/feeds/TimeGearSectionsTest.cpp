@@ -139,7 +139,8 @@ TEST_F(TimeGearSections, tellHowLongTheClockStoodStill)
     setClock(101);
     decode(crossing("SF", 100 * Second));
     decode(section("S2", 400 * Second, 30 * Second));
-    EXPECT_EQ(SessionRecord.ElapsedOffset, 0) << "there was no red flag";
+    EXPECT_EQ(SessionRecord.ElapsedOffset, 0) << "that is not now";
+    setClock(101, Start + 300 * Second);
     SessionRecord.RedTime = 300;
     decode(section("S2", 400 * Second, 30 * Second, 1));
     EXPECT_EQ(SessionRecord.ElapsedOffset, 300 * Second);

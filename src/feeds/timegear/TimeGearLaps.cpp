@@ -100,18 +100,23 @@ TimeGearLap lapOf(const Fields &fields)
     return lap;
 }
 
-/// A restored car knows its laps, but not the record that told of the last one.
-bool isRestoredLap(const TCompetitorInfo &car, const TimeGearLap &lap)
+/// The lap was told before. A server may tell all laps again when the line to it was lost, or go
+/// back to one when the next is taken away. A restored car knows its laps, but not their keys.
+bool isKnownLap(const TCompetitorInfo &car, const TimeGearLap &lap)
 {
-    return car.LastLapRecordKey.isEmpty() && car.LapList.has(lap.laps)
-        && car.LapList[lap.laps].ElapsedTime == (lap.hasStarted() ? lap.elapsed : -1);
+    const bool isLatest = car.Laps == lap.laps && !car.LastLapRecordKey.isEmpty();
+    if (isLatest || !car.LapList.has(lap.laps))
+        return false;
+    const TLapTimes &known = car.LapList[lap.laps];
+    return known.LapTime == lap.time && known.ElapsedTime == (lap.hasStarted() ? lap.elapsed : -1);
 }
 
 /// A repeated record tells nothing new. Before the start the feed has a time, but the car none.
 bool isNewLap(const TCompetitorInfo &car, const TimeGearLap &lap)
 {
-    return car.Laps < lap.laps || (car.LastLapRecordKey != lap.key && !isRestoredLap(car, lap))
-        || car.LastLapTime != lap.time || (lap.hasStarted() && car.ElapsedTime < lap.elapsed);
+    return !isKnownLap(car, lap)
+        && (car.Laps < lap.laps || car.LastLapRecordKey != lap.key || car.LastLapTime != lap.time
+            || (lap.hasStarted() && car.ElapsedTime < lap.elapsed));
 }
 
 void takePosition(int index, const TimeGearLap &lap)

@@ -92,7 +92,7 @@ bool isNow(qint64 timeOfDay)
     constexpr double HalfHour = 1800;
     const double seconds = double(timeOfDay) / double(timeUnits(1000));
     const double clock = SessionRecord.CurrentDateTime * SecondsPerDay;
-    return std::abs(std::remainder(seconds - clock, HalfHour)) < 5;
+    return clock <= 0 || std::abs(std::remainder(seconds - clock, HalfHour)) < 5;
 }
 
 } // namespace
@@ -141,8 +141,9 @@ void settleStart(qint64 timeOfDay, qint64 elapsed)
         return setStart(start);
     const double day = double(timeUnits(MillisecondsPerDay));
     const qint32 offset = qint32(std::remainder(double(start - session.StartTimeOfDay), day));
-    if (session.RedTime > 0
-        || (std::abs(offset - session.ElapsedOffset) > timeUnits(1000) && isNow(timeOfDay)))
+    const bool hasStopped =
+        session.RedTime > 0 || std::abs(offset - session.ElapsedOffset) > timeUnits(1000);
+    if (hasStopped && isNow(timeOfDay))
         session.ElapsedOffset = offset;
 }
 
