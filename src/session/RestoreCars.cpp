@@ -18,7 +18,8 @@ bool isCrossed(const TCrossingInfo &crossing)
 bool isOnTrack(const TCrossingInfo &crossing)
 {
     const int line = FindOrAddTimeLine(crossing.TimeLine, false);
-    return isCrossed(crossing) && !std::as_const(TrackRecord.TimeLines)[line].IsPitLine;
+    const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
+    return isCrossed(crossing) && lines.has(line) && !lines[line].IsPitLine;
 }
 
 /// The car's newest crossing of the kind, null when there is none. A late one may stand in the lap
@@ -90,25 +91,32 @@ void restoreWhatFollowed(TCompetitorInfo &car, const TCrossingInfo &latest)
     car.PriorCar = following->PriorCar;
 }
 
+void putAtLine(TCompetitorInfo &car, const TCrossingInfo &latest)
+{
+    const int index = FindOrAddTimeLine(latest.TimeLine, false);
+    if (index < 0)
+        return;
+    const TTimeLine &line = std::as_const(TrackRecord.TimeLines)[index];
+    TTelemetryData &location = car.Location;
+    car.CurrentLap = latest.Lap;
+    car.LastLineTime = latest.ElapsedTime;
+    location.LastTimeLine = latest.TimeLine;
+    location.LastTimeLineIndex = index;
+    location.LastTrackLineIndex = FindOrAddTimeLine(line.TrackLine, false);
+    location.LastCrossingTime = qint32(latest.ElapsedTime);
+    location.LastCrossingDateTime = location.LineValue = latest.DateTime;
+    location.CrossingValue1 = secondOfDay(latest);
+    location.CrossingValue2 = location.LineDistance = line.Distance;
+    location.CrossingTrackStatus = latest.TrackStatus;
+    if (const int section = latestSection(car); section >= 0)
+        location.CurrentSectionIndex = section;
+}
+
 void restoreLocation(TCompetitorInfo &car)
 {
     if (const TCrossingInfo *latest = latestCrossing(car)) {
         restoreWhatFollowed(car, *latest);
-        TTelemetryData &location = car.Location;
-        const int index = FindOrAddTimeLine(latest->TimeLine, false);
-        const TTimeLine &line = std::as_const(TrackRecord.TimeLines)[index];
-        car.CurrentLap = latest->Lap;
-        car.LastLineTime = latest->ElapsedTime;
-        location.LastTimeLine = latest->TimeLine;
-        location.LastTimeLineIndex = index;
-        location.LastTrackLineIndex = FindOrAddTimeLine(line.TrackLine, false);
-        location.LastCrossingTime = qint32(latest->ElapsedTime);
-        location.LastCrossingDateTime = location.LineValue = latest->DateTime;
-        location.CrossingValue1 = secondOfDay(*latest);
-        location.CrossingValue2 = location.LineDistance = line.Distance;
-        location.CrossingTrackStatus = latest->TrackStatus;
-        if (const int section = latestSection(car); section >= 0)
-            location.CurrentSectionIndex = section;
+        putAtLine(car, *latest);
     }
     car.GapOnTrack = std::max(0, car.GapOnTrack);
     if (car.Laps < 1)
@@ -179,9 +187,10 @@ double fuelUsedAfter(const TCompetitorInfo &car, int number)
     if (number == 0)
         return SessionRecord.RunType == u"R" ? SessionRecord.PaceLaps * FuelOfLap(car, false) : 0;
     const TLapTimes &lap = car.LapList[number];
-    return lap.LapStatus == u"P" ? 0
-                                 : car.LapList[number - 1].FuelUsed
-            + FuelOfLap(car, IsRacedLap(car, number, lap.TrackStatus));
+    if (lap.LapStatus == u"P")
+        return 0;
+    return car.LapList[number - 1].FuelUsed
+        + FuelOfLap(car, IsRacedLap(car, number, lap.TrackStatus));
 }
 
 } // namespace

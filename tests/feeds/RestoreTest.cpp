@@ -160,6 +160,7 @@ protected:
     static void restore()
     {
         ClearModel();
+        SessionRecord.TimeUnitFactor = SessionRecord.TimeUnitFactor == 1 ? 10 : 1; // another feed's
         LoadSessionFromDatabase();
     }
 };
