@@ -1,15 +1,16 @@
 #include "DisplayCycle.h"
 
 #include "ClassRanks.h"
+#include "GridOutput.h"
 #include "Guarded.h"
 #include "LapStatistics.h"
 #include "MainParts.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "ProgramTitle.h"
-#include "Registry.h"
 #include "RunningOrders.h"
 #include "SessionFlags.h"
+#include "SessionLoad.h"
 #include "SessionStatus.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
@@ -19,8 +20,9 @@
 
 namespace {
 
-constexpr int ToGo = 2; ///< column of the status line
-const QString TimeToGo = u"TimeToGo"_qs; ///< this very title shows the time in a race
+// Columns of the status line
+constexpr int Elapsed = 1;
+constexpr int ToGo = 2;
 
 constexpr double OldSession = 30; ///< days: the computer's clock says nothing about it
 
@@ -64,19 +66,19 @@ DisplayCycle::DisplayCycle(MainParts &program) : m_program(program)
     tmrDisplay.setInterval(500);
     tmrDisplay.onTimer = [this] { UpdateDisplays(); };
     tmrStatus.setInterval(1000);
-    tmrStatus.onTimer = [this] { followTeamCar(); };
+    tmrStatus.onTimer = [this] {
+        m_program.options.followTeamCar();
+        m_program.RMonDecoder.MergePitLane = m_program.window.menu.mnuMergePitLane.isChecked();
+    };
 
     TStringGrid &status = *program.window.sgdSessionStatus;
-    status.setColumnCount(6);
-    status.setRowCount(2);
-    status.setFixed(0, 1);
-    status.setRowTexts(
-        0, {u"Time"_qs, u"Elapsed"_qs, u"To Go"_qs, u"Green"_qs, u"Yellow"_qs, u"Red"_qs});
+    status.setRowTexts(0, u"Time|Elapsed|To Go|Green|Yellow|Red"_qs.split(u'|'));
     status.onClick = [this](int column, int) { clickStatus(column); };
 
     program.window.menu.mnuRefresh.onClick = [this] { refreshGrids(); };
     program.window.menu.mnuRefreshAll.onClick = [this] {
         refreshGrids();
+        AutoSizeStringGridColumns(*m_program.window.results.sgdSessionResults, 10, true, true);
         KeepFormOnScreen(m_program.window);
     };
 }
@@ -84,7 +86,7 @@ DisplayCycle::DisplayCycle(MainParts &program) : m_program(program)
 void DisplayCycle::UpdateDisplays()
 {
     TfrmMain &window = m_program.window;
-    if (!window.isVisible())
+    if (!window.isVisible() || SessionLoad::isRunning())
         return;
     const FeedConnection &feed = m_program.feed;
     const TTimeGear &timegear = m_program.TimeGearDecoder;
@@ -129,10 +131,13 @@ void DisplayCycle::UpdateSessionInfo()
     DisplaySession = session;
 
     TStringGrid &grid = *m_program.window.sgdSessionStatus;
-    const SessionStatus status = sessionStatus(
-        session,
-        {m_program.window.results.mnuSessionTime.isChecked(), menu.mnuTimedRace.isChecked(),
-         menu.mnuTimeDistanceRace.isChecked(), grid.text(ToGo, 0) == TimeToGo, ReplayState.Active});
+    const StatusOptions options{m_program.window.results.mnuSessionTime.isChecked(),
+                                menu.mnuTimedRace.isChecked(), menu.mnuTimeDistanceRace.isChecked(),
+                                m_showsTimeToGo, ReplayState.Active};
+    const bool showsLaps = session.RunType == u"R" && !m_showsTimeToGo;
+    grid.setText(Elapsed, 0, options.sessionTime ? u"Session"_qs : u"Elapsed"_qs);
+    grid.setText(ToGo, 0, showsLaps ? u"Laps To Go"_qs : u"Time To Go"_qs);
+    const SessionStatus status = sessionStatus(session, options);
     for (int column = 0; column < int(status.texts.size()); ++column) {
         const QString &text = status.texts[size_t(column)];
         CellLook look;
@@ -145,24 +150,12 @@ void DisplayCycle::UpdateSessionInfo()
 
 void DisplayCycle::clickStatus(int column)
 {
-    TStringGrid &grid = *m_program.window.sgdSessionStatus;
-    MenuItem &option = m_program.window.results.mnuSessionTime;
-    if (column == 1) {
-        option.setChecked(!option.isChecked());
-        grid.setText(1, 0, option.isChecked() ? u"Session"_qs : u"Elapsed"_qs);
-    } else if (column == ToGo) {
-        const bool showsTime = SessionRecord.RunType != u"R" || grid.text(ToGo, 0) == u"LapsToGo";
-        grid.setText(ToGo, 0, showsTime ? TimeToGo : u"LapsToGo"_qs);
-    }
+    MenuItem &sessionTime = m_program.window.results.mnuSessionTime;
+    if (column == Elapsed)
+        sessionTime.setChecked(!sessionTime.isChecked());
+    else if (column == ToGo)
+        m_showsTimeToGo = !m_showsTimeToGo && SessionRecord.RunType == u"R";
     UpdateDisplays();
-}
-
-/// The team car may show up in the feed later than its number was set.
-void DisplayCycle::followTeamCar()
-{
-    const QString number = TeamCarList.section(u',', 0, 0).trimmed();
-    TeamCarIndex = number.isEmpty() ? -1 : FindOrAddCompetitor(number);
-    m_program.RMonDecoder.MergePitLane = m_program.window.menu.mnuMergePitLane.isChecked();
 }
 
 void DisplayCycle::refreshGrids()

@@ -22,10 +22,10 @@ public:
 private:
     void UpdateSessionInfo();
     void showFeedState();
-    void followTeamCar();
     void clickStatus(int column);
 
     MainParts &m_program;
+    bool m_showsTimeToGo = false; ///< in a race, in place of the laps
 };
 
 /// The main window's title: track, session and what is unusual about the feed.

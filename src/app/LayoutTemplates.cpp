@@ -81,31 +81,43 @@ void LayoutTemplates::loadCheckedLayout()
     LoadTemplate(nullptr);
 }
 
-void LayoutTemplates::LoadTemplate(MenuItem *sender)
+QString LayoutTemplates::fileToLoad(MenuItem *sender)
 {
-    TfrmMain &window = m_program.window;
-    QString file = MainSettingsFile();
-    if (sender == &window.menu.mnuLoadTemplate) {
-        file = dialogs().openFile({.title = u"Display Template"_qs,
+    MainMenu &menu = m_program.window.menu;
+    if (sender == &menu.mnuLoadTemplate)
+        return dialogs().openFile({.title = u"Display Template"_qs,
                                    .filter = TemplateFilter,
                                    .folder = DataFolder,
                                    .extension = u".ini"_qs});
-        if (file.isEmpty())
-            return;
-    } else if (sender) {
-        for (const Layout &layout : layouts())
-            if (layout.item == sender && sender->isChecked())
-                SessionRecord.RunType = QChar(layout.runType);
-        sender->setChecked(true);
-        file = templateOf(*sender);
-    }
-    if (!QFileInfo::exists(file))
-        file = MainSettingsFile();
+    if (!sender)
+        return MainSettingsFile();
+    for (const Layout &layout : layouts())
+        if (layout.item == sender && sender->isChecked())
+            SessionRecord.RunType = QChar(layout.runType);
+    sender->setChecked(true);
+    followTrackKind();
+    const QString file = templateOf(*sender);
+    return QFileInfo::exists(file) ? file : MainSettingsFile();
+}
 
+void LayoutTemplates::followTrackKind()
+{
+    const MainMenu &menu = m_program.window.menu;
+    if (TrackRecord.Venue.isEmpty())
+        TrackRecord.IsOval = menu.mnuRaceOval.isChecked() || menu.mnuPracticeOval.isChecked()
+            || menu.mnuQualifyingOval.isChecked();
+}
+
+void LayoutTemplates::LoadTemplate(MenuItem *sender)
+{
+    const QString file = fileToLoad(sender);
+    if (file.isEmpty())
+        return;
+    TfrmMain &window = m_program.window;
     window.addAnnouncement(u"Loading Template %1."_qs.arg(file));
     const SettingsFile settings(file);
-    loadProgramSettings(settings, ProgramSetting::Template);
-    m_program.settings.keepPanels(SettingsSection::loading(settings, u"Layout"_qs));
+    loadLayoutSettings(settings);
+    window.keepPanels(SettingsSection::loading(settings, u"Layout"_qs));
     window.results.loadColumns(settings);
     window.sections.loadColumns(settings);
     window.menu.mnuDisableDocking.setChecked(true);
@@ -147,11 +159,7 @@ void LayoutTemplates::SaveTemplate(MenuItem *sender)
         return;
     SettingsFile settings(file);
     writeProgramSettings(settings, ProgramSetting::Template);
-    m_program.settings.keepPanels(SettingsSection::saving(settings, u"Layout"_qs));
-    m_program.window.results.saveColumns(settings);
-    m_program.window.sections.saveColumns(settings);
-    for (Form *form : Form::all())
-        guarded("SaveSettings", [&] { form->SaveSettings(settings); });
+    m_program.settings.saveWindows(settings);
     const QString result =
         settings.update() ? u"Template %1 saved."_qs : u"Template %1 NOT saved."_qs;
     m_program.window.addAnnouncement(result.arg(file));

@@ -23,6 +23,8 @@ public:
     void SaveTemplate(MenuItem *sender);
 
     void loadCheckedLayout(); ///< at the start of the program
+    /// A feed that doesn't tell whether the track is an oval leaves that to the chosen layout.
+    void followTrackKind();
 
 private:
     struct Layout
@@ -31,6 +33,7 @@ private:
         char16_t runType;
     };
     std::vector<Layout> layouts() const;
+    QString fileToLoad(MenuItem *sender); ///< empty when the user cancels
     QString templateOf(const MenuItem &item) const;
     /// The checked layout's template, or the program settings.
     QString currentFile() const;

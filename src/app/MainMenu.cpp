@@ -237,15 +237,14 @@ void disableWithoutHandler(const MenuItem &menu)
 {
     for (MenuItem *item : menu.items()) {
         disableWithoutHandler(*item);
-        const bool isOption = item->autoCheck || item->radioGroup > 0;
-        if (!item->onClick && !isOption && item->items().empty() && !item->isSeparator())
+        if (!item->onClick && item->items().empty() && !item->isSeparator())
             item->setEnabled(false);
     }
 }
 
 } // namespace
 
-void MainMenu::disableCommandsWithoutHandler()
+void MainMenu::disableItemsWithoutHandler()
 {
     disableWithoutHandler(root);
 }

@@ -3,14 +3,13 @@
 #include "Menu.h"
 
 /// The main window's menu. Its check marks are the program's options: other parts read them here.
-/// The part that a command belongs to gives the item its handler; a command that has none stays
-/// disabled.
+/// The part that an item belongs to gives it its handler; an item that has none stays disabled.
 class MainMenu : public Menu
 {
 public:
     MainMenu();
     /// After all parts have set their handlers.
-    void disableCommandsWithoutHandler();
+    void disableItemsWithoutHandler();
     /// Items that older settings files may still have checked, but that nobody is offered.
     void retireItems();
 

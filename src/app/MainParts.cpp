@@ -37,7 +37,7 @@ MainParts::MainParts()
     host().closeSession = [this] { logs.CloseSession(false); };
 
     window.menu.mnuExit.onClick = [main] { main->close(); };
-    window.menu.disableCommandsWithoutHandler();
+    window.menu.disableItemsWithoutHandler();
     window.onCloseQuery = [this] { return mayClose(); };
     window.onClose = [this] { close(); };
     window.onActivate = [this] { feed.ConnectToTimingScoring(false); };

@@ -1,8 +1,10 @@
 #include "MainWindow.h"
 
+#include "ControlSettings.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "ProgramTitle.h"
+#include "SettingsSection.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
 
@@ -42,67 +44,46 @@ void setBackground(QWidget &widget, const QColor &color)
     widget.setPalette(palette);
 }
 
+/// The first panel keeps its size while the window changes.
+QSplitter *makeSplitter(Qt::Orientation orientation, QWidget *first, QWidget *second, int firstSize)
+{
+    auto *splitter = new QSplitter(orientation);
+    splitter->addWidget(first);
+    splitter->addWidget(second);
+    splitter->setStretchFactor(1, 1);
+    splitter->setChildrenCollapsible(false);
+    splitter->setSizes({firstSize, firstSize});
+    return splitter;
+}
+
 } // namespace
 
 TfrmMain::TfrmMain() : Form(u"frmMain"_qs)
 {
     using enum MenuRow::Kind;
     ppmAnnouncements.build({{ITEM(mnuClearAnnouncements), u"Clear", Command},
-                            {ITEM(mnuSaveAnnouncements), u"Save Announcements", Command},
-                            {ITEM(mnuMonitorSteering), u"Monitor Steering", Check}});
+                            {ITEM(mnuSaveAnnouncements), u"Save Announcements", Disabled},
+                            {ITEM(mnuMonitorSteering), u"Monitor Steering", Check | Hidden}});
     mainMenu = &menu;
-    resize(desktopRect().size() * 0.85);
     menus.push_back(&menu);
     menus.push_back(&ppmAnnouncements);
+    resize(desktopRect().size() * 0.85);
+    setWindowState(Qt::WindowMaximized);
 
     auto *layout = tight<QVBoxLayout>(this);
     layout->setMenuBar(menu.makeBar(this));
     pgMaster = new TabSite(u"pgMaster"_qs, u"Main window"_qs, this);
     pgMaster->setTabPosition(QTabWidget::South);
+    pgMaster->setTabBarAutoHide(true);
     layout->addWidget(pgMaster);
+    auto *page = new QWidget;
+    pgMaster->addTab(page, u"Main"_qs);
+    auto *lines = tight<QVBoxLayout>(page);
+    lines->addWidget(makeStatusLine());
+    lines->addWidget(makePanels(), 1);
+    followResultsFont();
 
-    tabDefault = new QWidget;
-    pgMaster->addTab(tabDefault, u"Main"_qs);
-    m_rows = new QSplitter(Qt::Vertical);
-    tight<QVBoxLayout>(tabDefault)->addWidget(m_rows);
-
-    pnlTop = new QSplitter(Qt::Horizontal);
-    pnlSessionResults = new QWidget;
-    auto *panel = tight<QVBoxLayout>(pnlSessionResults);
-    auto *status = tight<QHBoxLayout>(new QWidget);
-    sgdSessionStatus = add(u"sgdSessionStatus"_qs, new TStringGrid);
-    imgPitStatus = new QLabel;
-    imgPitStatus->setAlignment(Qt::AlignCenter);
-    status->addWidget(sgdSessionStatus, 3);
-    status->addWidget(imgPitStatus, 1);
-    panel->addWidget(status->parentWidget());
-    panel->addWidget(results.sgdSessionResults, 1);
-    pnlTrackMap = new QWidget;
-    txtAnnouncements = new QLabel;
-    txtCarsInPit = new QLabel;
-    pnlRightSide = new PanelSite(u"pnlRightSide"_qs, u"Right side"_qs);
-    auto *top = static_cast<QSplitter *>(pnlTop);
-    top->addWidget(pnlSessionResults);
-    top->addWidget(pnlTrackMap);
-    top->addWidget(pnlRightSide);
-    panel->addWidget(txtCarsInPit);
-    panel->addWidget(txtAnnouncements);
-    pnlTrackMap->hide();
-
-    lstAnnouncements = add(u"lstAnnouncements"_qs, new QListWidget);
-    setPopupMenu(*lstAnnouncements, &ppmAnnouncements);
-    pgMain = new TabSite(u"pgMain"_qs, u"Live sections"_qs);
-    pgMain->setTabPosition(QTabWidget::West);
-    pnlSplits = new QWidget;
-    auto *sectionsPage = tight<QVBoxLayout>(pnlSplits);
-    sectionsPage->addWidget(splits.sgdFastestSplits);
-    sectionsPage->addWidget(sections.sgdLiveSections, 1);
-    pgMain->addTab(pnlSplits, u"Live Sections"_qs);
-    m_rows->addWidget(pnlTop);
-    m_rows->addWidget(lstAnnouncements);
-    m_rows->addWidget(pgMain);
-    m_rows->setCollapsible(0, false);
-    setTopHeight(height() / 2);
+    results.onFont = [this] { followResultsFont(); };
     // Its item is hidden, and menus give keys only to items that can be seen.
     connect(new QShortcut(Qt::Key_Home, this), &QShortcut::activated, this,
             [this] { menu.mnuMain.click(); });
@@ -110,6 +91,54 @@ TfrmMain::TfrmMain() : Form(u"frmMain"_qs)
     connect(&m_announcementIsNew, &QTimer::timeout, this,
             [this] { setBackground(*lstAnnouncements, {}); });
     setShell(this);
+}
+
+/// Clocks and flag, and a line for the pit lane and the newest announcement.
+QWidget *TfrmMain::makeStatusLine()
+{
+    auto *line = new QWidget;
+    auto *grid = tight<QGridLayout>(line);
+    sgdSessionStatus = add(u"sgdSessionStatus"_qs, new TStringGrid);
+    sgdSessionStatus->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    sgdSessionStatus->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    sgdSessionStatus->setFixed(0, 1);
+    sgdSessionStatus->setColumnCount(6);
+    sgdSessionStatus->setRowCount(2);
+    imgPitStatus = new QLabel;
+    imgPitStatus->setAlignment(Qt::AlignCenter);
+    grid->addWidget(sgdSessionStatus, 0, 0);
+    grid->addWidget(imgPitStatus, 0, 1);
+    grid->setColumnStretch(1, 1);
+    txtCarsInPit = new QLabel;
+    txtAnnouncements = new QLabel;
+    for (QLabel *label : {txtCarsInPit, txtAnnouncements}) {
+        label->setMargin(2);
+        label->setTextFormat(Qt::PlainText);
+        label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // however long the text
+    }
+    auto *texts = new QHBoxLayout;
+    texts->addWidget(txtCarsInPit, 1);
+    texts->addWidget(txtAnnouncements, 1);
+    grid->addLayout(texts, 1, 0, 1, 2);
+    return line;
+}
+
+QWidget *TfrmMain::makePanels()
+{
+    lstAnnouncements = add(u"lstAnnouncements"_qs, new QListWidget);
+    setPopupMenu(*lstAnnouncements, &ppmAnnouncements);
+    results.SetDefaultResultsColumns();
+    const int resultsWidth = results.sgdSessionResults->contentSize().width() + 30;
+    m_top = makeSplitter(Qt::Horizontal, results.sgdSessionResults, lstAnnouncements, resultsWidth);
+    pgMain = new TabSite(u"pgMain"_qs, u"Live sections"_qs);
+    pgMain->setTabPosition(QTabWidget::West);
+    auto *page = new QWidget;
+    auto *grids = tight<QVBoxLayout>(page);
+    grids->addWidget(splits.sgdFastestSplits);
+    grids->addWidget(sections.sgdLiveSections, 1);
+    pgMain->addTab(page, u"Live Sections"_qs);
+    m_rows = makeSplitter(Qt::Vertical, m_top, pgMain, desktopRect().height() * 2 / 5);
+    return m_rows;
 }
 
 TfrmMain::~TfrmMain()
@@ -152,18 +181,6 @@ void TfrmMain::warnOfFeed(const QString &text)
     const bool isOdd = QTime::currentTime().second() % 2 == 1; // it blinks
     setBackground(*txtCarsInPit, toQColor(isOdd ? 0x00FFFF : 0x0000FF));
     txtCarsInPit->setText(text);
-}
-
-int TfrmMain::topHeight() const
-{
-    return m_rows->sizes().first();
-}
-
-void TfrmMain::setTopHeight(int pixels)
-{
-    const int rest = height() - pixels;
-    if (pixels > 0 && rest > 0)
-        m_rows->setSizes({pixels, rest / 4, rest * 3 / 4});
 }
 
 void TfrmMain::showFlag(const QString &text, Color color)
@@ -213,16 +230,47 @@ void TfrmMain::FormActivate()
         onActivate();
 }
 
-/// The status line is as high as its two rows, the flag beside it as large as fits.
-void TfrmMain::FormResize()
+/// The clocks have the font of the results. The flag is as large as fits beside them.
+void TfrmMain::followResultsFont()
 {
-    const int rows = 2 * sgdSessionStatus->defaultRowHeight() + 2;
-    sgdSessionStatus->setFixedHeight(rows);
-    imgPitStatus->setFixedHeight(rows);
-    QFont font = pnlSessionResults->font();
-    font.setPointSizeF(font.pointSizeF() * 1.5);
+    TStringGrid &status = *sgdSessionStatus;
+    status.setFont(results.sgdSessionResults->font());
+    status.setDefaultColumnWidth(status.textWidth(u"0:00:00.000"_qs) + 10);
+    status.setFixedSize(status.contentSize());
+    QFont font = status.font();
+    font.setPixelSize(status.height() * 2 / 3);
     font.setBold(true);
     imgPitStatus->setFont(font);
+}
+
+void TfrmMain::keepPanels(const SettingsSection &layout)
+{
+    const auto keep = [&layout](const QString &key, QSplitter &panels) {
+        const QList<int> sizes = panels.sizes();
+        int first = sizes[0];
+        const bool isSplit = sizes[1] > 0; // nothing is hidden
+        if ((isSplit || !layout.isSaving()) && layout.keep(key, first) && first > 0)
+            panels.setSizes({first, first});
+    };
+    keep(u"TopHeight"_qs, *m_rows);
+    keep(u"ResultsWidth"_qs, *m_top);
+}
+
+void TfrmMain::keepOptions(const SettingsSection &section)
+{
+    keepPanels(section.other(u"Layout"_qs));
+    int page = pgMain->currentIndex();
+    if (section.other(u"Layout"_qs).keep(u"MainPageTabIndex"_qs, page))
+        pgMain->setCurrentIndex(page < pgMain->count() ? std::max(0, page) : 0);
+    keepFont(section.other(u"Application"_qs), *results.sgdSessionResults);
+    keepFont(section.other(u"Announcements"_qs), *lstAnnouncements);
+    followResultsFont();
+
+    const SettingsSection colors = section.other(u"Colors"_qs);
+    colors.keep(u"Announcement"_qs, AnnouncementColor);
+    Color window = color();
+    if (colors.keep(u"Application"_qs, window))
+        setColor(window);
 }
 
 void TfrmMain::closeEvent(QCloseEvent *event)

@@ -15,8 +15,8 @@ class QListWidget;
 class QSplitter;
 class TStringGrid;
 
-/// The main window: session status, results, track map, live sections and announcements, and the
-/// places where other windows dock. It shows things; what its menu does stands in the program's
+/// The main window: session status, results, live sections and announcements, and the places where
+/// other windows dock. It shows things; what its menu does stands in the program's
 /// parts.
 class TfrmMain : public Form, public Shell
 {
@@ -31,33 +31,26 @@ public:
     MenuItem mnuClearAnnouncements, mnuSaveAnnouncements, mnuMonitorSteering;
 
     TabSite *pgMaster; ///< its first page holds everything below
-    QWidget *tabDefault;
-    QWidget *pnlTop; ///< results and track map
-    QWidget *pnlSessionResults;
     TStringGrid *sgdSessionStatus; ///< clocks and flag times
     QLabel *imgPitStatus; ///< the flag panel
-    ResultsGrid results{*this};
-    QWidget *pnlTrackMap; ///< takes no room until a track map draws into it
-    QLabel *txtAnnouncements; ///< the newest announcement
     QLabel *txtCarsInPit;
+    QLabel *txtAnnouncements; ///< the newest announcement
+    ResultsGrid results{*this};
     QListWidget *lstAnnouncements; ///< the newest at the top
     TabSite *pgMain; ///< its first page is "Live Sections"
-    QWidget *pnlSplits;
     LiveSections sections{*this};
     BestSplitsGrid splits{*this, sections};
-    PanelSite *pnlRightSide; ///< for the linear map
 
     Form *mainForm() override { return this; }
-    Color AnnouncementColor = 16776960; ///< of the list while an announcement is new
+    Color AnnouncementColor = 0xFFFF00; ///< of the list while an announcement is new
     /// At the top of the list, which stands out for a moment.
     void addAnnouncement(const QString &text) override;
     void showMainPage();
     void showPitLane(); ///< the cars in it
     void warnOfFeed(const QString &text); ///< in the place of it
-    int topHeight() const; ///< of results and track map
-    void setTopHeight(int pixels);
     void showFlag(const QString &text, Color color);
-    void showStatus(const QString &text); ///< in the line over the map
+    void showStatus(const QString &text); ///< in the place of the newest announcement
+    void keepPanels(const SettingsSection &layout); ///< their sizes, also in layout templates
     QString sessionTitle() const override;
     QString printHeader() const override;
     QStringList classNames() const override;
@@ -70,11 +63,16 @@ public:
     std::function<void()> onActivate;
 
 private:
-    QSplitter *m_rows;
+    QWidget *makeStatusLine();
+    QWidget *makePanels();
+    void followResultsFont();
+
+    QSplitter *m_rows; ///< results above, live sections below
+    QSplitter *m_top; ///< results and announcements
     QTimer m_announcementIsNew;
 
 protected:
     void FormActivate() override;
-    void FormResize() override;
+    void keepOptions(const SettingsSection &section) override;
     void closeEvent(QCloseEvent *event) override;
 };

@@ -45,12 +45,12 @@ void Options::describeMenu()
                              &menu.mnuDistanceRace,
                              &menu.mnuTimedRace,
                              &menu.mnuUseIndividualMaxLaps,
+                             &menu.mnuUseSystemClock,
                              &menu.mnuCombineQ,
                              &menu.mnuTowFilter,
                              &menu.mnuHideInactive,
                              &menu.mnuSortScoreboard,
                              &menu.mnuLiveGapOnTrack,
-                             &menu.mnuUpdateLineChart,
                              &menu.mnuHideFastestSplits,
                              &menu.mnuIgnoreXElapsedTIme,
                              &menu.mnuDisableDocking})
@@ -103,6 +103,7 @@ void Options::toggleMenuItem(MenuItem *sender)
 
     copyOptions();
     applyLooks();
+    followTeamCar();
     if (sender == &menu.mnuHideInactive && HideInactive)
         MarkStalledCars();
     if (sender == &menu.mnuUseIndividualMaxLaps)
@@ -165,9 +166,15 @@ void Options::setTeamCar(MenuItem *sender)
     TeamCarList.replace(u',', u' ');
     TeamCarList = TeamCarList.trimmed().replace(u' ', u',').replace(u",,"_qs, u","_qs);
     item.setCaption(u"Set Team Car [%1]"_qs.arg(TeamCarList));
+    followTeamCar();
+    m_program.display.UpdateDisplays();
+    announceChange(Change::TeamCar);
+}
+
+void Options::followTeamCar()
+{
     const QString first = TeamCarList.section(u',', 0, 0).trimmed();
     TeamCarIndex = first.isEmpty() ? -1 : FindOrAddCompetitor(first);
-    announceChange(Change::TeamCar);
 }
 
 void Options::applyTheme()
@@ -182,48 +189,62 @@ void Options::applyTheme()
 
 void Options::toggleDarkTheme()
 {
-    const bool isDark = m_program.window.menu.mnuDarkTheme.isChecked();
+    TfrmMain &window = m_program.window;
+    const bool isDark = window.menu.mnuDarkTheme.isChecked();
     ColorShaded = isDark ? 0x202020 : 0xC0C0C0;
     ColorTitle = isDark ? 0x000000 : 0x808080;
+    window.setColor(FormColor);
     applyTheme();
     SettingsFile settings(OwnSettingsFile());
+    settings.setInteger(u"Colors"_qs, u"Application"_qs, window.color());
     settings.setInteger(u"Colors"_qs, u"Shaded"_qs, ColorShaded);
     settings.setInteger(u"Colors"_qs, u"Title"_qs, ColorTitle);
-    settings.setBoolean(m_program.window.name(), m_program.window.menu.mnuDarkTheme.name, isDark);
-    settings.update();
+    settings.setBoolean(window.name(), window.menu.mnuDarkTheme.name, isDark);
+    settings.save();
+    m_program.display.UpdateDisplays();
     announceChange(Change::Options);
 }
 
+/// Also where a grid or a list has a font of its own.
 void Options::resetFonts()
 {
-    const std::optional<QFont> font = dialogs().font(m_program.window.font());
+    TfrmMain &window = m_program.window;
+    const std::optional<QFont> font = dialogs().font(window.font());
     if (!font)
         return;
-    for (Form *form : Form::all())
+    for (Form *form : Form::all()) {
         form->setFont(*font);
-    m_program.window.sections.setFont(*font);
+        for (QAbstractScrollArea *list : form->findChildren<QAbstractScrollArea *>())
+            list->setFont(*font);
+    }
+    window.results.setFont(*font);
+    window.sections.setFont(*font);
 }
 
 void Options::overrideAverageLaptime()
 {
-    if (!CompetitorList.has(TeamCarIndex))
-        return;
-    TCompetitorInfo &car = CompetitorList[TeamCarIndex];
-    const TSessionInfo &session = SessionRecord;
-    const double unitsPerSecond = 1000.0 * std::max(1, session.TimeUnitFactor);
+    const double unitsPerSecond = 1000.0 * std::max(1, SessionRecord.TimeUnitFactor);
     const auto seconds = [&](qint64 time) {
-        return fixedText(double(time) / unitsPerSecond, 7, session.Decimals);
+        return fixedText(double(time) / unitsPerSecond, 7, SessionRecord.Decimals);
     };
-    const qint64 proposed =
-        car.CustomAverageLapTime > 0 ? car.CustomAverageLapTime : car.AverageLapTime;
-    const QString answer = dialogs().inputBox(
-        u"Use Custom Team Average Laptime for Laps To Go"_qs,
-        u"Custom Team Average Laptime (m:ss.nnn or ss.nnnn), 0 to clear"_qs, seconds(proposed));
-    double given = 0;
-    if (answer.contains(u':'))
-        given = TimeTextToSeconds(answer);
-    else if (!userNumber(answer, given))
+    const QString number = TeamCarRecord().Number;
+    if (number.isEmpty())
         return;
+    const qint64 own = TeamCarRecord().CustomAverageLapTime;
+    QString text = seconds(own > 0 ? own : TeamCarRecord().AverageLapTime);
+    if (!dialogs().inputQuery(u"Use Custom Team Average Laptime for Laps To Go"_qs,
+                              u"Custom Team Average Laptime (m:ss.nnn or ss.nnnn), 0 to clear"_qs,
+                              text))
+        return;
+    double given = 0;
+    if (text.contains(u':'))
+        given = TimeTextToSeconds(text);
+    else if (!userNumber(text, given))
+        return;
+    const int index = FindOrAddCompetitor(number); // the feed ran on meanwhile
+    if (!CompetitorList.has(index))
+        return;
+    TCompetitorInfo &car = CompetitorList[index];
     car.CustomAverageLapTime = roundToInt32(given * unitsPerSecond);
     MenuItem &item = m_program.window.menu.mnuOverRideAverageLaptime;
     item.setCaption(car.CustomAverageLapTime > 0

@@ -14,6 +14,8 @@ public:
     void toggleMenuItem(MenuItem *sender = nullptr);
     /// Looks the team cars up; asks for them when the user chose the command.
     void setTeamCar(MenuItem *sender = nullptr);
+    /// It may show up in the feed later than its number was set.
+    void followTeamCar();
     void applyTheme();
 
 private:

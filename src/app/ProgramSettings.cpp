@@ -3,7 +3,6 @@
 #include "Archive.h"
 #include "ClearSession.h"
 #include "Dialogs.h"
-#include "FormSettings.h"
 #include "Guarded.h"
 #include "MainParts.h"
 #include "Model.h"
@@ -13,17 +12,27 @@
 #include "Registry.h"
 #include "SessionFiles.h"
 #include "SessionStore.h"
-#include "SettingsSection.h"
+#include "SettingsFile.h"
 #include "SettingsTable.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QScopedValueRollback>
 
 namespace {
 
 const QString ArchiveFilter = u"Zip Files|*.zip|All Files|*.*"_qs;
+/// What an archive of settings holds. It may come from anywhere, and the program itself may lie in
+/// the same folder.
+const QStringList ArchivedFiles{u"*.ini"_qs, u"*.tee"_qs, u"*.dbg"_qs, u"*.config"_qs,
+                                u"*.fields"_qs};
+
+bool isSettingsFile(const QString &name)
+{
+    return !name.contains(u'/') && QDir::match(ArchivedFiles, name);
+}
 
 QString settingsArchive()
 {
@@ -58,11 +67,10 @@ void ProgramSettings::InitForm()
 {
     const SettingsFile settings(MainSettingsFile());
     TfrmMain &window = m_program.window;
-    LoadFormSettings(window, settings);
+    window.LoadSettings(settings);
     window.menu.retireItems();
     loadProgramSettings(settings);
     findFolders();
-    keepPanels(SettingsSection::loading(settings, u"Layout"_qs));
     window.results.loadColumns(settings);
     window.sections.loadColumns(settings);
     openDatabase();
@@ -85,39 +93,30 @@ void ProgramSettings::openDatabase()
     OpenSessionDatabase(file, true);
 }
 
-void ProgramSettings::keepPanels(const SettingsSection &section)
-{
-    TfrmMain &window = m_program.window;
-    int top = window.topHeight();
-    int results = window.pnlSessionResults->width();
-    int page = window.pgMain->currentIndex();
-    section.keep(u"TopHeight"_qs, top);
-    section.keep(u"ResultsWidth"_qs, results);
-    section.keep(u"MainPageTabIndex"_qs, page);
-    if (section.isSaving())
-        return;
-    window.setTopHeight(top);
-    window.pgMain->setCurrentIndex(page < window.pgMain->count() ? std::max(0, page) : 0);
-}
-
 void ProgramSettings::saveProgramSettings()
 {
     m_program.RMonDecoder.SaveSettings();
     m_program.TimeGearDecoder.SaveSettings();
+    std::vector<const TCompetitorInfo *> cars;
     for (const TCompetitorInfo &car : std::as_const(CompetitorList))
-        guarded("SaveCarColors", [&car] { SaveCarColors(car); });
+        cars.push_back(&car);
+    SaveCarColors(cars);
 
     SettingsFile settings(OwnSettingsFile());
     settings.setText(u"Application"_qs, u"Version"_qs, ProgramVersion());
     writeProgramSettings(settings, ProgramSetting::Program);
-    keepPanels(SettingsSection::saving(settings, u"Layout"_qs));
+    saveWindows(settings);
+    const bool saved = settings.update();
+    m_program.window.addAnnouncement(saved ? u"Saved Settings"_qs
+                                           : u"Settings NOT saved: "_qs + settings.path());
+}
+
+void ProgramSettings::saveWindows(SettingsFile &settings)
+{
     m_program.window.results.saveColumns(settings);
     m_program.window.sections.saveColumns(settings);
     for (Form *form : Form::all())
         guarded("SaveSettings", [&] { form->SaveSettings(settings); });
-    const bool saved = settings.update();
-    m_program.window.addAnnouncement(saved ? u"Saved Settings"_qs
-                                           : u"Settings NOT saved: "_qs + settings.path());
 }
 
 void ProgramSettings::LoadSettings(bool asksForFile)
@@ -149,10 +148,7 @@ void ProgramSettings::exportSettings()
                                              .extension = u".zip"_qs});
     if (file.isEmpty())
         return;
-    const Outcome packed = createArchive(
-        file,
-        findFiles(DataFolder,
-                  {u"*.ini"_qs, u"*.tee"_qs, u"*.dbg"_qs, u"*.config"_qs, u"*.fields"_qs}));
+    const Outcome packed = createArchive(file, findFiles(DataFolder, ArchivedFiles));
     if (!packed)
         dialogs().message(packed.reason);
 }
@@ -166,15 +162,13 @@ void ProgramSettings::importSettings()
     if (file.isEmpty())
         return;
     const QStringList names = filesInArchive(file);
-    const bool hasFolders = std::any_of(names.begin(), names.end(), [](const QString &name) {
-        return name.contains(u'/') || name.contains(u'\\');
-    });
-    if (hasFolders)
+    if (!std::all_of(names.begin(), names.end(), isSettingsFile))
         return dialogs().message(u"%1 holds other files than program settings."_qs.arg(file));
     if (const Outcome unpacked = extractArchive(file, DataFolder); !unpacked)
         return dialogs().message(unpacked.reason);
     InitForm();
     LoadSettings(true);
+    m_program.templates.loadCheckedLayout();
 }
 
 void ProgramSettings::cleanRegistry()

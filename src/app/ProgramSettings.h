@@ -1,7 +1,7 @@
 #pragma once
 
 class MainParts;
-class SettingsSection;
+class SettingsFile;
 
 /// The program settings and the commands that load, save, pack and unpack them.
 class ProgramSettings
@@ -13,9 +13,9 @@ public:
     /// time it also opens the session's database.
     void InitForm();
     void saveProgramSettings();
+    void saveWindows(SettingsFile &settings); ///< and the columns of the main window's grids
     /// Every window reads the program settings again, or those of a file that the user chooses.
     void LoadSettings(bool asksForFile);
-    void keepPanels(const SettingsSection &section); ///< their sizes
 
 private:
     void openDatabase();

@@ -12,22 +12,22 @@
 
 namespace {
 
-/// False when the answer is no time.
+/// False when the user cancels or the answer is no time.
 bool askForTime(const QString &title, const QString &prompt, double &seconds, int digits = 0)
 {
-    const QString text =
-        dialogs().inputBox(title, prompt, FormatSeconds(seconds, true, digits)).trimmed();
-    const bool isTime = !text.isEmpty() && std::all_of(text.begin(), text.end(), [](QChar c) {
-        return c.isDigit() || u":.,"_qs.contains(c);
-    });
-    if (isTime)
-        seconds = TimeTextToSeconds(text);
-    return isTime;
+    QString text = FormatSeconds(seconds, true, digits);
+    const auto isPartOfTime = [](QChar c) { return c.isDigit() || u":.,"_qs.contains(c); };
+    if (!dialogs().inputQuery(title, prompt, text) || text.trimmed().isEmpty()
+        || !std::all_of(text.begin(), text.end(), isPartOfTime))
+        return false;
+    seconds = TimeTextToSeconds(text);
+    return true;
 }
 
 bool askForNumber(const QString &title, const QString &prompt, qint32 &number)
 {
-    return toInteger(dialogs().inputBox(title, prompt, QString::number(number)).trimmed(), number);
+    QString text = QString::number(number);
+    return dialogs().inputQuery(title, prompt, text) && toInteger(text.trimmed(), number);
 }
 
 void askForStart()
@@ -96,9 +96,11 @@ void askForFlagTimes()
     double red = session.ElapsedSeconds - green - yellow;
     if (!askForTime(u"Set Red Time"_qs, prompt.arg(u"Red"_qs), red, session.Decimals))
         return;
-    if (session.FlagStartSeconds == 0)
+    const bool hasFlagStart = session.FlagStartSeconds > 0;
+    if (!hasFlagStart)
         session.FlagStartSeconds = std::max(session.ElapsedSeconds - 1, 0.0);
-    session.GreenTime = session.FlagStartSeconds - yellow - red;
+    session.GreenTime =
+        (hasFlagStart ? session.FlagStartSeconds : session.ElapsedSeconds) - yellow - red;
     session.YellowTime = yellow;
     session.RedTime = red;
 }
@@ -108,6 +110,10 @@ void askForFlagTimes()
 void SetSessionDuration(int column)
 {
     switch (column) {
+    case 0:
+        askForNumber(u"Time Of Day Offset"_qs, u"Hours to offset TOD"_qs,
+                     SessionRecord.TODOffsetHours);
+        return;
     case 1:
         return askForStart();
     case 2:

@@ -60,6 +60,10 @@ SessionCommands::SessionCommands(MainParts &program) : m_program(program)
     menu.mnuRestoreSession.hint = u"Restore stints and pit stops"_qs;
     menu.mnuSaveStream.onClick = [this] { SaveSessionStream(true); };
     menu.mnuFilterSession.onClick = [this] { setSessionFilter(); };
+    menu.mnuOptions.onClick = [&menu] {
+        const QString filter = SessionFilter.isEmpty() ? u"disabled"_qs : SessionFilter;
+        menu.mnuFilterSession.setCaption(u"Filter Session (%1)"_qs.arg(filter));
+    };
     menu.mnuValidateTimelines.onClick = [this] { validateTimelines(); };
     menu.mnuRecalculatePasses.onClick = [] { RecalculatePasses(); };
     menu.mnuPopulateLapData.onClick = [] {
@@ -85,7 +89,11 @@ void SessionCommands::ClearData()
 
 void SessionCommands::sessionCleared()
 {
-    m_program.window.lstAnnouncements->clear();
+    TfrmMain &window = m_program.window;
+    window.lstAnnouncements->clear();
+    window.sections.trackChanged();
+    window.menu.mnuOverRideAverageLaptime.setCaption(u"OverRide Average Laptime"_qs);
+    m_program.templates.followTrackKind();
     announceChange(Change::Cleared);
 }
 
@@ -128,14 +136,23 @@ void SessionCommands::copyDatabase()
          .extension = u".abs"_qs});
     if (file.isEmpty())
         return;
-    const InputLoop::Pause feedWaits(m_program.input);
     CommitSession();
-    SessionDatabase.copyTo(file);
-    m_program.window.addAnnouncement(u"Database copied to %1 @ %2"_qs.arg(file, dateAndTime()));
+    runJob(
+        &m_program.window,
+        [source = SessionDatabase.file(), file] { return Database::copyFile(source, file); },
+        [this, file](const Outcome &copied) {
+            if (!copied)
+                return dialogs().message(
+                    u"Database NOT copied to %1: %2"_qs.arg(file, copied.reason));
+            m_program.window.addAnnouncement(
+                u"Database copied to %1 @ %2"_qs.arg(file, dateAndTime()));
+        });
 }
 
 void SessionCommands::SaveSessionStream(bool asksForFile)
 {
+    if (m_restore) // half a session
+        return;
     QString file = sessionSnapshotFile();
     if (asksForFile)
         file = dialogs().saveFile({.title = u"Save Session"_qs,
@@ -171,15 +188,14 @@ void SessionCommands::SaveSessionStream(bool asksForFile)
 
 void SessionCommands::restoreSession()
 {
-    if (m_restore)
-        return;
     m_restore.emplace(m_program.input);
+    enableCommands(false);
     const QString file = dialogs().openFile({.title = u"Open Session to load"_qs,
                                              .filter = DatabaseFilter,
                                              .folder = DatabaseLoadFolder});
     CommitSession();
     if (file.isEmpty() || !OpenSessionDatabase(file, false, DatabaseFileKind::Chosen))
-        return m_restore.reset();
+        return endRestore();
 
     TfrmAlert &alert = TfrmAlert::instance();
     alert.AlertText =
@@ -194,20 +210,40 @@ void SessionCommands::restoreSession()
 void SessionCommands::continueRestore()
 {
     bool isUnderWay = false;
-    if (guarded("LoadSessionFromDatabase", [&] { isUnderWay = m_restore->load->step(); })
-        && isUnderWay)
+    const bool isSound =
+        guarded("LoadSessionFromDatabase", [&] { isUnderWay = m_restore->load->step(); });
+    if (isUnderWay)
         return;
     m_restoring.stop();
     TfrmAlert::instance().HideAlert();
-    m_restore.reset();
+    endRestore();
     guarded("RestoreSession", [this] {
         UpdateTrackDefinition(false);
         if (LiveOrder.size() > 1 && CompetitorList.has(LiveOrder[1].Index))
             UpdateDisplaySnapshot(CompetitorList[LiveOrder[1].Index]);
     });
+    if (!isSound)
+        m_program.window.addAnnouncement(u"Session NOT restored completely: "_qs
+                                         + SessionDatabase.file());
     m_program.display.UpdateDisplays();
     announceChange(Change::Laps | Change::Positions | Change::Splits | Change::Lines
                    | Change::Classes | Change::Track);
+}
+
+void SessionCommands::endRestore()
+{
+    m_restore.reset();
+    enableCommands(true);
+}
+
+/// Those that would take a session that is being loaded for a whole one.
+void SessionCommands::enableCommands(bool enabled)
+{
+    MainMenu &menu = m_program.window.menu;
+    for (MenuItem *item : {&menu.mnuNew, &menu.mnuNewDatabase, &menu.mnuCopyDatabase,
+                           &menu.mnuRestoreSession, &menu.mnuSaveStream, &menu.mnuPopulateLapData,
+                           &menu.mnuRecalculatePasses, &menu.mnuLoadSettings})
+        item->setEnabled(enabled);
 }
 
 // The feed and what was made of it
@@ -215,8 +251,10 @@ void SessionCommands::continueRestore()
 void SessionCommands::setSessionFilter()
 {
     const QString prompt = u"Only process data for session (clear to disable filter):"_qs;
-    SessionFilter = dialogs().inputBox(u"Session Filter"_qs, prompt, SessionFilter).toUpper();
-    showSessionFilter();
+    QString filter = SessionFilter;
+    if (!dialogs().inputQuery(u"Session Filter"_qs, prompt, filter))
+        return;
+    SessionFilter = filter.toUpper();
     SettingsFile settings(OwnSettingsFile());
     const QString question = u"Save SessionFilter (restore filter between sessions)?"_qs;
     if (SessionFilter.contains(u'*') && dialogs().ask({question}) == Answer::Yes)
@@ -224,12 +262,6 @@ void SessionCommands::setSessionFilter()
     else
         settings.deleteKey(u"TimeGear"_qs, u"SessionFilter"_qs);
     settings.update();
-}
-
-void SessionCommands::showSessionFilter()
-{
-    m_program.window.menu.mnuFilterSession.setCaption(
-        u"Filter Session (%1)"_qs.arg(SessionFilter.isEmpty() ? u"disabled"_qs : SessionFilter));
 }
 
 void SessionCommands::validateTimelines()

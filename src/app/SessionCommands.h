@@ -31,8 +31,8 @@ private:
     void restoreSession();
     void continueRestore();
     void endRestore();
+    void enableCommands(bool enabled);
     void setSessionFilter();
-    void showSessionFilter(); ///< in the menu
     void validateTimelines();
     void loadTelemetry();
 

@@ -53,7 +53,7 @@ QString projectedLaps(const TSessionInfo &session)
     const double factor = 1000.0 * std::max(1, session.TimeUnitFactor);
     const TCompetitorInfo *leader = firstOf(LiveOrder);
     const TCompetitorInfo *shownLeader = firstOf(DisplayOrder());
-    if (!leader || !shownLeader || LeaderLapTime <= 0)
+    if (!leader || !shownLeader || LeaderLapTime <= 0 || session.TimeLimitSeconds <= 0)
         return {};
     const double limit = session.TimeLimitSeconds * factor;
     const double left = limit - double(leader->ElapsedTime);
@@ -99,6 +99,11 @@ QString lapsToGo(const TSessionInfo &session, const StatusOptions &options)
     return laps(toGo, session.RaceLaps);
 }
 
+double secondsSinceStart(const TSessionInfo &session)
+{
+    return (session.CurrentDateTime - session.StartDateTime) * SecondsPerDay;
+}
+
 /// Seconds under each flag, with the period that runs now.
 struct FlagTimes
 {
@@ -117,20 +122,38 @@ FlagTimes flagTimes(const TSessionInfo &session, const StatusOptions &options)
     FlagTimes times{session.GreenTime, session.YellowTime, session.RedTime};
     const double period = std::max(0.0, session.ElapsedSeconds - session.FlagStartSeconds);
     const QChar flag = runningFlag(session);
-    const bool isWhite = flagLetter(session.TrackStatus) == u'W';
     if (flag == u'G')
-        times.green = std::max(0.0, std::floor(times.green + period) - (isWhite ? 1 : 0));
+        times.green += period;
     else if (flag == u'Y')
-        times.yellow = std::max(0.0, times.yellow + period - 1);
+        times.yellow += period;
     else if (flag == u'R')
-        times.red = std::floor(times.red + period);
-    // The clock on the wall runs on while the session's clock stands, as under a red flag.
+        times.red += period;
+    if (session.StartDateTime <= 0 || session.CurrentDateTime <= 0)
+        return times;
+    // The session's clock may stand under a red flag; the one on the wall runs on.
+    const double sinceStart = secondsSinceStart(session);
     const bool isRunning = flag == u'G' || flag == u'Y' || flag == u'R';
-    if (options.sessionTime && isRunning && session.StartDateTime > 0 && session.RedTime == 0)
-        times.red = std::max(0.0,
-                             (session.CurrentDateTime - session.StartDateTime) * SecondsPerDay
-                                 - times.green - times.yellow);
+    if (options.sessionTime && isRunning && session.RedTime == 0)
+        times.red = std::max(0.0, sinceStart - times.green - times.yellow);
+    else if (flag == u'R')
+        times.red = session.RedTime + std::max(period, sinceStart - session.FlagStartSeconds);
     return times;
+}
+
+/// Under a flag that is out the times run on, a little behind the feed; in a race the laps count.
+void setFlagTimes(SessionStatus &status, const TSessionInfo &session, const StatusOptions &options)
+{
+    const FlagTimes times = flagTimes(session, options);
+    const QChar flag = runningFlag(session);
+    const bool isWhite = flagLetter(session.TrackStatus) == u'W';
+    const bool countsLaps =
+        session.RunType == u"R" && (isWhite || flag == u'G' || flag == u'Y' || flag == u'R');
+    status.texts[3] = clock(std::max(0.0, std::floor(times.green) - (isWhite && flag == u'G')));
+    status.texts[4] = countsLaps ? u"%1 L"_qs.arg(session.YellowLaps)
+                                 : clock(std::max(0.0, times.yellow - (flag == u'Y')));
+    status.texts[5] = clock(times.red);
+    if (TrackRecord.IsOval && session.RunType == u"Q")
+        status.texts[3] = status.texts[4] = status.texts[5] = u"--.---"_qs;
 }
 
 QString pitLaneText(const TSessionInfo &session)
@@ -188,19 +211,15 @@ void setTimeToGo(TSessionInfo &session)
 SessionStatus sessionStatus(const TSessionInfo &session, const StatusOptions &options)
 {
     const bool isRace = session.RunType == u"R";
-    const FlagTimes times = flagTimes(session, options);
     SessionStatus status;
-    status.texts = {session.TimeOfDayText,
-                    wholeSeconds(session.RaceTimeText),
-                    isRace && !options.showsTimeToGo ? lapsToGo(session, options)
-                                                     : wholeSeconds(session.LapsToGoText),
-                    clock(times.green),
-                    isRace ? u"%1 L"_qs.arg(session.YellowLaps) : clock(times.yellow),
-                    clock(times.red)};
-    if (options.sessionTime && session.StartDateTime > 0 && session.CurrentDateTime > 0)
-        status.texts[1] = clock((session.CurrentDateTime - session.StartDateTime) * SecondsPerDay);
-    if (TrackRecord.IsOval && session.RunType == u"Q")
-        status.texts[3] = status.texts[4] = status.texts[5] = u"--.---"_qs;
+    status.texts[0] = session.TimeOfDayText;
+    status.texts[1] =
+        options.sessionTime && session.StartDateTime > 0 && session.CurrentDateTime > 0
+        ? clock(secondsSinceStart(session))
+        : wholeSeconds(session.RaceTimeText);
+    status.texts[2] = isRace && !options.showsTimeToGo ? lapsToGo(session, options)
+                                                       : wholeSeconds(session.LapsToGoText);
+    setFlagTimes(status, session, options);
     setFlag(status, session, options);
     return status;
 }

@@ -15,42 +15,44 @@ std::span<const ProgramSetting> programSettings()
 {
     constexpr int Both = ProgramSetting::Program | ProgramSetting::Template;
     constexpr int Template = ProgramSetting::Template;
+    constexpr int Layout = ProgramSetting::Layout;
     constexpr int ByHand = ProgramSetting::ByHand;
     constexpr ProgramSetting::Kept Kept;
     // Some keys are misspelt in every file that exists.
     static const ProgramSetting table[] = {
-        {u"Team", u"TeamCars", &TeamCarList, Kept},
+        {u"Team", u"TeamCars", &TeamCarList, u""},
         {u"Team", u"GrowFont", &GrowFont, 0, ByHand},
         {u"Team", u"BoldFont", &BoldFont, 0, ByHand},
         {u"Options", u"FastLapMargin", &FastLapMargin, 0, ByHand},
         {u"Application", u"UseSectionTime", &UseSectionTime, 0, ByHand},
-        {u"Application", u"RowSpace", &RowSpace, -2, ByHand},
+        {u"Application", u"RowSpace", &RowSpace, -2, Layout},
         {u"Layout", u"RowsToShade", &RowsToShade, 1, Both},
         {u"PitStops", u"FuelCapacity", &TankCapacity, 18.5},
         {u"PitStops", u"Time", &PitStopTime, 15000},
         {u"PitStops", u"PitStopRange", &PitStopRange, 0},
-        {u"PitStops", u"MinimumTime", &MinimumPitStopTime, Kept, Both},
-        {u"PitStops", u"MinimumRequiredTime", &MinimumRequiredPitTime, Kept, Template},
-        {u"PitStops", u"PitBoxToPitOutTime", &PitBoxToPitOutTime, Kept, Template},
+        {u"PitStops", u"MinimumTime", &MinimumPitStopTime, Kept, Both | Layout},
+        {u"PitStops", u"MinimumRequiredTime", &MinimumRequiredPitTime, Kept, Template | Layout},
+        {u"PitStops", u"PitBoxToPitOutTime", &PitBoxToPitOutTime, Kept, Template | Layout},
         {u"PitStops", u"FuelFlowRate", &FuelFlowRate, 0.0},
         {u"PitStops", u"WarningTheshold", &SessionRecord.PitWarningThreshold, 32, Both},
         {u"PitStops", u"AlertTheshold", &SessionRecord.PitAlertThreshold, 34, Both},
-        {u"PitStops", u"Digits", &PitStopsDigits, 4},
-        {u"LiveSections", u"Digits", &LiveSectionsDigits, 4, Both},
-        {u"Reports", u"Digits", &ReportsDigits, 4, Both},
-        {u"SessionResults", u"HoldTime", &HoldTime, Kept, Both},
+        {u"PitStops", u"Digits", &PitStopsDigits, 4, ProgramSetting::Program | Layout},
+        {u"LiveSections", u"Digits", &LiveSectionsDigits, 4, Both | Layout},
+        {u"Reports", u"Digits", &ReportsDigits, 4, Both | Layout},
+        {u"SessionResults", u"HoldTime", &HoldTime, Kept, Both | Layout},
         {u"SessionResults", u"MaxLapTime", &MaxLapTime, 120'000, Both},
         {u"SessionResults", u"MaxTrackTime", &MaxTrackTime, 180'000, ByHand},
         {u"SessionResults", u"LapFactor", &LapFactor, 5, Both},
         {u"SessionResults", u"Digits", &TimeDecimals, 4, Both},
-        {u"SessionResults", u"TowThreshold", &TowThreshold, Kept, Both},
-        {u"SessionResults", u"LTRThreshold", &LTRThreshold, 0.1, ByHand},
-        {u"SessionResults", u"DiffThreshold", &DiffThreshold, 1.05, ByHand},
+        {u"SessionResults", u"TowThreshold", &TowThreshold, Kept, Both | Layout},
+        {u"SessionResults", u"LTRThreshold", &LTRThreshold, 0.1, Layout},
+        {u"SessionResults", u"DiffThreshold", &DiffThreshold, 1.05, Layout},
         {u"Telemetry", u"BrakeThreshold", &BrakeThreshold, Kept, Template},
         {u"Print", u"Top Margin", &PrintMarginTop, 0.0},
         {u"Print", u"Bottom Margin", &PrintMarginBottom, 0.0},
         {u"Print", u"Left Margin", &PrintMarginLeft, 0.0},
         {u"Print", u"Righ Margin", &PrintMarginRight, 0.0},
+        {u"Application", u"PrintOrientation", &PrintOrientation, Kept},
         {u"Log", u"Path", &LogFolder, Kept},
         {u"Database", u"Path", &DatabaseFolder, Kept},
         {u"Database", u"LoadPath", &DatabaseLoadFolder, Kept},
@@ -81,8 +83,21 @@ void setMissing(const ProgramSetting &setting, Value &value)
         using Missing = std::decay_t<decltype(missing)>;
         if constexpr (std::is_arithmetic_v<Missing> && std::is_arithmetic_v<Value>)
             value = Value(missing);
+        else if constexpr (std::is_same_v<Missing, QStringView> && std::is_same_v<Value, QString>)
+            value = missing.toString();
     };
     std::visit(set, setting.missing);
+}
+
+void load(const ProgramSetting &setting, const SettingsFile &settings, bool keepsMissing = false)
+{
+    const auto section = SettingsSection::loading(settings, setting.section.toString());
+    const auto load = [&](auto *value) {
+        if (!keepsMissing)
+            setMissing(setting, *value);
+        section.keep(setting.key.toString(), *value);
+    };
+    std::visit(load, setting.value);
 }
 
 /// The folder, made when it is missing; when that fails one in the data folder, or that itself.
@@ -94,20 +109,22 @@ QString usableFolder(const QString &folder, const QString &name)
     return DataFolder;
 }
 
+/// A file can hold what the program can't work with.
+void putRight()
+{
+    for (qint32 *digits : {&TimeDecimals, &LiveSectionsDigits, &ReportsDigits, &PitStopsDigits})
+        *digits = std::clamp(*digits, 0, 6);
+    RowsToShade = std::max(1, RowsToShade);
+    if (TankCapacity <= 2)
+        TankCapacity = 18.5;
+}
+
 } // namespace
 
-void loadProgramSettings(const SettingsFile &settings, int use)
+void loadProgramSettings(const SettingsFile &settings)
 {
-    for (const ProgramSetting &setting : programSettings()) {
-        if (use != ProgramSetting::ByHand && !(setting.use & use))
-            continue;
-        const auto section = SettingsSection::loading(settings, setting.section.toString());
-        const auto load = [&](auto *value) {
-            setMissing(setting, *value);
-            section.keep(setting.key.toString(), *value);
-        };
-        std::visit(load, setting.value);
-    }
+    for (const ProgramSetting &setting : programSettings())
+        load(setting, settings);
     const int factor = std::max(1, SessionRecord.TimeUnitFactor);
     const auto isMissing = [&settings](const QString &key) {
         return !settings.hasKey(u"SessionResults"_qs, key);
@@ -116,9 +133,16 @@ void loadProgramSettings(const SettingsFile &settings, int use)
         MaxLapTime = 120'000 * factor;
     if (isMissing(u"MaxTrackTime"_qs))
         MaxTrackTime = 180'000 * factor;
-    RowsToShade = std::max(1, RowsToShade);
-    if (TankCapacity <= 2)
-        TankCapacity = 18.5;
+    putRight();
+}
+
+void loadLayoutSettings(const SettingsFile &settings)
+{
+    constexpr int Written = ProgramSetting::Program | ProgramSetting::Template;
+    for (const ProgramSetting &setting : programSettings())
+        if (setting.use & ProgramSetting::Layout)
+            load(setting, settings, setting.use & Written);
+    putRight();
 }
 
 void findFolders()

@@ -13,9 +13,10 @@ class SettingsFile;
 struct ProgramSetting
 {
     enum Use {
+        ByHand = 0, ///< only read: users set it in the file
         Program = 1, ///< written into the program settings
         Template = 2, ///< written into layout templates
-        ByHand = 0, ///< only read: users set it in the file
+        Layout = 4, ///< read from a template too; what isn't concerns the whole program
     };
     /// A missing key leaves the value as it is.
     struct Kept
@@ -25,14 +26,15 @@ struct ProgramSetting
     QStringView section;
     QStringView key;
     std::variant<qint32 *, double *, bool *, QString *> value;
-    std::variant<Kept, int, double> missing;
+    std::variant<Kept, int, double, QStringView> missing;
     int use = Program;
 };
 std::span<const ProgramSetting> programSettings();
 
-/// Reads the values of a use, or all (ByHand), and puts right what a file can hold but the program
-/// can't work with.
-void loadProgramSettings(const SettingsFile &settings, int use = ProgramSetting::ByHand);
+/// All of them.
+void loadProgramSettings(const SettingsFile &settings);
+/// What a template says of the layout.
+void loadLayoutSettings(const SettingsFile &settings);
 /// Writes those that belong into the file. What users set by hand stays as it is.
 void writeProgramSettings(SettingsFile &settings, ProgramSetting::Use use);
 /// The folders of logs and databases; where they can't be, the data folder has room.

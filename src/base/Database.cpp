@@ -312,6 +312,32 @@ void Database::copyTo(const QString &file)
     copied = true;
 }
 
+Outcome Database::copyFile(const QString &from, const QString &to)
+{
+    const QString path = QFileInfo(to).absoluteFilePath();
+    const QString part = path + u".part"_qs;
+    try {
+        if (const auto lock = locked(path); !QFileInfo::exists(from))
+            return {false, from + u" is missing"_qs};
+        QFile::remove(part);
+        DatabaseConnection source;
+        sqlite3 *handle = nullptr;
+        const int flags = SQLITE_OPEN_READONLY | SQLITE_OPEN_NOMUTEX;
+        const int result = sqlite3_open_v2(from.toUtf8(), &handle, flags, nullptr);
+        source.handle.reset(handle);
+        source.check(result);
+        sqlite3_busy_timeout(handle, 1000);
+        source.run(u"VACUUM INTO '%1'"_qs.arg(QString(part).replace(u'\'', u"''"_qs)));
+        if (moveFile(part, path))
+            return {true};
+        QFile::remove(part);
+        return {false, u"The file can't be replaced"_qs};
+    } catch (const DatabaseError &error) {
+        QFile::remove(part);
+        return {false, QString::fromUtf8(error.what())};
+    }
+}
+
 bool Database::moveFile(const QString &from, const QString &to)
 {
     try {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Outcome.h"
 #include "SqlValue.h"
 
 #include <QStringList>
@@ -62,6 +63,9 @@ public:
     /// Copies every table, with its rows and indexes, into another database file. Other tables
     /// there stay.
     void copyTo(const QString &file);
+    /// Copies a whole file, as its last commit left it, over an older one. For a job: whoever
+    /// writes to the file goes on.
+    static Outcome copyFile(const QString &from, const QString &to);
     /// Renames a database file, over an older one. False when either is in use.
     static bool moveFile(const QString &from, const QString &to);
 

@@ -113,10 +113,8 @@ void ResultsGrid::buildMenu()
         {ITEM(mnuSetLapFactor), u"Set Lap Factor", [this] { setLapFactor(); }},
         {ITEM(mnuFont), u"Font",
          [this] {
-             if (const auto font = dialogs().font(sgdSessionResults->font())) {
-                 sgdSessionResults->parentWidget()->setFont(*font);
-                 SetResultsColumnWidths(true);
-             }
+             if (const auto font = dialogs().font(sgdSessionResults->font()))
+                 setFont(*font);
          }},
         {},
         {ITEM(mnuCopyToClipboard), u"Copy To Clipboard",
@@ -145,6 +143,14 @@ void ResultsGrid::buildMenu()
     mnuClasses.onFilter = [this] { UpdateScoreboard(); };
     setPopupMenu(*sgdSessionResults, &ppmSessionResults);
     m_owner.menus.push_back(&ppmSessionResults);
+}
+
+void ResultsGrid::setFont(const QFont &font)
+{
+    sgdSessionResults->setFont(font);
+    SetResultsColumnWidths(true);
+    if (onFont)
+        onFont();
 }
 
 void ResultsGrid::setLapFactor()

@@ -37,10 +37,12 @@ public:
     bool liveGapOnTrack = false;
     std::function<void(MenuItem *)> onOption; ///< the user changed one of the popup's options
     std::function<void()> onTeamCars; ///< the user changed the list of team cars
+    std::function<void()> onFont; ///< there is another one
 
     void UpdateScoreboard();
     int activeCars() const { return m_activeCars; } ///< "Active" ones, shown or not
 
+    void setFont(const QFont &font);
     void SetDefaultResultsColumns();
     void SetResultsColumnWidths(bool all);
     void loadColumns(const SettingsFile &settings);

@@ -48,6 +48,7 @@ public:
     int visibleColumnCount() const;
     QRect cellRect(int column, int row) const; ///< in the viewport; empty when out of view
     QPoint cellAt(QPoint position) const; ///< column and row; (-1, -1) outside
+    QSize contentSize() const { return {m_columns.extent(), m_rows.extent()}; } ///< of all cells
     int textWidth(const QString &text) const;
     int textHeight() const;
     int contentWidth(int column, int row) const; ///< of the cell's text in its own font

@@ -10,7 +10,7 @@
 #include "Theme.h"
 
 double PrintMarginTop = 0, PrintMarginLeft = 0, PrintMarginBottom = 0, PrintMarginRight = 0;
-QPageLayout::Orientation PrintOrientation = QPageLayout::Portrait;
+qint32 PrintOrientation = QPageLayout::Portrait;
 
 namespace {
 
@@ -57,7 +57,9 @@ bool PrintJob::begin(const QString &name)
 {
     m_printer = std::make_unique<QPrinter>(QPrinter::HighResolution);
     m_printer->setDocName(name);
-    m_printer->setPageOrientation(PrintOrientation);
+    m_printer->setPageOrientation(PrintOrientation == QPageLayout::Landscape
+                                      ? QPageLayout::Landscape
+                                      : QPageLayout::Portrait);
     if (!dialogs().printer(*m_printer))
         return false;
     PrintOrientation = m_printer->pageLayout().orientation();

@@ -11,7 +11,7 @@ struct PrintedTable;
 
 /// Inches inside the printable area. The program settings keep these.
 extern double PrintMarginTop, PrintMarginLeft, PrintMarginBottom, PrintMarginRight;
-extern QPageLayout::Orientation PrintOrientation;
+extern qint32 PrintOrientation; ///< 1: landscape
 void EditPrintMargins();
 
 struct GridPrintOptions

@@ -1,19 +1,47 @@
 #include "FlagTimes.h"
 #include "ProgramTest.h"
-#include "TextLiterals.h"
+#include "StringGrid.h"
 
-TEST_F(ProgramTest, floatingWindowsComeBackWhereTheyWereLeft)
+using LayoutTemplatesTest = ProgramTest;
+
+TEST_F(LayoutTemplatesTest, windowsAndColumnsComeBackAsTheyWereSaved)
 {
     ScriptedDialogs dialogs;
-    {
-        const std::unique_ptr<Form> flags = std::make_unique<TfrmFlagTimes>();
-        flags->setWindowPosition({30, 40, 500, 200});
-        flags->show();
-        program().settings.saveProgramSettings();
-    }
-    program().templates.LoadTemplate(nullptr);
-    const std::unique_ptr<Form> flags(Form::byName(u"frmFlagTimes"_qs));
+    TfrmMain &window = program().window;
+    MainMenu &menu = window.menu;
+    TStringGrid &results = *window.results.sgdSessionResults;
+    menu.mnuFlagTimes.click();
+    Form *flags = Form::byName(u"frmFlagTimes"_qs);
     ASSERT_TRUE(flags);
+    flags->setWindowPosition({30, 40, 500, 200});
+    results.setText(4, 0, u"Team"_qs);
+    const QString floating = DataFolder + u"floating.ini"_qs,
+                  docked = DataFolder + u"docked.ini"_qs;
+    dialogs.files = {floating, docked, floating, docked};
+    menu.mnuSaveTemplate.click();
+    flags->dockInto(*window.pgMain);
+    results.setText(4, 0, u"Make"_qs);
+    menu.mnuSaveTemplate.click();
+    flags->setVisible(false);
+
+    menu.mnuLoadTemplate.click();
     EXPECT_TRUE(flags->isVisible());
+    EXPECT_FALSE(flags->isDocked());
     EXPECT_EQ(flags->WindowPosition(), QRect(30, 40, 500, 200));
+    EXPECT_EQ(results.text(4, 0), u"Team"_qs);
+    menu.mnuLoadTemplate.click();
+    EXPECT_EQ(flags->dockSite(), window.pgMain);
+    EXPECT_EQ(results.text(4, 0), u"Make"_qs);
+}
+
+TEST_F(LayoutTemplatesTest, aLayoutChoosesTheKindOfSessionAndFallsBackToTheProgramSettings)
+{
+    SettingsFile settings(DataFolder + u"velorin.ini"_qs);
+    settings.setNumber(u"SessionResults"_qs, u"HoldTime"_qs, 1234);
+    ASSERT_TRUE(settings.update());
+    program().window.menu.mnuQualifyingOval.click();
+    EXPECT_EQ(SessionRecord.RunType, u"Q"_qs);
+    EXPECT_TRUE(TrackRecord.IsOval);
+    EXPECT_EQ(HoldTime, 1234);
+    EXPECT_FALSE(QFile::exists(DataFolder + u"velorin_QualifyingOval.ini"_qs));
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DisplaySettings.h"
 #include "LineBuffer.h"
 #include "MainParts.h"
 #include "Model.h"

@@ -1,6 +1,7 @@
 #include "SessionStatus.h"
 
 #include "Cars.h"
+#include "DateTimes.h"
 #include "Printing.h"
 #include "TextLiterals.h"
 
@@ -45,8 +46,8 @@ TEST_F(SessionStatusTest, clocksAndLapsFollowTheFlag)
         {u"G", u"", u"R", u"1:00:00|60 / 90|51:00|4 L|0", u"GREEN"},
         {u"Yellow", u"", u"R", u"1:00:00|60 / 90|50:00|4 L|0", u"YELLOW"},
         {u"W", u"G", u"R", u"1:00:00|*1 / 31*|50:59|4 L|0", u"GREEN"},
-        {u"K", u"G", u"R", u"1:00:00|*0 / 30*|50:00|4 L|0", u"CHECKERED"},
-        {u"C", u"K", u"R", u"1:00:00|*0 / 30*|50:00|4 L|0", u"COLD"},
+        {u"K", u"G", u"R", u"1:00:00|*0 / 30*|50:00|9:00|0", u"CHECKERED"},
+        {u"C", u"K", u"R", u"1:00:00|*0 / 30*|50:00|9:00|0", u"COLD"},
         {u"R", u"", u"P", u"1:00:00|30:00|50:00|9:00|1:00", u"RED"},
         {u"Y", u"", u"P", u"1:00:00|30:00|50:00|9:59|0", u"YELLOW"},
     };
@@ -80,4 +81,19 @@ TEST_F(SessionStatusTest, aRaceOverTimeShowsTheLapsItWillTake)
     CompetitorList[0].ElapsedTime = 7'201'000;
     SessionRecord.TimeToGoSeconds = 0;
     EXPECT_EQ(sessionStatus(SessionRecord, options).texts[2], u"*0*"_qs);
+
+    SessionRecord.TimeLimitSeconds = 0; // it goes over a distance
+    SessionRecord.RaceLaps = 90;
+    EXPECT_EQ(sessionStatus(SessionRecord, options).texts[2], u"60 / 90"_qs);
+}
+
+TEST_F(SessionStatusTest, theWallClockRunsOnUnderARedFlag)
+{
+    TSessionInfo &session = SessionRecord;
+    session.TrackStatus = u"R"_qs;
+    session.StartDateTime = 45000;
+    session.CurrentDateTime = 45000 + 4200 / SecondsPerDay;
+    EXPECT_EQ(sessionStatus(session, {}).texts[5], u"11:00"_qs);
+    EXPECT_EQ(sessionStatus(session, {.sessionTime = true}).texts[1], u"1:10:00"_qs);
+    EXPECT_EQ(sessionStatus(session, {.sessionTime = true}).texts[5], u"11:00"_qs);
 }

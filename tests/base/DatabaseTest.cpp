@@ -122,6 +122,27 @@ TEST_F(DatabaseTest, copiesItsTablesBesideWhatTheTargetHolds)
     EXPECT_EQ(count(database, u"Laps"_qs), 10);
 }
 
+TEST_F(DatabaseTest, copiesAFileWhileItIsWritten)
+{
+    Database database(u"Test"_qs);
+    ASSERT_TRUE(database.open(stored(u"file"_qs)));
+    database.begin();
+    database.execute(u"DELETE FROM Laps WHERE Lap > 10"_qs);
+    database.commit();
+    database.execute(u"DELETE FROM Laps"_qs);
+
+    const QString copy = path(u"it's a copy"_qs);
+    setBytes(copy, "an older file");
+    ASSERT_TRUE(Database::copyFile(database.file(), copy));
+    Database other(u"Other"_qs);
+    ASSERT_TRUE(other.open(copy));
+    EXPECT_EQ(count(other, u"Laps INDEXED BY LapsText WHERE Text > ''"_qs), 10);
+
+    for (const QString &target : {copy, database.file(), path(u"no folder/copy"_qs)})
+        EXPECT_FALSE(Database::copyFile(database.file(), target)) << target.toStdString();
+    EXPECT_EQ(count(other, u"Laps"_qs), 10);
+}
+
 TEST_F(DatabaseTest, movesAFileWithTheRowsThatACrashLeftInItsLog)
 {
     Database database(u"Test"_qs);

@@ -1,0 +1,71 @@
+#include "Archive.h"
+#include "ProgramTest.h"
+#include "StringGrid.h"
+
+using ProgramSettingsTest = ProgramTest;
+
+namespace {
+
+void writeText(const QString &path, const QByteArray &text)
+{
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(text);
+}
+
+} // namespace
+
+TEST_F(ProgramSettingsTest, settingsSurviveWithWhatUsersAddByHand)
+{
+    const QString file = DataFolder + u"velorin.ini"_qs;
+    writeText(file,
+              "[SessionResults]\nLTRThreshold=0.25\nDiffThreshold=1.5\nMaxTrackTime=200000\n"
+              "[Layout]\nRowsToShade=0\n[PitStops]\nFuelCapacity=1.5\n[Mine]\nKey=kept\n");
+    program().settings.InitForm();
+    EXPECT_EQ(LTRThreshold, 0.25);
+    EXPECT_EQ(RowsToShade, 1);
+    EXPECT_EQ(TankCapacity, 18.5);
+    EXPECT_EQ(MaxLapTime, 120000);
+
+    TfrmMain &window = program().window;
+    window.menu.mnuMetric.click();
+    window.results.sgdSessionResults->setText(4, 0, u"Team"_qs);
+    TeamCarList = u"7,12"_qs;
+    TankCapacity = 90;
+    program().settings.saveProgramSettings();
+    program().templates.SaveTemplate(nullptr);
+    m_program.reset();
+    ResetModel();
+    ResetDisplaySettings();
+
+    program().settings.InitForm();
+    EXPECT_TRUE(SessionRecord.MetricUnits);
+    EXPECT_EQ(program().window.results.sgdSessionResults->text(4, 0), u"Team"_qs);
+    EXPECT_EQ(TeamCarList, u"7,12"_qs);
+    EXPECT_EQ(TankCapacity, 90);
+    EXPECT_EQ(LTRThreshold, 0.25);
+    EXPECT_EQ(DiffThreshold, 1.5);
+    EXPECT_EQ(MaxTrackTime, 200000);
+    EXPECT_EQ(SettingsFile(file).text(u"Mine"_qs, u"Key"_qs), u"kept"_qs);
+}
+
+TEST_F(ProgramSettingsTest, anArchiveBringsSettingsAndNothingElse)
+{
+    ScriptedDialogs dialogs;
+    const QString archive = DataFolder + u"settings.zip"_qs;
+    const QString other = DataFolder + u"other"_qs;
+    writeText(other, "[Team]\nTeamCars=7\n");
+    writeText(DataFolder + u"velorin"_qs, "the program");
+    MenuItem &import = program().window.menu.mnuImportSettings;
+    for (const QString &name : {u"../velorin.ini"_qs, u"sub/velorin.ini"_qs, u"sub\\velorin.ini"_qs,
+                                u"/velorin.ini"_qs, u"velorin"_qs, u".."_qs}) {
+        ASSERT_TRUE(createArchive(archive, {{other, u"velorin.ini"_qs}, {other, name}}));
+        dialogs.files = {archive};
+        import.click();
+        EXPECT_FALSE(QFile::exists(DataFolder + u"velorin.ini"_qs)) << name.toStdString();
+    }
+    ASSERT_TRUE(createArchive(archive, {{other, u"velorin.ini"_qs}}));
+    dialogs.files = {archive};
+    import.click();
+    EXPECT_EQ(TeamCarList, u"7"_qs);
+}

@@ -1,0 +1,124 @@
+#include "FeedSource.h"
+#include "LineBuffer.h"
+#include "ProgramTest.h"
+#include "StringGrid.h"
+
+#include <QListWidget>
+
+class SessionCommandsTest : public ProgramTest
+{
+protected:
+    /// Lets the simulated race run on.
+    void race(int minutes)
+    {
+        const qint64 end = m_feed.clock() + minutes * 60000;
+        while (m_feed.clock() < end) {
+            InputBuffer.append(m_feed.next());
+            program().input.ProcessInputBuffer();
+        }
+        ASSERT_TRUE(waitFor([] { return InputBuffer.unread() == 0; }));
+    }
+    /// Number, laps and best lap of every car in the order of the race.
+    static QStringList standings()
+    {
+        QStringList cars;
+        for (const TScoreboard &place : std::as_const(LiveOrder))
+            if (CompetitorList.has(place.Index)) {
+                const TCompetitorInfo &car = CompetitorList[place.Index];
+                cars += u"%1 %2 %3"_qs.arg(car.Number).arg(car.Laps).arg(car.BestLapTime);
+            }
+        return cars;
+    }
+    void restore(const QString &file)
+    {
+        m_dialogs.files = {file};
+        program().window.menu.mnuRestoreSession.click();
+        waitFor([this] { return program().window.menu.mnuRestoreSession.isEnabled(); });
+    }
+    QString newestAnnouncement()
+    {
+        const QListWidgetItem *item = program().window.lstAnnouncements->item(0);
+        return item ? item->text() : QString();
+    }
+
+    ScriptedDialogs m_dialogs;
+    feed::FeedSource m_feed{{.runs = {feed::RunKind::Race}, .cars = 8}};
+};
+
+TEST_F(SessionCommandsTest, aCopiedSessionComesBackAfterItWasCleared)
+{
+    MainMenu &menu = program().window.menu;
+    race(10);
+    const QStringList before = standings();
+    ASSERT_EQ(before.size(), 8);
+    const QString copy = DataFolder + u"copy.abs"_qs;
+    m_dialogs.files = {copy};
+    menu.mnuCopyDatabase.click();
+    ASSERT_TRUE(waitFor([&] { return newestAnnouncement().contains(copy); }));
+
+    const QString session = SessionDatabase.file();
+    menu.mnuNew.click();
+    EXPECT_TRUE(CompetitorList.isEmpty());
+    EXPECT_NE(SessionDatabase.file(), session);
+    restore(copy);
+    EXPECT_EQ(standings(), before);
+    EXPECT_EQ(SessionDatabase.file(), copy);
+    restore(session);
+    EXPECT_EQ(standings(), before);
+}
+
+TEST_F(SessionCommandsTest, aNewDatabaseTakesTheRestOfTheSession)
+{
+    race(5);
+    const QString file = SessionDatabase.file();
+    program().window.menu.mnuNewDatabase.click();
+    EXPECT_EQ(SessionDatabase.file(), file);
+    EXPECT_TRUE(QFile::exists(QString(file).replace(u".abs"_qs, u"_0.abs"_qs)));
+    race(5);
+    const QStringList before = standings();
+    program().window.menu.mnuNew.click();
+    restore(file);
+    EXPECT_EQ(standings(), before);
+}
+
+TEST_F(SessionCommandsTest, everyItemOfTheMenusCanBeChosenInARunningSession)
+{
+    QStringList failures;
+    program();
+    host().failed = [&](const QString &step, const QString &reason) {
+        failures += step + u": "_qs + reason;
+    };
+    program().show();
+    const auto click = [&](auto &&self, const MenuItem &menu) -> void {
+        const std::vector<MenuItem *> items = menu.items(); // a click can change them
+        for (MenuItem *item : items) {
+            self(self, *item);
+            race(1);
+            item->click();
+        }
+    };
+    for (const Menu *menu : program().window.menus)
+        click(click, menu->root);
+    EXPECT_TRUE(failures.isEmpty()) << failures.join(u'\n').toStdString();
+}
+
+TEST_F(SessionCommandsTest, theClocksTakeWhatTheUserTypesAndNothingWhenHeCancels)
+{
+    TSessionInfo &session = SessionRecord;
+    session.LeaderLaps = 20;
+    session.ElapsedSeconds = 3600;
+    const auto edit = [this](int column, std::deque<QString> texts) {
+        m_dialogs.texts = std::move(texts);
+        program().window.sgdSessionStatus->onDoubleClick(column, 1);
+    };
+    edit(4, {});
+    edit(5, {u"50:00"_qs});
+    EXPECT_EQ(session.GreenLaps, 0);
+    EXPECT_EQ(session.GreenTime, 0);
+    edit(4, {u"3"_qs});
+    EXPECT_EQ(session.GreenLaps, 16);
+    edit(5, {u"50:00"_qs, u"8:00"_qs, u"1:30"_qs});
+    EXPECT_EQ(session.GreenTime, 3600 - 480 - 90);
+    edit(2, {u"2:00:00"_qs});
+    EXPECT_EQ(session.TimeLimitSeconds, 7200);
+}
