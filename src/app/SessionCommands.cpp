@@ -280,12 +280,13 @@ void SessionCommands::validateTimelines()
 
 void SessionCommands::loadTelemetry()
 {
+    const QString name = dialogs().openFile({.title = u"Load Telemetry"_qs});
     const DateTime start = now();
-    QFile file(dialogs().openFile({.title = u"Load Telemetry"_qs}));
-    if (!file.open(QIODevice::ReadOnly))
+    QFile file(name);
+    if (name.isEmpty() || !file.open(QIODevice::ReadOnly))
         return;
     LoadTelemetryLog(file);
-    m_program.window.addAnnouncement(u"Session Telemetry Loaded %1 (%2) @ %3"_qs.arg(
-        file.fileName(), secondsSince(start), dateAndTime()));
+    m_program.window.addAnnouncement(
+        u"Session Telemetry Loaded %1 (%2) @ %3"_qs.arg(name, secondsSince(start), dateAndTime()));
     m_program.options.setTeamCar();
 }

@@ -1,4 +1,5 @@
 #include "FeedSource.h"
+#include "Host.h"
 #include "LineBuffer.h"
 #include "ProgramTest.h"
 #include "StringGrid.h"
@@ -83,6 +84,9 @@ TEST_F(SessionCommandsTest, aNewDatabaseTakesTheRestOfTheSession)
 
 TEST_F(SessionCommandsTest, everyItemOfTheMenusCanBeChosenInARunningSession)
 {
+    SettingsFile settings(DataFolder + u"velorin.ini"_qs);
+    settings.setText(u"Primary"_qs, u"Addr"_qs, u"127.0.0.1"_qs); // no server
+    ASSERT_TRUE(settings.update());
     QStringList failures;
     program();
     host().failed = [&](const QString &step, const QString &reason) {
