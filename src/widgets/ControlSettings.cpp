@@ -184,11 +184,15 @@ void keepFont(const SettingsSection &section, QWidget &widget)
 
     auto *form = qobject_cast<Form *>(&widget);
     QPalette colors = widget.palette();
-    Color color = form ? form->textColor()
+    const Color former = form ? form->textColor()
         : colors.isBrushSet(QPalette::Active, QPalette::Text)
         ? toColor(colors.color(QPalette::Text))
         : WindowTextColor;
-    if (!section.keep(u"FontColor"_qs, color))
+    Color color = former;
+    section.keep(u"FontColor"_qs, color);
+    if (color == Black) // from a font dialog that offers no colour of the desktop
+        color = WindowTextColor;
+    if (section.isSaving() || color == former)
         return;
     if (form)
         return form->setTextColor(color);

@@ -85,8 +85,11 @@ void DesktopMap::paintEvent(QPaintEvent *)
             painter.fillRect(rect, QColor(0, 255, 0, 128));
             painter.setPen(Qt::white);
             painter.drawRect(rect.adjusted(0, 0, -1, -1));
+            const QString name = picture.form->name();
+            const QRect label = painter.boundingRect(rect.adjusted(2, 2, -2, -2), 0, name);
+            painter.fillRect(label & rect, QColor(0, 255, 0)); // whatever lies below it
             painter.setPen(Qt::black);
-            painter.drawText(rect.adjusted(2, 2, 0, 0), picture.form->name());
+            painter.drawText(label, name);
         } else if (picture.form && (picture.form != m_blinking || m_blinks % 2 == 0)) {
             painter.drawPixmap(rect, picture.content);
         }

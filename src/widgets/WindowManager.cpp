@@ -36,6 +36,7 @@ TfrmWindowManager::TfrmWindowManager() : Form(u"frmWindowManager"_qs)
 {
     setWindowTitle(u"Window Manager"_qs);
     resize(635, 337);
+    setStaysOnTop(true);
     buildMenu();
 
     m_map = new DesktopMap;
@@ -49,6 +50,12 @@ TfrmWindowManager::TfrmWindowManager() : Form(u"frmWindowManager"_qs)
     add(u"tmrRefreshDisplay"_qs, &tmrRefreshDisplay);
     tmrRefreshDisplay.onTimer = [this] { RefreshDisplay(); };
     tmrRefreshDisplay.setEnabled(true);
+}
+
+void TfrmWindowManager::LoadSettings(const SettingsFile &settings)
+{
+    Form::LoadSettings(settings);
+    setStaysOnTop(true); // the windows that it brings forward would cover it
 }
 
 void TfrmWindowManager::buildMenu()
@@ -102,7 +109,7 @@ void TfrmWindowManager::setRefreshRate()
 
 void TfrmWindowManager::RefreshDisplay()
 {
-    if (!isVisible())
+    if (!isVisible() || isMinimized())
         return;
     const QRect desktop = desktopRect();
     setWindowTitle(u"Window Manager (Beta) Desktop:%1x%2 (%3,%4)"_qs.arg(desktop.width())
@@ -124,8 +131,9 @@ void TfrmWindowManager::ToggleFullScreenMode(Form &form)
     } else {
         const QRect monitor = form.screen()->geometry();
         form.setBorderStyle(BorderStyle::None);
-        form.setWindowPosition(monitor);
+        form.setGeometry(monitor); // a move() would reckon with the border that it had
     }
+    activateWindow(); // some desktops put a full-screen window above all while it is active
     RefreshDisplay();
 }
 
@@ -134,11 +142,9 @@ void TfrmWindowManager::SelectWindow(const QString &name)
     Form *form = Form::byName(name);
     if (!form)
         return;
-    form->setWindowState(form->windowState() & ~Qt::WindowMinimized);
-    form->raise();
+    form->bringUp(); // it may have been hidden or docked since the menu got its item
     KeepFormOnScreen(*form);
-    if (form->isVisible())
-        form->activateWindow();
+    RefreshDisplay();
     m_map->blink(*form);
 }
 

@@ -20,6 +20,8 @@ public:
     MenuItem mnuCascadeWindows, mnuStackWindows, mnuCenterWindows, mnuRestoreMinimized;
     TSVATimer tmrRefreshDisplay;
 
+    void LoadSettings(const SettingsFile &settings) override;
+
     void RefreshDisplay();
     void ToggleFullScreenMode(Form &form);
     /// Brings a window to the front and lets its picture blink.

@@ -196,6 +196,17 @@ TEST_F(FormSettingsTest, whatIsMissingOrUnreadableStays)
     EXPECT_EQ(window.borderStyle(), BorderStyle::Sizeable);
 }
 
+TEST_F(FormSettingsTest, blackTextsAreReadableInTheDark)
+{
+    settings.setInteger(u"sgdResults"_qs, u"FontColor"_qs, Black);
+    setTheme(Theme::Dark);
+    Window other;
+    LoadFormSettings(other, settings);
+    const QPalette colors = other.sgdResults->palette();
+    setTheme(Theme::Light);
+    EXPECT_GT(colors.color(QPalette::Text).lightness(), 200);
+}
+
 TEST_F(FormSettingsTest, aColumnFileThatCannotBeWrittenStopsNothing)
 {
     QStringList failures;

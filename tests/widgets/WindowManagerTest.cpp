@@ -77,11 +77,11 @@ TEST_F(WindowManagerTest, placesAllWindows)
 TEST_F(WindowManagerTest, doubleClickFillsTheMonitorAndGivesTheBorderBack)
 {
     manager.ToggleFullScreenMode(a);
-    EXPECT_EQ(a.WindowPosition(), desktop);
+    EXPECT_EQ(a.geometry(), desktop);
     EXPECT_EQ(a.borderStyle(), BorderStyle::None);
     EXPECT_TRUE(a.isVisible());
     manager.ToggleFullScreenMode(a);
-    EXPECT_EQ(a.WindowPosition(), desktop);
+    EXPECT_EQ(a.geometry(), desktop);
     EXPECT_EQ(a.borderStyle(), BorderStyle::Sizeable);
 }
 
@@ -96,6 +96,9 @@ TEST_F(WindowManagerTest, everyWindowCanBeChosenInTheMenu)
     ASSERT_EQ(manager.mnuWindows.newItems().size(), 4U);
     manager.mnuWindows.findByCaption(u"F4"_qs)->click();
     EXPECT_FALSE(later.isMinimized());
+    later.hide();
+    manager.mnuWindows.findByCaption(u"F4"_qs)->click();
+    EXPECT_TRUE(later.isVisible());
 }
 
 TEST_F(WindowManagerTest, asksForTheRateWhenItIsSwitchedOn)
