@@ -106,11 +106,13 @@ TEST_F(RMonRaceInfo, linesTheCarsUpAsTheyCome)
 TEST_F(RMonRaceInfo, goesOnWhileTheWindowsShowAReplay)
 {
     ReplayState.Active = true;
+    ReplayState.Session.LeaderNumber = u"3"_qs;
     feed({entry("7"), entry("8"), heartbeat("Green"), race(1, "7", 1, 95000),
           race(2, "8", 1, 96000)});
     EXPECT_EQ(rows(u"SELECT Number, Rank, ClassRank FROM SessionLog"_qs), u"7|1|1, 8|2|2"_qs);
     EXPECT_EQ(numbers(LiveOrder), u"7 8"_qs);
     EXPECT_TRUE(ReplayState.Active);
+    EXPECT_EQ(DisplaySession.LeaderNumber, u"3"_qs);
 }
 
 TEST_F(RMonRaceInfo, takesLapsOnlyOutsideRaces)

@@ -1,4 +1,5 @@
 #include "Derived.h"
+#include "DisplayView.h"
 #include "Guarded.h"
 #include "InputPass.h"
 #include "LapCharts.h"
@@ -10,9 +11,7 @@
 #include "RunningOrders.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
-
 #include "Track.h"
-#include <QScopedValueRollback>
 
 namespace {
 
@@ -71,7 +70,7 @@ void storeTrack()
 
 void finishBurst()
 {
-    const QScopedValueRollback live(ReplayState.Active, false); // whatever the windows show
+    const LiveScope live;
     guarded("finishBurst", [] {
         SortRunningOrder();
         RebuildLapChart(false);

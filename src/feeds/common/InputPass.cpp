@@ -1,11 +1,11 @@
 #include "InputPass.h"
 
+#include "DisplayView.h"
 #include "LineBuffer.h"
 #include "Model.h"
 #include "SessionFlags.h"
 
 #include <QElapsedTimer>
-#include <QScopedValueRollback>
 
 namespace {
 
@@ -29,7 +29,7 @@ bool InputPass::decodeLine(Result &result)
 
 InputPass::Result InputPass::decode(QByteArrayView line)
 {
-    const QScopedValueRollback live(ReplayState.Active, false); // whatever the windows show
+    const LiveScope live;
     AnnouncementText = u">"_qs;
     LineFormat format = formatOf(line);
     if (format != LineFormat::Own && !TrackDefinitionOverride.isEmpty() && isTrackRecord(line)) {
