@@ -307,6 +307,8 @@ void Form::showEvent(QShowEvent *event)
             canDetach && QApplication::arguments().value(1).contains(u"detach"_qs);
         const bool belongs = main && main != this && main->isVisible() && !ownButton;
         windowHandle()->setTransientParent(belongs ? main->windowHandle() : nullptr);
+        if (belongs) // X11 keeps only such windows above the one that they belong to
+            windowHandle()->setFlag(Qt::Dialog);
     }
     refresh();
 }
