@@ -44,12 +44,17 @@ void keepPlacement(const SettingsSection &section, Form &form)
     if (section.isSaving())
         return;
 
-    if (!form.isDocked())
+    // The desktop does not tell a window again how large it is when it is maximised anew.
+    const bool staysMaximized =
+        form.isVisible() && !form.isDocked() && form.isMaximized() && state == MaximizedState;
+    if (!form.isDocked() && !staysMaximized)
         form.setWindowState(Qt::WindowNoState);
     form.setStaysOnTop(style == StaysOnTop);
     if (border >= 0 && border <= int(BorderStyle::SizeToolWindow))
         form.setBorderStyle(BorderStyle(border));
     form.setBorderWidth(borderWidth);
+    if (staysMaximized)
+        return;
     if (const QRect stored(left, top, width, height); stored != place && !stored.isEmpty())
         form.setWindowPosition(stored);
     KeepFormOnScreen(form);

@@ -177,6 +177,24 @@ TEST_F(FormSettingsTest, aMaximisedWindowKeepsItsNormalPlace)
     EXPECT_FALSE(window.isMinimized());
 }
 
+TEST_F(FormSettingsTest, aMaximisedWindowStaysAsItIsWhenItIsLoadedAgain)
+{
+    struct Counting : Window
+    {
+        int changes = 0;
+        void changeEvent(QEvent *event) override
+        {
+            changes += event->type() == QEvent::WindowStateChange;
+        }
+    } other;
+    other.showMaximized();
+    SaveFormSettings(other, settings);
+    other.changes = 0;
+    LoadFormSettings(other, settings);
+    EXPECT_EQ(other.changes, 0);
+    EXPECT_TRUE(other.isMaximized());
+}
+
 TEST_F(FormSettingsTest, whatIsMissingOrUnreadableStays)
 {
     settings.setText(u"frmReport"_qs, u"Width"_qs, u"wide"_qs);
