@@ -50,16 +50,18 @@ int main(int argc, char **argv)
     whole.start();
     qint64 longest = 0;
     int late = 0;
+    bool hasBegun = false; // starting up doesn't count
     QTimer tick; // as a mouse click it has to wait for whatever the program does
     QObject::connect(&tick, &QTimer::timeout, [&] {
         const qint64 pause = sinceTick.isValid() ? sinceTick.restart() : 0;
-        if (program.input.SessionNeedsSaving) { // the race runs: starting up doesn't count
+        hasBegun |= program.input.SessionNeedsSaving;
+        if (hasBegun) {
             longest = std::max(longest, pause);
             late += pause > LongestPause;
         }
         sinceTick.start();
         if (SessionRecord.TrackStatus == u"C" && InputBuffer.unread() == 0)
-            QCoreApplication::exit();
+            QTimer::singleShot(3000, &application, &QCoreApplication::quit); // it is being stored
     });
     tick.start(1);
     QApplication::exec();

@@ -81,12 +81,12 @@ void FeedConnection::ConnectToTimingScoring(bool chosenByUser)
     if (!m_program.window.menu.mnuConnecttoTimingScoring.isChecked()) {
         stop();
         InputBuffer.clear();
+        m_program.logs.backlogDropped();
         return;
     }
-    if (m_thread.isRunning())
+    if (isRunning())
         return;
-    if (server().address.isEmpty())
-        readSettings();
+    readSettings();
     if (chosenByUser || server().address.isEmpty() || server().port.isEmpty())
         askForServer();
     SaveServerAddresses();
@@ -95,7 +95,7 @@ void FeedConnection::ConnectToTimingScoring(bool chosenByUser)
 
 void FeedConnection::start()
 {
-    m_program.logs.OpenNewLogFile();
+    m_program.logs.connectionStarts();
     auto *receiver = new FeedReceiver(*this, m_program.logs, m_idleTimeout);
     receiver->moveToThread(&m_thread);
     connect(&m_thread, &QThread::started, receiver, &FeedReceiver::start);

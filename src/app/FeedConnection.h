@@ -32,6 +32,7 @@ public:
 
     enum class State { Closed, Connecting, Connected };
     State state() const { return m_state; }
+    bool isRunning() const { return m_thread.isRunning(); } ///< connected, or trying to be
     int secondsIdle() const { return m_secondsIdle; } ///< since the last line or attempt
     FeedServerAddress server() const;
 

@@ -1,9 +1,7 @@
 #include "FeedLogs.h"
 
-#include "AnsiText.h"
 #include "DateTimes.h"
 #include "Dialogs.h"
-#include "FieldReader.h"
 #include "Guarded.h"
 #include "Job.h"
 #include "LogUpload.h"
@@ -16,6 +14,8 @@
 #include "TextTools.h"
 #include "Track.h"
 
+#include <QScopedValueRollback>
+
 namespace {
 
 const QString DateAndTime = u"yyyy-mm-dd hh:nn:ss"_qs;
@@ -25,25 +25,30 @@ QString today()
     return formatDateTime(u"yyyy-mm-dd"_qs, now());
 }
 
-QString commonLogName()
-{
-    return MakeSafeName(u"%1_%2.log"_qs.arg(ProgramTitle, today()));
-}
-
+/// As the user's system writes them, without a time zone.
 QString localDateAndTime()
 {
-    return QLocale().toString(fromDateTime(now()), QLocale::ShortFormat);
+    const QLocale system;
+    const QDateTime moment = fromDateTime(now());
+    const QString time = system.timeFormat(QLocale::LongFormat).remove(u't').trimmed();
+    return system.toString(moment.date(), QLocale::ShortFormat) + u' '
+        + system.toString(moment.time(), time);
 }
 
 } // namespace
 
-QString LoggedSession::logName() const
+QString LoggedSession::commonLog() const
 {
-    if (eventName.isEmpty())
-        return commonLogName();
+    return folder + MakeSafeName(u"%1_%2.log"_qs.arg(ProgramTitle, today()));
+}
+
+QString LoggedSession::log() const
+{
+    if (eventName.isEmpty() || sessionCode == u"new")
+        return commonLog();
     const QString code = sessionCode.isEmpty() ? series : u'(' + sessionCode + u')';
-    return MakeSafeName(
-        u"%1(%2)-%3_%4_%5.log"_qs.arg(eventName, trackName, runName, code, today()));
+    return folder
+        + MakeSafeName(u"%1(%2)-%3_%4_%5.log"_qs.arg(eventName, trackName, runName, code, today()));
 }
 
 QString LoggedSession::title() const
@@ -71,12 +76,17 @@ LoggedSession FeedLogs::session() const
     return m_session;
 }
 
+QString FeedLogs::sessionTitle() const
+{
+    return session().fullTitle();
+}
+
 void FeedLogs::followSession()
 {
     const TSessionInfo &now = SessionRecord;
     const QMutexLocker lock(&m_lock);
-    m_session = {now.EventName, TrackRecord.TrackName, now.RunName, now.SessionCode,
-                 now.Series,    now.TrackStatus};
+    m_session = {LogFolder,       now.EventName, TrackRecord.TrackName, now.RunName,
+                 now.SessionCode, now.Series,    now.TrackStatus};
 }
 
 QString FeedLogs::serverTitle() const
@@ -91,91 +101,104 @@ void FeedLogs::writeStatus(const QString &status)
         session().sessionCode, status, serverTitle(), localDateAndTime()));
 }
 
-QString FeedLogs::sessionTitle() const
-{
-    return session().fullTitle();
-}
-
-void FeedLogs::open(const LoggedSession &session)
+bool FeedLogs::open(const LoggedSession &session)
 {
     const QString tail = u"%1 (%2 @%3"_qs.arg(session.title(), serverTitle(), localDateAndTime());
-    log.open(LogFolder + session.logName(), u"*** New Session - "_qs + tail,
-             u"*** New Session (append failed) - "_qs + tail);
+    return log.open(session.log(),
+                    {.ofNew = u"*** New Session - "_qs + tail,
+                     .afterFailure = u"*** New Session (append failed) - "_qs + tail});
 }
 
-void FeedLogs::beginRun(const QString &from, const QString &to, QByteArrayView record)
+void FeedLogs::connectionStarts()
 {
-    LoggedSession run = session();
-    log.writeLine(u"*** New RunNr: %1->%2, CloseSession @ %3 - Session Finished - %4 ***"_qs.arg(
-        from, to, formatDateTime(u"h:nn:ss.zzz"_qs, now()), run.fullTitle()));
-
-    const QString text = fromAnsi(record);
-    FieldReader fields(text, text.contains(u'\t') ? u'\t' : u',');
-    fields.next();
-    fields.next();
-    run.eventName = fields.next().toString().remove(u'"').trimmed();
-    run.runName = RunDescription(run.eventName).type;
-    run.sessionCode = u"RMON"_qs;
-    const QString finished = log.fileName();
-    open(run);
-    const QMutexLocker lock(&m_lock);
-    if (std::exchange(m_holdsSession, true))
-        m_finishedLogs += finished;
-}
-
-void FeedLogs::runChanged()
-{
-    const QMutexLocker lock(&m_lock);
-    if (!m_finishedLogs.isEmpty())
-        m_finishedLogs.removeFirst();
+    if (log.isOpen())
+        log.writeLine(u"*** Close Session from Thread.Execute - %1 (%2 @%3"_qs.arg(
+            session().title(), serverTitle(), localDateAndTime()));
+    OpenNewLogFile();
 }
 
 void FeedLogs::OpenNewLogFile()
 {
     followSession();
-    const LoggedSession present = session();
-    if (present.sessionCode == u"new")
-        return;
-    open(present);
     const QMutexLocker lock(&m_lock);
+    if (m_session.sessionCode == u"new" && log.isOpen())
+        return;
     m_holdsSession = true;
+    if (!open(m_session))
+        m_program.window.addAnnouncement(u"The log %1 can't be written."_qs.arg(m_session.log()));
+}
+
+void FeedLogs::announceRun(const QString &from, const QString &to, const QString &description)
+{
+    const QMutexLocker lock(&m_lock);
+    log.writeLine(u"*** New RunNr: %1->%2, CloseSession @ %3 - Session Finished - %4 ***"_qs.arg(
+        from, to, formatDateTime(u"h:nn:ss.zzz"_qs, now()), m_session.fullTitle()));
+    const bool heldSession = std::exchange(m_holdsSession, true);
+    m_announced.append({to.toInt(), heldSession ? log.fileName() : QString()});
+    LoggedSession run = m_session;
+    run.eventName = description;
+    run.runName = RunDescription(description).type;
+    run.sessionCode = u"RMON"_qs;
+    open(run);
+}
+
+void FeedLogs::runBegins()
+{
+    {
+        const QMutexLocker lock(&m_lock);
+        for (int i = 0; i < m_announced.size(); ++i)
+            if (m_announced[i].number == SessionRecord.RunNumber)
+                return m_announced.remove(0, i + 1);
+        if (!m_announced.isEmpty()) // the lines that arrive now belong to a later run
+            return;
+    }
+    if (log.isOpen())
+        OpenNewLogFile();
+}
+
+void FeedLogs::backlogDropped()
+{
+    const QMutexLocker lock(&m_lock);
+    m_announced.clear();
 }
 
 QString FeedLogs::endLog(const LoggedSession &ended)
 {
-    QMutexLocker lock(&m_lock);
+    const QMutexLocker lock(&m_lock);
     const bool isConnected = m_program.feed.state() == FeedConnection::State::Connected;
-    if (!m_finishedLogs.isEmpty()) // the next run's log is open already
-        return isConnected ? moveLog(m_finishedLogs.first(), LogFolder + ended.logName())
-                           : QString();
-    const QString file = log.fileName();
-    const bool heldSession = std::exchange(m_holdsSession, false);
-    lock.unlock();
+    if (!m_announced.isEmpty()) {
+        const QString file = std::exchange(m_announced.first().formerLog, QString());
+        const bool isInUse = file == log.fileName(); // a run of the same name goes on in it
+        return isConnected && !isInUse && !file.isEmpty() ? renameLog(file, ended.log())
+                                                          : QString();
+    }
     if (!log.isOpen())
         return {};
 
     log.writeLine(u"*** Close Session - %1 %2 %3 @%4"_qs.arg(ended.title(), ProgramTitle,
                                                              ProgramVersion(), localDateAndTime()));
-    log.close();
-    if (!isConnected)
-        return {};
-    const QString final = heldSession ? moveLog(file, LogFolder + ended.logName()) : QString();
     const QString comment = u"*** Log Intersession - %1 ***"_qs.arg(ended.fullTitle());
-    log.open(LogFolder + commonLogName(), comment, comment);
-    return final;
+    const RawLog::FirstLine first{comment, comment, comment};
+    const bool heldSession = std::exchange(m_holdsSession, false);
+    if (isConnected && heldSession)
+        return log.openNext(ended.log(), ended.commonLog(), first);
+    if (m_program.feed.isRunning()) // the server may come back at any moment
+        log.open(ended.commonLog(), first);
+    else
+        log.close();
+    return {};
 }
 
 void FeedLogs::CloseSession(bool Rename)
 {
-    followSession();
-    LoggedSession ended = session();
-    if (Rename) {
+    // Only the files carry it: the feed's next record would make another run of it.
+    const QScopedValueRollback runName(SessionRecord.RunName);
+    if (Rename)
         SessionRecord.RunName +=
             u'(' + formatDateTime(u"yyyy-mm-dd_hnnss"_qs, SessionRecord.StartDateTime) + u')';
-        ended.runName = SessionRecord.RunName;
-    }
+    followSession();
     // The log ends first: what arrives from now on belongs behind it.
-    const QString file = endLog(ended);
+    const QString file = endLog(session());
     guarded("SaveSessionStream", [this] {
         m_program.session.SaveSessionStream();
         SaveDefaultLap();
@@ -191,16 +214,14 @@ void FeedLogs::upload(const QString &file, bool onCommand)
         return;
     runJob(
         &m_program.window, [=] { return uploadLog(file, server, onCommand); },
-        [this](const QString &result) {
-            if (!result.isEmpty())
+        [this](const QStringList &results) {
+            for (const QString &result : results)
                 m_program.window.addAnnouncement(result);
         });
 }
 
 void FeedLogs::commandNewLogfile()
 {
-    if (m_program.feed.state() == FeedConnection::State::Closed && !log.isOpen())
-        return;
     if (log.isOpen()) {
         const LoggedSession present = session();
         log.writeLine(u"*** CloseFile in NewLogFile - %1 Track:%2 %3 %4 @%5"_qs.arg(

@@ -2,16 +2,18 @@
 
 #include "RawLog.h"
 
-#include <QStringList>
+#include <QList>
 
 class MainParts;
 
 /// What the names of logs and the comments in them tell about a session.
 struct LoggedSession
 {
+    QString folder; ///< of all logs
     QString eventName, trackName, runName, sessionCode, series, flag;
 
-    QString logName() const; ///< without folder; while the event is unknown the common log's
+    QString commonLog() const; ///< for what belongs to no session
+    QString log() const; ///< the common one while the event is unknown
     QString title() const; ///< "event (code)"
     QString fullTitle() const; ///< "event - run (code) @date"
 };
@@ -27,24 +29,34 @@ public:
     RawLog log;
 
     // From any thread
-    /// The run of this "$B" record is another one than before.
-    void beginRun(const QString &from, const QString &to, QByteArrayView record);
+    /// The next line announces this run, and it is another one than before.
+    void announceRun(const QString &from, const QString &to, const QString &description);
     /// A record of the program in the form of the feed's: "Connected", "Closed", ...
     void writeStatus(const QString &status);
     QString sessionTitle() const; ///< for the debug log
 
     // The UI thread
+    void connectionStarts();
+    void backlogDropped(); ///< what waited to be decoded will never be
     /// The log of the present session, or the common one.
     void OpenNewLogFile();
-    /// Ends the logged session: its log gets its final name and is uploaded, its snapshot is saved.
-    void CloseSession(bool Rename);
     /// After a burst: the names in the logs follow the session.
     void followSession();
-    /// Decoding has reached the next run.
-    void runChanged();
+    /// Decoding has reached the next run. It gets its log now if the input thread didn't notice.
+    void runBegins();
+    /// Ends the logged session: its log gets its final name and is uploaded, its snapshot is saved.
+    /// Both names tell the start of the session if the user ends it.
+    void CloseSession(bool Rename);
 
 private:
-    void open(const LoggedSession &session);
+    /// A run whose log is open already, while the one before it is still being decoded.
+    struct AnnouncedRun
+    {
+        qint32 number;
+        QString formerLog; ///< of that one; empty when it has none left to close
+    };
+
+    bool open(const LoggedSession &session);
     /// The finished log under its final name; empty when there is none, or no server that could
     /// send more.
     QString endLog(const LoggedSession &ended);
@@ -55,8 +67,8 @@ private:
     QString serverTitle() const;
 
     MainParts &m_program;
-    mutable QMutex m_lock;
+    mutable QMutex m_lock; ///< of all below, and of the choice of the log
     LoggedSession m_session; ///< as the last burst left it
     bool m_holdsSession = false; ///< the open log has one that was not closed
-    QStringList m_finishedLogs; ///< of runs that decoding has not yet come to the end of
+    QList<AnnouncedRun> m_announced;
 };

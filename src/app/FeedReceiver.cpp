@@ -1,19 +1,22 @@
 #include "FeedReceiver.h"
 
+#include "AnsiText.h"
 #include "DateTimes.h"
 #include "DebugLog.h"
 #include "FeedConnection.h"
 #include "FeedLogs.h"
+#include "FieldReader.h"
 #include "LineBuffer.h"
+#include "Numbers.h"
 #include "TextLiterals.h"
 
 namespace {
 
 /// Only a change between two runs begins a log: not the first record of a connection, and not "0",
 /// which stands for no run. 95 goes on with the session that is there.
-bool isChange(QByteArrayView from, QByteArrayView to)
+bool isChange(const QString &from, const QString &to)
 {
-    return !from.isEmpty() && from != "0" && to != "0" && to != "95" && from != to;
+    return !from.isEmpty() && from != u"0" && to != u"0" && to != u"95" && from != to;
 }
 
 } // namespace
@@ -24,6 +27,11 @@ FeedReceiver::FeedReceiver(FeedConnection &connection, FeedLogs &logs, int idleT
     connect(&m_timer, &QTimer::timeout, this, &FeedReceiver::checkConnection);
     connect(&m_socket, &QTcpSocket::stateChanged, this, &FeedReceiver::takeState);
     connect(&m_socket, &QTcpSocket::readyRead, this, &FeedReceiver::receive);
+}
+
+FeedReceiver::~FeedReceiver()
+{
+    m_socket.abort(); // while its signals still find somebody
 }
 
 void FeedReceiver::start()
@@ -72,7 +80,7 @@ void FeedReceiver::takeState(QAbstractSocket::SocketState state)
     } else if (state == QAbstractSocket::UnconnectedState) {
         m_connection.m_state = State::Closed;
         m_received.clear(); // a line that the server never finished
-        if (former == State::Connected)
+        if (former != State::Closed)
             m_logs.writeStatus(u"Closed"_qs);
     } else if (former == State::Closed) {
         m_connection.m_state = State::Connecting;
@@ -96,10 +104,9 @@ void FeedReceiver::receive()
 void FeedReceiver::passOn(QByteArrayView lines)
 {
     QByteArrayView rest = lines;
-    QByteArrayView record;
-    for (qsizetype run = 0; (run = findNewRun(rest, record)) >= 0;) {
+    for (qsizetype run = 0; (run = findNewRun(rest)) >= 0;) {
         m_logs.log.write(rest.first(run));
-        m_logs.beginRun(QString::fromLatin1(m_lastRun), QString::fromLatin1(m_nextRun), record);
+        m_logs.announceRun(m_lastRun, m_nextRun, m_description);
         m_lastRun = m_nextRun;
         rest = rest.sliced(run);
     }
@@ -107,22 +114,19 @@ void FeedReceiver::passOn(QByteArrayView lines)
     InputBuffer.append(lines);
 }
 
-qsizetype FeedReceiver::findNewRun(QByteArrayView lines, QByteArrayView &record)
+qsizetype FeedReceiver::findNewRun(QByteArrayView lines)
 {
-    for (qsizetype found = 0; (found = lines.indexOf("$B,", found)) >= 0; found += 3) {
-        const qsizetype begin = lines.first(found).lastIndexOf('\n') + 1;
-        const qsizetype end = lines.indexOf('\n', found);
-        record = lines.sliced(found, (end < 0 ? lines.size() : end) - found).trimmed();
-        const QByteArrayView number = record.sliced(3);
-        const qsizetype comma = number.indexOf(',');
-        m_nextRun = (comma < 0 ? number : number.first(comma)).trimmed().toByteArray();
-        const bool isNumber = !m_nextRun.isEmpty()
-            && std::all_of(m_nextRun.begin(), m_nextRun.end(),
-                           [](char c) { return c >= '0' && c <= '9'; });
-        if (!isNumber)
+    for (qsizetype found = 0; (found = lines.indexOf("$B,", found)) >= 0; ++found) {
+        const QByteArrayView rest = lines.sliced(found);
+        const QString record = fromAnsi(rest.first(rest.indexOf('\n') + 1).trimmed());
+        FieldReader fields(record, u',');
+        fields.next();
+        m_nextRun = fields.next().trimmed().toString();
+        if (qint32 number = 0; !toInteger(m_nextRun, number))
             continue; // garbled: it begins nothing
-        if (isChange(m_lastRun, m_nextRun))
-            return begin;
+        m_description = fields.next().toString().remove(u'"').trimmed();
+        if (isChange(m_lastRun, m_nextRun) && !m_description.isEmpty())
+            return lines.first(found).lastIndexOf('\n') + 1;
         m_lastRun = m_nextRun;
     }
     return -1;

@@ -15,6 +15,7 @@ class FeedReceiver : public QObject
 
 public:
     FeedReceiver(FeedConnection &connection, FeedLogs &logs, int idleTimeout);
+    ~FeedReceiver() override;
 
     void start();
 
@@ -25,7 +26,7 @@ private:
     void receive();
     void passOn(QByteArrayView lines);
     /// Where in the lines a run begins that needs a log of its own; -1 = nowhere.
-    qsizetype findNewRun(QByteArrayView lines, QByteArrayView &record);
+    qsizetype findNewRun(QByteArrayView lines);
 
     FeedConnection &m_connection;
     FeedLogs &m_logs;
@@ -33,5 +34,6 @@ private:
     QTcpSocket m_socket{this};
     QTimer m_timer{this};
     QByteArray m_received; ///< with the part of a line at its end
-    QByteArray m_lastRun, m_nextRun; ///< run numbers
+    QString m_lastRun; ///< its number
+    QString m_nextRun, m_description;
 };

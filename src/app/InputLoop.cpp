@@ -1,6 +1,5 @@
 #include "InputLoop.h"
 
-#include "AnsiText.h"
 #include "DateTimes.h"
 #include "DebugLog.h"
 #include "Derived.h"
@@ -10,11 +9,11 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "SessionFlags.h"
+#include "SessionStore.h"
 #include "TextLiterals.h"
 #include "WindowKinds.h"
 
 #include <QListWidget>
-#include <QScopedValueRollback>
 
 namespace {
 
@@ -38,45 +37,50 @@ QString messageOf(const QString &status)
 InputLoop::InputLoop(MainParts &program)
     : m_program(program), m_pass(program.RMonDecoder, program.TimeGearDecoder)
 {
+    const auto decode = [this] { guarded("ProcessingInString", [this] { ProcessInputBuffer(); }); };
     tmrProcessInput.setInterval(MillisecondsPerTick);
-    tmrProcessInput.onTimer = [this] { ProcessInputBuffer(); };
+    tmrProcessInput.onTimer = [this, decode] {
+        if (!m_next.isActive()) // two bursts in a row would keep the windows waiting
+            decode();
+    };
     m_next.setSingleShot(true);
-    QObject::connect(&m_next, &QTimer::timeout, [this] { ProcessInputBuffer(); });
+    QObject::connect(&m_next, &QTimer::timeout, decode);
+
+    MenuItem &fast = program.window.menu.mnuUseThread;
+    fast.onClick = [this, &fast] {
+        tmrProcessInput.setInterval(fast.isChecked() ? 10 : MillisecondsPerTick);
+    };
 }
 
 InputLoop::Run InputLoop::Run::present()
 {
-    const TSessionInfo &session = SessionRecord;
     const TTrackData &track = TrackRecord;
-    return {session.RunNumber,   session.RunType,
-            session.TrackStatus, track.IsOval,
-            track.TrackName,     track.SectionCount + track.TrapCount + track.SplitSectionCount};
+    return {SessionRecord.RunType, SessionRecord.TrackStatus, track.IsOval,
+            track.SectionCount + track.TrapCount + track.SplitSectionCount};
 }
 
 void InputLoop::ProcessInputBuffer()
 {
     if (m_pauses > 0 || InputBuffer.unread() == 0)
         return;
-    bool isDone = true;
-    {
-        const Pause alone(*this);
-        m_isCleared = false;
-        isDone = m_pass.run(MillisecondsPerBurst,
-                            [this](const InputPass::Result &line) { react(line); });
+    if (SessionDatabase.isWritingBack()) {
+        m_next.start(5);
+        return;
     }
+    m_isNewRun = false;
+    const bool isDone = m_pass.run(MillisecondsPerBurst, [this](const InputPass::Result &line) {
+        guarded("ProcessInput", [&] { react(line); });
+    });
     m_program.logs.followSession();
-    refreshWindows();
     if (!isDone)
         m_next.start(0);
+    refreshWindows();
 }
 
-void InputLoop::ProcessInputLine(const QString &line)
+void InputLoop::sessionCleared()
 {
-    bool &rmonitorTracks = m_program.RMonDecoder.InputFilters[TRMON::FilterTrack].checked;
-    bool &timegearTracks = m_program.TimeGearDecoder.InputFilters[TTimeGear::FilterTrack].checked;
-    const QScopedValueRollback rmonitor(rmonitorTracks, true);
-    const QScopedValueRollback timegear(timegearTracks, true);
-    m_pass.decode(toAnsi(line) + "\r\n");
+    m_isNewRun = true;
+    m_trackName.clear();
 }
 
 void InputLoop::react(const InputPass::Result &line)
@@ -84,42 +88,37 @@ void InputLoop::react(const InputPass::Result &line)
     if (line.format == LineFormat::Own || line.format == LineFormat::Unknown)
         return;
     followRun();
+    followTrack();
     reactToCode(line.format == LineFormat::TimeGear ? line.code : 0);
 }
 
 void InputLoop::followRun()
 {
     const Run former = std::exchange(m_run, Run::present());
-    const bool isOtherRun =
-        former.number > 0 && m_run.number != SameSession && m_run.number != former.number;
-    if (isOtherRun)
-        beginRun();
-    const bool turnedCold = !former.flag.isEmpty() && !isCold(former.flag) && isCold(m_run.flag);
-    if (turnedCold && !isOtherRun)
+    if (std::exchange(m_isNewRun, false))
+        beginRun(former.flag);
+    else if (!former.flag.isEmpty() && !isCold(former.flag) && isCold(m_run.flag))
         endSession(former.flag);
-
-    const bool isOtherType = !m_run.type.isEmpty() && m_run.type != former.type;
-    m_layoutIsOld |= isOtherType || m_run.isOval != former.isOval;
-    m_sectionsAreOld |= m_run.trackCounts != former.trackCounts;
-    const bool isOtherTrack =
-        m_run.trackName != former.trackName && !SessionRecord.EventName.isEmpty();
-    if (isOtherTrack && (m_run.trackCounts != former.trackCounts || !TrackRecord.MapDefined)) {
-        guarded("UpdateTrackDefinition",
-                [this] { m_program.session.UpdateTrackDefinition(m_isCleared); });
-        m_run = Run::present();
-        m_changes |= Change::Track;
-    }
     SessionNeedsSaving |= m_run.flag.startsWith(u'G') || m_run.flag.startsWith(u'Y');
+
+    m_sectionsAreOld |= m_run.trackCounts != former.trackCounts;
+    const bool isOtherType = !m_run.type.isEmpty() && m_run.type != former.type;
+    if (isOtherType || m_run.isOval != former.isOval) {
+        m_layoutIsOld = true;
+        setQualifyingLaps();
+    }
 }
 
-/// The decoder has emptied the session and begun the new one. The windows follow.
-void InputLoop::beginRun()
+/// The decoder has begun the new session. Logs and windows follow.
+void InputLoop::beginRun(const QString &formerFlag)
 {
-    m_isCleared = true;
-    m_program.logs.runChanged();
-    announce(u"Clear Data - New Session found. "_qs + timeOfDay());
+    m_needsEmptyTables = true;
+    if (!isCold(formerFlag) && flagLetter(formerFlag) != u'K')
+        DebugLog.write(u"*** new session without calling CloseSession @ %1 - %2 %3"_qs.arg(
+            timeOfDay(), m_program.logs.sessionTitle(), formerFlag));
+    m_program.logs.runBegins();
     m_program.session.sessionCleared();
-    m_changes |= Change::Cleared;
+    announce(u"Clear Data - New Session found. "_qs + timeOfDay());
 }
 
 void InputLoop::endSession(const QString &formerFlag)
@@ -129,6 +128,30 @@ void InputLoop::endSession(const QString &formerFlag)
     m_program.logs.log.writeLine(u"*** "_qs + ended);
     DebugLog.write(u"CloseSession - Session COLD @ %1 - %2"_qs.arg(timeOfDay(), ended));
     m_program.logs.CloseSession(false);
+}
+
+/// The track may be described before the event has a name.
+void InputLoop::followTrack()
+{
+    const TTrackData &track = TrackRecord;
+    if (track.TrackName == m_trackName || SessionRecord.EventName.isEmpty()
+        || (m_run.trackCounts == m_trackCounts && track.MapDefined))
+        return;
+    m_trackName = track.TrackName;
+    m_trackCounts = m_run.trackCounts;
+    m_changes |= Change::Track;
+    guarded("UpdateTrackDefinition", [this] {
+        m_program.session.UpdateTrackDefinition(std::exchange(m_needsEmptyTables, false));
+    });
+}
+
+/// In these series a qualifying run on an oval counts as the average of its laps.
+void InputLoop::setQualifyingLaps()
+{
+    if (m_run.isOval && SessionRecord.Series == u"PRO")
+        SessionRecord.QualifyingLaps = 2;
+    else if (m_run.isOval && SessionRecord.Series == u"INDY")
+        SessionRecord.QualifyingLaps = 4;
 }
 
 void InputLoop::chooseLayout()
@@ -144,10 +167,6 @@ void InputLoop::chooseLayout()
     const Layout layouts[] = {{u'P', menu.mnuPracticeOval, menu.mnuPracticeRoad},
                               {u'Q', menu.mnuQualifyingOval, menu.mnuQualifyingRoad},
                               {u'R', menu.mnuRaceOval, menu.mnuRaceRoad}};
-    if (m_run.isOval && SessionRecord.Series == u"PRO")
-        SessionRecord.QualifyingLaps = 2;
-    else if (m_run.isOval && SessionRecord.Series == u"INDY")
-        SessionRecord.QualifyingLaps = 4;
     for (const auto &[runType, oval, road] : layouts) {
         MenuItem &item = m_run.isOval ? oval : road;
         if (m_run.type == QChar(runType) && !item.isChecked())
@@ -168,10 +187,6 @@ void InputLoop::reactToCode(int code)
         announceStatus();
     } else if (code >= 1000 && CompetitorList.has(code - 1000)) {
         m_changes |= Change::Lines;
-    } else if (code >= 100 && code < 1000 && CompetitorList.has(code - 100)) {
-        const QString number = CompetitorList[code - 100].Number;
-        if (!QueuedTimeCards.contains(number))
-            QueuedTimeCards += number;
     }
 }
 
@@ -179,14 +194,9 @@ void InputLoop::announceStatus()
 {
     const QString status = std::exchange(AnnouncementText, QString());
     const QString message = messageOf(status);
-    if (message.isEmpty() || message.contains(u"TEMP:") || message.startsWith(u'*')
-        || !m_program.window.lstAnnouncements->findItems(status, Qt::MatchExactly).isEmpty())
-        return;
-    if (status.contains(u"PITS ARE OPEN", Qt::CaseInsensitive))
-        SessionRecord.PitLaneStatus = u'O';
-    else if (status.contains(u"PITS ARE CLOSED", Qt::CaseInsensitive))
-        SessionRecord.PitLaneStatus = u'C';
-    announce(status);
+    if (!message.isEmpty() && !message.contains(u"TEMP:") && !message.startsWith(u'*')
+        && m_program.window.lstAnnouncements->findItems(status, Qt::MatchExactly).isEmpty())
+        announce(status);
 }
 
 void InputLoop::announce(const QString &text)

@@ -4,7 +4,7 @@
 #include "InputPass.h"
 #include "TickTimer.h"
 
-#include <QStringList>
+#include <QString>
 
 class MainParts;
 
@@ -18,11 +18,9 @@ public:
 
     TSVATimer tmrProcessInput;
     bool SessionNeedsSaving = false; ///< it has run under green or yellow since it was saved
-    QStringList QueuedTimeCards; ///< cars with new results
 
     void ProcessInputBuffer();
-    /// A line that does not come from the feed: a stored track definition.
-    void ProcessInputLine(const QString &line);
+    void sessionCleared(); ///< by the user, or by a decoder that has found a new run
 
     /// While one lives, decoding waits: a question is open, or the session is being replaced.
     class Pause
@@ -43,18 +41,18 @@ private:
     {
         static Run present();
 
-        qint32 number = 0;
         QString type;
         QString flag;
         bool isOval = false;
-        QString trackName;
         qint32 trackCounts = 0; ///< of its sections and lines
     };
 
     void react(const InputPass::Result &line);
     void followRun();
-    void beginRun();
+    void beginRun(const QString &formerFlag);
     void endSession(const QString &formerFlag);
+    void followTrack();
+    void setQualifyingLaps();
     void chooseLayout();
     void reactToCode(int code);
     void announceStatus();
@@ -65,7 +63,10 @@ private:
     InputPass m_pass;
     int m_pauses = 0;
     Run m_run; ///< as the last line left it
-    bool m_isCleared = false; ///< the session began anew in this burst
+    bool m_isNewRun = false; ///< since the last line
+    bool m_needsEmptyTables = false; ///< in the database that the session will move to
+    QString m_trackName; ///< of the track that the windows and the database know
+    qint32 m_trackCounts = 0;
     bool m_sectionsAreOld = false; ///< the live sections' columns are those of another track
     bool m_layoutIsOld = false; ///< a layout for another kind of session or track is due
     int m_classes = 0; ///< that the menus know

@@ -24,7 +24,7 @@ LogServer readLogServer()
             true};
 }
 
-QString uploadLog(const QString &log, const LogServer &server, bool onCommand)
+QStringList uploadLog(const QString &log, const LogServer &server, bool onCommand)
 {
     const QFileInfo file(log);
     const QString archive = changeExtension(log, u".zip"_qs);
@@ -32,7 +32,7 @@ QString uploadLog(const QString &log, const LogServer &server, bool onCommand)
     const QString notSent = u"File %1 NOT Sent."_qs.arg(archive);
     const QString failedAt = onCommand ? at() : QString();
     if (const Outcome packed = createArchive(archive, {{log, file.fileName()}}); !packed)
-        return notSent + u' ' + packed.reason + failedAt;
+        return {notSent + u' ' + packed.reason + failedAt};
     const QString &host = server.ftp.host;
     if (host.isEmpty())
         return {};
@@ -40,12 +40,14 @@ QString uploadLog(const QString &log, const LogServer &server, bool onCommand)
     const QString remote = server.folder + u'/' + QFileInfo(archive).fileName();
     TransferOutcome sent = ftpPut(server.ftp, archive, remote);
     if (sent)
-        return u"File %1 Sent to %2:%3"_qs.arg(archive, host, remote) + at();
-    if (sent.connected)
-        sent = ftpPut(server.ftp, archive, remote);
+        return {u"File %1 Sent to %2:%3"_qs.arg(archive, host, remote) + at()};
+    if (!sent.connected) {
+        const QString reason = u"%1 Could not connect to server: %2"_qs.arg(notSent, host);
+        return onCommand ? QStringList{u"Could not connect to "_qs + host, reason + at()}
+                         : QStringList{reason};
+    }
+    sent = ftpPut(server.ftp, archive, remote);
     if (sent)
-        return u"File %1 Sent to %2/%3 on 2nd attempt."_qs.arg(archive, host, remote) + at();
-    if (!sent.connected)
-        return u"%1 Could not connect to server: %2"_qs.arg(notSent, host) + failedAt;
-    return notSent + failedAt;
+        return {u"File %1 Sent to %2/%3 on 2nd attempt."_qs.arg(archive, host, remote) + at()};
+    return {notSent + failedAt};
 }

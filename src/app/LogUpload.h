@@ -2,6 +2,8 @@
 
 #include "Transfer.h"
 
+#include <QStringList>
+
 /// Where finished logs are sent to, from the logging configuration beside the program settings.
 struct LogServer
 {
@@ -11,6 +13,6 @@ struct LogServer
 };
 LogServer readLogServer();
 
-/// Packs the log into an archive beside it and sends that. The announcement that tells how it went
-/// is empty when there is nothing to tell. For a job.
-QString uploadLog(const QString &log, const LogServer &server, bool onCommand);
+/// Packs the log into an archive beside it and sends that. The announcements tell how it went. For
+/// a job.
+QStringList uploadLog(const QString &log, const LogServer &server, bool onCommand);

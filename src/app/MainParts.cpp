@@ -35,6 +35,7 @@ MainParts::MainParts()
         return dialogs().ask({question}) == Answer::Yes;
     };
     host().closeSession = [this] { logs.CloseSession(false); };
+    host().sessionCleared = [this] { input.sessionCleared(); };
 
     window.menu.mnuExit.onClick = [main] { main->close(); };
     window.menu.disableItemsWithoutHandler();
@@ -117,6 +118,7 @@ void MainParts::close()
         step(u"Saving Session"_qs);
         guarded("SaveSession", [this] {
             session.SaveSessionStream();
+            session.finishSaving();
             SaveDefaultLap();
         });
         QThreadPool::globalInstance()->waitForDone();

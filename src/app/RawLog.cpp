@@ -13,82 +13,90 @@ bool append(QFile &file)
     return file.open(QIODevice::Append | QIODevice::Unbuffered);
 }
 
+/// "race.log", or the first of "race_1.log", "race_2.log", ... that does not exist.
 QString freeName(const QString &path)
 {
-    const QString extension = u'.' + QFileInfo(path).suffix();
     QString name = path;
     for (int number = 1; QFileInfo::exists(name); ++number)
-        name = changeExtension(path, u"_%1%2"_qs.arg(QString::number(number), extension));
+        name = changeExtension(path, u"_%1.log"_qs.arg(number));
     return name;
+}
+
+QByteArray lineOf(const QString &text)
+{
+    return toAnsi(text) + "\r\n";
 }
 
 } // namespace
 
-void RawLog::open(const QString &path, const QString &header, const QString &headerAfterFailure)
+bool RawLog::open(const QString &path, const FirstLine &first)
 {
-    close();
-    bool isNew = !QFileInfo::exists(path);
-    bool failed = false;
-    {
-        const QMutexLocker lock(&m_lock);
-        m_file.setFileName(path);
-        if (!append(m_file)) {
-            m_file.setFileName(freeName(path));
-            isNew = failed = append(m_file);
-        }
+    const QMutexLocker lock(&m_lock);
+    return openFile(path, first);
+}
+
+QString RawLog::openNext(const QString &finalName, const QString &path, const FirstLine &first)
+{
+    const QMutexLocker lock(&m_lock);
+    m_file->close(); // not every system renames open files
+    const QString ended = renameLog(m_file->fileName(), finalName);
+    if (!openFile(path, first)) {
+        m_file->setFileName(ended);
+        append(*m_file);
     }
-    if (isNew)
-        writeLine(failed ? headerAfterFailure : header);
+    return ended;
+}
+
+bool RawLog::openFile(const QString &path, const FirstLine &first)
+{
+    auto file = std::make_unique<QFile>(path);
+    QString line = file->exists() ? first.ofExisting : first.ofNew;
+    if (!append(*file)) {
+        file->setFileName(freeName(path));
+        line = first.afterFailure;
+        if (!append(*file))
+            return false;
+    }
+    m_file = std::move(file);
+    if (!line.isEmpty())
+        m_file->write(lineOf(line));
+    return true;
 }
 
 void RawLog::close()
 {
     const QMutexLocker lock(&m_lock);
-    m_file.close();
+    m_file->close();
 }
 
 bool RawLog::isOpen() const
 {
     const QMutexLocker lock(&m_lock);
-    return m_file.isOpen();
+    return m_file->isOpen();
 }
 
 QString RawLog::fileName() const
 {
     const QMutexLocker lock(&m_lock);
-    return m_file.fileName();
+    return m_file->fileName();
 }
 
 void RawLog::write(QByteArrayView lines)
 {
     const QMutexLocker lock(&m_lock);
-    if (m_file.isOpen())
-        m_file.write(lines.data(), lines.size());
+    if (m_file->isOpen())
+        m_file->write(lines.data(), lines.size());
 }
 
 void RawLog::writeLine(const QString &text)
 {
-    write(toAnsi(text) + "\r\n");
+    write(lineOf(text));
 }
 
-QString moveLog(const QString &from, const QString &to)
+QString renameLog(const QString &from, const QString &to)
 {
-    if (from == to || from.isEmpty())
+    if (from == to)
         return from;
-    if (!QFileInfo::exists(to))
-        return QFile::rename(from, to) ? to : from;
-    QFile source(from);
-    QFile target(to);
-    if (!source.open(QIODevice::ReadOnly) || !append(target))
-        return from;
-    const qint64 end = target.size();
-    while (!source.atEnd()) {
-        const QByteArray block = source.read(1 << 20);
-        if (block.isEmpty() || target.write(block) != block.size()) {
-            target.resize(end);
-            return from;
-        }
-    }
-    source.remove();
-    return to;
+    const QString name = freeName(to);
+    return QFile::rename(from, name) ? name : from;
 }

@@ -3,15 +3,27 @@
 #include <QFile>
 #include <QMutex>
 
+#include <memory>
+
 /// A log of the lines that the timing server sent, with the program's own comments between them.
-/// The input thread writes the lines, the UI thread opens, closes and comments. What is written is
-/// in the file at once.
+/// The input thread writes the lines, the UI thread comments, and either may go on in another file:
+/// no line falls between two files. What is written is in the file at once.
 class RawLog
 {
 public:
-    /// Goes on behind an existing file; a new one begins with the header. A file that can't be
-    /// opened stays as it is, and a free name is taken: then the second header tells.
-    void open(const QString &path, const QString &header, const QString &headerAfterFailure);
+    /// What a file begins with here; an empty text is not written.
+    struct FirstLine
+    {
+        QString ofNew;
+        QString ofExisting;
+        QString afterFailure; ///< the file can't be opened: one of a free name takes its place
+    };
+    /// Goes on in this file, behind what it holds. False when no file can be opened: the present
+    /// one stays in use.
+    bool open(const QString &path, const FirstLine &first);
+    /// The same, but the present file gets its final name before, or a free one like it: nothing is
+    /// ever replaced. The name that it has now.
+    QString openNext(const QString &finalName, const QString &path, const FirstLine &first);
     void close();
     bool isOpen() const;
     QString fileName() const; ///< of the log that is or was last open
@@ -20,10 +32,11 @@ public:
     void writeLine(const QString &text);
 
 private:
+    bool openFile(const QString &path, const FirstLine &first);
+
     mutable QMutex m_lock;
-    QFile m_file;
+    std::unique_ptr<QFile> m_file = std::make_unique<QFile>();
 };
 
-/// Gives a closed log its final name. A file of that name goes on with it, and nothing is ever
-/// replaced: the name that the log has now.
-QString moveLog(const QString &from, const QString &to);
+/// Gives a log that has ended its final name, or a free one like it. The name that it has now.
+QString renameLog(const QString &from, const QString &to);

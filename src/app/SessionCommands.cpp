@@ -75,7 +75,10 @@ SessionCommands::SessionCommands(MainParts &program) : m_program(program)
         SetSessionDuration(column);
     };
     QObject::connect(&m_restoring, &QTimer::timeout, [this] { continueRestore(); });
+    QObject::connect(&m_savingGoesOn, &QTimer::timeout, [this] { continueSaving(); });
 }
+
+SessionCommands::~SessionCommands() = default;
 
 // A new session
 
@@ -149,6 +152,17 @@ void SessionCommands::copyDatabase()
         });
 }
 
+struct SessionCommands::Saving
+{
+    Saving(InputLoop &input, const QString &target) : feedWaits(input), file(target) {}
+
+    InputLoop::Pause feedWaits;
+    QString file;
+    DateTime start = now();
+    QBuffer bytes;
+    std::optional<SnapshotWriter> snapshot;
+};
+
 void SessionCommands::SaveSessionStream(bool asksForFile)
 {
     if (m_restore) // half a session
@@ -161,27 +175,45 @@ void SessionCommands::SaveSessionStream(bool asksForFile)
                                    .extension = u".bin"_qs});
     if (file.isEmpty())
         return;
-    const DateTime start = now();
-    const auto failed = [=](const QString &kind) {
-        return u"%1: Session NOT Saved %2 (%3) @ %4"_qs.arg(kind, file, secondsSince(start),
-                                                            dateAndTime());
-    };
-    QBuffer snapshot;
-    snapshot.open(QIODevice::WriteOnly);
-    bool saved = false;
-    guarded("SaveSessionSnapshot", [&] { saved = SaveSessionSnapshot(snapshot); });
-    if (!saved)
-        return m_program.window.addAnnouncement(failed(u"ERROR"_qs));
+    finishSaving();
+    m_saving = std::make_unique<Saving>(m_program.input, file);
+    m_saving->bytes.open(QIODevice::WriteOnly);
+    guarded("SaveSessionSnapshot", [this] { m_saving->snapshot.emplace(m_saving->bytes); });
     m_program.input.SessionNeedsSaving = false;
+    m_savingGoesOn.start(0);
+}
+
+void SessionCommands::continueSaving()
+{
+    bool isUnderWay = false;
+    guarded("SaveSessionSnapshot",
+            [&] { isUnderWay = m_saving->snapshot && m_saving->snapshot->step(); });
+    if (isUnderWay)
+        return;
+    m_savingGoesOn.stop();
+    const std::unique_ptr<Saving> saved = std::move(m_saving);
+    const auto tell = [this, file = saved->file, start = saved->start](const Outcome &written) {
+        m_program.input.SessionNeedsSaving |= !written;
+        const QString result =
+            written ? u"Session Saved"_qs : written.reason + u": Session NOT Saved"_qs;
+        m_program.window.addAnnouncement(
+            u"%1 %2 (%3) @ %4"_qs.arg(result, file, secondsSince(start), dateAndTime()));
+    };
+    if (!saved->snapshot || !saved->snapshot->succeeded())
+        return tell({false, u"ERROR"_qs});
     runJob(
         &m_program.window,
-        [file, bytes = snapshot.data()] { return writeSnapshotFile(file, bytes); },
-        [=, this](const Outcome &written) {
-            m_program.input.SessionNeedsSaving |= !written;
-            m_program.window.addAnnouncement(written ? u"Session Saved %1 (%2) @ %3"_qs.arg(
-                                                 file, secondsSince(start), dateAndTime())
-                                                     : failed(u"COMPRESS ERROR"_qs));
-        });
+        [file = saved->file, bytes = saved->bytes.data()] {
+            const Outcome written = writeSnapshotFile(file, bytes);
+            return written ? written : Outcome{false, u"COMPRESS ERROR"_qs};
+        },
+        tell);
+}
+
+void SessionCommands::finishSaving()
+{
+    while (m_saving)
+        continueSaving();
 }
 
 // A stored session

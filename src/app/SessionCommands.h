@@ -15,6 +15,7 @@ class SessionCommands
 {
 public:
     explicit SessionCommands(MainParts &program);
+    ~SessionCommands();
 
     void ClearData();
     /// The windows' part of it, when a decoder has emptied the session for a new run.
@@ -22,10 +23,12 @@ public:
     /// The session is known now: it moves from the start-up database into one of its own.
     void UpdateTrackDefinition(bool EmptyTables);
     /// The session's snapshot, compressed. The user names the file, or it is named by the session
-    /// and lies in the database folder.
+    /// and lies in the database folder. It takes a while, in which the feed waits.
     void SaveSessionStream(bool asksForFile = false);
+    void finishSaving(); ///< at once
 
 private:
+    void continueSaving();
     void newDatabase();
     void copyDatabase();
     void restoreSession();
@@ -37,6 +40,9 @@ private:
     void loadTelemetry();
 
     MainParts &m_program;
+    struct Saving;
+    std::unique_ptr<Saving> m_saving;
+    QTimer m_savingGoesOn;
     /// A stored session being loaded; the feed waits.
     struct Restore
     {

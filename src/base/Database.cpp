@@ -1,5 +1,6 @@
 #include "Database.h"
 
+#include "Guarded.h"
 #include "TextLiterals.h"
 
 #include <QFile>
@@ -13,6 +14,7 @@
 
 #include <cstring>
 #include <filesystem>
+#include <future>
 
 struct DatabaseConnection
 {
@@ -29,6 +31,7 @@ struct DatabaseConnection
     std::unique_ptr<QLockFile> lock;
     std::unique_ptr<sqlite3, Closer> handle; ///< null when closed, with all its statements
     QHash<QString, sqlite3_stmt *> idle; ///< prepared queries that nobody reads, by their text
+    std::future<void> writingBack; ///< of the write-ahead log, by another thread
 
     void check(int result) const
     {
@@ -61,8 +64,15 @@ struct DatabaseConnection
         return value;
     }
 
+    bool isWritingBack() const
+    {
+        return writingBack.valid()
+            && writingBack.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
+    }
+
     void close()
     {
+        writingBack = {}; // waits for its end
         idle.clear();
         handle.reset();
         lock.reset();
@@ -88,6 +98,29 @@ std::unique_ptr<QLockFile> locked(const QString &file)
     if (!lock->tryLock() && lock->error() == QLockFile::LockFailedError)
         throw DatabaseError("the file is in use");
     return lock;
+}
+
+constexpr int LongLog = 4000; ///< pages
+
+/// Brings the rows that are committed from the write-ahead log into the file. That waits for the
+/// disk, so another thread does it.
+void writeBack(const QByteArray &file)
+{
+    sqlite3 *handle = nullptr;
+    if (sqlite3_open_v2(file, &handle, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr)
+        == SQLITE_OK)
+        sqlite3_exec(handle, "PRAGMA wal_checkpoint", nullptr, nullptr, nullptr);
+    sqlite3_close(handle);
+}
+
+int afterCommit(void *connection, sqlite3 *handle, const char *, int pages)
+{
+    if (pages >= LongLog)
+        guarded("write back", [=] {
+            static_cast<DatabaseConnection *>(connection)->writingBack = std::async(
+                std::launch::async, writeBack, QByteArray(sqlite3_db_filename(handle, "main")));
+        });
+    return SQLITE_OK;
 }
 
 std::shared_ptr<DatabaseConnection> connected(const QString &file, const QString &table,
@@ -116,9 +149,10 @@ std::shared_ptr<DatabaseConnection> connected(const QString &file, const QString
         && connection->run(others + u" AND name = '%1' COLLATE NOCASE"_qs.arg(table)) == "0")
         throw DatabaseError("the file holds other data");
     connection->run(
-        u"PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA wal_autocheckpoint = 4000;"
+        u"PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;"
         "PRAGMA cache_size = -65536; PRAGMA temp_store = MEMORY; PRAGMA secure_delete = OFF;"
         "BEGIN IMMEDIATE; COMMIT"_qs);
+    sqlite3_wal_hook(handle, afterCommit, connection.get());
     return connection;
 }
 
@@ -241,14 +275,25 @@ void Database::execute(const QString &sql)
 
 void Database::begin()
 {
-    if (sqlite3_get_autocommit(handle()))
-        connection().run(u"BEGIN IMMEDIATE"_qs);
+    if (!sqlite3_get_autocommit(handle()))
+        return;
+    // Only a transaction that begins when all is in the file can begin the log anew.
+    connection().writingBack = {};
+    connection().run(u"BEGIN IMMEDIATE"_qs);
 }
 
 void Database::commit()
 {
-    if (isOpen() && !sqlite3_get_autocommit(handle()))
-        connection().run(u"COMMIT; BEGIN IMMEDIATE"_qs);
+    if (!isOpen() || sqlite3_get_autocommit(handle()))
+        return;
+    endTransaction();
+    if (!isWritingBack())
+        begin();
+}
+
+bool Database::isWritingBack() const
+{
+    return isOpen() && m_connection->isWritingBack();
 }
 
 void Database::endTransaction()

@@ -57,6 +57,9 @@ public:
     void begin();
     /// Ends the transaction and begins the next.
     void commit();
+    /// Now and then the rows of many commits are brought from a log into the file. The next row
+    /// waits for that; who must not wait asks here first.
+    bool isWritingBack() const;
 
     QStringList tables() const;
     bool hasTable(const QString &name) const;

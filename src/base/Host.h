@@ -23,6 +23,8 @@ struct Host
                                                                                 const QString &) {};
     /// The flag turned cold: the logged session can be closed.
     std::function<void()> closeSession = [] {};
+    /// The session was emptied, for a new run or by the user.
+    std::function<void()> sessionCleared = [] {};
     /// Another copy of the program keeps running in this process: brings its window to the front.
     std::function<void(qint64 process)> showOtherCopy = [](qint64) {};
 };

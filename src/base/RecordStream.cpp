@@ -1,6 +1,5 @@
 #include "RecordStream.h"
 
-#include <QBuffer>
 #include <QStringDecoder>
 
 #include <limits>
@@ -27,12 +26,9 @@ struct PartHeader
 
 } // namespace
 
-RecordWriter::RecordWriter(QIODevice &device, qint64 size)
+RecordWriter::RecordWriter(QIODevice &device)
     : m_device(device), m_block(new char[BlockSize]), m_next(m_block.get())
 {
-    // A whole session in memory should not be moved each time it has grown a little.
-    if (auto *memory = qobject_cast<QBuffer *>(&device))
-        memory->buffer().reserve(memory->pos() + qint64(sizeof(PartHeader)) + size);
     number(PartHeader{2, Always | CodePages, 1});
 }
 

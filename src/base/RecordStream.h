@@ -64,8 +64,8 @@ qint64 encodedSize(const T &value)
 class RecordWriter
 {
 public:
-    /// Writes the header of a part whose value takes so many bytes.
-    RecordWriter(QIODevice &device, qint64 size);
+    /// Begins a part with its header.
+    explicit RecordWriter(QIODevice &device);
     /// False when the device refused bytes.
     bool finish();
 
@@ -179,7 +179,7 @@ private:
 template <class T>
 bool writePart(QIODevice &device, const T &value)
 {
-    RecordWriter writer(device, encodedSize(value));
+    RecordWriter writer(device);
     encode(writer, value);
     return writer.finish();
 }

@@ -1,6 +1,7 @@
 #include "ClearSession.h"
 
 #include "Derived.h"
+#include "Host.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
 #include "Paths.h"
@@ -81,6 +82,7 @@ void ClearSession()
     // The file of the former session keeps its rows.
     if (SessionDatabase.isOpen())
         OpenSessionDatabase(StartUpDatabase(), true);
+    host().sessionCleared();
 }
 
 void ClearModel()

@@ -1,12 +1,35 @@
 #pragma once
 
+#include "CompetitorRecords.h"
 #include "Outcome.h"
+#include "RecordStream.h"
+#include "SessionRecords.h"
 
 #include <QIODevice>
 
+#include <optional>
+
 /// The whole session as one stream: track, session, cars and flag periods.
 
-/// Writes the live session at the device's position. False when the device refused bytes.
+/// Writes the live session at the device's position, car by car, so that its owner has time for
+/// other things in between. Another session may take its place meanwhile.
+class SnapshotWriter
+{
+public:
+    explicit SnapshotWriter(QIODevice &stream);
+    bool step(); ///< false when all is written
+    bool succeeded() const { return m_succeeded; } ///< the device has it all
+
+private:
+    QIODevice &m_stream;
+    ArrayOfCompetitors m_cars;
+    ArrayOfFlagInfo m_flagPeriods;
+    std::optional<RecordWriter> m_writer; ///< of the cars
+    int m_written = 0; ///< cars
+    bool m_hasHead = false; ///< track and session
+    bool m_succeeded = false;
+};
+/// All at once.
 bool SaveSessionSnapshot(QIODevice &Stream);
 /// Replaces the live session by the one in the stream and rebuilds what a stream does not carry.
 /// False, with the live session as it was, when the stream is damaged.

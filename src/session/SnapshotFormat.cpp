@@ -7,12 +7,35 @@
 #include <QBuffer>
 #include <QSaveFile>
 
-bool SaveSessionSnapshot(QIODevice &Stream)
+SnapshotWriter::SnapshotWriter(QIODevice &stream) : m_stream(stream)
 {
     Ensure(Derived::StintStatistics);
     Ensure(Derived::LapAverages);
-    return writePart(Stream, TrackRecord) && writePart(Stream, SessionRecord)
-        && writePart(Stream, CompetitorList) && writePart(Stream, FlagPeriods);
+    m_cars = CompetitorList;
+    m_flagPeriods = FlagPeriods;
+    m_hasHead = writePart(m_stream, TrackRecord) && writePart(m_stream, SessionRecord);
+    m_writer.emplace(m_stream);
+    m_writer->count(m_cars.size());
+}
+
+bool SnapshotWriter::step()
+{
+    if (m_written < m_cars.size()) {
+        encode(*m_writer, m_cars[m_written++]);
+        return true;
+    }
+    if (m_writer)
+        m_succeeded = m_hasHead && m_writer->finish() && writePart(m_stream, m_flagPeriods);
+    m_writer.reset();
+    return false;
+}
+
+bool SaveSessionSnapshot(QIODevice &Stream)
+{
+    SnapshotWriter writer(Stream);
+    while (writer.step()) {
+    }
+    return writer.succeeded();
 }
 
 bool ReadSessionSnapshot(QIODevice &Stream)

@@ -1,7 +1,7 @@
 #include "Database.h"
 #include "OtherProgram.h"
 
-#include <QFile>
+#include <QFileInfo>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
@@ -92,6 +92,22 @@ TEST_F(DatabaseTest, otherProgramsReadWhatIsCommitted)
     EXPECT_EQ(seen(), u"1000");
     database.commit();
     EXPECT_EQ(seen(), u"10");
+}
+
+TEST_F(DatabaseTest, theLogOfManyCommitsStaysShort)
+{
+    Database database(u"Test"_qs);
+    ASSERT_TRUE(database.open(path(u"file"_qs)));
+    database.execute(u"CREATE TABLE Laps (Text)"_qs);
+    for (int burst = 0; burst < 12; ++burst) {
+        database.begin();
+        database.execute(u"WITH n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 1000)"
+                         "INSERT INTO Laps SELECT zeroblob(4000) FROM n"_qs);
+        database.commit();
+    }
+    EXPECT_EQ(readByOtherProgram(database.file(), u"SELECT count(*) FROM Laps"_qs), u"12000");
+    EXPECT_LT(QFileInfo(database.file() + u"-wal"_qs).size(), 30'000'000);
+    EXPECT_GT(QFileInfo(database.file()).size(), 20'000'000);
 }
 
 TEST_F(DatabaseTest, copiesItsTablesBesideWhatTheTargetHolds)

@@ -50,13 +50,18 @@ bool InputPass::run(int milliseconds, const std::function<void(const Result &)> 
     Result result;
     bool decoded = false;
     bool more = true;
-    while (more && !(decoded && timer.elapsed() >= milliseconds)) {
+    // The end of the burst belongs to its time. It will take as long as the last one did.
+    const qint64 end = std::max(milliseconds / qint64(4), milliseconds - m_endTime);
+    while (more && !(decoded && timer.elapsed() >= end)) {
         more = decodeLine(result);
         decoded |= more;
         if (more && reaction)
             reaction(result);
     }
-    if (decoded)
+    if (decoded) {
+        m_endTime = -timer.elapsed();
         finishBurst();
+        m_endTime += timer.elapsed();
+    }
     return !more;
 }

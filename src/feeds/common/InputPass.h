@@ -34,6 +34,7 @@ private:
     FeedDecoder &m_rmonitor;
     FeedDecoder &m_timegear;
     QByteArray m_line;
+    qint64 m_endTime = 0; ///< milliseconds that the end of the last burst took
 };
 
 /// What belongs to the session after a burst, with or without windows: lap chart, laps and time to

@@ -8,47 +8,62 @@ LineBuffer InputBuffer;
 
 void LineBuffer::append(QByteArrayView bytes)
 {
+    constexpr int SmallBlock = 1 << 16;
     const QMutexLocker lock(&m_lock);
-    if (m_read > m_bytes.size() / 2) { // rarely, since moving the rest costs
-        m_bytes.remove(0, m_read);
-        m_read = 0;
-    }
-    m_bytes.append(bytes);
+    const bool goesOn = !m_blocks.empty()
+        && (m_blocks.back().size() < SmallBlock || !m_blocks.back().endsWith('\n'));
+    if (goesOn)
+        m_blocks.back().append(bytes);
+    else if (!bytes.isEmpty())
+        m_blocks.push_back(bytes.toByteArray());
+    m_unread += bytes.size();
 }
 
 bool LineBuffer::takeLine(QByteArray &line)
 {
     const QMutexLocker lock(&m_lock);
-    while (m_read < m_bytes.size()) {
-        const qsizetype found = m_bytes.indexOf('\n', m_read);
-        const qsizetype end = found < 0 ? m_bytes.size() : found + 1;
-        const QByteArrayView bytes = QByteArrayView(m_bytes).sliced(m_read, end - m_read);
+    while (m_unread > 0) {
+        const QByteArrayView rest = QByteArrayView(m_blocks.front()).sliced(m_read);
+        const qsizetype found = rest.indexOf('\n');
+        const QByteArrayView bytes = found < 0 ? rest : rest.first(found + 1);
         const bool tooLong = bytes.size() > LongestLine;
         if (found < 0 && !tooLong && !m_skipping)
             return false;
-        m_read = end;
-        if (tooLong && !m_skipping)
-            DebugLog.write(u"*** Endless line skipped: "_qs + fromAnsi(bytes.first(200)));
-        if (!tooLong && !m_skipping) {
+        const bool isLine = !tooLong && !m_skipping;
+        if (isLine) {
             line.resize(bytes.size());
             std::copy(bytes.begin(), bytes.end(), line.begin());
-            return true;
+        } else if (!m_skipping) {
+            DebugLog.write(u"*** Endless line skipped: "_qs + fromAnsi(bytes.first(200)));
         }
         m_skipping = found < 0;
+        skip(bytes.size());
+        if (isLine)
+            return true;
     }
     return false;
+}
+
+void LineBuffer::skip(qsizetype bytes)
+{
+    m_read += bytes;
+    m_unread -= bytes;
+    if (m_read < m_blocks.front().size())
+        return;
+    m_blocks.pop_front();
+    m_read = 0;
 }
 
 qsizetype LineBuffer::unread() const
 {
     const QMutexLocker lock(&m_lock);
-    return m_bytes.size() - m_read;
+    return m_unread;
 }
 
 void LineBuffer::clear()
 {
     const QMutexLocker lock(&m_lock);
-    m_bytes.clear();
-    m_read = 0;
+    m_blocks.clear();
+    m_read = m_unread = 0;
     m_skipping = false;
 }

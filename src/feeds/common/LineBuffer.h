@@ -3,6 +3,8 @@
 #include <QByteArray>
 #include <QMutex>
 
+#include <deque>
+
 /// The feed lines that wait to be decoded: the input thread, a replay or a test appends, the UI
 /// thread takes them one by one.
 class LineBuffer
@@ -19,9 +21,13 @@ public:
     void clear();
 
 private:
+    void skip(qsizetype bytes);
+
     mutable QMutex m_lock;
-    QByteArray m_bytes;
-    qsizetype m_read = 0; ///< what stands in front of it has been taken
+    /// A line lies in one block. A day of racing may wait here, and nothing moves it.
+    std::deque<QByteArray> m_blocks;
+    qsizetype m_read = 0; ///< of the first block
+    qsizetype m_unread = 0;
     bool m_skipping = false; ///< the rest of a line that is too long comes next
 };
 
