@@ -51,6 +51,16 @@ PrintedCell printedCell(const TStringGrid &grid, int column, int row,
     return printed;
 }
 
+/// True also when the window's text happens to be that of the plain value.
+bool hasOwnText(const TDBGrid &grid, int record, const QString &field)
+{
+    const QString untouched(u'\1');
+    CellView cell{untouched, {}};
+    if (grid.onCell)
+        grid.onCell(record, field, cell);
+    return cell.text != untouched;
+}
+
 PrintedCell printedCell(const TDBGrid &grid, int column, int row, const GridPrintOptions &options)
 {
     constexpr Color yellow = 65535;
@@ -66,8 +76,8 @@ PrintedCell printedCell(const TDBGrid &grid, int column, int row, const GridPrin
     const int record = grid.record(row);
     printed.background = paperColor(view.look);
     printed.color = ContrastingTextColor(printed.background, Black);
-    if (view.text != records.text(record, field))
-        return printed; // the window writes it in its own way
+    if (hasOwnText(grid, record, name))
+        return printed;
     if (type == ColumnType::Text && printed.text.size() == 1)
         printed.alignment = Qt::AlignHCenter;
     if (type == ColumnType::Float) {

@@ -114,7 +114,9 @@ TEST_F(PrintJobTest, dataGridsPrintTheValuesOfTheirFields)
     records.addColumn(u"TopSpeed"_qs, ColumnType::Float);
     records.addColumn(u"LapTime"_qs, ColumnType::Float);
     records.addColumn(u"Lap"_qs, ColumnType::Int32);
-    records.insert({{"TOD", 83.5}, {"TopSpeed", 201.5}, {"LapTime", 61}, {"Lap", 7}});
+    records.addColumn(u"Duration"_qs, ColumnType::Float);
+    records.insert(
+        {{"TOD", 83.5}, {"TopSpeed", 201.5}, {"LapTime", 61}, {"Lap", 7}, {"Duration", 45}});
     records.insert({{"TOD", 0}, {"TopSpeed", -1}, {"LapTime", -1}, {"Lap", 8}});
     TDBGrid grid;
     grid.setRecords(&records);
@@ -122,13 +124,16 @@ TEST_F(PrintJobTest, dataGridsPrintTheValuesOfTheirFields)
     grid.onCell = [](int, const QString &field, CellView &cell) {
         if (field == u"Lap")
             cell.text.prepend(u'L');
+        if (field == u"Duration")
+            cell.text = u"45"_qs; // as the plain value
     };
 
     ASSERT_TRUE(job.begin(paper));
     job.print(grid, u"Card"_qs, {.numbersAsTimes = true, .digits = 1, .blankMinusOne = true});
     job.end();
-    EXPECT_EQ(texts(paper.pages.front()).join(u' '),
-              u"Header Card TOD TopSpeed LapTime Lap 1:23.5 201.500 1:01.0 L7 L8 Header"_qs);
+    EXPECT_EQ(
+        texts(paper.pages.front()).join(u' '),
+        u"Header Card TOD TopSpeed LapTime Lap Duration 1:23.5 201.500 1:01.0 L7 45 L8 45 Header"_qs);
 }
 
 TEST_F(PrintJobTest, printsWhereTheUserSays)
