@@ -182,12 +182,12 @@ int startLap(const TCompetitorInfo &car, int endLap, int section)
 {
     const int reach = SectionKinds()[size_t(section)].mayEndInNextLap ? 1 : 0;
     int lap = endLap;
-    for (const int oldest = std::max(1, lap - LapsLookedBack); lap >= oldest; --lap) {
+    for (const int oldest = std::max(0, lap - LapsLookedBack); lap >= oldest; --lap) {
         const TSectionTimes *started = sectionOfLap(car, lap, section);
         if (started && started->StartTOD != 0)
             return endLap - lap <= reach ? lap : -1;
     }
-    return lap > 0 ? -1 : 0;
+    return lap < 0 ? 0 : -1;
 }
 
 void endSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lapInProgress, int index,

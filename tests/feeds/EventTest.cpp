@@ -14,7 +14,8 @@ struct Event
     const char *name;
     feed::EventOptions options;
     int joinedAfter = 0; ///< minutes
-    bool hasLateRecords = false; ///< of crossings, when the car is at other lines already
+    /// Some records of crossings come when the car is at other lines already, or never.
+    enum Crossings { Complete, Late, Lost } crossings = Complete;
 };
 
 struct Feed
@@ -112,19 +113,20 @@ std::vector<Feed> feeds()
 
 } // namespace
 
-/// Holds some records of crossings back for a few seconds.
-class Delay
+/// The way of the records to the program.
+class Network
 {
 public:
-    QByteArray pass(const QByteArray &records, qint64 clock)
+    QByteArray pass(const QByteArray &records, qint64 clock, Event::Crossings crossings)
     {
         QByteArray passed;
-        for (const QByteArray &record : records.split('\n')) {
-            const bool isOfControlLine = record.contains("SF");
-            if (record.startsWith("$L") && !isOfControlLine && m_random.below(30) == 0)
-                m_held.emplace(clock + 1000 + m_random.below(15'000), record + '\n');
-            else if (!record.isEmpty())
+        for (const QByteArray &record : records.trimmed().split('\n')) {
+            const bool isHit = crossings != Event::Complete && record.startsWith("$L")
+                && !record.contains("SF") && m_random.below(30) == 0;
+            if (!isHit)
                 passed += record + '\n';
+            else if (crossings == Event::Late)
+                m_held.emplace(clock + 1000 + m_random.below(15'000), record + '\n');
         }
         while (!m_held.empty() && m_held.begin()->first <= clock)
             passed += m_held.extract(m_held.begin()).mapped();
@@ -151,13 +153,12 @@ protected:
         if (join > 0)
             InputBuffer.append(m_source.state());
         m_joined = m_source.simulation().run().elapsed(m_source.clock());
-        Delay delay;
+        Network network;
         while (!m_source.isOver()) {
             for (int moment = 0; moment < 100 && !m_source.isOver(); ++moment) {
                 const QByteArray records = m_source.next();
-                InputBuffer.append(GetParam().event.hasLateRecords
-                                       ? delay.pass(records, m_source.clock())
-                                       : records);
+                InputBuffer.append(
+                    network.pass(records, m_source.clock(), GetParam().event.crossings));
             }
             m_pass.run(60000);
         }
@@ -190,20 +191,23 @@ INSTANTIATE_TEST_SUITE_P(, EventFeed, testing::ValuesIn(feeds()),
 void EventFeed::expectCrossingsAndSections()
 {
     Differences differences;
+    const auto compare = [&](const QString &what, int is, int was) {
+        if (is > 0 || GetParam().event.crossings != Event::Lost)
+            differences.compareTime(what, is, was);
+    };
     forEachCar([&](const feed::RunRecord &run, const feed::Car &truth, const TCompetitorInfo &car,
                    int firstLap) {
         for (int lap = firstLap; lap < int(truth.lapList.size()); ++lap) {
             const QString where = u"%1 lap %2 "_qs.arg(truth.entry.number, QString::number(lap));
             for (size_t line = 0; line < run.track.lines.size(); ++line) {
                 const QString name = lineName(run.track, int(line));
-                differences.compareTime(where + name, elapsedAt(car, lap, name),
-                                        truth.lapList[size_t(lap)].crossings[line]);
+                compare(where + name, int(elapsedAt(car, lap, name)),
+                        truth.lapList[size_t(lap)].crossings[line]);
             }
             for (const feed::Section &section : run.track.sections)
                 if (section.name != u"LAP")
-                    differences.compareTime(where + section.name,
-                                            sectionTime(car, lap, section.name),
-                                            std::max(0, run.sectionTime(truth, lap, section)));
+                    compare(where + section.name, sectionTime(car, lap, section.name),
+                            std::max(0, run.sectionTime(truth, lap, section)));
         }
     });
     EXPECT_EQ(differences.text(), QString());
@@ -283,17 +287,19 @@ TEST_P(EventFeed, leavesOneRowForEachSectionOfALap)
     EXPECT_GT(SectionLogTable.count(), 500);
 }
 
-class LateRecords : public EventFeed
+class BadNetwork : public EventFeed
 {
 };
 
-const Event LateRace{"race", {.runs = {feed::RunKind::Race}, .cars = 12}, 0, true};
+const Event LateRecords{"late", {.runs = {feed::RunKind::Race}, .cars = 12}, 0, Event::Late};
+const Event LostRecords{"lost", {.runs = {feed::RunKind::Race}}, 0, Event::Lost};
 
-INSTANTIATE_TEST_SUITE_P(, LateRecords,
-                         testing::Values(Feed{LateRace, false}, Feed{LateRace, true}),
+INSTANTIATE_TEST_SUITE_P(, BadNetwork,
+                         testing::Values(Feed{LateRecords, false}, Feed{LateRecords, true},
+                                         Feed{LostRecords, false}, Feed{LostRecords, true}),
                          testing::PrintToStringParamName());
 
-TEST_P(LateRecords, findTheirLapsAndSections)
+TEST_P(BadNetwork, givesNoWrongTimes)
 {
     expectCrossingsAndSections();
 }

@@ -280,6 +280,19 @@ TEST_F(RMonCrossings, followTheCarThroughThePitLane)
     }
 }
 
+TEST_F(RMonCrossings, tellOfAFirstStopWithoutItsBeginning)
+{
+    decode(heartbeat(300'000));
+    decode(crossing("8", "P1", 5'000, "SFP")); // begins in the pit lane
+    EXPECT_EQ(car(u"8"_qs).PitStops, 0);
+    for (const int lap : {0, 1})
+        for (const auto &line : {crossing("7", "T1", 10'000 + lap * 90'000, "SFT"),
+                                 crossing("7", "T3", 70'000 + lap * 90'000)})
+            decode(line);
+    decode(crossing("7", "P1", 190'000, "SFP"));
+    EXPECT_EQ(car().PitStops, 1);
+}
+
 TEST_F(RMonCrossings, ofThePitCommitLineUnderCautionAreAnnounced)
 {
     PitInCommitLine = u"P3"_qs;

@@ -67,8 +67,10 @@ void bookStop(const LineCrossing &crossing)
         last && last->TimeLine == TrackRecord.TimeLines[PitInLineIndex].TrackLine;
     CloseStint(car, qint32(leftTrackThere ? last->ElapsedTime : record.ElapsedTime), record.Lap);
 
-    const bool isComplete = !car.PitStopList.isEmpty() && car.PitStopList.last().EndTOD > 0;
-    if (!isComplete || car.TrackStatus == u"K" || !isFlag(record.TrackStatus, u"GKWY"))
+    // Cars also begin their run in the pit lane.
+    const bool isNew =
+        car.PitStopList.isEmpty() ? record.Lap > 1 : car.PitStopList.last().EndTOD > 0;
+    if (!isNew || car.TrackStatus == u"K" || !isFlag(record.TrackStatus, u"GKWY"))
         return;
     car.Location.CrossingValue3 = 0; // fuel used
     TSectionTimes &stop = car.PitStopList.append();
