@@ -118,7 +118,7 @@ void TRMON::DecodeHeartbeat(const QString &packet)
         session.SessionStatus = u"In Progress"_qs;
     if (!isUnflagged)
         session.RaceTimeText = raceTime;
-    session.ElapsedSeconds = TimeTextToSeconds(session.RaceTimeText);
+    session.ElapsedSeconds = TimeTextToMilliseconds(session.RaceTimeText) / 1000.0;
     if (!isUnflagged && session.StartTimeOfDay <= 0 && session.ElapsedSeconds > 0)
         setStart();
     const double sinceFirstMidnight = session.StartTimeOfDay / 1000.0 + session.ElapsedSeconds;

@@ -1,8 +1,13 @@
 #include "FuzzedFeed.h"
+#include "RecordMutator.h"
 
 #include <QCoreApplication>
 
 #include <cstdint>
+
+// What the fuzzer calls, and what it offers.
+
+extern "C" std::size_t LLVMFuzzerMutate(std::uint8_t *data, std::size_t size, std::size_t maxSize);
 
 extern "C" int LLVMFuzzerInitialize(int *argc, char ***argv)
 {
@@ -10,7 +15,18 @@ extern "C" int LLVMFuzzerInitialize(int *argc, char ***argv)
     return 0;
 }
 
-/// Called by the fuzzer with ever new bytes.
+/// Changes of single bytes rarely get past the checks of a record, so most keep to its fields.
+extern "C" std::size_t LLVMFuzzerCustomMutator(std::uint8_t *data, std::size_t size,
+                                               std::size_t maxSize, unsigned seed)
+{
+    if (seed % 4 == 0)
+        return LLVMFuzzerMutate(data, size, maxSize);
+    const QByteArray feed(reinterpret_cast<const char *>(data), qsizetype(size));
+    const QByteArray mutated = mutateRecords(feed, seed).left(qsizetype(maxSize));
+    std::copy(mutated.begin(), mutated.end(), data);
+    return std::size_t(mutated.size());
+}
+
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size)
 {
     const QStringList failures = decodeFeed(QByteArrayView(data, qsizetype(size)));
