@@ -43,10 +43,9 @@ int lapOf(const TCompetitorInfo &car, QStringView completedLaps)
 {
     qint32 completed = car.Laps;
     toHexInteger(completedLaps, completed);
-    const int lap = SessionRecord.ElapsedSeconds > 0 ? completed + 1 : completed;
-    if (!Limits::within(lap, Limits::Laps))
-        throw std::out_of_range("lap " + std::to_string(lap));
-    return lap;
+    if (!Limits::within(completed, Limits::Laps - 1))
+        throw std::out_of_range("lap " + std::to_string(completed));
+    return SessionRecord.ElapsedSeconds > 0 ? completed + 1 : completed;
 }
 
 /// Laps completed don't tell the way to the first crossing of the control line from the first lap.
