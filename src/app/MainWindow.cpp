@@ -88,8 +88,7 @@ TfrmMain::TfrmMain() : Form(u"frmMain"_qs)
     connect(new QShortcut(Qt::Key_Home, this), &QShortcut::activated, this,
             [this] { menu.mnuMain.click(); });
     m_announcementIsNew.setSingleShot(true);
-    connect(&m_announcementIsNew, &QTimer::timeout, this,
-            [this] { setBackground(*lstAnnouncements, {}); });
+    connect(&m_announcementIsNew, &QTimer::timeout, this, &TfrmMain::announcementsAreOld);
     setShell(this);
 }
 
@@ -127,8 +126,9 @@ QWidget *TfrmMain::makePanels()
 {
     lstAnnouncements = add(u"lstAnnouncements"_qs, new QListWidget);
     setPopupMenu(*lstAnnouncements, &ppmAnnouncements);
+    // Wide enough for the columns of every kind of session, with a digit more and a scroll bar
     results.SetDefaultResultsColumns();
-    const int resultsWidth = results.sgdSessionResults->contentSize().width() + 30;
+    const int resultsWidth = results.sgdSessionResults->contentSize().width() + 90;
     m_top = makeSplitter(Qt::Horizontal, results.sgdSessionResults, lstAnnouncements, resultsWidth);
     pgMain = new TabSite(u"pgMain"_qs, u"Live sections"_qs);
     pgMain->setTabPosition(QTabWidget::West);
@@ -148,10 +148,23 @@ TfrmMain::~TfrmMain()
 
 void TfrmMain::addAnnouncement(const QString &text)
 {
-    lstAnnouncements->insertItem(0, text);
+    auto *item = new QListWidgetItem(text);
+    item->setBackground(toQColor(AnnouncementColor));
+    item->setForeground(toQColor(ContrastingTextColor(AnnouncementColor, Black)));
+    lstAnnouncements->insertItem(0, item);
     lstAnnouncements->scrollToTop();
-    setBackground(*lstAnnouncements, toQColor(AnnouncementColor));
     m_announcementIsNew.start(2000);
+}
+
+void TfrmMain::announcementsAreOld()
+{
+    for (int row = 0; row < lstAnnouncements->count(); ++row) {
+        QListWidgetItem &item = *lstAnnouncements->item(row);
+        if (item.background() == QBrush())
+            return;
+        item.setBackground({});
+        item.setForeground({});
+    }
 }
 
 void TfrmMain::showMainPage()

@@ -34,7 +34,7 @@ public:
     TStringGrid *sgdSessionStatus; ///< clocks and flag times
     QLabel *imgPitStatus; ///< the flag panel
     QLabel *txtCarsInPit;
-    QLabel *txtAnnouncements; ///< the newest announcement
+    QLabel *txtAnnouncements; ///< the newest announcement, while the list is hidden
     ResultsGrid results{*this};
     QListWidget *lstAnnouncements; ///< the newest at the top
     TabSite *pgMain; ///< its first page is "Live Sections"
@@ -42,8 +42,8 @@ public:
     BestSplitsGrid splits{*this, sections};
 
     Form *mainForm() override { return this; }
-    Color AnnouncementColor = 0xFFFF00; ///< of the list while an announcement is new
-    /// At the top of the list, which stands out for a moment.
+    Color AnnouncementColor = 0xFFFF00; ///< of new announcements
+    /// At the top of the list, where it stands out for a moment.
     void addAnnouncement(const QString &text) override;
     void showMainPage();
     void showPitLane(); ///< the cars in it
@@ -66,6 +66,7 @@ private:
     QWidget *makeStatusLine();
     QWidget *makePanels();
     void followResultsFont();
+    void announcementsAreOld();
 
     QSplitter *m_rows; ///< results above, live sections below
     QSplitter *m_top; ///< results and announcements

@@ -19,6 +19,7 @@
 #include "WindowKinds.h"
 
 #include <QImage>
+#include <QLabel>
 #include <QListWidget>
 #include <QPainter>
 
@@ -155,7 +156,9 @@ void Options::applyLooks()
     MenuItem &docking = window.menu.mnuDisableDocking;
     docking.setCaption(docking.isChecked() ? u"Docking Locked"_qs : u"Docking Unlocked"_qs);
     setDockingLocked(docking.isChecked());
-    window.lstAnnouncements->setVisible(!window.menu.mnuHideAnnouncements.isChecked());
+    const bool hidesAnnouncements = window.menu.mnuHideAnnouncements.isChecked();
+    window.lstAnnouncements->setVisible(!hidesAnnouncements);
+    window.txtAnnouncements->setVisible(hidesAnnouncements);
 }
 
 void Options::setTeamCar(MenuItem *sender)
@@ -187,19 +190,25 @@ void Options::applyTheme()
             color = LightenColorByPercent(color, 50);
 }
 
+void Options::setThemeColors()
+{
+    const bool isDark = m_program.window.menu.mnuDarkTheme.isChecked();
+    ColorShaded = isDark ? 0x202020 : 0xC0C0C0;
+    ColorTitle = isDark ? 0x000000 : 0x808080;
+}
+
 void Options::toggleDarkTheme()
 {
     TfrmMain &window = m_program.window;
-    const bool isDark = window.menu.mnuDarkTheme.isChecked();
-    ColorShaded = isDark ? 0x202020 : 0xC0C0C0;
-    ColorTitle = isDark ? 0x000000 : 0x808080;
+    setThemeColors();
     window.setColor(FormColor);
     applyTheme();
     SettingsFile settings(OwnSettingsFile());
     settings.setInteger(u"Colors"_qs, u"Application"_qs, window.color());
     settings.setInteger(u"Colors"_qs, u"Shaded"_qs, ColorShaded);
     settings.setInteger(u"Colors"_qs, u"Title"_qs, ColorTitle);
-    settings.setBoolean(window.name(), window.menu.mnuDarkTheme.name, isDark);
+    settings.setBoolean(window.name(), window.menu.mnuDarkTheme.name,
+                        window.menu.mnuDarkTheme.isChecked());
     settings.save();
     m_program.display.UpdateDisplays();
     announceChange(Change::Options);

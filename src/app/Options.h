@@ -17,6 +17,7 @@ public:
     /// It may show up in the feed later than its number was set.
     void followTeamCar();
     void applyTheme();
+    void setThemeColors(); ///< of titles and shaded rows
 
 private:
     void describeMenu();

@@ -70,6 +70,8 @@ void ProgramSettings::InitForm()
     window.LoadSettings(settings);
     window.menu.retireItems();
     loadProgramSettings(settings);
+    if (window.menu.mnuDarkTheme.isChecked() && !settings.hasKey(u"Colors"_qs, u"Shaded"_qs))
+        m_program.options.setThemeColors();
     findFolders();
     window.results.loadColumns(settings);
     window.sections.loadColumns(settings);

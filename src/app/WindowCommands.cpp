@@ -56,9 +56,10 @@ void WindowCommands::togglePopUps(MenuItem *sender)
     if (!form)
         return;
     if (isFloating(*form) && !form->isMinimized())
-        form->setVisible(false);
-    else
-        form->bringUp();
+        return form->setVisible(false);
+    if (!form->isDocked() && form->WindowPosition().topLeft().isNull()) // never placed
+        form->centerIn(m_program.window.frameGeometry());
+    form->bringUp();
 }
 
 void WindowCommands::undockAll()

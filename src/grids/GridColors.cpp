@@ -176,7 +176,7 @@ void status(Cell &cell)
     if (cell.text == u"In Pit")
         cell.color(Red, White);
     else if (cell.text != u"Active")
-        cell.look.text = Silver;
+        cell.look.text = themeColors().faintText;
 }
 
 void thisPit(Cell &cell)

@@ -62,7 +62,7 @@ QStringList fieldList()
 QString sampleOf(const QString &code)
 {
     static const QHash<QString, QString> samples = [] {
-        QHash<QString, QString> all = {{u"CK"_qs, u"X"_qs},
+        QHash<QString, QString> all = {{u"CK"_qs, u"CK"_qs},
                                        {u"Nr"_qs, u"XXX"_qs},
                                        {u"Name"_qs, QString(20, u'X')},
                                        {u"Tire"_qs, u"XX"_qs},

@@ -316,8 +316,11 @@ QMenuBar *Menu::makeBar(QWidget *parent)
         const std::vector<MenuItem *> &items = root.items();
         for (qsizetype i = bar->actions().size(); i < qsizetype(items.size()); ++i)
             bar->addAction(makeAction(*items[i], *bar));
-        for (size_t i = 0; i < items.size(); ++i)
-            show(*items[i], *bar->actions().at(i));
+        for (size_t i = 0; i < items.size(); ++i) {
+            QAction &action = *bar->actions().at(i);
+            show(*items[i], action);
+            action.setText(action.text().section(u'\t', 0, 0)); // a bar has no column for keys
+        }
     };
     root.onChanged();
     return bar;
