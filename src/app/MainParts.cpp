@@ -22,7 +22,13 @@ MainParts::MainParts()
     TfrmMain *const main = &window;
     host().announce = [main](const QString &text) { main->addAnnouncement(text); };
     host().caption = [main](const QString &text) { main->setWindowTitle(text); };
-    host().progress = host().caption;
+    host().progress = [main](const QString &text) {
+        TfrmAlert &alert = TfrmAlert::instance();
+        if (alert.isVisible())
+            alert.txtAlert->setText(text);
+        else
+            main->setWindowTitle(text.simplified());
+    };
     host().failed = [main](const QString &step, const QString &) {
         main->setWindowTitle(u"Error in "_qs + step);
     };

@@ -150,7 +150,7 @@ void findFolders()
     LogFolder = usableFolder(LogFolder, u"Logfiles"_qs);
     DatabaseFolder = usableFolder(DatabaseFolder, u"Databases"_qs);
     if (DatabaseLoadFolder.isEmpty() || !QDir(DatabaseLoadFolder).exists())
-        DatabaseLoadFolder = DataFolder;
+        DatabaseLoadFolder = DatabaseFolder;
 }
 
 void writeProgramSettings(SettingsFile &settings, ProgramSetting::Use use)

@@ -338,6 +338,8 @@ QRect desktopRect()
 
 void KeepFormOnScreen(Form &form)
 {
+    if (form.isMaximized())
+        return;
     const QRect desktop = desktopRect();
     const QRect place = form.WindowPosition();
     const QSize frame = form.frameSize() - form.size();
