@@ -67,9 +67,13 @@ ResultsCell sponsor(const TCompetitorInfo &car, const ResultsContext &)
 /// A series that names its drivers otherwise has both: "A7/12".
 ResultsCell driverId(const TCompetitorInfo &car, const ResultsContext &)
 {
-    const QString id = QString::number(car.DriverID);
-    const QString named = car.DriverIDs.has(1) ? car.DriverIDs[1] : id;
-    return named == id ? id : named + u'/' + id;
+    QStringList ids;
+    if (car.DriverIDs.has(1) && !car.DriverIDs[1].isEmpty())
+        ids += car.DriverIDs[1];
+    if (car.DriverID >= 0) // else the feed has told none
+        ids += QString::number(car.DriverID);
+    ids.removeDuplicates();
+    return ids.join(u'/');
 }
 
 ResultsCell license(const TCompetitorInfo &car, const ResultsContext &)
@@ -271,11 +275,12 @@ double gallonsOfLap(const TCompetitorInfo &car)
     return (completedLap(car).FuelValue2 - completedLap(car, 1).FuelValue2) / LitresPerGallon;
 }
 
-/// What the fuel on board has to last for.
+/// What the fuel on board has to last for. A race over a time has no laps to go but projected ones.
 ResultsCell economyToFinish(const TCompetitorInfo &car, const ResultsContext &context)
 {
     constexpr int Unknown = 99999;
-    const int laps = context.session.LapsToGo < Unknown ? context.session.LapsToGo : 0;
+    const int told = context.session.LapsToGo;
+    const int laps = told < Unknown ? told : car.ProjectedLapsToGo;
     return economy(car.FuelCapacity - completedLap(car).FuelUsed, laps, context.session);
 }
 
@@ -291,7 +296,8 @@ ResultsCell economySinceStop(const TCompetitorInfo &car, const ResultsContext &c
 
 ResultsCell totalFuel(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return fuel(completedLap(car).FuelValue2 / LitresPerGallon, context.session);
+    const double litres = completedLap(car).FuelValue2; // not every feed measures it
+    return litres > 0 ? fuel(litres / LitresPerGallon, context.session) : QString();
 }
 
 ResultsCell fuelSinceStop(const TCompetitorInfo &car, const ResultsContext &context)
@@ -301,7 +307,8 @@ ResultsCell fuelSinceStop(const TCompetitorInfo &car, const ResultsContext &cont
 
 ResultsCell fuelOfLap(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return car.Laps < 1 ? QString() : fuel(gallonsOfLap(car), context.session);
+    const double gallons = gallonsOfLap(car);
+    return gallons > 0 ? fuel(gallons, context.session) : QString();
 }
 
 } // namespace

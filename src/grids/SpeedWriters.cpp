@@ -69,7 +69,7 @@ ResultsCell slowerBy(const TCompetitorInfo &car, const ResultsContext &context)
     const bool isRun = isOvalQualifying(session);
     const int place = isRun ? car.QualifyingPosition : car.Position;
     const TCompetitorInfo *other =
-        carAtPlace(isRun ? BestTimeOrder : DisplayOrder(), thanLeader ? 1 : place - 1);
+        carAtPlace(isRun ? QualifyingOrder : DisplayOrder(), thanLeader ? 1 : place - 1);
     const auto speedOf = [&](const TCompetitorInfo &one) {
         const qint64 best = HasTime(one.BestLapTime) ? one.BestLapTime : 0;
         return isRun ? qualifyingSpeed(one, session)

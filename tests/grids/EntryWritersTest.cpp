@@ -51,6 +51,8 @@ TEST_F(EntryWriters, tellWhoItIsAndHowFarItGoes)
             [](auto &car) {
                 car.DriverIDs = {u"LMP2"_qs, u"A7"_qs};
             }},
+           {u"DriverID", u"A7", [](auto &car) { car.DriverID = -1; }},
+           {u"DriverID", u"", [](auto &car) { car.DriverIDs[1].clear(); }},
            {u"License", u"", {}},
            {u"License", u"Gold",
             [](auto &car) {
@@ -128,6 +130,8 @@ TEST_F(EntryWriters, calculateWithTheFuel)
            {u"FuelUsed", u"30.28", [](auto &) { SessionRecord.MetricUnits = true; }},
            {u"TMPG", u"117.607", {}},
            {u"TMPG", u"", [](auto &) { SessionRecord.LapsToGo = 99'999; }},
+           {u"TMPG", u"58.804", [](auto &car) { car.ProjectedLapsToGo = 20; }},
+           {u"LFuelUsed", u"", [](auto &car) { car.LapList[4].FuelValue2 = 0; }},
            {u"TMPG", u"", [](auto &car) {
                 SessionRecord.LapsToGo = 10;
                 car.LapList[4].FuelUsed = 18;

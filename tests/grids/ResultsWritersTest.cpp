@@ -341,7 +341,8 @@ TEST_F(ResultsWriters, tellSpeedsRanksAndGapsOnTheTrack)
          [](Car &car) { // 4 laps in 160 s against 150 s
              SessionRecord.RunType = u"Q"_qs;
              TrackRecord.IsOval = true;
-             BestTimeOrder = LiveOrder;
+             QualifyingOrder = LiveOrder;
+             BestTimeOrder = {{}, {1, 10}, {0, 10}}; // by single laps
              car.QualifyingLaps = CompetitorList[0].QualifyingLaps = 4;
              car.QualifyingTime = 160'000, CompetitorList[0].QualifyingTime = 150'000;
          },
