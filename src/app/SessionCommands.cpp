@@ -88,6 +88,7 @@ void SessionCommands::ClearData()
     m_program.RMonDecoder.LastRunPacket.clear();
     ClearSession();
     sessionCleared();
+    m_program.display.UpdateDisplays();
 }
 
 void SessionCommands::sessionCleared()

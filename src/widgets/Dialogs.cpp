@@ -1,5 +1,7 @@
 #include "Dialogs.h"
 
+#include "Form.h"
+#include "Shell.h"
 #include "TextLiterals.h"
 #include "TextTools.h"
 #include "Theme.h"
@@ -32,9 +34,11 @@ QMessageBox::StandardButton buttonFor(Answer answer)
     return QMessageBox::NoButton;
 }
 
+/// Right after another dialog no window is active.
 QWidget *owner()
 {
-    return QApplication::activeWindow();
+    QWidget *const active = QApplication::activeWindow();
+    return active ? active : shell().mainForm();
 }
 
 QStringList nameFilters(const QString &filter)

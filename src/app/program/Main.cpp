@@ -11,6 +11,7 @@ int main(int argc, char **argv)
     QCoreApplication::setOrganizationName(u"Velorin"_qs);
     QCoreApplication::setApplicationName(u"Velorin"_qs);
     QApplication application(argc, argv);
+    QApplication::setQuitOnLastWindowClosed(false); // the main window ends the program
     if (!EnsureSingleInstance() || !PrepareDataFolder())
         return 1;
     installShortcuts();
