@@ -12,6 +12,7 @@
 #include <QLabel>
 #include <QListWidget>
 #include <QMenuBar>
+#include <QScreen>
 #include <QShortcut>
 #include <QSplitter>
 #include <QTime>
@@ -67,7 +68,7 @@ TfrmMain::TfrmMain() : Form(u"frmMain"_qs)
     mainMenu = &menu;
     menus.push_back(&menu);
     menus.push_back(&ppmAnnouncements);
-    resize(desktopRect().size() * 0.85);
+    resize(screen()->availableSize() * 0.85);
     setWindowState(Qt::WindowMaximized);
 
     auto *layout = tight<QVBoxLayout>(this);
@@ -137,7 +138,7 @@ QWidget *TfrmMain::makePanels()
     grids->addWidget(splits.sgdFastestSplits);
     grids->addWidget(sections.sgdLiveSections, 1);
     pgMain->addTab(page, u"Live Sections"_qs);
-    m_rows = makeSplitter(Qt::Vertical, m_top, pgMain, desktopRect().height() * 2 / 5);
+    m_rows = makeSplitter(Qt::Vertical, m_top, pgMain, screen()->availableSize().height() * 2 / 5);
     return m_rows;
 }
 
