@@ -99,9 +99,10 @@ ResultsCell marker(const TCompetitorInfo &car, const ResultsContext &)
 
 // Places and laps to go
 
+/// Only a race has a grid.
 ResultsCell placesGained(const TCompetitorInfo &car, const ResultsContext &)
 {
-    return QString::number(car.StartPosition - car.Position);
+    return car.StartPosition > 0 ? QString::number(car.StartPosition - car.Position) : QString();
 }
 
 ResultsCell maximumLaps(const TCompetitorInfo &car, const ResultsContext &context)
@@ -234,8 +235,9 @@ ResultsCell tireLaps(const TCompetitorInfo &car, const ResultsContext &)
 {
     int primary = 0, alternate = 0, wet = 0;
     for (const TStint &stint : car.StintList) {
-        const bool isOver = stint.EndLap >= stint.StartLap && stint.EndLap < car.CurrentLap;
-        const int laps = (isOver ? stint.EndLap + 1 : car.CurrentLap) - stint.StartLap;
+        const int first = std::max(1, stint.StartLap);
+        const bool isOver = stint.EndLap >= first && stint.EndLap < car.CurrentLap;
+        const int laps = (isOver ? stint.EndLap + 1 : car.CurrentLap) - first;
         const QString &tires = isOver ? stint.TireType : car.TireType;
         (tires.contains(u'A')       ? alternate
              : tires.contains(u'W') ? wet

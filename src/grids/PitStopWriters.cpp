@@ -105,9 +105,10 @@ ResultsCell greenLapsOnTires(const TCompetitorInfo &car, const ResultsContext &)
 
 // Stints
 
+/// The first one may begin with lap 0, on the way out of the pits.
 qint64 lapsOf(const TStint &stint)
 {
-    return stint.EndLap - stint.StartLap + 1;
+    return stint.EndLap - std::max(1, stint.StartLap) + 1;
 }
 
 ResultsCell longestStint(const TCompetitorInfo &car, const ResultsContext &)

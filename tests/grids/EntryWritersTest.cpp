@@ -61,6 +61,7 @@ TEST_F(EntryWriters, tellWhoItIsAndHowFarItGoes)
             }},
            {u"MKR", u"", [](auto &car) { car.Marker = -1; }},
            {u"MKR", u"-\u2B9F", [](auto &car) { car.Marker = 5; }},
+           {u"Imp", u"", {}},
            {u"Imp", u"3", [](auto &car) { car.StartPosition = 5, car.Position = 2; }},
            {u"MaxL", u"60", [](auto &car) { car.Laps = 55, car.ProjectedLapsToGo = 8; }},
            {u"MaxL", u"63", [](auto &) { SessionRecord.RunType = u"P"_qs; }}});
@@ -103,12 +104,15 @@ TEST_F(EntryWriters, countTheLapsOfTyres)
     TCompetitorInfo &car = addCar(u"7"_qs);
     car.StintList.append().StartLap = 1;
     car.CurrentLap = 8;
-    check(car, {{u"TireLaps", u"7/0/0", {}}, {u"TireLaps", u"7/0/2", [](auto &car) {
-                                                  car.StintList[0].EndLap = 7;
-                                                  car.StintList.append().StartLap = 8;
-                                                  car.TireType = u"W"_qs;
-                                                  car.CurrentLap = 10;
-                                              }}});
+    check(car,
+          {{u"TireLaps", u"7/0/0", {}},
+           {u"TireLaps", u"7/0/0", [](auto &car) { car.StintList[0].StartLap = 0; }}, // practice
+           {u"TireLaps", u"7/0/2", [](auto &car) {
+                car.StintList[0].EndLap = 7;
+                car.StintList.append().StartLap = 8;
+                car.TireType = u"W"_qs;
+                car.CurrentLap = 10;
+            }}});
 }
 
 TEST_F(EntryWriters, calculateWithTheFuel)

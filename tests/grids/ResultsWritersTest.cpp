@@ -269,7 +269,7 @@ TEST_F(ResultsWriters, tellOfStopsAndStints)
         {u"LSP_LAST",
          [](Car &car) {
              car.StintList.resize(2);
-             car.StintList[0].StartLap = 1, car.StintList[0].EndLap = 7;
+             car.StintList[0].EndLap = 7; // from lap 0 on, as in practice
              car.StintList[1].StartLap = 8;
          },
          u"7"},
