@@ -252,7 +252,7 @@ void takeStanding(TCompetitorInfo &car, const TimeGearLap &lap)
     if (!lap.driver.isEmpty())
         car.Driver = lap.driver.toString();
     car.PushToPassCount = lap.pushToPass.value_or(car.PushToPassCount);
-    if (car.PushToPassCount == Unlimited)
+    if (!Limits::within(car.PushToPassCount, Unlimited - 1))
         car.PushToPassCount = 0;
     if (car.Status == u"IN PIT") {
         car.Location.CurrentSectionIndex = GetSectionIndex(PitSectionName);

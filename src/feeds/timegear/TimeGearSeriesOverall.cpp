@@ -93,7 +93,7 @@ void takePushToPass(const SeriesRecord &record, TCompetitorInfo &car)
         return;
     const bool isSilent = now() - car.Location.TelemetryValue2 > TelemetryCounts;
     if (!record[43].isEmpty() && (isSilent || car.Location.TelemetryValue3 < 0)) {
-        const qint32 count = record.number(43);
+        const qint32 count = record.count(43, 65534);
         if (count != car.PushToPassCount)
             DebugLog.write(u"using %1 P2P for Car #%2 Push2Pass:%3 new P2P:%4"_qs.arg(
                 isLong ? u"eRP $O"_qs : u"$O"_qs, car.Number, QString::number(car.PushToPassCount),

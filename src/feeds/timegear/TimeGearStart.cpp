@@ -22,15 +22,15 @@ void move(TCrossingInfo &crossing)
 
 void move(TSectionTimes &section)
 {
-    const qint32 start = SessionRecord.StartTimeOfDay;
+    const qint64 start = SessionRecord.StartTimeOfDay;
     if (section.Section == u"LAP") // counts from the start for good
         return;
     if (isTold(section)) {
         section.ElapsedTime = qint32(sessionTime(section.EndTOD));
         return;
     }
-    section.StartTOD += section.StartTOD > 0 ? start : 0;
-    section.EndTOD += section.EndTOD > 0 ? start : 0;
+    section.StartTOD = qint32(section.StartTOD + (section.StartTOD > 0 ? start : 0));
+    section.EndTOD = qint32(section.EndTOD + (section.EndTOD > 0 ? start : 0));
     section.TOD += section.TOD > 0 ? start : 0;
 }
 
