@@ -15,18 +15,22 @@
 #include <cstdio>
 
 // The whole program, with its windows, while a day of racing arrives as fast as it goes: how long
-// the windows were ever kept from the user.
+// the windows were ever kept from the user. After the hours, other options of velorin-feed can
+// follow: live-bench 3 --session event
 
 namespace {
 
 constexpr int Port = 50997;
 constexpr int LongestPause = 100; ///< milliseconds: the limit
+constexpr int Quiet = 3000; ///< all has been decoded and stored then
+constexpr int Heartbeat = 100; ///< bytes that the server goes on sending
 
 } // namespace
 
 int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QStringList arguments(argv + 1, argv + argc); // Qt takes "--session" for its own
     QApplication application(argc, argv);
     const QTemporaryDir folder;
     DataFolder = folderPath(folder.path());
@@ -37,16 +41,20 @@ int main(int argc, char **argv)
     settings.update();
 
     QProcess server;
-    const QString hours = application.arguments().value(1, u"24"_qs);
+    const QString hours = arguments.value(0, u"24"_qs);
+    const QStringList race{u"--port"_qs,    QString::number(Port),
+                           u"--speed"_qs,   u"max"_qs,
+                           u"--session"_qs, u"race"_qs,
+                           u"--hours"_qs,   hours,
+                           u"--cars"_qs,    u"60"_qs,
+                           u"--lines"_qs,   u"25"_qs};
     server.start(QCoreApplication::applicationDirPath() + u"/velorin-feed"_qs,
-                 {u"--port"_qs, QString::number(Port), u"--speed"_qs, u"max"_qs, u"--session"_qs,
-                  u"race"_qs, u"--hours"_qs, hours, u"--cars"_qs, u"60"_qs, u"--lines"_qs,
-                  u"25"_qs});
+                 race + arguments.mid(1));
     server.waitForStarted();
 
     MainParts program;
     program.show();
-    QElapsedTimer whole, sinceTick;
+    QElapsedTimer whole, sinceTick, sinceInput;
     whole.start();
     qint64 longest = 0;
     int late = 0;
@@ -60,15 +68,17 @@ int main(int argc, char **argv)
             late += pause > LongestPause;
         }
         sinceTick.start();
-        if (SessionRecord.TrackStatus == u"C" && InputBuffer.unread() == 0)
-            QTimer::singleShot(3000, &application, &QCoreApplication::quit); // it is being stored
+        if (!hasBegun || InputBuffer.unread() > Heartbeat)
+            sinceInput.start();
+        else if (sinceInput.elapsed() > Quiet)
+            QCoreApplication::exit();
     });
     tick.start(1);
     QApplication::exec();
     std::printf("%s hours of racing in %.1f s\n"
                 "the longest pause of the windows: %lld ms, %.2f times the limit\n"
                 "%d pauses above the limit\n",
-                qPrintable(hours), double(whole.elapsed()) / 1000, longest,
+                qPrintable(hours), double(whole.elapsed() - Quiet) / 1000, longest,
                 double(longest) / LongestPause, late);
     server.kill();
     server.waitForFinished();
