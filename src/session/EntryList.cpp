@@ -18,7 +18,7 @@ QString entryListFile(const QString &className)
 {
     const QString base = className.section(u'/', 0, 0).trimmed();
     const QString file = DataFolder + MakeSafeName(base) + u".txt"_qs;
-    const QString saved = DataFolder + MakeReportFileName(className) + u".txt"_qs;
+    const QString saved = DataFolder + MakeSafeName(MakeReportFileName(className)) + u".txt"_qs;
     return !QFileInfo(file).isFile() && QFileInfo(saved).isFile() ? saved : file;
 }
 
