@@ -8,6 +8,8 @@
 #include "StartUp.h"
 #include "TextLiterals.h"
 
+#include <QScopedValueRollback>
+
 namespace {
 
 const QString Primary = u"Primary"_qs;
@@ -78,14 +80,16 @@ void FeedConnection::askForServer()
 
 void FeedConnection::ConnectToTimingScoring(bool chosenByUser)
 {
-    if (!m_program.window.menu.mnuConnecttoTimingScoring.isChecked()) {
+    const bool isWanted = m_program.window.menu.mnuConnecttoTimingScoring.isChecked();
+    if (chosenByUser && !isWanted) {
         stop();
         InputBuffer.clear();
         m_program.logs.backlogDropped();
-        return;
     }
-    if (isRunning())
+    // Each question activates the main window when it closes, which comes here again.
+    if (!isWanted || isRunning() || m_isAsking)
         return;
+    const QScopedValueRollback asking(m_isAsking, true);
     readSettings();
     if (chosenByUser || server().address.isEmpty() || server().port.isEmpty())
         askForServer();

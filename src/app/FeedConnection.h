@@ -53,6 +53,7 @@ private:
     FeedServerAddress m_server; ///< to connect to
     FeedServerAddress m_primary, m_secondary; ///< as the settings have them
     int m_idleTimeout = 10;
+    bool m_isAsking = false;
     std::atomic<State> m_state = State::Closed;
     std::atomic<int> m_secondsIdle = 0;
     QThread m_thread;

@@ -9,7 +9,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "ProgramTitle.h"
-#include "RunDescription.h"
+#include "SessionFlags.h"
 #include "TextLiterals.h"
 #include "TextTools.h"
 #include "Track.h"
@@ -128,28 +128,35 @@ void FeedLogs::OpenNewLogFile()
         m_program.window.addAnnouncement(u"The log %1 can't be written."_qs.arg(m_session.log()));
 }
 
-void FeedLogs::announceRun(const QString &from, const QString &to, const QString &description)
+bool FeedLogs::takesSession(const QString &code) const
+{
+    const QMutexLocker lock(&m_lock);
+    return code == u"RMON" || passesSessionFilter(code, m_sessionFilter);
+}
+
+void FeedLogs::announceRun(qint32 former, const AnnouncedRun &run)
 {
     const QMutexLocker lock(&m_lock);
     log.writeLine(u"*** New RunNr: %1->%2, CloseSession @ %3 - Session Finished - %4 ***"_qs.arg(
-        from, to, formatDateTime(u"h:nn:ss.zzz"_qs, now()), m_session.fullTitle()));
+        QString::number(former), QString::number(run.number),
+        formatDateTime(u"h:nn:ss.zzz"_qs, now()), m_session.fullTitle()));
     const bool heldSession = std::exchange(m_holdsSession, true);
-    m_announced.append({to.toInt(), heldSession ? log.fileName() : QString()});
-    LoggedSession run = m_session;
-    run.eventName = description;
-    run.runName = RunDescription(description).type;
-    run.sessionCode = u"RMON"_qs;
-    open(run);
+    m_begun.append({run.number, heldSession ? log.fileName() : QString()});
+    LoggedSession next = m_session;
+    next.eventName = run.eventName;
+    next.runName = run.runName;
+    next.sessionCode = run.sessionCode;
+    open(next);
 }
 
 void FeedLogs::runBegins()
 {
     {
         const QMutexLocker lock(&m_lock);
-        for (int i = 0; i < m_announced.size(); ++i)
-            if (m_announced[i].number == SessionRecord.RunNumber)
-                return m_announced.remove(0, i + 1);
-        if (!m_announced.isEmpty()) // the lines that arrive now belong to a later run
+        for (int i = 0; i < m_begun.size(); ++i)
+            if (m_begun[i].number == SessionRecord.RunNumber)
+                return m_begun.remove(0, i + 1);
+        if (!m_begun.isEmpty()) // the lines that arrive now belong to a later run
             return;
     }
     if (log.isOpen())
@@ -159,15 +166,15 @@ void FeedLogs::runBegins()
 void FeedLogs::backlogDropped()
 {
     const QMutexLocker lock(&m_lock);
-    m_announced.clear();
+    m_begun.clear();
 }
 
 QString FeedLogs::endLog(const LoggedSession &ended)
 {
     const QMutexLocker lock(&m_lock);
     const bool isConnected = m_program.feed.state() == FeedConnection::State::Connected;
-    if (!m_announced.isEmpty()) {
-        const QString file = std::exchange(m_announced.first().formerLog, QString());
+    if (!m_begun.isEmpty()) {
+        const QString file = std::exchange(m_begun.first().formerLog, QString());
         const bool isInUse = file == log.fileName(); // a run of the same name goes on in it
         return isConnected && !isInUse && !file.isEmpty() ? renameLog(file, ended.log())
                                                           : QString();

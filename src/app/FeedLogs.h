@@ -18,6 +18,13 @@ struct LoggedSession
     QString fullTitle() const; ///< "event - run (code) @date"
 };
 
+/// What the first record of a run tells of it.
+struct AnnouncedRun
+{
+    qint32 number = 0;
+    QString sessionCode, eventName, runName;
+};
+
 /// Decides which log the feed goes into. Each run has its own; between sessions there is a common
 /// one. The input thread begins a run's log as soon as the run is announced, long before a backlog
 /// is decoded up to there.
@@ -29,8 +36,9 @@ public:
     RawLog log;
 
     // From any thread
-    /// The next line announces this run, and it is another one than before.
-    void announceRun(const QString &from, const QString &to, const QString &description);
+    /// The next line is the first of another run.
+    void announceRun(qint32 former, const AnnouncedRun &run);
+    bool takesSession(const QString &code) const; ///< the user's filter lets it through
     /// A record of the program in the form of the feed's: "Connected", "Closed", ...
     void writeStatus(const QString &status);
     QString sessionTitle() const; ///< for the debug log
@@ -50,7 +58,7 @@ public:
 
 private:
     /// A run whose log is open already, while the one before it is still being decoded.
-    struct AnnouncedRun
+    struct BegunRun
     {
         qint32 number;
         QString formerLog; ///< of that one; empty when it has none left to close
@@ -70,5 +78,6 @@ private:
     mutable QMutex m_lock; ///< of all below, and of the choice of the log
     LoggedSession m_session; ///< as the last burst left it
     bool m_holdsSession = false; ///< the open log has one that was not closed
-    QList<AnnouncedRun> m_announced;
+    QList<BegunRun> m_begun;
+    QString m_sessionFilter;
 };

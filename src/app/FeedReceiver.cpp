@@ -7,16 +7,50 @@
 #include "FeedLogs.h"
 #include "FieldReader.h"
 #include "LineBuffer.h"
-#include "Numbers.h"
+#include "RunDescription.h"
+#include "SessionFlags.h"
 #include "TextLiterals.h"
+#include "TimeGearFields.h"
 
 namespace {
 
-/// Only a change between two runs begins a log: not the first record of a connection, and not "0",
+/// Only a change between two runs begins a log: not the first record of a connection, and not 0,
 /// which stands for no run. 95 goes on with the session that is there.
-bool isChange(const QString &from, const QString &to)
+bool isChange(qint32 from, qint32 to)
 {
-    return !from.isEmpty() && from != u"0" && to != u"0" && to != u"95" && from != to;
+    return from > 0 && to != 0 && to != SameSession && from != to;
+}
+
+/// "$B,8,..." or "$R" in the other format
+bool isRunRecord(QByteArrayView line)
+{
+    return line.size() > 2
+        && ((line[1] == 'B' && (line[2] == ',' || line[2] == '\t'))
+            || (line[1] == 'R' && line[2] == '\xA6'));
+}
+
+/// Nothing for a garbled record.
+std::optional<AnnouncedRun> readRun(const QString &record)
+{
+    AnnouncedRun run;
+    FieldReader fields(record, record[2]);
+    if (record[2] != TimeGearSeparator) {
+        fields.skip(1);
+        if (!fields.nextInteger(run.number))
+            return {};
+        run.sessionCode = u"RMON"_qs;
+        run.eventName = fields.next().toString().remove(u'"').trimmed();
+        run.runName = RunDescription(run.eventName).type;
+        return run;
+    }
+    fields.skip(2);
+    if (!toHexInteger(fields.next().trimmed(), run.number))
+        return {};
+    run.sessionCode = fields.next().trimmed().toString();
+    run.eventName = fields.next().toString();
+    fields.skip(1);
+    run.runName = fields.next().trimmed().toString();
+    return run;
 }
 
 } // namespace
@@ -104,30 +138,30 @@ void FeedReceiver::receive()
 void FeedReceiver::passOn(QByteArrayView lines)
 {
     QByteArrayView rest = lines;
-    for (qsizetype run = 0; (run = findNewRun(rest)) >= 0;) {
-        m_logs.log.write(rest.first(run));
-        m_logs.announceRun(m_lastRun, m_nextRun, m_description);
-        m_lastRun = m_nextRun;
-        rest = rest.sliced(run);
+    AnnouncedRun run;
+    for (qsizetype begin = 0; (begin = findNewRun(rest, run)) >= 0;) {
+        m_logs.log.write(rest.first(begin));
+        m_logs.announceRun(m_lastRun, run);
+        m_lastRun = run.number;
+        rest = rest.sliced(begin);
     }
     m_logs.log.write(rest);
     InputBuffer.append(lines);
 }
 
-qsizetype FeedReceiver::findNewRun(QByteArrayView lines)
+qsizetype FeedReceiver::findNewRun(QByteArrayView lines, AnnouncedRun &run)
 {
-    for (qsizetype found = 0; (found = lines.indexOf("$B,", found)) >= 0; ++found) {
+    for (qsizetype found = 0; (found = lines.indexOf('$', found)) >= 0; ++found) {
         const QByteArrayView rest = lines.sliced(found);
-        const QString record = fromAnsi(rest.first(rest.indexOf('\n') + 1).trimmed());
-        FieldReader fields(record, u',');
-        fields.next();
-        m_nextRun = fields.next().trimmed().toString();
-        if (qint32 number = 0; !toInteger(m_nextRun, number))
-            continue; // garbled: it begins nothing
-        m_description = fields.next().toString().remove(u'"').trimmed();
-        if (isChange(m_lastRun, m_nextRun) && !m_description.isEmpty())
+        if (!isRunRecord(rest))
+            continue;
+        const auto read = readRun(fromAnsi(rest.first(rest.indexOf('\n') + 1).trimmed()));
+        if (!read || !m_logs.takesSession(read->sessionCode))
+            continue;
+        run = *read;
+        if (isChange(m_lastRun, run.number) && !run.eventName.isEmpty())
             return lines.first(found).lastIndexOf('\n') + 1;
-        m_lastRun = m_nextRun;
+        m_lastRun = run.number;
     }
     return -1;
 }

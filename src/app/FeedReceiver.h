@@ -5,6 +5,7 @@
 
 class FeedConnection;
 class FeedLogs;
+struct AnnouncedRun;
 
 /// Lives in the input thread: connects, notices silence, reconnects. Each line goes into the raw
 /// log first and then into InputBuffer, whatever the windows are doing. It never touches the
@@ -26,7 +27,7 @@ private:
     void receive();
     void passOn(QByteArrayView lines);
     /// Where in the lines a run begins that needs a log of its own; -1 = nowhere.
-    qsizetype findNewRun(QByteArrayView lines);
+    qsizetype findNewRun(QByteArrayView lines, AnnouncedRun &run);
 
     FeedConnection &m_connection;
     FeedLogs &m_logs;
@@ -34,6 +35,5 @@ private:
     QTcpSocket m_socket{this};
     QTimer m_timer{this};
     QByteArray m_received; ///< with the part of a line at its end
-    QString m_lastRun; ///< its number
-    QString m_nextRun, m_description;
+    qint32 m_lastRun = -1; ///< its number
 };

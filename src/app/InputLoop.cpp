@@ -70,6 +70,7 @@ void InputLoop::ProcessInputBuffer()
     m_isNewRun = false;
     const bool isDone = m_pass.run(MillisecondsPerBurst, [this](const InputPass::Result &line) {
         guarded("ProcessInput", [&] { react(line); });
+        return m_pauses == 0;
     });
     m_program.logs.followSession();
     if (!isDone)

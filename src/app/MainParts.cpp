@@ -1,13 +1,16 @@
 #include "MainParts.h"
 
 #include "Alert.h"
+#include "DateTimes.h"
 #include "DebugLog.h"
 #include "Dialogs.h"
 #include "Guarded.h"
 #include "Host.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "Paths.h"
 #include "ProgramTitle.h"
+#include "Registry.h"
 #include "SessionStore.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
@@ -15,7 +18,6 @@
 #include "WindowKinds.h"
 
 #include <QElapsedTimer>
-#include <QThreadPool>
 
 MainParts::MainParts()
 {
@@ -45,9 +47,7 @@ MainParts::MainParts()
 
     window.menu.mnuExit.onClick = [main] { main->close(); };
     window.menu.disableItemsWithoutHandler();
-    window.onCloseQuery = [this] { return mayClose(); };
     window.onClose = [this] { close(); };
-    window.onActivate = [this] { feed.ConnectToTimingScoring(false); };
 }
 
 MainParts::~MainParts()
@@ -58,6 +58,11 @@ MainParts::~MainParts()
 
 void MainParts::show()
 {
+    DebugLog.open(
+        changeExtension(DataFilePath,
+                        u"_DebugLog_%1.log"_qs.arg(formatDateTime(u"yyyy-mm-dd"_qs, now()))),
+        QIODevice::Append);
+    ResetSessionInfo();
     RMonDecoder.CreateFilters();
     TimeGearDecoder.CreateFilters();
     settings.InitForm();
@@ -66,7 +71,6 @@ void MainParts::show()
             windowFor(kind.name);
     settings.LoadSettings(false);
     window.setVisible(true);
-    templates.loadCheckedLayout();
 
     TfrmAlert &alert = TfrmAlert::instance();
     alert.AlertText = ProgramTitle + u' ' + ProgramVersion();
@@ -79,10 +83,10 @@ void MainParts::show()
     input.tmrProcessInput.setEnabled(true);
     display.tmrDisplay.setEnabled(true);
     display.tmrStatus.setEnabled(true); // a window may be shown without being activated
-    const QStringList arguments = QCoreApplication::arguments();
-    window.menu.mnuConnecttoTimingScoring.setChecked(
-        !arguments.contains(u"-OFFLINE"_qs, Qt::CaseInsensitive));
+    templates.loadCheckedLayout();
     feed.ConnectToTimingScoring(false);
+    window.onActivate = [this] { feed.ConnectToTimingScoring(false); };
+    window.onCloseQuery = [this] { return mayClose(); };
 }
 
 bool MainParts::mayClose()
@@ -103,35 +107,36 @@ bool MainParts::mayClose()
 void MainParts::close()
 {
     QElapsedTimer timer;
-    const auto step = [&](const QString &text) {
+    const auto tell = [this, &timer](const QString &step) {
         const QString seconds = QString::number(double(timer.elapsed()) / 1000, 'f', 3);
-        window.setWindowTitle(u"Velorin closing... %1 - %2"_qs.arg(text, seconds));
+        window.setWindowTitle(u"Velorin closing... "_qs + step + seconds);
     };
     timer.start();
+    const InputLoop::Pause nothingIsDecoded(input);
     display.tmrDisplay.setEnabled(false);
     display.tmrStatus.setEnabled(false);
     input.tmrProcessInput.setEnabled(false);
-    step(u"Closing Input"_qs);
+    tell(u"Saving settings... Closing Input - "_qs);
     feed.stop();
+    tell(u"Input Thread Terminated. "_qs);
 
     const Answer save = dialogs().ask({.text = u"Save Settings"_qs, .proposed = Answer::No});
     if (save == Answer::Yes) {
         timer.start();
-        step(u"Saving Program Settings"_qs);
+        tell(u"Saving settings... Saving Program Settings - "_qs);
         guarded("SaveTemplate", [this] { templates.SaveTemplate(nullptr); });
     }
     if (!CompetitorList.isEmpty() && input.SessionNeedsSaving) {
-        step(u"Saving Session"_qs);
+        tell(u"Saving settings... Saving Session - "_qs);
         guarded("SaveSession", [this] {
             session.SaveSessionStream();
-            session.finishSaving();
             SaveDefaultLap();
         });
-        QThreadPool::globalInstance()->waitForDone();
     }
+    session.finishSaving(); // the file itself is written before the program ends
     logs.log.close();
     CloseSessionDatabase();
-    step(u"Settings Saved."_qs);
+    tell(u"Settings Saved. - "_qs);
     for (Form *form : Form::all())
         if (form != &window)
             form->setVisible(false);

@@ -51,6 +51,16 @@ void setHeatMapColors()
         HeatMapColors.append({threshold, color});
 }
 
+/// Until the feed describes the track
+void nameUsualLines()
+{
+    TTrackData &track = TrackRecord;
+    track.ControlLine = u"SF"_qs;
+    track.PitControlLine = u"SFP"_qs;
+    track.InLapSection = u"L4"_qs;
+    track.OutLapSection = u"L3"_qs;
+}
+
 } // namespace
 
 ProgramSettings::ProgramSettings(MainParts &program) : m_program(program)
@@ -75,19 +85,23 @@ void ProgramSettings::InitForm()
     findFolders();
     window.results.loadColumns(settings);
     window.sections.loadColumns(settings);
-    openDatabase();
+    if (!SessionDatabase.isOpen()) { // else a session is under way
+        nameUsualLines();
+        openDatabase();
+    }
     setHeatMapColors();
-    SessionRecord.TimeOfDayText = u"0:00:00"_qs;
+    m_program.RMonDecoder.ResetFlagsOnFirstFlag =
+        window.menu.mnuResetFlagTimesonFirstFlag.isChecked();
     m_program.options.applyTheme();
     m_program.options.setTeamCar();
     m_program.options.toggleMenuItem();
+    window.menu.mnuConnecttoTimingScoring.setChecked(
+        !QCoreApplication::arguments().contains(u"-OFFLINE"_qs, Qt::CaseInsensitive));
 }
 
 /// Each start begins with an empty database; the one before can still be restored.
 void ProgramSettings::openDatabase()
 {
-    if (SessionDatabase.isOpen()) // a session is under way
-        return;
     QString file = DatabaseFolder + StartUpDatabase();
     const QString last = DatabaseFolder + u"lastdatabase.abs"_qs;
     if (QFileInfo::exists(file) && !Database::moveFile(file, last))

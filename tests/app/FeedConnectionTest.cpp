@@ -1,4 +1,6 @@
+#include "FeedSource.h"
 #include "ProgramTest.h"
+#include "TimeGearEncoder.h"
 
 #include <QDir>
 #include <QTcpServer>
@@ -33,24 +35,25 @@ protected:
     {
         m_sent += bytes;
         client->write(bytes);
-        EXPECT_TRUE(waitFor([&] { return InputBuffer.unread() >= m_sent.lastIndexOf('\n') + 1; }));
+        const qsizetype lines = m_sent.lastIndexOf('\n') + 1 - m_decoded;
+        EXPECT_TRUE(waitFor([&] { return InputBuffer.unread() >= lines; }));
     }
-    /// All that the feed sent, from the logs in the order in which they were begun.
-    static QByteArray feedOf(const QStringList &logs)
+    static QStringList logs() { return QDir(DataFolder).entryList({u"*.log"_qs}); }
+    /// What the feed sent, without the program's own lines.
+    static QByteArrayList feedOf(const QString &log)
     {
-        QByteArray feed;
-        for (const QString &log : logs) {
-            QFile file(DataFolder + log);
-            EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << log.toStdString();
-            for (QByteArray line; !(line = file.readLine()).isEmpty();)
-                if (!line.startsWith("*** ") && !line.startsWith("$V\xA6"))
-                    feed += line;
-        }
+        QByteArrayList feed;
+        QFile file(LogFolder + log);
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << log.toStdString();
+        for (QByteArray line; !(line = file.readLine()).isEmpty();)
+            if (!line.startsWith("*** ") && !line.contains(" : Ostrand Velorin"))
+                feed += line;
         return feed;
     }
 
     QTcpServer m_server;
     QByteArray m_sent;
+    qsizetype m_decoded = 0; ///< bytes of it
 };
 
 TEST_F(FeedConnectionTest, everyRunGetsItsOwnLogAndNoLineIsLost)
@@ -64,9 +67,9 @@ TEST_F(FeedConnectionTest, everyRunGetsItsOwnLogAndNoLineIsLost)
 
     const QString common = u"Ostrand Velorin T&S Analysis Module_2025-06-14.log"_qs;
     const QString race = u"Race_ 24_h()-Race_(RMON)_2025-06-14.log"_qs;
-    EXPECT_EQ(QDir(DataFolder).entryList({u"*.log"_qs}), QStringList({common, race}));
-    EXPECT_EQ(feedOf({common, race}), m_sent);
-    EXPECT_TRUE(feedOf({race}).startsWith("$B,8,"));
+    EXPECT_EQ(logs(), QStringList({common, race}));
+    EXPECT_EQ((feedOf(common) + feedOf(race)).join(), m_sent);
+    EXPECT_TRUE(feedOf(race).first().startsWith("$B,8,"));
 }
 
 TEST_F(FeedConnectionTest, aSilentConnectionIsMadeAnew)
@@ -79,3 +82,78 @@ TEST_F(FeedConnectionTest, aSilentConnectionIsMadeAnew)
     EXPECT_TRUE(waitFor([&] { return first->state() == QAbstractSocket::UnconnectedState; }));
     send(second, "$A,\"2\"\r\n");
 }
+
+struct Arrival
+{
+    bool isTimeGear = false;
+    bool isBacklog = false; ///< nothing is decoded until all has arrived
+};
+
+class EventLogs : public FeedConnectionTest, public testing::WithParamInterface<Arrival>
+{
+protected:
+    void receiveEvent()
+    {
+        std::unique_ptr<feed::Encoder> encoder;
+        if (GetParam().isTimeGear)
+            encoder = std::make_unique<feed::TimeGearEncoder>();
+        feed::FeedSource source({.cars = 3, .minutes = 4}, std::move(encoder));
+        QTcpSocket *client = connectProgram();
+        ASSERT_TRUE(client);
+        while (!source.isOver()) {
+            QByteArray records;
+            for (int moment = 0; moment < 20 && !source.isOver(); ++moment)
+                records += source.next();
+            send(client, records);
+            if (!GetParam().isBacklog)
+                decodeAll();
+        }
+        decodeAll();
+    }
+    void decodeAll()
+    {
+        EXPECT_TRUE(waitFor([this] {
+            program().input.ProcessInputBuffer();
+            return InputBuffer.unread() == 0;
+        }));
+        m_decoded = m_sent.size();
+    }
+};
+
+TEST_P(EventLogs, areThoseOfItsRuns)
+{
+    receiveEvent();
+    const QStringList expected = GetParam().isTimeGear
+        ? QStringList{u"Ostrand Park Weekend(Ostrand Park)-Practice 1_(PRA1)_2025-06-14.log"_qs,
+                      u"Ostrand Park Weekend(Ostrand Park)-Qualifying_(QUA2)_2025-06-14.log"_qs,
+                      u"Ostrand Park Weekend(Ostrand Park)-Race_(RAC3)_2025-06-14.log"_qs}
+        : QStringList{u"Practice 1(Ostrand Park)-Practice_(RMON)_2025-06-14.log"_qs,
+                      u"Qualifying(Ostrand Park)-Qualifying_(RMON)_2025-06-14.log"_qs,
+                      u"Race(Ostrand Park)-Race_(RMON)_2025-06-14.log"_qs};
+    QByteArrayList logged;
+    for (const QString &log : logs()) {
+        const QByteArrayList lines = feedOf(log);
+        logged += lines;
+        QSet<QByteArray> runs;
+        for (const QByteArray &line : lines)
+            if (line.startsWith("$B,") || line.startsWith("$R\xA6"))
+                runs += line;
+        if (log.startsWith(u"Ostrand Velorin"))
+            continue;
+        EXPECT_TRUE(expected.contains(log)) << log.toStdString();
+        EXPECT_EQ(runs.size(), 1) << log.toStdString();
+    }
+    EXPECT_EQ(logs().size(), expected.size() + 1);
+    QByteArrayList sent = m_sent.split('\n');
+    sent.removeLast();
+    for (QByteArray &line : sent)
+        line += '\n';
+    std::sort(sent.begin(), sent.end());
+    std::sort(logged.begin(), logged.end());
+    EXPECT_EQ(logged, sent);
+}
+
+INSTANTIATE_TEST_SUITE_P(, EventLogs,
+                         testing::Values(Arrival{}, Arrival{.isBacklog = true},
+                                         Arrival{.isTimeGear = true},
+                                         Arrival{.isTimeGear = true, .isBacklog = true}));

@@ -13,6 +13,7 @@
 #include <gtest/gtest.h>
 
 #include <QElapsedTimer>
+#include <QThreadPool>
 
 /// The program's parts in a data folder of their own.
 class ProgramTest : public testing::Test
@@ -28,6 +29,7 @@ protected:
     void TearDown() override
     {
         m_program.reset();
+        QThreadPool::globalInstance()->waitForDone(); // files may still be written
         CloseSessionDatabase();
         InputBuffer.clear();
         setClockForTests();

@@ -98,7 +98,10 @@ TEST(InputPass, givesEveryLineToTheDecoderOfItsFormat)
     for (const QByteArray &line : rmonitor + timeGear + own + rmonitor)
         InputBuffer.append(line + "\r\n");
     int reactions = 0;
-    EXPECT_TRUE(pass.run(60000, [&](const InputPass::Result &) { ++reactions; }));
+    const auto react = [&](const InputPass::Result &) { return ++reactions != 5; };
+    EXPECT_FALSE(pass.run(60000, react));
+    EXPECT_EQ(reactions, 5);
+    EXPECT_TRUE(pass.run(60000, react));
     EXPECT_EQ(first.lines, rmonitor + rmonitor);
     EXPECT_EQ(second.lines, timeGear);
     EXPECT_EQ(reactions, 18);

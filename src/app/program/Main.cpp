@@ -1,5 +1,7 @@
 #include "Dialogs.h"
+#include "Host.h"
 #include "MainParts.h"
+#include "ProgramTitle.h"
 #include "Shortcuts.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
@@ -11,8 +13,18 @@ int main(int argc, char **argv)
     QCoreApplication::setOrganizationName(u"Velorin"_qs);
     QCoreApplication::setApplicationName(u"Velorin"_qs);
     QApplication application(argc, argv);
-    QApplication::setQuitOnLastWindowClosed(false); // the main window ends the program
-    if (!EnsureSingleInstance() || !PrepareDataFolder())
+    // Until there is a main window: where the data lies may need an answer.
+    host().message = [](const QString &text) { dialogs().message(text); };
+    host().confirm = [](const QString &question) {
+        return dialogs().ask({question}) == Answer::Yes;
+    };
+    if (!EnsureSingleInstance()) {
+        dialogs().message(
+            u"Please close any other copies of %1 and then restart the software."_qs.arg(
+                ProgramTitle));
+        return 1;
+    }
+    if (!PrepareDataFolder())
         return 1;
     installShortcuts();
     MainParts program;

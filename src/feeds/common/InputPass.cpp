@@ -43,20 +43,20 @@ InputPass::Result InputPass::decode(QByteArrayView line)
     return {format, 0};
 }
 
-bool InputPass::run(int milliseconds, const std::function<void(const Result &)> &reaction)
+bool InputPass::run(int milliseconds, const std::function<bool(const Result &)> &reaction)
 {
     QElapsedTimer timer;
     timer.start();
     Result result;
     bool decoded = false;
     bool more = true;
+    bool goesOn = true;
     // The end of the burst belongs to its time. It will take as long as the last one did.
     const qint64 end = std::max(milliseconds / qint64(4), milliseconds - m_endTime);
-    while (more && !(decoded && timer.elapsed() >= end)) {
+    while (more && goesOn && !(decoded && timer.elapsed() >= end)) {
         more = decodeLine(result);
         decoded |= more;
-        if (more && reaction)
-            reaction(result);
+        goesOn = !more || !reaction || reaction(result);
     }
     if (decoded) {
         m_endTime = -timer.elapsed();

@@ -27,8 +27,9 @@ public:
     Result decode(QByteArrayView line);
 
     /// Decodes until the buffer is empty or the time is over, then finishes the burst and commits
-    /// its rows. The reaction is called after every line. False when lines are left.
-    bool run(int milliseconds, const std::function<void(const Result &)> &reaction = {});
+    /// its rows. The reaction is called after every line; when it returns false, the rest waits.
+    /// False when lines are left.
+    bool run(int milliseconds, const std::function<bool(const Result &)> &reaction = {});
 
 private:
     FeedDecoder &m_rmonitor;

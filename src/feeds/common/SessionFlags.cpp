@@ -15,11 +15,10 @@ QChar flagLetter(QStringView flag)
     return flag.isEmpty() ? QChar() : flag.front().toUpper();
 }
 
-bool passesSessionFilter(QStringView sessionCode)
+bool passesSessionFilter(QStringView sessionCode, const QString &filter)
 {
-    if (!SessionFilter.contains(u'*'))
-        return SessionFilter.isEmpty()
-            || sessionCode.compare(SessionFilter, Qt::CaseInsensitive) == 0;
-    const QString part = QString(SessionFilter).remove(u'*');
+    if (!filter.contains(u'*'))
+        return filter.isEmpty() || sessionCode.compare(filter, Qt::CaseInsensitive) == 0;
+    const QString part = QString(filter).remove(u'*');
     return !part.isEmpty() && sessionCode.contains(part, Qt::CaseInsensitive);
 }

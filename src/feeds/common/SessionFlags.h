@@ -18,6 +18,6 @@ extern QByteArray TrackDefinitionOverride;
 /// Session codes that the TimeGear decoder takes, in upper case; empty = all. "*" stands for any
 /// text.
 extern QString SessionFilter;
-bool passesSessionFilter(QStringView sessionCode);
+bool passesSessionFilter(QStringView sessionCode, const QString &filter = SessionFilter);
 /// A run with this number goes on with the session that is there.
 inline constexpr int SameSession = 95;
