@@ -1,15 +1,10 @@
+#include "BenchFolder.h"
 #include "LineBuffer.h"
 #include "MainParts.h"
-#include "Model.h"
-#include "Paths.h"
-#include "SettingsFile.h"
-#include "StartUp.h"
-#include "TextLiterals.h"
 
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QProcess>
-#include <QTemporaryDir>
 #include <QTimer>
 
 #include <cstdio>
@@ -32,13 +27,7 @@ int main(int argc, char **argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QStringList arguments(argv + 1, argv + argc); // Qt takes "--session" for its own
     QApplication application(argc, argv);
-    const QTemporaryDir folder;
-    DataFolder = folderPath(folder.path());
-    DataFilePath = DataFolder + u"velorin"_qs;
-    SettingsFile settings(DataFolder + u"velorin.ini"_qs);
-    settings.setText(u"Primary"_qs, u"Addr"_qs, u"127.0.0.1"_qs);
-    settings.setInteger(u"Primary"_qs, u"Port"_qs, Port);
-    settings.update();
+    const BenchFolder folder(Port);
 
     QProcess server;
     const QString hours = arguments.value(0, u"24"_qs);
