@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Paths.h"
+#include "SessionStore.h"
 #include "SettingsFile.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
@@ -20,6 +21,7 @@ public:
         settings.setInteger(u"Primary"_qs, u"Port"_qs, port);
         settings.update();
     }
+    ~BenchFolder() { CloseSessionDatabase(); }
 
 private:
     const QTemporaryDir m_folder;

@@ -2,9 +2,7 @@
 #include "FeedSource.h"
 #include "LineBuffer.h"
 #include "MainParts.h"
-#include "RMonitorEncoder.h"
 #include "StringGrid.h"
-#include "TimeGearEncoder.h"
 
 #include <QApplication>
 #include <QTcpServer>
@@ -134,13 +132,6 @@ void serve(feed::FeedSource &source, Milliseconds skipped, Stopwatch &stopwatch)
     }
 }
 
-std::unique_ptr<feed::Encoder> encoderOf(const QString &format)
-{
-    if (format == u"timegear")
-        return std::make_unique<feed::TimeGearEncoder>();
-    return std::make_unique<feed::RMonitorEncoder>();
-}
-
 } // namespace
 
 int main(int argc, char **argv)
@@ -151,7 +142,7 @@ int main(int argc, char **argv)
     const int hours = arguments.value(1, u"23"_qs).toInt();
     feed::FeedSource source(
         {.runs = {feed::RunKind::Race}, .lines = 25, .cars = 60, .minutes = 60 * (hours + 1)},
-        encoderOf(arguments.value(2)));
+        feed::encoderOf(arguments.value(2)));
 
     const BenchFolder folder(Port);
     MainParts program;

@@ -10,8 +10,9 @@
 #include <cstdio>
 
 // The whole program, with its windows, while a day of racing arrives as fast as it goes: how long
-// the windows were ever kept from the user. After the hours, other options of velorin-feed can
-// follow: live-bench 3 --session event
+// the windows were ever kept from the user. Other runs come before and after the race, since saving
+// it and clearing it away take time too. After the hours, options of velorin-feed can follow:
+// live-bench 3 --format timegear
 
 namespace {
 
@@ -33,7 +34,7 @@ int main(int argc, char **argv)
     const QString hours = arguments.value(0, u"24"_qs);
     const QStringList race{u"--port"_qs,    QString::number(Port),
                            u"--speed"_qs,   u"max"_qs,
-                           u"--session"_qs, u"race"_qs,
+                           u"--session"_qs, u"practice,race,qualifying"_qs,
                            u"--hours"_qs,   hours,
                            u"--cars"_qs,    u"60"_qs,
                            u"--lines"_qs,   u"25"_qs};

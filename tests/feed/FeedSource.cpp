@@ -1,8 +1,16 @@
 #include "FeedSource.h"
 
 #include "RMonitorEncoder.h"
+#include "TimeGearEncoder.h"
 
 namespace feed {
+
+std::unique_ptr<Encoder> encoderOf(QStringView format)
+{
+    if (format == u"timegear")
+        return std::make_unique<TimeGearEncoder>();
+    return std::make_unique<RMonitorEncoder>();
+}
 
 FeedSource::FeedSource(const EventOptions &options, std::unique_ptr<Encoder> encoder)
     : m_simulation(options),

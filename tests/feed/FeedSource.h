@@ -5,6 +5,9 @@
 
 namespace feed {
 
+/// For "timegear"; any other format is RMonitor.
+std::unique_ptr<Encoder> encoderOf(QStringView format);
+
 /// An event as the lines that the timing system sends.
 class FeedSource
 {

@@ -1,6 +1,4 @@
 #include "FeedServer.h"
-#include "RMonitorEncoder.h"
-#include "TimeGearEncoder.h"
 #include "TruthText.h"
 
 #include <QCommandLineParser>
@@ -28,8 +26,8 @@ void defineOptions(QCommandLineParser &parser)
         {u"speed"_s, u"How much faster than life, or max."_s, u"X"_s, u"1"_s},
         {u"log"_s, u"Write the whole event into a log file."_s, u"FILE"_s},
         {u"truth"_s, u"At the end write what really happened, as text."_s, u"FILE"_s},
-        {u"session"_s, u"practice, qualifying, race, or event for all three."_s, u"KIND"_s,
-         u"event"_s},
+        {u"session"_s, u"practice, qualifying, race, or several of them with commas."_s, u"KINDS"_s,
+         u"practice,qualifying,race"_s},
         {u"track"_s, u"road or oval."_s, u"KIND"_s, u"road"_s},
         {u"lines"_s, u"Time lines of the track, 9 to 40, on the oval to 20."_s, u"N"_s, u"20"_s},
         {u"cars"_s, u"1 to 70."_s, u"N"_s, u"30"_s},
@@ -84,13 +82,23 @@ private:
     const QCommandLineParser &m_parser;
 };
 
+/// Empty when one of the names is none.
+std::vector<feed::RunKind> runKinds(const QString &names)
+{
+    std::vector<feed::RunKind> kinds;
+    for (const QString &name : names.split(u',')) {
+        if (name != u"practice" && name != u"qualifying" && name != u"race")
+            return {};
+        kinds.push_back(feed::RunKind(name.front().toUpper().toLatin1()));
+    }
+    return kinds;
+}
+
 feed::EventOptions eventOptions(const QCommandLineParser &parser, Values &values)
 {
     feed::EventOptions options;
-    const QString session =
-        values.choice(u"session"_s, {u"event"_s, u"practice"_s, u"qualifying"_s, u"race"_s});
-    if (session != u"event")
-        options.runs = {feed::RunKind(session.front().toUpper().toLatin1())};
+    options.runs = runKinds(parser.value(u"session"_s));
+    values.check(!options.runs.empty(), u"session"_s, u"practice, qualifying, race"_s);
     bool isNumber = false;
     options.seed = parser.value(u"seed"_s).toULongLong(&isNumber);
     values.check(isNumber, u"seed"_s, u"a number"_s);
@@ -108,13 +116,6 @@ feed::EventOptions eventOptions(const QCommandLineParser &parser, Values &values
                                     : QDateTime::fromString(start, u"yyyy-MM-dd HH:mm:ss");
     values.check(options.start.isValid(), u"start"_s, u"now or yyyy-mm-dd hh:mm:ss"_s);
     return options;
-}
-
-std::unique_ptr<feed::Encoder> encoderOf(const QString &format)
-{
-    if (format == u"timegear")
-        return std::make_unique<feed::TimeGearEncoder>();
-    return std::make_unique<feed::RMonitorEncoder>();
 }
 
 bool writeFile(const QString &fileName, const std::function<QByteArray()> &nextBlock)
@@ -169,7 +170,7 @@ int main(int argc, char **argv)
         return 2;
     }
 
-    feed::FeedSource source(options, encoderOf(format));
+    feed::FeedSource source(options, feed::encoderOf(format));
     const QString truth = parser.value(u"truth"_s);
     if (toLog) {
         const bool written = writeLog(source, parser.value(u"log"_s)) && writeTruth(source, truth);
