@@ -69,8 +69,9 @@ void InputLoop::ProcessInputBuffer()
     }
     m_isNewRun = false;
     const bool isDone = m_pass.run(MillisecondsPerBurst, [this](const InputPass::Result &line) {
+        const bool wasSlow = m_isNewRun; // a database was closed, and another will be made
         guarded("ProcessInput", [&] { react(line); });
-        return m_pauses == 0;
+        return m_pauses == 0 && !wasSlow;
     });
     m_program.logs.followSession();
     if (!isDone)

@@ -18,6 +18,7 @@
 #include "WindowKinds.h"
 
 #include <QElapsedTimer>
+#include <QThreadPool>
 
 MainParts::MainParts()
 {
@@ -44,6 +45,10 @@ MainParts::MainParts()
     };
     host().closeSession = [this] { logs.CloseSession(false); };
     host().sessionCleared = [this] { input.sessionCleared(); };
+    host().discard = [](std::any garbage) {
+        QThreadPool::globalInstance()->start(
+            [garbage = std::move(garbage)]() mutable { garbage.reset(); });
+    };
 
     window.menu.mnuExit.onClick = [main] { main->close(); };
     window.menu.disableItemsWithoutHandler();

@@ -1,10 +1,11 @@
+#include "Host.h"
 #include "Model.h"
 #include "Registry.h"
 #include "TextLiterals.h"
 
 void ClearCompetitors()
 {
-    CompetitorList.clear();
+    host().discard(std::exchange(CompetitorList, {}));
     ClassList.clear();
     LiveOrder.resize(1);
     BestTimeOrder.resize(1);
