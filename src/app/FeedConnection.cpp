@@ -2,7 +2,6 @@
 
 #include "Dialogs.h"
 #include "FeedReceiver.h"
-#include "LineBuffer.h"
 #include "MainParts.h"
 #include "SettingsFile.h"
 #include "StartUp.h"
@@ -83,8 +82,7 @@ void FeedConnection::ConnectToTimingScoring(bool chosenByUser)
     const bool isWanted = m_program.window.menu.mnuConnecttoTimingScoring.isChecked();
     if (chosenByUser && !isWanted) {
         stop();
-        InputBuffer.clear();
-        m_program.logs.backlogDropped();
+        m_program.logs.connectionEnded();
     }
     // Each question activates the main window when it closes, which comes here again.
     if (!isWanted || isRunning() || m_isAsking)

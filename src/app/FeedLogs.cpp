@@ -4,6 +4,7 @@
 #include "Dialogs.h"
 #include "Guarded.h"
 #include "Job.h"
+#include "LineBuffer.h"
 #include "LogUpload.h"
 #include "MainParts.h"
 #include "Model.h"
@@ -87,6 +88,7 @@ void FeedLogs::followSession()
     const QMutexLocker lock(&m_lock);
     m_session = {LogFolder,       now.EventName, TrackRecord.TrackName, now.RunName,
                  now.SessionCode, now.Series,    now.TrackStatus};
+    m_sessionFilter = SessionFilter;
 }
 
 QString FeedLogs::serverTitle() const
@@ -121,7 +123,7 @@ void FeedLogs::OpenNewLogFile()
 {
     followSession();
     const QMutexLocker lock(&m_lock);
-    if (m_session.sessionCode == u"new" && log.isOpen())
+    if (log.isOpen() && (m_session.sessionCode == u"new" || isFeedAhead()))
         return;
     m_holdsSession = true;
     if (!open(m_session))
@@ -134,14 +136,22 @@ bool FeedLogs::takesSession(const QString &code) const
     return code == u"RMON" || passesSessionFilter(code, m_sessionFilter);
 }
 
-void FeedLogs::announceRun(qint32 former, const AnnouncedRun &run)
+void FeedLogs::receive(QByteArrayView lines)
+{
+    log.write(lines);
+    const QMutexLocker lock(&m_lock);
+    InputBuffer.append(lines);
+    m_receivedBytes += lines.size();
+}
+
+void FeedLogs::announceRun(qint32 former, const AnnouncedRun &run, qsizetype lineSize)
 {
     const QMutexLocker lock(&m_lock);
     log.writeLine(u"*** New RunNr: %1->%2, CloseSession @ %3 - Session Finished - %4 ***"_qs.arg(
         QString::number(former), QString::number(run.number),
         formatDateTime(u"h:nn:ss.zzz"_qs, now()), m_session.fullTitle()));
     const bool heldSession = std::exchange(m_holdsSession, true);
-    m_begun.append({run.number, heldSession ? log.fileName() : QString()});
+    m_begun.append({m_receivedBytes + lineSize, heldSession ? log.fileName() : QString()});
     LoggedSession next = m_session;
     next.eventName = run.eventName;
     next.runName = run.runName;
@@ -149,31 +159,62 @@ void FeedLogs::announceRun(qint32 former, const AnnouncedRun &run)
     open(next);
 }
 
+qint64 FeedLogs::decodedBytes() const
+{
+    return m_receivedBytes - InputBuffer.unread();
+}
+
+bool FeedLogs::isFeedAhead()
+{
+    // Not every run record begins a session: the user may have told the decoder to ignore them.
+    m_begun.removeIf([end = decodedBytes()](const BegunRun &run) { return run.recordEnd < end; });
+    return !m_begun.isEmpty();
+}
+
 void FeedLogs::runBegins()
 {
     {
         const QMutexLocker lock(&m_lock);
-        for (int i = 0; i < m_begun.size(); ++i)
-            if (m_begun[i].number == SessionRecord.RunNumber)
-                return m_begun.remove(0, i + 1);
-        if (!m_begun.isEmpty()) // the lines that arrive now belong to a later run
-            return;
+        if (isFeedAhead() && m_begun.first().recordEnd == decodedBytes())
+            return m_begun.removeFirst();
     }
     if (log.isOpen())
         OpenNewLogFile();
 }
 
-void FeedLogs::backlogDropped()
+void FeedLogs::runGoesOn()
+{
+    QMutexLocker lock(&m_lock);
+    const bool wasClosed = !m_holdsSession;
+    lock.unlock();
+    if (wasClosed && log.isOpen())
+        OpenNewLogFile();
+}
+
+void FeedLogs::connectionEnded()
 {
     const QMutexLocker lock(&m_lock);
+    InputBuffer.clear();
     m_begun.clear();
+    log.close();
+}
+
+void FeedLogs::writeComment(const QString &text)
+{
+    const QMutexLocker lock(&m_lock);
+    if (!isFeedAhead())
+        return log.writeLine(text);
+    if (const QString &file = m_begun.first().formerLog; !file.isEmpty())
+        appendToLog(file, text);
 }
 
 QString FeedLogs::endLog(const LoggedSession &ended)
 {
+    writeComment(u"*** Close Session - %1 %2 %3 @%4"_qs.arg(ended.title(), ProgramTitle,
+                                                            ProgramVersion(), localDateAndTime()));
     const QMutexLocker lock(&m_lock);
     const bool isConnected = m_program.feed.state() == FeedConnection::State::Connected;
-    if (!m_begun.isEmpty()) {
+    if (isFeedAhead()) {
         const QString file = std::exchange(m_begun.first().formerLog, QString());
         const bool isInUse = file == log.fileName(); // a run of the same name goes on in it
         return isConnected && !isInUse && !file.isEmpty() ? renameLog(file, ended.log())
@@ -182,8 +223,6 @@ QString FeedLogs::endLog(const LoggedSession &ended)
     if (!log.isOpen())
         return {};
 
-    log.writeLine(u"*** Close Session - %1 %2 %3 @%4"_qs.arg(ended.title(), ProgramTitle,
-                                                             ProgramVersion(), localDateAndTime()));
     const QString comment = u"*** Log Intersession - %1 ***"_qs.arg(ended.fullTitle());
     const RawLog::FirstLine first{comment, comment, comment};
     const bool heldSession = std::exchange(m_holdsSession, false);
@@ -231,7 +270,7 @@ void FeedLogs::commandNewLogfile()
 {
     if (log.isOpen()) {
         const LoggedSession present = session();
-        log.writeLine(u"*** CloseFile in NewLogFile - %1 Track:%2 %3 %4 @%5"_qs.arg(
+        writeComment(u"*** CloseFile in NewLogFile - %1 Track:%2 %3 %4 @%5"_qs.arg(
             present.title(), present.flag, ProgramTitle, ProgramVersion(), localDateAndTime()));
         CloseSession(true);
     }

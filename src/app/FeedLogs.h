@@ -36,8 +36,9 @@ public:
     RawLog log;
 
     // From any thread
-    /// The next line is the first of another run.
-    void announceRun(qint32 former, const AnnouncedRun &run);
+    void receive(QByteArrayView lines); ///< into the log first, then into InputBuffer
+    /// The next line, which has this size, is the first of another run.
+    void announceRun(qint32 former, const AnnouncedRun &run, qsizetype lineSize);
     bool takesSession(const QString &code) const; ///< the user's filter lets it through
     /// A record of the program in the form of the feed's: "Connected", "Closed", ...
     void writeStatus(const QString &status);
@@ -45,13 +46,17 @@ public:
 
     // The UI thread
     void connectionStarts();
-    void backlogDropped(); ///< what waited to be decoded will never be
-    /// The log of the present session, or the common one.
+    void connectionEnded(); ///< by the user: what waits to be decoded is dropped
+    /// The log of the present session, or the common one. A later run keeps the one that it has.
     void OpenNewLogFile();
     /// After a burst: the names in the logs follow the session.
     void followSession();
     /// Decoding has reached the next run. It gets its log now if the input thread didn't notice.
     void runBegins();
+    /// The cars are running. A session that was closed too early gets its log back.
+    void runGoesOn();
+    /// Into the log of the session that is being decoded, which the feed may have left already.
+    void writeComment(const QString &text);
     /// Ends the logged session: its log gets its final name and is uploaded, its snapshot is saved.
     /// Both names tell the start of the session if the user ends it.
     void CloseSession(bool Rename);
@@ -60,11 +65,15 @@ private:
     /// A run whose log is open already, while the one before it is still being decoded.
     struct BegunRun
     {
-        qint32 number;
+        qint64 recordEnd; ///< of its first record, in bytes of the feed
         QString formerLog; ///< of that one; empty when it has none left to close
     };
 
+    // With m_lock held
+    qint64 decodedBytes() const;
+    bool isFeedAhead(); ///< it has begun a run that decoding has not passed yet
     bool open(const LoggedSession &session);
+
     /// The finished log under its final name; empty when there is none, or no server that could
     /// send more.
     QString endLog(const LoggedSession &ended);
@@ -78,6 +87,7 @@ private:
     mutable QMutex m_lock; ///< of all below, and of the choice of the log
     LoggedSession m_session; ///< as the last burst left it
     bool m_holdsSession = false; ///< the open log has one that was not closed
+    qint64 m_receivedBytes = 0;
     QList<BegunRun> m_begun;
     QString m_sessionFilter;
 };

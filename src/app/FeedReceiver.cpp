@@ -12,6 +12,8 @@
 #include "TextLiterals.h"
 #include "TimeGearFields.h"
 
+#include <QNetworkProxy>
+
 namespace {
 
 /// Only a change between two runs begins a log: not the first record of a connection, and not 0,
@@ -21,17 +23,25 @@ bool isChange(qint32 from, qint32 to)
     return from > 0 && to != 0 && to != SameSession && from != to;
 }
 
-/// "$B,8,..." or "$R" in the other format
-bool isRunRecord(QByteArrayView line)
+/// "$B,8,..." or "$R" in the other format, up to the end of the line; empty when there is none. In
+/// front of it may stand what has lost its line end.
+QByteArrayView runRecordOf(QByteArrayView line)
 {
-    return line.size() > 2
-        && ((line[1] == 'B' && (line[2] == ',' || line[2] == '\t'))
-            || (line[1] == 'R' && line[2] == '\xA6'));
+    QByteArrayView record;
+    for (qsizetype found = 0; (found = line.indexOf('$', found)) >= 0; ++found) {
+        const QByteArrayView rest = line.sliced(found);
+        if (rest.startsWith("$B,") || rest.startsWith("$B\t") || rest.startsWith("$R\xA6"))
+            record = rest;
+    }
+    return record;
 }
 
-/// Nothing for a garbled record.
-std::optional<AnnouncedRun> readRun(const QString &record)
+/// Nothing for a line without a run record, or with a garbled one.
+std::optional<AnnouncedRun> readRun(QByteArrayView line)
 {
+    const QString record = fromAnsi(runRecordOf(line).trimmed());
+    if (record.size() < 3)
+        return {};
     AnnouncedRun run;
     FieldReader fields(record, record[2]);
     if (record[2] != TimeGearSeparator) {
@@ -58,6 +68,7 @@ std::optional<AnnouncedRun> readRun(const QString &record)
 FeedReceiver::FeedReceiver(FeedConnection &connection, FeedLogs &logs, int idleTimeout)
     : m_connection(connection), m_logs(logs), m_idleTimeout(idleTimeout)
 {
+    m_socket.setProxy(QNetworkProxy::NoProxy); // the system's is for the web, not for the track
     connect(&m_timer, &QTimer::timeout, this, &FeedReceiver::checkConnection);
     connect(&m_socket, &QTcpSocket::stateChanged, this, &FeedReceiver::takeState);
     connect(&m_socket, &QTcpSocket::readyRead, this, &FeedReceiver::receive);
@@ -114,6 +125,7 @@ void FeedReceiver::takeState(QAbstractSocket::SocketState state)
     } else if (state == QAbstractSocket::UnconnectedState) {
         m_connection.m_state = State::Closed;
         m_received.clear(); // a line that the server never finished
+        m_skipsRest = false;
         if (former != State::Closed)
             m_logs.writeStatus(u"Closed"_qs);
     } else if (former == State::Closed) {
@@ -125,43 +137,36 @@ void FeedReceiver::receive()
 {
     m_connection.m_secondsIdle = 0;
     m_received += m_socket.readAll();
-    // What has no line end yet waits, unless it is so long that the buffer will skip it anyway.
-    const qsizetype end = m_received.size() > 2 * LineBuffer::LongestLine
-        ? m_received.size()
-        : m_received.lastIndexOf('\n') + 1;
-    if (end == 0)
-        return;
+    if (m_skipsRest) {
+        const qsizetype lineEnd = m_received.indexOf('\n');
+        m_skipsRest = lineEnd < 0;
+        m_received.remove(0, m_skipsRest ? m_received.size() : lineEnd + 1);
+    }
+    // What has no line end yet waits, unless it is endless. Only whole lines go on, so that nothing
+    // else is ever written into one.
+    qsizetype end = m_received.lastIndexOf('\n') + 1;
+    if (m_received.size() - end > LineBuffer::LongestLine) {
+        end = m_received.append("\r\n").size();
+        m_skipsRest = true;
+    }
     passOn(QByteArrayView(m_received).first(end));
     m_received.remove(0, end);
 }
 
 void FeedReceiver::passOn(QByteArrayView lines)
 {
-    QByteArrayView rest = lines;
-    AnnouncedRun run;
-    for (qsizetype begin = 0; (begin = findNewRun(rest, run)) >= 0;) {
-        m_logs.log.write(rest.first(begin));
-        m_logs.announceRun(m_lastRun, run);
-        m_lastRun = run.number;
-        rest = rest.sliced(begin);
-    }
-    m_logs.log.write(rest);
-    InputBuffer.append(lines);
-}
-
-qsizetype FeedReceiver::findNewRun(QByteArrayView lines, AnnouncedRun &run)
-{
-    for (qsizetype found = 0; (found = lines.indexOf('$', found)) >= 0; ++found) {
-        const QByteArrayView rest = lines.sliced(found);
-        if (!isRunRecord(rest))
+    qsizetype passed = 0;
+    for (qsizetype begin = 0, end = 0; begin < lines.size(); begin = end) {
+        end = lines.indexOf('\n', begin) + 1;
+        const std::optional<AnnouncedRun> run = readRun(lines.sliced(begin, end - begin));
+        if (!run || !m_logs.takesSession(run->sessionCode))
             continue;
-        const auto read = readRun(fromAnsi(rest.first(rest.indexOf('\n') + 1).trimmed()));
-        if (!read || !m_logs.takesSession(read->sessionCode))
+        const qint32 former = std::exchange(m_lastRun, run->number);
+        if (!isChange(former, run->number) || run->eventName.isEmpty())
             continue;
-        run = *read;
-        if (isChange(m_lastRun, run.number) && !run.eventName.isEmpty())
-            return lines.first(found).lastIndexOf('\n') + 1;
-        m_lastRun = run.number;
+        m_logs.receive(lines.sliced(passed, begin - passed));
+        m_logs.announceRun(former, *run, end - begin);
+        passed = begin;
     }
-    return -1;
+    m_logs.receive(lines.sliced(passed));
 }

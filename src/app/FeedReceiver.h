@@ -5,7 +5,6 @@
 
 class FeedConnection;
 class FeedLogs;
-struct AnnouncedRun;
 
 /// Lives in the input thread: connects, notices silence, reconnects. Each line goes into the raw
 /// log first and then into InputBuffer, whatever the windows are doing. It never touches the
@@ -25,9 +24,7 @@ private:
     void connectToServer();
     void takeState(QAbstractSocket::SocketState state);
     void receive();
-    void passOn(QByteArrayView lines);
-    /// Where in the lines a run begins that needs a log of its own; -1 = nowhere.
-    qsizetype findNewRun(QByteArrayView lines, AnnouncedRun &run);
+    void passOn(QByteArrayView lines); ///< whole ones
 
     FeedConnection &m_connection;
     FeedLogs &m_logs;
@@ -35,5 +32,6 @@ private:
     QTcpSocket m_socket{this};
     QTimer m_timer{this};
     QByteArray m_received; ///< with the part of a line at its end
+    bool m_skipsRest = false; ///< of a line that was cut
     qint32 m_lastRun = -1; ///< its number
 };

@@ -25,6 +25,14 @@ QString timeOfDay()
     return formatDateTime(u"h:nn:ss.zzz"_qs, now());
 }
 
+/// The track is also cold before a session has begun, and when the program joins one that is over.
+/// Closing it then would keep the run out of its log, or replace its snapshot by an empty one.
+bool canEnd(const QString &flag)
+{
+    const bool hasBegun = flagLetter(flag) != u'U' || SessionRecord.ElapsedSeconds > 0;
+    return !flag.isEmpty() && !isCold(flag) && hasBegun;
+}
+
 /// What follows the arrow of a status text; of one without an arrow all but its mark.
 QString messageOf(const QString &status)
 {
@@ -67,7 +75,9 @@ void InputLoop::ProcessInputBuffer()
         m_next.start(5);
         return;
     }
+    // What a command did to the session since the last burst is no news of the feed.
     m_isNewRun = false;
+    m_run.flag = SessionRecord.TrackStatus;
     const bool isDone = m_pass.run(MillisecondsPerBurst, [this](const InputPass::Result &line) {
         const bool wasSlow = m_isNewRun; // a database was closed, and another will be made
         guarded("ProcessInput", [&] { react(line); });
@@ -99,9 +109,12 @@ void InputLoop::followRun()
     const Run former = std::exchange(m_run, Run::present());
     if (std::exchange(m_isNewRun, false))
         beginRun(former.flag);
-    else if (!former.flag.isEmpty() && !isCold(former.flag) && isCold(m_run.flag))
+    else if (isCold(m_run.flag) && canEnd(former.flag))
         endSession(former.flag);
-    SessionNeedsSaving |= m_run.flag.startsWith(u'G') || m_run.flag.startsWith(u'Y');
+    const bool isRunning = m_run.flag.startsWith(u'G') || m_run.flag.startsWith(u'Y');
+    if (isRunning && m_run.flag != former.flag)
+        m_program.logs.runGoesOn();
+    SessionNeedsSaving |= isRunning;
 
     m_sectionsAreOld |= m_run.trackCounts != former.trackCounts;
     const bool isOtherType = !m_run.type.isEmpty() && m_run.type != former.type;
@@ -111,13 +124,19 @@ void InputLoop::followRun()
     }
 }
 
+QString InputLoop::sessionFinished(const QString &formerFlag) const
+{
+    return u"Session Finished - %1 %2 to COLD ***"_qs.arg(m_program.logs.sessionTitle(),
+                                                          formerFlag);
+}
+
 /// The decoder has begun the new session. Logs and windows follow.
 void InputLoop::beginRun(const QString &formerFlag)
 {
     m_needsEmptyTables = true;
     if (!isCold(formerFlag) && flagLetter(formerFlag) != u'K')
-        DebugLog.write(u"*** new session without calling CloseSession @ %1 - %2 %3"_qs.arg(
-            timeOfDay(), m_program.logs.sessionTitle(), formerFlag));
+        DebugLog.write(u"*** new session without calling CloseSession @ %1 - %2"_qs.arg(
+            timeOfDay(), sessionFinished(formerFlag)));
     m_program.logs.runBegins();
     m_program.session.sessionCleared();
     announce(u"Clear Data - New Session found. "_qs + timeOfDay());
@@ -125,9 +144,9 @@ void InputLoop::beginRun(const QString &formerFlag)
 
 void InputLoop::endSession(const QString &formerFlag)
 {
-    const QString ended =
-        u"Session Finished - %1 %2 to COLD ***"_qs.arg(m_program.logs.sessionTitle(), formerFlag);
-    m_program.logs.log.writeLine(u"*** "_qs + ended);
+    m_program.logs.followSession(); // it may have begun in this burst
+    const QString ended = sessionFinished(formerFlag);
+    m_program.logs.writeComment(u"*** "_qs + ended);
     DebugLog.write(u"CloseSession - Session COLD @ %1 - %2"_qs.arg(timeOfDay(), ended));
     m_program.logs.CloseSession(false);
 }

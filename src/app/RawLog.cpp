@@ -93,6 +93,12 @@ void RawLog::writeLine(const QString &text)
     write(lineOf(text));
 }
 
+void appendToLog(const QString &path, const QString &text)
+{
+    if (QFile file(path); file.exists() && append(file))
+        file.write(lineOf(text));
+}
+
 QString renameLog(const QString &from, const QString &to)
 {
     if (from == to)

@@ -38,5 +38,7 @@ private:
     std::unique_ptr<QFile> m_file = std::make_unique<QFile>();
 };
 
+/// One more line for a log that has ended.
+void appendToLog(const QString &path, const QString &text);
 /// Gives a log that has ended its final name, or a free one like it. The name that it has now.
 QString renameLog(const QString &from, const QString &to);

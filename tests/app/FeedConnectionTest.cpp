@@ -1,8 +1,10 @@
 #include "FeedSource.h"
 #include "ProgramTest.h"
+#include "SessionFlags.h"
 #include "TimeGearEncoder.h"
 
 #include <QDir>
+#include <QListWidget>
 #include <QTcpServer>
 #include <QTcpSocket>
 
@@ -33,24 +35,51 @@ protected:
     }
     void send(QTcpSocket *client, const QByteArray &bytes)
     {
+        const InputLoop::Pause nothingIsDecoded(program().input);
         m_sent += bytes;
         client->write(bytes);
         const qsizetype lines = m_sent.lastIndexOf('\n') + 1 - m_decoded;
         EXPECT_TRUE(waitFor([&] { return InputBuffer.unread() >= lines; }));
     }
+    void decodeAll()
+    {
+        EXPECT_TRUE(waitFor([this] {
+            program().input.ProcessInputBuffer();
+            return InputBuffer.unread() == 0;
+        }));
+        m_decoded = m_sent.size();
+    }
+    /// With "|" for the separator of TimeGear records.
+    void sendAndDecode(QTcpSocket *client, QByteArray lines)
+    {
+        send(client, lines.replace('|', '\xA6'));
+        decodeAll();
+    }
     static QStringList logs() { return QDir(DataFolder).entryList({u"*.log"_qs}); }
+    static QByteArrayList linesOf(const QString &log)
+    {
+        QByteArrayList lines;
+        QFile file(LogFolder + log);
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << log.toStdString();
+        while (!file.atEnd())
+            lines += file.readLine();
+        return lines;
+    }
     /// What the feed sent, without the program's own lines.
     static QByteArrayList feedOf(const QString &log)
     {
-        QByteArrayList feed;
-        QFile file(LogFolder + log);
-        EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << log.toStdString();
-        for (QByteArray line; !(line = file.readLine()).isEmpty();)
-            if (!line.startsWith("*** ") && !line.contains(" : Ostrand Velorin"))
-                feed += line;
+        QByteArrayList feed = linesOf(log);
+        feed.removeIf([](const QByteArray &line) {
+            return line.startsWith("*** ") || line.contains(" : Ostrand Velorin");
+        });
         return feed;
     }
+    static QByteArray heartbeat(const QByteArray &flag)
+    {
+        return "$F,50,\"00:30:00\",\"10:05:00\",\"00:05:00\",\"" + flag + "\"\r\n";
+    }
 
+    const QString m_common = u"Ostrand Velorin T&S Analysis Module_2025-06-14.log"_qs;
     QTcpServer m_server;
     QByteArray m_sent;
     qsizetype m_decoded = 0; ///< bytes of it
@@ -65,10 +94,9 @@ TEST_F(FeedConnectionTest, everyRunGetsItsOwnLogAndNoLineIsLost)
     send(client, "$A,\"1\"\r\n$B,8,\"Race: 24/h\"\r\n$A,\"2\"\r\n$B,95,\"Race\"\r\n$B,0,\"\"\r\n");
     program().feed.stop();
 
-    const QString common = u"Ostrand Velorin T&S Analysis Module_2025-06-14.log"_qs;
     const QString race = u"Race_ 24_h()-Race_(RMON)_2025-06-14.log"_qs;
-    EXPECT_EQ(logs(), QStringList({common, race}));
-    EXPECT_EQ((feedOf(common) + feedOf(race)).join(), m_sent);
+    EXPECT_EQ(logs(), QStringList({m_common, race}));
+    EXPECT_EQ((feedOf(m_common) + feedOf(race)).join(), m_sent);
     EXPECT_TRUE(feedOf(race).first().startsWith("$B,8,"));
 }
 
@@ -81,6 +109,111 @@ TEST_F(FeedConnectionTest, aSilentConnectionIsMadeAnew)
     ASSERT_TRUE(second);
     EXPECT_TRUE(waitFor([&] { return first->state() == QAbstractSocket::UnconnectedState; }));
     send(second, "$A,\"2\"\r\n");
+}
+
+TEST_F(FeedConnectionTest, damagedLinesCostNoOthers)
+{
+    QTcpSocket *client = connectProgram();
+    ASSERT_TRUE(client);
+    // Two runs in one line, and a record that ends behind its name
+    send(client, "$B,7,\"Practice\"\r\n$B,7,\"Practice\"$B,8,\"Race\"\r\n$B\t\r\n");
+    EXPECT_EQ(logs().size(), 2);
+    decodeAll();
+
+    // The server hangs up in the middle of an endless line.
+    client->write(QByteArray(3 * LineBuffer::LongestLine, 'x'));
+    client->disconnectFromHost();
+    client = nextClient();
+    ASSERT_TRUE(client);
+    client->write(heartbeat("Green "));
+    EXPECT_TRUE(waitFor([this] {
+        program().input.ProcessInputBuffer();
+        return SessionRecord.TrackStatus == u"G";
+    }));
+    EXPECT_EQ(feedOf(logs().last()).last(), heartbeat("Green "));
+}
+
+TEST_F(FeedConnectionTest, aRunThatEndsBehindTheFeedIsClosedInItsOwnLog)
+{
+    QTcpSocket *client = connectProgram();
+    ASSERT_TRUE(client);
+    sendAndDecode(client,
+                  "$B,7,\"Practice\"\r\n" + heartbeat("Finish") + heartbeat("      ")
+                      + "$B,8,\"Race\"\r\n");
+
+    const QByteArrayList practice = linesOf(u"Practice()-Practice_(RMON)_2025-06-14.log"_qs);
+    ASSERT_GE(practice.size(), 2);
+    EXPECT_EQ(practice.at(practice.size() - 2),
+              "*** Session Finished - Practice - Practice (RMON) @2025-06-14 10:00:00 K to COLD "
+              "***\r\n");
+    EXPECT_TRUE(practice.last().startsWith("*** Close Session - Practice (RMON) "));
+    EXPECT_EQ(linesOf(u"Race()-Race_(RMON)_2025-06-14.log"_qs).size(), 2);
+}
+
+TEST_F(FeedConnectionTest, aRunThatBeginsNoSessionKeepsNoLogFromEnding)
+{
+    program().RMonDecoder.InputFilters[TRMON::OverrideSession].checked = true;
+    QTcpSocket *client = connectProgram();
+    ASSERT_TRUE(client);
+    sendAndDecode(client, "$B,7,\"Practice\"\r\n$B,8,\"Race\"\r\n" + heartbeat("Finish"));
+    sendAndDecode(client, heartbeat("      "));
+
+    ASSERT_EQ(logs().size(), 2);
+    EXPECT_EQ(program().logs.log.fileName(), LogFolder + m_common);
+    EXPECT_EQ(feedOf(m_common).join(), "$B,7,\"Practice\"\r\n");
+}
+
+TEST_F(FeedConnectionTest, runsThatTheFilterKeepsOutBeginNoLog)
+{
+    SessionFilter = u"RAC1"_qs;
+    QTcpSocket *client = connectProgram();
+    ASSERT_TRUE(client);
+    sendAndDecode(client,
+                  "$R|N|1|RAC1|Weekend|WE|Race|R|0\r\n$R|N|2|PRA2|Weekend|WE|Practice|P|0\r\n");
+    SessionFilter.clear();
+    EXPECT_EQ(logs(), QStringList{m_common});
+}
+
+TEST_F(FeedConnectionTest, aColdTrackKeepsNoRacingOutOfTheLogOfItsRun)
+{
+    const auto flag = [](const QByteArray &letter) {
+        return "$H|N|2|RAC2|" + letter + "|684D4820|1000|10\r\n";
+    };
+    const QString race = u"Weekend()-Race_(RAC2)_2025-06-14.log"_qs;
+    QTcpSocket *client = connectProgram();
+    ASSERT_TRUE(client);
+    sendAndDecode(client,
+                  "$R|N|1|PRA1|Weekend|WE|Practice|P|0\r\n$R|N|2|RAC2|Weekend|WE|Race|R|0\r\n");
+    const std::pair<QByteArray, QString> steps[] = {
+        {"C", race}, {"G", race}, {"C", m_common}, {"U", m_common}, {"G", race}};
+    for (const auto &[letter, log] : steps) {
+        sendAndDecode(client, flag(letter));
+        EXPECT_EQ(program().logs.log.fileName(), LogFolder + log) << letter.data();
+    }
+}
+
+TEST_F(FeedConnectionTest, aNewLogfileEndsThePresentOneAndPacksIt)
+{
+    SettingsFile configuration(DataFolder + u"logging.config"_qs);
+    configuration.setText(u"FTP"_qs, u"HostName"_qs, u"127.0.0.1:9"_qs);
+    configuration.update();
+    QTcpSocket *client = connectProgram();
+    ASSERT_TRUE(client);
+    sendAndDecode(client, "$B,7,\"Practice\"\r\n$B,8,\"Race\"\r\n");
+    SessionRecord.StartDateTime = now();
+    program().window.menu.mnuNewLogfile.click();
+    sendAndDecode(client, heartbeat("Green "));
+
+    const QString ended = u"Race()-Race(2025-06-14_100000)_(RMON)_2025-06-14"_qs;
+    EXPECT_EQ(feedOf(ended + u".log"_qs).join(), "$B,8,\"Race\"\r\n");
+    EXPECT_EQ(feedOf(u"Race()-Race_(RMON)_2025-06-14.log"_qs).join(), heartbeat("Green "));
+    const QString archive = LogFolder + ended + u".zip"_qs;
+    const QString told =
+        u"File %1 NOT Sent. Could not connect to server: 127.0.0.1:9"_qs.arg(archive);
+    const QListWidget &announcements = *program().window.lstAnnouncements;
+    EXPECT_TRUE(
+        waitFor([&] { return !announcements.findItems(told, Qt::MatchExactly).isEmpty(); }));
+    EXPECT_TRUE(QFile::exists(archive));
 }
 
 struct Arrival
@@ -109,14 +242,6 @@ protected:
                 decodeAll();
         }
         decodeAll();
-    }
-    void decodeAll()
-    {
-        EXPECT_TRUE(waitFor([this] {
-            program().input.ProcessInputBuffer();
-            return InputBuffer.unread() == 0;
-        }));
-        m_decoded = m_sent.size();
     }
 };
 
