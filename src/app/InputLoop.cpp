@@ -33,11 +33,11 @@ bool canEnd(const QString &flag)
     return !flag.isEmpty() && !isCold(flag) && hasBegun;
 }
 
-/// What follows the arrow of a status text; of one without an arrow all but its mark.
+/// What follows the arrow of a status text; all of one that has no arrow.
 QString messageOf(const QString &status)
 {
     const qsizetype arrow = status.indexOf(u"->"_qs);
-    return status.mid(arrow < 0 ? 2 : arrow + 3);
+    return arrow < 0 ? status : status.mid(arrow + 3);
 }
 
 } // namespace
@@ -93,6 +93,7 @@ void InputLoop::sessionCleared()
 {
     m_isNewRun = true;
     m_trackName.clear();
+    m_classes = -1; // the next session may have as many, of other names
 }
 
 void InputLoop::react(const InputPass::Result &line)
@@ -118,7 +119,8 @@ void InputLoop::followRun()
 
     m_sectionsAreOld |= m_run.trackCounts != former.trackCounts;
     const bool isOtherType = !m_run.type.isEmpty() && m_run.type != former.type;
-    if (isOtherType || m_run.isOval != former.isOval) {
+    if ((isOtherType || m_run.isOval != former.isOval)
+        && m_program.window.menu.mnuAutoTemplate.isChecked()) {
         m_layoutIsOld = true;
         setQualifyingLaps();
     }
@@ -144,6 +146,7 @@ void InputLoop::beginRun(const QString &formerFlag)
 
 void InputLoop::endSession(const QString &formerFlag)
 {
+    finishBurst(); // the snapshot is taken now
     m_program.logs.followSession(); // it may have begun in this burst
     const QString ended = sessionFinished(formerFlag);
     m_program.logs.writeComment(u"*** "_qs + ended);
@@ -161,9 +164,11 @@ void InputLoop::followTrack()
     m_trackName = track.TrackName;
     m_trackCounts = m_run.trackCounts;
     m_changes |= Change::Track;
-    guarded("UpdateTrackDefinition", [this] {
+    const bool isUpdated = guarded("UpdateTrackDefinition", [this] {
         m_program.session.UpdateTrackDefinition(std::exchange(m_needsEmptyTables, false));
     });
+    if (!isUpdated)
+        m_program.window.setWindowTitle(u"Error in UpdateTrackDefintion"_qs);
 }
 
 /// In these series a qualifying run on an oval counts as the average of its laps.
@@ -178,7 +183,7 @@ void InputLoop::setQualifyingLaps()
 void InputLoop::chooseLayout()
 {
     MainMenu &menu = m_program.window.menu;
-    if (!std::exchange(m_layoutIsOld, false) || !menu.mnuAutoTemplate.isChecked())
+    if (!std::exchange(m_layoutIsOld, false))
         return;
     struct Layout
     {
@@ -206,6 +211,8 @@ void InputLoop::reactToCode(int code)
         m_changes |= Change::Lines;
     } else if (code == 5) {
         announceStatus();
+    } else if (code == -99) { // other control lines
+        m_sectionsAreOld = true;
     } else if (code >= 1000 && CompetitorList.has(code - 1000)) {
         m_changes |= Change::Lines;
     }
@@ -215,9 +222,11 @@ void InputLoop::announceStatus()
 {
     const QString status = std::exchange(AnnouncementText, QString());
     const QString message = messageOf(status);
-    if (!message.isEmpty() && !message.contains(u"TEMP:") && !message.startsWith(u'*')
-        && m_program.window.lstAnnouncements->findItems(status, Qt::MatchExactly).isEmpty())
-        announce(status);
+    if (message.isEmpty() || message.contains(u"TEMP:") || message.startsWith(u'*')
+        || !m_program.window.lstAnnouncements->findItems(status, Qt::MatchExactly).isEmpty())
+        return;
+    followPitLane(status);
+    announce(status);
 }
 
 void InputLoop::announce(const QString &text)

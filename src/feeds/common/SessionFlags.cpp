@@ -1,5 +1,7 @@
 #include "SessionFlags.h"
 
+#include "Model.h"
+
 bool SkipRecords = false;
 bool DebugLogging = false;
 QByteArray TrackDefinitionOverride;
@@ -13,6 +15,14 @@ bool isCold(QStringView flag)
 QChar flagLetter(QStringView flag)
 {
     return flag.isEmpty() ? QChar() : flag.front().toUpper();
+}
+
+void followPitLane(QStringView message)
+{
+    if (message.contains(u"PITS ARE OPEN", Qt::CaseInsensitive))
+        SessionRecord.PitLaneStatus = u'O';
+    else if (message.contains(u"PITS ARE CLOSED", Qt::CaseInsensitive))
+        SessionRecord.PitLaneStatus = u'C';
 }
 
 bool passesSessionFilter(QStringView sessionCode, const QString &filter)

@@ -8,6 +8,8 @@
 bool isCold(QStringView flag);
 /// The first letter in upper case; a null character for none.
 QChar flagLetter(QStringView flag);
+/// A message may tell that the pits are open or closed.
+void followPitLane(QStringView message);
 
 /// While a replay jumps to a time, the decoders take only what the clocks and entries need.
 extern bool SkipRecords;

@@ -2,6 +2,7 @@
 #include "Model.h"
 #include "Numbers.h"
 #include "Registry.h"
+#include "SessionFlags.h"
 #include "TextLiterals.h"
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
@@ -17,14 +18,6 @@ QString timeText(qint32 secondsSince1970)
 bool isOfRaceControl(QStringView kind)
 {
     return kind == u"N" || kind == u"U";
-}
-
-void followPitLane(const QString &message)
-{
-    if (message.contains(u"PITS ARE OPEN", Qt::CaseInsensitive))
-        SessionRecord.PitLaneStatus = u'O';
-    else if (message.contains(u"PITS ARE CLOSED", Qt::CaseInsensitive))
-        SessionRecord.PitLaneStatus = u'C';
 }
 
 void readNumber(QStringView text, double &value)

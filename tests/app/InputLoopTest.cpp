@@ -1,0 +1,69 @@
+#include "Compression.h"
+#include "ProgramTest.h"
+#include "Snapshot.h"
+
+#include <QListWidget>
+
+class InputLoopTest : public ProgramTest
+{
+protected:
+    /// With "|" for the separator of TimeGear records.
+    void decode(QByteArray line)
+    {
+        InputBuffer.append(line.replace('|', '\xA6') + "\r\n");
+        EXPECT_TRUE(waitFor([this] {
+            program().input.ProcessInputBuffer();
+            return InputBuffer.unread() == 0;
+        }));
+    }
+    QStringList announcements()
+    {
+        QStringList texts;
+        const QListWidget &list = *program().window.lstAnnouncements;
+        for (int row = 0; row < list.count(); ++row)
+            texts += list.item(row)->text();
+        return texts;
+    }
+};
+
+TEST_F(InputLoopTest, whatRaceControlSaysIsAnnouncedOnce)
+{
+    decode("$M|N|1|TST1|6592A940||P|Pits are closed");
+    decode("$M|N|1|TST1|6592A940||P|Pits are closed");
+    decode("$A|N|1|TST1|1|A|M|6592A940|TEMP:75.5,98.1");
+    decode("$A|N|1|TST1|2|A|M|6592A940|* for the timekeepers");
+    decode("$A|N|1|TST1|3|A|M|6592A940|Debris");
+
+    EXPECT_EQ(announcements(),
+              QStringList({u"[3]12:00:00-> Debris"_qs, u"12:00:00 - Pits are closed"_qs}));
+    EXPECT_EQ(SessionRecord.PitLaneStatus, u'C');
+}
+
+TEST_F(InputLoopTest, aRestoredSessionThatIsOverDoesNotEndAgain)
+{
+    program().logs.OpenNewLogFile();
+    decode(R"($F,50,"00:30:00","10:05:00","00:05:00","Green ")");
+    SessionRecord.TrackStatus = u"C"_qs;
+    decode(R"($C,1,"GT")");
+    EXPECT_TRUE(program().logs.log.isOpen());
+}
+
+TEST_F(InputLoopTest, aRaceThatEndsInABacklogIsSavedAsItEnded)
+{
+    decode("$B,8,\"Race\"\r\n"
+           "$A,\"12\",\"12\",5,\"Ann\",\"Ash\",\"SUI\",1\r\n"
+           "$F,50,\"00:30:00\",\"10:05:00\",\"00:05:00\",\"Green \"\r\n"
+           "$G,1,\"12\",3,\"00:05:00.000\"\r\n"
+           "$F,47,\"00:00:00\",\"10:05:01\",\"00:05:01\",\"Finish\"\r\n"
+           "$F,47,\"00:00:00\",\"10:05:02\",\"00:05:02\",\"      \"");
+    program().session.finishSaving();
+    QThreadPool::globalInstance()->waitForDone();
+
+    QFile file(DataFolder + u"Race_Race.bin"_qs);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    InflatingDevice snapshot(file);
+    ResetModel();
+    ASSERT_TRUE(ReadSessionSnapshot(snapshot));
+    EXPECT_EQ(SessionRecord.RaceLaps, 3);
+    EXPECT_EQ(SessionRecord.LapsToGo, 0);
+}
