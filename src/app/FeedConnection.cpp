@@ -3,6 +3,7 @@
 #include "Dialogs.h"
 #include "FeedReceiver.h"
 #include "MainParts.h"
+#include "Model.h"
 #include "SettingsFile.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
@@ -98,7 +99,10 @@ void FeedConnection::ConnectToTimingScoring(bool chosenByUser)
 void FeedConnection::start()
 {
     m_program.logs.connectionStarts();
-    auto *receiver = new FeedReceiver(*this, m_program.logs, m_idleTimeout);
+    const TSessionInfo &session = SessionRecord;
+    const AnnouncedRun run{session.RunNumber, session.SessionCode, session.EventName,
+                           session.RunName};
+    auto *receiver = new FeedReceiver(*this, m_program.logs, m_idleTimeout, run);
     receiver->moveToThread(&m_thread);
     connect(&m_thread, &QThread::started, receiver, &FeedReceiver::start);
     connect(&m_thread, &QThread::finished, receiver, &QObject::deleteLater);

@@ -36,6 +36,15 @@ QString localDateAndTime()
         + system.toString(moment.time(), time);
 }
 
+/// Decoding may not have reached the run: what its record doesn't tell is taken to stay as it is.
+LoggedSession sessionOf(const AnnouncedRun &run, LoggedSession decoded)
+{
+    decoded.eventName = run.eventName;
+    decoded.runName = run.runName;
+    decoded.sessionCode = run.sessionCode;
+    return decoded;
+}
+
 } // namespace
 
 QString LoggedSession::commonLog() const
@@ -144,19 +153,15 @@ void FeedLogs::receive(QByteArrayView lines)
     m_receivedBytes += lines.size();
 }
 
-void FeedLogs::announceRun(qint32 former, const AnnouncedRun &run, qsizetype lineSize)
+void FeedLogs::announceRun(const AnnouncedRun &former, const AnnouncedRun &run, qsizetype lineSize)
 {
     const QMutexLocker lock(&m_lock);
     log.writeLine(u"*** New RunNr: %1->%2, CloseSession @ %3 - Session Finished - %4 ***"_qs.arg(
-        QString::number(former), QString::number(run.number),
-        formatDateTime(u"h:nn:ss.zzz"_qs, now()), m_session.fullTitle()));
+        QString::number(former.number), QString::number(run.number),
+        formatDateTime(u"h:nn:ss.zzz"_qs, now()), sessionOf(former, m_session).fullTitle()));
     const bool heldSession = std::exchange(m_holdsSession, true);
     m_begun.append({m_receivedBytes + lineSize, heldSession ? log.fileName() : QString()});
-    LoggedSession next = m_session;
-    next.eventName = run.eventName;
-    next.runName = run.runName;
-    next.sessionCode = run.sessionCode;
-    open(next);
+    open(sessionOf(run, m_session));
 }
 
 qint64 FeedLogs::decodedBytes() const

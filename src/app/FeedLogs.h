@@ -38,7 +38,7 @@ public:
     // From any thread
     void receive(QByteArrayView lines); ///< into the log first, then into InputBuffer
     /// The next line, which has this size, is the first of another run.
-    void announceRun(qint32 former, const AnnouncedRun &run, qsizetype lineSize);
+    void announceRun(const AnnouncedRun &former, const AnnouncedRun &run, qsizetype lineSize);
     bool takesSession(const QString &code) const; ///< the user's filter lets it through
     /// A record of the program in the form of the feed's: "Connected", "Closed", ...
     void writeStatus(const QString &status);

@@ -4,7 +4,6 @@
 #include "DateTimes.h"
 #include "DebugLog.h"
 #include "FeedConnection.h"
-#include "FeedLogs.h"
 #include "FieldReader.h"
 #include "LineBuffer.h"
 #include "RunDescription.h"
@@ -16,8 +15,8 @@
 
 namespace {
 
-/// Only a change between two runs begins a log: not the first record of a connection, and not 0,
-/// which stands for no run. 95 goes on with the session that is there.
+/// Only a change between two runs begins a log: 0 stands for no run, and 95 goes on with the
+/// session that is there.
 bool isChange(qint32 from, qint32 to)
 {
     return from > 0 && to != 0 && to != SameSession && from != to;
@@ -65,8 +64,12 @@ std::optional<AnnouncedRun> readRun(QByteArrayView line)
 
 } // namespace
 
-FeedReceiver::FeedReceiver(FeedConnection &connection, FeedLogs &logs, int idleTimeout)
-    : m_connection(connection), m_logs(logs), m_idleTimeout(idleTimeout)
+FeedReceiver::FeedReceiver(FeedConnection &connection, FeedLogs &logs, int idleTimeout,
+                           AnnouncedRun lastRun)
+    : m_connection(connection),
+      m_logs(logs),
+      m_idleTimeout(idleTimeout),
+      m_lastRun(std::move(lastRun))
 {
     m_socket.setProxy(QNetworkProxy::NoProxy); // the system's is for the web, not for the track
     connect(&m_timer, &QTimer::timeout, this, &FeedReceiver::checkConnection);
@@ -161,8 +164,8 @@ void FeedReceiver::passOn(QByteArrayView lines)
         const std::optional<AnnouncedRun> run = readRun(lines.sliced(begin, end - begin));
         if (!run || !m_logs.takesSession(run->sessionCode))
             continue;
-        const qint32 former = std::exchange(m_lastRun, run->number);
-        if (!isChange(former, run->number) || run->eventName.isEmpty())
+        const AnnouncedRun former = std::exchange(m_lastRun, *run);
+        if (!isChange(former.number, run->number) || run->eventName.isEmpty())
             continue;
         m_logs.receive(lines.sliced(passed, begin - passed));
         m_logs.announceRun(former, *run, end - begin);

@@ -1,10 +1,11 @@
 #pragma once
 
+#include "FeedLogs.h"
+
 #include <QTcpSocket>
 #include <QTimer>
 
 class FeedConnection;
-class FeedLogs;
 
 /// Lives in the input thread: connects, notices silence, reconnects. Each line goes into the raw
 /// log first and then into InputBuffer, whatever the windows are doing. It never touches the
@@ -14,7 +15,7 @@ class FeedReceiver : public QObject
     Q_OBJECT
 
 public:
-    FeedReceiver(FeedConnection &connection, FeedLogs &logs, int idleTimeout);
+    FeedReceiver(FeedConnection &connection, FeedLogs &logs, int idleTimeout, AnnouncedRun lastRun);
     ~FeedReceiver() override;
 
     void start();
@@ -33,5 +34,5 @@ private:
     QTimer m_timer{this};
     QByteArray m_received; ///< with the part of a line at its end
     bool m_skipsRest = false; ///< of a line that was cut
-    qint32 m_lastRun = -1; ///< its number
+    AnnouncedRun m_lastRun; ///< at first that of the session that is there
 };

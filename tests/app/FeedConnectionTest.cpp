@@ -111,6 +111,29 @@ TEST_F(FeedConnectionTest, aSilentConnectionIsMadeAnew)
     send(second, "$A,\"2\"\r\n");
 }
 
+TEST_F(FeedConnectionTest, theUserChangesTheServerWhereAnotherRunHasBegun)
+{
+    QTcpSocket *client = connectProgram();
+    ASSERT_TRUE(client);
+    sendAndDecode(client, "$B,7,\"Practice\"\r\n");
+    MenuItem &item = program().window.menu.mnuConnecttoTimingScoring;
+    item.click();
+    EXPECT_FALSE(program().feed.isRunning());
+
+    ScriptedDialogs user;
+    user.texts = {u"localhost"_qs}; // and he cancels the question for the port
+    item.click();
+    client = nextClient();
+    ASSERT_TRUE(client);
+    const QByteArray race = "$B,8,\"Race\"\r\n$C,1,\"GT\"\r\n";
+    sendAndDecode(client, race);
+
+    EXPECT_EQ(feedOf(u"Race()-Race_(RMON)_2025-06-14.log"_qs).join(), race);
+    const SettingsFile settings(DataFolder + u"velorin.ini"_qs);
+    EXPECT_EQ(settings.text(u"Primary"_qs, u"Addr"_qs), u"localhost"_qs);
+    EXPECT_EQ(settings.text(u"Secondary"_qs, u"Addr"_qs), u"127.0.0.1"_qs);
+}
+
 TEST_F(FeedConnectionTest, damagedLinesCostNoOthers)
 {
     QTcpSocket *client = connectProgram();
@@ -142,7 +165,10 @@ TEST_F(FeedConnectionTest, aRunThatEndsBehindTheFeedIsClosedInItsOwnLog)
                       + "$B,8,\"Race\"\r\n");
 
     const QByteArrayList practice = linesOf(u"Practice()-Practice_(RMON)_2025-06-14.log"_qs);
-    ASSERT_GE(practice.size(), 2);
+    ASSERT_GE(practice.size(), 3);
+    EXPECT_EQ(practice.at(practice.size() - 3),
+              "*** New RunNr: 7->8, CloseSession @ 10:00:00.000 - Session Finished - Practice - "
+              "Practice (RMON) @2025-06-14 10:00:00 ***\r\n");
     EXPECT_EQ(practice.at(practice.size() - 2),
               "*** Session Finished - Practice - Practice (RMON) @2025-06-14 10:00:00 K to COLD "
               "***\r\n");
