@@ -27,6 +27,7 @@ void restoreSessionStatus();
 class LapRestore
 {
 public:
+    LapRestore();
     void addCar(const StoredCar &stored, int index) { m_cars.insert(stored, index); }
 
     void restoreLap(const StoredRow &row);
@@ -34,14 +35,20 @@ public:
     void restoreCrossing(const StoredRow &row);
 
 private:
+    /// The sections or the time lines of the track, as rows name them.
+    struct Parts
+    {
+        const char *column;
+        int (*find)(const QString &name);
+        QHash<PooledText, int> indexes = {};
+    };
     struct Place;
     Place placeOf(const StoredRow &row, const char *lapColumn) const;
-    int sectionIndex(PooledText name);
-    int lineIndex(PooledText name);
+    Place placeAmong(Parts &parts, const StoredRow &row) const;
 
     QHash<StoredCar, int> m_cars;
-    QHash<PooledText, int> m_sections;
-    QHash<PooledText, int> m_lines;
+    Parts m_sections;
+    Parts m_lines;
 };
 
 /// What the rows don't say but the laps do: where the car is, its drivers' bests, its fuel.

@@ -12,6 +12,19 @@ struct LapRestore::Place
 {
     TCompetitorInfo *car = nullptr; ///< null when the row has no place
     int lap = 0;
+    // of a section or a time line
+    PooledText name;
+    int index = -1;
+
+    /// The section or the crossing, in a lap that has room for all of the track's.
+    template <class Part>
+    Part &part(DynArray<Part> TLapTimes::*list, int count) const
+    {
+        DynArray<Part> &parts = car->LapList[lap].*list;
+        parts.growTo(count);
+        parts[index].Lap = lap;
+        return parts[index];
+    }
 };
 
 namespace {
@@ -36,11 +49,16 @@ void readTime(const StoredRow &row, const char *column, qint32 &field)
         field = time;
 }
 
-/// Before the start is known, some feeds have no other time of day than the race clock.
-void readTimeOfDay(const StoredRow &row, qint64 elapsed, qint64 &timeOfDay)
+/// What sections and crossings have in common, once their elapsed time is known.
+template <class Passage>
+void readPassage(const StoredRow &row, Passage &passage)
 {
-    if (row.read("TOD", timeOfDay) && timeOfDay > 0 && timeOfDay == elapsed)
-        timeOfDay += SessionRecord.StartTimeOfDay;
+    row.read("TrackStatus", passage.TrackStatus);
+    row.read("GapOnTrack", passage.GapOnTrack);
+    row.read("PriorCar", passage.PriorCar);
+    // Before the start is known, some feeds have no other time of day than the race clock.
+    if (row.read("TOD", passage.TOD) && passage.TOD > 0 && passage.TOD == passage.ElapsedTime)
+        passage.TOD += SessionRecord.StartTimeOfDay;
 }
 
 /// The row was written when the car left the section.
@@ -89,7 +107,16 @@ void takeCrossing(TTimeLine &line, const TCrossingInfo &crossing)
     line.Enabled = true;
 }
 
+int findTimeLine(const QString &name)
+{
+    return FindOrAddTimeLine(name, false);
+}
+
 } // namespace
+
+LapRestore::LapRestore() : m_sections{"Section", GetSectionIndex}, m_lines{"TimeLine", findTimeLine}
+{
+}
 
 LapRestore::Place LapRestore::placeOf(const StoredRow &row, const char *lapColumn) const
 {
@@ -102,16 +129,20 @@ LapRestore::Place LapRestore::placeOf(const StoredRow &row, const char *lapColum
     return place;
 }
 
-int LapRestore::sectionIndex(PooledText name)
+/// A section or a time line that the track does not have is no place.
+LapRestore::Place LapRestore::placeAmong(Parts &parts, const StoredRow &row) const
 {
-    const auto known = m_sections.constFind(name);
-    return known != m_sections.cend() ? *known : *m_sections.insert(name, GetSectionIndex(name));
-}
-
-int LapRestore::lineIndex(PooledText name)
-{
-    const auto known = m_lines.constFind(name);
-    return known != m_lines.cend() ? *known : *m_lines.insert(name, FindOrAddTimeLine(name, false));
+    PooledText name;
+    row.read(parts.column, name);
+    auto index = parts.indexes.constFind(name);
+    if (index == parts.indexes.cend())
+        index = parts.indexes.insert(name, parts.find(name));
+    if (*index < 0)
+        return {};
+    Place place = placeOf(row, "Lap");
+    place.name = name;
+    place.index = *index;
+    return place;
 }
 
 void LapRestore::restoreLap(const StoredRow &row)
@@ -148,55 +179,38 @@ void LapRestore::restoreLap(const StoredRow &row)
 
 void LapRestore::restoreSection(const StoredRow &row)
 {
-    PooledText name;
-    row.read("Section", name);
-    const int index = sectionIndex(name);
-    const Place place = placeOf(row, "Lap");
-    if (index < 0 || !place.car)
+    const Place place = placeAmong(m_sections, row);
+    if (!place.car)
         return;
-    TLapTimes &lap = place.car->LapList[place.lap];
-    lap.SectionTimes.growTo(TrackRecord.Sections.size());
-    TSectionTimes &section = lap.SectionTimes[index];
-    section.Lap = place.lap;
-    section.Section = name;
+    TSectionTimes &section = place.part(&TLapTimes::SectionTimes, TrackRecord.Sections.size());
+    section.Section = place.name;
     readTime(row, "SectionTime", section.SectionTime);
     readTime(row, "ElapsedTime", section.ElapsedTime);
     row.read("Status", section.Status);
-    row.read("TrackStatus", section.TrackStatus);
-    row.read("GapOnTrack", section.GapOnTrack);
-    row.read("PriorCar", section.PriorCar);
-    readTimeOfDay(row, section.ElapsedTime, section.TOD);
+    readPassage(row, section);
     takeTimesOfDay(section);
     takeMoments(section);
     if (row.read("OT_Status", section.OTActive))
         place.car->PushToPassActive = section.OTActive;
+    const TLapTimes &lap = place.car->LapList[place.lap];
     // The first way out of the pits is no stop.
-    if (name == PitSectionName && lap.TrackStatus != u"K" && place.lap > 0)
+    if (place.name == PitSectionName && lap.TrackStatus != u"K" && place.lap > 0)
         addPitStop(*place.car, section);
 }
 
 void LapRestore::restoreCrossing(const StoredRow &row)
 {
-    PooledText name;
-    row.read("TimeLine", name);
-    const int line = lineIndex(name);
-    const Place place = placeOf(row, "Lap");
-    if (line < 0 || !place.car)
+    const Place place = placeAmong(m_lines, row);
+    if (!place.car)
         return;
-    TLapTimes &lap = place.car->LapList[place.lap];
-    lap.Crossings.growTo(TrackRecord.TimeLines.size());
-    TCrossingInfo &crossing = lap.Crossings[line];
-    crossing.Lap = place.lap;
+    TCrossingInfo &crossing = place.part(&TLapTimes::Crossings, TrackRecord.TimeLines.size());
     crossing.Number = place.car->Number;
-    crossing.TimeLine = name;
+    crossing.TimeLine = place.name;
     row.read("ElapsedTime", crossing.ElapsedTime);
-    readTimeOfDay(row, crossing.ElapsedTime, crossing.TOD);
-    row.read("TrackStatus", crossing.TrackStatus);
+    readPassage(row, crossing);
     row.read("CrossingStatus", crossing.CrossingStatus);
-    row.read("GapOnTrack", crossing.GapOnTrack);
-    row.read("PriorCar", crossing.PriorCar);
     row.read("Source", crossing.Source);
     row.read("OT_Remain", crossing.OTRemain);
     crossing.DateTime = momentOf(crossing);
-    takeCrossing(TrackRecord.TimeLines[line], crossing);
+    takeCrossing(TrackRecord.TimeLines[place.index], crossing);
 }
