@@ -197,6 +197,7 @@ double fuelUsedAfter(const TCompetitorInfo &car, int number)
 
 void restoreCar(TCompetitorInfo &car)
 {
+    UpdateOverallBest(car);
     restoreLocation(car);
     restoreMinimumGap(car);
     if (car.LapList.has(car.Laps - 1))
@@ -220,14 +221,15 @@ void restoreSectionBests(TCompetitorInfo &car)
 
 void restoreLapBests(TCompetitorInfo &car)
 {
-    UpdateOverallBest(car);
     MostLapsLed = std::max(MostLapsLed, qint32(car.LapsLed));
     UpdateSortedLaps(car);
     const TLapTimesArray &sorted = car.SortedLaps;
-    const auto best = std::find_if(sorted.begin(), sorted.end(), [&car](const TLapTimes &lap) {
-        return lap.LapTime >= car.BestLapTime;
+    // The tow filter may have taken the car's best time away.
+    const qint64 bestTime = car.BestLapTime > 0 ? car.BestLapTime : car.BestLap.LapTime;
+    const auto best = std::find_if(sorted.begin(), sorted.end(), [bestTime](const TLapTimes &lap) {
+        return lap.LapTime >= bestTime;
     });
-    if (HasTime(car.BestLapTime) && sorted.end() - best > 1 && HasTime(best[1].LapTime)) {
+    if (HasTime(bestTime) && sorted.end() - best > 1 && HasTime(best[1].LapTime)) {
         car.SecondBestLapNumber = best[1].LapNumber;
         car.SecondBestLapTime = best[1].LapTime;
     }

@@ -273,6 +273,18 @@ TEST_F(LoadTest, takesTheBestTimeThatAnyRowTells)
         EXPECT_EQ(CompetitorList[index].OverallBestTime, cases[index].best) << index;
 }
 
+TEST_F(LoadTest, theTowFilterHidesOnlyTheBestLap)
+{
+    storeSession(u"S1"_qs, 45000.5, u"P"_qs);
+    storeCar(u"S1"_qs, u"12"_qs, 1, {91000, 90000, 92000}, {{"FastLap", 2}});
+    TowFilter = true;
+    LoadSessionFromDatabase();
+    const TCompetitorInfo &car = CompetitorList[0];
+    EXPECT_EQ(car.BestLapTime, 0) << "no lap is known to be driven alone";
+    EXPECT_EQ(car.OverallBestTime, 90000);
+    EXPECT_EQ(car.SecondBestLapTime, 91000);
+}
+
 TEST_F(LoadTest, passesOverNumbersThatAreNoPlaces)
 {
     storeSession(u"S1"_qs, 45000.5);

@@ -64,6 +64,7 @@ protected:
         NameClass(1, u"GT"_qs);
         addLaps(addCar(u"12"_qs, u"GT"_qs), 1, {91000, 90000, 92000});
         addLaps(addCar(u"7"_qs, u"GT"_qs), 2, {95000, 94000});
+        CompetitorList[0].OverallBestTime = 88000; // as the feed told it
         TStint stint;
         stint.SessionCode = u"RACE"_qs;
         stint.StartTime = 90000;
@@ -107,6 +108,7 @@ TEST_F(SnapshotLoadTest, rebuildsWhatAStreamDoesNotCarry)
         EXPECT_EQ(LapChart[2][2].Number, u"7"_qs);
         const TCompetitorInfo &car = CompetitorList[LiveOrder[1].Index];
         EXPECT_EQ(car.SecondBestLapTime, 91000);
+        EXPECT_EQ(car.OverallBestTime, 88000);
         EXPECT_EQ(car.ClassPosition, 1);
         EXPECT_EQ(GetClassName(car.ClassIndex), u"GT"_qs);
         EXPECT_EQ(ClassList[car.ClassIndex].BestLapTime, 90000) << "not that of the former session";
