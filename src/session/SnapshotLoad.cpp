@@ -28,8 +28,8 @@ void openOwnDatabase()
     OpenSessionDatabase(DatabaseFolder + MakeSafeName(name), false);
 }
 
-/// The orders, classes, charts and bests that a stream does not carry. What fails is left to the
-/// next change of the session.
+/// The orders, classes, charts and bests that a stream does not carry. An order or a best that
+/// fails is left to the next change of the session.
 void rebuildResults()
 {
     for (TCompetitorInfo &car : CompetitorList)
@@ -40,7 +40,7 @@ void rebuildResults()
     guarded("SortByBestTime", SortByBestTime);
     guarded("UpdateClassLeaders", UpdateClassLeaders);
     LapChanged(-1);
-    guarded("RebuildLapChart", [] { RebuildLapChart(false); });
+    RebuildLapChart(false);
     guarded("RecalculateBestTimes", RecalculateBestTimes);
     for (TCompetitorInfo &car : CompetitorList) {
         restoreSectionBests(car);
