@@ -349,15 +349,17 @@ bool SessionLoad::step()
         return false;
     QElapsedTimer timer;
     timer.start();
-    while (state->phase < std::size(phases)) {
-        if (!(*state.*phases[state->phase])())
+    // A step ends with its phase, since the next one may begin with a long piece.
+    do {
+        if (!(*state.*phases[state->phase])()) {
             ++state->phase;
-        if (timer.elapsed() >= StepTime) {
-            m_state = std::move(state);
-            return true;
+            break;
         }
-    }
-    return false;
+    } while (timer.elapsed() < StepTime);
+    if (state->phase == std::size(phases))
+        return false;
+    m_state = std::move(state);
+    return true;
 }
 
 void LoadSessionFromDatabase(DateTime StartDateTime)

@@ -19,7 +19,7 @@ public:
     explicit SessionLoad(DateTime StartDateTime = 0);
     ~SessionLoad();
 
-    /// Works for some 20 ms; false when the load has finished.
+    /// Works for some 20 ms, or to the end of a phase; false when the load has finished.
     bool step();
     /// The laps are there: a window that shows the progress need not stay for the rest.
     bool hasLaps() const;
