@@ -223,19 +223,36 @@ void SessionCommands::restoreSession()
 {
     m_restore.emplace(m_program.input);
     enableCommands(false);
+    TfrmAlert &alert = TfrmAlert::instance();
+    alert.HideAlert();
     const QString file = dialogs().openFile({.title = u"Open Session to load"_qs,
                                              .filter = DatabaseFilter,
                                              .folder = DatabaseLoadFolder});
-    CommitSession();
-    if (file.isEmpty() || !OpenSessionDatabase(file, false, DatabaseFileKind::Chosen))
+    if (file.isEmpty())
         return endRestore();
 
-    TfrmAlert &alert = TfrmAlert::instance();
+    m_program.window.setCursor(Qt::WaitCursor);
+    alert.setColor(White);
     alert.AlertText =
         u"Loading Session \r\n"_qs + QFileInfo(file).completeBaseName().replace(u'_', u' ');
-    alert.Timer.setInterval(0);
     alert.setVisible(true);
     m_program.window.setWindowTitle(u"Restoring Session "_qs + file);
+    runJob(
+        &m_program.window, [file] { return Database::isSound(file); },
+        [this, file](bool isSound) { beginRestore(file, isSound); });
+}
+
+/// What is wrong with a file that isn't sound, opening it tells.
+void SessionCommands::beginRestore(const QString &file, bool isSound)
+{
+    const auto kind = isSound ? DatabaseFileKind::ChosenAndSound : DatabaseFileKind::Chosen;
+    bool isOpen = false;
+    guarded("OpenSessionDatabase", [&] {
+        CommitSession();
+        isOpen = OpenSessionDatabase(file, false, kind);
+    });
+    if (!isOpen)
+        return endRestore();
     m_restore->load.emplace();
     m_restoring.start(0);
 }
@@ -245,10 +262,11 @@ void SessionCommands::continueRestore()
     bool isUnderWay = false;
     const bool isSound =
         guarded("LoadSessionFromDatabase", [&] { isUnderWay = m_restore->load->step(); });
+    if (m_restore->load->hasLaps()) // the caption tells the rest
+        TfrmAlert::instance().HideAlert();
     if (isUnderWay)
         return;
     m_restoring.stop();
-    TfrmAlert::instance().HideAlert();
     endRestore();
     guarded("RestoreSession", [this] {
         UpdateTrackDefinition(false);
@@ -266,6 +284,8 @@ void SessionCommands::continueRestore()
 void SessionCommands::endRestore()
 {
     m_restore.reset();
+    TfrmAlert::instance().HideAlert();
+    m_program.window.unsetCursor();
     enableCommands(true);
 }
 

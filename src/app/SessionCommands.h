@@ -32,6 +32,7 @@ private:
     void newDatabase();
     void copyDatabase();
     void restoreSession();
+    void beginRestore(const QString &file, bool isSound);
     void continueRestore();
     void endRestore();
     void enableCommands(bool enabled);

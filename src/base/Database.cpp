@@ -123,8 +123,8 @@ int afterCommit(void *connection, sqlite3 *handle, const char *, int pages)
     return SQLITE_OK;
 }
 
-std::shared_ptr<DatabaseConnection> connected(const QString &file, const QString &table,
-                                              bool isSound)
+/// A connection that has not read or written anything yet.
+std::shared_ptr<DatabaseConnection> connectionTo(const QString &file)
 {
     // Memory statistics would cost a lock for every block.
     [[maybe_unused]] static const int configured = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
@@ -136,14 +136,27 @@ std::shared_ptr<DatabaseConnection> connected(const QString &file, const QString
     connection->handle.reset(handle);
     connection->check(result);
     sqlite3_busy_timeout(handle, 1000);
+    return connection;
+}
+
+void checkForDamage(const DatabaseConnection &connection)
+{
+    if (const QByteArray fault = connection.run(u"PRAGMA quick_check(1)"_qs); fault != "ok")
+        throw DatabaseError(fault.toStdString());
+}
+
+std::shared_ptr<DatabaseConnection> connected(const QString &file, const QString &table,
+                                              bool isChecked)
+{
+    auto connection = connectionTo(file);
+    sqlite3 *handle = connection->handle.get();
     // A misspelt column in double quotes is an error, not a text.
     sqlite3_db_config(handle, SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
     sqlite3_db_config(handle, SQLITE_DBCONFIG_DQS_DDL, 0, nullptr);
 
     // Nothing is written before it is clear that the file is sound and ours.
-    const QByteArray fault = isSound ? "ok" : connection->run(u"PRAGMA quick_check(1)"_qs);
-    if (fault != "ok")
-        throw DatabaseError(fault.toStdString());
+    if (!isChecked)
+        checkForDamage(*connection);
     const QString others = u"SELECT count(*) FROM sqlite_schema WHERE type = 'table'"_qs;
     if (!table.isEmpty() && connection->run(others) != "0"
         && connection->run(others + u" AND name = '%1' COLLATE NOCASE"_qs.arg(table)) == "0")
@@ -218,7 +231,7 @@ Database *Database::byAlias(const QString &alias)
     return databases().value(alias);
 }
 
-bool Database::open(const QString &file, QString *reason, const QString &table)
+bool Database::open(const QString &file, QString *reason, const QString &table, bool isChecked)
 {
     const QString path = QFileInfo(file).absoluteFilePath();
     try {
@@ -226,7 +239,7 @@ bool Database::open(const QString &file, QString *reason, const QString &table)
         const bool wasOpen = path == m_file;
         if (wasOpen)
             close();
-        const auto next = connected(path, table, wasOpen);
+        const auto next = connected(path, table, wasOpen || isChecked);
         close();
         m_connection = next;
         m_file = path;
@@ -234,6 +247,18 @@ bool Database::open(const QString &file, QString *reason, const QString &table)
     } catch (const DatabaseError &error) {
         if (reason)
             *reason = QString::fromUtf8(error.what());
+        return false;
+    }
+}
+
+bool Database::isSound(const QString &file)
+{
+    if (!QFileInfo::exists(file))
+        return false;
+    try {
+        checkForDamage(*connectionTo(file));
+        return true;
+    } catch (const DatabaseError &) {
         return false;
     }
 }

@@ -40,8 +40,12 @@ public:
 
     /// Opens the file, creating it when missing. False, with the reason, when it is no database,
     /// can't be written or is in use by another program; the former file then stays open. With a
-    /// table's name, a file of other tables is refused as well.
-    bool open(const QString &file, QString *reason = nullptr, const QString &table = {});
+    /// table's name, a file of other tables is refused as well. The whole file is read for damage,
+    /// unless isSound() has just done that.
+    bool open(const QString &file, QString *reason = nullptr, const QString &table = {},
+              bool isChecked = false);
+    /// For a job, since a large file takes a second. False also when it is missing or in use.
+    static bool isSound(const QString &file);
     void close();
     bool isOpen() const { return m_connection != nullptr; }
     const QString &alias() const { return m_alias; }

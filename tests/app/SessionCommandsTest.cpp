@@ -1,3 +1,4 @@
+#include "Alert.h"
 #include "FeedSource.h"
 #include "Host.h"
 #include "LineBuffer.h"
@@ -66,6 +67,27 @@ TEST_F(SessionCommandsTest, aCopiedSessionComesBackAfterItWasCleared)
     EXPECT_EQ(SessionDatabase.file(), copy);
     restore(session);
     EXPECT_EQ(standings(), before);
+}
+
+TEST_F(SessionCommandsTest, aDamagedFileLeavesTheSessionAsItIs)
+{
+    race(5);
+    CommitSession();
+    const QString session = SessionDatabase.file();
+    QFile damaged(DataFolder + u"damaged.abs"_qs);
+    ASSERT_TRUE(Database::copyFile(session, damaged.fileName()));
+    ASSERT_TRUE(Database::isSound(damaged.fileName()));
+    ASSERT_TRUE(damaged.open(QIODevice::ReadWrite) && damaged.seek(damaged.size() / 2));
+    damaged.write(QByteArray(8192, 'x'));
+    damaged.close();
+
+    const QStringList before = standings();
+    restore(damaged.fileName());
+    EXPECT_EQ(SessionDatabase.file(), session);
+    EXPECT_EQ(standings(), before);
+    EXPECT_FALSE(TfrmAlert::instance().isVisible());
+    race(5);
+    EXPECT_NE(standings(), before) << "the feed goes on";
 }
 
 TEST_F(SessionCommandsTest, aNewDatabaseTakesTheRestOfTheSession)
