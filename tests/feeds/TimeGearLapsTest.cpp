@@ -1,4 +1,6 @@
+#include "ClearSession.h"
 #include "Registry.h"
+#include "SessionLoad.h"
 #include "TimeGearTest.h"
 
 /// The fields of a "$C" that differ; times in tenths of a millisecond.
@@ -366,4 +368,24 @@ TEST_F(TimeGearLaps, correctsLaps)
     EXPECT_EQ(car().LapList[3].LapStatus, u"Invalidated"_qs);
     EXPECT_EQ(car().LapList[4].LapStatus, u"T"_qs);
     EXPECT_EQ(CompetitorList.size(), 2);
+}
+
+TEST_F(TimeGearLaps, struckLapsDoNotComeBackAsTheBestOne)
+{
+    SessionInfoTable.put({{"SessionCode", u"TST1"}}, {{"RunType", u"R"}});
+    drive(2, 600'000);
+    take(
+        {.key = 3, .laps = 3, .elapsed = 0x19F0A0, .time = 500'000, .best = 500'000, .bestLap = 3});
+    take(
+        {.key = 4, .laps = 4, .elapsed = 0x1B7740, .time = 100'000, .best = 100'000, .bestLap = 4});
+    decode("$I|N|1|TST1|12|A1|19F0A0");
+    decode("$D|D||TST1|A1||12|4|1B7740");
+    take({.key = 5, .laps = 4, .elapsed = 2'310'000, .time = 610'000, .bestLap = 1});
+
+    ClearModel();
+    LoadSessionFromDatabase();
+    EXPECT_EQ(car().BestLapTime, 600'000);
+    EXPECT_EQ(car().BestLap.LapNumber, 1);
+    EXPECT_EQ(car().SecondBestLapNumber, 2);
+    EXPECT_EQ(car().LapList[4].LapTime, 610'000);
 }
