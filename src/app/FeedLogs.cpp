@@ -221,7 +221,8 @@ QString FeedLogs::endLog(const LoggedSession &ended)
     const bool isConnected = m_program.feed.state() == FeedConnection::State::Connected;
     if (isFeedAhead()) {
         const QString file = std::exchange(m_begun.first().formerLog, QString());
-        const bool isInUse = file == log.fileName(); // a run of the same name goes on in it
+        // A run of the same name may go on in it.
+        const bool isInUse = log.fileName() == file || log.fileName() == ended.log();
         return isConnected && !isInUse && !file.isEmpty() ? renameLog(file, ended.log())
                                                           : QString();
     }

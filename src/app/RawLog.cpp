@@ -27,6 +27,22 @@ QByteArray lineOf(const QString &text)
     return toAnsi(text) + "\r\n";
 }
 
+/// All of it or nothing.
+bool appendFile(const QString &from, const QString &to)
+{
+    constexpr qint64 BlockSize = 1024 * 1024;
+    QFile source(from), target(to);
+    if (!source.open(QIODevice::ReadOnly) || !append(target))
+        return false;
+    const qint64 size = target.size();
+    while (target.write(source.read(BlockSize)) > 0) {
+    }
+    const bool isWhole = target.size() == size + source.size();
+    if (!isWhole)
+        target.resize(size);
+    return isWhole;
+}
+
 } // namespace
 
 bool RawLog::open(const QString &path, const FirstLine &first)
@@ -101,8 +117,8 @@ void appendToLog(const QString &path, const QString &text)
 
 QString renameLog(const QString &from, const QString &to)
 {
-    if (from == to)
-        return from;
-    const QString name = freeName(to);
-    return QFile::rename(from, name) ? name : from;
+    const bool isMoved = from == to
+        || (QFileInfo::exists(to) ? appendFile(from, to) && QFile::remove(from)
+                                  : QFile::rename(from, to));
+    return isMoved ? to : from;
 }

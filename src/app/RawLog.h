@@ -21,8 +21,7 @@ public:
     /// Goes on in this file, behind what it holds. False when no file can be opened: the present
     /// one stays in use.
     bool open(const QString &path, const FirstLine &first);
-    /// The same, but the present file gets its final name before, or a free one like it: nothing is
-    /// ever replaced. The name that it has now.
+    /// The same, but the present file is renamed before, as by renameLog. The name that it has now.
     QString openNext(const QString &finalName, const QString &path, const FirstLine &first);
     void close();
     bool isOpen() const;
@@ -40,5 +39,6 @@ private:
 
 /// One more line for a log that has ended.
 void appendToLog(const QString &path, const QString &text);
-/// Gives a log that has ended its final name, or a free one like it. The name that it has now.
+/// Gives a log that has ended its final name. An older log of that name is never replaced: the
+/// lines go behind its own. The name that the log has now.
 QString renameLog(const QString &from, const QString &to);

@@ -19,7 +19,13 @@ protected:
         SettingsFile settings(DataFolder + u"velorin.ini"_qs);
         settings.setText(u"Primary"_qs, u"Addr"_qs, u"127.0.0.1"_qs);
         settings.setInteger(u"Primary"_qs, u"Port"_qs, m_server.serverPort());
-        settings.setInteger(u"Application"_qs, u"Idletimeout"_qs, 1);
+        settings.update();
+        setIdleTimeout(600); // a slow machine is no silent server
+    }
+    static void setIdleTimeout(int seconds)
+    {
+        SettingsFile settings(DataFolder + u"velorin.ini"_qs);
+        settings.setInteger(u"Application"_qs, u"Idletimeout"_qs, seconds);
         settings.update();
     }
     QTcpSocket *connectProgram()
@@ -102,6 +108,7 @@ TEST_F(FeedConnectionTest, everyRunGetsItsOwnLogAndNoLineIsLost)
 
 TEST_F(FeedConnectionTest, aSilentConnectionIsMadeAnew)
 {
+    setIdleTimeout(1);
     QTcpSocket *first = connectProgram();
     ASSERT_TRUE(first);
     send(first, "$A,\"1\"\r\n");
@@ -174,6 +181,22 @@ TEST_F(FeedConnectionTest, aRunThatEndsBehindTheFeedIsClosedInItsOwnLog)
               "***\r\n");
     EXPECT_TRUE(practice.last().startsWith("*** Close Session - Practice (RMON) "));
     EXPECT_EQ(linesOf(u"Race()-Race_(RMON)_2025-06-14.log"_qs).size(), 2);
+}
+
+TEST_F(FeedConnectionTest, aRunThatWasJoinedAgainHasBothHalvesInItsLog)
+{
+    const QString race = u"Race()-Race_(RMON)_2025-06-14.log"_qs;
+    const QByteArray firstHalf = "$B,8,\"Race\"\r\n" + heartbeat("Green ");
+    QFile earlier(LogFolder + race);
+    ASSERT_TRUE(earlier.open(QIODevice::WriteOnly));
+    earlier.write(firstHalf);
+    earlier.close();
+    QTcpSocket *client = connectProgram();
+    ASSERT_TRUE(client);
+    sendAndDecode(client, "$B,8,\"Race\"\r\n" + heartbeat("Finish") + heartbeat("      "));
+
+    EXPECT_EQ(logs(), QStringList({m_common, race}));
+    EXPECT_EQ(feedOf(race).join(), firstHalf + m_sent);
 }
 
 TEST_F(FeedConnectionTest, aRunThatBeginsNoSessionKeepsNoLogFromEnding)
@@ -259,7 +282,7 @@ protected:
         feed::FeedSource source({.cars = 3, .minutes = 4}, std::move(encoder));
         QTcpSocket *client = connectProgram();
         ASSERT_TRUE(client);
-        while (!source.isOver()) {
+        while (!source.isOver() && !HasFailure()) {
             QByteArray records;
             for (int moment = 0; moment < 20 && !source.isOver(); ++moment)
                 records += source.next();
