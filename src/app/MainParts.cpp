@@ -18,6 +18,7 @@
 #include "WindowKinds.h"
 
 #include <QElapsedTimer>
+#include <QPointer>
 #include <QThreadPool>
 
 MainParts::MainParts()
@@ -52,7 +53,7 @@ MainParts::MainParts()
 
     window.menu.mnuExit.onClick = [main] { main->close(); };
     window.menu.disableItemsWithoutHandler();
-    window.onClose = [this] { close(); };
+    window.onClose = [this] { FormClose(); };
 }
 
 MainParts::~MainParts()
@@ -88,28 +89,29 @@ void MainParts::show()
     input.tmrProcessInput.setEnabled(true);
     display.tmrDisplay.setEnabled(true);
     display.tmrStatus.setEnabled(true); // a window may be shown without being activated
+    window.onCloseQuery = [this] { return FormCloseQuery(); };
     templates.loadCheckedLayout();
     feed.ConnectToTimingScoring(false);
     window.onActivate = [this] { feed.ConnectToTimingScoring(false); };
-    window.onCloseQuery = [this] { return mayClose(); };
 }
 
-bool MainParts::mayClose()
+bool MainParts::FormCloseQuery()
 {
     const int page = window.pgMaster->currentIndex();
     if (page <= 0)
         return dialogs().ask({u"Close Velorin?"_qs}) == Answer::Yes;
     const QString question =
         u"Close Tab %1 (Yes)? or Close Application (All)?"_qs.arg(window.pgMaster->tabText(page));
+    const QPointer form = window.pgMaster->formAt(page); // a layout may move the tabs meanwhile
     const Answer answer = dialogs().ask({question, {Answer::Yes, Answer::Cancel, Answer::All}});
-    if (Form *form = answer == Answer::Yes ? window.pgMaster->formAt(page) : nullptr) {
+    if (answer == Answer::Yes && form) {
         form->Undock();
         form->setVisible(false);
     }
     return answer == Answer::All;
 }
 
-void MainParts::close()
+void MainParts::FormClose()
 {
     QElapsedTimer timer;
     const auto tell = [this, &timer](const QString &step) {
@@ -117,6 +119,8 @@ void MainParts::close()
         window.setWindowTitle(u"Velorin closing... "_qs + step + seconds);
     };
     timer.start();
+    window.setWindowTitle(u"Velorin closing... Saving settings..."_qs);
+    window.onActivate = nullptr; // the end of each question would connect again
     const InputLoop::Pause nothingIsDecoded(input);
     display.tmrDisplay.setEnabled(false);
     display.tmrStatus.setEnabled(false);
@@ -140,7 +144,7 @@ void MainParts::close()
     }
     session.finishSaving(); // the file itself is written before the program ends
     logs.log.close();
-    CloseSessionDatabase();
+    guarded("CloseSessionDatabase", CloseSessionDatabase);
     tell(u"Settings Saved. - "_qs);
     for (Form *form : Form::all())
         if (form != &window)

@@ -38,6 +38,6 @@ public:
     void show(); ///< the first showing: settings, options, layout, connection
 
 private:
-    bool mayClose();
-    void close(); ///< in order: input, settings, session, database
+    bool FormCloseQuery();
+    void FormClose(); ///< in order: input, settings, session, database
 };
