@@ -12,6 +12,7 @@
 #include "ProgramTitle.h"
 #include "Registry.h"
 #include "SessionStore.h"
+#include "SettingsFile.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
 #include "Track.h"
@@ -68,6 +69,7 @@ void MainParts::show()
         changeExtension(DataFilePath,
                         u"_DebugLog_%1.log"_qs.arg(formatDateTime(u"yyyy-mm-dd"_qs, now()))),
         QIODevice::Append);
+    registerVersion();
     ResetSessionInfo();
     RMonDecoder.CreateFilters();
     TimeGearDecoder.CreateFilters();
@@ -77,14 +79,7 @@ void MainParts::show()
             windowFor(kind.name);
     settings.LoadSettings(false);
     window.setVisible(true);
-
-    TfrmAlert &alert = TfrmAlert::instance();
-    alert.AlertText = ProgramTitle + u' ' + ProgramVersion();
-    alert.setTextSize(12);
-    alert.resize(window.width() / 3, 80); // the session can be read beside it
-    alert.Timer.setInterval(10000);
-    alert.Timer.setEnabled(true);
-    alert.setVisible(true);
+    showVersion();
 
     input.tmrProcessInput.setEnabled(true);
     display.tmrDisplay.setEnabled(true);
@@ -93,6 +88,24 @@ void MainParts::show()
     templates.loadCheckedLayout();
     feed.ConnectToTimingScoring(false);
     window.onActivate = [this] { feed.ConnectToTimingScoring(false); };
+}
+
+void MainParts::registerVersion()
+{
+    SettingsFile file(MainSettingsFile());
+    file.setText(u"Application"_qs, u"Version"_qs, ProgramVersion());
+    file.update(); // the one beside the program may be read-only
+}
+
+void MainParts::showVersion()
+{
+    TfrmAlert &alert = TfrmAlert::instance();
+    alert.AlertText = ProgramTitle + u' ' + ProgramVersion();
+    alert.setTextSize(12);
+    alert.resize(window.width() / 3, 80); // the session can be read beside it
+    alert.Timer.setInterval(10000);
+    alert.Timer.setEnabled(true);
+    alert.setVisible(true);
 }
 
 bool MainParts::FormCloseQuery()

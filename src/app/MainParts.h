@@ -36,8 +36,10 @@ public:
     SessionCommands session{*this};
 
     void show(); ///< the first showing: settings, options, layout, connection
+    void showVersion(); ///< in the alert, for a while
 
 private:
+    void registerVersion();
     bool FormCloseQuery();
     void FormClose(); ///< in order: input, settings, session, database
 };

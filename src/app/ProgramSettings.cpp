@@ -77,7 +77,9 @@ void ProgramSettings::InitForm()
 {
     const SettingsFile settings(MainSettingsFile());
     TfrmMain &window = m_program.window;
+    window.setWindowTitle(u"%1 - Velorin %2"_qs.arg(ProgramTitle, ProgramVersion()));
     window.LoadSettings(settings);
+    window.setStaysOnTop(false);
     window.menu.retireItems();
     loadProgramSettings(settings);
     if (window.menu.mnuDarkTheme.isChecked() && !settings.hasKey(u"Colors"_qs, u"Shaded"_qs))

@@ -103,8 +103,12 @@ void load(const ProgramSetting &setting, const SettingsFile &settings, bool keep
 /// The folder, made when it is missing; when that fails one in the data folder, or that itself.
 QString usableFolder(const QString &folder, const QString &name)
 {
+    // Where there are no drives, "D:/Logs" would be made below whatever folder is the current one.
+    const auto isOnMissingDrive = [](const QString &path) {
+        return QDir::isRelativePath(path) && path.indexOf(u':') == 1;
+    };
     for (const QString &candidate : {folderPath(folder), folderPath(DataFolder + name)})
-        if (!candidate.isEmpty() && QDir().mkpath(candidate))
+        if (!candidate.isEmpty() && !isOnMissingDrive(candidate) && QDir().mkpath(candidate))
             return candidate;
     return DataFolder;
 }

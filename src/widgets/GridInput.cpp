@@ -204,6 +204,8 @@ bool Grid::viewportEvent(QEvent *event)
     QString text;
     if (cell.x() >= 0)
         guarded("Grid", [&] { text = toolTip(cell.x(), cell.y()); });
-    QToolTip::showText(help->globalPos(), text, viewport(), cellRect(cell.x(), cell.y()));
+    constexpr int MillisecondsToRead = 60'000;
+    QToolTip::showText(help->globalPos(), text, viewport(), cellRect(cell.x(), cell.y()),
+                       MillisecondsToRead);
     return true;
 }
