@@ -1,6 +1,7 @@
 #include "LayoutTemplates.h"
 
 #include "Dialogs.h"
+#include "DisplaySettings.h"
 #include "DockHost.h"
 #include "FormSettings.h"
 #include "Guarded.h"
@@ -14,6 +15,7 @@
 #include "WindowKinds.h"
 
 #include <QFileInfo>
+#include <QScopedValueRollback>
 
 namespace {
 
@@ -65,20 +67,42 @@ QString LayoutTemplates::templateOf(const MenuItem &item) const
     return changeExtension(DataFilePath, u"_%1.ini"_qs.arg(item.name.mid(3)));
 }
 
-QString LayoutTemplates::currentFile() const
+QString LayoutTemplates::templateOrSettings(const MenuItem &item) const
+{
+    const QString file = templateOf(item);
+    return QFileInfo::exists(file) ? file : MainSettingsFile();
+}
+
+MenuItem *LayoutTemplates::checkedLayout() const
 {
     for (const Layout &layout : layouts())
         if (layout.item->isChecked())
-            return templateOf(*layout.item);
-    return settingsFile();
+            return layout.item;
+    return nullptr;
+}
+
+QString LayoutTemplates::currentFile() const
+{
+    const MenuItem *item = checkedLayout();
+    return item ? templateOf(*item) : settingsFile();
 }
 
 void LayoutTemplates::loadCheckedLayout()
 {
-    for (const Layout &layout : layouts())
-        if (layout.item->isChecked())
-            return LoadTemplate(layout.item);
-    LoadTemplate(nullptr);
+    MenuItem *item = checkedLayout();
+    if (!item)
+        loadSettingsAsLayout(MainSettingsFile());
+    else if (CompetitorList.isEmpty())
+        LoadTemplate(item);
+    else
+        load(templateOrSettings(*item));
+}
+
+void LayoutTemplates::loadSettingsAsLayout(const QString &file)
+{
+    const QScopedValueRollback holdTime(HoldTime); // only a template sets it
+    if (!checkedLayout())
+        load(file);
 }
 
 QString LayoutTemplates::fileToLoad(MenuItem *sender)
@@ -89,15 +113,12 @@ QString LayoutTemplates::fileToLoad(MenuItem *sender)
                                    .filter = TemplateFilter,
                                    .folder = DataFolder,
                                    .extension = u".ini"_qs});
-    if (!sender)
-        return MainSettingsFile();
     for (const Layout &layout : layouts())
         if (layout.item == sender && sender->isChecked())
             SessionRecord.RunType = QChar(layout.runType);
     sender->setChecked(true);
     followTrackKind();
-    const QString file = templateOf(*sender);
-    return QFileInfo::exists(file) ? file : MainSettingsFile();
+    return templateOrSettings(*sender);
 }
 
 void LayoutTemplates::followTrackKind()
@@ -110,9 +131,12 @@ void LayoutTemplates::followTrackKind()
 
 void LayoutTemplates::LoadTemplate(MenuItem *sender)
 {
-    const QString file = fileToLoad(sender);
-    if (file.isEmpty())
-        return;
+    if (const QString file = fileToLoad(sender); !file.isEmpty())
+        load(file);
+}
+
+void LayoutTemplates::load(const QString &file)
+{
     TfrmMain &window = m_program.window;
     window.addAnnouncement(u"Loading Template %1."_qs.arg(file));
     const SettingsFile settings(file);
@@ -123,7 +147,7 @@ void LayoutTemplates::LoadTemplate(MenuItem *sender)
     window.menu.mnuDisableDocking.setChecked(true);
     loadWindows(settings);
     readPoints();
-    window.showMainPage();
+    window.pgMaster->setCurrentIndex(0);
     m_program.options.toggleMenuItem();
     window.addAnnouncement(u"Template %1 loaded."_qs.arg(file));
 }

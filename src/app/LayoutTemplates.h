@@ -15,14 +15,16 @@ class LayoutTemplates
 public:
     explicit LayoutTemplates(MainParts &program);
 
-    /// The template of a layout item, one that the user chooses ("Load"), or the program settings
-    /// (null).
+    /// The template of a layout item, or one that the user chooses ("Load").
     void LoadTemplate(MenuItem *sender);
     /// A file that the user names ("Save"); else the checked layout's template, with the program
     /// settings.
     void SaveTemplate(MenuItem *sender);
 
-    void loadCheckedLayout(); ///< at the start of the program
+    /// At the start, and after an import. A session that is under way keeps its kind.
+    void loadCheckedLayout();
+    /// While no layout is checked, program settings are the layout too.
+    void loadSettingsAsLayout(const QString &file);
     /// A feed that doesn't tell whether the track is an oval leaves that to the chosen layout.
     void followTrackKind();
 
@@ -33,10 +35,13 @@ private:
         char16_t runType;
     };
     std::vector<Layout> layouts() const;
+    MenuItem *checkedLayout() const;
     QString fileToLoad(MenuItem *sender); ///< empty when the user cancels
     QString templateOf(const MenuItem &item) const;
+    QString templateOrSettings(const MenuItem &item) const; ///< it may never have been saved
     /// The checked layout's template, or the program settings.
     QString currentFile() const;
+    void load(const QString &file);
     void loadWindows(const SettingsFile &settings);
 
     MainParts &m_program;

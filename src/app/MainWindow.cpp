@@ -270,12 +270,17 @@ void TfrmMain::keepPanels(const SettingsSection &layout)
     keep(u"ResultsWidth"_qs, *m_top);
 }
 
+void TfrmMain::keepLiveTab(const SettingsSection &layout)
+{
+    int page = layout.isSaving() ? pgMain->currentIndex() : 0;
+    layout.keep(u"MainPageTabIndex"_qs, page);
+    pgMain->setCurrentIndex(pgMain->widget(page) && pgMain->isTabVisible(page) ? page : 0);
+}
+
 void TfrmMain::keepOptions(const SettingsSection &section)
 {
     keepPanels(section.other(u"Layout"_qs));
-    int page = pgMain->currentIndex();
-    if (section.other(u"Layout"_qs).keep(u"MainPageTabIndex"_qs, page))
-        pgMain->setCurrentIndex(page < pgMain->count() ? std::max(0, page) : 0);
+    keepLiveTab(section.other(u"Layout"_qs));
     keepFont(section.other(u"Application"_qs), *results.sgdSessionResults);
     keepFont(section.other(u"Announcements"_qs), *lstAnnouncements);
     followResultsFont();

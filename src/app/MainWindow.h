@@ -51,6 +51,7 @@ public:
     void showFlag(const QString &text, Color color);
     void showStatus(const QString &text); ///< in the place of the newest announcement
     void keepPanels(const SettingsSection &layout); ///< their sizes, also in layout templates
+    void keepLiveTab(const SettingsSection &layout); ///< to be read when the windows are docked
     QString sessionTitle() const override;
     QString printHeader() const override;
     QStringList classNames() const override;

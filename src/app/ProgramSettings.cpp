@@ -3,6 +3,7 @@
 #include "Archive.h"
 #include "ClearSession.h"
 #include "Dialogs.h"
+#include "DisplaySettings.h"
 #include "Guarded.h"
 #include "MainParts.h"
 #include "Model.h"
@@ -13,8 +14,8 @@
 #include "SessionFiles.h"
 #include "SessionStore.h"
 #include "SettingsFile.h"
+#include "SettingsSection.h"
 #include "SettingsTable.h"
-#include "StartUp.h"
 #include "TextLiterals.h"
 
 #include <QDir>
@@ -73,9 +74,9 @@ ProgramSettings::ProgramSettings(MainParts &program) : m_program(program)
     menu.mnuCleanRegistry.onClick = [this] { cleanRegistry(); };
 }
 
-void ProgramSettings::InitForm()
+void ProgramSettings::InitForm(const QString &file)
 {
-    const SettingsFile settings(MainSettingsFile());
+    const SettingsFile settings(file);
     TfrmMain &window = m_program.window;
     window.setWindowTitle(u"%1 - Velorin %2"_qs.arg(ProgramTitle, ProgramVersion()));
     window.LoadSettings(settings);
@@ -91,14 +92,16 @@ void ProgramSettings::InitForm()
         nameUsualLines();
         openDatabase();
     }
+    HoldTime = 5000;
     setHeatMapColors();
     m_program.RMonDecoder.ResetFlagsOnFirstFlag =
         window.menu.mnuResetFlagTimesonFirstFlag.isChecked();
     m_program.options.applyTheme();
     m_program.options.setTeamCar();
     m_program.options.toggleMenuItem();
-    window.menu.mnuConnecttoTimingScoring.setChecked(
-        !QCoreApplication::arguments().contains(u"-OFFLINE"_qs, Qt::CaseInsensitive));
+    const bool isOffline =
+        QCoreApplication::arguments().contains(u"-OFFLINE"_qs, Qt::CaseInsensitive);
+    window.menu.mnuConnecttoTimingScoring.setChecked(!isOffline || m_program.feed.isRunning());
 }
 
 /// Each start begins with an empty database; the one before can still be restored.
@@ -147,15 +150,18 @@ void ProgramSettings::LoadSettings(bool asksForFile)
                                    .extension = u".ini"_qs});
     if (file.isEmpty())
         return;
-    // Every reader of the program settings reads the chosen file meanwhile.
+    if (asksForFile) {
+        InitForm(file);
+        m_program.templates.loadSettingsAsLayout(file);
+    }
+    // The windows find their other files beside the chosen one.
     const QScopedValueRollback folder(DataFolder, folderPath(QFileInfo(file).absolutePath()));
     const QScopedValueRollback path(DataFilePath, file);
-    if (asksForFile)
-        InitForm();
     const SettingsFile settings(file);
     for (Form *form : Form::all())
         if (form != &m_program.window)
             guarded("LoadSettings", [&] { form->LoadSettings(settings); });
+    m_program.window.keepLiveTab(SettingsSection::loading(settings, u"Layout"_qs));
 }
 
 void ProgramSettings::exportSettings()
@@ -184,9 +190,23 @@ void ProgramSettings::importSettings()
         return dialogs().message(u"%1 holds other files than program settings."_qs.arg(file));
     if (const Outcome unpacked = extractArchive(file, DataFolder); !unpacked)
         return dialogs().message(unpacked.reason);
+    reloadDecoders();
     InitForm();
     LoadSettings(true);
+    m_program.showVersion();
     m_program.templates.loadCheckedLayout();
+}
+
+/// A session that is under way keeps the unit that its times are in.
+void ProgramSettings::reloadDecoders()
+{
+    TSessionInfo &session = SessionRecord;
+    bool &tenths = m_program.TimeGearDecoder.InputFilters[TTimeGear::TenthsOfMilliseconds].checked;
+    const std::tuple unit(tenths, session.TimeUnitFactor, session.Decimals);
+    m_program.RMonDecoder.CreateFilters();
+    m_program.TimeGearDecoder.CreateFilters();
+    if (!CompetitorList.isEmpty())
+        std::tie(tenths, session.TimeUnitFactor, session.Decimals) = unit;
 }
 
 void ProgramSettings::cleanRegistry()

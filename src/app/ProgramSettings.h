@@ -1,5 +1,7 @@
 #pragma once
 
+#include "StartUp.h"
+
 class MainParts;
 class SettingsFile;
 
@@ -11,7 +13,7 @@ public:
 
     /// Brings the main window and everything behind it into the state of the settings. The first
     /// time it also opens the session's database.
-    void InitForm();
+    void InitForm(const QString &file = MainSettingsFile());
     void saveProgramSettings();
     void saveWindows(SettingsFile &settings); ///< and the columns of the main window's grids
     /// Every window reads the program settings again, or those of a file that the user chooses.
@@ -21,6 +23,7 @@ private:
     void openDatabase();
     void exportSettings();
     void importSettings();
+    void reloadDecoders();
     void cleanRegistry();
 
     MainParts &m_program;

@@ -1,8 +1,11 @@
+#include "Archive.h"
+#include "Paths.h"
 #include "ProgramTest.h"
 #include "WindowKinds.h"
 
 #include <QFileInfo>
 #include <QListWidget>
+#include <QTemporaryDir>
 
 /// The program from its start to its end, without a timing server.
 class ProgramLifeTest : public ProgramTest
@@ -43,6 +46,8 @@ TEST_F(ProgramLifeTest, endsWhenTheUserAgreesAndKeepsTheSession)
     EXPECT_TRUE(window.close());
     EXPECT_EQ(m_dialogs.asked,
               QStringList({u"Close Velorin?"_qs, u"Close Velorin?"_qs, u"Save Settings"_qs}));
+    QEvent activation(QEvent::WindowActivate); // as after each of the questions
+    QCoreApplication::sendEvent(&window, &activation);
     EXPECT_FALSE(program().feed.isRunning());
     EXPECT_FALSE(SessionDatabase.isOpen());
     EXPECT_FALSE(SettingsFile(DataFolder + u"velorin.ini"_qs).hasSection(u"frmMain"_qs));
@@ -85,4 +90,57 @@ TEST_F(ProgramLifeTest, aNewRunBeginsWithAnEmptySessionInItsOwnDatabase)
     const QString announced = u"Clear Data - New Session found. "_qs;
     EXPECT_EQ(program().window.lstAnnouncements->findItems(announced, Qt::MatchStartsWith).size(),
               1);
+}
+
+TEST_F(ProgramLifeTest, theNextStartShowsTheTabThatWasChosen)
+{
+    for (const int tab : {1, 0}) {
+        program().show();
+        windowFor(u"frmFlagTimes"_qs)->dockInto(*program().window.pgMain);
+        program().window.pgMain->setCurrentIndex(tab);
+        program().settings.saveProgramSettings();
+        m_program.reset();
+        program().show();
+        EXPECT_EQ(program().window.pgMain->currentIndex(), tab);
+        m_program.reset();
+    }
+}
+
+TEST_F(ProgramLifeTest, otherSettingsBringTheirWindowsAndLeaveTheRaceAlone)
+{
+    program().show();
+    race();
+    const QString database = SessionDatabase.file();
+    const auto raceGoesOn = [&] {
+        EXPECT_EQ(SessionDatabase.file(), database);
+        EXPECT_TRUE(SessionDatabase.query(u"SELECT * FROM Competitors"_qs).next());
+        EXPECT_EQ(SessionRecord.RunType, u"R"_qs);
+        EXPECT_EQ(SessionRecord.TimeUnitFactor, 1);
+        EXPECT_EQ(LogFolder, folderPath(DataFolder + u"Logfiles"_qs));
+    };
+    QTemporaryDir elsewhere;
+    SettingsFile other(elsewhere.filePath(u"other.txt"_qs));
+    other.setText(u"Team"_qs, u"TeamCars"_qs, u"12"_qs);
+    other.setText(u"Log"_qs, u"Path"_qs, u"Q:\\Logs\\"_qs);
+    other.setBoolean(u"frmMain"_qs, u"mnuRaceRoad"_qs, false);
+    other.setBoolean(u"frmFlagTimes"_qs, u"Visible"_qs, true);
+    ASSERT_TRUE(other.update());
+    m_dialogs.files = {other.path()};
+    program().window.menu.mnuLoadSettings.click();
+    EXPECT_EQ(TeamCarList, u"12"_qs);
+    EXPECT_TRUE(windowFor(u"frmFlagTimes"_qs)->isVisible());
+    raceGoesOn();
+
+    TTimeGear &decoder = program().TimeGearDecoder;
+    const char *const tenths = decoder.InputFilters[TTimeGear::TenthsOfMilliseconds].caption;
+    other.setBoolean(u"TimeGear"_qs, QLatin1String(tenths), true);
+    other.setInteger(u"TimeGear"_qs, u"MaxTelemSize"_qs, 77);
+    other.setBoolean(u"frmMain"_qs, u"mnuPracticeRoad"_qs, true);
+    ASSERT_TRUE(other.update());
+    const QString archive = elsewhere.filePath(u"settings.zip"_qs);
+    ASSERT_TRUE(createArchive(archive, {{other.path(), u"velorin.ini"_qs}}));
+    m_dialogs.files = {archive};
+    program().window.menu.mnuImportSettings.click();
+    EXPECT_EQ(decoder.MaxTelemSize, 77);
+    raceGoesOn();
 }
