@@ -184,7 +184,7 @@ void Options::applyTheme()
 {
     const bool isDark = m_program.window.menu.mnuDarkTheme.isChecked();
     setTheme(isDark ? Theme::Dark : Theme::Light);
-    BuildColorPalette(99, 0, 1, 0);
+    BuildColorPalette(99, 0, 0, 1); // hues and lightnesses in turn, fully saturated
     if (isDark)
         for (qint32 &color : Palette)
             color = LightenColorByPercent(color, 50);

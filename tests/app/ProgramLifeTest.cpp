@@ -7,6 +7,8 @@
 #include <QListWidget>
 #include <QTemporaryDir>
 
+#include <set>
+
 /// The program from its start to its end, without a timing server.
 class ProgramLifeTest : public ProgramTest
 {
@@ -104,6 +106,27 @@ TEST_F(ProgramLifeTest, theNextStartShowsTheTabThatWasChosen)
         EXPECT_EQ(program().window.pgMain->currentIndex(), tab);
         m_program.reset();
     }
+}
+
+TEST_F(ProgramLifeTest, theCarPaletteHasManyColors)
+{
+    program().show();
+    EXPECT_EQ(std::set(Palette.begin(), Palette.end()).size(), 99U);
+}
+
+TEST_F(ProgramLifeTest, aStartPutsTheLastDatabaseAside)
+{
+    program().show();
+    race();
+    m_program.reset();
+    CloseSessionDatabase();
+
+    program().show();
+    const QString cars = u"SELECT * FROM Competitors"_qs;
+    EXPECT_FALSE(SessionDatabase.query(cars).next());
+    Database last(u"Last"_qs);
+    ASSERT_TRUE(last.open(DatabaseFolder + u"lastdatabase.abs"_qs));
+    EXPECT_TRUE(last.query(cars).next());
 }
 
 TEST_F(ProgramLifeTest, otherSettingsBringTheirWindowsAndLeaveTheRaceAlone)
