@@ -164,7 +164,7 @@ MainMenu::MainMenu()
                   {ITEM(mnuFlagYELLOW), u"YELLOW\tCtrl+Y", Command},
               }},
              {ITEM(mnuUseSystemClock), u"Use System Clock", Check},
-             {ITEM(mnuCombineQ), u"Combine Q Sessions", Check},
+             {ITEM(mnuCombineQ), u"Combine Q Sessions", Check | On},
              {ITEM(mnuTowFilter), u"Tow Filter\tAlt+T", Check},
              {ITEM(mnuHideInactive), u"Hide Inactive", Check},
              {ITEM(mnuHideAllCars), u"Hide All Cars", Command},
@@ -260,8 +260,4 @@ void MainMenu::retireItems()
         item->setEnabled(false);
         item->setChecked(false);
     }
-    mnuCombineQ.setChecked(true);
-    mnuDisableDocking.setChecked(true);
-    mnuLoadTemplate.setChecked(false);
-    mnuDisableDB.setChecked(false);
 }

@@ -10,7 +10,8 @@ public:
     MainMenu();
     /// After all parts have set their handlers.
     void disableItemsWithoutHandler();
-    /// Items that older settings files may still have checked, but that nobody is offered.
+    /// Items that nobody is offered. They are off, unless the settings that are read next check
+    /// them.
     void retireItems();
 
     MenuItem File1; ///< "File"

@@ -11,6 +11,7 @@
 #include "Paths.h"
 #include "ProgramTitle.h"
 #include "Registry.h"
+#include "SessionFlags.h"
 #include "SessionStore.h"
 #include "SettingsFile.h"
 #include "StartUp.h"
@@ -73,6 +74,7 @@ void MainParts::show()
     ResetSessionInfo();
     RMonDecoder.CreateFilters();
     TimeGearDecoder.CreateFilters();
+    SessionFilter = SettingsFile(MainSettingsFile()).text(u"TimeGear"_qs, u"SessionFilter"_qs);
     settings.InitForm();
     for (const WindowKind &kind : windowKinds())
         if (kind.atStart)

@@ -79,9 +79,13 @@ void ProgramSettings::InitForm(const QString &file)
     const SettingsFile settings(file);
     TfrmMain &window = m_program.window;
     window.setWindowTitle(u"%1 - Velorin %2"_qs.arg(ProgramTitle, ProgramVersion()));
-    window.LoadSettings(settings);
-    window.setStaysOnTop(false);
     window.menu.retireItems();
+    window.LoadSettings(settings);
+    // Whatever the settings say
+    window.setStaysOnTop(false);
+    window.menu.mnuDisableDocking.setChecked(true);
+    window.menu.mnuLoadTemplate.setChecked(false);
+    window.menu.mnuDisableDB.setChecked(false);
     loadProgramSettings(settings);
     if (window.menu.mnuDarkTheme.isChecked() && !settings.hasKey(u"Colors"_qs, u"Shaded"_qs))
         m_program.options.setThemeColors();
@@ -125,6 +129,9 @@ void ProgramSettings::saveProgramSettings()
 
     SettingsFile settings(OwnSettingsFile());
     settings.setText(u"Application"_qs, u"Version"_qs, ProgramVersion());
+    const TfrmMain &window = m_program.window;
+    const int state = window.isMinimized() ? 1 : window.isMaximized() ? 2 : 0;
+    settings.setInteger(u"Application"_qs, u"WindowState"_qs, state);
     writeProgramSettings(settings, ProgramSetting::Program);
     saveWindows(settings);
     const bool saved = settings.update();

@@ -130,13 +130,8 @@ void loadProgramSettings(const SettingsFile &settings)
     for (const ProgramSetting &setting : programSettings())
         load(setting, settings);
     const int factor = std::max(1, SessionRecord.TimeUnitFactor);
-    const auto isMissing = [&settings](const QString &key) {
-        return !settings.hasKey(u"SessionResults"_qs, key);
-    };
-    if (isMissing(u"MaxLapTime"_qs))
-        MaxLapTime = 120'000 * factor;
-    if (isMissing(u"MaxTrackTime"_qs))
-        MaxTrackTime = 180'000 * factor;
+    MaxLapTime = settings.integer(u"SessionResults"_qs, u"MaxLapTime"_qs, 120'000 * factor);
+    MaxTrackTime = settings.integer(u"SessionResults"_qs, u"MaxTrackTime"_qs, 180'000 * factor);
     putRight();
 }
 
@@ -153,6 +148,7 @@ void findFolders()
 {
     LogFolder = usableFolder(LogFolder, u"Logfiles"_qs);
     DatabaseFolder = usableFolder(DatabaseFolder, u"Databases"_qs);
+    DatabaseLoadFolder = folderPath(DatabaseLoadFolder);
     if (DatabaseLoadFolder.isEmpty() || !QDir(DatabaseLoadFolder).exists())
         DatabaseLoadFolder = DatabaseFolder;
 }

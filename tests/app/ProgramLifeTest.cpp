@@ -1,6 +1,7 @@
 #include "Archive.h"
 #include "Paths.h"
 #include "ProgramTest.h"
+#include "SessionFlags.h"
 #include "WindowKinds.h"
 
 #include <QFileInfo>
@@ -106,6 +107,24 @@ TEST_F(ProgramLifeTest, theNextStartShowsTheTabThatWasChosen)
         EXPECT_EQ(program().window.pgMain->currentIndex(), tab);
         m_program.reset();
     }
+}
+
+TEST_F(ProgramLifeTest, theNextStartHasTheOptionsThatWereSaved)
+{
+    program().show();
+    EXPECT_TRUE(SessionRecord.CombineQualifying);
+    program().window.menu.mnuCombineQ.click();
+    program().window.menu.mnuDisableDocking.click();
+    program().settings.saveProgramSettings();
+    SettingsFile settings(MainSettingsFile());
+    settings.setText(u"TimeGear"_qs, u"SessionFilter"_qs, u"R*"_qs);
+    ASSERT_TRUE(settings.update());
+    m_program.reset();
+
+    program().show();
+    EXPECT_FALSE(SessionRecord.CombineQualifying);
+    EXPECT_TRUE(program().window.menu.mnuDisableDocking.isChecked()); // at every start
+    EXPECT_EQ(std::exchange(SessionFilter, {}), u"R*"_qs);
 }
 
 TEST_F(ProgramLifeTest, theCarPaletteHasManyColors)
