@@ -48,16 +48,19 @@ InputLoop::InputLoop(MainParts &program)
     const auto decode = [this] { guarded("ProcessingInString", [this] { ProcessInputBuffer(); }); };
     tmrProcessInput.setInterval(MillisecondsPerTick);
     tmrProcessInput.onTimer = [this, decode] {
+        pace(); // settings check the item without a click
         if (!m_next.isActive()) // two bursts in a row would keep the windows waiting
             decode();
     };
     m_next.setSingleShot(true);
     QObject::connect(&m_next, &QTimer::timeout, decode);
+    program.window.menu.mnuUseThread.onClick = [this] { pace(); };
+}
 
-    MenuItem &fast = program.window.menu.mnuUseThread;
-    fast.onClick = [this, &fast] {
-        tmrProcessInput.setInterval(fast.isChecked() ? 10 : MillisecondsPerTick);
-    };
+void InputLoop::pace()
+{
+    const bool isFast = m_program.window.menu.mnuUseThread.isChecked();
+    tmrProcessInput.setInterval(isFast ? 10 : MillisecondsPerTick);
 }
 
 InputLoop::Run InputLoop::Run::present()

@@ -47,6 +47,7 @@ private:
         qint32 trackCounts = 0; ///< of its sections and lines
     };
 
+    void pace();
     void react(const InputPass::Result &line);
     void followRun();
     QString sessionFinished(const QString &formerFlag) const; ///< for the logs

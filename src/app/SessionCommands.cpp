@@ -37,6 +37,7 @@
 namespace {
 
 const QString DatabaseFilter = u"Database|*.abs|All Files|*.*"_qs;
+constexpr qint64 LargeDatabase = 5'000'000; ///< bytes: opening it takes more than 10 ms
 
 QString dateAndTime()
 {
@@ -46,6 +47,21 @@ QString dateAndTime()
 QString secondsSince(DateTime start)
 {
     return QString::number((now() - start) * SecondsPerDay, 'f', 3) + u's';
+}
+
+bool needsOwnDatabase()
+{
+    const QString &code = SessionRecord.SessionCode;
+    return !code.isEmpty() && code != u"new"
+        && QFileInfo(SessionDatabase.file()).fileName() == StartUpDatabase();
+}
+
+void storeSession(bool EmptyTables)
+{
+    if (needsOwnDatabase())
+        moveSessionDatabase(sessionDatabaseFile(), EmptyTables);
+    if (!TrackRecord.SectionsStored)
+        guarded("SaveTrackToDatabase", [] { SaveTrackToDatabase(); });
 }
 
 } // namespace
@@ -108,14 +124,30 @@ void SessionCommands::UpdateTrackDefinition(bool EmptyTables)
         return;
     if (session.SessionCode.isEmpty() && session.Series != u"Series")
         session.SessionCode = session.Series + u'_' + session.RunName;
-    const bool isNamed = !session.SessionCode.isEmpty() && session.SessionCode != u"new";
-    if (isNamed && QFileInfo(SessionDatabase.file()).fileName() == StartUpDatabase())
-        moveSessionDatabase(sessionDatabaseFile(), EmptyTables);
-    if (!TrackRecord.SectionsStored)
-        guarded("SaveTrackToDatabase", [] { SaveTrackToDatabase(); });
+    // After a restart in a long race its file is there already.
+    const QString file = sessionDatabaseFile();
+    if (needsOwnDatabase() && !EmptyTables && QFileInfo(file).size() > LargeDatabase)
+        checkAhead(file, [] { storeSession(false); });
+    else
+        storeSession(EmptyTables);
 }
 
 // Its files
+
+/// Opening a database reads all of it for damage. A job does that before, while the feed waits.
+/// What is wrong with a file that isn't sound, opening it tells.
+void SessionCommands::checkAhead(const QString &file, const std::function<void()> &open)
+{
+    const auto feedWaits = m_checks.emplace(m_checks.end(), m_program.input);
+    runJob(
+        &m_program.window, [file] { return Database::isSound(file); },
+        [this, feedWaits, file, open](bool isSound) {
+            m_checks.erase(feedWaits);
+            if (isSound)
+                SessionDatabase.trust(file);
+            open();
+        });
+}
 
 void SessionCommands::newDatabase()
 {
@@ -237,19 +269,16 @@ void SessionCommands::restoreSession()
         u"Loading Session \r\n"_qs + QFileInfo(file).completeBaseName().replace(u'_', u' ');
     alert.setVisible(true);
     m_program.window.setWindowTitle(u"Restoring Session "_qs + file);
-    runJob(
-        &m_program.window, [file] { return Database::isSound(file); },
-        [this, file](bool isSound) { beginRestore(file, isSound); });
+    checkAhead(file, [this, file] { beginRestore(file); });
 }
 
-/// What is wrong with a file that isn't sound, opening it tells.
-void SessionCommands::beginRestore(const QString &file, bool isSound)
+void SessionCommands::beginRestore(const QString &file)
 {
-    const auto kind = isSound ? DatabaseFileKind::ChosenAndSound : DatabaseFileKind::Chosen;
+    finishSaving(); // the load writes into the cars that are being saved
     bool isOpen = false;
     guarded("OpenSessionDatabase", [&] {
         CommitSession();
-        isOpen = OpenSessionDatabase(file, false, kind);
+        isOpen = OpenSessionDatabase(file, false, DatabaseFileKind::Chosen);
     });
     if (!isOpen)
         return endRestore();

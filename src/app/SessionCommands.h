@@ -5,6 +5,7 @@
 
 #include <QTimer>
 
+#include <list>
 #include <memory>
 #include <optional>
 
@@ -29,10 +30,11 @@ public:
 
 private:
     void continueSaving();
+    void checkAhead(const QString &file, const std::function<void()> &open);
     void newDatabase();
     void copyDatabase();
     void restoreSession();
-    void beginRestore(const QString &file, bool isSound);
+    void beginRestore(const QString &file);
     void continueRestore();
     void endRestore();
     void enableCommands(bool enabled);
@@ -41,6 +43,7 @@ private:
     void loadTelemetry();
 
     MainParts &m_program;
+    std::list<InputLoop::Pause> m_checks; ///< one per database that a job is reading
     struct Saving;
     std::unique_ptr<Saving> m_saving;
     QTimer m_savingGoesOn;

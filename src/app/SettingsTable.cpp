@@ -61,6 +61,7 @@ std::span<const ProgramSetting> programSettings()
         {u"Colors", u"TeamCar", &TeamCarColor, 0x00A5FF, Both},
         {u"Colors", u"Highlight", &HighlightColor, 0x00A5FF, Both},
         {u"Colors", u"Title", &ColorTitle, 0xC0C0C0, Both},
+        {u"Colors", u"Flash", &FlashColor, 0x0000FF, Both},
         {u"Colors", u"LappedCar", &ColorLappedCar, 0xC0C0C0},
         {u"Colors", u"Shaded", &ColorShaded, 0xC0C0C0},
         {u"Colors", u"DeltaR1", &ColorDeltaR1, 0x0000FF},
@@ -150,7 +151,7 @@ void findFolders()
     DatabaseFolder = usableFolder(DatabaseFolder, u"Databases"_qs);
     DatabaseLoadFolder = folderPath(DatabaseLoadFolder);
     if (DatabaseLoadFolder.isEmpty() || !QDir(DatabaseLoadFolder).exists())
-        DatabaseLoadFolder = DatabaseFolder;
+        DatabaseLoadFolder = DataFolder;
 }
 
 void writeProgramSettings(SettingsFile &settings, ProgramSetting::Use use)

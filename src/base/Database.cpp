@@ -231,15 +231,16 @@ Database *Database::byAlias(const QString &alias)
     return databases().value(alias);
 }
 
-bool Database::open(const QString &file, QString *reason, const QString &table, bool isChecked)
+bool Database::open(const QString &file, QString *reason, const QString &table)
 {
     const QString path = QFileInfo(file).absoluteFilePath();
+    const bool isTrusted = std::exchange(m_trusted, {}) == path;
     try {
         endTransaction();
         const bool wasOpen = path == m_file;
         if (wasOpen)
             close();
-        const auto next = connected(path, table, wasOpen || isChecked);
+        const auto next = connected(path, table, wasOpen || isTrusted);
         close();
         m_connection = next;
         m_file = path;
@@ -261,6 +262,11 @@ bool Database::isSound(const QString &file)
     } catch (const DatabaseError &) {
         return false;
     }
+}
+
+void Database::trust(const QString &file)
+{
+    m_trusted = QFileInfo(file).absoluteFilePath();
 }
 
 void Database::close()

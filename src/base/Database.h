@@ -41,11 +41,12 @@ public:
     /// Opens the file, creating it when missing. False, with the reason, when it is no database,
     /// can't be written or is in use by another program; the former file then stays open. With a
     /// table's name, a file of other tables is refused as well. The whole file is read for damage,
-    /// unless isSound() has just done that.
-    bool open(const QString &file, QString *reason = nullptr, const QString &table = {},
-              bool isChecked = false);
-    /// For a job, since a large file takes a second. False also when it is missing or in use.
+    /// which takes a second when it is large.
+    bool open(const QString &file, QString *reason = nullptr, const QString &table = {});
+    /// That reading, for a job. False also when the file is missing or in use.
     static bool isSound(const QString &file);
+    /// isSound() has just said so: if the next open() is of this file, it won't read it again.
+    void trust(const QString &file);
     void close();
     bool isOpen() const { return m_connection != nullptr; }
     const QString &alias() const { return m_alias; }
@@ -88,6 +89,7 @@ private:
 
     QString m_alias;
     QString m_file;
+    QString m_trusted;
     std::shared_ptr<DatabaseConnection> m_connection;
     int m_generation = 0;
 };

@@ -52,11 +52,11 @@ bool openOwnFile(Database &database, const QString &file, bool EmptyTables)
 }
 
 /// A file that the user chose is never replaced by another one.
-bool openChosenFile(const QString &file, bool isChecked)
+bool openChosenFile(const QString &file)
 {
     QString reason = u"there is no such file"_qs;
     const QString table = QString::fromUtf8(SessionInfoTable.schema().name);
-    if (QFileInfo::exists(file) && SessionDatabase.open(file, &reason, table, isChecked))
+    if (QFileInfo::exists(file) && SessionDatabase.open(file, &reason, table))
         return true;
     host().message(u"Could not open database %1: %2"_qs.arg(file, reason));
     return false;
@@ -96,8 +96,8 @@ bool OpenSessionDatabase(const QString &DatabaseFile, bool EmptyTables, Database
     const QString path = filePath(DatabaseFile);
     const QString file =
         path.contains(QDir::separator()) ? path : folderPath(DatabaseFolder) + path;
-    if (kind != DatabaseFileKind::Own) {
-        if (!openChosenFile(file, kind == DatabaseFileKind::ChosenAndSound))
+    if (kind == DatabaseFileKind::Chosen) {
+        if (!openChosenFile(file))
             return false;
     } else if (!openOwnFile(SessionDatabase, file, EmptyTables)) {
         SessionDatabase.close(); // the rows to come don't belong into the former file

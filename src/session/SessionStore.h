@@ -22,7 +22,6 @@ extern Table WeatherTable; ///< a row per weather sample
 enum class DatabaseFileKind {
     Own, ///< when it can't be opened, a file of this process takes its place
     Chosen, ///< by the user: when it can't be opened, nothing changes
-    ChosenAndSound, ///< likewise, and Database::isSound has just said so
 };
 
 /// Opens (and creates) both databases with all tables; a name without a folder lies in

@@ -11,6 +11,7 @@
 #define DISPLAY_SETTINGS(SETTING) \
     SETTING(Color, TeamCarColor, 42495)      /* [Colors] TeamCar: the first team car */ \
     SETTING(Color, HighlightColor, 42495)    /* [Colors] Highlight: the other team cars */ \
+    SETTING(Color, FlashColor, 255)          /* [Colors] Flash: a team car that has to pit */ \
     SETTING(qint32, GrowFont, 0)             /* [Team] GrowFont: points more for the first team car */ \
     SETTING(bool, BoldFont, false)           /* [Team] BoldFont */ \
     SETTING(double, HoldTime, 5000)          /* [SessionResults] HoldTime: ms that a crossing stands out */ \

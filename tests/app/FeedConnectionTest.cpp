@@ -49,10 +49,7 @@ protected:
     }
     void decodeAll()
     {
-        EXPECT_TRUE(waitFor([this] {
-            program().input.ProcessInputBuffer();
-            return InputBuffer.unread() == 0;
-        }));
+        decodeInput();
         m_decoded = m_sent.size();
     }
     /// With "|" for the separator of TimeGear records.

@@ -11,10 +11,7 @@ protected:
     void decode(QByteArray line)
     {
         InputBuffer.append(line.replace('|', '\xA6') + "\r\n");
-        EXPECT_TRUE(waitFor([this] {
-            program().input.ProcessInputBuffer();
-            return InputBuffer.unread() == 0;
-        }));
+        decodeInput();
     }
     QStringList announcements()
     {

@@ -27,7 +27,7 @@ protected:
     {
         InputBuffer.append("$B,7,\"Race\"\r\n$A,\"12\",\"12\",5,\"Ann\",\"Ash\",\"SUI\",1\r\n"
                            "$F,50,\"00:30:00\",\"10:05:00\",\"00:05:00\",\"Green \"\r\n");
-        program().input.ProcessInputBuffer();
+        decodeInput();
     }
 
     ScriptedDialogs m_dialogs;
@@ -81,12 +81,12 @@ TEST_F(ProgramLifeTest, aNewRunBeginsWithAnEmptySessionInItsOwnDatabase)
     program().show();
     race();
     InputBuffer.append("$C,1,\"GT\"\r\n$E,\"TRACKNAME\",\"Ring\"\r\n");
-    program().input.ProcessInputBuffer();
+    decodeInput();
     EXPECT_EQ(QFileInfo(SessionDatabase.file()).fileName(), u"Race_RMON.abs"_qs);
     EXPECT_EQ(CompetitorList.size(), 1);
 
     InputBuffer.append("$B,95,\"Race\"\r\n$B,8,\"Practice 2\"\r\n$E,\"TRACKNAME\",\"Ring\"\r\n");
-    program().input.ProcessInputBuffer();
+    decodeInput();
     EXPECT_EQ(CompetitorList.size(), 0);
     EXPECT_EQ(QFileInfo(SessionDatabase.file()).fileName(), u"Practice 2_RMON.abs"_qs);
     EXPECT_TRUE(QFileInfo(program().logs.log.fileName()).fileName().startsWith(u"Practice 2("));

@@ -5,6 +5,7 @@
 #include "MainParts.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "Printing.h"
 #include "ScriptedDialogs.h"
 #include "SessionStore.h"
 #include "SettingsFile.h"
@@ -51,6 +52,14 @@ protected:
         while (!isSo() && timer.elapsed() < milliseconds)
             QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
         return isSo();
+    }
+    /// In as many bursts as it takes.
+    void decodeInput()
+    {
+        EXPECT_TRUE(waitFor([this] {
+            program().input.ProcessInputBuffer();
+            return InputBuffer.unread() == 0;
+        }));
     }
 
     TemporaryDataFolder m_dataFolder;

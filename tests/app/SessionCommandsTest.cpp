@@ -18,7 +18,7 @@ protected:
             InputBuffer.append(m_feed.next());
             program().input.ProcessInputBuffer();
         }
-        ASSERT_TRUE(waitFor([] { return InputBuffer.unread() == 0; }));
+        decodeInput();
     }
     /// Number, laps and best lap of every car in the order of the race.
     static QStringList standings()
@@ -102,6 +102,26 @@ TEST_F(SessionCommandsTest, aNewDatabaseTakesTheRestOfTheSession)
     program().window.menu.mnuNew.click();
     restore(file);
     EXPECT_EQ(standings(), before);
+}
+
+TEST_F(SessionCommandsTest, aLongRaceThatIsJoinedAgainGoesOnInItsFile)
+{
+    program().window.menu.mnuNew.click(); // into the start-up database
+    race(5);
+    const QString file = SessionDatabase.file();
+    const QStringList before = standings();
+    SessionDatabase.execute(u"CREATE TABLE Hours AS SELECT zeroblob(10000000)"_qs);
+    program().window.menu.mnuNew.click();
+
+    InputBuffer.append(m_feed.state());
+    race(5);
+    EXPECT_EQ(SessionDatabase.file(), file);
+    EXPECT_TRUE(SessionDatabase.hasTable(u"Hours"_qs));
+    const QStringList after = standings();
+    ASSERT_NE(after, before);
+    program().window.menu.mnuNew.click();
+    restore(file);
+    EXPECT_EQ(standings(), after);
 }
 
 TEST_F(SessionCommandsTest, everyItemOfTheMenusCanBeChosenInARunningSession)
