@@ -18,7 +18,7 @@
 namespace {
 
 constexpr int MillisecondsPerTick = 125;
-constexpr int MillisecondsPerBurst = 50;
+constexpr int MillisecondsPerBurst = 40; ///< a display cycle may follow in the same turn
 
 QString timeOfDay()
 {

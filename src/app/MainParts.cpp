@@ -21,7 +21,6 @@
 
 #include <QElapsedTimer>
 #include <QPointer>
-#include <QThreadPool>
 
 MainParts::MainParts()
 {
@@ -48,9 +47,14 @@ MainParts::MainParts()
     };
     host().closeSession = [this] { logs.CloseSession(false); };
     host().sessionCleared = [this] { input.sessionCleared(); };
-    host().discard = [](std::any garbage) {
-        QThreadPool::globalInstance()->start(
-            [garbage = std::move(garbage)]() mutable { garbage.reset(); });
+    host().byAndBy = [main](Host::Step step) {
+        auto *timer = new TSVATimer(u"byAndBy"_qs, main);
+        timer->onTimer = [timer, shared = std::make_shared<Host::Step>(std::move(step))] {
+            if (!(*shared)())
+                delete timer;
+        };
+        timer->setInterval(10);
+        timer->setEnabled(true);
     };
 
     window.menu.mnuExit.onClick = [main] { main->close(); };

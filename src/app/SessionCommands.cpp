@@ -1,6 +1,7 @@
 #include "SessionCommands.h"
 
 #include "Alert.h"
+#include "ByteQueue.h"
 #include "ClearSession.h"
 #include "Compression.h"
 #include "DebugLog.h"
@@ -30,7 +31,6 @@
 #include "Track.h"
 #include "WindowKinds.h"
 
-#include <QBuffer>
 #include <QFileInfo>
 #include <QListWidget>
 
@@ -192,7 +192,7 @@ struct SessionCommands::Saving
     InputLoop::Pause feedWaits;
     QString file;
     DateTime start = now();
-    QBuffer bytes;
+    std::shared_ptr<ByteQueue> bytes = std::make_shared<ByteQueue>(); ///< in the end the job's
     std::optional<SnapshotWriter> snapshot;
 };
 
@@ -210,8 +210,7 @@ void SessionCommands::SaveSessionStream(bool asksForFile)
         return;
     finishSaving();
     m_saving = std::make_unique<Saving>(m_program.input, file);
-    m_saving->bytes.open(QIODevice::WriteOnly);
-    guarded("SaveSessionSnapshot", [this] { m_saving->snapshot.emplace(m_saving->bytes); });
+    guarded("SaveSessionSnapshot", [this] { m_saving->snapshot.emplace(*m_saving->bytes); });
     m_program.input.SessionNeedsSaving = false;
     m_savingGoesOn.start(0);
 }
@@ -236,8 +235,8 @@ void SessionCommands::continueSaving()
         return tell({false, u"ERROR"_qs});
     runJob(
         &m_program.window,
-        [file = saved->file, bytes = saved->bytes.data()] {
-            const Outcome written = writeSnapshotFile(file, bytes);
+        [file = saved->file, bytes = saved->bytes] {
+            const Outcome written = writeSnapshotFile(file, *bytes);
             return written ? written : Outcome{false, u"COMPRESS ERROR"_qs};
         },
         tell);

@@ -67,7 +67,8 @@ bool CompressStream(QIODevice &source, QIODevice &target)
     if (!write("\x78\xDA")) // a zlib stream, best compression
         return false;
 
-    const size_t cores = std::max(1u, std::thread::hardware_concurrency());
+    // Two cores stay for the windows and the feed.
+    const size_t cores = std::max(3u, std::thread::hardware_concurrency()) - 2;
     std::deque<std::future<Block>> blocks; // in work, in the order of the source
     uLong checksum = adler32(0, nullptr, 0);
     QByteArray before;

@@ -240,8 +240,9 @@ bool Database::open(const QString &file, QString *reason, const QString &table)
         const bool wasOpen = path == m_file;
         if (wasOpen)
             close();
+        waitUntilLeft(path);
         const auto next = connected(path, table, wasOpen || isTrusted);
-        close();
+        leave();
         m_connection = next;
         m_file = path;
         return true;
@@ -271,15 +272,42 @@ void Database::trust(const QString &file)
 
 void Database::close()
 {
+    m_leaving = {}; // waits for its end
     if (!isOpen())
         return;
-    const auto closed = qScopeGuard([this] {
-        m_connection->close();
-        m_connection = nullptr;
-        m_file.clear();
-        ++m_generation;
-    });
+    const auto closed = qScopeGuard([this] { disconnect(); });
     endTransaction();
+}
+
+/// As close(), but another thread brings the last rows from the write-ahead log into the file.
+void Database::leave()
+{
+    if (!isOpen())
+        return;
+    sqlite3_db_config(handle(), SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
+    auto finish = [file = m_file.toUtf8(), formerFile = std::move(m_leaving),
+                   earlierRows = std::move(m_connection->writingBack)]() mutable {
+        formerFile = {};
+        earlierRows = {};
+        writeBack(file);
+    };
+    m_left.insert(m_file);
+    disconnect();
+    m_leaving = std::async(std::launch::async, std::move(finish));
+}
+
+void Database::waitUntilLeft(const QString &file)
+{
+    if (m_left.contains(file))
+        m_leaving = {};
+}
+
+void Database::disconnect()
+{
+    m_connection->close();
+    m_connection = nullptr;
+    m_file.clear();
+    ++m_generation;
 }
 
 DatabaseConnection &Database::connection() const
@@ -351,6 +379,7 @@ void Database::copyTo(const QString &file)
 {
     endTransaction();
     const QString path = QFileInfo(file).absoluteFilePath();
+    waitUntilLeft(path);
     const auto lock = locked(path);
     const bool isNew = !QFileInfo::exists(path);
     bool copied = false;
@@ -361,6 +390,9 @@ void Database::copyTo(const QString &file)
         if (isNew && !copied)
             QFile::remove(path);
     });
+
+    if (isNew) // nothing can be lost, and opening it waits for the disk anyway
+        execute(u"PRAGMA target.synchronous = OFF"_qs);
 
     struct Item
     {

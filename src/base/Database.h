@@ -3,8 +3,10 @@
 #include "Outcome.h"
 #include "SqlValue.h"
 
+#include <QSet>
 #include <QStringList>
 
+#include <future>
 #include <initializer_list>
 #include <memory>
 #include <span>
@@ -86,11 +88,16 @@ public:
 private:
     DatabaseConnection &connection() const; ///< throws when the database is closed
     void endTransaction();
+    void leave();
+    void waitUntilLeft(const QString &file);
+    void disconnect();
 
     QString m_alias;
     QString m_file;
     QString m_trusted;
     std::shared_ptr<DatabaseConnection> m_connection;
+    QSet<QString> m_left; ///< files that were open before
+    std::future<void> m_leaving; ///< what is still being written into them
     int m_generation = 0;
 };
 

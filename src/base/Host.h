@@ -2,7 +2,6 @@
 
 #include <QString>
 
-#include <any>
 #include <functional>
 
 /// What the code below the windows asks of whoever runs it. The defaults do nothing, so that a
@@ -26,8 +25,12 @@ struct Host
     std::function<void()> closeSession = [] {};
     /// The session was emptied, for a new run or by the user.
     std::function<void()> sessionCleared = [] {};
-    /// Takes what is no longer needed and slow to free, such as the laps of a whole day.
-    std::function<void(std::any garbage)> discard = [](std::any) {};
+    /// Work that can wait, in short steps until one returns false. By default it is done at once.
+    using Step = std::function<bool()>;
+    std::function<void(Step step)> byAndBy = [](Step step) {
+        while (step()) {
+        }
+    };
     /// Another copy of the program keeps running in this process: brings its window to the front.
     std::function<void(qint64 process)> showOtherCopy = [](qint64) {};
 };

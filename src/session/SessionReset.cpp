@@ -5,7 +5,11 @@
 
 void ClearCompetitors()
 {
-    host().discard(std::exchange(CompetitorList, {}));
+    // Freeing the laps of a whole day at once would be felt.
+    host().byAndBy([cars = std::exchange(CompetitorList, {})]() mutable {
+        cars.resize(std::max(0, cars.size() - 1));
+        return !cars.isEmpty();
+    });
     ClassList.clear();
     LiveOrder.resize(1);
     BestTimeOrder.resize(1);

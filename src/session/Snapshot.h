@@ -41,4 +41,4 @@ void SaveStints(bool EmptyFirst);
 
 /// Compresses a finished snapshot into a session file, which is either the old one or the new one.
 /// Made for a job: it touches nothing of the session.
-Outcome writeSnapshotFile(const QString &path, const QByteArray &snapshot);
+Outcome writeSnapshotFile(const QString &path, QIODevice &snapshot);

@@ -4,7 +4,6 @@
 #include "RecordStream.h"
 #include "Snapshot.h"
 
-#include <QBuffer>
 #include <QSaveFile>
 
 SnapshotWriter::SnapshotWriter(QIODevice &stream) : m_stream(stream)
@@ -60,13 +59,10 @@ bool ReadSessionSnapshot(QIODevice &Stream)
     return true;
 }
 
-Outcome writeSnapshotFile(const QString &path, const QByteArray &snapshot)
+Outcome writeSnapshotFile(const QString &path, QIODevice &snapshot)
 {
-    QBuffer source;
-    source.setData(snapshot);
-    source.open(QIODevice::ReadOnly);
     QSaveFile file(path);
-    if (file.open(QIODevice::WriteOnly) && CompressStream(source, file) && file.commit())
+    if (file.open(QIODevice::WriteOnly) && CompressStream(snapshot, file) && file.commit())
         return {true};
     return {false, file.errorString()};
 }

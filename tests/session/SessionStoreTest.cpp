@@ -92,13 +92,13 @@ TEST_F(StoreTest, aChosenFileIsOpenedOrNothingChanges)
     SessionTable.insert({{"Number", u"12"}});
 
     write(DatabaseFolder + u"text.abs"_qs, "no database");
-    const QStringList files = QDir(DatabaseFolder).entryList(QDir::Files);
+    const QStringList files = QDir(DatabaseFolder).entryList({u"*.abs"_qs});
     for (const QString &file : {u"text.abs"_qs, u"missing.abs"_qs, u"velorin_Weather.abs"_qs}) {
         EXPECT_FALSE(OpenSessionDatabase(file, false, DatabaseFileKind::Chosen));
         EXPECT_EQ(SessionTable.find({{"Number", u"12"}}), 1);
     }
     EXPECT_EQ(m_messages.size(), 3);
-    EXPECT_EQ(QDir(DatabaseFolder).entryList(QDir::Files), files);
+    EXPECT_EQ(QDir(DatabaseFolder).entryList({u"*.abs"_qs}), files);
 
     EXPECT_TRUE(OpenSessionDatabase(u"stored.abs"_qs, false, DatabaseFileKind::Chosen));
     EXPECT_EQ(SessionTable.find({{"Number", u"7"}}), 1);

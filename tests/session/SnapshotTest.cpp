@@ -1,4 +1,5 @@
 #include "Snapshot.h"
+#include "ByteQueue.h"
 #include "Compression.h"
 #include "Model.h"
 #include "Printing.h"
@@ -175,10 +176,13 @@ TEST(Snapshot, fileIsReadWhileItInflates)
 {
     fillSession();
     const QByteArray saved = snapshot();
+    ByteQueue stream;
+    ASSERT_TRUE(SaveSessionSnapshot(stream));
     QTemporaryDir folder;
     const QString path = folder.filePath("session.bin");
-    ASSERT_TRUE(writeSnapshotFile(path, saved));
-    EXPECT_FALSE(writeSnapshotFile(folder.filePath("missing/session.bin"), saved).reason.isEmpty());
+    ASSERT_TRUE(writeSnapshotFile(path, stream));
+    EXPECT_FALSE(
+        writeSnapshotFile(folder.filePath("missing/session.bin"), stream).reason.isEmpty());
 
     QFile file(path);
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));

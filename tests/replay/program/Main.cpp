@@ -1,3 +1,4 @@
+#include "ByteQueue.h"
 #include "InputPass.h"
 #include "LineBuffer.h"
 #include "Model.h"
@@ -9,7 +10,6 @@
 #include "TextLiterals.h"
 #include "TimeGearDecoder.h"
 
-#include <QBuffer>
 #include <QCommandLineParser>
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -103,10 +103,9 @@ bool openDatabase(const QFileInfo &file, const QTemporaryDir &settings)
 
 Outcome saveSnapshot(const QString &file)
 {
-    QBuffer stream;
-    stream.open(QIODevice::WriteOnly);
+    ByteQueue stream;
     SaveSessionSnapshot(stream);
-    return writeSnapshotFile(file, stream.data());
+    return writeSnapshotFile(file, stream);
 }
 
 int failed(const QString &file, const QString &reason)
