@@ -44,7 +44,7 @@ public:
 
     bool report()
     {
-        std::printf("%zu laps shown, %lld never\n", m_delays.size(), m_unseen.size());
+        std::printf("%zu laps timed in view, %lld never shown\n", m_delays.size(), m_unseen.size());
         if (m_delays.empty())
             return false;
         std::ranges::sort(m_delays);
@@ -71,23 +71,27 @@ private:
         window->event(event); // paints
         const QMutexLocker lock(&m_lock);
         m_unseen.removeIf([this](const Lap &lap) {
-            const bool isSeen = isShown(lap);
-            if (isSeen)
+            const int row = rowWith(lap);
+            // A change below the lower edge is no reason to paint.
+            if (row > 0 && !grid().cellRect(0, row).isEmpty())
                 m_delays.push_back(Clock::now() - lap.sent);
-            return isSeen;
+            return row > 0;
         });
         return true;
     }
 
-    bool isShown(const Lap &lap) const
+    /// 0 while the results don't have the lap.
+    int rowWith(const Lap &lap) const
     {
-        const TStringGrid &grid = *m_window.results.sgdSessionResults;
-        const int car = grid.columnTitled(u"Nr"_qs), laps = grid.columnTitled(u"Laps"_qs);
-        for (int row = 1; row < grid.rowCount(); ++row)
-            if (grid.cell(car, row).text == lap.car)
-                return grid.cell(laps, row).text.toInt() == lap.number;
-        return false;
+        const int car = grid().columnTitled(u"Nr"_qs), laps = grid().columnTitled(u"Laps"_qs);
+        for (int row = 1; row < grid().rowCount(); ++row)
+            if (grid().cell(car, row).text == lap.car
+                && grid().cell(laps, row).text.toInt() == lap.number)
+                return row;
+        return 0;
     }
+
+    const TStringGrid &grid() const { return *m_window.results.sgdSessionResults; }
 
     TfrmMain &m_window;
     QMutex m_lock;
