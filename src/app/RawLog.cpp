@@ -35,8 +35,8 @@ bool appendFile(const QString &from, const QString &to)
     if (!source.open(QIODevice::ReadOnly) || !append(target))
         return false;
     const qint64 size = target.size();
-    while (target.write(source.read(BlockSize)) > 0) {
-    }
+    for (qint64 left = source.size(); left > 0; left -= BlockSize)
+        target.write(source.read(BlockSize));
     const bool isWhole = target.size() == size + source.size();
     if (!isWhole)
         target.resize(size);
@@ -117,8 +117,10 @@ void appendToLog(const QString &path, const QString &text)
 
 QString renameLog(const QString &from, const QString &to)
 {
-    const bool isMoved = from == to
-        || (QFileInfo::exists(to) ? appendFile(from, to) && QFile::remove(from)
-                                  : QFile::rename(from, to));
+    if (!QFileInfo::exists(to))
+        return QFile::rename(from, to) ? to : from;
+    // The same file may be spelt in two ways.
+    const bool isMoved =
+        QFileInfo(from) == QFileInfo(to) || (appendFile(from, to) && QFile::remove(from));
     return isMoved ? to : from;
 }

@@ -196,6 +196,16 @@ TEST_F(FeedConnectionTest, aRunThatWasJoinedAgainHasBothHalvesInItsLog)
     EXPECT_EQ(feedOf(race).join(), firstHalf + m_sent);
 }
 
+TEST_F(FeedConnectionTest, aLogIsNotAppendedToItself)
+{
+    RawLog log;
+    ASSERT_TRUE(log.open(LogFolder + u"race.log"_qs, {.ofNew = u"$B,8"_qs}));
+    log.close();
+    const QString respelt = LogFolder + u"./race.log"_qs;
+    EXPECT_EQ(renameLog(log.fileName(), respelt), respelt);
+    EXPECT_EQ(feedOf(u"race.log"_qs).join(), "$B,8\r\n");
+}
+
 TEST_F(FeedConnectionTest, aRunThatBeginsNoSessionKeepsNoLogFromEnding)
 {
     program().RMonDecoder.InputFilters[TRMON::OverrideSession].checked = true;
