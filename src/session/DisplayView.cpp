@@ -47,7 +47,7 @@ int lapsUntil(double finishSeconds, qint64 elapsed, qint64 lapTime)
 {
     const double left =
         finishSeconds * 1000 * std::max(1, ShownSession().TimeUnitFactor) - double(elapsed);
-    return std::max(0, roundToInt32(std::trunc(left / double(lapTime)) + 1));
+    return int(std::clamp(std::trunc(left / double(lapTime)) + 1, 0.0, double(Limits::Laps)));
 }
 
 /// At most what is left of the scheduled distance, when there is one.

@@ -36,9 +36,9 @@ qint32 gridPlace(TCompetitorInfo &car)
         qint64 last = 0;
         for (const TCompetitorInfo &other : std::as_const(CompetitorList))
             last = std::max(last, other.StartPosition);
-        car.StartPosition = last + 1;
+        car.StartPosition = std::min<qint64>(last, Limits::Positions - 1) + 1;
     }
-    return qint32(car.StartPosition);
+    return qint32(std::min<qint64>(car.StartPosition, Limits::Positions));
 }
 
 bool hasTakenFlag(const TCompetitorInfo &car)
