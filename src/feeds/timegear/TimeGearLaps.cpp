@@ -242,7 +242,7 @@ void takePitStops(TCompetitorInfo &car, TimeGearLap &lap)
 void takeStanding(TCompetitorInfo &car, const TimeGearLap &lap)
 {
     constexpr qint32 Unlimited = 65535;
-    if (lap.startPosition) {
+    if (lap.startPosition && Limits::within(*lap.startPosition, Limits::Positions)) {
         car.StartPosition = *lap.startPosition;
         if (car.StartPosition > 0)
             NotePosition(car, qint32(car.StartPosition));
