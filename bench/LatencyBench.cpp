@@ -146,7 +146,7 @@ int main(int argc, char **argv)
     const int hours = arguments.value(1, u"23"_qs).toInt();
     feed::FeedSource source(
         {.runs = {feed::RunKind::Race}, .lines = 25, .cars = 60, .minutes = 60 * (hours + 1)},
-        feed::encoderOf(arguments.value(2)));
+        feed::makeEncoder(arguments.value(2) == u"timegear"));
 
     const BenchFolder folder(Port);
     MainParts program;

@@ -1,7 +1,6 @@
 #include "FeedSource.h"
 #include "ProgramTest.h"
 #include "SessionFlags.h"
-#include "TimeGearEncoder.h"
 
 #include <QDir>
 #include <QListWidget>
@@ -283,10 +282,8 @@ class EventLogs : public FeedConnectionTest, public testing::WithParamInterface<
 protected:
     void receiveEvent()
     {
-        std::unique_ptr<feed::Encoder> encoder;
-        if (GetParam().isTimeGear)
-            encoder = std::make_unique<feed::TimeGearEncoder>();
-        feed::FeedSource source({.cars = 3, .minutes = 4}, std::move(encoder));
+        feed::FeedSource source({.cars = 3, .minutes = 4},
+                                feed::makeEncoder(GetParam().isTimeGear));
         QTcpSocket *client = connectProgram();
         ASSERT_TRUE(client);
         while (!source.isOver() && !HasFailure()) {

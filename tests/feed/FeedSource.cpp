@@ -5,9 +5,9 @@
 
 namespace feed {
 
-std::unique_ptr<Encoder> encoderOf(QStringView format)
+std::unique_ptr<Encoder> makeEncoder(bool isTimeGear)
 {
-    if (format == u"timegear")
+    if (isTimeGear)
         return std::make_unique<TimeGearEncoder>();
     return std::make_unique<RMonitorEncoder>();
 }

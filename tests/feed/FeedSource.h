@@ -5,8 +5,7 @@
 
 namespace feed {
 
-/// For "timegear"; any other format is RMonitor.
-std::unique_ptr<Encoder> encoderOf(QStringView format);
+std::unique_ptr<Encoder> makeEncoder(bool isTimeGear);
 
 /// An event as the lines that the timing system sends.
 class FeedSource

@@ -3,7 +3,6 @@
 #include "FeedTest.h"
 #include "Passes.h"
 #include "Registry.h"
-#include "TimeGearEncoder.h"
 
 #include <map>
 
@@ -27,11 +26,6 @@ struct Feed
 void PrintTo(const Feed &feed, std::ostream *out)
 {
     *out << feed.event.name << (feed.isTimeGear ? "InTimeGear" : "InRMonitor");
-}
-
-std::unique_ptr<feed::Encoder> encoderOf(const Feed &feed)
-{
-    return feed.isTimeGear ? std::make_unique<feed::TimeGearEncoder>() : nullptr;
 }
 
 /// What the model has another way than it was: "7 lap 3 T2: 81234, not 81235".
@@ -181,7 +175,7 @@ protected:
 
     void expectCrossingsAndSections();
 
-    feed::FeedSource m_source{GetParam().event.options, encoderOf(GetParam())};
+    feed::FeedSource m_source{GetParam().event.options, feed::makeEncoder(GetParam().isTimeGear)};
     int m_joined = 0; ///< on the race clock
 };
 

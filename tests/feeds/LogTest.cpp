@@ -1,7 +1,5 @@
 #include "FeedSource.h"
 #include "FeedTest.h"
-#include "RMonitorEncoder.h"
-#include "TimeGearEncoder.h"
 
 /// A log of a run, decoded from an empty session on.
 class Log : public FeedTest, public testing::WithParamInterface<std::tuple<feed::RunKind, bool>>
@@ -16,10 +14,7 @@ protected:
         options.cars = 8;
         options.lines = 9;
         options.minutes = 5;
-        std::unique_ptr<feed::Encoder> encoder = std::make_unique<feed::RMonitorEncoder>();
-        if (isTimeGear)
-            encoder = std::make_unique<feed::TimeGearEncoder>();
-        feed::FeedSource source(options, std::move(encoder));
+        feed::FeedSource source(options, feed::makeEncoder(isTimeGear));
         QByteArrayList lines;
         while (lines.size() < count)
             for (const QByteArray &line : source.next().split('\n'))

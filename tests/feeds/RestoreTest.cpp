@@ -6,7 +6,6 @@
 #include "RunningOrders.h"
 #include "SessionLoad.h"
 #include "Snapshot.h"
-#include "TimeGearEncoder.h"
 
 #include <QBuffer>
 #include <QRegularExpression>
@@ -131,10 +130,7 @@ protected:
     static feed::FeedSource run()
     {
         const auto &[interruption, isTimeGear] = GetParam();
-        std::unique_ptr<feed::Encoder> encoder;
-        if (isTimeGear)
-            encoder = std::make_unique<feed::TimeGearEncoder>();
-        return feed::FeedSource(interruption.options, std::move(encoder));
+        return feed::FeedSource(interruption.options, feed::makeEncoder(isTimeGear));
     }
     static int minutes() { return std::get<Interruption>(GetParam()).minutes; }
 

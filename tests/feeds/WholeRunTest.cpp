@@ -1,7 +1,6 @@
 #include "FeedSource.h"
 #include "FeedTest.h"
 #include "Registry.h"
-#include "TimeGearEncoder.h"
 
 #include <map>
 
@@ -135,13 +134,8 @@ protected:
         return rows.text();
     }
 
-    static std::unique_ptr<feed::Encoder> encoder()
-    {
-        return GetParam().feed == Run::TimeGear ? std::make_unique<feed::TimeGearEncoder>()
-                                                : nullptr;
-    }
-
-    feed::FeedSource m_source{GetParam().options, encoder()};
+    feed::FeedSource m_source{GetParam().options,
+                              feed::makeEncoder(GetParam().feed == Run::TimeGear)};
     const feed::RunRecord &m_run = m_source.simulation().run();
 };
 

@@ -170,7 +170,7 @@ int main(int argc, char **argv)
         return 2;
     }
 
-    feed::FeedSource source(options, feed::encoderOf(format));
+    feed::FeedSource source(options, feed::makeEncoder(format == u"timegear"));
     const QString truth = parser.value(u"truth"_s);
     if (toLog) {
         const bool written = writeLog(source, parser.value(u"log"_s)) && writeTruth(source, truth);
