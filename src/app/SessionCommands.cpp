@@ -127,7 +127,10 @@ void SessionCommands::UpdateTrackDefinition(bool EmptyTables)
     // After a restart in a long race its file is there already.
     const QString file = sessionDatabaseFile();
     if (needsOwnDatabase() && !EmptyTables && QFileInfo(file).size() > LargeDatabase)
-        checkAhead(file, [] { storeSession(false); });
+        checkAhead(file, [file] {
+            if (file == sessionDatabaseFile()) // else the user has cleared it meanwhile
+                storeSession(false);
+        });
     else
         storeSession(EmptyTables);
 }
