@@ -86,7 +86,7 @@ void restoreResult(const StoredRow &row, int index)
     row.read("Status", car.Status);
     row.read("PitStops", car.PitStops);
     row.read("LastPitLap", car.LastPitLap);
-    row.read("StartPosition", car.StartPosition);
+    row.readIndex("StartPosition", car.StartPosition, Limits::Positions);
     row.read("LapsLed", car.LapsLed);
     row.read("GreenFlagStops", car.GreenFlagStops);
     row.read("PushToPass", car.PushToPassCount);
@@ -170,7 +170,7 @@ int restoreEntry(const StoredRow &row)
     if (car.TransponderID < 0)
         car.TransponderID = stored.second;
     restoreName(row, car);
-    row.read("StartPosition", car.StartPosition);
+    row.readIndex("StartPosition", car.StartPosition, Limits::Positions);
     car.HighestPosition = car.LowestPosition = qint32(car.StartPosition);
     row.read("ClassNr", car.ClassIndex);
     row.read("Class", car.ClassName);

@@ -33,12 +33,13 @@ public:
     }
     /// A number that becomes an index, or counts what lies in an array. One beyond the limit tells
     /// nothing either.
-    bool readIndex(const char *column, qint32 &field, int limit) const
+    template <class Field>
+    bool readIndex(const char *column, Field &field, int limit) const
     {
         qint64 number = -1;
         if (!read(column, number) || number < 0 || number > limit)
             return false;
-        field = qint32(number);
+        field = Field(number);
         return true;
     }
 
