@@ -6,6 +6,7 @@
 #include "TextLiterals.h"
 #include "TimeText.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -62,9 +63,9 @@ QString projectedLaps(const TSessionInfo &session)
     const bool isTold = toGo > 0 && toGo <= 65535 && double(toGo) * LeaderLapTime < left;
     if (leader->ElapsedTime > 0 && limit > double(shownLeader->ElapsedTime) && !isTold) {
         const QChar flag = flagLetter(session.TrackStatus);
+        const double lapsLeft = (limit - session.ElapsedSeconds * factor) / LeaderLapTime;
         if (flag == u'R')
-            toGo = int(std::lround((session.TimeLimitSeconds - session.ElapsedSeconds) * factor
-                                   / LeaderLapTime));
+            toGo = int(std::lround(std::clamp<double>(lapsLeft, 0, Limits::Laps)));
         else if (flag == u'G' || flag == u'U' || flag == u'Y')
             toGo = session.ProjectedLeaderLaps;
         if (flag == u'R' || flag == u'G' || flag == u'U' || flag == u'Y')

@@ -78,6 +78,8 @@ TEST_F(SessionStatusTest, aRaceOverTimeShowsTheLapsItWillTake)
     EXPECT_EQ(sessionStatus(SessionRecord, options).texts[2], u"*30 / 60*"_qs);
     SessionRecord.TrackStatus = u"R"_qs;
     EXPECT_EQ(sessionStatus(SessionRecord, options).texts[2], u"*30 / 60*"_qs);
+    SessionRecord.ElapsedSeconds = 7500; // the time ran out while the cars stood
+    EXPECT_EQ(sessionStatus(SessionRecord, options).texts[2], u"*0 / 30*"_qs);
     CompetitorList[0].ElapsedTime = 7'201'000;
     SessionRecord.TimeToGoSeconds = 0;
     EXPECT_EQ(sessionStatus(SessionRecord, options).texts[2], u"*0*"_qs);
