@@ -73,6 +73,14 @@ DateTime UnixSecondsToDateTime(qint32 seconds)
     return seconds / SecondsPerDay + UnixDay;
 }
 
+int dayNumber(int year, int month, int day)
+{
+    if (year < 0 || year > 9999)
+        return 0;
+    const QDate date(year < 100 ? year + 2000 : year, month, day);
+    return date.isValid() ? int(date.toJulianDay() - FirstDay) : 0;
+}
+
 QString formatDateTime(const QString &pattern, DateTime moment)
 {
     const auto [date, time] = split(moment);

@@ -18,6 +18,8 @@ void setClockForTests(DateTime moment = 0);
 DateTime toDateTime(const QDateTime &moment);
 QDateTime fromDateTime(DateTime moment);
 DateTime UnixSecondsToDateTime(qint32 seconds);
+/// The day of a date as feeds write it, with two or four digits of the year; 0 when it is none.
+int dayNumber(int year, int month, int day);
 
 /// Patterns as "yyyy-mm-dd_hhnnss", "h:nn:ss", "h:nn:ss.zzz" (m month, n minute).
 QString formatDateTime(const QString &pattern, DateTime moment);

@@ -212,7 +212,7 @@ ResultsCell qualifyingTarget(const TCompetitorInfo &car, const ResultsContext &c
     const int laps = running ? car.QualifyingLaps - running->QualifyingLaps : 0;
     if (laps <= 0 || car.QualifyingTime <= 0)
         return context.options.asSpeed ? u"-.---"_qs : u"-.----"_qs;
-    const qint32 time = (car.QualifyingTime - running->QualifyingTime) / laps;
+    const qint64 time = (qint64(car.QualifyingTime) - running->QualifyingTime) / laps;
     return time > 0 ? lapText(time, context) : QString();
 }
 

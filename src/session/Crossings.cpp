@@ -422,7 +422,7 @@ void UpdateCurrentTimeLine(TCompetitorInfo &Competitor)
         location.LastTimeLineIndex = FindOrAddTimeLine(location.LastTimeLine, false);
         const TSectionTimes *time = sectionOfLap(Competitor, Competitor.CurrentLap, ended);
         if (time && time->ElapsedTime > 0)
-            Competitor.LastLineTime = time->ElapsedTime - time->SectionTime;
+            Competitor.LastLineTime = qint64(time->ElapsedTime) - time->SectionTime;
         section = firstFromFeed(SectionsAtLine(location.LastTimeLine).starts,
                                 [&](const TSectionData &data) { return line != data.EndLine; });
         if (section < 0)

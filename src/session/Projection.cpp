@@ -7,6 +7,8 @@
 #include "SectionTimes.h"
 #include "Track.h"
 
+#include <utility>
+
 namespace {
 
 const TCompetitorInfo *carAt(const TArrayOfScoreboard &order, int position)
@@ -54,6 +56,8 @@ Sums measureBySections(TCompetitorInfo &car, const TCompetitorInfo *other)
     if (!car.LapList.has(car.Laps + 1))
         return sums;
     const TLapTimes &lap = car.LapList[car.Laps + 1];
+    qint64 behindOwn = 0;
+    qint64 behindReference = 0;
     for (int index = 0; index < TrackRecord.Sections.size(); ++index) {
         const qint32 time = sectionTime(lap, index);
         if (time == 0 || TrackRecord.Sections[index].Name.isEmpty() || !CountsInLap(index))
@@ -63,14 +67,16 @@ Sums measureBySections(TCompetitorInfo &car, const TCompetitorInfo *other)
             sums.standard += sectionTime(DefaultLap, index);
         if (const qint32 best = sectionTime(car.BestLap, index);
             best > 0 && car.BestLap.LapNumber > 0) {
-            car.ProjectionWork2 += time - best;
+            behindOwn += time - best;
             sums.own += best;
         }
         if (const qint32 best = other ? sectionTime(other->BestLap, index) : 0; best > 0) {
-            car.ProjectionWork1 += time - best;
+            behindReference += time - best;
             sums.reference += best;
         }
     }
+    car.ProjectionWork1 = qint32(behindReference);
+    car.ProjectionWork2 = qint32(behindOwn);
     return sums;
 }
 
@@ -195,9 +201,10 @@ void projectPosition(TCompetitorInfo &car)
 void projectQualifying(TCompetitorInfo &car, qint32 longestLap)
 {
     const int laps = SessionRecord.QualifyingLaps;
-    const qint32 lapTime = car.LineLapTime > 0 ? car.LineLapTime : car.ProjectedTime;
+    const qint64 lapTime = car.LineLapTime > 0 ? car.LineLapTime : car.ProjectedTime;
     const bool isRunning = lapTime > 0 && car.ProjectedTime < longestLap;
-    const qint32 total = isRunning ? car.QualifyingTime + (laps - car.QualifyingLaps) * lapTime : 0;
+    const qint64 sum = car.QualifyingTime + (laps - car.QualifyingLaps) * lapTime;
+    const qint32 total = isRunning && std::in_range<qint32>(sum) ? qint32(sum) : 0;
     car.ProjectedQualifyingTotal = total;
     car.TrackProgressPosition = -1;
     if (total > 0) {

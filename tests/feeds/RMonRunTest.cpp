@@ -144,6 +144,7 @@ TEST_F(RMonRun, takesTheDateAndWarnsOnceOfAWrongClock)
         {"12 Jan 01", january12 - 1, january12, 0},   {"12 Jan 01", january12 - 1.5, january12, 1},
         {"12 Jan 01", january12 - 2, january12, 1},   {"12 Jan 01", january12, january12, 1},
         {"12 Jan 01", january12 - 2, january12, 2},   {"31 Feb 01", january12, 0, 2},
+        {"1 Jan 99999999", january12, 0, 2},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.date.toStdString() + " " + std::to_string(c.clock - january12));

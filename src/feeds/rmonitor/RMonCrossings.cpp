@@ -38,10 +38,9 @@ int dayOf(QStringView text)
     qint32 day = 0;
     qint32 year = 0;
     const bool isDate = parts.size() == 3 && toInteger(parts[0], month) && toInteger(parts[1], day)
-        && toInteger(parts[2], year) && year >= 0 && year <= 9999;
-    const QDate date(year < 100 ? year + 2000 : year, month, day);
+        && toInteger(parts[2], year);
     lastText = text.toString();
-    lastDay = isDate && date.isValid() ? int(toDateTime(date.startOfDay())) : 0;
+    lastDay = isDate ? dayNumber(year, month, day) : 0;
     return lastDay;
 }
 

@@ -49,8 +49,7 @@ int dayOf(QStringView text)
         return 0;
     if (!toInteger(parts[1], month))
         month = int(std::find(months.begin(), months.end(), parts[1]) - months.begin()) + 1;
-    const QDate date(year < 100 ? year + 2000 : year, month, day);
-    return date.isValid() ? int(toDateTime(date.startOfDay())) : 0;
+    return dayNumber(year, month, day);
 }
 
 /// The checkered flag is still out: nobody has closed it yet.

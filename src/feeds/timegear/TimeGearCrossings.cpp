@@ -150,7 +150,7 @@ void completeLap(TCompetitorInfo &car, const TCrossingInfo &record)
 qint32 startOfLastLap(const TCompetitorInfo &car)
 {
     const qint64 elapsed = car.LastLapTime > 0 ? car.ElapsedTime - car.LastLapTime : 0;
-    return qint32(SessionRecord.StartTimeOfDay + SessionRecord.ElapsedOffset + elapsed);
+    return qint32(elapsed + SessionRecord.StartTimeOfDay + SessionRecord.ElapsedOffset);
 }
 
 /// The rules of the pit lane begin with the first lap, but a car may come back without one.

@@ -110,7 +110,7 @@ void placeLines(const std::vector<LineDistance> &lines)
         return line.name == TrackRecord.ControlLine;
     };
     const auto origin = std::find_if(lines.begin(), lines.end(), isOrigin);
-    const qint32 offset = origin == lines.end() ? 0 : origin->inches;
+    const double offset = origin == lines.end() ? 0 : origin->inches;
     for (const LineDistance &line : lines) {
         const int index = FindOrAddTimeLine(line.name, true);
         if (index < 0)

@@ -1,11 +1,13 @@
 #include "Imports.h"
 #include "Model.h"
+#include "Numbers.h"
 #include "Registry.h"
 #include "SessionStore.h"
 #include "TextLiterals.h"
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
 
+#include <cmath>
 #include <vector>
 
 namespace {
@@ -80,7 +82,7 @@ void storeWeather()
                          {"AmbientTemp", session.AmbientTemp},
                          {"Pressure", session.Pressure},
                          {"Humidity", session.Humidity},
-                         {"WindSpeed", qint64(session.WindSpeed)},
+                         {"WindSpeed", roundToInt32(std::trunc(session.WindSpeed))},
                          {"WindDirection", session.WindDirection},
                          {"DewPoint", session.DewPoint},
                          {"HeatIndex", session.HeatIndex}});

@@ -30,7 +30,6 @@ constexpr const char *Values[] = {"",
                                   "4E20",
                                   "20000",
                                   "FFFF",
-                                  "7FFFFFFF",
                                   "FFFFFFFF",
                                   "99999999999999999999",
                                   "\"\"",
@@ -51,6 +50,23 @@ constexpr const char *Values[] = {"",
                                   "IN PIT",
                                   "Active"};
 
+/// The ends of the number types, in both notations.
+constexpr const char *Extremes[] = {"0",        "99999999", "2147483647", "-2147483648", "7FFFFFFF",
+                                    "80000000", "1e308",    "-1e308",     "1e-308"};
+
+/// One number of a field that may hold several, as dates, clocks and messages do.
+void mutateNumber(QByteArray &field, Chance &chance)
+{
+    const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+    qsizetype start = chance.below(field.size() + 1);
+    qsizetype end = start;
+    while (start > 0 && isDigit(field[start - 1]))
+        --start;
+    while (end < field.size() && isDigit(field[end]))
+        ++end;
+    field.replace(start, end - start, chance.oneOf(Extremes));
+}
+
 QByteArray mutateField(const QByteArray &record, Chance &chance)
 {
     const char separator = record.contains('\xA6') ? '\xA6' : ',';
@@ -63,6 +79,12 @@ QByteArray mutateField(const QByteArray &record, Chance &chance)
     case 1:
     case 2:
         field = QByteArray(chance.oneOf(fields));
+        break;
+    case 3:
+        mutateNumber(field, chance);
+        break;
+    case 4:
+        field = chance.oneOf(Extremes);
         break;
     default:
         field = chance.oneOf(Values);
