@@ -1,4 +1,5 @@
 #include "FeedTest.h"
+#include "Numbers.h"
 #include "Registry.h"
 
 class RMonHeartbeat : public FeedTest
@@ -92,6 +93,11 @@ TEST_F(RMonHeartbeat, setsTheClocks)
     EXPECT_EQ(SessionRecord.TimeOfDayText, u"01:00:00"_qs);
     EXPECT_DOUBLE_EQ(SessionRecord.CurrentDateTime, 45001 + 1 / 24.0);
     EXPECT_EQ(SessionRecord.TimeToGoSeconds, 0);
+
+    setDecimalSeparator(u','); // what follows the user's decimals is no exponent
+    decode("$F,9999,\"00:00:00\",\"01:00:01,000e300\",\"15:00:00\",\"Green\"");
+    setDecimalSeparator({});
+    EXPECT_EQ(SessionRecord.TimeOfDayOffset, 3'601'000);
 
     // No time of day: nothing; no other clock: only the time of day
     for (const QByteArray time : {"", "00:00:00", "12:00:00"})

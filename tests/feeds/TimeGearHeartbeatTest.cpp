@@ -202,6 +202,8 @@ TEST_F(TimeGearHeartbeat, aSeriesHeartbeatAloneTellsEverything)
     EXPECT_EQ(SessionRecord.ElapsedSeconds, 360);
     EXPECT_EQ(SessionRecord.StartTimeOfDay, 360000000);
     EXPECT_EQ(SessionRecord.TimeOfDayText, u"12:01:00"_qs);
+    seriesBeat("Y", 260, "3C|" + hex(Noon + 61) + "|80000000|");
+    EXPECT_EQ(SessionRecord.ElapsedSeconds, 360);
 }
 
 TEST_F(TimeGearHeartbeat, theOtherHeartbeatComesFirst)

@@ -123,6 +123,9 @@ TEST_F(TimeGearLaps, leavesTheSessionAloneWhenARecordIsDamaged)
     EXPECT_EQ(take({.position = 70'000, .bestLap = 9'999, .gaps = "|||"}), 100);
     EXPECT_EQ(car().Position, 0);
     EXPECT_EQ(rows(u"SELECT Rank, TimeBLeader FROM SessionLog"_qs), u"0|0"_qs);
+
+    take({.bestLap = -1, .pitStops = "7FFFFFFF|FFFF"});
+    EXPECT_EQ(rows(u"SELECT FastLap, PitStops, LastPitLap FROM Session"_qs), u"0|0|0"_qs);
 }
 
 TEST_F(TimeGearLaps, hasNoLapsBeforeTheStart)

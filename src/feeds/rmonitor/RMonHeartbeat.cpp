@@ -21,8 +21,7 @@ void setTimeOfDay(const QString &clock)
 {
     TSessionInfo &session = SessionRecord;
     session.TimeOfDayText = clock.left(clock.indexOf(u'.'));
-    session.TimeOfDayOffset =
-        roundToInt(TimeTextToSeconds(session.TimeOfDayText) * 1000 * session.TimeUnitFactor);
+    session.TimeOfDayOffset = TimeTextToMilliseconds(session.TimeOfDayText);
 }
 
 /// The start of the session from the two clocks of a heartbeat.
@@ -30,8 +29,8 @@ void setStart()
 {
     const TSessionInfo &session = SessionRecord;
     const int day = session.StartDate > 0 ? session.StartDate : int(now());
-    const double start = TimeTextToSeconds(session.TimeOfDayText) - session.ElapsedSeconds;
-    setSessionStart(day * MillisecondsPerDay + roundToInt(start * 1000));
+    const qint64 start = session.TimeOfDayOffset - roundToInt(session.ElapsedSeconds * 1000);
+    setSessionStart(day * MillisecondsPerDay + start);
 }
 
 void setTimeToGo(const QString &clock, QStringView flag)

@@ -38,7 +38,7 @@ qint32 gridPlace(TCompetitorInfo &car)
             last = std::max(last, other.StartPosition);
         car.StartPosition = std::min<qint64>(last, Limits::Positions - 1) + 1;
     }
-    return qint32(car.StartPosition);
+    return qint32(std::min<qint64>(car.StartPosition, Limits::Positions)); // of a damaged snapshot
 }
 
 bool hasTakenFlag(const TCompetitorInfo &car)

@@ -59,14 +59,15 @@ qint32 timeOf(QStringView text)
     return text.size() > LongestTime ? 0 : hexInteger(text);
 }
 
-std::optional<qint32> optional(QStringView text)
+/// A lap, or a number of laps or stops. An absurd one is none.
+qint32 limited(qint32 count)
 {
-    return text.isEmpty() ? std::nullopt : std::optional(hexInteger(text));
+    return Limits::within(count, Limits::Laps) ? count : 0;
 }
 
 TimeGearLap::Gap gapOf(QStringView time, QStringView laps)
 {
-    return {optional(time), optional(laps).value_or(0)};
+    return {optionalHex(time), optionalHex(laps).value_or(0)};
 }
 
 /// Reads the whole record before anything is changed: a damaged one throws.
@@ -83,18 +84,18 @@ TimeGearLap lapOf(const Fields &fields)
     lap.time = timeOf(fields[LapTime]);
     lap.lapStatus = fields[LapStatus];
     lap.bestTime = hexInteger(fields[BestTime]);
-    lap.bestLap = hexInteger(fields[BestLap]);
+    lap.bestLap = limited(hexInteger(fields[BestLap]));
     lap.toLeader = gapOf(fields[TimeToLeader], fields[LapsToLeader]);
     lap.toAhead = gapOf(fields[TimeToAhead], fields[LapsToAhead]);
-    lap.overallBest = optional(fields[OverallBest]);
+    lap.overallBest = optionalHex(fields[OverallBest]);
     lap.status = fields[Status].isEmpty() ? QStringView(u"Active") : fields[Status];
     lap.flag = fields[Flag];
-    lap.pitStops = optional(fields[PitStops]).value_or(0);
-    lap.lastPitLap = optional(fields[LastPitLap]).value_or(0);
-    lap.startPosition = optional(fields[StartPosition]);
-    lap.lapsLed = hexInteger(fields[LapsLed]);
+    lap.pitStops = limited(optionalHex(fields[PitStops]).value_or(0));
+    lap.lastPitLap = limited(optionalHex(fields[LastPitLap]).value_or(0));
+    lap.startPosition = optionalHex(fields[StartPosition]);
+    lap.lapsLed = limited(hexInteger(fields[LapsLed]));
     lap.driver = fields[Driver].trimmed();
-    lap.pushToPass = optional(fields[PushToPass]);
+    lap.pushToPass = optionalHex(fields[PushToPass]);
     if (!Limits::within(lap.laps, Limits::Laps))
         throw std::out_of_range("lap " + std::to_string(lap.laps));
     return lap;
@@ -319,7 +320,7 @@ int TTimeGear::DecodeCompletedLap(const QString &packet)
     TimeGearLap lap = lapOf(fields);
     if (!InputFilters[FilterSeriesOverall].checked && !InputFilters[FilterSeriesQualifying].checked
         && !InputFilters[FilterSeriesHeartbeat].checked) // else those records tell it
-        lap.overallRank = optional(fields[OverallRank]);
+        lap.overallRank = optionalHex(fields[OverallRank]);
     const int index = FindOrAddCompetitor(lap.number, -1, true, lap.transponder);
     if (index < 0)
         return -1;

@@ -101,7 +101,8 @@ void takeClock(const SeriesHeartbeat &beat)
         setFeedClock(*beat.clock, SessionRecord.SeriesValue);
         showTimeOfDay(*beat.clock, SessionRecord.SeriesValue);
     }
-    take(SessionRecord.ElapsedSeconds, beat.elapsed);
+    if (beat.elapsed > -SecondsPerDay) // it may count down to the start, but not for days
+        SessionRecord.ElapsedSeconds = *beat.elapsed;
     if (beat.start)
         setStart(*beat.start);
 }
