@@ -61,3 +61,8 @@ std::optional<qint32> optionalHex(QStringView text)
 {
     return text.isEmpty() ? std::nullopt : std::optional(hexInteger(text));
 }
+
+std::optional<qint32> lapCount(std::optional<qint32> told)
+{
+    return told && Limits::within(*told, Limits::Laps) ? told : std::nullopt;
+}

@@ -14,6 +14,8 @@ bool toHexInteger(QStringView text, qint32 &value);
 qint32 hexInteger(QStringView text);
 /// The same; an empty text is no number.
 std::optional<qint32> optionalHex(QStringView text);
+/// Laps, or what happens about once a lap at most. An absurd number of them counts as not told.
+std::optional<qint32> lapCount(std::optional<qint32> told);
 
 /// Throws when the text is no number with a decimal point.
 double decimalNumber(QStringView text);
@@ -33,4 +35,5 @@ public:
         return otherwise;
     }
     std::optional<qint32> nextOptionalHex() { return optionalHex(next().trimmed()); }
+    std::optional<qint32> nextLapCount() { return lapCount(nextOptionalHex()); }
 };

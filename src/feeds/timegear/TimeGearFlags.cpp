@@ -30,24 +30,17 @@ std::optional<double> nextSeconds(TimeGearFields &fields)
     return time ? std::optional(*time / SessionRecord.TimeUnitFactor / 1000.0) : std::nullopt;
 }
 
-/// Of laps, or of what happens about once a lap at most. An absurd one counts as not told.
-std::optional<qint32> nextCount(TimeGearFields &fields)
-{
-    const std::optional<qint32> count = fields.nextOptionalHex();
-    return count && Limits::within(*count, Limits::Laps) ? count : std::nullopt;
-}
-
 FlagTotals readTotals(TimeGearFields &fields)
 {
     FlagTotals totals;
     totals.green = nextSeconds(fields);
-    totals.greenLaps = nextCount(fields);
+    totals.greenLaps = fields.nextLapCount();
     totals.yellow = nextSeconds(fields);
-    totals.yellowLaps = nextCount(fields);
+    totals.yellowLaps = fields.nextLapCount();
     totals.red = nextSeconds(fields);
-    totals.cautions = nextCount(fields);
+    totals.cautions = fields.nextLapCount();
     totals.leader = fields.next().trimmed().toString();
-    totals.leadChanges = nextCount(fields);
+    totals.leadChanges = fields.nextLapCount();
     if (double speed = 0; feedNumber(fields.next().trimmed(), speed))
         totals.averageSpeed = speed;
     return totals;

@@ -44,8 +44,7 @@ Heartbeat readHeartbeat(const QString &packet)
     const QStringView elapsed = fields.next().trimmed();
     beat.elapsedText = elapsed.toString();
     beat.elapsed = toSeconds(optionalHex(elapsed));
-    const qint32 laps = fields.nextOptionalHex().value_or(0);
-    beat.lapsToGo = Limits::within(laps, Limits::Laps) ? laps : 0;
+    beat.lapsToGo = fields.nextLapCount().value_or(0);
     beat.timeToGo = toSeconds(fields.nextOptionalHex());
     return beat;
 }

@@ -59,12 +59,6 @@ qint32 timeOf(QStringView text)
     return text.size() > LongestTime ? 0 : hexInteger(text);
 }
 
-/// A lap, or a number of laps or stops. An absurd one is none.
-qint32 limited(qint32 count)
-{
-    return Limits::within(count, Limits::Laps) ? count : 0;
-}
-
 TimeGearLap::Gap gapOf(QStringView time, QStringView laps)
 {
     return {optionalHex(time), optionalHex(laps).value_or(0)};
@@ -84,16 +78,16 @@ TimeGearLap lapOf(const Fields &fields)
     lap.time = timeOf(fields[LapTime]);
     lap.lapStatus = fields[LapStatus];
     lap.bestTime = hexInteger(fields[BestTime]);
-    lap.bestLap = limited(hexInteger(fields[BestLap]));
+    lap.bestLap = lapCount(hexInteger(fields[BestLap])).value_or(0);
     lap.toLeader = gapOf(fields[TimeToLeader], fields[LapsToLeader]);
     lap.toAhead = gapOf(fields[TimeToAhead], fields[LapsToAhead]);
     lap.overallBest = optionalHex(fields[OverallBest]);
     lap.status = fields[Status].isEmpty() ? QStringView(u"Active") : fields[Status];
     lap.flag = fields[Flag];
-    lap.pitStops = limited(optionalHex(fields[PitStops]).value_or(0));
-    lap.lastPitLap = limited(optionalHex(fields[LastPitLap]).value_or(0));
+    lap.pitStops = lapCount(optionalHex(fields[PitStops])).value_or(0);
+    lap.lastPitLap = lapCount(optionalHex(fields[LastPitLap])).value_or(0);
     lap.startPosition = optionalHex(fields[StartPosition]);
-    lap.lapsLed = limited(hexInteger(fields[LapsLed]));
+    lap.lapsLed = lapCount(hexInteger(fields[LapsLed])).value_or(0);
     lap.driver = fields[Driver].trimmed();
     lap.pushToPass = optionalHex(fields[PushToPass]);
     if (!Limits::within(lap.laps, Limits::Laps))

@@ -44,10 +44,7 @@ SeriesHeartbeat readHeartbeat(const TTimeGear &decoder, const QString &packet)
         const QStringView text = texts[field];
         return text.isEmpty() ? std::nullopt : std::optional(decoder.ParseFeedInt(text));
     };
-    const auto laps = [&](int field) {
-        const std::optional<qint32> laps = number(field);
-        return laps && Limits::within(*laps, Limits::Laps) ? laps : std::nullopt;
-    };
+    const auto laps = [&](int field) { return lapCount(number(field)); };
 
     SeriesHeartbeat beat{texts[5],  texts[6],   texts[7],   texts[8],   texts[12],
                          number(9), number(10), number(11), number(13), number(14)};
