@@ -1,22 +1,22 @@
-# A room of the house: every source in the folder makes one library, which shows its users this
-# folder and what it stands on, and nothing else.
-#   velorin_room(session USES base)
+velorin_precompiled(room-headers HEADERS ${CoreHeaders} USES Qt6::Core)
+velorin_precompiled(window-room-headers HEADERS ${CoreHeaders} ${WindowHeaders} USES Qt6::Widgets)
+target_compile_definitions(room-headers PRIVATE QT_NO_CAST_FROM_ASCII)
+target_compile_definitions(window-room-headers PRIVATE QT_NO_CAST_FROM_ASCII)
+
+# A room of the house: every source in the folder and in its corners makes one library, which shows
+# its users these folders and what it stands on, and nothing else. WINDOWS: it uses Qt's widgets.
+#   velorin_room(session USES base CORNERS model track)
 function(velorin_room name)
-    cmake_parse_arguments(ROOM "" "" "USES" ${ARGN})
-    file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
+    cmake_parse_arguments(ROOM "WINDOWS" "" "USES;CORNERS" ${ARGN})
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
     add_library(${name} STATIC ${sources})
-    target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
+    target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR} ${ROOM_CORNERS})
     target_link_libraries(${name} PUBLIC ${ROOM_USES})
     target_compile_definitions(${name} PRIVATE QT_NO_CAST_FROM_ASCII)
-    target_precompile_headers(${name} PRIVATE ${PROJECT_SOURCE_DIR}/cmake/Precompiled.h)
-endfunction()
-
-# One test program per room, from every source in the folder.
-function(velorin_tests name)
-    cmake_parse_arguments(TEST "" "" "USES" ${ARGN})
-    file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
-    add_executable(${name}-tests ${sources})
-    target_link_libraries(${name}-tests PRIVATE ${TEST_USES} test-support)
-    target_precompile_headers(${name}-tests PRIVATE ${PROJECT_SOURCE_DIR}/cmake/Precompiled.h)
-    gtest_discover_tests(${name}-tests DISCOVERY_MODE PRE_TEST TEST_PREFIX ${name}.)
+    if(ROOM_WINDOWS)
+        target_precompile_headers(${name} REUSE_FROM window-room-headers)
+    else()
+        target_precompile_headers(${name} REUSE_FROM room-headers)
+        set_target_properties(${name} PROPERTIES AUTOMOC OFF)
+    endif()
 endfunction()

@@ -209,8 +209,9 @@ TEST(Feed, completedLapsTellTheStandings)
         EXPECT_EQ(field(9), car.elapsed() * 10);
         EXPECT_EQ(field(13), car.bestLap);
         EXPECT_EQ(field(22), int(car.pitStops.size()));
-        if (car.laps == winner.laps)
+        if (car.laps == winner.laps) {
             EXPECT_EQ(field(14), (car.elapsed() - winner.elapsed()) * 10);
+        }
     }
 }
 
