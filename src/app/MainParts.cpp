@@ -65,6 +65,7 @@ MainParts::MainParts()
 MainParts::~MainParts()
 {
     feed.stop();
+    windows.freeAll();
     host() = {};
 }
 
@@ -148,6 +149,7 @@ void MainParts::FormClose()
     feed.stop();
     tell(u"Input Thread Terminated. "_qs);
 
+    announceInTurn(Change::Closing);
     const Answer save = dialogs().ask({.text = u"Save Settings"_qs, .proposed = Answer::No});
     if (save == Answer::Yes) {
         timer.start();

@@ -5,6 +5,7 @@
 #include "FeedLogs.h"
 #include "InputLoop.h"
 #include "LayoutTemplates.h"
+#include "MainShell.h"
 #include "MainWindow.h"
 #include "Options.h"
 #include "ProgramSettings.h"
@@ -22,6 +23,7 @@ public:
     ~MainParts();
 
     TfrmMain window;
+    MainShell shell{*this};
     TRMON RMonDecoder;
     TTimeGear TimeGearDecoder;
 

@@ -3,6 +3,7 @@
 #include "DockDrag.h"
 #include "TextLiterals.h"
 
+#include <QSplitter>
 #include <QTabBar>
 #include <QVBoxLayout>
 
@@ -128,6 +129,22 @@ PanelSite::PanelSite(const QString &name, const QString &title, QWidget *parent)
     hide();
 }
 
+void PanelSite::placeIn(QSplitter &splitter)
+{
+    splitter.addWidget(this);
+    onDocked = [this, &splitter](Form &form) {
+        resizePart(splitter, *this, form.WindowPosition().width());
+    };
+    connect(&splitter, &QSplitter::splitterMoved, this, [this] {
+        for (Form *form : findChildren<Form *>(Qt::FindDirectChildrenOnly)) {
+            QRect place = form->WindowPosition();
+            place.setWidth(width());
+            if (form->isVisible())
+                form->setWindowPosition(place);
+        }
+    });
+}
+
 QWidget *PanelSite::addPage(Form &)
 {
     show();
@@ -143,4 +160,17 @@ void PanelSite::removePage(QWidget *)
 void PanelSite::setPageVisible(QWidget *page, bool)
 {
     removePage(page);
+}
+
+void resizePart(QSplitter &splitter, const QWidget &part, int size)
+{
+    QList<int> sizes = splitter.sizes();
+    const int index = splitter.indexOf(const_cast<QWidget *>(&part));
+    const int growth = size - std::exchange(sizes[index], size);
+    for (int i = 0; i < splitter.count(); ++i) {
+        const QSizePolicy policy = splitter.widget(i)->sizePolicy();
+        if (i != index && (policy.horizontalStretch() > 0 || policy.verticalStretch() > 0))
+            sizes[i] = std::max(1, sizes[i] - growth);
+    }
+    splitter.setSizes(sizes);
 }

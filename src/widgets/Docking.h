@@ -4,6 +4,8 @@
 
 #include <QTabWidget>
 
+class QSplitter;
+
 /// "Docking Locked": the user can neither dock nor undock. It is so until the options say
 /// otherwise.
 bool isDockingLocked();
@@ -71,9 +73,15 @@ public:
     PanelSite(const QString &name, const QString &title, QWidget *parent = nullptr);
     QString parentClass() const override { return QStringLiteral("TPanel"); }
     bool hasTabs() const override { return false; }
+    /// Becomes a part of the splitter. There it is as wide as its form was while floating, and
+    /// the form keeps the width that the user gives it.
+    void placeIn(QSplitter &splitter);
 
 protected:
     QWidget *addPage(Form &form) override;
     void removePage(QWidget *page) override;
     void setPageVisible(QWidget *page, bool visible) override;
 };
+
+/// Gives a part of the splitter its width or height, at the cost of the one that stretches.
+void resizePart(QSplitter &splitter, const QWidget &part, int size);

@@ -4,6 +4,7 @@
 #include "Docking.h"
 #include "FormSettings.h"
 #include "Guarded.h"
+#include "RefreshTurns.h"
 #include "SettingsSection.h"
 #include "Shell.h"
 #include "Shortcuts.h"
@@ -16,6 +17,9 @@
 #include <QWindow>
 
 namespace {
+
+/// They can't wait until a window is shown, and are no reason to refresh.
+constexpr Changes Events = Change::CarCrossed | Change::CarResult | Change::Closing;
 
 std::vector<Form *> &forms()
 {
@@ -49,6 +53,7 @@ Form::Form(const QString &name)
 Form::~Form()
 {
     std::erase(forms(), this);
+    unmarkForRefresh(*this);
     leaveSite();
 }
 
@@ -69,13 +74,13 @@ Form *Form::byName(const QString &name)
 void Form::LoadSettings(const SettingsFile &settings)
 {
     LoadFormSettings(*this, settings);
-    keepOptions(SettingsSection::loading(settings, name()));
+    keepOptions(SettingsSection::loading(settings, section()));
     LoadDocking(*this, settings);
 }
 
 void Form::SaveSettings(SettingsFile &settings)
 {
-    keepOptions(SettingsSection::saving(settings, name()));
+    keepOptions(SettingsSection::saving(settings, section()));
     SaveFormSettings(*this, settings);
 }
 
@@ -259,6 +264,9 @@ void Form::bringUp()
 
 void Form::refresh()
 {
+    if (isVisible() && m_missed)
+        hear(std::exchange(m_missed, {}), -1);
+    unmarkForRefresh(*this);
     if (!isVisible())
         return;
     if (const Form *main = shell().mainForm(); m_dockable && main)
@@ -273,9 +281,27 @@ void Form::refresh()
     }
 }
 
-void Form::onChange(Changes, int)
+void Form::refreshSoon()
 {
-    refresh();
+    if (isVisible())
+        markForRefresh(*this);
+}
+
+void Form::hear(Changes changes, int car)
+{
+    changes &= listensTo;
+    if (!isVisible()) {
+        m_missed |= changes & ~(Events | Change::Cleared);
+        changes &= Events | Change::Cleared;
+    }
+    if (changes)
+        guarded("onChange", [&] { onChange(changes, car); });
+}
+
+void Form::onChange(Changes changes, int)
+{
+    if (changes & ~Events)
+        refreshSoon();
 }
 
 void Form::FormHide()

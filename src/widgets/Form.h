@@ -28,6 +28,10 @@ public:
     static Form *byName(const QString &name);
 
     QString name() const { return objectName(); }
+    QString section() const { return m_section.isEmpty() ? name() : m_section; }
+    void setSection(const QString &section) { m_section = section; } ///< where that isn't its name
+    QString kindName; ///< of its row in the list of windows
+    int Tag = 0; ///< its number, where there can be several of its kind
 
     /// Reads the settings. Runs again when others are loaded, and builds nothing twice.
     virtual void FormCreate() {}
@@ -80,7 +84,9 @@ public:
     /// Does the window's work, unless it, its tab or a window around it is hidden. An error goes
     /// into the caption.
     void refresh();
-    /// Something changed that the window listens to, for one car or all (-1): it refreshes.
+    void refreshSoon(); ///< in its turn: for the feed and for timers
+    /// Something changed that the window listens to, for one car or all (-1). It refreshes soon,
+    /// unless the changes are only those of a single car, or the program's closing.
     virtual void onChange(Changes changes, int car);
     Changes listensTo;
 
@@ -103,12 +109,16 @@ protected:
 private:
     friend class DockSite;
     friend void setDockingLocked(bool locked);
+    friend void announceInTurn(Changes changes, int car);
+    void hear(Changes changes, int car);
     void applyColor();
     void moveInto(QWidget *parent);
     void leaveSite();
     void updateWindow();
     void updateStrip();
 
+    QString m_section;
+    Changes m_missed; ///< while it was hidden
     std::vector<QObject *> m_components;
     Color m_color = FormColor;
     Color m_textColor = WindowTextColor;

@@ -17,11 +17,11 @@ constexpr int NormalState = 0, MaximizedState = 2;
 void saveDocking(const Form &form, SettingsFile &settings)
 {
     const DockSite *site = form.dockSite();
-    settings.setBoolean(form.name(), u"Docked"_qs, site);
+    settings.setBoolean(form.section(), u"Docked"_qs, site);
     if (!site)
         return;
-    settings.setText(form.name(), u"DockSite"_qs, site->name());
-    settings.setText(form.name(), u"DockParentClass"_qs, site->parentClass());
+    settings.setText(form.section(), u"DockSite"_qs, site->name());
+    settings.setText(form.section(), u"DockParentClass"_qs, site->parentClass());
 }
 
 /// A docked form keeps the place that it floats back to.
@@ -80,15 +80,15 @@ void keepControls(const SettingsSection &section, Form &form)
 
 void save(Form &form, SettingsFile &settings, bool withPlacement, bool withVisible)
 {
-    const SettingsSection section = SettingsSection::saving(settings, form.name());
+    const SettingsSection section = SettingsSection::saving(settings, form.section());
     saveDocking(form, settings);
     if (withPlacement)
         keepPlacement(section, form);
     keepLook(section, form);
     if (withVisible)
-        settings.setBoolean(form.name(), u"Visible"_qs, !form.isHidden());
+        settings.setBoolean(form.section(), u"Visible"_qs, !form.isHidden());
     for (const Menu *menu : form.menus)
-        SaveMenuChecks(menu->root, settings, form.name());
+        SaveMenuChecks(menu->root, settings, form.section());
     keepControls(section, form);
     settings.save();
     form.setWindowState(form.windowState() & ~Qt::WindowMinimized);
@@ -121,27 +121,27 @@ void SaveFormSettingsIni(Form &form, SettingsFile &settings)
 
 void LoadFormSettings(Form &form, const SettingsFile &settings)
 {
-    const SettingsSection section = SettingsSection::loading(settings, form.name());
+    const SettingsSection section = SettingsSection::loading(settings, form.section());
     keepPlacement(section, form);
     keepLook(section, form);
     for (Menu *menu : form.menus) {
         LoadMenuChecks(menu->root, settings, u"Menu"_qs);
-        LoadMenuChecks(menu->root, settings, form.name());
+        LoadMenuChecks(menu->root, settings, form.section());
     }
     keepControls(section, form);
 }
 
 void LoadDocking(Form &form, const SettingsFile &settings)
 {
-    if (settings.boolean(form.name(), u"Docked"_qs)) {
-        const QString name = settings.text(form.name(), u"DockSite"_qs);
+    if (settings.boolean(form.section(), u"Docked"_qs)) {
+        const QString name = settings.text(form.section(), u"DockSite"_qs);
         if (DockSite *site = DockSite::byName(name, form))
             form.dockInto(*site);
         return;
     }
     if (form.isDocked()) {
         form.Undock();
-        form.setVisible(settings.boolean(form.name(), u"Visible"_qs));
+        form.setVisible(settings.boolean(form.section(), u"Visible"_qs));
     }
     if (!form.isMaximized())
         moveOntoDesktop(form);

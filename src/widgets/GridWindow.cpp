@@ -76,7 +76,7 @@ void GridWindow::LoadSettings(const SettingsFile &settings)
 {
     // Files of before name the font twice, or only here.
     QFont own = font();
-    own.setFamily(settings.text(name(), u"Font"_qs, own.family()));
+    own.setFamily(settings.text(section(), u"Font"_qs, own.family()));
     if (own.family() != font().family())
         setFont(own);
     Form::LoadSettings(settings);
@@ -85,7 +85,7 @@ void GridWindow::LoadSettings(const SettingsFile &settings)
 
 void GridWindow::SaveSettings(SettingsFile &settings)
 {
-    settings.setText(name(), u"Font"_qs, font().family());
+    settings.setText(section(), u"Font"_qs, font().family());
     Form::SaveSettings(settings);
     if (!m_records || m_records->columnCount() <= 2)
         return;

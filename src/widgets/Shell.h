@@ -3,6 +3,8 @@
 #include <QStringList>
 
 class Form;
+class MenuItem;
+class TStringGrid;
 
 /// What windows need of the main window. Without one, nothing happens.
 class Shell
@@ -19,6 +21,24 @@ public:
     virtual QStringList classNames() const { return {}; }
     virtual bool showsMinutes() const { return false; } ///< times as minutes and seconds
     virtual int timeDigits() const { return 3; }
+
+    /// An item of the main menu, or of a popup menu of the main window; null when there is none.
+    MenuItem *mainItem(const QString &name);
+    bool isChecked(const QString &mainItemName);
+    /// Applies all options, after a check mark was set without a click.
+    virtual void toggleMenuItem() {}
+    /// TeamCarList was changed: looks the cars up and tells the windows.
+    virtual void setTeamCar() {}
+
+    virtual void saveProgramSettings() {}
+    /// The checked layout's template; the program settings while there is none.
+    virtual QString layoutFile() const;
+    /// For its font, its row height and its columns.
+    virtual const TStringGrid *resultsGrid() const { return nullptr; }
+
+    virtual double playbackSpeed() const { return 1; } ///< of a log that is playing
+    /// Decodes a track definition that does not come from the feed.
+    virtual void ProcessInputLine(const QString & /*line*/) {}
 };
 
 Shell &shell();

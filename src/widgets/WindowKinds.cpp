@@ -2,8 +2,86 @@
 
 #include "Form.h"
 #include "Guarded.h"
+#include "SettingsFile.h"
+#include "TextLiterals.h"
 
-#include <QPointer>
+namespace {
+
+constexpr int MostWindowsOfAKind = 100; ///< that a settings file can ask for
+
+QString sectionOf(const WindowKind &kind)
+{
+    return kind.section.isEmpty() ? kind.name : kind.section;
+}
+
+void setNumber(Form &form, const WindowKind &kind, int tag)
+{
+    form.Tag = tag;
+    form.setObjectName(kind.name + QString::number(tag));
+    form.setSection(sectionOf(kind) + QString::number(tag));
+}
+
+Form *makeWindow(const WindowKind &kind, int tag = 0)
+{
+    Form *form = kind.create();
+    form->kindName = kind.name;
+    form->listensTo = kind.changes;
+    if (kind.numbered)
+        setNumber(*form, kind, tag);
+    else
+        form->setSection(kind.section);
+    guarded(form->name().toUtf8(), [form] { form->FormCreate(); });
+    return form;
+}
+
+void loadAndShow(Form &form, const SettingsFile &settings, bool shows)
+{
+    guarded("LoadSettings", [&] { form.LoadSettings(settings); });
+    form.setVisible(shows);
+}
+
+/// Those that are saved get the first numbers. The others are returned.
+std::vector<Form *> closeGaps(const WindowKind &kind, SettingsFile &settings)
+{
+    std::vector<Form *> forms = windowsOf(kind);
+    const auto firstUnsaved = std::stable_partition(forms.begin(), forms.end(), [&](Form *form) {
+        return kind.numbered->savesHidden || !form->isHidden();
+    });
+    const int saved = int(firstUnsaved - forms.begin());
+    for (int tag = 0; Form * form : forms) {
+        if (form->Tag != tag) {
+            setNumber(*form, kind, tag);
+            settings.eraseSection(form->section()); // it was another window's
+        }
+        ++tag;
+    }
+    settings.setInteger(kind.numbered->countSection, kind.numbered->countKey, saved);
+    return {firstUnsaved, forms.end()};
+}
+
+void loadNumbered(const WindowKind &kind, const SettingsFile &settings)
+{
+    freeWindows(kind);
+    const int count = settings.integer(kind.numbered->countSection, kind.numbered->countKey);
+    for (int tag = 0; tag < std::min(count, MostWindowsOfAKind); ++tag) {
+        const QString section = sectionOf(kind) + QString::number(tag);
+        if (settings.hasSection(section))
+            loadAndShow(*makeWindow(kind, tag), settings,
+                        settings.boolean(section, u"Visible"_qs, true));
+    }
+}
+
+/// A window is wanted when the settings have it shown or docked.
+void loadSingle(const WindowKind &kind, const SettingsFile &settings)
+{
+    const QString section = sectionOf(kind);
+    const bool isWanted =
+        settings.boolean(section, u"Visible"_qs) || settings.boolean(section, u"Docked"_qs);
+    if (Form *form = isWanted ? windowFor(kind.name) : Form::byName(kind.name))
+        loadAndShow(*form, settings, isWanted);
+}
+
+} // namespace
 
 std::vector<WindowKind> &windowKinds()
 {
@@ -11,31 +89,65 @@ std::vector<WindowKind> &windowKinds()
     return kinds;
 }
 
-Form *makeWindow(const WindowKind &kind)
+const WindowKind *windowKind(const QString &nameOrMenuItem)
 {
-    Form *form = kind.create();
-    form->listensTo = kind.changes;
-    guarded(form->name().toUtf8(), [form] { form->FormCreate(); });
-    return form;
+    for (const WindowKind &kind : windowKinds())
+        if (nameOrMenuItem == kind.name || nameOrMenuItem == kind.menuItem)
+            return &kind;
+    return nullptr;
 }
 
 Form *windowFor(const QString &nameOrMenuItem)
 {
-    for (const WindowKind &kind : windowKinds()) {
-        if (nameOrMenuItem != kind.name && nameOrMenuItem != kind.menuItem)
-            continue;
-        Form *existing = Form::byName(kind.name);
-        return existing ? existing : makeWindow(kind);
-    }
-    return nullptr;
+    const WindowKind *kind = windowKind(nameOrMenuItem);
+    if (!kind || kind->numbered)
+        return nullptr;
+    Form *existing = Form::byName(kind->name);
+    return existing ? existing : makeWindow(*kind);
 }
 
-void announceChange(Changes changes, int car)
+std::vector<Form *> windowsOf(const WindowKind &kind)
 {
-    const std::vector<Form *> &all = Form::all();
-    const std::vector<QPointer<Form>> forms(all.begin(), all.end()); // windows may open and go
-    for (const QPointer<Form> &form : forms) {
-        if (form && form->isVisible() && form->listensTo & changes)
-            guarded(form->name().toUtf8(), [&] { form->onChange(changes, car); });
+    std::vector<Form *> forms;
+    std::ranges::copy_if(Form::all(), std::back_inserter(forms),
+                         [&](const Form *form) { return form->kindName == kind.name; });
+    std::ranges::stable_sort(forms, {}, &Form::Tag);
+    return forms;
+}
+
+Form *openNumbered(const WindowKind &kind, const SettingsFile &settings)
+{
+    const std::vector<Form *> forms = windowsOf(kind);
+    const auto hidden = std::ranges::find_if(forms, &Form::isHidden);
+    Form *form = kind.numbered->reusesHidden && hidden != forms.end()
+        ? *hidden
+        : makeWindow(kind, forms.empty() ? 0 : forms.back()->Tag + 1);
+    loadAndShow(*form, settings, true);
+    return form;
+}
+
+void freeWindows(const WindowKind &kind)
+{
+    qDeleteAll(windowsOf(kind));
+}
+
+void saveAllWindows(SettingsFile &settings)
+{
+    std::vector<Form *> forms = Form::all();
+    for (const WindowKind &kind : windowKinds())
+        if (kind.numbered)
+            for (Form *unsaved : closeGaps(kind, settings))
+                std::erase(forms, unsaved);
+    for (Form *form : forms)
+        guarded("SaveSettings", [&] { form->SaveSettings(settings); });
+}
+
+void loadWindowLayout(const SettingsFile &settings)
+{
+    for (const WindowKind &kind : windowKinds()) {
+        if (kind.numbered)
+            loadNumbered(kind, settings);
+        else if (!kind.menuItem.isEmpty())
+            loadSingle(kind, settings);
     }
 }

@@ -5,18 +5,31 @@
 #include <QString>
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 class Form;
+class SettingsFile;
 
 /// A kind of window. The program keeps one list of them: menus, start-up, settings, templates and
 /// refreshes walk it, so a new window is one new row.
 struct WindowKind
 {
-    QString name; ///< component name of its form, or of the first of them
+    /// For a kind whose menu item opens one more each time. Name and section are then followed by
+    /// the window's Tag, which counts from 0.
+    struct Numbered
+    {
+        QString countSection, countKey; ///< where the settings say how many there are
+        bool savesHidden = false; ///< else those that the user has closed are forgotten
+        bool reusesHidden = true; ///< the menu item shows one again before it makes another
+        bool endsWithCloseAll = false; ///< "Close All Popups" frees them, also the docked ones
+    };
+
+    QString name; ///< component name of its form
     QString menuItem; ///< the main menu's item that shows it
-    bool atStart = true; ///< created at start, else on demand
-    bool numbered = false; ///< there can be several
+    bool toggles = true; ///< the item hides a window that is in view
+    bool atStart = true; ///< a single window is created at start, else on demand
+    std::optional<Numbered> numbered;
     QString section; ///< in the settings; empty = its name
     Changes changes;
     std::function<Form *()> create;
@@ -24,8 +37,19 @@ struct WindowKind
 
 /// Windows add themselves where the program is put together.
 std::vector<WindowKind> &windowKinds();
-/// A new window of the kind, which has read its settings.
-Form *makeWindow(const WindowKind &kind);
-/// The window that a name or an item of the main menu stands for; made when it is missing. Null
-/// when there is no such kind.
+const WindowKind *windowKind(const QString &nameOrMenuItem); ///< null when there is none
+/// The single window that a name or an item of the main menu stands for; made when it is missing.
+/// Null when there is no such kind.
 Form *windowFor(const QString &nameOrMenuItem);
+
+/// The windows of a kind that exist, by their Tag.
+std::vector<Form *> windowsOf(const WindowKind &kind);
+/// Shows one more window of a numbered kind, with what the settings have under its number.
+Form *openNumbered(const WindowKind &kind, const SettingsFile &settings);
+void freeWindows(const WindowKind &kind);
+
+/// Every window writes its section. Numbered ones close their gaps first, and are counted.
+void saveAllWindows(SettingsFile &settings);
+/// Shows, hides, docks and sets up the windows of the list as the settings have them. Numbered ones
+/// are freed and made anew.
+void loadWindowLayout(const SettingsFile &settings);

@@ -1,5 +1,6 @@
 #include "InputLoop.h"
 
+#include "AnsiText.h"
 #include "DateTimes.h"
 #include "DebugLog.h"
 #include "Derived.h"
@@ -8,12 +9,15 @@
 #include "MainParts.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "RefreshTurns.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
 #include "TextLiterals.h"
 #include "WindowKinds.h"
 
+#include <QApplication>
 #include <QListWidget>
+#include <QScopedValueRollback>
 
 namespace {
 
@@ -87,8 +91,20 @@ void InputLoop::ProcessInputBuffer()
         return m_pauses == 0 && !wasSlow;
     });
     m_program.logs.followSession();
+    setFeedBacklog(!isDone);
     if (!isDone)
         m_next.start(0);
+    refreshWindows();
+}
+
+void InputLoop::ProcessInputLine(const QString &line)
+{
+    const QScopedValueRollback rmonitor(
+        m_program.RMonDecoder.InputFilters[TRMON::FilterTrack].checked, true);
+    const QScopedValueRollback timegear(
+        m_program.TimeGearDecoder.InputFilters[TTimeGear::FilterTrack].checked, true);
+    m_pass.decode(toAnsi(line));
+    m_sectionsAreOld = true;
     refreshWindows();
 }
 
@@ -105,7 +121,7 @@ void InputLoop::react(const InputPass::Result &line)
         return;
     followRun();
     followTrack();
-    reactToCode(line.format == LineFormat::TimeGear ? line.code : 0);
+    reactToCode(line);
 }
 
 void InputLoop::followRun()
@@ -186,7 +202,9 @@ void InputLoop::setQualifyingLaps()
 void InputLoop::chooseLayout()
 {
     MainMenu &menu = m_program.window.menu;
-    if (!std::exchange(m_layoutIsOld, false))
+    // A layout frees windows: not one whose menu or dialog is open.
+    if (QApplication::activeModalWidget() || QApplication::activePopupWidget()
+        || !std::exchange(m_layoutIsOld, false))
         return;
     struct Layout
     {
@@ -203,12 +221,11 @@ void InputLoop::chooseLayout()
     }
 }
 
-void InputLoop::reactToCode(int code)
+void InputLoop::reactToCode(const InputPass::Result &line)
 {
-    if (code == 0 || code == 2) {
-        announce(m_program.RMonDecoder.StatsMessage);
-        m_program.RMonDecoder.StatsMessage.clear();
-    }
+    const int code = line.code;
+    if (line.format == LineFormat::RMonitor)
+        announce(std::exchange(m_program.RMonDecoder.StatsMessage, QString()));
     if (code == 2) {
         MarkChanged(Derived::TrackAndPitOrders);
         m_changes |= Change::Lines;
@@ -218,6 +235,10 @@ void InputLoop::reactToCode(int code)
         m_sectionsAreOld = true;
     } else if (code >= 1000 && CompetitorList.has(code - 1000)) {
         m_changes |= Change::Lines;
+        announceInTurn(Change::CarCrossed, code - 1000);
+    } else if (code < 1000 && CompetitorList.has(code - 100)) {
+        m_changes |= Change::Lines; // a feed may tell of no crossings
+        announceInTurn(Change::CarResult, code - 100);
     }
 }
 
@@ -240,6 +261,16 @@ void InputLoop::announce(const QString &text)
     m_program.window.showStatus(text);
 }
 
+bool InputLoop::placesChanged()
+{
+    const TArrayOfScoreboard &order = LiveOrder;
+    if (std::ranges::equal(order, m_places, {}, &TScoreboard::Index))
+        return false;
+    m_places.clear();
+    std::ranges::transform(order, std::back_inserter(m_places), &TScoreboard::Index);
+    return true;
+}
+
 void InputLoop::refreshWindows()
 {
     guarded("LoadTemplate", [this] { chooseLayout(); });
@@ -249,9 +280,10 @@ void InputLoop::refreshWindows()
     }
     if (std::exchange(m_classes, ClassList.size()) != ClassList.size())
         m_changes |= Change::Classes;
+    PositionsChanged |= placesChanged();
     m_changes.setFlag(Change::Laps, std::exchange(LapsChanged, false));
     m_changes.setFlag(Change::Positions, std::exchange(PositionsChanged, false));
     m_changes.setFlag(Change::Splits, std::exchange(SplitsChanged, false));
     if (const Changes changes = std::exchange(m_changes, {}))
-        announceChange(changes);
+        announceInTurn(changes);
 }

@@ -20,6 +20,7 @@ public:
     bool SessionNeedsSaving = false; ///< it has run under green or yellow since it was saved
 
     void ProcessInputBuffer();
+    void ProcessInputLine(const QString &line); ///< a stored track definition
     void sessionCleared(); ///< by the user, or by a decoder that has found a new run
 
     /// While one lives, decoding waits: a question is open, or the session is being replaced.
@@ -56,9 +57,10 @@ private:
     void followTrack();
     void setQualifyingLaps();
     void chooseLayout();
-    void reactToCode(int code);
+    void reactToCode(const InputPass::Result &line);
     void announceStatus();
     void announce(const QString &text);
+    bool placesChanged();
     void refreshWindows();
 
     MainParts &m_program;
@@ -72,6 +74,7 @@ private:
     bool m_sectionsAreOld = false; ///< the live sections' columns are those of another track
     bool m_layoutIsOld = false; ///< a layout for another kind of session or track is due
     int m_classes = 0; ///< that the menus know
+    std::vector<qint32> m_places; ///< the cars in the order that the windows know
     Changes m_changes; ///< for the windows, after the burst
     QTimer m_next; ///< the next burst of a backlog
 };

@@ -81,10 +81,14 @@ SessionCommands::SessionCommands(MainParts &program) : m_program(program)
         menu.mnuFilterSession.setCaption(u"Filter Session (%1)"_qs.arg(filter));
     };
     menu.mnuValidateTimelines.onClick = [this] { validateTimelines(); };
-    menu.mnuRecalculatePasses.onClick = [] { RecalculatePasses(); };
+    menu.mnuRecalculatePasses.onClick = [] {
+        RecalculatePasses();
+        announceChange(Change::Laps | Change::Positions | Change::Lines);
+    };
     menu.mnuPopulateLapData.onClick = [] {
         RebuildLapChart(false);
         ApplyFlagPeriodsToCrossings();
+        announceChange(Change::Laps | Change::Positions | Change::Lines);
     };
     menu.mnuLoadTelemetry.onClick = [this] { loadTelemetry(); };
     program.window.sgdSessionStatus->onDoubleClick = [](int column, int) {
@@ -308,7 +312,7 @@ void SessionCommands::continueRestore()
         m_program.window.addAnnouncement(u"Session NOT restored completely: "_qs
                                          + SessionDatabase.file());
     m_program.display.UpdateDisplays();
-    announceChange(Change::Laps | Change::Positions | Change::Splits | Change::Lines
+    announceInTurn(Change::Laps | Change::Positions | Change::Splits | Change::Lines
                    | Change::Classes | Change::Track);
 }
 

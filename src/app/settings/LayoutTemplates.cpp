@@ -4,7 +4,6 @@
 #include "DisplaySettings.h"
 #include "DockHost.h"
 #include "FormSettings.h"
-#include "Guarded.h"
 #include "MainParts.h"
 #include "Model.h"
 #include "Paths.h"
@@ -87,6 +86,12 @@ QString LayoutTemplates::currentFile() const
     return item ? templateOf(*item) : settingsFile();
 }
 
+QString LayoutTemplates::fileInUse() const
+{
+    const MenuItem *item = checkedLayout();
+    return item ? templateOrSettings(*item) : MainSettingsFile();
+}
+
 void LayoutTemplates::loadCheckedLayout()
 {
     MenuItem *item = checkedLayout();
@@ -152,19 +157,9 @@ void LayoutTemplates::load(const QString &file)
     window.addAnnouncement(u"Template %1 loaded."_qs.arg(file));
 }
 
-/// A window is wanted when the template has it shown or docked.
 void LayoutTemplates::loadWindows(const SettingsFile &settings)
 {
-    for (const WindowKind &kind : windowKinds()) {
-        const QString section = kind.section.isEmpty() ? kind.name : kind.section;
-        const bool isWanted =
-            settings.boolean(section, u"Visible"_qs) || settings.boolean(section, u"Docked"_qs);
-        Form *form = isWanted ? windowFor(kind.name) : Form::byName(kind.name);
-        if (!form || kind.menuItem.isEmpty())
-            continue;
-        guarded("LoadSettings", [&] { form->LoadSettings(settings); });
-        form->setVisible(isWanted);
-    }
+    loadWindowLayout(settings);
     TfrmDockHost &host = TfrmDockHost::instance();
     host.setVisible(host.pgPageControl->showsForm());
 }

@@ -27,6 +27,8 @@ public:
     void loadSettingsAsLayout(const QString &file);
     /// A feed that doesn't tell whether the track is an oval leaves that to the chosen layout.
     void followTrackKind();
+    /// The checked layout's template; the program settings where there is none.
+    QString fileInUse() const;
 
 private:
     struct Layout

@@ -156,6 +156,7 @@ void Options::applyLooks()
     MenuItem &docking = window.menu.mnuDisableDocking;
     docking.setCaption(docking.isChecked() ? u"Docking Locked"_qs : u"Docking Unlocked"_qs);
     setDockingLocked(docking.isChecked());
+    window.placeTrackMap(window.results.mnuFlipwithTrackMap.isChecked());
     const bool hidesAnnouncements = window.menu.mnuHideAnnouncements.isChecked();
     window.lstAnnouncements->setVisible(!hidesAnnouncements);
     window.txtAnnouncements->setVisible(hidesAnnouncements);

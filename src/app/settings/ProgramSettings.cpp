@@ -17,6 +17,7 @@
 #include "SettingsSection.h"
 #include "SettingsTable.h"
 #include "TextLiterals.h"
+#include "WindowKinds.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -143,8 +144,7 @@ void ProgramSettings::saveWindows(SettingsFile &settings)
 {
     m_program.window.results.saveColumns(settings);
     m_program.window.sections.saveColumns(settings);
-    for (Form *form : Form::all())
-        guarded("SaveSettings", [&] { form->SaveSettings(settings); });
+    saveAllWindows(settings);
 }
 
 void ProgramSettings::LoadSettings(bool asksForFile)
@@ -165,7 +165,7 @@ void ProgramSettings::LoadSettings(bool asksForFile)
     const QScopedValueRollback folder(DataFolder, folderPath(QFileInfo(file).absolutePath()));
     const QScopedValueRollback path(DataFilePath, file);
     const SettingsFile settings(file);
-    for (Form *form : Form::all())
+    for (Form *form : std::vector(Form::all()))
         if (form != &m_program.window)
             guarded("LoadSettings", [&] { form->LoadSettings(settings); });
     m_program.window.keepLiveTab(SettingsSection::loading(settings, u"Layout"_qs));

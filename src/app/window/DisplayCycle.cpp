@@ -99,7 +99,7 @@ void DisplayCycle::UpdateDisplays()
     guarded("UpdateScoreboard", [&] { window.results.UpdateScoreboard(); });
     guarded("RefreshLiveSections", [&] { window.sections.RefreshLiveSections(); });
     showFeedState();
-    announceChange(Change::Tick);
+    announceInTurn(Change::Tick);
 }
 
 void DisplayCycle::showFeedState()

@@ -3,7 +3,6 @@
 #include "ControlSettings.h"
 #include "Model.h"
 #include "ModelSettings.h"
-#include "ProgramTitle.h"
 #include "SettingsSection.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
@@ -45,16 +44,23 @@ void setBackground(QWidget &widget, const QColor &color)
     widget.setPalette(palette);
 }
 
-/// The first panel keeps its size while the window changes.
-QSplitter *makeSplitter(Qt::Orientation orientation, QWidget *first, QWidget *second, int firstSize)
+/// One of its parts takes what the others leave.
+QSplitter *makeSplitter(Qt::Orientation orientation, std::initializer_list<QWidget *> parts,
+                        int stretching)
 {
     auto *splitter = new QSplitter(orientation);
-    splitter->addWidget(first);
-    splitter->addWidget(second);
-    splitter->setStretchFactor(1, 1);
+    for (QWidget *part : parts)
+        splitter->addWidget(part);
+    splitter->setStretchFactor(stretching, 1);
     splitter->setChildrenCollapsible(false);
-    splitter->setSizes({firstSize, firstSize});
     return splitter;
+}
+
+PanelSite *makePanelFor(const QString &formName, const QString &name, const QString &title)
+{
+    auto *panel = new PanelSite(name, title);
+    panel->accepts = [formName](const Form &form) { return form.name() == formName; };
+    return panel;
 }
 
 } // namespace
@@ -76,7 +82,7 @@ TfrmMain::TfrmMain() : Form(u"frmMain"_qs)
     pgMaster = new TabSite(u"pgMaster"_qs, u"Main window"_qs, this);
     pgMaster->setTabPosition(QTabWidget::South);
     pgMaster->setTabBarAutoHide(true);
-    layout->addWidget(pgMaster);
+    layout->addWidget(makeSidePanels());
     auto *page = new QWidget;
     pgMaster->addTab(page, u"Main"_qs);
     auto *lines = tight<QVBoxLayout>(page);
@@ -90,7 +96,6 @@ TfrmMain::TfrmMain() : Form(u"frmMain"_qs)
             [this] { menu.mnuMain.click(); });
     m_announcementIsNew.setSingleShot(true);
     connect(&m_announcementIsNew, &QTimer::timeout, this, &TfrmMain::announcementsAreOld);
-    setShell(this);
 }
 
 /// Clocks and flag, and a line for the pit lane and the newest announcement.
@@ -127,10 +132,6 @@ QWidget *TfrmMain::makePanels()
 {
     lstAnnouncements = add(u"lstAnnouncements"_qs, new QListWidget);
     setPopupMenu(*lstAnnouncements, &ppmAnnouncements);
-    // Wide enough for the columns of every kind of session, with a digit more and a scroll bar
-    results.SetDefaultResultsColumns();
-    const int resultsWidth = results.sgdSessionResults->contentSize().width() + 90;
-    m_top = makeSplitter(Qt::Horizontal, results.sgdSessionResults, lstAnnouncements, resultsWidth);
     pgMain = new TabSite(u"pgMain"_qs, u"Live sections"_qs);
     pgMain->setTabPosition(QTabWidget::West);
     auto *page = new QWidget;
@@ -138,13 +139,41 @@ QWidget *TfrmMain::makePanels()
     grids->addWidget(splits.sgdFastestSplits);
     grids->addWidget(sections.sgdLiveSections, 1);
     pgMain->addTab(page, u"Live Sections"_qs);
-    m_rows = makeSplitter(Qt::Vertical, m_top, pgMain, screen()->availableSize().height() * 2 / 5);
+    m_rows = makeSplitter(Qt::Vertical, {makeTopPanel(), pgMain, lstAnnouncements}, 1);
+    const int height = screen()->availableSize().height();
+    m_rows->setSizes({height * 9 / 20, height / 3, height / 14});
     return m_rows;
 }
 
-TfrmMain::~TfrmMain()
+QWidget *TfrmMain::makeTopPanel()
 {
-    setShell(nullptr);
+    pnlTrackMap = makePanelFor(u"frmCarTracker"_qs, u"pnlTrackMap"_qs, u"Beside the results"_qs);
+    pnlTrackMap->setMinimumWidth(100);
+    m_top = makeSplitter(Qt::Horizontal, {pnlTrackMap, results.sgdSessionResults}, 1);
+    // The results have room for the columns of every kind of session.
+    results.SetDefaultResultsColumns();
+    const int resultsWidth = results.sgdSessionResults->contentSize().width() + 90;
+    const int width = screen()->availableSize().width();
+    m_top->setSizes({std::clamp(width - resultsWidth, width / 5, width / 3), resultsWidth});
+    pnlTop = makePanelFor(u"frmRunningOrder"_qs, u"pnlTop"_qs, u"Beside the results"_qs);
+    pnlTop->placeIn(*m_top);
+    return m_top;
+}
+
+QWidget *TfrmMain::makeSidePanels()
+{
+    QSplitter *columns = makeSplitter(Qt::Horizontal, {pgMaster}, 0);
+    pnlRightSide = makePanelFor(u"frmLinearMap"_qs, u"pnlRightSide"_qs, u"Right side"_qs);
+    pnlRightSide->placeIn(*columns);
+    pnlMainSide = makePanelFor(u"frmRunningOrder"_qs, name(), u"Right side"_qs);
+    pnlMainSide->placeIn(*columns);
+    return columns;
+}
+
+void TfrmMain::placeTrackMap(bool isRight)
+{
+    if (m_top->indexOf(pnlTrackMap) != int(isRight))
+        m_top->insertWidget(int(isRight), pnlTrackMap);
 }
 
 void TfrmMain::addAnnouncement(const QString &text)
@@ -208,36 +237,6 @@ void TfrmMain::showStatus(const QString &text)
     txtAnnouncements->setText(text);
 }
 
-QString TfrmMain::sessionTitle() const
-{
-    QStringList names{SessionRecord.EventName, TrackRecord.TrackName};
-    names.removeAll(QString());
-    return names.join(u'-');
-}
-
-QString TfrmMain::printHeader() const
-{
-    return ProgramTitle + u" - Live timing and scoring"_qs;
-}
-
-QStringList TfrmMain::classNames() const
-{
-    QStringList names;
-    for (const TClassLeader &each : ClassList)
-        names += each.Name;
-    return names;
-}
-
-bool TfrmMain::showsMinutes() const
-{
-    return ShowMinutes;
-}
-
-int TfrmMain::timeDigits() const
-{
-    return SessionRecord.Decimals;
-}
-
 void TfrmMain::FormActivate()
 {
     if (onActivate)
@@ -259,15 +258,17 @@ void TfrmMain::followResultsFont()
 
 void TfrmMain::keepPanels(const SettingsSection &layout)
 {
-    const auto keep = [&layout](const QString &key, QSplitter &panels) {
-        const QList<int> sizes = panels.sizes();
-        int first = sizes[0];
-        const bool isSplit = sizes[1] > 0; // nothing is hidden
-        if ((isSplit || !layout.isSaving()) && layout.keep(key, first) && first > 0)
-            panels.setSizes({first, first});
+    const auto keep = [](const SettingsSection &section, const QString &key, QSplitter &panels,
+                         QWidget &part) {
+        int size = panels.sizes()[panels.indexOf(&part)]; // 0 while it is hidden
+        if ((size > 0 || !section.isSaving()) && section.keep(key, size) && size > 0)
+            resizePart(panels, part, size);
     };
-    keep(u"TopHeight"_qs, *m_rows);
-    keep(u"ResultsWidth"_qs, *m_top);
+    keep(layout, u"TopHeight"_qs, *m_rows, *m_top);
+    keep(layout, u"MapWidth"_qs, *m_top, *pnlTrackMap);
+    keep(layout.other(u"Announcements"_qs), u"WindowHeight"_qs, *m_rows, *lstAnnouncements);
+    if (layout.isSaving())
+        keep(layout, u"ResultsWidth"_qs, *m_top, *results.sgdSessionResults);
 }
 
 void TfrmMain::keepLiveTab(const SettingsSection &layout)

@@ -6,7 +6,6 @@
 #include "LiveSections.h"
 #include "MainMenu.h"
 #include "ResultsGrid.h"
-#include "Shell.h"
 
 #include <QTimer>
 
@@ -18,13 +17,12 @@ class TStringGrid;
 /// The main window: session status, results, live sections and announcements, and the places where
 /// other windows dock. It shows things; what its menu does stands in the program's
 /// parts.
-class TfrmMain : public Form, public Shell
+class TfrmMain : public Form
 {
     Q_OBJECT
 
 public:
     TfrmMain();
-    ~TfrmMain() override;
 
     MainMenu menu;
     Menu ppmAnnouncements;
@@ -35,28 +33,27 @@ public:
     QLabel *imgPitStatus; ///< the flag panel
     QLabel *txtCarsInPit;
     QLabel *txtAnnouncements; ///< the newest announcement, while the list is hidden
+    PanelSite *pnlTrackMap; ///< beside the results
     ResultsGrid results{*this};
+    PanelSite *pnlTop; ///< for the running order, right of the results
+    PanelSite *pnlRightSide; ///< for the linear map, right of all pages
+    PanelSite *pnlMainSide; ///< for the running order, at the window's right edge
     QListWidget *lstAnnouncements; ///< the newest at the top
     TabSite *pgMain; ///< its first page is "Live Sections"
     LiveSections sections{*this};
     BestSplitsGrid splits{*this, sections};
 
-    Form *mainForm() override { return this; }
     Color AnnouncementColor = 0xFFFF00; ///< of new announcements
     /// At the top of the list, where it stands out for a moment.
-    void addAnnouncement(const QString &text) override;
+    void addAnnouncement(const QString &text);
     void showMainPage();
+    void placeTrackMap(bool isRight); ///< of the results
     void showPitLane(); ///< the cars in it
     void warnOfFeed(const QString &text); ///< in the place of it
     void showFlag(const QString &text, Color color);
     void showStatus(const QString &text); ///< in the place of the newest announcement
     void keepPanels(const SettingsSection &layout); ///< their sizes, also in layout templates
     void keepLiveTab(const SettingsSection &layout); ///< to be read when the windows are docked
-    QString sessionTitle() const override;
-    QString printHeader() const override;
-    QStringList classNames() const override;
-    bool showsMinutes() const override;
-    int timeDigits() const override;
 
     /// Asks before the window closes; true lets it.
     std::function<bool()> onCloseQuery;
@@ -66,11 +63,13 @@ public:
 private:
     QWidget *makeStatusLine();
     QWidget *makePanels();
+    QWidget *makeTopPanel();
+    QWidget *makeSidePanels();
     void followResultsFont();
     void announcementsAreOld();
 
-    QSplitter *m_rows; ///< results above, live sections below
-    QSplitter *m_top; ///< results and announcements
+    QSplitter *m_rows; ///< results, live sections, announcements
+    QSplitter *m_top; ///< track map, results, running order
     QTimer m_announcementIsNew;
 
 protected:

@@ -3,6 +3,7 @@
 #include "Alert.h"
 #include "DockHost.h"
 #include "MainParts.h"
+#include "SettingsFile.h"
 #include "TextLiterals.h"
 #include "WindowKinds.h"
 #include "WindowList.h"
@@ -30,6 +31,11 @@ void selectWindow(const QString &name)
         }
 }
 
+Form *openAnother(const WindowKind &kind)
+{
+    return openNumbered(kind, SettingsFile(shell().layoutFile()));
+}
+
 } // namespace
 
 WindowCommands::WindowCommands(MainParts &program) : m_program(program)
@@ -52,10 +58,11 @@ WindowCommands::WindowCommands(MainParts &program) : m_program(program)
 
 void WindowCommands::togglePopUps(MenuItem *sender)
 {
-    Form *form = windowFor(sender->name);
-    if (!form)
-        return;
-    if (isFloating(*form) && !form->isMinimized())
+    const WindowKind &kind = *windowKind(sender->name);
+    Form *form = kind.numbered ? openAnother(kind) : windowFor(kind.name);
+    const bool isInPanel = form->isDocked() && !form->dockSite()->hasTabs();
+    const bool isInView = form->isVisible() && !form->isMinimized();
+    if (kind.toggles && !kind.numbered && isInView && (isInPanel || !form->isDocked()))
         return form->setVisible(false);
     if (!form->isDocked() && form->WindowPosition().topLeft().isNull()) // never placed
         form->centerIn(m_program.window.frameGeometry());
@@ -65,12 +72,15 @@ void WindowCommands::togglePopUps(MenuItem *sender)
 void WindowCommands::undockAll()
 {
     for (Form *form : Form::all())
-        if (form->isDocked())
+        if (form->isDocked() && form->dockSite() != m_program.window.pnlTrackMap)
             form->Undock();
 }
 
 void WindowCommands::closeAllPopups()
 {
+    for (const WindowKind &kind : windowKinds())
+        if (kind.numbered && kind.numbered->endsWithCloseAll)
+            freeWindows(kind);
     for (Form *form : Form::all())
         if (form != &m_program.window && isFloating(*form))
             form->setVisible(false);
@@ -78,9 +88,24 @@ void WindowCommands::closeAllPopups()
 
 void WindowCommands::openAllPopups()
 {
-    for (const WindowKind &kind : windowKinds())
-        if (Form *form = kind.menuItem.isEmpty() ? nullptr : windowFor(kind.name))
-            form->bringUp();
+    for (const WindowKind &kind : windowKinds()) {
+        if (kind.numbered && windowsOf(kind).empty())
+            openAnother(kind);
+        else if (!kind.numbered && !kind.menuItem.isEmpty())
+            windowFor(kind.name)->bringUp();
+    }
+}
+
+void WindowCommands::freeAll()
+{
+    // A window may take others with it.
+    const auto isPopUp = [this](const Form *form) { return form != &m_program.window; };
+    for (;;) {
+        const auto last = std::find_if(Form::all().rbegin(), Form::all().rend(), isPopUp);
+        if (last == Form::all().rend())
+            return;
+        delete *last;
+    }
 }
 
 void WindowCommands::updateWindowsList()

@@ -15,6 +15,7 @@ public:
 
     /// Brings the item's window into view, or hides it when it floats there already.
     void togglePopUps(MenuItem *sender);
+    void freeAll(); ///< at the end, before the main window goes
 
 private:
     void undockAll();

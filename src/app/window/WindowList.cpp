@@ -19,6 +19,7 @@ void listWindows()
          .create = [] { return new TfrmFlagTimes; }},
         {.name = u"frmWindowManager"_qs,
          .menuItem = u"mnuWindowManager"_qs,
+         .toggles = false,
          .create = [] { return new TfrmWindowManager; }},
     };
 }

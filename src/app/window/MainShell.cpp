@@ -1,0 +1,87 @@
+#include "MainShell.h"
+
+#include "MainParts.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "ProgramTitle.h"
+#include "TextLiterals.h"
+
+MainShell::MainShell(MainParts &program) : m_program(program)
+{
+    setShell(this);
+}
+
+MainShell::~MainShell()
+{
+    setShell(nullptr);
+}
+
+Form *MainShell::mainForm()
+{
+    return &m_program.window;
+}
+
+void MainShell::addAnnouncement(const QString &text)
+{
+    m_program.window.addAnnouncement(text);
+}
+
+QString MainShell::sessionTitle() const
+{
+    QStringList names{SessionRecord.EventName, TrackRecord.TrackName};
+    names.removeAll(QString());
+    return names.join(u'-');
+}
+
+QString MainShell::printHeader() const
+{
+    return ProgramTitle + u" - Live timing and scoring"_qs;
+}
+
+QStringList MainShell::classNames() const
+{
+    QStringList names;
+    for (const TClassLeader &each : ClassList)
+        names += each.Name;
+    return names;
+}
+
+bool MainShell::showsMinutes() const
+{
+    return ShowMinutes;
+}
+
+int MainShell::timeDigits() const
+{
+    return SessionRecord.Decimals;
+}
+
+void MainShell::toggleMenuItem()
+{
+    m_program.options.toggleMenuItem();
+}
+
+void MainShell::setTeamCar()
+{
+    m_program.options.setTeamCar();
+}
+
+void MainShell::saveProgramSettings()
+{
+    m_program.settings.saveProgramSettings();
+}
+
+QString MainShell::layoutFile() const
+{
+    return m_program.templates.fileInUse();
+}
+
+const TStringGrid *MainShell::resultsGrid() const
+{
+    return m_program.window.results.sgdSessionResults;
+}
+
+void MainShell::ProcessInputLine(const QString &line)
+{
+    m_program.input.ProcessInputLine(line);
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Shell.h"
+
+class MainParts;
+
+/// Answers what windows ask of the main window, for as long as it lives.
+class MainShell : public Shell
+{
+public:
+    explicit MainShell(MainParts &program);
+    ~MainShell() override;
+
+    Form *mainForm() override;
+    void addAnnouncement(const QString &text) override;
+    QString sessionTitle() const override;
+    QString printHeader() const override;
+    QStringList classNames() const override;
+    bool showsMinutes() const override;
+    int timeDigits() const override;
+    void toggleMenuItem() override;
+    void setTeamCar() override;
+    void saveProgramSettings() override;
+    QString layoutFile() const override;
+    const TStringGrid *resultsGrid() const override;
+    void ProcessInputLine(const QString &line) override;
+
+private:
+    MainParts &m_program;
+};
