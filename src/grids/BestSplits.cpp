@@ -4,6 +4,7 @@
 #include "LapStatistics.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "NamedColors.h"
 #include "Numbers.h"
 #include "ResultsWriters.h"
 #include "SectionTimes.h"
@@ -12,8 +13,6 @@
 #include <cmath>
 
 namespace {
-
-constexpr Color Lime = 0x00FF00;
 
 qint64 timeOf(const TLapTimes &lap)
 {
@@ -94,7 +93,7 @@ BestSplits::BestSplits(const SplitsOptions &options, const GridOptions &grid)
     cars[Best] = m_reference;
     cars[TeamOptimal] = cars[TeamBest] = cars[Live] = team;
     for (int row = Optimal; row < RowCount; ++row)
-        m_looks[size_t(row)] = rowLook(cars[row], row, grid);
+        m_looks[size_t(row)] = gridRowLook(cars[row], row, grid);
     const Row compared = options.reference == LiveOptions::BestSplits ? Optimal : Best;
     m_looks[compared].look.background = ColorSessionBest;
 }
@@ -108,9 +107,7 @@ void BestSplits::findLaps()
     const TClassLeader *group = isOfClass ? &std::as_const(ClassList)[m_team.ClassIndex] : nullptr;
     m_reference = leaderOf(isRace ? BestTimeOrder : LiveOrder);
     if (group)
-        m_reference = CompetitorList.has(group->LeaderIndex)
-            ? &std::as_const(CompetitorList)[group->LeaderIndex]
-            : nullptr;
+        m_reference = classLeader(m_team.ClassIndex);
 
     const TLapTimes *bestSections = group ? &group->BestSectionsLap : &SessionOptimalLap;
     const bool isOwn = !m_options.vsSessionOptimal && m_reference;

@@ -2,13 +2,11 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
+#include "Pictures.h"
 #include "ResultsWriters.h"
-#include "StartUp.h"
 #include "TextLiterals.h"
 #include "TextTools.h"
 
-#include <QDateTime>
-#include <QFileInfo>
 #include <QHash>
 
 #include <numeric>
@@ -16,26 +14,6 @@
 namespace {
 
 // Entry
-
-/// The picture that the user has for an engine or a make, null for none. A file is read once; the
-/// time of the folder tells when there are others.
-std::shared_ptr<const QPixmap> pictureOf(const QString &name)
-{
-    static QHash<QString, std::shared_ptr<const QPixmap>> pictures;
-    static QDateTime known;
-    const QString folder = DataFolder + u"images/"_qs;
-    if (const QDateTime changed = QFileInfo(folder).lastModified(); changed != known) {
-        known = changed;
-        pictures.clear();
-    }
-    const QString file = folder + MakeSafeName(name) + u".png"_qs;
-    const auto found = pictures.constFind(file);
-    if (found != pictures.cend())
-        return *found;
-    const QPixmap picture(file);
-    return *pictures.insert(file,
-                            picture.isNull() ? nullptr : std::make_shared<const QPixmap>(picture));
-}
 
 ResultsCell pictureOrText(const QString &text)
 {

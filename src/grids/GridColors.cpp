@@ -1,11 +1,11 @@
 #include "GridColors.h"
 
 #include "DisplaySettings.h"
-#include "LapStatistics.h"
+#include "HeatMap.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "NamedColors.h"
 #include "Numbers.h"
-#include "Registry.h"
 #include "TextLiterals.h"
 #include "Theme.h"
 
@@ -14,9 +14,6 @@
 DynArray<qint32> PositionsGainedList;
 
 namespace {
-
-constexpr Color Aqua = 0xFFFF00, Lime = 0x00FF00, Orange = 0x00A5FF, Red = 0x0000FF,
-                Silver = 0xC0C0C0, Yellow = 0x00FFFF;
 
 /// The text, its look and the row while a column's rule works on them.
 struct Cell
@@ -282,43 +279,14 @@ void section(Cell &cell)
         cell.removeFirst(flag);
 }
 
-// The heat map
-
-/// The time that a car's is compared with: the leader's, or that of the car's class.
-qint64 referenceTime(const TCompetitorInfo *car, int section, bool ofBestLap)
-{
-    const auto timeOf = [&](int index) -> qint64 {
-        if (!CompetitorList.has(index))
-            return 0;
-        const TCompetitorInfo &other = std::as_const(CompetitorList)[index];
-        const auto &times = ofBestLap ? other.BestLap.SectionTimes : other.OptimalLap.SectionTimes;
-        return times.has(section) ? times[section].SectionTime : 0;
-    };
-    const qint64 leader = LiveOrder.size() > 1 ? timeOf(LiveOrder[1].Index) : 0;
-    if (CompareWithClassLeader && car && ClassList.has(car->ClassIndex))
-        if (const qint64 ofClass = timeOf(ClassList[car->ClassIndex].LeaderIndex); ofClass > 0)
-            return ofClass;
-    return leader;
-}
-
 void heatMap(Cell &cell, bool ofBestLap)
 {
-    const int section = cell.column.section;
-    if (cell.text.contains(u'<') || colorBest(cell) || cell.text.trimmed().isEmpty())
+    if (cell.text.contains(u'<') || colorBest(cell) || cell.text.trimmed().isEmpty() || !cell.car())
         return;
-    const qint64 reference = referenceTime(cell.car(), section, ofBestLap);
-    if (!HasTime(reference) || !cell.car())
-        return;
-    const auto &times =
-        ofBestLap ? cell.car()->BestLap.SectionTimes : cell.car()->OptimalLap.SectionTimes;
-    if (!times.has(section) || times[section].SectionTime <= 0)
-        return;
-    const double faster = double(reference - times[section].SectionTime) / reference * 100;
-    int entry = 0;
-    while (entry + 1 < HeatMapColors.size() && faster > HeatMapColors[entry + 1].Threshold)
-        ++entry;
-    if (HeatMapColors.has(entry))
-        cell.color(HeatMapColors[entry].Color);
+    const auto lap = ofBestLap ? &TCompetitorInfo::BestLap : &TCompetitorInfo::OptimalLap;
+    const Color heat = heatMapColor(*cell.car(), lap, cell.column.section);
+    if (heat != CellLook::Unset)
+        cell.color(heat);
 }
 
 struct Rule
@@ -376,55 +344,20 @@ void colorSection(Cell &cell, bool withHeatMap)
         heatMap(cell, isBestLap);
 }
 
-/// The text colour that can be read there, as near to the wanted one as possible.
-Color readableText(const CellLook &look)
-{
-    if (look.text == CellLook::Unset)
-        return CellLook::Unset;
-    const Color background = look.background == CellLook::Unset ? WindowColor : look.background;
-    const Color text = ContrastingTextColor(background, look.text);
-    const double contrast =
-        ColorBrightness(ColorToRGB(background)) - ColorBrightness(ColorToRGB(text));
-    return std::abs(contrast) < 20 ? CellLook::Unset : text;
-}
-
 } // namespace
 
-void RowLook::markTeamCar(CellLook &cell) const
+RowLook gridRowLook(const TCompetitorInfo *car, int row, const RowOptions &options)
 {
-    if (!isTeamCar)
-        return;
-    cell.background = isFirstTeamCar ? TeamCarColor : HighlightColor;
-    cell.text = CellLook::Unset;
-    cell.fontGrowth = isFirstTeamCar ? qint8(GrowFont) : qint8(0);
-    cell.bold = isFirstTeamCar && BoldFont;
-}
-
-RowLook rowLook(const TCompetitorInfo *car, int row, const GridOptions &options)
-{
-    RowLook result;
-    result.car = car;
-    if (options.shadeRows && (row - 1) / std::max(1, RowsToShade) % 2 == 1)
-        result.look.background = ColorShaded;
-    if (!car)
-        return result;
-    const QString list = u',' + TeamCarList + u',';
-    const qsizetype place = TeamCarList.isEmpty() ? -1 : list.indexOf(u',' + car->Number + u',');
-    const Color ofClass = GetClassColor(car->ClassName);
-    result.classColor = ofClass == White ? CellLook::Unset : ofClass; // too bright at night
-    result.isTeamCar = place >= 0;
-    result.isFirstTeamCar = place == 0;
-    result.markTeamCar(result.look);
+    RowLook result = rowLook(car, row, options);
+    result.look.text = CellLook::Unset;
     result.look.bold = false;
-    if (options.carColorRows && car->CarColor != DefaultCarColor)
-        result.look.background = car->CarColor;
-    result.look.italic = car->SeriesFlag != 0;
+    result.look.italic = car && car->SeriesFlag != 0;
     return result;
 }
 
 RowLook resultsRowLook(const TCompetitorInfo &car, int row, const GridOptions &options)
 {
-    RowLook result = rowLook(&car, row, options);
+    RowLook result = gridRowLook(&car, row, options);
     const TSessionInfo &session = DisplaySession;
     if (session.SessionCode.isEmpty() || session.Series != u"INDY" || !TrackRecord.IsOval
         || session.RunType != u"Q")
@@ -438,15 +371,9 @@ RowLook resultsRowLook(const TCompetitorInfo &car, int row, const GridOptions &o
 
 CellLook identityLook(const QString &title, const RowLook &row)
 {
-    CellLook look = row.look;
-    if (!row.car)
-        return look;
-    look.background = row.classColor;
-    row.markTeamCar(look);
-    if (title == u"Nr" && row.car->CarColor != DefaultCarColor) {
-        look.background = row.car->CarColor;
-        look.text = row.car->PenColor;
-    }
+    CellLook look = row.identityLook();
+    if (title == u"Nr")
+        row.markOwnColors(look);
     return look;
 }
 
@@ -464,22 +391,4 @@ ShownCell resultsCellLook(const ResultsColumn &column, const QString &text, cons
     cell.look.alignment = rule.alignment;
     cell.look.text = readableText(cell.look);
     return {cell.text, cell.look};
-}
-
-QString shownTitle(const QString &title)
-{
-    QString shown = title;
-    if (const qsizetype star = shown.indexOf(u'*'); star >= 0)
-        shown.remove(star, 1);
-    const int section = UseAlternateSectionNames ? GetSectionIndex(shown) : -1;
-    return TrackRecord.Sections.has(section) ? std::as_const(TrackRecord).Sections[section].Alias
-                                             : shown;
-}
-
-CellLook titleLook()
-{
-    CellLook look;
-    look.background = ColorTitle;
-    look.alignment = Qt::AlignHCenter;
-    return look;
 }

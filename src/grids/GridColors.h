@@ -1,34 +1,21 @@
 #pragma once
 
-#include "CellLook.h"
 #include "ResultsWriters.h"
+#include "RowColors.h"
 
 /// Places that the cars have gained since the start, ascending; empty unless a column shows them.
 extern DynArray<qint32> PositionsGainedList;
 
 /// What the main menu says about the grids.
-struct GridOptions
+struct GridOptions : RowOptions
 {
-    bool shadeRows = true;
-    bool carColorRows = false;
     bool borders = true;
     bool heatMap = false; ///< of the results popup
     bool sortScoreboard = false;
 };
 
-/// What the cells of a row share, worked out once per refresh.
-struct RowLook
-{
-    const TCompetitorInfo *car = nullptr; ///< as shown, live or replayed
-    bool isTeamCar = false;
-    bool isFirstTeamCar = false;
-    Color classColor = CellLook::Unset;
-    CellLook look; ///< of cells without colours of their own
-
-    /// Colours of the team cars, which columns with a colour of their own take too.
-    void markTeamCar(CellLook &cell) const;
-};
-RowLook rowLook(const TCompetitorInfo *car, int row, const GridOptions &options);
+/// Here only number, name and class are bold, and a car that is off the track is in italics.
+RowLook gridRowLook(const TCompetitorInfo *car, int row, const RowOptions &options);
 /// In an oval qualifying the cars on their run, and those that wait for it, stand out.
 RowLook resultsRowLook(const TCompetitorInfo &car, int row, const GridOptions &options);
 
@@ -43,6 +30,3 @@ ShownCell resultsCellLook(const ResultsColumn &column, const QString &text, cons
 
 /// Number, name and place stand in the colours of class, team and car.
 CellLook identityLook(const QString &title, const RowLook &row);
-/// The title row: sections under their alias, when that is asked for.
-QString shownTitle(const QString &title);
-CellLook titleLook();

@@ -4,6 +4,7 @@
 #include "LapStatistics.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "NamedColors.h"
 #include "Numbers.h"
 #include "ResultsWriters.h"
 #include "SectionTimes.h"
@@ -12,15 +13,8 @@
 
 namespace {
 
-constexpr Color Yellow = 0x00FFFF;
 constexpr Color DarkRed = 0x00008B; ///< can be read on green and on yellow
 constexpr Color LightBlue = 15130800;
-
-const TCompetitorInfo *carAt(const TArrayOfScoreboard &order, int place)
-{
-    const ArrayOfCompetitors &cars = std::as_const(DisplayCompetitors());
-    return order.has(place) && cars.has(order[place].Index) ? &cars[order[place].Index] : nullptr;
-}
 
 /// The time of a section in a lap, 0 for none.
 qint64 timeIn(const TLapTimes *lap, int section)
@@ -105,12 +99,12 @@ QString liveSpeed(double speed)
 
 LiveCells::LiveCells(const LiveOptions &options)
     : m_options(options),
-      m_p1(carAt(DisplayOrder(), 1)),
-      m_p6(carAt(DisplayOrder(), 6)),
+      m_p1(carAtPlace(DisplayOrder(), 1)),
+      m_p6(carAtPlace(DisplayOrder(), 6)),
       m_elapsed(roundToInt(DisplaySession.ElapsedSeconds * unitsPerSecond(DisplaySession))),
       m_isRace(DisplaySession.RunType == u"R")
 {
-    const TCompetitorInfo *fastest = m_isRace ? carAt(BestTimeOrder, 1) : m_p1;
+    const TCompetitorInfo *fastest = m_isRace ? carAtPlace(BestTimeOrder, 1) : m_p1;
     if (fastest && !fastest->BestLap.SectionTimes.isEmpty())
         m_p1Lap = &fastest->BestLap;
 }

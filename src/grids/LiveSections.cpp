@@ -1,5 +1,6 @@
 #include "LiveSections.h"
 
+#include "CarFilter.h"
 #include "Dialogs.h"
 #include "Form.h"
 #include "GridOutput.h"
@@ -86,11 +87,7 @@ void LiveSections::buildMenu()
         {ITEM(mnuVsP1), u"Delta vs P1 Lap", Radio, option},
     });
     ppmLiveSections.onPopup = [this] {
-        QStringList names;
-        for (const TClassLeader &known : std::as_const(ClassList))
-            names += known.Name;
-        mnuLiveSectionClasses.offer(names);
-        mnuLiveSectionClasses.setVisible(ClassList.size() > 1);
+        offerClasses(mnuLiveSectionClasses);
         const bool isColumn = m_popupColumn >= 0 && m_popupColumn < int(m_columns.size());
         const LiveColumn column = isColumn ? m_columns[size_t(m_popupColumn)] : LiveColumn();
         mnuShowColumnAsSpeed.setCaption(column.asSpeed ? u"Show Column As Time"_qs
@@ -98,7 +95,7 @@ void LiveSections::buildMenu()
         mnuShowColumnAsSpeed.setEnabled(column.titleAs(!column.asSpeed) != column.title);
     };
     mnuMyClass.setCaption(u"My Class"_qs);
-    mnuMyClass.onClick = [this] { mnuLiveSectionClasses.showOnly(TeamCarRecord().ClassName); };
+    mnuMyClass.onClick = [this] { showTeamClassOnly(mnuLiveSectionClasses); };
     mnuLiveSectionClasses.add(mnuMyClass);
     // They begin with the classes of the results, but don't change those.
     mnuLiveSectionClasses.section = sgdLiveSections->objectName();
@@ -153,17 +150,6 @@ LiveOptions::Reference LiveSections::reference() const
                                : LiveOptions::OwnBestLap;
 }
 
-bool LiveSections::passes(const TCompetitorInfo &car)
-{
-    const bool isChosen = mnuShowAllLiveSections.isChecked() || car.Selected
-        || (u',' + TeamCarList + u',').contains(u',' + car.Number + u',');
-    const QString &team = TeamCarRecord().ClassName;
-    const bool isOtherClass =
-        mnuLiveSectionsExcludeOtherClasses.isChecked() && !team.isEmpty() && car.ClassName != team;
-    return isChosen && !isOtherClass
-        && (ClassList.size() < 2 || mnuLiveSectionClasses.passes(car.ClassName));
-}
-
 /// One per row.
 std::vector<const TCompetitorInfo *> LiveSections::cars()
 {
@@ -173,6 +159,10 @@ std::vector<const TCompetitorInfo *> LiveSections::cars()
         : byRank                                      ? TrackProgressOrder
                                                       : DisplayOrder();
     const ArrayOfCompetitors &all = std::as_const(DisplayCompetitors());
+    const CarFilter filter{.showAll = mnuShowAllLiveSections.isChecked(),
+                           .withTeamCars = true,
+                           .excludeOtherClasses = mnuLiveSectionsExcludeOtherClasses.isChecked(),
+                           .classes = &mnuLiveSectionClasses};
     std::vector<const TCompetitorInfo *> cars;
     for (const TScoreboard &place : order) {
         if (!all.has(place.Index))
@@ -180,7 +170,7 @@ std::vector<const TCompetitorInfo *> LiveSections::cars()
         const TCompetitorInfo &car = all[place.Index];
         const bool isPlaced = car.Position > 0 && (!byTrackPosition || car.LastLineTime > 0)
             && (byTrackPosition || byRank || !car.Number.startsWith(u'P'));
-        if (isPlaced && passes(car))
+        if (isPlaced && filter.passes(car))
             cars.push_back(&car);
     }
     return cars;
@@ -198,7 +188,7 @@ void LiveSections::fillRows(const std::vector<const TCompetitorInfo *> &cars)
     showTitles();
     for (int row = 1; row < grid.rowCount(); ++row) {
         const TCompetitorInfo *car = row <= int(cars.size()) ? cars[size_t(row - 1)] : nullptr;
-        const RowLook look = rowLook(car, row, options);
+        const RowLook look = gridRowLook(car, row, options);
         const std::vector<ShownCell> shown = car
             ? cells.row(look, m_columns)
             : std::vector<ShownCell>(m_columns.size(), ShownCell{{}, look.look});

@@ -59,7 +59,6 @@ private:
     void showTitles();
     int timeWidth() const;
 
-    bool passes(const TCompetitorInfo &car);
     std::vector<const TCompetitorInfo *> cars();
     void fillRows(const std::vector<const TCompetitorInfo *> &cars);
 

@@ -1,4 +1,5 @@
 #include "DateTimes.h"
+#include "GapsToUs.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"

@@ -100,6 +100,14 @@ ResultsColumn resultsColumn(const QString &title)
     return {title};
 }
 
+QString lapText(qint64 time, const ResultsContext &context)
+{
+    const TSessionInfo &session = context.session;
+    return context.options.asSpeed && time > 0
+        ? speedText(resultsSpeed(session.TrackLength, time, session))
+        : resultsTime(time, session);
+}
+
 /// Titles are looked up when they or the track change, not for every cell.
 void ResultsGrid::followTitles()
 {

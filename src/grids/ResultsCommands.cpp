@@ -1,3 +1,4 @@
+#include "CarFilter.h"
 #include "DataFiles.h"
 #include "Dialogs.h"
 #include "Form.h"
@@ -126,18 +127,11 @@ void ResultsGrid::buildMenu()
         {ITEM(mnuPrintResults), u"Print", [this] { print(); }},
     });
     ppmSessionResults.onPopup = [this] {
-        QStringList names;
-        for (const TClassLeader &known : std::as_const(ClassList))
-            names += known.Name;
-        mnuClasses.offer(names);
-        mnuClasses.setVisible(ClassList.size() > 1);
+        offerClasses(mnuClasses);
         mnuDeleteColumn.setVisible(m_popupColumn >= 0);
     };
     mnuMyClass.setCaption(u"My Class"_qs);
-    mnuMyClass.onClick = [this] {
-        if (const QString mine = TeamCarRecord().ClassName; !mine.isEmpty())
-            mnuClasses.showOnly(mine);
-    };
+    mnuMyClass.onClick = [this] { showTeamClassOnly(mnuClasses); };
     mnuClasses.add(mnuMyClass);
     mnuClasses.section = m_owner.name();
     mnuClasses.onFilter = [this] { UpdateScoreboard(); };
@@ -244,7 +238,7 @@ void ResultsGrid::setTeamCars(const QStringList &numbers)
 
 void ResultsGrid::clickTeamCar(const QString &number, bool atEnd)
 {
-    QStringList numbers = numbersIn(TeamCarList);
+    QStringList numbers = teamCarNumbers();
     if (!numbers.removeAll(number))
         numbers.insert(atEnd ? numbers.size() : 0, number);
     setTeamCars(numbers);
@@ -257,7 +251,7 @@ void ResultsGrid::findCar()
         u"Enter Car Number(s) to Find. Use comma or space to separate car numbers.\r\n"
         "Enter 'x' to clear all, 'xNr' to remove Nr"_qs,
         {});
-    const QStringList present = numbersIn(TeamCarList);
+    const QStringList present = teamCarNumbers();
     if (answer.compare(u"x", Qt::CaseInsensitive) == 0)
         setTeamCars({});
     else if (answer.startsWith(u'x'))
@@ -304,7 +298,7 @@ void ResultsGrid::clearMarks()
         if (!CompetitorList.has(place.Index))
             continue;
         TCompetitorInfo &car = CompetitorList[place.Index];
-        if (ClassList.size() < 2 || mnuClasses.passes(car.ClassName))
+        if (CarFilter{.classes = &mnuClasses}.passes(car))
             car.Selected = false;
     }
     UpdateScoreboard();

@@ -1,5 +1,6 @@
 #include "ResultsGrid.h"
 
+#include "CarFilter.h"
 #include "ClassRanks.h"
 #include "DisplaySettings.h"
 #include "Form.h"
@@ -81,7 +82,7 @@ void ResultsGrid::followTextOptions()
 bool ResultsGrid::passesFilter(const TCompetitorInfo &car)
 {
     m_activeCars += car.Status == u"Active";
-    return ClassList.size() < 2 || mnuClasses.passes(car.ClassName);
+    return CarFilter{.classes = &mnuClasses}.passes(car);
 }
 
 /// In running order. Entries like "PPS" leave their place empty.

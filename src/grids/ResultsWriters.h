@@ -1,9 +1,7 @@
 #pragma once
 
-#include "CompetitorRecords.h"
-#include "ModelSettings.h"
-#include "OrderRecords.h"
-#include "SessionRecords.h"
+#include "ShownCars.h"
+#include "ShownTimes.h"
 
 #include <QPixmap>
 
@@ -69,8 +67,6 @@ std::span<const ResultsField> sectionFields(); ///< sections, traps, place on th
 
 // Shared by writers
 
-inline constexpr double LitresPerGallon = 3.7854118;
-
 /// A field of the car as it stands.
 template <auto field>
 ResultsCell numberField(const TCompetitorInfo &car, const ResultsContext &)
@@ -83,29 +79,5 @@ ResultsCell textField(const TCompetitorInfo &car, const ResultsContext &)
     return car.*field;
 }
 
-/// A time as the grids show it.
-QString resultsTime(qint64 time, const TSessionInfo &session, int digits = TimeDecimals);
-/// The same for a time that a car may not have yet: empty then.
-QString timeOrNothing(qint64 time, const TSessionInfo &session);
-bool isNoTime(qint64 time); ///< as records and settings mark it
-double unitsPerSecond(const TSessionInfo &session); ///< of its times
-int timeDigits(const TSessionInfo &session, int digits = TimeDecimals); ///< that it has
-/// The mean speed over a distance, in mph or km/h; 0 without a time.
-double resultsSpeed(double miles, qint64 time, const TSessionInfo &session);
-double inShownUnits(double miles, const TSessionInfo &session); ///< or mph, in km or km/h
-QString speedText(double speed, int digits = TimeDecimals); ///< at most three
 /// A lap time, or its speed when the user wants to see that.
 QString lapText(qint64 time, const ResultsContext &context);
-/// The car at a place of an order of the shown cars, null for none.
-const TCompetitorInfo *carAtPlace(const TArrayOfScoreboard &order, int place);
-const TCompetitorInfo *leaderOf(const TArrayOfScoreboard &order);
-
-// Gaps to the first team car, below 0 for a car that is ahead of it
-
-/// By the results.
-QString FormatGapToUs(const TCompetitorInfo &car);
-/// On the road: the live gaps between the cars, or at the latest time line that both have passed.
-QString FormatTrackGapToUs(const TCompetitorInfo &car, bool live);
-/// How far the car is in front of ours on the road, and how far behind it: together a lap.
-QString FormatAheadUs(const TCompetitorInfo &car);
-QString FormatBehindUs(const TCompetitorInfo &car);

@@ -92,10 +92,7 @@ ResultsCell sectionOfBest(const TCompetitorInfo &car, const ResultsContext &cont
 
 const TCompetitorInfo *referenceCar(const TCompetitorInfo &car)
 {
-    if (!CompareWithClassLeader)
-        return leaderOf(LiveOrder);
-    const int leader = ClassList.has(car.ClassIndex) ? ClassList[car.ClassIndex].LeaderIndex : -1;
-    return CompetitorList.has(leader) ? &std::as_const(CompetitorList)[leader] : nullptr;
+    return CompareWithClassLeader ? classLeader(car.ClassIndex) : leaderOf(DisplayOrder());
 }
 
 /// The car that the others are compared with shows its own time: "<12.345>".

@@ -1,5 +1,7 @@
 #include "GridColors.h"
 #include "DisplaySettings.h"
+#include "HeatMap.h"
+#include "NamedColors.h"
 #include "Registry.h"
 #include "TemporaryDataFolder.h"
 #include "Theme.h"
@@ -8,8 +10,6 @@
 namespace {
 
 constexpr Color Unset = CellLook::Unset;
-constexpr Color Aqua = 0xFFFF00, Lime = 0x00FF00, Orange = 0x00A5FF, Red = 0x0000FF,
-                Yellow = 0x00FFFF, Purple = 0x800080, Silver = 0xC0C0C0, Blue = 0xFF0000;
 constexpr Color ClassColor = 0x123456;
 
 /// Car 12 of a class with a colour of its own, on a track with a section S1.
@@ -150,12 +150,9 @@ TEST_F(GridColors, warnOfAnEmptyTankInAnyUnit)
 
 TEST_F(GridColors, compareSectionsWithTheLeaderInAHeatMap)
 {
-    for (int entry = 0; entry < 14; ++entry) {
-        constexpr double thresholds[] = {-100, -10, -5, -2, -1, -0.5, -0.0000001,
-                                         0,    0.5, 1,  2,  5,  10,   100};
-        HeatMapColors.append({}).Threshold = thresholds[entry];
+    setHeatMapColors();
+    for (int entry = 0; entry < HeatMapColors.size(); ++entry)
         HeatMapColors[entry].Color = entry;
-    }
     TCompetitorInfo &leader = addCar(u"1"_qs);
     for (TCompetitorInfo *one : {&car, &leader})
         one->OptimalLap.SectionTimes = DynArray<TSectionTimes>(1);

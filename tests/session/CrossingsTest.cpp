@@ -114,6 +114,18 @@ TEST_F(Crossings, ofThePitLaneMakeAVisit)
     }
 }
 
+TEST_F(Crossings, throughThePitsUnderARedFlagRefuelNobody)
+{
+    TCompetitorInfo &car = addCar(u"7"_qs);
+    drive(car, {{30'000, 31'000, 32'000}});
+    cross(car, u"T1"_qs, 124'000);
+    car.LapList[2].FuelUsed = 5;
+    SessionRecord.TrackStatus = u"Red"_qs;
+    cross(car, u"PI"_qs, 126'000);
+    cross(car, u"PO"_qs, 166'000);
+    EXPECT_EQ(car.LapList[2].FuelUsed, 5);
+}
+
 TEST_F(Crossings, tooFastToBeTrueGiveNoClassBest)
 {
     BestSectionTimes.resize(1);

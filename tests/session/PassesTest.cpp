@@ -106,6 +106,20 @@ TEST_F(Passes, areCountedBetweenTwoLines)
     EXPECT_EQ(announced, u"Recalculate Passes (15 iterations) took 0.000 s."_qs);
 }
 
+TEST_F(Passes, areNotCountedUnderARedFlagOfEitherFeed)
+{
+    TCompetitorInfo &slow = addCar(u"77"_qs);
+    TCompetitorInfo &fast = addCar(u"1"_qs);
+    for (const QString &flag : {u"G"_qs, u"R"_qs, u"Red"_qs}) {
+        cross(slow, 1, 1, 100);
+        cross(slow, 1, 2, 300, flag);
+        cross(fast, 1, 1, 110);
+        cross(fast, 1, 2, 250, flag);
+        RecalculatePasses();
+        EXPECT_EQ(fast.LapList[1].Passes, flag == u"G" ? 1 : 0) << qPrintable(flag);
+    }
+}
+
 TEST_F(Passes, flagPeriodsAreStampedOnLapsCrossingsAndRows)
 {
     for (const auto &[flag, start] : {std::pair{"G", 0}, {"Y", 150}, {"Checkered", 250}}) {

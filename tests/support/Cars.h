@@ -12,6 +12,7 @@ inline TCompetitorInfo &addCar(const QString &number, const QString &className =
     car.Status = u"Active"_qs;
     car.ClassName = className;
     car.ClassIndex = -1;
+    car.CarColor = DefaultCarColor;
     for (int index = 0; index < ClassList.size(); ++index)
         if (ClassList[index].Name == className)
             car.ClassIndex = index;

@@ -5,6 +5,7 @@
 #include "Dialogs.h"
 #include "DisplaySettings.h"
 #include "Guarded.h"
+#include "HeatMap.h"
 #include "MainParts.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -39,18 +40,6 @@ bool isSettingsFile(const QString &name)
 QString settingsArchive()
 {
     return changeExtension(DataFilePath, u"_Settings.zip"_qs);
-}
-
-/// From slower than the reference, in per cent, to faster.
-void setHeatMapColors()
-{
-    static constexpr std::pair<double, Color> steps[] = {
-        {-100, 0x0000FF}, {-10, 0x0045FF},   {-5, 0x008CFF}, {-2, 0x00A5FF},  {-1, 0x00D7FF},
-        {-0.5, 0x00FFFF}, {-1e-7, 0x800080}, {0, 0x98FB98},  {0.5, 0x32CD32}, {1, 0x00FF00},
-        {2, 0x7FFF00},    {5, 0x9AFA00},     {10, 0x008000}, {100, 0x006400}};
-    HeatMapColors.clear();
-    for (const auto &[threshold, color] : steps)
-        HeatMapColors.append({threshold, color});
 }
 
 /// Until the feed describes the track

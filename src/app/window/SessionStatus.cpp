@@ -2,6 +2,7 @@
 
 #include "DateTimes.h"
 #include "Model.h"
+#include "NamedColors.h"
 #include "SessionFlags.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
@@ -10,13 +11,6 @@
 #include <cmath>
 
 namespace {
-
-constexpr Color Lime = 0x00FF00;
-constexpr Color Red = 0x0000FF;
-constexpr Color Yellow = 0x00FFFF;
-constexpr Color Blue = 0xFF0000;
-constexpr Color Aqua = 0xFFFF00;
-constexpr Color Silver = 0xC0C0C0;
 
 QString clock(double seconds)
 {

@@ -140,7 +140,7 @@ void passPitLaneLine(const LineCrossing &crossing)
     car.LastCrossingLineName = flag;
     if (SessionRecord.PitLaneStatus != 0)
         car.LastCrossingLineName += QChar(SessionRecord.PitLaneStatus);
-    if (flag == u"Y" || flag == u"YELLOW")
+    if (isFlag(flag, u"Y"))
         AnnouncementText = u"Car %1 Crossed PIC under Caution."_qs.arg(car.Number);
 }
 

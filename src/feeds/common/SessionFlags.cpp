@@ -7,16 +7,6 @@ bool DebugLogging = false;
 QByteArray TrackDefinitionOverride;
 QString SessionFilter;
 
-bool isCold(QStringView flag)
-{
-    return flag == u"C" || flag.compare(u"COLD", Qt::CaseInsensitive) == 0;
-}
-
-QChar flagLetter(QStringView flag)
-{
-    return flag.isEmpty() ? QChar() : flag.front().toUpper();
-}
-
 void followPitLane(QStringView message)
 {
     if (message.contains(u"PITS ARE OPEN", Qt::CaseInsensitive))

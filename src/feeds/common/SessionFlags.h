@@ -1,13 +1,7 @@
 #pragma once
 
-#include <QString>
+#include "Flags.h"
 
-/// Flags come as letters or as words, from either feed.
-
-/// "C" or "COLD": the session is over.
-bool isCold(QStringView flag);
-/// The first letter in upper case; a null character for none.
-QChar flagLetter(QStringView flag);
 /// A message may tell that the pits are open or closed.
 void followPitLane(QStringView message);
 

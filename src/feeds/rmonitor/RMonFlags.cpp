@@ -55,7 +55,7 @@ void TRMON::changeFlag(const QString &status, const QString &flag, const QString
             car.GridValue = car.GridFlag = 0;
         break;
     case u'U':
-        if (former.startsWith(u'K') || former.compare(u"CHECKERED", Qt::CaseInsensitive) == 0) {
+        if (isFlag(former, u"K")) {
             RecordFlagChange(u"COLD"_qs, raceTime);
             session.SessionStatus = u"Finished"_qs;
             next = u"C"_qs;
@@ -102,7 +102,7 @@ void TRMON::RecordFlagChange(const QString &flag, const QString &raceTime)
     storePeriod(FlagPeriods.append(newFlagPeriod(flag, session.ElapsedSeconds - 1)));
     session.FlagStartSeconds = std::max(0.0, session.ElapsedSeconds - 1);
     if (ResetFlagsOnFirstFlag && QStringView(u"CKU").contains(former) && !flag.isEmpty()
-        && flagLetter(flag) != u'C') {
+        && !isFlag(flag, u"CK")) {
         session.GreenTime = session.YellowTime = session.RedTime = 0;
         session.GreenLaps = session.YellowLaps = 0;
     }

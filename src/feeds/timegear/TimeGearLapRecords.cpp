@@ -131,7 +131,7 @@ void measureGaps(TCompetitorInfo &car, TLapTimes &lap)
 bool isRefuelled(const TLapTimes &lap)
 {
     return lap.LapNumber > 0 && lap.LapStatus == u"P" && lap.Crossings.has(PitInLineIndex)
-        && lap.Crossings[PitInLineIndex].TrackStatus != u"R";
+        && !isFlag(lap.Crossings[PitInLineIndex].TrackStatus, u"R");
 }
 
 void leadLap(const TCompetitorInfo &car, const TLapTimes &lap)

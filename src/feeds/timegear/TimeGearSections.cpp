@@ -170,7 +170,7 @@ void refuel(TCompetitorInfo &car, const ToldSection &told)
     if (told.time < MinimumPitStopTime) {
         if (car.LapList[told.lap].FuelUsed == 0 && told.lap > 0)
             bookFuel(car, told.lap, car.LapList[told.lap].TrackStatus, u"$S");
-    } else if (PitInLineIndex >= 0 && flagAtPitIn(car, told.lap) != u"R") {
+    } else if (PitInLineIndex >= 0 && !isFlag(flagAtPitIn(car, told.lap), u"R")) {
         car.LapList[car.Laps].FuelUsed = 0;
     }
 }

@@ -49,7 +49,8 @@ qint32 MostLapsLed;
 QString TeamCarList;
 qint32 TeamCarIndex = -1;
 qint32 CurrentQualifier = -1;
-qint32 DefaultCarColor;
+constexpr qint32 FirstCarColor = 0x008000; // green
+qint32 DefaultCarColor = FirstCarColor;
 qint32 LeaderLapTime;
 
 TReplayState ReplayState;
@@ -118,7 +119,8 @@ void ResetModel()
     TeamCarList.clear();
     TeamCarIndex = -1;
     CurrentQualifier = -1;
-    DefaultCarColor = LeaderLapTime = 0;
+    DefaultCarColor = FirstCarColor;
+    LeaderLapTime = 0;
     ReplayState = {};
     DisplaySession = {};
     LapsChanged = PositionsChanged = SplitsChanged = false;

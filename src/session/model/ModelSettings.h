@@ -48,7 +48,7 @@
     SETTING(QString, PitSectionName, u"PIT"_qs)                    /* name of the pit section */ \
     SETTING(QString, PitInLine, QString())                              /* start line of the pit section */ \
     SETTING(QString, PitOutLine, QString())                             /* end line of the pit section */ \
-    SETTING(QString, BlendLine, QString())                              /* where cars leaving the pit lane rejoin the track */ \
+    SETTING(QString, BlendLine, u"PO"_qs)                         /* where cars leaving the pit lane rejoin the track */ \
     SETTING(QString, BlendTrackLine, QString())                         /* track time line that the blend line joins */ \
     SETTING(QString, StintStartLine, QString())                         /* time line at which stints start */ \
     SETTING(QString, StintEndLine, QString())                           /* time line at which stints end */ \

@@ -139,7 +139,7 @@ void leavePitLane(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap,
         visit.TrackStatus = crossing.TrackStatus;
 
     double &fuelUsed = car.LapList[lap].FuelUsed;
-    if (car.Laps < car.LapList.size() && section.TrackStatus != u"R"
+    if (car.Laps < car.LapList.size() && !isFlag(section.TrackStatus, u"R")
         && section.SectionTime > MinimumPitStopTime && fuelUsed > 0)
         fuelUsed = 0; // the stop counts as a refuelling
     car.LastPitLap = std::max<qint64>(car.LastPitLap, lap);

@@ -2,6 +2,7 @@
 
 #include "DateTimes.h"
 #include "DebugLog.h"
+#include "Flags.h"
 #include "Host.h"
 #include "Model.h"
 #include "Registry.h"
@@ -136,8 +137,7 @@ int countPasses(TCompetitorInfo &car, const std::vector<Passages> &passages)
                 continue;
             const int from = std::exchange(previousLine, line);
             const qint64 start = std::exchange(previousTime, time);
-            const PooledText flag = crossings[line].TrackStatus;
-            if (from < 0 || isOver || flag == u"U" || flag == u"C" || flag == u"R")
+            if (from < 0 || isOver || isFlag(crossings[line].TrackStatus, u"UCR"))
                 continue;
             countPasses(car, lap, line, between(passages[size_t(from)], start, time),
                         between(passages[size_t(line)], start, time));
@@ -168,9 +168,7 @@ void CountNewPasses(TCompetitorInfo &Competitor, int FromLine, int Line,
                     const TCrossingInfo &Crossing)
 {
     const auto counts = [](const TCompetitorInfo &overtaken, const TCrossingInfo &crossing) {
-        const PooledText flag = crossing.TrackStatus;
-        return flag != u"U" && flag != u"C" && flag != u"R"
-            && !isOnTheWayHome(overtaken, crossing.Lap);
+        return !isFlag(crossing.TrackStatus, u"UCR") && !isOnTheWayHome(overtaken, crossing.Lap);
     };
     const qint64 start = timeBefore(Competitor, Crossing, FromLine);
     if (start < 1 || !isOnTrack(FromLine) || !isOnTrack(Line) || !TimeLineCrossings.has(Line))
@@ -185,10 +183,10 @@ void CountNewPasses(TCompetitorInfo &Competitor, int FromLine, int Line,
         TCompetitorInfo &car = CompetitorList[index];
         const qint64 before = timeBefore(car, other, FromLine);
         if (before > start && other.ElapsedTime < Crossing.ElapsedTime) {
-            if (other.TrackStatus != u"Y" && counts(Competitor, Crossing))
+            if (!isFlag(other.TrackStatus, u"Y") && counts(Competitor, Crossing))
                 countPass(car, other.Lap, Competitor, Crossing.Lap, Line);
         } else if (before > 0 && before < start && other.ElapsedTime > Crossing.ElapsedTime) {
-            if (Crossing.TrackStatus != u"Y" && counts(car, other))
+            if (!isFlag(Crossing.TrackStatus, u"Y") && counts(car, other))
                 countPass(Competitor, Crossing.Lap, car, other.Lap, Line);
         }
     }

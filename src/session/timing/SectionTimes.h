@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Flags.h"
 #include "Model.h"
 
 /// What crossings, best sections and reference times share.
@@ -30,12 +31,6 @@ inline const TCrossingInfo *crossingOfLap(const TCompetitorInfo &car, int lap, i
 inline qint64 timeUnits(qint64 milliseconds)
 {
     return milliseconds * std::max(1, SessionRecord.TimeUnitFactor);
-}
-
-/// The flag is one of these letters, or a word that begins with one.
-inline bool isFlag(const QString &flag, QStringView letters)
-{
-    return !flag.isEmpty() && letters.contains(flag.front());
 }
 
 /// The smallest gap to another car so far, 0 = none.

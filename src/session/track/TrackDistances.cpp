@@ -219,7 +219,8 @@ void Placement::placeEnds(TSectionData &section)
 
 void Placement::addBlendLine(const QString &name, const QString &other)
 {
-    addLine(name, distanceOf(other));
+    if (!other.isEmpty()) // else it is only the usual name, which this track need not have
+        addLine(name, distanceOf(other));
 }
 
 void Placement::place()

@@ -3,6 +3,7 @@
 #include "DataGrid.h"
 #include "Model.h"
 #include "Numbers.h"
+#include "RowColors.h"
 #include "SessionStore.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
@@ -18,16 +19,6 @@ int columnWidth(const QString &field)
                                             {u"ElapsedTime"_qs, 12},
                                             {u"Comment"_qs, 25}};
     return widths.value(field, 8);
-}
-
-Color flagColor(const QString &status)
-{
-    const QString flag = status.toUpper();
-    if (flag == u"GREEN" || flag == u"G")
-        return themeColors().greenFlag;
-    if (flag == u"YELLOW" || flag == u"Y")
-        return themeColors().yellowFlag;
-    return flag == u"RED" || flag == u"R" ? themeColors().redFlag : CellLook::Unset;
 }
 
 QString realText(const QString &field, double value)
@@ -59,7 +50,7 @@ void ReadFlagTimes(RecordSet &records)
 
 void ShowFlagTime(const RecordSet &records, int row, const QString &field, CellView &cell)
 {
-    cell.look.background = flagColor(records.text(row, "TrackStatus"));
+    cell.look.background = flagRowColor(records.text(row, "TrackStatus"));
     switch (records.columns()[size_t(records.column(field))].type) {
     case ColumnType::AutoIncrement:
         break;

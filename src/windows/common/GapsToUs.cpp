@@ -1,7 +1,9 @@
+#include "GapsToUs.h"
+
 #include "LapStatistics.h"
-#include "Model.h"
-#include "ResultsWriters.h"
 #include "SectionTimes.h"
+#include "ShownCars.h"
+#include "ShownTimes.h"
 #include "TextLiterals.h"
 
 #include <optional>
@@ -11,8 +13,7 @@ namespace {
 /// The first team car, null while there is none or it has not run.
 const TCompetitorInfo *ourCar()
 {
-    const ArrayOfCompetitors &cars = DisplayCompetitors();
-    const TCompetitorInfo *us = cars.has(TeamCarIndex) ? &cars[TeamCarIndex] : nullptr;
+    const TCompetitorInfo *us = shownCar(TeamCarIndex);
     return us && (us->Laps > 0 || !us->LapList.isEmpty()) ? us : nullptr;
 }
 

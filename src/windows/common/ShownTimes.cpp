@@ -1,6 +1,7 @@
+#include "ShownTimes.h"
+
 #include "Model.h"
 #include "Numbers.h"
-#include "ResultsWriters.h"
 #include "TimeText.h"
 #include "TrackDistances.h"
 
@@ -45,24 +46,4 @@ double inShownUnits(double miles, const TSessionInfo &session)
 QString speedText(double speed, int digits)
 {
     return fixedText(speed, 7, std::min(digits, 3));
-}
-
-QString lapText(qint64 time, const ResultsContext &context)
-{
-    const TSessionInfo &session = context.session;
-    return context.options.asSpeed && time > 0
-        ? speedText(resultsSpeed(session.TrackLength, time, session))
-        : resultsTime(time, session);
-}
-
-const TCompetitorInfo *carAtPlace(const TArrayOfScoreboard &order, int place)
-{
-    const ArrayOfCompetitors &cars = DisplayCompetitors();
-    const int index = order.has(place) ? order[place].Index : -1;
-    return cars.has(index) ? &cars[index] : nullptr;
-}
-
-const TCompetitorInfo *leaderOf(const TArrayOfScoreboard &order)
-{
-    return carAtPlace(order, 1);
 }

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QString>
+
+/// Flags come as letters or as words, from either feed: ask here, and never compare their texts.
+
+/// "G"reen, "Y"ellow, "R"ed, "W"hite, chec"K"ered or finish, "C"old, "U"nflagged; a null character
+/// for none.
+inline QChar flagLetter(QStringView flag)
+{
+    if (flag.isEmpty())
+        return {};
+    const bool isCheckered = flag.size() > 1
+        && (flag.startsWith(u"CH", Qt::CaseInsensitive)
+            || flag.startsWith(u"FIN", Qt::CaseInsensitive));
+    return isCheckered ? QChar(u'K') : flag.front().toUpper();
+}
+
+/// The flag has one of these letters.
+inline bool isFlag(const QString &flag, QStringView letters)
+{
+    return !flag.isEmpty() && letters.contains(flagLetter(flag));
+}
+
+/// "C" or "COLD": the session is over.
+inline bool isCold(QStringView flag)
+{
+    return flag == u"C" || flag.compare(u"COLD", Qt::CaseInsensitive) == 0;
+}

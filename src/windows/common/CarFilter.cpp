@@ -1,0 +1,42 @@
+#include "CarFilter.h"
+
+#include "FilterMenu.h"
+#include "ShownCars.h"
+
+bool CarFilter::passes(const TCompetitorInfo &car) const
+{
+    const bool isChosen = showAll || car.Selected || (withTeamCars && isTeamCar(car.Number));
+    return isChosen && passesClass(car.ClassName);
+}
+
+bool CarFilter::passesClass(const QString &name) const
+{
+    const QString &ours = TeamCarRecord().ClassName;
+    if (excludeOtherClasses && !ours.isEmpty() && name != ours)
+        return false;
+    return !classes || ClassList.size() < 2 || name.isEmpty() || classes->passes(name);
+}
+
+QStringList classNames()
+{
+    QStringList names;
+    for (const TClassLeader &known : std::as_const(ClassList))
+        names += known.Name;
+    return names;
+}
+
+void offerClasses(FilterMenu &classes)
+{
+    classes.setVisible(ClassList.size() > 1);
+    if (classes.isVisible())
+        classes.offer(classNames());
+}
+
+void showTeamClassOnly(FilterMenu &classes)
+{
+    const QString ours = TeamCarRecord().ClassName;
+    if (ours.isEmpty())
+        return;
+    offerClasses(classes);
+    classes.showOnly(ours);
+}

@@ -1,0 +1,31 @@
+#include "DriverRatings.h"
+
+#include "DataFiles.h"
+#include "StartUp.h"
+#include "TextLiterals.h"
+
+namespace {
+
+const QString File = u"Drivers.txt"_qs;
+const QString Section = u"Driver Classification"_qs;
+
+} // namespace
+
+QString driverRating(const QString &driver)
+{
+    return dataFile(File).text(Section, driver.trimmed());
+}
+
+void setDriverRating(const QString &driver, const QString &rating)
+{
+    setDriverRatings({{driver, rating}});
+}
+
+void setDriverRatings(const QHash<QString, QString> &ratingsByDriver)
+{
+    SettingsFile file(DataFolder + File);
+    for (auto rated = ratingsByDriver.begin(); rated != ratingsByDriver.end(); ++rated)
+        if (const QString driver = rated.key().trimmed(); !driver.isEmpty())
+            file.setText(Section, driver, rated.value().trimmed());
+    updateDataFile(file);
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <QHash>
+#include <QString>
+
+/// The ratings that the user gave to drivers, kept in "Drivers.txt". Names match in any case; an
+/// empty rating is "not rated". Which ratings a window shows, its FilterMenu keeps in the same
+/// file:
+///     mnuRatings.passes(driverRating(name))
+
+/// Looks whether the file has changed: ask once per driver and refresh, not for each lap.
+QString driverRating(const QString &driver);
+/// On disk at once.
+void setDriverRating(const QString &driver, const QString &rating);
+void setDriverRatings(const QHash<QString, QString> &ratingsByDriver);

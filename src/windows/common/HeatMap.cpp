@@ -1,0 +1,42 @@
+#include "HeatMap.h"
+
+#include "CellLook.h"
+#include "LapStatistics.h"
+#include "ModelSettings.h"
+#include "ShownCars.h"
+
+Color heatMapColor(double time, double reference)
+{
+    const ArrayOfHeatMap &steps = HeatMapColors;
+    if (time <= 0 || reference <= 0 || steps.isEmpty())
+        return CellLook::Unset;
+    const double faster = (reference - time) / reference * 100;
+    int step = 0;
+    while (step + 1 < steps.size() && faster > steps[step + 1].Threshold)
+        ++step;
+    return steps[step].Color;
+}
+
+Color heatMapColor(const TCompetitorInfo &car, TLapTimes TCompetitorInfo::*lap, int section)
+{
+    const auto timeOf = [&](const TCompetitorInfo *one) -> double {
+        if (!one || !(one->*lap).SectionTimes.has(section))
+            return 0;
+        const qint64 time = (one->*lap).SectionTimes[section].SectionTime;
+        return HasTime(time) ? double(time) : 0;
+    };
+    const double ofClass = CompareWithClassLeader ? timeOf(classLeader(car.ClassIndex)) : 0;
+    return heatMapColor(timeOf(&car), ofClass > 0 ? ofClass : timeOf(leaderOf(DisplayOrder())));
+}
+
+void setHeatMapColors()
+{
+    // From slower than the reference, in per cent, to faster
+    static constexpr std::pair<double, Color> steps[] = {
+        {-100, 0x0000FF}, {-10, 0x0045FF},   {-5, 0x008CFF}, {-2, 0x00A5FF},  {-1, 0x00D7FF},
+        {-0.5, 0x00FFFF}, {-1e-7, 0x800080}, {0, 0x98FB98},  {0.5, 0x32CD32}, {1, 0x00FF00},
+        {2, 0x7FFF00},    {5, 0x9AFA00},     {10, 0x008000}, {100, 0x006400}};
+    HeatMapColors.clear();
+    for (const auto &[threshold, color] : steps)
+        HeatMapColors.append({threshold, color});
+}

@@ -1,0 +1,78 @@
+#include "ShownCars.h"
+
+#include "Registry.h"
+
+#include <QStringTokenizer>
+
+namespace {
+
+/// From 0; -1 for a car of another team.
+int placeInTeam(QStringView number)
+{
+    int place = 0;
+    for (const QStringView listed : qTokenize(TeamCarList, u',', Qt::SkipEmptyParts)) {
+        if (listed.trimmed() == number)
+            return place;
+        ++place;
+    }
+    return -1;
+}
+
+} // namespace
+
+const TCompetitorInfo *shownCar(int index)
+{
+    const ArrayOfCompetitors &cars = DisplayCompetitors();
+    return cars.has(index) ? &cars[index] : nullptr;
+}
+
+const TCompetitorInfo *shownCar(const QString &number)
+{
+    if (number.isEmpty())
+        return nullptr;
+    const TCompetitorInfo *car = shownCar(FindOrAddCompetitor(number));
+    if (!ReplayState.Active || (car && car->Number == number))
+        return car;
+    // The live cars may have changed places since the replayed ones were taken.
+    const ArrayOfCompetitors &cars = DisplayCompetitors();
+    const auto found = std::ranges::find(cars, number, &TCompetitorInfo::Number);
+    return found == cars.end() ? nullptr : &*found;
+}
+
+const TCompetitorInfo *carAtPlace(const TArrayOfScoreboard &order, int place)
+{
+    return order.has(place) ? shownCar(order[place].Index) : nullptr;
+}
+
+const TCompetitorInfo *leaderOf(const TArrayOfScoreboard &order)
+{
+    return carAtPlace(order, 1);
+}
+
+const TCompetitorInfo *classLeader(int classIndex)
+{
+    const ArrayOfLeaders &classes = ClassList;
+    return classes.has(classIndex) ? shownCar(classes[classIndex].LeaderIndex) : nullptr;
+}
+
+const TCompetitorInfo *comparedLeader(bool ofTeamClass)
+{
+    const TCompetitorInfo &us = TeamCarRecord();
+    return ofTeamClass && !us.ClassName.isEmpty() ? classLeader(us.ClassIndex)
+                                                  : leaderOf(DisplayOrder());
+}
+
+QStringList teamCarNumbers()
+{
+    return QString(TeamCarList).remove(u' ').split(u',', Qt::SkipEmptyParts);
+}
+
+bool isTeamCar(QStringView number)
+{
+    return placeInTeam(number) >= 0;
+}
+
+bool isFirstTeamCar(QStringView number)
+{
+    return placeInTeam(number) == 0;
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Model.h"
+
+#include <QStringList>
+
+/// The cars as the windows show them, live or replayed; null is none. Nothing here adds a car.
+
+const TCompetitorInfo *shownCar(int index);
+const TCompetitorInfo *shownCar(const QString &number);
+const TCompetitorInfo *carAtPlace(const TArrayOfScoreboard &order, int place);
+const TCompetitorInfo *leaderOf(const TArrayOfScoreboard &order);
+const TCompetitorInfo *classLeader(int classIndex);
+/// "P1" of comparisons: the leader or, when asked for and there is one, of the team car's class.
+const TCompetitorInfo *comparedLeader(bool ofTeamClass);
+
+// Team cars
+
+QStringList teamCarNumbers(); ///< the first one is our car
+bool isTeamCar(QStringView number);
+bool isFirstTeamCar(QStringView number);
