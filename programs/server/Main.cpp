@@ -24,6 +24,7 @@ void defineOptions(QCommandLineParser &parser)
          u"N"_s},
         {u"format"_s, u"rmonitor or timegear."_s, u"FORMAT"_s, u"rmonitor"_s},
         {u"speed"_s, u"How much faster than life, or max."_s, u"X"_s, u"1"_s},
+        {u"head-start"_s, u"Minutes of the first session that are sent at once."_s, u"N"_s, u"0"_s},
         {u"log"_s, u"Write the whole event into a log file."_s, u"FILE"_s},
         {u"truth"_s, u"At the end write what really happened, as text."_s, u"FILE"_s},
         {u"session"_s, u"practice, qualifying, race, or several of them with commas."_s, u"KINDS"_s,
@@ -165,6 +166,7 @@ int main(int argc, char **argv)
     const double speed = parser.value(u"speed"_s) == u"max" ? feed::FeedServer::Fastest
                                                             : parser.value(u"speed"_s).toDouble();
     values.check(speed > 0 || parser.value(u"speed"_s) == u"max", u"speed"_s, u"a number or max"_s);
+    const int headStart = values.number(u"head-start"_s, 0, 48 * 60);
     if (!values.error.isEmpty()) {
         qWarning("%s", qPrintable(values.error));
         return 2;
@@ -178,6 +180,7 @@ int main(int argc, char **argv)
     }
 
     feed::FeedServer server(source, speed);
+    server.headStart = headStart * qint64(60000);
     server.whenOver = [&] { writeTruth(source, truth); };
     if (!server.listen(quint16(port))) {
         qWarning("Port %d: %s", port, qPrintable(server.error()));

@@ -34,12 +34,24 @@ void FeedServer::addClients()
         if (m_timer.isActive()) {
             flush(); // the state of the run contains these records
             client->write(m_source.state());
+            m_clients.push_back(client);
         } else {
+            m_clients.push_back(client);
+            sendHeadStart();
             startClock();
             m_timer.start();
         }
-        m_clients.push_back(client);
     }
+}
+
+void FeedServer::sendHeadStart()
+{
+    const RunRecord &run = m_source.simulation().run();
+    while (run.elapsed(m_source.clock()) < headStart && &run == &m_source.simulation().run()
+           && !m_source.isOver())
+        m_records += m_source.next();
+    if (m_source.isOver())
+        whenOver();
 }
 
 void FeedServer::send()

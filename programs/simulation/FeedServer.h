@@ -22,6 +22,8 @@ public:
     bool listen(quint16 port);
     quint16 port() const { return m_server.serverPort(); }
     QString error() const { return m_server.errorString(); }
+    /// Milliseconds of the first run that the first client gets at once.
+    qint64 headStart = 0;
     /// Called once, when the last run is over.
     std::function<void()> whenOver = [] {};
 
@@ -30,6 +32,7 @@ private:
     void send();
     void flush();
     void startClock();
+    void sendHeadStart();
     bool isDue() const;
 
     FeedSource &m_source;

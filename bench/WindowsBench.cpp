@@ -1,0 +1,237 @@
+#include "BenchFolder.h"
+#include "BenchRace.h"
+#include "Model.h"
+#include "ScriptedDialogs.h"
+#include "WindowKinds.h"
+
+#include <QApplication>
+#include <QCommandLineParser>
+#include <QThreadPool>
+
+#include <cstdio>
+#include <ctime>
+
+// Every window of the program's list, early and late in a long race: how long it takes to open, the
+// longest pause until it has settled, and its refresh after one more lap.
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr double LongestPause = 100; ///< milliseconds, as all figures here
+constexpr int Laps = 9; ///< that a refresh is the median of
+
+/// What a refresh may take. Windows that aren't named have one frame of the screen.
+double limitOf(const QString &name)
+{
+    static const std::pair<QStringView, double> limits[] = {
+        {u"frmRunningOrder", 3}, {u"TimeCard", 10}, {u"Graph", 50},
+        {u"frmLapChart", 10},    {u"F7", 5},        {u"frmLinearMap", 3},
+        {u"frmCarTracker", 5},   {u"Map_", 5},      {u"Clock", 0.5},
+    };
+    for (const auto &[part, limit] : limits)
+        if (name.contains(part))
+            return limit;
+    return 16;
+}
+
+clockid_t clockInUse = CLOCK_MONOTONIC;
+
+double milliseconds()
+{
+    timespec time{};
+    clock_gettime(clockInUse, &time);
+    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+}
+
+double timeOf(const std::function<void()> &work)
+{
+    const double start = milliseconds();
+    work();
+    return milliseconds() - start;
+}
+
+void paint()
+{
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::UpdateRequest);
+}
+
+/// Lets the program run until it has nothing left to do in steps or jobs: its longest pause.
+double settle()
+{
+    constexpr double Busy = 2; // a turn that takes longer has done some work
+    double longest = 0;
+    QDeadlineTimer quiet(100ms);
+    const QDeadlineTimer end(30s);
+    while (!quiet.hasExpired() && !end.hasExpired()) {
+        const double pause = timeOf([] { QCoreApplication::processEvents(); });
+        longest = std::max(longest, pause);
+        if (pause > Busy || QThreadPool::globalInstance()->activeThreadCount() > 0)
+            quiet.setRemainingTime(20ms);
+    }
+    return longest;
+}
+
+struct Figures
+{
+    double opening = 0, pause = 0, refresh = 0, painting = 0;
+};
+
+double median(std::vector<double> values)
+{
+    std::ranges::sort(values);
+    return values[values.size() / 2];
+}
+
+Figures measure(BenchRace &race, const std::function<Form *()> &open)
+{
+    Figures figures;
+    Form *form = nullptr;
+    figures.opening = timeOf([&] { form = open(); });
+    figures.pause = std::max(figures.opening, settle());
+    std::vector<double> refreshes, paintings;
+    for (int lap = 0; lap < Laps; ++lap) {
+        race.oneMoreLap();
+        refreshes.push_back(timeOf([form] { form->refresh(); }));
+        paintings.push_back(timeOf(paint));
+    }
+    figures.refresh = median(refreshes);
+    figures.painting = median(paintings);
+    return figures;
+}
+
+/// The items of which one is chosen: kinds of chart, averages, display types.
+void collectModes(const MenuItem &menu, std::vector<MenuItem *> &modes)
+{
+    for (MenuItem *item : menu.items()) {
+        if (!item->isVisible() || !item->isEnabled())
+            continue;
+        if (item->radioGroup > 0 && !item->name.isEmpty())
+            modes.push_back(item);
+        collectModes(*item, modes);
+    }
+}
+
+class Bench
+{
+public:
+    Bench(BenchRace &race, const QCommandLineParser &options) : m_race(race), m_options(options) {}
+
+    void measureAll()
+    {
+        std::printf("%-48s %8s %8s %8s %8s %9s %9s %7s\n", "ms", "opening", "pause", "refresh",
+                    "painting", "pause/lim", "refr./lim", "growth");
+        const QStringList wanted = m_options.positionalArguments();
+        for (const WindowKind &kind : windowKinds())
+            if (wanted.isEmpty() || wanted.contains(kind.name))
+                measureKind(kind);
+    }
+
+private:
+    void measureKind(const WindowKind &kind)
+    {
+        Form *form = nullptr;
+        report(kind.name, measure(m_race, [&] { return form = open(kind); }));
+        if (m_options.isSet(u"modes"_qs))
+            measureModes(kind, *form);
+        form->setVisible(false);
+    }
+
+    Form *open(const WindowKind &kind) const
+    {
+        Form *form = kind.numbered ? openNumbered(kind, SettingsFile(MainSettingsFile()))
+                                   : windowFor(kind.name);
+        if (m_options.isSet(u"full"_qs)) {
+            form->Undock();
+            form->resize(1920, 1080);
+        }
+        form->setVisible(true);
+        return form;
+    }
+
+    void measureModes(const WindowKind &kind, Form &form)
+    {
+        std::vector<MenuItem *> modes;
+        for (const Menu *menu : form.menus)
+            collectModes(menu->root, modes);
+        for (const QPointer<MenuItem> &mode :
+             std::vector<QPointer<MenuItem>>(modes.begin(), modes.end())) {
+            if (!mode || mode->isChecked())
+                continue;
+            const std::vector<MenuItem *> &group = mode->parentItem()->items();
+            const auto checked = std::ranges::find_if(group, [&](const MenuItem *item) {
+                return item->isChecked() && item->radioGroup == mode->radioGroup;
+            });
+            const QPointer<MenuItem> former = checked == group.end() ? mode.data() : *checked;
+            const QString name = kind.name + u' ' + mode->name;
+            report(name, measure(m_race, [&] {
+                       mode->click();
+                       return &form;
+                   }));
+            if (former)
+                former->click();
+        }
+    }
+
+    void report(const QString &name, const Figures &figures)
+    {
+        const double refresh = figures.refresh + figures.painting;
+        const double early = m_early.try_emplace(name, refresh).first->second;
+        std::printf("%-48s %8.1f %8.1f %8.2f %8.2f %9.2f %9.2f %7.1f\n", qPrintable(name),
+                    figures.opening, figures.pause, figures.refresh, figures.painting,
+                    figures.pause / LongestPause, refresh / limitOf(name.section(u' ', 0, 0)),
+                    refresh / early);
+        std::fflush(stdout);
+    }
+
+    BenchRace &m_race;
+    const QCommandLineParser &m_options;
+    std::map<QString, double> m_early; ///< the first refresh that was measured
+};
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(argc, argv);
+    QCommandLineParser options;
+    options.addHelpOption();
+    options.addPositionalArgument(u"names"_qs, u"Of windows in the list. Default: all."_qs);
+    options.addOptions({
+        {u"hours"_qs, u"Of the second round; the first comes after one."_qs, u"N"_qs, u"24"_qs},
+        {u"timegear"_qs, u"In place of RMonitor."_qs},
+        {u"modes"_qs, u"Also after a click on each radio item."_qs},
+        {u"full"_qs, u"At 1920 x 1080, in place of each window's first size."_qs},
+        {u"cpu"_qs, u"The UI thread's own time, for a busy machine."_qs},
+    });
+    options.process(application);
+    if (options.isSet(u"cpu"_qs))
+        clockInUse = CLOCK_THREAD_CPUTIME_ID;
+    const int hours = options.value(u"hours"_qs).toInt();
+
+    const BenchFolder folder(0);
+    ScriptedDialogs nobodyAnswers;
+    MainParts program;
+    program.show();
+    program.feed.stop();
+    program.window.onActivate = nullptr;
+    program.display.tmrDisplay.setEnabled(false); // the main window is not what is measured
+    BenchRace race(program, hours + 3, options.isSet(u"timegear"_qs));
+    race.goOnTo(1min);
+    TeamCarList = race.run().cars[4].entry.number;
+    program.options.setTeamCar();
+
+    Bench bench(race, options);
+    for (const int hour : {1, hours}) {
+        for (Form *form : Form::all())
+            if (form != &program.window)
+                form->setVisible(false);
+        race.goOnTo(std::chrono::hours(hour));
+        program.display.UpdateDisplays();
+        settle();
+        std::printf("\nAfter %d h\n", hour);
+        bench.measureAll();
+    }
+    return 0;
+}
