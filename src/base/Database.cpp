@@ -157,10 +157,11 @@ std::shared_ptr<DatabaseConnection> connected(const QString &file, const QString
     // Nothing is written before it is clear that the file is sound and ours.
     if (!isChecked)
         checkForDamage(*connection);
-    const QString others = u"SELECT count(*) FROM sqlite_schema WHERE type = 'table'"_qs;
-    if (!table.isEmpty() && connection->run(others) != "0"
-        && connection->run(others + u" AND name = '%1' COLLATE NOCASE"_qs.arg(table)) == "0")
-        throw DatabaseError("the file holds other data");
+    const QString tables = u"SELECT count(*) FROM sqlite_schema WHERE type = 'table'"_qs;
+    if (!table.isEmpty()
+        && connection->run(tables + u" AND name = '%1' COLLATE NOCASE"_qs.arg(table)) == "0")
+        throw DatabaseError(connection->run(tables) == "0" ? "the file holds no tables"
+                                                           : "the file holds other data");
     connection->run(
         u"PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;"
         "PRAGMA cache_size = -65536; PRAGMA temp_store = MEMORY; PRAGMA secure_delete = OFF;"
@@ -375,7 +376,7 @@ bool Database::hasTable(const QString &name) const
     return tables().contains(name, Qt::CaseInsensitive);
 }
 
-void Database::copyTo(const QString &file)
+void Database::copyTo(const QString &file, const QString &schema)
 {
     endTransaction();
     const QString path = QFileInfo(file).absoluteFilePath();
@@ -399,11 +400,11 @@ void Database::copyTo(const QString &file)
         QString type, name, sql;
     };
     std::vector<Item> items;
-    Query schema = query(u"SELECT type, name, sql FROM main.sqlite_schema WHERE sql NOT NULL "
-                         "AND type IN ('table', 'index') AND name NOT LIKE 'sqlite!_%' ESCAPE '!' "
-                         "ORDER BY type = 'index'"_qs);
-    while (schema.next())
-        items.push_back({schema.text(0), quoted(schema.text(1)), schema.text(2)});
+    Query rows = query(u"SELECT type, name, sql FROM %1.sqlite_schema WHERE sql NOT NULL "
+                       "AND type IN ('table', 'index') AND name NOT LIKE 'sqlite!_%' ESCAPE '!' "
+                       "ORDER BY type = 'index'"_qs.arg(schema));
+    while (rows.next())
+        items.push_back({rows.text(0), quoted(rows.text(1)), rows.text(2)});
 
     execute(u"BEGIN"_qs);
     for (Item &item : items) {
@@ -414,7 +415,7 @@ void Database::copyTo(const QString &file)
     // With the same indexes on both sides SQLite copies the records as they are.
     for (const Item &item : items) {
         if (item.type == u"table")
-            execute(u"INSERT INTO target.%1 SELECT * FROM main.%1"_qs.arg(item.name));
+            execute(u"INSERT INTO target.%1 SELECT * FROM %2.%1"_qs.arg(item.name, schema));
     }
     execute(u"COMMIT"_qs);
     copied = true;

@@ -42,8 +42,8 @@ public:
 
     /// Opens the file, creating it when missing. False, with the reason, when it is no database,
     /// can't be written or is in use by another program; the former file then stays open. With a
-    /// table's name, a file of other tables is refused as well. The whole file is read for damage,
-    /// which takes a second when it is large.
+    /// table's name, a file without that table is refused as well. The whole file is read for
+    /// damage, which takes a second when it is large.
     bool open(const QString &file, QString *reason = nullptr, const QString &table = {});
     /// That reading, for a job. False also when the file is missing or in use.
     static bool isSound(const QString &file);
@@ -71,8 +71,8 @@ public:
     QStringList tables() const;
     bool hasTable(const QString &name) const;
     /// Copies every table, with its rows and indexes, into another database file. Other tables
-    /// there stay.
-    void copyTo(const QString &file);
+    /// there stay. The schema "temp" has the tables that are in memory.
+    void copyTo(const QString &file, const QString &schema = QStringLiteral("main"));
     /// Copies a whole file, as its last commit left it, over an older one. For a job: whoever
     /// writes to the file goes on.
     static Outcome copyFile(const QString &from, const QString &to);

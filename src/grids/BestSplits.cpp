@@ -108,6 +108,8 @@ void BestSplits::findLaps()
     m_reference = leaderOf(isRace ? BestTimeOrder : LiveOrder);
     if (group)
         m_reference = classLeader(m_team.ClassIndex);
+    if (m_reference && !HasTime(m_reference->BestLapTime)) // first in a list, but not the fastest
+        m_reference = nullptr;
 
     const TLapTimes *bestSections = group ? &group->BestSectionsLap : &SessionOptimalLap;
     const bool isOwn = !m_options.vsSessionOptimal && m_reference;

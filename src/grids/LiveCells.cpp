@@ -238,6 +238,8 @@ qint64 LiveCells::referenceTime(const TCompetitorInfo &car, int section) const
         return timeIn(&SessionOptimalLap, section);
     case LiveOptions::P1Lap:
         return timeIn(m_p1Lap, section);
+    case LiveOptions::OwnBestSplits:
+        return timeIn(&car.OptimalLap, section);
     case LiveOptions::OwnBestLap:
         break;
     }
@@ -271,9 +273,10 @@ ShownCell LiveCells::section(const LiveColumn &column, const RowLook &row) const
     if (column.kind == LiveColumn::SectionDelta && reference == 0)
         return shown(found.isFormer ? u"-.---"_qs : QString(), row);
 
-    const qint64 best = m_options.reference == LiveOptions::BestSplits
-        ? timeIn(&SessionOptimalLap, column.section)
-        : timeIn(m_p1Lap, column.section);
+    const bool isVsSplits = m_options.reference == LiveOptions::BestSplits
+        || m_options.reference == LiveOptions::OwnBestSplits;
+    const qint64 best =
+        isVsSplits ? timeIn(&SessionOptimalLap, column.section) : timeIn(m_p1Lap, column.section);
     const Mark mark = found.isFormer ? Mark::None
         : best >= own                ? Mark::Best
         : reference >= own           ? Mark::Better

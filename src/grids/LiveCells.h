@@ -15,7 +15,7 @@ QString liveSpeed(double speed);
 /// What the menu says about the live sections.
 struct LiveOptions
 {
-    enum Reference { OwnBestLap, BestSplits, P1Lap } reference = OwnBestLap;
+    enum Reference { OwnBestLap, BestSplits, P1Lap, OwnBestSplits } reference = OwnBestLap;
     bool clearsOnNewLap = true;
     bool hidesSections = false;
     bool toP1Lap = true; ///< "± P1" against the best lap of P1

@@ -42,8 +42,7 @@ void LiveSections::buildMenu()
          }},
         {},
         {ITEM(mnuResetLiveSectionColumns), u"Reset Columns", [this] { resetColumns(); }},
-        {ITEM(mnuResetSectionColumns), u"Reset Section Columns",
-         [this] { ResetSectionColumns(false); }},
+        {ITEM(mnuResetSectionColumns), u"Reset Section Columns", [this] { ResetSectionColumns(); }},
         {ITEM(mnuShowColumnAsSpeed), u"Show Column as Speed", [this] { showAsSpeed(); }},
         {ITEM(mnuHideColumn), u"Hide Column",
          [this] {
@@ -85,6 +84,9 @@ void LiveSections::buildMenu()
         {ITEM(mnuVsBS), u"Delta vs BestSplits", Radio, option},
         {ITEM(mnuVsBL), u"Delta vs Best Lap", Radio | On, option},
         {ITEM(mnuVsP1), u"Delta vs P1 Lap", Radio, option},
+        // Only a settings file checks these, and names no car: each is compared with itself.
+        {ITEM(mnuVsCarBestSplits), u"Delta vs Car BestSplits", Radio | Hidden | Disabled},
+        {ITEM(mnuvsCarBestLap), u"Delta vs Car Best Lap", Radio | Hidden | Disabled},
     });
     ppmLiveSections.onPopup = [this] {
         offerClasses(mnuLiveSectionClasses);
@@ -113,7 +115,7 @@ void LiveSections::applyOption(MenuItem *sender)
         mnuHideDeltas.setChecked(false);
     if (sender == &mnuAllAsSpeed)
         applySpeedTitles();
-    SetLiveSectionsColumnWidths(sender);
+    SetLiveSectionsColumnWidths();
     RefreshLiveSections();
 }
 
@@ -145,9 +147,10 @@ void LiveSections::hideCompetitor()
 
 LiveOptions::Reference LiveSections::reference() const
 {
-    return mnuVsBS.isChecked() ? LiveOptions::BestSplits
-        : mnuVsP1.isChecked()  ? LiveOptions::P1Lap
-                               : LiveOptions::OwnBestLap;
+    return mnuVsBS.isChecked()           ? LiveOptions::BestSplits
+        : mnuVsP1.isChecked()            ? LiveOptions::P1Lap
+        : mnuVsCarBestSplits.isChecked() ? LiveOptions::OwnBestSplits
+                                         : LiveOptions::OwnBestLap;
 }
 
 /// One per row.
@@ -170,7 +173,8 @@ std::vector<const TCompetitorInfo *> LiveSections::cars()
         const TCompetitorInfo &car = all[place.Index];
         const bool isPlaced = car.Position > 0 && (!byTrackPosition || car.LastLineTime > 0)
             && (byTrackPosition || byRank || !car.Number.startsWith(u'P'));
-        if (isPlaced && filter.passes(car))
+        const bool isHidden = car.Status == u"(Active)";
+        if (isPlaced && !isHidden && filter.passes(car))
             cars.push_back(&car);
     }
     return cars;
@@ -200,14 +204,16 @@ void LiveSections::fillRows(const std::vector<const TCompetitorInfo *> &cars)
 
 void LiveSections::RefreshLiveSections()
 {
-    if (!sgdLiveSections->isVisible() || TrackRecord.Sections.isEmpty())
+    if (!sgdLiveSections->isVisible())
         return;
-    if (m_runType != SessionRecord.RunType)
-        SetLiveSectionsColumnWidths();
+    followSession();
     sgdLiveSections->setGridLineWidth(options.borders ? 1 : 0);
-    const std::vector<const TCompetitorInfo *> shown = cars();
-    if (shown.empty() && TeamCarList.isEmpty())
-        mnuShowAllLiveSections.setChecked(true);
+    std::vector<const TCompetitorInfo *> shown;
+    if (!TrackRecord.Sections.isEmpty()) {
+        shown = cars();
+        if (shown.empty() && TeamCarList.isEmpty())
+            mnuShowAllLiveSections.setChecked(true);
+    }
     fillRows(shown);
     if (onFill)
         onFill();

@@ -4,6 +4,8 @@
 #include "LiveCells.h"
 #include "OrderRecords.h"
 
+#include <QSet>
+
 class Form;
 class SettingsFile;
 class TStringGrid;
@@ -28,7 +30,7 @@ public:
     MenuItem mnuAllAsSpeed, mnuHideDeltas, mnuOnlyDeltas, mnuClearSectionsonNewLap, mnuHideSections,
         mnuLiveSectionsByTrackPosition, mnuLiveSectionsbyProjRank, mnuUseProjTimeForP1,
         mnuIncludeProjTimes;
-    MenuItem mnuVsBS, mnuVsBL, mnuVsP1;
+    MenuItem mnuVsBS, mnuVsBL, mnuVsP1, mnuVsCarBestSplits, mnuvsCarBestLap;
 
     GridOptions options;
     std::function<void()> onColumns; ///< titles, widths or font changed
@@ -47,14 +49,20 @@ private:
     void buildMenu();
     void applyOption(MenuItem *sender);
     void resetColumns();
-    void SetLiveSectionsColumns();
-    /// Without "Reset Columns" or another font as the reason, most columns keep their width.
-    void SetLiveSectionsColumnWidths(const MenuItem *reason = nullptr);
-    void ResetSectionColumns(bool keepsSpeeds);
-    int sectionWidth(const QString &type, bool isDelta) const; ///< 0: not to be shown
+    void ResetSectionColumns();
+    void setColumns(const QStringList &titles, const std::vector<int> &widths);
+    void keepColumns(bool (*isKept)(const LiveColumn &));
+    void addMissingSections();
+    /// Columns come and go with the options, the track and the kind of session. Those that stay
+    /// keep the place and the width that the user gave them, also when that is none.
+    void SetLiveSectionsColumnWidths();
+    bool isWanted(const LiveColumn &column) const; ///< by the options
+    bool isSectionWanted(const LiveColumn &column) const;
+    int defaultWidth(const LiveColumn &column) const;
     void applySpeedTitles();
     void showAsSpeed();
     void hideCompetitor();
+    void followSession();
     void columnsChanged();
     void showTitles();
     int timeWidth() const;
@@ -64,7 +72,8 @@ private:
 
     Form &m_owner;
     std::vector<LiveColumn> m_columns;
-    QString m_runType; ///< that the widths were made for
+    QSet<QString> m_unwanted; ///< columns without a width for an option's sake, not the user's
+    QStringList m_madeFor; ///< the kind of session and the sections
     int m_popupColumn = -1;
     int m_popupRow = -1;
 };

@@ -22,6 +22,11 @@ bool suitsSession(LiveColumn::Kind kind)
                                                  : true;
 }
 
+bool followsSession(LiveColumn::Kind kind)
+{
+    return kind == LiveColumn::ProjectedPosition || kind == LiveColumn::QualifyingTotal;
+}
+
 /// "Basic Fields Only" hides them.
 bool isExtra(LiveColumn::Kind kind)
 {
@@ -49,6 +54,43 @@ QString sampleOf(LiveColumn::Kind kind)
     }
 }
 
+bool isOfSection(const LiveColumn &column)
+{
+    return column.kind == LiveColumn::Section || column.kind == LiveColumn::SectionDelta;
+}
+
+/// The same for times and for speeds.
+QString keyOf(const LiveColumn &column)
+{
+    return column.titleAs(false).remove(u'*');
+}
+
+bool areOfThisTrack(const QStringList &titles)
+{
+    bool hasSection = false;
+    for (const QString &title : titles) {
+        const LiveColumn column = LiveColumn::of(title);
+        if (column.kind == LiveColumn::Unknown && title != u"Rolling") // of older files
+            return false;
+        hasSection |= isOfSection(column);
+    }
+    return hasSection;
+}
+
+/// What the columns depend on besides the options.
+QStringList sessionTraits()
+{
+    QStringList traits{SessionRecord.RunType, QString::number(TrackRecord.IsOval)};
+    for (const TSectionData &section : std::as_const(TrackRecord).Sections)
+        traits << section.Name << section.SectionType;
+    return traits;
+}
+
+QString columnKey(const char16_t *name, qsizetype column)
+{
+    return u"Column%1_%2"_qs.arg(QStringView(name)).arg(column);
+}
+
 } // namespace
 
 int LiveSections::timeWidth() const
@@ -58,27 +100,82 @@ int LiveSections::timeWidth() const
     return sgdLiveSections->textWidth(isShort ? samples[LiveSectionsDigits] : u"0:00.0000"_qs) + 10;
 }
 
+/// Columns that were stored for this very track are no former session's.
 void LiveSections::trackChanged()
 {
-    if (mnuResetonNewSession.isChecked())
-        return resetColumns();
-    columnsChanged(); // the titles may now name sections
-    SetLiveSectionsColumnWidths();
+    if (mnuResetonNewSession.isChecked() && !areOfThisTrack(sgdLiveSections->rowTexts(0)))
+        resetColumns();
+    else
+        SetLiveSectionsColumnWidths();
+}
+
+/// A session may also be loaded, or get sections of the user's, without a word from the feed.
+void LiveSections::followSession()
+{
+    if (m_madeFor != sessionTraits())
+        SetLiveSectionsColumnWidths();
 }
 
 void LiveSections::resetColumns()
 {
-    SetLiveSectionsColumns();
-    SetLiveSectionsColumnWidths(&mnuResetLiveSectionColumns);
+    QStringList titles;
+    for (const QString &title : LapTitles.split(u'|')) {
+        titles += LiveColumn::of(title).titleAs(mnuAllAsSpeed.isChecked());
+        m_unwanted += title; // so far
+    }
+    setColumns(titles, std::vector<int>(size_t(titles.size())));
+    SetLiveSectionsColumnWidths();
 }
 
-void LiveSections::SetLiveSectionsColumns()
+void LiveSections::ResetSectionColumns()
 {
-    const QStringList titles = LapTitles.split(u'|');
-    sgdLiveSections->setColumnCount(int(titles.size()));
-    sgdLiveSections->setRowTexts(0, titles);
-    columnsChanged();
-    applySpeedTitles();
+    if (TrackRecord.Sections.isEmpty()) // stored titles wait for their track
+        return;
+    keepColumns([](const LiveColumn &column) { return !isOfSection(column); });
+    SetLiveSectionsColumnWidths();
+}
+
+void LiveSections::setColumns(const QStringList &titles, const std::vector<int> &widths)
+{
+    TStringGrid &grid = *sgdLiveSections;
+    grid.setColumnCount(int(titles.size()));
+    grid.setRowTexts(0, titles);
+    for (int column = 0; column < int(widths.size()); ++column)
+        grid.setColumnWidth(column, widths[size_t(column)]);
+}
+
+void LiveSections::keepColumns(bool (*isKept)(const LiveColumn &))
+{
+    const TStringGrid &grid = *sgdLiveSections;
+    QStringList titles;
+    std::vector<int> widths;
+    for (int column = 0; column < grid.columnCount(); ++column) {
+        if (!isKept(LiveColumn::of(grid.text(column, 0))))
+            continue;
+        titles += grid.text(column, 0);
+        widths.push_back(grid.columnWidth(column));
+    }
+    setColumns(titles, widths);
+}
+
+/// In pairs behind the other columns: the time and the difference.
+void LiveSections::addMissingSections()
+{
+    TStringGrid &grid = *sgdLiveSections;
+    QSet<QString> present;
+    for (const QString &title : grid.rowTexts(0))
+        present += keyOf(LiveColumn::of(title));
+    for (const TSectionData &section : std::as_const(TrackRecord).Sections) {
+        for (const QString &title : {section.Name, QString(u'D' + section.Name)}) {
+            if (present.contains(title))
+                continue;
+            const int column = grid.columnCount();
+            grid.setColumnCount(column + 1);
+            grid.setText(column, 0, LiveColumn::of(title).titleAs(mnuAllAsSpeed.isChecked()));
+            grid.setColumnWidth(column, 0);
+            m_unwanted += title; // so far
+        }
+    }
 }
 
 void LiveSections::applySpeedTitles()
@@ -101,85 +198,75 @@ void LiveSections::showAsSpeed()
 
 void LiveSections::setFont(const QFont &font)
 {
-    sgdLiveSections->setFont(font);
-    SetLiveSectionsColumnWidths(&mnuSetLiveSectionFont);
+    TStringGrid &grid = *sgdLiveSections;
+    grid.setFont(font);
+    for (int column = 0; column < int(m_columns.size()); ++column)
+        if (grid.columnWidth(column) > 0)
+            grid.setColumnWidth(column, defaultWidth(m_columns[size_t(column)]));
+    SetLiveSectionsColumnWidths();
 }
 
-void LiveSections::SetLiveSectionsColumnWidths(const MenuItem *reason)
+void LiveSections::SetLiveSectionsColumnWidths()
 {
     TStringGrid &grid = *sgdLiveSections;
-    m_runType = SessionRecord.RunType;
+    m_madeFor = sessionTraits();
     grid.setDefaultRowHeight(0);
-    const bool isReset = reason == &mnuResetLiveSectionColumns || reason == &mnuSetLiveSectionFont;
-    const int leastWidth = std::max(timeWidth(), grid.textWidth(u"Pace Lap"_qs) + 10);
-    for (int column = 0; column < int(m_columns.size()); ++column) {
-        const LiveColumn &shown = m_columns[size_t(column)];
-        const QString sample = sampleOf(shown.kind);
-        const bool isBack = shown.kind == LiveColumn::QualifyingTotal
-            || (isExtra(shown.kind) && reason == &mnuBasicFieldsOnly);
-        int pixels = grid.columnWidth(column);
-        if ((isExtra(shown.kind) && mnuBasicFieldsOnly.isChecked()) || !suitsSession(shown.kind))
-            pixels = 0;
-        else if (!sample.isEmpty())
-            pixels = grid.textWidth(sample) + 10;
-        else if (isReset || isBack)
-            pixels = std::max(leastWidth, grid.textWidth(shown.title) + 10);
-        grid.setColumnWidth(column, pixels);
+    if (!TrackRecord.Sections.isEmpty()) { // else stored titles wait for their track
+        keepColumns([](const LiveColumn &column) { return column.kind != LiveColumn::Unknown; });
+        addMissingSections();
     }
-    ResetSectionColumns(true);
+    for (int index = 0; index < grid.columnCount(); ++index) {
+        const LiveColumn column = LiveColumn::of(grid.text(index, 0));
+        if (column.kind == LiveColumn::Unknown)
+            continue;
+        if (!isWanted(column)) {
+            m_unwanted += keyOf(column);
+            grid.setColumnWidth(index, 0);
+        } else if (m_unwanted.remove(keyOf(column))) {
+            grid.setColumnWidth(index, defaultWidth(column));
+        }
+    }
+    columnsChanged();
+}
+
+int LiveSections::defaultWidth(const LiveColumn &column) const
+{
+    const TStringGrid &grid = *sgdLiveSections;
+    if (isOfSection(column))
+        return timeWidth();
+    if (const QString sample = sampleOf(column.kind); !sample.isEmpty())
+        return grid.textWidth(sample) + 10;
+    return std::max(
+        {timeWidth(), grid.textWidth(u"Pace Lap"_qs) + 10, grid.textWidth(column.title) + 10});
+}
+
+bool LiveSections::isWanted(const LiveColumn &column) const
+{
+    if (isOfSection(column))
+        return isSectionWanted(column);
+    return suitsSession(column.kind) && !(isExtra(column.kind) && mnuBasicFieldsOnly.isChecked());
 }
 
 /// The time of a section is shown when one of its kinds is wanted, the difference when all are.
-int LiveSections::sectionWidth(const QString &type, bool isDelta) const
+bool LiveSections::isSectionWanted(const LiveColumn &column) const
 {
+    const TSectionData &section = std::as_const(TrackRecord).Sections[column.section];
+    const QString &type = section.SectionType;
     const bool isPit = type.contains(u'P');
     const std::pair<bool, const MenuItem *> kinds[] = {
         {type.contains(u'S'), &mnuSnTn},         {type.contains(u'T') && !isPit, &mnuSpeedSections},
         {type.contains(u'L') && !isPit, &mnuLn}, {isPit, &mnuPn},
         {type.contains(u'I'), &mnuIn},           {type.contains(u'C'), &mnuCustomSections}};
-    bool isWanted = false;
+    bool isChosen = false;
     bool isRefused = false;
     for (const auto &[isOfKind, item] : kinds) {
-        isWanted |= isOfKind && item->isChecked();
+        isChosen |= isOfKind && item->isChecked();
         isRefused |= isOfKind && !item->isChecked();
     }
-    const bool isShown =
-        isDelta ? !mnuHideDeltas.isChecked() && !isRefused : !mnuOnlyDeltas.isChecked() && isWanted;
-    return isShown ? timeWidth() : 0;
-}
-
-/// The sections stand in pairs behind the other columns: the time and the difference.
-void LiveSections::ResetSectionColumns(bool keepsSpeeds)
-{
-    TStringGrid &grid = *sgdLiveSections;
-    if (TrackRecord.Sections.isEmpty()) // stored titles wait for their track
-        return columnsChanged();
-    const QStringList former = grid.rowTexts(0);
-    QStringList titles;
-    std::vector<int> widths;
-    for (int column = 0; column < int(m_columns.size()); ++column) {
-        const LiveColumn &shown = m_columns[size_t(column)];
-        if (shown.kind == LiveColumn::Section || shown.kind == LiveColumn::SectionDelta
-            || shown.kind == LiveColumn::Unknown)
-            continue;
-        titles += shown.title;
-        widths.push_back(grid.columnWidth(column));
-    }
-    for (const TSectionData &section : std::as_const(TrackRecord).Sections) {
-        const QString speedTitle = section.Name + u'*';
-        const bool isSpeed = !section.SectionType.contains(u'T') // shows speeds anyway
-            && (mnuAllAsSpeed.isChecked() || (keepsSpeeds && former.contains(speedTitle)));
-        const bool hasTime = section.Name != u"STOP" && section.Name != u"LAP";
-        titles += isSpeed ? speedTitle : section.Name;
-        widths.push_back(hasTime ? sectionWidth(section.SectionType, false) : 0);
-        titles += u'D' + section.Name;
-        widths.push_back(sectionWidth(section.SectionType, true));
-    }
-    grid.setColumnCount(int(titles.size()));
-    grid.setRowTexts(0, titles);
-    for (int column = 0; column < int(widths.size()); ++column)
-        grid.setColumnWidth(column, widths[size_t(column)]);
-    columnsChanged();
+    if (column.kind == LiveColumn::SectionDelta)
+        return !mnuHideDeltas.isChecked() && !isRefused;
+    const bool hasTime = section.Name != u"STOP" && section.Name != u"LAP";
+    return hasTime && !mnuOnlyDeltas.isChecked() && isChosen;
 }
 
 void LiveSections::columnsChanged()
@@ -206,26 +293,22 @@ void LiveSections::showTitles()
 void LiveSections::loadColumns(const SettingsFile &settings)
 {
     keepFont(SettingsSection::loading(settings, Section), *sgdLiveSections);
-    TStringGrid &grid = *sgdLiveSections;
     QStringList titles;
     std::vector<int> widths;
-    const auto key = [](const char16_t *name, qsizetype column) {
-        return QString::fromUtf16(name) + QString::number(column);
-    };
-    while (settings.hasKey(Section, key(u"ColumnWidth_", titles.size()))
-           && titles.size() < Limits::Sections) {
-        const qsizetype column = titles.size();
-        widths.push_back(settings.integer(Section, key(u"ColumnWidth_", column)));
-        const QString title = settings.text(Section, key(u"ColumnTitle_", column));
+    m_unwanted.clear();
+    for (int i = 0; i < Limits::Sections && settings.hasKey(Section, columnKey(u"Width", i)); ++i) {
+        const QString title = settings.text(Section, columnKey(u"Title", i));
         titles += title == u"Laps" ? u"Lap"_qs : title;
+        widths.push_back(settings.integer(Section, columnKey(u"Width", i)));
+        // Older files don't tell why a column has no width.
+        const LiveColumn column = LiveColumn::of(titles.last());
+        if (settings.boolean(Section, columnKey(u"Unwanted", i),
+                             widths.back() == 0 && followsSession(column.kind)))
+            m_unwanted += keyOf(column);
     }
     if (titles.isEmpty())
         return resetColumns();
-    grid.setColumnCount(int(titles.size()));
-    grid.setRowTexts(0, titles);
-    for (int column = 0; column < int(widths.size()); ++column)
-        grid.setColumnWidth(column, widths[size_t(column)]);
-    columnsChanged();
+    setColumns(titles, widths);
     SetLiveSectionsColumnWidths();
 }
 
@@ -235,9 +318,12 @@ void LiveSections::saveColumns(SettingsFile &settings) const
     settings.setInteger(Section, u"Digits"_qs, LiveSectionsDigits);
     keepFont(SettingsSection::saving(settings, Section), *sgdLiveSections);
     for (int column = 0; column < sgdLiveSections->columnCount(); ++column) {
-        const QString number = QString::number(column);
-        settings.setText(Section, u"ColumnTitle_"_qs + number, sgdLiveSections->text(column, 0));
-        settings.setInteger(Section, u"ColumnWidth_"_qs + number,
-                            sgdLiveSections->columnWidth(column));
+        const QString title = sgdLiveSections->text(column, 0);
+        const int width = sgdLiveSections->columnWidth(column);
+        settings.setText(Section, columnKey(u"Title", column), title);
+        settings.setInteger(Section, columnKey(u"Width", column), width);
+        if (width == 0)
+            settings.setBoolean(Section, columnKey(u"Unwanted", column),
+                                m_unwanted.contains(keyOf(LiveColumn::of(title))));
     }
 }

@@ -132,10 +132,16 @@ void ResultsGrid::SetDefaultResultsColumns()
     SetResultsColumnWidths(true);
 }
 
-void ResultsGrid::SetResultsColumnWidths(bool all)
+void ResultsGrid::fitRows()
 {
     TStringGrid &grid = *sgdSessionResults;
     grid.setDefaultRowHeight(grid.textHeight() + std::max(0, 4 + RowSpace));
+}
+
+void ResultsGrid::SetResultsColumnWidths(bool all)
+{
+    TStringGrid &grid = *sgdSessionResults;
+    fitRows();
     if (all)
         grid.setDefaultColumnWidth(grid.textWidth(PadRight(u"0:00."_qs, TimeDecimals + 5, u"0"_qs))
                                    + 10);
@@ -162,6 +168,7 @@ void ResultsGrid::loadColumns(const SettingsFile &settings)
     }
     if (titles.isEmpty())
         return SetDefaultResultsColumns();
+    fitRows(); // the font and the space come from the same file
     grid.setColumnCount(std::max(5, int(titles.size())));
     for (int column = 0; column < int(titles.size()); ++column) {
         grid.setText(column, 0, titles[column]);

@@ -49,6 +49,7 @@ public:
     void saveColumns(SettingsFile &settings) const;
 
 private:
+    void fitRows();
     void followTitles();
     void followTextOptions();
 

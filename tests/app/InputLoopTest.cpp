@@ -64,3 +64,16 @@ TEST_F(InputLoopTest, aRaceThatEndsInABacklogIsSavedAsItEnded)
     EXPECT_EQ(SessionRecord.RaceLaps, 3);
     EXPECT_EQ(SessionRecord.LapsToGo, 0);
 }
+
+TEST_F(InputLoopTest, anOvalLayoutStaysWhenTheFeedTellsNoKindOfTrack)
+{
+    MainMenu &menu = program().window.menu;
+    menu.mnuPracticeOval.click();
+    decode(R"($B,7,"Practice")");
+    decode(R"($E,"TRACKNAME","Lakeside")");
+    decode(R"($F,50,"00:30:00","10:05:00","00:05:00","Green ")");
+    decode(R"($B,8,"Race")");
+    decode(R"($E,"TRACKNAME","Lakeside")");
+    EXPECT_TRUE(menu.mnuRaceOval.isChecked());
+    EXPECT_TRUE(TrackRecord.IsOval);
+}

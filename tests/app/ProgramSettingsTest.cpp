@@ -2,6 +2,9 @@
 #include "ProgramTest.h"
 #include "StringGrid.h"
 
+#include <QLayout>
+#include <QScreen>
+
 using ProgramSettingsTest = ProgramTest;
 
 namespace {
@@ -68,4 +71,30 @@ TEST_F(ProgramSettingsTest, anArchiveBringsSettingsAndNothingElse)
     dialogs.files = {archive};
     import.click();
     EXPECT_EQ(TeamCarList, u"7"_qs);
+}
+
+TEST_F(ProgramSettingsTest, aLargeResultsFontComesBackWithRoomForItself)
+{
+    const QByteArray columns = "[SessionResults]\nColumnTitle_0=Nr\nColumnWidth_0=90\n";
+    writeText(DataFolder + u"velorin.ini"_qs,
+              "[frmMain]\nmnuRaceRoad=1\n[Application]\nFontSize=22\nRowSpace=6\n" + columns);
+    writeText(DataFolder + u"velorin_RaceRoad.ini"_qs, columns);
+    program().settings.InitForm();
+    program().templates.loadCheckedLayout();
+    TfrmMain &window = program().window;
+    const TStringGrid &grid = *window.results.sgdSessionResults;
+    ASSERT_EQ(grid.font().pointSize(), 22);
+    EXPECT_EQ(grid.defaultRowHeight(), grid.textHeight() + 4 + 6);
+    window.showFlag(u"UNFLAGGED"_qs, White);
+    EXPECT_LE(window.sgdSessionStatus->parentWidget()->layout()->minimumSize().width(),
+              window.screen()->availableSize().width());
+}
+
+TEST_F(ProgramSettingsTest, aFileCanCheckOptionsThatTheMenusHide)
+{
+    writeText(DataFolder + u"velorin.ini"_qs,
+              "[frmMain]\nmnuCalculateQRollingLapAverage=1\nmnuVsBL=0\nmnuVsCarBestSplits=1\n");
+    program().settings.InitForm();
+    EXPECT_TRUE(CalculateRollingLaps);
+    EXPECT_EQ(program().window.sections.reference(), LiveOptions::OwnBestSplits);
 }

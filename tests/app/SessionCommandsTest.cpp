@@ -168,3 +168,25 @@ TEST_F(SessionCommandsTest, theClocksTakeWhatTheUserTypesAndNothingWhenHeCancels
     edit(2, {u"2:00:00"_qs});
     EXPECT_EQ(session.TimeLimitSeconds, 7200);
 }
+
+TEST_F(SessionCommandsTest, tablesInMemoryAreCopiedAndComeBack)
+{
+    SettingsFile(MainSettingsFile(), SettingsFile::Direct)
+        .setBoolean(u"Database"_qs, u"InMemory"_qs, true);
+    MainMenu &menu = program().window.menu;
+    menu.mnuNew.click();
+    race(10);
+    const QStringList before = standings();
+    const QString withoutTables = SessionDatabase.file();
+    const QString copy = DataFolder + u"copy.abs"_qs;
+    m_dialogs.files = {copy};
+    menu.mnuCopyDatabase.click();
+    ASSERT_TRUE(waitFor([&] { return newestAnnouncement().contains(copy); }));
+    menu.mnuNew.click();
+    restore(copy);
+    EXPECT_EQ(standings(), before);
+
+    restore(withoutTables);
+    EXPECT_EQ(SessionDatabase.file(), copy);
+    EXPECT_TRUE(waitFor([&] { return m_dialogs.asked.join(u' ').contains(u"no tables"); }, 1000));
+}

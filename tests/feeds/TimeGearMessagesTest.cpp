@@ -20,7 +20,10 @@ TEST_F(TimeGearMessages, announcesEveryTextOnce)
         {"$A|R|1|TST1|4|A|PIT|x|Pits are open", u"[4]0:00:00-> Pits are open", u'C'},
         {"$A|U|1|TST1|3|D|PIT|6592A942|Pits are open", u"[3]12:00:02-> DELETE Pits are open", u'O'},
         {"$A|N|1|TST1|3|A|PIT|6592A943|Pits are closed", u"[3]12:00:03-> Pits are closed", u'C'},
-        {"$A|N|1|TST1|7FFFFFFF|A|PIT|6592A943|Pits are open", u"[0]12:00:03-> Pits are open", u'O'},
+        {"$A|N|1|TST1|0|A|M|6592A943|Debris", u"[0]12:00:03-> Debris", u'C'},
+        {"$A|N|1|TST1|7FFFFFFF|A|PIT|6592A943|Pits are open", u"[?]12:00:03-> Pits are open", u'O'},
+        {"$A|N|1|TST1|x|A|M|6592A943|Rain", u"[?]12:00:03-> Rain", u'O'},
+        {"$A|N|1|TST1|0|A|M|6592A944|Debris", u"", u'O'},
     };
     for (const auto &[record, text, pitLane] : cases) {
         EXPECT_EQ(decode(record), 5) << record;

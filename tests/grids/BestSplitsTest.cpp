@@ -1,5 +1,6 @@
 #include "BestSplitsGrid.h"
 #include "Form.h"
+#include "LapStatistics.h"
 #include "LiveSections.h"
 #include "LiveTrack.h"
 #include "ScriptedDialogs.h"
@@ -117,4 +118,13 @@ TEST_F(BestSplitsTest, standAboveTheLiveSections)
     EXPECT_EQ(BestSectionTimes[0].SectionTime, 29'800);
     EXPECT_EQ(CompetitorList[0].OptimalLap.SectionTimes[0].SectionTime, 30'000)
         << "what is shorter was an error";
+}
+
+TEST_F(BestSplitsTest, nameNobodyBeforeThereIsATime)
+{
+    CompetitorList[0].BestLapTime = NoLapTime();
+    const SplitsOptions options;
+    const BestSplits splits(options, {});
+    EXPECT_EQ(splits.column(LiveColumn::of(u"Name"_qs))[BestSplits::Best].text, u"BEST LAP"_qs);
+    EXPECT_EQ(splits.column(LiveColumn::of(u"Nr"_qs))[BestSplits::Optimal].text, u""_qs);
 }

@@ -1,7 +1,9 @@
 #include "LiveSections.h"
+#include "ClearSession.h"
 #include "Form.h"
 #include "LiveTrack.h"
 #include "Registry.h"
+#include "ScriptedDialogs.h"
 #include "SettingsFile.h"
 #include "StringGrid.h"
 #include "TemporaryDataFolder.h"
@@ -31,6 +33,16 @@ protected:
             if (grid.columnWidth(column) > 0)
                 shown += grid.text(column, 0);
         return shown.join(u'|');
+    }
+
+    QString cars()
+    {
+        sections.RefreshLiveSections();
+        const TStringGrid &grid = *sections.sgdLiveSections;
+        QStringList numbers;
+        for (int row = 1; row < grid.rowCount(); ++row)
+            numbers += grid.text(1, row);
+        return numbers.join(u' ').trimmed();
     }
 
     TemporaryDataFolder folder;
@@ -87,18 +99,12 @@ TEST_F(LiveSectionsTest, showTheCarsThatTheUserWants)
     TrackProgressOrder = LiveOrder.clone();
     std::swap(TrackProgressOrder[1], TrackProgressOrder[2]);
     sections.trackChanged();
-    const auto cars = [this] {
-        sections.RefreshLiveSections();
-        const TStringGrid &grid = *sections.sgdLiveSections;
-        QStringList numbers;
-        for (int row = 1; row < grid.rowCount(); ++row)
-            numbers += grid.text(1, row);
-        return numbers.join(u' ').trimmed();
-    };
     EXPECT_EQ(cars(), u"1 2 3"_qs);
     sections.mnuShowAllLiveSections.click();
     EXPECT_EQ(cars(), u"1 2 3"_qs) << "without any car to choose";
     EXPECT_TRUE(sections.mnuShowAllLiveSections.isChecked());
+    sections.mnuMyClass.click();
+    EXPECT_EQ(cars(), u"1 2 3"_qs) << "no class is mine yet";
 
     TeamCarList = u"2"_qs;
     TeamCarIndex = 1;
@@ -109,4 +115,57 @@ TEST_F(LiveSectionsTest, showTheCarsThatTheUserWants)
     sections.mnuShowAllLiveSections.click();
     CompetitorList[2].Selected = true;
     EXPECT_EQ(cars(), u"2 3"_qs);
+}
+
+TEST_F(LiveSectionsTest, letCarsGoThatAreHiddenOrOfTheFormerSession)
+{
+    for (const QString &number : {u"1"_qs, u"2"_qs})
+        addRunner(number);
+    sections.trackChanged();
+    ScriptedDialogs dialogs;
+    sections.sgdLiveSections->onMouseDown(1, 1, Qt::RightButton);
+    ASSERT_EQ(cars(), u"1 2"_qs);
+    dialogs.texts = {u"1"_qs};
+    sections.mnuHideCompetitor.click();
+    EXPECT_EQ(cars(), u"2"_qs);
+    ClearModel();
+    EXPECT_EQ(cars(), u""_qs);
+}
+
+TEST_F(LiveSectionsTest, keepTheUsersColumnsThroughOptionsAndARestart)
+{
+    TStringGrid &grid = *sections.sgdLiveSections;
+    const auto hide = [&](const QString &title) {
+        grid.onMouseDown(grid.columnTitled(title), 0, Qt::RightButton);
+        sections.mnuHideColumn.click();
+    };
+    sections.trackChanged();
+    hide(u"Name"_qs);
+    hide(u"S2"_qs);
+    grid.setColumnWidth(grid.columnTitled(u"S4"_qs), 123);
+    grid.moveColumn(grid.columnTitled(u"S4"_qs), 2);
+    grid.onColumnMoved(0, 2);
+    const QString arranged = u"P|Nr|S4|Proj.|± FLT|Gap|± P1|S1|TRAP|S3"_qs;
+    sections.mnuClearSectionsonNewLap.click();
+    EXPECT_EQ(titles(), arranged);
+
+    // The settings are read before a stored session brings its track.
+    SettingsFile file(DataFolder + u"layout.ini"_qs);
+    sections.saveColumns(file);
+    const auto stored = std::exchange(TrackRecord.Sections, {});
+    sections.mnuResetLiveSectionColumns.click();
+    sections.loadColumns(file);
+    TrackRecord.Sections = stored;
+    TSectionData &added = TrackRecord.Sections.append();
+    added.Name = u"S5"_qs;
+    added.SectionType = u"S"_qs;
+    sections.RefreshLiveSections();
+    EXPECT_EQ(titles(), arranged + u"|S5"_qs);
+    sections.trackChanged();
+    EXPECT_EQ(grid.columnWidth(2), 123) << "also when the feed tells the same track";
+
+    sections.mnuHideDeltas.click();
+    EXPECT_TRUE(titles().endsWith(u"|S1|DS1|DS2|TRAP|S3|DS3|DS4|S5|DS5")) << qPrintable(titles());
+    sections.mnuResetSectionColumns.click();
+    EXPECT_TRUE(titles().endsWith(u"± P1|S1|DS1|S2|DS2|TRAP|S3|DS3|S4|DS4|S5|DS5"));
 }

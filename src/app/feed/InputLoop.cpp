@@ -160,6 +160,7 @@ void InputLoop::beginRun(const QString &formerFlag)
             timeOfDay(), sessionFinished(formerFlag)));
     m_program.logs.runBegins();
     m_program.session.sessionCleared();
+    m_run.isOval = TrackRecord.IsOval; // the layout tells it, when the feed doesn't
     announce(u"Clear Data - New Session found. "_qs + timeOfDay());
 }
 
@@ -236,6 +237,8 @@ void InputLoop::reactToCode(const InputPass::Result &line)
     } else if (code >= 1000 && CompetitorList.has(code - 1000)) {
         m_changes |= Change::Lines;
         announceInTurn(Change::CarCrossed, code - 1000);
+        if (m_program.window.mnuMonitorSteering.isChecked() && AnnouncementText != u">")
+            announceStatus(); // the crossing had something to say
     } else if (code < 1000 && CompetitorList.has(code - 100)) {
         m_changes |= Change::Lines; // a feed may tell of no crossings
         announceInTurn(Change::CarResult, code - 100);

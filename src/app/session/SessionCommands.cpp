@@ -64,6 +64,13 @@ void storeSession(bool EmptyTables)
         guarded("SaveTrackToDatabase", [] { SaveTrackToDatabase(); });
 }
 
+Outcome copyTablesInMemory(const QString &file)
+{
+    const bool isCopied =
+        guarded("CopyDatabase", [&] { SessionDatabase.copyTo(file, u"temp"_qs); });
+    return isCopied ? Outcome{true} : Outcome{false, u"The file can't be written"_qs};
+}
+
 } // namespace
 
 SessionCommands::SessionCommands(MainParts &program) : m_program(program)
@@ -179,17 +186,17 @@ void SessionCommands::copyDatabase()
          .extension = u".abs"_qs});
     if (file.isEmpty())
         return;
+    const auto tell = [this, file](const Outcome &copied) {
+        if (!copied)
+            return dialogs().message(u"Database NOT copied to %1: %2"_qs.arg(file, copied.reason));
+        m_program.window.addAnnouncement(u"Database copied to %1 @ %2"_qs.arg(file, dateAndTime()));
+    };
     CommitSession();
+    if (areSessionTablesInMemory()) // no other thread can read them
+        return tell(copyTablesInMemory(file));
     runJob(
         &m_program.window,
-        [source = SessionDatabase.file(), file] { return Database::copyFile(source, file); },
-        [this, file](const Outcome &copied) {
-            if (!copied)
-                return dialogs().message(
-                    u"Database NOT copied to %1: %2"_qs.arg(file, copied.reason));
-            m_program.window.addAnnouncement(
-                u"Database copied to %1 @ %2"_qs.arg(file, dateAndTime()));
-        });
+        [source = SessionDatabase.file(), file] { return Database::copyFile(source, file); }, tell);
 }
 
 struct SessionCommands::Saving
@@ -371,10 +378,13 @@ void SessionCommands::loadTelemetry()
     const QString name = dialogs().openFile({.title = u"Load Telemetry"_qs});
     const DateTime start = now();
     QFile file(name);
-    if (name.isEmpty() || !file.open(QIODevice::ReadOnly))
+    if (name.isEmpty())
         return;
-    LoadTelemetryLog(file);
-    m_program.window.addAnnouncement(
-        u"Session Telemetry Loaded %1 (%2) @ %3"_qs.arg(name, secondsSince(start), dateAndTime()));
+    if (!file.open(QIODevice::ReadOnly))
+        return dialogs().message(u"Could not open %1: %2"_qs.arg(name, file.errorString()));
+    const int cars = LoadTelemetryLog(file);
+    m_program.window.addAnnouncement(u"Session Telemetry Loaded %1 (%2) @ %3, %4 of %5 cars"_qs.arg(
+        name, secondsSince(start), dateAndTime(), QString::number(cars),
+        QString::number(CompetitorList.size())));
     m_program.options.setTeamCar();
 }

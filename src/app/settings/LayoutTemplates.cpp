@@ -11,6 +11,7 @@
 #include "SettingsTable.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
+#include "Track.h"
 #include "WindowKinds.h"
 
 #include <QFileInfo>
@@ -129,7 +130,7 @@ QString LayoutTemplates::fileToLoad(MenuItem *sender)
 void LayoutTemplates::followTrackKind()
 {
     const MainMenu &menu = m_program.window.menu;
-    if (TrackRecord.Venue.isEmpty())
+    if (!isTrackKindKnown())
         TrackRecord.IsOval = menu.mnuRaceOval.isChecked() || menu.mnuPracticeOval.isChecked()
             || menu.mnuQualifyingOval.isChecked();
 }

@@ -134,6 +134,7 @@ void Options::copyOptions()
         {&TowFilter, &menu.mnuTowFilter},
         {&HideInactive, &menu.mnuHideInactive},
         {&DeltaPercentage, &menu.mnuDeltaPercentage},
+        {&CalculateRollingLaps, &menu.mnuCalculateQRollingLapAverage},
     };
     for (const auto &[option, item] : options)
         *option = item->isChecked();

@@ -139,9 +139,14 @@ void loadProgramSettings(const SettingsFile &settings)
 void loadLayoutSettings(const SettingsFile &settings)
 {
     constexpr int Written = ProgramSetting::Program | ProgramSetting::Template;
-    for (const ProgramSetting &setting : programSettings())
-        if (setting.use & ProgramSetting::Layout)
-            load(setting, settings, setting.use & Written);
+    const SettingsFile own(MainSettingsFile());
+    for (const ProgramSetting &setting : programSettings()) {
+        if (!(setting.use & ProgramSetting::Layout))
+            continue;
+        if (!(setting.use & Written)) // set by hand, and not in each template anew
+            load(setting, own);
+        load(setting, settings, true);
+    }
     putRight();
 }
 

@@ -49,7 +49,7 @@ MainMenu::MainMenu()
              {ITEM(mnuCopyDatabase), u"Copy Database", Command},
              {ITEM(mnuUploadLogfile), u"Upload Logfile\tCtrl+U", Command},
              {ITEM(mnuLoadSettings), u"Load Settings", Command},
-             {ITEM(mnuCreateTimeCardtable), u"Create TimeCard table", Command},
+             {ITEM(mnuCreateTimeCardtable), u"Create TimeCard table", Hidden},
          }},
         {ITEM(mnuPopUps),
          u"PopUps",

@@ -19,6 +19,8 @@
 
 namespace {
 
+constexpr int SmallestClock = 8; ///< points
+
 /// A layout without gaps: splitters are the only space between the panels.
 template <class Layout>
 Layout *tight(QWidget *widget)
@@ -111,6 +113,7 @@ QWidget *TfrmMain::makeStatusLine()
     sgdSessionStatus->setRowCount(2);
     imgPitStatus = new QLabel;
     imgPitStatus->setAlignment(Qt::AlignCenter);
+    imgPitStatus->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     grid->addWidget(sgdSessionStatus, 0, 0);
     grid->addWidget(imgPitStatus, 0, 1);
     grid->setColumnStretch(1, 1);
@@ -243,15 +246,20 @@ void TfrmMain::FormActivate()
         onActivate();
 }
 
-/// The clocks have the font of the results. The flag is as large as fits beside them.
+/// The clocks have the font of the results, as far as it leaves a third of the screen to the flag.
 void TfrmMain::followResultsFont()
 {
     TStringGrid &status = *sgdSessionStatus;
-    status.setFont(results.sgdSessionResults->font());
-    status.setDefaultColumnWidth(status.textWidth(u"0:00:00.000"_qs) + 10);
+    const int third = screen()->availableSize().width() / 3;
+    QFont font = results.sgdSessionResults->font();
+    for (int points = QFontInfo(font).pointSize();; font.setPointSize(--points)) {
+        status.setFont(font);
+        status.setDefaultColumnWidth(status.textWidth(u"0:00:00.000"_qs) + 10);
+        if (status.contentSize().width() <= 2 * third || points <= SmallestClock)
+            break;
+    }
     status.setFixedSize(status.contentSize());
-    QFont font = status.font();
-    font.setPixelSize(status.height() * 2 / 3);
+    font.setPixelSize(std::min(status.height() * 2 / 3, third / 9));
     font.setBold(true);
     imgPitStatus->setFont(font);
 }

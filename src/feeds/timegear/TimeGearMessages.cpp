@@ -72,9 +72,7 @@ void TTimeGear::DecodeAnnouncement(const QString &packet)
     fields.skip(1);
     const QStringView kind = fields.next();
     fields.skip(2);
-    qint32 index = fields.nextHex(0);
-    if (!Limits::within(index, Limits::Announcements))
-        index = 0; // what it says counts all the same
+    const qint32 index = fields.nextHex(-1);
     const bool isDeleted = fields.next().trimmed() == u"D";
     const QString tag = fields.next().toString();
     const qint32 time = fields.nextHex(0);
@@ -82,10 +80,15 @@ void TTimeGear::DecodeAnnouncement(const QString &packet)
     if (isOfRaceControl(kind))
         followPitLane(message);
 
-    AnnouncementList.growTo(index + 1);
-    TAnnouncements &announcement = AnnouncementList[index];
+    // Without a usable index it replaces no other one. What it says counts all the same.
+    const bool hasIndex = Limits::within(index, Limits::Announcements);
+    if (hasIndex)
+        AnnouncementList.growTo(index + 1);
+    TAnnouncements unlisted;
+    TAnnouncements &announcement = hasIndex ? AnnouncementList[index] : unlisted;
     const bool isRepeated = !isDeleted && message == announcement.Message;
-    const QString title = u"[%1]%2-> "_qs.arg(QString::number(index), timeText(time));
+    const QString title =
+        u"[%1]%2-> "_qs.arg(hasIndex ? QString::number(index) : u"?"_qs, timeText(time));
     AnnouncementText =
         isRepeated ? QString() : title + (isDeleted ? u"DELETE "_qs : QString()) + message;
     if (!isRepeated && !isDeleted && message.startsWith(u"TEMP:"))

@@ -8,6 +8,7 @@
 #include "Registry.h"
 #include "SessionStore.h"
 #include "StartUp.h"
+#include "Track.h"
 
 #include <QFileInfo>
 
@@ -54,6 +55,8 @@ void clearCounts()
 void clearTrack()
 {
     TTrackData &track = TrackRecord;
+    if (!isTrackKindKnown())
+        track.Venue.clear();
     track.TrackName.clear();
     track.TrackInfoText.clear();
     track.TrackSourceText.clear();

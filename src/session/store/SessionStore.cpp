@@ -22,6 +22,8 @@ constexpr std::array SessionTables = {&CompetitorsTable,     &SessionTable,     
                                       &LineCrossingLogTable, &StintsTable,      &FlagTimesTable};
 constexpr std::array LongLogs = {&SectionLogTable, &LineCrossingLogTable};
 
+bool tablesAreInMemory = false;
+
 /// Opens the file. When that fails, a file of this process beside it takes its place, and when the
 /// folder can't be written, one in the data folder.
 bool openOwnFile(Database &database, const QString &file, bool EmptyTables)
@@ -110,7 +112,8 @@ bool OpenSessionDatabase(const QString &DatabaseFile, bool EmptyTables, Database
     TrackRecord.SectionsStored = false;
     const bool inMemory = SettingsFile(MainSettingsFile()).boolean(u"Database"_qs, u"InMemory"_qs);
     guarded("Open weather table", [inMemory] { openWeather(inMemory); });
-    if (openTables(EmptyTables, inMemory))
+    tablesAreInMemory = inMemory && kind == DatabaseFileKind::Own;
+    if (openTables(EmptyTables, tablesAreInMemory))
         return true;
     host().message(u"Could not write to database %1"_qs.arg(SessionDatabase.file()));
     SessionDatabase.close();
@@ -121,6 +124,11 @@ void CloseSessionDatabase()
 {
     SessionDatabase.close();
     WeatherDatabase.close();
+}
+
+bool areSessionTablesInMemory()
+{
+    return tablesAreInMemory;
 }
 
 void CommitSession()

@@ -30,6 +30,8 @@ enum class DatabaseFileKind {
 bool OpenSessionDatabase(const QString &DatabaseFile, bool EmptyTables,
                          DatabaseFileKind kind = DatabaseFileKind::Own);
 void CloseSessionDatabase();
+/// As the settings may ask for: then the file has none of the rows. A chosen file is always read.
+bool areSessionTablesInMemory();
 
 /// Ends the transaction that the rows since the last call went into.
 void CommitSession();

@@ -24,6 +24,8 @@ void SaveDefaultLap();
 /// Beside the track outline file; empty when there is none.
 QString TrackDefinitionFile();
 bool IsOvalVenue(const QString &Venue);
+/// A feed has told the venue. Without a track record the track's name only stands in for it.
+bool isTrackKindKnown();
 
 /// The sections that start and end at a time line, by section index.
 struct LineSections

@@ -279,6 +279,13 @@ void FindSpecialLines()
         track.PitCrossesControlLine = pitCrossesControlLine();
 }
 
+bool isTrackKindKnown()
+{
+    const TTrackData &track = TrackRecord;
+    return !track.Venue.isEmpty()
+        && (track.Venue != track.TrackName || !track.TrackInfoText.isEmpty());
+}
+
 bool IsOvalVenue(const QString &Venue)
 {
     return Venue == u"O" || Venue == u"I" || Venue == u"Oval" || Venue == u"Indy";

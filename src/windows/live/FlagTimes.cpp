@@ -21,12 +21,18 @@ int columnWidth(const QString &field)
     return widths.value(field, 8);
 }
 
+/// RMonitor dates a flag a second back, and so the first one before the session.
+QString secondsText(double seconds)
+{
+    return FormatSeconds(std::max(0.0, seconds), true, 0);
+}
+
 QString realText(const QString &field, double value)
 {
     if (value == 0)
         return {};
     const bool isTime = field == u"Duration" || field.contains(u"Time");
-    return isTime ? FormatSeconds(value, true, 0) : fixedText(value, 7, 3);
+    return isTime ? secondsText(value) : fixedText(value, 7, 3);
 }
 
 } // namespace
@@ -60,7 +66,7 @@ void ShowFlagTime(const RecordSet &records, int row, const QString &field, CellV
     case ColumnType::Int32:
         if (field.contains(u"Time") && !records.isNull(row, field)) {
             const double second = 1000.0 * std::max(1, SessionRecord.TimeUnitFactor);
-            cell.text = FormatSeconds(double(records.integer(row, field)) / second, true, 0);
+            cell.text = secondsText(double(records.integer(row, field)) / second);
         }
         [[fallthrough]];
     default:

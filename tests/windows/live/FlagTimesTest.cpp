@@ -95,6 +95,7 @@ TEST_F(FlagTimesTest, cellsShowTimesAsTextsInTheColourOfTheFlag)
         {u"R", "AverageSpeed", 98.7654, 1, u"98.765", red, Qt::AlignRight},
         {u"White", "AverageSpeed", 0, 1, u"", CellLook::Unset, Qt::AlignRight},
         {u"", "ElapsedTime", 3725.4, 1, u"1:02:05", CellLook::Unset, Qt::AlignRight},
+        {u"G", "ElapsedTime", -0.3, 1, u"0", green, Qt::AlignRight},
         {u"G", "Duration", 59.6, 1, u"1:00", green, Qt::AlignRight},
         {u"G", "Leader", u"007", 1, u"007", green, Qt::AlignHCenter},
     };
