@@ -237,8 +237,8 @@ void InputLoop::reactToCode(const InputPass::Result &line)
     } else if (code >= 1000 && CompetitorList.has(code - 1000)) {
         m_changes |= Change::Lines;
         announceInTurn(Change::CarCrossed, code - 1000);
-        if (m_program.window.mnuMonitorSteering.isChecked() && AnnouncementText != u">")
-            announceStatus(); // the crossing had something to say
+        if (m_program.window.mnuMonitorSteering.isChecked())
+            announceStatus(); // a crossing may have something to say
     } else if (code < 1000 && CompetitorList.has(code - 100)) {
         m_changes |= Change::Lines; // a feed may tell of no crossings
         announceInTurn(Change::CarResult, code - 100);
@@ -248,7 +248,8 @@ void InputLoop::reactToCode(const InputPass::Result &line)
 void InputLoop::announceStatus()
 {
     const QString status = std::exchange(AnnouncementText, QString());
-    const QString message = messageOf(status);
+    const bool isUntouched = status == u">"; // as each line finds it
+    const QString message = isUntouched ? QString() : messageOf(status);
     if (message.isEmpty() || message.contains(u"TEMP:") || message.startsWith(u'*')
         || !m_program.window.lstAnnouncements->findItems(status, Qt::MatchExactly).isEmpty())
         return;
