@@ -37,6 +37,7 @@ TfrmAlert::TfrmAlert() : Form(u"frmAlert"_qs)
 {
     setBorderStyle(BorderStyle::None);
     setStaysOnTop(true);
+    setAttribute(Qt::WA_ShowWithoutActivating); // the keys stay where the user is
     resize(plainSize, plainSize);
 
     imgAlert = new QLabel;

@@ -43,9 +43,10 @@ protected:
     {
         if (event->type() != QEvent::KeyPress || !object->isWidgetType())
             return false;
-        // The key is offered to the focused widget first, then to its parents.
+        // The key is offered to the focused widget first, then to its parents. The application's
+        // focus may have stayed behind in another window.
         auto *widget = static_cast<QWidget *>(object);
-        const QWidget *focused = QApplication::focusWidget();
+        const QWidget *focused = widget->window()->focusWidget();
         if ((focused && focused != widget) || QApplication::activePopupWidget())
             return false;
         const auto &press = static_cast<const QKeyEvent &>(*event);

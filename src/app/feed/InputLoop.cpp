@@ -225,12 +225,15 @@ void InputLoop::chooseLayout()
 void InputLoop::reactToCode(const InputPass::Result &line)
 {
     const int code = line.code;
-    if (line.format == LineFormat::RMonitor)
+    const bool isTimeGear = line.format == LineFormat::TimeGear;
+    if (!isTimeGear)
         announce(std::exchange(m_program.RMonDecoder.StatsMessage, QString()));
     if (code == 2) {
         MarkChanged(Derived::TrackAndPitOrders);
         m_changes |= Change::Lines;
-    } else if (code == 5) {
+        if (const int car = std::exchange(m_program.RMonDecoder.PassedCar, -1); car >= 0)
+            announceInTurn(Change::CarResult, car);
+    } else if (isTimeGear && code == 5) {
         announceStatus();
     } else if (code == -99) { // other control lines
         m_sectionsAreOld = true;

@@ -91,6 +91,7 @@ TfrmMain::TfrmMain() : Form(u"frmMain"_qs)
     lines->addWidget(makeStatusLine());
     lines->addWidget(makePanels(), 1);
     followResultsFont();
+    results.sgdSessionResults->setFocus();
 
     results.onFont = [this] { followResultsFont(); };
     // Its item is hidden, and menus give keys only to items that can be seen.

@@ -69,6 +69,13 @@ int bestLap(TRMON &decoder, const QString &packet)
 }
 
 template <auto Decode>
+int passing(TRMON &decoder, const QString &packet)
+{
+    decoder.PassedCar = (decoder.*Decode)(packet);
+    return 2;
+}
+
+template <auto Decode>
 int crossing(TRMON &decoder, const QString &packet)
 {
     return 1000 + (decoder.*Decode)(packet);
@@ -97,8 +104,8 @@ const TRMON::RecordType *TRMON::recordType(QStringView name)
         {u"$G", FilterRace, raceInfo<&TRMON::DecodeRaceInfo>, 5},
         {u"$H", FilterPractice, bestLap<&TRMON::DecodePracticeInfo, false>, 5},
         {u"$I", FilterInit, fixed<&TRMON::DecodeInitRecord, 9>},
-        {u"$J", FilterPassings, fixed<&TRMON::DecodePassing, 2>, 4},
-        {u"$JQ", FilterPassings, fixed<&TRMON::DecodeQualifyingPassing, 2>, 7},
+        {u"$J", FilterPassings, passing<&TRMON::DecodePassing>, 4},
+        {u"$JQ", FilterPassings, passing<&TRMON::DecodeQualifyingPassing>, 7},
         {u"$L", FilterCount, crossing<&TRMON::getLineCrossing>},
         {u"$Q", FilterPractice, bestLap<&TRMON::DecodeQualifyingInfo, true>},
         {u"$T", FilterTrack, fixed<&TRMON::getTrackInfo, 2>},

@@ -57,6 +57,7 @@ public:
 
     std::array<FilterBox, FilterCount> InputFilters;
     QString StatsMessage; ///< notes on the last packet
+    int PassedCar = -1; ///< of the last passing, whose result code names none
     QString Commentary; ///< announcement templates of the last packet
     qint32 RunNr = 0;
     QString LastRunPacket;
