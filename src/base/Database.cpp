@@ -220,7 +220,8 @@ Database::Database(const QString &alias) : m_alias(alias)
 
 Database::~Database()
 {
-    databases().remove(m_alias);
+    if (!m_alias.isEmpty())
+        databases().remove(m_alias);
     if (!isOpen())
         return;
     sqlite3_exec(handle(), "COMMIT", nullptr, nullptr, nullptr);
@@ -252,6 +253,45 @@ bool Database::open(const QString &file, QString *reason, const QString &table)
             *reason = QString::fromUtf8(error.what());
         return false;
     }
+}
+
+void Database::openForReading(const QString &file, const std::atomic<bool> *stop)
+{
+    close();
+    auto connection = std::make_shared<DatabaseConnection>();
+    sqlite3 *handle = nullptr;
+    const int flags = file.isEmpty() ? SQLITE_OPEN_READWRITE : SQLITE_OPEN_READONLY;
+    const int result = sqlite3_open_v2(file.isEmpty() ? ":memory:" : file.toUtf8(), &handle,
+                                       flags | SQLITE_OPEN_NOMUTEX, nullptr);
+    connection->handle.reset(handle);
+    connection->check(result);
+    sqlite3_busy_timeout(handle, 1000);
+    sqlite3_db_config(handle, SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
+    constexpr int StepsBetweenLooks = 1000;
+    const auto isStopped = [](void *flag) { return int(*static_cast<std::atomic<bool> *>(flag)); };
+    if (stop)
+        sqlite3_progress_handler(handle, StepsBetweenLooks, isStopped,
+                                 const_cast<std::atomic<bool> *>(stop));
+    m_connection = connection;
+    m_file = file;
+}
+
+QByteArray Database::memoryTables() const
+{
+    sqlite3_int64 size = 0;
+    const std::unique_ptr<unsigned char, void (*)(void *)> bytes(
+        sqlite3_serialize(handle(), "temp", &size, 0), sqlite3_free);
+    return bytes ? QByteArray(reinterpret_cast<char *>(bytes.get()), size) : QByteArray();
+}
+
+void Database::takeMemoryTables(const QByteArray &tables)
+{
+    auto *bytes = static_cast<unsigned char *>(sqlite3_malloc64(quint64(tables.size())));
+    if (!bytes)
+        throw DatabaseError("there is no room for the tables");
+    std::ranges::copy(tables, bytes);
+    connection().check(sqlite3_deserialize(handle(), "main", bytes, tables.size(), tables.size(),
+                                           SQLITE_DESERIALIZE_FREEONCLOSE));
 }
 
 bool Database::isSound(const QString &file)

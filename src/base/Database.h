@@ -6,6 +6,7 @@
 #include <QSet>
 #include <QStringList>
 
+#include <atomic>
 #include <future>
 #include <initializer_list>
 #include <memory>
@@ -35,6 +36,7 @@ class Database
 {
 public:
     explicit Database(const QString &alias);
+    Database() = default; ///< without a name, as a job has its own
     ~Database();
     Database(const Database &) = delete;
     /// The database of that name ("ZoR", "Weather"), or null.
@@ -49,6 +51,13 @@ public:
     static bool isSound(const QString &file);
     /// isSound() has just said so: if the next open() is of this file, it won't read it again.
     void trust(const QString &file);
+    /// For a job: reads the file as its last commit left it, while its writer goes on. Without a
+    /// file there are only tables in memory. A query ends with an error once `stop` is set, which
+    /// has to outlive the connection. Throws.
+    void openForReading(const QString &file, const std::atomic<bool> *stop = nullptr);
+    /// The tables in memory, and how a job's database without a file gets them.
+    QByteArray memoryTables() const;
+    void takeMemoryTables(const QByteArray &tables);
     void close();
     bool isOpen() const { return m_connection != nullptr; }
     const QString &alias() const { return m_alias; }

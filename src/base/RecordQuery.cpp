@@ -2,7 +2,7 @@
 
 #include "TextLiterals.h"
 
-void fill(RecordSet &records, Query rows)
+void fill(RecordSet &records, Query rows, int mostRows)
 {
     records.reset();
     for (int column = 0; column < rows.columnCount(); ++column) {
@@ -18,6 +18,8 @@ void fill(RecordSet &records, Query rows)
         records.addColumn(name, type);
     }
     while (rows.next()) {
+        if (records.rowCount() == mostRows)
+            throw DatabaseError("the result has more than " + std::to_string(mostRows) + " rows");
         const int row = records.insert();
         for (int column = 0; column < rows.columnCount(); ++column) {
             // An expression has no type of its own: its column takes one that holds all values.

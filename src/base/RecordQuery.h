@@ -4,7 +4,8 @@
 #include "Table.h"
 
 /// Makes the record set hold what the query returns, with columns of its own.
-void fill(RecordSet &records, Query rows);
+/// Throws when there are more rows than the limit.
+void fill(RecordSet &records, Query rows, int mostRows = std::numeric_limits<int>::max());
 
 /// Copies all rows into a temporary table of the database, in place of an older one of that name,
 /// so that a query can name it. It goes when another file stands behind the database.

@@ -3,6 +3,15 @@
 #include <algorithm>
 #include <stdexcept>
 
+std::shared_ptr<RecordSet> RecordSet::clone() const
+{
+    auto copy = std::make_shared<RecordSet>();
+    copy->m_columns = m_columns;
+    copy->m_numbers = m_numbers;
+    copy->m_rowCount = m_rowCount;
+    return copy;
+}
+
 int RecordSet::addColumn(const QString &name, ColumnType type, int width)
 {
     const int existing = column(name);
@@ -51,7 +60,7 @@ int RecordSet::insert(Values values)
         if (column.type == ColumnType::AutoIncrement)
             column.set(row, {m_rowCount});
     }
-    m_changed = true;
+    m_changed |= bool(m_filter); // it may look at any row
     set(row, values);
     return row;
 }
@@ -64,7 +73,8 @@ void RecordSet::set(int row, const Field &field, const SqlValue &value)
     if (cell == column.cell(row))
         return;
     column.set(row, cell);
-    m_changed = true;
+    m_changed |= m_filter
+        || (row < m_placed && std::ranges::count(m_orderFields, number, &OrderField::column) > 0);
     std::erase_if(m_lookUps, [&](const LookUp &known) {
         return row < known.covered && std::ranges::count(known.columns, number) > 0;
     });
@@ -131,7 +141,7 @@ void RecordSet::clear()
 {
     for (RecordColumn &column : m_columns)
         column.resize(0);
-    m_rowCount = 0;
+    m_rowCount = m_placed = 0;
     m_rows.clear();
     m_lookUps.clear();
 }
@@ -142,6 +152,7 @@ void RecordSet::reset()
     m_columns.clear();
     m_numbers.clear();
     m_order.clear();
+    m_orderFields.clear();
     m_filter = nullptr;
 }
 
@@ -153,7 +164,7 @@ void RecordSet::setFilter(Filter filter)
 
 void RecordSet::setOrder(const QString &order)
 {
-    orderFields(order);
+    m_orderFields = orderFields(order);
     m_order = order;
     m_changed = true;
 }
@@ -179,7 +190,7 @@ std::vector<RecordSet::OrderField> RecordSet::orderFields(const QString &order) 
 void RecordSet::sort(QList<int> &rows) const
 {
     // The last field goes first: every further sort keeps equal rows as it finds them.
-    std::vector<OrderField> fields = orderFields(m_order);
+    std::vector<OrderField> fields = m_orderFields;
     std::ranges::reverse(fields);
     for (const auto &[column, descending] : fields) {
         const std::vector<quint64> keys = m_columns[size_t(column)].sortKeys(rows);
@@ -191,9 +202,24 @@ void RecordSet::sort(QList<int> &rows) const
     }
 }
 
+/// Behind the rows that are equal to it, as it is the newest.
+void RecordSet::sortIn(int row) const
+{
+    const auto isBefore = [this](int one, int other) {
+        for (const auto &[column, descending] : m_orderFields) {
+            const std::vector<quint64> keys = m_columns[size_t(column)].sortKeys({one, other});
+            if (keys[0] != keys[1])
+                return (keys[0] < keys[1]) != descending;
+        }
+        return false;
+    };
+    m_rows.insert(std::upper_bound(m_rows.cbegin(), m_rows.cend(), row, isBefore), row);
+}
+
 QList<int> RecordSet::rows() const
 {
-    if (m_changed) {
+    constexpr int FewPer = 50; // more new rows than one in so many: sorting all is faster
+    if (m_changed || m_rowCount - m_placed > 1 + m_placed / FewPer) {
         QList<int> rows;
         for (int row = 0; row < m_rowCount; ++row) {
             if (!m_filter || m_filter(row))
@@ -202,6 +228,9 @@ QList<int> RecordSet::rows() const
         sort(rows);
         m_rows = rows;
         m_changed = false;
+        m_placed = m_rowCount;
     }
+    while (m_placed < m_rowCount)
+        sortIn(m_placed++);
     return m_rows;
 }

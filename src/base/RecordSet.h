@@ -7,6 +7,7 @@
 
 #include <functional>
 #include <initializer_list>
+#include <memory>
 #include <vector>
 
 /// The work table of a report window: rows in memory, with columns made at run time. A row keeps
@@ -40,6 +41,9 @@ public:
 
     RecordSet() = default;
     RecordSet(const RecordSet &) = delete; // filters refer to their table
+
+    /// Columns and rows for another thread, without order and filter.
+    std::shared_ptr<RecordSet> clone() const;
 
     /// The number of the column of that name, which is added when there is none.
     int addColumn(const QString &name, ColumnType type, int width = 10);
@@ -102,14 +106,17 @@ private:
     std::vector<OrderField> orderFields(const QString &order) const;
     int &firstRow(LookUp &known, const Cells &cells) const;
     void sort(QList<int> &rows) const;
+    void sortIn(int row) const;
 
     std::vector<RecordColumn> m_columns;
     QHash<QString, int> m_numbers; ///< of the columns, by name as written and in lower case
     int m_rowCount = 0;
     QString m_order;
+    std::vector<OrderField> m_orderFields;
     Filter m_filter;
     mutable QList<int> m_rows;
-    mutable bool m_changed = false; ///< since m_rows was worked out
+    mutable int m_placed = 0; ///< the rows from here on are newer than m_rows
+    mutable bool m_changed = false; ///< the older ones may belong elsewhere
     mutable std::vector<LookUp> m_lookUps;
 };
 

@@ -58,6 +58,7 @@ public:
     int selectedRow() const { return m_selected.y(); }
     void select(int column, int row);
     void setSelectsRows(bool wholeRows);
+    bool movesColumns = true; ///< the user can drag their titles
     int wheelRows = 0; ///< per notch of the mouse wheel; 0 = as the desktop says
 
     /// What a cell shows. An error in it leaves the cell empty.
@@ -69,6 +70,7 @@ public:
 
     std::function<void(int column, int row, Qt::MouseButton)> onMouseDown;
     std::function<void(int column, int row, Qt::MouseButton)> onMouseUp;
+    std::function<void(int column, int row)> onMouseOver; ///< moved, with no button down
     std::function<void(int column, int row)> onClick;
     /// Follows onMouseUp of the first click.
     std::function<void(int column, int row)> onDoubleClick;

@@ -57,6 +57,7 @@ void Grid::mouseMoveEvent(QMouseEvent *event)
         viewport()->setCursor(kind == Drag::ResizeColumn    ? Qt::SplitHCursor
                                   : kind == Drag::ResizeRow ? Qt::SplitVCursor
                                                             : Qt::ArrowCursor);
+        call(onMouseOver, cellAt(position).x(), cellAt(position).y());
         return;
     }
     const auto [column, row] = std::pair(m_drag.cell.x(), m_drag.cell.y());
@@ -66,7 +67,7 @@ void Grid::mouseMoveEvent(QMouseEvent *event)
     } else if (m_drag.kind == Drag::ResizeRow) {
         const int start = m_rows.span(row, viewport()->height()).start;
         setRowHeight(row, std::max(position.y() - start, SmallestSize));
-    } else if (row >= 0 && row < m_rows.fixed && column >= m_columns.fixed) {
+    } else if (movesColumns && row >= 0 && row < m_rows.fixed && column >= m_columns.fixed) {
         const int target = m_columns.at(position.x());
         if (target != column)
             m_drag.kind = Drag::MoveColumn;

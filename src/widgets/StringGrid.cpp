@@ -68,7 +68,10 @@ void TStringGrid::setCell(int column, int row, const QString &text, const CellLo
 CellView TStringGrid::cell(int column, int row) const
 {
     const Cell &cell = at(column, row);
-    return {cell.shownText, cell.look};
+    CellView view{cell.shownText, cell.look};
+    if (onCell)
+        onCell(column, row, view);
+    return view;
 }
 
 int TStringGrid::columnTitled(const QString &title) const

@@ -32,6 +32,10 @@ public:
     void setRowTexts(int row, const QStringList &texts);
     void clearBelowTitles();
 
+    /// Changes text and look when a cell is painted: for looks that follow the selection or the
+    /// options, in a grid too large to set them all.
+    std::function<void(int column, int row, CellView &cell)> onCell;
+
     void moveColumn(int from, int to) override;
     CellView cell(int column, int row) const override;
 

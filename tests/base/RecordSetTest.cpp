@@ -153,3 +153,21 @@ TEST(RecordSet, keepsTypedValuesInColumnsMadeAtRunTime)
     EXPECT_THROW(table.set(1, "Speed", 5), std::out_of_range);
     EXPECT_THROW(table.text(2, "P"), std::out_of_range);
 }
+
+TEST(GrowingRecordSet, RowsThatAreAddedOneByOneStandWhereSortingPutsThem)
+{
+    for (const QString &order : {u""_qs, u"Time"_qs, u"Car DESC\nTime"_qs, u"Time DESC\nCar"_qs}) {
+        RecordSet table;
+        table.addColumn(u"Car"_qs, ColumnType::Text);
+        table.addColumn(u"Time"_qs, ColumnType::Float);
+        table.setOrder(order);
+        for (int i = 0; i < 200; ++i) {
+            const int row = table.insert({{"Car", QString(QChar(u"aBAb"[i * 7 % 4]))}});
+            if (i % 9 > 0)
+                table.set(i % 31 == 0 ? row / 2 : row, "Time", i * 37 % 11 - 5);
+            const auto sorted = table.clone();
+            sorted->setOrder(order);
+            ASSERT_EQ(table.rows(), sorted->rows()) << i;
+        }
+    }
+}

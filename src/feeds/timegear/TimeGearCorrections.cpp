@@ -36,8 +36,11 @@ void TTimeGear::DecodeInvalidLap(const QString &packet)
                                              {"Number", number},
                                              {"ElapsedTime", elapsed},
                                              {"TransponderID", transponder}});
-    if (row > 0)
-        SessionLogTable.update(row, {{"Status", u"Invalidated"}});
+    if (row == 0)
+        return;
+    SessionLogTable.update(row, {{"Status", u"Invalidated"}});
+    if (Query lap = SessionLogTable.select(u"WHERE IDX = ?"_qs, {row}); lap.next())
+        LapChanged(int(lap.integer("Laps")));
 }
 
 /// "I" marks a lap that the car holds, "D" the rows of a lap. They stay, as deleted ones.

@@ -2,6 +2,7 @@
 
 #include "Derived.h"
 #include "Host.h"
+#include "LapCharts.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
 #include "Paths.h"
@@ -27,6 +28,7 @@ void clearOrders()
 
 void clearLaps()
 {
+    LapChanged(-1);
     LapChart.clear();
     LeaderLapList.clear();
     LapLineCrossings.clear();

@@ -1,6 +1,7 @@
 #include "Model.h"
 
 #include "Derived.h"
+#include "LapCharts.h"
 #include "Limits.h"
 #include "ModelSettings.h"
 
@@ -100,6 +101,7 @@ void ResetModel()
           &LastLapOrder, &OnTrackOrder, &PitLaneOrder, &TrackPositionOrder})
         order->clear();
     TrackProgressClassList.clear();
+    LapChanged(-1);
     LapChart.clear();
     LeaderLapList.clear();
     LapLineCrossings.clear();

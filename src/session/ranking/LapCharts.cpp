@@ -14,11 +14,23 @@ namespace {
 std::vector<bool> changedLaps; ///< by lap
 bool manyLapsChanged = false;
 
+qint64 revision = 1;
+qint64 revisionOfAll = 1;
+std::vector<qint64> revisions; ///< by lap
+
+void revise(int lap)
+{
+    if (lap >= int(revisions.size()))
+        revisions.resize(size_t(lap) + 1);
+    revisions[size_t(lap)] = ++revision;
+}
+
 /// Fills a lap of the chart with the cars by place; -1 leaves a place empty.
 void fillLap(int lap, const std::vector<int> &carAt)
 {
     const ArrayOfCompetitors &cars = CompetitorList;
     DynArray<TLapInfo> &places = LapChart[lap];
+    revise(lap);
     places.growTo(int(carAt.size()));
     std::fill(places.begin(), places.end(), TLapInfo());
     for (size_t place = 1; place < carAt.size(); ++place)
@@ -74,11 +86,24 @@ void LapChanged(int Lap)
     MarkChanged(Derived::LapAverages);
     if (!Limits::within(Lap, Limits::Laps)) {
         manyLapsChanged = true;
+        revisionOfAll = ++revision;
         return;
     }
+    revise(Lap);
     if (Lap >= int(changedLaps.size()))
         changedLaps.resize(size_t(Lap) + 1);
     changedLaps[size_t(Lap)] = true;
+}
+
+qint64 LapRevision()
+{
+    return revision;
+}
+
+bool LapChangedSince(int Lap, qint64 Revision)
+{
+    return revisionOfAll > Revision
+        || (size_t(Lap) < revisions.size() && revisions[size_t(Lap)] > Revision);
 }
 
 TLapInfo *LapChartPlace(int Lap, int Position)

@@ -18,3 +18,7 @@ TLapInfo LapChartEntry(const TCompetitorInfo &Car, int Lap);
 /// To be called when the position, status, flag, lap time or elapsed time of any car's lap changed;
 /// -1 = of many laps.
 void LapChanged(int Lap);
+/// For whoever keeps what it has worked out of the laps: it notes the revision, and later does only
+/// those laps again that have changed since. Revision 0 is older than every lap.
+qint64 LapRevision();
+bool LapChangedSince(int Lap, qint64 Revision); ///< -1 = all at once, as with another session
