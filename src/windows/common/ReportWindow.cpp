@@ -1,0 +1,107 @@
+#include "ReportWindow.h"
+
+#include "Grid.h"
+#include "Model.h"
+#include "TextLiterals.h"
+#include "TimeText.h"
+
+#include <QScreen>
+#include <QStyle>
+
+ReportWindow::ReportWindow(const QString &name, const QString &caption)
+    : GridWindow(name, caption), option([this](MenuItem *sender) { optionChanged(*sender); })
+{
+    using enum MenuRow::Kind;
+    describe({
+        {ITEM(mnuShowAll), u"Show All Cars", Check, option},
+        {ITEM(mnuExcludeOtherClasses), u"Exclude Other Classes", Check, option},
+        {ITEM(mnuCarColorRows), u"Car Color Rows", Check, option},
+    });
+    for (FilterMenu *filter : {&mnuClasses, &mnuRatings})
+        filter->onFilter = [this, filter] { optionChanged(*filter); };
+    setStaysOnTop(true);
+}
+
+void ReportWindow::optionChanged(const MenuItem &sender)
+{
+    toggleMenuItem(sender);
+    updateItems();
+    refresh();
+    if (onOptionChanged)
+        onOptionChanged();
+}
+
+void ReportWindow::onChange(Changes changes, int car)
+{
+    if (changes & (Change::Cleared | Change::Track))
+        forget();
+    GridWindow::onChange(changes, car);
+}
+
+void ReportWindow::LoadSettings(const SettingsFile &settings)
+{
+    GridWindow::LoadSettings(settings);
+    updateItems();
+    refresh();
+}
+
+void ReportWindow::ppmMenuPopup()
+{
+    GridWindow::ppmMenuPopup();
+    offerClasses(mnuClasses);
+    updateItems();
+}
+
+CarFilter ReportWindow::carFilter()
+{
+    return {.showAll = mnuShowAll.isChecked(),
+            .excludeOtherClasses = mnuExcludeOtherClasses.isChecked(),
+            .classes = &mnuClasses};
+}
+
+RowLook ReportWindow::lookOf(const TCompetitorInfo *car, int row) const
+{
+    return rowLook(car, row, {.carColorRows = mnuCarColorRows.isChecked()});
+}
+
+bool ReportWindow::fallBackToAllCars()
+{
+    if (mnuShowAll.isChecked())
+        return false;
+    mnuShowAll.setChecked(true);
+    return true;
+}
+
+bool ReportWindow::hasSessionStamp() const
+{
+    return !isDocked() && ShownSession().ElapsedSeconds > 0;
+}
+
+void ReportWindow::setSessionCaption(const QString &title)
+{
+    setWindowTitle(hasSessionStamp() ? title + sessionStamp() : title);
+}
+
+/// Only when the grid has changed its size: between two changes the user's own size holds.
+void ReportWindow::fitToGrid()
+{
+    const QSize content = grid().contentSize();
+    if (isDocked() || isMaximized() || content == m_fitted)
+        return;
+    m_fitted = content;
+    const int bar = style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+    const QSize wanted = content.grownBy(contentsMargins()) + QSize(bar, bar);
+    const QRect desktop = screen()->availableGeometry();
+    const QSize frame = frameSize() - size();
+    resize(wanted.boundedTo(desktop.size() - frame));
+    const QPoint last = desktop.bottomRight() - QRect({}, size() + frame).bottomRight();
+    if (x() > last.x() || y() > last.y())
+        move(std::min(x(), last.x()), std::min(y(), last.y()));
+}
+
+QString sessionStamp()
+{
+    const TSessionInfo &session = ShownSession();
+    return u" [%1 at %2]"_qs.arg(session.SessionCode,
+                                 FormatSeconds(session.ElapsedSeconds, true, 3));
+}

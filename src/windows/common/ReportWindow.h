@@ -1,0 +1,60 @@
+#pragma once
+
+#include "CarFilter.h"
+#include "GridWindow.h"
+#include "RowColors.h"
+
+/// What every such window listens to, beside the times that it shows.
+inline constexpr Changes ReportChanges = Change::Classes | Change::Selection | Change::TeamCar
+    | Change::Track | Change::Options | Change::Cleared;
+
+/// The frame of analyses and reports: a grid about the cars and drivers that the user chose, in
+/// their colours. A window takes the items that it wants into its menu, and gives `option` to its
+/// own check items:
+///     ppmMenu.build({&mnuShowAll, {ITEM(mnuExcludeOtherClasses), u"Exclude Other Classes",
+///                    Check | On, option}, &mnuClasses, {ITEM(mnuEngine), u"Engine", Check,
+///                    option}});
+class ReportWindow : public GridWindow
+{
+public:
+    ReportWindow(const QString &name, const QString &caption);
+
+    MenuItem mnuShowAll, mnuExcludeOtherClasses, mnuCarColorRows;
+    /// An option has changed, and the window shows the result. For whoever mirrors the options.
+    std::function<void()> onOptionChanged;
+
+    void onChange(Changes changes, int car) override;
+    void LoadSettings(const SettingsFile &settings) override;
+    void ppmMenuPopup() override;
+
+protected:
+    /// Runs toggleMenuItem and refreshes; so do the items of classes and ratings.
+    const MenuHandler option;
+    /// What follows from a changed option: other items, a question, what the window has kept.
+    virtual void toggleMenuItem(const MenuItem & /*sender*/) {}
+    /// Enables and shows items as the options have it, also after these were loaded.
+    virtual void updateItems() {}
+    /// The session or its track is another one: drop all that was worked out.
+    virtual void forget() {}
+
+    CarFilter carFilter();
+    bool showsRating(const QString &rating) { return mnuRatings.passes(rating); }
+    RowLook lookOf(const TCompetitorInfo *car, int row) const;
+
+    /// For a fill that found nothing: true when that has checked "Show All", so that it is worth
+    /// filling once more.
+    bool fallBackToAllCars();
+    /// The title, and while the window floats in a running session its sessionStamp.
+    void setSessionCaption(const QString &title);
+    bool hasSessionStamp() const;
+    /// While it floats, the window takes the size of its grid, as far as the screen has room.
+    void fitToGrid();
+
+private:
+    void optionChanged(const MenuItem &sender);
+
+    QSize m_fitted; ///< the grid's size when the window took it
+};
+
+/// " [R1 at 1:02:03.456]"
+QString sessionStamp();
