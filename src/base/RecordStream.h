@@ -118,6 +118,19 @@ public:
         }
     }
 
+    /// Begins an array whose elements the caller reads one by one; how many there are.
+    template <class Element>
+    int arraySize()
+    {
+        static const qint64 smallest = [] {
+            ByteCounter counter{2, 2};
+            encode(counter, Element{});
+            return counter.size;
+        }();
+        return count(Limits::Elements<Element>, smallest);
+    }
+    bool hasFailed() const { return m_failed; }
+
 private:
     static constexpr int BlockSize = 64 * 1024;
 
@@ -139,16 +152,10 @@ private:
     template <class Element>
     void array(DynArray<Element> &elements)
     {
-        constexpr int limit = Limits::Elements<Element>;
-        if constexpr (limit == 0) {
+        if constexpr (Limits::Elements<Element> == 0) {
             count(0, 1);
         } else {
-            static const qint64 smallest = [] {
-                ByteCounter counter{2, 2};
-                encode(counter, Element{});
-                return counter.size;
-            }();
-            const int size = count(limit, smallest);
+            const int size = arraySize<Element>();
             elements.reserve(std::min(size, 1'000)); // the rest as it arrives
             while (elements.size() < size && !m_failed) {
                 elements.resize(elements.size() + 1);

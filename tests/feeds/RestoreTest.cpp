@@ -5,7 +5,7 @@
 #include "LapStatistics.h"
 #include "RunningOrders.h"
 #include "SessionLoad.h"
-#include "Snapshot.h"
+#include "SnapshotLoad.h"
 
 #include <QBuffer>
 #include <QRegularExpression>

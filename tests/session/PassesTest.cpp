@@ -1,5 +1,6 @@
 #include "Passes.h"
 #include "Cars.h"
+#include "CrossingLog.h"
 #include "DateTimes.h"
 #include "Derived.h"
 #include "LapCharts.h"

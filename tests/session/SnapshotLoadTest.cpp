@@ -1,13 +1,12 @@
+#include "SnapshotLoad.h"
 #include "Cars.h"
 #include "ClearSession.h"
 #include "Printing.h"
 #include "Registry.h"
 #include "RunningOrders.h"
-#include "Snapshot.h"
 #include "StoreFixture.h"
 
 #include <QBuffer>
-#include <QFileInfo>
 
 namespace {
 
@@ -48,8 +47,8 @@ protected:
         crossing.Lap = 1;
     }
 
-    /// A race that "12" leads before "7", with the name of the event as a file could not have it.
-    static QByteArray raceSnapshot()
+    /// A race that "12" leads before "7".
+    static QByteArray raceSnapshot(const std::function<void()> &damage = [] {})
     {
         SessionRecord.SessionCode = u"RACE"_qs;
         SessionRecord.EventName = u"24h/Test"_qs;
@@ -72,6 +71,7 @@ protected:
         CompetitorList[0].StintList = {stint, stint};
         CompetitorList[0].StintList[1].StartTime = 181000;
         CompetitorList[0].StintList[1].EndTime = 0;
+        damage();
         QBuffer buffer;
         buffer.open(QIODevice::WriteOnly);
         EXPECT_TRUE(SaveSessionSnapshot(buffer));
@@ -97,24 +97,40 @@ TEST_F(SnapshotLoadTest, rebuildsWhatAStreamDoesNotCarry)
 
     EXPECT_FALSE(load(race.chopped(1)));
     EXPECT_EQ(numbers(BestTimeOrder), u"3"_qs);
-    EXPECT_EQ(QFileInfo(SessionDatabase.file()).fileName(), u"live.abs"_qs);
 
-    for (const bool saveCrossings : {false, true}) {
-        host().confirm = [saveCrossings](const QString &) { return saveCrossings; };
-        ASSERT_TRUE(load(race));
-        EXPECT_EQ(QFileInfo(SessionDatabase.file()).fileName(), u"24h_Test_RACE.abs"_qs);
-        EXPECT_EQ(numbers(LiveOrder), u"12 7"_qs);
-        EXPECT_EQ(numbers(BestTimeOrder), u"12 7"_qs);
-        EXPECT_EQ(LapChart[2][2].Number, u"7"_qs);
-        const TCompetitorInfo &car = CompetitorList[LiveOrder[1].Index];
-        EXPECT_EQ(car.SecondBestLapTime, 91000);
-        EXPECT_EQ(car.OverallBestTime, 88000);
-        EXPECT_EQ(car.ClassPosition, 1);
-        EXPECT_EQ(GetClassName(car.ClassIndex), u"GT"_qs);
-        EXPECT_EQ(ClassList[car.ClassIndex].BestLapTime, 90000) << "not that of the former session";
-        EXPECT_EQ(StintsTable.count(), 2) << "each stint has one row";
-        EXPECT_EQ(LineCrossingLogTable.count(), saveCrossings ? 2 : 0);
+    ASSERT_TRUE(load(race));
+    EXPECT_EQ(numbers(LiveOrder), u"12 7"_qs);
+    EXPECT_EQ(numbers(BestTimeOrder), u"12 7"_qs);
+    EXPECT_EQ(LapChart[2][2].Number, u"7"_qs);
+    const TCompetitorInfo &car = CompetitorList[LiveOrder[1].Index];
+    EXPECT_EQ(car.SecondBestLapTime, 91000);
+    EXPECT_EQ(car.OverallBestTime, 88000);
+    EXPECT_EQ(car.ClassPosition, 1);
+    EXPECT_EQ(GetClassName(car.ClassIndex), u"GT"_qs);
+    EXPECT_EQ(ClassList[car.ClassIndex].BestLapTime, 90000) << "not that of the former session";
+}
+
+TEST_F(SnapshotLoadTest, numbersAreHeldToTheLimits)
+{
+    const std::function<void()> damages[] = {
+        [] { CompetitorList[0].Laps = 2'000'000'000; },
+        [] { CompetitorList[1].Position = 70'000; },
+        [] { CompetitorList[1].ClassIndex = 1'000'000; },
+        [] { CompetitorList[1].LapList[1].Position = -5; },
+        [] { SessionRecord.TimeUnitFactor = 1'000'000; },
+        [] { SessionRecord.Decimals = 90; },
+    };
+    for (const auto &damage : damages) {
+        ResetModel();
+        const QByteArray damaged = raceSnapshot(damage);
+        ResetModel();
+        addLaps(addCar(u"3"_qs, u"LMP"_qs), 1, {60000});
+        EXPECT_FALSE(load(damaged));
+        EXPECT_EQ(CompetitorList.size(), 1);
     }
+    ResetModel();
+    ASSERT_TRUE(load(raceSnapshot([] { SessionRecord.ElapsedSeconds = qInf(); })));
+    EXPECT_EQ(SessionRecord.ElapsedSeconds, 0);
 }
 
 TEST_F(SnapshotLoadTest, savedStintsReplaceThoseOfTheirSession)

@@ -45,6 +45,7 @@ InputPass::Result InputPass::decode(QByteArrayView line)
 
 bool InputPass::run(int milliseconds, const std::function<bool(const Result &)> &reaction)
 {
+    const LiveScope live; // once, and for the reactions too
     QElapsedTimer timer;
     timer.start();
     Result result;

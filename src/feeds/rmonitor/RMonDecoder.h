@@ -94,7 +94,7 @@ private:
     /// What "$H" and "$Q" begin with; the car's index, -1 = the record is of no car.
     int readBestLap(FieldReader &fields, qint32 &position, qint32 &lap);
     void followSingleRun(TCompetitorInfo &car);
-    void beginRun(int number, const QString &description);
+    bool beginRun(int number, const QString &description);
     void setTrackLength(const QString &value);
     void setTrackName(const QString &name);
     void changeFlag(const QString &status, const QString &flag, const QString &raceTime);

@@ -78,8 +78,8 @@ void TRMON::DecodeRunDescription(const QString &packet)
 
     TSessionInfo &session = SessionRecord;
     if (!InputFilters[OverrideSession].checked) {
-        if (packet != LastRunPacket)
-            beginRun(number, description);
+        if (packet != LastRunPacket && !beginRun(number, description))
+            return;
         session.SessionCode = u"RMON"_qs;
     }
     RunNr = session.RunNumber = number;
@@ -92,7 +92,8 @@ void TRMON::DecodeRunDescription(const QString &packet)
 }
 
 /// The description is another one than before, which may only be another text for the same run.
-void TRMON::beginRun(int number, const QString &description)
+/// False when the session is to stay.
+bool TRMON::beginRun(int number, const QString &description)
 {
     TSessionInfo &session = SessionRecord;
     const RunDescription run(description);
@@ -101,6 +102,8 @@ void TRMON::beginRun(int number, const QString &description)
         : number != session.RunNumber || run.type != session.RunName
             || run.number != session.RunSequence;
     if (isOther && number != SameSession) {
+        if (!host().mayBeginRun(u"RMON"_qs))
+            return false;
         finishBurst();
         if (RunNr > 0 && number != RunNr && session.TrackStatus == u"K")
             closeFormerRun(CheckeredTime);
@@ -119,6 +122,7 @@ void TRMON::beginRun(int number, const QString &description)
         session.ElapsedSeconds = 0;
         session.RaceTimeText = u"0"_qs;
     }
+    return true;
 }
 
 void TRMON::DecodeSettings(const QString &packet)

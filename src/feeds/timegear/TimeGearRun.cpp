@@ -79,8 +79,11 @@ void TTimeGear::DecodeRunInfo(const QString &packet)
 {
     const Run run = readRun(packet);
     TSessionInfo &session = SessionRecord;
-    if (session.RunNumber > 0 && run.number != session.RunNumber && run.number != SameSession)
+    if (session.RunNumber > 0 && run.number != session.RunNumber && run.number != SameSession) {
+        if (!host().mayBeginRun(run.session))
+            return;
         leaveFormerRun();
+    }
     session.RunNumber = run.number;
     if (!run.session.isEmpty())
         session.SessionCode = run.session;

@@ -2,6 +2,7 @@
 #include "Model.h"
 #include "Numbers.h"
 #include "Registry.h"
+#include "Replaying.h"
 #include "SessionStore.h"
 #include "TextLiterals.h"
 #include "TimeGearDecoder.h"
@@ -108,6 +109,8 @@ void TTimeGear::DecodeWeather(const QString &packet)
     setTrackTemperatures(readTemperatures(fields), time);
     readValue(fields, session.HeatIndex);
     readValue(fields, session.DewPoint);
+    if (FeedIsReplayed)
+        return;
     WriteWeatherLog(false);
     storeWeather();
 }

@@ -1,6 +1,7 @@
 #include "ClearSession.h"
 
 #include "Derived.h"
+#include "DisplayView.h"
 #include "Host.h"
 #include "LapCharts.h"
 #include "LapStatistics.h"
@@ -103,6 +104,7 @@ void ClearModel()
 
 void ClearResults()
 {
+    ShowLiveSession(); // the replayed view is of a session that is going
     clearOrders();
     ClassList.clear();
     TeamCarIndex = CurrentQualifier = -1;

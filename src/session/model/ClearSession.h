@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include "CompetitorRecords.h"
 
 /// Empties the model before a new run; settings, weather and the names of the pit lines stay. With
 /// a session database open, the start-up database takes its place, with empty tables.
@@ -10,5 +10,7 @@ void ClearModel();
 /// Forgets what is made from track, cars and laps: orders, classes, charts and bests. For other
 /// ones take their place.
 void ClearResults();
+/// Freeing the laps of a whole day at once would be felt.
+void freeByAndBy(ArrayOfCompetitors cars);
 /// The file in which a session is stored until it has one of its own.
 QString StartUpDatabase();

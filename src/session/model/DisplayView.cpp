@@ -124,7 +124,67 @@ void projectField(const TCompetitorInfo &leader, TSessionInfo &session)
     }
 }
 
+int endedViews = 0;
+
+void changeView()
+{
+    TReplayState &other = ReplayState;
+    const std::pair<TArrayOfScoreboard &, TArrayOfScoreboard &> orders[] = {
+        {BestTimeOrder, other.BestTimeOrder},
+        {QualifyingOrder, other.QualifyingOrder},
+        {BestValidLapOrder, other.BestValidLapOrder},
+        {TrackProgressOrder, other.TrackProgressOrder},
+        {LastLapOrder, other.LastLapOrder},
+        {OnTrackOrder, other.OnTrackOrder},
+        {PitLaneOrder, other.PitLaneOrder},
+        {TrackPositionOrder, other.TrackPositionOrder}};
+    for (const auto &[shown, waiting] : orders)
+        std::swap(shown, waiting);
+    std::swap(TrackProgressClassList, other.TrackProgressClassList);
+    std::swap(SessionOptimalLap, other.SessionOptimalLap);
+    static qint32 otherLeaderLapTime = 0;
+    std::swap(LeaderLapTime, otherLeaderLapTime);
+
+    // Names, colours and thresholds are the same in both views.
+    other.ClassList.growTo(ClassList.size());
+    for (int index = 0; index < ClassList.size(); ++index) {
+        TClassLeader &shown = ClassList[index], &waiting = other.ClassList[index];
+        std::swap(shown.LeaderIndex, waiting.LeaderIndex);
+        std::swap(shown.LeaderLaps, waiting.LeaderLaps);
+        std::swap(shown.BestLapTime, waiting.BestLapTime);
+        std::swap(shown.BestSectionsLap, waiting.BestSectionsLap);
+    }
+    other.Active = !other.Active;
+    DisplaySession = ShownSession();
+}
+
 } // namespace
+
+void ShowReplayState()
+{
+    if (!ReplayState.Active)
+        changeView();
+}
+
+void ShowLiveSession()
+{
+    if (ReplayState.Active)
+        changeView();
+    ReplayState = {};
+    ++endedViews;
+}
+
+LiveScope::LiveScope() : m_wasReplaying(ReplayState.Active), m_endedViews(endedViews)
+{
+    if (m_wasReplaying)
+        changeView();
+}
+
+LiveScope::~LiveScope()
+{
+    if (m_wasReplaying && m_endedViews == endedViews)
+        ShowReplayState();
+}
 
 void UpdateDisplaySnapshot(TCompetitorInfo &Car)
 {

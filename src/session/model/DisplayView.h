@@ -6,19 +6,25 @@
 /// and behind a leader the whole field, still has to run.
 void UpdateDisplaySnapshot(TCompetitorInfo &Car);
 
+/// Ends the replayed view: the windows show the session as it is now.
+void ShowLiveSession();
+
 /// What comes from the feed is about the live session, also while the windows show a replay.
+///
+/// The orders, the leaders and bests of the classes and the session's best sections are always
+/// those of what is shown, so that no window has to choose. Those of the other view wait in
+/// ReplayState, and change places with them here.
 class LiveScope
 {
 public:
-    LiveScope() : m_wasReplaying(std::exchange(ReplayState.Active, false)) {}
-    ~LiveScope()
-    {
-        ReplayState.Active = m_wasReplaying;
-        if (m_wasReplaying)
-            DisplaySession = ReplayState.Session;
-    }
+    LiveScope();
+    ~LiveScope();
     Q_DISABLE_COPY_MOVE(LiveScope)
 
 private:
     const bool m_wasReplaying;
+    const int m_endedViews; ///< the session may be cleared meanwhile
 };
+
+/// Puts what ReplayState holds in the place of the live session.
+void ShowReplayState();

@@ -4,6 +4,7 @@
 #include "LapCharts.h"
 #include "Limits.h"
 #include "ModelSettings.h"
+#include "Replaying.h"
 
 #define DEFINE_SETTING(Type, name, initial) Type name = initial;
 MODEL_SETTINGS(DEFINE_SETTING)
@@ -124,6 +125,7 @@ void ResetModel()
     DefaultCarColor = FirstCarColor;
     LeaderLapTime = 0;
     ReplayState = {};
+    FeedIsReplayed = SessionIsReplayed = false;
     DisplaySession = {};
     LapsChanged = PositionsChanged = SplitsChanged = false;
     ChangedResults = {};

@@ -1,15 +1,20 @@
+#include "ClearSession.h"
 #include "Host.h"
 #include "Model.h"
 #include "Registry.h"
 #include "TextLiterals.h"
 
-void ClearCompetitors()
+void freeByAndBy(ArrayOfCompetitors cars)
 {
-    // Freeing the laps of a whole day at once would be felt.
-    host().byAndBy([cars = std::exchange(CompetitorList, {})]() mutable {
+    host().byAndBy([cars = std::move(cars)]() mutable {
         cars.resize(std::max(0, cars.size() - 1));
         return !cars.isEmpty();
     });
+}
+
+void ClearCompetitors()
+{
+    freeByAndBy(std::exchange(CompetitorList, {}));
     ClassList.clear();
     LiveOrder.resize(1);
     BestTimeOrder.resize(1);

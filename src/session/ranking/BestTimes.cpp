@@ -1,4 +1,5 @@
 #include "Derived.h"
+#include "DisplayView.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
 #include "Registry.h"
@@ -85,14 +86,6 @@ void setOptimalLap(TCompetitorInfo &car, const SectionBests &bests)
     car.OptimalLap.LapTime = LapTimeOfSections(sections);
 }
 
-bool isValid(const TLapTimes &lap)
-{
-    static const PooledText invalidated(u"INVALIDATED"_qs);
-    static const PooledText towed(u"TOWLAP"_qs);
-    return HasTime(lap.LapTime) && lap.LapStatus != invalidated && lap.LapStatus != towed
-        && lap.MinGapOnStraights > TowThreshold;
-}
-
 TLapTimes blankLap()
 {
     TLapTimes lap;
@@ -136,7 +129,8 @@ void recalculateBests(TCompetitorInfo &car, const TowLines &tow)
         TLapTimes &lap = laps[number];
         measureGaps(lap, laps.has(number + 1) ? &laps[number + 1] : nullptr, aLapAway, tow);
         takeSectionBests(lap, sections);
-        if (isPlausible && isValid(lap) && (validLap == 0 || lap.LapTime <= laps[validLap].LapTime))
+        if (isPlausible && IsValidLap(lap)
+            && (validLap == 0 || lap.LapTime <= laps[validLap].LapTime))
             validLap = number;
     }
     setOptimalLap(car, sections);
@@ -144,6 +138,14 @@ void recalculateBests(TCompetitorInfo &car, const TowLines &tow)
 }
 
 } // namespace
+
+bool IsValidLap(const TLapTimes &lap)
+{
+    static const PooledText invalidated(u"INVALIDATED"_qs);
+    static const PooledText towed(u"TOWLAP"_qs);
+    return HasTime(lap.LapTime) && lap.LapStatus != invalidated && lap.LapStatus != towed
+        && lap.MinGapOnStraights > TowThreshold;
+}
 
 bool isTowLine(const QString &line)
 {
@@ -176,13 +178,11 @@ void UpdateDriversBest(TCompetitorInfo &Car, int Lap)
 
 void RecalculateBestTimes()
 {
+    const LiveScope live; // a replayed moment is made from what is found here
     SessionOptimalLap.SectionTimes = DynArray<TSectionTimes>(TrackRecord.Sections.size());
     const TowLines tow = towLines();
-    for (TCompetitorInfo &car : DisplayCompetitors()) {
+    for (TCompetitorInfo &car : CompetitorList)
         recalculateBests(car, tow);
-        if (ReplayState.Active && car.Number == ReplayState.TeamCar.Number)
-            ReplayState.TeamCar = car;
-    }
     SessionOptimalLap.LapTime = LapTimeOfSections(SessionOptimalLap.SectionTimes);
     SortByBestValidLap();
     MarkChanged(Derived::ClassLeaders);

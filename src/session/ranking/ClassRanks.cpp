@@ -2,6 +2,7 @@
 
 #include "CompetitorIndexes.h"
 #include "Derived.h"
+#include "DisplayView.h"
 #include "LapStatistics.h"
 #include "Limits.h"
 #include "Model.h"
@@ -193,6 +194,7 @@ void FormatIntervalAhead(TCompetitorInfo &Car)
 
 void UpdateClassRank()
 {
+    const LiveScope live;
     RemoveCompetitors([](const TCompetitorInfo &car) {
         return car.DisplayNumber.isEmpty() || (car.FirstName + car.LastName).trimmed().isEmpty()
             || (car.ClassName.isEmpty() && car.Status == u"IN PIT");

@@ -12,21 +12,21 @@ template <class Time, class SetPlace>
 void rankCars(Time time, SetPlace setPlace)
 {
     std::vector<std::pair<qint64, int>> order;
-    order.reserve(size_t(CompetitorList.size()));
-    for (int index = 0; index < CompetitorList.size(); ++index) {
-        const qint64 ofCar = time(CompetitorList[index]);
+    order.reserve(size_t(DisplayCompetitors().size()));
+    for (int index = 0; index < DisplayCompetitors().size(); ++index) {
+        const qint64 ofCar = time(DisplayCompetitors()[index]);
         order.emplace_back(HasTime(ofCar) ? ofCar : std::numeric_limits<qint64>::max(), index);
     }
     std::sort(order.begin(), order.end());
     int place = 0;
     for (const auto &[ofCar, index] : order)
-        setPlace(CompetitorList[index], ++place);
+        setPlace(DisplayCompetitors()[index], ++place);
 }
 
 void rankCars(TLapTimes TCompetitorInfo::*record)
 {
     const int sections = TrackRecord.Sections.size();
-    for (TCompetitorInfo &car : CompetitorList)
+    for (TCompetitorInfo &car : DisplayCompetitors())
         (car.*record).SectionTimes.resize(sections); // no longer shared: the places are its own
     for (int section = 0; section < sections; ++section)
         rankCars([=](auto &car) { return (car.*record).SectionTimes[section].SectionTime; },
@@ -92,9 +92,9 @@ const TCompetitorInfo *referenceCar(const TClassLeader *group)
         Ensure(Derived::BestTimes);
         index = BestTimeOrder.size() > 1 ? BestTimeOrder[1].Index : -1;
     } else if (!SessionRecord.RunType.isEmpty()) {
-        index = LiveOrder.size() > 1 ? LiveOrder[1].Index : -1;
+        index = DisplayOrder().size() > 1 ? DisplayOrder()[1].Index : -1;
     }
-    return CompetitorList.has(index) ? &std::as_const(CompetitorList)[index] : nullptr;
+    return DisplayCompetitors().has(index) ? &std::as_const(DisplayCompetitors())[index] : nullptr;
 }
 
 /// The class of the team car, when only that one counts.
@@ -112,13 +112,13 @@ const TClassLeader *comparedClass()
 void RecalculateBestLaps()
 {
     UpdateBestSections();
-    for (TCompetitorInfo &car : CompetitorList)
+    for (TCompetitorInfo &car : DisplayCompetitors())
         UpdateCompetitorBestLaps(car);
 }
 
 void UpdateBestSections()
 {
-    for (TCompetitorInfo &car : CompetitorList)
+    for (TCompetitorInfo &car : DisplayCompetitors())
         completeBestLap(car);
     rankCars(&TCompetitorInfo::BestLap);
     rankCars(&TCompetitorInfo::OptimalLap);

@@ -15,6 +15,8 @@ void UpdateSortedLaps(TCompetitorInfo &Car);
 /// The lap time that the sections make, 0 while one that counts has no time.
 qint64 LapTimeOfSections(const DynArray<TSectionTimes> &Sections);
 
+/// It has a time, was not struck, and was driven without a tow.
+bool IsValidLap(const TLapTimes &lap);
 /// The better one of the car's best lap and the best time that it brought along.
 void UpdateOverallBest(TCompetitorInfo &Car);
 /// The lap may be the best one of its driver.

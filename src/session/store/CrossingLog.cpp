@@ -1,30 +1,16 @@
+#include "CrossingLog.h"
+
 #include "Host.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
-#include "Passes.h"
 #include "SessionStore.h"
 
-#include <QHash>
+#include <QElapsedTimer>
 
 namespace {
 
-/// The rows of a car by time line and elapsed time.
-using CrossingRows = QHash<std::pair<PooledText, qint64>, qint64>;
-
-CrossingRows rowsOf(const TCompetitorInfo &car)
-{
-    CrossingRows rows;
-    Query stored = LineCrossingLogTable.select(
-        u"WHERE SessionCode = ? AND Number = ? AND TransponderID = ?"_qs,
-        {SessionRecord.SessionCode, car.Number, car.TransponderID});
-    const int row = stored.column("IDX");
-    const int line = stored.column("TimeLine");
-    const int time = stored.column("ElapsedTime");
-    while (stored.next())
-        rows.insert({PooledText(stored.text(line)), stored.integer(time)}, stored.integer(row));
-    return rows;
-}
+constexpr int StepTime = 20; ///< milliseconds
 
 /// A lap in progress has no number yet.
 int numberOf(const TCompetitorInfo &car, int lap)
@@ -34,51 +20,81 @@ int numberOf(const TCompetitorInfo &car, int lap)
     return lap == car.LapList.size() - 1 ? car.CurrentLap : lap;
 }
 
-void saveCrossings(const TCompetitorInfo &car)
+} // namespace
+
+bool CrossingLogWriter::step()
 {
-    CrossingRows rows = rowsOf(car);
-    for (int index = 0; index < car.LapList.size(); ++index) {
-        const TLapTimes &lap = car.LapList[index];
-        const int number = numberOf(car, index);
-        for (const TCrossingInfo &crossing : lap.Crossings) {
-            if (crossing.TimeLine.isEmpty()) // not crossed
-                continue;
-            const Cells cells = {{"SessionCode", SessionRecord.SessionCode},
-                                 {"Number", car.Number},
-                                 {"TransponderID", car.TransponderID},
-                                 {"TimeLine", crossing.TimeLine},
-                                 {"ElapsedTime", crossing.ElapsedTime},
-                                 {"TOD", crossing.TOD},
-                                 {"TrackStatus", crossing.TrackStatus},
-                                 {"CrossingStatus", crossing.CrossingStatus},
-                                 {"Driver", lap.Driver},
-                                 {"Lap", number},
-                                 {"LeaderLap", lap.LeaderLap},
-                                 {"GapOnTrack", crossing.GapOnTrack},
-                                 {"PriorCar", crossing.PriorCar}};
-            qint64 &row = rows[{crossing.TimeLine, crossing.ElapsedTime}];
-            if (row > 0)
-                LineCrossingLogTable.update(row, cells);
-            else
-                row = LineCrossingLogTable.insert(cells);
+    if (!DatabaseEnabled || !SessionDatabase.isOpen())
+        return false;
+    if (!LineCrossingLogTable.isOpen())
+        LineCrossingLogTable.open();
+    QElapsedTimer timer;
+    timer.start();
+    while (CompetitorList.has(m_car) && timer.elapsed() < StepTime) {
+        const TCompetitorInfo &car = std::as_const(CompetitorList)[m_car];
+        if (m_lap < 0) {
+            readNextRow(car);
+        } else if (car.LapList.has(m_lap)) {
+            saveLap(car, m_lap++);
+        } else {
+            ++m_car;
+            m_lap = -1;
+            m_rows.clear();
         }
+    }
+    CommitSession();
+    return CompetitorList.has(m_car);
+}
+
+void CrossingLogWriter::readNextRow(const TCompetitorInfo &car)
+{
+    if (!m_stored) {
+        const double percent = 100.0 * m_car / CompetitorList.size();
+        host().caption(u"Saving Line Crossings for Car #%1 (%2%)"_qs.arg(car.Number,
+                                                                         fixedText(percent, 3, 1)));
+        m_stored.emplace(
+            SessionDatabase.query(u"SELECT IDX, TimeLine, ElapsedTime FROM LineCrossingLog "
+                                  "WHERE SessionCode = ? AND Number = ? AND TransponderID = ?"_qs,
+                                  {SessionRecord.SessionCode, car.Number, car.TransponderID}));
+    }
+    if (m_stored->next()) {
+        m_rows.insert({PooledText(m_stored->text(1)), m_stored->integer(2)}, m_stored->integer(0));
+        return;
+    }
+    m_stored.reset();
+    m_lap = 0;
+}
+
+void CrossingLogWriter::saveLap(const TCompetitorInfo &car, int index)
+{
+    const TLapTimes &lap = car.LapList[index];
+    const int number = numberOf(car, index);
+    for (const TCrossingInfo &crossing : lap.Crossings) {
+        if (crossing.TimeLine.isEmpty()) // not crossed
+            continue;
+        const Cells cells = {{"SessionCode", SessionRecord.SessionCode},
+                             {"Number", car.Number},
+                             {"TransponderID", car.TransponderID},
+                             {"TimeLine", crossing.TimeLine},
+                             {"ElapsedTime", crossing.ElapsedTime},
+                             {"TOD", crossing.TOD},
+                             {"TrackStatus", crossing.TrackStatus},
+                             {"CrossingStatus", crossing.CrossingStatus},
+                             {"Driver", lap.Driver},
+                             {"Lap", number},
+                             {"LeaderLap", lap.LeaderLap},
+                             {"GapOnTrack", crossing.GapOnTrack},
+                             {"PriorCar", crossing.PriorCar}};
+        qint64 &row = m_rows[{crossing.TimeLine, crossing.ElapsedTime}];
+        if (row > 0)
+            LineCrossingLogTable.update(row, cells);
+        else
+            row = LineCrossingLogTable.insert(cells);
     }
 }
 
-} // namespace
-
 void SaveLineCrossings()
 {
-    if (!DatabaseEnabled || !SessionDatabase.isOpen())
-        return;
-    if (!LineCrossingLogTable.isOpen())
-        LineCrossingLogTable.open();
-    const ArrayOfCompetitors &cars = CompetitorList;
-    for (int index = 0; index < cars.size(); ++index) {
-        const double percent = 100.0 * index / cars.size();
-        host().caption(u"Saving Line Crossings for Car #%1 (%2%)"_qs.arg(cars[index].Number,
-                                                                         fixedText(percent, 3, 1)));
-        saveCrossings(cars[index]);
+    for (CrossingLogWriter writer; writer.step();) {
     }
-    CommitSession();
 }

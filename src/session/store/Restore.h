@@ -51,6 +51,8 @@ private:
     Parts m_lines;
 };
 
+/// The car is where this crossing has left it.
+void putAtLine(TCompetitorInfo &car, const TCrossingInfo &latest);
 /// What the rows don't say but the laps do: where the car is, its drivers' bests, its fuel.
 void restoreCar(TCompetitorInfo &car);
 

@@ -91,27 +91,6 @@ void restoreWhatFollowed(TCompetitorInfo &car, const TCrossingInfo &latest)
     car.PriorCar = following->PriorCar;
 }
 
-void putAtLine(TCompetitorInfo &car, const TCrossingInfo &latest)
-{
-    const int index = FindOrAddTimeLine(latest.TimeLine, false);
-    if (index < 0)
-        return;
-    const TTimeLine &line = std::as_const(TrackRecord.TimeLines)[index];
-    TTelemetryData &location = car.Location;
-    car.CurrentLap = latest.Lap;
-    car.LastLineTime = latest.ElapsedTime;
-    location.LastTimeLine = latest.TimeLine;
-    location.LastTimeLineIndex = index;
-    location.LastTrackLineIndex = FindOrAddTimeLine(line.TrackLine, false);
-    location.LastCrossingTime = qint32(latest.ElapsedTime);
-    location.LastCrossingDateTime = location.LineValue = latest.DateTime;
-    location.CrossingValue1 = secondOfDay(latest);
-    location.CrossingValue2 = location.LineDistance = line.Distance;
-    location.CrossingTrackStatus = latest.TrackStatus;
-    if (const int section = latestSection(car); section >= 0)
-        location.CurrentSectionIndex = section;
-}
-
 void restoreLocation(TCompetitorInfo &car)
 {
     if (const TCrossingInfo *latest = latestCrossing(car)) {
@@ -194,6 +173,27 @@ double fuelUsedAfter(const TCompetitorInfo &car, int number)
 }
 
 } // namespace
+
+void putAtLine(TCompetitorInfo &car, const TCrossingInfo &latest)
+{
+    const int index = FindOrAddTimeLine(latest.TimeLine, false);
+    if (index < 0)
+        return;
+    const TTimeLine &line = std::as_const(TrackRecord.TimeLines)[index];
+    TTelemetryData &location = car.Location;
+    car.CurrentLap = latest.Lap;
+    car.LastLineTime = latest.ElapsedTime;
+    location.LastTimeLine = latest.TimeLine;
+    location.LastTimeLineIndex = index;
+    location.LastTrackLineIndex = FindOrAddTimeLine(line.TrackLine, false);
+    location.LastCrossingTime = qint32(latest.ElapsedTime);
+    location.LastCrossingDateTime = location.LineValue = latest.DateTime;
+    location.CrossingValue1 = secondOfDay(latest);
+    location.CrossingValue2 = location.LineDistance = line.Distance;
+    location.CrossingTrackStatus = latest.TrackStatus;
+    if (const int section = latestSection(car); section >= 0)
+        location.CurrentSectionIndex = section;
+}
 
 void restoreCar(TCompetitorInfo &car)
 {

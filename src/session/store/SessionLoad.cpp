@@ -174,7 +174,7 @@ void SessionLoad::State::report(const PhaseText &text, double percent)
 
 bool SessionLoad::State::chooseSession()
 {
-    ReplayState = {}; // shows a session that is going
+    ShowLiveSession(); // the replayed view is of a session that is going
     if (Query session = findSession(wanted); session.next())
         restoreHeader(StoredRow(session));
     LoadTrackFromDatabase();

@@ -4,6 +4,7 @@
 #include "Outcome.h"
 #include "RecordStream.h"
 #include "SessionRecords.h"
+#include "TrackRecords.h"
 
 #include <QIODevice>
 
@@ -31,10 +32,36 @@ private:
 };
 /// All at once.
 bool SaveSessionSnapshot(QIODevice &Stream);
-/// Replaces the live session by the one in the stream and rebuilds what a stream does not carry.
-/// False, with the live session as it was, when the stream is damaged.
-bool LoadSessionSnapshot(QIODevice &Stream);
-/// The first step of a load: replaces track, session, cars and flag periods, all or none of them.
+
+/// What a stream carries.
+struct SnapshotParts
+{
+    TTrackData track;
+    TSessionInfo session;
+    ArrayOfCompetitors cars;
+    ArrayOfFlagInfo flagPeriods;
+
+    void exchangeWithModel();
+};
+
+/// Reads a stream car by car. It touches nothing of the session.
+class SnapshotReader
+{
+public:
+    explicit SnapshotReader(QIODevice &stream) : m_stream(stream) {}
+    bool step(); ///< false when all is read, or the stream is damaged
+    bool succeeded() const { return m_succeeded; }
+
+    SnapshotParts parts;
+
+private:
+    QIODevice &m_stream;
+    std::optional<RecordReader> m_reader; ///< of the cars
+    int m_cars = 0;
+    bool m_succeeded = false;
+};
+
+/// Replaces track, session, cars and flag periods, all or none of them.
 bool ReadSessionSnapshot(QIODevice &Stream);
 /// Writes every car's stints into the Stints table.
 void SaveStints(bool EmptyFirst);

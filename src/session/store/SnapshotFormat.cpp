@@ -37,26 +37,43 @@ bool SaveSessionSnapshot(QIODevice &Stream)
     return writer.succeeded();
 }
 
+void SnapshotParts::exchangeWithModel()
+{
+    cars.reserve(Limits::Cars);
+    std::swap(TrackRecord, track);
+    std::swap(SessionRecord, session);
+    std::swap(CompetitorList, cars);
+    std::swap(FlagPeriods, flagPeriods);
+    LapIndexes = {};
+}
+
+bool SnapshotReader::step()
+{
+    if (!m_reader) {
+        if (!readPart(m_stream, parts.track) || !readPart(m_stream, parts.session))
+            return false;
+        m_cars = m_reader.emplace(m_stream).arraySize<TCompetitorInfo>();
+        return true;
+    }
+    if (parts.cars.size() < m_cars) {
+        m_reader->read(parts.cars.append());
+        return !m_reader->hasFailed();
+    }
+    // A compressed stream tells only at its end whether it is whole.
+    char next;
+    m_succeeded =
+        m_reader->finish() && readPart(m_stream, parts.flagPeriods) && m_stream.peek(&next, 1) >= 0;
+    return false;
+}
+
 bool ReadSessionSnapshot(QIODevice &Stream)
 {
-    TTrackData track;
-    TSessionInfo session;
-    ArrayOfCompetitors competitors;
-    ArrayOfFlagInfo flagPeriods;
-    if (!readPart(Stream, track) || !readPart(Stream, session) || !readPart(Stream, competitors)
-        || !readPart(Stream, flagPeriods))
-        return false;
-    // A compressed stream tells only at its end whether it is whole.
-    if (char next; Stream.peek(&next, 1) < 0)
-        return false;
-
-    competitors.reserve(Limits::Cars);
-    TrackRecord = std::move(track);
-    SessionRecord = std::move(session);
-    CompetitorList = std::move(competitors);
-    LapIndexes = {};
-    FlagPeriods = std::move(flagPeriods);
-    return true;
+    SnapshotReader reader(Stream);
+    while (reader.step()) {
+    }
+    if (reader.succeeded())
+        reader.parts.exchangeWithModel();
+    return reader.succeeded();
 }
 
 Outcome writeSnapshotFile(const QString &path, QIODevice &snapshot)

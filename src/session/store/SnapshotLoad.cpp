@@ -1,39 +1,35 @@
+#include "SnapshotLoad.h"
+
 #include "ClassRanks.h"
 #include "ClearSession.h"
 #include "Crossings.h"
 #include "Derived.h"
 #include "Guarded.h"
-#include "Host.h"
 #include "LapCharts.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
-#include "Passes.h"
 #include "Registry.h"
 #include "Restore.h"
 #include "RunningOrders.h"
 #include "SessionLoad.h"
 #include "SessionStore.h"
-#include "Snapshot.h"
+#include "SnapshotLimits.h"
 #include "StintRows.h"
-#include "TextTools.h"
 #include "Track.h"
 
 namespace {
 
-/// The file in which the session is stored, whatever program has sent it.
-void openOwnDatabase()
+int rebuilding = 0;
+
+void rebuildTrack()
 {
-    const TSessionInfo &session = SessionRecord;
-    const QString name = session.EventName + u'_' + session.SessionCode + u".abs"_qs;
-    OpenSessionDatabase(DatabaseFolder + MakeSafeName(name), false);
+    LapIndexes = {TrackRecord.Sections.clone(), TrackRecord.TimeLines.clone()};
+    RebuildSections(true);
 }
 
-/// The orders, classes, charts and bests that a stream does not carry. An order or a best that
-/// fails is left to the next change of the session.
-void rebuildResults()
+/// An order or a best that fails is left to the next change of the session.
+void rebuildOrders()
 {
-    for (TCompetitorInfo &car : CompetitorList)
-        restoreClass(car);
     TeamCarIndex = FindOrAddCompetitor(TeamCarList.section(u',', 0, 0).trimmed());
     guarded("UpdateClassRank", UpdateClassRank);
     guarded("SortRunningOrder", SortRunningOrder);
@@ -41,37 +37,121 @@ void rebuildResults()
     guarded("UpdateClassLeaders", UpdateClassLeaders);
     LapChanged(-1);
     RebuildLapChart(false);
-    guarded("RecalculateBestTimes", RecalculateBestTimes);
-    for (TCompetitorInfo &car : CompetitorList) {
-        restoreSectionBests(car);
-        restoreLapBests(car);
-    }
+}
+
+void finishResults()
+{
     RebuildSectionReferences();
     guarded("RecalculateBestLaps", RecalculateBestLaps);
+    ChangedResults.fill(true);
+    guarded("EnsureAll", EnsureAll);
     LapsChanged = PositionsChanged = SplitsChanged = true;
 }
 
+/// A step of its own, or one for each car.
+struct Phase
+{
+    void (*ofSession)() = nullptr;
+    void (*ofCar)(TCompetitorInfo &car) = nullptr;
+};
+constexpr Phase Phases[] = {
+    {rebuildTrack},
+    {.ofCar = restoreClass},
+    {rebuildOrders},
+    {[] { guarded("RecalculateBestTimes", RecalculateBestTimes); }},
+    {.ofCar = restoreSectionBests},
+    {.ofCar = restoreLapBests},
+    {finishResults},
+};
+
 } // namespace
+
+SnapshotLoad::SnapshotLoad(QIODevice &stream) : m_reader(stream) {}
+
+SnapshotLoad::~SnapshotLoad()
+{
+    rebuilding -= m_isRebuilding;
+    freeByAndBy(std::move(m_reader.parts.cars));
+}
+
+bool SnapshotLoad::isRebuilding()
+{
+    return rebuilding > 0;
+}
+
+bool SnapshotLoad::step()
+{
+    if (!m_isRebuilding) {
+        m_outcome.reason = u"It is damaged, or no session."_qs;
+        bool goesOn = false;
+        guarded("LoadSessionSnapshot", [&] { goesOn = read(); });
+        return goesOn;
+    }
+    bool goesOn = false;
+    if (guarded("LoadSessionSnapshot", [&] { goesOn = rebuild(); }) || !m_outcome)
+        return goesOn;
+    m_outcome = {false, u"Its results can't be worked out."_qs};
+    beginRebuild(); // of the former session
+    return true;
+}
+
+bool SnapshotLoad::read()
+{
+    SnapshotParts &parts = m_reader.parts;
+    const bool goesOn = m_reader.step();
+    if (!goesOn && !m_reader.succeeded())
+        return false;
+    const bool isSound = goesOn ? parts.cars.isEmpty() || holdToLimits(parts.cars.last())
+                                : holdToLimits(parts.track, parts.session, parts.flagPeriods);
+    if (!isSound) {
+        m_outcome.reason = u"It holds numbers beyond the limits."_qs;
+        return false;
+    }
+    if (goesOn)
+        return true;
+    if (SessionLoad::isRunning()) {
+        m_outcome.reason = u"Another session is being restored."_qs;
+        return false;
+    }
+    // These are the user's own, not the sender's.
+    parts.session.MetricUnits = SessionRecord.MetricUnits;
+    parts.session.CombineQualifying = SessionRecord.CombineQualifying;
+    parts.session.PitWarningThreshold = SessionRecord.PitWarningThreshold;
+    parts.session.PitAlertThreshold = SessionRecord.PitAlertThreshold;
+    m_outcome = {true};
+    m_isRebuilding = true;
+    ++rebuilding;
+    beginRebuild();
+    return true;
+}
+
+void SnapshotLoad::beginRebuild()
+{
+    ClearResults();
+    m_reader.parts.exchangeWithModel();
+    m_phase = 0;
+    m_car = 0;
+}
+
+bool SnapshotLoad::rebuild()
+{
+    const Phase &phase = Phases[m_phase];
+    if (phase.ofCar && CompetitorList.has(m_car)) {
+        phase.ofCar(CompetitorList[m_car++]);
+        return true;
+    }
+    if (phase.ofSession)
+        phase.ofSession();
+    m_car = 0;
+    return ++m_phase < std::size(Phases);
+}
 
 bool LoadSessionSnapshot(QIODevice &Stream)
 {
-    if (SessionLoad::isRunning() || !ReadSessionSnapshot(Stream))
-        return false;
-    ReplayState = {}; // shows a session that is gone
-    ClearResults();
-    LapIndexes = {TrackRecord.Sections.clone(), TrackRecord.TimeLines.clone()};
-    return guarded("LoadSessionSnapshot", [] {
-        RebuildSections(true);
-        openOwnDatabase();
-        rebuildResults();
-        SaveStints(false);
-        // While the question is shown, the feed may run on.
-        if (host().confirm(u"Save Line Crossing Log? Used with Line Chart"_qs)) {
-            host().caption(u"Saving Line Crossings to database."_qs);
-            SaveLineCrossings();
-            host().caption(u"Saved Line Crossings to database."_qs);
-        }
-    });
+    SnapshotLoad load(Stream);
+    while (load.step()) {
+    }
+    return bool(load.outcome());
 }
 
 void SaveStints(bool EmptyFirst)

@@ -19,7 +19,5 @@ void RecalculatePasses();
 QString FlagOfPeriod(const TFlagInfo &Period);
 /// Stamps the flag periods onto laps, crossings and sections, and fills leader laps and gaps.
 void ApplyFlagPeriodsToCrossings();
-/// Writes the crossings in memory into LineCrossingLog; twice gives no doubles.
-void SaveLineCrossings();
 /// With HideInactive, marks cars that stopped running.
 void MarkStalledCars();

@@ -1,5 +1,6 @@
 #include "Crossings.h"
 #include "Derived.h"
+#include "DisplayView.h"
 #include "Guarded.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -234,6 +235,7 @@ void updateCars(TrackIndexes &indexes)
 
 void RebuildSections(bool RebuildPositions)
 {
+    const LiveScope live;
     if (SessionRecord.TimeUnitFactor == 0)
         SessionRecord.TimeUnitFactor = 1;
     TrackRecord.TrapSections.clear();

@@ -1,0 +1,95 @@
+#include "LapTimesCsv.h"
+
+#include "Model.h"
+#include "ModelSettings.h"
+
+#include <charconv>
+
+namespace {
+
+constexpr double KilometresPerMile = 1.609344;
+
+void addText(QString &line, QString text)
+{
+    line += u'"' + text.replace(u'"', u"\"\""_qs) + u'"';
+}
+
+void addNumber(QString &line, double value, int decimals)
+{
+    char digits[64];
+    const auto [end, error] =
+        std::to_chars(digits, std::end(digits), value, std::chars_format::fixed, decimals);
+    line += u',';
+    if (error == std::errc())
+        line += QLatin1String(digits, end);
+}
+
+} // namespace
+
+const QStringList LapTimesTable::LapTitles = {u"Car"_qs, u"Driver Name"_qs, u"Lap"_qs,
+                                              u"LapTime"_qs, u"MPH"_qs};
+
+double LapTimesTable::sectionSeconds(size_t lap, qsizetype section) const
+{
+    return sectionTimes[lap * size_t(sections.size()) + size_t(section)] / unitsPerSecond;
+}
+
+LapTimesTable lapTimesTable(bool basic)
+{
+    const TSessionInfo &session = SessionRecord;
+    LapTimesTable table{.unitsPerSecond = 1000.0 * std::max(1, session.TimeUnitFactor),
+                        .timeDecimals = session.Decimals,
+                        .speedDecimals = std::min(3, LiveSectionsDigits)};
+    std::vector<int> columns;
+    for (int index = 0; index < TrackRecord.Sections.size(); ++index) {
+        const TSectionData &section = std::as_const(TrackRecord).Sections[index];
+        if (section.Name == u"LAP" || (basic && !section.SectionType.contains(u'S')))
+            continue;
+        columns.push_back(index);
+        table.sections += section.Name;
+    }
+
+    const double miles = session.TrackLength > 0 ? session.TrackLength : TrackRecord.TrackLength;
+    const double length = session.MetricUnits ? miles * KilometresPerMile : miles;
+    const auto noTime = qint32(3600 * table.unitsPerSecond);
+    for (const TCompetitorInfo &car : std::as_const(CompetitorList)) {
+        for (int number = 1; number < car.LapList.size(); ++number) {
+            const TLapTimes &lap = car.LapList[number];
+            if (lap.LapTime < 1)
+                continue;
+            const double seconds = double(lap.LapTime) / table.unitsPerSecond;
+            table.laps.push_back(
+                {car.Number, car.LastName, number, seconds, length * 3600 / seconds});
+            for (const int index : columns) {
+                const qint32 time =
+                    lap.SectionTimes.has(index) ? lap.SectionTimes[index].SectionTime : 0;
+                table.sectionTimes.push_back(time == noTime ? 0 : time);
+            }
+        }
+    }
+    return table;
+}
+
+QString lapTimesCsv(const LapTimesTable &table)
+{
+    QString text;
+    for (const QString &title : LapTimesTable::LapTitles + table.sections) {
+        if (!text.isEmpty())
+            text += u',';
+        addText(text, title);
+    }
+    text += u"\r\n";
+    for (size_t row = 0; row < table.laps.size(); ++row) {
+        const LapTimesTable::Lap &lap = table.laps[row];
+        addText(text, lap.car);
+        text += u',';
+        addText(text, lap.driver);
+        addNumber(text, lap.number, 0);
+        addNumber(text, lap.seconds, table.timeDecimals);
+        addNumber(text, lap.speed, table.speedDecimals);
+        for (qsizetype section = 0; section < table.sections.size(); ++section)
+            addNumber(text, table.sectionSeconds(row, section), table.timeDecimals);
+        text += u"\r\n";
+    }
+    return text;
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QStringList>
+
+#include <vector>
+
+/// Every timed lap of the session with its sections, as the lap-time CSV and the spreadsheet have
+/// them. It shares nothing with the session, so a job can write it while the feed goes on.
+struct LapTimesTable
+{
+    /// "Car", "Driver Name", "Lap", "LapTime" and "MPH"; the sections follow.
+    static const QStringList LapTitles;
+
+    struct Lap
+    {
+        QString car, driver;
+        int number;
+        double seconds;
+        double speed; ///< in the unit that is shown
+    };
+
+    QStringList sections; ///< their names
+    std::vector<Lap> laps; ///< car by car
+    std::vector<qint32> sectionTimes; ///< lap by lap; 0 = none
+    double unitsPerSecond = 1000;
+    int timeDecimals = 3, speedDecimals = 3;
+
+    double sectionSeconds(size_t lap, qsizetype section) const;
+};
+
+/// Basic: only the sections that count in the lap.
+LapTimesTable lapTimesTable(bool basic);
+/// Numbers have a decimal point, whatever the user's system writes.
+QString lapTimesCsv(const LapTimesTable &table);

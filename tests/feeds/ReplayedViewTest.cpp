@@ -1,0 +1,100 @@
+#include "ReplayedView.h"
+#include "Cars.h"
+#include "ClearSession.h"
+#include "Derived.h"
+#include "FeedSource.h"
+#include "FeedTest.h"
+#include "LapStatistics.h"
+
+#include <map>
+
+namespace {
+
+/// With TimeGear records, or with those of RMonitor.
+class ReplayedViewTest : public FeedTest, public testing::WithParamInterface<bool>
+{
+protected:
+    /// Until the heartbeat of that second, or to the end.
+    void feedUntil(double seconds)
+    {
+        while (!m_source.isOver() && SessionRecord.ElapsedSeconds < seconds) {
+            InputBuffer.append(m_source.next());
+            for (InputPass::Result line; m_pass.decodeLine(line);) {
+            }
+        }
+        finishBurst();
+    }
+
+    /// What the windows would show.
+    static std::string standings()
+    {
+        EnsureAll();
+        const ArrayOfCompetitors &cars = DisplayCompetitors();
+        QString text;
+        QTextStream out(&text);
+        out << ShownSession().TrackStatus.left(1) << " lap " << ShownSession().LeaderLaps << '\n';
+        for (const TScoreboard &place : std::as_const(DisplayOrder())) {
+            if (!cars.has(place.Index))
+                continue;
+            const TCompetitorInfo &car = cars[place.Index];
+            out << car.Number << " P" << car.Position << " class " << car.ClassPosition << " laps "
+                << car.Laps << " last " << car.LastLapTime << " best " << car.BestLapTime << " gap "
+                << car.GapToLeader << " stops " << car.PitStops << " optimal "
+                << car.OptimalLap.LapTime << ' ' << car.Status << ' ' << car.LastName << '\n';
+        }
+        for (const TArrayOfScoreboard *order :
+             {&BestTimeOrder, &TrackProgressOrder, &TrackPositionOrder, &PitLaneOrder})
+            out << numbers(*order) << '\n';
+        for (const TClassLeader &group : std::as_const(ClassList))
+            if (!group.Name.isEmpty())
+                out << group.Name << ' ' << group.LeaderIndex << ' ' << group.BestLapTime << '\n';
+        out << SessionOptimalLap.LapTime;
+        return text.toStdString();
+    }
+
+    feed::FeedSource m_source{
+        {.runs = {feed::RunKind::Race}, .lines = 8, .cars = 12, .minutes = 150},
+        feed::makeEncoder(GetParam())};
+};
+
+TEST_P(ReplayedViewTest, showsTheStandingsThatWereShownThen)
+{
+    std::map<int, std::string> shown;
+    for (int second = 400; second < 8500; second += 811) {
+        feedUntil(second);
+        shown[second] = standings();
+    }
+    feedUntil(1e9);
+    const std::string end = standings();
+
+    for (const auto &[second, then] : shown) {
+        ShowReplayedMoment(qint64(second) * 1000 * SessionRecord.TimeUnitFactor);
+        EXPECT_EQ(standings(), then) << second;
+    }
+    ShowLiveSession();
+    EXPECT_EQ(standings(), end);
+}
+
+TEST_P(ReplayedViewTest, staysWhileTheFeedGoesOnAndEndsWithItsSession)
+{
+    feedUntil(1500);
+    ShowReplayedMoment(qint64(600'000) * SessionRecord.TimeUnitFactor);
+    const std::string past = standings();
+    feedUntil(3000);
+    EXPECT_EQ(standings(), past);
+
+    ShowLiveSession();
+    const std::string present = standings();
+    ShowReplayedMoment(qint64(3'000'000) * SessionRecord.TimeUnitFactor);
+    EXPECT_EQ(standings(), present) << "the live orders have followed the feed";
+
+    {
+        const LiveScope decoding;
+        ClearSession();
+    }
+    EXPECT_FALSE(ReplayState.Active);
+}
+
+INSTANTIATE_TEST_SUITE_P(BothFormats, ReplayedViewTest, testing::Bool());
+
+} // namespace
