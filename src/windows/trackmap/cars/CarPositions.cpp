@@ -1,0 +1,235 @@
+#include "CarPositions.h"
+
+#include "DateTimes.h"
+#include "Guarded.h"
+#include "LapStatistics.h"
+#include "ModelSettings.h"
+#include "SectionTimes.h"
+#include "TrackDistances.h"
+
+namespace {
+
+constexpr double TopSpeed = 0.134112; ///< 300 mph; speeds are metres per millisecond
+constexpr double SamePlace = 0.5; ///< metres: lengths come rounded
+
+/// 0 = none
+qint32 timeIn(const TLapTimes &lap, int section)
+{
+    const bool isKnown = TrackRecord.Sections.has(section) && lap.SectionTimes.has(section)
+        && HasTime(lap.SectionTimes[section].SectionTime);
+    return isKnown ? lap.SectionTimes[section].SectionTime : 0;
+}
+
+double speedOver(double miles, qint64 time)
+{
+    return miles * MetresPerMile * double(timeUnits(1)) / double(time);
+}
+
+/// 0 = not known
+double speedIn(const TLapTimes &lap, int section)
+{
+    const qint32 time = timeIn(lap, section);
+    return time > 0 ? speedOver(TrackRecord.Sections[section].Length, time) : 0;
+}
+
+bool runsUnderGreen(const TCompetitorInfo &car)
+{
+    const TSessionInfo &session = ShownSession();
+    if (session.TrackStatus.isEmpty() || car.Status != u"Active")
+        return false;
+    const QString &before = session.PreviousTrackStatus;
+    return isFlag(session.TrackStatus, u"G")
+        || (isFlag(session.TrackStatus, u"CKW") && (before.isEmpty() || isFlag(before, u"GU")))
+        || (TrackRecord.IsOval && session.RunType == u"Q");
+}
+
+/// What the car itself has shown under green, 0 = nothing.
+double ownSpeed(const TCompetitorInfo &car, int section, double least)
+{
+    if (const double speed = speedIn(car.GreenReferenceLap, section); speed > 0)
+        return std::max(speed, least);
+    if (section > 0)
+        return 0;
+    qint64 lapTime = car.LineLapTime;
+    if (HasTime(car.BestLapTime))
+        lapTime = car.LastLapTime * 10 > car.BestLapTime * 11 ? car.BestLapTime : car.LastLapTime;
+    return HasTime(lapTime) ? speedOver(TrackRecord.TrackLength, lapTime) : 0;
+}
+
+double speedOf(const TCompetitorInfo &car, int section, const EstimateRules &rules)
+{
+    const double caution = rules.cautionSpeed * MetresPerMile / 3600000;
+    const bool isGreen = runsUnderGreen(car);
+    const double best[] = {isGreen ? ownSpeed(car, section, caution) : 0,
+                           isGreen ? speedIn(DefaultLap, section) : 0, speedIn(CautionLap, section),
+                           caution};
+    const double *speed = std::ranges::find_if(best, [](double each) { return each > 0; });
+    const double most = car.Status == u"Active" ? TopSpeed : std::min(TopSpeed, caution);
+    return speed == std::end(best) ? 0 : std::min(*speed, most);
+}
+
+/// The part of the lap in which a car must be. One that leads over the control line ends at more
+/// than a lap.
+struct Stretch
+{
+    double start, end;
+
+    /// A distance on the scale of this stretch.
+    double counted(double distance) const
+    {
+        const bool isBeyondLine = end > lapMetres() + SamePlace && distance < start - SamePlace;
+        return isBeyondLine ? distance + lapMetres() : distance;
+    }
+};
+
+Stretch stretchOf(int section)
+{
+    const double lap = lapMetres();
+    if (!TrackRecord.Sections.has(section))
+        return {0, lap};
+    const TSectionData &data = std::as_const(TrackRecord.Sections)[section];
+    const double start = data.StartDistance < lap ? std::max(0.0, data.StartDistance) : 0;
+    const double end = data.EndDistance > 0 ? data.EndDistance : lap;
+    return {start, end > start ? end : end + lap};
+}
+
+/// Some car has crossed it lately. Nobody waits at a line that has failed.
+bool isWorking(const TTimeLine &line, const TCompetitorInfo &car)
+{
+    return line.LastCrossingLap > 0 && line.Distance >= 0
+        && car.Location.LastCrossingTime - qint64(line.LastCrossingLap) < timeUnits(300'000);
+}
+
+/// A section may hold further lines: those of speed traps, the control line in the pit lane, all
+/// that the out-lap leads over. A car that ran past one would be set back by its crossing.
+void endAtNextLine(Stretch &stretch, const TCompetitorInfo &car)
+{
+    const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
+    if (!lines.has(car.Location.LastTimeLineIndex))
+        return;
+    const double crossed = stretch.counted(lines[car.Location.LastTimeLineIndex].Distance);
+    const bool isInPit = hasPitStatus(car);
+    for (const TTimeLine &line : lines) {
+        const double distance = stretch.counted(line.Distance);
+        if (line.IsPitLine == isInPit && distance > crossed + SamePlace && isWorking(line, car))
+            stretch.end = std::min(stretch.end, distance);
+    }
+}
+
+/// The section that bounds the car, -1 = the whole lap.
+int sectionOf(const TCompetitorInfo &car, const EstimateRules &rules)
+{
+    const int section = car.Location.CurrentSectionIndex;
+    if (hasPitStatus(car))
+        return rules.pitEntryOrder && PitSectionIndex >= 0 ? PitSectionIndex : section;
+    // A feed that tells only laps leaves a car in the section in which it was entered.
+    const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
+    const int line = car.Location.LastTimeLineIndex;
+    const bool hasLeftPit = section == PitSectionIndex && lines.has(line) && !lines[line].IsPitLine;
+    return hasLeftPit ? -1 : section;
+}
+
+double onLap(double distance)
+{
+    return distance > lapMetres() + SamePlace ? distance - lapMetres() : distance;
+}
+
+/// In the past of the session it is known how long the car took for its section.
+void interpolate(TCompetitorInfo &car)
+{
+    TTelemetryData &location = car.Location;
+    const int index = location.CurrentSectionIndex;
+    const qint32 time =
+        car.LapList.has(car.CurrentLap) ? timeIn(car.LapList[car.CurrentLap], index) : 0;
+    if (time == 0)
+        return;
+    const TSectionData &section = std::as_const(TrackRecord.Sections)[index];
+    const double spent =
+        ShownSession().ElapsedSeconds * double(timeUnits(1000)) - double(car.LastLineTime);
+    const double metres = section.Length * MetresPerMile * std::clamp(spent / time, 0.0, 1.0);
+    location.LineDistance = location.EstimatedDistance = onLap(section.StartDistance + metres);
+    location.LineValue = now();
+}
+
+/// The limit for the car behind one at this distance.
+double behind(double distance, double gap)
+{
+    return distance >= gap ? distance - gap : std::max(0.0, distance - gap + lapMetres());
+}
+
+} // namespace
+
+bool hasPitStatus(const TCompetitorInfo &car)
+{
+    return QStringView(car.Status).trimmed().compare(u"In Pit", Qt::CaseInsensitive) == 0;
+}
+
+void EstimateCarPosition(TCompetitorInfo &car, const EstimateRules &rules)
+{
+    if (ReplayState.Active)
+        return interpolate(car);
+    TTelemetryData &location = car.Location;
+    const int section = sectionOf(car, rules);
+    const DateTime moment = now();
+    const DateTime moved = std::exchange(location.LineValue, moment);
+    const double milliseconds = moved > 0 ? std::max(0.0, moment - moved) * MillisecondsPerDay : 0;
+
+    Stretch stretch = stretchOf(section);
+    double distance = stretch.counted(location.LineDistance)
+        + speedOf(car, section, rules) * milliseconds * rules.playbackSpeed;
+    if (hasPitStatus(car) && distance < stretch.start - SamePlace)
+        distance = stretch.end; // not seen coming in: it waits at the exit
+    endAtNextLine(stretch, car);
+    location.LineDistance = location.EstimatedDistance =
+        onLap(std::min(std::max(distance, stretch.start), stretch.end));
+}
+
+void AdvanceCars(const EstimateRules &rules)
+{
+    if (lapMetres() <= 0)
+        return;
+    for (TCompetitorInfo &car : DisplayCompetitors())
+        if (car.Status == u"Active" || car.Status == u"In Pit")
+            guarded("EstimateCarPosition", [&] { EstimateCarPosition(car, rules); });
+}
+
+void UpdateCarPositions(const TArrayOfScoreboard &order, const Spacing &spacing)
+{
+    ArrayOfCompetitors &cars = DisplayCompetitors();
+    const bool mayPass = spacing.freeFlow && !isFlag(ShownSession().TrackStatus, u"Y");
+    double trackLimit = 0, pitLimit = 0;
+    for (int place = 1; place < order.size(); ++place) {
+        if (!cars.has(order[place].Index))
+            continue;
+        TCompetitorInfo &car = cars[order[place].Index];
+        double &shown = car.Location.EstimatedDistance = car.Location.LineDistance;
+        const bool isInPit = hasPitStatus(car);
+        const bool rejoins =
+            PitOutLineIndex >= 0 && car.Location.LastTimeLineIndex == PitOutLineIndex;
+        if (ReplayState.Active || car.Status == u"IN PIT" || (rejoins && !isInPit))
+            continue;
+        double &limit = isInPit ? pitLimit : trackLimit;
+        // A limit far behind is one beyond the control line.
+        if (limit > 0 && shown > limit && shown - limit < lapMetres() / 2 && (isInPit || !mayPass))
+            shown = limit;
+        if (!car.Number.contains(u'E')) // an emergency vehicle holds up nobody
+            limit = behind(shown, isInPit ? spacing.inPit : spacing.onTrack);
+    }
+}
+
+bool isSlowInSection(const TCompetitorInfo &car, double threshold)
+{
+    const TSessionInfo &session = ShownSession();
+    const TTelemetryData &location = car.Location;
+    if (car.Status != u"Active" || session.StartTimeOfDay <= 0 || location.LastCrossingTime <= 0
+        || isFlag(session.TrackStatus, u"CU"))
+        return false;
+    const auto second = double(timeUnits(1000));
+    const double spent = session.ElapsedSeconds * second - location.LastCrossingTime;
+    const auto exceeds = [&](const TLapTimes &lap, double factor) {
+        const qint32 usual = timeIn(lap, location.CurrentSectionIndex);
+        return usual > 0 && spent - usual * factor > second;
+    };
+    return exceeds(DefaultLap, isFlag(session.TrackStatus, u"G") ? threshold : 2 * threshold)
+        || exceeds(CautionLap, threshold);
+}
