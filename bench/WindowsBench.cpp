@@ -2,6 +2,8 @@
 #include "BenchRace.h"
 #include "Model.h"
 #include "ScriptedDialogs.h"
+#include "TimeCard.h"
+#include "TimeCards.h"
 #include "WindowKinds.h"
 
 #include <QApplication>
@@ -130,11 +132,26 @@ public:
 private:
     void measureKind(const WindowKind &kind)
     {
+        if (kind.name == u"frmTimeCard")
+            return measureTimeCards();
         Form *form = nullptr;
         report(kind.name, measure(m_race, [&] { return form = open(kind); }));
         if (m_options.isSet(u"modes"_qs))
             measureModes(kind, *form);
         form->setVisible(false);
+    }
+
+    void measureTimeCards()
+    {
+        for (const bool stored : {false, true})
+            for (const QString &cars : {TeamCarList, QString()}) {
+                frmTimeCard()->mnuLiveUpdate.setChecked(true);
+                frmTimeCard()->mnuIncludeInvalid.setChecked(stored);
+                report(u"frmTimeCard %1%2"_qs.arg(cars.isEmpty() ? u"all cars"_qs : u"one car"_qs,
+                                                  stored ? u", with invalidated laps"_qs : QString()),
+                       measure(m_race, [&cars] { return OpenTimeCard(cars); }));
+                freeTimeCards();
+            }
     }
 
     Form *open(const WindowKind &kind) const

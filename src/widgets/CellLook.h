@@ -17,6 +17,7 @@ struct CellLook
     Color frame = Unset;
     Qt::Edges frameEdges = Qt::TopEdge | Qt::LeftEdge | Qt::RightEdge | Qt::BottomEdge;
     quint8 frameWidth = 1;
+    Color topLine = Unset; ///< two pixels, over the frame
     qint8 fontGrowth = 0; ///< points more than the grid's font
     bool bold = false;
     bool italic = false;

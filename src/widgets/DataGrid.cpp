@@ -35,9 +35,16 @@ void TDBGrid::refresh()
     viewport()->update();
 }
 
+int TDBGrid::rowOf(int record) const
+{
+    if (record < 0)
+        return 0;
+    return this->record(m_askedRow) == record ? m_askedRow : int(m_rows.indexOf(record)) + 1;
+}
+
 void TDBGrid::setCurrentRecord(int record)
 {
-    const int row = int(m_rows.indexOf(record)) + 1;
+    const int row = rowOf(record);
     select(std::max(selectedColumn(), 0), row > 0 ? row : -1);
 }
 
@@ -162,6 +169,7 @@ CellView TDBGrid::cell(int column, int row) const
     if (number < 0 || record < 0 || record >= m_records->rowCount())
         return cell;
     cell.text = m_records->text(record, number);
+    m_askedRow = row;
     if (onCell)
         onCell(record, field, cell);
     return cell;

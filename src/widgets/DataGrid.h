@@ -35,6 +35,7 @@ public:
     bool loadColumns(const QString &file);
 
     int record(int row) const { return m_rows.value(row - 1, -1); } ///< -1 for the titles
+    int rowOf(int record) const; ///< 0 when it is not shown; no search from within onCell
     int currentRecord() const { return record(selectedRow()); }
     void setCurrentRecord(int record);
 
@@ -61,4 +62,5 @@ private:
     QStringList m_fields;
     QStringList m_titles;
     QList<int> m_rows; ///< the record of each row below the titles
+    mutable int m_askedRow = 0; ///< of the last cell
 };

@@ -353,6 +353,8 @@ void Grid::drawCell(QPainter &painter, const QRect &rect, int column, int row) c
     drawContent(painter, room, view);
     if (look.frame != CellLook::Unset)
         drawEdges(painter, rect, look.frameEdges, look.frameWidth, toQColor(look.frame));
+    if (look.topLine != CellLook::Unset)
+        drawEdges(painter, rect, Qt::TopEdge, 2, toQColor(look.topLine));
 }
 
 QSize Grid::pictureSize(const QPixmap &picture, int height)

@@ -5,6 +5,7 @@
 #include "ModelSettings.h"
 #include "ProgramTitle.h"
 #include "TextLiterals.h"
+#include "TimeCards.h"
 
 MainShell::MainShell(MainParts &program) : m_program(program)
 {
@@ -24,6 +25,11 @@ Form *MainShell::mainForm()
 void MainShell::addAnnouncement(const QString &text)
 {
     m_program.window.addAnnouncement(text);
+}
+
+void MainShell::openTimeCard(const QString &number)
+{
+    OpenTimeCard(number);
 }
 
 QString MainShell::sessionTitle() const

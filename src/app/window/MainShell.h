@@ -13,6 +13,7 @@ public:
 
     Form *mainForm() override;
     void addAnnouncement(const QString &text) override;
+    void openTimeCard(const QString &number) override;
     QString sessionTitle() const override;
     QString printHeader() const override;
     QStringList classNames() const override;

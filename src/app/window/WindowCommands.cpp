@@ -5,6 +5,7 @@
 #include "MainParts.h"
 #include "SettingsFile.h"
 #include "TextLiterals.h"
+#include "TimeCards.h"
 #include "WindowKinds.h"
 #include "WindowList.h"
 
@@ -45,6 +46,8 @@ WindowCommands::WindowCommands(MainParts &program) : m_program(program)
     for (const WindowKind &kind : windowKinds())
         if (MenuItem *item = menu.root.findByName(kind.menuItem))
             item->onClick = [this](MenuItem *sender) { togglePopUps(sender); };
+    menu.mnuTimeCard.onClick = DisplayTimeCard;
+    menu.mnuCompare2Laps.onClick = compareOnLastTimeCard;
     menu.mnuUndockAll.onClick = [this] { undockAll(); };
     menu.mnuCloseAllPopups.onClick = [this] { closeAllPopups(); };
     menu.mnuOpenAllPopups.onClick = [this] { openAllPopups(); };
@@ -78,6 +81,7 @@ void WindowCommands::undockAll()
 
 void WindowCommands::closeAllPopups()
 {
+    freeTimeCards();
     for (const WindowKind &kind : windowKinds())
         if (kind.numbered && kind.numbered->endsWithCloseAll)
             freeWindows(kind);

@@ -3,7 +3,10 @@
 #include "Alert.h"
 #include "DockHost.h"
 #include "FlagTimes.h"
+#include "LapChartPopUp.h"
+#include "RunningOrder.h"
 #include "TextLiterals.h"
+#include "TimeCard.h"
 #include "WindowKinds.h"
 #include "WindowManager.h"
 
@@ -13,6 +16,17 @@ void listWindows()
     windowKinds() = {
         {.name = u"frmDockHost"_qs, .create = [] { return &TfrmDockHost::instance(); }},
         {.name = u"frmAlert"_qs, .create = [] { return &TfrmAlert::instance(); }},
+        {.name = u"frmTimeCard"_qs, .create = [] { return new TfrmTimeCard; }},
+        {.name = u"frmLapChart"_qs,
+         .menuItem = u"mnuLapChart"_qs,
+         .changes = Change::Laps | Change::Positions | Change::Classes | Change::TeamCar
+             | Change::Options | Change::Cleared,
+         .create = [] { return new TfrmLapChart; }},
+        {.name = u"frmRunningOrder"_qs,
+         .menuItem = u"mnuRunningOrder"_qs,
+         .changes = Change::Lines | Change::Laps | Change::Positions | Change::CarCrossed
+             | Change::Classes | Change::TeamCar | Change::Options | Change::Cleared,
+         .create = [] { return new TfrmRunningOrder; }},
         {.name = u"frmFlagTimes"_qs,
          .menuItem = u"mnuFlagTimes"_qs,
          .changes = Change::Tick | Change::Cleared,

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "CompetitorRecords.h"
+#include "RecordSet.h"
+
+/// The fields of a time card's table, by number: a card of all cars writes millions of values.
+/// Times are in seconds.
+struct CardFields
+{
+    enum : int {
+        P,
+        Car,
+        Class,
+        PIC,
+        Driver,
+        Lap,
+        LapTime,
+        Diff,
+        Gap,
+        Status,
+        Speed,
+        LSP,
+        Team,
+        Engine,
+        Flag,
+    };
+    struct Section
+    {
+        QString name;
+        int index; ///< in the track
+        double length;
+        bool isTrap;
+        int field;
+
+        bool operator==(const Section &) const = default;
+    };
+    std::vector<Section> sections;
+    int ElapsedTime, GapOnTrack, LeaderLap, TOD;
+    int Track, Ambient, Humidity, Pressure, WindSpeed, WindDirection, WindChill;
+
+    /// Those of the track as it is now.
+    static CardFields ofTrack();
+    void addTo(RecordSet &table) const;
+    /// Class, team and engine.
+    static void writeCar(RecordSet &table, int row, const TCompetitorInfo &car);
+};
+
+/// A time of the shown session as the table holds it; null when the car has none.
+SqlValue cardSeconds(qint64 time);
+/// Of a lap, in the units shown; 0 without a time.
+double cardSpeed(qint64 lapTime);

@@ -1,0 +1,103 @@
+#include "CardSummary.h"
+
+#include "Derived.h"
+#include "LapStatistics.h"
+#include "ShownCars.h"
+#include "ShownTimes.h"
+#include "TextLiterals.h"
+
+namespace {
+
+using F = CardFields;
+
+qint64 sectionTime(const TLapTimes &lap, int section)
+{
+    return lap.SectionTimes.has(section) ? lap.SectionTimes[section].SectionTime : 0;
+}
+
+class Summary
+{
+public:
+    Summary(RecordSet &table, const CardFields &fields) : m_table(table), m_fields(fields) {}
+
+    int writeLap(const QString &key, const QString &title, int position, const TLapTimes &lap)
+    {
+        const int row = begin(key, title, position);
+        m_table.set(row,
+                    {{F::LapTime, cardSeconds(lap.LapTime)}, {F::Speed, cardSpeed(lap.LapTime)}});
+        for (const F::Section &section : m_fields.sections)
+            m_table.set(row, section.field, cardSeconds(sectionTime(lap, section.index)));
+        return row;
+    }
+
+    /// Above 0, in time and in speed, is what the lap loses.
+    void writeLoss(const QString &key, const QString &title, const TLapTimes &lap,
+                   const TLapTimes &reference)
+    {
+        const auto loss = [](qint64 time, qint64 best) {
+            return HasTime(time) && HasTime(best)
+                ? SqlValue(double(time - best) / unitsPerSecond(ShownSession()))
+                : SqlValue();
+        };
+        const int row = begin(key, title, 0);
+        const bool hasTimes = HasTime(lap.LapTime) && HasTime(reference.LapTime);
+        m_table.set(
+            row,
+            {{F::LapTime, loss(lap.LapTime, reference.LapTime)},
+             {F::Speed, hasTimes ? cardSpeed(reference.LapTime) - cardSpeed(lap.LapTime) : 0}});
+        for (const F::Section &section : m_fields.sections)
+            m_table.set(
+                row, section.field,
+                loss(sectionTime(lap, section.index), sectionTime(reference, section.index)));
+    }
+
+private:
+    int begin(const QString &key, const QString &title, int position)
+    {
+        const int row = m_table.locate({{F::Car, key}});
+        if (row < 0)
+            return m_table.insert(
+                {{F::Car, key}, {F::Driver, title}, {F::P, position}, {F::PIC, 0}, {F::Lap, 0}});
+        m_table.set(row, {{F::Driver, title}, {F::P, position}});
+        return row;
+    }
+
+    RecordSet &m_table;
+    const CardFields &m_fields;
+};
+
+QString optimalLapTitle(const TCompetitorInfo &car)
+{
+    if (!car.OptimalLap.Driver.isEmpty())
+        return car.OptimalLap.Driver;
+    return car.TeamName.isEmpty() ? u"Car #"_qs + car.Number
+                                  : u"#%1 - %2"_qs.arg(car.Number, car.TeamName);
+}
+
+} // namespace
+
+void writeSummary(RecordSet &table, const CardFields &fields, const TCompetitorInfo &car)
+{
+    Ensure(Derived::ClassLeaders);
+    Summary summary(table, fields);
+    summary.writeLap(u"BTL"_qs, u"Best Theoretical"_qs, SessionOptimalLap.Position,
+                     SessionOptimalLap);
+    summary.writeLoss(u"VsTL"_qs, u"Vs. Best Theoretical"_qs, car.OptimalLap, SessionOptimalLap);
+    const TCompetitorInfo *leader = comparedLeader(CompareWithClassLeader);
+    if (!leader)
+        return;
+    summary.writeLap(u"P1TL"_qs, optimalLapTitle(*leader), leader->Position, leader->OptimalLap);
+    summary.writeLoss(u"VsP1TL"_qs, u"Vs. P1 Theoretical"_qs, car.OptimalLap, leader->OptimalLap);
+
+    const TLapTimes &best = leader->BestLap;
+    const double second = unitsPerSecond(ShownSession());
+    table.set(summary.writeLap(u"P1BL"_qs, best.Driver, leader->Position, best),
+              {{F::Class, leader->ClassName},
+               {F::PIC, leader->ClassPosition},
+               {F::Lap, best.LapNumber},
+               {F::Flag, QStringView(best.TrackStatus.text()).left(1)},
+               {fields.ElapsedTime, double(best.ElapsedTime) / second},
+               {fields.GapOnTrack, best.GapOnTrack / second},
+               {fields.TOD, double(best.TOD) / second}});
+    summary.writeLoss(u"VsP1BL"_qs, u"Vs. P1 Best Lap"_qs, car.BestLap, best);
+}

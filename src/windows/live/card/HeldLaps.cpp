@@ -1,0 +1,132 @@
+#include "CarLaps.h"
+
+#include "LapStatistics.h"
+#include "ShownTimes.h"
+
+namespace {
+
+class HeldLaps : public CarLaps
+{
+public:
+    HeldLaps(RecordSet &table, const CardFields &fields, bool asSpeeds)
+        : m_table(table), m_fields(fields), m_asSpeeds(asSpeeds)
+    {
+    }
+
+    Update update(const TCompetitorInfo &car, const std::vector<int> &changedLaps) override
+    {
+        // A replayed car shares the laps of the live one.
+        const int end =
+            ReplayState.Active ? std::min(car.LapList.size(), car.Laps + 1) : car.LapList.size();
+        const int written = int(m_rows.size());
+        const auto isGone = [&](int lap) {
+            return lap < written && m_rows[size_t(lap)] >= 0 && !isComplete(car, lap);
+        };
+        if (written > end || std::ranges::any_of(changedLaps, isGone))
+            return Update::Shrunk;
+
+        // The last section of a lap may be told after the lap.
+        const int last = std::max(written - 1, 0);
+        for (auto lap = changedLaps.begin(); lap != changedLaps.end() && *lap < last; ++lap)
+            writeStint(car, *lap, last);
+        for (int lap = last; lap < end; ++lap)
+            write(car, lap);
+        return int(m_rows.size()) > written ? Update::Grown : Update::Unchanged;
+    }
+
+private:
+    static bool isComplete(const TCompetitorInfo &car, int lap)
+    {
+        const TLapTimes &record = car.LapList[lap];
+        return record.LapNumber > 0 && (record.ElapsedTime > 0 || record.TOD > 0);
+    }
+    static bool isPitLap(const TCompetitorInfo &car, int lap)
+    {
+        return car.LapList[lap].LapStatus == u"P";
+    }
+
+    /// The lap, and those behind it that now count from another stop.
+    void writeStint(const TCompetitorInfo &car, int lap, int end)
+    {
+        write(car, lap);
+        while (++lap < end && m_rows[size_t(lap)] >= 0
+               && m_table.integer(m_rows[size_t(lap)], CardFields::LSP) != lapsSincePit(car, lap))
+            write(car, lap);
+    }
+
+    int lapsSincePit(const TCompetitorInfo &car, int lap) const
+    {
+        int before = lap - 1;
+        while (before > 0 && !isPitLap(car, before) && m_rows[size_t(before)] < 0)
+            --before;
+        const bool counts = before > 0 && !isPitLap(car, before);
+        return lap - std::max(before, 0)
+            + (counts ? int(m_table.integer(m_rows[size_t(before)], CardFields::LSP)) : 0);
+    }
+
+    void write(const TCompetitorInfo &car, int number)
+    {
+        if (!isComplete(car, number))
+            return;
+        if (number >= int(m_rows.size()))
+            m_rows.resize(size_t(number) + 1, -1);
+        int &row = m_rows[size_t(number)];
+        if (row < 0)
+            row = m_table.insert();
+
+        using F = CardFields;
+        const TSessionInfo &session = ShownSession();
+        const double second = unitsPerSecond(session);
+        TLapTimesArray shared = car.LapList;
+        TLapTimes &lap = shared[number];
+        if (lap.ElapsedTime < 1) // it was run before the session's clock was known
+            lap.ElapsedTime = lap.TOD - session.StartTimeOfDay;
+        F::writeCar(m_table, row, car);
+        m_table.set(
+            row,
+            {{F::P, lap.Position},
+             {F::PIC, lap.ClassPosition > 0 ? SqlValue(lap.ClassPosition) : SqlValue()},
+             {F::Driver,
+              lap.Driver.isEmpty() ? (car.FirstName + u' ' + car.LastName).trimmed()
+                                   : lap.Driver.text()},
+             {F::Lap, number},
+             {F::LapTime, cardSeconds(lap.LapTime)},
+             {F::Diff, lap.GapToLeader},
+             {F::Gap, lap.GapToAhead},
+             {F::Status, QStringView(lap.LapStatus.text()).left(1)},
+             {F::Speed, cardSpeed(lap.LapTime)},
+             {F::LSP, lapsSincePit(car, number)},
+             {F::Flag, QStringView(lap.TrackStatus.text()).left(1)},
+             {m_fields.ElapsedTime, double(lap.ElapsedTime) / second},
+             {m_fields.GapOnTrack, lap.GapOnTrack / second},
+             {m_fields.LeaderLap, lap.ClassLeaderLap > 0 ? lap.ClassLeaderLap : lap.LeaderLap},
+             {m_fields.TOD, double(lap.TOD) / second}});
+        if (TrackRecord.SplitSectionCount > 1)
+            writeSections(row, lap);
+    }
+
+    void writeSections(int row, const TLapTimes &lap)
+    {
+        for (const CardFields::Section &section : m_fields.sections) {
+            const qint32 time = lap.SectionTimes.has(section.index)
+                ? lap.SectionTimes[section.index].SectionTime
+                : 0;
+            const bool isSpeed = HasTime(time) && (m_asSpeeds || section.isTrap);
+            m_table.set(row, section.field,
+                        isSpeed ? resultsSpeed(section.length, time, ShownSession())
+                                : cardSeconds(time));
+        }
+    }
+
+    RecordSet &m_table;
+    const CardFields &m_fields;
+    const bool m_asSpeeds;
+    std::vector<int> m_rows; ///< by lap, up to the last that has one; -1 for none
+};
+
+} // namespace
+
+std::unique_ptr<CarLaps> heldLaps(RecordSet &table, const CardFields &fields, bool asSpeeds)
+{
+    return std::make_unique<HeldLaps>(table, fields, asSpeeds);
+}

@@ -1,0 +1,187 @@
+#include "CarLaps.h"
+
+#include "DateTimes.h"
+#include "LapStatistics.h"
+#include "Numbers.h"
+#include "SessionStore.h"
+#include "ShownTimes.h"
+#include "TextLiterals.h"
+
+#include <cmath>
+#include <map>
+
+namespace {
+
+constexpr int SectionsPerStep = 4000;
+
+/// Null stays null.
+template <class Convert>
+SqlValue converted(const Query &lap, const char *column, Convert convert)
+{
+    return lap.isNull(column) ? SqlValue() : SqlValue(double(convert(lap.real(column))));
+}
+
+class StoredLaps : public CarLaps
+{
+public:
+    StoredLaps(RecordSet &table, const CardFields &fields) : m_table(table), m_fields(fields) {}
+
+    Update update(const TCompetitorInfo &car, const std::vector<int> &changedLaps) override
+    {
+        const qint64 until = ReplayState.Active ? car.ElapsedTime : Forever;
+        if (!m_laps.empty() && m_laps.rbegin()->first > until)
+            return Update::Shrunk;
+        if (!SessionLogTable.isOpen() || !SectionLogTable.isOpen())
+            return Update::Unchanged;
+        if (TrackRecord.SplitSectionCount > 1 && !readSections(car))
+            return Update::Unfinished;
+
+        const size_t known = m_laps.size();
+        QStringList changed;
+        for (const int lap : changedLaps) {
+            if (lap < m_lastLap)
+                changed += QString::number(lap);
+        }
+        // Rows that were there may have been invalidated or ranked since.
+        if (!changed.isEmpty())
+            readLaps(car, u"IN (%1)"_qs.arg(changed.join(u',')), until);
+        readLaps(car, u">= %1"_qs.arg(m_lastLap), until);
+        for (auto lap = m_laps.lower_bound(std::exchange(m_earliestNewSection, Forever));
+             lap != m_laps.end(); ++lap)
+            writeSections(lap->first, lap->second);
+        return m_laps.size() > known ? Update::Grown : Update::Unchanged;
+    }
+
+private:
+    static constexpr qint64 Forever = std::numeric_limits<qint64>::max();
+
+    struct Lap
+    {
+        int row;
+        qint64 time;
+    };
+    struct Section
+    {
+        qint32 end;
+        qint32 time;
+        int field;
+    };
+
+    /// False when more are waiting.
+    bool readSections(const TCompetitorInfo &car)
+    {
+        Query rows = SessionDatabase.query(
+            u"SELECT IDX, ElapsedTime, SectionTime, Section FROM SectionLog WHERE Number = ? "
+            "AND IDX > ? AND SessionCode = ? ORDER BY IDX LIMIT ?"_qs,
+            {car.Number, m_lastSectionRow, SessionRecord.SessionCode, SectionsPerStep});
+        int count = 0;
+        for (; rows.next(); ++count) {
+            m_lastSectionRow = rows.integer(0);
+            const auto kind = std::ranges::find(m_fields.sections, rows.value(3).text(),
+                                                &CardFields::Section::name);
+            if (kind == m_fields.sections.end())
+                continue;
+            const Section section{qint32(rows.integer(1)), qint32(rows.integer(2)), kind->field};
+            m_sections.insert(std::ranges::upper_bound(m_sections, section.end, {}, &Section::end),
+                              section);
+            m_earliestNewSection = std::min<qint64>(m_earliestNewSection, section.end);
+        }
+        return count < SectionsPerStep;
+    }
+
+    void readLaps(const TCompetitorInfo &car, const QString &laps, qint64 until)
+    {
+        Query rows = SessionLogTable.select(
+            u"WHERE Number = ? AND Laps %1 AND SessionCode = ? AND ElapsedTime <= ? "
+            "AND LapTime NOT NULL ORDER BY Laps, IDX"_qs.arg(laps),
+            {car.Number, SessionRecord.SessionCode, until});
+        while (rows.next()) {
+            const auto [lap, isNew] = m_laps.try_emplace(rows.integer("ElapsedTime"));
+            if (isNew)
+                lap->second.row = m_table.insert();
+            lap->second.time = rows.integer("LapTime");
+            m_lastLap = std::max(m_lastLap, int(rows.integer("Laps")));
+            writeLap(car, lap->second.row, rows);
+            writeWeather(lap->second.row, rows);
+            writeSections(lap->first, lap->second);
+        }
+    }
+
+    void writeLap(const TCompetitorInfo &car, int row, const Query &lap)
+    {
+        using F = CardFields;
+        const TSessionInfo &session = ShownSession();
+        const auto seconds = [&session](double time) { return time / unitsPerSecond(session); };
+        const auto gap = [&](bool inLaps, const char *laps, const char *time) {
+            if (inLaps && lap.integer(laps) > 0)
+                return lap.text(laps) + u'L';
+            return lap.isNull(time) ? QString()
+                                    : fixedText(seconds(lap.real(time)), 15, session.Decimals);
+        };
+        const auto value = [&lap](const char *column) { return lap.value(lap.column(column)); };
+        const qint64 number = lap.integer("Laps");
+        const int classPosition = car.LapList.has(number) ? car.LapList[number].ClassPosition : 0;
+        const bool isInvalid = lap.text("Status").compare(u"INVALIDATED", Qt::CaseInsensitive) == 0;
+        F::writeCar(m_table, row, car);
+        m_table.set(row,
+                    {{F::P, lap.integer("Rank")},
+                     {F::PIC, classPosition > 0 ? SqlValue(classPosition) : SqlValue()},
+                     {F::Driver, value("Driver")},
+                     {F::Lap, number},
+                     {F::LSP, number - lap.integer("LastPitLap")},
+                     {F::LapTime, cardSeconds(lap.integer("LapTime"))},
+                     {F::Diff, gap(true, "LapsBLeader", "TimeBLeader")},
+                     {F::Gap, gap(lap.integer("LapsBLeader") > 0, "LapsBPrec", "TimeBPrec")},
+                     {F::Speed, cardSpeed(lap.integer("LapTime"))},
+                     {F::Status, isInvalid ? SqlValue(u"I") : value("LapStatus")},
+                     {F::Flag, value("TrackStatus")},
+                     {m_fields.ElapsedTime, converted(lap, "ElapsedTime", seconds)},
+                     {m_fields.GapOnTrack, converted(lap, "GapOnTrack", seconds)},
+                     {m_fields.LeaderLap,
+                      value(lap.integer("ClassLeaderLap") > 0 ? "ClassLeaderLap" : "LeaderLap")},
+                     {m_fields.TOD, converted(lap, "TOD", [&](double time) {
+                          return seconds(std::fmod(time, SecondsPerDay * unitsPerSecond(session)));
+                      })}});
+    }
+
+    void writeWeather(int row, const Query &lap)
+    {
+        const TSessionInfo &session = ShownSession();
+        const auto degrees = [&session](double fahrenheit) {
+            return roundToInt(session.MetricUnits ? (fahrenheit - 32) * 5 / 9 : fahrenheit);
+        };
+        const auto percent = [](double part) { return roundToInt(part * 100); };
+        const auto speed = [&session](double mph) { return inShownUnits(mph, session); };
+        m_table.set(row,
+                    {{m_fields.Track, converted(lap, "TrackTemp", degrees)},
+                     {m_fields.Ambient, converted(lap, "AmbTemp", degrees)},
+                     {m_fields.Humidity, converted(lap, "Humidity", percent)},
+                     {m_fields.Pressure, lap.value(lap.column("Pressure"))},
+                     {m_fields.WindSpeed, converted(lap, "WindSpeed", speed)},
+                     {m_fields.WindDirection, lap.value(lap.column("WindDirection"))},
+                     {m_fields.WindChill, lap.value(lap.column("WindChill"))}});
+    }
+
+    /// A section that ends where the lap begins is the last one of the lap before.
+    void writeSections(qint64 end, const Lap &lap)
+    {
+        for (auto section = std::ranges::upper_bound(m_sections, end - lap.time, {}, &Section::end);
+             section != m_sections.end() && section->end <= end; ++section)
+            m_table.set(lap.row, section->field, cardSeconds(section->time));
+    }
+
+    RecordSet &m_table;
+    const CardFields &m_fields;
+    std::map<qint64, Lap> m_laps; ///< by their ends
+    int m_lastLap = 0;
+    std::vector<Section> m_sections; ///< in the order of their ends
+    qint64 m_lastSectionRow = 0;
+    qint64 m_earliestNewSection = Forever; ///< the end of one that no row has yet
+};
+
+} // namespace
+
+std::unique_ptr<CarLaps> storedLaps(RecordSet &table, const CardFields &fields)
+{
+    return std::make_unique<StoredLaps>(table, fields);
+}

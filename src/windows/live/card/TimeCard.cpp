@@ -1,0 +1,378 @@
+#include "TimeCard.h"
+
+#include "ControlSettings.h"
+#include "Dialogs.h"
+#include "Docking.h"
+#include "FormSettings.h"
+#include "GridOutput.h"
+#include "Guarded.h"
+#include "ModelSettings.h"
+#include "Paths.h"
+#include "SettingsSection.h"
+#include "ShownCars.h"
+#include "StartUp.h"
+#include "TextLiterals.h"
+#include "TimeCards.h"
+#include "TimeText.h"
+
+namespace {
+
+/// Of a refresh: the card of a whole field fills in steps.
+constexpr int MillisecondsPerStep = 25;
+
+QString layoutFile()
+{
+    return changeExtension(DataFilePath, u".dbg"_qs);
+}
+
+QStringList sortedFields(const std::vector<TDBGrid::Column> &columns)
+{
+    QStringList fields;
+    for (const TDBGrid::Column &column : columns)
+        fields += column.field;
+    fields.sort();
+    return fields;
+}
+
+} // namespace
+
+TfrmTimeCard::TfrmTimeCard(int tag)
+    : GridWindow(tag < 0 ? u"frmTimeCard"_qs : u"frmTimeCard_%1"_qs.arg(tag), u"Time Card"_qs),
+      dbgResults(showRecords(CardTable.records))
+{
+    Tag = tag;
+    buildMenu();
+    setStaysOnTop(true);
+    resize(1100, 480);
+    dbgResults.onCell = [this](int record, const QString &field, CellView &cell) {
+        showCardCell(*dbgResults.records(), record, dbgResults.rowOf(record), field, cellOptions(),
+                     cell);
+    };
+}
+
+void TfrmTimeCard::buildMenu()
+{
+    using enum MenuRow::Kind;
+    const auto columns = [this] { ResetColumns(); };
+    const auto option = [this] { UpdateMenuItem(); };
+    const auto filter = [this](const char16_t *condition) {
+        return [this, condition] { filterBy(QString::fromUtf16(condition)); };
+    };
+    const auto allSections = [this] {
+        for (MenuItem *item : {&mnuTrackSections, &mnuTrackTrapSections, &mnuPitSections,
+                               &mnuLogicalSections, &mnuIntermediateSections})
+            item->setChecked(true);
+        ResetColumns();
+    };
+    ppmMenu.build({
+        {ITEM(mnuRefresh), u"Refresh\tF6", [this] { refreshRows(); }},
+        {ITEM(mnuUpdateCarList), u"Update Car List", [this] { UpdateCarList(); }},
+        &mnuPrint,
+        &mnuSaveCSV,
+        &mnuCopyToClipboard,
+        &mnuCopyImageToClipboard,
+        {ITEM(mnuClose), u"Close\tEsc"},
+        &mnuHideColumn,
+        &mnuResetColumns,
+        {ITEM(mnuCompare2Laps), u"Compare 2 Laps\tShift+F6", [this] { Compare2Laps(); }},
+        {},
+        {ITEM(mnuAllSections), u"All Sections", allSections},
+        {ITEM(mnuTrackSections), u"Track Sections (Snn)", Check | On, columns},
+        {ITEM(mnuTrackTrapSections), u"Track Trap Sections (Tnn)", Check, columns},
+        {ITEM(mnuPitSections), u"Pit Sections (Pnn)", Check, columns},
+        {ITEM(mnuLogicalSections), u"Logical Sections (Ln)", Check, columns},
+        {ITEM(mnuIntermediateSections), u"Intermediate Sections (In)", Check, columns},
+        {ITEM(mnuCustomSections), u"Custom Sections", Check, columns},
+        {ITEM(mnuWeather), u"Weather (Temp/Humidity)", Check, columns},
+        {ITEM(mnuEngine), u"Engine", Check, columns},
+        {ITEM(mnuTeam), u"Team", Check, columns},
+        {},
+        {ITEM(mnuLiveUpdate), u"Live Update", Check, option},
+        {ITEM(mnuShowSpeed), u"Show as Speed", Check, option},
+        {ITEM(mnuExcludeTowLaps), u"Exclude Tow Laps", Check, option},
+        {ITEM(mnuIncludeInvalid), u"Include Invalidated Laps", Check, option},
+        {ITEM(mnuShowAll), u"Show All Cars", Check, option},
+        {ITEM(mnuCarColorRows), u"Car Color Row", Check, option},
+        {ITEM(mnuMPG), u"MPG", Check | Hidden, [this] { refresh(); }},
+        {ITEM(mnuStintFuel), u"Stint Fuel", Check | On},
+        {ITEM(mnuIncludeSessionSummary), u"Include Session Summary", Check, option},
+        {},
+        {ITEM(mnuCustomQuery), u"Custom Query", [this] { setCustomQuery(); }},
+        {ITEM(mnuTopLapsFilter), u"Top Laps Filter", [this] { TopLapsFilter(); }},
+        {ITEM(mnuP2PLaps), u"P2P Laps", filter(u"OT_Used>0")},
+        {ITEM(mnuNonP2PLaps), u"Non-P2P Laps", filter(u"OT_Used=0")},
+        {ITEM(mnuGreenLaps), u"Green Laps", filter(u"Flag='G'")},
+        {ITEM(mnuNonGreenLaps), u"Non-Green Laps", filter(u"Flag<>'G'")},
+        {},
+        {&mnuSavelayout, "Savelayout1", u"Save layout"},
+        {&mnuLoadLayout, "LoadLayout1", u"Load Layout"},
+        &mnuSetFont,
+        &mnuDocking,
+    });
+}
+
+void TfrmTimeCard::ppmMenuPopup()
+{
+    GridWindow::ppmMenuPopup();
+    mnuMPG.setCaption(ShownSession().MetricUnits ? u"L/100Km"_qs : u"MPG"_qs);
+}
+
+// Settings
+
+/// All cards have one place and one font in the settings.
+void TfrmTimeCard::keepLook(const SettingsSection &section)
+{
+    const QRect place = WindowPosition();
+    int left = place.left(), top = place.top(), width = place.width(), height = place.height();
+    section.keep(u"Left"_qs, left);
+    section.keep(u"Top"_qs, top);
+    section.keep(u"Width"_qs, width);
+    section.keep(u"Height"_qs, height);
+    if (const QRect stored(left, top, width, height); stored != place && !stored.isEmpty())
+        setWindowPosition(stored);
+    QFont own = font();
+    if (QString family = own.family(); section.keep(u"Font"_qs, family)) {
+        own.setFamily(family);
+        setFont(own);
+    }
+    keepFont(section, *this);
+}
+
+void TfrmTimeCard::LoadSettings(const SettingsFile &settings)
+{
+    keepLook(SettingsSection::loading(settings, u"F6"_qs));
+    LoadMenuChecks(ppmMenu.root, settings, name());
+    mnuCustomQuery.setChecked(m_result != nullptr);
+    if (Tag < 0 || isHidden())
+        return;
+    LoadDocking(*this, settings);
+    ResetColumns();
+    refreshRows();
+}
+
+void TfrmTimeCard::SaveSettings(SettingsFile &settings)
+{
+    if (Tag >= 0 && isHidden()) // it is closed for good
+        return;
+    keepLook(SettingsSection::saving(settings, u"F6"_qs));
+    settings.setBoolean(name(), u"Docked"_qs, isDocked());
+    if (isDocked())
+        settings.setText(name(), u"DockSite"_qs, dockSite()->name());
+    for (const QString &section : {u"F6"_qs, name()})
+        settings.setBoolean(section, u"Visible"_qs, !isHidden());
+    SaveMenuChecks(ppmMenu.root, settings, name());
+    settings.save();
+}
+
+void TfrmTimeCard::takeLookOf(const TfrmTimeCard &other)
+{
+    const QRect place = other.WindowPosition();
+    setWindowPosition({other.Tag > 1 ? WindowPosition().topLeft() : place.topLeft(), place.size()});
+    setFont(other.font());
+    setTextColor(other.textColor());
+}
+
+void TfrmTimeCard::takeOptionsOf(TfrmTimeCard &other)
+{
+    for (MenuItem *item : ppmMenu.root.items()) {
+        if (item->autoCheck)
+            item->setChecked(other.ppmMenu.root.findByName(item->name)->isChecked());
+    }
+}
+
+void TfrmTimeCard::saveLayout()
+{
+    SettingsFile settings(OwnSettingsFile());
+    SaveSettings(settings);
+    if (!m_result && dbgResults.columnCount() > 2 && !dbgResults.saveColumns(layoutFile()))
+        reportFailure("Save settings", u"Could not write "_qs + layoutFile());
+}
+
+/// A layout of another track, or of a query, would hide fields for good.
+void TfrmTimeCard::loadLayout()
+{
+    ResetColumns();
+    const std::vector<TDBGrid::Column> columns = dbgResults.columns();
+    if (dbgResults.loadColumns(layoutFile())
+        && sortedFields(dbgResults.columns()) != sortedFields(columns))
+        dbgResults.setColumns(columns);
+    showTitles();
+}
+
+void TfrmTimeCard::FormHide()
+{
+    if (TfrmTimeCard *model = frmTimeCard(); model && model != this) {
+        model->takeLookOf(*this);
+        model->takeOptionsOf(*this);
+    }
+    CarList.clear();
+    CardCar.clear();
+    endQuery();
+    CardTable.free();
+    dbgResults.setColumns({});
+    m_rowsAreOld = false;
+    GridWindow::FormHide();
+}
+
+// The rows
+
+void TfrmTimeCard::RefreshTimeCard(const QString &cars)
+{
+    if (cars.isEmpty())
+        mnuShowAll.setChecked(true);
+    CarList += splitCars(cars);
+    CarList.removeDuplicates();
+    refreshRows();
+}
+
+void TfrmTimeCard::AddCarToTimeCard(const QString &car)
+{
+    RefreshTimeCard(car);
+    show();
+}
+
+void TfrmTimeCard::refreshRows()
+{
+    if (Tag < 0)
+        return;
+    if (CarList.isEmpty())
+        mnuShowAll.setChecked(true);
+    CardTable.records.setFilter({});
+    m_rowsAreOld = m_resultIsOld = true;
+    refresh();
+}
+
+void TfrmTimeCard::UpdateMenuItem()
+{
+    saveLayout();
+    refreshRows();
+    if (onOptionsChanged)
+        onOptionsChanged();
+}
+
+void TfrmTimeCard::onChange(Changes changes, int)
+{
+    if (isHidden())
+        return;
+    m_rowsAreOld |= mnuLiveUpdate.isChecked() || changes.testFlag(Change::Cleared);
+    if (m_rowsAreOld || changes & (Change::Options | Change::TeamCar))
+        refreshSoon();
+}
+
+void TfrmTimeCard::fillGrid()
+{
+    dbgResults.setFixedColor(ColorTitle);
+    if (m_rowsAreOld)
+        updateRows(QDeadlineTimer(MillisecondsPerStep));
+    if (m_rowsAreOld)
+        refreshSoon();
+    else if (m_resultIsOld && !m_resultSql.isEmpty() && !m_query.isRunning())
+        runQuery(m_resultSql);
+    showTitles();
+    showCaption();
+}
+
+void TfrmTimeCard::updateRows(QDeadlineTimer deadline)
+{
+    const TCardTable::Result result =
+        CardTable.update(mnuShowAll.isChecked() ? allCarNumbers() : CarList,
+                         {.asSpeeds = mnuShowSpeed.isChecked(),
+                          .withInvalid = mnuIncludeInvalid.isChecked(),
+                          .withSummary = mnuIncludeSessionSummary.isChecked()},
+                         deadline);
+    m_rowsAreOld = !result.isComplete;
+    m_resultIsOld |= result.hasOtherLaps;
+    const TSessionInfo &session = ShownSession();
+    m_rowsAsOf =
+        u"[%1-%2 %3 at %4]"_qs.arg(session.EventName, TrackRecord.TrackName, session.SessionCode,
+                                   FormatSeconds(session.ElapsedSeconds, true, 3));
+    if (result.hasOtherLaps)
+        CardTable.records.setFilter({});
+    if (m_result)
+        return;
+    if (result.hasOtherFields)
+        loadLayout();
+    showRows(CardTable.records);
+}
+
+/// For what needs all of them at once.
+void TfrmTimeCard::completeRows()
+{
+    if (m_rowsAreOld)
+        updateRows(QDeadlineTimer::Forever);
+}
+
+/// A view of the last row follows the laps that come.
+void TfrmTimeCard::showRows(RecordSet &records)
+{
+    const int former = dbgResults.rowCount();
+    const bool follows = dbgResults.topRow() + dbgResults.visibleRowCount() >= former - 1;
+    dbgResults.setRecords(&records);
+    // Who has sorted by something else looks at the top.
+    const bool isByTime = records.order().isEmpty()
+        || records.order().section(u'\n', 0, 0) == u"ElapsedTime"
+        || records.order().section(u'\n', 0, 0) == u"Lap";
+    if (follows && isByTime && dbgResults.rowCount() > former)
+        dbgResults.setTopRow(dbgResults.rowCount());
+}
+
+void TfrmTimeCard::showCaption()
+{
+    const bool showsAll = mnuShowAll.isChecked();
+    QString caption;
+    if (isDocked())
+        caption = u"Time Card "_qs + (showsAll ? u"for all cars"_qs : CarList.join(u' '));
+    else if (showsAll)
+        caption = u"Time Card for all cars "_qs + m_rowsAsOf;
+    else
+        caption = u"Time Card for: %1 %2"_qs.arg(CarList.join(u' '), m_rowsAsOf);
+    setWindowTitle(m_query.isRunning() && !m_result ? caption + u" - query running"_qs : caption);
+}
+
+// The columns
+
+CardCellOptions TfrmTimeCard::cellOptions() const
+{
+    return {.severalCars = CarList.size() > 1 || mnuShowAll.isChecked(),
+            .carColorRows = mnuCarColorRows.isChecked(),
+            .asSpeeds = mnuShowSpeed.isChecked() && !mnuIncludeInvalid.isChecked(),
+            .economy = mnuMPG.isChecked()};
+}
+
+void TfrmTimeCard::ResetColumns()
+{
+    dbgResults.setColumns(cardColumns(*dbgResults.records(), dbgResults,
+                                      {.trackSections = mnuTrackSections.isChecked(),
+                                       .trapSections = mnuTrackTrapSections.isChecked(),
+                                       .pitSections = mnuPitSections.isChecked(),
+                                       .logicalSections = mnuLogicalSections.isChecked(),
+                                       .intermediateSections = mnuIntermediateSections.isChecked(),
+                                       .customSections = mnuCustomSections.isChecked(),
+                                       .weather = mnuWeather.isChecked(),
+                                       .engine = mnuEngine.isChecked(),
+                                       .team = mnuTeam.isChecked()}));
+    showTitles();
+}
+
+void TfrmTimeCard::showTitles()
+{
+    std::vector<TDBGrid::Column> columns = dbgResults.columns();
+    bool differs = false;
+    for (TDBGrid::Column &column : columns) {
+        const QString title = cardTitle(column.field, cellOptions());
+        differs |= std::exchange(column.title, title) != title;
+    }
+    if (differs)
+        dbgResults.setColumns(columns);
+}
+
+void TfrmTimeCard::saveCsv()
+{
+    const QString file = dialogs().saveFile({.title = u"Save CSV File"_qs,
+                                             .filter = u"CSV files|*.csv|All Files|*.*"_qs,
+                                             .extension = u"csv"_qs});
+    if (file.isEmpty())
+        return;
+    completeRows();
+    SaveDataSetToCSV(CardTable.records, file);
+}

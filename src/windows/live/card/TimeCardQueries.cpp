@@ -1,0 +1,165 @@
+#include "TimeCard.h"
+
+#include "Dialogs.h"
+#include "Numbers.h"
+#include "ShownCars.h"
+#include "ShownTimes.h"
+#include "TextLiterals.h"
+#include "TimeText.h"
+
+#include <QCoreApplication>
+
+// What the user asks of a time card: other cars, filters, queries, a comparison
+
+namespace {
+
+QString askToCompare(const QString &prompt, const QString &proposed = {})
+{
+    return dialogs().inputBox(u"Compare 2 Cars"_qs, prompt, proposed);
+}
+
+/// Else the user is told.
+bool hasLaps(const QString &number)
+{
+    const TCompetitorInfo *car = shownCar(number);
+    if (!car)
+        dialogs().message(u"Could not find Car "_qs + number);
+    else if (car->LapList.isEmpty())
+        dialogs().message(u"Car %1 has no lap data."_qs.arg(number));
+    else
+        return true;
+    return false;
+}
+
+QString withCommas(const QStringList &cars)
+{
+    return cars.isEmpty() ? QString() : cars.join(u',') + u',';
+}
+
+bool hasSameFields(const RecordSet &one, const RecordSet &other)
+{
+    return std::ranges::equal(one.columns(), other.columns(), {}, &RecordColumn::name,
+                              &RecordColumn::name);
+}
+
+} // namespace
+
+QString TfrmTimeCard::tableName() const
+{
+    return u"TimeCard_%1_%2"_qs.arg(QCoreApplication::applicationPid()).arg(Tag);
+}
+
+void TfrmTimeCard::UpdateCarList()
+{
+    QString cars = withCommas(CarList);
+    if (!dialogs().inputQuery(u"Time Card"_qs, u"Cars to display"_qs, cars))
+        return refreshRows();
+    CarList.clear();
+    mnuShowAll.setChecked(false);
+    RefreshTimeCard(cars);
+}
+
+void TfrmTimeCard::Compare2Laps()
+{
+    QStringList proposed = CarList.mid(0, 2);
+    proposed.removeAll(u"X"_qs);
+    const QString answer = askToCompare(u"Car 1[,Car 2[,ElapsedTime]]:"_qs, withCommas(proposed));
+    const QString first = answer.section(u',', 0, 0).trimmed();
+    if (!hasLaps(first))
+        return;
+    QString second = answer.section(u',', 1, 1).trimmed();
+    if (second.isEmpty())
+        second = askToCompare(u"Car 2:"_qs).trimmed();
+    if (!hasLaps(second))
+        return;
+    endQuery();
+    CarList.clear();
+    mnuShowAll.setChecked(false);
+    RefreshTimeCard(first + u',' + second);
+
+    QString time = answer.section(u',', 2).trimmed();
+    if (time.isEmpty())
+        time = askToCompare(u"ElapsedTime"_qs).trimmed();
+    if (!time.isEmpty() && std::ranges::none_of(time, [](QChar c) { return c.isDigit(); }))
+        return dialogs().message(u"Could not calculate ElapsedTime:"_qs + time);
+    const TCompetitorInfo *one = shownCar(first), *other = shownCar(second);
+    if (!one || !other) // the feed ran on
+        return;
+    const qint64 elapsed = roundToInt(TimeTextToSeconds(time) * unitsPerSecond(ShownSession()));
+    updateRows(QDeadlineTimer::Forever);
+    CardTable.showBetween(endOfLapAt(*one, elapsed), endOfLapAt(*other, elapsed));
+    refresh();
+}
+
+void TfrmTimeCard::TopLapsFilter()
+{
+    const QString answer =
+        dialogs().inputBox(u"Top Laps Filter"_qs, u"Enter Number of Fast Laps to Include"_qs, {});
+    int laps = 0;
+    if (!toInteger(answer.trimmed(), laps) || laps < 0)
+        return dialogs().message(u"Invalid Number of Laps %1. Please try again."_qs.arg(answer));
+    // A lap without a time would be the fastest.
+    filterBy(u"Lap IN (SELECT TOP %1 Lap FROM %2 T2 WHERE T1.Car=T2.Car AND LapTime>0 "
+             "ORDER BY LapTime)"_qs.arg(QString::number(laps), tableName()));
+}
+
+void TfrmTimeCard::filterBy(const QString &condition)
+{
+    m_sql = u"SELECT * FROM %1 T1 WHERE %2"_qs.arg(tableName(), condition);
+    setCustomQuery();
+}
+
+void TfrmTimeCard::setCustomQuery()
+{
+    m_sql = dialogs()
+                .inputBox(u"Custom Query (%1)"_qs.arg(tableName()),
+                          u"Enter Query String, clear to disable Custom Query"_qs,
+                          m_sql.isEmpty() ? u"SELECT * FROM "_qs + tableName() : m_sql)
+                .trimmed();
+    if (m_sql.isEmpty()) {
+        endQuery();
+    } else {
+        m_query.stop();
+        m_resultSql = m_sql;
+        m_resultIsOld = true;
+    }
+    refresh();
+}
+
+void TfrmTimeCard::runQuery(const QString &sql)
+{
+    m_resultIsOld = false;
+    m_query.run(sql, CardTable.records, tableName(),
+                [this](const CardQuery::Result &result) { showResult(result); });
+}
+
+void TfrmTimeCard::showResult(const CardQuery::Result &result)
+{
+    if (!result.rows) { // what was shown stays, and the error is told once
+        m_resultSql.clear();
+        showCaption();
+        return dialogs().message(result.error);
+    }
+    const std::shared_ptr<RecordSet> former = std::exchange(m_result, result.rows);
+    const bool keepsColumns = hasSameFields(*dbgResults.records(), *m_result);
+    if (keepsColumns)
+        m_result->setOrder(dbgResults.records()->order());
+    showRows(*m_result);
+    if (!keepsColumns)
+        ResetColumns();
+    mnuCustomQuery.setChecked(true);
+    refresh();
+}
+
+void TfrmTimeCard::endQuery()
+{
+    m_query.stop();
+    m_resultSql.clear();
+    mnuCustomQuery.setChecked(false);
+    const std::shared_ptr<RecordSet> former = std::exchange(m_result, nullptr);
+    if (!former)
+        return;
+    showRows(CardTable.records);
+    if (!hasSameFields(*former, CardTable.records))
+        loadLayout();
+}

@@ -1,0 +1,108 @@
+#include "TimeCards.h"
+
+#include "Dialogs.h"
+#include "FormSettings.h"
+#include "Guarded.h"
+#include "Model.h"
+#include "SettingsFile.h"
+#include "Shell.h"
+#include "StartUp.h"
+#include "TextLiterals.h"
+#include "TimeCard.h"
+
+namespace {
+
+TfrmTimeCard &newCard()
+{
+    const std::vector<TfrmTimeCard *> cards = TimeCards();
+    auto &card = *new TfrmTimeCard(cards.empty() ? 1 : cards.back()->Tag + 1);
+    card.listensTo =
+        Change::Laps | Change::Tick | Change::Cleared | Change::Options | Change::TeamCar;
+
+    // What the settings have under its own name comes before what the last card had.
+    const SettingsFile settings(MainSettingsFile());
+    TfrmTimeCard *model = frmTimeCard();
+    if (model)
+        card.takeOptionsOf(*model);
+    card.LoadSettings(settings);
+    if (model)
+        card.takeLookOf(*model);
+    const Form *main = shell().mainForm();
+    if (!cards.empty())
+        card.move(cards.back()->WindowPosition().topLeft() + QPoint(10, 10));
+    else if (main && card.WindowPosition().topLeft().isNull()) // never placed
+        card.centerIn(main->frameGeometry());
+    LoadDocking(card, settings);
+    return card;
+}
+
+std::vector<TfrmTimeCard *> openCards()
+{
+    std::vector<TfrmTimeCard *> cards = TimeCards();
+    std::erase_if(cards, [](const TfrmTimeCard *card) { return card->isHidden(); });
+    return cards;
+}
+
+} // namespace
+
+TfrmTimeCard *frmTimeCard()
+{
+    return dynamic_cast<TfrmTimeCard *>(Form::byName(u"frmTimeCard"_qs));
+}
+
+std::vector<TfrmTimeCard *> TimeCards()
+{
+    std::vector<TfrmTimeCard *> cards;
+    for (Form *form : Form::all()) {
+        if (auto *card = dynamic_cast<TfrmTimeCard *>(form); card && card->Tag >= 0)
+            cards.push_back(card);
+    }
+    return cards;
+}
+
+void freeTimeCards()
+{
+    for (TfrmTimeCard *card : TimeCards()) {
+        card->hide();
+        delete card;
+    }
+}
+
+TfrmTimeCard *OpenTimeCard(const QString &car)
+{
+    TfrmTimeCard *card = nullptr;
+    const bool isOpened = guarded("OpenTimeCard", [&] {
+        const std::vector<TfrmTimeCard *> cards = openCards();
+        const auto known = std::ranges::find(cards, car, &TfrmTimeCard::CardCar);
+        card = known == cards.end() ? &newCard() : *known;
+        card->CardCar = car;
+        card->mnuShowAll.setChecked(false);
+        card->RefreshTimeCard(car);
+        card->bringUp();
+    });
+    if (!isOpened)
+        shell().addAnnouncement(u"Error Adding TimeCard. Please try again"_qs);
+    return isOpened ? card : nullptr;
+}
+
+void DisplayTimeCard()
+{
+    const std::vector<TfrmTimeCard *> cards = openCards();
+    for (TfrmTimeCard *card : cards)
+        card->refreshRows();
+    if (cards.empty())
+        OpenTimeCard(
+            dialogs()
+                .inputBox(u"Time Card"_qs, u"Car Number to Display"_qs, TeamCarRecord().Number)
+                .trimmed());
+}
+
+void compareOnLastTimeCard()
+{
+    const std::vector<TfrmTimeCard *> cards = openCards();
+    if (TfrmTimeCard *card = cards.empty() ? OpenTimeCard(u"X"_qs) : cards.back()) {
+        card->bringUp();
+        card->mnuLiveUpdate.setChecked(false);
+        card->Compare2Laps();
+    }
+}

@@ -1,0 +1,113 @@
+#include "LapChartCells.h"
+
+#include "DisplaySettings.h"
+#include "Flags.h"
+#include "LapStatistics.h"
+#include "NamedColors.h"
+#include "Registry.h"
+#include "RowColors.h"
+#include "ShownCars.h"
+#include "ShownTimes.h"
+#include "Theme.h"
+#include "TimeText.h"
+
+namespace {
+
+QString lettersOf(const TLapInfo &entry, const TLapTimes &lap)
+{
+    QString letters;
+    if (isFlag(entry.TrackStatus, u"YRKC"))
+        letters =
+            isFlag(entry.TrackStatus, u"C") ? QChar(u'K') : flagLetter(entry.TrackStatus.text());
+    if (!lap.LapStatus.isEmpty() && lap.LapStatus != u"T") // the start has no status
+        letters += u'P';
+    if (lap.LeaderLap > lap.LapNumber)
+        letters += u'-';
+    return letters;
+}
+
+/// Unset for a car that is not to stand out.
+Color highlightOf(const QString &number, bool isYellow, const LapChartLookOptions &options)
+{
+    if (number != options.highlightedCar && isFirstTeamCar(number))
+        return isYellow ? DarkenColorByPercent(Yellow, 50) : TeamCarColor;
+    if (number == options.highlightedCar || (options.teamCars && isTeamCar(number)))
+        return isYellow ? BrightenColorByPercent(HighlightColor, 25) : HighlightColor;
+    return CellLook::Unset;
+}
+
+} // namespace
+
+std::vector<LapChartCell> lapChartColumn(int lap, const ChartedLaps &charted)
+{
+    std::vector<LapChartCell> cells;
+    for (int position = 1; LapChart.has(lap) && position < LapChart[lap].size(); ++position) {
+        const TLapInfo &entry = LapChart[lap][position];
+        const int index = entry.Number.isEmpty() ? -1 : FindOrAddCompetitor(entry.Number);
+        if (size_t(index) >= charted.size() || lap > charted[size_t(index)])
+            continue;
+        const TLapTimesArray &laps = CompetitorList[index].LapList;
+        cells.push_back(laps.has(lap) ? LapChartCell{entry.Number, lettersOf(entry, laps[lap])}
+                                      : LapChartCell());
+    }
+    return cells;
+}
+
+CellLook lapChartLook(const LapChartCell &cell, int row, const LapChartLookOptions &options)
+{
+    const auto has = [&cell](char16_t letter) { return cell.letters.contains(letter); };
+    CellLook look{.background = isShadedRow(row) ? ColorShaded : CellLook::Unset,
+                  .alignment = Qt::AlignRight};
+    if (cell.number.isEmpty())
+        return look;
+    look.background = has(u'R') ? Red : has(u'K') ? Black : has(u'Y') ? Yellow : look.background;
+    look.bold = isTeamCar(cell.number);
+    const TCompetitorInfo *car = shownCar(cell.number);
+    if (car && options.classColors)
+        look.background = classColor(car->ClassName);
+    if (const Color color = highlightOf(cell.number, has(u'Y'), options); color != CellLook::Unset)
+        look.background = color;
+    if (car && options.carColors && hasOwnColors(*car)) {
+        look.text = car->CarColor;
+        look.text = readableText(look);
+    }
+
+    // Black and dark blue are lost on a dark cell.
+    const bool isDark = theme() == Theme::Dark
+        && (look.background == CellLook::Unset
+            || ColorBrightness(ColorToRGB(look.background)) < 30);
+    if (has(u'-'))
+        look.topLine = isDark ? Silver : Black;
+    if (has(u'P'))
+        look.frame = isDark ? BrightenColorByPercent(ColorMapMarker, 45) : ColorMapMarker;
+    return look;
+}
+
+LapDetails lapDetails(const QString &number, int lap)
+{
+    const TCompetitorInfo *car = shownCar(number);
+    if (!car || !car->LapList.has(lap) || !LapChart.has(lap))
+        return {};
+    const auto timeText = [](qint64 time) {
+        const TSessionInfo &session = ShownSession();
+        return FormatSeconds(double(time) / unitsPerSecond(session), true, session.Decimals);
+    };
+    const TLapTimes &record = car->LapList[lap];
+    LapDetails details{number, record.Driver, QString::number(lap),
+                       HasTime(record.LapTime) ? timeText(record.LapTime) : QString(),
+                       timeText(record.ElapsedTime)};
+    for (const TLapInfo &ahead : std::as_const(LapChart[lap])) {
+        if (ahead.Number.isEmpty())
+            continue;
+        const QString gap = timeText(record.ElapsedTime - ahead.ElapsedTime);
+        if (details.leader.isEmpty()) {
+            details.leader = ahead.Number;
+            details.behindLeader = gap;
+        }
+        if (ahead.Number == number)
+            break;
+        details.carInFront = ahead.Number;
+        details.behindCarInFront = gap;
+    }
+    return details;
+}

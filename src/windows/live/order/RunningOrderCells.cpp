@@ -1,0 +1,260 @@
+#include "RunningOrderCells.h"
+
+#include "DisplaySettings.h"
+#include "Flags.h"
+#include "LapStatistics.h"
+#include "Numbers.h"
+#include "ShownTimes.h"
+#include "TextLiterals.h"
+#include "TimeText.h"
+
+using enum OrderColumn;
+
+namespace {
+
+bool isAtPitLine(const TRunningOrderDetail &car)
+{
+    return car.LineName.contains(u'P');
+}
+
+OrderCell number(qint64 value, const QString &marks = {})
+{
+    return {QString::number(value), marks};
+}
+
+class OrderWriter
+{
+public:
+    OrderWriter(const TRunningOrderArray &running, const TRunningOrderArray &frozen,
+                const OrderTextOptions &options)
+        : m_running(running), m_frozen(frozen), m_options(options)
+    {
+    }
+
+    std::vector<OrderRow> write()
+    {
+        const int offset = safetyOffset(m_running);
+        m_rows.resize(size_t(std::max({m_beside.size() + offset, m_running.size(), qsizetype(4)})));
+        for (int place = 1; place + offset < int(m_rows.size()); ++place) {
+            at(place + offset)[Place] = number(place);
+            if (place < m_beside.size())
+                writeFrozen(at(place + offset), m_beside[place]);
+        }
+        for (int row = 1; row < m_running.size(); ++row)
+            writeRunning(row);
+        const int ours = IndexOfCar(TeamCarRecord().Number, m_running);
+        if (m_options.gapToUs && ours > 0 && !isBlended()) {
+            writeGapsToUs(GapToUs, ours);
+            writeGapsToUs(BehindUs, ours);
+        }
+        return std::move(m_rows);
+    }
+
+private:
+    OrderRow &at(int row) { return m_rows[size_t(row)]; }
+    bool isBlended() const { return m_options.blendOrder; }
+    /// The state counts unless the order is kept by crossings.
+    bool hasStopped(const TRunningOrderDetail &car) const
+    {
+        return !isBlended() && car.State == u"P";
+    }
+    bool isInPitLane(const TRunningOrderDetail &car) const
+    {
+        return car.LineName.isEmpty() || isAtPitLine(car) || hasStopped(car);
+    }
+
+    QString gapText(qint64 time) const
+    {
+        return ShowMinutes ? elapsedText(time)
+                           : fixedText(double(time) / m_second, 7, m_options.precision);
+    }
+    QString elapsedText(qint64 time) const
+    {
+        return FormatSeconds(double(time) / m_second, true, m_options.precision);
+    }
+
+    void writeFrozen(OrderRow &row, const TRunningOrderDetail &car) const
+    {
+        QString marks = isInPitLane(car) ? u"P"_qs : QString();
+        if (m_options.marksOverdue && isOverdue(car.Number))
+            marks += u'*';
+        row[FrozenPosition] = number(car.Position);
+        row[FrozenGap] = {gapText(car.Gap)};
+        row[FrozenNumber] = {car.Number, marks};
+        row[FrozenLap] = number(qint64(car.Laps) + 1, marks);
+        const bool needsMark = hasStopped(car) && !car.LineName.startsWith(u'P');
+        row[FrozenLine] = {car.LineName, needsMark ? u"P"_qs : QString()};
+        row[FrozenElapsed] = {elapsedText(car.LineElapsed)};
+    }
+
+    bool isOverdue(const QString &number) const
+    {
+        const int row = IndexOfCar(number, m_running);
+        const qint64 lapTime = SessionOptimalLap.LapTime;
+        if (row < 0 || lapTime <= 0)
+            return false;
+        const double silence =
+            m_session.ElapsedSeconds * m_second - double(m_running[row].LineElapsed);
+        return silence > std::max(double(lapTime) / 2, 100 * m_second);
+    }
+
+    void writeRunning(int index)
+    {
+        const TRunningOrderDetail &car = m_running[index];
+        const QString placeMark = positionMark(index);
+        OrderRow &row = at(index);
+        row[Number] = {car.Number, numberMarks(index)};
+        row[Change] = number(car.PositionChange);
+        row[Gap] = {gapText(car.Gap), gapMark(car.Gap)};
+        row[Lap] = number(car.Laps);
+        row[Position] = number(car.Position, placeMark);
+        row[Line] = {hasStopped(car) ? car.LineName + u'P' : car.LineName, placeMark};
+        row[Elapsed] = {elapsedText(car.LineElapsed), placeMark};
+        row[ClassPosition] = number(car.ClassPosition);
+        row[Class] = {car.ClassName};
+        row[LapsSincePit] = number(car.LapsSincePit, isBlended() ? placeMark : QString());
+        if (isBlended())
+            return;
+        row[LapsDown] = number(car.LapsDown);
+        row[Driver] = {car.Driver};
+        row[LastLap] = {lastLapText(car.LastLap)};
+    }
+
+    QString lastLapText(double value) const
+    {
+        if (value <= 0)
+            return {};
+        if (m_options.showSpeed)
+            return fixedText(value, 6, std::min(TimeDecimals, 3));
+        // With fewer digits a lap of 100 s and more would end in a wrong 0.
+        return ShowMinutes ? FormatSeconds(value, true, TimeDecimals)
+                           : fixedText(value, 15, TimeDecimals);
+    }
+
+    /// The flag, and "*" for a car that is not where it was frozen.
+    QString numberMarks(int index) const
+    {
+        const TRunningOrderDetail &car = m_running[index];
+        if (isInPitLane(car)) {
+            const int former = IndexOfCar(car.Number, m_frozen);
+            const bool wasOnTrack = former > 0 && !isAtPitLine(m_frozen[former])
+                && (isBlended() || m_frozen[former].State == u"T");
+            return wasOnTrack ? u"*P"_qs : u"P"_qs;
+        }
+        QString marks;
+        if (isFlag(car.TrackStatus, u"GKRUY"))
+            marks = flagLetter(car.TrackStatus);
+        if (index < m_beside.size() && m_beside[index].Number != car.Number)
+            marks += u'*';
+        return marks;
+    }
+
+    /// Too far back under a caution, else close.
+    QString gapMark(qint64 gap) const
+    {
+        if (gap <= 0)
+            return {};
+        const qint64 far = m_options.cautionGapThreshold, close = m_options.gapThreshold;
+        if (far > 0 && isFlag(m_session.TrackStatus, u"Y"))
+            return gap > far ? u"R"_qs : gap > far / 2 ? u"O"_qs : QString();
+        return gap < close ? u"R"_qs : gap < 2 * close ? u"Y"_qs : QString();
+    }
+
+    /// "G" for the leader and for a car that has passed one of its lap, "*" for the one passed.
+    QString positionMark(int index) const
+    {
+        const auto isPassed = [this](int row) {
+            return row > 1 && row < m_running.size()
+                && m_running[row].Position < m_running[row - 1].Position
+                && m_running[row].Laps == m_running[row - 1].Laps;
+        };
+        if (m_running[index].Position == 1)
+            return u"G"_qs;
+        return isPassed(index) ? u"*"_qs : isPassed(index + 1) ? u"G"_qs : QString();
+    }
+
+    void writeGapsToUs(OrderColumn column, int ours)
+    {
+        const qint64 lap = HasTime(TeamCarRecord().LastLapTime) ? TeamCarRecord().LastLapTime : 0;
+        const qint64 stop = postPitTime();
+        int behindRejoin = 0; // the first car that stays behind us when we stop now
+
+        at(ours)[column] = {u"-.---"_qs};
+        qint64 sum = 0;
+        for (int row = ours + 1; row < m_running.size(); ++row) {
+            if (isAtPitLine(m_running[row])) {
+                at(row)[column] = {u"Pit"_qs};
+                continue;
+            }
+            sum += m_running[row].GapToListed;
+            at(row)[column] = {gapText(sum)};
+            if (!behindRejoin && (column == GapToUs && sum < 0 ? lap + sum : sum) > stop)
+                behindRejoin = row;
+        }
+        sum = 0;
+        for (int row = ours - 1; row > 0; --row) {
+            if (isAtPitLine(m_running[row])) {
+                at(row)[column] = {u"Pit"_qs};
+                continue;
+            }
+            sum -= gapBehind(row);
+            if (column == GapToUs || lap > 0)
+                at(row)[column] = {gapText(column == GapToUs ? sum : lap + sum)};
+        }
+        if (m_options.postPitCar)
+            markRejoin(column, behindRejoin ? behindRejoin : rejoinAhead(ours, lap - stop));
+    }
+
+    /// Of the next car on the track.
+    qint32 gapBehind(int row) const
+    {
+        while (++row < m_running.size()) {
+            if (!isAtPitLine(m_running[row]))
+                return m_running[row].GapToListed;
+        }
+        return 0;
+    }
+
+    /// The row below the nearest car ahead that has more than this lead: it comes round before we
+    /// are back.
+    int rejoinAhead(int ours, qint64 lead) const
+    {
+        qint64 sum = 0;
+        for (int row = ours - 1; row > 0; --row) {
+            if (!isAtPitLine(m_running[row]) && (sum += gapBehind(row)) > lead)
+                return row + 1;
+        }
+        return 1;
+    }
+
+    void markRejoin(OrderColumn column, int behind)
+    {
+        at(behind)[column].marks = u"--"_qs;
+        at(behind > 1 ? behind - 1 : int(m_rows.size()) - 1)[column].marks = u"+"_qs;
+    }
+
+    const TRunningOrderArray &m_running;
+    const TRunningOrderArray &m_frozen;
+    const OrderTextOptions &m_options;
+    const TRunningOrderArray &m_beside = m_options.blendOrder ? *m_options.blendOrder : m_frozen;
+    const TSessionInfo &m_session = ShownSession();
+    const double m_second = unitsPerSecond(m_session);
+    std::vector<OrderRow> m_rows;
+};
+
+} // namespace
+
+std::vector<OrderRow> orderTexts(const TRunningOrderArray &running,
+                                 const TRunningOrderArray &frozen, const OrderTextOptions &options)
+{
+    return OrderWriter(running, frozen, options).write();
+}
+
+qint64 postPitTime()
+{
+    const TCompetitorInfo &car = TeamCarRecord();
+    if (FuelFlowRate <= 0 || !car.LapList.has(car.Laps))
+        return PitStopTime;
+    const double fuel = std::min(car.FuelCapacity, car.LapList[car.Laps].FuelUsed);
+    return qint64(PitStopTime) + roundToInt32(fuel / FuelFlowRate * unitsPerSecond(ShownSession()));
+}

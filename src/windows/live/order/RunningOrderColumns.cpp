@@ -1,0 +1,134 @@
+#include "RunningOrderColumns.h"
+
+#include "AnsiText.h"
+#include "DateTimes.h"
+#include "StartUp.h"
+#include "StringGrid.h"
+#include "TextLiterals.h"
+
+#include <QFile>
+#include <QRegularExpression>
+#include <QSaveFile>
+
+#include <optional>
+
+namespace {
+
+/// What has to be shown for a column to have a width.
+enum Needs { Always = 0, Frozen = 1, Details = 2, ToUs = 4, Names = 8 };
+
+constexpr struct
+{
+    QStringView title, sample;
+    int needs;
+} Columns[] = {
+    {u"#", u"00", Always},
+    {u"P-", u"00", Frozen},
+    {u"Lap-", u"000", Frozen | Details},
+    {u"Line-", u"XXXX", Frozen | Details},
+    {u"Elapsed-", u"00:00:00.0000", Frozen | Details},
+    {u"Gap-", u"00.0000", Frozen | Details},
+    {u"Nr-", u"000", Frozen},
+    {u"Nr", u"000", Always},
+    {u"Driver", u"XXXXXXXXXXXXXXX", Names},
+    {u"±", u"000", Frozen},
+    {u"Gap", u"00.0000", Always},
+    {u"Lap", u"000", Always},
+    {u"Line", u"XXXX", Details},
+    {u"Elapsed", u"0:00:00.0000", Details},
+    {u"P", u"00", Always},
+    {u"PIC", u"00", Details},
+    {u"CLS", u"XXXX", Details},
+    {u"LSP", u"000", Details},
+    {u"LD", u"-00", Details},
+    {u"Gap2Us", u"000.0000", ToUs},
+    {u"BehindUs", u"000.0000", ToUs},
+    {u"LastLap", u"0:00.0000", Details},
+};
+constexpr int ColumnCount = int(OrderColumn::Count);
+static_assert(std::size(Columns) == ColumnCount);
+
+QString titlesFile()
+{
+    return DataFolder + u"RunningOrder.fields"_qs;
+}
+
+std::optional<QStringList> storedTitles()
+{
+    QFile file(titlesFile());
+    if (!file.open(QIODevice::ReadOnly))
+        return std::nullopt;
+    QString text = fromUtf8OrAnsi(file.readAll());
+    text.remove(u'\r').remove(QChar::ByteOrderMark);
+    if (text.endsWith(u'\n'))
+        text.chop(1);
+    return text.split(u'\n').mid(0, ColumnCount);
+}
+
+} // namespace
+
+QStringList defaultOrderTitles()
+{
+    QStringList titles;
+    for (const auto &column : Columns)
+        titles += column.title.toString();
+    return titles;
+}
+
+QStringList loadOrderTitles()
+{
+    if (std::optional<QStringList> titles = storedTitles())
+        return titles->replaceInStrings(QRegularExpression(u"^$"_qs), u" "_qs);
+    QFile::rename(titlesFile(),
+                  DataFolder
+                      + u"RunningOrder_%1.fields"_qs.arg(formatDateTime(u"yyyy-mm-dd"_qs, now())));
+    return defaultOrderTitles();
+}
+
+void saveOrderTitles(const QStringList &titles)
+{
+    if (storedTitles() == titles)
+        return;
+    QSaveFile file(titlesFile());
+    if (file.open(QIODevice::WriteOnly) && file.write(toAnsi(titles.join(u"\r\n") + u"\r\n"_qs)) > 0)
+        file.commit();
+}
+
+OrderColumn orderColumn(const QString &title)
+{
+    int column = 0;
+    while (column < ColumnCount && Columns[column].title != title)
+        ++column;
+    return OrderColumn(column);
+}
+
+void layOutOrderColumns(TStringGrid &grid, QStringList titles, const ShownOrderColumns &shown)
+{
+    titles.resize(ColumnCount);
+    for (const QString &title : defaultOrderTitles().mid(int(OrderColumn::GapToUs))) {
+        const auto free =
+            std::ranges::find_if(titles, [](const QString &t) { return t.trimmed().isEmpty(); });
+        if (shown.details && !shown.frozen && free != titles.end() && !titles.contains(title))
+            *free = title;
+    }
+    grid.setColumnCount(ColumnCount);
+    grid.setRowTexts(0, titles);
+
+    const int has = (shown.frozen ? Frozen : 0) | (shown.details ? Details : 0)
+        | (shown.toUs ? ToUs : 0) | (shown.driver ? Names : 0);
+    for (int column = 0; column < ColumnCount; ++column) {
+        const int kind = int(orderColumn(titles[column]));
+        int width = 0;
+        if (kind < ColumnCount && (Columns[kind].needs & ~has) == 0)
+            width = std::max(orderColumnWidth(grid, Columns[kind].sample.toString()),
+                             grid.textWidth(titles[column]) + 6);
+        grid.setColumnWidth(column, width);
+    }
+}
+
+int orderColumnWidth(const TStringGrid &grid, const QString &text)
+{
+    QFont ours = grid.font(); // our car's row is bold
+    ours.setBold(true);
+    return QFontMetrics(ours).horizontalAdvance(text) + 7;
+}

@@ -1,0 +1,231 @@
+#include "RunningOrderRows.h"
+
+#include "Derived.h"
+#include "Flags.h"
+#include "LapStatistics.h"
+#include "RunningOrders.h"
+#include "ShownCars.h"
+#include "ShownTimes.h"
+#include "TextLiterals.h"
+
+namespace {
+
+bool isActive(const TCompetitorInfo &car)
+{
+    return car.Status == u"Active";
+}
+
+bool isSafetyCar(const TCompetitorInfo &car)
+{
+    return car.Number.startsWith(u"SC");
+}
+
+bool isEmergencyCar(const TCompetitorInfo &car)
+{
+    return car.Number.startsWith(u'E');
+}
+
+QString driverText(const TCompetitorInfo &car, bool lastNameOnly)
+{
+    if (car.Driver.isEmpty())
+        return lastNameOnly ? car.LastName : car.FirstName + u' ' + car.LastName;
+    return lastNameOnly ? car.Driver.section(u' ', 1) : car.Driver;
+}
+
+/// Its place on the road while it leads the field of a race, else 1.
+int safetyCarPlace()
+{
+    const TSessionInfo &session = ShownSession();
+    if (session.RunType != u"R" || !isFlag(session.TrackStatus, u"UY"))
+        return 1;
+    for (int place = TrackPositionOrder.size() - 1; place > 1; --place) {
+        const TCompetitorInfo *car = carAtPlace(TrackPositionOrder, place);
+        if (car && car->Number.contains(u"SC") && isActive(*car))
+            return place;
+    }
+    return 1;
+}
+
+class OrderBuilder
+{
+public:
+    explicit OrderBuilder(const OrderOptions &options) : m_options(options) {}
+
+    TRunningOrderArray build()
+    {
+        const int end = TrackPositionOrder.size();
+        m_rows.reserve(end);
+        walk(m_safetyCar, end, &OrderBuilder::behindSafetyCar);
+        walk(1, m_safetyCar, &OrderBuilder::aheadOfSafetyCar);
+        if (m_safetyCar > 1)
+            walk(1, end, &OrderBuilder::notRunning);
+        return m_rows;
+    }
+
+private:
+    void walk(int from, int end, void (OrderBuilder::*take)(const TCompetitorInfo &))
+    {
+        for (int place = from; place < end; ++place) {
+            const TCompetitorInfo *car = carAtPlace(TrackPositionOrder, place);
+            if (car && !m_options.hiddenCars.contains(car->Number))
+                (this->*take)(*car);
+        }
+    }
+
+    /// Without a safety car these are all cars.
+    void behindSafetyCar(const TCompetitorInfo &car)
+    {
+        if ((isSafetyCar(car) || isEmergencyCar(car)) && isFlag(m_session.TrackStatus, u"G"))
+            return;
+        if (!isOfficial(car)) {
+            if (m_options.hideInactive && car.LastLapTime > 0 ? isOverdue(car)
+                                                              : isEmergencyCar(car))
+                return;
+            if (!passesClass(car)) {
+                m_carried += car.GapOnTrack;
+                return;
+            }
+        }
+        if (m_safetyCar > 1 && !isActive(car))
+            return;
+        TRunningOrderDetail &row = listInField(car);
+        if (row.ClassPosition < 1)
+            row.ClassPosition = car.ClassPosition;
+        const int leader =
+            classLeaderPlace(car, m_options.liveRank ? TrackProgressClassList : ClassList);
+        row.PassAround = leader >= 0 && (leader < m_safetyCar || car.TrackPosition < leader);
+    }
+
+    void aheadOfSafetyCar(const TCompetitorInfo &car)
+    {
+        const bool isExcluded =
+            isEmergencyCar(car) && !isOfficial(car) && !m_options.excludeOtherClasses;
+        if (isExcluded || !passesClass(car)) {
+            m_carried += car.GapOnTrack;
+        } else if (isActive(car)) {
+            const int leader = classLeaderPlace(car, ClassList);
+            listInField(car).PassAround = leader < m_safetyCar && car.TrackPosition < leader;
+        }
+    }
+
+    void notRunning(const TCompetitorInfo &car)
+    {
+        if (!isActive(car) && (isOfficial(car) || passesClass(car)))
+            list(car);
+    }
+
+    /// Such a car is in no class, and doesn't run lap after lap.
+    bool isOfficial(const TCompetitorInfo &car) const
+    {
+        return isSafetyCar(car) || (isEmergencyCar(car) && !m_options.excludeEmergencyCars);
+    }
+
+    bool isOverdue(const TCompetitorInfo &car) const
+    {
+        const double now = m_session.ElapsedSeconds * unitsPerSecond(m_session);
+        return now - car.Location.LastCrossingTime > double(car.LastLapTime);
+    }
+
+    bool passesClass(const TCompetitorInfo &car) const
+    {
+        if (m_options.excludeOtherClasses)
+            return car.ClassName == TeamCarRecord().ClassName
+                || (m_options.includeClassLeaders && car.ClassPosition == 1);
+        return !m_options.showsClass || m_options.showsClass(car.ClassName);
+    }
+
+    /// On the road, while a race is under yellow; else -1.
+    int classLeaderPlace(const TCompetitorInfo &car, const ArrayOfLeaders &classes) const
+    {
+        if (m_session.RunType != u"R" || !isFlag(m_session.TrackStatus, u"Y")
+            || !classes.has(car.ClassIndex))
+            return -1;
+        const TCompetitorInfo *leader = shownCar(classes[car.ClassIndex].LeaderIndex);
+        return leader ? leader->TrackPosition : -1;
+    }
+
+    TRunningOrderDetail &listInField(const TCompetitorInfo &car)
+    {
+        TRunningOrderDetail &row = list(car);
+        row.GapToListed += qint32(std::exchange(m_carried, 0));
+        if (m_options.excludeOtherClasses)
+            row.Gap = row.GapToListed;
+        row.LapsDownAtFreeze = car.GridValue;
+        row.LappedAtFreeze = car.GridFlag;
+        return row;
+    }
+
+    TRunningOrderDetail &list(const TCompetitorInfo &car)
+    {
+        TRunningOrderDetail &row = m_rows.emplace_back();
+        takeCrossing(row, car);
+        row.Driver = driverText(car, m_options.lastNameOnly);
+        row.Laps = car.CurrentLap;
+        row.Position = m_options.liveRank ? car.LiveProjectedPosition : car.Position;
+        row.ClassPosition = m_options.liveRank ? car.TrackProgressClassPosition : car.ClassPosition;
+        row.ClassName = car.ClassName;
+        row.LapsSincePit = qint32(car.Laps - car.LastPitLap);
+        row.LapsDown = car.ClassLapsDown;
+        if (m_options.showSpeed)
+            row.LastLap = resultsSpeed(m_session.TrackLength, car.LastLapTime, m_session);
+        else
+            row.LastLap = double(car.LastLapTime) / unitsPerSecond(m_session);
+        if (!HasTime(car.LastLapTime))
+            row.LastLap = 0;
+        return row;
+    }
+
+    const OrderOptions &m_options;
+    const TSessionInfo &m_session = ShownSession();
+    const int m_safetyCar = safetyCarPlace();
+    TRunningOrderArray m_rows{1};
+    qint64 m_carried = 0; ///< the gaps of the cars left out since the last row
+};
+
+} // namespace
+
+int IndexOfCar(const QString &number, const TRunningOrderArray &order)
+{
+    const auto row = std::ranges::find(order, number, &TRunningOrderDetail::Number);
+    return number.isEmpty() || row == order.end() ? -1 : int(row - order.begin());
+}
+
+int safetyOffset(const TRunningOrderArray &order)
+{
+    return order.size() > 1 && order[1].ClassName == u"Safety" ? 1 : 0;
+}
+
+void takeCrossing(TRunningOrderDetail &row, const TCompetitorInfo &car)
+{
+    row.Number = car.Number;
+    row.Gap = row.GapToListed = car.GapOnTrack;
+    row.LineName = car.Location.LastTimeLine;
+    row.LineElapsed = car.Location.LastCrossingTime;
+    row.TrackStatus = car.Location.CrossingTrackStatus;
+    row.State = isActive(car) ? u"T"_qs : u"P"_qs;
+}
+
+TRunningOrderArray buildRunningOrder(const OrderOptions &options,
+                                     const TRunningOrderArray &reference)
+{
+    for (const Derived what :
+         {Derived::TrackAndPitOrders, Derived::TrackProgress, Derived::ClassLeaders})
+        Ensure(what);
+    TRunningOrderArray rows = OrderBuilder(options).build();
+    const int offset = safetyOffset(rows);
+    for (int row = 1; row < rows.size(); ++row) {
+        if (const int former = IndexOfCar(rows[row].Number, reference); former > 0)
+            rows[row].PositionChange = row - former - offset;
+    }
+    return rows;
+}
+
+QString lastCarCaption()
+{
+    QStringList parts;
+    if (const TCompetitorInfo *first = shownCar(ShownSession().LastCrossingLine))
+        parts += u"First Car Checker: "_qs + first->Number;
+    if (const TCompetitorInfo *last = shownCar(FindLastRunningCar()))
+        parts += u"Last Car On Lap: "_qs + last->Number;
+    return parts.isEmpty() ? u"Running Order"_qs : parts.join(u' ');
+}

@@ -1,0 +1,330 @@
+#include "RunningOrder.h"
+#include "Docking.h"
+#include "LiveTest.h"
+#include "NamedColors.h"
+
+#include <QFileInfo>
+
+namespace {
+
+using enum OrderColumn;
+
+class RunningOrderTest : public LiveTest
+{
+protected:
+    /// In this order on the road, a second apart; "7:GT" is car 7 of class GT.
+    static void putOnRoad(const QString &cars)
+    {
+        TrackPositionOrder.growTo(1);
+        for (const QString &text : cars.split(u' ')) {
+            const QString className = text.section(u':', 1);
+            FindOrAddClass(className, true);
+            TCompetitorInfo &added = addCar(text.section(u':', 0, 0), className);
+            added.TrackPosition = added.Position = TrackPositionOrder.size();
+            added.GapOnTrack = 1000;
+            added.Location.LastTimeLine = u"T1"_qs;
+            TrackPositionOrder.append({CompetitorList.size() - 1});
+        }
+        OnTrackOrder = TrackPositionOrder.clone();
+        ChangedResults.fill(false);
+    }
+    static TRunningOrderArray orderOf(const QString &numbers)
+    {
+        TRunningOrderArray order(1);
+        for (const QString &number : numbers.split(u' '))
+            order.append({.Number = number, .LineName = u"T1"_qs, .State = u"T"_qs});
+        return order;
+    }
+    static QString listed(const TRunningOrderArray &order)
+    {
+        QStringList numbers;
+        for (const TRunningOrderDetail &row : order.mid(1))
+            numbers += row.Number;
+        return numbers.join(u' ');
+    }
+    static QString texts(const std::vector<OrderRow> &rows, OrderColumn column)
+    {
+        QStringList texts;
+        for (size_t row = 1; row < rows.size(); ++row)
+            texts += rows[row][column].text();
+        return texts.join(u'|');
+    }
+    static QString shownTitles(const TStringGrid &grid)
+    {
+        QStringList titles;
+        for (int column = 0; column < grid.columnCount(); ++column) {
+            if (grid.columnWidth(column))
+                titles += grid.text(column, 0);
+        }
+        return titles.join(u' ');
+    }
+};
+
+TEST_F(RunningOrderTest, UnderACautionTheListBeginsAtTheSafetyCar)
+{
+    putOnRoad(u"1 2 E1 3 SC 4 5 6"_qs);
+    car(u"2"_qs).Status = car(u"5"_qs).Status = u"In Pit"_qs;
+    EXPECT_EQ(listed(buildRunningOrder({})), u"1 2 3 4 5 6"_qs);
+    SessionRecord.TrackStatus = u"Y"_qs;
+    EXPECT_EQ(listed(buildRunningOrder({})), u"SC 4 6 1 E1 3 2 5"_qs);
+    EXPECT_EQ(listed(buildRunningOrder({.excludeEmergencyCars = true, .hiddenCars = {u"6"_qs}})),
+              u"SC 4 1 3 2 5"_qs);
+    SessionRecord.RunType = u"P"_qs;
+    EXPECT_EQ(listed(buildRunningOrder({})), u"1 2 E1 3 SC 4 5 6"_qs);
+}
+
+TEST_F(RunningOrderTest, CarsThatAreLeftOutStillCountInTheGaps)
+{
+    putOnRoad(u"1:GT 2:P 3:P 4:P 5:GT 6:GT 7:GT"_qs);
+    setTeamCar(u"1"_qs);
+    car(u"3"_qs).ClassPosition = 1;
+    SessionRecord.ElapsedSeconds = 100;
+    car(u"6"_qs).LastLapTime = 90'000; // overdue; the others have no lap time yet
+
+    TRunningOrderArray order = buildRunningOrder({.hideInactive = true, .excludeOtherClasses = true});
+    EXPECT_EQ(listed(order), u"1 5 7"_qs);
+    EXPECT_EQ(order[2].Gap, 4000);
+    EXPECT_EQ(listed(buildRunningOrder({.excludeOtherClasses = true, .includeClassLeaders = true})),
+              u"1 3 5 6 7"_qs);
+
+    order = buildRunningOrder({.showsClass = [](const QString &name) { return name == u"GT"; }});
+    const auto rows = orderTexts(order, {}, {.precision = 0, .gapToUs = true});
+    EXPECT_EQ(texts(rows, Gap), u"1|1|1|1"_qs);
+    EXPECT_EQ(texts(rows, GapToUs), u"-.---|4|5|6"_qs);
+}
+
+TEST_F(RunningOrderTest, TheFrozenOrderStandsBesideTheCarsBehindTheSafetyCar)
+{
+    putOnRoad(u"SC:Safety 1 3 2 4"_qs);
+    SessionRecord.TrackStatus = u"Y"_qs;
+    car(u"2"_qs).Status = car(u"4"_qs).Status = u"In Pit"_qs;
+    TRunningOrderArray frozen = orderOf(u"1 2 3 4"_qs);
+    frozen[4].LineName = u"PI"_qs;
+    const auto rows = orderTexts(buildRunningOrder({}, frozen), frozen, {});
+    EXPECT_EQ(texts(rows, FrozenNumber), u"|1|2|3|P4"_qs);
+    EXPECT_EQ(texts(rows, Change), u"0|0|-1|1|0"_qs);
+    EXPECT_EQ(rows[4][Number].text(), u"*P2"_qs);
+    EXPECT_EQ(rows[5][Number].text(), u"P4"_qs);
+}
+
+TEST_F(RunningOrderTest, GapsAreMarkedWhenCloseOrUnderYellowWhenFar)
+{
+    const struct
+    {
+        QString flag;
+        qint32 gaps[3];
+        QString texts;
+    } cases[] = {{u"Y"_qs, {6000, 3000, 2000}, u"R6.000|O3.000|2.000"_qs},
+                 {u"G"_qs, {500, 1500, 0}, u"R0.500|Y1.500|0.000"_qs}};
+    for (const auto &[flag, gaps, expected] : cases) {
+        SessionRecord.TrackStatus = flag;
+        TRunningOrderArray order = orderOf(u"1 2 3"_qs);
+        for (int i = 0; i < 3; ++i)
+            order[i + 1].Gap = gaps[i];
+        EXPECT_EQ(texts(orderTexts(order, {}, {.gapThreshold = 1000, .cautionGapThreshold = 5000}), Gap), expected);
+    }
+}
+
+TEST_F(RunningOrderTest, TwoMarksEncloseThePlaceWhereOurCarWouldRejoin)
+{
+    putOnRoad(u"1 2 3 4 5 6"_qs);
+    for (TCompetitorInfo &each : CompetitorList)
+        each.GapOnTrack = 10'000;
+    car(u"6"_qs).Location.LastTimeLine = u"PI"_qs;
+    setTeamCar(u"3"_qs);
+    TCompetitorInfo &ours = car(u"3"_qs);
+    ours.LastLapTime = 60'000;
+    ours.FuelCapacity = 20;
+    ours.LapList.append().FuelUsed = 10;
+    const struct
+    {
+        qint32 stop;
+        double flow;
+        QString toUs, behind;
+    } cases[] = {
+        {15'000, 0, u"-20|-10|-.---|+10|--20|Pit"_qs, u"40|50|-.---|+10|--20|Pit"_qs},
+        {5'000, 0, u"-20|-10|+-.---|--10|20|Pit"_qs, u"40|50|+-.---|--10|20|Pit"_qs},
+        {30'000, 0, u"---20|-10|-.---|10|20|+Pit"_qs, u"--40|50|-.---|10|20|+Pit"_qs},
+        {25'000, 0.5, u"+-20|---10|-.---|10|20|Pit"_qs, u"+40|--50|-.---|10|20|Pit"_qs},
+    };
+    for (const auto &[stop, flow, toUs, behind] : cases) {
+        PitStopTime = stop;
+        FuelFlowRate = flow;
+        const auto rows = orderTexts(buildRunningOrder({}), {}, {.precision = 0, .gapToUs = true, .postPitCar = true});
+        EXPECT_EQ(texts(rows, GapToUs), toUs);
+        EXPECT_EQ(texts(rows, BehindUs), behind);
+    }
+}
+
+TEST_F(RunningOrderTest, MarksBecomeColoursAndValuesKeepTheirLetters)
+{
+    const struct
+    {
+        OrderColumn column;
+        OrderCell cell;
+        QString shown;
+        Color background;
+    } cases[] = {
+        {Gap, {u"1.234"_qs, u"R"_qs}, u"1.234"_qs, Red},
+        {Number, {u"12"_qs, u"*P"_qs}, u"12"_qs, Blue},
+        {Number, {u"G7"_qs, u"K*"_qs}, u"G7"_qs, CellLook::Unset},
+        {Line, {u"SFP"_qs}, u"SF"_qs, Blue},
+        {Line, {u"PI"_qs, u"G"_qs}, u"PI"_qs, Blue},
+        {Line, {u"R1"_qs}, u"R1"_qs, CellLook::Unset},
+        {Line, {u"KINK"_qs, u"G"_qs}, u"KINK"_qs, Lime},
+        {Class, {u"LMP2"_qs}, u"P2"_qs, CellLook::Unset},
+        {GapToUs, {u"12.3"_qs, u"--"_qs}, u"12.3"_qs, Red},
+        {GapToUs, {u"-4.5"_qs, u"+"_qs}, u"-4.5"_qs, Lime},
+    };
+    const OrderRowPainter painter({.Number = u"12"_qs}, 1, {});
+    for (const auto &[column, cell, shown, background] : cases) {
+        const CellView view = painter.view(column, cell);
+        EXPECT_EQ(view.text, shown);
+        EXPECT_EQ(view.look.background, background) << cell.text().toStdString();
+    }
+}
+
+TEST_F(RunningOrderTest, TheBlendOrderFollowsCarsThroughThePitLane)
+{
+    putOnRoad(u"A B C D E"_qs);
+    car(u"C"_qs).Laps = car(u"D"_qs).Laps = 5;
+    car(u"C"_qs).Location.LastTimeLineIndex = 3;
+    const struct
+    {
+        QString before, car;
+        bool blends;
+        QString after;
+    } cases[] = {
+        {u"A B C D E"_qs, u"A"_qs, false, u"C D E B A"_qs},
+        {u"A B C D E"_qs, u"B"_qs, false, u"A C D E B"_qs},
+        {u"A B C"_qs, u"E"_qs, false, u"A B C E"_qs},
+        {u"A D C E"_qs, u"D"_qs, true, u"A C D E"_qs},
+        {u"A E C D"_qs, u"E"_qs, true, u"A C D E"_qs},
+        {u"B C A"_qs, u"A"_qs, true, u"A B C"_qs},
+        {u"A D E"_qs, u"D"_qs, true, u"A D E"_qs}, // the car ahead has no row
+    };
+    for (const auto &[before, number, blends, after] : cases) {
+        TRunningOrderArray order = orderOf(before);
+        if (blends)
+            EXPECT_EQ(blendIn(order, car(number)), before != after);
+        else
+            sendToBack(order, car(number));
+        EXPECT_EQ(listed(order), after);
+    }
+}
+
+TEST_F(RunningOrderTest, LineViewsShowTheCrossingsOfTheStartAndOfTheRestart)
+{
+    putOnRoad(u"1 2"_qs);
+    SessionRecord.TrackStatus = u"Y"_qs;
+    SessionRecord.ElapsedSeconds = 500;
+    TrackRecord.TrackRecordValue = TrackRecord.ControlLineIndex = 0;
+    for (const QChar flag : u"UGYG"_qs) {
+        const int lap = LapLineCrossings.size();
+        TLineCrossings &line = LapLineCrossings.append().Lines.append();
+        line.TimeLine = u"SF"_qs;
+        for (const int number : {2, 1}) {
+            TCrossingInfo &crossing = line.Crossings.append();
+            crossing.Number = QString::number(number);
+            crossing.TrackStatus = QString(flag);
+            crossing.Lap = lap;
+            crossing.ElapsedTime = lap * 100'000 + (2 - number) * 700;
+        }
+    }
+    TfrmRunningOrder window;
+    window.show();
+    window.mnuStartGrid.setChecked(true);
+    window.toggleMenuItem(&window.mnuStartGrid);
+    EXPECT_EQ(listed(window.DisplayList), u"2 1"_qs);
+    EXPECT_EQ(window.DisplayList[2].Laps, 1);
+    EXPECT_EQ(window.DisplayList[2].Gap, 700);
+
+    window.mnuRestart.setChecked(true);
+    window.toggleMenuItem(&window.mnuRestart);
+    EXPECT_EQ(window.windowTitle(), u"Race Restart:SF on Lap 3 at 5:00.0000"_qs);
+
+    window.FreezeAtTimeline(2, 0);
+    window.refresh();
+    EXPECT_EQ(listed(window.FrozenOrder) + u'/' + listed(window.DisplayList), u"2 1/1 2"_qs);
+    EXPECT_EQ(window.windowTitle(), u"Freeze @ Lap 3 Line:SF at: 8:20.0000"_qs);
+    EXPECT_EQ(window.tmrUpdate.interval(), 1000);
+}
+
+TEST_F(RunningOrderTest, ColumnsFollowTheirFileWhichIsWrittenOnlyWhenTheyChange)
+{
+    putOnRoad(u"1 2"_qs);
+    QFile file(DataFolder + u"RunningOrder.fields"_qs);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("Nr\r\n\xB1\r\nNr-\r\nGap\r\n");
+    file.close();
+    TfrmRunningOrder window;
+    window.show();
+    EXPECT_EQ(shownTitles(window.sgdResults), u"Nr Gap LastLap"_qs);
+
+    const QDateTime longAgo = QDateTime::currentDateTime().addYears(-1);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    file.setFileTime(longAgo, QFile::FileModificationTime);
+    window.BlendOrder = orderOf(u"2 1"_qs); // and nothing is frozen
+    window.mnuBlendLine.setChecked(true);
+    window.mnuRefresh.click();
+    EXPECT_EQ(shownTitles(window.sgdResults), u"Nr ± Nr- Gap LastLap"_qs);
+    EXPECT_EQ(window.sgdResults.rowTexts(1).mid(0, 3).join(u' '), u"*1 -1 2"_qs);
+    EXPECT_LT(QFileInfo(file.fileName()).lastModified(), longAgo.addDays(1));
+
+    window.mnuResetColumns.click();
+    EXPECT_EQ(loadOrderTitles(), defaultOrderTitles());
+}
+
+TEST_F(RunningOrderTest, ClicksHideCarsOpenCardsAndColourClasses)
+{
+    putOnRoad(u"1:GT 2:GT-D"_qs);
+    TfrmRunningOrder window;
+    window.show();
+    TStringGrid &grid = window.sgdResults;
+    grid.onMouseUp(int(Class), 0, Qt::LeftButton);
+    EXPECT_EQ(m_dialogs.asked, QStringList());
+    m_dialogs.colors = {Purple};
+    grid.onMouseUp(int(Class), 1, Qt::LeftButton);
+    EXPECT_EQ(ClassList.size(), 2);
+    EXPECT_EQ(grid.look(int(Number), 1).background, Purple);
+
+    window.ppmMenuPopup();
+    m_dialogs.texts = {u"12"_qs};
+    window.ppmMenu.root.findByName(u"mnuLSP_GT_D"_qs)->click();
+    EXPECT_EQ(GetClassLSPThreshold(u"GT-D"_qs), 12);
+
+    grid.onDoubleClick(int(Gap), 2);
+    EXPECT_EQ(TimeCards().at(0)->CardCar, u"2"_qs);
+    window.mnuPause.click();
+    m_dialogs.answers = {Answer::Yes};
+    grid.onDoubleClick(int(Number), 1);
+    EXPECT_EQ(window.windowTitle(), u"PAUSED - Running Order"_qs);
+    EXPECT_EQ(listed(window.DisplayList), u"1 2"_qs);
+    window.mnuPause.click();
+    EXPECT_EQ(listed(window.DisplayList), u"2"_qs);
+    EXPECT_EQ(car(u"1"_qs).Status, u"(Active)"_qs);
+}
+
+TEST_F(RunningOrderTest, OptionsAndDockingComeBackAfterARestart)
+{
+    PanelSite top(u"pnlTop"_qs, {});
+    {
+        TfrmRunningOrder window;
+        m_dialogs.texts = {u"1.5"_qs, u"1"_qs};
+        for (MenuItem *item : {&window.mnuHighlightGap, &window.mnuGapPrecision, &window.mnuGap2Us,
+                               &window.mnuShowDetails, &window.mnuDocktoResults})
+            item->click();
+        window.mnuClose.click();
+    }
+    TfrmRunningOrder window;
+    window.FormCreate();
+    EXPECT_EQ(window.GapThreshold, 1500);
+    EXPECT_EQ(window.DisplayPrecision, 1);
+    EXPECT_TRUE(window.mnuGap2Us.isChecked());
+    EXPECT_TRUE(window.mnuShowDetails.isChecked());
+    EXPECT_EQ(window.dockSite(), &top);
+    window.mnuDocktoResults.click();
+    EXPECT_FALSE(window.isDocked());
+}
+
+} // namespace
