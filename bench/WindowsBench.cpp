@@ -147,9 +147,10 @@ private:
             for (const QString &cars : {TeamCarList, QString()}) {
                 frmTimeCard()->mnuLiveUpdate.setChecked(true);
                 frmTimeCard()->mnuIncludeInvalid.setChecked(stored);
-                report(u"frmTimeCard %1%2"_qs.arg(cars.isEmpty() ? u"all cars"_qs : u"one car"_qs,
-                                                  stored ? u", with invalidated laps"_qs : QString()),
-                       measure(m_race, [&cars] { return OpenTimeCard(cars); }));
+                report(
+                    u"frmTimeCard %1%2"_qs.arg(cars.isEmpty() ? u"all cars"_qs : u"one car"_qs,
+                                               stored ? u", with invalidated laps"_qs : QString()),
+                    measure(m_race, [&cars] { return OpenTimeCard(cars); }));
                 freeTimeCards();
             }
     }

@@ -587,7 +587,11 @@ Query Database::readOnlyQuery(const QString &sql) const
     const auto allowAll =
         qScopeGuard([this] { sqlite3_set_authorizer(handle(), nullptr, nullptr); });
     sqlite3_stmt *statement = m_connection->prepare(withLimits(sql));
-    return Query(std::make_unique<Query::State>(m_connection, statement, QString()));
+    Query query(std::make_unique<Query::State>(m_connection, statement, QString()));
+    // Nobody is asked about VACUUM, which can write any file.
+    if (!sqlite3_stmt_readonly(statement))
+        throw DatabaseError("not authorized");
+    return query;
 }
 
 Query::Query(std::unique_ptr<State> state) : m_state(std::move(state)) {}

@@ -14,7 +14,8 @@ protected:
     void SetUp() override
     {
         LiveTest::SetUp();
-        for (const auto &[number, className] : {std::pair(u"12"_qs, u"GT"_qs), {u"7"_qs, u"P"_qs}, {u"3K"_qs, u"GT"_qs}}) {
+        for (const auto &[number, className] :
+             {std::pair(u"12"_qs, u"GT"_qs), {u"7"_qs, u"P"_qs}, {u"3K"_qs, u"GT"_qs}}) {
             FindOrAddClass(className, true);
             addCar(number, className);
         }
@@ -71,6 +72,8 @@ TEST_F(LapChartTest, LettersAreExportedAndPaintedAsColours)
     ClearModel();
     m_chart.refresh();
     EXPECT_EQ(shown(), u"P 1 2 3 4 5"_qs);
+    SessionRecord.RunType = u"P"_qs;
+    m_chart.refresh();
     EXPECT_EQ(m_chart.windowTitle(), u"Lap Chart only valid for Race Sessions"_qs);
 }
 
@@ -81,8 +84,9 @@ TEST_F(LapChartTest, CarsMoveUpWhenAClassIsLeftOutAndKeepTheirGaps)
     EXPECT_EQ(shown(), u"P,0,1 1,,3K 2,,12 3,, 4,, 5,,"_qs);
     m_grid.onSelect(2, 2);
     QStringList details;
-    for (const QLabel *label : {m_chart.labNr, m_chart.labLapTime, m_chart.labLeader,
-                                m_chart.labBehindLeader, m_chart.labCarInFront, m_chart.labGapBehind})
+    for (const QLabel *label :
+         {m_chart.labNr, m_chart.labLapTime, m_chart.labLeader, m_chart.labBehindLeader,
+          m_chart.labCarInFront, m_chart.labGapBehind})
         details += label->text();
     EXPECT_EQ(details.join(u' '), u"12 1:00.000 3K 2.000 7 1.000"_qs);
     EXPECT_EQ(m_grid.cell(2, 2).look.background, HighlightColor);

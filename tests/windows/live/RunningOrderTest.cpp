@@ -81,7 +81,8 @@ TEST_F(RunningOrderTest, CarsThatAreLeftOutStillCountInTheGaps)
     SessionRecord.ElapsedSeconds = 100;
     car(u"6"_qs).LastLapTime = 90'000; // overdue; the others have no lap time yet
 
-    TRunningOrderArray order = buildRunningOrder({.hideInactive = true, .excludeOtherClasses = true});
+    TRunningOrderArray order =
+        buildRunningOrder({.hideInactive = true, .excludeOtherClasses = true});
     EXPECT_EQ(listed(order), u"1 5 7"_qs);
     EXPECT_EQ(order[2].Gap, 4000);
     EXPECT_EQ(listed(buildRunningOrder({.excludeOtherClasses = true, .includeClassLeaders = true})),
@@ -121,7 +122,9 @@ TEST_F(RunningOrderTest, GapsAreMarkedWhenCloseOrUnderYellowWhenFar)
         TRunningOrderArray order = orderOf(u"1 2 3"_qs);
         for (int i = 0; i < 3; ++i)
             order[i + 1].Gap = gaps[i];
-        EXPECT_EQ(texts(orderTexts(order, {}, {.gapThreshold = 1000, .cautionGapThreshold = 5000}), Gap), expected);
+        EXPECT_EQ(
+            texts(orderTexts(order, {}, {.gapThreshold = 1000, .cautionGapThreshold = 5000}), Gap),
+            expected);
     }
 }
 
@@ -150,7 +153,8 @@ TEST_F(RunningOrderTest, TwoMarksEncloseThePlaceWhereOurCarWouldRejoin)
     for (const auto &[stop, flow, toUs, behind] : cases) {
         PitStopTime = stop;
         FuelFlowRate = flow;
-        const auto rows = orderTexts(buildRunningOrder({}), {}, {.precision = 0, .gapToUs = true, .postPitCar = true});
+        const auto rows = orderTexts(buildRunningOrder({}), {},
+                                     {.precision = 0, .gapToUs = true, .postPitCar = true});
         EXPECT_EQ(texts(rows, GapToUs), toUs);
         EXPECT_EQ(texts(rows, BehindUs), behind);
     }

@@ -55,11 +55,15 @@ protected:
 
     void expectCard(TfrmTimeCard &card, int until)
     {
-        const auto seconds = [](int time) { return time < 0 ? QString() : QString::number(time / 1000.0, 'g', 15); };
+        const auto seconds = [](int time) {
+            return time < 0 ? QString() : QString::number(time / 1000.0, 'g', 15);
+        };
         const QList<QStringList> csv = savedCsv(card);
         QStringList fields{u"Car"_qs, u"Lap"_qs, u"ElapsedTime"_qs, u"LapTime"_qs, u"P"_qs};
         std::vector<feed::Section> sections = run().track.sections;
-        std::erase_if(sections, [](const feed::Section &section) { return !QRegularExpression(u"^S\\d+$"_qs).match(section.name).hasMatch(); });
+        std::erase_if(sections, [](const feed::Section &section) {
+            return !QRegularExpression(u"^S\\d+$"_qs).match(section.name).hasMatch();
+        });
         ASSERT_GT(sections.size(), 1);
         for (const feed::Section &section : sections)
             fields += section.name;
@@ -75,7 +79,8 @@ protected:
         for (const feed::Car &each : run().cars)
             for (int number = 2; number <= each.laps; ++number) {
                 const feed::Lap &lap = each.lapList[size_t(number)];
-                QStringList values{each.entry.number, QString::number(number), seconds(lap.elapsed), seconds(lap.time), QString::number(lap.position)};
+                QStringList values{each.entry.number, QString::number(number), seconds(lap.elapsed),
+                                   seconds(lap.time), QString::number(lap.position)};
                 for (const feed::Section &section : sections)
                     values += seconds(run().sectionTime(each, number, section));
                 if (isDone(lap, until))
@@ -93,13 +98,18 @@ protected:
         for (const QStringList &row : csv.mid(1))
             for (int column = 2; column < row.size(); ++column) {
                 if (!row[column].isEmpty())
-                    saved += u"%1 %2 %3"_qs.arg(csv[0][column], row[0], QString(row[column]).remove(QRegularExpression(u"[KP-]"_qs)));
+                    saved += u"%1 %2 %3"_qs.arg(
+                        csv[0][column], row[0],
+                        QString(row[column]).remove(QRegularExpression(u"[KP-]"_qs)));
             }
         for (const feed::Car &each : run().cars)
             for (int number = 1; number <= each.laps; ++number) {
                 const feed::Lap &lap = each.lapList[size_t(number)];
                 if (isDone(lap, until))
-                    truth += u"%1 %2 %3%4"_qs.arg(number).arg(lap.position).arg(each.entry.number, lap.flag == feed::Flag::Yellow ? u"Y"_qs : QString());
+                    truth += u"%1 %2 %3%4"_qs.arg(number)
+                                 .arg(lap.position)
+                                 .arg(each.entry.number,
+                                      lap.flag == feed::Flag::Yellow ? u"Y"_qs : QString());
             }
         saved.sort();
         truth.sort();
@@ -112,12 +122,14 @@ protected:
         const QList<QStringList> csv = savedCsv(m_order);
         ASSERT_EQ(csv.size(), qsizetype(run().cars.size()) + 1);
         const auto value = [&csv](int row, const QString &title) {
-            return QString(csv[row][csv[0].indexOf(title)]).remove(QRegularExpression(u"^[GYP*]+"_qs));
+            return QString(csv[row][csv[0].indexOf(title)])
+                .remove(QRegularExpression(u"^[GYP*]+"_qs));
         };
         int wraps = 0; // round the lap
         std::pair<double, int> ahead;
         for (int row = 1; row < csv.size(); ++row) {
-            const auto each = std::ranges::find(run().cars, value(row, u"Nr"_qs), [](const feed::Car &c) { return c.entry.number; });
+            const auto each = std::ranges::find(run().cars, value(row, u"Nr"_qs),
+                                                [](const feed::Car &c) { return c.entry.number; });
             ASSERT_NE(each, run().cars.end());
             std::pair<int, size_t> last;
             for (const feed::Lap &lap : each->lapList)
@@ -128,7 +140,8 @@ protected:
             EXPECT_EQ(value(row, u"Elapsed"_qs), FormatSeconds(last.first / 1000.0, true, 3));
             if (csv[row][csv[0].indexOf(u"Nr"_qs)].startsWith(u'P'))
                 continue;
-            const std::pair<double, int> place(-run().track.lines[last.second].distance, last.first);
+            const std::pair<double, int> place(-run().track.lines[last.second].distance,
+                                               last.first);
             wraps += row > 1 && place < ahead;
             ahead = place;
         }
@@ -144,7 +157,12 @@ protected:
         expectOrder(until);
     }
 
-    feed::FeedSource m_source{{.runs = {feed::RunKind::Race}, .lines = 12, .cars = 8, .minutes = 70, .cautions = 1, .redFlags = 0},
+    feed::FeedSource m_source{{.runs = {feed::RunKind::Race},
+                               .lines = 12,
+                               .cars = 8,
+                               .minutes = 70,
+                               .cautions = 1,
+                               .redFlags = 0},
                               feed::makeEncoder(GetParam())};
     TfrmRunningOrder m_order;
     TfrmLapChart m_chart;

@@ -14,8 +14,12 @@ protected:
     {
         LiveTest::SetUp();
         SessionRecord.TrackLength = 2;
+        TrackRecord.Sections.clear();
         SessionRecord.SessionCode = u"R1"_qs;
-        for (const auto &[name, type] : {std::pair(u"S1"_qs, u"S"_qs), {u"S2"_qs, u"S"_qs}, {u"T1"_qs, u"T"_qs}, {u"LAP"_qs, u""_qs}}) {
+        for (const auto &[name, type] : {std::pair(u"S1"_qs, u"S"_qs),
+                                         {u"S2"_qs, u"S"_qs},
+                                         {u"T1"_qs, u"T"_qs},
+                                         {u"LAP"_qs, u""_qs}}) {
             TSectionData &section = TrackRecord.Sections.append();
             section.Name = name;
             section.SectionType = type;
@@ -124,11 +128,23 @@ TEST_F(TimeCardTest, StoredLapsHaveTheirOwnLastSectionAndFollowInvalidations)
 {
     SessionRecord.MetricUnits = true;
     for (const int lap : {1, 2}) {
-        SessionLogTable.insert({{"SessionCode", u"R1"}, {"Number", u"5"}, {"Laps", lap}, {"LapTime", 60'000},
-                                {"ElapsedTime", lap * 60'000}, {"LapStatus", u"T"}, {"LapsBLeader", lap * 2 - 2},
-                                {"TimeBLeader", 2500}, {"LapsBPrec", 0}, {"TimeBPrec", 1250}, {"TrackTemp", 95.0}, {"Humidity", 0.45}});
-        SectionLogTable.insert({{"SessionCode", u"R1"}, {"Number", u"5"}, {"Section", u"S2"},
-                                {"ElapsedTime", lap * 60'000}, {"SectionTime", 30'000 + lap}});
+        SessionLogTable.insert({{"SessionCode", u"R1"},
+                                {"Number", u"5"},
+                                {"Laps", lap},
+                                {"LapTime", 60'000},
+                                {"ElapsedTime", lap * 60'000},
+                                {"LapStatus", u"T"},
+                                {"LapsBLeader", lap * 2 - 2},
+                                {"TimeBLeader", 2500},
+                                {"LapsBPrec", 0},
+                                {"TimeBPrec", 1250},
+                                {"TrackTemp", 95.0},
+                                {"Humidity", 0.45}});
+        SectionLogTable.insert({{"SessionCode", u"R1"},
+                                {"Number", u"5"},
+                                {"Section", u"S2"},
+                                {"ElapsedTime", lap * 60'000},
+                                {"SectionTime", 30'000 + lap}});
     }
     TfrmTimeCard &card = *OpenTimeCard(u"5"_qs);
     card.mnuIncludeInvalid.click();
@@ -137,8 +153,11 @@ TEST_F(TimeCardTest, StoredLapsHaveTheirOwnLastSectionAndFollowInvalidations)
 
     SessionLogTable.update(1, {{"Status", u"Invalidated"}});
     LapChanged(1);
-    SectionLogTable.insert({{"SessionCode", u"R1"}, {"Number", u"5"}, {"Section", u"S1"},
-                            {"ElapsedTime", 90'000}, {"SectionTime", 29'000}});
+    SectionLogTable.insert({{"SessionCode", u"R1"},
+                            {"Number", u"5"},
+                            {"Section", u"S1"},
+                            {"ElapsedTime", 90'000},
+                            {"SectionTime", 29'000}});
     card.mnuRefresh.click();
     EXPECT_EQ(shown(card, u"Status S1"_qs), u"I , T 29"_qs);
 }
@@ -168,7 +187,7 @@ TEST_F(TimeCardTest, FiltersAreQueriesThatFollowTheLaps)
     EXPECT_EQ(m_dialogs.asked.last(), u"Invalid Number of Laps x. Please try again."_qs);
     m_dialogs.texts = {u"1"_qs};
     card.mnuTopLapsFilter.click();
-    EXPECT_EQ(shown(card), u"5 2, 7 1"_qs);
+    EXPECT_EQ(shown(card), u"7 1, 5 2"_qs);
     card.mnuNonGreenLaps.click();
     EXPECT_EQ(shown(card), u"5 3"_qs);
     EXPECT_TRUE(card.mnuCustomQuery.isChecked());
@@ -186,7 +205,8 @@ TEST_F(TimeCardTest, AQueryCanOnlyReadAndItsErrorIsShown)
 {
     TfrmTimeCard &card = *OpenTimeCard(u"7"_qs);
     for (const bool inMemory : {true, false}) {
-        SettingsFile(MainSettingsFile(), SettingsFile::Direct).setBoolean(u"Database"_qs, u"InMemory"_qs, inMemory);
+        SettingsFile(MainSettingsFile(), SettingsFile::Direct)
+            .setBoolean(u"Database"_qs, u"InMemory"_qs, inMemory);
         ASSERT_TRUE(OpenSessionDatabase(u"other.abs"_qs, true));
         SessionLogTable.insert({{"Number", u"9"}, {"Laps", int(inMemory)}});
         CommitSession();
@@ -194,9 +214,10 @@ TEST_F(TimeCardTest, AQueryCanOnlyReadAndItsErrorIsShown)
         const QString rows = inMemory ? u"9 1"_qs : u"9 0"_qs;
         EXPECT_EQ(shown(card, u"Number Laps"_qs), rows);
         for (const QString &sql :
-             {u"DELETE FROM SessionLog"_qs, u"DROP TABLE "_qs + card.tableName(), u"PRAGMA user_version"_qs,
-              u"ATTACH '%1x' AS x"_qs.arg(DataFolder), u"VACUUM INTO '%1x'"_qs.arg(DataFolder),
-              u"SELECT 1; DELETE FROM SessionLog"_qs, u"SELECT Nonsense FROM SessionLog"_qs}) {
+             {u"DELETE FROM SessionLog"_qs, u"DROP TABLE "_qs + card.tableName(),
+              u"PRAGMA user_version"_qs, u"ATTACH '%1x' AS x"_qs.arg(DataFolder),
+              u"VACUUM INTO '%1x'"_qs.arg(DataFolder), u"SELECT 1; DELETE FROM SessionLog"_qs,
+              u"SELECT Nonsense FROM SessionLog"_qs}) {
             m_dialogs.asked.clear();
             query(card, sql);
             EXPECT_EQ(shown(card, u"Number Laps"_qs), rows) << sql.toStdString();
@@ -210,7 +231,8 @@ TEST_F(TimeCardTest, AQueryCanOnlyReadAndItsErrorIsShown)
 TEST_F(TimeCardTest, AnEndlessQueryHoldsUpNothingAndEndsWithTheCard)
 {
     TfrmTimeCard &card = *OpenTimeCard(u"7"_qs);
-    query(card, u"WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i FROM n) SELECT count(*) FROM n"_qs);
+    query(card,
+          u"WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i FROM n) SELECT count(*) FROM n"_qs);
     QTest::qWait(20);
     EXPECT_TRUE(card.isBusy());
     m_dialogs.asked.clear();

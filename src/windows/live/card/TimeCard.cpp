@@ -44,6 +44,7 @@ TfrmTimeCard::TfrmTimeCard(int tag)
     buildMenu();
     setStaysOnTop(true);
     resize(1100, 480);
+    dbgResults.setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOn); // it would cover the last lap
     dbgResults.onCell = [this](int record, const QString &field, CellView &cell) {
         showCardCell(*dbgResults.records(), record, dbgResults.rowOf(record), field, cellOptions(),
                      cell);
@@ -305,15 +306,13 @@ void TfrmTimeCard::completeRows()
 /// A view of the last row follows the laps that come.
 void TfrmTimeCard::showRows(RecordSet &records)
 {
-    const int former = dbgResults.rowCount();
-    const bool follows = dbgResults.topRow() + dbgResults.visibleRowCount() >= former - 1;
+    const bool follows = dbgResults.topRow() + dbgResults.visibleRowCount() >= m_rowsShown - 1;
     dbgResults.setRecords(&records);
+    const bool hasGrown = std::exchange(m_rowsShown, dbgResults.rowCount()) < dbgResults.rowCount();
     // Who has sorted by something else looks at the top.
-    const bool isByTime = records.order().isEmpty()
-        || records.order().section(u'\n', 0, 0) == u"ElapsedTime"
-        || records.order().section(u'\n', 0, 0) == u"Lap";
-    if (follows && isByTime && dbgResults.rowCount() > former)
-        dbgResults.setTopRow(dbgResults.rowCount());
+    const QString key = records.order().section(u'\n', 0, 0);
+    if (follows && hasGrown && (key == u"ElapsedTime" || key == u"Lap" || key == u"TOD"))
+        dbgResults.setTopRow(m_rowsShown);
 }
 
 void TfrmTimeCard::showCaption()

@@ -72,6 +72,7 @@ private:
     void endQuery();
 
     bool m_rowsAreOld = false;
+    int m_rowsShown = 0; ///< as of the last showRows()
     QString m_rowsAsOf; ///< session and time, for the caption
     CardQuery m_query;
     QString m_sql; ///< as last asked

@@ -30,6 +30,7 @@ TfrmLapChart::TfrmLapChart()
     resize(900, 560);
     sgdResults.setFixed(1, 1);
     sgdResults.movesColumns = false;
+    sgdResults.setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn); // it would cover the last lap
     sgdResults.onCell = [this](int column, int row, CellView &view) {
         if (column == 0 || row == 0) {
             view.look = titleLook();

@@ -7,7 +7,6 @@
 #include "TextLiterals.h"
 
 #include <QFile>
-#include <QRegularExpression>
 #include <QSaveFile>
 
 #include <optional>
@@ -77,8 +76,8 @@ QStringList defaultOrderTitles()
 
 QStringList loadOrderTitles()
 {
-    if (std::optional<QStringList> titles = storedTitles())
-        return titles->replaceInStrings(QRegularExpression(u"^$"_qs), u" "_qs);
+    if (const std::optional<QStringList> titles = storedTitles())
+        return *titles;
     QFile::rename(titlesFile(),
                   DataFolder
                       + u"RunningOrder_%1.fields"_qs.arg(formatDateTime(u"yyyy-mm-dd"_qs, now())));
@@ -90,7 +89,8 @@ void saveOrderTitles(const QStringList &titles)
     if (storedTitles() == titles)
         return;
     QSaveFile file(titlesFile());
-    if (file.open(QIODevice::WriteOnly) && file.write(toAnsi(titles.join(u"\r\n") + u"\r\n"_qs)) > 0)
+    if (file.open(QIODevice::WriteOnly)
+        && file.write(toAnsi(titles.join(u"\r\n") + u"\r\n"_qs)) > 0)
         file.commit();
 }
 
