@@ -29,7 +29,7 @@ double limitOf(const QString &name)
     static const std::pair<QStringView, double> limits[] = {
         {u"frmRunningOrder", 3}, {u"TimeCard", 10}, {u"Graph", 50},
         {u"frmLapChart", 10},    {u"F7", 5},        {u"frmLinearMap", 3},
-        {u"frmCarTracker", 5},   {u"Map_", 5},      {u"Clock", 0.5},
+        {u"frmCarTracker", 5},   {u"Map_", 5},      {u"frmCustomWindow", 0.5},
     };
     for (const auto &[part, limit] : limits)
         if (name.contains(part))

@@ -198,56 +198,29 @@ void ResultsGrid::editColumn()
     QStringList codes = fieldList();
     if (mnuSortColumnTitles.isChecked())
         codes.sort(Qt::CaseInsensitive);
-    cbxFieldList->clear();
-    cbxFieldList->addItems(codes);
-    cbxFieldList->setEditText(sgdSessionResults->text(m_popupColumn, 0));
-    if (sgdSessionResults->cellRect(m_popupColumn, 0).isEmpty())
-        sgdSessionResults->setLeftColumn(m_popupColumn);
-    const QRect title = sgdSessionResults->cellRect(m_popupColumn, 0);
-    const QSize size(std::max(title.width(), cbxFieldList->sizeHint().width()),
-                     cbxFieldList->sizeHint().height());
-    const int rightmost = sgdSessionResults->viewport()->width() - size.width();
-    cbxFieldList->setGeometry({{std::clamp(title.left(), 0, std::max(0, rightmost)), 0}, size});
-    cbxFieldList->show();
-    cbxFieldList->setFocus();
+    cbxFieldList->openOver(m_popupColumn, codes);
 }
 
-void ResultsGrid::changeResultsField()
+void ResultsGrid::changeResultsField(const QString &code)
 {
-    if (!cbxFieldList->isVisible())
-        return;
-    cbxFieldList->hide();
     if (m_popupColumn < 0)
         return;
-    QString code = cbxFieldList->currentText();
     if (code.isEmpty())
         return deleteColumn();
-    if (const int known = cbxFieldList->findText(code, Qt::MatchFixedString); known >= 0)
-        code = cbxFieldList->itemText(known);
     sgdSessionResults->setText(m_popupColumn, 0, code);
     UpdateScoreboard();
 }
 
 void ResultsGrid::insertColumn()
 {
-    TStringGrid &grid = *sgdSessionResults;
-    const int last = grid.columnCount();
-    grid.setColumnCount(last + 1);
-    if (m_popupColumn < 0)
-        m_popupColumn = last;
-    grid.setText(last, 0, {});
-    grid.setColumnWidth(last, grid.columnWidth(m_popupColumn));
-    grid.moveColumn(last, m_popupColumn);
+    m_popupColumn = insertGridColumn(*sgdSessionResults, m_popupColumn);
     editColumn();
 }
 
 void ResultsGrid::deleteColumn()
 {
-    TStringGrid &grid = *sgdSessionResults;
-    if (m_popupColumn < 0 || grid.columnCount() < 2)
+    if (!deleteGridColumn(*sgdSessionResults, m_popupColumn))
         return;
-    grid.moveColumn(m_popupColumn, grid.columnCount() - 1);
-    grid.setColumnCount(grid.columnCount() - 1);
     m_popupColumn = -1;
     UpdateScoreboard();
 }

@@ -1,3 +1,4 @@
+#include "CarColors.h"
 #include "CarFilter.h"
 #include "DataFiles.h"
 #include "Dialogs.h"
@@ -16,7 +17,6 @@
 #include "WindowKinds.h"
 
 #include <QApplication>
-#include <QLineEdit>
 
 namespace {
 
@@ -47,12 +47,8 @@ ResultsGrid::ResultsGrid(Form &owner)
     sgdSessionResults = owner.add(u"sgdSessionResults"_qs, new TStringGrid);
     sgdSessionResults->setFixed(0, 1);
     sgdSessionResults->setRowCount(5);
-    cbxFieldList = new QComboBox(sgdSessionResults->viewport());
-    cbxFieldList->setEditable(true);
-    cbxFieldList->hide();
-    QObject::connect(cbxFieldList, &QComboBox::activated, [this] { changeResultsField(); });
-    QObject::connect(cbxFieldList->lineEdit(), &QLineEdit::editingFinished,
-                     [this] { changeResultsField(); });
+    cbxFieldList = new FieldList(*sgdSessionResults);
+    cbxFieldList->onChosen = [this](const QString &code, bool) { changeResultsField(code); };
     buildMenu();
 
     TStringGrid &grid = *sgdSessionResults;
@@ -319,16 +315,6 @@ void ResultsGrid::setClassColor(const QString &className)
 
 void ResultsGrid::setCarColors(const TCompetitorInfo &car)
 {
-    const QString number = car.Number;
-    const Color formerPen = car.PenColor;
-    const std::optional<Color> color = dialogs().color(car.CarColor, u"Change Car Color"_qs);
-    if (!color)
-        return;
-    const std::optional<Color> pen = dialogs().color(formerPen, u"Change Outline Color"_qs);
-    if (TCompetitorInfo *present = carOf(number)) {
-        present->CarColor = *color;
-        present->PenColor = pen.value_or(formerPen);
-        SaveCarColors(*present);
-    }
+    askForCarColors(car.Number);
     UpdateScoreboard();
 }

@@ -1,11 +1,10 @@
 #pragma once
 
+#include "FieldList.h"
 #include "FilterMenu.h"
 #include "GridColors.h"
 #include "OrderRecords.h"
 #include "ResultsWriters.h"
-
-#include <QComboBox>
 
 #include <optional>
 
@@ -21,7 +20,7 @@ public:
     explicit ResultsGrid(Form &owner);
 
     TStringGrid *sgdSessionResults;
-    QComboBox *cbxFieldList; ///< over the title being edited
+    FieldList *cbxFieldList; ///< over the title being edited
     Menu ppmSessionResults;
     MenuItem mnuEditColumn, mnuInsertColumn, mnuDeleteColumn, mnuAutoSizeColumns;
     MenuItem mnuSelectAll, mnuClearAll, mnuFindCar, mnuFont, mnuSetLapFactor;
@@ -65,7 +64,7 @@ private:
     // The popup's commands
     void buildMenu();
     void editColumn();
-    void changeResultsField();
+    void changeResultsField(const QString &code);
     void insertColumn();
     void deleteColumn();
     void setLapFactor();

@@ -5,7 +5,7 @@
 #include "TextLiterals.h"
 
 FilterMenu::FilterMenu(const QString &name, const QString &caption, const QString &file)
-    : MenuItem(name, caption), all({}, u"All"_qs), m_file(file)
+    : MenuItem(name, caption), all({}, u"All"_qs), file(file)
 {
     add(all);
     all.onClick = [this] { clicked(all); };
@@ -34,7 +34,7 @@ MenuItem &FilterMenu::option(const QString &name)
         return *known;
     MenuItem &item = addOption(name, [this](MenuItem *sender) { clicked(*sender); });
     item.setCaption(caption);
-    const SettingsFile stored(DataFolder + m_file);
+    const SettingsFile stored(DataFolder + file);
     item.setChecked(
         stored.boolean(stored.hasSection(section) ? section : otherSection, item.name, true));
     return item;
@@ -42,6 +42,8 @@ MenuItem &FilterMenu::option(const QString &name)
 
 void FilterMenu::clicked(const MenuItem &sender)
 {
+    if (onlyOne && &sender != &all)
+        return showOnly(sender.caption());
     const std::vector<MenuItem *> options = newItems();
     const bool anyPasses = std::ranges::any_of(
         options, [](const MenuItem *item) { return item->isVisible() && item->isChecked(); });
@@ -62,7 +64,7 @@ void FilterMenu::showOnly(const QString &name)
 
 void FilterMenu::save()
 {
-    SettingsFile stored(DataFolder + m_file);
+    SettingsFile stored(DataFolder + file);
     for (const MenuItem *item : items()) {
         if (item->autoCheck)
             stored.setBoolean(section, item->name, item->isChecked());

@@ -13,8 +13,10 @@ public:
 
     /// A command that checks all options or, when it checks itself, an option that lets all pass.
     MenuItem all;
+    QString file; ///< in the data folder
     QString section; ///< in the file
     QString otherSection; ///< for a window that has none there yet
+    bool onlyOne = false; ///< a click on an option unchecks the others
     std::function<void()> onFilter; ///< the user let others pass
 
     void offer(const QStringList &names); ///< hides the options of all others
@@ -25,6 +27,4 @@ private:
     MenuItem &option(const QString &name);
     void clicked(const MenuItem &sender);
     void save();
-
-    QString m_file;
 };

@@ -94,7 +94,8 @@ void save(Form &form, SettingsFile &settings, bool withPlacement, bool withVisib
     form.setWindowState(form.windowState() & ~Qt::WindowMinimized);
 }
 
-/// The whole window, not just its corner. The corner stays in view when the window is too large.
+} // namespace
+
 void moveOntoDesktop(Form &form)
 {
     const QRect desktop = desktopRect();
@@ -106,8 +107,6 @@ void moveOntoDesktop(Form &form)
     if (corner != place.topLeft())
         form.setWindowPosition({corner, place.size()});
 }
-
-} // namespace
 
 void SaveFormSettings(Form &form, SettingsFile &settings, bool withPlacement)
 {

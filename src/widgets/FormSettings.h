@@ -19,6 +19,8 @@ void LoadFormSettings(Form &form, const SettingsFile &settings);
 /// The docking part, which follows: docks and shows the form, or floats it, as it was saved. A
 /// floating one is shown by whoever wants it.
 void LoadDocking(Form &form, const SettingsFile &settings);
+/// The whole window, not just its corner. The corner stays in view when the window is too large.
+void moveOntoDesktop(Form &form);
 
 void SaveMenuChecks(const MenuItem &item, SettingsFile &settings, const QString &section);
 void LoadMenuChecks(MenuItem &item, const SettingsFile &settings, const QString &section);

@@ -16,6 +16,8 @@ public:
     virtual void addAnnouncement(const QString &) {}
     /// Opens the time card of a car, or brings it into view.
     virtual void openTimeCard(const QString & /*number*/) {}
+    /// Adds a car to the time card that was opened last; without one, opens the car's own.
+    virtual void addToTimeCard(const QString & /*number*/) {}
     virtual QString sessionTitle() const { return {}; } ///< names of event and track, for titles
     virtual QString printHeader() const { return {}; }
     virtual QStringList classNames() const { return {}; }

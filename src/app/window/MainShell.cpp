@@ -5,6 +5,7 @@
 #include "ModelSettings.h"
 #include "ProgramTitle.h"
 #include "TextLiterals.h"
+#include "TimeCard.h"
 #include "TimeCards.h"
 
 MainShell::MainShell(MainParts &program) : m_program(program)
@@ -30,6 +31,14 @@ void MainShell::addAnnouncement(const QString &text)
 void MainShell::openTimeCard(const QString &number)
 {
     OpenTimeCard(number);
+}
+
+void MainShell::addToTimeCard(const QString &number)
+{
+    if (TimeCards().empty())
+        OpenTimeCard(number);
+    else
+        TimeCards().back()->AddCarToTimeCard(number);
 }
 
 QString MainShell::sessionTitle() const

@@ -14,6 +14,7 @@ public:
     Form *mainForm() override;
     void addAnnouncement(const QString &text) override;
     void openTimeCard(const QString &number) override;
+    void addToTimeCard(const QString &number) override;
     QString sessionTitle() const override;
     QString printHeader() const override;
     QStringList classNames() const override;

@@ -1,6 +1,7 @@
 #include "WindowCommands.h"
 
 #include "Alert.h"
+#include "ClockWindow.h"
 #include "DockHost.h"
 #include "MainParts.h"
 #include "SettingsFile.h"
@@ -51,6 +52,7 @@ WindowCommands::WindowCommands(MainParts &program) : m_program(program)
     menu.mnuUndockAll.onClick = [this] { undockAll(); };
     menu.mnuCloseAllPopups.onClick = [this] { closeAllPopups(); };
     menu.mnuOpenAllPopups.onClick = [this] { openAllPopups(); };
+    menu.est1.onClick = AlignClocksToTrackMap;
     menu.mnuWindows.onClick = [this] { updateWindowsList(); };
     menu.mnuResetWindowLocations.onClick = [] {
         for (Form *form : Form::all())

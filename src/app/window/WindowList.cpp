@@ -1,10 +1,13 @@
 #include "WindowList.h"
 
 #include "Alert.h"
+#include "ClockWindow.h"
 #include "DockHost.h"
 #include "FlagTimes.h"
 #include "LapChartPopUp.h"
+#include "LinearMap.h"
 #include "RunningOrder.h"
+#include "Scoreboard.h"
 #include "TextLiterals.h"
 #include "TimeCard.h"
 #include "WindowKinds.h"
@@ -35,5 +38,28 @@ void listWindows()
          .menuItem = u"mnuWindowManager"_qs,
          .toggles = false,
          .create = [] { return new TfrmWindowManager; }},
+        {.name = u"F7"_qs, .changes = ScoreboardChanges, .create = [] { return new TF7; }},
+        {.name = u"F7_"_qs,
+         .menuItem = u"mnuScoreboard"_qs,
+         .numbered = WindowKind::Numbered{.countSection = u"Application"_qs,
+                                          .countKey = u"TimingWindows"_qs,
+                                          .endsWithCloseAll = true},
+         .section = u"TimingWindow_"_qs,
+         .changes = ScoreboardChanges,
+         .create = [] { return new TF7; }},
+        {.name = u"frmLinearMap"_qs,
+         .menuItem = u"mnuLinearMap"_qs,
+         .changes = Change::Lines | Change::TeamCar | Change::Cleared,
+         .create = [] { return new TfrmLinearMap; }},
+        // Behind the track map, on which a clock may lie
+        {.name = u"frmCustomWindow"_qs,
+         .menuItem = u"mnuAddCustom"_qs,
+         .numbered = WindowKind::Numbered{.countSection = u"Clock"_qs,
+                                          .countKey = u"Number"_qs,
+                                          .reusesHidden = false,
+                                          .endsWithCloseAll = true},
+         .section = u"Clock_"_qs,
+         .changes = Change::Cleared | Change::Closing,
+         .create = [] { return new TfrmCustomWindow; }},
     };
 }

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "DateTimes.h"
+#include "Theme.h"
+
+#include <optional>
+#include <span>
+#include <vector>
+
+/// Below this many seconds a countdown takes this colour.
+struct TStages
+{
+    double Time = 0;
+    Color color = Black;
+};
+
+inline constexpr int MostStages = 100; ///< each of them asks two questions
+
+/// What a clock shows, and what it remembers from tick to tick. A readout changes only this, never
+/// the session; what it leaves alone stays.
+struct Clock
+{
+    QString text = QStringLiteral("00:00:00");
+    QString caption = QStringLiteral("Clock");
+    Color background = WindowColor;
+    Color textColor = WindowTextColor;
+    Color BaseColor = WindowColor; ///< the background that the user chose
+    bool showsCaption = true;
+
+    /// What a countdown ends at. Without a date it counts from the midnight before `lastTimeOfDay`.
+    std::optional<DateTime> TargetDateTime;
+    bool targetHasDate = false;
+    double lastTimeOfDay = 0;
+    /// A target in milliseconds of a session whose start isn't known yet; or the green time, in
+    /// time units, from which a guarantee counts.
+    qint64 TimeMark = 0;
+    std::optional<double> waitingPenalty; ///< seconds, which begin with the next green flag
+    qint64 GuaranteedGreen = 0;
+    qint64 MinPitStopTime = 0;
+    qint64 BoxToOutTime = 0;
+    std::vector<TStages> Stages;
+};
+
+/// A row of the menu "Type".
+struct ClockType
+{
+    enum Trait {
+        Plain = 0,
+        Hidden = 1, ///< only stored settings choose it
+        Short = 2, ///< its font is as large as "0:00" allows, not "00:00:00"
+        Lines = 4, ///< several, centred, in a font that isn't fitted
+        NeedsDuration = 8, ///< of the session
+        Fleeting = 16, ///< its target means nothing after a restart
+        Asks = 32, ///< it has questions also when the settings choose it
+    };
+
+    const char16_t *name; ///< of its menu item
+    const char16_t *caption;
+    void (*read)(Clock &clock);
+    int traits = Plain;
+    /// The user has chosen it or, when not `byUser`, the settings have: its colours and questions.
+    void (*choose)(Clock &clock, bool byUser) = nullptr;
+    const char16_t *hint = u"";
+
+    bool is(Trait trait) const { return traits & trait; }
+};
+
+std::span<const ClockType> clockTypes();
+const ClockType *clockType(QStringView name); ///< null for none

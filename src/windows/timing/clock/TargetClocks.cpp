@@ -1,0 +1,361 @@
+#include "TargetClocks.h"
+
+#include "Dialogs.h"
+#include "FlagSeconds.h"
+#include "Model.h"
+#include "NamedColors.h"
+#include "Numbers.h"
+#include "ShownTimes.h"
+#include "TimeText.h"
+
+#include <QLocale>
+#include <QRegularExpression>
+
+namespace {
+
+// Times of day, as parts of a day
+
+/// "14:30:00" or "2:30 PM".
+std::optional<double> timeOfDayIn(const QString &text)
+{
+    static const QRegularExpression clock(
+        uR"(^(\d\d?)(?::([0-5]?\d))?(?::([0-5]?\d(?:[.,]\d+)?))? *(?:([AP])M?)?$)"_qs);
+    const QRegularExpressionMatch parts = clock.match(text.trimmed());
+    const QString half = parts.captured(4);
+    int hours = parts.captured(1).toInt();
+    if (!parts.hasMatch() || hours > (half.isEmpty() ? 23 : 12))
+        return {};
+    if (!half.isEmpty())
+        hours = hours % 12 + (half == u"P" ? 12 : 0);
+    const double seconds = parts.captured(3).replace(u',', u'.').toDouble();
+    return (hours * 3600 + parts.captured(2).toInt() * 60 + seconds) / SecondsPerDay;
+}
+
+std::optional<double> feedTimeOfDay(const TSessionInfo &session)
+{
+    return timeOfDayIn(QString(session.TimeOfDayText).remove(u'*'));
+}
+
+std::optional<DateTime> dateIn(const QString &text)
+{
+    for (const QString &form : {QLocale()
+                                    .dateFormat(QLocale::ShortFormat)
+                                    .replace(QRegularExpression(u"y+"_qs), u"yyyy"_qs),
+                                u"yyyy-M-d"_qs, u"M/d/yyyy"_qs})
+        if (const QDate date = QDate::fromString(text, form); date.isValid())
+            return dayNumber(date.year(), date.month(), date.day());
+    return {};
+}
+
+// The target
+
+void aimAt(Clock &clock, DateTime target, bool hasDate, double timeOfDay)
+{
+    clock.TargetDateTime = target;
+    clock.targetHasDate = hasDate;
+    clock.lastTimeOfDay = timeOfDay;
+    clock.TimeMark = -1;
+}
+
+/// "2:30:00 PM", with or without a date before it. False when it is neither.
+bool aimAt(Clock &clock, const QString &text)
+{
+    const double present = feedTimeOfDay(SessionRecord).value_or(0);
+    if (const auto time = timeOfDayIn(text)) {
+        const bool isTomorrow = *time < present - 0.5;
+        aimAt(clock, *time + isTomorrow, false, present);
+        return true;
+    }
+    const auto date = dateIn(text.trimmed().section(u' ', 0, 0));
+    const auto time = timeOfDayIn(text.trimmed().section(u' ', 1));
+    if (date && time)
+        aimAt(clock, *date + *time, true, present);
+    return date && time;
+}
+
+/// Until the target, below 0 behind it. The feed's clock has no date: a leap of more than half a
+/// day is midnight.
+std::optional<double> secondsLeft(Clock &clock, const TSessionInfo &session)
+{
+    const std::optional<double> time = feedTimeOfDay(session);
+    if (!time || !clock.TargetDateTime)
+        return {};
+    DateTime &target = *clock.TargetDateTime;
+    double day = 0;
+    if (!clock.targetHasDate)
+        target += std::round(*time - std::exchange(clock.lastTimeOfDay, *time));
+    else if (session.StartDateTime >= 1)
+        day = std::round(session.StartDateTime + session.ElapsedSeconds / SecondsPerDay - *time);
+    else
+        day = std::trunc(target);
+    return std::round((target - day - *time) * MillisecondsPerDay) / 1000;
+}
+
+/// Asks for a time from now, and tells the user when the answer is none.
+std::optional<double> askForSeconds(const QString &title, const QString &proposed)
+{
+    static const QRegularExpression zero(u"^[0:., ]*$"_qs);
+    const QString answer = dialogs().inputBox(title, u"h:mm:ss"_qs, proposed);
+    const double seconds = TimeTextToMilliseconds(answer) / 1000.0;
+    if ((seconds > 0 && seconds < SecondsPerDay) || zero.match(answer).hasMatch())
+        return seconds;
+    dialogs().message(u"Error setting Countdown Clock, please re-enter"_qs);
+    return {};
+}
+
+QString longText(double seconds)
+{
+    return FormatSeconds(seconds, false, 3);
+}
+
+Color stageColor(const Clock &clock, double seconds)
+{
+    Color color = clock.BaseColor;
+    for (auto stage = clock.Stages.rbegin(); stage != clock.Stages.rend() && stage->Time > seconds;
+         ++stage)
+        color = stage->color;
+    return color;
+}
+
+/// In time units.
+qint64 askForTime(const QString &title, const QString &prompt, qint64 time, bool compact)
+{
+    const QString proposed =
+        FormatSeconds(double(time) / unitsPerSecond(SessionRecord), compact, 3);
+    const qint64 milliseconds = TimeTextToMilliseconds(dialogs().inputBox(title, prompt, proposed));
+    return milliseconds * std::max(1, SessionRecord.TimeUnitFactor);
+}
+
+QString unitsText(qint64 time)
+{
+    return wholeSecondsText(double(time) / unitsPerSecond(SessionRecord));
+}
+
+// Our car in the pit lane
+
+/// Null while it isn't there.
+const TSectionTimes *presentStop()
+{
+    const TCompetitorInfo &car = TeamCarRecord();
+    const bool isInPit = car.Status == u"In Pit" && !car.PitStopList.isEmpty()
+        && car.PitStopList.last().StartTOD > 0;
+    return isInPit ? &car.PitStopList.last() : nullptr;
+}
+
+double secondsSinceEntry(const TSectionTimes &stop)
+{
+    const TSessionInfo &session = ShownSession();
+    const double entry = stop.StartDateTime > 0
+        ? (stop.StartDateTime - session.StartDateTime) * SecondsPerDay
+        : (stop.StartTOD - session.StartTimeOfDay) / unitsPerSecond(session);
+    return session.ElapsedSeconds - entry;
+}
+
+QString launchCaption(const Clock &clock)
+{
+    return u"Leave Pit Box Timer for Car #%1, Pit Time:%2, Box To Out:%3"_qs.arg(
+        TeamCarRecord().Number, unitsText(clock.MinPitStopTime), unitsText(clock.BoxToOutTime));
+}
+
+} // namespace
+
+QString wholeSecondsText(double seconds)
+{
+    return FormatSeconds(double(roundToInt(seconds)), true, 0);
+}
+
+// Countdowns
+
+void SetCountdownToClock(Clock &clock, bool)
+{
+    const DateTime former = clock.TargetDateTime.value_or(feedTimeOfDay(SessionRecord).value_or(0));
+    const QTime time = QTime(0, 0).addSecs(int(roundToInt(std::fmod(former, 1) * SecondsPerDay)));
+    const QString answer = dialogs().inputBox(
+        u"Countdown to.."_qs, u"Set Target time. Include AM/PM for TOD versus ElapsedTime."_qs,
+        QLocale::c().toString(time, u"h:mm:ss AP"_qs));
+    if (!answer.contains(u'A') && !answer.contains(u'P') && !answer.contains(u'M')) {
+        clock.TargetDateTime.reset();
+        clock.TimeMark = TimeTextToMilliseconds(answer);
+        clock.text.clear();
+    } else if (!aimAt(clock, answer)) {
+        return dialogs().message(u"Error setting Target Time, please re-enter"_qs);
+    }
+    clock.caption = u"Countdown to "_qs + answer;
+    SetTitle(clock);
+}
+
+void SetCountDownFromClock(Clock &clock, bool)
+{
+    if (!feedTimeOfDay(SessionRecord))
+        return;
+    const double left = std::max(0.0, secondsLeft(clock, SessionRecord).value_or(0));
+    const auto seconds = askForSeconds(u"Countdown from.."_qs, longText(left));
+    const auto present = feedTimeOfDay(SessionRecord); // the feed ran on meanwhile
+    if (!seconds || !present)
+        return;
+    aimAt(clock, *present + *seconds / SecondsPerDay, false, *present);
+    SetTitle(clock);
+}
+
+void readCountdown(Clock &clock)
+{
+    const bool isPending = !clock.TargetDateTime && clock.TimeMark > 0;
+    if (isPending && SessionRecord.StartDateTime > 0)
+        aimAt(clock, SessionRecord.StartDateTime + double(clock.TimeMark) / MillisecondsPerDay,
+              true, 0);
+    const std::optional<double> seconds = isPending && !clock.TargetDateTime
+        ? double(clock.TimeMark) / 1000
+        : secondsLeft(clock, ShownSession());
+    if (!seconds)
+        return;
+    clock.text = wholeSecondsText(*seconds);
+    if (!clock.Stages.empty())
+        clock.background = stageColor(clock, *seconds);
+}
+
+// Penalties
+
+void SetPenaltyClock(Clock &clock, bool)
+{
+    const QString &code = SessionRecord.SessionCode;
+    const std::optional<double> left =
+        clock.waitingPenalty ? clock.waitingPenalty : secondsLeft(clock, SessionRecord);
+    const QString usual = code.size() > 1 && code.startsWith(u'A') ? u"4:00"_qs : u"8:00"_qs;
+    const auto seconds = askForSeconds(u"Penalty Clock"_qs, left > 0 ? longText(*left) : usual);
+    if (!seconds)
+        return;
+    clock.waitingPenalty = seconds;
+    clock.caption = u"Penalty Clock - WAITING FOR GREEN"_qs;
+    clock.text = wholeSecondsText(*seconds);
+    clock.background = clock.BaseColor;
+}
+
+void readPenalty(Clock &clock)
+{
+    if (clock.waitingPenalty) {
+        const std::optional<double> present = feedTimeOfDay(SessionRecord);
+        if (!present || !isFlag(SessionRecord.TrackStatus, u"G"))
+            return;
+        aimAt(clock, *present + *clock.waitingPenalty / SecondsPerDay, false, *present);
+        clock.waitingPenalty.reset();
+        clock.caption = u"Penalty Clock - started at: "_qs + SessionRecord.TimeOfDayText;
+    }
+    if (const std::optional<double> seconds = secondsLeft(clock, ShownSession())) {
+        clock.text = wholeSecondsText(std::trunc(*seconds));
+        clock.background = *seconds < 0 ? Lime : Red;
+    }
+}
+
+// Guaranteed green time
+
+void setGuaranteedGreenTime(Clock &clock, bool byUser)
+{
+    clock.TimeMark = 0;
+    if (byUser && SessionRecord.GreenTime != 0)
+        clock.TimeMark = askForTime(
+            u"Reset Green Time Start Point"_qs,
+            u"Enter the Current Green Time to calculate from."_qs,
+            roundToInt(secondsUnder(u'G', SessionRecord) * unitsPerSecond(SessionRecord)), false);
+    if (!byUser)
+        return;
+    clock.caption = u"Guaranteed Green Time"_qs;
+    clock.GuaranteedGreen = askForTime(clock.caption, u"Enter amount of Guaranteed Green Time"_qs,
+                                       clock.GuaranteedGreen, false);
+    if (clock.GuaranteedGreen != 0)
+        clock.caption += u' ' + unitsText(clock.GuaranteedGreen);
+    if (clock.TimeMark > 0)
+        clock.caption += u" (initial Green Time: %1)"_qs.arg(unitsText(clock.TimeMark));
+}
+
+void readGuaranteedGreen(Clock &clock)
+{
+    const TSessionInfo &session = ShownSession();
+    const double units = unitsPerSecond(session);
+    const double run = secondsUnder(u'G', session) - double(clock.TimeMark) / units;
+    clock.text = clock.GuaranteedGreen == 0
+        ? wholeSecondsText(run)
+        : wholeSecondsText(double(clock.GuaranteedGreen) / units - run).replace(u'-', u'+');
+}
+
+// Pit stops
+
+void readPitTimer(Clock &clock)
+{
+    const TCompetitorInfo &car = TeamCarRecord();
+    const TSessionInfo &session = ShownSession();
+    clock.caption = u"Pit Lane Timer for Car #"_qs + car.Number;
+    if (const TSectionTimes *stop = presentStop())
+        clock.text = wholeSecondsText(std::max(0.0, secondsSinceEntry(*stop)));
+    else if (car.PitStopList.isEmpty())
+        clock.text = u"N/A"_qs;
+    else
+        clock.text = FormatSeconds(car.PitStopList.last().SectionTime / unitsPerSecond(session),
+                                   true, timeDigits(session));
+}
+
+void setPitLaunchTimer(Clock &clock, bool byUser)
+{
+    clock.caption = u"Leave Pit Box Timer for Car #"_qs + TeamCarRecord().Number;
+    if (byUser || clock.MinPitStopTime == 0) {
+        const QString boxToOut = u"Pit Box To Pit Out Time"_qs;
+        clock.MinPitStopTime =
+            askForTime(u"Minimum REQUIRED Pit Stop Time"_qs,
+                       u"Enter Minimum Required Pit Stop Time"_qs, clock.MinPitStopTime, true);
+        clock.BoxToOutTime = askForTime(boxToOut, boxToOut, clock.BoxToOutTime, true);
+    }
+    clock.caption = launchCaption(clock);
+}
+
+void readPitLaunchTimer(Clock &clock)
+{
+    const TSectionTimes *stop = presentStop();
+    clock.text = u"N/A"_qs;
+    clock.background = clock.BaseColor;
+    if (!stop)
+        return;
+    const double wait = double(clock.MinPitStopTime - clock.BoxToOutTime);
+    const double left = wait / unitsPerSecond(ShownSession()) - secondsSinceEntry(*stop);
+    clock.caption = launchCaption(clock);
+    clock.text = wholeSecondsText(left);
+    if (left < (stop->StartDateTime > 0 ? 0.5 : 1))
+        clock.background = Lime;
+}
+
+// Other questions
+
+void SetTitle(Clock &clock)
+{
+    clock.caption = dialogs().inputBox(u"Title"_qs, u"Title"_qs, clock.caption);
+}
+
+bool SetNumberofStages(Clock &clock)
+{
+    const QString answer = dialogs().inputBox(u"Set Number of Color Stages"_qs,
+                                              u"Enter number of color stages to define."_qs,
+                                              QString::number(clock.Stages.size()));
+    qint32 count = 0;
+    if (!toInteger(answer.trimmed(), count) || count < 0 || count > MostStages) {
+        dialogs().message(
+            u"\"%1\" is not a valid number of stages. Please try again."_qs.arg(answer));
+        return false;
+    }
+    clock.Stages.resize(size_t(count));
+    int number = 0;
+    for (TStages &stage : clock.Stages) {
+        const QString time = dialogs().inputBox(
+            u"Stage %1"_qs.arg(++number),
+            u"Enter time to change background color. Enter from lowest to hightest value."_qs,
+            QString::number(stage.Time).replace(u'.', decimalSeparator()));
+        if (!userNumber(time.trimmed(), stage.Time))
+            return false;
+        stage.color = dialogs().color(stage.color).value_or(stage.color);
+    }
+    return true;
+}
+
+void SetDuration()
+{
+    SessionRecord.TimeLimitSeconds = TimeTextToSeconds(
+        dialogs().inputBox(u"Session Duration"_qs, u"Enter Session Duration (h:mm:ss)"_qs,
+                           FormatSeconds(SessionRecord.TimeLimitSeconds, true, 3)));
+}

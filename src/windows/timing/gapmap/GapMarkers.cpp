@@ -1,0 +1,115 @@
+#include "GapMarkers.h"
+
+#include "CarPositions.h"
+#include "DateTimes.h"
+#include "DisplaySettings.h"
+#include "Flags.h"
+#include "Numbers.h"
+#include "RowColors.h"
+#include "ShownCars.h"
+#include "ShownTimes.h"
+
+namespace {
+
+using Car = const TCompetitorInfo;
+
+bool isOurs(Car &car)
+{
+    return car.Number == TeamCarRecord().Number;
+}
+
+Color ownColor(Car &car, const MarkerOptions &options)
+{
+    if (isOurs(car))
+        return TeamCarColor;
+    if (options.highlightTeamCars && isTeamCar(car.Number))
+        return HighlightColor;
+    if (ClassList.size() < 2 || hasOwnColors(car))
+        return car.CarColor;
+    const Color ofClass = classColor(car.ClassName);
+    return ofClass == CellLook::Unset ? White : ofClass;
+}
+
+GapMarker baseColors(Car &car, const MarkerOptions &options)
+{
+    GapMarker marker{.fill = car.Position == 1 ? options.clLeader : ownColor(car, options),
+                     .outline = car.PenColor};
+    if (isInPitLane(car) && !isOurs(car))
+        marker.fill = ColorMapMarker;
+    if (isInPitLane(car) && car.Position == 1 && ShownSession().RunType == u"R")
+        marker.outline = options.clLeader;
+    else
+        marker.outline = ContrastingTextColor(marker.fill, marker.outline);
+    return marker;
+}
+
+/// As its telemetry told a short while ago.
+bool hasStopped(Car &car)
+{
+    const double since = (now() - car.Location.TelemetryValue2) * SecondsPerDay;
+    const double lap = double(car.LastLapTime) / unitsPerSecond(ShownSession());
+    return car.Location.LineFlag && since < std::max(180.0, 3 * lap);
+}
+
+void raiseAlarm(GapMarker &marker, Car &car, const MarkerOptions &options)
+{
+    const bool stands = hasStopped(car);
+    marker.fill = options.flashIsOn ? options.clSlowCar : stands ? Red : White;
+    if (!options.flashIsOn || stands)
+        marker.outline = options.flashIsOn ? Red : options.clSlowCar;
+}
+
+/// Lapped in a race, else on an out lap.
+bool isSlowCar(Car &car)
+{
+    const QString &run = ShownSession().RunType;
+    if (run == u"R")
+        return car.LapsBehindLeader > 0;
+    return (run == u"P" || (run == u"Q" && !TrackRecord.IsOval))
+        && (car.Laps == 0 || car.LastPitLap > car.Laps);
+}
+
+} // namespace
+
+bool isInPitLane(const TCompetitorInfo &car)
+{
+    return car.Location.LastTimeLine.text().startsWith(u'P') || hasPitStatus(car);
+}
+
+GapMarker gapMarker(const TCompetitorInfo &car, const MarkerOptions &options)
+{
+    const TSessionInfo &session = ShownSession();
+    GapMarker marker = baseColors(car, options);
+    if (options.highlightSlowInSection && car.Status == u"Active"
+        && isSlowInSection(car, options.SlowThreshold))
+        raiseAlarm(marker, car, options);
+
+    const auto rim = [&](Color color) {
+        marker.outline = options.tireType ? marker.outline : color;
+    };
+    const bool isSlow = options.highlightSlowCars && isSlowCar(car);
+    const bool leads = session.RunType == u"R"
+        && (car.LiveProjectedPosition == 1 || car.TrackProgressClassPosition == 1);
+    const bool overtakes = options.showOvertake && car.PushToPassActive;
+    const bool isOddSecond = roundToInt(session.ElapsedSeconds) % 2 != 0;
+    if ((leads || (!isSlow && car.Position == 1)) && marker.fill != options.clLeader)
+        rim(options.clLeader);
+    if (leads) {
+        marker.shape = GapMarker::Diamond;
+        if (overtakes && isOddSecond && !isSlow) {
+            marker.fill = Lime;
+            rim(Red);
+        }
+        if (options.flashLeader && options.flashIsOn && isFlag(session.TrackStatus, u"Y"))
+            marker = {GapMarker::LargeDiamond, Red, Yellow};
+    } else if (isSlow) {
+        marker.shape = GapMarker::Square;
+        if (!hasPitStatus(car) && !isOurs(car)) {
+            marker.fill = marker.fill == DefaultCarColor ? options.clSlowCar : marker.fill;
+            rim(Black);
+        }
+    }
+    marker.text = overtakes && !isOddSecond ? (marker.fill == Lime ? Red : Lime)
+                                            : ContrastingTextColor(marker.fill, car.PenColor);
+    return marker;
+}

@@ -1,0 +1,142 @@
+#include "ColumnSets.h"
+
+#include "AnsiText.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "ScoreboardRows.h"
+#include "SettingsFile.h"
+#include "StartUp.h"
+#include "TextTools.h"
+
+#include <QFile>
+#include <QSaveFile>
+
+namespace {
+
+QStringList split(const QString &titles)
+{
+    return titles.split(u'|');
+}
+
+QString titleKey(int column)
+{
+    return u"ColumnTitle_%1"_qs.arg(column);
+}
+
+QString widthKey(int column)
+{
+    return u"ColumnWidth_%1"_qs.arg(column);
+}
+
+QStringList ovalQualifyingTitles(int laps)
+{
+    QStringList titles = split(u"QRank|Nr|Name|QTotal|Diff SPD|QLaps|QWU"_qs);
+    for (int lap = 1; lap <= std::clamp(laps, 2, MostColumns); ++lap)
+        titles += u"QL%1"_qs.arg(lap);
+    return titles << u"QStatus"_qs;
+}
+
+QStringList titlesOfKind(const TSessionInfo &session)
+{
+    const bool isOval = TrackRecord.IsOval;
+    if (isKnockoutQualifying(session)) {
+        const bool isGroup = session.SessionCode == u"IQ01" || session.SessionCode == u"IQ02";
+        return split((isGroup ? u"P"_qs : u"QRank"_qs) + u"|Nr|Name|FastTime|LapTime|Tire|Laps"_qs);
+    }
+    if (session.RunType == u"R")
+        return split(isOval ? u"P|Nr|Name|Laps|Diff|Gap|LastSpeed|Pits|LSP|P2P|Status"_qs
+                            : u"P|Nr|Name|Laps|Diff|Gap|LapTime|Pits|LSP|P2P|Tire|Status"_qs);
+    if (!isOval)
+        return split(u"P|Nr|Name|FastTime|FL|Diff|Gap|Laps|LapTime|BestSpeed|LastSpeed|Status"_qs);
+    if (session.RunType == u"Q")
+        return ovalQualifyingTitles(session.QualifyingLaps);
+    return split(
+        u"P|Nr|Name|BestSpeed|FL|Diff SPD|Gap SPD|Laps|LastSpeed|BestTime|LapTime|Status"_qs);
+}
+
+QStringList standardTitles()
+{
+    return split(u"CK|P|Nr|Name|FastTime|%1|FL|Laps|LapTime|± FLT|PTS|PTime|± PT|ElapsedTime|Diff|"
+                 "Gap2Us|Pits|LSP|Status|BestSpeed|LastSpeed"_qs.arg(DeltaPercentage ? u"Delta %"_qs
+                                                                                     : u"Gap"_qs));
+}
+
+} // namespace
+
+QStringList asScoreboardTitles(QStringList titles)
+{
+    titles.removeAll(QString());
+    std::ranges::replace(titles, u"TOD"_qs, u"ElapsedTime"_qs);
+    std::ranges::replace(titles, u"LastTime"_qs, u"LapTime"_qs);
+    return titles;
+}
+
+QString DefaultColumnSetFile(const QString &sessionCode)
+{
+    for (QString name = MakeSafeName(sessionCode);; name.chop(1)) {
+        const QString file = DataFolder + name + u".fields"_qs;
+        if (name.isEmpty() || QFile::exists(file))
+            return file;
+    }
+}
+
+std::optional<QStringList> readColumnSet(const QString &fileName)
+{
+    constexpr qint64 MostBytes = 100'000;
+    QFile file(fileName);
+    if (!file.open(QIODevice::ReadOnly))
+        return {};
+    const QByteArray bytes = file.read(MostBytes);
+    const auto encoding = QStringConverter::encodingForData(bytes);
+    const QString text = encoding ? QString(QStringDecoder(*encoding)(bytes)) : fromAnsi(bytes);
+    QStringList titles;
+    for (const QString &line : text.split(u'\n')) {
+        if (line.trimmed().isEmpty() || titles.size() == MostColumns)
+            break;
+        titles += line.trimmed();
+    }
+    return titles;
+}
+
+bool writeColumnSet(const QString &fileName, const QStringList &titles)
+{
+    const QByteArray bytes = toAnsi(titles.join(u"\r\n"_qs) + u"\r\n"_qs);
+    QSaveFile file(fileName);
+    return file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.commit();
+}
+
+QStringList automaticTitles(const TSessionInfo &session)
+{
+    const auto stored = readColumnSet(DefaultColumnSetFile(session.SessionCode));
+    return stored && stored->size() >= 3 ? *stored : titlesOfKind(session);
+}
+
+QStringList firstTitles(const QStringList &ofResults)
+{
+    const QStringList standard = standardTitles();
+    const int splits = TrackRecord.SplitSectionCount;
+    QStringList titles =
+        (ofResults + standard.mid(ofResults.size())).mid(0, splits < 2 ? 19 : 3 * splits + 6);
+    titles.removeDuplicates();
+    return asScoreboardTitles(titles);
+}
+
+QStringList storedTitles(const SettingsFile &settings, const QString &section)
+{
+    const int count = std::min(settings.integer(section, u"ColCount"_qs), Limits::Sections);
+    QStringList titles;
+    for (int column = 0; column < count; ++column)
+        titles += settings.text(section, titleKey(column));
+    return asScoreboardTitles(titles);
+}
+
+void storeColumns(SettingsFile &settings, const QString &section, const QStringList &titles,
+                  const QList<int> &widths)
+{
+    settings.setInteger(section, u"ColCount"_qs, int(titles.size()));
+    for (int column = 0; column < titles.size(); ++column) {
+        settings.setText(section, titleKey(column), titles[column]);
+        if (column < widths.size())
+            settings.setInteger(section, widthKey(column), widths[column]);
+    }
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "SessionRecords.h"
+
+#include <QStringList>
+
+class SettingsFile;
+
+/// Where the titles of a scoreboard come from. A ".fields" file has one per line.
+
+inline constexpr int MostColumns = 50;
+
+/// Without the empty ones, and under the names that they have here.
+QStringList asScoreboardTitles(QStringList titles);
+
+/// The file with the longest beginning of the session code as its name; else the bare ".fields".
+QString DefaultColumnSetFile(const QString &sessionCode);
+/// Up to the first empty line. Nothing when the file can't be read.
+std::optional<QStringList> readColumnSet(const QString &file);
+bool writeColumnSet(const QString &file, const QStringList &titles);
+
+/// "Auto Display Mode": those of the session's file, else those that suit the kind of session.
+QStringList automaticTitles(const TSessionInfo &session);
+/// For a window that has none of its own yet: those of the results grid, then standard ones.
+QStringList firstTitles(const QStringList &ofResults);
+QStringList storedTitles(const SettingsFile &settings, const QString &section); ///< or none
+void storeColumns(SettingsFile &settings, const QString &section, const QStringList &titles,
+                  const QList<int> &widths);

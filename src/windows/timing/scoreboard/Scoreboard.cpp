@@ -1,0 +1,346 @@
+#include "Scoreboard.h"
+
+#include "ColumnSets.h"
+#include "Derived.h"
+#include "DisplaySettings.h"
+#include "FieldList.h"
+#include "Model.h"
+#include "RowColors.h"
+#include "ScoreboardLook.h"
+#include "SessionPanel.h"
+#include "SettingsSection.h"
+#include "Shell.h"
+#include "StartUp.h"
+#include "StringGrid.h"
+#include "TextLiterals.h"
+#include "TextTools.h"
+
+#include <QBoxLayout>
+#include <QFileInfo>
+
+namespace {
+
+constexpr int SpareWidth = 10; ///< of a column, beside its longest text
+
+/// Another kind of session has other columns.
+QStringList layoutKey(const TSessionInfo &session)
+{
+    return {session.SessionCode, session.RunType, session.Series,
+            QString::number(session.QualifyingLaps), QString::number(TrackRecord.IsOval)};
+}
+
+int neededWidth(const TStringGrid &grid, int column)
+{
+    int width = grid.text(column, 0) == u"P" ? grid.textWidth(u"X XX"_qs) : 0;
+    for (int row = 0; row < grid.rowCount(); ++row) {
+        const QPixmap *picture = grid.look(column, row).picture.get();
+        width = std::max(
+            width,
+            grid.contentWidth(column, row)
+                + (picture ? Grid::pictureSize(*picture, grid.rowHeight(row)).width() : 0));
+    }
+    return width + SpareWidth;
+}
+
+/// Also behind the last column and below the last row.
+void setBackground(Grid &grid, Color color)
+{
+    if (QPalette colors = grid.palette(); colors.color(QPalette::Window) != toQColor(color)) {
+        colors.setColor(QPalette::Window, toQColor(color));
+        grid.setPalette(colors);
+    }
+}
+
+} // namespace
+
+TF7::TF7()
+    : GridWindow(u"F7"_qs, u"F7 - Scoreboard"_qs),
+      sgdResults(showTexts()),
+      sgdResults2(*new TStringGrid),
+      pnlSessionInfo(*new SessionPanel),
+      cbxFieldList(*new FieldList(sgdResults)),
+      RowSpace(::RowSpace),
+      m_body(new QBoxLayout(QBoxLayout::LeftToRight))
+{
+    auto *grids = new QHBoxLayout;
+    grids->setSpacing(SpareWidth);
+    layout()->removeWidget(&sgdResults);
+    static_cast<QBoxLayout *>(layout())->addLayout(m_body);
+    m_body->addWidget(&pnlSessionInfo);
+    m_body->addLayout(grids, 1);
+    for (TStringGrid *grid : {&sgdResults, &sgdResults2}) {
+        grids->addWidget(grid, 1);
+        grid->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
+        listenTo(*grid);
+    }
+    sgdResults2.hide();
+    buildMenu();
+
+    if (const TStringGrid *results = shell().resultsGrid())
+        setFont(results->font());
+    setBorderWidth(10);
+    setStaysOnTop(true);
+    resize(940, 742);
+}
+
+// Settings
+
+/// The window that is there from the start shares it with the first numbered one.
+QString TF7::optionsSection() const
+{
+    return u"TimingWindow_%1"_qs.arg(Tag);
+}
+
+void TF7::FormCreate()
+{
+    const SettingsFile settings(MainSettingsFile());
+    pnlSessionInfo.loadLogo(settings.text(u"F7"_qs, u"Logo1"_qs));
+    if (isNumbered())
+        return; // whoever opens a numbered window says which settings it gets
+    LoadSettings(settings);
+    setVisible(settings.boolean(section(), u"Visible"_qs) || isDocked());
+}
+
+void TF7::LoadSettings(const SettingsFile &settings)
+{
+    mnuClasses.section = optionsSection();
+    offerClasses(mnuClasses);
+    m_chosenTitles = storedTitles(settings, optionsSection());
+    m_rebuildPending = true;
+    GridWindow::LoadSettings(settings);
+    toggleMenuItem();
+}
+
+void TF7::SaveSettings(SettingsFile &settings)
+{
+    mnuClasses.section = optionsSection(); // saving may have given it another number
+    QList<int> widths;
+    if (!m_rebuildPending) { // else it wasn't in view since it got its titles
+        m_chosenTitles = titles();
+        for (int column = 0; column < sgdResults.columnCount(); ++column)
+            widths += sgdResults.columnWidth(column);
+    }
+    if (isNumbered() || !isHidden())
+        storeColumns(settings, optionsSection(), m_chosenTitles, widths);
+    GridWindow::SaveSettings(settings);
+}
+
+void TF7::keepOptions(const SettingsSection &section)
+{
+    QFont panelFont = pnlSessionInfo.font();
+    QString family = panelFont.family();
+    int size = panelFont.pointSize();
+    bool maximized = isMaximized();
+    if (section.keep(u"Maximized"_qs, maximized) && maximized)
+        setWindowState(Qt::WindowMaximized);
+    section.keep(u"Background"_qs, m_background);
+    section.keep(u"RowSpace"_qs, RowSpace);
+    section.keep(u"TopRow"_qs, TopRow);
+    section.keep(u"SessionFontName"_qs, family);
+    section.keep(u"SessionFontSize"_qs, size);
+    panelFont.setFamily(family);
+    panelFont.setPointSize(std::max(1, size));
+    pnlSessionInfo.setFont(panelFont);
+}
+
+void TF7::FormHide()
+{
+    saveLayout();
+    GridWindow::FormHide();
+}
+
+// The layout
+
+void TF7::onChange(Changes changes, int car)
+{
+    m_rebuildPending |= changes.testAnyFlags(Change::Track | Change::Cleared);
+    GridWindow::onChange(changes, car);
+}
+
+void TF7::FormResize()
+{
+    refreshSoon();
+}
+
+void TF7::toggleMenuItem()
+{
+    mnuClasses.file = QFileInfo(OwnSettingsFile()).fileName();
+    mnuClasses.onlyOne = mnuExcludeOtherClasses.isChecked();
+    setBorderStyle(mnuHideBorders.isChecked() ? BorderStyle::None : BorderStyle::Sizeable);
+    rebuild();
+}
+
+void TF7::rebuild()
+{
+    m_rebuildPending = true;
+    refresh();
+}
+
+QStringList TF7::titles() const
+{
+    return sgdResults.rowTexts(0);
+}
+
+void TF7::SetDefaultLayout()
+{
+    const TSessionInfo &session = SessionRecord;
+    const bool isAutomatic = mnuAutoDisplayMode.isChecked();
+    const bool isDouble = isAutomatic && isKnockoutQualifying(session);
+    m_rebuildPending = false;
+    m_laidOutFor = layoutKey(session);
+    pnlSessionInfo.loadLogo(DataFolder + u"images/%1.bmp"_qs.arg(MakeSafeName(session.Series)));
+    pnlSessionInfo.loadFlag();
+    pnlSessionInfo.setStrip(isDouble);
+    pnlSessionInfo.setVisible(isAutomatic);
+    sgdResults2.setVisible(isDouble);
+    m_body->setDirection(isDouble ? QBoxLayout::TopToBottom : QBoxLayout::LeftToRight);
+
+    const TStringGrid *results = shell().resultsGrid();
+    const QStringList titles = isAutomatic ? automaticTitles(session)
+        : m_chosenTitles.isEmpty() ? firstTitles(results ? results->rowTexts(0) : QStringList())
+                                   : m_chosenTitles;
+    m_sizedByHand.clear();
+    for (TStringGrid *grid : {&sgdResults, &sgdResults2}) {
+        grid->setColumnCount(int(titles.size()));
+        grid->setRowTexts(0, titles);
+        grid->setDefaultColumnWidth(SpareWidth);
+        grid->setDefaultRowHeight(std::max(1, grid->textHeight() + RowSpace + 2));
+        grid->setGridLineWidth(mnuGridBorders.isChecked() ? 1 : 0);
+        grid->setVerticalScrollBarPolicy(TopRow > 0 ? Qt::ScrollBarAlwaysOff
+                                                    : Qt::ScrollBarAsNeeded);
+        grid->setHorizontalScrollBarPolicy(grid->verticalScrollBarPolicy());
+    }
+}
+
+/// Until the next layout they only grow: a board that twitches can't be read.
+void TF7::AutosizeColumns()
+{
+    for (int column = 0; column < sgdResults.columnCount(); ++column) {
+        if (m_sizedByHand.contains(sgdResults.text(column, 0)))
+            continue;
+        const int width = std::max({sgdResults.columnWidth(column), neededWidth(sgdResults, column),
+                                    sgdResults2.isHidden() ? 0 : neededWidth(sgdResults2, column)});
+        sgdResults.setColumnWidth(column, width);
+        sgdResults2.setColumnWidth(column, width);
+    }
+}
+
+/// "Autosize": the window is as large as its rows and columns.
+void TF7::followContents()
+{
+    if (!mnuAutosize.isChecked() || cbxFieldList.isVisible() || isDocked() || isMaximized())
+        return;
+    const int grids = sgdResults2.isHidden() ? 1 : 2;
+    const QSize cells = sgdResults.contentSize();
+    resize(sgdResults.x() + grids * (cells.width() + SpareWidth) + borderWidth(),
+           sgdResults.y() + cells.height() + sgdResults.defaultRowHeight() + borderWidth());
+}
+
+// The fill
+
+ScoreboardContext TF7::context() const
+{
+    return {ShownSession(), mnuExcludeOtherClasses.isChecked(), mnuShowSpeed.isChecked()};
+}
+
+void TF7::fillGrid()
+{
+    using enum Derived;
+    for (const Derived what : {TrackAndPitOrders, TrackProgress, BestTimes, BestValidLaps, LastLaps,
+                               ClassLeaders, LapAverages})
+        Ensure(what);
+    if ((m_rebuildPending || m_laidOutFor != layoutKey(SessionRecord)) && !cbxFieldList.isVisible())
+        SetDefaultLayout();
+    pnlSessionInfo.UpdateSessionPanel(ShownSession());
+    layout()->activate(); // the grids have to know how many rows they can show
+
+    const CarFilter filter{.showAll = mnuShowAll.isChecked(),
+                           .excludeOtherClasses = mnuExcludeOtherClasses.isChecked(),
+                           .classes = &mnuClasses};
+    const ScoreboardRows entries = scoreboardEntries(filter, ShownSession());
+    if (entries.empty() && !DisplayCompetitors().isEmpty())
+        mnuShowAll.setChecked(true);
+    FillScoreboard(entries);
+    AutosizeColumns();
+    followContents();
+    if (mnuAutoDisplayMode.isChecked())
+        m_sort.SortField = u"P"_qs; // another order lasts for one refresh
+}
+
+/// Without the titles.
+int TF7::rowsPerGrid() const
+{
+    const bool isDouble = !sgdResults2.isHidden();
+    const int places = DisplayOrder().size();
+    const int rows = isDouble ? (places + 1) / 2 : places;
+    const bool isCut = (isDouble || TopRow > 0) && !mnuAutosize.isChecked();
+    const int fitting = sgdResults.viewport()->height()
+            / (sgdResults.defaultRowHeight() + sgdResults.gridLineWidth())
+        - 1;
+    return std::max(1, isCut ? std::min(rows, fitting) : rows);
+}
+
+void TF7::FillScoreboard(const ScoreboardRows &entries)
+{
+    const ScoreboardContext shown = context();
+    ScoreboardRows rows = sortedRows(entries, TopRow, m_sort, shown);
+    const int count = rowsPerGrid();
+    if (!sgdResults2.isHidden()) { // every place has its own row
+        ScoreboardRows byPlace(2 * size_t(count));
+        for (const TCompetitorInfo *car : rows)
+            if (const int row = shown.placeOf(*car) - std::max(1, TopRow);
+                row >= 0 && row < 2 * count)
+                byPlace[size_t(row)] = car;
+        rows = byPlace;
+    }
+    rows.resize(2 * size_t(count));
+
+    const ScoreboardStyle style{.session = shown.session,
+                                .shadeRows = mnuShadeRows.isChecked(),
+                                .marksAdvancing = mnuAutoDisplayMode.isChecked(),
+                                .background = m_background,
+                                .textColor = textColor(),
+                                .lastToCross = lastToCross(entries),
+                                .rowHeight = sgdResults.defaultRowHeight()};
+    const int firstPlace = std::max(1, TopRow);
+    fillRows(sgdResults, {rows.begin(), rows.begin() + count}, firstPlace, style);
+    if (!sgdResults2.isHidden())
+        fillRows(sgdResults2, {rows.begin() + count, rows.end()}, firstPlace + count, style);
+}
+
+/// A row without a car is emptied.
+void TF7::fillRows(TStringGrid &grid, const ScoreboardRows &rows, int firstPlace,
+                   const ScoreboardStyle &style)
+{
+    const ScoreboardContext shown = context();
+    const QStringList codes = titles();
+    grid.setColumnCount(int(codes.size()));
+    grid.setRowCount(int(rows.size()) + 1);
+    setBackground(grid, m_background);
+    QStringList &numbers = m_numbers[&grid];
+    std::vector<CellLook> looks;
+    numbers.clear();
+    for (const TCompetitorInfo *car : rows) {
+        numbers += car ? car->Number : QString();
+        looks.push_back(scoreboardRowLook(car, int(numbers.size()), style));
+    }
+
+    const auto sorted =
+        std::ranges::find_if(codes, [&](const QString &code) { return m_sort.isBy(code); });
+    grid.setSortMark(sorted == codes.end() ? -1 : int(sorted - codes.begin()), m_sort.descends());
+    for (int column = 0; column < codes.size(); ++column) {
+        const QString &code = codes[column];
+        const ScoreboardColumn texts(code);
+        const CellRule rule = scoreboardCellRule(code);
+        grid.setCell(column, 0, code, titleLook(), scoreboardTitle(code, shown.asSpeed));
+        for (int row = 0; row < int(rows.size()); ++row) {
+            const TCompetitorInfo *car = rows[size_t(row)];
+            const QString text = car ? texts.text(*car, firstPlace + row, shown) : QString();
+            CellView cell{text, looks[size_t(row)]};
+            if (car)
+                rule(cell, *car, style);
+            cell.look.text = readableText(cell.look);
+            grid.setCell(column, row + 1, text, cell.look, cell.text);
+        }
+    }
+}

@@ -1,0 +1,95 @@
+#pragma once
+
+#include "GridWindow.h"
+#include "ScoreboardRows.h"
+
+#include <QSet>
+
+class FieldList;
+class QBoxLayout;
+class SessionPanel;
+struct ScoreboardStyle;
+
+inline constexpr Changes ScoreboardChanges = Change::Tick | Change::Selection | Change::TeamCar
+    | Change::Track | Change::Options | Change::Cleared;
+
+/// A results board for the wall: a row per car under the field codes that the user chose or, in
+/// "Auto Display Mode", that suit the session.
+class TF7 : public GridWindow
+{
+public:
+    TF7();
+
+    void FormCreate() override;
+    void LoadSettings(const SettingsFile &settings) override;
+    void SaveSettings(SettingsFile &settings) override;
+    void onChange(Changes changes, int car) override;
+    /// Applies the options.
+    void toggleMenuItem();
+
+    TStringGrid &sgdResults;
+    TStringGrid &sgdResults2; ///< goes on with the rows in a knockout qualifying
+    SessionPanel &pnlSessionInfo;
+    FieldList &cbxFieldList;
+    MenuItem mnuEditColumn, mnuAddColumn, mnuDeleteColumn, mnuFullScreen, mnuSessionFont, mnuTopRow,
+        mnuApplyToAll, mnuBackgroundColor;
+    MenuItem mnuSaveFields, mnuLoadFields, mnuCopyFieldsfromSessionResults, mnuResetColumnWidths;
+    MenuItem mnuAutoDisplayMode, mnuAutosize, mnuShowAll, mnuShadeRows, mnuGridBorders,
+        mnuHideBorders, mnuShowSpeed, mnuExcludeOtherClasses;
+
+    int TopRow = 0; ///< the first place shown; 0 or less shows all
+    int RowSpace; ///< pixels more than the font needs
+
+protected:
+    void fillGrid() override;
+    void keepOptions(const SettingsSection &section) override;
+    void FormHide() override;
+    void FormResize() override;
+    void mouseDoubleClickEvent(QMouseEvent *event) override;
+
+private:
+    QStringList titles() const;
+    QString optionsSection() const;
+    bool isNumbered() const { return section() == optionsSection(); }
+
+    // The fill
+    void SetDefaultLayout();
+    void FillScoreboard(const ScoreboardRows &entries);
+    int rowsPerGrid() const;
+    void fillRows(TStringGrid &grid, const ScoreboardRows &rows, int firstPlace,
+                  const ScoreboardStyle &style);
+    void AutosizeColumns();
+    void followContents();
+    ScoreboardContext context() const;
+    void rebuild();
+
+    // Commands
+    void buildMenu();
+    void listenTo(TStringGrid &grid);
+    void released(TStringGrid &grid, int column, int row, Qt::MouseButton button);
+    void doubleClicked(TStringGrid &grid, int column, int row);
+    void InsertColumn();
+    void EditColumn();
+    void ChangeField(const QString &code, bool isListed);
+    void DeleteColumn();
+    void chooseTitles(const QStringList &titles);
+    void SaveFields();
+    void LoadFields();
+    void applyToAll();
+    void chooseFont(QWidget &part);
+    void chooseBackground();
+    void setDefaultLogo();
+    void setTopRow();
+    void setBorders(bool shown);
+    void fillScreen();
+
+    QBoxLayout *m_body;
+    Color m_background = WindowColor;
+    QStringList m_chosenTitles; ///< for when "Auto Display Mode" is off
+    QSet<QString> m_sizedByHand; ///< titles of columns that don't follow their texts
+    ScoreboardSort m_sort;
+    QHash<const TStringGrid *, QStringList> m_numbers; ///< of the cars, from the first row on
+    QStringList m_laidOutFor; ///< what of the session the layout depends on
+    bool m_rebuildPending = true;
+    int m_clickedColumn = -1;
+};

@@ -1,0 +1,294 @@
+#include "CarColors.h"
+#include "ColumnSets.h"
+#include "Dialogs.h"
+#include "FieldList.h"
+#include "Model.h"
+#include "Numbers.h"
+#include "Registry.h"
+#include "Scoreboard.h"
+#include "SessionPanel.h"
+#include "SettingsFile.h"
+#include "Shell.h"
+#include "StartUp.h"
+#include "StringGrid.h"
+#include "TextLiterals.h"
+
+#include <QGuiApplication>
+#include <QScreen>
+
+// What the user does with a scoreboard
+
+namespace {
+
+Dialogs::FileRequest columnSetRequest(const QString &title, const QString &proposed = {})
+{
+    return {.title = title,
+            .filter = u"Fields|*.fields|All Files|*.*"_qs,
+            .name = proposed,
+            .folder = DataFolder,
+            .extension = u".fields"_qs};
+}
+
+void saveColumnSet(const QString &file, const QStringList &titles)
+{
+    if (!writeColumnSet(file, titles))
+        dialogs().message(u"Can't write "_qs + file);
+}
+
+void invertMark(const QString &number)
+{
+    if (const int index = FindOrAddCompetitor(number); CompetitorList.has(index))
+        CompetitorList[index].Selected = !CompetitorList[index].Selected;
+    announceChange(Change::Selection);
+}
+
+} // namespace
+
+void TF7::buildMenu()
+{
+    using enum MenuRow::Kind;
+    const MenuHandler option = [this] { toggleMenuItem(); };
+    ppmMenu.build({
+        {ITEM(mnuRefresh), u"Refresh\tF5", [this] { rebuild(); }},
+        {ITEM(mnuEditColumn), u"Edit Column", [this] { EditColumn(); }},
+        {ITEM(mnuAddColumn), u"Insert Column", [this] { InsertColumn(); }},
+        {ITEM(mnuDeleteColumn), u"Delete Column", [this] { DeleteColumn(); }},
+        {},
+        {ITEM(mnuFullScreen), u"Full Screen", [this] { fillScreen(); }},
+        {ITEM(mnuSetFont), u"Results Font", [this] { chooseFont(*this); }},
+        {ITEM(mnuSessionFont), u"Session Font", [this] { chooseFont(pnlSessionInfo); }},
+        {ITEM(mnuTopRow), u"TopRow", [this] { setTopRow(); }},
+        {ITEM(mnuApplyToAll), u"Apply To All", [this] { applyToAll(); }},
+        {ITEM(mnuBackgroundColor), u"Background Color", [this] { chooseBackground(); }},
+        {},
+        &mnuPrint,
+        &mnuSaveCSV,
+        {ITEM(mnuSaveFields), u"Save Fields", [this] { SaveFields(); }},
+        {ITEM(mnuLoadFields), u"Load Fields", [this] { LoadFields(); }},
+        {ITEM(mnuCopyFieldsfromSessionResults), u"Copy Fields from Session Results",
+         [this] {
+             if (const TStringGrid *results = shell().resultsGrid())
+                 chooseTitles(results->rowTexts(0));
+         }},
+        &mnuCopyToClipboard,
+        &mnuClose,
+        {},
+        {ITEM(mnuAutoDisplayMode), u"Auto Display Mode", Check | On, option},
+        {ITEM(mnuAutosize), u"Autosize", Check, option},
+        {ITEM(mnuShowAll), u"Show All Cars", Check | On, option},
+        {ITEM(mnuShadeRows), u"Shade Rows", Check | On, option},
+        {ITEM(mnuGridBorders), u"Grid borders", Check, option},
+        {ITEM(mnuHideBorders), u"Hide Borders", Check, option},
+        {ITEM(mnuShowSpeed), u"ShowAsSpeed", Check, option},
+        {ITEM(mnuExcludeOtherClasses), u"Exclude Other Classes", Check, option},
+        &mnuClasses,
+        {ITEM(mnuResetColumnWidths), u"Reset Column Widths",
+         [this] {
+             rebuild();
+             saveLayout();
+         }},
+        &mnuDocking,
+    });
+    setPopupMenu(*this, &ppmMenu);
+    cbxFieldList.setMaxVisibleItems(MostColumns);
+    cbxFieldList.onChosen = [this](const QString &code, bool isListed) {
+        ChangeField(code, isListed);
+    };
+    pnlSessionInfo.onLogoDoubleClick = [this] { setDefaultLogo(); };
+    pnlSessionInfo.onDoubleClick = [this] { setBorders(mnuHideBorders.isChecked()); };
+}
+
+// The mouse
+
+void TF7::listenTo(TStringGrid &grid)
+{
+    grid.setFixed(0, 1);
+    grid.onMouseDown = [this](int column, int, Qt::MouseButton) {
+        if (!cbxFieldList.isVisible())
+            m_clickedColumn = column;
+    };
+    grid.onMouseUp = [this, &grid](int column, int row, Qt::MouseButton button) {
+        released(grid, column, row, button);
+    };
+    grid.onDoubleClick = [this, &grid](int column, int row) { doubleClicked(grid, column, row); };
+    grid.onColumnMoved = [this, &grid](int, int) { chooseTitles(grid.rowTexts(0)); };
+    grid.onColumnResized = [this, &grid](int column) {
+        m_sizedByHand += grid.text(column, 0);
+        for (TStringGrid *each : {&sgdResults, &sgdResults2})
+            each->setColumnWidth(column, grid.columnWidth(column));
+        saveLayout();
+    };
+}
+
+void TF7::released(TStringGrid &grid, int column, int row, Qt::MouseButton button)
+{
+    const QString number = m_numbers[&grid].value(row - 1);
+    if (button != Qt::LeftButton || number.isEmpty())
+        return;
+    const Qt::KeyboardModifiers keys = QGuiApplication::keyboardModifiers();
+    const bool isOnNumber = grid.text(column, 0) == u"Nr";
+    if (isOnNumber && keys & Qt::ControlModifier)
+        askForCarColors(number);
+    if (isOnNumber && keys & Qt::ShiftModifier)
+        invertMark(number);
+    if (keys & Qt::ControlModifier)
+        shell().addToTimeCard(number);
+}
+
+void TF7::doubleClicked(TStringGrid &grid, int column, int row)
+{
+    if (row == 0) {
+        m_sort.choose(grid.text(column, 0));
+        refresh();
+    } else if (const QString number = m_numbers[&grid].value(row - 1); !number.isEmpty()) {
+        shell().openTimeCard(number);
+    }
+}
+
+/// On the margin around panel and grids.
+void TF7::mouseDoubleClickEvent(QMouseEvent *)
+{
+    const bool hadBorders = !mnuHideBorders.isChecked();
+    if (isDocked())
+        return;
+    setWindowState(Qt::WindowNoState);
+    setBorders(!hadBorders);
+    if (hadBorders)
+        setWindowState(Qt::WindowMaximized);
+}
+
+// Columns
+
+void TF7::InsertColumn()
+{
+    m_clickedColumn = insertGridColumn(sgdResults, m_clickedColumn);
+    EditColumn();
+    refresh();
+}
+
+void TF7::EditColumn()
+{
+    if (m_clickedColumn >= 0 && m_clickedColumn < sgdResults.columnCount())
+        cbxFieldList.openOver(m_clickedColumn, scoreboardCodes());
+}
+
+void TF7::ChangeField(const QString &code, bool isListed)
+{
+    if (!isListed)
+        return DeleteColumn();
+    if (code == sgdResults.text(m_clickedColumn, 0))
+        return;
+    sgdResults.setText(m_clickedColumn, 0, code);
+    chooseTitles(titles());
+}
+
+void TF7::DeleteColumn()
+{
+    const bool wasNew = sgdResults.text(m_clickedColumn, 0).isEmpty();
+    if (!deleteGridColumn(sgdResults, std::exchange(m_clickedColumn, -1)))
+        return;
+    wasNew ? rebuild() : chooseTitles(titles());
+}
+
+/// The only way into the session's column-set file: "Auto Display Mode" shows it from then on.
+void TF7::chooseTitles(const QStringList &chosen)
+{
+    const QStringList codes = asScoreboardTitles(chosen);
+    if (codes.isEmpty())
+        return;
+    m_chosenTitles = codes;
+    saveColumnSet(DefaultColumnSetFile(SessionRecord.SessionCode), codes);
+    SetDefaultLayout();
+    refresh();
+    saveLayout();
+}
+
+void TF7::SaveFields()
+{
+    const QString file = dialogs().saveFile(
+        columnSetRequest(u"Save Fields"_qs, DefaultColumnSetFile(SessionRecord.SessionCode)));
+    if (!file.isEmpty())
+        saveColumnSet(file, titles());
+}
+
+void TF7::LoadFields()
+{
+    const QString file = dialogs().openFile(columnSetRequest(u"Load Fields"_qs));
+    if (file.isEmpty())
+        return;
+    if (const std::optional<QStringList> stored = readColumnSet(file))
+        chooseTitles(*stored);
+    else
+        dialogs().message(u"Can't read "_qs + file);
+}
+
+void TF7::applyToAll()
+{
+    const std::vector<MenuItem *> &items = ppmMenu.root.items();
+    for (Form *form : Form::all()) {
+        auto *other = dynamic_cast<TF7 *>(form);
+        if (!other || other == this)
+            continue;
+        for (size_t item = 0; item < items.size(); ++item)
+            other->ppmMenu.root.items()[item]->setChecked(items[item]->isChecked());
+        other->m_chosenTitles = titles();
+        other->setFont(font());
+        other->pnlSessionInfo.setFont(pnlSessionInfo.font());
+        other->toggleMenuItem();
+        other->saveLayout();
+    }
+}
+
+// The look
+
+void TF7::chooseFont(QWidget &part)
+{
+    if (const std::optional<QFont> chosen = dialogs().font(part.font())) {
+        part.setFont(*chosen);
+        rebuild();
+    }
+}
+
+void TF7::chooseBackground()
+{
+    m_background = dialogs().color(m_background).value_or(m_background);
+    refresh();
+}
+
+void TF7::setDefaultLogo()
+{
+    const QString section = u"F7"_qs, key = u"Logo1"_qs;
+    const QString file =
+        dialogs().openFile({.title = u"Logo"_qs,
+                            .filter = u"Pictures|*.png *.bmp *.jpg *.jpeg|All Files|*.*"_qs,
+                            .name = SettingsFile(MainSettingsFile()).text(section, key)});
+    if (!pnlSessionInfo.loadLogo(file))
+        return;
+    SettingsFile settings(OwnSettingsFile());
+    settings.setText(section, key, file);
+    settings.save();
+}
+
+void TF7::setTopRow()
+{
+    const QString title = u"Top Row"_qs;
+    toInteger(dialogs().inputBox(title, title, QString::number(TopRow)).trimmed(), TopRow);
+    setWindowTitle(u"Top Row [%1]"_qs.arg(TopRow));
+    rebuild();
+}
+
+void TF7::setBorders(bool shown)
+{
+    mnuHideBorders.setChecked(!shown);
+    toggleMenuItem();
+}
+
+void TF7::fillScreen()
+{
+    const QRect monitor = screen()->geometry();
+    Undock();
+    setWindowState(Qt::WindowNoState);
+    mnuAutosize.setChecked(false); // it would take the size back
+    setBorders(false);
+    setGeometry(monitor);
+}

@@ -1,0 +1,441 @@
+#include "ScoreboardFields.h"
+
+#include "GapsToUs.h"
+#include "LapStatistics.h"
+#include "Numbers.h"
+#include "ShownCars.h"
+#include "ShownTimes.h"
+#include "TimeText.h"
+
+namespace {
+
+using Car = const TCompetitorInfo;
+using Context = const ScoreboardContext;
+using Value = ScoreboardValue;
+
+constexpr double Unranked = 99999; ///< sorts behind every rank
+
+// Formats
+
+bool isTime(double time)
+{
+    return time != 0 && !isNoTime(qint64(std::abs(time)));
+}
+
+QString timeText(double units, Context &context)
+{
+    return isTime(units) ? resultsTime(qint64(units), context.session, context.session.Decimals)
+                         : QString();
+}
+
+QString timeOrSpeed(double units, Context &context)
+{
+    const TSessionInfo &session = context.session;
+    return context.asSpeed && isTime(units)
+        ? fixedText(resultsSpeed(session.TrackLength, qint64(units), session), 7, 3)
+        : timeText(units, context);
+}
+
+QString elapsed(double units, Context &context)
+{
+    const TSessionInfo &session = context.session;
+    return units > 0 ? FormatSeconds(units / unitsPerSecond(session), true, session.Decimals)
+                     : QString();
+}
+
+QString seconds(double value, Context &)
+{
+    return FormatSeconds(value, true, 0);
+}
+
+QString speed(double mph, Context &context)
+{
+    return mph > 0 ? fixedText(inShownUnits(mph, context.session), 7, context.session.Decimals)
+                   : QString();
+}
+
+QString rank(double value, Context &)
+{
+    return value < Unranked ? QString::number(qint64(value)) : QString();
+}
+
+// Fields of the car
+
+template <auto field>
+Value number(Car &car, Context &)
+{
+    return double(car.*field);
+}
+
+template <auto field>
+Value text(Car &car, Context &)
+{
+    return car.*field;
+}
+
+/// A car that has none sorts behind those that have one.
+template <auto field>
+Value lapTime(Car &car, Context &)
+{
+    return double(HasTime(car.*field) ? car.*field : NoLapTime());
+}
+
+template <auto field>
+Value ranked(Car &car, Context &)
+{
+    return car.*field > 0 ? car.*field : Unranked;
+}
+
+Value nothing(Car &, Context &)
+{
+    return {};
+}
+
+// Who it is, and where
+
+Value serial(Car &car, Context &)
+{
+    return double(&car - DisplayCompetitors().begin() + 1);
+}
+
+Value checkMark(Car &car, Context &)
+{
+    return car.Selected ? u"X"_qs : u" "_qs;
+}
+
+Value position(Car &car, Context &context)
+{
+    return double(context.placeOf(car));
+}
+
+Value paddedNumber(Car &car, Context &)
+{
+    return car.Number.rightJustified(3);
+}
+
+Value name(Car &car, Context &)
+{
+    const bool isShared = car.FirstName.contains(u'/') || car.LastName.contains(u'/');
+    return (isShared || car.LastName.isEmpty()) && !car.Driver.isEmpty() ? car.Driver
+                                                                         : car.LastName;
+}
+
+/// A car that waits for its turn shows its qualifying group.
+Value status(Car &car, Context &)
+{
+    if (car.QualifyingStatus.isEmpty() || (!car.Status.isEmpty() && car.Status != u"IN PIT"))
+        return car.Status;
+    const QString round = u"Round 1 / "_qs;
+    QString group = car.QualifyingStatus;
+    const qsizetype place = group.indexOf(round);
+    return place < 0 ? group : group.remove(place, round.size());
+}
+
+Value points(Car &car, Context &context)
+{
+    const bool scores = context.session.RunType == u"R" && PointsTable.has(car.Position);
+    return double(car.Points + (scores ? PointsTable[car.Position] : 0));
+}
+
+Value lapsDown(Car &car, Context &context)
+{
+    return double(context.session.RunType == u"R" ? car.LapsBehindLeader : 0);
+}
+
+/// Only a race has a grid.
+Value placesGained(Car &car, Context &)
+{
+    return car.StartPosition > 0 ? Value(double(car.StartPosition - car.Position)) : Value();
+}
+
+// Laps
+
+template <auto reference>
+Value lastLapTo(Car &car, Context &)
+{
+    return double(
+        HasTime(car.LastLapTime) && HasTime(car.*reference) ? car.LastLapTime - car.*reference : 0);
+}
+
+Value optimalLap(Car &car, Context &)
+{
+    return double(car.OptimalLap.LapTime);
+}
+
+Value mostLaps(Car &car, Context &)
+{
+    return double(car.Laps + car.ProjectedLapsToGo);
+}
+
+template <auto lap>
+Value towGap(Car &car, Context &)
+{
+    return car.LapList.has(car.*lap) ? Value(double(car.LapList[car.*lap].MinimumGap)) : Value();
+}
+
+Value nonTowSpeed(Car &car, Context &)
+{
+    return LapSpeed(car.BestValidLapTime);
+}
+
+// Pit stops
+
+Value stintSeconds(Car &car, Context &context)
+{
+    const TSessionInfo &session = context.session;
+    return double(
+        roundToInt(session.ElapsedSeconds - car.StintStartTime / unitsPerSecond(session)));
+}
+
+Value outingLaps(Car &car, Context &)
+{
+    return double(car.Laps - car.LastPitLap);
+}
+
+Value lapsSincePit(Car &car, Context &)
+{
+    return double(std::max<qint64>(0, car.Laps - car.LastPitLap));
+}
+
+/// In thousandths of a mile, or in metres.
+Value distanceSincePit(Car &car, Context &context)
+{
+    const double miles = double(car.Laps - car.LastPitLap) * context.session.TrackLength;
+    return double(roundToInt(inShownUnits(miles, context.session) * 1000));
+}
+
+template <int stopsAgo>
+Value pitLaneTime(Car &car, Context &)
+{
+    const int stop = car.PitStopList.size() - 1 - stopsAgo;
+    return double(car.PitStopList.has(stop) ? car.PitStopList[stop].SectionTime : 0);
+}
+
+// Gaps on the road
+
+Value gapOnTrack(Car &car, Context &)
+{
+    return double(car.Status == u"Active" ? car.GapOnTrack : -1);
+}
+
+/// That of the car behind. Behind the last one on the track comes the first one again.
+Value gapToNext(Car &car, Context &)
+{
+    Car *next = carAtPlace(TrackPositionOrder, car.TrackPosition + 1);
+    if (!next || next->Status != u"Active")
+        next = leaderOf(TrackPositionOrder);
+    return double(next && car.Status == u"Active" ? next->GapOnTrack : -1);
+}
+
+// Gaps in the results. A qualifying on an oval compares whole runs.
+
+bool comparesRuns(Context &context)
+{
+    return TrackRecord.IsOval && context.session.RunType == u"Q";
+}
+
+Car *qualifierAhead(Car &car)
+{
+    return BestTimeOrder.has(car.QualifyingPosition)
+        ? carAtPlace(BestTimeOrder, car.QualifyingPosition - 1)
+        : nullptr;
+}
+
+Car *firstQualifier()
+{
+    Car *first = leaderOf(BestTimeOrder);
+    return first && first->QualifyingLaps > 0 ? first : nullptr;
+}
+
+double runSpeed(Car *car, const TSessionInfo &session)
+{
+    return car
+        ? resultsSpeed(session.TrackLength * car->QualifyingLaps, car->QualifyingTime, session)
+        : 0;
+}
+
+QString runGap(Car &car, Car *other, const TSessionInfo &session, const QString &none = {})
+{
+    if (!other || other->QualifyingTime <= 0 || car.QualifyingTime <= 0)
+        return none;
+    return fixedText((car.QualifyingTime - other->QualifyingTime) / unitsPerSecond(session), 7,
+                     session.Decimals);
+}
+
+Value gapToAhead(Car &car, Context &context)
+{
+    return comparesRuns(context) ? runGap(car, qualifierAhead(car), context.session)
+                                 : car.GapToAhead;
+}
+
+Value gapToFirst(Car &car, Context &context)
+{
+    if (!comparesRuns(context))
+        return car.GapToLeader;
+    Car *first = firstQualifier();
+    return runGap(car, first ? first : leaderOf(DisplayOrder()), context.session, u"---"_qs);
+}
+
+Value gapToUs(Car &car, Context &context)
+{
+    return comparesRuns(context) ? runGap(car, shownCar(TeamCarIndex), context.session)
+                                 : FormatGapToUs(car);
+}
+
+/// By how much a car is slower than the first one or than the one ahead. Ovals count in speeds,
+/// but not in a race.
+template <bool thanFirst>
+Value slowerBy(Car &car, Context &context)
+{
+    const TSessionInfo &session = context.session;
+    if (!TrackRecord.IsOval || session.RunType == u"R")
+        return {};
+    const bool isRun = comparesRuns(context);
+    Car *other = isRun ? (thanFirst ? firstQualifier() : qualifierAhead(car))
+                       : carAtPlace(DisplayOrder(), thanFirst ? 1 : car.Position - 1);
+    const auto speedOf = [&](Car *one) {
+        return isRun || !one ? runSpeed(one, session) : inShownUnits(one->BestLapSpeed, session);
+    };
+    const double own = speedOf(&car), others = speedOf(other);
+    return own > 0 && others > 0 ? fixedText(others - own, 7, 3) : QString();
+}
+
+/// A car without a run has no average among those that have one.
+Value averageLap(Car &car, Context &context)
+{
+    const TSessionInfo &session = context.session;
+    const bool lacksRun = comparesRuns(context)
+        && (runSpeed(&car, session) <= 0 || runSpeed(firstQualifier(), session) <= 0);
+    return lacksRun ? double(NoLapTime()) : lapTime<&Car::AverageLapTime>(car, context);
+}
+
+constexpr ScoreboardField Fields[] = {
+    {u"IDX", serial},
+    {u"CK", checkMark},
+    {u"P", position},
+    {u"Nr", paddedNumber},
+    {u"ResultID", number<&Car::TransponderID>},
+    {u"QualID", number<&Car::EntryKey>},
+    {u"Name", name},
+    {u"FastTime", lapTime<&Car::BestLapTime>, timeText},
+    {u"Gap", gapToAhead},
+    {u"Gap SPD", slowerBy<false>},
+    {u"FL", number<&Car::BestLapNumber>},
+    {u"ElapsedTime", number<&Car::ElapsedTime>, elapsed},
+    {u"Laps", number<&Car::Laps>},
+    {u"LapTime", lapTime<&Car::LastLapTime>, timeText},
+    {u"± FLT", lastLapTo<&Car::BestLapTime>, timeText},
+    {u"PTS", points},
+    {u"PTime", number<&Car::PrevBestTime>, timeText},
+    {u"± PT", lastLapTo<&Car::PrevBestTime>, timeText},
+    {u"Gap2Us", gapToUs},
+    {u"Diff", gapToFirst},
+    {u"Diff SPD", slowerBy<true>},
+    {u"CLASS", text<&Car::ClassName>},
+    {u"Status", status},
+    {u"PIC", number<&Car::ClassPosition>},
+    {u"STINT", stintSeconds, seconds},
+    {u"LSP", lapsSincePit},
+    {u"Pits", number<&Car::PitStops>},
+    {u"BestSpeed", number<&Car::BestLapSpeed>, speed},
+    {u"LastSpeed", number<&Car::LastLapSpeed>, speed},
+    {u"Pace", number<&Car::PaceValue>, speed},
+    {u"Make", text<&Car::Make>},
+    {u"Sponsor", text<&Car::Sponsor>},
+    {u"Average", averageLap, timeText},
+    {u"OR", ranked<&Car::OverallRank>, rank},
+    {u"LapsDown", lapsDown},
+    {u"BestTime", number<&Car::OverallBestTime>, timeText},
+    {u"St", number<&Car::StartPosition>},
+    {u"Led", number<&Car::LapsLed>},
+    {u"LPit", number<&Car::LastPitLap>},
+    {u"OutingLaps", outingLaps},
+    {u"MSP", distanceSincePit},
+    {u"ThisPit", pitLaneTime<0>, timeText},
+    {u"LastPit", pitLaneTime<1>, timeText},
+    {u"MaxL", mostLaps},
+    {u"L2G", number<&Car::ProjectedLapsToGo>},
+    {u"RollAvg", number<&Car::RollingAverageTime>},
+    {u"GapOnTrack", gapOnTrack, timeText},
+    {u"GapToNext", gapToNext, timeText},
+    {u"Optimal", optimalLap, timeOrSpeed},
+    {u"Proj.", number<&Car::ProjectedTime>, timeOrSpeed},
+    {u"P+", number<&Car::TrackProgressPosition>},
+    {u"LLR", number<&Car::LastLapRank>},
+    {u"Imp", placesGained},
+    {u"CLSDiff", text<&Car::ClassGapToLeaderText>},
+    {u"CLSGap", text<&Car::ClassGapAheadText>},
+    {u"Chassis", nothing},
+    {u"TireSupplier", nothing},
+    {u"Team", nothing},
+    {u"Engine", text<&Car::Engine>},
+    {u"BP", number<&Car::HighestPosition>},
+    {u"WP", number<&Car::LowestPosition>},
+    {u"TowFL", towGap<&Car::BestLapNumber>, timeText},
+    {u"TowLL", towGap<&Car::Laps>, timeText},
+    {u"NTR", ranked<&Car::NonTowRank>, rank},
+    {u"NTFLap", ranked<&Car::BestValidLapNumber>, rank},
+    {u"NTFTime", number<&Car::BestValidLapTime>, timeText},
+    {u"NTFSpeed", nonTowSpeed, speed},
+};
+
+constexpr std::pair<const char16_t *, const char16_t *> OtherNames[] = {
+    {u"POS", u"P"},        {u"LD", u"LapsDown"},  {u"Outing Laps", u"OutingLaps"},
+    {u"Tow FL", u"TowFL"}, {u"Tow LL", u"TowLL"},
+};
+
+/// These columns leave a car's gap to itself out.
+bool hidesZero(const QString &title)
+{
+    return title == u"Gap" || title == u"Gap SPD" || title == u"Diff" || title == u"Diff SPD"
+        || title == u"GAP2US";
+}
+
+} // namespace
+
+const ScoreboardField *scoreboardField(const QString &title)
+{
+    static const QHash<QString, const ScoreboardField *> fields = [] {
+        const auto key = [](const char16_t *code) { return QString::fromUtf16(code).toUpper(); };
+        QHash<QString, const ScoreboardField *> all;
+        for (const ScoreboardField &field : Fields)
+            all.insert(key(field.code), &field);
+        for (const auto &[other, code] : OtherNames)
+            all.insert(key(other), all.value(key(code)));
+        return all;
+    }();
+    return fields.value(title.toUpper());
+}
+
+QStringList scoreboardCodes()
+{
+    QStringList codes{u"POS"_qs, u"LD"_qs};
+    for (const ScoreboardField &field : Fields)
+        codes += QString::fromUtf16(field.code);
+    codes.sort(Qt::CaseInsensitive);
+    return codes;
+}
+
+ScoreboardColumn::ScoreboardColumn(const QString &title)
+    : m_title(title), m_field(scoreboardField(title))
+{
+}
+
+QString ScoreboardColumn::text(const TCompetitorInfo &car, int place,
+                               const ScoreboardContext &context) const
+{
+    if (!m_field)
+        return {};
+    const Value value = m_title == u"POS" ? Value(double(place)) : m_field->value(car, context);
+    if (const QString *text = std::get_if<QString>(&value))
+        return hidesZero(m_title) && *text == fixedText(0, 7, 3) ? QString() : *text;
+    const double *number = std::get_if<double>(&value);
+    if (!number)
+        return {};
+    if (m_field->format)
+        return m_field->format(*number, context);
+    const bool hasGained =
+        m_field->value == position && car.Position < car.PreviousPosition && car.ElapsedTime >= 0;
+    const QString digits = QString::number(qint64(*number));
+    return hasGained ? u'*' + digits : digits;
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "CompetitorRecords.h"
+#include "SessionRecords.h"
+
+#include <variant>
+
+/// The field codes of a scoreboard: a column shows what its title names.
+
+/// What a field needs besides the car.
+struct ScoreboardContext
+{
+    const TSessionInfo &session; ///< live or replayed
+    bool byClass = false; ///< "P" is the place in the class
+    bool asSpeed = false;
+
+    int placeOf(const TCompetitorInfo &car) const
+    {
+        return byClass ? car.ClassPosition : car.Position;
+    }
+};
+
+/// What rows are sorted by: nothing, a number or a text.
+using ScoreboardValue = std::variant<std::monostate, double, QString>;
+
+struct ScoreboardField
+{
+    const char16_t *code;
+    ScoreboardValue (*value)(const TCompetitorInfo &car, const ScoreboardContext &context);
+    /// Of a number; without one it is written as an integer.
+    QString (*format)(double number, const ScoreboardContext &context) = nullptr;
+};
+
+/// In any case, also under the names that the results grid has for it. Null for none.
+const ScoreboardField *scoreboardField(const QString &title);
+/// All that the user can choose, sorted.
+QStringList scoreboardCodes();
+
+/// The texts below one title.
+class ScoreboardColumn
+{
+public:
+    explicit ScoreboardColumn(const QString &title);
+
+    /// `place` is that of the row in the list. A "*" before a place marks a car that has gained.
+    QString text(const TCompetitorInfo &car, int place, const ScoreboardContext &context) const;
+
+private:
+    QString m_title;
+    const ScoreboardField *m_field;
+};

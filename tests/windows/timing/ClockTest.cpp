@@ -1,0 +1,223 @@
+#include "ClockWindow.h"
+#include "NamedColors.h"
+#include "TargetClocks.h"
+#include "TimingTest.h"
+
+class ClockTest : public TimingTest
+{
+protected:
+    QString read(const char16_t *type)
+    {
+        clockType(type)->read(m_clock);
+        return m_clock.text;
+    }
+    void choose(const char16_t *type, const std::deque<QString> &answers)
+    {
+        m_dialogs.texts = answers;
+        m_type = type;
+        clockType(type)->choose(m_clock, true);
+    }
+    QString at(const char16_t *timeOfDay)
+    {
+        session.TimeOfDayText = QString::fromUtf16(timeOfDay);
+        return read(m_type);
+    }
+
+    Clock m_clock;
+    const char16_t *m_type = nullptr;
+};
+
+TEST_F(ClockTest, readoutsOfARace)
+{
+    TCompetitorInfo &leader = enter(u"1"_qs), &ours = enter(u"7"_qs);
+    leader.StartPosition = 4;
+    ours.StartPosition = 5;
+    leader.ElapsedTime = 170'000;
+    leader.BestLapTime = 80'000;
+    ours.ElapsedTime = 180'000;
+    ours.BestLapTime = 82'000;
+    ours.Laps = 2;
+    ours.CurrentLap = 3;
+    ours.ProjectedLapsToGo = 9;
+    ours.RollingAverageTime = 90'000;
+    ours.FuelCapacity = 18;
+    ours.LapList.resize(3);
+    ours.LapList[2].FuelUsed = 4;
+    setTeamCar(u"7"_qs);
+    LeaderLapTime = 85'000;
+    FlagPeriods.resize(2);
+    FlagPeriods[1].StartTime = 120'000;
+    session.ElapsedSeconds = 195.6;
+    session.FlagStartSeconds = 120;
+    session.YellowTime = 120;
+    session.YellowLaps = 3;
+    session.TimeLimitSeconds = 1000;
+    session.LeaderLaps = 3;
+    session.LapsToGo = 65001;
+    session.ProjectedLeaderLaps = 10;
+    session.StartTimeOfDay = 86'000'000;
+    session.AmbientTemp = 77;
+    session.MetricUnits = true;
+    const std::pair<const char16_t *, const char16_t *> cases[] = {
+        {u"mnuGreenTime", u"1:15"},
+        {u"mnuYellowTime", u"2:00 / 3 L"},
+        {u"mnuCurrentFlagTime", u"1:16"},
+        {u"mnuPreviousFlagTime", u"2:01"},
+        {u"mnuTTGatSF", u"13:50.000"},
+        {u"mnuCurrentTotalLaps", u"3 / 12"},
+        {u"mnuTeamCurrentTotalLaps", u"3 / 11"},
+        {u"mnuTeamLapsToGo", u"9L = 16:30.000"},
+        {u"mnuLapTimer", u"16"},
+        {u"mnuLapCountDownTimer", u"1:04"},
+        {u"mnuBestLapCountdownTimer", u"1:06"},
+        {u"mnuMostImproved", u"#1 (+3, P1)"},
+        {u"mnuFueling", u"ADD: 15.1 L (0.0s + 15.0s = 15.0s)"},
+        {u"mnuWeather", u"Ambient: 25ºC "},
+        {u"mnuLapsToGo", u"10L = 17:00.000"},
+    };
+    for (const auto &[type, expected] : cases)
+        EXPECT_EQ(read(type), QString::fromUtf16(expected)) << qPrintable(QString::fromUtf16(type));
+    EXPECT_EQ(m_clock.caption, u"End Of Race: 10:20.000 using 85.000"_qs); // after midnight
+    EXPECT_EQ(session.LapsToGo, 65001);
+
+    session.TimeLimitSeconds = 0; // over a distance
+    session.RaceLaps = 6;
+    session.LapsToGo = 4;
+    EXPECT_EQ(read(u"mnuTimeToGo"), u"4L = 8:30.000"_qs);
+    EXPECT_EQ(read(u"mnuCurrentTotalLaps"), u"3 / 6"_qs);
+}
+
+TEST_F(ClockTest, aPracticeTellsTheLapsThatStillFit)
+{
+    session.RunType = u"P"_qs;
+    EXPECT_EQ(read(u"mnuLapsToGo"), u"N/A"_qs);
+    TCompetitorInfo &ours = enter(u"7"_qs);
+    setTeamCar(u"7"_qs);
+    ours.BestLapTime = 80'000;
+    ours.OutLapRecord.SectionTimes.append().SectionTime = 95'000;
+    TrackRecord.OutLapSectionIndex = 0;
+    session.TimeToGoSeconds = 300;
+    EXPECT_EQ(read(u"mnuLapsToGo"), u"3L = 5:35.000"_qs);
+}
+
+TEST_F(ClockTest, everyTypeCopesWithAnEmptySession)
+{
+    ResetModel();
+    session.TimeUnitFactor = 0;
+    for (const ClockType &type : clockTypes())
+        EXPECT_NO_THROW(type.read(m_clock)) << qPrintable(QString::fromUtf16(type.name));
+}
+
+TEST_F(ClockTest, countdownsGoThroughTheirStagesAndAcrossMidnight)
+{
+    m_dialogs.texts = {u"2"_qs, u"60"_qs, u"300"_qs};
+    m_dialogs.colors = {Red, Yellow};
+    ASSERT_TRUE(SetNumberofStages(m_clock));
+    session.TimeOfDayText = u"23:55:00"_qs;
+    choose(u"mnuCountDownFrom", {u"6:40"_qs});
+    const std::tuple<const char16_t *, const char16_t *, Color> steps[] = {
+        {u"23:55:00", u"6:40", m_clock.BaseColor},
+        {u"*23:58:20", u"3:20", Yellow},
+        {u"0:01:10", u"30", Red},
+        {u"12:01:45 AM", u"-5", Red}};
+    for (const auto &[time, text, color] : steps) {
+        EXPECT_EQ(at(time), QString::fromUtf16(text));
+        EXPECT_EQ(m_clock.background, color);
+    }
+}
+
+TEST_F(ClockTest, aTargetIsATimeOfDayOrOfTheSession)
+{
+    session.TimeOfDayText = u"14:00:00"_qs;
+    choose(u"mnuCountdownTo", {u"2:30:00 PM"_qs});
+    EXPECT_EQ(at(u"14:00:00"), u"30:00"_qs);
+    choose(u"mnuCountdownTo", {u"25:00 PM"_qs});
+    EXPECT_EQ(m_dialogs.asked.last(), u"Error setting Target Time, please re-enter"_qs);
+    choose(u"mnuCountdownTo", {}); // cancelled
+    EXPECT_EQ(at(u"14:10:00"), u"20:00"_qs);
+
+    choose(u"mnuCountdownTo", {u"1:30:00"_qs});
+    EXPECT_EQ(at(u"22:50:00"), u"1:30:00"_qs);
+    session.StartDateTime = dayNumber(2025, 6, 14) + 23 / 24.0;
+    session.ElapsedSeconds = 3000; // it stood under a red flag
+    EXPECT_EQ(at(u"0:10:00"), u"20:00"_qs);
+    choose(u"mnuCountdownTo", {u"2025-06-15 3:00 PM"_qs});
+    EXPECT_EQ(at(u"0:10:00"), u"14:50:00"_qs);
+}
+
+TEST_F(ClockTest, aPenaltyWaitsForGreen)
+{
+    session.SessionCode = u"AB"_qs;
+    session.TrackStatus = u"Y"_qs;
+    choose(u"mnuPenaltyClock", {});
+    EXPECT_EQ(at(u"23:50:00"), u"4:00"_qs);
+    EXPECT_EQ(at(u"23:57:00"), u"4:00"_qs);
+    session.TrackStatus = u"G"_qs;
+    EXPECT_EQ(at(u"23:58:00"), u"4:00"_qs);
+    EXPECT_EQ(m_clock.caption, u"Penalty Clock - started at: 23:58:00"_qs);
+    EXPECT_EQ(at(u"0:01:00"), u"1:00"_qs);
+    EXPECT_EQ(m_clock.background, Red);
+    EXPECT_EQ(at(u"0:02:03"), u"-3"_qs);
+    EXPECT_EQ(m_clock.background, Lime);
+}
+
+TEST_F(ClockTest, aGuaranteeCountsGreenTimeFromItsStartPoint)
+{
+    session.GreenTime = 100;
+    choose(u"mnuGuaranteedGreenTime", {u"1:40"_qs, u"10:00"_qs});
+    EXPECT_EQ(m_clock.caption, u"Guaranteed Green Time 10:00 (initial Green Time: 1:40)"_qs);
+    session.ElapsedSeconds = 630;
+    EXPECT_EQ(read(m_type), u"+30"_qs);
+    session.TrackStatus = u"Y"_qs;
+    EXPECT_EQ(read(m_type), u"10:00"_qs);
+}
+
+TEST_F(ClockTest, pitTimersFollowOurStop)
+{
+    TCompetitorInfo &ours = enter(u"7"_qs);
+    setTeamCar(u"7"_qs);
+    choose(u"mnuPitLaunchTimer", {u"1:00"_qs, u"10"_qs});
+    EXPECT_EQ(read(m_type), u"N/A"_qs);
+    ours.Status = u"In Pit"_qs;
+    session.StartTimeOfDay = 36'000'000;
+    TSectionTimes &stop = ours.PitStopList.append();
+    stop.StartTOD = 36'100'000;
+    session.ElapsedSeconds = 149.1;
+    EXPECT_EQ(read(u"mnuPitTimer"), u"49"_qs);
+    EXPECT_EQ(read(m_type), u"1"_qs);
+    EXPECT_EQ(m_clock.background, Lime);
+    session.StartDateTime = 45000;
+    stop.StartDateTime = 45000 + 100 / SecondsPerDay;
+    read(m_type);
+    EXPECT_EQ(m_clock.background, m_clock.BaseColor); // an exact entry allows no early start
+    ours.Status = u"Active"_qs;
+    stop.SectionTime = 61234;
+    EXPECT_EQ(read(u"mnuPitTimer"), u"1:01.234"_qs);
+}
+
+TEST_F(ClockTest, aWindowKeepsItsSettingsUnlessItCountsDown)
+{
+    const QString section = u"Clock_0"_qs;
+    const auto stored = [&](const QString &key) {
+        return SettingsFile(MainSettingsFile()).integer(section, key, -1);
+    };
+    TfrmCustomWindow window;
+    window.setSection(section);
+    window.show();
+    m_dialogs.texts = {u"0"_qs, u"50"_qs};
+    window.mnuTransparency.click();
+    EXPECT_EQ(stored(u"AlphaValue"_qs), 10);
+    window.mnuTransparency.click();
+    EXPECT_EQ(stored(u"AlphaValue"_qs), 128);
+    window.mnuType.findByName(u"mnuRedTime"_qs)->click();
+    window.mnuSetDefault.click();
+
+    TfrmCustomWindow next;
+    next.setSection(u"Clock_1"_qs);
+    next.LoadSettings(SettingsFile(MainSettingsFile()));
+    EXPECT_EQ(&next.type(), clockType(u"mnuRedTime"));
+    EXPECT_EQ(next.clock().background, Red);
+
+    window.mnuType.findByName(u"mnuPenaltyClock"_qs)->click();
+    EXPECT_FALSE(SettingsFile(MainSettingsFile()).hasSection(section));
+}

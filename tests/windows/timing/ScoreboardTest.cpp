@@ -1,0 +1,322 @@
+#include "Scoreboard.h"
+#include "ColumnSets.h"
+#include "FieldList.h"
+#include "NamedColors.h"
+#include "ScoreboardLook.h"
+#include "SessionPanel.h"
+#include "StringGrid.h"
+#include "TimingTest.h"
+
+#include <QTest>
+
+class ScoreboardTest : public TimingTest
+{
+protected:
+    QString text(const char16_t *title, const TCompetitorInfo &car, bool asSpeed = false) const
+    {
+        return ScoreboardColumn(QString::fromUtf16(title)).text(car, 5, {session, false, asSpeed});
+    }
+    TF7 &board()
+    {
+        if (!m_board) {
+            m_board = std::make_unique<TF7>();
+            m_board->setSection(u"TimingWindow_0"_qs);
+            m_board->LoadSettings(SettingsFile(MainSettingsFile()));
+            m_board->show();
+        }
+        return *m_board;
+    }
+    QString titles() { return board().sgdResults.rowTexts(0).join(u'|'); }
+    /// From the first row on; "-" for an empty cell.
+    static QString column(const TStringGrid &grid, const QString &title)
+    {
+        QStringList texts;
+        for (int row = 1; row < grid.rowCount(); ++row) {
+            const QString text = grid.text(grid.columnTitled(title), row).trimmed();
+            texts += text.isEmpty() ? u"-"_qs : text;
+        }
+        return texts.join(u' ');
+    }
+    QString cars() { return column(board().sgdResults, u"Nr"_qs); }
+    void type(const QString &code)
+    {
+        board().cbxFieldList.setEditText(code);
+        QTest::keyClick(&board().cbxFieldList, Qt::Key_Return);
+    }
+
+    std::unique_ptr<TF7> m_board;
+};
+
+TEST_F(ScoreboardTest, codesGiveTheirTexts)
+{
+    enter(u"1"_qs);
+    TCompetitorInfo &car = enter(u"1234"_qs);
+    car.PreviousPosition = 3;
+    car.Status = u"IN PIT"_qs;
+    car.QualifyingStatus = u"Round 1 / Group 2"_qs;
+    car.LastLapTime = car.BestLapTime = 83456;
+    car.PrevBestTime = 3599999;
+    car.OptimalLap.LapTime = 40000;
+    car.RollingAverageTime = 84000;
+    car.LapsBehindLeader = 2;
+    car.Laps = 7;
+    car.LastPitLap = 8;
+    car.GapToAhead = u"0.000"_qs;
+    car.FirstName = u"A/B"_qs;
+    car.Driver = u"Ann"_qs;
+    car.PitStopList.append().SectionTime = 30500;
+    session.ElapsedSeconds = 3725;
+    const std::pair<const char16_t *, const char16_t *> cases[] = {
+        {u"LapTime", u"83.456"}, {u"laptime", u"83.456"},
+        {u"PTime", u""},         {u"± FLT", u""},
+        {u"± PT", u""},          {u"GapOnTrack", u"-0.001"},
+        {u"Optimal", u"40.000"}, {u"OR", u""},
+        {u"QTotal", u""},        {u"LD", u"2"},
+        {u"POS", u"*5"},         {u"P", u"*2"},
+        {u"STINT", u"1:02:05"},  {u"RollAvg", u"84000"},
+        {u"Nr", u"1234"},        {u"LSP", u"0"},
+        {u"Outing Laps", u"-1"}, {u"Gap", u""},
+        {u"Name", u"Ann"},       {u"Status", u"Group 2"},
+        {u"ThisPit", u"30.500"}, {u"LastPit", u""},
+        {u"TowLL", u""},
+    };
+    for (const auto &[title, expected] : cases)
+        EXPECT_EQ(text(title, car), QString::fromUtf16(expected))
+            << qPrintable(QString::fromUtf16(title));
+    EXPECT_EQ(text(u"Nr", CompetitorList[0]), u"  1"_qs);
+    EXPECT_EQ(text(u"Optimal", car, true), u"225.000"_qs);
+    ShowMinutes = true;
+    EXPECT_EQ(text(u"LapTime", car), u"1:23.456"_qs);
+    session.TimeUnitFactor = 10;
+    car.LastLapTime = 35999990;
+    EXPECT_EQ(text(u"LapTime", car), u""_qs);
+    EXPECT_EQ(scoreboardCodes().size(), 69);
+}
+
+TEST_F(ScoreboardTest, ovalsCompareSpeedsAndWholeRuns)
+{
+    TCompetitorInfo &first = enter(u"1"_qs), &second = enter(u"2"_qs);
+    TrackRecord.IsOval = true;
+    session.RunType = u"P"_qs;
+    first.BestLapSpeed = 225;
+    second.BestLapSpeed = 224;
+    EXPECT_EQ(text(u"Diff SPD", second), u"1.000"_qs);
+    EXPECT_EQ(text(u"Gap SPD", first), u""_qs);
+    session.MetricUnits = true;
+    EXPECT_EQ(text(u"Gap SPD", second), u"1.609"_qs);
+
+    session.MetricUnits = false;
+    session.RunType = u"Q"_qs;
+    BestTimeOrder = LiveOrder;
+    second.QualifyingPosition = 2;
+    EXPECT_EQ(text(u"Diff", second), u"---"_qs);
+    first.QualifyingLaps = second.QualifyingLaps = 2;
+    first.QualifyingTime = 80000;
+    second.QualifyingTime = 90000;
+    setTeamCar(u"2"_qs);
+    EXPECT_EQ(text(u"Diff SPD", second), u"25.000"_qs);
+    EXPECT_EQ(text(u"Gap", second), u"10.000"_qs);
+    EXPECT_EQ(text(u"Gap2Us", first), u"-10.000"_qs);
+    EXPECT_EQ(text(u"Gap2Us", second), u"0.000"_qs);
+    EXPECT_EQ(text(u"GAP2US", second), u""_qs);
+}
+
+TEST_F(ScoreboardTest, filtersLeaveNoRowOfAnotherCarBehind)
+{
+    enter(u"1"_qs, u"LMP"_qs);
+    enter(u"2"_qs, u"O'GT"_qs).ClassPosition = 1;
+    enter(u"PPS"_qs, u"LMP"_qs);
+    enter(u"4"_qs, u"O'GT"_qs).ClassPosition = 2;
+    EXPECT_EQ(cars(), u"1 2 4 - -"_qs);
+    board().mnuShowAll.click(); // no car is marked
+    board().refresh();
+    EXPECT_TRUE(board().mnuShowAll.isChecked());
+
+    board().mnuClasses.findByCaption(u"O'GT"_qs)->click();
+    EXPECT_EQ(cars(), u"1 - - - -"_qs);
+    board().mnuClasses.all.click();
+    setTeamCar(u"4"_qs);
+    board().mnuExcludeOtherClasses.click();
+    EXPECT_EQ(cars(), u"2 4 - - -"_qs);
+    EXPECT_EQ(column(board().sgdResults, u"P"_qs), u"1 2 - - -"_qs);
+    m_dialogs.texts = {u"2"_qs};
+    board().mnuTopRow.click();
+    EXPECT_EQ(cars(), u"4 - - - -"_qs);
+}
+
+TEST_F(ScoreboardTest, theFormerOrderDecidesAmongEquals)
+{
+    for (const int time : {82000, 0, 81000, 83000}) {
+        TCompetitorInfo &car = enter(QString::number(CompetitorList.size() + 1));
+        car.LastLapTime = time;
+        car.PitStops = time > 81000;
+    }
+    board().mnuAutoDisplayMode.click();
+    const auto sortBy = [this](const QString &title) {
+        board().sgdResults.onDoubleClick(board().sgdResults.columnTitled(title), 0);
+        return cars();
+    };
+    EXPECT_EQ(sortBy(u"LapTime"_qs), u"3 1 4 2 -"_qs);
+    EXPECT_EQ(sortBy(u"LapTime"_qs), u"2 4 1 3 -"_qs);
+    EXPECT_EQ(sortBy(u"Pits"_qs), u"2 3 4 1 -"_qs);
+}
+
+TEST_F(ScoreboardTest, columnsFollowTheSessionAndItsFileAndAResizeWritesNone)
+{
+    session.SessionCode = u"IQ03"_qs;
+    EXPECT_EQ(titles(), u"P|Nr|Name|Laps|Diff|Gap|LapTime|Pits|LSP|P2P|Tire|Status"_qs);
+    board().resize(700, 500);
+    board().hide();
+    board().show();
+    EXPECT_TRUE(QDir(DataFolder).entryList({u"*.fields"_qs}, QDir::Files | QDir::Hidden).isEmpty());
+
+    TrackRecord.IsOval = true;
+    session.RunType = u"Q"_qs;
+    session.QualifyingLaps = 3;
+    board().refresh();
+    EXPECT_EQ(titles(), u"QRank|Nr|Name|QTotal|Diff SPD|QLaps|QWU|QL1|QL2|QL3|QStatus"_qs);
+    ASSERT_TRUE(writeColumnSet(DataFolder + u".fields"_qs, {u"P"_qs, u"Nr"_qs, u"Laps"_qs}));
+    ASSERT_TRUE(writeColumnSet(DataFolder + u"IQ.fields"_qs, {u"P"_qs, u"Nr"_qs, u"± FLT"_qs}));
+    board().mnuRefresh.click();
+    EXPECT_EQ(titles(), u"P|Nr|± FLT"_qs);
+    QFile file(DataFolder + u"IQ.fields"_qs);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(file.readAll(), "P\r\nNr\r\n\xB1 FLT\r\n");
+
+    QDir(DataFolder).mkdir(u"sub"_qs);
+    ASSERT_TRUE(writeColumnSet(DataFolder + u"sub/x.fields"_qs, {u"P"_qs}));
+    EXPECT_EQ(DefaultColumnSetFile(u"sub/x"_qs), DataFolder + u".fields"_qs);
+    TrackRecord.SplitSectionCount = 4;
+    EXPECT_EQ(firstTitles({}).size(), 18);
+}
+
+TEST_F(ScoreboardTest, editedColumnsAreThereAfterARestart)
+{
+    SettingsFile settings(OwnSettingsFile());
+    storeColumns(settings, u"TimingWindow_0"_qs, u"CK||P|Nr|TOD"_qs.split(u'|'), {});
+    settings.setBoolean(u"TimingWindow_0"_qs, u"mnuAutoDisplayMode"_qs, false);
+    settings.save();
+    const auto insertBefore = [this](int column) {
+        board().sgdResults.onMouseDown(column, 0, Qt::RightButton);
+        board().mnuAddColumn.click();
+    };
+    insertBefore(2);
+    board().mnuRefresh.click(); // it leaves the open list its column
+    EXPECT_EQ(titles(), u"CK|P||Nr|ElapsedTime"_qs);
+    type(u"nonsense"_qs);
+    EXPECT_EQ(titles(), u"CK|P|Nr|ElapsedTime"_qs);
+    insertBefore(3);
+    type(u"name"_qs);
+    board().sgdResults.onMouseDown(0, 0, Qt::RightButton);
+    board().mnuDeleteColumn.click();
+    m_board.reset();
+    EXPECT_EQ(titles(), u"P|Nr|Name|ElapsedTime"_qs);
+
+    TF7 other;
+    other.show();
+    board().mnuApplyToAll.click();
+    EXPECT_EQ(other.sgdResults.rowTexts(0), board().sgdResults.rowTexts(0));
+}
+
+TEST_F(ScoreboardTest, aKnockoutQualifyingGoesOnInTheSecondGrid)
+{
+    session.RunType = u"Q"_qs;
+    session.Series = u"INDY"_qs;
+    for (int car = 1; car <= 40; ++car)
+        enter(QString::number(car));
+    CompetitorList[17].Number = u"UN1"_qs;
+    const TStringGrid &left = board().sgdResults, &right = board().sgdResults2;
+    board().resize(1000, board().height() - left.height() + 16 * left.defaultRowHeight());
+    board().refresh();
+    ASSERT_EQ(left.rowCount(), 16);
+    EXPECT_EQ(column(right, u"Nr"_qs), u"16 17 - 19 20 21 22 23 24 25 26 27 28 29 30"_qs);
+}
+
+TEST_F(ScoreboardTest, laterColoursOverrideEarlierOnes)
+{
+    session.RunType = u"Q"_qs;
+    session.Series = u"INDY"_qs;
+    session.SessionCode = u"IQ02"_qs;
+    RowsToShade = 3;
+    HighlightColor = Aqua;
+    TCompetitorInfo &car = enter(u"7"_qs);
+    const ScoreboardStyle style{session};
+    const auto background = [&](int row) { return scoreboardRowLook(&car, row, style).background; };
+    EXPECT_EQ(background(3), CellLook::Unset);
+    EXPECT_EQ(background(4), ColorShaded);
+    car.QualifyingPosition = 12;
+    car.BestLapTime = 70000;
+    EXPECT_EQ(background(5), Lime);
+    EXPECT_EQ(background(2), DarkenColorByPercent(Lime, 25));
+    car.FirstName = u"*Ann"_qs;
+    EXPECT_EQ(background(2), Aqua);
+    TeamCarList = u"3,7"_qs;
+    EXPECT_EQ(background(2), TeamCarColor);
+    car.CarColor = Purple;
+    EXPECT_EQ(background(2), Purple);
+
+    CellView cell;
+    scoreboardCellRule(u"Nr"_qs)(cell, car, style);
+    EXPECT_EQ(cell.look.background, Aqua);
+    car.PushToPassActive = true;
+    car.PushToPassRemaining = 3;
+    car.Location.TelemetryValue3 = 142.6;
+    scoreboardCellRule(u"P2P"_qs)(cell, car, style);
+    EXPECT_EQ(cell.text, u"3/143"_qs);
+}
+
+TEST_F(ScoreboardTest, marksTellWhoHasCrossedAndWhoIsOverdue)
+{
+    enter(u"1"_qs).ElapsedTime = 200'000;
+    TCompetitorInfo &car = enter(u"2"_qs);
+    car.LastLapTime = 80'000;
+    car.TrackStatus = u"Y"_qs;
+    const struct
+    {
+        const char16_t *run;
+        qint64 crossed;
+        double now;
+        PlaceMark expected;
+    } cases[] = {
+        {u"R", 201'000, 250, {PlaceMark::Crossed, Yellow}},
+        {u"R", 121'000, 241, {}},
+        {u"R", 121'000, 242, {PlaceMark::Overdue, Silver}},
+        {u"R", 121'000, 282, {PlaceMark::Overdue, Black}},
+        {u"P", 121'000, 125, {PlaceMark::Crossed, Yellow}},
+        {u"P", 121'000, 126, {}},
+    };
+    for (const auto &each : cases) {
+        session.RunType = QString::fromUtf16(each.run);
+        session.ElapsedSeconds = each.now;
+        car.ElapsedTime = each.crossed;
+        EXPECT_EQ(placeMark(car, false, session), each.expected) << each.now;
+    }
+    car.Status = u"In Pit"_qs;
+    EXPECT_EQ(placeMark(car, true, session).shape, PlaceMark::InPit);
+}
+
+TEST_F(ScoreboardTest, thePanelCountsTheRunningPeriodAndWhatIsToGo)
+{
+    const auto figure = [this](int index) {
+        const SessionFigure shown = sessionFigures(session)[index];
+        return shown.caption + u'=' + shown.value;
+    };
+    session.LapsToGo = 12;
+    session.LapsToGoText = u"0"_qs;
+    EXPECT_EQ(figure(2), u"Laps To Go=12"_qs);
+    session.LapsToGoText = u"0:15:00"_qs;
+    EXPECT_EQ(figure(2), u"Laps/Time To Go=12/0:15:00"_qs);
+    session.LapsToGo = 90000;
+    EXPECT_EQ(figure(2), u"Time To Go=0:15:00"_qs);
+
+    session.GreenTime = 600;
+    session.ElapsedSeconds = 1000;
+    session.FlagStartSeconds = 900;
+    session.YellowTime = 125.4;
+    session.YellowLaps = 3;
+    EXPECT_EQ(figure(4), u"Yellow Laps/Time=3/2:05"_qs);
+    session.RunType = u"P"_qs;
+    EXPECT_EQ(figure(3), u"Green Time=11:39"_qs);
+    EXPECT_EQ(flagPictureName(u"K"_qs), u"checker"_qs);
+    EXPECT_EQ(flagPictureName({}), u"unflagged"_qs);
+}
