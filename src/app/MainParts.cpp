@@ -11,6 +11,7 @@
 #include "Paths.h"
 #include "ProgramTitle.h"
 #include "Registry.h"
+#include "Replaying.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
 #include "SettingsFile.h"
@@ -46,7 +47,11 @@ MainParts::MainParts()
         return dialogs().ask({question}) == Answer::Yes;
     };
     host().closeSession = [this] { logs.CloseSession(false); };
-    host().sessionCleared = [this] { input.sessionCleared(); };
+    host().mayBeginRun = [this](const QString &code) { return playback.mayBeginRun(code); };
+    host().sessionCleared = [this] {
+        SessionIsReplayed = FeedIsReplayed;
+        input.sessionCleared();
+    };
     host().byAndBy = [main](Host::Step step) {
         auto *timer = new TSVATimer(u"byAndBy"_qs, main);
         timer->onTimer = [timer, shared = std::make_shared<Host::Step>(std::move(step))] {
@@ -57,6 +62,10 @@ MainParts::MainParts()
         timer->setEnabled(true);
     };
 
+    playback.onOpen = [this] {
+        window.menu.mnuConnecttoTimingScoring.setChecked(false);
+        feed.ConnectToTimingScoring(true);
+    };
     window.menu.mnuExit.onClick = [main] { main->close(); };
     window.menu.disableItemsWithoutHandler();
     window.onClose = [this] { FormClose(); };
@@ -117,6 +126,19 @@ void MainParts::showVersion()
 
 bool MainParts::FormCloseQuery()
 {
+    const bool wasPlaying = playback.isPlaying();
+    if (wasPlaying)
+        playback.replay();
+    const bool closes = askToClose();
+    if (closes)
+        playback.ClosePlaybackFile();
+    else if (wasPlaying)
+        playback.replay();
+    return closes;
+}
+
+bool MainParts::askToClose()
+{
     const int page = window.pgMaster->currentIndex();
     if (page <= 0)
         return dialogs().ask({u"Close Velorin?"_qs}) == Answer::Yes;
@@ -147,6 +169,8 @@ void MainParts::FormClose()
     input.tmrProcessInput.setEnabled(false);
     tell(u"Saving settings... Closing Input - "_qs);
     feed.stop();
+    relay.server.close();
+    transfer.download.abort();
     tell(u"Input Thread Terminated. "_qs);
 
     announceInTurn(Change::Closing);
@@ -160,7 +184,8 @@ void MainParts::FormClose()
         tell(u"Saving settings... Saving Session - "_qs);
         guarded("SaveSession", [this] {
             session.SaveSessionStream();
-            SaveDefaultLap();
+            if (!SessionIsReplayed)
+                SaveDefaultLap();
         });
     }
     session.finishSaving(); // the file itself is written before the program ends

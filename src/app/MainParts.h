@@ -1,16 +1,21 @@
 #pragma once
 
 #include "DisplayCycle.h"
+#include "Exports.h"
 #include "FeedConnection.h"
 #include "FeedLogs.h"
+#include "Help.h"
 #include "InputLoop.h"
 #include "LayoutTemplates.h"
 #include "MainShell.h"
 #include "MainWindow.h"
 #include "Options.h"
+#include "Playback.h"
 #include "ProgramSettings.h"
 #include "RMonDecoder.h"
+#include "Relay.h"
 #include "SessionCommands.h"
+#include "SessionTransfer.h"
 #include "TimeGearDecoder.h"
 #include "WindowCommands.h"
 
@@ -36,6 +41,11 @@ public:
     LayoutTemplates templates{*this};
     WindowCommands windows{*this};
     SessionCommands session{*this};
+    SessionTransfer transfer{window, input, session};
+    Relay relay{window.menu.mnuRelayServer, feed, input};
+    Playback playback{window.menu, input, relay.server, session};
+    Exports exports{window};
+    Help help{window, TimeGearDecoder};
 
     void show(); ///< the first showing: settings, options, layout, connection
     void showVersion(); ///< in the alert, for a while
@@ -43,5 +53,6 @@ public:
 private:
     void registerVersion();
     bool FormCloseQuery();
+    bool askToClose();
     void FormClose(); ///< in order: input, settings, session, database
 };

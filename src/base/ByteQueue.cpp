@@ -21,3 +21,11 @@ qint64 ByteQueue::writeData(const char *data, qint64 size)
     m_blocks.emplaceBack(data, size);
     return size;
 }
+
+qint64 ByteQueue::bytesAvailable() const
+{
+    qint64 bytes = QIODevice::bytesAvailable();
+    for (const QByteArray &block : m_blocks)
+        bytes += block.size();
+    return bytes;
+}

@@ -11,6 +11,7 @@ public:
     ByteQueue() { open(ReadWrite | Unbuffered); }
 
     bool isSequential() const override { return true; }
+    qint64 bytesAvailable() const override;
 
 protected:
     qint64 readData(char *data, qint64 size) override;

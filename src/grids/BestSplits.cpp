@@ -105,7 +105,7 @@ void BestSplits::findLaps()
     const bool isOfClass =
         CompareWithClassLeader && !m_team.Number.isEmpty() && ClassList.has(m_team.ClassIndex);
     const TClassLeader *group = isOfClass ? &std::as_const(ClassList)[m_team.ClassIndex] : nullptr;
-    m_reference = leaderOf(isRace ? BestTimeOrder : LiveOrder);
+    m_reference = leaderOf(isRace ? BestTimeOrder : DisplayOrder());
     if (group)
         m_reference = classLeader(m_team.ClassIndex);
     if (m_reference && !HasTime(m_reference->BestLapTime)) // first in a list, but not the fastest

@@ -212,7 +212,8 @@ LiveCells::SectionTime LiveCells::findSection(const TCompetitorInfo &car, int in
     const TSectionData &section = std::as_const(TrackRecord).Sections[index];
     const auto find = [&](int lap) {
         const TSectionTimes *found = sectionOfLap(car, lap, index);
-        return found && HasTime(found->SectionTime) ? found : nullptr;
+        const bool isToCome = found && ReplayState.Active && found->ElapsedTime >= m_elapsed;
+        return found && !isToCome && HasTime(found->SectionTime) ? found : nullptr;
     };
     const bool endsLap =
         section.EndLine == TrackRecord.ControlLine || section.EndLine == TrackRecord.PitControlLine;

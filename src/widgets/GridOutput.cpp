@@ -1,18 +1,17 @@
 #include "GridOutput.h"
 
-#include "AnsiText.h"
 #include "DataGrid.h"
 #include "DateTimes.h"
 #include "Dialogs.h"
 #include "Form.h"
 #include "StringGrid.h"
+#include "TextFile.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
 
 #include <QClipboard>
 #include <QFileInfo>
 #include <QGuiApplication>
-#include <QSaveFile>
 
 namespace {
 
@@ -57,16 +56,10 @@ bool writeCsv(QString fileName, const QString &text)
 {
     if (QFileInfo(fileName).suffix().isEmpty())
         fileName += u".csv"_qs;
-    bool complete = true;
-    QByteArray bytes = toAnsi(text, &complete);
-    if (!complete) // a name that the code page lacks would be lost
-        bytes = "\xEF\xBB\xBF" + text.toUtf8();
-    QSaveFile file(fileName);
-    const bool written =
-        file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.commit();
+    const Outcome written = writeTextFile(fileName, text);
     if (!written)
-        dialogs().message(u"Can't write "_qs + fileName + u"\r\n"_qs + file.errorString());
-    return written;
+        dialogs().message(written.reason);
+    return bool(written);
 }
 
 } // namespace

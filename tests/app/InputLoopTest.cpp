@@ -2,8 +2,6 @@
 #include "ProgramTest.h"
 #include "Snapshot.h"
 
-#include <QListWidget>
-
 class InputLoopTest : public ProgramTest
 {
 protected:
@@ -12,14 +10,6 @@ protected:
     {
         InputBuffer.append(line.replace('|', '\xA6') + "\r\n");
         decodeInput();
-    }
-    QStringList announcements()
-    {
-        QStringList texts;
-        const QListWidget &list = *program().window.lstAnnouncements;
-        for (int row = 0; row < list.count(); ++row)
-            texts += list.item(row)->text();
-        return texts;
     }
 };
 

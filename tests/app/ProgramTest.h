@@ -14,6 +14,7 @@
 #include <gtest/gtest.h>
 
 #include <QElapsedTimer>
+#include <QListWidget>
 #include <QThreadPool>
 
 /// The program's parts in a data folder of their own.
@@ -60,6 +61,27 @@ protected:
             program().input.ProcessInputBuffer();
             return InputBuffer.unread() == 0;
         }));
+    }
+    QStringList announcements()
+    {
+        QStringList texts;
+        const QListWidget &list = *program().window.lstAnnouncements;
+        for (int row = 0; row < list.count(); ++row)
+            texts += list.item(row)->text();
+        return texts;
+    }
+    bool isAnnounced(const QString &text) { return !announcements().filter(text).isEmpty(); }
+    static QByteArray bytesOf(const QString &path)
+    {
+        QFile file(path);
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+    /// In the data folder; its path.
+    static QString writeFile(const QString &name, const QByteArray &bytes)
+    {
+        QFile file(DataFolder + name);
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size());
+        return file.fileName();
     }
 
     TemporaryDataFolder m_dataFolder;

@@ -94,10 +94,12 @@ void FeedConnection::ConnectToTimingScoring(bool chosenByUser)
         askForServer();
     SaveServerAddresses();
     start();
+    m_program.relay.toggleRelayServer();
 }
 
 void FeedConnection::start()
 {
+    m_program.playback.ClosePlaybackFile();
     m_program.logs.connectionStarts();
     const TSessionInfo &session = SessionRecord;
     const AnnouncedRun run{session.RunNumber, session.SessionCode, session.EventName,

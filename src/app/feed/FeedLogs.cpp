@@ -10,6 +10,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "ProgramTitle.h"
+#include "Replaying.h"
 #include "SessionFlags.h"
 #include "TextLiterals.h"
 #include "TextTools.h"
@@ -77,7 +78,7 @@ FeedLogs::FeedLogs(MainParts &program) : m_program(program)
     MainMenu &menu = program.window.menu;
     menu.mnuNewLogfile.onClick = [this] { commandNewLogfile(); };
     menu.mnuInsertMessage.onClick = [this] { commandInsertMessage(); };
-    menu.mnuUploadLogfile.onClick = [this] { upload(log.fileName(), true); };
+    menu.mnuUploadLogfile.onClick = [this] { upload({log.fileName()}, true); };
 }
 
 LoggedSession FeedLogs::session() const
@@ -97,6 +98,8 @@ void FeedLogs::followSession()
     const QMutexLocker lock(&m_lock);
     m_session = {LogFolder,       now.EventName, TrackRecord.TrackName, now.RunName,
                  now.SessionCode, now.Series,    now.TrackStatus};
+    if (SessionIsReplayed) // the log of its name is the real one's
+        m_session.eventName.clear();
     m_sessionFilter = SessionFilter;
 }
 
@@ -151,6 +154,7 @@ void FeedLogs::receive(QByteArrayView lines)
     const QMutexLocker lock(&m_lock);
     InputBuffer.append(lines);
     m_receivedBytes += lines.size();
+    m_program.relay.server.send(lines);
 }
 
 void FeedLogs::announceRun(const AnnouncedRun &former, const AnnouncedRun &run, qsizetype lineSize)
@@ -253,19 +257,24 @@ void FeedLogs::CloseSession(bool Rename)
     const QString file = endLog(session());
     guarded("SaveSessionStream", [this] {
         m_program.session.SaveSessionStream();
-        SaveDefaultLap();
+        if (!SessionIsReplayed)
+            SaveDefaultLap();
     });
-    if (!file.isEmpty())
-        upload(file, false);
+    if (m_program.window.menu.mnuAutoSaveCSV.isChecked())
+        m_program.exports.SaveCSV(false, [this, file](const QString &csv) {
+            upload({file, csv}, false);
+        });
+    else
+        upload({file}, false);
 }
 
-void FeedLogs::upload(const QString &file, bool onCommand)
+void FeedLogs::upload(const LogFiles &files, bool onCommand)
 {
     const LogServer server = readLogServer();
-    if (file.isEmpty() || !server.isConfigured)
+    if (files.log.isEmpty() || !server.isConfigured)
         return;
     runJob(
-        &m_program.window, [=] { return uploadLog(file, server, onCommand); },
+        &m_program.window, [=] { return uploadLog(files, server, onCommand); },
         [this](const QStringList &results) {
             for (const QString &result : results)
                 m_program.window.addAnnouncement(result);

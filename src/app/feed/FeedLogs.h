@@ -1,10 +1,12 @@
 #pragma once
 
+#include "AnnouncedRun.h"
 #include "RawLog.h"
 
 #include <QList>
 
 class MainParts;
+struct LogFiles;
 
 /// What the names of logs and the comments in them tell about a session.
 struct LoggedSession
@@ -18,13 +20,6 @@ struct LoggedSession
     QString fullTitle() const; ///< "event - run (code) @date"
 };
 
-/// What the first record of a run tells of it.
-struct AnnouncedRun
-{
-    qint32 number = 0;
-    QString sessionCode, eventName, runName;
-};
-
 /// Decides which log the feed goes into. Each run has its own; between sessions there is a common
 /// one. The input thread begins a run's log as soon as the run is announced, long before a backlog
 /// is decoded up to there.
@@ -36,7 +31,7 @@ public:
     RawLog log;
 
     // From any thread
-    void receive(QByteArrayView lines); ///< into the log first, then into InputBuffer
+    void receive(QByteArrayView lines); ///< into the log first, then InputBuffer and relay
     /// The next line, which has this size, is the first of another run.
     void announceRun(const AnnouncedRun &former, const AnnouncedRun &run, qsizetype lineSize);
     bool takesSession(const QString &code) const; ///< the user's filter lets it through
@@ -77,7 +72,7 @@ private:
     /// The finished log under its final name; empty when there is none, or no server that could
     /// send more.
     QString endLog(const LoggedSession &ended);
-    void upload(const QString &file, bool onCommand);
+    void upload(const LogFiles &files, bool onCommand);
     void commandNewLogfile();
     void commandInsertMessage();
     LoggedSession session() const;

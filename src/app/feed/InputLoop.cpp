@@ -87,7 +87,11 @@ void InputLoop::ProcessInputBuffer()
     m_run.flag = SessionRecord.TrackStatus;
     const bool isDone = m_pass.run(MillisecondsPerBurst, [this](const InputPass::Result &line) {
         const bool wasSlow = m_isNewRun; // a database was closed, and another will be made
-        guarded("ProcessInput", [&] { react(line); });
+        guarded("ProcessInput", [&] {
+            if (!SkipRecords)
+                react(line);
+            afterLine();
+        });
         return m_pauses == 0 && !wasSlow;
     });
     m_program.logs.followSession();
@@ -95,6 +99,18 @@ void InputLoop::ProcessInputBuffer()
     if (!isDone)
         m_next.start(0);
     refreshWindows();
+}
+
+void InputLoop::decodeSoon()
+{
+    if (!m_next.isActive())
+        m_next.start(0);
+}
+
+void InputLoop::setRefreshes(Refreshes refreshes)
+{
+    if (std::exchange(m_refreshes, refreshes) != refreshes)
+        tellWindows();
 }
 
 void InputLoop::ProcessInputLine(const QString &line)
@@ -239,13 +255,19 @@ void InputLoop::reactToCode(const InputPass::Result &line)
         m_sectionsAreOld = true;
     } else if (code >= 1000 && CompetitorList.has(code - 1000)) {
         m_changes |= Change::Lines;
-        announceInTurn(Change::CarCrossed, code - 1000);
+        tellOfCar(Change::CarCrossed, code - 1000);
         if (m_program.window.mnuMonitorSteering.isChecked())
             announceStatus(); // a crossing may have something to say
     } else if (code < 1000 && CompetitorList.has(code - 100)) {
         m_changes |= Change::Lines; // a feed may tell of no crossings
-        announceInTurn(Change::CarResult, code - 100);
+        tellOfCar(Change::CarResult, code - 100);
     }
+}
+
+void InputLoop::tellOfCar(Change change, int car)
+{
+    if (m_refreshes != Refreshes::None)
+        announceInTurn(change, car);
 }
 
 void InputLoop::announceStatus()
@@ -285,6 +307,12 @@ void InputLoop::refreshWindows()
         m_program.window.sections.trackChanged();
         m_changes |= Change::Track;
     }
+    if (m_refreshes == Refreshes::AfterBurst)
+        tellWindows();
+}
+
+void InputLoop::tellWindows()
+{
     if (std::exchange(m_classes, ClassList.size()) != ClassList.size())
         m_changes |= Change::Classes;
     PositionsChanged |= placesChanged();

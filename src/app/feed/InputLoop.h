@@ -23,6 +23,14 @@ public:
     void ProcessInputLine(const QString &line); ///< a stored track definition
     void sessionCleared(); ///< by the user, or by a decoder that has found a new run
 
+    void decodeSoon(); ///< without waiting for the timer
+    std::function<void()> afterLine = [] {}; ///< a replay puts in its next one
+
+    /// When the windows hear of what has changed. A fast replay keeps them waiting.
+    enum class Refreshes { AfterBurst, OnDemand, None };
+    void setRefreshes(Refreshes refreshes);
+    void tellWindows();
+
     /// While one lives, decoding waits: a question is open, or the session is being replaced.
     class Pause
     {
@@ -34,6 +42,7 @@ public:
         Q_DISABLE_COPY(Pause)
         InputLoop &m_loop;
     };
+    bool isPaused() const { return m_pauses > 0; }
     void endPauses() { m_pauses = 0; } ///< the command "Reset"
 
 private:
@@ -58,6 +67,7 @@ private:
     void setQualifyingLaps();
     void chooseLayout();
     void reactToCode(const InputPass::Result &line);
+    void tellOfCar(Change change, int car);
     void announceStatus();
     void announce(const QString &text);
     bool placesChanged();
@@ -75,6 +85,7 @@ private:
     bool m_layoutIsOld = false; ///< a layout for another kind of session or track is due
     int m_classes = 0; ///< that the menus know
     std::vector<qint32> m_places; ///< the cars in the order that the windows know
+    Refreshes m_refreshes = Refreshes::AfterBurst;
     Changes m_changes; ///< for the windows, after the burst
     QTimer m_next; ///< the next burst of a backlog
 };

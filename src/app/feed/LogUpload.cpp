@@ -24,30 +24,46 @@ LogServer readLogServer()
             true};
 }
 
-QStringList uploadLog(const QString &log, const LogServer &server, bool onCommand)
+TransferOutcome uploadArchive(const QString &archive, const FtpServer &server,
+                              const QString &folder)
 {
-    const QFileInfo file(log);
-    const QString archive = changeExtension(log, u".zip"_qs);
+    const QString remote = folder + u'/' + QFileInfo(archive).fileName();
+    TransferOutcome sent = ftpPut(server, archive, remote);
+    if (!sent && !sent.connected) {
+        sent.reason =
+            u"File %1 NOT Sent. Could not connect to server: %2"_qs.arg(archive, server.host);
+        return sent;
+    }
+    QString text = u"File %1 Sent to %2:%3"_qs;
+    if (!sent) {
+        sent.succeeded = ftpPut(server, archive, remote).succeeded;
+        text = sent ? u"File %1 Sent to %2/%3 on 2nd attempt."_qs : u"File %1 NOT Sent to %2/%3"_qs;
+    }
+    sent.reason = text.arg(archive, server.host, remote);
+    return sent;
+}
+
+QStringList uploadLog(const LogFiles &files, const LogServer &server, bool onCommand)
+{
+    const QString archive = changeExtension(files.log, u".zip"_qs);
     const auto at = [] { return u" @ "_qs + formatDateTime(u"yyyy-mm-dd h:nn:ss"_qs, now()); };
     const QString notSent = u"File %1 NOT Sent."_qs.arg(archive);
     const QString failedAt = onCommand ? at() : QString();
-    if (const Outcome packed = createArchive(archive, {{log, file.fileName()}}); !packed)
+    std::vector<ArchiveFile> packedFiles;
+    for (const QString &file : {files.log, files.csv})
+        if (!file.isEmpty())
+            packedFiles.push_back({file, QFileInfo(file).fileName()});
+    if (const Outcome packed = createArchive(archive, packedFiles); !packed)
         return {notSent + u' ' + packed.reason + failedAt};
-    const QString &host = server.ftp.host;
-    if (host.isEmpty())
+    if (server.ftp.host.isEmpty())
         return {};
 
-    const QString remote = server.folder + u'/' + QFileInfo(archive).fileName();
-    TransferOutcome sent = ftpPut(server.ftp, archive, remote);
+    const TransferOutcome sent = uploadArchive(archive, server.ftp, server.folder);
     if (sent)
-        return {u"File %1 Sent to %2:%3"_qs.arg(archive, host, remote) + at()};
-    if (!sent.connected) {
-        const QString reason = u"%1 Could not connect to server: %2"_qs.arg(notSent, host);
-        return onCommand ? QStringList{u"Could not connect to "_qs + host, reason + at()}
-                         : QStringList{reason};
-    }
-    sent = ftpPut(server.ftp, archive, remote);
-    if (sent)
-        return {u"File %1 Sent to %2/%3 on 2nd attempt."_qs.arg(archive, host, remote) + at()};
-    return {notSent + failedAt};
+        return {sent.reason + at()};
+    if (sent.connected)
+        return {notSent + failedAt};
+    return onCommand
+        ? QStringList{u"Could not connect to "_qs + server.ftp.host, sent.reason + at()}
+        : QStringList{sent.reason};
 }

@@ -13,6 +13,17 @@ struct LogServer
 };
 LogServer readLogServer();
 
-/// Packs the log into an archive beside it and sends that. The announcements tell how it went. For
-/// a job.
-QStringList uploadLog(const QString &log, const LogServer &server, bool onCommand);
+struct LogFiles
+{
+    QString log;
+    QString csv = {}; ///< of its laps; there may be none
+};
+
+// For a job
+
+/// Tries twice. The reason is the announcement, also of a success.
+TransferOutcome uploadArchive(const QString &archive, const FtpServer &server,
+                              const QString &folder);
+/// Packs the files into an archive beside the log and sends that. The announcements tell how it
+/// went.
+QStringList uploadLog(const LogFiles &files, const LogServer &server, bool onCommand);

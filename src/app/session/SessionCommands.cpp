@@ -1,9 +1,7 @@
 #include "SessionCommands.h"
 
 #include "Alert.h"
-#include "ByteQueue.h"
 #include "ClearSession.h"
-#include "Compression.h"
 #include "DebugLog.h"
 #include "Dialogs.h"
 #include "DisplaySettings.h"
@@ -19,12 +17,13 @@
 #include "ModelSettings.h"
 #include "Passes.h"
 #include "Paths.h"
+#include "Replaying.h"
 #include "SessionClocks.h"
 #include "SessionFiles.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
 #include "SettingsFile.h"
-#include "Snapshot.h"
+#include "SnapshotLoad.h"
 #include "StartUp.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
@@ -38,16 +37,6 @@ namespace {
 
 const QString DatabaseFilter = u"Database|*.abs|All Files|*.*"_qs;
 constexpr qint64 LargeDatabase = 5'000'000; ///< bytes: opening it takes more than 10 ms
-
-QString dateAndTime()
-{
-    return formatDateTime(u"yyyy-mm-dd h:nn:ss"_qs, now());
-}
-
-QString secondsSince(DateTime start)
-{
-    return QString::number((now() - start) * SecondsPerDay, 'f', 3) + u's';
-}
 
 bool needsOwnDatabase()
 {
@@ -73,7 +62,8 @@ Outcome copyTablesInMemory(const QString &file)
 
 } // namespace
 
-SessionCommands::SessionCommands(MainParts &program) : m_program(program)
+SessionCommands::SessionCommands(MainParts &program)
+    : m_program(program), m_snapshots(program.input)
 {
     MainMenu &menu = program.window.menu;
     menu.mnuNew.onClick = [this] { ClearData(); };
@@ -102,7 +92,6 @@ SessionCommands::SessionCommands(MainParts &program) : m_program(program)
         SetSessionDuration(column);
     };
     QObject::connect(&m_restoring, &QTimer::timeout, [this] { continueRestore(); });
-    QObject::connect(&m_savingGoesOn, &QTimer::timeout, [this] { continueSaving(); });
 }
 
 SessionCommands::~SessionCommands() = default;
@@ -131,6 +120,7 @@ void SessionCommands::sessionCleared()
 void SessionCommands::UpdateTrackDefinition(bool EmptyTables)
 {
     TSessionInfo &session = SessionRecord;
+    EmptyTables |= SessionIsReplayed; // an earlier replay may have left its rows
     if (TrackRecord.MapDefined)
         return;
     if (session.SessionCode.isEmpty() && session.Series != u"Series")
@@ -199,67 +189,94 @@ void SessionCommands::copyDatabase()
         [source = SessionDatabase.file(), file] { return Database::copyFile(source, file); }, tell);
 }
 
-struct SessionCommands::Saving
-{
-    Saving(InputLoop &input, const QString &target) : feedWaits(input), file(target) {}
-
-    InputLoop::Pause feedWaits;
-    QString file;
-    DateTime start = now();
-    std::shared_ptr<ByteQueue> bytes = std::make_shared<ByteQueue>(); ///< in the end the job's
-    std::optional<SnapshotWriter> snapshot;
-};
-
 void SessionCommands::SaveSessionStream(bool asksForFile)
 {
-    if (m_restore) // half a session
+    const QString file = asksForFile ? dialogs().saveFile(sessionFileRequest(u"Save Session"_qs))
+                                     : sessionSnapshotFile();
+    if (file.isEmpty() || m_restore || SnapshotLoad::isRebuilding()) // half a session
         return;
-    QString file = sessionSnapshotFile();
-    if (asksForFile)
-        file = dialogs().saveFile({.title = u"Save Session"_qs,
-                                   .filter = u"Session File|*.bin|All Files|*.*"_qs,
-                                   .name = changeExtension(SessionDatabase.file(), u".bin"_qs),
-                                   .extension = u".bin"_qs});
-    if (file.isEmpty())
-        return;
-    finishSaving();
-    m_saving = std::make_unique<Saving>(m_program.input, file);
-    guarded("SaveSessionSnapshot", [this] { m_saving->snapshot.emplace(*m_saving->bytes); });
-    m_program.input.SessionNeedsSaving = false;
-    m_savingGoesOn.start(0);
-}
-
-void SessionCommands::continueSaving()
-{
-    bool isUnderWay = false;
-    guarded("SaveSessionSnapshot",
-            [&] { isUnderWay = m_saving->snapshot && m_saving->snapshot->step(); });
-    if (isUnderWay)
-        return;
-    m_savingGoesOn.stop();
-    const std::unique_ptr<Saving> saved = std::move(m_saving);
-    const auto tell = [this, file = saved->file, start = saved->start](const Outcome &written) {
+    const auto tell = [this, file, start = now()](const Outcome &written) {
         m_program.input.SessionNeedsSaving |= !written;
         const QString result =
             written ? u"Session Saved"_qs : written.reason + u": Session NOT Saved"_qs;
         m_program.window.addAnnouncement(
             u"%1 %2 (%3) @ %4"_qs.arg(result, file, secondsSince(start), dateAndTime()));
     };
-    if (!saved->snapshot || !saved->snapshot->succeeded())
-        return tell({false, u"ERROR"_qs});
-    runJob(
-        &m_program.window,
-        [file = saved->file, bytes = saved->bytes] {
+    m_snapshots.take([this, file, tell](std::shared_ptr<ByteQueue> bytes) {
+        if (!bytes)
+            return tell({false, u"ERROR"_qs});
+        const auto write = [file, bytes] {
             const Outcome written = writeSnapshotFile(file, *bytes);
             return written ? written : Outcome{false, u"COMPRESS ERROR"_qs};
-        },
-        tell);
+        };
+        runJob(&m_program.window, write, tell);
+    });
+    m_program.input.SessionNeedsSaving = false;
 }
 
 void SessionCommands::finishSaving()
 {
-    while (m_saving)
-        continueSaving();
+    m_snapshots.finish();
+}
+
+// Another session in the place of this one
+
+void SessionCommands::beginReplay(bool keepsSession)
+{
+    const bool isReal = !SessionIsReplayed && !CompetitorList.isEmpty();
+    const QString file = SessionDatabase.file();
+    if (keepsSession) {
+        SessionIsReplayed = true;
+        if (isReal && SessionDatabase.isOpen())
+            moveSessionDatabase(sparingRealSession(file), true);
+        return;
+    }
+    if (isReal && QFileInfo(file).fileName() == StartUpDatabase())
+        newDatabase(); // it never got a file of its own, and this one is about to be emptied
+    ClearData();
+}
+
+void SessionCommands::beginReplacing()
+{
+    finishSaving();
+    m_program.playback.ClosePlaybackFile();
+    enableCommands(false);
+}
+
+void SessionCommands::adoptSnapshot(const std::function<void()> &done)
+{
+    SessionIsReplayed = false;
+    m_program.RMonDecoder.LastRunPacket.clear(); // the feed's run may be another one
+    const QString file = sessionDatabaseFile();
+    const bool isOpen =
+        SessionDatabase.isOpen() && QFileInfo(file) == QFileInfo(SessionDatabase.file());
+    const auto adopt = [=, this] {
+        guarded("LoadSessionSnapshot", [&] {
+            CommitSession();
+            if (!isOpen)
+                OpenSessionDatabase(file, false);
+            SaveStints(false);
+            m_program.options.setTeamCar();
+        });
+        showOtherSession();
+        done();
+    };
+    if (isOpen)
+        adopt();
+    else
+        checkAhead(file, adopt);
+}
+
+void SessionCommands::showOtherSession()
+{
+    guarded("RestoreSession", [this] {
+        UpdateTrackDefinition(false);
+        if (LiveOrder.size() > 1 && CompetitorList.has(LiveOrder[1].Index))
+            UpdateDisplaySnapshot(CompetitorList[LiveOrder[1].Index]);
+    });
+    m_program.display.UpdateDisplays();
+    announceInTurn(Change::Laps | Change::Positions | Change::Splits | Change::Lines
+                   | Change::Classes | Change::Track);
 }
 
 // A stored session
@@ -276,6 +293,7 @@ void SessionCommands::restoreSession()
     if (file.isEmpty())
         return endRestore();
 
+    beginReplacing();
     m_program.window.setCursor(Qt::WaitCursor);
     alert.setColor(White);
     alert.AlertText =
@@ -287,7 +305,6 @@ void SessionCommands::restoreSession()
 
 void SessionCommands::beginRestore(const QString &file)
 {
-    finishSaving(); // the load writes into the cars that are being saved
     bool isOpen = false;
     guarded("OpenSessionDatabase", [&] {
         CommitSession();
@@ -295,6 +312,18 @@ void SessionCommands::beginRestore(const QString &file)
     });
     if (!isOpen)
         return endRestore();
+    SessionIsReplayed = false;
+    m_restore->load.emplace();
+    m_restoring.start(0);
+}
+
+void SessionCommands::reloadFromDatabase(std::function<void(const Outcome &)> done)
+{
+    if (!SessionDatabase.isOpen() || SessionInfoTable.count() == 0)
+        return done({false, u"It holds no session."_qs});
+    beginReplacing();
+    m_restore.emplace(m_program.input);
+    m_restore->done = std::move(done);
     m_restore->load.emplace();
     m_restoring.start(0);
 }
@@ -309,18 +338,14 @@ void SessionCommands::continueRestore()
     if (isUnderWay)
         return;
     m_restoring.stop();
+    const auto done = m_restore->done;
     endRestore();
-    guarded("RestoreSession", [this] {
-        UpdateTrackDefinition(false);
-        if (LiveOrder.size() > 1 && CompetitorList.has(LiveOrder[1].Index))
-            UpdateDisplaySnapshot(CompetitorList[LiveOrder[1].Index]);
-    });
-    if (!isSound)
+    showOtherSession();
+    if (done)
+        done({isSound, u"A part of it can't be read."_qs});
+    else if (!isSound)
         m_program.window.addAnnouncement(u"Session NOT restored completely: "_qs
                                          + SessionDatabase.file());
-    m_program.display.UpdateDisplays();
-    announceInTurn(Change::Laps | Change::Positions | Change::Splits | Change::Lines
-                   | Change::Classes | Change::Track);
 }
 
 void SessionCommands::endRestore()
@@ -331,13 +356,13 @@ void SessionCommands::endRestore()
     enableCommands(true);
 }
 
-/// Those that would take a session that is being loaded for a whole one.
 void SessionCommands::enableCommands(bool enabled)
 {
     MainMenu &menu = m_program.window.menu;
     for (MenuItem *item : {&menu.mnuNew, &menu.mnuNewDatabase, &menu.mnuCopyDatabase,
                            &menu.mnuRestoreSession, &menu.mnuSaveStream, &menu.mnuPopulateLapData,
-                           &menu.mnuRecalculatePasses, &menu.mnuLoadSettings})
+                           &menu.mnuRecalculatePasses, &menu.mnuLoadSettings, &menu.mnuGetSession,
+                           &menu.mnuLoadStream, &menu.mnuLoadFile, &menu.mnuSaveCSV})
         item->setEnabled(enabled);
 }
 

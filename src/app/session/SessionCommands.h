@@ -1,12 +1,13 @@
 #pragma once
 
 #include "InputLoop.h"
+#include "Outcome.h"
 #include "SessionLoad.h"
+#include "SnapshotTaker.h"
 
 #include <QTimer>
 
 #include <list>
-#include <memory>
 #include <optional>
 
 class MainParts;
@@ -28,8 +29,18 @@ public:
     void SaveSessionStream(bool asksForFile = false);
     void finishSaving(); ///< at once
 
+    /// The lines of a log follow: into an empty session, or on top of this one. Either way they go
+    /// into another database than the real session's.
+    void beginReplay(bool keepsSession);
+    void beginReplacing(); ///< by a stored session; enableCommands() ends that
+    /// Those that would take a session that is being loaded for a whole one.
+    void enableCommands(bool enabled);
+    /// A snapshot has become the session: it gets its database, and the windows show it.
+    void adoptSnapshot(const std::function<void()> &done);
+    void reloadFromDatabase(std::function<void(const Outcome &)> done);
+
 private:
-    void continueSaving();
+    void showOtherSession();
     void checkAhead(const QString &file, const std::function<void()> &open);
     void newDatabase();
     void copyDatabase();
@@ -37,22 +48,20 @@ private:
     void beginRestore(const QString &file);
     void continueRestore();
     void endRestore();
-    void enableCommands(bool enabled);
     void setSessionFilter();
     void validateTimelines();
     void loadTelemetry();
 
     MainParts &m_program;
     std::list<InputLoop::Pause> m_checks; ///< one per database that a job is reading
-    struct Saving;
-    std::unique_ptr<Saving> m_saving;
-    QTimer m_savingGoesOn;
+    SnapshotTaker m_snapshots;
     /// A stored session being loaded; the feed waits.
     struct Restore
     {
         explicit Restore(InputLoop &input) : feedWaits(input) {}
         InputLoop::Pause feedWaits;
         std::optional<SessionLoad> load;
+        std::function<void(const Outcome &)> done;
     };
     std::optional<Restore> m_restore;
     QTimer m_restoring;

@@ -95,7 +95,10 @@ void ProgramSettings::InitForm(const QString &file)
     m_program.options.toggleMenuItem();
     const bool isOffline =
         QCoreApplication::arguments().contains(u"-OFFLINE"_qs, Qt::CaseInsensitive);
-    window.menu.mnuConnecttoTimingScoring.setChecked(!isOffline || m_program.feed.isRunning());
+    window.menu.mnuConnecttoTimingScoring.setChecked((!isOffline && !m_program.playback.isOpen())
+                                                     || m_program.feed.isRunning());
+    m_program.relay.toggleRelayServer();
+    m_program.playback.followSettings();
 }
 
 /// Each start begins with an empty database; the one before can still be restored.

@@ -1,6 +1,7 @@
 #include "SettingsTable.h"
 
 #include "DisplaySettings.h"
+#include "FeedSettings.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Paths.h"
@@ -53,6 +54,12 @@ std::span<const ProgramSetting> programSettings()
         {u"Print", u"Left Margin", &PrintMarginLeft, 0.0},
         {u"Print", u"Righ Margin", &PrintMarginRight, 0.0},
         {u"Application", u"PrintOrientation", &PrintOrientation, Kept},
+        {u"RelayServer", u"Address", &RelayAddress, u"0.0.0.0"},
+        {u"RelayServer", u"Port", &RelayPort, u"9000"},
+        {u"ClientSocket", u"Addr", &SessionServerAddress, u"192.168.1.20"},
+        {u"ClientSocket", u"Port", &SessionServerPort, u"50005"},
+        {u"Playback", u"Speed", &PlaybackSpeed, 1.0},
+        {u"Playback", u"Path", &PlaybackFolder, Kept},
         {u"Log", u"Path", &LogFolder, Kept},
         {u"Database", u"Path", &DatabaseFolder, Kept},
         {u"Database", u"LoadPath", &DatabaseLoadFolder, Kept},
@@ -154,9 +161,11 @@ void findFolders()
 {
     LogFolder = usableFolder(LogFolder, u"Logfiles"_qs);
     DatabaseFolder = usableFolder(DatabaseFolder, u"Databases"_qs);
-    DatabaseLoadFolder = folderPath(DatabaseLoadFolder);
-    if (DatabaseLoadFolder.isEmpty() || !QDir(DatabaseLoadFolder).exists())
-        DatabaseLoadFolder = DataFolder;
+    for (QString *offered : {&DatabaseLoadFolder, &PlaybackFolder}) {
+        *offered = folderPath(*offered);
+        if (offered->isEmpty() || !QDir(*offered).exists())
+            *offered = DataFolder;
+    }
 }
 
 void writeProgramSettings(SettingsFile &settings, ProgramSetting::Use use)

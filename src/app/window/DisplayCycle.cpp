@@ -1,6 +1,7 @@
 #include "DisplayCycle.h"
 
 #include "ClassRanks.h"
+#include "DisplayView.h"
 #include "GridOutput.h"
 #include "Guarded.h"
 #include "LapStatistics.h"
@@ -12,6 +13,7 @@
 #include "SessionFlags.h"
 #include "SessionLoad.h"
 #include "SessionStatus.h"
+#include "SnapshotLoad.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
 #include "WindowKinds.h"
@@ -55,6 +57,8 @@ QString sessionCaption(const FeedMarks &feed)
         caption += u" (RMON)"_qs;
     if (!feed.sessionFilter.isEmpty())
         caption.prepend(u"[ %1 ONLY ] "_qs.arg(feed.sessionFilter));
+    if (feed.isReplay)
+        caption.prepend(u"[Replay] "_qs);
     if (TowFilter)
         caption += u" Tow Filter Enabled (%1s )"_qs.arg(
             QString::number(double(TowThreshold) / 1000 / session.TimeUnitFactor, 'f', 2));
@@ -86,7 +90,7 @@ DisplayCycle::DisplayCycle(MainParts &program) : m_program(program)
 void DisplayCycle::UpdateDisplays()
 {
     TfrmMain &window = m_program.window;
-    if (!window.isVisible() || SessionLoad::isRunning())
+    if (!window.isVisible() || SessionLoad::isRunning() || SnapshotLoad::isRebuilding())
         return;
     const FeedConnection &feed = m_program.feed;
     const TTimeGear &timegear = m_program.TimeGearDecoder;
@@ -94,12 +98,20 @@ void DisplayCycle::UpdateDisplays()
     window.setWindowTitle(
         sessionCaption({isWanted ? feed.server().address : QString(),
                         feed.state() == FeedConnection::State::Connected, timegear.HasMLP,
-                        timegear.HasRP, timegear.HasTelemetry, SessionFilter}));
+                        timegear.HasRP, timegear.HasTelemetry, SessionFilter, isReplaying()}));
     guarded("UpdateSessionInfo", [this] { UpdateSessionInfo(); });
+    if (m_program.playback.isAtFullSpeed())
+        return;
     guarded("UpdateScoreboard", [&] { window.results.UpdateScoreboard(); });
     guarded("RefreshLiveSections", [&] { window.sections.RefreshLiveSections(); });
     showFeedState();
     announceInTurn(Change::Tick);
+}
+
+bool DisplayCycle::isReplaying() const
+{
+    const Form *remote = Form::byName(u"frmReplayRemote"_qs);
+    return m_program.playback.isOpen() || (remote && remote->isVisible());
 }
 
 void DisplayCycle::showFeedState()
@@ -108,7 +120,7 @@ void DisplayCycle::showFeedState()
     const FeedConnection &feed = m_program.feed;
     const bool isConnected = feed.state() == FeedConnection::State::Connected;
     const auto [address, port] = feed.server();
-    if (!m_program.window.menu.mnuConnecttoTimingScoring.isChecked()
+    if (!m_program.window.menu.mnuConnecttoTimingScoring.isChecked() || isReplaying()
         || (isConnected && feed.secondsIdle() < LongestSilence))
         m_program.window.showPitLane();
     else
@@ -121,9 +133,11 @@ void DisplayCycle::UpdateSessionInfo()
     MainMenu &menu = m_program.window.menu;
     TSessionInfo &session = ShownSession();
     const bool isConnected = m_program.feed.state() == FeedConnection::State::Connected;
-    if (menu.mnuUseSystemClock.isChecked() && now() - session.StartDateTime < OldSession)
+    const bool isPresent = !m_program.playback.isOpen() && !ReplayState.Active;
+    if (isPresent && menu.mnuUseSystemClock.isChecked()
+        && now() - session.StartDateTime < OldSession)
         followSystemClock(session);
-    else if (!isConnected)
+    else if (isPresent && !isConnected)
         followStoredClock(session);
     const bool isTimed = menu.mnuTimedRace.isChecked();
     if (isTimed && session.RunType == u"R" && session.TimeToGoSeconds <= 0 && session.LapsToGo > 1)
@@ -161,8 +175,10 @@ void DisplayCycle::clickStatus(int column)
 void DisplayCycle::refreshGrids()
 {
     for (void (*step)() : {UpdateClassRank, SortRunningOrder, SortByBestTime, UpdateClassLeaders,
-                           RecalculateBestTimes, RecalculateBestLaps, SortByLastLap})
+                           RecalculateBestTimes, RecalculateBestLaps, SortByLastLap}) {
+        const LiveScope live;
         guarded("Refresh", step);
+    }
     announceChange(Change::Laps | Change::Positions | Change::Splits | Change::Lines);
     UpdateDisplays();
 }

@@ -21,6 +21,7 @@ public:
 
 private:
     void UpdateSessionInfo();
+    bool isReplaying() const;
     void showFeedState();
     void clickStatus(int column);
 
@@ -35,5 +36,6 @@ struct FeedMarks
     bool isConnected = false;
     bool hasMLP = false, hasRP = false, hasTelemetry = false;
     QString sessionFilter;
+    bool isReplay = false; ///< a log is open, or the remote
 };
 QString sessionCaption(const FeedMarks &feed);

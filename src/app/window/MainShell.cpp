@@ -4,6 +4,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "ProgramTitle.h"
+#include "Replaying.h"
 #include "TextLiterals.h"
 #include "TimeCard.h"
 #include "TimeCards.h"
@@ -94,6 +95,11 @@ QString MainShell::layoutFile() const
 const TStringGrid *MainShell::resultsGrid() const
 {
     return m_program.window.results.sgdSessionResults;
+}
+
+double MainShell::playbackSpeed() const
+{
+    return PlayingSpeed;
 }
 
 void MainShell::ProcessInputLine(const QString &line)

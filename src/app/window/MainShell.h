@@ -25,6 +25,7 @@ public:
     void saveProgramSettings() override;
     QString layoutFile() const override;
     const TStringGrid *resultsGrid() const override;
+    double playbackSpeed() const override;
     void ProcessInputLine(const QString &line) override;
 
 private:

@@ -71,7 +71,7 @@ TfrmMain::TfrmMain() : Form(u"frmMain"_qs)
 {
     using enum MenuRow::Kind;
     ppmAnnouncements.build({{ITEM(mnuClearAnnouncements), u"Clear", Command},
-                            {ITEM(mnuSaveAnnouncements), u"Save Announcements", Disabled},
+                            {ITEM(mnuSaveAnnouncements), u"Save Announcements", Command},
                             {ITEM(mnuMonitorSteering), u"Monitor Steering", Check | Hidden}});
     mainMenu = &menu;
     menus.push_back(&menu);
@@ -213,8 +213,8 @@ void TfrmMain::showPitLane()
 {
     QStringList numbers;
     for (const TScoreboard &place : std::as_const(PitLaneOrder)) {
-        const QString number =
-            CompetitorList.has(place.Index) ? CompetitorList[place.Index].Number : QString();
+        const ArrayOfCompetitors &cars = DisplayCompetitors();
+        const QString number = cars.has(place.Index) ? cars[place.Index].Number : QString();
         if (!number.isEmpty() && number.size() <= 4 && number[0].isDigit())
             numbers += number;
     }

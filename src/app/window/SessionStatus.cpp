@@ -46,16 +46,15 @@ const TCompetitorInfo *firstOf(const TArrayOfScoreboard &order)
 QString projectedLaps(const TSessionInfo &session)
 {
     const double factor = 1000.0 * std::max(1, session.TimeUnitFactor);
-    const TCompetitorInfo *leader = firstOf(LiveOrder);
-    const TCompetitorInfo *shownLeader = firstOf(DisplayOrder());
-    if (!leader || !shownLeader || LeaderLapTime <= 0 || session.TimeLimitSeconds <= 0)
+    const TCompetitorInfo *leader = firstOf(DisplayOrder());
+    if (!leader || LeaderLapTime <= 0 || session.TimeLimitSeconds <= 0)
         return {};
     const double limit = session.TimeLimitSeconds * factor;
     const double left = limit - double(leader->ElapsedTime);
     int toGo = session.LapsToGo;
     int total = session.RaceLaps;
     const bool isTold = toGo > 0 && toGo <= 65535 && double(toGo) * LeaderLapTime < left;
-    if (leader->ElapsedTime > 0 && limit > double(shownLeader->ElapsedTime) && !isTold) {
+    if (leader->ElapsedTime > 0 && limit > double(leader->ElapsedTime) && !isTold) {
         const QChar flag = flagLetter(session.TrackStatus);
         const double lapsLeft = (limit - session.ElapsedSeconds * factor) / LeaderLapTime;
         if (flag == u'R')
@@ -76,7 +75,7 @@ QString projectedLaps(const TSessionInfo &session)
 QString lapsToGo(const TSessionInfo &session, const StatusOptions &options)
 {
     const QChar flag = flagLetter(session.TrackStatus);
-    const TCompetitorInfo *leader = firstOf(LiveOrder);
+    const TCompetitorInfo *leader = firstOf(DisplayOrder());
     if (flag == u'W' && leader)
         return estimatedLaps(1, leader->Laps + 1);
     if ((flag == u'C' || flag == u'K') && leader)
@@ -89,8 +88,7 @@ QString lapsToGo(const TSessionInfo &session, const StatusOptions &options)
     const QString projected = options.timeDistanceRace ? projectedLaps(session) : QString();
     if (!projected.isEmpty())
         return projected;
-    const int toGo = options.isReplay || !leader ? session.RaceLaps
-                                                 : std::max(0, session.RaceLaps - leader->Laps);
+    const int toGo = std::max(0, session.RaceLaps - (leader ? leader->Laps : 0));
     return laps(toGo, session.RaceLaps);
 }
 

@@ -6,6 +6,7 @@
 #include "FlagTimes.h"
 #include "LapChartPopUp.h"
 #include "LinearMap.h"
+#include "ReplayRemote.h"
 #include "RunningOrder.h"
 #include "Scoreboard.h"
 #include "TextLiterals.h"
@@ -19,6 +20,11 @@ void listWindows()
     windowKinds() = {
         {.name = u"frmDockHost"_qs, .create = [] { return &TfrmDockHost::instance(); }},
         {.name = u"frmAlert"_qs, .create = [] { return &TfrmAlert::instance(); }},
+        {.name = u"frmReplayRemote"_qs,
+         .menuItem = u"mnuRemoteControl"_qs,
+         .toggles = false,
+         .changes = Change::Cleared | Change::Closing,
+         .create = [] { return new TfrmReplayRemote; }},
         {.name = u"frmTimeCard"_qs, .create = [] { return new TfrmTimeCard; }},
         {.name = u"frmLapChart"_qs,
          .menuItem = u"mnuLapChart"_qs,

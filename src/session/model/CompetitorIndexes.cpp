@@ -77,3 +77,18 @@ void RemoveCompetitors(const std::function<bool(const TCompetitorInfo &)> &isNoC
         newIndexes.push_back(isNoCar(car) && !hasLaps(car) ? -1 : kept++);
     MoveCompetitors(newIndexes);
 }
+
+std::vector<int> CompetitorsByNumber()
+{
+    std::vector<std::pair<QString, int>> keys;
+    for (const TCompetitorInfo &car : std::as_const(CompetitorList)) {
+        QString number = car.DisplayNumber.toUpper();
+        number.remove(u'X').remove(u'T');
+        keys.emplace_back(number.rightJustified(3), int(keys.size()));
+    }
+    std::sort(keys.begin(), keys.end());
+    std::vector<int> indexes;
+    for (const auto &[number, index] : keys)
+        indexes.push_back(index);
+    return indexes;
+}

@@ -59,16 +59,10 @@ const TCompetitorInfo *nextAheadInClass(int position, int classIndex)
 
 void sortByNumber()
 {
-    std::vector<std::pair<QString, int>> keys;
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList)) {
-        QString number = car.DisplayNumber.toUpper();
-        number.remove(u'X').remove(u'T');
-        keys.emplace_back(number.rightJustified(3), int(keys.size()));
-    }
-    std::sort(keys.begin(), keys.end());
-    std::vector<int> newIndexes(keys.size());
-    for (size_t place = 0; place < keys.size(); ++place)
-        newIndexes[size_t(keys[place].second)] = int(place);
+    std::vector<int> newIndexes(size_t(CompetitorList.size()));
+    int place = 0;
+    for (const int index : CompetitorsByNumber())
+        newIndexes[size_t(index)] = place++;
     MoveCompetitors(newIndexes);
 }
 

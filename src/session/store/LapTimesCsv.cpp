@@ -1,5 +1,6 @@
 #include "LapTimesCsv.h"
 
+#include "CompetitorIndexes.h"
 #include "Model.h"
 #include "ModelSettings.h"
 
@@ -52,7 +53,9 @@ LapTimesTable lapTimesTable(bool basic)
     const double miles = session.TrackLength > 0 ? session.TrackLength : TrackRecord.TrackLength;
     const double length = session.MetricUnits ? miles * KilometresPerMile : miles;
     const auto noTime = qint32(3600 * table.unitsPerSecond);
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList)) {
+    // Refresh and Load Session sort the list so: every copy of the program writes the same file.
+    for (const int place : CompetitorsByNumber()) {
+        const TCompetitorInfo &car = std::as_const(CompetitorList)[place];
         for (int number = 1; number < car.LapList.size(); ++number) {
             const TLapTimes &lap = car.LapList[number];
             if (lap.LapTime < 1)

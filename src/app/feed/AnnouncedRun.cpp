@@ -1,0 +1,50 @@
+#include "AnnouncedRun.h"
+
+#include "AnsiText.h"
+#include "FieldReader.h"
+#include "RunDescription.h"
+#include "TextLiterals.h"
+#include "TimeGearFields.h"
+
+namespace {
+
+/// "$B,8,..." or "$R" in the other format, up to the end of the line; empty when there is none. In
+/// front of it may stand what has lost its line end.
+QByteArrayView runRecordOf(QByteArrayView line)
+{
+    QByteArrayView record;
+    for (qsizetype found = 0; (found = line.indexOf('$', found)) >= 0; ++found) {
+        const QByteArrayView rest = line.sliced(found);
+        if (rest.startsWith("$B,") || rest.startsWith("$B\t") || rest.startsWith("$R\xA6"))
+            record = rest;
+    }
+    return record;
+}
+
+} // namespace
+
+std::optional<AnnouncedRun> readRun(QByteArrayView line)
+{
+    const QString record = fromAnsi(runRecordOf(line).trimmed());
+    if (record.size() < 3)
+        return {};
+    AnnouncedRun run;
+    FieldReader fields(record, record[2]);
+    if (record[2] != TimeGearSeparator) {
+        fields.skip(1);
+        if (!fields.nextInteger(run.number))
+            return {};
+        run.sessionCode = u"RMON"_qs;
+        run.eventName = fields.next().toString().remove(u'"').trimmed();
+        run.runName = RunDescription(run.eventName).type;
+        return run;
+    }
+    fields.skip(2);
+    if (!toHexInteger(fields.next().trimmed(), run.number))
+        return {};
+    run.sessionCode = fields.next().trimmed().toString();
+    run.eventName = fields.next().toString();
+    fields.skip(1);
+    run.runName = fields.next().trimmed().toString();
+    return run;
+}

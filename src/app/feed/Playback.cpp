@@ -1,0 +1,376 @@
+#include "Playback.h"
+
+#include "Archive.h"
+#include "DateTimes.h"
+#include "Dialogs.h"
+#include "FeedSettings.h"
+#include "Form.h"
+#include "Host.h"
+#include "InputLoop.h"
+#include "Job.h"
+#include "LineBuffer.h"
+#include "MainMenu.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Numbers.h"
+#include "Paths.h"
+#include "RelayServer.h"
+#include "Replaying.h"
+#include "SessionCommands.h"
+#include "SessionFlags.h"
+#include "Shell.h"
+#include "TimeText.h"
+
+#include <QFileInfo>
+
+namespace {
+
+constexpr double UnpacedSpeed = 20; ///< from here on as fast as it goes
+constexpr double FullSpeed = 99;
+
+/// Between two refreshes of the windows; 0 = after every burst.
+int refreshMilliseconds(double speed)
+{
+    return speed >= 50 ? 5000 : speed >= 40 ? 1000 : 0;
+}
+
+QString askForLog(const QString &folder)
+{
+    return dialogs().openFile(
+        {.title = u"Open Replay File"_qs,
+         .filter = u"Replay Files|*.log;*.txt|Zipped Files|*.zip|All Files|*.*"_qs,
+         .folder = folder});
+}
+
+QString speedText()
+{
+    return QString::number(PlaybackSpeed).replace(u'.', decimalSeparator());
+}
+
+/// Windows that stay on top would hide a question.
+class OutOfTheWay
+{
+public:
+    OutOfTheWay()
+    {
+        Form *const main = shell().mainForm();
+        for (Form *form : Form::all()) {
+            if (form != main && form->staysOnTop() && form->isVisible() && !form->isDocked()
+                && !form->isMinimized()) {
+                m_forms += form;
+                form->showMinimized();
+            }
+        }
+        if (main && main->isVisible())
+            main->bringUp();
+    }
+    ~OutOfTheWay()
+    {
+        for (Form *form : std::as_const(m_forms))
+            if (form)
+                form->setWindowState(form->windowState() & ~Qt::WindowMinimized);
+    }
+
+private:
+    Q_DISABLE_COPY(OutOfTheWay)
+    QList<QPointer<Form>> m_forms;
+};
+
+} // namespace
+
+Playback::Playback(MainMenu &menu, InputLoop &input, RelayServer &relay, SessionCommands &session)
+    : m_menu(menu), m_input(input), m_relay(relay), m_session(session)
+{
+    menu.mnuLoadFile.onClick = [this] { LoadFile(); };
+    menu.mnuPlay.onClick = [this] { replay(); };
+    menu.mnuPlaybackSpeed.onClick = [this] { setPlaybackSpeed(); };
+    menu.mnuCloseFile.onClick = [this] { ClosePlaybackFile(); };
+    menu.mnuPlayUntil.onClick = [this] { SetReplayStopPoint(); };
+    menu.mnuPlayUntil.hint = u"Process replay file up to defined point."_qs;
+    menu.mnuJumpTo.onClick = [this] { JumpTo(); };
+    menu.mnuJumpTo.hint = u"Skip processing of file up to defined point."_qs;
+    menu.mnuDisableDB.onClick = [this] { showState(); };
+    menu.mnuDisableDB.hint =
+        u"Speeds up replay function by not logging results to session ABS file."_qs;
+    menu.mnuIgnoreNewSessionPrompt.onClick = [] {}; // it is read when a run begins
+    m_timer.setInterval(10);
+    m_timer.onTimer = [this] { tick(); };
+    input.afterLine = [this] { afterLine(); };
+}
+
+Playback::~Playback()
+{
+    FeedIsReplayed = SkipRecords = false;
+    PlayingSpeed = 1;
+}
+
+// The file
+
+void Playback::LoadFile()
+{
+    const QString file = askForLog(PlaybackFolder);
+    if (file.endsWith(u".zip", Qt::CaseInsensitive))
+        unzip(file);
+    else
+        open(file);
+}
+
+void Playback::unzip(const QString &archive)
+{
+    const QString folder = folderPath(QFileInfo(archive).absolutePath());
+    runJob(
+        this, [=] { return extractArchive(archive, folder); },
+        [=, this](const Outcome &extracted) {
+            if (!extracted)
+                return dialogs().message(
+                    u"Unable to open file:%1\r\n%2"_qs.arg(archive, extracted.reason));
+            const QStringList logs =
+                filesInArchive(archive, u"*.log"_qs) + filesInArchive(archive, u"*.txt"_qs);
+            open(logs.isEmpty() ? askForLog(folder) : folder + logs.first());
+        });
+}
+
+void Playback::open(const QString &file)
+{
+    if (file.isEmpty())
+        return;
+    PlaybackFolder = folderPath(QFileInfo(file).absolutePath());
+    ClosePlaybackFile();
+    if (!m_log.open(file))
+        return dialogs().message(u"Unable to open file:"_qs + file);
+    onOpen();
+    m_sinceStart.invalidate();
+    m_refusedRun.reset();
+    showState();
+}
+
+void Playback::ClosePlaybackFile()
+{
+    if (!isOpen())
+        return;
+    m_log.close();
+    InputBuffer.clear();
+    FeedIsReplayed = false;
+    setState(State::Paused);
+}
+
+// The commands
+
+void Playback::replay()
+{
+    if (isPlaying())
+        setState(State::Paused);
+    else if (takeOverSession())
+        setState(State::Playing);
+}
+
+void Playback::setPlaybackSpeed()
+{
+    const QString prompt = u"Rate to playback replay files:\r\n>20, fast as possible\r\n"
+                           ">39, update 1/second\r\n>49 update 1/5 seconds."_qs;
+    const QString answer = dialogs().inputBox(u"Playback Speed"_qs, prompt, speedText()).trimmed();
+    if (userNumber(answer, PlaybackSpeed) || feedNumber(answer, PlaybackSpeed))
+        followSettings();
+}
+
+void Playback::followSettings()
+{
+    if (!(PlaybackSpeed > 0))
+        PlaybackSpeed = 1;
+    m_menu.mnuPlaybackSpeed.setCaption(u"Speed [%1x]"_qs.arg(speedText()));
+    m_due = 0;
+    showState();
+}
+
+void Playback::SetReplayStopPoint()
+{
+    const QString prompt = u"Enter the Elapsed Time (h:mm:ss), Time of Day (TOD=h:mm:ss), Lap (n), "
+                           "or flag ('G','Y','K','R','C') to pause replay."_qs;
+    if (QString point = m_stops.text();
+        dialogs().inputQuery(u"Set Replay Stop Point"_qs, prompt, point))
+        m_stops.set(point);
+}
+
+void Playback::JumpTo()
+{
+    const QString prompt = u"Enter the Elapsed Time (h:mm:ss), Time of Day (TOD=h:mm:ss), or flag "
+                           "('G','Y','K','R','C') to start replay.\r\n"
+                           "NOTE: Jump To ignores any data skipped."_qs;
+    QString point = m_stops.text();
+    if (!dialogs().inputQuery(u"Jump to Point"_qs, prompt, point) || point.isEmpty()
+        || !takeOverSession())
+        return;
+    // The point is looked for in what is still to come.
+    const ReplayStops::Kind kind = m_stops.set(point);
+    if (kind == ReplayStops::TimeOfDay)
+        SessionRecord.TimeOfDayOffset = 0;
+    else if (kind == ReplayStops::Elapsed)
+        SessionRecord.ElapsedSeconds = 0;
+    else if (kind == ReplayStops::Flag)
+        SessionRecord.TrackStatus = u"U"_qs;
+    setState(State::Jumping);
+}
+
+// The session that is there
+
+/// Before the first line of a log. Its run may well be the one that is there, which the decoders
+/// would take for more of the same. False: it is not to play now.
+bool Playback::takeOverSession()
+{
+    if (FeedIsReplayed || !isOpen())
+        return isOpen();
+    const AnnouncedRun run = m_log.firstRun().value_or(AnnouncedRun());
+    const bool keepsSession = !mayClear(run.sessionCode);
+    if (!isOpen())
+        return false;
+    FeedIsReplayed = true;
+    m_session.beginReplay(keepsSession);
+    if (keepsSession)
+        m_refusedRun = run.number;
+    else
+        SessionRecord.TimeOfDayOffset = 0;
+    return !keepsSession;
+}
+
+bool Playback::mayClear(const QString &sessionCode)
+{
+    if (CompetitorList.isEmpty() || m_menu.mnuIgnoreNewSessionPrompt.isChecked())
+        return true;
+    const OutOfTheWay others;
+    return dialogs().ask({u"New Session Starting (%1), okay to clear previous session (%2)?"_qs.arg(
+               sessionCode, SessionRecord.SessionCode)})
+        == Answer::Yes;
+}
+
+bool Playback::mayBeginRun(const QString &sessionCode)
+{
+    if (!FeedIsReplayed || std::exchange(m_isRunAccepted, false))
+        return true;
+    const std::optional<AnnouncedRun> run = readRun(m_log.line());
+    if (run && run->number == m_refusedRun)
+        return false;
+    if (CompetitorList.isEmpty() || m_menu.mnuIgnoreNewSessionPrompt.isChecked())
+        return true;
+    setState(State::Paused);
+    QTimer::singleShot(0, this, [this, sessionCode] {
+        guarded("ProcessInput", [&] { askForNewRun(sessionCode); });
+    });
+    return false;
+}
+
+/// After the burst. The line that has announced the run is still the last one.
+void Playback::askForNewRun(const QString &sessionCode)
+{
+    const bool clears = mayClear(sessionCode);
+    if (!FeedIsReplayed)
+        return;
+    if (!clears) {
+        m_refusedRun = readRun(m_log.line()).value_or(AnnouncedRun()).number;
+        return;
+    }
+    m_isRunAccepted = true;
+    InputBuffer.append(m_log.line());
+    setState(State::Playing);
+}
+
+// Playing
+
+bool Playback::isAtFullSpeed() const
+{
+    return m_state == State::Jumping || (isPlaying() && PlaybackSpeed == FullSpeed);
+}
+
+void Playback::setState(State state)
+{
+    m_state = state;
+    m_timer.setEnabled(isPlaying());
+    if (isPlaying()) {
+        if (!m_sinceStart.isValid())
+            m_sinceStart.start();
+        m_sinceResumed.start();
+        m_sinceRefresh.start();
+        m_due = 0;
+    }
+    showState();
+}
+
+/// In the menu, and to all who go by it.
+void Playback::showState()
+{
+    for (MenuItem *item : {&m_menu.mnuPlay, &m_menu.mnuCloseFile, &m_menu.mnuJumpTo,
+                           &m_menu.mnuPlayUntil, &m_menu.mnuDisableDB})
+        item->setEnabled(isOpen());
+    m_menu.mnuPlay.setCaption(isPlaying() ? u"Pause"_qs : u"Play"_qs);
+    const QString sign = isPlaying() ? u">"_qs : u"||"_qs;
+    m_menu.mnuReplay.setCaption(isOpen() ? u"Replay [%1] (%2)"_qs.arg(sign, m_log.progress())
+                                         : u"Replay"_qs);
+    m_sinceCaption.start();
+
+    SkipRecords = m_state == State::Jumping;
+    DatabaseEnabled = !FeedIsReplayed || !m_menu.mnuDisableDB.isChecked();
+    PlayingSpeed = isPlaying() ? PlaybackSpeed : 1;
+    using enum InputLoop::Refreshes;
+    m_input.setRefreshes(isAtFullSpeed()                             ? None
+                             : refreshMilliseconds(PlayingSpeed) > 0 ? OnDemand
+                                                                     : AfterBurst);
+}
+
+void Playback::tick()
+{
+    feedLine();
+    if (InputBuffer.unread() > 0)
+        m_input.decodeSoon();
+    else if (m_log.atEnd())
+        return endOfLog();
+    if (m_sinceCaption.hasExpired(500))
+        showState();
+    const int interval = refreshMilliseconds(PlaybackSpeed);
+    if (interval > 0 && !isAtFullSpeed() && m_sinceRefresh.hasExpired(interval)) {
+        m_sinceRefresh.start();
+        m_input.tellWindows();
+    }
+}
+
+void Playback::afterLine()
+{
+    if (!FeedIsReplayed)
+        return;
+    if (const std::optional<QString> stop = m_stops.reached()) {
+        host().message(u"%1. %2."_qs.arg(*stop, timeTaken()));
+        setState(State::Paused);
+    }
+    feedLine();
+}
+
+void Playback::feedLine()
+{
+    const bool isPaced = m_state == State::Playing && PlaybackSpeed < UnpacedSpeed;
+    if (!isPlaying() || (isPaced && double(m_sinceResumed.elapsed()) < m_due) || m_log.atEnd()
+        || InputBuffer.unread() > 0)
+        return;
+    const QByteArrayView line = m_log.next();
+    InputBuffer.append(line);
+    if (m_state == State::Playing)
+        m_relay.send(line);
+    if (isPaced && m_log.isNewSecond()) {
+        // A late tick is made up for, a long wait is not.
+        const double second = 1000 / PlaybackSpeed;
+        m_due = std::max(m_due, double(m_sinceResumed.elapsed()) - second / 2) + second;
+    }
+}
+
+void Playback::endOfLog()
+{
+    if (m_state == State::Jumping) {
+        setState(State::Paused);
+        return host().message(u"Jump To Point not found. %1."_qs.arg(timeTaken()));
+    }
+    ClosePlaybackFile();
+    host().message(u"Replay took: "_qs
+                   + FormatSeconds(double(m_sinceStart.elapsed()) / 1000, true, 3));
+}
+
+QString Playback::timeTaken() const
+{
+    return formatDateTime(u"h:nn:ss.zzz"_qs, double(m_sinceResumed.elapsed()) / MillisecondsPerDay);
+}

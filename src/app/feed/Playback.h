@@ -1,0 +1,70 @@
+#pragma once
+
+#include "ReplayLog.h"
+#include "ReplayStops.h"
+#include "TickTimer.h"
+
+#include <QElapsedTimer>
+
+class InputLoop;
+class MainMenu;
+class RelayServer;
+class SessionCommands;
+
+/// The Replay menu: plays a raw-feed log back as if it came from the timing server.
+///
+/// It puts one line into InputBuffer when the one before has been decoded. So the lines take the
+/// way of the live feed, in its bursts, and yet a replay can stop behind any of them.
+class Playback : public QObject
+{
+public:
+    Playback(MainMenu &menu, InputLoop &input, RelayServer &relay, SessionCommands &session);
+    ~Playback() override;
+
+    std::function<void()> onOpen; ///< before a log takes the place of the live feed
+
+    bool isOpen() const { return m_log.isOpen(); }
+    bool isPlaying() const { return m_state != State::Paused; }
+    bool isAtFullSpeed() const; ///< the grids and windows wait for its end
+    void replay(); ///< plays or pauses
+    void ClosePlaybackFile();
+    void followSettings();
+
+    /// For the decoders. While a log is open, the user is asked before a session is cleared.
+    bool mayBeginRun(const QString &sessionCode);
+
+private:
+    enum class State { Paused, Playing, Jumping };
+
+    void LoadFile();
+    void unzip(const QString &archive);
+    void open(const QString &file);
+    void setPlaybackSpeed();
+    void SetReplayStopPoint();
+    void JumpTo();
+
+    bool takeOverSession();
+    bool mayClear(const QString &sessionCode);
+    void askForNewRun(const QString &sessionCode);
+
+    void setState(State state);
+    void showState();
+    void tick();
+    void afterLine();
+    void feedLine();
+    void endOfLog();
+    QString timeTaken() const;
+
+    MainMenu &m_menu;
+    InputLoop &m_input;
+    RelayServer &m_relay;
+    SessionCommands &m_session;
+    ReplayLog m_log;
+    ReplayStops m_stops;
+    State m_state = State::Paused;
+    TSVATimer m_timer;
+    QElapsedTimer m_sinceStart, m_sinceResumed, m_sinceCaption, m_sinceRefresh;
+    double m_due = 0; ///< the next line, in milliseconds since it was resumed
+    bool m_isRunAccepted = false; ///< that of the line that is decoded next
+    std::optional<qint32> m_refusedRun;
+};

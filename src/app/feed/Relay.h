@@ -1,0 +1,36 @@
+#pragma once
+
+#include "RelayServer.h"
+#include "SnapshotTaker.h"
+
+class FeedConnection;
+class MenuItem;
+
+/// The item "Relay Server": keeps the server in step with it, and makes the snapshots that the
+/// server's clients ask for.
+class Relay : public QObject
+{
+public:
+    Relay(MenuItem &item, const FeedConnection &feed, InputLoop &input);
+
+    RelayServer server;
+
+    /// Follows the item. Asks where to listen when the user chose it.
+    void toggleRelayServer(bool chosenByUser = false);
+
+private:
+    void askForAddress();
+    bool wouldRelayToItself() const;
+    void turnOff();
+    void answerWhenReady();
+    void compress(const QString &peers, std::shared_ptr<ByteQueue> bytes);
+    QString progress() const;
+
+    MenuItem &m_item;
+    const FeedConnection &m_feed;
+    InputLoop &m_input;
+    SnapshotTaker m_snapshots{m_input};
+    QTimer m_waiting; ///< while clients wait for a snapshot to begin
+    QElapsedTimer m_sinceRequest;
+    bool m_isAnswering = false;
+};

@@ -1,0 +1,88 @@
+#include "BugReport.h"
+
+#include "DateTimes.h"
+#include "Dialogs.h"
+#include "ModelSettings.h"
+#include "Paths.h"
+#include "SettingsFile.h"
+#include "StartUp.h"
+#include "TextTools.h"
+
+#include <QFileInfo>
+
+namespace {
+
+constexpr size_t MostLogsUnasked = 9;
+
+/// A missing file is made, so that whoever fills it in finds it closed to other users.
+QString readPassword()
+{
+    constexpr QFile::Permissions OwnerOnly = QFile::ReadOwner | QFile::WriteOwner;
+    QFile file(bugReportPasswordFile());
+    if (!file.exists() && file.open(QIODevice::WriteOnly, OwnerOnly))
+        file.close();
+    file.setPermissions(OwnerOnly);
+    return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readLine()).trimmed()
+                                          : QString();
+}
+
+} // namespace
+
+QString bugReportPasswordFile()
+{
+    return DataFolder + u"BugReport.password"_qs;
+}
+
+BugReportSettings readBugReportSettings()
+{
+    const SettingsFile settings(MainSettingsFile());
+    const auto text = [&settings](const QString &key) {
+        return settings.text(u"BugReport"_qs, key);
+    };
+    const QString host = text(u"HostName"_qs), account = text(u"UserName"_qs);
+    // The server is one for several sites, and learns from the user name which one is meant.
+    const QString user = host.section(u':', 0, 0) + u'|' + account;
+    return {{host, user, host.isEmpty() ? QString() : readPassword()},
+            u'/' + account,
+            text(u"SupportAddress"_qs),
+            text(u"Installation"_qs)};
+}
+
+QString bugReportArchive(const QString &installation)
+{
+    const QString program = changeExtension(QFileInfo(DataFilePath).fileName(), {});
+    return DataFolder
+        + MakeSafeName(u"%1_%2_%3_debugfiles.zip"_qs.arg(
+            installation, formatDateTime(u"yyyy-mm-dd_hhnnss"_qs, now()), program));
+}
+
+std::vector<ArchiveFile> bugReportFiles()
+{
+    std::vector<ArchiveFile> files;
+    if (const QString crashes = qEnvironmentVariable("APPDATA"); !crashes.isEmpty())
+        files = findFiles(crashes, {u"*.el"_qs, u"*.elf"_qs});
+    std::ranges::copy(findFiles(DataFolder, {u"*.ini"_qs, u"*.tee"_qs, u"*.dbg"_qs}, true),
+                      std::back_inserter(files));
+    return files;
+}
+
+std::vector<ArchiveFile> askForLogs()
+{
+    if (dialogs().ask({u"Include Log files?"_qs}) != Answer::Yes)
+        return {};
+    std::vector<ArchiveFile> logs = findFiles(LogFolder, {u"*.log"_qs});
+    if (logs.size() <= MostLogsUnasked)
+        return logs;
+    const Answer answer = dialogs().ask(
+        {u"There are %1 log files. Include all, last 7 days (OK) or just today (Ignore old)?"_qs
+             .arg(logs.size()),
+         {Answer::Ok, Answer::Cancel, Answer::Ignore, Answer::All}});
+    if (answer == Answer::All)
+        return logs;
+    if (answer != Answer::Ok && answer != Answer::Ignore)
+        return {};
+    std::erase_if(logs, [days = answer == Answer::Ok ? 7 : 1](const ArchiveFile &log) {
+        return now() - toDateTime(QFileInfo(log.path).lastModified()) >= days;
+    });
+    return logs;
+}

@@ -1,0 +1,232 @@
+#include "SessionTransfer.h"
+
+#include "Compression.h"
+#include "CrossingLog.h"
+#include "Dialogs.h"
+#include "FeedSettings.h"
+#include "Job.h"
+#include "MainWindow.h"
+#include "SessionCommands.h"
+#include "SessionFiles.h"
+#include "SessionStore.h"
+#include "SnapshotLoad.h"
+#include "StartUp.h"
+#include "TextLiterals.h"
+
+#include <QBuffer>
+#include <QFile>
+#include <QLabel>
+#include <QListWidget>
+#include <QSaveFile>
+
+namespace {
+
+QString sessionServer()
+{
+    return SessionServerAddress + u':' + SessionServerPort;
+}
+
+/// For whoever has to find out why it could not be loaded.
+bool keepReceivedBytes(const QString &path, const QByteArray &bytes)
+{
+    QSaveFile file(path);
+    return file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.commit();
+}
+
+} // namespace
+
+struct SessionTransfer::Load
+{
+    Load(std::unique_ptr<QIODevice> source, Loaded whenLoaded)
+        : compressed(std::move(source)), loaded(std::move(whenLoaded))
+    {
+    }
+
+    std::unique_ptr<QIODevice> compressed;
+    Loaded loaded;
+    InflatingDevice stream{*compressed};
+    SnapshotLoad snapshot{stream};
+};
+
+SessionTransfer::SessionTransfer(TfrmMain &window, InputLoop &input, SessionCommands &session)
+    : m_window(window), m_input(input), m_session(session)
+{
+    window.menu.mnuGetSession.onClick = [this] { mnuGetSessionClick(); };
+    window.menu.mnuGetSession.hint = u"Request Session Data from Server"_qs;
+    window.menu.mnuLoadStream.onClick = [this] { LoadSessionStream(); };
+    download.onStatus = [this](const QString &text) { showStatus(text); };
+    download.onRequest = [this] {
+        m_window.addAnnouncement(
+            u"Get Session Requested from server %1 @ %2"_qs.arg(sessionServer(), dateAndTime()));
+    };
+    download.onEnd = [this](const Outcome &outcome, const QByteArray &snapshot) {
+        takeDownload(outcome, snapshot);
+    };
+    connect(&m_steps, &QTimer::timeout, this, [this] {
+        guarded("LoadSessionStream", [this] { m_load ? continueLoad() : continueCrossingLog(); });
+    });
+}
+
+SessionTransfer::~SessionTransfer() = default;
+
+void SessionTransfer::begin()
+{
+    m_feedWaits.emplace(m_input);
+    m_session.beginReplacing();
+}
+
+void SessionTransfer::end()
+{
+    m_steps.stop();
+    m_feedWaits.reset();
+    m_session.enableCommands(true);
+}
+
+// From another copy
+
+void SessionTransfer::mnuGetSessionClick()
+{
+    if (download.isRunning())
+        return abortDownload();
+    const QString title = u"Get Session"_qs;
+    QString address = SessionServerAddress, port = SessionServerPort;
+    if (!dialogs().inputQuery(title, u"Session Server IP Address"_qs, address)
+        || !dialogs().inputQuery(title, u"Session Server Port"_qs, port))
+        return;
+    SessionServerAddress = address.trimmed();
+    SessionServerPort = port.trimmed();
+    begin();
+    m_window.menu.mnuGetSession.setEnabled(true); // to abort it
+    download.start(SessionServerAddress, SessionServerPort);
+}
+
+void SessionTransfer::abortDownload()
+{
+    const QString question =
+        u"Get Session in progress. Downloading current session from server: %1\r\n"
+        "OK to continue download, ABORT to stop download."_qs.arg(SessionServerAddress);
+    if (dialogs().ask({question, {Answer::Ok, Answer::Abort}}) == Answer::Ok
+        || !download.isRunning()) // it may have ended meanwhile
+        return;
+    download.abort();
+    end();
+    showStatus(u"Aborted: "_qs + download.figures());
+    m_window.addAnnouncement(u"Get Session Aborted @ "_qs + dateAndTime());
+}
+
+void SessionTransfer::takeDownload(const Outcome &outcome, const QByteArray &snapshot)
+{
+    const auto tell = [this](const Outcome &loaded) {
+        showStatus(loaded ? u"Processed: "_qs + download.figures() : u"Error"_qs);
+        const QString result = loaded
+            ? u"Session Processed: "_qs + download.figures()
+            : u"Get Session FAILED from %1: %2"_qs.arg(sessionServer(), loaded.reason);
+        m_window.addAnnouncement(result + u" @ "_qs + dateAndTime());
+    };
+    if (!outcome) {
+        end();
+        return tell(outcome);
+    }
+    showStatus(u"Received: "_qs + download.figures());
+    m_window.addAnnouncement(u"Session Received from: %1 - %2 @ %3"_qs.arg(
+        sessionServer(), download.figures(), dateAndTime()));
+    runJob(
+        this,
+        [path = DataFolder + u"instream.bin"_qs, snapshot] {
+            return keepReceivedBytes(path, snapshot);
+        },
+        [](bool) {});
+    m_window.menu.mnuGetSession.setEnabled(false);
+    auto bytes = std::make_unique<QBuffer>();
+    bytes->setData(snapshot);
+    bytes->open(QIODevice::ReadOnly);
+    load(std::move(bytes), tell);
+}
+
+/// Its place is in use only while the announcements are hidden, or for as long as this takes.
+void SessionTransfer::showStatus(const QString &text)
+{
+    m_window.showStatus(u"Get Session - "_qs + text);
+    m_window.txtAnnouncements->setVisible(m_feedWaits || m_window.lstAnnouncements->isHidden());
+}
+
+// From a file
+
+void SessionTransfer::LoadSessionStream()
+{
+    const QString name = dialogs().openFile(sessionFileRequest(u"Load Session"_qs));
+    if (name.isEmpty())
+        return;
+    m_window.setWindowTitle(u"Load Session"_qs);
+    m_window.addAnnouncement(u"Session Loading %1 @ %2"_qs.arg(name, dateAndTime()));
+    const auto tellOf = [this, start = now()](const QString &file) {
+        return [this, start, file](const Outcome &loaded) {
+            const QString result = loaded
+                ? u"Session Loaded "_qs + file
+                : u"Session NOT Loaded %1: %2"_qs.arg(file, loaded.reason);
+            m_window.addAnnouncement(
+                u"%1 (%2) @ %3"_qs.arg(result, secondsSince(start), dateAndTime()));
+        };
+    };
+    if (!name.endsWith(u".bin", Qt::CaseInsensitive))
+        return m_session.reloadFromDatabase(tellOf(SessionDatabase.file()));
+    auto file = std::make_unique<QFile>(name);
+    if (!file->open(QIODevice::ReadOnly))
+        return tellOf(name)({false, file->errorString()});
+    begin();
+    load(std::move(file), tellOf(name));
+}
+
+// Either way
+
+void SessionTransfer::load(std::unique_ptr<QIODevice> compressed, Loaded loaded)
+{
+    m_load = std::make_unique<Load>(std::move(compressed), std::move(loaded));
+    m_steps.start(0);
+}
+
+void SessionTransfer::continueLoad()
+{
+    if (m_load->snapshot.step())
+        return;
+    m_steps.stop();
+    const Outcome outcome = m_load->snapshot.outcome();
+    const Loaded loaded = std::exchange(m_load, nullptr)->loaded;
+    if (!outcome) {
+        end();
+        return loaded(outcome);
+    }
+    m_session.adoptSnapshot([this, loaded, outcome] {
+        end();
+        loaded(outcome);
+        offerCrossingLog();
+    });
+}
+
+void SessionTransfer::offerCrossingLog()
+{
+    // While the question is shown, the feed runs on.
+    const int database = SessionDatabase.generation();
+    if (dialogs().ask({u"Save Line Crossing Log? Used with Line Chart"_qs}) != Answer::Yes
+        || database != SessionDatabase.generation())
+        return;
+    m_window.setWindowTitle(u"Saving Line Crossings to database."_qs);
+    begin();
+    m_crossings = std::make_unique<CrossingLogWriter>();
+    m_steps.start(0);
+}
+
+void SessionTransfer::continueCrossingLog()
+{
+    bool isUnderWay = SessionDatabase.isWritingBack();
+    const bool isSound =
+        isUnderWay || guarded("SaveLineCrossings", [&] { isUnderWay = m_crossings->step(); });
+    if (isUnderWay)
+        return;
+    m_crossings.reset();
+    end();
+    if (isSound)
+        m_window.setWindowTitle(u"Saved Line Crossings to database."_qs);
+    else
+        m_window.addAnnouncement(u"Line Crossings NOT saved to database."_qs);
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "InputLoop.h"
+#include "SessionDownload.h"
+
+#include <memory>
+#include <optional>
+
+class CrossingLogWriter;
+class SessionCommands;
+class TfrmMain;
+
+/// "Get Session" and "Load Session": a snapshot, from another copy of the program or from a file,
+/// takes the place of the session. The feed waits for that. Whatever fails, it goes on afterwards
+/// with the session as it was.
+class SessionTransfer : public QObject
+{
+public:
+    SessionTransfer(TfrmMain &window, InputLoop &input, SessionCommands &session);
+    ~SessionTransfer() override;
+
+    SessionDownload download;
+
+private:
+    using Loaded = std::function<void(const Outcome &outcome)>;
+    struct Load;
+
+    void mnuGetSessionClick();
+    void abortDownload();
+    void takeDownload(const Outcome &outcome, const QByteArray &snapshot);
+    void showStatus(const QString &text);
+    void LoadSessionStream();
+
+    void begin();
+    void end();
+    void load(std::unique_ptr<QIODevice> compressed, Loaded loaded);
+    void continueLoad();
+    void offerCrossingLog();
+    void continueCrossingLog();
+
+    TfrmMain &m_window;
+    InputLoop &m_input;
+    SessionCommands &m_session;
+    std::optional<InputLoop::Pause> m_feedWaits;
+    std::unique_ptr<Load> m_load;
+    std::unique_ptr<CrossingLogWriter> m_crossings;
+    QTimer m_steps; ///< of either
+};

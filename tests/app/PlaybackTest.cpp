@@ -1,0 +1,208 @@
+#include "Archive.h"
+#include "ClearSession.h"
+#include "FeedSettings.h"
+#include "LapTimesCsv.h"
+#include "ProgramTest.h"
+#include "ReplayRemote.h"
+#include "Replaying.h"
+#include "SessionFlags.h"
+#include "SimulatedFeed.h"
+#include "WindowKinds.h"
+
+#include <QDirIterator>
+#include <QPushButton>
+#include <QSlider>
+
+class PlaybackTest : public ProgramTest
+{
+protected:
+    void SetUp() override
+    {
+        ProgramTest::SetUp();
+        OpenSessionDatabase(StartUpDatabase(), true);
+        program().RMonDecoder.CreateFilters();
+        program().TimeGearDecoder.CreateFilters();
+        PlaybackSpeed = 99;
+    }
+    MainMenu &menu() { return program().window.menu; }
+    void load(const QByteArray &log)
+    {
+        m_dialogs.files = {writeFile(u"old.log"_qs, log)};
+        menu().mnuLoadFile.click();
+    }
+    /// Until it stops by itself, and has told so.
+    void play(MenuItem *command = nullptr)
+    {
+        (command ? command : &menu().mnuPlay)->click();
+        EXPECT_TRUE(waitFor([this] { return !program().playback.isPlaying(); }, 60'000));
+        QCoreApplication::processEvents();
+    }
+    void finishFiles()
+    {
+        program().session.finishSaving();
+        QThreadPool::globalInstance()->waitForDone();
+        QCoreApplication::processEvents();
+    }
+
+    ScriptedDialogs m_dialogs;
+};
+
+class BothFormatsPlaybackTest : public PlaybackTest, public testing::WithParamInterface<bool>
+{
+};
+INSTANTIATE_TEST_SUITE_P(, BothFormatsPlaybackTest, testing::Bool());
+
+TEST_P(BothFormatsPlaybackTest, givesTheLapsOfTheRealSessionAndLeavesItsFilesAlone)
+{
+    const QByteArray race = simulatedFeed(GetParam(), 20);
+    menu().mnuAutoSaveCSV.setChecked(true);
+    program().logs.OpenNewLogFile();
+    program().logs.receive(race);
+    decodeInput();
+    finishFiles();
+    const QString laps = lapTimesCsv(lapTimesTable(false));
+    const QString database = SessionDatabase.file();
+    const int rows = SessionLogTable.count();
+    ASSERT_GT(laps.count(u'\n'), 50);
+
+    load(race);
+    QMap<QString, QDateTime> written;
+    const QStringList masks = {u"*.bin"_qs, u"*.lap"_qs, u"*.log"_qs, u"*.csv"_qs};
+    for (const QFileInfo &file : QDir(DataFolder).entryInfoList(masks))
+        written[file.filePath()] = file.lastModified();
+    for (const QString &mask : masks)
+        EXPECT_FALSE(written.keys().filter(mask.mid(1)).isEmpty()) << mask.toStdString();
+    m_dialogs.answers = {Answer::Yes};
+    play();
+    finishFiles();
+
+    EXPECT_EQ(lapTimesCsv(lapTimesTable(false)), laps);
+    EXPECT_TRUE(m_dialogs.asked.last().startsWith(u"Replay took: "));
+    EXPECT_FALSE(menu().mnuPlay.isEnabled());
+    EXPECT_TRUE(SessionDatabase.file().endsWith(u"_replay.abs"));
+    EXPECT_EQ(SessionLogTable.count(), rows);
+    for (const QString &file : written.keys())
+        EXPECT_EQ(QFileInfo(file).lastModified(), written[file]) << file.toStdString();
+    ASSERT_TRUE(OpenSessionDatabase(database, false));
+    EXPECT_EQ(SessionLogTable.count(), rows);
+}
+
+TEST_P(BothFormatsPlaybackTest, isPacedByItsOwnHeartbeat)
+{
+    load(simulatedFeed(GetParam(), 20));
+    m_dialogs.texts = {u"5:00"_qs};
+    menu().mnuPlayUntil.click();
+    play();
+
+    m_dialogs.texts = {u"10"_qs, u"5:10"_qs};
+    menu().mnuPlaybackSpeed.click();
+    menu().mnuPlayUntil.click();
+    QElapsedTimer timer;
+    timer.start();
+    play();
+    EXPECT_GE(timer.elapsed(), 850) << "nine seconds lie between its ten heartbeats";
+    EXPECT_EQ(menu().mnuPlaybackSpeed.caption(), u"Speed [10x]"_qs);
+}
+
+TEST_P(BothFormatsPlaybackTest, stopsAtEveryKindOfPointEvenAtFullSpeed)
+{
+    load(simulatedFeed(GetParam(), 20));
+    const auto playUntil = [this](const QString &point) {
+        m_dialogs.texts = {point};
+        menu().mnuPlayUntil.click();
+        play();
+        return m_dialogs.asked.last().section(u'.', 0, 0);
+    };
+    EXPECT_EQ(playUntil(u"3"_qs), u"Replay paused on Lap 3"_qs);
+    EXPECT_EQ(SessionRecord.LeaderLaps, 3);
+    EXPECT_EQ(playUntil(u"0:10:00"_qs), u"Replay paused at 10:00"_qs);
+    EXPECT_EQ(int(SessionRecord.ElapsedSeconds), 600);
+    EXPECT_EQ(playUntil(u"TOD=10:17:00"_qs), u"Replay paused at 10:17:00"_qs);
+    EXPECT_EQ(SessionRecord.TimeOfDayText, u"10:17:00"_qs);
+    EXPECT_EQ(playUntil(u"K"_qs), u"Replay paused at Flag=K"_qs);
+    EXPECT_TRUE(menu().mnuReplay.caption().startsWith(u"Replay [||] ("));
+    EXPECT_EQ(playUntil(u"no:time"_qs).left(11), u"Replay took"_qs);
+}
+
+TEST_P(BothFormatsPlaybackTest, jumpsOverWhatLiesBeforeThePoint)
+{
+    load(simulatedFeed(GetParam(), 20));
+    m_dialogs.texts = {u"10:00"_qs};
+    play(&menu().mnuJumpTo);
+    EXPECT_EQ(int(SessionRecord.ElapsedSeconds), 600);
+    EXPECT_EQ(SessionLogTable.count(), 0);
+    EXPECT_FALSE(SkipRecords);
+
+    m_dialogs.texts = {u"5:00:00"_qs};
+    play(&menu().mnuJumpTo);
+    EXPECT_TRUE(m_dialogs.asked.last().startsWith(u"Jump To Point not found."));
+}
+
+TEST_P(BothFormatsPlaybackTest, asksBeforeANewRunClearsTheSession)
+{
+    using enum feed::RunKind;
+    const QByteArray event = simulatedFeed(GetParam(), 20, {Practice, Race});
+    load(event);
+    m_dialogs.answers = {Answer::No};
+    play();
+    EXPECT_TRUE(m_dialogs.asked.last().startsWith(u"New Session Starting ("));
+    EXPECT_EQ(SessionRecord.RunType, u"P"_qs);
+    EXPECT_FALSE(lapTimesTable(true).laps.empty());
+
+    load(event);
+    m_dialogs.answers = {Answer::Yes, Answer::Yes}; // the session that is there, then the practice
+    menu().mnuPlay.click();
+    EXPECT_TRUE(waitFor([this] { return !program().playback.isOpen(); }, 60'000));
+    EXPECT_TRUE(m_dialogs.answers.empty());
+    EXPECT_EQ(SessionRecord.RunType, u"R"_qs);
+}
+
+TEST_F(PlaybackTest, aTimeOfDayBehindMidnightIsStillToCome)
+{
+    ReplayStops stops;
+    stops.set(u"TOD=1:00:00"_qs);
+    for (const auto &[hour, isReached] : {std::pair(23.0, false), {0.5, false}, {2.5, true}}) {
+        SessionRecord.TimeOfDayOffset = qint64(hour * 3'600'000) * SessionRecord.TimeUnitFactor;
+        EXPECT_EQ(stops.reached().has_value(), isReached) << hour;
+    }
+}
+
+TEST_F(PlaybackTest, aZippedLogPlaysWithoutTheDatabaseIfThatIsDisabled)
+{
+    const QString log = writeFile(u"plain"_qs, simulatedFeed(false, 10));
+    const QString hostile = DataFolder + u"hostile.zip"_qs, zip = DataFolder + u"race.zip"_qs;
+    ASSERT_TRUE(createArchive(hostile, {{log, u"../outside.log"_qs}}));
+    ASSERT_TRUE(createArchive(zip, {{log, u"race.txt"_qs}}));
+    m_dialogs.files = {hostile, zip};
+    menu().mnuLoadFile.click();
+    finishFiles();
+    EXPECT_TRUE(m_dialogs.asked.last().startsWith(u"Unable to open file:"));
+
+    menu().mnuLoadFile.click();
+    finishFiles();
+    menu().mnuDisableDB.click();
+    play();
+    EXPECT_FALSE(lapTimesTable(true).laps.empty());
+    EXPECT_EQ(SessionLogTable.count(), 0);
+    EXPECT_TRUE(DatabaseEnabled);
+}
+
+TEST_F(PlaybackTest, theRemoteMovesThroughThePast)
+{
+    load(simulatedFeed(false, 20));
+    play();
+    auto &remote = *static_cast<TfrmReplayRemote *>(windowFor(u"mnuRemoteControl"_qs));
+    m_dialogs.texts = {u"10:00"_qs, u"soon"_qs};
+    remote.btnSetTargetTime->click();
+    EXPECT_EQ(ShownSession().ElapsedSeconds, 600);
+
+    remote.tbrSpeed->setValue(-10);
+    remote.replayTimer.onTimer();
+    EXPECT_EQ(ShownSession().ElapsedSeconds, 599);
+    remote.tbrPosition->setValue(remote.tbrPosition->maximum() / 4);
+    EXPECT_NEAR(ShownSession().ElapsedSeconds, SessionRecord.ElapsedSeconds / 4, 20);
+
+    remote.btnSetTargetTime->click();
+    EXPECT_EQ(m_dialogs.asked.last(), u"Invalid Time:soon"_qs);
+    EXPECT_FALSE(ReplayState.Active);
+}
