@@ -134,6 +134,8 @@ private:
     {
         if (kind.name == u"frmTimeCard")
             return measureTimeCards();
+        if (kind.name.contains(u"Graph"))
+            return measureGraph(kind);
         Form *form = nullptr;
         report(kind.name, measure(m_race, [&] { return form = open(kind); }));
         if (m_options.isSet(u"modes"_qs))
@@ -153,6 +155,49 @@ private:
                     measure(m_race, [&cars] { return OpenTimeCard(cars); }));
                 freeTimeCards();
             }
+    }
+
+    /// With all cars. Each row names the items to click; options among them are unchecked after it.
+    void measureGraph(const WindowKind &kind)
+    {
+        static const QStringList lapChart = {u"AllCars"_qs};
+        static const QStringList analyses = {u"SelectAllCars YellowLaps PitStops LapStatus"_qs,
+                                             u"vsLSP"_qs,
+                                             u"VsLap SortByLapTimes"_qs,
+                                             u"AverageLaptimes"_qs,
+                                             u"GapAnalysis CautionOffset"_qs,
+                                             u"vsLapLeader LapBehindLeader"_qs,
+                                             u"vsTimeOfDay GapOnTrackAnalysis"_qs,
+                                             u"GapAtEachLine"_qs,
+                                             u"VsLap GapAtEachLine"_qs,
+                                             u"GapToLeaderAnalysis"_qs,
+                                             u"GapToClassLeaderAnalysis"_qs,
+                                             u"LapDiffAnalysis CompareBestLap BaseLapBestLap"_qs,
+                                             u"LapAnalysis"_qs,
+                                             u"SectionAnalysis S01"_qs,
+                                             u"TowAnalysis"_qs,
+                                             u"PassesPerSection"_qs,
+                                             u"PassesPerLap"_qs,
+                                             u"Weather AmbientTemp Humidity"_qs,
+                                             u"LapTimeAnalysis VsLap ChartDriverName"_qs};
+        if (kind.numbered) // as the first one
+            return;
+        Form *form = nullptr;
+        for (const QString &row : kind.menuItem.isEmpty() ? analyses : lapChart) {
+            std::vector<MenuItem *> options;
+            form = windowFor(kind.name);
+            form->setVisible(false);
+            for (const QString &name : row.split(u' ')) {
+                MenuItem *item = form->menus.front()->root.findByName(u"mnu"_qs + name);
+                item->click();
+                if (item->radioGroup == 0)
+                    options.push_back(item);
+            }
+            report(kind.name + u' ' + row, measure(m_race, [&] { return open(kind); }));
+            for (MenuItem *item : options)
+                item->setChecked(false);
+        }
+        form->setVisible(false);
     }
 
     Form *open(const WindowKind &kind) const

@@ -52,6 +52,8 @@ QString clipboardText(const TDBGrid::Column &column, const RecordSet &records, i
         : records.text(record, number);
 }
 
+} // namespace
+
 bool writeCsv(QString fileName, const QString &text)
 {
     if (QFileInfo(fileName).suffix().isEmpty())
@@ -61,8 +63,6 @@ bool writeCsv(QString fileName, const QString &text)
         dialogs().message(written.reason);
     return bool(written);
 }
-
-} // namespace
 
 QString gridText(const TStringGrid &grid, bool stripMarkers, const QString &separator)
 {

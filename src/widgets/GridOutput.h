@@ -23,6 +23,7 @@ void CopyImageToClipboard(const QPixmap &picture);
 /// False, with the user told, when the file can't be written; an old one then stays.
 bool SaveStringGridToCSV(const TStringGrid &grid, const QString &fileName);
 bool SaveDataSetToCSV(const RecordSet &records, const QString &fileName);
+bool writeCsv(QString fileName, const QString &text);
 
 void AutoSizeStringGridColumns(TStringGrid &grid, int spareWidth, bool ignoreCurrentWidths,
                                bool includeTitleRow);

@@ -14,11 +14,16 @@ QString sectionOf(const WindowKind &kind)
     return kind.section.isEmpty() ? kind.name : kind.section;
 }
 
+QString numberOf(const WindowKind &kind, int tag)
+{
+    return QString::number(kind.numbered->firstNumber + tag);
+}
+
 void setNumber(Form &form, const WindowKind &kind, int tag)
 {
     form.Tag = tag;
-    form.setObjectName(kind.name + QString::number(tag));
-    form.setSection(sectionOf(kind) + QString::number(tag));
+    form.setObjectName(kind.name + numberOf(kind, tag));
+    form.setSection(sectionOf(kind) + numberOf(kind, tag));
 }
 
 Form *makeWindow(const WindowKind &kind, int tag = 0)
@@ -64,7 +69,7 @@ void loadNumbered(const WindowKind &kind, const SettingsFile &settings)
     freeWindows(kind);
     const int count = settings.integer(kind.numbered->countSection, kind.numbered->countKey);
     for (int tag = 0; tag < std::min(count, MostWindowsOfAKind); ++tag) {
-        const QString section = sectionOf(kind) + QString::number(tag);
+        const QString section = sectionOf(kind) + numberOf(kind, tag);
         if (settings.hasSection(section))
             loadAndShow(*makeWindow(kind, tag), settings,
                         settings.boolean(section, u"Visible"_qs, true));
@@ -147,7 +152,7 @@ void loadWindowLayout(const SettingsFile &settings)
     for (const WindowKind &kind : windowKinds()) {
         if (kind.numbered)
             loadNumbered(kind, settings);
-        else if (!kind.menuItem.isEmpty())
+        else if (!kind.menuItem.isEmpty() || kind.isInLayouts)
             loadSingle(kind, settings);
     }
 }

@@ -23,10 +23,12 @@ struct WindowKind
         bool savesHidden = false; ///< else those that the user has closed are forgotten
         bool reusesHidden = true; ///< the menu item shows one again before it makes another
         bool endsWithCloseAll = false; ///< "Close All Popups" frees them, also the docked ones
+        int firstNumber = 0; ///< in name and section, for the Tag 0
     };
 
     QString name; ///< component name of its form
     QString menuItem; ///< the main menu's item that shows it
+    bool isInLayouts = false; ///< although it has no menu item
     bool toggles = true; ///< the item hides a window that is in view
     bool atStart = true; ///< a single window is created at start, else on demand
     std::optional<Numbered> numbered;

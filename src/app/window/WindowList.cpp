@@ -4,6 +4,8 @@
 #include "ClockWindow.h"
 #include "DockHost.h"
 #include "FlagTimes.h"
+#include "GraphAnalysis.h"
+#include "LapChartGraph.h"
 #include "LapChartPopUp.h"
 #include "LinearMap.h"
 #include "ReplayRemote.h"
@@ -36,6 +38,22 @@ void listWindows()
          .changes = Change::Lines | Change::Laps | Change::Positions | Change::CarCrossed
              | Change::Classes | Change::TeamCar | Change::Options | Change::Cleared,
          .create = [] { return new TfrmRunningOrder; }},
+        {.name = u"frmGraphAnalysis"_qs,
+         .isInLayouts = true,
+         .changes = GraphChanges,
+         .create = [] { return new TfrmGraphAnalysis; }},
+        {.name = u"frmGraphAnalysis_"_qs,
+         .menuItem = u"mnuAddGraph"_qs,
+         .numbered = WindowKind::Numbered{.countSection = u"Application"_qs,
+                                          .countKey = u"Graphs"_qs,
+                                          .savesHidden = true,
+                                          .firstNumber = 1},
+         .changes = GraphChanges,
+         .create = [] { return new TfrmGraphAnalysis(true); }},
+        {.name = u"frmLapChartGraph"_qs,
+         .menuItem = u"mnuLapGraph"_qs,
+         .changes = Change::Laps | Change::TeamCar | Change::Options | Change::Cleared,
+         .create = [] { return new TfrmLapChartGraph; }},
         {.name = u"frmFlagTimes"_qs,
          .menuItem = u"mnuFlagTimes"_qs,
          .changes = Change::Tick | Change::Cleared,

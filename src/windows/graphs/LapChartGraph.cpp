@@ -1,0 +1,116 @@
+#include "LapChartGraph.h"
+
+#include "CarFilter.h"
+#include "ChartRefreshContext.h"
+#include "Dialogs.h"
+#include "ShownCars.h"
+#include "TextLiterals.h"
+
+TfrmLapChartGraph::TfrmLapChartGraph()
+    : ChartWindow(u"frmLapChartGraph"_qs, u"Graph"_qs),
+      mnuClasses(u"mnuClasses"_qs, u"Classes"_qs, u"ClassMenus.ini"_qs)
+{
+    using enum MenuRow::Kind;
+    resize(760, 420);
+    editorTitle = u"Lap Chart Editor"_qs;
+    mnuClasses.all.name = u"mnuAllClasses"_qs;
+    mnuClasses.all.setCaption(u"All Classes"_qs);
+    mnuClasses.section = name();
+    mnuClasses.otherSection = u"frmMain"_qs;
+    mnuClasses.onFilter = [this] { AddAllCars(); };
+    ppmMenu.build({
+        {ITEM(mnuChartEditor), u"Chart Editor", [this] { showChartEditor(); }},
+        {ITEM(mnuAddCar), u"Add Car", [this] { AddCar(); }},
+        {ITEM(mnuAllCars), u"Add All Cars", [this] { AddAllCars(); }},
+        {ITEM(mnuClearAll), u"Clear All", [this] { ClearAllCars(); }},
+        {ITEM(mnuExcludeOtherClasses), u"Exclude Other Classes", Check, [this] { AddAllCars(); }},
+        &mnuClasses,
+        {ITEM(mnuRefresh), u"Refresh", [this] { refresh(); }},
+        {ITEM(mnuPrint), u"Print", [this] { print(); }},
+        {},
+        {ITEM(mnuCopyImageToClipboard), u"Copy Image To Clipboard\tCtrl+Shift+C",
+         [this] { copyImage(); }},
+        {ITEM(mnuCopyToClipboard), u"Copy To Clipboard\tCtrl+C", [this] { copyData(); }},
+    });
+    menus = {&ppmMenu};
+    ppmMenu.onPopup = [this] { offerClasses(mnuClasses); };
+    setPopupMenu(view(), &ppmMenu);
+    view().onClick = [this](const ChartClick &click) {
+        if (click.part == ChartClick::Legend && click.button == Qt::LeftButton)
+            showChartEditor();
+    };
+}
+
+void TfrmLapChartGraph::onChange(Changes changes, int)
+{
+    if (changes != Change::Laps || ShownSession().RunType == u"R")
+        takeNews();
+}
+
+void TfrmLapChartGraph::AddToLapChart(const QString &number)
+{
+    const QString trimmed = number.trimmed();
+    if (std::ranges::find(m_cars, trimmed, &ChartedCar::number) == m_cars.end())
+        m_cars.push_back({trimmed, mnuExcludeOtherClasses.isChecked()});
+    chart().look.left = {};
+}
+
+void TfrmLapChartGraph::AddCar()
+{
+    QString answer =
+        dialogs().inputBox(u"Car to add to Lap Chart"_qs, u"Car to Add to Lap Chart"_qs, {});
+    for (const QString &number : answer.replace(u' ', u',').split(u',', Qt::SkipEmptyParts))
+        AddToLapChart(number);
+    refresh();
+}
+
+void TfrmLapChartGraph::AddAllCars()
+{
+    offerClasses(mnuClasses);
+    const CarFilter filter{.excludeOtherClasses = mnuExcludeOtherClasses.isChecked(),
+                           .classes = &mnuClasses};
+    for (int place = 1; place < DisplayOrder().size(); ++place) {
+        if (const TCompetitorInfo *car = carAtPlace(DisplayOrder(), place);
+            car && filter.passes(*car))
+            AddToLapChart(car->Number);
+    }
+    refresh();
+}
+
+void TfrmLapChartGraph::ClearAllCars()
+{
+    m_cars.clear();
+    view().undoZoom();
+    refresh();
+}
+
+void TfrmLapChartGraph::buildChart()
+{
+    Chart &chart = this->chart();
+    chart.title = u"Lap Chart"_qs;
+    if (m_cars.empty())
+        chart.subtitle = u"No cars selected."_qs;
+    chart.bottom = {u"Lap"_qs, ChartAxis::WholeNumber};
+    chart.left = {.title = u"Position"_qs, .scale = ChartAxis::WholeNumber, .inverted = true};
+    for (const auto &[number, inClass] : m_cars) {
+        const TCompetitorInfo *car = shownCar(number);
+        ChartSeries &series =
+            chart.series.emplace_back(ChartSeries{.title = u"Car_"_qs + number,
+                                                  .owner = number,
+                                                  .color = car ? graphColorOf(*car) : Black,
+                                                  .lineWidth = 3,
+                                                  .standsOut = isFirstTeamCar(number)});
+        if (!car)
+            continue;
+        for (int lap = 0; const TLapTimes &times : lapsOf(*car)) {
+            if (const int position = inClass ? times.ClassPosition : times.Position; position > 0)
+                series.points.push_back({double(lap), double(position)});
+            ++lap;
+        }
+    }
+}
+
+int TfrmLapChartGraph::tableDecimals() const
+{
+    return SessionRecord.Decimals;
+}

@@ -1,0 +1,255 @@
+#include "ChartRefreshContext.h"
+
+#include "DateTimes.h"
+#include "Flags.h"
+#include "NamedColors.h"
+#include "Registry.h"
+#include "ShownCars.h"
+#include "ShownTimes.h"
+
+#include <cmath>
+
+namespace {
+
+bool isWanted(const TCompetitorInfo &car, CarSource source)
+{
+    const int teamClass = TeamCarRecord().Number.isEmpty() ? -1 : TeamCarRecord().ClassIndex;
+    if (source == CarSource::All)
+        return !car.ClassName.isEmpty() && car.ClassName != u"Safety";
+    if (source == CarSource::MyClass && ClassList.has(teamClass))
+        return car.ClassIndex == teamClass;
+    return source == CarSource::OnTrack ? car.Status == u"Active" : car.Selected;
+}
+
+std::vector<const TCompetitorInfo *> carsToChart(const GraphOptions &options)
+{
+    std::vector<const TCompetitorInfo *> cars;
+    if (options.cars != CarSource::Custom) {
+        for (const TCompetitorInfo &car : std::as_const(DisplayCompetitors())) {
+            if (isWanted(car, options.cars))
+                cars.push_back(&car);
+        }
+        return cars;
+    }
+    // All are added first: the list may move while it grows.
+    for (const QString &number : options.SelectedCars)
+        FindOrAddCompetitor(number, -1, true);
+    for (const QString &number : options.SelectedCars) {
+        if (const TCompetitorInfo *car = shownCar(number))
+            cars.push_back(car);
+    }
+    return cars;
+}
+
+} // namespace
+
+std::span<const TLapTimes> lapsOf(const TCompetitorInfo &car)
+{
+    return {car.LapList.begin(), size_t(std::clamp(car.Laps + 1, 0, car.LapList.size()))};
+}
+
+const TLapTimes *lapOf(const TCompetitorInfo &car, qint64 number)
+{
+    return number <= car.Laps && car.LapList.has(number) ? &car.LapList[number] : nullptr;
+}
+
+const TSectionTimes *sectionOf(const TLapTimes &lap, int index)
+{
+    const bool isTimed = lap.SectionTimes.has(index) && lap.SectionTimes[index].SectionTime > 0;
+    return isTimed ? &lap.SectionTimes[index] : nullptr;
+}
+
+bool isPitLap(const TLapTimes &lap)
+{
+    static const PooledText pit(u"P"_qs);
+    return lap.LapStatus == pit;
+}
+
+bool isTimedLap(const TLapTimes &lap)
+{
+    static const PooledText timed(u"T"_qs);
+    return lap.LapStatus == timed;
+}
+
+bool isCautionLap(const TLapTimes &lap)
+{
+    static const PooledText green(u"G"_qs); // nearly all are, and this is the quick comparison
+    return lap.TrackStatus != green && flagLetter(lap.TrackStatus.text()) == u'Y';
+}
+
+Color graphColorOf(const TCompetitorInfo &car)
+{
+    if (car.GraphColor >= 0)
+        return car.GraphColor;
+    if (car.CarColor != DefaultCarColor || Palette.isEmpty())
+        return car.CarColor;
+    const size_t key = car.TransponderID >= 0 ? size_t(car.TransponderID) : qHash(car.Number, 0);
+    return Palette[qint64(key % size_t(Palette.size()))];
+}
+
+ChartRefreshContext::ChartRefreshContext(Chart &chart, const GraphOptions &options,
+                                         int formerSeries)
+    : chart(chart),
+      options(options),
+      session(ShownSession()),
+      cars(carsToChart(options)),
+      m_unitsPerSecond(unitsPerSecond(session)),
+      m_formerSeries(formerSeries)
+{
+}
+
+bool ChartRefreshContext::isRace() const
+{
+    return session.RunType.compare(u"R", Qt::CaseInsensitive) == 0;
+}
+
+// Series
+
+QString ChartRefreshContext::titleOf(const TCompetitorInfo &car, const QString &driver) const
+{
+    QStringList parts{car.Number, driver};
+    if (options.withMake)
+        parts += car.Engine.isEmpty() ? car.Make : car.Engine;
+    parts.removeAll(QString());
+    return parts.join(u'-');
+}
+
+ChartSeries &ChartRefreshContext::addLine(const TCompetitorInfo &car, const QString &title)
+{
+    const bool hasPicture = options.numberImages && car.Picture;
+    const int width =
+        options.GraphLineWidth * (title.contains(u'-') && !title.contains(u"-Lap") ? 2 : 1);
+    const int count = std::max(m_formerSeries, int(chart.series.size()) + 1);
+    return chart.series.emplace_back(ChartSeries{
+        .title = title,
+        .owner = car.Number,
+        .color = graphColorOf(car),
+        .lineWidth = car.GraphWidth >= 0 ? car.GraphWidth : width,
+        .pointSize = car.GraphSize >= 0 ? car.GraphSize : options.GraphPointSize,
+        .shape = GetPointerStyle(car.GraphShape >= 0 ? car.GraphShape : count),
+        .picture = hasPicture ? car.Picture->bytes : QByteArray(),
+        .transparent = options.GraphLineWidth <= 0,
+    });
+}
+
+ChartSeries &ChartRefreshContext::addDriverSeries(const TCompetitorInfo &car, const QString &driver)
+{
+    ChartSeries &series = addLine(car, titleOf(car, driver));
+    series.standsOut = isFirstTeamCar(car.Number);
+    series.points.reserve(lapsOf(car).size());
+    return series;
+}
+
+ChartSeries &ChartRefreshContext::SetupCarLineSeries(const TCompetitorInfo &car)
+{
+    return addDriverSeries(car, options.withDriver ? car.LastName : QString());
+}
+
+ChartSeries &ChartRefreshContext::SetupCarBarSeries(const TCompetitorInfo &car)
+{
+    ChartSeries &series = SetupCarLineSeries(car);
+    series.kind = ChartSeries::Bars;
+    return series;
+}
+
+ChartSeries &ChartRefreshContext::SetupCarPointSeries(const TCompetitorInfo &car)
+{
+    ChartSeries &series = SetupCarLineSeries(car);
+    series.kind = ChartSeries::Points;
+    if (car.GraphShape < 0)
+        series.shape = GetPointerStyle(int(chart.series.size()) - 1);
+    return series;
+}
+
+Color ChartRefreshContext::pointColor(const TLapTimes &lap) const
+{
+    if (options.pitStops && isPitLap(lap))
+        return Red;
+    return options.yellowLaps && isCautionLap(lap) ? Yellow : SeriesColor;
+}
+
+// Values
+
+double ChartRefreshContext::speed(double miles, double time) const
+{
+    return inShownUnits(miles, session) * 3600 * m_unitsPerSecond / time;
+}
+
+QString ChartRefreshContext::speedUnit() const
+{
+    return session.MetricUnits ? u" (Kph)"_qs : u" (mph)"_qs;
+}
+
+double ChartRefreshContext::timeOrSpeed(double time, double miles) const
+{
+    return options.asSpeed && session.TrackLength > 0 ? speed(miles, time)
+                                                      : time / m_unitsPerSecond;
+}
+
+bool ChartRefreshContext::isInRange(double value) const
+{
+    return options.includeOutOfRange || chart.look.left.admits(value);
+}
+
+bool ChartRefreshContext::isLeftOutAsTow(qint64 gapOnTrack) const
+{
+    return options.excludeTow && gapOnTrack <= TowThreshold;
+}
+
+// The bottom axis
+
+bool ChartRefreshContext::hasTimeAxis() const
+{
+    return options.xAxis == XAxis::TimeOfDay || options.xAxis == XAxis::ElapsedTime;
+}
+
+void ChartRefreshContext::useLapOrTimeAxis()
+{
+    if (options.xAxis == XAxis::TimeOfDay)
+        chart.bottom = {u"Time Of Day"_qs, ChartAxis::TimeOfDay, 45};
+    else if (options.xAxis == XAxis::ElapsedTime)
+        chart.bottom = {u"Elapsed Time"_qs, ChartAxis::Duration, 45};
+    else
+        chart.bottom = {u"Lap"_qs, ChartAxis::WholeNumber};
+}
+
+double ChartRefreshContext::xAt(double lap, ChartMoment moment) const
+{
+    if (!hasTimeAxis())
+        return lap;
+    if (options.xAxis == XAxis::ElapsedTime)
+        return days(moment.elapsed);
+    // One format starts again at midnight, the other does not.
+    const double expected = days(session.StartTimeOfDay + moment.elapsed);
+    const double told = days(moment.timeOfDay);
+    if (moment.timeOfDay == 0)
+        return expected;
+    return expected - told > 0.5 && session.StartTimeOfDay > 0 ? told + std::round(expected - told)
+                                                               : told;
+}
+
+void ChartRefreshContext::limitToLastLaps(int lastLap, int beyond)
+{
+    if (options.maxLaps && options.MaxLapsToGraph > 0 && !hasTimeAxis())
+        chart.bottom.limits = {std::max(0, lastLap - options.MaxLapsToGraph), lastLap + beyond};
+}
+
+void ChartRefreshContext::limitToTimeRange()
+{
+    if (!hasTimeAxis())
+        return;
+    const double start = days(session.StartTimeOfDay);
+    const double end = start + session.ElapsedSeconds / SecondsPerDay;
+    const double origin = options.xAxis == XAxis::ElapsedTime ? start : 0;
+    // A time of day is meant on the first day, unless that misses the session by more than the
+    // next.
+    const auto dayOf = [&](double time) { return time + 1 - end < start - time && time < start; };
+    double from = options.TimeRangeStart / SecondsPerDay, to = options.TimeRangeEnd / SecondsPerDay;
+    if (from > 0 && to > 0 && to < from)
+        to += 1;
+    const int day = dayOf(to > 0 ? to : from);
+    if (from > 0)
+        chart.bottom.limits.min = from + day - origin;
+    if (to > 0)
+        chart.bottom.limits.max = to + day - origin;
+}

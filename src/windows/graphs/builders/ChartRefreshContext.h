@@ -1,0 +1,78 @@
+#pragma once
+
+#include "Chart.h"
+#include "GraphOptions.h"
+#include "Model.h"
+
+#include <span>
+
+/// The completed laps of a car by their number, with lap 0 in front. In a replayed past the list
+/// holds more.
+std::span<const TLapTimes> lapsOf(const TCompetitorInfo &car);
+const TLapTimes *lapOf(const TCompetitorInfo &car, qint64 number); ///< one of those, or null
+const TSectionTimes *sectionOf(const TLapTimes &lap, int index); ///< null without a time
+
+bool isPitLap(const TLapTimes &lap);
+bool isTimedLap(const TLapTimes &lap);
+bool isCautionLap(const TLapTimes &lap);
+
+/// The colour that a car has in every chart.
+Color graphColorOf(const TCompetitorInfo &car);
+
+/// Time of day and elapsed time of a moment, in time units.
+struct ChartMoment
+{
+    qint64 timeOfDay = 0, elapsed = 0;
+};
+
+/// One refresh of a chart: what its builders work with, and what they share.
+class ChartRefreshContext
+{
+public:
+    /// `formerSeries`: how many the chart had before.
+    ChartRefreshContext(Chart &chart, const GraphOptions &options, int formerSeries = 0);
+
+    Chart &chart;
+    const GraphOptions &options;
+    const TSessionInfo &session;
+    const std::vector<const TCompetitorInfo *> cars; ///< to be charted
+
+    bool isRace() const;
+
+    // Series: each is appended to the chart, in the car's look and with its title.
+    ChartSeries &SetupCarLineSeries(const TCompetitorInfo &car);
+    ChartSeries &SetupCarBarSeries(const TCompetitorInfo &car);
+    ChartSeries &SetupCarPointSeries(const TCompetitorInfo &car);
+    ChartSeries &addDriverSeries(const TCompetitorInfo &car, const QString &driver);
+    /// With any title.
+    ChartSeries &addLine(const TCompetitorInfo &car, const QString &title);
+    Color pointColor(const TLapTimes &lap) const;
+
+    // Values
+    double seconds(qint64 time) const { return double(time) / m_unitsPerSecond; }
+    double days(qint64 time) const { return seconds(time) / 86400; }
+    double speed(double miles, double time) const; ///< mph or km/h
+    QString speedUnit() const; ///< " (mph)"
+    /// The time in seconds, or the speed where that is asked for and the track has a length.
+    double timeOrSpeed(double time, double miles) const;
+    bool isInRange(double value) const; ///< of the left axis, or wanted anyway
+    bool isLeftOutAsTow(qint64 gapOnTrack) const;
+
+    // The bottom axis
+    bool hasTimeAxis() const;
+    void useLapOrTimeAxis();
+    /// Times of day go on counting past midnight.
+    double xAt(double lap, ChartMoment moment) const;
+    double x(int number, const TLapTimes &lap) const
+    {
+        return xAt(number, {lap.TOD, lap.ElapsedTime});
+    }
+    void limitToLastLaps(int lastLap, int beyond = 0);
+    void limitToTimeRange();
+
+private:
+    QString titleOf(const TCompetitorInfo &car, const QString &driver) const;
+
+    double m_unitsPerSecond;
+    int m_formerSeries;
+};

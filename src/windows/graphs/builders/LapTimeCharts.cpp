@@ -1,0 +1,235 @@
+// Times and speeds of laps and of one section, lap by lap.
+
+#include "ChartBuilders.h"
+#include "Flags.h"
+#include "LapStatistics.h"
+#include "Numbers.h"
+#include "Registry.h"
+
+#include <map>
+#include <ranges>
+
+namespace {
+
+using Car = TCompetitorInfo;
+using LapNumbers = std::vector<int>;
+
+/// Gives each car a series, or with "By Driver" each of its drivers, and has it filled from the
+/// laps with a time that are theirs.
+template <class Fill>
+void forEachSeries(ChartRefreshContext &context, Fill fill)
+{
+    const bool byDriver = context.options.byDriver;
+    for (const Car *car : context.cars) {
+        const std::span<const TLapTimes> laps = lapsOf(*car);
+        std::map<QString, LapNumbers> drivers;
+        LapNumbers all;
+        for (int number = 1; number < int(laps.size()); ++number) {
+            const TLapTimes &lap = laps[size_t(number)];
+            if (lap.LapTime > 0)
+                (byDriver ? drivers[lap.Driver] : all).push_back(number);
+        }
+        if (!byDriver)
+            fill(context.SetupCarLineSeries(*car), *car, all);
+        drivers.erase(QString());
+        for (auto &[driver, numbers] : drivers)
+            fill(context.addDriverSeries(*car, driver), *car, numbers);
+    }
+}
+
+/// The fastest first, counted from 0.
+void rank(ChartSeries &series, const ChartRefreshContext &context)
+{
+    const bool isSpeed = context.options.asSpeed && context.session.TrackLength > 0;
+    std::ranges::sort(series.points, [isSpeed](const ChartPoint &a, const ChartPoint &b) {
+        return isSpeed ? a.y > b.y : a.y < b.y;
+    });
+    for (int place = 0; ChartPoint & point : series.points)
+        point.x = place++;
+}
+
+void useRankAxis(ChartRefreshContext &context, const QString &title)
+{
+    context.chart.title += u" (Sorted)"_qs;
+    context.chart.bottom = {title, ChartAxis::WholeNumber};
+    if (context.options.maxLaps && context.options.MaxLapsToGraph > 0)
+        context.chart.bottom.limits = {0, context.options.MaxLapsToGraph};
+}
+
+void titleLapTimes(ChartRefreshContext &context, const QString &prefix = {})
+{
+    const QString speed = prefix + u"Lap Speed"_qs + context.speedUnit();
+    context.chart.title = context.options.asSpeed ? speed : prefix + u"Lap Times (s)"_qs;
+    context.chart.left.title = context.options.asSpeed ? speed : prefix + u"Lap Time (s)"_qs;
+}
+
+void addLapTime(const ChartRefreshContext &context, ChartSeries &series, const TLapTimes &lap,
+                double x)
+{
+    const double value = context.timeOrSpeed(double(lap.LapTime), context.session.TrackLength);
+    if (!context.isLeftOutAsTow(lap.GapOnTrack) && context.isInRange(value))
+        series.points.push_back({x, value, context.pointColor(lap)});
+}
+
+/// What the menu shows is the alias, where there is one.
+int chosenSection(const GraphOptions &options)
+{
+    const int index = GetSectionIndexByAlias(options.section);
+    return index >= 0 ? index : GetSectionIndex(options.section);
+}
+
+void addAverages(const ChartRefreshContext &context, ChartSeries &series, const Car &car,
+                 LapNumbers numbers)
+{
+    const GraphOptions &options = context.options;
+    const TLapTimesArray &laps = car.LapList;
+    if (options.sorted)
+        std::ranges::sort(numbers, {}, [&](int number) { return laps.begin()[number].LapTime; });
+    const bool byStint = !options.sorted && !options.byDriver;
+    qint64 sum = 0;
+    int count = 0;
+    for (const int number : numbers) {
+        const TLapTimes &lap = laps[number];
+        // A stint's average begins with the second lap after the stop.
+        if (byStint && number > 1 && (isPitLap(laps[number - 1]) || isPitLap(laps[number - 2])))
+            sum = count = 0;
+        if (!HasTime(lap.LapTime) || context.isLeftOutAsTow(lap.GapOnTrack))
+            continue;
+        sum += lap.LapTime;
+        const double value =
+            context.timeOrSpeed(double(sum) / ++count, context.session.TrackLength);
+        if (!context.isInRange(value))
+            continue;
+        if (options.byDriver)
+            series.points.push_back({context.x(count, lap), value, context.pointColor(lap)});
+        else
+            series.points.push_back({double(options.sorted ? count : number), value});
+    }
+    if (options.sorted && options.byDriver)
+        rank(series, context);
+}
+
+} // namespace
+
+void BuildLapTimeChart(ChartRefreshContext &context)
+{
+    const GraphOptions &options = context.options;
+    titleLapTimes(context);
+    context.useLapOrTimeAxis();
+    context.limitToTimeRange();
+    if (options.sorted)
+        useRankAxis(context, u"Lap"_qs);
+    forEachSeries(context, [&](ChartSeries &series, const Car &car, std::span<const int> numbers) {
+        if (options.MaxLapsToGraph > 0)
+            numbers = numbers.last(std::min(numbers.size(), size_t(options.MaxLapsToGraph)));
+        for (const int number : numbers)
+            addLapTime(context, series, car.LapList[number],
+                       context.x(number, car.LapList[number]));
+        if (options.sorted)
+            rank(series, context);
+    });
+}
+
+void BuildLapTimeVsLspChart(ChartRefreshContext &context)
+{
+    titleLapTimes(context);
+    context.chart.title += u" (vs LSP)"_qs;
+    context.chart.bottom = {u"Laps Since Pit"_qs, ChartAxis::WholeNumber};
+    for (const Car *car : context.cars) {
+        ChartSeries &series = context.SetupCarPointSeries(*car);
+        const std::span<const TLapTimes> laps = lapsOf(*car);
+        for (size_t number = 1, pitLap = 0; number < laps.size(); ++number) {
+            if (laps[number].LapTime <= 0)
+                continue;
+            addLapTime(context, series, laps[number], double(number - pitLap));
+            if (isPitLap(laps[number]))
+                pitLap = number;
+        }
+    }
+}
+
+void BuildAverageLapTimeChart(ChartRefreshContext &context)
+{
+    const GraphOptions &options = context.options;
+    titleLapTimes(context, u"Average "_qs);
+    if (options.sorted) {
+        useRankAxis(context, u"Laps Averaged"_qs);
+    } else if (options.byDriver) {
+        context.useLapOrTimeAxis();
+    } else {
+        context.chart.bottom = {u"Lap"_qs, ChartAxis::WholeNumber};
+        if (options.maxLaps && options.MaxLapsToGraph > 0)
+            context.chart.bottom.limits = {0, options.MaxLapsToGraph};
+    }
+    forEachSeries(context, [&](ChartSeries &series, const Car &car, const LapNumbers &numbers) {
+        addAverages(context, series, car, numbers);
+    });
+}
+
+void BuildSectionChart(ChartRefreshContext &context)
+{
+    const GraphOptions &options = context.options;
+    Chart &chart = context.chart;
+    if (options.section.isEmpty()) {
+        chart.title = u"Section Analysis - please select section"_qs;
+        return;
+    }
+    chart.title = options.section
+        + (options.asSpeed ? u" Section Speed"_qs + context.speedUnit() : u" Section Times (s)"_qs);
+    chart.left.title = options.asSpeed ? u"Section Average Speed"_qs + context.speedUnit()
+                                       : u"Section Time (s)"_qs;
+    context.useLapOrTimeAxis();
+    if (context.hasTimeAxis())
+        chart.bottom.title = options.xAxis == XAxis::TimeOfDay ? u"TOD"_qs : u"ElapsedTime"_qs;
+    if (options.sorted)
+        useRankAxis(context, u"Lap"_qs);
+
+    const int index = chosenSection(options);
+    const double miles = index >= 0 ? TrackRecord.Sections[index].Length : 0;
+    forEachSeries(context, [&](ChartSeries &series, const Car &car, const LapNumbers &numbers) {
+        for (const int number : numbers) {
+            const TLapTimes &lap = car.LapList[number];
+            const TSectionTimes *section = sectionOf(lap, index);
+            if (!section
+                || context.isLeftOutAsTow(options.byDriver ? section->GapOnTrack : lap.GapOnTrack))
+                continue;
+            const double value = context.timeOrSpeed(section->SectionTime, miles);
+            if (!options.byDriver || context.isInRange(value))
+                series.points.push_back({context.x(number, lap), value, context.pointColor(lap)});
+        }
+        if (options.sorted)
+            rank(series, context);
+    });
+}
+
+void BuildTowChart(ChartRefreshContext &context)
+{
+    const GraphOptions &options = context.options;
+    Chart &chart = context.chart;
+    const int index = chosenSection(options);
+    const bool ofSection = index >= 0;
+    chart.left.title = options.asSpeed ? u"Speed"_qs : u"Time"_qs;
+    chart.title = (ofSection ? u"Tow Analysis -  Section %1 vs. Gap"_qs
+                             : u"Tow Analysis -  Lap %1 vs. Minimum Gap"_qs)
+                      .arg(chart.left.title);
+    chart.subtitle = ofSection ? u'(' + options.section + u')' : QString();
+    chart.bottom.title =
+        ofSection ? u"Tow (Gap at section entry)"_qs : u"Tow (minimum Gap during lap)"_qs;
+    chart.bottom.label = [](double gap) { return fixedText(gap, 3, 2); };
+
+    const double miles =
+        ofSection ? TrackRecord.Sections[index].Length : context.session.TrackLength;
+    for (const Car *car : context.cars) {
+        ChartSeries &series = context.SetupCarPointSeries(*car);
+        for (const TLapTimes &lap : lapsOf(*car) | std::views::drop(1)) {
+            if (lap.LapTime <= 0 || !isTimedLap(lap) || flagLetter(lap.TrackStatus.text()) != u'G')
+                continue;
+            if (!ofSection)
+                series.points.push_back({context.seconds(lap.MinimumGap),
+                                         context.timeOrSpeed(double(lap.LapTime), miles)});
+            else if (const TSectionTimes *section = sectionOf(lap, index); section && miles > 0)
+                series.points.push_back({context.seconds(section->GapOnTrack),
+                                         context.timeOrSpeed(section->SectionTime, miles)});
+        }
+    }
+}

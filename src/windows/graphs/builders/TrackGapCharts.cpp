@@ -1,0 +1,112 @@
+// How far cars run behind another one on the road: the car ahead, or the leader.
+
+#include "ChartBuilders.h"
+#include "LapLeaders.h"
+#include "TextLiterals.h"
+
+#include <cmath>
+
+namespace {
+
+/// False when the session has no such chart.
+bool beginChart(ChartRefreshContext &context, const QString &title, const QString &leftTitle)
+{
+    context.chart.title = title;
+    if (!context.isRace()) {
+        context.chart.title += u" - Not available for non-Race sessions"_qs;
+        return false;
+    }
+    context.chart.left.title = leftTitle;
+    context.useLapOrTimeAxis();
+    return true;
+}
+
+/// The lines of a lap are spread from its number to the next: "12-T1".
+void labelLines(ChartAxis &axis)
+{
+    QStringList names;
+    for (const TTimeLine &line : std::as_const(TrackRecord.TimeLines))
+        names += line.Name;
+    axis.scale = ChartAxis::Number;
+    axis.labelAngle = 45;
+    axis.label = [names](double x) {
+        const double lap = std::floor(x + 1e-9);
+        return u"%1-%2"_qs.arg(lap).arg(names.value(qRound((x - lap) * double(names.size() - 1))));
+    };
+}
+
+void addLineGaps(const ChartRefreshContext &context, ChartSeries &series, const TLapTimes &lap)
+{
+    const int lines = TrackRecord.TimeLines.size();
+    const Color color = context.pointColor(lap);
+    const size_t first = series.points.size();
+    const TCrossingInfo *crossings = lap.Crossings.begin();
+    for (int line = 0, end = std::min(lines, lap.Crossings.size()); line < end; ++line) {
+        if (const TCrossingInfo &crossing = crossings[line]; crossing.GapOnTrack > 0)
+            series.points.push_back({context.xAt(lap.LeaderLap + double(line) / (lines - 1),
+                                                 {crossing.TOD, crossing.ElapsedTime}),
+                                     context.seconds(crossing.GapOnTrack), color});
+    }
+    // The lines of the pit lane stand behind those of the track, whenever they are crossed.
+    const std::span added = std::span(series.points).subspan(first);
+    if (context.hasTimeAxis() && !std::ranges::is_sorted(added, {}, &ChartPoint::x))
+        std::ranges::sort(added, {}, &ChartPoint::x);
+}
+
+} // namespace
+
+void BuildGapOnTrackChart(ChartRefreshContext &context)
+{
+    if (!beginChart(context, u"Gap On Track Analysis"_qs, u"Gap On Track (s)"_qs))
+        return;
+    const int lines = TrackRecord.TimeLines.size();
+    const bool atEachLine = context.options.atEachLine && lines > 3;
+    if (atEachLine && !context.hasTimeAxis())
+        labelLines(context.chart.bottom);
+    int lastLap = 0;
+    for (const TCompetitorInfo *car : context.cars) {
+        ChartSeries &series = context.SetupCarLineSeries(*car);
+        const std::span<const TLapTimes> laps = lapsOf(*car);
+        if (atEachLine)
+            series.points.reserve(laps.size() * size_t(lines));
+        for (size_t number = 1; number < laps.size(); ++number) {
+            const TLapTimes &lap = laps[number];
+            lastLap = std::max({lastLap, int(number), lap.LeaderLap});
+            if (atEachLine)
+                addLineGaps(context, series, lap);
+            else if (lap.LapTime > 0)
+                series.points.push_back({context.x(lap.LeaderLap, lap),
+                                         context.seconds(lap.GapOnTrack), context.pointColor(lap)});
+        }
+    }
+    context.limitToLastLaps(lastLap, atEachLine);
+}
+
+void BuildGapToLeaderChart(ChartRefreshContext &context)
+{
+    const bool inClass = context.options.kind == ChartKind::GapToClassLeader;
+    if (!beginChart(context,
+                    inClass ? u"Gap To Class Leader Analysis"_qs : u"Gap To Leader Analysis"_qs,
+                    u"Gap To Leader (s)"_qs))
+        return;
+    const TCompetitorInfo &ours = TeamCarRecord();
+    ClassLapLeaders classLeaders;
+    for (const TCompetitorInfo *car : context.cars) {
+        const int classIndex = (ours.Number.isEmpty() ? *car : ours).ClassIndex;
+        const LapLeaders &leaders = classLeaders.of(inClass ? classIndex : -1);
+        ChartSeries &series = context.SetupCarLineSeries(*car);
+        const std::span<const TLapTimes> laps = lapsOf(*car);
+        for (size_t number = 1; number < laps.size(); ++number) {
+            // By the times: what a lap says of the leaders' laps is about its own class, if at all.
+            const TLapTimes &lap = laps[number];
+            const int leadersLap = leaders.lapAt(lap.ElapsedTime, 0);
+            if (const TLapTimes *leading = leaders.lap(leadersLap); leading && lap.LapTime > 0)
+                series.points.push_back({context.x(leadersLap, lap),
+                                         context.seconds(lap.ElapsedTime - leading->ElapsedTime),
+                                         context.pointColor(lap)});
+        }
+    }
+    context.limitToLastLaps(inClass && !ours.Number.isEmpty()
+                                ? classLeaders.of(ours.ClassIndex).lastLap() + 1
+                                : context.session.LeaderLaps);
+}

@@ -1,0 +1,363 @@
+#include "GraphTest.h"
+
+#include "ModelSettings.h"
+#include "NamedColors.h"
+#include "Registry.h"
+#include "SessionStore.h"
+
+using enum ChartKind;
+
+class Builders : public GraphTest
+{
+protected:
+    const Chart &build()
+    {
+        chart.clear();
+        ChartRefreshContext context(chart, options);
+        buildGraph(context);
+        return chart;
+    }
+    QString line(size_t series = 0) { return points(build().series.at(series)); }
+
+    static void addLines(std::initializer_list<std::pair<const char16_t *, double>> lines)
+    {
+        for (const auto &[name, miles] : lines)
+            TrackRecord.TimeLines[FindOrAddTimeLine(QString::fromUtf16(name), true)].Distance =
+                miles * 1609.344;
+    }
+    static void cross(TLapTimes &lap, std::initializer_list<int> seconds)
+    {
+        for (const int second : seconds)
+            lap.Crossings.append().ElapsedTime = second * 1000;
+    }
+    static void timeSections(TLapTimes &lap, std::initializer_list<int> milliseconds)
+    {
+        for (const int time : milliseconds)
+            lap.SectionTimes.append().SectionTime = time;
+    }
+
+    GraphOptions options;
+    Chart chart;
+};
+
+TEST_F(Builders, CarsComeFromTheChosenSource)
+{
+    ClassList.append().Name = u"GT"_qs;
+    car(u"7"_qs, u"90"_qs, u"GT"_qs).Selected = false;
+    car(u"12"_qs, u"91"_qs, u"GTD"_qs).Status = u"In Pit"_qs;
+    car(u"SC"_qs, {}, u"Safety"_qs).Selected = false;
+    options.SelectedCars = {u"12"_qs, u"99"_qs, u"7"_qs};
+    const auto charted = [this](CarSource source) {
+        options.cars = source;
+        return titles(build());
+    };
+    EXPECT_EQ(charted(CarSource::All), u"7|12"_qs);
+    EXPECT_EQ(charted(CarSource::OnTrack), u"7|SC"_qs);
+    EXPECT_EQ(charted(CarSource::MyClass), u"12"_qs) << "without a team car: the marked ones";
+    TeamCarIndex = 0;
+    EXPECT_EQ(charted(CarSource::MyClass), u"7"_qs);
+    EXPECT_EQ(charted(CarSource::Custom), u"12|99|7"_qs);
+    CompetitorList[1].Selected = CompetitorList[3].Selected = false;
+    EXPECT_EQ(charted(CarSource::Marked), QString());
+    EXPECT_EQ(chart.title, u"Lap Time Analysis - no cars selected."_qs);
+}
+
+TEST_F(Builders, ASeriesHasTheLookOfItsCar)
+{
+    Palette = {10, 11, 12, 13, 14, 15, 16, 17, 18, 19};
+    car(u"1"_qs, u"90P 91Y 92PY"_qs).CarColor = Blue;
+    TCompetitorInfo &own = car(u"2"_qs, u"90"_qs);
+    own.GraphColor = Lime;
+    own.GraphWidth = 5;
+    car(u"3"_qs, u"90"_qs).TransponderID = 12;
+    TeamCarList = u"3"_qs;
+    options.pitStops = options.yellowLaps = true;
+    const std::vector<ChartSeries> &series = build().series;
+    EXPECT_EQ(std::tuple(series[0].color, series[1].color, series[2].color),
+              std::tuple(Blue, Lime, 12));
+    EXPECT_EQ(series[1].lineWidth, 5);
+    EXPECT_EQ(series[2].shape, PointShape::LeftTriangle);
+    EXPECT_TRUE(series[2].standsOut && !series[0].standsOut);
+    const std::vector<ChartPoint> &laps = series[0].points;
+    EXPECT_EQ(std::tuple(laps[0].color, laps[1].color, laps[2].color),
+              std::tuple(Red, Yellow, Red));
+}
+
+TEST_F(Builders, LapTimes)
+{
+    TCompetitorInfo &seven = car(u"7"_qs, u"88.1 87.4 0 89"_qs);
+    EXPECT_EQ(line(), u"1:88.1 2:87.4 4:89"_qs);
+    options.sorted = true;
+    EXPECT_EQ(line(), u"0:87.4 1:88.1 2:89"_qs);
+    options.asSpeed = true;
+    EXPECT_EQ(line(), u"0:82.38 1:81.725 2:80.899"_qs);
+    SessionRecord.MetricUnits = true;
+    EXPECT_EQ(line(), u"0:132.578 1:131.524 2:130.194"_qs);
+    EXPECT_EQ(chart.title, u"Lap Speed (Kph) (Sorted)"_qs);
+
+    options = {};
+    options.MaxLapsToGraph = 2;
+    chart.look.left.max = 88.5;
+    EXPECT_EQ(line(), u"2:87.4"_qs) << "a lap out of range counts as one of the last two";
+    options.includeOutOfRange = options.excludeTow = true;
+    seven.LapList[2].GapOnTrack = TowThreshold;
+    seven.LapList[4].GapOnTrack = TowThreshold + 1;
+    EXPECT_EQ(line(), u"4:89"_qs);
+
+    seven.Laps = 2; // as in a replayed past
+    options.excludeTow = false;
+    EXPECT_EQ(line(), u"1:88.1 2:87.4"_qs);
+}
+
+TEST_F(Builders, LapsSincePitAndAverages)
+{
+    SessionRecord.TimeUnitFactor = 10;
+    car(u"7"_qs, u"400 90 110P 104 92 94"_qs);
+    options.xAxis = XAxis::LapsSincePit;
+    EXPECT_EQ(line(), u"1:400 2:90 3:110 1:104 2:92 3:94"_qs);
+    options = {.kind = AverageLapTimes};
+    EXPECT_EQ(line(), u"1:400 2:245 3:200 4:104 5:92 6:93"_qs);
+    options.sorted = true;
+    EXPECT_EQ(line(), u"1:90 2:91 3:92 4:95 5:98 6:148.333"_qs);
+}
+
+TEST_F(Builders, ByDriverGivesEachDriverASeries)
+{
+    TCompetitorInfo &seven = car(u"7"_qs, u"90 92 100 104"_qs);
+    for (int lap = 1; lap <= 4; ++lap)
+        seven.LapList[lap].Driver = lap < 3 ? u"Zoe"_qs : u"Ann"_qs;
+    car(u"8"_qs, u"90"_qs);
+    options.byDriver = true;
+    EXPECT_EQ(line(), u"3:100 4:104"_qs);
+    EXPECT_EQ(titles(chart), u"7-Ann|7-Zoe"_qs);
+    options.kind = AverageLapTimes;
+    EXPECT_EQ(line(), u"1:100 2:102"_qs);
+}
+
+TEST_F(Builders, TimeRangeAndMidnight)
+{
+    SessionRecord.TimeUnitFactor = 10;
+    SessionRecord.StartTimeOfDay *= 10;
+    TCompetitorInfo &seven = car(u"7"_qs, u"36000 3600"_qs);
+    seven.LapList[2].TOD -= 864'000'000; // the format that starts again at midnight
+    SessionRecord.ElapsedSeconds = 39600;
+    const auto hours = [this](double from, double to) {
+        options.TimeRangeStart = from * 3600;
+        options.TimeRangeEnd = to * 3600;
+        const AxisRange range = build().bottomRange();
+        return plainNumber(range.min * 24) + u' ' + plainNumber(range.max * 24);
+    };
+    options.xAxis = XAxis::ElapsedTime;
+    EXPECT_EQ(hours(14, 15), u"0.5 1.5"_qs);
+    options.xAxis = XAxis::TimeOfDay;
+    EXPECT_EQ(hours(0, 0), u"23.5 24.5"_qs);
+    EXPECT_EQ(hours(23, 1), u"23 25"_qs);
+    EXPECT_EQ(hours(0.25, 0), u"24.25 24.5"_qs);
+    EXPECT_EQ(hours(13, 15), u"13 15"_qs);
+}
+
+TEST_F(Builders, ASectionIsFoundByAliasOrName)
+{
+    addSection(u"S1"_qs, u"Esses"_qs, 0.5);
+    TCompetitorInfo &seven = car(u"7"_qs, u"90 90 90Y 90"_qs);
+    for (const auto &[lap, time] : {std::pair(1, 31200), {2, 30000}, {3, 36000}})
+        timeSections(seven.LapList[lap], {time});
+    seven.LapList[2].SectionTimes[0].GapOnTrack = 456;
+    options.kind = Section;
+    EXPECT_EQ(build().title, u"Section Analysis - please select section"_qs);
+    for (const QString &name : {u"Esses"_qs, u"S1"_qs}) {
+        options.section = name;
+        EXPECT_EQ(line(), u"1:31.2 2:30 3:36"_qs);
+    }
+    options.kind = Tow;
+    options.asSpeed = true;
+    EXPECT_EQ(line(), u"0:57.692 0.456:60"_qs) << "green laps only";
+    EXPECT_EQ(axisText(chart.bottom, 12.345), u"12.30"_qs);
+    options.section = u"gone"_qs;
+    seven.LapList[4].MinimumGap = 2500;
+    EXPECT_EQ(line(), u"0:80 0:80 2.5:80"_qs);
+}
+
+TEST_F(Builders, LapAnalyses)
+{
+    addLines({{u"SF", 0}, {u"T2", 1.5}, {u"T1", 1}});
+    addSection(u"S1"_qs, u"S1"_qs, 1, 1609.344);
+    addSection(u"S2"_qs, u"Back"_qs, 1, 0);
+    addSection(u"PIT"_qs, u"PIT"_qs, 0.2, 100);
+    TCompetitorInfo &base = car(u"7"_qs, u"100 80"_qs), &other = car(u"12"_qs, u"101 90"_qs);
+    cross(base.LapList[2], {100, 160, 140});
+    cross(other.LapList[2], {101, 166, 146});
+    timeSections(base.LapList[2], {40000, 40000, 9000});
+    timeSections(other.LapList[2], {45000, 48000, 9000});
+    other.BestLap = other.LapList[2];
+
+    options.kind = LapDiff;
+    EXPECT_EQ(build().subtitle, u"Compare Lap not selected."_qs);
+    options.compareLap.which = LapChoice::Best;
+    EXPECT_EQ(line(1), u"0:0 1:45 1.5:65 2:90"_qs);
+    EXPECT_EQ(line(0), QString());
+    options.baseLap.which = LapChoice::Specific;
+    EXPECT_EQ(build().title, u"Lap Analysis - Base Lap invalid."_qs);
+    options.BaseLapCar = u"7"_qs;
+    options.BaseLapNumber = 2;
+    EXPECT_EQ(line(1), u"0:0 1:5 1.5:5 2:10"_qs);
+    EXPECT_EQ(chart.subtitle, u"#7 Lap 2 vs.  Best Lap"_qs);
+    options.asSpeed = true;
+    EXPECT_EQ(line(1), u"1:10 1.5:6.923 2:10"_qs);
+    EXPECT_EQ(chart.left.title, u"Delta Average Speed to timeline (mph)"_qs);
+
+    options.kind = LapSections;
+    options.asSpeed = false;
+    EXPECT_EQ(line(1), u"1:5 2:8"_qs);
+    EXPECT_EQ(axisText(chart.bottom, 2), u"Back"_qs);
+}
+
+TEST_F(Builders, GapsToEachReference)
+{
+    ClassList.append().Name = u"GT"_qs;
+    ClassList.append().Name = u"GTD"_qs;
+    ClassList[1].LeaderIndex = 2;
+    car(u"7"_qs, u"102 98 100"_qs, u"GT"_qs);
+    car(u"12"_qs, u"100 103 100"_qs, u"GT"_qs);
+    car(u"55"_qs, u"110 110"_qs, u"GTD"_qs);
+    options = {.kind = Gap, .reference = GapReference::LapLeader};
+    EXPECT_EQ(line(0), u"1:2 2:0 3:0"_qs);
+    options.reference = GapReference::CurrentLeader;
+    EXPECT_EQ(line(1), u"1:-2 2:3 3:3"_qs);
+    options.reference = GapReference::SpecificCar;
+    EXPECT_EQ(build().title, u"Gap Analysis vs. Current Leader"_qs);
+    options.CompareCar = u"55"_qs;
+    options.leaderOnTop = true;
+    EXPECT_EQ(line(0), u"1:8 2:20"_qs);
+
+    options = {.kind = Gap};
+    EXPECT_EQ(line(2), u"1:10 2:20"_qs);
+    EXPECT_EQ(chart.subtitle, u"(Car 7:100.000 s, Green Lap Average=99.333 s)"_qs);
+
+    options.reference = GapReference::LapLeader;
+    CompareWithClassLeader = true;
+    TeamCarIndex = 2;
+    EXPECT_EQ(line(0), u"1:-8 2:-20"_qs) << "nobody of our class has completed lap 3";
+
+    SessionRecord.RunType = u"P"_qs;
+    EXPECT_TRUE(build().series.empty());
+}
+
+TEST_F(Builders, TheAverageCarLosesWhatTheLeadersLoseUnderCaution)
+{
+    car(u"7"_qs, u"125Y 126Y 201Y 100 100"_qs);
+    car(u"12"_qs, u"260"_qs); // ends when the leader has two laps
+    options = {.kind = Gap};
+    options.UserAverageLap = 100'000;
+    EXPECT_EQ(line(), u"1:25 2:51 3:152 4:152 5:152"_qs);
+    options.cautionOffset = true;
+    EXPECT_EQ(line(), u"1:25 2:25 3:25 4:25 5:25"_qs);
+    EXPECT_EQ(line(1), u"1:134"_qs);
+}
+
+TEST_F(Builders, ExtrapolationAndTheWindowOfLaps)
+{
+    car(u"7"_qs, u"100 100 100 100"_qs);
+    car(u"12"_qs, u"101 101 101 101"_qs).RollingAverageTime = 98'000;
+    car(u"3"_qs, u"102 102 102 102"_qs).Status = u"In Pit"_qs;
+    TeamCarIndex = 1;
+    options = {.kind = Gap, .reference = GapReference::CurrentLeader, .maxLaps = true};
+    options.MaxLapsToGraph = 1;
+    options.ExtrapolateLaps = 2;
+    EXPECT_EQ(line(1), u"3:3 4:4 5:2 6:0"_qs);
+    EXPECT_EQ(line(2), u"3:6 4:8"_qs);
+    EXPECT_EQ(chart.bottomRange(), (AxisRange{3, 6}));
+    EXPECT_EQ(chart.marker, 4);
+}
+
+TEST_F(Builders, VirtualCars)
+{
+    car(u"7"_qs, u"100 100 100 100"_qs);
+    car(u"12"_qs, u"350"_qs);
+    car(u"9"_qs, u"101 100 100"_qs).Selected = false;
+    CompetitorList[0].CarColor = Blue;
+    CompetitorList[1].LapList[1].ClassLeaderLap = 1;
+    options = {.kind = Gap, .reference = GapReference::LapLeader};
+    options.VirtualCars = {u"7L"_qs, u"88G1"_qs, u"9G2.5"_qs, u"L"_qs};
+    EXPECT_EQ(titles(build()), u"7|12|7-1 Lap|7-2 Lap|9-2.5s|1-Lap|2-Lap"_qs);
+    EXPECT_EQ(line(3), u"1:200 2:200"_qs);
+    EXPECT_EQ(line(4), u"1:3.5 2:3.5 3:3.5"_qs);
+    EXPECT_EQ(line(5), u"1:100 2:100 3:100"_qs);
+    EXPECT_EQ(std::pair(chart.series[2].color, chart.series[4].color), std::pair(Blue, Black));
+    CompetitorList[1].LapList[1].ClassLeaderLap = 3;
+    EXPECT_TRUE(titles(build()).endsWith(u"3-Lap"));
+}
+
+TEST_F(Builders, GapsOnTheRoad)
+{
+    addLines({{u"SF", 0}, {u"T1", 0}, {u"T2", 0}, {u"T3", 0}, {u"T4", 0}});
+    TLapTimes &lap = car(u"7"_qs, u"100"_qs).LapList[1];
+    lap.LeaderLap = 12;
+    for (const int gap : {1000, 2000, 0, 4000, 5000})
+        lap.Crossings.append().GapOnTrack = gap;
+    options.kind = GapOnTrack;
+    EXPECT_EQ(line(), u"12:0"_qs);
+    options.atEachLine = true;
+    EXPECT_EQ(line(), u"12:1 12.25:2 12.75:4 13:5"_qs);
+    EXPECT_EQ(axisText(chart.bottom, 12.75), u"12-T3"_qs);
+    SessionRecord.RunType = u"Q"_qs;
+    EXPECT_EQ(build().title, u"Gap On Track Analysis - Not available for non-Race sessions"_qs);
+}
+
+TEST_F(Builders, CautionBands)
+{
+    car(u"7"_qs, u"60 60 60Y 60Y 60Y 60 60 60 60Y"_qs);
+    car(u"12"_qs, u"61 61Y 61 61"_qs);
+    options.lapStatus = true;
+    EXPECT_EQ(build().bands, (std::vector<AxisRange>{{2, 6}, {8, 10}}));
+    TeamCarIndex = 1;
+    EXPECT_EQ(build().bands, (std::vector<AxisRange>{{1, 3}, {4, 6}, {8, 10}}));
+    options.xAxis = XAxis::ElapsedTime;
+    EXPECT_DOUBLE_EQ(build().bands.at(0).max * 1440, 6);
+    options.sorted = true;
+    EXPECT_TRUE(build().bands.empty());
+    options.sorted = false;
+    SessionRecord.RunType = u"P"_qs;
+    EXPECT_TRUE(build().bands.empty());
+}
+
+TEST_F(Builders, PassesAndPushToPass)
+{
+    addSection(u"PIT"_qs, {}, 0);
+    addSection(u"S1"_qs, u"Esses"_qs, 1);
+    TLapTimesArray &laps = car(u"7"_qs, u"90 90 90"_qs).LapList;
+    for (const auto &[lap, remaining] : {std::pair(1, 80), {2, 100}, {3, 0}}) {
+        laps[lap].OTRemain = remaining;
+        laps[lap].Passes = lap - 1;
+        laps[lap].SectionTimes.resize(3);
+        laps[lap].SectionTimes[1].OTUsed = laps[lap].SectionTimes[1].Passes = lap;
+    }
+    const std::pair<ChartKind, QString> cases[] = {{P2PRemaining, u"1:80 2:100"_qs},
+                                                   {P2PUsed, u"2:-20 3:100"_qs},
+                                                   {P2PUsedPerSection, u"1:6"_qs},
+                                                   {PassesPerLap, u"1:0 2:1 3:2"_qs},
+                                                   {PassesPerSection, u"1:0 2:6"_qs}};
+    for (const auto &[kind, expected] : cases) {
+        options.kind = kind;
+        EXPECT_EQ(line(), expected);
+    }
+}
+
+TEST_F(Builders, WeatherLiesOnTheAxisOfTheLapsAlsoOverMidnight)
+{
+    DatabaseFolder = DataFolder;
+    ASSERT_TRUE(OpenSessionDatabase(u"test.abs"_qs, true));
+    SessionRecord.StartDate = 45000;
+    SessionRecord.CurrentDateTime = 45001.25;
+    for (const double moment : {44990.5, 45000.75, 45001.125, 45003.0})
+        WeatherTable.insert({{"TOD", moment}, {"AmbientTemp", 70.0}, {"Humidity", 0.45}});
+    car(u"7"_qs, u"48600"_qs);
+    options.xAxis = XAxis::TimeOfDay;
+    options.weather = {WeatherChannel::AmbientTemp, WeatherChannel::TrackTemp,
+                       WeatherChannel::Humidity};
+    EXPECT_EQ(line(0), u"1.125:48600"_qs);
+    EXPECT_EQ(line(3), u"0.75:45 1.125:45"_qs);
+    EXPECT_EQ(chart.left.title, u"Lap Time (s) (Ambient Temperature) (Track Temperature)"_qs);
+    EXPECT_EQ(chart.right.title, u"Weather (Humidity %)"_qs);
+    CloseSessionDatabase();
+}

@@ -1,0 +1,262 @@
+#include "GraphTest.h"
+
+#include "GraphAnalysis.h"
+#include "LapChartGraph.h"
+#include "ScriptedDialogs.h"
+#include "SettingsFile.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QTest>
+
+class GraphWindow : public GraphTest
+{
+protected:
+    void SetUp() override
+    {
+        GraphTest::SetUp();
+        DataFilePath = DataFolder + u"velorin"_qs;
+        car(u"7"_qs, u"90 91 92"_qs);
+        car(u"12"_qs, u"95 96"_qs);
+        window.listensTo = GraphChanges;
+        window.FormCreate();
+        window.show();
+    }
+    void TearDown() override
+    {
+        DataFilePath.clear();
+        GraphTest::TearDown();
+    }
+
+    void answer(MenuItem &item, std::deque<QString> texts)
+    {
+        dialogs.texts = std::move(texts);
+        item.click();
+    }
+    void clickLegend(int series, Qt::KeyboardModifiers keys = {},
+                     Qt::MouseButton button = Qt::LeftButton)
+    {
+        QTest::mouseClick(&window.view(), button, keys,
+                          window.view().canvas().legend.entryRect(series).center());
+    }
+
+    ScriptedDialogs dialogs;
+    TfrmGraphAnalysis window;
+    GraphMenu &menu = window.ppmChart;
+    Chart &chart = window.chart();
+};
+
+TEST_F(GraphWindow, ShowsTheOptionsThatFitTheKind)
+{
+    MenuItem *kinds[] = {&menu.mnuAverageLaptimes,
+                         &menu.mnuGapAnalysis,
+                         &menu.mnuGapOnTrackAnalysis,
+                         &menu.mnuGapToLeaderAnalysis,
+                         &menu.mnuLapTimeAnalysis,
+                         &menu.mnuLapTimeAnalysis,
+                         &menu.mnuLapDiffAnalysis,
+                         &menu.mnuLapAnalysis,
+                         &menu.mnuSectionAnalysis,
+                         &menu.mnuTowAnalysis,
+                         &menu.mnuPassesPerSection,
+                         &menu.mnuPassesPerLap,
+                         &menu.mnuP2PUsed,
+                         &menu.mnuP2PUsedPerSection,
+                         &menu.mnuP2PRemaining,
+                         &menu.mnuWeather,
+                         &menu.mnuGapToClassLeaderAnalysis};
+    constexpr int SortedLapTimes = 5;
+    // Per kind: V shown, - hidden, = left as it was
+    const std::pair<const char *, std::vector<MenuItem *>> rows[] = {
+        {"VVVVVV--VVVVVVV==", {&menu.mnuVsLap}},
+        {"-VVVV------VV-VV-", {&menu.mnuvsTimeOfDay, &menu.mnuvsElapsedTime}},
+        {"----VV-----------", {&menu.mnuvsLSP}},
+        {"V---VVVVVVVVVVV==", {&menu.mnuvsLapDistance}},
+        {"V---VVVVVV-------", {&menu.mnuGraphAsSpeed}},
+        {"V---VV--V-V--V---", {&menu.mnuExcludeTow}},
+        {"V---VV--V--------", {&menu.mnuSortByLapTimes}},
+        {"VV--VV--VV-------", {&menu.mnuMaxLaps}},
+        {"=---------=======", {&menu.mnuByDriver}},
+        {"-V---------------",
+         {&menu.mnuCautionOffset, &menu.mnuvsLapLeader, &menu.mnuvsCurrentLeader,
+          &menu.mnuvsSpecificCar, &menu.mnuvsAverageLap, &menu.mnuLeaderOnTop,
+          &menu.mnuAddVirtualCar, &menu.mnuLapBehindLeader}},
+        {"-VVVVV-----------", {&menu.mnuYellowLaps, &menu.mnuPitStops}},
+        {"-VVVV---V--------", {&menu.mnuLapStatus}},
+        {"--V--------------", {&menu.mnuGapAtEachLine}},
+        {"-V-------------==", {&menu.mnuExtrapolateLaps}},
+        {"--------VVV--V---", {&menu.mnuSelectSection}},
+        {"------VV---==-=-=", {&menu.mnuSelectLap, &menu.mnuSelectBaseLap}},
+        {"VVVVVVVVV-V==V===", {&menu.mnuLineWidth}},
+        {"VVVVVVVVVVVVVVV-V",
+         {&menu.mnuChartDriverName, &menu.mnuChartMake, &menu.mnuSelectAllCars,
+          &menu.mnuClearAllCars, &menu.mnuSynchronizeCarList}},
+    };
+    window.hide();
+    for (const auto &[expected, items] : rows) {
+        for (MenuItem *item : items) {
+            std::string found;
+            for (int kind = 0; kind < std::ssize(kinds); ++kind) {
+                menu.mnuSortByLapTimes.setChecked(kind == SortedLapTimes);
+                int shown = 0;
+                for (const bool before : {false, true}) {
+                    item->setVisible(before);
+                    kinds[kind]->click();
+                    shown += item->isVisible();
+                }
+                found += "-=V"[shown];
+            }
+            EXPECT_EQ(found, expected) << item->name.toStdString();
+        }
+    }
+}
+
+TEST_F(GraphWindow, OnlyARaceHasAGapAnalysis)
+{
+    menu.mnuGapAnalysis.click();
+    menu.mnuGapAnalysis.click();
+    EXPECT_EQ(window.windowTitle(), u"Gap Analysis"_qs);
+    SessionRecord.RunType = u"P"_qs;
+    menu.mnuGapAnalysis.click();
+    EXPECT_EQ(window.windowTitle(), u"Laptime Chart"_qs);
+}
+
+TEST_F(GraphWindow, PauseHoldsOffTheFeedButNotTheUser)
+{
+    menu.mnuPause.click();
+    car(u"3"_qs, u"99"_qs);
+    announceChange(Change::Laps);
+    EXPECT_EQ(titles(chart), u"7|12"_qs);
+    menu.mnuYellowLaps.click();
+    EXPECT_EQ(titles(chart), u"7|12|3"_qs);
+    EXPECT_EQ(window.windowTitle(), u"Laptime Chart (PAUSED)"_qs);
+    CompetitorList[0].Selected = false;
+    menu.mnuPause.click();
+    EXPECT_EQ(titles(chart), u"12|3"_qs);
+    EXPECT_EQ(window.windowTitle(), u"Laptime Chart"_qs);
+}
+
+TEST_F(GraphWindow, CrossingsMatterOnlyToTheCurrentLap)
+{
+    addSection(u"S1"_qs, {}, 1);
+    menu.mnuLapAnalysis.click();
+    menu.mnuCompareBestLap.click();
+    CompetitorList[0].Selected = false;
+    announceChange(Change::Lines);
+    EXPECT_EQ(titles(chart), u"7|12"_qs);
+    menu.mnuCompareCurrentLap.click();
+    CompetitorList[0].Selected = true;
+    announceChange(Change::Lines);
+    EXPECT_EQ(titles(chart), u"7|12"_qs);
+}
+
+TEST_F(GraphWindow, CarListsAndVirtualCars)
+{
+    answer(menu.mnuCustomCarList, {u"12, 7 3"_qs});
+    EXPECT_EQ(titles(chart), u"12|7|3"_qs);
+    menu.mnuGapAnalysis.click();
+    answer(menu.mnuAddVirtualCar, {u"12"_qs, u"L"_qs});
+    clickLegend(0);
+    answer(menu.mnuAddVirtualCar, {u" 5 "_qs});
+    answer(menu.mnuAddVirtualCar, {u"x"_qs});
+    menu.mnuLapBehindLeader.click();
+    EXPECT_EQ(window.VirtualCars.join(u' '), u"12G5 12L L"_qs);
+    answer(menu.mnuAddVirtualCar, {u"0"_qs});
+    menu.mnuLapBehindLeader.click();
+    EXPECT_EQ(titles(chart), u"12|7|3"_qs);
+
+    menu.mnuClearAllCars.click();
+    EXPECT_TRUE(chart.series.empty());
+    EXPECT_TRUE(menu.mnuSynchronizeCarList.isChecked());
+}
+
+TEST_F(GraphWindow, HighlightsOutlastNewLapsAndLeadToTheCarsLook)
+{
+    const auto widths = [this] {
+        return std::pair(chart.lineWidthOf(chart.series[0]), chart.lineWidthOf(chart.series[1]));
+    };
+    clickLegend(0);
+    clickLegend(1);
+    window.refresh();
+    EXPECT_EQ(widths(), std::pair(1, 4));
+    clickLegend(0, Qt::ShiftModifier);
+    clickLegend(1, Qt::ShiftModifier);
+    EXPECT_EQ(widths(), std::pair(4, 1));
+
+    clickLegend(1, {}, Qt::RightButton);
+    EXPECT_EQ(popupMenu(window.view()), &window.ppmEditCar);
+    answer(window.mnuEditCarLineWidth, {u"6"_qs});
+    EXPECT_EQ(widths(), std::pair(1, 6));
+    EXPECT_EQ(SettingsFile(DataFolder + u"CarColors.ini"_qs).integer(u"12"_qs, u"GraphWidth"_qs),
+              6);
+    answer(menu.mnuLineWidth, {u"x"_qs});
+    EXPECT_EQ(dialogs.asked.last(), u"Invalid integer:x. Please try again."_qs);
+}
+
+TEST_F(GraphWindow, LimitsOfTheAxes)
+{
+    answer(menu.mnuSetMinMax, {u"95.5"_qs, u"0"_qs});
+    EXPECT_EQ(dialogs.asked.first(), u"Maximum LapTime to Display (>90), 0 to reset."_qs);
+    EXPECT_EQ(points(chart.series[1]), u"1:95"_qs);
+    answer(menu.mnuSetMinMax, {u"80"_qs}); // then Cancel
+    EXPECT_EQ(chart.look.left, (AxisLimits{.max = 95.5}));
+
+    const auto limitLaps = [this](const QString &min, const QString &max) {
+        dialogs.texts = {min, max};
+        const QRect area = window.view().canvas().area().rect;
+        QTest::mouseClick(&window.view(), Qt::LeftButton, {}, area.bottomLeft() + QPoint(50, 8));
+        window.refresh();
+        return chart.bottomRange();
+    };
+    EXPECT_EQ(limitLaps(u"2"_qs, u"3"_qs), (AxisRange{2, 3}));
+    menu.mnuAverageLaptimes.click();
+    EXPECT_EQ(chart.bottomRange(), (AxisRange{2, 3})) << "locked";
+    EXPECT_EQ(limitLaps(u"2"_qs, u"9"_qs), (AxisRange{1, 3}));
+    menu.mnuLapTimeAnalysis.click();
+    EXPECT_TRUE(chart.look.left.isAutomatic());
+}
+
+TEST_F(GraphWindow, CopiesTheValueOfEachLapInItsRow)
+{
+    menu.mnuCopyDataToClipboard.click();
+    EXPECT_EQ(QGuiApplication::clipboard()->text(),
+              u"#\t\"7\"\t\"12\"\t\r1\t90.000\t95.000\t\r2\t91.000\t96.000\t\r3\t92.000\t \t\r"_qs);
+}
+
+TEST_F(GraphWindow, ComesBackAsItWas)
+{
+    addSection(u"S1"_qs, u"Esses"_qs, 1);
+    menu.mnuSectionAnalysis.click();
+    menu.mnuSelectSection.findByCaption(u"Esses"_qs)->click();
+    menu.mnuDarkMode.click();
+    answer(menu.mnuMaxLaps, {u"20"_qs});
+    chart.look.legend = false;
+    SettingsFile settings(MainSettingsFile());
+    window.SaveSettings(settings);
+
+    TfrmGraphAnalysis again;
+    again.FormCreate();
+    again.show();
+    EXPECT_EQ(again.chart().title, u"Esses Section Times (s)"_qs);
+    EXPECT_EQ(again.ppmChart.mnuMaxLaps.caption(), u"Max Laps [20]"_qs);
+    EXPECT_EQ(again.chart().look, chart.look);
+}
+
+TEST_F(GraphWindow, TheLapChartGraphKeepsEachCarAsItWasAdded)
+{
+    CompetitorList[0].ClassName = u"GT"_qs;
+    CompetitorList[1].ClassName = u"GTD"_qs;
+    TCompetitorInfo &ours = car(u"55"_qs, u"99 80"_qs, u"GTD"_qs);
+    ours.LapList[1].ClassPosition = 2;
+    TeamCarIndex = 2;
+    TfrmLapChartGraph graph;
+    graph.show();
+    answer(graph.mnuAddCar, {u"12 99,12"_qs});
+    graph.mnuExcludeOtherClasses.click();
+    EXPECT_EQ(titles(graph.chart()), u"Car_12|Car_99|Car_55"_qs);
+    EXPECT_EQ(points(graph.chart().series[0]), u"1:2 2:3"_qs);
+    EXPECT_EQ(points(graph.chart().series[2]), u"1:2"_qs);
+    EXPECT_EQ(CompetitorList.size(), 3);
+    graph.mnuClearAll.click();
+    EXPECT_TRUE(graph.chart().series.empty());
+}
