@@ -5,6 +5,18 @@
 
 namespace {
 
+/// A lap that has changed for one car is the same for most others, whose rows lie far apart.
+size_t fingerprint(const TLapTimes &lap)
+{
+    size_t print =
+        qHashMulti(0, lap.Position, lap.ClassPosition, lap.LapTime, lap.ElapsedTime, lap.TOD,
+                   lap.GapToLeader, lap.GapToAhead, lap.LapStatus, lap.TrackStatus, lap.Driver,
+                   lap.GapOnTrack, lap.LeaderLap, lap.ClassLeaderLap);
+    for (const TSectionTimes &section : lap.SectionTimes)
+        print = qHashMulti(print, section.SectionTime);
+    return print;
+}
+
 class HeldLaps : public CarLaps
 {
 public:
@@ -68,9 +80,15 @@ private:
     {
         if (!isComplete(car, number))
             return;
-        if (number >= int(m_rows.size()))
+        if (number >= int(m_rows.size())) {
             m_rows.resize(size_t(number) + 1, -1);
+            m_prints.resize(m_rows.size());
+        }
+        const size_t print =
+            qHashMulti(fingerprint(car.LapList[number]), lapsSincePit(car, number));
         int &row = m_rows[size_t(number)];
+        if (std::exchange(m_prints[size_t(number)], print) == print && row >= 0)
+            return;
         if (row < 0)
             row = m_table.insert();
 
@@ -122,6 +140,7 @@ private:
     const CardFields &m_fields;
     const bool m_asSpeeds;
     std::vector<int> m_rows; ///< by lap, up to the last that has one; -1 for none
+    std::vector<size_t> m_prints; ///< of the laps as they were written
 };
 
 } // namespace

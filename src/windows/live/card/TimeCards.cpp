@@ -85,6 +85,15 @@ TfrmTimeCard *OpenTimeCard(const QString &car)
     return isOpened ? card : nullptr;
 }
 
+void addToLastTimeCard(const QString &car)
+{
+    const std::vector<TfrmTimeCard *> cards = openCards();
+    if (cards.empty())
+        OpenTimeCard(car);
+    else
+        cards.back()->AddCarToTimeCard(car);
+}
+
 void DisplayTimeCard()
 {
     const std::vector<TfrmTimeCard *> cards = openCards();

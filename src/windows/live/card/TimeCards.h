@@ -14,6 +14,8 @@ void freeTimeCards();
 
 /// Brings the car's card into view, or opens one. A failure is announced; the result is null then.
 TfrmTimeCard *OpenTimeCard(const QString &car);
+/// To the newest open card; without any it gets its own.
+void addToLastTimeCard(const QString &car);
 
 // Commands of the main menu
 
