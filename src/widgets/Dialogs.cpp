@@ -12,9 +12,11 @@
 #include <QFontDialog>
 #include <QInputDialog>
 #include <QMessageBox>
+#include <QPointer>
 #include <QPrintDialog>
 #include <QPushButton>
 #include <QTimer>
+#include <QWindow>
 
 namespace {
 
@@ -34,9 +36,32 @@ QMessageBox::StandardButton buttonFor(Answer answer)
     return QMessageBox::NoButton;
 }
 
+/// Behind a window that stays on top, a dialog would block the program unseen.
+class DialogRaiser : public QObject
+{
+public:
+    DialogRaiser() : QObject(qApp) { qApp->installEventFilter(this); }
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        const auto *dialog =
+            event->type() == QEvent::Show ? qobject_cast<QDialog *>(watched) : nullptr;
+        if (dialog && dialog->windowHandle()
+            && std::ranges::any_of(Form::all(), [](const Form *form) {
+                   return form->isWindow() && form->isVisible() && form->staysOnTop();
+               }))
+            dialog->windowHandle()->setFlag(Qt::WindowStaysOnTopHint);
+        return false;
+    }
+};
+
 /// Right after another dialog no window is active.
 QWidget *owner()
 {
+    static QPointer<DialogRaiser> raiser;
+    if (!raiser)
+        raiser = new DialogRaiser;
     QWidget *const active = QApplication::activeWindow();
     return active ? active : shell().mainForm();
 }

@@ -127,8 +127,8 @@ private:
         if (m_options.showSpeed)
             return fixedText(value, 6, std::min(TimeDecimals, 3));
         // With fewer digits a lap of 100 s and more would end in a wrong 0.
-        return ShowMinutes ? FormatSeconds(value, true, TimeDecimals)
-                           : fixedText(value, 15, TimeDecimals);
+        const int digits = timeDigits(m_session);
+        return ShowMinutes ? FormatSeconds(value, true, digits) : fixedText(value, 15, digits);
     }
 
     /// The flag, and "*" for a car that is not where it was frozen.

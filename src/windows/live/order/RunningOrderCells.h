@@ -102,6 +102,7 @@ private:
     Color m_leaderColor = CellLook::Unset;
     Color m_leadLapColor = CellLook::Unset;
     Color m_sincePitColor = CellLook::Unset;
+    bool m_isOurs;
     bool m_isShaded;
     bool m_isSafetyCar;
 };

@@ -57,18 +57,18 @@ OrderRowPainter::OrderRowPainter(const TRunningOrderDetail &car, int row,
       m_isSafetyCar(QStringView(car.Number).left(3).contains(u"SC"))
 {
     const TCompetitorInfo &ours = TeamCarRecord();
-    const bool isOurs = car.Number == ours.Number;
+    m_isOurs = car.Number == ours.Number;
     const bool isOurClass = car.ClassName == ours.ClassName;
-    m_isShaded = options.shadedRows && !isOurs && isShadedRow(row);
+    m_isShaded = options.shadedRows && !m_isOurs && isShadedRow(row);
     m_look.alignment = Qt::AlignRight;
-    m_look.bold = isOurs; // the colour of a class leader hides the team's
+    m_look.bold = m_isOurs; // the colour of a class leader hides the team's
     m_look.background = isFlag(car.TrackStatus, u"Y") ? Yellow : options.window;
-    if (isOurs)
+    if (m_isOurs)
         m_look.background = TeamCarColor;
     else if (options.teamCars && isTeamCar(car.Number))
         m_look.background = HighlightColor;
     if (car.ClassPosition == 1 && (!options.teamClassLeaderOnly || car.Position == 1 || isOurClass))
-        m_leaderColor = m_classColor == Unset && !isOurs ? Aqua : m_classColor;
+        m_leaderColor = m_classColor == Unset && !m_isOurs ? Aqua : m_classColor;
 
     const TSessionInfo &session = ShownSession();
     const TCompetitorInfo *record = session.RunType == u"R" ? shownCar(car.Number) : nullptr;
@@ -89,7 +89,8 @@ Color OrderRowPainter::backgroundOf(OrderColumn column, Color marked) const
         return m_sincePitColor;
     if ((column == ClassPosition || column == Class || column == Number) && m_classColor != Unset)
         return m_classColor;
-    if (m_leaderColor != Unset)
+    const bool tellsOurs = m_isOurs && (column == Place || column == Driver);
+    if (m_leaderColor != Unset && !tellsOurs)
         return m_leaderColor;
     if ((column == LapsSincePit || column == LapsDown) && m_leadLapColor != Unset)
         marked = m_leadLapColor;
