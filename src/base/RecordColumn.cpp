@@ -78,6 +78,14 @@ void RecordColumn::resize(int rows)
         m_numbers.resize(size_t(rows), Cell::Null);
 }
 
+void RecordColumn::reserve(int rows)
+{
+    if (isText())
+        m_texts.reserve(size_t(rows));
+    else
+        m_numbers.reserve(size_t(rows));
+}
+
 void RecordColumn::convert(ColumnType newType)
 {
     RecordColumn converted(name, newType, width);

@@ -35,6 +35,7 @@ public:
     Cell cell(int row) const;
     void set(int row, const Cell &cell);
     void resize(int rows); ///< new rows are null
+    void reserve(int rows);
     void convert(ColumnType newType);
 
     SqlValue value(int row) const; ///< its text is that of the column: use it before a change

@@ -62,6 +62,8 @@ public:
     /// Edits the row with these keys, or inserts one that holds keys and values.
     int put(Values keys, Values values);
     int rowCount() const { return m_rowCount; } ///< with those that the filter hides
+    /// Room for so many rows: all columns of a large table would move at the same moment.
+    void reserve(int rows);
     /// Removes the rows; columns, order and filter stay.
     void clear();
     /// Removes everything, to begin anew with other columns.

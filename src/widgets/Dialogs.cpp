@@ -117,11 +117,18 @@ public:
 
     bool inputQuery(const QString &title, const QString &prompt, QString &text) override
     {
-        bool accepted = false;
-        const QString answer =
-            QInputDialog::getText(owner(), title, prompt, QLineEdit::Normal, text, &accepted);
+        QInputDialog dialog(owner());
+        dialog.setWindowTitle(title);
+        dialog.setLabelText(prompt);
+        dialog.setTextValue(text);
+        // Wide enough to read a query, and the title between its buttons
+        const QFontMetrics font = dialog.fontMetrics();
+        const int width =
+            std::max(font.horizontalAdvance(text) + 60, font.horizontalAdvance(title) + 160);
+        dialog.resize(dialog.sizeHint().expandedTo({std::min(width, 1200), 0}));
+        const bool accepted = dialog.exec() == QDialog::Accepted;
         if (accepted)
-            text = answer;
+            text = dialog.textValue();
         return accepted;
     }
 

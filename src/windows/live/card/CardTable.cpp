@@ -63,6 +63,12 @@ TCardTable::Result TCardTable::update(const QStringList &cars, const Options &op
         result.hasOtherLaps = true;
     }
 
+    if (m_entries.empty()) {
+        int laps = 0;
+        for (const int index : wanted)
+            laps += shownCar(index)->LapList.size();
+        records.reserve(2 * laps);
+    }
     m_changedLaps.clear();
     while (m_resumeAt < wanted.size()) {
         const CarLaps::Update update = updateEntry(wanted[m_resumeAt]);

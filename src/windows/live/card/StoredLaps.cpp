@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int SectionsPerStep = 4000;
+constexpr int SectionsPerStep = 2000;
 
 /// Null stays null.
 template <class Convert>

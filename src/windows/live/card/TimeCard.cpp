@@ -18,7 +18,7 @@
 namespace {
 
 /// Of a refresh: the card of a whole field fills in steps.
-constexpr int MillisecondsPerStep = 25;
+constexpr int MillisecondsPerStep = 15;
 
 QString layoutFile()
 {

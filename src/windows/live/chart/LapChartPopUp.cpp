@@ -1,10 +1,13 @@
 #include "LapChartPopUp.h"
 
 #include "CarFilter.h"
+#include "FormSettings.h"
 #include "LapCharts.h"
 #include "RowColors.h"
+#include "SettingsFile.h"
 #include "Shell.h"
 #include "ShownCars.h"
+#include "StartUp.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
@@ -129,7 +132,8 @@ void TfrmLapChart::LoadSettings(const SettingsFile &settings)
 
 void TfrmLapChart::FormHide()
 {
-    saveLayout();
+    SettingsFile settings(OwnSettingsFile());
+    SaveFormSettingsIni(*this, settings);
     GridWindow::FormHide();
 }
 

@@ -83,7 +83,10 @@ void TfrmRunningOrder::keepOptions(const SettingsSection &section)
 void TfrmRunningOrder::FormHide()
 {
     m_tint = CellLook::Unset;
-    GridWindow::saveLayout();
+    checkDockItems();
+    SettingsFile settings(OwnSettingsFile());
+    keepOptions(SettingsSection::saving(settings, section()));
+    SaveFormSettingsIni(*this, settings);
     GridWindow::FormHide();
 }
 
