@@ -6,7 +6,6 @@
 #include "ProgramTitle.h"
 #include "Replaying.h"
 #include "TextLiterals.h"
-#include "TimeCard.h"
 #include "TimeCards.h"
 
 MainShell::MainShell(MainParts &program) : m_program(program)
@@ -36,10 +35,7 @@ void MainShell::openTimeCard(const QString &number)
 
 void MainShell::addToTimeCard(const QString &number)
 {
-    if (TimeCards().empty())
-        OpenTimeCard(number);
-    else
-        TimeCards().back()->AddCarToTimeCard(number);
+    addToLastTimeCard(number);
 }
 
 QString MainShell::sessionTitle() const

@@ -109,4 +109,17 @@ TEST_F(LapChartTest, TheViewFollowsNewLapsUnlessTheUserLooksBack)
     EXPECT_EQ(m_grid.leftColumn(), 3);
 }
 
+TEST_F(LapChartTest, HidingKeepsTheOptionsButNotThatItIsHidden)
+{
+    SettingsFile atExit(OwnSettingsFile());
+    m_chart.SaveSettings(atExit);
+    m_chart.mnuCarColors.click();
+    m_chart.hide(); // as the program does with every window after it has saved
+
+    TfrmLapChart afterRestart;
+    afterRestart.FormCreate();
+    EXPECT_TRUE(afterRestart.mnuCarColors.isChecked());
+    EXPECT_TRUE(SettingsFile(OwnSettingsFile()).boolean(u"frmLapChart"_qs, u"Visible"_qs));
+}
+
 } // namespace

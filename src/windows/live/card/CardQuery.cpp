@@ -48,9 +48,9 @@ void CardQuery::run(const QString &sql, const RecordSet &table, const QString &t
     Task task{.sql = sql, .tableName = tableName, .stop = m_stop};
     if (sql.contains(tableName, Qt::CaseInsensitive))
         task.table = table.clone();
-    else if (SessionDatabase.hasTable(u"SessionLog"_qs))
+    else if (SessionDatabase.isOpen() && SessionDatabase.hasTable(u"SessionLog"_qs))
         task.file = SessionDatabase.file();
-    else
+    else if (SessionDatabase.isOpen())
         task.memoryTables = SessionDatabase.memoryTables();
     runJob(
         this, [task] { return execute(task); },

@@ -181,8 +181,17 @@ void TfrmTimeCard::takeOptionsOf(TfrmTimeCard &other)
     }
 }
 
+void TfrmTimeCard::passOnToNewCards()
+{
+    if (TfrmTimeCard *model = frmTimeCard(); model && model != this) {
+        model->takeLookOf(*this);
+        model->takeOptionsOf(*this);
+    }
+}
+
 void TfrmTimeCard::saveLayout()
 {
+    passOnToNewCards();
     SettingsFile settings(OwnSettingsFile());
     SaveSettings(settings);
     if (!m_result && dbgResults.columnCount() > 2 && !dbgResults.saveColumns(layoutFile()))
@@ -202,10 +211,7 @@ void TfrmTimeCard::loadLayout()
 
 void TfrmTimeCard::FormHide()
 {
-    if (TfrmTimeCard *model = frmTimeCard(); model && model != this) {
-        model->takeLookOf(*this);
-        model->takeOptionsOf(*this);
-    }
+    passOnToNewCards();
     CarList.clear();
     CardCar.clear();
     endQuery();

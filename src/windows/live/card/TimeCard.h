@@ -55,6 +55,7 @@ protected:
 private:
     void buildMenu();
     void keepLook(const SettingsSection &section);
+    void passOnToNewCards();
     CardCellOptions cellOptions() const;
     void updateRows(QDeadlineTimer deadline);
     void completeRows();

@@ -26,8 +26,12 @@ TfrmRunningOrder::TfrmRunningOrder()
         moveElement(m_longestTexts, from, to);
         saveOrderTitles(sgdResults.rowTexts(0));
     };
-    sgdResults.onMouseUp = [this](int column, int row, Qt::MouseButton button) {
+    sgdResults.onMouseDown = [this, pressed = sgdResults.onMouseDown](int column, int row,
+                                                                      Qt::MouseButton button) {
         m_mouseCell = {column, row};
+        pressed(column, row, button);
+    };
+    sgdResults.onMouseUp = [this](int column, int row, Qt::MouseButton button) {
         if (button == Qt::LeftButton)
             chooseClassColor(column, row);
     };
