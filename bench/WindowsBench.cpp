@@ -114,10 +114,43 @@ void collectModes(const MenuItem &menu, std::vector<MenuItem *> &modes)
     }
 }
 
+/// Modes that are no radio items: the options that make one, in the order of their clicks. Behind
+/// "=" stands what the user answers.
+std::vector<QStringList> optionModes(const QString &name)
+{
+    static const std::pair<QStringView, QString> modes[] = {
+        {u"F1", u"mnuShowbyDrivers"_qs},
+        {u"F1", u"mnuBestRollingLap"_qs},
+        {u"F1", u"mnuAverageTimes=100%"_qs},
+        {u"F1", u"mnuAverageTimes=5"_qs},
+        {u"F1", u"mnuUseDatabase"_qs},
+        {u"F1", u"mnuUseDatabase mnuShowbyDrivers mnuAverageTimes=50%"_qs},
+        {u"F1", u"mnuSortbyIndividualSections mnuHeatMap"_qs},
+        {u"F1", u"mnuIgnoreInLapSectionTimes"_qs},
+        {u"F2", u"mnuShowByDrivers"_qs},
+        {u"F2", u"mnuIncludeInvalidatedLaps"_qs},
+        {u"F3", u"mnuVsLaps"_qs},
+        {u"F3", u"mnuSortByLapTimes"_qs},
+        {u"F3", u"mnuSectionAnalysis mnuS02"_qs},
+        {u"F3", u"mnuAutoSize mnuStintAverages"_qs},
+        {u"F4", u"mnuShowByDrivers"_qs},
+        {u"F4", u"mnuUseDatabase"_qs},
+        {u"F4", u"mnuUseDatabase mnuShowByDrivers"_qs},
+    };
+    std::vector<QStringList> found;
+    for (const auto &[window, options] : modes)
+        if (name == window)
+            found.push_back(options.split(u' '));
+    return found;
+}
+
 class Bench
 {
 public:
-    Bench(BenchRace &race, const QCommandLineParser &options) : m_race(race), m_options(options) {}
+    Bench(ScriptedDialogs &user, BenchRace &race, const QCommandLineParser &options)
+        : m_user(user), m_race(race), m_options(options)
+    {
+    }
 
     void measureAll()
     {
@@ -138,8 +171,10 @@ private:
             return measureGraph(kind);
         Form *form = nullptr;
         report(kind.name, measure(m_race, [&] { return form = open(kind); }));
-        if (m_options.isSet(u"modes"_qs))
+        if (m_options.isSet(u"modes"_qs)) {
             measureModes(kind, *form);
+            measureOptionModes(*form);
+        }
         form->setVisible(false);
     }
 
@@ -236,6 +271,30 @@ private:
         }
     }
 
+    /// With the whole field, not just our class.
+    void measureOptionModes(Form &form)
+    {
+        for (const QStringList &options : optionModes(form.name())) {
+            form.menus.front()->root.findByName(u"mnuExcludeOtherClasses"_qs)->setChecked(false);
+            measureOptions(form, options);
+        }
+    }
+
+    void measureOptions(Form &form, const QStringList &options)
+    {
+        const auto click = [&](const QString &option) {
+            m_user.texts = {option.section(u'=', 1)};
+            form.menus.front()->root.findByName(option.section(u'=', 0, 0))->click();
+            m_user.texts.clear();
+        };
+        std::for_each(options.begin(), options.end() - 1, click);
+        report(form.name() + u' ' + options.join(u' ').remove(u"mnu"_qs), measure(m_race, [&] {
+                   click(options.last());
+                   return &form;
+               }));
+        std::for_each(options.rbegin(), options.rend(), click);
+    }
+
     void report(const QString &name, const Figures &figures)
     {
         const double refresh = figures.refresh + figures.painting;
@@ -247,6 +306,7 @@ private:
         std::fflush(stdout);
     }
 
+    ScriptedDialogs &m_user; ///< refuses what no mode answers
     BenchRace &m_race;
     const QCommandLineParser &m_options;
     std::map<QString, double> m_early; ///< the first refresh that was measured
@@ -264,7 +324,7 @@ int main(int argc, char **argv)
     options.addOptions({
         {u"hours"_qs, u"Of the second round; the first comes after one."_qs, u"N"_qs, u"24"_qs},
         {u"timegear"_qs, u"In place of RMonitor."_qs},
-        {u"modes"_qs, u"Also after a click on each radio item."_qs},
+        {u"modes"_qs, u"Also after a click on each radio item, and in other modes."_qs},
         {u"full"_qs, u"At 1920 x 1080, in place of each window's first size."_qs},
         {u"cpu"_qs, u"The UI thread's own time, for a busy machine."_qs},
     });
@@ -274,7 +334,7 @@ int main(int argc, char **argv)
     const int hours = options.value(u"hours"_qs).toInt();
 
     const BenchFolder folder(0);
-    ScriptedDialogs nobodyAnswers;
+    ScriptedDialogs user;
     MainParts program;
     program.show();
     program.feed.stop();
@@ -285,7 +345,7 @@ int main(int argc, char **argv)
     TeamCarList = race.run().cars[4].entry.number;
     program.options.setTeamCar();
 
-    Bench bench(race, options);
+    Bench bench(user, race, options);
     for (const int hour : {1, hours}) {
         for (Form *form : Form::all())
             if (form != &program.window)

@@ -1,18 +1,22 @@
 #include "WindowList.h"
 
 #include "Alert.h"
+#include "BestLapAnalysis.h"
 #include "ClockWindow.h"
 #include "DockHost.h"
 #include "FlagTimes.h"
 #include "GraphAnalysis.h"
 #include "LapChartGraph.h"
 #include "LapChartPopUp.h"
+#include "LapTimes.h"
 #include "LinearMap.h"
 #include "ReplayRemote.h"
 #include "RunningOrder.h"
 #include "Scoreboard.h"
+#include "SplitAnalysis.h"
 #include "TextLiterals.h"
 #include "TimeCard.h"
+#include "TrapSpeeds.h"
 #include "WindowKinds.h"
 #include "WindowManager.h"
 
@@ -21,6 +25,22 @@ void listWindows()
     // In the order in which they are created
     windowKinds() = {
         {.name = u"frmDockHost"_qs, .create = [] { return &TfrmDockHost::instance(); }},
+        {.name = u"F1"_qs,
+         .menuItem = u"mnuFastestSplits"_qs,
+         .changes = ReportChanges | Change::Splits | Change::Positions | Change::Laps,
+         .create = [] { return new TF1; }},
+        {.name = u"F2"_qs,
+         .menuItem = u"mnuTrapSpeeds"_qs,
+         .changes = ReportChanges | Change::Splits | Change::Positions | Change::Laps,
+         .create = [] { return new TF2; }},
+        {.name = u"F3"_qs,
+         .menuItem = u"mnuLapTimes"_qs,
+         .changes = ReportChanges | Change::Laps | Change::Closing,
+         .create = [] { return new TF3; }},
+        {.name = u"F4"_qs,
+         .menuItem = u"mnuFastestLaps"_qs,
+         .changes = ReportChanges | Change::Splits | Change::Positions | Change::Laps,
+         .create = [] { return new TF4; }},
         {.name = u"frmAlert"_qs, .create = [] { return &TfrmAlert::instance(); }},
         {.name = u"frmReplayRemote"_qs,
          .menuItem = u"mnuRemoteControl"_qs,

@@ -10,6 +10,7 @@
 #include "ResultRows.h"
 #include "RunningOrders.h"
 #include "Stints.h"
+#include "StruckLaps.h"
 #include "TimeText.h"
 
 namespace {
@@ -43,6 +44,7 @@ void takeClass(TCompetitorInfo &car, qint32 number, const QString &name)
 
 void takeBestLap(TCompetitorInfo &car, qint32 number, qint64 time)
 {
+    PassOverStruckLap(car, number, time);
     car.BestLapSpeed = LapSpeed(time);
     if (car.BestLapNumber == number && car.BestLapTime == time)
         return;

@@ -3,21 +3,10 @@
 #include "ModelSettings.h"
 #include "Registry.h"
 #include "SessionStore.h"
+#include "StruckLaps.h"
 #include "TextLiterals.h"
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
-
-namespace {
-
-void invalidateLap(TCompetitorInfo &car, int lap)
-{
-    if (!car.LapList.has(lap))
-        return;
-    car.LapList[lap].LapStatus = u"Invalidated"_qs;
-    LapChanged(lap);
-}
-
-} // namespace
 
 /// The lap's row is marked; what the car holds of the lap stays.
 void TTimeGear::DecodeInvalidLap(const QString &packet)
@@ -61,7 +50,7 @@ void TTimeGear::DecodeDeleteLap(const QString &packet)
     if (action == u"I") {
         const int index = FindOrAddCompetitor(number, -1, false, hexInteger(transponder));
         if (index >= 0)
-            invalidateLap(CompetitorList[index], lap);
+            StrikeLap(CompetitorList[index], lap, Strike::ByFeed);
     } else if (SessionLogTable.isOpen()) {
         SessionDatabase.begin();
         SessionDatabase

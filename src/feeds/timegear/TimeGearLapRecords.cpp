@@ -9,6 +9,7 @@
 #include "RunningOrders.h"
 #include "SectionTimes.h"
 #include "SessionFlags.h"
+#include "StruckLaps.h"
 #include "TextLiterals.h"
 #include "TimeGearLap.h"
 
@@ -235,7 +236,7 @@ void updateSecondBest(TCompetitorInfo &car, int formerBest)
     const TLapTimesArray &laps = car.LapList;
     const auto counts = [&](int lap) {
         return lap > 0 && lap != car.BestLapNumber && laps.has(lap) && HasTime(laps[lap].LapTime)
-            && laps[lap].LapTime >= car.BestLapTime;
+            && laps[lap].LapTime >= car.BestLapTime && !IsStruck(laps[lap]);
     };
     int best = car.SecondBestLapNumber;
     const bool stands = counts(best) && laps[best].LapTime == car.SecondBestLapTime;

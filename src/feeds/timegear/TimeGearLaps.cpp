@@ -7,6 +7,7 @@
 #include "Registry.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
+#include "StruckLaps.h"
 #include "TextLiterals.h"
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
@@ -135,8 +136,9 @@ void takeBests(TCompetitorInfo &car, const TimeGearLap &lap)
     const bool isOwn = formerOverall < 1 || formerOverall == car.BestLapTime;
     car.BestLapTime = lap.bestTime;
     car.BestLapNumber = lap.bestLap;
+    PassOverStruckLap(car, car.BestLapNumber, car.BestLapTime);
     if (lap.overallBest)
-        car.OverallBestTime = *lap.overallBest;
+        car.OverallBestTime = *lap.overallBest == lap.bestTime ? car.BestLapTime : *lap.overallBest;
     else if (isOwn || (car.BestLapTime > 0 && car.BestLapTime < formerOverall))
         car.OverallBestTime = car.BestLapTime;
     if (!lap.overallRank && (car.OverallBestTime != formerOverall || car.OverallBestTime < 1))

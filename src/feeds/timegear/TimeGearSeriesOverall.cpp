@@ -5,6 +5,7 @@
 #include "Numbers.h"
 #include "Registry.h"
 #include "SeriesRecord.h"
+#include "StruckLaps.h"
 #include "TimeGearFields.h"
 
 namespace {
@@ -57,6 +58,7 @@ void takeOvalQualifying(const SeriesRecord &record, TCompetitorInfo &car)
     car.LastLapTime = record.number(13);
     car.BestLapTime = record.number(11);
     car.BestLapNumber = record.count(12, Limits::Laps);
+    PassOverStruckLap(car, car.BestLapNumber, car.BestLapTime);
 }
 
 void takeProgress(const SeriesRecord &record, TCompetitorInfo &car)

@@ -4,6 +4,7 @@
 #include "Registry.h"
 #include "SeriesRecord.h"
 #include "SessionStore.h"
+#include "StruckLaps.h"
 #include "TimeGearFields.h"
 
 namespace {
@@ -62,6 +63,7 @@ void takeLaps(const SeriesRecord &record, TCompetitorInfo &car)
     car.Position = record.count(8, Limits::Positions);
     car.BestLapTime = record.number(11);
     car.BestLapNumber = record.count(12, Limits::Laps);
+    PassOverStruckLap(car, car.BestLapNumber, car.BestLapTime);
     car.LastLapTime = record.number(13);
     record.takeElapsed(car);
     if (record.hasNews(26))

@@ -5,6 +5,7 @@
 #include "Registry.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
+#include "StruckLaps.h"
 
 #include <limits>
 
@@ -53,7 +54,7 @@ using SectionBests = std::vector<const TSectionTimes *>;
 void takeSectionBests(const TLapTimes &lap, SectionBests &bests)
 {
     static const PooledText timed(u"T"_qs);
-    if (IgnoreInLapSectionTimes && lap.LapStatus != timed)
+    if (IsStruck(lap) || (IgnoreInLapSectionTimes && lap.LapStatus != timed))
         return;
     const int count =
         std::min({lap.SectionTimes.size(), BestSectionTimes.size(), int(bests.size())});
@@ -141,9 +142,8 @@ void recalculateBests(TCompetitorInfo &car, const TowLines &tow)
 
 bool IsValidLap(const TLapTimes &lap)
 {
-    static const PooledText invalidated(u"INVALIDATED"_qs);
     static const PooledText towed(u"TOWLAP"_qs);
-    return HasTime(lap.LapTime) && lap.LapStatus != invalidated && lap.LapStatus != towed
+    return HasTime(lap.LapTime) && !IsStruck(lap) && lap.LapStatus != towed
         && lap.MinGapOnStraights > TowThreshold;
 }
 

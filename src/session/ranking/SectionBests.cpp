@@ -4,6 +4,7 @@
 #include "Derived.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
+#include "StruckLaps.h"
 
 namespace {
 
@@ -19,7 +20,7 @@ const TSectionTimes *candidate(const TCompetitorInfo &car, int lap, int index)
 {
     const TSectionTimes *section = sectionOfLap(car, lap, index);
     if (!section || lap < 1 || lap > std::max(car.Laps, car.CurrentLap)
-        || !HasTime(section->SectionTime)
+        || !HasTime(section->SectionTime) || IsStruck(car.LapList[lap])
         || (IgnoreInLapSectionTimes && car.LapList[lap].LapStatus != u"T")
         || (TowFilter && section->GapOnTrack <= TowThreshold)
         || !(section->TrackStatus.isEmpty() || isFlag(section->TrackStatus, u"CGKWY")))

@@ -11,6 +11,7 @@
 #include "Restore.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
+#include "StruckLaps.h"
 #include "TimeText.h"
 
 #include <cmath>
@@ -115,7 +116,7 @@ void takeLastLap(TCompetitorInfo &car)
 
 void countLaps(TCompetitorInfo &car)
 {
-    static const PooledText pitLap(u"P"_qs), struck(u"INVALIDATED"_qs);
+    static const PooledText pitLap(u"P"_qs);
     const TLapTimesArray &laps = car.LapList;
     const auto isFaster = [&laps](int lap, int than) {
         return than == 0 || laps[lap].LapTime < laps[than].LapTime;
@@ -137,7 +138,7 @@ void countLaps(TCompetitorInfo &car)
             car.LastPitLap = number;
             ++car.PitStops;
         }
-        if (!HasTime(lap.LapTime) || lap.LapStatus == struck)
+        if (!HasTime(lap.LapTime) || IsStruck(lap))
             continue;
         sum += lap.LapTime < MaxLapTime ? lap.LapTime : 0;
         timed += lap.LapTime < MaxLapTime;

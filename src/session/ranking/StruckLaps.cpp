@@ -1,0 +1,154 @@
+#include "StruckLaps.h"
+
+#include "Crossings.h"
+#include "Derived.h"
+#include "LapCharts.h"
+#include "LapStatistics.h"
+#include "ModelSettings.h"
+#include "RunningOrders.h"
+#include "SectionTimes.h"
+
+namespace {
+
+int revision = 0;
+
+QString statusOf(Strike how)
+{
+    constexpr QStringView statuses[] = {u"Invalidated", u"INVALIDATED", u"TOWLAP"};
+    return statuses[int(how)].toString();
+}
+
+/// The earliest of equal ones; 0 = none.
+template <class Counts>
+int fastestLap(const TCompetitorInfo &car, Counts counts)
+{
+    const TLapTimesArray &laps = car.LapList;
+    int best = 0;
+    for (int number = 1; number < laps.size(); ++number) {
+        const TLapTimes &lap = laps[number];
+        if (HasTime(lap.LapTime) && !IsStruck(lap) && counts(number)
+            && (best == 0 || lap.LapTime < laps[best].LapTime))
+            best = number;
+    }
+    return best;
+}
+
+int fastestLap(const TCompetitorInfo &car)
+{
+    return fastestLap(car, [](int) { return true; });
+}
+
+qint64 timeOfBestLap(const TCompetitorInfo &car, int lap)
+{
+    return lap > 0 ? car.LapList[lap].LapTime : timeUnits(3600000);
+}
+
+void takeFastLap(TCompetitorInfo &car, int lap)
+{
+    car.BestLapNumber = lap;
+    car.BestLapTime = timeOfBestLap(car, lap);
+    car.BestLapSpeed = LapSpeed(car.BestLapTime);
+    car.BestLap = lap > 0 ? car.LapList[lap] : TLapTimes();
+    UpdateOverallBest(car);
+    if (ClassList.has(car.ClassIndex))
+        ClassList[car.ClassIndex].BestLapTime = 0; // found again with the class positions
+    MarkResultsChanged();
+    if (SessionRecord.RunType != u"R")
+        SortRunningOrder();
+}
+
+void findOtherBestLaps(TCompetitorInfo &car)
+{
+    const TLapTimesArray &laps = car.LapList;
+    const auto timeOf = [&](int lap) { return lap > 0 ? laps[lap].LapTime : 0; };
+    car.SecondBestLapNumber = fastestLap(car, [&](int lap) { return lap != car.BestLapNumber; });
+    car.SecondBestLapTime = timeOf(car.SecondBestLapNumber);
+
+    const int valid = fastestLap(car, [&](int lap) { return IsValidLap(laps[lap]); });
+    car.BestValidLapNumber = valid;
+    car.BestValidLapTime = qint32(timeOf(valid));
+    car.BestValidLap = valid > 0 ? laps[valid] : TLapTimes();
+    MarkChanged(Derived::BestValidLaps);
+
+    for (TTeamDriver &driver : car.TeamDrivers) {
+        driver.BestLapNumber =
+            fastestLap(car, [&](int lap) { return laps[lap].Driver == driver.Name; });
+        driver.BestLapTime = qint32(timeOf(driver.BestLapNumber));
+    }
+}
+
+/// Bests over several cars only ever improve, so those that the car held are found anew.
+void findBestSections(TCompetitorInfo &car)
+{
+    UpdateLapSectionTimes(car, -1);
+    const auto findAnew = [&car](TLapTimes &bests) {
+        for (int section = 0; section < bests.SectionTimes.size(); ++section) {
+            if (bests.SectionTimes[section].Section != car.Number)
+                continue;
+            ownSection(bests, section) = {};
+            bests.LapTime = LapTimeOfSections(bests.SectionTimes);
+            for (TCompetitorInfo &other : CompetitorList)
+                UpdateSectionBest(other, section);
+        }
+    };
+    findAnew(SessionOptimalLap);
+    if (ClassList.has(car.ClassIndex))
+        findAnew(ClassList[car.ClassIndex].BestSectionsLap);
+}
+
+void statusesChanged(TCompetitorInfo &car)
+{
+    ++revision;
+    findOtherBestLaps(car);
+    findBestSections(car);
+    MarkChanged(Derived::LapComparisons);
+    LapsChanged = PositionsChanged = SplitsChanged = true;
+}
+
+} // namespace
+
+void StrikeLap(TCompetitorInfo &Car, int Lap, Strike How)
+{
+    if (!Car.LapList.has(Lap))
+        return;
+    // What the timekeepers have struck, the user can't take over and give back.
+    if (PooledText &status = Car.LapList[Lap].LapStatus; status != statusOf(Strike::ByFeed))
+        status = statusOf(How);
+    LapChanged(Lap);
+    if (How != Strike::AsTowed && Lap > 0 && Lap == Car.BestLapNumber)
+        takeFastLap(Car, fastestLap(Car));
+    statusesChanged(Car);
+}
+
+void RestoreLaps(TCompetitorInfo &Car, Strike How)
+{
+    const PooledText struck(statusOf(How));
+    for (int number = 1; number < Car.LapList.size(); ++number) {
+        TLapTimes &lap = Car.LapList[number];
+        if (lap.LapStatus != struck)
+            continue;
+        const DynArray<TSectionTimes> &stops = Car.PitStopList;
+        const bool isPitLap = std::ranges::find(stops, number, &TSectionTimes::Lap) != stops.end();
+        lap.LapStatus = isPitLap ? u"P"_qs : u"T"_qs;
+        LapChanged(number);
+    }
+    // The best lap may be one that was driven before the feed was there.
+    const int fastest = fastestLap(Car);
+    if (fastest > 0 && fastest != Car.BestLapNumber
+        && (!HasTime(Car.BestLapTime) || Car.LapList[fastest].LapTime <= Car.BestLapTime))
+        takeFastLap(Car, fastest);
+    statusesChanged(Car);
+}
+
+int StrikeRevision()
+{
+    return revision;
+}
+
+void PassOverStruckLap(const TCompetitorInfo &Car, qint32 &BestLap, qint64 &BestTime)
+{
+    if (BestLap < 1 || !Car.LapList.has(BestLap) || !IsStruck(Car.LapList[BestLap]))
+        return;
+    BestLap = fastestLap(Car);
+    BestTime = timeOfBestLap(Car, BestLap);
+}

@@ -1,0 +1,50 @@
+#include "AnalysisWindow.h"
+
+#include "Numbers.h"
+#include "ReplayedView.h"
+#include "ShownTimes.h"
+
+AnalysisWindow::AnalysisWindow(const QString &name, const QString &caption)
+    : ReportWindow(name, caption), sgdResults(showTexts())
+{
+    mnuClose.shortcut = QKeySequence(name);
+    mnuClose.onClick = [this] { hide(); };
+    sgdResults.movesColumns = false;
+    sgdResults.onMouseDown = [this, ofFrame = sgdResults.onMouseDown](int column, int row,
+                                                                      Qt::MouseButton button) {
+        ofFrame(column, row, button);
+        cellPressed(column, row);
+    };
+}
+
+MenuRow AnalysisWindow::copyGraphic(const char *name, const char16_t *caption)
+{
+    mnuCopyImageToClipboard.name = QString::fromLatin1(name);
+    mnuCopyImageToClipboard.setCaption(QString::fromUtf16(caption));
+    return &mnuCopyImageToClipboard;
+}
+
+int AnalysisWindow::widthFor(const QString &text) const
+{
+    return sgdResults.textWidth(text) + CellMargins;
+}
+
+void changeLiveSession(const std::function<void()> &change)
+{
+    {
+        const LiveScope live;
+        change();
+    }
+    if (const TSessionInfo &moment = ReplayState.Session; ReplayState.Active)
+        ShowReplayedMoment(roundToInt(moment.ElapsedSeconds * unitsPerSecond(moment)));
+}
+
+bool countOrShare(QString answer, double &value)
+{
+    const bool isShare = answer.contains(u'%');
+    double number = 0;
+    if (!userNumber(answer.remove(u'%').trimmed(), number) || !(std::abs(number) < 1e9))
+        return false;
+    value = isShare ? number / 100 : number;
+    return true;
+}

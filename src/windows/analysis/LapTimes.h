@@ -1,0 +1,59 @@
+#pragma once
+
+#include "AnalysisWindow.h"
+#include "LapTimesChart.h"
+
+/// F3: every lap of the chosen cars, or their times in one section, with averages.
+class TF3 : public AnalysisWindow
+{
+public:
+    TF3();
+
+    MenuItem mnuSectionAnalysis, mnuSelectSection, mnuMyClass, mnuSortByLapTimes, mnuVsLaps, mnuTOD,
+        mnuShowSpeed, mnuShowAverages, mnuLapsToAverage, mnuTowFilter, mnuHighlightTow,
+        mnuHighlightP2PLaps, mnuSetHighlightColor, mnuStintAverages, mnusnn, mnuInvalidateLap,
+        mnuAutoSize, mnuExcludeSlowLaps, mnuExcludeShortStint, mnuManualUpdate,
+        mnuCopyRAWToClipboard;
+    double LapsToAverage = 1; ///< a share of the leader's laps; with 0 the count holds
+    int LapsToAverageCount = 0;
+    int ShortStintLimit = 0;
+    Color TowLapColor;
+
+    /// A count of laps, or with "%" a share of them.
+    void setLapsToAverage(const QString &text);
+    void onChange(Changes changes, int car) override;
+
+protected:
+    void toggleMenuItem(const MenuItem &sender) override;
+    void updateItems() override;
+    void keepOptions(const SettingsSection &section) override;
+    void forget() override;
+    void fillGrid() override;
+    void cellPressed(int column, int row) override;
+    void FormHide() override;
+    void saveCsv() override;
+    void copyToClipboard() override;
+
+private:
+    void offerSections();
+    void askForSlowLaps();
+    void askForShortStint();
+    void askForLapsToAverage();
+    void chooseTowColor();
+    LapTimesOptions options();
+    void updateChart();
+    bool followsLatestLaps() const;
+    void showChart();
+    void setWidths();
+    void setCaption();
+    CellLook headerLook(int row) const;
+    CellLook lapLook(int column, int row) const;
+    QString hintAt(int column, int row) const;
+    void writeTexts(bool withMarkers);
+
+    LapTimesChart m_chart;
+    QString m_selectedSection;
+    LapTimesChart::Subject m_pressed;
+    int m_usualWidth = 0; ///< that the columns were given last
+    bool m_isOutdated = false; ///< all that the chart has kept
+};

@@ -1,0 +1,152 @@
+#include "LapColumn.h"
+
+#include "Flags.h"
+#include "LapStatistics.h"
+#include "StruckLaps.h"
+
+LapColumn::Lap LapColumn::read(const TLapTimes &lap) const
+{
+    const qint32 gap = lap.MinGapOnStraights != 0 ? lap.MinGapOnStraights : lap.MinimumGap;
+    Lap result{.time = lap.LapTime,
+               .elapsed = lap.ElapsedTime,
+               .flag = flagLetter(lap.TrackStatus.text()),
+               .status = lap.LapStatus.isEmpty() ? QChar() : lap.LapStatus.text().front(),
+               .isStruck = IsStruck(lap),
+               .isFiltered = m_rules.towFilter
+                   && lap.MinGapOnStraights<m_rules.towThreshold, .isTowed = lap.MinimumGap> 0
+                   && gap > 0 && gap < m_rules.towThreshold};
+    if (m_rules.section < 0)
+        return result;
+    const TSectionTimes *section =
+        lap.SectionTimes.has(m_rules.section) ? &lap.SectionTimes[m_rules.section] : nullptr;
+    result.time = section && section->SectionTime > 0 ? section->SectionTime : NoLapTime();
+    result.flag = section ? flagLetter(section->TrackStatus.text()) : u'U';
+    return result;
+}
+
+void LapColumn::update(const TCompetitorInfo &car, const LapRules &rules, const LapWatch &watch)
+{
+    const TLapTimesArray &laps = car.LapList;
+    const int count = std::clamp(car.Laps + 1, 0, laps.size());
+    const auto differs = [&](int lap) { return m_laps[size_t(lap)] != read(laps[lap]); };
+    if (rules != m_rules || int(m_laps.size()) > count || watch.anyLap(int(m_laps.size()), differs))
+        *this = {};
+    m_rules = rules;
+    if (int(m_laps.size()) == count)
+        return;
+
+    const auto timeOf = [this](int number) { return lap(number).time; };
+    const auto known = std::ssize(m_laps);
+    for (int number = int(known); number < count; ++number) {
+        m_laps.push_back(read(laps[number]));
+        m_byTime.push_back(number);
+    }
+    std::ranges::stable_sort(m_byTime.begin() + known, m_byTime.end(), {}, timeOf);
+    std::ranges::inplace_merge(m_byTime, m_byTime.begin() + known, {}, timeOf);
+
+    countFlags();
+    m_cells.clear();
+    if (rules.layout == LapRules::Layout::ByLapTime)
+        placeInOrderOfTimes();
+    else
+        placeInOrderOfLaps();
+    const auto slowest = std::ranges::max_element(m_cells, {}, &Cell::time);
+    const auto fastest = std::ranges::min_element(
+        m_cells, {}, [](const Cell &cell) { return std::pair(cell.time == 0, cell.time); });
+    m_extremeRows = {int(slowest - m_cells.begin()), int(fastest - m_cells.begin())};
+    m_topAskedFor = {-1, 0};
+}
+
+/// A lap counts under a flag only when the lap before it ended under the same one.
+void LapColumn::countFlags()
+{
+    m_green = m_yellow = {};
+    QChar formerFlag, formerStatus;
+    for (size_t number = 1; number < m_laps.size(); ++number) {
+        const Lap &lap = m_laps[number];
+        if (lap.isFiltered)
+            continue;
+        if (HasTime(lap.time) && lap.time < m_rules.maxLapTime && !lap.isStruck) {
+            const bool isRaced = lap.status != u'P' && lap.flag != u'Y' && lap.flag != u'R';
+            if (isRaced && formerFlag == u'G' && formerStatus == u'T')
+                m_green.add(lap.time);
+            else if (lap.flag == u'Y' && formerFlag == u'Y')
+                m_yellow.add(lap.time);
+        }
+        formerFlag = lap.flag.isNull() ? formerFlag : lap.flag;
+        formerStatus = lap.status.isNull() ? formerStatus : lap.status;
+    }
+}
+
+LapColumn::Cell &LapColumn::cellAt(int row)
+{
+    if (row >= rowCount())
+        m_cells.resize(size_t(row) + 1);
+    return m_cells[size_t(row)];
+}
+
+void LapColumn::placeInOrderOfLaps()
+{
+    const bool isByLap = m_rules.layout == LapRules::Layout::ByLap;
+    MeanTime stint;
+    for (int number = 1; number < int(m_laps.size()); ++number) {
+        const Lap &lap = m_laps[size_t(number)];
+        const qint64 row = isByLap ? number - 1 : lap.elapsed / m_rules.slotLength + 1;
+        if (lap.isFiltered || (!isByLap && (lap.elapsed < 0 || row >= Limits::Laps)))
+            continue;
+        Cell &cell = cellAt(int(row)) = {number};
+        if (!HasTime(lap.time))
+            continue;
+        const bool isSlow = m_rules.maxLapTime > 0 && lap.time >= m_rules.maxLapTime;
+        cell.time = m_rules.excludesSlowLaps && isSlow ? 0 : double(lap.time);
+        stint.add(lap.time);
+        if (lap.status == u'P')
+            endStint(number, int(row), std::exchange(stint, {}));
+    }
+}
+
+/// The pit lap counts twice.
+void LapColumn::endStint(int number, int row, MeanTime stint)
+{
+    stint.add(lap(number).time);
+    if (stint.count < m_rules.shortStintLimit) {
+        cellAt(row).time = 0;
+        for (int above = 1; above < stint.count - 1 && above <= row; ++above)
+            cellAt(row - above) = {};
+    }
+    if (m_rules.stintAverages)
+        cellAt(row) = {number, stint.value(), true};
+}
+
+/// The first row is that of the way to the start. Other laps without a time get none.
+void LapColumn::placeInOrderOfTimes()
+{
+    for (const int number : m_byTime) {
+        const Lap &placed = lap(number);
+        if (HasTime(placed.time))
+            m_cells.push_back(placed.isFiltered ? Cell() : Cell{number, double(placed.time)});
+        else if (number == 0 && placed.time <= 0)
+            m_cells.emplace_back();
+    }
+}
+
+LapColumn::TopLaps LapColumn::topLaps(int count, qint64 bestLapTime)
+{
+    const std::pair askedFor(count, bestLapTime);
+    if (std::exchange(m_topAskedFor, askedFor) == askedFor)
+        return m_top;
+    m_top = {};
+    // The slowest lap is never among them.
+    for (size_t place = 0; place + 1 < m_byTime.size(); ++place) {
+        const Lap &taken = lap(m_byTime[place]);
+        if (m_byTime[place] == 0 || !HasTime(taken.time) || taken.isStruck
+            || taken.time < bestLapTime)
+            continue;
+        if (m_top.best == 0)
+            m_top.best = taken.time;
+        if (m_top.mean.count >= count)
+            break;
+        m_top.mean.add(taken.time);
+    }
+    return m_top;
+}

@@ -1,0 +1,121 @@
+#include "BestLapRows.h"
+
+#include "Derived.h"
+#include "LapStatistics.h"
+#include "ModelSettings.h"
+#include "ShownCars.h"
+#include "StoredTimes.h"
+
+namespace {
+
+/// The fastest car's lap, or that of our class's leader.
+const TLapTimes &referenceLap(bool inClass)
+{
+    const TCompetitorInfo &us = TeamCarRecord();
+    const TCompetitorInfo *car =
+        inClass && !us.Number.isEmpty() ? classLeader(us.ClassIndex) : nullptr;
+    if (!car && TowFilter) {
+        car = leaderOf(BestValidLapOrder);
+    } else if (!car && ShownSession().RunType == u"R") {
+        Ensure(Derived::BestTimes);
+        car = leaderOf(BestTimeOrder);
+    }
+    if (!car)
+        car = leaderOf(DisplayOrder());
+    return car && HasTime(bestLapOf(*car).LapTime) ? bestLapOf(*car) : SessionOptimalLap;
+}
+
+void takeLap(AnalysisRow &row, const TLapTimes &lap)
+{
+    row.lapTime = timeOrNone(lap.LapTime);
+    row.elapsed = lap.ElapsedTime;
+    row.timeOfDay = lap.TOD;
+    row.gapOnStraights = lap.MinGapOnStraights;
+    row.sections = sectionValues(lap);
+}
+
+std::vector<const TCompetitorInfo *> placedCars(const CarFilter &filter)
+{
+    std::vector<const TCompetitorInfo *> cars;
+    for (const TCompetitorInfo &car : std::as_const(DisplayCompetitors())) {
+        if (!car.Number.startsWith(u"Pos") && !car.Number.startsWith(u"UN") && car.Position > 0
+            && filter.passes(car))
+            cars.push_back(&car);
+    }
+    return cars;
+}
+
+std::vector<AnalysisRow> rowsOfCars(const CarFilter &filter)
+{
+    std::vector<AnalysisRow> rows;
+    for (const TCompetitorInfo *car : placedCars(filter)) {
+        const TLapTimes &lap = bestLapOf(*car);
+        AnalysisRow &row = rows.emplace_back(rowOfCar(*car, filter.excludeOtherClasses));
+        if (TowFilter && !filter.excludeOtherClasses)
+            row.rank = car->NonTowRank;
+        row.driver = (lap.Driver.isEmpty() ? car->Driver : lap.Driver.text()).trimmed();
+        row.lap = TowFilter ? car->BestValidLapNumber : car->BestLapNumber;
+        takeLap(row, lap);
+        if (row.lapTime == 0 && !TowFilter) // driven before the feed was there
+            row.lapTime = timeOrNone(car->BestLapTime);
+    }
+    return rows;
+}
+
+std::vector<AnalysisRow> rowsOfDrivers(const Participants &who, DriverBests &bests)
+{
+    const std::vector<const TCompetitorInfo *> cars = placedCars(who.cars);
+    bests.update(cars, {.withSections = false});
+    std::vector<AnalysisRow> rows;
+    for (const TCompetitorInfo *car : cars) {
+        for (AnalysisRow &row : who.driverRows(*car, bests)) {
+            if (row.lap > 0)
+                takeLap(row, car->LapList[row.lap]);
+            rows.push_back(std::move(row));
+        }
+    }
+    return rows;
+}
+
+std::vector<AnalysisRow> storedRows(const Participants &who)
+{
+    std::vector<AnalysisRow> rows = storedTimes().entries(who.cars, who.byDriver);
+    for (AnalysisRow &row : rows)
+        storedTimes().takeBestLap(row, who.byDriver);
+    return rows;
+}
+
+} // namespace
+
+const TLapTimes &bestLapOf(const TCompetitorInfo &car)
+{
+    static const TLapTimes none;
+    // The car's own copy lacks the sections that came after the lap.
+    const int number = TowFilter ? car.BestValidLapNumber : car.BestLapNumber;
+    return number > 0 && car.LapList.has(number) ? car.LapList[number] : none;
+}
+
+AnalysisTable bestLapTable(const Participants &who, const BestLapOptions &options,
+                           DriverBests &bests)
+{
+    Ensure(Derived::ClassPositions);
+    if (TowFilter)
+        Ensure(Derived::BestValidLaps);
+    AnalysisTable table;
+    table.rows = options.useDatabase ? storedRows(who)
+        : who.byDriver               ? rowsOfDrivers(who, bests)
+                                     : rowsOfCars(who.cars);
+    std::erase_if(table.rows, [](const AnalysisRow &row) { return row.lapTime == 0; });
+
+    const TLapTimes &reference = referenceLap(who.cars.excludeOtherClasses);
+    if (options.useDatabase || who.byDriver)
+        table.rankLaps();
+    else
+        table.lapReference = timeOrNone(reference.LapTime);
+    table.rankSections();
+    for (int index = 0; index < int(table.sectionReferences.size()); ++index) {
+        if (const qint64 time = sectionTime(reference, index); time && !options.versusBestSections)
+            table.sectionReferences[size_t(index)] = time;
+    }
+    return table;
+}

@@ -1,0 +1,69 @@
+#include "DriverBests.h"
+
+#include "LapStatistics.h"
+#include "StruckLaps.h"
+
+DriverBests::SeenLap DriverBests::SeenLap::of(const TLapTimes &lap)
+{
+    return {lap.LapTime, lap.Driver, IsStruck(lap)};
+}
+
+void DriverBests::update(const std::vector<const TCompetitorInfo *> &cars, const Rule &rule)
+{
+    if (!m_watch.look() || rule != m_rule || m_sectionCount != TrackRecord.Sections.size())
+        clear();
+    m_rule = rule;
+    m_sectionCount = TrackRecord.Sections.size();
+    // Cars that are not asked for would miss their corrections.
+    QHash<QString, Car> former = std::exchange(m_cars, {});
+    for (const TCompetitorInfo *car : cars)
+        goOn(m_cars[car->Number] = former.take(car->Number), *car);
+}
+
+std::vector<DriverBests::Bests> DriverBests::of(const TCompetitorInfo &car) const
+{
+    const auto kept = m_cars.constFind(car.Number);
+    return kept == m_cars.constEnd() ? std::vector<Bests>() : kept->drivers;
+}
+
+/// To take a lap once more does no harm, so the latest ones are, with what has come of them since.
+void DriverBests::goOn(Car &kept, const TCompetitorInfo &car) const
+{
+    const TLapTimesArray &laps = car.LapList;
+    const int completed = std::min(car.Laps + 1, laps.size());
+    const auto differs = [&](int lap) { return kept.laps[size_t(lap)] != SeenLap::of(laps[lap]); };
+    if (int(kept.laps.size()) > completed || m_watch.anyLap(int(kept.laps.size()), differs))
+        kept = {};
+
+    const int seen = int(kept.laps.size());
+    const int first = std::max(m_rule.withUntimedLaps ? 0 : 1, seen - LapWatch::UnsettledLaps);
+    const int end = m_rule.withUntimedLaps && !ReplayState.Active ? laps.size() : completed;
+    for (int lap = first; lap < end; ++lap)
+        take(kept, laps[lap], lap);
+    for (int lap = seen; lap < completed; ++lap)
+        kept.laps.push_back(SeenLap::of(laps[lap]));
+}
+
+void DriverBests::take(Car &kept, const TLapTimes &lap, int number) const
+{
+    const PooledText driver = m_rule.byDriver ? lap.Driver : PooledText();
+    if ((IsStruck(lap) && !m_rule.withStruckLaps)
+        || (m_rule.byDriver && QStringView(driver.text()).trimmed().isEmpty()))
+        return;
+    const auto known = std::ranges::find(kept.drivers, driver, &Bests::driver);
+    Bests &bests = known != kept.drivers.end()
+        ? *known
+        : kept.drivers.emplace_back(
+            Bests{driver, 0, 0, std::vector<SectionValue>(size_t(m_sectionCount))});
+    if (number > 0 && HasTime(lap.LapTime) && (bests.lapTime == 0 || lap.LapTime < bests.lapTime)) {
+        bests.lap = number;
+        bests.lapTime = lap.LapTime;
+    }
+    const int count = m_rule.withSections ? std::min(m_sectionCount, lap.SectionTimes.size()) : 0;
+    const TSectionTimes *section = lap.SectionTimes.begin();
+    for (int index = 0; index < count; ++index, ++section) {
+        SectionValue &best = bests.sections[size_t(index)];
+        if ((best.time == 0 || section->SectionTime < best.time) && HasTime(section->SectionTime))
+            best = {section->SectionTime, number, section->ElapsedTime, section->TOD};
+    }
+}

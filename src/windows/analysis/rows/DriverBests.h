@@ -1,0 +1,58 @@
+#pragma once
+
+#include "AnalysisTable.h"
+#include "LapWatch.h"
+
+#include <QHash>
+
+/// The best lap and the best sections of each driver of the cars. It keeps them, and goes on from
+/// the last lap that it has seen.
+class DriverBests
+{
+public:
+    struct Rule
+    {
+        bool byDriver = true; ///< otherwise all laps of a car count as those of one
+        bool withSections = true;
+        bool withStruckLaps = false;
+        bool withUntimedLaps = false; ///< the way to the first lap, and the lap under way
+
+        bool operator==(const Rule &) const = default;
+    };
+    struct Bests
+    {
+        PooledText driver;
+        int lap = 0;
+        qint64 lapTime = 0;
+        std::vector<SectionValue> sections;
+    };
+
+    /// Once per refresh, for the cars that are asked for next.
+    void update(const std::vector<const TCompetitorInfo *> &cars, const Rule &rule);
+    std::vector<Bests> of(const TCompetitorInfo &car) const; ///< in the order of their first laps
+    void clear() { m_cars.clear(); }
+
+private:
+    /// What takes a best away again when it is corrected.
+    struct SeenLap
+    {
+        qint64 time;
+        PooledText driver;
+        bool isStruck;
+
+        static SeenLap of(const TLapTimes &lap);
+        bool operator==(const SeenLap &) const = default;
+    };
+    struct Car
+    {
+        std::vector<Bests> drivers;
+        std::vector<SeenLap> laps; ///< the completed ones
+    };
+    void goOn(Car &kept, const TCompetitorInfo &car) const;
+    void take(Car &kept, const TLapTimes &lap, int number) const;
+
+    QHash<QString, Car> m_cars;
+    Rule m_rule;
+    int m_sectionCount = 0;
+    LapWatch m_watch;
+};

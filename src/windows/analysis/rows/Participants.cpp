@@ -1,0 +1,31 @@
+#include "Participants.h"
+
+#include "DriverRatings.h"
+
+std::vector<const TCompetitorInfo *> Participants::runningCars() const
+{
+    std::vector<const TCompetitorInfo *> running;
+    for (const TCompetitorInfo &car : std::as_const(DisplayCompetitors())) {
+        if (isCompetitor(car.Number) && car.Laps > 0 && (byDriver || car.Position > 0)
+            && cars.passes(car))
+            running.push_back(&car);
+    }
+    return running;
+}
+
+std::vector<AnalysisRow> Participants::driverRows(const TCompetitorInfo &car,
+                                                  const DriverBests &bests) const
+{
+    std::vector<AnalysisRow> rows;
+    for (DriverBests::Bests &ofDriver : bests.of(car)) {
+        AnalysisRow row = rowOfCar(car, cars.excludeOtherClasses);
+        row.driver = ofDriver.driver;
+        row.rating = driverRating(row.driver);
+        row.lap = ofDriver.lap;
+        row.lapTime = row.fastestLap = ofDriver.lapTime;
+        row.sections = std::move(ofDriver.sections);
+        if (showsRating(row.rating))
+            rows.push_back(std::move(row));
+    }
+    return rows;
+}

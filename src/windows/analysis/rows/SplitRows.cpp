@@ -1,0 +1,130 @@
+#include "SplitRows.h"
+
+#include "Derived.h"
+#include "ShownCars.h"
+#include "StoredTimes.h"
+#include "Track.h"
+
+using enum SplitOptions::Mode;
+
+namespace {
+
+/// 0 while one of the sections that count has no time.
+qint64 theoreticalLap(const AnalysisRow &row)
+{
+    qint64 sum = 0;
+    for (int index = 0; index < int(row.sections.size()); ++index) {
+        if (!CountsInLap(index))
+            continue;
+        if (row.section(index).time == 0)
+            return 0;
+        sum += row.section(index).time;
+    }
+    return sum;
+}
+
+std::vector<AnalysisRow> storedRows(const Participants &who, const SplitOptions &options)
+{
+    std::vector<AnalysisRow> rows = storedTimes().entries(who.cars, who.byDriver);
+    const double count = options.mode == Average ? options.averageCount : 0;
+    for (AnalysisRow &row : rows)
+        storedTimes().takeSections(row, {.count = count, .byDriver = who.byDriver});
+    return rows;
+}
+
+std::vector<AnalysisRow> rowsOfDrivers(const Participants &who, DriverBests &bests)
+{
+    const std::vector<const TCompetitorInfo *> cars = who.runningCars();
+    bests.update(cars, {});
+    std::vector<AnalysisRow> rows;
+    for (const TCompetitorInfo *car : cars)
+        std::ranges::move(who.driverRows(*car, bests), std::back_inserter(rows));
+    return rows;
+}
+
+std::vector<AnalysisRow> rowsOfCars(const Participants &who, const SplitOptions &options)
+{
+    std::vector<AnalysisRow> rows;
+    for (const TCompetitorInfo *car : who.runningCars()) {
+        AnalysisRow &row = rows.emplace_back(rowOfCar(*car, who.cars.excludeOtherClasses));
+        row.driver = driverText(*car);
+        row.fastestLap = timeOrNone(car->BestLapTime);
+        if (const auto lap = options.lapOfCars(false)) {
+            row.lapTime = timeOrNone((car->*lap).LapTime);
+            row.sections = sectionValues(car->*lap);
+        } else {
+            storedTimes().takeSections(row, {.count = options.averageCount, .needsLap = false});
+        }
+    }
+    return rows;
+}
+
+/// The comparison stays empty where the reference has no time.
+void compareWith(AnalysisTable &table, const std::vector<SectionValue> &sections)
+{
+    std::ranges::transform(sections, table.sectionReferences.begin(), &SectionValue::time);
+}
+
+/// A car to compare with needs no row of its own.
+void compareCars(AnalysisTable &table, const Participants &who, const SplitOptions &options)
+{
+    const bool inClass = who.cars.excludeOtherClasses;
+    const TCompetitorInfo *other = nullptr;
+    if (options.reference == SplitOptions::Reference::Leader)
+        other = comparedLeader(inClass);
+    else if (options.reference == SplitOptions::Reference::Car)
+        other = shownCar(options.compareCar);
+
+    const int ourClass = TeamCarRecord().ClassIndex;
+    const bool hasClass =
+        inClass && !TeamCarRecord().ClassName.isEmpty() && ClassList.has(ourClass);
+    const TLapTimes &optimal = hasClass ? ClassList[ourClass].BestSectionsLap : SessionOptimalLap;
+    const TLapTimes &reference = other ? other->*options.lapOfCars(false) : optimal;
+    table.lapReference = timeOrNone(reference.LapTime);
+    if (other)
+        compareWith(table, sectionValues(reference));
+}
+
+void compareRows(AnalysisTable &table, const SplitOptions &options)
+{
+    for (AnalysisRow &row : table.rows)
+        row.lapTime = theoreticalLap(row);
+    table.rankLaps();
+    const AnalysisRow *other = nullptr;
+    if (options.reference == SplitOptions::Reference::Leader && table.lapReference > 0)
+        other = &*std::ranges::find(table.rows, 1, &AnalysisRow::rank);
+    else if (options.reference == SplitOptions::Reference::Car)
+        other = table.rowOf(options.compareCar);
+    if (other)
+        compareWith(table, other->sections);
+}
+
+} // namespace
+
+bool SplitOptions::readsDatabase(bool byDriver) const
+{
+    return useDatabase || (mode == Average && !byDriver);
+}
+
+TLapTimes TCompetitorInfo::*SplitOptions::lapOfCars(bool byDriver) const
+{
+    if (byDriver || readsDatabase(byDriver))
+        return nullptr;
+    return mode == RollingLap ? &TCompetitorInfo::BestRollingLapRecord
+                              : &TCompetitorInfo::OptimalLap;
+}
+
+AnalysisTable splitTable(const Participants &who, const SplitOptions &options, DriverBests &bests)
+{
+    Ensure(Derived::ClassPositions);
+    AnalysisTable table;
+    table.rows = options.useDatabase ? storedRows(who, options)
+        : who.byDriver               ? rowsOfDrivers(who, bests)
+                                     : rowsOfCars(who, options);
+    table.rankSections();
+    if (options.lapOfCars(who.byDriver))
+        compareCars(table, who, options);
+    else
+        compareRows(table, options);
+    return table;
+}

@@ -1,0 +1,316 @@
+#include "AnalysisTest.h"
+#include "Crossings.h"
+#include "Derived.h"
+#include "DriverRatings.h"
+#include "HeatMap.h"
+#include "SectionStatistics.h"
+#include "Track.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+
+namespace {
+
+/// A lap of two miles in two sections, and a trap of 60 metres.
+class Rankings : public AnalysisTest
+{
+protected:
+    void SetUp() override
+    {
+        AnalysisTest::SetUp();
+        SessionRecord.Decimals = 3;
+        SessionRecord.TrackLength = 2;
+        SessionRecord.RunType = u"P"_qs;
+        SessionRecord.SessionCode = u"P1"_qs;
+        TrackRecord.Sections.clear();
+        for (const auto &[name, type, length] : {std::tuple(u"S1"_qs, u"S"_qs, 1.0),
+                                                 {u"S2"_qs, u"S"_qs, 1.0},
+                                                 {u"SP"_qs, u"T"_qs, 0.0372823}}) {
+            TSectionData &section = TrackRecord.Sections.append();
+            section.Name = name;
+            section.Alias = name + u" alias"_qs;
+            section.SectionType = type;
+            section.Length = length;
+        }
+        TrackRecord.TrapSections = {TrackRecord.Sections[2]};
+        TrackRecord.SplitSectionCount = 2;
+        TrackLinesChanged();
+        setHeatMapColors();
+    }
+
+    /// Cars take their places in the order of their first laps.
+    static TCompetitorInfo &drive(const QString &number, std::array<int, 3> times,
+                                  const QString &driver = u"Ann"_qs, const QString &className = {})
+    {
+        if (FindOrAddCompetitor(number) < 0) {
+            if (!className.isEmpty())
+                FindOrAddClass(className, true);
+            const int place = CompetitorList.size() + 1;
+            addCar(number, className).Position = place;
+            LiveOrder.growTo(1);
+            LiveOrder.append({place - 1});
+            MarkChanged(Derived::ClassLeaders);
+        }
+        TCompetitorInfo &car = CompetitorList[FindOrAddCompetitor(number)];
+        car.LapList.growTo(++car.Laps + 1);
+        TLapTimes &lap = car.LapList[car.Laps];
+        lap.LapTime = car.LastLapTime = times[0] + times[1];
+        lap.LapStatus = u"T"_qs;
+        lap.Driver = driver;
+        for (const int time : times)
+            lap.SectionTimes.append().SectionTime = time;
+        if (car.BestLapNumber == 0 || lap.LapTime < car.BestLapTime) {
+            car.BestLapNumber = car.Laps;
+            car.BestLapTime = lap.LapTime;
+        }
+        UpdateLapSectionTimes(car, -1);
+        LapChanged(car.Laps);
+        return car;
+    }
+
+    static void sortBy(RankingWindow &window, const QString &title)
+    {
+        window.sgdResults.onDoubleClick(window.sgdResults.columnTitled(title), 0);
+    }
+};
+
+TEST(SectionStatistics, takeTheBestTimes)
+{
+    const std::vector<qint32> ten{20000, 20100, 20200, 20300, 20400,
+                                  20500, 20600, 20700, 20800, 20900};
+    const struct
+    {
+        size_t times;
+        double count;
+        bool slowerOfTwo;
+        std::array<qint64, 5> expected;
+    } cases[] = {
+        {10, 0.5, true, {20250, 20200, 0, 187, 20250}},
+        {10, 1, true, {20450, 20200, 20450, 302, 20450}},
+        {10, 0, true, {20000, 0, 0, 0, 0}},
+        {2, 3, true, {20050, 0, 0, 70, 20100}},
+        {2, 3, false, {20050, 0, 0, 70, 20050}},
+        {0, 3, false, {}},
+    };
+    for (const auto &[times, count, slowerOfTwo, expected] : cases) {
+        const auto [mean, five, ofTen, deviation, median] =
+            sectionStatistics(std::span(ten).first(times), count, slowerOfTwo);
+        EXPECT_EQ((std::array{mean, five, ofTen, deviation, median}), expected)
+            << times << ' ' << count;
+    }
+}
+
+TEST_F(Rankings, driversGoByTheirLastNames)
+{
+    for (const auto &[first, last, text] : {std::array{u"Ann"_qs, u""_qs, u"Ann "_qs},
+                                            {u"A/B"_qs, u"C"_qs, u"A/B C"_qs},
+                                            {u"Ann"_qs, u"Lee"_qs, u"Lee"_qs}}) {
+        TCompetitorInfo car;
+        car.FirstName = first;
+        car.LastName = last;
+        EXPECT_EQ(driverText(car), text);
+    }
+}
+
+TEST_F(Rankings, splitsCompareInSecondsPercentAndSpeed)
+{
+    drive(u"7"_qs, {40'000, 60'000, 1000});
+    drive(u"1234"_qs, {40'500, 60'000, 0});
+    drive(u"P1"_qs, {90'000, 90'000, 2000}); // the pace car
+    TF1 &splits = open<TF1>();
+    EXPECT_TRUE(splits.mnuShowAll.isChecked()); // no car has a check mark
+    EXPECT_EQ(csv(splits).texts(u"Nr"_qs), u"7|1234"_qs);
+    EXPECT_EQ(csv(splits).texts(u"Delta"_qs), u"0.000|0.500"_qs);
+
+    answer(splits.mnuVsCar, u"1234"_qs);
+    EXPECT_EQ(csv(splits).texts(u"Delta"_qs), u"-0.500|0.000"_qs);
+    EXPECT_EQ(csv(splits).texts(u"S1"_qs, 1), u"-0.500|0.000"_qs);
+    splits.mnuVsOptimal.click();
+
+    splits.mnuShowSpeed.click();
+    EXPECT_EQ(csv(splits).texts(u"Theoretical"_qs), u"72.000|71.642"_qs);
+    EXPECT_EQ(csv(splits).texts(u"Delta"_qs), u"0.000|-0.358"_qs);
+    EXPECT_EQ(csv(splits).texts(u"S1"_qs, 1), u"0.000|1.111"_qs);
+    splits.mnuShowSpeed.click();
+
+    DeltaPercentage = true;
+    ReportsDigits = 2;
+    EXPECT_EQ(csv(splits).texts(u"Delta %"_qs), u"0.00|-0.50"_qs);
+}
+
+TEST_F(Rankings, whatHasNoTimeRanksLastAndIsNoReference)
+{
+    SessionRecord.TimeUnitFactor = 10;
+    drive(u"7"_qs, {400'000, 0, 0});
+    drive(u"12"_qs, {410'000, 1'200'000, 0});
+    TF1 &splits = open<TF1>();
+    splits.mnuShowByDrivers.click();
+    EXPECT_EQ(csv(splits).texts(u"Nr"_qs), u"12|7"_qs);
+    EXPECT_EQ(csv(splits).texts(u"S2"_qs), u"120.000|"_qs);
+    EXPECT_EQ(csv(splits).texts(u"Delta"_qs), u"0.000|"_qs);
+
+    splits.mnuSortbyIndividualSections.click();
+    EXPECT_EQ(csv(splits).texts(u"S1"_qs, -1), u"7|12"_qs);
+    EXPECT_EQ(csv(splits).texts(u"S2"_qs, -1), u"12|"_qs);
+}
+
+TEST_F(Rankings, heatMapComparesWithTheLeader)
+{
+    int number = 0;
+    for (const int time : {100'000, 100'300, 103'000, 98'500})
+        drive(QString::number(++number), {time, 60'000, 1000});
+    for (RankingWindow *window : std::array<RankingWindow *, 2>{&open<TF1>(), &open<TF4>()}) {
+        const TStringGrid &grid = window->sgdResults;
+        const int column = grid.columnTitled(u"S1"_qs);
+        EXPECT_EQ(grid.look(column + 2, 4).background, ColorSessionBest);
+        window->mnuHeatMap.click();
+        int row = 0;
+        for (const Color color : {8388736, 65535, 36095, 65280})
+            EXPECT_EQ(grid.look(column, ++row).background, color);
+    }
+}
+
+TEST_F(Rankings, teamColoursWinInTheSplitsAndTheCarsOwnInTheBestLaps)
+{
+    constexpr Color Own = 0x123456;
+    drive(u"7"_qs, {40'000, 60'000, 1000}).CarColor = Own;
+    TeamCarList = u"7"_qs;
+    for (const auto &[window, color] :
+         {std::pair<RankingWindow *, Color>(&open<TF1>(), TeamCarColor), {&open<TF4>(), Own}}) {
+        window->mnuCarColorRows.click();
+        EXPECT_EQ(window->sgdResults.look(2, 1).background, color);
+        EXPECT_EQ(window->sgdResults.look(5, 1).background, color);
+    }
+}
+
+TEST_F(Rankings, averageAsksForACountOrAShare)
+{
+    SessionRecord.ElapsedSeconds = 60;
+    TF1 &splits = open<TF1>();
+    for (const auto &[text, count, isOn] : {std::tuple(u"25%"_qs, 0.25, true),
+                                            {u"0"_qs, 0, true},
+                                            {u"4"_qs, 4, true},
+                                            {u"many"_qs, 4, true},
+                                            {u"-2"_qs, 1, false}}) {
+        splits.mnuAverageTimes.setChecked(false);
+        splits.mnuBestRollingLap.setChecked(true);
+        answer(splits.mnuAverageTimes, text);
+        EXPECT_EQ(splits.AverageCount, count);
+        EXPECT_EQ(splits.mnuAverageTimes.isChecked(), isOn);
+        EXPECT_EQ(splits.mnuIncludeLap.isVisible(), !isOn);
+        EXPECT_FALSE(splits.mnuBestRollingLap.isChecked());
+    }
+    splits.mnuAverageTimes.click(); // cancelled
+    EXPECT_EQ(splits.windowTitle(), u"F1 - Average Best 100% Splits Analysis [P1 at 1:00.000]"_qs);
+}
+
+TEST_F(Rankings, classesAndRatingsFilterWhateverTheirNames)
+{
+    drive(u"7"_qs, {40'000, 60'000, 1000}, u"Ann"_qs, u"GT-4 Am"_qs);
+    drive(u"7"_qs, {41'000, 60'000, 1000}, u"Bob"_qs);
+    drive(u"12"_qs, {42'000, 60'000, 1000}, u"Cy"_qs, u"O'Neil [Cup]"_qs);
+    setDriverRating(u"Bob"_qs, u"A-B"_qs);
+    TF1 &splits = open<TF1>();
+    splits.mnuShowByDrivers.click();
+    splits.mnuRatings.all.click();
+    splits.mnuRatings.findByName(u"mnuA_B"_qs)->click();
+    EXPECT_EQ(csv(splits).texts(u"Driver"_qs), u"Ann|Cy"_qs);
+    EXPECT_FALSE(
+        SettingsFile(DataFolder + u"Drivers.txt"_qs).boolean(u"BestSplits"_qs, u"mnuA_B"_qs, true));
+
+    splits.mnuClasses.findByName(u"mnuGT_4Am"_qs)->click();
+    EXPECT_EQ(csv(splits).texts(u"Driver"_qs), u"Cy"_qs);
+    splits.mnuClasses.findByCaption(u"O'Neil [Cup]"_qs)->click(); // the last one: all come back
+    EXPECT_EQ(csv(splits).texts(u"Driver"_qs), u"Ann|Cy"_qs);
+    EXPECT_TRUE(SettingsFile(DataFolder + u"ClassMenus.ini"_qs).boolean(u"F1"_qs, u"mnuGT_4Am"_qs));
+
+    TeamCarIndex = 1;
+    EXPECT_EQ(csv(splits).texts(u"Driver"_qs), u"Cy"_qs);
+}
+
+TEST_F(Rankings, trapsShowSpeedsAndSortByTwoTitles)
+{
+    drive(u"1"_qs, {42'000, 60'000, 2000}, {}, u"B"_qs);
+    drive(u"2"_qs, {40'000, 60'000, 0}, {}, u"A"_qs);
+    drive(u"3"_qs, {41'000, 60'000, 1000}, {}, u"A"_qs);
+    TF2 &traps = open<TF2>();
+    traps.mnuExcludeOtherClasses.click();
+    EXPECT_EQ(csv(traps).texts(u"SP"_qs), u"67.108||134.216"_qs);
+    SessionRecord.MetricUnits = true;
+    EXPECT_EQ(csv(traps).texts(u"SP"_qs), u"108.000||216.000"_qs);
+    EXPECT_EQ(csv(traps).texts(u"Delta"_qs), u"-108.000||0.000"_qs);
+
+    for (const auto &[title, order] : {std::pair(u"Best Time"_qs, u"2|3|1"_qs),
+                                       {u"Best Time"_qs, u"1|3|2"_qs},
+                                       {u"Class"_qs, u"3|2|1"_qs},
+                                       {u"R"_qs, u"3|1|2"_qs},
+                                       {u"Delta"_qs, u"1|3|2"_qs}}) {
+        sortBy(traps, title);
+        EXPECT_EQ(csv(traps).texts(u"Nr"_qs), order) << qPrintable(title);
+    }
+    traps.mnuSortByTime.click();
+    EXPECT_EQ(csv(traps).texts(u"TopSpeed"_qs), u"216.000|108.000|"_qs);
+}
+
+TEST_F(Rankings, bestLapsCompareWithTheReferenceLapInAnyOrder)
+{
+    drive(u"7"_qs, {40'000, 60'000, 1000});
+    drive(u"1234"_qs, {39'000, 62'000, 1000});
+    TF4 &laps = open<TF4>();
+    EXPECT_EQ(csv(laps).texts(u"Delta"_qs), u"|1.000"_qs);
+    EXPECT_EQ(csv(laps).texts(u"S1"_qs, 1), u"0.000|-1.000"_qs);
+    laps.mnuDeltavsBestSectionTime.click();
+    EXPECT_EQ(csv(laps).texts(u"S1"_qs, 1), u"1.000|0.000"_qs);
+
+    DeltaPercentage = true;
+    sortBy(laps, u"P"_qs);
+    EXPECT_EQ(csv(laps).texts(u"No"_qs), u"1234|7"_qs);
+    EXPECT_EQ(csv(laps).texts(u"Delta %"_qs), u"-1.000|"_qs);
+
+    drive(u"7"_qs, {40'000, 62'500, 1000});
+    TrackRecord.SplitSectionCount = 1;
+    EXPECT_EQ(csv(laps).texts(u"± FLT"_qs), u"|2.500"_qs);
+
+    TowFilter = true;
+    SessionRecord.ElapsedSeconds = 60;
+    laps.refresh();
+    EXPECT_EQ(laps.windowTitle(), u"F4 - Best Non-Tow Lap Analysis (70.00 ) [P1 at 1:00.000]"_qs);
+}
+
+TEST_F(Rankings, hiddenColumnsStayHiddenAndCopiesShowAliases)
+{
+    drive(u"7"_qs, {40'000, 60'000, 1000});
+    TF1 &splits = open<TF1>();
+    splits.mnuHideDeltas.click();
+    splits.sgdResults.onMouseDown(3, 1, Qt::RightButton);
+    splits.mnuHideColumn.click();
+    UseAlternateSectionNames = true;
+    drive(u"12"_qs, {41'000, 60'000, 1000}, u"Bob"_qs, u"A class with a long name"_qs);
+    splits.refresh();
+    splits.mnuCopyToClipboard.click();
+    EXPECT_EQ(QGuiApplication::clipboard()->text().section(u'\r', 0, 0),
+              u"Pos\tNr\tDriver\tTheoretical\tDelta\tFL-OL\tS1 alias\tR1\tS2 alias\tR2\tEngine"_qs);
+    splits.mnuShowAllColumns.click();
+    EXPECT_EQ(csv(splits).rows[0].join(u' '),
+              u" Pos Nr Class Driver Theoretical Delta FL-OL S1 Delta R1 S2 Delta R2 Engine"_qs);
+}
+
+TEST_F(Rankings, withTheTowFilterALapIsStruckAsTowed)
+{
+    drive(u"7"_qs, {40'000, 60'000, 1000});
+    TCompetitorInfo &car = drive(u"7"_qs, {41'000, 60'000, 1000});
+    car.LapList[1].MinGapOnStraights = car.LapList[2].MinGapOnStraights = TowThreshold + 1;
+    car.BestValidLapNumber = 1;
+    TowFilter = true;
+    TF4 &laps = open<TF4>();
+    laps.sgdResults.onMouseDown(2, 1, Qt::RightButton);
+    user.answers = {Answer::Yes};
+    laps.mnuInvalidateFastLap.click();
+    EXPECT_EQ(user.asked, QStringList{u"Invalidate Lap #1 for Car #7?"_qs});
+    EXPECT_EQ(csv(laps).texts(u"FL"_qs), u"2"_qs);
+    EXPECT_EQ(car.BestLapNumber, 1);
+    laps.mnuResetInvalidatedLaps.click();
+    EXPECT_EQ(csv(laps).texts(u"FL"_qs), u"1"_qs);
+}
+
+} // namespace
