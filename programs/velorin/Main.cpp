@@ -1,4 +1,5 @@
 #include "Dialogs.h"
+#include "EndSignals.h"
 #include "Host.h"
 #include "MainParts.h"
 #include "ProgramTitle.h"
@@ -28,6 +29,7 @@ int main(int argc, char **argv)
         return 1;
     installShortcuts();
     MainParts program;
+    onEndSignal(&program.window, [&program] { program.endWithoutAsking(); });
     program.show();
     return QApplication::exec();
 }

@@ -68,7 +68,7 @@ MainParts::MainParts()
     };
     window.menu.mnuExit.onClick = [main] { main->close(); };
     window.menu.disableItemsWithoutHandler();
-    window.onClose = [this] { FormClose(); };
+    window.onClose = [this] { FormClose(true); };
 }
 
 MainParts::~MainParts()
@@ -153,7 +153,13 @@ bool MainParts::askToClose()
     return answer == Answer::All;
 }
 
-void MainParts::FormClose()
+void MainParts::endWithoutAsking()
+{
+    playback.ClosePlaybackFile();
+    FormClose(false);
+}
+
+void MainParts::FormClose(bool asks)
 {
     QElapsedTimer timer;
     const auto tell = [this, &timer](const QString &step) {
@@ -174,8 +180,8 @@ void MainParts::FormClose()
     tell(u"Input Thread Terminated. "_qs);
 
     announceInTurn(Change::Closing);
-    const Answer save = dialogs().ask({.text = u"Save Settings"_qs, .proposed = Answer::No});
-    if (save == Answer::Yes) {
+    if (asks
+        && dialogs().ask({.text = u"Save Settings"_qs, .proposed = Answer::No}) == Answer::Yes) {
         timer.start();
         tell(u"Saving settings... Saving Program Settings - "_qs);
         guarded("SaveTemplate", [this] { templates.SaveTemplate(nullptr); });

@@ -48,11 +48,12 @@ public:
     Help help{window, TimeGearDecoder};
 
     void show(); ///< the first showing: settings, options, layout, connection
+    void endWithoutAsking(); ///< the settings stay as they are
     void showVersion(); ///< in the alert, for a while
 
 private:
     void registerVersion();
     bool FormCloseQuery();
     bool askToClose();
-    void FormClose(); ///< in order: input, settings, session, database
+    void FormClose(bool asks); ///< in order: input, settings, session, database
 };

@@ -1,8 +1,10 @@
 #include "FeedSource.h"
+#include "FullDisk.h"
 #include "ProgramTest.h"
 #include "SessionFlags.h"
 
 #include <QDir>
+#include <QLabel>
 #include <QListWidget>
 #include <QTcpServer>
 #include <QTcpSocket>
@@ -335,3 +337,40 @@ INSTANTIATE_TEST_SUITE_P(, EventLogs,
                          testing::Values(Arrival{}, Arrival{.isBacklog = true},
                                          Arrival{.isTimeGear = true},
                                          Arrival{.isTimeGear = true, .isBacklog = true}));
+
+TEST_F(FeedConnectionTest, linesWaitWhileTheDiskIsFull)
+{
+    const QByteArray torn = "$G,1,\"7\",1,\"00:0";
+    QFile crashed(LogFolder + m_common);
+    ASSERT_TRUE(crashed.open(QIODevice::WriteOnly) && crashed.write(torn) && crashed.flush());
+    QTcpSocket *client = connectProgram();
+    ASSERT_TRUE(client);
+    send(client, heartbeat("Green"));
+    TfrmMain &window = program().window;
+    window.setVisible(true);
+    {
+        const FullDisk full(crashed.size() + 10);
+        for (const char *flag : {"Yellow", "Red"}) {
+            send(client, heartbeat(flag));
+            program().display.UpdateDisplays();
+        }
+    }
+    EXPECT_EQ(feedOf(m_common).size(), 2) << "no part of a line";
+    EXPECT_TRUE(window.txtCarsInPit->text().contains(u"LOG NOT WRITTEN"));
+    EXPECT_EQ(window.lstAnnouncements->count(), 1);
+
+    send(client, heartbeat("Finish"));
+    program().display.UpdateDisplays();
+    EXPECT_FALSE(window.txtCarsInPit->text().contains(u"NOT WRITTEN"));
+    EXPECT_EQ(feedOf(m_common),
+              QByteArrayList({torn + "\r\n", heartbeat("Green"), heartbeat("Yellow"),
+                              heartbeat("Red"), heartbeat("Finish")}));
+}
+
+TEST_F(FeedConnectionTest, noIdleTimeoutMeansTheUsualOne)
+{
+    setIdleTimeout(0);
+    ASSERT_TRUE(connectProgram());
+    EXPECT_TRUE(waitFor([this] { return program().feed.secondsIdle() >= 2; }));
+    EXPECT_FALSE(m_server.hasPendingConnections());
+}

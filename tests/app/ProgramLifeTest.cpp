@@ -1,4 +1,5 @@
 #include "Archive.h"
+#include "EndSignals.h"
 #include "Paths.h"
 #include "ProgramTest.h"
 #include "SessionFlags.h"
@@ -8,6 +9,7 @@
 #include <QListWidget>
 #include <QTemporaryDir>
 
+#include <csignal>
 #include <set>
 
 /// The program from its start to its end, without a timing server.
@@ -56,6 +58,34 @@ TEST_F(ProgramLifeTest, endsWhenTheUserAgreesAndKeepsTheSession)
     EXPECT_FALSE(SettingsFile(DataFolder + u"velorin.ini"_qs).hasSection(u"frmMain"_qs));
     QThreadPool::globalInstance()->waitForDone();
     EXPECT_GT(QFileInfo(DataFolder + u"Race_Race.bin"_qs).size(), 0);
+}
+
+TEST_F(ProgramLifeTest, endsInOrderAtLogOut)
+{
+    onEndSignal(&program().window, [this] { program().endWithoutAsking(); });
+    program().show();
+    race();
+    std::raise(SIGTERM);
+    EXPECT_TRUE(waitFor([] { return !SessionDatabase.isOpen(); }));
+    for (const int number : {SIGTERM, SIGHUP, SIGINT})
+        std::signal(number, SIG_DFL);
+    EXPECT_EQ(m_dialogs.asked, QStringList());
+    EXPECT_FALSE(SettingsFile(DataFolder + u"velorin.ini"_qs).hasSection(u"frmMain"_qs));
+    QThreadPool::globalInstance()->waitForDone();
+    EXPECT_GT(QFileInfo(DataFolder + u"Race_Race.bin"_qs).size(), 0);
+}
+
+TEST_F(ProgramLifeTest, theRunKeepsItsNameWhenItsFileIsDamaged)
+{
+    QFile damaged(DataFolder + u"Race_RMON.abs"_qs);
+    ASSERT_TRUE(damaged.open(QIODevice::WriteOnly) && damaged.write(QByteArray(9000, 'x')));
+    damaged.close();
+    program().show();
+    InputBuffer.append("$B,7,\"Race\"\r\n$E,\"TRACKNAME\",\"Ring\"\r\n");
+    decodeInput();
+    EXPECT_TRUE(QFileInfo(SessionDatabase.file()).fileName().startsWith(u"Race_RMON_"));
+    EXPECT_GT(SessionInfoTable.find({{"EventName", u"Ring"}, {"RunName", u"Race"}, {"RunNr", 7}}),
+              0);
 }
 
 TEST_F(ProgramLifeTest, aTabOfAnotherWindowClosesAlone)

@@ -169,7 +169,7 @@ TEST_F(RMonCrossings, mayComeLateOrTwice)
     EXPECT_EQ(car().Location.LastTimeLineIndex, before);
     EXPECT_EQ(car().LapList[1].SectionTimes[GetSectionIndex(u"S02"_qs)].SectionTime, 30'000);
     EXPECT_EQ(rows(u"SELECT TimeLine, Lap, ElapsedTime FROM LineCrossingLog"_qs),
-              u"T1|1|10000, T2|1|40000, T1|2|100000, T2|2|140000, T2|2|140000, T3|1|70000"_qs);
+              u"T1|1|10000, T2|1|40000, T1|2|100000, T2|2|140000, T3|1|70000"_qs);
 }
 
 TEST_F(RMonCrossings, ofUnknownOrDamagedRecordsAreNoCrossings)

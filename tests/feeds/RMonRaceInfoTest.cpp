@@ -63,7 +63,7 @@ TEST_F(RMonRaceInfo, countsEveryLapOnce)
         {race(1, "7", 2, 185000), u"2|90000|185000|1"_qs},
         {race(2, "8", 2, 187000), u"2|91000|187000|2"_qs},
         {race(2, "7", 2, 190000), u""_qs}, // a penalty
-        {race(1, "8", 2, 186000), u"2|91000|186000|1"_qs}, // and a correction
+        {race(1, "8", 2, 186000), u""_qs}, // and a correction, in the lap's row
         {race(1, "8", 4, 367000), u"4|0|367000|1"_qs}, // a lap was missed
         {"$G,2,\"7\",,\"00:59:59.999\"", u""_qs},
         {race(2, "7", 1, 95000), u""_qs}, // a lap taken away

@@ -49,7 +49,7 @@ TEST_F(RMonRun, anotherRunBeginsWithAnEmptySession)
         {"$B,2x,\"Race\"", true, u"Practice 2"_qs, 1},
         {"$B,3,\"\"", true, u"Practice 2"_qs, 1},
         {"$B,95,\"Practice\"", true, u"Practice"_qs, 95},
-        {"$B,2,\"Race 1\"", false, u"Race 1"_qs, 2},
+        {"$B,2,\"Race 1\"", true, u"Race 1"_qs, 2}, // told under 95, for the run to come
         {"$B,2,\"ROLEX Race 1\"", true, u"ROLEX Race 1"_qs, 2},
         {"$B,3,\"Race 2\"", false, u"Race 2"_qs, 3},
     };

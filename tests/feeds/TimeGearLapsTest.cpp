@@ -100,9 +100,9 @@ TEST_F(TimeGearLaps, storesAResultAndEveryCompletedLap)
     EXPECT_EQ(take({}), 100);
     EXPECT_EQ(rows(counts), u"1|1"_qs) << "a repeat";
     take({.key = 2});
-    EXPECT_EQ(rows(counts), u"1|2"_qs) << "a correction";
+    EXPECT_EQ(rows(counts), u"1|1"_qs) << "the same lap under another key";
     take({.key = 2, .session = "X"});
-    EXPECT_EQ(rows(counts), u"1|2"_qs) << "no session code";
+    EXPECT_EQ(rows(counts), u"1|1"_qs) << "no session code";
     take({.key = 2, .session = "TST2"});
     take({.key = 2, .session = "TST2"});
     EXPECT_EQ(rows(u"SELECT SessionCode FROM Session"_qs), u"TST1, TST2"_qs);

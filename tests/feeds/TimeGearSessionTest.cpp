@@ -35,6 +35,6 @@ TEST_F(TimeGearSession, fillsModelAndTables)
     EXPECT_EQ(sessionLog(), lap);
     const QByteArray another = QByteArray(Lap).replace("$C|N|1|", "$C|N|2|");
     feed({another.constData()});
-    EXPECT_EQ(sessionLog(), lap + u", "_qs + lap);
+    EXPECT_EQ(sessionLog(), lap);
     EXPECT_EQ(rows(u"SELECT count(*) FROM Session"_qs), u"1"_qs);
 }

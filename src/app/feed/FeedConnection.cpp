@@ -17,6 +17,8 @@ const QString Secondary = u"Secondary"_qs;
 const QString Addr = u"Addr"_qs;
 const QString Port = u"Port"_qs;
 
+constexpr int DefaultIdleTimeout = 10; ///< seconds
+
 } // namespace
 
 FeedConnection::FeedConnection(MainParts &program) : m_program(program)
@@ -40,7 +42,9 @@ FeedServerAddress FeedConnection::server() const
 void FeedConnection::readSettings()
 {
     const SettingsFile settings(MainSettingsFile());
-    m_idleTimeout = settings.integer(u"Application"_qs, u"Idletimeout"_qs, 10);
+    m_idleTimeout = settings.integer(u"Application"_qs, u"Idletimeout"_qs, DefaultIdleTimeout);
+    if (m_idleTimeout <= 0)
+        m_idleTimeout = DefaultIdleTimeout;
     m_primary = {settings.text(Primary, Addr, DefaultFeedServer),
                  settings.text(Primary, Port, u"50005"_qs)};
     m_secondary = {settings.text(Secondary, Addr), settings.text(Secondary, Port)};

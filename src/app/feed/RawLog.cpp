@@ -8,9 +8,30 @@
 
 namespace {
 
+constexpr qsizetype MostUnwrittenBytes = 64 << 20; ///< hours of a busy feed
+
 bool append(QFile &file)
 {
     return file.open(QIODevice::Append | QIODevice::Unbuffered);
+}
+
+/// As a crash leaves a log.
+bool endsInsideLine(const QString &path)
+{
+    QFile file(path);
+    return file.size() > 0 && file.open(QIODevice::ReadOnly) && file.seek(file.size() - 1)
+        && file.read(1) != "\n";
+}
+
+/// As many whole lines as there is room for; their size.
+qsizetype writeLines(QFile &file, QByteArrayView lines)
+{
+    const qsizetype written = std::max<qint64>(0, file.write(lines.data(), lines.size()));
+    if (written == lines.size())
+        return written;
+    const qsizetype whole = lines.first(written).lastIndexOf('\n') + 1;
+    // A part of a line that can't be taken back is completed by the next try.
+    return whole == written || file.resize(file.size() - (written - whole)) ? whole : written;
 }
 
 /// "race.log", or the first of "race_1.log", "race_2.log", ... that does not exist.
@@ -56,6 +77,9 @@ QString RawLog::openNext(const QString &finalName, const QString &path, const Fi
     const QMutexLocker lock(&m_lock);
     m_file->close(); // not every system renames open files
     const QString ended = renameLog(m_file->fileName(), finalName);
+    for (Unwritten &unwritten : m_unwritten)
+        if (unwritten.file == m_file->fileName())
+            unwritten.file = ended;
     if (!openFile(path, first)) {
         m_file->setFileName(ended);
         append(*m_file);
@@ -74,14 +98,17 @@ bool RawLog::openFile(const QString &path, const FirstLine &first)
             return false;
     }
     m_file = std::move(file);
+    if (m_unwritten.isEmpty() && endsInsideLine(m_file->fileName()))
+        put("\r\n");
     if (!line.isEmpty())
-        m_file->write(lineOf(line));
+        put(lineOf(line));
     return true;
 }
 
 void RawLog::close()
 {
     const QMutexLocker lock(&m_lock);
+    catchUp();
     m_file->close();
 }
 
@@ -101,7 +128,52 @@ void RawLog::write(QByteArrayView lines)
 {
     const QMutexLocker lock(&m_lock);
     if (m_file->isOpen())
-        m_file->write(lines.data(), lines.size());
+        put(lines);
+}
+
+bool RawLog::hasUnwrittenLines() const
+{
+    const QMutexLocker lock(&m_lock);
+    return !m_unwritten.isEmpty();
+}
+
+void RawLog::put(QByteArrayView lines)
+{
+    catchUp();
+    keep(m_unwritten.isEmpty() ? lines.sliced(writeLines(*m_file, lines)) : lines);
+}
+
+void RawLog::keep(QByteArrayView lines)
+{
+    if (lines.isEmpty())
+        return;
+    qsizetype size = lines.size();
+    for (const Unwritten &unwritten : std::as_const(m_unwritten))
+        size += unwritten.lines.size();
+    if (!m_unwritten.isEmpty() && (m_lostLines > 0 || size > MostUnwrittenBytes))
+        m_lostLines += lines.count('\n');
+    else if (!m_unwritten.isEmpty() && m_unwritten.last().file == m_file->fileName())
+        m_unwritten.last().lines.append(lines);
+    else
+        m_unwritten.append({m_file->fileName(), lines.toByteArray()});
+}
+
+void RawLog::catchUp()
+{
+    while (!m_unwritten.isEmpty()) {
+        auto &[path, lines] = m_unwritten.first();
+        if (QFile file(path); append(file))
+            lines.remove(0, writeLines(file, lines));
+        else if (path != m_file->fileName()) // its folder is gone: rather here than nowhere
+            path = m_file->fileName();
+        if (!lines.isEmpty())
+            return;
+        if (m_unwritten.size() == 1 && m_lostLines > 0)
+            lines = lineOf(u"*** %1 lines are missing here: the disk was full ***"_qs.arg(
+                std::exchange(m_lostLines, 0)));
+        else
+            m_unwritten.removeFirst();
+    }
 }
 
 void RawLog::writeLine(const QString &text)

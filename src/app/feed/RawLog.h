@@ -7,7 +7,8 @@
 
 /// A log of the lines that the timing server sent, with the program's own comments between them.
 /// The input thread writes the lines, the UI thread comments, and either may go on in another file:
-/// no line falls between two files. What is written is in the file at once.
+/// no line falls between two files. What is written is in the file at once. What finds no room
+/// on the disk waits in memory, and goes there with a later line.
 class RawLog
 {
 public:
@@ -29,12 +30,23 @@ public:
 
     void write(QByteArrayView lines); ///< as received
     void writeLine(const QString &text);
+    bool hasUnwrittenLines() const;
 
 private:
+    struct Unwritten
+    {
+        QString file;
+        QByteArray lines;
+    };
+    void put(QByteArrayView lines);
+    void keep(QByteArrayView lines);
+    void catchUp();
     bool openFile(const QString &path, const FirstLine &first);
 
     mutable QMutex m_lock;
     std::unique_ptr<QFile> m_file = std::make_unique<QFile>();
+    QList<Unwritten> m_unwritten;
+    qint64 m_lostLines = 0; ///< for which there was no room in memory either
 };
 
 /// One more line for a log that has ended.

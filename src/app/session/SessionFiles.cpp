@@ -11,6 +11,38 @@
 
 #include <QFileInfo>
 
+namespace {
+
+/// What the feed has told of the run, in the words that its decoder stores.
+struct RunHeader
+{
+    QString event, eventShortName, run, type;
+    qint32 number = 0;
+};
+
+std::optional<RunHeader> storedHeader()
+{
+    if (!SessionInfoTable.isOpen())
+        return {};
+    Query row = SessionInfoTable.select(u"WHERE SessionCode = ?"_qs, {SessionRecord.SessionCode});
+    if (!row.next())
+        return {};
+    return RunHeader{row.text("EventName"), row.text("EventShortName"), row.text("RunName"),
+                     row.text("RunType"), qint32(row.integer("RunNr"))};
+}
+
+void store(const RunHeader &header)
+{
+    SessionInfoTable.put({{"SessionCode", SessionRecord.SessionCode}},
+                         {{"EventName", header.event},
+                          {"EventShortName", header.eventShortName},
+                          {"RunName", header.run},
+                          {"RunType", header.type},
+                          {"RunNr", header.number}});
+}
+
+} // namespace
+
 QString sessionDatabaseFile()
 {
     const QString name = u"%1_%2.abs"_qs.arg(SessionRecord.EventName, SessionRecord.SessionCode);
@@ -56,9 +88,12 @@ void moveSessionDatabase(const QString &file, bool empty)
     const bool keepsRows = !empty && QFileInfo::exists(file);
     if (!keepsRows)
         SessionDatabase.copyTo(file);
-    OpenSessionDatabase(file, false);
-    if (keepsRows)
-        ImportSessionTables();
+    const std::optional<RunHeader> header = storedHeader();
+    if (!OpenSessionDatabase(file, false) || !keepsRows)
+        return;
+    ImportSessionTables();
+    if (header) // an empty file may have taken the place of a damaged one
+        store(*header);
 }
 
 QString dateAndTime()

@@ -13,6 +13,7 @@
 #include "SessionFlags.h"
 #include "SessionLoad.h"
 #include "SessionStatus.h"
+#include "SessionStore.h"
 #include "SnapshotLoad.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
@@ -114,18 +115,46 @@ bool DisplayCycle::isReplaying() const
     return m_program.playback.isOpen() || (remote && remote->isVisible());
 }
 
+QString DisplayCycle::checkWriting()
+{
+    QStringList unwritten;
+    const auto check = [&](bool &was, bool is, const QString &name, const QString &file,
+                           const QString &outlook) {
+        if (std::exchange(was, is) != is)
+            m_program.window.addAnnouncement(
+                is ? u"%1 can't be written. Is the disk full? %2"_qs.arg(file, outlook)
+                   : u"%1 is written again."_qs.arg(file));
+        if (is)
+            unwritten += name;
+    };
+    const RawLog &log = m_program.logs.log;
+    check(m_logIsUnwritten, log.hasUnwrittenLines(), u"LOG"_qs, u"The log "_qs + log.fileName(),
+          u"Its lines wait in memory until there is room."_qs);
+    check(m_rowsAreUnwritten, areRowsUnwritten(), u"DATABASE"_qs,
+          u"The database "_qs + SessionDatabase.file(),
+          u"Results, laps, stints and flags follow when there is room; sections and crossings "
+          "will be in log and snapshot only."_qs);
+    return unwritten.isEmpty() ? QString()
+                               : unwritten.join(u" AND ") + u" NOT WRITTEN - DISK FULL?"_qs;
+}
+
 void DisplayCycle::showFeedState()
 {
     constexpr int LongestSilence = 3; // seconds
     const FeedConnection &feed = m_program.feed;
     const bool isConnected = feed.state() == FeedConnection::State::Connected;
     const auto [address, port] = feed.server();
-    if (!m_program.window.menu.mnuConnecttoTimingScoring.isChecked() || isReplaying()
-        || (isConnected && feed.secondsIdle() < LongestSilence))
+    QStringList warnings;
+    if (m_program.window.menu.mnuConnecttoTimingScoring.isChecked() && !isReplaying()
+        && (!isConnected || feed.secondsIdle() >= LongestSilence))
+        warnings +=
+            isConnected ? u"NO DATA FEED (%1:%2)"_qs.arg(address, port) : u"NOT CONNECTED"_qs;
+    if (const QString unwritten = checkWriting(); !unwritten.isEmpty())
+        warnings += unwritten;
+    if (warnings.isEmpty())
         m_program.window.showPitLane();
     else
-        m_program.window.warnOfFeed(isConnected ? u"NO DATA FEED (%1:%2)"_qs.arg(address, port)
-                                                : u"NOT CONNECTED"_qs);
+        m_program.window.warnOfFeed(warnings.join(u" - "));
 }
 
 void DisplayCycle::UpdateSessionInfo()

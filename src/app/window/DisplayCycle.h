@@ -23,9 +23,11 @@ private:
     void UpdateSessionInfo();
     bool isReplaying() const;
     void showFeedState();
+    QString checkWriting(); ///< the warning while something can't be written
     void clickStatus(int column);
 
     MainParts &m_program;
+    bool m_logIsUnwritten = false, m_rowsAreUnwritten = false; ///< as announced
     bool m_showsTimeToGo = false; ///< in a race, in place of the laps
 };
 

@@ -1,5 +1,7 @@
+#include "DateTimes.h"
 #include "Derived.h"
 #include "DisplayView.h"
+#include "FlagPeriods.h"
 #include "Guarded.h"
 #include "InputPass.h"
 #include "LapCharts.h"
@@ -9,6 +11,7 @@
 #include "ModelSettings.h"
 #include "ResultRows.h"
 #include "RunningOrders.h"
+#include "SectionTimes.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
 #include "Track.h"
@@ -66,7 +69,45 @@ void storeTrack()
         SaveTrackToDatabase();
 }
 
+/// Since a commit failed, as on a full disk.
+struct Outage
+{
+    int generation; ///< of the database
+    qint64 since; ///< on the session's clock
+    DateTime lastTry;
+};
+std::optional<Outage> outage;
+
+void commit()
+{
+    constexpr double BetweenTries = 2 / SecondsPerDay;
+    constexpr qint64 LateRecords = 600'000; ///< milliseconds that a lap may be told after its end
+    static double committedAt = 0; // seconds of the session
+    const bool isRetry = areRowsUnwritten() && std::abs(now() - outage->lastTry) >= BetweenTries;
+    if (isRetry)
+        outage->lastTry = now();
+    const bool isWritten = guarded("CommitSession", [isRetry] {
+        if (isRetry) {
+            storeResultsAgain(outage->since);
+            storeFlagPeriodsAgain();
+        }
+        CommitSession();
+    });
+    const double seconds = SessionRecord.ElapsedSeconds;
+    if (isWritten && isRetry)
+        outage.reset();
+    else if (!isWritten && !areRowsUnwritten())
+        outage = {SessionDatabase.generation(),
+                  timeUnits(qint64(std::min(committedAt, seconds) * 1000) - LateRecords), now()};
+    committedAt = seconds;
+}
+
 } // namespace
+
+bool areRowsUnwritten()
+{
+    return outage && outage->generation == SessionDatabase.generation();
+}
 
 void finishBurst()
 {
@@ -84,5 +125,5 @@ void finishBurst()
         updateStartOfSession();
         storeTrack();
     });
-    guarded("CommitSession", CommitSession);
+    commit();
 }

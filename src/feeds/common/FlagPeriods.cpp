@@ -62,3 +62,26 @@ void storeFlagTotals(qint64 row, const TFlagInfo &period)
                            {"LeadChanges", period.LeadChanges},
                            {"AverageSpeed", period.AverageSpeed}});
 }
+
+void storeFlagPeriodsAgain()
+{
+    if (!FlagTimesTable.isOpen())
+        return;
+    const auto startOf = [](int index) { return FlagPeriods[index].StartTime / unitsPerSecond(); };
+    const auto rowOf = [&](int index) {
+        return FlagTimesTable.find({{"SessionCode", SessionRecord.SessionCode},
+                                    {"TrackStatus", FlagPeriods[index].TrackStatus},
+                                    {"ElapsedTime", startOf(index)}});
+    };
+    for (int index = 0; index < FlagPeriods.size(); ++index) {
+        if (rowOf(index) > 0)
+            continue;
+        const TFlagInfo &period = FlagPeriods[index];
+        FlagTimesTable.update(addFlagRow(period, startOf(index)), {{"Leader", period.PeriodText}});
+        if (index == 0)
+            continue;
+        const qint64 former = rowOf(index - 1);
+        FlagTimesTable.update(former, {{"Duration", startOf(index) - startOf(index - 1)}});
+        storeFlagTotals(former, period);
+    }
+}

@@ -41,3 +41,5 @@ private:
 /// What belongs to the session after a burst, with or without windows: lap chart, laps and time to
 /// go, fuel windows, last running car, qualifying order.
 void finishBurst();
+/// The rows of a burst could not be written, and what the session has of them is not stored yet.
+bool areRowsUnwritten();

@@ -5,7 +5,9 @@
 #include "DateTimes.h"
 #include "DebugLog.h"
 #include "Derived.h"
+#include "EarlierRows.h"
 #include "Guarded.h"
+#include "LapNumbers.h"
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -24,12 +26,6 @@
 #include <string>
 
 namespace {
-
-/// Two crossings of a control line by one car that lie this close together are one.
-qint64 samePassage()
-{
-    return timeUnits(5000);
-}
 
 /// It took the checkered flag at the end of its last lap and is on its way home.
 bool hasFinished(const TCompetitorInfo &car)
@@ -190,6 +186,10 @@ void logCrossing(const LineCrossing &crossing)
     const TCompetitorInfo &car = crossing.car;
     const TCrossingInfo &record = crossing.record;
     const TSessionInfo &session = SessionRecord;
+    const qint64 elapsed = crossing.isTimed ? record.ElapsedTime : 0;
+    if (isEarlierRow(LineCrossingLogTable, car.Number, "TimeLine", record.TimeLine, elapsed,
+                     record.TOD))
+        return;
     const qint64 timeToLine = car.LastLineTime - car.LapStartTime;
     const auto ifTold = [&](const auto &value) {
         return crossing.tellsPushToPass ? SqlValue(value) : SqlValue();
@@ -200,7 +200,7 @@ void logCrossing(const LineCrossing &crossing)
                                  {"TransponderID", car.TransponderID},
                                  {"Driver", car.Driver},
                                  {"TimeLine", record.TimeLine},
-                                 {"ElapsedTime", crossing.isTimed ? record.ElapsedTime : 0},
+                                 {"ElapsedTime", elapsed},
                                  {"TOD", record.TOD},
                                  {"TrackStatus", record.TrackStatus},
                                  {"CrossingStatus", record.CrossingStatus},
@@ -246,6 +246,18 @@ void storeAtLine(const TCrossingInfo &record, int lineIndex)
         std::swap(crossings[place - 1], crossings[place]);
 }
 
+/// Whether the line has the car's crossing at that time already.
+bool isKnown(const LineCrossing &crossing)
+{
+    if (!TimeLineCrossings.has(crossing.line))
+        return false;
+    const TCrossingInfo &record = crossing.record;
+    const DynArray<TCrossingInfo> &known = TimeLineCrossings[crossing.line].Crossings;
+    const auto same =
+        std::ranges::equal_range(known, record.ElapsedTime, {}, &TCrossingInfo::ElapsedTime);
+    return std::ranges::find(same, record.Number, &TCrossingInfo::Number) != same.end();
+}
+
 /// Counts the laps of a car whose newest crossing this is.
 void followLaps(LineCrossing &crossing)
 {
@@ -276,6 +288,8 @@ bool takeCrossing(LineCrossing &crossing)
     TCompetitorInfo &car = crossing.car;
     const TCrossingInfo &record = crossing.record;
     const bool isNewest = crossing.sinceLastLine > 0;
+    if (!isNewest && isKnown(crossing))
+        return false;
     // All that follows is booked on the crossing's own lap. For a late one, and for a car on its
     // way home, that isn't the lap that the car counts.
     QScopedValueRollback<qint32> currentLap(car.CurrentLap);

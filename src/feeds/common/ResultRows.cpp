@@ -5,6 +5,8 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "SessionStore.h"
+#include "StintRows.h"
+#include "StoredRow.h"
 
 #include <QHash>
 
@@ -20,6 +22,7 @@ class KnownRows
 public:
     bool contains(const TCompetitorInfo &car) { return rows().contains(car.Number); }
     void add(const TCompetitorInfo &car) { rows().insert(car.Number, {}); }
+    void remove(const TCompetitorInfo &car) { rows().remove(car.Number); }
     /// Calls the writer unless the car's row says this already.
     template <class Write>
     void update(const TCompetitorInfo &car, std::span<const Cell> cells, Write write)
@@ -71,6 +74,26 @@ qint64 putResult(const TCompetitorInfo &car, Cells values)
                              {"Number", car.Number},
                              {"TransponderID", car.TransponderID}},
                             values);
+}
+
+/// One lap has one row. Calls the action with its keys.
+template <class Action>
+auto withLapKeys(const TCompetitorInfo &car, int lap, Action action)
+{
+    return action(Cells{{"SessionCode", SessionRecord.SessionCode},
+                        {"Number", car.Number},
+                        {"TransponderID", car.TransponderID},
+                        {"Laps", lap}});
+}
+
+qint64 findLap(const TCompetitorInfo &car, int lap)
+{
+    return withLapKeys(car, lap, [](Cells keys) { return SessionLogTable.find(keys); });
+}
+
+qint64 putLap(const TCompetitorInfo &car, int lap, Cells values)
+{
+    return withLapKeys(car, lap, [&](Cells keys) { return SessionLogTable.put(keys, values); });
 }
 
 struct Gap
@@ -176,60 +199,129 @@ void storeLap(const TCompetitorInfo &car)
     const TLapTimes &lap = car.LapList[car.Laps];
     const Gap toLeader = gapTo(1, car, car.GapToLeader, car.TimeBehindLeader);
     const Gap toAhead = gapTo(car.Position - 1, car, car.GapToAhead, car.TimeBehindAhead);
-    const qint64 row = SessionLogTable.put({{"SessionCode", SessionRecord.SessionCode},
-                                            {"Number", car.Number},
-                                            {"TransponderID", car.TransponderID},
-                                            {"Laps", car.Laps},
-                                            {"ElapsedTime", car.ElapsedTime}},
-                                           {{"Driver", lap.Driver},
-                                            {"TOD", lap.TOD},
-                                            {"GapOnTrack", lap.GapOnTrack},
-                                            {"PriorCar", car.PriorCar},
-                                            {"MinimumGap", lap.MinimumGap},
-                                            {"Class", car.ClassName},
-                                            {"LapTime", lap.LapTime},
-                                            {"LapsLed", car.LapsLed},
-                                            {"TimeBLeader", toLeader.time},
-                                            {"LapsBLeader", toLeader.laps},
-                                            {"TimeBPrec", toAhead.time},
-                                            {"LapsBPrec", toAhead.laps},
-                                            {"Status", car.Status},
-                                            {"LapStatus", car.LapStatus},
-                                            {"PitStops", car.PitStops},
-                                            {"LastPitLap", car.LastPitLap},
-                                            {"TrackStatus", car.TrackStatus},
-                                            {"OverallBestTime", car.OverallBestTime},
-                                            {"LeaderLap", lap.LeaderLap},
-                                            {"ClassLeaderLap", lap.ClassLeaderLap},
-                                            {"TimeStamp", now()}});
+    const qint64 row = putLap(car, car.Laps,
+                              {{"ElapsedTime", car.ElapsedTime},
+                               {"Driver", lap.Driver},
+                               {"TOD", lap.TOD},
+                               {"GapOnTrack", lap.GapOnTrack},
+                               {"PriorCar", car.PriorCar},
+                               {"MinimumGap", lap.MinimumGap},
+                               {"Class", car.ClassName},
+                               {"LapTime", lap.LapTime},
+                               {"LapsLed", car.LapsLed},
+                               {"TimeBLeader", toLeader.time},
+                               {"LapsBLeader", toLeader.laps},
+                               {"TimeBPrec", toAhead.time},
+                               {"LapsBPrec", toAhead.laps},
+                               {"Status", car.Status},
+                               {"LapStatus", car.LapStatus},
+                               {"PitStops", car.PitStops},
+                               {"LastPitLap", car.LastPitLap},
+                               {"TrackStatus", car.TrackStatus},
+                               {"OverallBestTime", car.OverallBestTime},
+                               {"LeaderLap", lap.LeaderLap},
+                               {"ClassLeaderLap", lap.ClassLeaderLap},
+                               {"TimeStamp", now()}});
     if (SessionRecord.RunType == u"R")
         SessionLogTable.update(row, {{"Rank", car.Position}, {"ClassRank", car.ClassPosition}});
 }
 
-void storeBestLap(const TCompetitorInfo &car)
+void storeFormerLap(const TCompetitorInfo &car, int number)
 {
     if (!isStored(SessionLogTable))
+        return;
+    const TLapTimes &lap = car.LapList[number];
+    const bool isNew = findLap(car, number) == 0;
+    const qint64 row = putLap(car, number,
+                              {{"ElapsedTime", lap.ElapsedTime},
+                               {"TOD", lap.TOD},
+                               {"LapTime", lap.LapTime},
+                               {"TrackStatus", lap.TrackStatus}});
+    if (isNew)
+        SessionLogTable.update(row,
+                               {{"Class", car.ClassName},
+                                {"Driver", lap.Driver},
+                                {"Rank", lap.Position},
+                                {"ClassRank", lap.ClassPosition},
+                                {"LapStatus", lap.LapStatus},
+                                {"GapOnTrack", lap.GapOnTrack},
+                                {"PriorCar", lap.PriorCar},
+                                {"MinimumGap", lap.MinimumGap},
+                                {"LeaderLap", lap.LeaderLap},
+                                {"ClassLeaderLap", lap.ClassLeaderLap},
+                                {"TimeStamp", now()}});
+}
+
+void removeLap(const TCompetitorInfo &car, int lap)
+{
+    if (isStored(SessionLogTable))
+        withLapKeys(car, lap, [](Cells keys) { return SessionLogTable.remove(keys); });
+}
+
+bool recallLap(TCompetitorInfo &car, int number)
+{
+    if (!isStored(SessionLogTable))
+        return false;
+    TLapTimes &lap = car.LapList[number];
+    Query rows = SessionLogTable.select(
+        u"WHERE Number = ? AND Laps = ? AND +ElapsedTime = ? AND SessionCode = ? AND LapTime > 0"_qs,
+        {car.Number, number, lap.ElapsedTime, SessionRecord.SessionCode});
+    if (!rows.next())
+        return false;
+    const StoredRow row(rows);
+    row.read("LapTime", lap.LapTime);
+    row.read("LapStatus", lap.LapStatus);
+    row.read("TrackStatus", lap.TrackStatus);
+    row.read("Driver", lap.Driver);
+    row.read("LapsLed", car.LapsLed);
+    row.read("PitStops", car.PitStops);
+    row.read("LastPitLap", car.LastPitLap);
+    return true;
+}
+
+void storeResultsAgain(qint64 since)
+{
+    if (!isStored(SessionLogTable))
+        return;
+    for (const TCompetitorInfo &car : std::as_const(CompetitorList)) {
+        const bool isFollowed = knownResults.contains(car); // else its records write the row
+        knownResults.remove(car);
+        if (isFollowed || car.Laps > 0)
+            updateResultRow(car);
+        if (!isFollowed)
+            knownResults.remove(car);
+        for (int lap = std::min(car.Laps, car.LapList.size() - 1); lap > 0; --lap) {
+            const qint64 end = car.LapList[lap].ElapsedTime;
+            if (end > 0 && end < since)
+                break;
+            if (end > 0)
+                storeFormerLap(car, lap);
+        }
+        for (const TStint &stint : car.StintList)
+            saveStintRow(car, stint);
+    }
+}
+
+void storeBestLap(const TCompetitorInfo &car)
+{
+    if (!isStored(SessionLogTable) || car.Laps < 0)
         return;
     const QString &session = SessionRecord.SessionCode;
     const Cells best = {
         {"Laps", car.Laps}, {"FastTime", car.BestLapTime}, {"FastLap", car.BestLapNumber}};
     knownBestLaps.update(car, best, [&] {
-        const Cells lap = {{"SessionCode", session},
-                           {"Number", car.Number},
-                           {"TransponderID", car.TransponderID},
-                           {"Laps", car.Laps}};
-        qint64 row = SessionLogTable.find(lap);
+        qint64 row = findLap(car, car.Laps);
         if (row == 0)
-            row = SessionLogTable.put(lap,
-                                      {{"Class", car.ClassName},
-                                       {"Driver", car.Driver},
-                                       {"ElapsedTime", car.ElapsedTime},
-                                       {"LapTime", car.LastLapTime},
-                                       {"LapStatus", car.LapStatus},
-                                       {"TrackStatus", flagOf(car)},
-                                       {"PitStops", car.PitStops},
-                                       {"LastPitLap", car.LastPitLap},
-                                       {"TimeStamp", now()}});
+            row = putLap(car, car.Laps,
+                         {{"Class", car.ClassName},
+                          {"Driver", car.Driver},
+                          {"ElapsedTime", car.ElapsedTime},
+                          {"LapTime", car.LastLapTime},
+                          {"LapStatus", car.LapStatus},
+                          {"TrackStatus", flagOf(car)},
+                          {"PitStops", car.PitStops},
+                          {"LastPitLap", car.LastPitLap},
+                          {"TimeStamp", now()}});
         SessionLogTable.update(row, best);
         if (SessionRecord.RunType == u"R")
             return;

@@ -14,5 +14,15 @@ void updateStartOfSession();
 /// Adds a row to SessionLog for the lap that the car has just completed. The same lap told anew
 /// changes its row.
 void storeLap(const TCompetitorInfo &car);
+/// The same for any lap, as far as the lap itself tells: it is corrected, or counts again.
+void storeFormerLap(const TCompetitorInfo &car, int lap);
+/// The lap no longer counts.
+void removeLap(const TCompetitorInfo &car, int lap);
+/// Gives a lap that the car was not seen to complete what its row has from an earlier start of the
+/// program, and the car its counts up to there. False when there is no such row.
+bool recallLap(TCompetitorInfo &car, int lap);
+/// The database has lost rows. Writes the results anew, the stints, and the laps that have ended
+/// since that time of the session.
+void storeResultsAgain(qint64 since);
 /// Puts the best lap, and outside races the place, into the SessionLog row of the car's latest lap.
 void storeBestLap(const TCompetitorInfo &car);

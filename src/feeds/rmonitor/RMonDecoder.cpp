@@ -2,6 +2,7 @@
 
 #include "AnsiText.h"
 #include "Derived.h"
+#include "FieldReader.h"
 #include "Guarded.h"
 #include "Model.h"
 #include "SessionFlags.h"
@@ -157,17 +158,48 @@ int TRMON::decode(const QString &packet)
     if (skipped || (type->box != FilterCount && !InputFilters[type->box].checked))
         return 0;
 
+    const int code = isSetAside(*type, packet) ? 0 : decodeRecord(*type, packet);
+    if (!StatsMessage.isEmpty())
+        StatsMessage.prepend(SessionRecord.TimeOfDayText + u" - "_qs);
+    if (type->box == FilterRun && RunNr != SameSession)
+        for (const QString &record : m_nextRun.take())
+            decodeRecord(*recordType(nameOf(record)), record);
+    return code;
+}
+
+int TRMON::decodeRecord(const RecordType &type, const QString &packet)
+{
     int code = 0;
-    m_isBad = isCutOff(packet, m_delimiter, type->fields);
-    if (!m_isBad && !guarded("ProcessInput", [&] { code = type->decode(*this, packet); }))
+    m_isBad = isCutOff(packet, m_delimiter, type.fields);
+    if (!m_isBad && !guarded("ProcessInput", [&] { code = type.decode(*this, packet); }))
         m_isBad = true;
     if (m_isBad) {
         ++errorcount;
         m_errorLog.write(packet);
     }
-    if (!StatsMessage.isEmpty())
-        StatsMessage.prepend(SessionRecord.TimeOfDayText + u" - "_qs);
     return code;
+}
+
+bool TRMON::isSetAside(const RecordType &type, const QString &packet)
+{
+    if (LastRunPacket.isEmpty()
+        || CompetitorList.isEmpty()) // the user may have cleared the session
+        m_awaitsNextRun = false;
+    if (type.box == FilterRun || type.box == FilterHeartbeat || type.box == FilterInit)
+        return false;
+    const bool isResult = type.box == FilterRace || type.box == FilterPractice;
+    if (RunNr == SameSession && !InputFilters[OverrideSession].checked) {
+        m_nextRun.keep(packet, m_delimiter, m_awaitsNextRun || !hasFinishedRun());
+        if (m_awaitsNextRun)
+            return true;
+        m_isCorrected |= isResult && isCold(SessionRecord.TrackStatus);
+    }
+    if (!m_retelling.isUnderWay())
+        return false;
+    FieldReader fields(packet, m_delimiter);
+    fields.skip(isResult ? 2 : 1);
+    return !(isResult || type.box == FilterPassings)
+        || !m_setBack.contains(fields.next().toString());
 }
 
 void TRMON::InitSessionDefaults()

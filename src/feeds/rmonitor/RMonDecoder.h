@@ -4,13 +4,17 @@
 #include "DateTimes.h"
 #include "DebugLog.h"
 #include "FeedDecoder.h"
+#include "LapCorrections.h"
+#include "NextRun.h"
+#include "Retelling.h"
+
+#include <QSet>
 
 #include <array>
 
 class FieldReader;
 struct LineCrossing;
 struct RMonEntry;
-struct RMonLap;
 struct RMonRaceResult;
 
 /// Decodes RMonitor records: "$A" to "$T", fields separated by commas or tabs.
@@ -72,6 +76,9 @@ private:
     struct RecordType;
     static const RecordType *recordType(QStringView name); ///< null for an unknown one
     int decode(const QString &packet);
+    int decodeRecord(const RecordType &type, const QString &packet);
+    /// The record is of another run than the session's, or of the past that it has already.
+    bool isSetAside(const RecordType &type, const QString &packet);
 
     // Each returns what its record's result code is made of.
     void DecodeNames(const QString &packet);
@@ -95,6 +102,10 @@ private:
     int readBestLap(FieldReader &fields, qint32 &position, qint32 &lap);
     void followSingleRun(TCompetitorInfo &car);
     bool beginRun(int number, const QString &description);
+    bool hasFinishedRun() const; ///< under the number of no run
+    void leaveFinishedRun();
+    void endRun(const QString &raceTime); ///< it goes cold, with or without a checkered flag
+    void finishWinner();
     void setTrackLength(const QString &value);
     void setTrackName(const QString &name);
     void changeFlag(const QString &status, const QString &flag, const QString &raceTime);
@@ -102,6 +113,7 @@ private:
     // Each is true when the result counts as a completed lap.
     bool takeRaceResult(TCompetitorInfo &car, RMonRaceResult result);
     bool takeLaps(TCompetitorInfo &car, const RMonRaceResult &result);
+    void takePenaltyLaps(TCompetitorInfo &car, const RMonRaceResult &result);
     /// Leader statistics, gaps and intervals after a race record changed the car.
     void UpdateRaceGaps(int index, bool lapCompleted);
     /// Books a lap from the first record that tells of it, be it "$J" or "$G".
@@ -127,4 +139,16 @@ private:
     bool m_validateCompetitors = false;
     int m_initDate = 0; ///< told by the last "$I", which may come before its run
     LineLog m_errorLog;
+    LapCorrections m_corrections;
+
+    // Between two runs
+    NextRun m_nextRun;
+    bool m_hadRun = false; ///< the session is that of a run with a number
+    bool m_awaitsNextRun = false; ///< the feed tells of that one, and the session stays as it ended
+    bool m_isCorrected = false; ///< since it went cold
+
+    Retelling m_retelling;
+    /// Cars that lost laps or their best time since the last heartbeat. If the next one shows that
+    /// the run is told again, that was its opening: they go through it once more.
+    QSet<QString> m_setBack;
 };

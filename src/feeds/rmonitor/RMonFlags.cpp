@@ -1,8 +1,10 @@
+#include "EarlierRows.h"
 #include "FlagPeriods.h"
 #include "Model.h"
 #include "RMonDecoder.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
+#include "Stints.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
 
@@ -11,7 +13,7 @@ namespace {
 /// Completes the row of the period that ends and begins the next.
 void storePeriod(const TFlagInfo &period)
 {
-    if (!FlagTimesTable.isOpen())
+    if (!FlagTimesTable.isOpen() || isEarlierFlagPeriod(true))
         return;
     const TSessionInfo &session = SessionRecord;
     Query last = FlagTimesTable.select(u"WHERE SessionCode = ? ORDER BY IDX DESC LIMIT 1"_qs,
@@ -34,7 +36,6 @@ void TRMON::changeFlag(const QString &status, const QString &flag, const QString
 {
     TSessionInfo &session = SessionRecord;
     const QString former = session.TrackStatus;
-    QString next = status;
     switch (flagLetter(status).unicode()) {
     case u'K':
         RecordFlagChange(u"Checkered"_qs, raceTime);
@@ -55,15 +56,11 @@ void TRMON::changeFlag(const QString &status, const QString &flag, const QString
             car.GridValue = car.GridFlag = 0;
         break;
     case u'U':
-        if (isFlag(former, u"K")) {
-            RecordFlagChange(u"COLD"_qs, raceTime);
-            session.SessionStatus = u"Finished"_qs;
-            next = u"C"_qs;
-        } else {
-            CheckeredTime = 0;
-            session.SessionStatus = u"Waiting to Begin"_qs;
-            session.RaceTimeText = u"0"_qs;
-        }
+        if (isFlag(former, u"K"))
+            return endRun(raceTime);
+        CheckeredTime = 0;
+        session.SessionStatus = u"Waiting to Begin"_qs;
+        session.RaceTimeText = u"0"_qs;
         break;
     default:
         RecordFlagChange(flag, raceTime);
@@ -71,7 +68,16 @@ void TRMON::changeFlag(const QString &status, const QString &flag, const QString
         return;
     }
     session.PreviousTrackStatus = former;
-    session.TrackStatus = next;
+    session.TrackStatus = status;
+}
+
+void TRMON::endRun(const QString &raceTime)
+{
+    TSessionInfo &session = SessionRecord;
+    RecordFlagChange(u"COLD"_qs, raceTime);
+    session.SessionStatus = u"Finished"_qs;
+    session.PreviousTrackStatus = std::exchange(session.TrackStatus, u"C"_qs);
+    EndAllStints();
 }
 
 void TRMON::RecordFlagChange(const QString &flag, const QString &raceTime)

@@ -1,4 +1,5 @@
 #include "CompetitorIndexes.h"
+#include "EarlierRows.h"
 #include "FieldReader.h"
 #include "Model.h"
 #include "Numbers.h"
@@ -66,6 +67,24 @@ void setLapsToGo(qint32 laps)
         session.LapsToGo = NoLapsToGo;
 }
 
+void setRaceTime(const QString &raceTime, bool isUnflagged)
+{
+    TSessionInfo &session = SessionRecord;
+    // A finished run stays finished until a flag comes out.
+    const bool isOver =
+        isUnflagged && session.SessionStatus.compare(u"FINISHED", Qt::CaseInsensitive) == 0;
+    if (raceTime != session.RaceTimeText && TimeTextToMilliseconds(raceTime) > 0 && !isOver)
+        session.SessionStatus = u"In Progress"_qs;
+    if (!isUnflagged)
+        session.RaceTimeText = raceTime;
+    session.ElapsedSeconds = TimeTextToMilliseconds(session.RaceTimeText) / 1000.0;
+    if (!isUnflagged && session.StartTimeOfDay <= 0 && session.ElapsedSeconds > 0)
+        setStart();
+    const double sinceFirstMidnight = session.StartTimeOfDay / 1000.0 + session.ElapsedSeconds;
+    session.CurrentDateTime = session.StartDate + std::floor(sinceFirstMidnight / SecondsPerDay)
+        + double(session.TimeOfDayOffset) / 86400000 / session.TimeUnitFactor;
+}
+
 /// What stands for a flag of the feed in the model: a letter, or the text of a rarer flag.
 QString flagStatus(const QString &flag)
 {
@@ -101,32 +120,29 @@ void TRMON::DecodeHeartbeat(const QString &packet)
         AnnouncementText += u" Empty Heartbeat @"_qs + timeOfDay;
     if (TimeTextToMilliseconds(timeOfDay) == 0)
         return;
+    const QString status = flagStatus(flag);
+    const double elapsed = status == u"U" ? 0 : TimeTextToMilliseconds(raceTime) / 1000.0;
+    if (!m_awaitsNextRun && m_retelling.isPast(TimeTextToMilliseconds(timeOfDay) / 1000.0, elapsed))
+        return;
+    m_setBack.clear();
     setTimeOfDay(timeOfDay);
-    if (isEmpty)
+    if (isEmpty && isFlag(SessionRecord.TrackStatus, u"K")) // so a server closes its run
+        endRun(SessionRecord.RaceTimeText);
+    if (isEmpty || m_awaitsNextRun)
         return;
 
-    TSessionInfo &session = SessionRecord;
-    const QString status = flagStatus(flag);
-    const bool isUnflagged = status == u"U";
     if (flag.isEmpty() && raceTime == u"00:59:59.999")
         raceTime = u"0"_qs;
-    // A finished run stays finished until a flag comes out.
-    const bool isOver =
-        isUnflagged && session.SessionStatus.compare(u"FINISHED", Qt::CaseInsensitive) == 0;
-    if (raceTime != session.RaceTimeText && TimeTextToMilliseconds(raceTime) > 0 && !isOver)
-        session.SessionStatus = u"In Progress"_qs;
-    if (!isUnflagged)
-        session.RaceTimeText = raceTime;
-    session.ElapsedSeconds = TimeTextToMilliseconds(session.RaceTimeText) / 1000.0;
-    if (!isUnflagged && session.StartTimeOfDay <= 0 && session.ElapsedSeconds > 0)
-        setStart();
-    const double sinceFirstMidnight = session.StartTimeOfDay / 1000.0 + session.ElapsedSeconds;
-    session.CurrentDateTime = session.StartDate + std::floor(sinceFirstMidnight / SecondsPerDay)
-        + double(session.TimeOfDayOffset) / 86400000 / session.TimeUnitFactor;
+    setRaceTime(raceTime, status == u"U");
     setTimeToGo(timeToGo, status);
-    if (flagLetter(status) != flagLetter(session.TrackStatus)
-        && !(isUnflagged && isCold(session.TrackStatus)))
+    resumeFlagPeriods();
+    const QString former = SessionRecord.TrackStatus;
+    if (flagLetter(status) != flagLetter(former) && !(status == u"U" && isCold(former))) {
         changeFlag(status, flag, raceTime);
+        const bool isTimed = lapsToGo > MostLapsToGo && SessionRecord.TimeLimitSeconds > 0;
+        if (status == u"K" && (lapsToGo == 0 || isTimed))
+            finishWinner();
+    }
     if (hasLapsToGo)
         setLapsToGo(lapsToGo);
 

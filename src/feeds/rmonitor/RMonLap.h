@@ -11,6 +11,14 @@ struct RMonLap
     QStringView source; ///< the record
 };
 
+inline constexpr qint64 ShortestLap = 1000;
+
+inline bool isLapTime(qint64 time)
+{
+    constexpr qint64 NoTime = 3'599'999;
+    return time > ShortestLap && time != NoTime;
+}
+
 /// Whether a passing or race record told of the lap.
 inline bool isTold(const TCompetitorInfo &car, int lap)
 {

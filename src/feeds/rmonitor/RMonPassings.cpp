@@ -2,6 +2,7 @@
 #include "Derived.h"
 #include "FieldReader.h"
 #include "LapCharts.h"
+#include "LapNumbers.h"
 #include "LapResults.h"
 #include "LapStatistics.h"
 #include "Limits.h"
@@ -22,10 +23,6 @@ namespace {
 
 constexpr qint64 Day = 86'400'000;
 constexpr qint64 PitLapTimeThreshold = 1'800'000; ///< a longer lap holds a stop
-constexpr qint64 ShortestLap = 1000;
-constexpr qint64 NoTime = 3'599'999;
-/// What "$L" tells of a passage and what "$J" tells lie no further apart.
-constexpr qint64 SamePassage = 5000;
 
 /// A time of the race as a time of day; the feed's clock while the start is not known.
 qint64 timeOfDay(qint64 elapsed)
@@ -33,11 +30,6 @@ qint64 timeOfDay(qint64 elapsed)
     const TSessionInfo &session = SessionRecord;
     return session.StartTimeOfDay < 1 ? session.TimeOfDayOffset
                                       : (elapsed + session.StartTimeOfDay) % Day;
-}
-
-bool isLapTime(qint64 time)
-{
-    return time > ShortestLap && time != NoTime;
 }
 
 /// The lap time that the record tells, or else the total times; 0 = none. Only in a race the first
@@ -123,7 +115,7 @@ void crossControlLine(TCompetitorInfo &car, qint64 elapsed)
     const QString &last = location.LastTimeLine;
     const bool isTold = !last.isEmpty()
         && (last == track.ControlLine || last == track.PitControlLine)
-        && elapsed < car.LastLineTime + SamePassage;
+        && elapsed < car.LastLineTime + samePassage();
     if (isTold || elapsed <= car.LastLineTime)
         return;
     const int index =
@@ -175,18 +167,6 @@ void recordLap(TCompetitorInfo &car, const RMonLap &told)
             car.Number, car.LapStatus, told.source, QString::number(told.number), car.Status));
 }
 
-/// The race record had only the total times to tell the lap time from.
-void correctLapTime(TCompetitorInfo &car, const RMonLap &told)
-{
-    TLapTimes &lap = car.LapList[told.number];
-    if (told.number < 1 || !isLapTime(told.time) || told.time == lap.LapTime)
-        return;
-    takeLapTime(car, told.time, car.LapList[told.number - 1].LapTime);
-    lap.LapTime = told.time;
-    LapChanged(told.number);
-    storeLap(car);
-}
-
 // The checkered flag
 
 void finish(TCompetitorInfo &car, int lap, qint64 elapsed, int position)
@@ -194,6 +174,14 @@ void finish(TCompetitorInfo &car, int lap, qint64 elapsed, int position)
     car.TrackStatus = u"K"_qs;
     if (!car.StintList.isEmpty() && car.StintList.last().EndTime == 0)
         CloseStint(car, qint32(elapsed), lap, -1, position);
+}
+
+void finishWithLastLap(TCompetitorInfo &car, int position)
+{
+    finish(car, car.Laps, car.ElapsedTime, position);
+    car.LapList[car.Laps].TrackStatus = car.TrackStatus;
+    LapChanged(car.Laps);
+    storeFormerLap(car, car.Laps);
 }
 
 /// The car's place with this lap, which the race record may not have told yet.
@@ -220,13 +208,27 @@ void finishCarsAhead(int place)
         TCompetitorInfo &car = CompetitorList[LiveOrder[place].Index];
         if (car.TrackStatus == u"K" || car.ElapsedTime < flagTime || !car.LapList.has(car.Laps))
             continue;
-        finish(car, car.Laps, car.ElapsedTime, place);
-        car.LapList[car.Laps].TrackStatus = car.TrackStatus;
-        LapChanged(car.Laps);
+        finishWithLastLap(car, place);
     }
 }
 
 } // namespace
+
+/// The flag is told by hand, a little after the winner has crossed the line.
+void TRMON::finishWinner()
+{
+    const TSessionInfo &session = SessionRecord;
+    if (session.RunType != u"R" || LiveOrder.size() < 2 || !CompetitorList.has(LiveOrder[1].Index))
+        return;
+    const TCompetitorInfo &leader = CompetitorList[LiveOrder[1].Index];
+    const qint64 end = leader.ElapsedTime;
+    if (leader.Laps < 1 || double(end + samePassage()) < session.ElapsedSeconds * 1000
+        || double(end) < session.TimeLimitSeconds * 1000)
+        return;
+    for (TCompetitorInfo &car : CompetitorList)
+        if (car.ElapsedTime >= end && car.Laps > 0 && car.LapList.has(car.Laps))
+            finishWithLastLap(car, car.Position);
+}
 
 /// The crossing gives the time of day, the passing the time since the start.
 void TRMON::settleStart(const TCompetitorInfo &car, const RMonLap &lap)
@@ -235,7 +237,7 @@ void TRMON::settleStart(const TCompetitorInfo &car, const RMonLap &lap)
     const TTelemetryData &location = car.Location;
     const qint64 crossing = roundToInt(location.LastCrossingDateTime * Day);
     const qint64 sinceCrossing = (session.TimeOfDayOffset - crossing % Day + Day) % Day;
-    const bool isThisOne = sinceCrossing < SamePassage || sinceCrossing > Day / 2;
+    const bool isThisOne = sinceCrossing < samePassage() || sinceCrossing > Day / 2;
     if (crossing <= 0 || !isThisOne || location.LastTimeLine != TrackRecord.ControlLine
         || !isFlag(session.TrackStatus, u"GY"))
         return;
@@ -260,7 +262,13 @@ void TRMON::settleStart(const TCompetitorInfo &car, const RMonLap &lap)
 
 void TRMON::completeLap(TCompetitorInfo &car, RMonLap lap)
 {
+    if (car.Laps == 0 && lap.number > 0 && !isTold(car, 1))
+        followFirstCount(car, lap.number, lap.elapsed);
+    if (lap.time < 1)
+        lap.time = m_corrections.toldTime(car, lap.elapsed);
     lap.time = lapTimeOf(car, lap);
+    // Of the standings that a server tells first: the car may have stopped long ago.
+    const bool isOld = lap.time < 1 && lap.number > 1 && car.Laps == 0;
     takeLapTime(car, lap.time, car.LastLapTime);
     car.TrackStatus = SessionRecord.TrackStatus;
     car.LapStartTime = lap.elapsed;
@@ -283,7 +291,7 @@ void TRMON::completeLap(TCompetitorInfo &car, RMonLap lap)
         finish(car, lap.number, lap.elapsed, place);
         if (isRace)
             finishCarsAhead(place);
-    } else if (car.Status == u"Active" && !isCold(car.TrackStatus)) {
+    } else if (car.Status == u"Active" && !isCold(car.TrackStatus) && !isOld) {
         StartDriverStint(car);
     }
     UpdateDriversBest(car, lap.number);
@@ -310,12 +318,14 @@ int TRMON::DecodePassing(const QString &packet)
     const bool isCounted = elapsed == car.ElapsedTime;
     const bool isStart = car.Laps == 0 && (lapTime < 1 || elapsed < lapTime);
     const RMonLap lap{isCounted || isStart ? car.Laps : car.Laps + 1, lapTime, elapsed, u"$J"};
-    if (!Limits::within(lap.number, Limits::Laps))
+    if (lap.number > Limits::Laps)
         return -1;
-    if (!car.LapList.has(lap.number) || car.LapList[lap.number].ElapsedTime != elapsed)
+    if (!m_corrections.takePassing(car, lap))
+        return index;
+    if (car.Laps < 0) // penalty laps have no place among the others
+        takeLapTime(car, isLapTime(lapTime) ? lapTime : 0, car.LastLapTime);
+    else if (!car.LapList.has(lap.number) || car.LapList[lap.number].ElapsedTime != elapsed)
         completeLap(car, lap);
-    else
-        correctLapTime(car, lap);
     return index;
 }
 
@@ -337,10 +347,10 @@ int TRMON::DecodeQualifyingPassing(const QString &packet)
     const bool isCounted = elapsed == car.ElapsedTime;
     if (isCounted && isTold(car, car.Laps)) { // the race record came first
         if (car.Laps > 0)
-            correctLapTime(car, {car.Laps, lapTime, elapsed, u"$JQ"});
+            m_corrections.takePassing(car, {car.Laps, lapTime, elapsed, u"$JQ"});
         return index;
     }
-    if (car.Laps >= Limits::Laps)
+    if (!Limits::within(car.Laps, Limits::Laps - 1))
         return index;
 
     const RMonLap lap{isCounted ? car.Laps : car.Laps + 1, isLapTime(lapTime) ? lapTime : 0,

@@ -3,6 +3,7 @@
 #include "FieldReader.h"
 #include "LapCharts.h"
 #include "LapResults.h"
+#include "LapStatistics.h"
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -92,17 +93,19 @@ void rankLap(TCompetitorInfo &car)
     keepCautionGap(car, CompetitorList[leader]);
 }
 
-// Cars that stop
-
-void endStint(TCompetitorInfo &car)
+/// Of the latest lap only the total time is known. The program may have stored the lap before it
+/// was started again; true when so.
+bool recallLastLap(TCompetitorInfo &car)
 {
-    if (car.StintList.isEmpty() || car.StintList.last().EndTime != 0)
-        return;
-    if (car.ElapsedTime < car.StintList.last().StartTime)
-        CloseStint(car, car.StintList.last().StartTime);
-    else
-        CloseStint(car, qint32(car.ElapsedTime), car.Laps);
+    if (car.Laps < 1 || !car.LapList.has(car.Laps) || car.LapList[car.Laps].LapTime > 0
+        || !recallLap(car, car.Laps))
+        return false;
+    car.LastLapTime = car.LapList[car.Laps].LapTime;
+    car.LastLapSpeed = LapSpeed(car.LastLapTime);
+    return true;
 }
+
+// Cars that stop
 
 /// A car that should have completed more laps by now no longer runs.
 void checkWhetherRunning(TCompetitorInfo &car)
@@ -116,7 +119,7 @@ void checkWhetherRunning(TCompetitorInfo &car)
     };
     if (car.LastPitLap < car.Laps && (isOverdue(car.LastLapTime) || isOverdue(car.BestLapTime))) {
         car.Status = u"(Active)"_qs;
-        return endStint(car);
+        return EndStintAtLastLap(car);
     }
 
     const int leader = LiveOrder.size() > 1 ? LiveOrder[1].Index : -1;
@@ -126,7 +129,7 @@ void checkWhetherRunning(TCompetitorInfo &car)
     if (car.TrackStatus == u"K" || SessionRecord.LeaderLaps < 2 || lapTime < 1
         || sinceCrossing <= lapTime || sinceLap <= 10 * lapTime)
         return;
-    endStint(car);
+    EndStintAtLastLap(car);
     if (!HideInactive)
         return;
     car.Status = u"(Active)"_qs;
@@ -143,7 +146,7 @@ void checkWhetherRunning(TCompetitorInfo &car)
 bool TRMON::takeLaps(TCompetitorInfo &car, const RMonRaceResult &result)
 {
     // Other records may have counted the lap already.
-    const bool isNewLap = result.laps > car.RaceInfoValue;
+    const bool isNewLap = result.laps > std::max(0, car.RaceInfoValue);
     const bool isCounted = result.laps <= car.Laps && isTold(car, result.laps);
     if (isNewLap && !isCounted && !isRecorded(car, result))
         completeLap(car, {result.laps, 0, result.elapsed, u"$G"});
@@ -156,6 +159,19 @@ bool TRMON::takeLaps(TCompetitorInfo &car, const RMonRaceResult &result)
         MarkResultsChanged();
     }
     return isNewLap;
+}
+
+/// With more penalty laps than laps the count is below 0.
+void TRMON::takePenaltyLaps(TCompetitorInfo &car, const RMonRaceResult &result)
+{
+    if (SessionRecord.RunType == u"R")
+        moveToPlace(int(&car - CompetitorList.begin()), result.position, result.laps);
+    if (car.Laps == result.laps && car.ElapsedTime == result.elapsed)
+        return;
+    car.Laps = car.RaceInfoValue = result.laps;
+    car.ElapsedTime = result.elapsed;
+    LapsChanged = true;
+    MarkResultsChanged();
 }
 
 bool TRMON::takeRaceResult(TCompetitorInfo &car, RMonRaceResult result)
@@ -172,7 +188,7 @@ bool TRMON::takeRaceResult(TCompetitorInfo &car, RMonRaceResult result)
         bookPaceLaps(car);
 
     const bool isRanked = car.LapList[result.laps].Position > 0;
-    const bool isNewLap = result.laps > car.Laps || (result.laps > 0 && !isRanked);
+    const bool isNewLap = result.laps > 0 && (result.laps > car.Laps || !isRanked);
     if (isNewLap && !isRecorded(car, result))
         completeLap(car, {result.laps, 0, result.elapsed, u"$G"});
     const bool isBetter = result.position < car.Position;
@@ -225,7 +241,8 @@ int TRMON::DecodeRaceInfo(const QString &packet)
         return -1;
     }
     if (!laps.isEmpty()
-        && (!toInteger(laps, result.laps) || !Limits::within(result.laps, Limits::Laps))) {
+        && (!toInteger(laps, result.laps)
+            || !Limits::within(std::abs(qint64(result.laps)), Limits::Laps))) {
         reportInvalid(u"Laps", laps);
         return -1;
     }
@@ -235,21 +252,33 @@ int TRMON::DecodeRaceInfo(const QString &packet)
 
     TCompetitorInfo &car = CompetitorList[index];
     const bool hadTime = car.ElapsedTime > 0 && car.ElapsedTime != NoTime;
-    if (laps.isEmpty() && (car.Laps > 0 || (result.elapsed == NoTime && hadTime))) {
+    // Penalty laps may leave a car that has a time without laps.
+    const bool losesTime =
+        result.elapsed == NoTime ? hadTime : car.Laps != 0 && result.elapsed < car.ElapsedTime;
+    if (laps.isEmpty() && losesTime) {
         AnnouncementText = u"null lap"_qs;
         return index;
     }
-    if (result.laps == 0 && result.elapsed == NoTime)
+    if (result.laps <= 0 && result.elapsed == NoTime)
         result.elapsed = -1;
-    const bool isCompleted =
-        SessionRecord.RunType == u"R" ? takeRaceResult(car, result) : takeLaps(car, result);
+    if (result.laps < car.Laps)
+        m_setBack.insert(car.Number);
+    m_corrections.followCount(car, result.laps, result.elapsed);
+    bool isCompleted = false;
+    if (result.laps < 0)
+        takePenaltyLaps(car, result);
+    else
+        isCompleted =
+            SessionRecord.RunType == u"R" ? takeRaceResult(car, result) : takeLaps(car, result);
+    const bool isStored = recallLastLap(car);
     checkWhetherRunning(car);
     fillClassName(car);
     addResultRow(car);
     if (isCompleted) {
         LapsChanged = true;
         UpdateDisplaySnapshot(car);
-        storeLap(car);
+        if (!isStored)
+            storeLap(car);
     }
     return index;
 }

@@ -48,6 +48,7 @@ void takeBestLap(TCompetitorInfo &car, qint32 number, qint64 time)
     car.BestLapSpeed = LapSpeed(time);
     if (car.BestLapNumber == number && car.BestLapTime == time)
         return;
+    const bool isStruck = HasTime(car.BestLapTime) && (time < 1 || time > car.BestLapTime);
     if (car.BestLapNumber != number) {
         car.SecondBestLapNumber = car.BestLapNumber;
         car.SecondBestLapTime = car.BestLapTime;
@@ -62,6 +63,8 @@ void takeBestLap(TCompetitorInfo &car, qint32 number, qint64 time)
         lap.ElapsedTime = car.ElapsedTime;
         lap.TrackStatus = SessionRecord.TrackStatus;
     }
+    if (isStruck)
+        findOtherBests(car);
     MarkChanged(Derived::ClassLeaders);
     MarkChanged(Derived::LapComparisons);
 }
@@ -120,6 +123,8 @@ void updateGaps(TCompetitorInfo &car, const QString &none, bool withMinutes, int
 /// The result as of the car's latest lap.
 void updateLap(TCompetitorInfo &car)
 {
+    if (car.Laps < 0)
+        return;
     car.LapList.growTo(car.Laps + 1);
     TLapTimes &lap = car.LapList[car.Laps];
     if (lap.Position == 0) {
@@ -210,7 +215,7 @@ int TRMON::DecodeResultInfo(const QString &packet)
     qint32 classNumber = -1;
     qint32 laps = 0, bestLap = 0, secondBestLap = 0;
     bool isValid = fields.nextInteger(classNumber) && classNumber < Limits::Classes;
-    isValid &= nextLap(fields, laps);
+    isValid &= fields.nextInteger(laps) && Limits::within(std::abs(qint64(laps)), Limits::Laps);
     const QString total = fields.next().trimmed().toString();
     const QStringView lapStatus = fields.next();
     isValid &= nextLap(fields, bestLap);
@@ -235,6 +240,7 @@ int TRMON::DecodeResultInfo(const QString &packet)
     qint64 elapsed = total.isEmpty() ? car.ElapsedTime : TimeTextToMilliseconds(total);
     if (laps == 0 && elapsed == NoTime)
         elapsed = -1;
+    m_corrections.followCount(car, laps, elapsed);
     if (car.Laps != laps || car.ElapsedTime != elapsed) {
         MarkChanged(Derived::ClassLeaders);
         MarkChanged(Derived::BestTimes);
@@ -280,8 +286,12 @@ int TRMON::DecodePracticeInfo(const QString &packet)
     TCompetitorInfo &car = CompetitorList[index];
     if (!isRace())
         takePlace(index, position);
-    if (const qint32 time = nextTime(fields); time > 0) {
-        takeBestLap(car, lap, time);
+    const qint32 time = std::max(0, nextTime(fields));
+    const bool hadTime = HasTime(car.BestLapTime);
+    if (hadTime && lap < car.BestLapNumber)
+        m_setBack.insert(car.Number);
+    if (time > 0 || hadTime) { // the timekeepers may strike all its times
+        takeBestLap(car, time > 0 ? lap : 0, time);
         car.BestLapMark = car.Laps >= 2 && car.BestLapNumber == car.Laps ? u'+' : u'-';
         fillClassName(car);
         lookUpStoredBest(car);

@@ -1,6 +1,7 @@
 #include "ClearSession.h"
 #include "ClockWarning.h"
 #include "FieldReader.h"
+#include "Guarded.h"
 #include "Host.h"
 #include "InputPass.h"
 #include "Model.h"
@@ -11,6 +12,7 @@
 #include "RunDescription.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
+#include "Stints.h"
 #include "TextLiterals.h"
 
 #include <QDate>
@@ -73,7 +75,7 @@ void TRMON::DecodeRunDescription(const QString &packet)
     if (!fields.nextInteger(number))
         return reportInvalid(u"RunNr", fields.rest());
     const QString description = fields.next().toString().remove(u'"');
-    if (description.isEmpty())
+    if (description.isEmpty() || (number == SameSession && m_awaitsNextRun))
         return;
 
     TSessionInfo &session = SessionRecord;
@@ -81,6 +83,10 @@ void TRMON::DecodeRunDescription(const QString &packet)
         if (packet != LastRunPacket && !beginRun(number, description))
             return;
         session.SessionCode = u"RMON"_qs;
+    }
+    if (number != SameSession) {
+        m_hadRun = true;
+        m_awaitsNextRun = false;
     }
     RunNr = session.RunNumber = number;
     LastRunPacket = packet;
@@ -104,11 +110,15 @@ bool TRMON::beginRun(int number, const QString &description)
     if (isOther && number != SameSession) {
         if (!host().mayBeginRun(u"RMON"_qs))
             return false;
+        guarded("EndAllStints", EndAllStints);
         finishBurst();
-        if (RunNr > 0 && number != RunNr && session.TrackStatus == u"K")
+        if (std::exchange(m_isCorrected, false))
+            host().closeSession();
+        else if (RunNr > 0 && number != RunNr && session.TrackStatus == u"K")
             closeFormerRun(CheckeredTime);
         ClearSession(); // the tables too: all runs have the same session code
         session.StartDate = m_initDate;
+        m_corrections.clear();
     }
 
     session.Series = seriesOf(description);
@@ -123,6 +133,29 @@ bool TRMON::beginRun(int number, const QString &description)
         session.RaceTimeText = u"0"_qs;
     }
     return true;
+}
+
+/// The program may have joined the feed when the run was over.
+bool TRMON::hasFinishedRun() const
+{
+    const auto hasResult = [](const TCompetitorInfo &car) { return car.Laps != 0; };
+    return !CompetitorList.isEmpty()
+        && (m_hadRun || std::any_of(CompetitorList.begin(), CompetitorList.end(), hasResult));
+}
+
+/// The server loads the next run, whose number comes when it starts.
+void TRMON::leaveFinishedRun()
+{
+    m_nextRun.clear();
+    if (m_awaitsNextRun || !hasFinishedRun())
+        return;
+    m_awaitsNextRun = true;
+    if (std::exchange(m_isCorrected, false)) { // its snapshot is older than that
+        finishBurst();
+        host().closeSession();
+    }
+    if (!isFlag(SessionRecord.TrackStatus, u"UC"))
+        endRun(SessionRecord.RaceTimeText);
 }
 
 void TRMON::DecodeSettings(const QString &packet)
@@ -187,9 +220,11 @@ void TRMON::DecodeInitRecord(const QString &packet)
         });
     AnnouncementText += u"Init/Start Message Received\r\n"_qs;
     m_validateCompetitors = true;
+    if (RunNr == SameSession && !InputFilters[OverrideSession].checked)
+        leaveFinishedRun();
     if (date == 0)
         return;
     m_initDate = date;
-    if (SessionRecord.StartDate <= 0 || SessionRecord.StartTimeOfDay <= 0)
+    if (!m_awaitsNextRun && (SessionRecord.StartDate <= 0 || SessionRecord.StartTimeOfDay <= 0))
         SessionRecord.StartDate = date;
 }

@@ -183,6 +183,8 @@ int TTimeGear::decode(const QString &packet)
     if ((SkipRecords && !type->always)
         || (type->box != FilterCount && !InputFilters[type->box].checked))
         return 0;
+    if (m_retelling.isUnderWay() && type->box != FilterHeartbeat && type->box != FilterRun)
+        return 0;
 
     LastPacket = packet;
     int code = type->failed;

@@ -3,6 +3,7 @@
 #include "CompetitorRecords.h"
 #include "DateTimes.h"
 #include "FeedDecoder.h"
+#include "Retelling.h"
 
 #include <QSet>
 
@@ -118,6 +119,7 @@ private:
     int DecodeSeriesQualifying(const QString &packet);
     int DecodeSeriesOverall(const QString &packet);
 
+    Retelling m_retelling;
     QSet<PooledText> m_toldSections; ///< that "$S" has told of
     DateTime m_lastSeriesClock = 0; ///< when "$X" last set the time of day
 };

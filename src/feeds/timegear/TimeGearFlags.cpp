@@ -1,8 +1,10 @@
+#include "EarlierRows.h"
 #include "FlagPeriods.h"
 #include "Model.h"
 #include "Numbers.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
+#include "Stints.h"
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
 #include "TimeGearSession.h"
@@ -85,7 +87,7 @@ QStringView flagName(QChar letter)
 /// The latest row is that of the period; the one before it ends where this one starts.
 void storePeriod(const TFlagInfo &period, bool isNew)
 {
-    if (!FlagTimesTable.isOpen())
+    if (!FlagTimesTable.isOpen() || isEarlierFlagPeriod(isNew))
         return;
     const TSessionInfo &session = SessionRecord;
     const double start = session.FlagStartSeconds;
@@ -102,7 +104,7 @@ void storePeriod(const TFlagInfo &period, bool isNew)
     Query former =
         FlagTimesTable.select(u"WHERE SessionCode = ? AND IDX < ? ORDER BY IDX DESC LIMIT 1"_qs,
                               {session.SessionCode, row});
-    if (former.next())
+    if (former.next() && former.real("ElapsedTime") <= start)
         FlagTimesTable.update(former.integer("IDX"),
                               {{"Duration", start - former.real("ElapsedTime")}});
 }
@@ -117,6 +119,8 @@ void changeFlag(const QString &flag)
     if (former != next) {
         if (former == u'G' || former == u'Y')
             session.PreviousTrackStatus = session.TrackStatus;
+        if (session.ElapsedSeconds > 0 && (next == u'C' || (former == u'K' && next == u'U')))
+            EndAllStints();
         session.FlagStartSeconds = session.ElapsedSeconds;
         if (session.RunType == u"R" && (next == u'G' || next == u'Y'))
             session.PitLaneStatus = next == u'G' ? u'U' : u'C';
@@ -164,6 +168,7 @@ void TTimeGear::DecodeFlag(const QString &packet)
     const FlagTotals totals = readTotals(fields);
 
     TSessionInfo &session = SessionRecord;
+    resumeFlagPeriods();
     const QString name = flagName(flag[0]).toString();
     if (name.isEmpty())
         flag = session.TrackStatus;

@@ -1,4 +1,5 @@
 #include "ClockWarning.h"
+#include "EarlierRows.h"
 #include "Limits.h"
 #include "Model.h"
 #include "SessionFlags.h"
@@ -138,6 +139,9 @@ void TTimeGear::DecodeHeartbeat(const QString &packet)
     if (beat.clock <= 0)
         return;
     TSessionInfo &session = SessionRecord;
+    const bool isOfSession = beat.session.isEmpty() || beat.session == session.SessionCode;
+    if (isOfSession && m_retelling.isPast(beat.clock % 86400, beat.elapsed.value_or(0)))
+        return;
     setFeedClock(beat.clock);
     if (!UseRPXTimes || !isCurrent(m_lastSeriesClock))
         showTimeOfDay(beat.clock, session.TODOffsetHours);
@@ -162,6 +166,7 @@ void TTimeGear::DecodeHeartbeat(const QString &packet)
     showTimeToGo();
     if (SessionFilter.isEmpty() && !beat.session.isEmpty())
         session.SessionCode = beat.session;
+    resumeFlagPeriods();
     if (beat.flag.isEmpty())
         session.TrackStatus.clear();
     else

@@ -40,6 +40,7 @@ struct TimeGearLap
     std::optional<qint32> pushToPass;
 
     bool isCompleted = false; ///< the car's latest lap is a new one
+    bool wasWritten = false; ///< the car had a record of that lap before
 
     bool hasStarted() const { return flag != u"U"; }
 };

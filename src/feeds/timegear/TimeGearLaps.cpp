@@ -1,4 +1,5 @@
 #include "Derived.h"
+#include "LapNumbers.h"
 #include "LapResults.h"
 #include "LapStatistics.h"
 #include "Limits.h"
@@ -326,6 +327,9 @@ int TTimeGear::DecodeCompletedLap(const QString &packet)
         setTransponder(car, lap.transponder);
     const int formerBest = car.BestLapNumber;
     lap.isCompleted = isNewLap(car, lap);
+    lap.wasWritten = car.LapList.has(lap.laps) && car.LapList[lap.laps].LapTime > 0;
+    if (car.Laps == 0 && lap.laps > 0 && lap.hasStarted())
+        followFirstCount(car, lap.laps, lap.elapsed);
     takePosition(index, lap);
     car.LastLapRecordKey = lap.key.toString();
     car.Laps = lap.laps;

@@ -50,15 +50,17 @@ void storeResult(const TCompetitorInfo &car, const TimeGearLap &told)
                      result);
     if (!told.isCompleted || !SessionLogTable.isOpen())
         return;
-    const TLapTimes &lap = car.LapList[car.Laps];
-    SessionLogTable.insert({{"SessionCode", told.session},
-                            {"Number", car.Number},
-                            {"TransponderID", car.TransponderID},
-                            {"Driver", car.Driver},
-                            {"LeaderLap", lap.LeaderLap},
+    const Cells keys = {{"SessionCode", told.session},        {"Number", car.Number},
+                        {"TransponderID", car.TransponderID}, {"Laps", car.Laps},
+                        {"ElapsedTime", car.ElapsedTime},     {"LapTime", car.LastLapTime}};
+    // An earlier start of the program has seen more of the lap than this one.
+    if (!told.wasWritten && SessionLogTable.find(keys) > 0)
+        return;
+    SessionLogTable.update(SessionLogTable.put(keys, result),
+                           {{"Driver", car.Driver},
+                            {"LeaderLap", car.LapList[car.Laps].LeaderLap},
                             {"GapOnTrack", car.GapOnTrack},
                             {"PriorCar", car.PriorCar},
                             {"MinimumGap", car.LapMinimumGap},
-                            {"MinGapOnStraights", car.LapMinGapOnStraights}},
-                           result);
+                            {"MinGapOnStraights", car.LapMinGapOnStraights}});
 }

@@ -1,10 +1,12 @@
 #include "ClearSession.h"
+#include "Guarded.h"
 #include "Host.h"
 #include "InputPass.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
+#include "Stints.h"
 #include "TextLiterals.h"
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
@@ -49,6 +51,7 @@ Run readRun(const QString &packet)
 void leaveFormerRun()
 {
     TSessionInfo &session = SessionRecord;
+    guarded("EndAllStints", EndAllStints);
     finishBurst();
     if (flagLetter(session.TrackStatus) == u'K')
         host().closeSession();

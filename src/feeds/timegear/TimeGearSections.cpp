@@ -1,6 +1,7 @@
 #include "Crossings.h"
 #include "DateTimes.h"
 #include "Derived.h"
+#include "EarlierRows.h"
 #include "Guarded.h"
 #include "LapResults.h"
 #include "LapStatistics.h"
@@ -177,6 +178,9 @@ void refuel(TCompetitorInfo &car, const ToldSection &told)
 
 void storeSection(const TCompetitorInfo &car, const ToldSection &told, bool isStored)
 {
+    if (isEarlierRow(SectionLogTable, car.Number, "Section", told.name, told.elapsed,
+                     told.timeOfDay))
+        return;
     const Cells keys = {
         {"SessionCode", told.session}, {"Number", car.Number}, {"TransponderID", car.TransponderID},
         {"Section", told.name},        {"Lap", told.lap},      {"SectionTime", told.time}};

@@ -65,7 +65,8 @@ void restoreResult(const StoredRow &row, int index)
     if (!row.has("Rank"))
         return;
     row.readIndex("Rank", car.Position, Limits::Positions);
-    row.readIndex("Laps", car.Laps, Limits::Laps);
+    if (qint64 laps = 0; row.read("Laps", laps) && laps >= -Limits::Laps && laps <= Limits::Laps)
+        car.Laps = qint32(laps); // below 0 with penalty laps
     car.RaceInfoValue = car.Laps; // those laps have their rows
     PutIntoOrder(LiveOrder, car.Position, index, car.Laps);
     row.read("ElapsedTime", car.ElapsedTime);

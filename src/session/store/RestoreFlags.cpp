@@ -1,4 +1,6 @@
 #include "DateTimes.h"
+#include "EarlierRows.h"
+#include "Numbers.h"
 #include "Passes.h"
 #include "Restore.h"
 #include "SectionTimes.h"
@@ -128,7 +130,69 @@ void findCaution()
             SessionRecord.RaceRecordValue = leaderOf(period.LeaderLap).ElapsedTime;
 }
 
+/// Heartbeats tell the start of a period to the second.
+bool isSamePeriod(const TFlagInfo &one, const TFlagInfo &other)
+{
+    return flagLetter(one.TrackStatus) == flagLetter(other.TrackStatus)
+        && std::abs(double(one.StartTime) - other.StartTime) <= 2 * timeUnitsPerSecond();
+}
+
+/// A file may be that of a run of the same name on another day.
+bool areFlagsOfThisRun()
+{
+    constexpr double LongestStop = 0.25; ///< days for which the session's clock may have stood
+    const TSessionInfo &session = SessionRecord;
+    Query last = FlagTimesTable.select(
+        u"WHERE SessionCode = ? AND TOD NOT NULL ORDER BY IDX DESC LIMIT 1"_qs,
+        {session.SessionCode});
+    if (!last.next())
+        return true;
+    const double since = (session.ElapsedSeconds - last.real("ElapsedTime")) / SecondsPerDay;
+    return std::abs(session.CurrentDateTime - since - last.real("TOD")) < LongestStop;
+}
+
 } // namespace
+
+void resumeFlagPeriods()
+{
+    static int generation = -1;
+    TSessionInfo &session = SessionRecord;
+    if (!FlagTimesTable.isOpen() || session.CurrentDateTime <= 0 || session.SessionCode.isEmpty()
+        || std::exchange(generation, SessionDatabase.generation()) == SessionDatabase.generation()
+        || session.ElapsedSeconds <= 0 || !areFlagsOfThisRun())
+        return;
+    const bool areTold = areTotalsTold(session.SessionCode);
+    ArrayOfFlagInfo periods = storedPeriods(session.SessionCode, areTold);
+    while (!periods.isEmpty()
+           && periods.last().StartTime > session.ElapsedSeconds * timeUnitsPerSecond())
+        periods.resize(periods.size() - 1);
+    if (periods.isEmpty()
+        || std::equal(periods.begin(), periods.end(), FlagPeriods.begin(), FlagPeriods.end(),
+                      isSamePeriod))
+        return;
+    FlagPeriods = periods;
+    restoreTotals(periods.last());
+    session.FlagStartSeconds = std::max(0.0, session.FlagStartSeconds);
+    session.TrackStatus = FlagOfPeriod(periods.last());
+    if (!areTold)
+        countSince(periods.last());
+}
+
+bool isEarlierFlagPeriod(bool isNew)
+{
+    const int index = FlagPeriods.size() - 1;
+    Query rows = FlagTimesTable.select(u"WHERE SessionCode = ? ORDER BY IDX LIMIT 2 OFFSET ?"_qs,
+                                       {SessionRecord.SessionCode, index});
+    if (!rows.next())
+        return false;
+    TFlagInfo stored;
+    stored.TrackStatus = rows.text("TrackStatus");
+    stored.StartTime = roundToInt32(rows.real("ElapsedTime") * timeUnitsPerSecond());
+    // Without a clock the session can't tell yet which of the stored periods it is in.
+    const bool isThatOne =
+        SessionRecord.CurrentDateTime <= 0 || isSamePeriod(stored, FlagPeriods[index]);
+    return isThatOne && (isNew || rows.next());
+}
 
 void restoreFlagPeriods()
 {

@@ -58,14 +58,16 @@ void importHeader()
                                              {"RunName", session.RunName},
                                              {"Series", session.Series},
                                              {"RunType", session.RunType},
-                                             {"StartTime", session.StartTimeOfDay},
-                                             {"StartDateTime", session.StartDateTime},
                                              {"QLaps", session.PitLaps},
                                              {"PitLaps", session.PitLaps},
                                              {"TrackName", track.TrackName},
                                              {"Venue", track.Venue},
                                              {"TrackLength", track.TrackLength},
                                              {"Sections", track.SectionCount}});
+    if (session.StartDateTime <= 0 && session.StartTimeOfDay <= 0) // the row may know better
+        return;
+    SessionInfoTable.update(
+        row, {{"StartTime", session.StartTimeOfDay}, {"StartDateTime", session.StartDateTime}});
     if (SessionInfoTable.hasColumn("StartDate"))
         SessionInfoTable.update(row, {{"StartDate", session.StartDate}});
 }

@@ -1,6 +1,8 @@
 #include "StintRows.h"
 
+#include "DateTimes.h"
 #include "ModelSettings.h"
+#include "SectionTimes.h"
 #include "SessionStore.h"
 
 #include <QHash>
@@ -95,29 +97,33 @@ qint64 findForgottenRow(const StintRow &stint)
     return rows.next() ? rows.integer("IDX") : 0;
 }
 
-/// Lets the stint begin where the car's last one in the table does, or behind it when that is over.
+} // namespace
+
 void continueStoredStints(const TCompetitorInfo &car, TStint &stint)
 {
+    if (!isStored())
+        return;
     const StintRow key(car, stint);
+    // Where the feed tells the run again, the table has stints that are yet to come.
+    const qint64 now = std::max<qint64>({timeUnits(qint64(SessionRecord.ElapsedSeconds * 1000)),
+                                         car.Location.LastCrossingTime, car.LapStartTime});
     Query last = StintsTable.select(u"WHERE SessionCode = ? AND Number = ? AND TransponderID = ? "
-                                    "ORDER BY StartTime DESC LIMIT 1"_qs,
-                                    {key.sessionCode, key.number, key.transponder});
+                                    "AND StartTime <= ? ORDER BY StartTime DESC LIMIT 1"_qs,
+                                    {key.sessionCode, key.number, key.transponder, now});
     if (!last.next())
         return;
-    if (last.isNull("EndLap")) {
+    if (last.isNull("EndLap") || last.integer("EndTime") >= now) {
         stint.StartLap = qint32(last.integer("StartLap"));
         stint.StartTime = qint32(last.integer("StartTime"));
         stint.StartTOD = last.real("StartTOD");
         stint.StartRank = qint32(last.integer("StartRank"));
-    } else if (last.integer("EndLap") < car.CurrentLap) {
+    } else if (last.integer("EndTime") > stint.StartTime) {
         stint.StartLap = qint32(last.integer("EndLap")) + 1;
         stint.StartTime = qint32(last.integer("EndTime"));
         stint.StartTOD = last.real("EndTOD");
         stint.StartRank = qint32(last.integer("EndRank"));
     }
 }
-
-} // namespace
 
 void insertStintRow(const TCompetitorInfo &car, const TStint &stint)
 {
@@ -145,6 +151,10 @@ void updateStintRow(const TCompetitorInfo &car, TStint &stint, qint32 formerStar
     const auto known = runningRows().constFind({values.number, values.transponder});
     if (known != runningRows().cend() && *known == values)
         return;
+    // It has moved to the start of a stored one, which is the same stint told again.
+    if (known != runningRows().cend() && known->startTime != values.startTime
+        && findRow(values) > 0)
+        StintsTable.remove({{"IDX", findRow(*known)}, {"EndLap", nullptr}});
     qint64 row = findOpenRow(values, formerStartLap);
     if (row == 0 && car.StintList.size() == 1) {
         continueStoredStints(car, stint);
@@ -164,5 +174,22 @@ void closeStintRow(const TCompetitorInfo &car, const TStint &stint, qint32 forme
 
 void saveStintRow(const TCompetitorInfo &car, const TStint &stint)
 {
-    write(findRow(StintRow(car, stint)), car, stint);
+    if (isStored())
+        write(findRow(StintRow(car, stint)), car, stint);
+}
+
+void closeForgottenStintRows()
+{
+    if (!isStored())
+        return;
+    SessionDatabase.begin();
+    SessionDatabase
+        .query(u"UPDATE Stints SET Status = 'COMPLETED', (EndTime, EndLap, EndTOD, EndRank) = ("
+               "SELECT max(StartTime, coalesce(max(ElapsedTime), 0)), "
+               "max(StartLap, coalesce(Laps, 0)), "
+               "StartTOD + max(0, coalesce(ElapsedTime, 0) - StartTime) / ?, Rank "
+               "FROM SessionLog WHERE Number = Stints.Number AND SessionCode = Stints.SessionCode) "
+               "WHERE SessionCode = ? AND EndLap IS NULL"_qs,
+               {double(timeUnits(MillisecondsPerDay)), SessionRecord.SessionCode})
+        .next();
 }

@@ -4,6 +4,9 @@
 
 /// The rows of the Stints table follow the stints in memory. A running stint's row has no end.
 
+/// Lets the car's first stint begin where its last one in the table does, or behind it when that is
+/// over: the program was started again.
+void continueStoredStints(const TCompetitorInfo &car, TStint &stint);
 /// A stint was opened. What still stands open in the table from before ends with its start.
 void insertStintRow(const TCompetitorInfo &car, const TStint &stint);
 /// The running stint may have changed; without news this costs no query. When the program was
@@ -13,3 +16,5 @@ void updateStintRow(const TCompetitorInfo &car, TStint &stint, qint32 formerStar
 void closeStintRow(const TCompetitorInfo &car, const TStint &stint, qint32 formerStartLap);
 /// Whatever happened to the stint since, its row says the same now.
 void saveStintRow(const TCompetitorInfo &car, const TStint &stint);
+/// Those that an earlier start of the program left open end with their car's last stored lap.
+void closeForgottenStintRows();

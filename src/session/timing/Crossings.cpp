@@ -1,6 +1,7 @@
 #include "Crossings.h"
 
 #include "DateTimes.h"
+#include "EarlierRows.h"
 #include "Guarded.h"
 #include "LapStatistics.h"
 #include "Limits.h"
@@ -46,6 +47,9 @@ bool logSection(const TCompetitorInfo &car, const TSectionTimes &section, qint64
     if (!DatabaseEnabled || !SectionLogTable.isOpen())
         return true;
     return guarded("SectionLog", [&] {
+        if (isEarlierRow(SectionLogTable, car.Number, "Section", section.Section,
+                         at.elapsed.integer(), timeOfDay))
+            return;
         SectionLogTable.insert({{"SessionCode", SessionRecord.SessionCode},
                                 {"Number", car.Number},
                                 {"Driver", car.Driver},

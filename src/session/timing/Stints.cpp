@@ -1,10 +1,13 @@
 #include "Stints.h"
 
 #include "Derived.h"
+#include "Flags.h"
 #include "Model.h"
 #include "Numbers.h"
 #include "RunningOrders.h"
 #include "StintRows.h"
+
+#include <QScopedValueRollback>
 
 namespace {
 
@@ -42,6 +45,12 @@ bool hasRunningStint(const TCompetitorInfo &car)
 bool isFinished(const TCompetitorInfo &car)
 {
     return car.TrackStatus == u"K";
+}
+
+/// No stint begins then. The track is also cold before a run.
+bool isRunOver()
+{
+    return isCold(SessionRecord.TrackStatus) && SessionRecord.ElapsedSeconds > 0;
 }
 
 bool isInPits(const TCompetitorInfo &car)
@@ -84,6 +93,8 @@ int UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime, qint32 StartLap, Date
 {
     if (StartLap == 0 && !Car.StintList.isEmpty())
         return 0;
+    if (isRunOver())
+        return Car.StintList.size() - 1;
     if (hasRunningStint(Car))
         CloseStint(Car, StartTime, StartLap, StartTOD, StartRank);
     if (hasRunningStint(Car)) { // it had not begun yet
@@ -102,7 +113,7 @@ void StartDriverStint(TCompetitorInfo &Car, const QString &DriverName, int Stint
                       qint32 StartTime, qint32 StartLap, qint32 StartRank, DateTime StartTOD)
 {
     if (StintIndex < 0 && !hasRunningStint(Car)) {
-        if (isFinished(Car))
+        if (isFinished(Car) || isRunOver())
             return;
         if (Car.StintList.isEmpty()) {
             beginStint(Car.StintList.append(), Car, 0, 1);
@@ -149,7 +160,7 @@ void CloseStint(TCompetitorInfo &Car, qint32 EndTime, qint32 EndLap, DateTime En
     if (EndTime == 0) // is the mark of a running stint
         return;
     if (Car.StintList.isEmpty())
-        beginStint(Car.StintList.append(), Car, 0, 0);
+        continueStoredStints(Car, beginStint(Car.StintList.append(), Car, 0, 0));
     TStint &stint = Car.StintList[StintIndex < 0 ? Car.StintList.size() - 1 : StintIndex];
     // After the checkered flag the car only runs out.
     if (EndTime < stint.StartTime || (isFinished(Car) && isClosed(stint)))
@@ -171,6 +182,29 @@ void CloseStint(TCompetitorInfo &Car, qint32 EndTime, qint32 EndLap, DateTime En
     }
     MarkChanged(Derived::StintStatistics);
     closeStintRow(Car, stint, formerStartLap);
+}
+
+void EndStintAtLastLap(TCompetitorInfo &Car)
+{
+    if (!hasRunningStint(Car))
+        return;
+    if (Car.ElapsedTime < Car.StintList.last().StartTime)
+        CloseStint(Car, Car.StintList.last().StartTime);
+    else
+        CloseStint(Car, qint32(Car.ElapsedTime), std::max(0, Car.Laps));
+}
+
+void EndAllStints()
+{
+    for (TCompetitorInfo &car : CompetitorList) {
+        EndStintAtLastLap(car);
+        if (!hasRunningStint(car))
+            continue;
+        // It has no lap, or began when the time was up.
+        const QScopedValueRollback noLimit(SessionRecord.TimeLimitSeconds, 0.0);
+        CloseStint(car, std::max({1, lastSeen(car), car.StintList.last().StartTime}));
+    }
+    closeForgottenStintRows();
 }
 
 void UpdatePitDriverChange(TCompetitorInfo &Car)

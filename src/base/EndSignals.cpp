@@ -1,0 +1,39 @@
+#include "EndSignals.h"
+
+#include <QSocketNotifier>
+
+#include <cerrno>
+#include <csignal>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace {
+
+int signalPipe[2] = {-1, -1};
+
+/// Writing is about all that a signal's handler may do.
+void noteSignal(int)
+{
+    const int error = errno;
+    [[maybe_unused]] const ssize_t written = write(signalPipe[1], "", 1);
+    errno = error;
+}
+
+} // namespace
+
+void onEndSignal(QObject *owner, std::function<void()> end)
+{
+    if (signalPipe[0] < 0 && pipe2(signalPipe, O_CLOEXEC | O_NONBLOCK) != 0)
+        return;
+    auto *notifier = new QSocketNotifier(signalPipe[0], QSocketNotifier::Read, owner);
+    QObject::connect(notifier, &QSocketNotifier::activated, [notifier, end = std::move(end)] {
+        notifier->setEnabled(false);
+        for (char noted = 0; read(signalPipe[0], &noted, 1) > 0;) {
+        }
+        end();
+    });
+    for (const int number : {SIGTERM, SIGHUP, SIGINT})
+        if (std::signal(number, noteSignal) == SIG_IGN) // whoever started the program wants that
+            std::signal(number, SIG_IGN);
+}

@@ -1,0 +1,33 @@
+#include "NextRun.h"
+
+#include "FieldReader.h"
+#include "Limits.h"
+
+void NextRun::keep(const QString &record, QChar delimiter, bool withGrid)
+{
+    constexpr int MostRecords = 4 * Limits::Cars + Limits::Classes;
+    FieldReader fields(record, delimiter);
+    const QStringView name = fields.next();
+    QString subject = name.toString();
+    if (name == u"$A" || name == u"$COMP" || name == u"$C" || name == u"$E") {
+        subject.append(u' ').append(fields.next());
+    } else if (withGrid && (name == u"$G" || name == u"$H")) {
+        fields.next();
+        subject.append(u' ').append(fields.next());
+        if (qint32 laps = 0; fields.nextInteger(laps) && laps != 0)
+            return; // a result of the run that is over
+    } else if (name != u"$T") {
+        return;
+    }
+    m_records.removeIf([&](const Record &kept) { return kept.subject == subject; });
+    if (m_records.size() < MostRecords)
+        m_records.append({subject, record});
+}
+
+QStringList NextRun::take()
+{
+    QStringList texts;
+    for (const Record &record : std::exchange(m_records, {}))
+        texts += record.text;
+    return texts;
+}

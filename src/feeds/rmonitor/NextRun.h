@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QStringList>
+
+/// What a server tells of a run before that has its number: entries, classes, track and grid. They
+/// are kept as records, of each thing the latest one, and are decoded when the run begins.
+class NextRun
+{
+public:
+    /// Any record; those that don't prepare a run are left out.
+    void keep(const QString &record, QChar delimiter, bool withGrid);
+    QStringList take();
+    void clear() { m_records.clear(); }
+
+private:
+    struct Record
+    {
+        QString subject;
+        QString text;
+    };
+    QList<Record> m_records;
+};

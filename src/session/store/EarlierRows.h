@@ -1,0 +1,19 @@
+#pragma once
+
+#include "Table.h"
+
+/// A program that is started again in the middle of a run goes on in the run's file. It knows
+/// nothing of the rows there, and the feed may tell all that again.
+
+/// Whether the log of sections or crossings had this row when its file was opened. The column
+/// names the section or the time line. To be asked before each new row.
+bool isEarlierRow(const Table &log, const QString &number, const char *column, const QString &name,
+                  qint64 elapsed, qint64 timeOfDay);
+/// The key of the last row that the log had then; 0 = none.
+qint64 lastEarlierRow(const Table &log);
+
+/// The session takes over the stored flag periods up to its clock, with their totals and the flag
+/// of the last one. To be called whenever the feed has told the clock: it works once per file.
+void resumeFlagPeriods();
+/// Whether the session's latest flag period has a row that others follow, or that it didn't write.
+bool isEarlierFlagPeriod(bool isNew);

@@ -1,0 +1,146 @@
+#include "FeedSource.h"
+#include "FeedTest.h"
+#include "FullDisk.h"
+
+/// A race in either format, on a day when something goes wrong after 14 of its 25 minutes.
+class Interruptions : public FeedTest, public testing::WithParamInterface<bool>
+{
+protected:
+    void SetUp() override
+    {
+        FeedTest::SetUp();
+        SettingsFile settings(DataFolder + u"velorin.ini"_qs);
+        settings.setBoolean(u"Database"_qs, u"InMemory"_qs, false);
+        settings.update();
+        setClockForTests(toDateTime(QDateTime(QDate(2025, 6, 14), QTime(18, 0))));
+        start(true);
+        feed::FeedSource whole = race();
+        take(whole);
+        for (const char *query : {Laps, Results, Flags, FlagStarts, Stints, Crossings, Sections})
+            m_whole[query] = rowsOf(query);
+        start(true);
+        take(m_race, 14);
+    }
+    static feed::FeedSource race()
+    {
+        return feed::FeedSource(
+            {.runs = {feed::RunKind::Race}, .cars = 8, .minutes = 25, .cautions = 2},
+            feed::makeEncoder(GetParam()));
+    }
+    /// The program, with the session's file as it is or an empty one.
+    void start(bool isEmpty)
+    {
+        ResetModel();
+        DatabaseFolder = LogFolder = DataFolder;
+        ASSERT_TRUE(OpenSessionDatabase(u"feed.abs"_qs, isEmpty));
+        m_decoders.emplace();
+        m_decoders->timegear.CreateFilters();
+        m_decoders->rmonitor.CreateFilters();
+    }
+    void take(const QByteArray &lines)
+    {
+        InputBuffer.append(lines);
+        m_decoders->pass.run(60000);
+    }
+    void take(feed::FeedSource &source, int minutes = 1000)
+    {
+        const qint64 end = source.clock() + minutes * 60'000;
+        while (!source.isOver() && source.clock() < end) {
+            QByteArray lines;
+            for (int moment = 0; moment < 20 && !source.isOver(); ++moment)
+                lines += source.next();
+            setClockForTests(now() + 1 / SecondsPerDay);
+            take(lines);
+        }
+    }
+    static QStringList rowsOf(const char *query)
+    {
+        QStringList found = rows(QString::fromUtf8(query)).split(u", "_qs);
+        found.sort();
+        return found;
+    }
+    void expectAsWithout(std::initializer_list<const char *> queries)
+    {
+        for (const char *query : queries) {
+            const QStringList is = rowsOf(query), was = m_whole[query];
+            QStringList different;
+            std::ranges::set_symmetric_difference(is, was, std::back_inserter(different));
+            EXPECT_EQ(different.mid(0, 10).join(u", "), QString())
+                << query << ": " << is.size() << " rows for " << was.size();
+        }
+    }
+
+    static constexpr auto Laps = "SELECT Number, Laps, LapTime, ElapsedTime, TrackStatus, Driver "
+                                 "FROM SessionLog WHERE Laps > 0";
+    static constexpr auto Results =
+        "SELECT Number, Rank, Laps, ElapsedTime, LapTime, FastTime, LapsLed FROM Session";
+    static constexpr auto Flags = "SELECT TrackStatus, ElapsedTime, Duration FROM FlagTimes";
+    static constexpr auto FlagStarts = "SELECT TrackStatus, ElapsedTime FROM FlagTimes";
+    static constexpr auto Stints =
+        "SELECT Number, StartLap, StartTime, EndLap, EndTime, Status FROM Stints";
+    static constexpr auto Crossings = "SELECT Number, TimeLine, Lap FROM LineCrossingLog";
+    static constexpr auto Sections = "SELECT Number, Section, Lap, SectionTime FROM SectionLog";
+
+    struct Decoders
+    {
+        TRMON rmonitor;
+        TTimeGear timegear;
+        InputPass pass{rmonitor, timegear};
+    };
+    std::optional<Decoders> m_decoders;
+    feed::FeedSource m_race = race();
+    std::map<std::string, QStringList> m_whole;
+};
+
+INSTANTIATE_TEST_SUITE_P(, Interruptions, testing::Bool(),
+                         [](const auto &format) { return format.param ? "TimeGear" : "RMonitor"; });
+
+TEST_P(Interruptions, theServerTellsTheRunAgain)
+{
+    for (int telling = 0; telling < 2; ++telling) { // the second time it is over
+        feed::FeedSource again = race();
+        take(again);
+        expectAsWithout({Laps, Results, Flags, Stints, Crossings, Sections});
+    }
+}
+
+TEST_P(Interruptions, theProgramIsStartedAgain)
+{
+    start(false);
+    take(m_race.state());
+    take(m_race);
+    expectAsWithout({Laps, Results, Flags, Stints, Crossings});
+}
+
+TEST_P(Interruptions, theProgramIsStartedAgainAndTheServerTellsNoStandings)
+{
+    start(false);
+    QByteArrayList lines = m_race.state().split('\n');
+    lines.removeIf([](const QByteArray &line) {
+        return line.startsWith("$G") || line.startsWith("$J") || line.startsWith("$D")
+            || line.startsWith("$C\xA6");
+    });
+    take(lines.join('\n'));
+    take(m_race);
+    expectAsWithout({Laps, Flags, Stints, Crossings});
+}
+
+TEST_P(Interruptions, theProgramIsStartedAgainAndTheServerTellsTheRunAgain)
+{
+    start(false);
+    feed::FeedSource again = race();
+    take(again);
+    expectAsWithout({Laps, Results, Flags, Stints, Crossings, Sections});
+}
+
+TEST_P(Interruptions, theDiskIsFullForAWhile)
+{
+    {
+        const FullDisk full(0);
+        take(m_race, 8);
+        EXPECT_TRUE(areRowsUnwritten());
+    }
+    take(m_race);
+    EXPECT_FALSE(areRowsUnwritten());
+    expectAsWithout({Laps, Results, FlagStarts, Stints});
+}

@@ -1,0 +1,287 @@
+#include "FeedTest.h"
+#include "Snapshot.h"
+#include "SnapshotLoad.h"
+
+#include <QBuffer>
+
+namespace {
+
+struct Case
+{
+    const char *name;
+    const char *lines; ///< with "|" for the separator of TimeGear records
+    std::vector<std::pair<const char *, const char *>> expected; ///< queries and what they find
+};
+
+void PrintTo(const Case &test, std::ostream *out)
+{
+    *out << test.name;
+}
+
+constexpr auto Laps =
+    "SELECT Laps, LapTime, ElapsedTime FROM SessionLog WHERE Laps > 0 ORDER BY Number, Laps";
+constexpr auto Results =
+    "SELECT Number, Rank, Laps, ElapsedTime, LapTime, FastTime FROM Session ORDER BY Rank";
+constexpr auto Entries = "SELECT Number, Class FROM Competitors ORDER BY Number";
+constexpr auto Stints = "SELECT Number, Status, EndLap, EndTime FROM Stints ORDER BY Number";
+constexpr auto Sections = "SELECT Section, Lap, SectionTime FROM SectionLog";
+constexpr auto Crossings = "SELECT TimeLine, Lap FROM LineCrossingLog";
+constexpr auto Flags = "SELECT TrackStatus FROM FlagTimes ORDER BY IDX";
+
+// clang-format off
+const Case Cases[] = {
+    {"theNextRunLeavesTheFinishedOne", R"(
+$B,1,"Practice 1"
+$A,"7","7",1,"Ann","Lee","",1
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$J,"7","00:01:00.000","00:01:30.000"
+$G,1,"7",1,"00:01:30.000"
+$H,1,"7",1,"00:01:00.000"
+$F,9999,"00:00:00","10:02:00","00:02:00","Finish"
+$B,95,"Practice 1"
+$I,"10:03:00","27 Jan 09"
+$A,"8","8",2,"Bob","Ray","",1
+$G,1,"8",,"00:59:59.999"
+$H,2,"7",0,"00:59:59.999")",
+     {{Results, "7|1|1|90000|60000|60000"},
+      {Entries, "7|1"},
+      {Flags, "Green, Checkered, COLD"}}},
+    {"aCorrectionAfterTheRunApplies", R"(
+$B,1,"Race"
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$J,"7","00:01:00.000","00:01:00.000"
+$G,1,"7",1,"00:01:00.000"
+$B,95,"Race"
+$H,1,"7",1,"00:01:00.000"
+$I,"10:03:00","27 Jan 09"
+$H,1,"7",0,"00:59:59.999")",
+     {{Results, "7|1|1|60000|60000|60000"}}},
+    {"eachInitBeginsTheNextRunAnew", R"(
+$B,1,"Race"
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$J,"7","00:01:00.000","00:01:00.000"
+$G,1,"7",1,"00:01:00.000"
+$B,95,"Race"
+$I,"10:03:00","27 Jan 09"
+$A,"8","8",2,"Bob","Ray","",1
+$I,"10:04:00","27 Jan 09"
+$A,"9","9",3,"Cy","Orr","",1
+$G,1,"9",,"00:59:59.999"
+$B,2,"Race 2")",
+     {{Entries, "9|1"},
+      {"SELECT Number, StartPosition FROM Session", "9|1"}}},
+    {"entriesComeBeforeTheirRun", R"(
+$B,95,"Race"
+$A,"7","7",1,"Ann","Lee","",1
+$C,1,"GT"
+$E,"TRACKLENGTH","2.5"
+$B,25,"Race"
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$J,"7","00:01:00.000","00:01:00.000"
+$G,1,"7",1,"00:01:00.000")",
+     {{Entries, "7|GT"},
+      {"SELECT RunNr, TrackLength FROM SessionInfo", "25|2.5"}}},
+    {"theClosingHeartbeatEndsTheRun", R"(
+$B,1,"Race"
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$F,9999,"00:00:00","10:02:00","00:02:00","Finish"
+$B,95,"Race"
+$F,0,"00:00:00","10:02:01","00:00:00","      ")",
+     {{Flags, "Green, Checkered, COLD"}}},
+    {"aPassingIsCorrected", R"(
+$B,1,"Race"
+$A,"7","7",1,"Ann","Lee","",1
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$J,"7","00:01:00.000","00:01:00.000"
+$G,1,"7",1,"00:01:00.000"
+$J,"7","00:01:00.030","00:02:00.030"
+$G,1,"7",2,"00:02:00.030"
+$J,"7","00:01:00.000","00:02:00.000"
+$G,1,"7",2,"00:02:00.000")",
+     {{Laps, "1|60000|60000, 2|60000|120000"},
+      {Results, "7|1|2|120000|60000|0"}}},
+    {"anOldPassingIsNotTheLastLap", R"(
+$B,1,"Race"
+$A,"7","7",1,"Ann","Lee","",1
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$J,"7","00:01:00.000","00:01:00.000"
+$G,1,"7",1,"00:01:00.000"
+$J,"7","00:01:05.000","00:02:05.000"
+$G,1,"7",2,"00:02:05.000"
+$J,"7","00:01:00.000","00:01:00.000"
+$G,1,"7",2,"00:02:05.000")",
+     {{Laps, "1|60000|60000, 2|65000|125000"},
+      {Results, "7|1|2|125000|65000|0"}}},
+    {"theWayHomeIsNotTheBestLap", R"(
+$B,1,"Race"
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$J,"7","00:01:00.000","00:01:00.000"
+$G,1,"7",1,"00:01:00.000"
+$H,1,"7",1,"00:01:00.000"
+$J,"7","00:01:40.000","00:01:00.000")",
+     {{Laps, "1|60000|60000"}}},
+    {"theProgramJoinsLate", R"(
+$B,1,"Race"
+$A,"7","7",1,"Ann","Lee","",1
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$J,"7","00:01:00.000","00:50:00.000"
+$G,1,"7",50,"00:50:00.000"
+$J,"7","00:01:01.000","00:51:01.000"
+$G,1,"7",51,"00:51:01.000")",
+     {{Laps, "50|60000|3000000, 51|61000|3061000"}}},
+    {"lapsAreTakenBack", R"(
+$B,1,"Race"
+$A,"7","7",1,"Ann","Lee","",1
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$J,"7","00:01:00.000","00:05:00.000"
+$G,1,"7",5,"00:05:00.000"
+$J,"7","00:01:00.000","00:06:00.000"
+$G,1,"7",6,"00:06:00.000"
+$J,"7","00:01:01.000","00:07:01.000"
+$G,1,"7",5,"00:07:01.000"
+$J,"7","00:01:02.000","00:08:03.000"
+$G,1,"7",6,"00:08:03.000")",
+     {{Laps, "5|61000|421000, 6|62000|483000"},
+      {"SELECT LapsLed FROM Session", "2"}}},
+    {"aLapIsTakenBackWithItsPassing", R"(
+$B,1,"Race"
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$J,"7","00:01:00.000","00:01:00.000"
+$G,1,"7",1,"00:01:00.000"
+$J,"7","00:01:01.000","00:02:01.000"
+$G,1,"7",2,"00:02:01.000"
+$J,"7","00:01:02.000","00:03:03.000"
+$G,1,"7",3,"00:03:03.000"
+$G,1,"7",2,"00:02:01.000")",
+     {{Laps, "1|60000|60000, 2|61000|121000"},
+      {Results, "7|1|2|121000|61000|0"}}},
+    {"lapsAreGivenBack", R"(
+$B,1,"Race"
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$J,"7","00:01:00.000","00:01:00.000"
+$G,1,"7",1,"00:01:00.000"
+$J,"7","00:01:01.000","00:02:01.000"
+$G,1,"7",2,"00:02:01.000"
+$J,"7","00:01:02.000","00:03:03.000"
+$G,1,"7",3,"00:03:03.000"
+$G,1,"7",1,"00:01:00.000"
+$G,1,"7",2,"00:02:01.000"
+$J,"7","00:01:03.000","00:04:06.000"
+$G,1,"7",4,"00:04:06.000")",
+     {{Laps, "1|60000|60000, 2|61000|121000, 3|62000|183000, 4|63000|246000"},
+      {"SELECT LapsLed FROM Session", "4"}}},
+    {"penaltyLapsMakeTheCountNegative", R"(
+$B,1,"Race"
+$A,"7","7",1,"Ann","Lee","",1
+$A,"8","8",NE4,"Bob","Ray","",1
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$J,"7","00:01:00.000","00:01:00.000"
+$G,1,"7",1,"00:01:00.000"
+$J,"8","00:01:01.000","00:01:01.000"
+$G,2,"8",-2,"00:01:01.000")",
+     {{Results, "7|1|1|60000|60000|0, 8|2|-2|61000|61000|0"},
+      {"SELECT Number FROM SessionLog", "7"}}},
+    {"penaltyLapsAreDrivenOff", R"(
+$B,1,"Race"
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$J,"7","00:01:00.000","00:01:00.000"
+$G,1,"7",-1,"00:01:00.000"
+$J,"7","00:01:01.000","00:02:01.000"
+$G,1,"7",,"00:02:01.000"
+$J,"7","00:01:02.000","00:03:03.000"
+$G,1,"7",1,"00:03:03.000")",
+     {{Laps, "1|62000|183000"}}},
+    {"allTimesAreStruck", R"(
+$B,1,"Qualifying"
+$A,"7","7",1,"Ann","Lee","",1
+$A,"8","8",2,"Bob","Ray","",1
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$J,"7","00:01:00.000","00:01:30.000"
+$G,1,"7",1,"00:01:30.000"
+$H,1,"7",1,"00:01:00.000"
+$J,"8","00:01:01.000","00:01:31.000"
+$G,2,"8",1,"00:01:31.000"
+$H,2,"8",1,"00:01:01.000"
+$H,1,"8",1,"00:01:01.000"
+$H,2,"7",0,"00:00:00.000")",
+     {{Results, "8|1|1|91000|61000|61000, 7|2|1|90000|60000|0"}}},
+    {"theWinnerCrossesBeforeTheFlag", R"(
+$B,1,"Race"
+$A,"7","7",1,"Ann","Lee","",1
+$A,"8","8",2,"Bob","Ray","",1
+$F,1,"00:00:00","10:01:00","00:01:00","Green "
+$J,"7","00:01:00.000","00:01:00.000"
+$G,1,"7",1,"00:01:00.000"
+$F,0,"00:00:00","10:01:02","00:01:02","Finish"
+$J,"8","00:01:05.000","00:01:05.000"
+$G,2,"8",1,"00:01:05.000")",
+     {{Stints, "7|COMPLETED|1|60000"}}},
+    {"aRetiredCarEndsWithTheRun", R"(
+$B,1,"Race"
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$J,"7","00:01:00.000","00:01:00.000"
+$G,1,"7",1,"00:01:00.000"
+$F,0,"00:00:00","10:09:00","00:09:00","Finish"
+$F,0,"00:00:00","10:09:01","00:00:00","")",
+     {{Stints, "7|COMPLETED|1|60000"}}},
+    {"theWayOutIsLapOneInRMonitor", R"(
+$B,3,"Practice 1"
+$T,"X","Road","2.000",2,"S01","SF","T1",63360,"S02","T1","SF",63360
+$F,9999,"00:59:59","10:00:01","00:00:01","Green "
+$G,1,"7",0,"00:59:59.999"
+$L,"7","T1","","06/15/2024","10:00:40.000",1,"A"
+$L,"7","SF","SFT","06/15/2024","10:01:10.000",1,"A"
+$J,"7","00:01:10.000","00:01:10.000"
+$G,1,"7",1,"00:01:10.000"
+$L,"7","T1","","06/15/2024","10:01:40.000",1,"A")",
+     {{Sections, "S02|1|30000, S01|2|30000"},
+      {Crossings, "T1|1, SF|2, T1|2"},
+      {"SELECT StartLap FROM Stints", "1"}}},
+    {"theWayOutIsLapOneInTimeGear", R"(
+$R|N|3|PR01|Cup|C|Practice 1|P|666D6620
+$T|N|3|PR01|X|Road|2.000|2|S01|63360|SF|T1|S02|63360|T1|SF
+$E|N|3|PR01|7|1|A B|1|8|GT|a|b|c|d|e|f|10|
+$H|N|3|PR01|G|666D6648|61A80|FFFF
+$L|N|3|PR01|7|1|T1|A|61A80|G|T
+$H|N|3|PR01|G|666D6666|AAE60|FFFF
+$L|N|3|PR01|7|1|SF|A|AAE60|G|T
+$S|N|3|PR01|7|1|S02|157FD860|493E0|0
+$C|N|1|PR01|1|7|1|1|AAE60|AAE60|T|22550F6|0|0|0|0|0|1||Active|G|0|0|1|0|A B|FFFF
+$H|N|3|PR01|C|666D6670|AAE60|FFFF)",
+     {{Sections, "S02|1|300000"},
+      {Crossings, "T1|1, SF|2"},
+      {Stints, "7|COMPLETED|1|700000"}}},
+};
+// clang-format on
+
+} // namespace
+
+/// Run changes and timekeepers' corrections, as timing servers tell them.
+class RealServers : public FeedTest, public testing::WithParamInterface<Case>
+{
+};
+
+INSTANTIATE_TEST_SUITE_P(, RealServers, testing::ValuesIn(Cases),
+                         [](const auto &test) { return test.param.name; });
+
+TEST_P(RealServers, leaveTheResultsOfTheTimekeepers)
+{
+    for (const QByteArray &line : QByteArray(GetParam().lines).replace('|', '\xA6').split('\n'))
+        feed({line});
+    EXPECT_EQ(m_rmonitor.errorcount + m_timegear.errorcount, 0);
+    for (const auto &[query, found] : GetParam().expected)
+        EXPECT_EQ(rows(QString::fromUtf8(query)), QString::fromUtf8(found)) << query;
+
+    QStringList laps; // the model has the same ones
+    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+        for (const TLapTimes &lap : car.LapList)
+            if (lap.LapNumber > 0)
+                laps += u"%1|%2|%3"_qs.arg(lap.LapNumber).arg(lap.LapTime).arg(lap.ElapsedTime);
+    EXPECT_EQ(laps.join(u", "), rows(QString::fromUtf8(Laps)));
+
+    QBuffer snapshot;
+    snapshot.open(QIODevice::ReadWrite);
+    ASSERT_TRUE(SaveSessionSnapshot(snapshot));
+    snapshot.seek(0);
+    EXPECT_TRUE(LoadSessionSnapshot(snapshot));
+}
