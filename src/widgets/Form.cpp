@@ -140,6 +140,7 @@ void Form::updateWindow()
     const bool shown = !isHidden();
     const QRect place = WindowPosition();
     moveInto(nullptr);
+    destroy(); // else X11 forgets that it stays on top when it is hidden and shown at once
     setWindowPosition(place);
     updateStrip();
     if (shown)

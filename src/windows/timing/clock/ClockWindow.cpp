@@ -22,7 +22,6 @@ TfrmCustomWindow::TfrmCustomWindow() : Form(u"frmCustomWindow"_qs), tmrDisplay(u
     setBorderStyle(BorderStyle::SizeToolWindow);
     setStaysOnTop(true);
     setAttribute(Qt::WA_OpaquePaintEvent);
-    setAttribute(Qt::WA_ShowWithoutActivating); // it may come and go with the track map
     setFocusPolicy(Qt::ClickFocus);
     QFont large = font();
     large.setPointSize(48);
@@ -138,7 +137,9 @@ void TfrmCustomWindow::followTrackMap()
     const bool isLinked = map && mnuLinktoTrackMap.isChecked();
     if (const bool hides = isLinked && !map->isVisible(); hides != m_hiddenWithMap) {
         m_hiddenWithMap = hides;
+        setAttribute(Qt::WA_ShowWithoutActivating); // the focus stays where the user works
         setVisible(!hides);
+        setAttribute(Qt::WA_ShowWithoutActivating, false);
     }
     if (!map || isHidden())
         return;
@@ -209,7 +210,7 @@ void TfrmCustomWindow::toggleBorders()
     const QRect readout = geometry();
     setBorderStyle(mnuHideBorders.isChecked() ? BorderStyle::None : BorderStyle::SizeToolWindow);
     setGeometry(readout);
-    activateWindow();
+    bringUp();
 }
 
 // The mouse: a clock without borders has nothing else to be held by

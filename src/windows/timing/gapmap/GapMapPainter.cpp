@@ -122,6 +122,16 @@ void drawPostPit(const Canvas &canvas, const GapMap::PostPit &mark)
         canvas.write(scale.LaneEnd - width, mark.along, mark.text, mark.color);
 }
 
+/// They would show through the markers and cross their numbers out.
+void eraseLinesUnder(QPainter &painter, const GapMap &map, Color background)
+{
+    const int radius = GapMapPainter::markerRadius(painter.fontMetrics()) - 1;
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(toQColor(background));
+    for (const GapMap::Car &car : map.cars)
+        painter.drawEllipse(car.centre, radius, radius);
+}
+
 /// Around the origin. Leaders are never translucent.
 void drawMarker(QPainter &painter, const GapMarker &marker, int radius, int alpha)
 {
@@ -182,6 +192,7 @@ void GapMapPainter::paint(QPainter &painter, QSize size, const GapMap &map, cons
     drawScale(canvas, look);
     if (look.ticks)
         drawTicks(canvas, toQColor(look.fgcolor));
+    eraseLinesUnder(painter, map, look.bgcolor);
 
     const std::tuple drawnWith(painter.font(), look.CarAlpha,
                                painter.device()->devicePixelRatioF());
