@@ -62,8 +62,12 @@ void TfrmCustomWindow::FormShow()
     const Face face{m_clock.text, m_clock.background, m_clock.textColor, &type()};
     if (face == m_face)
         return;
+    const QRect changed = changedPart(face);
     m_face = face;
-    fitFont();
+    if (changed == rect())
+        fitFont();
+    else
+        update(changed);
 }
 
 void TfrmCustomWindow::FormHide()
@@ -94,6 +98,20 @@ void TfrmCustomWindow::FormResize()
 QString TfrmCustomWindow::sampleText() const
 {
     return type().is(ClockType::Short) ? u"0:00"_qs : u"00:00:00"_qs;
+}
+
+/// Mostly only the last digit is another one.
+QRect TfrmCustomWindow::changedPart(Face face) const
+{
+    const QString text = std::exchange(face.text, m_face.text);
+    const QFontMetrics metrics(m_fittedFont);
+    if (face != m_face || type().is(ClockType::Lines)
+        || metrics.horizontalAdvance(text) != metrics.horizontalAdvance(m_face.text))
+        return rect();
+    const auto same = std::ranges::mismatch(text, m_face.text).in1 - text.begin();
+    const int overhang = metrics.height() / 8;
+    return rect().adjusted(width() - Margin - metrics.horizontalAdvance(text.mid(same)) - overhang,
+                           0, 0, 0);
 }
 
 /// Texts grow in proportion to their font, so one measure tells the size that fills the window.

@@ -54,6 +54,7 @@ private:
 
     void tmrDisplayTimer();
     QString sampleText() const;
+    QRect changedPart(Face face) const;
     void fitFont();
 
     // Its place

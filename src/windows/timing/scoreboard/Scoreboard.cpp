@@ -39,7 +39,7 @@ int neededWidth(const TStringGrid &grid, int column)
             grid.contentWidth(column, row)
                 + (picture ? Grid::pictureSize(*picture, grid.rowHeight(row)).width() : 0));
     }
-    return width + SpareWidth;
+    return width + std::max(SpareWidth, grid.textHeight() * 2 / 3); // large figures need more
 }
 
 /// Also behind the last column and below the last row.

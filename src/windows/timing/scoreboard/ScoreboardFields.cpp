@@ -384,6 +384,11 @@ constexpr std::pair<const char16_t *, const char16_t *> OtherNames[] = {
     {u"Tow FL", u"TowFL"}, {u"Tow LL", u"TowLL"},
 };
 
+bool isZero(const QString &text)
+{
+    return std::ranges::all_of(text, [](QChar c) { return c == u'0' || c == decimalSeparator(); });
+}
+
 /// These columns leave a car's gap to itself out.
 bool hidesZero(const QString &title)
 {
@@ -428,7 +433,7 @@ QString ScoreboardColumn::text(const TCompetitorInfo &car, int place,
         return {};
     const Value value = m_title == u"POS" ? Value(double(place)) : m_field->value(car, context);
     if (const QString *text = std::get_if<QString>(&value))
-        return hidesZero(m_title) && *text == fixedText(0, 7, 3) ? QString() : *text;
+        return hidesZero(m_title) && isZero(*text) ? QString() : *text;
     const double *number = std::get_if<double>(&value);
     if (!number)
         return {};
