@@ -43,6 +43,7 @@ public:
 protected:
     void fillGrid() override;
     void keepOptions(const SettingsSection &section) override;
+    void saveCsv() override;
     void FormHide() override;
     void FormResize() override;
     void mouseDoubleClickEvent(QMouseEvent *event) override;

@@ -2,7 +2,9 @@
 #include "ColumnSets.h"
 #include "Dialogs.h"
 #include "FieldList.h"
+#include "GridOutput.h"
 #include "Model.h"
+#include "ModelSettings.h"
 #include "Numbers.h"
 #include "Registry.h"
 #include "Scoreboard.h"
@@ -220,6 +222,13 @@ void TF7::LoadFields()
         chooseTitles(*stored);
     else
         dialogs().message(u"Can't read "_qs + file);
+}
+
+void TF7::saveCsv()
+{
+    const QString file = dialogs().saveFile({.title = u"Save CSV"_qs, .filter = u"CSV|*.csv|All Files|*.*"_qs, .folder = LogFolder, .extension = u"csv"_qs});
+    if (!file.isEmpty())
+        SaveStringGridToCSV(sgdResults, file);
 }
 
 void TF7::applyToAll()
