@@ -8,6 +8,7 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QRubberBand>
+#include <QSplitter>
 
 namespace {
 
@@ -17,6 +18,7 @@ struct Target
     DockSite *site = nullptr;
     Form *form = nullptr;
     QWidget *widget = nullptr;
+    QRect part = {}; ///< of the widget; empty for all of it
 };
 
 bool canDock(const Form &form, const DockSite &site)
@@ -24,11 +26,30 @@ bool canDock(const Form &form, const DockSite &site)
     return &site != form.dockSite() && (!site.accepts || site.accepts(form));
 }
 
+/// An empty panel takes no room: it is met at the right edge of the splitter that it ends.
+std::optional<Target> emptyPanelAt(const Form &form, QWidget &widget, QPoint position)
+{
+    constexpr int Reach = 40;
+    if (!qobject_cast<QSplitter *>(&widget)
+        || widget.mapFromGlobal(position).x() < widget.width() - Reach)
+        return std::nullopt;
+    for (PanelSite *panel : widget.findChildren<PanelSite *>(Qt::FindDirectChildrenOnly))
+        if (panel->isHidden() && canDock(form, *panel)) {
+            QRect part(widget.mapTo(widget.window(), QPoint()), widget.size());
+            part.setLeft(part.right() - std::min(form.WindowPosition().width(), part.width() / 2));
+            return Target{.site = panel, .widget = widget.window(), .part = part};
+        }
+    return std::nullopt;
+}
+
 /// Null: the form stays where it is.
 std::optional<Target> targetAt(const Form &form, QPoint position)
 {
-    for (QWidget *widget = QApplication::widgetAt(position); widget;
-         widget = widget->parentWidget()) {
+    QWidget *const touched = QApplication::widgetAt(position);
+    for (QWidget *widget = touched; widget; widget = widget->parentWidget())
+        if (const std::optional<Target> panel = emptyPanelAt(form, *widget, position))
+            return panel;
+    for (QWidget *widget = touched; widget; widget = widget->parentWidget()) {
         auto *site = dynamic_cast<DockSite *>(widget);
         if (site && site == form.dockSite())
             return std::nullopt;
@@ -140,7 +161,7 @@ void DockHandle::dragTo(QPoint position)
     delete m_mark;
     if (widget) {
         m_mark = new QRubberBand(QRubberBand::Rectangle, widget);
-        m_mark->setGeometry(widget->rect());
+        m_mark->setGeometry(target->part.isEmpty() ? widget->rect() : target->part);
         m_mark->show();
     }
 }

@@ -167,6 +167,7 @@ TEST_F(ScoreboardTest, columnsFollowTheSessionAndItsFileAndAResizeWritesNone)
     EXPECT_EQ(titles(), u"P|Nr|Name|Laps|Diff|Gap|LapTime|Pits|LSP|P2P|Tire|Status"_qs);
     board().resize(700, 500);
     board().hide();
+    EXPECT_TRUE(SettingsFile(MainSettingsFile()).boolean(board().section(), u"Visible"_qs));
     board().show();
     EXPECT_TRUE(QDir(DataFolder).entryList({u"*.fields"_qs}, QDir::Files | QDir::Hidden).isEmpty());
 

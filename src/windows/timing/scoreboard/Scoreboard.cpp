@@ -143,9 +143,14 @@ void TF7::keepOptions(const SettingsSection &section)
     pnlSessionInfo.setFont(panelFont);
 }
 
+/// The end of the program hides it too: which windows come back is for the saved layout to say.
 void TF7::FormHide()
 {
-    saveLayout();
+    SettingsFile settings(OwnSettingsFile());
+    const bool isWanted = settings.boolean(section(), u"Visible"_qs, isNumbered());
+    SaveSettings(settings);
+    settings.setBoolean(section(), u"Visible"_qs, isWanted);
+    settings.save();
     GridWindow::FormHide();
 }
 

@@ -226,7 +226,10 @@ void TF7::LoadFields()
 
 void TF7::saveCsv()
 {
-    const QString file = dialogs().saveFile({.title = u"Save CSV"_qs, .filter = u"CSV|*.csv|All Files|*.*"_qs, .folder = LogFolder, .extension = u"csv"_qs});
+    const QString file = dialogs().saveFile({.title = u"Save CSV"_qs,
+                                             .filter = u"CSV|*.csv|All Files|*.*"_qs,
+                                             .folder = LogFolder,
+                                             .extension = u"csv"_qs});
     if (!file.isEmpty())
         SaveStringGridToCSV(sgdResults, file);
 }
