@@ -85,6 +85,9 @@ TEST_F(ClockTest, readoutsOfARace)
     session.LapsToGo = 4;
     EXPECT_EQ(read(u"mnuTimeToGo"), u"4L = 8:30.000"_qs);
     EXPECT_EQ(read(u"mnuCurrentTotalLaps"), u"3 / 6"_qs);
+
+    ReplayState.Active = true; // at the start
+    EXPECT_EQ(read(u"mnuPreviousFlagTime"), u"N/A"_qs);
 }
 
 TEST_F(ClockTest, aPracticeTellsTheLapsThatStillFit)

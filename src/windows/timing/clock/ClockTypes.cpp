@@ -159,11 +159,15 @@ void previousFlagTime(Clock &clock)
     const ArrayOfFlagInfo &periods = FlagPeriods;
     clock.caption = u"Previous Flag Time"_qs;
     clock.text = NotAvailable;
-    if (periods.size() < 2)
+    int present = periods.size() - 1;
+    while (ReplayState.Active && present > 0
+           && seconds(periods[present].StartTime) > session().ElapsedSeconds)
+        --present;
+    if (present < 1)
         return;
-    const TFlagInfo &previous = periods[periods.size() - 2];
+    const TFlagInfo &previous = periods[present - 1];
     paintAsFlag(clock, previous.TrackStatus.isEmpty() ? u"C"_qs : previous.TrackStatus);
-    clock.text = wholeSecondsText(seconds(periods.last().StartTime - previous.StartTime) + 1);
+    clock.text = wholeSecondsText(seconds(periods[present].StartTime - previous.StartTime) + 1);
 }
 
 // Laps to go

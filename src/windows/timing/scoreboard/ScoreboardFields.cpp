@@ -173,6 +173,11 @@ Value towGap(Car &car, Context &)
     return car.LapList.has(car.*lap) ? Value(double(car.LapList[car.*lap].MinimumGap)) : Value();
 }
 
+Value nonTowRank(Car &car, Context &context)
+{
+    return car.BestValidLapNumber > 0 ? ranked<&Car::NonTowRank>(car, context) : Unranked;
+}
+
 Value nonTowSpeed(Car &car, Context &)
 {
     return LapSpeed(car.BestValidLapTime);
@@ -373,7 +378,7 @@ constexpr ScoreboardField Fields[] = {
     {u"WP", number<&Car::LowestPosition>},
     {u"TowFL", towGap<&Car::BestLapNumber>, timeText},
     {u"TowLL", towGap<&Car::Laps>, timeText},
-    {u"NTR", ranked<&Car::NonTowRank>, rank},
+    {u"NTR", nonTowRank, rank},
     {u"NTFLap", ranked<&Car::BestValidLapNumber>, rank},
     {u"NTFTime", number<&Car::BestValidLapTime>, timeText},
     {u"NTFSpeed", nonTowSpeed, speed},
