@@ -1,6 +1,8 @@
 #include "LiveCells.h"
 
+#include "DateTimes.h"
 #include "DisplaySettings.h"
+#include "Fuel.h"
 #include "LapStatistics.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -77,6 +79,15 @@ ShownCell raceCell(const QString &text, const CellLook &look, const TCompetitorI
     else if (car.GapToLeader.contains(u'L'))
         cell.look.background = ColorLappedCar;
     return cell;
+}
+
+/// Once the pit windows have worked out a lap for its next stop. They may have been closed since.
+bool mustPit(const TCompetitorInfo &car)
+{
+    if (ShownSession().RunType != u"R" || car.Status != u"Active" || car.GreenFlagStops < 1)
+        return false;
+    const int lap = NextPitLap(car);
+    return lap > car.LastPitLap && lap <= car.Laps + 1;
 }
 
 } // namespace
@@ -352,5 +363,10 @@ std::vector<ShownCell> LiveCells::row(const RowLook &row,
     for (size_t column = 0; column < columns.size(); ++column)
         if (columns[column].isShown)
             cells[column] = cell(columns[column], row, next);
+    if (row.isFirstTeamCar && mustPit(*row.car) && roundToInt(now() * SecondsPerDay) % 2 == 0) {
+        for (ShownCell &cell : cells)
+            if (cell.look.background == TeamCarColor)
+                cell.look.background = FlashColor;
+    }
     return cells;
 }

@@ -52,6 +52,20 @@ QString clipboardText(const TDBGrid::Column &column, const RecordSet &records, i
         : records.text(record, number);
 }
 
+QString csvText(const Grid &grid, const auto &textAt)
+{
+    QString text;
+    for (int row = 0; row < grid.rowCount(); ++row) {
+        text += textAt(0, row);
+        for (int column = 1; column < grid.columnCount(); ++column) {
+            if (grid.columnWidth(column))
+                text += u',' + textAt(column, row);
+        }
+        text += u"\r\n"_qs;
+    }
+    return text;
+}
+
 } // namespace
 
 bool writeCsv(QString fileName, const QString &text)
@@ -131,16 +145,15 @@ void CopyImageToClipboard(const QPixmap &picture)
 
 bool SaveStringGridToCSV(const TStringGrid &grid, const QString &fileName)
 {
-    QString text;
-    for (int row = 0; row < grid.rowCount(); ++row) {
-        text += grid.text(0, row);
-        for (int column = 1; column < grid.columnCount(); ++column) {
-            if (grid.columnWidth(column))
-                text += u',' + grid.text(column, row);
-        }
-        text += u"\r\n"_qs;
-    }
-    return writeCsv(fileName, text);
+    return writeCsv(fileName,
+                    csvText(grid, [&grid](int column, int row) { return grid.text(column, row); }));
+}
+
+bool SaveGridToCSV(const Grid &grid, const QString &fileName)
+{
+    return writeCsv(fileName, csvText(grid, [&grid](int column, int row) {
+                        return grid.cell(column, row).text;
+                    }));
 }
 
 bool SaveDataSetToCSV(const RecordSet &records, const QString &fileName)

@@ -2,6 +2,7 @@
 
 #include <QString>
 
+class Grid;
 class QPixmap;
 class QWidget;
 class RecordSet;
@@ -22,6 +23,7 @@ void CopyImageToClipboard(const QPixmap &picture);
 
 /// False, with the user told, when the file can't be written; an old one then stays.
 bool SaveStringGridToCSV(const TStringGrid &grid, const QString &fileName);
+bool SaveGridToCSV(const Grid &grid, const QString &fileName); ///< what its cells show
 bool SaveDataSetToCSV(const RecordSet &records, const QString &fileName);
 bool writeCsv(QString fileName, const QString &text);
 

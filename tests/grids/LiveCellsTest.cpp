@@ -107,3 +107,25 @@ TEST_F(LiveCellsTest, tellWhatALapIsWorth)
             << test.what << ", " << qPrintable(test.title);
     }
 }
+
+TEST_F(LiveCellsTest, ourCarFlashesWhenItsFuelRunsOut)
+{
+    TCompetitorInfo &car = secondOfTwo();
+    SessionRecord.RunType = u"R"_qs;
+    SessionRecord.TrackLength = car.GreenFuelEconomy = 1;
+    car.Status = u"Active"_qs;
+    RowLook row{.car = &car, .isTeamCar = true, .isFirstTeamCar = true};
+    row.markTeamCar(row.look);
+    const auto flashes = [&](int second, double gallons, int shownPitLap) {
+        setClockForTests(45000 + second / SecondsPerDay);
+        car.FuelCapacity = gallons;
+        car.GreenFlagStops = shownPitLap;
+        const ShownCell cell = LiveCells({}).row(row, {LiveColumn::of(u"Name"_qs)}).front();
+        setClockForTests();
+        return cell.look.background == FlashColor;
+    };
+    EXPECT_TRUE(flashes(0, 1.5, 1));
+    EXPECT_FALSE(flashes(1, 1.5, 1));
+    EXPECT_FALSE(flashes(0, 2.5, 1));
+    EXPECT_FALSE(flashes(0, 1.5, 0)); // nobody has looked at the pit windows
+}

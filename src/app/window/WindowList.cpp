@@ -4,18 +4,26 @@
 #include "BestLapAnalysis.h"
 #include "ClockWindow.h"
 #include "DockHost.h"
+#include "DriveTimesReport.h"
+#include "DriverPerformance.h"
 #include "FlagTimes.h"
 #include "GraphAnalysis.h"
 #include "LapChartGraph.h"
 #include "LapChartPopUp.h"
 #include "LapTimes.h"
+#include "LineChart.h"
 #include "LinearMap.h"
+#include "PitLaneMonitor.h"
+#include "PitStopAnalysis.h"
+#include "PitWindows.h"
 #include "ReplayRemote.h"
 #include "RunningOrder.h"
 #include "Scoreboard.h"
 #include "SplitAnalysis.h"
+#include "StintReport.h"
 #include "TextLiterals.h"
 #include "TimeCard.h"
+#include "TimeLineAudit.h"
 #include "TrapSpeeds.h"
 #include "WindowKinds.h"
 #include "WindowManager.h"
@@ -78,6 +86,48 @@ void listWindows()
          .menuItem = u"mnuFlagTimes"_qs,
          .changes = Change::Tick | Change::Cleared,
          .create = [] { return new TfrmFlagTimes; }},
+        {.name = u"frmPitStopAnalysis"_qs,
+         .menuItem = u"mnuPitStopAnalysis"_qs,
+         .atStart = false,
+         .changes = Change::TeamCar | Change::Selection | Change::Options | Change::Cleared,
+         .create = [] { return new TfrmPitStopAnalysis; }},
+        {.name = u"frmDriverPerformance"_qs,
+         .menuItem = u"mnuDriverPerformanceReport"_qs,
+         .changes = Change::Laps | Change::Classes | Change::TeamCar | Change::Selection
+             | Change::Options | Change::Cleared,
+         .create = [] { return new TfrmDriverPerformance; }},
+        {.name = u"frmStintReport"_qs,
+         .menuItem = u"mnuStintReport"_qs,
+         .atStart = false,
+         .changes = Change::TeamCar | Change::Options | Change::Cleared | Change::Closing,
+         .create = [] { return new TfrmStintReport; }},
+        {.name = u"frmDriveTimesReport"_qs,
+         .menuItem = u"mnuDriveTimes"_qs,
+         .atStart = false,
+         .changes = Change::Laps | Change::Classes | Change::TeamCar | Change::Selection
+             | Change::Options | Change::Cleared | Change::Closing,
+         .create = [] { return new TfrmDriveTimesReport; }},
+        {.name = u"frmPitLaneMonitor"_qs,
+         .menuItem = u"mnuPitLaneMonitor"_qs,
+         .atStart = false,
+         .changes = Change::Options | Change::Cleared,
+         .create = [] { return new TfrmPitLaneMonitor; }},
+        {.name = u"frmPitWindows"_qs,
+         .menuItem = u"mnuPitWindows"_qs,
+         .atStart = false,
+         .changes = Change::TeamCar | Change::Options | Change::Cleared,
+         .create = [] { return new TfrmPitWindows; }},
+        {.name = u"frmTimeLineAudit"_qs,
+         .menuItem = u"mnuLineAudit"_qs,
+         .atStart = false,
+         .changes = Change::Lines | Change::Track | Change::TeamCar | Change::Cleared,
+         .create = [] { return new TfrmTimeLineAudit; }},
+        {.name = u"frmLineChart"_qs,
+         .menuItem = u"mnuLineChart"_qs,
+         .atStart = false,
+         .changes =
+             Change::Lines | Change::Track | Change::TeamCar | Change::Options | Change::Cleared,
+         .create = [] { return new TfrmLineChart; }},
         {.name = u"frmWindowManager"_qs,
          .menuItem = u"mnuWindowManager"_qs,
          .toggles = false,

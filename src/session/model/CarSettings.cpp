@@ -65,20 +65,6 @@ void loadColors(TCompetitorInfo &car)
     car.GraphWidth = file.integer(car.Number, u"GraphWidth"_qs, -1);
 }
 
-void loadFuelFigures(TCompetitorInfo &car)
-{
-    const SettingsFile &file = dataFile(u"FuelEconomy.ini"_qs);
-    const QString all = u"FuelEconomy"_qs;
-    const auto figure = [&](const QString &key, double missing) {
-        return file.number(u"Car_"_qs + car.Number, key, file.number(all, key, missing));
-    };
-    if (SessionRecord.PaceLaps == 0)
-        SessionRecord.PaceLaps = file.integer(all, u"PaceLaps"_qs, 2);
-    car.GreenFuelEconomy = figure(u"Green"_qs, 3.25);
-    car.YellowFuelEconomy = figure(u"Yellow"_qs, 7);
-    car.FuelCapacity = figure(u"Capacity"_qs, TankCapacity);
-}
-
 /// Points stand under the driver or the number, in the section of the class or in the common one.
 void loadPoints(TCompetitorInfo &car)
 {
@@ -115,6 +101,20 @@ void keepColors(const TCompetitorInfo &car, SettingsFile &file)
 }
 
 } // namespace
+
+void loadFuelFigures(TCompetitorInfo &car)
+{
+    const SettingsFile &file = dataFile(u"FuelEconomy.ini"_qs);
+    const QString all = u"FuelEconomy"_qs;
+    const auto figure = [&](const QString &key, double missing) {
+        return file.number(u"Car_"_qs + car.Number, key, file.number(all, key, missing));
+    };
+    if (SessionRecord.PaceLaps == 0)
+        SessionRecord.PaceLaps = file.integer(all, u"PaceLaps"_qs, 2);
+    car.GreenFuelEconomy = figure(u"Green"_qs, 3.25);
+    car.YellowFuelEconomy = figure(u"Yellow"_qs, 7);
+    car.FuelCapacity = figure(u"Capacity"_qs, TankCapacity);
+}
 
 void loadCarSettings(TCompetitorInfo &car)
 {

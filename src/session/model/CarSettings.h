@@ -5,3 +5,4 @@
 /// What the data folder knows of a car: colours and graph style, picture, fuel figures, best time
 /// of an earlier session and championship points.
 void loadCarSettings(TCompetitorInfo &car);
+void loadFuelFigures(TCompetitorInfo &car); ///< only its economies and its tank

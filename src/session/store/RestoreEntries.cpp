@@ -104,7 +104,7 @@ void restoreResult(const StoredRow &row, int index)
 
 void restoreStints(const StoredCar &stored, TCompetitorInfo &car)
 {
-    Query rows = rowsOf(StintsTable, stored, u"StartTime, EndTime"_qs);
+    Query rows = rowsOf(StintsTable, stored, u"StartTime, EndTime NULLS LAST"_qs);
     for (int index = 0; rows.next(); ++index) {
         const StoredRow row(rows);
         car.StintList.growTo(index + 1);

@@ -193,3 +193,20 @@ void closeForgottenStintRows()
                {double(timeUnits(MillisecondsPerDay)), SessionRecord.SessionCode})
         .next();
 }
+
+void replaceStintRows(const TCompetitorInfo &car, const DynArray<TStint> &former)
+{
+    if (!isStored())
+        return;
+    for (const TStint &stint : former) {
+        const StintRow row(car, stint);
+        StintsTable.remove({{"SessionCode", row.sessionCode},
+                            {"Number", row.number},
+                            {"TransponderID", row.transponder},
+                            {"StartTime", row.startTime}});
+        runningRows().remove({row.number, row.transponder});
+    }
+    for (const TStint &stint : car.StintList)
+        write(0, car, stint);
+    CommitSession();
+}

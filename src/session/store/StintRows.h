@@ -18,3 +18,6 @@ void closeStintRow(const TCompetitorInfo &car, const TStint &stint, qint32 forme
 void saveStintRow(const TCompetitorInfo &car, const TStint &stint);
 /// Those that an earlier start of the program left open end with their car's last stored lap.
 void closeForgottenStintRows();
+/// The rows of the former stints give way to those that the car has now. Rows of other sessions,
+/// and those from before a restart of the program, stay.
+void replaceStintRows(const TCompetitorInfo &car, const DynArray<TStint> &former);

@@ -1,3 +1,5 @@
+#include "CarSettings.h"
+#include "Fuel.h"
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -6,14 +8,19 @@
 
 namespace {
 
-/// The lap on which the car's race ends.
-qint32 lastLap(const TCompetitorInfo &car)
+/// The figure of a lap comes a moment after the lap itself.
+double fuelUsed(const TCompetitorInfo &car)
 {
-    if (UseIndividualMaxLaps)
-        return car.Laps + car.ProjectedLapsToGo;
-    if (SessionRecord.RaceLaps > 0)
-        return SessionRecord.RaceLaps;
-    return SessionRecord.LeaderLaps + SessionRecord.ProjectedLeaderLaps - 1;
+    const double used = car.LapList[car.Laps].FuelUsed;
+    const bool isKnown = used > 0 || car.Laps == car.LastPitLap || car.Laps == 0;
+    return isKnown ? used : car.LapList[car.Laps - 1].FuelUsed;
+}
+
+double lapsWith(double fuel, const TCompetitorInfo &car)
+{
+    const double miles = SessionRecord.TrackLength;
+    const double laps = miles > 0 ? fuel * car.GreenFuelEconomy / miles : 0;
+    return laps > 0 ? std::min(laps, double(Limits::Laps)) : 0;
 }
 
 } // namespace
@@ -38,22 +45,88 @@ double ProjectFuelWindow(TCompetitorInfo &Car)
         if (!(figure > 0))
             return figure;
     }
-    const qint32 target = lastLap(Car);
-    const double lapsPerTank = Car.FuelCapacity * Car.GreenFuelEconomy / SessionRecord.TrackLength;
-    // A tank that does not last for a lap is a mistaken figure.
-    const double stops =
-        lapsPerTank < 1 ? 0 : (double(target) + SessionRecord.PaceLaps) / lapsPerTank;
-    Car.PitWindowLaps.resize(int(std::clamp(stops, 0.0, double(Limits::Laps))));
-    qint32 lap = target;
-    for (int stop = Car.PitWindowLaps.size() - 1; stop >= 0; --stop) {
-        lap -= qint32(lapsPerTank);
-        Car.PitWindowLaps[stop] = lap;
-    }
-    return Car.PitWindowLaps.isEmpty() ? 0 : lapsPerTank;
+    Car.PitWindowLaps =
+        PlannedStopLaps(Car, LastLapOfRace(Car, SessionRecord, UseIndividualMaxLaps));
+    return Car.PitWindowLaps.isEmpty() ? 0 : LapsPerTank(Car);
 }
 
 void ProjectFuelWindows()
 {
     for (TCompetitorInfo &car : CompetitorList)
         ProjectFuelWindow(car);
+}
+
+qint32 LastLapOfRace(const TCompetitorInfo &Car, const TSessionInfo &Session, bool OwnProjection)
+{
+    if (OwnProjection)
+        return Car.Laps + Car.ProjectedLapsToGo;
+    return Session.RaceLaps > 0 ? Session.RaceLaps
+                                : Session.LeaderLaps + Session.ProjectedLeaderLaps - 1;
+}
+
+double LapsPerTank(const TCompetitorInfo &Car)
+{
+    return lapsWith(Car.FuelCapacity, Car);
+}
+
+DynArray<qint32> PlannedStopLaps(const TCompetitorInfo &Car, qint32 LastLap)
+{
+    const double lapsPerTank = LapsPerTank(Car);
+    // A tank that does not last for a lap is a mistaken figure.
+    const double stops =
+        lapsPerTank < 1 ? 0 : (double(LastLap) + SessionRecord.PaceLaps) / lapsPerTank;
+    DynArray<qint32> laps(int(std::clamp(stops, 0.0, double(Limits::Laps))));
+    for (int stop = laps.size() - 1; stop >= 0; --stop)
+        laps[stop] = LastLap -= qint32(lapsPerTank);
+    return laps;
+}
+
+std::optional<double> FuelLeft(const TCompetitorInfo &Car)
+{
+    if (!Car.LapList.has(Car.Laps) || !(Car.FuelCapacity > 0 && Car.GreenFuelEconomy > 0))
+        return std::nullopt;
+    return Car.FuelCapacity - fuelUsed(Car);
+}
+
+qint32 NextPitLap(const TCompetitorInfo &Car)
+{
+    const double fuel = FuelLeft(Car).value_or(Car.FuelCapacity);
+    return Car.Laps + (fuel < 0 ? 1 : qint32(lapsWith(fuel, Car)));
+}
+
+void BookFuelFrom(TCompetitorInfo &Car, int Lap)
+{
+    TLapTimesArray &laps = Car.LapList;
+    for (int lap = std::max(1, Lap); lap <= std::min(Car.Laps, laps.size() - 1); ++lap)
+        laps[lap].FuelUsed =
+            laps[lap - 1].FuelUsed + FuelOfLap(Car, IsRacedLap(Car, lap, laps[lap].TrackStatus));
+}
+
+void getFuelEconomy(TCompetitorInfo &Car)
+{
+    if (!(SessionRecord.TrackLength > 0))
+        return;
+    loadFuelFigures(Car);
+    ProjectFuelWindow(Car);
+    BookFuelFrom(Car, int(Car.LastPitLap) + 1);
+}
+
+const TSectionTimes *LastRefuelling(const TCompetitorInfo &Car, qint32 MinimumTime)
+{
+    for (int index = Car.PitStopList.size() - 1; index >= 0; --index) {
+        const TSectionTimes &stop = Car.PitStopList[index];
+        const bool hasUsedFuel = Car.LapList.has(stop.Lap) && Car.LapList[stop.Lap].FuelUsed > 0;
+        if (stop.Lap <= Car.Laps && !hasUsedFuel && stop.SectionTime >= MinimumTime)
+            return &stop;
+    }
+    return nullptr;
+}
+
+void ApplyMinimumPitStopTime()
+{
+    for (TCompetitorInfo &car : CompetitorList) {
+        const TSectionTimes *stop = LastRefuelling(car, MinimumPitStopTime);
+        if (!car.PitStopList.isEmpty())
+            BookFuelFrom(car, stop ? stop->Lap + 1 : 1);
+    }
 }

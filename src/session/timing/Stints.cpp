@@ -16,13 +16,9 @@ double timeUnitsPerSecond()
     return 1000.0 * std::max(1, SessionRecord.TimeUnitFactor);
 }
 
-/// An elapsed time as a date-time; as a time of day while the day is not known.
-DateTime momentOf(qint32 elapsed)
-{
-    const double day = timeUnitsPerSecond() * SecondsPerDay;
-    return SessionRecord.StartDateTime > 0 ? SessionRecord.StartDateTime + elapsed / day
-                                           : (double(SessionRecord.StartTimeOfDay) + elapsed) / day;
-}
+/// Left with a car's stints while the user has named the driver of the running one. The next stint
+/// takes it away.
+constexpr int NamedByUser = 1;
 
 /// The elapsed time at which the car was last seen: at a time line or, without any, at the end of
 /// a lap. 0 = not yet.
@@ -73,7 +69,7 @@ TStint &beginStint(TStint &stint, TCompetitorInfo &car, qint32 time, qint32 lap,
     stint.DriverName = car.Driver;
     stint.StartTime = time < 0 ? lastSeen(car) : time;
     stint.StartLap = lap < 0 ? car.CurrentLap : lap;
-    stint.StartTOD = moment < 0 ? momentOf(stint.StartTime) : moment;
+    stint.StartTOD = moment < 0 ? MomentOf(stint.StartTime) : moment;
     stint.StartRank = rank < 1 ? placeNow(car) : rank;
     stint.TireType = car.TireType;
     car.StintStartTime = stint.StartTime;
@@ -87,6 +83,13 @@ QString tireTypeOfLap(const TCompetitorInfo &car, int lap)
 }
 
 } // namespace
+
+DateTime MomentOf(qint32 elapsed)
+{
+    const double day = timeUnitsPerSecond() * SecondsPerDay;
+    return SessionRecord.StartDateTime > 0 ? SessionRecord.StartDateTime + elapsed / day
+                                           : (double(SessionRecord.StartTimeOfDay) + elapsed) / day;
+}
 
 int UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime, qint32 StartLap, DateTime StartTOD,
                    qint32 StartRank)
@@ -129,7 +132,8 @@ void StartDriverStint(TCompetitorInfo &Car, const QString &DriverName, int Stint
     TStint &stint = Car.StintList[StintIndex < 0 ? Car.StintList.size() - 1 : StintIndex];
     const qint32 formerStartLap = stint.StartLap;
     const QString &driver = DriverName.isEmpty() ? Car.Driver : DriverName;
-    if (stint.DriverName.isEmpty() || !driver.contains(u'/'))
+    if (stint.DriverName.isEmpty()
+        || (!driver.contains(u'/') && Car.StintList.stamp() != NamedByUser))
         stint.DriverName = driver;
     if (stint.StartTime < 0)
         stint.StartTime = StartTime < 0 ? lastSeen(Car) : StartTime;
@@ -169,7 +173,7 @@ void CloseStint(TCompetitorInfo &Car, qint32 EndTime, qint32 EndLap, DateTime En
     const qint32 formerStartLap = stint.StartLap;
     stint.EndTime = EndTime;
     stint.EndLap = EndLap < 0 ? Car.CurrentLap : EndLap;
-    stint.EndTOD = EndTOD < 0 ? momentOf(EndTime) : EndTOD;
+    stint.EndTOD = EndTOD < 0 ? MomentOf(EndTime) : EndTOD;
     stint.EndRank = EndRank < 1 ? placeNow(Car) : EndRank;
     stint.StartLap = std::min(stint.StartLap, stint.EndLap);
     stint.Duration = EndTime - stint.StartTime;
@@ -216,4 +220,16 @@ void UpdatePitDriverChange(TCompetitorInfo &Car)
         StartDriverStint(Car); // nobody else has driven it
     else
         UpdateStintRow(Car);
+}
+
+void ReplaceStints(TCompetitorInfo &Car, DynArray<TStint> Stints)
+{
+    for (TStint &stint : Stints)
+        stint.Duration = isClosed(stint) ? stint.EndTime - stint.StartTime : 0;
+    const DynArray<TStint> former = std::exchange(Car.StintList, std::move(Stints));
+    Car.StintStartTime = Car.StintList.isEmpty() ? 0 : Car.StintList.last().StartTime;
+    if (hasRunningStint(Car) && Car.StintList.last().DriverName != Car.Driver)
+        Car.StintList.setStamp(NamedByUser);
+    MarkChanged(Derived::StintStatistics);
+    replaceStintRows(Car, former);
 }

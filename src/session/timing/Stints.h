@@ -24,6 +24,11 @@ void EndStintAtLastLap(TCompetitorInfo &Car);
 void EndAllStints();
 /// The feed named another driver.
 void UpdatePitDriverChange(TCompetitorInfo &Car);
+/// Takes the stints as the user has corrected them. The driver of the running one stays until the
+/// feed tells of a change.
+void ReplaceStints(TCompetitorInfo &Car, DynArray<TStint> Stints);
+/// An elapsed time as a date-time; as a time of day while the day is not known.
+DateTime MomentOf(qint32 elapsed);
 
 /// A lap that began and ended under a flag for racing, the last one being this.
 bool IsRacedLap(const TCompetitorInfo &Car, int Lap, const QString &Flag);

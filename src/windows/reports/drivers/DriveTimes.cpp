@@ -1,0 +1,141 @@
+#include "DriveTimes.h"
+
+#include "Flags.h"
+#include "Model.h"
+#include "ReportTable.h"
+#include "SessionStore.h"
+#include "TextLiterals.h"
+#include "TimeText.h"
+
+#include <cmath>
+#include <limits>
+
+namespace {
+
+const QString Running = u"RUNNING"_qs;
+constexpr qint64 Always = std::numeric_limits<qint32>::max();
+
+/// The times that a driver has been at the wheel, without the pauses.
+struct Driven
+{
+    std::vector<TimeSpan> spans;
+
+    void add(TimeSpan span, const std::vector<TimeSpan> &pauses)
+    {
+        for (const TimeSpan &pause : pauses) {
+            if (pause.end <= span.start || pause.start >= span.end)
+                continue;
+            if (pause.start > span.start)
+                spans.push_back({span.start, pause.start});
+            span.start = std::min(pause.end, span.end);
+        }
+        spans.push_back({span.start, std::max(span.start, span.end)});
+    }
+    qint64 since(qint64 time) const
+    {
+        qint64 sum = 0;
+        for (const TimeSpan &span : spans)
+            sum += std::max<qint64>(0, span.end - std::max(span.start, time));
+        return sum;
+    }
+    qint64 inSpansBegunAfter(qint64 time) const
+    {
+        qint64 sum = 0;
+        for (const TimeSpan &span : spans)
+            sum += span.start > time ? span.end - span.start : 0;
+        return sum;
+    }
+};
+
+/// How long the driver can go on from now without a break. While the window's start passes through
+/// a stint he gains what he uses, so only stints that lie in it as a whole can stop him.
+qint64 projectedAllowance(const Driven &driven, qint64 now, const DriveWindow &window)
+{
+    qint64 until = now + window.most - driven.since(now - window.length);
+    for (qint64 used = 0; used < window.most && until < now + window.most;) {
+        used = driven.inSpansBegunAfter(until - window.length) + until - now;
+        until += std::max<qint64>(0, window.most - used);
+    }
+    return std::min(window.most, until - now);
+}
+
+qint64 allowance(const Driven &driven, qint64 now, const DriveWindow &window)
+{
+    const qint64 start = now - window.length;
+    if (const qint64 used = driven.since(start); used > window.most)
+        return window.most - used;
+    return window.projects ? projectedAllowance(driven, now, window)
+                           : window.most - driven.inSpansBegunAfter(start);
+}
+
+} // namespace
+
+std::vector<DrivenStint> readStints()
+{
+    std::vector<DrivenStint> stints;
+    if (!StintsTable.isOpen())
+        return stints;
+    const qint64 shown = ReplayState.Active ? inTimeUnits(ShownSession().ElapsedSeconds) : Always;
+    Query rows = SessionDatabase.query(
+        u"SELECT DriverName, Number, Class, StartTime, EndTime, Status FROM Stints "
+        "WHERE SessionCode = ? AND DriverName <> ''"_qs,
+        {SessionRecord.SessionCode});
+    const auto time = [&rows](int column) {
+        return rows.isNull(column) ? std::nullopt : std::optional(rows.integer(column));
+    };
+    while (rows.next()) {
+        DrivenStint stint{rows.text(0), rows.text(1), rows.text(2), time(3), time(4), rows.text(5)};
+        if (stint.end > shown) {
+            stint.end.reset();
+            stint.status = Running;
+        }
+        if (stint.start <= shown)
+            stints.push_back(std::move(stint));
+    }
+    std::ranges::stable_sort(stints, {}, &DrivenStint::start);
+    return stints;
+}
+
+DriveClock driveClock(bool withoutRedFlags)
+{
+    const TSessionInfo &session = ShownSession();
+    DriveClock clock{inTimeUnits(session.ElapsedSeconds), inTimeUnits(session.TimeLimitSeconds)};
+    for (int index = 0; withoutRedFlags && index < FlagPeriods.size(); ++index) {
+        if (isFlag(FlagPeriods[index].TrackStatus, u"R"))
+            clock.pauses.push_back(
+                {FlagPeriods[index].StartTime,
+                 FlagPeriods.has(index + 1) ? FlagPeriods[index + 1].StartTime : Always});
+    }
+    return clock;
+}
+
+DriveTime driveTime(const std::vector<const DrivenStint *> &stints, const DriveClock &clock,
+                    const DriveWindow &window)
+{
+    DriveTime time;
+    Driven driven;
+    for (const DrivenStint *stint : stints) {
+        const bool claimsToRun = stint->status == Running;
+        const bool runs = claimsToRun && stint->start >= 0 && !stint->end && clock.now < Always;
+        time.status = claimsToRun && !runs ? u"COMPLETED!"_qs : stint->status;
+        time.lacksEnd |= !stint->end && !claimsToRun;
+        if (stint->start && (stint->end || runs))
+            driven.add({*stint->start, stint->end.value_or(clock.now)}, clock.pauses);
+    }
+    time.total = driven.since(0);
+    if (window.length <= 0 || window.most <= 0 || clock.end <= window.length)
+        return time;
+    time.leftInWindow = allowance(driven, clock.now, window);
+    time.lastStintFrom = clock.end - window.most + driven.since(clock.end - window.length);
+    return time;
+}
+
+QString limitCaption(const QString &command, qint32 limit)
+{
+    if (limit <= 0)
+        return command;
+    const double seconds = inSeconds(limit);
+    const bool isHours = std::fmod(seconds, 3600) == 0;
+    return u"%1 (%2h)"_qs.arg(
+        command, isHours ? QString::number(seconds / 3600) : FormatSeconds(seconds, true, 0));
+}

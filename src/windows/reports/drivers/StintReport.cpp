@@ -1,0 +1,128 @@
+#include "StintReport.h"
+
+#include "CellMarks.h"
+#include "DataGrid.h"
+#include "DriveTimesReport.h"
+#include "NamedColors.h"
+#include "PitStops.h"
+#include "ReportTable.h"
+#include "Shell.h"
+#include "ShownCars.h"
+#include "StintTable.h"
+
+#include <QGuiApplication>
+
+TfrmStintReport::TfrmStintReport()
+    : TableReport({.name = u"frmStintReport"_qs,
+                   .caption = u"Stint Times "_qs,
+                   .columnFile = u"DO2_DriveTimesReport.dbg"_qs,
+                   .rowKey = u"Lap_IN"_qs,
+                   .order = u"Lap_IN"_qs,
+                   .followsEnd = true})
+{
+    using enum MenuRow::Kind;
+    const auto edit = [](const ShownStint &stint) { return EditStintField(stint); };
+    ppmMenu.build({
+        &mnuRefresh,
+        &mnuPrint,
+        &mnuSaveCSV,
+        {ITEM(mnuCopyImageToClipboard), u"Copy Image to Clipboard\tCtrl+Shift+C"},
+        &mnuCopyToClipboard,
+        {ITEM(mnuClose), u"Close\tShift+F2"},
+        {},
+        &mnuHideColumn,
+        &mnuResetColumns,
+        &mnuSavelayout,
+        &mnuLoadLayout,
+        &mnuSetFont,
+        &mnuDocking,
+        {},
+        {ITEM(mnuIncludeFollowCars), u"Include Follow Cars", Check, option},
+        {ITEM(mnuIncludeAllCars), u"Include All Cars", Check, option},
+        {ITEM(mnuExcludeemptyPITLANEstops), u"Exclude empty PITLANE stops",
+         [this] {
+             DeleteEmptyPitStops();
+             refresh();
+         }},
+        {},
+        {ITEM(mnuDeleteStint), u"Delete Stint", [this] { changeCurrent(DeleteStint); }},
+        {ITEM(mnuEditStint), u"Edit Stint", [this, edit] { changeCurrent(edit); }},
+        {ITEM(mnuInsertStint), u"Insert Stint", [this] { changeCurrent(InsertStint); }},
+    });
+    mnuExcludeemptyPITLANEstops.hint = u"Delete Empty PitStops"_qs;
+    dbgResults.onDoubleClick = [this](int column, int row) { doubleClicked(column, row); };
+    resize(1100, 480);
+}
+
+void TfrmStintReport::updateItems()
+{
+    // The stints of the past are copies.
+    for (MenuItem *item : {&mnuDeleteStint, &mnuEditStint, &mnuInsertStint})
+        item->setEnabled(dbgResults.currentRecord() >= 0 && !ReplayState.Active);
+}
+
+void TfrmStintReport::onChange(Changes changes, int car)
+{
+    if (changes & Change::Closing && !isDocked())
+        close();
+    TableReport::onChange(changes, car);
+}
+
+void TfrmStintReport::RefreshStintTimes()
+{
+    m_driveWindow = m_mostInWindow = 0;
+    if (TfrmDriveTimesReport *report = TfrmDriveTimesReport::existing()) {
+        report->followTimeUnits();
+        m_driveWindow = report->DriveTimeWindow;
+        m_mostInWindow = report->DriveTimeMax;
+    }
+    const auto isListed = [this](const TCompetitorInfo &car) {
+        if (mnuIncludeAllCars.isChecked())
+            return !isOfficialCar(car.Number) && !car.ClassName.isEmpty();
+        return mnuIncludeFollowCars.isChecked() ? isTeamCar(car.Number)
+                                                : isFirstTeamCar(car.Number);
+    };
+    std::vector<TCompetitorInfo *> cars;
+    for (TCompetitorInfo &car : DisplayCompetitors()) {
+        if (isListed(car))
+            cars.push_back(&car);
+    }
+    fillStints(WorkTable, cars, m_driveWindow);
+}
+
+bool TfrmStintReport::hidesColumn(const QString &field) const
+{
+    return field == u"TimeInWindow" && m_driveWindow <= 0;
+}
+
+void TfrmStintReport::FormatCell(int record, const QString &field, CellView &cell) const
+{
+    if (field == u"TimeInWindow" && m_mostInWindow > 0
+        && WorkTable.real(record, field) > inSeconds(m_mostInWindow))
+        mark(cell.look, Red);
+}
+
+void TfrmStintReport::changeCurrent(const std::function<bool(const ShownStint &)> &change)
+{
+    const int record = dbgResults.currentRecord();
+    if (record < 0 || ReplayState.Active)
+        return;
+    change({WorkTable.text(record, "Car"), WorkTable.text(record, "Driver"),
+            int(WorkTable.integer(record, "Lap_IN")), int(WorkTable.integer(record, "Lap_OUT"))});
+    refresh();
+}
+
+void TfrmStintReport::doubleClicked(int column, int row)
+{
+    if (column < 0 || dbgResults.record(row) < 0)
+        return;
+    const QString field = dbgResults.field(column);
+    if (field == u"Car")
+        shell().openTimeCard(carAt(row));
+    else if (QGuiApplication::keyboardModifiers() & Qt::ShiftModifier)
+        changeCurrent(InsertStint);
+    else
+        changeCurrent([&field](const ShownStint &stint) {
+            return EditStintField(stint, field == u"Driver" ? QString() : field);
+        });
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "StintEditing.h"
+#include "TableReport.h"
+
+/// The stints of our cars, or of all, and the commands that correct them. A double-click edits what
+/// it hits; with Shift held it inserts a stint.
+class TfrmStintReport : public TableReport
+{
+public:
+    TfrmStintReport();
+
+    MenuItem mnuIncludeFollowCars, mnuIncludeAllCars, mnuExcludeemptyPITLANEstops;
+    MenuItem mnuDeleteStint, mnuEditStint, mnuInsertStint;
+
+    void RefreshStintTimes();
+    void onChange(Changes changes, int car) override;
+
+protected:
+    void fillTable() override { RefreshStintTimes(); }
+    bool hidesColumn(const QString &field) const override;
+    void FormatCell(int record, const QString &field, CellView &cell) const override;
+    void updateItems() override;
+
+private:
+    void changeCurrent(const std::function<bool(const ShownStint &)> &change);
+    void doubleClicked(int column, int row);
+
+    // Of the drive-times report, 0 without one
+    qint32 m_driveWindow = 0;
+    qint32 m_mostInWindow = 0;
+};

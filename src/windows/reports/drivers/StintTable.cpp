@@ -1,0 +1,107 @@
+#include "StintTable.h"
+
+#include "Flags.h"
+#include "Model.h"
+#include "ReportTable.h"
+#include "Stints.h"
+#include "TextLiterals.h"
+
+namespace {
+
+// clang-format off
+enum Field {
+    Car, Driver, StartTOD, EndTOD, Start, End, StartLap, EndLap, InRank, OutRank, Laps, Average,
+    GL, GLapTime, YL, YLapTime, FL, FLapTime, Duration, TimeInWindow
+};
+
+ReportColumns columns()
+{
+    using enum ColumnType;
+    return {
+        {u"Car"_qs, Text, 3},          {u"Driver"_qs, Text, 18},       {u"TOD_IN"_qs, DateTime, 12},
+        {u"TOD_OUT"_qs, DateTime, 12}, {u"Elapsed_IN"_qs, Float, 12},  {u"Elapsed_OUT"_qs, Float, 12},
+        {u"Lap_IN"_qs, Int32, 4},      {u"Lap_OUT"_qs, Int32, 4},      {u"InRank"_qs, Int32, 3},
+        {u"OutRank"_qs, Int32, 3},     {u"Laps"_qs, Int32, 3},         {u"Average"_qs, Float, 9},
+        {u"GL"_qs, Int32, 3},          {u"GLapTime"_qs, Float, 9},     {u"YL"_qs, Int32, 3},
+        {u"YLapTime"_qs, Float, 9},    {u"FL"_qs, Int32, 3},           {u"FLapTime"_qs, Float, 9},
+        {u"Duration"_qs, Float, 11},   {u"TimeInWindow"_qs, Float, 11}};
+}
+// clang-format on
+
+qint32 endOf(const TStint &stint)
+{
+    return stint.EndTime > 0
+        ? stint.EndTime
+        : std::max(stint.StartTime, inTimeUnits(ShownSession().ElapsedSeconds));
+}
+
+qint64 timeInWindow(const DynArray<TStint> &stints, int last, qint32 window)
+{
+    const qint32 windowStart = endOf(stints[last]) - window;
+    qint64 sum = 0;
+    for (int index = last; index >= 0 && endOf(stints[index]) > windowStart; --index) {
+        const TStint &stint = stints[index];
+        if (stint.DriverName == stints[last].DriverName)
+            sum += endOf(stint) - std::max(stint.StartTime, windowStart);
+    }
+    return sum;
+}
+
+/// What a stint that runs lacks is taken from the car.
+void writeEnd(RecordSet &table, int row, const TCompetitorInfo &car, const TStint &stint)
+{
+    const bool isLast = &stint == &car.StintList.last();
+    const bool isOver = isFlag(ShownSession().TrackStatus, u"CK") && car.ElapsedTime > 0;
+    SqlValue moment, rank, laps;
+    if (stint.EndTOD > 0)
+        moment = stint.EndTOD;
+    else if (isLast && isOver)
+        moment = MomentOf(qint32(car.ElapsedTime));
+    if (stint.EndRank > 0 || isLast)
+        rank = stint.EndRank > 0 ? stint.EndRank : car.Position;
+    if (stint.EndLap > 0)
+        laps = stint.EndLap - std::max(1, stint.StartLap) + 1;
+    else if (isLast)
+        laps = std::max(0, car.Laps - stint.StartLap);
+    table.set(row, {{EndTOD, moment}, {OutRank, rank}, {Laps, laps}});
+}
+
+void writeStint(RecordSet &table, TCompetitorInfo &car, int index, qint32 window)
+{
+    TStint &stint = car.StintList[index];
+    if (stint.StartTOD == 0)
+        stint.StartTOD = MomentOf(stint.StartTime);
+    if (stint.EndTOD == 0 && stint.EndTime > 0)
+        stint.EndTOD = MomentOf(stint.EndTime);
+    const int row = table.put(
+        {{Car, car.Number}, {StartLap, stint.StartLap}},
+        {{Driver, stint.DriverName},
+         {StartTOD, stint.StartTOD},
+         {Start, inSeconds(stint.StartTime)},
+         {End, inSeconds(stint.EndTime)},
+         {EndLap, stint.EndLap},
+         {InRank, stint.StartRank},
+         {Average, stint.AverageLapTime},
+         {GL, stint.GreenLaps},
+         {GLapTime, stint.GreenAverage},
+         {YL, stint.YellowLaps},
+         {YLapTime, stint.YellowAverage},
+         {FL, stint.BestLap},
+         {FLapTime, stint.BestLap > 0 ? stint.BestLapTime : 0.0},
+         {Duration, inSeconds(endOf(stint) - stint.StartTime)},
+         {TimeInWindow,
+          window > 0 ? inSeconds(double(timeInWindow(car.StintList, index, window))) : -1.0}});
+    writeEnd(table, row, car, stint);
+}
+
+} // namespace
+
+void fillStints(RecordSet &table, const std::vector<TCompetitorInfo *> &cars, qint32 driveWindow)
+{
+    beginRows(table, columns());
+    for (TCompetitorInfo *car : cars) {
+        CalcStintStatistics(*car);
+        for (int index = 0; index < car->StintList.size(); ++index)
+            writeStint(table, *car, index, driveWindow);
+    }
+}

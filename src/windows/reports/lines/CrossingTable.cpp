@@ -1,0 +1,131 @@
+#include "CrossingTable.h"
+
+#include "DateTimes.h"
+#include "Flags.h"
+#include "Registry.h"
+#include "ReportTable.h"
+#include "SectionTimes.h"
+#include "TextLiterals.h"
+
+namespace {
+
+constexpr int RowsPerStep = 3000;
+constexpr int Unsettled = 30;
+
+enum Field { TOD, ElapsedTime, SectionTime, Car, Lap, Line, Delta, Flag };
+
+/// One that counts in the lap, or else a logical one; -1 without either.
+int sectionEndingAt(const QString &line)
+{
+    const DynArray<TSectionData> &sections = TrackRecord.Sections;
+    for (const QChar kind : {u'S', u'L'}) {
+        for (int index = 0; index < sections.size(); ++index) {
+            if (sections[index].EndLine == line && sections[index].Name.startsWith(kind))
+                return index;
+        }
+    }
+    return -1;
+}
+
+/// The crossing of a control line belongs to the lap that it begins, its section to the lap before.
+SqlValue sectionTimeOf(const TCrossingInfo &crossing, int section)
+{
+    const int car = section < 0 ? -1 : FindOrAddCompetitor(crossing.Number);
+    for (int lap = crossing.Lap; car >= 0 && lap >= crossing.Lap - 1; --lap) {
+        const TSectionTimes *time = sectionOfLap(CompetitorList[car], lap, section);
+        if (time && time->SectionTime > 0
+            && std::abs(time->ElapsedTime - crossing.ElapsedTime) < timeUnits(1000))
+            return time->SectionTime;
+    }
+    return {};
+}
+
+bool isRepeated(const DynArray<TCrossingInfo> &crossings, int index)
+{
+    const TCrossingInfo &crossing = crossings[index];
+    while (--index >= 0 && crossings[index].ElapsedTime == crossing.ElapsedTime) {
+        if (crossings[index].Number == crossing.Number)
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
+CrossingTable::CrossingTable()
+{
+    using enum ColumnType;
+    beginRows(rows,
+              {{u"TOD"_qs, Int32, 11},
+               {u"ElapsedTime"_qs, Int32, 0},
+               {u"SectionTime"_qs, Int32, 8},
+               {u"Car"_qs, Text, 3},
+               {u"Lap"_qs, Int32, 3},
+               {u"Line"_qs, Text, 4},
+               {u"Delta"_qs, Int32, 8},
+               {u"Flag"_qs, Text, 1}});
+}
+
+void CrossingTable::watch(const QString &line)
+{
+    m_line = line;
+    m_last = 0;
+    clear();
+}
+
+void CrossingTable::clear()
+{
+    rows.clear();
+    m_first = m_last;
+    m_settled = {m_first};
+}
+
+bool CrossingTable::copy()
+{
+    const int line = FindOrAddTimeLine(m_line, false);
+    if (!TimeLineCrossings.has(line))
+        return false;
+    const DynArray<TCrossingInfo> &crossings = TimeLineCrossings[line].Crossings;
+    if (!crossings.has(m_last))
+        watch(m_line);
+    else if (m_settled.row > 0 && crossings[m_settled.crossing].ElapsedTime != m_settled.time)
+        m_settled = {m_first}; // one came very late
+
+    const int section = sectionEndingAt(m_line);
+    const int end = std::min(crossings.size(), m_settled.crossing + RowsPerStep);
+    int row = m_settled.row;
+    for (int index = m_settled.crossing; index < end; ++index) {
+        const TCrossingInfo &crossing = crossings[index];
+        if (index <= end - Unsettled)
+            m_settled = {index, row, crossing.ElapsedTime};
+        if (!isFlag(crossing.TrackStatus, u"U") && !isRepeated(crossings, index))
+            write(row++, crossing, index > 0 ? &crossings[index - 1] : nullptr, section);
+        m_last = std::max(m_last, index);
+    }
+    return end < crossings.size();
+}
+
+void CrossingTable::write(int row, const TCrossingInfo &crossing, const TCrossingInfo *before,
+                          int section)
+{
+    if (row == rows.rowCount())
+        rows.insert();
+    const qint64 start = qint64(SessionRecord.StartTimeOfDay) + SessionRecord.ElapsedOffset;
+    rows.set(row,
+             {{TOD, (start + crossing.ElapsedTime) % timeUnits(MillisecondsPerDay)},
+              {ElapsedTime, crossing.ElapsedTime},
+              {SectionTime, sectionTimeOf(crossing, section)},
+              {Car, crossing.Number},
+              {Lap, crossing.Lap},
+              {Line, crossing.TimeLine},
+              {Delta, before ? SqlValue(crossing.ElapsedTime - before->ElapsedTime) : SqlValue()},
+              {Flag, QStringView(crossing.TrackStatus.text()).left(1)}});
+}
+
+int CrossingTable::nearest(qint64 elapsed) const
+{
+    const QList<int> shown = rows.rows();
+    const auto row = std::ranges::min_element(
+        shown, {}, [&](int row) { return std::abs(rows.integer(row, ElapsedTime) - elapsed); });
+    return row == shown.end() ? -1 : *row;
+}

@@ -1,0 +1,344 @@
+#include "PitStopTable.h"
+
+#include "DateTimes.h"
+#include "Flags.h"
+#include "Guarded.h"
+#include "LapStatistics.h"
+#include "ModelSettings.h"
+#include "PitStops.h"
+#include "ReportTable.h"
+#include "SectionTimes.h"
+#include "ShownTimes.h"
+
+namespace {
+
+constexpr int LapsAround = 4;
+
+/// The numbers of the columns below: a long race has too many cells to find each by its name.
+// clang-format off
+enum Field {
+    Place, Car, Class, Driver, Stop, Lap, BaseLap, InLap, PitLane, OutLap, Total, Average, TimeLost,
+    FirstLapAfter = TimeLost + LapsAround + 1,
+    Flag = FirstLapAfter + LapsAround, InRank, OutRank, ElapsedTime, StintTime, ClsInRank,
+    ClsOutRank, InDriver, OutElapsedTime, GapOnTrack, LSP, GL, YL, FuelUsed, FuelEconomy, TOD,
+    Engine, FirstSection
+};
+
+ReportColumns columns(const std::vector<int> &sections)
+{
+    using enum ColumnType;
+    ReportColumns all = {
+        {u"P"_qs, Text, 3},            {u"Car"_qs, Text, 3},          {u"Class"_qs, Text, 6},
+        {u"Driver"_qs, Text, 18},      {u"Stop"_qs, Int32, 3},        {u"Lap"_qs, Int32, 3},
+        {u"BaseLap"_qs, Float, 8},     {u"InLap"_qs, Float, 8},       {u"PitLane"_qs, Float, 8},
+        {u"OutLap"_qs, Float, 8},      {u"Total"_qs, Float, 8},       {u"Average"_qs, Float, 8},
+        {u"TimeLost"_qs, Float, 8},    {u"Pit-4"_qs, Float, 8},       {u"Pit-3"_qs, Float, 8},
+        {u"Pit-2"_qs, Float, 8},       {u"Pit-1"_qs, Float, 8},       {u"Pit+1"_qs, Float, 8},
+        {u"Pit+2"_qs, Float, 8},       {u"Pit+3"_qs, Float, 8},       {u"Pit+4"_qs, Float, 8},
+        {u"Flag"_qs, Text, 3},         {u"InRank"_qs, Int32, 3},      {u"OutRank"_qs, Int32, 3},
+        {u"ElapsedTime"_qs, Float, 12}, {u"StintTime"_qs, Float, 12}, {u"ClsInRank"_qs, Int32, 3},
+        {u"ClsOutRank"_qs, Int32, 3},  {u"InDriver"_qs, Text, 18},    {u"OutElapsedTime"_qs, Float, 12},
+        {u"GapOnTrack"_qs, Float, 8},  {u"LSP"_qs, Int32, 3},         {u"GL"_qs, Int32, 3},
+        {u"YL"_qs, Int32, 3},          {u"FuelUsed"_qs, Float, 8},    {u"FuelEconomy"_qs, Float, 8},
+        {u"TOD"_qs, Float, 12},        {u"Engine"_qs, Text, 12}};
+    // clang-format on
+    for (const QString &way : {u"IN-"_qs, u"OUT-"_qs})
+        for (const int section : sections)
+            all.push_back({way + TrackRecord.Sections[section].Name, Float, 8});
+    return all;
+}
+
+const QString &driverOf(const TCompetitorInfo &car, int lap)
+{
+    const PooledText &driver = lapOf(car, lap).Driver;
+    return driver.isEmpty() ? car.Driver : driver.text();
+}
+
+SqlValue secondsIfAny(qint64 time)
+{
+    return time > 0 ? SqlValue(inSeconds(double(time))) : SqlValue();
+}
+
+SqlValue lapTime(const TCompetitorInfo &car, int lap)
+{
+    const qint64 time = lapOf(car, lap).LapTime;
+    return secondsIfAny(HasTime(time) ? time : 0);
+}
+
+qint32 sectionTime(const TCompetitorInfo &car, int lap, int section)
+{
+    const DynArray<TSectionTimes> &times = lapOf(car, lap).SectionTimes;
+    return times.has(section) ? times[section].SectionTime : 0;
+}
+
+SqlValue rank(qint32 place)
+{
+    return place > 0 ? SqlValue(place) : SqlValue();
+}
+
+/// Sums of times that are exact in time units should not end in ...99999.
+double exact(double seconds)
+{
+    return std::round(seconds * 1e5) / 1e5;
+}
+
+/// The car that led each lap, null where none is known.
+std::vector<const TCompetitorInfo *> lapLeaders()
+{
+    std::vector<const TCompetitorInfo *> leaders;
+    for (const DynArray<TLapInfo> &places : std::as_const(LapChart)) {
+        const auto first = std::ranges::find_if_not(
+            places, [](const TLapInfo &place) { return place.Number.isEmpty(); });
+        leaders.push_back(first == places.end() ? nullptr : liveCar(first->Number));
+    }
+    return leaders;
+}
+
+class PitStopRows
+{
+public:
+    PitStopRows(RecordSet &table, const PitStopOptions &options)
+        : m_table(table), m_options(options)
+    {
+        if (m_againstLeader)
+            m_leaders = lapLeaders();
+    }
+
+    void addCar(const TCompetitorInfo &car)
+    {
+        for (int index = 0; index < car.PitStopList.size(); ++index) {
+            if (const int lap = car.PitStopList[index].Lap; lap > 0 && beginRow(car, lap))
+                writeStop(car, index);
+        }
+        const bool hasFinished =
+            isFlag(ShownSession().TrackStatus, u"CKU") && isFlag(car.TrackStatus, u"CK");
+        const bool ranOn = car.PitStopList.isEmpty() || car.PitStopList.last().Lap < car.Laps;
+        if (m_options.stopAtChecker && hasFinished && ranOn && beginRow(car, car.Laps))
+            writeFinish(car);
+    }
+
+private:
+    void set(int field, const SqlValue &value) { m_table.set(m_row, field, value); }
+
+    /// A later record of the same lap takes the row of the first, unless that is complete.
+    bool beginRow(const TCompetitorInfo &car, int lap)
+    {
+        m_row = m_table.locate({{Car, car.Number}, {Lap, lap}});
+        if (m_row >= 0)
+            return m_table.isNull(m_row, FirstLapAfter + LapsAround - 1);
+        m_row = m_table.insert(
+            {{Car, car.Number}, {Lap, lap}, {Class, car.ClassName}, {Engine, car.Engine}});
+        return true;
+    }
+
+    void writeStop(const TCompetitorInfo &car, int index)
+    {
+        const TSectionTimes &stop = car.PitStopList[index];
+        const TSectionTimes *before = index > 0 ? &car.PitStopList[index - 1] : nullptr;
+        const int lap = stop.Lap;
+        const bool endsInPitLane = PitOutLineIndex < PitInLineIndex;
+        if (const int place = lapOf(car, lap).Position; place > 0)
+            set(Place, QString::number(place));
+        set(Driver,
+            driverOf(car, endsInPitLane || lapOf(car, lap).Driver.isEmpty() ? lap : lap - 1));
+        set(InDriver, driverOf(car, lap + 1));
+        set(Stop, index);
+        writeMoments(car, stop, before);
+        writeStint(car, before ? before->Lap : 0, lap);
+        set(BaseLap, m_againstLeader ? leadersLap(car, lap) : lapTime(car, lap - 1));
+        set(PitLane, inSeconds(stop.SectionTime));
+        set(Flag, stop.TrackStatus.text().left(1));
+        set(GapOnTrack, inSeconds(stop.GapOnTrack));
+        set(InRank, rank(lapOf(car, lap - 1).Position));
+        set(ClsInRank, rank(lapOf(car, lap - 1).ClassPosition));
+        set(OutRank, rank(lapOf(car, lap + 1).Position));
+        set(ClsOutRank, rank(lapOf(car, lap + 1).ClassPosition));
+        if (m_spansTwoLaps)
+            writeOverTwoLaps(car, lap);
+        else
+            writeWithinLap(car, lap);
+        writeSections(car, lap);
+        writeTotals();
+    }
+
+    void writeMoments(const TCompetitorInfo &car, const TSectionTimes &stop,
+                      const TSectionTimes *before)
+    {
+        const DateTime start = SessionRecord.StartDateTime;
+        if (stop.ElapsedTime > 0)
+            set(ElapsedTime, inSeconds(stop.ElapsedTime));
+        else if (start > 0 && stop.StartDateTime > start)
+            set(ElapsedTime, inSeconds(inTimeUnits((stop.StartDateTime - start) * SecondsPerDay)));
+        set(OutElapsedTime, secondsIfAny(stop.ElapsedTime));
+        const qint64 in = pitInTime(stop).value_or(stop.ElapsedTime - stop.SectionTime);
+        if (!before || before->ElapsedTime > 0)
+            set(StintTime, secondsIfAny(in - (before ? before->ElapsedTime : 0)));
+        set(TOD, timeOfDay(stop.TOD > 0 ? stop.TOD : lapOf(car, stop.Lap).TOD));
+    }
+
+    static SqlValue timeOfDay(qint64 time)
+    {
+        return secondsIfAny(time % timeUnits(MillisecondsPerDay));
+    }
+
+    /// The laps behind the first up to the last.
+    void writeStint(const TCompetitorInfo &car, int first, int last)
+    {
+        int yellow = 0;
+        for (int lap = first + 1; lap <= std::min(last, car.LapList.size() - 1); ++lap)
+            yellow += isFlag(lapOf(car, lap).TrackStatus, u"Y");
+        const int laps = std::max(0, last - first);
+        m_table.set(m_row, {{LSP, laps}, {YL, yellow}, {GL, laps - yellow}});
+        if (!(car.GreenFuelEconomy > 0 && car.YellowFuelEconomy > 0))
+            return;
+        const double gallons = SessionRecord.TrackLength
+            * ((laps - yellow) / car.GreenFuelEconomy + yellow / car.YellowFuelEconomy);
+        set(FuelUsed, SessionRecord.MetricUnits ? gallons * LitresPerGallon : gallons);
+    }
+
+    /// What the leader's lap took while the car came in; -1 until the car has ended that lap.
+    SqlValue leadersLap(const TCompetitorInfo &car, int lap) const
+    {
+        const int last = int(m_leaders.size()) - 1;
+        if (lap > last || !m_leaders[size_t(lap)])
+            return {};
+        const qint64 end = lapOf(car, lap).ElapsedTime;
+        const TCompetitorInfo *leader = m_leaders[size_t(lap)];
+        if (lapOf(*leader, lap).ElapsedTime > end)
+            return -1.0;
+        int next = std::min(lap + 1, last);
+        for (;; ++next) {
+            if (next <= last && m_leaders[size_t(next)])
+                leader = m_leaders[size_t(next)];
+            const TLapTimes &led = lapOf(*leader, next);
+            if (led.TOD <= 0 || led.ElapsedTime >= end)
+                break;
+        }
+        const int base = next - 1;
+        return lapTime(*leader,
+                       base < 2 || lapOf(*leader, base).LapStatus == u"T" ? base : base - 1);
+    }
+
+    void writeOverTwoLaps(const TCompetitorInfo &car, int lap)
+    {
+        set(InLap, secondsIfAny(sectionTime(car, lap, TrackRecord.InLapSectionIndex)));
+        set(OutLap, secondsIfAny(sectionTime(car, lap + 1, TrackRecord.OutLapSectionIndex)));
+        if (m_options.lapsBefore)
+            writeLapsBefore(car, lap);
+        if (m_options.lapsAfter)
+            writeLapsAfter(car, lap + 1);
+    }
+
+    void writeWithinLap(const TCompetitorInfo &car, int lap)
+    {
+        const int inSection = TrackRecord.InLapSectionIndex;
+        const int outSection = TrackRecord.OutLapSectionIndex;
+        qint32 in = 0, out = 0;
+        if (PitInLineIndex > PitOutLineIndex) {
+            in = sectionTime(car, lap, inSection);
+            out = outSection > 0 ? sectionTime(car, lap, outSection) : 0;
+        } else if (PitInLineIndex < PitOutLineIndex) {
+            in = sectionOfLap(car, lap + 1, inSection) ? sectionTime(car, lap, inSection) : 0;
+            out = sectionTime(car, lap, outSection);
+            if (out < 1 && sectionOfLap(car, lap, outSection))
+                out = sectionTime(car, lap + 1, outSection);
+        }
+        set(InLap, secondsIfAny(in));
+        set(OutLap, inSeconds(out));
+        writeLapsBefore(car, lap);
+        writeLapsAfter(car, lap);
+    }
+
+    void writeLapsBefore(const TCompetitorInfo &car, int lap)
+    {
+        for (int back = 1; back <= LapsAround; ++back)
+            set(FirstLapAfter - back, lapTime(car, lap - back));
+    }
+
+    void writeLapsAfter(const TCompetitorInfo &car, int lap)
+    {
+        for (int ahead = 1; ahead <= LapsAround; ++ahead)
+            set(FirstLapAfter + ahead - 1, lapTime(car, lap + ahead));
+    }
+
+    void writeSections(const TCompetitorInfo &car, int lap)
+    {
+        int field = FirstSection;
+        for (const int way : {lap, lap + 1})
+            for (const int section : m_options.sections)
+                set(field++, secondsIfAny(sectionTime(car, way, section)));
+    }
+
+    void writeTotals()
+    {
+        double total = 0;
+        for (const Field part : {InLap, PitLane, OutLap}) {
+            if (!(m_table.real(m_row, part) > 0))
+                return;
+            total += m_table.real(m_row, part);
+        }
+        const int laps = m_hasOwnControlLine ? 2 : 1;
+        set(Total, exact(total));
+        set(Average, exact(total / laps));
+        if (const double base = m_table.real(m_row, BaseLap); base > 0)
+            set(TimeLost, exact(total - laps * base));
+    }
+
+    void writeFinish(const TCompetitorInfo &car)
+    {
+        const TSectionTimes last =
+            car.PitStopList.isEmpty() ? TSectionTimes() : car.PitStopList.last();
+        set(Place, QString::number(car.Position));
+        set(Driver, driverOf(car, car.Laps));
+        set(StintTime, secondsIfAny(car.ElapsedTime - last.ElapsedTime));
+        set(ElapsedTime, secondsIfAny(car.ElapsedTime));
+        set(Stop, car.PitStopList.size() + 2);
+        writeStint(car, last.Lap, car.Laps);
+        if (SessionRecord.RunType != u"R")
+            return;
+        for (const Field field : {BaseLap, InLap, PitLane, OutLap})
+            set(field, 0.0);
+        set(TOD, timeOfDay(car.TOD));
+        set(Flag, car.TrackStatus.left(1));
+        set(GapOnTrack, inSeconds(car.GapOnTrack));
+        m_table.set(m_row,
+                    {{InRank, car.Position},
+                     {OutRank, car.Position},
+                     {ClsInRank, car.ClassPosition},
+                     {ClsOutRank, car.ClassPosition}});
+        if (m_options.lapsBefore)
+            writeLapsBefore(car, car.Laps);
+    }
+
+    RecordSet &m_table;
+    const PitStopOptions &m_options;
+    const bool m_againstLeader = m_options.againstLeader && SessionRecord.RunType == u"R";
+    const bool m_hasOwnControlLine = TrackRecord.PitControlLine != TrackRecord.ControlLine;
+    const bool m_spansTwoLaps = m_hasOwnControlLine && PitInLineIndex >= PitOutLineIndex;
+    std::vector<const TCompetitorInfo *> m_leaders;
+    int m_row = -1;
+};
+
+} // namespace
+
+void fillPitStops(RecordSet &table, const std::vector<const TCompetitorInfo *> &cars,
+                  const PitStopOptions &options)
+{
+    beginRows(table, columns(options.sections));
+    PitStopRows rows(table, options);
+    for (const TCompetitorInfo *car : cars)
+        guarded("RefreshPitStops", [&] { rows.addCar(*car); });
+}
+
+void setBaseLap(RecordSet &table, int chosenRow, double seconds)
+{
+    const qint64 lap = table.integer(chosenRow, Lap);
+    for (int row = 0; row < table.rowCount(); ++row) {
+        if (table.integer(row, Lap) == lap)
+            table.set(row, BaseLap, seconds);
+        const double total = table.real(row, Total);
+        const double base = table.real(row, BaseLap);
+        if (total > 0 && (base > 0 || row == chosenRow))
+            table.set(row, TimeLost, exact(total - 2 * base));
+    }
+}

@@ -1,0 +1,368 @@
+#include "PitWindows.h"
+
+#include "DataFiles.h"
+#include "Derived.h"
+#include "Dialogs.h"
+#include "DisplaySettings.h"
+#include "Docking.h"
+#include "Flags.h"
+#include "Fuel.h"
+#include "GridOutput.h"
+#include "ModelSettings.h"
+#include "NamedColors.h"
+#include "Numbers.h"
+#include "PitStops.h"
+#include "PitWindowsChart.h"
+#include "ReportTable.h"
+#include "ShownCars.h"
+#include "StartUp.h"
+#include "StringGrid.h"
+
+#include <QLayout>
+#include <QSplitter>
+
+namespace {
+
+constexpr int Margin = 10;
+
+Color markerColor(const QString &status)
+{
+    return status.isEmpty()   ? Silver
+        : status == u"Active" ? Green
+        : status == u"In Pit" ? Red
+                              : Black;
+}
+
+std::vector<int> cautionLaps()
+{
+    std::vector<int> laps;
+    const TSessionInfo &session = ShownSession();
+    const int count =
+        session.RunType == u"R" ? std::min(LapChart.size(), session.LeaderLaps + 1) : 0;
+    for (int lap = 1; lap < count; ++lap) {
+        if (LapChart[lap].size() > 1 && isFlag(LapChart[lap][1].TrackStatus, u"Y"))
+            laps.push_back(lap);
+    }
+    return laps;
+}
+
+/// Blue and red that can be read on whatever the row has.
+Color textColorOn(const CellLook &look, Color onLight, Color onDark)
+{
+    const Color background = look.background == CellLook::Unset ? WindowColor : look.background;
+    return ColorBrightness(ColorToRGB(background)) < 50 ? onDark : onLight;
+}
+
+void fuelChanged()
+{
+    MarkChanged(Derived::FuelWindows);
+    announceChange(Change::Laps);
+}
+
+} // namespace
+
+TfrmPitWindows::TfrmPitWindows()
+    : ReportWindow(u"frmPitWindows"_qs, u"Pit Windows"_qs),
+      sgdPitStops(showTexts()),
+      imgPitWindows(*new PitWindowsChart(sgdPitStops))
+{
+    buildMenu();
+    sgdPitStops.setObjectName(u"sgdPitStops"_qs);
+    sgdPitStops.setMinimumWidth(200);
+    sgdPitStops.setGridLineWidth(0);
+    sgdPitStops.setRowCount(1);
+    sgdPitStops.movesColumns = false;
+    FormatColumns(PitTime + 1);
+    sgdPitStops.setFixed(PitFuel, 1);
+    sgdPitStops.onMouseDown = [this](int column, int row, Qt::MouseButton) {
+        if (row > 0)
+            sgdPitStops.select(std::max<int>(column, PitFuel), row);
+    };
+    sgdPitStops.onDoubleClick = [this](int, int row) {
+        if (row > 0)
+            SetFuelEconomy(sgdPitStops.text(PitNumber, row));
+    };
+    setPopupMenu(imgPitWindows, &ppmMenu);
+
+    auto *splitter = add(u"splPitStops"_qs, new QSplitter);
+    splitter->setHandleWidth(5);
+    splitter->setChildrenCollapsible(false);
+    splitter->addWidget(&sgdPitStops);
+    splitter->addWidget(&imgPitWindows);
+    splitter->setStretchFactor(1, 1);
+    layout()->addWidget(splitter);
+    resize(1280, 560);
+    splitter->resize(size());
+    splitter->setSizes({660, 620});
+
+    tmrDisplay.onTimer = [this] { refreshSoon(); };
+    tmrDisplay.setInterval(500);
+    tmrDisplay.setEnabled(true);
+}
+
+void TfrmPitWindows::buildMenu()
+{
+    using enum MenuRow::Kind;
+    mnuClasses.name = u"mnuPitStopClasses"_qs;
+    mnuClasses.all.name = u"mnuPitStopsAllClasses"_qs;
+    describe({{ITEM(mnuPitStopsMyClass), u"My Class", [this] { showTeamClassOnly(mnuClasses); }}});
+    mnuClasses.add(mnuPitStopsMyClass);
+    ppmMenu.build({
+        {ITEM(mnuDrawAllPitStops), u"Draw All PitStops", Check | On, option},
+        {ITEM(mnuDrawTireType), u"Draw Tire Type", Check | On, option},
+        {ITEM(mnuDrawDriver), u"Draw Driver", Check, option},
+        {ITEM(mnuDrawPitLap), u"Pit Lap #", Check, option},
+        {ITEM(mnuIncludeStintlength), u"Include Stint length", Check | On, option},
+        {ITEM(mnuShowAllPitWindows), u"Show All Cars", Check | On, option},
+        {ITEM(mnuUseIndividualMaxLaps), u"Individual Max Laps", Check | On, option},
+        {ITEM(mnuShadeRows), u"Shade Rows", Check | On, option},
+        {ITEM(mnuFullName), u"Full Name", Check | On, option},
+        &mnuCarColorRows,
+        {ITEM(mnuPitWindowsExcludeOtherClasses), u"Exclude Other Classes", Check | On, option},
+        &mnuClasses,
+        {ITEM(mnuZoomInPitWindows), u"Zoom In", Check, option},
+        {},
+        &mnuSetFont,
+        {ITEM(mnuCopyCharttoClipboard), u"Copy Chart to Clipboard",
+         [this] { CopyImageToClipboard(grab()); }},
+        {&mnuCopyToClipboard, "mnuCopyTabletoClipboard", u"Copy Table to Clipboard\tCtrl+C"},
+        &mnuDocking,
+        {},
+        {ITEM(mnuDeletePitStop), u"Delete Pit Stop", [this] { DeletePitStop(); }},
+        {ITEM(mnuDeleteLastPitStops), u"Delete Last PitStops", [this] { deleteLastPitStops(); }},
+        {ITEM(mnuSetMinimumPitStopTime), u"Set Minimum Pit Stop Time",
+         [this] { SetMinimumPitStopTime(); }},
+        {ITEM(mnuRecalculate), u"Recalculate Current Stint", [this] { RecalculatePitWindows(); }},
+    });
+}
+
+void TfrmPitWindows::LoadSettings(const SettingsFile &settings)
+{
+    ReportWindow::LoadSettings(settings);
+    DockSite *site = DockSite::byName(u"pgMaster"_qs, *this);
+    if (site && !settings.hasKey(section(), u"Docked"_qs) && !isVisible() && !isDocked())
+        dockInto(*site);
+}
+
+void TfrmPitWindows::updateItems()
+{
+    const TCompetitorInfo *car = shownCar(sgdPitStops.text(PitNumber, sgdPitStops.selectedRow()));
+    mnuDeletePitStop.setEnabled(car && !car->PitStopList.isEmpty() && !ReplayState.Active);
+}
+
+// The fill
+
+std::vector<TCompetitorInfo *> TfrmPitWindows::listedCars()
+{
+    const CarFilter filter{.showAll = mnuShowAllPitWindows.isChecked(),
+                           .withTeamCars = true,
+                           .excludeOtherClasses = mnuPitWindowsExcludeOtherClasses.isChecked(),
+                           .classes = &mnuClasses};
+    ArrayOfCompetitors &all = DisplayCompetitors();
+    const TArrayOfScoreboard &order = DisplayOrder();
+    std::vector<TCompetitorInfo *> cars;
+    for (int place = 1; place < order.size(); ++place) {
+        TCompetitorInfo *car = all.has(order[place].Index) ? &all[order[place].Index] : nullptr;
+        if (car && filter.passes(*car))
+            cars.push_back(car->Position == place && !car->Number.startsWith(u'P') ? car : nullptr);
+    }
+    if (cars.empty() && order.size() > 1)
+        mnuShowAllPitWindows.setChecked(true);
+    return cars;
+}
+
+void TfrmPitWindows::fillGrid()
+{
+    std::vector<TCompetitorInfo *> cars;
+    if (ShownSession().TrackLength > 0)
+        cars = listedCars();
+    int stops = 1;
+    for (const TCompetitorInfo *car : cars)
+        stops = std::max(stops, car ? car->PitStopList.size() : 0);
+    sgdPitStops.setRowCount(int(cars.size()) + 1);
+    FormatColumns(PitStop + 2 * stops);
+    setRowHeight();
+
+    const bool isRace = ShownSession().RunType == u"R";
+    const RowOptions options{mnuShadeRows.isChecked(), mnuCarColorRows.isChecked()};
+    std::vector<CarBars> bars;
+    for (TCompetitorInfo *car : cars) {
+        const int row = int(bars.size()) + 1;
+        const RowLook colors = rowLook(car, row, options);
+        if (!car) {
+            fillRow(row, {}, colors);
+            bars.push_back({.background = themeColors().cell, .lap = -Limits::Laps});
+            continue;
+        }
+        if (car->GreenFuelEconomy == 0 && !ReplayState.Active)
+            getFuelEconomy(*car);
+        FuelPlan plan;
+        if (isRace) {
+            plan = fuelPlan(*car, mnuUseIndividualMaxLaps.isChecked());
+            car->GreenFlagStops = plan.nextStop;
+        }
+        fillRow(row,
+                pitRow(*car, plan, {mnuFullName.isChecked(), mnuIncludeStintlength.isChecked()}),
+                colors);
+        bars.push_back(barsOf(*car, plan, colors));
+        bars.back().background =
+            options.shadeRows && isShadedRow(row) ? ColorToRGB(ColorShaded) : themeColors().cell;
+    }
+    showChart(std::move(bars));
+}
+
+void TfrmPitWindows::fillRow(int row, const PitRow &cells, const RowLook &colors)
+{
+    constexpr Color LightBlue = 0xFFC080, LightRed = 0x7070FF;
+    for (int column = 0; column < sgdPitStops.columnCount(); ++column) {
+        const QString text = cells.texts.value(column);
+        CellLook look = column == PitNumber ? colors.identityLook() : colors.look;
+        if (look.background == CellLook::Unset)
+            look.background = WindowColor; // also in the fixed columns
+        look.alignment = column < PitName ? Qt::AlignHCenter
+            : column == PitName           ? Qt::AlignLeft
+                                          : Qt::AlignRight;
+        if (column == PitFuel || column == PitNext) {
+            look.italic = true;
+            look.text = textColorOn(look, Blue, LightBlue);
+        } else if (cells.isStopping && (column == PitStop || column == PitTime)) {
+            look.text = textColorOn(look, Red, LightRed);
+        }
+        const bool isNew = text != sgdPitStops.text(column, row);
+        sgdPitStops.setCell(column, row, text, look);
+        const int width = isNew ? sgdPitStops.contentWidth(column, row) + Margin : 0;
+        if (sgdPitStops.columnWidth(column) > 0 && width > sgdPitStops.columnWidth(column))
+            sgdPitStops.setColumnWidth(column, width);
+    }
+}
+
+void TfrmPitWindows::FormatColumns(int count)
+{
+    sgdPitStops.setColumnCount(count);
+    for (int column = 0; column < count; ++column) {
+        const QString title = pitColumnTitle(column);
+        sgdPitStops.setCell(column, 0, title, titleLook());
+        const QString sample = column < PitName ? u"XX"_qs : title;
+        if (column >= m_formatted)
+            sgdPitStops.setColumnWidth(column, sgdPitStops.textWidth(sample) + Margin);
+    }
+    m_formatted = std::max(m_formatted, count);
+}
+
+void TfrmPitWindows::setRowHeight()
+{
+    const int text = sgdPitStops.textHeight();
+    const bool isDouble =
+        mnuDrawDriver.isChecked() && sgdPitStops.height() >= 2 * text * sgdPitStops.rowCount();
+    sgdPitStops.setDefaultRowHeight(isDouble ? 2 * text : text + 4);
+}
+
+CarBars TfrmPitWindows::barsOf(const TCompetitorInfo &car, const FuelPlan &plan,
+                               const RowLook &colors) const
+{
+    const QString &flag = ShownSession().TrackStatus;
+    const bool showsLastLap = !flag.isEmpty() && !isCold(flag)
+        && mnuUseIndividualMaxLaps.isChecked() && car.ProjectedLapsToGo > 0;
+    const Color teamColor = colors.isFirstTeamCar ? TeamCarColor : HighlightColor;
+    return {.number = car.Number,
+            .windowColor = colors.isTeamCar ? teamColor : themeColors().fixed,
+            .stints = stintBars(car, mnuDrawAllPitStops.isChecked()),
+            .windows = plan.windows,
+            .lap = car.Status == u"IN PIT" ? 0 : car.CurrentLap,
+            .markerColor = markerColor(car.Status),
+            .lastLap = showsLastLap ? car.Laps + car.ProjectedLapsToGo : 0};
+}
+
+void TfrmPitWindows::showChart(std::vector<CarBars> cars)
+{
+    const bool withPast = mnuDrawAllPitStops.isChecked() || mnuDrawTireType.isChecked();
+    imgPitWindows.show({.axis = lapAxis(withPast, mnuZoomInPitWindows.isChecked()),
+                        .cautionLaps = cautionLaps(),
+                        .tires = mnuDrawTireType.isChecked(),
+                        .drivers = mnuDrawDriver.isChecked(),
+                        .stopLaps = mnuDrawPitLap.isChecked(),
+                        .stintLengths = mnuIncludeStintlength.isChecked(),
+                        .alternateTires = ColorHighlight},
+                       std::move(cars));
+}
+
+// Commands
+
+void TfrmPitWindows::SetFuelEconomy(const QString &number)
+{
+    const QString car = number; // the row may get another one while the user is asked
+    const TCompetitorInfo *shown = shownCar(car);
+    if (!shown)
+        return;
+    struct Figure
+    {
+        QString key, prompt;
+        double value;
+    };
+    Figure figures[] = {
+        {u"Green"_qs, u"Miles per gallon under green"_qs, shown->GreenFuelEconomy},
+        {u"Yellow"_qs, u"Miles per gallon under yellow"_qs, shown->YellowFuelEconomy},
+        {u"Capacity"_qs, u"Gallons in a full tank"_qs, shown->FuelCapacity}};
+    for (Figure &figure : figures) {
+        QString answer = fixedText(figure.value, 7, 3);
+        if (!dialogs().inputQuery(u"Fuel Economy of Car #"_qs + car, figure.prompt, answer)
+            || !userNumber(answer.trimmed(), figure.value) || !(figure.value > 0))
+            return;
+    }
+    SettingsFile file(DataFolder + u"FuelEconomy.ini"_qs);
+    for (const Figure &figure : figures)
+        file.setNumber(u"Car_"_qs + car, figure.key, figure.value);
+    updateDataFile(file);
+    if (TCompetitorInfo *live = liveCar(car))
+        getFuelEconomy(*live);
+    fuelChanged();
+}
+
+/// The one in the selected cell, or else the car's newest.
+void TfrmPitWindows::DeletePitStop()
+{
+    const QString number = sgdPitStops.text(PitNumber, sgdPitStops.selectedRow());
+    const TCompetitorInfo *car = liveCar(number);
+    const int older = std::max(0, sgdPitStops.selectedColumn() - PitStop) / 2;
+    if (!car || older >= car->PitStopList.size())
+        return;
+    const int lap = car->PitStopList[car->PitStopList.size() - 1 - older].Lap;
+    if (dialogs().ask({u"Delete Pit Stop of Car #%1 on Lap %2?"_qs.arg(number).arg(lap)})
+        != Answer::Yes)
+        return;
+    if (TCompetitorInfo *live = liveCar(number))
+        deletePitStop(*live, lap);
+    fuelChanged();
+}
+
+void TfrmPitWindows::deleteLastPitStops()
+{
+    if (dialogs().ask({u"Delete Last Non-Green Pit Stop for all active cars."_qs}) != Answer::Yes)
+        return;
+    for (TCompetitorInfo &car : CompetitorList) {
+        const TSectionTimes *stop = LastRefuelling(car);
+        if (stop && (car.Status == u"Active" || car.Status == u"In Pit")
+            && !isFlag(lapOf(car, stop->Lap).TrackStatus, u"G"))
+            BookFuelFrom(car, stop->Lap);
+    }
+    fuelChanged();
+}
+
+void TfrmPitWindows::SetMinimumPitStopTime()
+{
+    if (!askForTime(
+            u"Minimum Pit Lane Time for Pit Stop"_qs,
+            u"Enter minimum Pit Lane Time for Pit Stop, stops less than this will not reset fuel"_qs,
+            MinimumPitStopTime,
+            fixedText(inSeconds(MinimumPitStopTime), 6, SessionRecord.Decimals)))
+        return;
+    ApplyMinimumPitStopTime();
+    fuelChanged();
+}
+
+void TfrmPitWindows::RecalculatePitWindows()
+{
+    for (TCompetitorInfo &car : CompetitorList)
+        getFuelEconomy(car);
+    fuelChanged();
+}

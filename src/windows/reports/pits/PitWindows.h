@@ -1,0 +1,50 @@
+#pragma once
+
+#include "ReportWindow.h"
+#include "TextLiterals.h"
+#include "TickTimer.h"
+
+class PitWindowsChart;
+struct CarBars;
+struct FuelPlan;
+struct PitRow;
+
+/// For every car its stops, its fuel and the lap by which it must come in; beside that the same on
+/// a lap axis, with the windows for its further stops.
+class TfrmPitWindows : public ReportWindow
+{
+public:
+    TfrmPitWindows();
+
+    MenuItem mnuDrawAllPitStops, mnuDrawTireType, mnuDrawDriver, mnuDrawPitLap;
+    MenuItem mnuIncludeStintlength, mnuShowAllPitWindows, mnuUseIndividualMaxLaps, mnuShadeRows;
+    MenuItem mnuFullName, mnuPitWindowsExcludeOtherClasses, mnuPitStopsMyClass, mnuZoomInPitWindows;
+    MenuItem mnuCopyCharttoClipboard, mnuDeletePitStop, mnuDeleteLastPitStops;
+    MenuItem mnuSetMinimumPitStopTime, mnuRecalculate;
+    TStringGrid &sgdPitStops;
+    PitWindowsChart &imgPitWindows;
+
+    void LoadSettings(const SettingsFile &settings) override;
+
+protected:
+    void fillGrid() override;
+    void updateItems() override;
+
+private:
+    void buildMenu();
+    std::vector<TCompetitorInfo *> listedCars();
+    void fillRow(int row, const PitRow &cells, const RowLook &colors);
+    CarBars barsOf(const TCompetitorInfo &car, const FuelPlan &plan, const RowLook &colors) const;
+    void FormatColumns(int count);
+    void setRowHeight();
+    void showChart(std::vector<CarBars> cars);
+
+    void SetFuelEconomy(const QString &number);
+    void DeletePitStop();
+    void deleteLastPitStops();
+    void SetMinimumPitStopTime();
+    void RecalculatePitWindows();
+
+    TSVATimer tmrDisplay{u"tmrDisplay"_qs};
+    int m_formatted = 0; ///< the columns that have had their first width
+};

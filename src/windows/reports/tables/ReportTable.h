@@ -1,0 +1,26 @@
+#pragma once
+
+#include "RecordSet.h"
+
+#include <optional>
+
+/// What the tables of the reports share. They hold times in seconds.
+
+struct ReportColumn
+{
+    QString name;
+    ColumnType type;
+    int width; ///< in digits
+};
+using ReportColumns = std::vector<ReportColumn>;
+
+/// Empties the table and gives it these columns. Its order stays while it has the fields for it.
+void beginRows(RecordSet &table, const ReportColumns &columns);
+
+double inSeconds(double timeUnits);
+qint32 inTimeUnits(double seconds);
+/// What the user typed as a number of seconds or, with a colon, as a clock; none when it is
+/// neither.
+std::optional<double> typedSeconds(const QString &text);
+/// Asks for a time that is no less than 0. False, with the time as it was, without such an answer.
+bool askForTime(const QString &title, const QString &prompt, qint32 &time, const QString &proposed);

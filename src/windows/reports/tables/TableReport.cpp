@@ -1,0 +1,204 @@
+#include "TableReport.h"
+
+#include "DataGrid.h"
+#include "DateTimes.h"
+#include "Numbers.h"
+#include "SettingsSection.h"
+#include "ShownCars.h"
+#include "ShownTimes.h"
+#include "StartUp.h"
+#include "TimeText.h"
+
+TableReport::TableReport(Kind kind)
+    : ReportWindow(kind.name, kind.caption),
+      dbgResults(showRecords(WorkTable)),
+      m_kind(std::move(kind))
+{
+    dbgResults.onCell = [this](int record, const QString &field, CellView &cell) {
+        showCell(record, field, cell);
+    };
+}
+
+// The table
+
+void TableReport::fillGrid()
+{
+    constexpr int NearEnd = 10;
+    const int current = dbgResults.currentRecord();
+    const bool hasCurrent = current >= 0 && current < WorkTable.rowCount();
+    const QString car = hasCurrent ? WorkTable.text(current, "Car") : QString();
+    const QString key = hasCurrent ? WorkTable.text(current, m_kind.rowKey) : QString();
+    const int rows = dbgResults.rowCount();
+    const bool isAtEnd = hasCurrent
+        ? dbgResults.selectedRow() >= rows - NearEnd
+        : rows == 1 || dbgResults.topRow() + dbgResults.visibleRowCount() >= rows;
+
+    fillTable();
+    if (WorkTable.order().isEmpty())
+        WorkTable.setOrder(m_kind.order);
+    followTable();
+    dbgResults.refresh();
+
+    if (m_kind.followsEnd && isAtEnd) {
+        if (hasCurrent)
+            dbgResults.setCurrentRecord(dbgResults.record(dbgResults.rowCount() - 1));
+        dbgResults.setTopRow(dbgResults.rowCount());
+    } else if (hasCurrent) {
+        dbgResults.setCurrentRecord(WorkTable.locate({{"Car", car}, {m_kind.rowKey, key}}));
+    }
+}
+
+QStringList TableReport::BuildCarList()
+{
+    const TCompetitorInfo &ours = TeamCarRecord();
+    const auto isOfChosenClass = [&](const TCompetitorInfo &car) {
+        if (!mnuExcludeOtherClasses.isChecked())
+            return showsClass(car.ClassName);
+        return !ours.ClassName.isEmpty() && ours.ClassIndex >= 0
+            && car.ClassIndex == ours.ClassIndex;
+    };
+    QStringList numbers;
+    for (const TCompetitorInfo &car : std::as_const(DisplayCompetitors())) {
+        if (isTeamCar(car.Number) || car.Selected
+            || (mnuShowAll.isChecked() && isOfChosenClass(car)))
+            numbers += car.Number;
+    }
+    const bool findsMore =
+        numbers.isEmpty() && !DisplayCompetitors().isEmpty() && fallBackToAllCars();
+    return findsMore ? BuildCarList() : numbers;
+}
+
+bool TableReport::includesRating(const QString &rating)
+{
+    return showsRating(rating) || mnuShowAll.isChecked(); // a new rating gets its item either way
+}
+
+void TableReport::toggleMenuItem(const MenuItem &)
+{
+    saveLayout();
+}
+
+// Columns
+
+bool TableReport::columnsFollowTable() const
+{
+    const auto follows = [this](const TDBGrid::Column &column) {
+        const int field = WorkTable.column(column.field);
+        if (field < 0)
+            return false;
+        const QString &label = WorkTable.columns()[size_t(field)].label;
+        return (label.isEmpty() || label == column.title)
+            && (hidesColumn(column.field) ? column.width == 0
+                                          : !m_hiddenByOption.contains(column.field));
+    };
+    return dbgResults.columnCount() == int(WorkTable.columns().size())
+        && std::ranges::all_of(dbgResults.columns(), follows);
+}
+
+/// Fields come and go, and options hide them. The order and the widths that the user chose stay.
+void TableReport::followTable()
+{
+    if (columnsFollowTable())
+        return;
+    std::vector<TDBGrid::Column> columns = dbgResults.columns();
+    std::erase_if(columns, [this](const TDBGrid::Column &column) {
+        return !WorkTable.hasColumn(column.field);
+    });
+    dbgResults.setDefaultColumns();
+    qsizetype place = -1;
+    for (const TDBGrid::Column &standard : dbgResults.columns()) {
+        auto column = std::ranges::find(columns, standard.field, &TDBGrid::Column::field);
+        if (column == columns.end()) // behind the field before it
+            column = columns.insert(columns.begin() + place + 1, standard);
+        place = column - columns.begin();
+        column->title = standard.title;
+        if (m_hiddenByOption.removeAll(standard.field) > 0)
+            column->width = standard.width;
+        if (hidesColumn(standard.field) && std::exchange(column->width, 0) > 0)
+            m_hiddenByOption += standard.field;
+    }
+    dbgResults.setColumns(columns);
+}
+
+void TableReport::resetColumns()
+{
+    dbgResults.setColumns({});
+    refresh();
+    saveLayout();
+}
+
+void TableReport::loadLayout()
+{
+    ReportWindow::loadLayout();
+    refresh();
+}
+
+void TableReport::FormCreate()
+{
+    ReportWindow::FormCreate();
+    loadLayout();
+}
+
+void TableReport::keepOptions(const SettingsSection &section)
+{
+    QString fields = m_hiddenByOption.join(u',');
+    if (section.keep(u"HiddenByOption"_qs, fields))
+        m_hiddenByOption = fields.split(u',', Qt::SkipEmptyParts);
+}
+
+// Cells
+
+QString TableReport::carAt(int row) const
+{
+    const int record = dbgResults.record(row);
+    return record < 0 ? QString() : WorkTable.text(record, "Car").trimmed();
+}
+
+int TableReport::rowOf(int record) const
+{
+    if (const QList<int> records = WorkTable.rows(); !records.isSharedWith(m_records)) {
+        m_records = records;
+        m_rows.assign(size_t(WorkTable.rowCount()), 0);
+        for (int row = 0; row < records.size(); ++row)
+            m_rows[size_t(records[row])] = row + 1;
+    }
+    return size_t(record) < m_rows.size() ? m_rows[size_t(record)] : 0;
+}
+
+void TableReport::showCell(int record, const QString &field, CellView &cell) const
+{
+    static const QSet<QString> ofClass{u"Car"_qs,      u"Class"_qs,     u"Driver"_qs,
+                                       u"InDriver"_qs, u"ClsInRank"_qs, u"ClsOutRank"_qs};
+    const RowLook row = lookOf(shownCar(WorkTable.text(record, "Car")), rowOf(record));
+    cell.look = row.look;
+    cell.look.alignment = Qt::AlignHCenter;
+    const bool hasCarColors = mnuCarColorRows.isChecked() && row.car && hasOwnColors(*row.car);
+    if (ofClass.contains(field) && row.classColor != CellLook::Unset && !hasCarColors) {
+        cell.look.background = row.classColor;
+        cell.look.text = CellLook::Unset;
+    }
+
+    const RecordColumn &column = WorkTable.columns()[size_t(WorkTable.column(field))];
+    if (column.type == ColumnType::Float) {
+        cell.text = secondsText(column.real(record));
+        cell.look.alignment = Qt::AlignRight;
+    } else if (column.type == ColumnType::DateTime) {
+        const DateTime moment = column.real(record);
+        cell.text = moment > 0 ? formatDateTime(u"hh:nn:ss.zzz"_qs, moment) : QString();
+    }
+    FormatCell(record, field, cell);
+}
+
+QString secondsText(double seconds, bool withMinutes)
+{
+    const int digits = SessionRecord.Decimals;
+    if (seconds == 0)
+        return {};
+    return ShowMinutes || withMinutes ? FormatSeconds(seconds, true, digits)
+                                      : fixedText(seconds, 15, digits);
+}
+
+bool isOfficialCar(const QString &number)
+{
+    return number.startsWith(u"SC") || number.startsWith(u'E');
+}

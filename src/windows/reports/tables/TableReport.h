@@ -1,0 +1,61 @@
+#pragma once
+
+#include "RecordSet.h"
+#include "ReportWindow.h"
+
+/// A report over a work table with a column "Car". The table is built anew at each refresh; the
+/// user's columns, order and current row stay.
+class TableReport : public ReportWindow
+{
+public:
+    struct Kind
+    {
+        QString name;
+        QString caption;
+        QString columnFile;
+        QString rowKey; ///< the field that tells a car's rows apart
+        QString order; ///< until the user sorts
+        bool followsEnd = false; ///< rows come in the order of time, and the newest matter most
+    };
+    explicit TableReport(Kind kind);
+
+    RecordSet WorkTable;
+    TDBGrid &dbgResults;
+
+    void FormCreate() override;
+
+protected:
+    virtual void fillTable() = 0;
+    virtual bool hidesColumn(const QString & /*field*/) const { return false; } ///< by an option
+    /// The cell has the colours of its row, and the text that its type and the options give.
+    virtual void FormatCell(int /*record*/, const QString & /*field*/, CellView & /*cell*/) const {}
+
+    void toggleMenuItem(const MenuItem &sender) override;
+    void keepOptions(const SettingsSection &section) override;
+    QString columnFile() const override { return m_kind.columnFile; }
+    QString carAt(int row) const override;
+    void resetColumns() override;
+    void loadLayout() override;
+
+    /// The cars of a report on drivers: ours, the marked ones, and with "Show All Cars" those of
+    /// our class or of the chosen classes.
+    QStringList BuildCarList();
+    bool includesRating(const QString &rating);
+    int rowOf(int record) const; ///< in the grid, from 1
+
+private:
+    void fillGrid() final;
+    void followTable();
+    bool columnsFollowTable() const;
+    void showCell(int record, const QString &field, CellView &cell) const;
+
+    Kind m_kind;
+    QStringList m_hiddenByOption; ///< fields; those that the user hid don't come back by themselves
+    mutable QList<int> m_records; ///< by row, as m_rows was worked out
+    mutable std::vector<int> m_rows; ///< by record
+};
+
+/// A time as the reports show it, with minutes when that is asked for; empty for 0.
+QString secondsText(double seconds, bool withMinutes = false);
+/// Safety cars and the like, by their numbers.
+bool isOfficialCar(const QString &number);

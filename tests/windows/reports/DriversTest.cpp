@@ -1,0 +1,270 @@
+#include "DriveTimesReport.h"
+#include "DriverLaps.h"
+#include "DriverPerformance.h"
+#include "NamedColors.h"
+#include "ReportTest.h"
+#include "StintReport.h"
+#include "Stints.h"
+
+#include <QTest>
+
+namespace {
+
+class DriversTest : public ReportTest
+{
+protected:
+    void SetUp() override
+    {
+        ReportTest::SetUp();
+        FindOrAddClass(u"GT"_qs, true);
+        car = &addCar(u"12"_qs, u"GT"_qs);
+        TeamCarList = u"12"_qs;
+        TeamCarIndex = 0;
+        SessionRecord.TimeLimitSeconds = 24 * 3600;
+    }
+
+    /// From the end of the last one on; without an end it runs.
+    void addStint(const QString &driver, qint32 start, qint32 end, int laps = 10)
+    {
+        car->Driver = driver;
+        UpdateStintRow(*car, start, car->Laps + 1);
+        drive(*car, laps, 90'000, driver);
+        if (end > 0)
+            CloseStint(*car, end, car->Laps);
+        SessionRecord.ElapsedSeconds = std::max(start, end) / 1000.0;
+    }
+
+    QString modelStints() const
+    {
+        QStringList all;
+        for (const TStint &stint : car->StintList)
+            all += u"%1|%2|%3|%4|%5"_qs.arg(stint.DriverName)
+                       .arg(stint.StartLap)
+                       .arg(stint.EndLap)
+                       .arg(stint.StartTime / Minute)
+                       .arg(stint.EndTime / Minute);
+        return all.join(u", "_qs);
+    }
+    static QString storedStints()
+    {
+        return rows(u"SELECT DriverName, StartLap, IFNULL(EndLap, 0), StartTime / 60000, "
+                    "IFNULL(EndTime, 0) / 60000 FROM Stints WHERE SessionCode = 'R1' "
+                    "ORDER BY StartTime"_qs);
+    }
+
+    TCompetitorInfo *car = nullptr;
+};
+
+} // namespace
+
+TEST_F(DriversTest, theBestLapsAreANumberOrAShare)
+{
+    drive(*car, 5, 90'000, u"A"_qs);
+    drive(*car, 7, 80'000, u"B"_qs);
+    const DriverLaps a = *driverLaps(*car, u"A"_qs, 0.5, 1);
+    EXPECT_DOUBLE_EQ(a.meanA, 90.0015); // two laps
+    EXPECT_DOUBLE_EQ(a.meanB, 90.003);
+    const DriverLaps b = *driverLaps(*car, u"B"_qs, 0.5, 10);
+    EXPECT_DOUBLE_EQ(b.meanA, 80.0075); // four laps
+    EXPECT_EQ(b.meanB, 0);
+    EXPECT_DOUBLE_EQ(b.best, 80.006);
+    EXPECT_FALSE(driverLaps(*car, u"a"_qs, 3, 10));
+    EXPECT_FALSE(driverLaps(*car, u"A"_qs, 0.05, 0.05));
+
+    const std::pair<QString, QString> typed[] = {{u"5"_qs, u"5"_qs},     {u"50%"_qs, u"50%"_qs},
+                                                 {u"50."_qs, u"50%"_qs}, {u"0.5"_qs, u"50%"_qs},
+                                                 {u"1"_qs, u"100%"_qs},  {u"150%"_qs, u"2"_qs},
+                                                 {u"many"_qs, u"3"_qs}};
+    for (const auto &[text, shown] : typed) {
+        double count = 3;
+        readLapCount(text, count);
+        EXPECT_EQ(lapCountText(count), shown) << qPrintable(text);
+    }
+    addCar(u"7"_qs, u"LMP"_qs);
+    EXPECT_EQ(enteredCars(u"9a,class=lmp"_qs), QStringList({u"9A"_qs, u"7"_qs}));
+    EXPECT_TRUE(enteredCars(u"CLASS=GT,12"_qs).isEmpty());
+}
+
+TEST_F(DriversTest, aRatingIsOnDiskAtOnceAndFilters)
+{
+    addStint(u"Ann"_qs, 0, Hour);
+    addStint(u"Bob"_qs, Hour + Minute, 0, 2);
+    TfrmDriverPerformance window;
+    window.show();
+    EXPECT_EQ(rowsOf(window.WorkTable, {"Driver", "Laps", "Top_A"}), u"Ann|10|90.002, Bob|2|0");
+    EXPECT_EQ(cellOf(window, u"Top_A"_qs, 0).text, u"Top 3");
+
+    user.texts = {u" Pro-Am 2 "_qs};
+    QTest::mouseClick(window.dbgResults.viewport(), Qt::LeftButton, Qt::ControlModifier,
+                      window.dbgResults.cellRect(columnOf(window, u"Rating"_qs), 2).center());
+    EXPECT_EQ(
+        SettingsFile(DataFolder + u"Drivers.txt"_qs).text(u"Driver Classification"_qs, u"Bob"_qs),
+        u"Pro-Am 2");
+    window.mnuRatings.all.click();
+    window.mnuRatings.findByName(u"mnuPro_Am2"_qs)->click();
+    EXPECT_EQ(rowsOf(window.WorkTable, {"Driver"}), u"Ann");
+}
+
+TEST_F(DriversTest, theWindowLeavesWhatHasNotBeenDrivenInIt)
+{
+    using Spans = std::vector<std::pair<double, double>>; // in hours; an end of 0 runs
+    const struct
+    {
+        const char *what;
+        Spans stints;
+        double now, projected, plain;
+    } cases[] = {
+        {"all within the window", {{1, 3}, {3.5, 5}}, 5, 0.5, 0.5},
+        {"the first stint leaves while he drives", {{0, 2}, {4, 5.5}}, 6.5, 2.5, 2.5},
+        {"a stint that will have left", {{1, 2}, {5, 0}}, 6.5, 2.5, 1.5},
+        {"over the limit", {{0, 0}}, 4.5, -0.5, -0.5},
+        {"for longer than the window", {{0, 0}}, 9, -2, -2},
+    };
+    for (const auto &[what, spans, now, projected, plain] : cases) {
+        std::vector<DrivenStint> stints;
+        for (const auto &[start, end] : spans)
+            stints.push_back({.start = qint64(start * Hour),
+                              .end = end > 0 ? std::optional(qint64(end * Hour)) : std::nullopt,
+                              .status = end > 0 ? u"COMPLETED"_qs : u"RUNNING"_qs});
+        std::vector<const DrivenStint *> own;
+        for (const DrivenStint &stint : stints)
+            own.push_back(&stint);
+        const DriveClock clock{qint64(now * Hour), 24 * Hour};
+        EXPECT_EQ(driveTime(own, clock, {6 * Hour, 4 * Hour, true}).leftInWindow, projected * Hour)
+            << what;
+        EXPECT_EQ(driveTime(own, clock, {6 * Hour, 4 * Hour, false}).leftInWindow, plain * Hour)
+            << what;
+        EXPECT_FALSE(driveTime(own, {clock.now, 6 * Hour}, {6 * Hour, 4 * Hour}).leftInWindow);
+    }
+}
+
+TEST_F(DriversTest, theClassesLimitHoldsOverTheWindowsOwn)
+{
+    addStint(u"Ann"_qs, 0, 2 * Hour);
+    addStint(u"Bob"_qs, 2 * Hour, 3 * Hour);
+    addStint(u"Ann"_qs, 3 * Hour, 0);
+    SessionRecord.ElapsedSeconds = 4 * 3600;
+    FlagPeriods = {{.TrackStatus = u"R"_qs, .StartTime = Hour},
+                   {.TrackStatus = u"G"_qs, .StartTime = Hour + 30 * Minute}};
+    TfrmDriveTimesReport window;
+    window.show();
+    EXPECT_EQ(
+        rowsOf(window.WorkTable, {"Driver", "TotalTime", "Stint_1_In", "Stint_2_Out", "Status"}),
+        u"Ann|10800|10800|7200|RUNNING, Bob|3600|7200|-1|COMPLETED");
+    EXPECT_FALSE(shows(window, u"TimeToMax"_qs));
+
+    user.texts = {u"2:30:00"_qs};
+    window.mnuSetMaximumTime.click();
+    EXPECT_EQ(window.mnuSetMaximumTime.caption(), u"Set Maximum Time (2:30:00h)");
+    EXPECT_EQ(rowsOf(window.WorkTable, {"TimeToMax"}), u"-1800, 5400");
+    EXPECT_TRUE(shows(window, u"TimeToMax"_qs));
+    EXPECT_EQ(cellOf(window, u"TimeToMax"_qs, 1).look.background, Red);
+    window.mnuFilter90percent.click();
+    window.mnuExcludeRedTimes.click();
+    EXPECT_EQ(rowsOf(window.WorkTable, {"Driver", "TimeToMax"}), u"Ann|0");
+
+    window.mnuFilter90percent.click();
+    SettingsFile(DataFolder + u"ClassColors.ini"_qs, SettingsFile::Direct)
+        .setInteger(u"MaximumDriveTimes"_qs, u"GT"_qs, 5 * Hour);
+    window.refresh();
+    EXPECT_EQ(rowsOf(window.WorkTable, {"TimeToMax"}), u"9000, 14400");
+
+    SessionRecord.TimeUnitFactor = 10;
+    window.ppmMenuPopup();
+    EXPECT_EQ(window.mnuSetDriveWindow.caption(), u"Set Drive Window (6h)");
+}
+
+TEST_F(DriversTest, aStintTellsWhatItsDriverHadInTheWindow)
+{
+    addStint(u"A"_qs, 0, 2 * Hour);
+    addStint(u"B"_qs, 2 * Hour, 3 * Hour);
+    addStint(u"A"_qs, 3 * Hour, 6 * Hour);
+    TfrmStintReport window;
+    window.show();
+    EXPECT_FALSE(shows(window, u"TimeInWindow"_qs));
+    const TfrmDriveTimesReport limits;
+    window.refresh();
+    EXPECT_EQ(rowsOf(window.WorkTable, {"Laps", "Duration", "TimeInWindow", "FL"}),
+              u"10|7200|7200|1, 10|3600|3600|11, 10|10800|18000|21");
+    EXPECT_EQ(cellOf(window, u"TimeInWindow"_qs, 3).look.background, Red);
+}
+
+TEST_F(DriversTest, editsReachModelAndTableAlike)
+{
+    using Texts = std::deque<QString>;
+    using Command = MenuItem TfrmStintReport::*;
+    const Command edit = &TfrmStintReport::mnuEditStint, insert = &TfrmStintReport::mnuInsertStint,
+                  remove = &TfrmStintReport::mnuDeleteStint;
+    const QString unchanged = u"A|1|10|0|60, B|11|20|61|120, C|21|0|121|0"_qs;
+    const QString midnight = u"23:00:00.000"_qs; // the proposal for the end of a running stint
+    const struct
+    {
+        const char *what;
+        int row;
+        Command command;
+        Texts texts;
+        Answer answer;
+        QString stints;
+    } cases[] = {
+        {"cancelled", 2, edit, {}, {}, unchanged},
+        {"a running stint stays one", 3, edit, {}, {}, unchanged},
+        {"no time", 2, edit, {u"x"_qs, u"0:3o"_qs}, {}, unchanged},
+        {"ends before it starts", 2, edit, {u"11"_qs, u"2:00:00"_qs}, {}, unchanged},
+        {"neighbours give way",
+         2,
+         edit,
+         {u"9"_qs, u"23:50:00"_qs, u"D"_qs, u"22"_qs, u"1:10:00"_qs},
+         {},
+         u"A|1|8|0|50, D|9|22|50|130, C|23|0|130|0"_qs},
+        {"insert cancelled", 2, insert, {u"15"_qs, u"0:30:00"_qs}, {}, unchanged},
+        {"insert after midnight",
+         2,
+         insert,
+         {u"15"_qs, u"0:30:00"_qs, u"D"_qs, u"20"_qs, u"1:00:00"_qs},
+         {},
+         u"A|1|10|0|60, B|11|14|61|90, D|15|20|90|120, C|21|0|121|0"_qs},
+        {"insert into the running one",
+         3,
+         insert,
+         {u"25"_qs, u"1:20:00"_qs, u"D"_qs, u"0"_qs, midnight},
+         {},
+         u"A|1|10|0|60, B|11|20|61|120, C|21|24|121|140, D|25|0|140|0"_qs},
+        {"not deleted", 2, remove, {}, Answer::No, unchanged},
+        {"joins the one before", 2, remove, {}, Answer::Yes, u"B|1|20|0|120, C|21|0|121|0"_qs},
+        {"joins the next", 1, remove, {}, Answer::Yes, u"A|1|20|0|120, C|21|0|121|0"_qs},
+    };
+    SessionRecord.StartTimeOfDay = 23 * Hour;
+    addStint(u"A"_qs, 0, 60 * Minute);
+    addStint(u"B"_qs, 61 * Minute, 120 * Minute);
+    addStint(u"C"_qs, 121 * Minute, 0);
+    StintsTable.insert({{"SessionCode", u"P1"}, {"Number", u"12"}, {"StartTime", 0}});
+    const DynArray<TStint> told = car->StintList.clone();
+    TfrmStintReport window;
+    window.show();
+    for (const auto &[what, row, command, texts, answer, stints] : cases) {
+        ReplaceStints(*car, told.clone());
+        window.refresh();
+        window.dbgResults.select(0, row);
+        window.ppmMenuPopup();
+        user.texts = texts;
+        user.answers = {answer};
+        (window.*command).click();
+        EXPECT_EQ(modelStints(), stints) << what;
+        EXPECT_EQ(storedStints(), stints) << what;
+    }
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM Stints WHERE SessionCode = 'P1'"_qs), u"1");
+}
+
+TEST_F(DriversTest, theFeedGoesOnFromAnEditedStint)
+{
+    addStint(u"A"_qs, Minute, 0);
+    user.texts = {u"2"_qs, u"0:03:00"_qs, u"B"_qs};
+    ASSERT_TRUE(EditStintField({u"12"_qs, u"A"_qs, 1, 0}));
+    StartDriverStint(*car); // as at the end of every lap
+    CloseStint(*car, 30 * Minute, 10);
+    UpdateStintRow(*car, 31 * Minute, 11);
+    car->Driver = u"C"_qs;
+    StartDriverStint(*car);
+    EXPECT_EQ(modelStints(), u"B|2|10|3|30, C|11|0|31|0");
+    EXPECT_EQ(storedStints(), modelStints());
+}

@@ -1,0 +1,157 @@
+#include "LapCharts.h"
+#include "NamedColors.h"
+#include "PitStopAnalysis.h"
+#include "PitStopTable.h"
+#include "ReportTest.h"
+
+namespace {
+
+class PitStopsTest : public ReportTest
+{
+protected:
+    void SetUp() override
+    {
+        ReportTest::SetUp();
+        TrackRecord.ControlLine = u"SF"_qs;
+        TrackRecord.PitControlLine = u"SFP"_qs;
+        TrackRecord.InLapSectionIndex = 0;
+        TrackRecord.OutLapSectionIndex = 1;
+        PitInLineIndex = 5;
+        PitOutLineIndex = 1;
+    }
+
+    /// Eleven laps of 41 s and a stop on the fifth.
+    static TCompetitorInfo &stopper(const QString &number, qint32 pitLane = 45'300)
+    {
+        TCompetitorInfo &car = addCar(number);
+        drive(car, 11, 41'000 - 4);
+        for (TLapTimes &lap : car.LapList)
+            lap.SectionTimes.resize(2);
+        car.LapList[5].SectionTimes[0].SectionTime = 20'100;
+        car.LapList[5].SectionTimes[1].SectionTime = 18'600;
+        car.LapList[6].SectionTimes[1].SectionTime = 18'600;
+        car.LapList[5].LapStatus = u"P"_qs;
+        addStop(car, 5, pitLane, 250'000 + CompetitorList.size());
+        return car;
+    }
+
+    RecordSet table;
+};
+
+} // namespace
+
+TEST_F(PitStopsTest, aStopIsHeldAgainstOneBaseLapOrTwo)
+{
+    const TCompetitorInfo &car = stopper(u"1234"_qs);
+    const auto costs = {"Car", "BaseLap", "Total", "Average", "TimeLost", "Pit-1", "Pit+1"};
+    fillPitStops(table, {&car});
+    EXPECT_EQ(rowsOf(table, costs), u"1234|41|84|42|2|41|41.003");
+    EXPECT_EQ(rowsOf(table, {"StintTime", "OutElapsedTime", "LSP", "FuelUsed"}),
+              u"204.701|250.001|5|");
+
+    TrackRecord.PitControlLine = TrackRecord.ControlLine;
+    fillPitStops(table, {&car});
+    EXPECT_EQ(rowsOf(table, costs), u"1234|41|84|84|43|41|41.002");
+}
+
+TEST_F(PitStopsTest, theLeadersLapCanBeTheBase)
+{
+    TCompetitorInfo &leader = addCar(u"1"_qs);
+    drive(leader, 14, 30'000);
+    const TCompetitorInfo &car = stopper(u"2"_qs);
+    LiveOrder = {{}, {0, 14}, {1, 11}};
+    RebuildLapChart(true);
+    fillPitStops(table, {&car}, {.againstLeader = true});
+    EXPECT_EQ(rowsOf(table, {"BaseLap"}), u"30.006"); // the last that it ended before 205 s
+}
+
+TEST_F(PitStopsTest, theFinishEndsAStintAndInventsNoStop)
+{
+    TCompetitorInfo &car = addCar(u"7"_qs);
+    drive(car, 8, 40'000);
+    car.TrackStatus = SessionRecord.TrackStatus = u"K"_qs;
+    for (int refresh = 0; refresh < 2; ++refresh) {
+        fillPitStops(table, {&car});
+        EXPECT_EQ(rowsOf(table, {"Stop", "Lap", "LSP", "Flag"}), u"2|8|8|K");
+    }
+    EXPECT_TRUE(car.PitStopList.isEmpty());
+    fillPitStops(table, {&car}, {.stopAtChecker = false});
+    EXPECT_EQ(table.rowCount(), 0);
+}
+
+TEST_F(PitStopsTest, theWindowListsFiltersAndMarksStops)
+{
+    stopper(u"12"_qs, 52'000);
+    stopper(u"7"_qs, 57'000).PitStopList[0].TrackStatus = u"Y"_qs;
+    stopper(u"9"_qs, 61'000);
+    stopper(u"SC1"_qs);
+    TeamCarList = u"12"_qs;
+    MinimumRequiredPitTime = 60'000;
+    PitBoxToPitOutTime = 5'000;
+    TfrmPitStopAnalysis window;
+    window.show();
+    EXPECT_EQ(window.windowTitle(), u"Pit Stops 12 ");
+
+    window.mnuShowAll.click();
+    EXPECT_EQ(rowsOf(window.WorkTable, {"Car"}), u"12, 7, 9");
+    EXPECT_EQ(cellOf(window, u"PitLane"_qs, 1).look.background, Red);
+    EXPECT_EQ(cellOf(window, u"PitLane"_qs, 2).look.background, Yellow);
+    EXPECT_EQ(cellOf(window, u"PitLane"_qs, 3).look.background, CellLook::Unset);
+
+    user.texts = {u"PitLane>55"_qs};
+    window.mnuCustomFilter.click();
+    EXPECT_EQ(rowsOf(window.WorkTable, {"Car"}), u"7, 9");
+    window.mnuExcludenonGreenStops.click();
+    EXPECT_EQ(rowsOf(window.WorkTable, {"Car"}), u"12, 9");
+}
+
+TEST_F(PitStopsTest, aBaseLapByHandHoldsForItsLapOrNotAtAll)
+{
+    stopper(u"12"_qs);
+    stopper(u"7"_qs);
+    TeamCarList = u"12,7"_qs;
+    TfrmPitStopAnalysis window;
+    window.show();
+    const auto answer = [&](std::deque<QString> texts) {
+        user.texts = std::move(texts);
+        window.mnuSetBaseLaptime.click();
+        return rowsOf(window.WorkTable, {"BaseLap", "TimeLost"});
+    };
+    EXPECT_EQ(answer({u"0:40.5"_qs}), u"40.5|3, 40.5|3");
+    EXPECT_EQ(answer({}), u"40.5|3, 40.5|3");
+    EXPECT_EQ(answer({u"1; DROP"_qs}), u"40.5|3, 40.5|3");
+    EXPECT_EQ(user.asked.last(), u"invalid laptime");
+}
+
+TEST_F(PitStopsTest, emptyStopsGoButNotTheOneUnderWay)
+{
+    TCompetitorInfo &car = addCar(u"7"_qs);
+    for (const qint32 time : {0, 42'100, 0, 0})
+        addStop(car, car.PitStopList.size() + 1, time).StartTOD = Hour;
+    car.Status = u"In Pit"_qs;
+    TfrmPitStopAnalysis window;
+    window.mnuDeleteEmptyPITLANEstops.click();
+    ASSERT_EQ(car.PitStopList.size(), 2);
+    EXPECT_EQ(car.PitStopList[0].Lap, 2);
+    EXPECT_EQ(car.PitStopList[1].Lap, 4);
+}
+
+TEST_F(PitStopsTest, columnsThatAnOptionHidComeBackAndThoseOfTheUserDont)
+{
+    stopper(u"12"_qs);
+    {
+        TfrmPitStopAnalysis window;
+        window.show();
+        window.dbgResults.setColumnWidth(columnOf(window, u"Pit+4"_qs), 0);
+        window.mnuShowPostPitLaptimes.click();
+        EXPECT_FALSE(shows(window, u"Pit+1"_qs));
+        window.mnuSavelayout.click();
+    }
+    TfrmPitStopAnalysis window;
+    window.FormCreate();
+    window.show();
+    EXPECT_FALSE(shows(window, u"Pit+1"_qs));
+    window.mnuShowPostPitLaptimes.click();
+    EXPECT_TRUE(shows(window, u"Pit+1"_qs));
+    EXPECT_FALSE(shows(window, u"Pit+4"_qs));
+}

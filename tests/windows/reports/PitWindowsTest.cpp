@@ -1,0 +1,167 @@
+#include "PitWindows.h"
+#include "Fuel.h"
+#include "NamedColors.h"
+#include "PitLaneMonitor.h"
+#include "PitWindowsChart.h"
+#include "ReportTest.h"
+#include "StringGrid.h"
+
+#include <QDir>
+
+namespace {
+
+/// A tank lasts 24 laps of a race over 100.
+class PitWindowsTest : public ReportTest
+{
+protected:
+    void SetUp() override
+    {
+        ReportTest::SetUp();
+        SessionRecord.TrackLength = 2;
+        SessionRecord.RaceLaps = 100;
+        SessionRecord.StartTimeOfDay = 12 * Hour;
+        car = &addRunner(u"12"_qs, 50);
+        addStop(*car, 20, 30'000);
+        addStop(*car, 45, 12'500);
+        BookFuelFrom(*car, 46);
+    }
+
+    static TCompetitorInfo &addRunner(const QString &number, int laps)
+    {
+        TCompetitorInfo &car = addCar(number);
+        drive(car, laps, 60'000);
+        car.GreenFuelEconomy = 4;
+        car.YellowFuelEconomy = 8;
+        car.FuelCapacity = 12;
+        car.Position = CompetitorList.size();
+        LiveOrder.growTo(car.Position + 1);
+        LiveOrder[car.Position].Index = car.Position - 1;
+        return car;
+    }
+
+    static void comeIn(TCompetitorInfo &car, qint32 time)
+    {
+        addStop(car, car.Laps + 1, 0, 0).StartTOD =
+            (SessionRecord.StartTimeOfDay + time) % (24 * Hour);
+        car.Status = u"In Pit"_qs;
+    }
+
+    QString row() const { return pitRow(*car, fuelPlan(*car, false), {}).texts.join(u'|'); }
+
+    TCompetitorInfo *car = nullptr;
+};
+
+} // namespace
+
+TEST_F(PitWindowsTest, aRowHasFuelNextStopAndTheNewestStopFirst)
+{
+    EXPECT_EQ(row(), u"1|12|12|42.500|9.5 g|69 (2)|45(25)|12.500|20(20)|30.000");
+    EXPECT_EQ(fuelPlan(*car, false).windows, std::vector<StopWindow>({{52, 69}, {76, 93}}));
+
+    SessionRecord.StartTimeOfDay = 24 * Hour - Minute;
+    SessionRecord.ElapsedSeconds = 1000;
+    SessionRecord.MetricUnits = true;
+    comeIn(*car, 987'600);
+    EXPECT_TRUE(row().endsWith(u"|36.0 L|69 (2)|50|13|45(25)|12.500|20(20)|30.000"))
+        << qPrintable(row());
+
+    car->FuelCapacity = 0.1; // not a lap
+    EXPECT_TRUE(fuelPlan(*car, false).windows.empty());
+}
+
+TEST_F(PitWindowsTest, aStopThatGaveNoFuelBringsTheNextOneForward)
+{
+    BookFuelFrom(*car, 21);
+    car->LapList[45].FuelUsed = 0;
+    BookFuelFrom(*car, 46);
+    TfrmPitWindows window;
+    window.show();
+    const auto withMinimum = [&](const QString &seconds) {
+        user.texts = {seconds};
+        window.mnuSetMinimumPitStopTime.click();
+        window.refresh();
+        return window.sgdPitStops.text(PitFuel, 1);
+    };
+    EXPECT_EQ(withMinimum(u"10"_qs), u"9.5 g");
+    EXPECT_EQ(car->GreenFlagStops, 69);
+    EXPECT_EQ(withMinimum(u"soon"_qs), u"9.5 g");
+    EXPECT_EQ(withMinimum(u"15"_qs), u"-3.0 g");
+    EXPECT_EQ(car->GreenFlagStops, 51);
+}
+
+TEST_F(PitWindowsTest, aDeletedStopGaveNoFuel)
+{
+    BookFuelFrom(*car, 21);
+    car->LapList[45].FuelUsed = 0;
+    TfrmPitWindows window;
+    window.show();
+    window.sgdPitStops.select(PitStop, 1);
+    window.ppmMenuPopup();
+    user.answers = {Answer::Yes};
+    window.mnuDeletePitStop.click();
+    EXPECT_EQ(row(), u"1|12|12|30.000|-3.0 g|51 (3)|20(20)|30.000");
+}
+
+TEST_F(PitWindowsTest, theAxisFitsTheRaceAndThePicture)
+{
+    SessionRecord.RaceLaps = 12;
+    EXPECT_EQ(lapAxis(true, false), (LapAxis{0, 20}));
+    EXPECT_EQ(lapAxis(true, false).labelStep(800, 20), 1);
+    EXPECT_EQ((LapAxis{0, 200}).labelStep(420, 18), 10);
+    EXPECT_EQ((LapAxis{0, 200}).x(10, 420), 25);
+    EXPECT_GT((LapAxis{0, 200}).labelStep(3, 18), 200);
+
+    TeamCarIndex = 0;
+    TankCapacity = 12;
+    car->Laps = SessionRecord.LeaderLaps = 40;
+    SessionRecord.ProjectedLeaderLaps = 60;
+    EXPECT_EQ(lapAxis(true, true), (LapAxis{4, 88}));
+    EXPECT_EQ(lapAxis(false, false), (LapAxis{35, 99}));
+}
+
+TEST_F(PitWindowsTest, theMonitorCountsDownTheRequiredStop)
+{
+    comeIn(addRunner(u"7"_qs, 50), 4'000'000);
+    comeIn(addRunner(u"9"_qs, 49), 3'990'000);
+    addRunner(u"3"_qs, 49);
+    SessionRecord.ElapsedSeconds = 4030;
+    TfrmPitLaneMonitor window;
+    window.FormCreate();
+    window.show();
+    const TStringGrid &grid = window.sgdResults;
+    const auto column = [&grid](const QString &title) {
+        QStringList texts;
+        for (int row = 1; row < grid.rowCount(); ++row)
+            texts += grid.text(grid.columnTitled(title), row);
+        return texts.join(u'|');
+    };
+    EXPECT_EQ(column(u"Nr"_qs), u"7|9|12");
+    EXPECT_EQ(column(u"PitLane"_qs), u"30|40|12.500");
+    EXPECT_EQ(grid.columnWidth(grid.columnTitled(u"CountDown"_qs)), 0);
+
+    user.texts = {u"42"_qs, u"5"_qs};
+    window.mnuSetMinimumPitStopTime.click();
+    window.mnuSetPitBoxtoPitOutTime.click();
+    window.mnuSortbyPitInTime.click();
+    window.mnuShowLastStop.click();
+    EXPECT_EQ(column(u"Nr"_qs), u"9|7");
+    EXPECT_EQ(column(u"CountDown"_qs), u"0|7");
+    EXPECT_EQ(column(u"Gap"_qs), u"|10.000");
+    EXPECT_GT(grid.columnWidth(grid.columnTitled(u"CountDown"_qs)), 0);
+}
+
+TEST_F(PitWindowsTest, theMonitorKeepsItsTitlesInAFile)
+{
+    const auto titlesWith = [](const QByteArray &content) {
+        QFile file(DataFolder + u"PitLaneMonitor.fields"_qs);
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(content);
+        file.close();
+        TfrmPitLaneMonitor window;
+        window.FormCreate();
+        return window.sgdResults.rowTexts(0).first(4).join(u'|');
+    };
+    EXPECT_EQ(titlesWith("PitLane\r\n\r\nNr\r\n"), u"PitLane| |Nr|");
+    EXPECT_EQ(titlesWith("\x01\x02"), u"#|Nr|Driver|Gap");
+    EXPECT_EQ(QDir(DataFolder).entryList({u"PitLaneMonitor_*.fields"_qs}).size(), 1);
+}

@@ -1,0 +1,215 @@
+#include "ClearSession.h"
+#include "DriveTimesReport.h"
+#include "DriverPerformance.h"
+#include "FeedSource.h"
+#include "LineBlocks.h"
+#include "Passes.h"
+#include "PitStopAnalysis.h"
+#include "PitStops.h"
+#include "ReplayedView.h"
+#include "ReportTest.h"
+#include "SessionLoad.h"
+#include "StintReport.h"
+
+#include <map>
+
+namespace {
+
+struct Race
+{
+    const char *name;
+    bool isTimeGear;
+    QTime start;
+};
+
+void PrintTo(const Race &race, std::ostream *out)
+{
+    *out << race.name;
+}
+
+template <class... Values>
+QString line(const QString &first, Values... values)
+{
+    return QStringList({first, QVariant(values).toString()...}).join(u' ');
+}
+
+QString sorted(QStringList lines)
+{
+    lines.sort();
+    return lines.join(u'\n');
+}
+
+/// What the reports save of a simulated race, against what really happened.
+class WholeRace : public ReportTest, public testing::WithParamInterface<Race>
+{
+protected:
+    void SetUp() override
+    {
+        FeedTest::SetUp();
+        setClockForTests(toDateTime(QDateTime(QDate(2025, 6, 15), QTime(11, 0))));
+        while (!m_source.isOver())
+            InputBuffer.append(m_source.next());
+        while (!m_pass.run(50)) {
+        }
+        for (TCompetitorInfo &car : CompetitorList)
+            car.Selected = true;
+    }
+
+    /// These columns of the window's CSV file; a name with "*" in milliseconds.
+    QString saved(TableReport &window, const QStringList &fields)
+    {
+        window.show();
+        window.refresh();
+        QFile file(DataFolder + u"report.csv"_qs);
+        user.files = {file.fileName()};
+        window.mnuSaveCSV.click();
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        const QStringList titles = QString::fromLatin1(file.readLine()).split(u',');
+        QStringList lines;
+        while (!file.atEnd()) {
+            const QStringList cells = QString::fromLatin1(file.readLine()).split(u',');
+            QStringList chosen;
+            for (const QString &field : fields) {
+                const QString cell = cells.value(titles.indexOf(QString(field).remove(u'*')));
+                chosen +=
+                    field.endsWith(u'*') ? QString::number(qRound(cell.toDouble() * 1000)) : cell;
+            }
+            lines += chosen.join(u' ');
+        }
+        return sorted(lines);
+    }
+
+    int endOf(const feed::Stint &stint) const { return std::min(stint.end, m_run.duration); }
+
+    feed::FeedSource m_source{{.runs = {feed::RunKind::Race},
+                               .lines = 10,
+                               .cars = 9,
+                               .minutes = 150,
+                               .start = QDateTime(QDate(2025, 6, 14), GetParam().start)},
+                              feed::makeEncoder(GetParam().isTimeGear)};
+    const feed::RunRecord &m_run = m_source.simulation().run();
+};
+
+const QStringList StintFields{u"Car"_qs, u"Driver"_qs, u"Lap_IN"_qs, u"Elapsed_IN*"_qs,
+                              u"Elapsed_OUT*"_qs};
+
+} // namespace
+
+TEST_P(WholeRace, stopsStintsAndDriversAreAsTheyWere)
+{
+    QStringList stops, stints, times, laps;
+    for (const feed::Car &car : m_run.cars) {
+        const QString &number = car.entry.number;
+        int out = 0;
+        for (const feed::PitStop &stop : car.pitStops) {
+            stops += line(number, stop.lap, stop.out - stop.in, stop.out, stop.in - out,
+                          QChar(char(stop.flag)));
+            out = stop.out;
+        }
+        std::map<QString, int> driven, ended;
+        for (const feed::Stint &stint : car.stints) {
+            const QString driver = car.entry.drivers[size_t(stint.driver)].name();
+            stints += line(number, driver, stint.startLap, stint.start, endOf(stint));
+            driven[driver] += endOf(stint) - stint.start;
+        }
+        for (int lap = 1; lap <= car.laps; ++lap)
+            ++ended[car.entry.drivers[size_t(car.lapList[size_t(lap)].driver)].name()];
+        for (const auto &[driver, time] : driven)
+            times += line(driver, time);
+        for (const auto &[driver, count] : ended)
+            laps += line(driver, count);
+    }
+    ASSERT_GT(stops.size(), 18);
+
+    TfrmPitStopAnalysis stopReport;
+    stopReport.mnuAddPitStopAtChecker.setChecked(false);
+    EXPECT_EQ(saved(stopReport,
+                    {u"Car"_qs, u"Lap"_qs, u"PitLane*"_qs, u"OutElapsedTime*"_qs, u"StintTime*"_qs,
+                     u"Flag"_qs})
+                  .toStdString(),
+              sorted(stops).toStdString());
+    TfrmStintReport stintReport;
+    stintReport.mnuIncludeAllCars.setChecked(true);
+    EXPECT_EQ(saved(stintReport, StintFields).toStdString(), sorted(stints).toStdString());
+    TfrmDriveTimesReport timeReport;
+    EXPECT_EQ(saved(timeReport, {u"Driver"_qs, u"TotalTime*"_qs}).toStdString(),
+              sorted(times).toStdString());
+    TfrmDriverPerformance lapReport;
+    EXPECT_EQ(saved(lapReport, {u"Driver"_qs, u"Laps"_qs}).toStdString(),
+              sorted(laps).toStdString());
+
+    // The pit stops tell the same stints.
+    resetStints();
+    EXPECT_EQ(saved(stintReport, StintFields).toStdString(), sorted(stints).toStdString());
+}
+
+TEST_P(WholeRace, thePastKnowsNothingOfWhatCameLater)
+{
+    const feed::Car &car = m_run.cars[0];
+    const feed::PitStop &stop = car.pitStops.at(1);
+    const int moment = (stop.in + stop.out) / 2;
+    ShowReplayedMoment(qint64(moment) * SessionRecord.TimeUnitFactor);
+    const TCompetitorInfo &shown = DisplayCompetitors()[FindOrAddCompetitor(car.entry.number)];
+    ASSERT_TRUE(stopUnderWay(shown));
+    EXPECT_EQ(pitInTime(*stopUnderWay(shown)), qint64(stop.in) * SessionRecord.TimeUnitFactor);
+
+    qint64 driven = 0;
+    for (const feed::Car &each : m_run.cars)
+        for (const feed::Stint &stint : each.stints)
+            driven += std::max(0, std::min(stint.end, moment) - stint.start);
+    TfrmDriveTimesReport report;
+    for (const QString &time : saved(report, {u"TotalTime*"_qs}).split(u'\n'))
+        driven -= time.toInt();
+    EXPECT_EQ(driven, 0);
+}
+
+TEST_P(WholeRace, editedStintsAreRestored)
+{
+    TfrmStintReport report;
+    report.mnuIncludeAllCars.setChecked(true);
+    const QString told = saved(report, StintFields);
+    const auto run = [&](MenuItem &command, int row) {
+        report.dbgResults.select(0, row);
+        report.ppmMenuPopup();
+        command.click();
+    };
+    user.answers = {Answer::Yes};
+    run(report.mnuDeleteStint, 12);
+    user.texts = {u"1"_qs, u"none"_qs, u"Somebody Else"_qs};
+    run(report.mnuEditStint, 1);
+    const QString edited = saved(report, StintFields);
+    EXPECT_EQ(edited.count(u'\n'), told.count(u'\n') - 1);
+    EXPECT_TRUE(edited.contains(u"Somebody Else"));
+
+    ClearModel();
+    LoadSessionFromDatabase();
+    EXPECT_EQ(saved(report, StintFields).toStdString(), edited.toStdString());
+}
+
+TEST_P(WholeRace, theLineChartBeginsEveryLapWithItsLeader)
+{
+    LineBlocks blocks;
+    while (blocks.ReadLineCrossings()) {
+    }
+    const int line = TrackRecord.ControlLineIndex;
+    const int laps = m_run.cars[size_t(m_run.order[0])].laps;
+    for (int lap = 2; lap <= laps; ++lap) {
+        const auto first = std::ranges::min_element(m_run.cars, {}, [lap](const feed::Car &car) {
+            return car.laps >= lap - 1 ? car.lapList[size_t(lap - 1)].elapsed : INT_MAX;
+        });
+        ASSERT_FALSE(lineCell(lap, line).isEmpty()) << lap;
+        EXPECT_EQ(lineCell(lap, line).first().Number.text(), first->entry.number) << lap;
+    }
+
+    // Its crossings take their flags from the periods, as all others do.
+    TCrossingInfo &crossing = LapLineCrossings[2].Lines[line].Crossings[0];
+    const PooledText flag = std::exchange(crossing.TrackStatus, {});
+    ApplyFlagPeriodsToCrossings();
+    EXPECT_EQ(crossing.TrackStatus.text(), flag.text());
+}
+
+INSTANTIATE_TEST_SUITE_P(, WholeRace,
+                         testing::Values(Race{"RMonitorOverMidnight", false, QTime(22, 50)},
+                                         Race{"TimeGear", true, QTime(10, 0)},
+                                         Race{"TimeGearOverMidnight", true, QTime(22, 50)}),
+                         [](const auto &info) { return info.param.name; });
