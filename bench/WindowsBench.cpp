@@ -4,10 +4,12 @@
 #include "ScriptedDialogs.h"
 #include "TimeCard.h"
 #include "TimeCards.h"
+#include "TimeLineAudit.h"
 #include "WindowKinds.h"
 
 #include <QApplication>
 #include <QCommandLineParser>
+#include <QRegularExpression>
 #include <QThreadPool>
 
 #include <cstdio>
@@ -243,8 +245,27 @@ private:
             form->Undock();
             form->resize(1920, 1080);
         }
+        widenReport(*form);
         form->setVisible(true);
         return form;
+    }
+
+    /// At first the reports show our car alone, and the audit no line.
+    static void widenReport(Form &form)
+    {
+        if (auto *audit = dynamic_cast<TfrmTimeLineAudit *>(&form))
+            for (int line = int(audit->Monitors.size()) - 1; line < 3; ++line) {
+                audit->mnuAddMonitor.click();
+                audit->Monitors.back()->watch(TrackRecord.TimeLines[4 * line].Name);
+            }
+        if (!form.name().contains(QRegularExpression(u"Pit|Drive|Stint"_qs)))
+            return;
+        for (MenuItem *item : form.menus.front()->root.items()) {
+            if (item->caption().endsWith(u"All Cars"))
+                item->setChecked(true);
+            else if (item->caption() == u"Exclude Other Classes")
+                item->setChecked(false);
+        }
     }
 
     void measureModes(const WindowKind &kind, Form &form)

@@ -1,4 +1,5 @@
 #include "LiveCells.h"
+#include "DateTimes.h"
 #include "DisplaySettings.h"
 #include "LiveTrack.h"
 

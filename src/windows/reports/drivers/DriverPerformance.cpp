@@ -125,7 +125,7 @@ bool TfrmDriverPerformance::hidesColumn(const QString &field) const
 void TfrmDriverPerformance::FormatCell(int record, const QString &field, CellView &cell) const
 {
     if (field == u"P")
-        cell.text = QString::number(rowOf(record));
+        cell.text = QString::number(dbgResults.rowOf(record));
 }
 
 void TfrmDriverPerformance::assignRating(int record)

@@ -25,7 +25,8 @@ TfrmPitStopAnalysis::TfrmPitStopAnalysis()
                    .columnFile = u"RO2_PitStops.dbg"_qs,
                    .rowKey = u"Lap"_qs,
                    .order = u"ElapsedTime"_qs,
-                   .followsEnd = true})
+                   .followsEnd = true,
+                   .carColorsOverClass = true})
 {
     using enum MenuRow::Kind;
     ppmMenu.build({

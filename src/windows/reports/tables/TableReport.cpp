@@ -154,25 +154,16 @@ QString TableReport::carAt(int row) const
     return record < 0 ? QString() : WorkTable.text(record, "Car").trimmed();
 }
 
-int TableReport::rowOf(int record) const
-{
-    if (const QList<int> records = WorkTable.rows(); !records.isSharedWith(m_records)) {
-        m_records = records;
-        m_rows.assign(size_t(WorkTable.rowCount()), 0);
-        for (int row = 0; row < records.size(); ++row)
-            m_rows[size_t(records[row])] = row + 1;
-    }
-    return size_t(record) < m_rows.size() ? m_rows[size_t(record)] : 0;
-}
-
 void TableReport::showCell(int record, const QString &field, CellView &cell) const
 {
-    static const QSet<QString> ofClass{u"Car"_qs,      u"Class"_qs,     u"Driver"_qs,
-                                       u"InDriver"_qs, u"ClsInRank"_qs, u"ClsOutRank"_qs};
-    const RowLook row = lookOf(shownCar(WorkTable.text(record, "Car")), rowOf(record));
+    static const QSet<QString> ofClass{u"P"_qs,         u"Car"_qs,      u"Class"_qs,
+                                       u"Driver"_qs,    u"InDriver"_qs, u"ClsInRank"_qs,
+                                       u"ClsOutRank"_qs};
+    const RowLook row = lookOf(shownCar(WorkTable.text(record, "Car")), dbgResults.rowOf(record));
     cell.look = row.look;
     cell.look.alignment = Qt::AlignHCenter;
-    const bool hasCarColors = mnuCarColorRows.isChecked() && row.car && hasOwnColors(*row.car);
+    const bool hasCarColors = m_kind.carColorsOverClass && mnuCarColorRows.isChecked() && row.car
+        && hasOwnColors(*row.car);
     if (ofClass.contains(field) && row.classColor != CellLook::Unset && !hasCarColors) {
         cell.look.background = row.classColor;
         cell.look.text = CellLook::Unset;

@@ -16,6 +16,7 @@ public:
         QString rowKey; ///< the field that tells a car's rows apart
         QString order; ///< until the user sorts
         bool followsEnd = false; ///< rows come in the order of time, and the newest matter most
+        bool carColorsOverClass = false; ///< also in the cells that tell who it is
     };
     explicit TableReport(Kind kind);
 
@@ -41,7 +42,6 @@ protected:
     /// our class or of the chosen classes.
     QStringList BuildCarList();
     bool includesRating(const QString &rating);
-    int rowOf(int record) const; ///< in the grid, from 1
 
 private:
     void fillGrid() final;
@@ -51,8 +51,6 @@ private:
 
     Kind m_kind;
     QStringList m_hiddenByOption; ///< fields; those that the user hid don't come back by themselves
-    mutable QList<int> m_records; ///< by row, as m_rows was worked out
-    mutable std::vector<int> m_rows; ///< by record
 };
 
 /// A time as the reports show it, with minutes when that is asked for; empty for 0.
