@@ -241,17 +241,17 @@ Stints stintsByStops(const TCompetitorInfo &car)
             continue;
         TStint next = stints.last();
         stints.last().EndLap = stop.Lap;
-        stints.last().EndRank = lapOf(car, stop.Lap - 1).Position;
+        stints.last().EndRank = lapOrNone(car, stop.Lap - 1).Position;
         setTime(stints.last(), End, qint32(in));
         next.StartLap = stop.Lap + (PitOutLineIndex < PitInLineIndex ? 1 : 0);
-        next.StartRank = lapOf(car, stop.Lap).Position;
+        next.StartRank = lapOrNone(car, stop.Lap).Position;
         setTime(next, Start, stop.ElapsedTime);
         stints.append(next);
     }
     takeOverEnd(stints.last(), last);
     for (TStint &stint : stints) {
         const int lap = stint.StartLap + (stint.EndLap > stint.StartLap ? 1 : 0);
-        const QString &driver = lapOf(car, lap).Driver;
+        const QString &driver = lapOrNone(car, lap).Driver;
         stint.DriverName = runs(stint) || driver.isEmpty() ? car.Driver : driver;
     }
     return stints;

@@ -38,7 +38,7 @@ QString describe(const DynArray<TCrossingInfo> &cell, int place)
 {
     const TCrossingInfo &crossing = cell[place];
     const TCompetitorInfo *car = liveCar(crossing.Number);
-    QString driver = car ? lapOf(*car, crossing.Lap).Driver.text() : QString();
+    QString driver = car ? lapOrNone(*car, crossing.Lap).Driver.text() : QString();
     if (car && driver.isEmpty())
         driver = car->Driver;
     return u"Car# %1  %2     Lap %3     at %4     Gap %5 to #%6"_qs.arg(

@@ -20,8 +20,8 @@ QChar tireLetter(const QString &tire)
 /// Of the last whole lap before that one.
 int driverBefore(const TCompetitorInfo &car, int lap)
 {
-    const auto driver =
-        std::ranges::find(car.TeamDrivers, lapOf(car, lap - 1).Driver.text(), &TTeamDriver::Name);
+    const auto driver = std::ranges::find(car.TeamDrivers, lapOrNone(car, lap - 1).Driver.text(),
+                                          &TTeamDriver::Name);
     return driver == car.TeamDrivers.end() ? -1 : int(driver - car.TeamDrivers.begin());
 }
 
@@ -86,10 +86,10 @@ std::vector<StintBar> stintBars(const TCompetitorInfo &car, bool withFormer)
         const int lap = car.PitStopList[index].Lap;
         if (lap > car.Laps)
             continue;
-        const PooledText before = lapOf(car, lap - 1).TireType;
-        const QChar tire = tireLetter(before.isEmpty() ? lapOf(car, lap).TireType : before);
+        const PooledText before = lapOrNone(car, lap - 1).TireType;
+        const QChar tire = tireLetter(before.isEmpty() ? lapOrNone(car, lap).TireType : before);
         bars.push_back({first, lap - first, lap < 1 ? QChar() : tire, driverBefore(car, lap), true,
-                        lapOf(car, lap).FuelUsed == 0});
+                        lapOrNone(car, lap).FuelUsed == 0});
         first = lap;
     }
     if (car.Status == u"IN PIT")

@@ -165,7 +165,7 @@ void TfrmPitStopAnalysis::FormatCell(int record, const QString &field, CellView 
     } else if (field.startsWith(u"Fuel") && !cell.text.isEmpty()) {
         cell.text = fixedText(WorkTable.real(record, field), 7, 2);
     } else if (field.endsWith(u"ElapsedTime") || field == u"TOD") {
-        cell.text = secondsText(WorkTable.real(record, field), true);
+        cell.text = reportTime(WorkTable.real(record, field), true);
     } else if (field == u"BaseLap" && WorkTable.real(record, field) < 0) {
         cell.text.clear();
     }
@@ -180,7 +180,7 @@ void TfrmPitStopAnalysis::SetBaseLaptime()
         return;
     const QString car = WorkTable.text(record, "Car");
     const qint64 lap = WorkTable.integer(record, "Lap");
-    QString answer = secondsText(WorkTable.real(record, "BaseLap"));
+    QString answer = reportTime(WorkTable.real(record, "BaseLap"));
     if (!dialogs().inputQuery(u"Set base laptime"_qs, u"Lap %1"_qs.arg(lap), answer))
         return;
     double seconds = TimeTextToSeconds(answer);

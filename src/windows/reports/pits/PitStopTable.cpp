@@ -50,7 +50,7 @@ ReportColumns columns(const std::vector<int> &sections)
 
 const QString &driverOf(const TCompetitorInfo &car, int lap)
 {
-    const PooledText &driver = lapOf(car, lap).Driver;
+    const PooledText &driver = lapOrNone(car, lap).Driver;
     return driver.isEmpty() ? car.Driver : driver.text();
 }
 
@@ -61,13 +61,13 @@ SqlValue secondsIfAny(qint64 time)
 
 SqlValue lapTime(const TCompetitorInfo &car, int lap)
 {
-    const qint64 time = lapOf(car, lap).LapTime;
+    const qint64 time = lapOrNone(car, lap).LapTime;
     return secondsIfAny(HasTime(time) ? time : 0);
 }
 
 qint32 sectionTime(const TCompetitorInfo &car, int lap, int section)
 {
-    const DynArray<TSectionTimes> &times = lapOf(car, lap).SectionTimes;
+    const DynArray<TSectionTimes> &times = lapOrNone(car, lap).SectionTimes;
     return times.has(section) ? times[section].SectionTime : 0;
 }
 
@@ -137,10 +137,10 @@ private:
         const TSectionTimes *before = index > 0 ? &car.PitStopList[index - 1] : nullptr;
         const int lap = stop.Lap;
         const bool endsInPitLane = PitOutLineIndex < PitInLineIndex;
-        if (const int place = lapOf(car, lap).Position; place > 0)
+        if (const int place = lapOrNone(car, lap).Position; place > 0)
             set(Place, QString::number(place));
         set(Driver,
-            driverOf(car, endsInPitLane || lapOf(car, lap).Driver.isEmpty() ? lap : lap - 1));
+            driverOf(car, endsInPitLane || lapOrNone(car, lap).Driver.isEmpty() ? lap : lap - 1));
         set(InDriver, driverOf(car, lap + 1));
         set(Stop, index);
         writeMoments(car, stop, before);
@@ -149,10 +149,10 @@ private:
         set(PitLane, inSeconds(stop.SectionTime));
         set(Flag, stop.TrackStatus.text().left(1));
         set(GapOnTrack, inSeconds(stop.GapOnTrack));
-        set(InRank, rank(lapOf(car, lap - 1).Position));
-        set(ClsInRank, rank(lapOf(car, lap - 1).ClassPosition));
-        set(OutRank, rank(lapOf(car, lap + 1).Position));
-        set(ClsOutRank, rank(lapOf(car, lap + 1).ClassPosition));
+        set(InRank, rank(lapOrNone(car, lap - 1).Position));
+        set(ClsInRank, rank(lapOrNone(car, lap - 1).ClassPosition));
+        set(OutRank, rank(lapOrNone(car, lap + 1).Position));
+        set(ClsOutRank, rank(lapOrNone(car, lap + 1).ClassPosition));
         if (m_spansTwoLaps)
             writeOverTwoLaps(car, lap);
         else
@@ -173,7 +173,7 @@ private:
         const qint64 in = pitInTime(stop).value_or(stop.ElapsedTime - stop.SectionTime);
         if (!before || before->ElapsedTime > 0)
             set(StintTime, secondsIfAny(in - (before ? before->ElapsedTime : 0)));
-        set(TOD, timeOfDay(stop.TOD > 0 ? stop.TOD : lapOf(car, stop.Lap).TOD));
+        set(TOD, timeOfDay(stop.TOD > 0 ? stop.TOD : lapOrNone(car, stop.Lap).TOD));
     }
 
     static SqlValue timeOfDay(qint64 time)
@@ -186,7 +186,7 @@ private:
     {
         int yellow = 0;
         for (int lap = first + 1; lap <= std::min(last, car.LapList.size() - 1); ++lap)
-            yellow += isFlag(lapOf(car, lap).TrackStatus, u"Y");
+            yellow += isFlag(lapOrNone(car, lap).TrackStatus, u"Y");
         const int laps = std::max(0, last - first);
         m_table.set(m_row, {{LSP, laps}, {YL, yellow}, {GL, laps - yellow}});
         if (!(car.GreenFuelEconomy > 0 && car.YellowFuelEconomy > 0))
@@ -202,21 +202,21 @@ private:
         const int last = int(m_leaders.size()) - 1;
         if (lap > last || !m_leaders[size_t(lap)])
             return {};
-        const qint64 end = lapOf(car, lap).ElapsedTime;
+        const qint64 end = lapOrNone(car, lap).ElapsedTime;
         const TCompetitorInfo *leader = m_leaders[size_t(lap)];
-        if (lapOf(*leader, lap).ElapsedTime > end)
+        if (lapOrNone(*leader, lap).ElapsedTime > end)
             return -1.0;
         int next = std::min(lap + 1, last);
         for (;; ++next) {
             if (next <= last && m_leaders[size_t(next)])
                 leader = m_leaders[size_t(next)];
-            const TLapTimes &led = lapOf(*leader, next);
+            const TLapTimes &led = lapOrNone(*leader, next);
             if (led.TOD <= 0 || led.ElapsedTime >= end)
                 break;
         }
         const int base = next - 1;
         return lapTime(*leader,
-                       base < 2 || lapOf(*leader, base).LapStatus == u"T" ? base : base - 1);
+                       base < 2 || lapOrNone(*leader, base).LapStatus == u"T" ? base : base - 1);
     }
 
     void writeOverTwoLaps(const TCompetitorInfo &car, int lap)

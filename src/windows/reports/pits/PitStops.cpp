@@ -35,7 +35,7 @@ const TSectionTimes *stopUnderWay(const TCompetitorInfo &car)
     return isStopping ? &car.PitStopList.last() : nullptr;
 }
 
-const TLapTimes &lapOf(const TCompetitorInfo &car, int lap)
+const TLapTimes &lapOrNone(const TCompetitorInfo &car, int lap)
 {
     static const TLapTimes none;
     const bool isAhead = ReplayState.Active && lap > car.Laps;

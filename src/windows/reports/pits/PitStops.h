@@ -15,7 +15,7 @@ std::optional<qint64> pitInTime(const TSectionTimes &stop);
 /// The stop that the car is making at the shown time, or null.
 const TSectionTimes *stopUnderWay(const TCompetitorInfo &car);
 /// An empty one for a lap that the car lacks at the shown time.
-const TLapTimes &lapOf(const TCompetitorInfo &car, int lap);
+const TLapTimes &lapOrNone(const TCompetitorInfo &car, int lap);
 
 /// Takes the stops without a time in the pit lane from every car.
 void DeleteEmptyPitStops();

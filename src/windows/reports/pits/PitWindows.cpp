@@ -342,7 +342,7 @@ void TfrmPitWindows::deleteLastPitStops()
     for (TCompetitorInfo &car : CompetitorList) {
         const TSectionTimes *stop = LastRefuelling(car);
         if (stop && (car.Status == u"Active" || car.Status == u"In Pit")
-            && !isFlag(lapOf(car, stop->Lap).TrackStatus, u"G"))
+            && !isFlag(lapOrNone(car, stop->Lap).TrackStatus, u"G"))
             BookFuelFrom(car, stop->Lap);
     }
     fuelChanged();

@@ -171,7 +171,7 @@ void TableReport::showCell(int record, const QString &field, CellView &cell) con
 
     const RecordColumn &column = WorkTable.columns()[size_t(WorkTable.column(field))];
     if (column.type == ColumnType::Float) {
-        cell.text = secondsText(column.real(record));
+        cell.text = reportTime(column.real(record));
         cell.look.alignment = Qt::AlignRight;
     } else if (column.type == ColumnType::DateTime) {
         const DateTime moment = column.real(record);
@@ -180,7 +180,7 @@ void TableReport::showCell(int record, const QString &field, CellView &cell) con
     FormatCell(record, field, cell);
 }
 
-QString secondsText(double seconds, bool withMinutes)
+QString reportTime(double seconds, bool withMinutes)
 {
     const int digits = SessionRecord.Decimals;
     if (seconds == 0)

@@ -54,6 +54,6 @@ private:
 };
 
 /// A time as the reports show it, with minutes when that is asked for; empty for 0.
-QString secondsText(double seconds, bool withMinutes = false);
+QString reportTime(double seconds, bool withMinutes = false);
 /// Safety cars and the like, by their numbers.
 bool isOfficialCar(const QString &number);
