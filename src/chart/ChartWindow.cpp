@@ -44,7 +44,6 @@ void ChartWindow::FormShow()
 {
     // Whatever a builder that fails has left is shown, and the mouse finds what is there.
     const auto redraw = qScopeGuard([this] { m_view->chartChanged(); });
-    chart().clear();
     buildChart();
 }
 

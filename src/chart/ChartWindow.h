@@ -24,7 +24,7 @@ public:
     void saveCsv();
 
 protected:
-    /// Fills the chart, which is empty.
+    /// Empties the chart and fills it anew.
     virtual void buildChart() = 0;
     virtual int tableDecimals() const = 0;
     virtual void lookEdited() {}

@@ -13,6 +13,7 @@ namespace {
 
 constexpr int LargestSize = 40; // of lines and points, whatever a file says
 constexpr size_t MostSmoothPoints = 4000; // more are drawn the fast way
+constexpr size_t ManySeries = 10;
 
 using SeriesList = std::vector<const ChartSeries *>;
 
@@ -179,22 +180,33 @@ public:
         m_smooth = std::reduce(inView.begin(), inView.end()) <= MostSmoothPoints;
         m_painter.setRenderHint(QPainter::Antialiasing, m_smooth);
         for (const ChartSeries *series : list) {
-            if (series->kind == ChartSeries::Line)
-                paintLine(*series);
-            else if (series->kind == ChartSeries::Bars)
+            if (series->kind == ChartSeries::Bars)
                 paintBars(*series);
+            if (series->kind != ChartSeries::Line)
+                continue;
+            const bool isBold = series->standsOut && !series->highlighted;
+            const int width =
+                std::clamp(m_chart.lineWidthOf(*series) + (isBold ? 2 : 0), 1, LargestSize);
+            // Among many, a colour alone is not found: the line gets edges.
+            if ((isBold || series->highlighted) && m_chart.series.size() > ManySeries)
+                paintLine(*series, width + 2, m_colors.text);
+            paintLine(*series, width);
         }
         m_painter.setRenderHint(QPainter::Antialiasing, false);
         paintMarkers(list, inView);
     }
 
 private:
+    /// Of a long series, as a sample tells it.
     size_t pointsInView(const ChartSeries &series) const
     {
         const AxisRange view{m_area.bottom.value(m_area.rect.left()),
                              m_area.bottom.value(m_area.rect.right())};
-        return size_t(std::ranges::count_if(
-            series.points, [view](const ChartPoint &point) { return view.contains(point.x); }));
+        const size_t stride = series.points.size() / 1000 + 1;
+        size_t count = 0;
+        for (size_t index = 0; index < series.points.size(); index += stride)
+            count += view.contains(series.points[index].x) ? stride : 0;
+        return count;
     }
 
     QColor colorOf(const ChartSeries &series, Color pointColor) const
@@ -221,11 +233,8 @@ private:
         }
     }
 
-    void paintLine(const ChartSeries &series)
+    void paintLine(const ChartSeries &series, int width, std::optional<QColor> allOver = {})
     {
-        const bool isBold = series.standsOut && !series.highlighted;
-        const int width =
-            std::clamp(m_chart.lineWidthOf(series) + (isBold ? 2 : 0), 1, LargestSize);
         const AxisMap &vertical = m_area.verticalOf(series);
         const double left = m_area.rect.left(), right = m_area.rect.right() + 1;
         ThinnedLine line;
@@ -233,7 +242,7 @@ private:
         bool isOpen = false;
         const auto finish = [&] {
             if (std::exchange(isOpen, false))
-                stroke(line.take(), colorOf(series, color), width);
+                stroke(line.take(), allOver.value_or(colorOf(series, color)), width);
         };
         QPointF from;
         for (const ChartPoint &point : series.points) {
@@ -262,7 +271,7 @@ private:
                 continue;
             const QRect bar = barOf(point, place, m_area).toRect();
             m_painter.fillRect(bar, color);
-            if (series.highlighted || series.standsOut) {
+            if (series.highlighted || (series.standsOut && bar.width() > 3)) {
                 m_painter.setPen(QPen(m_colors.text, series.highlighted ? 2 : 1));
                 m_painter.drawRect(bar);
             }
@@ -320,13 +329,15 @@ private:
     bool m_smooth = true;
 };
 
-/// From the bottom up: all others, what stands out, what is highlighted.
-std::array<SeriesList, 3> layersOf(const Chart &chart)
+/// From the bottom up: guide lines that are nobody's, the rest, what stands out, what is
+/// highlighted.
+std::array<SeriesList, 4> layersOf(const Chart &chart)
 {
-    std::array<SeriesList, 3> layers;
+    std::array<SeriesList, 4> layers;
     for (const ChartSeries &series : chart.series) {
+        const int layer = series.highlighted ? 3 : series.standsOut ? 2 : !series.owner.isEmpty();
         if (chart.shows(series) && !series.transparent)
-            layers[series.highlighted ? 2 : series.standsOut].push_back(&series);
+            layers[size_t(layer)].push_back(&series);
     }
     return layers;
 }

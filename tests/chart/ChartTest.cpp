@@ -42,6 +42,7 @@ public:
     void buildChart() override
     {
         ++builds;
+        chart().clear();
         chart().title = u"Lines"_qs;
         for (int n = 0; n < count; ++n)
             chart().series.push_back({.title = u"Car with a long name %1"_qs.arg(n),

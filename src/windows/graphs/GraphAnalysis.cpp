@@ -195,15 +195,16 @@ void TfrmGraphAnalysis::buildChart()
 
     GraphOptions options = ppmChart.options(*this);
     options.section = m_section;
-    ChartRefreshContext context(chart(), options, m_seriesCount);
+    ChartRefreshContext context(chart(), options, m_lineGaps);
     if (options.cars != CarSource::Custom) {
         SelectedCars.clear();
         for (const TCompetitorInfo *car : context.cars)
             SelectedCars += car->Number;
     }
     buildGraph(context);
-    m_seriesCount = int(chart().series.size());
     showHighlights();
+    if (!m_lineGaps.isComplete())
+        refreshSoon();
 }
 
 int TfrmGraphAnalysis::tableDecimals() const

@@ -2,9 +2,8 @@
 
 #include "ChartWindow.h"
 #include "GraphMenu.h"
+#include "LineGaps.h"
 #include "TickTimer.h"
-
-struct TCompetitorInfo;
 
 inline constexpr Changes GraphChanges = Change::Laps | Change::Lines | Change::Selection
     | Change::TeamCar | Change::Track | Change::Options | Change::Cleared;
@@ -74,6 +73,6 @@ private:
     QString m_caption;
     QString m_section; ///< of the track; its item exists only once there is a track
     QStringList m_highlighted;
-    int m_seriesCount = 0;
+    LineGaps m_lineGaps;
     TSVATimer tmrUpdate;
 };

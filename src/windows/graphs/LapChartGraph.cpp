@@ -87,6 +87,7 @@ void TfrmLapChartGraph::ClearAllCars()
 void TfrmLapChartGraph::buildChart()
 {
     Chart &chart = this->chart();
+    chart.clear();
     chart.title = u"Lap Chart"_qs;
     if (m_cars.empty())
         chart.subtitle = u"No cars selected."_qs;

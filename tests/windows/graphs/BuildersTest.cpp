@@ -12,8 +12,7 @@ class Builders : public GraphTest
 protected:
     const Chart &build()
     {
-        chart.clear();
-        ChartRefreshContext context(chart, options);
+        ChartRefreshContext context(chart, options, lineGaps);
         buildGraph(context);
         return chart;
     }
@@ -38,6 +37,7 @@ protected:
 
     GraphOptions options;
     Chart chart;
+    LineGaps lineGaps;
 };
 
 TEST_F(Builders, CarsComeFromTheChosenSource)
@@ -302,6 +302,30 @@ TEST_F(Builders, GapsOnTheRoad)
     EXPECT_EQ(axisText(chart.bottom, 12.75), u"12-T3"_qs);
     SessionRecord.RunType = u"Q"_qs;
     EXPECT_EQ(build().title, u"Gap On Track Analysis - Not available for non-Race sessions"_qs);
+}
+
+TEST_F(Builders, TheGapsAtEachLineComeInSharesAndFollowCorrections)
+{
+    constexpr int Lines = 100, Laps = 1000;
+    TrackRecord.TimeLines.resize(Lines);
+    for (const QString &number : {u"7"_qs, u"12"_qs}) {
+        for (TLapTimes &lap : car(number, u"90 "_qs.repeated(Laps)).LapList) {
+            lap.Crossings.resize(Lines);
+            lap.Crossings[0].GapOnTrack = number.toInt() * 1000;
+        }
+    }
+    options = {.kind = GapOnTrack, .atEachLine = true, .pitStops = true};
+    EXPECT_LT(build().series[1].points.size(), size_t(Laps));
+    EXPECT_FALSE(lineGaps.isComplete());
+    EXPECT_EQ(build().series[1].points.size(), size_t(Laps));
+    EXPECT_TRUE(lineGaps.isComplete());
+
+    CompetitorList[0].Selected = false;
+    CompetitorList[1].LapList[500].LapStatus = u"P"_qs;
+    CompetitorList[1].Laps = 600;
+    const std::vector<ChartPoint> &points = build().series.at(0).points;
+    ASSERT_EQ(points.size(), 600u);
+    EXPECT_EQ(std::tuple(points[0].y, points[499].x, points[499].color), std::tuple(12, 500, Red));
 }
 
 TEST_F(Builders, CautionBands)

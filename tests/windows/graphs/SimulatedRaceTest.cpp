@@ -24,7 +24,7 @@ protected:
     {
         options.cars = CarSource::All;
         Chart chart;
-        ChartRefreshContext context(chart, options);
+        ChartRefreshContext context(chart, options, m_lineGaps);
         buildGraph(context);
         ASSERT_EQ(chart.series.size(), race().cars.size());
         const double xFactor = chart.bottom.isTime() ? 86'400'000 : 1;
@@ -59,6 +59,7 @@ protected:
 
     const feed::RunRecord &race() const { return m_source.simulation().run(); }
 
+    LineGaps m_lineGaps;
     feed::FeedSource m_source{{.runs = {feed::RunKind::Race},
                                .cars = 12,
                                .minutes = 60,
@@ -98,7 +99,7 @@ TEST_P(SimulatedRace, TheBestLapRunsFromZeroToItsTimeAndItsSectorsAddUp)
         const GraphOptions options{
             .kind = kind, .cars = CarSource::All, .compareLap = {LapChoice::Best}};
         Chart chart;
-        ChartRefreshContext context(chart, options);
+        ChartRefreshContext context(chart, options, m_lineGaps);
         buildGraph(context);
         for (const feed::Car &car : race().cars) {
             const std::vector<ChartPoint> &points =

@@ -2,7 +2,7 @@
 
 #include "ChartRefreshContext.h"
 
-/// Fills an empty chart as the options say: the builder of its kind, weather and caution bands.
+/// Fills the chart as the options say: the builder of its kind, weather and caution bands.
 void buildGraph(ChartRefreshContext &context);
 
 // Each of these titles the chart and its axes, and appends its series.

@@ -35,7 +35,8 @@ std::vector<const TCompetitorInfo *> carsToChart(const GraphOptions &options)
     for (const QString &number : options.SelectedCars)
         FindOrAddCompetitor(number, -1, true);
     for (const QString &number : options.SelectedCars) {
-        if (const TCompetitorInfo *car = shownCar(number))
+        const TCompetitorInfo *car = shownCar(number);
+        if (car && std::ranges::find(cars, car) == cars.end())
             cars.push_back(car);
     }
     return cars;
@@ -88,14 +89,17 @@ Color graphColorOf(const TCompetitorInfo &car)
 }
 
 ChartRefreshContext::ChartRefreshContext(Chart &chart, const GraphOptions &options,
-                                         int formerSeries)
+                                         LineGaps &lineGaps)
     : chart(chart),
       options(options),
+      lineGaps(lineGaps),
       session(ShownSession()),
       cars(carsToChart(options)),
       m_unitsPerSecond(unitsPerSecond(session)),
-      m_formerSeries(formerSeries)
+      m_formerSeries(int(chart.series.size()))
 {
+    lineGaps.beginRefresh(std::move(chart.series));
+    chart.clear();
 }
 
 bool ChartRefreshContext::isRace() const

@@ -2,6 +2,7 @@
 
 #include "Chart.h"
 #include "GraphOptions.h"
+#include "LineGaps.h"
 #include "Model.h"
 
 #include <span>
@@ -29,11 +30,12 @@ struct ChartMoment
 class ChartRefreshContext
 {
 public:
-    /// `formerSeries`: how many the chart had before.
-    ChartRefreshContext(Chart &chart, const GraphOptions &options, int formerSeries = 0);
+    /// Empties the chart. `lineGaps` lasts from one refresh of it to the next.
+    ChartRefreshContext(Chart &chart, const GraphOptions &options, LineGaps &lineGaps);
 
     Chart &chart;
     const GraphOptions &options;
+    LineGaps &lineGaps;
     const TSessionInfo &session;
     const std::vector<const TCompetitorInfo *> cars; ///< to be charted
 

@@ -5,6 +5,7 @@
 #include "TextLiterals.h"
 
 #include <cmath>
+#include <ranges>
 
 namespace {
 
@@ -35,24 +36,6 @@ void labelLines(ChartAxis &axis)
     };
 }
 
-void addLineGaps(const ChartRefreshContext &context, ChartSeries &series, const TLapTimes &lap)
-{
-    const int lines = TrackRecord.TimeLines.size();
-    const Color color = context.pointColor(lap);
-    const size_t first = series.points.size();
-    const TCrossingInfo *crossings = lap.Crossings.begin();
-    for (int line = 0, end = std::min(lines, lap.Crossings.size()); line < end; ++line) {
-        if (const TCrossingInfo &crossing = crossings[line]; crossing.GapOnTrack > 0)
-            series.points.push_back({context.xAt(lap.LeaderLap + double(line) / (lines - 1),
-                                                 {crossing.TOD, crossing.ElapsedTime}),
-                                     context.seconds(crossing.GapOnTrack), color});
-    }
-    // The lines of the pit lane stand behind those of the track, whenever they are crossed.
-    const std::span added = std::span(series.points).subspan(first);
-    if (context.hasTimeAxis() && !std::ranges::is_sorted(added, {}, &ChartPoint::x))
-        std::ranges::sort(added, {}, &ChartPoint::x);
-}
-
 } // namespace
 
 void BuildGapOnTrackChart(ChartRefreshContext &context)
@@ -67,14 +50,14 @@ void BuildGapOnTrackChart(ChartRefreshContext &context)
     for (const TCompetitorInfo *car : context.cars) {
         ChartSeries &series = context.SetupCarLineSeries(*car);
         const std::span<const TLapTimes> laps = lapsOf(*car);
-        if (atEachLine)
-            series.points.reserve(laps.size() * size_t(lines));
-        for (size_t number = 1; number < laps.size(); ++number) {
-            const TLapTimes &lap = laps[number];
-            lastLap = std::max({lastLap, int(number), lap.LeaderLap});
-            if (atEachLine)
-                addLineGaps(context, series, lap);
-            else if (lap.LapTime > 0)
+        if (laps.size() > 1)
+            lastLap = std::max({lastLap, int(laps.size()) - 1, laps.back().LeaderLap});
+        if (atEachLine) {
+            context.lineGaps.fill(context, *car, series);
+            continue;
+        }
+        for (const TLapTimes &lap : laps | std::views::drop(1)) {
+            if (lap.LapTime > 0)
                 series.points.push_back({context.x(lap.LeaderLap, lap),
                                          context.seconds(lap.GapOnTrack), context.pointColor(lap)});
         }
