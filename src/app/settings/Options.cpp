@@ -189,7 +189,8 @@ void Options::applyTheme()
     BuildColorPalette(99, 0, 0, 1); // hues and lightnesses in turn, fully saturated
     if (isDark)
         for (qint32 &color : Palette)
-            color = LightenColorByPercent(color, 50);
+            if (toQColor(color).lightnessF() < 0.55F) // the pale ones would all turn white
+                color = LightenColorByPercent(color, 50);
 }
 
 void Options::setThemeColors()

@@ -80,7 +80,8 @@ void listWindows()
          .create = [] { return new TfrmGraphAnalysis(true); }},
         {.name = u"frmLapChartGraph"_qs,
          .menuItem = u"mnuLapGraph"_qs,
-         .changes = Change::Laps | Change::TeamCar | Change::Options | Change::Cleared,
+         .changes =
+             Change::Laps | Change::Positions | Change::TeamCar | Change::Options | Change::Cleared,
          .create = [] { return new TfrmLapChartGraph; }},
         {.name = u"frmFlagTimes"_qs,
          .menuItem = u"mnuFlagTimes"_qs,

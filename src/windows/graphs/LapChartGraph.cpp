@@ -43,7 +43,8 @@ TfrmLapChartGraph::TfrmLapChartGraph()
 
 void TfrmLapChartGraph::onChange(Changes changes, int)
 {
-    if (changes != Change::Laps || ShownSession().RunType == u"R")
+    const bool isOfFeed = !(changes & ~(Change::Laps | Change::Positions));
+    if (!isOfFeed || ShownSession().RunType == u"R")
         takeNews();
 }
 

@@ -210,6 +210,13 @@ TEST_F(Builders, LapAnalyses)
     options.asSpeed = false;
     EXPECT_EQ(line(1), u"1:5 2:8"_qs);
     EXPECT_EQ(axisText(chart.bottom, 2), u"Back"_qs);
+
+    ReplayState = {.Active = true, .Session = SessionRecord, .Competitors = CompetitorList.clone()};
+    ReplayState.Session.ElapsedSeconds = 150;
+    ReplayState.Competitors[1].Laps = 1;
+    ReplayState.Competitors[1].CurrentLap = 2;
+    options = {.kind = LapDiff, .compareLap = {LapChoice::Current}};
+    EXPECT_EQ(line(1), u"0:0 1:45"_qs) << "in the past, no further than the car had come";
 }
 
 TEST_F(Builders, GapsToEachReference)

@@ -38,27 +38,44 @@ QString lapName(LapChoice::Which which, int number)
     }
 }
 
-const TLapTimes *chosenLap(const Car &car, LapChoice::Which which, int number)
+/// In a replayed past, the lap under way holds what the car did later.
+TLapTimes lapSoFar(TLapTimes lap)
+{
+    if (!ReplayState.Active)
+        return lap;
+    const double now = ShownSession().ElapsedSeconds * unitsPerSecond(ShownSession());
+    lap.LapTime = 0;
+    lap.Crossings = lap.Crossings.clone();
+    lap.SectionTimes = lap.SectionTimes.clone();
+    for (TCrossingInfo &crossing : lap.Crossings)
+        crossing.ElapsedTime = double(crossing.ElapsedTime) > now ? 0 : crossing.ElapsedTime;
+    for (TSectionTimes &section : lap.SectionTimes)
+        section.SectionTime = section.ElapsedTime > now ? 0 : section.SectionTime;
+    return lap;
+}
+
+/// An empty lap when the car has no such one.
+TLapTimes chosenLap(const Car &car, LapChoice::Which which, int number)
 {
     switch (which) {
     case LapChoice::Best:
-        return &car.BestLap;
+        return car.BestLap;
     case LapChoice::Optimal:
-        return &car.OptimalLap;
+        return car.OptimalLap;
     case LapChoice::Rolling:
-        return &car.BestRollingLapRecord;
+        return car.BestRollingLapRecord;
     case LapChoice::Current:
         number = car.CurrentLap;
         [[fallthrough]];
     default:
-        return number <= std::max(car.Laps, car.CurrentLap) && car.LapList.has(number)
-            ? &car.LapList[number]
-            : nullptr;
+        if (const TLapTimes *completed = lapOf(car, number))
+            return *completed;
+        return number <= car.CurrentLap && car.LapList.has(number) ? lapSoFar(car.LapList[number])
+                                                                   : TLapTimes();
     }
 }
 
-/// Null when there is none.
-const TLapTimes *baseLap(const ChartRefreshContext &context)
+TLapTimes baseLap(const ChartRefreshContext &context)
 {
     const GraphOptions &options = context.options;
     const auto [which, ofTeamCar] = options.baseLap;
@@ -69,8 +86,7 @@ const TLapTimes *baseLap(const ChartRefreshContext &context)
         car = options.BaseLapNumber > 0 ? shownCar(options.BaseLapCar) : nullptr;
     else if (ofTeamCar)
         car = &TeamCarRecord();
-    const TLapTimes *lap = car ? chosenLap(*car, which, options.BaseLapNumber) : nullptr;
-    return lap && !lap->SectionTimes.isEmpty() ? lap : nullptr;
+    return car ? chosenLap(*car, which, options.BaseLapNumber) : TLapTimes();
 }
 
 QString subtitle(const GraphOptions &options)
@@ -87,9 +103,9 @@ QString subtitle(const GraphOptions &options)
     return options.asSpeed ? text + u" (speed)"_qs : text;
 }
 
-/// `base` is null for "Zero".
+/// "Zero" is no base lap.
 std::optional<double> valueAt(const ChartRefreshContext &context, const Place &place,
-                              const TLapTimes &lap, const TLapTimes *base)
+                              const TLapTimes &lap, const std::optional<TLapTimes> &base)
 {
     const std::optional<qint64> own = place.time(lap), other = base ? place.time(*base) : 0;
     if (!own || !other)
@@ -117,8 +133,8 @@ void compareLaps(ChartRefreshContext &context, std::vector<Place> places,
         return;
     }
     const bool isZero = options.baseLap.which == LapChoice::Zero;
-    const TLapTimes *base = isZero ? nullptr : baseLap(context);
-    if (isZero ? TrackRecord.Sections.isEmpty() : !base) {
+    const std::optional<TLapTimes> base = isZero ? std::nullopt : std::optional(baseLap(context));
+    if (base ? base->SectionTimes.isEmpty() : TrackRecord.Sections.isEmpty()) {
         chart.title = u"Lap Analysis - Base Lap invalid."_qs;
         return;
     }
@@ -132,9 +148,9 @@ void compareLaps(ChartRefreshContext &context, std::vector<Place> places,
     std::vector<bool> isUsed(places.size());
     for (const Car *car : context.cars) {
         ChartSeries &series = context.SetupCarLineSeries(*car);
-        const TLapTimes *lap = chosenLap(*car, options.compareLap.which, options.CompareLapNumber);
-        for (size_t index = 0; lap && index < places.size(); ++index) {
-            if (const std::optional<double> value = valueAt(context, places[index], *lap, base)) {
+        const TLapTimes lap = chosenLap(*car, options.compareLap.which, options.CompareLapNumber);
+        for (size_t index = 0; index < places.size(); ++index) {
+            if (const std::optional<double> value = valueAt(context, places[index], lap, base)) {
                 series.points.push_back({places[index].distance, *value});
                 isUsed[index] = true;
             }
