@@ -202,7 +202,7 @@ private:
                                              u"vsLSP"_qs,
                                              u"VsLap SortByLapTimes"_qs,
                                              u"AverageLaptimes"_qs,
-                                             u"GapAnalysis CautionOffset"_qs,
+                                             u"GapAnalysis vsAverageLap CautionOffset"_qs,
                                              u"vsLapLeader LapBehindLeader"_qs,
                                              u"vsTimeOfDay GapOnTrackAnalysis"_qs,
                                              u"GapAtEachLine"_qs,

@@ -193,7 +193,7 @@ public:
             paintLine(*series, width);
         }
         m_painter.setRenderHint(QPainter::Antialiasing, false);
-        paintMarkers(list, inView);
+        paintMarkers(list, std::ranges::max(inView));
     }
 
 private:
@@ -279,22 +279,22 @@ private:
     }
 
     /// From the top down, so that a place goes to the point that would be seen there.
-    void paintMarkers(const SeriesList &list, const std::vector<size_t> &inView)
+    void paintMarkers(const SeriesList &list, size_t mostInView)
     {
         const int cell = m_smooth ? 1 : 3;
         const QRect rect = m_area.rect;
         const int columns = rect.width() / cell + 1;
         std::vector<bool> taken(size_t(columns) * size_t(rect.height() / cell + 1));
         std::vector<std::pair<QPointF, QImage>> marks;
-        for (size_t index = list.size(); index-- > 0;) {
-            const ChartSeries &series = *list[index];
+        for (const ChartSeries *each : std::views::reverse(list)) {
+            const ChartSeries &series = *each;
             const int size = std::min(m_chart.pointSizeOf(series), LargestSize);
             if (size < 1 || series.kind == ChartSeries::Bars)
                 continue;
             // Points that touch would only blur their line; those with a colour tell something.
             const bool isCrowded = series.kind == ChartSeries::Line
-                && inView[index] * size_t(2 * size) > size_t(rect.width());
-            if (isCrowded && inView[index] > 2 * size_t(rect.width()))
+                && mostInView * size_t(2 * size) > size_t(rect.width());
+            if (isCrowded && mostInView > 2 * size_t(rect.width()))
                 continue;
             std::optional<Color> color;
             QImage marker;

@@ -1,6 +1,7 @@
 #include "ChartBuilders.h"
 #include "FeedSource.h"
 #include "FeedTest.h"
+#include "ReplayedView.h"
 
 using enum ChartKind;
 
@@ -91,6 +92,19 @@ TEST_P(SimulatedRace, LapTimesAndGapsAreTheTrueOnes)
                    return Point(lap, elapsed - firstAt(lap, carClass));
                }));
     }
+}
+
+TEST_P(SimulatedRace, AReplayedPastEndsAtItsMoment)
+{
+    constexpr int Moment = 20 * 60'000;
+    ShowReplayedMoment(qint64(Moment) * SessionRecord.TimeUnitFactor);
+    expect({.kind = Gap, .reference = GapReference::LapLeader}, [this](const feed::Car &car) {
+        Points points;
+        for (int lap = 1; lap <= car.laps && car.lapList[lap].elapsed <= Moment; ++lap)
+            points.emplace_back(lap, car.lapList[lap].elapsed - firstAt(lap));
+        return points;
+    });
+    ShowLiveSession();
 }
 
 TEST_P(SimulatedRace, TheBestLapRunsFromZeroToItsTimeAndItsSectorsAddUp)
