@@ -33,10 +33,16 @@ void GridAxis::move(int from, int to)
     moveElement(m_sizes, from, to);
 }
 
+int GridAxis::firstPlain(int from, int end) const
+{
+    return m_defaultSize > 0 ? std::min(std::max(int(m_sizes.size()), from), end) : end;
+}
+
 int GridAxis::extent() const
 {
-    int extent = 0;
-    for (int index = 0; index < count; ++index) {
+    const int plain = firstPlain(0, count);
+    int extent = (count - plain) * (m_defaultSize + lineWidth);
+    for (int index = 0; index < plain; ++index) {
         if (const int own = size(index))
             extent += own + lineWidth;
     }
@@ -84,8 +90,9 @@ int GridAxis::fullyVisible(int room) const
 
 int GridAxis::shownBefore(int index) const
 {
-    int number = 0;
-    for (int i = fixed; i < index; ++i)
+    const int plain = firstPlain(fixed, index);
+    int number = index - plain;
+    for (int i = fixed; i < plain; ++i)
         number += size(i) > 0;
     return number;
 }
@@ -93,11 +100,11 @@ int GridAxis::shownBefore(int index) const
 int GridAxis::nthShown(int number) const
 {
     int index = fixed;
-    for (; index < count - 1; ++index) {
+    for (const int plain = firstPlain(fixed, count - 1); index < plain; ++index) {
         if (size(index) > 0 && number-- == 0)
-            break;
+            return index;
     }
-    return index;
+    return std::max(index, std::min(index + number, count - 1));
 }
 
 std::vector<GridAxis::Span> GridAxis::spans(int from, int to) const

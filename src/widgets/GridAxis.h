@@ -56,6 +56,8 @@ public:
 private:
     template <class Test>
     Span find(int room, Test test) const;
+    /// Those from here on have the default size: tens of thousands of rows are counted, not walked.
+    int firstPlain(int from, int end) const;
     int nextInView(int index) const;
     int firstToShow(int index, int room) const; ///< with this one at the end of the view
 

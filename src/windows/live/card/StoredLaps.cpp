@@ -39,13 +39,16 @@ public:
         const size_t known = m_laps.size();
         QStringList changed;
         for (const int lap : changedLaps) {
-            if (lap < m_lastLap)
+            if (lap <= m_lastLap)
                 changed += QString::number(lap);
         }
         // Rows that were there may have been invalidated or ranked since.
         if (!changed.isEmpty())
             readLaps(car, u"IN (%1)"_qs.arg(changed.join(u',')), until);
-        readLaps(car, u">= %1"_qs.arg(m_lastLap), until);
+        // A feed may complete the last row after it has told the lap.
+        const bool hasMoved = std::exchange(m_lastSeen, {car.LastLineTime, car.Position})
+            != std::pair(car.LastLineTime, car.Position);
+        readLaps(car, (hasMoved ? u">= %1"_qs : u"> %1"_qs).arg(m_lastLap), until);
         for (auto lap = m_laps.lower_bound(std::exchange(m_earliestNewSection, Forever));
              lap != m_laps.end(); ++lap)
             writeSections(lap->first, lap->second);
@@ -173,7 +176,8 @@ private:
     RecordSet &m_table;
     const CardFields &m_fields;
     std::map<qint64, Lap> m_laps; ///< by their ends
-    int m_lastLap = 0;
+    int m_lastLap = -1;
+    std::pair<qint64, qint32> m_lastSeen; ///< when, and in which position
     std::vector<Section> m_sections; ///< in the order of their ends
     qint64 m_lastSectionRow = 0;
     qint64 m_earliestNewSection = Forever; ///< the end of one that no row has yet
