@@ -87,8 +87,9 @@ public:
         m_dialogs.files = {log};
         m_menu.mnuLoadFile.click();
         m_menu.mnuDisableDB.setChecked(!withDatabase);
-        const Cost cost = measure([this] { m_menu.mnuPlay.click(); },
-                                  [this] { return !m_program.playback.isOpen(); });
+        const Cost cost = measure(
+            [this] { m_menu.mnuPlay.click(); },
+            [this] { return !m_program.playback.isOpen() && !SessionDatabase.isWritingBack(); });
         report(withDatabase ? "speed 99" : "speed 99, Disable DB", cost);
         const double limit = withDatabase ? 2 : 1;
         std::printf("    %.2f times the limit (%.2f by work)\n",

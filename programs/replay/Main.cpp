@@ -144,6 +144,7 @@ int main(int argc, char **argv)
     DropLogIndexes();
     replay.decode(log);
     CreateLogIndexes();
+    SessionDatabase.begin(); // waits for them
     const double seconds = double(timer.elapsed()) / 1000;
     rusage usage;
     getrusage(RUSAGE_SELF, &usage);

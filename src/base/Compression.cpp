@@ -24,10 +24,10 @@ struct Block
 };
 
 /// Compresses a block of a longer stream, which may refer to the block before it.
-Block compressed(const QByteArray &source, const QByteArray &before)
+Block compressed(const QByteArray &source, const QByteArray &before, int level)
 {
     z_stream stream{};
-    if (deflateInit2(&stream, Z_BEST_COMPRESSION, Z_DEFLATED, -MAX_WBITS, MAX_MEM_LEVEL,
+    if (deflateInit2(&stream, level, Z_DEFLATED, -MAX_WBITS, MAX_MEM_LEVEL,
                      Z_DEFAULT_STRATEGY)
         != Z_OK)
         throw std::bad_alloc();
@@ -57,14 +57,16 @@ void clear(QIODevice &device)
 
 } // namespace
 
-bool CompressStream(QIODevice &source, QIODevice &target)
+bool CompressStream(QIODevice &source, QIODevice &target, Compression effort)
 {
     if (!source.isSequential() && !source.seek(0))
         return false;
     const auto write = [&target](const QByteArray &bytes) {
         return target.write(bytes) == bytes.size();
     };
-    if (!write("\x78\xDA")) // a zlib stream, best compression
+    const bool isBest = effort == Compression::Best;
+    const int level = isBest ? Z_BEST_COMPRESSION : Z_DEFAULT_COMPRESSION;
+    if (!write(isBest ? "\x78\xDA" : "\x78\x9C")) // a zlib stream of that level
         return false;
 
     // Two cores stay for the windows and the feed.
@@ -81,7 +83,7 @@ bool CompressStream(QIODevice &source, QIODevice &target)
             bytes.truncate(size);
             more = size > 0;
             if (more)
-                blocks.push_back(std::async(std::launch::async, compressed, bytes, before));
+                blocks.push_back(std::async(std::launch::async, compressed, bytes, before, level));
             before = bytes;
         }
         if (blocks.empty())

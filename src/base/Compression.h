@@ -6,9 +6,12 @@
 
 #include <memory>
 
+/// For a snapshot, Quick takes a tenth of the time and gives a twentieth more bytes.
+enum class Compression { Best, Quick };
+
 /// Compresses the whole source into one zlib stream at the target's position. Blocks are
 /// compressed side by side.
-bool CompressStream(QIODevice &source, QIODevice &target);
+bool CompressStream(QIODevice &source, QIODevice &target, Compression effort = Compression::Best);
 /// Inflates the rest of the source into the target and rewinds it. False when the stream is
 /// damaged or holds more than the limit; the target is then empty.
 bool DecompressStream(QIODevice &source, QIODevice &target, qint64 limit = Limits::InflatedBytes);

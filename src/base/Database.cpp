@@ -103,13 +103,15 @@ std::unique_ptr<QLockFile> locked(const QString &file)
 constexpr int LongLog = 4000; ///< pages
 
 /// Brings the rows that are committed from the write-ahead log into the file. That waits for the
-/// disk, so another thread does it.
-void writeBack(const QByteArray &file)
+/// disk, so another thread does it, after the statements that were left to it.
+void writeBack(const QByteArray &file, const QByteArray &statements = {})
 {
     sqlite3 *handle = nullptr;
     if (sqlite3_open_v2(file, &handle, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr)
-        == SQLITE_OK)
+        == SQLITE_OK) {
+        sqlite3_exec(handle, statements.constData(), nullptr, nullptr, nullptr);
         sqlite3_exec(handle, "PRAGMA wal_checkpoint", nullptr, nullptr, nullptr);
+    }
     sqlite3_close(handle);
 }
 
@@ -117,8 +119,9 @@ int afterCommit(void *connection, sqlite3 *handle, const char *, int pages)
 {
     if (pages >= LongLog)
         guarded("write back", [=] {
-            static_cast<DatabaseConnection *>(connection)->writingBack = std::async(
-                std::launch::async, writeBack, QByteArray(sqlite3_db_filename(handle, "main")));
+            static_cast<DatabaseConnection *>(connection)->writingBack =
+                std::async(std::launch::async, writeBack,
+                           QByteArray(sqlite3_db_filename(handle, "main")), QByteArray());
         });
     return SQLITE_OK;
 }
@@ -394,6 +397,20 @@ void Database::commit()
 bool Database::isWritingBack() const
 {
     return isOpen() && m_connection->isWritingBack();
+}
+
+void Database::executeInBackground(const QString &sql)
+{
+    endTransaction();
+    const QString setUp = u"PRAGMA busy_timeout = 1000; PRAGMA synchronous = NORMAL;"
+                          "PRAGMA cache_size = -65536; PRAGMA secure_delete = OFF;"_qs;
+    std::future<void> &work = connection().writingBack;
+    auto next = [file = m_file.toUtf8(), statements = (setUp + sql).toUtf8(),
+                 earlier = std::move(work)]() mutable {
+        earlier = {};
+        writeBack(file, statements);
+    };
+    work = std::async(std::launch::async, std::move(next));
 }
 
 void Database::endTransaction()

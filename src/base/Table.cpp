@@ -130,7 +130,7 @@ void Table::open(bool inMemory)
     for (const ColumnSchema &column : m_schema.columns)
         columns.append(quoted(column.name) + u' ' + declaration(column));
     m_database.execute(u"CREATE TABLE %1 (%2)"_qs.arg(quotedName(), columns.join(u", ")));
-    createIndexes();
+    m_database.execute(createIndexesSql());
     failed.dismiss();
 }
 
@@ -236,25 +236,30 @@ Query Table::select(const QString &rest, std::initializer_list<SqlValue> values)
     return m_database.query(rows + u"ORDER BY "_qs + order + u"rowid"_qs);
 }
 
-void Table::dropIndexes()
+QString Table::dropIndexesSql() const
 {
+    QString sql;
     for (const IndexSchema &index : m_schema.indexes)
-        m_database.execute(
-            u"DROP INDEX IF EXISTS %1.%2"_qs.arg(opened().schema, quoted(indexName(index.name))));
+        sql +=
+            u"DROP INDEX IF EXISTS %1.%2;"_qs.arg(opened().schema, quoted(indexName(index.name)));
+    return sql;
 }
 
-void Table::createIndexes()
+QString Table::createIndexesSql() const
 {
+    QString sql;
     for (const IndexSchema &index : m_schema.indexes)
-        createIndex(index.name, quotedFields(QString::fromUtf8(index.fields)));
+        sql += createIndexSql(index.name, quotedFields(QString::fromUtf8(index.fields)));
+    return sql;
 }
 
 QString Table::findOrCreateIndex(const QString &field1, const QString &field2)
 {
     const QString fields = field2.isEmpty() ? field1 : field1 + u',' + field2;
-    QString name = u"Sort_"_qs + fields;
-    return createIndex(name.replace(u' ', u'_').replace(u',', u'_').toUtf8(),
-                       quotedFields(fields, u" COLLATE NOCASE"_qs));
+    const QByteArray name =
+        QString(u"Sort_"_qs + fields).replace(u' ', u'_').replace(u',', u'_').toUtf8();
+    m_database.execute(createIndexSql(name, quotedFields(fields, u" COLLATE NOCASE"_qs)));
+    return indexName(name);
 }
 
 /// Names of indexes are shared by all tables of a file.
@@ -263,12 +268,10 @@ QString Table::indexName(const char *name) const
     return QString::fromUtf8(m_schema.name) + u'_' + QString::fromUtf8(name);
 }
 
-QString Table::createIndex(const char *name, const QString &fields)
+QString Table::createIndexSql(const char *name, const QString &fields) const
 {
-    const QString index = indexName(name);
-    m_database.execute(u"CREATE INDEX IF NOT EXISTS %1.%2 ON %3 (%4)"_qs.arg(
-        opened().schema, quoted(index), quoted(m_schema.name), fields));
-    return index;
+    return u"CREATE INDEX IF NOT EXISTS %1.%2 ON %3 (%4);"_qs.arg(
+        opened().schema, quoted(indexName(name)), quoted(m_schema.name), fields);
 }
 
 qint64 Table::run(Action action, Cells keys, Cells values, qint64 row) const

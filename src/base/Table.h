@@ -67,9 +67,9 @@ public:
     /// anything, all rows in the order of the default index.
     Query select(const QString &rest = {}, std::initializer_list<SqlValue> values = {}) const;
 
-    /// Leaves the indexes out while many rows come, until they are created again.
-    void dropIndexes();
-    void createIndexes();
+    /// The statements that leave the indexes out while many rows come, and create them again.
+    QString dropIndexesSql() const;
+    QString createIndexesSql() const;
     /// An index that sorts by these fields, each "Name" or "Name DESC", texts in any case.
     QString findOrCreateIndex(const QString &field1, const QString &field2 = {});
 
@@ -82,7 +82,7 @@ private:
     const ColumnSchema &column(const char *name) const;
     QString quotedName() const;
     QString indexName(const char *name) const;
-    QString createIndex(const char *name, const QString &fields);
+    QString createIndexSql(const char *name, const QString &fields) const;
     qint64 run(Action action, Cells keys, Cells values, qint64 row = 0) const;
     const Statement &prepared(Action action, Cells keys, Cells values) const;
     Statement prepare(Action action, Cells keys, Cells values) const;

@@ -43,6 +43,13 @@ protected:
         QThreadPool::globalInstance()->waitForDone();
         QCoreApplication::processEvents();
     }
+    static qint64 indexCount()
+    {
+        SessionDatabase.begin(); // waits for those that are being made
+        Query count =
+            SessionDatabase.query(u"SELECT count(*) FROM sqlite_schema WHERE type = 'index'"_qs);
+        return count.next() ? count.integer(0) : 0;
+    }
 
     ScriptedDialogs m_dialogs;
 };
@@ -63,6 +70,7 @@ TEST_P(BothFormatsPlaybackTest, givesTheLapsOfTheRealSessionAndLeavesItsFilesAlo
     const QString laps = lapTimesCsv(lapTimesTable(false));
     const QString database = SessionDatabase.file();
     const int rows = SessionLogTable.count();
+    const qint64 indexes = indexCount();
     ASSERT_GT(laps.count(u'\n'), 50);
 
     load(race);
@@ -81,6 +89,7 @@ TEST_P(BothFormatsPlaybackTest, givesTheLapsOfTheRealSessionAndLeavesItsFilesAlo
     EXPECT_FALSE(menu().mnuPlay.isEnabled());
     EXPECT_TRUE(SessionDatabase.file().endsWith(u"_replay.abs"));
     EXPECT_EQ(SessionLogTable.count(), rows);
+    EXPECT_EQ(indexCount(), indexes);
     for (const QString &file : written.keys())
         EXPECT_EQ(QFileInfo(file).lastModified(), written[file]) << file.toStdString();
     ASSERT_TRUE(OpenSessionDatabase(database, false));

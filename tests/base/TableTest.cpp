@@ -117,10 +117,10 @@ TEST_F(TableTest, indexesCanBeLeftOutForAWhile)
 {
     const QString byNumber = u"INDEXED BY Stints_Number WHERE Number = '7'"_qs;
     m_stints.insert({{"Number", u"7"}});
-    m_stints.dropIndexes();
+    m_database.execute(m_stints.dropIndexesSql());
     EXPECT_THROW(rows(byNumber), DatabaseError);
     m_stints.insert({{"Number", u"7"}});
-    m_stints.createIndexes();
+    m_database.execute(m_stints.createIndexesSql());
     EXPECT_EQ(rows(byNumber), u"7 - - -, 7 - - -");
 }
 

@@ -18,6 +18,7 @@
 #include "Replaying.h"
 #include "SessionCommands.h"
 #include "SessionFlags.h"
+#include "SessionStore.h"
 #include "Shell.h"
 #include "TimeText.h"
 
@@ -141,6 +142,7 @@ void Playback::open(const QString &file)
     onOpen();
     m_sinceStart.invalidate();
     m_refusedRun.reset();
+    m_isRunAccepted = false;
     showState();
 }
 
@@ -152,6 +154,7 @@ void Playback::ClosePlaybackFile()
     InputBuffer.clear();
     FeedIsReplayed = false;
     setState(State::Paused);
+    followIndexes();
 }
 
 // The commands
@@ -244,12 +247,12 @@ bool Playback::mayClear(const QString &sessionCode)
 
 bool Playback::mayBeginRun(const QString &sessionCode)
 {
-    if (!FeedIsReplayed || std::exchange(m_isRunAccepted, false))
+    if (!FeedIsReplayed || m_isRunAccepted)
         return true;
     const std::optional<AnnouncedRun> run = readRun(m_log.line());
     if (run && run->number == m_refusedRun)
         return false;
-    if (CompetitorList.isEmpty() || m_menu.mnuIgnoreNewSessionPrompt.isChecked())
+    if (CompetitorList.isEmpty())
         return true;
     setState(State::Paused);
     QTimer::singleShot(0, this, [this, sessionCode] {
@@ -292,6 +295,9 @@ void Playback::setState(State state)
         m_due = 0;
     }
     showState();
+    // A replay stops within a burst, whose end still writes rows.
+    QTimer::singleShot(0, this,
+                       [this] { guarded("CreateLogIndexes", [this] { followIndexes(); }); });
 }
 
 /// In the menu, and to all who go by it.
@@ -315,8 +321,22 @@ void Playback::showState()
                                                                      : AfterBurst);
 }
 
+/// At full speed the long logs go without their indexes, which would cost most of the time.
+void Playback::followIndexes()
+{
+    const bool isLeftOut = isAtFullSpeed() && DatabaseEnabled && !SkipRecords && !m_isRunAccepted;
+    const int database = isLeftOut ? SessionDatabase.generation() : -1;
+    if (std::exchange(m_withoutIndexes, database) == database)
+        return;
+    if (isLeftOut)
+        DropLogIndexes();
+    else
+        CreateLogIndexes();
+}
+
 void Playback::tick()
 {
+    followIndexes();
     feedLine();
     if (InputBuffer.unread() > 0)
         m_input.decodeSoon();
@@ -335,6 +355,7 @@ void Playback::afterLine()
 {
     if (!FeedIsReplayed)
         return;
+    m_isRunAccepted = false;
     if (const std::optional<QString> stop = m_stops.reached()) {
         host().message(u"%1. %2."_qs.arg(*stop, timeTaken()));
         setState(State::Paused);

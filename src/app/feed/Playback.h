@@ -49,6 +49,7 @@ private:
 
     void setState(State state);
     void showState();
+    void followIndexes();
     void tick();
     void afterLine();
     void feedLine();
@@ -65,6 +66,7 @@ private:
     TSVATimer m_timer;
     QElapsedTimer m_sinceStart, m_sinceResumed, m_sinceCaption, m_sinceRefresh;
     double m_due = 0; ///< the next line, in milliseconds since it was resumed
+    int m_withoutIndexes = -1; ///< the generation of the database whose logs have none
     bool m_isRunAccepted = false; ///< that of the line that is decoded next
     std::optional<qint32> m_refusedRun;
 };

@@ -117,7 +117,9 @@ void Relay::compress(const QString &peers, std::shared_ptr<ByteQueue> bytes)
         [bytes] {
             QBuffer compressed;
             compressed.open(QIODevice::WriteOnly);
-            return bytes && CompressStream(*bytes, compressed) ? compressed.data() : QByteArray();
+            // The other copy decodes nothing until it has the answer.
+            const bool isWhole = bytes && CompressStream(*bytes, compressed, Compression::Quick);
+            return isWhole ? compressed.data() : QByteArray();
         },
         [this, peers](const QByteArray &compressed) {
             if (!compressed.isEmpty())

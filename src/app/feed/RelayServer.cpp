@@ -86,7 +86,7 @@ void RelayServer::takeClients()
             client.sinceProgress.start();
             sendAnswer(client);
         });
-        socket->write("Velorin Relay Server\r\n");
+        socket->write(Banner + "\r\n");
         onClients(true);
     }
 }

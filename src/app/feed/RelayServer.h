@@ -17,6 +17,8 @@ public:
     RelayServer();
     ~RelayServer() override;
 
+    static inline const QByteArray Banner = "Velorin Relay Server";
+
     /// What the clients may cost.
     struct Limits
     {

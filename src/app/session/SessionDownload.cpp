@@ -1,5 +1,6 @@
 #include "SessionDownload.h"
 
+#include "RelayServer.h"
 #include "TextLiterals.h"
 
 #include <QNetworkProxy>
@@ -69,7 +70,7 @@ void SessionDownload::takeState(QAbstractSocket::SocketState state)
     onRequest();
     m_socket.write("$GETSESSION COMPRESSED\r\n");
     m_sinceRequest.start();
-    m_deadline.start(patience.size);
+    m_deadline.start(patience.silence);
 }
 
 void SessionDownload::receive()
@@ -90,6 +91,9 @@ void SessionDownload::readSize()
 {
     while (isRunning() && m_expected == 0 && m_socket.canReadLine()) {
         const QByteArray line = m_socket.readLine().trimmed();
+        if (line == RelayServer::Banner)
+            m_deadline.start(
+                int(std::max<qint64>(0, patience.snapshot - m_sinceRequest.elapsed())));
         if (!line.startsWith("SIZE:"))
             continue;
         const qint64 size = line.mid(5).trimmed().toLongLong();

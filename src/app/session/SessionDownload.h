@@ -13,13 +13,13 @@ public:
     SessionDownload();
     ~SessionDownload() override;
 
-    /// Milliseconds. The other copy needs a while for a long race, but a timing server that was
-    /// asked by mistake never answers.
+    /// Milliseconds. A timing server that was asked by mistake never answers, however much it
+    /// sends.
     struct Patience
     {
         int connection = 5'000;
-        int size = 60'000;
         int silence = 15'000;
+        int snapshot = 180'000; ///< for a relay, which has a long race to compress
     } patience;
     static constexpr qint64 MostBytes = 512 << 20;
 

@@ -56,7 +56,8 @@ bool findSectionBest(TCompetitorInfo &car, int index, int changedLap)
         for (int lap : {kept.Lap, changedLap - 1, changedLap})
             compare(lap);
     } else {
-        for (int lap = 1; lap < car.LapList.size(); ++lap)
+        for (int lap = 1; lap < car.LapList.size() && lap <= std::max(car.Laps, car.CurrentLap);
+             ++lap)
             compare(lap);
     }
 

@@ -53,6 +53,11 @@ LapTimesTable lapTimesTable(bool basic)
     const double miles = session.TrackLength > 0 ? session.TrackLength : TrackRecord.TrackLength;
     const double length = session.MetricUnits ? miles * KilometresPerMile : miles;
     const auto noTime = qint32(3600 * table.unitsPerSecond);
+    size_t laps = 0;
+    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+        laps += size_t(car.LapList.size());
+    table.laps.reserve(laps);
+    table.sectionTimes.reserve(laps * columns.size());
     // Refresh and Load Session sort the list so: every copy of the program writes the same file.
     for (const int place : CompetitorsByNumber()) {
         const TCompetitorInfo &car = std::as_const(CompetitorList)[place];

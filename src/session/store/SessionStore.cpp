@@ -91,6 +91,16 @@ void openWeather(bool inMemory)
         WeatherTable.open(inMemory);
 }
 
+void changeLogIndexes(QString (Table::*statements)() const)
+{
+    if (!SessionDatabase.isOpen() || areSessionTablesInMemory())
+        return;
+    QString sql;
+    for (const Table *log : LongLogs)
+        sql += (log->*statements)();
+    SessionDatabase.executeInBackground(sql);
+}
+
 } // namespace
 
 bool OpenSessionDatabase(const QString &DatabaseFile, bool EmptyTables, DatabaseFileKind kind)
@@ -139,14 +149,12 @@ void CommitSession()
 
 void DropLogIndexes()
 {
-    for (Table *log : LongLogs)
-        log->dropIndexes();
+    changeLogIndexes(&Table::dropIndexesSql);
 }
 
 void CreateLogIndexes()
 {
-    for (Table *log : LongLogs)
-        log->createIndexes();
+    changeLogIndexes(&Table::createIndexesSql);
 }
 
 QString SetTableSortIndex(const QString &Field1, const QString &Field2, Table &table)

@@ -37,7 +37,8 @@ bool areSessionTablesInMemory();
 void CommitSession();
 
 /// A fast replay leaves out the indexes of the two logs with a row per section and crossing, and
-/// creates them at its end. That takes a fraction of the time.
+/// creates them at its end. That takes a fraction of the time. Another thread does both, and the
+/// next row waits for it.
 void DropLogIndexes();
 void CreateLogIndexes();
 

@@ -252,9 +252,35 @@ void cutStints(TCompetitorInfo &car, qint64 time)
     car.LastName = driver.section(u' ', 1);
 }
 
-/// Most bests of the live car are old enough to stand: only the others are looked for.
+/// For each best that is still to come, names the lap with the shortest time so far. Going lap by
+/// lap, as the times lie in memory, takes a fraction of the search section by section.
+void proposeSectionBests(TCompetitorInfo &car)
+{
+    DynArray<TSectionTimes> &bests = car.OptimalLap.SectionTimes;
+    bests = bests.clone();
+    std::vector<int> wanted;
+    for (int index = 0; index < bests.size(); ++index) {
+        if (bests[index].Lap > car.Laps) {
+            wanted.push_back(index);
+            bests[index].SectionTime = qint32(NoLapTime());
+        }
+    }
+    for (int lap = 1; lap <= car.Laps; ++lap) {
+        for (const int index : wanted) {
+            const TSectionTimes *section = sectionOfLap(car, lap, index);
+            TSectionTimes &best = bests[index];
+            if (section && section->SectionTime > 0 && section->SectionTime < best.SectionTime) {
+                best = *section;
+                best.Lap = lap;
+            }
+        }
+    }
+}
+
+/// A best that counts by the user's options stands: only the others are looked for.
 void findSectionBests(TCompetitorInfo &car, qint64 time)
 {
+    proposeSectionBests(car);
     const qint32 currentLap = std::exchange(car.CurrentLap, car.Laps);
     UpdateLapSectionTimes(car, -1, 1);
     car.CurrentLap = currentLap;
