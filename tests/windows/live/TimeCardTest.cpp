@@ -160,6 +160,11 @@ TEST_F(TimeCardTest, StoredLapsHaveTheirOwnLastSectionAndFollowInvalidations)
                             {"SectionTime", 29'000}});
     card.mnuRefresh.click();
     EXPECT_EQ(shown(card, u"Status S1"_qs), u"I , T 29"_qs);
+
+    SessionLogTable.remove({{"Laps", 2}}); // the feed takes it back
+    LapChanged(2);
+    card.mnuRefresh.click();
+    EXPECT_EQ(shown(card), u"5 1"_qs);
 }
 
 TEST_F(TimeCardTest, TheSummaryComparesASingleCarWithTheBestAndTheLeader)

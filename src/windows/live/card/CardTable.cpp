@@ -165,10 +165,9 @@ const std::vector<int> &TCardTable::lapsChangedSince(qint64 revision)
     const auto [known, isNew] = m_changedLaps.try_emplace(revision);
     if (!isNew)
         return known->second;
-    int laps = 0;
     for (const TCompetitorInfo &car : std::as_const(DisplayCompetitors()))
-        laps = std::max(laps, car.LapList.size());
-    for (int lap = 0; lap < laps; ++lap) {
+        m_mostLaps = std::max(m_mostLaps, car.LapList.size());
+    for (int lap = 0; lap < m_mostLaps; ++lap) {
         if (LapChangedSince(lap, revision))
             known->second.push_back(lap);
     }

@@ -74,6 +74,7 @@ private:
     CardFields m_fields;
     std::map<int, Entry> m_entries; ///< by the index of the car
     std::map<qint64, std::vector<int>> m_changedLaps; ///< by revision, within an update
+    int m_mostLaps = 0; ///< that a car has had: laps can be taken back
     bool m_hasSummary = false;
     size_t m_resumeAt = 0; ///< in the entries of an update that ran out of time
 };

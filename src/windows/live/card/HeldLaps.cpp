@@ -28,8 +28,8 @@ public:
     Update update(const TCompetitorInfo &car, const std::vector<int> &changedLaps) override
     {
         // A replayed car shares the laps of the live one.
-        const int end =
-            ReplayState.Active ? std::min(car.LapList.size(), car.Laps + 1) : car.LapList.size();
+        const int end = ReplayState.Active ? std::clamp(car.Laps + 1, 0, car.LapList.size())
+                                           : car.LapList.size();
         const int written = int(m_rows.size());
         const auto isGone = [&](int lap) {
             return lap < written && m_rows[size_t(lap)] >= 0 && !isComplete(car, lap);

@@ -9,6 +9,7 @@
 
 #include <cmath>
 #include <map>
+#include <set>
 
 namespace {
 
@@ -37,14 +38,8 @@ public:
             return Update::Unfinished;
 
         const size_t known = m_laps.size();
-        QStringList changed;
-        for (const int lap : changedLaps) {
-            if (lap <= m_lastLap)
-                changed += QString::number(lap);
-        }
-        // Rows that were there may have been invalidated or ranked since.
-        if (!changed.isEmpty())
-            readLaps(car, u"IN (%1)"_qs.arg(changed.join(u',')), until);
+        if (!readAgain(car, changedLaps, until))
+            return Update::Shrunk;
         // A feed may complete the last row after it has told the lap.
         const bool hasMoved = std::exchange(m_lastSeen, {car.LastLineTime, car.Position})
             != std::pair(car.LastLineTime, car.Position);
@@ -58,6 +53,7 @@ public:
 private:
     static constexpr qint64 Forever = std::numeric_limits<qint64>::max();
 
+    using LapKey = std::pair<int, qint64>; ///< number and end
     struct Lap
     {
         int row;
@@ -92,6 +88,24 @@ private:
         return count < SectionsPerStep;
     }
 
+    /// Rows that were there may have been invalidated or ranked since. False when one is gone, or
+    /// has got another number or end.
+    bool readAgain(const TCompetitorInfo &car, const std::vector<int> &laps, qint64 until)
+    {
+        QStringList numbers;
+        std::vector<LapKey> former;
+        for (const int lap : laps) {
+            if (lap <= m_lastLap)
+                numbers += QString::number(lap);
+            for (auto key = m_keys.lower_bound({lap, -Forever});
+                 key != m_keys.end() && key->first == lap; key = m_keys.erase(key))
+                former.push_back(*key);
+        }
+        if (!numbers.isEmpty())
+            readLaps(car, u"IN (%1)"_qs.arg(numbers.join(u',')), until);
+        return std::ranges::all_of(former, [this](LapKey key) { return m_keys.contains(key); });
+    }
+
     void readLaps(const TCompetitorInfo &car, const QString &laps, qint64 until)
     {
         Query rows = SessionLogTable.select(
@@ -103,6 +117,7 @@ private:
             if (isNew)
                 lap->second.row = m_table.insert();
             lap->second.time = rows.integer("LapTime");
+            m_keys.emplace(int(rows.integer("Laps")), lap->first);
             m_lastLap = std::max(m_lastLap, int(rows.integer("Laps")));
             writeLap(car, lap->second.row, rows);
             writeWeather(lap->second.row, rows);
@@ -176,6 +191,7 @@ private:
     RecordSet &m_table;
     const CardFields &m_fields;
     std::map<qint64, Lap> m_laps; ///< by their ends
+    std::set<LapKey> m_keys; ///< of the rows that were read
     int m_lastLap = -1;
     std::pair<qint64, qint32> m_lastSeen; ///< when, and in which position
     std::vector<Section> m_sections; ///< in the order of their ends
