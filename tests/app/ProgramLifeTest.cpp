@@ -88,6 +88,32 @@ TEST_F(ProgramLifeTest, theRunKeepsItsNameWhenItsFileIsDamaged)
               0);
 }
 
+TEST_F(ProgramLifeTest, goesOnInTheFileOfTheRunAfterACrash)
+{
+    const QByteArray run = "$B,7,\"Race\"\r\n$E,\"TRACKNAME\",\"Ring\"\r\n";
+    const QByteArray green = "$F,9999,\"00:00:00\",\"10:05:00\",\"00:05:00\",\"Green \"\r\n";
+    const QByteArray retired = "$G,2,\"8\",2,\"00:02:02.000\"\r\n";
+    // The second time the results come before the run has a name.
+    for (const QByteArray &lines : QByteArrayList{
+             run + green + "$J,\"8\",\"00:01:01.000\",\"00:02:02.000\"\r\n" + retired,
+             green + retired
+                 + "$J,\"7\",\"00:01:00.000\",\"00:05:00.000\"\r\n$G,1,\"7\",5,\"00:05:00.000\"\r\n"
+                 + run}) {
+        m_program.reset();
+        CloseSessionDatabase();
+        ResetModel();
+        DatabaseFolder = LogFolder = DataFolder;
+        program().show();
+        InputBuffer.append(lines);
+        decodeInput();
+    }
+    for (const Table *table : {&SessionLogTable, &SessionTable}) {
+        EXPECT_EQ(table->count(), 2);
+        EXPECT_GT(table->find({{"Number", u"8"}, {"Laps", 2}, {"LapTime", 61000}}), 0);
+        EXPECT_GT(table->find({{"Number", u"7"}, {"Laps", 5}, {"LapTime", 60000}}), 0);
+    }
+}
+
 TEST_F(ProgramLifeTest, aTabOfAnotherWindowClosesAlone)
 {
     program().show();

@@ -122,7 +122,7 @@ TEST_P(Interruptions, theProgramIsStartedAgainAndTheServerTellsNoStandings)
     });
     take(lines.join('\n'));
     take(m_race);
-    expectAsWithout({Laps, Flags, Stints, Crossings});
+    expectAsWithout({Laps, Results, Flags, Stints, Crossings});
 }
 
 TEST_P(Interruptions, theProgramIsStartedAgainAndTheServerTellsTheRunAgain)

@@ -41,7 +41,10 @@ constexpr qint64 LargeDatabase = 5'000'000; ///< bytes: opening it takes more th
 bool needsOwnDatabase()
 {
     const QString &code = SessionRecord.SessionCode;
-    return !code.isEmpty() && code != u"new"
+    // Between two runs a server tells the next one's cars under the name of the last.
+    const bool isOver =
+        SessionRecord.RunNumber == SameSession && QFileInfo::exists(sessionDatabaseFile());
+    return !code.isEmpty() && code != u"new" && !isOver
         && QFileInfo(SessionDatabase.file()).fileName() == StartUpDatabase();
 }
 

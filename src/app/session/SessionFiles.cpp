@@ -5,6 +5,7 @@
 #include "ModelSettings.h"
 #include "Paths.h"
 #include "Replaying.h"
+#include "ResultRows.h"
 #include "SessionStore.h"
 #include "TextLiterals.h"
 #include "TextTools.h"
@@ -91,6 +92,7 @@ void moveSessionDatabase(const QString &file, bool empty)
     const std::optional<RunHeader> header = storedHeader();
     if (!OpenSessionDatabase(file, false) || !keepsRows)
         return;
+    joinStoredLaps();
     ImportSessionTables();
     if (header) // an empty file may have taken the place of a damaged one
         store(*header);

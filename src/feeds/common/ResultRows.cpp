@@ -2,6 +2,7 @@
 
 #include "DateTimes.h"
 #include "Derived.h"
+#include "LapStatistics.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "SessionStore.h"
@@ -94,6 +95,17 @@ qint64 findLap(const TCompetitorInfo &car, int lap)
 qint64 putLap(const TCompetitorInfo &car, int lap, Cells values)
 {
     return withLapKeys(car, lap, [&](Cells keys) { return SessionLogTable.put(keys, values); });
+}
+
+void readCounts(const StoredRow &row, TCompetitorInfo &car)
+{
+    const auto read = [&row](const char *column, qint64 &count) {
+        if (qint64 stored = 0; row.read(column, stored))
+            count = std::max(count, stored);
+    };
+    read("LapsLed", car.LapsLed);
+    read("PitStops", car.PitStops);
+    read("LastPitLap", car.LastPitLap);
 }
 
 struct Gap
@@ -258,9 +270,11 @@ void removeLap(const TCompetitorInfo &car, int lap)
         withLapKeys(car, lap, [](Cells keys) { return SessionLogTable.remove(keys); });
 }
 
-bool recallLap(TCompetitorInfo &car, int number)
+bool recallLastLap(TCompetitorInfo &car)
 {
-    if (!isStored(SessionLogTable))
+    const int number = car.Laps;
+    if (number < 1 || !car.LapList.has(number) || car.LapList[number].LapTime > 0
+        || !isStored(SessionLogTable))
         return false;
     TLapTimes &lap = car.LapList[number];
     Query rows = SessionLogTable.select(
@@ -273,10 +287,37 @@ bool recallLap(TCompetitorInfo &car, int number)
     row.read("LapStatus", lap.LapStatus);
     row.read("TrackStatus", lap.TrackStatus);
     row.read("Driver", lap.Driver);
-    row.read("LapsLed", car.LapsLed);
-    row.read("PitStops", car.PitStops);
-    row.read("LastPitLap", car.LastPitLap);
+    car.LapsLed = 0; // it has counted this lap
+    readCounts(row, car);
+    car.LastLapTime = lap.LapTime;
+    car.LastLapSpeed = LapSpeed(lap.LapTime);
     return true;
+}
+
+void recallCounts(TCompetitorInfo &car, int lap)
+{
+    constexpr double LongestBreak = 0.25; // days; an older row is of another run of that name
+    if (!isStored(SessionLogTable))
+        return;
+    Query rows = SessionLogTable.select(
+        u"WHERE Number = ? AND Laps < ? AND SessionCode = ? AND LapTime > 0 AND TimeStamp > ? "
+        "ORDER BY Laps DESC LIMIT 1"_qs,
+        {car.Number, lap, SessionRecord.SessionCode, now() - LongestBreak});
+    if (rows.next())
+        readCounts(StoredRow(rows), car);
+}
+
+void joinStoredLaps()
+{
+    if (!isStored(SessionLogTable))
+        return;
+    for (TCompetitorInfo &car : CompetitorList) {
+        if (!recallLastLap(car))
+            recallCounts(car, car.Laps);
+        for (int lap = 1; lap <= car.Laps && car.LapList.has(lap); ++lap)
+            if (car.LapList[lap].LapTime > 0 && findLap(car, lap) == 0)
+                storeFormerLap(car, lap);
+    }
 }
 
 void storeResultsAgain(qint64 since)

@@ -18,9 +18,13 @@ void storeLap(const TCompetitorInfo &car);
 void storeFormerLap(const TCompetitorInfo &car, int lap);
 /// The lap no longer counts.
 void removeLap(const TCompetitorInfo &car, int lap);
-/// Gives a lap that the car was not seen to complete what its row has from an earlier start of the
-/// program, and the car its counts up to there. False when there is no such row.
-bool recallLap(TCompetitorInfo &car, int lap);
+/// Of the car's latest lap only the total time may be known. Then it takes what the lap's row has
+/// from an earlier start of the program, and the counts up to there. False when there is none.
+bool recallLastLap(TCompetitorInfo &car);
+/// The same for a car whose first lap here is a later one: the counts of its last row before that.
+void recallCounts(TCompetitorInfo &car, int lap);
+/// The session has moved into the file of an earlier start: each gets the laps that it lacks.
+void joinStoredLaps();
 /// The database has lost rows. Writes the results anew, the stints, and the laps that have ended
 /// since that time of the session.
 void storeResultsAgain(qint64 since);

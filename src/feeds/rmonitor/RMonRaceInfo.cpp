@@ -3,7 +3,6 @@
 #include "FieldReader.h"
 #include "LapCharts.h"
 #include "LapResults.h"
-#include "LapStatistics.h"
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -91,18 +90,6 @@ void rankLap(TCompetitorInfo &car)
         return;
     lap.ClassLeaderLap = CompetitorList[leader].Laps;
     keepCautionGap(car, CompetitorList[leader]);
-}
-
-/// Of the latest lap only the total time is known. The program may have stored the lap before it
-/// was started again; true when so.
-bool recallLastLap(TCompetitorInfo &car)
-{
-    if (car.Laps < 1 || !car.LapList.has(car.Laps) || car.LapList[car.Laps].LapTime > 0
-        || !recallLap(car, car.Laps))
-        return false;
-    car.LastLapTime = car.LapList[car.Laps].LapTime;
-    car.LastLapSpeed = LapSpeed(car.LastLapTime);
-    return true;
 }
 
 // Cars that stop
@@ -263,6 +250,8 @@ int TRMON::DecodeRaceInfo(const QString &packet)
         result.elapsed = -1;
     if (result.laps < car.Laps)
         m_setBack.insert(car.Number);
+    if (car.Laps == 0 && result.laps > 1)
+        recallCounts(car, result.laps);
     m_corrections.followCount(car, result.laps, result.elapsed);
     bool isCompleted = false;
     if (result.laps < 0)
@@ -271,7 +260,8 @@ int TRMON::DecodeRaceInfo(const QString &packet)
         isCompleted =
             SessionRecord.RunType == u"R" ? takeRaceResult(car, result) : takeLaps(car, result);
     const bool isStored = recallLastLap(car);
-    checkWhetherRunning(car);
+    if (!m_setBack.contains(car.Number)) // else the clock is ahead of it
+        checkWhetherRunning(car);
     fillClassName(car);
     addResultRow(car);
     if (isCompleted) {

@@ -304,7 +304,8 @@ int TRMON::DecodePracticeInfo(const QString &packet)
             updateGaps(car, u"---"_qs, ShowMinutes, std::min(SessionRecord.Decimals, TimeDecimals));
             updateLap(car);
         }
-        updateStatus(car);
+        if (!m_setBack.contains(car.Number)) // else the clock is ahead of it
+            updateStatus(car);
         addResultRow(car);
         storeBestLap(car);
     }
