@@ -166,7 +166,9 @@ void LapCorrections::followCount(TCompetitorInfo &car, int laps, qint64 elapsed)
     const int counted = std::max(0, car.Laps);
     const int latest = isTold(car, counted + 1) ? counted + 1 : counted;
     const bool isRenumbered = latest > 0 && latest != laps && endsAt(car, latest, elapsed);
-    if (isRenumbered && laps > 0) {
+    // A passing without a lap time that doesn't count, as at a restart, replaces no lap.
+    const bool isUncounted = isRenumbered && laps == counted && !isLapTime(told.time);
+    if (isRenumbered && laps > 0 && !isUncounted) {
         if (latest == counted)
             uncount(car, latest);
         if (laps < latest)
@@ -176,7 +178,7 @@ void LapCorrections::followCount(TCompetitorInfo &car, int laps, qint64 elapsed)
         setCount(car, std::min(laps - 1, latest - 1));
         findOtherBests(car);
     } else if (isRenumbered || (counted > 0 && laps < counted)) {
-        const int kept = endsAt(car, laps, elapsed) || laps < 1 ? laps : laps - 1;
+        const int kept = isUncounted || laps < 1 || endsAt(car, laps, elapsed) ? laps : laps - 1;
         takeBack(car, told, std::max(0, kept) + 1, latest);
         setCount(car, kept);
         if (kept > 0)
