@@ -253,9 +253,13 @@ bool isKnown(const LineCrossing &crossing)
         return false;
     const TCrossingInfo &record = crossing.record;
     const DynArray<TCrossingInfo> &known = TimeLineCrossings[crossing.line].Crossings;
-    const auto same =
-        std::ranges::equal_range(known, record.ElapsedTime, {}, &TCrossingInfo::ElapsedTime);
-    return std::ranges::find(same, record.Number, &TCrossingInfo::Number) != same.end();
+    auto same = std::partition_point(known.begin(), known.end(), [&](const TCrossingInfo &other) {
+        return other.ElapsedTime < record.ElapsedTime;
+    });
+    for (; same != known.end() && same->ElapsedTime == record.ElapsedTime; ++same)
+        if (same->Number == record.Number)
+            return true;
+    return false;
 }
 
 /// Counts the laps of a car whose newest crossing this is.
