@@ -1,0 +1,89 @@
+#include "WholeProgramTest.h"
+
+#include "DockHost.h"
+#include "Host.h"
+#include "RefreshTurns.h"
+#include "TimeCards.h"
+#include "WindowKinds.h"
+
+void WholeProgramTest::SetUp()
+{
+    ProgramTest::SetUp();
+    CloseSessionDatabase(); // the program opens its own
+    for (const char *folder : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME"})
+        qputenv(folder, DataFolder.toLocal8Bit());
+}
+
+void WholeProgramTest::start(int serverPort)
+{
+    SettingsFile settings(OwnSettingsFile());
+    for (const QString &section : {u"Primary"_qs, u"ClientSocket"_qs}) {
+        settings.setText(section, u"Addr"_qs, u"127.0.0.1"_qs);
+        settings.setInteger(section, u"Port"_qs, serverPort);
+    }
+    settings.setText(u"RelayServer"_qs, u"Address"_qs, u"127.0.0.1"_qs);
+    settings.setText(u"RelayServer"_qs, u"Port"_qs, u"0"_qs);
+    ASSERT_TRUE(settings.update());
+
+    program();
+    host().failed = [](const QString &step, const QString &reason) {
+        ADD_FAILURE() << "Error in " << step.toStdString() << ": " << reason.toStdString();
+    };
+    program().show();
+}
+
+void WholeProgramTest::openEveryWindow()
+{
+    for (const WindowKind &kind : windowKinds()) {
+        if (!kind.numbered && (kind.isInLayouts || !kind.menuItem.isEmpty()))
+            windowFor(kind.name)->setVisible(true);
+        else if (kind.numbered && windowsOf(kind).empty())
+            openNumbered(kind, SettingsFile(MainSettingsFile()));
+    }
+    if (TimeCards().empty())
+        shell().openTimeCard(TeamCarList);
+
+    const TfrmMain &window = program().window;
+    const std::pair<QString, DockSite *> docked[] = {
+        {u"frmRunningOrder"_qs, window.pnlTop},
+        {u"frmLinearMap"_qs, window.pnlRightSide},
+        {u"F4"_qs, window.pgMain},
+        {u"frmLapChart"_qs, window.pgMaster},
+        {u"frmFlagTimes"_qs, TfrmDockHost::instance().pgPageControl},
+    };
+    for (const auto &[name, site] : docked)
+        windowFor(name)->dockInto(*site);
+    TfrmDockHost::instance().setVisible(true);
+    window.pgMaster->setCurrentIndex(0);
+}
+
+void WholeProgramTest::closeSavingSettings()
+{
+    ScriptedDialogs user;
+    program().window.pgMaster->setCurrentIndex(0);
+    user.answers = {Answer::Yes, Answer::Yes};
+    ASSERT_TRUE(program().window.close());
+    m_program.reset();
+    QThreadPool::globalInstance()->waitForDone();
+    ResetModel();
+}
+
+void WholeProgramTest::feedUpTo(feed::FeedSource &source, std::chrono::milliseconds time)
+{
+    while (source.simulation().run().elapsed(source.clock()) < time.count() && !source.isOver())
+        InputBuffer.append(source.next());
+    decodeInput();
+}
+
+void WholeProgramTest::finishJobs()
+{
+    program().session.finishSaving();
+    QThreadPool::globalInstance()->waitForDone();
+    QCoreApplication::processEvents();
+    refreshMarkedWindows();
+}
+
+QString WholeProgramTest::teamCarOf(const feed::FeedSource &source)
+{
+    return source.simulation().run().cars[2].entry.number;
+}

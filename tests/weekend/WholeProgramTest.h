@@ -1,0 +1,22 @@
+#pragma once
+
+#include "FeedSource.h"
+#include "ProgramTest.h"
+
+/// The program as it starts, with nothing but this machine to talk to. A step that fails in it
+/// fails the test.
+class WholeProgramTest : public ProgramTest
+{
+protected:
+    void SetUp() override;
+
+    void start(int serverPort = 9);
+    /// One of every kind, some of them docked.
+    void openEveryWindow();
+    void closeSavingSettings();
+    /// Decodes the feed up to that time of its run.
+    void feedUpTo(feed::FeedSource &source, std::chrono::milliseconds time);
+    void finishJobs();
+
+    static QString teamCarOf(const feed::FeedSource &source);
+};
