@@ -87,10 +87,12 @@ protected:
             return;
         if (!m_race || CompetitorList.isEmpty() || m_race->isOver()) {
             program().session.ClearData();
-            m_race.emplace(
-                feed::EventOptions{.runs = {feed::RunKind::Race}, .lines = 14, .cars = 12,
-                                   .minutes = 120, .cautions = 4},
-                feed::makeEncoder(GetParam().isTimeGear));
+            m_race.emplace(feed::EventOptions{.runs = {feed::RunKind::Race},
+                                              .lines = 14,
+                                              .cars = 12,
+                                              .minutes = 120,
+                                              .cautions = 4},
+                           feed::makeEncoder(GetParam().isTimeGear));
             feedUpTo(*m_race, 50min);
             TeamCarList = teamCarOf(*m_race);
             program().options.setTeamCar();

@@ -1,11 +1,14 @@
+#include "DateTimes.h"
 #include "FeedServer.h"
 #include "FeedSettings.h"
 #include "OtherProgram.h"
+#include "ReportWindow.h"
 #include "SessionFlags.h"
 #include "WholeProgramTest.h"
 #include "WindowKinds.h"
 
 #include <QDir>
+#include <QRegularExpression>
 
 namespace {
 
@@ -15,10 +18,13 @@ using namespace std::chrono_literals;
 QMap<QString, QString> tablesOf(const QString &file)
 {
     QMap<QString, QString> tables;
-    for (const Table *table : {&CompetitorsTable, &SessionTable, &SessionLogTable, &SectionLogTable,
-                               &SectionInfoTable, &LineCrossingLogTable, &StintsTable, &FlagTimesTable})
-        tables[table->name()] =
-            readByOtherProgram(file, u"SELECT * FROM %1 ORDER BY IDX"_qs.arg(table->name()));
+    const QString names = u"Competitors Session SessionLog SectionInfo SectionLog LineCrossingLog "
+                          "Stints FlagTimes"_qs;
+    const int today = int(now());
+    const QRegularExpression timeOfWriting(uR"(\|(%1|%2)\.\d+)"_qs.arg(today - 1).arg(today));
+    for (const QString &name : names.split(u' '))
+        tables[name] = readByOtherProgram(file, u"SELECT * FROM %1 ORDER BY IDX"_qs.arg(name))
+                           .replace(timeOfWriting, u"|"_qs);
     return tables;
 }
 
@@ -40,12 +46,15 @@ QStringList windowStates()
     QStringList states;
     for (const WindowKind &kind : windowKinds()) {
         for (const Form *form : windowsOf(kind)) {
-            if (form->isHidden() || (kind.menuItem.isEmpty() && !kind.isInLayouts))
+            if (form->isHidden() || kind.name == u"frmReplayRemote" // it ends with its session
+                || (kind.menuItem.isEmpty() && !kind.isInLayouts))
                 continue;
             QString state;
             QDebug line(&state);
             line << form->name() << (form->isDocked() ? form->dockSite()->name() : u"floats"_qs)
-                 << form->WindowPosition();
+                 << form->WindowPosition().top();
+            if (!dynamic_cast<const ReportWindow *>(form)) // those are as large as their grid
+                line << form->WindowPosition();
             const std::function<void(const MenuItem &)> addChecked = [&](const MenuItem &menu) {
                 for (const MenuItem *item : menu.items()) {
                     if (item->isChecked() && item->parent() == nullptr) // not one of this session
@@ -53,8 +62,11 @@ QStringList windowStates()
                     addChecked(*item);
                 }
             };
-            for (const Menu *menu : form->menus)
+            for (const Menu *menu : form->menus) {
+                if (menu->onPopup)
+                    menu->onPopup();
                 addChecked(menu->root);
+            }
             states += state;
         }
     }
@@ -126,7 +138,7 @@ TEST_P(WeekendTest, withEveryWindowOpenItLeavesTheTablesOfAReplayWithoutWindows)
     replay.start(QCoreApplication::applicationDirPath() + u"/velorin-replay"_qs, {log, database});
     ASSERT_TRUE(replay.waitForFinished(600'000) && replay.exitCode() == 0);
     const QMap<QString, QString> plain = tablesOf(database);
-    EXPECT_GT(plain[SessionLogTable.name()].count(u'\n'), 100);
+    EXPECT_GT(plain[u"SessionLog"_qs].count(u'\n'), 100);
     expectEqual(live, plain);
 
     SCOPED_TRACE("replayed in the window");

@@ -109,15 +109,19 @@ void FeedConnection::start()
     const AnnouncedRun run{session.RunNumber, session.SessionCode, session.EventName,
                            session.RunName};
     auto *receiver = new FeedReceiver(*this, m_program.logs, m_idleTimeout, run);
-    receiver->moveToThread(&m_thread);
-    connect(&m_thread, &QThread::started, receiver, &FeedReceiver::start);
-    connect(&m_thread, &QThread::finished, receiver, &QObject::deleteLater);
-    m_thread.start(QThread::HighPriority);
+    m_thread = std::make_unique<QThread>();
+    receiver->moveToThread(m_thread.get());
+    connect(m_thread.get(), &QThread::started, receiver, &FeedReceiver::start);
+    connect(m_thread.get(), &QThread::finished, receiver, &QObject::deleteLater);
+    m_thread->start(QThread::HighPriority);
 }
 
 void FeedConnection::stop()
 {
-    m_thread.quit();
-    m_thread.wait();
+    if (!m_thread)
+        return;
+    m_thread->quit();
+    m_thread->wait();
+    m_thread.reset();
     m_state = State::Closed;
 }

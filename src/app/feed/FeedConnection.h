@@ -32,7 +32,7 @@ public:
 
     enum class State { Closed, Connecting, Connected };
     State state() const { return m_state; }
-    bool isRunning() const { return m_thread.isRunning(); } ///< connected, or trying to be
+    bool isRunning() const { return m_thread != nullptr; } ///< connected, or trying to be
     int secondsIdle() const { return m_secondsIdle; } ///< since the last line or attempt
     FeedServerAddress server() const;
 
@@ -56,5 +56,6 @@ private:
     bool m_isAsking = false;
     std::atomic<State> m_state = State::Closed;
     std::atomic<int> m_secondsIdle = 0;
-    QThread m_thread;
+    /// A new one each time: Qt 6.4 gives what is moved to a finished thread a dangling pointer.
+    std::unique_ptr<QThread> m_thread;
 };

@@ -100,7 +100,7 @@ void listWindows()
         {.name = u"frmStintReport"_qs,
          .menuItem = u"mnuStintReport"_qs,
          .atStart = false,
-         .changes = Change::TeamCar | Change::Options | Change::Cleared | Change::Closing,
+         .changes = Change::TeamCar | Change::Options | Change::Cleared,
          .create = [] { return new TfrmStintReport; }},
         {.name = u"frmDriveTimesReport"_qs,
          .menuItem = u"mnuDriveTimes"_qs,

@@ -61,13 +61,6 @@ void TfrmStintReport::updateItems()
         item->setEnabled(dbgResults.currentRecord() >= 0 && !ReplayState.Active);
 }
 
-void TfrmStintReport::onChange(Changes changes, int car)
-{
-    if (changes & Change::Closing && !isDocked())
-        close();
-    TableReport::onChange(changes, car);
-}
-
 void TfrmStintReport::RefreshStintTimes()
 {
     m_driveWindow = m_mostInWindow = 0;

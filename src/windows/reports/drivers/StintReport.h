@@ -14,7 +14,6 @@ public:
     MenuItem mnuDeleteStint, mnuEditStint, mnuInsertStint;
 
     void RefreshStintTimes();
-    void onChange(Changes changes, int car) override;
 
 protected:
     void fillTable() override { RefreshStintTimes(); }
