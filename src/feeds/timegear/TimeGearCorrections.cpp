@@ -58,5 +58,6 @@ void TTimeGear::DecodeDeleteLap(const QString &packet)
                    "AND ElapsedTime = ? AND SessionCode = ?"_qs,
                    {number, lap, elapsed, session})
             .next();
+        LapChanged(lap);
     }
 }

@@ -57,18 +57,21 @@ void takeFastLap(TCompetitorInfo &car, int lap)
         SortRunningOrder();
 }
 
+void findBestValidLap(TCompetitorInfo &car)
+{
+    const int valid = fastestLap(car, [&](int lap) { return IsValidLap(car.LapList[lap]); });
+    car.BestValidLapNumber = valid;
+    car.BestValidLap = valid > 0 ? car.LapList[valid] : TLapTimes();
+    car.BestValidLapTime = qint32(car.BestValidLap.LapTime);
+    MarkChanged(Derived::BestValidLaps);
+}
+
 void findOtherBestLaps(TCompetitorInfo &car)
 {
     const TLapTimesArray &laps = car.LapList;
     const auto timeOf = [&](int lap) { return lap > 0 ? laps[lap].LapTime : 0; };
     car.SecondBestLapNumber = fastestLap(car, [&](int lap) { return lap != car.BestLapNumber; });
     car.SecondBestLapTime = timeOf(car.SecondBestLapNumber);
-
-    const int valid = fastestLap(car, [&](int lap) { return IsValidLap(laps[lap]); });
-    car.BestValidLapNumber = valid;
-    car.BestValidLapTime = qint32(timeOf(valid));
-    car.BestValidLap = valid > 0 ? laps[valid] : TLapTimes();
-    MarkChanged(Derived::BestValidLaps);
 
     for (TTeamDriver &driver : car.TeamDrivers) {
         driver.BestLapNumber =
@@ -117,6 +120,8 @@ void StrikeLap(TCompetitorInfo &Car, int Lap, Strike How)
     LapChanged(Lap);
     if (How != Strike::AsTowed && Lap > 0 && Lap == Car.BestLapNumber)
         takeFastLap(Car, fastestLap(Car));
+    if (Lap > 0 && Lap == Car.BestValidLapNumber)
+        findBestValidLap(Car);
     statusesChanged(Car);
 }
 
@@ -131,6 +136,8 @@ void RestoreLaps(TCompetitorInfo &Car, Strike How)
         const bool isPitLap = std::ranges::find(stops, number, &TSectionTimes::Lap) != stops.end();
         lap.LapStatus = isPitLap ? u"P"_qs : u"T"_qs;
         LapChanged(number);
+        if (IsValidLap(lap))
+            findBestValidLap(Car);
     }
     // The best lap may be one that was driven before the feed was there.
     const int fastest = fastestLap(Car);

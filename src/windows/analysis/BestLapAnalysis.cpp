@@ -101,6 +101,7 @@ TF4::TF4()
         &mnuDocking,
     });
     mnuRatings.section = u"BestLap"_qs;
+    resize(1280, 450);
     sgdResults.onMouseOver = [this](int column, int row) { toggleFixedColumns(column, row); };
 }
 

@@ -134,7 +134,6 @@ RankingWindow::RankingWindow(const QString &name, const QString &caption, const 
     sgdResults.onDoubleClick = [this](int column, int row) { doubleClicked(column, row); };
     sgdResults.toolTip = [this](int column, int row) { return hintAt(column, row); };
     RankingWindow::forget();
-    resize(900, 400);
 }
 
 void RankingWindow::forget()
@@ -147,19 +146,28 @@ void RankingWindow::forget()
     sgdResults.setRowCount(1);
 }
 
+/// False while it needs further steps; the grid stays as it is until then.
+bool RankingWindow::updateTable()
+{
+    if (readsDatabase() && !storedTimes().readOn())
+        return false;
+    const Participants who{carFilter(), mnuShowByDrivers.isChecked(),
+                           [this](const QString &rating) { return showsRating(rating); }};
+    AnalysisTable made = makeTable(who, m_bests);
+    if (m_bests.takeUnfinished())
+        return false;
+    if (made.rows.empty() && fallBackToAllCars())
+        return updateTable();
+    m_table = std::move(made);
+    return true;
+}
+
 void RankingWindow::fillGrid()
 {
-    if (readsDatabase() && !storedTimes().readOn()) {
-        setWindowTitle(u"Updating using database..."_qs);
+    if (!updateTable()) {
+        setWindowTitle(readsDatabase() ? u"Updating using database..."_qs : u"Updating..."_qs);
         m_nextStep.start();
         return;
-    }
-    Participants who{carFilter(), mnuShowByDrivers.isChecked(),
-                     [this](const QString &rating) { return showsRating(rating); }};
-    m_table = makeTable(who, m_bests);
-    if (m_table.rows.empty() && fallBackToAllCars()) {
-        who.cars = carFilter();
-        m_table = makeTable(who, m_bests);
     }
     setSessionCaption(title());
     m_columns = makeColumns();

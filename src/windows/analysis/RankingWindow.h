@@ -87,6 +87,7 @@ protected:
     void resetColumns() override;
 
 private:
+    bool updateTable();
     void arrangeRows();
     void showTitles();
     void showRow(int row);
@@ -104,5 +105,5 @@ private:
     /// What each column needs for the longest text that it has had. Empty: set the widths anew.
     std::vector<int> m_needed;
     QString m_hint;
-    QTimer m_nextStep; ///< of reading the database
+    QTimer m_nextStep; ///< of a table that takes several
 };

@@ -4,20 +4,16 @@
 #include "Crossings.h"
 #include "Dialogs.h"
 #include "DisplaySettings.h"
+#include "DisplayView.h"
+#include "Guarded.h"
 #include "LapStatistics.h"
 #include "Numbers.h"
 #include "ShownTimes.h"
 #include "TimeText.h"
 
-namespace {
+#include <QDeadlineTimer>
 
-void findSectionBests()
-{
-    changeLiveSession([] {
-        for (TCompetitorInfo &car : CompetitorList)
-            UpdateLapSectionTimes(car, -1);
-    });
-}
+namespace {
 
 bool isShare(double count)
 {
@@ -49,10 +45,6 @@ TF1::TF1()
                     u"Section times for fastest laptime in session"_qs)
 {
     using enum MenuRow::Kind;
-    const auto recalculate = [] {
-        findSectionBests();
-        UpdateBestSections();
-    };
     ppmMenu.build({
         &mnuHideColumn,
         &mnuShowAllColumns,
@@ -98,7 +90,7 @@ TF1::TF1()
         &mnuSetFont,
         &mnuRefresh,
         &mnuClose,
-        {ITEM(mnuRecalculate), u"Recalculate", recalculate},
+        {ITEM(mnuRecalculate), u"Recalculate", [this] { findSectionBests(); }},
         &mnuDocking,
     });
     mnuIgnoreInLapSectionTimes.hint = u"Don't use In Lap Section Times for Best Splits"_qs;
@@ -130,6 +122,22 @@ void TF1::toggleMenuItem(const MenuItem &sender)
         mnuBestRollingLap.setChecked(false);
         askForAverageCount();
     }
+}
+
+/// In steps, since it goes through every section of every lap.
+void TF1::findSectionBests(int nextCar)
+{
+    constexpr int MillisecondsPerStep = 25;
+    const QDeadlineTimer step(MillisecondsPerStep);
+    for (const LiveScope live; CompetitorList.has(nextCar) && !step.hasExpired(); ++nextCar)
+        UpdateLapSectionTimes(CompetitorList[nextCar], -1);
+    if (CompetitorList.has(nextCar)) {
+        QTimer::singleShot(
+            0, this, [=, this] { guarded("Recalculate", [&] { findSectionBests(nextCar); }); });
+        return;
+    }
+    changeLiveSession(UpdateBestSections);
+    announceInTurn(Change::Splits);
 }
 
 void TF1::askForAverageCount()

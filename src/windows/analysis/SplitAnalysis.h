@@ -39,5 +39,6 @@ private:
     bool showsSection(const TSectionData &section) const;
     void addLapColumns(std::vector<AnalysisColumn> &columns) const;
     void addSectionColumns(std::vector<AnalysisColumn> &columns, int section) const;
+    void findSectionBests(int nextCar = 0);
     void askForAverageCount();
 };

@@ -4,52 +4,51 @@
 
 namespace {
 
-/// Of equal times the one that was set first is the better one.
-template <class Time, class Elapsed>
-std::vector<AnalysisRow *> byTime(std::vector<AnalysisRow> &rows, Time time, Elapsed elapsed)
+struct Timed
 {
-    std::vector<AnalysisRow *> order;
-    order.reserve(rows.size());
-    for (AnalysisRow &row : rows)
-        order.push_back(&row);
-    std::ranges::sort(order, {}, [&](const AnalysisRow *row) {
-        return std::tuple<bool, qint64, qint64, QStringView, QStringView>(
-            time(*row) == 0, time(*row), elapsed(*row), row->number, row->driver);
-    });
-    return order;
-}
+    qint64 time, elapsed;
+    AnalysisRow *row;
+
+    /// Of equal times the one that was set first is the better one; none is the worst.
+    bool operator<(const Timed &other) const
+    {
+        if (time != other.time)
+            return other.time == 0 || (time != 0 && time < other.time);
+        return std::tie(elapsed, row->number, row->driver)
+            < std::tie(other.elapsed, other.row->number, other.row->driver);
+    }
+};
 
 } // namespace
 
 void AnalysisTable::rankSections()
 {
     sectionReferences.assign(size_t(TrackRecord.Sections.size()), 0);
+    std::vector<Timed> order;
     for (size_t index = 0; index < sectionReferences.size(); ++index) {
-        const auto time = [index](const AnalysisRow &row) { return row.sections[index].time; };
-        const auto elapsed = [index](const AnalysisRow &row) {
-            return row.sections[index].elapsed;
-        };
-        int rank = 0;
-        for (AnalysisRow *row : byTime(rows, time, elapsed)) {
-            if (time(*row) == 0)
-                break;
-            row->sections[index].rank = ++rank;
-            if (rank == 1)
-                sectionReferences[index] = time(*row);
+        order.clear();
+        for (AnalysisRow &row : rows) {
+            if (const SectionValue &value = row.sections[index]; value.time > 0)
+                order.push_back({value.time, value.elapsed, &row});
         }
+        std::sort(order.begin(), order.end());
+        int rank = 0;
+        for (const Timed &timed : order)
+            timed.row->sections[index].rank = ++rank;
+        sectionReferences[index] = order.empty() ? 0 : order.front().time;
     }
 }
 
 void AnalysisTable::rankLaps()
 {
-    lapReference = 0;
+    std::vector<Timed> order;
+    for (AnalysisRow &row : rows)
+        order.push_back({row.lapTime, row.elapsed, &row});
+    std::sort(order.begin(), order.end());
     int rank = 0;
-    for (AnalysisRow *row :
-         byTime(rows, std::mem_fn(&AnalysisRow::lapTime), std::mem_fn(&AnalysisRow::elapsed))) {
-        row->rank = ++rank;
-        if (rank == 1)
-            lapReference = row->lapTime;
-    }
+    for (const Timed &timed : order)
+        timed.row->rank = ++rank;
+    lapReference = order.empty() ? 0 : order.front().time;
 }
 
 const AnalysisRow *AnalysisTable::rowOf(const QString &number) const

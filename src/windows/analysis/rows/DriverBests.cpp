@@ -3,6 +3,21 @@
 #include "LapStatistics.h"
 #include "StruckLaps.h"
 
+#include <QDeadlineTimer>
+
+namespace {
+
+constexpr int MillisecondsPerStep = 25;
+constexpr int FewLaps = 100;
+
+/// With lap 0.
+int completedLaps(const TCompetitorInfo &car)
+{
+    return std::min(car.Laps + 1, car.LapList.size());
+}
+
+} // namespace
+
 DriverBests::SeenLap DriverBests::SeenLap::of(const TLapTimes &lap)
 {
     return {lap.LapTime, lap.Driver, IsStruck(lap)};
@@ -16,8 +31,27 @@ void DriverBests::update(const std::vector<const TCompetitorInfo *> &cars, const
     m_sectionCount = TrackRecord.Sections.size();
     // Cars that are not asked for would miss their corrections.
     QHash<QString, Car> former = std::exchange(m_cars, {});
-    for (const TCompetitorInfo *car : cars)
-        goOn(m_cars[car->Number] = former.take(car->Number), *car);
+    const QDeadlineTimer step(MillisecondsPerStep);
+    m_isUnfinished = false;
+    for (const TCompetitorInfo *car : cars) {
+        Car &kept = m_cars[car->Number] = former.take(car->Number);
+        if (!stands(kept, *car))
+            kept = {};
+        const bool isFarBehind = completedLaps(*car) - int(kept.laps.size()) > FewLaps;
+        if (isFarBehind && step.hasExpired())
+            m_isUnfinished = true;
+        else
+            goOn(kept, *car);
+    }
+}
+
+bool DriverBests::stands(const Car &kept, const TCompetitorInfo &car) const
+{
+    const int seen = int(kept.laps.size());
+    const auto differs = [&](int lap) {
+        return kept.laps[size_t(lap)] != SeenLap::of(car.LapList[lap]);
+    };
+    return seen <= completedLaps(car) && !m_watch.anyLap(seen, differs);
 }
 
 std::vector<DriverBests::Bests> DriverBests::of(const TCompetitorInfo &car) const
@@ -30,11 +64,7 @@ std::vector<DriverBests::Bests> DriverBests::of(const TCompetitorInfo &car) cons
 void DriverBests::goOn(Car &kept, const TCompetitorInfo &car) const
 {
     const TLapTimesArray &laps = car.LapList;
-    const int completed = std::min(car.Laps + 1, laps.size());
-    const auto differs = [&](int lap) { return kept.laps[size_t(lap)] != SeenLap::of(laps[lap]); };
-    if (int(kept.laps.size()) > completed || m_watch.anyLap(int(kept.laps.size()), differs))
-        kept = {};
-
+    const int completed = completedLaps(car);
     const int seen = int(kept.laps.size());
     const int first = std::max(m_rule.withUntimedLaps ? 0 : 1, seen - LapWatch::UnsettledLaps);
     const int end = m_rule.withUntimedLaps && !ReplayState.Active ? laps.size() : completed;
@@ -59,9 +89,10 @@ void DriverBests::take(Car &kept, const TLapTimes &lap, int number) const
         bests.lap = number;
         bests.lapTime = lap.LapTime;
     }
-    const int count = m_rule.withSections ? std::min(m_sectionCount, lap.SectionTimes.size()) : 0;
-    const TSectionTimes *section = lap.SectionTimes.begin();
-    for (int index = 0; index < count; ++index, ++section) {
+    for (const int index : m_rule.sections) {
+        if (!lap.SectionTimes.has(index))
+            continue;
+        const TSectionTimes *section = &lap.SectionTimes[index];
         SectionValue &best = bests.sections[size_t(index)];
         if ((best.time == 0 || section->SectionTime < best.time) && HasTime(section->SectionTime))
             best = {section->SectionTime, number, section->ElapsedTime, section->TOD};

@@ -12,8 +12,8 @@ class DriverBests
 public:
     struct Rule
     {
+        std::vector<int> sections; ///< the indexes of those that are wanted
         bool byDriver = true; ///< otherwise all laps of a car count as those of one
-        bool withSections = true;
         bool withStruckLaps = false;
         bool withUntimedLaps = false; ///< the way to the first lap, and the lap under way
 
@@ -27,9 +27,11 @@ public:
         std::vector<SectionValue> sections;
     };
 
-    /// Once per refresh, for the cars that are asked for next.
+    /// Once per refresh, for the cars that are asked for next. A long race takes several: it stops
+    /// after some milliseconds.
     void update(const std::vector<const TCompetitorInfo *> &cars, const Rule &rule);
     std::vector<Bests> of(const TCompetitorInfo &car) const; ///< in the order of their first laps
+    bool takeUnfinished() { return std::exchange(m_isUnfinished, false); } ///< the last update
     void clear() { m_cars.clear(); }
 
 private:
@@ -48,11 +50,13 @@ private:
         std::vector<Bests> drivers;
         std::vector<SeenLap> laps; ///< the completed ones
     };
+    bool stands(const Car &kept, const TCompetitorInfo &car) const;
     void goOn(Car &kept, const TCompetitorInfo &car) const;
     void take(Car &kept, const TLapTimes &lap, int number) const;
 
     QHash<QString, Car> m_cars;
     Rule m_rule;
     int m_sectionCount = 0;
+    bool m_isUnfinished = false;
     LapWatch m_watch;
 };

@@ -5,6 +5,8 @@
 #include "StoredTimes.h"
 #include "Track.h"
 
+#include <numeric>
+
 using enum SplitOptions::Mode;
 
 namespace {
@@ -35,7 +37,9 @@ std::vector<AnalysisRow> storedRows(const Participants &who, const SplitOptions 
 std::vector<AnalysisRow> rowsOfDrivers(const Participants &who, DriverBests &bests)
 {
     const std::vector<const TCompetitorInfo *> cars = who.runningCars();
-    bests.update(cars, {});
+    std::vector<int> all(size_t(TrackRecord.Sections.size()));
+    std::iota(all.begin(), all.end(), 0);
+    bests.update(cars, {.sections = all});
     std::vector<AnalysisRow> rows;
     for (const TCompetitorInfo *car : cars)
         std::ranges::move(who.driverRows(*car, bests), std::back_inserter(rows));

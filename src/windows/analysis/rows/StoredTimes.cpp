@@ -2,6 +2,7 @@
 
 #include "CarFilter.h"
 #include "DriverRatings.h"
+#include "LapCharts.h"
 #include "LapStatistics.h"
 #include "Registry.h"
 #include "SectionStatistics.h"
@@ -129,9 +130,10 @@ bool StoredTimes::readLaps()
         const PooledText driver(rows.text(Driver));
         car.driversAndClasses.emplace(driver, rows.text(Class));
         if (HasTime(rows.integer(LapTime)))
-            car.laps.insert({rows.integer(LapTime), m_laps.row, qint32(rows.integer(LapNumber)),
-                             qint32(rows.integer(Elapsed)), qint32(rows.integer(Gap)),
-                             car.outing({PooledText(rows.text(Session)), driver})});
+            car.laps.try_emplace({rows.integer(LapTime), m_laps.row,
+                                  qint32(rows.integer(LapNumber)), qint32(rows.integer(Elapsed)),
+                                  qint32(rows.integer(Gap)),
+                                  car.outing({PooledText(rows.text(Session)), driver})});
     }
     return count == RowsPerQuery;
 }
@@ -250,32 +252,40 @@ void StoredTimes::takeSections(AnalysisRow &row, const Wanted &wanted)
     }
 }
 
-/// The row of a lap may be corrected or marked long after it was read, so it is asked once more.
+void StoredTimes::LapRow::update(const Lap &lap)
+{
+    if (!LapChangedSince(lap.number, std::exchange(revision, LapRevision())))
+        return;
+    Query stored =
+        SessionDatabase.query(u"SELECT TOD FROM SessionLog WHERE IDX = ? AND LapTime = ? "
+                              "AND LapTime >= ifnull(FastTime, 0) "
+                              "AND ifnull(Status, '') NOT IN ('DELETED', 'Invalidated')"_qs,
+                              {lap.row, lap.time});
+    counts = stored.next();
+    timeOfDay = counts ? stored.integer(0) : 0;
+}
+
 void StoredTimes::takeBestLap(AnalysisRow &row, bool byDriver)
 {
     const auto found = m_cars.find(row.number);
     if (found == m_cars.end())
         return;
-    const Car &car = found->second;
+    Car &car = found->second;
     const LiveLaps live(row.number);
-    for (const Lap &lap : car.laps) {
+    for (auto &[lap, stored] : car.laps) {
         const auto [session, driver] = car.outings[size_t(lap.outing)];
         if ((byDriver && driver != row.driver) || (TowFilter && lap.gapOnStraights <= TowThreshold)
             || live.rulesOut(session, lap.number, lap.elapsed))
             continue;
-        Query stored =
-            SessionDatabase.query(u"SELECT TOD FROM SessionLog WHERE IDX = ? AND LapTime = ? "
-                                  "AND LapTime >= ifnull(FastTime, 0) "
-                                  "AND ifnull(Status, '') NOT IN ('DELETED', 'Invalidated')"_qs,
-                                  {lap.row, lap.time});
-        if (!stored.next())
+        stored.update(lap);
+        if (!stored.counts)
             continue;
         row.driver = driver;
         row.rating = driverRating(driver);
         row.lapTime = lap.time;
         row.lap = lap.number;
         row.elapsed = lap.elapsed;
-        row.timeOfDay = stored.integer(0);
+        row.timeOfDay = stored.timeOfDay;
         row.gapOnStraights = lap.gapOnStraights;
         for (const auto &[name, time] : car.parts.value({session, lap.number})) {
             const auto index = size_t(GetSectionIndex(name));

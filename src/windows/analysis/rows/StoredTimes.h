@@ -57,11 +57,21 @@ private:
         qint32 number, elapsed, gapOnStraights, outing;
         auto operator<=>(const Lap &) const = default;
     };
+    /// The row of a lap may be corrected or marked long after it was read, so it is asked for
+    /// again.
+    struct LapRow
+    {
+        qint64 revision = 0; ///< of the laps at that time
+        bool counts = false;
+        qint64 timeOfDay = 0;
+
+        void update(const Lap &lap);
+    };
     struct Car
     {
         std::vector<Outing> outings;
         QHash<PooledText, Section> sections;
-        std::set<Lap> laps;
+        std::map<Lap, LapRow> laps;
         /// By session and lap number: the time of each section, whatever its flag.
         QHash<std::pair<PooledText, qint32>, std::vector<std::pair<PooledText, qint32>>> parts;
         std::set<std::pair<QString, QString>> driversAndClasses;

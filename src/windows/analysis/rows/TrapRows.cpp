@@ -32,7 +32,8 @@ AnalysisTable trapTable(const Participants &who, bool withInvalidatedLaps, Drive
     const std::vector<const TCompetitorInfo *> cars = who.runningCars();
     if (who.byDriver || withInvalidatedLaps)
         bests.update(cars,
-                     {.byDriver = who.byDriver,
+                     {.sections = speedTraps(),
+                      .byDriver = who.byDriver,
                       .withStruckLaps = withInvalidatedLaps,
                       .withUntimedLaps = true});
     AnalysisTable table;
