@@ -296,8 +296,11 @@ private:
     void measureOptionModes(Form &form)
     {
         for (const QStringList &options : optionModes(form.name())) {
-            form.menus.front()->root.findByName(u"mnuExcludeOtherClasses"_qs)->setChecked(false);
+            MenuItem &ourClass = *form.menus.front()->root.findByName(u"mnuExcludeOtherClasses"_qs);
+            const bool wasChecked = ourClass.isChecked();
+            ourClass.setChecked(false);
             measureOptions(form, options);
+            ourClass.setChecked(wasChecked);
         }
     }
 

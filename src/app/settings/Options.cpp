@@ -179,7 +179,9 @@ void Options::setTeamCar(MenuItem *sender)
 void Options::followTeamCar()
 {
     const QString first = TeamCarList.section(u',', 0, 0).trimmed();
-    TeamCarIndex = first.isEmpty() ? -1 : FindOrAddCompetitor(first);
+    const int index = first.isEmpty() ? -1 : FindOrAddCompetitor(first);
+    if (std::exchange(TeamCarIndex, index) != index) // the feed has brought our car
+        announceInTurn(Change::TeamCar);
 }
 
 void Options::applyTheme()

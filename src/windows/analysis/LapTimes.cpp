@@ -220,18 +220,23 @@ LapTimesOptions TF3::options()
 
 void TF3::onChange(Changes changes, int car)
 {
-    if (changes & Change::Closing)
+    if (changes & Change::Closing) {
         saveLayout();
+        m_isSavedForGood = true;
+    }
     // The gaps of all laps are measured anew with some of the program's options.
     if (changes & Change::Options)
         m_isOutdated = true;
-    AnalysisWindow::onChange(
-        changes.setFlag(Change::Laps, changes & Change::Laps && !mnuManualUpdate.isChecked()), car);
+    if (mnuManualUpdate.isChecked())
+        changes.setFlag(Change::Laps, false);
+    AnalysisWindow::onChange(changes, car);
 }
 
+/// This window keeps its settings without being asked to.
 void TF3::FormHide()
 {
-    saveLayout();
+    if (!m_isSavedForGood)
+        saveLayout();
     AnalysisWindow::FormHide();
 }
 

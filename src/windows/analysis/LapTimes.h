@@ -55,5 +55,6 @@ private:
     QString m_selectedSection;
     LapTimesChart::Subject m_pressed;
     int m_usualWidth = 0; ///< that the columns were given last
+    bool m_isSavedForGood = false; ///< as it was before the closing program hid it
     bool m_isOutdated = false; ///< all that the chart has kept
 };

@@ -11,9 +11,16 @@ const QString Section = u"Driver Classification"_qs;
 
 } // namespace
 
+DriverRatings::DriverRatings() : m_file(dataFile(File)) {}
+
+QString DriverRatings::of(const QString &driver) const
+{
+    return m_file.text(Section, driver.trimmed());
+}
+
 QString driverRating(const QString &driver)
 {
-    return dataFile(File).text(Section, driver.trimmed());
+    return DriverRatings().of(driver);
 }
 
 void setDriverRating(const QString &driver, const QString &rating)

@@ -3,6 +3,8 @@
 #include <QHash>
 #include <QString>
 
+class SettingsFile;
+
 /// The ratings that the user gave to drivers, kept in "Drivers.txt". Names match in any case; an
 /// empty rating is "not rated". Which ratings a window shows, its FilterMenu keeps in the same
 /// file:
@@ -10,6 +12,16 @@
 
 /// Looks whether the file has changed: ask once per driver and refresh, not for each lap.
 QString driverRating(const QString &driver);
+/// For many drivers within one refresh: it looks at the file only when it is made.
+class DriverRatings
+{
+public:
+    DriverRatings();
+    QString of(const QString &driver) const;
+
+private:
+    const SettingsFile &m_file;
+};
 /// On disk at once.
 void setDriverRating(const QString &driver, const QString &rating);
 void setDriverRatings(const QHash<QString, QString> &ratingsByDriver);

@@ -93,10 +93,10 @@ void ReportWindow::fitToGrid()
     const QSize wanted = content.grownBy(contentsMargins()) + QSize(bar, bar);
     const QRect desktop = screen()->availableGeometry();
     const QSize frame = frameSize() - size();
-    resize(wanted.boundedTo(desktop.size() - frame));
-    const QPoint last = desktop.bottomRight() - QRect({}, size() + frame).bottomRight();
-    if (x() > last.x() || y() > last.y())
-        move(std::min(x(), last.x()), std::min(y(), last.y()));
+    const QSize fitted = wanted.boundedTo(desktop.size() - frame);
+    const QPoint last = desktop.bottomRight() - QRect({}, fitted + frame).bottomRight();
+    // With its place, or the desktop takes the corner of the frame for that of the contents.
+    setWindowPosition({QPoint(std::min(x(), last.x()), std::min(y(), last.y())), fitted});
 }
 
 QString sessionStamp()

@@ -170,6 +170,16 @@ TEST_F(LapTimes, aCorrectedLapShowsUnlessUpdatesAreManual)
     EXPECT_EQ(correct(96'000), u"95.000"_qs);
 }
 
+TEST_F(LapTimes, itComesBackAsItWasWhenTheProgramEnded)
+{
+    TF3 &window = open<TF3>();
+    window.mnuStintAverages.click();
+    window.onChange(Change::Closing, -1);
+    window.hide();
+    EXPECT_TRUE(SettingsFile(OwnSettingsFile()).boolean(u"F3"_qs, u"Visible"_qs));
+    EXPECT_TRUE(open<TF3>().mnuStintAverages.isChecked());
+}
+
 TEST_F(LapTimes, theLapInTheCellIsStruck)
 {
     TCompetitorInfo &car = drive(u"7"_qs, u"95 91 90 91"_qs);

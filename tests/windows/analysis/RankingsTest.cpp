@@ -295,6 +295,39 @@ TEST_F(Rankings, hiddenColumnsStayHiddenAndCopiesShowAliases)
               u" Pos Nr Class Driver Theoretical Delta FL-OL S1 Delta R1 S2 Delta R2 Engine"_qs);
 }
 
+TEST_F(Rankings, theDatabaseMergesItsSessionsAndLeavesOutDeletedLaps)
+{
+    drive(u"7"_qs, {40'000, 60'000, 1000});
+    for (const auto &[session, number, time] : {std::tuple(u"P0"_qs, u"7"_qs, 39'000),
+                                                {u"P1"_qs, u"7"_qs, 40'000},
+                                                {u"P0"_qs, u"O'9"_qs, 41'000}}) {
+        CompetitorsTable.insert({{"SessionCode", session}, {"Number", number}, {"Class", u"GT"}});
+        SessionLogTable.insert({{"SessionCode", session},
+                                {"Number", number},
+                                {"Laps", 1},
+                                {"LapTime", time + 60'000}});
+        SectionLogTable.insert({{"SessionCode", session},
+                                {"Number", number},
+                                {"Lap", 1},
+                                {"Section", u"S1"},
+                                {"SectionTime", time},
+                                {"TrackStatus", u"G"}});
+    }
+    TF1 &splits = open<TF1>();
+    TF4 &laps = open<TF4>();
+    splits.mnuUseDatabase.click();
+    laps.mnuUseDatabase.click();
+    answer(splits.mnuAverageTimes, u"2"_qs);
+    EXPECT_EQ(csv(splits).texts(u"S1"_qs), u"39.500|41.000"_qs);
+    EXPECT_EQ(csv(laps).texts(u"S1"_qs), u"39.000|41.000"_qs);
+
+    SessionLogTable.update(1, {{"Status", u"DELETED"}});
+    LapChanged(1);
+    EXPECT_EQ(csv(laps).texts(u"S1"_qs), u"40.000|41.000"_qs);
+    SectionLogTable.clear();
+    EXPECT_EQ(csv(splits).texts(u"S1"_qs), u"|"_qs);
+}
+
 TEST_F(Rankings, withTheTowFilterALapIsStruckAsTowed)
 {
     drive(u"7"_qs, {40'000, 60'000, 1000});

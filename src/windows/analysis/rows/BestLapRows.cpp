@@ -80,8 +80,10 @@ std::vector<AnalysisRow> rowsOfDrivers(const Participants &who, DriverBests &bes
 std::vector<AnalysisRow> storedRows(const Participants &who)
 {
     std::vector<AnalysisRow> rows = storedTimes().entries(who.cars, who.byDriver);
-    for (AnalysisRow &row : rows)
+    for (AnalysisRow &row : rows) {
         storedTimes().takeBestLap(row, who.byDriver);
+        row.rating = who.ratings.of(row.driver);
+    }
     return rows;
 }
 

@@ -1,7 +1,5 @@
 #include "Participants.h"
 
-#include "DriverRatings.h"
-
 std::vector<const TCompetitorInfo *> Participants::runningCars() const
 {
     std::vector<const TCompetitorInfo *> running;
@@ -20,7 +18,7 @@ std::vector<AnalysisRow> Participants::driverRows(const TCompetitorInfo &car,
     for (DriverBests::Bests &ofDriver : bests.of(car)) {
         AnalysisRow row = rowOfCar(car, cars.excludeOtherClasses);
         row.driver = ofDriver.driver;
-        row.rating = driverRating(row.driver);
+        row.rating = ratings.of(row.driver);
         row.lap = ofDriver.lap;
         row.lapTime = row.fastestLap = ofDriver.lapTime;
         row.sections = std::move(ofDriver.sections);

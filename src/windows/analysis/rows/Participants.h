@@ -2,6 +2,7 @@
 
 #include "CarFilter.h"
 #include "DriverBests.h"
+#include "DriverRatings.h"
 
 /// Which cars and drivers an analysis is about.
 struct Participants
@@ -9,6 +10,7 @@ struct Participants
     CarFilter cars;
     bool byDriver = false;
     std::function<bool(const QString &rating)> showsRating = [](const QString &) { return true; };
+    DriverRatings ratings = {};
 
     /// Those that have completed a lap.
     std::vector<const TCompetitorInfo *> runningCars() const;

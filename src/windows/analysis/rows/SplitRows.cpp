@@ -29,8 +29,10 @@ std::vector<AnalysisRow> storedRows(const Participants &who, const SplitOptions 
 {
     std::vector<AnalysisRow> rows = storedTimes().entries(who.cars, who.byDriver);
     const double count = options.mode == Average ? options.averageCount : 0;
-    for (AnalysisRow &row : rows)
+    for (AnalysisRow &row : rows) {
         storedTimes().takeSections(row, {.count = count, .byDriver = who.byDriver});
+        row.rating = who.ratings.of(row.driver);
+    }
     return rows;
 }
 

@@ -1,7 +1,6 @@
 #include "StoredTimes.h"
 
 #include "CarFilter.h"
-#include "DriverRatings.h"
 #include "LapCharts.h"
 #include "LapStatistics.h"
 #include "Registry.h"
@@ -186,7 +185,6 @@ std::vector<AnalysisRow> StoredTimes::entries(const CarFilter &filter, bool byDr
         // One of the feeds stores the chassis in the column of the engine.
         row.engine = car && !car->ClassName.isEmpty() ? car->Engine : engine;
         row.driver = driver.isEmpty() && car ? teamText(*car) : driver;
-        row.rating = driver.isEmpty() ? QString() : driverRating(driver);
         row.sections.resize(size_t(TrackRecord.Sections.size()));
     };
     if (byDriver) {
@@ -281,7 +279,6 @@ void StoredTimes::takeBestLap(AnalysisRow &row, bool byDriver)
         if (!stored.counts)
             continue;
         row.driver = driver;
-        row.rating = driverRating(driver);
         row.lapTime = lap.time;
         row.lap = lap.number;
         row.elapsed = lap.elapsed;
