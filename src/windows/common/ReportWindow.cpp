@@ -7,6 +7,7 @@
 
 #include <QScreen>
 #include <QStyle>
+#include <QWindow>
 
 ReportWindow::ReportWindow(const QString &name, const QString &caption)
     : GridWindow(name, caption), option([this](MenuItem *sender) { optionChanged(*sender); })
@@ -85,18 +86,32 @@ void ReportWindow::setSessionCaption(const QString &title)
 /// Only when the grid has changed its size: between two changes the user's own size holds.
 void ReportWindow::fitToGrid()
 {
-    const QSize content = grid().contentSize();
+    const QSize content = grid().contentSize().grownBy(contentsMargins());
     if (isDocked() || isMaximized() || content == m_fitted)
         return;
+    // Until the desktop has put its frame around the window, another size would shift it.
+    if (QWindow *own = windowHandle(); own && !own->isExposed())
+        return own->installEventFilter(this);
     m_fitted = content;
     const int bar = style()->pixelMetric(QStyle::PM_ScrollBarExtent);
-    const QSize wanted = content.grownBy(contentsMargins()) + QSize(bar, bar);
+    const QSize wanted = content + QSize(bar, bar);
     const QRect desktop = screen()->availableGeometry();
     const QSize frame = frameSize() - size();
     const QSize fitted = wanted.boundedTo(desktop.size() - frame);
     const QPoint last = desktop.bottomRight() - QRect({}, fitted + frame).bottomRight();
-    // With its place, or the desktop takes the corner of the frame for that of the contents.
-    setWindowPosition({QPoint(std::min(x(), last.x()), std::min(y(), last.y())), fitted});
+    resize(fitted);
+    if (x() > last.x() || y() > last.y())
+        move(std::min(x(), last.x()), std::min(y(), last.y()));
+}
+
+bool ReportWindow::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched == windowHandle() && event->type() == QEvent::Expose
+        && windowHandle()->isExposed()) {
+        watched->removeEventFilter(this);
+        refreshSoon();
+    }
+    return GridWindow::eventFilter(watched, event);
 }
 
 QString sessionStamp()
