@@ -27,8 +27,7 @@ struct Block
 Block compressed(const QByteArray &source, const QByteArray &before, int level)
 {
     z_stream stream{};
-    if (deflateInit2(&stream, level, Z_DEFLATED, -MAX_WBITS, MAX_MEM_LEVEL,
-                     Z_DEFAULT_STRATEGY)
+    if (deflateInit2(&stream, level, Z_DEFLATED, -MAX_WBITS, MAX_MEM_LEVEL, Z_DEFAULT_STRATEGY)
         != Z_OK)
         throw std::bad_alloc();
     const QByteArray window = before.right(WindowSize);

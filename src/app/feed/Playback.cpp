@@ -102,7 +102,6 @@ Playback::Playback(MainMenu &menu, InputLoop &input, RelayServer &relay, Session
 Playback::~Playback()
 {
     FeedIsReplayed = SkipRecords = false;
-    PlayingSpeed = 1;
 }
 
 // The file
@@ -278,6 +277,11 @@ void Playback::askForNewRun(const QString &sessionCode)
 
 // Playing
 
+double Playback::speed() const
+{
+    return isPlaying() ? PlaybackSpeed : 1;
+}
+
 bool Playback::isAtFullSpeed() const
 {
     return m_state == State::Jumping || (isPlaying() && PlaybackSpeed == FullSpeed);
@@ -314,11 +318,10 @@ void Playback::showState()
 
     SkipRecords = m_state == State::Jumping;
     DatabaseEnabled = !FeedIsReplayed || !m_menu.mnuDisableDB.isChecked();
-    PlayingSpeed = isPlaying() ? PlaybackSpeed : 1;
     using enum InputLoop::Refreshes;
-    m_input.setRefreshes(isAtFullSpeed()                             ? None
-                             : refreshMilliseconds(PlayingSpeed) > 0 ? OnDemand
-                                                                     : AfterBurst);
+    m_input.setRefreshes(isAtFullSpeed()                        ? None
+                             : refreshMilliseconds(speed()) > 0 ? OnDemand
+                                                                : AfterBurst);
 }
 
 /// At full speed the long logs go without their indexes, which would cost most of the time.

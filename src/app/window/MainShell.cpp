@@ -4,7 +4,6 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "ProgramTitle.h"
-#include "Replaying.h"
 #include "TextLiterals.h"
 #include "TimeCards.h"
 
@@ -95,7 +94,7 @@ const TStringGrid *MainShell::resultsGrid() const
 
 double MainShell::playbackSpeed() const
 {
-    return PlayingSpeed;
+    return m_program.playback.speed();
 }
 
 void MainShell::ProcessInputLine(const QString &line)

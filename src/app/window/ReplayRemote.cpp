@@ -5,6 +5,8 @@
 #include "Guarded.h"
 #include "ReplayStops.h"
 #include "ReplayedView.h"
+#include "SessionLoad.h"
+#include "SnapshotLoad.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
 
@@ -105,7 +107,7 @@ void TfrmReplayRemote::makeControls()
 
 void TfrmReplayRemote::SetReplayElapsedTime(double seconds)
 {
-    if (seconds < 0)
+    if (seconds < 0 || SessionLoad::isRunning() || SnapshotLoad::isRebuilding())
         return btnLiveClick();
     QElapsedTimer timer;
     timer.start();

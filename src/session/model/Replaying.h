@@ -2,8 +2,6 @@
 
 /// What the rooms below the program know of a log that is played back.
 
-/// Seconds of the session per second on the clock: 1 unless a log is playing.
-inline double PlayingSpeed = 1;
 /// The lines come from a log. They have been recorded once, and are not recorded again.
 inline bool FeedIsReplayed = false;
 /// The session has come from a log, which may be closed by now. It replaces no file that the real

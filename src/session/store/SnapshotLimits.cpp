@@ -65,8 +65,9 @@ bool holdToLimits(TCompetitorInfo &car)
 {
     dropAbsurd(car);
     return areWithin(Limits::Laps,
-                     {std::abs(qint64(car.Laps)), car.CurrentLap, car.BestLapNumber, car.LapsLed,
-                      car.PitStops, car.LastPitLap, car.QualifyingLaps})
+                     {std::abs(qint64(car.Laps)), std::abs(qint64(car.CurrentLap)),
+                      car.BestLapNumber, car.LapsLed, car.PitStops, car.LastPitLap,
+                      car.QualifyingLaps})
         && areWithin(Limits::OrderPlaces,
                      {car.Position, car.StartPosition, car.QualifyingPosition, car.OverallRank})
         && areWithin(Limits::Classes, {car.ClassIndex}) && std::ranges::all_of(car.LapList, isSound)
