@@ -90,7 +90,8 @@ void listWindows()
         {.name = u"frmPitStopAnalysis"_qs,
          .menuItem = u"mnuPitStopAnalysis"_qs,
          .atStart = false,
-         .changes = Change::TeamCar | Change::Selection | Change::Options | Change::Cleared,
+         .changes = Change::Laps | Change::Track | Change::TeamCar | Change::Selection
+             | Change::Options | Change::Cleared,
          .create = [] { return new TfrmPitStopAnalysis; }},
         {.name = u"frmDriverPerformance"_qs,
          .menuItem = u"mnuDriverPerformanceReport"_qs,
@@ -100,7 +101,8 @@ void listWindows()
         {.name = u"frmStintReport"_qs,
          .menuItem = u"mnuStintReport"_qs,
          .atStart = false,
-         .changes = Change::TeamCar | Change::Options | Change::Cleared,
+         .changes =
+             Change::Laps | Change::Track | Change::TeamCar | Change::Options | Change::Cleared,
          .create = [] { return new TfrmStintReport; }},
         {.name = u"frmDriveTimesReport"_qs,
          .menuItem = u"mnuDriveTimes"_qs,

@@ -18,7 +18,7 @@ TfrmStintReport::TfrmStintReport()
                    .columnFile = u"DO2_DriveTimesReport.dbg"_qs,
                    .rowKey = u"Lap_IN"_qs,
                    .order = u"Lap_IN"_qs,
-                   .followsEnd = true})
+                   .isLog = true})
 {
     using enum MenuRow::Kind;
     const auto edit = [](const ShownStint &stint) { return EditStintField(stint); };

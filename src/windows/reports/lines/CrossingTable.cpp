@@ -62,7 +62,7 @@ CrossingTable::CrossingTable()
                {u"Car"_qs, Text, 3},
                {u"Lap"_qs, Int32, 3},
                {u"Line"_qs, Text, 4},
-               {u"Delta"_qs, Int32, 8},
+               {u"Delta"_qs, Int32, 10},
                {u"Flag"_qs, Text, 1}});
 }
 
@@ -88,8 +88,11 @@ bool CrossingTable::copy()
     const DynArray<TCrossingInfo> &crossings = TimeLineCrossings[line].Crossings;
     if (!crossings.has(m_last))
         watch(m_line);
-    else if (m_settled.row > 0 && crossings[m_settled.crossing].ElapsedTime != m_settled.time)
-        m_settled = {m_first}; // one came very late
+    // One came very late, or the feed has told the time of the start only now.
+    const qint64 start = qint64(SessionRecord.StartTimeOfDay) + SessionRecord.ElapsedOffset;
+    if (std::exchange(m_start, start) != start
+        || (m_settled.row > 0 && crossings[m_settled.crossing].ElapsedTime != m_settled.time))
+        m_settled = {m_first};
 
     const int section = sectionEndingAt(m_line);
     const int end = std::min(crossings.size(), m_settled.crossing + RowsPerStep);
@@ -110,9 +113,8 @@ void CrossingTable::write(int row, const TCrossingInfo &crossing, const TCrossin
 {
     if (row == rows.rowCount())
         rows.insert();
-    const qint64 start = qint64(SessionRecord.StartTimeOfDay) + SessionRecord.ElapsedOffset;
     rows.set(row,
-             {{TOD, (start + crossing.ElapsedTime) % timeUnits(MillisecondsPerDay)},
+             {{TOD, (m_start + crossing.ElapsedTime) % timeUnits(MillisecondsPerDay)},
               {ElapsedTime, crossing.ElapsedTime},
               {SectionTime, sectionTimeOf(crossing, section)},
               {Car, crossing.Number},

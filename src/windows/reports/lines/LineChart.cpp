@@ -182,7 +182,7 @@ QLayout *TfrmLineChart::makeDetailsPanel()
     btnPause = addButton(Pause, [this] {
         btnPause->setText(btnPause->text() == Pause ? u"Resume"_qs : Pause);
         if (btnPause->text() == Pause)
-            sgdResults->setLeftColumn(sgdResults->columnCount());
+            sgdResults->showNewest();
     });
     addButton(u">>>"_qs, [page] { page(1); });
 
@@ -198,6 +198,7 @@ QLayout *TfrmLineChart::makeDetailsPanel()
         refresh();
     };
     panel->addWidget(timeOfDay);
+    panel->addSpacing(6);
     panel->addWidget(m_timeOfDay = new QLabel);
     m_timeOfDay->setMinimumWidth(sgdResults->textWidth(u"00:00:00.00000"_qs));
     return panel;
@@ -236,7 +237,7 @@ void TfrmLineChart::FormShow()
     chart.showBlocks(m_blocks.longestCell());
     fillIndex();
     if (followsEnd) {
-        chart.setLeftColumn(chart.columnCount());
+        chart.showNewest();
         sgdIndex->setTopRow(sgdIndex->rowCount());
     }
     if (followsBottom)

@@ -57,6 +57,15 @@ void LineChartGrid::showBlocks(int longestCell)
     viewport()->update();
 }
 
+void LineChartGrid::showNewest()
+{
+    int column = columnCount() - 1;
+    while (column > firstColumnOf(LapLineCrossings.size() - 1) && crossingsAt(column).isEmpty())
+        --column;
+    setLeftColumn(columnCount());
+    setLeftColumn(column - visibleColumnCount() + 1);
+}
+
 const DynArray<TCrossingInfo> &LineChartGrid::crossingsAt(int column) const
 {
     return lineCell(blockAt(column), m_lines.value(column - firstColumnOf(blockAt(column)), -1));

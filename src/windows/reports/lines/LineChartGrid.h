@@ -16,6 +16,7 @@ public:
     bool usesClassColors = false;
 
     void showBlocks(int longestCell);
+    void showNewest(); ///< the line that the leader has reached, at the right edge
     int blockAt(int column) const { return (column - 1) / std::max<int>(1, m_lines.size()); }
     int firstColumnOf(int block) const { return block * int(m_lines.size()) + 1; }
     const DynArray<TCrossingInfo> &crossingsAt(int column) const;

@@ -58,7 +58,8 @@ FuelPlan fuelPlan(const TCompetitorInfo &car, bool ownLastLap)
 {
     FuelPlan plan{NextPitLap(car)};
     const int tank = int(LapsPerTank(car));
-    const int lastLap = LastLapOfRace(car, ShownSession(), ownLastLap && car.Laps > 0);
+    const int lastLap =
+        std::min(Limits::Laps, LastLapOfRace(car, ShownSession(), ownLastLap && car.Laps > 0));
     if (tank < 1 || plan.nextStop >= lastLap)
         return plan;
     const DynArray<qint32> planned = PlannedStopLaps(car, lastLap);

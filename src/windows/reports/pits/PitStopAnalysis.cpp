@@ -25,7 +25,7 @@ TfrmPitStopAnalysis::TfrmPitStopAnalysis()
                    .columnFile = u"RO2_PitStops.dbg"_qs,
                    .rowKey = u"Lap"_qs,
                    .order = u"ElapsedTime"_qs,
-                   .followsEnd = true,
+                   .isLog = true,
                    .carColorsOverClass = true})
 {
     using enum MenuRow::Kind;

@@ -21,6 +21,13 @@ TableReport::TableReport(Kind kind)
 
 // The table
 
+void TableReport::onChange(Changes changes, int car)
+{
+    if (m_kind.isLog && !ReplayState.Active && !m_showsPast)
+        changes.setFlag(Change::Laps, false);
+    ReportWindow::onChange(changes, car);
+}
+
 void TableReport::fillGrid()
 {
     constexpr int NearEnd = 10;
@@ -33,13 +40,14 @@ void TableReport::fillGrid()
         ? dbgResults.selectedRow() >= rows - NearEnd
         : rows == 1 || dbgResults.topRow() + dbgResults.visibleRowCount() >= rows;
 
+    m_showsPast = ReplayState.Active;
     fillTable();
     if (WorkTable.order().isEmpty())
         WorkTable.setOrder(m_kind.order);
     followTable();
     dbgResults.refresh();
 
-    if (m_kind.followsEnd && isAtEnd) {
+    if (m_kind.isLog && isAtEnd) {
         if (hasCurrent)
             dbgResults.setCurrentRecord(dbgResults.record(dbgResults.rowCount() - 1));
         dbgResults.setTopRow(dbgResults.rowCount());

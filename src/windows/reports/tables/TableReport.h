@@ -15,7 +15,9 @@ public:
         QString columnFile;
         QString rowKey; ///< the field that tells a car's rows apart
         QString order; ///< until the user sorts
-        bool followsEnd = false; ///< rows come in the order of time, and the newest matter most
+        /// Rows come in the order of time: the view follows the newest. New laps wait until the
+        /// user asks, so that nothing moves while he works on the rows.
+        bool isLog = false;
         bool carColorsOverClass = false; ///< also in the cells that tell who it is
     };
     explicit TableReport(Kind kind);
@@ -24,6 +26,7 @@ public:
     TDBGrid &dbgResults;
 
     void FormCreate() override;
+    void onChange(Changes changes, int car) override;
 
 protected:
     virtual void fillTable() = 0;
@@ -50,6 +53,7 @@ private:
     void showCell(int record, const QString &field, CellView &cell) const;
 
     Kind m_kind;
+    bool m_showsPast = false;
     QStringList m_hiddenByOption; ///< fields; those that the user hid don't come back by themselves
 };
 
