@@ -247,6 +247,8 @@ private:
         }
         widenReport(*form);
         form->setVisible(true);
+        if (form->isDocked())
+            form->bringUp();
         return form;
     }
 

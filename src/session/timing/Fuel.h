@@ -14,7 +14,7 @@ double LapsPerTank(const TCompetitorInfo &Car); ///< under green; 0 while that i
 /// The earliest laps for its stops from which the car still gets to the last lap, ascending.
 DynArray<qint32> PlannedStopLaps(const TCompetitorInfo &Car, qint32 LastLap);
 std::optional<double> FuelLeft(const TCompetitorInfo &Car);
-qint32 NextPitLap(const TCompetitorInfo &Car); ///< the last one that its fuel lasts for
+qint32 NextPitLap(const TCompetitorInfo &Car); ///< the last that its fuel lasts for, or 0
 
 /// The newest stop that took this long and filled the tank, or null.
 const TSectionTimes *LastRefuelling(const TCompetitorInfo &Car, qint32 MinimumTime = 0);

@@ -16,6 +16,13 @@ double fuelUsed(const TCompetitorInfo &car)
     return isKnown ? used : car.LapList[car.Laps - 1].FuelUsed;
 }
 
+/// A program that joins in mid-race does not know since when the car has been running.
+bool wasStintSeen(const TCompetitorInfo &car)
+{
+    const qint64 first = car.LastPitLap + 1;
+    return first >= car.Laps || (car.LapList.has(first + 1) && car.LapList[first + 1].LapTime > 0);
+}
+
 double lapsWith(double fuel, const TCompetitorInfo &car)
 {
     const double miles = SessionRecord.TrackLength;
@@ -83,13 +90,16 @@ DynArray<qint32> PlannedStopLaps(const TCompetitorInfo &Car, qint32 LastLap)
 
 std::optional<double> FuelLeft(const TCompetitorInfo &Car)
 {
-    if (!Car.LapList.has(Car.Laps) || !(Car.FuelCapacity > 0 && Car.GreenFuelEconomy > 0))
+    if (!Car.LapList.has(Car.Laps) || !wasStintSeen(Car)
+        || !(Car.FuelCapacity > 0 && Car.GreenFuelEconomy > 0))
         return std::nullopt;
     return Car.FuelCapacity - fuelUsed(Car);
 }
 
 qint32 NextPitLap(const TCompetitorInfo &Car)
 {
+    if (!wasStintSeen(Car))
+        return 0;
     const double fuel = FuelLeft(Car).value_or(Car.FuelCapacity);
     return Car.Laps + (fuel < 0 ? 1 : qint32(lapsWith(fuel, Car)));
 }

@@ -69,6 +69,13 @@ TEST_F(PitWindowsTest, aRowHasFuelNextStopAndTheNewestStopFirst)
     EXPECT_TRUE(fuelPlan(*car, false).windows.empty());
 }
 
+TEST_F(PitWindowsTest, theFuelOfAStintThatNobodySawIsNotKnown)
+{
+    for (int lap = 1; lap < 50; ++lap)
+        car->LapList[lap].LapTime = 0;
+    EXPECT_TRUE(row().startsWith(u"1|12|12|42.500|||45")) << qPrintable(row());
+}
+
 TEST_F(PitWindowsTest, aStopThatGaveNoFuelBringsTheNextOneForward)
 {
     BookFuelFrom(*car, 21);

@@ -2,14 +2,18 @@
 #include "DriveTimesReport.h"
 #include "DriverPerformance.h"
 #include "FeedSource.h"
-#include "LineBlocks.h"
+#include "LineChart.h"
 #include "Passes.h"
+#include "PitLaneMonitor.h"
 #include "PitStopAnalysis.h"
 #include "PitStops.h"
+#include "PitWindows.h"
 #include "ReplayedView.h"
 #include "ReportTest.h"
 #include "SessionLoad.h"
 #include "StintReport.h"
+#include "StringGrid.h"
+#include "TimeLineAudit.h"
 
 #include <map>
 
@@ -208,8 +212,39 @@ TEST_P(WholeRace, theLineChartBeginsEveryLapWithItsLeader)
     EXPECT_EQ(crossing.TrackStatus.text(), flag.text());
 }
 
+using AnyRace = WholeRace;
+
+TEST_P(AnyRace, everyCommandWorksAlsoAfterTheSessionIsGone)
+{
+    QStringList failures;
+    host().failed = [&](const QString &step, const QString &reason) { failures += step + reason; };
+    std::tuple<TfrmPitStopAnalysis, TfrmDriverPerformance, TfrmStintReport, TfrmDriveTimesReport,
+               TfrmPitLaneMonitor, TfrmPitWindows, TfrmTimeLineAudit, TfrmLineChart>
+        windows;
+    const auto clickAll = [&] {
+        for (Form *window : std::vector(Form::all())) {
+            for (MenuItem *item : window->menus.front()->root.items()) {
+                window->show();
+                user.files = {DataFolder + u"out.pdf"_qs};
+                user.answers = {Answer::Yes};
+                item->click();
+                window->grab();
+            }
+        }
+    };
+    clickAll();
+    ClearSession();
+    for (Form *window : Form::all())
+        window->onChange(Change::Cleared, -1);
+    clickAll();
+    EXPECT_EQ(failures.join(u'\n'), QString());
+    EXPECT_EQ(std::get<TfrmPitStopAnalysis>(windows).WorkTable.rowCount(), 0);
+    EXPECT_EQ(std::get<TfrmPitWindows>(windows).sgdPitStops.rowCount(), 1);
+}
+
 INSTANTIATE_TEST_SUITE_P(, WholeRace,
                          testing::Values(Race{"RMonitorOverMidnight", false, QTime(22, 50)},
                                          Race{"TimeGear", true, QTime(10, 0)},
                                          Race{"TimeGearOverMidnight", true, QTime(22, 50)}),
                          [](const auto &info) { return info.param.name; });
+INSTANTIATE_TEST_SUITE_P(, AnyRace, testing::Values(Race{"RMonitor", false, QTime(10, 0)}));

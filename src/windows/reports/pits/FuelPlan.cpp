@@ -60,7 +60,7 @@ FuelPlan fuelPlan(const TCompetitorInfo &car, bool ownLastLap)
     const int tank = int(LapsPerTank(car));
     const int lastLap =
         std::min(Limits::Laps, LastLapOfRace(car, ShownSession(), ownLastLap && car.Laps > 0));
-    if (tank < 1 || plan.nextStop >= lastLap)
+    if (tank < 1 || plan.nextStop < 1 || plan.nextStop >= lastLap)
         return plan;
     const DynArray<qint32> planned = PlannedStopLaps(car, lastLap);
     const bool isRunning =

@@ -41,6 +41,7 @@ void TableReport::fillGrid()
         : rows == 1 || dbgResults.topRow() + dbgResults.visibleRowCount() >= rows;
 
     m_showsPast = ReplayState.Active;
+    dbgResults.setFixedColor(ColorTitle);
     fillTable();
     if (WorkTable.order().isEmpty())
         WorkTable.setOrder(m_kind.order);
