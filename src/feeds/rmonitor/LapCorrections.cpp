@@ -106,7 +106,8 @@ bool LapCorrections::takePassing(TCompetitorInfo &car, const RMonLap &passing)
     const bool isGivenBack = std::ranges::any_of(told.takenBack, [&](const TLapTimes &lap) {
         return lap.LapNumber == passing.number && lap.ElapsedTime == passing.elapsed;
     });
-    const bool isOlder = car.Laps != 0 && passing.elapsed < car.ElapsedTime;
+    const bool isOfPenaltyLap = car.Laps < 0 && isSamePassing(passing.elapsed, car.ElapsedTime);
+    const bool isOlder = car.Laps != 0 && passing.elapsed < car.ElapsedTime && !isOfPenaltyLap;
     return !isGivenBack && !isOlder;
 }
 
