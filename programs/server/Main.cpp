@@ -1,4 +1,5 @@
 #include "FeedServer.h"
+#include "MapFiles.h"
 #include "TruthText.h"
 
 #include <QCommandLineParser>
@@ -26,6 +27,8 @@ void defineOptions(QCommandLineParser &parser)
         {u"speed"_s, u"How much faster than life, or max."_s, u"X"_s, u"1"_s},
         {u"head-start"_s, u"Minutes of the first session that are sent at once."_s, u"N"_s, u"0"_s},
         {u"log"_s, u"Write the whole event into a log file."_s, u"FILE"_s},
+        {u"map"_s, u"First write a map of the track, with its pit lane. Alone: only that."_s,
+         u"FILE"_s},
         {u"truth"_s, u"At the end write what really happened, as text."_s, u"FILE"_s},
         {u"session"_s, u"practice, qualifying, race, or several of them with commas."_s, u"KINDS"_s,
          u"practice,qualifying,race"_s},
@@ -162,7 +165,9 @@ int main(int argc, char **argv)
     const feed::EventOptions options = eventOptions(parser, values);
     const QString format = values.choice(u"format"_s, {u"rmonitor"_s, u"timegear"_s});
     const bool toLog = parser.isSet(u"log"_s);
-    const int port = toLog ? 0 : values.number(u"port"_s, 0, 65535);
+    const QString map = parser.value(u"map"_s);
+    const bool isOnlyMap = !map.isEmpty() && !toLog && !parser.isSet(u"port"_s);
+    const int port = toLog || isOnlyMap ? 0 : values.number(u"port"_s, 0, 65535);
     const double speed = parser.value(u"speed"_s) == u"max" ? feed::FeedServer::Fastest
                                                             : parser.value(u"speed"_s).toDouble();
     values.check(speed > 0 || parser.value(u"speed"_s) == u"max", u"speed"_s, u"a number or max"_s);
@@ -171,6 +176,13 @@ int main(int argc, char **argv)
         qWarning("%s", qPrintable(values.error));
         return 2;
     }
+
+    if (!map.isEmpty() && !feed::writeMapFiles(feed::makeTrack(options.oval, options.lines), map)) {
+        qWarning("%s can't be written", qPrintable(map));
+        return 1;
+    }
+    if (isOnlyMap)
+        return 0;
 
     feed::FeedSource source(options, feed::makeEncoder(format == u"timegear"));
     const QString truth = parser.value(u"truth"_s);

@@ -2,6 +2,7 @@
 #include "EndSignals.h"
 #include "Host.h"
 #include "MainParts.h"
+#include "PrimaryMap.h"
 #include "ProgramTitle.h"
 #include "Shortcuts.h"
 #include "StartUp.h"
@@ -31,5 +32,6 @@ int main(int argc, char **argv)
     MainParts program;
     onEndSignal(&program.window, [&program] { program.endWithoutAsking(); });
     program.show();
+    QTimer::singleShot(0, askForMissingMap); // the feed is logged and decoded meanwhile
     return QApplication::exec();
 }

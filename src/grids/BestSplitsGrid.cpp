@@ -46,7 +46,7 @@ void BestSplitsGrid::buildMenu()
          [this] { CopyImageToClipboard(sgdFastestSplits); }},
         {},
         {ITEM(mnuvsOptimal), u"vs Session Optimal", Check, option},
-        {ITEM(mnuvsP1Optimal), u"vs P1 Optimal", Check | Disabled}, // of the track maps
+        {ITEM(mnuvsP1Optimal), u"vs P1 Optimal", Check}, // of the track maps
         {ITEM(mnuHideTeamCar), u"Hide Team Car", Check, option},
         {ITEM(mnuHideDeltaRank), u"Hide Delta Rank", Check, option},
         {ITEM(mnuHideLiveTeam), u"Hide Team Live", Check, option},

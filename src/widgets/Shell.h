@@ -41,6 +41,9 @@ public:
     virtual double playbackSpeed() const { return 1; } ///< of a log that is playing
     /// Decodes a track definition that does not come from the feed.
     virtual void ProcessInputLine(const QString & /*line*/) {}
+    /// It takes the place of the feed's track records; none when empty. False when it did already.
+    virtual bool overrideTrackRecord(const QString & /*line*/) { return false; }
+    virtual QString statusText() const { return {}; } ///< the latest announcement of the feed
 };
 
 Shell &shell();

@@ -80,8 +80,8 @@ void loadNumbered(const WindowKind &kind, const SettingsFile &settings)
 void loadSingle(const WindowKind &kind, const SettingsFile &settings)
 {
     const QString section = sectionOf(kind);
-    const bool isWanted =
-        settings.boolean(section, u"Visible"_qs) || settings.boolean(section, u"Docked"_qs);
+    const bool isWanted = kind.isAlwaysShown || settings.boolean(section, u"Visible"_qs)
+        || settings.boolean(section, u"Docked"_qs);
     if (Form *form = isWanted ? windowFor(kind.name) : Form::byName(kind.name))
         loadAndShow(*form, settings, isWanted);
 }
@@ -152,7 +152,7 @@ void loadWindowLayout(const SettingsFile &settings)
     for (const WindowKind &kind : windowKinds()) {
         if (kind.numbered)
             loadNumbered(kind, settings);
-        else if (!kind.menuItem.isEmpty() || kind.isInLayouts)
+        else if (!kind.menuItem.isEmpty() || kind.isInLayouts || kind.isAlwaysShown)
             loadSingle(kind, settings);
     }
 }

@@ -31,6 +31,7 @@ struct WindowKind
     bool isInLayouts = false; ///< although it has no menu item
     bool toggles = true; ///< the item hides a window that is in view
     bool atStart = true; ///< a single window is created at start, else on demand
+    bool isAlwaysShown = false; ///< it needs no item; layouts say only where it is
     std::optional<Numbered> numbered;
     QString section; ///< in the settings; empty = its name
     Changes changes;

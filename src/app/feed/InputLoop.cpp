@@ -9,6 +9,7 @@
 #include "MainParts.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "PrimaryMap.h"
 #include "RefreshTurns.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
@@ -128,6 +129,7 @@ void InputLoop::sessionCleared()
 {
     m_isNewRun = true;
     m_trackName.clear();
+    m_trackCounts = -1;
     m_classes = -1; // the next session may have as many, of other names
 }
 
@@ -194,6 +196,9 @@ void InputLoop::endSession(const QString &formerFlag)
 void InputLoop::followTrack()
 {
     const TTrackData &track = TrackRecord;
+    // A map has told the track before the feed says what the session is to be stored under.
+    if (!TrackMapFile.isEmpty() && track.TrackInfoText.isEmpty() && LiveOrder.size() < 2)
+        return;
     if (track.TrackName == m_trackName || SessionRecord.EventName.isEmpty()
         || (m_run.trackCounts == m_trackCounts && track.MapDefined))
         return;
@@ -253,6 +258,8 @@ void InputLoop::reactToCode(const InputPass::Result &line)
         announceStatus();
     } else if (code == -99) { // other control lines
         m_sectionsAreOld = true;
+        if (isTimeGear)
+            takeControlLines(AnnouncementText);
     } else if (code >= 1000 && CompetitorList.has(code - 1000)) {
         m_changes |= Change::Lines;
         tellOfCar(Change::CarCrossed, code - 1000);

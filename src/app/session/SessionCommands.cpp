@@ -28,6 +28,7 @@
 #include "StringGrid.h"
 #include "TextLiterals.h"
 #include "Track.h"
+#include "TrackDefinition.h"
 #include "WindowKinds.h"
 
 #include <QFileInfo>
@@ -124,8 +125,8 @@ void SessionCommands::UpdateTrackDefinition(bool EmptyTables)
 {
     TSessionInfo &session = SessionRecord;
     EmptyTables |= SessionIsReplayed; // an earlier replay may have left its rows
-    if (TrackRecord.MapDefined)
-        return;
+    if (const QString warning = checkControlLines(); !warning.isEmpty())
+        m_program.window.addAnnouncement(warning);
     if (session.SessionCode.isEmpty() && session.Series != u"Series")
         session.SessionCode = session.Series + u'_' + session.RunName;
     // After a restart in a long race its file is there already.

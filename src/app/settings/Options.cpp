@@ -1,5 +1,6 @@
 #include "Options.h"
 
+#include "CarTracker.h"
 #include "Derived.h"
 #include "Dialogs.h"
 #include "DisplayView.h"
@@ -9,6 +10,7 @@
 #include "ModelSettings.h"
 #include "Numbers.h"
 #include "Passes.h"
+#include "PrimaryMap.h"
 #include "Registry.h"
 #include "SessionStore.h"
 #include "SettingsFile.h"
@@ -77,6 +79,10 @@ void Options::describeMenu()
     menu.mnuReset.onClick = [this] {
         m_program.input.endPauses();
         m_program.display.tmrDisplay.setEnabled(true);
+    };
+    menu.mnuFixMap.onClick = redrawAllMaps;
+    m_program.window.splits.mnuvsP1Optimal.onClick = [](MenuItem *sender) {
+        compareSplitsWithLeader(sender->isChecked());
     };
     menu.mnuMain.onClick = [this] { m_program.window.showMainPage(); };
     menu.mnuMinimize.onClick = [this] { m_program.window.showMinimized(); };

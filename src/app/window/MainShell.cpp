@@ -1,11 +1,15 @@
 #include "MainShell.h"
 
+#include "AnsiText.h"
 #include "MainParts.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "ProgramTitle.h"
+#include "SessionFlags.h"
 #include "TextLiterals.h"
 #include "TimeCards.h"
+
+#include <QLabel>
 
 MainShell::MainShell(MainParts &program) : m_program(program)
 {
@@ -95,6 +99,17 @@ const TStringGrid *MainShell::resultsGrid() const
 double MainShell::playbackSpeed() const
 {
     return m_program.playback.speed();
+}
+
+bool MainShell::overrideTrackRecord(const QString &line)
+{
+    const QByteArray record = toAnsi(line);
+    return std::exchange(TrackDefinitionOverride, record) != record;
+}
+
+QString MainShell::statusText() const
+{
+    return m_program.window.txtAnnouncements->text();
 }
 
 void MainShell::ProcessInputLine(const QString &line)

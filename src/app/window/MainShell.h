@@ -27,6 +27,8 @@ public:
     const TStringGrid *resultsGrid() const override;
     double playbackSpeed() const override;
     void ProcessInputLine(const QString &line) override;
+    bool overrideTrackRecord(const QString &line) override;
+    QString statusText() const override;
 
 private:
     MainParts &m_program;

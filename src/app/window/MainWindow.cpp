@@ -1,5 +1,6 @@
 #include "MainWindow.h"
 
+#include "CarLayer.h"
 #include "ControlSettings.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -211,16 +212,10 @@ void TfrmMain::showMainPage()
 
 void TfrmMain::showPitLane()
 {
-    QStringList numbers;
-    for (const TScoreboard &place : std::as_const(PitLaneOrder)) {
-        const ArrayOfCompetitors &cars = DisplayCompetitors();
-        const QString number = cars.has(place.Index) ? cars[place.Index].Number : QString();
-        if (!number.isEmpty() && number.size() <= 4 && number[0].isDigit())
-            numbers += number;
-    }
+    txtCarsInPit->setVisible(pnlTrackMap->isHidden()); // else the map says it
     setBackground(*txtCarsInPit, {});
     txtCarsInPit->setText(u"IN PIT: %1 [%2 cars on track]"_qs.arg(
-        numbers.join(u','), QString::number(results.activeCars())));
+        carsInPit().join(u','), QString::number(results.activeCars())));
 }
 
 void TfrmMain::warnOfFeed(const QString &text)
@@ -228,6 +223,7 @@ void TfrmMain::warnOfFeed(const QString &text)
     const bool isOdd = QTime::currentTime().second() % 2 == 1; // it blinks
     setBackground(*txtCarsInPit, toQColor(isOdd ? 0x00FFFF : 0x0000FF));
     txtCarsInPit->setText(text);
+    txtCarsInPit->show();
 }
 
 void TfrmMain::showFlag(const QString &text, Color color)

@@ -2,6 +2,7 @@
 
 #include "Alert.h"
 #include "BestLapAnalysis.h"
+#include "CarTracker.h"
 #include "ClockWindow.h"
 #include "DockHost.h"
 #include "DriveTimesReport.h"
@@ -11,11 +12,13 @@
 #include "LapChartGraph.h"
 #include "LapChartPopUp.h"
 #include "LapTimes.h"
+#include "Legend.h"
 #include "LineChart.h"
 #include "LinearMap.h"
 #include "PitLaneMonitor.h"
 #include "PitStopAnalysis.h"
 #include "PitWindows.h"
+#include "PostPitCar.h"
 #include "ReplayRemote.h"
 #include "RunningOrder.h"
 #include "Scoreboard.h"
@@ -30,6 +33,9 @@
 
 void listWindows()
 {
+    using Map = TfrmCarTracker::Kind;
+    const Changes ofMaps = Change::Laps | Change::Positions | Change::Splits | Change::TeamCar
+        | Change::Track | Change::Options | Change::Cleared;
     // In the order in which they are created
     windowKinds() = {
         {.name = u"frmDockHost"_qs, .create = [] { return &TfrmDockHost::instance(); }},
@@ -83,6 +89,41 @@ void listWindows()
          .changes =
              Change::Laps | Change::Positions | Change::TeamCar | Change::Options | Change::Cleared,
          .create = [] { return new TfrmLapChartGraph; }},
+        {.name = u"frmCarTracker"_qs,
+         .isAlwaysShown = true,
+         .changes = ofMaps,
+         .create = [] { return new TfrmCarTracker(Map::Primary); }},
+        {.name = u"Map_"_qs,
+         .menuItem = u"mnuAddMap"_qs,
+         .numbered = WindowKind::Numbered{u"Application"_qs, u"Maps"_qs},
+         .changes = ofMaps,
+         .create = [] { return new TfrmCarTracker(Map::Further); }},
+        {.name = u"BestLap"_qs,
+         .menuItem = u"mnuBestLapMap"_qs,
+         .atStart = false,
+         .changes = ofMaps,
+         .create = [] { return new TfrmCarTracker(Map::BestLap); }},
+        {.name = u"BestSplits"_qs,
+         .menuItem = u"mnuFastestSplitsMap"_qs,
+         .atStart = false,
+         .changes = ofMaps,
+         .create = [] { return new TfrmCarTracker(Map::BestSplits); }},
+        {.name = u"BestRollingLap"_qs,
+         .menuItem = u"mnuBestRollingLapMap"_qs,
+         .toggles = false,
+         .atStart = false,
+         .changes = ofMaps,
+         .create = [] { return new TfrmCarTracker(Map::BestRollingLap); }},
+        {.name = u"frmLegend"_qs,
+         .menuItem = u"mnuMapLegend"_qs,
+         .toggles = false,
+         .changes = Change::Tick,
+         .create = [] { return new TfrmLegend; }},
+        {.name = u"frmPostPitCar"_qs,
+         .menuItem = u"mnuPostPitSettings"_qs,
+         .toggles = false,
+         .changes = Change::Tick | Change::TeamCar,
+         .create = [] { return new TfrmPostPitCar; }},
         {.name = u"frmFlagTimes"_qs,
          .menuItem = u"mnuFlagTimes"_qs,
          .changes = Change::Tick | Change::Cleared,

@@ -1,12 +1,59 @@
 #include "PrimaryMap.h"
 
+#include "CarTracker.h"
+#include "Flags.h"
+#include "Host.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Registry.h"
+#include "Shell.h"
+#include "TextLiterals.h"
+#include "TrackDefinition.h"
+
+#include <QFileInfo>
+
 const MapLook &primaryMapLook()
 {
     static const MapLook initial;
-    return initial;
+    return PrimaryMap ? PrimaryMap->look : initial;
 }
 
 QWidget *primaryMapImage()
 {
-    return nullptr;
+    return PrimaryMap ? PrimaryMap->DisplayImage : nullptr;
+}
+
+void askForMissingMap()
+{
+    if (!PrimaryMap || !TrackOutline.empty() || PrimaryMap->menu.mnuCircleTrack.isChecked())
+        return;
+    if (!QFileInfo(PrimaryMap->wantedMapFile()).isFile())
+        PrimaryMap->menu.mnuLoadMap.click();
+    else if (PrimaryMap->LoadMapFile(PrimaryMap->wantedMapFile()))
+        shell().addAnnouncement(u"Loaded Trackmap on 2nd attempt."_qs);
+}
+
+void takeControlLines(const QString &names)
+{
+    const QString track = names.section(u',', 0, 0).trimmed();
+    const QString pit = names.section(u',', 1, 1).trimmed();
+    if (TrackMapFile.isEmpty() || mapKeepsControlLines() || track.isEmpty() || pit.isEmpty())
+        return;
+    // A session that is over keeps its lines. But the feed won't name them again, and a session
+    // without any would count no laps.
+    if (isCold(SessionRecord.TrackStatus) && FindOrAddTimeLine(TrackRecord.ControlLine, false) >= 0)
+        return;
+    if (const Outcome set = SetControlLines(track, pit); !set)
+        host().message(set.reason);
+    redrawAllMaps();
+}
+
+void compareSplitsWithLeader(bool withLeader)
+{
+    for (const QString &name : {u"frmCarTracker"_qs, u"BestSplits"_qs}) {
+        if (auto *map = dynamic_cast<TfrmCarTracker *>(Form::byName(name))) {
+            map->menu.mnuVsP1.setChecked(withLeader);
+            map->UpdateMenuItems();
+        }
+    }
 }

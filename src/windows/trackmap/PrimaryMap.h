@@ -4,9 +4,16 @@
 
 class QWidget;
 
-/// What other windows need of the primary track map.
+/// What other windows and the program need of the track map.
 
 /// Its colours and fonts; the initial ones while there is no map.
 const MapLook &primaryMapLook();
 /// The widget that shows its picture, wherever that is; null while there is no map.
 QWidget *primaryMapImage();
+
+/// Once, when the program has started: asks for a map if the settings name none that can be read.
+void askForMissingMap();
+/// The feed has named its control lines: "SF,SFP".
+void takeControlLines(const QString &names);
+/// The maps that compare best splits follow the main window's choice of the reference.
+void compareSplitsWithLeader(bool withLeader);

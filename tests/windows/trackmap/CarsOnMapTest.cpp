@@ -1,0 +1,289 @@
+#include "CarPositions.h"
+#include "Cars.h"
+#include "Derived.h"
+#include "MapTest.h"
+#include "NamedColors.h"
+
+#include <cmath>
+#include <map>
+
+namespace {
+
+class CarsOnMap : public MapTest
+{
+protected:
+    void SetUp() override
+    {
+        MapTest::SetUp();
+        makeTrack();
+        DefaultLap = CautionLap = {};
+        SessionRecord.RunType = u"R"_qs;
+        makeCircles(TrackRecord.TrackLength);
+        m_geometry.isCircle = true;
+        m_geometry.FitMapToWindow({800, 800});
+    }
+    /// In the order of the road and of the race.
+    static TCompetitorInfo &carAt(const QString &number, double metres)
+    {
+        TCompetitorInfo &car = addCar(number);
+        place(car, metres);
+        car.Position = car.Location.LastCrossingTime = CompetitorList.size();
+        LiveOrder.growTo(1);
+        LiveOrder.append({CompetitorList.size() - 1});
+        MarkResultsChanged();
+        return car;
+    }
+    CarLayer layer() { return DrawCars(m_scene, CellFont(m_look.CarFont.font)); }
+};
+
+TEST_F(CarsOnMap, SpeedIsTheBestKnownWithinItsLimits)
+{
+    constexpr double Caution = 22.352; // metres in a second
+    struct Case
+    {
+        const char16_t *flag, *status;
+        int own, usual, underYellow;
+        double metres;
+    };
+    TCompetitorInfo &car = carAt(u"7"_qs, 0);
+    for (const Case &each : {Case{u"G", u"Active", 30000, 20000, 40000, 1000 / 30.0},
+                             {u"G", u"Active", 0, 20000, 40000, 50},
+                             {u"G", u"Active", 0, 0, 40000, 25},
+                             {u"G", u"Active", 90000, 0, 0, Caution},
+                             {u"G", u"Active", 1000, 0, 0, 134.112},
+                             {u"Y", u"Active", 30000, 20000, 40000, 25},
+                             {u"Y", u"Active", 30000, 20000, 0, Caution},
+                             {u"G", u"In Pit", 30000, 20000, 40000, Caution}}) {
+        setMilliseconds(0);
+        place(car, 1000);
+        SessionRecord.TrackStatus = QString::fromUtf16(each.flag);
+        car.Status = QString::fromUtf16(each.status);
+        car.GreenReferenceLap = lapOf({0, each.own});
+        DefaultLap = lapOf({0, each.usual});
+        CautionLap = lapOf({0, each.underYellow});
+        setMilliseconds(500);
+        AdvanceCars({.playbackSpeed = 2});
+        AdvanceCars({.playbackSpeed = 2}); // another map
+        EXPECT_NEAR(car.Location.LineDistance, 1000 + each.metres, 0.01) << each.own;
+    }
+    setMilliseconds(600000);
+    AdvanceCars({});
+    EXPECT_NEAR(car.Location.LineDistance, 2000, 0.01); // it waits for the feed
+}
+
+TEST_F(CarsOnMap, ASectionOverTheControlLineIsDrivenThrough)
+{
+    TrackRecord.Sections[2].EndDistance = 200;
+    TCompetitorInfo &car = carAt(u"7"_qs, 2900);
+    car.GreenReferenceLap = lapOf({0, 0, 10000});
+    for (const auto &[time, metres] :
+         {std::pair(500, 2950), {2000, 100}, {2500, 150}, {9000, 200}}) {
+        setMilliseconds(time);
+        AdvanceCars({});
+        EXPECT_NEAR(car.Location.LineDistance, metres, 0.01);
+    }
+}
+
+TEST_F(CarsOnMap, InThePastTheLapsOwnTimeIsUsed)
+{
+    TCompetitorInfo &car = carAt(u"7"_qs, 1000);
+    car.LapList = {lapOf({0, 20000})};
+    car.LastLineTime = 50000;
+    ReplayState.Competitors = CompetitorList;
+    ReplayState.Session = SessionRecord;
+    ReplayState.Session.ElapsedSeconds = 60;
+    ReplayState.Active = true;
+    AdvanceCars({});
+    EXPECT_NEAR(car.Location.LineDistance, 1500, 0.01);
+}
+
+TEST_F(CarsOnMap, CarsAreHeldBehindTheOneAhead)
+{
+    carAt(u"1"_qs, 3);
+    carAt(u"E1"_qs, 2500);
+    const TCompetitorInfo &car = carAt(u"2"_qs, 2999);
+    const auto shown = [&](bool freeFlow) {
+        UpdateCarPositions(LiveOrder, {.onTrack = 8, .freeFlow = freeFlow});
+        return car.Location.EstimatedDistance;
+    };
+    EXPECT_NEAR(shown(false), 2995, 0.01);
+    EXPECT_EQ(shown(true), 2999);
+    SessionRecord.TrackStatus = u"Y"_qs;
+    EXPECT_NEAR(shown(true), 2995, 0.01);
+}
+
+TEST_F(CarsOnMap, TheShadowLiesAsFarBackAsTheStopTakes)
+{
+    TCompetitorInfo &car = carAt(u"7"_qs, 1400);
+    car.GreenReferenceLap = lapOf({10000, 20000, 40000});
+    car.LastLapTime = 70000;
+    car.FuelCapacity = 18;
+    car.LapList.append().FuelUsed = 10;
+    struct Case
+    {
+        int time, range;
+        double flow, from, to;
+    };
+    for (const Case &each : {Case{15000, 0, 0, 300, 300},
+                             {85000, 0, 0, 300, 300},
+                             {15000, 7000, 0, 2900, 300},
+                             {15000, -2000, 0, 300, 500},
+                             {15000, 0, 0.5, 2575, 2575},
+                             {-16000, 0, 0, 2100, 2100}}) {
+        FuelFlowRate = each.flow;
+        const std::optional<RejoinRange> way = rejoinRange(car, each.time, each.range);
+        ASSERT_TRUE(way);
+        EXPECT_NEAR(way->from, each.from, 0.01);
+        EXPECT_NEAR(way->to, each.to, 0.01);
+    }
+    SessionRecord.TrackStatus = u"R"_qs;
+    EXPECT_FALSE(rejoinRange(car, 15000, 0));
+}
+
+TEST_F(CarsOnMap, MarkersTellWhatACarIs)
+{
+    struct Case
+    {
+        std::function<void(TCompetitorInfo &)> make;
+        CarMarker::Shape shape;
+        Color fill;
+    };
+    const Case cases[] = {
+        {[](auto &) {}, CarMarker::Round, DefaultCarColor},
+        {[](auto &car) { car.CarColor = Aqua; }, CarMarker::Round, Aqua},
+        {[](auto &car) { car.Position = car.LiveProjectedPosition = 1; }, CarMarker::Diamond, Lime},
+        {[](auto &car) { car.LapsBehindLeader = 1; }, CarMarker::Square, m_look.SlowColor},
+        {[](auto &car) { car.Status = u"In Pit"_qs; }, CarMarker::Round, ColorMapMarker},
+        {[](auto &car) {
+             car.Status = u"In Pit"_qs;
+             car.LastCrossingLineName = u"YC"_qs;
+         },
+         CarMarker::Round, Yellow},
+        {[](auto &car) { car.Number = u"S1"_qs; }, CarMarker::Round, Red},
+        {[](auto &car) { car.Number = u"24"_qs; }, CarMarker::Round, m_look.TeamCarColor},
+        {[](auto &car) { car.Location.LastCrossingTime = 68999; }, CarMarker::Round,
+         m_look.SlowColor},
+    };
+    TeamCarList = carAt(u"24"_qs, 0).Number;
+    TeamCarIndex = 0;
+    DefaultLap = lapOf({20000});
+    SessionRecord.StartTimeOfDay = 1;
+    SessionRecord.ElapsedSeconds = 100;
+    TCompetitorInfo usual = carAt(u"7"_qs, 0);
+    usual.Location.LastCrossingTime = 69000; // just not slow
+    for (const Case &each : cases) {
+        TCompetitorInfo car = usual;
+        each.make(car);
+        const CarMarker marker = markerOf(car, m_scene, markerSize(16));
+        EXPECT_EQ(std::pair(marker.shape, marker.fill), std::pair(each.shape, each.fill))
+            << &each - cases;
+        EXPECT_EQ(marker.size, car.Number == u"24" ? 14 : 12);
+    }
+}
+
+TEST_F(CarsOnMap, OurCarsLieOnTopAndThoseThatAreNotOutAreLeftOut)
+{
+    for (const char *number : {"7", "1", "12", "2", "33", "PC1", "3", "4", "5", "P5"})
+        carAt(QString::fromLatin1(number), 500);
+    CompetitorList[6].Status = u"IN PIT"_qs;
+    CompetitorList[7].Status = u"Finished"_qs;
+    CompetitorList[8].Status = CompetitorList[9].Status = u"In Pit"_qs;
+    TeamCarList = u"7,12,33"_qs;
+    TeamCarIndex = 0;
+    m_menu.mnuHighlightTeamCars.setChecked(true);
+    QStringList drawn;
+    for (const CarMarker &marker : layer().markers)
+        drawn += marker.number;
+    EXPECT_EQ(drawn.join(u' '), u"P5 5 2 1 33 12 7");
+    EXPECT_EQ(carsInPitText(), u"IN PIT: 3,5 [6 cars on track]");
+}
+
+TEST_F(CarsOnMap, CarsSideBySideFanOut)
+{
+    for (const char *number : {"1", "2", "3", "4"})
+        carAt(QString::fromLatin1(number), 750); // at the top of the circle
+    m_menu.mnuSideBySide.setChecked(true);
+    const std::vector<CarMarker> markers = layer().markers;
+    const double line = pointAt(m_geometry.ScreenPoints, 750).y();
+    EXPECT_LT((markers[0].centre.y() - line) * (markers[1].centre.y() - line), -50);
+    EXPECT_EQ(markers[2].centre.y(), line);
+}
+
+/// The simulation has each car's next crossing only later, so that looks are judged afterwards.
+class SimulatedRace : public MapTest, public testing::WithParamInterface<std::tuple<bool, bool>>
+{
+};
+
+TEST_P(SimulatedRace, UnderGreenTheEstimateIsCloseAndNeverRunsBackwards)
+{
+    const auto [isTimeGear, isOval] = GetParam();
+    feed::FeedSource source({.runs = {feed::RunKind::Race},
+                             .oval = isOval,
+                             .lines = 12,
+                             .cars = 15,
+                             .minutes = 50,
+                             .cautions = 1},
+                            feed::makeEncoder(isTimeGear));
+    struct Look
+    {
+        int time;
+        double metres;
+    };
+    std::map<QString, std::vector<Look>> looks;
+    for (qint64 clock = 0; !source.isOver();) {
+        const QByteArray lines = source.next();
+        const feed::RunRecord &run = source.simulation().run();
+        for (clock = std::max(clock, source.clock() - 1000); clock < source.clock(); clock += 250) {
+            setMilliseconds(clock);
+            AdvanceCars({});
+            for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+                if (SessionRecord.TrackStatus == u"G" && car.Status == u"Active")
+                    looks[car.Number].push_back({run.elapsed(clock), car.Location.LineDistance});
+        }
+        setMilliseconds(source.clock());
+        InputBuffer.append(lines);
+        m_pass.run(60000);
+    }
+
+    const feed::RunRecord &run = source.simulation().run();
+    int judged = 0, close = 0, backwards = 0;
+    for (const feed::Car &car : run.cars) {
+        std::map<int, int> lineAt;
+        for (const feed::Lap &lap : car.lapList)
+            for (size_t line = 0; line < lap.crossings.size(); ++line)
+                if (lap.crossings[line] >= 0)
+                    lineAt[lap.crossings[line]] = int(line);
+        const auto metres = [&](int line) {
+            return run.track.lines[size_t(line)].distance * 0.0254;
+        };
+        std::optional<Look> former;
+        for (const Look &look : looks[car.entry.number]) {
+            const auto next = lineAt.upper_bound(look.time);
+            const bool isOnTrack = next != lineAt.begin() && next != lineAt.end()
+                && !run.track.inPitLane(next->second)
+                && !run.track.inPitLane(std::prev(next)->second);
+            if (!isOnTrack) {
+                former.reset();
+                continue;
+            }
+            const auto [since, line] = *std::prev(next);
+            const double to = next->second == 0 ? lapMetres() : metres(next->second);
+            const double truth =
+                std::lerp(metres(line), to, double(look.time - since) / (next->first - since));
+            ++judged;
+            close +=
+                std::abs(std::remainder(look.metres - truth, lapMetres())) < 0.02 * lapMetres();
+            backwards += former && look.time - former->time <= 250
+                && std::remainder(look.metres - former->metres, lapMetres()) < -0.5;
+            former = look;
+        }
+    }
+    ASSERT_GT(judged, 50000);
+    EXPECT_GT(100.0 * close / judged, 95);
+    EXPECT_EQ(backwards, 0);
+    RecordProperty("percent", int(1000.0 * close / judged));
+}
+
+INSTANTIATE_TEST_SUITE_P(, SimulatedRace, testing::Combine(testing::Bool(), testing::Bool()));
+
+} // namespace
