@@ -125,8 +125,10 @@ void SessionCommands::UpdateTrackDefinition(bool EmptyTables)
 {
     TSessionInfo &session = SessionRecord;
     EmptyTables |= SessionIsReplayed; // an earlier replay may have left its rows
-    if (const QString warning = checkControlLines(); !warning.isEmpty())
-        m_program.window.addAnnouncement(warning);
+    if (const QString warning = checkControlLines(); !warning.isEmpty()) {
+        m_program.window.setWindowTitle(warning);
+        DebugLog.write(warning);
+    }
     if (session.SessionCode.isEmpty() && session.Series != u"Series")
         session.SessionCode = session.Series + u'_' + session.RunName;
     // After a restart in a long race its file is there already.

@@ -127,6 +127,28 @@ TEST_F(MapWindow, LabelsKeepClearOfEachOtherInEveryDisplayType)
     EXPECT_EQ(m_map->DisplayImage->cars().shadows.size(), 1u);
 }
 
+TEST_F(MapWindow, ThePictureIsKeptUntilAComparedLapOrTheFlagChanges)
+{
+    showRace();
+    m_map->menu.mnuHideAllCars.click();
+    m_map->menu.mnuDisplayTypeVsBestSplits.click();
+    const auto afterLap = [this] {
+        m_map->onChange(Change::Laps, -1);
+        m_map->refresh();
+        return m_map->DisplayImage->grab().toImage();
+    };
+    const QImage before = afterLap();
+    m_map->look.TrackWidth = 20; // shows whether it is drawn anew
+    EXPECT_EQ(afterLap(), before);
+    CompetitorList[TeamCarIndex].OptimalLap.SectionTimes[GetSectionIndex(u"S03"_qs)].SectionTime -=
+        1;
+    const QImage after = afterLap();
+    EXPECT_NE(after, before);
+    m_map->look.TrackWidth = 5;
+    SessionRecord.TrackStatus = u"Y"_qs;
+    EXPECT_NE(afterLap(), after);
+}
+
 TEST_F(MapWindow, ADraggedLabelStaysWhereItWasPutAndAClickMovesNothing)
 {
     showRace();
@@ -234,6 +256,7 @@ TEST_F(MapWindow, PostPitTimesArePublishedOnceTheyAreNumbers)
     type(window.team.end, u"24"_qs);
     EXPECT_EQ(std::pair(PitStopTime, PitStopRange), std::pair(20500, 3500));
     type(window.second.car, u"P1"_qs);
+    type(window.second.start, u"30"_qs);
     type(window.second.range, u"9"_qs);
     EXPECT_EQ(SecondPostPitCar.car, u"P1");
     EXPECT_EQ(PitStopRange, 3500);

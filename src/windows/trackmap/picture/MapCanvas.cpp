@@ -124,12 +124,20 @@ void MapCanvas::line(QPointF from, QPointF to, Color color, double width)
     painter.drawLine(from, to);
 }
 
+/// A thin line needs more contrast than a label.
+Color MapCanvas::markerColor() const
+{
+    const Color color = ColorToRGB(scene.look.LabelColor);
+    const bool areDark = ColorBrightness(background) < 50 && ColorBrightness(color) < 50;
+    return areDark ? BrightenColorByPercent(color, 50) : color;
+}
+
 void MapCanvas::pointer(const QRect &label, QPointF target)
 {
     const QRectF box = label;
     const QPointF nearest(std::clamp(target.x(), box.left(), box.right()),
                           std::clamp(target.y(), box.top(), box.bottom()));
-    line(nearest, target, ContrastingTextColor(background, scene.look.LabelColor));
+    line(nearest, target, markerColor());
 }
 
 Color MapCanvas::fill(const QRect &box, Color color, bool shinesThrough)

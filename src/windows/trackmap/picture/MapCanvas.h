@@ -43,6 +43,7 @@ public:
     void band(QPolygonF points, Color color, double width);
     void band(const ShownSection &section, Color color);
     void line(QPointF from, QPointF to, Color color, double width = 1);
+    Color markerColor() const; ///< of time lines and pointers
     void pointer(const QRect &label, QPointF target);
     /// The colour that it comes out in. On the screen, one that shines through is half there.
     Color fill(const QRect &box, Color color, bool shinesThrough = false);

@@ -265,6 +265,22 @@ LapSummary summarize(const MapMenu &menu)
     return summary;
 }
 
+size_t comparisonFingerprint(const MapMenu &menu, const ComparedCars &cars)
+{
+    const LapComparison laps = chooseComparison(menu, cars);
+    std::vector<TLapTimes> shown;
+    if (menu.mnuDisplayTypeSummary.isChecked())
+        shown = summarize(menu).rows;
+    shown.insert(shown.end(), {laps.lapA, laps.lapB});
+    size_t hash = qHash(laps.caption);
+    for (const TLapTimes &lap : shown) {
+        hash = qHash(lap.Driver, hash);
+        for (const TSectionTimes &time : lap.SectionTimes)
+            hash = qHashMulti(hash, time.Section, time.SectionTime, time.TrackPosition);
+    }
+    return hash;
+}
+
 qint32 sectionTimeOf(const TLapTimes &lap, int section)
 {
     const qint32 time = lap.SectionTimes.has(section) ? lap.SectionTimes[section].SectionTime : 0;

@@ -112,8 +112,7 @@ void drawTimeLines(MapCanvas &canvas)
         if (isOnTrack == scene.menu.mnuFlipTimelineLabels.isChecked())
             marker = {marker.p2(), marker.p1()};
         if (line.Enabled)
-            canvas.line(marker.p1(), marker.p2(),
-                        ContrastingTextColor(canvas.background, scene.look.LabelColor));
+            canvas.line(marker.p1(), marker.p2(), canvas.markerColor());
         if (line.Enabled && scene.menu.mnuTimeLineLabels.isChecked())
             nameMarker(canvas, marker, line.Name);
         if (scene.menu.mnuTrackTemperatures.isChecked() && line.TemperatureTime > 0
@@ -122,12 +121,11 @@ void drawTimeLines(MapCanvas &canvas)
     }
 }
 
-void drawControlLine(MapCanvas &canvas)
+QLineF controlMarker(const MapCanvas &canvas)
 {
     const QPolygonF &points = canvas.scene.geometry.ScreenPoints;
     const int metres = points.size() <= 100 ? 1 : points.size() <= 500 ? 5 : 50;
-    const QLineF marker = across(canvas, points, 0, metres);
-    canvas.line(marker.p1(), marker.p2(), Red, 3);
+    return across(canvas, points, 0, metres);
 }
 
 void drawSectionNames(MapCanvas &canvas)
@@ -193,6 +191,8 @@ void drawDisplayType(MapCanvas &canvas)
     drawTrack(canvas, compares ? scene.look.TrackColor : trackColor(scene, canvas.background));
     if (menu.mnuShowCustomLabels.isChecked())
         drawCustomLabels(canvas);
+    const QLineF control = controlMarker(canvas);
+    canvas.placer.take(QRectF(control.p1(), control.p2()).normalized().toAlignedRect());
     drawTimeLines(canvas);
     if (laps.isValid)
         DrawSectionDeltas(canvas, laps);
@@ -200,7 +200,7 @@ void drawDisplayType(MapCanvas &canvas)
         DrawSummaryTables(canvas, summary);
     else if (menu.mnuSectionLabels.isChecked())
         drawSectionNames(canvas);
-    drawControlLine(canvas);
+    canvas.line(control.p1(), control.p2(), Red, 3);
 }
 
 const char *failureOf(const MapMenu &menu)

@@ -95,6 +95,7 @@ TfrmCarTracker::TfrmCarTracker(Kind kind)
     layout->addWidget(txtCarsInPit);
     layout->addWidget(DisplayImage, 1);
     layout->addWidget(txtAnnouncements);
+    txtCarsInPit->setVisible(showsCars());
     txtCarsInPit->installEventFilter(this);
     setFocusProxy(DisplayImage);
     setPopupMenu(*this, &menu.ppmMenu);
@@ -104,10 +105,7 @@ TfrmCarTracker::TfrmCarTracker(Kind kind)
     canDetach = true;
     resize(933, 413);
 
-    DisplayImage->onChanged = [this] {
-        DisplayImage->RedrawMap = true;
-        refresh();
-    };
+    DisplayImage->onChanged = [this] { redraw(); };
     DisplayImage->onLabelsChanged = [this](bool saves) { labelsChanged(saves); };
     connectCommands();
     DisplayTimer.onTimer = [this] { tick(); };
@@ -213,7 +211,8 @@ void TfrmCarTracker::onChange(Changes changes, int)
     if (m_kind == Kind::Primary && (changes & Change::Cleared) && !TrackMapFile.isEmpty())
         LoadMapFile(TrackMapFile, false);
     const Changes ofLaps = Change::Laps | Change::Positions | Change::Splits;
-    if ((changes & ~ofLaps) || menu.comparesLaps())
+    DisplayImage->lapsChanged = true; // the next tick looks
+    if (changes & ~ofLaps)
         redraw();
 }
 
@@ -285,7 +284,6 @@ void TfrmCarTracker::styleStrips()
 void TfrmCarTracker::showStrips()
 {
     txtCarsInPit->setText(carsInPitText());
-    txtCarsInPit->show();
     txtAnnouncements->setText(shell().statusText());
     txtAnnouncements->setVisible(!txtAnnouncements->text().isEmpty());
 }

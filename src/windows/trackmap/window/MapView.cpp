@@ -4,7 +4,7 @@
 #include "Flags.h"
 #include "GpsCalibration.h"
 #include "Guarded.h"
-#include "Model.h"
+#include "MapComparison.h"
 #include "Numbers.h"
 #include "Pictures.h"
 #include "TextLiterals.h"
@@ -74,7 +74,9 @@ MapView::MapView(MapMenu &menu, MapLook &look, MapGeometry &projection,
 
 void MapView::refreshmap()
 {
-    const size_t fingerprint = qHashMulti(sessionFingerprint(), devicePixelRatio());
+    if ((std::exchange(lapsChanged, false) || RedrawMap) && m_menu.comparesLaps())
+        m_comparedLaps = comparisonFingerprint(m_menu, m_compared);
+    const size_t fingerprint = qHashMulti(sessionFingerprint(), m_comparedLaps, devicePixelRatio());
     if (std::exchange(RedrawMap, false) | (std::exchange(m_drawnFor, fingerprint) != fingerprint)) {
         drawStatic();
         update();

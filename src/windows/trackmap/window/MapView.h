@@ -23,6 +23,7 @@ public:
     int SelectedLabel = -1; ///< the custom label that its menu was opened on
 
     bool RedrawMap = true; ///< the static map is drawn anew at the next refresh
+    bool lapsChanged = true; ///< likewise, if they are among those that it compares
     /// Draws the cars where they are now, and the static map if that has changed.
     void refreshmap();
     void applyOptions(); ///< to the projection
@@ -54,7 +55,7 @@ private:
     const ComparedCars &m_compared;
 
     QPixmap m_map;
-    size_t m_drawnFor = 0;
+    size_t m_drawnFor = 0, m_comparedLaps = 0; ///< fingerprints
     MapPicture m_picture;
     std::shared_ptr<const QPixmap> m_flag;
     CellFont m_carFont;

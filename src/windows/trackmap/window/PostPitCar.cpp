@@ -88,6 +88,7 @@ TfrmPostPitCar::TfrmPostPitCar() : Form(u"frmPostPitCar"_qs)
     addTitles(*stops, 0, 2, {u"Post Pit Time"_qs, u"Range"_qs, u"End"_qs});
     addStop(*stops, 1, u"Team Car"_qs, team);
     addStop(*stops, 2, u"Post Pit Car"_qs, second);
+    second.range->setText(u"0"_qs);
     second.car->setToolTip(u"A car number, P1 for the leader, CP1 for the leader of our class"_qs);
     for (QLineEdit *edit : {second.car, second.start, second.range})
         connect(edit, &QLineEdit::textChanged, this, [this] { publishSecond(); });
@@ -186,6 +187,10 @@ void TfrmPostPitCar::followProgram()
         cbxCarNumber->addItems(numbers);
         cbxCarNumber->setCurrentIndex(int(numbers.indexOf(chosen)));
     }
+    if (cbxCarNumber->currentIndex() < 0 && numbers.contains(TeamCarRecord().Number)) {
+        cbxCarNumber->setCurrentText(TeamCarRecord().Number);
+        SelectCar();
+    }
 }
 
 void TfrmPostPitCar::onChange(Changes, int)
@@ -198,13 +203,6 @@ void TfrmPostPitCar::onChange(Changes, int)
 void TfrmPostPitCar::FormShow()
 {
     followProgram();
-    if (second.start->text().isEmpty() && second.range->text().isEmpty()) {
-        second.start->setText(team.start->text());
-        second.range->setText(team.range->text());
-        second.end->setText(team.end->text());
-    }
-    if (cbxCarNumber->currentIndex() < 0)
-        cbxCarNumber->setCurrentIndex(cbxCarNumber->findText(TeamCarRecord().Number));
     SelectCar();
 }
 
