@@ -264,6 +264,8 @@ private:
             }
         if (!form.name().contains(QRegularExpression(u"Pit|Drive|Stint"_qs)))
             return;
+        if (form.menus.empty())
+            return;
         for (MenuItem *item : form.menus.front()->root.items()) {
             if (item->caption().endsWith(u"All Cars"))
                 item->setChecked(true);
