@@ -1,5 +1,6 @@
 #include "ClockWindow.h"
 #include "FeedSource.h"
+#include "PrimaryMap.h"
 #include "ProgramTest.h"
 #include "Scoreboard.h"
 #include "StringGrid.h"
@@ -94,4 +95,29 @@ TEST_F(TimingWindowsTest, columnSetsAndClocksComeBackThroughATemplate)
     EXPECT_EQ(loaded.borderStyle(), BorderStyle::None);
     EXPECT_EQ(loaded.WindowPosition(), QRect(40, 50, 300, 90));
     EXPECT_EQ(windowsOf(*windowKind(u"mnuAddCustom"_qs)).size(), 1u);
+}
+
+TEST_F(TimingWindowsTest, aLinkedClockMovesHidesAndComesBackWithTheMap)
+{
+    MainMenu &menu = program().window.menu;
+    Form &map = *windowFor(u"frmCarTracker"_qs);
+    map.Undock();
+    map.setWindowPosition({100, 100, 400, 300});
+    map.show();
+    menu.mnuAddCustom.click();
+    auto &clock = window<TfrmCustomWindow>(u"mnuAddCustom");
+    clock.setWindowPosition({120, 130, 200, 60});
+    clock.mnuLinktoTrackMap.click();
+    const auto offset = [&clock] {
+        return primaryMapImage()->mapToGlobal(QPoint()) - clock.mapToGlobal(QPoint());
+    };
+    const QPoint linked = offset();
+
+    map.move(180, 150);
+    EXPECT_NE(offset(), linked);
+    EXPECT_TRUE(waitFor([&] { return offset() == linked; }, 2000));
+    primaryMapImage()->hide(); // as behind another tab
+    EXPECT_TRUE(waitFor([&] { return clock.isHidden(); }, 2000));
+    primaryMapImage()->show();
+    EXPECT_TRUE(waitFor([&] { return clock.isVisible() && offset() == linked; }, 2000));
 }

@@ -158,6 +158,7 @@ void TfrmCustomWindow::followTrackMap()
         setAttribute(Qt::WA_ShowWithoutActivating); // the focus stays where the user works
         setVisible(!hides);
         setAttribute(Qt::WA_ShowWithoutActivating, false);
+        return m_mapOrigin.reset(); // it is put right when the desktop has given it its frame
     }
     if (!map || isHidden())
         return;
