@@ -15,6 +15,7 @@
 // The whole program, late in a long race that runs at its real speed: how long it takes from the
 // server's record of a lap until the main window is painted with it. The hours raced before, and
 // the format: latency-bench 23 timegear
+// With --windows, one of every kind is open.
 
 namespace {
 
@@ -25,8 +26,9 @@ using Milliseconds = std::chrono::milliseconds;
 constexpr int Port = 50996;
 constexpr Milliseconds Limit = 125ms + 500ms; ///< an input tick and a display tick
 constexpr Milliseconds CatchingUp = 15s; ///< with the hours before
-constexpr Milliseconds Watched = 4min;
+constexpr Milliseconds Watched = 2min;
 constexpr Milliseconds Grace = 3s; ///< for the last laps to show
+constexpr double CoreShare = 0.25; ///< the limit
 constexpr qsizetype Backlog = 1'000'000; ///< bytes
 
 /// Times laps from the server to the paint of the results that has them.
@@ -106,6 +108,17 @@ void send(QTcpSocket &client, const QByteArray &records)
     }
 }
 
+/// Seconds that the program has worked. Asked by the server's thread, which is no part of it.
+double programsTime()
+{
+    const auto seconds = [](clockid_t clock) {
+        timespec time{};
+        clock_gettime(clock, &time);
+        return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+    };
+    return seconds(CLOCK_PROCESS_CPUTIME_ID) - seconds(CLOCK_THREAD_CPUTIME_ID);
+}
+
 void serve(feed::FeedSource &source, Milliseconds skipped, Stopwatch &stopwatch)
 {
     QTcpServer server;
@@ -124,7 +137,10 @@ void serve(feed::FeedSource &source, Milliseconds skipped, Stopwatch &stopwatch)
     const Clock::time_point greenFlag = Clock::now() - raceTime();
     const Milliseconds from = skipped + CatchingUp, to = from + Watched;
     std::vector<int> laps(race.cars.size());
+    double workedBefore = 0;
     while (raceTime() < to + Grace) {
+        if (raceTime() <= from)
+            workedBefore = programsTime();
         const QByteArray records = source.next();
         std::this_thread::sleep_until(greenFlag + raceTime());
         for (size_t i = 0; i < laps.size(); ++i) {
@@ -134,15 +150,18 @@ void serve(feed::FeedSource &source, Milliseconds skipped, Stopwatch &stopwatch)
         }
         send(client, records);
     }
+    const double share = (programsTime() - workedBefore) / ((Watched + Grace) / 1.0s);
+    std::printf("%.1f %% of a core, %.2f times the limit\n", 100 * share, share / CoreShare);
 }
 
 } // namespace
 
 int main(int argc, char **argv)
 {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
+    paintOffScreen();
     QApplication application(argc, argv);
-    const QStringList arguments = QApplication::arguments();
+    QStringList arguments = QApplication::arguments();
+    const bool withWindows = arguments.removeOne(u"--windows"_qs);
     const int hours = arguments.value(1, u"23"_qs).toInt();
     feed::FeedSource source(
         {.runs = {feed::RunKind::Race}, .lines = 25, .cars = 60, .minutes = 60 * (hours + 1)},
@@ -157,7 +176,8 @@ int main(int argc, char **argv)
                      [] { QCoreApplication::exit(); });
     server->start();
     program.show();
-    program.window.resize(1920, 1080);
+    if (withWindows)
+        keepEveryWindowOpen(program);
     QApplication::exec();
     server->wait();
     return stopwatch.report() ? 0 : 1;

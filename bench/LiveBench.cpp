@@ -9,10 +9,13 @@
 
 #include <cstdio>
 
+#include <sys/resource.h>
+
 // The whole program, with its windows, while a day of racing arrives as fast as it goes: how long
 // the windows were ever kept from the user. Other runs come before and after the race, since saving
 // it and clearing it away take time too. After the hours, options of velorin-feed can follow:
 // live-bench 3 --format timegear
+// With --windows, one of every kind is open.
 
 namespace {
 
@@ -25,8 +28,9 @@ constexpr int Heartbeat = 100; ///< bytes that the server goes on sending
 
 int main(int argc, char **argv)
 {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QStringList arguments(argv + 1, argv + argc); // Qt takes "--session" for its own
+    paintOffScreen();
+    QStringList arguments(argv + 1, argv + argc); // Qt takes "--session" for its own
+    const bool withWindows = arguments.removeOne(u"--windows"_qs);
     QApplication application(argc, argv);
     const BenchFolder folder(Port);
 
@@ -44,6 +48,8 @@ int main(int argc, char **argv)
 
     MainParts program;
     program.show();
+    if (withWindows)
+        keepEveryWindowOpen(program);
     QElapsedTimer whole, sinceTick, sinceInput;
     whole.start();
     qint64 longest = 0;
@@ -65,11 +71,13 @@ int main(int argc, char **argv)
     });
     tick.start(1);
     QApplication::exec();
-    std::printf("%s hours of racing in %.1f s\n"
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    std::printf("%s hours of racing in %.1f s, %ld MB at most\n"
                 "the longest pause of the windows: %lld ms, %.2f times the limit\n"
                 "%d pauses above the limit\n",
-                qPrintable(hours), double(whole.elapsed() - Quiet) / 1000, longest,
-                double(longest) / LongestPause, late);
+                qPrintable(hours), double(whole.elapsed() - Quiet) / 1000, usage.ru_maxrss / 1024,
+                longest, double(longest) / LongestPause, late);
     server.kill();
     server.waitForFinished();
     program.feed.stop();

@@ -153,7 +153,7 @@ private:
 
 int main(int argc, char **argv)
 {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
+    paintOffScreen();
     const QStringList arguments(argv + 1, argv + argc);
     QApplication application(argc, argv);
     const BenchFolder folder(9); // nobody answers there

@@ -1,7 +1,6 @@
 #include "BenchFolder.h"
 #include "BenchRace.h"
 #include "CarTracker.h"
-#include "MapFiles.h"
 #include "Model.h"
 #include "ScriptedDialogs.h"
 #include "TimeCard.h"
@@ -346,7 +345,7 @@ private:
 
 int main(int argc, char **argv)
 {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
+    paintOffScreen();
     QApplication application(argc, argv);
     QCommandLineParser options;
     options.addHelpOption();
@@ -367,8 +366,6 @@ int main(int argc, char **argv)
     ScriptedDialogs user;
     MainParts program;
     program.show();
-    feed::writeMapFiles(feed::makeTrack(false, 25), DataFolder + u"map.csv"_qs);
-    PrimaryMap->LoadMapFile(DataFolder + u"map.csv"_qs);
     program.feed.stop();
     program.window.onActivate = nullptr;
     program.display.tmrDisplay.setEnabled(false); // the main window is not what is measured

@@ -113,7 +113,7 @@ private:
     Form &form(const QString &name)
     {
         if (!Form::byName(name))
-            openEveryWindow();
+            openEveryWindow(program().window);
         Form *found = Form::byName(name);
         if (!found)
             throw std::runtime_error(name.toStdString() + " can't be opened again");
@@ -184,7 +184,7 @@ TEST_P(EveryItemTest, ofEveryMenuCanBeClicked)
     start();
     TeamCarList = u"7"_qs;
     keepRacing();
-    openEveryWindow();
+    openEveryWindow(program().window);
     if (GetParam().isAnswered)
         setDialogs(std::make_unique<AgreeableUser>());
 

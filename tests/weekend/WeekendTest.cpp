@@ -113,7 +113,7 @@ TEST_P(WeekendTest, withEveryWindowOpenItLeavesTheTablesOfAReplayWithoutWindows)
     ASSERT_TRUE(server.listen(0));
     start(server.port());
     TeamCarList = teamCarOf(m_source);
-    openEveryWindow();
+    openEveryWindow(program().window);
     saveLayouts();
     const qsizetype windows = windowStates().size();
 
@@ -165,7 +165,7 @@ TEST_F(RestartTest, everyWindowComesBackWhereAndAsItWas)
     ScriptedDialogs nobodyAnswers;
     start();
     TeamCarList = joinRace();
-    openEveryWindow();
+    openEveryWindow(program().window);
     for (int place = 0; Form * form : Form::all())
         if (form != &program().window && !form->isDocked() && form->isVisible() && ++place)
             form->setWindowPosition({3 * place, 2 * place, 600 + place, 400 + place});

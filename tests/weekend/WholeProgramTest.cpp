@@ -1,10 +1,7 @@
 #include "WholeProgramTest.h"
 
-#include "DockHost.h"
 #include "Host.h"
 #include "RefreshTurns.h"
-#include "TimeCards.h"
-#include "WindowKinds.h"
 
 void WholeProgramTest::SetUp()
 {
@@ -23,6 +20,7 @@ void WholeProgramTest::start(int serverPort)
     }
     settings.setText(u"RelayServer"_qs, u"Address"_qs, u"127.0.0.1"_qs);
     settings.setText(u"RelayServer"_qs, u"Port"_qs, u"0"_qs);
+    provideTrackMap(settings);
     ASSERT_TRUE(settings.update());
 
     program();
@@ -30,31 +28,6 @@ void WholeProgramTest::start(int serverPort)
         ADD_FAILURE() << "Error in " << step.toStdString() << ": " << reason.toStdString();
     };
     program().show();
-}
-
-void WholeProgramTest::openEveryWindow()
-{
-    for (const WindowKind &kind : windowKinds()) {
-        if (!kind.numbered && (kind.isInLayouts || !kind.menuItem.isEmpty()))
-            windowFor(kind.name)->setVisible(true);
-        else if (kind.numbered && windowsOf(kind).empty())
-            openNumbered(kind, SettingsFile(MainSettingsFile()));
-    }
-    if (TimeCards().empty())
-        shell().openTimeCard(TeamCarList);
-
-    const TfrmMain &window = program().window;
-    const std::pair<QString, DockSite *> docked[] = {
-        {u"frmRunningOrder"_qs, window.pnlTop},
-        {u"frmLinearMap"_qs, window.pnlRightSide},
-        {u"F4"_qs, window.pgMain},
-        {u"frmLapChart"_qs, window.pgMaster},
-        {u"frmFlagTimes"_qs, TfrmDockHost::instance().pgPageControl},
-    };
-    for (const auto &[name, site] : docked)
-        windowFor(name)->dockInto(*site);
-    TfrmDockHost::instance().setVisible(true);
-    window.pgMaster->setCurrentIndex(0);
 }
 
 void WholeProgramTest::closeSavingSettings()

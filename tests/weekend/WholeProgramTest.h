@@ -1,5 +1,6 @@
 #pragma once
 
+#include "EveryWindow.h"
 #include "FeedSource.h"
 #include "ProgramTest.h"
 
@@ -11,8 +12,6 @@ protected:
     void SetUp() override;
 
     void start(int serverPort = 9);
-    /// One of every kind, some of them docked.
-    void openEveryWindow();
     void closeSavingSettings();
     /// Decodes the feed up to that time of its run.
     void feedUpTo(feed::FeedSource &source, std::chrono::milliseconds time);
