@@ -63,6 +63,9 @@ TEST_F(ComparedLaps, EachDisplayTypeHasItsReference)
     m_menu.mnuDisplayTypeVsBestRollingLap.setChecked(true);
     EXPECT_FALSE(compare().isValid);
     EXPECT_EQ(compare().caption, u"Best Rolling Lap: Car #24 data not available.");
+    for (TCompetitorInfo &car : CompetitorList)
+        car.BestRollingLapRecord = car.BestLap;
+    EXPECT_EQ(compare().caption, u"Best Rolling Lap: Car #24 (90.500) vs. P1 - Car #7 (90.200)");
 }
 
 TEST_F(ComparedLaps, TypedCarsAndLapsAreLookedUpAndNeverAdded)

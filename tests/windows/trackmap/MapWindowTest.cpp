@@ -3,6 +3,7 @@
 #include "MapTest.h"
 #include "PostPitCar.h"
 #include "PrimaryMap.h"
+#include "ReplayedView.h"
 
 #include <QApplication>
 #include <QComboBox>
@@ -147,6 +148,25 @@ TEST_F(MapWindow, ThePictureIsKeptUntilAComparedLapOrTheFlagChanges)
     m_map->look.TrackWidth = 5;
     SessionRecord.TrackStatus = u"Y"_qs;
     EXPECT_NE(afterLap(), after);
+}
+
+TEST_F(MapWindow, InThePastTheCarsAreWhereTheyWereThen)
+{
+    showRace();
+    const TLapTimes lap = TeamCarRecord().LapList[2];
+    const int section = GetSectionIndex(u"S05"_qs);
+    const TSectionTimes &time = lap.SectionTimes[section];
+    ShowReplayedMoment(time.ElapsedTime - time.SectionTime / 2);
+    setMilliseconds(5000);
+    m_map->refresh();
+    const std::vector<CarMarker> markers = m_map->DisplayImage->cars().markers;
+    ShowLiveSession();
+
+    const TSectionData &data = TrackRecord.Sections[section];
+    const QPointF middle =
+        pointAt(m_map->projection.ScreenPoints, (data.StartDistance + data.EndDistance) / 2);
+    ASSERT_EQ(markers.size(), 12u);
+    EXPECT_LT((markers.back().centre - middle).manhattanLength(), 2);
 }
 
 TEST_F(MapWindow, ADraggedLabelStaysWhereItWasPutAndAClickMovesNothing)

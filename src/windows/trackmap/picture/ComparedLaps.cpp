@@ -4,6 +4,8 @@
 #include "NamedColors.h"
 #include "TextLiterals.h"
 
+#include <QPainter>
+
 namespace {
 
 /// The track's own colour where one of the laps has no time: no time is no gain.
@@ -38,10 +40,16 @@ std::vector<Label> layOut(MapCanvas &canvas, ColorOf colorOf, SizeOf sizeOf)
     for (const ShownSection &section : canvas.sections())
         canvas.band(section, colorOf(section));
     std::vector<Label> labels;
+    QRegion free(QRect({}, canvas.area));
     for (const ShownSection &section : inOrderOfPlacing(canvas)) {
         labels.push_back({section, canvas.placeLabel(section, sizeOf(section))});
-        canvas.pointer(labels.back().place, section.middle);
+        free -= labels.back().place;
     }
+    canvas.painter.save();
+    canvas.painter.setClipRegion(free); // they would strike out the figures that they pass under
+    for (const auto &[section, place] : labels)
+        canvas.pointer(place, section.middle);
+    canvas.painter.restore();
     return labels;
 }
 

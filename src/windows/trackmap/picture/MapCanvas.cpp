@@ -23,6 +23,7 @@ QChar chosenKind(const MapMenu &menu)
 
 MapCanvas::MapCanvas(QPainter &painter, QSize area, const MapScene &scene, Medium medium)
     : painter(painter),
+      area(area),
       scene(scene),
       medium(medium),
       background(medium == Medium::Paper ? White : ColorToRGB(scene.look.BGColor)),

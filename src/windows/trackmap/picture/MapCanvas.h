@@ -24,6 +24,7 @@ public:
     MapCanvas(QPainter &painter, QSize area, const MapScene &scene, Medium medium);
 
     QPainter &painter;
+    const QSize area;
     const MapScene &scene;
     const Medium medium;
     const Color background;
