@@ -162,15 +162,14 @@ void keepDataGrid(const SettingsSection &window, const Form &form, TDBGrid &grid
 
 } // namespace
 
-void keepFont(const SettingsSection &section, QWidget &widget)
+bool keepFont(const SettingsSection &section, QFont &font, const QString &prefix)
 {
-    QFont font = widget.font();
     QString name = font.family();
     int size = QFontInfo(font).pointSize();
     int style = font.bold() | font.italic() << 1 | font.underline() << 2 | font.strikeOut() << 3;
-    bool changed = section.keep(u"FontName"_qs, name);
-    changed |= section.keep(u"FontSize"_qs, size);
-    changed |= section.keep(u"FontStyle"_qs, style);
+    bool changed = section.keep(prefix + u"FontName"_qs, name);
+    changed |= section.keep(prefix + u"FontSize"_qs, size);
+    changed |= section.keep(prefix + u"FontStyle"_qs, style);
     if (changed) {
         font.setFamily(name);
         if (size > 0)
@@ -179,8 +178,14 @@ void keepFont(const SettingsSection &section, QWidget &widget)
         font.setItalic(style & 2);
         font.setUnderline(style & 4);
         font.setStrikeOut(style & 8);
-        widget.setFont(font);
     }
+    return changed;
+}
+
+void keepFont(const SettingsSection &section, QWidget &widget)
+{
+    if (QFont font = widget.font(); keepFont(section, font, {}))
+        widget.setFont(font);
 
     auto *form = qobject_cast<Form *>(&widget);
     QPalette colors = widget.palette();

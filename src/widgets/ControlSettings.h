@@ -1,7 +1,9 @@
 #pragma once
 
 class Form;
+class QFont;
 class QObject;
+class QString;
 class QWidget;
 class SettingsSection;
 
@@ -10,3 +12,5 @@ class SettingsSection;
 void keepControl(const SettingsSection &window, const Form &form, QObject &control);
 
 void keepFont(const SettingsSection &section, QWidget &widget);
+/// Under FontName, FontSize and FontStyle, each behind the prefix. True when it is another one now.
+bool keepFont(const SettingsSection &section, QFont &font, const QString &prefix);

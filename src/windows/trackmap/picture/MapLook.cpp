@@ -1,28 +1,15 @@
 #include "MapLook.h"
 
+#include "ControlSettings.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "SettingsSection.h"
 #include "TextLiterals.h"
 
-#include <QFontInfo>
-
 void ColoredFont::keep(const SettingsSection &section, const QString &prefix)
 {
-    QString name = font.family();
-    int size = QFontInfo(font).pointSize();
-    int style = font.bold() | font.italic() << 1 | font.underline() << 2 | font.strikeOut() << 3;
-    if (section.keep(prefix + u"FontName"_qs, name))
-        font.setFamily(name);
-    if (section.keep(prefix + u"FontSize"_qs, size) && size > 0)
-        font.setPointSize(size);
+    keepFont(section, font, prefix);
     section.keep(prefix + u"FontColor"_qs, color);
-    if (section.keep(prefix + u"FontStyle"_qs, style)) {
-        font.setBold(style & 1);
-        font.setItalic(style & 2);
-        font.setUnderline(style & 4);
-        font.setStrikeOut(style & 8);
-    }
 }
 
 MapLook::MapLook()
