@@ -166,7 +166,7 @@ void TfrmGraphAnalysis::onChange(Changes changes, int)
     }
     const bool followsLines = ppmChart.mnuCompareCurrentLap.isChecked()
         && (ppmChart.mnuLapDiffAnalysis.isChecked() || ppmChart.mnuLapAnalysis.isChecked());
-    if (changes & (Change::Selection | Change::Cleared))
+    if ((changes & Change::Selection) || (m_isExtra && (changes & Change::Cleared)))
         refreshSoon();
     else if (changes != Change::Lines || followsLines)
         takeNews();
@@ -290,7 +290,7 @@ void TfrmGraphAnalysis::offerSections()
         return;
     MenuItem &submenu = ppmChart.mnuSelectSection;
     for (const TSectionData &section : std::as_const(TrackRecord.Sections)) {
-        const QString &caption = section.Alias.isEmpty() ? section.Name : section.Alias;
+        const QString &caption = captionOf(section);
         if (!submenu.findByCaption(caption))
             submenu.addOption(caption, [this](MenuItem *item) { toggleChartMenuItem(item); })
                 .radioGroup = 1;
@@ -326,11 +326,7 @@ void TfrmGraphAnalysis::applyCarList(const MenuItem *sender)
 {
     GraphMenu &menu = ppmChart;
     bool isChanged = false;
-    const int ourClass = TeamCarRecord().Number.isEmpty() ? -1 : TeamCarRecord().ClassIndex;
-    if (sender == &menu.mnuMyClass && ClassList.has(ourClass)) {
-        for (TCompetitorInfo &car : CompetitorList)
-            isChanged |= car.ClassIndex == ourClass && !std::exchange(car.Selected, true);
-    } else if (sender == &menu.mnuClearAllCars) {
+    if (sender == &menu.mnuClearAllCars) {
         for (ArrayOfCompetitors *cars : {&CompetitorList, &DisplayCompetitors()}) {
             for (TCompetitorInfo &car : *cars)
                 isChanged |=
@@ -339,6 +335,10 @@ void TfrmGraphAnalysis::applyCarList(const MenuItem *sender)
         SelectedCars.clear();
         menu.mnuSelectAllCars.setChecked(false);
         menu.mnuMyClass.setChecked(false);
+    } else if (menu.mnuMyClass.isChecked() && teamClass() >= 0
+               && (sender == &menu.mnuMyClass || SelectedCars.isEmpty())) {
+        for (TCompetitorInfo &car : CompetitorList)
+            isChanged |= car.ClassIndex == teamClass() && !std::exchange(car.Selected, true);
     }
     if (isChanged)
         announceInTurn(Change::Selection);

@@ -205,7 +205,9 @@ void TfrmGraphAnalysis::SaveChartSettings()
 
 void TfrmGraphAnalysis::SetMinMax()
 {
-    const AxisRange now = chart().verticalRange(false, chart().bottomRange());
+    const ChartCanvas::Zoom &zoom = view().canvas().zoom;
+    const AxisRange now = zoom.left.value_or(
+        chart().verticalRange(false, zoom.bottom.value_or(chart().bottomRange())));
     const bool isGap = ppmChart.mnuGapAnalysis.isChecked();
     const bool isSpeed =
         ppmChart.mnuLapTimeAnalysis.isChecked() && ppmChart.mnuGraphAsSpeed.isChecked();

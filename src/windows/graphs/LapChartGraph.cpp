@@ -6,6 +6,18 @@
 #include "ShownCars.h"
 #include "TextLiterals.h"
 
+namespace {
+
+/// Here the car's colour on the map holds over the one chosen for graphs.
+Color colorOf(const TCompetitorInfo *car)
+{
+    if (!car)
+        return Black;
+    return car->CarColor != DefaultCarColor ? car->CarColor : graphColorOf(*car);
+}
+
+} // namespace
+
 TfrmLapChartGraph::TfrmLapChartGraph()
     : ChartWindow(u"frmLapChartGraph"_qs, u"Graph"_qs),
       mnuClasses(u"mnuClasses"_qs, u"Classes"_qs, u"ClassMenus.ini"_qs)
@@ -90,8 +102,6 @@ void TfrmLapChartGraph::buildChart()
     Chart &chart = this->chart();
     chart.clear();
     chart.title = u"Lap Chart"_qs;
-    if (m_cars.empty())
-        chart.subtitle = u"No cars selected."_qs;
     chart.bottom = {u"Lap"_qs, ChartAxis::WholeNumber};
     chart.left = {.title = u"Position"_qs, .scale = ChartAxis::WholeNumber, .inverted = true};
     for (const auto &[number, inClass] : m_cars) {
@@ -99,7 +109,7 @@ void TfrmLapChartGraph::buildChart()
         ChartSeries &series =
             chart.series.emplace_back(ChartSeries{.title = u"Car_"_qs + number,
                                                   .owner = number,
-                                                  .color = car ? graphColorOf(*car) : Black,
+                                                  .color = colorOf(car),
                                                   .lineWidth = 3,
                                                   .standsOut = isFirstTeamCar(number)});
         if (!car)

@@ -307,6 +307,10 @@ TEST_F(Builders, GapsOnTheRoad)
     options.atEachLine = true;
     EXPECT_EQ(line(), u"12:1 12.25:2 12.75:4 13:5"_qs);
     EXPECT_EQ(axisText(chart.bottom, 12.75), u"12-T3"_qs);
+    lap.GapOnTrack = lap.Crossings[4].GapOnTrack = 1'800'000; // to the last car in the pit lane
+    EXPECT_EQ(line(), u"12:1 12.25:2 12.75:4"_qs);
+    options.atEachLine = false;
+    EXPECT_EQ(line(), QString());
     SessionRecord.RunType = u"Q"_qs;
     EXPECT_EQ(build().title, u"Gap On Track Analysis - Not available for non-Race sessions"_qs);
 }
@@ -343,6 +347,9 @@ TEST_F(Builders, CautionBands)
     EXPECT_EQ(build().bands, (std::vector<AxisRange>{{2, 6}, {8, 10}}));
     TeamCarIndex = 1;
     EXPECT_EQ(build().bands, (std::vector<AxisRange>{{1, 3}, {4, 6}, {8, 10}}));
+    options.kind = GapToLeader;
+    EXPECT_EQ(build().bands, (std::vector<AxisRange>{{2, 6}, {8, 10}})) << "the leaders' laps";
+    options.kind = LapTimes;
     options.xAxis = XAxis::ElapsedTime;
     EXPECT_DOUBLE_EQ(build().bands.at(0).max * 1440, 6);
     options.sorted = true;

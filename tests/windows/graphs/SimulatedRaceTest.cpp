@@ -94,6 +94,28 @@ TEST_P(SimulatedRace, LapTimesAndGapsAreTheTrueOnes)
     }
 }
 
+TEST_P(SimulatedRace, AGapOnTrackLiesAtTheLapThatTheLeaderHadCompleted)
+{
+    const GraphOptions options{.kind = GapOnTrack, .cars = CarSource::All};
+    Chart chart;
+    ChartRefreshContext context(chart, options, m_lineGaps);
+    buildGraph(context);
+    for (const feed::Car &car : race().cars) {
+        std::vector<int> truth, found;
+        for (int lap = 1, leaders = 1; lap <= car.laps; ++lap) {
+            while (firstAt(leaders + 1) <= car.lapList[lap].elapsed)
+                ++leaders;
+            truth.push_back(leaders);
+        }
+        for (const ChartPoint &point :
+             std::ranges::find(chart.series, car.entry.number, &ChartSeries::title)->points)
+            found.push_back(int(point.x));
+        EXPECT_GE(found.size() + 3, truth.size()) << "only a pit lap may be missing";
+        EXPECT_TRUE(std::ranges::includes(truth, found))
+            << testing::PrintToString(found) << testing::PrintToString(truth);
+    }
+}
+
 TEST_P(SimulatedRace, AReplayedPastEndsAtItsMoment)
 {
     constexpr int Moment = 20 * 60'000;

@@ -51,35 +51,34 @@ const Builder &builderOf(ChartKind kind)
     return builders.at(kind);
 }
 
-/// On the lap axis, the flag is that of our car's lap, and where it has none that of the leader's.
-bool isUnderCaution(int number, const LapLeaders &leaders)
-{
-    const TLapTimes *lap = lapOf(TeamCarRecord(), number);
-    if (!lap || lap->TrackStatus.isEmpty())
-        lap = leaders.lap(number);
-    return lap && isCautionLap(*lap);
-}
-
 /// A lap under caution colours the axis from the lap before it to the lap after it.
 void addCautionBands(ChartRefreshContext &context)
 {
+    // Where the axis counts each car's own laps, the flag is that of our car's lap, or else of the
+    // leader of its class. Times, and the laps of the gaps on the road, are the overall leaders'.
+    const ChartKind kind = context.options.kind;
     const bool byTime = context.hasTimeAxis();
-    const LapLeaders overall;
-    const LapLeaders leaders = byTime || TeamCarRecord().Number.isEmpty()
-        ? overall
-        : LapLeaders(TeamCarRecord().ClassIndex);
+    const bool isOurs = !byTime && kind != ChartKind::GapOnTrack && kind != ChartKind::GapToLeader;
+    ClassLapLeaders classLeaders;
+    const LapLeaders &overall = classLeaders.of(-1);
+    const LapLeaders &leaders = classLeaders.of(isOurs ? teamClass() : -1);
+    const auto isUnderCaution = [&](int number) {
+        const TLapTimes *lap = isOurs ? lapOf(TeamCarRecord(), number) : nullptr;
+        if (!lap || lap->TrackStatus.isEmpty())
+            lap = leaders.lap(number);
+        return lap && isCautionLap(*lap);
+    };
     const auto placeOf = [&](int number) -> std::optional<double> {
         if (!byTime)
             return std::max(number, 1);
-        const TLapTimes *lap = leaders.lap(std::min(number, leaders.lastLap()));
         if (number == 0)
             return context.xAt(0, {});
+        const TLapTimes *lap = leaders.lap(std::min(number, leaders.lastLap()));
         return lap ? std::optional(context.x(number, *lap)) : std::nullopt;
     };
     std::vector<AxisRange> &bands = context.chart.bands;
     for (int number = 1; number <= overall.lastLap(); ++number) {
-        const TLapTimes *leading = leaders.lap(number);
-        if (byTime ? !leading || !isCautionLap(*leading) : !isUnderCaution(number, leaders))
+        if (!isUnderCaution(number))
             continue;
         const std::optional<double> from = placeOf(number - 1), to = placeOf(number + 1);
         if (!from || !to)

@@ -13,11 +13,10 @@ namespace {
 
 bool isWanted(const TCompetitorInfo &car, CarSource source)
 {
-    const int teamClass = TeamCarRecord().Number.isEmpty() ? -1 : TeamCarRecord().ClassIndex;
     if (source == CarSource::All)
         return !car.ClassName.isEmpty() && car.ClassName != u"Safety";
-    if (source == CarSource::MyClass && ClassList.has(teamClass))
-        return car.ClassIndex == teamClass;
+    if (source == CarSource::MyClass && teamClass() >= 0)
+        return car.ClassIndex == teamClass();
     return source == CarSource::OnTrack ? car.Status == u"Active" : car.Selected;
 }
 
@@ -58,6 +57,22 @@ const TSectionTimes *sectionOf(const TLapTimes &lap, int index)
 {
     const bool isTimed = lap.SectionTimes.has(index) && lap.SectionTimes[index].SectionTime > 0;
     return isTimed ? &lap.SectionTimes[index] : nullptr;
+}
+
+const QString &captionOf(const TSectionData &section)
+{
+    return section.Alias.isEmpty() ? section.Name : section.Alias;
+}
+
+int teamClass()
+{
+    const TCompetitorInfo &ours = TeamCarRecord();
+    return !ours.Number.isEmpty() && ClassList.has(ours.ClassIndex) ? ours.ClassIndex : -1;
+}
+
+bool isGapOnRoad(qint64 gap, const TLapTimes &lap)
+{
+    return lap.LapTime <= 0 || gap <= lap.LapTime;
 }
 
 bool isPitLap(const TLapTimes &lap)

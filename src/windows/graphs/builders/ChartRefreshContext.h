@@ -12,7 +12,12 @@
 std::span<const TLapTimes> lapsOf(const TCompetitorInfo &car);
 const TLapTimes *lapOf(const TCompetitorInfo &car, qint64 number); ///< one of those, or null
 const TSectionTimes *sectionOf(const TLapTimes &lap, int index); ///< null without a time
+const QString &captionOf(const TSectionData &section);
+int teamClass(); ///< -1 without a team car
 
+/// Nobody is more than a lap ahead on the road. At a line in the pit lane the feed's gap is the
+/// time since the last car that stopped, and would flatten all the others.
+bool isGapOnRoad(qint64 gap, const TLapTimes &lap);
 bool isPitLap(const TLapTimes &lap);
 bool isTimedLap(const TLapTimes &lap);
 bool isCautionLap(const TLapTimes &lap);

@@ -42,8 +42,7 @@ void chartPerSection(ChartRefreshContext &context, const QString &title, const Q
         if (!type.isEmpty() && section.SectionType != type)
             continue;
         indexes.push_back(index);
-        chart.bottom.marks.push_back(
-            {double(indexes.size()), section.Alias.isEmpty() ? section.Name : section.Alias});
+        chart.bottom.marks.push_back({double(indexes.size()), captionOf(section)});
     }
     for (const TCompetitorInfo *car : context.cars) {
         std::vector<qint64> totals(indexes.size());

@@ -15,7 +15,7 @@ using Car = TCompetitorInfo;
 
 int comparedClass()
 {
-    return CompareWithClassLeader ? TeamCarRecord().ClassIndex : -1;
+    return CompareWithClassLeader ? teamClass() : -1;
 }
 
 /// When the car completes a lap, if it keeps its green pace from its last one on.

@@ -5,6 +5,7 @@
 #include "LapStatistics.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
+#include "TrackDistances.h"
 
 namespace {
 
@@ -19,8 +20,6 @@ struct Place
     std::function<std::optional<qint64>(const TLapTimes &)> time; ///< that a lap took for it
     bool isEndOfLap = false;
 };
-
-constexpr double MetresPerMile = 1609.344;
 
 QString lapName(LapChoice::Which which, int number)
 {
@@ -219,8 +218,7 @@ void BuildLapSectionChart(ChartRefreshContext &context)
         // The last sector ends at the control line, which is at 0.
         const double miles = section.EndDistance == 0 ? context.session.TrackLength
                                                       : section.EndDistance / MetresPerMile;
-        places.push_back({section.Alias.isEmpty() ? section.Name : section.Alias,
-                          inShownUnits(miles, context.session), section.Length,
+        places.push_back({captionOf(section), inShownUnits(miles, context.session), section.Length,
                           [index](const TLapTimes &lap) -> std::optional<qint64> {
                               const TSectionTimes *time = sectionOf(lap, index);
                               return time ? std::optional(time->SectionTime) : std::nullopt;

@@ -9,9 +9,10 @@ constexpr int LinesPerRefresh = 150'000;
 
 size_t printOf(const ChartRefreshContext &context, const TLapTimes &lap)
 {
-    return qHashMulti(0, lap.ElapsedTime, lap.TOD, lap.LeaderLap, context.pointColor(lap),
-                      quintptr(lap.Crossings.begin()), int(context.options.xAxis),
-                      TrackRecord.TimeLines.size(), context.session.TimeUnitFactor);
+    return qHashMulti(0, lap.LapTime, lap.ElapsedTime, lap.TOD, lap.LeaderLap,
+                      context.pointColor(lap), quintptr(lap.Crossings.begin()),
+                      int(context.options.xAxis), TrackRecord.TimeLines.size(),
+                      context.session.TimeUnitFactor);
 }
 
 void addPoints(const ChartRefreshContext &context, const TLapTimes &lap,
@@ -21,7 +22,8 @@ void addPoints(const ChartRefreshContext &context, const TLapTimes &lap,
     const Color color = context.pointColor(lap);
     const size_t first = points.size();
     for (int line = 0; line < std::min(lines, lap.Crossings.size()); ++line) {
-        if (const TCrossingInfo &crossing = lap.Crossings[line]; crossing.GapOnTrack > 0)
+        if (const TCrossingInfo &crossing = lap.Crossings[line];
+            crossing.GapOnTrack > 0 && isGapOnRoad(crossing.GapOnTrack, lap))
             points.push_back({context.xAt(lap.LeaderLap + double(line) / (lines - 1),
                                           {crossing.TOD, crossing.ElapsedTime}),
                               context.seconds(crossing.GapOnTrack), color});
