@@ -37,13 +37,13 @@ void Chart::clear()
 
 Color Chart::colorOf(const ChartSeries &one) const
 {
-    return look.series.value(one.title).color.value_or(one.color);
+    return look.series.value(one.name()).color.value_or(one.color);
 }
 
 int Chart::lineWidthOf(const ChartSeries &one) const
 {
     return one.highlighted ? highlightWidth
-                           : look.series.value(one.title).lineWidth.value_or(one.lineWidth);
+                           : look.series.value(one.name()).lineWidth.value_or(one.lineWidth);
 }
 
 int Chart::pointSizeOf(const ChartSeries &one) const
@@ -53,7 +53,7 @@ int Chart::pointSizeOf(const ChartSeries &one) const
 
 bool Chart::shows(const ChartSeries &one) const
 {
-    return !look.hidden.contains(one.title);
+    return !look.hidden.contains(one.name());
 }
 
 bool Chart::usesRightAxis() const

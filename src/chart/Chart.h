@@ -39,6 +39,7 @@ struct ChartSeries
 
     Kind kind = Line;
     QString title;
+    QString lastingName; ///< where the title changes, as with the driver
     QString owner; ///< whose values these are; one may have several series
     Color color = Black;
     int lineWidth = 1;
@@ -50,6 +51,9 @@ struct ChartSeries
     bool standsOut = false; ///< above the others, and bold
     bool highlighted = false; ///< by the user
     std::vector<ChartPoint> points;
+
+    /// What the user's choices go by, from one refresh to the next.
+    const QString &name() const { return lastingName.isEmpty() ? title : lastingName; }
 };
 
 struct AxisRange

@@ -109,7 +109,7 @@ QTableWidget *ChartEditor::seriesTable(const Chart &chart)
     table->setEditTriggers(QAbstractItemView::AllEditTriggers);
     for (const ChartSeries &series : chart.series) {
         const int row = int(m_series.size());
-        m_series.push_back({series.title, series.color, series.lineWidth});
+        m_series.push_back({series.name(), series.color, series.lineWidth});
         auto *title = new QTableWidgetItem(series.title);
         title->setFlags(Qt::ItemIsEnabled | Qt::ItemIsUserCheckable);
         title->setCheckState(chart.shows(series) ? Qt::Checked : Qt::Unchecked);
@@ -120,7 +120,7 @@ QTableWidget *ChartEditor::seriesTable(const Chart &chart)
         table->setItem(row, ColorColumn, color);
         auto *width = new QTableWidgetItem;
         width->setData(Qt::EditRole,
-                       m_look.series.value(series.title).lineWidth.value_or(series.lineWidth));
+                       m_look.series.value(series.name()).lineWidth.value_or(series.lineWidth));
         table->setItem(row, WidthColumn, width);
     }
     connect(table, &QTableWidget::cellClicked, this, [this](int row, int column) {
@@ -161,12 +161,12 @@ ChartLook ChartEditor::look() const
         const SeriesLook own{
             changed(toColor(m_table->item(row, ColorColumn)->background().color()), built.color),
             changed(m_table->item(row, WidthColumn)->data(Qt::EditRole).toInt(), built.lineWidth)};
-        look.series.remove(built.title);
+        look.series.remove(built.name);
         if (own != SeriesLook())
-            look.series[built.title] = own;
-        look.hidden.remove(built.title);
+            look.series[built.name] = own;
+        look.hidden.remove(built.name);
         if (m_table->item(row, TitleColumn)->checkState() == Qt::Unchecked)
-            look.hidden.insert(built.title);
+            look.hidden.insert(built.name);
     }
     return look;
 }

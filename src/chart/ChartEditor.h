@@ -28,7 +28,7 @@ private:
     };
     struct SeriesRow
     {
-        QString title;
+        QString name;
         Color color;
         int lineWidth;
     };

@@ -107,9 +107,9 @@ bool ChartView::operateLegend(QPoint place)
     }
     if (hit.part != ChartLegend::Hit::CheckBox)
         return false;
-    const QString &title = chart.series[size_t(hit.series)].title;
-    if (!chart.look.hidden.remove(title))
-        chart.look.hidden.insert(title);
+    const QString &name = chart.series[size_t(hit.series)].name();
+    if (!chart.look.hidden.remove(name))
+        chart.look.hidden.insert(name);
     return true;
 }
 

@@ -23,7 +23,7 @@ public:
     GraphMenu ppmChart;
     Menu ppmEditCar;
     MenuItem mnuEditCarColor, mnuEditCarLineWidth, mnuEditCarShape, mnuEditCarShapeSize;
-    QString HighlightedSeries; ///< the title of the one highlighted last
+    QString HighlightedSeries; ///< the name of the one highlighted last
 
     /// Without a sender, "Pause" holds the chart as it is.
     void RefreshChart(const QObject *sender);

@@ -320,8 +320,8 @@ void TfrmGraphAnalysis::HighlightSeries(const ChartClick &click)
         m_highlighted.clear();
     HighlightedSeries.clear();
     QString hint;
-    if (!m_highlighted.removeAll(series.title)) {
-        m_highlighted += HighlightedSeries = series.title;
+    if (!m_highlighted.removeAll(series.name())) {
+        m_highlighted += HighlightedSeries = series.name();
         hint = u'#' + series.title;
     }
     if (click.point >= 0 && !hint.isEmpty()) {
@@ -338,7 +338,7 @@ void TfrmGraphAnalysis::HighlightSeries(const ChartClick &click)
 void TfrmGraphAnalysis::showHighlights()
 {
     for (ChartSeries &series : chart().series)
-        series.highlighted = m_highlighted.contains(series.title);
+        series.highlighted = m_highlighted.contains(series.name());
     if (std::ranges::none_of(chart().series, &ChartSeries::highlighted))
         HighlightedSeries.clear();
 }
@@ -347,7 +347,7 @@ void TfrmGraphAnalysis::showHighlights()
 
 QString TfrmGraphAnalysis::highlightedCar() const
 {
-    const auto series = std::ranges::find(chart().series, HighlightedSeries, &ChartSeries::title);
+    const auto series = std::ranges::find(chart().series, HighlightedSeries, &ChartSeries::name);
     return series == chart().series.end() ? QString() : series->owner;
 }
 

@@ -177,8 +177,10 @@ TEST_F(GraphWindow, HighlightsOutlastNewLapsAndLeadToTheCarsLook)
     };
     clickLegend(0);
     clickLegend(1);
-    window.refresh();
-    EXPECT_EQ(widths(), std::pair(1, 4));
+    CompetitorList[1].LastName = u"Vega"_qs;
+    menu.mnuChartDriverName.click();
+    EXPECT_EQ(widths(), std::pair(1, 4)) << "also under another title";
+    menu.mnuChartDriverName.click();
     clickLegend(0, Qt::ShiftModifier);
     clickLegend(1, Qt::ShiftModifier);
     EXPECT_EQ(widths(), std::pair(4, 1));

@@ -161,7 +161,9 @@ ChartSeries &ChartRefreshContext::addDriverSeries(const TCompetitorInfo &car, co
 
 ChartSeries &ChartRefreshContext::SetupCarLineSeries(const TCompetitorInfo &car)
 {
-    return addDriverSeries(car, options.withDriver ? car.LastName : QString());
+    ChartSeries &series = addDriverSeries(car, options.withDriver ? car.LastName : QString());
+    series.lastingName = car.Number;
+    return series;
 }
 
 ChartSeries &ChartRefreshContext::SetupCarBarSeries(const TCompetitorInfo &car)
