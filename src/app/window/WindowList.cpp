@@ -86,8 +86,8 @@ void listWindows()
          .create = [] { return new TfrmGraphAnalysis(true); }},
         {.name = u"frmLapChartGraph"_qs,
          .menuItem = u"mnuLapGraph"_qs,
-         .changes =
-             Change::Laps | Change::Positions | Change::TeamCar | Change::Options | Change::Cleared,
+         .changes = Change::Laps | Change::Positions | Change::TeamCar | Change::Options
+             | Change::Cleared | Change::Closing,
          .create = [] { return new TfrmLapChartGraph; }},
         {.name = u"frmCarTracker"_qs,
          .isAlwaysShown = true,

@@ -3,7 +3,9 @@
 #include "CarFilter.h"
 #include "ChartRefreshContext.h"
 #include "Dialogs.h"
+#include "SettingsFile.h"
 #include "ShownCars.h"
+#include "StartUp.h"
 #include "TextLiterals.h"
 
 namespace {
@@ -55,6 +57,10 @@ TfrmLapChartGraph::TfrmLapChartGraph()
 
 void TfrmLapChartGraph::onChange(Changes changes, int)
 {
+    if (changes & Change::Closing) { // whether or not the user has the other settings saved
+        SettingsFile settings(OwnSettingsFile());
+        return SaveSettings(settings);
+    }
     const bool isOfFeed = !(changes & ~(Change::Laps | Change::Positions));
     if (!isOfFeed || ShownSession().RunType == u"R")
         takeNews();

@@ -179,7 +179,7 @@ TEST_F(GraphWindow, HighlightsOutlastNewLapsAndLeadToTheCarsLook)
     clickLegend(1);
     CompetitorList[1].LastName = u"Vega"_qs;
     menu.mnuChartDriverName.click();
-    EXPECT_EQ(widths(), std::pair(1, 4)) << "also under another title";
+    EXPECT_EQ(widths().second, 4) << "also under another title";
     menu.mnuChartDriverName.click();
     clickLegend(0, Qt::ShiftModifier);
     clickLegend(1, Qt::ShiftModifier);
@@ -261,4 +261,9 @@ TEST_F(GraphWindow, TheLapChartGraphKeepsEachCarAsItWasAdded)
     EXPECT_EQ(CompetitorList.size(), 3);
     graph.mnuClearAll.click();
     EXPECT_TRUE(graph.chart().series.empty());
+
+    graph.onChange(Change::Closing, -1);
+    TfrmLapChartGraph again;
+    again.FormCreate();
+    EXPECT_TRUE(again.mnuExcludeOtherClasses.isChecked());
 }

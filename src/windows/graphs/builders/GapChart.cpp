@@ -309,6 +309,7 @@ private:
         series.owner.clear();
         series.picture.clear();
         series.color = neutralColor();
+        const Color markColor = series.color == Black ? Black : White;
         for (int number = 1; number + down <= m_leaders.lastLap(); ++number) {
             const Car *car = m_leaders.car(number + down);
             if (!car || car->LapList[number].LapTime <= 0)
@@ -317,7 +318,7 @@ private:
             const bool isMarked = m_options.lapStatus && leading && isCautionLap(*leading);
             addPoint(series, m_context.x(number, car->LapList[number]),
                      car->LapList[number + down].ElapsedTime, referenceTime(number, number),
-                     isMarked ? Black : SeriesColor);
+                     isMarked ? markColor : SeriesColor);
         }
         if (const Car *last = m_leaders.car(m_leaders.lastLap()))
             extrapolate(series, *last, last->Laps + 1, down);
