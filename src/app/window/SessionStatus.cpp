@@ -1,6 +1,7 @@
 #include "SessionStatus.h"
 
 #include "DateTimes.h"
+#include "FlagSeconds.h"
 #include "Model.h"
 #include "NamedColors.h"
 #include "SessionFlags.h"
@@ -103,24 +104,11 @@ struct FlagTimes
     double green, yellow, red;
 };
 
-/// The flag that the clocks go by: under the white flag it is the one before.
-QChar runningFlag(const TSessionInfo &session)
-{
-    const QChar flag = flagLetter(session.TrackStatus);
-    return flag == u'W' ? flagLetter(session.PreviousTrackStatus) : flag;
-}
-
 FlagTimes flagTimes(const TSessionInfo &session, const StatusOptions &options)
 {
-    FlagTimes times{session.GreenTime, session.YellowTime, session.RedTime};
-    const double period = std::max(0.0, session.ElapsedSeconds - session.FlagStartSeconds);
+    FlagTimes times{secondsUnder(u'G', session), secondsUnder(u'Y', session),
+                    secondsUnder(u'R', session)};
     const QChar flag = runningFlag(session);
-    if (flag == u'G')
-        times.green += period;
-    else if (flag == u'Y')
-        times.yellow += period;
-    else if (flag == u'R')
-        times.red += period;
     if (session.StartDateTime <= 0 || session.CurrentDateTime <= 0)
         return times;
     // The session's clock may stand under a red flag; the one on the wall runs on.
@@ -129,7 +117,7 @@ FlagTimes flagTimes(const TSessionInfo &session, const StatusOptions &options)
     if (options.sessionTime && isRunning && session.RedTime == 0)
         times.red = std::max(0.0, sinceStart - times.green - times.yellow);
     else if (flag == u'R')
-        times.red = session.RedTime + std::max(period, sinceStart - session.FlagStartSeconds);
+        times.red = std::max(times.red, session.RedTime + sinceStart - session.FlagStartSeconds);
     return times;
 }
 

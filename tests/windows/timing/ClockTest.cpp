@@ -77,7 +77,7 @@ TEST_F(ClockTest, readoutsOfARace)
     };
     for (const auto &[type, expected] : cases)
         EXPECT_EQ(read(type), QString::fromUtf16(expected)) << qPrintable(QString::fromUtf16(type));
-    EXPECT_EQ(m_clock.caption, u"End Of Race: 10:20.000 using 85.000"_qs); // after midnight
+    EXPECT_EQ(m_clock.caption, u"End Of Race: 00:10:20.000 using 85.000"_qs); // after midnight
     EXPECT_EQ(session.LapsToGo, 65001);
 
     session.TimeLimitSeconds = 0; // over a distance
@@ -196,6 +196,32 @@ TEST_F(ClockTest, pitTimersFollowOurStop)
     ours.Status = u"Active"_qs;
     stop.SectionTime = 61234;
     EXPECT_EQ(read(u"mnuPitTimer"), u"1:01.234"_qs);
+}
+
+TEST_F(ClockTest, aWindowKeepsNoReadoutOfItsFormerType)
+{
+    session.TimeOfDayText = u"14:00:00"_qs;
+    TfrmCustomWindow window;
+    window.show();
+    window.mnuType.findByName(u"mnuCurrentFlagTime"_qs)->click();
+    EXPECT_EQ(window.windowTitle(), u"Current Flag Time"_qs);
+    window.mnuType.findByName(u"mnuTTGatSF"_qs)->click(); // there is no leader
+    EXPECT_EQ(window.clock().text, QString());
+}
+
+TEST_F(ClockTest, aPenaltyBeginsAlsoOnAMapThatIsOutOfView)
+{
+    session.TrackStatus = u"Y"_qs;
+    session.TimeOfDayText = u"14:00:00"_qs;
+    QWidget map;
+    auto *window = new TfrmCustomWindow;
+    window->setParent(&map, Qt::Widget);
+    map.show();
+    window->mnuType.findByName(u"mnuPenaltyClock"_qs)->click();
+    map.hide();
+    session.TrackStatus = u"G"_qs;
+    window->tmrDisplay.onTimer();
+    EXPECT_EQ(window->clock().caption, u"Penalty Clock - started at: 14:00:00"_qs);
 }
 
 TEST_F(ClockTest, aWindowKeepsItsSettingsUnlessItCountsDown)

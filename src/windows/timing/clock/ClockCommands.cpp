@@ -87,6 +87,7 @@ void TfrmCustomWindow::buildMenu()
 void TfrmCustomWindow::SetClockType(bool byUser)
 {
     const ClockType &chosen = type();
+    m_clock.text.clear(); // a readout that has nothing to tell would keep that of another type
     if (byUser)
         m_clock.caption = QString::fromUtf16(chosen.caption);
     if (chosen.choose)
@@ -226,6 +227,10 @@ void TfrmCustomWindow::LoadSettings(const SettingsFile &settings)
     } else {
         const SettingsFile program(MainSettingsFile());
         keepLook(SettingsSection::loading(program, DefaultSection));
+        if (m_clock.background == m_clock.textColor) {
+            m_clock.background = m_clock.BaseColor = White;
+            m_clock.textColor = Black;
+        }
         LoadMenuChecks(mnuType, program, DefaultSection);
     }
     keepStages(own);

@@ -140,7 +140,7 @@ template <char16_t flag>
 void flagTime(Clock &clock)
 {
     const double time = secondsUnder(flag, session());
-    clock.text = wholeSecondsText(isPeriodOf(flag, session()) ? std::trunc(time) : time);
+    clock.text = wholeSecondsText(runningFlag(session()) == flag ? std::trunc(time) : time);
     if (flag == u'Y' && isRace())
         clock.text += u" / %1 L"_qs.arg(session().YellowLaps);
 }
@@ -149,7 +149,8 @@ void currentFlagTime(Clock &clock)
 {
     const Color former = clock.background;
     paintAsFlag(clock, session().TrackStatus);
-    if (clock.background != former)
+    const bool sawPeriod = !clock.text.isEmpty() && clock.text != u"0";
+    if (clock.background != former && sawPeriod)
         clock.caption = u"Previous Flag Time: "_qs + clock.text;
     clock.text = wholeSecondsText(session().ElapsedSeconds - session().FlagStartSeconds);
 }
@@ -205,10 +206,11 @@ struct Finish
         const double elapsed = seconds(car.ElapsedTime + laps * lapTime);
         const double start = seconds(qint64(session().StartTimeOfDay) + session().ElapsedOffset);
         clock.text = lapsAndTime(laps, elapsed);
+        const double timeOfDay = std::fmod(start + elapsed + delay, SecondsPerDay);
+        const bool hasHours = timeOfDay >= 3600; // "10:20" would not read as after midnight
         if (clock.showsCaption)
-            clock.caption =
-                caption.arg(exactText(std::fmod(start + elapsed + delay, SecondsPerDay)),
-                            fixedText(seconds(lapTime), 7, session().Decimals));
+            clock.caption = caption.arg(FormatSeconds(timeOfDay, hasHours, 3),
+                                        fixedText(seconds(lapTime), 7, session().Decimals));
     }
 };
 

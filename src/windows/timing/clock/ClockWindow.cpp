@@ -9,6 +9,7 @@
 #include <QApplication>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QWindow>
 
 namespace {
 
@@ -44,11 +45,20 @@ const ClockType &TfrmCustomWindow::type() const
 void TfrmCustomWindow::tmrDisplayTimer()
 {
     followTrackMap();
-    if (isVisible() && isWindow() && windowState() == Qt::WindowNoState && !m_grip)
-        moveOntoDesktop(*this);
-    if (m_hiddenWithMap)
+    stayOnDesktop();
+    if (!isVisible())
         type().read(m_clock); // a penalty begins with the green flag, seen or not
     refreshSoon();
+}
+
+/// Only once it has come to rest: while the desktop gives a window its frame, the place that it
+/// tells is a wrong one.
+void TfrmCustomWindow::stayOnDesktop()
+{
+    const bool rests = std::exchange(m_lastPlace, frameGeometry()) == frameGeometry() && !m_grip;
+    if (rests && isWindow() && windowState() == Qt::WindowNoState && windowHandle()
+        && windowHandle()->isExposed())
+        moveOntoDesktop(*this);
 }
 
 void TfrmCustomWindow::FormShow()

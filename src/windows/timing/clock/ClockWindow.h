@@ -58,6 +58,7 @@ private:
     void fitFont();
 
     // Its place
+    void stayOnDesktop();
     void followTrackMap();
     void takeOffset();
     void placeOn(QWidget *map); ///< null: it floats
@@ -79,6 +80,7 @@ private:
     Face m_face;
     QFont m_fittedFont;
     int m_alpha = 255;
+    QRect m_lastPlace; ///< at the last tick
     QPoint m_offset; ///< from the clock to the picture of the track map
     std::optional<QPoint> m_mapOrigin; ///< on the screen, at the last tick
     bool m_mapWasActive = false;

@@ -176,7 +176,7 @@ void SetCountdownToClock(Clock &clock, bool)
     if (!answer.contains(u'A') && !answer.contains(u'P') && !answer.contains(u'M')) {
         clock.TargetDateTime.reset();
         clock.TimeMark = TimeTextToMilliseconds(answer);
-        clock.text.clear();
+        clock.text.clear(); // of the former target
     } else if (!aimAt(clock, answer)) {
         return dialogs().message(u"Error setting Target Time, please re-enter"_qs);
     }
@@ -226,13 +226,13 @@ void SetPenaltyClock(Clock &clock, bool)
         return;
     clock.waitingPenalty = seconds;
     clock.caption = u"Penalty Clock - WAITING FOR GREEN"_qs;
-    clock.text = wholeSecondsText(*seconds);
     clock.background = clock.BaseColor;
 }
 
 void readPenalty(Clock &clock)
 {
     if (clock.waitingPenalty) {
+        clock.text = wholeSecondsText(*clock.waitingPenalty);
         const std::optional<double> present = feedTimeOfDay(SessionRecord);
         if (!present || !isFlag(SessionRecord.TrackStatus, u"G"))
             return;
@@ -250,17 +250,20 @@ void readPenalty(Clock &clock)
 
 void setGuaranteedGreenTime(Clock &clock, bool byUser)
 {
+    const QString name = u"Guaranteed Green Time"_qs;
     clock.TimeMark = 0;
-    if (byUser && SessionRecord.GreenTime != 0)
+    // The amount isn't kept, so a stored caption must not go on telling it.
+    if (byUser || clock.caption.startsWith(name))
+        clock.caption = name;
+    if (!byUser)
+        return;
+    if (SessionRecord.GreenTime != 0)
         clock.TimeMark = askForTime(
             u"Reset Green Time Start Point"_qs,
             u"Enter the Current Green Time to calculate from."_qs,
             roundToInt(secondsUnder(u'G', SessionRecord) * unitsPerSecond(SessionRecord)), false);
-    if (!byUser)
-        return;
-    clock.caption = u"Guaranteed Green Time"_qs;
-    clock.GuaranteedGreen = askForTime(clock.caption, u"Enter amount of Guaranteed Green Time"_qs,
-                                       clock.GuaranteedGreen, false);
+    clock.GuaranteedGreen =
+        askForTime(name, u"Enter amount of Guaranteed Green Time"_qs, clock.GuaranteedGreen, false);
     if (clock.GuaranteedGreen != 0)
         clock.caption += u' ' + unitsText(clock.GuaranteedGreen);
     if (clock.TimeMark > 0)

@@ -88,7 +88,7 @@ void drawTicks(const Canvas &canvas, const QColor &color)
 
 void drawRange(const Canvas &canvas, const TTimeRange &range, Color background)
 {
-    constexpr int Alpha = 0x60;
+    constexpr int Alpha = 0x40;
     const GapScale &scale = canvas.scale;
     const auto stretches = scale.stretches(range);
     for (const auto &[from, to] : stretches)

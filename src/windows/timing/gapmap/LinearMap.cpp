@@ -137,9 +137,9 @@ void TfrmLinearMap::toggleMenuItem()
                                   : place.width() > place.height()) {
         place.setSize(place.size().transposed().boundedTo(desktopRect().size() * 0.95));
         setWindowPosition(place);
-        if (!isDocked())
-            moveOntoDesktop(*this);
     }
+    if (!isDocked() && !isMaximized())
+        moveOntoDesktop(*this);
     setBorderStyle(mnuHideBorders.isChecked() ? BorderStyle::None : BorderStyle::Sizeable);
     setStaysOnTop(mnuStayOnTop.isChecked());
     refresh();
@@ -171,7 +171,8 @@ void TfrmLinearMap::FormShow()
 {
     const TCompetitorInfo *reference = referenceCar(mnuLeaderOnTop.isChecked());
     const bool hasCars = !CompetitorList.isEmpty() && SessionRecord.TimeUnitFactor != 0;
-    setWindowTitle(reference ? u"Linear Map - Car "_qs + reference->Number : u"Linear Map"_qs);
+    setWindowTitle(hasCars ? u"Linear Map - Car "_qs + (reference ? reference->Number : QString())
+                           : u"Linear Map"_qs);
     look.ticks = mnuTicks.isChecked();
     m_map = hasCars && mnuTimeGap.isChecked()
         ? layOutGapMap(contentsRect().size(), fontMetrics().horizontalAdvance(u"XXX"_qs), options())

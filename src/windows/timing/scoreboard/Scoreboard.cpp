@@ -4,6 +4,7 @@
 #include "Derived.h"
 #include "DisplaySettings.h"
 #include "FieldList.h"
+#include "FormSettings.h"
 #include "Model.h"
 #include "RowColors.h"
 #include "ScoreboardLook.h"
@@ -95,8 +96,8 @@ void TF7::FormCreate()
 {
     const SettingsFile settings(MainSettingsFile());
     pnlSessionInfo.loadLogo(settings.text(u"F7"_qs, u"Logo1"_qs));
-    if (isNumbered())
-        return; // whoever opens a numbered window says which settings it gets
+    if (isNumbered()) // whoever opens it says which settings follow
+        return LoadMenuChecks(ppmMenu.root, settings, u"F7"_qs);
     LoadSettings(settings);
     setVisible(settings.boolean(section(), u"Visible"_qs) || isDocked());
 }

@@ -40,7 +40,7 @@ SessionFigure flagTime(SessionFigure::Kind kind, const TSessionInfo &session)
         return {kind, {}, {}};
     const bool isGreen = kind == SessionFigure::Green;
     const QString name = isGreen ? u"Green"_qs : u"Yellow"_qs;
-    const double seconds = secondsUnder(name[0], session) - isPeriodOf(name[0], session);
+    const double seconds = secondsUnder(name[0], session) - (runningFlag(session) == name[0]);
     const QString time = FormatSeconds(std::max(0.0, seconds), true, 0);
     if (session.RunType != u"R")
         return {kind, name + u" Time"_qs, time};

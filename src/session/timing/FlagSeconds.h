@@ -3,11 +3,12 @@
 #include "Flags.h"
 #include "SessionRecords.h"
 
-/// The time under a flag runs on while it is out. The white flag ends no period.
-inline bool isPeriodOf(QChar flag, const TSessionInfo &session)
+/// The flag that the clocks go by: the white flag ends no period, so under it that is the one
+/// before.
+inline QChar runningFlag(const TSessionInfo &session)
 {
-    const bool isWhite = flagLetter(session.TrackStatus) == u'W';
-    return flagLetter(isWhite ? session.PreviousTrackStatus : session.TrackStatus) == flag;
+    const QChar flag = flagLetter(session.TrackStatus);
+    return flag == u'W' ? flagLetter(session.PreviousTrackStatus) : flag;
 }
 
 /// Seconds under "G", "Y" or "R" so far, with the period that runs now.
@@ -17,5 +18,5 @@ inline double secondsUnder(QChar flag, const TSessionInfo &session)
         : flag == u'Y'                 ? session.YellowTime
                                        : session.RedTime;
     const double period = std::max(0.0, session.ElapsedSeconds - session.FlagStartSeconds);
-    return isPeriodOf(flag, session) ? before + period : before;
+    return runningFlag(session) == flag ? before + period : before;
 }
