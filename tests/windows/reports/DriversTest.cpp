@@ -1,6 +1,7 @@
 #include "DriveTimesReport.h"
 #include "DriverLaps.h"
 #include "DriverPerformance.h"
+#include "LapCharts.h"
 #include "NamedColors.h"
 #include "ReportTest.h"
 #include "StintReport.h"
@@ -61,15 +62,25 @@ TEST_F(DriversTest, theBestLapsAreANumberOrAShare)
 {
     drive(*car, 5, 90'000, u"A"_qs);
     drive(*car, 7, 80'000, u"B"_qs);
-    const DriverLaps a = *driverLaps(*car, u"A"_qs, 0.5, 1);
+    DriverComparison comparison;
+    const auto driverLaps = [&](const QString &driver, double countA, double countB) {
+        comparison.follow(countA, countB);
+        return comparison.of(car->Number, driver);
+    };
+    const DriverLaps a = *driverLaps(u"A"_qs, 0.5, 1);
     EXPECT_DOUBLE_EQ(a.meanA, 90.0015); // two laps
     EXPECT_DOUBLE_EQ(a.meanB, 90.003);
-    const DriverLaps b = *driverLaps(*car, u"B"_qs, 0.5, 10);
+    const DriverLaps b = *driverLaps(u"B"_qs, 0.5, 10);
     EXPECT_DOUBLE_EQ(b.meanA, 80.0075); // four laps
     EXPECT_EQ(b.meanB, 0);
     EXPECT_DOUBLE_EQ(b.best, 80.006);
-    EXPECT_FALSE(driverLaps(*car, u"a"_qs, 3, 10));
-    EXPECT_FALSE(driverLaps(*car, u"A"_qs, 0.05, 0.05));
+    car->LapList[7].LapTime = 79'000; // corrected afterwards
+    LapChanged(7);
+    EXPECT_DOUBLE_EQ(driverLaps(u"B"_qs, 0.5, 10)->best, 79);
+    drive(*car, 1, 70'000, u"B"_qs);
+    EXPECT_EQ(driverLaps(u"B"_qs, 0.5, 10)->laps, 8);
+    EXPECT_FALSE(driverLaps(u"a"_qs, 3, 10));
+    EXPECT_FALSE(driverLaps(u"A"_qs, 0.05, 0.05));
 
     const std::pair<QString, QString> typed[] = {{u"5"_qs, u"5"_qs},     {u"50%"_qs, u"50%"_qs},
                                                  {u"50."_qs, u"50%"_qs}, {u"0.5"_qs, u"50%"_qs},
@@ -253,6 +264,20 @@ TEST_F(DriversTest, editsReachModelAndTableAlike)
         EXPECT_EQ(storedStints(), stints) << what;
     }
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM Stints WHERE SessionCode = 'P1'"_qs), u"1");
+}
+
+TEST_F(DriversTest, aStintThatWasToldTwiceCountsOnceAfterCleaning)
+{
+    addStint(u"A"_qs, Minute, Hour);
+    DynArray<TStint> twice = car->StintList.clone();
+    twice.append(car->StintList[0]);
+    ReplaceStints(*car, twice);
+    TfrmDriveTimesReport window;
+    window.show();
+    EXPECT_EQ(rowsOf(window.WorkTable, {"TotalTime"}), u"7080");
+    window.mnuCleanDuplicates.click();
+    EXPECT_EQ(rowsOf(window.WorkTable, {"TotalTime"}), u"3540");
+    EXPECT_EQ(storedStints(), modelStints());
 }
 
 TEST_F(DriversTest, theFeedGoesOnFromAnEditedStint)

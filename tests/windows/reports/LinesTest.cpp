@@ -2,6 +2,9 @@
 #include "ReportTest.h"
 #include "TimeLineAudit.h"
 
+#include <QClipboard>
+#include <QGuiApplication>
+
 namespace {
 
 class LinesTest : public ReportTest
@@ -152,6 +155,10 @@ TEST_F(LinesTest, theAuditKeepsItsMonitors)
     EXPECT_EQ(rowsOf(window.Monitors[1]->table.rows, {"Car"}), u"1, 2");
     window.mnuTeamCarOnly.click();
     EXPECT_EQ(rowsOf(window.Monitors[1]->table.rows, {"Car"}), u"2");
+    window.Monitors[1]->onPressed();
+    window.mnuCopyDataToClipboard.click();
+    EXPECT_TRUE(
+        QGuiApplication::clipboard()->text().endsWith(u"2.000\t\t2\t1\tSFT\t1.000\tG\t\r\n"));
 
     window.Monitors[0]->onPressed();
     window.mnuDeleteMonitor.click();

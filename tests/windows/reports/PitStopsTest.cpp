@@ -54,6 +54,18 @@ TEST_F(PitStopsTest, aStopIsHeldAgainstOneBaseLapOrTwo)
     EXPECT_EQ(rowsOf(table, costs), u"1234|41|84|84|43|41|41.002");
 }
 
+TEST_F(PitStopsTest, aStopOnTheFirstLapIsNotThatOfTodaysDriver)
+{
+    std::swap(PitInLineIndex, PitOutLineIndex);
+    TCompetitorInfo &car = addCar(u"7"_qs);
+    drive(car, 3, 40'000, u"A"_qs);
+    drive(car, 3, 40'000, u"B"_qs);
+    addStop(car, 1, 30'000);
+    addStop(car, 4, 30'000);
+    fillPitStops(table, {&car});
+    EXPECT_EQ(rowsOf(table, {"Driver", "InDriver"}), u"A|A, A|B");
+}
+
 TEST_F(PitStopsTest, theLeadersLapCanBeTheBase)
 {
     TCompetitorInfo &leader = addCar(u"1"_qs);

@@ -109,6 +109,22 @@ TEST_F(PitWindowsTest, aDeletedStopGaveNoFuel)
     EXPECT_EQ(row(), u"1|12|12|30.000|-3.0 g|51 (3)|20(20)|30.000");
 }
 
+TEST_F(PitWindowsTest, theLastStopGivesItsFuelBackUnlessItWasUnderGreen)
+{
+    BookFuelFrom(*car, 21);
+    car->LapList[45].FuelUsed = 0;
+    BookFuelFrom(*car, 46);
+    TfrmPitWindows window;
+    const auto fuelAfterDeleting = [&] {
+        user.answers = {Answer::Yes};
+        window.mnuDeleteLastPitStops.click();
+        return FuelLeft(*car);
+    };
+    EXPECT_EQ(fuelAfterDeleting(), 9.5);
+    car->LapList[45].TrackStatus = u"Y"_qs;
+    EXPECT_EQ(fuelAfterDeleting(), -2.5);
+}
+
 TEST_F(PitWindowsTest, theAxisFitsTheRaceAndThePicture)
 {
     SessionRecord.RaceLaps = 12;

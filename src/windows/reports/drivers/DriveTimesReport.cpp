@@ -41,10 +41,10 @@ ReportColumns columns(size_t stints)
 }
 
 /// As the entry list has it, or else as the user has assigned it.
-QString ratingOf(const QString &driver, const TCompetitorInfo *car)
+QString ratingOf(const QString &driver, const TCompetitorInfo *car, const DriverRatings &ratings)
 {
     const QString listed = car ? GetTeamDriverInfo(driver, *car) : QString();
-    return listed.isEmpty() ? driverRating(driver) : listed;
+    return listed.isEmpty() ? ratings.of(driver) : listed;
 }
 
 void readClassLimits()
@@ -211,20 +211,22 @@ void TfrmDriveTimesReport::fillTable()
     m_filled.clear();
     setWindowTitle(Caption);
     const DriveClock clock = driveClock(mnuExcludeRedTimes.isChecked());
+    const DriverRatings ratings;
     for (const auto &[driver, own] : drivers)
-        addDriver(own, clock);
+        addDriver(own, clock, ratings);
     const auto isNear = [this](int row) {
         return isNearLimit(row, u"TimeToMax"_qs) || isNearLimit(row, u"TimeInWindow"_qs);
     };
     WorkTable.setFilter(mnuFilter90percent.isChecked() ? RecordSet::Filter(isNear) : nullptr);
 }
 
-void TfrmDriveTimesReport::addDriver(const Stints &stints, const DriveClock &clock)
+void TfrmDriveTimesReport::addDriver(const Stints &stints, const DriveClock &clock,
+                                     const DriverRatings &ratings)
 {
     const bool isReversed = mnuReverseStints.isChecked();
     const DrivenStint &first = isReversed ? *stints.back() : *stints.front();
     const TCompetitorInfo *car = shownCar(first.number);
-    const QString rating = ratingOf(first.driver, car);
+    const QString rating = ratingOf(first.driver, car, ratings);
     if (!includesRating(rating))
         return;
     const DriveTime time =

@@ -5,6 +5,8 @@
 #include "TextLiterals.h"
 #include "TickTimer.h"
 
+class DriverRatings;
+
 /// How long each driver has driven, against the most and the least that his class allows, and
 /// against the limit within a sliding window.
 class TfrmDriveTimesReport : public TableReport
@@ -51,7 +53,7 @@ private:
     std::array<Limit, 4> limits();
     void buildMenu();
     void askForLimit(const Limit &limit);
-    void addDriver(const Stints &stints, const DriveClock &clock);
+    void addDriver(const Stints &stints, const DriveClock &clock, const DriverRatings &ratings);
     void writeLimits(int row, const TCompetitorInfo *car, const DriveTime &time);
     bool isNearLimit(int record, const QString &field) const;
     void SaveDriverClassifications();

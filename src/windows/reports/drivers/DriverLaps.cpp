@@ -8,37 +8,70 @@
 
 #include <numeric>
 
-std::optional<DriverLaps> driverLaps(const TCompetitorInfo &car, const QString &driver,
-                                     double countA, double countB)
+void DriverComparison::follow(double countA, double countB)
 {
-    const PooledText name(driver);
+    if (!m_watch.look() || countA != m_countA || countB != m_countB)
+        m_cars.clear();
+    m_countA = countA;
+    m_countB = countB;
+    for (const TCompetitorInfo &car : std::as_const(DisplayCompetitors()))
+        follow(m_cars[car.Number], car);
+}
+
+void DriverComparison::follow(Car &kept, const TCompetitorInfo &car) const
+{
+    const auto lapOf = [&car](int number) {
+        const TLapTimes &lap = car.LapList[number];
+        return Lap{lap.Driver, lap.LapTime, isFlag(lap.TrackStatus, u"G")};
+    };
+    const int count = std::max(0, std::min(car.Laps, car.LapList.size() - 1));
+    const auto differs = [&](int number) {
+        return number > 0 && kept.laps[size_t(number - 1)] != lapOf(number);
+    };
+    if (int(kept.laps.size()) == count && !m_watch.anyLap(count + 1, differs))
+        return;
+    kept = {};
+    for (int number = 1; number <= count; ++number)
+        kept.laps.push_back(lapOf(number));
+}
+
+std::optional<DriverLaps> DriverComparison::of(const QString &number, const QString &driver)
+{
+    Car &car = m_cars[number];
+    if (!car.drivers.contains(driver))
+        car.drivers.insert(driver, workOut(car.laps, PooledText(driver)));
+    return car.drivers.value(driver);
+}
+
+std::optional<DriverLaps> DriverComparison::workOut(const std::vector<Lap> &laps,
+                                                    const PooledText &driver) const
+{
     DriverLaps result;
     std::vector<qint64> times;
-    for (int number = 1; number <= std::min(car.Laps, car.LapList.size() - 1); ++number) {
-        const TLapTimes &lap = car.LapList[number];
-        if (lap.Driver != name)
+    for (const Lap &lap : laps) {
+        if (lap.driver != driver)
             continue;
         ++result.laps;
-        result.greenLaps += isFlag(lap.TrackStatus, u"G");
-        if (HasTime(lap.LapTime))
-            times.push_back(lap.LapTime);
+        result.greenLaps += lap.isGreen;
+        if (HasTime(lap.time))
+            times.push_back(lap.time);
     }
     const auto lapsOf = [&](double count) {
         return roundToInt32(count > 1 ? count : count * result.laps);
     };
-    if (times.empty() || std::max(lapsOf(countA), lapsOf(countB)) < 1)
+    if (times.empty() || std::max(lapsOf(m_countA), lapsOf(m_countB)) < 1)
         return std::nullopt;
 
-    const auto meanOfBest = [&times](int laps) {
-        if (laps < 1 || laps > int(times.size()))
+    const auto meanOfBest = [&times](int count) {
+        if (count < 1 || count > int(times.size()))
             return 0.0;
-        const auto end = times.begin() + laps;
+        const auto end = times.begin() + count;
         std::nth_element(times.begin(), end - 1, times.end());
-        return inSeconds(double(std::accumulate(times.begin(), end, qint64(0))) / laps);
+        return inSeconds(double(std::accumulate(times.begin(), end, qint64(0))) / count);
     };
     result.best = meanOfBest(1);
-    result.meanA = meanOfBest(lapsOf(countA));
-    result.meanB = meanOfBest(lapsOf(countB));
+    result.meanA = meanOfBest(lapsOf(m_countA));
+    result.meanB = meanOfBest(lapsOf(m_countB));
     return result;
 }
 

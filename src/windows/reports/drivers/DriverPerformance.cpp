@@ -2,8 +2,9 @@
 
 #include "DataGrid.h"
 #include "Dialogs.h"
-#include "DriverLaps.h"
 #include "DriverRatings.h"
+#include "GridOutput.h"
+#include "ModelSettings.h"
 #include "ReportTable.h"
 #include "SessionStore.h"
 #include "SettingsSection.h"
@@ -93,19 +94,22 @@ void TfrmDriverPerformance::fillTable()
         return;
     Query drivers = SessionDatabase.query(
         u"SELECT DISTINCT DriverName, Number FROM Stints WHERE DriverName <> ''"_qs);
+    const DriverRatings ratings;
+    m_comparison.follow(CountA, CountB);
     while (drivers.next()) {
-        if (const QString number = drivers.text(1); m_cars.contains(number))
-            addDriver(drivers.text(0), number);
+        if (const QString driver = drivers.text(0), number = drivers.text(1);
+            m_cars.contains(number))
+            addDriver(driver, number, ratings.of(driver));
     }
 }
 
-void TfrmDriverPerformance::addDriver(const QString &driver, const QString &number)
+void TfrmDriverPerformance::addDriver(const QString &driver, const QString &number,
+                                      const QString &rating)
 {
     const TCompetitorInfo *car = shownCar(number);
-    const QString rating = driverRating(driver);
     if (!includesRating(rating) || !car)
         return;
-    if (const std::optional<DriverLaps> laps = driverLaps(*car, driver, CountA, CountB))
+    if (const std::optional<DriverLaps> laps = m_comparison.of(number, driver))
         WorkTable.insert({{"Car", number},
                           {"Driver", driver},
                           {"Class", car->ClassName},
@@ -126,6 +130,11 @@ void TfrmDriverPerformance::FormatCell(int record, const QString &field, CellVie
 {
     if (field == u"P")
         cell.text = QString::number(dbgResults.rowOf(record));
+}
+
+void TfrmDriverPerformance::copyToClipboard()
+{
+    CopyDBGridToClipboard(dbgResults, ShowMinutes, 3);
 }
 
 void TfrmDriverPerformance::assignRating(int record)

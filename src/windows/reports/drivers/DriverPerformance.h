@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DriverLaps.h"
 #include "TableReport.h"
 
 /// Drivers compared by their best lap and by the means of their best laps. A click on a rating,
@@ -21,13 +22,15 @@ protected:
     void toggleMenuItem(const MenuItem &sender) override;
     void forget() override { m_cars.clear(); }
     void keepOptions(const SettingsSection &section) override;
+    void copyToClipboard() override;
     QString carAt(int) const override { return {}; }
 
 private:
-    void addDriver(const QString &driver, const QString &number);
+    void addDriver(const QString &driver, const QString &number, const QString &rating);
     void assignRating(int record);
     void SetLapsToCompare();
     void UpdateCarList();
 
+    DriverComparison m_comparison;
     QStringList m_cars; ///< once listed or entered, a car stays until an option changes
 };

@@ -18,7 +18,6 @@
 #include "StringGrid.h"
 #include "TextLiterals.h"
 #include "TextTools.h"
-#include "TimeText.h"
 
 #include <QBoxLayout>
 #include <QPushButton>
@@ -28,11 +27,6 @@ namespace {
 
 const QString Pause = u"Pause"_qs;
 constexpr int Neighbours = 4; ///< rows of the details, with the selected car in the second
-
-QString timeText(qint64 time)
-{
-    return FormatSeconds(inSeconds(double(time)), true, 3);
-}
 
 QString describe(const DynArray<TCrossingInfo> &cell, int place)
 {

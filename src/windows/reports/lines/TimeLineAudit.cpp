@@ -15,9 +15,10 @@
 #include "SettingsSection.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
-#include "TimeText.h"
 
 #include <QBoxLayout>
+#include <QClipboard>
+#include <QGuiApplication>
 #include <QPointer>
 #include <QScrollBar>
 #include <QToolButton>
@@ -28,9 +29,18 @@ const QString Caption = u"Time Line Audit"_qs;
 const QString Unassigned = u"Tn"_qs;
 const QString LayoutSection = u"TimeLineAudit"_qs;
 
-QString timeText(qint64 time)
+/// As it is shown: the rows themselves hold time units.
+QString shownText(const Grid &grid)
 {
-    return FormatSeconds(inSeconds(double(time)), true, 3);
+    QString text;
+    for (int row = 0; row < grid.rowCount(); ++row) {
+        for (int column = 0; column < grid.columnCount(); ++column) {
+            if (grid.columnWidth(column) > 0)
+                text += grid.cell(column, row).text + u'\t';
+        }
+        text += u"\r\n"_qs;
+    }
+    return text;
 }
 
 } // namespace
@@ -139,8 +149,9 @@ void TfrmTimeLineAudit::buildMenu()
 {
     using enum MenuRow::Kind;
     const auto copyData = [this] {
-        if (const TTimeLineMonitor *monitor = m_selected ? m_selected : Monitors.at(0))
-            CopyDBGridToClipboard(*monitor->grid, true, 3);
+        if (!Monitors.empty())
+            QGuiApplication::clipboard()->setText(
+                shownText(*(m_selected ? m_selected : Monitors[0])->grid));
     };
     const auto saveLayout = [this] {
         SettingsFile settings(OwnSettingsFile());

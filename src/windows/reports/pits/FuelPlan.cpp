@@ -146,8 +146,7 @@ PitRow pitRow(const TCompetitorInfo &car, const FuelPlan &plan, const PitTableOp
         texts[PitTime] = FormatSeconds(seconds, true, 0);
     }
     if (session.RunType == u"R") {
-        texts[PitTotal] =
-            total > 0 ? FormatSeconds(inSeconds(double(total)), true, digits) : QString();
+        texts[PitTotal] = total > 0 ? timeText(total, digits) : QString();
         texts[PitFuel] = fuelText(car);
         texts[PitNext] = nextText(car, plan, options.stintLength);
     }

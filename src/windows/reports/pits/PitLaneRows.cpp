@@ -28,9 +28,9 @@ PitLaneRow rowOf(const TCompetitorInfo &car)
     return row;
 }
 
-QString timeText(std::optional<qint64> time, int digits = timeDigits(ShownSession()))
+QString textIfAny(std::optional<qint64> time, int digits = timeDigits(ShownSession()))
 {
-    return time ? FormatSeconds(inSeconds(double(*time)), true, digits) : QString();
+    return time ? timeText(*time, digits) : QString();
 }
 
 QString numberText(int number)
@@ -42,12 +42,12 @@ using Row = const PitLaneRow &;
 const std::pair<QString, QString (*)(Row)> Columns[] = {
     {u"Nr"_qs, [](Row row) { return row.car->Number; }},
     {u"Driver"_qs, [](Row row) { return row.car->Driver; }},
-    {u"Gap"_qs, [](Row row) { return timeText(row.gap); }},
+    {u"Gap"_qs, [](Row row) { return textIfAny(row.gap); }},
     {u"Lap"_qs, [](Row row) { return numberText(row.stop ? row.stop->Lap : row.car->Laps); }},
     {u"Line"_qs, [](Row row) -> QString { return row.car->Location.LastTimeLine; }},
     {u"Elapsed"_qs,
      [](Row row) {
-         return row.car->LastLineTime > 0 ? timeText(row.car->LastLineTime) : QString();
+         return row.car->LastLineTime > 0 ? textIfAny(row.car->LastLineTime) : QString();
      }},
     {u"P"_qs, [](Row row) { return numberText(row.car->Position); }},
     {u"PIC"_qs, [](Row row) { return numberText(row.car->ClassPosition); }},
@@ -58,7 +58,7 @@ const std::pair<QString, QString (*)(Row)> Columns[] = {
      }},
     // The session's clock, by which a stop under way is counted, tells whole seconds.
     {u"PitLane"_qs,
-     [](Row row) { return row.isInLane ? timeText(row.time, 0) : timeText(row.time); }},
+     [](Row row) { return row.isInLane ? textIfAny(row.time, 0) : textIfAny(row.time); }},
     {u"CountDown"_qs,
      [](Row row) {
          return row.countDown ? FormatSeconds(std::ceil(inSeconds(double(*row.countDown))), true, 0)

@@ -26,6 +26,8 @@ TfrmPitStopAnalysis::TfrmPitStopAnalysis()
                    .rowKey = u"Lap"_qs,
                    .order = u"ElapsedTime"_qs,
                    .isLog = true,
+                   .classFields = {u"P"_qs, u"Car"_qs, u"Class"_qs, u"Driver"_qs, u"InDriver"_qs,
+                                   u"ClsInRank"_qs, u"ClsOutRank"_qs},
                    .carColorsOverClass = true})
 {
     using enum MenuRow::Kind;
@@ -127,12 +129,18 @@ std::vector<int> TfrmPitStopAnalysis::shownSections() const
 void TfrmPitStopAnalysis::RefreshPitStops()
 {
     const std::vector<const TCompetitorInfo *> cars = listedCars();
+    const std::vector<int> sections = shownSections();
     fillPitStops(WorkTable, cars,
                  {.againstLeader = mnuTimelostvsLeader.isChecked(),
                   .lapsBefore = mnuShowPrePitLaptimes.isChecked(),
                   .lapsAfter = mnuShowPostPitLaptimes.isChecked(),
                   .stopAtChecker = mnuAddPitStopAtChecker.isChecked(),
-                  .sections = shownSections()});
+                  .sections = sections});
+    for (const int section : sections) {
+        const QString &name = std::as_const(TrackRecord).Sections[section].Name;
+        for (const QString &way : SectionWays)
+            WorkTable.setLabel(way + name, way + shownTitle(name));
+    }
     QString caption = Caption;
     if (!mnuShowAll.isChecked() && !isDocked()) {
         for (const TCompetitorInfo *car : cars)

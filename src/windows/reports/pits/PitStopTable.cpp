@@ -42,7 +42,7 @@ ReportColumns columns(const std::vector<int> &sections)
         {u"YL"_qs, Int32, 3},          {u"FuelUsed"_qs, Float, 8},    {u"FuelEconomy"_qs, Float, 8},
         {u"TOD"_qs, Float, 12},        {u"Engine"_qs, Text, 12}};
     // clang-format on
-    for (const QString &way : {u"IN-"_qs, u"OUT-"_qs})
+    for (const QString &way : SectionWays)
         for (const int section : sections)
             all.push_back({way + TrackRecord.Sections[section].Name, Float, 8});
     return all;
@@ -52,6 +52,14 @@ const QString &driverOf(const TCompetitorInfo &car, int lap)
 {
     const PooledText &driver = lapOrNone(car, lap).Driver;
     return driver.isEmpty() ? car.Driver : driver.text();
+}
+
+/// A lap has the driver who ended it: the new one, unless it ends in the pit lane.
+const QString &driverComingIn(const TCompetitorInfo &car, int lap)
+{
+    const auto hasDriver = [&car](int number) { return !lapOrNone(car, number).Driver.isEmpty(); };
+    const bool endsInPitLane = PitOutLineIndex < PitInLineIndex;
+    return driverOf(car, !endsInPitLane && hasDriver(lap) && hasDriver(lap - 1) ? lap - 1 : lap);
 }
 
 SqlValue secondsIfAny(qint64 time)
@@ -136,11 +144,9 @@ private:
         const TSectionTimes &stop = car.PitStopList[index];
         const TSectionTimes *before = index > 0 ? &car.PitStopList[index - 1] : nullptr;
         const int lap = stop.Lap;
-        const bool endsInPitLane = PitOutLineIndex < PitInLineIndex;
         if (const int place = lapOrNone(car, lap).Position; place > 0)
             set(Place, QString::number(place));
-        set(Driver,
-            driverOf(car, endsInPitLane || lapOrNone(car, lap).Driver.isEmpty() ? lap : lap - 1));
+        set(Driver, driverComingIn(car, lap));
         set(InDriver, driverOf(car, lap + 1));
         set(Stop, index);
         writeMoments(car, stop, before);

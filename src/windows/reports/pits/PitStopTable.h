@@ -2,11 +2,15 @@
 
 #include "CompetitorRecords.h"
 #include "RecordSet.h"
+#include "TextLiterals.h"
 
 #include <vector>
 
 /// What every pit stop cost: a row per stop with the way in, the pit lane, the way out, the laps
 /// around it, and the time lost against a base lap.
+
+/// Before a section's name, for its time on the lap of the stop and on the next one.
+inline const QStringList SectionWays{u"IN-"_qs, u"OUT-"_qs};
 
 struct PitStopOptions
 {

@@ -62,7 +62,7 @@ void deletePitStop(TCompetitorInfo &car, int lap)
         return;
     const bool wasLastFuel = stop == LastRefuelling(car);
     stops.remove(int(stop - stops.begin()));
-    car.PitStops = stops.size();
+    car.PitStops = std::max<qint64>(0, car.PitStops - 1); // the list lacks those before a late join
     if (car.LastPitLap == lap)
         car.LastPitLap = stops.isEmpty() ? 0 : stops.last().Lap;
     if (wasLastFuel)

@@ -138,6 +138,9 @@ void TfrmPitWindows::buildMenu()
 
 void TfrmPitWindows::LoadSettings(const SettingsFile &settings)
 {
+    // The font may be another one: titles and texts are measured anew.
+    m_formatted = 0;
+    sgdPitStops.setRowCount(1);
     ReportWindow::LoadSettings(settings);
     DockSite *site = DockSite::byName(u"pgMaster"_qs, *this);
     if (site && !settings.hasKey(section(), u"Docked"_qs) && !isVisible() && !isDocked())
@@ -189,9 +192,10 @@ void TfrmPitWindows::fillGrid()
     for (TCompetitorInfo *car : cars) {
         const int row = int(bars.size()) + 1;
         const RowLook colors = rowLook(car, row, options);
+        const Color background = isShadedRow(row) ? ColorToRGB(ColorShaded) : themeColors().cell;
         if (!car) {
             fillRow(row, {}, colors);
-            bars.push_back({.background = themeColors().cell, .lap = -Limits::Laps});
+            bars.push_back({.background = background, .lap = -Limits::Laps});
             continue;
         }
         if (car->GreenFuelEconomy == 0 && !ReplayState.Active)
@@ -205,8 +209,7 @@ void TfrmPitWindows::fillGrid()
                 pitRow(*car, plan, {mnuFullName.isChecked(), mnuIncludeStintlength.isChecked()}),
                 colors);
         bars.push_back(barsOf(*car, plan, colors));
-        bars.back().background =
-            options.shadeRows && isShadedRow(row) ? ColorToRGB(ColorShaded) : themeColors().cell;
+        bars.back().background = background;
     }
     showChart(std::move(bars));
 }
@@ -266,6 +269,7 @@ CarBars TfrmPitWindows::barsOf(const TCompetitorInfo &car, const FuelPlan &plan,
     const Color teamColor = colors.isFirstTeamCar ? TeamCarColor : HighlightColor;
     return {.number = car.Number,
             .windowColor = colors.isTeamCar ? teamColor : themeColors().fixed,
+            .stintColor = hasOwnColors(car) ? car.CarColor : themeColors().cell,
             .stints = stintBars(car, mnuDrawAllPitStops.isChecked()),
             .windows = plan.windows,
             .lap = car.Status == u"IN PIT" ? 0 : car.CurrentLap,

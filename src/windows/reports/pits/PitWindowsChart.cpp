@@ -59,7 +59,7 @@ public:
         fill(row, car.background);
         drawLapLines(row);
         for (const StintBar &stint : car.stints)
-            drawStint(stint, row);
+            drawStint(car, stint, row);
         for (const StintBar &stint : car.stints) {
             const int lap = stint.firstLap + stint.laps;
             if (stint.endsInStop && stint.laps > 0)
@@ -91,14 +91,14 @@ private:
         fill(box.adjusted(1, 1, -1, -1), color);
     }
 
-    Color colorOf(const StintBar &stint) const
+    Color colorOf(const CarBars &car, const StintBar &stint) const
     {
         if (!m_look.tires || stint.tire.isNull())
-            return themeColors().cell;
+            return m_look.drivers && stint.driver >= 0 ? car.stintColor : car.background;
         return stint.tire == u'A' ? m_look.alternateTires : stint.tire == u'W' ? Aqua : Black;
     }
 
-    void drawStint(const StintBar &stint, const QRect &row)
+    void drawStint(const CarBars &car, const StintBar &stint, const QRect &row)
     {
         static constexpr Qt::BrushStyle hatches[] = {
             Qt::NoBrush,      Qt::FDiagPattern, Qt::DiagCrossPattern, Qt::BDiagPattern,
@@ -107,7 +107,7 @@ private:
                         QPoint(x(stint.firstLap + stint.laps), row.bottom() - 1));
         if (stint.laps < 1 || !isInView(bar.left(), bar.right()))
             return;
-        Color color = colorOf(stint);
+        Color color = colorOf(car, stint);
         const bool showsDriver = m_look.drivers && stint.driver >= 0;
         if (showsDriver && stint.driver % 3 == 0)
             color = LightenColorByPercent(color, 25);

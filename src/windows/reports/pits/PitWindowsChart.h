@@ -29,6 +29,7 @@ struct CarBars
     QString number;
     Color background = 0; ///< of the row
     Color windowColor = 0;
+    Color stintColor = 0; ///< where the tyres give none
     std::vector<StintBar> stints;
     std::vector<StopWindow> windows;
     int lap = 0; ///< where its marker stands

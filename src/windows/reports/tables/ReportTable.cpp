@@ -30,6 +30,11 @@ qint32 inTimeUnits(double seconds)
     return roundToInt32(seconds * unitsPerSecond(SessionRecord));
 }
 
+QString timeText(qint64 timeUnits, int digits)
+{
+    return FormatSeconds(inSeconds(double(timeUnits)), true, digits);
+}
+
 std::optional<double> typedSeconds(const QString &text)
 {
     static const QRegularExpression clock(uR"(^\d+(:\d+){1,2}([.,]\d*)?$)"_qs);

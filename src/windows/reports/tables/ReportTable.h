@@ -19,6 +19,7 @@ void beginRows(RecordSet &table, const ReportColumns &columns);
 
 double inSeconds(double timeUnits);
 qint32 inTimeUnits(double seconds);
+QString timeText(qint64 timeUnits, int digits = 3); ///< "1:02.500"
 /// What the user typed as a number of seconds or, with a colon, as a clock; none when it is
 /// neither.
 std::optional<double> typedSeconds(const QString &text);

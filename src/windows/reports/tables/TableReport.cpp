@@ -2,6 +2,7 @@
 
 #include "DataGrid.h"
 #include "DateTimes.h"
+#include "DisplaySettings.h"
 #include "Numbers.h"
 #include "SettingsSection.h"
 #include "ShownCars.h"
@@ -165,15 +166,15 @@ QString TableReport::carAt(int row) const
 
 void TableReport::showCell(int record, const QString &field, CellView &cell) const
 {
-    static const QSet<QString> ofClass{u"P"_qs,         u"Car"_qs,      u"Class"_qs,
-                                       u"Driver"_qs,    u"InDriver"_qs, u"ClsInRank"_qs,
-                                       u"ClsOutRank"_qs};
-    const RowLook row = lookOf(shownCar(WorkTable.text(record, "Car")), dbgResults.rowOf(record));
+    const RowLook row = rowLook(shownCar(WorkTable.text(record, "Car")), 0,
+                                {.shadeRows = false, .carColorRows = mnuCarColorRows.isChecked()});
     cell.look = row.look;
+    if (cell.look.background == CellLook::Unset && dbgResults.rowOf(record) % 2 == 0)
+        cell.look.background = ColorShaded;
     cell.look.alignment = Qt::AlignHCenter;
     const bool hasCarColors = m_kind.carColorsOverClass && mnuCarColorRows.isChecked() && row.car
         && hasOwnColors(*row.car);
-    if (ofClass.contains(field) && row.classColor != CellLook::Unset && !hasCarColors) {
+    if (m_kind.classFields.contains(field) && row.classColor != CellLook::Unset && !hasCarColors) {
         cell.look.background = row.classColor;
         cell.look.text = CellLook::Unset;
     }

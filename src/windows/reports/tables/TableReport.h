@@ -2,6 +2,7 @@
 
 #include "RecordSet.h"
 #include "ReportWindow.h"
+#include "TextLiterals.h"
 
 /// A report over a work table with a column "Car". The table is built anew at each refresh; the
 /// user's columns, order and current row stay.
@@ -18,7 +19,8 @@ public:
         /// Rows come in the order of time: the view follows the newest. New laps wait until the
         /// user asks, so that nothing moves while he works on the rows.
         bool isLog = false;
-        bool carColorsOverClass = false; ///< also in the cells that tell who it is
+        QStringList classFields{u"Car"_qs, u"Class"_qs, u"Driver"_qs}; ///< in the class's colour
+        bool carColorsOverClass = false; ///< also in those
     };
     explicit TableReport(Kind kind);
 
