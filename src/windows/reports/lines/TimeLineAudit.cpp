@@ -117,16 +117,20 @@ void TTimeLineMonitor::showOnly(const std::optional<QString> &car)
 
 bool TTimeLineMonitor::copy()
 {
-    const bool followsEnd = grid->topRow() + grid->visibleRowCount() >= grid->rowCount();
+    // The end may also have left the view because the grid has become lower.
+    const bool followsEnd = grid->topRow() == m_topAtEnd
+        || grid->topRow() + grid->visibleRowCount() >= grid->rowCount();
     const bool hasMore = table.copy();
     grid->refresh();
     if (followsEnd)
         grid->setTopRow(grid->rowCount());
+    m_topAtEnd = followsEnd ? grid->topRow() : -1;
     return hasMore;
 }
 
 void TTimeLineMonitor::moveTo(qint64 elapsed)
 {
+    m_topAtEnd = -1;
     grid->setCurrentRecord(table.nearest(elapsed));
     grid->setTopRow(grid->selectedRow() - grid->visibleRowCount() / 2);
 }

@@ -39,6 +39,7 @@ private:
     QGridLayout *m_buttons;
     QStringList m_lines; ///< of the buttons
     std::optional<QString> m_onlyCar;
+    int m_topAtEnd = -1; ///< the top row as the last copy left it, while the view follows the end
 };
 
 /// What the feed delivered at the time lines, side by side. A double-click on a crossing lines all
