@@ -125,6 +125,22 @@ TEST_F(PitWindowsTest, theLastStopGivesItsFuelBackUnlessItWasUnderGreen)
     EXPECT_EQ(fuelAfterDeleting(), -2.5);
 }
 
+TEST_F(PitWindowsTest, nothingIsCutOffAfterATemplateWithALargerFont)
+{
+    TfrmPitWindows window;
+    window.show();
+    QFont large = window.font();
+    large.setPointSize(20);
+    window.setFont(large);
+    SettingsFile layout(DataFolder + u"layout.ini"_qs);
+    window.SaveSettings(layout);
+    window.LoadSettings(layout);
+    const TStringGrid &grid = window.sgdPitStops;
+    for (int column = 0; column < grid.columnCount(); ++column)
+        for (const int row : {0, 1})
+            EXPECT_GT(grid.columnWidth(column), grid.textWidth(grid.text(column, row))) << column;
+}
+
 TEST_F(PitWindowsTest, theAxisFitsTheRaceAndThePicture)
 {
     SessionRecord.RaceLaps = 12;

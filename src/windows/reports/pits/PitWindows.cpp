@@ -140,7 +140,7 @@ void TfrmPitWindows::LoadSettings(const SettingsFile &settings)
 {
     // The font may be another one: titles and texts are measured anew.
     m_formatted = 0;
-    sgdPitStops.setRowCount(1);
+    ClearStringGrid(sgdPitStops);
     ReportWindow::LoadSettings(settings);
     DockSite *site = DockSite::byName(u"pgMaster"_qs, *this);
     if (site && !settings.hasKey(section(), u"Docked"_qs) && !isVisible() && !isDocked())
