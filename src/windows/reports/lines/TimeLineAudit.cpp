@@ -8,6 +8,7 @@
 #include "DisplaySettings.h"
 #include "DockDrag.h"
 #include "GridOutput.h"
+#include "ModelSettings.h"
 #include "NamedColors.h"
 #include "Registry.h"
 #include "ReportTable.h"
@@ -200,6 +201,7 @@ void TfrmTimeLineAudit::FormShow()
         AddMonitor();
     bool hasMore = false;
     for (TTimeLineMonitor *monitor : Monitors) {
+        monitor->grid->setFixedColor(ColorTitle);
         monitor->RebuildLineButtons();
         monitor->showOnly(mnuTeamCarOnly.isChecked() ? std::optional(TeamCarRecord().Number)
                                                      : std::nullopt);
