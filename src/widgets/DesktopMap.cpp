@@ -16,6 +16,8 @@ DesktopMap::DesktopMap(QWidget *parent) : QWidget(parent)
         m_blinkTimer.setEnabled(--m_blinks > 0);
         update();
     };
+    m_renewing.setInterval(50);
+    m_renewing.onTimer = [this] { renewPicture(); };
 }
 
 void DesktopMap::refresh(const QRect &desktop, const QList<QRect> &monitors)
@@ -25,19 +27,29 @@ void DesktopMap::refresh(const QRect &desktop, const QList<QRect> &monitors)
     m_desktop = desktop;
     m_monitors = monitors;
     m_scale = std::min(double(width()) / desktop.width(), double(height()) / desktop.height());
-    m_pictures.clear();
+    const std::vector<Picture> former = std::exchange(m_pictures, {});
     for (Form *form : Form::all()) {
         if (!form->isVisible() || !form->isWindow() || form->isMinimized())
             continue;
-        const QRect rect = toMap({form->pos(), form->size()});
-        if (form == window())
-            m_pictures.push_back({form, rect, {}});
-        else
-            m_pictures.push_back({form, rect,
-                                  form->grab().scaled(rect.size(), Qt::IgnoreAspectRatio,
-                                                      Qt::SmoothTransformation)});
+        const auto known = std::ranges::find(former, QPointer(form), &Picture::form);
+        Picture &picture = m_pictures.emplace_back(known == former.end() ? Picture{form} : *known);
+        picture.rect = toMap({form->pos(), form->size()});
+        picture.isOld |= !m_renewing.isEnabled(); // else the round goes on
     }
+    m_renewing.setEnabled(true);
     update();
+}
+
+void DesktopMap::renewPicture()
+{
+    const auto picture = std::ranges::find(m_pictures, true, &Picture::isOld);
+    if (picture == m_pictures.end())
+        return m_renewing.setEnabled(false);
+    picture->isOld = false;
+    if (picture->form && picture->form != window())
+        picture->content = picture->form->grab().scaled(picture->rect.size(), Qt::IgnoreAspectRatio,
+                                                        Qt::SmoothTransformation);
+    update(picture->rect);
 }
 
 /// Corner by corner, so that neighbours stay neighbours.

@@ -38,7 +38,9 @@ private:
         QPointer<Form> form;
         QRect rect;
         QPixmap content;
+        bool isOld = true;
     };
+    void renewPicture();
     void drawMonitors(QPainter &painter) const;
     const Picture *pictureAt(QPoint position) const;
 
@@ -52,4 +54,5 @@ private:
     QPointer<Form> m_blinking;
     int m_blinks = 0; ///< half ones that are still to come
     TSVATimer m_blinkTimer;
+    TSVATimer m_renewing; ///< a picture at a time: all of them would hold the program up
 };

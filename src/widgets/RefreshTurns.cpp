@@ -13,6 +13,7 @@ namespace {
 
 std::deque<Form *> marked;
 bool feedHasBacklog = false;
+int onlyInTurn = 0;
 
 void takeTurn();
 
@@ -65,9 +66,21 @@ void unmarkForRefresh(const Form &form)
 
 void refreshMarkedWindows()
 {
+    if (onlyInTurn > 0)
+        return;
     // One that marks itself again waits for its turn.
     for (size_t left = marked.size(); left > 0 && !marked.empty(); --left)
         refreshFirst();
+}
+
+RefreshesInTurn::RefreshesInTurn()
+{
+    ++onlyInTurn;
+}
+
+RefreshesInTurn::~RefreshesInTurn()
+{
+    --onlyInTurn;
 }
 
 void setFeedBacklog(bool hasBacklog)

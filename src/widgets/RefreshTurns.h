@@ -9,5 +9,15 @@ void markForRefresh(Form &form);
 void unmarkForRefresh(const Form &form);
 void refreshMarkedWindows(); ///< all of them, now
 
+/// While one lives, refreshMarkedWindows() leaves them to their turns: for when the feed does what
+/// is otherwise a command.
+class RefreshesInTurn
+{
+public:
+    RefreshesInTurn();
+    ~RefreshesInTurn();
+    RefreshesInTurn(const RefreshesInTurn &) = delete;
+};
+
 /// While the feed has a backlog, the windows together get a quarter of the time.
 void setFeedBacklog(bool hasBacklog);

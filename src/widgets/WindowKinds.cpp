@@ -147,12 +147,10 @@ void saveAllWindows(SettingsFile &settings)
         guarded("SaveSettings", [&] { form->SaveSettings(settings); });
 }
 
-void loadWindowLayout(const SettingsFile &settings)
+void loadLayoutOf(const WindowKind &kind, const SettingsFile &settings)
 {
-    for (const WindowKind &kind : windowKinds()) {
-        if (kind.numbered)
-            loadNumbered(kind, settings);
-        else if (!kind.menuItem.isEmpty() || kind.isInLayouts || kind.isAlwaysShown)
-            loadSingle(kind, settings);
-    }
+    if (kind.numbered)
+        loadNumbered(kind, settings);
+    else if (!kind.menuItem.isEmpty() || kind.isInLayouts || kind.isAlwaysShown)
+        loadSingle(kind, settings);
 }

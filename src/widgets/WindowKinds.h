@@ -53,6 +53,6 @@ void freeWindows(const WindowKind &kind);
 
 /// Every window writes its section. Numbered ones close their gaps first, and are counted.
 void saveAllWindows(SettingsFile &settings);
-/// Shows, hides, docks and sets up the windows of the list as the settings have them. Numbered ones
+/// Shows, hides, docks and sets up the windows of a kind as the settings have them. Numbered ones
 /// are freed and made anew.
-void loadWindowLayout(const SettingsFile &settings);
+void loadLayoutOf(const WindowKind &kind, const SettingsFile &settings);

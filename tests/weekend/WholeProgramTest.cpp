@@ -50,6 +50,7 @@ void WholeProgramTest::feedUpTo(feed::FeedSource &source, std::chrono::milliseco
 
 void WholeProgramTest::finishJobs()
 {
+    program().templates.finishLoading();
     program().session.finishSaving();
     QThreadPool::globalInstance()->waitForDone();
     QCoreApplication::processEvents();

@@ -101,7 +101,7 @@ TEST_F(WindowKinds, numberedWindowsCloseTheirGapsAndComeBack)
     EXPECT_EQ(m_settings.text(u"CardWindow_1"_qs, u"Car"_qs), u"31");
 
     const QPointer former = second;
-    loadWindowLayout(m_settings);
+    loadLayoutOf(numbered(), m_settings);
     EXPECT_FALSE(former);
     QStringList shown;
     for (Form *form : windowsOf(numbered()))

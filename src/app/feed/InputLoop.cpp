@@ -16,7 +16,6 @@
 #include "TextLiterals.h"
 #include "WindowKinds.h"
 
-#include <QApplication>
 #include <QListWidget>
 #include <QScopedValueRollback>
 
@@ -83,6 +82,7 @@ void InputLoop::ProcessInputBuffer()
         m_next.start(5);
         return;
     }
+    const RefreshesInTurn afterTheBurst;
     // What a command did to the session since the last burst is no news of the feed.
     m_isNewRun = false;
     m_run.flag = SessionRecord.TrackStatus;
@@ -224,9 +224,7 @@ void InputLoop::setQualifyingLaps()
 void InputLoop::chooseLayout()
 {
     MainMenu &menu = m_program.window.menu;
-    // A layout frees windows: not one whose menu or dialog is open.
-    if (QApplication::activeModalWidget() || QApplication::activePopupWidget()
-        || !std::exchange(m_layoutIsOld, false))
+    if (!std::exchange(m_layoutIsOld, false))
         return;
     struct Layout
     {
@@ -239,7 +237,7 @@ void InputLoop::chooseLayout()
     for (const auto &[runType, oval, road] : layouts) {
         MenuItem &item = m_run.isOval ? oval : road;
         if (m_run.type == QChar(runType) && !item.isChecked())
-            m_program.templates.LoadTemplate(&item);
+            m_program.templates.loadInSteps(item);
     }
 }
 

@@ -4,9 +4,11 @@
 #include "DisplaySettings.h"
 #include "DockHost.h"
 #include "FormSettings.h"
+#include "Guarded.h"
 #include "MainParts.h"
 #include "Model.h"
 #include "Paths.h"
+#include "RefreshTurns.h"
 #include "SettingsSection.h"
 #include "SettingsTable.h"
 #include "StartUp.h"
@@ -14,6 +16,7 @@
 #include "Track.h"
 #include "WindowKinds.h"
 
+#include <QApplication>
 #include <QFileInfo>
 #include <QScopedValueRollback>
 
@@ -48,6 +51,11 @@ void readPoints()
 LayoutTemplates::LayoutTemplates(MainParts &program) : m_program(program)
 {
     MainMenu &menu = program.window.menu;
+    QObject::connect(&m_steps, &QTimer::timeout, [this] {
+        // A layout frees windows: not one whose menu or dialog is open.
+        if (!QApplication::activeModalWidget() && !QApplication::activePopupWidget())
+            guarded("LoadTemplate", [this] { continueLoading(); });
+    });
     menu.mnuLoadTemplate.onClick = [this](MenuItem *sender) { LoadTemplate(sender); };
     menu.mnuSaveTemplate.onClick = [this](MenuItem *sender) { SaveTemplate(sender); };
     for (const Layout &layout : layouts())
@@ -141,28 +149,52 @@ void LayoutTemplates::LoadTemplate(MenuItem *sender)
         load(file);
 }
 
+void LayoutTemplates::loadInSteps(MenuItem &layout)
+{
+    beginLoading(fileToLoad(&layout));
+    m_steps.start(5);
+}
+
 void LayoutTemplates::load(const QString &file)
+{
+    beginLoading(file);
+    finishLoading();
+}
+
+void LayoutTemplates::beginLoading(const QString &file)
 {
     TfrmMain &window = m_program.window;
     window.addAnnouncement(u"Loading Template %1."_qs.arg(file));
-    const SettingsFile settings(file);
+    const SettingsFile &settings = m_loading.emplace(file);
+    m_nextKind = 0;
     loadLayoutSettings(settings);
     window.keepPanels(SettingsSection::loading(settings, u"Layout"_qs));
     window.results.loadColumns(settings);
     window.sections.loadColumns(settings);
     window.menu.mnuDisableDocking.setChecked(true);
-    loadWindows(settings);
     readPoints();
-    window.pgMaster->setCurrentIndex(0);
-    m_program.options.toggleMenuItem();
-    window.addAnnouncement(u"Template %1 loaded."_qs.arg(file));
 }
 
-void LayoutTemplates::loadWindows(const SettingsFile &settings)
+void LayoutTemplates::continueLoading()
 {
-    loadWindowLayout(settings);
+    const RefreshesInTurn oneWindowAtATime;
+    if (m_nextKind < windowKinds().size())
+        return loadLayoutOf(windowKinds()[m_nextKind++], *m_loading);
+    const QString file = m_loading->path();
+    m_loading.reset();
+    m_steps.stop();
     TfrmDockHost &host = TfrmDockHost::instance();
     host.setVisible(host.pgPageControl->showsForm());
+    m_program.window.pgMaster->setCurrentIndex(0);
+    m_program.options.toggleMenuItem();
+    m_program.window.addAnnouncement(u"Template %1 loaded."_qs.arg(file));
+}
+
+void LayoutTemplates::finishLoading()
+{
+    while (m_loading)
+        continueLoading();
+    refreshMarkedWindows();
 }
 
 void LayoutTemplates::SaveTemplate(MenuItem *sender)

@@ -1,12 +1,14 @@
 #pragma once
 
-#include <QString>
+#include "SettingsFile.h"
 
+#include <QTimer>
+
+#include <optional>
 #include <vector>
 
 class MainParts;
 class MenuItem;
-class SettingsFile;
 
 /// Layout templates: settings files that hold where every window is and how the main window looks,
 /// one for each kind of session and track, and others that the user names.
@@ -17,6 +19,9 @@ public:
 
     /// The template of a layout item, or one that the user chooses ("Load").
     void LoadTemplate(MenuItem *sender);
+    /// For a new kind of session. The windows follow one per turn of the event loop.
+    void loadInSteps(MenuItem &layout);
+    void finishLoading(); ///< now: half a layout must not be saved
     /// A file that the user names ("Save"); else the checked layout's template, with the program
     /// settings.
     void SaveTemplate(MenuItem *sender);
@@ -44,7 +49,11 @@ private:
     /// The checked layout's template, or the program settings.
     QString currentFile() const;
     void load(const QString &file);
-    void loadWindows(const SettingsFile &settings);
+    void beginLoading(const QString &file);
+    void continueLoading();
 
     MainParts &m_program;
+    std::optional<SettingsFile> m_loading;
+    size_t m_nextKind = 0; ///< in the list of windows
+    QTimer m_steps;
 };

@@ -134,6 +134,7 @@ void ProgramSettings::saveProgramSettings()
 
 void ProgramSettings::saveWindows(SettingsFile &settings)
 {
+    m_program.templates.finishLoading();
     m_program.window.results.saveColumns(settings);
     m_program.window.sections.saveColumns(settings);
     saveAllWindows(settings);
