@@ -2,6 +2,7 @@
 #include "EndSignals.h"
 #include "Host.h"
 #include "MainParts.h"
+#include "OtherCopy.h"
 #include "PrimaryMap.h"
 #include "ProgramTitle.h"
 #include "Shortcuts.h"
@@ -20,6 +21,7 @@ int main(int argc, char **argv)
     host().confirm = [](const QString &question) {
         return dialogs().ask({question}) == Answer::Yes;
     };
+    host().showOtherCopy = callOtherCopy;
     if (!EnsureSingleInstance()) {
         dialogs().message(
             u"Please close any other copies of %1 and then restart the software."_qs.arg(
@@ -31,6 +33,7 @@ int main(int argc, char **argv)
     installShortcuts();
     MainParts program;
     onEndSignal(&program.window, [&program] { program.endWithoutAsking(); });
+    onCallOfOtherCopy(&program.window, [&program] { program.window.bringUp(); });
     program.show();
     QTimer::singleShot(0, askForMissingMap); // the feed is logged and decoded meanwhile
     return QApplication::exec();

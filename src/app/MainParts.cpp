@@ -96,6 +96,7 @@ void MainParts::show()
     settings.LoadSettings(false);
     window.setVisible(true);
     showVersion();
+    help.checkForUpdate();
 
     input.tmrProcessInput.setEnabled(true);
     display.tmrDisplay.setEnabled(true);

@@ -5,6 +5,7 @@
 #include "FeedConnection.h"
 #include "FeedLogs.h"
 #include "Help.h"
+#include "ImportCommand.h"
 #include "InputLoop.h"
 #include "LayoutTemplates.h"
 #include "MainShell.h"
@@ -45,6 +46,7 @@ public:
     Relay relay{window.menu.mnuRelayServer, feed, input};
     Playback playback{window.menu, input, relay.server, session};
     Exports exports{window};
+    ImportCommand importer{window.menu, feed, input, display, session};
     Help help{window, TimeGearDecoder};
 
     void show(); ///< the first showing: settings, options, layout, connection

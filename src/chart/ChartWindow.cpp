@@ -74,8 +74,13 @@ void ChartWindow::showChartEditor()
 void ChartWindow::print()
 {
     PrintJob job;
-    if (!job.begin(windowTitle()))
-        return;
+    if (job.begin(windowTitle()))
+        printInto(job, 0);
+}
+
+void ChartWindow::printInto(PrintJob &job, int)
+{
+    job.makeRoomForPicture();
     QPainter &painter = job.painter();
     painter.drawText(job.room(), Qt::AlignTop | Qt::AlignHCenter, printTitle(windowTitle()));
     job.moveDown(painter.fontMetrics().height());
@@ -87,6 +92,7 @@ void ChartWindow::print()
     const QSize size = room.size() * (ScreenDots / painter.device()->logicalDpiX());
     painter.drawPixmap(room,
                        m_view->canvas().picture(size, Fineness, ChartLook::Background::White));
+    job.moveDown(room.height());
 }
 
 void ChartWindow::copyImage()

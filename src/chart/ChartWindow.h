@@ -2,12 +2,13 @@
 
 #include "ChartView.h"
 #include "Form.h"
+#include "Printable.h"
 
 #include <QTimer>
 
 /// The base of windows that show one chart: it has their docking, their outputs and the editor, and
 /// keeps the feed from rebuilding the chart more often than anybody can look at it.
-class ChartWindow : public Form
+class ChartWindow : public Form, public Printable
 {
 public:
     ChartWindow(const QString &name, const QString &caption);
@@ -19,6 +20,7 @@ public:
 
     void showChartEditor();
     void print();
+    void printInto(PrintJob &job, int fontSize) override;
     void copyImage();
     void copyData();
     void saveCsv();

@@ -175,14 +175,20 @@ void GridWindow::ppmMenuPopup()
 void GridWindow::print()
 {
     PrintJob job;
-    if (!job.begin(windowTitle()))
-        return;
+    if (job.begin(windowTitle()))
+        printInto(job, 0);
+}
+
+void GridWindow::printInto(PrintJob &job, int fontSize)
+{
     const QString title = printTitle(windowTitle());
     if (m_records)
         job.print(*m_records, title,
-                  {.numbersAsTimes = shell().showsMinutes(), .digits = shell().timeDigits()});
+                  {.fontSize = fontSize,
+                   .numbersAsTimes = shell().showsMinutes(),
+                   .digits = shell().timeDigits()});
     else
-        job.print(*m_texts, title);
+        job.print(*m_texts, title, {.fontSize = fontSize});
 }
 
 void GridWindow::saveCsv()

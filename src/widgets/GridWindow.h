@@ -2,6 +2,7 @@
 
 #include "FilterMenu.h"
 #include "Form.h"
+#include "Printable.h"
 
 class Grid;
 class RecordSet;
@@ -12,7 +13,7 @@ class TStringGrid;
 /// docking that they share. A window puts those that it wants into its menu, between its own:
 ///     ppmMenu.build({&mnuRefresh, &mnuPrint, {ITEM(mnuEngine), u"Engine", Check, option}, {},
 ///                    {ITEM(mnuClose), u"Close\tF8"}});
-class GridWindow : public Form
+class GridWindow : public Form, public Printable
 {
     Q_OBJECT
 
@@ -22,6 +23,7 @@ public:
     void FormCreate() override;
     void LoadSettings(const SettingsFile &settings) override;
     void SaveSettings(SettingsFile &settings) override;
+    void printInto(PrintJob &job, int fontSize) override;
 
     Menu ppmMenu;
     MenuItem mnuRefresh, mnuPrint, mnuSaveCSV, mnuCopyToClipboard, mnuCopyImageToClipboard;

@@ -129,6 +129,14 @@ void PrintJob::newPage()
     m_y = page().top();
 }
 
+void PrintJob::makeRoomForPicture()
+{
+    if (room().height() < page().height() / 2)
+        newPage();
+    m_painter.setFont(headerFont());
+    m_painter.setPen(Qt::black);
+}
+
 void PrintJob::print(const TStringGrid &grid, const QString &title, const GridPrintOptions &options)
 {
     PrintedTable table = printedTable(grid, options, *m_device);

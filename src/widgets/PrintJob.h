@@ -45,6 +45,8 @@ public:
     QRect room() const; ///< what is left of the page inside the margins
     void moveDown(int height) { m_y += height; }
     void newPage();
+    /// A new page, unless half of this one is left; the pen and the font are those of a title.
+    void makeRoomForPicture();
 
 private:
     QRect page() const;

@@ -53,7 +53,7 @@ void takeTurn()
 
 void markForRefresh(Form &form)
 {
-    if (std::ranges::find(marked, &form) == marked.end())
+    if (!isMarkedForRefresh(form))
         marked.push_back(&form);
     if (!nextTurn().isActive())
         nextTurn().start(0);
@@ -62,6 +62,11 @@ void markForRefresh(Form &form)
 void unmarkForRefresh(const Form &form)
 {
     std::erase(marked, &form);
+}
+
+bool isMarkedForRefresh(const Form &form)
+{
+    return std::ranges::find(marked, &form) != marked.end();
 }
 
 void refreshMarkedWindows()

@@ -7,6 +7,7 @@ class Form;
 
 void markForRefresh(Form &form);
 void unmarkForRefresh(const Form &form);
+bool isMarkedForRefresh(const Form &form);
 void refreshMarkedWindows(); ///< all of them, now
 
 /// While one lives, refreshMarkedWindows() leaves them to their turns: for when the feed does what

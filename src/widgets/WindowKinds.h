@@ -28,6 +28,7 @@ struct WindowKind
 
     QString name; ///< component name of its form
     QString menuItem; ///< the main menu's item that shows it
+    bool prints = false; ///< Quick Print offers it under that item's caption, also while closed
     bool isInLayouts = false; ///< although it has no menu item
     bool toggles = true; ///< the item hides a window that is in view
     bool atStart = true; ///< a single window is created at start, else on demand

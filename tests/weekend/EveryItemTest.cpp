@@ -1,6 +1,7 @@
 #include "FeedSettings.h"
 #include "WholeProgramTest.h"
 
+#include <QApplication>
 #include <QDir>
 #include <QPrinter>
 
@@ -159,6 +160,8 @@ private:
         const QPointer<MenuItem> option = item.autoCheck && item.radioGroup == 0 ? &item : nullptr;
         item.click();
         ++m_clicks;
+        if (QWidget *modal = QApplication::activeModalWidget())
+            modal->close(); // the feed waits for it
         finishJobs();
         // Who answers leaves the options as they now are, and so tries them together.
         if (option && !GetParam().isAnswered)

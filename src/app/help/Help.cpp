@@ -10,7 +10,7 @@
 #include "StartUp.h"
 #include "TextLiterals.h"
 #include "TimeGearDecoder.h"
-#include "WindowKinds.h"
+#include "Updater.h"
 
 #include <QDesktopServices>
 #include <QFileInfo>
@@ -57,12 +57,30 @@ Help::Help(TfrmMain &window, const TTimeGear &timegear) : m_window(window), m_ti
         page.first.onClick = [path = page.second] { openWebPage(path); };
 }
 
+void Help::checkForUpdate()
+{
+    askForUpdate(*this, [this](const TBrivoUpdater &updater) {
+        if (!updater.NeedUpdate())
+            return;
+        const QString sentence = updater.notice() + u'.';
+        m_updateNotice = u" ***%1***"_qs.arg(updater.notice());
+        m_window.addAnnouncement(sentence);
+        if (TfrmAlert &alert = TfrmAlert::instance(); alert.isVisible()) {
+            alert.txtAlert->setText(alert.txtAlert->text() + u'\n' + sentence);
+            alert.resize(alert.width(),
+                         alert.height() + 2 * alert.txtAlert->fontMetrics().height());
+        }
+    });
+}
+
 void Help::DisplayAbout()
 {
     TfrmAlert &alert = TfrmAlert::instance();
     alert.HideAlert();
-    if (Form *updater = windowFor(u"frmUpdater"_qs))
+    if (Form *updater = Form::byName(u"frmUpdater"_qs)) {
+        updater->centerIn(m_window.frameGeometry());
         return updater->bringUp();
+    }
     // Which record types the decoder takes, for whoever is asked for help
     QString boxes, checks;
     for (size_t index = 0; index < m_timegear.InputFilters.size(); ++index) {

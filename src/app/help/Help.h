@@ -14,6 +14,9 @@ class Help : public QObject
 public:
     Help(TfrmMain &window, const TTimeGear &timegear);
 
+    void checkForUpdate();
+    const QString &updateNotice() const { return m_updateNotice; } ///< for the caption
+
 private:
     void DisplayAbout();
     void PackageAndSendFiles();
@@ -21,4 +24,5 @@ private:
 
     TfrmMain &m_window;
     const TTimeGear &m_timegear;
+    QString m_updateNotice;
 };

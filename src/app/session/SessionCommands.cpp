@@ -27,6 +27,7 @@
 #include "StartUp.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
+#include "TextTools.h"
 #include "Track.h"
 #include "TrackDefinition.h"
 #include "WindowKinds.h"
@@ -240,6 +241,26 @@ void SessionCommands::beginReplay(bool keepsSession)
     if (isReal && QFileInfo(file).fileName() == StartUpDatabase())
         newDatabase(); // it never got a file of its own, and this one is about to be emptied
     ClearData();
+}
+
+void SessionCommands::beginImport(const QString &name)
+{
+    if (!CompetitorList.isEmpty() && m_program.input.SessionNeedsSaving)
+        SaveSessionStream();
+    beginReplacing();
+    beginReplay(false); // the former session keeps its database
+    SessionIsReplayed = false;
+    const QString file = folderPath(DatabaseFolder) + MakeSafeName(name + u"_CSV.abs"_qs);
+    OpenSessionDatabase(QFileInfo::exists(file) ? freeNumberedFile(file) : file, true);
+}
+
+void SessionCommands::endImport(bool isWhole)
+{
+    enableCommands(true);
+    if (!isWhole)
+        return ClearData();
+    m_program.options.setTeamCar();
+    showOtherSession();
 }
 
 void SessionCommands::beginReplacing()

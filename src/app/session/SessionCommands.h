@@ -32,6 +32,9 @@ public:
     /// The lines of a log follow: into an empty session, or on top of this one. Either way they go
     /// into another database than the real session's.
     void beginReplay(bool keepsSession);
+    /// An empty session with a database that did not exist, until endImport().
+    void beginImport(const QString &name);
+    void endImport(bool isWhole);
     void beginReplacing(); ///< by a stored session; enableCommands() ends that
     /// Those that would take a session that is being loaded for a whole one.
     void enableCommands(bool enabled);

@@ -99,7 +99,8 @@ void DisplayCycle::UpdateDisplays()
     window.setWindowTitle(
         sessionCaption({isWanted ? feed.server().address : QString(),
                         feed.state() == FeedConnection::State::Connected, timegear.HasMLP,
-                        timegear.HasRP, timegear.HasTelemetry, SessionFilter, isReplaying()}));
+                        timegear.HasRP, timegear.HasTelemetry, SessionFilter, isReplaying()})
+        + m_program.help.updateNotice());
     guarded("UpdateSessionInfo", [this] { UpdateSessionInfo(); });
     if (m_program.playback.isAtFullSpeed())
         return;

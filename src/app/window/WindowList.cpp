@@ -2,11 +2,13 @@
 
 #include "Alert.h"
 #include "BestLapAnalysis.h"
+#include "CSVImporter.h"
 #include "CarTracker.h"
 #include "ClockWindow.h"
 #include "DockHost.h"
 #include "DriveTimesReport.h"
 #include "DriverPerformance.h"
+#include "ExcelInterface.h"
 #include "FlagTimes.h"
 #include "GraphAnalysis.h"
 #include "LapChartGraph.h"
@@ -19,6 +21,7 @@
 #include "PitStopAnalysis.h"
 #include "PitWindows.h"
 #include "PostPitCar.h"
+#include "QuickPrint.h"
 #include "ReplayRemote.h"
 #include "RunningOrder.h"
 #include "Scoreboard.h"
@@ -41,18 +44,22 @@ void listWindows()
         {.name = u"frmDockHost"_qs, .create = [] { return &TfrmDockHost::instance(); }},
         {.name = u"F1"_qs,
          .menuItem = u"mnuFastestSplits"_qs,
+         .prints = true,
          .changes = ReportChanges | Change::Splits | Change::Positions | Change::Laps,
          .create = [] { return new TF1; }},
         {.name = u"F2"_qs,
          .menuItem = u"mnuTrapSpeeds"_qs,
+         .prints = true,
          .changes = ReportChanges | Change::Splits | Change::Positions | Change::Laps,
          .create = [] { return new TF2; }},
         {.name = u"F3"_qs,
          .menuItem = u"mnuLapTimes"_qs,
+         .prints = true,
          .changes = ReportChanges | Change::Laps | Change::Closing,
          .create = [] { return new TF3; }},
         {.name = u"F4"_qs,
          .menuItem = u"mnuFastestLaps"_qs,
+         .prints = true,
          .changes = ReportChanges | Change::Splits | Change::Positions | Change::Laps,
          .create = [] { return new TF4; }},
         {.name = u"frmAlert"_qs, .create = [] { return &TfrmAlert::instance(); }},
@@ -64,11 +71,13 @@ void listWindows()
         {.name = u"frmTimeCard"_qs, .create = [] { return new TfrmTimeCard; }},
         {.name = u"frmLapChart"_qs,
          .menuItem = u"mnuLapChart"_qs,
+         .prints = true,
          .changes = Change::Laps | Change::Positions | Change::Classes | Change::TeamCar
              | Change::Options | Change::Cleared,
          .create = [] { return new TfrmLapChart; }},
         {.name = u"frmRunningOrder"_qs,
          .menuItem = u"mnuRunningOrder"_qs,
+         .prints = true,
          .changes = Change::Lines | Change::Laps | Change::Positions | Change::CarCrossed
              | Change::Classes | Change::TeamCar | Change::Options | Change::Cleared,
          .create = [] { return new TfrmRunningOrder; }},
@@ -86,6 +95,7 @@ void listWindows()
          .create = [] { return new TfrmGraphAnalysis(true); }},
         {.name = u"frmLapChartGraph"_qs,
          .menuItem = u"mnuLapGraph"_qs,
+         .prints = true,
          .changes = Change::Laps | Change::Positions | Change::TeamCar | Change::Options
              | Change::Cleared | Change::Closing,
          .create = [] { return new TfrmLapChartGraph; }},
@@ -100,16 +110,19 @@ void listWindows()
          .create = [] { return new TfrmCarTracker(Map::Further); }},
         {.name = u"BestLap"_qs,
          .menuItem = u"mnuBestLapMap"_qs,
+         .prints = true,
          .atStart = false,
          .changes = ofMaps,
          .create = [] { return new TfrmCarTracker(Map::BestLap); }},
         {.name = u"BestSplits"_qs,
          .menuItem = u"mnuFastestSplitsMap"_qs,
+         .prints = true,
          .atStart = false,
          .changes = ofMaps,
          .create = [] { return new TfrmCarTracker(Map::BestSplits); }},
         {.name = u"BestRollingLap"_qs,
          .menuItem = u"mnuBestRollingLapMap"_qs,
+         .prints = true,
          .toggles = false,
          .atStart = false,
          .changes = ofMaps,
@@ -126,33 +139,39 @@ void listWindows()
          .create = [] { return new TfrmPostPitCar; }},
         {.name = u"frmFlagTimes"_qs,
          .menuItem = u"mnuFlagTimes"_qs,
+         .prints = true,
          .changes = Change::Tick | Change::Cleared,
          .create = [] { return new TfrmFlagTimes; }},
         {.name = u"frmPitStopAnalysis"_qs,
          .menuItem = u"mnuPitStopAnalysis"_qs,
+         .prints = true,
          .atStart = false,
          .changes = Change::Laps | Change::Track | Change::TeamCar | Change::Selection
              | Change::Options | Change::Cleared,
          .create = [] { return new TfrmPitStopAnalysis; }},
         {.name = u"frmDriverPerformance"_qs,
          .menuItem = u"mnuDriverPerformanceReport"_qs,
+         .prints = true,
          .changes = Change::Laps | Change::Classes | Change::TeamCar | Change::Selection
              | Change::Options | Change::Cleared,
          .create = [] { return new TfrmDriverPerformance; }},
         {.name = u"frmStintReport"_qs,
          .menuItem = u"mnuStintReport"_qs,
+         .prints = true,
          .atStart = false,
          .changes =
              Change::Laps | Change::Track | Change::TeamCar | Change::Options | Change::Cleared,
          .create = [] { return new TfrmStintReport; }},
         {.name = u"frmDriveTimesReport"_qs,
          .menuItem = u"mnuDriveTimes"_qs,
+         .prints = true,
          .atStart = false,
          .changes = Change::Laps | Change::Classes | Change::TeamCar | Change::Selection
              | Change::Options | Change::Cleared | Change::Closing,
          .create = [] { return new TfrmDriveTimesReport; }},
         {.name = u"frmPitLaneMonitor"_qs,
          .menuItem = u"mnuPitLaneMonitor"_qs,
+         .prints = true,
          .atStart = false,
          .changes = Change::Options | Change::Cleared,
          .create = [] { return new TfrmPitLaneMonitor; }},
@@ -168,10 +187,21 @@ void listWindows()
          .create = [] { return new TfrmTimeLineAudit; }},
         {.name = u"frmLineChart"_qs,
          .menuItem = u"mnuLineChart"_qs,
+         .prints = true,
          .atStart = false,
          .changes =
              Change::Lines | Change::Track | Change::TeamCar | Change::Options | Change::Cleared,
          .create = [] { return new TfrmLineChart; }},
+        {.name = u"frmQuickPrint"_qs,
+         .menuItem = u"mnuQuickPrint"_qs,
+         .toggles = false,
+         .create = [] { return new TfrmQuickPrint; }},
+        {.name = u"frmCSVImporter"_qs, .create = [] { return new TfrmCSVImporter; }},
+        {.name = u"frmExcelInterface"_qs,
+         .menuItem = u"mnuExcelExport"_qs,
+         .toggles = false,
+         .changes = Change::CarResult | Change::Cleared,
+         .create = [] { return new TfrmExcelInterface; }},
         {.name = u"frmWindowManager"_qs,
          .menuItem = u"mnuWindowManager"_qs,
          .toggles = false,

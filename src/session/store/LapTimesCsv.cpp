@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr double KilometresPerMile = 1.609344;
-
 void addText(QString &line, QString text)
 {
     line += u'"' + text.replace(u'"', u"\"\""_qs) + u'"';
@@ -35,7 +33,7 @@ double LapTimesTable::sectionSeconds(size_t lap, qsizetype section) const
     return sectionTimes[lap * size_t(sections.size()) + size_t(section)] / unitsPerSecond;
 }
 
-LapTimesTable lapTimesTable(bool basic)
+LapTimesTable lapTimesTable(bool basic, const QString &onlyCar)
 {
     const TSessionInfo &session = SessionRecord;
     LapTimesTable table{.unitsPerSecond = 1000.0 * std::max(1, session.TimeUnitFactor),
@@ -51,16 +49,21 @@ LapTimesTable lapTimesTable(bool basic)
     }
 
     const double miles = session.TrackLength > 0 ? session.TrackLength : TrackRecord.TrackLength;
-    const double length = session.MetricUnits ? miles * KilometresPerMile : miles;
+    const double length = session.MetricUnits ? miles * LapTimesTable::KilometresPerMile : miles;
     const auto noTime = qint32(3600 * table.unitsPerSecond);
+    const auto isWanted = [&onlyCar](const TCompetitorInfo &car) {
+        return onlyCar.isEmpty() || car.Number == onlyCar;
+    };
     size_t laps = 0;
     for (const TCompetitorInfo &car : std::as_const(CompetitorList))
-        laps += size_t(car.LapList.size());
+        laps += isWanted(car) ? size_t(car.LapList.size()) : 0;
     table.laps.reserve(laps);
     table.sectionTimes.reserve(laps * columns.size());
     // Refresh and Load Session sort the list so: every copy of the program writes the same file.
     for (const int place : CompetitorsByNumber()) {
         const TCompetitorInfo &car = std::as_const(CompetitorList)[place];
+        if (!isWanted(car))
+            continue;
         for (int number = 1; number < car.LapList.size(); ++number) {
             const TLapTimes &lap = car.LapList[number];
             if (lap.LapTime < 1)

@@ -10,6 +10,7 @@ struct LapTimesTable
 {
     /// "Car", "Driver Name", "Lap", "LapTime" and "MPH"; the sections follow.
     static const QStringList LapTitles;
+    static constexpr double KilometresPerMile = 1.609344;
 
     struct Lap
     {
@@ -28,7 +29,7 @@ struct LapTimesTable
     double sectionSeconds(size_t lap, qsizetype section) const;
 };
 
-/// Basic: only the sections that count in the lap.
-LapTimesTable lapTimesTable(bool basic);
+/// Basic: only the sections that count in the lap. With a number, of that car alone.
+LapTimesTable lapTimesTable(bool basic, const QString &onlyCar = {});
 /// Numbers have a decimal point, whatever the user's system writes.
 QString lapTimesCsv(const LapTimesTable &table);

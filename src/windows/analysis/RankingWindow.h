@@ -53,6 +53,7 @@ class RankingWindow : public AnalysisWindow
 {
 public:
     MenuItem mnuShowByDrivers, mnuEngine, mnuHeatMap, mnuShowAllColumns;
+    bool isFilling() const override { return m_nextStep.isActive(); }
 
 protected:
     RankingWindow(const QString &name, const QString &caption, const QString &hint);

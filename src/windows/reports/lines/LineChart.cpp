@@ -303,12 +303,16 @@ void TfrmLineChart::addToLapTimeChart()
     announceChange(Change::Selection);
 }
 
-/// The columns in view: a page would not hold all.
 void TfrmLineChart::print()
 {
     PrintJob job;
-    if (!job.begin(windowTitle()))
-        return;
+    if (job.begin(windowTitle()))
+        printInto(job, 0);
+}
+
+/// The columns in view: a page would not hold all.
+void TfrmLineChart::printInto(PrintJob &job, int fontSize)
+{
     const LineChartGrid &chart = *sgdResults;
     TStringGrid page;
     page.setFont(chart.font());
@@ -321,7 +325,7 @@ void TfrmLineChart::print()
         }
     }
     AutoSizeStringGridColumns(page, 10, true, true);
-    job.print(page, printTitle(windowTitle()));
+    job.print(page, printTitle(windowTitle()), {.fontSize = fontSize});
 }
 
 void TfrmLineChart::saveCsv()

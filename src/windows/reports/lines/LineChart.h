@@ -3,6 +3,7 @@
 #include "Form.h"
 #include "LineBlocks.h"
 #include "Menu.h"
+#include "Printable.h"
 
 class LineChartGrid;
 class QLabel;
@@ -12,7 +13,7 @@ class TStringGrid;
 
 /// The order of the cars at every time line of every lap. It follows the feed while the main
 /// window's "Update LineChart" is checked.
-class TfrmLineChart : public Form
+class TfrmLineChart : public Form, public Printable
 {
 public:
     TfrmLineChart();
@@ -40,6 +41,7 @@ private:
     QString selectedCar() const;
     void addToLapTimeChart();
     void print();
+    void printInto(PrintJob &job, int fontSize) override;
     void saveCsv();
 
     LineBlocks m_blocks;

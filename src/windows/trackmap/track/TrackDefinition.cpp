@@ -385,7 +385,9 @@ QString checkControlLines()
 {
     TTrackData &track = TrackRecord;
     const auto isLine = [](const QString &name) { return FindOrAddTimeLine(name, false) >= 0; };
-    if (TrackMapFile.isEmpty() || track.MapDefined || track.Sections.isEmpty())
+    // Imported lap times have sections, but no lines.
+    if (TrackMapFile.isEmpty() || track.MapDefined || track.Sections.isEmpty()
+        || track.TimeLines.isEmpty())
         return {};
     const ControlLines former;
     QString warning;

@@ -344,6 +344,12 @@ void TfrmCarTracker::PrintMap(PrintJob &job)
     job.moveDown(room.height());
 }
 
+void TfrmCarTracker::printInto(PrintJob &job, int)
+{
+    job.makeRoomForPicture();
+    PrintMap(job);
+}
+
 void TfrmCarTracker::PrintMapPage()
 {
     PrintJob job;

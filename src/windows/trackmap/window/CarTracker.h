@@ -2,6 +2,7 @@
 
 #include "Form.h"
 #include "MapView.h"
+#include "Printable.h"
 #include "TickTimer.h"
 
 #include <QPointer>
@@ -11,7 +12,7 @@ class QLabel;
 
 /// A track map window. Its menu's items are its commands and options: who sets one of its values
 /// from outside calls UpdateMenuItems afterwards.
-class TfrmCarTracker : public Form
+class TfrmCarTracker : public Form, public Printable
 {
 public:
     enum class Kind {
@@ -47,6 +48,7 @@ public:
 
     /// Below what the job has printed so far, into all that is left of its page.
     void PrintMap(PrintJob &job);
+    void printInto(PrintJob &job, int fontSize) override;
     /// The same into a part of a page; the first y below it.
     int PrintMap(QPainter &painter, const QRect &room);
 

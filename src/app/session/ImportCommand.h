@@ -1,0 +1,35 @@
+#pragma once
+
+#include "CSVImporter.h"
+#include "InputLoop.h"
+
+#include <optional>
+
+class DisplayCycle;
+class FeedConnection;
+class MainMenu;
+class SessionCommands;
+
+/// File > Import: the program's side of the importer.
+class ImportCommand : public ImportHost
+{
+public:
+    ImportCommand(MainMenu &menu, FeedConnection &feed, InputLoop &input, DisplayCycle &display,
+                  SessionCommands &session);
+
+private:
+    void Import();
+    void runDisplay(bool runs);
+    void beginImport(const QString &name) override;
+    void endImport(bool isWhole) override;
+    void importerClosed() override;
+    bool isFeedWanted() const override;
+
+    MainMenu &m_menu;
+    FeedConnection &m_feed;
+    InputLoop &m_input;
+    DisplayCycle &m_display;
+    SessionCommands &m_session;
+    std::optional<InputLoop::Pause> m_feedWaits;
+    bool m_hasImported = false; ///< since the window was opened
+};

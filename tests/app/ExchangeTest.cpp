@@ -1,0 +1,202 @@
+#include "CSVImporter.h"
+#include "Cars.h"
+#include "ExcelInterface.h"
+#include "LapTimesCsv.h"
+#include "ProgramTest.h"
+#include "QuickPrint.h"
+#include "Registry.h"
+#include "SimulatedFeed.h"
+#include "StringGrid.h"
+#include "WindowKinds.h"
+
+#include <QCheckBox>
+#include <QDir>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QProcess>
+#include <QPushButton>
+
+class ExchangeTest : public ProgramTest
+{
+protected:
+    void decode(const QByteArray &lines)
+    {
+        program().window.show();
+        InputBuffer.append(lines);
+        decodeInput();
+        program().display.UpdateDisplays();
+    }
+    template <class Window>
+    Window &open(MenuItem &item, const QString &name)
+    {
+        item.click();
+        auto *window = static_cast<Window *>(Form::byName(name));
+        EXPECT_TRUE(window->isVisible());
+        return *window;
+    }
+    /// The importer's last line.
+    QString import(const QString &file, std::deque<Answer> answers = {Answer::Yes})
+    {
+        auto &window = open<TfrmCSVImporter>(program().window.menu.mnuImport, u"frmCSVImporter"_qs);
+        m_dialogs.answers = std::move(answers);
+        window.edtFile->setText(file);
+        window.btnImport->click();
+        EXPECT_TRUE(waitFor([&] { return !window.isBusy(); }));
+        EXPECT_TRUE(program().input.isPaused());
+        window.btnClose->click();
+        EXPECT_FALSE(program().input.isPaused());
+        return window.memProgress->toPlainText().section(u'\n', -1);
+    }
+    static QString outputOf(const QString &program, const QStringList &arguments)
+    {
+        QProcess other;
+        other.start(program, arguments);
+        other.waitForFinished();
+        return QString::fromUtf8(other.readAllStandardOutput() + other.readAllStandardError());
+    }
+    /// A line per row, with the sheet's name and each cell's type and value.
+    static QStringList readWorkbook(const QString &file)
+    {
+        return outputOf(u"/usr/bin/python3"_qs,
+                        {u"-c"_qs, uR"(
+import openpyxl, sys
+for sheet in openpyxl.load_workbook(sys.argv[1]):
+    for row in sheet.rows:
+        print(sheet.title, *["%s:%s" % (cell.data_type, cell.value) for cell in row], "", sep="|"))"_qs,
+                         file})
+            .split(u'\n');
+    }
+    /// Without the speeds, from which the track's length is only estimated.
+    static QString lapsOfSession()
+    {
+        LapTimesTable table = lapTimesTable(false);
+        for (LapTimesTable::Lap &lap : table.laps)
+            lap.speed = 0;
+        return lapTimesCsv(table);
+    }
+    static TCompetitorInfo &carAt(int place) { return CompetitorList[LiveOrder[place].Index]; }
+
+    ScriptedDialogs m_dialogs;
+};
+
+TEST_F(ExchangeTest, anExportedSessionComesBackWithItsLapsAndItsOrder)
+{
+    using enum feed::RunKind;
+    for (const auto &[isTimeGear, run] :
+         {std::pair{false, Race}, {true, Race}, {false, Practice}, {true, Practice}}) {
+        program().session.ClearData();
+        decode(simulatedFeed(isTimeGear, 20, {run}));
+        const QString laps = lapsOfSession(), order = numbers(LiveOrder);
+        const double length = SessionRecord.TrackLength;
+        const qint64 bestTime = carAt(1).BestLapTime;
+        QString file;
+        program().exports.SaveCSV(false, [&file](const QString &name) { file = name; });
+        ASSERT_TRUE(waitFor([&] { return !file.isEmpty(); }));
+
+        for (const bool isRestored : {false, true}) {
+            SCOPED_TRACE(file.toStdString() + (isRestored ? " restored" : ""));
+            if (isRestored) {
+                const QString database = SessionDatabase.file();
+                program().session.ClearData();
+                SessionRecord.TimeUnitFactor = 11 - SessionRecord.TimeUnitFactor; // the other one
+                OpenSessionDatabase(database, false, DatabaseFileKind::Chosen);
+                LoadSessionFromDatabase();
+            } else {
+                ASSERT_EQ(import(file).left(15), u"Imported 8 cars"_qs);
+            }
+            EXPECT_EQ(SessionRecord.SessionCode, u"CSV"_qs);
+            EXPECT_EQ(lapsOfSession(), laps);
+            EXPECT_EQ(numbers(LiveOrder), order);
+            EXPECT_EQ(carAt(1).BestLapTime, bestTime);
+            EXPECT_NEAR(SessionRecord.TrackLength, length, 0.01); // by rounded speeds
+        }
+    }
+}
+
+TEST_F(ExchangeTest, anImportReplacesNothingUnasked)
+{
+    decode(simulatedFeed(false, 10));
+    const QString laps = lapsOfSession(), database = SessionDatabase.file();
+    const QByteArray good = "Car,Driver Name,Lap,LapTime,MPH\n7,Ash,1,62,90\n";
+    EXPECT_EQ(import(writeFile(u"bad.csv"_qs, good + "7,Ash,x,62,90")).left(11), u"*** Line 3:"_qs);
+    const QString file = writeFile(u"good.csv"_qs, good);
+    EXPECT_EQ(import(file, {Answer::No}), u"Nothing was imported."_qs);
+    EXPECT_EQ(lapsOfSession(), laps);
+    EXPECT_EQ(SessionDatabase.file(), database);
+
+    program().window.menu.mnuConnecttoTimingScoring.setChecked(true);
+    InputBuffer.append(simulatedFeed(false, 1));
+    import(file);
+    EXPECT_FALSE(program().window.menu.mnuConnecttoTimingScoring.isChecked());
+    decodeInput();
+    EXPECT_EQ(numbers(LiveOrder), u"7"_qs);
+    import(file);
+    EXPECT_EQ(QDir(DatabaseFolder).entryList({u"good_CSV*.abs"_qs}).size(), 2);
+}
+
+TEST_F(ExchangeTest, theWorkbookHasNumbersAndTextsAndFollowsOurCars)
+{
+    decode(simulatedFeed(true, 10));
+    for (TCompetitorInfo &car : CompetitorList)
+        car.ClassIndex = car.Position == 3 ? 1 : 0;
+    TCompetitorInfo &ours = carAt(2);
+    TeamCarList = ours.Number;
+    program().options.setTeamCar();
+    ours.LastName = u"=1+1"_qs;
+    ours.LapList[1].LapTime = 83'456 * SessionRecord.TimeUnitFactor;
+    TStringGrid &results = *program().window.results.sgdSessionResults;
+    results.setRowTexts(1, {u"1"_qs, u"07"_qs, u"1:23.456"_qs, u"-2.50"_qs, u"=A1"_qs});
+
+    auto &window =
+        open<TfrmExcelInterface>(program().window.menu.mnuExcelExport, u"frmExcelInterface"_qs);
+    const QString file = DataFolder + u"race.xlsx"_qs;
+    m_dialogs.files = {file};
+    window.ckGapAhead->setChecked(true);
+    window.ckLive->click();
+    ASSERT_TRUE(waitFor([&] { return window.ExportCount == 1; }));
+    const QStringList rows = readWorkbook(file);
+    EXPECT_EQ(rows.filter(u"Results|n:1|s:07|d:0:01:23.456000|n:-2.5|s:=A1|"_qs).size(), 1)
+        << rows.value(1).toStdString();
+    EXPECT_EQ(rows.filter(u"Results|"_qs).size(), results.rowCount());
+    EXPECT_EQ(rows.filter(u"|s:=1+1|n:1|n:83.456|"_qs).size(), 1);
+    EXPECT_EQ(rows.filter(u"|s:Car|s:Driver Name|s:Lap|s:LapTime|s:MPH|"_qs).size(), 2);
+    EXPECT_EQ(rows.filter(u"Car %1|"_qs.arg(carAt(4).Number)).size(), carAt(4).Laps + 1);
+
+    window.hide();
+    announceInTurn(Change::CarResult, LiveOrder[3].Index); // of another class
+    EXPECT_FALSE(window.NewData);
+    announceInTurn(Change::CarResult, LiveOrder[4].Index);
+    EXPECT_TRUE(waitFor([&] { return window.ExportCount == 2; }));
+
+    window.edtFile->setText(DataFolder + u"no folder/race.xlsx"_qs);
+    announceInTurn(Change::CarResult, TeamCarIndex);
+    EXPECT_TRUE(waitFor([&] { return window.labStatus->text().startsWith(u"*** Can't write"); }));
+    EXPECT_TRUE(isAnnounced(u"Can't write"_qs));
+    program().session.ClearData();
+    EXPECT_EQ(window.ExportCount + window.ExportedLaps, 0);
+}
+
+TEST_F(ExchangeTest, quickPrintPutsClosedWindowsIntoOneDocumentAndKeepsTheChoice)
+{
+    decode(simulatedFeed(true, 10));
+    auto &window = open<TfrmQuickPrint>(program().window.menu.mnuQuickPrint, u"frmQuickPrint"_qs);
+    const int count = window.lstReports->count();
+    for (int row = 0; row < count; ++row)
+        window.lstReports->item(row)->setCheckState(Qt::Checked);
+    const QString file = DataFolder + u"quick.pdf"_qs;
+    m_dialogs.files = {file};
+    window.btnPrint->click();
+    ASSERT_TRUE(waitFor([&] { return !window.isPrinting(); }));
+
+    const QString text = outputOf(u"pdftotext"_qs, {u"-raw"_qs, file, u"-"_qs}).simplified();
+    EXPECT_GE(text.count(u"Printed at:"_qs), count);
+    EXPECT_GE(text.count(carAt(1).LastName), 4); // the analyses have their rows too
+    EXPECT_FALSE(text.contains(u"Updating"_qs));
+    for (const WindowKind &kind : windowKinds())
+        EXPECT_TRUE(!kind.prints || Form::byName(kind.name)->isHidden());
+
+    m_program.reset();
+    auto &again = open<TfrmQuickPrint>(program().window.menu.mnuQuickPrint, u"frmQuickPrint"_qs);
+    EXPECT_EQ(again.lstReports->item(3)->checkState(), Qt::Checked);
+}
