@@ -66,7 +66,7 @@ void FilterMenu::save()
 {
     SettingsFile stored(DataFolder + file);
     for (const MenuItem *item : items()) {
-        if (item->autoCheck)
+        if (item->autoCheck && !section.isEmpty())
             stored.setBoolean(section, item->name, item->isChecked());
     }
     stored.save();

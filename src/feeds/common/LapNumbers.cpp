@@ -1,5 +1,6 @@
 #include "LapNumbers.h"
 
+#include "CorrectedRows.h"
 #include "Crossings.h"
 #include "Derived.h"
 #include "EarlierRows.h"
@@ -130,6 +131,7 @@ void moveRows(const TCompetitorInfo &car, const Move &move)
     const QString update = u"UPDATE %2 SET Lap = Lap + %1"_qs.arg(move.by);
     change(update.arg(u"SectionLog"), SectionLogTable, move.from, move.last, 0);
     change(update.arg(u"LineCrossingLog"), LineCrossingLogTable, move.from, move.last, move.since);
+    RenumberedCars += car.Number;
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "ResultRows.h"
 
+#include "CorrectedRows.h"
 #include "DateTimes.h"
 #include "Derived.h"
 #include "LapStatistics.h"
@@ -262,6 +263,8 @@ void storeFormerLap(const TCompetitorInfo &car, int number)
                                 {"LeaderLap", lap.LeaderLap},
                                 {"ClassLeaderLap", lap.ClassLeaderLap},
                                 {"TimeStamp", now()}});
+    else
+        CorrectedLapRows.push_back(row);
 }
 
 void removeLap(const TCompetitorInfo &car, int lap)

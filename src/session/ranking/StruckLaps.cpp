@@ -5,6 +5,7 @@
 #include "LapCharts.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
+#include "Projection.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
 
@@ -99,11 +100,30 @@ void findBestSections(TCompetitorInfo &car)
         findAnew(ClassList[car.ClassIndex].BestSectionsLap);
 }
 
+/// Without crossings to find another one in, a rolling lap stays unless it is the struck one.
+void findRollingLaps(TCompetitorInfo &car)
+{
+    const TLapTimesArray &laps = car.LapList;
+    const int last = car.BestRollingLapRecord.LapNumber;
+    for (const int lap : {last - 1, last}) {
+        if (laps.has(lap) && IsStruck(laps[lap]))
+            car.BestRollingLapRecord = {};
+    }
+    FindBestRollingLap(car);
+
+    if (car.QualifyingStatus != u"Calc.") // the timekeepers' own run is theirs to correct
+        return;
+    car.QualifyingTime = car.QualifyingLaps = car.LapAnalysisValue = 0;
+    CalcBestRollingAverage(car, 1);
+    UpdateQualifyingPositions();
+}
+
 void statusesChanged(TCompetitorInfo &car)
 {
     ++revision;
     findOtherBestLaps(car);
     findBestSections(car);
+    findRollingLaps(car);
     MarkChanged(Derived::LapComparisons);
     LapsChanged = PositionsChanged = SplitsChanged = true;
 }

@@ -5,6 +5,7 @@
 #include "LineRanking.h"
 #include "ModelSettings.h"
 #include "SectionTimes.h"
+#include "StruckLaps.h"
 #include "Track.h"
 
 #include <utility>
@@ -142,12 +143,22 @@ void takeParts(TLapTimes &rolling, const TCompetitorInfo &car, int lap, int last
             rolling.Crossings[line] = *crossing;
 }
 
+/// Of the way round to this line on this lap. At the control line the lap has only begun.
+bool usesStruckLap(const TCompetitorInfo &car, int lap, int line)
+{
+    const auto isStruck = [&car](int one) {
+        return car.LapList.has(one) && IsStruck(car.LapList[one]);
+    };
+    return isStruck(lap - 1) || (line != TrackRecord.ControlLineIndex && isStruck(lap));
+}
+
 /// The best lap measured from any line to the same line.
 void keepRollingLap(TCompetitorInfo &car)
 {
     TLapTimes &best = car.BestRollingLapRecord;
     if (car.Laps <= 1 || car.LineLapTime <= 0
-        || (best.LapTime != 0 && car.LineLapTime >= best.LapTime))
+        || (best.LapTime != 0 && car.LineLapTime >= best.LapTime)
+        || usesStruckLap(car, car.CurrentLap, car.Location.LastTimeLineIndex))
         return;
     Ensure(Derived::ClassPositions);
     best.Position = car.Position;
@@ -280,7 +291,8 @@ void FindBestRollingLap(TCompetitorInfo &Car)
             const TCrossingInfo *now = crossingOf(laps[lap], line);
             const TCrossingInfo *before = now ? crossingOf(laps[lap - 1], line) : nullptr;
             const qint64 between = before ? now->ElapsedTime - before->ElapsedTime : 0;
-            if (between <= 0 || (time > 0 && between >= time) || lap < first(line))
+            if (between <= 0 || (time > 0 && between >= time) || lap < first(line)
+                || usesStruckLap(Car, lap, line))
                 continue;
             time = between;
             end = now;

@@ -34,6 +34,7 @@ TF3::TF3() : AnalysisWindow(u"F3"_qs, u"F3 - Lap Times"_qs), TowLapColor(Gray)
     const auto invalidate = [this] {
         if (const auto [number, lap] = m_pressed; !number.isEmpty())
             invalidateLap(number, lap);
+        refresh(); // also while updates are manual
     };
     const auto copyRaw = [this] {
         writeTexts(true);
@@ -267,7 +268,8 @@ void TF3::updateChart()
     if (std::exchange(m_isOutdated, false))
         m_chart.clear();
     m_chart.update(carFilter(), options());
-    if (m_chart.columnCount() == 1 && DisplayOrder().size() > 1) {
+    // Before the first lap no choice of cars would show any.
+    if (m_chart.columnCount() == 1 && std::ranges::any_of(DisplayCompetitors(), hasRunLaps)) {
         mnuShowAll.setChecked(!mnuShowAll.isChecked());
         m_chart.update(carFilter(), options());
     }

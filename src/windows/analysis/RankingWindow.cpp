@@ -169,7 +169,7 @@ void RankingWindow::fillGrid()
         m_nextStep.start();
         return;
     }
-    setSessionCaption(title());
+    setWindowTitle(hasSessionStamp() || isAlwaysStamped() ? title() + sessionStamp() : title());
     m_columns = makeColumns();
     arrangeRows();
     sgdResults.setRowCount(int(m_rows.size()) + 1);

@@ -59,6 +59,7 @@ protected:
     RankingWindow(const QString &name, const QString &caption, const QString &hint);
 
     virtual QString title() const = 0;
+    virtual bool isAlwaysStamped() const { return false; } ///< its title, also while docked
     virtual bool readsDatabase() const { return false; }
     virtual AnalysisTable makeTable(const Participants &who, DriverBests &bests) = 0;
     virtual std::vector<AnalysisColumn> makeColumns() const = 0; ///< those that are shown

@@ -197,6 +197,11 @@ QString TF1::title() const
     return u"F1 - Best Splits Analysis"_qs;
 }
 
+bool TF1::isAlwaysStamped() const
+{
+    return mnuAverageTimes.isChecked() && !mnuShowByDrivers.isChecked();
+}
+
 bool TF1::readsDatabase() const
 {
     return options().readsDatabase(mnuShowByDrivers.isChecked());

@@ -26,6 +26,7 @@ protected:
     void resetColumns() override;
 
     QString title() const override;
+    bool isAlwaysStamped() const override;
     bool readsDatabase() const override;
     AnalysisTable makeTable(const Participants &who, DriverBests &bests) override;
     std::vector<AnalysisColumn> makeColumns() const override;

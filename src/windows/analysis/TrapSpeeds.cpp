@@ -44,7 +44,8 @@ TF2::TF2() : RankingWindow(u"F2"_qs, u"F2 - TrapSpeeds"_qs, u"Fastest Trap Speed
         &mnuDocking,
     });
     mnuIncludeInvalidatedLaps.hint = u"Include Red Laps"_qs;
-    mnuRatings.otherSection = u"BestSplits"_qs; // it begins with the ratings of the splits
+    mnuRatings.section.clear(); // at every start it begins with the ratings of the splits
+    mnuRatings.otherSection = u"BestSplits"_qs;
 }
 
 QString TF2::title() const
@@ -73,10 +74,13 @@ std::vector<AnalysisColumn> TF2::makeColumns() const
         columns.push_back({u"TopSpeed"_qs, u"000.000"_qs, top, topSpeedField()});
     for (const int trap : traps)
         addTrapColumns(columns, trap);
+    const auto addText = [&columns](const QString &title, QString AnalysisRow::*text) {
+        columns.emplace_back(textColumn(title, text)).sortField = SortField::rank();
+    };
     if (mnuEngine.isChecked())
-        columns.push_back(textColumn(u"Engine"_qs, &AnalysisRow::engine));
+        addText(u"Engine"_qs, &AnalysisRow::engine);
     if (!std::ranges::all_of(table().rows, &QString::isEmpty, &AnalysisRow::rating))
-        columns.push_back(textColumn(u"Rating"_qs, &AnalysisRow::rating));
+        addText(u"Rating"_qs, &AnalysisRow::rating);
     return columns;
 }
 

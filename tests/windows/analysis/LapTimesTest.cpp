@@ -168,6 +168,23 @@ TEST_F(LapTimes, aCorrectedLapShowsUnlessUpdatesAreManual)
     EXPECT_EQ(correct(95'000), u"95.000"_qs);
     window.mnuManualUpdate.click();
     EXPECT_EQ(correct(96'000), u"95.000"_qs);
+
+    const int second = window.sgdResults.fixedRows() + 1;
+    window.sgdResults.onMouseDown(1, second, Qt::RightButton);
+    user.answers = {Answer::Yes};
+    window.mnuInvalidateLap.click();
+    EXPECT_TRUE(window.sgdResults.cell(1, second).look.italic);
+}
+
+TEST_F(LapTimes, showAllStaysBeforeTheFirstLap)
+{
+    drive(u"7"_qs, u"90"_qs).Laps = 0;
+    TF3 &window = open<TF3>();
+    window.mnuShowAverages.click();
+    for (int refreshes = 0; refreshes < 2; ++refreshes) {
+        window.refresh();
+        EXPECT_TRUE(window.mnuShowAll.isChecked());
+    }
 }
 
 TEST_F(LapTimes, itComesBackAsItWasWhenTheProgramEnded)

@@ -262,11 +262,15 @@ TEST_F(Rankings, bestLapsCompareWithTheReferenceLapInAnyOrder)
     laps.mnuDeltavsBestSectionTime.click();
     EXPECT_EQ(csv(laps).texts(u"S1"_qs, 1), u"1.000|0.000"_qs);
 
+    CompetitorList[0].LapList[1] = {}; // as after a late start of the program
+    EXPECT_EQ(csv(laps).texts(u"Delta"_qs), u"|1.000"_qs);
+
     DeltaPercentage = true;
     sortBy(laps, u"P"_qs);
     EXPECT_EQ(csv(laps).texts(u"No"_qs), u"1234|7"_qs);
     EXPECT_EQ(csv(laps).texts(u"Delta %"_qs), u"-1.000|"_qs);
 
+    CompetitorList[0].LapList[1].LapTime = 100'000;
     drive(u"7"_qs, {40'000, 62'500, 1000});
     TrackRecord.SplitSectionCount = 1;
     EXPECT_EQ(csv(laps).texts(u"± FLT"_qs), u"|2.500"_qs);

@@ -1,6 +1,8 @@
 #include "AnalysisTest.h"
 #include "FeedSource.h"
+#include "LapNumbers.h"
 #include "ReplayedView.h"
+#include "ResultRows.h"
 #include "StoredTimes.h"
 #include "StruckLaps.h"
 
@@ -247,6 +249,28 @@ TEST_P(WholeRace, windowsThatFollowedItShowWhatFreshOnesDo)
     EXPECT_EQ(csv(averages).rows, followed.rows);
 }
 
+TEST_P(WholeRace, theDatabaseFollowsLapsThatAreCorrectedLongAfter)
+{
+    goOnTo(60);
+    TF1 &splits = open<TF1>();
+    TF4 &laps = open<TF4>();
+    splits.mnuUseDatabase.click();
+    answer(splits.mnuAverageTimes, u"100%"_qs);
+    laps.mnuUseDatabase.click();
+    const auto shown = [&] { return csv(splits).rows + csv(laps).rows; };
+    shown();
+
+    TCompetitorInfo &car = CompetitorList[2];
+    renumberLaps(car, 6, 4);
+    car.LapList[10].LapTime = car.BestLapTime - timeUnits(2000);
+    storeFormerLap(car, 10);
+    SessionDatabase.query(u"UPDATE SessionLog SET FastTime = NULL"_qs).next();
+    const auto followed = shown();
+    storedTimes() = {};
+    EXPECT_EQ(followed, shown());
+    EXPECT_TRUE(csv(laps).texts(u"FL"_qs).split(u'|').contains(u"10"));
+}
+
 TEST_P(WholeRace, thePastShowsWhatWasKnownThen)
 {
     goOnTo(20);
@@ -293,6 +317,12 @@ TEST_P(WholeRace, aStruckFastLapStaysOutOfEveryWindowUntilItIsRestored)
     };
     EXPECT_EQ(showsIt(), 4);
     EXPECT_TRUE(hasBestSection());
+    const int rolling = car.BestRollingLapRecord.LapNumber;
+    StrikeLap(car, rolling - 1, Strike::ByUser);
+    EXPECT_NE(car.BestRollingLapRecord.LapNumber, rolling);
+    EXPECT_GT(car.BestRollingLapRecord.LapTime, 0);
+    RestoreLaps(car, Strike::ByUser);
+    EXPECT_EQ(car.BestRollingLapRecord.LapNumber, rolling);
 
     laps.sgdResults.onMouseDown(5, 1, Qt::RightButton);
     user.answers = {Answer::Yes};

@@ -7,14 +7,14 @@
 LapColumn::Lap LapColumn::read(const TLapTimes &lap) const
 {
     const qint32 gap = lap.MinGapOnStraights != 0 ? lap.MinGapOnStraights : lap.MinimumGap;
+    const bool isClose = m_rules.towThreshold > lap.MinGapOnStraights;
     Lap result{.time = lap.LapTime,
                .elapsed = lap.ElapsedTime,
                .flag = flagLetter(lap.TrackStatus.text()),
                .status = lap.LapStatus.isEmpty() ? QChar() : lap.LapStatus.text().front(),
                .isStruck = IsStruck(lap),
-               .isFiltered = m_rules.towFilter
-                   && lap.MinGapOnStraights<m_rules.towThreshold, .isTowed = lap.MinimumGap> 0
-                   && gap > 0 && gap < m_rules.towThreshold};
+               .isFiltered = m_rules.towFilter && isClose,
+               .isTowed = lap.MinimumGap > 0 && gap > 0 && gap < m_rules.towThreshold};
     if (m_rules.section < 0)
         return result;
     const TSectionTimes *section =

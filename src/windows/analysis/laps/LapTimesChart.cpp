@@ -64,7 +64,7 @@ void LapTimesChart::update(const CarFilter &filter, const LapTimesOptions &optio
         former.clear();
     for (int place = 1; place < DisplayOrder().size(); ++place) {
         const TCompetitorInfo *car = carAtPlace(DisplayOrder(), place);
-        if (!car || !isCompetitor(car->Number) || car->Laps < 1 || !filter.passes(*car))
+        if (!car || !hasRunLaps(*car) || !filter.passes(*car))
             continue;
         m_columns.insert(former.extract(car->Number));
         addCar(*car, m_columns[car->Number]);

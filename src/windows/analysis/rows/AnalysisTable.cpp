@@ -91,6 +91,11 @@ bool isCompetitor(const QString &number)
     return !number.startsWith(u'P') && !number.startsWith(u"UN");
 }
 
+bool hasRunLaps(const TCompetitorInfo &car)
+{
+    return isCompetitor(car.Number) && car.Laps > 0;
+}
+
 AnalysisRow rowOfCar(const TCompetitorInfo &car, bool placeInClass)
 {
     AnalysisRow row;

@@ -53,6 +53,7 @@ qint64 sectionTime(const TLapTimes &lap, int section);
 
 /// Neither the pace car nor an unknown transponder.
 bool isCompetitor(const QString &number);
+bool hasRunLaps(const TCompetitorInfo &car); ///< as a competitor
 /// With the car's number, class and engine, its place overall or in its class, and no times.
 AnalysisRow rowOfCar(const TCompetitorInfo &car, bool placeInClass);
 /// The last name, unless that alone says too little.

@@ -8,8 +8,8 @@
 
 namespace {
 
-/// The fastest car's lap, or that of our class's leader.
-const TLapTimes &referenceLap(bool inClass)
+/// The fastest car, or the leader of our class.
+const TCompetitorInfo *referenceCar(bool inClass)
 {
     const TCompetitorInfo &us = TeamCarRecord();
     const TCompetitorInfo *car =
@@ -20,14 +20,18 @@ const TLapTimes &referenceLap(bool inClass)
         Ensure(Derived::BestTimes);
         car = leaderOf(BestTimeOrder);
     }
-    if (!car)
-        car = leaderOf(DisplayOrder());
-    return car && HasTime(bestLapOf(*car).LapTime) ? bestLapOf(*car) : SessionOptimalLap;
+    return car ? car : leaderOf(DisplayOrder());
+}
+
+/// Of a lap that was driven before the feed was there, only the time is known.
+qint64 bestTimeOf(const TCompetitorInfo &car)
+{
+    const qint64 time = timeOrNone(bestLapOf(car).LapTime);
+    return time > 0 || TowFilter ? time : timeOrNone(car.BestLapTime);
 }
 
 void takeLap(AnalysisRow &row, const TLapTimes &lap)
 {
-    row.lapTime = timeOrNone(lap.LapTime);
     row.elapsed = lap.ElapsedTime;
     row.timeOfDay = lap.TOD;
     row.gapOnStraights = lap.MinGapOnStraights;
@@ -56,8 +60,7 @@ std::vector<AnalysisRow> rowsOfCars(const CarFilter &filter)
         row.driver = (lap.Driver.isEmpty() ? car->Driver : lap.Driver.text()).trimmed();
         row.lap = TowFilter ? car->BestValidLapNumber : car->BestLapNumber;
         takeLap(row, lap);
-        if (row.lapTime == 0 && !TowFilter) // driven before the feed was there
-            row.lapTime = timeOrNone(car->BestLapTime);
+        row.lapTime = bestTimeOf(*car);
     }
     return rows;
 }
@@ -109,11 +112,13 @@ AnalysisTable bestLapTable(const Participants &who, const BestLapOptions &option
                                      : rowsOfCars(who.cars);
     std::erase_if(table.rows, [](const AnalysisRow &row) { return row.lapTime == 0; });
 
-    const TLapTimes &reference = referenceLap(who.cars.excludeOtherClasses);
+    const TCompetitorInfo *best = referenceCar(who.cars.excludeOtherClasses);
+    const qint64 bestTime = best ? bestTimeOf(*best) : 0;
+    const TLapTimes &reference = bestTime > 0 ? bestLapOf(*best) : SessionOptimalLap;
     if (options.useDatabase || who.byDriver)
         table.rankLaps();
     else
-        table.lapReference = timeOrNone(reference.LapTime);
+        table.lapReference = bestTime > 0 ? bestTime : timeOrNone(reference.LapTime);
     table.rankSections();
     for (int index = 0; index < int(table.sectionReferences.size()); ++index) {
         if (const qint64 time = sectionTime(reference, index); time && !options.versusBestSections)

@@ -4,8 +4,7 @@ std::vector<const TCompetitorInfo *> Participants::runningCars() const
 {
     std::vector<const TCompetitorInfo *> running;
     for (const TCompetitorInfo &car : std::as_const(DisplayCompetitors())) {
-        if (isCompetitor(car.Number) && car.Laps > 0 && (byDriver || car.Position > 0)
-            && cars.passes(car))
+        if (hasRunLaps(car) && (byDriver || car.Position > 0) && cars.passes(car))
             running.push_back(&car);
     }
     return running;

@@ -1,6 +1,8 @@
 #include "StoredTimes.h"
 
 #include "CarFilter.h"
+#include "CorrectedRows.h"
+#include "FilterMenu.h"
 #include "LapCharts.h"
 #include "LapStatistics.h"
 #include "Registry.h"
@@ -11,7 +13,7 @@
 #include "StruckLaps.h"
 #include "Track.h"
 
-#include <QElapsedTimer>
+#include <QDeadlineTimer>
 
 namespace {
 
@@ -19,6 +21,16 @@ constexpr int RowsPerQuery = 2000;
 constexpr int MillisecondsPerStep = 20;
 /// A feed may complete the row of a lap with its next records.
 constexpr int UnsettledLapRows = 16;
+
+/// The columns of both queries, then the last two of each.
+enum { Row, Session, Number, Driver, LapNumber, Duration, Elapsed, TOD };
+enum { Class = TOD + 1, Gap };
+enum { Name = TOD + 1, IsGreen };
+const QString SelectLaps = u"SELECT IDX, SessionCode, Number, Driver, Laps, LapTime, ElapsedTime, "
+                           "TOD, Class, MinGapOnStraights FROM SessionLog WHERE "_qs;
+const QString SelectSections =
+    u"SELECT IDX, SessionCode, Number, Driver, ifnull(Lap, -1), SectionTime, ElapsedTime, TOD, "
+    "Section, TrackStatus = 'G' FROM SectionLog WHERE "_qs;
 
 QString markOf(const QString &table, qint64 row)
 {
@@ -58,6 +70,15 @@ private:
     const TLapTimesArray *m_laps = nullptr;
 };
 
+/// The database may hold more classes than the session, so their options count even when it has
+/// one.
+bool passesStoredClass(CarFilter filter, const QString &name)
+{
+    const FilterMenu *classes = std::exchange(filter.classes, nullptr);
+    const MenuItem *option = classes ? classes->findByCaption(name) : nullptr;
+    return filter.passesClass(name) && (!option || !option->autoCheck || option->isChecked());
+}
+
 QString teamText(const TCompetitorInfo &car)
 {
     if (car.TeamDrivers.size() < 2)
@@ -87,83 +108,126 @@ qint32 StoredTimes::Car::outing(const Outing &wanted)
     return qint32(outings.size()) - 1;
 }
 
+void StoredTimes::Car::forgetSections()
+{
+    sections.clear();
+    parts.clear();
+}
+
 bool StoredTimes::readOn()
 {
-    const QString laps = u"SessionLog"_qs, sections = u"SectionLog"_qs;
     if (!SessionLogTable.isOpen() || !SectionLogTable.isOpen()) {
         *this = {};
         return true;
     }
-    if (m_generation != SessionDatabase.generation() || markOf(laps, m_laps.row) != m_laps.mark
-        || markOf(sections, m_sections.row) != m_sections.mark) {
-        *this = {};
-        m_generation = SessionDatabase.generation();
-    }
-    QElapsedTimer step;
-    step.start();
+    forgetWhatIsGone();
+    const QDeadlineTimer step(MillisecondsPerStep);
     bool hasMoreLaps = true, hasMoreSections = true;
-    while ((hasMoreLaps || hasMoreSections) && !step.hasExpired(MillisecondsPerStep)) {
+    while (hasMoreSections && !step.hasExpired()) {
         if (hasMoreLaps)
             hasMoreLaps = readLaps();
         else
             hasMoreSections = readSections();
     }
-    m_laps.mark = markOf(laps, m_laps.row);
-    m_sections.mark = markOf(sections, m_sections.row);
+    m_laps.mark = markOf(u"SessionLog"_qs, m_laps.row);
+    m_sections.mark = markOf(u"SectionLog"_qs, m_sections.row);
     return !hasMoreSections;
+}
+
+void StoredTimes::forgetWhatIsGone()
+{
+    if (m_generation != SessionDatabase.generation()
+        || markOf(u"SectionLog"_qs, m_sections.row) != m_sections.mark) {
+        *this = {};
+        m_generation = SessionDatabase.generation();
+    }
+    if (markOf(u"SessionLog"_qs, m_laps.row) != m_laps.mark) {
+        m_laps = {};
+        for (auto &[number, car] : m_cars) {
+            car.laps.clear();
+            car.driversAndClasses.clear();
+        }
+    }
+    // What is yet to be read will be found as it is now.
+    if (m_laps.row == 0)
+        m_laps.corrections = std::ssize(CorrectedLapRows);
+    if (m_sections.row == 0)
+        m_sections.corrections = RenumberedCars.size();
+    while (m_sections.corrections < RenumberedCars.size()) {
+        const QString &number = RenumberedCars.at(m_sections.corrections++);
+        m_cars[number].forgetSections();
+        m_renumbered[number] = 0;
+    }
 }
 
 bool StoredTimes::readLaps()
 {
-    enum { Row, Session, Number, Driver, Class, LapNumber, LapTime, Elapsed, Gap };
-    Query rows = SessionDatabase.query(
-        u"SELECT IDX, SessionCode, Number, Driver, Class, Laps, LapTime, ElapsedTime, "
-        "MinGapOnStraights FROM SessionLog WHERE IDX > ? ORDER BY IDX LIMIT ?"_qs,
-        {m_laps.row - UnsettledLapRows, RowsPerQuery});
+    const bool isCorrection = m_laps.corrections < std::ssize(CorrectedLapRows);
+    Query rows = isCorrection
+        ? SessionDatabase.query(SelectLaps + u"IDX = ?"_qs,
+                                {CorrectedLapRows[size_t(m_laps.corrections++)]})
+        : SessionDatabase.query(SelectLaps + u"IDX > ? ORDER BY IDX LIMIT ?"_qs,
+                                {m_laps.row - UnsettledLapRows, RowsPerQuery});
     int count = 0;
     for (; rows.next(); ++count) {
-        m_laps.row = rows.integer(Row);
-        if (rows.integer(LapNumber) < 1)
-            continue;
-        Car &car = m_cars[rows.text(Number)];
-        const PooledText driver(rows.text(Driver));
-        car.driversAndClasses.emplace(driver, rows.text(Class));
-        if (HasTime(rows.integer(LapTime)))
-            car.laps.try_emplace({rows.integer(LapTime), m_laps.row,
-                                  qint32(rows.integer(LapNumber)), qint32(rows.integer(Elapsed)),
-                                  qint32(rows.integer(Gap)),
-                                  car.outing({PooledText(rows.text(Session)), driver})});
+        if (!isCorrection)
+            m_laps.row = rows.integer(Row);
+        takeLap(rows);
     }
-    return count == RowsPerQuery;
+    return isCorrection || count == RowsPerQuery;
 }
 
 bool StoredTimes::readSections()
 {
-    enum { Row, Session, Number, Driver, Name, LapNumber, SectionTime, Elapsed, TOD, IsGreen };
-    Query rows = SessionDatabase.query(
-        u"SELECT IDX, SessionCode, Number, Driver, Section, ifnull(Lap, -1), SectionTime, "
-        "ElapsedTime, TOD, TrackStatus = 'G' FROM SectionLog WHERE IDX > ? ORDER BY IDX LIMIT ?"_qs,
-        {m_sections.row, RowsPerQuery});
+    const auto car = m_renumbered.begin();
+    const bool isAgain = car != m_renumbered.end();
+    qint64 &last = isAgain ? car.value() : m_sections.row;
+    Query rows = isAgain
+        ? SessionDatabase.query(
+            SelectSections + u"Number = ? AND IDX > ? AND IDX <= ? ORDER BY IDX LIMIT ?"_qs,
+            {car.key(), last, m_sections.row, RowsPerQuery})
+        : SessionDatabase.query(SelectSections + u"IDX > ? ORDER BY IDX LIMIT ?"_qs,
+                                {last, RowsPerQuery});
     int count = 0;
     for (; rows.next(); ++count) {
-        m_sections.row = rows.integer(Row);
-        const auto time = qint32(rows.integer(SectionTime));
-        if (!HasTime(time))
-            continue;
-        Car &car = m_cars[rows.text(Number)];
-        const PooledText session(rows.text(Session)), name(rows.text(Name));
-        const auto lap = qint32(rows.integer(LapNumber));
-        car.parts[{session, lap}].emplace_back(name, time);
-        if (!rows.integer(IsGreen))
-            continue;
-        Section &section = car.sections[name];
-        section.green.insert(std::ranges::upper_bound(section.green, time, {}, &Time::time),
-                             {time, lap, qint32(rows.integer(Elapsed)),
-                              car.outing({session, PooledText(rows.text(Driver))}),
-                              rows.integer(TOD)});
-        section.means.clear();
+        last = rows.integer(Row);
+        takeSection(rows);
     }
-    return count == RowsPerQuery;
+    if (isAgain && count < RowsPerQuery)
+        m_renumbered.erase(car);
+    return isAgain || count == RowsPerQuery;
+}
+
+void StoredTimes::takeLap(const Query &row)
+{
+    const auto number = qint32(row.integer(LapNumber));
+    if (number < 1)
+        return;
+    Car &car = m_cars[row.text(Number)];
+    const PooledText driver(row.text(Driver));
+    car.driversAndClasses.emplace(driver, row.text(Class));
+    if (const qint64 time = row.integer(Duration); HasTime(time))
+        car.laps[{time, row.integer(Row)}] = {
+            number, qint32(row.integer(Elapsed)), qint32(row.integer(Gap)),
+            car.outing({PooledText(row.text(Session)), driver}), row.integer(TOD)};
+}
+
+void StoredTimes::takeSection(const Query &row)
+{
+    const auto time = qint32(row.integer(Duration));
+    if (!HasTime(time))
+        return;
+    Car &car = m_cars[row.text(Number)];
+    const PooledText session(row.text(Session)), name(row.text(Name));
+    const auto lap = qint32(row.integer(LapNumber));
+    car.parts[{session, lap}].emplace_back(name, time);
+    if (!row.integer(IsGreen))
+        return;
+    Section &section = car.sections[name];
+    section.green.insert(std::ranges::upper_bound(section.green, time, {}, &Time::time),
+                         {time, lap, qint32(row.integer(Elapsed)),
+                          car.outing({session, PooledText(row.text(Driver))}), row.integer(TOD)});
+    section.means.clear();
 }
 
 // Asking
@@ -177,7 +241,7 @@ std::vector<AnalysisRow> StoredTimes::entries(const CarFilter &filter, bool byDr
         if (!car && FindOrAddCompetitor(number, -1, true) >= 0)
             car = shownCar(number);
         const bool isChosen = filter.showAll || (car && car->Selected);
-        if (!isCompetitor(number) || !isChosen || !filter.passesClass(className))
+        if (!isCompetitor(number) || !isChosen || !passesStoredClass(filter, className))
             return;
         AnalysisRow &row = rows.emplace_back();
         row.number = number;
@@ -250,17 +314,16 @@ void StoredTimes::takeSections(AnalysisRow &row, const Wanted &wanted)
     }
 }
 
-void StoredTimes::LapRow::update(const Lap &lap)
+bool StoredTimes::Lap::stillCounts(const LapKey &key)
 {
-    if (!LapChangedSince(lap.number, std::exchange(revision, LapRevision())))
-        return;
-    Query stored =
-        SessionDatabase.query(u"SELECT TOD FROM SessionLog WHERE IDX = ? AND LapTime = ? "
-                              "AND LapTime >= ifnull(FastTime, 0) "
-                              "AND ifnull(Status, '') NOT IN ('DELETED', 'Invalidated')"_qs,
-                              {lap.row, lap.time});
-    counts = stored.next();
-    timeOfDay = counts ? stored.integer(0) : 0;
+    if (LapChangedSince(number, std::exchange(revision, LapRevision())))
+        counts = SessionDatabase
+                     .query(u"SELECT 1 FROM SessionLog WHERE LapTime = ? AND IDX = ? "
+                            "AND LapTime >= ifnull(FastTime, 0) "
+                            "AND ifnull(Status, '') NOT IN ('DELETED', 'Invalidated')"_qs,
+                            {key.first, key.second})
+                     .next();
+    return counts;
 }
 
 void StoredTimes::takeBestLap(AnalysisRow &row, bool byDriver)
@@ -270,19 +333,16 @@ void StoredTimes::takeBestLap(AnalysisRow &row, bool byDriver)
         return;
     Car &car = found->second;
     const LiveLaps live(row.number);
-    for (auto &[lap, stored] : car.laps) {
+    for (auto &[key, lap] : car.laps) {
         const auto [session, driver] = car.outings[size_t(lap.outing)];
         if ((byDriver && driver != row.driver) || (TowFilter && lap.gapOnStraights <= TowThreshold)
-            || live.rulesOut(session, lap.number, lap.elapsed))
-            continue;
-        stored.update(lap);
-        if (!stored.counts)
+            || live.rulesOut(session, lap.number, lap.elapsed) || !lap.stillCounts(key))
             continue;
         row.driver = driver;
-        row.lapTime = lap.time;
+        row.lapTime = key.first;
         row.lap = lap.number;
         row.elapsed = lap.elapsed;
-        row.timeOfDay = stored.timeOfDay;
+        row.timeOfDay = lap.timeOfDay;
         row.gapOnStraights = lap.gapOnStraights;
         for (const auto &[name, time] : car.parts.value({session, lap.number})) {
             const auto index = size_t(GetSectionIndex(name));

@@ -7,11 +7,13 @@
 #include <map>
 #include <set>
 
+class Query;
 struct CarFilter;
 
 /// The laps and section times of all sessions in the database. A long race has over a million of
-/// them, so each row is read once, in steps, and kept in the order in which it is asked for. Laps
-/// that are struck in the live session, and those after a replayed moment, don't count.
+/// them, so each row is read once, in steps, and kept in the order in which it is asked for; only
+/// those that the feed corrects are read again. Laps that are struck in the live session, and those
+/// after a replayed moment, don't count.
 class StoredTimes
 {
 public:
@@ -51,38 +53,35 @@ private:
         std::vector<Time> green; ///< ascending
         QHash<PooledText, SectionValue> means; ///< by driver, until another time comes
     };
+    using LapKey = std::pair<qint64, qint64>; ///< time and row
     struct Lap
     {
-        qint64 time, row;
         qint32 number, elapsed, gapOnStraights, outing;
-        auto operator<=>(const Lap &) const = default;
-    };
-    /// The row of a lap may be corrected or marked long after it was read, so it is asked for
-    /// again.
-    struct LapRow
-    {
-        qint64 revision = 0; ///< of the laps at that time
+        qint64 timeOfDay;
+        qint64 revision = 0; ///< of the laps when it was last looked up
         bool counts = false;
-        qint64 timeOfDay = 0;
 
-        void update(const Lap &lap);
+        /// Its row may be marked, removed or given another time long after it was read.
+        bool stillCounts(const LapKey &key);
     };
     struct Car
     {
         std::vector<Outing> outings;
         QHash<PooledText, Section> sections;
-        std::map<Lap, LapRow> laps;
+        std::map<LapKey, Lap> laps;
         /// By session and lap number: the time of each section, whatever its flag.
         QHash<std::pair<PooledText, qint32>, std::vector<std::pair<PooledText, qint32>>> parts;
         std::set<std::pair<QString, QString>> driversAndClasses;
 
         qint32 outing(const Outing &wanted);
+        void forgetSections();
     };
     /// How far a table was read.
     struct Place
     {
         qint64 row = 0;
         QString mark; ///< of that row, to notice a table that was filled anew
+        qsizetype corrections = 0; ///< that were followed
     };
     /// What the kept means hold for.
     struct Conditions
@@ -93,13 +92,18 @@ private:
         bool operator==(const Conditions &) const = default;
     };
 
+    void forgetWhatIsGone();
+    // Each reads some rows, and is true while there are more.
     bool readLaps();
     bool readSections();
+    void takeLap(const Query &row);
+    void takeSection(const Query &row);
     static SectionValue meanOf(const Car &car, const Section &section, const QString &number,
                                PooledText driver, const Wanted &wanted);
 
     std::map<QString, Car> m_cars;
     Place m_laps, m_sections;
+    QHash<QString, qint64> m_renumbered; ///< cars whose sections are read again, and how far
     int m_generation = -1;
     Conditions m_conditions;
 };
