@@ -304,7 +304,9 @@ private:
             MenuItem &ourClass = *form.menus.front()->root.findByName(u"mnuExcludeOtherClasses"_qs);
             const bool wasChecked = ourClass.isChecked();
             ourClass.setChecked(false);
+            const QSize size = form.size(); // which a mode may fit to the grid
             measureOptions(form, options);
+            form.resize(size);
             ourClass.setChecked(wasChecked);
         }
     }

@@ -1,5 +1,7 @@
 #include "AnalysisWindow.h"
 
+#include "Dialogs.h"
+#include "GridOutput.h"
 #include "Numbers.h"
 #include "ReplayedView.h"
 #include "ShownTimes.h"
@@ -22,6 +24,17 @@ MenuRow AnalysisWindow::copyGraphic(const char *name, const char16_t *caption)
     mnuCopyImageToClipboard.name = QString::fromLatin1(name);
     mnuCopyImageToClipboard.setCaption(QString::fromUtf16(caption));
     return &mnuCopyImageToClipboard;
+}
+
+void AnalysisWindow::saveAsCsv(const QString &title, const QString &fileType,
+                               const std::function<void()> &writeTexts)
+{
+    const QString file = dialogs().saveFile(
+        {.title = title, .filter = fileType + u"|*.csv|All Files|*.*"_qs, .extension = u"csv"_qs});
+    if (file.isEmpty())
+        return;
+    writeTexts();
+    SaveStringGridToCSV(sgdResults, file);
 }
 
 int AnalysisWindow::widthFor(const QString &text) const

@@ -20,6 +20,9 @@ protected:
     MenuRow copyGraphic(const char *name, const char16_t *caption);
     /// The user pressed a mouse button there; the feed may change the cell before a command comes.
     virtual void cellPressed(int /*column*/, int /*row*/) {}
+    /// The grid gets its texts when the file is chosen: the feed runs on until then.
+    void saveAsCsv(const QString &title, const QString &fileType,
+                   const std::function<void()> &writeTexts);
     /// Of a column that has room for the text.
     int widthFor(const QString &text) const;
 };

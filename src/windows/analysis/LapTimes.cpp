@@ -2,7 +2,6 @@
 
 #include "AnalysisTable.h"
 #include "Dialogs.h"
-#include "GridOutput.h"
 #include "LapInvalidation.h"
 #include "NamedColors.h"
 #include "Numbers.h"
@@ -410,11 +409,5 @@ void TF3::copyToClipboard()
 
 void TF3::saveCsv()
 {
-    const QString file = dialogs().saveFile({.title = u"Save LapTimes as CSV file"_qs,
-                                             .filter = u"CSV file|*.csv|All Files|*.*"_qs,
-                                             .extension = u"csv"_qs});
-    if (file.isEmpty())
-        return;
-    writeTexts(true);
-    SaveStringGridToCSV(sgdResults, file);
+    saveAsCsv(u"Save LapTimes as CSV file"_qs, u"CSV file"_qs, [this] { writeTexts(true); });
 }

@@ -133,6 +133,10 @@ RankingWindow::RankingWindow(const QString &name, const QString &caption, const 
     sgdResults.setFixed(FixedColumns, 1);
     sgdResults.onDoubleClick = [this](int column, int row) { doubleClicked(column, row); };
     sgdResults.toolTip = [this](int column, int row) { return hintAt(column, row); };
+    sgdResults.onCell = [this](int column, int row, CellView &cell) {
+        if (column > 0 && row > 0 && (row < m_written.first || row > m_written.second))
+            cell = cellOf(column, rowAt(column, row), lookOfRow(rowAt(column, row), row));
+    };
     RankingWindow::forget();
 }
 
@@ -172,10 +176,16 @@ void RankingWindow::fillGrid()
     setWindowTitle(hasSessionStamp() || isAlwaysStamped() ? title() + sessionStamp() : title());
     m_columns = makeColumns();
     arrangeRows();
-    sgdResults.setRowCount(int(m_rows.size()) + 1);
-    showTitles();
-    for (int row = 1; row < sgdResults.rowCount(); ++row)
-        showRow(row);
+    const int rows = int(m_rows.size());
+    const bool hasOtherRows = sgdResults.rowCount() != rows + 1;
+    sgdResults.setRowCount(rows + 1);
+    // All texts are measured once. After that a refresh costs what is in view, however many
+    // drivers a long race has brought.
+    if (showTitles() || hasOtherRows)
+        writeAllRows();
+    else
+        writeRows(sgdResults.topRow(),
+                  std::min(rows, sgdResults.topRow() + sgdResults.visibleRowCount()));
     if (fitsItself())
         fitToGrid();
 }
@@ -202,11 +212,11 @@ const AnalysisRow *RankingWindow::rowAt(int column, int row) const
     const auto section = size_t(m_columns[size_t(column - 1)].section);
     const int index =
         (section < m_sectionRows.size() ? m_sectionRows[section] : m_rows)[size_t(row - 1)];
-    return index < 0 ? nullptr : &m_table.rows[size_t(index)];
+    return index < 0 ? nullptr : &m_table.rows.at(size_t(index));
 }
 
-/// The widths that the user gave stay while the columns are the same.
-void RankingWindow::showTitles()
+/// The widths that the user gave stay while the columns are the same. True when they are new.
+bool RankingWindow::showTitles()
 {
     QStringList titles{QString()};
     for (const AnalysisColumn &column : m_columns)
@@ -233,9 +243,18 @@ void RankingWindow::showTitles()
     sgdResults.setSortMark(sortColumn == 1 && !key.descending ? -1 : sortColumn, key.descending);
     if (isNew)
         sgdResults.clearBelowTitles(); // so that every text is measured
+    return isNew;
 }
 
-void RankingWindow::showRow(int row)
+void RankingWindow::writeRows(int first, int last)
+{
+    if (std::exchange(m_written, {first, last}) != std::pair(first, last))
+        sgdResults.viewport()->update(); // what was painted there may not be what the grid held
+    for (int row = first; row <= last; ++row)
+        writeRow(row);
+}
+
+void RankingWindow::writeRow(int row)
 {
     // Not shown, but the first column of a saved file.
     sgdResults.setText(0, row, QString::number(m_rows[size_t(row - 1)] + 1));
@@ -244,42 +263,47 @@ void RankingWindow::showRow(int row)
     for (int column = 1; column < sgdResults.columnCount(); ++column) {
         const AnalysisRow *data = rowAt(column, row);
         if (std::exchange(former, data) != data)
-            look = lookOf(data ? shownCar(data->number) : nullptr, row);
-        showCell(column, row, data, look);
+            look = lookOfRow(data, row);
+        writeCell(column, row, cellOf(column, data, look));
     }
 }
 
-void RankingWindow::showCell(int column, int row, const AnalysisRow *data, const RowLook &look)
+/// Its column grows to have room for it.
+void RankingWindow::writeCell(int column, int row, const CellView &cell)
 {
-    using enum AnalysisColumn::Kind;
-    const AnalysisColumn &own = m_columns[size_t(column - 1)];
-    const SectionValue *section = data && own.section >= 0 ? &data->section(own.section) : nullptr;
-    const QString text = !data || (section && section->time == 0) ? QString() : own.text(*data);
-
-    CellLook cell = carLook(look, own.kind == Identity || own.kind == Driver);
-    Color mark =
-        section && section->rank == 1 && m_sectionRows.empty() ? ColorSessionBest : CellLook::Unset;
-    if (own.kind == SectionTime && section && look.car && mnuHeatMap.isChecked()) {
-        if (const Color heat = heatColor(*look.car, section->time, own.section);
-            heat != CellLook::Unset)
-            mark = heat;
-    }
-    if (mark != CellLook::Unset) {
-        cell.background = mark;
-        cell.text = CellLook::Unset;
-    }
-    cell.alignment = alignmentOf(own.kind);
-
-    const bool isOther =
-        text != sgdResults.text(column, row) || cell != sgdResults.look(column, row);
-    if (!isOther)
+    if (cell.text == sgdResults.text(column, row) && cell.look == sgdResults.look(column, row))
         return;
-    sgdResults.setCell(column, row, text, cell);
+    sgdResults.setCell(column, row, cell.text, cell.look);
     const int width = sgdResults.contentWidth(column, row) + CellMargins;
     if (int &needed = m_needed[size_t(column)]; width > needed && sgdResults.columnWidth(column)) {
         needed = width;
         sgdResults.setColumnWidth(column, std::max(width, sgdResults.columnWidth(column)));
     }
+}
+
+RowLook RankingWindow::lookOfRow(const AnalysisRow *data, int row) const
+{
+    return lookOf(data ? shownCar(data->number) : nullptr, row);
+}
+
+CellView RankingWindow::cellOf(int column, const AnalysisRow *data, const RowLook &look) const
+{
+    using enum AnalysisColumn::Kind;
+    const AnalysisColumn &own = m_columns.at(size_t(column - 1));
+    const SectionValue *section = data && own.section >= 0 ? &data->section(own.section) : nullptr;
+    CellView cell{!data || (section && section->time == 0) ? QString() : own.text(*data),
+                  carLook(look, own.kind == Identity || own.kind == Driver)};
+    cell.look.alignment = alignmentOf(own.kind);
+
+    const bool isHeated = own.kind == SectionTime && section && look.car && mnuHeatMap.isChecked();
+    Color mark = isHeated ? heatColor(*look.car, section->time, own.section) : CellLook::Unset;
+    if (mark == CellLook::Unset && section && section->rank == 1 && m_sectionRows.empty())
+        mark = ColorSessionBest;
+    if (mark != CellLook::Unset) {
+        cell.look.background = mark;
+        cell.look.text = CellLook::Unset;
+    }
+    return cell;
 }
 
 CellLook RankingWindow::carLook(const RowLook &row, bool isIdentity) const
@@ -330,9 +354,15 @@ void RankingWindow::resetColumns()
     refresh();
 }
 
+void RankingWindow::saveCsv()
+{
+    saveAsCsv(u"Save CSV"_qs, u"CSV"_qs, [this] { writeAllRows(); });
+}
+
 /// With the titles as they are shown.
 void RankingWindow::copyToClipboard()
 {
+    writeAllRows();
     const QStringList titles = sgdResults.rowTexts(0);
     QStringList shown;
     for (int column = 0; column < titles.size(); ++column)

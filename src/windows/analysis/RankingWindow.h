@@ -85,15 +85,20 @@ protected:
 
     void fillGrid() override;
     void forget() override;
+    void saveCsv() override;
     void copyToClipboard() override;
     void resetColumns() override;
 
 private:
     bool updateTable();
     void arrangeRows();
-    void showTitles();
-    void showRow(int row);
-    void showCell(int column, int row, const AnalysisRow *data, const RowLook &look);
+    bool showTitles();
+    void writeRows(int first, int last);
+    void writeAllRows() { writeRows(1, int(m_rows.size())); }
+    void writeRow(int row);
+    void writeCell(int column, int row, const CellView &cell);
+    RowLook lookOfRow(const AnalysisRow *data, int row) const;
+    CellView cellOf(int column, const AnalysisRow *data, const RowLook &look) const;
     Color heatColor(const TCompetitorInfo &car, qint64 time, int section) const;
     void doubleClicked(int column, int row);
     QString hintAt(int column, int row) const;
@@ -106,6 +111,8 @@ private:
     std::vector<std::vector<int>> m_sectionRows; ///< the same for each section in its own order
     /// What each column needs for the longest text that it has had. Empty: set the widths anew.
     std::vector<int> m_needed;
+    /// The first and last row whose cells the grid holds. Others are worked out when asked for.
+    std::pair<int, int> m_written;
     QString m_hint;
     QTimer m_nextStep; ///< of a table that takes several
 };

@@ -62,7 +62,7 @@ CarFilter ReportWindow::carFilter()
 
 RowLook ReportWindow::lookOf(const TCompetitorInfo *car, int row) const
 {
-    return rowLook(car, row, {.carColorRows = mnuCarColorRows.isChecked()});
+    return rowLook(car, row, {.carColorRows = mnuCarColorRows.isChecked(), .penIsOwnColor = true});
 }
 
 bool ReportWindow::fallBackToAllCars()

@@ -30,7 +30,7 @@ void RowLook::markTeamCar(CellLook &cell) const
 
 void RowLook::markOwnColors(CellLook &cell) const
 {
-    if (!car || !hasOwnColors(*car))
+    if (!hasOwnColors)
         return;
     cell.background = car->CarColor;
     cell.text = car->PenColor;
@@ -48,6 +48,7 @@ RowLook rowLook(const TCompetitorInfo *car, int row, const RowOptions &options)
     result.classColor = classColor(car->ClassName);
     result.isTeamCar = isTeamCar(car->Number);
     result.isFirstTeamCar = result.isTeamCar && isFirstTeamCar(car->Number);
+    result.hasOwnColors = hasOwnColors(*car) || (options.penIsOwnColor && car->PenColor != Black);
     result.markTeamCar(result.look);
     if (options.carColorRows)
         result.markOwnColors(result.look);

@@ -9,6 +9,7 @@ struct RowOptions
 {
     bool shadeRows = true;
     bool carColorRows = false;
+    bool penIsOwnColor = false; ///< also on the usual car colour
 };
 
 /// What the cells of a row share.
@@ -17,6 +18,7 @@ struct RowLook
     const TCompetitorInfo *car = nullptr; ///< as shown, live or replayed
     bool isTeamCar = false;
     bool isFirstTeamCar = false;
+    bool hasOwnColors = false;
     Color classColor = CellLook::Unset;
     /// Of cells without colours of their own: the car's colour, else the team's, else the shading.
     CellLook look;

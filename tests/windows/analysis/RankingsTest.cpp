@@ -281,6 +281,21 @@ TEST_F(Rankings, bestLapsCompareWithTheReferenceLapInAnyOrder)
     EXPECT_EQ(laps.windowTitle(), u"F4 - Best Non-Tow Lap Analysis (70.00 ) [P1 at 1:00.000]"_qs);
 }
 
+TEST_F(Rankings, rowsOutOfViewAreUpToDateInPrintsAndFiles)
+{
+    constexpr int Cars = 200;
+    for (int car = 1; car <= Cars; ++car)
+        drive(QString::number(car), {40'000 + car, 60'000, 1000});
+    TF1 &splits = open<TF1>();
+    ASSERT_LT(splits.sgdResults.visibleRowCount(), Cars - 1);
+    drive(QString::number(Cars), {39'000, 60'000, 1000});
+    splits.refresh();
+    const CellView best = splits.sgdResults.cell(splits.sgdResults.columnTitled(u"S1"_qs), Cars);
+    EXPECT_EQ(best.text, u"39.000"_qs);
+    EXPECT_EQ(best.look.background, ColorSessionBest);
+    EXPECT_TRUE(csv(splits).texts(u"S1"_qs).endsWith(u"|39.000"));
+}
+
 TEST_F(Rankings, hiddenColumnsStayHiddenAndCopiesShowAliases)
 {
     drive(u"7"_qs, {40'000, 60'000, 1000});

@@ -333,9 +333,11 @@ void StoredTimes::takeBestLap(AnalysisRow &row, bool byDriver)
         return;
     Car &car = found->second;
     const LiveLaps live(row.number);
+    const PooledText wanted(row.driver);
+    const std::vector<SectionKind> &kinds = SectionKinds();
     for (auto &[key, lap] : car.laps) {
         const auto [session, driver] = car.outings[size_t(lap.outing)];
-        if ((byDriver && driver != row.driver) || (TowFilter && lap.gapOnStraights <= TowThreshold)
+        if ((byDriver && driver != wanted) || (TowFilter && lap.gapOnStraights <= TowThreshold)
             || live.rulesOut(session, lap.number, lap.elapsed) || !lap.stillCounts(key))
             continue;
         row.driver = driver;
@@ -345,8 +347,10 @@ void StoredTimes::takeBestLap(AnalysisRow &row, bool byDriver)
         row.timeOfDay = lap.timeOfDay;
         row.gapOnStraights = lap.gapOnStraights;
         for (const auto &[name, time] : car.parts.value({session, lap.number})) {
-            const auto index = size_t(GetSectionIndex(name));
-            if (index < row.sections.size() && row.sections[index].time == 0)
+            const auto index =
+                size_t(std::ranges::find(kinds, name, &SectionKind::name) - kinds.begin());
+            if (index < std::min(kinds.size(), row.sections.size())
+                && row.sections[index].time == 0)
                 row.sections[index] = {time, lap.number, lap.elapsed};
         }
         return;

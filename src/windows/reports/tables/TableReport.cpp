@@ -166,14 +166,15 @@ QString TableReport::carAt(int row) const
 
 void TableReport::showCell(int record, const QString &field, CellView &cell) const
 {
-    const RowLook row = rowLook(shownCar(WorkTable.text(record, "Car")), 0,
-                                {.shadeRows = false, .carColorRows = mnuCarColorRows.isChecked()});
+    const RowLook row = rowLook(
+        shownCar(WorkTable.text(record, "Car")), 0,
+        {.shadeRows = false, .carColorRows = mnuCarColorRows.isChecked(), .penIsOwnColor = true});
     cell.look = row.look;
     if (cell.look.background == CellLook::Unset && dbgResults.rowOf(record) % 2 == 0)
         cell.look.background = ColorShaded;
     cell.look.alignment = Qt::AlignHCenter;
-    const bool hasCarColors = m_kind.carColorsOverClass && mnuCarColorRows.isChecked() && row.car
-        && hasOwnColors(*row.car);
+    const bool hasCarColors =
+        m_kind.carColorsOverClass && mnuCarColorRows.isChecked() && row.hasOwnColors;
     if (m_kind.classFields.contains(field) && row.classColor != CellLook::Unset && !hasCarColors) {
         cell.look.background = row.classColor;
         cell.look.text = CellLook::Unset;
