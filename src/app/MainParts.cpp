@@ -28,7 +28,8 @@ MainParts::MainParts()
     TfrmMain *const main = &window;
     host().announce = [main](const QString &text) { main->addAnnouncement(text); };
     host().caption = [main](const QString &text) { main->setWindowTitle(text); };
-    host().progress = [main](const QString &text) {
+    host().progress = [this, main](const QString &text) {
+        setup.showProgress(text);
         TfrmAlert &alert = TfrmAlert::instance();
         if (alert.isVisible())
             alert.txtAlert->setText(text);

@@ -17,6 +17,7 @@
 #include "Relay.h"
 #include "SessionCommands.h"
 #include "SessionTransfer.h"
+#include "SetupCommands.h"
 #include "TimeGearDecoder.h"
 #include "WindowCommands.h"
 
@@ -42,6 +43,7 @@ public:
     LayoutTemplates templates{*this};
     WindowCommands windows{*this};
     SessionCommands session{*this};
+    SetupCommands setup{*this};
     SessionTransfer transfer{window, input, session};
     Relay relay{window.menu.mnuRelayServer, feed, input};
     Playback playback{window.menu, input, relay.server, session};

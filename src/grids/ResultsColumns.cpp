@@ -48,16 +48,6 @@ int numberIn(QString code, std::initializer_list<const char16_t *> marks)
     return code.trimmed().toInt();
 }
 
-/// The codes that the field editor offers; any other one can be typed.
-QStringList fieldList()
-{
-    return u"P|Nr|Name|Laps|LapTime|LastSpeed|Pace|FL|FastTime|BestSpeed|ElapsedTime|Gap|Diff|"
-           "Gap2Us|LapsDown|Status|St|Led|MaxL|L2G|TrackGap2Us|BehindUs|AheadUs|LLR|Pits|LPit|LSP|"
-           "LSP_MAX|LSP_LAST|TSP|Outing Laps|MSP|ThisPit|LastPit|Line|RollAvg|GapOnTrack|GapToNext|"
-           "Proj.|P+|LP+|Optimal|BRollLap|LTR|CLASS|PIC|CLSDiff|CLSGap|DriverFL|DriverFLTime|Team|"
-           "Engine|Sponsor|Make|CK|TopSpeed|LastTrap|2ndFTime|3rdFTime|Imp"_qs.split(u'|');
-}
-
 /// A text as wide as the column needs; empty where it keeps its width.
 QString sampleOf(const QString &code)
 {
@@ -191,35 +181,49 @@ void ResultsGrid::saveColumns(SettingsFile &settings) const
 
 // The commands on a column
 
+QStringList ResultsGrid::fieldCodes()
+{
+    return u"P|Nr|Name|Laps|LapTime|LastSpeed|Pace|FL|FastTime|BestSpeed|ElapsedTime|Gap|Diff|"
+           "Gap2Us|LapsDown|Status|St|Led|MaxL|L2G|TrackGap2Us|BehindUs|AheadUs|LLR|Pits|LPit|LSP|"
+           "LSP_MAX|LSP_LAST|TSP|Outing Laps|MSP|ThisPit|LastPit|Line|RollAvg|GapOnTrack|GapToNext|"
+           "Proj.|P+|LP+|Optimal|BRollLap|LTR|CLASS|PIC|CLSDiff|CLSGap|DriverFL|DriverFLTime|Team|"
+           "Engine|Sponsor|Make|CK|TopSpeed|LastTrap|2ndFTime|3rdFTime|Imp"_qs.split(u'|');
+}
+
 void ResultsGrid::editColumn()
 {
     if (m_popupColumn < 0)
         return;
-    QStringList codes = fieldList();
+    QStringList codes = fieldCodes();
     if (mnuSortColumnTitles.isChecked())
         codes.sort(Qt::CaseInsensitive);
     cbxFieldList->openOver(m_popupColumn, codes);
 }
 
-void ResultsGrid::changeResultsField(const QString &code)
+void ResultsGrid::changeResultsField(int column, const QString &code)
 {
-    if (m_popupColumn < 0)
+    if (column < 0)
         return;
     if (code.isEmpty())
-        return deleteColumn();
-    sgdSessionResults->setText(m_popupColumn, 0, code);
+        return DeleteColumn(column);
+    sgdSessionResults->setText(column, 0, code);
     UpdateScoreboard();
+}
+
+int ResultsGrid::InsertColumn(int before)
+{
+    return insertGridColumn(*sgdSessionResults, before);
 }
 
 void ResultsGrid::insertColumn()
 {
-    m_popupColumn = insertGridColumn(*sgdSessionResults, m_popupColumn);
+    m_popupColumn = InsertColumn(m_popupColumn);
     editColumn();
 }
 
-void ResultsGrid::deleteColumn()
+void ResultsGrid::DeleteColumn(int column)
 {
-    if (!deleteGridColumn(*sgdSessionResults, m_popupColumn))
+    if (!deleteGridColumn(*sgdSessionResults, column))
         return;
     m_popupColumn = -1;
     UpdateScoreboard();

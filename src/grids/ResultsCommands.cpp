@@ -48,7 +48,9 @@ ResultsGrid::ResultsGrid(Form &owner)
     sgdSessionResults->setFixed(0, 1);
     sgdSessionResults->setRowCount(5);
     cbxFieldList = new FieldList(*sgdSessionResults);
-    cbxFieldList->onChosen = [this](const QString &code, bool) { changeResultsField(code); };
+    cbxFieldList->onChosen = [this](const QString &code, bool) {
+        changeResultsField(m_popupColumn, code);
+    };
     buildMenu();
 
     TStringGrid &grid = *sgdSessionResults;
@@ -81,7 +83,7 @@ void ResultsGrid::buildMenu()
     ppmSessionResults.build({
         {ITEM(mnuEditColumn), u"Edit Column", [this] { editColumn(); }},
         {ITEM(mnuInsertColumn), u"Insert Column", [this] { insertColumn(); }},
-        {ITEM(mnuDeleteColumn), u"Delete Column", [this] { deleteColumn(); }},
+        {ITEM(mnuDeleteColumn), u"Delete Column", [this] { DeleteColumn(m_popupColumn); }},
         {ITEM(mnuAutoSizeColumns), u"AutoSize Columns",
          [this] { AutoSizeStringGridColumns(*sgdSessionResults, 10, true, true); }},
         {ITEM(mnuSortColumnTitles), u"Sort Column Titles", Check, option},

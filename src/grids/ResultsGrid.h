@@ -44,6 +44,10 @@ public:
     void setFont(const QFont &font);
     void SetDefaultResultsColumns();
     void SetResultsColumnWidths(bool all);
+    static QStringList fieldCodes(); ///< that the editors offer; any other one can be typed
+    int InsertColumn(int before); ///< -1: at the end. The place of the new one, which has no field
+    void DeleteColumn(int column);
+    void changeResultsField(int column, const QString &code); ///< without a code the column goes
     void loadColumns(const SettingsFile &settings);
     void saveColumns(SettingsFile &settings) const;
 
@@ -64,9 +68,7 @@ private:
     // The popup's commands
     void buildMenu();
     void editColumn();
-    void changeResultsField(const QString &code);
     void insertColumn();
-    void deleteColumn();
     void setLapFactor();
     void print();
 

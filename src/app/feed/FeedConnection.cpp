@@ -66,6 +66,28 @@ void FeedConnection::SaveServerAddresses()
     settings.update();
 }
 
+FeedServerAddress FeedConnection::chosenServer()
+{
+    if (server() == FeedServerAddress())
+        readSettings();
+    return server();
+}
+
+void FeedConnection::chooseServer(const FeedServerAddress &server)
+{
+    if (server == chosenServer())
+        return;
+    const bool wasRunning = isRunning();
+    if (wasRunning) {
+        stop();
+        m_program.logs.connectionEnded();
+    }
+    m_server = server; // no thread reads it now
+    SaveServerAddresses();
+    if (wasRunning)
+        start();
+}
+
 void FeedConnection::askForServer()
 {
     const QString title = u"Timing and Scoring Server"_qs;

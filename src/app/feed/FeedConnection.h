@@ -39,6 +39,8 @@ public:
     /// Follows the item "Connect T&S". Asks for the server when the user chose the item, or when no
     /// server is known.
     void ConnectToTimingScoring(bool chosenByUser);
+    FeedServerAddress chosenServer(); ///< also before the first connection
+    void chooseServer(const FeedServerAddress &server); ///< a connection moves there at once
     void SaveServerAddresses();
     void stop(); ///< waits for the thread
 

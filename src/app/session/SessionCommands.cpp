@@ -308,7 +308,7 @@ void SessionCommands::showOtherSession()
 
 // A stored session
 
-void SessionCommands::restoreSession()
+void SessionCommands::restoreSession(bool HideProgressForm)
 {
     m_restore.emplace(m_program.input);
     enableCommands(false);
@@ -325,7 +325,7 @@ void SessionCommands::restoreSession()
     alert.setColor(White);
     alert.AlertText =
         u"Loading Session \r\n"_qs + QFileInfo(file).completeBaseName().replace(u'_', u' ');
-    alert.setVisible(true);
+    alert.setVisible(!HideProgressForm);
     m_program.window.setWindowTitle(u"Restoring Session "_qs + file);
     checkAhead(file, [this, file] { beginRestore(file); });
 }
@@ -344,14 +344,14 @@ void SessionCommands::beginRestore(const QString &file)
     m_restoring.start(0);
 }
 
-void SessionCommands::reloadFromDatabase(std::function<void(const Outcome &)> done)
+void SessionCommands::reloadFromDatabase(std::function<void(const Outcome &)> done, DateTime start)
 {
     if (!SessionDatabase.isOpen() || SessionInfoTable.count() == 0)
         return done({false, u"It holds no session."_qs});
     beginReplacing();
     m_restore.emplace(m_program.input);
     m_restore->done = std::move(done);
-    m_restore->load.emplace();
+    m_restore->load.emplace(start);
     m_restoring.start(0);
 }
 
@@ -399,8 +399,12 @@ void SessionCommands::setSessionFilter()
 {
     const QString prompt = u"Only process data for session (clear to disable filter):"_qs;
     QString filter = SessionFilter;
-    if (!dialogs().inputQuery(u"Session Filter"_qs, prompt, filter))
-        return;
+    if (dialogs().inputQuery(u"Session Filter"_qs, prompt, filter))
+        SetSessionCode(filter);
+}
+
+void SessionCommands::SetSessionCode(const QString &filter)
+{
     SessionFilter = filter.toUpper();
     SettingsFile settings(OwnSettingsFile());
     const QString question = u"Save SessionFilter (restore filter between sessions)?"_qs;

@@ -40,14 +40,18 @@ public:
     void enableCommands(bool enabled);
     /// A snapshot has become the session: it gets its database, and the windows show it.
     void adoptSnapshot(const std::function<void()> &done);
-    void reloadFromDatabase(std::function<void(const Outcome &)> done);
+    /// From a file that the user chooses. Who shows the progress himself hides the alert.
+    void restoreSession(bool HideProgressForm = false);
+    /// The session with this start, or the latest one.
+    void reloadFromDatabase(std::function<void(const Outcome &)> done, DateTime start = 0);
+
+    void SetSessionCode(const QString &filter);
 
 private:
     void showOtherSession();
     void checkAhead(const QString &file, const std::function<void()> &open);
     void newDatabase();
     void copyDatabase();
-    void restoreSession();
     void beginRestore(const QString &file);
     void continueRestore();
     void endRestore();

@@ -14,6 +14,7 @@
 #include "Registry.h"
 #include "SessionStore.h"
 #include "SettingsFile.h"
+#include "ShownTimes.h"
 #include "StartUp.h"
 #include "Stints.h"
 #include "TextLiterals.h"
@@ -241,17 +242,18 @@ void Options::resetFonts()
     window.sections.setFont(*font);
 }
 
+static QString secondsText(qint64 time)
+{
+    return fixedText(double(time) / unitsPerSecond(SessionRecord), 7, SessionRecord.Decimals);
+}
+
 void Options::overrideAverageLaptime()
 {
-    const double unitsPerSecond = 1000.0 * std::max(1, SessionRecord.TimeUnitFactor);
-    const auto seconds = [&](qint64 time) {
-        return fixedText(double(time) / unitsPerSecond, 7, SessionRecord.Decimals);
-    };
     const QString number = TeamCarRecord().Number;
     if (number.isEmpty())
         return;
     const qint64 own = TeamCarRecord().CustomAverageLapTime;
-    QString text = seconds(own > 0 ? own : TeamCarRecord().AverageLapTime);
+    QString text = secondsText(own > 0 ? own : TeamCarRecord().AverageLapTime);
     if (!dialogs().inputQuery(u"Use Custom Team Average Laptime for Laps To Go"_qs,
                               u"Custom Team Average Laptime (m:ss.nnn or ss.nnnn), 0 to clear"_qs,
                               text))
@@ -261,15 +263,20 @@ void Options::overrideAverageLaptime()
         given = TimeTextToSeconds(text);
     else if (!userNumber(text, given))
         return;
-    const int index = FindOrAddCompetitor(number); // the feed ran on meanwhile
+    setAverageLaptime(number, given);
+}
+
+void Options::setAverageLaptime(const QString &number, double seconds)
+{
+    const int index = FindOrAddCompetitor(number); // the feed ran on during a question
     if (!CompetitorList.has(index))
         return;
     TCompetitorInfo &car = CompetitorList[index];
-    car.CustomAverageLapTime = roundToInt32(given * unitsPerSecond);
+    car.CustomAverageLapTime = roundToInt32(seconds * unitsPerSecond(SessionRecord));
     MenuItem &item = m_program.window.menu.mnuOverRideAverageLaptime;
-    item.setCaption(car.CustomAverageLapTime > 0
-                        ? u"OverRide Average Laptime [%1]"_qs.arg(seconds(car.CustomAverageLapTime))
-                        : u"OverRide Average Laptime"_qs);
+    item.setCaption(car.CustomAverageLapTime > 0 ? u"OverRide Average Laptime [%1]"_qs.arg(
+                        secondsText(car.CustomAverageLapTime))
+                                                 : u"OverRide Average Laptime"_qs);
     UpdateDisplaySnapshot(car);
 }
 

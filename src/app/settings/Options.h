@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QString>
+
 class MainParts;
 class MenuItem;
 
@@ -16,6 +18,7 @@ public:
     void setTeamCar(MenuItem *sender = nullptr);
     /// It may show up in the feed later than its number was set.
     void followTeamCar();
+    void setAverageLaptime(const QString &number, double seconds); ///< 0: the one that it drives
     void applyTheme();
     void setThemeColors(); ///< of titles and shaded rows
 

@@ -111,7 +111,7 @@ void ProgramSettings::openDatabase()
     OpenSessionDatabase(file, true);
 }
 
-void ProgramSettings::saveProgramSettings()
+bool ProgramSettings::saveProgramSettings()
 {
     m_program.RMonDecoder.SaveSettings();
     m_program.TimeGearDecoder.SaveSettings();
@@ -130,6 +130,7 @@ void ProgramSettings::saveProgramSettings()
     const bool saved = settings.update();
     m_program.window.addAnnouncement(saved ? u"Saved Settings"_qs
                                            : u"Settings NOT saved: "_qs + settings.path());
+    return saved;
 }
 
 void ProgramSettings::saveWindows(SettingsFile &settings)

@@ -14,7 +14,7 @@ public:
     /// Brings the main window and everything behind it into the state of the settings. The first
     /// time it also opens the session's database.
     void InitForm(const QString &file = MainSettingsFile());
-    void saveProgramSettings();
+    bool saveProgramSettings(); ///< a failure is announced, too
     void saveWindows(SettingsFile &settings); ///< and the columns of the main window's grids
     /// Every window reads the program settings again, or those of a file that the user chooses.
     void LoadSettings(bool asksForFile);

@@ -28,8 +28,6 @@ void ReportWindow::optionChanged(const MenuItem &sender)
     toggleMenuItem(sender);
     updateItems();
     refresh();
-    if (onOptionChanged)
-        onOptionChanged();
 }
 
 void ReportWindow::onChange(Changes changes, int car)

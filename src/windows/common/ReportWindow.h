@@ -20,8 +20,6 @@ public:
     ReportWindow(const QString &name, const QString &caption);
 
     MenuItem mnuShowAll, mnuExcludeOtherClasses, mnuCarColorRows;
-    /// An option has changed, and the window shows the result. For whoever mirrors the options.
-    std::function<void()> onOptionChanged;
 
     void onChange(Changes changes, int car) override;
     void LoadSettings(const SettingsFile &settings) override;

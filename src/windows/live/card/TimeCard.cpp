@@ -253,8 +253,6 @@ void TfrmTimeCard::UpdateMenuItem()
 {
     saveLayout();
     refreshRows();
-    if (onOptionsChanged)
-        onOptionsChanged();
 }
 
 void TfrmTimeCard::onChange(Changes changes, int)

@@ -27,7 +27,6 @@ public:
     void UpdateMenuItem(); ///< an option of the rows was changed
     void ResetColumns();
     void Compare2Laps();
-    static inline std::function<void()> onOptionsChanged; ///< of any card, for the setup window
 
     QString tableName() const; ///< in queries
     bool isBusy() const { return m_rowsAreOld || m_query.isRunning(); }

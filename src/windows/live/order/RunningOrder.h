@@ -21,7 +21,6 @@ public:
     void ppmMenuPopup() override;
 
     void toggleMenuItem(MenuItem *sender = nullptr);
-    std::function<void()> onOptionsChanged; ///< for the setup window
 
     void FreezeField();
     void FreezeAtTimeline(int lap, int line); ///< follows the line until ClearFreeze

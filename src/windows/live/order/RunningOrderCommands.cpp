@@ -167,8 +167,6 @@ void TfrmRunningOrder::toggleMenuItem(MenuItem *sender)
     if (mnuExcludeOtherClasses.isChecked())
         m_caption += u" - Exclude Other Classes"_qs;
     refresh();
-    if (onOptionsChanged)
-        onOptionsChanged();
 }
 
 void TfrmRunningOrder::refreshAll()
@@ -214,8 +212,6 @@ void TfrmRunningOrder::SetHighlightGap()
     mnuHighlightGap.setCaption(u"Highlight Gap (%1)"_qs.arg(threshold()));
     mnuHighlightGap.setChecked(GapThreshold > 0 || CautionGapThreshold > 0);
     refresh();
-    if (onOptionsChanged)
-        onOptionsChanged();
     if (!isNumber)
         dialogs().message(u"'%1' is not a valid number"_qs.arg(answer));
 }

@@ -257,13 +257,6 @@ void rebuild(bool withPositions)
     guarded("RebuildSections", [=] { RebuildSections(withPositions); });
 }
 
-/// Anything else would reach the decoders as if the timing system had sent it.
-bool isTrackRecord(const QString &text)
-{
-    static const QRegularExpression record(uR"(\A\$T[,\t\x{A6}][^$\x00-\x08\x0A-\x1F]*\z)"_qs);
-    return record.match(text).hasMatch();
-}
-
 bool hasDistance(const QString &line)
 {
     return distanceOf(line) >= 0;
@@ -282,6 +275,12 @@ void forgetTrack()
 }
 
 } // namespace
+
+bool isTrackRecord(const QString &text)
+{
+    static const QRegularExpression record(uR"(\A\$T[,\t\x{A6}][^$\x00-\x08\x0A-\x1F]*\z)"_qs);
+    return record.match(text).hasMatch();
+}
 
 void SaveTrackDefinition(const MapGeometry &geometry)
 {

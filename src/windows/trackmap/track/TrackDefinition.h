@@ -25,6 +25,8 @@ void SaveTrackDefinition(const MapGeometry &geometry);
 /// replace those of the feed. Otherwise the result is the track record that the file offers, if
 /// any.
 QString LoadTrackDefinition(MapGeometry &geometry);
+/// Anything else would reach the decoders as if the timing system had sent it.
+bool isTrackRecord(const QString &text);
 
 /// Reads the outlines and the definition, which become those of TrackMapFile.
 Outcome loadMap(const QString &fileName, MapGeometry &geometry, QString &offeredRecord);

@@ -1,0 +1,38 @@
+#include "Pages.h"
+
+#include "Form.h"
+#include "Menu.h"
+#include "Model.h"
+#include "Shell.h"
+
+MenuItem &mainItem(QStringView name)
+{
+    MenuItem *item = shell().mainItem(name.toString());
+    if (!item)
+        throw std::logic_error("no menu item " + name.toString().toStdString());
+    return *item;
+}
+
+void mainChecks(SetupPage &page, std::initializer_list<QStringView> names)
+{
+    for (const QStringView name : names)
+        page.check(mainItem(name));
+}
+
+void openWindow(Form &window)
+{
+    const bool wasNeverPlaced = !window.isDocked() && window.WindowPosition().topLeft().isNull();
+    if (const Form *main = shell().mainForm(); main && wasNeverPlaced)
+        window.centerIn(main->frameGeometry());
+    window.bringUp();
+}
+
+void applyOptions()
+{
+    shell().toggleMenuItem();
+}
+
+Text byUnits(QStringView metric, QStringView imperial)
+{
+    return [=] { return (SessionRecord.MetricUnits ? metric : imperial).toString(); };
+}
