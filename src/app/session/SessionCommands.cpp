@@ -17,6 +17,7 @@
 #include "ModelSettings.h"
 #include "Passes.h"
 #include "Paths.h"
+#include "PrimaryMap.h"
 #include "Replaying.h"
 #include "SessionClocks.h"
 #include "SessionFiles.h"
@@ -29,7 +30,6 @@
 #include "TextLiterals.h"
 #include "TextTools.h"
 #include "Track.h"
-#include "TrackDefinition.h"
 #include "WindowKinds.h"
 
 #include <QFileInfo>

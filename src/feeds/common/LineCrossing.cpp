@@ -51,7 +51,8 @@ bool startsAheadOfLine(const LineCrossing &crossing)
         || !CompetitorList.has(LiveOrder[1].Index))
         return false;
     const TCompetitorInfo &leader = CompetitorList[LiveOrder[1].Index];
-    const bool comesToLine = leader.Location.LineDistance > lapMetres() / 2;
+    // By the line that it crossed last: LineDistance moves on only where a map is shown.
+    const bool comesToLine = leader.Location.CrossingValue2 > lapMetres() / 2;
     return line.IsPitLine
         || !(comesToLine || crossingOfLap(leader, 1, TrackRecord.ControlLineIndex));
 }

@@ -48,6 +48,11 @@ void takeControlLines(const QString &names)
     redrawAllMaps();
 }
 
+QString checkControlLines()
+{
+    return PrimaryMap ? checkControlLines(PrimaryMap->projection) : QString();
+}
+
 void compareSplitsWithLeader(bool withLeader)
 {
     for (const QString &name : {u"frmCarTracker"_qs, u"BestSplits"_qs}) {

@@ -15,5 +15,7 @@ QWidget *primaryMapImage();
 void askForMissingMap();
 /// The feed has named its control lines: "SF,SFP".
 void takeControlLines(const QString &names);
+/// The feed has described its track: the warning, if that lacks one of the control lines.
+QString checkControlLines();
 /// The maps that compare best splits follow the main window's choice of the reference.
 void compareSplitsWithLeader(bool withLeader);

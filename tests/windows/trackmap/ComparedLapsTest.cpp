@@ -110,6 +110,9 @@ TEST_F(ComparedLaps, TheSummaryHasOptimalLapReferenceAndTeamCars)
         rows += summaryCells(summary, row, 0, false, m_menu).join(u'|');
     EXPECT_EQ(rows.join(u' '), u"Lee||50.000 1|2|50.000 24|3|0.500");
     EXPECT_EQ(summary.caption, u"Summary vs Best Lap");
+
+    CompetitorList[1].BestLap.SectionTimes[0].SectionTime = 0; // the reference has missed a line
+    EXPECT_EQ(summaryCells(summarize(m_menu), 2, 0, false, m_menu).last(), u"");
 }
 
 TEST_F(ComparedLaps, ASectionOverTheControlLineTakesNoTableAway)

@@ -186,6 +186,13 @@ TEST_F(MapWindow, ADraggedLabelStaysWhereItWasPutAndAClickMovesNothing)
         2);
     EXPECT_EQ(SettingsFile(TrackDefinitionFile()).integer(section.Name, u"X"_qs), section.LabelX);
 
+    const QPoint stored(section.LabelX, section.LabelY);
+    m_map->menu.mnuCircleTrack.click(); // it has no use for the place, and leaves it alone
+    m_map->refresh();
+    EXPECT_TRUE(labels().empty());
+    m_map->menu.mnuCircleTrack.click();
+    EXPECT_EQ(QPoint(section.LabelX, section.LabelY), stored);
+
     drag({5, 5}, {30, 0}, Qt::ControlModifier);
     EXPECT_EQ(m_map->projection.Angle, -3);
     drag({5, 5}, {}, Qt::ShiftModifier);

@@ -106,11 +106,12 @@ void DrawSummaryTables(MapCanvas &canvas, const LapSummary &summary)
         canvas.write(box, sectionCaption(section.index),
                      canvas.fill(box, section.isTrap ? Purple : color(section)));
         const Table table(canvas, summary, section);
+        const std::vector<TLapTimes> &deltas = section.isTrap ? summary.trapDeltas : summary.deltas;
         for (size_t row = 0; row < table.rows.size(); ++row) {
             box.translate(0, height);
             const bool isTimed = sectionTimeOf(summary.rows[row], section.index) > 0;
             const Color rowColor = row == 0 ? canvas.scene.look.LeaderColor
-                : isTimed                   ? deltaColor(summary.deltas[row], section.index)
+                : isTimed                   ? deltaColor(deltas[row], section.index)
                                             : canvas.scene.look.TrackColor;
             const Color ground = canvas.fill(box, rowColor, true);
             const QStringList &cells = table.rows[row];

@@ -61,10 +61,17 @@ std::vector<ShownSection> MapCanvas::sections() const
     return shown;
 }
 
+/// Places that were chosen beside the circuit mean nothing on a circle, and are kept for the
+/// circuit.
+bool MapCanvas::keepsPlaces() const
+{
+    return !scene.geometry.isCircle || TrackOutline.empty();
+}
+
 std::optional<QPoint> MapCanvas::labelCorner(const ShownSection &section) const
 {
     const TSectionData &data = std::as_const(TrackRecord.Sections)[section.index];
-    if (data.LabelX == 0 || data.LabelY == 0)
+    if (data.LabelX == 0 || data.LabelY == 0 || !keepsPlaces())
         return std::nullopt;
     return scene.geometry.TrackPointToScreen({data.LabelX, data.LabelY});
 }
@@ -73,7 +80,8 @@ QRect MapCanvas::placeLabel(const ShownSection &section, QSize size)
 {
     const std::optional<QPoint> corner = labelCorner(section);
     const QRect place = corner ? placer.take({*corner, size}) : placer.beside(size, section.middle);
-    picture.labels.push_back({MapLabel::Section, section.index, place});
+    if (keepsPlaces())
+        picture.labels.push_back({MapLabel::Section, section.index, place});
     return place;
 }
 

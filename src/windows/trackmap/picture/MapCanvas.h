@@ -53,6 +53,8 @@ public:
                Qt::Alignment alignment = Qt::AlignLeft);
 
 private:
+    bool keepsPlaces() const;
+
     QFontMetrics m_metrics;
     Color m_textColor = White;
 };

@@ -179,7 +179,8 @@ const TLapTimes *chosenLap(const QString &number, const QString &choice)
     if (choice == u"RL")
         return &car->BestRollingLapRecord;
     const int lap = choice.toInt();
-    return lap >= 1 && car->LapList.has(lap) ? &car->LapList[lap] : nullptr;
+    const bool isStillToCome = ReplayState.Active && lap > car->Laps;
+    return lap >= 1 && car->LapList.has(lap) && !isStillToCome ? &car->LapList[lap] : nullptr;
 }
 
 LapComparison compareTwoLaps(const ComparedCars &cars)
@@ -253,9 +254,11 @@ LapSummary summarize(const MapMenu &menu)
     summary.caption = rows.size() == 1 ? u"Summary"_qs
         : ofSplits || rows.size() == 2 ? u"Summary vs Best Splits"_qs
                                        : u"Summary vs Best Lap"_qs;
-    const size_t reference = menu.mnuDisplayTypeVsBestLap.isChecked() && rows.size() > 1 ? 1 : 0;
-    for (const TLapTimes &row : rows)
-        CompareLapSections(summary.deltas.emplace_back(), row, rows[reference], false);
+    summary.reference = menu.mnuDisplayTypeVsBestLap.isChecked() && rows.size() > 1 ? 1 : 0;
+    for (const TLapTimes &row : rows) {
+        CompareLapSections(summary.deltas.emplace_back(), row, rows[summary.reference], false);
+        CompareLapSections(summary.trapDeltas.emplace_back(), row, rows[0], false);
+    }
     if (rows.size() > 2)
         CompareLapSections(summary.delta, rows[2], rows[ofSplits ? 0 : 1], false);
     else if (rows.size() == 2)
@@ -309,7 +312,7 @@ QStringList deltaLabel(const LapComparison &laps, int section, bool isTrap, cons
         name += u" [%1]"_qs.arg(rank);
     const qint32 timeA = sectionTimeOf(laps.lapA, section);
     const qint32 timeB = sectionTimeOf(laps.lapB, section);
-    if (timeA == 0 || timeB == 0)
+    if (timeA == 0 || timeB == 0 || (isTrap && speedIn(laps.lapA, section) <= 0))
         return {name};
 
     const int digits = ShownSession().Decimals;
@@ -342,6 +345,8 @@ QStringList summaryCells(const LapSummary &summary, size_t row, int section, boo
         name = holder->LastName;
     const int rank = row > 0 ? rankIn(lap, section) : 0;
     const bool isOwn = row == 0 || (row == 1 && !menu.mnuDisplayTypeVsBestSplits.isChecked());
+    if (!isOwn && sectionTimeOf(summary.rows[isTrap ? 0 : summary.reference], section) == 0)
+        return {name, {}, {}}; // its whole time would stand there as a loss
     const QString figure = isTrap
         ? decimals(speedIn(lap, section) - (isOwn ? 0 : speedIn(summary.rows[0], section)), 3)
         : timeText(isOwn ? time : summary.deltas[row].SectionTimes[section].SectionTime);

@@ -25,7 +25,9 @@ QStringList invalidCars(const ComparedCars &cars);
 struct LapSummary
 {
     std::vector<TLapTimes> rows;
-    std::vector<TLapTimes> deltas; ///< of each row to its reference
+    size_t reference = 0; ///< a row
+    std::vector<TLapTimes> deltas; ///< of each row to the reference
+    std::vector<TLapTimes> trapDeltas; ///< in a speed trap that is always the optimal lap
     TLapTimes delta; ///< colours the track
     QString caption;
 };

@@ -150,7 +150,7 @@ void drawCustomLabels(MapCanvas &canvas)
         canvas.setFont(label.Font);
         QRect place({}, canvas.sizeOf({label.Caption}));
         place.moveCenter(canvas.scene.geometry.TrackPointToScreen(label.Position));
-        place = label.Position.isNull() ? canvas.placer.prefer(place, place.center())
+        place = label.Position.isNull() ? canvas.placer.beside(place.size(), place.center())
                                         : canvas.placer.take(place);
         canvas.write(place, label.Caption, canvas.background);
         canvas.picture.labels.push_back({MapLabel::Custom, int(index), place});
@@ -189,10 +189,10 @@ void drawDisplayType(MapCanvas &canvas)
 
     const bool compares = laps.isValid || !summary.rows.empty();
     drawTrack(canvas, compares ? scene.look.TrackColor : trackColor(scene, canvas.background));
-    if (menu.mnuShowCustomLabels.isChecked())
-        drawCustomLabels(canvas);
     const QLineF control = controlMarker(canvas);
     canvas.placer.take(QRectF(control.p1(), control.p2()).normalized().toAlignedRect());
+    if (menu.mnuShowCustomLabels.isChecked())
+        drawCustomLabels(canvas);
     drawTimeLines(canvas);
     if (laps.isValid)
         DrawSectionDeltas(canvas, laps);

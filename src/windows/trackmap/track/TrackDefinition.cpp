@@ -1,5 +1,7 @@
 #include "TrackDefinition.h"
 
+#include "DateTimes.h"
+#include "DebugLog.h"
 #include "Guarded.h"
 #include "MapGeometry.h"
 #include "Model.h"
@@ -380,7 +382,7 @@ bool mapKeepsControlLines()
     return QFileInfo(TrackMapFile).fileName().contains(u"_PQ");
 }
 
-QString checkControlLines()
+QString checkControlLines(const MapGeometry &geometry)
 {
     TTrackData &track = TrackRecord;
     const auto isLine = [](const QString &name) { return FindOrAddTimeLine(name, false) >= 0; };
@@ -402,7 +404,11 @@ QString checkControlLines()
         track.ControlLine = track.StartLine = u"SF"_qs;
     if (!isLine(former.pit))
         track.PitControlLine = isLine(u"SFP"_qs) ? u"SFP"_qs : track.ControlLine;
-    if (ControlLines() != former)
-        rebuild(!track.MapDefined);
+    if (ControlLines() == former)
+        return warning;
+    SaveTrackDefinition(geometry);
+    DebugLog.write(u"SortTrack - UpdateTrackDefinition, New TrackDefinition @ %1 Track:%2"_qs.arg(
+        formatDateTime(u"h:nn:ss.zzz"_qs, now()), track.TrackName));
+    rebuild(true);
     return warning;
 }

@@ -35,6 +35,6 @@ Outcome loadMap(const QString &fileName, MapGeometry &geometry, QString &offered
 Outcome SetControlLines(const QString &trackLine, const QString &pitLine);
 /// The usual lines take the place of control lines that the track doesn't have; the warning, if
 /// any.
-QString checkControlLines();
+QString checkControlLines(const MapGeometry &geometry);
 /// A map for practice and qualifying, whose control lines hold against those of the feed.
 bool mapKeepsControlLines();

@@ -113,6 +113,11 @@ TfrmCarTracker::TfrmCarTracker(Kind kind)
     DisplayTimer.setEnabled(true);
 }
 
+TfrmCarTracker &TfrmCarTracker::primary()
+{
+    return PrimaryMap ? *PrimaryMap : *this;
+}
+
 // Options
 
 void TfrmCarTracker::UpdateMenuItems(MenuItem *sender)
@@ -240,8 +245,7 @@ void TfrmCarTracker::advanceCars()
     if (std::abs(now() - advanced) * MillisecondsPerDay < look.RefreshInterval / 2)
         return;
     advanced = now();
-    const TfrmCarTracker &rules = PrimaryMap ? *PrimaryMap : *this;
-    AdvanceCars({rules.look.CautionSpeed, rules.menu.mnuPitEntryOrder.isChecked(),
+    AdvanceCars({primary().look.CautionSpeed, primary().menu.mnuPitEntryOrder.isChecked(),
                  shell().playbackSpeed()});
 }
 
@@ -298,7 +302,7 @@ bool TfrmCarTracker::eventFilter(QObject *object, QEvent *event)
 void TfrmCarTracker::labelsChanged(bool saves)
 {
     if (saves)
-        SaveTrackDefinition(PrimaryMap ? PrimaryMap->projection : projection);
+        SaveTrackDefinition(primary().projection);
     redrawAllMaps();
 }
 

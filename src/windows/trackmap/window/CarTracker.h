@@ -64,6 +64,7 @@ protected:
 
 private:
     bool showsCars() const { return m_kind == Kind::Primary || m_kind == Kind::Further; }
+    TfrmCarTracker &primary(); ///< this one, while there is none
     bool isInPanel() const;
     void dockIntoPanel();
     void DockMap();

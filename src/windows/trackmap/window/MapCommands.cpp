@@ -284,7 +284,8 @@ void TfrmCarTracker::connectNumbers()
         UpdateMenuItems();
     };
     menu.mnuCautionSpeed.onClick = [this] {
-        if (!askNumber(u"Caution Speed", u"Full Course Caution Speed (mph)", look.CautionSpeed))
+        double &speed = primary().look.CautionSpeed; // the cars are moved once for all maps
+        if (!askNumber(u"Caution Speed", u"Full Course Caution Speed (mph)", speed))
             dialogs().message(u"Failed to set caution speed, please enter numeric mph"_qs);
     };
     menu.mnuCarTransparency.onClick = [this] {

@@ -164,7 +164,7 @@ void TfrmCarTracker::offerTrackRecord(const QString &record, bool mayAsk)
 
 void TfrmCarTracker::LoadMap()
 {
-    const QPointer<TfrmCarTracker> owner = PrimaryMap ? PrimaryMap.data() : this;
+    const QPointer<TfrmCarTracker> owner = &primary();
     const QString file =
         dialogs().openFile({.title = u"Load Track Map"_qs,
                             .filter = u"Map File|*.csv;*.zip|All Files|*.*"_qs,
