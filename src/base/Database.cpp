@@ -522,6 +522,20 @@ bool Database::moveFile(const QString &from, const QString &to)
     }
 }
 
+void Database::discard(const QString &file)
+{
+    const QString path = QFileInfo(file).absoluteFilePath();
+    const QString old = path + u".old"_qs;
+    waitUntilLeft(path);
+    if (!moveFile(path, old))
+        return;
+    m_leaving = std::async(std::launch::async, [old, earlier = std::move(m_leaving)]() mutable {
+        earlier = {};
+        QFile::remove(old);
+        QFile::remove(old + u"-wal"_qs);
+    });
+}
+
 struct Query::State
 {
     std::shared_ptr<DatabaseConnection> connection;

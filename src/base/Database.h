@@ -90,6 +90,9 @@ public:
     static Outcome copyFile(const QString &from, const QString &to);
     /// Renames a database file, over an older one. False when either is in use.
     static bool moveFile(const QString &from, const QString &to);
+    /// Takes another database file out of the way, unless it is in use. Another thread deletes it:
+    /// dropping the tables of a large one would take far longer than a pause may.
+    void discard(const QString &file);
 
     /// Rises whenever another file stands behind the name.
     int generation() const { return m_generation; }

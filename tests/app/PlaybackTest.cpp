@@ -166,6 +166,92 @@ TEST_P(BothFormatsPlaybackTest, asksBeforeANewRunClearsTheSession)
     EXPECT_EQ(SessionRecord.RunType, u"R"_qs);
 }
 
+TEST_P(BothFormatsPlaybackTest, theRunThatAReplayInterruptedKeepsItsRows)
+{
+    using enum feed::RunKind;
+    const QByteArray event = simulatedFeed(GetParam(), 20, {Practice, Race});
+    program().logs.receive(event.first(event.indexOf('\n', event.size() * 9 / 10) + 1));
+    decodeInput();
+    const QString database = SessionDatabase.file();
+    const int rows = SessionLogTable.count();
+    ASSERT_GT(rows, 0);
+
+    load(simulatedFeed(GetParam(), 5, {Practice}));
+    m_dialogs.answers = {Answer::Yes};
+    play();
+
+    // What a server tells a program that connects: the run, its track and its cars
+    const QList<QByteArray> lines = event.split('\n');
+    auto line = std::ranges::find_if(lines, [](const QByteArray &text) {
+        return readRun(text).value_or(AnnouncedRun()).runName.startsWith(u"Race");
+    });
+    ASSERT_NE(line, lines.end());
+    for (const auto end = line + 40; line != end; ++line)
+        program().logs.receive(*line + '\n');
+    decodeInput();
+    EXPECT_EQ(SessionDatabase.file(), database);
+    EXPECT_EQ(SessionLogTable.count(), rows);
+}
+
+TEST_F(PlaybackTest, aLogPlayedOnTopOfTheRealSessionGoesOnInACopyOfItsDatabase)
+{
+    const QByteArray race = simulatedFeed(false, 20);
+    program().logs.receive(race.first(race.indexOf('\n', race.size() / 2) + 1));
+    decodeInput();
+    const QString database = SessionDatabase.file();
+    const int rows = SessionLogTable.count();
+
+    load(race);
+    m_dialogs.answers = {Answer::No};
+    play(); // the answer leaves it paused
+    play();
+    const int allRows = SessionLogTable.count();
+    EXPECT_GT(allRows, rows);
+
+    load(race); // and once more, in the place of that copy
+    m_dialogs.answers = {Answer::Yes};
+    play();
+    EXPECT_EQ(SessionLogTable.count(), allRows);
+    ASSERT_TRUE(OpenSessionDatabase(database, false));
+    EXPECT_EQ(SessionLogTable.count(), rows);
+}
+
+TEST_F(PlaybackTest, carsThatWaitForTheNextRunStayWithTheirOwnFeed)
+{
+    const auto runOf = [](const QByteArray &run, const QByteArray &car, const QByteArray &next) {
+        const QByteArray entry = "$A,\"#\",\"#\",#,\"Ann\",\"Lee\",\"\",1\r\n";
+        return "$B," + run + ",\"Practice\"\r\n" + QByteArray(entry).replace('#', car)
+            + "$B,95,\"Practice\"\r\n$I,\"10:03:00\",\"27 Jan 09\"\r\n"
+            + QByteArray(entry).replace('#', next);
+    };
+    program().logs.receive(runOf("1", "11", "12"));
+    decodeInput();
+    load(runOf("2", "21", "22"));
+    m_dialogs.answers = {Answer::Yes};
+    play();
+    ASSERT_EQ(CompetitorList.size(), 1);
+    EXPECT_EQ(CompetitorList[0].Number, u"21"_qs);
+
+    program().logs.receive(runOf("3", "31", "32"));
+    decodeInput();
+    ASSERT_EQ(CompetitorList.size(), 1);
+    EXPECT_EQ(CompetitorList[0].Number, u"31"_qs);
+}
+
+TEST_P(BothFormatsPlaybackTest, doesNotWaitForARunThatIsToldAgain)
+{
+    const QByteArray race = simulatedFeed(GetParam(), 20);
+    load(race.first(race.indexOf('\n', race.size() * 3 / 4) + 1) + race);
+    menu().mnuPlay.click();
+    program().input.afterLine = [this, next = program().input.afterLine] {
+        if (program().input.isRetold())
+            PlaybackSpeed = 5; // its quarter of an hour would take three minutes
+        next();
+    };
+    EXPECT_TRUE(
+        waitFor([this] { return PlaybackSpeed == 5 && !program().input.isRetold(); }, 60'000));
+}
+
 TEST_F(PlaybackTest, aTimeOfDayBehindMidnightIsStillToCome)
 {
     ReplayStops stops;
@@ -182,6 +268,7 @@ TEST_F(PlaybackTest, aZippedLogPlaysWithoutTheDatabaseIfThatIsDisabled)
     const QString hostile = DataFolder + u"hostile.zip"_qs, zip = DataFolder + u"race.zip"_qs;
     ASSERT_TRUE(createArchive(hostile, {{log, u"../outside.log"_qs}}));
     ASSERT_TRUE(createArchive(zip, {{log, u"race.txt"_qs}}));
+    const QString grown = writeFile(u"race.txt"_qs, "since it was packed");
     m_dialogs.files = {hostile, zip};
     menu().mnuLoadFile.click();
     finishFiles();
@@ -194,6 +281,7 @@ TEST_F(PlaybackTest, aZippedLogPlaysWithoutTheDatabaseIfThatIsDisabled)
     EXPECT_FALSE(lapTimesTable(true).laps.empty());
     EXPECT_EQ(SessionLogTable.count(), 0);
     EXPECT_TRUE(DatabaseEnabled);
+    EXPECT_EQ(bytesOf(grown), "since it was packed");
 }
 
 TEST_F(PlaybackTest, theRemoteMovesThroughThePast)

@@ -81,6 +81,16 @@ TEST_F(RelayTest, aReplayIsRelayed)
     EXPECT_EQ(client->readAll(), m_entry);
 }
 
+TEST_F(RelayTest, doesNotRelayToItself)
+{
+    m_dialogs.texts = {u"localhost"_qs, RelayPort = QString::number(relay().port())};
+    program().window.menu.mnuConnecttoTimingScoring.click();
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(relay().isListening());
+    EXPECT_FALSE(program().window.menu.mnuRelayServer.isChecked());
+    EXPECT_TRUE(m_dialogs.asked.last().contains(u"cannot be the same"));
+}
+
 TEST_F(RelayTest, aHostileClientIsDroppedAndTheOthersGetEveryLine)
 {
     const QByteArray lines = QByteArray("$Z,a line of the feed\r\n").repeated(20'000);
@@ -90,7 +100,8 @@ TEST_F(RelayTest, aHostileClientIsDroppedAndTheOthersGetEveryLine)
         QString reason;
     } clients[] = {
         {{}, u"it does not read"_qs},
-        {QByteArray(1 << 20, 'x'), u"it sends an endless line"_qs},
+        {QByteArray(1 << 20, 'x'), u"it sends endless lines"_qs},
+        {QByteArray(1 << 20, '\n'), u"it sends endless lines"_qs},
         {QByteArray("$GETSESSION\r\n").repeated(100), u"it asks for the session too often"_qs}};
     for (const auto &[sends, reason] : clients) {
         m_program.reset(); // an address is announced once a minute

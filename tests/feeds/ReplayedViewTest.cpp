@@ -4,6 +4,7 @@
 #include "Derived.h"
 #include "FeedSource.h"
 #include "FeedTest.h"
+#include "LapCharts.h"
 #include "LapStatistics.h"
 
 #include <map>
@@ -93,6 +94,21 @@ TEST_P(ReplayedViewTest, staysWhileTheFeedGoesOnAndEndsWithItsSession)
         ClearSession();
     }
     EXPECT_FALSE(ReplayState.Active);
+}
+
+TEST_P(ReplayedViewTest, countsTheLapsFromBeforeALateJoin)
+{
+    feedUntil(2000);
+    const qint32 leaderLaps = SessionRecord.LeaderLaps;
+    feedUntil(3000);
+    for (TCompetitorInfo &car : CompetitorList)
+        for (int lap = 1; lap < 5 && car.LapList.has(lap); ++lap)
+            car.LapList[lap] = {};
+    LapChanged(-1);
+    RebuildLapChart(false);
+
+    ShowReplayedMoment(qint64(2'000'000) * SessionRecord.TimeUnitFactor);
+    EXPECT_EQ(ShownSession().LeaderLaps, leaderLaps);
 }
 
 INSTANTIATE_TEST_SUITE_P(BothFormats, ReplayedViewTest, testing::Bool());

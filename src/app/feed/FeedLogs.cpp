@@ -254,7 +254,9 @@ void FeedLogs::CloseSession(bool Rename)
             u'(' + formatDateTime(u"yyyy-mm-dd_hnnss"_qs, SessionRecord.StartDateTime) + u')';
     followSession();
     // The log ends first: what arrives from now on belongs behind it.
-    const QString file = endLog(session());
+    QString file = endLog(session());
+    if (SessionIsReplayed) // the feed is back, and the log that ends has nothing of this session
+        file.clear();
     guarded("SaveSessionStream", [this] {
         m_program.session.SaveSessionStream();
         if (!SessionIsReplayed)

@@ -1,5 +1,6 @@
 #include "InputLoop.h"
 
+#include "AnnouncedRun.h"
 #include "AnsiText.h"
 #include "DateTimes.h"
 #include "DebugLog.h"
@@ -108,6 +109,11 @@ void InputLoop::decodeSoon()
         m_next.start(0);
 }
 
+bool InputLoop::isRetold() const
+{
+    return m_program.RMonDecoder.isRetelling() || m_program.TimeGearDecoder.isRetelling();
+}
+
 void InputLoop::setRefreshes(Refreshes refreshes)
 {
     if (std::exchange(m_refreshes, refreshes) != refreshes)
@@ -138,6 +144,8 @@ void InputLoop::react(const InputPass::Result &line)
     if (line.format == LineFormat::Own || line.format == LineFormat::Unknown)
         return;
     followRun();
+    if (m_isRejoining && readRun(m_pass.line()))
+        m_isRejoining = m_needsEmptyTables = false;
     followTrack();
     reactToCode(line);
 }

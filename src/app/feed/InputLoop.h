@@ -22,6 +22,9 @@ public:
     void ProcessInputBuffer();
     void ProcessInputLine(const QString &line); ///< a stored track definition
     void sessionCleared(); ///< by the user, or by a decoder that has found a new run
+    /// After a replay: the run that the feed tells next need not be new, and keeps its stored rows.
+    void rejoinFeed() { m_isRejoining = true; }
+    bool isRetold() const; ///< the lines are of a past that the session has already
 
     void decodeSoon(); ///< without waiting for the timer
     std::function<void()> afterLine = [] {}; ///< a replay puts in its next one
@@ -78,6 +81,7 @@ private:
     int m_pauses = 0;
     Run m_run; ///< as the last line left it
     bool m_isNewRun = false; ///< since the last line
+    bool m_isRejoining = false;
     bool m_needsEmptyTables = false; ///< in the database that the session will move to
     QString m_trackName; ///< of the track that the windows and the database know
     qint32 m_trackCounts = 0;

@@ -43,6 +43,18 @@ QString askForLog(const QString &folder)
          .folder = folder});
 }
 
+/// Where it is unpacked: beside it, unless that would replace a file. An uploaded archive lies
+/// beside its log, which may have grown since.
+QString folderFor(const QString &archive)
+{
+    const QFileInfo file(archive);
+    const QString beside = folderPath(file.absolutePath());
+    const bool replaces = std::ranges::any_of(filesInArchive(archive), [&](const QString &name) {
+        return QFileInfo::exists(beside + name);
+    });
+    return replaces ? folderPath(beside + file.completeBaseName() + u"_replay"_qs) : beside;
+}
+
 QString speedText()
 {
     return QString::number(PlaybackSpeed).replace(u'.', decimalSeparator());
@@ -117,7 +129,7 @@ void Playback::LoadFile()
 
 void Playback::unzip(const QString &archive)
 {
-    const QString folder = folderPath(QFileInfo(archive).absolutePath());
+    const QString folder = folderFor(archive);
     runJob(
         this, [=] { return extractArchive(archive, folder); },
         [=, this](const Outcome &extracted) {
@@ -151,7 +163,8 @@ void Playback::ClosePlaybackFile()
         return;
     m_log.close();
     InputBuffer.clear();
-    FeedIsReplayed = false;
+    if (std::exchange(FeedIsReplayed, false))
+        m_session.endReplay();
     setState(State::Paused);
     followIndexes();
 }
@@ -376,7 +389,8 @@ void Playback::feedLine()
     InputBuffer.append(line);
     if (m_state == State::Playing)
         m_relay.send(line);
-    if (isPaced && m_log.isNewSecond()) {
+    // A run that is told again came all at once, and shows nothing.
+    if (isPaced && m_log.isNewSecond() && !m_input.isRetold()) {
         // A late tick is made up for, a long wait is not.
         const double second = 1000 / PlaybackSpeed;
         m_due = std::max(m_due, double(m_sinceResumed.elapsed()) - second / 2) + second;

@@ -28,6 +28,7 @@ struct RelayServer::Client
     QElapsedTimer sinceProgress = {}, sinceAnswer = {};
     QByteArray snapshot = {}; ///< shared with the others who get it
     qsizetype sent = 0;
+    qint64 heard = 0; ///< bytes of its lines in this minute
 };
 
 RelayServer::RelayServer()
@@ -78,7 +79,7 @@ void RelayServer::takeClients()
         }
         m_hasClients = true;
         client.sinceProgress.start();
-        socket->setReadBufferSize(limits.lineBytes);
+        socket->setReadBufferSize(limits.sentBytes);
         socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
         connect(socket, &QTcpSocket::readyRead, this, [this, &client] { read(client); });
         connect(socket, &QTcpSocket::disconnected, this, [this, &client] { drop(client); });
@@ -122,11 +123,14 @@ void RelayServer::passOnLines()
 void RelayServer::read(Client &client)
 {
     QTcpSocket &socket = *client.socket;
-    while (client.state != Client::Dropped && socket.canReadLine())
-        if (socket.readLine().contains("$GETSESSION"))
+    while (client.state != Client::Dropped && socket.canReadLine()) {
+        const QByteArray line = socket.readLine();
+        client.heard += line.size();
+        if (line.contains("$GETSESSION"))
             takeRequest(client);
-    if (client.state != Client::Dropped && socket.bytesAvailable() >= limits.lineBytes)
-        drop(client, u"it sends an endless line"_qs);
+    }
+    if (client.heard + socket.bytesAvailable() >= limits.sentBytes)
+        drop(client, u"it sends endless lines"_qs);
 }
 
 void RelayServer::takeRequest(Client &client)
@@ -211,6 +215,8 @@ void RelayServer::checkClients()
             drop(client, u"it does not read"_qs);
     if (m_minute.hasExpired(60'000)) {
         m_peers.clear();
+        for (Client &client : m_clients)
+            client.heard = 0;
         m_minute.start();
     }
 }

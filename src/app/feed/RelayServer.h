@@ -25,7 +25,7 @@ public:
         int clients = 64;
         qint64 unreadBytes = 64 << 20; ///< of the feed, by one client
         int stalledMilliseconds = 30'000; ///< in which it reads nothing of what waits
-        qint64 lineBytes = 64 << 10;
+        qint64 sentBytes = 64 << 10; ///< by one client in a minute
         int requestsPerMinute = 6; ///< from one address
         int answers = 8; ///< that are under way
     } limits;

@@ -50,6 +50,11 @@ bool needsOwnDatabase()
         && QFileInfo(SessionDatabase.file()).fileName() == StartUpDatabase();
 }
 
+bool hasRealSession()
+{
+    return !SessionIsReplayed && !CompetitorList.isEmpty();
+}
+
 void storeSession(bool EmptyTables)
 {
     if (needsOwnDatabase())
@@ -230,17 +235,54 @@ void SessionCommands::finishSaving()
 
 void SessionCommands::beginReplay(bool keepsSession)
 {
-    const bool isReal = !SessionIsReplayed && !CompetitorList.isEmpty();
-    const QString file = SessionDatabase.file();
     if (keepsSession) {
+        const bool isReal = hasRealSession();
         SessionIsReplayed = true;
+        m_program.RMonDecoder.forgetNextRun();
         if (isReal && SessionDatabase.isOpen())
-            moveSessionDatabase(sparingRealSession(file), true);
+            goOnInCopy(sparingRealSession(SessionDatabase.file()));
         return;
     }
-    if (isReal && QFileInfo(file).fileName() == StartUpDatabase())
+    // A log is decoded as by a program that has just started.
+    m_program.RMonDecoder.forgetFeed();
+    m_program.TimeGearDecoder.forgetFeed();
+    TSessionInfo &session = SessionRecord;
+    session.RunNumber = 0;
+    session.EventName = session.RunName = session.RunType = session.Series = QString();
+    clearButKeepRows();
+}
+
+void SessionCommands::clearButKeepRows()
+{
+    if (hasRealSession() && QFileInfo(SessionDatabase.file()).fileName() == StartUpDatabase())
         newDatabase(); // it never got a file of its own, and this one is about to be emptied
     ClearData();
+}
+
+/// The lines wait until the rows so far are in that file. If they can't be, it begins empty.
+void SessionCommands::goOnInCopy(const QString &copy)
+{
+    if (areSessionTablesInMemory()) // no other thread can read them
+        return moveSessionDatabase(copy, true);
+    CommitSession();
+    const auto feedWaits = m_checks.emplace(m_checks.end(), m_program.input);
+    runJob(
+        &m_program.window,
+        [file = SessionDatabase.file(), copy] { return Database::copyFile(file, copy); },
+        [this, feedWaits, copy, database = SessionDatabase.generation()](const Outcome &copied) {
+            m_checks.erase(feedWaits);
+            if (database != SessionDatabase.generation()) // the user has cleared the session
+                return;
+            if (copied)
+                SessionDatabase.trust(copy);
+            OpenSessionDatabase(copy, !copied);
+        });
+}
+
+void SessionCommands::endReplay()
+{
+    m_program.RMonDecoder.forgetNextRun();
+    m_program.input.rejoinFeed();
 }
 
 void SessionCommands::beginImport(const QString &name)
@@ -248,7 +290,7 @@ void SessionCommands::beginImport(const QString &name)
     if (!CompetitorList.isEmpty() && m_program.input.SessionNeedsSaving)
         SaveSessionStream();
     beginReplacing();
-    beginReplay(false); // the former session keeps its database
+    clearButKeepRows();
     SessionIsReplayed = false;
     const QString file = folderPath(DatabaseFolder) + MakeSafeName(name + u"_CSV.abs"_qs);
     OpenSessionDatabase(QFileInfo::exists(file) ? freeNumberedFile(file) : file, true);

@@ -32,6 +32,7 @@ public:
     /// The lines of a log follow: into an empty session, or on top of this one. Either way they go
     /// into another database than the real session's.
     void beginReplay(bool keepsSession);
+    void endReplay(); ///< the live feed may follow
     /// An empty session with a database that did not exist, until endImport().
     void beginImport(const QString &name);
     void endImport(bool isWhole);
@@ -48,6 +49,8 @@ public:
     void SetSessionCode(const QString &filter);
 
 private:
+    void clearButKeepRows();
+    void goOnInCopy(const QString &copy);
     void showOtherSession();
     void checkAhead(const QString &file, const std::function<void()> &open);
     void newDatabase();

@@ -87,6 +87,8 @@ void moveSessionDatabase(const QString &file, bool empty)
 {
     CommitSession();
     const bool keepsRows = !empty && QFileInfo::exists(file);
+    if (empty && SessionIsReplayed) // that of an earlier replay
+        SessionDatabase.discard(file);
     if (!keepsRows)
         SessionDatabase.copyTo(file);
     const std::optional<RunHeader> header = storedHeader();

@@ -96,11 +96,11 @@ void DisplayCycle::UpdateDisplays()
     const FeedConnection &feed = m_program.feed;
     const TTimeGear &timegear = m_program.TimeGearDecoder;
     const bool isWanted = window.menu.mnuConnecttoTimingScoring.isChecked();
-    window.setWindowTitle(
-        sessionCaption({isWanted ? feed.server().address : QString(),
-                        feed.state() == FeedConnection::State::Connected, timegear.HasMLP,
-                        timegear.HasRP, timegear.HasTelemetry, SessionFilter, isReplaying()})
-        + m_program.help.updateNotice());
+    window.setWindowTitle(sessionCaption({isWanted ? feed.server().address : QString(),
+                                          feed.state() == FeedConnection::State::Connected,
+                                          timegear.HasMLP, timegear.HasRP, timegear.HasTelemetry,
+                                          SessionFilter, isReplaying() || ReplayState.Active})
+                          + m_program.help.updateNotice());
     guarded("UpdateSessionInfo", [this] { UpdateSessionInfo(); });
     if (m_program.playback.isAtFullSpeed())
         return;

@@ -23,6 +23,7 @@ public:
 
     /// Decodes the next complete line; false when there is none.
     bool decodeLine(Result &result);
+    QByteArrayView line() const { return m_line; } ///< that was decoded last
     /// Decodes one line that does not come from the feed.
     Result decode(QByteArrayView line);
 

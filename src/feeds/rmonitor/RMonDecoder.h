@@ -58,6 +58,10 @@ public:
     void InitSessionDefaults();
     /// Times the cars' last crossings anew from the start of the session.
     void UpdateElapsedTime();
+    bool isRetelling() const { return m_retelling.isUnderWay(); }
+    /// Another feed follows, of which the next run is not the one that this one has prepared.
+    void forgetNextRun() { m_nextRun.clear(); }
+    void forgetFeed(); ///< another one follows, into an empty session
 
     std::array<FilterBox, FilterCount> InputFilters;
     QString StatsMessage; ///< notes on the last packet

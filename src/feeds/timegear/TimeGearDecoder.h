@@ -62,6 +62,8 @@ public:
     qint32 ParseFeedInt(QStringView text) const;
     /// As ParseFeedInt; a text that is none leaves the value alone and gives false.
     bool toFeedInt(QStringView text, qint32 &value) const;
+    bool isRetelling() const { return m_retelling.isUnderWay(); }
+    void forgetFeed() { m_retelling = {}; } ///< another one follows, into an empty session
 
     std::array<FilterBox, FilterCount> InputFilters;
     QString StatsMessage; ///< notes on the last packet

@@ -34,6 +34,13 @@ bool areWithin(int limit, std::initializer_list<qint64> numbers)
         numbers, [limit](qint64 number) { return Limits::within(number + 1, limit + 2); });
 }
 
+/// Or what is taken from one: penalties can bring a count below 0.
+bool areLapCounts(std::initializer_list<qint64> counts)
+{
+    return std::ranges::all_of(
+        counts, [](qint64 count) { return areWithin(Limits::Laps, {std::abs(count)}); });
+}
+
 bool isSound(const TLapTimes &lap)
 {
     return areWithin(Limits::Laps, {lap.LapNumber, lap.LeaderLap})
@@ -64,14 +71,13 @@ bool holdToLimits(TTrackData &track, TSessionInfo &session, ArrayOfFlagInfo &fla
 bool holdToLimits(TCompetitorInfo &car)
 {
     dropAbsurd(car);
-    return areWithin(Limits::Laps,
-                     {std::abs(qint64(car.Laps)), std::abs(qint64(car.CurrentLap)),
-                      car.BestLapNumber, car.LapsLed, car.PitStops, car.LastPitLap,
-                      car.QualifyingLaps})
+    return areLapCounts({car.Laps, car.CurrentLap, car.LastPitLap})
+        && areWithin(Limits::Laps,
+                     {car.BestLapNumber, car.LapsLed, car.PitStops, car.QualifyingLaps})
         && areWithin(Limits::OrderPlaces,
                      {car.Position, car.StartPosition, car.QualifyingPosition, car.OverallRank})
         && areWithin(Limits::Classes, {car.ClassIndex}) && std::ranges::all_of(car.LapList, isSound)
         && std::ranges::all_of(car.StintList, [](const TStint &stint) {
-               return areWithin(Limits::Laps, {stint.StartLap, stint.EndLap});
+               return areLapCounts({stint.StartLap, stint.EndLap});
            });
 }

@@ -68,17 +68,21 @@ void rewindFlag(TSessionInfo &session, qint64 time)
 
 void countLeaderLaps(TSessionInfo &session, qint64 time)
 {
-    session.GreenLaps = session.YellowLaps = 0;
-    int lap = 1;
-    for (; LapChart.has(lap) && LapChart[lap].size() > 1; ++lap) {
-        const TLapInfo &leader = std::as_const(LapChart)[lap][1];
-        if (leader.Number.isEmpty() || leader.ElapsedTime >= time)
+    session.YellowLaps = 0;
+    int completed = 0;
+    for (int lap = 1; lap < LapChart.size(); ++lap) {
+        const DynArray<TLapInfo> &places = std::as_const(LapChart)[lap];
+        if (!places.has(1) || places[1].ElapsedTime <= 0)
+            continue; // before the program joined, or in a gap of the feed
+        if (places[1].ElapsedTime >= time)
             break;
-        ++(isFlag(leader.TrackStatus, u"Y") ? session.YellowLaps : session.GreenLaps);
+        completed = lap;
+        session.YellowLaps += isFlag(places[1].TrackStatus, u"Y");
     }
-    session.LeaderLaps = lap;
+    session.GreenLaps = completed - session.YellowLaps;
+    session.LeaderLaps = completed + 1;
     if (session.RaceLaps > 0)
-        session.LapsToGo = std::max(0, session.RaceLaps - lap + 1);
+        session.LapsToGo = std::max(0, session.RaceLaps - completed);
 }
 
 // A car. Each of these begins with a copy of the live one.
@@ -91,6 +95,14 @@ int lapsBefore(const TCompetitorInfo &car, qint64 time)
            && (car.LapList[laps].ElapsedTime <= 0 || car.LapList[laps].ElapsedTime >= time))
         --laps;
     return std::max(0, laps);
+}
+
+int mostLapsBefore(qint64 time)
+{
+    int most = 0;
+    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+        most = std::max(most, lapsBefore(car, time));
+    return most;
 }
 
 void takeLastLap(TCompetitorInfo &car)
@@ -296,7 +308,8 @@ void findSectionBests(TCompetitorInfo &car, qint64 time)
 bool rewindCar(TCompetitorInfo &car, qint64 time)
 {
     const int laps = lapsBefore(car, time);
-    const bool hasLapsToCome = laps < car.Laps;
+    // Penalties can bring a count below 0, and then no lap tells when.
+    const bool hasLapsToCome = laps < car.Laps || (car.Laps < 0 && car.ElapsedTime >= time);
     bool isSeen = true;
     if (hasLapsToCome) {
         car.Laps = laps;
@@ -360,6 +373,8 @@ QString ShowReplayedMoment(qint64 Time)
     rewindFlag(state.Session, Time);
     if (isRace())
         countLeaderLaps(state.Session, Time);
+    else
+        state.Session.LeaderLaps = mostLapsBefore(Time) + 1;
     state.Competitors = CompetitorList.clone();
     state.QualifyingOrder = QualifyingOrder.clone();
     state.ClassList.resize(ClassList.size());
