@@ -196,11 +196,15 @@ TEST_F(TimeCardTest, FiltersAreQueriesThatFollowTheLaps)
     card.mnuNonGreenLaps.click();
     EXPECT_EQ(shown(card), u"5 3"_qs);
     EXPECT_TRUE(card.mnuCustomQuery.isChecked());
+    query(card, u"SELECT a typing error"_qs); // the filter goes on
+    settle(card);
     addLap(u"7"_qs, 71);
     card.mnuRefresh.click();
     EXPECT_EQ(shown(card), u"5 3, 7 3"_qs);
     card.mnuP2PLaps.click();
     EXPECT_EQ(shown(card), u""_qs);
+    query(card, u"SELECT * FROM %1 ORDER BY abs(LapTime) DESC"_qs.arg(card.tableName()));
+    EXPECT_EQ(shown(card, u"LapTime"_qs), u"72, 71, 70, 62, 61, 60"_qs);
     query(card, {});
     EXPECT_EQ(card.dbgResults.rowCount(), 7);
     EXPECT_FALSE(card.mnuCustomQuery.isChecked());
@@ -289,6 +293,17 @@ TEST_F(TimeCardTest, CellsTellBestLapsFlagsAndOurCars)
         EXPECT_EQ(cell.text, text);
         EXPECT_EQ(cell.look.background, background) << field.toStdString();
     }
+}
+
+TEST_F(TimeCardTest, AnOlderLayoutKeepsItsHiddenColumnsButNotThoseChosenSince)
+{
+    TfrmTimeCard &card = *OpenTimeCard(u"5"_qs);
+    card.dbgResults.setColumnWidth(column(card, u"S2"_qs), 0);
+    card.mnuSavelayout.click();
+    card.mnuTrackTrapSections.click();
+    card.mnuLoadLayout.click();
+    EXPECT_EQ(card.dbgResults.columnWidth(column(card, u"S2"_qs)), 0);
+    EXPECT_GT(card.dbgResults.columnWidth(column(card, u"T1"_qs)), 0);
 }
 
 TEST_F(TimeCardTest, ACarHasOneCardAndANewCardHasTheSavedLayout)

@@ -13,6 +13,7 @@
 #include "TimeText.h"
 
 #include <cmath>
+#include <ranges>
 
 namespace {
 
@@ -63,13 +64,18 @@ QString widestText(const QString &field)
     return u"0:00.0000"_qs;
 }
 
+int columnWidth(const Grid &grid, const QString &field)
+{
+    return std::max(grid.textWidth(widestText(field)), grid.textWidth(cardTitle(field, {}))) + 10;
+}
+
 bool isTime(const QString &field, const CardCellOptions &options)
 {
+    if (options.asSpeeds || field.startsWith(u'T') || field.startsWith(u"SP", Qt::CaseInsensitive))
+        return false;
     if (const TSectionData *section = sectionOf(field))
-        return !options.asSpeeds && !section->SectionType.contains(u'T') && !field.startsWith(u'T')
-            && !field.startsWith(u"SP", Qt::CaseInsensitive);
-    return !options.asSpeeds && !field.startsWith(u'T') && !field.contains(u"Fuel")
-        && !field.startsWith(u"SP", Qt::CaseInsensitive) && !field.startsWith(u"Wind")
+        return !section->SectionType.contains(u'T');
+    return !field.contains(u"Fuel") && !field.startsWith(u"Wind")
         && !isOneOf(field, {u"Ambient", u"AmbTemp", u"Humidity", u"Pressure"});
 }
 
@@ -146,9 +152,28 @@ std::vector<TDBGrid::Column> cardColumns(const RecordSet &records, const Grid &g
     std::vector<TDBGrid::Column> columns;
     for (const RecordColumn &column : records.columns()) {
         const QString &field = column.name;
-        const int width =
-            std::max(grid.textWidth(widestText(field)), grid.textWidth(cardTitle(field, {})));
-        columns.push_back({field, field, isShown(field, options) ? width + 10 : 0});
+        columns.push_back({field, field, isShown(field, options) ? columnWidth(grid, field) : 0});
+    }
+    return columns;
+}
+
+std::vector<TDBGrid::Column> withChosenColumns(const TDBGrid &grid,
+                                               const CardColumnOptions &options)
+{
+    using O = CardColumnOptions;
+    std::vector<TDBGrid::Column> columns = grid.columns();
+    for (bool O::*option :
+         {&O::trackSections, &O::trapSections, &O::pitSections, &O::logicalSections,
+          &O::intermediateSections, &O::customSections, &O::weather, &O::engine, &O::team}) {
+        O alone;
+        alone.*option = options.*option;
+        auto chosen = std::views::filter(columns, [&alone](const TDBGrid::Column &column) {
+            return isShown(column.field, alone) && !isShown(column.field, {});
+        });
+        if (std::ranges::any_of(chosen, &TDBGrid::Column::width))
+            continue;
+        for (TDBGrid::Column &column : chosen)
+            column.width = columnWidth(grid, column.field);
     }
     return columns;
 }

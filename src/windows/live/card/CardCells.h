@@ -6,7 +6,7 @@
 
 struct CardColumnOptions
 {
-    bool trackSections = true;
+    bool trackSections = false;
     bool trapSections = false;
     bool pitSections = false;
     bool logicalSections = false;
@@ -19,6 +19,10 @@ struct CardColumnOptions
 /// A column per field; those that the options leave out have no width.
 std::vector<TDBGrid::Column> cardColumns(const RecordSet &records, const Grid &grid,
                                          const CardColumnOptions &options);
+/// The grid's columns, as a layout gave them. Where it has none of those that an option asks for,
+/// it is older than the option: they get their widths.
+std::vector<TDBGrid::Column> withChosenColumns(const TDBGrid &grid,
+                                               const CardColumnOptions &options);
 
 struct CardCellOptions
 {

@@ -43,7 +43,7 @@ public:
         // A feed may complete the last row after it has told the lap.
         const bool hasMoved = std::exchange(m_lastSeen, {car.LastLineTime, car.Position})
             != std::pair(car.LastLineTime, car.Position);
-        readLaps(car, (hasMoved ? u">= %1"_qs : u"> %1"_qs).arg(m_lastLap), until);
+        readLaps(car, hasMoved ? m_lastLap : m_lastLap + 1, until);
         for (auto lap = m_laps.lower_bound(std::exchange(m_earliestNewSection, Forever));
              lap != m_laps.end(); ++lap)
             writeSections(lap->first, lap->second);
@@ -102,16 +102,17 @@ private:
                 former.push_back(*key);
         }
         if (!numbers.isEmpty())
-            readLaps(car, u"IN (%1)"_qs.arg(numbers.join(u',')), until);
+            readLaps(car, 0, until, u"AND Laps IN (%1)"_qs.arg(numbers.join(u',')));
         return std::ranges::all_of(former, [this](LapKey key) { return m_keys.contains(key); });
     }
 
-    void readLaps(const TCompetitorInfo &car, const QString &laps, qint64 until)
+    /// The first lap is bound, so that one prepared statement serves the whole field.
+    void readLaps(const TCompetitorInfo &car, int first, qint64 until, const QString &only = {})
     {
         Query rows = SessionLogTable.select(
-            u"WHERE Number = ? AND Laps %1 AND SessionCode = ? AND ElapsedTime <= ? "
-            "AND LapTime NOT NULL ORDER BY Laps, IDX"_qs.arg(laps),
-            {car.Number, SessionRecord.SessionCode, until});
+            u"WHERE Number = ? AND Laps >= ? %1 AND SessionCode = ? AND ElapsedTime <= ? "
+            "AND LapTime NOT NULL ORDER BY Laps, IDX"_qs.arg(only),
+            {car.Number, first, SessionRecord.SessionCode, until});
         while (rows.next()) {
             const auto [lap, isNew] = m_laps.try_emplace(rows.integer("ElapsedTime"));
             if (isNew)

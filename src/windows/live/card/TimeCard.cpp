@@ -202,10 +202,11 @@ void TfrmTimeCard::saveLayout()
 void TfrmTimeCard::loadLayout()
 {
     ResetColumns();
-    const std::vector<TDBGrid::Column> columns = dbgResults.columns();
+    std::vector<TDBGrid::Column> columns = dbgResults.columns();
     if (dbgResults.loadColumns(layoutFile())
-        && sortedFields(dbgResults.columns()) != sortedFields(columns))
-        dbgResults.setColumns(columns);
+        && sortedFields(dbgResults.columns()) == sortedFields(columns))
+        columns = withChosenColumns(dbgResults, columnOptions());
+    dbgResults.setColumns(columns);
     showTitles();
 }
 
@@ -271,8 +272,8 @@ void TfrmTimeCard::fillGrid()
         updateRows(QDeadlineTimer(MillisecondsPerStep));
     if (m_rowsAreOld)
         refreshSoon();
-    else if (m_resultIsOld && !m_resultSql.isEmpty() && !m_query.isRunning())
-        runQuery(m_resultSql);
+    else if (m_resultIsOld && !m_wantedSql.isEmpty() && !m_query.isRunning())
+        runQuery();
     showTitles();
     showCaption();
 }
@@ -329,7 +330,9 @@ void TfrmTimeCard::showCaption()
         caption = u"Time Card for all cars "_qs + m_rowsAsOf;
     else
         caption = u"Time Card for: %1 %2"_qs.arg(CarList.join(u' '), m_rowsAsOf);
-    setWindowTitle(m_query.isRunning() && !m_result ? caption + u" - query running"_qs : caption);
+    if (m_query.isRunning() && m_wantedSql != m_resultSql)
+        caption += u" - query running"_qs;
+    setWindowTitle(caption);
 }
 
 // The columns
@@ -342,18 +345,22 @@ CardCellOptions TfrmTimeCard::cellOptions() const
             .economy = mnuMPG.isChecked()};
 }
 
+CardColumnOptions TfrmTimeCard::columnOptions() const
+{
+    return {.trackSections = mnuTrackSections.isChecked(),
+            .trapSections = mnuTrackTrapSections.isChecked(),
+            .pitSections = mnuPitSections.isChecked(),
+            .logicalSections = mnuLogicalSections.isChecked(),
+            .intermediateSections = mnuIntermediateSections.isChecked(),
+            .customSections = mnuCustomSections.isChecked(),
+            .weather = mnuWeather.isChecked(),
+            .engine = mnuEngine.isChecked(),
+            .team = mnuTeam.isChecked()};
+}
+
 void TfrmTimeCard::ResetColumns()
 {
-    dbgResults.setColumns(cardColumns(*dbgResults.records(), dbgResults,
-                                      {.trackSections = mnuTrackSections.isChecked(),
-                                       .trapSections = mnuTrackTrapSections.isChecked(),
-                                       .pitSections = mnuPitSections.isChecked(),
-                                       .logicalSections = mnuLogicalSections.isChecked(),
-                                       .intermediateSections = mnuIntermediateSections.isChecked(),
-                                       .customSections = mnuCustomSections.isChecked(),
-                                       .weather = mnuWeather.isChecked(),
-                                       .engine = mnuEngine.isChecked(),
-                                       .team = mnuTeam.isChecked()}));
+    dbgResults.setColumns(cardColumns(*dbgResults.records(), dbgResults, columnOptions()));
     showTitles();
 }
 

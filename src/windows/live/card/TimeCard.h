@@ -55,6 +55,7 @@ private:
     void buildMenu();
     void keepLook(const SettingsSection &section);
     void passOnToNewCards();
+    CardColumnOptions columnOptions() const;
     CardCellOptions cellOptions() const;
     void updateRows(QDeadlineTimer deadline);
     void completeRows();
@@ -67,7 +68,7 @@ private:
     void TopLapsFilter();
     void filterBy(const QString &condition);
     void setCustomQuery();
-    void runQuery(const QString &sql);
+    void runQuery();
     void showResult(const CardQuery::Result &result);
     void endQuery();
 
@@ -77,6 +78,7 @@ private:
     CardQuery m_query;
     QString m_sql; ///< as last asked
     std::shared_ptr<RecordSet> m_result; ///< shown in place of the table
-    QString m_resultSql; ///< is run again as laps come
+    QString m_resultSql; ///< that made it
+    QString m_wantedSql; ///< is run, and again as laps come
     bool m_resultIsOld = false;
 };

@@ -8,6 +8,7 @@
 #include "TimeText.h"
 
 #include <QCoreApplication>
+#include <QRegularExpression>
 
 // What the user asks of a time card: other cars, filters, queries, a comparison
 
@@ -40,6 +41,14 @@ bool hasSameFields(const RecordSet &one, const RecordSet &other)
 {
     return std::ranges::equal(one.columns(), other.columns(), {}, &RecordColumn::name,
                               &RecordColumn::name);
+}
+
+/// That of a sub-query doesn't count.
+bool hasOwnOrder(const QString &sql)
+{
+    static const QRegularExpression order(uR"(\bORDER\s+BY\b(?![^(]*\)))"_qs,
+                                          QRegularExpression::CaseInsensitiveOption);
+    return sql.contains(order);
 }
 
 } // namespace
@@ -120,31 +129,38 @@ void TfrmTimeCard::setCustomQuery()
         endQuery();
     } else {
         m_query.stop();
-        m_resultSql = m_sql;
+        m_wantedSql = m_sql;
         m_resultIsOld = true;
     }
     refresh();
 }
 
-void TfrmTimeCard::runQuery(const QString &sql)
+void TfrmTimeCard::runQuery()
 {
     m_resultIsOld = false;
-    m_query.run(sql, CardTable.records, tableName(),
+    m_query.run(m_wantedSql, CardTable.records, tableName(),
                 [this](const CardQuery::Result &result) { showResult(result); });
 }
 
 void TfrmTimeCard::showResult(const CardQuery::Result &result)
 {
-    if (!result.rows) { // what was shown stays, and the error is told once
-        m_resultSql.clear();
-        showCaption();
+    const bool isRepeated = m_wantedSql == m_resultSql;
+    if (!result.rows) { // the error is told once, and what was shown goes on following the laps
+        m_wantedSql = isRepeated ? QString() : m_resultSql;
+        m_resultIsOld = true;
+        refresh();
         return dialogs().message(result.error);
     }
     const std::shared_ptr<RecordSet> former = std::exchange(m_result, result.rows);
+    m_resultSql = m_wantedSql;
     const bool keepsColumns = hasSameFields(*dbgResults.records(), *m_result);
-    if (keepsColumns)
-        m_result->setOrder(dbgResults.records()->order());
+    if (isRepeated && keepsColumns)
+        m_result->setOrder(former->order());
+    else if (!hasOwnOrder(m_resultSql) && hasSameFields(CardTable.records, *m_result))
+        m_result->setOrder(CardTable.records.order());
     showRows(*m_result);
+    if (!isRepeated && m_result->order().isEmpty())
+        dbgResults.setTopRow(1);
     if (!keepsColumns)
         ResetColumns();
     mnuCustomQuery.setChecked(true);
@@ -154,6 +170,7 @@ void TfrmTimeCard::showResult(const CardQuery::Result &result)
 void TfrmTimeCard::endQuery()
 {
     m_query.stop();
+    m_wantedSql.clear();
     m_resultSql.clear();
     mnuCustomQuery.setChecked(false);
     const std::shared_ptr<RecordSet> former = std::exchange(m_result, nullptr);

@@ -166,12 +166,9 @@ private:
         row.ClassName = car.ClassName;
         row.LapsSincePit = qint32(car.Laps - car.LastPitLap);
         row.LapsDown = car.ClassLapsDown;
-        if (m_options.showSpeed)
-            row.LastLap = resultsSpeed(m_session.TrackLength, car.LastLapTime, m_session);
-        else
-            row.LastLap = double(car.LastLapTime) / unitsPerSecond(m_session);
-        if (!HasTime(car.LastLapTime))
-            row.LastLap = 0;
+        if (HasTime(car.LastLapTime))
+            row.LastLap = m_options.showSpeed ? inShownUnits(car.LastLapSpeed, m_session)
+                                              : double(car.LastLapTime) / unitsPerSecond(m_session);
         return row;
     }
 
