@@ -193,6 +193,13 @@ private:
                     measure(m_race, [&cars] { return OpenTimeCard(cars); }));
                 freeTimeCards();
             }
+        frmTimeCard()->mnuIncludeInvalid.setChecked(false);
+        report(u"frmTimeCard all cars, green laps"_qs, measure(m_race, [] {
+                   TfrmTimeCard *card = OpenTimeCard({});
+                   card->mnuGreenLaps.click();
+                   return card;
+               }));
+        freeTimeCards();
     }
 
     /// With all cars. Each row names the items to click; options among them are unchecked after it.

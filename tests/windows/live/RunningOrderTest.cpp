@@ -307,6 +307,13 @@ TEST_F(RunningOrderTest, ClicksHideCarsOpenCardsAndColourClasses)
     window.mnuPause.click();
     EXPECT_EQ(listed(window.DisplayList), u"2"_qs);
     EXPECT_EQ(car(u"1"_qs).Status, u"(Active)"_qs);
+
+    car(u"1"_qs).Status = u"Active"_qs; // its next lap
+    MarkChanged(Derived::TrackAndPitOrders);
+    window.refresh();
+    EXPECT_EQ(listed(window.DisplayList), u"2"_qs);
+    window.mnuUndo.click();
+    EXPECT_EQ(listed(window.DisplayList), u"1 2"_qs);
 }
 
 TEST_F(RunningOrderTest, OptionsAndDockingComeBackAfterARestart)
