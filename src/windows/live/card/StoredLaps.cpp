@@ -22,6 +22,22 @@ SqlValue converted(const Query &lap, const char *column, Convert convert)
     return lap.isNull(column) ? SqlValue() : SqlValue(double(convert(lap.real(column))));
 }
 
+/// A lap that has changed for one car is the same for most others.
+size_t fingerprint(const Query &lap)
+{
+    size_t print = 0;
+    for (int column = 0; column < lap.columnCount(); ++column) {
+        const SqlValue value = lap.value(column);
+        print = qHashMulti(print, int(value.kind()), value.integer(), value.real(), value.text());
+    }
+    return print;
+}
+
+int classPositionAt(const TCompetitorInfo &car, qint64 lap)
+{
+    return car.LapList.has(lap) ? car.LapList[lap].ClassPosition : 0;
+}
+
 class StoredLaps : public CarLaps
 {
 public:
@@ -43,7 +59,7 @@ public:
         // A feed may complete the last row after it has told the lap.
         const bool hasMoved = std::exchange(m_lastSeen, {car.LastLineTime, car.Position})
             != std::pair(car.LastLineTime, car.Position);
-        readLaps(car, hasMoved ? m_lastLap : m_lastLap + 1, until);
+        readLaps(car, u"Laps >= ?"_qs, hasMoved ? m_lastLap : m_lastLap + 1, until);
         for (auto lap = m_laps.lower_bound(std::exchange(m_earliestNewSection, Forever));
              lap != m_laps.end(); ++lap)
             writeSections(lap->first, lap->second);
@@ -58,6 +74,7 @@ private:
     {
         int row;
         qint64 time;
+        size_t print; ///< of what was written
     };
     struct Section
     {
@@ -102,24 +119,33 @@ private:
                 former.push_back(*key);
         }
         if (!numbers.isEmpty())
-            readLaps(car, 0, until, u"AND Laps IN (%1)"_qs.arg(numbers.join(u',')));
+            readLaps(car, u"Laps IN (SELECT value FROM json_each(?))"_qs,
+                     u"[%1]"_qs.arg(numbers.join(u',')), until);
         return std::ranges::all_of(former, [this](LapKey key) { return m_keys.contains(key); });
     }
 
-    /// The first lap is bound, so that one prepared statement serves the whole field.
-    void readLaps(const TCompetitorInfo &car, int first, qint64 until, const QString &only = {})
+    /// `laps` is bound to the one parameter of `which`: two prepared statements serve the field.
+    void readLaps(const TCompetitorInfo &car, const QString &which, const SqlValue &laps,
+                  qint64 until)
     {
-        Query rows = SessionLogTable.select(
-            u"WHERE Number = ? AND Laps >= ? %1 AND SessionCode = ? AND ElapsedTime <= ? "
-            "AND LapTime NOT NULL ORDER BY Laps, IDX"_qs.arg(only),
-            {car.Number, first, SessionRecord.SessionCode, until});
+        Query rows = SessionDatabase.query(
+            u"SELECT ElapsedTime, Laps, LapTime, Rank, Status, LapStatus, TrackStatus, Driver, "
+            "LastPitLap, LapsBLeader, TimeBLeader, LapsBPrec, TimeBPrec, GapOnTrack, LeaderLap, "
+            "ClassLeaderLap, TOD, TrackTemp, AmbTemp, Humidity, Pressure, WindSpeed, "
+            "WindDirection, WindChill FROM SessionLog WHERE Number = ? AND %1 AND SessionCode = ? "
+            "AND ElapsedTime <= ? AND LapTime NOT NULL ORDER BY Laps, IDX"_qs.arg(which),
+            {car.Number, laps, SessionRecord.SessionCode, until});
         while (rows.next()) {
             const auto [lap, isNew] = m_laps.try_emplace(rows.integer("ElapsedTime"));
             if (isNew)
                 lap->second.row = m_table.insert();
+            const int number = int(rows.integer("Laps"));
+            m_keys.emplace(number, lap->first);
+            m_lastLap = std::max(m_lastLap, number);
+            const size_t print = qHashMulti(fingerprint(rows), classPositionAt(car, number));
+            if (std::exchange(lap->second.print, print) == print && !isNew)
+                continue;
             lap->second.time = rows.integer("LapTime");
-            m_keys.emplace(int(rows.integer("Laps")), lap->first);
-            m_lastLap = std::max(m_lastLap, int(rows.integer("Laps")));
             writeLap(car, lap->second.row, rows);
             writeWeather(lap->second.row, rows);
             writeSections(lap->first, lap->second);
@@ -139,7 +165,7 @@ private:
         };
         const auto value = [&lap](const char *column) { return lap.value(lap.column(column)); };
         const qint64 number = lap.integer("Laps");
-        const int classPosition = car.LapList.has(number) ? car.LapList[number].ClassPosition : 0;
+        const int classPosition = classPositionAt(car, number);
         const bool isInvalid = lap.text("Status").compare(u"INVALIDATED", Qt::CaseInsensitive) == 0;
         F::writeCar(m_table, row, car);
         m_table.set(row,
