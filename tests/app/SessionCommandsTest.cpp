@@ -5,6 +5,7 @@
 #include "ProgramTest.h"
 #include "StringGrid.h"
 
+#include <QApplication>
 #include <QListWidget>
 
 class SessionCommandsTest : public ProgramTest
@@ -141,6 +142,8 @@ TEST_F(SessionCommandsTest, everyItemOfTheMenusCanBeChosenInARunningSession)
             self(self, *item);
             race(1);
             item->click();
+            if (QWidget *modal = QApplication::activeModalWidget()) // the feed waits for it
+                modal->close();
         }
     };
     for (const Menu *menu : program().window.menus)
