@@ -247,8 +247,7 @@ private:
 
     Form *open(const WindowKind &kind) const
     {
-        Form *form = kind.numbered ? openNumbered(kind, SettingsFile(MainSettingsFile()))
-                                   : windowFor(kind.name);
+        Form *form = kind.numbered ? openNumbered(kind) : windowFor(kind.name);
         if (m_options.isSet(u"full"_qs)) {
             form->Undock();
             form->resize(1920, 1080);

@@ -15,6 +15,7 @@
 #include "SessionFlags.h"
 #include "SessionStore.h"
 #include "SettingsFile.h"
+#include "SettingsSection.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
 #include "Track.h"
@@ -104,6 +105,8 @@ void MainParts::show()
     display.tmrStatus.setEnabled(true); // a window may be shown without being activated
     window.onCloseQuery = [this] { return FormCloseQuery(); };
     templates.loadCheckedLayout();
+    // Scoreboards, maps and graphs have their tabs only now.
+    window.keepLiveTab(SettingsSection::loading(SettingsFile(MainSettingsFile()), u"Layout"_qs));
     feed.ConnectToTimingScoring(false);
     window.onActivate = [this] { feed.ConnectToTimingScoring(false); };
 }

@@ -39,6 +39,7 @@ public:
     void RefreshLiveSections();
     /// For another track: all columns anew, unless the user keeps his.
     void trackChanged();
+    void sessionCleared(); ///< likewise
     void setFont(const QFont &font);
     const std::vector<LiveColumn> &columns() const { return m_columns; }
     LiveOptions::Reference reference() const; ///< of the differences

@@ -65,6 +65,16 @@ QString keyOf(const LiveColumn &column)
     return column.titleAs(false).remove(u'*');
 }
 
+/// Stored titles wait for their track. Until a feed tells it there is at most the whole lap; with
+/// some feeds it stays so, which is clear when the first laps have been driven.
+bool awaitsTrack()
+{
+    const qsizetype sections = TrackRecord.Sections.size();
+    const auto hasLap = [](const TCompetitorInfo &car) { return car.Laps > 0; };
+    return sections == 0
+        || (sections == 1 && std::ranges::none_of(std::as_const(CompetitorList), hasLap));
+}
+
 bool areOfThisTrack(const QStringList &titles)
 {
     bool hasSection = false;
@@ -80,7 +90,8 @@ bool areOfThisTrack(const QStringList &titles)
 /// What the columns depend on besides the options.
 QStringList sessionTraits()
 {
-    QStringList traits{SessionRecord.RunType, QString::number(TrackRecord.IsOval)};
+    QStringList traits{SessionRecord.RunType, QString::number(TrackRecord.IsOval),
+                       QString::number(awaitsTrack())};
     for (const TSectionData &section : std::as_const(TrackRecord).Sections)
         traits << section.Name << section.SectionType;
     return traits;
@@ -103,10 +114,17 @@ int LiveSections::timeWidth() const
 /// Columns that were stored for this very track are no former session's.
 void LiveSections::trackChanged()
 {
-    if (mnuResetonNewSession.isChecked() && !areOfThisTrack(sgdLiveSections->rowTexts(0)))
+    const bool mayFit = awaitsTrack() || areOfThisTrack(sgdLiveSections->rowTexts(0));
+    if (mnuResetonNewSession.isChecked() && !mayFit)
         resetColumns();
     else
         SetLiveSectionsColumnWidths();
+}
+
+void LiveSections::sessionCleared()
+{
+    if (mnuResetonNewSession.isChecked())
+        resetColumns();
 }
 
 /// A session may also be loaded, or get sections of the user's, without a word from the feed.
@@ -129,7 +147,7 @@ void LiveSections::resetColumns()
 
 void LiveSections::ResetSectionColumns()
 {
-    if (TrackRecord.Sections.isEmpty()) // stored titles wait for their track
+    if (awaitsTrack())
         return;
     keepColumns([](const LiveColumn &column) { return !isOfSection(column); });
     SetLiveSectionsColumnWidths();
@@ -211,7 +229,7 @@ void LiveSections::SetLiveSectionsColumnWidths()
     TStringGrid &grid = *sgdLiveSections;
     m_madeFor = sessionTraits();
     grid.setDefaultRowHeight(0);
-    if (!TrackRecord.Sections.isEmpty()) { // else stored titles wait for their track
+    if (!awaitsTrack()) {
         keepColumns([](const LiveColumn &column) { return column.kind != LiveColumn::Unknown; });
         addMissingSections();
     }

@@ -5,6 +5,7 @@
 #include "Guarded.h"
 #include "Menu.h"
 #include "SettingsSection.h"
+#include "Shell.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
 
@@ -106,6 +107,14 @@ void moveOntoDesktop(Form &form)
     const QPoint corner(std::max(left, desktop.left()), std::max(top, desktop.top()));
     if (corner != place.topLeft())
         form.setWindowPosition({corner, place.size()});
+}
+
+void centerIfNeverPlaced(Form &form)
+{
+    const bool hasFloated = form.isWindow() && form.internalWinId(); // the corner is a place too
+    const Form *main = shell().mainForm();
+    if (main && !hasFloated && form.WindowPosition().topLeft().isNull())
+        form.centerIn(main->frameGeometry());
 }
 
 void SaveFormSettings(Form &form, SettingsFile &settings, bool withPlacement)

@@ -21,6 +21,8 @@ void LoadFormSettings(Form &form, const SettingsFile &settings);
 void LoadDocking(Form &form, const SettingsFile &settings);
 /// The whole window, not just its corner. The corner stays in view when the window is too large.
 void moveOntoDesktop(Form &form);
+/// Before it floats for the first time: over the main window, unless the settings had a place.
+void centerIfNeverPlaced(Form &form);
 
 void SaveMenuChecks(const MenuItem &item, SettingsFile &settings, const QString &section);
 void LoadMenuChecks(MenuItem &item, const SettingsFile &settings, const QString &section);

@@ -1,8 +1,10 @@
 #include "WindowKinds.h"
 
 #include "Form.h"
+#include "FormSettings.h"
 #include "Guarded.h"
 #include "SettingsFile.h"
+#include "StartUp.h"
 #include "TextLiterals.h"
 
 namespace {
@@ -39,9 +41,14 @@ Form *makeWindow(const WindowKind &kind, int tag = 0)
     return form;
 }
 
-void loadAndShow(Form &form, const SettingsFile &settings, bool shows)
+void load(Form &form, const SettingsFile &settings)
 {
     guarded("LoadSettings", [&] { form.LoadSettings(settings); });
+}
+
+void loadAndShow(Form &form, const SettingsFile &settings, bool shows)
+{
+    load(form, settings);
     form.setVisible(shows);
 }
 
@@ -70,7 +77,7 @@ void loadNumbered(const WindowKind &kind, const SettingsFile &settings)
     const int count = settings.integer(kind.numbered->countSection, kind.numbered->countKey);
     for (int tag = 0; tag < std::min(count, MostWindowsOfAKind); ++tag) {
         const QString section = sectionOf(kind) + numberOf(kind, tag);
-        if (settings.hasSection(section))
+        if (settings.hasSection(section) || !kind.numbered->needsSection)
             loadAndShow(*makeWindow(kind, tag), settings,
                         settings.boolean(section, u"Visible"_qs, true));
     }
@@ -82,7 +89,9 @@ void loadSingle(const WindowKind &kind, const SettingsFile &settings)
     const QString section = sectionOf(kind);
     const bool isWanted = kind.isAlwaysShown || settings.boolean(section, u"Visible"_qs)
         || settings.boolean(section, u"Docked"_qs);
-    if (Form *form = isWanted ? windowFor(kind.name) : Form::byName(kind.name))
+    Form *form = isWanted ? windowFor(kind.name) : Form::byName(kind.name);
+    // A new session brings its layout at any moment: that takes no tool out of the user's hands.
+    if (form && (isWanted || kind.toggles || form->isHidden()))
         loadAndShow(*form, settings, isWanted);
 }
 
@@ -120,14 +129,17 @@ std::vector<Form *> windowsOf(const WindowKind &kind)
     return forms;
 }
 
-Form *openNumbered(const WindowKind &kind, const SettingsFile &settings)
+Form *openNumbered(const WindowKind &kind)
 {
     const std::vector<Form *> forms = windowsOf(kind);
     const auto hidden = std::ranges::find_if(forms, &Form::isHidden);
     Form *form = kind.numbered->reusesHidden && hidden != forms.end()
         ? *hidden
         : makeWindow(kind, forms.empty() ? 0 : forms.back()->Tag + 1);
-    loadAndShow(*form, settings, true);
+    const auto &ownFile = kind.numbered->settingsFile;
+    load(*form, SettingsFile(ownFile ? ownFile(form->Tag) : MainSettingsFile()));
+    centerIfNeverPlaced(*form);
+    form->show();
     return form;
 }
 

@@ -23,14 +23,17 @@ struct WindowKind
         bool savesHidden = false; ///< else those that the user has closed are forgotten
         bool reusesHidden = true; ///< the menu item shows one again before it makes another
         bool endsWithCloseAll = false; ///< "Close All Popups" frees them, also the docked ones
+        bool needsSection = false; ///< a layout that counts it, but has none, doesn't bring it
         int firstNumber = 0; ///< in name and section, for the Tag 0
+        /// What the window with that Tag reads when the user opens it. Unset: the program settings.
+        std::function<QString(int tag)> settingsFile = {};
     };
 
     QString name; ///< component name of its form
     QString menuItem; ///< the main menu's item that shows it
     bool prints = false; ///< Quick Print offers it under that item's caption, also while closed
     bool isInLayouts = false; ///< although it has no menu item
-    bool toggles = true; ///< the item hides a window that is in view
+    bool toggles = true; ///< its item and a layout may hide it; else only the user does
     bool atStart = true; ///< a single window is created at start, else on demand
     bool isAlwaysShown = false; ///< it needs no item; layouts say only where it is
     std::optional<Numbered> numbered;
@@ -48,8 +51,8 @@ Form *windowFor(const QString &nameOrMenuItem);
 
 /// The windows of a kind that exist, by their Tag.
 std::vector<Form *> windowsOf(const WindowKind &kind);
-/// Shows one more window of a numbered kind, with what the settings have under its number.
-Form *openNumbered(const WindowKind &kind, const SettingsFile &settings);
+/// Shows one more window of a numbered kind, with what its settings have under its number.
+Form *openNumbered(const WindowKind &kind);
 void freeWindows(const WindowKind &kind);
 
 /// Every window writes its section. Numbered ones close their gaps first, and are counted.

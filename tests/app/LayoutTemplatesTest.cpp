@@ -1,6 +1,7 @@
 #include "FlagTimes.h"
 #include "ProgramTest.h"
 #include "StringGrid.h"
+#include "WindowKinds.h"
 
 using LayoutTemplatesTest = ProgramTest;
 
@@ -44,4 +45,28 @@ TEST_F(LayoutTemplatesTest, aLayoutChoosesTheKindOfSessionAndFallsBackToTheProgr
     EXPECT_TRUE(TrackRecord.IsOval);
     EXPECT_EQ(HoldTime, 1234);
     EXPECT_FALSE(QFile::exists(DataFolder + u"velorin_QualifyingOval.ini"_qs));
+}
+
+TEST_F(LayoutTemplatesTest, aLayoutHidesAnalysesButLeavesToolsToTheUser)
+{
+    MainMenu &menu = program().window.menu;
+    for (MenuItem *item : {&menu.mnuFlagTimes, &menu.mnuRemoteControl, &menu.mnuMapLegend})
+        item->click();
+    menu.mnuRaceRoad.click();
+    EXPECT_FALSE(windowFor(u"frmFlagTimes"_qs)->isVisible());
+    EXPECT_TRUE(windowFor(u"frmReplayRemote"_qs)->isVisible());
+    EXPECT_TRUE(windowFor(u"frmLegend"_qs)->isVisible());
+}
+
+TEST_F(LayoutTemplatesTest, aWindowOpensOverTheMainWindowAndThenStaysWhereItWasPut)
+{
+    program().window.setWindowPosition({200, 200, 1200, 900});
+    MenuItem &item = program().window.menu.mnuFlagTimes;
+    item.click();
+    Form &flags = *windowFor(item.name);
+    EXPECT_GT(flags.x(), 200);
+    flags.move(0, 0);
+    item.click();
+    item.click();
+    EXPECT_EQ(flags.pos(), QPoint(0, 0));
 }

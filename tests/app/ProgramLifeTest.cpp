@@ -3,6 +3,7 @@
 #include "Paths.h"
 #include "ProgramTest.h"
 #include "SessionFlags.h"
+#include "StringGrid.h"
 #include "WindowKinds.h"
 
 #include <QFileInfo>
@@ -156,6 +157,7 @@ TEST_F(ProgramLifeTest, theNextStartShowsTheTabThatWasChosen)
     for (const int tab : {1, 0}) {
         program().show();
         windowFor(u"frmFlagTimes"_qs)->dockInto(*program().window.pgMain);
+        openNumbered(*windowKind(u"mnuScoreboard"_qs))->dockInto(*program().window.pgMain);
         program().window.pgMain->setCurrentIndex(tab);
         program().settings.saveProgramSettings();
         m_program.reset();
@@ -241,4 +243,26 @@ TEST_F(ProgramLifeTest, otherSettingsBringTheirWindowsAndLeaveTheRaceAlone)
     program().window.menu.mnuImportSettings.click();
     EXPECT_EQ(decoder.MaxTelemSize, 77);
     raceGoesOn();
+}
+
+TEST_F(ProgramLifeTest, storedSectionColumnsWaitForTheirTrack)
+{
+    const auto joinRace = [this]() -> TStringGrid & {
+        program().show();
+        InputBuffer.append("$B,1,\"Race\"\r\n");
+        decodeInput();
+        InputBuffer.append(R"($T,"Park","R","2.0",2,"S1","T1","T2",63360,"S2","T2","T1",63360)"
+                           "\r\n");
+        decodeInput();
+        return *program().window.sections.sgdLiveSections;
+    };
+    TStringGrid &before = joinRace();
+    ASSERT_GT(before.columnTitled(u"S2"_qs), 0);
+    before.setColumnWidth(before.columnTitled(u"S2"_qs), 150);
+    program().settings.saveProgramSettings();
+    m_program.reset();
+    ResetModel();
+
+    const TStringGrid &after = joinRace();
+    EXPECT_EQ(after.columnWidth(after.columnTitled(u"S2"_qs)), 150);
 }

@@ -22,7 +22,7 @@ inline void openEveryWindow(const TfrmMain &window)
         if (!kind.numbered && (kind.isInLayouts || !kind.menuItem.isEmpty()))
             windowFor(kind.name)->setVisible(true);
         else if (kind.numbered && windowsOf(kind).empty())
-            openNumbered(kind, SettingsFile(MainSettingsFile()));
+            openNumbered(kind);
     }
     if (TimeCards().empty())
         shell().openTimeCard(TeamCarList);

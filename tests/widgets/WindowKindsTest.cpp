@@ -59,7 +59,7 @@ protected:
         setFeedBacklog(false);
     }
     const WindowKind &numbered() const { return windowKinds()[1]; }
-    Card &open() { return static_cast<Card &>(*openNumbered(numbered(), m_settings)); }
+    Card &open() { return static_cast<Card &>(*openNumbered(numbered())); }
 
     TemporaryDataFolder m_folder;
     SettingsFile m_settings{DataFolder + u"layout.ini"_qs};

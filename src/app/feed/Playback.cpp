@@ -105,7 +105,6 @@ Playback::Playback(MainMenu &menu, InputLoop &input, RelayServer &relay, Session
     menu.mnuDisableDB.onClick = [this] { showState(); };
     menu.mnuDisableDB.hint =
         u"Speeds up replay function by not logging results to session ABS file."_qs;
-    menu.mnuIgnoreNewSessionPrompt.onClick = [] {}; // it is read when a run begins
     m_timer.setInterval(10);
     m_timer.onTimer = [this] { tick(); };
     input.afterLine = [this] { afterLine(); };

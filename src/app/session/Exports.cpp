@@ -85,7 +85,6 @@ Exports::Exports(TfrmMain &window) : m_window(window)
     menu.mnuSaveCSV.onClick = [this] { SaveCSV(true); };
     menu.mnuSaveEntryList.onClick = [this] { SaveEntryList(); };
     menu.mnuPrintSetup.onClick = [] { EditPrintMargins(); };
-    menu.mnuAutoSaveCSV.onClick = menu.mnuBasicCSV.onClick = [] {}; // they are read when it is time
     window.mnuSaveAnnouncements.onClick = [this] { SaveAnnouncements(); };
 }
 

@@ -121,7 +121,7 @@ void SessionCommands::sessionCleared()
 {
     TfrmMain &window = m_program.window;
     window.lstAnnouncements->clear();
-    window.sections.trackChanged();
+    window.sections.sessionCleared();
     window.menu.mnuOverRideAverageLaptime.setCaption(u"OverRide Average Laptime"_qs);
     m_program.templates.followTrackKind();
     announceChange(Change::Cleared);
@@ -428,10 +428,11 @@ void SessionCommands::endRestore()
 void SessionCommands::enableCommands(bool enabled)
 {
     MainMenu &menu = m_program.window.menu;
-    for (MenuItem *item : {&menu.mnuNew, &menu.mnuNewDatabase, &menu.mnuCopyDatabase,
-                           &menu.mnuRestoreSession, &menu.mnuSaveStream, &menu.mnuPopulateLapData,
-                           &menu.mnuRecalculatePasses, &menu.mnuLoadSettings, &menu.mnuGetSession,
-                           &menu.mnuLoadStream, &menu.mnuLoadFile, &menu.mnuSaveCSV})
+    for (MenuItem *item :
+         {&menu.mnuNew, &menu.mnuNewDatabase, &menu.mnuCopyDatabase, &menu.mnuRestoreSession,
+          &menu.mnuSaveStream, &menu.mnuPopulateLapData, &menu.mnuRecalculatePasses,
+          &menu.mnuLoadSettings, &menu.mnuGetSession, &menu.mnuLoadStream, &menu.mnuLoadFile,
+          &menu.mnuSaveCSV, &menu.mnuImport})
         item->setEnabled(enabled);
 }
 

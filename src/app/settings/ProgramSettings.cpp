@@ -115,10 +115,6 @@ bool ProgramSettings::saveProgramSettings()
 {
     m_program.RMonDecoder.SaveSettings();
     m_program.TimeGearDecoder.SaveSettings();
-    std::vector<const TCompetitorInfo *> cars;
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
-        cars.push_back(&car);
-    SaveCarColors(cars);
 
     SettingsFile settings(OwnSettingsFile());
     settings.setText(u"Application"_qs, u"Version"_qs, ProgramVersion());
@@ -139,6 +135,10 @@ void ProgramSettings::saveWindows(SettingsFile &settings)
     m_program.window.results.saveColumns(settings);
     m_program.window.sections.saveColumns(settings);
     saveAllWindows(settings);
+    std::vector<const TCompetitorInfo *> cars;
+    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+        cars.push_back(&car);
+    SaveCarColors(cars);
 }
 
 void ProgramSettings::LoadSettings(bool asksForFile)

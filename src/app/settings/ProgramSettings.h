@@ -15,7 +15,8 @@ public:
     /// time it also opens the session's database.
     void InitForm(const QString &file = MainSettingsFile());
     bool saveProgramSettings(); ///< a failure is announced, too
-    void saveWindows(SettingsFile &settings); ///< and the columns of the main window's grids
+    /// With the columns of the main window's grids. The cars' colours go into their own file.
+    void saveWindows(SettingsFile &settings);
     /// Every window reads the program settings again, or those of a file that the user chooses.
     void LoadSettings(bool asksForFile);
 

@@ -237,7 +237,7 @@ void disableWithoutHandler(const MenuItem &menu)
 {
     for (MenuItem *item : menu.items()) {
         disableWithoutHandler(*item);
-        if (!item->onClick && item->items().empty() && !item->isSeparator())
+        if (!item->onClick && !item->autoCheck && item->items().empty() && !item->isSeparator())
             item->setEnabled(false);
     }
 }

@@ -139,6 +139,7 @@ QWidget *TfrmMain::makePanels()
     setPopupMenu(*lstAnnouncements, &ppmAnnouncements);
     pgMain = new TabSite(u"pgMain"_qs, u"Live sections"_qs);
     pgMain->setTabPosition(QTabWidget::West);
+    pgMain->setMinimumSize(640, 100);
     auto *page = new QWidget;
     auto *grids = tight<QVBoxLayout>(page);
     grids->addWidget(splits.sgdFastestSplits);

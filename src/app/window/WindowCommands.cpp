@@ -1,10 +1,8 @@
 #include "WindowCommands.h"
 
-#include "Alert.h"
 #include "ClockWindow.h"
-#include "DockHost.h"
+#include "FormSettings.h"
 #include "MainParts.h"
-#include "SettingsFile.h"
 #include "TextLiterals.h"
 #include "TimeCards.h"
 #include "WindowKinds.h"
@@ -33,11 +31,6 @@ void selectWindow(const QString &name)
         }
 }
 
-Form *openAnother(const WindowKind &kind)
-{
-    return openNumbered(kind, SettingsFile(shell().layoutFile()));
-}
-
 } // namespace
 
 WindowCommands::WindowCommands(MainParts &program) : m_program(program)
@@ -64,21 +57,22 @@ WindowCommands::WindowCommands(MainParts &program) : m_program(program)
 void WindowCommands::togglePopUps(MenuItem *sender)
 {
     const WindowKind &kind = *windowKind(sender->name);
-    Form *form = kind.numbered ? openAnother(kind) : windowFor(kind.name);
+    Form *form = kind.numbered ? openNumbered(kind) : windowFor(kind.name);
     const bool isInPanel = form->isDocked() && !form->dockSite()->hasTabs();
     const bool isInView = form->isVisible() && !form->isMinimized();
     if (kind.toggles && !kind.numbered && isInView && (isInPanel || !form->isDocked()))
         return form->setVisible(false);
-    if (!form->isDocked() && form->WindowPosition().topLeft().isNull()) // never placed
-        form->centerIn(m_program.window.frameGeometry());
+    centerIfNeverPlaced(*form);
     form->bringUp();
 }
 
 void WindowCommands::undockAll()
 {
     for (Form *form : Form::all())
-        if (form->isDocked() && form->dockSite() != m_program.window.pnlTrackMap)
+        if (form->isDocked() && form->dockSite() != m_program.window.pnlTrackMap) {
+            centerIfNeverPlaced(*form);
             form->Undock();
+        }
 }
 
 void WindowCommands::closeAllPopups()
@@ -96,7 +90,7 @@ void WindowCommands::openAllPopups()
 {
     for (const WindowKind &kind : windowKinds()) {
         if (kind.numbered && windowsOf(kind).empty())
-            openAnother(kind);
+            openNumbered(kind);
         else if (!kind.numbered && !kind.menuItem.isEmpty())
             windowFor(kind.name)->bringUp();
     }

@@ -25,6 +25,7 @@
 #include "ReplayRemote.h"
 #include "RunningOrder.h"
 #include "Scoreboard.h"
+#include "Shell.h"
 #include "SplitAnalysis.h"
 #include "StintReport.h"
 #include "TextLiterals.h"
@@ -90,7 +91,8 @@ void listWindows()
          .numbered = WindowKind::Numbered{.countSection = u"Application"_qs,
                                           .countKey = u"Graphs"_qs,
                                           .savesHidden = true,
-                                          .firstNumber = 1},
+                                          .firstNumber = 1,
+                                          .settingsFile = extraGraphSettingsFile},
          .changes = GraphChanges,
          .create = [] { return new TfrmGraphAnalysis(true); }},
         {.name = u"frmLapChartGraph"_qs,
@@ -211,7 +213,8 @@ void listWindows()
          .menuItem = u"mnuScoreboard"_qs,
          .numbered = WindowKind::Numbered{.countSection = u"Application"_qs,
                                           .countKey = u"TimingWindows"_qs,
-                                          .endsWithCloseAll = true},
+                                          .endsWithCloseAll = true,
+                                          .settingsFile = [](int) { return shell().layoutFile(); }},
          .section = u"TimingWindow_"_qs,
          .changes = ScoreboardChanges,
          .create = [] { return new TF7; }},
@@ -225,7 +228,8 @@ void listWindows()
          .numbered = WindowKind::Numbered{.countSection = u"Clock"_qs,
                                           .countKey = u"Number"_qs,
                                           .reusesHidden = false,
-                                          .endsWithCloseAll = true},
+                                          .endsWithCloseAll = true,
+                                          .needsSection = true},
          .section = u"Clock_"_qs,
          .changes = Change::Cleared | Change::Closing,
          .create = [] { return new TfrmCustomWindow; }},

@@ -105,12 +105,10 @@ void TfrmGraphAnalysis::connectCommands()
 
 // Settings
 
-void TfrmGraphAnalysis::FormCreate()
+QString extraGraphSettingsFile(int tag)
 {
-    ChartWindow::FormCreate();
-    if (const QString own = DataFolder + u"Graph_%1.ini"_qs.arg(Tag);
-        m_isExtra && QFile::exists(own))
-        LoadSettings(SettingsFile(own));
+    const QString own = DataFolder + u"Graph_%1.ini"_qs.arg(tag);
+    return QFile::exists(own) ? own : MainSettingsFile();
 }
 
 void TfrmGraphAnalysis::keepOptions(const SettingsSection &section)

@@ -8,6 +8,9 @@
 inline constexpr Changes GraphChanges = Change::Laps | Change::Lines | Change::Selection
     | Change::TeamCar | Change::Track | Change::Options | Change::Cleared;
 
+/// For "Add Graph": a file that the user may have written for it, else the program settings.
+QString extraGraphSettingsFile(int tag);
+
 /// A window with one chart of the session: lap times, gaps, sections and the other kinds of its
 /// menu. There is one from the start, and "Add Graph" opens more.
 class TfrmGraphAnalysis : public ChartWindow, public GraphValues
@@ -15,7 +18,6 @@ class TfrmGraphAnalysis : public ChartWindow, public GraphValues
 public:
     explicit TfrmGraphAnalysis(bool isExtra = false);
 
-    void FormCreate() override;
     void LoadSettings(const SettingsFile &settings) override;
     void SaveSettings(SettingsFile &settings) override;
     void onChange(Changes changes, int car) override;

@@ -27,11 +27,9 @@ TfrmTimeCard &newCard()
     card.LoadSettings(settings);
     if (model)
         card.takeLookOf(*model);
-    const Form *main = shell().mainForm();
     if (!cards.empty())
         card.move(cards.back()->WindowPosition().topLeft() + QPoint(10, 10));
-    else if (main && card.WindowPosition().topLeft().isNull()) // never placed
-        card.centerIn(main->frameGeometry());
+    centerIfNeverPlaced(card);
     LoadDocking(card, settings);
     return card;
 }

@@ -4,6 +4,7 @@
 #include "DateTimes.h"
 #include "Dialogs.h"
 #include "Docking.h"
+#include "FormSettings.h"
 #include "MapComparison.h"
 #include "MapPage.h"
 #include "ModelSettings.h"
@@ -190,9 +191,8 @@ void TfrmCarTracker::DockMap()
     if (m_kind == Kind::Primary && !isInPanel()) {
         dockIntoPanel();
     } else {
+        centerIfNeverPlaced(*this);
         Undock();
-        if (const Form *main = shell().mainForm(); main && WindowPosition().topLeft().isNull())
-            centerIn(main->frameGeometry());
     }
     UpdateMenuItems();
 }
