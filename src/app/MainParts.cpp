@@ -69,7 +69,6 @@ MainParts::MainParts()
         feed.ConnectToTimingScoring(true);
     };
     window.menu.mnuExit.onClick = [main] { main->close(); };
-    window.menu.disableItemsWithoutHandler();
     window.onClose = [this] { FormClose(true); };
 }
 

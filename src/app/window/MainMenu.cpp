@@ -231,24 +231,6 @@ MainMenu::MainMenu()
     mnuValidateTimelines.hint = u"Validate timeline status"_qs;
 }
 
-namespace {
-
-void disableWithoutHandler(const MenuItem &menu)
-{
-    for (MenuItem *item : menu.items()) {
-        disableWithoutHandler(*item);
-        if (!item->onClick && !item->autoCheck && item->items().empty() && !item->isSeparator())
-            item->setEnabled(false);
-    }
-}
-
-} // namespace
-
-void MainMenu::disableItemsWithoutHandler()
-{
-    disableWithoutHandler(root);
-}
-
 void MainMenu::retireItems()
 {
     for (MenuItem *item :

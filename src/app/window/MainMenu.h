@@ -3,13 +3,11 @@
 #include "Menu.h"
 
 /// The main window's menu. Its check marks are the program's options: other parts read them here.
-/// The part that an item belongs to gives it its handler; an item that has none stays disabled.
+/// The part that an item belongs to gives it its handler; an option that is only read needs none.
 class MainMenu : public Menu
 {
 public:
     MainMenu();
-    /// After all parts have set their handlers.
-    void disableItemsWithoutHandler();
     /// Items that nobody is offered. They are off, unless the settings that are read next check
     /// them.
     void retireItems();
