@@ -64,7 +64,7 @@ TEST_F(LayoutTemplatesTest, aWindowOpensOverTheMainWindowAndThenStaysWhereItWasP
     MenuItem &item = program().window.menu.mnuFlagTimes;
     item.click();
     Form &flags = *windowFor(item.name);
-    EXPECT_GT(flags.x(), 200);
+    EXPECT_NEAR(flags.geometry().center().x(), program().window.geometry().center().x(), 10);
     flags.move(0, 0);
     item.click();
     item.click();
