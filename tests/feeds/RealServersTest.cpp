@@ -81,6 +81,56 @@ $J,"7","00:01:00.000","00:01:00.000"
 $G,1,"7",1,"00:01:00.000")",
      {{Entries, "7|GT"},
       {"SELECT RunNr, TrackLength FROM SessionInfo", "25|2.5"}}},
+    {"entriesComeBetweenInitAndTheirRun", R"(
+$B,1,"Race"
+$A,"7","7",1,"Ann","Lee","",1
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$I,"00:00:00","0/0/0000"
+$A,"8","8",2,"Bob","Ray","",1
+$B,2,"Race 2")",
+     {{Entries, "8|1"}}},
+    {"whatFollowsInitLeavesTheFinishedRun", R"(
+$B,1,"Practice 1"
+$A,"7","7",1,"Ann","Lee","",1
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$J,"7","00:01:00.000","00:01:30.000"
+$G,1,"7",1,"00:01:30.000"
+$H,1,"7",1,"00:01:00.000"
+$F,9999,"00:00:00","10:02:00","00:02:00","Finish"
+$I,"10:03:00","27 Jan 09"
+$A,"8","8",2,"Bob","Ray","",1
+$H,2,"7",0,"00:59:59.999")",
+     {{Results, "7|1|1|90000|60000|60000"},
+      {Entries, "7|1"}}},
+    {"aRunGoesOnAfterInitUnderTheFlag", R"(
+$B,1,"Race"
+$F,9999,"00:00:00","10:01:00","00:01:00","Finish"
+$I,"10:01:01","27 Jan 09"
+$A,"8","8",2,"Bob","Ray","",1
+$J,"8","00:01:02.000","00:01:02.000"
+$G,1,"8",1,"00:01:02.000")",
+     {{Laps, "1|62000|62000"},
+      {Entries, "8|1"}}},
+    {"aRunWithoutANumberGoesOnAfterInit", R"(
+$B,95,"Race"
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$J,"7","00:01:00.000","00:01:00.000"
+$G,1,"7",1,"00:01:00.000"
+$I,"10:01:30","27 Jan 09"
+$J,"7","00:01:01.000","00:02:01.000"
+$G,1,"7",2,"00:02:01.000")",
+     {{Laps, "1|60000|60000, 2|61000|121000"},
+      {Flags, "Green"}}},
+    {"clocksThatAreSetBackCostNoLap", R"(
+$B,1,"Race"
+$F,9999,"00:00:00","10:00:01","00:00:01","Green"
+$J,"7","00:01:00.000","00:01:00.000"
+$G,1,"7",1,"00:01:00.000"
+$F,9999,"00:00:00","10:02:20","00:02:20","Green"
+$F,9999,"00:00:00","10:02:00","00:02:00","Green"
+$J,"7","00:01:01.000","00:02:01.000"
+$G,1,"7",2,"00:02:01.000")",
+     {{Laps, "1|60000|60000, 2|61000|121000"}}},
     {"theClosingHeartbeatEndsTheRun", R"(
 $B,1,"Race"
 $F,9999,"00:00:00","10:01:00","00:01:00","Green"
@@ -292,4 +342,23 @@ TEST_P(RealServers, leaveTheResultsOfTheTimekeepers)
     ASSERT_TRUE(SaveSessionSnapshot(snapshot));
     snapshot.seek(0);
     EXPECT_TRUE(LoadSessionSnapshot(snapshot));
+}
+
+using RunToldAgain = FeedTest;
+
+TEST_F(RunToldAgain, isAnnouncedAndIsNotTheNextMorning)
+{
+    QStringList announced;
+    host().announce = [&](const QString &text) { announced += text; };
+    const QByteArray start = R"($F,9999,"00:00:00","12:00:01","00:00:01","Green")";
+    setClockForTests(toDateTime(QDateTime(QDate(2025, 6, 14), QTime(12, 30))));
+    feed({R"($B,1,"Race")", start, R"($F,9999,"00:00:00","12:30:00","00:30:00","Green")", start,
+          R"($F,9999,"00:00:00","12:00:02","00:00:02","Green")"});
+    EXPECT_EQ(SessionRecord.ElapsedSeconds, 1800);
+    EXPECT_EQ(announced.filter(u"back at 12:30:00"_qs).size(), 1);
+
+    feed({R"($F,9999,"00:00:00","12:30:01","00:30:01","Red")"});
+    setClockForTests(now() + 22.5 / 24);
+    feed({R"($F,9999,"00:00:00","11:00:01","00:00:01","Green")"});
+    EXPECT_EQ(SessionRecord.ElapsedSeconds, 1);
 }

@@ -1,36 +1,56 @@
 #include "Retelling.h"
 
-#include "DateTimes.h"
 #include "Flags.h"
+#include "Host.h"
 #include "Model.h"
+#include "TextLiterals.h"
 
 #include <cmath>
 
 namespace {
 
 constexpr double Jitter = 2; ///< seconds
+/// A connection may begin with another heartbeat than the last one did.
+constexpr double Opening = 10;
 /// The session's clock stands before the start, and may under a red flag.
 constexpr double LongestStop = 6 * 3600;
-/// A day back is the same time of day: so little ahead counts as ahead.
-constexpr double LongestSilence = 600;
+/// By how much the feed's clock and the computer's may differ on the length of a silence.
+constexpr double Drift = 600;
 
 } // namespace
 
 bool Retelling::isPast(double timeOfDay, double elapsed)
 {
     const TSessionInfo &session = SessionRecord;
+    if (!m_beginning || session.ElapsedSeconds <= 0)
+        m_beginning = elapsed;
     const double clock = std::round(std::fmod(session.CurrentDateTime, 1) * SecondsPerDay);
     const double back = std::fmod(clock - std::floor(timeOfDay) + SecondsPerDay, SecondsPerDay);
     const double behind = session.ElapsedSeconds - elapsed;
-    const bool goesBack = isUnderWay() ? behind > -1 : behind > Jitter && back > Jitter;
-    const bool isPast = goesBack && session.CurrentDateTime > 0 && back >= behind - Jitter
-        && back <= std::min(behind + LongestStop, SecondsPerDay - LongestSilence);
+    const bool begins = !isUnderWay() && behind > Jitter && back > Jitter
+        && elapsed <= *m_beginning + Opening && !isLaterDay(back);
+    const bool goesOn = isUnderWay() && behind > -1 && back < SecondsPerDay - Drift;
+    const bool isPast = (begins || goesOn) && session.CurrentDateTime > 0 && back >= behind - Jitter
+        && back <= behind + LongestStop;
     // The line may have broken anywhere in the session's last second.
     m_isUnderWay = isPast && (back > 0 || isCold(session.TrackStatus));
+    if (!isPast)
+        m_lastLive = now();
+    else if (begins)
+        host().announce(u"The feed tells the run again from its beginning. The session waits until "
+                        "it is back at %1."_qs.arg(session.TimeOfDayText));
     return isPast;
 }
 
 bool Retelling::isUnderWay() const
 {
     return m_isUnderWay && SessionRecord.ElapsedSeconds > 0; // else it was cleared since
+}
+
+/// A time of day that lies so far back also lies ahead, by the rest of a day. It does when the feed
+/// was silent for that long.
+bool Retelling::isLaterDay(double back) const
+{
+    const double silence = m_lastLive > 0 ? (now() - m_lastLive) * SecondsPerDay : 0;
+    return back + silence > SecondsPerDay - Drift;
 }

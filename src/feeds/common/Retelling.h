@@ -1,8 +1,15 @@
 #pragma once
 
+#include "DateTimes.h"
+
+#include <optional>
+
 /// After a reconnect a server may tell the run again from its beginning. Its heartbeats show that:
 /// the time of day goes back with the session's clock, while for a run that is started anew it goes
 /// on. The session has all that, and waits until the feed has caught up.
+///
+/// Waiting costs live records when it is wrong. So clocks that are only set back somewhat don't
+/// count, nor does an earlier hour of the next day.
 class Retelling
 {
 public:
@@ -12,5 +19,9 @@ public:
     bool isUnderWay() const;
 
 private:
+    bool isLaterDay(double back) const;
+
     bool m_isUnderWay = false;
+    std::optional<double> m_beginning; ///< the session's clock at its first heartbeat
+    DateTime m_lastLive = 0; ///< on the computer's clock; 0 = no heartbeat yet
 };

@@ -3,7 +3,7 @@
 #include "FieldReader.h"
 #include "Limits.h"
 
-void NextRun::keep(const QString &record, QChar delimiter, bool withGrid)
+bool NextRun::keep(const QString &record, QChar delimiter, bool withGrid)
 {
     constexpr int MostRecords = 4 * Limits::Cars + Limits::Classes;
     FieldReader fields(record, delimiter);
@@ -15,13 +15,14 @@ void NextRun::keep(const QString &record, QChar delimiter, bool withGrid)
         fields.next();
         subject.append(u' ').append(fields.next());
         if (qint32 laps = 0; fields.nextInteger(laps) && laps != 0)
-            return; // a result of the run that is over
+            return false; // a result of the run that is over
     } else if (name != u"$T") {
-        return;
+        return false;
     }
     m_records.removeIf([&](const Record &kept) { return kept.subject == subject; });
     if (m_records.size() < MostRecords)
         m_records.append({subject, record});
+    return true;
 }
 
 QStringList NextRun::take()

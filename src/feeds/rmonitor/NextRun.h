@@ -7,8 +7,8 @@
 class NextRun
 {
 public:
-    /// Any record; those that don't prepare a run are left out.
-    void keep(const QString &record, QChar delimiter, bool withGrid);
+    /// Any record; false for one that doesn't prepare a run, which is left out.
+    bool keep(const QString &record, QChar delimiter, bool withGrid);
     QStringList take();
     void clear() { m_records.clear(); }
 

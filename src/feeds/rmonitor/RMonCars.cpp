@@ -6,12 +6,6 @@
 #include "SessionStore.h"
 #include "TextLiterals.h"
 
-namespace {
-
-constexpr qint32 NoTime = 3599999;
-
-} // namespace
-
 void TRMON::reportInvalid(QStringView what, QStringView text)
 {
     AnnouncementText.append(u"INVALID ").append(what).append(u':').append(text).append(u"\r\n");

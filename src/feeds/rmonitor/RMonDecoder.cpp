@@ -162,9 +162,15 @@ int TRMON::decode(const QString &packet)
     if (!StatsMessage.isEmpty())
         StatsMessage.prepend(SessionRecord.TimeOfDayText + u" - "_qs);
     if (type->box == FilterRun && RunNr != SameSession)
-        for (const QString &record : m_nextRun.take())
-            decodeRecord(*recordType(nameOf(record)), record);
+        decodeKeptRecords();
     return code;
+}
+
+void TRMON::decodeKeptRecords()
+{
+    m_followsInit = false;
+    for (const QString &record : m_nextRun.take())
+        decodeRecord(*recordType(nameOf(record)), record);
 }
 
 int TRMON::decodeRecord(const RecordType &type, const QString &packet)
@@ -193,6 +199,11 @@ bool TRMON::isSetAside(const RecordType &type, const QString &packet)
         if (m_awaitsNextRun)
             return true;
         m_isCorrected |= isResult && isCold(SessionRecord.TrackStatus);
+    } else if (m_followsInit && !m_retelling.isUnderWay()) {
+        const bool isOver = isFlag(SessionRecord.TrackStatus, u"KC");
+        if (m_nextRun.keep(packet, m_delimiter, isOver))
+            return isOver;
+        decodeKeptRecords(); // it is the same run
     }
     if (!m_retelling.isUnderWay())
         return false;

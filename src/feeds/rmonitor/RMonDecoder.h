@@ -81,6 +81,7 @@ private:
     static const RecordType *recordType(QStringView name); ///< null for an unknown one
     int decode(const QString &packet);
     int decodeRecord(const RecordType &type, const QString &packet);
+    void decodeKeptRecords(); ///< those of m_nextRun, whose run is known now
     /// The record is of another run than the session's, or of the past that it has already.
     bool isSetAside(const RecordType &type, const QString &packet);
 
@@ -108,6 +109,7 @@ private:
     bool beginRun(int number, const QString &description);
     bool hasFinishedRun() const; ///< under the number of no run
     void leaveFinishedRun();
+    void followUnnumberedRun(const QString &flag);
     void endRun(const QString &raceTime); ///< it goes cold, with or without a checkered flag
     void finishWinner();
     void setTrackLength(const QString &value);
@@ -149,6 +151,9 @@ private:
     NextRun m_nextRun;
     bool m_hadRun = false; ///< the session is that of a run with a number
     bool m_awaitsNextRun = false; ///< the feed tells of that one, and the session stays as it ended
+    bool m_runsUnnumbered = false; ///< the last heartbeat told of racing under the number of no run
+    /// Some servers tell the entries between "$I" and "$B": they may be those of another run.
+    bool m_followsInit = false;
     bool m_isCorrected = false; ///< since it went cold
 
     Retelling m_retelling;

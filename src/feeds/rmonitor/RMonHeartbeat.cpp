@@ -125,6 +125,7 @@ void TRMON::DecodeHeartbeat(const QString &packet)
     if (!m_awaitsNextRun && m_retelling.isPast(TimeTextToMilliseconds(timeOfDay) / 1000.0, elapsed))
         return;
     m_setBack.clear();
+    followUnnumberedRun(status);
     setTimeOfDay(timeOfDay);
     if (isEmpty && isFlag(SessionRecord.TrackStatus, u"K")) // so a server closes its run
         endRun(SessionRecord.RaceTimeText);

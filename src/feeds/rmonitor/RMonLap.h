@@ -12,10 +12,11 @@ struct RMonLap
 };
 
 inline constexpr qint64 ShortestLap = 1000;
+/// "00:59:59.999" stands for none.
+inline constexpr qint32 NoTime = 3599999;
 
 inline bool isLapTime(qint64 time)
 {
-    constexpr qint64 NoTime = 3'599'999;
     return time > ShortestLap && time != NoTime;
 }
 

@@ -27,8 +27,6 @@ struct RMonRaceResult
 
 namespace {
 
-constexpr qint32 NoTime = 3599999;
-
 /// Before the start the cars line up in the order in which the feed first tells of them.
 qint32 gridPlace(TCompetitorInfo &car)
 {

@@ -15,8 +15,6 @@
 
 namespace {
 
-constexpr qint32 NoTime = 3599999;
-
 bool isRace()
 {
     return SessionRecord.RunType == u"R";

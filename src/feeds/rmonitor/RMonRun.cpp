@@ -146,8 +146,7 @@ bool TRMON::hasFinishedRun() const
 /// The server loads the next run, whose number comes when it starts.
 void TRMON::leaveFinishedRun()
 {
-    m_nextRun.clear();
-    if (m_awaitsNextRun || !hasFinishedRun())
+    if (m_awaitsNextRun || m_runsUnnumbered || !hasFinishedRun())
         return;
     m_awaitsNextRun = true;
     if (std::exchange(m_isCorrected, false)) { // its snapshot is older than that
@@ -156,6 +155,15 @@ void TRMON::leaveFinishedRun()
     }
     if (!isFlag(SessionRecord.TrackStatus, u"UC"))
         endRun(SessionRecord.RaceTimeText);
+}
+
+/// Such a run is not over at an "$I", which a server also sends after a reconnect.
+void TRMON::followUnnumberedRun(const QString &flag)
+{
+    const bool runs = RunNr == SameSession && isFlag(flag, u"GY");
+    if (!std::exchange(m_runsUnnumbered, runs) && runs && m_awaitsNextRun)
+        host().announce(u"A run without a number is under way. The finished one stays until the "
+                        "feed tells that number, or the session is cleared."_qs);
 }
 
 void TRMON::DecodeSettings(const QString &packet)
@@ -220,6 +228,8 @@ void TRMON::DecodeInitRecord(const QString &packet)
         });
     AnnouncementText += u"Init/Start Message Received\r\n"_qs;
     m_validateCompetitors = true;
+    m_nextRun.clear();
+    m_followsInit = m_hadRun && !InputFilters[OverrideSession].checked;
     if (RunNr == SameSession && !InputFilters[OverrideSession].checked)
         leaveFinishedRun();
     if (date == 0)
