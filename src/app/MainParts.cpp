@@ -4,6 +4,7 @@
 #include "DateTimes.h"
 #include "DebugLog.h"
 #include "Dialogs.h"
+#include "DockHost.h"
 #include "Guarded.h"
 #include "Host.h"
 #include "Model.h"
@@ -160,6 +161,7 @@ bool MainParts::askToClose()
 void MainParts::endWithoutAsking()
 {
     playback.ClosePlaybackFile();
+    TfrmDockHost::instance().savesItsPlace = false;
     FormClose(false);
 }
 
@@ -183,7 +185,9 @@ void MainParts::FormClose(bool asks)
     transfer.download.abort();
     tell(u"Input Thread Terminated. "_qs);
 
-    announceInTurn(Change::Closing);
+    // Some windows save their settings when they hear of the end, or are hidden.
+    if (asks)
+        announceInTurn(Change::Closing);
     if (asks
         && dialogs().ask({.text = u"Save Settings"_qs, .proposed = Answer::No}) == Answer::Yes) {
         timer.start();
@@ -203,7 +207,7 @@ void MainParts::FormClose(bool asks)
     guarded("CloseSessionDatabase", CloseSessionDatabase);
     tell(u"Settings Saved. - "_qs);
     for (Form *form : Form::all())
-        if (form != &window)
+        if (asks && form != &window)
             form->setVisible(false);
     QCoreApplication::exit(); // quit() would ask the windows again
 }

@@ -52,6 +52,8 @@ TfrmDockHost::TfrmDockHost() : Form(u"frmDockHost"_qs)
 
 TfrmDockHost::~TfrmDockHost()
 {
+    if (!savesItsPlace)
+        return;
     SettingsFile settings(OwnSettingsFile());
     SaveFormSettingsIni(*this, settings);
 }

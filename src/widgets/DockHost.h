@@ -14,6 +14,7 @@ public:
     void FormCreate() override;
 
     TabSite *pgPageControl;
+    bool savesItsPlace = true; ///< when it is freed
     /// Both floating windows become tabs, at the place of the receiver when the host was empty.
     void receive(Form &receiver, Form &dropped);
 

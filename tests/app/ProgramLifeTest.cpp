@@ -66,12 +66,17 @@ TEST_F(ProgramLifeTest, endsInOrderAtLogOut)
     onEndSignal(&program().window, [this] { program().endWithoutAsking(); });
     program().show();
     race();
+    const auto settings = [] {
+        QFile file(DataFolder + u"velorin.ini"_qs);
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    };
+    const QByteArray before = settings();
     std::raise(SIGTERM);
     EXPECT_TRUE(waitFor([] { return !SessionDatabase.isOpen(); }));
     for (const int number : {SIGTERM, SIGHUP, SIGINT})
         std::signal(number, SIG_DFL);
     EXPECT_EQ(m_dialogs.asked, QStringList());
-    EXPECT_FALSE(SettingsFile(DataFolder + u"velorin.ini"_qs).hasSection(u"frmMain"_qs));
+    EXPECT_EQ(settings(), before);
     QThreadPool::globalInstance()->waitForDone();
     EXPECT_GT(QFileInfo(DataFolder + u"Race_Race.bin"_qs).size(), 0);
 }
