@@ -16,7 +16,11 @@ namespace {
 /// Paper is white: neither black cells nor a dark theme belong on it.
 Color paperColor(const CellLook &look)
 {
-    return look.background <= Black ? White : look.background;
+    constexpr Color LightStripe = 0xE0E0E0;
+    if (look.background <= Black)
+        return White;
+    const QColor color = toQColor(look.background);
+    return color.saturation() == 0 && color.value() < 51 ? LightStripe : look.background;
 }
 
 QFont printFont(const Grid &grid, const GridPrintOptions &options)

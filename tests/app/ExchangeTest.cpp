@@ -16,6 +16,8 @@
 #include <QPlainTextEdit>
 #include <QProcess>
 #include <QPushButton>
+#include <QTcpServer>
+#include <QTcpSocket>
 
 class ExchangeTest : public ProgramTest
 {
@@ -45,7 +47,7 @@ protected:
         EXPECT_TRUE(waitFor([&] { return !window.isBusy(); }));
         EXPECT_TRUE(program().input.isPaused());
         window.btnClose->click();
-        EXPECT_FALSE(program().input.isPaused());
+        EXPECT_EQ(program().input.isPaused(), program().feed.isRunning());
         return window.memProgress->toPlainText().section(u'\n', -1);
     }
     static QString outputOf(const QString &program, const QStringList &arguments)
@@ -125,15 +127,97 @@ TEST_F(ExchangeTest, anImportReplacesNothingUnasked)
     EXPECT_EQ(lapsOfSession(), laps);
     EXPECT_EQ(SessionDatabase.file(), database);
 
-    program().window.menu.mnuConnecttoTimingScoring.setChecked(true);
-    InputBuffer.append(simulatedFeed(false, 1));
     import(file);
-    EXPECT_FALSE(program().window.menu.mnuConnecttoTimingScoring.isChecked());
-    decodeInput();
     EXPECT_EQ(numbers(LiveOrder), u"7"_qs);
     import(file);
     EXPECT_EQ(QDir(DatabaseFolder).entryList({u"good_CSV*.abs"_qs}).size(), 2);
 }
+
+class ImportBesideFeedTest : public ExchangeTest, public testing::WithParamInterface<bool>
+{
+protected:
+    void connect()
+    {
+        m_server.listen(QHostAddress::LocalHost);
+        writeFile(u"velorin.ini"_qs,
+                  "[Application]\nIdletimeout=600\n[Primary]\nAddr=127.0.0.1\nPort="
+                      + QByteArray::number(m_server.serverPort()));
+        program().window.menu.mnuConnecttoTimingScoring.setChecked(true);
+        program().feed.ConnectToTimingScoring(false);
+        ASSERT_TRUE(m_server.waitForNewConnection(10000));
+        m_client = m_server.nextPendingConnection();
+    }
+    /// Until it waits to be decoded.
+    void send(const QByteArray &lines)
+    {
+        const qsizetype waiting = InputBuffer.unread() + lines.size();
+        m_client->write(lines);
+        ASSERT_TRUE(waitFor([&] { return InputBuffer.unread() == waiting; }));
+    }
+    QByteArray race(int minutes)
+    {
+        QByteArray lines;
+        for (const qint64 end = m_feed.clock() + minutes * 60'000; m_feed.clock() < end;)
+            lines += m_feed.next();
+        return lines;
+    }
+    void importOneLap()
+    {
+        import(writeFile(u"lap.csv"_qs, "Car,Driver Name,Lap,LapTime,MPH\n7,Ash,1,62.0001,90\n"));
+    }
+
+    feed::FeedSource m_feed{{.runs = {feed::RunKind::Race}, .lines = 9, .cars = 8},
+                            feed::makeEncoder(GetParam())};
+    QTcpServer m_server;
+    QTcpSocket *m_client = nullptr;
+};
+
+TEST_P(ImportBesideFeedTest, theLiveRunLosesNoLineAndNoLap)
+{
+    const QByteArray before = race(10), meanwhile = race(10);
+    decode(before + meanwhile);
+    const QString laps = lapsOfSession(), order = numbers(LiveOrder);
+    const qint64 rows = SessionLogTable.count();
+    m_program.reset();
+    SetUp();
+    program().session.ClearData();
+
+    connect();
+    send(before);
+    decodeInput();
+    const QString database = SessionDatabase.file();
+    importOneLap();
+    importOneLap();
+    send(meanwhile);
+    program().input.ProcessInputBuffer();
+    EXPECT_EQ(numbers(LiveOrder), u"7"_qs);
+    EXPECT_TRUE(bytesOf(program().logs.log.fileName()).contains(meanwhile));
+
+    program().window.menu.mnuNew.click();
+    decodeInput();
+    EXPECT_EQ(SessionDatabase.file(), database);
+    EXPECT_EQ(SessionLogTable.count(), rows);
+    EXPECT_EQ(lapsOfSession(), laps);
+    EXPECT_EQ(numbers(LiveOrder), order);
+}
+
+TEST_P(ImportBesideFeedTest, connectingAfterwardsGoesOnInTheStoredRun)
+{
+    program().session.ClearData();
+    decode(race(10));
+    const QString database = SessionDatabase.file();
+    const qint64 rows = SessionLogTable.count(), unit = SessionRecord.TimeUnitFactor;
+    importOneLap();
+    connect();
+    send(m_feed.state());
+    send(race(3));
+    decodeInput();
+    EXPECT_EQ(SessionDatabase.file(), database);
+    EXPECT_GT(SessionLogTable.count(), rows);
+    EXPECT_EQ(SessionRecord.TimeUnitFactor, unit);
+}
+
+INSTANTIATE_TEST_SUITE_P(BothFormats, ImportBesideFeedTest, testing::Bool());
 
 TEST_F(ExchangeTest, theWorkbookHasNumbersAndTextsAndFollowsOurCars)
 {

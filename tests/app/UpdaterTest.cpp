@@ -52,9 +52,8 @@ TEST_F(UpdaterTest, onlyANewerVersionIsAnnounced)
                           {"version=<b>10</b>" + date, false, false},
                           {"version=10.0\ndate=2031-02-31", false, false},
                           {{}, false, false}};
-    const QString notice =
-        u"New Version Available. Updated 2031-01-31 V10.0 vs Current Version V"_qs
-        + ProgramVersion();
+    const QString notice = u"New Version Available. Updated %1 V10.0 vs Current Version V%2"_qs.arg(
+        QLocale().toString(QDate(2031, 1, 31), QLocale::ShortFormat), ProgramVersion());
     for (const auto &[answer, isUnderstood, isNewer] : cases) {
         SCOPED_TRACE(answer.toStdString());
         const QByteArray request = checkWith(answer);

@@ -126,6 +126,7 @@ void FeedConnection::ConnectToTimingScoring(bool chosenByUser)
 void FeedConnection::start()
 {
     m_program.playback.ClosePlaybackFile();
+    m_program.session.leaveImport();
     m_program.logs.connectionStarts();
     const TSessionInfo &session = SessionRecord;
     const AnnouncedRun run{session.RunNumber, session.SessionCode, session.EventName,

@@ -11,6 +11,7 @@
 
 #include <QBuffer>
 #include <QLabel>
+#include <QLocale>
 #include <QRegularExpression>
 #include <QUrl>
 #include <QVBoxLayout>
@@ -30,7 +31,7 @@ struct Offer
 
 QString shortDate(DateTime date)
 {
-    return formatDateTime(u"yyyy-mm-dd"_qs, date);
+    return QLocale().toString(fromDateTime(date).date(), QLocale::ShortFormat);
 }
 
 QString requestTo(const QString &address)
@@ -67,7 +68,7 @@ TBrivoUpdater::TBrivoUpdater(const QString &version, DateTime date)
       updateversion(version),
       updatedate(date)
 {
-    setWindowTitle(u"About "_qs + ProgramTitle);
+    setWindowTitle(u"About"_qs);
     const QString verdict =
         NeedUpdate() ? u"New Version Available."_qs : u"This version is up to date."_qs;
     const QString versions = u"Current version: V%1\nOn the update server: V%2 of %3"_qs.arg(
@@ -75,7 +76,7 @@ TBrivoUpdater::TBrivoUpdater(const QString &version, DateTime date)
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(20, 20, 20, 20);
     layout->setSpacing(14);
-    for (const QString &text : {verdict, versions, LoadVersionInfo().join(u'\n')}) {
+    for (const QString &text : {ProgramTitle, verdict, versions, LoadVersionInfo().join(u'\n')}) {
         auto *label = new QLabel(text);
         label->setTextFormat(Qt::PlainText);
         label->setTextInteractionFlags(Qt::TextSelectableByMouse);

@@ -4,16 +4,14 @@
 #include "DisplayCycle.h"
 #include "FeedConnection.h"
 #include "FeedSettings.h"
-#include "LineBuffer.h"
 #include "MainMenu.h"
 #include "SessionCommands.h"
-#include "Shell.h"
 #include "TextLiterals.h"
 #include "WindowKinds.h"
 
-ImportCommand::ImportCommand(MainMenu &menu, FeedConnection &feed, InputLoop &input,
+ImportCommand::ImportCommand(MainMenu &menu, const FeedConnection &feed, InputLoop &input,
                              DisplayCycle &display, SessionCommands &session)
-    : m_menu(menu), m_feed(feed), m_input(input), m_display(display), m_session(session)
+    : m_feed(feed), m_input(input), m_display(display), m_session(session)
 {
     menu.mnuImport.onClick = [this] { Import(); };
 }
@@ -40,26 +38,16 @@ void ImportCommand::beginImport(const QString &name)
 
 void ImportCommand::endImport(bool isWhole)
 {
-    m_hasImported = isWhole;
     m_session.endImport(isWhole);
 }
 
-bool ImportCommand::isFeedWanted() const
+bool ImportCommand::hasFeed() const
 {
-    return m_menu.mnuConnecttoTimingScoring.isChecked();
+    return m_feed.isRunning();
 }
 
-/// The lines of the feed don't belong into an imported session. Those that wait are in the log.
 void ImportCommand::importerClosed()
 {
-    if (std::exchange(m_hasImported, false)) {
-        if (isFeedWanted()) {
-            m_menu.mnuConnecttoTimingScoring.setChecked(false);
-            m_feed.ConnectToTimingScoring(true);
-            shell().addAnnouncement(u"The feed is disconnected for the imported session."_qs);
-        }
-        InputBuffer.clear();
-    }
     m_feedWaits.reset();
     runDisplay(true);
 }

@@ -14,8 +14,8 @@ class SessionCommands;
 class ImportCommand : public ImportHost
 {
 public:
-    ImportCommand(MainMenu &menu, FeedConnection &feed, InputLoop &input, DisplayCycle &display,
-                  SessionCommands &session);
+    ImportCommand(MainMenu &menu, const FeedConnection &feed, InputLoop &input,
+                  DisplayCycle &display, SessionCommands &session);
 
 private:
     void Import();
@@ -23,13 +23,11 @@ private:
     void beginImport(const QString &name) override;
     void endImport(bool isWhole) override;
     void importerClosed() override;
-    bool isFeedWanted() const override;
+    bool hasFeed() const override;
 
-    MainMenu &m_menu;
-    FeedConnection &m_feed;
+    const FeedConnection &m_feed;
     InputLoop &m_input;
     DisplayCycle &m_display;
     SessionCommands &m_session;
     std::optional<InputLoop::Pause> m_feedWaits;
-    bool m_hasImported = false; ///< since the window was opened
 };

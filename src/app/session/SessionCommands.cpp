@@ -72,11 +72,20 @@ Outcome copyTablesInMemory(const QString &file)
 
 } // namespace
 
+/// What an imported session has taken the place of.
+struct SessionCommands::Import
+{
+    TSessionInfo session; ///< cleared: a feed need not tell its run, time unit and track again
+    double trackLength;
+    QString liveDatabase; ///< the run that the feed's lines go on with
+    std::optional<InputLoop::Pause> feedWaits;
+};
+
 SessionCommands::SessionCommands(MainParts &program)
     : m_program(program), m_snapshots(program.input)
 {
     MainMenu &menu = program.window.menu;
-    menu.mnuNew.onClick = [this] { ClearData(); };
+    menu.mnuNew.onClick = [this] { m_import ? leaveImport() : ClearData(); };
     menu.mnuNewDatabase.onClick = [this] { newDatabase(); };
     menu.mnuCopyDatabase.onClick = [this] { copyDatabase(); };
     menu.mnuRestoreSession.onClick = [this] { restoreSession(); };
@@ -111,6 +120,7 @@ SessionCommands::~SessionCommands() = default;
 void SessionCommands::ClearData()
 {
     const InputLoop::Pause feedWaits(m_program.input);
+    forgetImport();
     m_program.RMonDecoder.LastRunPacket.clear();
     ClearSession();
     sessionCleared();
@@ -237,6 +247,7 @@ void SessionCommands::beginReplay(bool keepsSession)
 {
     if (keepsSession) {
         const bool isReal = hasRealSession();
+        forgetImport();
         SessionIsReplayed = true;
         m_program.RMonDecoder.forgetNextRun();
         if (isReal && SessionDatabase.isOpen())
@@ -249,13 +260,7 @@ void SessionCommands::beginReplay(bool keepsSession)
     TSessionInfo &session = SessionRecord;
     session.RunNumber = 0;
     session.EventName = session.RunName = session.RunType = session.Series = QString();
-    clearButKeepRows();
-}
-
-void SessionCommands::clearButKeepRows()
-{
-    if (hasRealSession() && QFileInfo(SessionDatabase.file()).fileName() == StartUpDatabase())
-        newDatabase(); // it never got a file of its own, and this one is about to be emptied
+    keepDatabase();
     ClearData();
 }
 
@@ -290,8 +295,17 @@ void SessionCommands::beginImport(const QString &name)
     if (!CompetitorList.isEmpty() && m_program.input.SessionNeedsSaving)
         SaveSessionStream();
     beginReplacing();
-    clearButKeepRows();
-    SessionIsReplayed = false;
+    const QString former = keepDatabase();
+    std::unique_ptr<Import> import = std::move(m_import); // one may follow another
+    ClearData();
+    if (!import) {
+        import.reset(new Import{SessionRecord, TrackRecord.TrackLength});
+        if (m_program.feed.isRunning()) {
+            import->feedWaits.emplace(m_program.input);
+            import->liveDatabase = areSessionTablesInMemory() ? QString() : former;
+        }
+    }
+    m_import = std::move(import);
     const QString file = folderPath(DatabaseFolder) + MakeSafeName(name + u"_CSV.abs"_qs);
     OpenSessionDatabase(QFileInfo::exists(file) ? freeNumberedFile(file) : file, true);
 }
@@ -300,9 +314,44 @@ void SessionCommands::endImport(bool isWhole)
 {
     enableCommands(true);
     if (!isWhole)
-        return ClearData();
+        return leaveImport();
     m_program.options.setTeamCar();
     showOtherSession();
+}
+
+void SessionCommands::leaveImport()
+{
+    const std::unique_ptr<Import> import = std::move(m_import);
+    if (!import)
+        return;
+    SessionRecord = import->session;
+    TrackRecord.TrackLength = import->trackLength;
+    ClearData();
+    if (import->liveDatabase.isEmpty())
+        return;
+    m_restore.emplace(m_program.input);
+    enableCommands(false);
+    checkAhead(import->liveDatabase, [this, file = import->liveDatabase] { beginRestore(file); });
+}
+
+/// Another session takes the place of an imported one. The run of the lines that wait is not new.
+void SessionCommands::forgetImport()
+{
+    if (std::exchange(m_import, nullptr))
+        m_program.input.rejoinFeed();
+}
+
+/// Where the session in memory stays stored when it is cleared; empty when it is no real one.
+QString SessionCommands::keepDatabase()
+{
+    if (!hasRealSession() || !SessionDatabase.isOpen())
+        return {};
+    const QString file = SessionDatabase.file();
+    if (QFileInfo(file).fileName() != StartUpDatabase())
+        return file;
+    const QString numbered = freeNumberedFile(file);
+    newDatabase(); // it never got a file of its own, and this one is about to be emptied
+    return QFileInfo::exists(numbered) ? numbered : QString();
 }
 
 void SessionCommands::beginReplacing()
@@ -314,6 +363,7 @@ void SessionCommands::beginReplacing()
 
 void SessionCommands::adoptSnapshot(const std::function<void()> &done)
 {
+    forgetImport();
     SessionIsReplayed = false;
     m_program.RMonDecoder.LastRunPacket.clear(); // the feed's run may be another one
     const QString file = sessionDatabaseFile();
@@ -381,6 +431,7 @@ void SessionCommands::beginRestore(const QString &file)
     });
     if (!isOpen)
         return endRestore();
+    forgetImport();
     SessionIsReplayed = false;
     m_restore->load.emplace();
     m_restoring.start(0);

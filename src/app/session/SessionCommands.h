@@ -33,9 +33,13 @@ public:
     /// into another database than the real session's.
     void beginReplay(bool keepsSession);
     void endReplay(); ///< the live feed may follow
-    /// An empty session with a database that did not exist, until endImport().
+    /// An empty session with a database that did not exist. For as long as it is in memory, the
+    /// lines of the feed are logged and wait.
     void beginImport(const QString &name);
     void endImport(bool isWhole);
+    bool isImported() const { return bool(m_import); }
+    /// The live session comes back in its place and catches up. Nothing when none is imported.
+    void leaveImport();
     void beginReplacing(); ///< by a stored session; enableCommands() ends that
     /// Those that would take a session that is being loaded for a whole one.
     void enableCommands(bool enabled);
@@ -49,7 +53,10 @@ public:
     void SetSessionCode(const QString &filter);
 
 private:
-    void clearButKeepRows();
+    struct Import;
+
+    void forgetImport();
+    QString keepDatabase();
     void goOnInCopy(const QString &copy);
     void showOtherSession();
     void checkAhead(const QString &file, const std::function<void()> &open);
@@ -65,6 +72,7 @@ private:
     MainParts &m_program;
     std::list<InputLoop::Pause> m_checks; ///< one per database that a job is reading
     SnapshotTaker m_snapshots;
+    std::unique_ptr<Import> m_import;
     /// A stored session being loaded; the feed waits.
     struct Restore
     {

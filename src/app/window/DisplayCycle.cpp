@@ -150,6 +150,8 @@ void DisplayCycle::showFeedState()
         && (!isConnected || feed.secondsIdle() >= LongestSilence))
         warnings +=
             isConnected ? u"NO DATA FEED (%1:%2)"_qs.arg(address, port) : u"NOT CONNECTED"_qs;
+    if (feed.isRunning() && m_program.session.isImported())
+        warnings += u"IMPORTED SESSION - Ctrl+N returns to the feed"_qs;
     if (const QString unwritten = checkWriting(); !unwritten.isEmpty())
         warnings += unwritten;
     if (warnings.isEmpty())

@@ -97,7 +97,6 @@ void listWindows()
          .create = [] { return new TfrmGraphAnalysis(true); }},
         {.name = u"frmLapChartGraph"_qs,
          .menuItem = u"mnuLapGraph"_qs,
-         .prints = true,
          .changes = Change::Laps | Change::Positions | Change::TeamCar | Change::Options
              | Change::Cleared | Change::Closing,
          .create = [] { return new TfrmLapChartGraph; }},

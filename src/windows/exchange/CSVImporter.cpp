@@ -50,7 +50,7 @@ TfrmCSVImporter::TfrmCSVImporter()
     setWindowTitle(u"Import"_qs);
     setWindowModality(Qt::ApplicationModal);
     resize(640, 360);
-    edtFile->setPlaceholderText(u"Lap times, as File > Save CSV writes them"_qs);
+    edtFile->setPlaceholderText(u"Lap times, as File > Save > Save CSV writes them"_qs);
     cbxRunType->addItem(u"Race: ranked by laps and total time"_qs, u"R"_qs);
     cbxRunType->addItem(u"Practice: ranked by best lap"_qs, u"P"_qs);
     cbxRunType->addItem(u"Qualifying: ranked by best lap"_qs, u"Q"_qs);
@@ -74,6 +74,7 @@ TfrmCSVImporter::TfrmCSVImporter()
         if (!edtFile->text().isEmpty() || chooseFile())
             checkFile();
     });
+    connect(edtFile, &QLineEdit::returnPressed, btnImport, &QPushButton::click);
     connect(btnClose, &QPushButton::clicked, this, [this] { close(); });
     tmrImport.setInterval(1);
     tmrImport.onTimer = [this] { continueImport(); };
@@ -86,7 +87,8 @@ void TfrmCSVImporter::ShowModal(ImportHost &host, const QString &startFolder)
     m_host = &host;
     m_folder = startFolder;
     memProgress->clear();
-    tell(u"While this window is open the feed is logged, but not shown."_qs);
+    if (host.hasFeed())
+        tell(u"While this window is open the feed is logged, but not shown."_qs);
     if (const Form *main = shell().mainForm())
         centerIn(main->frameGeometry());
     edtFile->setFocus();
@@ -141,8 +143,8 @@ bool TfrmCSVImporter::mayReplaceSession()
     QStringList consequences;
     if (!CompetitorList.isEmpty())
         consequences += u"The imported session takes the place of the one in memory."_qs;
-    if (m_host->isFeedWanted())
-        consequences += u"The feed is disconnected when this window closes."_qs;
+    if (m_host->hasFeed())
+        consequences += u"The feed is still logged. File > New > Session returns to it."_qs;
     return consequences.isEmpty()
         || dialogs().ask(
                {.text = consequences.join(u'\n') + u"\nImport?"_qs, .proposed = Answer::No})

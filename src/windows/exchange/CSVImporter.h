@@ -23,7 +23,7 @@ public:
     /// The session is there, or it is to be cleared again.
     virtual void endImport(bool isWhole) = 0;
     virtual void importerClosed() = 0;
-    virtual bool isFeedWanted() const = 0; ///< it gives way to an imported session
+    virtual bool hasFeed() const = 0; ///< it waits while the session is an imported one
 };
 
 /// Makes a session of a lap-time CSV. The feed and the display wait while it is shown.

@@ -40,7 +40,8 @@ std::vector<ShownSection> MapCanvas::sections() const
     const double lap = lapMetres();
     std::vector<ShownSection> shown;
     const auto add = [&](int index, bool isTrap) {
-        if (!all.has(index) || all[index].EndDistance < 0)
+        // The sections of imported lap times have no lines, and so no place.
+        if (!all.has(index) || all[index].EndDistance < 0 || TrackRecord.TimeLines.isEmpty())
             return;
         const double end = all[index].EndDistance > 0 ? all[index].EndDistance : lap;
         const double length = all[index].Length * MetresPerMile;
