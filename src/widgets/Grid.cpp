@@ -76,10 +76,10 @@ void Grid::setFixed(int columns, int rows)
 
 void Grid::setFixedColor(Color color)
 {
-    QPalette colors = palette();
+    QPalette colors;
     colors.setColor(QPalette::Button, toQColor(color));
     colors.setColor(QPalette::ButtonText, toQColor(ContrastingTextColor(color, Black)));
-    setPalette(colors);
+    viewport()->setPalette(colors); // not the grid's, which its scroll bars would take too
 }
 
 void Grid::setColumnWidth(int column, int pixels)
@@ -332,15 +332,16 @@ void Grid::drawCell(QPainter &painter, const QRect &rect, int column, int row) c
     const CellLook &look = view.look;
     const bool fixed = isFixed(column, row);
     const bool ownBackground = look.background != CellLook::Unset;
+    const QPalette &colors = viewport()->palette();
     painter.fillRect(rect,
                      ownBackground ? toQColor(look.background)
-                                   : palette().color(fixed ? QPalette::Button : QPalette::Base));
+                                   : colors.color(fixed ? QPalette::Button : QPalette::Base));
     if (look.text != CellLook::Unset)
         painter.setPen(toQColor(look.text));
     else if (ownBackground)
         painter.setPen(toQColor(ContrastingTextColor(look.background, Black)));
     else
-        painter.setPen(palette().color(fixed ? QPalette::ButtonText : QPalette::Text));
+        painter.setPen(colors.color(fixed ? QPalette::ButtonText : QPalette::Text));
 
     QRect room = rect;
     if (row == 0 && column == m_sortColumn) {

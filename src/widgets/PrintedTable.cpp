@@ -23,6 +23,15 @@ Color paperColor(const CellLook &look)
     return color.saturation() == 0 && color.value() < 51 ? LightStripe : look.background;
 }
 
+/// A text that stood out on a dark screen may be too pale for paper.
+Color inkColor(const CellLook &look, Color paper)
+{
+    const Color ink =
+        ContrastingTextColor(paper, look.text == CellLook::Unset ? Black : ColorToRGB(look.text));
+    const bool isPale = std::abs(ColorBrightness(ink) - ColorBrightness(paper)) < 35;
+    return isPale ? ContrastingTextColor(paper, Black) : ink;
+}
+
 QFont printFont(const Grid &grid, const GridPrintOptions &options)
 {
     QFont font = grid.font();
@@ -41,8 +50,7 @@ PrintedCell printedCell(const TStringGrid &grid, int column, int row,
         printed.alignment = Qt::AlignHCenter;
         return printed;
     }
-    printed.color =
-        ContrastingTextColor(printed.background, look.text == CellLook::Unset ? Black : look.text);
+    printed.color = inkColor(look, printed.background);
     int first = 0; // the column that names the rows
     while (!grid.columnWidth(first))
         ++first;

@@ -1,12 +1,14 @@
 #include "PrintJob.h"
 #include "DataGrid.h"
 #include "DateTimes.h"
+#include "PrintedTable.h"
 #include "Printing.h"
 #include "RecordingPaper.h"
 #include "ScriptedDialogs.h"
 #include "Shell.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
+#include "Theme.h"
 
 #include <QFileInfo>
 #include <QTemporaryDir>
@@ -92,6 +94,23 @@ TEST_F(PrintJobTest, aWideAndLongGridFillsTheMarginsOfSeveralPages)
     EXPECT_EQ(cells[u"0/1"_qs].fill, QColor(Qt::red));
     EXPECT_EQ(cells[u"1/1"_qs].fill, QColor(Qt::white)) << "black on screen";
     EXPECT_EQ(cells[u"2/1"_qs].fill, QColor(Qt::white)) << "no colour of its own";
+}
+
+TEST_F(PrintJobTest, theDarkThemeStaysOffThePaper)
+{
+    TStringGrid grid;
+    fill(grid, 3, 2);
+    grid.setLook(0, 1, {.background = 0x202020, .text = WindowTextColor}); // a shaded row
+    grid.setLook(1, 1, {.background = WindowColor, .text = WindowTextColor});
+    grid.setLook(2, 1, {.text = 0xF0F0F0});
+    setTheme(Theme::Dark);
+    const PrintedTable table = printedTable(grid, {}, paper);
+    for (int column = 0; column < 3; ++column) {
+        const PrintedCell cell = table.cell(column, 1);
+        EXPECT_GT(toQColor(cell.background).lightness(), 200) << column;
+        EXPECT_LT(toQColor(cell.color).lightness(), 60) << column;
+    }
+    setTheme(Theme::Light);
 }
 
 TEST_F(PrintJobTest, aGridThatFitsOnlyOnANewPageBeginsThere)
