@@ -12,6 +12,12 @@ protected:
     {
         TearDown();
         SetUp();
+        serve<Encoder>();
+    }
+    template <class Encoder>
+    void serve()
+    {
+        m_pass.serverChanged();
         setClockForTests(toDateTime(QDateTime(QDate(2025, 6, 15), QTime(11, 0))));
         feed::FeedSource source(GetParam(), std::make_unique<Encoder>());
         while (!source.isOver()) {
@@ -60,4 +66,23 @@ TEST_P(BothFormats, aRaceEndsWithTheSameTables)
     ASSERT_EQ(timegear.size(), rmonitor.size());
     for (int row = 0; row < rmonitor.size(); ++row)
         EXPECT_EQ(timegear[row], rmonitor[row]);
+}
+
+TEST_P(BothFormats, aServerOfTheOtherFormatBeginsANewRunThoughItsNumberIsTheSame)
+{
+    race<feed::RMonitorEncoder>();
+    const auto bestLap = [] {
+        return CompetitorList[0].BestLapTime / SessionRecord.TimeUnitFactor;
+    };
+    const auto best = bestLap();
+    int cleared = 0;
+    host().sessionCleared = [&cleared] { ++cleared; };
+    serve<feed::TimeGearEncoder>();
+    EXPECT_EQ(cleared, 1);
+    EXPECT_EQ(bestLap(), best);
+    serve<feed::RMonitorEncoder>();
+    EXPECT_EQ(cleared, 2);
+    EXPECT_EQ(bestLap(), best);
+    serve<feed::RMonitorEncoder>();
+    EXPECT_EQ(cleared, 2) << "the same format";
 }

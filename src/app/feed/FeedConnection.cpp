@@ -125,6 +125,7 @@ void FeedConnection::ConnectToTimingScoring(bool chosenByUser)
 
 void FeedConnection::start()
 {
+    m_program.input.serverChanged();
     m_program.playback.ClosePlaybackFile();
     m_program.session.leaveImport();
     m_program.logs.connectionStarts();

@@ -22,6 +22,7 @@ public:
     void ProcessInputBuffer();
     void ProcessInputLine(const QString &line); ///< a stored track definition
     void sessionCleared(); ///< by the user, or by a decoder that has found a new run
+    void serverChanged() { m_pass.serverChanged(); }
     /// After a replay: the run that the feed tells next need not be new, and keeps its stored rows.
     void rejoinFeed() { m_isRejoining = true; }
     bool isRetold() const; ///< the lines are of a past that the session has already

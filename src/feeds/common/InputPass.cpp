@@ -23,8 +23,27 @@ bool InputPass::decodeLine(Result &result)
 {
     if (!InputBuffer.takeLine(m_line))
         return false;
+    noteFormat(formatOf(m_line));
     result = decode(m_line);
     return true;
+}
+
+void InputPass::serverChanged()
+{
+    m_isNewServer = true;
+}
+
+void InputPass::noteFormat(LineFormat format)
+{
+    if (format != LineFormat::RMonitor && format != LineFormat::TimeGear)
+        return;
+    if (std::exchange(m_isNewServer, false) && !m_formats.empty() && !m_formats.contains(format)) {
+        const LiveScope live;
+        if (SessionRecord.RunNumber > 0)
+            SessionRecord.RunNumber = ForeignRun;
+        m_formats.clear();
+    }
+    m_formats.insert(format);
 }
 
 InputPass::Result InputPass::decode(QByteArrayView line)

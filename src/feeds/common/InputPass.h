@@ -5,6 +5,11 @@
 #include <QByteArray>
 
 #include <functional>
+#include <limits>
+#include <set>
+
+/// The number of a run of which no feed tells any more.
+inline constexpr qint32 ForeignRun = std::numeric_limits<qint32>::max();
 
 /// Takes the lines of InputBuffer to the decoders, each to the one that speaks its format.
 class InputPass
@@ -27,15 +32,22 @@ public:
     /// Decodes one line that does not come from the feed.
     Result decode(QByteArrayView line);
 
+    /// When the new server speaks another format, its run is another one, whatever its number.
+    void serverChanged();
+
     /// Decodes until the buffer is empty or the time is over, then finishes the burst and commits
     /// its rows. The reaction is called after every line; when it returns false, the rest waits.
     /// False when lines are left.
     bool run(int milliseconds, const std::function<bool(const Result &)> &reaction = {});
 
 private:
+    void noteFormat(LineFormat format);
+
     FeedDecoder &m_rmonitor;
     FeedDecoder &m_timegear;
     QByteArray m_line;
+    std::set<LineFormat> m_formats; ///< that the server has spoken
+    bool m_isNewServer = false;
     qint64 m_endTime = 0; ///< milliseconds that the end of the last burst took
 };
 

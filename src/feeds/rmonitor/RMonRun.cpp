@@ -80,7 +80,8 @@ void TRMON::DecodeRunDescription(const QString &packet)
 
     TSessionInfo &session = SessionRecord;
     if (!InputFilters[OverrideSession].checked) {
-        if (packet != LastRunPacket && !beginRun(number, description))
+        const bool isNews = packet != LastRunPacket || session.RunNumber == ForeignRun;
+        if (isNews && !beginRun(number, description))
             return;
         session.SessionCode = u"RMON"_qs;
     }
