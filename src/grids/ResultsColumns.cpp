@@ -64,7 +64,7 @@ QString sampleOf(const QString &code)
         for (const QString &code : u"FL|Laps|Pits|LSP|LSP_MAX|LSP_LAST|P2P"_qs.split(u'|'))
             all[code] = u"000"_qs;
         for (const QString &code : u"± FLT|Gap"_qs.split(u'|'))
-            all[code] = u"0:00.000"_qs;
+            all[code] = u"0:00.0000"_qs;
         return all;
     }();
     return samples.value(code);

@@ -53,6 +53,7 @@ void Options::describeMenu()
                              &menu.mnuCombineQ,
                              &menu.mnuTowFilter,
                              &menu.mnuHideInactive,
+                             &menu.mnuUpdateLineChart,
                              &menu.mnuSortScoreboard,
                              &menu.mnuLiveGapOnTrack,
                              &menu.mnuHideFastestSplits,

@@ -264,15 +264,27 @@ void TfrmMain::followResultsFont()
 
 void TfrmMain::keepPanels(const SettingsSection &layout)
 {
+    // Gives the size that was loaded, else 0.
     const auto keep = [](const SettingsSection &section, const QString &key, QSplitter &panels,
                          QWidget &part) {
         int size = panels.sizes()[panels.indexOf(&part)]; // 0 while it is hidden
-        if ((size > 0 || !section.isSaving()) && section.keep(key, size) && size > 0)
-            resizePart(panels, part, size);
+        const bool isLoaded = (size > 0 || !section.isSaving()) && section.keep(key, size);
+        return isLoaded ? size : 0;
     };
-    keep(layout, u"TopHeight"_qs, *m_rows, *m_top);
-    keep(layout, u"MapWidth"_qs, *m_top, *pnlTrackMap);
-    keep(layout.other(u"Announcements"_qs), u"WindowHeight"_qs, *m_rows, *lstAnnouncements);
+    const int top = keep(layout, u"TopHeight"_qs, *m_rows, *m_top);
+    const int list =
+        keep(layout.other(u"Announcements"_qs), u"WindowHeight"_qs, *m_rows, *lstAnnouncements);
+    // Both at once: a window that is not laid out yet would squeeze the first, and keep that.
+    if (top > 0 && list > 0) {
+        const int bars = 2 * m_rows->handleWidth();
+        m_rows->setSizes({top, std::max(1, m_rows->height() - bars - top - list), list});
+    } else if (top > 0) {
+        resizePart(*m_rows, *m_top, top);
+    } else if (list > 0) {
+        resizePart(*m_rows, *lstAnnouncements, list);
+    }
+    if (const int width = keep(layout, u"MapWidth"_qs, *m_top, *pnlTrackMap); width > 0)
+        resizePart(*m_top, *pnlTrackMap, width);
     if (layout.isSaving())
         keep(layout, u"ResultsWidth"_qs, *m_top, *results.sgdSessionResults);
 }

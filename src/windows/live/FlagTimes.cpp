@@ -2,6 +2,7 @@
 
 #include "DataGrid.h"
 #include "Model.h"
+#include "ModelSettings.h"
 #include "Numbers.h"
 #include "RowColors.h"
 #include "SessionStore.h"
@@ -96,6 +97,12 @@ TfrmFlagTimes::TfrmFlagTimes() : GridWindow(u"frmFlagTimes"_qs, u"Flag Times"_qs
         ShowFlagTime(m_records, row, field, cell);
     };
     resize(1280, 320);
+}
+
+void TfrmFlagTimes::fillGrid()
+{
+    grid().setFixedColor(ColorTitle);
+    ReadFlagTimes(m_records);
 }
 
 QString TfrmFlagTimes::columnFile() const

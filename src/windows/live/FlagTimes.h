@@ -17,7 +17,7 @@ public:
     TfrmFlagTimes();
 
 protected:
-    void fillGrid() override { ReadFlagTimes(m_records); }
+    void fillGrid() override;
     QString columnFile() const override;
 
 private:

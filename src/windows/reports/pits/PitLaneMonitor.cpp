@@ -48,7 +48,7 @@ QStringList storedTitles()
 
 const QHash<QString, QString> Samples{{u"#"_qs, u"00"_qs},
                                       {u"Nr"_qs, u"000"_qs},
-                                      {u"Gap"_qs, u"-0:00.0000"_qs},
+                                      {u"Gap"_qs, u"-00:00.0000"_qs},
                                       {u"P"_qs, u"00"_qs},
                                       {u"Lap"_qs, u"0000"_qs},
                                       {u"Line"_qs, u"XXX0"_qs},
