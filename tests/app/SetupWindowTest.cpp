@@ -329,6 +329,24 @@ TEST_F(SetupWindow, FuelFiguresReachTheCarsInEitherUnit)
 
     table(u"sgdFuelEconomy"_qs).item(0, 1)->setText({});
     EXPECT_EQ(ours.GreenFuelEconomy, other.GreenFuelEconomy);
+
+    const double used = ours.LapList[ours.Laps].FuelUsed;
+    type(edit(u"Track Length"_qs), u"20"_qs);
+    EXPECT_GT(ours.LapList[ours.Laps].FuelUsed, used);
+}
+
+TEST_F(SetupWindow, SavedOptionsOutlastTheTemplateOfTheLayout)
+{
+    program().window.menu.mnuRaceRoad.click();
+    program().templates.SaveTemplate(nullptr);
+    setup().open(u"F3 - Lap Times");
+    click(u"mnuShowSpeed"_qs);
+    m_dialogs.answers = {Answer::Yes};
+    for (QPushButton *button : setup().findChildren<QPushButton *>())
+        if (button->text() == u"Save Settings")
+            button->click();
+    program().templates.loadCheckedLayout();
+    EXPECT_TRUE(control<QCheckBox>(u"mnuShowSpeed"_qs).isChecked());
 }
 
 TEST_F(SetupWindow, AnAddedSectionGetsItsTimesAndIsKeptBesideTheMap)
@@ -353,6 +371,8 @@ TEST_F(SetupWindow, AnAddedSectionGetsItsTimesAndIsKeptBesideTheMap)
     EXPECT_EQ(timeOf(u"Esses"_qs), timeOf(u"S02"_qs));
 
     QTableWidget &sections = table(u"sgdSections"_qs);
+    sections.item(rowOf(sections, u"Esses"_qs), 1)->setText(u"S02"_qs);
+    EXPECT_EQ(TrackRecord.Sections[GetSectionIndex(u"Esses"_qs)].Alias, u"Esses"_qs);
     sections.item(rowOf(sections, u"Esses"_qs), 1)->setText(u"The Esses"_qs);
     EXPECT_EQ(SettingsFile(TrackDefinitionFile()).text(u"Alias"_qs, u"Esses"_qs), u"The Esses"_qs);
 

@@ -197,22 +197,24 @@ void LayoutTemplates::finishLoading()
     refreshMarkedWindows();
 }
 
-void LayoutTemplates::SaveTemplate(MenuItem *sender)
+bool LayoutTemplates::SaveTemplate(MenuItem *sender)
 {
     QString file = currentFile();
+    bool hasSettings = true;
     if (sender)
         file = dialogs().saveFile({.title = u"Display Template"_qs,
                                    .filter = TemplateFilter,
                                    .name = file,
                                    .extension = u".ini"_qs});
     else
-        m_program.settings.saveProgramSettings();
+        hasSettings = m_program.settings.saveProgramSettings();
     if (file.isEmpty())
-        return;
+        return false;
     SettingsFile settings(file);
     writeProgramSettings(settings, ProgramSetting::Template);
     m_program.settings.saveWindows(settings);
-    const QString result =
-        settings.update() ? u"Template %1 saved."_qs : u"Template %1 NOT saved."_qs;
+    const bool isSaved = settings.update();
+    const QString result = isSaved ? u"Template %1 saved."_qs : u"Template %1 NOT saved."_qs;
     m_program.window.addAnnouncement(result.arg(file));
+    return hasSettings && isSaved;
 }

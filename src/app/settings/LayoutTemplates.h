@@ -24,7 +24,7 @@ public:
     void finishLoading(); ///< now: half a layout must not be saved
     /// A file that the user names ("Save"); else the checked layout's template, with the program
     /// settings.
-    void SaveTemplate(MenuItem *sender);
+    bool SaveTemplate(MenuItem *sender); ///< false: not all of it was written
 
     /// At the start, and after an import. A session that is under way keeps its kind.
     void loadCheckedLayout();

@@ -1,11 +1,14 @@
 #include "SetupCommands.h"
 
+#include "Dialogs.h"
 #include "MainParts.h"
 #include "Model.h"
 #include "Setup.h"
+#include "StartUp.h"
 #include "TextLiterals.h"
 #include "WindowKinds.h"
 
+#include <QFileInfo>
 #include <QListWidget>
 
 SetupCommands::SetupCommands(MainParts &program) : m_program(program)
@@ -54,8 +57,15 @@ void SetupCommands::setConnected(bool wanted)
     m_program.feed.ConnectToTimingScoring(!wanted); // who connects here is not asked where to
 }
 
+/// At the next start the layout's template has the last word on the windows' options.
 bool SetupCommands::saveProgramSettings()
 {
+    const QString layout = m_program.templates.fileInUse();
+    const QString question =
+        u"The windows take their options and places from the layout %1. Save them there, too?"_qs
+            .arg(QFileInfo(layout).fileName());
+    if (layout != MainSettingsFile() && dialogs().ask({question}) == Answer::Yes)
+        return m_program.templates.SaveTemplate(nullptr);
     return m_program.settings.saveProgramSettings();
 }
 

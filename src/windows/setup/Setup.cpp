@@ -94,6 +94,8 @@ TfrmSetup::TfrmSetup(SetupHost &host)
     const int line = fontMetrics().height();
     resize(QSize(70 * line, 48 * line).boundedTo(screen()->availableSize() - QSize(20, 60)));
 
+    m_index->setFocus();
+
     m_follow.onTimer = [this] { refreshSoon(); };
     m_follow.setInterval(FollowInterval);
 }

@@ -58,8 +58,16 @@ Bound &Bound::enabledIf(Condition condition)
     return *this;
 }
 
+Bound &Bound::visibleIf(Condition condition)
+{
+    m_isVisible = std::move(condition);
+    return *this;
+}
+
 void Bound::follow()
 {
+    if (m_isVisible)
+        widget.setVisible(m_isVisible());
     widget.setEnabled(std::ranges::all_of(m_conditions, [](const Condition &is) { return is(); }));
     showValue();
 }

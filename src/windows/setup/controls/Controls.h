@@ -23,6 +23,7 @@ public:
     Bound &named(const char *name);
     Bound &hint(QStringView text);
     Bound &enabledIf(Condition condition); ///< and whatever was asked before
+    Bound &visibleIf(Condition condition);
 
     /// Shows what is so now, and changes nothing. What the user is typing stays.
     void follow();
@@ -37,6 +38,7 @@ protected:
 
 private:
     std::vector<Condition> m_conditions;
+    Condition m_isVisible;
 };
 
 class BoundCheck : public QCheckBox, public Bound

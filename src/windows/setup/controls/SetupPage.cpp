@@ -164,7 +164,12 @@ void SetupPage::checks(std::initializer_list<MenuItem *> items)
 void SetupPage::radios(std::initializer_list<MenuItem *> items)
 {
     for (MenuItem *item : items) {
-        Bound &radio = addRow(make<BoundRadio>(captionOf(*item, {}), checkOf(*item)));
+        const auto choose = [item](bool) { // also when it is on: some ask for a car or a lap
+            item->setChecked(false);
+            item->click();
+        };
+        const Value<bool> choice{checkOf(*item).get, choose};
+        Bound &radio = addRow(make<BoundRadio>(captionOf(*item, {}), choice));
         radio.widget.setObjectName(item->name);
         radio.enabledIf([item] { return item->isEnabled() && item->parentItem()->isVisible(); });
     }

@@ -1,5 +1,6 @@
 #include "Pages.h"
 
+#include "CarSettings.h"
 #include "DataFiles.h"
 #include "Derived.h"
 #include "DisplaySettings.h"
@@ -22,11 +23,10 @@ struct Figure
 {
     QString key;
     double TCompetitorInfo::*field;
-    double missing;
 };
-const Figure GreenEconomy{u"Green"_qs, &TCompetitorInfo::GreenFuelEconomy, 3.25};
-const Figure YellowEconomy{u"Yellow"_qs, &TCompetitorInfo::YellowFuelEconomy, 7};
-const Figure Capacity{u"Capacity"_qs, &TCompetitorInfo::FuelCapacity, 0};
+const Figure GreenEconomy{u"Green"_qs, &TCompetitorInfo::GreenFuelEconomy};
+const Figure YellowEconomy{u"Yellow"_qs, &TCompetitorInfo::YellowFuelEconomy};
+const Figure Capacity{u"Capacity"_qs, &TCompetitorInfo::FuelCapacity};
 
 QString sectionOf(const QString &number)
 {
@@ -35,8 +35,9 @@ QString sectionOf(const QString &number)
 
 double usualValue(const Figure &figure)
 {
-    return dataFile(FuelFile).number(AllCars, figure.key,
-                                     &figure == &Capacity ? TankCapacity : figure.missing);
+    TCompetitorInfo anyCar;
+    loadFuelFigures(anyCar);
+    return anyCar.*figure.field;
 }
 
 /// Without a value the key goes.

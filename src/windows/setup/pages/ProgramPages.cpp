@@ -235,5 +235,5 @@ void buildResultsPage(SetupPage &page, SetupHost &host)
     page.group(u"Best Splits");
     mainChecks(page,
                {u"mnuHideFastestSplits", u"mnuHideTeamCar", u"mnuHideDeltaRank", u"mnuHideLiveTeam",
-                u"mnuvsOptimal"});
+                u"mnuvsOptimal", u"mnuvsP1Optimal"});
 }

@@ -4,6 +4,7 @@
 #include "Crossings.h"
 #include "Derived.h"
 #include "DisplayView.h"
+#include "Fuel.h"
 #include "Guarded.h"
 #include "Host.h"
 #include "Model.h"
@@ -61,15 +62,23 @@ void trackEdited()
 void setTrackLength(double miles)
 {
     TrackRecord.TrackLength = SessionRecord.TrackLength = DisplaySession.TrackLength = miles;
+    for (TCompetitorInfo &car : CompetitorList)
+        BookFuelFrom(car, int(car.LastPitLap) + 1);
+    ApplyMinimumPitStopTime();
     MarkChanged(Derived::FuelWindows);
     trackEdited();
 }
 
-void setAlias(const QString &section, const QString &alias)
+bool setAlias(const QString &section, const QString &alias)
 {
+    for (const TSectionData &other : std::as_const(TrackRecord.Sections))
+        if (!alias.isEmpty() && other.Name != section
+            && (other.Name == alias || other.Alias == alias))
+            return false;
     if (const int index = GetSectionIndex(section); index >= 0)
         TrackRecord.Sections[index].Alias = alias.isEmpty() ? section : alias;
     trackEdited();
+    return true;
 }
 
 bool moveTimeLine(const QString &line, double metres)

@@ -11,7 +11,8 @@ void trackEdited(); ///< after one of the names or figures was set
 void saveTrackConfiguration();
 
 void setTrackLength(double miles);
-void setAlias(const QString &section, const QString &alias);
+/// False: another section goes by that name.
+bool setAlias(const QString &section, const QString &alias);
 /// The sections that begin or end there get their new lengths. False: it isn't on the lap.
 bool moveTimeLine(const QString &line, double metres);
 

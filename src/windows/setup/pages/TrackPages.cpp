@@ -113,8 +113,7 @@ void addSections(SetupPage &page)
         return texts;
     };
     const auto set = [](const QString &section, int, const QString &alias) {
-        setAlias(section, alias);
-        return true;
+        return setAlias(section, alias);
     };
     page.group(u"Sections");
     page.note(u"Double-click an alias to change it.");
@@ -191,8 +190,9 @@ void buildTrackMapPage(SetupPage &page, SetupHost &)
     page.button(menu.mnuUnstickCars);
     page.checks({&menu.mnuCircleTrack, &menu.mnuCounterClockwise, &menu.mnuTrackFlag});
     page.edit(u"Track Width", wholeNumber(variable(look.TrackWidth, update), 1, 100));
-    page.edit(u"Refresh Interval", wholeNumber(variable(look.RefreshInterval, update), 10, 10'000),
-              u"ms");
+    const auto setInterval = [&map] { map.applyRefreshInterval(); };
+    page.edit(u"Refresh Interval",
+              wholeNumber(variable(look.RefreshInterval, setInterval), 10, 10'000), u"ms");
     page.edit(u"Caution Speed", positiveNumber(variable(look.CautionSpeed), 1), u"mph");
     page.group(u"Labels");
     page.checks({&menu.mnuSectionLabels, &menu.mnuTimeLineLabels, &menu.mnuTrapSpeeds,

@@ -32,7 +32,9 @@ void followMenu(SetupPage &page, Action popup)
 
 void addOpenWindow(SetupPage &page, Form &window)
 {
-    page.button(u"Open Window", [&window] { openWindow(window); }).named("btnOpenWindow");
+    page.button(u"Open Window", [&window] { openWindow(window); })
+        .named("btnOpenWindow")
+        .visibleIf([&window] { return !window.isVisible(); });
 }
 
 void addFont(SetupPage &page, GridWindow &window)

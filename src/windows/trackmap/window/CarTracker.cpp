@@ -147,6 +147,13 @@ void TfrmCarTracker::UpdateMenuItems(MenuItem *sender)
     redraw();
 }
 
+void TfrmCarTracker::applyRefreshInterval()
+{
+    look.RefreshInterval = look.RefreshInterval > 0 ? look.RefreshInterval : 100;
+    menu.mnuRefreshInterval.setCaption(u"Refresh (%1 ms)"_qs.arg(look.RefreshInterval));
+    UpdateMenuItems();
+}
+
 void TfrmCarTracker::keepToKind()
 {
     if (showsCars())

@@ -35,6 +35,7 @@ public:
 
     /// Applies the options and draws anew.
     void UpdateMenuItems(MenuItem *sender = nullptr);
+    void applyRefreshInterval(); ///< after that of its look was set
     void redraw();
     /// Into a picture of the size that it has on the screen, with the cars.
     QPixmap grabMap();

@@ -276,12 +276,8 @@ void TfrmCarTracker::connectNumbers()
             BlueFlagThreshold);
 
     menu.mnuRefreshInterval.onClick = [this] {
-        if (!askNumber(u"Refresh Rate", u"Refresh Rate (ms)", look.RefreshInterval,
-                       BadNumber::Told))
-            return;
-        look.RefreshInterval = look.RefreshInterval > 0 ? look.RefreshInterval : 100;
-        menu.mnuRefreshInterval.setCaption(u"Refresh (%1 ms)"_qs.arg(look.RefreshInterval));
-        UpdateMenuItems();
+        if (askNumber(u"Refresh Rate", u"Refresh Rate (ms)", look.RefreshInterval, BadNumber::Told))
+            applyRefreshInterval();
     };
     menu.mnuCautionSpeed.onClick = [this] {
         double &speed = primary().look.CautionSpeed; // the cars are moved once for all maps
