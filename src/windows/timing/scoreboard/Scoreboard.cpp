@@ -81,7 +81,7 @@ TF7::TF7()
         setFont(results->font());
     setBorderWidth(10);
     setStaysOnTop(true);
-    resize(940, 742);
+    resize(QSize(940, 742).boundedTo(desktopRect().size() * 0.9)); // on a laptop too
 }
 
 // Settings
