@@ -124,6 +124,7 @@ TEST_F(RelayTest, aHostileServerOrFileLeavesTheSessionAsItWas)
 {
     program().logs.receive(m_entry + "$A,\"7\",\"7\",6,\"Bo\",\"Beck\",\"SUI\",1\r\n");
     decodeInput();
+    program().templates.finishLoading(); // else the race's layout is announced some time later
     const QByteArray sound = compressedSession();
     CompetitorList[1].Laps = 2'000'000'000;
     const QByteArray absurd = compressedSession();
