@@ -157,7 +157,7 @@ void ResultsGrid::print()
     PrintJob job;
     if (!job.begin(shell().printHeader()))
         return;
-    job.print(*sgdSessionResults, shell().sessionTitle());
+    job.print(*sgdSessionResults, printTitle({}));
     job.end();
 }
 

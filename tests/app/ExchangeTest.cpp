@@ -261,6 +261,16 @@ TEST_F(ExchangeTest, theWorkbookHasNumbersAndTextsAndFollowsOurCars)
     EXPECT_EQ(window.ExportCount + window.ExportedLaps, 0);
 }
 
+TEST_F(ExchangeTest, thePrintedResultsTellTheirRunAndTime)
+{
+    decode(simulatedFeed(false, 5));
+    const QString file = DataFolder + u"results.pdf"_qs;
+    m_dialogs.files = {file};
+    program().window.results.mnuPrintResults.click();
+    const QString text = outputOf(u"pdftotext"_qs, {u"-raw"_qs, file, u"-"_qs}).simplified();
+    EXPECT_TRUE(text.contains(u"Race-Ostrand Park (Printed at:"_qs)) << text.toStdString();
+}
+
 TEST_F(ExchangeTest, quickPrintPutsClosedWindowsIntoOneDocumentAndKeepsTheChoice)
 {
     decode(simulatedFeed(true, 10));
