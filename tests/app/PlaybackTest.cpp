@@ -5,6 +5,7 @@
 #include "ProgramTest.h"
 #include "ReplayRemote.h"
 #include "Replaying.h"
+#include "SessionFiles.h"
 #include "SessionFlags.h"
 #include "SimulatedFeed.h"
 #include "WindowKinds.h"
@@ -42,6 +43,15 @@ protected:
         program().session.finishSaving();
         QThreadPool::globalInstance()->waitForDone();
         QCoreApplication::processEvents();
+    }
+    /// What a server tells a program that connects: the run, its track and its cars.
+    static QByteArray openingOfRace(const QByteArray &event)
+    {
+        const QList<QByteArray> lines = event.split('\n');
+        const auto run = std::ranges::find_if(lines, [](const QByteArray &text) {
+            return readRun(text).value_or(AnnouncedRun()).runName.startsWith(u"Race");
+        });
+        return lines.mid(run - lines.begin(), 40).join('\n') + '\n';
     }
     static qint64 indexCount()
     {
@@ -180,17 +190,55 @@ TEST_P(BothFormatsPlaybackTest, theRunThatAReplayInterruptedKeepsItsRows)
     m_dialogs.answers = {Answer::Yes};
     play();
 
-    // What a server tells a program that connects: the run, its track and its cars
-    const QList<QByteArray> lines = event.split('\n');
-    auto line = std::ranges::find_if(lines, [](const QByteArray &text) {
-        return readRun(text).value_or(AnnouncedRun()).runName.startsWith(u"Race");
-    });
-    ASSERT_NE(line, lines.end());
-    for (const auto end = line + 40; line != end; ++line)
-        program().logs.receive(*line + '\n');
+    program().logs.receive(openingOfRace(event));
     decodeInput();
     EXPECT_EQ(SessionDatabase.file(), database);
     EXPECT_EQ(SessionLogTable.count(), rows);
+}
+
+TEST_P(BothFormatsPlaybackTest, theLiveRunKeepsItsRowsWhileAnotherIsLookedAt)
+{
+    using enum feed::RunKind;
+    const QByteArray event = simulatedFeed(GetParam(), 20, {Practice, Race});
+    const QByteArray opening = openingOfRace(event);
+    const qsizetype race = event.indexOf(opening);
+    program().logs.receive(event.first(race));
+    decodeInput();
+    finishFiles();
+    const QString practice = SessionDatabase.file(), snapshot = sessionSnapshotFile();
+    program().logs.receive(event.first(event.indexOf('\n', event.size() * 9 / 10) + 1).mid(race));
+    decodeInput();
+    const QString database = SessionDatabase.file();
+    const int rows = SessionLogTable.count();
+    ASSERT_GT(rows, 0);
+    ASSERT_NE(database, practice);
+
+    const std::pair<MenuItem *, QString> commands[] = {{&menu().mnuNew, {}},
+                                                       {&menu().mnuRestoreSession, practice},
+                                                       {&menu().mnuLoadStream, snapshot}};
+    for (const auto &[command, file] : commands) {
+        SCOPED_TRACE(file.toStdString());
+        m_dialogs.files = {file};
+        m_dialogs.answers = {Answer::No}; // the crossings
+        command->click();
+        ASSERT_TRUE(waitFor([this] { return !program().input.isPaused(); }, 60'000));
+        ASSERT_NE(SessionDatabase.file(), database);
+        program().logs.receive(opening);
+        decodeInput();
+        EXPECT_EQ(SessionDatabase.file(), database);
+        EXPECT_EQ(SessionLogTable.count(), rows);
+    }
+}
+
+TEST_F(PlaybackTest, lapRankHoldsFromTheFirstLineOfALog)
+{
+    program().RMonDecoder.InputFilters[TRMON::LapRank].checked = true;
+    program().RMonDecoder.ToggleFilters(TRMON::LapRank);
+    const QByteArray joined = "$H,1,\"7\",1,\"00:02:57.242\"\r\n$G,1,\"7\",1,\"00:03:04.582\"\r\n"
+                              "$B,67,\"7 Hour\"\r\n$E,\"TRACKLENGTH\",\"3.5\"\r\n";
+    load(joined);
+    play();
+    EXPECT_EQ(lapTimesTable(false).laps.size(), 1u);
 }
 
 TEST_F(PlaybackTest, aLogPlayedOnTopOfTheRealSessionGoesOnInACopyOfItsDatabase)

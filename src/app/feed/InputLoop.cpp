@@ -71,7 +71,7 @@ void InputLoop::pace()
 InputLoop::Run InputLoop::Run::present()
 {
     const TTrackData &track = TrackRecord;
-    return {SessionRecord.RunType, SessionRecord.TrackStatus, track.IsOval,
+    return {SessionRecord.RunNumber, SessionRecord.RunType, SessionRecord.TrackStatus, track.IsOval,
             track.SectionCount + track.TrapCount + track.SplitSectionCount};
 }
 
@@ -87,6 +87,8 @@ void InputLoop::ProcessInputBuffer()
     // What a command did to the session since the last burst is no news of the feed.
     m_isNewRun = false;
     m_run.flag = SessionRecord.TrackStatus;
+    if (m_run.number != SessionRecord.RunNumber)
+        rejoinFeed();
     const bool isDone = m_pass.run(MillisecondsPerBurst, [this](const InputPass::Result &line) {
         const bool wasSlow = m_isNewRun; // a database was closed, and another will be made
         guarded("ProcessInput", [&] {

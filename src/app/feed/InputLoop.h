@@ -23,7 +23,8 @@ public:
     void ProcessInputLine(const QString &line); ///< a stored track definition
     void sessionCleared(); ///< by the user, or by a decoder that has found a new run
     void serverChanged() { m_pass.serverChanged(); }
-    /// After a replay: the run that the feed tells next need not be new, and keeps its stored rows.
+    /// Another session has been in the place of the feed's. The run that the feed tells next need
+    /// not be new, and keeps its stored rows.
     void rejoinFeed() { m_isRejoining = true; }
     bool isRetold() const; ///< the lines are of a past that the session has already
 
@@ -55,6 +56,7 @@ private:
     {
         static Run present();
 
+        qint32 number = 0;
         QString type;
         QString flag;
         bool isOval = false;

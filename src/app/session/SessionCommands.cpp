@@ -262,6 +262,7 @@ void SessionCommands::beginReplay(bool keepsSession)
     session.EventName = session.RunName = session.RunType = session.Series = QString();
     keepDatabase();
     ClearData();
+    m_program.RMonDecoder.ToggleFilters(TRMON::LapRank); // results may come before the run's name
 }
 
 /// The lines wait until the rows so far are in that file. If they can't be, it begins empty.
@@ -365,7 +366,6 @@ void SessionCommands::adoptSnapshot(const std::function<void()> &done)
 {
     forgetImport();
     SessionIsReplayed = false;
-    m_program.RMonDecoder.LastRunPacket.clear(); // the feed's run may be another one
     const QString file = sessionDatabaseFile();
     const bool isOpen =
         SessionDatabase.isOpen() && QFileInfo(file) == QFileInfo(SessionDatabase.file());
@@ -388,6 +388,9 @@ void SessionCommands::adoptSnapshot(const std::function<void()> &done)
 
 void SessionCommands::showOtherSession()
 {
+    // The feed's run may be another one. Between two runs its records go on waiting for the next.
+    if (TRMON &decoder = m_program.RMonDecoder; decoder.RunNr != SameSession)
+        decoder.LastRunPacket.clear();
     guarded("RestoreSession", [this] {
         UpdateTrackDefinition(false);
         if (LiveOrder.size() > 1 && CompetitorList.has(LiveOrder[1].Index))
