@@ -33,6 +33,7 @@ int main(int argc, char **argv)
     installShortcuts();
     MainParts program;
     onEndSignal(&program.window, [&program] { program.endWithoutAsking(); });
+    const ForcedExit screenIsGone([&program] { program.endWithoutScreen(); });
     onCallOfOtherCopy(&program.window, [&program] { program.window.bringUp(); });
     program.show();
     QTimer::singleShot(0, askForMissingMap); // the feed is logged and decoded meanwhile

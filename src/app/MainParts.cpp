@@ -24,6 +24,7 @@
 
 #include <QElapsedTimer>
 #include <QPointer>
+#include <QThreadPool>
 
 MainParts::MainParts()
 {
@@ -180,9 +181,7 @@ void MainParts::FormClose(bool asks)
     display.tmrStatus.setEnabled(false);
     input.tmrProcessInput.setEnabled(false);
     tell(u"Saving settings... Closing Input - "_qs);
-    feed.stop();
-    relay.server.close();
-    transfer.download.abort();
+    stopInput();
     tell(u"Input Thread Terminated. "_qs);
 
     // Some windows save their settings when they hear of the end, or are hidden.
@@ -194,8 +193,38 @@ void MainParts::FormClose(bool asks)
         tell(u"Saving settings... Saving Program Settings - "_qs);
         guarded("SaveTemplate", [this] { templates.SaveTemplate(nullptr); });
     }
-    if (!CompetitorList.isEmpty() && input.SessionNeedsSaving) {
+    if (hasUnsavedSession())
         tell(u"Saving settings... Saving Session - "_qs);
+    closeFiles();
+    tell(u"Settings Saved. - "_qs);
+    for (Form *form : Form::all())
+        if (asks && form != &window)
+            form->setVisible(false);
+    QCoreApplication::exit(); // quit() would ask the windows again
+}
+
+void MainParts::endWithoutScreen()
+{
+    stopInput();
+    closeFiles();
+    QThreadPool::globalInstance()->waitForDone();
+}
+
+void MainParts::stopInput()
+{
+    feed.stop();
+    relay.server.close();
+    transfer.download.abort();
+}
+
+bool MainParts::hasUnsavedSession() const
+{
+    return !CompetitorList.isEmpty() && input.SessionNeedsSaving;
+}
+
+void MainParts::closeFiles()
+{
+    if (hasUnsavedSession()) {
         guarded("SaveSession", [this] {
             session.SaveSessionStream();
             if (!SessionIsReplayed)
@@ -205,9 +234,4 @@ void MainParts::FormClose(bool asks)
     session.finishSaving(); // the file itself is written before the program ends
     logs.log.close();
     guarded("CloseSessionDatabase", CloseSessionDatabase);
-    tell(u"Settings Saved. - "_qs);
-    for (Form *form : Form::all())
-        if (asks && form != &window)
-            form->setVisible(false);
-    QCoreApplication::exit(); // quit() would ask the windows again
 }

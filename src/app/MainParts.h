@@ -53,6 +53,7 @@ public:
 
     void show(); ///< the first showing: settings, options, layout, connection
     void endWithoutAsking(); ///< the settings stay as they are
+    void endWithoutScreen(); ///< returns when all files are written; no window is shown or hidden
     void showVersion(); ///< in the alert, for a while
 
 private:
@@ -60,4 +61,7 @@ private:
     bool FormCloseQuery();
     bool askToClose();
     void FormClose(bool asks); ///< in order: input, settings, session, database
+    void stopInput();
+    bool hasUnsavedSession() const;
+    void closeFiles();
 };

@@ -4,6 +4,7 @@
 
 #include <cerrno>
 #include <csignal>
+#include <cstdlib>
 
 #include <fcntl.h>
 #include <unistd.h>
@@ -20,7 +21,31 @@ void noteSignal(int)
     errno = error;
 }
 
+/// exit() destroys the objects of its thread before any static one. A function given to atexit()
+/// would come behind the static objects that were made after it.
+thread_local struct FirstAtExit
+{
+    ~FirstAtExit()
+    {
+        if (!save)
+            return;
+        save();
+        std::_Exit(EXIT_FAILURE);
+    }
+    std::function<void()> save;
+} firstAtExit;
+
 } // namespace
+
+ForcedExit::ForcedExit(std::function<void()> save)
+{
+    firstAtExit.save = std::move(save);
+}
+
+ForcedExit::~ForcedExit()
+{
+    firstAtExit.save = nullptr;
+}
 
 void onEndSignal(QObject *owner, std::function<void()> end)
 {
