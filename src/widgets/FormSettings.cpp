@@ -9,11 +9,15 @@
 #include "StringGrid.h"
 #include "TextLiterals.h"
 
+#include <QScopedValueRollback>
+
 namespace {
 
 // As settings files number them
 constexpr int NormalStyle = 0, StaysOnTop = 3;
 constexpr int NormalState = 0, MaximizedState = 2;
+
+const SettingsFile *writtenLater = nullptr;
 
 void saveDocking(const Form &form, SettingsFile &settings)
 {
@@ -91,7 +95,8 @@ void save(Form &form, SettingsFile &settings, bool withPlacement, bool withVisib
     for (const Menu *menu : form.menus)
         SaveMenuChecks(menu->root, settings, form.section());
     keepControls(section, form);
-    settings.save();
+    if (&settings != writtenLater)
+        settings.save();
     form.setWindowState(form.windowState() & ~Qt::WindowMinimized);
 }
 
@@ -120,6 +125,13 @@ void centerIfNeverPlaced(Form &form)
 void SaveFormSettings(Form &form, SettingsFile &settings, bool withPlacement)
 {
     save(form, settings, withPlacement, true);
+}
+
+void saveForms(const std::vector<Form *> &forms, SettingsFile &settings)
+{
+    const QScopedValueRollback<const SettingsFile *> once(writtenLater, &settings);
+    for (Form *form : forms)
+        guarded("SaveSettings", [&] { form->SaveSettings(settings); });
 }
 
 void SaveFormSettingsIni(Form &form, SettingsFile &settings)

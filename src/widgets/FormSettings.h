@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 class Form;
 class MenuItem;
 class QString;
@@ -12,6 +14,8 @@ class TStringGrid;
 /// Writes all of it, saves the columns of its data grids, and writes the file back. What can't be
 /// written is logged, and the rest follows.
 void SaveFormSettings(Form &form, SettingsFile &settings, bool withPlacement = true);
+/// Each saves its own way. The file is left for the caller to write, once.
+void saveForms(const std::vector<Form *> &forms, SettingsFile &settings);
 /// For a window that is just closing: whether it is shown stays as stored.
 void SaveFormSettingsIni(Form &form, SettingsFile &settings);
 /// Applies them; what is missing or unreadable stays as it is.

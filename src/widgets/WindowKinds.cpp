@@ -155,8 +155,7 @@ void saveAllWindows(SettingsFile &settings)
         if (kind.numbered)
             for (Form *unsaved : closeGaps(kind, settings))
                 std::erase(forms, unsaved);
-    for (Form *form : forms)
-        guarded("SaveSettings", [&] { form->SaveSettings(settings); });
+    saveForms(forms, settings);
 }
 
 void loadLayoutOf(const WindowKind &kind, const SettingsFile &settings)

@@ -30,6 +30,7 @@ public:
     void replay(); ///< plays or pauses
     void ClosePlaybackFile();
     void followSettings();
+    void clearStopPoints() { m_stops = {}; }
 
     /// For the decoders. While a log is open, the user is asked before a session is cleared.
     bool mayBeginRun(const QString &sessionCode);

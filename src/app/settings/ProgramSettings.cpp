@@ -99,6 +99,7 @@ void ProgramSettings::InitForm(const QString &file)
                                                      || m_program.feed.isRunning());
     m_program.relay.toggleRelayServer();
     m_program.playback.followSettings();
+    m_program.playback.clearStopPoints();
 }
 
 /// Each start begins with an empty database; the one before can still be restored.

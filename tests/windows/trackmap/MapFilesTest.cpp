@@ -187,4 +187,19 @@ TEST_F(MapFiles, AnotherControlLineTurnsOutlineAndDistancesAlsoAfterLoadingAgain
     }
 }
 
+TEST_F(MapFiles, AControlLineThatIsPutRightIsSavedOnlyWithTheMapOfThisTrack)
+{
+    for (const auto &[track, stored] :
+         {std::pair(u"Ring"_qs, u"SF"_qs), {u"Park"_qs, u"Gone"_qs}}) {
+        makeTrack();
+        ASSERT_TRUE(load("[Track]\nName=Ring\nControlLine=Gone\n"));
+        TrackRecord.TrackName = track;
+        TrackRecord.ControlLine = u"Gone"_qs;
+        EXPECT_TRUE(checkControlLines(m_geometry).contains(u"(Gone) not found"));
+        EXPECT_EQ(TrackRecord.ControlLine, u"SF");
+        EXPECT_EQ(SettingsFile(DataFolder + u"map.ini"_qs).text(u"Track"_qs, u"ControlLine"_qs),
+                  stored);
+    }
+}
+
 } // namespace

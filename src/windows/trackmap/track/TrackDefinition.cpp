@@ -406,7 +406,10 @@ QString checkControlLines(const MapGeometry &geometry)
         track.PitControlLine = isLine(u"SFP"_qs) ? u"SFP"_qs : track.ControlLine;
     if (ControlLines() == former)
         return warning;
-    SaveTrackDefinition(geometry);
+    // Last weekend's map may still be loaded: its definition is not this track's to replace.
+    const QString mapped = SettingsFile(TrackDefinitionFile()).text(Track, u"Name"_qs);
+    if (mapped.isEmpty() || mapped == track.TrackName)
+        SaveTrackDefinition(geometry);
     DebugLog.write(u"SortTrack - UpdateTrackDefinition, New TrackDefinition @ %1 Track:%2"_qs.arg(
         formatDateTime(u"h:nn:ss.zzz"_qs, now()), track.TrackName));
     rebuild(true);
