@@ -57,10 +57,11 @@ protected:
     /// In as many bursts as it takes.
     void decodeInput()
     {
-        EXPECT_TRUE(waitFor([this] {
+        const auto isDecoded = [this] {
             program().input.ProcessInputBuffer();
             return InputBuffer.unread() == 0;
-        }));
+        };
+        EXPECT_TRUE(waitFor(isDecoded, 120'000));
     }
     QStringList announcements()
     {

@@ -57,7 +57,8 @@ QStringList windowStates()
                 line << form->WindowPosition();
             const std::function<void(const MenuItem &)> addChecked = [&](const MenuItem &menu) {
                 for (const MenuItem *item : menu.items()) {
-                    if (item->isChecked() && item->parent() == nullptr) // not one of this session
+                    // Items made at run time, and "Show All", follow the session.
+                    if (item->isChecked() && !item->parent() && item->name != u"mnuShowAll")
                         line << item->name;
                     addChecked(*item);
                 }
@@ -165,6 +166,7 @@ TEST_F(RestartTest, everyWindowComesBackWhereAndAsItWas)
     ScriptedDialogs nobodyAnswers;
     start();
     TeamCarList = joinRace();
+    program().options.setTeamCar();
     openEveryWindow(program().window);
     for (int place = 0; Form * form : Form::all())
         if (form != &program().window && !form->isDocked() && form->isVisible() && ++place)

@@ -65,7 +65,9 @@ RowLook ReportWindow::lookOf(const TCompetitorInfo *car, int row) const
 
 bool ReportWindow::fallBackToAllCars()
 {
-    if (mnuShowAll.isChecked())
+    // Before the first lap every choice of cars is empty: that is no reason to forget it.
+    const auto hasRun = [](const TCompetitorInfo &car) { return car.Laps > 0; };
+    if (mnuShowAll.isChecked() || std::ranges::none_of(std::as_const(DisplayCompetitors()), hasRun))
         return false;
     mnuShowAll.setChecked(true);
     return true;

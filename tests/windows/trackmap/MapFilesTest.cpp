@@ -187,18 +187,17 @@ TEST_F(MapFiles, AnotherControlLineTurnsOutlineAndDistancesAlsoAfterLoadingAgain
     }
 }
 
-TEST_F(MapFiles, AControlLineThatIsPutRightIsSavedOnlyWithTheMapOfThisTrack)
+TEST_F(MapFiles, PuttingAControlLineRightSavesTheTrackOnlyWithItsOwnMap)
 {
-    for (const auto &[track, stored] :
-         {std::pair(u"Ring"_qs, u"SF"_qs), {u"Park"_qs, u"Gone"_qs}}) {
+    for (const auto &[track, sections] : {std::pair(u"Ring"_qs, 3), {u"Park"_qs, 0}}) {
         makeTrack();
-        ASSERT_TRUE(load("[Track]\nName=Ring\nControlLine=Gone\n"));
+        ASSERT_TRUE(load("[Track]\nName=Ring\n"));
         TrackRecord.TrackName = track;
         TrackRecord.ControlLine = u"Gone"_qs;
         EXPECT_TRUE(checkControlLines(m_geometry).contains(u"(Gone) not found"));
         EXPECT_EQ(TrackRecord.ControlLine, u"SF");
-        EXPECT_EQ(SettingsFile(DataFolder + u"map.ini"_qs).text(u"Track"_qs, u"ControlLine"_qs),
-                  stored);
+        const SettingsFile definition(DataFolder + u"map.ini"_qs);
+        EXPECT_EQ(definition.integer(u"Track"_qs, u"Sections"_qs), sections);
     }
 }
 

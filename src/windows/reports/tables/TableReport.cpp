@@ -119,7 +119,7 @@ void TableReport::followTable()
     for (const TDBGrid::Column &standard : dbgResults.columns()) {
         auto column = std::ranges::find(columns, standard.field, &TDBGrid::Column::field);
         if (column == columns.end()) // behind the field before it
-            column = columns.insert(columns.begin() + place + 1, standard);
+            column = columns.insert(columns.begin() + (place + 1), standard);
         place = column - columns.begin();
         column->title = standard.title;
         if (m_hiddenByOption.removeAll(standard.field) > 0)
