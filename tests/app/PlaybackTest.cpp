@@ -230,6 +230,31 @@ TEST_P(BothFormatsPlaybackTest, theLiveRunKeepsItsRowsWhileAnotherIsLookedAt)
     }
 }
 
+TEST_F(PlaybackTest, aWaitingCrossingThatALoadedSessionHasIsNotTakenAgain)
+{
+    const QByteArray race = simulatedFeed(false, 20);
+    const QByteArray half = race.first(race.indexOf('\n', race.size() / 2) + 1);
+    program().logs.receive(half);
+    decodeInput();
+    program().session.SaveSessionStream();
+    finishFiles();
+    m_dialogs.files = {sessionSnapshotFile()};
+    menu().mnuLoadStream.click();
+    ASSERT_TRUE(waitFor([this] { return !program().input.isPaused(); }, 60'000));
+    const auto lastCrossings = [] {
+        QList<DateTime> times;
+        for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+            times += car.Location.LastCrossingDateTime;
+        return times;
+    };
+    const QList<DateTime> loaded = lastCrossings();
+
+    const qsizetype crossing = half.indexOf("$L,", half.size() * 3 / 4);
+    program().logs.receive(half.first(half.indexOf('\n', crossing) + 1).mid(crossing));
+    decodeInput();
+    EXPECT_EQ(lastCrossings(), loaded);
+}
+
 TEST_F(PlaybackTest, lapRankHoldsFromTheFirstLineOfALog)
 {
     program().RMonDecoder.InputFilters[TRMON::LapRank].checked = true;

@@ -391,6 +391,8 @@ void SessionCommands::showOtherSession()
     // The feed's run may be another one. Between two runs its records go on waiting for the next.
     if (TRMON &decoder = m_program.RMonDecoder; decoder.RunNr != SameSession)
         decoder.LastRunPacket.clear();
+    m_program.RMonDecoder.sessionReplaced();
+    m_program.TimeGearDecoder.sessionReplaced();
     guarded("RestoreSession", [this] {
         UpdateTrackDefinition(false);
         if (LiveOrder.size() > 1 && CompetitorList.has(LiveOrder[1].Index))

@@ -28,15 +28,16 @@ bool Retelling::isPast(double timeOfDay, double elapsed)
     const double back = std::fmod(clock - std::floor(timeOfDay) + SecondsPerDay, SecondsPerDay);
     const double behind = session.ElapsedSeconds - elapsed;
     const bool begins = !isUnderWay() && behind > Jitter && back > Jitter
-        && elapsed <= *m_beginning + Opening && !isLaterDay(back);
+        && (m_mayBeBehind || elapsed <= *m_beginning + Opening) && !isLaterDay(back);
     const bool goesOn = isUnderWay() && behind > -1 && back < SecondsPerDay - Drift;
     const bool isPast = (begins || goesOn) && session.CurrentDateTime > 0 && back >= behind - Jitter
         && back <= behind + LongestStop;
     // The line may have broken anywhere in the session's last second.
     m_isUnderWay = isPast && (back > 0 || isCold(session.TrackStatus));
+    m_mayBeBehind &= isPast;
     if (!isPast)
         m_lastLive = now();
-    else if (begins)
+    else if (begins && !m_mayBeBehind)
         host().announce(u"The feed tells the run again from its beginning. The session waits until "
                         "it is back at %1."_qs.arg(session.TimeOfDayText));
     return isPast;

@@ -17,10 +17,15 @@ public:
     bool isPast(double timeOfDay, double elapsed);
     /// The records since the last heartbeat are of the past.
     bool isUnderWay() const;
+    /// A stored session has come. The lines that have waited for it may be of any moment that it
+    /// has.
+    void sessionReplaced() { m_mayBeBehind = true; }
+    bool mayBeBehind() const { return m_mayBeBehind; } ///< until a heartbeat is of the present
 
 private:
     bool isLaterDay(double back) const;
 
+    bool m_mayBeBehind = false;
     bool m_isUnderWay = false;
     std::optional<double> m_beginning; ///< the session's clock at its first heartbeat
     DateTime m_lastLive = 0; ///< on the computer's clock; 0 = no heartbeat yet

@@ -238,6 +238,9 @@ int TRMON::getLineCrossing(const QString &packet)
     TSessionInfo &session = SessionRecord;
     if (day == 0)
         day = session.StartDate > 0 ? session.StartDate : int(now());
+    if (m_retelling.mayBeBehind()
+        && day + time / double(Day) <= CompetitorList[index].Location.LastCrossingDateTime)
+        return -1;
     if (correctStartDate(day, time))
         UpdateElapsedTime();
     if (line < 0)

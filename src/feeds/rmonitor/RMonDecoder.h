@@ -61,6 +61,7 @@ public:
     bool isRetelling() const { return m_retelling.isUnderWay(); }
     /// Another feed follows, of which the next run is not the one that this one has prepared.
     void forgetNextRun() { m_nextRun.clear(); }
+    void sessionReplaced() { m_retelling.sessionReplaced(); }
     void forgetFeed(); ///< another one follows, into an empty session
 
     std::array<FilterBox, FilterCount> InputFilters;

@@ -62,6 +62,7 @@ public:
     qint32 ParseFeedInt(QStringView text) const;
     /// As ParseFeedInt; a text that is none leaves the value alone and gives false.
     bool toFeedInt(QStringView text, qint32 &value) const;
+    void sessionReplaced() { m_retelling.sessionReplaced(); }
     bool isRetelling() const { return m_retelling.isUnderWay(); }
     void forgetFeed() { m_retelling = {}; } ///< another one follows, into an empty session
 
