@@ -25,6 +25,8 @@ inline void keepEveryWindowOpen(MainParts &program)
     openEveryWindow(program.window);
     TimeCards().front()->mnuLiveUpdate.setChecked(true);
     program.settings.saveProgramSettings();
+    for (const QDeadlineTimer painted(50); !painted.hasExpired();) // all of them at once
+        QCoreApplication::processEvents();
 }
 
 /// A new data folder, whose settings name a timing server on this machine.
