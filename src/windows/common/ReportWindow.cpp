@@ -78,11 +78,6 @@ bool ReportWindow::hasSessionStamp() const
     return !isDocked() && ShownSession().ElapsedSeconds > 0;
 }
 
-void ReportWindow::setSessionCaption(const QString &title)
-{
-    setWindowTitle(hasSessionStamp() ? title + sessionStamp() : title);
-}
-
 /// Only when the grid has changed its size: between two changes the user's own size holds.
 void ReportWindow::fitToGrid()
 {

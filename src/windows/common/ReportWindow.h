@@ -42,8 +42,7 @@ protected:
     /// For a fill that found nothing: true when that has checked "Show All", so that it is worth
     /// filling once more.
     bool fallBackToAllCars();
-    /// The title, and while the window floats in a running session its sessionStamp.
-    void setSessionCaption(const QString &title);
+    /// While it floats in a running session, its title ends in the sessionStamp.
     bool hasSessionStamp() const;
     /// While it floats, the window takes the size of its grid, as far as the screen has room.
     void fitToGrid();
