@@ -90,6 +90,7 @@ void Help::DisplayAbout()
     alert.AlertText = u"%1 %2\r\nLive timing and scoring analysis\r\n%3\r\n%4"_qs.arg(
         ProgramTitle, ProgramVersion(), boxes, checks);
     alert.setTextSize(12);
+    alert.imgAlert->show();
     const QFontMetrics metrics = alert.txtAlert->fontMetrics();
     alert.resize(metrics.horizontalAdvance(boxes) + 60, metrics.lineSpacing() * 4 + 60);
     alert.Timer.setInterval(10000);
