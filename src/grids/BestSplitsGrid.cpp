@@ -136,7 +136,7 @@ void BestSplitsGrid::setMinimumSectionTime(int column, int row)
     const LiveColumn &clicked = m_columns[size_t(column)];
     if (clicked.kind == LiveColumn::Name)
         updateBests(row > 1);
-    else if (clicked.kind == LiveColumn::Section && BestSectionTimes.has(clicked.section))
+    else if (clicked.kind == LiveColumn::Section && ShortestSectionTimes.has(clicked.section))
         askForMinimum(std::as_const(TrackRecord).Sections[clicked.section].Name);
 }
 
@@ -156,7 +156,7 @@ void BestSplitsGrid::updateBests(bool fromLaps)
 void BestSplitsGrid::askForMinimum(const QString &section)
 {
     const double units = unitsPerSecond(SessionRecord);
-    const double former = BestSectionTimes[GetSectionIndex(section)].SectionTime / units;
+    const double former = ShortestSectionTimes[GetSectionIndex(section)].SectionTime / units;
     QString text = fixedText(former, 7, SessionRecord.Decimals);
     double seconds = 0;
     if (!dialogs().inputQuery(u"Set Section Minimum Time for:"_qs + section,
@@ -164,9 +164,9 @@ void BestSplitsGrid::askForMinimum(const QString &section)
         || !userNumber(text, seconds) || seconds < 0)
         return;
     const int index = GetSectionIndex(section); // the feed ran on meanwhile
-    if (!BestSectionTimes.has(index))
+    if (!ShortestSectionTimes.has(index))
         return;
-    BestSectionTimes[index].SectionTime = roundToInt32(seconds * units);
+    ShortestSectionTimes[index].SectionTime = roundToInt32(seconds * units);
     RecalculateBestTimes();
     announceChange(Change::Positions | Change::Splits | Change::Laps);
 }

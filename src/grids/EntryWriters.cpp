@@ -252,7 +252,7 @@ QString fuel(double gallons, const TSessionInfo &session)
 
 double gallonsOfLap(const TCompetitorInfo &car)
 {
-    return (completedLap(car).FuelValue2 - completedLap(car, 1).FuelValue2) / LitresPerGallon;
+    return (completedLap(car).TotalFuelUsed - completedLap(car, 1).TotalFuelUsed) / LitresPerGallon;
 }
 
 /// What the fuel on board has to last for. A race over a time has no laps to go but projected ones.
@@ -276,7 +276,7 @@ ResultsCell economySinceStop(const TCompetitorInfo &car, const ResultsContext &c
 
 ResultsCell totalFuel(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    const double litres = completedLap(car).FuelValue2; // not every feed measures it
+    const double litres = completedLap(car).TotalFuelUsed; // not every feed measures it
     return litres > 0 ? fuel(litres / LitresPerGallon, context.session) : QString();
 }
 

@@ -76,7 +76,7 @@ void tire(Cell &cell)
         return;
     switch (cell.text[0].unicode()) {
     case u'A':
-        return cell.color(ColorHighlight, White);
+        return cell.color(ColorAlternateTires, White);
     case u'P':
         return cell.color(Black, White);
     case u'W':
@@ -217,7 +217,7 @@ void lapTimeRemaining(Cell &cell)
         difference(cell);
     if (cell.text.contains(u'P')) {
         cell.text.remove(u'P');
-        cell.look.text = ColorMapMarker;
+        cell.look.text = ColorInPits;
         cell.look.italic = true;
     }
 }
@@ -351,7 +351,7 @@ RowLook gridRowLook(const TCompetitorInfo *car, int row, const RowOptions &optio
     RowLook result = rowLook(car, row, options);
     result.look.text = CellLook::Unset;
     result.look.bold = false;
-    result.look.italic = car && car->SeriesFlag != 0;
+    result.look.italic = car && car->OffTrack != 0;
     return result;
 }
 
@@ -364,7 +364,7 @@ RowLook resultsRowLook(const TCompetitorInfo &car, int row, const GridOptions &o
         return result;
     if (car.QualifyingStatus == u"Qualifying" || car.Status == u"Active")
         result.look.background = Lime;
-    else if (car.QualifyingFlag)
+    else if (car.OnQualifyingRun)
         result.look.background = Aqua;
     return result;
 }

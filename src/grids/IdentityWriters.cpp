@@ -185,8 +185,7 @@ qint64 referenceLap(const TCompetitorInfo &car, const ResultsContext &context)
     const bool isCaution = isFlag(context.session.TrackStatus, u"YU");
     const TCompetitorInfo *compared = mode < 3 ? &car : leaderOf(DisplayOrder());
     if (compared) {
-        const qint64 average =
-            isCaution ? compared->BaseLapRecord.LapTime : compared->AverageLapTime;
+        const qint64 average = isCaution ? 0 : compared->AverageLapTime;
         const qint64 chosen = mode % 3 == 0 ? average
             : mode % 3 == 1                 ? compared->BestLapTime
                                             : compared->LastLapTime;

@@ -84,7 +84,7 @@ ShownCell raceCell(const QString &text, const CellLook &look, const TCompetitorI
 /// Once the pit windows have worked out a lap for its next stop. They may have been closed since.
 bool mustPit(const TCompetitorInfo &car)
 {
-    if (ShownSession().RunType != u"R" || car.Status != u"Active" || car.GreenFlagStops < 1)
+    if (ShownSession().RunType != u"R" || car.Status != u"Active" || car.PlannedPitLap < 1)
         return false;
     const int lap = NextPitLap(car);
     return lap > car.LastPitLap && lap <= car.Laps + 1;
@@ -144,7 +144,7 @@ LiveCells::Mark LiveCells::projectionMark(const TCompetitorInfo &car) const
         if (car.ProjectedTime < m_p1->BestLapTime)
             return Mark::PerhapsBest;
     }
-    return car.ProjectionWork3 < 0 ? Mark::Better : Mark::None;
+    return car.BehindOwnBest < 0 ? Mark::Better : Mark::None;
 }
 
 LiveCells::Mark LiveCells::lapMark(const TCompetitorInfo &car) const
@@ -179,7 +179,7 @@ ShownCell LiveCells::comparison(const LiveColumn &column, const RowLook &row,
     if (!next.isMeasured)
         return shown({}, row);
     if (column.kind == LiveColumn::ToOwnBest)
-        return shown(liveTime(car.ProjectionWork3), row, projectionMark(car));
+        return shown(liveTime(car.BehindOwnBest), row, projectionMark(car));
     const bool isToP1 = column.kind == LiveColumn::ToP1;
     const TCompetitorInfo *other = isToP1 ? m_p1 : m_p6;
     const bool hasLap = other && HasTime(other->BestLapTime);
@@ -187,7 +187,7 @@ ShownCell LiveCells::comparison(const LiveColumn &column, const RowLook &row,
         return shown({}, row);
     const qint64 difference = hasLap && (m_options.toP1Lap || !isToP1)
         ? car.ProjectedTime - other->BestLapTime
-        : car.ProjectionWork1;
+        : car.BehindReference;
     const Mark mark = difference >= 0 ? Mark::None : isToP1 ? Mark::Best : Mark::Better;
     return shown(liveTime(difference), row, mark);
 }

@@ -81,7 +81,7 @@ TEST_F(RMonCrossings, countLapsAtTheControlLine)
         EXPECT_EQ(car().LapStartTime, elapsed);
         CompetitorList.clear();
     }
-    EXPECT_EQ(SessionRecord.LastCrossingLine, 0) << "the first to finish";
+    EXPECT_EQ(SessionRecord.FirstFinisher, 0) << "the first to finish";
 }
 
 TEST_F(RMonCrossings, beginLapOneWithTheRace)
@@ -299,10 +299,10 @@ TEST_F(RMonCrossings, ofThePitCommitLineUnderCautionAreAnnounced)
     SessionRecord.PitLaneStatus = u'C';
     decode(crossing("7", "T1", 10'000, "SFT"));
     decode(crossing("7", "P3", 70'000, "PIP"));
-    EXPECT_EQ(car().LastCrossingLineName, u"GC"_qs);
+    EXPECT_EQ(car().PitEntryStatus, u"GC"_qs);
     EXPECT_EQ(AnnouncementText, u">"_qs);
     decode(heartbeat(80'000, "Yellow"));
     decode(crossing("7", "P3", 170'000, "PIP"));
-    EXPECT_EQ(car().LastCrossingValue, 170'000);
+    EXPECT_EQ(car().PitEntryTime, 170'000);
     EXPECT_EQ(AnnouncementText, u"Car 7 Crossed PIC under Caution."_qs);
 }

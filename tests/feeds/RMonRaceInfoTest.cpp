@@ -156,7 +156,7 @@ TEST_F(RMonRaceInfo, countsLeadersAndTheirLaps)
           race(2, "1", 3, 271000)});
     const TSessionInfo &session = SessionRecord;
     EXPECT_EQ(session.LeadChanges, 1);
-    EXPECT_EQ(session.RaceInfoState, 2) << "cars that have led";
+    EXPECT_EQ(session.DifferentLeaders, 2) << "cars that have led";
     EXPECT_EQ(session.LeaderNumber, u"2"_qs);
     EXPECT_EQ(MostLapsLed, 2);
     EXPECT_EQ(session.AverageSpeed, 100);

@@ -53,7 +53,7 @@ TEST_F(TimeGearCrossings, measureTheGapToTheCarBefore)
     decode(crossing("9", "T2", 20.5)); // its record comes late
     EXPECT_EQ(car(u"9"_qs).GapOnTrack, 0);
     EXPECT_EQ(car(u"9"_qs).PriorCar, QString());
-    EXPECT_EQ(TrackRecord.TimeLines[line("T2")].LastCrossingLap, 21.5 * Second);
+    EXPECT_EQ(TrackRecord.TimeLines[line("T2")].LastCrossingElapsed, 21.5 * Second);
 
     EXPECT_EQ(decode(crossing("10", "T9", 22)), 999);
     EXPECT_GE(FindOrAddCompetitor(u"10"_qs), 0) << "the car is known, but not the line";
@@ -159,6 +159,6 @@ TEST_F(TimeGearCrossings, countPassesWhicheverRecordComesFirst)
         CompetitorList.clear();
         TimeLineCrossings.clear();
         for (TTimeLine &line : TrackRecord.TimeLines)
-            line.LastCrossingLap = 0;
+            line.LastCrossingElapsed = 0;
     }
 }

@@ -156,7 +156,7 @@ TEST_F(TimeGearHeartbeat, keepsAPeriodForEveryFlag)
     ASSERT_EQ(FlagPeriods.size(), 3);
     EXPECT_EQ(FlagPeriods[1].LeaderLap, 9);
     EXPECT_EQ(FlagPeriods[1].StartTime, 1600000);
-    EXPECT_EQ(FlagPeriods[2].PeriodText, u"12"_qs);
+    EXPECT_EQ(FlagPeriods[2].LeaderNumber, u"12"_qs);
     EXPECT_EQ(rows(u"SELECT round((TOD - 45292.5) * 86400) FROM FlagTimes"_qs),
               u"100.0, 160.0, 200.0"_qs);
 

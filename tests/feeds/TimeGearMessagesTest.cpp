@@ -40,7 +40,7 @@ TEST_F(TimeGearMessages, readsTheWeatherInAnnouncements)
     decode("$A|N|1|TST1|0|A|WX|0|TEMP:75.5, 98.1,12:00:00,45,29.92,12 NNE,60,77.5");
     EXPECT_EQ(session.AmbientTemp, 75.5);
     EXPECT_EQ(session.TrackTemp, 98.1);
-    EXPECT_EQ(session.WeatherExtra, 45292.5);
+    EXPECT_EQ(session.WeatherTime, 45292.5);
     EXPECT_EQ(session.Humidity, 0.45);
     EXPECT_EQ(session.WindSpeed, 12);
     EXPECT_EQ(session.WindDirection, u"NNE"_qs);

@@ -50,7 +50,7 @@ TEST_F(TimeGearMonitoring, takesALineOutOfUseAfterSomeMisses)
         for (TTimeLine &each : TrackRecord.TimeLines) {
             each.Enabled = true;
             each.MissCount = 0;
-            each.LastCrossingElapsed = each.Name == u"T2" ? 100 : 1000;
+            each.LastCrossingTOD = each.Name == u"T2" ? 100 : 1000;
         }
         int misses = 0;
         while (line(u"T2"_qs).Enabled && misses < 100) {
@@ -75,7 +75,7 @@ TEST_F(TimeGearMonitoring, bridgesTheGap)
                                         {"T4", 500'000},
                                         {"SF", 700'000}})
         cross(name, elapsed);
-    line(u"T2"_qs).LastCrossingElapsed = 1;
+    line(u"T2"_qs).LastCrossingTOD = 1;
     m_timegear.InputFilters[TTimeGear::MonitorTimelines].checked = false;
     m_timegear.ValidateTimelines(10);
     EXPECT_EQ(sections(), all);

@@ -94,7 +94,7 @@ TEST_F(TimeGearSections, giveTheSameWhicheverRecordComesFirst)
         SessionRecord.StartDateTime = 0;
         setClock(31);
         for (TTimeLine &line : TrackRecord.TimeLines)
-            line.LastCrossingLap = 0;
+            line.LastCrossingElapsed = 0;
     }
 }
 

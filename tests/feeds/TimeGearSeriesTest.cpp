@@ -63,7 +63,7 @@ TEST_F(TimeGearSeries, qualifyingFillsCarRowAndOrders)
     EXPECT_EQ(car().ClassName, u"IndyCar");
     EXPECT_EQ(car().BestLapNumber, 3);
     EXPECT_EQ(car().EntrantPoints, 10);
-    EXPECT_TRUE(car().QualifyingFlag);
+    EXPECT_TRUE(car().OnQualifyingRun);
     EXPECT_EQ(car().EntryKey, 7);
     EXPECT_EQ(car().QualifyingDay, 2);
     EXPECT_EQ(QualifyingOrder[2].Index, 0);
@@ -118,7 +118,7 @@ TEST_F(TimeGearSeries, qualifyingComesInManyLayouts)
         EXPECT_EQ(car().EntryKey, layout.entryKey) << layout.name;
         EXPECT_EQ(car().QualifyingDay, layout.day) << layout.name;
         EXPECT_EQ(car().DriverID, layout.driver) << layout.name;
-        EXPECT_EQ(car().SeriesFlag, layout.isOffTrack) << layout.name;
+        EXPECT_EQ(car().OffTrack, layout.isOffTrack) << layout.name;
         EXPECT_EQ(car().QualifyingStatus, layout.status) << layout.name;
     }
     EXPECT_EQ(qualifying({{42, ""}}), -1);
@@ -222,10 +222,10 @@ TEST_F(TimeGearSeries, overallComesInManyLayouts)
     };
     for (const auto &layout : cases) {
         ClearCompetitors();
-        SessionRecord.SeriesOverallValue = 0;
+        SessionRecord.TotalPasses = 0;
         EXPECT_EQ(decode(seriesRecord("$O", layout.fields).constData()), 100) << layout.name;
         EXPECT_EQ(car().Passes, layout.passes) << layout.name;
-        EXPECT_EQ(SessionRecord.SeriesOverallValue, layout.passes) << layout.name;
+        EXPECT_EQ(SessionRecord.TotalPasses, layout.passes) << layout.name;
         EXPECT_EQ(car().PushToPassCount, layout.pushes) << layout.name;
         EXPECT_EQ(car().DriverID, layout.driver) << layout.name;
         EXPECT_EQ(car().TireType, layout.tires) << layout.name;

@@ -72,5 +72,5 @@ TEST_F(TimeGearTelemetry, readsTireTexts)
     SessionRecord.TrackStatus = u"K"_qs;
     EXPECT_EQ(decode("$P|12|W9|0|4|0"), -10);
     EXPECT_EQ(car().TireType, u"A");
-    EXPECT_EQ(car().Location.TelemetryText, u"W9");
+    EXPECT_EQ(car().Location.TireType, u"W9");
 }

@@ -110,12 +110,12 @@ TEST_F(BestSplitsTest, standAboveTheLiveSections)
     const int column = grid.columnTitled(u"S1"_qs);
     EXPECT_EQ(grid.columnWidth(column), live.sgdLiveSections->columnWidth(column));
     EXPECT_EQ(grid.text(column, BestSplits::Optimal), u"29.600"_qs);
-    BestSectionTimes.resize(5);
+    ShortestSectionTimes.resize(5);
     dialogs.texts = {u"29.8"_qs};
     splits.sgdFastestSplits->onDoubleClick(column, 0);
-    EXPECT_EQ(BestSectionTimes[0].SectionTime, 0) << "the title";
+    EXPECT_EQ(ShortestSectionTimes[0].SectionTime, 0) << "the title";
     splits.sgdFastestSplits->onDoubleClick(column, 1);
-    EXPECT_EQ(BestSectionTimes[0].SectionTime, 29'800);
+    EXPECT_EQ(ShortestSectionTimes[0].SectionTime, 29'800);
     EXPECT_EQ(CompetitorList[0].OptimalLap.SectionTimes[0].SectionTime, 30'000)
         << "what is shorter was an error";
 }

@@ -122,8 +122,8 @@ TEST_F(EntryWriters, calculateWithTheFuel)
     TCompetitorInfo &car = carWithLaps({90'000, 90'000, 90'000, 90'000});
     car.FuelCapacity = 18;
     car.LapList[4].FuelUsed = 8;
-    car.LapList[3].FuelValue2 = 37.854118;
-    car.LapList[4].FuelValue2 = 41.6395298;
+    car.LapList[3].TotalFuelUsed = 37.854118;
+    car.LapList[4].TotalFuelUsed = 41.6395298;
     check(car,
           {{u"TMPG", u"2.000", {}},
            {u"LMPG", u"2.000", {}},
@@ -135,7 +135,7 @@ TEST_F(EntryWriters, calculateWithTheFuel)
            {u"TMPG", u"117.607", {}},
            {u"TMPG", u"", [](auto &) { SessionRecord.LapsToGo = 99'999; }},
            {u"TMPG", u"58.804", [](auto &car) { car.ProjectedLapsToGo = 20; }},
-           {u"LFuelUsed", u"", [](auto &car) { car.LapList[4].FuelValue2 = 0; }},
+           {u"LFuelUsed", u"", [](auto &car) { car.LapList[4].TotalFuelUsed = 0; }},
            {u"TMPG", u"", [](auto &car) {
                 SessionRecord.LapsToGo = 10;
                 car.LapList[4].FuelUsed = 18;

@@ -120,7 +120,7 @@ TEST_F(LiveCellsTest, ourCarFlashesWhenItsFuelRunsOut)
     const auto flashes = [&](int second, double gallons, int shownPitLap) {
         setClockForTests(45000 + second / SecondsPerDay);
         car.FuelCapacity = gallons;
-        car.GreenFlagStops = shownPitLap;
+        car.PlannedPitLap = shownPitLap;
         const ShownCell cell = LiveCells({}).row(row, {LiveColumn::of(u"Name"_qs)}).front();
         setClockForTests();
         return cell.look.background == FlashColor;

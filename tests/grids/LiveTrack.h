@@ -69,7 +69,7 @@ public:
         car.ElapsedTime = 938'000;
         car.LastLineTime = 998'000;
         car.ProjectedTime = 121'950;
-        car.ProjectionWork3 = -50;
+        car.BehindOwnBest = -50;
         car.Location.LineDistance = 3218;
         LiveOrder.growTo(1);
         LiveOrder.append({CompetitorList.size() - 1, 2});

@@ -19,8 +19,8 @@ TEST(CompetitorIndexes, everythingFollowsACarThatMoves)
     ClassList.resize(1);
     ClassList[0].LeaderIndex = 2;
     TeamCarIndex = CurrentQualifier = 2;
-    SessionRecord.LastCrossingLine = SessionRecord.BestValidLapCompetitor =
-        SessionRecord.OptionValue3 = 2;
+    SessionRecord.FirstFinisher = SessionRecord.BestValidLapCompetitor =
+        SessionRecord.LastRunningCar = 2;
     EXPECT_EQ(FindOrAddCompetitor(u"3"_qs), 2);
 
     RemoveCompetitors([](const TCompetitorInfo &car) { return car.Number != u"3"; });
@@ -29,8 +29,8 @@ TEST(CompetitorIndexes, everythingFollowsACarThatMoves)
     for (const TArrayOfScoreboard &order : {LiveOrder, BestTimeOrder, QualifyingOrder})
         EXPECT_EQ(numbers(order), u"3 - 2"_qs);
     for (int index : {ClassList[0].LeaderIndex, TeamCarIndex, CurrentQualifier,
-                      SessionRecord.LastCrossingLine, SessionRecord.BestValidLapCompetitor,
-                      SessionRecord.OptionValue3, FindOrAddCompetitor(u"3"_qs)})
+                      SessionRecord.FirstFinisher, SessionRecord.BestValidLapCompetitor,
+                      SessionRecord.LastRunningCar, FindOrAddCompetitor(u"3"_qs)})
         EXPECT_EQ(index, 1);
     EXPECT_EQ(TelemetryLog.size(), 2);
     EXPECT_EQ(TelemetryLog[1].CarNumber, u"3"_qs);

@@ -128,8 +128,8 @@ TEST_F(Crossings, throughThePitsUnderARedFlagRefuelNobody)
 
 TEST_F(Crossings, tooFastToBeTrueGiveNoClassBest)
 {
-    BestSectionTimes.resize(1);
-    BestSectionTimes[0].SectionTime = 29'500;
+    ShortestSectionTimes.resize(1);
+    ShortestSectionTimes[0].SectionTime = 29'500;
     drive(addCar(u"7"_qs), {{29'000, 31'000, 32'000}, {29'600, 31'000, 32'000}});
     EXPECT_EQ(SessionOptimalLap.SectionTimes[0].SectionTime, 29'000);
     EXPECT_EQ(ClassList[0].BestSectionsLap.SectionTimes[0].SectionTime, 0);

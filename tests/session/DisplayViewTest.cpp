@@ -87,7 +87,7 @@ TEST_F(DisplayView, lapsToGo)
         SessionRecord.TimeLimitSeconds = test.limit;
         SessionRecord.LapsToGo = test.feedLaps;
         SessionRecord.RaceLaps = test.distance;
-        SessionRecord.ProjectionValue = test.finish;
+        SessionRecord.LeaderFinishSeconds = test.finish;
         TCompetitorInfo &car = addRunner(u"7"_qs, test.green > 0 ? test.green : 130, 1000);
         TeamCarIndex = 0;
         for (TLapTimes &lap : car.LapList)
@@ -115,8 +115,8 @@ TEST_F(DisplayView, leaderProjectsTheField)
     for (TCompetitorInfo *car : {&second, &lapped, &team, &leader})
         UpdateDisplaySnapshot(*car);
     EXPECT_EQ(SessionRecord.ProjectedLeaderLaps, 27);
-    EXPECT_EQ(SessionRecord.ProjectionValue, 3700);
-    EXPECT_EQ(DisplaySession.ProjectionValue, 3700);
+    EXPECT_EQ(SessionRecord.LeaderFinishSeconds, 3700);
+    EXPECT_EQ(DisplaySession.LeaderFinishSeconds, 3700);
     EXPECT_EQ(LeaderLapTime, 100 * Second);
     EXPECT_EQ(second.ProjectedLapsToGo, 26); // 2750 s at 110 s
     EXPECT_EQ(lapped.ProjectedLapsToGo, 23); // 2700 s at 120 s, from the leader's crossing on

@@ -29,7 +29,7 @@ protected:
         TSectionData &section = TrackRecord.Sections.append();
         section.Name = name;
         section.SectionType = type;
-        BestSectionTimes.append().SectionTime = shortest;
+        ShortestSectionTimes.append().SectionTime = shortest;
     }
 };
 
@@ -252,7 +252,7 @@ TEST_F(LapStatistics, calculatedQualifyingRun)
     car.LapList[9].GapOnTrack = 2000; // towed
     CalcBestRollingAverage(car, 1);
     EXPECT_EQ(car.QualifyingTime, 242); // laps 5 to 7, as fast as no other three
-    EXPECT_EQ(car.LapAnalysisValue, 5);
+    EXPECT_EQ(car.BestRunStart, 5);
     EXPECT_EQ(car.QualifyingLaps, 3);
     EXPECT_EQ(car.QualifyingStatus, u"Calc."_qs);
     ASSERT_EQ(car.QualifyingLapList.size(), 4);

@@ -35,7 +35,7 @@ TEST_F(Projection, measuresTheLapInProgressAgainstTheBest)
         cross(car, u"T1"_qs, qint32(car.LapStartTime) + 29'000);
         UpdateQualifyingOrderFromCrossings(car);
         EXPECT_EQ(car.TimeToLine, 29'000);
-        EXPECT_EQ(car.ProjectionWork3, -1'000);
+        EXPECT_EQ(car.BehindOwnBest, -1'000);
         EXPECT_EQ(car.ProjectedTime, 92'000);
         EXPECT_EQ(car.TrackProgressKey, 92'000);
     }

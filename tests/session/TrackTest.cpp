@@ -173,7 +173,7 @@ TEST_F(Track, roadCourse)
         trackLines.append(line.TrackLine);
     EXPECT_EQ(trackLines.join(' '), "SF SF SF T1 T1T T2 T2T T2T");
     EXPECT_EQ(DefaultLap.LapTime, 223693); // the three sections at 50 mph
-    EXPECT_EQ(BestSectionTimes[0].SectionTime, 10737);
+    EXPECT_EQ(ShortestSectionTimes[0].SectionTime, 10737);
 }
 
 TEST_F(Track, ovalWithThePitLaneBehindTheControlLine)

@@ -90,7 +90,7 @@ void Options::describeMenu()
     menu.mnuMain.onClick = [this] { m_program.window.showMainPage(); };
     menu.mnuMinimize.onClick = [this] { m_program.window.showMinimized(); };
     menu.mnuNewTrack.onClick = [] {
-        TrackRecord.TrackSourceText = u"X"_qs;
+        TrackRecord.TimeLineText = u"X"_qs;
         TrackRecord.TrackInfoText.clear();
     };
     menu.mnuNewWeather.onClick = [] { WeatherTable.clear(); };

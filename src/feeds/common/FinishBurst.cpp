@@ -120,7 +120,7 @@ void finishBurst()
             RankByRollingLaps();
         EnsureAll();
         rankByQualifying();
-        SessionRecord.OptionValue3 = FindLastRunningCar();
+        SessionRecord.LastRunningCar = FindLastRunningCar();
         updateResultRows();
         updateStartOfSession();
         storeTrack();

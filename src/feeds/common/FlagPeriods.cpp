@@ -77,7 +77,8 @@ void storeFlagPeriodsAgain()
         if (rowOf(index) > 0)
             continue;
         const TFlagInfo &period = FlagPeriods[index];
-        FlagTimesTable.update(addFlagRow(period, startOf(index)), {{"Leader", period.PeriodText}});
+        FlagTimesTable.update(addFlagRow(period, startOf(index)),
+                              {{"Leader", period.LeaderNumber}});
         if (index == 0)
             continue;
         const qint64 former = rowOf(index - 1);

@@ -52,7 +52,7 @@ bool startsAheadOfLine(const LineCrossing &crossing)
         return false;
     const TCompetitorInfo &leader = CompetitorList[LiveOrder[1].Index];
     // By the line that it crossed last: LineDistance moves on only where a map is shown.
-    const bool comesToLine = leader.Location.CrossingValue2 > lapMetres() / 2;
+    const bool comesToLine = leader.Location.LastLineDistance > lapMetres() / 2;
     return line.IsPitLine
         || !(comesToLine || crossingOfLap(leader, 1, TrackRecord.ControlLineIndex));
 }
@@ -112,8 +112,8 @@ void measureGap(LineCrossing &crossing)
     record.GapOnTrack = std::max<qint64>(0, gap);
     if (!isOvertaken) {
         line.LastCrossingNumber = car.Number;
-        line.LastCrossingElapsed = record.TOD;
-        line.LastCrossingLap = qint32(record.ElapsedTime);
+        line.LastCrossingTOD = record.TOD;
+        line.LastCrossingElapsed = qint32(record.ElapsedTime);
     }
     line.LastCrossingDateTime = now();
     line.MissCount = 0;
@@ -159,9 +159,9 @@ void updateLocation(const LineCrossing &crossing)
     location.LastTrackLineIndex = crossing.trackLine;
     location.LastTimeLine = record.TimeLine;
     location.CrossingTrackStatus = record.TrackStatus;
-    location.CrossingValue1 = double(crossing.timeOfDay) / double(timeUnits(1000));
-    location.CrossingValue2 = location.LineDistance = line.Distance;
-    location.LineValue = line.LastCrossingDateTime;
+    location.LastCrossingSecondOfDay = double(crossing.timeOfDay) / double(timeUnits(1000));
+    location.LastLineDistance = location.LineDistance = line.Distance;
+    location.LastMovedDateTime = line.LastCrossingDateTime;
     location.CurrentSectionIndex = sectionBehind(crossing);
 }
 
@@ -236,7 +236,7 @@ void storeAtLine(const TCrossingInfo &record, int lineIndex)
     TLineCrossings &line = TimeLineCrossings[lineIndex];
     if (line.LastElapsedTime < record.ElapsedTime) {
         line.LastElapsedTime = record.ElapsedTime;
-        line.LastCrossingValue = record.TOD;
+        line.LastTOD = record.TOD;
         line.TrackLine = record.Number;
         line.TimeLine = record.TimeLine;
     }
@@ -282,8 +282,8 @@ void followLaps(LineCrossing &crossing)
     car.LapStartTime = car.LastLineTime;
     if (!isFlag(session.TrackStatus, u"KF"))
         session.LeaderLaps = std::max(session.LeaderLaps, record.Lap);
-    else if (crossing.role == u"SFT" && session.LastCrossingLine < 0)
-        session.LastCrossingLine = int(&car - CompetitorList.begin()); // the first to finish
+    else if (crossing.role == u"SFT" && session.FirstFinisher < 0)
+        session.FirstFinisher = int(&car - CompetitorList.begin()); // the first to finish
 }
 
 } // namespace

@@ -72,7 +72,6 @@ void bookStop(const LineCrossing &crossing)
         car.PitStopList.isEmpty() ? record.Lap > 1 : car.PitStopList.last().EndTOD > 0;
     if (!isNew || car.TrackStatus == u"K" || !isFlag(record.TrackStatus, u"GKWY"))
         return;
-    car.Location.CrossingValue3 = 0; // fuel used
     TSectionTimes &stop = car.PitStopList.append();
     car.PitStops = car.PitStopList.size();
     stop.Status = u"P"_qs;
@@ -116,7 +115,6 @@ void leavePitLane(const LineCrossing &crossing)
     }
     if (SessionRecord.ElapsedSeconds > 0 && isFlag(crossing.record.TrackStatus, u"GKY")) {
         lap.FuelUsed = 0;
-        car.Location.CrossingValue3 = 0;
     }
 }
 
@@ -128,7 +126,7 @@ void passPitLaneLine(const LineCrossing &crossing)
         leavePitLane(crossing);
     } else if (crossing.isInPitLane) {
         car.Status = u"In Pit"_qs;
-        car.GridFlag = 0;
+        car.LappedAtCaution = 0;
     } else {
         car.Status = u"Active"_qs;
     }
@@ -136,10 +134,10 @@ void passPitLaneLine(const LineCrossing &crossing)
     if (line != PitInCommitLine)
         return;
     const QString &flag = crossing.record.TrackStatus;
-    car.LastCrossingValue = car.Location.LastCrossingTime;
-    car.LastCrossingLineName = flag;
+    car.PitEntryTime = car.Location.LastCrossingTime;
+    car.PitEntryStatus = flag;
     if (SessionRecord.PitLaneStatus != 0)
-        car.LastCrossingLineName += QChar(SessionRecord.PitLaneStatus);
+        car.PitEntryStatus += QChar(SessionRecord.PitLaneStatus);
     if (isFlag(flag, u"Y"))
         AnnouncementText = u"Car %1 Crossed PIC under Caution."_qs.arg(car.Number);
 }

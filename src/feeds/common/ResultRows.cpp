@@ -157,7 +157,7 @@ void updateResultRow(const TCompetitorInfo &car)
         {"StartPosition", car.StartPosition},
         {"LapsLed", car.LapsLed},
         {"LeaderLap", car.LapList.has(car.Laps) ? car.LapList[car.Laps].LeaderLap : 0},
-        {"GreenFlagStops", car.GreenFlagStops},
+        {"GreenFlagStops", car.PlannedPitLap},
         {"PushToPass", car.PushToPassCount},
         {"TireType", car.TireType},
         {"GapOnTrack", car.GapOnTrack},

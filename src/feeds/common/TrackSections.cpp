@@ -53,12 +53,12 @@ void takeSections(const DynArray<TSectionData> &sections)
     if (track.MapDefined)
         return;
     track.Sections = sections;
-    track.SectionArray3 = ofType(sections, u"P");
-    for (TSectionData &section : track.SectionArray3) {
+    track.PitSections = ofType(sections, u"P");
+    for (TSectionData &section : track.PitSections) {
         section.StartDistance = 0;
-        section.MapText1 = u"U"_qs;
+        section.SectionStatus = u"U"_qs;
     }
-    track.SectionArray4 = ofType(sections, u"S");
+    track.SplitSections = ofType(sections, u"S");
 
     // Lines of a former description that no car ever crossed go; the sections name those there are.
     for (int index = track.TimeLines.size() - 1; index >= 0; --index)

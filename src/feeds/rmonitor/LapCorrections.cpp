@@ -79,7 +79,7 @@ void uncount(TCompetitorInfo &car, int number)
 /// The car is left with so many laps.
 void setCount(TCompetitorInfo &car, int laps)
 {
-    car.Laps = car.RaceInfoValue = laps;
+    car.Laps = car.LapsTold = laps;
     car.CurrentLap = std::max(0, laps) + 1;
 }
 

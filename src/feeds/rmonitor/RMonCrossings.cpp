@@ -266,7 +266,7 @@ int TRMON::getLineCrossing(const QString &packet)
     crossing.isTimed = session.StartTimeOfDay > 0;
     crossing.sinceLastLine =
         roundToInt((record.DateTime - car.Location.LastCrossingDateTime) * double(Day));
-    const qint64 last = std::as_const(TrackRecord.TimeLines)[line].LastCrossingElapsed;
+    const qint64 last = std::as_const(TrackRecord.TimeLines)[line].LastCrossingTOD;
     crossing.sinceLastCar = last > 0 ? record.TOD - last : 0;
     PitLaneByEntry = MergePitLane;
     return takeCrossing(crossing) ? index : -1;

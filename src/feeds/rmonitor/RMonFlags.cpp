@@ -44,16 +44,16 @@ void TRMON::changeFlag(const QString &status, const QString &flag, const QString
     case u'G':
         CheckeredTime = 0;
         RecordFlagChange(flag, raceTime);
-        session.FinishFlag = 0;
-        session.LastCrossingLine = -1; // nobody has finished
+        session.CountsYellowLaps = 0;
+        session.FirstFinisher = -1; // nobody has finished
         break;
     case u'Y':
         CheckeredTime = 0;
         ++session.NumYellows;
         RecordFlagChange(flag, raceTime);
-        session.RaceRecordValue = 0;
+        session.CautionStartTime = 0;
         for (TCompetitorInfo &car : CompetitorList)
-            car.GridValue = car.GridFlag = 0;
+            car.CautionLapsDown = car.LappedAtCaution = 0;
         break;
     case u'U':
         if (isFlag(former, u"K"))

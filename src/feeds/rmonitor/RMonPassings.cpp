@@ -88,7 +88,7 @@ void takeSecondBest(TCompetitorInfo &car, const RMonLap &lap)
 void measureGap(TCompetitorInfo &car, const TTimeLine &line, qint64 elapsed)
 {
     const bool isFirst = line.LastCrossingNumber.isEmpty();
-    car.GapOnTrack = isFirst ? 0 : qint32(std::max<qint64>(0, elapsed - line.LastCrossingLap));
+    car.GapOnTrack = isFirst ? 0 : qint32(std::max<qint64>(0, elapsed - line.LastCrossingElapsed));
     car.PriorCar = line.LastCrossingNumber;
     if (car.LapMinimumGap == 0 || car.Location.LastTimeLine == line.Name
         || (car.GapOnTrack > 0 && car.GapOnTrack < car.LapMinimumGap))
@@ -97,11 +97,11 @@ void measureGap(TCompetitorInfo &car, const TTimeLine &line, qint64 elapsed)
 
 void leavePassage(const TCompetitorInfo &car, TTimeLine &line, qint64 elapsed)
 {
-    if (line.LastCrossingLap >= elapsed)
+    if (line.LastCrossingElapsed >= elapsed)
         return;
     line.LastCrossingNumber = car.Number;
-    line.LastCrossingElapsed = elapsed + SessionRecord.StartTimeOfDay;
-    line.LastCrossingLap = qint32(elapsed);
+    line.LastCrossingTOD = elapsed + SessionRecord.StartTimeOfDay;
+    line.LastCrossingElapsed = qint32(elapsed);
     line.LastCrossingDateTime = now();
     line.MissCount = 0;
     line.Enabled = true;
@@ -132,11 +132,11 @@ void crossControlLine(TCompetitorInfo &car, qint64 elapsed)
         leavePassage(car, line, elapsed);
         location.LastTimeLine = line.Name;
         location.LastTimeLineIndex = location.LastTrackLineIndex = index;
-        location.CrossingValue1 = double(elapsed + SessionRecord.StartTimeOfDay) / 1000;
-        location.CrossingValue2 = location.LineDistance = line.Distance;
-        location.LineValue = now();
+        location.LastCrossingSecondOfDay = double(elapsed + SessionRecord.StartTimeOfDay) / 1000;
+        location.LastLineDistance = location.LineDistance = line.Distance;
+        location.LastMovedDateTime = now();
     } else if (!track.TimeLines.isEmpty()) {
-        track.TimeLines[0].LastCrossingLap = qint32(elapsed);
+        track.TimeLines[0].LastCrossingElapsed = qint32(elapsed);
         track.TimeLines[0].LastCrossingDateTime = now();
     } else {
         AnnouncementText = u"ERROR: Should not get here. No timelines defined (yet)."_qs;
@@ -364,7 +364,7 @@ int TRMON::DecodeQualifyingPassing(const QString &packet)
         car.ElapsedTime = elapsed;
     recordLap(car, lap);
     storeLap(car);
-    car.RaceInfoValue = car.Laps; // the race record needn't store it again
+    car.LapsTold = car.Laps; // the race record needn't store it again
     LapsChanged = true;
     MarkResultsChanged();
     return index;

@@ -12,14 +12,14 @@ void countLedLap(TCompetitorInfo &car)
     TSessionInfo &session = SessionRecord;
     ++car.LapsLed;
     MostLapsLed = std::max(MostLapsLed, qint32(car.LapsLed));
-    ++(session.FinishFlag ? session.YellowLaps : session.GreenLaps);
+    ++(session.CountsYellowLaps ? session.YellowLaps : session.GreenLaps);
 }
 
 void countLeaders()
 {
-    SessionRecord.RaceInfoState = 0;
+    SessionRecord.DifferentLeaders = 0;
     for (const TCompetitorInfo &car : std::as_const(CompetitorList))
-        SessionRecord.RaceInfoState += car.LapsLed > 0;
+        SessionRecord.DifferentLeaders += car.LapsLed > 0;
 }
 
 /// "+" when the car has come closer since its last lap.
@@ -59,8 +59,8 @@ void TRMON::UpdateRaceGaps(int index, bool lapCompleted)
             session.AverageSpeed =
                 car.Laps * session.TrackLength / (double(car.ElapsedTime) / 3600000);
     }
-    if (isFlag(session.TrackStatus, u"Y") && !session.FinishFlag) {
-        session.FinishFlag = 1;
+    if (isFlag(session.TrackStatus, u"Y") && !session.CountsYellowLaps) {
+        session.CountsYellowLaps = 1;
         StatsMessage += u" Yellow Flag at lap:%1"_qs.arg(session.LeaderLaps);
     }
 

@@ -69,11 +69,11 @@ bool isRecorded(const TCompetitorInfo &car, const RMonRaceResult &result)
 /// How many laps the car was down in its class when the first caution began, in the lap at hand.
 void keepCautionGap(TCompetitorInfo &car, const TCompetitorInfo &classLeader)
 {
-    const qint32 caution = SessionRecord.RaceRecordValue;
+    const qint32 caution = SessionRecord.CautionStartTime;
     if (caution < 1 || car.ElapsedTime < caution || car.ElapsedTime - car.LastLapTime >= caution)
         return;
-    car.GridValue = LapsDown(car, classLeader);
-    car.GridFlag = car.GridValue > 0;
+    car.CautionLapsDown = LapsDown(car, classLeader);
+    car.LappedAtCaution = car.CautionLapsDown > 0;
 }
 
 /// What the places of the others say about the car's latest lap.
@@ -131,11 +131,11 @@ void checkWhetherRunning(TCompetitorInfo &car)
 bool TRMON::takeLaps(TCompetitorInfo &car, const RMonRaceResult &result)
 {
     // Other records may have counted the lap already.
-    const bool isNewLap = result.laps > std::max(0, car.RaceInfoValue);
+    const bool isNewLap = result.laps > std::max(0, car.LapsTold);
     const bool isCounted = result.laps <= car.Laps && isTold(car, result.laps);
     if (isNewLap && !isCounted && !isRecorded(car, result))
         completeLap(car, {result.laps, 0, result.elapsed, u"$G"});
-    car.Laps = car.RaceInfoValue = result.laps;
+    car.Laps = car.LapsTold = result.laps;
     car.CurrentLap = result.laps + 1;
     car.ElapsedTime = result.elapsed;
     SessionRecord.LeaderLaps = std::max(SessionRecord.LeaderLaps, car.CurrentLap);
@@ -153,7 +153,7 @@ void TRMON::takePenaltyLaps(TCompetitorInfo &car, const RMonRaceResult &result)
         moveToPlace(int(&car - CompetitorList.begin()), result.position, result.laps);
     if (car.Laps == result.laps && car.ElapsedTime == result.elapsed)
         return;
-    car.Laps = car.RaceInfoValue = result.laps;
+    car.Laps = car.LapsTold = result.laps;
     car.ElapsedTime = result.elapsed;
     LapsChanged = true;
     MarkResultsChanged();
@@ -164,8 +164,8 @@ bool TRMON::takeRaceResult(TCompetitorInfo &car, RMonRaceResult result)
     TSessionInfo &session = SessionRecord;
     const int index = int(&car - CompetitorList.begin());
     const bool isWaiting = session.SessionStatus == u"Waiting to Begin";
-    if (result.position == 1 && isFlag(session.TrackStatus, u"Y") && session.RaceRecordValue < 1)
-        session.RaceRecordValue = qint32(result.elapsed);
+    if (result.position == 1 && isFlag(session.TrackStatus, u"Y") && session.CautionStartTime < 1)
+        session.CautionStartTime = qint32(result.elapsed);
     if (isWaiting && result.laps == 0)
         result.position = gridPlace(car);
     car.LapList.growTo(result.laps + 1);

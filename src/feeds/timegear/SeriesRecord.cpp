@@ -181,9 +181,9 @@ void SeriesRecord::takeEntry(TCompetitorInfo &car) const
         car.LastName = record[32].toString();
         car.Driver = (car.FirstName + u' ' + car.LastName).trimmed();
     }
-    car.SeriesQualifiedFlag = record[35] == u"Rookie";
-    car.SeriesFlag = record[42] == u"1";
-    if (car.SeriesFlag && car.Status == u"Active")
+    car.IsRookie = record[35] == u"Rookie";
+    car.OffTrack = record[42] == u"1";
+    if (car.OffTrack && car.Status == u"Active")
         car.Status = u"Off-Track"_qs;
     car.EntrantPoints = number(37, car.EntrantPoints);
     car.ChassisPoints = number(40, car.ChassisPoints);

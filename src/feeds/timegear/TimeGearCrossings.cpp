@@ -107,8 +107,8 @@ LineCrossing crossingAt(TCompetitorInfo &car, int index, const TCrossingInfo &re
     // Before the start the records come in order.
     crossing.sinceLastLine =
         crossing.isTimed ? record.ElapsedTime - car.Location.LastCrossingTime : 1;
-    if (crossing.isTimed && line.LastCrossingLap > 0)
-        crossing.sinceLastCar = record.ElapsedTime - line.LastCrossingLap;
+    if (crossing.isTimed && line.LastCrossingElapsed > 0)
+        crossing.sinceLastCar = record.ElapsedTime - line.LastCrossingElapsed;
     return crossing;
 }
 

@@ -99,8 +99,8 @@ void storePeriod(const TFlagInfo &period, bool isNew)
                            {"ElapsedTime", start},
                            {"Duration", session.ElapsedSeconds - start}});
     storeFlagTotals(row, period);
-    if (!period.PeriodText.isEmpty())
-        FlagTimesTable.update(row, {{"Leader", period.PeriodText}});
+    if (!period.LeaderNumber.isEmpty())
+        FlagTimesTable.update(row, {{"Leader", period.LeaderNumber}});
     Query former =
         FlagTimesTable.select(u"WHERE SessionCode = ? AND IDX < ? ORDER BY IDX DESC LIMIT 1"_qs,
                               {session.SessionCode, row});
@@ -147,8 +147,8 @@ void updateFlagPeriod(qint32 run, const QString &leader)
     else
         period.LeaderLap = FlagPeriods.last().LeaderLap;
     TFlagInfo &last = FlagPeriods.last();
-    period.PeriodValue = run > 0 ? run : last.PeriodValue;
-    period.PeriodText = leader.isEmpty() ? last.PeriodText : leader;
+    period.RunNumber = run > 0 ? run : last.RunNumber;
+    period.LeaderNumber = leader.isEmpty() ? last.LeaderNumber : leader;
     last = period;
     storePeriod(last, isNew);
 }

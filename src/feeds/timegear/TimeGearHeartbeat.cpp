@@ -38,7 +38,7 @@ Heartbeat readHeartbeat(const QString &packet)
     TimeGearFields fields(packet);
     fields.skip(2);
     Heartbeat beat;
-    beat.run = fields.nextHex(SessionRecord.HeartbeatValue);
+    beat.run = fields.nextHex(SessionRecord.HeartbeatRun);
     beat.session = fields.next().trimmed().toString();
     beat.flag = fields.next().trimmed().toString();
     beat.clock = fields.nextOptionalHex().value_or(0);
@@ -157,7 +157,7 @@ void TTimeGear::DecodeHeartbeat(const QString &packet)
 
     if (beat.flag != u"C")
         session.ElapsedSeconds = beat.elapsed.value_or(session.ElapsedSeconds);
-    session.HeartbeatValue = beat.run;
+    session.HeartbeatRun = beat.run;
     session.RaceTimeText = FormatSeconds(session.ElapsedSeconds, true, 0);
     if (session.RunType == u"R")
         setLapsToGo(beat.lapsToGo);

@@ -185,7 +185,7 @@ void takeLocation(TCompetitorInfo &car)
         return;
     car.Status = u"Active"_qs;
     car.LastLineTime = car.ElapsedTime;
-    car.Location.CrossingValue2 = car.Location.LineDistance = 0;
+    car.Location.LastLineDistance = car.Location.LineDistance = 0;
 }
 
 void countAllLaps()

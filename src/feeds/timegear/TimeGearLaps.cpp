@@ -152,7 +152,7 @@ void takeSpeeds(TCompetitorInfo &car)
     car.BestLapSpeed = LapSpeed(car.BestLapTime);
     const int leader = LiveOrder.size() > 1 ? LiveOrder[1].Index : -1;
     if (CompetitorList.has(leader))
-        car.PaceValue =
+        car.SpeedToLeader =
             car.LastLapSpeed > 0 ? car.LastLapSpeed - CompetitorList[leader].LastLapSpeed : 0;
 }
 

@@ -33,7 +33,7 @@ void readWeather(const QString &message)
     readNumber(values.next().mid(message.indexOf(u':') + 1), session.AmbientTemp);
     readNumber(values.next(), session.TrackTemp);
     if (const QString time = values.next().trimmed().toString(); !time.isEmpty())
-        session.WeatherExtra = int(now()) + TimeTextToSeconds(time) / SecondsPerDay;
+        session.WeatherTime = int(now()) + TimeTextToSeconds(time) / SecondsPerDay;
     if (double humidity = 0; feedNumber(values.next().trimmed(), humidity))
         session.Humidity = humidity > 1 ? humidity / 100 : humidity;
     readNumber(values.next(), session.Pressure);

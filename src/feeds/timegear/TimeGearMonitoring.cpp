@@ -68,7 +68,7 @@ bool countMisses(qint32 since, qint32 threshold)
     bool changed = false;
     for (int index = 0; index < lines.size() - 1; ++index) {
         TTimeLine &line = lines[index];
-        if (line.LastCrossingElapsed >= since) {
+        if (line.LastCrossingTOD >= since) {
             switchOn(line);
             changed = true;
         } else if (++line.MissCount > limit && line.Enabled) {
@@ -117,7 +117,7 @@ void insertSection(int place, const TSectionData &section)
     for (TClassLeader &entry : ClassList)
         insertInto(entry.SectionsLap.SectionTimes);
     time.SectionTime = roundToInt32(section.Length / 250 * double(timeUnits(3600000)));
-    insertInto(BestSectionTimes);
+    insertInto(ShortestSectionTimes);
 }
 
 /// The combined section's times, from the crossings at its ends.

@@ -131,7 +131,7 @@ void takeSection(TCompetitorInfo &car, const ToldSection &told)
         UpdateLapSectionTimes(car, told.index, told.lap);
         updateSectionReferences(car, told.index);
     }
-    car.Location.SectionValue =
+    car.Location.SectionPace =
         told.elapsed >= car.Location.LastCrossingTime ? paceIn(car, told.index) : 1;
 }
 

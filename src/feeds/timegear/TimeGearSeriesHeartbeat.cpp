@@ -95,8 +95,8 @@ void takeTrack(const SeriesHeartbeat &beat)
 void takeClock(const SeriesHeartbeat &beat)
 {
     if (beat.clock && *beat.clock > 0) {
-        setFeedClock(*beat.clock, SessionRecord.SeriesValue);
-        showTimeOfDay(*beat.clock, SessionRecord.SeriesValue);
+        setFeedClock(*beat.clock, SessionRecord.SeriesClockHours);
+        showTimeOfDay(*beat.clock, SessionRecord.SeriesClockHours);
     }
     if (beat.elapsed > -SecondsPerDay) // it may count down to the start, but not for days
         SessionRecord.ElapsedSeconds = *beat.elapsed;
@@ -108,11 +108,11 @@ void takeClock(const SeriesHeartbeat &beat)
 void compareClocks(const SeriesHeartbeat &beat)
 {
     TSessionInfo &session = SessionRecord;
-    if (session.SeriesValue != 0 || !beat.clock || *beat.clock <= 0)
+    if (session.SeriesClockHours != 0 || !beat.clock || *beat.clock <= 0)
         return;
     const double ahead = session.CurrentDateTime - UnixSecondsToDateTime(*beat.clock);
     if (std::abs(ahead) > HalfHour)
-        session.SeriesValue = roundToInt32(ahead * 24);
+        session.SeriesClockHours = roundToInt32(ahead * 24);
 }
 
 void takeTimeToGo(qint32 seconds)

@@ -93,8 +93,8 @@ void takePushToPass(const SeriesRecord &record, TCompetitorInfo &car)
     const bool isLong = !record[51].isEmpty();
     if (!isLong && !record[50].isEmpty())
         return;
-    const bool isSilent = now() - car.Location.TelemetryValue2 > TelemetryCounts;
-    if (!record[43].isEmpty() && (isSilent || car.Location.TelemetryValue3 < 0)) {
+    const bool isSilent = now() - car.Location.TelemetryTime > TelemetryCounts;
+    if (!record[43].isEmpty() && (isSilent || car.Location.PushToPassLeft < 0)) {
         const qint32 count = record.count(43, 65534);
         if (count != car.PushToPassCount)
             DebugLog.write(u"using %1 P2P for Car #%2 Push2Pass:%3 new P2P:%4"_qs.arg(
@@ -115,7 +115,7 @@ void takePushToPass(const SeriesRecord &record, TCompetitorInfo &car)
 /// Their sum over all cars stands in the session.
 void takePasses(TCompetitorInfo &car, qint32 passes)
 {
-    SessionRecord.SeriesOverallValue += passes - car.Passes;
+    SessionRecord.TotalPasses += passes - car.Passes;
     car.Passes = passes;
 }
 

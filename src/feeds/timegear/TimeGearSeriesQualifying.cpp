@@ -125,7 +125,7 @@ int TTimeGear::DecodeSeriesQualifying(const QString &packet)
     takeMakers(car);
     if (!record[50].isEmpty())
         car.QualifyingAttempt = record.number(50);
-    car.QualifyingFlag = record[51] == u"1";
+    car.OnQualifyingRun = record[51] == u"1";
     car.QualifyingDay = day;
     car.EntryKey = entryKey;
     takeSeriesPlaces(index, formerPosition, formerRank);

@@ -76,7 +76,7 @@ void moveTimesOfDay()
         for (TCrossingInfo &crossing : line.Crossings)
             move(crossing);
     for (TTimeLine &line : TrackRecord.TimeLines)
-        line.LastCrossingElapsed += line.LastCrossingLap > 0 ? SessionRecord.StartTimeOfDay : 0;
+        line.LastCrossingTOD += line.LastCrossingElapsed > 0 ? SessionRecord.StartTimeOfDay : 0;
 }
 
 /// At midnight it counts to the day before, since a StartTimeOfDay of 0 stands for none.

@@ -59,11 +59,11 @@ void takeTires(TCompetitorInfo &car, QStringView text)
 void takePushToPass(TCompetitorInfo &car, bool hasCount)
 {
     const TTelemetryData &sample = car.Location;
-    if (sample.TelemetryValue3 >= 0) {
+    if (sample.PushToPassLeft >= 0) {
         if (hasCount)
-            car.PushToPassCount = roundToInt32(sample.TelemetryValue3);
-        car.PushToPassRemaining = roundToInt32(sample.TelemetryValue4);
-        car.PushToPassActive = sample.TelemetryFlag;
+            car.PushToPassCount = roundToInt32(sample.PushToPassLeft);
+        car.PushToPassRemaining = roundToInt32(sample.PushToPassSeconds);
+        car.PushToPassActive = sample.PushToPassActive;
     }
     if (!car.PushToPassActive && car.PushToPassRemaining <= 0)
         return;
@@ -86,12 +86,12 @@ void TTimeGear::DecodeTelemetry(const QString &packet)
     TCompetitorInfo &car = CompetitorList[index];
     TTelemetryData &sample = car.Location;
     const QStringView tires = fields[first];
-    sample.TelemetryValue2 = now();
-    if (!tires.isEmpty() && sample.TelemetryText != tires)
-        sample.TelemetryText = tires.toString();
-    takeShortNumber(fields[first + 1], sample.TelemetryValue4);
-    const bool hasCount = takeShortNumber(fields[first + 2], sample.TelemetryValue3);
-    sample.TelemetryFlag = fields[first + 3] == u"1";
+    sample.TelemetryTime = now();
+    if (!tires.isEmpty() && sample.TireType != tires)
+        sample.TireType = tires.toString();
+    takeShortNumber(fields[first + 1], sample.PushToPassSeconds);
+    const bool hasCount = takeShortNumber(fields[first + 2], sample.PushToPassLeft);
+    sample.PushToPassActive = fields[first + 3] == u"1";
     takePushToPass(car, hasCount);
     takeTires(car, tires);
 }

@@ -149,7 +149,7 @@ void TTimeGear::DecodeTrackInfo(const QString &packet)
         sections.append(wholeLap(miles));
 
     track.TrackInfoText = packet;
-    track.TrackSourceText.clear(); // its distances are wanted again
+    track.TimeLineText.clear(); // its distances are wanted again
     if (!session.isEmpty())
         SessionRecord.SessionCode = session;
     SessionRecord.TrackName = track.TrackName = name;
@@ -166,7 +166,7 @@ void TTimeGear::DecodeTrackInfo(const QString &packet)
 int TTimeGear::DecodeTimelineDistances(const QString &packet)
 {
     TTrackData &track = TrackRecord;
-    if (packet == track.TrackSourceText || track.TrackInfoText.isEmpty()
+    if (packet == track.TimeLineText || track.TrackInfoText.isEmpty()
         || track.TrackInfoText == OwnDefinition)
         return 0;
 
@@ -185,7 +185,7 @@ int TTimeGear::DecodeTimelineDistances(const QString &packet)
         // No section needs to end at the line in the pit lane.
         if (FindOrAddTimeLine(line.name, line.isInPitLane) < 0) {
             AnnouncementText = u"$U SF Line %1 not found."_qs.arg(line.name);
-            track.TrackSourceText.clear();
+            track.TimeLineText.clear();
             return 0;
         }
         (line.isInPitLane ? pitControlLine : controlLine) = line.name;
@@ -199,7 +199,7 @@ int TTimeGear::DecodeTimelineDistances(const QString &packet)
     const bool areOthers = !controlLine.isEmpty()
         && (controlLine != track.ControlLine || pitControlLine != track.PitControlLine);
 
-    track.TrackSourceText = packet;
+    track.TimeLineText = packet;
     if (miles > 0)
         track.TrackLength = miles;
     if (areOthers && TrackMapFile.isEmpty()) { // else the map turns its outline to them

@@ -44,13 +44,13 @@ void clearCounts()
 {
     TSessionInfo &session = SessionRecord;
     session.GreenLaps = session.YellowLaps = session.ProjectedLeaderLaps = 0;
-    session.ElapsedOffset = session.SeriesOverallValue = session.RaceRecordValue = 0;
+    session.ElapsedOffset = session.TotalPasses = session.CautionStartTime = 0;
     session.AverageSpeed = 0;
-    session.FinishFlag = 0;
+    session.CountsYellowLaps = 0;
     session.LeaderNumber.clear();
-    session.BestValidLapCompetitor = session.OptionValue3 = -1;
+    session.BestValidLapCompetitor = session.LastRunningCar = -1;
     session.BestValidLapTime = 0;
-    session.LineChartValue = 0; // the rows are numbered anew
+    session.LastChartedRow = 0; // the rows are numbered anew
     session.ValuePairs.clear();
 }
 
@@ -62,15 +62,14 @@ void clearTrack()
         track.Venue.clear();
     track.TrackName.clear();
     track.TrackInfoText.clear();
-    track.TrackSourceText.clear();
+    track.TimeLineText.clear();
     track.SectionCount = track.LapSectionCount = track.SplitSectionCount = track.TrapCount = 0;
     track.ControlLineIndex = track.PitControlLineIndex = 0;
     track.OutLapSectionIndex = track.InLapSectionIndex = -1;
     PitInLineIndex = PitOutLineIndex = PitSectionIndex = -1;
     track.MapDefined = track.IsOval = false;
     for (DynArray<TSectionData> *sections :
-         {&track.Sections, &track.TrapSections, &track.SectionArray3, &track.SectionArray4,
-          &track.SectionArray5})
+         {&track.Sections, &track.TrapSections, &track.PitSections, &track.SplitSections})
         sections->clear();
     track.TimeLines.clear();
 }

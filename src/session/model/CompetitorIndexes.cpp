@@ -57,9 +57,9 @@ void MoveCompetitors(const std::vector<int> &newIndexes)
     for (ArrayOfLeaders *classes : {&ClassList, &TrackProgressClassList})
         for (TClassLeader &entry : *classes)
             follow(entry.LeaderIndex);
-    follow(SessionRecord.LastCrossingLine); // the first car that finished
+    follow(SessionRecord.FirstFinisher); // the first car that finished
     follow(SessionRecord.BestValidLapCompetitor);
-    follow(SessionRecord.OptionValue3); // the last running car
+    follow(SessionRecord.LastRunningCar); // the last running car
     follow(TeamCarIndex);
     follow(CurrentQualifier);
 

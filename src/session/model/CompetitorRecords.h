@@ -60,7 +60,7 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     FIELD(QString, LastLapRecordKey)             /* last completed-lap record taken; a repeat is ignored */ \
     FIELD(QString, FirstName)                    /* first name of the driver */ \
     FIELD(QString, LastName)                     /* last name of the driver */ \
-    FIELD(QString, CompetitorInfoText)           /* text kept from the RMonitor competitor record */ \
+    FIELD(QString, CompetitorInfoText)           /* additional data of the RMonitor competitor record */ \
     FIELD(QString, LapStatus)                    /* status letter of the car's current lap */ \
     FIELD(QString, Make)                         /* car make as shown in the results column "Make" */ \
     FIELD(QString, Driver)                       /* current driver name */ \
@@ -97,7 +97,7 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     FIELD(QString, GapToLeader)                  /* gap to the leader */ \
     FIELD(QString, GapToAhead)                   /* gap to the car ahead */ \
     FIELD(QString, Status)                       /* "Active", "In Pit", "IN PIT", "Finished", "Classified"; "(Active)": stalled */ \
-    FIELD(QString, GapToUsText)                  /* gap to the team car */ \
+    RESERVED(QString) \
     FIELD(qint32, LapsBehindLeader)              /* laps behind the leader */ \
     FIELD(qint32, LapsBehindAhead)               /* laps behind the car ahead */ \
     FIELD(qint64, TimeBehindLeader)              /* time behind the leader */ \
@@ -108,21 +108,21 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     FIELD(QString, LapMinimumGapCar)             /* number of the car ahead when a section record last lowered LapMinimumGap */ \
     FIELD(double, LastLapSpeed)                  /* speed of the last lap (mph) */ \
     FIELD(double, BestLapSpeed)                  /* speed of the best lap (mph) */ \
-    FIELD(double, PaceValue)                     /* working value of the pace figure */ \
+    FIELD(double, SpeedToLeader)                 /* last lap's speed minus the leader's (mph) */ \
     FIELD(qint32, ClassPosition)                 /* position in class */ \
     FIELD(qint32, ClassLapsDown)                 /* laps behind the class leader */ \
-    FIELD(qint32, ClassLapsBehindAhead)          /* laps behind the car ahead in the class */ \
-    FIELD(qint32, ClassTimeBehindLeader)         /* time behind the class leader */ \
-    FIELD(qint32, ClassTimeBehindAhead)          /* time behind the car ahead in the class */ \
-    FIELD(qint32, GridValue)                     /* value kept by the race records when the car leaves the grid */ \
-    FIELD(quint8, GridFlag)                      /* flag set together with GridValue */ \
+    RESERVED(Bytes<4>) \
+    RESERVED(Bytes<4>) \
+    RESERVED(Bytes<4>) \
+    FIELD(qint32, CautionLapsDown)               /* laps behind the class leader when the caution began */ \
+    FIELD(quint8, LappedAtCaution)               /* not 0: a lap down when the caution began, and not in the pits since */ \
     FIELD(QString, TrackStatus)                  /* flag letter at the car's last crossing */ \
     FIELD(qint32, Points)                        /* championship points */ \
-    FIELD(qint32, SeriesPoints)                  /* points value of the series records */ \
+    RESERVED(Bytes<4>) \
     FIELD(qint32, EntrantPoints)                 /* entrant points */ \
     FIELD(qint32, ChassisPoints)                 /* chassis points */ \
     FIELD(qint32, EnginePoints)                  /* engine points */ \
-    FIELD(quint8, SeriesFlag)                    /* flag of the series records */ \
+    FIELD(quint8, OffTrack)                      /* not 0: the series records tell that it is off the track */ \
     RESERVED(Bytes<8>) \
     RESERVED(QString) \
     FIELD(QString, HomeTown)                     /* home town */ \
@@ -135,7 +135,7 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     FIELD(QString, TeamName)                     /* team name */ \
     FIELD(QString, ClassName)                    /* class name */ \
     RESERVED(QString) \
-    FIELD(quint8, SeriesQualifiedFlag)           /* flag of the series qualifying records */ \
+    FIELD(quint8, IsRookie)                      /* its driver is in his first season */ \
     FIELD(char16_t, PositionMark)                /* position-change mark: "+" gained, "-" lost */ \
     FIELD(char16_t, BestLapMark)                 /* mark set by the practice and result records when a best lap is set */ \
     FIELD(char16_t, PassingMark)                 /* lap-time trend mark set by the passing records */ \
@@ -148,19 +148,19 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     FIELD(qint32, QualifyingPosition)            /* qualifying position */ \
     FIELD(qint32, OverallRank)                   /* rank by OverallBestTime */ \
     FIELD(qint32, OverallBestLapNumber)          /* lap number of OverallBestTime */ \
-    FIELD(qint32, LapAnalysisValue)              /* first lap of the car's best calculated qualifying run */ \
-    FIELD(qint32, RaceInfoValue)                 /* written by the RMonitor race record only */ \
+    FIELD(qint32, BestRunStart)                  /* first lap of the car's best calculated qualifying run */ \
+    FIELD(qint32, LapsTold)                      /* laps that have been taken from race records */ \
     FIELD(QString, ClassGapToLeaderText)         /* gap to the class leader */ \
     FIELD(QString, ClassGapAheadText)            /* gap to the car ahead in class */ \
-    FIELD(double, PracticeTimeValue)             /* written by the practice and qualifying records only */ \
+    RESERVED(Bytes<8>) \
     RESERVED(Bytes<20>) \
     FIELD(DynArray<QString>, DriverIDs)          /* driver ids of the TimeGear entry record */ \
     RESERVED(Bytes<32>) \
     RESERVED(Bytes<8>) \
     RESERVED(Bytes<20>) \
-    FIELD(qint32, GreenFlagStops)                /* green-flag pit stops */ \
+    FIELD(qint32, PlannedPitLap)                 /* lap of the next planned pit stop */ \
     FIELD(qint32, PushToPassCount)               /* push-to-pass count */ \
-    FIELD(qint32, Marker)                        /* marker value */ \
+    FIELD(qint32, Marker)                        /* technical remark of the series records, by number; -1 = none */ \
     FIELD(TLapTimesArray, LapList)               /* the car's laps indexed by lap number */ \
     FIELD(TLapTimesArray, SortedLaps)            /* copy of LapList sorted by lap time */ \
     FIELD(DynArray<TSectionTimes>, PitStopList)  /* one element per pass through the pit section */ \
@@ -199,10 +199,10 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     FIELD(qint32, ProjectedPosition)             /* projected position */ \
     FIELD(qint32, LastLapRank)                   /* rank by last lap time */ \
     FIELD(qint32, LastLapClassRank)              /* rank within the class by last lap time */ \
-    FIELD(qint32, ProjectedLapTime)              /* projected lap time */ \
-    FIELD(qint32, ProjectionWork1)               /* at the last line: time into the lap minus the reference car's best */ \
-    FIELD(qint32, ProjectionWork2)               /* section deltas of the lap in progress against the own best lap */ \
-    FIELD(qint32, ProjectionWork3)               /* at the last line: time into the lap minus the own best */ \
+    RESERVED(Bytes<4>) \
+    FIELD(qint32, BehindReference)               /* at the last line: time into the lap minus the reference car's best */ \
+    FIELD(qint32, BehindOwnSections)             /* section deltas of the lap in progress against the own best lap */ \
+    FIELD(qint32, BehindOwnBest)                 /* at the last line: time into the lap minus the own best */ \
     FIELD(qint32, ProjectedTime)                 /* projected time */ \
     FIELD(qint32, TrackProgressKey)              /* sort key of SortByTrackProgress */ \
     FIELD(qint32, ProjectedQualifyingTotal)      /* projected qualifying total */ \
@@ -216,25 +216,25 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     FIELD(qint32, QualifyingTime)                /* qualifying total time */ \
     FIELD(QString, QualifyingStatus)             /* qualifying status text */ \
     FIELD(qint32, QualifyingAttempt)             /* qualifying attempt number */ \
-    FIELD(quint8, QualifyingFlag)                /* flag of the qualifying records */ \
+    FIELD(quint8, OnQualifyingRun)               /* not 0: it is on a qualifying run */ \
     FIELD(qint32, QualifyingDay)                 /* qualifying day */ \
     FIELD(qint32, EntryKey)                      /* third look-up key of FindOrAddCompetitor */ \
     FIELD(QString, TireType)                     /* current tyre type */ \
     FIELD(qint32, PushToPassRemaining)           /* push-to-pass value of the telemetry record */ \
     FIELD(quint8, PushToPassActive)              /* push-to-pass active */ \
     FIELD(qint32, Passes)                        /* passes on track */ \
-    FIELD(qint32, SeriesValue)                   /* written by the series records */ \
+    RESERVED(Bytes<4>) \
     FIELD(qint32, HighestPosition)               /* best (lowest) position reached */ \
     FIELD(qint32, LowestPosition)                /* worst (highest) position reached */ \
-    FIELD(QString, LastCrossingLineName)         /* name of the time line of the last crossing */ \
-    FIELD(qint32, LastCrossingValue)             /* written by the line-crossing records */ \
+    FIELD(QString, PitEntryStatus)               /* flag letter and pit-lane status ("O", "C") at its last pit entry */ \
+    FIELD(qint32, PitEntryTime)                  /* elapsed time of its last pit entry */ \
     FIELD(TTelemetryData, Location)              /* current location of the car */ \
     RESERVED(Bytes<2>) \
     FIELD(TTelemetryData, PreviousLocation)      /* previous location */ \
     RESERVED(Bytes<8>) \
     RESERVED(Bytes<8>) \
     RESERVED(TLapTimes) \
-    FIELD(TLapTimes, BaseLapRecord)              /* base lap against which the lap in progress is measured */ \
+    RESERVED(TLapTimes) \
     RESERVED(TLapTimes) \
     RESERVED(TLapTimes) \
     RESERVED(Bytes<24>) \

@@ -91,9 +91,9 @@ void projectToFinish(TCompetitorInfo &car, const TSessionInfo &session, qint64 e
 {
     const qint32 custom = customLapTime(car);
     const qint32 lapTime = custom > 0 ? custom : car.RollingAverageTime;
-    if (lapTime > 0 && session.LapsToGo > 0 && session.ProjectionValue > 0)
+    if (lapTime > 0 && session.LapsToGo > 0 && session.LeaderFinishSeconds > 0)
         car.ProjectedLapsToGo =
-            std::min(session.LapsToGo, lapsUntil(session.ProjectionValue, elapsed, lapTime));
+            std::min(session.LapsToGo, lapsUntil(session.LeaderFinishSeconds, elapsed, lapTime));
 }
 
 void projectField(const TCompetitorInfo &leader, TSessionInfo &session)
@@ -107,7 +107,7 @@ void projectField(const TCompetitorInfo &leader, TSessionInfo &session)
             : leader.ProjectedLapsToGo;
     const int millisecond = std::max(1, session.TimeUnitFactor);
     if (LeaderLapTime < qint64(3600000) * millisecond)
-        session.ProjectionValue =
+        session.LeaderFinishSeconds =
             double(leader.ElapsedTime + qint64(session.ProjectedLeaderLaps) * LeaderLapTime) / 1000
             / millisecond;
 

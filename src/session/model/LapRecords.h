@@ -78,7 +78,7 @@ inline constexpr int Limits::Elements<TCrossingInfo> = Limits::TimeLines + 1;
     FIELD(qint32, ClassLeaderLap)                /* lap of the class leader when this lap ended */ \
     RESERVED(Bytes<20>) \
     FIELD(double, FuelUsed)                      /* fuel used figure of the lap */ \
-    FIELD(double, FuelValue2)                    /* second fuel figure, read by the fuel columns */ \
+    FIELD(double, TotalFuelUsed)                 /* fuel used since the start, litres, where a feed measures it */ \
     FIELD(PooledText, TireType)                  /* tyre type on the lap ("A" = alternate tyres) */ \
     RESERVED(Bytes<4>) \
     FIELD(qint32, OTRemain)                      /* push-to-pass remaining at the end of the lap */ \
@@ -97,7 +97,7 @@ inline constexpr int Limits::Elements<TCrossingInfo> = Limits::TimeLines + 1;
     FIELD(DynArray<TSectionTimes>, SectionTimes) /* section times of the lap indexed by section index */ \
     FIELD(DynArray<TCrossingInfo>, Crossings)    /* time-line crossings of the lap indexed by time-line index */ \
     RESERVED(Bytes<8>) \
-    FIELD(qint64, ExtraValue)                    /* copied into the lap chart entry */
+    RESERVED(Bytes<8>)
 
 DECLARE_RECORD(TLapTimes, LAP_TIMES_FIELDS)
 template <>
@@ -109,7 +109,7 @@ using TLapTimesArray = DynArray<TLapTimes>;
     FIELD(PooledText, TimeLine)                  /* name of the time line */ \
     FIELD(PooledText, TrackLine)                 /* name of the track line it stands for */ \
     FIELD(qint64, LastElapsedTime)               /* latest elapsed time seen at this line */ \
-    FIELD(qint64, LastCrossingValue)             /* value of the latest crossing, TimeGear only */ \
+    FIELD(qint64, LastTOD)                       /* time of day of the latest crossing, TimeGear only */ \
     FIELD(DynArray<TCrossingInfo>, Crossings)    /* the crossings in time order */
 
 DECLARE_RECORD(TLineCrossings, LINE_CROSSINGS_FIELDS)
@@ -128,7 +128,7 @@ DECLARE_RECORD(TLapDetails, LAP_DETAILS_FIELDS)
     FIELD(PooledText, LapStatus)                 /* lap status of the car's lap */ \
     FIELD(qint32, ElapsedTime)                   /* elapsed time at the end of the car's lap (lower 32 bits) */ \
     FIELD(qint64, TOD)                           /* time of day at the end of the car's lap */ \
-    FIELD(qint64, ExtraValue)                    /* copy of the lap's ExtraValue */
+    RESERVED(Bytes<8>)
 
 DECLARE_RECORD(TLapInfo, LAP_INFO_FIELDS)
 // clang-format on

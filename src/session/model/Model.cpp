@@ -36,7 +36,7 @@ TLapIndexes LapIndexes;
 TLapTimes SessionOptimalLap;
 TLapTimes DefaultLap;
 TLapTimes CautionLap;
-DynArray<TSectionTimes> BestSectionTimes;
+DynArray<TSectionTimes> ShortestSectionTimes;
 
 DynArray<TAnnouncements> AnnouncementList;
 QString AnnouncementText;
@@ -111,7 +111,7 @@ void ResetModel()
     SessionOptimalLap = {};
     DefaultLap = {};
     CautionLap = {};
-    BestSectionTimes.clear();
+    ShortestSectionTimes.clear();
     AnnouncementList.clear();
     AnnouncementText.clear();
     TelemetryLog.clear();

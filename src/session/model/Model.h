@@ -45,7 +45,8 @@ extern TLapIndexes LapIndexes;
 extern TLapTimes SessionOptimalLap; ///< the session's best sections, the car number in Section
 extern TLapTimes DefaultLap; ///< green reference times of the track
 extern TLapTimes CautionLap; ///< reference times under yellow
-extern DynArray<TSectionTimes> BestSectionTimes; ///< the shortest plausible time of each section
+extern DynArray<TSectionTimes>
+    ShortestSectionTimes; ///< the shortest plausible time of each section
 
 extern DynArray<TAnnouncements> AnnouncementList;
 extern QString AnnouncementText; ///< the latest message for the main window

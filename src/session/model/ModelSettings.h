@@ -25,10 +25,10 @@
     SETTING(qint32, ColorDeltaG, 32768)                            /* [Colors] DeltaG */ \
     SETTING(qint32, ColorSessionBest, 8388736)                     /* [Colors] SessionBest */ \
     SETTING(qint32, ColorPersonalBest, 65280)                      /* [Colors] PersonalBest */ \
-    SETTING(qint32, ColorMapMarker, 16711680)                      /* [TrackMap] PitColor */ \
+    SETTING(qint32, ColorInPits, 16711680)                         /* [TrackMap] PitColor */ \
     SETTING(qint32, ColorWarn, 42495)                              /* [Colors] Warn */ \
     SETTING(qint32, ColorAlert, 255)                               /* [Colors] Alert */ \
-    SETTING(qint32, ColorHighlight, 255)                           /* [TrackMap] AlternateTireColor */ \
+    SETTING(qint32, ColorAlternateTires, 255)                      /* [TrackMap] AlternateTireColor */ \
     SETTING(bool, DeltaPercentage, false)                          /* option mnuDeltaPercentage */ \
     SETTING(qint32, MaxLapTime, 1200000)                           /* [SessionResults] MaxLapTime: longer laps are left out of averages */ \
     SETTING(qint32, MaxTrackTime, 1800000)                         /* [SessionResults] MaxTrackTime */ \

@@ -39,10 +39,10 @@ inline constexpr int Limits::Elements<TValuePair> = 0;
     FIELD(qint32, LeaderLaps)                    /* the leader's lap */ \
     FIELD(qint32, RaceLaps)                      /* scheduled race distance in laps */ \
     FIELD(qint32, NumYellows)                    /* yellow periods so far */ \
-    FIELD(qint32, Spare2)                        /* set to 0 by ResetSessionInfo, otherwise never read */ \
-    FIELD(qint32, RaceInfoState)                 /* working value of the race records */ \
+    RESERVED(Bytes<4>) \
+    FIELD(qint32, DifferentLeaders)              /* cars that have led a lap; 1 after a reset */ \
     FIELD(qint32, LeadChanges)                   /* lead changes so far */ \
-    FIELD(qint32, Spare3)                        /* read by the RMonitor decoder, never written */ \
+    RESERVED(Bytes<4>) \
     FIELD(qint32, RunNumber)                     /* run number of the feed */ \
     FIELD(double, ElapsedSeconds)                /* session elapsed time, seconds */ \
     FIELD(double, TimeToGoSeconds)               /* time to go, seconds */ \
@@ -55,7 +55,7 @@ inline constexpr int Limits::Elements<TValuePair> = 0;
     FIELD(double, StartDateTime)                 /* date-time of the session start */ \
     FIELD(double, CurrentDateTime)               /* date-time of the last heartbeat */ \
     FIELD(qint32, ElapsedOffset)                 /* taken off with StartTimeOfDay to turn a time of day into elapsed time */ \
-    FIELD(quint8, FinishFlag)                    /* flag of the race records */ \
+    FIELD(quint8, CountsYellowLaps)              /* not 0: the leader's laps count as yellow */ \
     FIELD(double, GreenTime)                     /* seconds under green so far */ \
     FIELD(double, YellowTime)                    /* seconds under yellow so far */ \
     FIELD(double, RedTime)                       /* seconds under red so far */ \
@@ -64,7 +64,7 @@ inline constexpr int Limits::Elements<TValuePair> = 0;
     RESERVED(Bytes<4>) \
     FIELD(double, FlagStartSeconds)              /* ElapsedSeconds at the start of the current flag period */ \
     FIELD(qint32, PitLaps)                       /* pit laps (SessionInfo table) */ \
-    FIELD(qint32, RunInfoValue)                  /* value of the TimeGear run record */ \
+    RESERVED(Bytes<4>) \
     FIELD(QString, LeaderNumber)                 /* car number of the leader */ \
     FIELD(char16_t, PitLaneStatus)               /* "O" pits open, "C" pits closed */ \
     RESERVED(qint32) \
@@ -76,9 +76,9 @@ inline constexpr int Limits::Elements<TValuePair> = 0;
     FIELD(qint32, PaceLaps)                      /* pace laps for the fuel projection (FuelEconomy.ini) */ \
     FIELD(qint64, TimeOfDayOffset)               /* time-of-day offset of the feed clock */ \
     FIELD(qint32, TODOffsetHours)                /* hours added to the feed's time of day */ \
-    FIELD(qint32, SeriesValue)                   /* value of the TimeGear series heartbeat */ \
+    FIELD(qint32, SeriesClockHours)              /* hours that the clock of the series heartbeat lacks */ \
     FIELD(qint32, ProjectedLeaderLaps)           /* laps the leader is projected still to run */ \
-    FIELD(qint32, HeartbeatValue)                /* value of the TimeGear heartbeat */ \
+    FIELD(qint32, HeartbeatRun)                  /* run number of the last TimeGear heartbeat */ \
     FIELD(double, AmbientTemp)                   /* ambient temperature */ \
     FIELD(double, TrackTemp)                     /* track temperature */ \
     FIELD(double, Humidity)                      /* humidity */ \
@@ -88,35 +88,35 @@ inline constexpr int Limits::Elements<TValuePair> = 0;
     RESERVED(Bytes<24>) \
     FIELD(double, DewPoint)                      /* dew point */ \
     FIELD(double, HeatIndex)                     /* heat index */ \
-    FIELD(double, WeatherExtra)                  /* third value of a "TEMP:" announcement */ \
+    FIELD(double, WeatherTime)                   /* date-time of the last weather report */ \
     FIELD(qint32, BestValidLapCompetitor)        /* competitor index of the session's best clean-air lap */ \
     FIELD(qint32, BestValidLapTime)              /* time of that lap */ \
     FIELD(bool, MetricUnits)                     /* metric display on (speeds x 1.609344) */ \
-    FIELD(double, ProjectionValue)               /* working value of UpdateDisplaySnapshot */ \
-    FIELD(qint32, RaceRecordValue)               /* working value of the RMonitor heartbeat and race records */ \
+    FIELD(double, LeaderFinishSeconds)           /* elapsed seconds at which the leader is projected to finish */ \
+    FIELD(qint32, CautionStartTime)              /* leader's elapsed time at its first record of the caution; 0 = none yet */ \
     RESERVED(TLapTimes) \
     RESERVED(TLapTimes) \
     FIELD(bool, CombineQualifying)               /* mirror of mnuCombineQ */ \
-    FIELD(qint32, SeriesOverallValue)            /* value of the TimeGear overall record */ \
+    FIELD(qint32, TotalPasses)                   /* passes of all cars as the series records tell them */ \
     FIELD(DynArray<TValuePair>, ValuePairs)      /* named values of the race-control messages */ \
-    FIELD(qint32, LineChartValue)                /* working value of the line chart */ \
-    FIELD(double, HeartbeatTime)                 /* date-time value of the TimeGear heartbeat */ \
-    FIELD(qint32, HeartbeatCount)                /* value of the TimeGear heartbeat */ \
+    FIELD(qint32, LastChartedRow)                /* last crossing row that the line chart has taken */ \
+    RESERVED(Bytes<8>) \
+    RESERVED(Bytes<4>) \
     FIELD(qint32, PitWarningThreshold)           /* [PitStops] WarningTheshold */ \
     FIELD(qint32, PitAlertThreshold)             /* [PitStops] AlertTheshold */ \
-    FIELD(qint32, OptionValue3)                  /* written by the main window only */ \
-    FIELD(qint32, LastCrossingLine)              /* time-line working value */ \
+    FIELD(qint32, LastRunningCar)                /* competitor index of the last running car; -1 = none */ \
+    FIELD(qint32, FirstFinisher)                 /* competitor index of the first car that finished; -1 = none */ \
     RESERVED(Bytes<8>)
 
 DECLARE_LARGE_RECORD(TSessionInfo, SESSION_INFO_FIELDS)
 
 /// A period under one flag, with the totals at its start.
 #define FLAG_INFO_FIELDS(FIELD, RESERVED) \
-    FIELD(qint32, PeriodValue)                   /* value written by the TimeGear heartbeat */ \
+    FIELD(qint32, RunNumber)                     /* run number of the heartbeat, TimeGear only */ \
     FIELD(QString, TrackStatus)                  /* flag letter or word of the period */ \
     RESERVED(Bytes<8>) \
     FIELD(qint32, StartTime)                     /* elapsed time at which the period starts */ \
-    FIELD(QString, PeriodText)                   /* text written by the TimeGear flag record */ \
+    FIELD(QString, LeaderNumber)                 /* the leader when the flag was told, TimeGear only */ \
     FIELD(qint32, LeaderLap)                     /* lap the leader was on when the period started */ \
     FIELD(qint32, GreenTime)                     /* time under green so far when the period started */ \
     FIELD(qint32, GreenLaps)                     /* laps under green so far */ \

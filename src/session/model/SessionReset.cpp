@@ -30,12 +30,12 @@ void ResetSessionInfo()
         session.Series = u"Series"_qs;
     session.TrackStatus = session.PreviousTrackStatus = u"U"_qs;
     session.SessionStatus = u"Waiting to Begin"_qs;
-    session.RaceInfoState = 1;
-    session.LastCrossingLine = -1;
+    session.DifferentLeaders = 1;
+    session.FirstFinisher = -1;
     if (session.TimeUnitFactor == 0)
         session.TimeUnitFactor = 1;
     session.RunSequence = session.LeaderLaps = session.RaceLaps = session.LapsToGo = 0;
-    session.NumYellows = session.Spare2 = session.LeadChanges = 0;
+    session.NumYellows = session.LeadChanges = 0;
     session.StartDate = session.StartTimeOfDay = 0;
     session.StartDateTime = session.CurrentDateTime = 0;
     session.ElapsedSeconds = session.TimeToGoSeconds = session.TimeLimitSeconds = 0;

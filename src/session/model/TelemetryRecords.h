@@ -8,21 +8,21 @@
 // clang-format off
 /// Where a car is, and its latest telemetry sample.
 #define TELEMETRY_DATA_FIELDS(FIELD, RESERVED) \
-    FIELD(quint8, LineFlag)                      /* flag written by the TimeGear line-crossing record */ \
+    RESERVED(Bytes<1>) \
     FIELD(double, LastCrossingDateTime)          /* date-time of the car's last time-line crossing */ \
     RESERVED(Bytes<12>) \
-    FIELD(double, CrossingValue1)                /* value written by the passing and line-crossing records */ \
-    FIELD(double, CrossingValue2)                /* value written by the passing and line-crossing records */ \
+    FIELD(double, LastCrossingSecondOfDay)       /* second of the day of the last crossing */ \
+    FIELD(double, LastLineDistance)              /* lap distance of the line crossed last, metres */ \
     RESERVED(Bytes<8>) \
-    FIELD(double, TelemetryValue1)               /* telemetry value read by the decoders */ \
-    FIELD(double, TelemetryValue2)               /* telemetry value read by the decoders and the track map */ \
+    RESERVED(Bytes<8>) \
+    FIELD(double, TelemetryTime)                 /* date-time at which the telemetry was told */ \
     RESERVED(Bytes<104>) \
     RESERVED(PooledText) \
     RESERVED(PooledText) \
     RESERVED(PooledText) \
     RESERVED(PooledText) \
-    FIELD(qint64, CrossingValue3)                /* value written by the passing and line-crossing records */ \
-    FIELD(double, TelemetryValue3)               /* value of the TimeGear telemetry record */ \
+    RESERVED(Bytes<8>) \
+    FIELD(double, PushToPassLeft)                /* push-to-pass uses left; below 0 = not told */ \
     RESERVED(Bytes<8>) \
     FIELD(double, Biometric1)                    /* biometric value of the TimeGear biometric record */ \
     FIELD(double, Biometric2)                    /* biometric value */ \
@@ -32,15 +32,15 @@
     FIELD(double, Biometric6)                    /* biometric value */ \
     FIELD(double, Biometric7)                    /* biometric value */ \
     RESERVED(Bytes<8>) \
-    FIELD(PooledText, TelemetryText)             /* text of the TimeGear telemetry record */ \
-    FIELD(double, TelemetryValue4)               /* value of the TimeGear telemetry record */ \
-    FIELD(quint8, TelemetryFlag)                 /* flag of the TimeGear telemetry record */ \
-    FIELD(qint32, TelemetryValue5)               /* value read by the main window */ \
+    FIELD(PooledText, TireType)                  /* tyre type */ \
+    FIELD(double, PushToPassSeconds)             /* push-to-pass seconds left */ \
+    FIELD(quint8, PushToPassActive)              /* push-to-pass active */ \
+    RESERVED(Bytes<4>) \
     RESERVED(Bytes<8>) \
-    FIELD(double, LineDistance)                  /* distance value of the last crossing */ \
-    FIELD(double, LineValue)                     /* value written by the crossing records and the position estimate */ \
+    FIELD(double, LineDistance)                  /* distance on the lap, metres: that of the last line, moved on by the estimate */ \
+    FIELD(double, LastMovedDateTime)             /* date-time at which LineDistance was set */ \
     FIELD(double, EstimatedDistance)             /* distance estimated by the track map since the last crossing */ \
-    FIELD(double, SectionValue)                  /* value written by the TimeGear section record and the main window */ \
+    FIELD(double, SectionPace)                   /* pace in the last section, 1 = as usual */ \
     RESERVED(Bytes<8>) \
     FIELD(qint32, CurrentSectionIndex)           /* index of the section the car is in */ \
     FIELD(qint32, LastTimeLineIndex)             /* time-line index of the car's last crossing */ \
@@ -49,14 +49,14 @@
     FIELD(PooledText, CrossingTrackStatus)       /* flag letter in force at the car's last crossing */ \
     FIELD(qint32, LastCrossingTime)              /* elapsed time of the last crossing */ \
     RESERVED(Bytes<76>) \
-    FIELD(double, MapValue1)                     /* value read by the track map */ \
     RESERVED(Bytes<8>) \
-    FIELD(double, MapValue2)                     /* value read by the track map and the main window */ \
+    RESERVED(Bytes<8>) \
+    RESERVED(Bytes<8>) \
     RESERVED(Bytes<32>) \
     RESERVED(PooledText) \
     RESERVED(Bytes<8>) \
-    FIELD(double, MapValue3)                     /* value read by the track map */ \
-    FIELD(double, MapValue4)                     /* value read by the track map */ \
+    RESERVED(Bytes<8>) \
+    RESERVED(Bytes<8>) \
     RESERVED(Bytes<40>)
 
 DECLARE_RECORD(TTelemetryData, TELEMETRY_DATA_FIELDS)

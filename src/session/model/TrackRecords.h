@@ -18,11 +18,11 @@
     FIELD(qint32, LabelY)                        /* label position Y on the track map */ \
     FIELD(bool, FromFeed)                        /* section reported by the timing system */ \
     FIELD(QString, SectionType)                  /* type letters */ \
-    FIELD(QString, MapText1)                     /* text written by the track map */ \
-    FIELD(QString, MapText2)                     /* text written by the track map */ \
-    FIELD(qint32, MapValue1)                     /* value written by the track map */ \
-    FIELD(qint32, MapValue2)                     /* value written by the track map */ \
-    FIELD(qint64, MapValue3)                     /* value written by the track map */
+    FIELD(QString, SectionStatus)                /* "U" for a section of the pit lane */ \
+    RESERVED(QString) \
+    RESERVED(Bytes<4>) \
+    RESERVED(Bytes<4>) \
+    RESERVED(Bytes<8>)
 
 DECLARE_RECORD(TSectionData, SECTION_DATA_FIELDS)
 template <>
@@ -36,9 +36,9 @@ inline constexpr int Limits::Elements<TSectionData> = Limits::Sections + 1;
     FIELD(bool, IsPitLine)                       /* line in the pit lane */ \
     FIELD(bool, Enabled)                         /* set when the line is created from a section */ \
     FIELD(qint32, MissCount)                     /* missed-crossing counter */ \
-    FIELD(qint64, LastCrossingElapsed)           /* time value of the latest crossing at the line */ \
-    FIELD(QString, LastCrossingNumber)           /* text stored by the line-crossing records with the latest crossing */ \
-    FIELD(qint32, LastCrossingLap)               /* elapsed time of the latest crossing at the line */ \
+    FIELD(qint64, LastCrossingTOD)               /* time of day of the latest crossing at the line */ \
+    FIELD(QString, LastCrossingNumber)           /* number of the car that crossed the line last */ \
+    FIELD(qint32, LastCrossingElapsed)           /* elapsed time of the latest crossing at the line */ \
     FIELD(double, TrackTemperature)              /* track temperature measured at the line */ \
     FIELD(double, TemperatureTime)               /* date-time of that reading */ \
     FIELD(qint32, TempLocationX)                 /* temperature label position X */ \
@@ -64,13 +64,13 @@ inline constexpr int Limits::Elements<TTimeLine> = Limits::TimeLines + 1;
     FIELD(qint32, LapSectionCount)               /* number of sections of type "L" (all sections when none) */ \
     FIELD(qint32, TrapCount)                     /* number of speed-trap sections (type "T") */ \
     FIELD(qint32, SplitSectionCount)             /* number of sections of type "S" (all sections when none) */ \
-    FIELD(qint32, MapValue)                      /* value written and read by the track definition saver only */ \
+    FIELD(qint32, CustomSectionCount)            /* sections that the definition file adds */ \
     FIELD(QString, ControlLine)                  /* name of the control (start/finish) time line */ \
     FIELD(qint32, ControlLineIndex)              /* time-line index of ControlLine */ \
     FIELD(QString, PitControlLine)               /* name of the pit-lane control line */ \
     FIELD(qint32, PitControlLineIndex)           /* time-line index of PitControlLine */ \
     FIELD(QString, StartLine)                    /* name of the start line */ \
-    FIELD(qint32, TrackRecordValue)              /* time-line index of StartLine */ \
+    FIELD(qint32, StartLineIndex)                /* time-line index of StartLine */ \
     FIELD(qint32, MinimumLapTime)                /* lap time at 250 mph */ \
     FIELD(QString, OutLapSection)                /* name of the out-lap section */ \
     FIELD(QString, InLapSection)                 /* name of the in-lap section (control line to pit in) */ \
@@ -82,12 +82,12 @@ inline constexpr int Limits::Elements<TTimeLine> = Limits::TimeLines + 1;
     FIELD(bool, SectionsStored)                  /* the SectionInfo rows hold the current sections */ \
     FIELD(bool, IsOval)                          /* venue is "O" or "I" */ \
     FIELD(QString, TrackInfoText)                /* raw text of the last track-information record from the feed */ \
-    FIELD(QString, TrackSourceText)              /* second stored source text of the track */ \
+    FIELD(QString, TimeLineText)                 /* raw text of the last record of time-line distances */ \
     FIELD(DynArray<TSectionData>, Sections)      /* the track's sections in order */ \
     FIELD(DynArray<TSectionData>, TrapSections)  /* copies of the speed-trap sections */ \
-    FIELD(DynArray<TSectionData>, SectionArray3) /* section list of the RMonitor track record and the track map */ \
-    FIELD(DynArray<TSectionData>, SectionArray4) /* section list of the RMonitor track record and the track map */ \
-    FIELD(DynArray<TSectionData>, SectionArray5) /* section list set by the track map and cleared with the session data */ \
+    FIELD(DynArray<TSectionData>, PitSections)   /* copies of the sections of the pit lane (type "P") */ \
+    FIELD(DynArray<TSectionData>, SplitSections) /* copies of the sections that make the lap (type "S") */ \
+    RESERVED(DynArray<TSectionData>) \
     FIELD(DynArray<TTimeLine>, TimeLines)        /* the track's time lines */
 
 DECLARE_LARGE_RECORD(TTrackData, TRACK_DATA_FIELDS)

@@ -57,9 +57,9 @@ void takeSectionBests(const TLapTimes &lap, SectionBests &bests)
     if (IsStruck(lap) || (IgnoreInLapSectionTimes && lap.LapStatus != timed))
         return;
     const int count =
-        std::min({lap.SectionTimes.size(), BestSectionTimes.size(), int(bests.size())});
+        std::min({lap.SectionTimes.size(), ShortestSectionTimes.size(), int(bests.size())});
     const TSectionTimes *section = lap.SectionTimes.begin();
-    const TSectionTimes *shortest = BestSectionTimes.begin();
+    const TSectionTimes *shortest = ShortestSectionTimes.begin();
     for (int index = 0; index < count; ++index, ++section, ++shortest) {
         const TSectionTimes *&best = bests[size_t(index)];
         const bool isTowed = TowFilter && section->GapOnTrack <= std::max(0, TowThreshold);

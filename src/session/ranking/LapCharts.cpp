@@ -125,7 +125,6 @@ TLapInfo LapChartEntry(const TCompetitorInfo &Car, int Lap)
     entry.LapStatus = lap.LapStatus;
     entry.ElapsedTime = qint32(lap.ElapsedTime);
     entry.TOD = lap.TOD;
-    entry.ExtraValue = lap.ExtraValue;
     return entry;
 }
 

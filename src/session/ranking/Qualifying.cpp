@@ -52,11 +52,11 @@ void CalcBestRollingAverage(TCompetitorInfo &Car, int FromLap)
         if (clean >= run && first <= Car.Laps
             && (Car.QualifyingTime == 0 || sum < Car.QualifyingTime)) {
             Car.QualifyingTime = qint32(sum);
-            Car.LapAnalysisValue = first;
+            Car.BestRunStart = first;
         }
     }
 
-    const int first = Car.LapAnalysisValue;
+    const int first = Car.BestRunStart;
     if (run < 1 || first < 1 || !laps.has(qint64(first) + run - 1)) {
         Car.QualifyingStatus = u"N/A"_qs;
         return;

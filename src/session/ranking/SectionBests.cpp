@@ -130,8 +130,8 @@ void UpdateSectionBest(TCompetitorInfo &Competitor, int SectionIndex)
         return;
     const TSectionTimes &best = sections[SectionIndex];
     takeIfBetter(SessionOptimalLap, SectionIndex, best, Competitor.Number);
-    const bool plausible = !BestSectionTimes.has(SectionIndex)
-        || best.SectionTime > BestSectionTimes[SectionIndex].SectionTime;
+    const bool plausible = !ShortestSectionTimes.has(SectionIndex)
+        || best.SectionTime > ShortestSectionTimes[SectionIndex].SectionTime;
     if (plausible && ClassList.has(Competitor.ClassIndex))
         takeIfBetter(ClassList[Competitor.ClassIndex].BestSectionsLap, SectionIndex, best,
                      Competitor.Number);

@@ -113,7 +113,7 @@ void findRollingLaps(TCompetitorInfo &car)
 
     if (car.QualifyingStatus != u"Calc.") // the timekeepers' own run is theirs to correct
         return;
-    car.QualifyingTime = car.QualifyingLaps = car.LapAnalysisValue = 0;
+    car.QualifyingTime = car.QualifyingLaps = car.BestRunStart = 0;
     CalcBestRollingAverage(car, 1);
     UpdateQualifyingPositions();
 }

@@ -187,9 +187,9 @@ void putAtLine(TCompetitorInfo &car, const TCrossingInfo &latest)
     location.LastTimeLineIndex = index;
     location.LastTrackLineIndex = FindOrAddTimeLine(line.TrackLine, false);
     location.LastCrossingTime = qint32(latest.ElapsedTime);
-    location.LastCrossingDateTime = location.LineValue = latest.DateTime;
-    location.CrossingValue1 = secondOfDay(latest);
-    location.CrossingValue2 = location.LineDistance = line.Distance;
+    location.LastCrossingDateTime = location.LastMovedDateTime = latest.DateTime;
+    location.LastCrossingSecondOfDay = secondOfDay(latest);
+    location.LastLineDistance = location.LineDistance = line.Distance;
     location.CrossingTrackStatus = latest.TrackStatus;
     if (const int section = latestSection(car); section >= 0)
         location.CurrentSectionIndex = section;

@@ -67,7 +67,7 @@ void restoreResult(const StoredRow &row, int index)
     row.readIndex("Rank", car.Position, Limits::Positions);
     if (qint64 laps = 0; row.read("Laps", laps) && laps >= -Limits::Laps && laps <= Limits::Laps)
         car.Laps = qint32(laps); // below 0 with penalty laps
-    car.RaceInfoValue = car.Laps; // those laps have their rows
+    car.LapsTold = car.Laps; // those laps have their rows
     PutIntoOrder(LiveOrder, car.Position, index, car.Laps);
     row.read("ElapsedTime", car.ElapsedTime);
     row.read("TrackStatus", car.TrackStatus);
@@ -89,7 +89,7 @@ void restoreResult(const StoredRow &row, int index)
     row.read("LastPitLap", car.LastPitLap);
     row.readIndex("StartPosition", car.StartPosition, Limits::Positions);
     row.read("LapsLed", car.LapsLed);
-    row.read("GreenFlagStops", car.GreenFlagStops);
+    row.read("GreenFlagStops", car.PlannedPitLap);
     row.read("PushToPass", car.PushToPassCount);
     row.read("TireType", car.TireType);
     car.GapOnTrack = -1; // not told

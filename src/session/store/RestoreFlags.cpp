@@ -101,7 +101,7 @@ void countSince(const TFlagInfo &last)
         const int green = laps > 0 && leaderOf(last.LeaderLap).ElapsedTime <= firstLap;
         session.GreenLaps += green;
         session.YellowLaps += laps - green;
-        session.FinishFlag = firstLap > 0;
+        session.CountsYellowLaps = firstLap > 0;
     }
     for (int lap = std::max(2, last.LeaderLap); lap <= leader.Laps; ++lap)
         session.LeadChanges += leaderOf(lap).Number != leaderOf(lap - 1).Number;
@@ -127,7 +127,7 @@ void findCaution()
 {
     for (const TFlagInfo &period : std::as_const(FlagPeriods))
         if (period.TrackStatus.startsWith(u'Y'))
-            SessionRecord.RaceRecordValue = leaderOf(period.LeaderLap).ElapsedTime;
+            SessionRecord.CautionStartTime = leaderOf(period.LeaderLap).ElapsedTime;
 }
 
 /// Heartbeats tell the start of a period to the second.
@@ -222,7 +222,7 @@ void restoreSessionStatus()
         session.TrackStatus = FlagOfPeriod(periods.last());
         session.SessionStatus = session.TrackStatus == u"C" ? u"Finished"_qs : u"In Progress"_qs;
     }
-    session.LastCrossingLine = firstFinisher();
+    session.FirstFinisher = firstFinisher();
     if (LiveOrder.size() > 1 && CompetitorList.has(LiveOrder[1].Index)) {
         const TCompetitorInfo &leader = std::as_const(CompetitorList)[LiveOrder[1].Index];
         session.LeaderNumber = leader.Number;
@@ -231,7 +231,7 @@ void restoreSessionStatus()
     if (session.RunType != u"R")
         for (const TCompetitorInfo &car : std::as_const(CompetitorList))
             session.LeaderLaps = std::max(session.LeaderLaps, car.CurrentLap);
-    session.RaceInfoState = int(
+    session.DifferentLeaders = int(
         std::count_if(CompetitorList.begin(), CompetitorList.end(),
                       [](const TCompetitorInfo &car) { return car.LapsLed > 0; })); // the leaders
     session.RaceTimeText = FormatSeconds(session.ElapsedSeconds, false, 0);

@@ -98,10 +98,10 @@ DateTime momentOf(const TCrossingInfo &crossing)
 
 void takeCrossing(TTimeLine &line, const TCrossingInfo &crossing)
 {
-    if (crossing.TOD <= line.LastCrossingElapsed)
+    if (crossing.TOD <= line.LastCrossingTOD)
         return;
-    line.LastCrossingElapsed = crossing.TOD;
-    line.LastCrossingLap = qint32(crossing.ElapsedTime);
+    line.LastCrossingTOD = crossing.TOD;
+    line.LastCrossingElapsed = qint32(crossing.ElapsedTime);
     line.LastCrossingNumber = crossing.Number;
     line.LastCrossingDateTime = crossing.DateTime;
     line.Enabled = true;

@@ -76,8 +76,8 @@ Sums measureBySections(TCompetitorInfo &car, const TCompetitorInfo *other)
             sums.reference += best;
         }
     }
-    car.ProjectionWork1 = qint32(behindReference);
-    car.ProjectionWork2 = qint32(behindOwn);
+    car.BehindReference = qint32(behindReference);
+    car.BehindOwnSections = qint32(behindOwn);
     return sums;
 }
 
@@ -93,7 +93,7 @@ Sums measureByLines(TCompetitorInfo &car, const TCompetitorInfo *other)
         sums.own = car.TimeToLine;
     sums.reference = other ? timeToLine(other->BestLap, line) : 0;
     if (sums.reference > 0)
-        car.ProjectionWork1 = qint32(car.TimeToLine - sums.reference);
+        car.BehindReference = qint32(car.TimeToLine - sums.reference);
     return sums;
 }
 
@@ -182,9 +182,9 @@ qint64 projectedTime(const TCompetitorInfo &car, const Sums &sums)
 {
     if (car.BestLapNumber > 0 && car.LapList.has(car.BestLapNumber)
         && car.LapList[car.BestLapNumber].LapTime > 0)
-        return car.LapList[car.BestLapNumber].LapTime + car.ProjectionWork3;
+        return car.LapList[car.BestLapNumber].LapTime + car.BehindOwnBest;
     if (HasTime(car.BestLap.LapTime))
-        return car.BestLap.LapTime + car.ProjectionWork3;
+        return car.BestLap.LapTime + car.BehindOwnBest;
     if (sums.reference > 0 && car.ElapsedTime > 0)
         if (const TCompetitorInfo *leader = carAt(LiveOrder, 1);
             leader && HasTime(leader->BestLapTime))
@@ -236,15 +236,15 @@ void projectQualifying(TCompetitorInfo &car, qint32 longestLap)
 
 void projectLap(TCompetitorInfo &car)
 {
-    car.ProjectionWork1 = car.ProjectionWork2 = car.ProjectionWork3 = 0;
+    car.BehindReference = car.BehindOwnSections = car.BehindOwnBest = 0;
     car.TimeToLine = 0;
     car.DriverID = -1;
     const TCompetitorInfo *other = referenceCar();
     const Sums sums = UseSectionTime ? measureBySections(car, other) : measureByLines(car, other);
     if (sums.own > 0)
-        car.ProjectionWork3 = qint32(car.TimeToLine - sums.own);
-    if (car.ProjectionWork3 == 0)
-        car.ProjectionWork3 = car.ProjectionWork2;
+        car.BehindOwnBest = qint32(car.TimeToLine - sums.own);
+    if (car.BehindOwnBest == 0)
+        car.BehindOwnBest = car.BehindOwnSections;
     measureLineLap(car);
     keepRollingLap(car);
     car.ProjectedTime = qint32(projectedTime(car, sums));
@@ -271,7 +271,7 @@ void UpdateQualifyingOrderFromCrossings(TCompetitorInfo &Car)
         projectLap(Car);
     } else {
         Car.TrackProgressPosition = Car.ProjectedTime = 0;
-        Car.ProjectionWork1 = Car.ProjectionWork2 = Car.ProjectionWork3 = 0;
+        Car.BehindReference = Car.BehindOwnSections = Car.BehindOwnBest = 0;
         Car.TrackProgressKey = qint32(Car.BestLapTime);
     }
     MarkChanged(Derived::TrackProgress);

@@ -192,8 +192,8 @@ bool putOnTrack(TCompetitorInfo &car, qint64 time)
 {
     const TCrossingInfo *crossing = lastCrossing(car, time);
     car.Status = crossing || car.Laps > 0 || isRace() ? u"Active"_qs : u"In Pit"_qs;
-    car.ProjectedTime = car.ProjectedLapTime = car.ProjectedPosition = 0;
-    car.ProjectionWork1 = car.ProjectionWork2 = car.ProjectionWork3 = 0;
+    car.ProjectedTime = car.ProjectedPosition = 0;
+    car.BehindReference = car.BehindOwnSections = car.BehindOwnBest = 0;
     car.TrackProgressKey = HasTime(car.BestLapTime) ? qint32(car.BestLapTime) : 0;
     car.GapOnTrack = crossing ? qint32(crossing->GapOnTrack) : 0;
     car.PriorCar = crossing ? crossing->PriorCar.text() : QString();
@@ -359,7 +359,7 @@ void rankField()
         MarkChanged(what);
         Ensure(what);
     }
-    ReplayState.Session.OptionValue3 = FindLastRunningCar();
+    ReplayState.Session.LastRunningCar = FindLastRunningCar();
 }
 
 } // namespace

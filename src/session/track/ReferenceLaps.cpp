@@ -93,11 +93,11 @@ void forEachClassLeader(Action action)
 void rebuildReferenceLaps()
 {
     const DynArray<TSectionData> &sections = TrackRecord.Sections;
-    BestSectionTimes = DynArray<TSectionTimes>(sections.size());
+    ShortestSectionTimes = DynArray<TSectionTimes>(sections.size());
     CautionLap.SectionTimes = DynArray<TSectionTimes>(sections.size());
     for (int index = 0; index < sections.size(); ++index) {
-        BestSectionTimes[index].Section = sections[index].Name;
-        BestSectionTimes[index].SectionTime = timeAt(250, sections[index]);
+        ShortestSectionTimes[index].Section = sections[index].Name;
+        ShortestSectionTimes[index].SectionTime = timeAt(250, sections[index]);
         CautionLap.SectionTimes[index].Lap = -1;
         CautionLap.SectionTimes[index].Section = sections[index].Name;
         CautionLap.SectionTimes[index].SectionTime = timeAt(50, sections[index]);

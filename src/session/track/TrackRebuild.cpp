@@ -271,7 +271,7 @@ void FindSpecialLines()
     track.PitControlLineIndex = std::max(0, FindOrAddTimeLine(track.PitControlLine, false));
     if (FindOrAddTimeLine(track.StartLine, false) < 0)
         track.StartLine = track.ControlLine;
-    track.TrackRecordValue = std::max(0, FindOrAddTimeLine(track.StartLine, false));
+    track.StartLineIndex = std::max(0, FindOrAddTimeLine(track.StartLine, false));
     track.OutLapSectionIndex = GetSectionIndex(track.OutLapSection);
     track.InLapSectionIndex = GetSectionIndex(track.InLapSection);
     PitSectionIndex = GetSectionIndex(PitSectionName);

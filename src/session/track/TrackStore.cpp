@@ -99,7 +99,7 @@ bool loadSections(const QString &condition, std::initializer_list<SqlValue> valu
     sections.clear();
     TrackRecord.TimeLines.clear();
     TrackRecord.TrackInfoText.clear();
-    TrackRecord.TrackSourceText.clear();
+    TrackRecord.TimeLineText.clear();
     do {
         const StoredRow row(query);
         TSectionData section;

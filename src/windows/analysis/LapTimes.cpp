@@ -359,7 +359,7 @@ CellLook TF3::lapLook(int column, int row) const
         look.text = CellLook::Unset;
     }
     if (markers.contains(u'A'))
-        look.frame = ColorHighlight;
+        look.frame = ColorAlternateTires;
     if (markers.contains(u'T')) {
         look.text = TowLapColor;
         if (look.background != CellLook::Unset

@@ -105,7 +105,7 @@ TEST_F(LapTimes, markersBecomeColours)
     TeamCarList = u"7,12"_qs;
     HighlightColor = Aqua;
     TCompetitorInfo &car = drive(u"7"_qs, u"41 42 43 50Y 60YP 70R"_qs);
-    car.LapAnalysisValue = 2;
+    car.BestRunStart = 2;
     car.LapList[1].MinimumGap = 500;
     drive(u"12"_qs, u"42"_qs);
     drive(u"71"_qs, u"42"_qs);

@@ -65,7 +65,7 @@ TEST_F(LapChartTest, LettersAreExportedAndPaintedAsColours)
     const CellView cell = m_grid.cell(2, 3);
     EXPECT_EQ(cell.text, u"12"_qs);
     EXPECT_EQ(cell.look.background, Yellow);
-    EXPECT_EQ(cell.look.frame, ColorMapMarker);
+    EXPECT_EQ(cell.look.frame, ColorInPits);
     EXPECT_EQ(cell.look.topLine, Black);
     EXPECT_EQ(m_grid.cell(3, 1).look.background, CellLook::Unset); // that K is no flag
 

@@ -222,7 +222,7 @@ TEST_F(RunningOrderTest, LineViewsShowTheCrossingsOfTheStartAndOfTheRestart)
     putOnRoad(u"1 2"_qs);
     SessionRecord.TrackStatus = u"Y"_qs;
     SessionRecord.ElapsedSeconds = 500;
-    TrackRecord.TrackRecordValue = TrackRecord.ControlLineIndex = 0;
+    TrackRecord.StartLineIndex = TrackRecord.ControlLineIndex = 0;
     for (const QChar flag : u"UGYG"_qs) {
         const int lap = LapLineCrossings.size();
         TLineCrossings &line = LapLineCrossings.append().Lines.append();

@@ -90,10 +90,10 @@ TEST_F(PitWindowsTest, aStopThatGaveNoFuelBringsTheNextOneForward)
         return window.sgdPitStops.text(PitFuel, 1);
     };
     EXPECT_EQ(withMinimum(u"10"_qs), u"9.5 g");
-    EXPECT_EQ(car->GreenFlagStops, 69);
+    EXPECT_EQ(car->PlannedPitLap, 69);
     EXPECT_EQ(withMinimum(u"soon"_qs), u"9.5 g");
     EXPECT_EQ(withMinimum(u"15"_qs), u"-3.0 g");
-    EXPECT_EQ(car->GreenFlagStops, 51);
+    EXPECT_EQ(car->PlannedPitLap, 51);
 }
 
 TEST_F(PitWindowsTest, aDeletedStopGaveNoFuel)

@@ -261,7 +261,7 @@ TEST_F(ScoreboardTest, laterColoursOverrideEarlierOnes)
     EXPECT_EQ(cell.look.background, Aqua);
     car.PushToPassActive = true;
     car.PushToPassRemaining = 3;
-    car.Location.TelemetryValue3 = 142.6;
+    car.Location.PushToPassLeft = 142.6;
     scoreboardCellRule(u"P2P"_qs)(cell, car, style);
     EXPECT_EQ(cell.text, u"3/143"_qs);
 }

@@ -153,10 +153,10 @@ TEST_F(CarsOnMap, MarkersTellWhatACarIs)
         {[](auto &car) { car.CarColor = Aqua; }, CarMarker::Round, Aqua},
         {[](auto &car) { car.Position = car.LiveProjectedPosition = 1; }, CarMarker::Diamond, Lime},
         {[](auto &car) { car.LapsBehindLeader = 1; }, CarMarker::Square, m_look.SlowColor},
-        {[](auto &car) { car.Status = u"In Pit"_qs; }, CarMarker::Round, ColorMapMarker},
+        {[](auto &car) { car.Status = u"In Pit"_qs; }, CarMarker::Round, ColorInPits},
         {[](auto &car) {
              car.Status = u"In Pit"_qs;
-             car.LastCrossingLineName = u"YC"_qs;
+             car.PitEntryStatus = u"YC"_qs;
          },
          CarMarker::Round, Yellow},
         {[](auto &car) { car.Number = u"S1"_qs; }, CarMarker::Round, Red},

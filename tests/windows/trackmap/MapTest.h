@@ -78,7 +78,7 @@ protected:
         car.Location.LineDistance = metres;
         car.Location.CurrentSectionIndex = car.Location.LastTimeLineIndex = int(metres / 1000);
         car.Location.LastTrackLineIndex = car.Location.LastTimeLineIndex;
-        car.Location.LineValue = now();
+        car.Location.LastMovedDateTime = now();
     }
 
     /// The simulated track's map, and a race on it that has gone on for a while.

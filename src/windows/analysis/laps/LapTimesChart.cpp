@@ -87,7 +87,7 @@ void LapTimesChart::addCar(const TCompetitorInfo &car, LapColumn &laps)
                       .best = isSection ? top.best : bestLap,
                       .nonTow = isSection ? 0 : timeOrNone(car.BestValidLapTime),
                       .bestLap = isSection ? 0 : car.BestLapNumber,
-                      .bestRunStart = car.LapAnalysisValue});
+                      .bestRunStart = car.BestRunStart});
 }
 
 std::vector<int> LapTimesChart::ranked(qint64 Car::*time) const

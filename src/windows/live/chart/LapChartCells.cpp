@@ -79,7 +79,7 @@ CellLook lapChartLook(const LapChartCell &cell, int row, const LapChartLookOptio
     if (has(u'-'))
         look.topLine = isDark ? Silver : Black;
     if (has(u'P'))
-        look.frame = isDark ? BrightenColorByPercent(ColorMapMarker, 45) : ColorMapMarker;
+        look.frame = isDark ? BrightenColorByPercent(ColorInPits, 45) : ColorInPits;
     return look;
 }
 

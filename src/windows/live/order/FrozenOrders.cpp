@@ -55,8 +55,8 @@ void noteLapsDownAtFreeze()
         if (!DisplayCompetitors().has(place.Index))
             continue;
         TCompetitorInfo &car = DisplayCompetitors()[place.Index];
-        car.GridValue = car.ClassLapsDown;
-        car.GridFlag = car.ClassLapsDown != 0;
+        car.CautionLapsDown = car.ClassLapsDown;
+        car.LappedAtCaution = car.ClassLapsDown != 0;
     }
 }
 

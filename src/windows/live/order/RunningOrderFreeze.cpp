@@ -87,7 +87,7 @@ void TfrmRunningOrder::BuildStartGridOrder()
 {
     if (!mnuStartGrid.isChecked() || !beginLineView())
         return;
-    const int startLine = TrackRecord.TrackRecordValue;
+    const int startLine = TrackRecord.StartLineIndex;
     if (m_lineView.lap < 0)
         m_lineView = {findStartLap(startLine), startLine};
     const TLineCrossings *at = m_lineView.crossings();

@@ -150,8 +150,8 @@ private:
         row.GapToListed += qint32(std::exchange(m_carried, 0));
         if (m_options.excludeOtherClasses)
             row.Gap = row.GapToListed;
-        row.LapsDownAtFreeze = car.GridValue;
-        row.LappedAtFreeze = car.GridFlag;
+        row.LapsDownAtFreeze = car.CautionLapsDown;
+        row.LappedAtFreeze = car.LappedAtCaution;
         return row;
     }
 
@@ -220,7 +220,7 @@ TRunningOrderArray buildRunningOrder(const OrderOptions &options,
 QString lastCarCaption()
 {
     QStringList parts;
-    if (const TCompetitorInfo *first = shownCar(ShownSession().LastCrossingLine))
+    if (const TCompetitorInfo *first = shownCar(ShownSession().FirstFinisher))
         parts += u"First Car Checker: "_qs + first->Number;
     if (const TCompetitorInfo *last = shownCar(FindLastRunningCar()))
         parts += u"Last Car On Lap: "_qs + last->Number;

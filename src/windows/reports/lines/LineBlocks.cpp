@@ -199,7 +199,7 @@ void LineBlocks::PlaceCrossing(const TCrossingInfo &crossing, int leaderLap)
 
 void LineBlocks::startOver()
 {
-    SessionRecord.LineChartValue = 0;
+    SessionRecord.LastChartedRow = 0;
     LapLineCrossings.clear();
     for (TCompetitorInfo &car : CompetitorList)
         car.LineChartSlot = 0;
@@ -234,7 +234,7 @@ bool LineBlocks::ReadLineCrossings()
     Query log = SessionDatabase.query(
         u"SELECT Number, TimeLine, ElapsedTime, TrackStatus, CrossingStatus, Lap, TOD, LeaderLap, "
         "IDX FROM LineCrossingLog WHERE IDX > ? ORDER BY IDX LIMIT ?"_qs,
-        {SessionRecord.LineChartValue, RowsPerStep});
+        {SessionRecord.LastChartedRow, RowsPerStep});
     struct LoggedCrossing
     {
         TCrossingInfo crossing;
@@ -243,7 +243,7 @@ bool LineBlocks::ReadLineCrossings()
     std::vector<LoggedCrossing> rows;
     int count = 0;
     for (; log.next(); ++count) {
-        SessionRecord.LineChartValue = qint32(log.integer(Row));
+        SessionRecord.LastChartedRow = qint32(log.integer(Row));
         if (std::ranges::any_of(std::array{Number, Line, Elapsed, Flag, Status, Lap, TOD},
                                 [&log](int column) { return log.isNull(column); }))
             continue;

@@ -203,7 +203,7 @@ void TfrmPitWindows::fillGrid()
         FuelPlan plan;
         if (isRace) {
             plan = fuelPlan(*car, mnuUseIndividualMaxLaps.isChecked());
-            car->GreenFlagStops = plan.nextStop;
+            car->PlannedPitLap = plan.nextStop;
         }
         fillRow(row,
                 pitRow(*car, plan, {mnuFullName.isChecked(), mnuIncludeStintlength.isChecked()}),
@@ -286,7 +286,7 @@ void TfrmPitWindows::showChart(std::vector<CarBars> cars)
                         .drivers = mnuDrawDriver.isChecked(),
                         .stopLaps = mnuDrawPitLap.isChecked(),
                         .stintLengths = mnuIncludeStintlength.isChecked(),
-                        .alternateTires = ColorHighlight},
+                        .alternateTires = ColorAlternateTires},
                        std::move(cars));
 }
 

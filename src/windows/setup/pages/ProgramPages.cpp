@@ -203,7 +203,7 @@ void buildColorsPage(SetupPage &page, SetupHost &host)
     addColor(page, u"Session Best", ColorSessionBest);
     addColor(page, u"Personal Best", ColorPersonalBest);
     addColor(page, u"Lapped Car", ColorLappedCar);
-    addColor(page, u"In the Pit", ColorMapMarker);
+    addColor(page, u"In the Pit", ColorInPits);
     page.group(u"Windows");
     page.color(u"Background",
                {[] { return shell().mainForm()->color(); },

@@ -210,7 +210,7 @@ void buildTrackMapPage(SetupPage &page, SetupHost &)
                  &menu.mnuDisplayPostPitCar, &menu.mnuHidePitCars});
     page.group(u"Colors");
     const std::pair<QStringView, Color &> colors[] = {
-        {u"Track", look.TrackColor},      {u"Pit Lane", ColorMapMarker},
+        {u"Track", look.TrackColor},      {u"Pit Lane", ColorInPits},
         {u"Background", look.BGColor},    {u"Labels", look.LabelColor},
         {u"Team Car", look.TeamCarColor}, {u"Leader", look.LeaderColor},
         {u"Slow Car", look.SlowColor}};

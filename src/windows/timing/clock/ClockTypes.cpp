@@ -413,7 +413,7 @@ void mostImproved(Clock &clock)
 
 void totalPasses(Clock &clock)
 {
-    clock.text = QString::number(session().SeriesOverallValue);
+    clock.text = QString::number(session().TotalPasses);
 }
 
 void manufacturerPoints(Clock &clock)
@@ -459,9 +459,9 @@ void weather(Clock &clock)
         text += u" DewPoint: "_qs + temperature(air.DewPoint);
     if (air.HeatIndex > 0)
         text += u"HeatIndex: "_qs + temperature(air.HeatIndex);
-    if (air.WeatherExtra > 0)
+    if (air.WeatherTime > 0)
         text += u"@ "_qs
-            + formatDateTime(u"h:nn:ss"_qs, air.WeatherExtra + SessionRecord.TODOffsetHours / 24.0);
+            + formatDateTime(u"h:nn:ss"_qs, air.WeatherTime + SessionRecord.TODOffsetHours / 24.0);
 }
 
 using enum ClockType::Trait;

@@ -35,7 +35,7 @@ GapMarker baseColors(Car &car, const MarkerOptions &options)
     GapMarker marker{.fill = car.Position == 1 ? options.clLeader : ownColor(car, options),
                      .outline = car.PenColor};
     if (isInPitLane(car) && !isOurs(car))
-        marker.fill = ColorMapMarker;
+        marker.fill = ColorInPits;
     if (isInPitLane(car) && car.Position == 1 && ShownSession().RunType == u"R")
         marker.outline = options.clLeader;
     else
@@ -43,20 +43,11 @@ GapMarker baseColors(Car &car, const MarkerOptions &options)
     return marker;
 }
 
-/// As its telemetry told a short while ago.
-bool hasStopped(Car &car)
+void raiseAlarm(GapMarker &marker, const MarkerOptions &options)
 {
-    const double since = (now() - car.Location.TelemetryValue2) * SecondsPerDay;
-    const double lap = double(car.LastLapTime) / unitsPerSecond(ShownSession());
-    return car.Location.LineFlag && since < std::max(180.0, 3 * lap);
-}
-
-void raiseAlarm(GapMarker &marker, Car &car, const MarkerOptions &options)
-{
-    const bool stands = hasStopped(car);
-    marker.fill = options.flashIsOn ? options.clSlowCar : stands ? Red : White;
-    if (!options.flashIsOn || stands)
-        marker.outline = options.flashIsOn ? Red : options.clSlowCar;
+    marker.fill = options.flashIsOn ? options.clSlowCar : White;
+    if (!options.flashIsOn)
+        marker.outline = options.clSlowCar;
 }
 
 /// Lapped in a race, else on an out lap.
@@ -82,7 +73,7 @@ GapMarker gapMarker(const TCompetitorInfo &car, const MarkerOptions &options)
     GapMarker marker = baseColors(car, options);
     if (options.highlightSlowInSection && car.Status == u"Active"
         && isSlowInSection(car, options.SlowThreshold))
-        raiseAlarm(marker, car, options);
+        raiseAlarm(marker, options);
 
     const auto rim = [&](Color color) {
         marker.outline = options.tireType ? marker.outline : color;

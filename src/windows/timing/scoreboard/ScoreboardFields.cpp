@@ -344,7 +344,7 @@ constexpr ScoreboardField Fields[] = {
     {u"Pits", number<&Car::PitStops>},
     {u"BestSpeed", number<&Car::BestLapSpeed>, speed},
     {u"LastSpeed", number<&Car::LastLapSpeed>, speed},
-    {u"Pace", number<&Car::PaceValue>, speed},
+    {u"Pace", number<&Car::SpeedToLeader>, speed},
     {u"Make", text<&Car::Make>},
     {u"Sponsor", text<&Car::Sponsor>},
     {u"Average", averageLap, timeText},

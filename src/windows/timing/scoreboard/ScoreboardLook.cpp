@@ -121,7 +121,7 @@ void tire(CellView &cell, Car &, Style &)
 {
     cell.look.alignment = Qt::AlignHCenter;
     if (cell.text.startsWith(u'A'))
-        paint(cell.look, ColorHighlight, White);
+        paint(cell.look, ColorAlternateTires, White);
     else if (cell.text.startsWith(u'P'))
         paint(cell.look, Black, White);
     else if (cell.text.startsWith(u'W'))
@@ -136,7 +136,7 @@ void overtake(CellView &cell, Car &car, Style &)
     if (!car.PushToPassActive)
         return;
     paint(cell.look, Lime);
-    cell.text = QString::number(roundToInt(car.Location.TelemetryValue3));
+    cell.text = QString::number(roundToInt(car.Location.PushToPassLeft));
     if (car.PushToPassRemaining > 0)
         cell.text.prepend(QString::number(car.PushToPassRemaining) + u'/');
 }

@@ -145,7 +145,7 @@ private:
 
     void addShadows()
     {
-        if (const TCompetitorInfo &team = TeamCarRecord(); !team.SeriesFlag)
+        if (const TCompetitorInfo &team = TeamCarRecord(); !team.OffTrack)
             addShadow(&team, PitStopTime, PitStopRange, m_look.PostPitCarColor);
         const SecondShadow &second = SecondPostPitCar;
         const auto units = [](double seconds) { return roundToInt32(seconds * timeUnits(1000)); };

@@ -113,10 +113,10 @@ private:
             m_marker.fill = m_look.LeaderColor;
         const QString &line = m_car.Location.LastTimeLine;
         if ((line.startsWith(u'P') && line != PitOutLine) || (m_isInPit && !m_isTeamCar)) {
-            m_marker.fill = ColorMapMarker;
+            m_marker.fill = ColorInPits;
             if (m_isRace && m_car.Position == 1)
                 m_marker.outline = ContrastingTextColor(m_look.BGColor, Black);
-            const QString &stop = m_car.LastCrossingLineName; // the flag, and whether it was open
+            const QString &stop = m_car.PitEntryStatus; // the flag, and whether it was open
             if (m_isRace && m_menu.mnuHighlightYellowPitStop.isChecked() && stop.startsWith(u'Y')
                 && !stop.startsWith(u"YO"))
                 paint(Yellow, Red);
@@ -131,7 +131,7 @@ private:
     void tyreColors()
     {
         if (m_showsTyres)
-            m_marker.outline = m_car.TireType.contains(u'A') ? ColorHighlight
+            m_marker.outline = m_car.TireType.contains(u'A') ? ColorAlternateTires
                 : m_car.TireType.contains(u'W')              ? Aqua
                                                              : Black;
     }
@@ -259,7 +259,7 @@ bool isOnMap(const TCompetitorInfo &car, const MapScene &scene)
     const bool isShown = hasPitStatus(car)
         ? car.Status != u"IN PIT" && !menu.mnuHidePitCars.isChecked()
         : car.Status == u"Active";
-    if (!isShown || car.SeriesFlag || car.Number == u"PPS" || TrackRecord.TimeLines.isEmpty()
+    if (!isShown || car.OffTrack || car.Number == u"PPS" || TrackRecord.TimeLines.isEmpty()
         || TrackRecord.SplitSectionCount == 0)
         return false;
     if (car.Number.startsWith(u"PC") && isFlag(session.TrackStatus, u"G"))

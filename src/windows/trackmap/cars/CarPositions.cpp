@@ -96,8 +96,8 @@ Stretch stretchOf(int section)
 /// Some car has crossed it lately. Nobody waits at a line that has failed.
 bool isWorking(const TTimeLine &line, const TCompetitorInfo &car)
 {
-    return line.LastCrossingLap > 0 && line.Distance >= 0
-        && car.Location.LastCrossingTime - qint64(line.LastCrossingLap) < timeUnits(300'000);
+    return line.LastCrossingElapsed > 0 && line.Distance >= 0
+        && car.Location.LastCrossingTime - qint64(line.LastCrossingElapsed) < timeUnits(300'000);
 }
 
 /// A section may hold further lines: those of speed traps, the control line in the pit lane, all
@@ -148,7 +148,7 @@ void interpolate(TCompetitorInfo &car)
         ShownSession().ElapsedSeconds * double(timeUnits(1000)) - double(car.LastLineTime);
     const double metres = section.Length * MetresPerMile * std::clamp(spent / time, 0.0, 1.0);
     location.LineDistance = location.EstimatedDistance = onLap(section.StartDistance + metres);
-    location.LineValue = now();
+    location.LastMovedDateTime = now();
 }
 
 /// The limit for the car behind one at this distance.
@@ -171,7 +171,7 @@ void EstimateCarPosition(TCompetitorInfo &car, const EstimateRules &rules)
     TTelemetryData &location = car.Location;
     const int section = sectionOf(car, rules);
     const DateTime moment = now();
-    const DateTime moved = std::exchange(location.LineValue, moment);
+    const DateTime moved = std::exchange(location.LastMovedDateTime, moment);
     const double milliseconds = moved > 0 ? std::max(0.0, moment - moved) * MillisecondsPerDay : 0;
 
     Stretch stretch = stretchOf(section);

@@ -33,7 +33,7 @@ void MapLook::keepOwn(const SettingsSection &section)
         {u"EdgeWidth", &EdgeWidth},
         {u"PostPitSize", &PostPitSize},
         {u"TrackColor", &TrackColor},
-        {u"PitColor", &ColorMapMarker},
+        {u"PitColor", &ColorInPits},
         {u"LabelColor", &LabelColor},
         {u"BGColor", &BGColor},
         {u"LeaderColor", &LeaderColor},
@@ -65,7 +65,7 @@ void MapLook::keepCommon(const SettingsSection &section)
     section.keep(u"CautionSpeed"_qs, CautionSpeed);
     section.keep(u"TowTimeLines"_qs, TowTimeLines);
     if (section.name() == u"TrackMap") {
-        section.keep(u"AlternateTireColor"_qs, ColorHighlight);
+        section.keep(u"AlternateTireColor"_qs, ColorAlternateTires);
         section.keep(u"GPSSpeedThreshold"_qs, GPSSpeedThreshold);
     }
     if (section.isSaving())

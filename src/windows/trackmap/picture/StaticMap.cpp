@@ -26,7 +26,7 @@ void DrawPitLane(MapCanvas &canvas)
     const char16_t status = ShownSession().PitLaneStatus;
     const Color color = status == u'C'     ? Red
         : status == u'M' || status == u'P' ? look.CautionColor
-                                           : ColorMapMarker;
+                                           : ColorInPits;
     canvas.band(wholeLine(canvas.scene.geometry.PitScreenPoints, look.SmoothFactor), color,
                 look.TrackWidth / 2);
 }

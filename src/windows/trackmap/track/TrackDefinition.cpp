@@ -114,7 +114,7 @@ void writeTrack(SettingsFile &file)
 
     const QString custom = u"CustomSections"_qs;
     file.eraseSection(custom);
-    file.setInteger(custom, u"Count"_qs, track.MapValue = 0);
+    file.setInteger(custom, u"Count"_qs, track.CustomSectionCount = 0);
     size_t index = 0;
     for (const TSectionData &section : std::as_const(track.Sections)) {
         file.setText(u"Sections"_qs, numbered(u"Section"_qs, index++), section.Name);
@@ -123,7 +123,7 @@ void writeTrack(SettingsFile &file)
         writeSection(file, section);
         if (section.SectionType.contains(u'C')) {
             file.setText(custom, section.Name, section.Alias);
-            file.setInteger(custom, u"Count"_qs, ++track.MapValue);
+            file.setInteger(custom, u"Count"_qs, ++track.CustomSectionCount);
         }
     }
     for (const TTimeLine &line : std::as_const(track.TimeLines)) {
@@ -326,7 +326,7 @@ QString LoadTrackDefinition(MapGeometry &geometry)
     geometry.OffsetX = file.integer(Track, u"X"_qs, geometry.OffsetX);
     geometry.OffsetY = file.integer(Track, u"Y"_qs, geometry.OffsetY);
     track.TrackInfoText.clear();
-    track.TrackSourceText.clear();
+    track.TimeLineText.clear();
     return isTrackRecord(record) ? record : QString();
 }
 

@@ -288,7 +288,7 @@ void TfrmCarTracker::showCaption()
 
 void TfrmCarTracker::styleStrips()
 {
-    styleStrip(*txtCarsInPit, look.CarFont, ColorMapMarker);
+    styleStrip(*txtCarsInPit, look.CarFont, ColorInPits);
     styleStrip(*txtAnnouncements, look.CarFont, look.BGColor);
 }
 

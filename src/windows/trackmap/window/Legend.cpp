@@ -50,7 +50,7 @@ void drawLegend(QPainter &painter, int height, const MapScene &scene)
         {u"TRACK"_qs, showsFlag ? greenFlagColor(look.BGColor) : look.TrackColor},
         {u"YELLOW FLAG"_qs, look.CautionColor},
         {u"RED FLAG"_qs, Red},
-        {u"PIT LANE"_qs, ColorMapMarker}};
+        {u"PIT LANE"_qs, ColorInPits}};
     const int width = std::clamp(look.TrackWidth, 1, unit);
     for (const auto &[text, color] : bands) {
         painter.fillRect(QRect(pen.place - QPoint(unit, width / 2), QSize(2 * unit, width)),
@@ -82,7 +82,7 @@ std::vector<LegendEntry> legendCars(const MapScene &scene)
             isRace ? u"Race Leader"_qs : u"Leader"_qs);
     add(CarMarker::Round, DefaultCarColor, 2, u"On Track"_qs);
     if (!scene.menu.mnuHidePitCars.isChecked())
-        add(CarMarker::Round, ColorMapMarker, 2, u"In Pit Lane"_qs);
+        add(CarMarker::Round, ColorInPits, 2, u"In Pit Lane"_qs);
     add(CarMarker::Square, scene.look.SlowColor, DisplayOrder().size() - 1,
         isRace ? u"Lapped Cars"_qs : u"Out Lap"_qs);
     return entries;

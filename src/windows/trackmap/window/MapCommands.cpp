@@ -58,7 +58,7 @@ void UnstickCars()
     for (TCompetitorInfo &car : DisplayCompetitors())
         car.Location.LastCrossingTime = 0;
     for (TTimeLine &line : TrackRecord.TimeLines)
-        line.LastCrossingLap = 0;
+        line.LastCrossingElapsed = 0;
 }
 
 void validateTrackmap()
@@ -195,7 +195,7 @@ void TfrmCarTracker::connectColors()
     };
     const std::pair<MenuItem &, Color *> colors[] = {
         {menu.mnuSetTrackColor, &look.TrackColor},
-        {menu.mnuPitColor, &ColorMapMarker},
+        {menu.mnuPitColor, &ColorInPits},
         {menu.mnuSetLabelColor, &look.LabelColor},
         {menu.mnuSetBackgroundColor, &look.BGColor},
         {menu.mnuCautionColor, &look.CautionColor},
@@ -206,7 +206,7 @@ void TfrmCarTracker::connectColors()
         {menu.mnusetOthersColor, &look.NonTop6Color},
         {menu.mnusetBumpColor, &look.BumpColor},
         {menu.mnuProjP1Color, &look.ProjP1Color},
-        {menu.mnuAlternateTireColor, &ColorHighlight},
+        {menu.mnuAlternateTireColor, &ColorAlternateTires},
         {menu.mnuDeltaR1, &ColorDeltaR1},
         {menu.mnuDeltaR2, &ColorDeltaR2},
         {menu.mnuDeltaR3, &ColorDeltaR3},
