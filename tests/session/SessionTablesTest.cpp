@@ -23,7 +23,7 @@ Session: IDX INTEGER, SessionCode TEXT(4), Number TEXT(4), TransponderID INTEGER
     LastPitLap INTEGER, StartPosition INTEGER, LapsLed INTEGER, LeaderLap INTEGER, TimeStamp
     DATETIME, QRank INTEGER, TrackTemp REAL, AmbTemp REAL, Humidity REAL, Pressure REAL,
     WindSpeed REAL, WindDirection TEXT(10), DewPoint REAL, HeatIndex REAL, WindChill REAL,
-    RainToday REAL, RainYesterday REAL, PlannedPitLap INTEGER, PushToPass INTEGER, TireType
+    RainToday REAL, RainYesterday REAL, GreenFlagStops INTEGER, PushToPass INTEGER, TireType
     TEXT, GapOnTrack INTEGER, PriorCar TEXT(4), WUTime INTEGER, L1Time INTEGER, L2Time
     INTEGER, L3Time INTEGER, L4Time INTEGER, QTime INTEGER, QLaps INTEGER, QStatus INTEGER
 SessionLog: IDX INTEGER, SessionCode TEXT(4), Number TEXT(4), TransponderID INTEGER, Class
