@@ -1,0 +1,52 @@
+#pragma once
+
+#include "LapStatistics.h"
+
+/// What cars, runs and times are asked everywhere: ask here, and never compare the texts and
+/// figures that stand for it. Flags have theirs in Flags.h.
+
+/// What TCompetitorInfo::Status says, also in tables and snapshots. A feed may tell other texts.
+namespace CarStatus {
+inline const QString Active = u"Active"_qs;
+inline const QString Stalled = u"(Active)"_qs;
+inline const QString InPits = u"In Pit"_qs;
+inline const QString NotBeenOut = u"IN PIT"_qs; ///< since it was entered
+} // namespace CarStatus
+
+inline bool isActive(const TCompetitorInfo &car)
+{
+    return car.Status == CarStatus::Active;
+}
+/// In the pits, also before its first run.
+inline bool isInPits(const TCompetitorInfo &car)
+{
+    return QStringView(car.Status).trimmed().compare(CarStatus::InPits, Qt::CaseInsensitive) == 0;
+}
+/// In the pits, as far as anybody knows: it was entered, and not seen running since.
+inline bool hasNotBeenOut(const TCompetitorInfo &car)
+{
+    return car.Status == CarStatus::NotBeenOut;
+}
+/// In the pits after a run.
+inline bool hasComeIn(const TCompetitorInfo &car)
+{
+    return isInPits(car) && !hasNotBeenOut(car);
+}
+
+/// Ranked by laps and time; any other run goes by the best lap. What the replay remote shows is of
+/// the same run.
+inline bool isRace(const TSessionInfo &session = SessionRecord)
+{
+    return session.RunType.compare(u"R", Qt::CaseInsensitive) == 0;
+}
+
+/// The time of a section in a lap, 0 = none.
+inline qint32 sectionTime(const DynArray<TSectionTimes> &sections, int index)
+{
+    const qint32 time = sections.has(index) ? sections[index].SectionTime : 0;
+    return HasTime(time) ? time : 0;
+}
+inline qint32 sectionTime(const TLapTimes &lap, int index)
+{
+    return sectionTime(lap.SectionTimes, index);
+}
