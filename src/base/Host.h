@@ -31,7 +31,7 @@ struct Host
     std::function<void()> sessionCleared = [] {};
     /// Work that can wait, in short steps until one returns false. By default it is done at once.
     using Step = std::function<bool()>;
-    std::function<void(Step step)> byAndBy = [](Step step) {
+    std::function<void(Step step)> byAndBy = [](const Step &step) {
         while (step()) {
         }
     };
