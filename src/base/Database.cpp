@@ -1,83 +1,13 @@
-#include "Database.h"
+#include "DatabaseConnection.h"
 
 #include "Guarded.h"
 #include "TextLiterals.h"
 
-#include <QFile>
 #include <QFileInfo>
-#include <QHash>
-#include <QLockFile>
 #include <QRegularExpression>
 #include <QScopeGuard>
 
-#include <sqlite3.h>
-
 #include <cstring>
-#include <filesystem>
-#include <future>
-
-struct DatabaseConnection
-{
-    struct Closer
-    {
-        void operator()(sqlite3 *handle) const
-        {
-            while (sqlite3_stmt *statement = sqlite3_next_stmt(handle, nullptr))
-                sqlite3_finalize(statement);
-            sqlite3_close(handle);
-        }
-    };
-
-    std::unique_ptr<QLockFile> lock;
-    std::unique_ptr<sqlite3, Closer> handle; ///< null when closed, with all its statements
-    QHash<QString, sqlite3_stmt *> idle; ///< prepared queries that nobody reads, by their text
-    std::future<void> writingBack; ///< of the write-ahead log, by another thread
-
-    void check(int result) const
-    {
-        if (result != SQLITE_OK && result != SQLITE_ROW && result != SQLITE_DONE)
-            throw DatabaseError(sqlite3_errmsg(handle.get()));
-    }
-
-    sqlite3_stmt *prepare(const QString &sql) const
-    {
-        const QByteArray text = sql.toUtf8();
-        sqlite3_stmt *statement = nullptr;
-        const char *rest = nullptr;
-        check(sqlite3_prepare_v2(handle.get(), text, int(text.size()), &statement, &rest));
-        if (!statement || !QByteArrayView(rest).trimmed().isEmpty()) {
-            sqlite3_finalize(statement);
-            throw DatabaseError("one SQL statement is expected");
-        }
-        return statement;
-    }
-
-    /// Runs any number of statements; the first value of the last row.
-    QByteArray run(const QString &sql) const
-    {
-        QByteArray value;
-        const auto keepValue = [](void *kept, int, char **values, char **) {
-            *static_cast<QByteArray *>(kept) = values[0];
-            return 0;
-        };
-        check(sqlite3_exec(handle.get(), sql.toUtf8(), keepValue, &value, nullptr));
-        return value;
-    }
-
-    bool isWritingBack() const
-    {
-        return writingBack.valid()
-            && writingBack.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
-    }
-
-    void close()
-    {
-        writingBack = {}; // waits for its end
-        idle.clear();
-        handle.reset();
-        lock.reset();
-    }
-};
 
 namespace {
 
@@ -87,17 +17,6 @@ QHash<QString, Database *> &databases()
 {
     static QHash<QString, Database *> all;
     return all;
-}
-
-/// Keeps a database file for one user. SQLite alone would let a second copy of the program open it,
-/// and empty or move it.
-std::unique_ptr<QLockFile> locked(const QString &file)
-{
-    auto lock = std::make_unique<QLockFile>(file + u".lock"_qs);
-    lock->setStaleLockTime(0);
-    if (!lock->tryLock() && lock->error() == QLockFile::LockFailedError)
-        throw DatabaseError("the file is in use");
-    return lock;
 }
 
 constexpr int LongLog = 4000; ///< pages
@@ -124,28 +43,6 @@ int afterCommit(void *connection, sqlite3 *handle, const char *, int pages)
                            QByteArray(sqlite3_db_filename(handle, "main")), QByteArray());
         });
     return SQLITE_OK;
-}
-
-/// A connection that has not read or written anything yet.
-std::shared_ptr<DatabaseConnection> connectionTo(const QString &file)
-{
-    // Memory statistics would cost a lock for every block.
-    [[maybe_unused]] static const int configured = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
-    auto connection = std::make_shared<DatabaseConnection>();
-    connection->lock = locked(file);
-    sqlite3 *handle = nullptr;
-    const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX;
-    const int result = sqlite3_open_v2(file.toUtf8(), &handle, flags, nullptr);
-    connection->handle.reset(handle);
-    connection->check(result);
-    sqlite3_busy_timeout(handle, 1000);
-    return connection;
-}
-
-void checkForDamage(const DatabaseConnection &connection)
-{
-    if (const QByteArray fault = connection.run(u"PRAGMA quick_check(1)"_qs); fault != "ok")
-        throw DatabaseError(fault.toStdString());
 }
 
 std::shared_ptr<DatabaseConnection> connected(const QString &file, const QString &table,
@@ -297,18 +194,6 @@ void Database::takeMemoryTables(const QByteArray &tables)
                                            SQLITE_DESERIALIZE_FREEONCLOSE));
 }
 
-bool Database::isSound(const QString &file)
-{
-    if (!QFileInfo::exists(file))
-        return false;
-    try {
-        checkForDamage(*connectionTo(file));
-        return true;
-    } catch (const DatabaseError &) {
-        return false;
-    }
-}
-
 void Database::trust(const QString &file)
 {
     m_trusted = QFileInfo(file).absoluteFilePath();
@@ -431,109 +316,6 @@ QStringList Database::tables() const
 bool Database::hasTable(const QString &name) const
 {
     return tables().contains(name, Qt::CaseInsensitive);
-}
-
-void Database::copyTo(const QString &file, const QString &schema)
-{
-    endTransaction();
-    const QString path = QFileInfo(file).absoluteFilePath();
-    waitUntilLeft(path);
-    const auto lock = locked(path);
-    const bool isNew = !QFileInfo::exists(path);
-    bool copied = false;
-    query(u"ATTACH ? AS target"_qs, {path}).next();
-    const auto detach = qScopeGuard([&] {
-        sqlite3_exec(handle(), "ROLLBACK", nullptr, nullptr, nullptr);
-        sqlite3_exec(handle(), "DETACH target", nullptr, nullptr, nullptr);
-        if (isNew && !copied)
-            QFile::remove(path);
-    });
-
-    if (isNew) // nothing can be lost, and opening it waits for the disk anyway
-        execute(u"PRAGMA target.synchronous = OFF"_qs);
-
-    struct Item
-    {
-        QString type, name, sql;
-    };
-    std::vector<Item> items;
-    Query rows = query(u"SELECT type, name, sql FROM %1.sqlite_schema WHERE sql NOT NULL "
-                       "AND type IN ('table', 'index') AND name NOT LIKE 'sqlite!_%' ESCAPE '!' "
-                       "ORDER BY type = 'index'"_qs.arg(schema));
-    while (rows.next())
-        items.push_back({rows.text(0), quoted(rows.text(1)), rows.text(2)});
-
-    execute(u"BEGIN"_qs);
-    for (Item &item : items) {
-        execute(u"DROP %1 IF EXISTS target.%2"_qs.arg(item.type, item.name));
-        const qsizetype keyword = item.sql.indexOf(item.type, 0, Qt::CaseInsensitive);
-        execute(item.sql.insert(keyword + item.type.size() + 1, u"target."_qs));
-    }
-    // With the same indexes on both sides SQLite copies the records as they are.
-    for (const Item &item : items) {
-        if (item.type == u"table")
-            execute(u"INSERT INTO target.%1 SELECT * FROM %2.%1"_qs.arg(item.name, schema));
-    }
-    execute(u"COMMIT"_qs);
-    copied = true;
-}
-
-Outcome Database::copyFile(const QString &from, const QString &to)
-{
-    const QString path = QFileInfo(to).absoluteFilePath();
-    const QString part = path + u".part"_qs;
-    try {
-        if (const auto lock = locked(path); !QFileInfo::exists(from))
-            return {false, from + u" is missing"_qs};
-        QFile::remove(part);
-        DatabaseConnection source;
-        sqlite3 *handle = nullptr;
-        const int flags = SQLITE_OPEN_READONLY | SQLITE_OPEN_NOMUTEX;
-        const int result = sqlite3_open_v2(from.toUtf8(), &handle, flags, nullptr);
-        source.handle.reset(handle);
-        source.check(result);
-        sqlite3_busy_timeout(handle, 1000);
-        source.run(u"VACUUM INTO '%1'"_qs.arg(QString(part).replace(u'\'', u"''"_qs)));
-        if (moveFile(part, path))
-            return {true};
-        QFile::remove(part);
-        return {false, u"The file can't be replaced"_qs};
-    } catch (const DatabaseError &error) {
-        QFile::remove(part);
-        return {false, QString::fromUtf8(error.what())};
-    }
-}
-
-bool Database::moveFile(const QString &from, const QString &to)
-{
-    try {
-        const auto source = locked(from), target = locked(to);
-        std::error_code failed;
-        std::filesystem::rename(from.toStdU16String(), to.toStdU16String(), failed);
-        if (failed)
-            return false;
-        // What a crash left in the write-ahead log belongs to its file.
-        const QString log = u"-wal"_qs;
-        QFile::remove(to + log);
-        QFile::rename(from + log, to + log);
-        return true;
-    } catch (const DatabaseError &) {
-        return false;
-    }
-}
-
-void Database::discard(const QString &file)
-{
-    const QString path = QFileInfo(file).absoluteFilePath();
-    const QString old = path + u".old"_qs;
-    waitUntilLeft(path);
-    if (!moveFile(path, old))
-        return;
-    m_leaving = std::async(std::launch::async, [old, earlier = std::move(m_leaving)]() mutable {
-        earlier = {};
-        QFile::remove(old);
-        QFile::remove(old + u"-wal"_qs);
-    });
 }
 
 struct Query::State
