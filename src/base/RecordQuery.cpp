@@ -2,6 +2,9 @@
 
 #include "TextLiterals.h"
 
+#include <QRegularExpression>
+#include <QSet>
+
 void fill(RecordSet &records, Query rows, int mostRows)
 {
     records.reset();
@@ -58,4 +61,30 @@ void copyToTable(const RecordSet &records, Database &database, const QString &na
         database.query(sql, values).next();
     }
     database.commit();
+}
+
+bool filterRows(RecordSet &records, const QString &condition)
+{
+    records.setFilter({});
+    if (condition.trimmed().isEmpty())
+        return true;
+    // A query in it might read for ever.
+    static const QRegularExpression query(u"\\bSELECT\\b"_qs,
+                                          QRegularExpression::CaseInsensitiveOption);
+    if (condition.contains(query))
+        return false;
+    try {
+        Database database;
+        database.openForReading({});
+        copyToTable(records, database, u"Records"_qs);
+        QSet<int> shown;
+        for (Query rows = database.readOnlyQuery(
+                 u"SELECT rowid FROM Records WHERE (%1\n)"_qs.arg(condition));
+             rows.next();)
+            shown.insert(int(rows.integer(0)) - 1);
+        records.setFilter([shown](int row) { return shown.contains(row); });
+        return true;
+    } catch (const DatabaseError &) {
+        return false;
+    }
 }

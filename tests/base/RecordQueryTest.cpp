@@ -44,3 +44,35 @@ TEST(RecordQuery, letsAWorkTableBeQueried)
     EXPECT_EQ(result.columns()[4].type, ColumnType::Float);
     EXPECT_EQ(result.locate({{"Share", 1}}), 0);
 }
+
+TEST(RecordQuery, filtersByACondition)
+{
+    RecordSet stops;
+    stops.addColumn(u"Car"_qs, ColumnType::Text);
+    stops.addColumn(u"PitLane"_qs, ColumnType::Float);
+    stops.addColumn(u"Pit-1"_qs, ColumnType::Float);
+    stops.insert({{"Car", u"12"}, {"PitLane", 30}, {"Pit-1", 90.5}});
+    stops.insert({{"Car", u"SC1"}, {"PitLane", 31.5}});
+    stops.insert({{"Car", u"7"}});
+    stops.insert({{"Car", u"7"}, {"PitLane", 45}});
+    const struct
+    {
+        QString condition;
+        QList<int> rows;
+        bool isUnderstood = true;
+    } cases[] = {
+        {u"pitlane>30"_qs, {1, 3}},
+        {u"Car <> 12 AND NOT PitLane > 40 -- or so"_qs, {1}},
+        {u"[Pit-1] >= 90 OR PitLane IS NULL"_qs, {0, 2}},
+        {u" "_qs, {0, 1, 2, 3}},
+        {u"Speed>5"_qs, {0, 1, 2, 3}, false},
+        {u"PitLane>30; DROP TABLE Records"_qs, {0, 1, 2, 3}, false},
+        {u"1 IN (WITH a(i) AS (SELECT 2 UNION ALL SELECT i + 1 FROM a) SELECT i FROM a)"_qs,
+         {0, 1, 2, 3},
+         false},
+    };
+    for (const auto &[condition, rows, isUnderstood] : cases) {
+        EXPECT_EQ(filterRows(stops, condition), isUnderstood) << condition.toStdString();
+        EXPECT_EQ(stops.rows(), rows) << condition.toStdString();
+    }
+}

@@ -1,6 +1,5 @@
 #include "RecordSet.h"
 #include "Printing.h"
-#include "RecordFilter.h"
 #include "TextLiterals.h"
 
 #include <gtest/gtest.h>
@@ -50,42 +49,6 @@ TEST_F(RecordSetTest, sortsByOneOrTwoFields)
     EXPECT_THROW(SetTableSortIndex(u"Lap"_qs, u"Speed"_qs, laps), std::out_of_range);
     EXPECT_THROW(laps.setOrder(u"Speed"_qs), std::out_of_range);
     EXPECT_EQ(laps.rows(), cases[4].rows);
-}
-
-TEST_F(RecordSetTest, showsTheRowsOfATypedFilter)
-{
-    const QList<int> all{0, 1, 2, 3, 4};
-    const struct
-    {
-        const char *text;
-        QList<int> rows;
-    } cases[] = {
-        {"Car='7'", {1, 3}},
-        {"car = 7 and LAPTIME > 0", {1}},
-        {"Car <> 12", {1, 2, 3}},
-        {"Driver=\"Ann\" OR Driver='O''Neil'", {0, 3}},
-        {"([LapTime]<>NULL) AND ([LapTime]>0)", {0, 1, 4}},
-        {"LapTime=NULL", {2}},
-        {"NOT (LapTime>=91.5 OR Car='7')", {}},
-        {"NOT LapTime<=91", {0, 4}},
-        {"Lap=1 OR Lap=2 AND Car='SC1'", {0, 1, 2}},
-        {"(Lap=1 OR Lap=2) AND Car='SC1'", {2}},
-        {"[Gap SPD] >= -2", {4}},
-        {"", all},
-        {"Speed>5", all},
-        {"Lap>", all},
-        {"Lap=2 Car='7'", all},
-        {"(Lap=2", all},
-        {"Lap=2)", all},
-        {"Driver='Ann", all},
-        {"[", all},
-        {"Lap=1; DROP TABLE Laps", all},
-    };
-    for (const auto &[text, rows] : cases) {
-        laps.setFilter(parseFilter(text, laps));
-        EXPECT_EQ(laps.rows(), rows) << text;
-    }
-    EXPECT_FALSE(parseFilter(QString(100'000, u'(') + "Lap=2", laps));
 }
 
 TEST_F(RecordSetTest, locatesRowsByTheirValues)

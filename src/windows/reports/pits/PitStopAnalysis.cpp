@@ -7,7 +7,7 @@
 #include "Numbers.h"
 #include "PitStopTable.h"
 #include "PitStops.h"
-#include "RecordFilter.h"
+#include "RecordQuery.h"
 #include "ReportTable.h"
 #include "SettingsSection.h"
 #include "ShownCars.h"
@@ -147,12 +147,10 @@ void TfrmPitStopAnalysis::RefreshPitStops()
             caption += car->Number + u' ';
     }
     const QString filter = mnuExcludenonGreenStops.isChecked() ? u"Flag='G'"_qs
-        : mnuCustomFilter.isChecked()                          ? CustomFilter.trimmed()
+        : mnuCustomFilter.isChecked()                          ? CustomFilter
                                                                : QString();
-    const RecordSet::Filter passes = parseFilter(filter, WorkTable);
-    if (!passes && !filter.isEmpty())
+    if (!filterRows(WorkTable, filter))
         caption += u"(filter not understood)"_qs;
-    WorkTable.setFilter(passes);
     setWindowTitle(caption);
     updateItems();
 }
