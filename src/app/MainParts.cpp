@@ -85,7 +85,7 @@ void MainParts::show()
 {
     DebugLog.open(
         changeExtension(DataFilePath,
-                        u"_DebugLog_%1.log"_qs.arg(formatDateTime(u"yyyy-mm-dd"_qs, now()))),
+                        u"_DebugLog_%1.log"_qs.arg(formatDateTime(u"yyyy-MM-dd"_qs, now()))),
         QIODevice::Append);
     registerVersion();
     ResetSessionInfo();

@@ -32,6 +32,8 @@ QString fromAnsi(QByteArrayView bytes)
 
 QString fromUtf8OrAnsi(QByteArrayView bytes)
 {
+    if (const auto marked = QStringConverter::encodingForData(bytes))
+        return QStringDecoder(*marked)(bytes);
     // Stateless, or a letter that is cut off at the end would count as one that is still to come.
     QStringDecoder utf8(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
     const QString text = utf8(bytes);

@@ -2,8 +2,6 @@
 
 #include "Numbers.h"
 
-#include <QLocale>
-
 #include <atomic>
 #include <cstdlib>
 
@@ -84,48 +82,5 @@ int dayNumber(int year, int month, int day)
 QString formatDateTime(const QString &pattern, DateTime moment)
 {
     const auto [date, time] = split(moment);
-    QString text;
-    QChar lastLetter;
-    for (qsizetype start = 0, end = 0; start < pattern.size(); start = end) {
-        const QChar letter = pattern[start];
-        while (end < pattern.size() && pattern[end] == letter)
-            ++end;
-        const qsizetype width = end - start;
-        const auto number = [&text, width](int value) {
-            text += QString::number(value).rightJustified(width, u'0');
-        };
-        // as in "h:mm:ss"
-        const bool minutes = letter == u'm' && lastLetter == u'h';
-        switch (minutes ? u'n' : letter.unicode()) {
-        case u'y':
-            number(width > 2 ? date.year() : date.year() % 100);
-            break;
-        case u'm':
-            if (width > 2)
-                text += QLocale().monthName(date.month(), QLocale::ShortFormat);
-            else
-                number(date.month());
-            break;
-        case u'd':
-            number(date.day());
-            break;
-        case u'h':
-            number(time.hour());
-            break;
-        case u'n':
-            number(time.minute());
-            break;
-        case u's':
-            number(time.second());
-            break;
-        case u'z':
-            number(time.msec());
-            break;
-        default:
-            text += QStringView(pattern).mid(start, width);
-        }
-        if (letter.isLetter())
-            lastLetter = letter;
-    }
-    return text;
+    return QDateTime(date, time, Qt::UTC).toString(pattern); // which has no hour left out in spring
 }

@@ -21,5 +21,5 @@ DateTime UnixSecondsToDateTime(qint32 seconds);
 /// The day of a date as feeds write it, with two or four digits of the year; 0 when it is none.
 int dayNumber(int year, int month, int day);
 
-/// Patterns as "yyyy-mm-dd_hhnnss", "h:nn:ss", "h:nn:ss.zzz" (m month, n minute).
+/// Patterns as in QDateTime::toString(): "yyyy-MM-dd hh:mm:ss.zzz".
 QString formatDateTime(const QString &pattern, DateTime moment);

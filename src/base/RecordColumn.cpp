@@ -20,7 +20,7 @@ QString numberText(double number)
 QString momentText(DateTime moment)
 {
     // A time of day has no date, also when it runs on past midnight.
-    return formatDateTime(moment < 10 ? u"hh:nn:ss"_qs : u"yyyy-mm-dd hh:nn:ss"_qs, moment);
+    return formatDateTime(moment < 10 ? u"hh:mm:ss"_qs : u"yyyy-MM-dd hh:mm:ss"_qs, moment);
 }
 
 } // namespace

@@ -77,7 +77,7 @@ void SettingsFile::read()
     const QByteArray bytes = isOpen ? file.readAll() : QByteArray();
     m_readable = file.error() == QFile::NoError || !file.exists();
     m_encoding = QStringConverter::encodingForData(bytes);
-    QString text = m_encoding ? QStringDecoder(*m_encoding)(bytes) : fromUtf8OrAnsi(bytes);
+    QString text = fromUtf8OrAnsi(bytes);
     if (!m_encoding && toAnsi(text) != bytes)
         m_encoding = QStringConverter::Utf8;
     text.replace(u"\r\n"_qs, u"\n"_qs).replace(u'\r', u'\n');

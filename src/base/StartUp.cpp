@@ -44,7 +44,7 @@ bool recordVersion(SettingsFile &record, const QString &version, const QString &
 bool canWriteTo(const QString &folder)
 {
     QFile file(folder + u"testfile.tmp"_qs);
-    const QString line = formatDateTime(u"yyyy-mm-dd hh:nn:ss"_qs, now()) + u" Test file.\r\n"_qs;
+    const QString line = formatDateTime(u"yyyy-MM-dd hh:mm:ss"_qs, now()) + u" Test file.\r\n"_qs;
     const bool written =
         file.open(QIODevice::WriteOnly) && file.write(line.toUtf8()) > 0 && file.flush();
     file.close();

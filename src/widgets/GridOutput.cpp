@@ -43,7 +43,7 @@ QString clipboardText(const TDBGrid::Column &column, const RecordSet &records, i
     const QString &title = column.title;
     const ColumnType type = records.columns()[size_t(number)].type;
     if (type == ColumnType::DateTime)
-        return formatDateTime(u"mm/dd/yyyy h:nn:ss.zzz"_qs, records.real(record, number));
+        return formatDateTime(u"MM/dd/yyyy h:mm:ss.zzz"_qs, records.real(record, number));
     const bool isTime = title.contains(u"Elapsed") || title.contains(u"TOD")
         || (formatTimes && !title.startsWith(u'T') && !title.startsWith(u'P')
             && !title.contains(u"SPEED", Qt::CaseInsensitive));
@@ -168,7 +168,7 @@ bool SaveDataSetToCSV(const RecordSet &records, const QString &fileName)
             const bool isTimeOfDay = column.name == u"TOD" && !column.isNull(row)
                 && column.type != ColumnType::DateTime && column.type != ColumnType::Text;
             text += isTimeOfDay
-                ? formatDateTime(u"hh:nn:ss.zzz"_qs, column.real(row) / SecondsPerDay)
+                ? formatDateTime(u"hh:mm:ss.zzz"_qs, column.real(row) / SecondsPerDay)
                 : column.text(row);
             text += u',';
         }

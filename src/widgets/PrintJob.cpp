@@ -43,7 +43,7 @@ void EditPrintMargins()
 QString printTitle(const QString &caption)
 {
     return (caption + u' ' + shell().sessionTitle()).trimmed() + u" (Printed at:"_qs
-        + formatDateTime(u"yyyy-mm-dd hh:nn:ss"_qs, now()) + u')';
+        + formatDateTime(u"yyyy-MM-dd hh:mm:ss"_qs, now()) + u')';
 }
 
 PrintJob::PrintJob() = default;

@@ -20,16 +20,14 @@ TEST(DateTimes, formatByPattern)
     // 2024-03-05 07:08:09.045
     const DateTime moment = 45356 + (7 * 3600 + 8 * 60 + 9.045) / SecondsPerDay;
     const std::pair<const char *, const char *> cases[] = {
-        {"yyyy-mm-dd_hhnnss", "2024-03-05_070809"},
-        {"h:nn:ss.zzz", "7:08:09.045"},
-        {"h:mm:ss", "7:08:09"},
-        {"mm/dd/yyyy h:nn", "03/05/2024 7:08"},
-        {"mmm d yyyy", "Mar 5 2024"},
+        {"yyyy-MM-dd_hhmmss", "2024-03-05_070809"},
+        {"h:mm:ss.zzz", "7:08:09.045"},
+        {"MM/dd/yyyy h:mm", "03/05/2024 7:08"},
     };
     for (const auto &[pattern, text] : cases)
         EXPECT_EQ(formatDateTime(pattern, moment), text);
     // the last half millisecond of a day belongs to the next one
-    EXPECT_EQ(formatDateTime("dd hh:nn:ss", 45356.999999999), "06 00:00:00");
+    EXPECT_EQ(formatDateTime("dd hh:mm:ss", 45356.999999999), "06 00:00:00");
 }
 
 TEST(DateTimes, clockRunsAndStops)

@@ -20,11 +20,11 @@
 
 namespace {
 
-const QString DateAndTime = u"yyyy-mm-dd hh:nn:ss"_qs;
+const QString DateAndTime = u"yyyy-MM-dd hh:mm:ss"_qs;
 
 QString today()
 {
-    return formatDateTime(u"yyyy-mm-dd"_qs, now());
+    return formatDateTime(u"yyyy-MM-dd"_qs, now());
 }
 
 /// As the user's system writes them, without a time zone.
@@ -162,7 +162,7 @@ void FeedLogs::announceRun(const AnnouncedRun &former, const AnnouncedRun &run, 
     const QMutexLocker lock(&m_lock);
     log.writeLine(u"*** New RunNr: %1->%2, CloseSession @ %3 - Session Finished - %4 ***"_qs.arg(
         QString::number(former.number), QString::number(run.number),
-        formatDateTime(u"h:nn:ss.zzz"_qs, now()), sessionOf(former, m_session).fullTitle()));
+        formatDateTime(u"h:mm:ss.zzz"_qs, now()), sessionOf(former, m_session).fullTitle()));
     const bool heldSession = std::exchange(m_holdsSession, true);
     m_begun.append({m_receivedBytes + lineSize, heldSession ? log.fileName() : QString()});
     open(sessionOf(run, m_session));
@@ -251,7 +251,7 @@ void FeedLogs::CloseSession(bool Rename)
     const QScopedValueRollback runName(SessionRecord.RunName);
     if (Rename)
         SessionRecord.RunName +=
-            u'(' + formatDateTime(u"yyyy-mm-dd_hnnss"_qs, SessionRecord.StartDateTime) + u')';
+            u'(' + formatDateTime(u"yyyy-MM-dd_hmmss"_qs, SessionRecord.StartDateTime) + u')';
     followSession();
     // The log ends first: what arrives from now on belongs behind it.
     QString file = endLog(session());

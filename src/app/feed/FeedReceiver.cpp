@@ -63,7 +63,7 @@ void FeedReceiver::checkConnection()
         if (idle <= m_idleTimeout)
             break;
         DebugLog.write(u"SocketClosing @ %1 - no data for 5 seconds  - %2"_qs.arg(
-            formatDateTime(u"h:nn:ss.zzz"_qs, now()), m_logs.sessionTitle()));
+            formatDateTime(u"h:mm:ss.zzz"_qs, now()), m_logs.sessionTitle()));
         m_socket.abort();
         break;
     default:

@@ -27,7 +27,7 @@ constexpr int MillisecondsPerBurst = 40; ///< a display cycle may follow in the 
 
 QString timeOfDay()
 {
-    return formatDateTime(u"h:nn:ss.zzz"_qs, now());
+    return formatDateTime(u"h:mm:ss.zzz"_qs, now());
 }
 
 /// The track is also cold before a session has begun, and when the program joins one that is over.

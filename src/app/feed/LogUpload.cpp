@@ -46,7 +46,7 @@ TransferOutcome uploadArchive(const QString &archive, const FtpServer &server,
 QStringList uploadLog(const LogFiles &files, const LogServer &server, bool onCommand)
 {
     const QString archive = changeExtension(files.log, u".zip"_qs);
-    const auto at = [] { return u" @ "_qs + formatDateTime(u"yyyy-mm-dd h:nn:ss"_qs, now()); };
+    const auto at = [] { return u" @ "_qs + formatDateTime(u"yyyy-MM-dd h:mm:ss"_qs, now()); };
     const QString notSent = u"File %1 NOT Sent."_qs.arg(archive);
     const QString failedAt = onCommand ? at() : QString();
     std::vector<ArchiveFile> packedFiles;

@@ -409,5 +409,5 @@ void Playback::endOfLog()
 
 QString Playback::timeTaken() const
 {
-    return formatDateTime(u"h:nn:ss.zzz"_qs, double(m_sinceResumed.elapsed()) / MillisecondsPerDay);
+    return formatDateTime(u"h:mm:ss.zzz"_qs, double(m_sinceResumed.elapsed()) / MillisecondsPerDay);
 }

@@ -133,6 +133,6 @@ void Relay::compress(const QString &peers, std::shared_ptr<ByteQueue> bytes)
 
 QString Relay::progress() const
 {
-    return u"%1 (%2)"_qs.arg(formatDateTime(u"h:nn:ss"_qs, now()),
+    return u"%1 (%2)"_qs.arg(formatDateTime(u"h:mm:ss"_qs, now()),
                              QString::number(double(m_sinceRequest.elapsed()) / 1000, 'f', 3));
 }

@@ -13,7 +13,7 @@ constexpr int Backlog = 15;
 
 QString timeOfDay()
 {
-    return formatDateTime(u"h:nn:ss"_qs, now());
+    return formatDateTime(u"h:mm:ss"_qs, now());
 }
 
 } // namespace
@@ -146,7 +146,7 @@ void RelayServer::takeRequest(Client &client)
         return drop(client, u"too many sessions are being sent"_qs);
     client.state = Client::Asking;
     announce(u"Session requested by: %1 Creating Snapshot %2"_qs.arg(
-        client.address, formatDateTime(u"yyyy-mm-dd h:nn:ss"_qs, now())));
+        client.address, formatDateTime(u"yyyy-MM-dd h:mm:ss"_qs, now())));
     onSessionWanted();
 }
 

@@ -53,7 +53,7 @@ QString bugReportArchive(const QString &installation)
     const QString program = changeExtension(QFileInfo(DataFilePath).fileName(), {});
     return DataFolder
         + MakeSafeName(u"%1_%2_%3_debugfiles.zip"_qs.arg(
-            installation, formatDateTime(u"yyyy-mm-dd_hhnnss"_qs, now()), program));
+            installation, formatDateTime(u"yyyy-MM-dd_hhmmss"_qs, now()), program));
 }
 
 std::vector<ArchiveFile> bugReportFiles()

@@ -27,7 +27,7 @@ QString lapTimesFile()
     return LogFolder
         + MakeSafeName(u"%1-%2_%3_%4.csv"_qs.arg(session.EventName, session.RunName,
                                                  session.RunType,
-                                                 formatDateTime(u"yyyy-mm-dd"_qs, now())));
+                                                 formatDateTime(u"yyyy-MM-dd"_qs, now())));
 }
 
 QString entryLine(const TCompetitorInfo &car)

@@ -193,7 +193,7 @@ void SessionCommands::copyDatabase()
         {.title = u"Save Session Database"_qs,
          .filter = DatabaseFilter,
          .name = u"%1_%2.abs"_qs.arg(database.fileName(),
-                                     formatDateTime(u"yyyy_mm_dd_hh-nn-ss"_qs, now())),
+                                     formatDateTime(u"yyyy_MM_dd_hh-mm-ss"_qs, now())),
          .folder = database.path(),
          .extension = u".abs"_qs});
     if (file.isEmpty())

@@ -102,7 +102,7 @@ void moveSessionDatabase(const QString &file, bool empty)
 
 QString dateAndTime()
 {
-    return formatDateTime(u"yyyy-mm-dd h:nn:ss"_qs, now());
+    return formatDateTime(u"yyyy-MM-dd h:mm:ss"_qs, now());
 }
 
 QString secondsSince(DateTime start)

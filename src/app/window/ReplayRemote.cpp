@@ -34,7 +34,7 @@ QSlider *makeBar(int minimum, int maximum, int tick)
 
 QString timeOfDay()
 {
-    return formatDateTime(u"h:nn:ss.zzz"_qs, now());
+    return formatDateTime(u"h:mm:ss.zzz"_qs, now());
 }
 
 void tellWindows()

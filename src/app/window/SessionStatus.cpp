@@ -217,7 +217,7 @@ Color statusColor(int column, const QString &text)
 
 void followSystemClock(TSessionInfo &session)
 {
-    session.TimeOfDayText = formatDateTime(u"h:nn:ss"_qs, now());
+    session.TimeOfDayText = formatDateTime(u"h:mm:ss"_qs, now());
     if (session.StartDateTime <= 0)
         return;
     session.ElapsedSeconds = std::max(0.0, (now() - session.StartDateTime) * SecondsPerDay);

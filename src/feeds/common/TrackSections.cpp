@@ -77,5 +77,5 @@ void completeTrack()
 {
     LoadCustomSections();
     RebuildSections(!TrackRecord.MapDefined); // a track map has measured its time lines
-    DebugLog.write(u"SortTrack = getTrackInfo @ "_qs + formatDateTime(u"h:nn:ss.zzz"_qs, now()));
+    DebugLog.write(u"SortTrack = getTrackInfo @ "_qs + formatDateTime(u"h:mm:ss.zzz"_qs, now()));
 }

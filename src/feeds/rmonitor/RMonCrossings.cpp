@@ -105,7 +105,7 @@ bool takeRole(const LineRole &role, const QString &line)
     if (role.line == line || (track.MapDefined && role.role == u"SFP"))
         return false;
     DebugLog.write(u"SortTrack = getLineCrossing, %1 Reset @ %2 LineName:%1 %3:%4 LineNr:%5"_qs.arg(
-        role.role, formatDateTime(u"h:nn:ss.zzz"_qs, now()), role.name, role.line, line));
+        role.role, formatDateTime(u"h:mm:ss.zzz"_qs, now()), role.name, role.line, line));
     role.line = line;
     if (role.role.startsWith(u'P'))
         movePitLane(line, role.role == u"PIP");

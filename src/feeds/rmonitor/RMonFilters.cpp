@@ -40,7 +40,7 @@ void TRMON::CreateFilters()
 {
     m_errorLog.open(changeExtension(DataFilePath,
                                     u"_ErrorLog_"_qs
-                                        + formatDateTime(u"yyyy-mm-dd_hhnnss"_qs, now())
+                                        + formatDateTime(u"yyyy-MM-dd_hhmmss"_qs, now())
                                         + u".log"_qs),
                     QIODevice::Truncate);
     DatabaseEnabled = true;

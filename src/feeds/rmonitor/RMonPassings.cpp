@@ -251,7 +251,7 @@ void TRMON::settleStart(const TCompetitorInfo &car, const RMonLap &lap)
             u"Start Time reset at SFT ($J) from %1 to %2 (%3) Car %4 Lap %5, %6-%7"_qs.arg(
                 text(former), text(timeOfDay), text(former - timeOfDay), car.Number,
                 QString::number(car.Laps),
-                formatDateTime(u"hh:nn:ss.zzz"_qs, location.LastCrossingDateTime),
+                formatDateTime(u"hh:mm:ss.zzz"_qs, location.LastCrossingDateTime),
                 QString::number(lap.elapsed)));
     StatsMessage += former > 0 ? u" UpdateElapsedTime new StartTime $J Car #"_qs
                                : u" UpdateElapsedTime set StartTime $J Car #"_qs;

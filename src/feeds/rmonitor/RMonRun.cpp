@@ -57,7 +57,7 @@ int dayOf(QStringView text)
 /// The checkered flag is still out: nobody has closed it yet.
 void closeFormerRun(DateTime checkered)
 {
-    const QString pattern = u"h:nn:ss.zzz"_qs;
+    const QString pattern = u"h:mm:ss.zzz"_qs;
     DebugLog.write(
         u"New Session (New RunNr in RMON) @ %1 - Checkered Flag at:%2 LastStatus: %3"_qs.arg(
             formatDateTime(pattern, now()), formatDateTime(pattern, checkered),

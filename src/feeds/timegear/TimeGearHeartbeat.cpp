@@ -119,7 +119,7 @@ void setFeedClock(qint32 clock, int offsetHours)
 void showTimeOfDay(qint32 clock, int offsetHours)
 {
     const DateTime time = UnixSecondsToDateTime(clock) + offsetHours / 24.0;
-    SessionRecord.TimeOfDayText = formatDateTime(u"h:nn:ss"_qs, time);
+    SessionRecord.TimeOfDayText = formatDateTime(u"h:mm:ss"_qs, time);
 }
 
 void showTimeToGo()

@@ -12,7 +12,7 @@ namespace {
 
 QString timeText(qint32 secondsSince1970)
 {
-    return formatDateTime(u"h:nn:ss"_qs, UnixSecondsToDateTime(secondsSince1970));
+    return formatDateTime(u"h:mm:ss"_qs, UnixSecondsToDateTime(secondsSince1970));
 }
 
 bool isOfRaceControl(QStringView kind)

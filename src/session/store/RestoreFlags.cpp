@@ -238,5 +238,5 @@ void restoreSessionStatus()
     if (session.StartDateTime <= 0)
         return;
     session.CurrentDateTime = session.StartDateTime + session.ElapsedSeconds / SecondsPerDay;
-    session.TimeOfDayText = formatDateTime(u"hh:nn:ss"_qs, session.CurrentDateTime);
+    session.TimeOfDayText = formatDateTime(u"hh:mm:ss"_qs, session.CurrentDateTime);
 }

@@ -41,7 +41,7 @@ void rewindClocks(TSessionInfo &session, qint64 time)
     const double second =
         std::fmod(std::round(session.CurrentDateTime * SecondsPerDay), SecondsPerDay);
     session.TimeOfDayOffset = timeUnits(qint64(second) * 1000);
-    session.TimeOfDayText = formatDateTime(u"h:nn:ss"_qs, second / SecondsPerDay);
+    session.TimeOfDayText = formatDateTime(u"h:mm:ss"_qs, second / SecondsPerDay);
 }
 
 void rewindFlag(TSessionInfo &session, qint64 time)

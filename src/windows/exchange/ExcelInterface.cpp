@@ -182,7 +182,7 @@ void TfrmExcelInterface::exportNow()
 
 void TfrmExcelInterface::showOutcome(const Outcome &outcome)
 {
-    const QString time = formatDateTime(u"h:nn:ss"_qs, now());
+    const QString time = formatDateTime(u"h:mm:ss"_qs, now());
     const QString written =
         u"Export %1 written at %2, with %3 laps."_qs.arg(ExportCount).arg(time).arg(ExportedLaps)
         + (teamCarNumbers().isEmpty() ? u" No team car is chosen."_qs : QString());

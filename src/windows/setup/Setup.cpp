@@ -227,7 +227,7 @@ void TfrmSetup::save()
     if (SetupPage *page = currentPage())
         page->commitTyping();
     m_status->setText(m_host.saveProgramSettings()
-                          ? u"Saved Settings at "_qs + formatDateTime(u"h:nn:ss"_qs, now())
+                          ? u"Saved Settings at "_qs + formatDateTime(u"h:mm:ss"_qs, now())
                           : u"Settings NOT saved: "_qs + OwnSettingsFile());
 }
 

@@ -1,5 +1,6 @@
 #include "Scoreboard.h"
 #include "ColumnSets.h"
+#include "ColumnTitles.h"
 #include "FieldList.h"
 #include "NamedColors.h"
 #include "ScoreboardLook.h"
@@ -176,8 +177,8 @@ TEST_F(ScoreboardTest, columnsFollowTheSessionAndItsFileAndAResizeWritesNone)
     session.QualifyingLaps = 3;
     board().refresh();
     EXPECT_EQ(titles(), u"QRank|Nr|Name|QTotal|Diff SPD|QLaps|QWU|QL1|QL2|QL3|QStatus"_qs);
-    ASSERT_TRUE(writeColumnSet(DataFolder + u".fields"_qs, {u"P"_qs, u"Nr"_qs, u"Laps"_qs}));
-    ASSERT_TRUE(writeColumnSet(DataFolder + u"IQ.fields"_qs, {u"P"_qs, u"Nr"_qs, u"± FLT"_qs}));
+    ASSERT_TRUE(saveColumnTitles(DataFolder + u".fields"_qs, {u"P"_qs, u"Nr"_qs, u"Laps"_qs}));
+    ASSERT_TRUE(saveColumnTitles(DataFolder + u"IQ.fields"_qs, {u"P"_qs, u"Nr"_qs, u"± FLT"_qs}));
     board().mnuRefresh.click();
     EXPECT_EQ(titles(), u"P|Nr|± FLT"_qs);
     QFile file(DataFolder + u"IQ.fields"_qs);
@@ -185,7 +186,7 @@ TEST_F(ScoreboardTest, columnsFollowTheSessionAndItsFileAndAResizeWritesNone)
     EXPECT_EQ(file.readAll(), "P\r\nNr\r\n\xB1 FLT\r\n");
 
     QDir(DataFolder).mkdir(u"sub"_qs);
-    ASSERT_TRUE(writeColumnSet(DataFolder + u"sub/x.fields"_qs, {u"P"_qs}));
+    ASSERT_TRUE(saveColumnTitles(DataFolder + u"sub/x.fields"_qs, {u"P"_qs}));
     EXPECT_EQ(DefaultColumnSetFile(u"sub/x"_qs), DataFolder + u".fields"_qs);
     TrackRecord.SplitSectionCount = 4;
     EXPECT_EQ(firstTitles({}).size(), 18);

@@ -1,15 +1,9 @@
 #include "RunningOrderColumns.h"
 
-#include "AnsiText.h"
-#include "DateTimes.h"
+#include "ColumnTitles.h"
 #include "StartUp.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
-
-#include <QFile>
-#include <QSaveFile>
-
-#include <optional>
 
 namespace {
 
@@ -52,18 +46,6 @@ QString titlesFile()
     return DataFolder + u"RunningOrder.fields"_qs;
 }
 
-std::optional<QStringList> storedTitles()
-{
-    QFile file(titlesFile());
-    if (!file.open(QIODevice::ReadOnly))
-        return std::nullopt;
-    QString text = fromUtf8OrAnsi(file.readAll());
-    text.remove(u'\r').remove(QChar::ByteOrderMark);
-    if (text.endsWith(u'\n'))
-        text.chop(1);
-    return text.split(u'\n').mid(0, ColumnCount);
-}
-
 } // namespace
 
 QStringList defaultOrderTitles()
@@ -76,22 +58,12 @@ QStringList defaultOrderTitles()
 
 QStringList loadOrderTitles()
 {
-    if (const std::optional<QStringList> titles = storedTitles())
-        return *titles;
-    QFile::rename(titlesFile(),
-                  DataFolder
-                      + u"RunningOrder_%1.fields"_qs.arg(formatDateTime(u"yyyy-mm-dd"_qs, now())));
-    return defaultOrderTitles();
+    return storedColumnTitles(titlesFile(), defaultOrderTitles());
 }
 
 void saveOrderTitles(const QStringList &titles)
 {
-    if (storedTitles() == titles)
-        return;
-    QSaveFile file(titlesFile());
-    if (file.open(QIODevice::WriteOnly)
-        && file.write(toAnsi(titles.join(u"\r\n") + u"\r\n"_qs)) > 0)
-        file.commit();
+    saveColumnTitles(titlesFile(), titles);
 }
 
 OrderColumn orderColumn(const QString &title)

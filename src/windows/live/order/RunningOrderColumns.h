@@ -8,9 +8,7 @@ class TStringGrid;
 /// in the order that the user gave them.
 
 QStringList defaultOrderTitles();
-/// The default ones without a file. One that can't be read is put aside.
-QStringList loadOrderTitles();
-/// Leaves the file alone when it has these already.
+QStringList loadOrderTitles(); ///< the default ones without a file
 void saveOrderTitles(const QStringList &titles);
 
 /// Count for a title that is none of them.

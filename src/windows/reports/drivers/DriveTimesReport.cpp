@@ -309,7 +309,7 @@ void TfrmDriveTimesReport::FormatCell(int record, const QString &field, CellView
     if (WorkTable.isNull(record, field) || (isMoment && seconds < 0))
         cell.text.clear();
     else if (isMoment && mnuTOD.isChecked())
-        cell.text = formatDateTime(isExact ? u"hh:nn:ss.zzz"_qs : u"hh:nn:ss"_qs,
+        cell.text = formatDateTime(isExact ? u"hh:mm:ss.zzz"_qs : u"hh:mm:ss"_qs,
                                    MomentOf(inTimeUnits(seconds)));
     else if (!isMoment && mnuShowHours.isChecked())
         cell.text = fixedText(seconds / 3600, 7, 3);

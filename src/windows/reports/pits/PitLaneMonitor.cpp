@@ -1,8 +1,7 @@
 #include "PitLaneMonitor.h"
 
-#include "AnsiText.h"
 #include "CellMarks.h"
-#include "DateTimes.h"
+#include "ColumnTitles.h"
 #include "Derived.h"
 #include "Dialogs.h"
 #include "ModelSettings.h"
@@ -15,35 +14,11 @@
 #include "StartUp.h"
 #include "StringGrid.h"
 
-#include <QFile>
-#include <QSaveFile>
-
 namespace {
 
-QString fieldsFile(const QString &mark = {})
+QString titlesFile()
 {
-    return DataFolder + u"PitLaneMonitor"_qs + mark + u".fields"_qs;
-}
-
-/// A file that can't be read, or holds no title that is known, is set aside.
-QStringList storedTitles()
-{
-    QFile file(fieldsFile());
-    if (!file.exists())
-        return pitLaneTitles();
-    QStringList titles;
-    if (file.open(QIODevice::ReadOnly)) {
-        while (!file.atEnd() && titles.size() < pitLaneTitles().size())
-            titles += fromAnsi(file.readLine().trimmed()).leftJustified(1);
-        file.close();
-    }
-    const auto isKnown = [](const QString &title) { return pitLaneTitles().contains(title); };
-    if (std::ranges::any_of(titles, isKnown))
-        return titles;
-    const QString aside = fieldsFile(formatDateTime(u"_yyyy-mm-dd"_qs, now()));
-    QFile::remove(aside);
-    file.rename(aside);
-    return pitLaneTitles();
+    return DataFolder + u"PitLaneMonitor.fields"_qs;
 }
 
 const QHash<QString, QString> Samples{{u"#"_qs, u"00"_qs},
@@ -163,7 +138,8 @@ void TfrmPitLaneMonitor::askForPitTime(const MenuItem &item, qint32 &time)
 
 void TfrmPitLaneMonitor::SetupColumns(bool reset)
 {
-    QStringList titles = reset ? pitLaneTitles() : storedTitles();
+    QStringList titles =
+        reset ? pitLaneTitles() : storedColumnTitles(titlesFile(), pitLaneTitles());
     titles.resize(pitLaneTitles().size());
     sgdResults.setColumnCount(int(titles.size()));
     for (int column = 0; column < titles.size(); ++column)
@@ -205,11 +181,7 @@ void TfrmPitLaneMonitor::updateItems()
 
 void TfrmPitLaneMonitor::saveTitles() const
 {
-    QSaveFile file(fieldsFile());
-    if (file.open(QIODevice::WriteOnly)) {
-        file.write(toAnsi(sgdResults.rowTexts(0).join(u"\r\n"_qs) + u"\r\n"_qs));
-        file.commit();
-    }
+    saveColumnTitles(titlesFile(), sgdResults.rowTexts(0));
 }
 
 void TfrmPitLaneMonitor::undoMove()

@@ -54,7 +54,7 @@ const std::pair<QString, QString (*)(Row)> Columns[] = {
     {u"CLS"_qs, [](Row row) { return row.car->ClassName; }},
     {u"PitIn"_qs,
      [](Row row) {
-         return row.in ? formatDateTime(u"hh:nn:ss.zzz"_qs, MomentOf(qint32(*row.in))) : QString();
+         return row.in ? formatDateTime(u"hh:mm:ss.zzz"_qs, MomentOf(qint32(*row.in))) : QString();
      }},
     // The session's clock, by which a stop under way is counted, tells whole seconds.
     {u"PitLane"_qs,

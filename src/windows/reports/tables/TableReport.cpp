@@ -186,7 +186,7 @@ void TableReport::showCell(int record, const QString &field, CellView &cell) con
         cell.look.alignment = Qt::AlignRight;
     } else if (column.type == ColumnType::DateTime) {
         const DateTime moment = column.real(record);
-        cell.text = moment > 0 ? formatDateTime(u"hh:nn:ss.zzz"_qs, moment) : QString();
+        cell.text = moment > 0 ? formatDateTime(u"hh:mm:ss.zzz"_qs, moment) : QString();
     }
     FormatCell(record, field, cell);
 }

@@ -124,7 +124,7 @@ std::vector<StoredSession> storedSessions()
         session.texts += QString::number(sessions.size() + 1);
         row.read("StartDateTime", session.start);
         session.texts +=
-            session.start > 0 ? formatDateTime(u"yyyy-mm-dd hh:nn"_qs, session.start) : QString();
+            session.start > 0 ? formatDateTime(u"yyyy-MM-dd hh:mm"_qs, session.start) : QString();
         for (const char *column : {"SessionCode", "RunName", "EventName"})
             row.read(column, session.texts.emplace_back());
         sessions.push_back(session);

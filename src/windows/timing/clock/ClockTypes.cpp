@@ -461,7 +461,7 @@ void weather(Clock &clock)
         text += u"HeatIndex: "_qs + temperature(air.HeatIndex);
     if (air.WeatherTime > 0)
         text += u"@ "_qs
-            + formatDateTime(u"h:nn:ss"_qs, air.WeatherTime + SessionRecord.TODOffsetHours / 24.0);
+            + formatDateTime(u"h:mm:ss"_qs, air.WeatherTime + SessionRecord.TODOffsetHours / 24.0);
 }
 
 using enum ClockType::Trait;

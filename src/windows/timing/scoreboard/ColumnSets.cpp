@@ -1,6 +1,6 @@
 #include "ColumnSets.h"
 
-#include "AnsiText.h"
+#include "ColumnTitles.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "ScoreboardRows.h"
@@ -9,7 +9,6 @@
 #include "TextTools.h"
 
 #include <QFile>
-#include <QSaveFile>
 
 namespace {
 
@@ -80,29 +79,12 @@ QString DefaultColumnSetFile(const QString &sessionCode)
     }
 }
 
-std::optional<QStringList> readColumnSet(const QString &fileName)
+std::optional<QStringList> readColumnSet(const QString &file)
 {
-    constexpr qint64 MostBytes = 100'000;
-    QFile file(fileName);
-    if (!file.open(QIODevice::ReadOnly))
-        return {};
-    const QByteArray bytes = file.read(MostBytes);
-    const auto encoding = QStringConverter::encodingForData(bytes);
-    const QString text = encoding ? QString(QStringDecoder(*encoding)(bytes)) : fromAnsi(bytes);
-    QStringList titles;
-    for (const QString &line : text.split(u'\n')) {
-        if (line.trimmed().isEmpty() || titles.size() == MostColumns)
-            break;
-        titles += line.trimmed();
-    }
+    std::optional<QStringList> titles = readColumnTitles(file, MostColumns);
+    if (titles && titles->contains(u" "_qs))
+        titles->resize(titles->indexOf(u" "_qs));
     return titles;
-}
-
-bool writeColumnSet(const QString &fileName, const QStringList &titles)
-{
-    const QByteArray bytes = toAnsi(titles.join(u"\r\n"_qs) + u"\r\n"_qs);
-    QSaveFile file(fileName);
-    return file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.commit();
 }
 
 QStringList automaticTitles(const TSessionInfo &session)

@@ -6,7 +6,7 @@
 
 class SettingsFile;
 
-/// Where the titles of a scoreboard come from. A ".fields" file has one per line.
+/// Where the titles of a scoreboard come from.
 
 inline constexpr int MostColumns = 50;
 
@@ -17,7 +17,6 @@ QStringList asScoreboardTitles(QStringList titles);
 QString DefaultColumnSetFile(const QString &sessionCode);
 /// Up to the first empty line. Nothing when the file can't be read.
 std::optional<QStringList> readColumnSet(const QString &file);
-bool writeColumnSet(const QString &file, const QStringList &titles);
 
 /// "Auto Display Mode": those of the session's file, else those that suit the kind of session.
 QStringList automaticTitles(const TSessionInfo &session);

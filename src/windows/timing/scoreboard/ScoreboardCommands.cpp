@@ -1,5 +1,6 @@
 #include "CarColors.h"
 #include "ColumnSets.h"
+#include "ColumnTitles.h"
 #include "Dialogs.h"
 #include "FieldList.h"
 #include "GridOutput.h"
@@ -33,7 +34,7 @@ Dialogs::FileRequest columnSetRequest(const QString &title, const QString &propo
 
 void saveColumnSet(const QString &file, const QStringList &titles)
 {
-    if (!writeColumnSet(file, titles))
+    if (!saveColumnTitles(file, titles))
         dialogs().message(u"Can't write "_qs + file);
 }
 

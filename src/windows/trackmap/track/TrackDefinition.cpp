@@ -411,7 +411,7 @@ QString checkControlLines(const MapGeometry &geometry)
     if (mapped.isEmpty() || mapped == track.TrackName)
         SaveTrackDefinition(geometry);
     DebugLog.write(u"SortTrack - UpdateTrackDefinition, New TrackDefinition @ %1 Track:%2"_qs.arg(
-        formatDateTime(u"h:nn:ss.zzz"_qs, now()), track.TrackName));
+        formatDateTime(u"h:mm:ss.zzz"_qs, now()), track.TrackName));
     rebuild(true);
     return warning;
 }
