@@ -22,11 +22,6 @@ QString rankOr(const QString &none, qint64 rank)
     return rank > 0 ? QString::number(rank) : none;
 }
 
-bool isActive(const TCompetitorInfo &car)
-{
-    return car.Status == u"Active";
-}
-
 // Speeds and pace
 
 template <double TCompetitorInfo::*speed>

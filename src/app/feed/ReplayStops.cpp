@@ -4,6 +4,7 @@
 #include "Numbers.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
+#include "Vocabulary.h"
 
 #include <QRegularExpression>
 
@@ -84,8 +85,7 @@ bool ReplayStops::passesTimeOfDay()
     const TSessionInfo &session = SessionRecord;
     if (session.TimeOfDayOffset <= 0)
         return false;
-    const int time =
-        int(session.TimeOfDayOffset / 1000 / std::max(1, session.TimeUnitFactor) % Day);
+    const int time = int(session.TimeOfDayOffset / timeUnits(1000) % Day);
     const int before = std::exchange(m_lastTimeOfDay, time);
     const auto since = [time](int earlier) { return (time - earlier + Day) % Day; };
     const bool goesForward = before >= 0 && since(before) < Day / 2;

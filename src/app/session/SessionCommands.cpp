@@ -523,7 +523,7 @@ void SessionCommands::validateTimelines()
     const bool hasLeader = LiveOrder.size() > 1 && CompetitorList.has(LiveOrder[1].Index);
     if (start <= 0)
         return;
-    if (SessionRecord.RunType == u"R" || (hasLeader && CompetitorList[LiveOrder[1].Index].Laps > 0))
+    if (isRace() || (hasLeader && CompetitorList[LiveOrder[1].Index].Laps > 0))
         decoder.ValidateTimelines(0);
     decoder.ValidateTimelines(start);
 }

@@ -75,7 +75,7 @@ void Options::describeMenu()
     menu.mnuFlagYELLOW.onClick = [] { SessionRecord.TrackStatus = u"Y"_qs; };
     menu.mnuHideAllCars.onClick = [] {
         for (TCompetitorInfo &car : CompetitorList)
-            car.Status = car.Status == u"Active" ? u"(Active)"_qs : u"(Pit)"_qs;
+            car.Status = isActive(car) ? CarStatus::Stalled : u"(Pit)"_qs;
     };
     menu.mnuUnstickCars.onClick = [this] { unstickCars(); };
     menu.mnuReset.onClick = [this] {
@@ -246,7 +246,7 @@ void Options::resetFonts()
 
 static QString secondsText(qint64 time)
 {
-    return fixedText(double(time) / unitsPerSecond(SessionRecord), 7, SessionRecord.Decimals);
+    return fixedText(double(time) / unitsPerSecond(), 7, SessionRecord.Decimals);
 }
 
 void Options::overrideAverageLaptime()
@@ -274,7 +274,7 @@ void Options::setAverageLaptime(const QString &number, double seconds)
     if (!CompetitorList.has(index))
         return;
     TCompetitorInfo &car = CompetitorList[index];
-    car.CustomAverageLapTime = roundToInt32(seconds * unitsPerSecond(SessionRecord));
+    car.CustomAverageLapTime = roundToInt32(seconds * unitsPerSecond());
     MenuItem &item = m_program.window.menu.mnuOverRideAverageLaptime;
     item.setCaption(car.CustomAverageLapTime > 0 ? u"OverRide Average Laptime [%1]"_qs.arg(
                         secondsText(car.CustomAverageLapTime))

@@ -9,6 +9,7 @@
 #include "SettingsSection.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
+#include "Vocabulary.h"
 
 #include <QDir>
 
@@ -137,9 +138,9 @@ void loadProgramSettings(const SettingsFile &settings)
 {
     for (const ProgramSetting &setting : programSettings())
         load(setting, settings);
-    const int factor = std::max(1, SessionRecord.TimeUnitFactor);
-    MaxLapTime = settings.integer(u"SessionResults"_qs, u"MaxLapTime"_qs, 120'000 * factor);
-    MaxTrackTime = settings.integer(u"SessionResults"_qs, u"MaxTrackTime"_qs, 180'000 * factor);
+    MaxLapTime = settings.integer(u"SessionResults"_qs, u"MaxLapTime"_qs, int(timeUnits(120'000)));
+    MaxTrackTime =
+        settings.integer(u"SessionResults"_qs, u"MaxTrackTime"_qs, int(timeUnits(180'000)));
     putRight();
 }
 

@@ -62,7 +62,7 @@ QString sessionCaption(const FeedMarks &feed)
         caption.prepend(u"[Replay] "_qs);
     if (TowFilter)
         caption += u" Tow Filter Enabled (%1s )"_qs.arg(
-            QString::number(double(TowThreshold) / 1000 / session.TimeUnitFactor, 'f', 2));
+            QString::number(double(TowThreshold) / unitsPerSecond(session), 'f', 2));
     return caption;
 }
 
@@ -172,7 +172,7 @@ void DisplayCycle::UpdateSessionInfo()
     else if (isPresent && !isConnected)
         followStoredClock(session);
     const bool isTimed = menu.mnuTimedRace.isChecked();
-    if (isTimed && session.RunType == u"R" && session.TimeToGoSeconds <= 0 && session.LapsToGo > 1)
+    if (isTimed && isRace(session) && session.TimeToGoSeconds <= 0 && session.LapsToGo > 1)
         menu.mnuTimeDistanceRace.setChecked(true); // the time is up, the last laps count
     DisplaySession = session;
 
@@ -180,7 +180,7 @@ void DisplayCycle::UpdateSessionInfo()
     const StatusOptions options{m_program.window.results.mnuSessionTime.isChecked(),
                                 menu.mnuTimedRace.isChecked(), menu.mnuTimeDistanceRace.isChecked(),
                                 m_showsTimeToGo, ReplayState.Active};
-    const bool showsLaps = session.RunType == u"R" && !m_showsTimeToGo;
+    const bool showsLaps = isRace(session) && !m_showsTimeToGo;
     grid.setText(Elapsed, 0, options.sessionTime ? u"Session"_qs : u"Elapsed"_qs);
     grid.setText(ToGo, 0, showsLaps ? u"Laps To Go"_qs : u"Time To Go"_qs);
     const SessionStatus status = sessionStatus(session, options);
@@ -200,7 +200,7 @@ void DisplayCycle::clickStatus(int column)
     if (column == Elapsed)
         sessionTime.setChecked(!sessionTime.isChecked());
     else if (column == ToGo)
-        m_showsTimeToGo = !m_showsTimeToGo && SessionRecord.RunType == u"R";
+        m_showsTimeToGo = !m_showsTimeToGo && isRace();
     UpdateDisplays();
 }
 

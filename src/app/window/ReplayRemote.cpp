@@ -9,6 +9,7 @@
 #include "SnapshotLoad.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
+#include "Vocabulary.h"
 
 #include <QElapsedTimer>
 #include <QEvent>
@@ -112,8 +113,7 @@ void TfrmReplayRemote::SetReplayElapsedTime(double seconds)
     QElapsedTimer timer;
     timer.start();
     m_seconds = std::min(seconds, SessionRecord.ElapsedSeconds);
-    const QString unseen =
-        ShowReplayedMoment(qint64(m_seconds * 1000 * std::max(1, SessionRecord.TimeUnitFactor)));
+    const QString unseen = ShowReplayedMoment(qint64(m_seconds * unitsPerSecond()));
     if (!unseen.isEmpty())
         m_note->setText(u"No Line Crossing Found for Car #%1 @ %2"_qs.arg(unseen, timeOfDay()));
     else if (timer.elapsed() > NoticeableMilliseconds)

@@ -7,6 +7,7 @@
 #include "Numbers.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
+#include "Vocabulary.h"
 
 #include <cmath>
 
@@ -33,12 +34,11 @@ bool askForNumber(const QString &title, const QString &prompt, qint32 &number)
 void askForStart()
 {
     TSessionInfo &session = SessionRecord;
-    const double unitsPerSecond = 1000.0 * std::max(1, session.TimeUnitFactor);
-    double start = session.StartTimeOfDay / unitsPerSecond;
+    double start = session.StartTimeOfDay / unitsPerSecond();
     if (!askForTime(u"[1] Session Start Time"_qs, u"Enter Session Start Time (h:mm:ss)"_qs, start,
                     3))
         return;
-    session.StartTimeOfDay = roundToInt32(start * unitsPerSecond);
+    session.StartTimeOfDay = roundToInt32(start * unitsPerSecond());
     session.StartDateTime = std::floor(now()) + start / SecondsPerDay;
 }
 
@@ -47,7 +47,7 @@ void askForDuration()
     TSessionInfo &session = SessionRecord;
     const QString title = u"[2] Session Duration"_qs;
     askForTime(title, u"Enter Session Duration (h:mm:ss)"_qs, session.TimeLimitSeconds);
-    if (session.RunType == u"R")
+    if (isRace(session))
         askForNumber(title, u"Enter Total Laps (Laps)"_qs, session.RaceLaps);
     for (TCompetitorInfo &car : CompetitorList)
         UpdateDisplaySnapshot(car);

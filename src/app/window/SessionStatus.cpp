@@ -7,6 +7,7 @@
 #include "SessionFlags.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
+#include "Vocabulary.h"
 
 #include <algorithm>
 #include <cmath>
@@ -46,7 +47,7 @@ const TCompetitorInfo *firstOf(const TArrayOfScoreboard &order)
 /// from.
 QString projectedLaps(const TSessionInfo &session)
 {
-    const double factor = 1000.0 * std::max(1, session.TimeUnitFactor);
+    const double factor = unitsPerSecond(session);
     const TCompetitorInfo *leader = firstOf(DisplayOrder());
     if (!leader || LeaderLapTime <= 0 || session.TimeLimitSeconds <= 0)
         return {};
@@ -128,7 +129,7 @@ void setFlagTimes(SessionStatus &status, const TSessionInfo &session, const Stat
     const QChar flag = runningFlag(session);
     const bool isWhite = flagLetter(session.TrackStatus) == u'W';
     const bool countsLaps =
-        session.RunType == u"R" && (isWhite || flag == u'G' || flag == u'Y' || flag == u'R');
+        isRace(session) && (isWhite || flag == u'G' || flag == u'Y' || flag == u'R');
     status.texts[3] = clock(std::max(0.0, std::floor(times.green) - (isWhite && flag == u'G')));
     status.texts[4] = countsLaps ? u"%1 L"_qs.arg(session.YellowLaps)
                                  : clock(std::max(0.0, times.yellow - (flag == u'Y')));
@@ -172,7 +173,7 @@ void setFlag(SessionStatus &status, const TSessionInfo &session, const StatusOpt
             status.flagColor = look.color;
         }
     const QString pits = pitLaneText(session);
-    if (letter == u'Y' && session.RunType == u"R" && session.Series == u"INDY" && !pits.isEmpty())
+    if (letter == u'Y' && isRace(session) && session.Series == u"INDY" && !pits.isEmpty())
         status.flag = pits;
     if (session.SessionStatus != u"In Progress")
         status.flag = session.SessionStatus;
@@ -191,15 +192,15 @@ void setTimeToGo(TSessionInfo &session)
 
 SessionStatus sessionStatus(const TSessionInfo &session, const StatusOptions &options)
 {
-    const bool isRace = session.RunType == u"R";
     SessionStatus status;
     status.texts[0] = session.TimeOfDayText;
     status.texts[1] =
         options.sessionTime && session.StartDateTime > 0 && session.CurrentDateTime > 0
         ? clock(secondsSinceStart(session))
         : wholeSeconds(session.RaceTimeText);
-    status.texts[2] = isRace && !options.showsTimeToGo ? lapsToGo(session, options)
-                                                       : wholeSeconds(session.LapsToGoText);
+    status.texts[2] = isRace(session) && !options.showsTimeToGo
+        ? lapsToGo(session, options)
+        : wholeSeconds(session.LapsToGoText);
     setFlagTimes(status, session, options);
     setFlag(status, session, options);
     return status;

@@ -22,7 +22,7 @@ namespace {
 void updateLapsToGo()
 {
     TSessionInfo &session = SessionRecord;
-    if (session.RunType != u"R" || LiveOrder.size() < 2 || !CompetitorList.has(LiveOrder[1].Index))
+    if (!isRace(session) || LiveOrder.size() < 2 || !CompetitorList.has(LiveOrder[1].Index))
         return;
     const qint32 completed = CompetitorList[LiveOrder[1].Index].Laps;
     const qint32 scheduled = session.RaceLaps;

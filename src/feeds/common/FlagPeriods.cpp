@@ -4,13 +4,9 @@
 #include "Model.h"
 #include "Numbers.h"
 #include "SessionStore.h"
+#include "Vocabulary.h"
 
 namespace {
-
-double unitsPerSecond()
-{
-    return 1000.0 * SessionRecord.TimeUnitFactor;
-}
 
 } // namespace
 

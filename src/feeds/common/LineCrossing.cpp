@@ -47,7 +47,7 @@ int firstLaps(const TCompetitorInfo &car)
 bool startsAheadOfLine(const LineCrossing &crossing)
 {
     const TTimeLine &line = std::as_const(TrackRecord.TimeLines)[crossing.line];
-    if (SessionRecord.RunType != u"R" || line.Distance > lapMetres() / 3 || LiveOrder.size() < 2
+    if (!isRace() || line.Distance > lapMetres() / 3 || LiveOrder.size() < 2
         || !CompetitorList.has(LiveOrder[1].Index))
         return false;
     const TCompetitorInfo &leader = CompetitorList[LiveOrder[1].Index];
@@ -300,7 +300,7 @@ bool takeCrossing(LineCrossing &crossing)
     QScopedValueRollback<qint32> currentLap(car.CurrentLap);
     if (isNewest) {
         // Stints begin and end there, with the car's place. Only race records keep it up to date.
-        if (SessionRecord.RunType != u"R" && !crossing.role.isEmpty())
+        if (!isRace() && !crossing.role.isEmpty())
             SortRunningOrder();
         followLaps(crossing);
         applyPitLaneRules(crossing);

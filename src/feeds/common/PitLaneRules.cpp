@@ -35,21 +35,21 @@ void passTrackLine(const LineCrossing &crossing)
     TCompetitorInfo &car = crossing.car;
     const bool isBesidePits = std::find(std::begin(besidePits), std::end(besidePits), crossing.role)
         != std::end(besidePits);
-    if (car.Status == u"In Pit" && !isBesidePits && crossing.record.TrackStatus != u"U"
+    if (hasComeIn(car) && !isBesidePits && crossing.record.TrackStatus != u"U"
         && car.TrackStatus != u"K") {
         const int lap = crossing.record.Lap;
         const TCrossingInfo *last = lastCrossing(car, lap, u"P");
         if (!hasLeftPits(car, last))
             UpdateStintRow(car, qint32(last ? last->ElapsedTime : car.ElapsedTime), lap);
     }
-    car.Status = u"Active"_qs;
+    car.Status = CarStatus::Active;
 }
 
 void passControlLine(const LineCrossing &crossing)
 {
     TCompetitorInfo &car = crossing.car;
     const TTrackData &track = TrackRecord;
-    car.Status = u"Active"_qs;
+    car.Status = CarStatus::Active;
     const bool wasInPits =
         track.ControlLine == track.PitControlLine && car.LastPitLap == car.CurrentLap;
     car.LapStatus = wasInPits ? u"P"_qs : u"T"_qs;
@@ -91,7 +91,7 @@ void passPitControlLine(const LineCrossing &crossing)
     const bool passedPitIn = !car.LapList.has(lap - 1)
         || !car.LapList[lap - 1].Crossings.has(PitInLineIndex)
         || car.LapList[lap - 1].Crossings[PitInLineIndex].ElapsedTime != 0;
-    if (car.Status == u"Active" && PitOutLineIndex <= PitInLineIndex && !passedPitIn)
+    if (isActive(car) && PitOutLineIndex <= PitInLineIndex && !passedPitIn)
         bookStop(crossing);
     car.LapStatus = u"P"_qs;
     if (lap < 1)
@@ -107,7 +107,7 @@ void leavePitLane(const LineCrossing &crossing)
 {
     TCompetitorInfo &car = crossing.car;
     TLapTimes &lap = car.LapList[crossing.record.Lap];
-    car.Status = u"Active"_qs;
+    car.Status = CarStatus::Active;
     car.LapStatus = u"T"_qs;
     if (TrackRecord.ControlLine == TrackRecord.PitControlLine) {
         car.LapStatus = u"P"_qs;
@@ -125,10 +125,10 @@ void passPitLaneLine(const LineCrossing &crossing)
     if (line == PitOutLine) {
         leavePitLane(crossing);
     } else if (crossing.isInPitLane) {
-        car.Status = u"In Pit"_qs;
+        car.Status = CarStatus::InPits;
         car.LappedAtCaution = 0;
     } else {
-        car.Status = u"Active"_qs;
+        car.Status = CarStatus::Active;
     }
 
     if (line != PitInCommitLine)

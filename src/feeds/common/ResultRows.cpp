@@ -235,7 +235,7 @@ void storeLap(const TCompetitorInfo &car)
                                {"LeaderLap", lap.LeaderLap},
                                {"ClassLeaderLap", lap.ClassLeaderLap},
                                {"TimeStamp", now()}});
-    if (SessionRecord.RunType == u"R")
+    if (isRace())
         SessionLogTable.update(row, {{"Rank", car.Position}, {"ClassRank", car.ClassPosition}});
 }
 
@@ -367,7 +367,7 @@ void storeBestLap(const TCompetitorInfo &car)
                           {"LastPitLap", car.LastPitLap},
                           {"TimeStamp", now()}});
         SessionLogTable.update(row, best);
-        if (SessionRecord.RunType == u"R")
+        if (isRace())
             return;
         const qint64 unranked = SessionLogTable.find({{"SessionCode", session},
                                                       {"Number", car.Number},

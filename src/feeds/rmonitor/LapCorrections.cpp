@@ -67,7 +67,7 @@ void uncount(TCompetitorInfo &car, int number)
 {
     TSessionInfo &session = SessionRecord;
     TLapTimes &lap = car.LapList[number];
-    if (std::exchange(lap.Position, 0) == 1 && session.RunType == u"R" && car.LapsLed > 0) {
+    if (std::exchange(lap.Position, 0) == 1 && isRace(session) && car.LapsLed > 0) {
         --car.LapsLed;
         qint32 &laps = isFlag(lap.TrackStatus, u"Y") ? session.YellowLaps : session.GreenLaps;
         laps = std::max(0, laps - 1);
@@ -150,7 +150,7 @@ void LapCorrections::giveBack(TCompetitorInfo &car, Told &told, int laps, qint64
             car.LapList[number].Position = 0; // it gets its place and row as a new lap does
             showAsLastTime(car, lap.LapTime);
         } else {
-            car.LapsLed += lap.Position == 1 && SessionRecord.RunType == u"R";
+            car.LapsLed += lap.Position == 1 && isRace();
             storeFormerLap(car, number);
         }
     }

@@ -43,8 +43,7 @@ void TRMON::fillClassName(TCompetitorInfo &car) const
 
 void TRMON::lookUpStoredBest(TCompetitorInfo &car) const
 {
-    if (car.PrevBestTime >= 1 || SessionRecord.RunType == u"R" || !SessionTable.isOpen()
-        || car.ClassName.isEmpty())
+    if (car.PrevBestTime >= 1 || isRace() || !SessionTable.isOpen() || car.ClassName.isEmpty())
         return;
     Query rows = SessionTable.select(u"WHERE Number = ? AND Class = ? AND OverallBestTime > 0 "
                                      "AND OverallBestTime < ? ORDER BY IDX DESC LIMIT 1"_qs,

@@ -8,6 +8,7 @@
 #include "SessionFlags.h"
 #include "TextLiterals.h"
 #include "Track.h"
+#include "Vocabulary.h"
 
 #include <cmath>
 #include <limits>
@@ -57,7 +58,7 @@ template <auto Decode>
 int raceInfo(TRMON &decoder, const QString &packet)
 {
     const int index = (decoder.*Decode)(packet);
-    return SessionRecord.RunType == u"R" ? ofCar(index) : index;
+    return isRace() ? ofCar(index) : index;
 }
 
 template <auto Decode, bool EndsLap>
@@ -66,7 +67,7 @@ int bestLap(TRMON &decoder, const QString &packet)
     const int index = (decoder.*Decode)(packet);
     PositionsChanged = true;
     LapsChanged |= EndsLap;
-    return SessionRecord.RunType == u"R" ? index : ofCar(index);
+    return isRace() ? index : ofCar(index);
 }
 
 template <auto Decode>
@@ -269,8 +270,7 @@ void TRMON::UpdateElapsedTime()
         const double days = car.Location.LastCrossingDateTime - start;
         if (car.Location.LastCrossingDateTime <= 0 || days >= 365)
             continue;
-        const double elapsed =
-            std::round(days * SecondsPerDay * 1000 * SessionRecord.TimeUnitFactor);
+        const double elapsed = std::round(days * SecondsPerDay * unitsPerSecond());
         if (std::abs(elapsed) > std::numeric_limits<qint32>::max()) {
             StatsMessage = u"Error UpdateElapsedTime: "_qs + car.Number;
             continue;

@@ -11,6 +11,7 @@
 #include "Stints.h"
 #include "TextLiterals.h"
 #include "Transponders.h"
+#include "Vocabulary.h"
 
 /// What both kinds of entry records tell of a car.
 struct RMonEntry
@@ -192,11 +193,11 @@ void TRMON::DecodeCompetitorInfo(const QString &packet)
         UpdatePitDriverChange(*car);
     completeFromEntryList(*car);
 
-    if (SessionRecord.RunType == u"R" && car->Status != u"Active"
+    if (isRace() && !isActive(*car)
         && SessionRecord.SessionStatus.contains(u"WAITING", Qt::CaseInsensitive))
         car->Status = u"Grid"_qs;
     if (car->Status.isEmpty())
-        car->Status = u"IN PIT"_qs;
+        car->Status = CarStatus::NotBeenOut;
 
     if (!isStored())
         return;

@@ -8,6 +8,7 @@
 #include "SessionFlags.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
+#include "Vocabulary.h"
 
 #include <cmath>
 
@@ -82,7 +83,7 @@ void setRaceTime(const QString &raceTime, bool isUnflagged)
         setStart();
     const double sinceFirstMidnight = session.StartTimeOfDay / 1000.0 + session.ElapsedSeconds;
     session.CurrentDateTime = session.StartDate + std::floor(sinceFirstMidnight / SecondsPerDay)
-        + double(session.TimeOfDayOffset) / 86400000 / session.TimeUnitFactor;
+        + double(session.TimeOfDayOffset) / unitsPerSecond() / SecondsPerDay;
 }
 
 /// What stands for a flag of the feed in the model: a letter, or the text of a rarer flag.

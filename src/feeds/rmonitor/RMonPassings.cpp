@@ -42,7 +42,7 @@ qint64 lapTimeOf(const TCompetitorInfo &car, const RMonLap &lap)
     const qint64 start = car.Laps == before ? car.ElapsedTime
         : car.LapList.has(before)           ? car.LapList[before].ElapsedTime // a "$D" came first
                                             : 0;
-    const bool hasStart = start > 0 || (before == 0 && SessionRecord.RunType == u"R");
+    const bool hasStart = start > 0 || (before == 0 && isRace());
     const qint64 time = lap.elapsed - std::max<qint64>(0, start);
     return hasStart && isLapTime(time) ? time : 0;
 }
@@ -61,18 +61,18 @@ bool isPitLap(const TCompetitorInfo &car, int lap)
     const TTrackData &track = TrackRecord;
     const bool endsInPitLane = track.PitControlLine != track.ControlLine
         && car.Location.LastTimeLine == track.PitControlLine;
-    return lap > 0 && (car.Status == u"In Pit" || endsInPitLane || car.LastPitLap == lap);
+    return lap > 0 && (hasComeIn(car) || endsInPitLane || car.LastPitLap == lap);
 }
 
 /// A car that passes the line runs, unless it was seen in the pit lane.
 void setRunning(TCompetitorInfo &car)
 {
     const QString &status = car.Status;
-    const bool wasInPits = status.compare(u"In Pit", Qt::CaseInsensitive) == 0 && car.PitStops == 0
-        && !car.Location.LastTimeLine.text().startsWith(u'P');
-    if (status.isEmpty() || wasInPits || status == u"(Active)"
+    const bool wasInPits =
+        isInPits(car) && car.PitStops == 0 && !car.Location.LastTimeLine.text().startsWith(u'P');
+    if (status.isEmpty() || wasInPits || status == CarStatus::Stalled
         || status.compare(u"Grid", Qt::CaseInsensitive) == 0)
-        car.Status = u"Active"_qs;
+        car.Status = CarStatus::Active;
 }
 
 /// A lap that is the best one is not the second best.
@@ -218,7 +218,7 @@ void finishCarsAhead(int place)
 void TRMON::finishWinner()
 {
     const TSessionInfo &session = SessionRecord;
-    if (session.RunType != u"R" || LiveOrder.size() < 2 || !CompetitorList.has(LiveOrder[1].Index))
+    if (!isRace(session) || LiveOrder.size() < 2 || !CompetitorList.has(LiveOrder[1].Index))
         return;
     const TCompetitorInfo &leader = CompetitorList[LiveOrder[1].Index];
     const qint64 end = leader.ElapsedTime;
@@ -286,12 +286,11 @@ void TRMON::completeLap(TCompetitorInfo &car, RMonLap lap)
     else
         bookFuel(car, lap.number, SessionRecord.TrackStatus, lap.source);
     if (car.TrackStatus == u"K") {
-        const bool isRace = SessionRecord.RunType == u"R";
-        const int place = isRace ? placeWithLap(car, lap.number) : car.Position;
+        const int place = isRace() ? placeWithLap(car, lap.number) : car.Position;
         finish(car, lap.number, lap.elapsed, place);
-        if (isRace)
+        if (isRace())
             finishCarsAhead(place);
-    } else if (car.Status == u"Active" && !isCold(car.TrackStatus) && !isOld) {
+    } else if (isActive(car) && !isCold(car.TrackStatus) && !isOld) {
         StartDriverStint(car);
     }
     UpdateDriversBest(car, lap.number);

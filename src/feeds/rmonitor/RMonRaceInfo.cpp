@@ -95,7 +95,7 @@ void rankLap(TCompetitorInfo &car)
 /// A car that should have completed more laps by now no longer runs.
 void checkWhetherRunning(TCompetitorInfo &car)
 {
-    if (car.Status != u"Active")
+    if (!isActive(car))
         return;
     const double now = SessionRecord.ElapsedSeconds * 1000;
     const double sinceLap = now - double(car.ElapsedTime);
@@ -103,7 +103,7 @@ void checkWhetherRunning(TCompetitorInfo &car)
         return lapTime > 0 && sinceLap > 3 * double(lapTime);
     };
     if (car.LastPitLap < car.Laps && (isOverdue(car.LastLapTime) || isOverdue(car.BestLapTime))) {
-        car.Status = u"(Active)"_qs;
+        car.Status = CarStatus::Stalled;
         return EndStintAtLastLap(car);
     }
 
@@ -117,7 +117,7 @@ void checkWhetherRunning(TCompetitorInfo &car)
     EndStintAtLastLap(car);
     if (!HideInactive)
         return;
-    car.Status = u"(Active)"_qs;
+    car.Status = CarStatus::Stalled;
     const auto text = [](double time) { return FormatSeconds(time / 1000, false, 3); };
     DebugLog.write(u"(Active) - set Car %1 (%2) to Inactive at: %3 Car last line crossing at: %4 "
                    "SF crossing at:%5"_qs.arg(car.Number, car.ClassName, text(now),
@@ -149,7 +149,7 @@ bool TRMON::takeLaps(TCompetitorInfo &car, const RMonRaceResult &result)
 /// With more penalty laps than laps the count is below 0.
 void TRMON::takePenaltyLaps(TCompetitorInfo &car, const RMonRaceResult &result)
 {
-    if (SessionRecord.RunType == u"R")
+    if (isRace())
         moveToPlace(int(&car - CompetitorList.begin()), result.position, result.laps);
     if (car.Laps == result.laps && car.ElapsedTime == result.elapsed)
         return;
@@ -255,8 +255,7 @@ int TRMON::DecodeRaceInfo(const QString &packet)
     if (result.laps < 0)
         takePenaltyLaps(car, result);
     else
-        isCompleted =
-            SessionRecord.RunType == u"R" ? takeRaceResult(car, result) : takeLaps(car, result);
+        isCompleted = isRace() ? takeRaceResult(car, result) : takeLaps(car, result);
     const bool isStored = recallLastLap(car);
     if (!m_setBack.contains(car.Number)) // else the clock is ahead of it
         checkWhetherRunning(car);

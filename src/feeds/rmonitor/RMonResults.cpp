@@ -15,11 +15,6 @@
 
 namespace {
 
-bool isRace()
-{
-    return SessionRecord.RunType == u"R";
-}
-
 bool nextLap(FieldReader &fields, qint32 &lap)
 {
     return fields.nextInteger(lap) && Limits::within(lap, Limits::Laps);
@@ -141,12 +136,12 @@ void updateLap(TCompetitorInfo &car)
 void updateStatus(TCompetitorInfo &car)
 {
     if (car.Status == u"***")
-        car.Status = u"IN PIT"_qs;
+        car.Status = CarStatus::NotBeenOut;
     const double sinceLap = SessionRecord.ElapsedSeconds * 1000 - double(car.ElapsedTime);
-    if (car.Status != u"Active" || car.LastLapTime < 1 || 3 * double(car.LastLapTime) >= sinceLap
+    if (!isActive(car) || car.LastLapTime < 1 || 3 * double(car.LastLapTime) >= sinceLap
         || car.LastPitLap >= car.Laps)
         return;
-    car.Status = u"(Active)"_qs;
+    car.Status = CarStatus::Stalled;
     if (!car.StintList.isEmpty() && car.StintList.last().EndTime == 0)
         CloseStint(car, qint32(car.ElapsedTime));
 }
@@ -187,7 +182,7 @@ QString fastestLapText(const TCompetitorInfo &car)
 /// Of a run in which one car after the other qualifies.
 QString singleRunText(const TCompetitorInfo &car)
 {
-    if (car.Status != u"Active" || car.LastLapTime < 1 || car.Position < 1)
+    if (!isActive(car) || car.LastLapTime < 1 || car.Position < 1)
         return {};
     if (car.PreviousPosition < 1)
         return withSpeed(u"&<NAME> Qualified <POS> after first lap with a time of <LAPTIME>s"_qs,
@@ -315,10 +310,10 @@ int TRMON::DecodePracticeInfo(const QString &packet)
 /// One car after the other qualifies.
 void TRMON::followSingleRun(TCompetitorInfo &car)
 {
-    if (car.Status == u"Active" && car.Laps == 0 && car.ElapsedTime > 0) {
+    if (isActive(car) && car.Laps == 0 && car.ElapsedTime > 0) {
         Commentary = u"&<NAME> next to qualify."_qs;
         for (const TScoreboard &place : std::as_const(LiveOrder))
-            if (CompetitorList.has(place.Index) && CompetitorList[place.Index].Status == u"Active")
+            if (CompetitorList.has(place.Index) && isActive(CompetitorList[place.Index]))
                 CompetitorList[place.Index].Status = u"DONE"_qs;
     }
     if (const QString text = singleRunText(car); !text.isEmpty())

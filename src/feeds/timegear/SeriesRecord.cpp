@@ -8,6 +8,7 @@
 #include "RunningOrders.h"
 #include "TimeGearFields.h"
 #include "TimeText.h"
+#include "Vocabulary.h"
 
 #include <stdexcept>
 
@@ -183,7 +184,7 @@ void SeriesRecord::takeEntry(TCompetitorInfo &car) const
     }
     car.IsRookie = record[35] == u"Rookie";
     car.OffTrack = record[42] == u"1";
-    if (car.OffTrack && car.Status == u"Active")
+    if (car.OffTrack && isActive(car))
         car.Status = u"Off-Track"_qs;
     car.EntrantPoints = number(37, car.EntrantPoints);
     car.ChassisPoints = number(40, car.ChassisPoints);
@@ -209,7 +210,7 @@ void takeSeriesPlaces(int carIndex, qint32 formerPosition, qint32 formerRank)
     MarkChanged(Derived::LastLaps);
     MoveInOrder(LiveOrder, formerPosition, car.Position, carIndex, car.Laps);
     MoveInOrder(QualifyingOrder, formerRank, car.QualifyingPosition, carIndex, car.QualifyingLaps);
-    if (SessionRecord.RunType != u"R") // there it goes by the best laps of the race
+    if (!isRace()) // there it goes by the best laps of the race
         MoveInOrder(BestTimeOrder, formerRank, car.QualifyingPosition, carIndex,
                     car.QualifyingLaps);
 }

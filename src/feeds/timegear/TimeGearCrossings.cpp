@@ -100,7 +100,7 @@ LineCrossing crossingAt(TCompetitorInfo &car, int index, const TCrossingInfo &re
     const int trackLine = FindOrAddTimeLine(line.TrackLine, false);
     crossing.trackLine = trackLine < 0 ? index : trackLine;
     crossing.isInPitLane = isInPitLane(index);
-    crossing.isFollowing = SessionRecord.RunType == u"R" || !line.IsPitLine;
+    crossing.isFollowing = isRace() || !line.IsPitLine;
     crossing.isTimed = record.ElapsedTime > 0;
     crossing.timeOfDay = record.TOD;
     crossing.tellsPushToPass = true;
@@ -157,7 +157,7 @@ qint32 startOfLastLap(const TCompetitorInfo &car)
 void comeInAgain(const LineCrossing &crossing)
 {
     const bool leaves = !crossing.isInPitLane || crossing.role == u"POP";
-    crossing.car.Status = leaves ? u"Active"_qs : u"In Pit"_qs;
+    crossing.car.Status = leaves ? CarStatus::Active : CarStatus::InPits;
 }
 
 void take(LineCrossing &crossing)
@@ -174,7 +174,7 @@ void take(LineCrossing &crossing)
         takeSmallerGap(car.LapMinGapOnStraights, crossing.record.GapOnTrack);
     if (crossing.role == u"SFT" || crossing.role == u"SFP")
         completeLap(car, crossing.record);
-    if (SessionRecord.RunType == u"R")
+    if (isRace())
         CountNewPasses(car, lineBefore, crossing.line, crossing.record);
 }
 

@@ -9,6 +9,7 @@
 #include "TimeGearFields.h"
 #include "TimeGearSession.h"
 #include "TimeText.h"
+#include "Vocabulary.h"
 
 namespace {
 
@@ -29,7 +30,7 @@ struct FlagTotals
 std::optional<double> nextSeconds(TimeGearFields &fields)
 {
     const std::optional<qint32> time = fields.nextOptionalHex();
-    return time ? std::optional(*time / SessionRecord.TimeUnitFactor / 1000.0) : std::nullopt;
+    return time ? std::optional(*time / unitsPerSecond()) : std::nullopt;
 }
 
 FlagTotals readTotals(TimeGearFields &fields)
@@ -122,7 +123,7 @@ void changeFlag(const QString &flag)
         if (session.ElapsedSeconds > 0 && (next == u'C' || (former == u'K' && next == u'U')))
             EndAllStints();
         session.FlagStartSeconds = session.ElapsedSeconds;
-        if (session.RunType == u"R" && (next == u'G' || next == u'Y'))
+        if (isRace(session) && (next == u'G' || next == u'Y'))
             session.PitLaneStatus = next == u'G' ? u'U' : u'C';
     }
     session.TrackStatus = flag;

@@ -8,6 +8,7 @@
 #include "TimeGearFields.h"
 #include "TimeGearSession.h"
 #include "TimeText.h"
+#include "Vocabulary.h"
 
 #include <QLocale>
 
@@ -29,7 +30,7 @@ struct Heartbeat
 
 std::optional<double> toSeconds(std::optional<qint32> time)
 {
-    return time ? std::optional(*time / 1000.0 / SessionRecord.TimeUnitFactor) : std::nullopt;
+    return time ? std::optional(*time / unitsPerSecond()) : std::nullopt;
 }
 
 /// Reads the whole record before anything is changed: a damaged one throws.
@@ -95,13 +96,12 @@ void followFlag(const Heartbeat &beat)
 {
     TSessionInfo &session = SessionRecord;
     const QChar former = flagLetter(session.TrackStatus);
-    const bool isRace = session.RunType == u"R";
     setSessionStatus(flagLetter(beat.flag));
-    if ((isRace && (former == u'G' || former == u'R'))
+    if ((isRace(session) && (former == u'G' || former == u'R'))
         || (former != u'Y' && session.PitLaneStatus == u'C'))
         session.PitLaneStatus = u'U';
     changeFlag(beat.flag);
-    if (isRace && former != flagLetter(beat.flag))
+    if (isRace(session) && former != flagLetter(beat.flag))
         updateFlagPeriod(beat.run);
 }
 
@@ -110,7 +110,7 @@ void followFlag(const Heartbeat &beat)
 void setFeedClock(qint32 clock, int offsetHours)
 {
     TSessionInfo &session = SessionRecord;
-    session.TimeOfDayOffset = qint64(clock) % 86400 * 1000 * session.TimeUnitFactor;
+    session.TimeOfDayOffset = timeUnits(qint64(clock) % 86400 * 1000);
     session.CurrentDateTime = UnixSecondsToDateTime(clock) + offsetHours / 24.0;
     if (session.StartDate == 0)
         session.StartDate = int(session.CurrentDateTime);
@@ -159,7 +159,7 @@ void TTimeGear::DecodeHeartbeat(const QString &packet)
         session.ElapsedSeconds = beat.elapsed.value_or(session.ElapsedSeconds);
     session.HeartbeatRun = beat.run;
     session.RaceTimeText = FormatSeconds(session.ElapsedSeconds, true, 0);
-    if (session.RunType == u"R")
+    if (isRace(session))
         setLapsToGo(beat.lapsToGo);
     if (!UseRPXTimes || !isCurrent(LastSeriesHeartbeatTime))
         setTimeToGo(beat);

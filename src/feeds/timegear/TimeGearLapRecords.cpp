@@ -17,11 +17,6 @@
 
 namespace {
 
-bool isRace()
-{
-    return SessionRecord.RunType == u"R";
-}
-
 /// What was booked on the first lap before the car came to the line belongs to lap 0. The record
 /// may come when the car has completed sections of its first lap.
 void moveFirstLap(TLapTimesArray &laps, const TimeGearLap &told)
@@ -183,7 +178,7 @@ void takeLocation(TCompetitorInfo &car)
 {
     if (TrackRecord.TimeLines.size() >= 3)
         return;
-    car.Status = u"Active"_qs;
+    car.Status = CarStatus::Active;
     car.LastLineTime = car.ElapsedTime;
     car.Location.LastLineDistance = car.Location.LineDistance = 0;
 }

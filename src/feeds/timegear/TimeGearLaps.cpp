@@ -84,7 +84,7 @@ TimeGearLap lapOf(const Fields &fields)
     lap.toLeader = gapOf(fields[TimeToLeader], fields[LapsToLeader]);
     lap.toAhead = gapOf(fields[TimeToAhead], fields[LapsToAhead]);
     lap.overallBest = optionalHex(fields[OverallBest]);
-    lap.status = fields[Status].isEmpty() ? QStringView(u"Active") : fields[Status];
+    lap.status = fields[Status].isEmpty() ? QStringView(CarStatus::Active) : fields[Status];
     lap.flag = fields[Flag];
     lap.pitStops = lapCount(optionalHex(fields[PitStops])).value_or(0);
     lap.lastPitLap = lapCount(optionalHex(fields[LastPitLap])).value_or(0);
@@ -161,8 +161,7 @@ qint32 lapsDown(const TCompetitorInfo &car)
 {
     const qint32 laps = SessionRecord.LeaderLaps - car.CurrentLap;
     const int leader = LiveOrder.size() > 1 ? LiveOrder[1].Index : -1;
-    const bool runs =
-        car.Status == u"Active" || car.Status.compare(u"IN PIT", Qt::CaseInsensitive) == 0;
+    const bool runs = isActive(car) || isInPits(car);
     const bool isFull = SessionRecord.LeaderLaps > 1 && CompetitorList.has(leader)
         && (car.ElapsedTime >= CompetitorList[leader].ElapsedTime || !runs);
     return std::max(0, isFull ? laps : laps - 1);
@@ -183,7 +182,7 @@ void takeTimes(TCompetitorInfo &car, const TimeGearLap &lap)
     car.ElapsedTime = lap.elapsed;
     car.TOD = car.ElapsedTime + session.StartTimeOfDay + session.ElapsedOffset;
     car.CurrentLap = car.Laps + 1;
-    if (session.RunType != u"R") {
+    if (!isRace(session)) {
         session.LeaderLaps = std::max(session.LeaderLaps, car.CurrentLap);
         car.LapsBehindLeader = 0;
     } else if (car.Position == 1) {
@@ -199,9 +198,9 @@ void takeTimes(TCompetitorInfo &car, const TimeGearLap &lap)
 /// That a stalled or parked car runs again is told by its crossings.
 void takeStatus(TCompetitorInfo &car, QStringView status)
 {
-    const bool isKept = car.Status == u"(Active)" || car.Status == u"Off-Track"
-        || car.Status.compare(u"IN PIT", Qt::CaseInsensitive) == 0;
-    if (status != u"Unknown" && !(status == u"Active" && isKept))
+    const bool isKept =
+        car.Status == CarStatus::Stalled || car.Status == u"Off-Track" || isInPits(car);
+    if (status != u"Unknown" && !(status == CarStatus::Active && isKept))
         car.Status = status.toString();
 }
 
@@ -252,7 +251,7 @@ void takeStanding(TCompetitorInfo &car, const TimeGearLap &lap)
     car.PushToPassCount = lap.pushToPass.value_or(car.PushToPassCount);
     if (!Limits::within(car.PushToPassCount, Unlimited - 1))
         car.PushToPassCount = 0;
-    if (car.Status == u"IN PIT") {
+    if (hasNotBeenOut(car)) {
         car.Location.CurrentSectionIndex = GetSectionIndex(PitSectionName);
         car.Location.LastTimeLineIndex = std::max(0, PitInLineIndex);
     }
@@ -261,7 +260,7 @@ void takeStanding(TCompetitorInfo &car, const TimeGearLap &lap)
 /// Between two laps. Cars that race get their gaps at the line.
 void takeGaps(TCompetitorInfo &car, const TimeGearLap &lap)
 {
-    if (SessionRecord.RunType == u"R" && car.Status == u"Active")
+    if (isRace() && isActive(car))
         return;
     if (lap.toLeader.isInLaps())
         car.LapsBehindLeader = lap.toLeader.laps;
@@ -340,7 +339,7 @@ int TTimeGear::DecodeCompletedLap(const QString &packet)
     takeStatus(car, lap.status);
     takePitStops(car, lap);
     takeStanding(car, lap);
-    if (lap.isCompleted || SessionRecord.RunType != u"R" || car.Status != u"Active") {
+    if (lap.isCompleted || !isRace() || !isActive(car)) {
         car.GapToLeader = gapText(lap.toLeader, 6);
         car.GapToAhead = gapText(lap.toAhead, 7);
     }
@@ -359,7 +358,7 @@ int TTimeGear::DecodeCompletedLap(const QString &packet)
     storeResult(car, lap);
     if (lap.isCompleted) // the next one begins with the gap at the line
         car.LapMinimumGap = car.LapMinGapOnStraights = car.GapOnTrack;
-    if (HideInactive && car.Status == u"Active" && hasStalled(car))
-        car.Status = u"(Active)"_qs;
+    if (HideInactive && isActive(car) && hasStalled(car))
+        car.Status = CarStatus::Stalled;
     return 100 + index;
 }

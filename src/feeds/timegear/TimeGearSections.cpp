@@ -97,9 +97,7 @@ void fillSection(TCompetitorInfo &car, const ToldSection &told)
     if (section.ElapsedTime == 0 || told.elapsed == 0)
         section.ElapsedTime = qint32(told.elapsed);
     section.Lap = told.lap;
-    section.Status = car.Status == u"Active" ? onTrack
-        : car.Status == u"In Pit"            ? inPitLane
-                                             : elsewhere;
+    section.Status = isActive(car) ? onTrack : hasComeIn(car) ? inPitLane : elsewhere;
     section.TrackStatus = SessionRecord.TrackStatus;
     section.GapOnTrack = car.GapOnTrack;
     section.PriorCar = car.PriorCar;
@@ -228,8 +226,7 @@ int TTimeGear::DecodeSection(const QString &packet)
         settleStart(told.timeOfDay, car.Location.LastCrossingTime);
     told.elapsed = sessionTime(told.timeOfDay);
     told.lap -= isBeforeFirstLap(car, told);
-    const bool isOnTheWayToStart =
-        car.ElapsedTime < 0 && SessionRecord.RunType.compare(u"R", Qt::CaseInsensitive) == 0;
+    const bool isOnTheWayToStart = car.ElapsedTime < 0 && isRace();
     if (isOnTheWayToStart)
         AnnouncementText = u"not crossed S/F yet"_qs;
     if (isOnTheWayToStart || flag == u"U" || endsAt(told, TrackRecord.ControlLine))

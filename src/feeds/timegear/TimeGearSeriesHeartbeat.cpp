@@ -9,6 +9,7 @@
 #include "TimeGearStart.h"
 #include "TimeText.h"
 #include "Track.h"
+#include "Vocabulary.h"
 
 #include <array>
 #include <cmath>
@@ -194,7 +195,7 @@ int TTimeGear::DecodeSeriesHeartbeat(const QString &packet)
     if (flagLetter(beat.flag) != flag)
         return 0;
     if (beat.flagStart)
-        session.FlagStartSeconds = *beat.flagStart / 1000.0 / session.TimeUnitFactor;
+        session.FlagStartSeconds = *beat.flagStart / unitsPerSecond();
     const bool begins = flag != formerFlag || session.FlagStartSeconds != formerStart;
     takeFlagTimes(beat, begins);
     if (!begins)

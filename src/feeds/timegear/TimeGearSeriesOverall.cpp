@@ -145,7 +145,7 @@ int TTimeGear::DecodeSeriesOverall(const QString &packet)
         record.takeQualifying(car);
         record.takeStatus(index);
     }
-    if (SessionRecord.RunType != u"R")
+    if (!isRace())
         record.takeGaps(car);
     takeProgress(record, car);
     toInteger(record[7].trimmed(), car.Marker);
@@ -156,8 +156,7 @@ int TTimeGear::DecodeSeriesOverall(const QString &packet)
     takeSeriesPlaces(index, formerPosition, formerRank);
 
     const QStringView onTrack = record[25];
-    if ((onTrack == u"0" && car.Status == u"Active")
-        || (onTrack == u"1" && car.Status != u"Active"))
+    if ((onTrack == u"0" && isActive(car)) || (onTrack == u"1" && !isActive(car)))
         StatsMessage = u"$O On-Track Field does not match. "_qs + car.Number + u" Status="_qs
             + car.Status + u" On-Track="_qs + onTrack.toString();
     return 100 + index;

@@ -5,6 +5,7 @@
 #include "SessionFlags.h"
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
+#include "Vocabulary.h"
 
 #include <QVarLengthArray>
 
@@ -41,7 +42,7 @@ bool takeShortNumber(QStringView text, double &value)
 void takeTires(TCompetitorInfo &car, QStringView text)
 {
     const QChar flag = flagLetter(SessionRecord.TrackStatus);
-    if (SessionRecord.Series != u"INDY" || car.Status != u"Active" || text.isEmpty()
+    if (SessionRecord.Series != u"INDY" || !isActive(car) || text.isEmpty()
         || !QStringView(u"GRUY").contains(flag))
         return;
     const qsizetype end = text.indexOf(u'X');

@@ -7,6 +7,7 @@
 #include "TextLiterals.h"
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
+#include "Vocabulary.h"
 
 #include <cmath>
 #include <vector>
@@ -74,8 +75,7 @@ void storeWeather()
     const TSessionInfo &session = SessionRecord;
     if (!WeatherTable.isOpen())
         return;
-    const double timeOfDay =
-        double(session.TimeOfDayOffset) / 1000 / session.TimeUnitFactor / SecondsPerDay;
+    const double timeOfDay = double(session.TimeOfDayOffset) / unitsPerSecond() / SecondsPerDay;
     WeatherTable.insert({{"TrackStatus", session.TrackStatus},
                          {"TOD", session.CurrentDateTime > 0 ? session.CurrentDateTime : timeOfDay},
                          {"ElapsedTime", qint64(session.ElapsedSeconds)},
@@ -98,7 +98,7 @@ void TTimeGear::DecodeWeather(const QString &packet)
     fields.skip(4);
     DateTime time = 0;
     if (qint32 timeOfDay = 0; toHexInteger(fields.next().trimmed(), timeOfDay))
-        time = int(now()) + timeOfDay / 1000.0 / session.TimeUnitFactor / SecondsPerDay;
+        time = int(now()) + timeOfDay / unitsPerSecond() / SecondsPerDay;
     else
         AnnouncementText = u"Error processing Timestamp"_qs;
     readValue(fields, session.AmbientTemp);

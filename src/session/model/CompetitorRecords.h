@@ -96,7 +96,7 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     FIELD(qint32, CustomAverageLapTime)          /* team average lap time entered by the user */ \
     FIELD(QString, GapToLeader)                  /* gap to the leader */ \
     FIELD(QString, GapToAhead)                   /* gap to the car ahead */ \
-    FIELD(QString, Status)                       /* "Active", "In Pit", "IN PIT", "Finished", "Classified"; "(Active)": stalled */ \
+    FIELD(QString, Status)                       /* CarStatus, or a text of the feed like "Finished" and "Classified" */ \
     RESERVED(QString) \
     FIELD(qint32, LapsBehindLeader)              /* laps behind the leader */ \
     FIELD(qint32, LapsBehindAhead)               /* laps behind the car ahead */ \

@@ -3,6 +3,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Registry.h"
+#include "Vocabulary.h"
 
 #include <QHash>
 
@@ -67,7 +68,7 @@ int addCar(const QString &number, int transponder)
     car.Marker = -1;
     car.ElapsedTime = -1;
     car.StintStartTime = -1;
-    car.Status = u"IN PIT"_qs;
+    car.Status = CarStatus::NotBeenOut;
     car.Location.LastTimeLineIndex = std::max(0, FindOrAddTimeLine(PitInLine, false));
     car.Location.CurrentSectionIndex = GetSectionIndex(PitSectionName);
     CompetitorList.reserve(Limits::Cars); // cars stay where they are when another one comes

@@ -45,8 +45,7 @@ qint32 rollingAverage(const TCompetitorInfo &car)
 /// Laps that a car ends at this pace until the finish, with the one that it is on then.
 int lapsUntil(double finishSeconds, qint64 elapsed, qint64 lapTime)
 {
-    const double left =
-        finishSeconds * 1000 * std::max(1, ShownSession().TimeUnitFactor) - double(elapsed);
+    const double left = finishSeconds * unitsPerSecond() - double(elapsed);
     return int(std::clamp(std::trunc(left / double(lapTime)) + 1, 0.0, double(Limits::Laps)));
 }
 
@@ -105,11 +104,10 @@ void projectField(const TCompetitorInfo &leader, TSessionInfo &session)
         session.ProjectedLeaderLaps = leader.Laps < session.RaceLaps
             ? withinDistance(leader.ProjectedLapsToGo, leader)
             : leader.ProjectedLapsToGo;
-    const int millisecond = std::max(1, session.TimeUnitFactor);
-    if (LeaderLapTime < qint64(3600000) * millisecond)
+    if (LeaderLapTime < timeUnits(3600000))
         session.LeaderFinishSeconds =
-            double(leader.ElapsedTime + qint64(session.ProjectedLeaderLaps) * LeaderLapTime) / 1000
-            / millisecond;
+            double(leader.ElapsedTime + qint64(session.ProjectedLeaderLaps) * LeaderLapTime)
+            / unitsPerSecond(session);
 
     ArrayOfCompetitors &cars = DisplayCompetitors();
     const TArrayOfScoreboard &order = DisplayOrder();

@@ -12,11 +12,6 @@
 
 namespace {
 
-bool isRace()
-{
-    return ShownSession().RunType == u"R";
-}
-
 QString timeText(qint64 time, bool compact)
 {
     return SessionTimeText(time, std::min(TimeDecimals, ShownSession().Decimals), compact);
@@ -171,17 +166,16 @@ QString FormatIntervalInClass(const TCompetitorInfo &Car)
 
 void FormatIntervalAhead(TCompetitorInfo &Car)
 {
-    if (Car.Status != u"Active" || Car.Location.LastTimeLineIndex >= TrackRecord.TimeLines.size()) {
+    if (!isActive(Car) || Car.Location.LastTimeLineIndex >= TrackRecord.TimeLines.size()) {
         Car.GapOnTrackText.clear();
         return;
     }
     if (Car.GapOnTrack <= 0)
         return;
-    const qint32 millisecond = std::max(1, SessionRecord.TimeUnitFactor);
-    const QString mark = Car.GapOnTrack < 100 * millisecond ? u"**"_qs
-        : Car.GapOnTrack < 250 * millisecond                ? u"+"_qs
-        : Car.GapOnTrack < 500 * millisecond                ? u"*"_qs
-                                                            : QString();
+    const QString mark = Car.GapOnTrack < timeUnits(100) ? u"**"_qs
+        : Car.GapOnTrack < timeUnits(250)                ? u"+"_qs
+        : Car.GapOnTrack < timeUnits(500)                ? u"*"_qs
+                                                         : QString();
     const int decimals = std::min(LiveSectionsDigits, SessionRecord.Decimals);
     Car.GapOnTrackText = mark + SessionTimeText(Car.GapOnTrack, decimals, true);
 }
@@ -191,7 +185,7 @@ void UpdateClassRank()
     const LiveScope live;
     RemoveCompetitors([](const TCompetitorInfo &car) {
         return car.DisplayNumber.isEmpty() || (car.FirstName + car.LastName).trimmed().isEmpty()
-            || (car.ClassName.isEmpty() && car.Status == u"IN PIT");
+            || (car.ClassName.isEmpty() && hasNotBeenOut(car));
     });
     sortByNumber();
     Ensure(Derived::BestTimes); // for the ranks

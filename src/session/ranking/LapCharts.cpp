@@ -5,6 +5,7 @@
 #include "Limits.h"
 #include "Model.h"
 #include "Registry.h"
+#include "Vocabulary.h"
 
 #include <algorithm>
 #include <vector>
@@ -159,7 +160,7 @@ int BuildLapChart(int Lap)
 
 void RebuildLapChart(bool Full)
 {
-    if (SessionRecord.RunType != u"R" || LiveOrder.size() < 2 || CompetitorList.isEmpty())
+    if (!isRace() || LiveOrder.size() < 2 || CompetitorList.isEmpty())
         return;
     for (int laps : {SessionRecord.RaceLaps, LiveOrder[1].Lap})
         if (Limits::within(laps, Limits::Laps))

@@ -48,13 +48,6 @@ void completeBestLap(TCompetitorInfo &car)
         car.BestLap.SectionTimes = lap.SectionTimes;
 }
 
-/// 0 = none
-qint32 sectionTime(const DynArray<TSectionTimes> &sections, int index)
-{
-    return sections.has(index) && HasTime(sections[index].SectionTime) ? sections[index].SectionTime
-                                                                       : 0;
-}
-
 /// What a section of the first lap loses against the second.
 struct Loss
 {
@@ -88,7 +81,7 @@ const TCompetitorInfo *referenceCar(const TClassLeader *group)
     int index = -1;
     if (group) {
         index = group->LeaderIndex;
-    } else if (SessionRecord.RunType == u"R") {
+    } else if (isRace()) {
         Ensure(Derived::BestTimes);
         index = BestTimeOrder.size() > 1 ? BestTimeOrder[1].Index : -1;
     } else if (!SessionRecord.RunType.isEmpty()) {

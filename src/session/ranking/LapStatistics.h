@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Model.h"
+#include "Vocabulary.h"
 
 /// Bests, averages and comparisons over laps.
 
@@ -43,19 +43,9 @@ void RankByRollingLaps();
 QString GetTeamDriverInfo(const QString &DriverName, const TCompetitorInfo &Car);
 void BuildColorPalette(int Count, float Hue, float Lightness, float Saturation);
 
-/// What the feeds tell for a time that there is not.
-inline qint64 NoLapTime()
-{
-    return qint64(3599999) * std::max(1, SessionRecord.TimeUnitFactor);
-}
-/// A lap or best time that is one: above 0 and below the "none" value.
-inline bool HasTime(qint64 Time)
-{
-    return Time > 0 && Time < NoLapTime();
-}
 /// The speed of a lap in mph, 0 while its time or the length of the track is not known.
 inline double LapSpeed(qint64 Time)
 {
-    const double hours = double(Time) / 3600000 / std::max(1, SessionRecord.TimeUnitFactor);
+    const double hours = double(Time) / 3600 / unitsPerSecond();
     return HasTime(Time) ? SessionRecord.TrackLength / hours : 0;
 }

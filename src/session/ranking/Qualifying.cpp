@@ -76,7 +76,7 @@ void UpdateQualifyingPositions()
     for (int index = 0; index < CompetitorList.size(); ++index) {
         const TCompetitorInfo &car = std::as_const(CompetitorList)[index];
         const Qualifier entry{index, car.Position, car.QualifyingLaps, car.QualifyingTime};
-        const bool idle = car.ElapsedTime < 0 && car.Status.startsWith(u'I');
+        const bool idle = car.ElapsedTime < 0 && isInPits(car);
         if (car.DisplayNumber.isEmpty() || idle || car.Number.startsWith(u'P'))
             others.push_back(entry);
         else

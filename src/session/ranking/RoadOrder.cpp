@@ -3,10 +3,9 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "RunningOrders.h"
+#include "Vocabulary.h"
 
 namespace {
-
-constexpr QStringView Active(u"Active");
 
 struct RoadCar
 {
@@ -76,15 +75,10 @@ Move byPitEntry(const PitCar &car, const PitCar &prev)
     return car.entryTOD > 0 && (prev.entryTOD == 0 || entersBefore) ? Move::Ahead : Move::Next;
 }
 
-bool isInPit(const TCompetitorInfo &car)
-{
-    return car.Status.compare(u"In Pit", Qt::CaseInsensitive) == 0;
-}
-
 bool isOnTrack(const TCompetitorInfo &car)
 {
     const PooledText line = car.Location.LastTimeLine;
-    return car.Status == Active || (!line.isEmpty() && line == BlendLine && isInPit(car));
+    return isActive(car) || (!line.isEmpty() && line == BlendLine && isInPits(car));
 }
 
 PitCar pitCar(int index, const TCompetitorInfo &car)
@@ -121,8 +115,7 @@ void updateLapsBehind(TCompetitorInfo &car, const TCompetitorInfo &first)
 /// On track from the road leader on, then those just ahead of it on the road, then the pit lane.
 void joinOrders(ArrayOfCompetitors &cars, int leadLap)
 {
-    const bool isRace = ShownSession().RunType == u"R";
-    const int first = isRace && DisplayOrder().size() > 1 ? roadLeaderPlace(cars, leadLap) : 1;
+    const int first = isRace() && DisplayOrder().size() > 1 ? roadLeaderPlace(cars, leadLap) : 1;
 
     TrackPositionOrder.resize(OnTrackOrder.size() + PitLaneOrder.size() - 1);
     int position = 0;
@@ -134,7 +127,7 @@ void joinOrders(ArrayOfCompetitors &cars, int leadLap)
     };
     for (int place = first; place < OnTrackOrder.size(); ++place) {
         TCompetitorInfo &car = append(OnTrackOrder[place]);
-        if (isRace)
+        if (isRace())
             updateLapsBehind(car, cars[OnTrackOrder[first].Index]);
     }
     for (int place = 1; place < first; ++place)
@@ -157,9 +150,9 @@ int lastPlace(int from, Test fits)
 bool isRunning(const TCompetitorInfo &car)
 {
     const QString &line = car.Location.LastTimeLine;
-    return car.Status == Active && !line.isEmpty() && !line.startsWith(u'P')
-        && car.ClassName != u"Safety" && !car.TrackStatus.isEmpty()
-        && !car.TrackStatus.startsWith(u'K') && !car.TrackStatus.startsWith(u'C');
+    return isActive(car) && !line.isEmpty() && !line.startsWith(u'P') && car.ClassName != u"Safety"
+        && !car.TrackStatus.isEmpty() && !car.TrackStatus.startsWith(u'K')
+        && !car.TrackStatus.startsWith(u'C');
 }
 
 } // namespace
@@ -182,7 +175,7 @@ void UpdateTrackAndPitOrders(bool PitEntryOrder)
             leadLap = std::max(leadLap, car.CurrentLap);
             onTrack.push_back({index, car.Location.LastTrackLineIndex,
                                car.Location.LastCrossingTime, car.Position});
-        } else if (isInPit(car) && car.Number != u"PPS") {
+        } else if (isInPits(car) && car.Number != u"PPS") {
             place(inPit, pitCar(index, car), PitEntryOrder ? byPitEntry : byPlaceInLane);
         }
     }
@@ -212,7 +205,7 @@ int FindLastRunningCar()
     Ensure(Derived::TrackAndPitOrders);
     const int last = OnTrackOrder.size() - 1;
     int from = last;
-    if (ShownSession().RunType == u"R") {
+    if (isRace()) {
         Ensure(Derived::TrackProgress);
         // Cars behind the race leader on the road are at the end of the order.
         const int leader = lastPlace(

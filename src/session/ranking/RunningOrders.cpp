@@ -76,7 +76,7 @@ std::vector<Result> rankedCars(const ArrayOfCompetitors &cars, bool race)
         const TCompetitorInfo &car = cars[index];
         const Result result{index, car.Laps, car.ElapsedTime, car.BestLapTime,
                             car.SecondBestLapTime};
-        const bool idle = car.ElapsedTime < 0 && car.Status.startsWith(u'I');
+        const bool idle = car.ElapsedTime < 0 && isInPits(car);
         if (car.DisplayNumber.isEmpty() || idle || car.Number.startsWith(u'P'))
             others.push_back(result);
         else
@@ -171,7 +171,7 @@ void sortByTime(TArrayOfScoreboard &order, qint32 TCompetitorInfo::*rank,
 
 QString SessionTimeText(qint64 Time, int Decimals, bool Compact)
 {
-    const double seconds = double(Time) / 1000 / std::max(1, ShownSession().TimeUnitFactor);
+    const double seconds = double(Time) / unitsPerSecond();
     return Compact ? FormatSeconds(seconds, true, Decimals) : fixedText(seconds, 7, Decimals);
 }
 
@@ -219,7 +219,7 @@ void UpdateGaps(TCompetitorInfo &Car, int Decimals)
         const int index = LiveOrder.has(place) ? LiveOrder[place].Index : -1;
         return CompetitorList.has(index) ? &std::as_const(CompetitorList)[index] : nullptr;
     };
-    const bool race = SessionRecord.RunType == u"R";
+    const bool race = isRace();
     if (const TCompetitorInfo *leader = carAt(1))
         (race ? updateRaceGaps : updateBestLapGaps)(Car, *leader, carAt(Car.Position - 1),
                                                     Decimals);
@@ -273,7 +273,7 @@ void SortByLastLap()
         bool active;
     };
     const TSessionInfo &session = ShownSession();
-    const double now = session.ElapsedSeconds * 1000 * session.TimeUnitFactor;
+    const double now = session.ElapsedSeconds * unitsPerSecond(session);
     const auto test = [now](const Car &car, const Car &prev) {
         if (car.lastLap > std::numeric_limits<qint32>::max() / 2)
             return Move::Next;
@@ -291,7 +291,7 @@ void SortByLastLap()
         if (!car.DisplayNumber.isEmpty())
             place(ranked,
                   Car{index, car.Position, car.LastLapTime, car.ElapsedTime + 2 * car.LastLapTime,
-                      car.Status == u"Active"},
+                      isActive(car)},
                   test);
     }
     fill(LastLapOrder, ranked);
@@ -325,7 +325,7 @@ void SortByTrackProgress()
     if (session.TrackStatus.isEmpty() || session.TrackStatus.startsWith(u'C')
         || session.TrackStatus.startsWith(u'U'))
         return;
-    const bool race = session.RunType == u"R";
+    const bool race = isRace(session);
     ArrayOfCompetitors &cars = DisplayCompetitors();
     std::vector<Car> ranked;
     ranked.reserve(size_t(cars.size()));

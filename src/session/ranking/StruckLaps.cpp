@@ -54,7 +54,7 @@ void takeFastLap(TCompetitorInfo &car, int lap)
     if (ClassList.has(car.ClassIndex))
         ClassList[car.ClassIndex].BestLapTime = 0; // found again with the class positions
     MarkResultsChanged();
-    if (SessionRecord.RunType != u"R")
+    if (!isRace())
         SortRunningOrder();
 }
 

@@ -3,6 +3,7 @@
 #include "CompetitorIndexes.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "Vocabulary.h"
 
 #include <charconv>
 
@@ -36,7 +37,7 @@ double LapTimesTable::sectionSeconds(size_t lap, qsizetype section) const
 LapTimesTable lapTimesTable(bool basic, const QString &onlyCar)
 {
     const TSessionInfo &session = SessionRecord;
-    LapTimesTable table{.unitsPerSecond = 1000.0 * std::max(1, session.TimeUnitFactor),
+    LapTimesTable table{.unitsPerSecond = unitsPerSecond(session),
                         .timeDecimals = session.Decimals,
                         .speedDecimals = std::min(3, LiveSectionsDigits)};
     std::vector<int> columns;
@@ -50,7 +51,6 @@ LapTimesTable lapTimesTable(bool basic, const QString &onlyCar)
 
     const double miles = session.TrackLength > 0 ? session.TrackLength : TrackRecord.TrackLength;
     const double length = session.MetricUnits ? miles * LapTimesTable::KilometresPerMile : miles;
-    const auto noTime = qint32(3600 * table.unitsPerSecond);
     const auto isWanted = [&onlyCar](const TCompetitorInfo &car) {
         return onlyCar.isEmpty() || car.Number == onlyCar;
     };
@@ -71,11 +71,8 @@ LapTimesTable lapTimesTable(bool basic, const QString &onlyCar)
             const double seconds = double(lap.LapTime) / table.unitsPerSecond;
             table.laps.push_back(
                 {car.Number, car.LastName, number, seconds, length * 3600 / seconds});
-            for (const int index : columns) {
-                const qint32 time =
-                    lap.SectionTimes.has(index) ? lap.SectionTimes[index].SectionTime : 0;
-                table.sectionTimes.push_back(time == noTime ? 0 : time);
-            }
+            for (const int index : columns)
+                table.sectionTimes.push_back(sectionTime(lap, index));
         }
     }
     return table;

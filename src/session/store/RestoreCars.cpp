@@ -74,16 +74,16 @@ double secondOfDay(const TCrossingInfo &crossing)
 /// Some feeds store results at the end of laps only. The car may have been in the pits since.
 void restoreWhatFollowed(TCompetitorInfo &car, const TCrossingInfo &latest)
 {
-    const bool isInPits = latest.TimeLine != PitOutLine && !isOnTrack(latest);
-    if (car.Status == u"Active" && isInPits) {
-        car.Status = u"In Pit"_qs;
-    } else if (car.Status.compare(u"In Pit", Qt::CaseInsensitive) == 0 && !isInPits) {
-        car.Status = u"Active"_qs;
+    const bool isInLane = latest.TimeLine != PitOutLine && !isOnTrack(latest);
+    if (isActive(car) && isInLane) {
+        car.Status = CarStatus::InPits;
+    } else if (isInPits(car) && !isInLane) {
+        car.Status = CarStatus::Active;
         car.LapStatus = u"T"_qs;
     }
     if (latest.OTRemain > 0)
         car.PushToPassCount = latest.OTRemain;
-    const bool isFollowing = SessionRecord.RunType == u"R";
+    const bool isFollowing = isRace();
     const TCrossingInfo *following = latestCrossing(car, isFollowing ? isCrossed : isOnTrack);
     if (car.GapOnTrack >= 0 || !following)
         return;
@@ -100,7 +100,7 @@ void restoreLocation(TCompetitorInfo &car)
     car.GapOnTrack = std::max(0, car.GapOnTrack);
     if (car.Laps < 1)
         return;
-    const bool hasFinished = SessionRecord.RunType == u"R" && isFlag(car.TrackStatus, u"KC");
+    const bool hasFinished = isRace() && isFlag(car.TrackStatus, u"KC");
     car.CurrentLap = hasFinished ? car.Laps : std::max(car.CurrentLap, car.Laps + 1);
     car.LapStartTime = std::max(car.LapStartTime, car.ElapsedTime);
     for (const int line : {TrackRecord.ControlLineIndex, TrackRecord.PitControlLineIndex})
@@ -164,7 +164,7 @@ void beginSections(TCompetitorInfo &car, int number)
 double fuelUsedAfter(const TCompetitorInfo &car, int number)
 {
     if (number == 0)
-        return SessionRecord.RunType == u"R" ? SessionRecord.PaceLaps * FuelOfLap(car, false) : 0;
+        return isRace() ? SessionRecord.PaceLaps * FuelOfLap(car, false) : 0;
     const TLapTimes &lap = car.LapList[number];
     if (lap.LapStatus == u"P")
         return 0;

@@ -35,7 +35,7 @@ void restoreName(const StoredRow &row, TCompetitorInfo &car)
 void updateSessionClock(const TCompetitorInfo &car)
 {
     TSessionInfo &session = SessionRecord;
-    const double elapsed = double(car.ElapsedTime) / 1000 / std::max(1, session.TimeUnitFactor);
+    const double elapsed = double(car.ElapsedTime) / unitsPerSecond(session);
     if (car.Laps < 2 || elapsed <= session.ElapsedSeconds)
         return;
     session.ElapsedSeconds = elapsed;
@@ -82,7 +82,7 @@ void restoreResult(const StoredRow &row, int index)
     const auto beats = [&car](qint64 time) { return !HasTime(time) || car.OverallBestTime < time; };
     if (HasTime(car.OverallBestTime) && beats(car.BestLapTime) && beats(car.PrevBestTime))
         car.PrevBestTime = car.OverallBestTime; // of an earlier session
-    else if (car.PrevBestTime < 1 && SessionRecord.RunType != u"R")
+    else if (car.PrevBestTime < 1 && !isRace())
         car.PrevBestTime = NoLapTime(); // not to be looked for again
     row.read("Status", car.Status);
     row.read("PitStops", car.PitStops);
@@ -154,7 +154,7 @@ QString storedGap(const StoredRow &row, const char *lapsColumn, const char *time
 {
     qint64 laps = 0;
     qint64 time = 0;
-    if (SessionRecord.RunType == u"R" && row.read(lapsColumn, laps) && laps > 0)
+    if (isRace() && row.read(lapsColumn, laps) && laps > 0)
         return QString::number(laps) + lapsUnit;
     return row.read(timeColumn, time)
         ? SessionTimeText(time, std::min(TimeDecimals, SessionRecord.Decimals), false)

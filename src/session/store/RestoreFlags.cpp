@@ -10,11 +10,6 @@
 
 namespace {
 
-double timeUnitsPerSecond()
-{
-    return 1000.0 * std::max(1, SessionRecord.TimeUnitFactor);
-}
-
 void readTotals(const StoredRow &row, TFlagInfo &period)
 {
     row.read("GreenTime", period.GreenTime);
@@ -48,7 +43,7 @@ ArrayOfFlagInfo storedPeriods(const QString &sessionCode, bool areTold)
         row.read("TrackStatus", period.TrackStatus);
         row.read("LeaderLap", period.LeaderLap);
         if (double seconds = 0; row.read("ElapsedTime", seconds))
-            period.StartTime = qint32(seconds * timeUnitsPerSecond());
+            period.StartTime = qint32(seconds * unitsPerSecond());
     }
     return periods;
 }
@@ -73,11 +68,11 @@ qint64 firstLapAfter(qint64 time)
 void restoreTotals(const TFlagInfo &last)
 {
     TSessionInfo &session = SessionRecord;
-    session.FlagStartSeconds = last.StartTime / timeUnitsPerSecond();
+    session.FlagStartSeconds = last.StartTime / unitsPerSecond();
     session.ElapsedSeconds = std::max(session.ElapsedSeconds, session.FlagStartSeconds);
-    session.GreenTime = last.GreenTime / timeUnitsPerSecond();
-    session.YellowTime = last.YellowTime / timeUnitsPerSecond();
-    session.RedTime = last.RedTime / timeUnitsPerSecond();
+    session.GreenTime = last.GreenTime / unitsPerSecond();
+    session.YellowTime = last.YellowTime / unitsPerSecond();
+    session.RedTime = last.RedTime / unitsPerSecond();
     session.GreenLaps = last.GreenLaps;
     session.YellowLaps = last.YellowLaps;
     session.NumYellows = last.NumYellows;
@@ -89,7 +84,7 @@ void restoreTotals(const TFlagInfo &last)
 void countSince(const TFlagInfo &last)
 {
     TSessionInfo &session = SessionRecord;
-    if (session.RunType != u"R" || LiveOrder.size() < 2 || !CompetitorList.has(LiveOrder[1].Index))
+    if (!isRace(session) || LiveOrder.size() < 2 || !CompetitorList.has(LiveOrder[1].Index))
         return;
     const TCompetitorInfo &leader = std::as_const(CompetitorList)[LiveOrder[1].Index];
     const int laps = leader.Laps - std::max(0, last.LeaderLap - 1);
@@ -106,7 +101,7 @@ void countSince(const TFlagInfo &last)
     for (int lap = std::max(2, last.LeaderLap); lap <= leader.Laps; ++lap)
         session.LeadChanges += leaderOf(lap).Number != leaderOf(lap - 1).Number;
     if (leader.Laps > 0 && leader.ElapsedTime > 0)
-        session.AverageSpeed = leader.Laps * session.TrackLength * 3600 * timeUnitsPerSecond()
+        session.AverageSpeed = leader.Laps * session.TrackLength * 3600 * unitsPerSecond()
             / double(leader.ElapsedTime);
 }
 
@@ -134,7 +129,7 @@ void findCaution()
 bool isSamePeriod(const TFlagInfo &one, const TFlagInfo &other)
 {
     return flagLetter(one.TrackStatus) == flagLetter(other.TrackStatus)
-        && std::abs(double(one.StartTime) - other.StartTime) <= 2 * timeUnitsPerSecond();
+        && std::abs(double(one.StartTime) - other.StartTime) <= 2 * unitsPerSecond();
 }
 
 /// A file may be that of a run of the same name on another day.
@@ -164,7 +159,7 @@ void resumeFlagPeriods()
     const bool areTold = areTotalsTold(session.SessionCode);
     ArrayOfFlagInfo periods = storedPeriods(session.SessionCode, areTold);
     while (!periods.isEmpty()
-           && periods.last().StartTime > session.ElapsedSeconds * timeUnitsPerSecond())
+           && periods.last().StartTime > session.ElapsedSeconds * unitsPerSecond())
         periods.resize(periods.size() - 1);
     if (periods.isEmpty()
         || std::equal(periods.begin(), periods.end(), FlagPeriods.begin(), FlagPeriods.end(),
@@ -187,7 +182,7 @@ bool isEarlierFlagPeriod(bool isNew)
         return false;
     TFlagInfo stored;
     stored.TrackStatus = rows.text("TrackStatus");
-    stored.StartTime = roundToInt32(rows.real("ElapsedTime") * timeUnitsPerSecond());
+    stored.StartTime = roundToInt32(rows.real("ElapsedTime") * unitsPerSecond());
     // Without a clock the session can't tell yet which of the stored periods it is in.
     const bool isThatOne =
         SessionRecord.CurrentDateTime <= 0 || isSamePeriod(stored, FlagPeriods[index]);
@@ -228,7 +223,7 @@ void restoreSessionStatus()
         session.LeaderNumber = leader.Number;
         session.LeaderLaps = leader.CurrentLap;
     }
-    if (session.RunType != u"R")
+    if (!isRace(session))
         for (const TCompetitorInfo &car : std::as_const(CompetitorList))
             session.LeaderLaps = std::max(session.LeaderLaps, car.CurrentLap);
     session.DifferentLeaders = int(

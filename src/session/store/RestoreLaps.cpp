@@ -166,7 +166,7 @@ void LapRestore::restoreLap(const StoredRow &row)
     row.read("LeaderLap", lap.LeaderLap);
     row.read("ClassLeaderLap", lap.ClassLeaderLap);
     row.read("ClassRank", lap.ClassPosition);
-    if (SessionRecord.RunType == u"R") {
+    if (isRace()) {
         lap.GapToLeader = storedGap(row, "LapsBLeader", "TimeBLeader", u"L"_qs, lap.GapToLeader);
         lap.GapToAhead = lap.Position == 1
             ? u"---"_qs

@@ -281,7 +281,7 @@ void updateStints(TCompetitorInfo &car, const TCrossingInfo &crossing)
         return CloseStint(car, elapsed, crossing.Lap);
     if (crossing.TimeLine != PitOutLine || crossing.TrackStatus == u"K")
         return;
-    if (car.StintList.isEmpty() || car.StintList.last().EndTime > 0 || car.Status != u"Active") {
+    if (car.StintList.isEmpty() || car.StintList.last().EndTime > 0 || !isActive(car)) {
         UpdateStintRow(car, elapsed, crossing.Lap);
     } else if (TStint &stint = car.StintList.last(); stint.StartLap == crossing.Lap) {
         stint.StartTime = elapsed;

@@ -21,7 +21,7 @@ const TCompetitorInfo *carAt(const TArrayOfScoreboard &order, int position)
 
 const TCompetitorInfo *referenceCar()
 {
-    if (SessionRecord.RunType != u"R")
+    if (!isRace())
         return carAt(LiveOrder, 1);
     Ensure(Derived::BestTimes);
     return carAt(BestTimeOrder, 1);
@@ -34,13 +34,6 @@ qint64 timeToLine(const TLapTimes &lap, int line)
     return crossing && HasTime(lap.LapTime) && lap.ElapsedTime > 0
         ? crossing->ElapsedTime - (lap.ElapsedTime - lap.LapTime)
         : 0;
-}
-
-qint32 sectionTime(const TLapTimes &lap, int section)
-{
-    const bool known =
-        lap.SectionTimes.has(section) && HasTime(lap.SectionTimes[section].SectionTime);
-    return known ? lap.SectionTimes[section].SectionTime : 0;
 }
 
 /// What other laps took to where the car is now in its lap, 0 = not known.
@@ -251,7 +244,7 @@ void projectLap(TCompetitorInfo &car)
     const qint32 best = qint32(car.BestLapTime);
     car.TrackProgressKey =
         car.ProjectedTime > 0 && (best <= 0 || car.ProjectedTime < best) ? car.ProjectedTime : best;
-    if (SessionRecord.RunType == u"R")
+    if (isRace())
         return;
 
     const qint32 longestLap = qint32(timeUnits(600000));
@@ -267,7 +260,7 @@ void projectLap(TCompetitorInfo &car)
 
 void UpdateQualifyingOrderFromCrossings(TCompetitorInfo &Car)
 {
-    if (Car.Status == u"Active") {
+    if (isActive(Car)) {
         projectLap(Car);
     } else {
         Car.TrackProgressPosition = Car.ProjectedTime = 0;

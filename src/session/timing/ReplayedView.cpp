@@ -19,11 +19,6 @@
 
 namespace {
 
-bool isRace()
-{
-    return SessionRecord.RunType == u"R";
-}
-
 double secondsOf(qint64 time)
 {
     return double(time) / double(timeUnits(1000));
@@ -191,7 +186,7 @@ const TCrossingInfo *lastCrossing(const TCompetitorInfo &car, qint64 time)
 bool putOnTrack(TCompetitorInfo &car, qint64 time)
 {
     const TCrossingInfo *crossing = lastCrossing(car, time);
-    car.Status = crossing || car.Laps > 0 || isRace() ? u"Active"_qs : u"In Pit"_qs;
+    car.Status = crossing || car.Laps > 0 || isRace() ? CarStatus::Active : CarStatus::InPits;
     car.ProjectedTime = car.ProjectedPosition = 0;
     car.BehindReference = car.BehindOwnSections = car.BehindOwnBest = 0;
     car.TrackProgressKey = HasTime(car.BestLapTime) ? qint32(car.BestLapTime) : 0;
@@ -211,7 +206,7 @@ bool putOnTrack(TCompetitorInfo &car, qint64 time)
         const int line = car.Location.LastTimeLineIndex;
         if (TrackRecord.TimeLines.has(line) && TrackRecord.TimeLines[line].IsPitLine
             && crossing->TimeLine != PitOutLine)
-            car.Status = u"In Pit"_qs;
+            car.Status = CarStatus::InPits;
         FormatIntervalAhead(car);
     }
     car.PreviousLocation = car.Location;

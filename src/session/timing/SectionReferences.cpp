@@ -32,7 +32,7 @@ bool isAtSpeed(const TCompetitorInfo &car, int section, qint32 time)
 
 bool wasTimed(const TSectionTimes &time)
 {
-    return time.Status == u"T" || time.Status == u"Active";
+    return time.Status == u"T" || time.Status == CarStatus::Active;
 }
 
 bool hasTime(const TLapTimes &lap, int section)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Flags.h"
-#include "Model.h"
+#include "Vocabulary.h"
 
 /// What crossings, best sections and reference times share.
 
@@ -26,11 +26,6 @@ inline const TCrossingInfo *crossingOf(const TLapTimes &lap, int line)
 inline const TCrossingInfo *crossingOfLap(const TCompetitorInfo &car, int lap, int line)
 {
     return car.LapList.has(lap) ? crossingOf(car.LapList[lap], line) : nullptr;
-}
-
-inline qint64 timeUnits(qint64 milliseconds)
-{
-    return milliseconds * std::max(1, SessionRecord.TimeUnitFactor);
 }
 
 /// The smallest gap to another car so far, 0 = none.

@@ -2,6 +2,7 @@
 #include "ModelSettings.h"
 #include "Passes.h"
 #include "Stints.h"
+#include "Vocabulary.h"
 
 namespace {
 
@@ -31,11 +32,11 @@ void MarkStalledCars()
 {
     if (!HideInactive)
         return;
-    const qint64 time = qint64(SessionRecord.ElapsedSeconds * 1000 * SessionRecord.TimeUnitFactor);
+    const qint64 time = qint64(SessionRecord.ElapsedSeconds * unitsPerSecond());
     for (TCompetitorInfo &car : CompetitorList) {
-        if (car.Status != u"Active" || !hasStalled(car, time))
+        if (!isActive(car) || !hasStalled(car, time))
             continue;
-        car.Status = u"(Active)"_qs;
+        car.Status = CarStatus::Stalled;
         if (!car.StintList.isEmpty() && car.StintList.last().EndTime == 0)
             CloseStint(car, qint32(car.ElapsedTime));
     }

@@ -1,5 +1,6 @@
 #include "Model.h"
 #include "Stints.h"
+#include "Vocabulary.h"
 
 #include <limits>
 
@@ -7,7 +8,7 @@ namespace {
 
 double toSeconds(double time)
 {
-    return time / 1000 / std::max(1, SessionRecord.TimeUnitFactor);
+    return time / unitsPerSecond();
 }
 
 struct Mean

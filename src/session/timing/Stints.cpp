@@ -6,15 +6,11 @@
 #include "Numbers.h"
 #include "RunningOrders.h"
 #include "StintRows.h"
+#include "Vocabulary.h"
 
 #include <QScopedValueRollback>
 
 namespace {
-
-double timeUnitsPerSecond()
-{
-    return 1000.0 * std::max(1, SessionRecord.TimeUnitFactor);
-}
 
 /// Left with a car's stints while the user has named the driver of the running one. The next stint
 /// takes it away.
@@ -49,11 +45,6 @@ bool isRunOver()
     return isCold(SessionRecord.TrackStatus) && SessionRecord.ElapsedSeconds > 0;
 }
 
-bool isInPits(const TCompetitorInfo &car)
-{
-    return car.Status.compare(u"In Pit", Qt::CaseInsensitive) == 0;
-}
-
 /// Within a burst the cars are not in order yet.
 qint32 placeNow(const TCompetitorInfo &car)
 {
@@ -86,7 +77,7 @@ QString tireTypeOfLap(const TCompetitorInfo &car, int lap)
 
 DateTime MomentOf(qint32 elapsed)
 {
-    const double day = timeUnitsPerSecond() * SecondsPerDay;
+    const double day = unitsPerSecond() * SecondsPerDay;
     return SessionRecord.StartDateTime > 0 ? SessionRecord.StartDateTime + elapsed / day
                                            : (double(SessionRecord.StartTimeOfDay) + elapsed) / day;
 }
@@ -156,7 +147,7 @@ void CloseStint(TCompetitorInfo &Car, qint32 EndTime, qint32 EndLap, DateTime En
 {
     if (EndTime < 0)
         EndTime = lastSeen(Car);
-    const double limit = SessionRecord.TimeLimitSeconds * timeUnitsPerSecond();
+    const double limit = SessionRecord.TimeLimitSeconds * unitsPerSecond();
     if (limit > 0 && EndTime > limit) {
         EndTime = roundToInt32(limit);
         EndTOD = -1;

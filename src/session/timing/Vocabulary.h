@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LapStatistics.h"
+#include "Model.h"
 
 /// What cars, runs and times are asked everywhere: ask here, and never compare the texts and
 /// figures that stand for it. Flags have theirs in Flags.h.
@@ -38,6 +38,27 @@ inline bool hasComeIn(const TCompetitorInfo &car)
 inline bool isRace(const TSessionInfo &session = SessionRecord)
 {
     return session.RunType.compare(u"R", Qt::CaseInsensitive) == 0;
+}
+
+/// The times of a session count in these.
+inline double unitsPerSecond(const TSessionInfo &session = SessionRecord)
+{
+    return 1000.0 * std::max(1, session.TimeUnitFactor);
+}
+inline qint64 timeUnits(qint64 milliseconds)
+{
+    return milliseconds * std::max(1, SessionRecord.TimeUnitFactor);
+}
+
+/// What stands for a time that there is not: the feeds tell it, and so do records and settings.
+inline qint64 NoLapTime()
+{
+    return timeUnits(3'599'999);
+}
+/// A time that is one. Some leave out the milliseconds of the "none" value.
+inline bool HasTime(qint64 time)
+{
+    return time > 0 && time < timeUnits(3'599'000);
 }
 
 /// The time of a section in a lap, 0 = none.

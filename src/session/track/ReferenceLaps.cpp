@@ -8,6 +8,7 @@
 #include "TextLiterals.h"
 #include "TextTools.h"
 #include "Track.h"
+#include "Vocabulary.h"
 
 // The default lap file has a section per track section and per time line. In both, a class's time
 // stands under the name of the class.
@@ -21,7 +22,7 @@ QString defaultLapFile()
 
 qint32 timeAt(double milesPerHour, const TSectionData &section)
 {
-    return roundToInt32(section.Length / milesPerHour * 3600000 * SessionRecord.TimeUnitFactor);
+    return roundToInt32(section.Length / milesPerHour * 3600 * unitsPerSecond());
 }
 
 void readReferenceLap(TLapTimes &lap, const SettingsFile &file, const QString &sectionKey,

@@ -11,6 +11,7 @@
 #include "Track.h"
 #include "TrackDistances.h"
 #include "TrackIndexes.h"
+#include "Vocabulary.h"
 
 namespace {
 
@@ -258,7 +259,7 @@ void RebuildSections(bool RebuildPositions)
     FindSpecialLines();
     TrackRecord.IsOval |= IsOvalVenue(TrackRecord.Venue);
     TrackRecord.MinimumLapTime =
-        roundToInt32(TrackRecord.TrackLength / 250 * 3600000 * SessionRecord.TimeUnitFactor);
+        roundToInt32(TrackRecord.TrackLength / 250 * 3600 * unitsPerSecond());
     rebuildReferenceLaps();
     updateCars(indexes);
     TrackRecord.SectionsStored = false;

@@ -50,8 +50,7 @@ TCompetitorInfo *confirmed(const QString &number, int lap, bool withTime)
     QString question = u"Invalidate Lap #%1 for Car #%2?"_qs.arg(QString::number(lap), number);
     if (withTime)
         question += u"\r\n"_qs
-            + FormatSeconds(double(time) / unitsPerSecond(SessionRecord), true,
-                            SessionRecord.Decimals);
+            + FormatSeconds(double(time) / unitsPerSecond(), true, SessionRecord.Decimals);
     if (dialogs().ask({question, {Answer::Yes, Answer::Abort}}) != Answer::Yes)
         return nullptr;
     const TLapTimes *after = liveLap(number, lap);

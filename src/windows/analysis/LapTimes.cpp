@@ -17,7 +17,7 @@ namespace {
 
 QString maxLapTimeText()
 {
-    return fixedText(MaxLapTime / unitsPerSecond(SessionRecord), 12, SessionRecord.Decimals);
+    return fixedText(MaxLapTime / unitsPerSecond(), 12, SessionRecord.Decimals);
 }
 
 QString percentText(double share)
@@ -150,7 +150,7 @@ void TF3::askForSlowLaps()
             dialogs().inputBox(u"Exclude Slow Laps - set maximum laptime to include"_qs,
                                u"Enter maximum laptime to include"_qs, maxLapTimeText());
         if (double seconds = 0; userNumber(answer.trimmed(), seconds))
-            MaxLapTime = roundToInt32(seconds * unitsPerSecond(SessionRecord));
+            MaxLapTime = roundToInt32(seconds * unitsPerSecond());
     }
     mnuExcludeSlowLaps.setCaption(u"Exclude Slow Laps (>%1 s)"_qs.arg(maxLapTimeText()));
 }

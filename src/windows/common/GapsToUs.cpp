@@ -24,8 +24,7 @@ QString timeText(qint64 time)
 
 bool areBothOnRoad(const TCompetitorInfo &car, const TCompetitorInfo &us)
 {
-    return car.Status == u"Active" && us.Status == u"Active"
-        && car.TrackPosition != us.TrackPosition;
+    return isActive(car) && isActive(us) && car.TrackPosition != us.TrackPosition;
 }
 
 /// From the one that is ahead, in the order that begins with the leader on the road, to the other.
@@ -81,7 +80,7 @@ QString FormatGapToUs(const TCompetitorInfo &car)
     const TCompetitorInfo *us = ourCar();
     if (!us)
         return {};
-    if (ShownSession().RunType != u"R")
+    if (!isRace())
         return HasTime(car.BestLapTime) && HasTime(us->BestLapTime)
             ? timeText(car.BestLapTime - us->BestLapTime)
             : u"-.---"_qs;

@@ -20,10 +20,7 @@ Color heatMapColor(double time, double reference)
 Color heatMapColor(const TCompetitorInfo &car, TLapTimes TCompetitorInfo::*lap, int section)
 {
     const auto timeOf = [&](const TCompetitorInfo *one) -> double {
-        if (!one || !(one->*lap).SectionTimes.has(section))
-            return 0;
-        const qint64 time = (one->*lap).SectionTimes[section].SectionTime;
-        return HasTime(time) ? double(time) : 0;
+        return one ? sectionTime(one->*lap, section) : 0;
     };
     const double ofClass = CompareWithClassLeader ? timeOf(classLeader(car.ClassIndex)) : 0;
     return heatMapColor(timeOf(&car), ofClass > 0 ? ofClass : timeOf(leaderOf(DisplayOrder())));

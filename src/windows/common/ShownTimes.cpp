@@ -4,15 +4,11 @@
 #include "Numbers.h"
 #include "TimeText.h"
 #include "TrackDistances.h"
+#include "Vocabulary.h"
 
 bool isNoTime(qint64 time)
 {
-    return time >= qint64(3'599'000) * std::max(1, SessionRecord.TimeUnitFactor);
-}
-
-double unitsPerSecond(const TSessionInfo &session)
-{
-    return 1000.0 * std::max(1, session.TimeUnitFactor);
+    return time > 0 && !HasTime(time);
 }
 
 int timeDigits(const TSessionInfo &session, int digits)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ModelSettings.h"
-#include "SessionRecords.h"
+#include "Vocabulary.h"
 
 /// Times and speeds as the grids show them, after the options for minutes, decimals and units.
 
@@ -11,7 +11,6 @@ QString resultsTime(qint64 time, const TSessionInfo &session, int digits = TimeD
 /// The same for a time that a car may not have yet: empty then.
 QString timeOrNothing(qint64 time, const TSessionInfo &session);
 bool isNoTime(qint64 time); ///< as records and settings mark it
-double unitsPerSecond(const TSessionInfo &session); ///< of its times
 int timeDigits(const TSessionInfo &session, int digits = TimeDecimals); ///< that it has
 /// The mean speed over a distance, in mph or km/h; 0 without a time.
 double resultsSpeed(double miles, qint64 time, const TSessionInfo &session);

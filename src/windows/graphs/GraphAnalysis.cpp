@@ -5,6 +5,7 @@
 #include "SettingsSection.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
+#include "Vocabulary.h"
 
 #include <QFile>
 
@@ -237,7 +238,7 @@ void TfrmGraphAnalysis::toggleChartMenuItem(MenuItem *sender)
             view().undoZoom();
         if (sender->parentItem() == &menu.mnuSelectSection)
             m_section = sender->caption();
-        if (menu.mnuGapAnalysis.isChecked() && SessionRecord.RunType != u"R")
+        if (menu.mnuGapAnalysis.isChecked() && !isRace())
             menu.mnuLapTimeAnalysis.setChecked(true);
         askFor(*sender);
     }

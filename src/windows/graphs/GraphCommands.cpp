@@ -100,7 +100,7 @@ void TfrmGraphAnalysis::askFor(const MenuItem &option)
 /// False for an answer that is no number.
 bool TfrmGraphAnalysis::askAverageLap()
 {
-    const double units = unitsPerSecond(SessionRecord);
+    const double units = unitsPerSecond();
     const std::optional<QString> answer =
         askText(u"Set Average Laptime"_qs, u"Average Laptime to use. Enter 0 to reset."_qs,
                 fixedText(UserAverageLap / units, 15, SessionRecord.Decimals));

@@ -7,6 +7,7 @@
 #include "ShownCars.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
+#include "Vocabulary.h"
 
 namespace {
 
@@ -62,7 +63,7 @@ void TfrmLapChartGraph::onChange(Changes changes, int)
         return SaveSettings(settings);
     }
     const bool isOfFeed = !(changes & ~(Change::Laps | Change::Positions));
-    if (!isOfFeed || ShownSession().RunType == u"R")
+    if (!isOfFeed || isRace())
         takeNews();
 }
 

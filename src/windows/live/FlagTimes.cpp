@@ -8,6 +8,7 @@
 #include "SessionStore.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
+#include "Vocabulary.h"
 
 namespace {
 
@@ -66,7 +67,7 @@ void ShowFlagTime(const RecordSet &records, int row, const QString &field, CellV
         break;
     case ColumnType::Int32:
         if (field.contains(u"Time") && !records.isNull(row, field)) {
-            const double second = 1000.0 * std::max(1, SessionRecord.TimeUnitFactor);
+            const double second = unitsPerSecond();
             cell.text = secondsText(double(records.integer(row, field)) / second);
         }
         [[fallthrough]];

@@ -13,7 +13,7 @@ namespace {
 
 double seconds(double time)
 {
-    return time / unitsPerSecond(ShownSession());
+    return time / unitsPerSecond();
 }
 
 } // namespace
@@ -24,7 +24,7 @@ qint64 timeSlotLength()
         return SessionOptimalLap.LapTime;
     const TCompetitorInfo *leader = leaderOf(DisplayOrder());
     return leader && HasTime(leader->BestLapTime) ? leader->BestLapTime
-                                                  : qint64(60 * unitsPerSecond(ShownSession()));
+                                                  : qint64(60 * unitsPerSecond());
 }
 
 void raiseMaxLapTime()

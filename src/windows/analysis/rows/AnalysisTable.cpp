@@ -81,11 +81,6 @@ std::vector<SectionValue> sectionValues(const TLapTimes &lap)
     return values;
 }
 
-qint64 sectionTime(const TLapTimes &lap, int section)
-{
-    return lap.SectionTimes.has(section) ? timeOrNone(lap.SectionTimes[section].SectionTime) : 0;
-}
-
 bool isCompetitor(const QString &number)
 {
     return !number.startsWith(u'P') && !number.startsWith(u"UN");

@@ -49,7 +49,6 @@ struct AnalysisTable
 qint64 timeOrNone(qint64 time);
 SectionValue sectionValue(const TSectionTimes &section);
 std::vector<SectionValue> sectionValues(const TLapTimes &lap);
-qint64 sectionTime(const TLapTimes &lap, int section);
 
 /// Neither the pace car nor an unknown transponder.
 bool isCompetitor(const QString &number);

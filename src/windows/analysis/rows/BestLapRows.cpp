@@ -16,7 +16,7 @@ const TCompetitorInfo *referenceCar(bool inClass)
         inClass && !us.Number.isEmpty() ? classLeader(us.ClassIndex) : nullptr;
     if (!car && TowFilter) {
         car = leaderOf(BestValidLapOrder);
-    } else if (!car && ShownSession().RunType == u"R") {
+    } else if (!car && isRace()) {
         Ensure(Derived::BestTimes);
         car = leaderOf(BestTimeOrder);
     }

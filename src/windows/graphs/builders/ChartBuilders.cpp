@@ -2,6 +2,7 @@
 
 #include "LapLeaders.h"
 #include "TextLiterals.h"
+#include "Vocabulary.h"
 
 #include <map>
 

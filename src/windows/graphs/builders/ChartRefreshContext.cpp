@@ -17,7 +17,7 @@ bool isWanted(const TCompetitorInfo &car, CarSource source)
         return !car.ClassName.isEmpty() && car.ClassName != u"Safety";
     if (source == CarSource::MyClass && teamClass() >= 0)
         return car.ClassIndex == teamClass();
-    return source == CarSource::OnTrack ? car.Status == u"Active" : car.Selected;
+    return source == CarSource::OnTrack ? isActive(car) : car.Selected;
 }
 
 std::vector<const TCompetitorInfo *> carsToChart(const GraphOptions &options)
@@ -119,7 +119,7 @@ ChartRefreshContext::ChartRefreshContext(Chart &chart, const GraphOptions &optio
 
 bool ChartRefreshContext::isRace() const
 {
-    return session.RunType.compare(u"R", Qt::CaseInsensitive) == 0;
+    return ::isRace(session);
 }
 
 // Series

@@ -4,6 +4,7 @@
 #include "GraphOptions.h"
 #include "LineGaps.h"
 #include "Model.h"
+#include "Vocabulary.h"
 
 #include <span>
 

@@ -185,7 +185,7 @@ private:
                      qint64 delay = 0) const
     {
         if (lapsAhead() == 0 || car.LastLapTime <= 0 || car.RollingAverageTime <= 0
-            || car.Status != u"Active")
+            || !isActive(car))
             return;
         const Color color = BrightenColorByPercent(series.color, 50);
         for (int number = first; number <= car.Laps + lapsAhead(); ++number) {

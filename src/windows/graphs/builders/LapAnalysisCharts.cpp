@@ -42,7 +42,7 @@ TLapTimes lapSoFar(TLapTimes lap)
 {
     if (!ReplayState.Active)
         return lap;
-    const double now = ShownSession().ElapsedSeconds * unitsPerSecond(ShownSession());
+    const double now = ShownSession().ElapsedSeconds * unitsPerSecond();
     lap.LapTime = 0;
     lap.Crossings = lap.Crossings.clone();
     lap.SectionTimes = lap.SectionTimes.clone();

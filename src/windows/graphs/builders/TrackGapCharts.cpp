@@ -3,6 +3,7 @@
 #include "ChartBuilders.h"
 #include "LapLeaders.h"
 #include "TextLiterals.h"
+#include "Vocabulary.h"
 
 #include <cmath>
 #include <ranges>

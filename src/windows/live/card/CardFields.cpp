@@ -82,7 +82,7 @@ void CardFields::writeCar(RecordSet &table, int row, const TCompetitorInfo &car)
 
 SqlValue cardSeconds(qint64 time)
 {
-    return HasTime(time) ? SqlValue(double(time) / unitsPerSecond(ShownSession())) : SqlValue();
+    return HasTime(time) ? SqlValue(double(time) / unitsPerSecond()) : SqlValue();
 }
 
 double cardSpeed(qint64 lapTime)

@@ -10,11 +10,6 @@ namespace {
 
 using F = CardFields;
 
-qint64 sectionTime(const TLapTimes &lap, int section)
-{
-    return lap.SectionTimes.has(section) ? lap.SectionTimes[section].SectionTime : 0;
-}
-
 class Summary
 {
 public:
@@ -35,9 +30,8 @@ public:
                    const TLapTimes &reference)
     {
         const auto loss = [](qint64 time, qint64 best) {
-            return HasTime(time) && HasTime(best)
-                ? SqlValue(double(time - best) / unitsPerSecond(ShownSession()))
-                : SqlValue();
+            return HasTime(time) && HasTime(best) ? SqlValue(double(time - best) / unitsPerSecond())
+                                                  : SqlValue();
         };
         const int row = begin(key, title, 0);
         const bool hasTimes = HasTime(lap.LapTime) && HasTime(reference.LapTime);
@@ -90,7 +84,7 @@ void writeSummary(RecordSet &table, const CardFields &fields, const TCompetitorI
     summary.writeLoss(u"VsP1TL"_qs, u"Vs. P1 Theoretical"_qs, car.OptimalLap, leader->OptimalLap);
 
     const TLapTimes &best = leader->BestLap;
-    const double second = unitsPerSecond(ShownSession());
+    const double second = unitsPerSecond();
     table.set(summary.writeLap(u"P1BL"_qs, best.Driver, leader->Position, best),
               {{F::Class, leader->ClassName},
                {F::PIC, leader->ClassPosition},

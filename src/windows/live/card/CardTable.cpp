@@ -91,7 +91,7 @@ TCardTable::Result TCardTable::update(const QStringList &cars, const Options &op
 
 void TCardTable::showBetween(qint64 one, qint64 other)
 {
-    const double second = unitsPerSecond(ShownSession());
+    const double second = unitsPerSecond();
     records.setFilter([this, from = double(std::min(one, other)) / second,
                        to = double(std::max(one, other)) / second](int row) {
         const double end = records.real(row, m_fields.ElapsedTime);

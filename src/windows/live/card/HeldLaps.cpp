@@ -126,10 +126,8 @@ private:
     void writeSections(int row, const TLapTimes &lap)
     {
         for (const CardFields::Section &section : m_fields.sections) {
-            const qint32 time = lap.SectionTimes.has(section.index)
-                ? lap.SectionTimes[section.index].SectionTime
-                : 0;
-            const bool isSpeed = HasTime(time) && (m_asSpeeds || section.isTrap);
+            const qint32 time = sectionTime(lap, section.index);
+            const bool isSpeed = time > 0 && (m_asSpeeds || section.isTrap);
             m_table.set(row, section.field,
                         isSpeed ? resultsSpeed(section.length, time, ShownSession())
                                 : cardSeconds(time));

@@ -94,7 +94,7 @@ void TfrmTimeCard::Compare2Laps()
     const TCompetitorInfo *one = shownCar(first), *other = shownCar(second);
     if (!one || !other) // the feed ran on
         return;
-    const qint64 elapsed = roundToInt(TimeTextToSeconds(time) * unitsPerSecond(ShownSession()));
+    const qint64 elapsed = roundToInt(TimeTextToSeconds(time) * unitsPerSecond());
     updateRows(QDeadlineTimer::Forever);
     CardTable.showBetween(endOfLapAt(*one, elapsed), endOfLapAt(*other, elapsed));
     refresh();

@@ -11,6 +11,7 @@
 #include "StringGrid.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
+#include "Vocabulary.h"
 
 #include <QEvent>
 #include <QGridLayout>
@@ -195,10 +196,9 @@ ChartedLaps TfrmLapChart::chartedLaps() const
 void TfrmLapChart::fillGrid()
 {
     const TSessionInfo &session = ShownSession();
-    const bool isRace = session.RunType == u"R";
     if (isDocked())
         setWindowTitle(u"Lap Chart"_qs);
-    else if (!isRace)
+    else if (!isRace(session))
         setWindowTitle(u"Lap Chart only valid for Race Sessions"_qs);
     else
         setWindowTitle(u"Lap Chart [%1 at %2]"_qs.arg(
@@ -210,7 +210,7 @@ void TfrmLapChart::fillGrid()
     m_look.teamCars = mnuHighlightTeamCars.isChecked();
     if (LapChangedSince(-1, m_revision))
         clearChart();
-    if (isRace)
+    if (isRace(session))
         FillLapChart();
     m_revision = LapRevision();
     if (mnuAutoSize.isChecked())

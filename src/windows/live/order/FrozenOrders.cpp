@@ -4,6 +4,7 @@
 #include "Flags.h"
 #include "ShownCars.h"
 #include "TextLiterals.h"
+#include "Vocabulary.h"
 
 namespace {
 
@@ -42,9 +43,7 @@ bool isEmptyOrUnder(int lap, int line, QStringView flag)
 bool isLeftOut(const QString &number, const OrderOptions &options)
 {
     const TCompetitorInfo *car = options.hideInactive ? shownCar(number) : nullptr;
-    return options.hiddenCars.contains(number)
-        || (car && car->Status != u"Active"
-            && car->Status.compare(u"In Pit", Qt::CaseInsensitive) != 0);
+    return options.hiddenCars.contains(number) || (car && !isActive(*car) && !isInPits(*car));
 }
 
 } // namespace

@@ -256,5 +256,5 @@ qint64 postPitTime()
     if (FuelFlowRate <= 0 || !car.LapList.has(car.Laps))
         return PitStopTime;
     const double fuel = std::min(car.FuelCapacity, car.LapList[car.Laps].FuelUsed);
-    return qint64(PitStopTime) + roundToInt32(fuel / FuelFlowRate * unitsPerSecond(ShownSession()));
+    return qint64(PitStopTime) + roundToInt32(fuel / FuelFlowRate * unitsPerSecond());
 }

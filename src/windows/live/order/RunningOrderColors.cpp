@@ -6,6 +6,7 @@
 #include "NamedColors.h"
 #include "RowColors.h"
 #include "ShownCars.h"
+#include "Vocabulary.h"
 
 using enum OrderColumn;
 
@@ -71,7 +72,7 @@ OrderRowPainter::OrderRowPainter(const TRunningOrderDetail &car, int row,
         m_leaderColor = m_classColor == Unset && !m_isOurs ? Aqua : m_classColor;
 
     const TSessionInfo &session = ShownSession();
-    const TCompetitorInfo *record = session.RunType == u"R" ? shownCar(car.Number) : nullptr;
+    const TCompetitorInfo *record = isRace(session) ? shownCar(car.Number) : nullptr;
     if (record && options.leadLap && record->ClassLapsDown == 0
         && (!options.leadLapCautionOnly || isFlag(session.TrackStatus, u"Y"))
         && (!options.leadLapTeamClassOnly || isOurClass))

@@ -201,14 +201,14 @@ void TfrmRunningOrder::checkDockItems()
 void TfrmRunningOrder::SetHighlightGap()
 {
     const auto threshold = [this] {
-        return fixedText(GapThreshold / unitsPerSecond(ShownSession()), 7, ShownSession().Decimals);
+        return fixedText(GapThreshold / unitsPerSecond(), 7, ShownSession().Decimals);
     };
     const QString answer =
         dialogs().inputBox(u"Gap Threshold"_qs, u"Gap to highlight, 0 to disable."_qs, threshold());
     double seconds = 0;
     const bool isNumber = userNumber(answer.trimmed(), seconds);
     if (isNumber)
-        GapThreshold = roundToInt32(seconds * unitsPerSecond(ShownSession()));
+        GapThreshold = roundToInt32(seconds * unitsPerSecond());
     mnuHighlightGap.setCaption(u"Highlight Gap (%1)"_qs.arg(threshold()));
     mnuHighlightGap.setChecked(GapThreshold > 0 || CautionGapThreshold > 0);
     refresh();

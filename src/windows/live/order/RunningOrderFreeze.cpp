@@ -19,7 +19,7 @@ constexpr int MillisecondsPerLook = 1000; ///< at a line whose crossings are sti
 
 QString TfrmRunningOrder::captionTime(qint64 time)
 {
-    return FormatSeconds(double(time) / unitsPerSecond(ShownSession()), true, 4);
+    return FormatSeconds(double(time) / unitsPerSecond(), true, 4);
 }
 
 void TfrmRunningOrder::setFloatingCaption(const QString &caption)
@@ -167,8 +167,8 @@ void TfrmRunningOrder::hideCar(const QString &number)
     removeCar(FrozenOrder, number);
     removeCar(BlendOrder, number);
     const int index = FindOrAddCompetitor(number);
-    if (index >= 0 && CompetitorList[index].Status == u"Active") {
-        CompetitorList[index].Status = u"(Active)"_qs;
+    if (index >= 0 && isActive(CompetitorList[index])) {
+        CompetitorList[index].Status = CarStatus::Stalled;
         MarkChanged(Derived::TrackAndPitOrders);
     }
     refresh();

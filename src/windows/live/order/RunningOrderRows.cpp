@@ -10,11 +10,6 @@
 
 namespace {
 
-bool isActive(const TCompetitorInfo &car)
-{
-    return car.Status == u"Active";
-}
-
 bool isSafetyCar(const TCompetitorInfo &car)
 {
     return car.Number.startsWith(u"SC");
@@ -36,7 +31,7 @@ QString driverText(const TCompetitorInfo &car, bool lastNameOnly)
 int safetyCarPlace()
 {
     const TSessionInfo &session = ShownSession();
-    if (session.RunType != u"R" || !isFlag(session.TrackStatus, u"UY"))
+    if (!isRace(session) || !isFlag(session.TrackStatus, u"UY"))
         return 1;
     for (int place = TrackPositionOrder.size() - 1; place > 1; --place) {
         const TCompetitorInfo *car = carAtPlace(TrackPositionOrder, place);
@@ -137,7 +132,7 @@ private:
     /// On the road, while a race is under yellow; else -1.
     int classLeaderPlace(const TCompetitorInfo &car, const ArrayOfLeaders &classes) const
     {
-        if (m_session.RunType != u"R" || !isFlag(m_session.TrackStatus, u"Y")
+        if (!isRace(m_session) || !isFlag(m_session.TrackStatus, u"Y")
             || !classes.has(car.ClassIndex))
             return -1;
         const TCompetitorInfo *leader = shownCar(classes[car.ClassIndex].LeaderIndex);

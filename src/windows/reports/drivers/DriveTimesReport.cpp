@@ -193,7 +193,7 @@ void TfrmDriveTimesReport::fillTable()
 {
     followTimeUnits();
     readClassLimits();
-    if (m_cars.isEmpty() || !mnuFreezeCarList.isChecked() || SessionRecord.RunType != u"R")
+    if (m_cars.isEmpty() || !mnuFreezeCarList.isChecked() || !isRace())
         m_cars = BuildCarList();
     const QSet<QString> cars(m_cars.begin(), m_cars.end());
     const std::vector<DrivenStint> stints = readStints();

@@ -5,6 +5,7 @@
 #include "Registry.h"
 #include "SessionStore.h"
 #include "TextLiterals.h"
+#include "Vocabulary.h"
 
 namespace {
 
@@ -178,16 +179,15 @@ void LineBlocks::PlaceCrossing(const TCrossingInfo &crossing, int leaderLap)
     m_hasPlaced = true;
     const int index = FindOrAddCompetitor(crossing.Number);
     TCompetitorInfo *car = CompetitorList.has(index) ? &CompetitorList[index] : nullptr;
-    const bool isRace = SessionRecord.RunType == u"R";
     BlockChoice choice{crossing, line, car};
-    if (!isRace)
+    if (!isRace())
         choice.inPractice();
     else if (!choice.inRace(leaderLap))
         return;
 
     DynArray<TCrossingInfo> *cell = &cellToWrite(choice.block, line);
     const bool isAhead = sortIn(*cell, crossing);
-    if (isRace && isAhead && choice.block > 0 && crossing.Lap < (*cell)[1].Lap) {
+    if (isRace() && isAhead && choice.block > 0 && crossing.Lap < (*cell)[1].Lap) {
         cell->remove(0); // it came before the leader, and so ends the lap before
         cell = &cellToWrite(choice.block - 1, line);
         cell->append(crossing);
@@ -225,8 +225,8 @@ void LineBlocks::followSession()
 bool LineBlocks::ReadLineCrossings()
 {
     followSession();
-    const bool lacksLeader = SessionRecord.RunType == u"R"
-        && (LiveOrder.size() < 2 || !CompetitorList.has(LiveOrder[1].Index));
+    const bool lacksLeader =
+        isRace() && (LiveOrder.size() < 2 || !CompetitorList.has(LiveOrder[1].Index));
     if (lacksLeader || lineCount() == 0 || !LineCrossingLogTable.isOpen())
         return false;
 
@@ -284,7 +284,7 @@ QString lineCellText(const DynArray<TCrossingInfo> &cell, int place)
         text += u'K';
     if (crossing.CrossingStatus.text().startsWith(u'P'))
         text += u'P';
-    if (SessionRecord.RunType == u"R" && crossing.Lap < cell.first().Lap)
+    if (isRace() && crossing.Lap < cell.first().Lap)
         text += u'-';
     return text;
 }

@@ -63,8 +63,7 @@ FuelPlan fuelPlan(const TCompetitorInfo &car, bool ownLastLap)
     if (tank < 1 || plan.nextStop < 1 || plan.nextStop >= lastLap)
         return plan;
     const DynArray<qint32> planned = PlannedStopLaps(car, lastLap);
-    const bool isRunning =
-        car.Status == u"Active" || car.Status.compare(u"IN PIT", Qt::CaseInsensitive) == 0;
+    const bool isRunning = isActive(car) || isInPits(car);
     for (int lap = plan.nextStop; lap < lastLap; lap += tank) {
         const auto later = std::ranges::upper_bound(planned, lap);
         if (lap == plan.nextStop)
@@ -93,7 +92,7 @@ std::vector<StintBar> stintBars(const TCompetitorInfo &car, bool withFormer)
                         lapOrNone(car, lap).FuelUsed == 0});
         first = lap;
     }
-    if (car.Status == u"IN PIT")
+    if (hasNotBeenOut(car))
         return bars;
     // A stop on the lap under way ends the stint only with that lap.
     if (car.LastPitLap <= car.Laps || !withFormer)
@@ -145,7 +144,7 @@ PitRow pitRow(const TCompetitorInfo &car, const FuelPlan &plan, const PitTableOp
         texts[PitStop] = QString::number(car.Laps);
         texts[PitTime] = FormatSeconds(seconds, true, 0);
     }
-    if (session.RunType == u"R") {
+    if (isRace(session)) {
         texts[PitTotal] = total > 0 ? timeText(total, digits) : QString();
         texts[PitFuel] = fuelText(car);
         texts[PitNext] = nextText(car, plan, options.stintLength);

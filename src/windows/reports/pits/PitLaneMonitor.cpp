@@ -13,6 +13,7 @@
 #include "ShownCars.h"
 #include "StartUp.h"
 #include "StringGrid.h"
+#include "Vocabulary.h"
 
 namespace {
 
@@ -35,9 +36,9 @@ const QHash<QString, QString> Samples{{u"#"_qs, u"00"_qs},
                                       {u"Driver"_qs, QString(15, u'X')},
                                       {u"CountDown"_qs, u"CountDown"_qs}};
 
-bool isActive(const TCompetitorInfo &car)
+bool isInactive(const TCompetitorInfo &car)
 {
-    return car.Status == u"Active" || car.Status == u"In Pit";
+    return !isActive(car) && !hasComeIn(car);
 }
 
 } // namespace
@@ -213,7 +214,7 @@ void TfrmPitLaneMonitor::fillGrid()
     const std::vector<PitLaneRow> rows = pitLaneRows(
         {mnuShowLastStop.isChecked(), mnuSortbyPitInTime.isChecked(),
          [&](const TCompetitorInfo &car) {
-             return filter.passes(car) && (!mnuHideInactive.isChecked() || isActive(car));
+             return filter.passes(car) && !(mnuHideInactive.isChecked() && isInactive(car));
          }});
     sgdResults.setRowCount(int(rows.size()) + 1);
     for (int column = 0; column < sgdResults.columnCount(); ++column)

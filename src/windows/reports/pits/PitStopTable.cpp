@@ -75,8 +75,7 @@ SqlValue lapTime(const TCompetitorInfo &car, int lap)
 
 qint32 sectionTime(const TCompetitorInfo &car, int lap, int section)
 {
-    const DynArray<TSectionTimes> &times = lapOrNone(car, lap).SectionTimes;
-    return times.has(section) ? times[section].SectionTime : 0;
+    return sectionTime(lapOrNone(car, lap), section);
 }
 
 SqlValue rank(qint32 place)
@@ -300,7 +299,7 @@ private:
         set(ElapsedTime, secondsIfAny(car.ElapsedTime));
         set(Stop, car.PitStopList.size() + 2);
         writeStint(car, last.Lap, car.Laps);
-        if (SessionRecord.RunType != u"R")
+        if (!isRace())
             return;
         for (const Field field : {BaseLap, InLap, PitLane, OutLap})
             set(field, 0.0);
@@ -318,7 +317,7 @@ private:
 
     RecordSet &m_table;
     const PitStopOptions &m_options;
-    const bool m_againstLeader = m_options.againstLeader && SessionRecord.RunType == u"R";
+    const bool m_againstLeader = m_options.againstLeader && isRace();
     const bool m_hasOwnControlLine = TrackRecord.PitControlLine != TrackRecord.ControlLine;
     const bool m_spansTwoLaps = m_hasOwnControlLine && PitInLineIndex >= PitOutLineIndex;
     std::vector<const TCompetitorInfo *> m_leaders;

@@ -30,7 +30,7 @@ std::optional<qint64> pitInTime(const TSectionTimes &stop)
 
 const TSectionTimes *stopUnderWay(const TCompetitorInfo &car)
 {
-    const bool isStopping = car.Status == u"In Pit" && !car.PitStopList.isEmpty()
+    const bool isStopping = isInPits(car) && !car.PitStopList.isEmpty()
         && car.PitStopList.last().SectionTime == 0 && car.PitStopList.last().StartTOD > 0;
     return isStopping ? &car.PitStopList.last() : nullptr;
 }

@@ -17,6 +17,7 @@
 #include "ShownCars.h"
 #include "StartUp.h"
 #include "StringGrid.h"
+#include "Vocabulary.h"
 
 #include <QLayout>
 #include <QSplitter>
@@ -25,20 +26,16 @@ namespace {
 
 constexpr int Margin = 10;
 
-Color markerColor(const QString &status)
+Color markerColor(const TCompetitorInfo &car)
 {
-    return status.isEmpty()   ? Silver
-        : status == u"Active" ? Green
-        : status == u"In Pit" ? Red
-                              : Black;
+    return car.Status.isEmpty() ? Silver : isActive(car) ? Green : hasComeIn(car) ? Red : Black;
 }
 
 std::vector<int> cautionLaps()
 {
     std::vector<int> laps;
     const TSessionInfo &session = ShownSession();
-    const int count =
-        session.RunType == u"R" ? std::min(LapChart.size(), session.LeaderLaps + 1) : 0;
+    const int count = isRace(session) ? std::min(LapChart.size(), session.LeaderLaps + 1) : 0;
     for (int lap = 1; lap < count; ++lap) {
         if (LapChart[lap].size() > 1 && isFlag(LapChart[lap][1].TrackStatus, u"Y"))
             laps.push_back(lap);
@@ -186,7 +183,6 @@ void TfrmPitWindows::fillGrid()
     FormatColumns(PitStop + 2 * stops);
     setRowHeight();
 
-    const bool isRace = ShownSession().RunType == u"R";
     const RowOptions options{mnuShadeRows.isChecked(), mnuCarColorRows.isChecked()};
     std::vector<CarBars> bars;
     for (TCompetitorInfo *car : cars) {
@@ -201,7 +197,7 @@ void TfrmPitWindows::fillGrid()
         if (car->GreenFuelEconomy == 0 && !ReplayState.Active)
             getFuelEconomy(*car);
         FuelPlan plan;
-        if (isRace) {
+        if (isRace()) {
             plan = fuelPlan(*car, mnuUseIndividualMaxLaps.isChecked());
             car->PlannedPitLap = plan.nextStop;
         }
@@ -272,8 +268,8 @@ CarBars TfrmPitWindows::barsOf(const TCompetitorInfo &car, const FuelPlan &plan,
             .stintColor = hasOwnColors(car) ? car.CarColor : themeColors().cell,
             .stints = stintBars(car, mnuDrawAllPitStops.isChecked()),
             .windows = plan.windows,
-            .lap = car.Status == u"IN PIT" ? 0 : car.CurrentLap,
-            .markerColor = markerColor(car.Status),
+            .lap = hasNotBeenOut(car) ? 0 : car.CurrentLap,
+            .markerColor = markerColor(car),
             .lastLap = showsLastLap ? car.Laps + car.ProjectedLapsToGo : 0};
 }
 
@@ -345,7 +341,7 @@ void TfrmPitWindows::deleteLastPitStops()
         return;
     for (TCompetitorInfo &car : CompetitorList) {
         const TSectionTimes *stop = LastRefuelling(car);
-        if (stop && (car.Status == u"Active" || car.Status == u"In Pit")
+        if (stop && (isActive(car) || isInPits(car))
             && !isFlag(lapOrNone(car, stop->Lap).TrackStatus, u"G"))
             BookFuelFrom(car, stop->Lap);
     }

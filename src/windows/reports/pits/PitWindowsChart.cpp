@@ -7,6 +7,7 @@
 #include "NamedColors.h"
 #include "Numbers.h"
 #include "Theme.h"
+#include "Vocabulary.h"
 
 #include <QCoreApplication>
 #include <QPaintEvent>
@@ -215,16 +216,15 @@ LapAxis lapAxis(bool withPast, bool zoomsIn)
 {
     const TSessionInfo &session = ShownSession();
     const TCompetitorInfo &ours = TeamCarRecord();
-    const bool isRace = session.RunType == u"R";
     const double tank =
         session.TrackLength > 0 ? ours.GreenFuelEconomy * TankCapacity / session.TrackLength : 0;
     const qint64 finish = qint64(session.LeaderLaps) + session.ProjectedLeaderLaps - 1;
-    qint64 start = isRace && !withPast ? ours.Laps - 5 : 0;
+    qint64 start = isRace(session) && !withPast ? ours.Laps - 5 : 0;
     qint64 end = session.RaceLaps;
     if (zoomsIn && tank > 0) {
         start = ours.Laps - roundToInt(1.5 * tank);
         end = std::min(finish, roundToInt(ours.Laps + 2 * tank));
-    } else if (!isRace) {
+    } else if (!isRace(session)) {
         end = qint64(session.LeaderLaps) + 2;
     } else if (session.LeaderLaps >= session.RaceLaps) {
         end = std::max<qint64>(finish, session.LeaderLaps);

@@ -22,12 +22,12 @@ void beginRows(RecordSet &table, const ReportColumns &columns)
 
 double inSeconds(double timeUnits)
 {
-    return timeUnits / unitsPerSecond(SessionRecord);
+    return timeUnits / unitsPerSecond();
 }
 
 qint32 inTimeUnits(double seconds)
 {
-    return roundToInt32(seconds * unitsPerSecond(SessionRecord));
+    return roundToInt32(seconds * unitsPerSecond());
 }
 
 QString timeText(qint64 timeUnits, int digits)

@@ -22,11 +22,6 @@ const TSessionInfo &session()
     return ShownSession();
 }
 
-bool isRace()
-{
-    return session().RunType == u"R";
-}
-
 bool isUnder(QStringView flags)
 {
     return isFlag(session().TrackStatus, flags);

@@ -120,15 +120,14 @@ Color stageColor(const Clock &clock, double seconds)
 /// In time units.
 qint64 askForTime(const QString &title, const QString &prompt, qint64 time, bool compact)
 {
-    const QString proposed =
-        FormatSeconds(double(time) / unitsPerSecond(SessionRecord), compact, 3);
+    const QString proposed = FormatSeconds(double(time) / unitsPerSecond(), compact, 3);
     const qint64 milliseconds = TimeTextToMilliseconds(dialogs().inputBox(title, prompt, proposed));
-    return milliseconds * std::max(1, SessionRecord.TimeUnitFactor);
+    return timeUnits(milliseconds);
 }
 
 QString unitsText(qint64 time)
 {
-    return wholeSecondsText(double(time) / unitsPerSecond(SessionRecord));
+    return wholeSecondsText(double(time) / unitsPerSecond());
 }
 
 // Our car in the pit lane
@@ -137,8 +136,8 @@ QString unitsText(qint64 time)
 const TSectionTimes *presentStop()
 {
     const TCompetitorInfo &car = TeamCarRecord();
-    const bool isInPit = car.Status == u"In Pit" && !car.PitStopList.isEmpty()
-        && car.PitStopList.last().StartTOD > 0;
+    const bool isInPit =
+        isInPits(car) && !car.PitStopList.isEmpty() && car.PitStopList.last().StartTOD > 0;
     return isInPit ? &car.PitStopList.last() : nullptr;
 }
 
@@ -258,10 +257,10 @@ void setGuaranteedGreenTime(Clock &clock, bool byUser)
     if (!byUser)
         return;
     if (SessionRecord.GreenTime != 0)
-        clock.TimeMark = askForTime(
-            u"Reset Green Time Start Point"_qs,
-            u"Enter the Current Green Time to calculate from."_qs,
-            roundToInt(secondsUnder(u'G', SessionRecord) * unitsPerSecond(SessionRecord)), false);
+        clock.TimeMark =
+            askForTime(u"Reset Green Time Start Point"_qs,
+                       u"Enter the Current Green Time to calculate from."_qs,
+                       roundToInt(secondsUnder(u'G', SessionRecord) * unitsPerSecond()), false);
     clock.GuaranteedGreen =
         askForTime(name, u"Enter amount of Guaranteed Green Time"_qs, clock.GuaranteedGreen, false);
     if (clock.GuaranteedGreen != 0)
@@ -317,7 +316,7 @@ void readPitLaunchTimer(Clock &clock)
     if (!stop)
         return;
     const double wait = double(clock.MinPitStopTime - clock.BoxToOutTime);
-    const double left = wait / unitsPerSecond(ShownSession()) - secondsSinceEntry(*stop);
+    const double left = wait / unitsPerSecond() - secondsSinceEntry(*stop);
     clock.caption = launchCaption(clock);
     clock.text = wholeSecondsText(left);
     if (left < (stop->StartDateTime > 0 ? 0.5 : 1))

@@ -15,7 +15,7 @@ constexpr int Margin = 10;
 
 double second()
 {
-    return unitsPerSecond(ShownSession());
+    return unitsPerSecond();
 }
 
 bool isOnRoad(const TCompetitorInfo &car)
@@ -60,7 +60,7 @@ public:
         const TCompetitorInfo &ours = TeamCarRecord();
         const bool isRival = !ours.Number.isEmpty() && car.ClassName == ours.ClassName;
         if (((options.postPitOfClass && isRival) || (options.postPitOfSelected && car.Selected))
-            && &car != &ours && !hasPitStatus(car))
+            && &car != &ours && !isInPits(car))
             m_map.postPits.push_back({m_scale.position(m_scale.wrapped(gap + timeLostInStop(car))),
                                       u"(#%1)"_qs.arg(car.Number), marker.fill, false});
     }
@@ -68,7 +68,7 @@ public:
     void addOurPostPit()
     {
         const TCompetitorInfo &ours = TeamCarRecord();
-        if (ours.Number.isEmpty() || hasPitStatus(ours))
+        if (ours.Number.isEmpty() || isInPits(ours))
             return;
         const double gap =
             m_scale.wrapped((&ours == m_reference ? 0 : ours.GapToUsValue) + timeLostInStop(ours));
@@ -197,7 +197,7 @@ std::vector<std::pair<int, int>> GapScale::stretches(const TTimeRange &range) co
 const TCompetitorInfo *referenceCar(bool leaderOnTop)
 {
     const TCompetitorInfo *leader = leaderOf(DisplayOrder());
-    const bool isLeader = leader && leaderOnTop && ShownSession().RunType == u"R";
+    const bool isLeader = leader && leaderOnTop && isRace();
     return isLeader || TeamCarRecord().Number.isEmpty() ? leader : &TeamCarRecord();
 }
 

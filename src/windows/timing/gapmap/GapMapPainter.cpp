@@ -72,7 +72,7 @@ void drawScale(const Canvas &canvas, const GapMapLook &look)
 void drawTicks(const Canvas &canvas, const QColor &color)
 {
     const GapScale &scale = canvas.scale;
-    const double second = unitsPerSecond(ShownSession());
+    const double second = unitsPerSecond();
     const double pixelsPerSecond = std::abs(scale.PixelsPerUnit) * second;
     const int step = pixelsPerSecond > 10 ? 1 : 5, longStep = step == 1 ? 5 : 10;
     if (pixelsPerSecond * step < 2) // they would be one smear

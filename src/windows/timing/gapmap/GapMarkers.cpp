@@ -36,7 +36,7 @@ GapMarker baseColors(Car &car, const MarkerOptions &options)
                      .outline = car.PenColor};
     if (isInPitLane(car) && !isOurs(car))
         marker.fill = ColorInPits;
-    if (isInPitLane(car) && car.Position == 1 && ShownSession().RunType == u"R")
+    if (isInPitLane(car) && car.Position == 1 && isRace())
         marker.outline = options.clLeader;
     else
         marker.outline = ContrastingTextColor(marker.fill, marker.outline);
@@ -64,14 +64,14 @@ bool isSlowCar(Car &car)
 
 bool isInPitLane(const TCompetitorInfo &car)
 {
-    return car.Location.LastTimeLine.text().startsWith(u'P') || hasPitStatus(car);
+    return car.Location.LastTimeLine.text().startsWith(u'P') || isInPits(car);
 }
 
 GapMarker gapMarker(const TCompetitorInfo &car, const MarkerOptions &options)
 {
     const TSessionInfo &session = ShownSession();
     GapMarker marker = baseColors(car, options);
-    if (options.highlightSlowInSection && car.Status == u"Active"
+    if (options.highlightSlowInSection && isActive(car)
         && isSlowInSection(car, options.SlowThreshold))
         raiseAlarm(marker, options);
 
@@ -79,8 +79,8 @@ GapMarker gapMarker(const TCompetitorInfo &car, const MarkerOptions &options)
         marker.outline = options.tireType ? marker.outline : color;
     };
     const bool isSlow = options.highlightSlowCars && isSlowCar(car);
-    const bool leads = session.RunType == u"R"
-        && (car.LiveProjectedPosition == 1 || car.TrackProgressClassPosition == 1);
+    const bool leads =
+        isRace(session) && (car.LiveProjectedPosition == 1 || car.TrackProgressClassPosition == 1);
     const bool overtakes = options.showOvertake && car.PushToPassActive;
     const bool isOddSecond = roundToInt(session.ElapsedSeconds) % 2 != 0;
     if ((leads || (!isSlow && car.Position == 1)) && marker.fill != options.clLeader)
@@ -95,7 +95,7 @@ GapMarker gapMarker(const TCompetitorInfo &car, const MarkerOptions &options)
             marker = {GapMarker::LargeDiamond, Red, Yellow};
     } else if (isSlow) {
         marker.shape = GapMarker::Square;
-        if (!hasPitStatus(car) && !isOurs(car)) {
+        if (!isInPits(car) && !isOurs(car)) {
             marker.fill = marker.fill == DefaultCarColor ? options.clSlowCar : marker.fill;
             rim(Black);
         }

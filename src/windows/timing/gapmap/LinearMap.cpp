@@ -11,6 +11,7 @@
 #include "StartUp.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
+#include "Vocabulary.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -28,7 +29,7 @@ qint64 askForGap(const QString &title, const QString &prompt)
 {
     const QString answer =
         dialogs().inputBox(title, prompt, FormatSeconds(0, true, SessionRecord.Decimals));
-    return qint64(TimeTextToMilliseconds(answer)) * std::max(1, SessionRecord.TimeUnitFactor);
+    return timeUnits(TimeTextToMilliseconds(answer));
 }
 
 } // namespace
@@ -170,7 +171,7 @@ GapMapOptions TfrmLinearMap::options() const
 void TfrmLinearMap::FormShow()
 {
     const TCompetitorInfo *reference = referenceCar(mnuLeaderOnTop.isChecked());
-    const bool hasCars = !CompetitorList.isEmpty() && SessionRecord.TimeUnitFactor != 0;
+    const bool hasCars = !CompetitorList.isEmpty();
     setWindowTitle(hasCars ? u"Linear Map - Car "_qs + (reference ? reference->Number : QString())
                            : u"Linear Map"_qs);
     look.ticks = mnuTicks.isChecked();

@@ -42,14 +42,13 @@ public:
 
     CarLayer build()
     {
-        const bool isRace = ShownSession().RunType == u"R";
         const Spacing gaps = spacing();
         const TArrayOfScoreboard inPit =
             m_menu.mnuPitEntryOrder.isChecked() ? byPitEntry() : PitLaneOrder;
         UpdateCarPositions(inPit, gaps);
         UpdateCarPositions(OnTrackOrder, gaps);
         addCars(inPit, true);
-        addCars(isRace ? TrackPositionOrder : OnTrackOrder, false);
+        addCars(isRace() ? TrackPositionOrder : OnTrackOrder, false);
         addTeamCars();
         if (m_menu.mnuDisplayPostPitCar.isChecked())
             addShadows();
@@ -91,7 +90,7 @@ private:
     QPointF placeOf(const TCompetitorInfo &car)
     {
         const TTelemetryData &location = car.Location;
-        const bool isInLane = hasPitStatus(car) || location.LastTimeLine.text().startsWith(u'P');
+        const bool isInLane = isInPits(car) || location.LastTimeLine.text().startsWith(u'P');
         if (isInLane && !m_geometry.PitScreenPoints.isEmpty())
             return pointAt(m_geometry.PitScreenPoints, location.EstimatedDistance);
         if (m_fansOut)
@@ -225,7 +224,7 @@ QString carsInPitText()
     int running = 0;
     for (int place = 1; place < DisplayOrder().size(); ++place) {
         const TCompetitorInfo *car = carAtPlace(DisplayOrder(), place);
-        running += car && car->Status == u"Active" && car->ClassName != u"Safety";
+        running += car && isActive(*car) && car->ClassName != u"Safety";
     }
     const QString text = u"IN PIT: "_qs + carsInPit().join(u',');
     return running > 0 ? text + u" [%1 cars on track]"_qs.arg(running) : text;

@@ -229,8 +229,8 @@ private:
     const MapMenu &m_menu;
     const MapLook &m_look;
     const TSessionInfo &m_session = ShownSession();
-    const bool m_isRace = m_session.RunType == u"R";
-    const bool m_isInPit = hasPitStatus(m_car);
+    const bool m_isRace = isRace(m_session);
+    const bool m_isInPit = isInPits(m_car);
     const bool m_isTeamCar = m_car.Number == TeamCarRecord().Number;
     const bool m_isFollowed = m_menu.mnuHighlightTeamCars.isChecked() && isTeamCar(m_car.Number);
     const bool m_hasOwnColor = m_car.CarColor != DefaultCarColor;
@@ -255,10 +255,7 @@ bool isOnMap(const TCompetitorInfo &car, const MapScene &scene)
     const MapMenu &menu = scene.menu;
     if (isFlag(session.TrackStatus, u"C") && !menu.mnuDisplayWhenTrackCOLD.isChecked())
         return false;
-    // In capitals it is the status of a car that has never been out.
-    const bool isShown = hasPitStatus(car)
-        ? car.Status != u"IN PIT" && !menu.mnuHidePitCars.isChecked()
-        : car.Status == u"Active";
+    const bool isShown = hasComeIn(car) ? !menu.mnuHidePitCars.isChecked() : isActive(car);
     if (!isShown || car.OffTrack || car.Number == u"PPS" || TrackRecord.TimeLines.isEmpty()
         || TrackRecord.SplitSectionCount == 0)
         return false;

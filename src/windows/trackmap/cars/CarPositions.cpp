@@ -12,14 +12,6 @@ namespace {
 constexpr double TopSpeed = 0.134112; ///< 300 mph; speeds are metres per millisecond
 constexpr double SamePlace = 0.5; ///< metres: lengths come rounded
 
-/// 0 = none
-qint32 timeIn(const TLapTimes &lap, int section)
-{
-    const bool isKnown = TrackRecord.Sections.has(section) && lap.SectionTimes.has(section)
-        && HasTime(lap.SectionTimes[section].SectionTime);
-    return isKnown ? lap.SectionTimes[section].SectionTime : 0;
-}
-
 double speedOver(double miles, qint64 time)
 {
     return miles * MetresPerMile * double(timeUnits(1)) / double(time);
@@ -28,14 +20,14 @@ double speedOver(double miles, qint64 time)
 /// 0 = not known
 double speedIn(const TLapTimes &lap, int section)
 {
-    const qint32 time = timeIn(lap, section);
+    const qint32 time = TrackRecord.Sections.has(section) ? sectionTime(lap, section) : 0;
     return time > 0 ? speedOver(TrackRecord.Sections[section].Length, time) : 0;
 }
 
 bool runsUnderGreen(const TCompetitorInfo &car)
 {
     const TSessionInfo &session = ShownSession();
-    if (session.TrackStatus.isEmpty() || car.Status != u"Active")
+    if (session.TrackStatus.isEmpty() || !isActive(car))
         return false;
     const QString &before = session.PreviousTrackStatus;
     return isFlag(session.TrackStatus, u"G")
@@ -64,7 +56,7 @@ double speedOf(const TCompetitorInfo &car, int section, const EstimateRules &rul
                            isGreen ? speedIn(DefaultLap, section) : 0, speedIn(CautionLap, section),
                            caution};
     const double *speed = std::ranges::find_if(best, [](double each) { return each > 0; });
-    const double most = car.Status == u"Active" ? TopSpeed : std::min(TopSpeed, caution);
+    const double most = isActive(car) ? TopSpeed : std::min(TopSpeed, caution);
     return speed == std::end(best) ? 0 : std::min(*speed, most);
 }
 
@@ -139,8 +131,8 @@ void interpolate(TCompetitorInfo &car)
 {
     TTelemetryData &location = car.Location;
     const int index = location.CurrentSectionIndex;
-    const qint32 time =
-        car.LapList.has(car.CurrentLap) ? timeIn(car.LapList[car.CurrentLap], index) : 0;
+    const bool isKnown = TrackRecord.Sections.has(index) && car.LapList.has(car.CurrentLap);
+    const qint32 time = isKnown ? sectionTime(car.LapList[car.CurrentLap], index) : 0;
     if (time == 0)
         return;
     const TSectionData &section = std::as_const(TrackRecord.Sections)[index];
@@ -161,7 +153,7 @@ double behind(double distance, double gap)
 
 bool hasPitStatus(const TCompetitorInfo &car)
 {
-    return QStringView(car.Status).trimmed().compare(u"In Pit", Qt::CaseInsensitive) == 0;
+    return isInPits(car);
 }
 
 void EstimateCarPosition(TCompetitorInfo &car, const EstimateRules &rules)
@@ -189,7 +181,7 @@ void AdvanceCars(const EstimateRules &rules)
     if (lapMetres() <= 0)
         return;
     for (TCompetitorInfo &car : DisplayCompetitors())
-        if (car.Status == u"Active" || car.Status == u"In Pit")
+        if (isActive(car) || hasComeIn(car))
             guarded("EstimateCarPosition", [&] { EstimateCarPosition(car, rules); });
 }
 
@@ -206,7 +198,7 @@ void UpdateCarPositions(const TArrayOfScoreboard &order, const Spacing &spacing)
         const bool isInPit = hasPitStatus(car);
         const bool rejoins =
             PitOutLineIndex >= 0 && car.Location.LastTimeLineIndex == PitOutLineIndex;
-        if (ReplayState.Active || car.Status == u"IN PIT" || (rejoins && !isInPit))
+        if (ReplayState.Active || hasNotBeenOut(car) || (rejoins && !isInPit))
             continue;
         double &limit = isInPit ? pitLimit : trackLimit;
         // A limit far behind is one beyond the control line.
@@ -221,13 +213,13 @@ bool isSlowInSection(const TCompetitorInfo &car, double threshold)
 {
     const TSessionInfo &session = ShownSession();
     const TTelemetryData &location = car.Location;
-    if (car.Status != u"Active" || session.StartTimeOfDay <= 0 || location.LastCrossingTime <= 0
+    if (!isActive(car) || session.StartTimeOfDay <= 0 || location.LastCrossingTime <= 0
         || isFlag(session.TrackStatus, u"CU"))
         return false;
     const auto second = double(timeUnits(1000));
     const double spent = session.ElapsedSeconds * second - location.LastCrossingTime;
     const auto exceeds = [&](const TLapTimes &lap, double factor) {
-        const qint32 usual = timeIn(lap, location.CurrentSectionIndex);
+        const qint32 usual = sectionTime(lap, location.CurrentSectionIndex);
         return usual > 0 && spent - usual * factor > second;
     };
     return exceeds(DefaultLap, isFlag(session.TrackStatus, u"G") ? threshold : 2 * threshold)

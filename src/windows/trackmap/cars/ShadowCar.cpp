@@ -16,12 +16,7 @@ class Walk
 public:
     explicit Walk(const TLapTimes &reference) : m_reference(reference) {}
 
-    double timeIn(int section) const
-    {
-        const DynArray<TSectionTimes> &times = m_reference.SectionTimes;
-        const bool isKnown = times.has(section) && HasTime(times[section].SectionTime);
-        return isKnown ? times[section].SectionTime : 0;
-    }
+    double timeIn(int section) const { return sectionTime(m_reference, section); }
 
     /// Where a car was so long before it was here; where it will be, for a negative time.
     std::optional<double> back(int section, double distance, double time) const
@@ -80,7 +75,7 @@ std::optional<RejoinRange> rejoinRange(const TCompetitorInfo &car, qint64 time, 
 {
     const QString &flag = ShownSession().TrackStatus;
     const int section = car.Location.CurrentSectionIndex;
-    if (!isFlag(flag, u"GY") || car.Status != u"Active" || !TrackRecord.Sections.has(section))
+    if (!isFlag(flag, u"GY") || !isActive(car) || !TrackRecord.Sections.has(section))
         return std::nullopt;
     const TLapTimes &preferred = isFlag(flag, u"G") ? car.GreenReferenceLap : CautionLap;
     if (HasTime(car.LastLapTime) && time > car.LastLapTime)

@@ -3,6 +3,7 @@
 #include "ModelSettings.h"
 #include "NamedColors.h"
 #include "TextLiterals.h"
+#include "Vocabulary.h"
 
 #include <QPainter>
 
@@ -78,8 +79,8 @@ void DrawSectionDeltas(MapCanvas &canvas, const LapComparison &laps)
 {
     const auto color = [&](const ShownSection &section) {
         return colorOf(canvas, section, laps.delta,
-                       sectionTimeOf(laps.lapA, section.index) > 0
-                           && sectionTimeOf(laps.lapB, section.index) > 0);
+                       sectionTime(laps.lapA, section.index) > 0
+                           && sectionTime(laps.lapB, section.index) > 0);
     };
     const auto lines = [&](const ShownSection &section) {
         return deltaLabel(laps, section.index, section.isTrap, canvas.scene.menu);
@@ -109,7 +110,7 @@ void DrawSummaryTables(MapCanvas &canvas, const LapSummary &summary)
         const std::vector<TLapTimes> &deltas = section.isTrap ? summary.trapDeltas : summary.deltas;
         for (size_t row = 0; row < table.rows.size(); ++row) {
             box.translate(0, height);
-            const bool isTimed = sectionTimeOf(summary.rows[row], section.index) > 0;
+            const bool isTimed = sectionTime(summary.rows[row], section.index) > 0;
             const Color rowColor = row == 0 ? canvas.scene.look.LeaderColor
                 : isTimed                   ? deltaColor(deltas[row], section.index)
                                             : canvas.scene.look.TrackColor;

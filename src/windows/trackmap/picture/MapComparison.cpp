@@ -17,7 +17,7 @@ QString decimals(double value, int most)
 
 double seconds(qint64 time)
 {
-    return double(time) / unitsPerSecond(ShownSession());
+    return double(time) / unitsPerSecond();
 }
 
 QString timeText(qint64 time)
@@ -40,13 +40,13 @@ QString lapSpeedText(const TLapTimes &lap)
 
 double speedIn(const TLapTimes &lap, int section)
 {
-    return resultsSpeed(TrackRecord.Sections[section].Length, sectionTimeOf(lap, section),
+    return resultsSpeed(TrackRecord.Sections[section].Length, sectionTime(lap, section),
                         ShownSession());
 }
 
 int rankIn(const TLapTimes &lap, int section)
 {
-    return sectionTimeOf(lap, section) > 0 ? lap.SectionTimes[section].TrackPosition : 0;
+    return sectionTime(lap, section) > 0 ? lap.SectionTimes[section].TrackPosition : 0;
 }
 
 bool isComplete(const TLapTimes &lap)
@@ -73,9 +73,9 @@ Reference bestLapReference(const MapMenu &)
 {
     const TCompetitorInfo &team = TeamCarRecord();
     Ensure(Derived::BestTimes);
-    const bool isRace = ShownSession().RunType == u"R" && leaderOf(BestTimeOrder);
-    const TArrayOfScoreboard &order = isRace ? BestTimeOrder : DisplayOrder();
-    for (int place = 1; place < order.size() && (isRace || order.size() > 2); ++place) {
+    const bool byBestTimes = isRace() && leaderOf(BestTimeOrder);
+    const TArrayOfScoreboard &order = byBestTimes ? BestTimeOrder : DisplayOrder();
+    for (int place = 1; place < order.size() && (byBestTimes || order.size() > 2); ++place) {
         const TCompetitorInfo *car = carAtPlace(order, place);
         if (!car)
             continue;
@@ -245,8 +245,7 @@ LapSummary summarize(const MapMenu &menu)
             rows.emplace_back(ofSplits ? car->OptimalLap : car->BestLap).Driver = car->Number;
     };
     rows.emplace_back(SessionOptimalLap).Driver = u"Optimal"_qs;
-    const TCompetitorInfo *fastest =
-        ShownSession().RunType == u"R" ? leaderOf(BestTimeOrder) : nullptr;
+    const TCompetitorInfo *fastest = isRace() ? leaderOf(BestTimeOrder) : nullptr;
     add(fastest ? fastest : leaderOf(DisplayOrder()));
     for (const QString &number : teamCarNumbers())
         add(shownCar(number));
@@ -284,12 +283,6 @@ size_t comparisonFingerprint(const MapMenu &menu, const ComparedCars &cars)
     return hash;
 }
 
-qint32 sectionTimeOf(const TLapTimes &lap, int section)
-{
-    const qint32 time = lap.SectionTimes.has(section) ? lap.SectionTimes[section].SectionTime : 0;
-    return HasTime(time) ? time : 0;
-}
-
 Color deltaColor(const TLapTimes &delta, int section)
 {
     if (delta.SectionTimes[section].SectionTime <= 0)
@@ -310,8 +303,8 @@ QStringList deltaLabel(const LapComparison &laps, int section, bool isTrap, cons
     QString name = sectionCaption(section);
     if (const int rank = rankIn(laps.lapA, section); rank > 0 && !isTrap)
         name += u" [%1]"_qs.arg(rank);
-    const qint32 timeA = sectionTimeOf(laps.lapA, section);
-    const qint32 timeB = sectionTimeOf(laps.lapB, section);
+    const qint32 timeA = sectionTime(laps.lapA, section);
+    const qint32 timeB = sectionTime(laps.lapB, section);
     if (timeA == 0 || timeB == 0 || (isTrap && speedIn(laps.lapA, section) <= 0))
         return {name};
 
@@ -336,7 +329,7 @@ QStringList summaryCells(const LapSummary &summary, size_t row, int section, boo
                          const MapMenu &menu)
 {
     const TLapTimes &lap = summary.rows[row];
-    const qint32 time = sectionTimeOf(lap, section);
+    const qint32 time = sectionTime(lap, section);
     if (time == 0)
         return {lap.Driver, {}, {}};
     QString name = lap.Driver;
@@ -345,7 +338,7 @@ QStringList summaryCells(const LapSummary &summary, size_t row, int section, boo
         name = holder->LastName;
     const int rank = row > 0 ? rankIn(lap, section) : 0;
     const bool isOwn = row == 0 || (row == 1 && !menu.mnuDisplayTypeVsBestSplits.isChecked());
-    if (!isOwn && sectionTimeOf(summary.rows[isTrap ? 0 : summary.reference], section) == 0)
+    if (!isOwn && sectionTime(summary.rows[isTrap ? 0 : summary.reference], section) == 0)
         return {name, {}, {}}; // its whole time would stand there as a loss
     const QString figure = isTrap
         ? decimals(speedIn(lap, section) - (isOwn ? 0 : speedIn(summary.rows[0], section)), 3)

@@ -36,8 +36,6 @@ LapSummary summarize(const MapMenu &menu);
 /// Of all that the map shows of laps: most laps of a race change none of it.
 size_t comparisonFingerprint(const MapMenu &menu, const ComparedCars &cars);
 
-/// 0 = none
-qint32 sectionTimeOf(const TLapTimes &lap, int section);
 /// By the rank of the section's loss.
 Color deltaColor(const TLapTimes &delta, int section);
 /// The name, or the alias when those are in use.

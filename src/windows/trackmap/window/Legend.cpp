@@ -6,6 +6,7 @@
 #include "NamedColors.h"
 #include "ShownCars.h"
 #include "TextLiterals.h"
+#include "Vocabulary.h"
 
 #include <QPainter>
 
@@ -64,7 +65,6 @@ void drawLegend(QPainter &painter, int height, const MapScene &scene)
 
 std::vector<LegendEntry> legendCars(const MapScene &scene)
 {
-    const bool isRace = ShownSession().RunType == u"R";
     std::vector<LegendEntry> entries;
     QString number;
     const auto add = [&](CarMarker::Shape shape, Color fill, int place, const QString &text) {
@@ -77,14 +77,14 @@ std::vector<LegendEntry> legendCars(const MapScene &scene)
         entries.push_back(
             {{.number = number, .shape = shape, .fill = fill, .outline = ink, .text = ink}, text});
     };
-    if (isRace || scene.menu.mnuHighlightLeaderinPQ.isChecked())
+    if (isRace() || scene.menu.mnuHighlightLeaderinPQ.isChecked())
         add(CarMarker::Diamond, scene.look.LeaderColor, 1,
-            isRace ? u"Race Leader"_qs : u"Leader"_qs);
+            isRace() ? u"Race Leader"_qs : u"Leader"_qs);
     add(CarMarker::Round, DefaultCarColor, 2, u"On Track"_qs);
     if (!scene.menu.mnuHidePitCars.isChecked())
         add(CarMarker::Round, ColorInPits, 2, u"In Pit Lane"_qs);
     add(CarMarker::Square, scene.look.SlowColor, DisplayOrder().size() - 1,
-        isRace ? u"Lapped Cars"_qs : u"Out Lap"_qs);
+        isRace() ? u"Lapped Cars"_qs : u"Out Lap"_qs);
     return entries;
 }
 

@@ -15,6 +15,7 @@
 #include "TextLiterals.h"
 #include "Track.h"
 #include "TrackDefinition.h"
+#include "Vocabulary.h"
 #include "WindowKinds.h"
 
 #include <QSaveFile>
@@ -33,10 +34,10 @@ void HideCar()
         if (index < 0)
             continue;
         TCompetitorInfo &car = CompetitorList[index];
-        if (car.Status == u"Active")
+        if (isActive(car))
             CloseStint(car, qint32(car.ElapsedTime));
-        QString status = u"Active"_qs;
-        if (car.Status == u"Active" || hasPitStatus(car))
+        QString status = CarStatus::Active;
+        if (isActive(car) || isInPits(car))
             status = u'(' + car.Status + u')';
         else if (!dialogs().inputQuery(u"Change Car Status"_qs,
                                        u"Change Car Satus (%1)"_qs.arg(car.Status), status))

@@ -68,7 +68,7 @@ void follow(QLineEdit *edit, const QString &text)
 
 qint32 inTimeUnits(double seconds)
 {
-    return roundToInt32(seconds * unitsPerSecond(SessionRecord));
+    return roundToInt32(seconds * unitsPerSecond());
 }
 
 } // namespace
@@ -171,7 +171,7 @@ void TfrmPostPitCar::showShapes()
 /// What the main window and the setup window may change too.
 void TfrmPostPitCar::followProgram()
 {
-    const double unit = unitsPerSecond(SessionRecord);
+    const double unit = unitsPerSecond();
     follow(team.car, TeamCarList.section(u',', 0, 0));
     follow(team.start, numberText(PitStopTime / unit));
     follow(team.range, numberText(PitStopRange / unit));
