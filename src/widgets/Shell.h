@@ -13,7 +13,6 @@ public:
     virtual ~Shell() = default;
 
     virtual Form *mainForm() { return nullptr; }
-    virtual void addAnnouncement(const QString &) {}
     /// Opens the time card of a car, or brings it into view.
     virtual void openTimeCard(const QString & /*number*/) {}
     /// Adds a car to the time card that was opened last; without one, opens the car's own.

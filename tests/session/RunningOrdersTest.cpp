@@ -233,34 +233,23 @@ protected:
 
 TEST_F(RoadOrder, startsAtTheRoadLeaderAndEndsInThePitLane)
 {
-    const auto stop = [](int car, double date, qint32 time) {
-        CompetitorList[car].Status = u"In Pit"_qs;
-        TSectionTimes &entry = CompetitorList[car].PitStopList.append();
-        entry.StartDateTime = date;
-        entry.StartTOD = time;
-    };
-    add(u"5"_qs, 5, 4, 9, 430'000);
-    add(u"6"_qs, 6, 4, 8, 431'000);
-    stop(4, 45'001.0001, 8'000);
-    stop(5, 45'000.9999, 86'390'000); // before midnight
+    add(u"5"_qs, 5, 4, 9, 430'000).Status = u"In Pit"_qs;
+    add(u"6"_qs, 6, 4, 8, 431'000).Status = u"In Pit"_qs;
     add(u"PPS"_qs, 7, 4, 8, 431'000).Status = u"IN PIT"_qs;
 
-    UpdateTrackAndPitOrders(false);
+    UpdateTrackAndPitOrders();
     EXPECT_EQ(numbers(OnTrackOrder), u"3 1 2 4"_qs);
     EXPECT_EQ(numbers(TrackPositionOrder), u"1 2 4 3 5 6"_qs);
     EXPECT_EQ(CompetitorList[2].TrackPosition, 4);
     EXPECT_EQ(CompetitorList[3].LapsBehindLeader, 1);
     EXPECT_EQ(TrackPositionOrder[4].Lap, 4);
-
-    UpdateTrackAndPitOrders(true);
-    EXPECT_EQ(numbers(PitLaneOrder), u"6 5"_qs);
 }
 
 TEST_F(RoadOrder, withoutARoadLeaderIsTheOrderOnTrack)
 {
     SessionRecord.TrackStatus = u"U"_qs;
     CompetitorList[0].Status = u"In Pit"_qs;
-    UpdateTrackAndPitOrders(false);
+    UpdateTrackAndPitOrders();
     EXPECT_EQ(numbers(TrackPositionOrder), u"3 2 4 1"_qs);
 }
 
@@ -273,10 +262,10 @@ TEST_F(RoadOrder, doesNotDependOnTheOrderBefore)
         TCompetitorInfo &car = CompetitorList[int(random() % 29)];
         car.Location.LastTrackLineIndex = int(random() % 4);
         car.Location.LastCrossingTime = int(random() % 4);
-        UpdateTrackAndPitOrders(false);
+        UpdateTrackAndPitOrders();
         const QString order = numbers(TrackPositionOrder);
         OnTrackOrder.clear();
-        UpdateTrackAndPitOrders(false);
+        UpdateTrackAndPitOrders();
         ASSERT_EQ(numbers(TrackPositionOrder), order);
     }
 }
@@ -286,13 +275,13 @@ TEST_F(RoadOrder, blendingCarsAreOnTrack)
     BlendLine = u"BL"_qs;
     CompetitorList[0].Status = u"In Pit"_qs;
     CompetitorList[0].Location.LastTimeLine = u"BL"_qs;
-    UpdateTrackAndPitOrders(false);
+    UpdateTrackAndPitOrders();
     EXPECT_EQ(numbers(OnTrackOrder), u"3 1 2 4"_qs);
 }
 
 TEST_F(RoadOrder, theLastRunningCarIsTheOneAheadOfTheRaceLeaderOnTheRoad)
 {
-    UpdateTrackAndPitOrders(false);
+    UpdateTrackAndPitOrders();
     EXPECT_EQ(FindLastRunningCar(), -1); // nobody leads yet
     CompetitorList[0].TrackProgressPosition = 1;
     EXPECT_EQ(FindLastRunningCar(), 2);

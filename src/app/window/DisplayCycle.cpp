@@ -71,10 +71,7 @@ DisplayCycle::DisplayCycle(MainParts &program) : m_program(program)
     tmrDisplay.setInterval(500);
     tmrDisplay.onTimer = [this] { UpdateDisplays(); };
     tmrStatus.setInterval(1000);
-    tmrStatus.onTimer = [this] {
-        m_program.options.followTeamCar();
-        m_program.RMonDecoder.MergePitLane = m_program.window.menu.mnuMergePitLane.isChecked();
-    };
+    tmrStatus.onTimer = [this] { m_program.options.followTeamCar(); };
 
     TStringGrid &status = *program.window.sgdSessionStatus;
     status.setRowTexts(0, u"Time|Elapsed|To Go|Green|Yellow|Red"_qs.split(u'|'));

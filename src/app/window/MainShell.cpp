@@ -26,11 +26,6 @@ Form *MainShell::mainForm()
     return &m_program.window;
 }
 
-void MainShell::addAnnouncement(const QString &text)
-{
-    m_program.window.addAnnouncement(text);
-}
-
 void MainShell::openTimeCard(const QString &number)
 {
     OpenTimeCard(number);

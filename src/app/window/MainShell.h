@@ -12,7 +12,6 @@ public:
     ~MainShell() override;
 
     Form *mainForm() override;
-    void addAnnouncement(const QString &text) override;
     void openTimeCard(const QString &number) override;
     void addToTimeCard(const QString &number) override;
     QString sessionTitle() const override;

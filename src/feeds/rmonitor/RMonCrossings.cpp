@@ -268,6 +268,5 @@ int TRMON::getLineCrossing(const QString &packet)
         roundToInt((record.DateTime - car.Location.LastCrossingDateTime) * double(Day));
     const qint64 last = std::as_const(TrackRecord.TimeLines)[line].LastCrossingTOD;
     crossing.sinceLastCar = last > 0 ? record.TOD - last : 0;
-    PitLaneByEntry = MergePitLane;
     return takeCrossing(crossing) ? index : -1;
 }

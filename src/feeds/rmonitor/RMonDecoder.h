@@ -73,7 +73,6 @@ public:
     qint32 incount = 0; ///< packets taken
     qint32 errorcount = 0; ///< bad ones among them; the error log holds their texts
     bool ResetFlagsOnFirstFlag = false;
-    bool MergePitLane = false;
     DateTime CheckeredTime = 0; ///< 0 = no checkered flag yet
     qint32 EndOfSessionTimeout = 600000;
 

@@ -72,9 +72,6 @@ void writeLapSection(TCompetitorInfo &car, TLapTimes &lap)
     const int index = GetSectionIndex(u"LAP"_qs);
     if (index < 0)
         return;
-    static const PooledText timed(u"T"_qs);
-    static const PooledText inPits(u"P"_qs);
-    static const PooledText unknown(u"U"_qs);
     const double day = double(timeUnits(86'400'000));
     const qint64 start = lap.ElapsedTime - lap.LapTime;
     TrackRecord.Sections[index].FromFeed = true;
@@ -87,9 +84,7 @@ void writeLapSection(TCompetitorInfo &car, TLapTimes &lap)
     section.StartTOD = qint32(start);
     section.StartDateTime = SessionRecord.StartDateTime + double(start) / day;
     section.EndDateTime = SessionRecord.StartDateTime + double(lap.ElapsedTime) / day;
-    section.Status = lap.LapStatus == u"Active" ? timed
-        : lap.LapStatus == u"In Pit"            ? inPits
-                                                : unknown;
+    section.Status = lap.LapStatus;
     section.TrackStatus = lap.TrackStatus;
     section.TrackPosition = lap.Position;
     FindLastLapWithSection(car, index);

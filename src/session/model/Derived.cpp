@@ -6,15 +6,13 @@
 #include "RunningOrders.h"
 #include "Stints.h"
 
-bool PitLaneByEntry = false;
-
 namespace {
 
 void compute(Derived what)
 {
     switch (what) {
     case Derived::TrackAndPitOrders:
-        return UpdateTrackAndPitOrders(PitLaneByEntry);
+        return UpdateTrackAndPitOrders();
     case Derived::TrackProgress:
         return SortByTrackProgress();
     case Derived::BestTimes:

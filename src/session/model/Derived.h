@@ -48,6 +48,3 @@ inline void MarkResultsChanged()
 /// Computes it when it was marked since the last time, or when the windows show another session.
 void Ensure(Derived what);
 void EnsureAll();
-
-/// How the pit lane is ordered in TrackAndPitOrders.
-extern bool PitLaneByEntry;

@@ -57,8 +57,6 @@ struct PitCar
     int index;
     qint32 line;
     double crossingDateTime;
-    qint32 entryTOD; ///< 0 = not seen
-    double entryDateTime;
 };
 
 Move byPlaceInLane(const PitCar &car, const PitCar &prev)
@@ -67,28 +65,10 @@ Move byPlaceInLane(const PitCar &car, const PitCar &prev)
                    || (car.line == prev.line && car.crossingDateTime < prev.crossingDateTime));
 }
 
-Move byPitEntry(const PitCar &car, const PitCar &prev)
-{
-    // The date first: a time of day starts anew at midnight.
-    const bool entersBefore =
-        std::tie(car.entryDateTime, car.entryTOD) < std::tie(prev.entryDateTime, prev.entryTOD);
-    return car.entryTOD > 0 && (prev.entryTOD == 0 || entersBefore) ? Move::Ahead : Move::Next;
-}
-
 bool isOnTrack(const TCompetitorInfo &car)
 {
     const PooledText line = car.Location.LastTimeLine;
     return isActive(car) || (!line.isEmpty() && line == BlendLine && isInPits(car));
-}
-
-PitCar pitCar(int index, const TCompetitorInfo &car)
-{
-    const TTelemetryData &location = car.Location;
-    if (car.PitStopList.isEmpty())
-        return {index, location.LastTrackLineIndex, location.LastCrossingDateTime, 0, 0};
-    const TSectionTimes &stop = car.PitStopList.last();
-    return {index, location.LastTrackLineIndex, location.LastCrossingDateTime, stop.StartTOD,
-            stop.StartDateTime};
 }
 
 /// The place in OnTrackOrder from which the road order starts; its end when nobody leads there.
@@ -157,7 +137,7 @@ bool isRunning(const TCompetitorInfo &car)
 
 } // namespace
 
-void UpdateTrackAndPitOrders(bool PitEntryOrder)
+void UpdateTrackAndPitOrders()
 {
     ArrayOfCompetitors &cars = DisplayCompetitors();
     if (cars.isEmpty())
@@ -176,7 +156,9 @@ void UpdateTrackAndPitOrders(bool PitEntryOrder)
             onTrack.push_back({index, car.Location.LastTrackLineIndex,
                                car.Location.LastCrossingTime, car.Position});
         } else if (isInPits(car) && car.Number != u"PPS") {
-            place(inPit, pitCar(index, car), PitEntryOrder ? byPitEntry : byPlaceInLane);
+            place(inPit,
+                  PitCar{index, car.Location.LastTrackLineIndex, car.Location.LastCrossingDateTime},
+                  byPlaceInLane);
         }
     }
     fill(OnTrackOrder, inRoadOrder(onTrack, cars.size()));

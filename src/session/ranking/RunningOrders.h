@@ -13,7 +13,7 @@ void SortByBestValidLap();
 void SortByBestTime();
 /// The cars on the road from the road leader on, then those in the pit lane, in the order of their
 /// pit entry or of their place in the lane.
-void UpdateTrackAndPitOrders(bool PitEntryOrder);
+void UpdateTrackAndPitOrders();
 /// Sets the CurrentLap of a car on the track that has not completed a lap. UpdateTrackAndPitOrders
 /// does it for all cars; a record handler that needs it at once does it for its car.
 void UpdateFirstLap(TCompetitorInfo &Car);

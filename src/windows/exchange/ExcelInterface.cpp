@@ -3,6 +3,7 @@
 #include "DateTimes.h"
 #include "Dialogs.h"
 #include "Guarded.h"
+#include "Host.h"
 #include "Job.h"
 #include "LapTimesCsv.h"
 #include "ModelSettings.h"
@@ -188,6 +189,6 @@ void TfrmExcelInterface::showOutcome(const Outcome &outcome)
         + (teamCarNumbers().isEmpty() ? u" No team car is chosen."_qs : QString());
     labStatus->setText(outcome ? written : u"*** %1 (%2)"_qs.arg(outcome.reason, time));
     if (!outcome && !m_hasFailed && !isVisible())
-        shell().addAnnouncement(u"Excel export: "_qs + outcome.reason);
+        host().announce(u"Excel export: "_qs + outcome.reason);
     m_hasFailed = !outcome;
 }

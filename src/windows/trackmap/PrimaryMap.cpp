@@ -6,7 +6,6 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Registry.h"
-#include "Shell.h"
 #include "TextLiterals.h"
 #include "TrackDefinition.h"
 
@@ -30,7 +29,7 @@ void askForMissingMap()
     if (!QFileInfo(PrimaryMap->wantedMapFile()).isFile())
         PrimaryMap->menu.mnuLoadMap.click();
     else if (PrimaryMap->LoadMapFile(PrimaryMap->wantedMapFile()))
-        shell().addAnnouncement(u"Loaded Trackmap on 2nd attempt."_qs);
+        host().announce(u"Loaded Trackmap on 2nd attempt."_qs);
 }
 
 void takeControlLines(const QString &names)

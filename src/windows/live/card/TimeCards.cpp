@@ -3,9 +3,9 @@
 #include "Dialogs.h"
 #include "FormSettings.h"
 #include "Guarded.h"
+#include "Host.h"
 #include "Model.h"
 #include "SettingsFile.h"
-#include "Shell.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
 #include "TimeCard.h"
@@ -79,7 +79,7 @@ TfrmTimeCard *OpenTimeCard(const QString &car)
         card->bringUp();
     });
     if (!isOpened)
-        shell().addAnnouncement(u"Error Adding TimeCard. Please try again"_qs);
+        host().announce(u"Error Adding TimeCard. Please try again"_qs);
     return isOpened ? card : nullptr;
 }
 

@@ -421,7 +421,7 @@ void manufacturerPoints(Clock &clock)
 
 void bioMetric(Clock &clock)
 {
-    Car *car = shownCar(u"37"_qs);
+    Car *car = ourCar();
     clock.text = car ? u"HR:%1 RR:%2 SkinTemp:%3"_qs.arg(fixedText(car->Location.Biometric1, 4, 1),
                                                          fixedText(car->Location.Biometric2, 4, 1),
                                                          fixedText(car->Location.Biometric4, 4, 1))

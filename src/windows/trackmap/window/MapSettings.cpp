@@ -3,6 +3,7 @@
 #include "DataFiles.h"
 #include "Dialogs.h"
 #include "FormSettings.h"
+#include "Host.h"
 #include "MapsFolder.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -144,7 +145,7 @@ bool TfrmCarTracker::LoadMapFile(QString fileName, bool mayAsk)
         m_wantedFile = fileName;
     redrawAllMaps();
     if (!loaded)
-        mayAsk ? dialogs().message(loaded.reason) : shell().addAnnouncement(loaded.reason);
+        mayAsk ? dialogs().message(loaded.reason) : host().announce(loaded.reason);
     offerTrackRecord(record, mayAsk);
     return isThere;
 }
