@@ -235,8 +235,7 @@ TEST_F(LapStatistics, carsCompareWithTheRightOne)
         TeamCarIndex = 1;
         MarkChanged(Derived::BestTimes);
         MarkChanged(Derived::ClassLeaders);
-        MarkChanged(Derived::LapComparisons);
-        Ensure(Derived::LapComparisons);
+        RecalculateBestLaps();
         EXPECT_EQ(car.BestLapDelta.LapTime, test.toBestLap);
         EXPECT_EQ(car.OptimalLapDeltaToBest.SectionTimes[0].SectionTime, test.toOptimal);
     }

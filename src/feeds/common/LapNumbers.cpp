@@ -162,7 +162,7 @@ void renumberLaps(TCompetitorInfo &car, int from, int to)
     moveAtLines(car, move);
     moveRows(car, move);
     UpdateLapSectionTimes(car, -1);
-    MarkChanged(Derived::LapComparisons);
+    MarkChanged(Derived::SectionRanks);
 }
 
 void followFirstCount(TCompetitorInfo &car, int lap, qint64 elapsed)

@@ -329,7 +329,7 @@ bool takeCrossing(LineCrossing &crossing)
     }
     FormatIntervalAhead(car);
     MarkChanged(Derived::TrackAndPitOrders);
-    MarkChanged(Derived::LapComparisons);
+    MarkChanged(Derived::SectionRanks);
     UpdateQualifyingOrderFromCrossings(car);
     return true;
 }

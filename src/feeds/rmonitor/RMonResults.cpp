@@ -59,7 +59,7 @@ void takeBestLap(TCompetitorInfo &car, qint32 number, qint64 time)
     if (isStruck)
         findOtherBests(car);
     MarkChanged(Derived::ClassLeaders);
-    MarkChanged(Derived::LapComparisons);
+    MarkChanged(Derived::SectionRanks);
 }
 
 /// Moves the car in the running order to the place that the feed gives it.

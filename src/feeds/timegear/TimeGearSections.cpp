@@ -242,7 +242,7 @@ int TTimeGear::DecodeSection(const QString &packet)
         takeStop(car, told);
         refuel(car, told);
     }
-    MarkChanged(Derived::LapComparisons);
+    MarkChanged(Derived::SectionRanks);
     const bool isWritten = !DatabaseEnabled || !SectionLogTable.isOpen()
         || guarded("SectionLog", [&] { storeSection(car, told, isStored); });
     return isWritten ? 0 : -1;

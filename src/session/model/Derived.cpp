@@ -25,8 +25,8 @@ void compute(Derived what)
         return UpdateClassPositions();
     case Derived::ClassLeaders:
         return UpdateClassLeaders();
-    case Derived::LapComparisons:
-        return RecalculateBestLaps();
+    case Derived::SectionRanks:
+        return UpdateBestSections();
     case Derived::FuelWindows:
         return ProjectFuelWindows();
     case Derived::StintStatistics:

@@ -14,7 +14,7 @@ enum class Derived {
     LastLaps, ///< SortByLastLap
     ClassPositions, ///< UpdateClassPositions: a row needs no more, and this builds no texts
     ClassLeaders, ///< UpdateClassLeaders, with the class gaps; marks ClassPositions too
-    LapComparisons, ///< RecalculateBestLaps
+    SectionRanks, ///< UpdateBestSections
     FuelWindows, ///< ProjectFuelWindows
     StintStatistics, ///< CalcStintStatistics of every car
     LapAverages, ///< AverageLapTime of every car

@@ -186,5 +186,5 @@ void RecalculateBestTimes()
     SessionOptimalLap.LapTime = LapTimeOfSections(SessionOptimalLap.SectionTimes);
     SortByBestValidLap();
     MarkChanged(Derived::ClassLeaders);
-    MarkChanged(Derived::LapComparisons);
+    MarkChanged(Derived::SectionRanks);
 }

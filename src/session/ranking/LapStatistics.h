@@ -26,6 +26,8 @@ void RecalculateBestTimes();
 /// Section ranks over the field and every car's differences to its reference car.
 void RecalculateBestLaps();
 void UpdateBestSections();
+/// The differences. Only snapshots hold them, so no burst works them out: whoever reads them calls
+/// this first.
 void UpdateCompetitorBestLaps(TCompetitorInfo &Car);
 /// Section by section the first lap minus the second, and where the first one loses most. A section
 /// that one of them lacks has no difference.

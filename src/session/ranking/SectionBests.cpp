@@ -12,7 +12,7 @@ void bestSectionsChanged(TLapTimes &bests)
 {
     bests.LapTime = LapTimeOfSections(bests.SectionTimes);
     SplitsChanged = true;
-    MarkChanged(Derived::LapComparisons);
+    MarkChanged(Derived::SectionRanks);
 }
 
 /// The section of that lap, when its time may be the car's best.

@@ -124,7 +124,7 @@ void statusesChanged(TCompetitorInfo &car)
     findOtherBestLaps(car);
     findBestSections(car);
     findRollingLaps(car);
-    MarkChanged(Derived::LapComparisons);
+    MarkChanged(Derived::SectionRanks);
     LapsChanged = PositionsChanged = SplitsChanged = true;
 }
 

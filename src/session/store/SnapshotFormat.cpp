@@ -1,5 +1,7 @@
 #include "Compression.h"
 #include "Derived.h"
+#include "DisplayView.h"
+#include "LapStatistics.h"
 #include "Model.h"
 #include "RecordStream.h"
 #include "Snapshot.h"
@@ -10,6 +12,10 @@ SnapshotWriter::SnapshotWriter(QIODevice &stream) : m_stream(stream)
 {
     Ensure(Derived::StintStatistics);
     Ensure(Derived::LapAverages);
+    {
+        const LiveScope live;
+        RecalculateBestLaps();
+    }
     m_cars = CompetitorList;
     m_flagPeriods = FlagPeriods;
     m_hasHead = writePart(m_stream, TrackRecord) && writePart(m_stream, SessionRecord);

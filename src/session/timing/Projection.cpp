@@ -168,7 +168,7 @@ void keepRollingLap(TCompetitorInfo &car)
     best.PriorCar = car.PriorCar;
     best.MinimumGapCar = car.LapMinimumGapCar;
     takeParts(best, car, car.CurrentLap, car.Location.LastTimeLineIndex);
-    MarkChanged(Derived::LapComparisons);
+    MarkChanged(Derived::SectionRanks);
 }
 
 qint64 projectedTime(const TCompetitorInfo &car, const Sums &sums)
@@ -302,5 +302,5 @@ void FindBestRollingLap(TCompetitorInfo &Car)
     best.GapOnTrack = qint32(end->GapOnTrack);
     best.PriorCar = end->PriorCar;
     takeParts(best, Car, end->Lap, lastLine);
-    MarkChanged(Derived::LapComparisons);
+    MarkChanged(Derived::SectionRanks);
 }

@@ -350,7 +350,7 @@ void rankField()
             UpdateDisplaySnapshot(cars[place.Index]); // the leader first
     for (const Derived what : {Derived::TrackAndPitOrders, Derived::TrackProgress,
                                Derived::BestTimes, Derived::BestValidLaps, Derived::LastLaps,
-                               Derived::ClassLeaders, Derived::LapComparisons}) {
+                               Derived::ClassLeaders, Derived::SectionRanks}) {
         MarkChanged(what);
         Ensure(what);
     }

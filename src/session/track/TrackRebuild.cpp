@@ -229,7 +229,7 @@ void updateCars(TrackIndexes &indexes)
     }
     MarkChanged(Derived::TrackAndPitOrders);
     MarkChanged(Derived::TrackProgress);
-    MarkChanged(Derived::LapComparisons);
+    MarkChanged(Derived::SectionRanks);
 }
 
 } // namespace

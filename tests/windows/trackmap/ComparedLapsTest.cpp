@@ -27,7 +27,7 @@ protected:
         SessionOptimalLap = lapOf({50000, 19900, 20000});
         SessionOptimalLap.SectionTimes[0].Section = u"1"_qs;
         MarkResultsChanged();
-        MarkChanged(Derived::LapComparisons);
+        MarkChanged(Derived::SectionRanks);
     }
     static void add(const QString &number, const QString &className, const TLapTimes &lap)
     {

@@ -156,7 +156,7 @@ void regenerateSectionTimes()
         RebuildCompetitorCrossings(car, true);
         for (int section = 0; section < TrackRecord.Sections.size(); ++section)
             UpdateSectionBest(car, section);
-        MarkChanged(Derived::LapComparisons);
+        MarkChanged(Derived::SectionRanks);
         return true;
     });
 }

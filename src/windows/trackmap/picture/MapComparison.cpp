@@ -212,7 +212,7 @@ QStringList invalidCars(const ComparedCars &cars)
 
 LapComparison chooseComparison(const MapMenu &menu, const ComparedCars &cars)
 {
-    Ensure(Derived::LapComparisons); // the ranks of the sections
+    Ensure(Derived::SectionRanks);
     if (menu.mnuCompare2Laps.isChecked())
         return compareTwoLaps(cars);
     for (const DisplayType &type : DisplayTypes) {
@@ -236,7 +236,7 @@ LapSummary summarize(const MapMenu &menu)
     LapSummary summary;
     if (!HasTime(SessionOptimalLap.LapTime))
         return summary;
-    Ensure(Derived::LapComparisons);
+    Ensure(Derived::SectionRanks);
     Ensure(Derived::BestTimes);
     const bool ofSplits = menu.mnuDisplayTypeVsBestSplits.isChecked();
     std::vector<TLapTimes> &rows = summary.rows;
