@@ -432,7 +432,7 @@ TEST_F(SetupWindow, WhatWouldSpoilTheSessionIsRefusedOrAsked)
     }
 }
 
-TEST_F(SetupWindow, ItsCommandsReachCardsColumnsAndTheStintReport)
+TEST_F(SetupWindow, ItsCommandsReachCardsColumnsAndReports)
 {
     race();
     const TfrmTimeCard &open = *OpenTimeCard(CompetitorList[0].Number);
@@ -456,6 +456,10 @@ TEST_F(SetupWindow, ItsCommandsReachCardsColumnsAndTheStintReport)
     click(u"Save CSV"_qs);
     EXPECT_TRUE(windowFor(u"frmStintReport"_qs)->isVisible());
     EXPECT_GT(bytesOf(DataFolder + u"stints.csv"_qs).count('\n'), 1);
+
+    setup().open(u"Track Editor");
+    click(u"Open Line Audit"_qs);
+    EXPECT_TRUE(windowFor(u"frmTimeLineAudit"_qs)->isVisible());
 }
 
 } // namespace

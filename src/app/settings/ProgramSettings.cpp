@@ -69,7 +69,6 @@ void ProgramSettings::InitForm(const QString &file)
     const SettingsFile settings(file);
     TfrmMain &window = m_program.window;
     window.setWindowTitle(u"%1 - Velorin %2"_qs.arg(ProgramTitle, ProgramVersion()));
-    window.menu.retireItems();
     window.LoadSettings(settings);
     // Whatever the settings say
     window.setStaysOnTop(false);

@@ -5,6 +5,7 @@
 MainMenu::MainMenu()
 {
     using enum MenuRow::Kind;
+    constexpr int Away = Hidden | Disabled; // a settings file can still check them
     build({
         {ITEM(File1),
          u"File",
@@ -20,10 +21,10 @@ MainMenu::MainMenu()
                   {ITEM(mnuNewWeather), u"Weather", Command},
               }},
              {ITEM(mnuConnecttoTimingScoring), u"Connect T&S\tShift+F10", Check},
-             {ITEM(mnuZIDBridge), u"ZID Bridge\tCtrl+F10", Hidden | Disabled},
-             {ITEM(mnuAccLoop), u"AccLoop", Check},
+             {ITEM(mnuZIDBridge), u"ZID Bridge\tCtrl+F10", Away},
+             {ITEM(mnuAccLoop), u"AccLoop", Check | Away},
              {ITEM(mnuRelayServer), u"Relay Server", Check},
-             {ITEM(mnuZelkV2), u"Zelk V2\tCtrl+F10", Hidden | Disabled},
+             {ITEM(mnuZelkV2), u"Zelk V2\tCtrl+F10", Away},
              {ITEM(mnuQuickPrint), u"Quick Print\tCtrl+P", Command},
              {ITEM(mnuPrintSetup), u"Print Setup", Command},
              {ITEM(mnuExcelExport), u"Export to Excel\tCtrl+E", Command},
@@ -47,7 +48,7 @@ MainMenu::MainMenu()
              {ITEM(mnuRefreshAll), u"Refresh All\tCtrl+F5", Command},
              {ITEM(mnuUnstickCars), u"Unstick Cars\tShift+Ctrl+F5", Command},
              {ITEM(mnuCopyDatabase), u"Copy Database", Command},
-             {ITEM(mnuUploadLogfile), u"Upload Logfile\tCtrl+U", Command},
+             {ITEM(mnuUploadLogfile), u"Upload Logfile\tCtrl+U", Away},
              {ITEM(mnuLoadSettings), u"Load Settings", Command},
              {ITEM(mnuCreateTimeCardtable), u"Create TimeCard table", Hidden},
          }},
@@ -66,14 +67,14 @@ MainMenu::MainMenu()
              {ITEM(mnuLapChart), u"Lap Chart\tF8", Command},
              {ITEM(mnuRunningOrder), u"Running Order\tF9", Command},
              {ITEM(mnuLineChart), u"Line Chart β\tShift+F9", Command},
-             {ITEM(mnuLineAudit), u"Line Audit\tCtrl+F9", Command},
-             {ITEM(mnuStartAudit), u"Start Audit\tShift+Ctrl+F9", Command},
+             {ITEM(mnuLineAudit), u"Line Audit\tCtrl+F9", Away},
+             {ITEM(mnuStartAudit), u"Start Audit\tShift+Ctrl+F9", Away},
              {ITEM(mnuDriveTimes), u"Drive Times\tCtrl+F2", Command},
-             {ITEM(mnuStintReport), u"Stint Report\tAlt+F2", Command},
+             {ITEM(mnuStintReport), u"Stint Report\tAlt+F2", Away},
              {ITEM(mnuDriverPerformanceReport), u"Driver Performance Report\tCtrl+F4", Command},
              {ITEM(mnuPitLaneMonitor), u"Pit Lane Monitor\tAlt+F9", Command},
              {ITEM(mnuFlagTimes), u"Flag Times\tCtrl+F3", Command},
-             {ITEM(mnuRestartAnalysis), u"Restart Analysis", Command},
+             {ITEM(mnuRestartAnalysis), u"Restart Analysis", Away},
              {ITEM(mnuAddGraph), u"Add Graph\tShift+Ctrl+F3", Command},
              {ITEM(mnuLapGraph), u"Lap Chart Graph\tShift+F7", Command},
              {ITEM(mnuAddMap), u"Add Map\tCtrl+Alt+M", Command},
@@ -113,11 +114,12 @@ MainMenu::MainMenu()
               }},
              {ITEM(mnuSetWindowSize), u"Set Window Size", Command},
              {ITEM(mnuTelemetryGrouped), u"Grouped", Check | On},
-             {ITEM(mnuLogTelemetry), u"Log Telemetry", Check},
+             {ITEM(mnuLogTelemetry), u"Log Telemetry", Check | Away},
              {ITEM(mnuSaveTelemetry), u"Save Telemetry", Command},
              {ITEM(mnuLoadTelemetry), u"Load Telemetry", Command},
              {ITEM(mnuSetDecryptionKey), u"Set Decryption Key", Command},
-         }},
+         },
+         Away},
         {ITEM(mnuLayout),
          u"Layout",
          {
@@ -156,13 +158,14 @@ MainMenu::MainMenu()
              {ITEM(mnuSetTeamCar), u"Set Team Car(s)", Command},
              {ITEM(mnuUseIndividualMaxLaps), u"Use Individual MaxLaps", Check},
              {ITEM(mnuOverRideAverageLaptime), u"OverRide Average Laptime", Command},
-             {ITEM(mnuUpdateElapsedTime), u"Update ElapsedTime", Command},
+             {ITEM(mnuUpdateElapsedTime), u"Update ElapsedTime", Away},
              {ITEM(mnuTrackStatus),
               u"Track Status\tCtrl+F",
               {
                   {ITEM(mnuFlagGREEN), u"GREEN\tCtrl+G", Command},
                   {ITEM(mnuFlagYELLOW), u"YELLOW\tCtrl+Y", Command},
-              }},
+              },
+              Away},
              {ITEM(mnuUseSystemClock), u"Use System Clock", Check},
              {ITEM(mnuCombineQ), u"Combine Q Sessions", Check | On},
              {ITEM(mnuTowFilter), u"Tow Filter\tAlt+T", Check},
@@ -171,14 +174,14 @@ MainMenu::MainMenu()
              {ITEM(mnuUpdateLineChart), u"Update LineChart", Check},
              {ITEM(mnuValidateTimelines), u"Validate Timelines", Check},
              {ITEM(mnuCalculateQRollingLapAverage), u"Calculate Q Rolling Lap Average\tAlt+Q",
-              Check},
+              Check | Away},
              {ITEM(mnuHideFastestSplits), u"Hide Fastest Splits", Check},
              {ITEM(mnuSortScoreboard), u"Sort Scoreboard", Check},
              {ITEM(mnuLiveGapOnTrack), u"LiveGapOnTrack", Check},
-             {ITEM(mnuMonitorDataFeed), u"Monitor Data Feed", Check},
+             {ITEM(mnuMonitorDataFeed), u"Monitor Data Feed", Check | Away},
              {ITEM(mnuIgnoreXElapsedTIme), u"Ignore $X ElapsedTime", Check},
              {ITEM(mnuResetFlagTimesonFirstFlag), u"Reset Flag Times on First Flag", Check},
-             {ITEM(mnuMergePitLane), u"Merge Pit Lane", Check},
+             {ITEM(mnuMergePitLane), u"Merge Pit Lane", Check | Away},
              {ITEM(mnuAutoSaveCSV), u"AutoSave CSV", Check},
              {ITEM(mnuBasicCSV), u"Basic CSV", Check},
          }},
@@ -212,8 +215,8 @@ MainMenu::MainMenu()
              {ITEM(mnuLaunchLogfiles), u"Replay Files", Command},
              {ITEM(mnuLaunchDocumentation), u"Documentation", Command},
              {ITEM(mnuCleanRegistry), u"Clean Registry", Command},
-             {ITEM(mnuDisplayRenderTimes), u"Display Render Times", Check},
-             {ITEM(mnuOpenAllPopups), u"Open all popups", Command},
+             {ITEM(mnuDisplayRenderTimes), u"Display Render Times", Check | Away},
+             {ITEM(mnuOpenAllPopups), u"Open all popups", Away},
              {ITEM(mnuRecalculatePasses), u"Recalculate Passes", Command},
              {ITEM(mnuPopulateLapData), u"Populate Lap Data", Command},
              {ITEM(mnuRenderColorList), u"Render ColorList", Command},
@@ -229,17 +232,4 @@ MainMenu::MainMenu()
         "CHECKERED to GREEN/YELLOW/RED flag."_qs;
     mnuMergePitLane.hint = u"Treat Pit Lane as single section, sort cars using Pit In Time"_qs;
     mnuValidateTimelines.hint = u"Validate timeline status"_qs;
-}
-
-void MainMenu::retireItems()
-{
-    for (MenuItem *item :
-         {&mnuTelemetryPopup, &mnuLogTelemetry, &mnuCalculateQRollingLapAverage,
-          &mnuUpdateElapsedTime, &mnuStartAudit, &mnuLineAudit, &mnuRestartAnalysis,
-          &mnuUploadLogfile, &mnuMonitorDataFeed, &mnuMergePitLane, &mnuStintReport,
-          &mnuTrackStatus, &mnuAccLoop, &mnuZIDBridge, &mnuOpenAllPopups, &mnuDisplayRenderTimes}) {
-        item->setVisible(false);
-        item->setEnabled(false);
-        item->setChecked(false);
-    }
 }

@@ -8,9 +8,6 @@ class MainMenu : public Menu
 {
 public:
     MainMenu();
-    /// Items that nobody is offered. They are off, unless the settings that are read next check
-    /// them.
-    void retireItems();
 
     MenuItem File1; ///< "File"
     MenuItem mnuConfig, New1, mnuNew, mnuNewDatabase, mnuNewLogfile, mnuNewTrack, mnuNewWeather,

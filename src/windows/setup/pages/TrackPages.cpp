@@ -145,6 +145,8 @@ void addTimeLines(SetupPage &page)
     page.group(u"Time Lines");
     page.note(u"A changed distance is applied to the sections at that line.");
     page.table({titles, rows, NoTrack, {1}, set}).named("sgdTimeLines");
+    page.button(u"Open Line Audit", [] { openWindow(*windowFor(u"frmTimeLineAudit"_qs)); })
+        .hint(u"Shows every crossing that the feed tells of a line.");
 }
 
 } // namespace
