@@ -279,6 +279,41 @@ TEST_F(RunningOrderTest, ColumnsFollowTheirFileWhichIsWrittenOnlyWhenTheyChange)
     EXPECT_EQ(loadOrderTitles(), defaultOrderTitles());
 }
 
+TEST_F(RunningOrderTest, ColumnsStayAsTheUserLeftThem)
+{
+    putOnRoad(u"1 2"_qs);
+    setTeamCar(u"1"_qs);
+    const auto columnOf = [](TfrmRunningOrder &window, const QString &title) {
+        return int(window.sgdResults.rowTexts(0).indexOf(title));
+    };
+    const QString shown = u"# Nr Gap Lap Line Elapsed P PIC CLS LSP LastLap"_qs; // without "LD"
+    const QString withGaps = QString(shown).replace(u"LastLap"_qs, u"Gap2Us BehindUs LastLap"_qs);
+    SettingsFile settings(DataFolder + u"layout.ini"_qs);
+    {
+        TfrmRunningOrder window;
+        window.FormCreate();
+        window.show();
+        window.sgdResults.setColumnWidth(columnOf(window, u"LD"_qs), 0);
+        window.sgdResults.setColumnWidth(columnOf(window, u"Elapsed"_qs), 20);
+        window.mnuGap2Us.click();
+        EXPECT_EQ(shownTitles(window.sgdResults), withGaps);
+        window.mnuGap2Us.click();
+        window.sgdResults.moveColumn(columnOf(window, u"LastLap"_qs), 0);
+        window.SaveSettings(settings);
+    }
+    TfrmRunningOrder window;
+    window.FormCreate();
+    window.show();
+    window.LoadSettings(settings);
+    window.refresh();
+    EXPECT_EQ(shownTitles(window.sgdResults), u"LastLap "_qs + shown.chopped(8));
+    EXPECT_EQ(window.sgdResults.columnWidth(columnOf(window, u"Elapsed"_qs)), 20);
+    window.mnuGap2Us.click();
+    EXPECT_EQ(shownTitles(window.sgdResults), u"LastLap "_qs + withGaps.chopped(8));
+    window.mnuResetColumns.click();
+    EXPECT_TRUE(shownTitles(window.sgdResults).contains(u"LD"_qs));
+}
+
 TEST_F(RunningOrderTest, ClicksHideCarsOpenCardsAndColourClasses)
 {
     putOnRoad(u"1:GT 2:GT-D"_qs);

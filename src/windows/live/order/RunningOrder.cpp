@@ -64,8 +64,11 @@ void TfrmRunningOrder::LoadSettings(const SettingsFile &settings)
     if (mnuDocktoMain.isChecked() || mnuDocktoResults.isChecked())
         DocktoMain(nullptr);
     mnuHighlightGap.setChecked(GapThreshold > 0 || CautionGapThreshold > 0);
+    sgdResults.setColumnCount(int(OrderColumn::Count));
+    LoadGridColumns(sgdResults, settings);
+    m_widths = orderColumnWidths(sgdResults);
     m_columns.reset();
-    refresh();
+    refreshSoon(); // the settings may lie in another folder than the titles
 }
 
 void TfrmRunningOrder::SaveSettings(SettingsFile &settings)
@@ -118,8 +121,10 @@ void TfrmRunningOrder::onChange(Changes changes, int car)
 
 void TfrmRunningOrder::changeEvent(QEvent *event)
 {
-    if (event->type() == QEvent::FontChange)
-        m_columns.reset();
+    if (event->type() == QEvent::FontChange) {
+        keepWidths();
+        m_widths.removeIf([](const auto &column) { return column.value() > 0; });
+    }
     GridWindow::changeEvent(event);
 }
 
@@ -186,18 +191,33 @@ void TfrmRunningOrder::UpdateTitles()
                                    .toUs =
                                        mnuGap2Us.isChecked() && !TeamCarRecord().Number.isEmpty(),
                                    .driver = mnuShowDriver.isChecked()};
-    if (std::exchange(m_columns, wanted) == wanted)
+    if (m_columns == wanted)
         return;
-    layOutOrderColumns(sgdResults, loadOrderTitles(), wanted);
+    keepWidths();
+    m_columns = wanted;
+    const QStringList titles = sgdResults.rowTexts(0);
+    const bool hasTitles = !titles.join(QString()).isEmpty();
+    layOutOrderColumns(sgdResults, hasTitles ? titles : loadOrderTitles(), wanted, m_widths);
     saveOrderTitles(sgdResults.rowTexts(0));
-    m_longestTexts.assign(size_t(sgdResults.columnCount()), 0);
+    m_longestTexts.clear();
+    for (int column = 0; column < sgdResults.columnCount(); ++column)
+        m_longestTexts.push_back(
+            isNarrowed(sgdResults, column) ? std::numeric_limits<qsizetype>::max() : 0);
     fitWidth();
+}
+
+/// The columns are to be laid out again, with the widths that they have now.
+void TfrmRunningOrder::keepWidths()
+{
+    if (std::exchange(m_columns, {}))
+        m_widths.insert(orderColumnWidths(sgdResults));
 }
 
 void TfrmRunningOrder::resetColumns()
 {
-    saveOrderTitles(defaultOrderTitles());
+    sgdResults.setRowTexts(0, defaultOrderTitles());
     m_columns.reset();
+    m_widths.clear();
     refresh();
 }
 

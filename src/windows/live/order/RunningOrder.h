@@ -70,6 +70,7 @@ private:
     bool showsBlendOrder() const;
     void UpdateTitles();
     void DisplayRunningOrder();
+    void keepWidths();
     void widenColumn(int column, const QString &longest);
     void fitWidth();
 
@@ -95,6 +96,7 @@ private:
     QString m_caption; ///< unless the last car or a pause is told
     Color m_tint = CellLook::Unset; ///< of the cells while a frozen order is in use
     std::optional<ShownOrderColumns> m_columns; ///< as laid out; none: to be done again
+    OrderColumnWidths m_widths; ///< that the user may have changed
     std::vector<qsizetype> m_longestTexts; ///< by column
     LineInLap m_freeze, m_lineView;
     QPoint m_mouseCell{-1, -1};

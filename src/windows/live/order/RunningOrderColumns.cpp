@@ -5,6 +5,9 @@
 #include "StringGrid.h"
 #include "TextLiterals.h"
 
+#include <map>
+#include <set>
+
 namespace {
 
 /// What has to be shown for a column to have a width.
@@ -46,6 +49,12 @@ QString titlesFile()
     return DataFolder + u"RunningOrder.fields"_qs;
 }
 
+int usualWidth(const TStringGrid &grid, const QString &title)
+{
+    const QString sample = Columns[int(orderColumn(title))].sample.toString();
+    return std::max(orderColumnWidth(grid, sample), grid.textWidth(title) + 6);
+}
+
 } // namespace
 
 QStringList defaultOrderTitles()
@@ -74,7 +83,27 @@ OrderColumn orderColumn(const QString &title)
     return OrderColumn(column);
 }
 
-void layOutOrderColumns(TStringGrid &grid, QStringList titles, const ShownOrderColumns &shown)
+OrderColumnWidths orderColumnWidths(const TStringGrid &grid)
+{
+    std::map<int, OrderColumnWidths> widths; // by what they need
+    std::set<int> shown{Always};
+    for (int column = 0; column < grid.columnCount(); ++column) {
+        const QString title = grid.text(column, 0);
+        const int kind = int(orderColumn(title));
+        if (kind == ColumnCount)
+            continue;
+        widths[Columns[kind].needs].insert(title, grid.columnWidth(column));
+        if (grid.columnWidth(column) > 0)
+            shown.insert(Columns[kind].needs);
+    }
+    OrderColumnWidths ofShown;
+    for (const int needs : shown)
+        ofShown.insert(widths[needs]);
+    return ofShown;
+}
+
+void layOutOrderColumns(TStringGrid &grid, QStringList titles, const ShownOrderColumns &shown,
+                        const OrderColumnWidths &kept)
 {
     titles.resize(ColumnCount);
     for (const QString &title : defaultOrderTitles().mid(int(OrderColumn::GapToUs))) {
@@ -92,8 +121,7 @@ void layOutOrderColumns(TStringGrid &grid, QStringList titles, const ShownOrderC
         const int kind = int(orderColumn(titles[column]));
         int width = 0;
         if (kind < ColumnCount && (Columns[kind].needs & ~has) == 0)
-            width = std::max(orderColumnWidth(grid, Columns[kind].sample.toString()),
-                             grid.textWidth(titles[column]) + 6);
+            width = kept.value(titles[column], usualWidth(grid, titles[column]));
         grid.setColumnWidth(column, width);
     }
 }
@@ -103,4 +131,11 @@ int orderColumnWidth(const TStringGrid &grid, const QString &text)
     QFont ours = grid.font(); // our car's row is bold
     ours.setBold(true);
     return QFontMetrics(ours).horizontalAdvance(text) + 7;
+}
+
+bool isNarrowed(const TStringGrid &grid, int column)
+{
+    const QString title = grid.text(column, 0);
+    return orderColumn(title) != OrderColumn::Count
+        && grid.columnWidth(column) < usualWidth(grid, title);
 }

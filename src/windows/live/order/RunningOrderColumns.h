@@ -2,6 +2,8 @@
 
 #include "RunningOrderCells.h"
 
+#include <QHash>
+
 class TStringGrid;
 
 /// The columns of the running order's grid. Their titles say what they show, and a file keeps them
@@ -23,8 +25,15 @@ struct ShownOrderColumns
 
     bool operator==(const ShownOrderColumns &) const = default;
 };
-/// Gives the grid the titles and the widths. Later columns that a file lacks take the first places
-/// that it leaves empty.
-void layOutOrderColumns(TStringGrid &grid, QStringList titles, const ShownOrderColumns &shown);
+/// By title; 0 = hidden by the user.
+using OrderColumnWidths = QHash<QString, int>;
+/// Those of the grid, without columns that no option asked for.
+OrderColumnWidths orderColumnWidths(const TStringGrid &grid);
+/// Gives the grid the titles and the widths, usual ones where none are kept. Later columns that a
+/// file lacks take the first places that it leaves empty.
+void layOutOrderColumns(TStringGrid &grid, QStringList titles, const ShownOrderColumns &shown,
+                        const OrderColumnWidths &kept);
 /// Room for a text in any row.
 int orderColumnWidth(const TStringGrid &grid, const QString &text);
+/// The user has made it narrower than usual.
+bool isNarrowed(const TStringGrid &grid, int column);

@@ -171,7 +171,7 @@ void TfrmRunningOrder::toggleMenuItem(MenuItem *sender)
 
 void TfrmRunningOrder::refreshAll()
 {
-    m_columns.reset();
+    keepWidths();
     m_lineView = {};
     followFreeze();
     refresh();
