@@ -13,12 +13,6 @@ namespace {
 
 constexpr int MostIdleQueries = 100;
 
-QHash<QString, Database *> &databases()
-{
-    static QHash<QString, Database *> all;
-    return all;
-}
-
 constexpr int LongLog = 4000; ///< pages
 
 /// Brings the rows that are committed from the write-ahead log into the file. That waits for the
@@ -113,24 +107,12 @@ QString quoted(QAnyStringView name)
     return u'"' + name.toString().replace(u'"', u"\"\""_qs) + u'"';
 }
 
-Database::Database(const QString &alias) : m_alias(alias)
-{
-    databases().insert(alias, this);
-}
-
 Database::~Database()
 {
-    if (!m_alias.isEmpty())
-        databases().remove(m_alias);
     if (!isOpen())
         return;
     sqlite3_exec(handle(), "COMMIT", nullptr, nullptr, nullptr);
     m_connection->close();
-}
-
-Database *Database::byAlias(const QString &alias)
-{
-    return databases().value(alias);
 }
 
 bool Database::open(const QString &file, QString *reason, const QString &table)

@@ -35,12 +35,9 @@ QString quoted(QAnyStringView name);
 class Database
 {
 public:
-    explicit Database(const QString &alias);
-    Database() = default; ///< without a name, as a job has its own
+    Database() = default;
     ~Database();
     Database(const Database &) = delete;
-    /// The database of that name ("ZoR", "Weather"), or null.
-    static Database *byAlias(const QString &alias);
 
     /// Opens the file, creating it when missing. False, with the reason, when it is no database,
     /// can't be written or is in use by another program; the former file then stays open. With a
@@ -60,7 +57,6 @@ public:
     void takeMemoryTables(const QByteArray &tables);
     void close();
     bool isOpen() const { return m_connection != nullptr; }
-    const QString &alias() const { return m_alias; }
     const QString &file() const { return m_file; }
 
     void execute(const QString &sql);
@@ -107,7 +103,6 @@ private:
     void waitUntilLeft(const QString &file);
     void disconnect();
 
-    QString m_alias;
     QString m_file;
     QString m_trusted;
     std::shared_ptr<DatabaseConnection> m_connection;

@@ -69,7 +69,6 @@ public:
 
     /// It can be docked; others can be dropped on it while it floats.
     void setDockable(bool dockable, bool receives = true);
-    bool isDockable() const { return m_dockable; }
     bool receivesForms() const;
     DockSite *dockSite() const { return m_dockSite; } ///< null while it floats
     bool isDocked() const { return m_dockSite; }

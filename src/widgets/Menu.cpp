@@ -7,6 +7,7 @@
 #include <QActionGroup>
 #include <QContextMenuEvent>
 #include <QMenuBar>
+#include <QPointer>
 
 namespace {
 
@@ -297,7 +298,6 @@ void Menu::build(const std::vector<MenuRow> &rows)
 
 void Menu::popup(QWidget &component, QPoint globalPosition)
 {
-    popupComponent = &component;
     if (onPopup)
         guarded("popup menu", onPopup);
     auto *menu = new QMenu(&component);

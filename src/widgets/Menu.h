@@ -2,7 +2,6 @@
 
 #include <QKeySequence>
 #include <QObject>
-#include <QPointer>
 #include <QString>
 
 #include <concepts>
@@ -131,7 +130,6 @@ public:
     void build(const std::vector<MenuRow> &rows);
 
     std::function<void()> onPopup; ///< before it opens: the place to bring items up to date
-    QPointer<QWidget> popupComponent; ///< the control that it was opened on
     void popup(QWidget &component, QPoint globalPosition);
 
     /// A bar that shows the items.

@@ -31,7 +31,6 @@ public:
     /// TeamCarList was changed: looks the cars up and tells the windows.
     virtual void setTeamCar() {}
 
-    virtual void saveProgramSettings() {}
     /// The checked layout's template; the program settings while there is none.
     virtual QString layoutFile() const;
     /// For its font, its row height and its columns.

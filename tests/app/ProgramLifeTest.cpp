@@ -206,7 +206,7 @@ TEST_F(ProgramLifeTest, aStartPutsTheLastDatabaseAside)
     program().show();
     const QString cars = u"SELECT * FROM Competitors"_qs;
     EXPECT_FALSE(SessionDatabase.query(cars).next());
-    Database last(u"Last"_qs);
+    Database last;
     ASSERT_TRUE(last.open(DatabaseFolder + u"lastdatabase.abs"_qs));
     EXPECT_TRUE(last.query(cars).next());
 }

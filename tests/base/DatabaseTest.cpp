@@ -27,7 +27,7 @@ protected:
     /// A closed database file with 1000 rows in a table.
     QString stored(const QString &name, const QString &table = u"Laps"_qs) const
     {
-        Database database(u"Other"_qs);
+        Database database;
         EXPECT_TRUE(database.open(path(name)));
         database.execute(u"CREATE TABLE %1 (Lap INTEGER PRIMARY KEY, Text);"
                          "CREATE INDEX %1Text ON %1 (Text);"
@@ -46,11 +46,11 @@ protected:
 
 TEST_F(DatabaseTest, refusesFilesThatItCannotUseAndKeepsTheFormerOne)
 {
-    Database database(u"Test"_qs);
+    Database database;
     ASSERT_TRUE(database.open(stored(u"former"_qs)));
     database.execute(u"CREATE TEMP TABLE Kept AS SELECT 1"_qs);
 
-    Database other(u"Other"_qs);
+    Database other;
     ASSERT_TRUE(other.open(path(u"in use"_qs)));
     setBytes(path(u"text"_qs), "Lap,Time\n1,90.5\n");
     const QByteArray sound = bytes(stored(u"sound"_qs));
@@ -82,7 +82,7 @@ TEST_F(DatabaseTest, refusesFilesThatItCannotUseAndKeepsTheFormerOne)
 
 TEST_F(DatabaseTest, otherProgramsReadWhatIsCommitted)
 {
-    Database database(u"Test"_qs);
+    Database database;
     ASSERT_TRUE(database.open(stored(u"file"_qs)));
     const auto seen = [&] {
         return readByOtherProgram(path(u"file"_qs), u"SELECT count(*) FROM Laps"_qs);
@@ -96,7 +96,7 @@ TEST_F(DatabaseTest, otherProgramsReadWhatIsCommitted)
 
 TEST_F(DatabaseTest, theLogOfManyCommitsStaysShort)
 {
-    Database database(u"Test"_qs);
+    Database database;
     ASSERT_TRUE(database.open(path(u"file"_qs)));
     database.execute(u"CREATE TABLE Laps (Text)"_qs);
     for (int burst = 0; burst < 12; ++burst) {
@@ -112,12 +112,12 @@ TEST_F(DatabaseTest, theLogOfManyCommitsStaysShort)
 
 TEST_F(DatabaseTest, copiesItsTablesBesideWhatTheTargetHolds)
 {
-    Database database(u"Test"_qs);
+    Database database;
     ASSERT_TRUE(database.open(stored(u"file"_qs)));
     database.execute(u"DELETE FROM Laps WHERE Lap > 10"_qs);
 
     const QString existing = stored(u"existing"_qs);
-    Database other(u"Other"_qs);
+    Database other;
     ASSERT_TRUE(other.open(existing));
     other.execute(u"CREATE TABLE Notes AS SELECT 'kept'"_qs);
     EXPECT_THROW(database.copyTo(existing), DatabaseError) << "in use";
@@ -140,7 +140,7 @@ TEST_F(DatabaseTest, copiesItsTablesBesideWhatTheTargetHolds)
 
 TEST_F(DatabaseTest, copiesAFileWhileItIsWritten)
 {
-    Database database(u"Test"_qs);
+    Database database;
     ASSERT_TRUE(database.open(stored(u"file"_qs)));
     database.begin();
     database.execute(u"DELETE FROM Laps WHERE Lap > 10"_qs);
@@ -150,7 +150,7 @@ TEST_F(DatabaseTest, copiesAFileWhileItIsWritten)
     const QString copy = path(u"it's a copy"_qs);
     setBytes(copy, "an older file");
     ASSERT_TRUE(Database::copyFile(database.file(), copy));
-    Database other(u"Other"_qs);
+    Database other;
     ASSERT_TRUE(other.open(copy));
     EXPECT_EQ(count(other, u"Laps INDEXED BY LapsText WHERE Text > ''"_qs), 10);
 
@@ -161,7 +161,7 @@ TEST_F(DatabaseTest, copiesAFileWhileItIsWritten)
 
 TEST_F(DatabaseTest, movesAFileWithTheRowsThatACrashLeftInItsLog)
 {
-    Database database(u"Test"_qs);
+    Database database;
     const QString file = stored(u"file"_qs), crashed = path(u"crashed"_qs);
     ASSERT_TRUE(database.open(file));
     database.execute(u"DELETE FROM Laps WHERE Lap > 10"_qs);
@@ -180,7 +180,7 @@ TEST_F(DatabaseTest, movesAFileWithTheRowsThatACrashLeftInItsLog)
 
 TEST_F(DatabaseTest, aTypedQueryOnlyReads)
 {
-    Database database(u"Test"_qs);
+    Database database;
     ASSERT_TRUE(database.open(stored(u"file"_qs)));
     const auto result = [&](const QString &sql) {
         QStringList texts;
@@ -208,7 +208,7 @@ TEST_F(DatabaseTest, aTypedQueryOnlyReads)
 
 TEST_F(DatabaseTest, aQueryEndsWithAnErrorWhenTheFileChanges)
 {
-    Database database(u"Test"_qs);
+    Database database;
     ASSERT_TRUE(database.open(stored(u"one"_qs)));
     const QString sql = u"SELECT * FROM Laps WHERE Lap > ?"_qs;
     {

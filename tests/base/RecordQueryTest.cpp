@@ -8,7 +8,7 @@
 TEST(RecordQuery, letsAWorkTableBeQueried)
 {
     const QTemporaryDir folder;
-    Database database(u"Test"_qs);
+    Database database;
     ASSERT_TRUE(database.open(folder.filePath(u"file"_qs)));
     database.execute(u"CREATE TABLE Drivers (Number TEXT, Name TEXT, Since DATETIME)"_qs);
     database.execute(u"INSERT INTO Drivers VALUES ('7', 'Ann', 1.5), ('12', 'Lee', NULL)"_qs);

@@ -29,7 +29,7 @@ protected:
     }
 
     QTemporaryDir m_folder;
-    Database m_database{u"Test"_qs};
+    Database m_database;
     Table m_stints{m_database,
                    {"Stints",
                     {{"IDX", ColumnType::AutoIncrement},

@@ -36,7 +36,7 @@ TEST_F(StoreTest, anotherFileTakesThePlaceOfOneThatCanNotBeOpened)
     const QString own = u"_%1.abs"_qs.arg(QCoreApplication::applicationPid());
     const QString sessions = DatabaseFolder, fallback = DataFolder + u"Databases/"_qs;
     write(sessions + u"damaged.abs"_qs, "no database");
-    Database otherCopy(u"Other"_qs);
+    Database otherCopy;
     ASSERT_TRUE(otherCopy.open(sessions + u"in use.abs"_qs));
     const struct
     {
@@ -74,7 +74,7 @@ TEST_F(StoreTest, withoutAnyPlaceToWriteNothingIsStored)
 
 TEST_F(StoreTest, aFileThatTakesNoTablesIsClosed)
 {
-    Database other(u"Other"_qs);
+    Database other;
     ASSERT_TRUE(other.open(DatabaseFolder + u"session.abs"_qs));
     other.execute(u"CREATE VIEW Stints AS SELECT 1"_qs);
     other.close();

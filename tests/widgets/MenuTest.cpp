@@ -104,7 +104,6 @@ TEST(Menu, popupShowsTheItemsAsTheyAre)
     Options options;
     QWidget window;
     options.menu.onPopup = [&] {
-        EXPECT_EQ(options.menu.popupComponent, &window);
         options.mnuClasses.setVisible(true);
         options.mnuClasses.addOption(u"R&D"_qs, [&] { options.clicks += u"class"_qs; });
     };

@@ -76,11 +76,6 @@ void MainShell::setTeamCar()
     m_program.options.setTeamCar();
 }
 
-void MainShell::saveProgramSettings()
-{
-    m_program.settings.saveProgramSettings();
-}
-
 QString MainShell::layoutFile() const
 {
     return m_program.templates.fileInUse();

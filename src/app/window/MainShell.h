@@ -21,7 +21,6 @@ public:
     int timeDigits() const override;
     void toggleMenuItem() override;
     void setTeamCar() override;
-    void saveProgramSettings() override;
     QString layoutFile() const override;
     const TStringGrid *resultsGrid() const override;
     double playbackSpeed() const override;

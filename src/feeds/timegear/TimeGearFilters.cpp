@@ -2,6 +2,7 @@
 #include "ModelSettings.h"
 #include "SettingsFile.h"
 #include "StartUp.h"
+#include "SystemFacts.h"
 #include "TimeGearDecoder.h"
 
 namespace {
@@ -51,7 +52,8 @@ void TTimeGear::CreateFilters()
     LogTelemetry = settings.boolean(Section, LogTelemetryKey, LogTelemetry);
     MissCountThreshold = settings.integer(Section, ThresholdKey, MissCountThreshold);
     MaxTelemSize = settings.integer(Section, TelemetrySizeKey, MaxTelemSize);
-    EncryptionKey = settings.text(EncryptionSection, EncryptionKeyName, EncryptionKey);
+    EncryptionKey =
+        settings.text(EncryptionSection, EncryptionKeyName, QString::fromUtf16(ScrambleAlphabet));
     UseRPXTimes = settings.boolean(Section, u"useRPXTimes"_qs, UseRPXTimes);
     for (FilterBox &box : InputFilters)
         box.checked = settings.boolean(Section, QLatin1String(box.caption), box.checked);

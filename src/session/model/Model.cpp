@@ -1,7 +1,7 @@
 #include "Model.h"
 
+#include "ClearSession.h"
 #include "Derived.h"
-#include "LapCharts.h"
 #include "Limits.h"
 #include "ModelSettings.h"
 #include "Replaying.h"
@@ -91,40 +91,21 @@ void ResetModel()
     MODEL_SETTINGS(RESET_SETTING)
 #undef RESET_SETTING
 
+    ClearResults();
     CompetitorList.clear();
     CompetitorList.reserve(Limits::Cars); // so that a car stays where it is when another one comes
     SessionRecord = {};
     TrackRecord = {};
-    ClassList.clear();
     FlagPeriods.clear();
-    for (TArrayOfScoreboard *order :
-         {&LiveOrder, &BestTimeOrder, &QualifyingOrder, &BestValidLapOrder, &TrackProgressOrder,
-          &LastLapOrder, &OnTrackOrder, &PitLaneOrder, &TrackPositionOrder})
-        order->clear();
-    TrackProgressClassList.clear();
-    LapChanged(-1);
-    LapChart.clear();
-    LeaderLapList.clear();
-    LapLineCrossings.clear();
-    TimeLineCrossings.clear();
-    LapIndexes = {};
-    SessionOptimalLap = {};
-    DefaultLap = {};
-    CautionLap = {};
     ShortestSectionTimes.clear();
     AnnouncementList.clear();
     AnnouncementText.clear();
-    TelemetryLog.clear();
     HeatMapColors.clear();
     Palette.clear();
     PointsTable.clear();
-    LapLedPoints = MostLapsLedPoints = MostLapsLed = 0;
+    LapLedPoints = MostLapsLedPoints = 0;
     TeamCarList.clear();
-    TeamCarIndex = -1;
-    CurrentQualifier = -1;
     DefaultCarColor = FirstCarColor;
-    LeaderLapTime = 0;
-    ReplayState = {};
     FeedIsReplayed = SessionIsReplayed = false;
     DisplaySession = {};
     LapsChanged = PositionsChanged = SplitsChanged = false;

@@ -39,22 +39,6 @@ void fillLap(int lap, const std::vector<int> &carAt)
             places[int(place)] = LapChartEntry(cars[index], lap);
 }
 
-void updateClassPositions(int lap, const std::vector<int> &carAt)
-{
-    for (TCompetitorInfo &car : CompetitorList)
-        if (car.LapList.has(lap))
-            car.LapList[lap].ClassPosition = 0;
-    ClassPlaces places;
-    for (int index : carAt) {
-        if (!CompetitorList.has(index) || !CompetitorList[index].LapList.has(lap))
-            continue;
-        qint32 &position = CompetitorList[index].LapList[lap].ClassPosition;
-        const int place = places.next(CompetitorList[index]);
-        if (position < 1)
-            position = place;
-    }
-}
-
 /// Places the cars at the positions that their laps hold.
 void rebuildLap(int lap)
 {
@@ -69,8 +53,7 @@ void rebuildLap(int lap)
         carAt[size_t(place)] = index;
     }
     fillLap(lap, carAt);
-    if (lap > 0)
-        updateClassPositions(lap, carAt);
+    UpdateLapClassPositions(lap);
 
     if (const int leader = carAt[1]; leader >= 0) {
         LeaderLapList.growTo(LapChart.size());
@@ -184,8 +167,17 @@ void UpdateLapClassPositions(int Lap)
 {
     if (Lap < 1 || Lap >= LapChart.size())
         return;
-    std::vector<int> carAt;
-    for (const TLapInfo &entry : std::as_const(LapChart[Lap]))
-        carAt.push_back(entry.Number.isEmpty() ? -1 : FindOrAddCompetitor(entry.Number));
-    updateClassPositions(Lap, carAt);
+    for (TCompetitorInfo &car : CompetitorList)
+        if (car.LapList.has(Lap))
+            car.LapList[Lap].ClassPosition = 0;
+    ClassPlaces places;
+    for (const TLapInfo &entry : std::as_const(LapChart[Lap])) {
+        const int index = entry.Number.isEmpty() ? -1 : FindOrAddCompetitor(entry.Number);
+        if (!CompetitorList.has(index) || !CompetitorList[index].LapList.has(Lap))
+            continue;
+        qint32 &position = CompetitorList[index].LapList[Lap].ClassPosition;
+        const int place = places.next(CompetitorList[index]);
+        if (position < 1)
+            position = place;
+    }
 }

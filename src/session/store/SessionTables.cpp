@@ -1,14 +1,12 @@
 #include "SessionStore.h"
 
-#include "TextLiterals.h"
-
 // The tables as they stand in every session file. Every index slows the writing of its table: more
 // than these have to earn it.
 
 using enum ColumnType;
 
-Database SessionDatabase(u"ZoR"_qs);
-Database WeatherDatabase(u"Weather"_qs);
+Database SessionDatabase;
+Database WeatherDatabase;
 
 Table CompetitorsTable(SessionDatabase,
                        {"Competitors",

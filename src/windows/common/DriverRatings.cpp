@@ -18,11 +18,6 @@ QString DriverRatings::of(const QString &driver) const
     return m_file.text(Section, driver.trimmed());
 }
 
-QString driverRating(const QString &driver)
-{
-    return DriverRatings().of(driver);
-}
-
 void setDriverRating(const QString &driver, const QString &rating)
 {
     setDriverRatings({{driver, rating}});

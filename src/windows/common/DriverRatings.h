@@ -8,11 +8,9 @@ class SettingsFile;
 /// The ratings that the user gave to drivers, kept in "Drivers.txt". Names match in any case; an
 /// empty rating is "not rated". Which ratings a window shows, its FilterMenu keeps in the same
 /// file:
-///     mnuRatings.passes(driverRating(name))
+///     mnuRatings.passes(ratings.of(name))
 
-/// Looks whether the file has changed: ask once per driver and refresh, not for each lap.
-QString driverRating(const QString &driver);
-/// For many drivers within one refresh: it looks at the file only when it is made.
+/// It looks at the file only when it is made: make one for each refresh.
 class DriverRatings
 {
 public:

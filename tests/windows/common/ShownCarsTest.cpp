@@ -123,9 +123,9 @@ TEST_F(ShownCars, haveDriversWhoseRatingsShareAFileWithTheFilters)
     FilterMenu ratings{u"mnuRatings"_qs, u"Driver Ratings"_qs, u"Drivers.txt"_qs};
     ratings.section = u"BestLap"_qs;
     setDriverRating(u"Ann Lee"_qs, u" Gold "_qs);
-    ASSERT_TRUE(ratings.passes(driverRating(u"ANN LEE"_qs)));
+    ASSERT_TRUE(ratings.passes(DriverRatings().of(u"ANN LEE"_qs)));
     ratings.findByCaption(u"Gold"_qs)->click();
     setDriverRating(u"Ann Lee"_qs, u"Iron"_qs);
-    EXPECT_EQ(driverRating(u"Ann Lee"_qs), u"Iron"_qs);
+    EXPECT_EQ(DriverRatings().of(u"Ann Lee"_qs), u"Iron"_qs);
     EXPECT_TRUE(SettingsFile(DataFolder + u"Drivers.txt"_qs).hasKey(u"BestLap"_qs, u"mnuGold"_qs));
 }
