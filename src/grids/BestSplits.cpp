@@ -9,6 +9,7 @@
 #include "ResultsWriters.h"
 #include "SectionTimes.h"
 #include "TextLiterals.h"
+#include "Vocabulary.h"
 
 #include <cmath>
 
@@ -26,26 +27,20 @@ const TSectionTimes *sectionIn(const TLapTimes &lap, int section)
     return isKnown ? &lap.SectionTimes[section] : nullptr;
 }
 
-qint64 timeIn(const TLapTimes &lap, int section)
-{
-    const TSectionTimes *found = sectionIn(lap, section);
-    return found ? found->SectionTime : 0;
-}
-
 /// As time, or as speed over a distance; empty without a time.
 QString timeOrSpeed(qint64 time, double miles)
 {
     if (time <= 0)
         return {};
-    return miles > 0 ? liveSpeed(resultsSpeed(miles, time, DisplaySession)) : liveTime(time);
+    return miles > 0 ? liveSpeed(resultsSpeed(miles, time, ShownSession())) : liveTime(time);
 }
 
 QString difference(qint64 time, qint64 reference, double miles)
 {
     if (miles <= 0)
         return liveTime(time - reference);
-    return liveSpeed(resultsSpeed(miles, time, DisplaySession)
-                     - resultsSpeed(miles, reference, DisplaySession));
+    return liveSpeed(resultsSpeed(miles, time, ShownSession())
+                     - resultsSpeed(miles, reference, ShownSession()));
 }
 
 QString lapNumber(qint64 lap)
@@ -101,11 +96,10 @@ BestSplits::BestSplits(const SplitsOptions &options, const GridOptions &grid)
 /// The laps to be beaten: of the fastest car, or of the leader of the team car's class.
 void BestSplits::findLaps()
 {
-    const bool isRace = SessionRecord.RunType == u"R";
     const bool isOfClass =
         CompareWithClassLeader && !m_team.Number.isEmpty() && ClassList.has(m_team.ClassIndex);
     const TClassLeader *group = isOfClass ? &std::as_const(ClassList)[m_team.ClassIndex] : nullptr;
-    m_reference = leaderOf(isRace ? BestTimeOrder : DisplayOrder());
+    m_reference = leaderOf(isRace() ? BestTimeOrder : DisplayOrder());
     if (group)
         m_reference = classLeader(m_team.ClassIndex);
     if (m_reference && !HasTime(m_reference->BestLapTime)) // first in a list, but not the fastest
@@ -200,7 +194,7 @@ qint64 BestSplits::liveSplit(int section) const
     if (split && HasTime(split->SectionTime))
         return split->SectionTime;
     split = sectionOfLap(m_team, m_team.Laps, section);
-    const double elapsed = DisplaySession.ElapsedSeconds * unitsPerSecond(DisplaySession);
+    const double elapsed = ShownSession().ElapsedSeconds * unitsPerSecond(ShownSession());
     const bool isFresh = split && HasTime(split->SectionTime)
         && double(split->ElapsedTime + m_team.LastLapTime / 4) > elapsed;
     return isFresh ? split->SectionTime : 0;
@@ -211,14 +205,14 @@ void BestSplits::writeSection(Cells &cells, const LiveColumn &column) const
 {
     const int section = column.section;
     Times times;
-    times.optimal = timeIn(*m_optimal, section);
-    times.best = timeIn(*m_best, section);
+    times.optimal = sectionTime(*m_optimal, section);
+    times.best = sectionTime(*m_best, section);
     times.live = liveSplit(section);
     times.miles = column.asSpeed ? std::as_const(TrackRecord).Sections[section].Length : 0;
     if (times.live == 0)
         return writeTimes(cells, times);
-    times.teamOptimal = timeIn(m_team.OptimalLap, section);
-    times.teamBest = timeIn(m_team.BestLap, section);
+    times.teamOptimal = sectionTime(m_team.OptimalLap, section);
+    times.teamBest = sectionTime(m_team.BestLap, section);
     writeTimes(cells, times);
 
     const auto writeLoss = [&](const TLapTimes &delta, Row time, Row place) {
@@ -257,8 +251,8 @@ void BestSplits::writeOrigin(Cells &cells, const LiveColumn &column) const
         cells[OptimalRank].text = u'L' + QString::number(team->Lap);
     if (optimal && team)
         cells[TeamOptimal].text = difference(team->SectionTime, optimal->SectionTime, miles);
-    const qint64 best = timeIn(*m_best, column.section);
-    const qint64 teamBest = timeIn(m_team.BestLap, column.section);
+    const qint64 best = sectionTime(*m_best, column.section);
+    const qint64 teamBest = sectionTime(m_team.BestLap, column.section);
     if (best > 0 && teamBest > 0)
         cells[TeamBest].text = difference(teamBest, best, miles);
 }
@@ -271,7 +265,7 @@ void BestSplits::writeLap(Cells &cells, const LiveColumn &column) const
         : column.kind == LiveColumn::BestLap        ? m_team.BestLapTime
                                                     : projectedTime(m_team);
     times.live = HasTime(times.live) ? times.live : 0;
-    times.miles = column.asSpeed ? DisplaySession.TrackLength : 0;
+    times.miles = column.asSpeed ? ShownSession().TrackLength : 0;
     writeTimes(cells, times);
     if (column.kind == LiveColumn::BestLap)
         return;

@@ -22,7 +22,7 @@ class BestSplits
 {
 public:
     enum Row { Title, Optimal, TeamOptimal, OptimalRank, Best, TeamBest, BestRank, Live, RowCount };
-    using Cells = std::array<ShownCell, RowCount>;
+    using Cells = std::array<CellView, RowCount>;
 
     BestSplits(const SplitsOptions &options, const GridOptions &grid);
 

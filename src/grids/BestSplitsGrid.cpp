@@ -41,7 +41,7 @@ void BestSplitsGrid::buildMenu()
     const MenuHandler option = [this] { FillFastestSplits(); };
     ppmFastestSplits.build({
         {ITEM(mnuCopyFastestSplitsToClipboard), u"Copy to Clipboard\tCtrl+C",
-         [this] { CopyGridToClipboard(*sgdFastestSplits, false); }},
+         [this] { CopyGridToClipboard(*sgdFastestSplits); }},
         {ITEM(mnuCopyFastestSplitsGraphicToClipboard), u"Copy Graphic To Clipboard\tCtrl+Shift+C",
          [this] { CopyImageToClipboard(sgdFastestSplits); }},
         {},

@@ -1,11 +1,14 @@
+#include "CarFigures.h"
 #include "LapStatistics.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "NamedColors.h"
 #include "Numbers.h"
 #include "Pictures.h"
 #include "ResultsWriters.h"
 #include "TextLiterals.h"
 #include "TextTools.h"
+#include "Vocabulary.h"
 
 #include <QHash>
 
@@ -18,8 +21,9 @@ namespace {
 ResultsCell pictureOrText(const QString &text)
 {
     const QString name = text.trimmed();
-    const std::shared_ptr<const QPixmap> picture = name.isEmpty() ? nullptr : pictureOf(name);
-    return picture ? ResultsCell(picture) : ResultsCell(name);
+    ResultsCell cell(name);
+    cell.picture = name.isEmpty() ? nullptr : pictureOf(name);
+    return cell;
 }
 
 ResultsCell engine(const TCompetitorInfo &car, const ResultsContext &)
@@ -59,7 +63,7 @@ ResultsCell license(const TCompetitorInfo &car, const ResultsContext &)
     return GetTeamDriverInfo(car.Driver, car);
 }
 
-/// "*" and "-" colour the arrow of a car that gained or lost.
+/// An arrow for a car that gained or lost.
 ResultsCell marker(const TCompetitorInfo &car, const ResultsContext &)
 {
     switch (car.Marker) {
@@ -67,9 +71,9 @@ ResultsCell marker(const TCompetitorInfo &car, const ResultsContext &)
     case 0:
         return {};
     case 4:
-        return u"*\u2B9D"_qs;
+        return {u"\u2B9D"_qs, Mark::Gained};
     case 5:
-        return u"-\u2B9F"_qs;
+        return {u"\u2B9F"_qs, Mark::Lost};
     default:
         return QString::number(car.Marker);
     }
@@ -77,16 +81,32 @@ ResultsCell marker(const TCompetitorInfo &car, const ResultsContext &)
 
 // Places and laps to go
 
-/// Only a race has a grid.
-ResultsCell placesGained(const TCompetitorInfo &car, const ResultsContext &)
+ResultsCell improvement(const TCompetitorInfo &car, const ResultsContext &)
 {
-    return car.StartPosition > 0 ? QString::number(car.StartPosition - car.Position) : QString();
+    const std::optional<qint64> places = placesGained(car);
+    if (!places)
+        return {};
+    ResultsCell cell(QString::number(*places));
+    cell.figure = double(*places);
+    return cell;
+}
+
+/// The car that has gained most stands out, and the three behind it.
+void colorImprovement(ColoredCell &cell)
+{
+    const DynArray<qint32> &gained = PositionsGainedList;
+    if (cell.figure <= 0 || gained.isEmpty())
+        return;
+    if (cell.figure >= gained[gained.size() - 1])
+        cell.color(Lime);
+    else if (gained.size() >= 4 && cell.figure >= gained[gained.size() - 4])
+        cell.color(Yellow);
 }
 
 ResultsCell maximumLaps(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const int laps = car.Laps + car.ProjectedLapsToGo;
-    const int distance = context.session.RunType == u"R" ? context.session.RaceLaps : 0;
+    const int distance = isRace(context.session) ? context.session.RaceLaps : 0;
     return QString::number(distance > 0 ? std::min(laps, distance) : laps);
 }
 
@@ -135,9 +155,10 @@ ResultsCell nthFastestLap(const TCompetitorInfo &car, const ResultsContext &cont
     return lapText(isThere ? times.back() : 0, context);
 }
 
-ResultsCell secondFastestLap(const TCompetitorInfo &car, const ResultsContext &context)
+template <int place>
+ResultsCell fastestLapAt(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return nthFastestLap(car, {context.session, context.options, -1, 2});
+    return nthFastestLap(car, {context.session, context.options, -1, place});
 }
 
 ResultsCell averageOfFastest(const TCompetitorInfo &car, const ResultsContext &context)
@@ -196,7 +217,7 @@ ResultsCell fastestLapOfDriver(const TCompetitorInfo &car, const ResultsContext 
 {
     const TTeamDriver *driver = currentDriver(car);
     const qint64 time = driver ? driver->BestLapTime : car.BestLapTime;
-    return isNoTime(time) || (driver && time <= 0) ? QString() : resultsTime(time, context.session);
+    return timeOrNothing(time, context.session);
 }
 
 ResultsCell fastestLapNumberOfDriver(const TCompetitorInfo &car, const ResultsContext &)
@@ -282,7 +303,21 @@ ResultsCell totalFuel(const TCompetitorInfo &car, const ResultsContext &context)
 
 ResultsCell fuelSinceStop(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return fuel(completedLap(car).FuelUsed, context.session);
+    const double used = completedLap(car).FuelUsed;
+    ResultsCell cell(fuel(used, context.session));
+    cell.figure = used / (car.FuelCapacity > 0 ? car.FuelCapacity : TankCapacity);
+    return cell;
+}
+
+/// By the part of the tank that is empty.
+void colorFuelUsed(ColoredCell &cell)
+{
+    if (cell.figure > 0.975)
+        cell.color(Red, White);
+    else if (cell.figure > 0.95)
+        cell.color(Orange, Black);
+    else
+        cell.color(cell.figure > 0.9 ? Yellow : White, Black);
 }
 
 ResultsCell fuelOfLap(const TCompetitorInfo &car, const ResultsContext &context)
@@ -296,33 +331,34 @@ ResultsCell fuelOfLap(const TCompetitorInfo &car, const ResultsContext &context)
 std::span<const ResultsField> entryFields()
 {
     static constexpr ResultsField fields[] = {
-        {u"Team", team},
-        {u"Sponsor", sponsor},
-        {u"Engine", engine},
-        {u"Make", make},
+        {u"Team", team, {.alignment = Qt::AlignLeft, .offered = 51}},
+        {u"Sponsor", sponsor, {.offered = 53}},
+        {u"Engine", engine, {.offered = 52}},
+        {u"Make", make, {.alignment = Qt::AlignLeft, .offered = 54}},
         {u"DriverID", driverId},
         {u"License", license},
-        {u"MKR", marker},
-        {u"Imp", placesGained},
+        {u"MKR", marker, {.alignment = Qt::AlignHCenter}},
+        {u"Imp", improvement, {.color = colorImprovement, .offered = 60}},
         {u"Passes", numberField<&TCompetitorInfo::Passes>},
-        {u"L2G", numberField<&TCompetitorInfo::ProjectedLapsToGo>},
-        {u"MaxL", maximumLaps},
+        {u"L2G", numberField<&TCompetitorInfo::ProjectedLapsToGo>, {.offered = 20}},
+        {u"MaxL", maximumLaps, {.offered = 19}},
         {u"L2Pass", lapsToPass},
-        {u"RollAvg", rollingAverage},
-        {u"2ndFTime", secondFastestLap},
+        {u"RollAvg", rollingAverage, {.offered = 36}},
+        {u"2ndFTime", fastestLapAt<2>, {.offered = 58}},
+        {u"3rdFTime", fastestLapAt<3>, {.offered = 59}},
         {u"<n>FTime", nthFastestLap},
         {u"TOP_<n>", averageOfFastest},
         {u"FTwoA", fastestWithoutAlternates},
         {u"FTwOT", fastestWithOvertake},
         {u"FTwoOT", fastestWithoutOvertake},
-        {u"DriverFLTime", fastestLapOfDriver},
-        {u"DriverFL", fastestLapNumberOfDriver},
+        {u"DriverFLTime", fastestLapOfDriver, {.offered = 50}},
+        {u"DriverFL", fastestLapNumberOfDriver, {.offered = 49}},
         {u"TireLaps", tireLaps},
         {u"TMPG", economyToFinish},
         {u"LMPG", economyOfLap},
         {u"MPG", economySinceStop},
         {u"TotalFuel", totalFuel},
-        {u"FuelUsed", fuelSinceStop},
+        {u"FuelUsed", fuelSinceStop, {colorFuelUsed, Qt::AlignLeft}},
         {u"LFuelUsed", fuelOfLap},
     };
     return fields;

@@ -3,14 +3,10 @@
 #include "ResultsWriters.h"
 #include "RowColors.h"
 
-/// Places that the cars have gained since the start, ascending; empty unless a column shows them.
-extern DynArray<qint32> PositionsGainedList;
-
 /// What the main menu says about the grids.
 struct GridOptions : RowOptions
 {
     bool borders = true;
-    bool heatMap = false; ///< of the results popup
     bool sortScoreboard = false;
 };
 
@@ -19,14 +15,8 @@ RowLook gridRowLook(const TCompetitorInfo *car, int row, const RowOptions &optio
 /// In an oval qualifying the cars on their run, and those that wait for it, stand out.
 RowLook resultsRowLook(const TCompetitorInfo &car, int row, const GridOptions &options);
 
-/// A cell as it is painted: its text without marks.
-struct ShownCell
-{
-    QString text;
-    CellLook look;
-};
-ShownCell resultsCellLook(const ResultsColumn &column, const QString &text, const RowLook &row,
-                          const GridOptions &options);
+CellLook resultsCellLook(const ResultsColumn &column, const ResultsCell &cell, const RowLook &row,
+                         const ResultsContext &context);
 
 /// Number, name and place stand in the colours of class, team and car.
 CellLook identityLook(const QString &title, const RowLook &row);

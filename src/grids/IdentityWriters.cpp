@@ -1,13 +1,19 @@
+#include "CarFigures.h"
 #include "DateTimes.h"
+#include "DisplaySettings.h"
+#include "GridColors.h"
 #include "LapStatistics.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "NamedColors.h"
 #include "Numbers.h"
 #include "Registry.h"
 #include "ResultsWriters.h"
 #include "SectionTimes.h"
 #include "TextLiterals.h"
+#include "Theme.h"
 #include "TimeText.h"
+#include "Vocabulary.h"
 
 #include <cmath>
 
@@ -15,17 +21,18 @@ namespace {
 
 // Places
 
-/// "*" for places gained at the last crossing, "-" for places lost; for as long as a lap takes.
-QString changeMark(const TCompetitorInfo &car, const TSessionInfo &session)
+/// Of places gained or lost at the last crossing, for as long as a lap takes.
+Mark changeMark(const TCompetitorInfo &car, const TSessionInfo &session)
 {
     const double crossed = double(car.ElapsedTime) / unitsPerSecond(session);
     const double lap = double(car.LastLapTime) / unitsPerSecond(session);
     if (car.ElapsedTime < 0 || session.ElapsedSeconds <= crossed
         || session.ElapsedSeconds >= crossed + lap)
-        return {};
+        return Mark::None;
     if (car.PreviousPosition > car.Position)
-        return u"*"_qs;
-    return car.PreviousPosition > 0 && car.PreviousPosition < car.Position ? u"-"_qs : QString();
+        return Mark::Gained;
+    return car.PreviousPosition > 0 && car.PreviousPosition < car.Position ? Mark::Lost
+                                                                           : Mark::None;
 }
 
 ResultsCell selected(const TCompetitorInfo &car, const ResultsContext &)
@@ -35,18 +42,12 @@ ResultsCell selected(const TCompetitorInfo &car, const ResultsContext &)
 
 ResultsCell position(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return changeMark(car, context.session) + QString::number(car.Position);
+    return {QString::number(car.Position), changeMark(car, context.session)};
 }
 
 ResultsCell previousPosition(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return changeMark(car, context.session) + QString::number(car.PreviousPosition);
-}
-
-ResultsCell bestPosition(const TCompetitorInfo &car, const ResultsContext &)
-{
-    return (car.HighestPosition == car.Position ? u"*"_qs : QString())
-        + QString::number(car.HighestPosition);
+    return {QString::number(car.PreviousPosition), changeMark(car, context.session)};
 }
 
 ResultsCell className(const TCompetitorInfo &car, const ResultsContext &)
@@ -54,14 +55,37 @@ ResultsCell className(const TCompetitorInfo &car, const ResultsContext &)
     return car.ClassName.isEmpty() ? GetClassName(car.ClassIndex) : car.ClassName;
 }
 
+/// The best six of a road course's qualifying stand out.
+void colorPlace(ColoredCell &cell)
+{
+    const TSessionInfo &session = cell.context.session;
+    if (isKnockoutQualifying(session) && !session.SessionCode.isEmpty() && cell.car.Position >= 1
+        && cell.car.Position <= 6)
+        cell.color(Aqua);
+    colorMark(cell);
+}
+
 // Who it is
 
-/// A car that took the flag shows it when the session is over: "K7".
+/// When the session is over, the cars stand out that took the flag.
 ResultsCell number(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const bool hasFinished = car.TrackStatus == u"C" || car.TrackStatus == u"K";
-    return hasFinished && isFlag(context.session.TrackStatus, u"CKU") ? car.TrackStatus + car.Number
-                                                                      : car.Number;
+    const bool isOver = isFlag(context.session.TrackStatus, u"CKU");
+    return {car.Number, hasFinished && isOver ? Mark::Finished : Mark::None};
+}
+
+void colorNumber(ColoredCell &cell)
+{
+    cell.look = identityLook(u"Nr"_qs, cell.row);
+    if (cell.mark != Mark::Finished)
+        return;
+    if (cell.car.TrackStatus == u"C")
+        cell.color(Black, Aqua);
+    else if (cell.look.background == Black)
+        cell.color(White, Black);
+    else
+        cell.color(Black, White);
 }
 
 ResultsCell name(const TCompetitorInfo &car, const ResultsContext &context)
@@ -74,6 +98,27 @@ ResultsCell name(const TCompetitorInfo &car, const ResultsContext &context)
     return (car.FirstName.left(1) + u' ' + car.LastName).trimmed();
 }
 
+/// For a moment behind the line the name stands out in the reverse of the grid's colours.
+/// HoldTime is in milliseconds, or a part of a lap.
+bool hasJustCrossed(const TCompetitorInfo &car, const TSessionInfo &session)
+{
+    const double now = session.ElapsedSeconds * unitsPerSecond(session);
+    const double elapsed = double(car.ElapsedTime);
+    if (HoldTime >= now || HoldTime == 1)
+        return false;
+    if (HoldTime > 1)
+        return elapsed + HoldTime > now;
+    return elapsed + double(DefaultLap.LapTime) * HoldTime > now
+        || elapsed + double(car.LastLapTime) * HoldTime > now;
+}
+
+void colorName(ColoredCell &cell)
+{
+    cell.look = identityLook(u"Name"_qs, cell.row);
+    if (hasJustCrossed(cell.car, cell.context.session))
+        cell.color(WindowTextColor, WindowColor);
+}
+
 // Laps and times
 
 template <auto field>
@@ -82,21 +127,11 @@ ResultsCell timeField(const TCompetitorInfo &car, const ResultsContext &context)
     return timeOrNothing(car.*field, context.session);
 }
 
-ResultsCell lastLapTo(qint64 reference, const TCompetitorInfo &car, const TSessionInfo &session)
+template <auto reference>
+ResultsCell lastLapDelta(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return HasTime(reference) && HasTime(car.LastLapTime)
-        ? resultsTime(car.LastLapTime - reference, session)
-        : QString();
-}
-
-ResultsCell lastLapToBest(const TCompetitorInfo &car, const ResultsContext &context)
-{
-    return lastLapTo(car.BestLapTime, car, context.session);
-}
-
-ResultsCell lastLapToPractice(const TCompetitorInfo &car, const ResultsContext &context)
-{
-    return lastLapTo(car.PrevBestTime, car, context.session);
+    const std::optional<qint64> slower = lastLapTo(car.*reference, car);
+    return slower ? resultsTime(*slower, context.session) : QString();
 }
 
 ResultsCell optimalLap(const TCompetitorInfo &car, const ResultsContext &context)
@@ -107,7 +142,7 @@ ResultsCell optimalLap(const TCompetitorInfo &car, const ResultsContext &context
 ResultsCell bestRollingLap(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const qint64 time = car.BestRollingLapRecord.LapTime;
-    return time <= 0 || isNoTime(time) ? QString() : lapText(time, context);
+    return HasTime(time) ? lapText(time, context) : QString();
 }
 
 /// When the car crossed the line last. A race may go on behind midnight.
@@ -129,21 +164,31 @@ ResultsCell elapsedTime(const TCompetitorInfo &car, const ResultsContext &contex
                         timeDigits(context.session));
 }
 
-/// How long the driver has been at the wheel: "*" is longer than allowed, "/" soon will be. Who has
-/// not come round for some laps isn't driving any more.
+/// The car has not crossed the line for more than a lap.
+void colorElapsedTime(ColoredCell &cell)
+{
+    const TSessionInfo &session = cell.context.session;
+    const double now = session.ElapsedSeconds * unitsPerSecond(session);
+    const TCompetitorInfo &car = cell.car;
+    if (isActive(car) && car.LastLapTime > 0 && now > double(car.ElapsedTime + car.LastLapTime))
+        cell.color(Yellow);
+}
+
+/// How long the driver has been at the wheel, which has a limit. Who has not come round for some
+/// laps isn't driving any more.
 ResultsCell stint(const TCompetitorInfo &car, const ResultsContext &context)
 {
     if (car.ElapsedTime <= 0)
         return {};
     const double units = unitsPerSecond(context.session);
     const double now = context.session.ElapsedSeconds;
-    const double seconds = std::round(now - car.StintStartTime / units);
+    const double seconds = stintSeconds(car, context.session);
     const double longest = MaxStintTime / 1000.0;
     const bool isDriving = (now * units - double(car.ElapsedTime)) < 4 * double(car.LastLapTime);
-    const QString mark = !isDriving || seconds <= 0.95 * longest ? QString()
-        : seconds > longest                                      ? u"*"_qs
-                                                                 : u"/"_qs;
-    return mark + FormatSeconds(seconds, true, 0);
+    const Mark mark = !isDriving || seconds <= 0.95 * longest ? Mark::None
+        : seconds > longest                                   ? Mark::Alert
+                                                              : Mark::Warning;
+    return {FormatSeconds(seconds, true, 0), mark};
 }
 
 // Gaps
@@ -151,8 +196,8 @@ ResultsCell stint(const TCompetitorInfo &car, const ResultsContext &context)
 /// A car that is out shows its status in place of a gap.
 QString gapOrStatus(const TCompetitorInfo &car, const QString &gap)
 {
-    const bool isRunning = car.Status == u"Active" || car.Status == u"Finished"
-        || car.Status == u"In Pit" || car.Status == u"Classified";
+    const bool isRunning =
+        isActive(car) || hasComeIn(car) || car.Status == u"Finished" || car.Status == u"Classified";
     return isRunning ? gap : car.Status;
 }
 
@@ -189,7 +234,7 @@ qint64 referenceLap(const TCompetitorInfo &car, const ResultsContext &context)
         const qint64 chosen = mode % 3 == 0 ? average
             : mode % 3 == 1                 ? compared->BestLapTime
                                             : compared->LastLapTime;
-        if (chosen > 0 && !isNoTime(chosen))
+        if (HasTime(chosen))
             return chosen;
     }
     const qint64 caution = isCaution ? LapTimeOfSections(CautionLap.SectionTimes) : 0;
@@ -198,11 +243,10 @@ qint64 referenceLap(const TCompetitorInfo &car, const ResultsContext &context)
 
 ResultsCell lapTimeRemaining(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    const bool isInPit = car.Status == u"In Pit";
-    const bool isActive = car.Status == u"Active";
     // Only in a race do all begin their first lap with the session.
-    const bool hasBegun = car.ElapsedTime >= 0 || (isActive && context.session.RunType == u"R");
-    const qint64 lap = hasBegun && (isActive || isInPit) ? referenceLap(car, context) : 0;
+    const bool hasBegun = car.ElapsedTime >= 0 || (isActive(car) && isRace(context.session));
+    const qint64 lap =
+        hasBegun && (isActive(car) || hasComeIn(car)) ? referenceLap(car, context) : 0;
     if (lap <= 0)
         return {};
     const double units = unitsPerSecond(context.session);
@@ -210,9 +254,20 @@ ResultsCell lapTimeRemaining(const TCompetitorInfo &car, const ResultsContext &c
         lap + car.ElapsedTime - roundToInt(context.session.ElapsedSeconds * units);
     const double threshold = context.options.ltrThreshold;
     const double near = threshold < 1 ? car.AverageLapTime * threshold : threshold;
-    const QString mark = remaining < 0 ? u"**"_qs : remaining < near ? u"*"_qs : QString();
-    return mark + FormatSeconds(double(remaining) / units, true, 0)
-        + (isInPit ? u"P"_qs : QString());
+    return {FormatSeconds(double(remaining) / units, true, 0),
+            remaining < 0          ? Mark::Alert
+                : remaining < near ? Mark::Warning
+                                   : Mark::None};
+}
+
+void colorLapTimeRemaining(ColoredCell &cell)
+{
+    if (cell.mark != Mark::None)
+        cell.color(cell.mark == Mark::Alert ? Red : ColorLappedCar);
+    if (hasComeIn(cell.car)) {
+        cell.look.text = ColorInPits;
+        cell.look.italic = true;
+    }
 }
 
 // Championship
@@ -234,34 +289,35 @@ ResultsCell points(const TCompetitorInfo &car, const ResultsContext &)
 std::span<const ResultsField> identityFields()
 {
     using Car = TCompetitorInfo;
+    constexpr auto Left = Qt::AlignLeft, Centre = Qt::AlignHCenter;
     static constexpr ResultsField fields[] = {
-        {u"CK", selected},
-        {u"P", position},
-        {u"PR", previousPosition},
-        {u"BP", bestPosition},
-        {u"PIC", numberField<&Car::ClassPosition>},
-        {u"CLASS", className},
-        {u"Nr", number},
-        {u"Name", name},
-        {u"Laps", numberField<&Car::Laps>},
-        {u"FL", numberField<&Car::BestLapNumber>},
-        {u"FastTime", timeField<&Car::BestLapTime>},
-        {u"LapTime", timeField<&Car::LastLapTime>},
+        {u"CK", selected, {colorPlace, Centre, u"CK", 55}},
+        {u"P", position, {colorPlace, Centre, u"00", 1}},
+        {u"PR", previousPosition, {.alignment = Centre}},
+        {u"BP", numberField<&Car::HighestPosition>},
+        {u"PIC", numberField<&Car::ClassPosition>, {colorClass, Centre, u"00", 46}},
+        {u"CLASS", className, {colorClass, Centre, u"XXXXX", 45}},
+        {u"Nr", number, {.color = colorNumber, .sample = u"XXX", .offered = 2}},
+        {u"Name", name, {colorName, Left, u"XXXXXXXXXXXXXXXXXXXX", 3}},
+        {u"Laps", numberField<&Car::Laps>, {.sample = u"000", .offered = 4}},
+        {u"FL", numberField<&Car::BestLapNumber>, {.sample = u"000", .offered = 8}},
+        {u"FastTime", timeField<&Car::BestLapTime>, {.offered = 9}},
+        {u"LapTime", timeField<&Car::LastLapTime>, {.offered = 5}},
         {u"LastTime", timeField<&Car::LastLapTime>},
-        {u"± FLT", lastLapToBest},
-        {u"Optimal", optimalLap},
-        {u"BRollLap", bestRollingLap},
+        {u"± FLT", lastLapDelta<&Car::BestLapTime>, {.sample = u"0:00.0000"}},
+        {u"Optimal", optimalLap, {.offered = 42}},
+        {u"BRollLap", bestRollingLap, {.offered = 43}},
         {u"PTime", timeField<&Car::PrevBestTime>},
-        {u"± PT", lastLapToPractice},
-        {u"TOD", timeOfDay},
-        {u"ElapsedTime", elapsedTime},
+        {u"± PT", lastLapDelta<&Car::PrevBestTime>},
+        {u"TOD", timeOfDay, {.sample = u"00:00:00.000"}},
+        {u"ElapsedTime", elapsedTime, {.color = colorElapsedTime, .offered = 11}},
         {u"STINT", stint},
-        {u"Gap", gap},
-        {u"Diff", difference},
-        {u"CLSGap", classGap},
-        {u"CLSDiff", classDifference},
-        {u"LTR", lapTimeRemaining},
-        {u"PTS", points},
+        {u"Gap", gap, {.sample = u"0:00.0000", .offered = 12}},
+        {u"Diff", difference, {.offered = 13}},
+        {u"CLSGap", classGap, {.offered = 48}},
+        {u"CLSDiff", classDifference, {.offered = 47}},
+        {u"LTR", lapTimeRemaining, {.color = colorLapTimeRemaining, .offered = 44}},
+        {u"PTS", points, {.sample = u"0000"}},
     };
     return fields;
 }

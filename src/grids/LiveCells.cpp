@@ -3,7 +3,6 @@
 #include "DateTimes.h"
 #include "DisplaySettings.h"
 #include "Fuel.h"
-#include "LapStatistics.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "NamedColors.h"
@@ -12,19 +11,12 @@
 #include "SectionTimes.h"
 #include "TextLiterals.h"
 #include "Theme.h"
+#include "Vocabulary.h"
 
 namespace {
 
 constexpr Color DarkRed = 0x00008B; ///< can be read on green and on yellow
 constexpr Color LightBlue = 15130800;
-
-/// The time of a section in a lap, 0 for none.
-qint64 timeIn(const TLapTimes *lap, int section)
-{
-    const bool isKnown =
-        lap && lap->SectionTimes.has(section) && HasTime(lap->SectionTimes[section].SectionTime);
-    return isKnown ? lap->SectionTimes[section].SectionTime : 0;
-}
 
 /// The last lap stays for a moment after the line.
 bool isHeld(const TCompetitorInfo &car, qint64 elapsed)
@@ -38,7 +30,7 @@ QString lapText(qint64 time, bool asSpeed, int laps = 1)
 {
     if (!HasTime(time))
         return {};
-    const TSessionInfo &session = DisplaySession;
+    const TSessionInfo &session = ShownSession();
     return asSpeed ? liveSpeed(resultsSpeed(session.TrackLength * laps, time, session))
                    : liveTime(time);
 }
@@ -48,16 +40,16 @@ QString count(qint64 number)
     return number > 0 ? QString::number(number) : QString();
 }
 
-ShownCell identity(const LiveColumn &column, const RowLook &row)
+CellView identity(const LiveColumn &column, const RowLook &row)
 {
     const TCompetitorInfo &car = *row.car;
-    ShownCell cell{{}, identityLook(column.title, row)};
+    CellView cell{{}, identityLook(column.title, row)};
     cell.look.alignment = Qt::AlignRight;
     if (column.kind == LiveColumn::Position) {
         cell.text = QString::number(car.Position);
     } else if (column.kind == LiveColumn::Number) {
         cell.text = car.Number;
-        if (isFlag(DisplaySession.TrackStatus, u"CK") && isFlag(car.TrackStatus, u"CK")) {
+        if (isFlag(ShownSession().TrackStatus, u"CK") && isFlag(car.TrackStatus, u"CK")) {
             cell.look.background = Black; // the session is over for it
             cell.look.text = White;
         }
@@ -70,9 +62,9 @@ ShownCell identity(const LiveColumn &column, const RowLook &row)
 }
 
 /// The leader stands out, and cars that are a lap down.
-ShownCell raceCell(const QString &text, const CellLook &look, const TCompetitorInfo &car)
+CellView raceCell(const QString &text, const CellLook &look, const TCompetitorInfo &car)
 {
-    ShownCell cell{text, look};
+    CellView cell{text, look};
     cell.look.alignment = Qt::AlignRight;
     if (car.Position == 1)
         cell.look.background = LightBlue;
@@ -84,7 +76,7 @@ ShownCell raceCell(const QString &text, const CellLook &look, const TCompetitorI
 /// Once the pit windows have worked out a lap for its next stop. They may have been closed since.
 bool mustPit(const TCompetitorInfo &car)
 {
-    if (ShownSession().RunType != u"R" || car.Status != u"Active" || car.PlannedPitLap < 1)
+    if (!isRace(ShownSession()) || !isActive(car) || car.PlannedPitLap < 1)
         return false;
     const int lap = NextPitLap(car);
     return lap > car.LastPitLap && lap <= car.Laps + 1;
@@ -100,7 +92,7 @@ bool isOutLap(const TCompetitorInfo &car)
 
 QString liveTime(qint64 time)
 {
-    return resultsTime(time, DisplaySession, LiveSectionsDigits);
+    return resultsTime(time, ShownSession(), LiveSectionsDigits);
 }
 
 QString liveSpeed(double speed)
@@ -112,17 +104,17 @@ LiveCells::LiveCells(const LiveOptions &options)
     : m_options(options),
       m_p1(carAtPlace(DisplayOrder(), 1)),
       m_p6(carAtPlace(DisplayOrder(), 6)),
-      m_elapsed(roundToInt(DisplaySession.ElapsedSeconds * unitsPerSecond(DisplaySession))),
-      m_isRace(DisplaySession.RunType == u"R")
+      m_elapsed(roundToInt(ShownSession().ElapsedSeconds * unitsPerSecond(ShownSession()))),
+      m_isRace(isRace(ShownSession()))
 {
     const TCompetitorInfo *fastest = m_isRace ? carAtPlace(BestTimeOrder, 1) : m_p1;
     if (fastest && !fastest->BestLap.SectionTimes.isEmpty())
         m_p1Lap = &fastest->BestLap;
 }
 
-ShownCell LiveCells::shown(const QString &text, const RowLook &row, Mark mark)
+CellView LiveCells::shown(const QString &text, const RowLook &row, Mark mark)
 {
-    ShownCell cell{text, row.look};
+    CellView cell{text, row.look};
     cell.look.alignment = Qt::AlignRight;
     if (mark != Mark::None && !text.isEmpty()) {
         cell.look.background = mark == Mark::Best ? ColorSessionBest : ColorPersonalBest;
@@ -137,7 +129,7 @@ ShownCell LiveCells::shown(const QString &text, const RowLook &row, Mark mark)
 LiveCells::Mark LiveCells::projectionMark(const TCompetitorInfo &car) const
 {
     if (m_p1 && HasTime(m_p1->BestLapTime) && HasTime(car.BestLapTime)) {
-        const double third = DisplaySession.TrackLength * 1609.344 / 3;
+        const double third = ShownSession().TrackLength * 1609.344 / 3;
         if (car.ProjectedTime < m_p1->BestLapTime + FastLapMargin
             && car.Location.LineDistance > third)
             return Mark::Best;
@@ -156,7 +148,7 @@ LiveCells::Mark LiveCells::lapMark(const TCompetitorInfo &car) const
 
 LiveCells::NextLap LiveCells::nextLap(const TCompetitorInfo &car) const
 {
-    if (car.Status != u"Active")
+    if (!isActive(car))
         return {};
     const int lap = car.Laps + 1;
     const bool hasBegun = car.LapList.has(lap) && !car.LapList[lap].SectionTimes.isEmpty();
@@ -168,12 +160,12 @@ LiveCells::NextLap LiveCells::nextLap(const TCompetitorInfo &car) const
         return {car.ProjectedTime, HasTime(car.ProjectedTime) ? QString() : u"/"_qs, !isOut,
                 projectionMark(car)};
     if (isOut)
-        return {0, m_isRace && DisplaySession.ElapsedSeconds < 1 ? u"Pace Lap"_qs : u"Out Lap"_qs};
+        return {0, m_isRace && ShownSession().ElapsedSeconds < 1 ? u"Pace Lap"_qs : u"Out Lap"_qs};
     return {};
 }
 
-ShownCell LiveCells::comparison(const LiveColumn &column, const RowLook &row,
-                                const NextLap &next) const
+CellView LiveCells::comparison(const LiveColumn &column, const RowLook &row,
+                               const NextLap &next) const
 {
     const TCompetitorInfo &car = *row.car;
     if (!next.isMeasured)
@@ -192,7 +184,7 @@ ShownCell LiveCells::comparison(const LiveColumn &column, const RowLook &row,
     return shown(liveTime(difference), row, mark);
 }
 
-ShownCell LiveCells::place(const RowLook &row) const
+CellView LiveCells::place(const RowLook &row) const
 {
     const TCompetitorInfo &car = *row.car;
     const qint32 rank =
@@ -200,7 +192,7 @@ ShownCell LiveCells::place(const RowLook &row) const
     if (rank < 1 || (!HasTime(car.BestLapTime) && isOutLap(car)))
         return shown({}, row);
     const bool isOnQualifyingRun = car.ProjectedPosition > 0
-        && car.QualifyingLaps < DisplaySession.QualifyingLaps && TrackRecord.Venue != u"I"
+        && car.QualifyingLaps < ShownSession().QualifyingLaps && TrackRecord.Venue != u"I"
         && car.Location.LastTimeLineIndex > 0;
     if (isOnQualifyingRun)
         return shown(u"%1-%2"_qs.arg(car.ProjectedPosition).arg(rank), row);
@@ -228,7 +220,7 @@ LiveCells::SectionTime LiveCells::findSection(const TCompetitorInfo &car, int in
     };
     const bool endsLap =
         section.EndLine == TrackRecord.ControlLine || section.EndLine == TrackRecord.PitControlLine;
-    const bool isLate = section.EndDistance > DisplaySession.TrackLength * 1609.344 * 3 / 4;
+    const bool isLate = section.EndDistance > ShownSession().TrackLength * 1609.344 * 3 / 4;
     const int lap = endsLap ? car.Laps : car.Laps + 1;
     const TSectionTimes *found = find(lap);
     const bool isOfLapBefore = !found;
@@ -243,26 +235,31 @@ LiveCells::SectionTime LiveCells::findSection(const TCompetitorInfo &car, int in
     return {found, isOfLapBefore && !isLate, isFresh};
 }
 
+qint64 LiveCells::p1Time(int section) const
+{
+    return m_p1Lap ? sectionTime(*m_p1Lap, section) : 0;
+}
+
 qint64 LiveCells::referenceTime(const TCompetitorInfo &car, int section) const
 {
     switch (m_options.reference) {
     case LiveOptions::BestSplits:
-        return timeIn(&SessionOptimalLap, section);
+        return sectionTime(SessionOptimalLap, section);
     case LiveOptions::P1Lap:
-        return timeIn(m_p1Lap, section);
+        return p1Time(section);
     case LiveOptions::OwnBestSplits:
-        return timeIn(&car.OptimalLap, section);
+        return sectionTime(car.OptimalLap, section);
     case LiveOptions::OwnBestLap:
         break;
     }
-    return timeIn(&car.BestLap, section);
+    return sectionTime(car.BestLap, section);
 }
 
 /// The time or speed in a section, or its difference to the reference.
 QString LiveCells::sectionText(const LiveColumn &column, qint64 own, qint64 reference) const
 {
     const double miles = std::as_const(TrackRecord).Sections[column.section].Length;
-    const double ownSpeed = resultsSpeed(miles, own, DisplaySession);
+    const double ownSpeed = resultsSpeed(miles, own, ShownSession());
     if (column.kind == LiveColumn::Section)
         return column.asSpeed ? liveSpeed(ownSpeed) : liveTime(own);
     if (own == reference)
@@ -270,11 +267,11 @@ QString LiveCells::sectionText(const LiveColumn &column, qint64 own, qint64 refe
     if (DeltaPercentage)
         return fixedText(double(own - reference) / double(reference) * 100, 7,
                          std::min(3, LiveSectionsDigits));
-    return column.asSpeed ? liveSpeed(ownSpeed - resultsSpeed(miles, reference, DisplaySession))
+    return column.asSpeed ? liveSpeed(ownSpeed - resultsSpeed(miles, reference, ShownSession()))
                           : liveTime(own - reference);
 }
 
-ShownCell LiveCells::section(const LiveColumn &column, const RowLook &row) const
+CellView LiveCells::section(const LiveColumn &column, const RowLook &row) const
 {
     const SectionTime found =
         m_options.hidesSections ? SectionTime() : findSection(*row.car, column.section);
@@ -288,12 +285,12 @@ ShownCell LiveCells::section(const LiveColumn &column, const RowLook &row) const
     const bool isVsSplits = m_options.reference == LiveOptions::BestSplits
         || m_options.reference == LiveOptions::OwnBestSplits;
     const qint64 best =
-        isVsSplits ? timeIn(&SessionOptimalLap, column.section) : timeIn(m_p1Lap, column.section);
+        isVsSplits ? sectionTime(SessionOptimalLap, column.section) : p1Time(column.section);
     const Mark mark = found.isFormer ? Mark::None
         : best >= own                ? Mark::Best
         : reference >= own           ? Mark::Better
                                      : Mark::None;
-    ShownCell cell = shown(sectionText(column, own, reference), row, mark);
+    CellView cell = shown(sectionText(column, own, reference), row, mark);
     if (cell.text.isEmpty())
         return cell;
     if (found.section->TrackStatus == u"Y" && !found.isFormer) {
@@ -310,7 +307,7 @@ ShownCell LiveCells::section(const LiveColumn &column, const RowLook &row) const
 
 // The row
 
-ShownCell LiveCells::cell(const LiveColumn &column, const RowLook &row, const NextLap &next) const
+CellView LiveCells::cell(const LiveColumn &column, const RowLook &row, const NextLap &next) const
 {
     const TCompetitorInfo &car = *row.car;
     switch (column.kind) {
@@ -332,18 +329,18 @@ ShownCell LiveCells::cell(const LiveColumn &column, const RowLook &row, const Ne
     case LiveColumn::ProjectedPosition:
         return place(row);
     case LiveColumn::Gap:
-        if (car.Status != u"Active")
+        if (!isActive(car))
             return shown(car.Status, row);
         return raceCell(QString(car.GapOnTrackText).remove(u'*').remove(u'+'),
                         m_isRace ? CellLook() : row.look, car);
     case LiveColumn::Lap:
-        return raceCell(QString::number(car.Laps + isFlag(DisplaySession.TrackStatus, u"CGKRWY")),
+        return raceCell(QString::number(car.Laps + isFlag(ShownSession().TrackStatus, u"CGKRWY")),
                         row.look, car);
     case LiveColumn::BestLapNumber:
         return shown(count(car.BestLapNumber), row);
     case LiveColumn::QualifyingTotal: {
         const QString total =
-            lapText(car.ProjectedQualifyingTotal, column.asSpeed, DisplaySession.QualifyingLaps);
+            lapText(car.ProjectedQualifyingTotal, column.asSpeed, ShownSession().QualifyingLaps);
         return shown(total.isEmpty() ? u"-"_qs : total, row);
     }
     case LiveColumn::Section:
@@ -355,16 +352,16 @@ ShownCell LiveCells::cell(const LiveColumn &column, const RowLook &row, const Ne
     return shown({}, row);
 }
 
-std::vector<ShownCell> LiveCells::row(const RowLook &row,
-                                      const std::vector<LiveColumn> &columns) const
+std::vector<CellView> LiveCells::row(const RowLook &row,
+                                     const std::vector<LiveColumn> &columns) const
 {
     const NextLap next = nextLap(*row.car);
-    std::vector<ShownCell> cells(columns.size());
+    std::vector<CellView> cells(columns.size());
     for (size_t column = 0; column < columns.size(); ++column)
         if (columns[column].isShown)
             cells[column] = cell(columns[column], row, next);
     if (row.isFirstTeamCar && mustPit(*row.car) && roundToInt(now() * SecondsPerDay) % 2 == 0) {
-        for (ShownCell &cell : cells)
+        for (CellView &cell : cells)
             if (cell.look.background == TeamCarColor)
                 cell.look.background = FlashColor;
     }

@@ -29,7 +29,7 @@ public:
     explicit LiveCells(const LiveOptions &options);
 
     /// A cell for every column; those of hidden columns are empty.
-    std::vector<ShownCell> row(const RowLook &row, const std::vector<LiveColumn> &columns) const;
+    std::vector<CellView> row(const RowLook &row, const std::vector<LiveColumn> &columns) const;
 
 private:
     /// How a time compares with bests.
@@ -47,15 +47,16 @@ private:
     NextLap nextLap(const TCompetitorInfo &car) const;
     Mark projectionMark(const TCompetitorInfo &car) const;
     Mark lapMark(const TCompetitorInfo &car) const;
-    ShownCell cell(const LiveColumn &column, const RowLook &row, const NextLap &next) const;
-    ShownCell comparison(const LiveColumn &column, const RowLook &row, const NextLap &next) const;
-    ShownCell section(const LiveColumn &column, const RowLook &row) const;
+    CellView cell(const LiveColumn &column, const RowLook &row, const NextLap &next) const;
+    CellView comparison(const LiveColumn &column, const RowLook &row, const NextLap &next) const;
+    CellView section(const LiveColumn &column, const RowLook &row) const;
     QString sectionText(const LiveColumn &column, qint64 own, qint64 reference) const;
     SectionTime findSection(const TCompetitorInfo &car, int index) const;
+    qint64 p1Time(int section) const;
     qint64 referenceTime(const TCompetitorInfo &car, int section) const;
-    ShownCell place(const RowLook &row) const;
+    CellView place(const RowLook &row) const;
 
-    static ShownCell shown(const QString &text, const RowLook &row, Mark mark = Mark::None);
+    static CellView shown(const QString &text, const RowLook &row, Mark mark = Mark::None);
 
     const LiveOptions &m_options;
     const TCompetitorInfo *m_p1 = nullptr;

@@ -8,6 +8,7 @@
 #include "Registry.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
+#include "Vocabulary.h"
 
 LiveSections::LiveSections(Form &owner)
     : mnuLiveSectionClasses(u"mnuLiveSectionClasses"_qs, u"Classes"_qs, u"ClassMenus.ini"_qs),
@@ -32,7 +33,7 @@ void LiveSections::buildMenu()
     const MenuHandler option = [this](MenuItem *sender) { applyOption(sender); };
     ppmLiveSections.build({
         {ITEM(mnuCopyLiveSectionsToClipboard), u"Copy To Clipboard\tCtrl+C",
-         [this] { CopyGridToClipboard(*sgdLiveSections, false); }},
+         [this] { CopyGridToClipboard(*sgdLiveSections); }},
         {ITEM(mnuCopyLiveSectionsGraphicToClipboard), u"Copy Graphic To Clipboard\tCtrl+Shift+C",
          [this] { CopyImageToClipboard(sgdLiveSections); }},
         {ITEM(mnuSetLiveSectionFont), u"Font",
@@ -130,12 +131,12 @@ void LiveSections::hideCompetitor()
     const int index = FindOrAddCompetitor(number.trimmed());
     if (!CompetitorList.has(index))
         return;
-    const QString status = CompetitorList[index].Status;
-    QString answer = u"(Active)"_qs;
-    if (status != u"Active" && status.compare(u"IN PIT", Qt::CaseInsensitive) != 0) {
-        answer = u"Active"_qs;
-        if (!dialogs().inputQuery(u"Change Car Status"_qs, u"Change Car Satus (%1)"_qs.arg(status),
-                                  answer))
+    const TCompetitorInfo &car = CompetitorList[index];
+    QString answer = CarStatus::Stalled;
+    if (!isActive(car) && !isInPits(car)) {
+        answer = CarStatus::Active;
+        if (!dialogs().inputQuery(u"Change Car Status"_qs,
+                                  u"Change Car Satus (%1)"_qs.arg(car.Status), answer))
             return;
     }
     if (const int present = FindOrAddCompetitor(number.trimmed()); CompetitorList.has(present))
@@ -173,7 +174,7 @@ std::vector<const TCompetitorInfo *> LiveSections::cars()
         const TCompetitorInfo &car = all[place.Index];
         const bool isPlaced = car.Position > 0 && (!byTrackPosition || car.LastLineTime > 0)
             && (byTrackPosition || byRank || !car.Number.startsWith(u'P'));
-        const bool isHidden = car.Status == u"(Active)";
+        const bool isHidden = car.Status == CarStatus::Stalled;
         if (isPlaced && !isHidden && filter.passes(car))
             cars.push_back(&car);
     }
@@ -193,9 +194,9 @@ void LiveSections::fillRows(const std::vector<const TCompetitorInfo *> &cars)
     for (int row = 1; row < grid.rowCount(); ++row) {
         const TCompetitorInfo *car = row <= int(cars.size()) ? cars[size_t(row - 1)] : nullptr;
         const RowLook look = gridRowLook(car, row, options);
-        const std::vector<ShownCell> shown = car
+        const std::vector<CellView> shown = car
             ? cells.row(look, m_columns)
-            : std::vector<ShownCell>(m_columns.size(), ShownCell{{}, look.look});
+            : std::vector<CellView>(m_columns.size(), CellView{{}, look.look});
         for (int column = 0; column < int(m_columns.size()); ++column)
             if (m_columns[size_t(column)].isShown)
                 grid.setCell(column, row, shown[size_t(column)].text, shown[size_t(column)].look);

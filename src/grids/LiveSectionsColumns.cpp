@@ -1,3 +1,4 @@
+#include "CarFigures.h"
 #include "ControlSettings.h"
 #include "LiveSections.h"
 #include "Model.h"
@@ -5,6 +6,7 @@
 #include "SettingsSection.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
+#include "Vocabulary.h"
 
 namespace {
 
@@ -16,9 +18,8 @@ const QString LapTitles = u"P|Nr|Name|Time|Proj.|P+|Â± FLT|Gap|FL|FastTime|Lap|Â
 /// Places are only gained by time outside races, and the sum of laps counts on ovals.
 bool suitsSession(LiveColumn::Kind kind)
 {
-    const QString &run = SessionRecord.RunType;
-    return kind == LiveColumn::ProjectedPosition ? run != u"R"
-        : kind == LiveColumn::QualifyingTotal    ? run == u"Q" && TrackRecord.IsOval
+    return kind == LiveColumn::ProjectedPosition ? !isRace()
+        : kind == LiveColumn::QualifyingTotal    ? isOvalQualifying(SessionRecord)
                                                  : true;
 }
 

@@ -1,12 +1,15 @@
+#include "CarFigures.h"
 #include "DateTimes.h"
 #include "GapsToUs.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "NamedColors.h"
 #include "Numbers.h"
 #include "ResultsWriters.h"
 #include "SectionTimes.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
+#include "Vocabulary.h"
 
 namespace {
 
@@ -27,12 +30,6 @@ ResultsCell trackGapToUs(const TCompetitorInfo &car, const ResultsContext &conte
 
 // Laps since the last stop
 
-/// Below 0 while the car is on the lap that its stop belongs to.
-qint64 lapsSincePit(const TCompetitorInfo &car)
-{
-    return car.Laps - car.LastPitLap;
-}
-
 ResultsCell lapsSincePitText(const TCompetitorInfo &car, const ResultsContext &)
 {
     return QString::number(std::max<qint64>(0, lapsSincePit(car)));
@@ -44,18 +41,15 @@ ResultsCell outingBar(const TCompetitorInfo &car, const ResultsContext &)
     return QString(std::max<qint64>(0, marks), u'|');
 }
 
-ResultsCell distanceSincePit(const TCompetitorInfo &car, const ResultsContext &context)
+ResultsCell stintDistance(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    const double miles = double(lapsSincePit(car)) * context.session.TrackLength;
-    return fixedText(inShownUnits(miles, context.session), 7, std::min(TimeDecimals, 3));
+    return speedText(distanceSincePit(car, context.session));
 }
 
 /// Since the car left the pits.
 ResultsCell timeSincePit(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    const TSessionInfo &session = context.session;
-    return FormatSeconds(session.ElapsedSeconds - car.StintStartTime / unitsPerSecond(session),
-                         true, 0);
+    return FormatSeconds(stintSeconds(car, context.session), true, 0);
 }
 
 // Green laps
@@ -83,25 +77,29 @@ bool isGreen(const TCompetitorInfo &car, int lap, bool alsoOwnEnd)
     return endedGreen(car, lap - 1) && (!alsoOwnEnd || endedGreen(car, lap));
 }
 
-QString greenLapsSince(const TCompetitorInfo &car, qint64 lap, bool alsoOwnEnd)
+int greenLapsSince(const TCompetitorInfo &car, qint64 lap, bool alsoOwnEnd)
 {
     int count = 0;
     for (int next = int(std::max<qint64>(0, lap)) + 1; next <= car.Laps; ++next)
         count += isGreen(car, next, alsoOwnEnd);
-    return QString::number(count);
+    return count;
 }
 
 ResultsCell greenLapsSincePit(const TCompetitorInfo &car, const ResultsContext &)
 {
-    return greenLapsSince(car, car.LastPitLap, true);
+    return QString::number(greenLapsSince(car, car.LastPitLap, true));
 }
 
-/// In parentheses when the car has stopped, but nothing is known of its tyres.
+/// In parentheses when the car has stopped, but nothing is known of its tyres. They last only so
+/// long.
 ResultsCell greenLapsOnTires(const TCompetitorInfo &car, const ResultsContext &)
 {
-    const QString laps = greenLapsSince(car, car.TireChangeLap, false);
+    const int laps = greenLapsSince(car, car.TireChangeLap, false);
     const bool isKnown = car.TireChangeLap > 0 || car.TireChangeLap == car.LastPitLap;
-    return isKnown ? laps : u'(' + laps + u')';
+    return {isKnown ? QString::number(laps) : u"(%1)"_qs.arg(laps),
+            laps >= SessionRecord.PitAlertThreshold         ? Mark::Alert
+                : laps >= SessionRecord.PitWarningThreshold ? Mark::Warning
+                                                            : Mark::None};
 }
 
 // Stints
@@ -163,10 +161,10 @@ ResultsCell thisStop(const TCompetitorInfo &car, const ResultsContext &context)
     const TSectionTimes &stop = car.PitStopList.last();
     if (stop.SectionTime > 0)
         return FormatSeconds(stop.SectionTime / unitsPerSecond(session), true, timeDigits(session));
-    const double seconds = car.Status == u"In Pit" ? secondsInPit(stop, session) : -1;
+    const double seconds = hasComeIn(car) ? secondsInPit(stop, session) : -1;
     if (seconds < 0)
         return NoStop;
-    return ShowMinutes ? FormatSeconds(seconds, true, 0) : fixedText(seconds, 7, 0);
+    return {ShowMinutes ? FormatSeconds(seconds, true, 0) : fixedText(seconds, 7, 0), Mark::InPits};
 }
 
 ResultsCell stopBefore(const TCompetitorInfo &car, const ResultsContext &context)
@@ -178,15 +176,28 @@ ResultsCell stopBefore(const TCompetitorInfo &car, const ResultsContext &context
 
 // The car
 
-/// "*" while it is in use.
+/// It stands out while it is in use.
 ResultsCell pushToPass(const TCompetitorInfo &car, const ResultsContext &)
 {
     const QString left = QString::number(car.PushToPassCount);
     if (!car.PushToPassActive)
         return left;
-    return car.PushToPassRemaining > 0
-        ? u'*' + QString::number(car.PushToPassRemaining) + u'/' + left
-        : u'*' + left;
+    return {car.PushToPassRemaining > 0 ? QString::number(car.PushToPassRemaining) + u'/' + left
+                                        : left,
+            Mark::Gained};
+}
+
+void colorTire(ColoredCell &cell)
+{
+    const QString &tire = cell.car.TireType;
+    if (tire.startsWith(u'A'))
+        cell.color(ColorAlternateTires, White);
+    else if (tire.startsWith(u'P'))
+        cell.color(Black, White);
+    else if (tire.startsWith(u'W'))
+        cell.color(Silver, Black);
+    else if (!tire.isEmpty())
+        cell.color(White, Black);
 }
 
 ResultsCell bestTime(const TCompetitorInfo &car, const ResultsContext &context)
@@ -199,35 +210,36 @@ ResultsCell bestTime(const TCompetitorInfo &car, const ResultsContext &context)
 std::span<const ResultsField> pitStopFields()
 {
     using Car = TCompetitorInfo;
+    constexpr auto Left = Qt::AlignLeft, Centre = Qt::AlignHCenter;
     static constexpr ResultsField fields[] = {
-        {u"Gap2Us", gapToUs<FormatGapToUs>},
-        {u"TrackGap2Us", trackGapToUs},
-        {u"AheadUs", gapToUs<FormatAheadUs>},
-        {u"BehindUs", gapToUs<FormatBehindUs>},
-        {u"Pits", numberField<&Car::PitStops>},
-        {u"LPit", numberField<&Car::LastPitLap>},
-        {u"LSP", lapsSincePitText},
+        {u"Gap2Us", gapToUs<FormatGapToUs>, {.offered = 14}},
+        {u"TrackGap2Us", trackGapToUs, {.offered = 21}},
+        {u"AheadUs", gapToUs<FormatAheadUs>, {.offered = 23}},
+        {u"BehindUs", gapToUs<FormatBehindUs>, {.offered = 22}},
+        {u"Pits", numberField<&Car::PitStops>, {.sample = u"000", .offered = 25}},
+        {u"LPit", numberField<&Car::LastPitLap>, {.offered = 26}},
+        {u"LSP", lapsSincePitText, {.sample = u"000", .offered = 27}},
         {u"GLSP", greenLapsSincePit},
-        {u"TSP", timeSincePit},
-        {u"MSP", distanceSincePit},
-        {u"Outing Laps", outingBar},
+        {u"TSP", timeSincePit, {.offered = 30}},
+        {u"MSP", stintDistance, {.offered = 32}},
+        {u"Outing Laps", outingBar, {.alignment = Left, .offered = 31}},
         {u"TCL", numberField<&Car::TireChangeLap>},
         {u"LST", greenLapsOnTires},
-        {u"LSP_MAX", longestStint},
+        {u"LSP_MAX", longestStint, {.sample = u"000", .offered = 28}},
         {u"LSP_MAXG", mostGreenLaps},
-        {u"LSP_LAST", lastStint},
-        {u"ThisPit", thisStop},
-        {u"LastPit", stopBefore},
-        {u"P2P", pushToPass},
-        {u"Tire", textField<&Car::TireType>},
+        {u"LSP_LAST", lastStint, {.sample = u"000", .offered = 29}},
+        {u"ThisPit", thisStop, {.offered = 33}},
+        {u"LastPit", stopBefore, {.offered = 34}},
+        {u"P2P", pushToPass, {.alignment = Centre, .sample = u"000"}},
+        {u"Tire", textField<&Car::TireType>, {colorTire, Centre, u"XX"}},
         {u"Chassis", textField<&Car::Chassis>},
         {u"Aero", textField<&Car::Aero>},
         {u"TireSupplier", textField<&Car::Tires>},
         {u"EntrantPTS", numberField<&Car::EntrantPoints>},
         {u"ChassisPTS", numberField<&Car::ChassisPoints>},
         {u"EnginePTS", numberField<&Car::EnginePoints>},
-        {u"Led", numberField<&Car::LapsLed>},
-        {u"St", numberField<&Car::StartPosition>},
+        {u"Led", numberField<&Car::LapsLed>, {.offered = 18}},
+        {u"St", numberField<&Car::StartPosition>, {.sample = u"00", .offered = 17}},
         {u"BestTime", bestTime},
     };
     return fields;

@@ -9,6 +9,7 @@
 #include "StringGrid.h"
 #include "TextLiterals.h"
 #include "TextTools.h"
+#include "Vocabulary.h"
 
 #include <QFontMetrics>
 #include <QHash>
@@ -27,14 +28,22 @@ QString widthKey(int column)
     return u"ColumnWidth_%1"_qs.arg(column);
 }
 
+std::vector<const ResultsField *> allFields()
+{
+    std::vector<const ResultsField *> all;
+    for (const auto &table :
+         {identityFields(), pitStopFields(), speedFields(), entryFields(), sectionFields()})
+        for (const ResultsField &field : table)
+            all.push_back(&field);
+    return all;
+}
+
 const ResultsField *fieldOf(const QString &code)
 {
     static const QHash<QString, const ResultsField *> fields = [] {
         QHash<QString, const ResultsField *> all;
-        for (const auto &table :
-             {identityFields(), pitStopFields(), speedFields(), entryFields(), sectionFields()})
-            for (const ResultsField &field : table)
-                all.insert(QString::fromUtf16(field.code), &field);
+        for (const ResultsField *field : allFields())
+            all.insert(QString::fromUtf16(field->code), field);
         return all;
     }();
     return fields.value(code);
@@ -48,46 +57,24 @@ int numberIn(QString code, std::initializer_list<const char16_t *> marks)
     return code.trimmed().toInt();
 }
 
-/// A text as wide as the column needs; empty where it keeps its width.
-QString sampleOf(const QString &code)
-{
-    static const QHash<QString, QString> samples = [] {
-        QHash<QString, QString> all = {{u"CK"_qs, u"CK"_qs},
-                                       {u"Nr"_qs, u"XXX"_qs},
-                                       {u"Name"_qs, QString(20, u'X')},
-                                       {u"Tire"_qs, u"XX"_qs},
-                                       {u"TOD"_qs, u"00:00:00.000"_qs},
-                                       {u"PTS"_qs, u"0000"_qs},
-                                       {u"CLASS"_qs, u"XXXXX"_qs}};
-        for (const QString &code : u"P|St|PIC"_qs.split(u'|'))
-            all[code] = u"00"_qs;
-        for (const QString &code : u"FL|Laps|Pits|LSP|LSP_MAX|LSP_LAST|P2P"_qs.split(u'|'))
-            all[code] = u"000"_qs;
-        for (const QString &code : u"± FLT|Gap"_qs.split(u'|'))
-            all[code] = u"0:00.0000"_qs;
-        return all;
-    }();
-    return samples.value(code);
-}
-
 } // namespace
 
 ResultsColumn resultsColumn(const QString &title)
 {
     if (const ResultsField *field = fieldOf(title))
-        return {title, field};
+        return {field};
     if (title.contains(u"FTime"_qs))
-        return {title, fieldOf(u"<n>FTime"_qs), -1,
+        return {fieldOf(u"<n>FTime"_qs), -1,
                 numberIn(title, {u"FTime", u"th", u"nd", u"st", u"rd"})};
     if (title.contains(u"TOP_"_qs))
-        return {title, fieldOf(u"TOP_<n>"_qs), -1, numberIn(title, {u"TOP_"})};
+        return {fieldOf(u"TOP_<n>"_qs), -1, numberIn(title, {u"TOP_"})};
     if (const int section = GetSectionIndex(title); section >= 0)
-        return {title, fieldOf(u"<section>"_qs), section};
+        return {fieldOf(u"<section>"_qs), section};
     for (const QString &prefix : {u"BL_"_qs, u"BLD_"_qs, u"BS_"_qs, u"BSD_"_qs})
         if (title.startsWith(prefix))
             if (const int section = GetSectionIndex(title.mid(prefix.size())); section >= 0)
-                return {title, fieldOf(prefix + u"<section>"_qs), section};
-    return {title};
+                return {fieldOf(prefix + u"<section>"_qs), section};
+    return {};
 }
 
 QString lapText(qint64 time, const ResultsContext &context)
@@ -112,10 +99,9 @@ void ResultsGrid::followTitles()
 
 void ResultsGrid::SetDefaultResultsColumns()
 {
-    const bool isRace = SessionRecord.RunType == u"R";
     const QStringList titles =
-        (isRace ? u"CK|P|Nr|Name|Laps|LapTime|Gap|Diff|Gap2Us|LSP|Pits|Status"_qs
-                : u"CK|P|Nr|Name|FastTime|LapTime|Laps|FL|Gap|Gap2Us|Proj.|Status"_qs)
+        (isRace() ? u"CK|P|Nr|Name|Laps|LapTime|Gap|Diff|Gap2Us|LSP|Pits|Status"_qs
+                  : u"CK|P|Nr|Name|FastTime|LapTime|Laps|FL|Gap|Gap2Us|Proj.|Status"_qs)
             .split(u'|');
     sgdSessionResults->setColumnCount(int(titles.size()));
     sgdSessionResults->setRowTexts(0, titles);
@@ -136,9 +122,10 @@ void ResultsGrid::SetResultsColumnWidths(bool all)
         grid.setDefaultColumnWidth(grid.textWidth(PadRight(u"0:00."_qs, TimeDecimals + 5, u"0"_qs))
                                    + 10);
     for (int column = 0; column < grid.columnCount(); ++column) {
-        const QString sample = sampleOf(grid.text(column, 0));
-        if (!sample.isEmpty() && (all || grid.columnWidth(column) > 0))
-            grid.setColumnWidth(column, grid.textWidth(sample) + 10);
+        const ResultsField *field = fieldOf(grid.text(column, 0));
+        if (field && field->style.sample && (all || grid.columnWidth(column) > 0))
+            grid.setColumnWidth(column,
+                                grid.textWidth(QString::fromUtf16(field->style.sample)) + 10);
     }
 }
 
@@ -183,11 +170,14 @@ void ResultsGrid::saveColumns(SettingsFile &settings) const
 
 QStringList ResultsGrid::fieldCodes()
 {
-    return u"P|Nr|Name|Laps|LapTime|LastSpeed|Pace|FL|FastTime|BestSpeed|ElapsedTime|Gap|Diff|"
-           "Gap2Us|LapsDown|Status|St|Led|MaxL|L2G|TrackGap2Us|BehindUs|AheadUs|LLR|Pits|LPit|LSP|"
-           "LSP_MAX|LSP_LAST|TSP|Outing Laps|MSP|ThisPit|LastPit|Line|RollAvg|GapOnTrack|GapToNext|"
-           "Proj.|P+|LP+|Optimal|BRollLap|LTR|CLASS|PIC|CLSDiff|CLSGap|DriverFL|DriverFLTime|Team|"
-           "Engine|Sponsor|Make|CK|TopSpeed|LastTrap|2ndFTime|3rdFTime|Imp"_qs.split(u'|');
+    std::vector<const ResultsField *> fields = allFields();
+    std::erase_if(fields, [](const ResultsField *field) { return field->style.offered == 0; });
+    std::ranges::stable_sort(fields, {},
+                             [](const ResultsField *field) { return field->style.offered; });
+    QStringList codes;
+    for (const ResultsField *field : fields)
+        codes += QString::fromUtf16(field->code);
+    return codes;
 }
 
 void ResultsGrid::editColumn()

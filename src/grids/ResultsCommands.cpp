@@ -14,6 +14,7 @@
 #include "StartUp.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
+#include "Vocabulary.h"
 #include "WindowKinds.h"
 
 #include <QApplication>
@@ -117,9 +118,9 @@ void ResultsGrid::buildMenu()
          }},
         {},
         {ITEM(mnuCopyToClipboard), u"Copy To Clipboard",
-         [this] { CopyGridToClipboard(*sgdSessionResults, true); }},
+         [this] { CopyGridToClipboard(*sgdSessionResults); }},
         {ITEM(mnuCopytoClipboardCSV), u"Copy to Clipboard (CSV)",
-         [this] { CopyGridToClipboard(*sgdSessionResults, true, u","_qs); }},
+         [this] { CopyGridToClipboard(*sgdSessionResults, u","_qs); }},
         {ITEM(mnuCopyGraphicToClipboard), u"Copy Graphic To Clipboard",
          [this] { CopyImageToClipboard(sgdSessionResults); }},
         {ITEM(mnuPrintResults), u"Print", [this] { print(); }},
@@ -214,8 +215,8 @@ void ResultsGrid::changeStatus(const TCompetitorInfo &car)
 {
     const QString number = car.Number;
     QString status = car.Status;
-    if (status == u"Active" || status.compare(u"In Pit", Qt::CaseInsensitive) == 0)
-        status = u"(Active)"_qs;
+    if (isActive(car) || isInPits(car))
+        status = CarStatus::Stalled;
     else if (!dialogs().inputQuery(u"Change Car #%1 Status"_qs.arg(number),
                                    u"Change Car Satus (%1)"_qs.arg(status), status))
         return;

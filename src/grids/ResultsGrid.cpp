@@ -10,6 +10,7 @@
 #include "RunningOrders.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
+#include "Vocabulary.h"
 
 namespace {
 
@@ -44,8 +45,6 @@ void rebuildPositionsGained()
 void ResultsGrid::UpdateScoreboard()
 {
     TStringGrid &grid = *sgdSessionResults;
-    DisplaySession = ShownSession();
-    options.heatMap = mnuHeatMap.isChecked();
     grid.setGridLineWidth(options.borders ? 1 : 0);
     followTitles();
     followTextOptions();
@@ -74,14 +73,14 @@ void ResultsGrid::followTextOptions()
                      mnuResultsShowAsSpeed.isChecked(),
                      mnuIncludeTowCar.isChecked(),
                      liveGapOnTrack,
-                     DiffThreshold,
+                     mnuHeatMap.isChecked(),
                      LTRThreshold,
                      mode == std::end(modes) ? 0 : int(mode - std::begin(modes))};
 }
 
 bool ResultsGrid::passesFilter(const TCompetitorInfo &car)
 {
-    m_activeCars += car.Status == u"Active";
+    m_activeCars += isActive(car);
     return CarFilter{.classes = &mnuClasses}.passes(car);
 }
 
@@ -135,26 +134,22 @@ void ResultsGrid::addRow(const TCompetitorInfo &car)
     const RowLook look = resultsRowLook(car, row, options);
     for (int column = 0; column < int(m_columns.size()); ++column) {
         const ResultsColumn &shown = m_columns[size_t(column)];
+        const ResultsContext context{ShownSession(), m_textOptions, shown.section, shown.number};
         ResultsCell cell;
         if (shown.field)
-            guarded("UpdateResultLine", [&] {
-                cell = shown.field->write(
-                    car, {DisplaySession, m_textOptions, shown.section, shown.number});
-            });
-        ShownCell painted = resultsCellLook(shown, cell.text, look, options);
+            guarded("UpdateResultLine", [&] { cell = shown.field->write(car, context); });
         if (cell.picture)
-            showPicture(column, cell.picture, painted.look);
-        grid.setCell(column, row, cell.text, painted.look, painted.text);
+            fitPicture(column, *cell.picture);
+        grid.setCell(column, row, cell.text, resultsCellLook(shown, cell, look, context),
+                     cell.picture ? QString() : cell.text);
     }
 }
 
 /// A column is at least as wide as its pictures.
-void ResultsGrid::showPicture(int column, const std::shared_ptr<const QPixmap> &picture,
-                              CellLook &look)
+void ResultsGrid::fitPicture(int column, const QPixmap &picture)
 {
     TStringGrid &grid = *sgdSessionResults;
-    look.picture = picture;
-    const int width = Grid::pictureSize(*picture, grid.defaultRowHeight()).width();
+    const int width = Grid::pictureSize(picture, grid.defaultRowHeight()).width();
     if (grid.columnWidth(column) > 0 && grid.columnWidth(column) < width)
         grid.setColumnWidth(column, width);
 }

@@ -63,7 +63,7 @@ private:
     void addRow(const TCompetitorInfo &car);
     void addEmptyRow();
     void clearRow(int row);
-    void showPicture(int column, const std::shared_ptr<const QPixmap> &picture, CellLook &look);
+    void fitPicture(int column, const QPixmap &picture);
 
     // The popup's commands
     void buildMenu();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "RowColors.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 
@@ -15,7 +16,7 @@ struct ResultsOptions
     bool asSpeed = false;
     bool includeTowCar = false;
     bool liveGapOnTrack = false;
-    double diffThreshold = 1.05;
+    bool heatMap = false;
     double ltrThreshold = 0.1;
     int ltrMode = 0; ///< "Lap Time Remaining": 0 average, 1 best, 2 last lap, then the same of P1
 };
@@ -29,29 +30,76 @@ struct ResultsContext
     int number = 0; ///< of "3rdFTime" or "TOP_5"
 };
 
-/// The content of a cell: a text with its marks, or a picture.
-struct ResultsCell
-{
-    ResultsCell(QString text = {}) : text(std::move(text)) {}
-    ResultsCell(std::shared_ptr<const QPixmap> picture) : picture(std::move(picture)) {}
-
-    QString text;
-    std::shared_ptr<const QPixmap> picture; ///< cells share it
+/// What a cell says beside its text. Its column shows it as a colour.
+enum class Mark : quint8 {
+    None,
+    Gained, ///< places, or push-to-pass in use
+    Lost,
+    OwnBest,
+    SessionBest,
+    Reference, ///< the others are compared with it
+    Warning,
+    Alert,
+    YellowFlag,
+    RedFlag,
+    InPits,
+    Out, ///< neither on the track nor in the pits
+    Finished,
 };
 
-/// One column code and the function that writes its cells. A few codes stand for many titles:
-/// "<n>FTime" for "3rdFTime", "TOP_<n>" for "TOP_5", "<section>" for the name of a section, and
-/// "BL_<section>" and its like for those with a section behind them.
+/// The content of a cell.
+struct ResultsCell
+{
+    ResultsCell(QString text = {}, Mark mark = Mark::None) : text(std::move(text)), mark(mark) {}
+
+    QString text; ///< as it is shown, or the name of the picture
+    std::shared_ptr<const QPixmap> picture; ///< in place of the text; cells share it
+    Mark mark = Mark::None;
+    double figure = 0; ///< where the colour depends on more than a mark
+};
+
+/// A cell that has its text, while it gets its colours: at first those of the row.
+struct ColoredCell
+{
+    const TCompetitorInfo &car;
+    const RowLook &row;
+    const ResultsContext &context;
+    Mark mark;
+    double figure;
+    CellLook look;
+
+    void color(Color background, Color text = CellLook::Unset)
+    {
+        look.background = background;
+        look.text = text;
+    }
+};
+
+void colorMark(ColoredCell &cell);
+void colorClass(ColoredCell &cell); ///< the mark over that of the class
+
+/// How a column looks.
+struct ResultsStyle
+{
+    void (*color)(ColoredCell &cell) = colorMark;
+    Qt::AlignmentFlag alignment = Qt::AlignRight;
+    const char16_t *sample = nullptr; ///< as wide as the column needs; without one it stays
+    int offered = 0; ///< its place in the editors' list; 0: it has to be typed
+};
+
+/// All that a column is: its title, the function that writes its cells, and its looks. A few codes
+/// stand for many titles: "<n>FTime" for "4thFTime", "TOP_<n>" for "TOP_5", "<section>" for the
+/// name of a section, and "BL_<section>" and its like for those with a section behind them.
 struct ResultsField
 {
     const char16_t *code;
     ResultsCell (*write)(const TCompetitorInfo &car, const ResultsContext &context);
+    ResultsStyle style = {};
 };
 
 /// What a column shows, found by its title.
 struct ResultsColumn
 {
-    QString code;
     const ResultsField *field = nullptr; ///< null for a title that is no code
     int section = -1;
     int number = 0;
@@ -65,7 +113,10 @@ std::span<const ResultsField> speedFields(); ///< speeds, qualifying, gaps on tr
 std::span<const ResultsField> entryFields(); ///< pictures, fuel, lap rankings, drivers
 std::span<const ResultsField> sectionFields(); ///< sections, traps, place on the track
 
-// Shared by writers
+// Shared by columns
+
+/// Places that the cars have gained since the start, ascending; empty unless a column shows them.
+extern DynArray<qint32> PositionsGainedList;
 
 /// A field of the car as it stands.
 template <auto field>

@@ -1,10 +1,11 @@
-#include "LapStatistics.h"
+#include "HeatMap.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
 #include "ResultsWriters.h"
 #include "SectionTimes.h"
 #include "TextLiterals.h"
+#include "Vocabulary.h"
 
 namespace {
 
@@ -30,13 +31,6 @@ const TSectionTimes &sectionOf(const TLapTimes &lap, int section)
     return lap.SectionTimes.has(section) ? lap.SectionTimes[section] : none;
 }
 
-/// The time of a section, 0 for none.
-qint64 timeOf(const TLapTimes &lap, int section)
-{
-    const qint64 time = sectionOf(lap, section).SectionTime;
-    return HasTime(time) ? time : 0;
-}
-
 double speedIn(int section, qint64 time, const TSessionInfo &session)
 {
     return resultsSpeed(trackSection(section).Length, time, session);
@@ -45,19 +39,21 @@ double speedIn(int section, qint64 time, const TSessionInfo &session)
 /// Nobody was faster.
 bool isSessionBest(int section, qint64 time)
 {
-    return timeOf(SessionOptimalLap, section) >= time;
+    return sectionTime(SessionOptimalLap, section) >= time;
 }
 
 // Times of sections
 
-/// "**" for the session's best and "*" for the car's own, else the letter of a flag but green.
-QString markOf(const TCompetitorInfo &car, int section, const TSectionTimes &time)
+/// A best one, or the flag under which it was driven.
+Mark markOf(const TCompetitorInfo &car, int section, const TSectionTimes &time)
 {
     if (isSessionBest(section, time.SectionTime))
-        return u"**"_qs;
-    if (timeOf(car.OptimalLap, section) >= time.SectionTime)
-        return u"*"_qs;
-    return time.TrackStatus == u"G" ? QString() : time.TrackStatus.text().left(1);
+        return Mark::SessionBest;
+    if (sectionTime(car.OptimalLap, section) >= time.SectionTime)
+        return Mark::OwnBest;
+    return isFlag(time.TrackStatus, u"Y") ? Mark::YellowFlag
+        : isFlag(time.TrackStatus, u"R")  ? Mark::RedFlag
+                                          : Mark::None;
 }
 
 /// A speed trap shows the speed.
@@ -67,9 +63,9 @@ ResultsCell sectionText(const TCompetitorInfo &car, const TSectionTimes &time,
     const int section = context.section;
     if (!HasTime(time.SectionTime))
         return {};
-    return markOf(car, section, time)
-        + (isTrap(section) ? speedText(speedIn(section, time.SectionTime, context.session))
-                           : resultsTime(time.SectionTime, context.session));
+    return {isTrap(section) ? speedText(speedIn(section, time.SectionTime, context.session))
+                            : resultsTime(time.SectionTime, context.session),
+            markOf(car, section, time)};
 }
 
 /// Of the lap in progress or, while the car has not been through the section, of the last one.
@@ -100,10 +96,10 @@ template <TLapTimes TCompetitorInfo::*lap>
 ResultsCell sectionDelta(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const int section = context.section;
-    const qint64 time = timeOf(car.*lap, section);
+    const qint64 time = sectionTime(car.*lap, section);
     const TCompetitorInfo *reference = referenceCar(car);
     const bool isReference = reference && reference->Number == car.Number;
-    const qint64 compared = reference && !isReference ? timeOf(reference->*lap, section) : 0;
+    const qint64 compared = reference && !isReference ? sectionTime(reference->*lap, section) : 0;
     const qint64 delta = isReference ? time : compared > 0 ? time - compared : 0;
 
     QString text;
@@ -112,8 +108,21 @@ ResultsCell sectionDelta(const TCompetitorInfo &car, const ResultsContext &conte
                                            - speedIn(section, time - delta, context.session))
                                : resultsTime(delta, context.session);
     if (delta == time)
-        text = u'<' + text + u'>';
-    return time > 0 && isSessionBest(section, time) ? u"**"_qs + text : text;
+        return {u'<' + text + u'>', Mark::Reference};
+    return {text, time > 0 && isSessionBest(section, time) ? Mark::SessionBest : Mark::None};
+}
+
+/// With the heat map, in which bests stand out.
+template <TLapTimes TCompetitorInfo::*lap>
+void colorHeat(ColoredCell &cell)
+{
+    if (!cell.context.options.heatMap || cell.mark == Mark::Reference)
+        return;
+    if (cell.mark == Mark::SessionBest || cell.mark == Mark::OwnBest)
+        return colorMark(cell);
+    const Color heat = heatMapColor(cell.car, lap, cell.context.section);
+    if (heat != CellLook::Unset)
+        cell.color(heat);
 }
 
 // Speed traps
@@ -124,7 +133,7 @@ double bestTrapSpeed(const TLapTimes &lap, const TSessionInfo &session)
     double best = 0;
     for (int section = 0; section < lap.SectionTimes.size(); ++section)
         if (isTrap(section))
-            best = std::max(best, speedIn(section, timeOf(lap, section), session));
+            best = std::max(best, speedIn(section, sectionTime(lap, section), session));
     return best;
 }
 
@@ -161,10 +170,11 @@ ResultsCell lastLine(const TCompetitorInfo &car, const ResultsContext &)
 ResultsCell sectionSpeed(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const int section = car.Location.CurrentSectionIndex;
-    const double own = speedIn(section, timeOf(car.GreenReferenceLap, section), context.session);
+    const double own =
+        speedIn(section, sectionTime(car.GreenReferenceLap, section), context.session);
     if (own > 0)
         return fixedText(own, 12, 3);
-    const double usual = speedIn(section, timeOf(DefaultLap, section), context.session);
+    const double usual = speedIn(section, sectionTime(DefaultLap, section), context.session);
     return usual > 0 ? u'~' + fixedText(usual, 12, 3) : NotAvailable;
 }
 
@@ -172,19 +182,22 @@ ResultsCell sectionSpeed(const TCompetitorInfo &car, const ResultsContext &conte
 
 std::span<const ResultsField> sectionFields()
 {
+    using Car = TCompetitorInfo;
+    constexpr ResultsStyle bestLap{colorHeat<&Car::BestLap>},
+        optimalLap{colorHeat<&Car::OptimalLap>};
     static constexpr ResultsField fields[] = {
-        {u"TopSpeed", topSpeed},
-        {u"LastTrap", lastTrap},
+        {u"TopSpeed", topSpeed, {.offered = 56}},
+        {u"LastTrap", lastTrap, {.offered = 57}},
         {u"<section>", latestSection},
-        {u"BL_<section>", sectionOfBest<&TCompetitorInfo::BestLap>},
-        {u"BS_<section>", sectionOfBest<&TCompetitorInfo::OptimalLap>},
-        {u"BLD_<section>", sectionDelta<&TCompetitorInfo::BestLap>},
-        {u"BSD_<section>", sectionDelta<&TCompetitorInfo::OptimalLap>},
+        {u"BL_<section>", sectionOfBest<&Car::BestLap>, bestLap},
+        {u"BS_<section>", sectionOfBest<&Car::OptimalLap>, optimalLap},
+        {u"BLD_<section>", sectionDelta<&Car::BestLap>, bestLap},
+        {u"BSD_<section>", sectionDelta<&Car::OptimalLap>, optimalLap},
         {u"CurrentSection", currentSection},
         {u"Section", currentSection},
         {u"Sec", currentSection},
         {u"LastLine", lastLine},
-        {u"Line", lastLine},
+        {u"Line", lastLine, {.offered = 35}},
         {u"SectionSpeed", sectionSpeed},
         {u"SecSpd", sectionSpeed},
     };

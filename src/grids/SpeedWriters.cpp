@@ -1,10 +1,11 @@
+#include "CarFigures.h"
 #include "DisplaySettings.h"
-#include "LapStatistics.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
 #include "ResultsWriters.h"
 #include "TextLiterals.h"
+#include "Vocabulary.h"
 
 namespace {
 
@@ -43,23 +44,13 @@ ResultsCell pace(const TCompetitorInfo &car, const ResultsContext &context)
     return speedText(inShownUnits(speed, context.session));
 }
 
-bool isOvalQualifying(const TSessionInfo &session)
-{
-    return session.RunType == u"Q" && TrackRecord.IsOval;
-}
-
-double qualifyingSpeed(const TCompetitorInfo &car, const TSessionInfo &session)
-{
-    return resultsSpeed(session.TrackLength * car.QualifyingLaps, car.QualifyingTime, session);
-}
-
 /// By how much a car is slower than the leader or than the one a place ahead: on its best lap, or
 /// on an oval in its qualifying run.
 template <bool thanLeader>
 ResultsCell slowerBy(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const TSessionInfo &session = context.session;
-    if (session.RunType == u"R")
+    if (isRace(session))
         return {};
     const bool isRun = isOvalQualifying(session);
     const int place = isRun ? car.QualifyingPosition : car.Position;
@@ -79,12 +70,12 @@ ResultsCell slowerBy(const TCompetitorInfo &car, const ResultsContext &context)
 
 ResultsCell status(const TCompetitorInfo &car, const ResultsContext &)
 {
-    return car.Status;
+    return {car.Status, hasComeIn(car) ? Mark::InPits : isActive(car) ? Mark::None : Mark::Out};
 }
 
 ResultsCell lapsDown(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    if (context.session.RunType != u"R" || !leaderOf(DisplayOrder()))
+    if (!isRace(context.session) || !leaderOf(DisplayOrder()))
         return u"---"_qs;
     return QString::number(CompareWithClassLeader ? car.ClassLapsDown : car.LapsBehindLeader);
 }
@@ -133,14 +124,11 @@ ResultsCell gapOnTrack(const TCompetitorInfo &car, const ResultsContext &context
     return car.GapOnTrack > 0 ? resultsTime(car.GapOnTrack, context.session) : QString();
 }
 
-/// The gap of the car behind. Behind the last one on the track comes the first one again.
 ResultsCell gapToNext(const TCompetitorInfo &car, const ResultsContext &context)
 {
     if (!isActive(car))
         return car.Status;
-    const TCompetitorInfo *next = carAtPlace(TrackPositionOrder, car.TrackPosition + 1);
-    if (!next || !isActive(*next))
-        next = carAtPlace(TrackPositionOrder, 1);
+    const TCompetitorInfo *next = nextOnTrack(car);
     const bool isKnown = next && next != &car && next->GapOnTrack > 0;
     return isKnown ? resultsTime(next->GapOnTrack, context.session) : u"-"_qs;
 }
@@ -224,16 +212,14 @@ ResultsCell projectedTotal(const TCompetitorInfo &car, const ResultsContext &con
 
 // Projections
 
-/// "**" for a lap that beats the class, "*" for one that beats the car's own best.
-QString bestMark(const TCompetitorInfo &car)
+/// A lap that would beat those of the class, or the car's own best.
+Mark bestMark(const TCompetitorInfo &car)
 {
-    const auto beats = [&](qint64 best) {
-        return best > 0 && !isNoTime(best) && car.ProjectedTime < best;
-    };
+    const auto beats = [&](qint64 best) { return HasTime(best) && car.ProjectedTime < best; };
     if (ClassList.has(car.ClassIndex)
         && beats(std::as_const(ClassList)[car.ClassIndex].BestLapTime))
-        return u"**"_qs;
-    return beats(car.BestLap.LapTime) || beats(car.BestLapTime) ? u"*"_qs : QString();
+        return Mark::SessionBest;
+    return beats(car.BestLap.LapTime) || beats(car.BestLapTime) ? Mark::OwnBest : Mark::None;
 }
 
 /// Behind the line the last lap stands for a while.
@@ -244,15 +230,9 @@ ResultsCell projectedLap(const TCompetitorInfo &car, const ResultsContext &conte
     const bool isHeld = HoldTime > 0 && elapsed > HoldTime && elapsed < end;
     if (isHeld)
         return car.LastLapTime > 0 ? lapText(car.LastLapTime, context) : QString();
-    if (!isActive(car) || car.ProjectedTime <= 0 || isNoTime(car.ProjectedTime))
+    if (!isActive(car) || !HasTime(car.ProjectedTime))
         return {};
-    return bestMark(car) + lapText(car.ProjectedTime, context);
-}
-
-/// A projected place, with "*" when it is a better one.
-QString placeText(qint32 projected, qint32 present)
-{
-    return (projected < present ? u"*"_qs : QString()) + QString::number(projected);
+    return {lapText(car.ProjectedTime, context), bestMark(car)};
 }
 
 /// Overall or in the class. On an oval the feed ranks the runs itself.
@@ -262,19 +242,21 @@ ResultsCell projectedPlace(const TCompetitorInfo &car, const ResultsContext &con
     const qint32 toldRank = car.LastLapClassRank;
     if (isActive(car) && isOvalQualifying(context.session))
         return rankOr(u"-"_qs, toldRank > 0 ? toldRank : car.ProjectedPosition);
-    if (car.*projected > 0 && (isActive(car) || car.Status == u"In Pit"))
-        return placeText(car.*projected, car.*present);
+    if (car.*projected > 0 && (isActive(car) || hasComeIn(car)))
+        return {QString::number(car.*projected),
+                car.*projected < car.*present ? Mark::Gained : Mark::None};
     return rankOr({}, isActive(car) ? toldRank : 0);
 }
 
-/// "-" is a worse place.
 ResultsCell projectedLastLapPlace(const TCompetitorInfo &car, const ResultsContext &)
 {
     const qint32 place = car.LiveProjectedPosition;
     if (place <= 0)
         return {};
-    const bool isWorse = car.Position > 0 && car.Position < place;
-    return isWorse ? u'-' + QString::number(place) : placeText(place, car.Position);
+    return {QString::number(place),
+            place < car.Position                           ? Mark::Gained
+                : car.Position > 0 && car.Position < place ? Mark::Lost
+                                                           : Mark::None};
 }
 
 } // namespace
@@ -285,20 +267,20 @@ std::span<const ResultsField> speedFields()
     static constexpr ResultsField fields[] = {
         {u"Diff SPD", slowerBy<true>},
         {u"Gap SPD", slowerBy<false>},
-        {u"BestSpeed", speedField<&Car::BestLapSpeed>},
-        {u"LastSpeed", speedField<&Car::LastLapSpeed>},
-        {u"Pace", pace},
-        {u"Status", status},
-        {u"LapsDown", lapsDown},
+        {u"BestSpeed", speedField<&Car::BestLapSpeed>, {.offered = 10}},
+        {u"LastSpeed", speedField<&Car::LastLapSpeed>, {.offered = 6}},
+        {u"Pace", pace, {.offered = 7}},
+        {u"Status", status, {.offered = 16}},
+        {u"LapsDown", lapsDown, {.offered = 15}},
         {u"LD", lapsDown},
         {u"OR", overallRank},
-        {u"LLR", lastLapRank},
+        {u"LLR", lastLapRank, {.offered = 24}},
         {u"NTR", nonTowRank},
         {u"NTFLap", nonTowLap},
         {u"NTFTime", nonTowTime},
         {u"NTFSpeed", nonTowSpeed},
-        {u"GapOnTrack", gapOnTrack},
-        {u"GapToNext", gapToNext},
+        {u"GapOnTrack", gapOnTrack, {.offered = 37}},
+        {u"GapToNext", gapToNext, {.offered = 38}},
         {u"Tow FL", towOfBestLap},
         {u"Tow LL", towOfLastLap},
         {u"QWU", qualifyingLap<0>},
@@ -316,10 +298,12 @@ std::span<const ResultsField> speedFields()
         {u"QLTime", qualifyingLapTime},
         {u"QTarget", qualifyingTarget},
         {u"QTotal+", projectedTotal},
-        {u"Proj.", projectedLap},
-        {u"P+", projectedPlace<&Car::TrackProgressPosition, &Car::Position>},
-        {u"PIC+", projectedPlace<&Car::TrackProgressClassPosition, &Car::ClassPosition>},
-        {u"LP+", projectedLastLapPlace},
+        {u"Proj.", projectedLap, {.offered = 39}},
+        {u"P+", projectedPlace<&Car::TrackProgressPosition, &Car::Position>, {.offered = 40}},
+        {u"PIC+",
+         projectedPlace<&Car::TrackProgressClassPosition, &Car::ClassPosition>,
+         {colorClass, Qt::AlignHCenter}},
+        {u"LP+", projectedLastLapPlace, {.offered = 41}},
     };
     return fields;
 }

@@ -6,17 +6,14 @@ class Grid;
 class QPixmap;
 class QWidget;
 class RecordSet;
-class TDBGrid;
 class TStringGrid;
 
 // Grids as text, files and pictures, and what fits them to their contents
 
-/// Rows end with CR alone. Stripped of its markers, "1:23.456T" is "1:23.456".
-QString gridText(const TStringGrid &grid, bool stripMarkers, const QString &separator = {});
-/// The values of the fields, whatever the grid shows; rows end with CR LF.
-QString gridText(const TDBGrid &grid, bool formatTimes, int digits);
-void CopyGridToClipboard(const TStringGrid &grid, bool stripMarkers, const QString &separator = {});
-void CopyDBGridToClipboard(const TDBGrid &grid, bool formatTimes, int digits);
+/// What the grid shows. Between its fields stands a TAB, or another separator as in a CSV file.
+QString gridText(const Grid &grid, const QString &separator = {});
+void CopyGridToClipboard(const Grid &grid, const QString &separator = {});
+void CopyTextsToClipboard(const TStringGrid &grid); ///< the cells' own texts, with their marks
 /// A form as it looks, or a whole grid: the control on which a menu was opened.
 void CopyImageToClipboard(QWidget *source);
 void CopyImageToClipboard(const QPixmap &picture);
@@ -29,5 +26,4 @@ bool writeCsv(QString fileName, const QString &text);
 
 void AutoSizeStringGridColumns(TStringGrid &grid, int spareWidth, bool ignoreCurrentWidths,
                                bool includeTitleRow);
-void AutoSizeDBGridColumns(TDBGrid &grid, int spareWidth, bool startFromZero, bool countTitles);
 void ClearStringGrid(TStringGrid &grid);

@@ -206,9 +206,9 @@ void GridWindow::saveCsv()
 void GridWindow::copyToClipboard()
 {
     if (m_records)
-        CopyDBGridToClipboard(*m_records, shell().showsMinutes(), shell().timeDigits());
+        CopyGridToClipboard(*m_records);
     else
-        CopyGridToClipboard(*m_texts, false);
+        CopyGridToClipboard(*m_texts);
 }
 
 void GridWindow::hideColumn()

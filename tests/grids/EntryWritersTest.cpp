@@ -60,7 +60,7 @@ TEST_F(EntryWriters, tellWhoItIsAndHowFarItGoes)
                 car.TeamDrivers[0].DriverClassification = u"Gold"_qs;
             }},
            {u"MKR", u"", [](auto &car) { car.Marker = -1; }},
-           {u"MKR", u"-\u2B9F", [](auto &car) { car.Marker = 5; }},
+           {u"MKR", u"\u2B9F", [](auto &car) { car.Marker = 5; }},
            {u"Imp", u"", {}},
            {u"Imp", u"3", [](auto &car) { car.StartPosition = 5, car.Position = 2; }},
            {u"MaxL", u"60", [](auto &car) { car.Laps = 55, car.ProjectedLapsToGo = 8; }},
@@ -171,6 +171,6 @@ TEST_F(EntryWriters, showAPictureWhenTheUserHasOne)
     QPixmap(8, 8).save(DataFolder + u"images/.._Ostrand.png"_qs);
     const ResultsCell shown = cell(u"Make"_qs, car);
     ASSERT_TRUE(shown.picture);
-    EXPECT_EQ(shown.text, QString());
+    EXPECT_EQ(shown.text, u"../Ostrand"_qs) << "for copies";
     EXPECT_EQ(cell(u"Make"_qs, car).picture, shown.picture) << "cells share it";
 }

@@ -21,8 +21,7 @@ protected:
         ResetDisplaySettings();
         SetClassColor(u"GT"_qs, ClassColor);
         TrackRecord.Sections.append().Name = u"S1"_qs;
-        DisplaySession = SessionRecord;
-        DisplaySession.ElapsedSeconds = 1000;
+        SessionRecord.ElapsedSeconds = 1000;
         SessionRecord.PitWarningThreshold = 12;
         SessionRecord.PitAlertThreshold = 14;
         PositionsGainedList = {-3, 0, 1, 2, 4};
@@ -33,69 +32,82 @@ protected:
         ResetDisplaySettings();
     }
 
-    ShownCell painted(const QString &title, const QString &text) const
+    CellLook look(const QString &title, const ResultsCell &cell = {}) const
     {
-        return resultsCellLook(resultsColumn(title), text, resultsRowLook(car, 1, options),
-                               options);
+        const ResultsColumn column = resultsColumn(title);
+        return resultsCellLook(column, cell, resultsRowLook(car, 1, options),
+                               {SessionRecord, texts, column.section, column.number});
     }
+    /// Of what the column's own writer gives.
+    CellLook written(const QString &title) const { return look(title, cell(title, car, texts)); }
 
     TemporaryDataFolder m_folder;
     TCompetitorInfo &car = addCar(u"12"_qs, u"GT"_qs);
     GridOptions options;
+    ResultsOptions texts;
 };
 
 } // namespace
 
-TEST_F(GridColors, takeTheMarksFromTheText)
+TEST_F(GridColors, giveEachMarkItsColour)
 {
     const struct
     {
-        const char16_t *title, *text, *shown;
+        const char16_t *title;
+        Mark mark;
         Color background;
         Color textColor = Unset;
     } cases[] = {
-        {u"P", u"*3", u"3", Lime},
-        {u"P", u"-3", u"3", Red},
-        {u"MKR", u"*\u2B9D", u"\u2B9D", Lime},
-        {u"Nr", u"12", u"12", ClassColor},
-        {u"Nr", u"K12", u"12", Black, White},
-        {u"Nr", u"C12", u"12", Black, Aqua},
-        {u"CLASS", u"GT", u"GT", ClassColor},
-        {u"Team", u"A*Team", u"A*Team", Unset},
-        {u"Tire", u"P", u"P", Black, White},
-        {u"Status", u"Active", u"Active", Unset},
-        {u"Status", u"In Pit", u"In Pit", Red, White},
-        {u"ThisPit", u"12", u"12", Red, White},
-        {u"ThisPit", u"12.345", u"12.345", Unset},
-        {u"LST", u"(11.5)", u"(11.5)", Unset},
-        {u"LST", u"(12.5)", u"(12.5)", Orange},
-        {u"LST", u"14", u"14", Red},
-        {u"Diff", u"*1L", u"1L", Silver},
-        {u"LTR", u"**0:05", u"0:05", Red},
-        {u"LTR", u"0:05P", u"0:05", Unset, Blue},
-        {u"Imp", u"1", u"1", Yellow},
-        {u"Imp", u"4", u"4", Lime},
-        {u"Imp", u"-3", u"-3", Unset},
-        {u"P+", u"-3", u"3", Red},
-        {u"P+", u"*2", u"2", Lime},
-        {u"Proj.", u"**90.000", u"90.000", Purple},
-        {u"S1", u"1.234G", u"1.234", Unset},
-        {u"S1", u"*1.234", u"1.234", Lime},
-        {u"S1", u"**1.234Y", u"1.234", Yellow, 0x600060}, // purple that can be read on it
-        {u"BL_S1", u"**1.234", u"1.234", Unset},
-        {u"Laps", u"7", u"7", Unset},
+        {u"P", Mark::Gained, Lime},
+        {u"P", Mark::Lost, Red},
+        {u"Nr", Mark::None, ClassColor},
+        {u"Nr", Mark::Finished, Black, White},
+        {u"CLASS", Mark::None, ClassColor},
+        {u"PIC+", Mark::None, ClassColor},
+        {u"PIC+", Mark::Gained, Lime},
+        {u"STINT", Mark::Warning, ColorWarn},
+        {u"LST", Mark::Alert, ColorAlert},
+        {u"LTR", Mark::Warning, ColorLappedCar},
+        {u"LTR", Mark::Alert, Red},
+        {u"ThisPit", Mark::InPits, Red, White},
+        {u"Proj.", Mark::SessionBest, ColorSessionBest},
+        {u"S1", Mark::OwnBest, ColorPersonalBest},
+        {u"S1", Mark::YellowFlag, Yellow},
+        {u"BL_S1", Mark::SessionBest, Unset}, // without the heat map
+        {u"Laps", Mark::None, Unset},
+        {u"no such column", Mark::None, Unset},
     };
     for (const auto &test : cases) {
-        const ShownCell cell =
-            painted(QString::fromUtf16(test.title), QString::fromUtf16(test.text));
-        const std::string name = QString::fromUtf16(test.title).toStdString() + ' '
-            + QString::fromUtf16(test.text).toStdString();
-        EXPECT_EQ(cell.text, QString::fromUtf16(test.shown)) << name;
-        EXPECT_EQ(cell.look.background, test.background) << name;
-        EXPECT_EQ(cell.look.text, test.textColor) << name;
+        const QString title = QString::fromUtf16(test.title);
+        const CellLook shown = look(title, {u"12"_qs, test.mark});
+        EXPECT_EQ(shown.background, test.background) << qPrintable(title) << int(test.mark);
+        EXPECT_EQ(shown.text, test.textColor) << qPrintable(title) << int(test.mark);
     }
-    car.Number = u"C12"_qs;
-    EXPECT_EQ(painted(u"Nr"_qs, u"C12"_qs).text, u"C12"_qs) << "it is the car's own letter";
+}
+
+TEST_F(GridColors, tellWhatTheCarIsDoing)
+{
+    car.Status = u"Active"_qs;
+    EXPECT_EQ(written(u"Status"_qs).text, Unset);
+    car.Status = u"DNF"_qs;
+    EXPECT_EQ(written(u"Status"_qs).text, themeColors().faintText);
+    car.Status = u"In Pit"_qs;
+    EXPECT_EQ(written(u"Status"_qs).background, Red);
+    EXPECT_EQ(written(u"LTR"_qs).text, ColorInPits);
+    car.TireType = u"P"_qs;
+    EXPECT_EQ(written(u"Tire"_qs).background, Black);
+
+    SessionRecord.Decimals = 0;
+    car.PitStopList.append().SectionTime = 30'000;
+    EXPECT_EQ(written(u"ThisPit"_qs).background, Unset) << "it is over, whatever the decimals";
+
+    for (const auto &[start, color] : {std::pair(5, Lime), {2, Yellow}, {1, Unset}}) {
+        car.StartPosition = start;
+        car.Position = 1;
+        EXPECT_EQ(written(u"Imp"_qs).background, color) << start;
+    }
+    car.TrackStatus = SessionRecord.TrackStatus = u"C"_qs;
+    EXPECT_EQ(written(u"Nr"_qs).text, Aqua);
 }
 
 TEST_F(GridColors, shadeRowsAndMarkTeamCars)
@@ -113,12 +125,12 @@ TEST_F(GridColors, shadeRowsAndMarkTeamCars)
     BoldFont = true;
     GrowFont = 2;
     EXPECT_EQ(background(3), TeamCarColor);
-    EXPECT_FALSE(painted(u"Laps"_qs, u"7"_qs).look.bold);
+    EXPECT_FALSE(look(u"Laps"_qs).bold);
     for (const QString &title : {u"Nr"_qs, u"Name"_qs, u"CLASS"_qs}) {
-        const CellLook look = painted(title, u"12"_qs).look;
-        EXPECT_TRUE(look.bold) << title.toStdString();
-        EXPECT_EQ(look.fontGrowth, 2);
-        EXPECT_EQ(look.background, title == u"CLASS" ? ClassColor : TeamCarColor);
+        const CellLook shown = look(title);
+        EXPECT_TRUE(shown.bold) << qPrintable(title);
+        EXPECT_EQ(shown.fontGrowth, 2);
+        EXPECT_EQ(shown.background, title == u"CLASS" ? ClassColor : TeamCarColor);
     }
     car.CarColor = 0xABCDEF;
     EXPECT_EQ(background(3), 0xABCDEF);
@@ -129,7 +141,7 @@ TEST_F(GridColors, letANameStandOutBehindTheLine)
     const auto standsOut = [&](double holdTime, qint64 elapsed) {
         HoldTime = holdTime;
         car.ElapsedTime = elapsed;
-        return painted(u"Name"_qs, u"A Lee"_qs).look.background == WindowTextColor;
+        return look(u"Name"_qs).background == WindowTextColor;
     };
     EXPECT_TRUE(standsOut(5'000, 996'000));
     EXPECT_FALSE(standsOut(5'000, 994'000));
@@ -142,10 +154,14 @@ TEST_F(GridColors, letANameStandOutBehindTheLine)
 TEST_F(GridColors, warnOfAnEmptyTankInAnyUnit)
 {
     car.FuelCapacity = 20;
-    EXPECT_EQ(painted(u"FuelUsed"_qs, u"18.5"_qs).look.background, Yellow);
-    EXPECT_EQ(painted(u"FuelUsed"_qs, u"19.6"_qs).look.background, Red);
-    DisplaySession.MetricUnits = true;
-    EXPECT_EQ(painted(u"FuelUsed"_qs, u"19.6"_qs).look.background, White);
+    car.LapList.resize(1);
+    for (const auto &[gallons, color] : {std::pair(17.0, White), {18.5, Yellow}, {19.6, Red}}) {
+        car.LapList[0].FuelUsed = gallons;
+        for (const bool isMetric : {false, true}) {
+            SessionRecord.MetricUnits = isMetric;
+            EXPECT_EQ(written(u"FuelUsed"_qs).background, color) << gallons;
+        }
+    }
 }
 
 TEST_F(GridColors, compareSectionsWithTheLeaderInAHeatMap)
@@ -160,13 +176,13 @@ TEST_F(GridColors, compareSectionsWithTheLeaderInAHeatMap)
     LiveOrder = {{}, {1, 0}, {0, 0}};
     const auto entryFor = [&](qint32 time) {
         car.OptimalLap.SectionTimes[0].SectionTime = time;
-        return painted(u"BS_S1"_qs, u"x"_qs).look.background;
+        return look(u"BS_S1"_qs).background;
     };
     EXPECT_EQ(entryFor(30'000), Unset) << "the heat map is off";
-    options.heatMap = true;
+    texts.heatMap = true;
     EXPECT_EQ(entryFor(30'000), 6);
     EXPECT_EQ(entryFor(33'001), 0);
     EXPECT_EQ(entryFor(29'850), 7) << "a threshold itself stays below";
-    EXPECT_EQ(painted(u"BS_S1"_qs, u"*x"_qs).look.background, ColorPersonalBest);
-    EXPECT_EQ(painted(u"BSD_S1"_qs, u"<x>"_qs).look.background, Unset);
+    EXPECT_EQ(look(u"BS_S1"_qs, {{}, Mark::OwnBest}).background, ColorPersonalBest);
+    EXPECT_EQ(look(u"BSD_S1"_qs, {{}, Mark::Reference}).background, Unset);
 }

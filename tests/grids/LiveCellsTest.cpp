@@ -64,7 +64,7 @@ TEST_F(LiveCellsTest, tellWhatALapIsWorth)
         {"before the start",
          [](auto &car, auto &) {
              car = addCar(u"3"_qs);
-             DisplaySession.ElapsedSeconds = 0.5;
+             SessionRecord.ElapsedSeconds = 0.5;
          },
          u"Proj."_qs, u"Pace Lap"_qs, None},
         {"a car that has no lap", [](auto &car, auto &) { car = addCar(u"3"_qs); }, u"FL"_qs,
@@ -77,7 +77,7 @@ TEST_F(LiveCellsTest, tellWhatALapIsWorth)
         {"worse than all", nothing, u"S2"_qs, u"30.100"_qs, None},
         {"not there yet", nothing, u"TRAP"_qs, QString(), None},
         {"of the lap before, half a lap ago", nothing, u"S4"_qs, QString(), None},
-        {"... and before that", [](auto &, auto &) { DisplaySession.ElapsedSeconds = 990; },
+        {"... and before that", [](auto &, auto &) { SessionRecord.ElapsedSeconds = 990; },
          u"S4"_qs, u"30.000"_qs, ColorPersonalBest},
         {"under yellow",
          [](auto &car, auto &) { car.LapList[3].SectionTimes[1].TrackStatus = u"Y"_qs; }, u"S2"_qs,
@@ -95,14 +95,14 @@ TEST_F(LiveCellsTest, tellWhatALapIsWorth)
     };
     for (const auto &test : cases) {
         TCompetitorInfo &car = secondOfTwo();
-        DisplaySession = SessionRecord;
+        SessionRecord.ElapsedSeconds = 1000;
         HoldTime = 5000;
         DeltaPercentage = false;
         LiveOptions options;
         test.change(car, options);
         RowLook row;
         row.car = &car;
-        const ShownCell cell = LiveCells(options).row(row, {LiveColumn::of(test.title)}).front();
+        const CellView cell = LiveCells(options).row(row, {LiveColumn::of(test.title)}).front();
         EXPECT_EQ(cell.text, test.text) << test.what << ", " << qPrintable(test.title);
         EXPECT_EQ(cell.look.background, test.background)
             << test.what << ", " << qPrintable(test.title);
@@ -121,7 +121,7 @@ TEST_F(LiveCellsTest, ourCarFlashesWhenItsFuelRunsOut)
         setClockForTests(45000 + second / SecondsPerDay);
         car.FuelCapacity = gallons;
         car.PlannedPitLap = shownPitLap;
-        const ShownCell cell = LiveCells({}).row(row, {LiveColumn::of(u"Name"_qs)}).front();
+        const CellView cell = LiveCells({}).row(row, {LiveColumn::of(u"Name"_qs)}).front();
         setClockForTests();
         return cell.look.background == FlashColor;
     };

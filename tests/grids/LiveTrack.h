@@ -13,7 +13,6 @@ public:
         SessionRecord.TrackLength = 4;
         SessionRecord.ElapsedSeconds = 1000;
         SessionRecord.TrackStatus = u"G"_qs;
-        DisplaySession = SessionRecord;
         ShowMinutes = false;
         LiveSectionsDigits = 3;
         TrackRecord.ControlLine = TrackRecord.PitControlLine = u"SF"_qs;

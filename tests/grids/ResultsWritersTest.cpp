@@ -9,6 +9,7 @@ struct Case
     const char16_t *code;
     void (*given)(TCompetitorInfo &car);
     const char16_t *text;
+    Mark mark = Mark::None;
 };
 
 ResultsOptions options;
@@ -46,8 +47,11 @@ protected:
             SetUp();
             expected.given(CompetitorList[1]);
             const QString code = QString::fromUtf16(expected.code);
-            EXPECT_EQ(textOf(code, CompetitorList[1]), QString::fromUtf16(expected.text))
-                << code.toStdString() << ", case " << &expected - cases.data() + 1;
+            const ResultsCell shown = cell(code, CompetitorList[1], options);
+            const auto number = &expected - cases.data() + 1;
+            EXPECT_EQ(shown.text, QString::fromUtf16(expected.text))
+                << qPrintable(code) << ", case " << number;
+            EXPECT_EQ(shown.mark, expected.mark) << qPrintable(code) << ", case " << number;
         }
     }
 };
@@ -61,8 +65,8 @@ TEST_F(ResultsWriters, tellWhoTheCarIsAndItsPlace)
 {
     static constexpr Case cases[] = {
         {u"CK", [](Car &car) { car.Selected = true; }, u"X"},
-        {u"P", [](Car &car) { car.Position = 3, car.PreviousPosition = 5; }, u"*3"},
-        {u"P", [](Car &car) { car.Position = 3, car.PreviousPosition = 2; }, u"-3"},
+        {u"P", [](Car &car) { car.Position = 3, car.PreviousPosition = 5; }, u"3", Mark::Gained},
+        {u"P", [](Car &car) { car.Position = 3, car.PreviousPosition = 2; }, u"3", Mark::Lost},
         {u"P", [](Car &car) { car.Position = 3, car.PreviousPosition = 0; }, u"3"},
         {u"P",
          [](Car &car) { // a lap ago
@@ -70,10 +74,9 @@ TEST_F(ResultsWriters, tellWhoTheCarIsAndItsPlace)
              car.ElapsedTime = 910'000;
          },
          u"3"},
-        {u"PR", [](Car &car) { car.PreviousPosition = 5; }, u"*5"},
-        {u"BP", [](Car &car) { car.HighestPosition = 2; }, u"*2"},
-        {u"BP", [](Car &car) { car.HighestPosition = 1; }, u"1"},
-        {u"Nr", [](Car &car) { car.TrackStatus = SessionRecord.TrackStatus = u"K"_qs; }, u"K12"},
+        {u"PR", [](Car &car) { car.PreviousPosition = 5; }, u"5", Mark::Gained},
+        {u"Nr", [](Car &car) { car.TrackStatus = SessionRecord.TrackStatus = u"K"_qs; }, u"12",
+         Mark::Finished},
         {u"Nr", [](Car &car) { car.TrackStatus = u"K"_qs; }, u"12"},
         {u"Name", [](Car &car) { car.FirstName = u"Ann"_qs, car.LastName = u"Lee"_qs; }, u"A Lee"},
         {u"Name", [](Car &car) { car.FirstName = u"Ann"_qs, car.LastName.clear(); }, u"Ann"},
@@ -134,13 +137,13 @@ TEST_F(ResultsWriters, tellWhenTheCarIsBackAndHowLongItsDriverDrives)
 {
     static constexpr Case cases[] = {
         {u"LTR", asItIs, u"50"},
-        {u"LTR", [](Car &car) { car.Status = u"In Pit"_qs; }, u"50P"},
+        {u"LTR", [](Car &car) { car.Status = u"In Pit"_qs; }, u"50"},
         {u"LTR", [](Car &car) { car.Status = u"Finished"_qs; }, u""},
         {u"LTR", [](Car &car) { car.ElapsedTime = -1, SessionRecord.ElapsedSeconds = 30; },
          u"1:00"},
         {u"LTR", [](Car &car) { car.ElapsedTime = -1, SessionRecord.RunType = u"P"_qs; }, u""},
-        {u"LTR", [](Car &car) { car.ElapsedTime = 915'000; }, u"*5"},
-        {u"LTR", [](Car &car) { car.ElapsedTime = 905'000; }, u"**-5"},
+        {u"LTR", [](Car &car) { car.ElapsedTime = 915'000; }, u"5", Mark::Warning},
+        {u"LTR", [](Car &car) { car.ElapsedTime = 905'000; }, u"-5", Mark::Alert},
         {u"LTR", [](Car &car) { car.BestLapTime = 85'000, options.ltrMode = 1; }, u"45"},
         {u"LTR", [](Car &) { CompetitorList[0].LastLapTime = 95'000, options.ltrMode = 5; }, u"55"},
         {u"LTR",
@@ -155,8 +158,8 @@ TEST_F(ResultsWriters, tellWhenTheCarIsBackAndHowLongItsDriverDrives)
         {u"STINT", [](Car &) { SessionRecord.ElapsedSeconds = 3912; }, u"1:05:12"},
         {u"STINT", [](Car &car) { car.StintStartTime = 900'000; }, u"1:40"},
         {u"STINT", [](Car &car) { car.ElapsedTime = 0; }, u""},
-        {u"STINT", [](Car &) { MaxStintTime = 1'010'000; }, u"/16:40"},
-        {u"STINT", [](Car &) { MaxStintTime = 990'000; }, u"*16:40"},
+        {u"STINT", [](Car &) { MaxStintTime = 1'010'000; }, u"16:40", Mark::Warning},
+        {u"STINT", [](Car &) { MaxStintTime = 990'000; }, u"16:40", Mark::Alert},
         {u"STINT", [](Car &car) { MaxStintTime = 990'000, car.ElapsedTime = 600'000; }, u"16:40"},
     };
     check(cases);
@@ -281,13 +284,13 @@ TEST_F(ResultsWriters, tellOfStopsAndStints)
              SessionRecord.CurrentDateTime = 46000.5;
              car.PitStopList.append().StartDateTime = 46000.5 - 25.2 / 86400;
          },
-         u"25"},
+         u"25", Mark::InPits},
         {u"ThisPit",
          [](Car &car) {
              car.Status = u"In Pit"_qs;
              car.PitStopList.append().ElapsedTime = 970'000;
          },
-         u"30"},
+         u"30", Mark::InPits},
         {u"LastPit", [](Car &car) { car.PitStopList.append().SectionTime = 65'432; }, u"-.---"},
         {u"LastPit",
          [](Car &car) {
@@ -296,12 +299,13 @@ TEST_F(ResultsWriters, tellOfStopsAndStints)
          },
          u"65.432"},
         {u"P2P", [](Car &car) { car.PushToPassCount = 8; }, u"8"},
-        {u"P2P", [](Car &car) { car.PushToPassCount = 8, car.PushToPassActive = 1; }, u"*8"},
+        {u"P2P", [](Car &car) { car.PushToPassCount = 8, car.PushToPassActive = 1; }, u"8",
+         Mark::Gained},
         {u"P2P",
          [](Car &car) {
              car.PushToPassCount = 8, car.PushToPassRemaining = 15, car.PushToPassActive = 1;
          },
-         u"*15/8"},
+         u"15/8", Mark::Gained},
     };
     check(cases);
 }
@@ -325,7 +329,11 @@ TEST_F(ResultsWriters, countGreenLapsByTheLeaderOrByTheCarItself)
         car.LapList[lap].LeaderLap = lap;
     EXPECT_EQ(textOf(u"GLSP"_qs, car), u"5"_qs);
     car.TireChangeLap = 5;
-    EXPECT_EQ(textOf(u"LST"_qs, car), u"5"_qs);
+    SessionRecord.PitWarningThreshold = 5;
+    SessionRecord.PitAlertThreshold = 6;
+    const ResultsCell onTires = cell(u"LST"_qs, car);
+    EXPECT_EQ(onTires.text, u"5"_qs);
+    EXPECT_EQ(onTires.mark, Mark::Warning);
 }
 
 TEST_F(ResultsWriters, tellSpeedsRanksAndGapsOnTheTrack)
@@ -406,16 +414,16 @@ TEST_F(ResultsWriters, followQualifyingAndProjections)
          [](Car &car) { SessionRecord.QualifyingLaps = 4, car.ProjectedQualifyingTotal = 160'000; },
          u"160.000"},
         {u"Proj.", [](Car &car) { car.ProjectedTime = 90'500; }, u"90.500"},
-        {u"Proj.", [](Car &car) { car.ProjectedTime = 89'500; }, u"*89.500"},
+        {u"Proj.", [](Car &car) { car.ProjectedTime = 89'500; }, u"89.500", Mark::OwnBest},
         {u"Proj.",
          [](Car &car) {
              ClassList.append().BestLapTime = 89'600;
              car.ClassIndex = 0, car.ProjectedTime = 89'500;
          },
-         u"**89.500"},
+         u"89.500", Mark::SessionBest},
         {u"Proj.", [](Car &car) { car.ElapsedTime = 996'000, car.ProjectedTime = 1; }, u"90.000"},
         {u"Proj.", [](Car &car) { car.ProjectedTime = 1, car.Status = u"In Pit"_qs; }, u""},
-        {u"P+", [](Car &car) { car.TrackProgressPosition = 1; }, u"*1"},
+        {u"P+", [](Car &car) { car.TrackProgressPosition = 1; }, u"1", Mark::Gained},
         {u"P+", [](Car &car) { car.TrackProgressPosition = 3; }, u"3"},
         {u"P+", [](Car &car) { car.TrackProgressPosition = 1, car.Status = u"DNF"_qs; }, u""},
         {u"PIC+",
@@ -424,7 +432,7 @@ TEST_F(ResultsWriters, followQualifyingAndProjections)
              car.TrackProgressClassPosition = 1, car.ProjectedPosition = 4;
          },
          u"4"},
-        {u"LP+", [](Car &car) { car.LiveProjectedPosition = 3; }, u"-3"},
+        {u"LP+", [](Car &car) { car.LiveProjectedPosition = 3; }, u"3", Mark::Lost},
     };
     check(cases);
 }

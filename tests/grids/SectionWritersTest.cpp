@@ -53,20 +53,22 @@ TEST_F(SectionWriters, showTheLatestTimeWithItsMark)
     const struct
     {
         qint32 sessionBest, ownBest;
-        QString flag, text;
+        QString flag;
+        Mark mark;
     } cases[] = {
-        {29'000, 29'500, u"G"_qs, u"30.000"_qs},
-        {29'000, 29'500, u"Yellow"_qs, u"Y30.000"_qs},
-        {29'000, 30'000, u"Y"_qs, u"*30.000"_qs},
-        {30'000, 30'000, u"Y"_qs, u"**30.000"_qs},
-        {0, 0, u"G"_qs, u"30.000"_qs},
+        {29'000, 29'500, u"G"_qs, Mark::None},
+        {29'000, 29'500, u"W"_qs, Mark::None},
+        {29'000, 29'500, u"Yellow"_qs, Mark::YellowFlag},
+        {29'000, 30'000, u"Y"_qs, Mark::OwnBest},
+        {30'000, 30'000, u"Y"_qs, Mark::SessionBest},
+        {0, 0, u"G"_qs, Mark::None},
     };
     for (const auto &test : cases) {
         set(car.LapList[5], 0, 30'000, test.flag);
         set(SessionOptimalLap, 0, test.sessionBest);
         set(car.OptimalLap, 0, test.ownBest);
-        EXPECT_EQ(text(u"S1"_qs, car), test.text);
-        EXPECT_EQ(text(u"alias of S1"_qs, car), test.text);
+        EXPECT_EQ(text(u"S1"_qs, car), u"30.000"_qs);
+        EXPECT_EQ(cell(u"alias of S1"_qs, car).mark, test.mark) << qPrintable(test.flag);
     }
 }
 
@@ -85,13 +87,13 @@ TEST_F(SectionWriters, compareBestsWithTheLeaderOrTheLeaderOfTheClass)
     set(car.OptimalLap, 0, 30'100);
 
     EXPECT_EQ(text(u"BL_S1"_qs, car), u"30.250"_qs);
-    EXPECT_EQ(text(u"BS_S1"_qs, car), u"*30.100"_qs);
+    EXPECT_EQ(text(u"BS_S1"_qs, car), u"30.100"_qs);
     EXPECT_EQ(text(u"BLD_S1"_qs, car), u"0.250"_qs);
     EXPECT_EQ(text(u"BSD_S1"_qs, car), u"0.100"_qs);
-    EXPECT_EQ(text(u"BSD_S1"_qs, leader), u"**<30.000>"_qs);
+    EXPECT_EQ(text(u"BSD_S1"_qs, leader), u"<30.000>"_qs);
     EXPECT_EQ(text(u"BL_TRAP"_qs, car), u"150.000"_qs);
     EXPECT_EQ(text(u"BLD_TRAP"_qs, car), u"-30.000"_qs);
-    EXPECT_EQ(text(u"BLD_TRAP"_qs, leader), u"**<180.000>"_qs);
+    EXPECT_EQ(text(u"BLD_TRAP"_qs, leader), u"<180.000>"_qs);
 
     ClassList.append().LeaderIndex = 1;
     car.ClassIndex = 0;

@@ -39,36 +39,33 @@ protected:
 
 } // namespace
 
-TEST_F(GridOutputTest, gridsAsText)
+TEST_F(GridOutputTest, copiesAreWhatIsShown)
 {
-    EXPECT_EQ(gridText(grid, true),
-              u"Nr\tLapTime\tName\t\r"
-              "7T\t1:23.456\tTP 7\t\r"
-              "12\t*T1.5\t=1,2\t"_qs);
-    EXPECT_EQ(gridText(grid, false, u";"_qs).section(u'\r', 1, 1), u"7T;1:23.456T;TP 7;"_qs);
-}
+    CellLook pictured;
+    pictured.picture = std::make_shared<const QPixmap>(1, 1);
+    grid.setCell(1, 1, u"*1:23.456"_qs, {}, u"1:23.456"_qs);
+    grid.setCell(2, 2, u"Ostrand"_qs, pictured, {});
+    EXPECT_EQ(gridText(grid),
+              u"Nr\tLapTime\tName\r\n"
+              "7T\t1:23.456\tTP 7\r\n"
+              "12\t**TT1.5\tOstrand"_qs);
+    grid.setText(1, 1, u"83,456"_qs);
+    grid.setText(2, 1, u"Ann \"Ace\" Lee"_qs);
+    EXPECT_EQ(gridText(grid, u","_qs).section(u"\r\n"_qs, 1, 1),
+              u"7T,\"83,456\",\"Ann \"\"Ace\"\" Lee\""_qs);
 
-TEST_F(GridOutputTest, dataGridsAsText)
-{
     RecordSet records;
-    for (const auto &[name, type] : std::initializer_list<std::pair<const char16_t *, ColumnType>>{
-             {u"P", ColumnType::Int32},
-             {u"Elapsed", ColumnType::Float},
-             {u"Gap", ColumnType::Float},
-             {u"TopSpeed", ColumnType::Float},
-             {u"Start", ColumnType::DateTime}})
-        records.addColumn(QString::fromUtf16(name), type);
-    records.insert({{"Elapsed", 83.4564}, {"Gap", 61}, {"TopSpeed", 201.5}, {"Start", 45000.5}});
-    records.insert({{"P", 9}, {"Elapsed", 1}});
+    records.addColumn(u"Car"_qs, ColumnType::Text);
+    records.addColumn(u"Gap"_qs, ColumnType::Int32);
+    records.insert({{"Car", u"7"}, {"Gap", 1500}});
     TDBGrid data;
     data.setRecords(&records);
     data.setDefaultColumns();
-    EXPECT_EQ(gridText(data, true, 3),
-              u"P\tElapsed\tGap\tTopSpeed\tStart\t\r\n"
-              "1\t1:23.456\t1:01.000\t201.5\t03/15/2023 12:00:00.000\t\r\n"
-              "9\t1.000\t\t\t\t"_qs);
-    EXPECT_EQ(gridText(data, false, 1).section(u"\r\n"_qs, 1, 1).section(u'\t', 1, 2),
-              u"1:23.5\t61"_qs);
+    data.onCell = [](int, const QString &field, CellView &cell) {
+        if (field == u"Gap")
+            cell.text = u"1.500"_qs;
+    };
+    EXPECT_EQ(gridText(data), u"Car\tGap\r\n7\t1.500"_qs);
 }
 
 TEST_F(GridOutputTest, csvFiles)
@@ -78,7 +75,7 @@ TEST_F(GridOutputTest, csvFiles)
     EXPECT_EQ(content(file + u".csv"_qs),
               "Nr,LapTime,Name\r\n"
               "7T,1:23.456T,TP 7\r\n"
-              "12,**TT1.5,=1,2\r\n");
+              "12,**TT1.5,\"=1,2\"\r\n");
 
     RecordSet records;
     records.addColumn(u"Driver"_qs, ColumnType::Text);

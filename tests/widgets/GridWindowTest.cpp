@@ -197,7 +197,7 @@ TEST_F(GridWindowTest, printsCopiesAndSavesWhatItShows)
 
     window->mnuCopyToClipboard.click();
     EXPECT_EQ(QGuiApplication::clipboard()->text().section(u"\r\n"_qs, 1, 1),
-              u"7\tGT-3\tGold (A)\t"_qs);
+              u"7\tGT-3\tGold (A)"_qs);
     window->mnuCopyImageToClipboard.click();
     EXPECT_EQ(QGuiApplication::clipboard()->image().size(), window->table().picture().size());
 }

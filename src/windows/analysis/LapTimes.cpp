@@ -2,6 +2,7 @@
 
 #include "AnalysisTable.h"
 #include "Dialogs.h"
+#include "GridOutput.h"
 #include "LapInvalidation.h"
 #include "NamedColors.h"
 #include "Numbers.h"
@@ -36,8 +37,8 @@ TF3::TF3() : AnalysisWindow(u"F3"_qs, u"F3 - Lap Times"_qs), TowLapColor(Gray)
         refresh(); // also while updates are manual
     };
     const auto copyRaw = [this] {
-        writeTexts(true);
-        AnalysisWindow::copyToClipboard();
+        writeTexts();
+        CopyTextsToClipboard(sgdResults);
     };
     ppmMenu.build({
         {ITEM(mnuSectionAnalysis), u"Section Analysis", Check, option},
@@ -390,24 +391,18 @@ void TF3::cellPressed(int column, int row)
 
 // Output
 
-/// The grid needs no texts to paint the chart, only to hand it on.
-void TF3::writeTexts(bool withMarkers)
+/// The grid needs no texts to paint the chart, only to hand it on with its markers.
+void TF3::writeTexts()
 {
     for (int row = 0; row < m_chart.rowCount(); ++row) {
         for (int column = 0; column < m_chart.columnCount(); ++column) {
-            const QString markers = withMarkers ? m_chart.markers(column, row) : QString();
-            sgdResults.setCell(column, row, m_chart.text(column, row) + markers, {}, {});
+            const QString text = m_chart.text(column, row) + m_chart.markers(column, row);
+            sgdResults.setCell(column, row, text, {}, {});
         }
     }
 }
 
-void TF3::copyToClipboard()
-{
-    writeTexts(false);
-    AnalysisWindow::copyToClipboard();
-}
-
 void TF3::saveCsv()
 {
-    saveAsCsv(u"Save LapTimes as CSV file"_qs, u"CSV file"_qs, [this] { writeTexts(true); });
+    saveAsCsv(u"Save LapTimes as CSV file"_qs, u"CSV file"_qs, [this] { writeTexts(); });
 }

@@ -32,7 +32,6 @@ protected:
     void cellPressed(int column, int row) override;
     void FormHide() override;
     void saveCsv() override;
-    void copyToClipboard() override;
 
 private:
     void offerSections();
@@ -49,7 +48,7 @@ private:
     CellLook headerLook(int row) const;
     CellLook lapLook(int column, int row) const;
     QString hintAt(int column, int row) const;
-    void writeTexts(bool withMarkers);
+    void writeTexts();
 
     LapTimesChart m_chart;
     QString m_selectedSection;

@@ -359,16 +359,8 @@ void RankingWindow::saveCsv()
     saveAsCsv(u"Save CSV"_qs, u"CSV"_qs, [this] { writeAllRows(); });
 }
 
-/// With the titles as they are shown.
 void RankingWindow::copyToClipboard()
 {
     writeAllRows();
-    const QStringList titles = sgdResults.rowTexts(0);
-    QStringList shown;
-    for (int column = 0; column < titles.size(); ++column)
-        shown += sgdResults.cell(column, 0).text;
-    sgdResults.setRowTexts(0, shown);
     AnalysisWindow::copyToClipboard();
-    for (int column = 1; column < titles.size(); ++column)
-        sgdResults.setCell(column, 0, titles[column], titleLook(), shown[column]);
 }

@@ -73,7 +73,7 @@ TEST_F(ScoreboardTest, codesGiveTheirTexts)
         {u"± PT", u""},          {u"GapOnTrack", u"-0.001"},
         {u"Optimal", u"40.000"}, {u"OR", u""},
         {u"QTotal", u""},        {u"LD", u"2"},
-        {u"POS", u"*5"},         {u"P", u"*2"},
+        {u"POS", u"5"},          {u"P", u"2"},
         {u"STINT", u"1:02:05"},  {u"RollAvg", u"84000"},
         {u"Nr", u"1234"},        {u"LSP", u"0"},
         {u"Outing Laps", u"-1"}, {u"Gap", u""},

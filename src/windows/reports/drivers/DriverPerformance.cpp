@@ -132,11 +132,6 @@ void TfrmDriverPerformance::FormatCell(int record, const QString &field, CellVie
         cell.text = QString::number(dbgResults.rowOf(record));
 }
 
-void TfrmDriverPerformance::copyToClipboard()
-{
-    CopyDBGridToClipboard(dbgResults, ShowMinutes, 3);
-}
-
 void TfrmDriverPerformance::assignRating(int record)
 {
     const QString driver = WorkTable.text(record, "Driver");

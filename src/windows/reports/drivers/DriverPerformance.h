@@ -22,7 +22,6 @@ protected:
     void toggleMenuItem(const MenuItem &sender) override;
     void forget() override { m_cars.clear(); }
     void keepOptions(const SettingsSection &section) override;
-    void copyToClipboard() override;
     QString carAt(int) const override { return {}; }
 
 private:

@@ -1,5 +1,6 @@
 #include "ColumnSets.h"
 
+#include "CarFigures.h"
 #include "ColumnTitles.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -7,6 +8,7 @@
 #include "SettingsFile.h"
 #include "StartUp.h"
 #include "TextTools.h"
+#include "Vocabulary.h"
 
 #include <QFile>
 
@@ -42,7 +44,7 @@ QStringList titlesOfKind(const TSessionInfo &session)
         const bool isGroup = session.SessionCode == u"IQ01" || session.SessionCode == u"IQ02";
         return split((isGroup ? u"P"_qs : u"QRank"_qs) + u"|Nr|Name|FastTime|LapTime|Tire|Laps"_qs);
     }
-    if (session.RunType == u"R")
+    if (isRace(session))
         return split(isOval ? u"P|Nr|Name|Laps|Diff|Gap|LastSpeed|Pits|LSP|P2P|Status"_qs
                             : u"P|Nr|Name|Laps|Diff|Gap|LapTime|Pits|LSP|P2P|Tire|Status"_qs);
     if (!isOval)

@@ -1,5 +1,6 @@
 #include "Scoreboard.h"
 
+#include "CarFigures.h"
 #include "ColumnSets.h"
 #include "Derived.h"
 #include "DisplaySettings.h"
@@ -341,12 +342,15 @@ void TF7::fillRows(TStringGrid &grid, const ScoreboardRows &rows, int firstPlace
         grid.setCell(column, 0, code, titleLook(), scoreboardTitle(code, shown.asSpeed));
         for (int row = 0; row < int(rows.size()); ++row) {
             const TCompetitorInfo *car = rows[size_t(row)];
-            const QString text = car ? texts.text(*car, firstPlace + row, shown) : QString();
-            CellView cell{text, looks[size_t(row)]};
-            if (car)
+            CellView cell{{}, looks[size_t(row)]};
+            QString saved;
+            if (car) {
+                cell.text = texts.text(*car, firstPlace + row, shown);
+                saved = texts.markedText(cell.text, *car);
                 rule(cell, *car, style);
+            }
             cell.look.text = readableText(cell.look);
-            grid.setCell(column, row + 1, text, cell.look, cell.text);
+            grid.setCell(column, row + 1, saved, cell.look, cell.text);
         }
     }
 }

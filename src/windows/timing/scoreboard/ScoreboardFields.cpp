@@ -1,11 +1,13 @@
 #include "ScoreboardFields.h"
 
+#include "CarFigures.h"
 #include "GapsToUs.h"
 #include "LapStatistics.h"
 #include "Numbers.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "TimeText.h"
+#include "Vocabulary.h"
 
 namespace {
 
@@ -123,7 +125,7 @@ Value name(Car &car, Context &)
 /// A car that waits for its turn shows its qualifying group.
 Value status(Car &car, Context &)
 {
-    if (car.QualifyingStatus.isEmpty() || (!car.Status.isEmpty() && car.Status != u"IN PIT"))
+    if (car.QualifyingStatus.isEmpty() || (!car.Status.isEmpty() && !hasNotBeenOut(car)))
         return car.Status;
     const QString round = u"Round 1 / "_qs;
     QString group = car.QualifyingStatus;
@@ -133,28 +135,27 @@ Value status(Car &car, Context &)
 
 Value points(Car &car, Context &context)
 {
-    const bool scores = context.session.RunType == u"R" && PointsTable.has(car.Position);
+    const bool scores = isRace(context.session) && PointsTable.has(car.Position);
     return double(car.Points + (scores ? PointsTable[car.Position] : 0));
 }
 
 Value lapsDown(Car &car, Context &context)
 {
-    return double(context.session.RunType == u"R" ? car.LapsBehindLeader : 0);
+    return double(lapsToLeader(car, context.session));
 }
 
-/// Only a race has a grid.
-Value placesGained(Car &car, Context &)
+Value improvement(Car &car, Context &)
 {
-    return car.StartPosition > 0 ? Value(double(car.StartPosition - car.Position)) : Value();
+    const std::optional<qint64> places = placesGained(car);
+    return places ? Value(double(*places)) : Value();
 }
 
 // Laps
 
 template <auto reference>
-Value lastLapTo(Car &car, Context &)
+Value lastLapDelta(Car &car, Context &)
 {
-    return double(
-        HasTime(car.LastLapTime) && HasTime(car.*reference) ? car.LastLapTime - car.*reference : 0);
+    return double(lastLapTo(car.*reference, car).value_or(0));
 }
 
 Value optimalLap(Car &car, Context &)
@@ -185,28 +186,25 @@ Value nonTowSpeed(Car &car, Context &)
 
 // Pit stops
 
-Value stintSeconds(Car &car, Context &context)
+Value stint(Car &car, Context &context)
 {
-    const TSessionInfo &session = context.session;
-    return double(
-        roundToInt(session.ElapsedSeconds - car.StintStartTime / unitsPerSecond(session)));
+    return stintSeconds(car, context.session);
 }
 
 Value outingLaps(Car &car, Context &)
 {
-    return double(car.Laps - car.LastPitLap);
+    return double(lapsSincePit(car));
 }
 
-Value lapsSincePit(Car &car, Context &)
+Value stintLaps(Car &car, Context &)
 {
-    return double(std::max<qint64>(0, car.Laps - car.LastPitLap));
+    return double(std::max<qint64>(0, lapsSincePit(car)));
 }
 
 /// In thousandths of a mile, or in metres.
-Value distanceSincePit(Car &car, Context &context)
+Value stintDistance(Car &car, Context &context)
 {
-    const double miles = double(car.Laps - car.LastPitLap) * context.session.TrackLength;
-    return double(roundToInt(inShownUnits(miles, context.session) * 1000));
+    return double(roundToInt(distanceSincePit(car, context.session) * 1000));
 }
 
 template <int stopsAgo>
@@ -220,24 +218,16 @@ Value pitLaneTime(Car &car, Context &)
 
 Value gapOnTrack(Car &car, Context &)
 {
-    return double(car.Status == u"Active" ? car.GapOnTrack : -1);
+    return double(isActive(car) ? car.GapOnTrack : -1);
 }
 
-/// That of the car behind. Behind the last one on the track comes the first one again.
 Value gapToNext(Car &car, Context &)
 {
-    Car *next = carAtPlace(TrackPositionOrder, car.TrackPosition + 1);
-    if (!next || next->Status != u"Active")
-        next = leaderOf(TrackPositionOrder);
-    return double(next && car.Status == u"Active" ? next->GapOnTrack : -1);
+    Car *next = nextOnTrack(car);
+    return double(next && isActive(car) ? next->GapOnTrack : -1);
 }
 
-// Gaps in the results. A qualifying on an oval compares whole runs.
-
-bool comparesRuns(Context &context)
-{
-    return TrackRecord.IsOval && context.session.RunType == u"Q";
-}
+// Gaps in the results
 
 Car *qualifierAhead(Car &car)
 {
@@ -254,9 +244,7 @@ Car *firstQualifier()
 
 double runSpeed(Car *car, const TSessionInfo &session)
 {
-    return car
-        ? resultsSpeed(session.TrackLength * car->QualifyingLaps, car->QualifyingTime, session)
-        : 0;
+    return car ? qualifyingSpeed(*car, session) : 0;
 }
 
 QString runGap(Car &car, Car *other, const TSessionInfo &session, const QString &none = {})
@@ -269,13 +257,13 @@ QString runGap(Car &car, Car *other, const TSessionInfo &session, const QString 
 
 Value gapToAhead(Car &car, Context &context)
 {
-    return comparesRuns(context) ? runGap(car, qualifierAhead(car), context.session)
-                                 : car.GapToAhead;
+    return isOvalQualifying(context.session) ? runGap(car, qualifierAhead(car), context.session)
+                                             : car.GapToAhead;
 }
 
 Value gapToFirst(Car &car, Context &context)
 {
-    if (!comparesRuns(context))
+    if (!isOvalQualifying(context.session))
         return car.GapToLeader;
     Car *first = firstQualifier();
     return runGap(car, first ? first : leaderOf(DisplayOrder()), context.session, u"---"_qs);
@@ -283,8 +271,8 @@ Value gapToFirst(Car &car, Context &context)
 
 Value gapToUs(Car &car, Context &context)
 {
-    return comparesRuns(context) ? runGap(car, shownCar(TeamCarIndex), context.session)
-                                 : FormatGapToUs(car);
+    return isOvalQualifying(context.session) ? runGap(car, shownCar(TeamCarIndex), context.session)
+                                             : FormatGapToUs(car);
 }
 
 /// By how much a car is slower than the first one or than the one ahead. Ovals count in speeds,
@@ -293,9 +281,9 @@ template <bool thanFirst>
 Value slowerBy(Car &car, Context &context)
 {
     const TSessionInfo &session = context.session;
-    if (!TrackRecord.IsOval || session.RunType == u"R")
+    if (!TrackRecord.IsOval || isRace(session))
         return {};
-    const bool isRun = comparesRuns(context);
+    const bool isRun = isOvalQualifying(context.session);
     Car *other = isRun ? (thanFirst ? firstQualifier() : qualifierAhead(car))
                        : carAtPlace(DisplayOrder(), thanFirst ? 1 : car.Position - 1);
     const auto speedOf = [&](Car *one) {
@@ -309,7 +297,7 @@ Value slowerBy(Car &car, Context &context)
 Value averageLap(Car &car, Context &context)
 {
     const TSessionInfo &session = context.session;
-    const bool lacksRun = comparesRuns(context)
+    const bool lacksRun = isOvalQualifying(context.session)
         && (runSpeed(&car, session) <= 0 || runSpeed(firstQualifier(), session) <= 0);
     return lacksRun ? double(NoLapTime()) : lapTime<&Car::AverageLapTime>(car, context);
 }
@@ -329,18 +317,18 @@ constexpr ScoreboardField Fields[] = {
     {u"ElapsedTime", number<&Car::ElapsedTime>, elapsed},
     {u"Laps", number<&Car::Laps>},
     {u"LapTime", lapTime<&Car::LastLapTime>, timeText},
-    {u"± FLT", lastLapTo<&Car::BestLapTime>, timeText},
+    {u"± FLT", lastLapDelta<&Car::BestLapTime>, timeText},
     {u"PTS", points},
     {u"PTime", number<&Car::PrevBestTime>, timeText},
-    {u"± PT", lastLapTo<&Car::PrevBestTime>, timeText},
+    {u"± PT", lastLapDelta<&Car::PrevBestTime>, timeText},
     {u"Gap2Us", gapToUs},
     {u"Diff", gapToFirst},
     {u"Diff SPD", slowerBy<true>},
     {u"CLASS", text<&Car::ClassName>},
     {u"Status", status},
     {u"PIC", number<&Car::ClassPosition>},
-    {u"STINT", stintSeconds, seconds},
-    {u"LSP", lapsSincePit},
+    {u"STINT", stint, seconds},
+    {u"LSP", stintLaps},
     {u"Pits", number<&Car::PitStops>},
     {u"BestSpeed", number<&Car::BestLapSpeed>, speed},
     {u"LastSpeed", number<&Car::LastLapSpeed>, speed},
@@ -355,7 +343,7 @@ constexpr ScoreboardField Fields[] = {
     {u"Led", number<&Car::LapsLed>},
     {u"LPit", number<&Car::LastPitLap>},
     {u"OutingLaps", outingLaps},
-    {u"MSP", distanceSincePit},
+    {u"MSP", stintDistance},
     {u"ThisPit", pitLaneTime<0>, timeText},
     {u"LastPit", pitLaneTime<1>, timeText},
     {u"MaxL", mostLaps},
@@ -367,7 +355,7 @@ constexpr ScoreboardField Fields[] = {
     {u"Proj.", number<&Car::ProjectedTime>, timeOrSpeed},
     {u"P+", number<&Car::TrackProgressPosition>},
     {u"LLR", number<&Car::LastLapRank>},
-    {u"Imp", placesGained},
+    {u"Imp", improvement},
     {u"CLSDiff", text<&Car::ClassGapToLeaderText>},
     {u"CLSGap", text<&Car::ClassGapAheadText>},
     {u"Chassis", nothing},
@@ -402,6 +390,16 @@ bool hidesZero(const QString &title)
 }
 
 } // namespace
+
+bool hasGained(const TCompetitorInfo &car)
+{
+    return car.Position < car.PreviousPosition && car.ElapsedTime >= 0;
+}
+
+qint32 lapsToLeader(const TCompetitorInfo &car, const TSessionInfo &session)
+{
+    return isRace(session) ? car.LapsBehindLeader : 0;
+}
 
 const ScoreboardField *scoreboardField(const QString &title)
 {
@@ -444,8 +442,10 @@ QString ScoreboardColumn::text(const TCompetitorInfo &car, int place,
         return {};
     if (m_field->format)
         return m_field->format(*number, context);
-    const bool hasGained =
-        m_field->value == position && car.Position < car.PreviousPosition && car.ElapsedTime >= 0;
-    const QString digits = QString::number(qint64(*number));
-    return hasGained ? u'*' + digits : digits;
+    return QString::number(qint64(*number));
+}
+
+QString ScoreboardColumn::markedText(const QString &text, const TCompetitorInfo &car) const
+{
+    return m_field && m_field->value == position && hasGained(car) ? u'*' + text : text;
 }

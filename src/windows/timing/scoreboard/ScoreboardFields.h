@@ -31,6 +31,10 @@ struct ScoreboardField
     QString (*format)(double number, const ScoreboardContext &context) = nullptr;
 };
 
+/// A place, at its last crossing.
+bool hasGained(const TCompetitorInfo &car);
+qint32 lapsToLeader(const TCompetitorInfo &car, const TSessionInfo &session);
+
 /// In any case, also under the names that the results grid has for it. Null for none.
 const ScoreboardField *scoreboardField(const QString &title);
 /// All that the user can choose, sorted.
@@ -42,8 +46,10 @@ class ScoreboardColumn
 public:
     explicit ScoreboardColumn(const QString &title);
 
-    /// `place` is that of the row in the list. A "*" before a place marks a car that has gained.
+    /// `place` is that of the row in the list.
     QString text(const TCompetitorInfo &car, int place, const ScoreboardContext &context) const;
+    /// The same for a file: a "*" before a place marks a car that has gained.
+    QString markedText(const QString &text, const TCompetitorInfo &car) const;
 
 private:
     QString m_title;

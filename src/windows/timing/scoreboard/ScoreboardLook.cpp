@@ -1,16 +1,18 @@
 #include "ScoreboardLook.h"
 
-#include "CarPositions.h"
+#include "CarFigures.h"
 #include "DisplaySettings.h"
 #include "Flags.h"
 #include "NamedColors.h"
 #include "Numbers.h"
 #include "Pictures.h"
 #include "RowColors.h"
+#include "ScoreboardFields.h"
 #include "ScoreboardRows.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "Theme.h"
+#include "Vocabulary.h"
 
 #include <QGuiApplication>
 #include <QPainter>
@@ -34,7 +36,7 @@ bool advances(Car &car, const TSessionInfo &session)
         return false;
     if (round == u"IQ04")
         return place <= 6;
-    return car.BestLapTime > 0 && !isNoTime(car.BestLapTime)
+    return HasTime(car.BestLapTime)
         && ((round == u"IQ01" && car.Position <= 6) || (round == u"IQ02" && place <= 12)
             || (round == u"IQ03" && place <= 6));
 }
@@ -109,12 +111,11 @@ std::shared_ptr<const QPixmap> markPicture(PlaceMark mark, int rowHeight)
 
 void plain(CellView &, Car &, Style &) {}
 
+template <bool showsGain>
 void place(CellView &cell, Car &car, Style &style)
 {
-    const bool hasGained = cell.text.startsWith(u'*');
-    if (hasGained)
-        cell.text.remove(0, 1);
-    cell.look.picture = markPicture(placeMark(car, hasGained, style.session), style.rowHeight);
+    const PlaceMark mark = placeMark(car, showsGain && hasGained(car), style.session);
+    cell.look.picture = markPicture(mark, style.rowHeight);
 }
 
 void tire(CellView &cell, Car &, Style &)
@@ -141,12 +142,12 @@ void overtake(CellView &cell, Car &car, Style &)
         cell.text.prepend(QString::number(car.PushToPassRemaining) + u'/');
 }
 
-void status(CellView &cell, Car &, Style &style)
+void status(CellView &cell, Car &car, Style &style)
 {
-    if (cell.text == u"In Pit")
+    if (hasComeIn(car))
         paint(cell.look, Red, White);
     else
-        cell.look.text = cell.text == u"Active" ? style.textColor : themeColors().faintText;
+        cell.look.text = isActive(car) ? style.textColor : themeColors().faintText;
 }
 
 void name(CellView &cell, Car &, Style &)
@@ -154,10 +155,10 @@ void name(CellView &cell, Car &, Style &)
     cell.look.alignment = Qt::AlignLeft;
 }
 
-void lapsDown(CellView &cell, Car &, Style &)
+void lapsDown(CellView &cell, Car &car, Style &style)
 {
     cell.look.alignment = Qt::AlignLeft;
-    if (!cell.text.isEmpty() && cell.text != u"0")
+    if (lapsToLeader(car, style.session) != 0)
         paint(cell.look, Yellow);
 }
 
@@ -202,12 +203,12 @@ CellLook scoreboardRowLook(const TCompetitorInfo *car, int row, const Scoreboard
 
 PlaceMark placeMark(const TCompetitorInfo &car, bool hasGained, const TSessionInfo &session)
 {
-    if (hasPitStatus(car))
+    if (isInPits(car))
         return {PlaceMark::InPit, Blue};
     const PlaceMark crossed{hasGained ? PlaceMark::Gained : PlaceMark::Crossed,
                             crossingColor(car, hasGained)};
     const double since = session.ElapsedSeconds * unitsPerSecond(session) - double(car.ElapsedTime);
-    if (session.RunType != u"R")
+    if (!isRace(session))
         return car.ElapsedTime >= 0 && since > 0 && since < HoldTime * session.TimeUnitFactor
             ? crossed
             : PlaceMark();
@@ -223,7 +224,7 @@ PlaceMark placeMark(const TCompetitorInfo &car, bool hasGained, const TSessionIn
 CellRule scoreboardCellRule(const QString &title)
 {
     static const QHash<QString, CellRule> rules = {
-        {u"P"_qs, place},       {u"POS"_qs, place},         {u"OR"_qs, place},
+        {u"P"_qs, place<true>}, {u"POS"_qs, place<true>},   {u"OR"_qs, place<false>},
         {u"Tire"_qs, tire},     {u"P2P"_qs, overtake},      {u"OT"_qs, overtake},
         {u"Status"_qs, status}, {u"Name"_qs, name},         {u"Engine"_qs, engine},
         {u"LD"_qs, lapsDown},   {u"LapsDown"_qs, lapsDown}, {u"CLASS"_qs, ofClass},

@@ -104,8 +104,3 @@ const TCompetitorInfo *lastToCross(const ScoreboardRows &rows)
     const auto last = std::ranges::max_element(rows, {}, &TCompetitorInfo::ElapsedTime);
     return last != rows.end() && (*last)->ElapsedTime > 0 ? *last : nullptr;
 }
-
-bool isKnockoutQualifying(const TSessionInfo &session)
-{
-    return session.RunType == u"Q" && session.Series == u"INDY" && !TrackRecord.IsOval;
-}

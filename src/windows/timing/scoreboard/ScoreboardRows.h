@@ -28,6 +28,3 @@ ScoreboardRows sortedRows(ScoreboardRows rows, int topRow, const ScoreboardSort 
                           const ScoreboardContext &context);
 /// The car that crossed the line last; null for none.
 const TCompetitorInfo *lastToCross(const ScoreboardRows &rows);
-
-/// It runs in groups and rounds, and gets two grids side by side.
-bool isKnockoutQualifying(const TSessionInfo &session);

@@ -8,6 +8,7 @@
 #include "TextLiterals.h"
 #include "Theme.h"
 #include "TimeText.h"
+#include "Vocabulary.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -26,7 +27,7 @@ SessionFigure toGo(const TSessionInfo &session)
     constexpr int NoLapsToGo = 90000;
     const QString laps = QString::number(session.LapsToGo);
     const QString time = IntegerPartText(session.LapsToGoText);
-    const bool hasLaps = session.RunType == u"R" && session.LapsToGo < NoLapsToGo;
+    const bool hasLaps = isRace(session) && session.LapsToGo < NoLapsToGo;
     if (hasLaps && time == u"0")
         return {SessionFigure::Plain, u"Laps To Go"_qs, laps};
     if (hasLaps && session.LapsToGo > 0)
@@ -42,7 +43,7 @@ SessionFigure flagTime(SessionFigure::Kind kind, const TSessionInfo &session)
     const QString name = isGreen ? u"Green"_qs : u"Yellow"_qs;
     const double seconds = secondsUnder(name[0], session) - (runningFlag(session) == name[0]);
     const QString time = FormatSeconds(std::max(0.0, seconds), true, 0);
-    if (session.RunType != u"R")
+    if (!isRace(session))
         return {kind, name + u" Time"_qs, time};
     const int laps = isGreen ? session.GreenLaps : session.YellowLaps;
     return {kind, name + u" Laps/Time"_qs, QString::number(laps) + u'/' + time};
@@ -97,7 +98,7 @@ QList<SessionFigure> sessionFigures(const TSessionInfo &session)
         {SessionFigure::Yellow, u"Yellow Periods"_qs, QString::number(session.NumYellows)},
         {SessionFigure::Quiet, u"Time Of Day"_qs, session.TimeOfDayText},
     };
-    if (session.RunType != u"R")
+    if (!isRace(session))
         figures += {SessionFigure::Quiet, u"Total Laps"_qs, QString::number(session.RaceLaps)};
     return figures;
 }

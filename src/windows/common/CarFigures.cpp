@@ -1,0 +1,54 @@
+#include "CarFigures.h"
+
+#include "ShownCars.h"
+#include "ShownTimes.h"
+#include "Vocabulary.h"
+
+#include <cmath>
+
+std::optional<qint64> placesGained(const TCompetitorInfo &car)
+{
+    return car.StartPosition > 0 ? std::optional(car.StartPosition - car.Position) : std::nullopt;
+}
+
+std::optional<qint64> lastLapTo(qint64 reference, const TCompetitorInfo &car)
+{
+    const bool areKnown = HasTime(reference) && HasTime(car.LastLapTime);
+    return areKnown ? std::optional(car.LastLapTime - reference) : std::nullopt;
+}
+
+qint64 lapsSincePit(const TCompetitorInfo &car)
+{
+    return car.Laps - car.LastPitLap;
+}
+
+double distanceSincePit(const TCompetitorInfo &car, const TSessionInfo &session)
+{
+    return inShownUnits(double(lapsSincePit(car)) * session.TrackLength, session);
+}
+
+double stintSeconds(const TCompetitorInfo &car, const TSessionInfo &session)
+{
+    return std::round(session.ElapsedSeconds - car.StintStartTime / unitsPerSecond(session));
+}
+
+const TCompetitorInfo *nextOnTrack(const TCompetitorInfo &car)
+{
+    const TCompetitorInfo *next = carAtPlace(TrackPositionOrder, car.TrackPosition + 1);
+    return next && isActive(*next) ? next : leaderOf(TrackPositionOrder);
+}
+
+bool isOvalQualifying(const TSessionInfo &session)
+{
+    return session.RunType == u"Q" && TrackRecord.IsOval;
+}
+
+bool isKnockoutQualifying(const TSessionInfo &session)
+{
+    return session.RunType == u"Q" && session.Series == u"INDY" && !TrackRecord.IsOval;
+}
+
+double qualifyingSpeed(const TCompetitorInfo &car, const TSessionInfo &session)
+{
+    return resultsSpeed(session.TrackLength * car.QualifyingLaps, car.QualifyingTime, session);
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "CompetitorRecords.h"
+#include "SessionRecords.h"
+
+#include <optional>
+
+/// Figures of a car that the results and the scoreboards have in common. Each writes them in its
+/// own way.
+
+std::optional<qint64> placesGained(const TCompetitorInfo &car); ///< only a race has a grid
+/// By how much the last lap was slower than another one.
+std::optional<qint64> lastLapTo(qint64 reference, const TCompetitorInfo &car);
+
+/// Below 0 while the car is on the lap that its stop belongs to.
+qint64 lapsSincePit(const TCompetitorInfo &car);
+double distanceSincePit(const TCompetitorInfo &car, const TSessionInfo &session); ///< miles or km
+double stintSeconds(const TCompetitorInfo &car, const TSessionInfo &session); ///< whole ones
+
+/// The car behind on the road. Behind the last one comes the first one again.
+const TCompetitorInfo *nextOnTrack(const TCompetitorInfo &car);
+
+/// There whole runs are compared, not single laps.
+bool isOvalQualifying(const TSessionInfo &session);
+/// In groups and rounds, on a road course.
+bool isKnockoutQualifying(const TSessionInfo &session);
+double qualifyingSpeed(const TCompetitorInfo &car, const TSessionInfo &session); ///< of its run
