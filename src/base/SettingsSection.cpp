@@ -53,3 +53,11 @@ bool SettingsSection::keep(const QString &key, QString &value) const
 {
     return exchange(key, value, &SettingsFile::text, &SettingsFile::setText);
 }
+
+bool SettingsSection::keep(const QString &key, Milliseconds &value) const
+{
+    auto count = int(value.count());
+    const bool isOther = keep(key, count);
+    value = Milliseconds(count);
+    return isOther;
+}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Durations.h"
 #include "SettingsFile.h"
 
 /// A section of a settings file on its way out or in. Whoever keeps something there names each key
@@ -20,6 +21,7 @@ public:
     bool keep(const QString &key, double &value) const;
     bool keep(const QString &key, bool &value) const;
     bool keep(const QString &key, QString &value) const;
+    bool keep(const QString &key, Milliseconds &value) const;
 
 private:
     SettingsSection(const SettingsFile &source, SettingsFile *target, const QString &name);

@@ -108,7 +108,8 @@ void BestSplits::findLaps()
     const TLapTimes *bestSections = group ? &group->BestSectionsLap : &SessionOptimalLap;
     const bool isOwn = !m_options.vsSessionOptimal && m_reference;
     m_optimal = isOwn ? &m_reference->OptimalLap : bestSections;
-    m_best = m_reference ? &m_reference->BestLap : m_optimal;
+    static const TLapTimes none;
+    m_best = m_reference ? &m_reference->BestLap : &none;
 }
 
 QString BestSplits::title(const LiveColumn &column)

@@ -104,10 +104,11 @@ bool hasJustCrossed(const TCompetitorInfo &car, const TSessionInfo &session)
 {
     const double now = session.ElapsedSeconds * unitsPerSecond(session);
     const double elapsed = double(car.ElapsedTime);
-    if (HoldTime >= now || HoldTime == 1)
+    const double held = HoldTime * double(timeUnits(1));
+    if (held >= now || HoldTime == 1)
         return false;
     if (HoldTime > 1)
-        return elapsed + HoldTime > now;
+        return elapsed + held > now;
     return elapsed + double(DefaultLap.LapTime) * HoldTime > now
         || elapsed + double(car.LastLapTime) * HoldTime > now;
 }
@@ -183,7 +184,7 @@ ResultsCell stint(const TCompetitorInfo &car, const ResultsContext &context)
     const double units = unitsPerSecond(context.session);
     const double now = context.session.ElapsedSeconds;
     const double seconds = stintSeconds(car, context.session);
-    const double longest = MaxStintTime / 1000.0;
+    const double longest = inSeconds(MaxStintTime);
     const bool isDriving = (now * units - double(car.ElapsedTime)) < 4 * double(car.LastLapTime);
     const Mark mark = !isDriving || seconds <= 0.95 * longest ? Mark::None
         : seconds > longest                                   ? Mark::Alert
@@ -253,7 +254,7 @@ ResultsCell lapTimeRemaining(const TCompetitorInfo &car, const ResultsContext &c
     const qint64 remaining =
         lap + car.ElapsedTime - roundToInt(context.session.ElapsedSeconds * units);
     const double threshold = context.options.ltrThreshold;
-    const double near = threshold < 1 ? car.AverageLapTime * threshold : threshold;
+    const double near = threshold * (threshold < 1 ? car.AverageLapTime : double(timeUnits(1)));
     return {FormatSeconds(double(remaining) / units, true, 0),
             remaining < 0          ? Mark::Alert
                 : remaining < near ? Mark::Warning

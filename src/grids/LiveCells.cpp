@@ -21,8 +21,9 @@ constexpr Color LightBlue = 15130800;
 /// The last lap stays for a moment after the line.
 bool isHeld(const TCompetitorInfo &car, qint64 elapsed)
 {
-    return HoldTime > 0 && HoldTime < double(elapsed)
-        && double(car.ElapsedTime) + HoldTime > double(elapsed) && HasTime(car.LastLapTime);
+    const double held = HoldTime * double(timeUnits(1));
+    return held > 0 && held < double(elapsed) && double(car.ElapsedTime) + held > double(elapsed)
+        && HasTime(car.LastLapTime);
 }
 
 /// Empty without a time.
@@ -130,7 +131,7 @@ LiveCells::Mark LiveCells::projectionMark(const TCompetitorInfo &car) const
 {
     if (m_p1 && HasTime(m_p1->BestLapTime) && HasTime(car.BestLapTime)) {
         const double third = ShownSession().TrackLength * 1609.344 / 3;
-        if (car.ProjectedTime < m_p1->BestLapTime + FastLapMargin
+        if (car.ProjectedTime < m_p1->BestLapTime + timeUnits(FastLapMargin)
             && car.Location.LineDistance > third)
             return Mark::Best;
         if (car.ProjectedTime < m_p1->BestLapTime)

@@ -1,5 +1,6 @@
 #include "CarFigures.h"
 #include "DateTimes.h"
+#include "DisplaySettings.h"
 #include "GapsToUs.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -97,9 +98,9 @@ ResultsCell greenLapsOnTires(const TCompetitorInfo &car, const ResultsContext &)
     const int laps = greenLapsSince(car, car.TireChangeLap, false);
     const bool isKnown = car.TireChangeLap > 0 || car.TireChangeLap == car.LastPitLap;
     return {isKnown ? QString::number(laps) : u"(%1)"_qs.arg(laps),
-            laps >= SessionRecord.PitAlertThreshold         ? Mark::Alert
-                : laps >= SessionRecord.PitWarningThreshold ? Mark::Warning
-                                                            : Mark::None};
+            laps >= PitAlertLaps         ? Mark::Alert
+                : laps >= PitWarningLaps ? Mark::Warning
+                                         : Mark::None};
 }
 
 // Stints

@@ -226,8 +226,8 @@ Mark bestMark(const TCompetitorInfo &car)
 ResultsCell projectedLap(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const double elapsed = context.session.ElapsedSeconds * unitsPerSecond(context.session);
-    const double end = double(car.ElapsedTime) + HoldTime;
-    const bool isHeld = HoldTime > 0 && elapsed > HoldTime && elapsed < end;
+    const double held = HoldTime * double(timeUnits(1));
+    const bool isHeld = held > 0 && elapsed > held && elapsed < double(car.ElapsedTime) + held;
     if (isHeld)
         return car.LastLapTime > 0 ? lapText(car.LastLapTime, context) : QString();
     if (!isActive(car) || !HasTime(car.ProjectedTime))

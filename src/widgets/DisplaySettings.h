@@ -1,28 +1,30 @@
 #pragma once
 
 #include "Colors.h"
+#include "Durations.h"
 
 #include <QString>
 
-/// Program settings that windows read and the session has no use for. The program loads and saves
-/// them under the sections and keys named. Times are in time units.
+/// Program settings that windows read and the session has no use for, with their initial values.
 
 // clang-format off
 #define DISPLAY_SETTINGS(SETTING) \
-    SETTING(Color, TeamCarColor, 42495)      /* [Colors] TeamCar: the first team car */ \
-    SETTING(Color, HighlightColor, 42495)    /* [Colors] Highlight: the other team cars */ \
-    SETTING(Color, FlashColor, 255)          /* [Colors] Flash: a team car that has to pit */ \
-    SETTING(qint32, GrowFont, 0)             /* [Team] GrowFont: points more for the first team car */ \
-    SETTING(bool, BoldFont, false)           /* [Team] BoldFont */ \
-    SETTING(double, HoldTime, 5000)          /* [SessionResults] HoldTime: ms that a crossing stands out */ \
-    SETTING(double, LTRThreshold, 0.1)       /* [SessionResults] LTRThreshold, set by hand */ \
-    SETTING(double, DiffThreshold, 1.05)     /* [SessionResults] DiffThreshold, set by hand */ \
-    SETTING(qint32, RowSpace, -2)            /* [Application] RowSpace: pixels more than the font needs */ \
-    SETTING(qint32, ReportsDigits, 4)        /* [Reports] Digits: decimals of times in reports */ \
-    SETTING(qint32, PitStopsDigits, 4)       /* [PitStops] Digits: decimals of pit-stop times */ \
-    SETTING(qint32, PitStopTime, 15000)      /* [PitStops] Time: what a stop costs in projections */ \
-    SETTING(double, FuelFlowRate, 0)         /* [PitStops] FuelFlowRate */ \
-    SETTING(QString, DatabaseLoadFolder, QString()) /* [Database] LoadPath: offered when loading databases */
+    SETTING(Color, TeamCarColor, 42495)      /* the first team car */ \
+    SETTING(Color, HighlightColor, 42495)    /* the other team cars */ \
+    SETTING(Color, FlashColor, 255)          /* a team car that has to pit */ \
+    SETTING(qint32, GrowFont, 0)             /* points more for the first team car */ \
+    SETTING(bool, BoldFont, false) \
+    SETTING(double, HoldTime, 5000)          /* ms that a crossing stands out; below 1 a part of a lap */ \
+    SETTING(double, LTRThreshold, 0.1)       /* ms before the line that a car stands out; below 1 a part of a lap */ \
+    SETTING(double, DiffThreshold, 1.05) \
+    SETTING(qint32, RowSpace, -2)            /* pixels more than the font needs */ \
+    SETTING(qint32, ReportsDigits, 4)        /* decimals of times in reports */ \
+    SETTING(qint32, PitStopsDigits, 4)       /* decimals of pit-stop times */ \
+    SETTING(Milliseconds, PitStopTime, 15s)  /* what a stop costs in projections */ \
+    SETTING(double, FuelFlowRate, 0)         /* gallons per second */ \
+    SETTING(qint32, PitWarningLaps, 32)      /* laps since the last stop that stand out */ \
+    SETTING(qint32, PitAlertLaps, 34) \
+    SETTING(QString, DatabaseLoadFolder, QString()) /* offered when loading databases */
 // clang-format on
 
 #define DECLARE_SETTING(Type, name, initial) extern Type name;

@@ -1,5 +1,8 @@
 #include "Archive.h"
+#include "CellMarks.h"
+#include "LapStatistics.h"
 #include "ProgramTest.h"
+#include "RunningOrderCells.h"
 #include "StringGrid.h"
 
 #include <QLayout>
@@ -28,7 +31,7 @@ TEST_F(ProgramSettingsTest, settingsSurviveWithWhatUsersAddByHand)
     EXPECT_EQ(LTRThreshold, 0.25);
     EXPECT_EQ(RowsToShade, 1);
     EXPECT_EQ(TankCapacity, 18.5);
-    EXPECT_EQ(MaxLapTime, 120000);
+    EXPECT_EQ(MaxLapTime, 2min);
 
     TfrmMain &window = program().window;
     window.menu.mnuMetric.click();
@@ -48,8 +51,45 @@ TEST_F(ProgramSettingsTest, settingsSurviveWithWhatUsersAddByHand)
     EXPECT_EQ(TankCapacity, 90);
     EXPECT_EQ(LTRThreshold, 0.25);
     EXPECT_EQ(DiffThreshold, 1.5);
-    EXPECT_EQ(MaxTrackTime, 200000);
+    EXPECT_EQ(MaxTrackTime, 200s);
     EXPECT_EQ(SettingsFile(file).text(u"Mine"_qs, u"Key"_qs), u"kept"_qs);
+}
+
+TEST_F(ProgramSettingsTest, durationsAreTheSameWithEveryFeed)
+{
+    // TowThreshold and MaxLapTime as former versions wrote them unasked
+    writeText(DataFolder + u"velorin.ini"_qs,
+              "[PitStops]\nTime=45000\nMinimumRequiredTime=60000\n"
+              "[SessionResults]\nTowThreshold=70000\nMaxLapTime=1200000\n");
+    program().settings.InitForm();
+    const struct
+    {
+        const char *setting;
+        qint64 milliseconds;
+        bool (*isExceeded)(qint64 time);
+    } cases[] = {
+        {"pit stop time", 45'000, [](qint64 time) { return time > postPitTime(); }},
+        {"required pit stop", 60'000,
+         [](qint64 time) {
+             CellLook look;
+             markShortStop(look, time - 1);
+             return look.background == CellLook::Unset;
+         }},
+        {"tow threshold", 7'000,
+         [](qint64 time) {
+             TLapTimes lap;
+             lap.LapTime = timeUnits(90'000);
+             lap.MinGapOnStraights = qint32(time);
+             return IsValidLap(lap);
+         }},
+        {"slow laps", 120'000, [](qint64 time) { return time > SlowLapTime({}); }},
+    };
+    for (const int factor : {1, 10})
+        for (const auto &[setting, milliseconds, isExceeded] : cases) {
+            SessionRecord.TimeUnitFactor = factor;
+            EXPECT_FALSE(isExceeded(milliseconds * factor)) << setting << factor;
+            EXPECT_TRUE(isExceeded(milliseconds * factor + 1)) << setting << factor;
+        }
 }
 
 TEST_F(ProgramSettingsTest, anArchiveBringsSettingsAndNothingElse)

@@ -181,6 +181,7 @@ TEST_F(TimeGearLaps, showsTheGapsAsTold)
         {"BC614E|FFFF|BC614E|0", u"1234.570", u"1234.568"},
         {"0|FFFE|0|2", u"65534 L", u"2 L"},
     };
+    TimeDecimals = 3;
     int key = 1;
     for (const auto &c : cases) {
         take({.key = ++key, .gaps = c.gaps});
@@ -217,7 +218,7 @@ TEST_F(TimeGearLaps, keepsWhatOthersKnowOfTheCarsStatus)
 
 TEST_F(TimeGearLaps, countsALongLapAsAStopWhereNoLineTellsOfIt)
 {
-    MaxTrackTime = 1'800'000;
+    MaxTrackTime = 3min;
     take({.time = 2'000'000});
     take({.time = 2'000'000});
     EXPECT_EQ(car().PitStops, 1);

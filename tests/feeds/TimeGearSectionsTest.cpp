@@ -191,7 +191,7 @@ TEST_F(TimeGearSections, ofThePitLaneAreStops)
 {
     SessionRecord.StartTimeOfDay = Start;
     SessionRecord.TrackLength = 2;
-    MinimumPitStopTime = 30 * Second;
+    MinimumPitStopTime = 30s;
     setClock(500);
     struct
     {

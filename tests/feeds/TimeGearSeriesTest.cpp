@@ -172,6 +172,7 @@ TEST_F(TimeGearSeries, gapsTakeTheDecimalsThatAreShown)
         qualifying({{23, leader}, {24, ahead}});
         return QString(car().GapToLeader + u' ' + car().GapToAhead);
     };
+    TimeDecimals = 3;
     EXPECT_EQ(gaps("1.2346", "0.1234"), u"1.235 0.123");
     EXPECT_EQ(gaps("--.---", "0.1234"), u"--.--- 0.1234");
     EXPECT_EQ(gaps("1 lap", "0.1234"), u"1 lap 0.1234");

@@ -126,5 +126,6 @@ TEST_F(BestSplitsTest, nameNobodyBeforeThereIsATime)
     const SplitsOptions options;
     const BestSplits splits(options, {});
     EXPECT_EQ(splits.column(LiveColumn::of(u"Name"_qs))[BestSplits::Best].text, u"BEST LAP"_qs);
+    EXPECT_EQ(splits.column(LiveColumn::of(u"S1"_qs))[BestSplits::Best].text, u""_qs);
     EXPECT_EQ(splits.column(LiveColumn::of(u"Nr"_qs))[BestSplits::Optimal].text, u""_qs);
 }

@@ -22,8 +22,8 @@ protected:
         SetClassColor(u"GT"_qs, ClassColor);
         TrackRecord.Sections.append().Name = u"S1"_qs;
         SessionRecord.ElapsedSeconds = 1000;
-        SessionRecord.PitWarningThreshold = 12;
-        SessionRecord.PitAlertThreshold = 14;
+        PitWarningLaps = 12;
+        PitAlertLaps = 14;
         PositionsGainedList = {-3, 0, 1, 2, 4};
     }
     ~GridColors() override

@@ -158,9 +158,9 @@ TEST_F(ResultsWriters, tellWhenTheCarIsBackAndHowLongItsDriverDrives)
         {u"STINT", [](Car &) { SessionRecord.ElapsedSeconds = 3912; }, u"1:05:12"},
         {u"STINT", [](Car &car) { car.StintStartTime = 900'000; }, u"1:40"},
         {u"STINT", [](Car &car) { car.ElapsedTime = 0; }, u""},
-        {u"STINT", [](Car &) { MaxStintTime = 1'010'000; }, u"16:40", Mark::Warning},
-        {u"STINT", [](Car &) { MaxStintTime = 990'000; }, u"16:40", Mark::Alert},
-        {u"STINT", [](Car &car) { MaxStintTime = 990'000, car.ElapsedTime = 600'000; }, u"16:40"},
+        {u"STINT", [](Car &) { MaxStintTime = 1010s; }, u"16:40", Mark::Warning},
+        {u"STINT", [](Car &) { MaxStintTime = 990s; }, u"16:40", Mark::Alert},
+        {u"STINT", [](Car &car) { MaxStintTime = 990s, car.ElapsedTime = 600'000; }, u"16:40"},
     };
     check(cases);
 }
@@ -329,8 +329,8 @@ TEST_F(ResultsWriters, countGreenLapsByTheLeaderOrByTheCarItself)
         car.LapList[lap].LeaderLap = lap;
     EXPECT_EQ(textOf(u"GLSP"_qs, car), u"5"_qs);
     car.TireChangeLap = 5;
-    SessionRecord.PitWarningThreshold = 5;
-    SessionRecord.PitAlertThreshold = 6;
+    PitWarningLaps = 5;
+    PitAlertLaps = 6;
     const ResultsCell onTires = cell(u"LST"_qs, car);
     EXPECT_EQ(onTires.text, u"5"_qs);
     EXPECT_EQ(onTires.mark, Mark::Warning);

@@ -18,7 +18,7 @@ protected:
     {
         ResetModel();
         SessionRecord.TimeUnitFactor = 1;
-        TowThreshold = 2000;
+        TowThreshold = 2s;
         for (const char *line : {"SF", "T1", "SP"})
             TrackRecord.TimeLines.append().Name = line;
         TrackRecord.ControlLine = u"SF"_qs;
@@ -83,11 +83,20 @@ TEST_F(LapStatistics, averageFollowsCorrections)
     LapChanged(1);
     Ensure(Derived::LapAverages);
     EXPECT_EQ(car.AverageLapTime, 95001);
+}
 
-    car.LapList[2].TrackStatus = u"Y"_qs;
-    EXPECT_EQ(AverageLapTime(car.LapList, 0, u"y"_qs), 90001);
-    EXPECT_EQ(AverageLapTime(car.LapList, 90001), 0);
-    EXPECT_EQ(AverageLapTime({}), 0);
+TEST_F(LapStatistics, averageLeavesOutWhatIsSlowForTheClass)
+{
+    for (const int factor : {1, 10}) {
+        CompetitorList.clear();
+        SessionRecord.TimeUnitFactor = factor;
+        TCompetitorInfo &car = addCar(u"7"_qs);
+        for (const qint32 seconds : {150, 160, 224, 225})
+            addLap(car, {seconds * 1000 * factor});
+        LapChanged(4);
+        Ensure(Derived::LapAverages);
+        EXPECT_EQ(car.AverageLapTime, 178'000 * factor);
+    }
 }
 
 TEST_F(LapStatistics, bestValidLapIsNeitherTowedNorStruck)

@@ -6,7 +6,8 @@
 
 inline QString RelayAddress = QStringLiteral("0.0.0.0"); ///< that the relay listens on
 inline QString RelayPort = QStringLiteral("9000");
-inline QString SessionServerAddress; ///< of the copy that Get Session asks
-inline QString SessionServerPort;
+/// Of the copy that Get Session asks.
+inline QString SessionServerAddress = QStringLiteral("192.168.1.20");
+inline QString SessionServerPort = QStringLiteral("50005");
 inline QString PlaybackFolder; ///< of the log that was played last
 inline double PlaybackSpeed = 1;

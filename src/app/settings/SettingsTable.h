@@ -1,15 +1,15 @@
 #pragma once
 
-#include <QStringView>
+#include "Durations.h"
 
-#include <span>
+#include <QString>
+
 #include <variant>
 
-class QString;
 class SettingsFile;
 
-/// One value of the program settings: where it stands in the file, what a missing key means and
-/// where it lives while the program runs. Loading, saving and layout templates walk the table.
+/// One value of the program settings: where it stands in the file and where it lives while the
+/// program runs. Loading, saving and layout templates walk the table.
 struct ProgramSetting
 {
     enum Use {
@@ -17,19 +17,28 @@ struct ProgramSetting
         Program = 1, ///< written into the program settings
         Template = 2, ///< written into layout templates
         Layout = 4, ///< read from a template too; what isn't concerns the whole program
+        Kept = 8 ///< a missing key leaves the value as it is; any other gets its initial one
     };
-    /// A missing key leaves the value as it is.
-    struct Kept
+    template <class Type>
+    struct Variable
     {
+        Type *value;
+        Type initial; ///< what it held when the table was made
     };
+
+    template <class Type>
+    ProgramSetting(QStringView section, QStringView key, Type &value, int use = Program)
+        : section(section), key(key), variable(Variable<Type>{&value, value}), use(use)
+    {
+    }
 
     QStringView section;
     QStringView key;
-    std::variant<qint32 *, double *, bool *, QString *> value;
-    std::variant<Kept, int, double, QStringView> missing;
-    int use = Program;
+    std::variant<Variable<qint32>, Variable<double>, Variable<bool>, Variable<QString>,
+                 Variable<Milliseconds>>
+        variable;
+    int use;
 };
-std::span<const ProgramSetting> programSettings();
 
 /// All of them.
 void loadProgramSettings(const SettingsFile &settings);

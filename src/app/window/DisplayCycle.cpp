@@ -61,8 +61,8 @@ QString sessionCaption(const FeedMarks &feed)
     if (feed.isReplay)
         caption.prepend(u"[Replay] "_qs);
     if (TowFilter)
-        caption += u" Tow Filter Enabled (%1s )"_qs.arg(
-            QString::number(double(TowThreshold) / unitsPerSecond(session), 'f', 2));
+        caption +=
+            u" Tow Filter Enabled (%1s )"_qs.arg(QString::number(inSeconds(TowThreshold), 'f', 2));
     return caption;
 }
 

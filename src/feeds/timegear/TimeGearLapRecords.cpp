@@ -137,7 +137,7 @@ void takeBestLaps(TCompetitorInfo &car, const TLapTimes &lap)
     if (car.LapList.has(car.BestLapNumber))
         car.BestLap = car.LapList[car.BestLapNumber];
     PositionsChanged |= car.BestLapNumber == car.Laps;
-    const bool isValid = car.LapMinGapOnStraights > TowThreshold
+    const bool isValid = car.LapMinGapOnStraights > timeUnits(TowThreshold)
         && lap.LapTime > TrackRecord.MinimumLapTime && lap.LapTime >= car.BestLapTime;
     if (!isValid || (car.BestValidLapTime != 0 && car.BestValidLapTime <= lap.LapTime))
         return;

@@ -221,7 +221,7 @@ void takePitStops(TCompetitorInfo &car, TimeGearLap &lap)
     if (lap.pitStops != 0) {
         car.PitStops = lap.pitStops;
     } else {
-        countLongStop(car, car.Laps, car.LastLapTime, MaxTrackTime);
+        countLongStop(car, car.Laps, car.LastLapTime, timeUnits(MaxTrackTime));
         if (car.Laps > 0 && car.LastPitLap == car.Laps)
             lap.lapStatus = u"P";
     }

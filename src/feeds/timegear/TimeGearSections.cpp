@@ -166,7 +166,7 @@ void refuel(TCompetitorInfo &car, const ToldSection &told)
 {
     if (!car.LapList.has(car.Laps) || !car.LapList.has(told.lap))
         return;
-    if (told.time < MinimumPitStopTime) {
+    if (told.time < timeUnits(MinimumPitStopTime)) {
         if (car.LapList[told.lap].FuelUsed == 0 && told.lap > 0)
             bookFuel(car, told.lap, car.LapList[told.lap].TrackStatus, u"$S");
     } else if (PitInLineIndex >= 0 && !isFlag(flagAtPitIn(car, told.lap), u"R")) {

@@ -9,6 +9,7 @@
 #include "Registry.h"
 #include "StartUp.h"
 #include "TextTools.h"
+#include "Vocabulary.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -120,7 +121,8 @@ void loadCarSettings(TCompetitorInfo &car)
 {
     loadColors(car);
     loadFuelFigures(car);
-    car.PrevBestTime = dataFile(u"PracticeTimes.ini"_qs).integer(car.Number, u"PracticeTime"_qs);
+    car.PrevBestTime =
+        timeUnits(dataFile(u"PracticeTimes.ini"_qs).integer(car.Number, u"PracticeTime"_qs));
     loadPoints(car);
     loadNumberPicture(car); // comes last: while a message is shown the car may go
 }

@@ -5,6 +5,7 @@
 #include "Registry.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
+#include "Vocabulary.h"
 
 namespace {
 
@@ -26,8 +27,8 @@ void readClassSettings(TClassLeader &entry, const QString &name)
 {
     const SettingsFile &file = dataFile(u"ClassColors.ini"_qs);
     entry.Color = file.integer(u"ClassColors"_qs, name, builtInColor(name));
-    entry.MinimumDriveTime = file.integer(u"MinimumDriveTimes"_qs, name);
-    entry.MaximumDriveTime = file.integer(u"MaximumDriveTimes"_qs, name);
+    entry.MinimumDriveTime = qint32(timeUnits(file.integer(u"MinimumDriveTimes"_qs, name)));
+    entry.MaximumDriveTime = qint32(timeUnits(file.integer(u"MaximumDriveTimes"_qs, name)));
 }
 
 } // namespace

@@ -34,8 +34,9 @@ void compute(Derived what)
             CalcStintStatistics(car);
         return;
     case Derived::LapAverages:
+        Ensure(Derived::ClassPositions); // also finds the best laps of the classes
         for (TCompetitorInfo &car : CompetitorList)
-            car.AverageLapTime = AverageLapTime(car.LapList);
+            car.AverageLapTime = AverageLapTime(car.LapList, SlowLapTime(car));
         return;
     case Derived::Count:
         break;

@@ -102,8 +102,8 @@ inline constexpr int Limits::Elements<TValuePair> = 0;
     FIELD(qint32, LastChartedRow)                /* last crossing row that the line chart has taken */ \
     RESERVED(Bytes<8>) \
     RESERVED(Bytes<4>) \
-    FIELD(qint32, PitWarningThreshold)           /* [PitStops] WarningTheshold */ \
-    FIELD(qint32, PitAlertThreshold)             /* [PitStops] AlertTheshold */ \
+    RESERVED(Bytes<4>) \
+    RESERVED(Bytes<4>) \
     FIELD(qint32, LastRunningCar)                /* competitor index of the last running car; -1 = none */ \
     FIELD(qint32, FirstFinisher)                 /* competitor index of the first car that finished; -1 = none */ \
     RESERVED(Bytes<8>)

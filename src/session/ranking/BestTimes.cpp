@@ -62,7 +62,7 @@ void takeSectionBests(const TLapTimes &lap, SectionBests &bests)
     const TSectionTimes *shortest = ShortestSectionTimes.begin();
     for (int index = 0; index < count; ++index, ++section, ++shortest) {
         const TSectionTimes *&best = bests[size_t(index)];
-        const bool isTowed = TowFilter && section->GapOnTrack <= std::max(0, TowThreshold);
+        const bool isTowed = TowFilter && section->GapOnTrack <= timeUnits(TowThreshold);
         if (HasTime(section->SectionTime) && section->SectionTime >= shortest->SectionTime
             && (!best || section->SectionTime < best->SectionTime) && !isTowed)
             best = section;
@@ -144,7 +144,7 @@ bool IsValidLap(const TLapTimes &lap)
 {
     static const PooledText towed(u"TOWLAP"_qs);
     return HasTime(lap.LapTime) && !IsStruck(lap) && lap.LapStatus != towed
-        && lap.MinGapOnStraights > TowThreshold;
+        && lap.MinGapOnStraights > timeUnits(TowThreshold);
 }
 
 bool isTowLine(const QString &line)

@@ -7,18 +7,20 @@
 
 #include <cmath>
 
-qint32 AverageLapTime(const TLapTimesArray &Laps, qint32 Limit, const QString &TrackStatusFilter,
-                      const QString &LapStatusFilter)
+qint64 SlowLapTime(const TCompetitorInfo &Car)
 {
-    const auto passes = [](const QString &status, const QString &filter) {
-        return filter.isEmpty() || status.compare(filter, Qt::CaseInsensitive) == 0;
-    };
-    const qint32 limit = Limit == 0 ? MaxLapTime : Limit;
+    qint64 best = ClassList.has(Car.ClassIndex) ? ClassList[Car.ClassIndex].BestLapTime : 0;
+    if (best == 0 && HasTime(Car.BestLapTime))
+        best = Car.BestLapTime;
+    return std::max(timeUnits(MaxLapTime), best + best / 2);
+}
+
+qint32 AverageLapTime(const TLapTimesArray &Laps, qint64 Limit)
+{
     qint64 sum = 0;
     int count = 0;
     for (const TLapTimes &lap : Laps) {
-        if (lap.LapTime < 1 || lap.LapTime >= limit || !passes(lap.TrackStatus, TrackStatusFilter)
-            || !passes(lap.LapStatus, LapStatusFilter))
+        if (lap.LapTime < 1 || lap.LapTime >= Limit)
             continue;
         sum += lap.LapTime;
         ++count;

@@ -4,10 +4,12 @@
 
 /// Bests, averages and comparisons over laps.
 
-/// The mean of the lap times below the limit (0 = MaxLapTime); an empty filter takes any lap. The
-/// AverageLapTime of the cars comes from Derived::LapAverages, which LapChanged marks.
-qint32 AverageLapTime(const TLapTimesArray &Laps, qint32 Limit = 0,
-                      const QString &TrackStatusFilter = {}, const QString &LapStatusFilter = {});
+/// Laps from this time on are slow ones, which no average counts: MaxLapTime, but never less than
+/// half as long again as the best lap of the car's class.
+qint64 SlowLapTime(const TCompetitorInfo &Car);
+/// The mean of the lap times below the limit. The AverageLapTime of the cars comes from
+/// Derived::LapAverages, which LapChanged marks.
+qint32 AverageLapTime(const TLapTimesArray &Laps, qint64 Limit);
 void SortLapTimes(TLapTimesArray &Laps);
 /// Brings the car's SortedLaps up to date. No record does it, since a long race has too many laps
 /// to sort them at each: whoever reads them asks first.

@@ -9,7 +9,7 @@ namespace {
 bool isCleanLap(const TLapTimes &lap)
 {
     return HasTime(lap.LapTime) && lap.LapStatus == u"T" && lap.TrackStatus == u"G"
-        && lap.GapOnTrack > TowThreshold;
+        && lap.GapOnTrack > timeUnits(TowThreshold);
 }
 
 /// What the qualifying order ranks a car by.

@@ -22,7 +22,7 @@ const TSectionTimes *candidate(const TCompetitorInfo &car, int lap, int index)
     if (!section || lap < 1 || lap > std::max(car.Laps, car.CurrentLap)
         || !HasTime(section->SectionTime) || IsStruck(car.LapList[lap])
         || (IgnoreInLapSectionTimes && car.LapList[lap].LapStatus != u"T")
-        || (TowFilter && section->GapOnTrack <= TowThreshold)
+        || (TowFilter && section->GapOnTrack <= timeUnits(TowThreshold))
         || !(section->TrackStatus.isEmpty() || isFlag(section->TrackStatus, u"CGKWY")))
         return nullptr;
     return section;

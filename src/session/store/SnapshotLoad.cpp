@@ -116,8 +116,6 @@ bool SnapshotLoad::read()
     // These are the user's own, not the sender's.
     parts.session.MetricUnits = SessionRecord.MetricUnits;
     parts.session.CombineQualifying = SessionRecord.CombineQualifying;
-    parts.session.PitWarningThreshold = SessionRecord.PitWarningThreshold;
-    parts.session.PitAlertThreshold = SessionRecord.PitAlertThreshold;
     m_outcome = {true};
     m_isRebuilding = true;
     ++rebuilding;

@@ -144,7 +144,7 @@ void leavePitLane(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap,
 
     double &fuelUsed = car.LapList[lap].FuelUsed;
     if (car.Laps < car.LapList.size() && !isFlag(section.TrackStatus, u"R")
-        && section.SectionTime > MinimumPitStopTime && fuelUsed > 0)
+        && section.SectionTime > timeUnits(MinimumPitStopTime) && fuelUsed > 0)
         fuelUsed = 0; // the stop counts as a refuelling
     car.LastPitLap = std::max<qint64>(car.LastPitLap, lap);
 }

@@ -17,7 +17,7 @@ std::optional<double> FuelLeft(const TCompetitorInfo &Car);
 qint32 NextPitLap(const TCompetitorInfo &Car); ///< the last that its fuel lasts for, or 0
 
 /// The newest stop that took this long and filled the tank, or null.
-const TSectionTimes *LastRefuelling(const TCompetitorInfo &Car, qint32 MinimumTime = 0);
+const TSectionTimes *LastRefuelling(const TCompetitorInfo &Car, qint64 MinimumTime = 0);
 /// Works the fuel used out anew from that lap on, as if the car had not been refuelled since.
 void BookFuelFrom(TCompetitorInfo &Car, int Lap);
 /// The car takes its figures from "FuelEconomy.ini"; its planned stops and its stint follow.

@@ -121,7 +121,7 @@ void getFuelEconomy(TCompetitorInfo &Car)
     BookFuelFrom(Car, int(Car.LastPitLap) + 1);
 }
 
-const TSectionTimes *LastRefuelling(const TCompetitorInfo &Car, qint32 MinimumTime)
+const TSectionTimes *LastRefuelling(const TCompetitorInfo &Car, qint64 MinimumTime)
 {
     for (int index = Car.PitStopList.size() - 1; index >= 0; --index) {
         const TSectionTimes &stop = Car.PitStopList[index];
@@ -135,7 +135,7 @@ const TSectionTimes *LastRefuelling(const TCompetitorInfo &Car, qint32 MinimumTi
 void ApplyMinimumPitStopTime()
 {
     for (TCompetitorInfo &car : CompetitorList) {
-        const TSectionTimes *stop = LastRefuelling(car, MinimumPitStopTime);
+        const TSectionTimes *stop = LastRefuelling(car, timeUnits(MinimumPitStopTime));
         if (!car.PitStopList.isEmpty())
             BookFuelFrom(car, stop ? stop->Lap + 1 : 1);
     }

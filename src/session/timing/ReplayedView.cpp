@@ -129,6 +129,7 @@ void countLaps(TCompetitorInfo &car)
         return than == 0 || laps[lap].LapTime < laps[than].LapTime;
     };
     int best = 0, second = 0, valid = 0;
+    const qint64 slow = SlowLapTime(car);
     qint64 sum = 0, timed = 0;
     car.LapsLed = car.LastPitLap = car.PitStops = car.Passes = 0;
     car.HighestPosition = car.LowestPosition = 0;
@@ -147,8 +148,8 @@ void countLaps(TCompetitorInfo &car)
         }
         if (!HasTime(lap.LapTime) || IsStruck(lap))
             continue;
-        sum += lap.LapTime < MaxLapTime ? lap.LapTime : 0;
-        timed += lap.LapTime < MaxLapTime;
+        sum += lap.LapTime < slow ? lap.LapTime : 0;
+        timed += lap.LapTime < slow;
         UpdateDriversBest(car, number);
         if (isFaster(number, best))
             second = std::exchange(best, number);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Durations.h"
 #include "Model.h"
 
 /// What cars, runs and times are asked everywhere: ask here, and never compare the texts and
@@ -48,6 +49,10 @@ inline double unitsPerSecond(const TSessionInfo &session = SessionRecord)
 inline qint64 timeUnits(qint64 milliseconds)
 {
     return milliseconds * std::max(1, SessionRecord.TimeUnitFactor);
+}
+inline qint64 timeUnits(Milliseconds duration)
+{
+    return timeUnits(qint64(duration.count()));
 }
 
 /// What stands for a time that there is not: the feeds tell it, and so do records and settings.

@@ -130,7 +130,7 @@ QString TF4::title() const
     if (!TowFilter)
         return mnuShowByDrivers.isChecked() ? u"F4 - Driver Best Lap Analysis"_qs
                                             : u"F4 - Best Lap Analysis"_qs;
-    const QString gap = fixedText(TowThreshold / unitsPerSecond(), 7, 2);
+    const QString gap = fixedText(inSeconds(TowThreshold), 7, 2);
     return u"F4 - Best Non-Tow Lap Analysis"_qs
         + (hasSessionStamp() ? u" (%1 )"_qs.arg(gap) : QString());
 }

@@ -1,6 +1,7 @@
 #include "LapTimes.h"
 
 #include "AnalysisTable.h"
+#include "Derived.h"
 #include "Dialogs.h"
 #include "GridOutput.h"
 #include "LapInvalidation.h"
@@ -16,9 +17,16 @@
 
 namespace {
 
+/// The user's limit. On a track where no lap would be left, half as long again as the best one.
+qint64 longestShownLap()
+{
+    const qint64 limit = timeUnits(MaxLapTime), optimal = SessionOptimalLap.LapTime;
+    return HasTime(optimal) && limit < optimal ? optimal + optimal / 2 : limit;
+}
+
 QString maxLapTimeText()
 {
-    return fixedText(MaxLapTime / unitsPerSecond(), 12, SessionRecord.Decimals);
+    return fixedText(double(longestShownLap()) / unitsPerSecond(), 12, SessionRecord.Decimals);
 }
 
 QString percentText(double share)
@@ -150,8 +158,10 @@ void TF3::askForSlowLaps()
         const QString answer =
             dialogs().inputBox(u"Exclude Slow Laps - set maximum laptime to include"_qs,
                                u"Enter maximum laptime to include"_qs, maxLapTimeText());
-        if (double seconds = 0; userNumber(answer.trimmed(), seconds))
-            MaxLapTime = roundToInt32(seconds * unitsPerSecond());
+        if (double seconds = 0; userNumber(answer.trimmed(), seconds)) {
+            MaxLapTime = durationOf(seconds);
+            MarkChanged(Derived::LapAverages);
+        }
     }
     mnuExcludeSlowLaps.setCaption(u"Exclude Slow Laps (>%1 s)"_qs.arg(maxLapTimeText()));
 }
@@ -204,8 +214,8 @@ LapTimesOptions TF3::options()
                       .slotLength = layout == ByTimeSlot ? timeSlotLength() : 0,
                       .section = isSection ? GetSectionIndex(m_selectedSection) : -1,
                       .towFilter = mnuTowFilter.isChecked(),
-                      .towThreshold = TowThreshold,
-                      .maxLapTime = MaxLapTime,
+                      .towThreshold = timeUnits(TowThreshold),
+                      .maxLapTime = longestShownLap(),
                       .excludesSlowLaps = mnuExcludeSlowLaps.isChecked(),
                       .shortStintLimit = mnuExcludeShortStint.isChecked() ? ShortStintLimit : 0,
                       .stintAverages = mnuStintAverages.isChecked()},
@@ -250,7 +260,6 @@ void TF3::forget()
 void TF3::fillGrid()
 {
     updateItems();
-    raiseMaxLapTime();
     if (LapsToAverage > 0)
         LapsToAverageCount = lapsOfShare(LapsToAverage);
     mnuLapsToAverage.setCaption(u"# Laps To Average (%1Laps%2)"_qs.arg(

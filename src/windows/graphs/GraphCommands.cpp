@@ -100,14 +100,13 @@ void TfrmGraphAnalysis::askFor(const MenuItem &option)
 /// False for an answer that is no number.
 bool TfrmGraphAnalysis::askAverageLap()
 {
-    const double units = unitsPerSecond();
     const std::optional<QString> answer =
         askText(u"Set Average Laptime"_qs, u"Average Laptime to use. Enter 0 to reset."_qs,
-                fixedText(UserAverageLap / units, 15, SessionRecord.Decimals));
+                fixedText(inSeconds(UserAverageLap), 15, SessionRecord.Decimals));
     double seconds = 0;
     if (!answer || !userNumber(*answer, seconds))
         return !answer;
-    UserAverageLap = std::max(0, roundToInt32(seconds * units));
+    UserAverageLap = std::max(0ms, durationOf(seconds));
     return true;
 }
 

@@ -351,7 +351,7 @@ TEST_F(Rankings, withTheTowFilterALapIsStruckAsTowed)
 {
     drive(u"7"_qs, {40'000, 60'000, 1000});
     TCompetitorInfo &car = drive(u"7"_qs, {41'000, 60'000, 1000});
-    car.LapList[1].MinGapOnStraights = car.LapList[2].MinGapOnStraights = TowThreshold + 1;
+    car.LapList[1].MinGapOnStraights = car.LapList[2].MinGapOnStraights = 7001;
     car.BestValidLapNumber = 1;
     TowFilter = true;
     TF4 &laps = open<TF4>();

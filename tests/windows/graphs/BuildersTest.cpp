@@ -100,8 +100,9 @@ TEST_F(Builders, LapTimes)
     chart.look.left.max = 88.5;
     EXPECT_EQ(line(), u"2:87.4"_qs) << "a lap out of range counts as one of the last two";
     options.includeOutOfRange = options.excludeTow = true;
-    seven.LapList[2].GapOnTrack = TowThreshold;
-    seven.LapList[4].GapOnTrack = TowThreshold + 1;
+    EXPECT_EQ(line(), u"2:87.4 4:89"_qs) << "nobody has told a gap";
+    seven.LapList[2].GapOnTrack = 7000;
+    seven.LapList[4].GapOnTrack = 7001;
     EXPECT_EQ(line(), u"4:89"_qs);
 
     seven.Laps = 2; // as in a replayed past
@@ -255,7 +256,7 @@ TEST_F(Builders, TheAverageCarLosesWhatTheLeadersLoseUnderCaution)
     car(u"7"_qs, u"125Y 126Y 201Y 100 100"_qs);
     car(u"12"_qs, u"260"_qs); // ends when the leader has two laps
     options = {.kind = Gap};
-    options.UserAverageLap = 100'000;
+    options.UserAverageLap = 100s;
     EXPECT_EQ(line(), u"1:25 2:51 3:152 4:152 5:152"_qs);
     options.cautionOffset = true;
     EXPECT_EQ(line(), u"1:25 2:25 3:25 4:25 5:25"_qs);

@@ -123,7 +123,7 @@ TEST_F(RunningOrderTest, GapsAreMarkedWhenCloseOrUnderYellowWhenFar)
         for (int i = 0; i < 3; ++i)
             order[i + 1].Gap = gaps[i];
         EXPECT_EQ(
-            texts(orderTexts(order, {}, {.gapThreshold = 1000, .cautionGapThreshold = 5000}), Gap),
+            texts(orderTexts(order, {}, {.gapThreshold = 1s, .cautionGapThreshold = 5s}), Gap),
             expected);
     }
 }
@@ -141,14 +141,14 @@ TEST_F(RunningOrderTest, TwoMarksEncloseThePlaceWhereOurCarWouldRejoin)
     ours.LapList.append().FuelUsed = 10;
     const struct
     {
-        qint32 stop;
+        Milliseconds stop;
         double flow;
         QString toUs, behind;
     } cases[] = {
-        {15'000, 0, u"-20|-10|-.---|+10|--20|Pit"_qs, u"40|50|-.---|+10|--20|Pit"_qs},
-        {5'000, 0, u"-20|-10|+-.---|--10|20|Pit"_qs, u"40|50|+-.---|--10|20|Pit"_qs},
-        {30'000, 0, u"---20|-10|-.---|10|20|+Pit"_qs, u"--40|50|-.---|10|20|+Pit"_qs},
-        {25'000, 0.5, u"+-20|---10|-.---|10|20|Pit"_qs, u"+40|--50|-.---|10|20|Pit"_qs},
+        {15s, 0, u"-20|-10|-.---|+10|--20|Pit"_qs, u"40|50|-.---|+10|--20|Pit"_qs},
+        {5s, 0, u"-20|-10|+-.---|--10|20|Pit"_qs, u"40|50|+-.---|--10|20|Pit"_qs},
+        {30s, 0, u"---20|-10|-.---|10|20|+Pit"_qs, u"--40|50|-.---|10|20|+Pit"_qs},
+        {25s, 0.5, u"+-20|---10|-.---|10|20|Pit"_qs, u"+40|--50|-.---|10|20|Pit"_qs},
     };
     for (const auto &[stop, flow, toUs, behind] : cases) {
         PitStopTime = stop;
@@ -364,7 +364,7 @@ TEST_F(RunningOrderTest, OptionsAndDockingComeBackAfterARestart)
     }
     TfrmRunningOrder window;
     window.FormCreate();
-    EXPECT_EQ(window.GapThreshold, 1500);
+    EXPECT_EQ(window.GapThreshold, 1500ms);
     EXPECT_EQ(window.DisplayPrecision, 1);
     EXPECT_TRUE(window.mnuGap2Us.isChecked());
     EXPECT_TRUE(window.mnuShowDetails.isChecked());

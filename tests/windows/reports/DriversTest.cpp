@@ -183,6 +183,12 @@ TEST_F(DriversTest, theClassesLimitHoldsOverTheWindowsOwn)
     SessionRecord.TimeUnitFactor = 10;
     window.ppmMenuPopup();
     EXPECT_EQ(window.mnuSetDriveWindow.caption(), u"Set Drive Window (6h)");
+    SettingsFile former(DataFolder + u"former.ini"_qs);
+    former.setInteger(window.objectName(), u"DriveTimeWindow"_qs, 10 * 4 * Hour);
+    former.setInteger(window.objectName(), u"TimeUnitFactor"_qs, 10);
+    window.LoadSettings(former);
+    window.ppmMenuPopup();
+    EXPECT_EQ(window.mnuSetDriveWindow.caption(), u"Set Drive Window (4h)");
 }
 
 TEST_F(DriversTest, aStintTellsWhatItsDriverHadInTheWindow)

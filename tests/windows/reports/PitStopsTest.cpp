@@ -98,8 +98,8 @@ TEST_F(PitStopsTest, theWindowListsFiltersAndMarksStops)
     stopper(u"9"_qs, 61'000);
     stopper(u"SC1"_qs);
     TeamCarList = u"12"_qs;
-    MinimumRequiredPitTime = 60'000;
-    PitBoxToPitOutTime = 5'000;
+    MinimumRequiredPitTime = 60s;
+    PitBoxToPitOutTime = 5s;
     TfrmPitStopAnalysis window;
     window.show();
     EXPECT_EQ(window.windowTitle(), u"Pit Stops 12 ");

@@ -74,8 +74,8 @@ TEST_F(LinearMapTest, aRangeGoesRoundTheEndOfTheLap)
 {
     const GapScale scale({320, 100}, 20, 15'000, {});
     using Stretches = std::vector<std::pair<int, int>>;
-    EXPECT_EQ(scale.stretches({5'000, 10'000, {}}), (Stretches{{60, 110}}));
-    EXPECT_EQ(scale.stretches({10'000, 20'000, {}}), (Stretches{{0, 60}, {260, 320}}));
+    EXPECT_EQ(scale.stretches({5s, 10s, {}}), (Stretches{{60, 110}}));
+    EXPECT_EQ(scale.stretches({10s, 20s, {}}), (Stretches{{0, 60}, {260, 320}}));
     EXPECT_EQ(scale.stretches({}), Stretches());
 }
 
@@ -117,7 +117,7 @@ TEST_F(LinearMapTest, theWindowTurnsAnswersClicksAndCopesWithNoRoom)
     EXPECT_EQ(m_dialogs.asked, QStringList(u"Hit Car 0"_qs));
     m_dialogs.texts = {u"20"_qs, u"10"_qs};
     window.mnuAddTimeRange.click();
-    EXPECT_EQ(window.look.CustomTimeRanges.at(0).StartTime, 10'000);
+    EXPECT_EQ(window.look.CustomTimeRanges.at(0).StartTime, 10s);
     window.mnuVertical.click();
     EXPECT_EQ(window.size(), QSize(120, 300));
 

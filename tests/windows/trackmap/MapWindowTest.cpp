@@ -281,12 +281,12 @@ TEST_F(MapWindow, PostPitTimesArePublishedOnceTheyAreNumbers)
     window.show();
     type(window.team.start, u"20.5"_qs);
     type(window.team.end, u"24"_qs);
-    EXPECT_EQ(std::pair(PitStopTime, PitStopRange), std::pair(20500, 3500));
+    EXPECT_EQ(std::pair(PitStopTime, PitStopRange), std::pair(20500ms, 3500ms));
     type(window.second.car, u"P1"_qs);
     type(window.second.start, u"30"_qs);
     type(window.second.range, u"9"_qs);
     EXPECT_EQ(SecondPostPitCar.car, u"P1");
-    EXPECT_EQ(PitStopRange, 3500);
+    EXPECT_EQ(PitStopRange, 3500ms);
     type(window.second.start, u"2x"_qs);
     EXPECT_EQ(SecondPostPitCar.car, u"");
 

@@ -14,8 +14,8 @@ struct LapRules
     qint64 slotLength = 0; ///< of the time slots
     int section = -1; ///< whose times stand for those of the laps
     bool towFilter = false;
-    qint32 towThreshold = 0;
-    qint32 maxLapTime = 0; ///< from here on a lap is slow
+    qint64 towThreshold = 0;
+    qint64 maxLapTime = 0; ///< from here on a lap is slow
     bool excludesSlowLaps = false;
     int shortStintLimit = 0;
     bool stintAverages = false;

@@ -27,13 +27,6 @@ qint64 timeSlotLength()
                                                   : qint64(60 * unitsPerSecond());
 }
 
-void raiseMaxLapTime()
-{
-    const qint64 optimal = SessionOptimalLap.LapTime;
-    if (HasTime(optimal) && MaxLapTime < optimal)
-        MaxLapTime = roundToInt32(1.5 * double(optimal));
-}
-
 int lapsOfShare(double share)
 {
     constexpr int AllLaps = 9999;
@@ -75,7 +68,10 @@ void LapTimesChart::update(const CarFilter &filter, const LapTimesOptions &optio
 
 void LapTimesChart::addCar(const TCompetitorInfo &car, LapColumn &laps)
 {
-    laps.update(car, m_options.rules, m_watch);
+    LapRules rules = m_options.rules;
+    if (!rules.excludesSlowLaps) // then the averages follow the user's limit
+        rules.maxLapTime = SlowLapTime(car);
+    laps.update(car, rules, m_watch);
     m_lapRows = std::max(m_lapRows, laps.rowCount());
     const bool isSection = m_options.rules.section >= 0;
     const qint64 bestLap = isSection ? 0 : timeOrNone(car.BestLapTime);

@@ -76,7 +76,5 @@ private:
 
 /// The length of the time slots: about a lap.
 qint64 timeSlotLength();
-/// So that the session's optimal lap does not count as slow, for the whole program.
-void raiseMaxLapTime();
 /// A share of the laps that the leader, or that of our class, has completed.
 int lapsOfShare(double share);

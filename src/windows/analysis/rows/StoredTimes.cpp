@@ -337,7 +337,8 @@ void StoredTimes::takeBestLap(AnalysisRow &row, bool byDriver)
     const std::vector<SectionKind> &kinds = SectionKinds();
     for (auto &[key, lap] : car.laps) {
         const auto [session, driver] = car.outings[size_t(lap.outing)];
-        if ((byDriver && driver != wanted) || (TowFilter && lap.gapOnStraights <= TowThreshold)
+        if ((byDriver && driver != wanted)
+            || (TowFilter && lap.gapOnStraights <= timeUnits(TowThreshold))
             || live.rulesOut(session, lap.number, lap.elapsed) || !lap.stillCounts(key))
             continue;
         row.driver = driver;

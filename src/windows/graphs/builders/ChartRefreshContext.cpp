@@ -41,6 +41,13 @@ std::vector<const TCompetitorInfo *> carsToChart(const GraphOptions &options)
     return cars;
 }
 
+/// A server that tells no crossings tells no gaps either.
+bool hasKnownGap(const TCompetitorInfo &car)
+{
+    return std::ranges::any_of(car.LapList,
+                               [](const TLapTimes &lap) { return lap.GapOnTrack > 0; });
+}
+
 } // namespace
 
 std::span<const TLapTimes> lapsOf(const TCompetitorInfo &car)
@@ -111,6 +118,7 @@ ChartRefreshContext::ChartRefreshContext(Chart &chart, const GraphOptions &optio
       session(ShownSession()),
       cars(carsToChart(options)),
       m_unitsPerSecond(unitsPerSecond(session)),
+      m_leavesOutTow(options.excludeTow && std::ranges::any_of(DisplayCompetitors(), hasKnownGap)),
       m_formerSeries(int(chart.series.size()))
 {
     lineGaps.beginRefresh(std::move(chart.series));
@@ -214,7 +222,7 @@ bool ChartRefreshContext::isInRange(double value) const
 
 bool ChartRefreshContext::isLeftOutAsTow(qint64 gapOnTrack) const
 {
-    return options.excludeTow && gapOnTrack <= TowThreshold;
+    return m_leavesOutTow && gapOnTrack <= timeUnits(TowThreshold);
 }
 
 // The bottom axis

@@ -82,5 +82,6 @@ private:
     QString titleOf(const TCompetitorInfo &car, const QString &driver) const;
 
     double m_unitsPerSecond;
+    bool m_leavesOutTow;
     int m_formerSeries;
 };

@@ -119,7 +119,7 @@ private:
     void chooseAverageLap()
     {
         const double green = greenLapAverage(m_leaders);
-        const qint32 users = m_options.UserAverageLap;
+        const auto users = qint32(timeUnits(m_options.UserAverageLap));
         if (m_options.cautionOffset)
             m_offsets = cautionOffsets(m_leaders, users > 0 ? users : roundToInt(green));
         const auto text = [this](double time, int precision) {

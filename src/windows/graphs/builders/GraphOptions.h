@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Colors.h"
+#include "Durations.h"
 
 #include <QStringList>
 
@@ -8,7 +9,7 @@
 struct GraphValues
 {
     QString CompareCar;
-    qint32 UserAverageLap = 0; ///< time units; 0: not set
+    Milliseconds UserAverageLap{}; ///< 0: not set
     double TimeRangeStart = 0, TimeRangeEnd = 0; ///< seconds of the day; 0: not set
     QStringList SelectedCars;
     /// Sorted. "12G2.5": car 12, 2.5 s later; "12L": laps behind car 12; "L": behind the leaders.

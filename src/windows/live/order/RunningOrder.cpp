@@ -63,7 +63,7 @@ void TfrmRunningOrder::LoadSettings(const SettingsFile &settings)
     GridWindow::LoadSettings(settings);
     if (mnuDocktoMain.isChecked() || mnuDocktoResults.isChecked())
         DocktoMain(nullptr);
-    mnuHighlightGap.setChecked(GapThreshold > 0 || CautionGapThreshold > 0);
+    mnuHighlightGap.setChecked(GapThreshold > 0ms || CautionGapThreshold > 0ms);
     sgdResults.setColumnCount(int(OrderColumn::Count));
     LoadGridColumns(sgdResults, settings);
     m_widths = orderColumnWidths(sgdResults);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Durations.h"
 #include "FrozenOrders.h"
 #include "GridWindow.h"
 #include "RunningOrderColumns.h"
@@ -30,7 +31,7 @@ public:
 
     TRunningOrderArray DisplayList, FrozenOrder, BlendOrder, UndoOrder;
     QStringList HiddenCars;
-    qint32 GapThreshold = 0, CautionGapThreshold = 0; ///< 0 = off
+    Milliseconds GapThreshold{}, CautionGapThreshold{}; ///< 0 = off
     qint32 DisplayPrecision = 3;
     Color PassAroundColor = 255;
     TSVATimer tmrUpdate; ///< with interval 0 the window follows the crossings

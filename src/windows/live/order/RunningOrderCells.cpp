@@ -154,7 +154,8 @@ private:
     {
         if (gap <= 0)
             return {};
-        const qint64 far = m_options.cautionGapThreshold, close = m_options.gapThreshold;
+        const qint64 far = timeUnits(m_options.cautionGapThreshold);
+        const qint64 close = timeUnits(m_options.gapThreshold);
         if (far > 0 && isFlag(m_session.TrackStatus, u"Y"))
             return gap > far ? u"R"_qs : gap > far / 2 ? u"O"_qs : QString();
         return gap < close ? u"R"_qs : gap < 2 * close ? u"Y"_qs : QString();
@@ -254,7 +255,7 @@ qint64 postPitTime()
 {
     const TCompetitorInfo &car = TeamCarRecord();
     if (FuelFlowRate <= 0 || !car.LapList.has(car.Laps))
-        return PitStopTime;
+        return timeUnits(PitStopTime);
     const double fuel = std::min(car.FuelCapacity, car.LapList[car.Laps].FuelUsed);
-    return qint64(PitStopTime) + roundToInt32(fuel / FuelFlowRate * unitsPerSecond());
+    return timeUnits(PitStopTime) + roundToInt32(fuel / FuelFlowRate * unitsPerSecond());
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CellLook.h"
+#include "Durations.h"
 #include "RunningOrderRows.h"
 
 #include <array>
@@ -58,8 +59,8 @@ inline constexpr int MostDecimals = 6;
 struct OrderTextOptions
 {
     int precision = 3; ///< decimals of gaps and elapsed times
-    qint32 gapThreshold = 0;
-    qint32 cautionGapThreshold = 0;
+    Milliseconds gapThreshold{};
+    Milliseconds cautionGapThreshold{};
     bool showSpeed = false;
     bool gapToUs = false;
     bool postPitCar = false;

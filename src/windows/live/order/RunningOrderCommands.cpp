@@ -201,16 +201,16 @@ void TfrmRunningOrder::checkDockItems()
 void TfrmRunningOrder::SetHighlightGap()
 {
     const auto threshold = [this] {
-        return fixedText(GapThreshold / unitsPerSecond(), 7, ShownSession().Decimals);
+        return fixedText(inSeconds(GapThreshold), 7, ShownSession().Decimals);
     };
     const QString answer =
         dialogs().inputBox(u"Gap Threshold"_qs, u"Gap to highlight, 0 to disable."_qs, threshold());
     double seconds = 0;
     const bool isNumber = userNumber(answer.trimmed(), seconds);
     if (isNumber)
-        GapThreshold = roundToInt32(seconds * unitsPerSecond());
+        GapThreshold = durationOf(seconds);
     mnuHighlightGap.setCaption(u"Highlight Gap (%1)"_qs.arg(threshold()));
-    mnuHighlightGap.setChecked(GapThreshold > 0 || CautionGapThreshold > 0);
+    mnuHighlightGap.setChecked(GapThreshold > 0ms || CautionGapThreshold > 0ms);
     refresh();
     if (!isNumber)
         dialogs().message(u"'%1' is not a valid number"_qs.arg(answer));

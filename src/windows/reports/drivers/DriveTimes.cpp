@@ -130,9 +130,9 @@ DriveTime driveTime(const std::vector<const DrivenStint *> &stints, const DriveC
     return time;
 }
 
-QString limitCaption(const QString &command, qint32 limit)
+QString limitCaption(const QString &command, Milliseconds limit)
 {
-    if (limit <= 0)
+    if (limit <= 0ms)
         return command;
     const double seconds = inSeconds(limit);
     const bool isHours = std::fmod(seconds, 3600) == 0;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Durations.h"
+
 #include <QString>
 
 #include <optional>
@@ -58,4 +60,4 @@ DriveTime driveTime(const std::vector<const DrivenStint *> &stints, const DriveC
                     const DriveWindow &window);
 
 /// "Set Drive Window (6h)"; only the command while there is no limit.
-QString limitCaption(const QString &command, qint32 limit);
+QString limitCaption(const QString &command, Milliseconds limit);

@@ -51,8 +51,11 @@ void readClassLimits()
 {
     const SettingsFile &file = dataFile(u"ClassColors.ini"_qs);
     for (TClassLeader &known : ClassList) {
-        known.MaximumDriveTime = file.integer(u"MaximumDriveTimes"_qs, known.Name.trimmed());
-        known.MinimumDriveTime = file.integer(u"MinimumDriveTimes"_qs, known.Name.trimmed());
+        const auto limit = [&](const QString &section) {
+            return qint32(timeUnits(file.integer(section, known.Name.trimmed())));
+        };
+        known.MaximumDriveTime = limit(u"MaximumDriveTimes"_qs);
+        known.MinimumDriveTime = limit(u"MinimumDriveTimes"_qs);
     }
 }
 
@@ -135,40 +138,30 @@ std::array<TfrmDriveTimesReport::Limit, 4> TfrmDriveTimesReport::limits()
              {mnuSetMaxInWindow, u"Set Max in Window"_qs, u"DriveTimeMax"_qs, DriveTimeMax}}};
 }
 
-void TfrmDriveTimesReport::followTimeUnits()
-{
-    const int factor = std::max(1, SessionRecord.TimeUnitFactor);
-    for (const Limit &limit : limits())
-        limit.time = roundToInt32(double(limit.time) * factor / std::max(1, m_unitFactor));
-    m_unitFactor = factor;
-}
-
 void TfrmDriveTimesReport::keepOptions(const SettingsSection &section)
 {
     TableReport::keepOptions(section);
-    followTimeUnits();
-    for (const Limit &limit : limits())
+    int factor = 1; // files of former versions may count tenths of milliseconds
+    section.keep(u"TimeUnitFactor"_qs, factor);
+    factor = std::max(1, factor);
+    for (const Limit &limit : limits()) {
+        limit.time *= factor;
         section.keep(limit.key, limit.time);
-    section.keep(u"TimeUnitFactor"_qs, m_unitFactor);
+        limit.time /= factor;
+    }
 }
 
 void TfrmDriveTimesReport::updateItems()
 {
-    followTimeUnits();
     for (const Limit &limit : limits())
         limit.item.setCaption(limitCaption(limit.command, limit.time));
 }
 
 void TfrmDriveTimesReport::askForLimit(const Limit &limit)
 {
-    followTimeUnits();
-    qint32 time = 0;
-    if (!askForTime(limit.command, u"Time (h:mm:ss), 0 for none"_qs, time,
-                    FormatSeconds(inSeconds(limit.time), false, 0)))
-        return;
-    followTimeUnits();
-    limit.time = time;
-    limitsChanged();
+    if (askForTime(limit.command, u"Time (h:mm:ss), 0 for none"_qs, limit.time,
+                   FormatSeconds(inSeconds(limit.time), false, 0)))
+        limitsChanged();
 }
 
 void TfrmDriveTimesReport::toggleMenuItem(const MenuItem &sender)
@@ -191,7 +184,6 @@ void TfrmDriveTimesReport::onChange(Changes changes, int car)
 
 void TfrmDriveTimesReport::fillTable()
 {
-    followTimeUnits();
     readClassLimits();
     if (m_cars.isEmpty() || !mnuFreezeCarList.isChecked() || !isRace())
         m_cars = BuildCarList();
@@ -229,8 +221,9 @@ void TfrmDriveTimesReport::addDriver(const Stints &stints, const DriveClock &clo
     const QString rating = ratingOf(first.driver, car, ratings);
     if (!includesRating(rating))
         return;
-    const DriveTime time =
-        driveTime(stints, clock, {DriveTimeWindow, DriveTimeMax, mnuWindowFuture.isChecked()});
+    const DriveTime time = driveTime(
+        stints, clock,
+        {timeUnits(DriveTimeWindow), timeUnits(DriveTimeMax), mnuWindowFuture.isChecked()});
     const int row = WorkTable.insert({{"Car", first.number},
                                       {"Driver", first.driver},
                                       {"Class", first.className},
@@ -261,10 +254,10 @@ void TfrmDriveTimesReport::writeLimits(int row, const TCompetitorInfo *car, cons
         WorkTable.set(row, field, inSeconds(double(*value)));
         m_filled += field;
     };
-    const auto timeTo = [&](qint32 TClassLeader::*ofClass, qint32 own) {
+    const auto timeTo = [&](qint32 TClassLeader::*ofClass, Milliseconds own) {
         const bool hasClass = car && ClassList.has(car->ClassIndex);
-        const qint32 classLimit = hasClass ? ClassList[car->ClassIndex].*ofClass : 0;
-        const qint32 limit = classLimit > 0 ? classLimit : own;
+        const qint64 classLimit = hasClass ? ClassList[car->ClassIndex].*ofClass : 0;
+        const qint64 limit = classLimit > 0 ? classLimit : timeUnits(own);
         return limit > 0 ? std::optional(limit - time.total) : std::nullopt;
     };
     write(u"TimeToMax"_qs, timeTo(&TClassLeader::MaximumDriveTime, MaxTime));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DriveTimes.h"
+#include "Durations.h"
 #include "TableReport.h"
 #include "TextLiterals.h"
 #include "TickTimer.h"
@@ -21,13 +22,11 @@ public:
     MenuItem mnuSaveDriverClassifications, mnuCleanDuplicates, mnuExcludeRedTimes;
     MenuItem mnuFilter90percent, mnuResetStints;
 
-    /// In time units, 0 = none. The first two hold for classes without limits of their own.
-    qint32 MaxTime = 0;
-    qint32 MinTime = 0;
-    qint32 DriveTimeWindow = 21'600'000;
-    qint32 DriveTimeMax = 14'400'000;
-    /// Before the limits are read or set: a feed may have brought other time units.
-    void followTimeUnits();
+    /// 0 = none. The first two hold for classes without limits of their own.
+    Milliseconds MaxTime{};
+    Milliseconds MinTime{};
+    Milliseconds DriveTimeWindow = 6h;
+    Milliseconds DriveTimeMax = 4h;
     void limitsChanged() { option(&mnuSetMaximumTime); }
 
     void onChange(Changes changes, int car) override;
@@ -48,7 +47,7 @@ private:
         MenuItem &item;
         QString command;
         QString key;
-        qint32 &time;
+        Milliseconds &time;
     };
     std::array<Limit, 4> limits();
     void buildMenu();
@@ -62,6 +61,5 @@ private:
 
     TSVATimer tmrUpdateDisplay{u"tmrUpdateDisplay"_qs};
     QStringList m_cars;
-    int m_unitFactor = 1; ///< of the limits
     QSet<QString> m_filled; ///< the fields of limits and ratings that any row has
 };

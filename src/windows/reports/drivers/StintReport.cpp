@@ -9,6 +9,7 @@
 #include "Shell.h"
 #include "ShownCars.h"
 #include "StintTable.h"
+#include "Vocabulary.h"
 
 #include <QGuiApplication>
 
@@ -63,9 +64,8 @@ void TfrmStintReport::updateItems()
 
 void TfrmStintReport::RefreshStintTimes()
 {
-    m_driveWindow = m_mostInWindow = 0;
+    m_driveWindow = m_mostInWindow = 0ms;
     if (TfrmDriveTimesReport *report = TfrmDriveTimesReport::existing()) {
-        report->followTimeUnits();
         m_driveWindow = report->DriveTimeWindow;
         m_mostInWindow = report->DriveTimeMax;
     }
@@ -80,17 +80,17 @@ void TfrmStintReport::RefreshStintTimes()
         if (isListed(car))
             cars.push_back(&car);
     }
-    fillStints(WorkTable, cars, m_driveWindow);
+    fillStints(WorkTable, cars, qint32(timeUnits(m_driveWindow)));
 }
 
 bool TfrmStintReport::hidesColumn(const QString &field) const
 {
-    return field == u"TimeInWindow" && m_driveWindow <= 0;
+    return field == u"TimeInWindow" && m_driveWindow <= 0ms;
 }
 
 void TfrmStintReport::FormatCell(int record, const QString &field, CellView &cell) const
 {
-    if (field == u"TimeInWindow" && m_mostInWindow > 0
+    if (field == u"TimeInWindow" && m_mostInWindow > 0ms
         && WorkTable.real(record, field) > inSeconds(m_mostInWindow))
         mark(cell.look, Red);
 }

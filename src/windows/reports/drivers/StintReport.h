@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Durations.h"
 #include "StintEditing.h"
 #include "TableReport.h"
 
@@ -26,6 +27,6 @@ private:
     void doubleClicked(int column, int row);
 
     // Of the drive-times report, 0 without one
-    qint32 m_driveWindow = 0;
-    qint32 m_mostInWindow = 0;
+    Milliseconds m_driveWindow{};
+    Milliseconds m_mostInWindow{};
 };

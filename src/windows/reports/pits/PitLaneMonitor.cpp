@@ -107,10 +107,8 @@ void TfrmPitLaneMonitor::FormCreate()
 
 void TfrmPitLaneMonitor::keepOptions(const SettingsSection &section)
 {
-    if (!section.isSaving()) {
-        PitBoxToPitOutTime = 0;
+    if (!section.isSaving())
         mnuPause.setChecked(false); // nothing would be shown
-    }
     section.keep(u"PitBoxToPitOutTime"_qs, PitBoxToPitOutTime);
     section.keep(u"GapThreshold"_qs, GapThreshold);
     section.keep(u"PassAroundColor"_qs, PassAroundColor);
@@ -128,7 +126,7 @@ void TfrmPitLaneMonitor::askForRefreshRate()
         tmrUpdate.setInterval(std::max(100, interval));
 }
 
-void TfrmPitLaneMonitor::askForPitTime(const MenuItem &item, qint32 &time)
+void TfrmPitLaneMonitor::askForPitTime(const MenuItem &item, Milliseconds &time)
 {
     if (askForTime(item.caption(), u"Seconds"_qs, time, fixedText(inSeconds(time), 7, 3)))
         announceChange(Change::Options);
@@ -174,7 +172,7 @@ void TfrmPitLaneMonitor::updateItems()
         hidden = {u"Line"_qs, u"Elapsed"_qs, u"PIC"_qs, u"CLS"_qs};
     if (!mnuShowDriver.isChecked())
         hidden += u"Driver"_qs;
-    if (MinimumRequiredPitTime < 1)
+    if (MinimumRequiredPitTime < 1ms)
         hidden += u"CountDown"_qs;
     if (std::exchange(m_hidden, hidden) != hidden)
         setWidths();
@@ -236,7 +234,7 @@ void TfrmPitLaneMonitor::fillRow(int number, const PitLaneRow &row)
         look.alignment = isTime ? Qt::AlignRight : Qt::AlignHCenter;
         if (title == u"CountDown" && row.countDown)
             mark(look, *row.countDown > 0 ? Red : Lime);
-        else if (title == u"Gap" && row.gap && std::abs(*row.gap) < GapThreshold)
+        else if (title == u"Gap" && row.gap && std::abs(*row.gap) < timeUnits(GapThreshold))
             mark(look, PassAroundColor);
         else if (title == u"PitLane" && !row.isInLane)
             markShortStop(look, row.time.value_or(0));

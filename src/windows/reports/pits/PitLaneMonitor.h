@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Durations.h"
 #include "NamedColors.h"
 #include "ReportWindow.h"
 #include "TextLiterals.h"
@@ -19,7 +20,7 @@ public:
     MenuItem mnuSetMinimumPitStopTime, mnuSetPitBoxtoPitOutTime;
     TStringGrid &sgdResults;
     /// A car that came in less than this behind another has its gap in that colour. Time units.
-    qint32 GapThreshold = 0;
+    Milliseconds GapThreshold{};
     Color PassAroundColor = Red;
 
     void FormCreate() override;
@@ -40,7 +41,7 @@ private:
     void undoMove();
     void fillRow(int number, const PitLaneRow &row);
     void askForRefreshRate();
-    void askForPitTime(const MenuItem &item, qint32 &time);
+    void askForPitTime(const MenuItem &item, Milliseconds &time);
 
     TSVATimer tmrUpdate{u"tmrUpdate"_qs};
     QStringList m_cars; ///< of the rows

@@ -22,9 +22,9 @@ PitLaneRow rowOf(const TCompetitorInfo &car)
         row.time = row.stop->SectionTime;
     else if (row.in)
         row.time = std::max<qint64>(0, inTimeUnits(ShownSession().ElapsedSeconds) - *row.in);
-    if (row.isInLane && row.time && MinimumRequiredPitTime > 0)
+    if (row.isInLane && row.time && MinimumRequiredPitTime > 0ms)
         row.countDown =
-            std::max<qint64>(0, MinimumRequiredPitTime - PitBoxToPitOutTime - *row.time);
+            std::max<qint64>(0, timeUnits(MinimumRequiredPitTime - PitBoxToPitOutTime) - *row.time);
     return row;
 }
 

@@ -3,6 +3,7 @@
 #include "Flags.h"
 #include "ModelSettings.h"
 #include "NamedColors.h"
+#include "Vocabulary.h"
 
 void mark(CellLook &look, Color background)
 {
@@ -25,6 +26,6 @@ void markFlag(CellView &cell)
 
 void markShortStop(CellLook &look, qint64 time)
 {
-    if (time > 0 && time < MinimumRequiredPitTime)
-        mark(look, time < MinimumRequiredPitTime - PitBoxToPitOutTime ? Red : Yellow);
+    if (time > 0 && time < timeUnits(MinimumRequiredPitTime))
+        mark(look, time < timeUnits(MinimumRequiredPitTime - PitBoxToPitOutTime) ? Red : Yellow);
 }

@@ -45,7 +45,8 @@ std::optional<double> typedSeconds(const QString &text)
     return userNumber(typed, seconds) ? std::optional(seconds) : std::nullopt;
 }
 
-bool askForTime(const QString &title, const QString &prompt, qint32 &time, const QString &proposed)
+bool askForTime(const QString &title, const QString &prompt, Milliseconds &time,
+                const QString &proposed)
 {
     QString answer = proposed;
     if (!dialogs().inputQuery(title, prompt, answer))
@@ -53,6 +54,6 @@ bool askForTime(const QString &title, const QString &prompt, qint32 &time, const
     const std::optional<double> seconds = typedSeconds(answer);
     if (!seconds || *seconds < 0)
         return false;
-    time = inTimeUnits(*seconds);
+    time = durationOf(*seconds);
     return true;
 }

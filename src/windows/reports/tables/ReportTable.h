@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Durations.h"
 #include "RecordSet.h"
 
 #include <optional>
@@ -24,4 +25,5 @@ QString timeText(qint64 timeUnits, int digits = 3); ///< "1:02.500"
 /// neither.
 std::optional<double> typedSeconds(const QString &text);
 /// Asks for a time that is no less than 0. False, with the time as it was, without such an answer.
-bool askForTime(const QString &title, const QString &prompt, qint32 &time, const QString &proposed);
+bool askForTime(const QString &title, const QString &prompt, Milliseconds &time,
+                const QString &proposed);

@@ -63,15 +63,15 @@ TypedValue positiveNumber(Value<double> value, int decimals)
             }};
 }
 
-TypedValue duration(Value<qint32> value)
+TypedValue duration(Value<Milliseconds> value)
 {
     return {[value] { return durationText(inSeconds(value.get())); },
             [value](const QString &text) {
                 const std::optional<double> seconds = typedSeconds(text);
-                const double longest = inSeconds(std::numeric_limits<qint32>::max());
-                if (!seconds || !(*seconds >= 0 && *seconds <= longest))
+                const Milliseconds longest(std::numeric_limits<qint32>::max());
+                if (!seconds || !(*seconds >= 0 && *seconds <= inSeconds(longest)))
                     return false;
-                value.set(inTimeUnits(*seconds));
+                value.set(durationOf(*seconds));
                 return true;
             }};
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Durations.h"
+
 #include <QString>
 
 #include <functional>
@@ -46,7 +48,7 @@ TypedValue anyText(Value<QString> value);
 TypedValue wholeNumber(Value<int> value, int least, int most);
 /// Shown with these decimals, and as nothing while it is 0.
 TypedValue positiveNumber(Value<double> value, int decimals);
-/// Time units, typed as seconds or as a clock; shown as a clock from a minute on.
-TypedValue duration(Value<qint32> value);
+/// Typed as seconds or as a clock; shown as a clock from a minute on.
+TypedValue duration(Value<Milliseconds> value);
 /// One that is there or can be made.
 TypedValue folder(QString &path);

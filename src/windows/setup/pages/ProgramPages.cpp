@@ -179,8 +179,9 @@ void buildOptionsPage(SetupPage &page, SetupHost &host)
                  &mainItem(u"mnuTimedRace")});
     page.group(u"Laps To Go");
     mainChecks(page, {u"mnuUseIndividualMaxLaps"});
-    const Value<qint32> average{[] { return qint32(TeamCarRecord().CustomAverageLapTime); },
-                                [&host](qint32 time) { host.setAverageLaptime(inSeconds(time)); }};
+    const Value<Milliseconds> average{
+        [] { return durationOf(inSeconds(double(TeamCarRecord().CustomAverageLapTime))); },
+        [&host](Milliseconds time) { host.setAverageLaptime(inSeconds(time)); }};
     page.edit(u"Our Average Laptime", duration(average)).named("edtAverageLaptime").enabledIf([] {
         return !TeamCarRecord().Number.isEmpty();
     });

@@ -327,10 +327,7 @@ void buildStintsPage(SetupPage &page, SetupHost &)
 {
     auto &report = listedWindow<TfrmStintReport>(u"frmStintReport");
     auto &times = listedWindow<TfrmDriveTimesReport>(u"frmDriveTimesReport");
-    followMenu(page, [&times] {
-        times.followTimeUnits();
-        times.ppmMenuPopup();
-    });
+    followMenu(page, [&times] { times.ppmMenuPopup(); });
     page.group(u"Stint Report");
     page.note(u"The stints of our cars, which can be corrected there.");
     addFont(page, report);
@@ -340,7 +337,7 @@ void buildStintsPage(SetupPage &page, SetupHost &)
     page.group(u"Drive Times");
     page.note(u"0 is no limit. A class with limits of its own keeps them. The cars and ratings on "
               "the right are those of this window, too.");
-    const auto limit = [&](QStringView label, const char *name, qint32 &time) {
+    const auto limit = [&](QStringView label, const char *name, Milliseconds &time) {
         page.edit(label, duration(variable(time, [&times] { times.limitsChanged(); })), u"h:mm:ss")
             .named(name);
     };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DateTimes.h"
+#include "Durations.h"
 #include "Theme.h"
 
 #include <optional>
@@ -31,13 +32,13 @@ struct Clock
     std::optional<DateTime> TargetDateTime;
     bool targetHasDate = false;
     double lastTimeOfDay = 0;
-    /// A target in milliseconds of a session whose start isn't known yet; or the green time, in
-    /// time units, from which a guarantee counts.
-    qint64 TimeMark = 0;
+    /// A target of a session whose start isn't known yet; or the green time from which a guarantee
+    /// counts.
+    Milliseconds TimeMark{};
     std::optional<double> waitingPenalty; ///< seconds, which begin with the next green flag
-    qint64 GuaranteedGreen = 0;
-    qint64 MinPitStopTime = 0;
-    qint64 BoxToOutTime = 0;
+    Milliseconds GuaranteedGreen{};
+    Milliseconds MinPitStopTime{};
+    Milliseconds BoxToOutTime{};
     std::vector<TStages> Stages;
 };
 

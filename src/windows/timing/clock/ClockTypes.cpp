@@ -368,7 +368,7 @@ void fueling(Clock &clock)
     const double used = car->LapList.has(car->Laps) ? car->LapList[car->Laps].FuelUsed : 0;
     const double gallons = std::min(car->FuelCapacity, used);
     const double filling = FuelFlowRate > 0 ? gallons / FuelFlowRate : 0;
-    const double stop = seconds(PitStopTime);
+    const double stop = inSeconds(PitStopTime);
     const auto number = [](double value) { return fixedText(value, 6, 1); };
     const QString amount = SessionRecord.MetricUnits ? number(gallons * LitresPerGallon) + u" L"_qs
                                                      : number(gallons) + u" gal"_qs;

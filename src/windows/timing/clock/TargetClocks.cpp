@@ -54,7 +54,7 @@ void aimAt(Clock &clock, DateTime target, bool hasDate, double timeOfDay)
     clock.TargetDateTime = target;
     clock.targetHasDate = hasDate;
     clock.lastTimeOfDay = timeOfDay;
-    clock.TimeMark = -1;
+    clock.TimeMark = -1ms;
 }
 
 /// "2:30:00 PM", with or without a date before it. False when it is neither.
@@ -117,17 +117,16 @@ Color stageColor(const Clock &clock, double seconds)
     return color;
 }
 
-/// In time units.
-qint64 askForTime(const QString &title, const QString &prompt, qint64 time, bool compact)
+Milliseconds askForTime(const QString &title, const QString &prompt, Milliseconds time,
+                        bool compact)
 {
-    const QString proposed = FormatSeconds(double(time) / unitsPerSecond(), compact, 3);
-    const qint64 milliseconds = TimeTextToMilliseconds(dialogs().inputBox(title, prompt, proposed));
-    return timeUnits(milliseconds);
+    const QString proposed = FormatSeconds(inSeconds(time), compact, 3);
+    return Milliseconds(TimeTextToMilliseconds(dialogs().inputBox(title, prompt, proposed)));
 }
 
-QString unitsText(qint64 time)
+QString durationText(Milliseconds time)
 {
-    return wholeSecondsText(double(time) / unitsPerSecond());
+    return wholeSecondsText(inSeconds(time));
 }
 
 // Our car in the pit lane
@@ -153,7 +152,8 @@ double secondsSinceEntry(const TSectionTimes &stop)
 QString launchCaption(const Clock &clock)
 {
     return u"Leave Pit Box Timer for Car #%1, Pit Time:%2, Box To Out:%3"_qs.arg(
-        TeamCarRecord().Number, unitsText(clock.MinPitStopTime), unitsText(clock.BoxToOutTime));
+        TeamCarRecord().Number, durationText(clock.MinPitStopTime),
+        durationText(clock.BoxToOutTime));
 }
 
 } // namespace
@@ -174,7 +174,7 @@ void SetCountdownToClock(Clock &clock, bool)
         QLocale::c().toString(time, u"h:mm:ss AP"_qs));
     if (!answer.contains(u'A') && !answer.contains(u'P') && !answer.contains(u'M')) {
         clock.TargetDateTime.reset();
-        clock.TimeMark = TimeTextToMilliseconds(answer);
+        clock.TimeMark = Milliseconds(TimeTextToMilliseconds(answer));
         clock.text.clear(); // of the former target
     } else if (!aimAt(clock, answer)) {
         return dialogs().message(u"Error setting Target Time, please re-enter"_qs);
@@ -198,12 +198,12 @@ void SetCountDownFromClock(Clock &clock, bool)
 
 void readCountdown(Clock &clock)
 {
-    const bool isPending = !clock.TargetDateTime && clock.TimeMark > 0;
+    const bool isPending = !clock.TargetDateTime && clock.TimeMark > 0ms;
     if (isPending && SessionRecord.StartDateTime > 0)
-        aimAt(clock, SessionRecord.StartDateTime + double(clock.TimeMark) / MillisecondsPerDay,
-              true, 0);
+        aimAt(clock, SessionRecord.StartDateTime + inSeconds(clock.TimeMark) / SecondsPerDay, true,
+              0);
     const std::optional<double> seconds = isPending && !clock.TargetDateTime
-        ? double(clock.TimeMark) / 1000
+        ? inSeconds(clock.TimeMark)
         : secondsLeft(clock, ShownSession());
     if (!seconds)
         return;
@@ -250,33 +250,31 @@ void readPenalty(Clock &clock)
 void setGuaranteedGreenTime(Clock &clock, bool byUser)
 {
     const QString name = u"Guaranteed Green Time"_qs;
-    clock.TimeMark = 0;
+    clock.TimeMark = 0ms;
     // The amount isn't kept, so a stored caption must not go on telling it.
     if (byUser || clock.caption.startsWith(name))
         clock.caption = name;
     if (!byUser)
         return;
     if (SessionRecord.GreenTime != 0)
-        clock.TimeMark =
-            askForTime(u"Reset Green Time Start Point"_qs,
-                       u"Enter the Current Green Time to calculate from."_qs,
-                       roundToInt(secondsUnder(u'G', SessionRecord) * unitsPerSecond()), false);
+        clock.TimeMark = askForTime(u"Reset Green Time Start Point"_qs,
+                                    u"Enter the Current Green Time to calculate from."_qs,
+                                    durationOf(secondsUnder(u'G', SessionRecord)), false);
     clock.GuaranteedGreen =
         askForTime(name, u"Enter amount of Guaranteed Green Time"_qs, clock.GuaranteedGreen, false);
-    if (clock.GuaranteedGreen != 0)
-        clock.caption += u' ' + unitsText(clock.GuaranteedGreen);
-    if (clock.TimeMark > 0)
-        clock.caption += u" (initial Green Time: %1)"_qs.arg(unitsText(clock.TimeMark));
+    if (clock.GuaranteedGreen != 0ms)
+        clock.caption += u' ' + durationText(clock.GuaranteedGreen);
+    if (clock.TimeMark > 0ms)
+        clock.caption += u" (initial Green Time: %1)"_qs.arg(durationText(clock.TimeMark));
 }
 
 void readGuaranteedGreen(Clock &clock)
 {
     const TSessionInfo &session = ShownSession();
-    const double units = unitsPerSecond(session);
-    const double run = secondsUnder(u'G', session) - double(clock.TimeMark) / units;
-    clock.text = clock.GuaranteedGreen == 0
+    const double run = secondsUnder(u'G', session) - inSeconds(clock.TimeMark);
+    clock.text = clock.GuaranteedGreen == 0ms
         ? wholeSecondsText(run)
-        : wholeSecondsText(double(clock.GuaranteedGreen) / units - run).replace(u'-', u'+');
+        : wholeSecondsText(inSeconds(clock.GuaranteedGreen) - run).replace(u'-', u'+');
 }
 
 // Pit stops
@@ -298,7 +296,7 @@ void readPitTimer(Clock &clock)
 void setPitLaunchTimer(Clock &clock, bool byUser)
 {
     clock.caption = u"Leave Pit Box Timer for Car #"_qs + TeamCarRecord().Number;
-    if (byUser || clock.MinPitStopTime == 0) {
+    if (byUser || clock.MinPitStopTime == 0ms) {
         const QString boxToOut = u"Pit Box To Pit Out Time"_qs;
         clock.MinPitStopTime =
             askForTime(u"Minimum REQUIRED Pit Stop Time"_qs,
@@ -315,8 +313,8 @@ void readPitLaunchTimer(Clock &clock)
     clock.background = clock.BaseColor;
     if (!stop)
         return;
-    const double wait = double(clock.MinPitStopTime - clock.BoxToOutTime);
-    const double left = wait / unitsPerSecond() - secondsSinceEntry(*stop);
+    const double left =
+        inSeconds(clock.MinPitStopTime - clock.BoxToOutTime) - secondsSinceEntry(*stop);
     clock.caption = launchCaption(clock);
     clock.text = wholeSecondsText(left);
     if (left < (stop->StartDateTime > 0 ? 0.5 : 1))

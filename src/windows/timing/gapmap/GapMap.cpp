@@ -28,7 +28,8 @@ bool isOnRoad(const TCompetitorInfo &car)
 double timeLostInStop(const TCompetitorInfo &car)
 {
     const bool refuels = FuelFlowRate > 0 && car.LapList.has(car.Laps);
-    return PitStopTime + (refuels ? car.LapList[car.Laps].FuelUsed / FuelFlowRate * second() : 0);
+    return double(timeUnits(PitStopTime))
+        + (refuels ? car.LapList[car.Laps].FuelUsed / FuelFlowRate * second() : 0);
 }
 
 /// Puts the cars on the map in the order of the road.
@@ -182,7 +183,8 @@ QString GapScale::endLabel(bool ofStart) const
 
 std::vector<std::pair<int, int>> GapScale::stretches(const TTimeRange &range) const
 {
-    const double start = wrapped(double(range.StartTime)), end = wrapped(double(range.EndTime));
+    const double start = wrapped(double(timeUnits(range.StartTime)));
+    const double end = wrapped(double(timeUnits(range.EndTime)));
     const int low = std::clamp(std::min(position(start), position(end)), 0, length);
     const int high = std::clamp(std::max(position(start), position(end)), 0, length);
     std::vector<std::pair<int, int>> all{{low, high}};

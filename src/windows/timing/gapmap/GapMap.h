@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Durations.h"
 #include "GapMarkers.h"
 
 #include <QSize>
@@ -11,7 +12,7 @@
 
 struct TTimeRange
 {
-    qint64 StartTime = 0, EndTime = 0;
+    Milliseconds StartTime{}, EndTime{};
     QString Description;
     Color color = Black;
 };

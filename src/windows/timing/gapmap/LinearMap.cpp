@@ -24,12 +24,11 @@ bool flashIsOn()
     return std::fmod(now() * SecondsPerDay, 1) < 0.6;
 }
 
-/// In time units.
-qint64 askForGap(const QString &title, const QString &prompt)
+Milliseconds askForGap(const QString &title, const QString &prompt)
 {
     const QString answer =
         dialogs().inputBox(title, prompt, FormatSeconds(0, true, SessionRecord.Decimals));
-    return timeUnits(TimeTextToMilliseconds(answer));
+    return Milliseconds(TimeTextToMilliseconds(answer));
 }
 
 } // namespace
@@ -232,8 +231,9 @@ void TfrmLinearMap::setCustomScale()
 
 void TfrmLinearMap::AddTimeRange()
 {
-    const qint64 start = askForGap(u"Start Time"_qs, u"Enter Start of Time Range to display"_qs);
-    const qint64 end = askForGap(u"End Time"_qs, u"Enter End of Time Range to display"_qs);
+    const Milliseconds start =
+        askForGap(u"Start Time"_qs, u"Enter Start of Time Range to display"_qs);
+    const Milliseconds end = askForGap(u"End Time"_qs, u"Enter End of Time Range to display"_qs);
     const QString description =
         dialogs().inputBox(u"Description"_qs, u"Enter description of time range."_qs, {});
     const Color color = dialogs().color(Black).value_or(Black);

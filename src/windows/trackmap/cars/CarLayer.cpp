@@ -128,9 +128,10 @@ private:
         m_layer.markers.insert(m_layer.markers.end(), m_teamCars.begin(), m_teamCars.end());
     }
 
-    void addShadow(const TCompetitorInfo *car, qint64 time, qint64 range, Color color)
+    void addShadow(const TCompetitorInfo *car, Milliseconds time, Milliseconds range, Color color)
     {
-        const std::optional<RejoinRange> way = car ? rejoinRange(*car, time, range) : std::nullopt;
+        const std::optional<RejoinRange> way =
+            car ? rejoinRange(*car, timeUnits(time), timeUnits(range)) : std::nullopt;
         if (!way)
             return;
         const QPolygonF &track = m_geometry.ScreenPoints;
@@ -147,8 +148,8 @@ private:
         if (const TCompetitorInfo &team = TeamCarRecord(); !team.OffTrack)
             addShadow(&team, PitStopTime, PitStopRange, m_look.PostPitCarColor);
         const SecondShadow &second = SecondPostPitCar;
-        const auto units = [](double seconds) { return roundToInt32(seconds * timeUnits(1000)); };
-        addShadow(second.competitor(), units(second.seconds), units(second.range), second.color);
+        addShadow(second.competitor(), durationOf(second.seconds), durationOf(second.range),
+                  second.color);
     }
 
     const MapScene &m_scene;

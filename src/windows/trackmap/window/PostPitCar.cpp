@@ -66,11 +66,6 @@ void follow(QLineEdit *edit, const QString &text)
         edit->setText(text);
 }
 
-qint32 inTimeUnits(double seconds)
-{
-    return roundToInt32(seconds * unitsPerSecond());
-}
-
 } // namespace
 
 QString withFirstTeamCar(const QString &list, const QString &number)
@@ -137,9 +132,9 @@ void TfrmPostPitCar::UpdateSettings(Stop &stop, const QLineEdit *left)
     if (left != stop.end && start && range)
         stop.end->setText(numberText(*start + *range));
     if (left == team.start && start)
-        PitStopTime = inTimeUnits(*start);
+        PitStopTime = durationOf(*start);
     else if (range && (left == team.range || (left == team.end && end)))
-        PitStopRange = inTimeUnits(*range);
+        PitStopRange = durationOf(*range);
 }
 
 void TfrmPostPitCar::publishSecond()
@@ -171,11 +166,10 @@ void TfrmPostPitCar::showShapes()
 /// What the main window and the setup window may change too.
 void TfrmPostPitCar::followProgram()
 {
-    const double unit = unitsPerSecond();
     follow(team.car, TeamCarList.section(u',', 0, 0));
-    follow(team.start, numberText(PitStopTime / unit));
-    follow(team.range, numberText(PitStopRange / unit));
-    follow(team.end, numberText((double(PitStopTime) + PitStopRange) / unit));
+    follow(team.start, numberText(inSeconds(PitStopTime)));
+    follow(team.range, numberText(inSeconds(PitStopRange)));
+    follow(team.end, numberText(inSeconds(PitStopTime + PitStopRange)));
     showShapes();
 
     QStringList numbers;
