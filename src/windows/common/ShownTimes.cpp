@@ -6,11 +6,6 @@
 #include "TrackDistances.h"
 #include "Vocabulary.h"
 
-bool isNoTime(qint64 time)
-{
-    return time > 0 && !HasTime(time);
-}
-
 int timeDigits(const TSessionInfo &session, int digits)
 {
     return std::min(session.Decimals, digits);
@@ -25,7 +20,7 @@ QString resultsTime(qint64 time, const TSessionInfo &session, int digits)
 
 QString timeOrNothing(qint64 time, const TSessionInfo &session)
 {
-    return time <= 0 || isNoTime(time) ? QString() : resultsTime(time, session);
+    return HasTime(time) ? resultsTime(time, session) : QString();
 }
 
 double resultsSpeed(double miles, qint64 time, const TSessionInfo &session)

@@ -10,7 +10,6 @@ inline constexpr double LitresPerGallon = 3.7854118;
 QString resultsTime(qint64 time, const TSessionInfo &session, int digits = TimeDecimals);
 /// The same for a time that a car may not have yet: empty then.
 QString timeOrNothing(qint64 time, const TSessionInfo &session);
-bool isNoTime(qint64 time); ///< as records and settings mark it
 int timeDigits(const TSessionInfo &session, int digits = TimeDecimals); ///< that it has
 /// The mean speed over a distance, in mph or km/h; 0 without a time.
 double resultsSpeed(double miles, qint64 time, const TSessionInfo &session);

@@ -177,11 +177,11 @@ QString lapsAndTime(qint64 laps, double time)
 std::optional<QString> lapsPossible()
 {
     Car *car = ourCar();
-    const int outLap = TrackRecord.OutLapSectionIndex;
-    if (!car || !car->OutLapRecord.SectionTimes.has(outLap) || isUnder(u"CKU"))
+    if (!car || isUnder(u"CKU"))
         return {};
-    const qint64 out = car->OutLapRecord.SectionTimes[outLap].SectionTime, best = car->BestLapTime;
-    if (out <= 0 || !HasTime(best))
+    const qint64 out = sectionTime(car->OutLapRecord, TrackRecord.OutLapSectionIndex);
+    const qint64 best = car->BestLapTime;
+    if (out == 0 || !HasTime(best))
         return {};
     const qint64 laps = qint64((session().TimeToGoSeconds - seconds(out)) / seconds(best)) + 1;
     return lapsAndTime(laps, seconds(laps * best + out));

@@ -21,7 +21,7 @@ constexpr double Unranked = 99999; ///< sorts behind every rank
 
 bool isTime(double time)
 {
-    return time != 0 && !isNoTime(qint64(std::abs(time)));
+    return HasTime(qint64(std::abs(time)));
 }
 
 QString timeText(double units, Context &context)
