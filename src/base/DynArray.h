@@ -17,6 +17,9 @@
 /// An array that names share: assigning it shares the elements, and a write through one name is
 /// seen through all of them. Changing the length gives the changed name its own copy. New elements
 /// are zero, an empty array takes no memory, and an index outside throws std::out_of_range.
+///
+/// Who has a const array can't change its elements through a copy of it: that has to be a clone().
+/// Only the copy of a whole record shares the arrays inside.
 template <class T>
 class DynArray
 {
@@ -29,13 +32,15 @@ public:
         for (const T &value : values)
             append(value);
     }
-    DynArray(const DynArray &other) : m_block(other.m_block)
+    DynArray(DynArray &other) : DynArray(std::as_const(other)) {}
+    explicit DynArray(const DynArray &other) : m_block(other.m_block) ///< for records
     {
         if (m_block)
             m_block->sharers.fetch_add(1, std::memory_order_relaxed);
     }
     DynArray(DynArray &&other) noexcept : m_block(std::exchange(other.m_block, nullptr)) {}
-    DynArray &operator=(DynArray other) noexcept
+    DynArray &operator=(const DynArray &other) noexcept { return *this = DynArray(other); }
+    DynArray &operator=(DynArray &&other) noexcept
     {
         std::swap(m_block, other.m_block);
         return *this;

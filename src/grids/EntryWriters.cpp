@@ -113,7 +113,7 @@ ResultsCell maximumLaps(const TCompetitorInfo &car, const ResultsContext &contex
 /// Laps until this car and the team car meet; below 0 when this one is the faster.
 ResultsCell lapsToPass(const TCompetitorInfo &car, const ResultsContext &)
 {
-    const ArrayOfCompetitors &cars = std::as_const(DisplayCompetitors());
+    const ArrayOfCompetitors &cars = DisplayCompetitors();
     if (!cars.has(TeamCarIndex))
         return u"-"_qs;
     const TCompetitorInfo &us = cars[TeamCarIndex];

@@ -74,10 +74,10 @@ CellView raceCell(const QString &text, const CellLook &look, const TCompetitorIn
     return cell;
 }
 
-/// Once the pit windows have worked out a lap for its next stop. They may have been closed since.
+/// Its fuel does not last for another lap.
 bool mustPit(const TCompetitorInfo &car)
 {
-    if (!isRace(ShownSession()) || !isActive(car) || car.PlannedPitLap < 1)
+    if (!isRace(ShownSession()) || !isActive(car))
         return false;
     const int lap = NextPitLap(car);
     return lap > car.LastPitLap && lap <= car.Laps + 1;

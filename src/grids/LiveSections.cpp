@@ -162,7 +162,7 @@ std::vector<const TCompetitorInfo *> LiveSections::cars()
     const TArrayOfScoreboard &order = byTrackPosition ? TrackPositionOrder
         : byRank                                      ? TrackProgressOrder
                                                       : DisplayOrder();
-    const ArrayOfCompetitors &all = std::as_const(DisplayCompetitors());
+    const ArrayOfCompetitors &all = DisplayCompetitors();
     const CarFilter filter{.showAll = mnuShowAllLiveSections.isChecked(),
                            .withTeamCars = true,
                            .excludeOtherClasses = mnuLiveSectionsExcludeOtherClasses.isChecked(),

@@ -117,16 +117,15 @@ TEST_F(LiveCellsTest, ourCarFlashesWhenItsFuelRunsOut)
     car.Status = u"Active"_qs;
     RowLook row{.car = &car, .isTeamCar = true, .isFirstTeamCar = true};
     row.markTeamCar(row.look);
-    const auto flashes = [&](int second, double gallons, int shownPitLap) {
+    const auto flashes = [&](int second, double gallons) {
         setClockForTests(45000 + second / SecondsPerDay);
         car.FuelCapacity = gallons;
-        car.PlannedPitLap = shownPitLap;
         const CellView cell = LiveCells({}).row(row, {LiveColumn::of(u"Name"_qs)}).front();
         setClockForTests();
         return cell.look.background == FlashColor;
     };
-    EXPECT_TRUE(flashes(0, 1.5, 1));
-    EXPECT_FALSE(flashes(1, 1.5, 1));
-    EXPECT_FALSE(flashes(0, 2.5, 1));
-    EXPECT_FALSE(flashes(0, 1.5, 0)); // nobody has looked at the pit windows
+    EXPECT_TRUE(flashes(0, 1.5));
+    EXPECT_FALSE(flashes(1, 1.5));
+    EXPECT_FALSE(flashes(0, 2.5));
+    EXPECT_FALSE(flashes(0, 0)); // nothing is known of its fuel
 }

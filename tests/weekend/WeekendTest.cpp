@@ -4,9 +4,11 @@
 #include "OtherProgram.h"
 #include "ReportWindow.h"
 #include "SessionFlags.h"
+#include "Snapshot.h"
 #include "WholeProgramTest.h"
 #include "WindowKinds.h"
 
+#include <QBuffer>
 #include <QDir>
 #include <QRegularExpression>
 
@@ -151,6 +153,33 @@ TEST_P(WeekendTest, withEveryWindowOpenItLeavesTheTablesOfAReplayWithoutWindows)
     ASSERT_TRUE(waitFor([this] { return !program().playback.isOpen(); }, 600'000));
     EXPECT_TRUE(SessionDatabase.file().endsWith(u"_replay.abs"));
     expectEqual(storedTables(), plain);
+}
+
+using WindowsTest = WholeProgramTest;
+
+TEST_F(WindowsTest, onlyReadTheSession)
+{
+    ScriptedDialogs nobodyAnswers;
+    start();
+    feed::FeedSource source({.runs = {feed::RunKind::Race}, .cars = 8});
+    feedUpTo(source, 15min);
+    TeamCarList = teamCarOf(source);
+    program().options.setTeamCar();
+    setClockForTests(now()); // it stands still
+    const auto session = [this] {
+        finishJobs();
+        program().display.UpdateDisplays();
+        QBuffer snapshot;
+        snapshot.open(QIODevice::WriteOnly);
+        EXPECT_TRUE(SaveSessionSnapshot(snapshot));
+        return snapshot.data();
+    };
+    const QByteArray before = session();
+    openEveryWindow(program().window);
+    const QByteArray after = session();
+    const auto [change, other] = std::ranges::mismatch(before, after);
+    EXPECT_TRUE(before == after) << "from byte " << change - before.begin() << " of "
+                                 << before.size();
 }
 
 using RestartTest = WholeProgramTest;

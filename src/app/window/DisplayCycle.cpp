@@ -1,5 +1,6 @@
 #include "DisplayCycle.h"
 
+#include "CarPositions.h"
 #include "ClassRanks.h"
 #include "DisplayView.h"
 #include "GridOutput.h"
@@ -87,8 +88,11 @@ DisplayCycle::DisplayCycle(MainParts &program) : m_program(program)
 
 void DisplayCycle::UpdateDisplays()
 {
+    if (SessionLoad::isRunning() || SnapshotLoad::isRebuilding())
+        return;
+    AdvanceCars(m_program.playback.speed());
     TfrmMain &window = m_program.window;
-    if (!window.isVisible() || SessionLoad::isRunning() || SnapshotLoad::isRebuilding())
+    if (!window.isVisible())
         return;
     const FeedConnection &feed = m_program.feed;
     const TTimeGear &timegear = m_program.TimeGearDecoder;

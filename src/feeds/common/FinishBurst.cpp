@@ -36,8 +36,6 @@ void updateLapsToGo()
     } else if (scheduled > 0) {
         session.LapsToGo = std::max(0, scheduled - completed);
     }
-    if (session.RaceLaps != scheduled)
-        MarkChanged(Derived::FuelWindows);
 }
 
 void rankByQualifying()
@@ -118,6 +116,8 @@ void finishBurst()
         updateLapsToGo();
         if (LapsChanged)
             RankByRollingLaps();
+        MarkChanged(
+            Derived::FuelWindows); // many a record tells of fuel, of a stop or of the distance
         EnsureAll();
         rankByQualifying();
         SessionRecord.LastRunningCar = FindLastRunningCar();

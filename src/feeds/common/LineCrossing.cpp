@@ -51,7 +51,7 @@ bool startsAheadOfLine(const LineCrossing &crossing)
         || !CompetitorList.has(LiveOrder[1].Index))
         return false;
     const TCompetitorInfo &leader = CompetitorList[LiveOrder[1].Index];
-    // By the line that it crossed last: LineDistance moves on only where a map is shown.
+    // By the line that it crossed last: LineDistance depends on when it was asked for.
     const bool comesToLine = leader.Location.LastLineDistance > lapMetres() / 2;
     return line.IsPitLine
         || !(comesToLine || crossingOfLap(leader, 1, TrackRecord.ControlLineIndex));

@@ -50,7 +50,6 @@ void clearCounts()
     session.LeaderNumber.clear();
     session.BestValidLapCompetitor = session.LastRunningCar = -1;
     session.BestValidLapTime = 0;
-    session.LastChartedRow = 0; // the rows are numbered anew
     session.ValuePairs.clear();
 }
 

@@ -75,7 +75,7 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     FIELD(qint32, GapOnTrack)                    /* gap to the car ahead on track at the last time line */ \
     FIELD(qint32, LapMinimumGap)                 /* smallest gap to the car ahead in the lap in progress */ \
     FIELD(qint32, LapMinGapOnStraights)          /* smallest gap on track at the time lines named in TowTimeLines */ \
-    FIELD(qint32, GapToUsValue)                  /* gap to the team car */ \
+    RESERVED(Bytes<4>) \
     RESERVED(Bytes<8>) \
     FIELD(qint32, ProjectedLapsToGo)             /* laps the car is projected still to complete before the finish */ \
     FIELD(qint64, ElapsedTime)                   /* elapsed session time at the car's last control-line crossing */ \
@@ -180,7 +180,7 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     FIELD(double, YellowFuelEconomy)             /* fuel economy under yellow (FuelEconomy.ini Yellow) */ \
     FIELD(double, FuelCapacity)                  /* fuel capacity (FuelEconomy.ini Capacity) */ \
     FIELD(DynArray<qint32>, PitWindowLaps)       /* projected pit-stop laps, ascending */ \
-    FIELD(qint32, LineChartSlot)                 /* line-chart working value */ \
+    RESERVED(Bytes<4>) \
     FIELD(qint32, CurrentLap)                    /* lap in progress counted from the control-line crossings */ \
     RESERVED(Bytes<1>) \
     FIELD(qint32, CarColor)                      /* car colour */ \

@@ -1,6 +1,7 @@
 #include "Derived.h"
 
 #include "ClassRanks.h"
+#include "DisplayView.h"
 #include "LapStatistics.h"
 #include "Model.h"
 #include "RunningOrders.h"
@@ -30,7 +31,7 @@ void compute(Derived what)
     case Derived::FuelWindows:
         return ProjectFuelWindows();
     case Derived::StintStatistics:
-        for (TCompetitorInfo &car : CompetitorList)
+        for (TCompetitorInfo &car : ChangeableCompetitors())
             CalcStintStatistics(car);
         return;
     case Derived::LapAverages:

@@ -109,7 +109,7 @@ void projectField(const TCompetitorInfo &leader, TSessionInfo &session)
             double(leader.ElapsedTime + qint64(session.ProjectedLeaderLaps) * LeaderLapTime)
             / unitsPerSecond(session);
 
-    ArrayOfCompetitors &cars = DisplayCompetitors();
+    ArrayOfCompetitors &cars = ChangeableCompetitors();
     const TArrayOfScoreboard &order = DisplayOrder();
     for (int position = 2; position < order.size(); ++position) {
         if (!cars.has(order[position].Index))

@@ -2,6 +2,7 @@
 
 #include "ClearSession.h"
 #include "Derived.h"
+#include "DisplayView.h"
 #include "Limits.h"
 #include "ModelSettings.h"
 #include "Replaying.h"
@@ -62,7 +63,12 @@ bool LapsChanged;
 bool PositionsChanged;
 bool SplitsChanged;
 
-ArrayOfCompetitors &DisplayCompetitors()
+const ArrayOfCompetitors &DisplayCompetitors()
+{
+    return ChangeableCompetitors();
+}
+
+ArrayOfCompetitors &ChangeableCompetitors()
 {
     return ReplayState.Active ? ReplayState.Competitors : CompetitorList;
 }

@@ -79,7 +79,7 @@ struct TReplayState
 extern TReplayState ReplayState;
 
 // What the windows show: the live session, or the replayed one.
-ArrayOfCompetitors &DisplayCompetitors();
+const ArrayOfCompetitors &DisplayCompetitors();
 TArrayOfScoreboard &DisplayOrder();
 TSessionInfo &ShownSession();
 extern TSessionInfo DisplaySession; ///< a copy of it, refreshed by UpdateDisplaySnapshot

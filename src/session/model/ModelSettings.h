@@ -60,6 +60,8 @@
     SETTING(qint32, PitSectionIndex, -1)                           /* section index of PitSectionName */ \
     SETTING(bool, UseAlternateSectionNames, false)                 /* option mnuUseAlternateSectionNames */ \
     SETTING(bool, IgnoreInLapSectionTimes, false)                  /* only laps with status "T" give section bests */ \
+    SETTING(double, CautionSpeed, 50.0)                            /* mph, of a car about which nothing better is known */ \
+    SETTING(bool, PitCarsQueue, false)                             /* option mnuPitEntryOrder: cars in the pits are in the pit section, wherever last seen */ \
     SETTING(QString, TrackMapFile, QString())                      /* path of the track outline file */ \
     SETTING(bool, DatabaseEnabled, true)                           /* the session tables are written */ \
     SETTING(bool, AbortRestore, false)                             /* stops a running session load */ \

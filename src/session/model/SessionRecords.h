@@ -99,7 +99,7 @@ inline constexpr int Limits::Elements<TValuePair> = 0;
     FIELD(bool, CombineQualifying)               /* mirror of mnuCombineQ */ \
     FIELD(qint32, TotalPasses)                   /* passes of all cars as the series records tell them */ \
     FIELD(DynArray<TValuePair>, ValuePairs)      /* named values of the race-control messages */ \
-    FIELD(qint32, LastChartedRow)                /* last crossing row that the line chart has taken */ \
+    RESERVED(Bytes<4>) \
     RESERVED(Bytes<8>) \
     RESERVED(Bytes<4>) \
     RESERVED(Bytes<4>) \

@@ -39,7 +39,7 @@
     RESERVED(Bytes<8>) \
     FIELD(double, LineDistance)                  /* distance on the lap, metres: that of the last line, moved on by the estimate */ \
     FIELD(double, LastMovedDateTime)             /* date-time at which LineDistance was set */ \
-    FIELD(double, EstimatedDistance)             /* distance estimated by the track map since the last crossing */ \
+    RESERVED(Bytes<8>) \
     FIELD(double, SectionPace)                   /* pace in the last section, 1 = as usual */ \
     RESERVED(Bytes<8>) \
     FIELD(qint32, CurrentSectionIndex)           /* index of the section the car is in */ \

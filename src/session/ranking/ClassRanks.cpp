@@ -77,7 +77,7 @@ int ClassPlaces::next(const TCompetitorInfo &car)
 
 void UpdateClassPositions()
 {
-    ArrayOfCompetitors &cars = DisplayCompetitors();
+    ArrayOfCompetitors &cars = ChangeableCompetitors();
     for (TCompetitorInfo &car : cars) {
         car.ClassPosition = 0;
         completeClassList(car);
@@ -106,7 +106,7 @@ void UpdateClassPositions()
 void UpdateClassLeaders()
 {
     UpdateClassPositions();
-    for (TCompetitorInfo &car : DisplayCompetitors()) {
+    for (TCompetitorInfo &car : ChangeableCompetitors()) {
         if (car.ClassPosition < 1)
             continue;
         if (car.ClassPosition > 1) {
@@ -162,6 +162,16 @@ QString FormatIntervalInClass(const TCompetitorInfo &Car)
         ++laps;
     }
     return laps < 0 ? QString::number(laps) + u'L' : u'+' + timeText(gap, ShowMinutes);
+}
+
+void NoteLapsDownAtCaution()
+{
+    for (TCompetitorInfo &car : ChangeableCompetitors()) {
+        if (car.TrackPosition < 1)
+            continue;
+        car.CautionLapsDown = car.ClassLapsDown;
+        car.LappedAtCaution = car.ClassLapsDown != 0;
+    }
 }
 
 void FormatIntervalAhead(TCompetitorInfo &Car)

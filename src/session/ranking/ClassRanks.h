@@ -12,6 +12,8 @@ void UpdateClassLeaders();
 /// Also writes the car's ClassLapsDown. UpdateClassPositions has found the leader.
 QString FormatGapToClassLeader(TCompetitorInfo &Car);
 QString FormatIntervalInClass(const TCompetitorInfo &Car);
+/// The field is frozen now: every car keeps how many laps it is down in its class.
+void NoteLapsDownAtCaution();
 /// The gap on the road to the car ahead, with "*", "+" or "**" when it is close.
 void FormatIntervalAhead(TCompetitorInfo &Car);
 

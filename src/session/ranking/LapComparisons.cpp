@@ -1,4 +1,5 @@
 #include "Derived.h"
+#include "DisplayView.h"
 #include "InsertionOrder.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
@@ -20,13 +21,13 @@ void rankCars(Time time, SetPlace setPlace)
     std::sort(order.begin(), order.end());
     int place = 0;
     for (const auto &[ofCar, index] : order)
-        setPlace(DisplayCompetitors()[index], ++place);
+        setPlace(ChangeableCompetitors()[index], ++place);
 }
 
 void rankCars(TLapTimes TCompetitorInfo::*record)
 {
     const int sections = TrackRecord.Sections.size();
-    for (TCompetitorInfo &car : DisplayCompetitors())
+    for (TCompetitorInfo &car : ChangeableCompetitors())
         (car.*record).SectionTimes.resize(sections); // no longer shared: the places are its own
     for (int section = 0; section < sections; ++section)
         rankCars([=](auto &car) { return (car.*record).SectionTimes[section].SectionTime; },
@@ -87,7 +88,7 @@ const TCompetitorInfo *referenceCar(const TClassLeader *group)
     } else if (!SessionRecord.RunType.isEmpty()) {
         index = DisplayOrder().size() > 1 ? DisplayOrder()[1].Index : -1;
     }
-    return DisplayCompetitors().has(index) ? &std::as_const(DisplayCompetitors())[index] : nullptr;
+    return DisplayCompetitors().has(index) ? &DisplayCompetitors()[index] : nullptr;
 }
 
 /// The class of the team car, when only that one counts.
@@ -105,13 +106,13 @@ const TClassLeader *comparedClass()
 void RecalculateBestLaps()
 {
     UpdateBestSections();
-    for (TCompetitorInfo &car : DisplayCompetitors())
+    for (TCompetitorInfo &car : ChangeableCompetitors())
         UpdateCompetitorBestLaps(car);
 }
 
 void UpdateBestSections()
 {
-    for (TCompetitorInfo &car : DisplayCompetitors())
+    for (TCompetitorInfo &car : ChangeableCompetitors())
         completeBestLap(car);
     rankCars(&TCompetitorInfo::BestLap);
     rankCars(&TCompetitorInfo::OptimalLap);

@@ -1,4 +1,5 @@
 #include "Derived.h"
+#include "DisplayView.h"
 #include "InsertionOrder.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -139,7 +140,7 @@ bool isRunning(const TCompetitorInfo &car)
 
 void UpdateTrackAndPitOrders()
 {
-    ArrayOfCompetitors &cars = DisplayCompetitors();
+    ArrayOfCompetitors &cars = ChangeableCompetitors();
     if (cars.isEmpty())
         return;
     std::vector<RoadCar> onTrack;

@@ -1,6 +1,7 @@
 #include "RunningOrders.h"
 
 #include "Derived.h"
+#include "DisplayView.h"
 #include "InsertionOrder.h"
 #include "LapStatistics.h"
 #include "Limits.h"
@@ -153,7 +154,7 @@ void sortByTime(TArrayOfScoreboard &order, qint32 TCompetitorInfo::*rank,
             prev.best == 0
             && (car.laps > prev.laps || (car.laps == prev.laps && car.elapsed < prev.elapsed)));
     };
-    ArrayOfCompetitors &cars = DisplayCompetitors();
+    ArrayOfCompetitors &cars = ChangeableCompetitors();
     std::vector<Result> ranked;
     ranked.reserve(size_t(cars.size()));
     for (int index = 0; index < cars.size(); ++index) {
@@ -227,7 +228,7 @@ void UpdateGaps(TCompetitorInfo &Car, int Decimals)
 
 void SortRunningOrder()
 {
-    ArrayOfCompetitors &cars = DisplayCompetitors();
+    ArrayOfCompetitors &cars = ChangeableCompetitors();
     TSessionInfo &session = ShownSession();
     const QString &runType = session.RunType;
     if (runType.trimmed().toUpper() == u"R" && session.TrackStatus.startsWith(u'U')
@@ -283,7 +284,7 @@ void SortByLastLap()
             return Move::Ahead;
         return aheadIf(!(car.active && car.overdue >= now) && car.position < prev.position);
     };
-    ArrayOfCompetitors &cars = DisplayCompetitors();
+    ArrayOfCompetitors &cars = ChangeableCompetitors();
     std::vector<Car> ranked;
     ranked.reserve(size_t(cars.size()));
     for (int index = 0; index < cars.size(); ++index) {
@@ -326,7 +327,7 @@ void SortByTrackProgress()
         || session.TrackStatus.startsWith(u'U'))
         return;
     const bool race = isRace(session);
-    ArrayOfCompetitors &cars = DisplayCompetitors();
+    ArrayOfCompetitors &cars = ChangeableCompetitors();
     std::vector<Car> ranked;
     ranked.reserve(size_t(cars.size()));
     for (int index = 0; index < cars.size(); ++index) {
@@ -370,7 +371,7 @@ void SortByBestValidLap()
     if (BestValidLapOrder.size() < 2)
         return;
     const int best = BestValidLapOrder[1].Index;
-    session.BestValidLapTime = std::as_const(DisplayCompetitors())[best].BestValidLapTime;
+    session.BestValidLapTime = DisplayCompetitors()[best].BestValidLapTime;
     if (session.BestValidLapTime > 0)
         session.BestValidLapCompetitor = best;
 }
@@ -381,5 +382,5 @@ void SortByBestTime()
                [](const TCompetitorInfo &car) { return car.OverallBestTime; });
     for (TScoreboard &place : BestTimeOrder)
         if (place.Index >= 0)
-            place.Lap = std::as_const(DisplayCompetitors())[place.Index].Laps;
+            place.Lap = DisplayCompetitors()[place.Index].Laps;
 }

@@ -5,6 +5,7 @@
 #include "ModelSettings.h"
 #include "SectionTimes.h"
 #include "Stints.h"
+#include "Vocabulary.h"
 
 namespace {
 
@@ -59,8 +60,12 @@ double ProjectFuelWindow(TCompetitorInfo &Car)
 
 void ProjectFuelWindows()
 {
-    for (TCompetitorInfo &car : CompetitorList)
+    for (TCompetitorInfo &car : CompetitorList) {
+        if (car.GreenFuelEconomy == 0)
+            getFuelEconomy(car);
         ProjectFuelWindow(car);
+        car.PlannedPitLap = isRace() ? NextPitLap(car) : 0;
+    }
 }
 
 qint32 LastLapOfRace(const TCompetitorInfo &Car, const TSessionInfo &Session, bool OwnProjection)
@@ -98,7 +103,7 @@ std::optional<double> FuelLeft(const TCompetitorInfo &Car)
 
 qint32 NextPitLap(const TCompetitorInfo &Car)
 {
-    if (!wasStintSeen(Car))
+    if (!wasStintSeen(Car) || LapsPerTank(Car) == 0)
         return 0;
     const double fuel = FuelLeft(Car).value_or(Car.FuelCapacity);
     return Car.Laps + (fuel < 0 ? 1 : qint32(lapsWith(fuel, Car)));

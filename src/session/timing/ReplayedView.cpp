@@ -349,9 +349,10 @@ void rankField()
     for (const TScoreboard &place : std::as_const(ReplayState.LiveOrder))
         if (cars.has(place.Index))
             UpdateDisplaySnapshot(cars[place.Index]); // the leader first
-    for (const Derived what : {Derived::TrackAndPitOrders, Derived::TrackProgress,
-                               Derived::BestTimes, Derived::BestValidLaps, Derived::LastLaps,
-                               Derived::ClassLeaders, Derived::SectionRanks}) {
+    for (const Derived what :
+         {Derived::TrackAndPitOrders, Derived::TrackProgress, Derived::BestTimes,
+          Derived::BestValidLaps, Derived::LastLaps, Derived::ClassLeaders, Derived::SectionRanks,
+          Derived::StintStatistics}) {
         MarkChanged(what);
         Ensure(what);
     }

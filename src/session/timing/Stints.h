@@ -36,4 +36,4 @@ bool IsRacedLap(const TCompetitorInfo &Car, int Lap, const QString &Flag);
 double FuelOfLap(const TCompetitorInfo &Car, bool IsGreen);
 /// Fills the car's PitWindowLaps; the laps that a tank lasts.
 double ProjectFuelWindow(TCompetitorInfo &Car);
-void ProjectFuelWindows();
+void ProjectFuelWindows(); ///< and the PlannedPitLap, of every car

@@ -6,7 +6,7 @@
 bool LapWatch::look()
 {
     int count = 0;
-    for (const TCompetitorInfo &car : std::as_const(DisplayCompetitors()))
+    for (const TCompetitorInfo &car : DisplayCompetitors())
         count = std::max(count, car.LapList.size());
     m_changed.clear();
     for (int lap = 0; lap < count; ++lap) {

@@ -67,7 +67,7 @@ bool ReportWindow::fallBackToAllCars()
 {
     // Before the first lap every choice of cars is empty: that is no reason to forget it.
     const auto hasRun = [](const TCompetitorInfo &car) { return car.Laps > 0; };
-    if (mnuShowAll.isChecked() || std::ranges::none_of(std::as_const(DisplayCompetitors()), hasRun))
+    if (mnuShowAll.isChecked() || std::ranges::none_of(DisplayCompetitors(), hasRun))
         return false;
     mnuShowAll.setChecked(true);
     return true;

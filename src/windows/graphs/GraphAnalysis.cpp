@@ -326,7 +326,7 @@ void TfrmGraphAnalysis::applyCarList(const MenuItem *sender)
     GraphMenu &menu = ppmChart;
     bool isChanged = false;
     if (sender == &menu.mnuClearAllCars) {
-        for (ArrayOfCompetitors *cars : {&CompetitorList, &DisplayCompetitors()}) {
+        for (ArrayOfCompetitors *cars : {&CompetitorList, &ReplayState.Competitors}) {
             for (TCompetitorInfo &car : *cars)
                 isChanged |=
                     SelectedCars.contains(car.Number) && std::exchange(car.Selected, false);

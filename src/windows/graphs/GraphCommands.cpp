@@ -377,7 +377,7 @@ void TfrmGraphAnalysis::editCarValue(qint32 TCompetitorInfo::*field, const QStri
 void TfrmGraphAnalysis::setCarLook(const QString &number, qint32 TCompetitorInfo::*field,
                                    qint32 value)
 {
-    for (ArrayOfCompetitors *cars : {&CompetitorList, &DisplayCompetitors()}) {
+    for (ArrayOfCompetitors *cars : {&CompetitorList, &ReplayState.Competitors}) {
         for (TCompetitorInfo &car : *cars) {
             if (car.Number == number)
                 car.*field = value;

@@ -223,16 +223,19 @@ TEST_F(RunningOrderTest, LineViewsShowTheCrossingsOfTheStartAndOfTheRestart)
     SessionRecord.TrackStatus = u"Y"_qs;
     SessionRecord.ElapsedSeconds = 500;
     TrackRecord.StartLineIndex = TrackRecord.ControlLineIndex = 0;
-    for (const QChar flag : u"UGYG"_qs) {
-        const int lap = LapLineCrossings.size();
-        TLineCrossings &line = LapLineCrossings.append().Lines.append();
-        line.TimeLine = u"SF"_qs;
+    FindOrAddTimeLine(u"SF"_qs, true);
+    LiveOrder = TrackPositionOrder;
+    for (int lap = 0; lap < 4; ++lap) {
         for (const int number : {2, 1}) {
-            TCrossingInfo &crossing = line.Crossings.append();
-            crossing.Number = QString::number(number);
-            crossing.TrackStatus = QString(flag);
-            crossing.Lap = lap;
-            crossing.ElapsedTime = lap * 100'000 + (2 - number) * 700;
+            const int time = lap * 100'000 + (2 - number) * 700;
+            LineCrossingLogTable.insert({{"Number", QString::number(number)},
+                                         {"TimeLine", u"SF"_qs},
+                                         {"ElapsedTime", time},
+                                         {"TOD", time},
+                                         {"TrackStatus", QString(u"UGYG"[lap])},
+                                         {"CrossingStatus", u"T"_qs},
+                                         {"Lap", lap},
+                                         {"LeaderLap", lap}});
         }
     }
     TfrmRunningOrder window;

@@ -118,7 +118,7 @@ TEST_F(TimeCardTest, TrapsAreSpeedsAndALapWithoutElapsedTimeGetsItFromTheClock)
     lap.TOD = 100'000;
     TfrmTimeCard &card = *OpenTimeCard(u"PC"_qs);
     EXPECT_EQ(shown(card, u"ElapsedTime LapTime Speed S1 T1"_qs), u"60 100 72 50 72"_qs);
-    EXPECT_EQ(lap.ElapsedTime, 60'000);
+    EXPECT_EQ(lap.ElapsedTime, 0); // a card only reads
     SessionRecord.MetricUnits = true;
     card.mnuShowSpeed.click();
     EXPECT_EQ(shown(card, u"Speed S1"_qs), u"115.872768 115.872768"_qs);

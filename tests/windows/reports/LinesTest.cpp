@@ -1,4 +1,5 @@
 #include "LineBlocks.h"
+#include "LineChartGrid.h"
 #include "ReportTest.h"
 #include "TimeLineAudit.h"
 

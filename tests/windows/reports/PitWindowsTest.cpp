@@ -1,4 +1,5 @@
 #include "PitWindows.h"
+#include "Derived.h"
 #include "Fuel.h"
 #include "NamedColors.h"
 #include "PitLaneMonitor.h"
@@ -87,6 +88,7 @@ TEST_F(PitWindowsTest, aStopThatGaveNoFuelBringsTheNextOneForward)
         user.texts = {seconds};
         window.mnuSetMinimumPitStopTime.click();
         window.refresh();
+        Ensure(Derived::FuelWindows);
         return window.sgdPitStops.text(PitFuel, 1);
     };
     EXPECT_EQ(withMinimum(u"10"_qs), u"9.5 g");

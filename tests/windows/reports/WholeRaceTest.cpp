@@ -2,6 +2,7 @@
 #include "DriveTimesReport.h"
 #include "DriverPerformance.h"
 #include "FeedSource.h"
+#include "LineBlocks.h"
 #include "LineChart.h"
 #include "Passes.h"
 #include "PitLaneMonitor.h"
@@ -192,8 +193,7 @@ TEST_P(WholeRace, editedStintsAreRestored)
 
 TEST_P(WholeRace, theLineChartBeginsEveryLapWithItsLeader)
 {
-    LineBlocks blocks;
-    while (blocks.ReadLineCrossings()) {
+    while (LineBlocks::ofSession().ReadLineCrossings()) {
     }
     const int line = TrackRecord.ControlLineIndex;
     const int laps = m_run.cars[size_t(m_run.order[0])].laps;

@@ -1,4 +1,5 @@
 #include "CarPositions.h"
+#include "CarSpacing.h"
 #include "Cars.h"
 #include "Derived.h"
 #include "MapTest.h"
@@ -62,12 +63,12 @@ TEST_F(CarsOnMap, SpeedIsTheBestKnownWithinItsLimits)
         DefaultLap = lapOf({0, each.usual});
         CautionLap = lapOf({0, each.underYellow});
         setMilliseconds(500);
-        AdvanceCars({.playbackSpeed = 2});
-        AdvanceCars({.playbackSpeed = 2}); // another map
+        AdvanceCars(2);
+        AdvanceCars(2); // another map
         EXPECT_NEAR(car.Location.LineDistance, 1000 + each.metres, 0.01) << each.own;
     }
     setMilliseconds(600000);
-    AdvanceCars({});
+    AdvanceCars(1);
     EXPECT_NEAR(car.Location.LineDistance, 2000, 0.01); // it waits for the feed
 }
 
@@ -79,7 +80,7 @@ TEST_F(CarsOnMap, ASectionOverTheControlLineIsDrivenThrough)
     for (const auto &[time, metres] :
          {std::pair(500, 2950), {2000, 100}, {2500, 150}, {9000, 200}}) {
         setMilliseconds(time);
-        AdvanceCars({});
+        AdvanceCars(1);
         EXPECT_NEAR(car.Location.LineDistance, metres, 0.01);
     }
 }
@@ -93,7 +94,7 @@ TEST_F(CarsOnMap, InThePastTheLapsOwnTimeIsUsed)
     ReplayState.Session = SessionRecord;
     ReplayState.Session.ElapsedSeconds = 60;
     ReplayState.Active = true;
-    AdvanceCars({});
+    AdvanceCars(1);
     EXPECT_NEAR(car.Location.LineDistance, 1500, 0.01);
 }
 
@@ -101,10 +102,11 @@ TEST_F(CarsOnMap, CarsAreHeldBehindTheOneAhead)
 {
     carAt(u"1"_qs, 3);
     carAt(u"E1"_qs, 2500);
-    const TCompetitorInfo &car = carAt(u"2"_qs, 2999);
+    carAt(u"2"_qs, 2999);
     const auto shown = [&](bool freeFlow) {
-        UpdateCarPositions(LiveOrder, {.onTrack = 8, .freeFlow = freeFlow});
-        return car.Location.EstimatedDistance;
+        std::vector<double> distances;
+        holdApart(LiveOrder, {.onTrack = 8, .freeFlow = freeFlow}, distances);
+        return distances[2];
     };
     EXPECT_NEAR(shown(false), 2995, 0.01);
     EXPECT_EQ(shown(true), 2999);
@@ -235,7 +237,7 @@ TEST_P(SimulatedRace, UnderGreenTheEstimateIsCloseAndNeverRunsBackwards)
         const feed::RunRecord &run = source.simulation().run();
         for (clock = std::max(clock, source.clock() - 1000); clock < source.clock(); clock += 250) {
             setMilliseconds(clock);
-            AdvanceCars({});
+            AdvanceCars(1);
             for (const TCompetitorInfo &car : std::as_const(CompetitorList))
                 if (SessionRecord.TrackStatus == u"G" && car.Status == u"Active")
                     looks[car.Number].push_back({run.elapsed(clock), car.Location.LineDistance});

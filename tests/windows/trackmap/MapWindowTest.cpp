@@ -61,7 +61,7 @@ TEST_F(MapWindow, StoredOptionsKeepToTheirLimitsAndFurtherMapsHaveColoursOfTheir
         m_map->LoadSettings(settings);
         further.LoadSettings(settings);
         const MapLook &look = further.look;
-        EXPECT_EQ(std::tuple(look.SmoothFactor, look.TrackWidth, look.CautionSpeed, look.CarAlpha),
+        EXPECT_EQ(std::tuple(look.SmoothFactor, look.TrackWidth, CautionSpeed, look.CarAlpha),
                   std::tuple(10, 5, 50.0, 191));
         EXPECT_EQ(std::tuple(look.PostPitCarColor, look.TrackColor, look.LabelColor),
                   std::tuple(5, 7, 8));

@@ -41,7 +41,7 @@ void takeLap(AnalysisRow &row, const TLapTimes &lap)
 std::vector<const TCompetitorInfo *> placedCars(const CarFilter &filter)
 {
     std::vector<const TCompetitorInfo *> cars;
-    for (const TCompetitorInfo &car : std::as_const(DisplayCompetitors())) {
+    for (const TCompetitorInfo &car : DisplayCompetitors()) {
         if (!car.Number.startsWith(u"Pos") && !car.Number.startsWith(u"UN") && car.Position > 0
             && filter.passes(car))
             cars.push_back(&car);

@@ -3,7 +3,7 @@
 std::vector<const TCompetitorInfo *> Participants::runningCars() const
 {
     std::vector<const TCompetitorInfo *> running;
-    for (const TCompetitorInfo &car : std::as_const(DisplayCompetitors())) {
+    for (const TCompetitorInfo &car : DisplayCompetitors()) {
         if (hasRunLaps(car) && (byDriver || car.Position > 0) && cars.passes(car))
             running.push_back(&car);
     }

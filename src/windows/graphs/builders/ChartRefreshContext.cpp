@@ -24,7 +24,7 @@ std::vector<const TCompetitorInfo *> carsToChart(const GraphOptions &options)
 {
     std::vector<const TCompetitorInfo *> cars;
     if (options.cars != CarSource::Custom) {
-        for (const TCompetitorInfo &car : std::as_const(DisplayCompetitors())) {
+        for (const TCompetitorInfo &car : DisplayCompetitors()) {
             if (isWanted(car, options.cars))
                 cars.push_back(&car);
         }

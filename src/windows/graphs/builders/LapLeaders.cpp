@@ -9,7 +9,7 @@ LapLeaders::LapLeaders(int classIndex) : m_leaders(1)
     const bool ofClass = ClassList.has(classIndex);
     QHash<PooledText, const TCompetitorInfo *> cars;
     int lastLap = 0;
-    for (const TCompetitorInfo &car : std::as_const(DisplayCompetitors())) {
+    for (const TCompetitorInfo &car : DisplayCompetitors()) {
         if (car.Number.isEmpty() || (ofClass && car.ClassIndex != classIndex))
             continue;
         cars.insert(PooledText(car.Number), &car);

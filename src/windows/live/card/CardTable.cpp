@@ -20,7 +20,7 @@ QStringList splitCars(const QString &text)
 QStringList allCarNumbers()
 {
     QStringList numbers;
-    for (const TCompetitorInfo &car : std::as_const(DisplayCompetitors())) {
+    for (const TCompetitorInfo &car : DisplayCompetitors()) {
         if (!car.Number.isEmpty() && !car.Number.startsWith(u'P'))
             numbers += car.Number;
     }
@@ -165,7 +165,7 @@ const std::vector<int> &TCardTable::lapsChangedSince(qint64 revision)
     const auto [known, isNew] = m_changedLaps.try_emplace(revision);
     if (!isNew)
         return known->second;
-    for (const TCompetitorInfo &car : std::as_const(DisplayCompetitors()))
+    for (const TCompetitorInfo &car : DisplayCompetitors())
         m_mostLaps = std::max(m_mostLaps, car.LapList.size());
     for (int lap = 0; lap < m_mostLaps; ++lap) {
         if (LapChangedSince(lap, revision))

@@ -95,10 +95,10 @@ private:
         using F = CardFields;
         const TSessionInfo &session = ShownSession();
         const double second = unitsPerSecond(session);
-        TLapTimesArray shared = car.LapList;
-        TLapTimes &lap = shared[number];
-        if (lap.ElapsedTime < 1) // it was run before the session's clock was known
-            lap.ElapsedTime = lap.TOD - session.StartTimeOfDay;
+        const TLapTimes &lap = car.LapList[number];
+        // It may have been run before the session's clock was known.
+        const qint64 elapsed =
+            lap.ElapsedTime > 0 ? lap.ElapsedTime : lap.TOD - session.StartTimeOfDay;
         F::writeCar(m_table, row, car);
         m_table.set(
             row,
@@ -115,7 +115,7 @@ private:
              {F::Speed, cardSpeed(lap.LapTime)},
              {F::LSP, lapsSincePit(car, number)},
              {F::Flag, QStringView(lap.TrackStatus.text()).left(1)},
-             {m_fields.ElapsedTime, double(lap.ElapsedTime) / second},
+             {m_fields.ElapsedTime, double(elapsed) / second},
              {m_fields.GapOnTrack, lap.GapOnTrack / second},
              {m_fields.LeaderLap, lap.ClassLeaderLap > 0 ? lap.ClassLeaderLap : lap.LeaderLap},
              {m_fields.TOD, double(lap.TOD) / second}});

@@ -186,7 +186,7 @@ ChartedLaps TfrmLapChart::chartedLaps() const
         return item && item->isChecked();
     };
     ChartedLaps charted;
-    for (const TCompetitorInfo &car : std::as_const(DisplayCompetitors()))
+    for (const TCompetitorInfo &car : DisplayCompetitors())
         charted.push_back(!isCharted(car) ? NoLaps : ReplayState.Active ? car.Laps : AllLaps);
     return charted;
 }

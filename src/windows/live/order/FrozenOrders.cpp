@@ -48,17 +48,6 @@ bool isLeftOut(const QString &number, const OrderOptions &options)
 
 } // namespace
 
-void noteLapsDownAtFreeze()
-{
-    for (const TScoreboard &place : std::as_const(TrackPositionOrder)) {
-        if (!DisplayCompetitors().has(place.Index))
-            continue;
-        TCompetitorInfo &car = DisplayCompetitors()[place.Index];
-        car.CautionLapsDown = car.ClassLapsDown;
-        car.LappedAtCaution = car.ClassLapsDown != 0;
-    }
-}
-
 void sendToBack(TRunningOrderArray &order, const TCompetitorInfo &car)
 {
     if (order.isEmpty())

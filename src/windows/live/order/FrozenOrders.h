@@ -5,9 +5,6 @@
 /// Orders that are kept beside the running one under a caution, and those made of the crossings of
 /// one line in one lap.
 
-/// Every car on the road notes how many laps it is down now.
-void noteLapsDownAtFreeze();
-
 // The order kept crossing by crossing. An empty one stays empty.
 
 /// The car goes to the back. When it led, the car that has come furthest leads now.

@@ -1,7 +1,9 @@
 #include "RunningOrder.h"
 
+#include "ClassRanks.h"
 #include "Derived.h"
 #include "Dialogs.h"
+#include "LineBlocks.h"
 #include "Registry.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
@@ -32,7 +34,7 @@ void TfrmRunningOrder::FreezeField()
 {
     m_freeze = m_lineView = {};
     FrozenOrder.clear();
-    noteLapsDownAtFreeze();
+    NoteLapsDownAtCaution();
     refreshSoon();
 }
 
@@ -72,7 +74,7 @@ void TfrmRunningOrder::followFreeze()
 
 // Line views
 
-/// False before the session has begun.
+/// False before the session has begun, and until the crossings so far are read.
 bool TfrmRunningOrder::beginLineView()
 {
     if (tmrUpdate.interval() == 0)
@@ -80,7 +82,10 @@ bool TfrmRunningOrder::beginLineView()
     const bool hasBegun = ShownSession().ElapsedSeconds > 0;
     if (!hasBegun)
         m_lineView = {};
-    return hasBegun;
+    const bool hasMore = hasBegun && LineBlocks::ofSession().ReadLineCrossings();
+    if (hasMore)
+        refreshSoon();
+    return hasBegun && !hasMore;
 }
 
 void TfrmRunningOrder::BuildStartGridOrder()

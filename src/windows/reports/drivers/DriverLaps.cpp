@@ -14,7 +14,7 @@ void DriverComparison::follow(double countA, double countB)
         m_cars.clear();
     m_countA = countA;
     m_countB = countB;
-    for (const TCompetitorInfo &car : std::as_const(DisplayCompetitors()))
+    for (const TCompetitorInfo &car : DisplayCompetitors())
         follow(m_cars[car.Number], car);
 }
 
@@ -105,7 +105,7 @@ QStringList enteredCars(const QString &text)
     QStringList numbers;
     for (const QString &number : (classAt < 0 ? text : text.left(classAt).toUpper()).split(u','))
         numbers += number.trimmed();
-    for (const TCompetitorInfo &car : std::as_const(DisplayCompetitors())) {
+    for (const TCompetitorInfo &car : DisplayCompetitors()) {
         const bool isOfClass =
             classAt >= 0 && car.ClassName.trimmed().compare(className, Qt::CaseInsensitive) == 0;
         if (isOfClass || text.trimmed().isEmpty())

@@ -75,8 +75,8 @@ void TfrmStintReport::RefreshStintTimes()
         return mnuIncludeFollowCars.isChecked() ? isTeamCar(car.Number)
                                                 : isFirstTeamCar(car.Number);
     };
-    std::vector<TCompetitorInfo *> cars;
-    for (TCompetitorInfo &car : DisplayCompetitors()) {
+    std::vector<const TCompetitorInfo *> cars;
+    for (const TCompetitorInfo &car : DisplayCompetitors()) {
         if (isListed(car))
             cars.push_back(&car);
     }

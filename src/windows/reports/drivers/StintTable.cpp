@@ -1,5 +1,6 @@
 #include "StintTable.h"
 
+#include "Derived.h"
 #include "Flags.h"
 #include "Model.h"
 #include "ReportTable.h"
@@ -55,6 +56,8 @@ void writeEnd(RecordSet &table, int row, const TCompetitorInfo &car, const TStin
     SqlValue moment, rank, laps;
     if (stint.EndTOD > 0)
         moment = stint.EndTOD;
+    else if (stint.EndTOD == 0 && stint.EndTime > 0)
+        moment = MomentOf(stint.EndTime);
     else if (isLast && isOver)
         moment = MomentOf(qint32(car.ElapsedTime));
     if (stint.EndRank > 0 || isLast)
@@ -66,17 +69,13 @@ void writeEnd(RecordSet &table, int row, const TCompetitorInfo &car, const TStin
     table.set(row, {{EndTOD, moment}, {OutRank, rank}, {Laps, laps}});
 }
 
-void writeStint(RecordSet &table, TCompetitorInfo &car, int index, qint32 window)
+void writeStint(RecordSet &table, const TCompetitorInfo &car, int index, qint32 window)
 {
-    TStint &stint = car.StintList[index];
-    if (stint.StartTOD == 0)
-        stint.StartTOD = MomentOf(stint.StartTime);
-    if (stint.EndTOD == 0 && stint.EndTime > 0)
-        stint.EndTOD = MomentOf(stint.EndTime);
+    const TStint &stint = car.StintList[index];
     const int row = table.put(
         {{Car, car.Number}, {StartLap, stint.StartLap}},
         {{Driver, stint.DriverName},
-         {StartTOD, stint.StartTOD},
+         {StartTOD, stint.StartTOD != 0 ? stint.StartTOD : MomentOf(stint.StartTime)},
          {Start, inSeconds(stint.StartTime)},
          {End, inSeconds(stint.EndTime)},
          {EndLap, stint.EndLap},
@@ -96,11 +95,12 @@ void writeStint(RecordSet &table, TCompetitorInfo &car, int index, qint32 window
 
 } // namespace
 
-void fillStints(RecordSet &table, const std::vector<TCompetitorInfo *> &cars, qint32 driveWindow)
+void fillStints(RecordSet &table, const std::vector<const TCompetitorInfo *> &cars,
+                qint32 driveWindow)
 {
+    Ensure(Derived::StintStatistics);
     beginRows(table, columns());
-    for (TCompetitorInfo *car : cars) {
-        CalcStintStatistics(*car);
+    for (const TCompetitorInfo *car : cars) {
         for (int index = 0; index < car->StintList.size(); ++index)
             writeStint(table, *car, index, driveWindow);
     }

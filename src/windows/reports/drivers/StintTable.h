@@ -6,6 +6,6 @@
 #include <vector>
 
 /// Builds a table with a row per stint of these cars: its laps, times, places and averages, and
-/// what its driver had driven in the drive window, of that length, at its end. Stints that lack
-/// their times of day get them.
-void fillStints(RecordSet &table, const std::vector<TCompetitorInfo *> &cars, qint32 driveWindow);
+/// what its driver had driven in the drive window, of that length, at its end.
+void fillStints(RecordSet &table, const std::vector<const TCompetitorInfo *> &cars,
+                qint32 driveWindow);

@@ -4,6 +4,7 @@
 #include "Dialogs.h"
 #include "DockDrag.h"
 #include "GridOutput.h"
+#include "LineBlocks.h"
 #include "LineChartGrid.h"
 #include "Passes.h"
 #include "PitStops.h"
@@ -110,7 +111,7 @@ void TfrmLineChart::buildMenu()
          }},
         {ITEM(mnuRefresh), u"Refresh\tF5",
          [this] {
-             m_blocks.startOver();
+             LineBlocks::ofSession().startOver();
              refresh();
          }},
     });
@@ -207,10 +208,8 @@ void TfrmLineChart::FormCreate()
 
 void TfrmLineChart::onChange(Changes changes, int car)
 {
-    if (changes & Change::Cleared) {
-        m_blocks.startOver();
+    if (changes & Change::Cleared)
         showDetails(-1, -1);
-    }
     const bool followsFeed = shell().isChecked(u"mnuUpdateLineChart"_qs)
         && TrackRecord.Sections.size() > 1 && !TrackRecord.TimeLines.isEmpty();
     if (changes != Change::Lines || followsFeed)
@@ -226,9 +225,10 @@ void TfrmLineChart::FormShow()
     const bool followsBottom =
         !mnuLockTop.isChecked() && chart.topRow() + chart.visibleRowCount() + 1 >= chart.rowCount();
 
-    const bool hasMore = m_blocks.ReadLineCrossings();
+    LineBlocks &blocks = LineBlocks::ofSession();
+    const bool hasMore = blocks.ReadLineCrossings();
     chart.usesClassColors = mnuUseClassColors.isChecked();
-    chart.showBlocks(m_blocks.longestCell());
+    chart.showBlocks(blocks.longestCell());
     fillIndex();
     if (followsEnd) {
         chart.showNewest();

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Form.h"
-#include "LineBlocks.h"
 #include "Menu.h"
 #include "Printable.h"
 
@@ -44,7 +43,6 @@ private:
     void printInto(PrintJob &job, int fontSize) override;
     void saveCsv();
 
-    LineBlocks m_blocks;
     QLabel *m_details;
     QLabel *m_timeOfDay;
     QPushButton *btnPause;

@@ -12,6 +12,7 @@
 #include "TextLiterals.h"
 #include "Theme.h"
 #include "TimeText.h"
+#include "Vocabulary.h"
 
 #include <QPainter>
 
@@ -23,7 +24,31 @@ QString blockTitle(int block)
     return first ? u"%1 L (%2)"_qs.arg(first->Lap).arg(timeOfDayText(*first, true, 4)) : QString();
 }
 
+/// The pit lane's lines count for those beside them on the track, and have no column of their own.
+bool hasLineColumn(int line)
+{
+    const TTimeLine &known = TrackRecord.TimeLines[line];
+    return known.Distance >= 0 && known.Name == known.TrackLine && !known.Name.trimmed().isEmpty();
+}
+
 } // namespace
+
+QString lineCellText(const DynArray<TCrossingInfo> &cell, int place)
+{
+    if (!cell.has(place))
+        return {};
+    const TCrossingInfo &crossing = cell[place];
+    QString text = crossing.Number;
+    if (isFlag(crossing.TrackStatus, u"UYR"))
+        text += flagLetter(crossing.TrackStatus.text());
+    else if (isFlag(crossing.TrackStatus, u"KC"))
+        text += u'K';
+    if (crossing.CrossingStatus.text().startsWith(u'P'))
+        text += u'P';
+    if (isRace() && crossing.Lap < cell.first().Lap)
+        text += u'-';
+    return text;
+}
 
 const TCrossingInfo *blockOpening(int block)
 {

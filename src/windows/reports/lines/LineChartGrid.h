@@ -33,6 +33,8 @@ private:
     QList<int> m_lines; ///< that have a column in each block
 };
 
+/// The car's number, then letters for the flag and the pit lane, and "-" when it is laps down.
+QString lineCellText(const DynArray<TCrossingInfo> &cell, int place);
 /// The first crossing of a block's first line, or null.
 const TCrossingInfo *blockOpening(int block);
 QString timeOfDayText(const TCrossingInfo &crossing, bool compact, int digits);

@@ -71,7 +71,7 @@ const std::pair<QString, QString (*)(Row)> Columns[] = {
 std::vector<PitLaneRow> pitLaneRows(const PitLaneOptions &options)
 {
     std::vector<PitLaneRow> rows;
-    for (const TCompetitorInfo &car : std::as_const(DisplayCompetitors())) {
+    for (const TCompetitorInfo &car : DisplayCompetitors()) {
         const PitLaneRow row = rowOf(car);
         if ((row.isInLane || (options.withLastStops && row.stop))
             && (!options.shows || options.shows(car)))

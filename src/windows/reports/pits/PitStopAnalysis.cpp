@@ -99,7 +99,7 @@ std::vector<const TCompetitorInfo *> TfrmPitStopAnalysis::listedCars()
 {
     const CarFilter filter = carFilter();
     std::vector<const TCompetitorInfo *> cars;
-    for (const TCompetitorInfo &car : std::as_const(DisplayCompetitors())) {
+    for (const TCompetitorInfo &car : DisplayCompetitors()) {
         if (car.Selected || isTeamCar(car.Number)
             || (filter.passes(car) && !isOfficialCar(car.Number)))
             cars.push_back(&car);

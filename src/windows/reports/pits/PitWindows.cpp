@@ -152,17 +152,16 @@ void TfrmPitWindows::updateItems()
 
 // The fill
 
-std::vector<TCompetitorInfo *> TfrmPitWindows::listedCars()
+std::vector<const TCompetitorInfo *> TfrmPitWindows::listedCars()
 {
     const CarFilter filter{.showAll = mnuShowAllPitWindows.isChecked(),
                            .withTeamCars = true,
                            .excludeOtherClasses = mnuPitWindowsExcludeOtherClasses.isChecked(),
                            .classes = &mnuClasses};
-    ArrayOfCompetitors &all = DisplayCompetitors();
     const TArrayOfScoreboard &order = DisplayOrder();
-    std::vector<TCompetitorInfo *> cars;
+    std::vector<const TCompetitorInfo *> cars;
     for (int place = 1; place < order.size(); ++place) {
-        TCompetitorInfo *car = all.has(order[place].Index) ? &all[order[place].Index] : nullptr;
+        const TCompetitorInfo *car = carAtPlace(order, place);
         if (car && filter.passes(*car))
             cars.push_back(car->Position == place && !car->Number.startsWith(u'P') ? car : nullptr);
     }
@@ -173,7 +172,7 @@ std::vector<TCompetitorInfo *> TfrmPitWindows::listedCars()
 
 void TfrmPitWindows::fillGrid()
 {
-    std::vector<TCompetitorInfo *> cars;
+    std::vector<const TCompetitorInfo *> cars;
     if (ShownSession().TrackLength > 0)
         cars = listedCars();
     int stops = 1;
@@ -185,7 +184,7 @@ void TfrmPitWindows::fillGrid()
 
     const RowOptions options{mnuShadeRows.isChecked(), mnuCarColorRows.isChecked()};
     std::vector<CarBars> bars;
-    for (TCompetitorInfo *car : cars) {
+    for (const TCompetitorInfo *car : cars) {
         const int row = int(bars.size()) + 1;
         const RowLook colors = rowLook(car, row, options);
         const Color background = isShadedRow(row) ? ColorToRGB(ColorShaded) : themeColors().cell;
@@ -194,13 +193,8 @@ void TfrmPitWindows::fillGrid()
             bars.push_back({.background = background, .lap = -Limits::Laps});
             continue;
         }
-        if (car->GreenFuelEconomy == 0 && !ReplayState.Active)
-            getFuelEconomy(*car);
-        FuelPlan plan;
-        if (isRace()) {
-            plan = fuelPlan(*car, mnuUseIndividualMaxLaps.isChecked());
-            car->PlannedPitLap = plan.nextStop;
-        }
+        const FuelPlan plan =
+            isRace() ? fuelPlan(*car, mnuUseIndividualMaxLaps.isChecked()) : FuelPlan();
         fillRow(row,
                 pitRow(*car, plan, {mnuFullName.isChecked(), mnuIncludeStintlength.isChecked()}),
                 colors);

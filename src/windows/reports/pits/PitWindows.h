@@ -32,7 +32,7 @@ protected:
 
 private:
     void buildMenu();
-    std::vector<TCompetitorInfo *> listedCars();
+    std::vector<const TCompetitorInfo *> listedCars();
     void fillRow(int row, const PitRow &cells, const RowLook &colors);
     CarBars barsOf(const TCompetitorInfo &car, const FuelPlan &plan, const RowLook &colors) const;
     void FormatColumns(int count);

@@ -68,7 +68,7 @@ QStringList TableReport::BuildCarList()
             && car.ClassIndex == ours.ClassIndex;
     };
     QStringList numbers;
-    for (const TCompetitorInfo &car : std::as_const(DisplayCompetitors())) {
+    for (const TCompetitorInfo &car : DisplayCompetitors()) {
         if (isTeamCar(car.Number) || car.Selected
             || (mnuShowAll.isChecked() && isOfChosenClass(car)))
             numbers += car.Number;

@@ -195,7 +195,7 @@ void buildTrackMapPage(SetupPage &page, SetupHost &)
     const auto setInterval = [&map] { map.applyRefreshInterval(); };
     page.edit(u"Refresh Interval",
               wholeNumber(variable(look.RefreshInterval, setInterval), 10, 10'000), u"ms");
-    page.edit(u"Caution Speed", positiveNumber(variable(look.CautionSpeed), 1), u"mph");
+    page.edit(u"Caution Speed", positiveNumber(variable(CautionSpeed), 1), u"mph");
     page.group(u"Labels");
     page.checks({&menu.mnuSectionLabels, &menu.mnuTimeLineLabels, &menu.mnuTrapSpeeds,
                  &menu.mnuShowCustomLabels});

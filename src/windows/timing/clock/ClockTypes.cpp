@@ -1,9 +1,11 @@
+#include "CarPositions.h"
 #include "Clock.h"
 #include "DisplaySettings.h"
 #include "FlagSeconds.h"
 #include "LapStatistics.h"
 #include "NamedColors.h"
 #include "Numbers.h"
+#include "Shell.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "TargetClocks.h"
@@ -350,6 +352,7 @@ void trackCar(Clock &clock)
         clock.text = NotAvailable;
         return;
     }
+    AdvanceCars(shell().playbackSpeed());
     const TTelemetryData &where = car->Location;
     const DynArray<TSectionData> &sections = TrackRecord.Sections;
     const int section = where.CurrentSectionIndex;
@@ -392,7 +395,7 @@ QString mostImprovedText()
 {
     QString text;
     qint64 most = 0;
-    for (Car &car : std::as_const(DisplayCompetitors()))
+    for (Car &car : DisplayCompetitors())
         if (car.Position > 0 && car.StartPosition - car.Position > most) {
             most = car.StartPosition - car.Position;
             text = u'#' + car.Number + u" (+%1, P%2)"_qs.arg(most).arg(car.Position);

@@ -36,16 +36,21 @@ double timeLostInStop(const TCompetitorInfo &car)
 class Placement
 {
 public:
-    Placement(GapMap &map, const TCompetitorInfo *reference)
-        : m_map(map), m_scale(map.scale), m_reference(reference), m_pitStackPos(m_scale.CentrePos)
+    Placement(GapMap &map, const TCompetitorInfo *reference, const std::vector<qint32> &behind)
+        : m_map(map),
+          m_scale(map.scale),
+          m_reference(reference),
+          m_behind(behind),
+          m_pitStackPos(m_scale.CentrePos)
     {
     }
 
-    void add(const TCompetitorInfo &car)
+    void add(int index)
     {
+        const TCompetitorInfo &car = DisplayCompetitors()[index];
         const GapMapOptions &options = m_scale.options;
         const GapMarker marker = gapMarker(car, options.markers);
-        const double gap = m_scale.wrapped(car.GapToUsValue);
+        const double gap = m_scale.wrapped(behind(index));
         const int along = m_scale.position(gap);
         const auto [low, high] = std::minmax(m_scale.ScaleStart, m_scale.ScaleEnd);
         if (isInPitLane(car)) {
@@ -71,8 +76,7 @@ public:
         const TCompetitorInfo &ours = TeamCarRecord();
         if (ours.Number.isEmpty() || isInPits(ours))
             return;
-        const double gap =
-            m_scale.wrapped((&ours == m_reference ? 0 : ours.GapToUsValue) + timeLostInStop(ours));
+        const double gap = m_scale.wrapped(behind(TeamCarIndex) + timeLostInStop(ours));
         const QString text = u"PostPit (#%1)"_qs.arg(ours.Number);
         m_map.postPits.push_back({m_scale.position(gap), text, TeamCarColor, true});
         if (m_scale.options.wholeLap)
@@ -80,6 +84,11 @@ public:
     }
 
 private:
+    double behind(int index) const
+    {
+        return index >= 0 && index < int(m_behind.size()) ? m_behind[size_t(index)] : 0;
+    }
+
     /// A car that would cover the one before it moves a lane away from the scale.
     int stack(int along, bool isClassLeader)
     {
@@ -121,6 +130,7 @@ private:
     GapMap &m_map;
     const GapScale &m_scale;
     const TCompetitorInfo *m_reference;
+    const std::vector<qint32> &m_behind;
     int m_pitStackPos;
     int m_previous = std::numeric_limits<int>::max() / 2; ///< the first car covers none
     int m_lane = 0;
@@ -203,7 +213,7 @@ const TCompetitorInfo *referenceCar(bool leaderOnTop)
     return isLeader || TeamCarRecord().Number.isEmpty() ? leader : &TeamCarRecord();
 }
 
-std::optional<double> ComputeTrackGaps(const TCompetitorInfo &reference)
+std::optional<TrackGaps> ComputeTrackGaps(const TCompetitorInfo &reference)
 {
     const int first = reference.TrackPosition, count = TrackPositionOrder.size() - 1;
     if (!carAtPlace(TrackPositionOrder, first))
@@ -212,18 +222,20 @@ std::optional<double> ComputeTrackGaps(const TCompetitorInfo &reference)
     const qint64 lap = reference.LastLapTime;
     const qint64 sinceBehind = reference.LastLineTime - std::max(lap, qint64(60 * second()));
     const qint64 sinceAhead = HasTime(lap) ? reference.LastLineTime - lap : sinceBehind;
-    ArrayOfCompetitors &cars = DisplayCompetitors();
-    double sum = 0;
+    const ArrayOfCompetitors &cars = DisplayCompetitors();
+    TrackGaps gaps{std::vector<qint32>(size_t(cars.size()))};
+    double &sum = gaps.wholeLap;
     for (int step = 1; step <= count; ++step) {
         const int place = (first + step - 1) % count + 1;
-        if (!cars.has(TrackPositionOrder[place].Index))
+        const int index = TrackPositionOrder[place].Index;
+        if (!cars.has(index))
             continue;
-        TCompetitorInfo &car = cars[TrackPositionOrder[place].Index];
+        const TCompetitorInfo &car = cars[index];
         if (isOnRoad(car) && car.LastLineTime > (place > first ? sinceBehind : sinceAhead))
             sum += car.GapOnTrack;
-        car.GapToUsValue = isOnRoad(car) && place != first ? roundToInt32(sum) : 0;
+        gaps.behind[size_t(index)] = isOnRoad(car) && place != first ? roundToInt32(sum) : 0;
     }
-    return sum;
+    return gaps;
 }
 
 GapMap layOutGapMap(QSize size, int labelSize, const GapMapOptions &options)
@@ -231,17 +243,18 @@ GapMap layOutGapMap(QSize size, int labelSize, const GapMapOptions &options)
     Ensure(Derived::TrackAndPitOrders);
     Ensure(Derived::TrackProgress);
     const TCompetitorInfo *reference = referenceCar(options.leaderOnTop);
-    const std::optional<double> lap = reference ? ComputeTrackGaps(*reference) : std::nullopt;
-    const double range = std::max(second(), lap.value_or(0) / (options.wholeLap ? 1 : 2));
+    const std::optional<TrackGaps> gaps = reference ? ComputeTrackGaps(*reference) : std::nullopt;
+    const TrackGaps known = gaps.value_or(TrackGaps());
+    const double range = std::max(second(), known.wholeLap / (options.wholeLap ? 1 : 2));
     GapMap map{GapScale(size, labelSize, range, options), {}, {}};
     if (map.scale.PixelsPerUnit == 0)
         return map;
-    Placement placement(map, reference);
+    Placement placement(map, reference, known.behind);
     for (int place = 1; place < TrackPositionOrder.size(); ++place)
         if (const TCompetitorInfo *car = carAtPlace(TrackPositionOrder, place))
-            if (lap || isInPitLane(*car))
-                placement.add(*car);
-    if (lap)
+            if (gaps || isInPitLane(*car))
+                placement.add(TrackPositionOrder[place].Index);
+    if (gaps)
         placement.addOurPostPit();
     return map;
 }

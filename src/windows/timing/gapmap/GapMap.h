@@ -75,7 +75,11 @@ struct GapMap
 
 /// The leader of a race when it is to be on top, else the team car, else the leader; or null.
 const TCompetitorInfo *referenceCar(bool leaderOnTop);
-/// Sets every car's GapToUsValue: how far it is behind the reference car on the road. Returns the
-/// time of the whole way round; nothing when that car is not out.
-std::optional<double> ComputeTrackGaps(const TCompetitorInfo &reference);
+struct TrackGaps
+{
+    std::vector<qint32> behind; ///< by car index: how far behind the reference car on the road
+    double wholeLap = 0; ///< the time of the whole way round
+};
+/// Nothing when that car is not out.
+std::optional<TrackGaps> ComputeTrackGaps(const TCompetitorInfo &reference);
 GapMap layOutGapMap(QSize size, int labelSize, const GapMapOptions &options);

@@ -77,7 +77,7 @@ bool ScoreboardSort::descends() const
 ScoreboardRows scoreboardEntries(const CarFilter &filter, const TSessionInfo &session)
 {
     ScoreboardRows rows;
-    for (const TCompetitorInfo &car : std::as_const(DisplayCompetitors())) {
+    for (const TCompetitorInfo &car : DisplayCompetitors()) {
         if (!hasPlace(car) || !filter.passes(car))
             continue;
         const auto listed = std::ranges::find_if(

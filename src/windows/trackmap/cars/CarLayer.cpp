@@ -1,6 +1,7 @@
 #include "CarLayer.h"
 
 #include "CarPositions.h"
+#include "CarSpacing.h"
 #include "CellFont.h"
 #include "Derived.h"
 #include "DisplaySettings.h"
@@ -45,8 +46,8 @@ public:
         const Spacing gaps = spacing();
         const TArrayOfScoreboard inPit =
             m_menu.mnuPitEntryOrder.isChecked() ? byPitEntry() : PitLaneOrder;
-        UpdateCarPositions(inPit, gaps);
-        UpdateCarPositions(OnTrackOrder, gaps);
+        holdApart(inPit, gaps, m_distances);
+        holdApart(OnTrackOrder, gaps, m_distances);
         addCars(inPit, true);
         addCars(isRace() ? TrackPositionOrder : OnTrackOrder, false);
         addTeamCars();
@@ -90,14 +91,14 @@ private:
     QPointF placeOf(const TCompetitorInfo &car)
     {
         const TTelemetryData &location = car.Location;
+        const double held = m_distances[size_t(&car - DisplayCompetitors().begin())];
         const bool isInLane = isInPits(car) || location.LastTimeLine.text().startsWith(u'P');
         if (isInLane && !m_geometry.PitScreenPoints.isEmpty())
-            return pointAt(m_geometry.PitScreenPoints, location.EstimatedDistance);
+            return pointAt(m_geometry.PitScreenPoints, held);
         if (m_fansOut)
             return fannedOut(car, location.LineDistance);
         return pointAt(m_geometry.ScreenPoints,
-                       m_menu.mnuSpacing.isChecked() ? location.EstimatedDistance
-                                                     : location.LineDistance);
+                       m_menu.mnuSpacing.isChecked() ? held : location.LineDistance);
     }
 
     /// From the last to the first, who lies on top of them.
@@ -159,6 +160,7 @@ private:
     const MapGeometry &m_geometry = m_scene.geometry;
     const bool m_fansOut = m_menu.mnuSideBySide.isChecked();
     int m_sideBySide = 0;
+    std::vector<double> m_distances; ///< of the cars, held apart
     QList<const TCompetitorInfo *> m_added; ///< the order of a race has the pit lane in it again
     std::vector<CarMarker> m_teamCars;
     CarLayer m_layer;

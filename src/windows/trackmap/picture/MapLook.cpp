@@ -62,9 +62,9 @@ void MapLook::keepCommon(const SettingsSection &section)
     section.keep(u"RefreshInterval"_qs, RefreshInterval);
     section.keep(u"PiOffset"_qs, PiOffset);
     section.keep(u"TrackWidth"_qs, TrackWidth);
-    section.keep(u"CautionSpeed"_qs, CautionSpeed);
     section.keep(u"TowTimeLines"_qs, TowTimeLines);
     if (section.name() == u"TrackMap") {
+        section.keep(u"CautionSpeed"_qs, CautionSpeed);
         section.keep(u"AlternateTireColor"_qs, ColorAlternateTires);
         section.keep(u"GPSSpeedThreshold"_qs, GPSSpeedThreshold);
     }

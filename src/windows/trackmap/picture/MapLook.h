@@ -43,7 +43,6 @@ struct MapLook
     int GPSSize = 8;
     int RefreshInterval = 100; ///< ms
     QPoint FlagPosition{3, 114};
-    double CautionSpeed = 50; ///< mph
     double MinSpacing = 0; ///< metres between cars; up to 5 it follows from their font
     double SlowThreshold = 1.5; ///< times the usual time of a section
     double GPSSpeedThreshold = 0;

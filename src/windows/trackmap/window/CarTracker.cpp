@@ -133,6 +133,8 @@ void TfrmCarTracker::UpdateMenuItems(MenuItem *sender)
         if (HideInactive)
             MarkStalledCars();
     }
+    if (m_kind == Kind::Primary)
+        PitCarsQueue = menu.mnuPitEntryOrder.isChecked();
     if (sender == &menu.mnuVsP1) {
         checkMainItem(u"mnuvsP1Optimal"_qs, sender->isChecked());
         if (!sender->isChecked())
@@ -241,19 +243,6 @@ void TfrmCarTracker::tick()
                                          : look.RefreshInterval);
     if (isVisible())
         refreshSoon();
-    else if (m_kind == Kind::Primary)
-        advanceCars(); // other windows show the estimate too
-}
-
-/// Whichever map comes first in a tick does it for all.
-void TfrmCarTracker::advanceCars()
-{
-    static DateTime advanced = 0;
-    if (std::abs(now() - advanced) * MillisecondsPerDay < look.RefreshInterval / 2)
-        return;
-    advanced = now();
-    AdvanceCars({primary().look.CautionSpeed, primary().menu.mnuPitEntryOrder.isChecked(),
-                 shell().playbackSpeed()});
 }
 
 void TfrmCarTracker::FormShow()
@@ -261,7 +250,7 @@ void TfrmCarTracker::FormShow()
     if (DisplayImage->RedrawMap)
         styleStrips();
     if (showsCars()) {
-        advanceCars();
+        AdvanceCars(shell().playbackSpeed());
         showStrips();
     }
     DisplayImage->refreshmap();

@@ -72,7 +72,6 @@ private:
     void keepToKind();
     void followPlace();
     void tick();
-    void advanceCars();
     void showCaption();
     void showStrips();
     void styleStrips();

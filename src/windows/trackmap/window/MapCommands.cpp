@@ -7,6 +7,7 @@
 #include "GridOutput.h"
 #include "MapPrompts.h"
 #include "MapsFolder.h"
+#include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
 #include "Registry.h"
@@ -56,7 +57,7 @@ void setTeamCar()
 
 void UnstickCars()
 {
-    for (TCompetitorInfo &car : DisplayCompetitors())
+    for (TCompetitorInfo &car : CompetitorList)
         car.Location.LastCrossingTime = 0;
     for (TTimeLine &line : TrackRecord.TimeLines)
         line.LastCrossingElapsed = 0;
@@ -281,8 +282,7 @@ void TfrmCarTracker::connectNumbers()
             applyRefreshInterval();
     };
     menu.mnuCautionSpeed.onClick = [this] {
-        double &speed = primary().look.CautionSpeed; // the cars are moved once for all maps
-        if (!askNumber(u"Caution Speed", u"Full Course Caution Speed (mph)", speed))
+        if (!askNumber(u"Caution Speed", u"Full Course Caution Speed (mph)", CautionSpeed))
             dialogs().message(u"Failed to set caution speed, please enter numeric mph"_qs);
     };
     menu.mnuCarTransparency.onClick = [this] {

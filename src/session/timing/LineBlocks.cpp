@@ -52,12 +52,13 @@ struct BlockChoice
     const TCrossingInfo &crossing;
     int line;
     const TCompetitorInfo *car; ///< null when it is not in the list
+    int slot; ///< where the car was last placed
     int block = newestBlock();
 
     const DynArray<TCrossingInfo> &cell() const { return lineCell(block, line); }
     int column(int blocksBack = 0) const { return (block - blocksBack) * lineCount() + line; }
-    bool carIsPast(int column) const { return car && car->LineChartSlot > column; }
-    bool carIsBefore(int column) const { return car && car->LineChartSlot < column; }
+    bool carIsPast(int column) const { return car && slot > column; }
+    bool carIsBefore(int column) const { return car && slot < column; }
     /// The first car at that line of the block was on a later lap.
     bool isLapsDownAt(int at) const
     {
@@ -96,7 +97,7 @@ struct BlockChoice
             if (carIsPast(column()))
                 block = car->Position == 1 ? AddLap() : newestBlock();
             else
-                return !car || car->LineChartSlot != column();
+                return !car || slot != column();
             return true;
         }
         if (block > 0 && carIsBefore(column(1)) && car->Position > 1)
@@ -177,9 +178,10 @@ void LineBlocks::PlaceCrossing(const TCrossingInfo &crossing, int leaderLap)
     if (LapLineCrossings.isEmpty())
         AddLap();
     m_hasPlaced = true;
+    followFlag(crossing);
     const int index = FindOrAddCompetitor(crossing.Number);
-    TCompetitorInfo *car = CompetitorList.has(index) ? &CompetitorList[index] : nullptr;
-    BlockChoice choice{crossing, line, car};
+    const TCompetitorInfo *car = CompetitorList.has(index) ? &CompetitorList[index] : nullptr;
+    BlockChoice choice{crossing, line, car, m_slots.value(crossing.Number, m_firstSlot)};
     if (!isRace())
         choice.inPractice();
     else if (!choice.inRace(leaderLap))
@@ -193,38 +195,39 @@ void LineBlocks::PlaceCrossing(const TCrossingInfo &crossing, int leaderLap)
         cell->append(crossing);
     }
     m_longestCell = std::max(m_longestCell, cell->size());
-    if (car)
-        car->LineChartSlot = choice.column();
+    m_slots[crossing.Number] = choice.column();
+}
+
+/// After a red flag the field starts as one.
+void LineBlocks::followFlag(const TCrossingInfo &crossing)
+{
+    if (m_wasRed && isFlag(crossing.TrackStatus, u"G")) {
+        m_firstSlot = newestBlock() * lineCount() + 1;
+        for (int &slot : m_slots)
+            slot = std::max(slot, m_firstSlot);
+    }
+    m_wasRed = isFlag(crossing.TrackStatus, u"R");
+}
+
+LineBlocks &LineBlocks::ofSession()
+{
+    static LineBlocks blocks;
+    return blocks;
 }
 
 void LineBlocks::startOver()
 {
-    SessionRecord.LastChartedRow = 0;
     LapLineCrossings.clear();
-    for (TCompetitorInfo &car : CompetitorList)
-        car.LineChartSlot = 0;
     *this = {};
     m_lines = lineCount();
     m_generation = SessionDatabase.generation();
 }
 
-void LineBlocks::followSession()
+bool LineBlocks::ReadLineCrossings()
 {
     if (m_lines != lineCount() || m_generation != SessionDatabase.generation()
         || (m_hasPlaced && LapLineCrossings.isEmpty()))
         startOver();
-    // After a red flag the field starts as one.
-    const QString &flag = SessionRecord.TrackStatus;
-    if (m_wasRed && isFlag(flag, u"G")) {
-        for (TCompetitorInfo &car : CompetitorList)
-            car.LineChartSlot = std::max(car.LineChartSlot, newestBlock() * lineCount() + 1);
-    }
-    m_wasRed = isFlag(flag, u"R");
-}
-
-bool LineBlocks::ReadLineCrossings()
-{
-    followSession();
     const bool lacksLeader =
         isRace() && (LiveOrder.size() < 2 || !CompetitorList.has(LiveOrder[1].Index));
     if (lacksLeader || lineCount() == 0 || !LineCrossingLogTable.isOpen())
@@ -234,7 +237,7 @@ bool LineBlocks::ReadLineCrossings()
     Query log = SessionDatabase.query(
         u"SELECT Number, TimeLine, ElapsedTime, TrackStatus, CrossingStatus, Lap, TOD, LeaderLap, "
         "IDX FROM LineCrossingLog WHERE IDX > ? ORDER BY IDX LIMIT ?"_qs,
-        {SessionRecord.LastChartedRow, RowsPerStep});
+        {m_lastRow, RowsPerStep});
     struct LoggedCrossing
     {
         TCrossingInfo crossing;
@@ -243,7 +246,7 @@ bool LineBlocks::ReadLineCrossings()
     std::vector<LoggedCrossing> rows;
     int count = 0;
     for (; log.next(); ++count) {
-        SessionRecord.LastChartedRow = qint32(log.integer(Row));
+        m_lastRow = log.integer(Row);
         if (std::ranges::any_of(std::array{Number, Line, Elapsed, Flag, Status, Lap, TOD},
                                 [&log](int column) { return log.isNull(column); }))
             continue;
@@ -270,27 +273,4 @@ const DynArray<TCrossingInfo> &lineCell(int block, int line)
     const DynArray<TLapDetails> &blocks = LapLineCrossings;
     return blocks.has(block) && blocks[block].Lines.has(line) ? blocks[block].Lines[line].Crossings
                                                               : none;
-}
-
-QString lineCellText(const DynArray<TCrossingInfo> &cell, int place)
-{
-    if (!cell.has(place))
-        return {};
-    const TCrossingInfo &crossing = cell[place];
-    QString text = crossing.Number;
-    if (isFlag(crossing.TrackStatus, u"UYR"))
-        text += flagLetter(crossing.TrackStatus.text());
-    else if (isFlag(crossing.TrackStatus, u"KC"))
-        text += u'K';
-    if (crossing.CrossingStatus.text().startsWith(u'P'))
-        text += u'P';
-    if (isRace() && crossing.Lap < cell.first().Lap)
-        text += u'-';
-    return text;
-}
-
-bool hasLineColumn(int line)
-{
-    const TTimeLine &known = std::as_const(TrackRecord.TimeLines)[line];
-    return known.Distance >= 0 && known.Name == known.TrackLine && !known.Name.trimmed().isEmpty();
 }

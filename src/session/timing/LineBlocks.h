@@ -2,11 +2,17 @@
 
 #include "LapRecords.h"
 
+#include <QHash>
+
 /// The lap chart per time line, in LapLineCrossings: a block per lap, and in it for every line the
-/// cars in the order in which they crossed it. It is built from the log of the crossings.
+/// cars in the order in which they crossed it. It is built from the log of the crossings, and only
+/// when somebody reads it: a day's race has a million of them.
 class LineBlocks
 {
 public:
+    /// Those of the live session.
+    static LineBlocks &ofSession();
+
     /// Places the next rows of the log, as many as take a few milliseconds. True while more wait.
     bool ReadLineCrossings();
     void startOver();
@@ -16,10 +22,13 @@ public:
     int longestCell() const { return m_longestCell; }
 
 private:
-    void followSession();
+    void followFlag(const TCrossingInfo &crossing);
 
     int m_lines = 0;
     int m_generation = -1; ///< of the database that was read
+    qint64 m_lastRow = 0;
+    QHash<PooledText, int> m_slots; ///< by car where it was last placed: block x lines + line
+    int m_firstSlot = 0; ///< of a car that was never placed
     bool m_wasRed = false;
     bool m_hasPlaced = false;
     int m_longestCell = 0;
@@ -27,7 +36,3 @@ private:
 
 /// The crossings of a line in a block; none for what the chart lacks.
 const DynArray<TCrossingInfo> &lineCell(int block, int line);
-/// The car's number, then letters for the flag and the pit lane, and "-" when it is laps down.
-QString lineCellText(const DynArray<TCrossingInfo> &cell, int place);
-/// The pit lane's lines count for those beside them on the track, and have no column of their own.
-bool hasLineColumn(int line);

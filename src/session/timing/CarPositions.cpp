@@ -1,11 +1,13 @@
 #include "CarPositions.h"
 
 #include "DateTimes.h"
+#include "DisplayView.h"
 #include "Guarded.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
 #include "SectionTimes.h"
 #include "TrackDistances.h"
+#include "Vocabulary.h"
 
 namespace {
 
@@ -48,9 +50,9 @@ double ownSpeed(const TCompetitorInfo &car, int section, double least)
     return HasTime(lapTime) ? speedOver(TrackRecord.TrackLength, lapTime) : 0;
 }
 
-double speedOf(const TCompetitorInfo &car, int section, const EstimateRules &rules)
+double speedOf(const TCompetitorInfo &car, int section)
 {
-    const double caution = rules.cautionSpeed * MetresPerMile / 3600000;
+    const double caution = CautionSpeed * MetresPerMile / 3600000;
     const bool isGreen = runsUnderGreen(car);
     const double best[] = {isGreen ? ownSpeed(car, section, caution) : 0,
                            isGreen ? speedIn(DefaultLap, section) : 0, speedIn(CautionLap, section),
@@ -100,7 +102,7 @@ void endAtNextLine(Stretch &stretch, const TCompetitorInfo &car)
     if (!lines.has(car.Location.LastTimeLineIndex))
         return;
     const double crossed = stretch.counted(lines[car.Location.LastTimeLineIndex].Distance);
-    const bool isInPit = hasPitStatus(car);
+    const bool isInPit = isInPits(car);
     for (const TTimeLine &line : lines) {
         const double distance = stretch.counted(line.Distance);
         if (line.IsPitLine == isInPit && distance > crossed + SamePlace && isWorking(line, car))
@@ -109,11 +111,11 @@ void endAtNextLine(Stretch &stretch, const TCompetitorInfo &car)
 }
 
 /// The section that bounds the car, -1 = the whole lap.
-int sectionOf(const TCompetitorInfo &car, const EstimateRules &rules)
+int sectionOf(const TCompetitorInfo &car)
 {
     const int section = car.Location.CurrentSectionIndex;
-    if (hasPitStatus(car))
-        return rules.pitEntryOrder && PitSectionIndex >= 0 ? PitSectionIndex : section;
+    if (isInPits(car))
+        return PitCarsQueue && PitSectionIndex >= 0 ? PitSectionIndex : section;
     // A feed that tells only laps leaves a car in the section in which it was entered.
     const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
     const int line = car.Location.LastTimeLineIndex;
@@ -139,73 +141,38 @@ void interpolate(TCompetitorInfo &car)
     const double spent =
         ShownSession().ElapsedSeconds * double(timeUnits(1000)) - double(car.LastLineTime);
     const double metres = section.Length * MetresPerMile * std::clamp(spent / time, 0.0, 1.0);
-    location.LineDistance = location.EstimatedDistance = onLap(section.StartDistance + metres);
+    location.LineDistance = onLap(section.StartDistance + metres);
     location.LastMovedDateTime = now();
 }
 
-/// The limit for the car behind one at this distance.
-double behind(double distance, double gap)
+void estimate(TCompetitorInfo &car, double playbackSpeed)
 {
-    return distance >= gap ? distance - gap : std::max(0.0, distance - gap + lapMetres());
-}
-
-} // namespace
-
-bool hasPitStatus(const TCompetitorInfo &car)
-{
-    return isInPits(car);
-}
-
-void EstimateCarPosition(TCompetitorInfo &car, const EstimateRules &rules)
-{
-    if (ReplayState.Active)
-        return interpolate(car);
     TTelemetryData &location = car.Location;
-    const int section = sectionOf(car, rules);
+    const int section = sectionOf(car);
     const DateTime moment = now();
     const DateTime moved = std::exchange(location.LastMovedDateTime, moment);
     const double milliseconds = moved > 0 ? std::max(0.0, moment - moved) * MillisecondsPerDay : 0;
 
     Stretch stretch = stretchOf(section);
     double distance = stretch.counted(location.LineDistance)
-        + speedOf(car, section, rules) * milliseconds * rules.playbackSpeed;
-    if (hasPitStatus(car) && distance < stretch.start - SamePlace)
+        + speedOf(car, section) * milliseconds * playbackSpeed;
+    if (isInPits(car) && distance < stretch.start - SamePlace)
         distance = stretch.end; // not seen coming in: it waits at the exit
     endAtNextLine(stretch, car);
-    location.LineDistance = location.EstimatedDistance =
-        onLap(std::min(std::max(distance, stretch.start), stretch.end));
+    location.LineDistance = onLap(std::min(std::max(distance, stretch.start), stretch.end));
 }
 
-void AdvanceCars(const EstimateRules &rules)
+} // namespace
+
+void AdvanceCars(double playbackSpeed)
 {
     if (lapMetres() <= 0)
         return;
-    for (TCompetitorInfo &car : DisplayCompetitors())
-        if (isActive(car) || hasComeIn(car))
-            guarded("EstimateCarPosition", [&] { EstimateCarPosition(car, rules); });
-}
-
-void UpdateCarPositions(const TArrayOfScoreboard &order, const Spacing &spacing)
-{
-    ArrayOfCompetitors &cars = DisplayCompetitors();
-    const bool mayPass = spacing.freeFlow && !isFlag(ShownSession().TrackStatus, u"Y");
-    double trackLimit = 0, pitLimit = 0;
-    for (int place = 1; place < order.size(); ++place) {
-        if (!cars.has(order[place].Index))
+    for (TCompetitorInfo &car : ChangeableCompetitors()) {
+        if (!isActive(car) && !hasComeIn(car))
             continue;
-        TCompetitorInfo &car = cars[order[place].Index];
-        double &shown = car.Location.EstimatedDistance = car.Location.LineDistance;
-        const bool isInPit = hasPitStatus(car);
-        const bool rejoins =
-            PitOutLineIndex >= 0 && car.Location.LastTimeLineIndex == PitOutLineIndex;
-        if (ReplayState.Active || hasNotBeenOut(car) || (rejoins && !isInPit))
-            continue;
-        double &limit = isInPit ? pitLimit : trackLimit;
-        // A limit far behind is one beyond the control line.
-        if (limit > 0 && shown > limit && shown - limit < lapMetres() / 2 && (isInPit || !mayPass))
-            shown = limit;
-        if (!car.Number.contains(u'E')) // an emergency vehicle holds up nobody
-            limit = behind(shown, isInPit ? spacing.inPit : spacing.onTrack);
+        guarded("EstimateCarPosition",
+                [&] { ReplayState.Active ? interpolate(car) : estimate(car, playbackSpeed); });
     }
 }
 

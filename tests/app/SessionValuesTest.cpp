@@ -1,0 +1,41 @@
+#include "FeedSource.h"
+#include "LineBlocks.h"
+#include "ProgramTest.h"
+#include "SectionTimes.h"
+
+using SessionValuesTest = ProgramTest;
+
+TEST_F(SessionValuesTest, areThereWithNoWindowOpen)
+{
+    feed::FeedSource race({.runs = {feed::RunKind::Race}, .cars = 8, .minutes = 60});
+    program();
+    while (race.simulation().run().elapsed(race.clock()) < 10 * 60'000)
+        InputBuffer.append(race.next());
+    decodeInput();
+
+    const TCompetitorInfo &leader = CompetitorList[LiveOrder[1].Index];
+    EXPECT_GT(leader.PlannedPitLap, leader.Laps);
+    Query stored = SessionTable.select(u"WHERE Number = ?"_qs, {leader.Number});
+    ASSERT_TRUE(stored.next());
+    EXPECT_EQ(stored.integer("GreenFlagStops"), leader.PlannedPitLap);
+
+    while (LineBlocks::ofSession().ReadLineCrossings()) {
+    }
+    EXPECT_EQ(LapLineCrossings.size(), SessionRecord.LeaderLaps + 1);
+
+    const auto metres = [] {
+        double sum = 0;
+        for (const TCompetitorInfo &car : CompetitorList)
+            sum += car.Location.LineDistance;
+        return sum;
+    };
+    const DateTime moment = now();
+    setClockForTests(moment);
+    program().display.UpdateDisplays();
+    const double before = metres();
+    setClockForTests(moment + 1 / SecondsPerDay);
+    program().display.UpdateDisplays();
+    EXPECT_GT(metres(), before);
+    for (const Form *form : Form::all())
+        EXPECT_FALSE(form->isVisible()) << form->name().toStdString();
+}
