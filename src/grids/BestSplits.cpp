@@ -98,7 +98,7 @@ void BestSplits::findLaps()
 {
     const bool isOfClass =
         CompareWithClassLeader && !m_team.Number.isEmpty() && ClassList.has(m_team.ClassIndex);
-    const TClassLeader *group = isOfClass ? &std::as_const(ClassList)[m_team.ClassIndex] : nullptr;
+    const TClassLeader *group = isOfClass ? &ClassList[m_team.ClassIndex] : nullptr;
     m_reference = leaderOf(isRace() ? BestTimeOrder : DisplayOrder());
     if (group)
         m_reference = classLeader(m_team.ClassIndex);
@@ -209,7 +209,7 @@ void BestSplits::writeSection(Cells &cells, const LiveColumn &column) const
     times.optimal = sectionTime(*m_optimal, section);
     times.best = sectionTime(*m_best, section);
     times.live = liveSplit(section);
-    times.miles = column.asSpeed ? std::as_const(TrackRecord).Sections[section].Length : 0;
+    times.miles = column.asSpeed ? TrackRecord.Sections[section].Length : 0;
     if (times.live == 0)
         return writeTimes(cells, times);
     times.teamOptimal = sectionTime(m_team.OptimalLap, section);
@@ -239,8 +239,7 @@ void BestSplits::writeSection(Cells &cells, const LiveColumn &column) const
 /// Beside the times: who drove the best sections, and in which lap.
 void BestSplits::writeOrigin(Cells &cells, const LiveColumn &column) const
 {
-    const double miles =
-        column.asSpeed ? std::as_const(TrackRecord).Sections[column.section].Length : 0;
+    const double miles = column.asSpeed ? TrackRecord.Sections[column.section].Length : 0;
     const TSectionTimes *optimal = sectionIn(*m_optimal, column.section);
     const TSectionTimes *team = sectionIn(m_team.OptimalLap, column.section);
     if (optimal) {

@@ -137,7 +137,7 @@ void BestSplitsGrid::setMinimumSectionTime(int column, int row)
     if (clicked.kind == LiveColumn::Name)
         updateBests(row > 1);
     else if (clicked.kind == LiveColumn::Section && ShortestSectionTimes.has(clicked.section))
-        askForMinimum(std::as_const(TrackRecord).Sections[clicked.section].Name);
+        askForMinimum(TrackRecord.Sections[clicked.section].Name);
 }
 
 void BestSplitsGrid::updateBests(bool fromLaps)

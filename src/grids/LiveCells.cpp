@@ -213,7 +213,7 @@ struct LiveCells::SectionTime
 /// The last sections of a lap stay for half a lap after the line.
 LiveCells::SectionTime LiveCells::findSection(const TCompetitorInfo &car, int index) const
 {
-    const TSectionData &section = std::as_const(TrackRecord).Sections[index];
+    const TSectionData &section = TrackRecord.Sections[index];
     const auto find = [&](int lap) {
         const TSectionTimes *found = sectionOfLap(car, lap, index);
         const bool isToCome = found && ReplayState.Active && found->ElapsedTime >= m_elapsed;
@@ -259,7 +259,7 @@ qint64 LiveCells::referenceTime(const TCompetitorInfo &car, int section) const
 /// The time or speed in a section, or its difference to the reference.
 QString LiveCells::sectionText(const LiveColumn &column, qint64 own, qint64 reference) const
 {
-    const double miles = std::as_const(TrackRecord).Sections[column.section].Length;
+    const double miles = TrackRecord.Sections[column.section].Length;
     const double ownSpeed = resultsSpeed(miles, own, ShownSession());
     if (column.kind == LiveColumn::Section)
         return column.asSpeed ? liveSpeed(ownSpeed) : liveTime(own);

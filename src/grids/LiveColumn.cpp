@@ -10,7 +10,7 @@ namespace {
 
 bool isTrap(int section)
 {
-    return std::as_const(TrackRecord).Sections[section].SectionType.contains(u'T');
+    return TrackRecord.Sections[section].SectionType.contains(u'T');
 }
 
 } // namespace

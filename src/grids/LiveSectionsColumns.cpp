@@ -72,8 +72,7 @@ bool awaitsTrack()
 {
     const qsizetype sections = TrackRecord.Sections.size();
     const auto hasLap = [](const TCompetitorInfo &car) { return car.Laps > 0; };
-    return sections == 0
-        || (sections == 1 && std::ranges::none_of(std::as_const(CompetitorList), hasLap));
+    return sections == 0 || (sections == 1 && std::ranges::none_of(CompetitorList, hasLap));
 }
 
 bool areOfThisTrack(const QStringList &titles)
@@ -93,7 +92,7 @@ QStringList sessionTraits()
 {
     QStringList traits{SessionRecord.RunType, QString::number(TrackRecord.IsOval),
                        QString::number(awaitsTrack())};
-    for (const TSectionData &section : std::as_const(TrackRecord).Sections)
+    for (const TSectionData &section : TrackRecord.Sections)
         traits << section.Name << section.SectionType;
     return traits;
 }
@@ -184,7 +183,7 @@ void LiveSections::addMissingSections()
     QSet<QString> present;
     for (const QString &title : grid.rowTexts(0))
         present += keyOf(LiveColumn::of(title));
-    for (const TSectionData &section : std::as_const(TrackRecord).Sections) {
+    for (const TSectionData &section : TrackRecord.Sections) {
         for (const QString &title : {section.Name, QString(u'D' + section.Name)}) {
             if (present.contains(title))
                 continue;
@@ -269,7 +268,7 @@ bool LiveSections::isWanted(const LiveColumn &column) const
 /// The time of a section is shown when one of its kinds is wanted, the difference when all are.
 bool LiveSections::isSectionWanted(const LiveColumn &column) const
 {
-    const TSectionData &section = std::as_const(TrackRecord).Sections[column.section];
+    const TSectionData &section = TrackRecord.Sections[column.section];
     const QString &type = section.SectionType;
     const bool isPit = type.contains(u'P');
     const std::pair<bool, const MenuItem *> kinds[] = {

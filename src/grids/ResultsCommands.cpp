@@ -293,7 +293,7 @@ void ResultsGrid::markCars()
 /// Until the next click on a car the file keeps its mark.
 void ResultsGrid::clearMarks()
 {
-    for (const TScoreboard &place : std::as_const(LiveOrder)) {
+    for (const TScoreboard &place : LiveOrder) {
         if (!CompetitorList.has(place.Index))
             continue;
         TCompetitorInfo &car = CompetitorList[place.Index];

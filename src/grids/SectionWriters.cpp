@@ -16,7 +16,7 @@ const QString NotAvailable = u"N/A"_qs;
 const TSectionData &trackSection(int section)
 {
     static const TSectionData none;
-    return TrackRecord.Sections.has(section) ? std::as_const(TrackRecord).Sections[section] : none;
+    return TrackRecord.Sections.has(section) ? TrackRecord.Sections[section] : none;
 }
 
 bool isTrap(int section)

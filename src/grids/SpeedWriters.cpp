@@ -216,8 +216,7 @@ ResultsCell projectedTotal(const TCompetitorInfo &car, const ResultsContext &con
 Mark bestMark(const TCompetitorInfo &car)
 {
     const auto beats = [&](qint64 best) { return HasTime(best) && car.ProjectedTime < best; };
-    if (ClassList.has(car.ClassIndex)
-        && beats(std::as_const(ClassList)[car.ClassIndex].BestLapTime))
+    if (ClassList.has(car.ClassIndex) && beats(ClassList[car.ClassIndex].BestLapTime))
         return Mark::SessionBest;
     return beats(car.BestLap.LapTime) || beats(car.BestLapTime) ? Mark::OwnBest : Mark::None;
 }

@@ -243,7 +243,7 @@ TEST_F(PlaybackTest, aWaitingCrossingThatALoadedSessionHasIsNotTakenAgain)
     ASSERT_TRUE(waitFor([this] { return !program().input.isPaused(); }, 60'000));
     const auto lastCrossings = [] {
         QList<DateTime> times;
-        for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+        for (const TCompetitorInfo &car : CompetitorList)
             times += car.Location.LastCrossingDateTime;
         return times;
     };

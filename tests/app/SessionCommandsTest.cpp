@@ -25,7 +25,7 @@ protected:
     static QStringList standings()
     {
         QStringList cars;
-        for (const TScoreboard &place : std::as_const(LiveOrder))
+        for (const TScoreboard &place : LiveOrder)
             if (CompetitorList.has(place.Index)) {
                 const TCompetitorInfo &car = CompetitorList[place.Index];
                 cars += u"%1 %2 %3"_qs.arg(car.Number).arg(car.Laps).arg(car.BestLapTime);

@@ -48,7 +48,7 @@ protected:
             decodeInput();
             QString &run = runs[source.simulation().runs().size()];
             run = QFileInfo(SessionDatabase.file()).fileName() + u' ' + TrackRecord.ControlLine;
-            for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+            for (const TCompetitorInfo &car : CompetitorList)
                 run += u", %1 %2 %3"_qs.arg(car.Laps).arg(car.PitStops).arg(car.OptimalLap.LapTime);
         }
         return runs.values();

@@ -257,7 +257,7 @@ TEST_P(EventFeed, leavesPitStopsAndStints)
 TEST_P(EventFeed, leavesGapsAtEveryLine)
 {
     Differences differences;
-    for (const TLineCrossings &line : std::as_const(TimeLineCrossings)) {
+    for (const TLineCrossings &line : TimeLineCrossings) {
         const TCrossingInfo *before = nullptr;
         for (const TCrossingInfo &crossing : line.Crossings) {
             if (before) {
@@ -309,7 +309,7 @@ TEST_P(RaceInTimeGear, countsPassesWhileTheyHappen)
 {
     const auto passes = [] {
         QStringList counts;
-        for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+        for (const TCompetitorInfo &car : CompetitorList)
             for (int lap = 0; lap < car.LapList.size(); ++lap)
                 counts += u"%1/%2 made %3, suffered %4"_qs.arg(
                     car.Number, QString::number(lap), QString::number(car.LapList[lap].Passes),

@@ -50,7 +50,7 @@ protected:
     }
     static const TCrossingInfo &stored(int lap, const QString &line)
     {
-        return std::as_const(car().LapList)[lap].Crossings[FindOrAddTimeLine(line, false)];
+        return car().LapList[lap].Crossings[FindOrAddTimeLine(line, false)];
     }
 };
 
@@ -273,7 +273,7 @@ TEST_F(RMonCrossings, followTheCarThroughThePitLane)
         EXPECT_EQ(car().LapStatus, step.lapStatus);
         EXPECT_EQ(car().PitStops, step.stops);
         QStringList stints;
-        for (const TStint &stint : std::as_const(car().StintList))
+        for (const TStint &stint : car().StintList)
             stints += QString::number(stint.StartTime / 1000) + u'-'
                 + (stint.EndTime > 0 ? QString::number(stint.EndTime / 1000) : QString());
         EXPECT_EQ(stints.join(u' '), step.stints);

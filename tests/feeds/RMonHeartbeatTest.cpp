@@ -17,7 +17,7 @@ protected:
     static QString periods()
     {
         QStringList flags;
-        for (const TFlagInfo &period : std::as_const(FlagPeriods))
+        for (const TFlagInfo &period : FlagPeriods)
             flags += period.TrackStatus;
         return flags.join(u' ');
     }

@@ -8,7 +8,7 @@ protected:
     static QStringList state()
     {
         QStringList all;
-        for (const TCompetitorInfo &car : std::as_const(CompetitorList)) {
+        for (const TCompetitorInfo &car : CompetitorList) {
             all += u"%1: %2 %3 %4 %5"_qs.arg(car.Number, QString::number(car.LastLapTime),
                                              QString::number(car.ElapsedTime), car.TrackStatus,
                                              QString(QChar(car.PassingMark)));

@@ -17,7 +17,7 @@ const QByteArray Ring = "$T,\"Ring\",\"R\",2.5,6,"
 QStringList sections()
 {
     QStringList texts;
-    for (const TSectionData &section : std::as_const(TrackRecord.Sections))
+    for (const TSectionData &section : TrackRecord.Sections)
         texts += u"%1 %2 %3-%4 %5"_qs.arg(section.Name, section.SectionType, section.StartLine,
                                           section.EndLine, QString::number(section.Length, 'f', 2));
     texts.sort();

@@ -331,7 +331,7 @@ TEST_P(RealServers, leaveTheResultsOfTheTimekeepers)
         EXPECT_EQ(rows(QString::fromUtf8(query)), QString::fromUtf8(found)) << query;
 
     QStringList laps; // the model has the same ones
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+    for (const TCompetitorInfo &car : CompetitorList)
         for (const TLapTimes &lap : car.LapList)
             if (lap.LapNumber > 0)
                 laps += u"%1|%2|%3"_qs.arg(lap.LapNumber).arg(lap.LapTime).arg(lap.ElapsedTime);

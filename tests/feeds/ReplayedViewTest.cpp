@@ -34,7 +34,7 @@ protected:
         QString text;
         QTextStream out(&text);
         out << ShownSession().TrackStatus.left(1) << " lap " << ShownSession().LeaderLaps << '\n';
-        for (const TScoreboard &place : std::as_const(DisplayOrder())) {
+        for (const TScoreboard &place : DisplayOrder()) {
             if (!cars.has(place.Index))
                 continue;
             const TCompetitorInfo &car = cars[place.Index];
@@ -46,7 +46,7 @@ protected:
         for (const TArrayOfScoreboard *order :
              {&BestTimeOrder, &TrackProgressOrder, &TrackPositionOrder, &PitLaneOrder})
             out << numbers(*order) << '\n';
-        for (const TClassLeader &group : std::as_const(ClassList))
+        for (const TClassLeader &group : ClassList)
             if (!group.Name.isEmpty())
                 out << group.Name << ' ' << group.LeaderIndex << ' ' << group.BestLapTime << '\n';
         out << SessionOptimalLap.LapTime;

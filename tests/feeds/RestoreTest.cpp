@@ -98,9 +98,9 @@ QStringList model()
     for (const auto *order : {&LiveOrder, &BestTimeOrder, &BestValidLapOrder, &OnTrackOrder,
                               &PitLaneOrder, &TrackProgressOrder})
         lines += numbers(*order);
-    for (const TFlagInfo &period : std::as_const(FlagPeriods))
+    for (const TFlagInfo &period : FlagPeriods)
         lines += line("flag", period.TrackStatus, period.StartTime, period.GreenTime);
-    for (const TScoreboard &place : std::as_const(LiveOrder))
+    for (const TScoreboard &place : LiveOrder)
         if (CompetitorList.has(place.Index))
             describeCar(CompetitorList[place.Index], lines);
     return lines;

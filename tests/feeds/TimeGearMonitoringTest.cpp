@@ -25,7 +25,7 @@ protected:
     static QString sections()
     {
         QStringList texts;
-        for (const TSectionData &section : std::as_const(TrackRecord.Sections))
+        for (const TSectionData &section : TrackRecord.Sections)
             texts += section.Name + u' ' + section.SectionType;
         return texts.join(u", "_qs);
     }
@@ -85,7 +85,7 @@ TEST_F(TimeGearMonitoring, bridgesTheGap)
         m_timegear.ValidateTimelines(10);
         EXPECT_EQ(sections(), u"S1 X, S1+ CS, S2 X, S3 S, S4 S"_qs);
     }
-    const TCompetitorInfo &car = std::as_const(CompetitorList)[0];
+    const TCompetitorInfo &car = CompetitorList[0];
     const int combined = GetSectionIndex(u"S1+"_qs);
     EXPECT_EQ(car.LapList[1].SectionTimes[combined].SectionTime, 300'000);
     EXPECT_EQ(car.LapList[1].SectionTimes[GetSectionIndex(u"S3"_qs)].SectionTime, 100'000);

@@ -53,7 +53,7 @@ protected:
     static TCompetitorInfo &car() { return CompetitorList[0]; }
     static const TSectionTimes &stored(int lap, const QString &name)
     {
-        return std::as_const(car().LapList)[lap].SectionTimes[GetSectionIndex(name)];
+        return car().LapList[lap].SectionTimes[GetSectionIndex(name)];
     }
 };
 

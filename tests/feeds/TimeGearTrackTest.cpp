@@ -22,7 +22,7 @@ protected:
     static QString lines()
     {
         QStringList names;
-        for (const TTimeLine &line : std::as_const(TrackRecord.TimeLines))
+        for (const TTimeLine &line : TrackRecord.TimeLines)
             names += line.Name;
         return names.join(u' ');
     }

@@ -196,7 +196,7 @@ void WholeRun::expectFlags() const
         else if (period.flag != feed::Flag::Cold || m_run.kind == feed::RunKind::Race)
             truth.add(char(period.flag), period.start);
     }
-    for (const TFlagInfo &period : std::as_const(FlagPeriods))
+    for (const TFlagInfo &period : FlagPeriods)
         model.add(period.TrackStatus, milliseconds(period.StartTime));
     EXPECT_EQ(model.text(), truth.text());
     EXPECT_EQ(stored(u"SELECT TrackStatus, CAST(ElapsedTime * 1000 AS INTEGER) FROM FlagTimes"_qs),

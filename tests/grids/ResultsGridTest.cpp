@@ -49,7 +49,7 @@ protected:
     static QString marked()
     {
         QStringList numbers;
-        for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+        for (const TCompetitorInfo &car : CompetitorList)
             if (car.Selected)
                 numbers += car.Number;
         return numbers.join(u' ');

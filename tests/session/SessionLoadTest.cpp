@@ -302,7 +302,7 @@ TEST_F(LoadTest, passesOverNumbersThatAreNoPlaces)
     LoadSessionFromDatabase();
     ASSERT_EQ(CompetitorList.size(), 2);
     EXPECT_LT(LiveOrder.size(), 2);
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList)) {
+    for (const TCompetitorInfo &car : CompetitorList) {
         EXPECT_EQ(car.Position, 0);
         EXPECT_EQ(car.LapList.size(), 2);
     }

@@ -38,7 +38,7 @@ protected:
     QString stints() const
     {
         QStringList kept, stored;
-        for (const TStint &stint : std::as_const(car.StintList))
+        for (const TStint &stint : car.StintList)
             kept.append(text(stint.DriverName, stint.StartLap, stint.StartTime, stint.EndLap,
                              stint.EndTime));
         Query rows =

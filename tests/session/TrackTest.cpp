@@ -77,7 +77,7 @@ QString crossings(const TLapTimes &lap)
 QString lines()
 {
     QStringList texts;
-    for (const TTimeLine &line : std::as_const(TrackRecord.TimeLines))
+    for (const TTimeLine &line : TrackRecord.TimeLines)
         texts.append(QString("%1 %2").arg(line.Name).arg(std::round(line.Distance)));
     return texts.join(", ");
 }
@@ -86,7 +86,7 @@ QString lines()
 QString sections()
 {
     QStringList texts;
-    for (const TSectionData &section : std::as_const(TrackRecord.Sections))
+    for (const TSectionData &section : TrackRecord.Sections)
         texts.append(QString("%1 %2 %3-%4")
                          .arg(section.Name, section.SectionType)
                          .arg(std::round(section.StartDistance))
@@ -169,7 +169,7 @@ TEST_F(Track, roadCourse)
     EXPECT_EQ(TrackRecord.TrapSections[0].Name, "X1");
 
     QStringList trackLines;
-    for (const TTimeLine &line : std::as_const(TrackRecord.TimeLines))
+    for (const TTimeLine &line : TrackRecord.TimeLines)
         trackLines.append(line.TrackLine);
     EXPECT_EQ(trackLines.join(' '), "SF SF SF T1 T1T T2 T2T T2T");
     EXPECT_EQ(DefaultLap.LapTime, 223693); // the three sections at 50 mph

@@ -58,9 +58,9 @@ QMap<QString, QString> entryLists(const QString &file)
             : ofAll.absoluteDir().filePath(MakeReportFileName(className) + u".txt"_qs);
     };
     QMap<QString, QString> lists = {{fileOf({}), {}}};
-    for (const TClassLeader &group : std::as_const(ClassList))
+    for (const TClassLeader &group : ClassList)
         lists[fileOf(group.Name)];
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+    for (const TCompetitorInfo &car : CompetitorList)
         if (!car.Number.isEmpty())
             for (const QString &list : QSet{fileOf({}), fileOf(GetClassName(car.ClassIndex))})
                 lists[list] += entryLine(car);

@@ -136,7 +136,7 @@ void ProgramSettings::saveWindows(SettingsFile &settings)
     m_program.window.sections.saveColumns(settings);
     saveAllWindows(settings);
     std::vector<const TCompetitorInfo *> cars;
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+    for (const TCompetitorInfo &car : CompetitorList)
         cars.push_back(&car);
     SaveCarColors(cars);
 }

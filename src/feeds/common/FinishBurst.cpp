@@ -42,7 +42,7 @@ void rankByQualifying()
 {
     if (!SortByQualifyingRank)
         return;
-    for (const TScoreboard &place : std::as_const(LiveOrder)) {
+    for (const TScoreboard &place : LiveOrder) {
         if (!CompetitorList.has(place.Index))
             continue;
         TCompetitorInfo &car = CompetitorList[place.Index];

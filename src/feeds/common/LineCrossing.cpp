@@ -46,7 +46,7 @@ int firstLaps(const TCompetitorInfo &car)
 /// others behind it; but a grid may stand ahead of the line, or a car in the pit lane.
 bool startsAheadOfLine(const LineCrossing &crossing)
 {
-    const TTimeLine &line = std::as_const(TrackRecord.TimeLines)[crossing.line];
+    const TTimeLine &line = TrackRecord.TimeLines[crossing.line];
     if (!isRace() || line.Distance > lapMetres() / 3 || LiveOrder.size() < 2
         || !CompetitorList.has(LiveOrder[1].Index))
         return false;
@@ -153,7 +153,7 @@ int sectionBehind(const LineCrossing &crossing)
 void updateLocation(const LineCrossing &crossing)
 {
     const TCrossingInfo &record = crossing.record;
-    const TTimeLine &line = std::as_const(TrackRecord.TimeLines)[crossing.line];
+    const TTimeLine &line = TrackRecord.TimeLines[crossing.line];
     TTelemetryData &location = crossing.car.Location;
     location.LastTimeLineIndex = crossing.line;
     location.LastTrackLineIndex = crossing.trackLine;
@@ -224,8 +224,7 @@ TCrossingInfo forSections(const LineCrossing &crossing)
     static const PooledText onTrack(u"T"_qs);
     TCrossingInfo record = crossing.record;
     record.TOD = crossing.timeOfDay;
-    record.CrossingStatus =
-        std::as_const(TrackRecord.TimeLines)[crossing.line].IsPitLine ? inPitLane : onTrack;
+    record.CrossingStatus = TrackRecord.TimeLines[crossing.line].IsPitLine ? inPitLane : onTrack;
     return record;
 }
 

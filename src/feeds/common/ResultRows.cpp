@@ -181,7 +181,7 @@ void updateResultRows()
 {
     if (!isStored(SessionTable))
         return;
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+    for (const TCompetitorInfo &car : CompetitorList)
         if (knownResults.contains(car))
             updateResultRow(car);
 }
@@ -327,7 +327,7 @@ void storeResultsAgain(qint64 since)
 {
     if (!isStored(SessionLogTable))
         return;
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList)) {
+    for (const TCompetitorInfo &car : CompetitorList) {
         const bool isFollowed = knownResults.contains(car); // else its records write the row
         knownResults.remove(car);
         if (isFollowed || car.Laps > 0)

@@ -173,7 +173,7 @@ void takeClass(TCompetitorInfo &car, QStringView numberText, QStringView name)
 /// A line in the pit lane has the name of the one beside it on the track, with a "P" for the "T".
 int besideOnTrack(int line)
 {
-    const QString &name = std::as_const(TrackRecord.TimeLines)[line].Name;
+    const QString &name = TrackRecord.TimeLines[line].Name;
     const qsizetype pit = name.indexOf(u'P');
     return pit < 0 ? line : FindOrAddTimeLine(QString(name).replace(pit, 1, u'T'), false);
 }
@@ -266,7 +266,7 @@ int TRMON::getLineCrossing(const QString &packet)
     crossing.isTimed = session.StartTimeOfDay > 0;
     crossing.sinceLastLine =
         roundToInt((record.DateTime - car.Location.LastCrossingDateTime) * double(Day));
-    const qint64 last = std::as_const(TrackRecord.TimeLines)[line].LastCrossingTOD;
+    const qint64 last = TrackRecord.TimeLines[line].LastCrossingTOD;
     crossing.sinceLastCar = last > 0 ? record.TOD - last : 0;
     return takeCrossing(crossing) ? index : -1;
 }

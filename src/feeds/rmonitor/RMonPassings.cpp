@@ -121,7 +121,7 @@ void crossControlLine(TCompetitorInfo &car, qint64 elapsed)
     const int index =
         FindOrAddTimeLine(last.startsWith(u'P') ? track.PitControlLine : track.ControlLine, false);
     if (index >= 0)
-        measureGap(car, std::as_const(track.TimeLines)[index], elapsed);
+        measureGap(car, track.TimeLines[index], elapsed);
     if (location.LastCrossingDateTime > 0)
         return; // its "$L" comes next, and begins the lap
     car.LastLineTime = elapsed;

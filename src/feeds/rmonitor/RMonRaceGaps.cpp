@@ -18,7 +18,7 @@ void countLedLap(TCompetitorInfo &car)
 void countLeaders()
 {
     SessionRecord.DifferentLeaders = 0;
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+    for (const TCompetitorInfo &car : CompetitorList)
         SessionRecord.DifferentLeaders += car.LapsLed > 0;
 }
 

@@ -32,7 +32,7 @@ qint32 gridPlace(TCompetitorInfo &car)
 {
     if (car.StartPosition < 1) {
         qint64 last = 0;
-        for (const TCompetitorInfo &other : std::as_const(CompetitorList))
+        for (const TCompetitorInfo &other : CompetitorList)
             last = std::max(last, other.StartPosition);
         car.StartPosition = std::min<qint64>(last, Limits::Positions - 1) + 1;
     }

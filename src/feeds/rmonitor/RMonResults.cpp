@@ -312,7 +312,7 @@ void TRMON::followSingleRun(TCompetitorInfo &car)
 {
     if (isActive(car) && car.Laps == 0 && car.ElapsedTime > 0) {
         Commentary = u"&<NAME> next to qualify."_qs;
-        for (const TScoreboard &place : std::as_const(LiveOrder))
+        for (const TScoreboard &place : LiveOrder)
             if (CompetitorList.has(place.Index) && isActive(CompetitorList[place.Index]))
                 CompetitorList[place.Index].Status = u"DONE"_qs;
     }

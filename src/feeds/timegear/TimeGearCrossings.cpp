@@ -95,7 +95,7 @@ void setTimeOfDay(TCrossingInfo &record)
 
 LineCrossing crossingAt(TCompetitorInfo &car, int index, const TCrossingInfo &record)
 {
-    const TTimeLine &line = std::as_const(TrackRecord.TimeLines)[index];
+    const TTimeLine &line = TrackRecord.TimeLines[index];
     LineCrossing crossing{car, index, roleOf(index), record};
     const int trackLine = FindOrAddTimeLine(line.TrackLine, false);
     crossing.trackLine = trackLine < 0 ? index : trackLine;
@@ -210,7 +210,7 @@ int TTimeGear::DecodeLineCrossing(const QString &packet)
         settleStartAt(car, record);
     setTimeOfDay(record);
 
-    const bool wasInUse = std::as_const(TrackRecord.TimeLines)[line].Enabled;
+    const bool wasInUse = TrackRecord.TimeLines[line].Enabled;
     LineCrossing crossing = crossingAt(car, line, record);
     crossing.session = session;
     if (InputFilters[FilterSection].checked)

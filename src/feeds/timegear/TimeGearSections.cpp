@@ -66,8 +66,7 @@ bool isBeforeFirstLap(const TCompetitorInfo &car, const ToldSection &told)
 
 bool endsAt(const ToldSection &told, const QString &line)
 {
-    return told.index >= 0 && !line.isEmpty()
-        && std::as_const(TrackRecord.Sections)[told.index].EndLine == line;
+    return told.index >= 0 && !line.isEmpty() && TrackRecord.Sections[told.index].EndLine == line;
 }
 
 /// Sets the times of the section, or of the stop in the pit lane.

@@ -106,7 +106,7 @@ qint32 GetClassLSPThreshold(const QString &ClassName)
 QString seriesOfClasses()
 {
     QString series;
-    for (const TClassLeader &entry : std::as_const(ClassList))
+    for (const TClassLeader &entry : ClassList)
         if (const QString name = entry.Name.trimmed(); !name.isEmpty())
             series += name + u'_';
     return series.isEmpty() ? u"Series"_qs : series;

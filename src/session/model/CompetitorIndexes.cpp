@@ -73,7 +73,7 @@ void RemoveCompetitors(const std::function<bool(const TCompetitorInfo &)> &isNoC
 {
     std::vector<int> newIndexes;
     int kept = 0;
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+    for (const TCompetitorInfo &car : CompetitorList)
         newIndexes.push_back(isNoCar(car) && !hasLaps(car) ? -1 : kept++);
     MoveCompetitors(newIndexes);
 }
@@ -81,7 +81,7 @@ void RemoveCompetitors(const std::function<bool(const TCompetitorInfo &)> &isNoC
 std::vector<int> CompetitorsByNumber()
 {
     std::vector<std::pair<QString, int>> keys;
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList)) {
+    for (const TCompetitorInfo &car : CompetitorList) {
         QString number = car.DisplayNumber.toUpper();
         number.remove(u'X').remove(u'T');
         keys.emplace_back(number.rightJustified(3), int(keys.size()));

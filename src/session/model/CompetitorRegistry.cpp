@@ -24,7 +24,7 @@ const CarsByNumber &carsByNumber()
         return cars;
     cars.last.clear();
     cars.previous.clear();
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList)) {
+    for (const TCompetitorInfo &car : CompetitorList) {
         const int index = int(cars.previous.size());
         cars.previous.push_back(cars.last.value(car.Number, -1));
         cars.last.insert(car.Number, index);

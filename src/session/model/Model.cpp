@@ -88,7 +88,7 @@ const TCompetitorInfo &TeamCarRecord()
     static const TCompetitorInfo none;
     if (ReplayState.Active)
         return ReplayState.TeamCar;
-    return CompetitorList.has(TeamCarIndex) ? std::as_const(CompetitorList)[TeamCarIndex] : none;
+    return CompetitorList.has(TeamCarIndex) ? CompetitorList[TeamCarIndex] : none;
 }
 
 void ResetModel()

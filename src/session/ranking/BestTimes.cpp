@@ -21,7 +21,7 @@ struct TowLines
 TowLines towLines()
 {
     TowLines tow;
-    for (const TTimeLine &line : std::as_const(TrackRecord.TimeLines))
+    for (const TTimeLine &line : TrackRecord.TimeLines)
         tow.counts.push_back(isTowLine(line.Name));
     tow.controlLine = isTowLine(TrackRecord.ControlLine) ? TrackRecord.ControlLineIndex : -1;
     return tow;
@@ -165,7 +165,7 @@ void UpdateOverallBest(TCompetitorInfo &Car)
 
 void UpdateDriversBest(TCompetitorInfo &Car, int Lap)
 {
-    const TLapTimes &lap = std::as_const(Car.LapList)[Lap];
+    const TLapTimes &lap = Car.LapList[Lap];
     if (lap.Driver.isEmpty() || lap.LapTime < 1)
         return;
     TTeamDriver &driver = Car.TeamDrivers[FindOrAddTeamDriver(lap.Driver, Car)];

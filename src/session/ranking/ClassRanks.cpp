@@ -84,7 +84,7 @@ void UpdateClassPositions()
     }
     ClassPlaces places;
     std::vector<bool> hasLeader(size_t(ClassList.size()));
-    for (const TScoreboard &entry : std::as_const(DisplayOrder())) {
+    for (const TScoreboard &entry : DisplayOrder()) {
         if (!cars.has(entry.Index))
             continue;
         TCompetitorInfo &car = cars[entry.Index];
@@ -200,7 +200,7 @@ void UpdateClassRank()
     sortByNumber();
     Ensure(Derived::BestTimes); // for the ranks
     for (int index = 0; index < CompetitorList.size(); ++index) {
-        const TCompetitorInfo &car = std::as_const(CompetitorList)[index];
+        const TCompetitorInfo &car = CompetitorList[index];
         PutIntoOrder(LiveOrder, car.Position, index, car.Laps);
         completeClassList(car);
         if (car.OverallRank <= CompetitorList.size())

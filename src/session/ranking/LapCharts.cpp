@@ -171,7 +171,7 @@ void UpdateLapClassPositions(int Lap)
         if (car.LapList.has(Lap))
             car.LapList[Lap].ClassPosition = 0;
     ClassPlaces places;
-    for (const TLapInfo &entry : std::as_const(LapChart[Lap])) {
+    for (const TLapInfo &entry : LapChart[Lap]) {
         const int index = entry.Number.isEmpty() ? -1 : FindOrAddCompetitor(entry.Number);
         if (!CompetitorList.has(index) || !CompetitorList[index].LapList.has(Lap))
             continue;

@@ -98,7 +98,7 @@ const TClassLeader *comparedClass()
     if (!CompareWithClassLeader || team.Number.isEmpty() || !ClassList.has(team.ClassIndex))
         return nullptr;
     Ensure(Derived::ClassPositions);
-    return &std::as_const(ClassList)[team.ClassIndex];
+    return &ClassList[team.ClassIndex];
 }
 
 } // namespace

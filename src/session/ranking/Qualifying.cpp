@@ -74,7 +74,7 @@ void UpdateQualifyingPositions()
         return;
     std::vector<Qualifier> ranked, others;
     for (int index = 0; index < CompetitorList.size(); ++index) {
-        const TCompetitorInfo &car = std::as_const(CompetitorList)[index];
+        const TCompetitorInfo &car = CompetitorList[index];
         const Qualifier entry{index, car.Position, car.QualifyingLaps, car.QualifyingTime};
         const bool idle = car.ElapsedTime < 0 && isInPits(car);
         if (car.DisplayNumber.isEmpty() || idle || car.Number.startsWith(u'P'))

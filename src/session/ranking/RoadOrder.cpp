@@ -45,7 +45,7 @@ std::vector<RoadCar> inRoadOrder(const std::vector<RoadCar> &cars, int listSize)
             place(order, *car, byRoad);
     };
     if (!contradicts)
-        for (const TScoreboard &entry : std::as_const(OnTrackOrder))
+        for (const TScoreboard &entry : OnTrackOrder)
             if (entry.Index >= 0 && entry.Index < listSize)
                 take(entry.Index);
     for (const RoadCar &car : cars)

@@ -218,7 +218,7 @@ void UpdateGaps(TCompetitorInfo &Car, int Decimals)
 {
     const auto carAt = [](int place) {
         const int index = LiveOrder.has(place) ? LiveOrder[place].Index : -1;
-        return CompetitorList.has(index) ? &std::as_const(CompetitorList)[index] : nullptr;
+        return CompetitorList.has(index) ? &CompetitorList[index] : nullptr;
     };
     const bool race = isRace();
     if (const TCompetitorInfo *leader = carAt(1))

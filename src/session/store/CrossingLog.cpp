@@ -31,7 +31,7 @@ bool CrossingLogWriter::step()
     QElapsedTimer timer;
     timer.start();
     while (CompetitorList.has(m_car) && timer.elapsed() < StepTime) {
-        const TCompetitorInfo &car = std::as_const(CompetitorList)[m_car];
+        const TCompetitorInfo &car = CompetitorList[m_car];
         if (m_lap < 0) {
             readNextRow(car);
         } else if (car.LapList.has(m_lap)) {

@@ -42,7 +42,7 @@ LapTimesTable lapTimesTable(bool basic, const QString &onlyCar)
                         .speedDecimals = std::min(3, LiveSectionsDigits)};
     std::vector<int> columns;
     for (int index = 0; index < TrackRecord.Sections.size(); ++index) {
-        const TSectionData &section = std::as_const(TrackRecord).Sections[index];
+        const TSectionData &section = TrackRecord.Sections[index];
         if (section.Name == u"LAP" || (basic && !section.SectionType.contains(u'S')))
             continue;
         columns.push_back(index);
@@ -55,13 +55,13 @@ LapTimesTable lapTimesTable(bool basic, const QString &onlyCar)
         return onlyCar.isEmpty() || car.Number == onlyCar;
     };
     size_t laps = 0;
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+    for (const TCompetitorInfo &car : CompetitorList)
         laps += isWanted(car) ? size_t(car.LapList.size()) : 0;
     table.laps.reserve(laps);
     table.sectionTimes.reserve(laps * columns.size());
     // Refresh and Load Session sort the list so: every copy of the program writes the same file.
     for (const int place : CompetitorsByNumber()) {
-        const TCompetitorInfo &car = std::as_const(CompetitorList)[place];
+        const TCompetitorInfo &car = CompetitorList[place];
         if (!isWanted(car))
             continue;
         for (int number = 1; number < car.LapList.size(); ++number) {

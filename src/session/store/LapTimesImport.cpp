@@ -55,7 +55,7 @@ void takeAsLatest(TCompetitorInfo &car, const TLapTimes &lap)
 
 void notePositions(TCompetitorInfo &car)
 {
-    for (const TLapTimes &lap : std::as_const(car.LapList)) {
+    for (const TLapTimes &lap : car.LapList) {
         if (lap.Position > 0)
             NotePosition(car, lap.Position);
         car.LapsLed += lap.Position == 1;
@@ -264,7 +264,7 @@ bool LapTimesImport::storeNextLap()
     if (!isStored())
         return false;
     const LapTimesTable::Lap &read = m_table.laps[m_next];
-    const TCompetitorInfo &car = std::as_const(CompetitorList)[FindOrAddCompetitor(read.car)];
+    const TCompetitorInfo &car = CompetitorList[FindOrAddCompetitor(read.car)];
     storeLapRows(car, car.LapList[read.number]);
     if (++m_next < m_table.laps.size())
         return true;

@@ -124,7 +124,7 @@ void restoreMinimumGap(TCompetitorInfo &car)
     };
     const bool hasEnded = isControlLine(car.Location.LastTimeLine);
     if (const int lap = car.CurrentLap - hasEnded; car.LapList.has(lap))
-        for (const TCrossingInfo &crossing : std::as_const(car.LapList[lap].Crossings))
+        for (const TCrossingInfo &crossing : car.LapList[lap].Crossings)
             if (!isControlLine(crossing.TimeLine))
                 take(crossing);
     if (const TCrossingInfo *latest = latestCrossing(car); latest && hasEnded)
@@ -136,7 +136,7 @@ void restoreMinimumGap(TCompetitorInfo &car)
 void beginSections(TCompetitorInfo &car, int number)
 {
     TLapTimes &lap = car.LapList[number];
-    for (const TCrossingInfo &crossing : std::as_const(lap.Crossings)) {
+    for (const TCrossingInfo &crossing : lap.Crossings) {
         if (isFlag(crossing.TrackStatus, u"U"))
             continue; // nothing is measured before the first flag
         for (const int index : SectionsAtLine(crossing.TimeLine).starts) {
@@ -179,7 +179,7 @@ void putAtLine(TCompetitorInfo &car, const TCrossingInfo &latest)
     const int index = FindOrAddTimeLine(latest.TimeLine, false);
     if (index < 0)
         return;
-    const TTimeLine &line = std::as_const(TrackRecord.TimeLines)[index];
+    const TTimeLine &line = TrackRecord.TimeLines[index];
     TTelemetryData &location = car.Location;
     car.CurrentLap = latest.Lap;
     car.LastLineTime = latest.ElapsedTime;

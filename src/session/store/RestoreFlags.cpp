@@ -57,7 +57,7 @@ TLapInfo leaderOf(int lap)
 qint64 firstLapAfter(qint64 time)
 {
     qint64 first = 0;
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+    for (const TCompetitorInfo &car : CompetitorList)
         for (int lap = car.LapList.size() - 1; lap > 0; --lap)
             if (const qint64 end = car.LapList[lap].ElapsedTime; end > time)
                 first = first > 0 ? std::min(first, end) : end;
@@ -86,7 +86,7 @@ void countSince(const TFlagInfo &last)
     TSessionInfo &session = SessionRecord;
     if (!isRace(session) || LiveOrder.size() < 2 || !CompetitorList.has(LiveOrder[1].Index))
         return;
-    const TCompetitorInfo &leader = std::as_const(CompetitorList)[LiveOrder[1].Index];
+    const TCompetitorInfo &leader = CompetitorList[LiveOrder[1].Index];
     const int laps = leader.Laps - std::max(0, last.LeaderLap - 1);
     if (last.TrackStatus.startsWith(u'G'))
         session.GreenLaps += laps;
@@ -120,7 +120,7 @@ int firstFinisher()
 /// The end of the leader's first lap under the latest caution.
 void findCaution()
 {
-    for (const TFlagInfo &period : std::as_const(FlagPeriods))
+    for (const TFlagInfo &period : FlagPeriods)
         if (period.TrackStatus.startsWith(u'Y'))
             SessionRecord.CautionStartTime = leaderOf(period.LeaderLap).ElapsedTime;
 }
@@ -197,7 +197,7 @@ void restoreFlagPeriods()
         return;
     // The session may have gone on since.
     const qint32 latest = periods.last().StartTime;
-    for (const TFlagInfo &period : std::as_const(FlagPeriods))
+    for (const TFlagInfo &period : FlagPeriods)
         if (period.StartTime > latest)
             periods.append(period);
     FlagPeriods = periods;
@@ -219,12 +219,12 @@ void restoreSessionStatus()
     }
     session.FirstFinisher = firstFinisher();
     if (LiveOrder.size() > 1 && CompetitorList.has(LiveOrder[1].Index)) {
-        const TCompetitorInfo &leader = std::as_const(CompetitorList)[LiveOrder[1].Index];
+        const TCompetitorInfo &leader = CompetitorList[LiveOrder[1].Index];
         session.LeaderNumber = leader.Number;
         session.LeaderLaps = leader.CurrentLap;
     }
     if (!isRace(session))
-        for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+        for (const TCompetitorInfo &car : CompetitorList)
             session.LeaderLaps = std::max(session.LeaderLaps, car.CurrentLap);
     session.DifferentLeaders = int(
         std::count_if(CompetitorList.begin(), CompetitorList.end(),

@@ -129,7 +129,7 @@ void ImportSessionTables()
     if (!DatabaseEnabled || CompetitorList.isEmpty())
         return;
     if (openTable(CompetitorsTable))
-        for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+        for (const TCompetitorInfo &car : CompetitorList)
             importEntry(car);
     guarded("ImportSessionInfo", [] {
         if (openTable(SessionInfoTable))

@@ -200,7 +200,7 @@ bool SessionLoad::State::restoreNextEntry()
 
 bool SessionLoad::State::findTeamCar()
 {
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+    for (const TCompetitorInfo &car : CompetitorList)
         totalLaps += car.Laps;
     TeamCarIndex = FindOrAddCompetitor(TeamCarList.section(u',', 0, 0).trimmed(), -1, true);
     phaseStart = now();

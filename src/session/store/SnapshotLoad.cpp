@@ -160,7 +160,7 @@ void SaveStints(bool EmptyFirst)
         StintsTable.open();
     if (EmptyFirst)
         StintsTable.remove({{"SessionCode", SessionRecord.SessionCode}});
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+    for (const TCompetitorInfo &car : CompetitorList)
         for (const TStint &stint : car.StintList)
             saveStintRow(car, stint);
     CommitSession();

@@ -81,7 +81,7 @@ Stretch stretchOf(int section)
     const double lap = lapMetres();
     if (!TrackRecord.Sections.has(section))
         return {0, lap};
-    const TSectionData &data = std::as_const(TrackRecord.Sections)[section];
+    const TSectionData &data = TrackRecord.Sections[section];
     const double start = data.StartDistance < lap ? std::max(0.0, data.StartDistance) : 0;
     const double end = data.EndDistance > 0 ? data.EndDistance : lap;
     return {start, end > start ? end : end + lap};
@@ -137,7 +137,7 @@ void interpolate(TCompetitorInfo &car)
     const qint32 time = isKnown ? sectionTime(car.LapList[car.CurrentLap], index) : 0;
     if (time == 0)
         return;
-    const TSectionData &section = std::as_const(TrackRecord.Sections)[index];
+    const TSectionData &section = TrackRecord.Sections[index];
     const double spent =
         ShownSession().ElapsedSeconds * double(timeUnits(1000)) - double(car.LastLineTime);
     const double metres = section.Length * MetresPerMile * std::clamp(spent / time, 0.0, 1.0);

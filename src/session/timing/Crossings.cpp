@@ -263,7 +263,7 @@ const TCrossingInfo *nextCrossing(const TCrossingInfo &crossing, const QString &
 void endLateSection(TCompetitorInfo &car, const TCrossingInfo &start, int lap, int index,
                     bool isTold)
 {
-    const TSectionData &data = std::as_const(TrackRecord.Sections)[index];
+    const TSectionData &data = TrackRecord.Sections[index];
     const TCrossingInfo *end = nextCrossing(start, data.EndLine);
     const TCrossingInfo *again = end ? nextCrossing(start, data.StartLine) : nullptr;
     if (end && !(again && again->DateTime < end->DateTime))

@@ -17,7 +17,7 @@ class FlagWalk
 public:
     FlagWalk()
     {
-        for (const TFlagInfo &period : std::as_const(FlagPeriods))
+        for (const TFlagInfo &period : FlagPeriods)
             m_periods.push_back({period.StartTime, PooledText(FlagOfPeriod(period))});
     }
 
@@ -124,7 +124,7 @@ void fillLeaderLap(TLapTimes &lap, int number)
 std::vector<const TCompetitorInfo *> classLeaders(int lap)
 {
     std::vector<const TCompetitorInfo *> leaders(size_t(ClassList.size()));
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList)) {
+    for (const TCompetitorInfo &car : CompetitorList) {
         if (!ClassList.has(car.ClassIndex) || !car.LapList.has(lap)
             || car.LapList[lap].ClassPosition != 1)
             continue;
@@ -138,7 +138,7 @@ std::vector<const TCompetitorInfo *> classLeaders(int lap)
 void fillLeaderLaps()
 {
     int laps = 0;
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+    for (const TCompetitorInfo &car : CompetitorList)
         laps = std::max(laps, car.LapList.size());
     for (int number = 0; number < laps; ++number) {
         const auto leaders = classLeaders(number);

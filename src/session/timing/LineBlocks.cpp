@@ -26,7 +26,7 @@ int AddLap()
 {
     if (LapLineCrossings.size() <= Limits::Laps) {
         DynArray<TLineCrossings> &lines = LapLineCrossings.append().Lines;
-        for (const TTimeLine &line : std::as_const(TrackRecord.TimeLines))
+        for (const TTimeLine &line : TrackRecord.TimeLines)
             lines.append().TimeLine = line.Name;
     }
     return newestBlock();

@@ -16,7 +16,7 @@ const TCompetitorInfo *carAt(const TArrayOfScoreboard &order, int position)
 {
     if (!order.has(position) || !CompetitorList.has(order[position].Index))
         return nullptr;
-    return &std::as_const(CompetitorList)[order[position].Index];
+    return &CompetitorList[order[position].Index];
 }
 
 const TCompetitorInfo *referenceCar()

@@ -66,7 +66,7 @@ void countLeaderLaps(TSessionInfo &session, qint64 time)
     session.YellowLaps = 0;
     int completed = 0;
     for (int lap = 1; lap < LapChart.size(); ++lap) {
-        const DynArray<TLapInfo> &places = std::as_const(LapChart)[lap];
+        const DynArray<TLapInfo> &places = LapChart[lap];
         if (!places.has(1) || places[1].ElapsedTime <= 0)
             continue; // before the program joined, or in a gap of the feed
         if (places[1].ElapsedTime >= time)
@@ -95,7 +95,7 @@ int lapsBefore(const TCompetitorInfo &car, qint64 time)
 int mostLapsBefore(qint64 time)
 {
     int most = 0;
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+    for (const TCompetitorInfo &car : CompetitorList)
         most = std::max(most, lapsBefore(car, time));
     return most;
 }
@@ -103,7 +103,7 @@ int mostLapsBefore(qint64 time)
 void takeLastLap(TCompetitorInfo &car)
 {
     static const TLapTimes none;
-    const TLapTimes &lap = car.Laps > 0 ? std::as_const(car.LapList)[car.Laps] : none;
+    const TLapTimes &lap = car.Laps > 0 ? car.LapList[car.Laps] : none;
     car.ElapsedTime = car.Laps > 0 ? lap.ElapsedTime : -1;
     car.LapStartTime = lap.ElapsedTime;
     car.LastLapTime = lap.LapTime;
@@ -346,7 +346,7 @@ void rankField()
     ArrayOfCompetitors &cars = ReplayState.Competitors;
     ReplayState.LiveOrder = startingOrder(cars);
     SortRunningOrder();
-    for (const TScoreboard &place : std::as_const(ReplayState.LiveOrder))
+    for (const TScoreboard &place : ReplayState.LiveOrder)
         if (cars.has(place.Index))
             UpdateDisplaySnapshot(cars[place.Index]); // the leader first
     for (const Derived what :

@@ -84,9 +84,9 @@ int timeToLine(const TLapTimes &lap, int index)
 template <class Action>
 void forEachClassLeader(Action action)
 {
-    for (const TClassLeader &entry : std::as_const(ClassList))
+    for (const TClassLeader &entry : ClassList)
         if (CompetitorList.has(entry.LeaderIndex))
-            action(entry.Name, std::as_const(CompetitorList)[entry.LeaderIndex].BestLap);
+            action(entry.Name, CompetitorList[entry.LeaderIndex].BestLap);
 }
 
 } // namespace

@@ -16,7 +16,7 @@ double lapMetres()
 double distanceOf(const QString &TimeLine)
 {
     const int index = FindOrAddTimeLine(TimeLine, false);
-    return index < 0 ? -1 : std::as_const(TrackRecord.TimeLines)[index].Distance;
+    return index < 0 ? -1 : TrackRecord.TimeLines[index].Distance;
 }
 
 double milesBetween(double start, double end)
@@ -113,7 +113,7 @@ void Placement::addLine(const QString &name, double distance)
 
 void Placement::addLines()
 {
-    for (const TSectionData &section : std::as_const(TrackRecord.Sections)) {
+    for (const TSectionData &section : TrackRecord.Sections) {
         if (isPlaceholder(section))
             continue;
         const auto add = [&](const QString &line, double distance) {

@@ -23,7 +23,7 @@ void saveAliases()
     if (path.isEmpty())
         return;
     SettingsFile file(path);
-    for (const TSectionData &section : std::as_const(TrackRecord.Sections))
+    for (const TSectionData &section : TrackRecord.Sections)
         file.setText(u"Alias"_qs, section.Name, section.Alias);
     if (!file.update())
         reportFailure("Save section aliases", u"Could not write "_qs + path);

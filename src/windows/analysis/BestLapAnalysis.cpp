@@ -151,7 +151,7 @@ std::vector<AnalysisColumn> TF4::makeColumns() const
     std::vector<AnalysisColumn> columns = identityColumns(u"P"_qs, u"No"_qs);
     addLapColumns(columns);
     for (int section = 0; hasSections() && section < TrackRecord.Sections.size(); ++section) {
-        if (showsSection(std::as_const(TrackRecord).Sections[section]))
+        if (showsSection(TrackRecord.Sections[section]))
             addSectionColumns(columns, section);
     }
     if (hasSections() && mnuEngine.isChecked())

@@ -141,7 +141,7 @@ void TF3::updateItems()
 
 void TF3::offerSections()
 {
-    for (const TSectionData &section : std::as_const(TrackRecord.Sections)) {
+    for (const TSectionData &section : TrackRecord.Sections) {
         if (!section.Name.isEmpty() && !mnuSelectSection.findByCaption(section.Name))
             mnuSelectSection.addOption(section.Name, option).radioGroup = 1;
     }

@@ -30,7 +30,7 @@ SectionGroup::SectionGroup(std::vector<AnalysisColumn> &columns, int section)
 
 const TSectionData &SectionGroup::data() const
 {
-    return std::as_const(TrackRecord).Sections[m_section];
+    return TrackRecord.Sections[m_section];
 }
 
 void SectionGroup::add(const QString &title, const QString &sample, AnalysisColumn::Kind kind,

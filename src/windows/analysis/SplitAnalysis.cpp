@@ -220,7 +220,7 @@ std::vector<AnalysisColumn> TF1::makeColumns() const
     std::vector<AnalysisColumn> columns = identityColumns(u"Pos"_qs, u"Nr"_qs);
     addLapColumns(columns);
     for (int section = 0; section < TrackRecord.Sections.size(); ++section) {
-        if (showsSection(std::as_const(TrackRecord).Sections[section]))
+        if (showsSection(TrackRecord.Sections[section]))
             addSectionColumns(columns, section);
     }
     if (mnuShowByDrivers.isChecked())
@@ -315,7 +315,7 @@ QString TF1::hintOf(const AnalysisRow &row, int section) const
         return FormatSeconds(double(time) / unitsPerSecond(session), compact,
                              timeDigits(session, ReportsDigits));
     };
-    const TSectionData &data = std::as_const(TrackRecord).Sections[section];
+    const TSectionData &data = TrackRecord.Sections[section];
     const SectionValue &value = row.section(section);
     return u"Car #%1\r\n%2 - %3\r\nLap %4\r\nElapsed Time: %5\r\nTOD: %6"_qs.arg(
         row.number, data.Name, sectionText(data, value.time, mnuShowSpeed.isChecked()),

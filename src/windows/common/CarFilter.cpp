@@ -20,7 +20,7 @@ bool CarFilter::passesClass(const QString &name) const
 QStringList classNames()
 {
     QStringList names;
-    for (const TClassLeader &known : std::as_const(ClassList))
+    for (const TClassLeader &known : ClassList)
         names += known.Name;
     return names;
 }

@@ -112,6 +112,5 @@ QString shownTitle(const QString &title)
     if (const qsizetype star = shown.indexOf(u'*'); star >= 0)
         shown.remove(star, 1);
     const int section = UseAlternateSectionNames ? GetSectionIndex(shown) : -1;
-    return TrackRecord.Sections.has(section) ? std::as_const(TrackRecord).Sections[section].Alias
-                                             : shown;
+    return TrackRecord.Sections.has(section) ? TrackRecord.Sections[section].Alias : shown;
 }

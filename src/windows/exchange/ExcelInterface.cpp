@@ -108,7 +108,7 @@ void TfrmExcelInterface::onChange(Changes changes, int car)
         labStatus->clear();
     }
     if (changes & Change::CarResult && CompetitorList.has(car)
-        && exportedCars().contains(std::as_const(CompetitorList)[car].Number)) {
+        && exportedCars().contains(CompetitorList[car].Number)) {
         NewData = true;
         if (ckLive->isChecked())
             exportSoon();

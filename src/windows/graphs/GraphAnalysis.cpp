@@ -288,7 +288,7 @@ void TfrmGraphAnalysis::offerSections()
     if (!ppmChart.needsSection())
         return;
     MenuItem &submenu = ppmChart.mnuSelectSection;
-    for (const TSectionData &section : std::as_const(TrackRecord.Sections)) {
+    for (const TSectionData &section : TrackRecord.Sections) {
         const QString &caption = captionOf(section);
         if (!submenu.findByCaption(caption))
             submenu.addOption(caption, [this](MenuItem *item) { toggleChartMenuItem(item); })

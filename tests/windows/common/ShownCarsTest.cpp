@@ -48,7 +48,7 @@ protected:
     static QString passing(const CarFilter &filter)
     {
         QStringList numbers;
-        for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+        for (const TCompetitorInfo &car : CompetitorList)
             if (filter.passes(car))
                 numbers += car.Number;
         return numbers.join(u' ');

@@ -238,7 +238,7 @@ TEST_P(SimulatedRace, UnderGreenTheEstimateIsCloseAndNeverRunsBackwards)
         for (clock = std::max(clock, source.clock() - 1000); clock < source.clock(); clock += 250) {
             setMilliseconds(clock);
             AdvanceCars(1);
-            for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+            for (const TCompetitorInfo &car : CompetitorList)
                 if (SessionRecord.TrackStatus == u"G" && car.Status == u"Active")
                     looks[car.Number].push_back({run.elapsed(clock), car.Location.LineDistance});
         }

@@ -54,7 +54,7 @@ public:
     explicit LiveLaps(const QString &number)
     {
         if (const int index = FindOrAddCompetitor(number); index >= 0)
-            m_laps = &std::as_const(CompetitorList)[index].LapList;
+            m_laps = &CompetitorList[index].LapList;
     }
 
     bool rulesOut(PooledText session, qint32 lap, qint32 elapsed) const

@@ -20,7 +20,7 @@ double topSpeed(const AnalysisRow &row, const std::vector<int> &traps)
 {
     double top = 0;
     for (const int trap : traps) {
-        const double miles = std::as_const(TrackRecord).Sections[trap].Length;
+        const double miles = TrackRecord.Sections[trap].Length;
         top = std::max(top, resultsSpeed(miles, row.section(trap).time, ShownSession()));
     }
     return top;

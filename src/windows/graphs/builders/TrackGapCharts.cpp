@@ -27,7 +27,7 @@ bool beginChart(ChartRefreshContext &context, const QString &title, const QStrin
 void labelLines(ChartAxis &axis)
 {
     QStringList names;
-    for (const TTimeLine &line : std::as_const(TrackRecord.TimeLines))
+    for (const TTimeLine &line : TrackRecord.TimeLines)
         names += line.Name;
     axis.scale = ChartAxis::Number;
     axis.labelAngle = 45;

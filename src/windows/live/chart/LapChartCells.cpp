@@ -96,7 +96,7 @@ LapDetails lapDetails(const QString &number, int lap)
     LapDetails details{number, record.Driver, QString::number(lap),
                        HasTime(record.LapTime) ? timeText(record.LapTime) : QString(),
                        timeText(record.ElapsedTime)};
-    for (const TLapInfo &ahead : std::as_const(LapChart[lap])) {
+    for (const TLapInfo &ahead : LapChart[lap]) {
         if (ahead.Number.isEmpty())
             continue;
         const QString gap = timeText(record.ElapsedTime - ahead.ElapsedTime);

@@ -321,7 +321,7 @@ void TfrmDriveTimesReport::FormatCell(int record, const QString &field, CellView
 void TfrmDriveTimesReport::SaveDriverClassifications()
 {
     QHash<QString, QString> ratings;
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList)) {
+    for (const TCompetitorInfo &car : CompetitorList) {
         for (const TTeamDriver &driver : car.TeamDrivers) {
             if (!driver.DriverClassification.isEmpty())
                 ratings.insert(driver.Name, driver.DriverClassification);

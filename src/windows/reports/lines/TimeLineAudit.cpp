@@ -89,7 +89,7 @@ void TTimeLineMonitor::RebuildLineButtons()
 {
     constexpr int PerRow = 7;
     QStringList lines;
-    for (const TTimeLine &line : std::as_const(TrackRecord.TimeLines))
+    for (const TTimeLine &line : TrackRecord.TimeLines)
         lines += line.Name;
     if (std::exchange(m_lines, lines) == lines)
         return;

@@ -137,7 +137,7 @@ void TfrmPitStopAnalysis::RefreshPitStops()
                   .stopAtChecker = mnuAddPitStopAtChecker.isChecked(),
                   .sections = sections});
     for (const int section : sections) {
-        const QString &name = std::as_const(TrackRecord).Sections[section].Name;
+        const QString &name = TrackRecord.Sections[section].Name;
         for (const QString &way : SectionWays)
             WorkTable.setLabel(way + name, way + shownTitle(name));
     }

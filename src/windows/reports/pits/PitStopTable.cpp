@@ -93,7 +93,7 @@ double exact(double seconds)
 std::vector<const TCompetitorInfo *> lapLeaders()
 {
     std::vector<const TCompetitorInfo *> leaders;
-    for (const DynArray<TLapInfo> &places : std::as_const(LapChart)) {
+    for (const DynArray<TLapInfo> &places : LapChart) {
         const auto first = std::ranges::find_if_not(
             places, [](const TLapInfo &place) { return place.Number.isEmpty(); });
         leaders.push_back(first == places.end() ? nullptr : liveCar(first->Number));

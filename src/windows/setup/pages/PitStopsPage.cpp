@@ -162,7 +162,7 @@ QStringList fuelTitles()
 BoundTable::Rows fuelRows()
 {
     BoundTable::Rows rows;
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList)) {
+    for (const TCompetitorInfo &car : CompetitorList) {
         QStringList &texts = rows.emplace_back(QStringList{car.Number});
         for (const FuelColumn &column : FuelColumns)
             texts += column.typed({[&] { return car.*column.figure.field; }, {}}).get();

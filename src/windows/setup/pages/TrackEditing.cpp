@@ -71,7 +71,7 @@ void setTrackLength(double miles)
 
 bool setAlias(const QString &section, const QString &alias)
 {
-    for (const TSectionData &other : std::as_const(TrackRecord.Sections))
+    for (const TSectionData &other : TrackRecord.Sections)
         if (!alias.isEmpty() && other.Name != section
             && (other.Name == alias || other.Alias == alias))
             return false;
@@ -131,7 +131,7 @@ void deleteSection(const QString &name)
     if (!canDeleteSection(name))
         return;
     DynArray<TSectionData> others;
-    for (const TSectionData &section : std::as_const(TrackRecord.Sections))
+    for (const TSectionData &section : TrackRecord.Sections)
         if (section.Name != name)
             others.append(section);
     TrackRecord.Sections = others;

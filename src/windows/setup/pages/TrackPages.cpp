@@ -105,7 +105,7 @@ void addSections(SetupPage &page)
     };
     const auto rows = [] {
         BoundTable::Rows texts;
-        for (const TSectionData &section : std::as_const(TrackRecord.Sections))
+        for (const TSectionData &section : TrackRecord.Sections)
             if (!section.Name.isEmpty())
                 texts.push_back({section.Name, section.Alias, section.StartLine, section.EndLine,
                                  section.SectionType,
@@ -133,7 +133,7 @@ void addTimeLines(SetupPage &page)
     };
     const auto rows = [] {
         BoundTable::Rows texts;
-        for (const TTimeLine &line : std::as_const(TrackRecord.TimeLines))
+        for (const TTimeLine &line : TrackRecord.TimeLines)
             texts.push_back({line.Name, distanceText(line.Distance),
                              line.IsPitLine ? line.TrackLine : QString()});
         return texts;

@@ -56,7 +56,7 @@ std::vector<ShownSection> MapCanvas::sections() const
             add(index, false);
     if (scene.menu.mnuHideSpeedTraps.isChecked())
         return shown;
-    for (const TSectionData &trap : std::as_const(TrackRecord.TrapSections))
+    for (const TSectionData &trap : TrackRecord.TrapSections)
         if (trap.Name.size() < 2 || !trap.Name.startsWith(u'P')) // not those of the pit lane
             add(GetSectionIndex(trap.Name), true);
     return shown;
@@ -71,7 +71,7 @@ bool MapCanvas::keepsPlaces() const
 
 std::optional<QPoint> MapCanvas::labelCorner(const ShownSection &section) const
 {
-    const TSectionData &data = std::as_const(TrackRecord.Sections)[section.index];
+    const TSectionData &data = TrackRecord.Sections[section.index];
     if (data.LabelX == 0 || data.LabelY == 0 || !keepsPlaces())
         return std::nullopt;
     return scene.geometry.TrackPointToScreen({data.LabelX, data.LabelY});

@@ -294,7 +294,7 @@ Color deltaColor(const TLapTimes &delta, int section)
 
 QString sectionCaption(int section)
 {
-    const TSectionData &data = std::as_const(TrackRecord.Sections)[section];
+    const TSectionData &data = TrackRecord.Sections[section];
     return UseAlternateSectionNames && !data.Alias.isEmpty() ? data.Alias : data.Name;
 }
 

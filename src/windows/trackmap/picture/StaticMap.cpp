@@ -80,7 +80,7 @@ void nameMarker(MapCanvas &canvas, const QLineF &whole, const QString &name)
 
 void drawTemperature(MapCanvas &canvas, int index, QPointF usualPlace)
 {
-    const TTimeLine &line = std::as_const(TrackRecord.TimeLines)[index];
+    const TTimeLine &line = TrackRecord.TimeLines[index];
     const QString text = ShownSession().MetricUnits
         ? fixedText(line.TrackTemperature, 6, 1) + u"°C"_qs
         : fixedText(line.TrackTemperature * 9 / 5 + 32, 6, 1) + u"°F"_qs;

@@ -116,7 +116,7 @@ void writeTrack(SettingsFile &file)
     file.eraseSection(custom);
     file.setInteger(custom, u"Count"_qs, track.CustomSectionCount = 0);
     size_t index = 0;
-    for (const TSectionData &section : std::as_const(track.Sections)) {
+    for (const TSectionData &section : track.Sections) {
         file.setText(u"Sections"_qs, numbered(u"Section"_qs, index++), section.Name);
         if (section.Name.isEmpty())
             continue;
@@ -126,7 +126,7 @@ void writeTrack(SettingsFile &file)
             file.setInteger(custom, u"Count"_qs, ++track.CustomSectionCount);
         }
     }
-    for (const TTimeLine &line : std::as_const(track.TimeLines)) {
+    for (const TTimeLine &line : track.TimeLines) {
         file.setInteger(line.Name, u"TempLocation_X"_qs, line.TempLocationX);
         file.setInteger(line.Name, u"TempLocation_Y"_qs, line.TempLocationY);
     }

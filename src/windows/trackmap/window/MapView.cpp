@@ -22,9 +22,9 @@ size_t sessionFingerprint()
     const TSessionInfo &session = ShownSession();
     size_t hash = qHashMulti(0, session.TrackStatus, session.PreviousTrackStatus,
                              session.PitLaneStatus, TrackRecord.TrackLength, int(theme()));
-    for (const TTimeLine &line : std::as_const(TrackRecord.TimeLines))
+    for (const TTimeLine &line : TrackRecord.TimeLines)
         hash = qHashMulti(hash, line.Distance, line.Enabled, line.TrackTemperature);
-    for (const TSectionData &section : std::as_const(TrackRecord.Sections))
+    for (const TSectionData &section : TrackRecord.Sections)
         hash = qHashMulti(hash, section.EndDistance, section.Alias);
     return hash;
 }

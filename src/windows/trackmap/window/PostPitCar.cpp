@@ -173,7 +173,7 @@ void TfrmPostPitCar::followProgram()
     showShapes();
 
     QStringList numbers;
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+    for (const TCompetitorInfo &car : CompetitorList)
         numbers += car.Number;
     if (std::exchange(m_numbers, numbers) != numbers) {
         const QString chosen = cbxCarNumber->currentText();
@@ -252,7 +252,7 @@ void TfrmPostPitCar::SelectCar()
     const int index = FindOrAddCompetitor(cbxCarNumber->currentText());
     if (index < 0)
         return;
-    const TCompetitorInfo &car = std::as_const(CompetitorList)[index];
+    const TCompetitorInfo &car = CompetitorList[index];
     showFuel(edtCustomFuelCapacity, units.shownVolume(car.FuelCapacity));
     if (car.LapList.has(car.Laps))
         showFuel(edtCustomFuelUsed, units.shownVolume(car.LapList[car.Laps].FuelUsed));
