@@ -51,8 +51,8 @@ protected:
             InputBuffer.append(line + "\r\n");
         m_pass.run(60000);
     }
-    /// One line; its result code.
-    int decode(const QByteArray &line) { return m_pass.decode(line + "\r\n").code; }
+    /// One line; what it tells.
+    FeedNews decode(const QByteArray &line) { return m_pass.decode(line + "\r\n").news; }
 
     /// What a query finds: "12|GT, 7|GTD".
     static QString rows(const QString &sql)

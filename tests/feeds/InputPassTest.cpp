@@ -8,11 +8,7 @@ namespace {
 class Listener : public FeedDecoder
 {
 public:
-    int ProcessInput(QByteArrayView line) override
-    {
-        lines += line.trimmed().toByteArray();
-        return -1; // whatever a decoder returns, the pass goes on
-    }
+    void ProcessInput(QByteArrayView line) override { lines += line.trimmed().toByteArray(); }
     QByteArrayList lines;
 };
 
@@ -105,7 +101,6 @@ TEST(InputPass, givesEveryLineToTheDecoderOfItsFormat)
     EXPECT_EQ(first.lines, rmonitor + rmonitor);
     EXPECT_EQ(second.lines, timeGear);
     EXPECT_EQ(reactions, 18);
-    EXPECT_EQ(AnnouncementText, u">"_qs);
 }
 
 TEST(InputPass, givesTheUsersTrackToTheDecoderOfItsFormat)

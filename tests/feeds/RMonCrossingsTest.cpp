@@ -75,7 +75,7 @@ TEST_F(RMonCrossings, countLapsAtTheControlLine)
         car().ElapsedTime = 300'000;
         const int elapsed = 300'000 + c.sinceLastLap;
         decode(heartbeat(elapsed + 5000, c.flag));
-        EXPECT_EQ(decode(crossing("7", "T1", elapsed, "SFT")), 1000);
+        EXPECT_EQ(decode(crossing("7", "T1", elapsed, "SFT")).crossed, 0);
         EXPECT_EQ(car().CurrentLap, c.lap);
         EXPECT_EQ(stored(c.lap, u"T1"_qs).ElapsedTime, elapsed);
         EXPECT_EQ(car().LapStartTime, elapsed);
@@ -117,12 +117,11 @@ TEST_F(RMonCrossings, tellTheStartWhenTheRaceRecordCameFirst)
     car().Laps = 1;
     car().ElapsedTime = 89'400;
     decode(heartbeat(90'000));
-    decode(crossing("7", "T1", 90'000, "SFT"));
+    EXPECT_EQ(decode(crossing("7", "T1", 90'000, "SFT")).announcement,
+              u"10:01:30 - UpdateElapsedTime new StartTime $L #7 (06/14/2025 )"_qs);
     EXPECT_EQ(SessionRecord.StartTimeOfDay, Start + 600);
     EXPECT_EQ(car().Location.LastCrossingTime, 89'400);
     EXPECT_EQ(car(u"8"_qs).Location.LastCrossingTime, 69'400);
-    EXPECT_EQ(m_rmonitor.StatsMessage,
-              u"10:01:30 - UpdateElapsedTime new StartTime $L #7 (06/14/2025 )"_qs);
 }
 
 TEST_F(RMonCrossings, measureTheGapToTheCarBefore)
@@ -158,12 +157,12 @@ TEST_F(RMonCrossings, mayComeLateOrTwice)
     const QByteArray second = crossing("7", "T2", 140'000);
     for (const QByteArray &line : {crossing("7", "T1", 10'000, "SFT"), crossing("7", "T2", 40'000),
                                    crossing("7", "T1", 100'000, "SFT"), second})
-        EXPECT_EQ(decode(line), 1000);
+        EXPECT_EQ(decode(line).crossed, 0);
     car().Laps = 1;
     car().CurrentLap = 2;
     const int before = car().Location.LastTimeLineIndex;
-    EXPECT_EQ(decode(second), 999);
-    EXPECT_EQ(decode(crossing("7", "T3", 70'000)), 999);
+    EXPECT_EQ(decode(second).crossed, -1);
+    EXPECT_EQ(decode(crossing("7", "T3", 70'000)).crossed, -1);
     EXPECT_EQ(stored(1, u"T3"_qs).ElapsedTime, 70'000);
     EXPECT_EQ(stored(2, u"T2"_qs).ElapsedTime, 140'000);
     EXPECT_EQ(car().Location.LastTimeLineIndex, before);
@@ -177,21 +176,20 @@ TEST_F(RMonCrossings, ofUnknownOrDamagedRecordsAreNoCrossings)
     struct
     {
         QByteArray line;
-        int code;
         int cars;
         int bad;
     } const cases[] = {
-        {crossing("Tx5", "T2", 1000), 999, 0, 0},
-        {crossing("9X12", "T2", 1000), 999, 0, 0},
-        {crossing("", "T2", 1000), 999, 0, 1},
-        {crossing("7", "", 1000, "SFT"), 999, 1, 1},
-        {crossing("7", "T9", 1000), 1000, 1, 1},
-        {crossing("7", "T2", 1000).replace("10:00", "1O:00"), 999, 1, 2},
-        {"$L,\"7\",\"T2\"", 999, 1, 3},
+        {crossing("Tx5", "T2", 1000), 0, 0},
+        {crossing("9X12", "T2", 1000), 0, 0},
+        {crossing("", "T2", 1000), 0, 1},
+        {crossing("7", "", 1000, "SFT"), 1, 1},
+        {crossing("7", "T9", 1000), 1, 1},
+        {crossing("7", "T2", 1000).replace("10:00", "1O:00"), 1, 2},
+        {"$L,\"7\",\"T2\"", 1, 3},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.line.toStdString());
-        EXPECT_EQ(decode(c.line), c.code);
+        EXPECT_EQ(decode(c.line).crossed, -1);
         EXPECT_EQ(CompetitorList.size(), c.cars);
         EXPECT_EQ(m_rmonitor.errorcount, c.bad);
     }
@@ -206,7 +204,8 @@ TEST_F(RMonCrossings, areDroppedWhileTheClockIsWrong)
     const DateTime today = toDateTime(QDateTime(QDate(2025, 6, 14), QTime(11, 0)));
     for (const int daysBehind : {2, 2, 0, 3}) {
         setClockForTests(today - daysBehind);
-        EXPECT_EQ(decode(crossing("7", "T2", 1000 + 1000 * daysBehind)), daysBehind ? 999 : 1000);
+        EXPECT_EQ(decode(crossing("7", "T2", 1000 + 1000 * daysBehind)).crossed,
+                  daysBehind ? -1 : 0);
     }
     EXPECT_EQ(LineCrossingLogTable.count(), 1);
     ASSERT_EQ(messages.size(), 2) << "once for each time that it was wrong";
@@ -298,11 +297,10 @@ TEST_F(RMonCrossings, ofThePitCommitLineUnderCautionAreAnnounced)
     PitInCommitLine = u"P3"_qs;
     SessionRecord.PitLaneStatus = u'C';
     decode(crossing("7", "T1", 10'000, "SFT"));
-    decode(crossing("7", "P3", 70'000, "PIP"));
+    EXPECT_EQ(decode(crossing("7", "P3", 70'000, "PIP")).status, QString());
     EXPECT_EQ(car().PitEntryStatus, u"GC"_qs);
-    EXPECT_EQ(AnnouncementText, u">"_qs);
     decode(heartbeat(80'000, "Yellow"));
-    decode(crossing("7", "P3", 170'000, "PIP"));
+    EXPECT_EQ(decode(crossing("7", "P3", 170'000, "PIP")).status,
+              u"Car 7 Crossed PIC under Caution."_qs);
     EXPECT_EQ(car().PitEntryTime, 170'000);
-    EXPECT_EQ(AnnouncementText, u"Car 7 Crossed PIC under Caution."_qs);
 }

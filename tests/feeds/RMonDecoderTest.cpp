@@ -31,18 +31,17 @@ TEST_F(RMonDecoder, takesTheLastRecordOfALine)
     struct
     {
         QByteArray line;
-        int code;
         QString timeOfDay;
     } const cases[] = {
-        {heartbeat("10:00:01"), 0, u"10:00:01"_qs},
-        {"\x01\x02" + heartbeat("10:00:02"), 0, u"10:00:02"_qs},
-        {"$G,1,\"12\",5,\"00:0" + heartbeat("10:00:03"), 0, u"10:00:03"_qs},
-        {"$", -1, u"10:00:03"_qs},
-        {"$f,9999,\"00:30:00\",\"10:00:04\",\"00:05:00\",\"\"", 0, u"10:00:03"_qs},
-        {"$COMP,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",\"Cash$Flow\"", 1, u"10:00:03"_qs},
+        {heartbeat("10:00:01"), u"10:00:01"_qs},
+        {"\x01\x02" + heartbeat("10:00:02"), u"10:00:02"_qs},
+        {"$G,1,\"12\",5,\"00:0" + heartbeat("10:00:03"), u"10:00:03"_qs},
+        {"$", u"10:00:03"_qs},
+        {"$f,9999,\"00:30:00\",\"10:00:04\",\"00:05:00\",\"\"", u"10:00:03"_qs},
+        {"$COMP,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",\"Cash$Flow\"", u"10:00:03"_qs},
     };
     for (const auto &c : cases) {
-        EXPECT_EQ(decode(c.line), c.code) << c.line.toStdString();
+        decode(c.line);
         EXPECT_EQ(SessionRecord.TimeOfDayText, c.timeOfDay) << c.line.toStdString();
     }
     EXPECT_EQ(m_rmonitor.incount, 5);
@@ -64,13 +63,13 @@ TEST_F(RMonDecoder, decodesOnlyWhatIsSwitchedOn)
 {
     const QByteArray names = "$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1";
     m_rmonitor.InputFilters[TRMON::FilterNames].checked = false;
-    EXPECT_EQ(decode(names), 0);
+    decode(names);
     EXPECT_TRUE(CompetitorList.isEmpty());
     m_rmonitor.InputFilters[TRMON::FilterNames].checked = true;
 
     SkipRecords = true;
-    EXPECT_EQ(decode(names), 0);
-    EXPECT_EQ(decode("$C,1,\"GT\""), 4);
+    decode(names);
+    decode("$C,1,\"GT\"");
     decode(heartbeat("10:00:05"));
     EXPECT_TRUE(CompetitorList.isEmpty());
     EXPECT_EQ(ClassList.size(), 2);
@@ -85,7 +84,6 @@ TEST_F(RMonDecoder, countsAndLogsBadRecords)
     EXPECT_EQ(errorLog(),
               u"$C,x,\"GT\"\r\n$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",one\r\n$C,1000000,\"GT\""_qs);
     EXPECT_TRUE(CompetitorList.isEmpty());
-    EXPECT_EQ(AnnouncementText, u">INVALID ClassNr:1000000\r\n"_qs);
 }
 
 TEST_F(RMonDecoder, keepsItsSettings)

@@ -101,8 +101,8 @@ TEST_F(RMonHeartbeat, setsTheClocks)
 
     // No time of day: nothing; no other clock: only the time of day
     for (const QByteArray time : {"", "00:00:00", "12:00:00"})
-        decode("$F,0,\"00:00:00\",\"" + time + "\",\"00:00:00\",\"\"");
-    EXPECT_EQ(AnnouncementText, u"> Empty Heartbeat @12:00:00"_qs);
+        EXPECT_EQ(decode("$F,0,\"00:00:00\",\"" + time + "\",\"00:00:00\",\"\"").status,
+                  u"Empty Heartbeat @"_qs + QString::fromLatin1(time));
     EXPECT_EQ(SessionRecord.TimeOfDayText, u"12:00:00"_qs);
     EXPECT_EQ(SessionRecord.ElapsedSeconds, 54000);
     EXPECT_EQ(SessionRecord.TrackStatus, u"G"_qs);

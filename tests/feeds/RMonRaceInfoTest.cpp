@@ -14,7 +14,7 @@ TEST_F(RMonRaceInfo, storesTheResultOfARace)
                    "TrackStatus FROM Session"_qs),
               u"RMON|12|161|GT|1|5|300000|G"_qs);
     EXPECT_EQ(rows(u"SELECT TrackStatus FROM FlagTimes"_qs), u"Green"_qs);
-    EXPECT_EQ(decode("$G,1,\"12\",5,\"00:05:00.000\""), 100);
+    EXPECT_EQ(decode("$G,1,\"12\",5,\"00:05:00.000\"").result, 0);
     EXPECT_EQ(rows(u"SELECT Laps, LapTime FROM SessionLog"_qs), u"5|0"_qs)
         << "five laps have no lap time";
 }
@@ -43,7 +43,7 @@ TEST_F(RMonRaceInfo, takesCarsInAPlaceOnly)
         SCOPED_TRACE(c.record.toStdString());
         ClearCompetitors();
         m_rmonitor.errorcount = 0;
-        EXPECT_EQ(decode(c.record), c.isCar ? 100 : 2);
+        decode(c.record);
         EXPECT_EQ(CompetitorList.size(), c.isCar ? 1 : 0);
         EXPECT_EQ(m_rmonitor.errorcount, c.bad);
     }

@@ -62,33 +62,34 @@ TEST_F(RMonResults, dropsWhatIsNoResult)
     struct
     {
         QByteArray record;
-        int code;
-        QString announcement;
+        int result; ///< the car that has one
+        QString status;
     } const cases[] = {
-        {"$D,\"Tx12\",\"12\",1" + rest, 2, u">"_qs},
-        {"$D,\"9x12\",\"12\",1" + rest, 2, u">"_qs},
-        {"$D,\"\",\"12\",1" + rest, 2, u">"_qs},
-        {"$D,\"12\",\"12\",2" + rest, 2, u">"_qs},
-        {"$D,\"12\",\"12\",x" + rest, 2, u">INVALID Message:$D\r\n"_qs},
-        {"$D,\"12\",\"12\",5000" + rest, 2, u">INVALID Message:$D\r\n"_qs},
-        {"$D,\"12\",\"12\",1,3000000,\"\",\"T\",4,\"\",3,\"\"", 2, u">INVALID Message:$D\r\n"_qs},
-        {"$H,x,\"12\",4,\"00:01:30.000\"", 2, u">INVALID Message:$H\r\n"_qs},
-        {"$H,70000,\"12\",4,\"00:01:30.000\"", 2, u">INVALID Message:$H\r\n"_qs},
-        {"$H,0,\"12\",4,\"00:01:30.000\"", 2, u">"_qs},
-        {"$H,1,\"Tx12\",4,\"00:01:30.000\"", 2, u">"_qs},
-        {"$Q,-1,\"12\",4,\"\",\"00:01:30.000\",\"Active\",5,\"\",3", 2, u">"_qs},
-        {"$D,\"9X\",\"12\",7" + rest, 100, u">"_qs},
-        {"$D,\"tx12\",\"12\",7" + rest, 101, u">"_qs},
+        {"$D,\"Tx12\",\"12\",1" + rest, -1, u""_qs},
+        {"$D,\"9x12\",\"12\",1" + rest, -1, u""_qs},
+        {"$D,\"\",\"12\",1" + rest, -1, u""_qs},
+        {"$D,\"12\",\"12\",2" + rest, -1, u""_qs},
+        {"$D,\"12\",\"12\",x" + rest, -1, u"INVALID Message:$D\r\n"_qs},
+        {"$D,\"12\",\"12\",5000" + rest, -1, u"INVALID Message:$D\r\n"_qs},
+        {"$D,\"12\",\"12\",1,3000000,\"\",\"T\",4,\"\",3,\"\"", -1, u"INVALID Message:$D\r\n"_qs},
+        {"$H,x,\"12\",4,\"00:01:30.000\"", -1, u"INVALID Message:$H\r\n"_qs},
+        {"$H,70000,\"12\",4,\"00:01:30.000\"", -1, u"INVALID Message:$H\r\n"_qs},
+        {"$H,0,\"12\",4,\"00:01:30.000\"", -1, u""_qs},
+        {"$H,1,\"Tx12\",4,\"00:01:30.000\"", -1, u""_qs},
+        {"$Q,-1,\"12\",4,\"\",\"00:01:30.000\",\"Active\",5,\"\",3", -1, u""_qs},
+        {"$D,\"9X\",\"12\",7" + rest, 0, u""_qs},
+        {"$D,\"tx12\",\"12\",7" + rest, 1, u""_qs},
     };
     for (const auto &c : cases) {
-        EXPECT_EQ(decode(c.record), c.code) << c.record.toStdString();
-        EXPECT_EQ(AnnouncementText, c.announcement) << c.record.toStdString();
+        const FeedNews news = decode(c.record);
+        EXPECT_EQ(news.result, c.result) << c.record.toStdString();
+        EXPECT_EQ(news.status, c.status) << c.record.toStdString();
     }
     EXPECT_EQ(CompetitorList.size(), 2);
     EXPECT_EQ(m_rmonitor.errorcount, 5);
 
     // An entry without names, under a number that no car has
-    EXPECT_EQ(decode("$D,\"123456\",\"12345\",7" + rest), 102);
+    EXPECT_EQ(decode("$D,\"123456\",\"12345\",7" + rest).result, -1);
     EXPECT_EQ(car(u"123456"_qs).Laps, 0);
 }
 
@@ -148,10 +149,9 @@ TEST_F(RMonResults, placesACarWithoutABestTime)
     addCars(3);
     addCar(u"4"_qs);
     feed({"$H,2,\"4\",0,\"00:00:00.000\""});
-    decode("$H,2,\"4\",0,\"00:00:00.000\"");
+    EXPECT_FALSE(decode("$H,2,\"4\",0,\"00:00:00.000\"").commentary);
     EXPECT_EQ(LiveOrder[2].Index, 3);
     EXPECT_EQ(car(u"4"_qs).Position, 2);
-    EXPECT_EQ(m_rmonitor.Commentary, u""_qs);
     EXPECT_EQ(SessionTable.count() + SessionLogTable.count(), 0);
 }
 
@@ -176,11 +176,11 @@ TEST_F(RMonResults, tellsOfImprovements)
             SessionRecord.TrackLength = c.trackLength;
             const QByteArray start = (qualifying ? "$Q," : "$H,") + QByteArray::number(c.to) + ",\""
                 + QByteArray::number(c.from) + "\",5,";
-            decode(
+            const FeedNews news = decode(
                 start
                 + (qualifying ? "\"\",\"00:01:00.000\",\"Active\",5,\"\",3" : "\"00:01:00.000\""));
             const TCompetitorInfo &car = CompetitorList[c.from - 1];
-            EXPECT_EQ(m_rmonitor.Commentary, c.expected);
+            EXPECT_EQ(news.commentary(), c.expected);
             EXPECT_EQ(car.PositionMark, c.to < c.from ? u'+' : u'|');
             EXPECT_EQ(car.PreviousPosition, c.from);
             EXPECT_EQ(car.Position, c.to);
@@ -222,9 +222,9 @@ TEST_F(RMonResults, tellsOfTheFastestLapsOfARace)
         TCompetitorInfo &last = CompetitorList[4];
         last.Laps = 8;
         last.ElapsedTime = 750000;
-        decode("$H,1,\"5\"," + QByteArray::number(c.bestLap)
-               + ",\"00:01:" + QByteArray::number(30 + c.rank - 1) + ".500\"");
-        EXPECT_EQ(m_rmonitor.Commentary, c.expected);
+        const FeedNews news = decode("$H,1,\"5\"," + QByteArray::number(c.bestLap) + ",\"00:01:"
+                                     + QByteArray::number(30 + c.rank - 1) + ".500\"");
+        EXPECT_EQ(news.commentary(), c.expected);
         EXPECT_EQ(last.Position, 5) << "the place in the race stays";
     }
 }
@@ -323,7 +323,6 @@ TEST_F(RMonResults, readsTheQualifyingStatus)
         decode("$Q,1,\"12\",0,\"\",\"\",\"In Pit\",5,\"\"," + c.code);
         EXPECT_EQ(car(u"12"_qs).Status, c.expected) << c.code.toStdString();
     }
-    EXPECT_EQ(AnnouncementText, u"error calculating behindleader."_qs);
 }
 
 TEST_F(RMonResults, followsRunsWithOneCarAtATime)
@@ -351,8 +350,9 @@ TEST_F(RMonResults, followsRunsWithOneCarAtATime)
         car.LastLapTime = c.lastLap;
         car.Position = c.previous;
         car.ElapsedTime = 100000;
-        decode("$H," + QByteArray::number(c.position) + ",\"3\",0,\"00:00:00.000\"");
-        EXPECT_EQ(m_rmonitor.Commentary, c.expected);
+        const FeedNews news =
+            decode("$H," + QByteArray::number(c.position) + ",\"3\",0,\"00:00:00.000\"");
+        EXPECT_EQ(news.commentary(), c.expected);
         EXPECT_EQ(CompetitorList[0].Status, c.laps == 0 ? u"DONE"_qs : u"Active"_qs);
     }
 }

@@ -150,7 +150,7 @@ TEST_F(RMonRun, takesTheDateAndWarnsOnceOfAWrongClock)
         SCOPED_TRACE(c.date.toStdString() + " " + std::to_string(c.clock - january12));
         setClockForTests(c.clock);
         SessionRecord.StartDate = 0;
-        EXPECT_EQ(decode("$I,\"10:00:00.000\",\"" + c.date + "\""), 9);
+        decode("$I,\"10:00:00.000\",\"" + c.date + "\"");
         EXPECT_EQ(SessionRecord.StartDate, c.startDate);
         EXPECT_EQ(messages.size(), c.messages);
     }

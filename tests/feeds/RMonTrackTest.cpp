@@ -32,7 +32,7 @@ TEST_F(RMonTrack, isMadeOfSections)
 {
     decode("$E,\"TRACKLENGTH\",\"3100\""); // brings a track of one line, "T1"
     setDecimalSeparator(u',');
-    EXPECT_EQ(decode(Ring), 2);
+    EXPECT_TRUE(decode(Ring).track);
     setDecimalSeparator({});
     const QStringList expected = {u"IL LP T1-P2 2.44"_qs,  u"LAP L T1-P1 2.50"_qs,
                                   u"OL LP P1-T1 2.44"_qs,  u"PIT P P2-P1 0.00"_qs,

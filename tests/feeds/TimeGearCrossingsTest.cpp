@@ -46,8 +46,8 @@ protected:
 
 TEST_F(TimeGearCrossings, measureTheGapToTheCarBefore)
 {
-    EXPECT_EQ(decode(crossing("7", "T2", 20)), 1000);
-    EXPECT_EQ(decode(crossing("8", "T2", 21.5)), 1001);
+    EXPECT_EQ(decode(crossing("7", "T2", 20)).crossed, 0);
+    EXPECT_EQ(decode(crossing("8", "T2", 21.5)).crossed, 1);
     EXPECT_EQ(car(u"8"_qs).GapOnTrack, 1.5 * Second);
     EXPECT_EQ(car(u"8"_qs).PriorCar, u"7"_qs);
     decode(crossing("9", "T2", 20.5)); // its record comes late
@@ -55,7 +55,7 @@ TEST_F(TimeGearCrossings, measureTheGapToTheCarBefore)
     EXPECT_EQ(car(u"9"_qs).PriorCar, QString());
     EXPECT_EQ(TrackRecord.TimeLines[line("T2")].LastCrossingElapsed, 21.5 * Second);
 
-    EXPECT_EQ(decode(crossing("10", "T9", 22)), 999);
+    EXPECT_EQ(decode(crossing("10", "T9", 22)).crossed, -1);
     EXPECT_GE(FindOrAddCompetitor(u"10"_qs), 0) << "the car is known, but not the line";
     EXPECT_EQ(rows(u"SELECT Number, Lap, ElapsedTime, TOD, Source, QTimeToLine, TrackStatus "
                    "FROM LineCrossingLog WHERE Number = 8"_qs),

@@ -17,12 +17,13 @@ protected:
 
 TEST_F(TimeGearDecoder, findsTheRecordsOfALine)
 {
-    EXPECT_EQ(decode("$A|1|2"), -1);
-    EXPECT_EQ(decode("$V|1|234"), 0);
+    decode("$A|1|2");
+    EXPECT_EQ(m_timegear.incount, 0);
+    decode("$V|1|234");
     EXPECT_EQ(m_timegear.LastPacket, u"$V¦1¦234");
-    EXPECT_EQ(decode("x1$$$V|2|234"), 0);
+    decode("x1$$$V|2|234");
     EXPECT_EQ(m_timegear.LastPacket, u"$V¦2¦234");
-    EXPECT_EQ(decode("$V|||||Ke$ha"), 0);
+    decode("$V|||||Ke$ha");
     EXPECT_EQ(m_timegear.SoftwareVersion, u".Ke$ha");
 
     m_timegear.incount = 0;
@@ -33,8 +34,7 @@ TEST_F(TimeGearDecoder, findsTheRecordsOfALine)
     decode("$P|12$G|N|1|TST1");
     EXPECT_EQ(m_timegear.incount, 3);
 
-    EXPECT_EQ(decode("$Z|N|1|TST1"), 0);
-    EXPECT_EQ(AnnouncementText, u"> Invalid Message:$Z¦N¦1¦TST1");
+    EXPECT_EQ(decode("$Z|N|1|TST1").status, u"Invalid Message:$Z¦N¦1¦TST1");
 }
 
 TEST_F(TimeGearDecoder, takesOnlyTheSessionsOfTheFilter)
@@ -66,7 +66,7 @@ TEST_F(TimeGearDecoder, skipsTelemetryOnItsOwnWhileMuchIsWaiting)
     EXPECT_EQ(m_timegear.SoftwareVersion, u"2.14");
 
     InputBuffer.clear();
-    EXPECT_EQ(decode("$P|12|telemetry"), -10);
+    decode("$P|12|telemetry");
     EXPECT_TRUE(m_timegear.HasTelemetry);
 }
 
@@ -95,7 +95,7 @@ TEST_F(TimeGearDecoder, readsSeriesNumbersAsTheProtocolWritesThem)
 
 TEST_F(TimeGearDecoder, keepsItsSettings)
 {
-    EXPECT_EQ(decode("$V|N|1|TST1"), 0);
+    decode("$V|N|1|TST1");
     EXPECT_EQ(SessionRecord.TimeUnitFactor, 10);
     m_timegear.InputFilters[TTimeGear::TenthsOfMilliseconds].checked = false;
     m_timegear.InputFilters[TTimeGear::GroupLines].checked = true;

@@ -15,7 +15,7 @@ TEST_F(TimeGearEntries, keepAnEntryInTheCarAndItsRow)
     const auto stored = [](const QString &columns) {
         return rows(u"SELECT "_qs + columns + u" FROM Competitors"_qs);
     };
-    EXPECT_EQ(decode("$E|N|1|TST1|12|A1|Ann Lee|1|1|GT|"), 1);
+    decode("$E|N|1|TST1|12|A1|Ann Lee|1|1|GT|");
     EXPECT_EQ(stored(u"SessionCode, Number, TransponderID, FirstName, LastName, Class"_qs),
               u"TST1|12|161|Ann|Lee|GT");
     EXPECT_EQ(GetClassName(car(u"12"_qs).ClassIndex), u"GT");
@@ -40,9 +40,9 @@ TEST_F(TimeGearEntries, leaveEmptyWhatARecordLacks)
               u"7|Tom|||");
     feed({"$E|N|1|TST1|7|B2|Tom|5|7FFFFFFF|GTD"}); // counts more fields than it has
     EXPECT_EQ(car(u"7"_qs).ClassName, u"GTD");
-    EXPECT_EQ(decode("$E|N|1|TST1|7|B2|Eva|5|x"), -1);
+    decode("$E|N|1|TST1|7|B2|Eva|5|x");
     EXPECT_EQ(m_timegear.errorcount, 1);
-    EXPECT_EQ(decode("$E|N|1|TST1||B2|Eva|5|0|"), 1);
+    decode("$E|N|1|TST1||B2|Eva|5|0|");
     EXPECT_EQ(CompetitorList.size(), 1);
 }
 
@@ -66,7 +66,7 @@ TEST_F(TimeGearEntries, keepTheDrivers)
 
 TEST_F(TimeGearEntries, takeReadingsUpToTheFirstBadOne)
 {
-    EXPECT_EQ(decode("$B|12|x|70|16.5|1|36.4"), 0);
+    decode("$B|12|x|70|16.5|1|36.4");
     EXPECT_EQ(CompetitorList.size(), 0);
     FindOrAddCompetitor(u"12"_qs, -1, true);
     decode("$B|12||70|16.5|1|36.4|2|3|4");

@@ -23,24 +23,26 @@ protected:
         return QByteArray::number(qint64(number), 16).toUpper();
     }
 
-    int beat(double seconds, const QByteArray &flag, const QByteArray &rest = {})
+    void beat(double seconds, const QByteArray &flag, const QByteArray &rest = {})
     {
         setClock(seconds);
-        return decode("$H|N|1|TST1|" + flag + '|' + hex(Noon + seconds) + '|' + hex(seconds * 10000)
-                      + rest);
+        decode("$H|N|1|TST1|" + flag + '|' + hex(Noon + seconds) + '|' + hex(seconds * 10000)
+               + rest);
     }
     /// The totals are those of each flag with the period that lasts.
-    int flag(const QByteArray &flag, int green, int yellow, int red = 0)
+    FeedNews flag(const QByteArray &flag, int green, int yellow, int red = 0)
     {
         return decode("$F|N|1|TST1|" + flag + "||" + hex(green * 10000.0) + "|5|"
                       + hex(yellow * 10000.0) + "|2|" + hex(red * 10000.0) + "|1|12|3|101.5");
     }
-    int seriesBeat(const QByteArray &flag, double flagStart, const QByteArray &clocks = "|||||")
+    /// Whether it tells of a new flag.
+    bool seriesBeat(const QByteArray &flag, double flagStart, const QByteArray &clocks = "|||||")
     {
-        return decode("$X|N|1|TST1|Cup|Ring|2.5|Oval|100|50|0|" + flag + '|'
-                      + hex(flagStart * 10000) + "|384|" + clocks);
+        const FeedNews news = decode("$X|N|1|TST1|Cup|Ring|2.5|Oval|100|50|0|" + flag + '|'
+                                     + hex(flagStart * 10000) + "|384|" + clocks);
+        return news.announcement.startsWith(u"FLAG -> "_qs + QString::fromLatin1(flag));
     }
-    int decode(const QByteArray &text) { return TimeGearTest::decode(text.constData()); }
+    FeedNews decode(const QByteArray &text) { return TimeGearTest::decode(text.constData()); }
     static QString flagRows()
     {
         return rows(u"SELECT TrackStatus, ElapsedTime, Duration, GreenTime / 10000, "
@@ -51,7 +53,7 @@ protected:
 TEST_F(TimeGearHeartbeat, setsTheClocks)
 {
     SessionRecord.TimeLimitSeconds = 1000;
-    EXPECT_EQ(decode("$H|N|1|TST1|G||2DC6C0|0"), 0);
+    decode("$H|N|1|TST1|G||2DC6C0|0");
     EXPECT_FALSE(m_timegear.HasMLP);
     beat(300.5, "G", "|FFFF|" + hex(600 * 10000));
     EXPECT_EQ(SessionRecord.SessionCode, u"TST1"_qs);
@@ -73,7 +75,7 @@ TEST_F(TimeGearHeartbeat, setsTheClocks)
     EXPECT_EQ(SessionRecord.SessionStatus, u"FINISHED"_qs);
 
     // A damaged record changes nothing.
-    EXPECT_EQ(decode("$H|N|1|TST1|G|65920080|2DCzC0|0"), -1);
+    decode("$H|N|1|TST1|G|65920080|2DCzC0|0");
     EXPECT_EQ(m_timegear.errorcount, 1);
     EXPECT_EQ(SessionRecord.TrackStatus, u"C"_qs);
 }
@@ -143,9 +145,9 @@ TEST_F(TimeGearHeartbeat, keepsAPeriodForEveryFlag)
     EXPECT_EQ(flagRows(), u"G|100.0|60.0|0|0|3"_qs);
 
     CompetitorList[leader].CurrentLap = 9;
-    flag("Y", 60, 0); // before the heartbeat that tells the same
-    EXPECT_EQ(AnnouncementText, u">YELLOW Flag at: 2:40 (12:02:40) "_qs);
-    EXPECT_EQ(m_timegear.Commentary, u"&YELLOW FLAG "_qs);
+    const FeedNews yellow = flag("Y", 60, 0); // before the heartbeat that tells the same
+    EXPECT_TRUE(yellow.status.startsWith(u"YELLOW Flag at: 2:40 (12:02:40) "));
+    EXPECT_EQ(yellow.commentary(), u"&YELLOW FLAG "_qs);
     EXPECT_EQ(SessionRecord.PitLaneStatus, u'C');
     beat(161, "Y");
     beat(200, "R"); // before the flag record
@@ -173,11 +175,10 @@ TEST_F(TimeGearHeartbeat, aSeriesHeartbeatAloneTellsEverything)
     FindOrAddClass(u"GT"_qs, true);
     FindOrAddClass(u"P2"_qs, true);
     SessionRecord.Series = u"Series"_qs;
-    EXPECT_EQ(seriesBeat("", 0), -1);
+    EXPECT_FALSE(seriesBeat("", 0));
     // Clock, elapsed time, laps of the race and of the leader
     const QByteArray clocks = "||" + hex(Noon) + "|12C|50|A";
-    EXPECT_EQ(seriesBeat("G", 100, clocks + "||R|Underway"), 5);
-    EXPECT_EQ(AnnouncementText, u"FLAG -> G flag at ElapsedTime: 00:01:40.0000"_qs);
+    EXPECT_TRUE(seriesBeat("G", 100, clocks + "||R|Underway"));
     EXPECT_EQ(SessionRecord.EventName, u"Cup"_qs);
     EXPECT_TRUE(TrackRecord.IsOval);
     EXPECT_EQ(SessionRecord.TrackLength, 2.5);
@@ -190,10 +191,10 @@ TEST_F(TimeGearHeartbeat, aSeriesHeartbeatAloneTellsEverything)
     EXPECT_EQ(SessionRecord.Series, u"GT_P2_"_qs);
     EXPECT_EQ(SessionRecord.SessionStatus, u"Underway"_qs);
 
-    EXPECT_EQ(seriesBeat("G", 100, clocks), 0);
-    EXPECT_EQ(seriesBeat("Y", 250, clocks + "|||||10:15:30.00"), 5);
+    EXPECT_FALSE(seriesBeat("G", 100, clocks));
+    EXPECT_TRUE(seriesBeat("Y", 250, clocks + "|||||10:15:30.00"));
     EXPECT_EQ(SessionRecord.TimeOfDayText, u"10:15:30"_qs);
-    EXPECT_EQ(seriesBeat("Y", 260, clocks), 5); // corrected
+    EXPECT_TRUE(seriesBeat("Y", 260, clocks)); // corrected
     EXPECT_EQ(flagRows(), u"G|100.0|160.0|56|80|0, Y|260.0|40.0|256|40|0"_qs);
 
     // The older layout
@@ -220,7 +221,7 @@ TEST_F(TimeGearHeartbeat, theOtherHeartbeatComesFirst)
 
     beat(101, "Y", "|0|" + hex(10000));
     EXPECT_EQ(SessionRecord.TimeToGoSeconds, 900);
-    EXPECT_EQ(seriesBeat("Y", 100.5, clocks), 5); // knows it better
+    EXPECT_TRUE(seriesBeat("Y", 100.5, clocks)); // knows it better
     EXPECT_EQ(flagRows(), u"G|100.0|0.5|0|0|0, Y|100.5|199.5|256|0|0"_qs);
 
     m_timegear.UseRPXTimes = false;
@@ -234,7 +235,7 @@ TEST_F(TimeGearHeartbeat, theOtherHeartbeatComesFirst)
 TEST_F(TimeGearHeartbeat, oneOfTheTwoAlwaysMovesTheClock)
 {
     SessionRecord.StartTimeOfDay = 360000000;
-    EXPECT_EQ(seriesBeat("G", 0, "50|" + hex(Noon) + "|0|0"), 5); // knows no time of day of it
+    EXPECT_TRUE(seriesBeat("G", 0, "50|" + hex(Noon) + "|0|0")); // knows no time of day of it
     EXPECT_EQ(SessionRecord.StartTimeOfDay, 360000000);
     for (const int second : {10, 11}) {
         beat(second, "G");

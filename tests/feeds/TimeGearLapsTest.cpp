@@ -62,7 +62,8 @@ protected:
                                        "A"};
         return fields.join('|');
     }
-    int take(const CompletedLap &lap) { return decode(text(lap).constData()); }
+    /// The car that has a result.
+    int take(const CompletedLap &lap) { return decode(text(lap).constData()).result; }
     /// Laps 1 to the last one, all of this time.
     void drive(int laps, int time)
     {
@@ -97,7 +98,7 @@ TEST_F(TimeGearLaps, storesAResultAndEveryCompletedLap)
 
     const QString counts =
         u"SELECT (SELECT COUNT(*) FROM Session), (SELECT COUNT(*) FROM SessionLog)"_qs;
-    EXPECT_EQ(take({}), 100);
+    EXPECT_EQ(take({}), 0);
     EXPECT_EQ(rows(counts), u"1|1"_qs) << "a repeat";
     take({.key = 2});
     EXPECT_EQ(rows(counts), u"1|1"_qs) << "the same lap under another key";
@@ -110,8 +111,9 @@ TEST_F(TimeGearLaps, storesAResultAndEveryCompletedLap)
 
 TEST_F(TimeGearLaps, leavesTheSessionAloneWhenARecordIsDamaged)
 {
-    EXPECT_EQ(decode("$C|N|1|TST1|1|99|A1|5|0|0|T|0|0|0|0|0|0|||Active|G|0|0|1"), -1);
-    EXPECT_EQ(decode("$C|U|1|TST1|1|99|A1|5|0|0|T|0|0|0|0|0|0|||Active|G|0|0|1"), 2);
+    for (const char *cutOff : {"$C|N|1|TST1|1|99|A1|5|0|0|T|0|0|0|0|0|0|||Active|G|0|0|1",
+                               "$C|U|1|TST1|1|99|A1|5|0|0|T|0|0|0|0|0|0|||Active|G|0|0|1"})
+        EXPECT_EQ(decode(cutOff).result, -1);
     for (const int laps : {-1, 20'001, 2'000'000'000})
         EXPECT_EQ(take({.laps = laps}), -1);
     EXPECT_EQ(take({.gaps = "0|0|0|x"}), -1);
@@ -120,7 +122,7 @@ TEST_F(TimeGearLaps, leavesTheSessionAloneWhenARecordIsDamaged)
     EXPECT_EQ(car().LapList.size(), 0);
     EXPECT_EQ(car().LastLapRecordKey, QString());
 
-    EXPECT_EQ(take({.position = 70'000, .bestLap = 9'999, .gaps = "|||"}), 100);
+    EXPECT_EQ(take({.position = 70'000, .bestLap = 9'999, .gaps = "|||"}), 0);
     EXPECT_EQ(car().Position, 0);
     EXPECT_EQ(rows(u"SELECT Rank, TimeBLeader FROM SessionLog"_qs), u"0|0"_qs);
 

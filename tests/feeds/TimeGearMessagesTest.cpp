@@ -26,8 +26,7 @@ TEST_F(TimeGearMessages, announcesEveryTextOnce)
         {"$A|N|1|TST1|0|A|M|6592A944|Debris", u"", u'O'},
     };
     for (const auto &[record, text, pitLane] : cases) {
-        EXPECT_EQ(decode(record), 5) << record;
-        EXPECT_EQ(AnnouncementText, QString::fromUtf16(text)) << record;
+        EXPECT_EQ(decode(record).announcement, QString::fromUtf16(text)) << record;
         EXPECT_EQ(SessionRecord.PitLaneStatus, pitLane) << record;
     }
     EXPECT_EQ(AnnouncementList.size(), 5);
@@ -57,18 +56,19 @@ TEST_F(TimeGearMessages, sortsTheMessagesOfRaceControl)
     struct
     {
         const char *record;
-        int code;
-        const char16_t *text;
+        const char16_t *announcement;
+        const char16_t *status;
     } const cases[] = {
-        {"$M|R|1|TST1|6592A940||T|Debris", 5, u"12:00:00 - Debris"},
-        {"$M|N|1|TST1|6592A940||X|Pits are open", 5, u"[10:15:30] - Pits are open"},
-        {"$M|R|1|TST1|6592A940||Rain|", 0, u"12:00:00 - Rain"},
-        {"$M|N|1|TST1|0||I|Manufacturer Points: Honda 12, Chevrolet 9,", -1, u">"},
-        {"$M|N|1|TST1|0||I|Manufacturer Points: Chevrolet 11", -1, u">"},
+        {"$M|R|1|TST1|6592A940||T|Debris", u"12:00:00 - Debris", u""},
+        {"$M|N|1|TST1|6592A940||X|Pits are open", u"[10:15:30] - Pits are open", u""},
+        {"$M|R|1|TST1|6592A940||Rain|", u"", u"12:00:00 - Rain"},
+        {"$M|N|1|TST1|0||I|Manufacturer Points: Honda 12, Chevrolet 9,", u"", u""},
+        {"$M|N|1|TST1|0||I|Manufacturer Points: Chevrolet 11", u"", u""},
     };
-    for (const auto &[record, code, text] : cases) {
-        EXPECT_EQ(decode(record), code) << record;
-        EXPECT_EQ(AnnouncementText, QString::fromUtf16(text)) << record;
+    for (const auto &[record, announcement, status] : cases) {
+        const FeedNews news = decode(record);
+        EXPECT_EQ(news.announcement, QString::fromUtf16(announcement)) << record;
+        EXPECT_EQ(news.status, QString::fromUtf16(status)) << record;
     }
     EXPECT_EQ(SessionRecord.PitLaneStatus, u'O');
     ASSERT_EQ(SessionRecord.ValuePairs.size(), 2);
@@ -76,8 +76,7 @@ TEST_F(TimeGearMessages, sortsTheMessagesOfRaceControl)
     EXPECT_EQ(SessionRecord.ValuePairs[1].Value.toString(), u"11"_qs);
 
     m_timegear.ProtocolVersion = u"1.5.3"_qs;
-    decode("$M|R|1|TST1|1704110400||T|Debris");
-    EXPECT_EQ(AnnouncementText, u"12:00:00 - Debris"_qs);
+    EXPECT_EQ(decode("$M|R|1|TST1|1704110400||T|Debris").announcement, u"12:00:00 - Debris"_qs);
 }
 
 TEST_F(TimeGearMessages, keepsTheValueOfAKnownCar)

@@ -15,7 +15,7 @@ protected:
 
 TEST_F(TimeGearRun, tellsNamesAndType)
 {
-    EXPECT_EQ(decode("$R|N|1|TST1|Spring Cup||Race |R|65920080"), 0);
+    decode("$R|N|1|TST1|Spring Cup||Race |R|65920080");
     EXPECT_EQ(SessionRecord.SessionCode, u"TST1"_qs);
     EXPECT_EQ(SessionRecord.RunName, u"Race"_qs);
     EXPECT_EQ(SessionRecord.RunType, u"R"_qs);
@@ -70,7 +70,7 @@ TEST_F(TimeGearRun, tellsTheWeather)
     TrackRecord.TimeLines = {TTimeLine()};
     TrackRecord.TimeLines[0].Name = u"SF"_qs;
     TrackRecord.TimeLines[0].TemperatureTime = 45000;
-    EXPECT_EQ(decode("$W|N|1|TST1|19BFCC00|50|2D|BB0|7|10|2|T1| 9C4|T2|A8C|52|40"), 6);
+    decode("$W|N|1|TST1|19BFCC00|50|2D|BB0|7|10|2|T1| 9C4|T2|A8C|52|40");
     const TSessionInfo &session = SessionRecord;
     EXPECT_EQ(session.AmbientTemp, 80);
     EXPECT_EQ(session.Humidity, 0.45);
@@ -87,8 +87,8 @@ TEST_F(TimeGearRun, tellsTheWeather)
 
     // Values that are missing, damaged or promised leave the former ones.
     SessionRecord.MetricUnits = true;
-    EXPECT_EQ(decode("$W|N|1|TST1||x|||7|100|7FFFFFFF|T1|9C4|T2|zz"), 6);
-    EXPECT_EQ(AnnouncementText, u"Error processing Timestamp"_qs);
+    EXPECT_EQ(decode("$W|N|1|TST1||x|||7|100|7FFFFFFF|T1|9C4|T2|zz").status,
+              u"Error processing Timestamp"_qs);
     EXPECT_EQ(session.AmbientTemp, 80);
     EXPECT_EQ(session.WindDirection, u"NNE"_qs);
 }

@@ -104,7 +104,7 @@ TEST_F(TimeGearSections, stayInTheirLapWhenItsBeginIsToldLate)
     decode(crossing("SF", 5 * Second));
     decode(crossing("T2", 30 * Second));
     decode(section("S1", 30 * Second, 25 * Second));
-    EXPECT_EQ(decode("$C|N|1|TST1|1|7||0|C350|0|T|0|0|0|0|0|0|||Active|G|0|0|1|0|Ann Lee|A"), 100);
+    decode("$C|N|1|TST1|1|7||0|C350|0|T|0|0|0|0|0|0|||Active|G|0|0|1|0|Ann Lee|A");
     EXPECT_EQ(stored(1, u"S1"_qs).SectionTime, 25 * Second);
 }
 
@@ -126,7 +126,7 @@ TEST_F(TimeGearSections, ofNoKnownCarAreIgnored)
     };
     for (const auto &[version, record, cars, errors] : cases) {
         m_timegear.SoftwareVersion = QString::fromLatin1(version);
-        EXPECT_EQ(decode(record), 4) << record;
+        decode(record);
         EXPECT_EQ(CompetitorList.size(), cars) << record;
         EXPECT_EQ(m_timegear.errorcount, errors) << record;
     }

@@ -32,17 +32,18 @@ protected:
         TimeGearTest::SetUp();
         SessionRecord.RunType = u"Q"_qs;
     }
+    // Each gives the car that has a result.
     int qualifying(Fields fields)
     {
         if (!fields.contains(46)) // the layout with all its fields
             fields.insert({{46, "x"}, {52, "7"}, {53, "2"}});
-        return decode(seriesRecord("$Q", fields).constData());
+        return decode(seriesRecord("$Q", fields).constData()).result;
     }
     /// In the long layout.
     int overall(Fields fields)
     {
         fields.insert({{49, "xx"}, {50, "L"}, {51, "17"}});
-        return decode(seriesRecord("$O", fields).constData());
+        return decode(seriesRecord("$O", fields).constData()).result;
     }
     static TCompetitorInfo &car() { return CompetitorList[0]; }
 };
@@ -53,8 +54,8 @@ TEST_F(TimeGearSeries, qualifyingFillsCarRowAndOrders)
     const Fields run{{11, "5F5E1"}, {12, "3"},     {14, "4"},     {16, "61A80"},  {17, "5F5E4"},
                      {18, "5F5E3"}, {19, "5F5E1"}, {20, "5F5E2"}, {21, "17D78A"}, {31, "Ann"},
                      {32, "Lee"},   {36, "Swift"}, {37, "A"},     {50, "1"},      {51, "1"}};
-    EXPECT_EQ(qualifying(run), 100);
-    EXPECT_EQ(qualifying(run), 100);
+    EXPECT_EQ(qualifying(run), 0);
+    EXPECT_EQ(qualifying(run), 0);
     EXPECT_EQ(rows(u"SELECT SessionCode, Number, TransponderID, QRank, WUTime, L1Time, L4Time, "
                    "QTime, QLaps, QStatus FROM Session"_qs),
               u"TST1|12|161|2|400000|390628|390626|1562506|4|0");
@@ -73,7 +74,7 @@ TEST_F(TimeGearSeries, qualifyingFillsCarRowAndOrders)
     EXPECT_EQ(QualifyingOrder[2].Index, -1);
 
     SessionRecord.RunType = u"R"_qs;
-    EXPECT_EQ(qualifying({{9, "4"}}), 0);
+    EXPECT_EQ(qualifying({{9, "4"}}), -1);
     EXPECT_EQ(car().QualifyingPosition, 1);
 }
 
@@ -113,7 +114,7 @@ TEST_F(TimeGearSeries, qualifyingComesInManyLayouts)
         fields[22] = "6A";
         if (layout.status[0] == u'1')
             fields[22] = "106";
-        EXPECT_EQ(qualifying(fields), 100) << layout.name;
+        EXPECT_EQ(qualifying(fields), 0) << layout.name;
         EXPECT_EQ(car().QualifyingAttempt, layout.attempt) << layout.name;
         EXPECT_EQ(car().EntryKey, layout.entryKey) << layout.name;
         EXPECT_EQ(car().QualifyingDay, layout.day) << layout.name;
@@ -186,7 +187,7 @@ TEST_F(TimeGearSeries, overallLeavesPushToPassToTheTelemetry)
     const auto after = [&](int seconds) { setClockForTests(start + seconds / 86400.0); };
     SessionRecord.RunType = u"R"_qs;
     after(0);
-    EXPECT_EQ(overall({{43, "9"}, {45, "1"}}), 100);
+    EXPECT_EQ(overall({{43, "9"}, {45, "1"}}), 0);
     EXPECT_EQ(car().PushToPassCount, 9);
     EXPECT_EQ(car().TireType, u"Ao");
     EXPECT_EQ(car().DriverID, 17);
@@ -224,7 +225,7 @@ TEST_F(TimeGearSeries, overallComesInManyLayouts)
     for (const auto &layout : cases) {
         ClearCompetitors();
         SessionRecord.TotalPasses = 0;
-        EXPECT_EQ(decode(seriesRecord("$O", layout.fields).constData()), 100) << layout.name;
+        decode(seriesRecord("$O", layout.fields).constData());
         EXPECT_EQ(car().Passes, layout.passes) << layout.name;
         EXPECT_EQ(SessionRecord.TotalPasses, layout.passes) << layout.name;
         EXPECT_EQ(car().PushToPassCount, layout.pushes) << layout.name;
@@ -247,8 +248,6 @@ TEST_F(TimeGearSeries, overallFollowsTheKindOfRun)
     EXPECT_EQ(car().GapToLeader, u"1L");
     EXPECT_EQ(car().ElapsedTime, 100);
     EXPECT_EQ(car().LastPitLap, 9);
-    EXPECT_EQ(m_timegear.StatsMessage,
-              u"$O On-Track Field does not match. 12 Status=In Pit On-Track=1");
 
     EXPECT_EQ(QualifyingOrder[2].Index, 0);
     EXPECT_FALSE(BestTimeOrder.has(2)); // goes by the laps of the race

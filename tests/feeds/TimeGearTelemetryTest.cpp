@@ -30,7 +30,7 @@ TEST_F(TimeGearTelemetry, tellsTiresAndPushToPass)
         car().TireType.clear();
         car().TireChangeLap = car().PushToPassCount = car().PushToPassRemaining = 0;
         car().PushToPassActive = false;
-        EXPECT_EQ(decode(layout.constData()), -10);
+        decode(layout.constData());
         EXPECT_EQ(car().TireType, u"P") << layout.toStdString();
         EXPECT_EQ(car().TireChangeLap, 12);
         EXPECT_EQ(car().PushToPassRemaining, 10);
@@ -64,13 +64,14 @@ TEST_F(TimeGearTelemetry, readsTireTexts)
         EXPECT_EQ(car().TireChangeLap, lap) << text;
     }
     EXPECT_FALSE(isMarked());
-    EXPECT_EQ(decode("$P|12|Axy|0|4|0"), -1);
+    decode("$P|12|Axy|0|4|0");
+    EXPECT_EQ(m_timegear.errorcount, 1);
     EXPECT_EQ(car().TireType, u"A");
     EXPECT_EQ(car().TireChangeLap, 3);
     EXPECT_EQ(car().PushToPassCount, 4);
 
     SessionRecord.TrackStatus = u"K"_qs;
-    EXPECT_EQ(decode("$P|12|W9|0|4|0"), -10);
+    decode("$P|12|W9|0|4|0");
     EXPECT_EQ(car().TireType, u"A");
     EXPECT_EQ(car().Location.TireType, u"W9");
 }

@@ -21,6 +21,6 @@ protected:
             InputBuffer.append(record(text) + "\r\n");
         m_pass.run(60000);
     }
-    /// One line; its result code.
-    int decode(const char *text) { return FeedTest::decode(record(text)); }
+    /// One line; what it tells.
+    FeedNews decode(const char *text) { return FeedTest::decode(record(text)); }
 };

@@ -35,7 +35,7 @@ protected:
 TEST_F(TimeGearTrack, isMadeOfSections)
 {
     setDecimalSeparator(u',');
-    EXPECT_EQ(decode(Ring), 0);
+    EXPECT_TRUE(decode(Ring).track);
     setDecimalSeparator({});
     EXPECT_EQ(SessionRecord.SessionCode, u"TST1"_qs);
     EXPECT_EQ(SessionRecord.TrackName, u"Ring"_qs);
@@ -51,7 +51,7 @@ TEST_F(TimeGearTrack, isMadeOfSections)
 
     TrackRecord.Sections[0].Alias = u"Mine"_qs;
     TrackRecord.ControlLine = u"T2"_qs;
-    decode(Ring);
+    EXPECT_FALSE(decode(Ring).track);
     EXPECT_EQ(TrackRecord.Sections[0].Alias, u"Mine"_qs) << "a repeat only looks the lines up";
     EXPECT_EQ(TrackRecord.ControlLineIndex, FindOrAddTimeLine(u"T2"_qs, false));
 }
@@ -87,25 +87,27 @@ TEST_F(TimeGearTrack, aDamagedRecordChangesNothing)
 
 TEST_F(TimeGearTrack, takesTheMeasuredDistances)
 {
+    const auto controlLines = [this](const char *record) {
+        const FeedNews news = decode(record);
+        return news.controlLine + u' ' + news.pitControlLine;
+    };
     constexpr const char *distances = "$U|N|1|TST1|||1|4|T3|T|47520|SFP*|P|0|SF*|T|0|T2|T|31680";
-    EXPECT_EQ(decode(distances), 0) << "without a track";
+    EXPECT_EQ(controlLines(distances), u" "_qs) << "without a track";
     decode("$T|N|1|TST1|Ring|R|1|2|S1|30000|SF|T2|S2|33360|T2|SF");
-    EXPECT_EQ(decode(distances), -99) << "there is a control line in the pit lane";
-    EXPECT_EQ(AnnouncementText, u"SF,SFP"_qs);
+    EXPECT_EQ(controlLines(distances), u"SF SFP"_qs);
     EXPECT_EQ(lines(), u"SF SFP T2 T3"_qs);
     EXPECT_NEAR(distanceOf(u"T2"_qs), 804.672, 0.001);
     EXPECT_EQ(TrackRecord.PitControlLineIndex, 1);
-    EXPECT_EQ(decode(distances), 0);
+    EXPECT_EQ(controlLines(distances), u" "_qs) << "a repeat";
 
     // All distances count from the control line, wherever the feed begins.
-    EXPECT_EQ(decode("$U|N|1|TST1|||1|3|SF|T|15840|T2*|T|47520|T3|T|0"), -99);
+    EXPECT_EQ(controlLines("$U|N|1|TST1|||1|3|SF|T|15840|T2*|T|47520|T3|T|0"), u"T2 T2"_qs);
     EXPECT_EQ(TrackRecord.ControlLine, u"T2"_qs);
     EXPECT_EQ(lines(), u"T2 SFP T3 SF"_qs);
     EXPECT_NEAR(distanceOf(u"T3"_qs), 402.336, 0.001);
 
-    EXPECT_EQ(decode("$U|N|1|TST1|||1|1|T9*|T|0"), 0);
-    EXPECT_EQ(AnnouncementText, u"$U SF Line T9 not found."_qs);
+    EXPECT_EQ(decode("$U|N|1|TST1|||1|1|T9*|T|0").status, u"$U SF Line T9 not found."_qs);
     TrackRecord.TrackInfoText = u"X"_qs;
-    EXPECT_EQ(decode(distances), 0) << "the user has defined the track";
+    EXPECT_EQ(controlLines(distances), u" "_qs) << "the user has defined the track";
     EXPECT_EQ(TrackRecord.ControlLine, u"T2"_qs);
 }

@@ -1,4 +1,5 @@
 #include "CrossingFixture.h"
+#include "FeedNews.h"
 #include "Printing.h"
 
 #include <random>
@@ -22,7 +23,7 @@ TEST_F(Crossings, makeSectionTimesBestsAndRows)
     EXPECT_EQ(times(car.LapList[2]), Times({29'000, 33'000, 31'000, 0, 0}));
     EXPECT_EQ(times(car.OptimalLap), Times({29'000, 31'000, 31'000, 0, 0}));
     EXPECT_EQ(car.OptimalLap.LapTime, 91'000);
-    EXPECT_TRUE(SplitsChanged);
+    EXPECT_TRUE(News.splits);
     for (const TLapTimes *bests : {&SessionOptimalLap, &ClassList[0].BestSectionsLap}) {
         EXPECT_EQ(times(*bests), Times({29'000, 30'500, 30'500, 0, 0}));
         EXPECT_EQ(bests->LapTime, 90'000);

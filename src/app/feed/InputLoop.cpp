@@ -38,11 +38,11 @@ bool canEnd(const QString &flag)
     return !flag.isEmpty() && !isCold(flag) && hasBegun;
 }
 
-/// What follows the arrow of a status text; all of one that has no arrow.
-QString messageOf(const QString &status)
+/// What follows the arrow of an announcement; all of one that has no arrow.
+QString messageOf(const QString &text)
 {
-    const qsizetype arrow = status.indexOf(u"->"_qs);
-    return arrow < 0 ? status : status.mid(arrow + 3);
+    const qsizetype arrow = text.indexOf(u"->"_qs);
+    return arrow < 0 ? text : text.mid(arrow + 3);
 }
 
 } // namespace
@@ -92,8 +92,7 @@ void InputLoop::ProcessInputBuffer()
     const bool isDone = m_pass.run(MillisecondsPerBurst, [this](const InputPass::Result &line) {
         const bool wasSlow = m_isNewRun; // a database was closed, and another will be made
         guarded("ProcessInput", [&] {
-            if (!SkipRecords)
-                react(line);
+            react(line);
             afterLine();
         });
         return m_pauses == 0 && !wasSlow;
@@ -128,7 +127,7 @@ void InputLoop::ProcessInputLine(const QString &line)
         m_program.RMonDecoder.InputFilters[TRMON::FilterTrack].checked, true);
     const QScopedValueRollback timegear(
         m_program.TimeGearDecoder.InputFilters[TTimeGear::FilterTrack].checked, true);
-    m_pass.decode(toAnsi(line));
+    noteChanges(m_pass.decode(toAnsi(line)).news);
     m_sectionsAreOld = true;
     refreshWindows();
 }
@@ -143,13 +142,14 @@ void InputLoop::sessionCleared()
 
 void InputLoop::react(const InputPass::Result &line)
 {
-    if (line.format == LineFormat::Own || line.format == LineFormat::Unknown)
+    noteChanges(line.news);
+    if (SkipRecords || line.format == LineFormat::Own || line.format == LineFormat::Unknown)
         return;
     followRun();
     if (m_isRejoining && readRun(m_pass.line()))
         m_isRejoining = m_needsEmptyTables = false;
     followTrack();
-    reactToCode(line);
+    tell(line.news);
 }
 
 void InputLoop::followRun()
@@ -251,56 +251,47 @@ void InputLoop::chooseLayout()
     }
 }
 
-void InputLoop::reactToCode(const InputPass::Result &line)
+/// The windows hear of them after the burst.
+void InputLoop::noteChanges(const FeedNews &news)
 {
-    const int code = line.code;
-    const bool isTimeGear = line.format == LineFormat::TimeGear;
-    if (!isTimeGear)
-        announce(std::exchange(m_program.RMonDecoder.StatsMessage, QString()));
-    if (code == 2) {
-        MarkChanged(Derived::TrackAndPitOrders);
+    if (news.laps)
+        m_changes |= Change::Laps;
+    if (news.positions)
+        m_changes |= Change::Positions;
+    if (news.splits)
+        m_changes |= Change::Splits;
+    if (news.crossed >= 0 || news.result >= 0) // a feed may tell of no crossings
         m_changes |= Change::Lines;
-        if (const int car = std::exchange(m_program.RMonDecoder.PassedCar, -1); car >= 0)
-            announceInTurn(Change::CarResult, car);
-    } else if (isTimeGear && code == 5) {
-        announceStatus();
-    } else if (code == -99) { // other control lines
-        m_sectionsAreOld = true;
-        if (isTimeGear)
-            takeControlLines(AnnouncementText);
-    } else if (code >= 1000 && CompetitorList.has(code - 1000)) {
-        m_changes |= Change::Lines;
-        tellOfCar(Change::CarCrossed, code - 1000);
-        if (m_program.window.mnuMonitorSteering.isChecked())
-            announceStatus(); // a crossing may have something to say
-    } else if (code < 1000 && CompetitorList.has(code - 100)) {
-        m_changes |= Change::Lines; // a feed may tell of no crossings
-        tellOfCar(Change::CarResult, code - 100);
-    }
+    m_sectionsAreOld |= news.track;
 }
 
-void InputLoop::tellOfCar(Change change, int car)
+void InputLoop::tell(const FeedNews &news)
 {
-    if (m_refreshes != Refreshes::None)
-        announceInTurn(change, car);
-}
-
-void InputLoop::announceStatus()
-{
-    const QString status = std::exchange(AnnouncementText, QString());
-    const bool isUntouched = status == u">"; // as each line finds it
-    const QString message = isUntouched ? QString() : messageOf(status);
-    if (message.isEmpty() || message.contains(u"TEMP:") || message.startsWith(u'*')
-        || !m_program.window.lstAnnouncements->findItems(status, Qt::MatchExactly).isEmpty())
+    announceOnce(news.announcement);
+    if (!news.controlLine.isEmpty())
+        takeControlLines(news.controlLine, news.pitControlLine);
+    if (news.crossed >= 0 && m_program.window.mnuMonitorSteering.isChecked())
+        announceOnce(news.status);
+    if (m_refreshes == Refreshes::None)
         return;
-    followPitLane(status);
-    announce(status);
+    if (news.crossed >= 0)
+        announceInTurn(Change::CarCrossed, news.crossed);
+    if (news.result >= 0)
+        announceInTurn(Change::CarResult, news.result);
+}
+
+void InputLoop::announceOnce(const QString &text)
+{
+    const QString message = messageOf(text);
+    if (message.isEmpty() || message.contains(u"TEMP:") || message.startsWith(u'*')
+        || !m_program.window.lstAnnouncements->findItems(text, Qt::MatchExactly).isEmpty())
+        return;
+    followPitLane(text);
+    announce(text);
 }
 
 void InputLoop::announce(const QString &text)
 {
-    if (text.isEmpty())
-        return;
     m_program.window.addAnnouncement(text);
     m_program.window.showStatus(text);
 }
@@ -328,12 +319,11 @@ void InputLoop::refreshWindows()
 
 void InputLoop::tellWindows()
 {
+    noteChanges(std::exchange(News, {})); // since the last line
     if (std::exchange(m_classes, ClassList.size()) != ClassList.size())
         m_changes |= Change::Classes;
-    PositionsChanged |= placesChanged();
-    m_changes.setFlag(Change::Laps, std::exchange(LapsChanged, false));
-    m_changes.setFlag(Change::Positions, std::exchange(PositionsChanged, false));
-    m_changes.setFlag(Change::Splits, std::exchange(SplitsChanged, false));
+    if (placesChanged())
+        m_changes |= Change::Positions;
     if (const Changes changes = std::exchange(m_changes, {}))
         announceInTurn(changes);
 }

@@ -72,9 +72,9 @@ private:
     void followTrack();
     void setQualifyingLaps();
     void chooseLayout();
-    void reactToCode(const InputPass::Result &line);
-    void tellOfCar(Change change, int car);
-    void announceStatus();
+    void noteChanges(const FeedNews &news);
+    void tell(const FeedNews &news);
+    void announceOnce(const QString &text);
     void announce(const QString &text);
     bool placesChanged();
     void refreshWindows();

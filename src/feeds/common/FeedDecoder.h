@@ -1,22 +1,23 @@
 #pragma once
 
+#include "FeedNews.h"
+
 #include <QByteArrayView>
 
-/// A decoder takes a line of its format and changes the session. It never fails on a line: a
-/// damaged one is counted and logged.
+/// A decoder takes a line of its format, changes the session and notes in News what has happened.
+/// It never fails on a line: a damaged one is counted and logged.
 class FeedDecoder
 {
 public:
     virtual ~FeedDecoder() = default;
-    /// The result code tells what changed.
-    virtual int ProcessInput(QByteArrayView line) = 0;
+    virtual void ProcessInput(QByteArrayView line) = 0;
 };
 
 /// Stands in for a decoder that is not there.
 class NullDecoder : public FeedDecoder
 {
 public:
-    int ProcessInput(QByteArrayView) override { return 0; }
+    void ProcessInput(QByteArrayView) override {}
 };
 
 enum class LineFormat {

@@ -114,7 +114,8 @@ void finishBurst()
         SortRunningOrder();
         RebuildLapChart(false);
         updateLapsToGo();
-        if (LapsChanged)
+        static qint64 rankedLaps = 0;
+        if (std::exchange(rankedLaps, LapRevision()) != LapRevision())
             RankByRollingLaps();
         MarkChanged(
             Derived::FuelWindows); // many a record tells of fuel, of a stop or of the distance

@@ -49,17 +49,16 @@ void InputPass::noteFormat(LineFormat format)
 InputPass::Result InputPass::decode(QByteArrayView line)
 {
     const LiveScope live;
-    AnnouncementText = u">"_qs;
     LineFormat format = formatOf(line);
     if (format != LineFormat::Own && !TrackDefinitionOverride.isEmpty() && isTrackRecord(line)) {
         line = TrackDefinitionOverride;
         format = formatOf(line); // may be another one than the feed's
     }
     if (format == LineFormat::RMonitor)
-        return {format, m_rmonitor.ProcessInput(line)};
-    if (format == LineFormat::TimeGear)
-        return {format, m_timegear.ProcessInput(line)};
-    return {format, 0};
+        m_rmonitor.ProcessInput(line);
+    else if (format == LineFormat::TimeGear)
+        m_timegear.ProcessInput(line);
+    return {format, std::exchange(News, {})};
 }
 
 bool InputPass::run(int milliseconds, const std::function<bool(const Result &)> &reaction)

@@ -23,7 +23,7 @@ public:
     struct Result
     {
         LineFormat format = LineFormat::Unknown;
-        int code = 0; ///< of the decoder; 0 for lines that no decoder takes
+        FeedNews news;
     };
 
     /// Decodes the next complete line; false when there is none.

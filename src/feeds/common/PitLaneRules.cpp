@@ -1,4 +1,5 @@
 #include "DebugLog.h"
+#include "FeedNews.h"
 #include "LineCrossing.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -139,7 +140,7 @@ void passPitLaneLine(const LineCrossing &crossing)
     if (SessionRecord.PitLaneStatus != 0)
         car.PitEntryStatus += QChar(SessionRecord.PitLaneStatus);
     if (isFlag(flag, u"Y"))
-        AnnouncementText = u"Car %1 Crossed PIC under Caution."_qs.arg(car.Number);
+        News.status = u"Car %1 Crossed PIC under Caution."_qs.arg(car.Number);
 }
 
 } // namespace

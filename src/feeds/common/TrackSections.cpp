@@ -2,6 +2,7 @@
 
 #include "DateTimes.h"
 #include "DebugLog.h"
+#include "FeedNews.h"
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -77,5 +78,6 @@ void completeTrack()
 {
     LoadCustomSections();
     RebuildSections(!TrackRecord.MapDefined); // a track map has measured its time lines
+    News.track = true;
     DebugLog.write(u"SortTrack = getTrackInfo @ "_qs + formatDateTime(u"h:mm:ss.zzz"_qs, now()));
 }

@@ -1,6 +1,7 @@
 #include "LapCorrections.h"
 
 #include "Derived.h"
+#include "FeedNews.h"
 #include "LapCharts.h"
 #include "LapNumbers.h"
 #include "LapStatistics.h"
@@ -36,7 +37,7 @@ void showAsLastTime(TCompetitorInfo &car, qint64 time)
     car.LastLapTime = time;
     car.LastLapSpeed = LapSpeed(time);
     MarkResultsChanged();
-    LapsChanged = true;
+    News.laps = true;
 }
 
 /// A time of 0 leaves the lap's own.
@@ -50,7 +51,7 @@ void correctLap(TCompetitorInfo &car, int number, qint64 time, qint64 elapsed)
     lap.LapTime = time;
     lap.ElapsedTime = elapsed;
     LapChanged(number);
-    LapsChanged = true;
+    News.laps = true;
     findOtherBests(car);
     if (number == car.Laps)
         car.ElapsedTime = elapsed;

@@ -8,7 +8,7 @@
 
 void TRMON::reportInvalid(QStringView what, QStringView text)
 {
-    AnnouncementText.append(u"INVALID ").append(what).append(u':').append(text).append(u"\r\n");
+    News.status.append(u"INVALID ").append(what).append(u':').append(text).append(u"\r\n");
     m_isBad = true;
 }
 

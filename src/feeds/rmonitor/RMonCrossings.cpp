@@ -201,50 +201,47 @@ void TRMON::settleStart(LineCrossing &crossing, QStringView date)
     const qint32 formerDate = session.StartDate;
     if (!setSessionStart(formerDate * Day + crossing.record.TOD - elapsed))
         return;
-    StatsMessage = u"%1%2 (%3 )"_qs.arg((StatsMessage + note).trimmed(), crossing.car.Number, date);
+    News.announcement =
+        u"%1%2 (%3 )"_qs.arg((News.announcement + note).trimmed(), crossing.car.Number, date);
     crossing.record.TOD -= (session.StartDate - formerDate) * Day;
     UpdateElapsedTime();
 }
 
-int TRMON::getLineCrossing(const QString &packet)
+void TRMON::getLineCrossing(const QString &packet)
 {
     FieldReader fields(packet, m_delimiter);
     const auto next = [&fields] { return fields.next().trimmed(); };
     next();
     const QString number = next().toString();
     if (isNoCar(number))
-        return -1;
+        return;
     const int index = FindOrAddCompetitor(number, -1, true);
-    if (index < 0) {
-        reportInvalid(u"Number", number);
-        return -1;
-    }
+    if (index < 0)
+        return reportInvalid(u"Number", number);
     const QString name = next().toString();
     if (name.isEmpty())
-        return -1;
+        return;
     const QStringView role = next();
     const int line = findLine(name, role);
 
     const QStringView date = next();
     int day = dayOf(date);
     if (day > 0 && clockIsBehind(day, [date] { return clockWarning(date); }))
-        return -1;
+        return;
     const QStringView clock = next();
     qint32 time = 0;
-    if (!readTimeOfDay(clock, time)) {
-        reportInvalid(u"TimeOfDay", clock);
-        return -1;
-    }
+    if (!readTimeOfDay(clock, time))
+        return reportInvalid(u"TimeOfDay", clock);
     TSessionInfo &session = SessionRecord;
     if (day == 0)
         day = session.StartDate > 0 ? session.StartDate : int(now());
     if (m_retelling.mayBeBehind()
         && day + time / double(Day) <= CompetitorList[index].Location.LastCrossingDateTime)
-        return -1;
+        return;
     if (correctStartDate(day, time))
         UpdateElapsedTime();
     if (line < 0)
-        return 0;
+        return;
 
     TCompetitorInfo &car = CompetitorList[index];
     const QStringView classNumber = next();
@@ -268,5 +265,6 @@ int TRMON::getLineCrossing(const QString &packet)
         roundToInt((record.DateTime - car.Location.LastCrossingDateTime) * double(Day));
     const qint64 last = TrackRecord.TimeLines[line].LastCrossingTOD;
     crossing.sinceLastCar = last > 0 ? record.TOD - last : 0;
-    return takeCrossing(crossing) ? index : -1;
+    if (takeCrossing(crossing))
+        News.crossed = index;
 }

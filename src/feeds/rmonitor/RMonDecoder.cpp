@@ -34,83 +34,34 @@ bool isCutOff(QStringView record, QChar delimiter, int fields)
     return record[quote - 1] == delimiter || begun.count(delimiter) < fields - 1;
 }
 
-// The result codes of the records, from what their handlers return
-
-template <auto Decode, int Code>
-int fixed(TRMON &decoder, const QString &packet)
-{
-    (decoder.*Decode)(packet);
-    return Code;
-}
-
-int ofCar(int index)
-{
-    return index < 0 ? 2 : 100 + index;
-}
-
-template <auto Decode>
-int result(TRMON &decoder, const QString &packet)
-{
-    return ofCar((decoder.*Decode)(packet));
-}
-
-template <auto Decode>
-int raceInfo(TRMON &decoder, const QString &packet)
-{
-    const int index = (decoder.*Decode)(packet);
-    return isRace() ? ofCar(index) : index;
-}
-
-template <auto Decode, bool EndsLap>
-int bestLap(TRMON &decoder, const QString &packet)
-{
-    const int index = (decoder.*Decode)(packet);
-    PositionsChanged = true;
-    LapsChanged |= EndsLap;
-    return isRace() ? index : ofCar(index);
-}
-
-template <auto Decode>
-int passing(TRMON &decoder, const QString &packet)
-{
-    decoder.PassedCar = (decoder.*Decode)(packet);
-    return 2;
-}
-
-template <auto Decode>
-int crossing(TRMON &decoder, const QString &packet)
-{
-    return 1000 + (decoder.*Decode)(packet);
-}
-
 } // namespace
 
 struct TRMON::RecordType
 {
     QStringView name;
     Filter box; ///< switches it off; FilterCount = none does
-    int (*decode)(TRMON &decoder, const QString &packet);
+    void (TRMON::*decode)(const QString &packet);
     int fields = 0; ///< at least, where a missing one would pass for a value
 };
 
 const TRMON::RecordType *TRMON::recordType(QStringView name)
 {
     static constexpr RecordType types[] = {
-        {u"$A", FilterNames, fixed<&TRMON::DecodeNames, 1>},
-        {u"$B", FilterRun, fixed<&TRMON::DecodeRunDescription, 0>},
-        {u"$C", FilterClasses, fixed<&TRMON::DecodeClassDescription, 4>},
-        {u"$COMP", FilterCompetitorInfo, fixed<&TRMON::DecodeCompetitorInfo, 1>},
-        {u"$D", FilterResults, result<&TRMON::DecodeResultInfo>, 11},
-        {u"$E", FilterSettings, fixed<&TRMON::DecodeSettings, 0>},
-        {u"$F", FilterHeartbeat, fixed<&TRMON::DecodeHeartbeat, 0>, 6},
-        {u"$G", FilterRace, raceInfo<&TRMON::DecodeRaceInfo>, 5},
-        {u"$H", FilterPractice, bestLap<&TRMON::DecodePracticeInfo, false>, 5},
-        {u"$I", FilterInit, fixed<&TRMON::DecodeInitRecord, 9>},
-        {u"$J", FilterPassings, passing<&TRMON::DecodePassing>, 4},
-        {u"$JQ", FilterPassings, passing<&TRMON::DecodeQualifyingPassing>, 7},
-        {u"$L", FilterCount, crossing<&TRMON::getLineCrossing>},
-        {u"$Q", FilterPractice, bestLap<&TRMON::DecodeQualifyingInfo, true>},
-        {u"$T", FilterTrack, fixed<&TRMON::getTrackInfo, 2>},
+        {u"$A", FilterNames, &TRMON::DecodeNames},
+        {u"$B", FilterRun, &TRMON::DecodeRunDescription},
+        {u"$C", FilterClasses, &TRMON::DecodeClassDescription},
+        {u"$COMP", FilterCompetitorInfo, &TRMON::DecodeCompetitorInfo},
+        {u"$D", FilterResults, &TRMON::DecodeResultInfo, 11},
+        {u"$E", FilterSettings, &TRMON::DecodeSettings},
+        {u"$F", FilterHeartbeat, &TRMON::DecodeHeartbeat, 6},
+        {u"$G", FilterRace, &TRMON::DecodeRaceInfo, 5},
+        {u"$H", FilterPractice, &TRMON::DecodePracticeInfo, 5},
+        {u"$I", FilterInit, &TRMON::DecodeInitRecord},
+        {u"$J", FilterPassings, &TRMON::DecodePassing, 4},
+        {u"$JQ", FilterPassings, &TRMON::DecodeQualifyingPassing, 7},
+        {u"$L", FilterCount, &TRMON::getLineCrossing},
+        {u"$Q", FilterPractice, &TRMON::DecodeQualifyingInfo},
+        {u"$T", FilterTrack, &TRMON::getTrackInfo},
     };
     for (const RecordType &type : types)
         if (type.name == name)
@@ -118,7 +69,7 @@ const TRMON::RecordType *TRMON::recordType(QStringView name)
     return nullptr;
 }
 
-int TRMON::ProcessInput(QByteArrayView line)
+void TRMON::ProcessInput(QByteArrayView line)
 {
     SessionRecord.TimeUnitFactor = 1;
     SessionRecord.Decimals = 3;
@@ -131,25 +82,21 @@ int TRMON::ProcessInput(QByteArrayView line)
     if (start > 0)
         packet.remove(0, start);
 
-    int code = -1;
     if (packet.size() < 2)
-        StatsMessage = u"malformed packet:"_qs + packet;
+        News.announcement = u"malformed packet:"_qs + packet;
     else
-        code = decode(packet);
+        decode(packet);
     if (TrackRecord.TrackLength > 0 && TrackRecord.TimeLines.isEmpty())
         InitSessionDefaults();
-    return code;
 }
 
-int TRMON::decode(const QString &packet)
+void TRMON::decode(const QString &packet)
 {
     ++incount;
-    StatsMessage.clear();
-    Commentary.clear();
     const QStringView name = nameOf(packet);
     const RecordType *type = recordType(name);
     if (!type)
-        return 0;
+        return;
     // The record itself tells which separator the feed uses.
     if (name.size() < packet.size() && packet[name.size()] != m_delimiter) {
         InputFilters[TabDelimiter].checked = packet[name.size()] == u'\t';
@@ -157,14 +104,14 @@ int TRMON::decode(const QString &packet)
     }
     const bool skipped = SkipRecords && type->box != FilterClasses && type->box != FilterHeartbeat;
     if (skipped || (type->box != FilterCount && !InputFilters[type->box].checked))
-        return 0;
+        return;
 
-    const int code = isSetAside(*type, packet) ? 0 : decodeRecord(*type, packet);
-    if (!StatsMessage.isEmpty())
-        StatsMessage.prepend(SessionRecord.TimeOfDayText + u" - "_qs);
+    if (!isSetAside(*type, packet))
+        decodeRecord(*type, packet);
     if (type->box == FilterRun && RunNr != SameSession)
         decodeKeptRecords();
-    return code;
+    if (!News.announcement.isEmpty())
+        News.announcement.prepend(SessionRecord.TimeOfDayText + u" - "_qs);
 }
 
 void TRMON::decodeKeptRecords()
@@ -174,17 +121,15 @@ void TRMON::decodeKeptRecords()
         decodeRecord(*recordType(nameOf(record)), record);
 }
 
-int TRMON::decodeRecord(const RecordType &type, const QString &packet)
+void TRMON::decodeRecord(const RecordType &type, const QString &packet)
 {
-    int code = 0;
     m_isBad = isCutOff(packet, m_delimiter, type.fields);
-    if (!m_isBad && !guarded("ProcessInput", [&] { code = type.decode(*this, packet); }))
+    if (!m_isBad && !guarded("ProcessInput", [&] { (this->*type.decode)(packet); }))
         m_isBad = true;
     if (m_isBad) {
         ++errorcount;
         m_errorLog.write(packet);
     }
-    return code;
 }
 
 bool TRMON::isSetAside(const RecordType &type, const QString &packet)
@@ -272,7 +217,7 @@ void TRMON::UpdateElapsedTime()
             continue;
         const double elapsed = std::round(days * SecondsPerDay * unitsPerSecond());
         if (std::abs(elapsed) > std::numeric_limits<qint32>::max()) {
-            StatsMessage = u"Error UpdateElapsedTime: "_qs + car.Number;
+            News.announcement = u"Error UpdateElapsedTime: "_qs + car.Number;
             continue;
         }
         car.Location.LastCrossingTime = qint32(elapsed);

@@ -54,7 +54,7 @@ public:
     void CreateFilters(); ///< reads the settings and opens the error log
     void SaveSettings();
     void ToggleFilters(Filter box);
-    int ProcessInput(QByteArrayView line) override;
+    void ProcessInput(QByteArrayView line) override;
     void InitSessionDefaults();
     /// Times the cars' last crossings anew from the start of the session.
     void UpdateElapsedTime();
@@ -65,9 +65,6 @@ public:
     void forgetFeed(); ///< another one follows, into an empty session
 
     std::array<FilterBox, FilterCount> InputFilters;
-    QString StatsMessage; ///< notes on the last packet
-    int PassedCar = -1; ///< of the last passing, whose result code names none
-    QString Commentary; ///< announcement templates of the last packet
     qint32 RunNr = 0;
     QString LastRunPacket;
     qint32 incount = 0; ///< packets taken
@@ -79,13 +76,12 @@ public:
 private:
     struct RecordType;
     static const RecordType *recordType(QStringView name); ///< null for an unknown one
-    int decode(const QString &packet);
-    int decodeRecord(const RecordType &type, const QString &packet);
+    void decode(const QString &packet);
+    void decodeRecord(const RecordType &type, const QString &packet);
     void decodeKeptRecords(); ///< those of m_nextRun, whose run is known now
     /// The record is of another run than the session's, or of the past that it has already.
     bool isSetAside(const RecordType &type, const QString &packet);
 
-    // Each returns what its record's result code is made of.
     void DecodeNames(const QString &packet);
     void DecodeCompetitorInfo(const QString &packet);
     void DecodeClassDescription(const QString &packet);
@@ -93,19 +89,19 @@ private:
     void DecodeSettings(const QString &packet);
     void DecodeInitRecord(const QString &packet);
     void DecodeHeartbeat(const QString &packet);
-    int DecodeRaceInfo(const QString &packet);
-    int DecodePassing(const QString &packet);
-    int DecodeQualifyingPassing(const QString &packet);
-    int DecodeResultInfo(const QString &packet);
-    int DecodePracticeInfo(const QString &packet);
-    int DecodeQualifyingInfo(const QString &packet);
-    int getLineCrossing(const QString &packet);
-    int getTrackInfo(const QString &packet);
+    void DecodeRaceInfo(const QString &packet);
+    void DecodePassing(const QString &packet);
+    void DecodeQualifyingPassing(const QString &packet);
+    void DecodeResultInfo(const QString &packet);
+    void DecodePracticeInfo(const QString &packet);
+    void DecodeQualifyingInfo(const QString &packet);
+    void getLineCrossing(const QString &packet);
+    void getTrackInfo(const QString &packet);
 
     bool isCar(const RMonEntry &entry) const;
     /// What "$H" and "$Q" begin with; the car's index, -1 = the record is of no car.
     int readBestLap(FieldReader &fields, qint32 &position, qint32 &lap);
-    void followSingleRun(TCompetitorInfo &car);
+    void followSingleRun(int index);
     bool beginRun(int number, const QString &description);
     bool hasFinishedRun() const; ///< under the number of no run
     void leaveFinishedRun();

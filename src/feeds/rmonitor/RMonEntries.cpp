@@ -134,7 +134,7 @@ void TRMON::DecodeNames(const QString &packet)
     const bool hasTransponder =
         transponderText.isEmpty() || toInteger(transponderText.left(end).trimmed(), transponder);
     if (!hasTransponder) // the entry is a good one all the same
-        AnnouncementText.append(u"INVALID Message:").append(transponderText).append(u"\r\n");
+        News.status.append(u"INVALID Message:").append(transponderText).append(u"\r\n");
     if (!hasClass)
         return reportInvalid(u"ClassNr",
                              QString(u" for "_qs + entry.firstName + u' ' + entry.lastName));

@@ -15,25 +15,35 @@ constexpr qint32 ShortestTimeout = 120000;
 } // namespace
 
 TRMON::TRMON()
-    : InputFilters{{{"$A - Names", true},
-                    {"$B - Run Description", true},
-                    {"$C - Class Description", true},
-                    {"$D - Result Info", true},
-                    {"$E - Settings", true},
-                    {"$F - General Info", true},
-                    {"$G - Race Info", true},
-                    {"$H/$Q - Practice/Qualifying Info", true},
-                    {"$I - Init/Start record", true},
-                    {"$J/$JQ - Passing Info", true},
-                    {"$COMP - Competitor Info", true},
-                    {"Filter --- Unrelated ---", true},
-                    {"OverRide Flag", false},
-                    {"OverRide Session", false},
-                    {"tab delimiter", false},
-                    {"Lap Rank", false},
-                    {"$T - Track Definition", true},
-                    {"$L - Line Crossing", true}}}
 {
+    static constexpr struct
+    {
+        Filter box;
+        const char *caption; ///< also its key in the settings
+        bool isChecked = true;
+    } boxes[] = {
+        {FilterNames, "$A - Names"},
+        {FilterRun, "$B - Run Description"},
+        {FilterResults, "$C - Class Description"},
+        {FilterSettings, "$D - Result Info"},
+        {FilterClasses, "$E - Settings"},
+        {FilterHeartbeat, "$F - General Info"},
+        {FilterRace, "$G - Race Info"},
+        {FilterPractice, "$H/$Q - Practice/Qualifying Info"},
+        {FilterInit, "$I - Init/Start record"},
+        {FilterPassings, "$J/$JQ - Passing Info"},
+        {FilterCompetitorInfo, "$COMP - Competitor Info"},
+        {FilterUnrelated, "Filter --- Unrelated ---"},
+        {OverrideFlag, "OverRide Flag", false},
+        {OverrideSession, "OverRide Session", false},
+        {TabDelimiter, "tab delimiter", false},
+        {LapRank, "Lap Rank", false},
+        {FilterTrack, "$T - Track Definition"},
+        {FilterCrossings, "$L - Line Crossing"},
+    };
+    static_assert(std::size(boxes) == FilterCount);
+    for (const auto &[box, caption, isChecked] : boxes)
+        InputFilters[box] = {caption, isChecked};
 }
 
 void TRMON::CreateFilters()

@@ -94,14 +94,15 @@ void TRMON::RecordFlagChange(const QString &flag, const QString &raceTime)
     else if (former == u'R')
         session.RedTime += duration;
 
-    StatsMessage += u"%1 Flag at: %2 (%3 %4 time)"_qs.arg(
-        flag, raceTime, FormatSeconds(duration, true, 0), session.TrackStatus);
-    Commentary += u'&' + flag + u" FLAG"_qs;
-    if (session.RunName.compare(u"RACE", Qt::CaseInsensitive) == 0 && LiveOrder.size() > 1) {
-        const QString lap = QString::number(LiveOrder[1].Lap);
-        StatsMessage += u" LAP "_qs + lap;
-        Commentary += u" on LAP "_qs + lap;
-    }
+    const bool isRace = session.RunName.compare(u"RACE", Qt::CaseInsensitive) == 0;
+    const QString lap = isRace && LiveOrder.size() > 1
+        ? u" LAP "_qs + QString::number(LiveOrder[1].Lap)
+        : QString();
+    News.announcement += u"%1 Flag at: %2 (%3 %4 time)%5"_qs.arg(
+        flag, raceTime, FormatSeconds(duration, true, 0), session.TrackStatus, lap);
+    News.commentary = [flag, lap] {
+        return u'&' + flag + u" FLAG"_qs + (lap.isEmpty() ? lap : u" on"_qs + lap);
+    };
 
     if (!FlagPeriods.isEmpty() && FlagPeriods.last().TrackStatus == flag)
         return;

@@ -118,7 +118,7 @@ void TRMON::DecodeHeartbeat(const QString &packet)
     const bool isEmpty =
         lapsToGo == 0 && flag.isEmpty() && timeToGo == u"00:00:00" && raceTime == u"00:00:00";
     if (isEmpty)
-        AnnouncementText += u" Empty Heartbeat @"_qs + timeOfDay;
+        News.status += u"Empty Heartbeat @"_qs + timeOfDay;
     if (TimeTextToMilliseconds(timeOfDay) == 0)
         return;
     const QString status = flagStatus(flag);

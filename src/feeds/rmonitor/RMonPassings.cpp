@@ -139,7 +139,7 @@ void crossControlLine(TCompetitorInfo &car, qint64 elapsed)
         track.TimeLines[0].LastCrossingElapsed = qint32(elapsed);
         track.TimeLines[0].LastCrossingDateTime = now();
     } else {
-        AnnouncementText = u"ERROR: Should not get here. No timelines defined (yet)."_qs;
+        News.status = u"ERROR: Should not get here. No timelines defined (yet)."_qs;
     }
 }
 
@@ -253,10 +253,10 @@ void TRMON::settleStart(const TCompetitorInfo &car, const RMonLap &lap)
                 QString::number(car.Laps),
                 formatDateTime(u"hh:mm:ss.zzz"_qs, location.LastCrossingDateTime),
                 QString::number(lap.elapsed)));
-    StatsMessage += former > 0 ? u" UpdateElapsedTime new StartTime $J Car #"_qs
-                               : u" UpdateElapsedTime set StartTime $J Car #"_qs;
-    StatsMessage = u"%1%2 (%3)"_qs.arg(StatsMessage.trimmed(), car.Number,
-                                       QString::number(double(lap.elapsed), 'f', 3));
+    News.announcement += former > 0 ? u" UpdateElapsedTime new StartTime $J Car #"_qs
+                                    : u" UpdateElapsedTime set StartTime $J Car #"_qs;
+    News.announcement = u"%1%2 (%3)"_qs.arg(News.announcement.trimmed(), car.Number,
+                                            QString::number(double(lap.elapsed), 'f', 3));
     UpdateElapsedTime();
 }
 
@@ -297,20 +297,20 @@ void TRMON::completeLap(TCompetitorInfo &car, RMonLap lap)
     MarkResultsChanged();
 }
 
-int TRMON::DecodePassing(const QString &packet)
+void TRMON::DecodePassing(const QString &packet)
 {
     FieldReader fields(packet, m_delimiter);
     fields.next();
     const QString registration = fields.next().toString();
     const qint64 lapTime = TimeTextToMilliseconds(fields.next());
     if (fields.atEnd())
-        return -1; // cut off
+        return; // cut off
     const qint64 elapsed = TimeTextToMilliseconds(fields.next());
     const bool isUnflagged =
         SessionRecord.TrackStatus.isEmpty() || isFlag(SessionRecord.TrackStatus, u"U");
     const int index = lapTime + elapsed < 1 && isUnflagged ? -1 : findCar(registration);
     if (index < 0 || isUnrelated(CompetitorList[index]))
-        return index;
+        return;
 
     TCompetitorInfo &car = CompetitorList[index];
     // The race record of this passing may have come first.
@@ -318,17 +318,17 @@ int TRMON::DecodePassing(const QString &packet)
     const bool isStart = car.Laps == 0 && (lapTime < 1 || elapsed < lapTime);
     const RMonLap lap{isCounted || isStart ? car.Laps : car.Laps + 1, lapTime, elapsed, u"$J"};
     if (lap.number > Limits::Laps)
-        return -1;
+        return;
+    News.result = index;
     if (!m_corrections.takePassing(car, lap))
-        return index;
+        return;
     if (car.Laps < 0) // penalty laps have no place among the others
         takeLapTime(car, isLapTime(lapTime) ? lapTime : 0, car.LastLapTime);
     else if (!car.LapList.has(lap.number) || car.LapList[lap.number].ElapsedTime != elapsed)
         completeLap(car, lap);
-    return index;
 }
 
-int TRMON::DecodeQualifyingPassing(const QString &packet)
+void TRMON::DecodeQualifyingPassing(const QString &packet)
 {
     FieldReader fields(packet, m_delimiter);
     fields.next();
@@ -341,16 +341,17 @@ int TRMON::DecodeQualifyingPassing(const QString &packet)
     const qint64 elapsed = roundToInt(SessionRecord.ElapsedSeconds * 1000);
     const int index = lapTime + elapsed < 1 ? -1 : findCar(registration);
     if (index < 0 || isUnrelated(CompetitorList[index]))
-        return index;
+        return;
+    News.result = index;
     TCompetitorInfo &car = CompetitorList[index];
     const bool isCounted = elapsed == car.ElapsedTime;
     if (isCounted && isTold(car, car.Laps)) { // the race record came first
         if (car.Laps > 0)
             m_corrections.takePassing(car, {car.Laps, lapTime, elapsed, u"$JQ"});
-        return index;
+        return;
     }
     if (!Limits::within(car.Laps, Limits::Laps - 1))
-        return index;
+        return;
 
     const RMonLap lap{isCounted ? car.Laps : car.Laps + 1, isLapTime(lapTime) ? lapTime : 0,
                       elapsed, u"$JQ"};
@@ -364,7 +365,6 @@ int TRMON::DecodeQualifyingPassing(const QString &packet)
     recordLap(car, lap);
     storeLap(car);
     car.LapsTold = car.Laps; // the race record needn't store it again
-    LapsChanged = true;
+    News.laps = true;
     MarkResultsChanged();
-    return index;
 }

@@ -51,7 +51,7 @@ void TRMON::UpdateRaceGaps(int index, bool lapCompleted)
         if (car.Laps > 1 && car.Number != session.LeaderNumber) {
             ++session.LeadChanges;
             countLeaders();
-            StatsMessage +=
+            News.announcement +=
                 u" New Leader, Car #%1 on LAP %2"_qs.arg(car.DisplayNumber).arg(car.Laps);
         }
         session.LeaderNumber = car.Number;
@@ -61,7 +61,7 @@ void TRMON::UpdateRaceGaps(int index, bool lapCompleted)
     }
     if (isFlag(session.TrackStatus, u"Y") && !session.CountsYellowLaps) {
         session.CountsYellowLaps = 1;
-        StatsMessage += u" Yellow Flag at lap:%1"_qs.arg(session.LeaderLaps);
+        News.announcement += u" Yellow Flag at lap:%1"_qs.arg(session.LeaderLaps);
     }
 
     // The gaps of the others follow with the next running order.

@@ -155,7 +155,7 @@ void TRMON::takePenaltyLaps(TCompetitorInfo &car, const RMonRaceResult &result)
         return;
     car.Laps = car.LapsTold = result.laps;
     car.ElapsedTime = result.elapsed;
-    LapsChanged = true;
+    News.laps = true;
     MarkResultsChanged();
 }
 
@@ -209,7 +209,7 @@ bool TRMON::takeRaceResult(TCompetitorInfo &car, RMonRaceResult result)
     return isCompleted;
 }
 
-int TRMON::DecodeRaceInfo(const QString &packet)
+void TRMON::DecodeRaceInfo(const QString &packet)
 {
     FieldReader fields(packet, m_delimiter);
     fields.next();
@@ -218,22 +218,18 @@ int TRMON::DecodeRaceInfo(const QString &packet)
     const QString registration = fields.next().toString();
     const QStringView laps = fields.next().trimmed();
     if (fields.atEnd())
-        return -1; // cut off
+        return; // cut off
     result.elapsed = TimeTextToMilliseconds(fields.next());
     if (!position.isEmpty()
-        && (!toInteger(position, result.position) || result.position > Limits::Positions)) {
-        reportInvalid(u"Message", position);
-        return -1;
-    }
+        && (!toInteger(position, result.position) || result.position > Limits::Positions))
+        return reportInvalid(u"Message", position);
     if (!laps.isEmpty()
         && (!toInteger(laps, result.laps)
-            || !Limits::within(std::abs(qint64(result.laps)), Limits::Laps))) {
-        reportInvalid(u"Laps", laps);
-        return -1;
-    }
+            || !Limits::within(std::abs(qint64(result.laps)), Limits::Laps)))
+        return reportInvalid(u"Laps", laps);
     const int index = result.position < 1 ? -1 : findCar(registration);
     if (index < 0 || isUnrelated(CompetitorList[index]))
-        return index;
+        return;
 
     TCompetitorInfo &car = CompetitorList[index];
     const bool hadTime = car.ElapsedTime > 0 && car.ElapsedTime != NoTime;
@@ -241,9 +237,10 @@ int TRMON::DecodeRaceInfo(const QString &packet)
     const bool losesTime =
         result.elapsed == NoTime ? hadTime : car.Laps != 0 && result.elapsed < car.ElapsedTime;
     if (laps.isEmpty() && losesTime) {
-        AnnouncementText = u"null lap"_qs;
-        return index;
+        News.status = u"null lap"_qs;
+        return;
     }
+    News.result = index;
     if (result.laps <= 0 && result.elapsed == NoTime)
         result.elapsed = -1;
     if (result.laps < car.Laps)
@@ -262,10 +259,9 @@ int TRMON::DecodeRaceInfo(const QString &packet)
     fillClassName(car);
     addResultRow(car);
     if (isCompleted) {
-        LapsChanged = true;
+        News.laps = true;
         UpdateDisplaySnapshot(car);
         if (!isStored)
             storeLap(car);
     }
-    return index;
 }

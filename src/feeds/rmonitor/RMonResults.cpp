@@ -146,8 +146,7 @@ void updateStatus(TCompetitorInfo &car)
         CloseStint(car, qint32(car.ElapsedTime));
 }
 
-// Announcements, with places for the car's values; empty when there is nothing to tell. "&" marks
-// those of the leading cars.
+// For the commentary; empty when there is nothing to tell
 
 QString withSpeed(const QString &text, const QString &speed)
 {
@@ -179,16 +178,23 @@ QString fastestLapText(const TCompetitorInfo &car)
         + (isLeading ? u", "_qs + places[car.OverallRank - 1] + u" in the race."_qs : u"."_qs);
 }
 
-/// Of a run in which one car after the other qualifies.
-QString singleRunText(const TCompetitorInfo &car)
+QString bestLapText(const TCompetitorInfo &car)
 {
-    if (!isActive(car) || car.LastLapTime < 1 || car.Position < 1)
-        return {};
+    return isRace() ? fastestLapText(car) : improvementText(car);
+}
+
+/// Of a run in which one car after the other qualifies.
+bool hasQualified(const TCompetitorInfo &car)
+{
+    return isActive(car) && car.LastLapTime > 0 && car.Position > 0
+        && (car.PreviousPosition < 1 || car.Laps > 1);
+}
+
+QString qualifyingText(const TCompetitorInfo &car)
+{
     if (car.PreviousPosition < 1)
         return withSpeed(u"&<NAME> Qualified <POS> after first lap with a time of <LAPTIME>s"_qs,
                          u"<LAPSPEED>"_qs);
-    if (car.Laps < 2)
-        return {};
     return withSpeed(car.Position < car.PreviousPosition
                          ? u"&<NAME> improved to Qualify <POS> with a time of <FLAPTIME>s"_qs
                          : u"&<NAME> Qualified <POS> with a time of <FLAPTIME>s"_qs,
@@ -197,13 +203,13 @@ QString singleRunText(const TCompetitorInfo &car)
 
 } // namespace
 
-int TRMON::DecodeResultInfo(const QString &packet)
+void TRMON::DecodeResultInfo(const QString &packet)
 {
     FieldReader fields(packet, m_delimiter);
     const QStringView command = fields.next();
     const QString registration = fields.next().toString();
     if (isNoCar(registration) || registration.isEmpty())
-        return -1;
+        return;
     const QStringView number = fields.next();
     qint32 classNumber = -1;
     qint32 laps = 0, bestLap = 0, secondBestLap = 0;
@@ -215,16 +221,14 @@ int TRMON::DecodeResultInfo(const QString &packet)
     const qint32 bestTime = nextTime(fields);
     isValid &= nextLap(fields, secondBestLap);
     const qint32 secondBestTime = nextTime(fields);
-    if (!isValid) {
-        reportInvalid(u"Message", command);
-        return -1;
-    }
+    if (!isValid)
+        return reportInvalid(u"Message", command);
     const QString className = GetClassName(classNumber);
     if (className == u"X2")
-        return -1;
+        return;
     const int index = FindOrAddCompetitor(registration, -1, true);
     if (index < 0 || isUnrelated(CompetitorList[index]))
-        return index;
+        return;
 
     TCompetitorInfo &car = CompetitorList[index];
     car.DisplayNumber = number.toString();
@@ -250,7 +254,7 @@ int TRMON::DecodeResultInfo(const QString &packet)
         lookUpStoredBest(car);
     UpdateOverallBest(car);
     addResultRow(car);
-    return index;
+    News.result = index;
 }
 
 int TRMON::readBestLap(FieldReader &fields, qint32 &position, qint32 &lap)
@@ -267,15 +271,17 @@ int TRMON::readBestLap(FieldReader &fields, qint32 &position, qint32 &lap)
     return position < 1 ? -1 : FindOrAddCompetitor(registration, -1, true);
 }
 
-int TRMON::DecodePracticeInfo(const QString &packet)
+void TRMON::DecodePracticeInfo(const QString &packet)
 {
     FieldReader fields(packet, m_delimiter);
     qint32 position = 0;
     qint32 lap = 0;
     const int index = readBestLap(fields, position, lap);
     if (index < 0 || isUnrelated(CompetitorList[index]))
-        return index;
+        return;
 
+    News.result = index;
+    News.positions = true;
     TCompetitorInfo &car = CompetitorList[index];
     if (!isRace())
         takePlace(index, position);
@@ -289,11 +295,9 @@ int TRMON::DecodePracticeInfo(const QString &packet)
         fillClassName(car);
         lookUpStoredBest(car);
         UpdateOverallBest(car);
-        if (isRace()) {
-            Commentary = fastestLapText(car);
-        } else {
+        News.commentary = [index] { return bestLapText(CompetitorList[index]); };
+        if (!isRace()) {
             car.PositionMark = car.Position < car.PreviousPosition ? u'+' : u'|';
-            Commentary = improvementText(car);
             updateGaps(car, u"---"_qs, ShowMinutes, std::min(SessionRecord.Decimals, TimeDecimals));
             updateLap(car);
         }
@@ -303,32 +307,34 @@ int TRMON::DecodePracticeInfo(const QString &packet)
         storeBestLap(car);
     }
     if (SessionRecord.RunName.startsWith(u'S'))
-        followSingleRun(car);
-    return index;
+        followSingleRun(index);
 }
 
 /// One car after the other qualifies.
-void TRMON::followSingleRun(TCompetitorInfo &car)
+void TRMON::followSingleRun(int index)
 {
+    const TCompetitorInfo &car = CompetitorList[index];
     if (isActive(car) && car.Laps == 0 && car.ElapsedTime > 0) {
-        Commentary = u"&<NAME> next to qualify."_qs;
+        News.commentary = [] { return u"&<NAME> next to qualify."_qs; };
         for (const TScoreboard &place : LiveOrder)
             if (CompetitorList.has(place.Index) && isActive(CompetitorList[place.Index]))
                 CompetitorList[place.Index].Status = u"DONE"_qs;
+    } else if (hasQualified(car)) {
+        News.commentary = [index] { return qualifyingText(CompetitorList[index]); };
     }
-    if (const QString text = singleRunText(car); !text.isEmpty())
-        Commentary = text;
 }
 
-int TRMON::DecodeQualifyingInfo(const QString &packet)
+void TRMON::DecodeQualifyingInfo(const QString &packet)
 {
     FieldReader fields(packet, m_delimiter);
     qint32 position = 0;
     qint32 lap = 0;
     const int index = readBestLap(fields, position, lap);
     if (index < 0 || isUnrelated(CompetitorList[index]))
-        return index;
+        return;
 
+    News.result = index;
+    News.laps = News.positions = true;
     TCompetitorInfo &car = CompetitorList[index];
     fields.next();
     takeBestLap(car, lap, nextTime(fields));
@@ -339,7 +345,7 @@ int TRMON::DecodeQualifyingInfo(const QString &packet)
                                             {},        u"- ? -",  u"DNQ"};
     qint32 code = -1;
     if (!fields.nextInteger(code))
-        AnnouncementText = u"error calculating behindleader."_qs;
+        News.status = u"error calculating behindleader."_qs;
     if (code >= 0 && code < int(std::size(words)) && !words[code].isEmpty())
         status = words[code].toString();
 
@@ -352,19 +358,16 @@ int TRMON::DecodeQualifyingInfo(const QString &packet)
         SessionOptimalLap.LapNumber = car.BestLapNumber;
         SessionOptimalLap.ElapsedTime = car.ElapsedTime;
     }
-    if (isRace()) {
-        Commentary = fastestLapText(car);
-    } else {
+    News.commentary = [index] { return bestLapText(CompetitorList[index]); };
+    if (!isRace()) {
         const bool improved = position < car.Position;
         if (improved)
             moveBack(car, position);
         takePlace(index, position);
         car.PositionMark = improved ? u'+' : u'|';
-        Commentary = improvementText(car);
         updateGaps(car, u"0.000"_qs, true, 3);
     }
     car.Status = status;
     addResultRow(car);
     storeBestLap(car);
-    return index;
 }

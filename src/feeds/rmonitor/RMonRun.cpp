@@ -227,7 +227,7 @@ void TRMON::DecodeInitRecord(const QString &packet)
             return u"Computer Date invalid, does not match data feed. "
                    "Please check the computer clock."_qs;
         });
-    AnnouncementText += u"Init/Start Message Received\r\n"_qs;
+    News.status += u"Init/Start Message Received\r\n"_qs;
     m_validateCompetitors = true;
     m_nextRun.clear();
     m_followsInit = m_hadRun && !InputFilters[OverrideSession].checked;

@@ -41,11 +41,11 @@ void nameLines(const DynArray<TSectionData> &sections)
 
 } // namespace
 
-int TRMON::getTrackInfo(const QString &packet)
+void TRMON::getTrackInfo(const QString &packet)
 {
     TTrackData &track = TrackRecord;
     if (packet == track.TrackInfoText)
-        return 0;
+        return;
 
     FieldReader fields(packet, m_delimiter);
     fields.next();
@@ -59,10 +59,8 @@ int TRMON::getTrackInfo(const QString &packet)
     DynArray<TSectionData> sections;
     while (isComplete && sections.size() < count)
         isComplete = readSection(fields, sections.append());
-    if (!isComplete) {
-        reportInvalid(u"Track", packet);
-        return 0;
-    }
+    if (!isComplete)
+        return reportInvalid(u"Track", packet);
 
     track.TrackInfoText = packet;
     SessionRecord.TrackName = track.TrackName = name;
@@ -77,5 +75,4 @@ int TRMON::getTrackInfo(const QString &packet)
     }
     addPitLaps();
     completeTrack();
-    return -99;
 }

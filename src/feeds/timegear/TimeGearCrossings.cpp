@@ -180,7 +180,7 @@ void take(LineCrossing &crossing)
 
 } // namespace
 
-int TTimeGear::DecodeLineCrossing(const QString &packet)
+void TTimeGear::DecodeLineCrossing(const QString &packet)
 {
     TimeGearFields fields(packet);
     fields.skip(3);
@@ -193,7 +193,7 @@ int TTimeGear::DecodeLineCrossing(const QString &packet)
     const int index = findCar(number, transponder);
     const int line = FindOrAddTimeLine(name, false);
     if (index < 0 || line < 0)
-        return -1;
+        return;
 
     TCompetitorInfo &car = CompetitorList[index];
     TCrossingInfo record;
@@ -218,7 +218,5 @@ int TTimeGear::DecodeLineCrossing(const QString &packet)
     take(crossing);
     if (!wasInUse && TrackRecord.TimeLines[line].Enabled)
         ValidateTimelines(startOfLastLap(car));
-    if (AnnouncementText != u">") // it is what a crossing shows
-        StatsMessage = AnnouncementText;
-    return index;
+    News.crossed = index;
 }

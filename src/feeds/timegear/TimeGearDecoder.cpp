@@ -3,7 +3,6 @@
 #include "AnsiText.h"
 #include "DebugLog.h"
 #include "Guarded.h"
-#include "LineBuffer.h"
 #include "Model.h"
 #include "Numbers.h"
 #include "SessionFlags.h"
@@ -15,8 +14,6 @@
 namespace {
 
 constexpr int ShortestPacket = 8;
-/// With so much waiting, telemetry is left out: it can come faster than it is decoded.
-constexpr qsizetype TelemetryBacklog = 100000;
 
 /// Where the next record begins: "$", its letter and a separator; -1 = nowhere.
 qsizetype findRecord(QStringView line, qsizetype from)
@@ -42,98 +39,42 @@ bool passesFilter(const QString &packet)
     return passesSessionFilter(fields.next());
 }
 
-// The result codes of the records, from what their handlers return
-
-template <auto Decode, int Code>
-int fixed(TTimeGear &decoder, const QString &packet)
-{
-    (decoder.*Decode)(packet);
-    return Code;
-}
-
-template <auto Decode>
-int result(TTimeGear &decoder, const QString &packet)
-{
-    return (decoder.*Decode)(packet);
-}
-
-template <auto Decode>
-int crossing(TTimeGear &decoder, const QString &packet)
-{
-    const int index = (decoder.*Decode)(packet);
-    AnnouncementText = decoder.StatsMessage;
-    return 1000 + index;
-}
-
-/// The start of the session is found from the sections, so they are needed until then.
-template <auto Decode>
-int section(TTimeGear &decoder, const QString &packet)
-{
-    if (!decoder.InputFilters[TTimeGear::FilterSection].checked && SessionRecord.StartTimeOfDay > 0)
-        return 0;
-    (decoder.*Decode)(packet);
-    return 4;
-}
-
-template <auto Decode>
-int distances(TTimeGear &decoder, const QString &packet)
-{
-    return isCold(SessionRecord.TrackStatus) ? 0 : (decoder.*Decode)(packet);
-}
-
-template <auto Decode>
-int telemetry(TTimeGear &decoder, const QString &packet)
-{
-    if (InputBuffer.unread() < TelemetryBacklog) {
-        (decoder.*Decode)(packet);
-        decoder.HasTelemetry = true;
-    }
-    return -10;
-}
-
-/// Other records tell the same.
-int ignore(TTimeGear &, const QString &)
-{
-    return 0;
-}
-
 } // namespace
 
 struct TTimeGear::RecordType
 {
     char16_t letter;
     Filter box; ///< switches it off; FilterCount = none does
-    int (*decode)(TTimeGear &decoder, const QString &packet);
-    int failed = -1; ///< the result code of a bad record
+    void (TTimeGear::*decode)(const QString &packet); ///< null: other records tell the same
     bool always = false; ///< also while SkipRecords is set
 };
 
 const TTimeGear::RecordType *TTimeGear::recordType(QChar letter)
 {
     static constexpr RecordType types[] = {
-        {u'A', FilterAnnouncement, fixed<&TTimeGear::DecodeAnnouncement, 5>, 5},
-        {u'B', FilterBiometric, fixed<&TTimeGear::DecodeBiometric, 0>, 0},
-        {u'C', FilterCompletedLap, result<&TTimeGear::DecodeCompletedLap>},
-        {u'D', FilterDeleteLap, fixed<&TTimeGear::DecodeDeleteLap, 0>},
-        {u'E', FilterEntry, fixed<&TTimeGear::DecodeEntry, 1>},
-        {u'F', FilterFlag, fixed<&TTimeGear::DecodeFlag, 0>},
-        {u'G', FilterPitStopTime, ignore, 0, true},
-        {u'H', FilterHeartbeat, fixed<&TTimeGear::DecodeHeartbeat, 0>, -1, true},
-        {u'I', FilterInvalidLap, fixed<&TTimeGear::DecodeInvalidLap, 0>},
-        {u'L', FilterLineCrossing, crossing<&TTimeGear::DecodeLineCrossing>},
-        {u'M', FilterMessage, result<&TTimeGear::DecodeRaceControlMessage>},
-        {u'N', FilterNewLeader, ignore},
-        {u'O', FilterSeriesOverall, result<&TTimeGear::DecodeSeriesOverall>},
-        {u'P', FilterTelemetry, telemetry<&TTimeGear::DecodeTelemetry>},
-        {u'Q', FilterSeriesQualifying, result<&TTimeGear::DecodeSeriesQualifying>},
-        {u'R', FilterRun, fixed<&TTimeGear::DecodeRunInfo, 0>},
-        {u'S', FilterCount, section<&TTimeGear::DecodeSection>, 4},
-        {u'T', FilterTrack, fixed<&TTimeGear::DecodeTrackInfo, 0>},
-        {u'U', FilterTimelineDistances, distances<&TTimeGear::DecodeTimelineDistances>},
-        {u'V', FilterVersion, fixed<&TTimeGear::DecodeVersion, 0>},
-        {u'W', FilterCount, fixed<&TTimeGear::DecodeWeather, 6>},
-        {u'X', FilterSeriesHeartbeat, result<&TTimeGear::DecodeSeriesHeartbeat>},
-        {u'Y', FilterCount, fixed<&TTimeGear::DecodeCarValue, 0>, 0, true},
+        {u'A', FilterAnnouncement, &TTimeGear::DecodeAnnouncement},
+        {u'B', FilterBiometric, &TTimeGear::DecodeBiometric},
+        {u'C', FilterCompletedLap, &TTimeGear::DecodeCompletedLap},
+        {u'D', FilterDeleteLap, &TTimeGear::DecodeDeleteLap},
+        {u'E', FilterEntry, &TTimeGear::DecodeEntry},
+        {u'F', FilterFlag, &TTimeGear::DecodeFlag},
+        {u'G', FilterPitStopTime, nullptr, true},
+        {u'H', FilterHeartbeat, &TTimeGear::DecodeHeartbeat, true},
+        {u'I', FilterInvalidLap, &TTimeGear::DecodeInvalidLap},
+        {u'L', FilterLineCrossing, &TTimeGear::DecodeLineCrossing},
+        {u'M', FilterMessage, &TTimeGear::DecodeRaceControlMessage},
+        {u'N', FilterNewLeader, nullptr},
+        {u'O', FilterSeriesOverall, &TTimeGear::DecodeSeriesOverall},
+        {u'P', FilterTelemetry, &TTimeGear::DecodeTelemetry},
+        {u'Q', FilterSeriesQualifying, &TTimeGear::DecodeSeriesQualifying},
+        {u'R', FilterRun, &TTimeGear::DecodeRunInfo},
+        {u'S', FilterCount, &TTimeGear::DecodeSection},
+        {u'T', FilterTrack, &TTimeGear::DecodeTrackInfo},
+        {u'U', FilterTimelineDistances, &TTimeGear::DecodeTimelineDistances},
+        {u'V', FilterVersion, &TTimeGear::DecodeVersion},
+        {u'W', FilterCount, &TTimeGear::DecodeWeather},
+        {u'X', FilterSeriesHeartbeat, &TTimeGear::DecodeSeriesHeartbeat},
+        {u'Y', FilterCount, &TTimeGear::DecodeCarValue, true},
     };
     for (const RecordType &type : types)
         if (type.letter == letter)
@@ -141,21 +82,19 @@ const TTimeGear::RecordType *TTimeGear::recordType(QChar letter)
     return nullptr;
 }
 
-int TTimeGear::ProcessInput(QByteArrayView line)
+void TTimeGear::ProcessInput(QByteArrayView line)
 {
     // Where a line end was lost, more than one record stands in a line.
     const QString text = fromAnsi(line.trimmed());
-    int code = -1;
     qsizetype start = findRecord(text, 0);
     while (start >= 0) {
         const bool isTelemetry = text[start + 1] == u'P'; // it may hold anything
         const qsizetype next = isTelemetry ? -1 : findRecord(text, start + 1);
         const QString packet = text.mid(start, next < 0 ? -1 : next - start);
         if (packet.size() >= ShortestPacket)
-            code = decode(packet);
+            decode(packet);
         start = next;
     }
-    return code;
 }
 
 void TTimeGear::setTimeUnits()
@@ -165,35 +104,30 @@ void TTimeGear::setTimeUnits()
     SessionRecord.Decimals = tenths ? 4 : 3;
 }
 
-int TTimeGear::decode(const QString &packet)
+void TTimeGear::decode(const QString &packet)
 {
     setTimeUnits(); // the other decoder has its own
     ++incount;
     ++PacketCount;
-    StatsMessage.clear();
-    Commentary.clear();
     LastPacket.clear();
     if (!passesFilter(packet))
-        return 0;
+        return;
     const RecordType *type = recordType(packet[1]);
     if (!type) {
-        AnnouncementText += u" Invalid Message:"_qs + packet;
-        return 0;
+        News.status += u"Invalid Message:"_qs + packet;
+        return;
     }
     if ((SkipRecords && !type->always)
         || (type->box != FilterCount && !InputFilters[type->box].checked))
-        return 0;
+        return;
     if (m_retelling.isUnderWay() && type->box != FilterHeartbeat && type->box != FilterRun)
-        return 0;
+        return;
 
     LastPacket = packet;
-    int code = type->failed;
-    if (!guarded("ProcessInput", [&] { code = type->decode(*this, packet); })) {
+    if (type->decode && !guarded("ProcessInput", [&] { (this->*type->decode)(packet); })) {
         ++errorcount;
-        AnnouncementText.clear();
         DebugLog.write(packet);
     }
-    return code;
 }
 
 bool TTimeGear::toFeedInt(QStringView text, qint32 &value) const

@@ -54,7 +54,7 @@ public:
 
     void CreateFilters(); ///< reads the settings
     void SaveSettings();
-    int ProcessInput(QByteArrayView line) override;
+    void ProcessInput(QByteArrayView line) override;
     /// Time lines without a crossing since then (a time of day in time units) have missed one more
     /// passage; those that miss too many are taken out of the sections.
     void ValidateTimelines(qint32 Since);
@@ -67,8 +67,6 @@ public:
     void forgetFeed() { m_retelling = {}; } ///< another one follows, into an empty session
 
     std::array<FilterBox, FilterCount> InputFilters;
-    QString StatsMessage; ///< notes on the last packet
-    QString Commentary; ///< announcement text of the last packet
     qint32 PacketCount = 0;
     qint32 incount = 0; ///< as PacketCount, but the user can set it back
     qint32 errorcount = 0;
@@ -90,28 +88,28 @@ public:
 private:
     struct RecordType;
     static const RecordType *recordType(QChar letter); ///< null for an unknown one
-    int decode(const QString &packet);
+    void decode(const QString &packet);
     void setTimeUnits();
 
     // Run, clocks and messages
     void DecodeHeartbeat(const QString &packet);
     void DecodeFlag(const QString &packet);
-    int DecodeSeriesHeartbeat(const QString &packet);
+    void DecodeSeriesHeartbeat(const QString &packet);
     void DecodeRunInfo(const QString &packet);
     void DecodeWeather(const QString &packet);
     void DecodeAnnouncement(const QString &packet);
-    int DecodeRaceControlMessage(const QString &packet);
+    void DecodeRaceControlMessage(const QString &packet);
     void DecodeCarValue(const QString &packet);
     void DecodeVersion(const QString &packet);
 
     // Track, lines and sections
-    int DecodeLineCrossing(const QString &packet);
+    void DecodeLineCrossing(const QString &packet);
     void DecodeTrackInfo(const QString &packet);
-    int DecodeTimelineDistances(const QString &packet);
-    int DecodeSection(const QString &packet);
+    void DecodeTimelineDistances(const QString &packet);
+    void DecodeSection(const QString &packet);
 
     // Laps
-    int DecodeCompletedLap(const QString &packet);
+    void DecodeCompletedLap(const QString &packet);
     void DecodeInvalidLap(const QString &packet);
     void DecodeDeleteLap(const QString &packet);
 
@@ -119,8 +117,8 @@ private:
     void DecodeEntry(const QString &packet);
     void DecodeBiometric(const QString &packet);
     void DecodeTelemetry(const QString &packet);
-    int DecodeSeriesQualifying(const QString &packet);
-    int DecodeSeriesOverall(const QString &packet);
+    void DecodeSeriesQualifying(const QString &packet);
+    void DecodeSeriesOverall(const QString &packet);
 
     Retelling m_retelling;
     QSet<PooledText> m_toldSections; ///< that "$S" has told of

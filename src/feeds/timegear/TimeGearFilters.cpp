@@ -17,33 +17,43 @@ const QString EncryptionKeyName = u"Key"_qs;
 } // namespace
 
 TTimeGear::TTimeGear()
-    : InputFilters{{{"$A - Announcement", true},
-                    {"$B - Biometric", true},
-                    {"$C - Completed Lap", true},
-                    {"$E - Entry Information", true},
-                    {"$F - Flag Information", true},
-                    {"$H - HeartBeat", true},
-                    {"$I - Invalid Lap", true},
-                    {"$L - Line Crossing", true},
-                    {"$N - New Leader", true},
-                    {"$O - IRL Overall message", true},
-                    {"$P - Pi Telemetry", true},
-                    {"$Q - IRL Qualifying message", true},
-                    {"$R - Run Information", true},
-                    {"$S - Section Information", true},
-                    {"$T - Track Information", true},
-                    {"$V - Version Information", true},
-                    {"$X - IRL heartbeat", true},
-                    {"use 0.1ms", true},
-                    {"Use AltName", false},
-                    {"OverRide Session", false},
-                    {"Monitor Timelines", false},
-                    {"Group T/P Lines", false},
-                    {"$D - Delete Lap", true},
-                    {"$M - RP Message", true},
-                    {"$U - RP Track Timeline message", true},
-                    {"$G - RP Pit Stop Time", true}}}
 {
+    static constexpr struct
+    {
+        Filter box;
+        const char *caption; ///< also its key in the settings
+        bool isChecked = true;
+    } boxes[] = {
+        {FilterAnnouncement, "$A - Announcement"},
+        {FilterBiometric, "$B - Biometric"},
+        {FilterCompletedLap, "$C - Completed Lap"},
+        {FilterEntry, "$E - Entry Information"},
+        {FilterFlag, "$F - Flag Information"},
+        {FilterHeartbeat, "$H - HeartBeat"},
+        {FilterInvalidLap, "$I - Invalid Lap"},
+        {FilterLineCrossing, "$L - Line Crossing"},
+        {FilterNewLeader, "$N - New Leader"},
+        {FilterSeriesOverall, "$O - IRL Overall message"},
+        {FilterTelemetry, "$P - Pi Telemetry"},
+        {FilterSeriesQualifying, "$Q - IRL Qualifying message"},
+        {FilterRun, "$R - Run Information"},
+        {FilterSection, "$S - Section Information"},
+        {FilterTrack, "$T - Track Information"},
+        {FilterVersion, "$V - Version Information"},
+        {FilterSeriesHeartbeat, "$X - IRL heartbeat"},
+        {TenthsOfMilliseconds, "use 0.1ms"},
+        {UseAltName, "Use AltName", false},
+        {OverrideSession, "OverRide Session", false},
+        {MonitorTimelines, "Monitor Timelines", false},
+        {GroupLines, "Group T/P Lines", false},
+        {FilterDeleteLap, "$D - Delete Lap"},
+        {FilterMessage, "$M - RP Message"},
+        {FilterTimelineDistances, "$U - RP Track Timeline message"},
+        {FilterPitStopTime, "$G - RP Pit Stop Time"},
+    };
+    static_assert(std::size(boxes) == FilterCount);
+    for (const auto &[box, caption, isChecked] : boxes)
+        InputFilters[box] = {caption, isChecked};
 }
 
 void TTimeGear::CreateFilters()

@@ -175,11 +175,11 @@ void TTimeGear::DecodeFlag(const QString &packet)
         flag = session.TrackStatus;
     if (flagLetter(flag) != flagLetter(session.TrackStatus)) {
         if (flag != u"U")
-            Commentary = u'&' + name + u" FLAG "_qs;
-        AnnouncementText +=
+            News.commentary = [name] { return u'&' + name + u" FLAG "_qs; };
+        News.status +=
             u"%1 Flag at: %2 (%3) "_qs.arg(name, session.RaceTimeText, session.TimeOfDayText);
         const double duration = session.ElapsedSeconds - session.FlagStartSeconds;
-        StatsMessage += u"%1 Flag at Lap: %2 %3 (%4 %5 time)"_qs.arg(
+        News.status += u"%1 Flag at Lap: %2 %3 (%4 %5 time)"_qs.arg(
             name, QString::number(session.LeaderLaps),
             FormatSeconds(session.ElapsedSeconds, false, 3), FormatSeconds(duration, false, 3),
             session.TrackStatus);

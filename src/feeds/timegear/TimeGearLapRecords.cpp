@@ -1,6 +1,7 @@
 #include "Crossings.h"
 #include "Derived.h"
 #include "DisplayView.h"
+#include "FeedNews.h"
 #include "LapCharts.h"
 #include "LapResults.h"
 #include "LapStatistics.h"
@@ -136,7 +137,7 @@ void takeBestLaps(TCompetitorInfo &car, const TLapTimes &lap)
 {
     if (car.LapList.has(car.BestLapNumber))
         car.BestLap = car.LapList[car.BestLapNumber];
-    PositionsChanged |= car.BestLapNumber == car.Laps;
+    News.positions |= car.BestLapNumber == car.Laps;
     const bool isValid = car.LapMinGapOnStraights > timeUnits(TowThreshold)
         && lap.LapTime > TrackRecord.MinimumLapTime && lap.LapTime >= car.BestLapTime;
     if (!isValid || (car.BestValidLapTime != 0 && car.BestValidLapTime <= lap.LapTime))
@@ -144,7 +145,7 @@ void takeBestLaps(TCompetitorInfo &car, const TLapTimes &lap)
     car.BestValidLapTime = qint32(lap.LapTime);
     car.BestValidLapNumber = car.Laps;
     car.BestValidLap = lap;
-    PositionsChanged = true;
+    News.positions = true;
 }
 
 /// Until sections give averages, the first green lap is the car's reference, and the leader's one
@@ -216,7 +217,7 @@ void completeLap(TCompetitorInfo &car, const TimeGearLap &told)
     takeLocation(car);
     if (!isRace() && SessionRecord.RunType != u"U")
         countAllLaps();
-    LapsChanged = true;
+    News.laps = true;
     LapChanged(car.Laps);
     MarkLapCompleted();
 }

@@ -305,21 +305,21 @@ QString gapText(const TimeGearLap::Gap &gap, int digits)
                                  std::min(SessionRecord.Decimals, TimeDecimals));
 }
 
-int TTimeGear::DecodeCompletedLap(const QString &packet)
+void TTimeGear::DecodeCompletedLap(const QString &packet)
 {
     TimeGearFields reader(packet);
     Fields fields;
     for (QStringView &field : fields)
         field = reader.next();
     if (fields[LapsLed].isEmpty())
-        return fields[Kind] == u"U" ? 2 : -1;
+        return;
     TimeGearLap lap = lapOf(fields);
     if (!InputFilters[FilterSeriesOverall].checked && !InputFilters[FilterSeriesQualifying].checked
         && !InputFilters[FilterSeriesHeartbeat].checked) // else those records tell it
         lap.overallRank = optionalHex(fields[OverallRank]);
     const int index = FindOrAddCompetitor(lap.number, -1, true, lap.transponder);
     if (index < 0)
-        return -1;
+        return;
 
     TCompetitorInfo &car = CompetitorList[index];
     if (lap.transponder >= 0)
@@ -360,5 +360,5 @@ int TTimeGear::DecodeCompletedLap(const QString &packet)
         car.LapMinimumGap = car.LapMinGapOnStraights = car.GapOnTrack;
     if (HideInactive && isActive(car) && hasStalled(car))
         car.Status = CarStatus::Stalled;
-    return 100 + index;
+    News.result = index;
 }

@@ -89,7 +89,7 @@ void TTimeGear::DecodeAnnouncement(const QString &packet)
     const bool isRepeated = !isDeleted && message == announcement.Message;
     const QString title =
         u"[%1]%2-> "_qs.arg(hasIndex ? QString::number(index) : u"?"_qs, timeText(time));
-    AnnouncementText =
+    News.announcement =
         isRepeated ? QString() : title + (isDeleted ? u"DELETE "_qs : QString()) + message;
     if (!isRepeated && !isDeleted && message.startsWith(u"TEMP:"))
         readWeather(message);
@@ -98,7 +98,7 @@ void TTimeGear::DecodeAnnouncement(const QString &packet)
     announcement.Time = UnixSecondsToDateTime(time);
 }
 
-int TTimeGear::DecodeRaceControlMessage(const QString &packet)
+void TTimeGear::DecodeRaceControlMessage(const QString &packet)
 {
     TimeGearFields fields(packet);
     fields.skip(1);
@@ -113,16 +113,15 @@ int TTimeGear::DecodeRaceControlMessage(const QString &packet)
 
     if (message.startsWith(u"Manufacturer Points:")) {
         readPoints(QStringView(message).mid(message.indexOf(u':') + 1));
-        return -1;
+        return;
     }
     const bool hasCategory = category == u"P" || category == u"T" || category == u"I";
     if (hasCategory || !isOfRaceControl(kind)) {
-        AnnouncementText = timeText(time) + u" - "_qs + message;
-        return hasCategory ? 5 : 0;
+        (hasCategory ? News.announcement : News.status) = timeText(time) + u" - "_qs + message;
+        return;
     }
-    AnnouncementText = u"[%1] - %2"_qs.arg(SessionRecord.TimeOfDayText, message);
+    News.announcement = u"[%1] - %2"_qs.arg(SessionRecord.TimeOfDayText, message);
     followPitLane(message);
-    return 5;
 }
 
 void TTimeGear::DecodeCarValue(const QString &packet)

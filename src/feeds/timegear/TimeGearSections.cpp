@@ -195,8 +195,11 @@ void storeSection(const TCompetitorInfo &car, const ToldSection &told, bool isSt
 
 } // namespace
 
-int TTimeGear::DecodeSection(const QString &packet)
+void TTimeGear::DecodeSection(const QString &packet)
 {
+    // The start of the session is found from the sections, so they are needed until then.
+    if (!InputFilters[FilterSection].checked && SessionRecord.StartTimeOfDay > 0)
+        return;
     TimeGearFields fields(packet);
     fields.skip(1);
     const bool isIgnored = fields.next() == u"R";
@@ -208,12 +211,12 @@ int TTimeGear::DecodeSection(const QString &packet)
     const QStringView timeOfDay = fields.next().trimmed();
     const QStringView time = fields.next().trimmed();
     if (isIgnored || time.isEmpty() || time == u"0")
-        return 0;
+        return;
     const bool addsCars = SoftwareVersion == u"1.3";
     const int index =
         addsCars ? FindOrAddCompetitor(number, -1, true, transponder) : FindOrAddCompetitor(number);
     if (index < 0)
-        return 0;
+        return;
 
     TCompetitorInfo &car = CompetitorList[index];
     told.timeOfDay = positiveHex(timeOfDay);
@@ -227,7 +230,7 @@ int TTimeGear::DecodeSection(const QString &packet)
     told.lap -= isBeforeFirstLap(car, told);
     const bool isOnTheWayToStart = car.ElapsedTime < 0 && isRace();
     if (isOnTheWayToStart)
-        AnnouncementText = u"not crossed S/F yet"_qs;
+        News.status = u"not crossed S/F yet"_qs;
     if (isOnTheWayToStart || flag == u"U" || endsAt(told, TrackRecord.ControlLine))
         car.TOD = told.timeOfDay;
 
@@ -242,7 +245,6 @@ int TTimeGear::DecodeSection(const QString &packet)
         refuel(car, told);
     }
     MarkChanged(Derived::SectionRanks);
-    const bool isWritten = !DatabaseEnabled || !SectionLogTable.isOpen()
-        || guarded("SectionLog", [&] { storeSection(car, told, isStored); });
-    return isWritten ? 0 : -1;
+    if (DatabaseEnabled && SectionLogTable.isOpen())
+        guarded("SectionLog", [&] { storeSection(car, told, isStored); });
 }

@@ -161,14 +161,14 @@ void takeFlagTimes(const SeriesHeartbeat &beat, bool begins)
 
 } // namespace
 
-int TTimeGear::DecodeSeriesHeartbeat(const QString &packet)
+void TTimeGear::DecodeSeriesHeartbeat(const QString &packet)
 {
     const SeriesHeartbeat beat = readHeartbeat(*this, packet);
     LastSeriesHeartbeatTime = now();
     HasRP = true;
     takeTrack(beat);
     if (beat.flag.isEmpty())
-        return -1;
+        return;
 
     TSessionInfo &session = SessionRecord;
     const bool isAlone = !isCurrent(LastHeartbeatTime);
@@ -193,15 +193,14 @@ int TTimeGear::DecodeSeriesHeartbeat(const QString &packet)
     // The other heartbeat may tell of a new flag a moment later: until then its times say nothing.
     const QChar flag = flagLetter(session.TrackStatus);
     if (flagLetter(beat.flag) != flag)
-        return 0;
+        return;
     if (beat.flagStart)
         session.FlagStartSeconds = *beat.flagStart / unitsPerSecond();
     const bool begins = flag != formerFlag || session.FlagStartSeconds != formerStart;
     takeFlagTimes(beat, begins);
     if (!begins)
-        return 0;
+        return;
     updateFlagPeriod();
-    AnnouncementText = u"FLAG -> %1 flag at ElapsedTime: %2"_qs.arg(
+    News.announcement = u"FLAG -> %1 flag at ElapsedTime: %2"_qs.arg(
         beat.flag, FormatSeconds(session.FlagStartSeconds, false, session.Decimals));
-    return 5;
 }

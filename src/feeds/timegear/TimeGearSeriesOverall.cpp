@@ -121,18 +121,18 @@ void takePasses(TCompetitorInfo &car, qint32 passes)
 
 } // namespace
 
-int TTimeGear::DecodeSeriesOverall(const QString &packet)
+void TTimeGear::DecodeSeriesOverall(const QString &packet)
 {
     LastSeriesTime = now();
     if (isSeriesOvalQualifying())
-        return -1;
+        return;
     SeriesRecord record(*this, packet, SeriesRecord::ByProtocol);
     const QStringView passesText = arrange(record);
     record.driverNumber = record[51];
     const QString number = record[30].trimmed().toString();
     const int index = FindOrAddCompetitor(number, -1, true, record.number(5, -1));
     if (index < 0)
-        return -1;
+        return;
 
     TCompetitorInfo &car = CompetitorList[index];
     const qint32 formerPosition = car.Position;
@@ -154,10 +154,10 @@ int TTimeGear::DecodeSeriesOverall(const QString &packet)
         takeEngine(car, car.Make[2]);
     takePushToPass(record, car);
     takeSeriesPlaces(index, formerPosition, formerRank);
+    News.result = index;
 
     const QStringView onTrack = record[25];
     if ((onTrack == u"0" && isActive(car)) || (onTrack == u"1" && !isActive(car)))
-        StatsMessage = u"$O On-Track Field does not match. "_qs + car.Number + u" Status="_qs
+        News.status = u"$O On-Track Field does not match. "_qs + car.Number + u" Status="_qs
             + car.Status + u" On-Track="_qs + onTrack.toString();
-    return 100 + index;
 }

@@ -93,14 +93,14 @@ void store(const QString &session, const TCompetitorInfo &car, qint32 statusCode
 
 } // namespace
 
-int TTimeGear::DecodeSeriesQualifying(const QString &packet)
+void TTimeGear::DecodeSeriesQualifying(const QString &packet)
 {
     LastSeriesTime = now();
     if (!SessionRecord.RunType.isEmpty() && SessionRecord.RunType != u"Q")
-        return 0;
+        return;
     SeriesRecord record(*this, packet, SeriesRecord::Hexadecimal);
     if (record[42].isEmpty())
-        return -1;
+        return;
     arrange(record);
     const qint32 transponder = record.number(5, -1);
     qint32 entryKey = record.number(52, -1);
@@ -110,7 +110,7 @@ int TTimeGear::DecodeSeriesQualifying(const QString &packet)
     const QString number = record[30].trimmed().toString();
     const int index = FindOrAddCompetitor(number, -1, true, transponder, entryKey);
     if (index < 0)
-        return -1;
+        return;
 
     TCompetitorInfo &car = CompetitorList[index];
     const qint32 formerPosition = car.Position;
@@ -130,5 +130,5 @@ int TTimeGear::DecodeSeriesQualifying(const QString &packet)
     car.EntryKey = entryKey;
     takeSeriesPlaces(index, formerPosition, formerRank);
     store(sessionCodeOf(record[4]), car, statusCode);
-    return 100 + index;
+    News.result = index;
 }

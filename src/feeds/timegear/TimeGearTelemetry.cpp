@@ -1,4 +1,5 @@
 #include "Limits.h"
+#include "LineBuffer.h"
 #include "Model.h"
 #include "Numbers.h"
 #include "Registry.h"
@@ -12,6 +13,9 @@
 #include <stdexcept>
 
 namespace {
+
+/// With so much waiting, telemetry is left out: it can come faster than it is decoded.
+constexpr qsizetype TelemetryBacklog = 100000;
 
 using Fields = QVarLengthArray<QStringView, 48>;
 
@@ -79,6 +83,9 @@ void takePushToPass(TCompetitorInfo &car, bool hasCount)
 
 void TTimeGear::DecodeTelemetry(const QString &packet)
 {
+    if (InputBuffer.unread() >= TelemetryBacklog)
+        return;
+    HasTelemetry = true;
     const Fields fields = fieldsOf(packet);
     const int first = firstValue(fields.size());
     const int index = first < 0 ? -1 : FindOrAddCompetitor(fields[1].toString());

@@ -3,6 +3,7 @@
 #include "ModelSettings.h"
 #include "Numbers.h"
 #include "Registry.h"
+#include "SessionFlags.h"
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
 #include "Track.h"
@@ -163,12 +164,12 @@ void TTimeGear::DecodeTrackInfo(const QString &packet)
     completeTrack();
 }
 
-int TTimeGear::DecodeTimelineDistances(const QString &packet)
+void TTimeGear::DecodeTimelineDistances(const QString &packet)
 {
     TTrackData &track = TrackRecord;
-    if (packet == track.TimeLineText || track.TrackInfoText.isEmpty()
-        || track.TrackInfoText == OwnDefinition)
-        return 0;
+    if (isCold(SessionRecord.TrackStatus) || packet == track.TimeLineText
+        || track.TrackInfoText.isEmpty() || track.TrackInfoText == OwnDefinition)
+        return;
 
     TimeGearFields fields(packet);
     fields.skip(6);
@@ -184,12 +185,12 @@ int TTimeGear::DecodeTimelineDistances(const QString &packet)
             continue;
         // No section needs to end at the line in the pit lane.
         if (FindOrAddTimeLine(line.name, line.isInPitLane) < 0) {
-            AnnouncementText = u"$U SF Line %1 not found."_qs.arg(line.name);
+            News.status = u"$U SF Line %1 not found."_qs.arg(line.name);
             track.TimeLineText.clear();
-            return 0;
+            return;
         }
         (line.isInPitLane ? pitControlLine : controlLine) = line.name;
-        AnnouncementText = u"$U SF Line %1 found %2 inches from SF."_qs.arg(
+        News.status = u"$U SF Line %1 found %2 inches from SF."_qs.arg(
             controlLine, QString::number(line.inches));
     }
     if (controlLine.isEmpty())
@@ -209,7 +210,8 @@ int TTimeGear::DecodeTimelineDistances(const QString &packet)
     if (!track.MapDefined)
         placeLines(lines);
     if (!areOthers)
-        return 0;
-    AnnouncementText = controlLine + u',' + pitControlLine;
-    return -99;
+        return;
+    News.track = true;
+    News.controlLine = controlLine;
+    News.pitControlLine = pitControlLine;
 }

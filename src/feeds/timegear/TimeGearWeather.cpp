@@ -100,7 +100,7 @@ void TTimeGear::DecodeWeather(const QString &packet)
     if (qint32 timeOfDay = 0; toHexInteger(fields.next().trimmed(), timeOfDay))
         time = int(now()) + timeOfDay / unitsPerSecond() / SecondsPerDay;
     else
-        AnnouncementText = u"Error processing Timestamp"_qs;
+        News.status = u"Error processing Timestamp"_qs;
     readValue(fields, session.AmbientTemp);
     readValue(fields, session.Humidity, 100);
     readValue(fields, session.Pressure, 100);

@@ -3,6 +3,7 @@
 #include "ClearSession.h"
 #include "Derived.h"
 #include "DisplayView.h"
+#include "FeedNews.h"
 #include "Limits.h"
 #include "ModelSettings.h"
 #include "Replaying.h"
@@ -40,7 +41,6 @@ TLapTimes CautionLap;
 DynArray<TSectionTimes> ShortestSectionTimes;
 
 DynArray<TAnnouncements> AnnouncementList;
-QString AnnouncementText;
 ArrayOfTelemLog TelemetryLog;
 ArrayOfHeatMap HeatMapColors;
 DynArray<qint32> Palette;
@@ -58,10 +58,6 @@ qint32 LeaderLapTime;
 
 TReplayState ReplayState;
 TSessionInfo DisplaySession;
-
-bool LapsChanged;
-bool PositionsChanged;
-bool SplitsChanged;
 
 const ArrayOfCompetitors &DisplayCompetitors()
 {
@@ -105,7 +101,6 @@ void ResetModel()
     FlagPeriods.clear();
     ShortestSectionTimes.clear();
     AnnouncementList.clear();
-    AnnouncementText.clear();
     HeatMapColors.clear();
     Palette.clear();
     PointsTable.clear();
@@ -114,6 +109,6 @@ void ResetModel()
     DefaultCarColor = FirstCarColor;
     FeedIsReplayed = SessionIsReplayed = false;
     DisplaySession = {};
-    LapsChanged = PositionsChanged = SplitsChanged = false;
+    News = {};
     ChangedResults = {};
 }

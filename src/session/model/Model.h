@@ -49,7 +49,6 @@ extern DynArray<TSectionTimes>
     ShortestSectionTimes; ///< the shortest plausible time of each section
 
 extern DynArray<TAnnouncements> AnnouncementList;
-extern QString AnnouncementText; ///< the latest message for the main window
 extern ArrayOfTelemLog TelemetryLog;
 extern ArrayOfHeatMap HeatMapColors;
 extern DynArray<qint32> Palette; ///< car colours
@@ -85,11 +84,6 @@ TSessionInfo &ShownSession();
 extern TSessionInfo DisplaySession; ///< a copy of it, refreshed by UpdateDisplaySnapshot
 /// The first team car; an empty record when there is none.
 const TCompetitorInfo &TeamCarRecord();
-
-// Marks for the windows, cleared when they have refreshed
-extern bool LapsChanged;
-extern bool PositionsChanged;
-extern bool SplitsChanged;
 
 /// Puts every global of the model and of its settings back to its initial value.
 void ResetModel();

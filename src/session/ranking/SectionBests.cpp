@@ -2,6 +2,7 @@
 
 #include "Crossings.h"
 #include "Derived.h"
+#include "FeedNews.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
 #include "StruckLaps.h"
@@ -11,7 +12,7 @@ namespace {
 void bestSectionsChanged(TLapTimes &bests)
 {
     bests.LapTime = LapTimeOfSections(bests.SectionTimes);
-    SplitsChanged = true;
+    News.splits = true;
     MarkChanged(Derived::SectionRanks);
 }
 

@@ -2,6 +2,7 @@
 
 #include "Crossings.h"
 #include "Derived.h"
+#include "FeedNews.h"
 #include "LapCharts.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
@@ -125,7 +126,7 @@ void statusesChanged(TCompetitorInfo &car)
     findBestSections(car);
     findRollingLaps(car);
     MarkChanged(Derived::SectionRanks);
-    LapsChanged = PositionsChanged = SplitsChanged = true;
+    News.laps = News.positions = News.splits = true;
 }
 
 } // namespace

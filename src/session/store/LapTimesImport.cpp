@@ -4,6 +4,7 @@
 #include "Crossings.h"
 #include "DateTimes.h"
 #include "Derived.h"
+#include "FeedNews.h"
 #include "Imports.h"
 #include "LapCharts.h"
 #include "LapStatistics.h"
@@ -244,7 +245,7 @@ bool LapTimesImport::finishResults()
     RebuildSectionReferences();
     ChangedResults.fill(true);
     EnsureAll();
-    LapsChanged = PositionsChanged = SplitsChanged = true;
+    News.laps = News.positions = News.splits = true;
     return false;
 }
 

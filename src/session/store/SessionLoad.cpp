@@ -5,6 +5,7 @@
 #include "Crossings.h"
 #include "Derived.h"
 #include "DisplayView.h"
+#include "FeedNews.h"
 #include "Host.h"
 #include "LapCharts.h"
 #include "LapStatistics.h"
@@ -303,7 +304,7 @@ bool SessionLoad::State::finish()
     RankByRollingLaps();
     EnsureAll();
     restoreSessionStatus();
-    LapsChanged = PositionsChanged = SplitsChanged = true;
+    News.laps = News.positions = News.splits = true;
     host().progress(u"Loaded Session \r\n%1\r\n Load Time: %2"_qs.arg(
         databaseTitle(), durationText(now() - loadStart)));
     return false;

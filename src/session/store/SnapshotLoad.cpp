@@ -4,6 +4,7 @@
 #include "ClearSession.h"
 #include "Crossings.h"
 #include "Derived.h"
+#include "FeedNews.h"
 #include "Guarded.h"
 #include "LapCharts.h"
 #include "LapStatistics.h"
@@ -45,7 +46,7 @@ void finishResults()
     guarded("RecalculateBestLaps", RecalculateBestLaps);
     ChangedResults.fill(true);
     guarded("EnsureAll", EnsureAll);
-    LapsChanged = PositionsChanged = SplitsChanged = true;
+    News.laps = News.positions = News.splits = true;
 }
 
 /// A step of its own, or one for each car.

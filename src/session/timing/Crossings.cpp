@@ -2,6 +2,7 @@
 
 #include "DateTimes.h"
 #include "EarlierRows.h"
+#include "FeedNews.h"
 #include "Guarded.h"
 #include "LapStatistics.h"
 #include "Limits.h"
@@ -237,7 +238,7 @@ void endSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lapInPr
         section.EndDateTime = crossing.DateTime;
         if (!logSection(car, section, crossing.TOD,
                         {elapsed, crossing.TrackStatus, crossing.GapOnTrack, crossing.PriorCar}))
-            AnnouncementText = car.Number;
+            News.status = car.Number;
     }
     takeSectionBest(car, lap, index);
     UpdateSectionBest(car, index);

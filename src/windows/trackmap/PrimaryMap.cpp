@@ -32,11 +32,9 @@ void askForMissingMap()
         host().announce(u"Loaded Trackmap on 2nd attempt."_qs);
 }
 
-void takeControlLines(const QString &names)
+void takeControlLines(const QString &track, const QString &pit)
 {
-    const QString track = names.section(u',', 0, 0).trimmed();
-    const QString pit = names.section(u',', 1, 1).trimmed();
-    if (TrackMapFile.isEmpty() || mapKeepsControlLines() || track.isEmpty() || pit.isEmpty())
+    if (TrackMapFile.isEmpty() || mapKeepsControlLines())
         return;
     // A session that is over keeps its lines. But the feed won't name them again, and a session
     // without any would count no laps.

@@ -13,8 +13,8 @@ QWidget *primaryMapImage();
 
 /// Once, when the program has started: asks for a map if the settings name none that can be read.
 void askForMissingMap();
-/// The feed has named its control lines: "SF,SFP".
-void takeControlLines(const QString &names);
+/// The feed has named its control lines.
+void takeControlLines(const QString &track, const QString &pit);
 /// The feed has described its track: the warning, if that lacks one of the control lines.
 QString checkControlLines();
 /// The maps that compare best splits follow the main window's choice of the reference.
