@@ -51,7 +51,12 @@ MainParts::MainParts()
         return dialogs().ask({question}) == Answer::Yes;
     };
     host().closeSession = [this] { logs.CloseSession(false); };
-    host().mayBeginRun = [this](const QString &code) { return playback.mayBeginRun(code); };
+    host().mayBeginRun = [this](const QString &code) {
+        if (!playback.mayBeginRun(code))
+            return false;
+        session.findOwnDatabase(true); // for the run that is there
+        return true;
+    };
     host().sessionCleared = [this] {
         SessionIsReplayed = FeedIsReplayed;
         input.sessionCleared();
@@ -66,10 +71,6 @@ MainParts::MainParts()
         timer->setEnabled(true);
     };
 
-    playback.onOpen = [this] {
-        window.menu.mnuConnecttoTimingScoring.setChecked(false);
-        feed.ConnectToTimingScoring(true);
-    };
     window.menu.mnuExit.onClick = [main] { main->close(); };
     window.onClose = [this] { FormClose(true); };
 }
@@ -224,6 +225,9 @@ bool MainParts::hasUnsavedSession() const
 
 void MainParts::closeFiles()
 {
+    if (live.takeBack())
+        input.decodeRest();
+    session.findOwnDatabase(true);
     if (hasUnsavedSession()) {
         guarded("SaveSession", [this] {
             session.SaveSessionStream();

@@ -8,6 +8,7 @@
 #include "ImportCommand.h"
 #include "InputLoop.h"
 #include "LayoutTemplates.h"
+#include "LiveRun.h"
 #include "MainShell.h"
 #include "MainWindow.h"
 #include "Options.h"
@@ -18,6 +19,7 @@
 #include "SessionCommands.h"
 #include "SessionTransfer.h"
 #include "SetupCommands.h"
+#include "StoredSessions.h"
 #include "TimeGearDecoder.h"
 #include "WindowCommands.h"
 
@@ -43,12 +45,14 @@ public:
     LayoutTemplates templates{*this};
     WindowCommands windows{*this};
     SessionCommands session{*this};
+    LiveRun live{*this};
+    StoredSessions stored{*this};
     SetupCommands setup{*this};
-    SessionTransfer transfer{window, input, session};
-    Relay relay{window.menu.mnuRelayServer, feed, input};
-    Playback playback{window.menu, input, relay.server, session};
+    SessionTransfer transfer{window, input, stored};
+    Relay relay{window.menu.mnuRelayServer, feed, input, live};
+    Playback playback{window.menu, input, relay.server, feed, stored};
     Exports exports{window};
-    ImportCommand importer{window.menu, feed, input, display, session};
+    ImportCommand importer{window.menu, feed, input, display, stored};
     Help help{window, TimeGearDecoder};
 
     void show(); ///< the first showing: settings, options, layout, connection

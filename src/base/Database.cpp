@@ -13,6 +13,12 @@ namespace {
 
 constexpr int MostIdleQueries = 100;
 
+int nextGeneration()
+{
+    static std::atomic<int> last = 0;
+    return ++last;
+}
+
 constexpr int LongLog = 4000; ///< pages
 
 /// Brings the rows that are committed from the write-ahead log into the file. That waits for the
@@ -218,7 +224,17 @@ void Database::disconnect()
     m_connection->close();
     m_connection = nullptr;
     m_file.clear();
-    ++m_generation;
+    m_generation = nextGeneration();
+}
+
+void Database::exchange(Database &other)
+{
+    std::swap(m_connection, other.m_connection);
+    std::swap(m_file, other.m_file);
+    std::swap(m_generation, other.m_generation);
+    for (Database *database : {this, &other})
+        if (!database->isOpen())
+            database->m_generation = nextGeneration();
 }
 
 DatabaseConnection &Database::connection() const

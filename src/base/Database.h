@@ -89,8 +89,11 @@ public:
     /// Takes another database file out of the way, unless it is in use. Another thread deletes it:
     /// dropping the tables of a large one would take far longer than a pause may.
     void discard(const QString &file);
+    /// The two names change their files. Both stay open, with what is not committed yet.
+    void exchange(Database &other);
 
-    /// Rises whenever another file stands behind the name.
+    /// Another number for every file that was opened: whoever keeps what he knows of its rows can
+    /// tell whether they are still the same.
     int generation() const { return m_generation; }
     sqlite3 *handle() const;
     /// One statement, which lives until the file changes.

@@ -57,8 +57,9 @@ void RecordWriter::flush()
     m_next = m_block.get();
 }
 
-RecordReader::RecordReader(QIODevice &device)
+RecordReader::RecordReader(QIODevice &device, Texts texts)
     : m_device(device),
+      m_texts(texts),
       m_unread(device.isSequential() ? std::numeric_limits<qint64>::max()
                                      : device.size() - device.pos()),
       m_block(new char[BlockSize]),
@@ -86,7 +87,8 @@ void RecordReader::text(QString &text)
 void RecordReader::text(PooledText &text)
 {
     const QStringView read = nextText();
-    text = QString::fromRawData(read.data(), read.size()); // the pool copies what is new to it
+    if (m_texts == Texts::All)
+        text = QString::fromRawData(read.data(), read.size()); // the pool copies what is new to it
 }
 
 /// Valid until the next text is read.

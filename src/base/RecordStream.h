@@ -94,7 +94,9 @@ private:
 class RecordReader
 {
 public:
-    explicit RecordReader(QIODevice &device);
+    /// The pool of texts belongs to the UI thread: a job reads without those texts.
+    enum class Texts { All, WithoutPool };
+    explicit RecordReader(QIODevice &device, Texts texts = Texts::All);
     /// Leaves the device behind the part. False when the header was refused or bytes are damaged.
     bool finish();
 
@@ -172,6 +174,7 @@ private:
     void fail();
 
     QIODevice &m_device;
+    const Texts m_texts;
     qint64 m_unread; ///< what the device holds from the start of the block on
     std::unique_ptr<char[]> m_block;
     const char *m_next;

@@ -134,6 +134,12 @@ void Table::open(bool inMemory)
     failed.dismiss();
 }
 
+void Table::resume(bool inMemory)
+{
+    close();
+    m_opened.reset(new Opened{inMemory ? u"temp"_qs : u"main"_qs, m_database.generation(), {}, {}});
+}
+
 void Table::close()
 {
     // The statements on another file went with it.

@@ -48,6 +48,8 @@ public:
 
     /// Creates the table when it is missing; one in memory is always new and empty.
     void open(bool inMemory = false);
+    /// Goes on with the one that the database has already, in memory or not.
+    void resume(bool inMemory);
     void close();
     bool isOpen() const;
     const TableSchema &schema() const { return m_schema; }

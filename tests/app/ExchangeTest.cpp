@@ -47,7 +47,7 @@ protected:
         EXPECT_TRUE(waitFor([&] { return !window.isBusy(); }));
         EXPECT_TRUE(program().input.isPaused());
         window.btnClose->click();
-        EXPECT_EQ(program().input.isPaused(), program().feed.isRunning());
+        EXPECT_FALSE(program().input.isPaused());
         return window.memProgress->toPlainText().section(u'\n', -1);
     }
     static QString outputOf(const QString &program, const QStringList &arguments)
@@ -147,12 +147,12 @@ protected:
         ASSERT_TRUE(m_server.waitForNewConnection(10000));
         m_client = m_server.nextPendingConnection();
     }
-    /// Until it waits to be decoded.
+    /// Until it is logged.
     void send(const QByteArray &lines)
     {
-        const qsizetype waiting = InputBuffer.unread() + lines.size();
         m_client->write(lines);
-        ASSERT_TRUE(waitFor([&] { return InputBuffer.unread() == waiting; }));
+        ASSERT_TRUE(
+            waitFor([&] { return bytesOf(program().logs.log.fileName()).endsWith(lines); }));
     }
     QByteArray race(int minutes)
     {

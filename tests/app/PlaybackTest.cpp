@@ -90,7 +90,6 @@ TEST_P(BothFormatsPlaybackTest, givesTheLapsOfTheRealSessionAndLeavesItsFilesAlo
         written[file.filePath()] = file.lastModified();
     for (const QString &mask : masks)
         EXPECT_FALSE(written.keys().filter(mask.mid(1)).isEmpty()) << mask.toStdString();
-    m_dialogs.answers = {Answer::Yes};
     play();
     finishFiles();
 
@@ -102,7 +101,8 @@ TEST_P(BothFormatsPlaybackTest, givesTheLapsOfTheRealSessionAndLeavesItsFilesAlo
     EXPECT_EQ(indexCount(), indexes);
     for (const QString &file : written.keys())
         EXPECT_EQ(QFileInfo(file).lastModified(), written[file]) << file.toStdString();
-    ASSERT_TRUE(OpenSessionDatabase(database, false));
+    menu().mnuNew.click();
+    EXPECT_EQ(SessionDatabase.file(), database);
     EXPECT_EQ(SessionLogTable.count(), rows);
 }
 
@@ -169,7 +169,7 @@ TEST_P(BothFormatsPlaybackTest, asksBeforeANewRunClearsTheSession)
     EXPECT_FALSE(lapTimesTable(true).laps.empty());
 
     load(event);
-    m_dialogs.answers = {Answer::Yes, Answer::Yes}; // the session that is there, then the practice
+    m_dialogs.answers = {Answer::Yes};
     menu().mnuPlay.click();
     EXPECT_TRUE(waitFor([this] { return !program().playback.isOpen(); }, 60'000));
     EXPECT_TRUE(m_dialogs.answers.empty());
@@ -187,47 +187,13 @@ TEST_P(BothFormatsPlaybackTest, theRunThatAReplayInterruptedKeepsItsRows)
     ASSERT_GT(rows, 0);
 
     load(simulatedFeed(GetParam(), 5, {Practice}));
-    m_dialogs.answers = {Answer::Yes};
     play();
 
+    menu().mnuNew.click();
     program().logs.receive(openingOfRace(event));
     decodeInput();
     EXPECT_EQ(SessionDatabase.file(), database);
     EXPECT_EQ(SessionLogTable.count(), rows);
-}
-
-TEST_P(BothFormatsPlaybackTest, theLiveRunKeepsItsRowsWhileAnotherIsLookedAt)
-{
-    using enum feed::RunKind;
-    const QByteArray event = simulatedFeed(GetParam(), 20, {Practice, Race});
-    const QByteArray opening = openingOfRace(event);
-    const qsizetype race = event.indexOf(opening);
-    program().logs.receive(event.first(race));
-    decodeInput();
-    finishFiles();
-    const QString practice = SessionDatabase.file(), snapshot = sessionSnapshotFile();
-    program().logs.receive(event.first(event.indexOf('\n', event.size() * 9 / 10) + 1).mid(race));
-    decodeInput();
-    const QString database = SessionDatabase.file();
-    const int rows = SessionLogTable.count();
-    ASSERT_GT(rows, 0);
-    ASSERT_NE(database, practice);
-
-    const std::pair<MenuItem *, QString> commands[] = {{&menu().mnuNew, {}},
-                                                       {&menu().mnuRestoreSession, practice},
-                                                       {&menu().mnuLoadStream, snapshot}};
-    for (const auto &[command, file] : commands) {
-        SCOPED_TRACE(file.toStdString());
-        m_dialogs.files = {file};
-        m_dialogs.answers = {Answer::No}; // the crossings
-        command->click();
-        ASSERT_TRUE(waitFor([this] { return !program().input.isPaused(); }, 60'000));
-        ASSERT_NE(SessionDatabase.file(), database);
-        program().logs.receive(opening);
-        decodeInput();
-        EXPECT_EQ(SessionDatabase.file(), database);
-        EXPECT_EQ(SessionLogTable.count(), rows);
-    }
 }
 
 TEST_F(PlaybackTest, aWaitingCrossingThatALoadedSessionHasIsNotTakenAgain)
@@ -266,29 +232,6 @@ TEST_F(PlaybackTest, lapRankHoldsFromTheFirstLineOfALog)
     EXPECT_EQ(lapTimesTable(false).laps.size(), 1u);
 }
 
-TEST_F(PlaybackTest, aLogPlayedOnTopOfTheRealSessionGoesOnInACopyOfItsDatabase)
-{
-    const QByteArray race = simulatedFeed(false, 20);
-    program().logs.receive(race.first(race.indexOf('\n', race.size() / 2) + 1));
-    decodeInput();
-    const QString database = SessionDatabase.file();
-    const int rows = SessionLogTable.count();
-
-    load(race);
-    m_dialogs.answers = {Answer::No};
-    play(); // the answer leaves it paused
-    play();
-    const int allRows = SessionLogTable.count();
-    EXPECT_GT(allRows, rows);
-
-    load(race); // and once more, in the place of that copy
-    m_dialogs.answers = {Answer::Yes};
-    play();
-    EXPECT_EQ(SessionLogTable.count(), allRows);
-    ASSERT_TRUE(OpenSessionDatabase(database, false));
-    EXPECT_EQ(SessionLogTable.count(), rows);
-}
-
 TEST_F(PlaybackTest, carsThatWaitForTheNextRunStayWithTheirOwnFeed)
 {
     const auto runOf = [](const QByteArray &run, const QByteArray &car, const QByteArray &next) {
@@ -300,15 +243,16 @@ TEST_F(PlaybackTest, carsThatWaitForTheNextRunStayWithTheirOwnFeed)
     program().logs.receive(runOf("1", "11", "12"));
     decodeInput();
     load(runOf("2", "21", "22"));
-    m_dialogs.answers = {Answer::Yes};
     play();
     ASSERT_EQ(CompetitorList.size(), 1);
     EXPECT_EQ(CompetitorList[0].Number, u"21"_qs);
 
+    menu().mnuNew.click();
     program().logs.receive(runOf("3", "31", "32"));
     decodeInput();
-    ASSERT_EQ(CompetitorList.size(), 1);
-    EXPECT_EQ(CompetitorList[0].Number, u"31"_qs);
+    ASSERT_EQ(CompetitorList.size(), 2);
+    EXPECT_EQ(CompetitorList[0].Number, u"12"_qs);
+    EXPECT_EQ(CompetitorList[1].Number, u"31"_qs);
 }
 
 TEST_P(BothFormatsPlaybackTest, doesNotWaitForARunThatIsToldAgain)

@@ -106,7 +106,12 @@ void FeedConnection::askForServer()
 
 void FeedConnection::ConnectToTimingScoring(bool chosenByUser)
 {
-    const bool isWanted = m_program.window.menu.mnuConnecttoTimingScoring.isChecked();
+    MenuItem &item = m_program.window.menu.mnuConnecttoTimingScoring;
+    if (chosenByUser && isRunning() && m_program.live.isWaiting()) {
+        item.setChecked(true);
+        return m_program.live.comeBack();
+    }
+    const bool isWanted = item.isChecked();
     if (chosenByUser && !isWanted) {
         stop();
         m_program.logs.connectionEnded();
@@ -127,7 +132,7 @@ void FeedConnection::start()
 {
     m_program.input.serverChanged();
     m_program.playback.ClosePlaybackFile();
-    m_program.session.leaveImport();
+    m_program.live.comeBack();
     m_program.logs.connectionStarts();
     const TSessionInfo &session = SessionRecord;
     const AnnouncedRun run{session.RunNumber, session.SessionCode, session.EventName,

@@ -4,12 +4,13 @@
 #include "Dialogs.h"
 #include "Guarded.h"
 #include "Job.h"
-#include "LineBuffer.h"
 #include "LogUpload.h"
 #include "MainParts.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "Paths.h"
 #include "ProgramTitle.h"
+#include "ReplayLog.h"
 #include "Replaying.h"
 #include "SessionFlags.h"
 #include "TextLiterals.h"
@@ -43,7 +44,22 @@ LoggedSession sessionOf(const AnnouncedRun &run, LoggedSession decoded)
     decoded.eventName = run.eventName;
     decoded.runName = run.runName;
     decoded.sessionCode = run.sessionCode;
+    decoded.runNumber = run.number;
     return decoded;
+}
+
+bool isRun(qint32 number)
+{
+    return number > 0 && number != SameSession;
+}
+
+bool isOfOtherRun(const QString &path, qint32 number)
+{
+    ReplayLog log;
+    if (!isRun(number) || !log.open(path))
+        return false;
+    const qint32 logged = log.firstRun().value_or(AnnouncedRun()).number;
+    return isRun(logged) && logged != number;
 }
 
 } // namespace
@@ -58,8 +74,12 @@ QString LoggedSession::log() const
     if (eventName.isEmpty() || sessionCode == u"new")
         return commonLog();
     const QString code = sessionCode.isEmpty() ? series : u'(' + sessionCode + u')';
-    return folder
+    const QString name = folder
         + MakeSafeName(u"%1(%2)-%3_%4_%5.log"_qs.arg(eventName, trackName, runName, code, today()));
+    QString log = name;
+    for (int number = 2; isOfOtherRun(log, runNumber); ++number)
+        log = changeExtension(name, u"_%1.log"_qs.arg(number));
+    return log;
 }
 
 QString LoggedSession::title() const
@@ -92,14 +112,27 @@ QString FeedLogs::sessionTitle() const
     return session().fullTitle();
 }
 
+void FeedLogs::holdLines()
+{
+    const QMutexLocker lock(&m_lock);
+    m_heldLines.take(InputBuffer);
+    m_holdsLines = true;
+}
+
+void FeedLogs::releaseLines()
+{
+    const QMutexLocker lock(&m_lock);
+    InputBuffer.take(m_heldLines);
+    m_holdsLines = false;
+}
+
 void FeedLogs::followSession()
 {
     const TSessionInfo &now = SessionRecord;
     const QMutexLocker lock(&m_lock);
-    m_session = {LogFolder,       now.EventName, TrackRecord.TrackName, now.RunName,
-                 now.SessionCode, now.Series,    now.TrackStatus};
-    if (SessionIsReplayed) // the log of its name is the real one's
-        m_session.eventName.clear();
+    if (!m_holdsLines)
+        m_session = {LogFolder,       now.EventName, TrackRecord.TrackName, now.RunName,
+                     now.SessionCode, now.Series,    now.TrackStatus,       now.RunNumber};
     m_sessionFilter = SessionFilter;
 }
 
@@ -152,7 +185,7 @@ void FeedLogs::receive(QByteArrayView lines)
 {
     log.write(lines);
     const QMutexLocker lock(&m_lock);
-    InputBuffer.append(lines);
+    waitingLines().append(lines);
     m_receivedBytes += lines.size();
     m_program.relay.server.send(lines);
 }
@@ -168,9 +201,9 @@ void FeedLogs::announceRun(const AnnouncedRun &former, const AnnouncedRun &run, 
     open(sessionOf(run, m_session));
 }
 
-qint64 FeedLogs::decodedBytes() const
+qint64 FeedLogs::decodedBytes()
 {
-    return m_receivedBytes - InputBuffer.unread();
+    return m_receivedBytes - waitingLines().unread();
 }
 
 bool FeedLogs::isFeedAhead()
@@ -182,6 +215,8 @@ bool FeedLogs::isFeedAhead()
 
 void FeedLogs::runBegins()
 {
+    if (m_holdsLines)
+        return;
     {
         const QMutexLocker lock(&m_lock);
         if (isFeedAhead() && m_begun.first().recordEnd == decodedBytes())
@@ -194,7 +229,7 @@ void FeedLogs::runBegins()
 void FeedLogs::runGoesOn()
 {
     QMutexLocker lock(&m_lock);
-    const bool wasClosed = !m_holdsSession;
+    const bool wasClosed = !m_holdsSession && !m_holdsLines;
     lock.unlock();
     if (wasClosed && log.isOpen())
         OpenNewLogFile();
@@ -203,14 +238,18 @@ void FeedLogs::runGoesOn()
 void FeedLogs::connectionEnded()
 {
     const QMutexLocker lock(&m_lock);
-    InputBuffer.clear();
-    m_begun.clear();
+    if (!m_holdsLines) {
+        InputBuffer.clear();
+        m_begun.clear();
+    }
     log.close();
 }
 
 void FeedLogs::writeComment(const QString &text)
 {
     const QMutexLocker lock(&m_lock);
+    if (m_holdsLines)
+        return;
     if (!isFeedAhead())
         return log.writeLine(text);
     if (const QString &file = m_begun.first().formerLog; !file.isEmpty())
@@ -254,9 +293,7 @@ void FeedLogs::CloseSession(bool Rename)
             u'(' + formatDateTime(u"yyyy-MM-dd_hmmss"_qs, SessionRecord.StartDateTime) + u')';
     followSession();
     // The log ends first: what arrives from now on belongs behind it.
-    QString file = endLog(session());
-    if (SessionIsReplayed) // the feed is back, and the log that ends has nothing of this session
-        file.clear();
+    const QString file = m_holdsLines ? QString() : endLog(session());
     guarded("SaveSessionStream", [this] {
         m_program.session.SaveSessionStream();
         if (!SessionIsReplayed)

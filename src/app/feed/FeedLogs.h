@@ -1,6 +1,7 @@
 #pragma once
 
 #include "AnnouncedRun.h"
+#include "LineBuffer.h"
 #include "RawLog.h"
 
 #include <QList>
@@ -13,9 +14,12 @@ struct LoggedSession
 {
     QString folder; ///< of all logs
     QString eventName, trackName, runName, sessionCode, series, flag;
+    qint32 runNumber = 0;
 
     QString commonLog() const; ///< for what belongs to no session
-    QString log() const; ///< the common one while the event is unknown
+    /// The common one while the event is unknown. One of that name may be another run's: then this
+    /// one gets a free name.
+    QString log() const;
     QString title() const; ///< "event (code)"
     QString fullTitle() const; ///< "event - run (code) @date"
 };
@@ -40,6 +44,10 @@ public:
     QString sessionTitle() const; ///< for the debug log
 
     // The UI thread
+    /// While another session is shown than the feed's, its lines are logged and passed on, and wait
+    /// to be decoded. What is decoded meanwhile changes no log.
+    void holdLines();
+    void releaseLines();
     void connectionStarts();
     void connectionEnded(); ///< by the user: what waits to be decoded is dropped
     /// The log of the present session, or the common one. A later run keeps the one that it has.
@@ -65,7 +73,8 @@ private:
     };
 
     // With m_lock held
-    qint64 decodedBytes() const;
+    LineBuffer &waitingLines() { return m_holdsLines ? m_heldLines : InputBuffer; }
+    qint64 decodedBytes();
     bool isFeedAhead(); ///< it has begun a run that decoding has not passed yet
     bool open(const LoggedSession &session);
 
@@ -83,6 +92,8 @@ private:
     LoggedSession m_session; ///< as the last burst left it
     bool m_holdsSession = false; ///< the open log has one that was not closed
     qint64 m_receivedBytes = 0;
+    bool m_holdsLines = false;
+    LineBuffer m_heldLines;
     QList<BegunRun> m_begun;
     QString m_sessionFilter;
 };

@@ -1,6 +1,5 @@
 #include "InputLoop.h"
 
-#include "AnnouncedRun.h"
 #include "AnsiText.h"
 #include "DateTimes.h"
 #include "DebugLog.h"
@@ -87,8 +86,6 @@ void InputLoop::ProcessInputBuffer()
     // What a command did to the session since the last burst is no news of the feed.
     m_isNewRun = false;
     m_run.flag = SessionRecord.TrackStatus;
-    if (m_run.number != SessionRecord.RunNumber)
-        rejoinFeed();
     const bool isDone = m_pass.run(MillisecondsPerBurst, [this](const InputPass::Result &line) {
         const bool wasSlow = m_isNewRun; // a database was closed, and another will be made
         guarded("ProcessInput", [&] {
@@ -97,6 +94,7 @@ void InputLoop::ProcessInputBuffer()
         });
         return m_pauses == 0 && !wasSlow;
     });
+    guarded("FindOwnDatabase", [this] { m_program.session.findOwnDatabase(); });
     m_program.logs.followSession();
     setFeedBacklog(!isDone);
     if (!isDone)
@@ -108,6 +106,18 @@ void InputLoop::decodeSoon()
 {
     if (!m_next.isActive())
         m_next.start(0);
+}
+
+void InputLoop::decodeRest()
+{
+    const QScopedValueRollback isNotPaused(m_pauses, 0);
+    setRefreshes(Refreshes::None);
+    for (qsizetype left = -1; left != InputBuffer.unread();) {
+        left = InputBuffer.unread();
+        if (SessionDatabase.isOpen())
+            SessionDatabase.begin(); // waits for what is being written back
+        ProcessInputBuffer();
+    }
 }
 
 bool InputLoop::isRetold() const
@@ -146,8 +156,6 @@ void InputLoop::react(const InputPass::Result &line)
     if (SkipRecords || line.format == LineFormat::Own || line.format == LineFormat::Unknown)
         return;
     followRun();
-    if (m_isRejoining && readRun(m_pass.line()))
-        m_isRejoining = m_needsEmptyTables = false;
     followTrack();
     tell(line.news);
 }
@@ -182,7 +190,6 @@ QString InputLoop::sessionFinished(const QString &formerFlag) const
 /// The decoder has begun the new session. Logs and windows follow.
 void InputLoop::beginRun(const QString &formerFlag)
 {
-    m_needsEmptyTables = true;
     if (!isCold(formerFlag) && flagLetter(formerFlag) != u'K')
         DebugLog.write(u"*** new session without calling CloseSession @ %1 - %2"_qs.arg(
             timeOfDay(), sessionFinished(formerFlag)));
@@ -215,9 +222,8 @@ void InputLoop::followTrack()
     m_trackName = track.TrackName;
     m_trackCounts = m_run.trackCounts;
     m_changes |= Change::Track;
-    const bool isUpdated = guarded("UpdateTrackDefinition", [this] {
-        m_program.session.UpdateTrackDefinition(std::exchange(m_needsEmptyTables, false));
-    });
+    const bool isUpdated =
+        guarded("UpdateTrackDefinition", [this] { m_program.session.UpdateTrackDefinition(); });
     if (!isUpdated)
         m_program.window.setWindowTitle(u"Error in UpdateTrackDefintion"_qs);
 }

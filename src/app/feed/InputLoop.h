@@ -23,12 +23,10 @@ public:
     void ProcessInputLine(const QString &line); ///< a stored track definition
     void sessionCleared(); ///< by the user, or by a decoder that has found a new run
     void serverChanged() { m_pass.serverChanged(); }
-    /// Another session has been in the place of the feed's. The run that the feed tells next need
-    /// not be new, and keeps its stored rows.
-    void rejoinFeed() { m_isRejoining = true; }
     bool isRetold() const; ///< the lines are of a past that the session has already
 
     void decodeSoon(); ///< without waiting for the timer
+    void decodeRest(); ///< at once, before the program ends
     std::function<void()> afterLine = [] {}; ///< a replay puts in its next one
 
     /// When the windows hear of what has changed. A fast replay keeps them waiting.
@@ -84,8 +82,6 @@ private:
     int m_pauses = 0;
     Run m_run; ///< as the last line left it
     bool m_isNewRun = false; ///< since the last line
-    bool m_isRejoining = false;
-    bool m_needsEmptyTables = false; ///< in the database that the session will move to
     QString m_trackName; ///< of the track that the windows and the database know
     qint32 m_trackCounts = 0;
     bool m_sectionsAreOld = false; ///< the live sections' columns are those of another track

@@ -3,6 +3,7 @@
 #include "Archive.h"
 #include "DateTimes.h"
 #include "Dialogs.h"
+#include "FeedConnection.h"
 #include "FeedSettings.h"
 #include "Form.h"
 #include "Host.h"
@@ -16,10 +17,10 @@
 #include "Paths.h"
 #include "RelayServer.h"
 #include "Replaying.h"
-#include "SessionCommands.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
 #include "Shell.h"
+#include "StoredSessions.h"
 #include "TimeText.h"
 
 #include <QFileInfo>
@@ -91,8 +92,9 @@ private:
 
 } // namespace
 
-Playback::Playback(MainMenu &menu, InputLoop &input, RelayServer &relay, SessionCommands &session)
-    : m_menu(menu), m_input(input), m_relay(relay), m_session(session)
+Playback::Playback(MainMenu &menu, InputLoop &input, RelayServer &relay, const FeedConnection &feed,
+                   StoredSessions &stored)
+    : m_menu(menu), m_input(input), m_relay(relay), m_feed(feed), m_stored(stored)
 {
     menu.mnuLoadFile.onClick = [this] { LoadFile(); };
     menu.mnuPlay.onClick = [this] { replay(); };
@@ -149,7 +151,6 @@ void Playback::open(const QString &file)
     ClosePlaybackFile();
     if (!m_log.open(file))
         return dialogs().message(u"Unable to open file:"_qs + file);
-    onOpen();
     m_sinceStart.invalidate();
     m_refusedRun.reset();
     m_isRunAccepted = false;
@@ -161,9 +162,8 @@ void Playback::ClosePlaybackFile()
     if (!isOpen())
         return;
     m_log.close();
-    InputBuffer.clear();
     if (std::exchange(FeedIsReplayed, false))
-        m_session.endReplay();
+        InputBuffer.clear();
     setState(State::Paused);
     followIndexes();
 }
@@ -227,23 +227,12 @@ void Playback::JumpTo()
 
 // The session that is there
 
-/// Before the first line of a log. Its run may well be the one that is there, which the decoders
-/// would take for more of the same. False: it is not to play now.
+/// Before the first line of a log. False: there is none to play.
 bool Playback::takeOverSession()
 {
-    if (FeedIsReplayed || !isOpen())
-        return isOpen();
-    const AnnouncedRun run = m_log.firstRun().value_or(AnnouncedRun());
-    const bool keepsSession = !mayClear(run.sessionCode);
-    if (!isOpen())
-        return false;
-    FeedIsReplayed = true;
-    m_session.beginReplay(keepsSession);
-    if (keepsSession)
-        m_refusedRun = run.number;
-    else
-        SessionRecord.TimeOfDayOffset = 0;
-    return !keepsSession;
+    if (isOpen() && !std::exchange(FeedIsReplayed, true))
+        m_stored.beginReplay();
+    return isOpen();
 }
 
 bool Playback::mayClear(const QString &sessionCode)
@@ -386,7 +375,7 @@ void Playback::feedLine()
         return;
     const QByteArrayView line = m_log.next();
     InputBuffer.append(line);
-    if (m_state == State::Playing)
+    if (m_state == State::Playing && !m_feed.isRunning()) // else the clients follow that one
         m_relay.send(line);
     // A run that is told again came all at once, and shows nothing.
     if (isPaced && m_log.isNewSecond() && !m_input.isRetold()) {

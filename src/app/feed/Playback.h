@@ -6,10 +6,11 @@
 
 #include <QElapsedTimer>
 
+class FeedConnection;
 class InputLoop;
 class MainMenu;
 class RelayServer;
-class SessionCommands;
+class StoredSessions;
 
 /// The Replay menu: plays a raw-feed log back as if it came from the timing server.
 ///
@@ -18,10 +19,9 @@ class SessionCommands;
 class Playback : public QObject
 {
 public:
-    Playback(MainMenu &menu, InputLoop &input, RelayServer &relay, SessionCommands &session);
+    Playback(MainMenu &menu, InputLoop &input, RelayServer &relay, const FeedConnection &feed,
+             StoredSessions &stored);
     ~Playback() override;
-
-    std::function<void()> onOpen; ///< before a log takes the place of the live feed
 
     bool isOpen() const { return m_log.isOpen(); }
     bool isPlaying() const { return m_state != State::Paused; }
@@ -61,7 +61,8 @@ private:
     MainMenu &m_menu;
     InputLoop &m_input;
     RelayServer &m_relay;
-    SessionCommands &m_session;
+    const FeedConnection &m_feed;
+    StoredSessions &m_stored;
     ReplayLog m_log;
     ReplayStops m_stops;
     State m_state = State::Paused;

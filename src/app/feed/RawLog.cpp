@@ -6,6 +6,9 @@
 
 #include <QFileInfo>
 
+#include <cerrno>
+#include <sys/file.h>
+
 namespace {
 
 constexpr qsizetype MostUnwrittenBytes = 64 << 20; ///< hours of a busy feed
@@ -13,6 +16,13 @@ constexpr qsizetype MostUnwrittenBytes = 64 << 20; ///< hours of a busy feed
 bool append(QFile &file)
 {
     return file.open(QIODevice::Append | QIODevice::Unbuffered);
+}
+
+/// Keeps the log for this copy of the program while it is open: two copies would write every line
+/// twice. False when another one has it.
+bool lock(const QFile &file)
+{
+    return flock(file.handle(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
 }
 
 /// As a crash leaves a log.
@@ -53,7 +63,7 @@ bool appendFile(const QString &from, const QString &to)
 {
     constexpr qint64 BlockSize = 1024 * 1024;
     QFile source(from), target(to);
-    if (!source.open(QIODevice::ReadOnly) || !append(target))
+    if (!source.open(QIODevice::ReadOnly) || !append(target) || !lock(target))
         return false;
     const qint64 size = target.size();
     for (qint64 left = source.size(); left > 0; left -= BlockSize)
@@ -89,13 +99,18 @@ QString RawLog::openNext(const QString &finalName, const QString &path, const Fi
 
 bool RawLog::openFile(const QString &path, const FirstLine &first)
 {
+    flock(m_file->handle(), LOCK_UN); // it may be opened anew
     auto file = std::make_unique<QFile>(path);
     QString line = file->exists() ? first.ofExisting : first.ofNew;
-    if (!append(*file)) {
+    if (const bool isOpen = append(*file); !isOpen || !lock(*file)) {
+        line = isOpen ? first.ofNew : first.afterFailure;
+        file->close();
         file->setFileName(freeName(path));
-        line = first.afterFailure;
-        if (!append(*file))
+        if (!append(*file)) {
+            lock(*m_file);
             return false;
+        }
+        lock(*file);
     }
     m_file = std::move(file);
     if (m_unwritten.isEmpty() && endsInsideLine(m_file->fileName()))

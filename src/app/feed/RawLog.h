@@ -19,8 +19,8 @@ public:
         QString ofExisting;
         QString afterFailure; ///< the file can't be opened: one of a free name takes its place
     };
-    /// Goes on in this file, behind what it holds. False when no file can be opened: the present
-    /// one stays in use.
+    /// Goes on in this file, behind what it holds, or in one of a free name while another copy of
+    /// the program writes into it. False when no file can be opened: the present one stays in use.
     bool open(const QString &path, const FirstLine &first);
     /// The same, but the present file is renamed before, as by renameLog. The name that it has now.
     QString openNext(const QString &finalName, const QString &path, const FirstLine &first);

@@ -8,6 +8,7 @@
 #include "Host.h"
 #include "Job.h"
 #include "LineBuffer.h"
+#include "LiveRun.h"
 #include "Menu.h"
 #include "Replaying.h"
 #include "TextLiterals.h"
@@ -20,8 +21,8 @@ constexpr int LongestBacklog = 20'000; ///< milliseconds that a snapshot waits f
 
 } // namespace
 
-Relay::Relay(MenuItem &item, const FeedConnection &feed, InputLoop &input)
-    : m_item(item), m_feed(feed), m_input(input)
+Relay::Relay(MenuItem &item, const FeedConnection &feed, InputLoop &input, const LiveRun &live)
+    : m_item(item), m_feed(feed), m_input(input), m_live(live)
 {
     item.onClick = [this] { toggleRelayServer(true); };
     server.announce = [](const QString &text) { host().announce(text); };
@@ -99,7 +100,9 @@ void Relay::answerWhenReady()
         return m_waiting.stop();
     const bool isBehind =
         InputBuffer.unread() > 0 && !FeedIsReplayed && !m_sinceRequest.hasExpired(LongestBacklog);
-    if (m_isAnswering || m_input.isPaused() || isBehind)
+    // The lines of a run that waits are not in its snapshot.
+    const bool isAway = m_feed.isRunning() && m_live.isWaiting();
+    if (m_isAnswering || m_input.isPaused() || isBehind || isAway)
         return m_input.decodeSoon();
     m_isAnswering = true;
     m_snapshots.take([this, peers = server.beginAnswer()](std::shared_ptr<ByteQueue> bytes) {

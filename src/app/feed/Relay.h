@@ -4,6 +4,7 @@
 #include "SnapshotTaker.h"
 
 class FeedConnection;
+class LiveRun;
 class MenuItem;
 
 /// The item "Relay Server": keeps the server in step with it, and makes the snapshots that the
@@ -11,7 +12,7 @@ class MenuItem;
 class Relay : public QObject
 {
 public:
-    Relay(MenuItem &item, const FeedConnection &feed, InputLoop &input);
+    Relay(MenuItem &item, const FeedConnection &feed, InputLoop &input, const LiveRun &live);
 
     RelayServer server;
 
@@ -29,6 +30,7 @@ private:
     MenuItem &m_item;
     const FeedConnection &m_feed;
     InputLoop &m_input;
+    const LiveRun &m_live;
     SnapshotTaker m_snapshots{m_input};
     QTimer m_waiting; ///< while clients wait for a snapshot to begin
     QElapsedTimer m_sinceRequest;

@@ -5,13 +5,13 @@
 #include "FeedConnection.h"
 #include "FeedSettings.h"
 #include "MainMenu.h"
-#include "SessionCommands.h"
+#include "StoredSessions.h"
 #include "TextLiterals.h"
 #include "WindowKinds.h"
 
 ImportCommand::ImportCommand(MainMenu &menu, const FeedConnection &feed, InputLoop &input,
-                             DisplayCycle &display, SessionCommands &session)
-    : m_feed(feed), m_input(input), m_display(display), m_session(session)
+                             DisplayCycle &display, StoredSessions &stored)
+    : m_feed(feed), m_input(input), m_display(display), m_stored(stored)
 {
     menu.mnuImport.onClick = [this] { Import(); };
 }
@@ -33,12 +33,12 @@ void ImportCommand::runDisplay(bool runs)
 
 void ImportCommand::beginImport(const QString &name)
 {
-    m_session.beginImport(name);
+    m_stored.beginImport(name);
 }
 
 void ImportCommand::endImport(bool isWhole)
 {
-    m_session.endImport(isWhole);
+    m_stored.endImport(isWhole);
 }
 
 bool ImportCommand::hasFeed() const

@@ -8,14 +8,14 @@
 class DisplayCycle;
 class FeedConnection;
 class MainMenu;
-class SessionCommands;
+class StoredSessions;
 
 /// File > Import: the program's side of the importer.
 class ImportCommand : public ImportHost
 {
 public:
     ImportCommand(MainMenu &menu, const FeedConnection &feed, InputLoop &input,
-                  DisplayCycle &display, SessionCommands &session);
+                  DisplayCycle &display, StoredSessions &stored);
 
 private:
     void Import();
@@ -28,6 +28,6 @@ private:
     const FeedConnection &m_feed;
     InputLoop &m_input;
     DisplayCycle &m_display;
-    SessionCommands &m_session;
+    StoredSessions &m_stored;
     std::optional<InputLoop::Pause> m_feedWaits;
 };

@@ -19,11 +19,13 @@
 #include "Paths.h"
 #include "PrimaryMap.h"
 #include "Replaying.h"
+#include "RunEntries.h"
 #include "SessionClocks.h"
 #include "SessionFiles.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
 #include "SettingsFile.h"
+#include "SnapshotLaps.h"
 #include "SnapshotLoad.h"
 #include "StartUp.h"
 #include "StringGrid.h"
@@ -37,30 +39,19 @@
 
 namespace {
 
-const QString DatabaseFilter = u"Database|*.abs|All Files|*.*"_qs;
 constexpr qint64 LargeDatabase = 5'000'000; ///< bytes: opening it takes more than 10 ms
 
+/// As soon as the run has a name or a result.
 bool needsOwnDatabase()
 {
-    const QString &code = SessionRecord.SessionCode;
+    const TSessionInfo &session = SessionRecord;
+    if (!isStartUpDatabase(SessionDatabase.file()) || session.SessionCode == u"new")
+        return false;
     // Between two runs a server tells the next one's cars under the name of the last.
-    const bool isOver =
-        SessionRecord.RunNumber == SameSession && QFileInfo::exists(sessionDatabaseFile());
-    return !code.isEmpty() && code != u"new" && !isOver
-        && QFileInfo(SessionDatabase.file()).fileName() == StartUpDatabase();
-}
-
-bool hasRealSession()
-{
-    return !SessionIsReplayed && !CompetitorList.isEmpty();
-}
-
-void storeSession(bool EmptyTables)
-{
-    if (needsOwnDatabase())
-        moveSessionDatabase(sessionDatabaseFile(), EmptyTables);
-    if (!TrackRecord.SectionsStored)
-        guarded("SaveTrackToDatabase", [] { SaveTrackToDatabase(); });
+    const bool isOver = session.RunNumber == SameSession && !isFlag(session.TrackStatus, u"GYRW");
+    return (!session.EventName.isEmpty() && !isOver)
+        || std::ranges::any_of(std::as_const(CompetitorList),
+                               [](const TCompetitorInfo &car) { return car.Laps > 0; });
 }
 
 Outcome copyTablesInMemory(const QString &file)
@@ -72,24 +63,13 @@ Outcome copyTablesInMemory(const QString &file)
 
 } // namespace
 
-/// What an imported session has taken the place of.
-struct SessionCommands::Import
-{
-    TSessionInfo session; ///< cleared: a feed need not tell its run, time unit and track again
-    double trackLength;
-    QString liveDatabase; ///< the run that the feed's lines go on with
-    std::optional<InputLoop::Pause> feedWaits;
-};
-
 SessionCommands::SessionCommands(MainParts &program)
     : m_program(program), m_snapshots(program.input)
 {
     MainMenu &menu = program.window.menu;
-    menu.mnuNew.onClick = [this] { m_import ? leaveImport() : ClearData(); };
+    menu.mnuNew.onClick = [this] { newSession(); };
     menu.mnuNewDatabase.onClick = [this] { newDatabase(); };
     menu.mnuCopyDatabase.onClick = [this] { copyDatabase(); };
-    menu.mnuRestoreSession.onClick = [this] { restoreSession(); };
-    menu.mnuRestoreSession.hint = u"Restore stints and pit stops"_qs;
     menu.mnuSaveStream.onClick = [this] { SaveSessionStream(true); };
     menu.mnuFilterSession.onClick = [this] { setSessionFilter(); };
     menu.mnuOptions.onClick = [&menu] {
@@ -110,55 +90,87 @@ SessionCommands::SessionCommands(MainParts &program)
     program.window.sgdSessionStatus->onDoubleClick = [](int column, int) {
         SetSessionDuration(column);
     };
-    QObject::connect(&m_restoring, &QTimer::timeout, [this] { continueRestore(); });
 }
 
 SessionCommands::~SessionCommands() = default;
 
 // A new session
 
+void SessionCommands::newSession()
+{
+    if (m_program.live.isWaiting())
+        return m_program.live.comeBack();
+    const QString question = u"The feed is running. Clear the session that it has told so far?"_qs;
+    if (!m_program.feed.isRunning() || CompetitorList.isEmpty()
+        || dialogs().ask({.text = question, .proposed = Answer::No}) == Answer::Yes)
+        ClearData();
+}
+
 void SessionCommands::ClearData()
 {
     const InputLoop::Pause feedWaits(m_program.input);
-    forgetImport();
+    findOwnDatabase(true);
+    const std::optional<RunEntries> told =
+        m_program.feed.isRunning() ? std::optional<RunEntries>(std::in_place) : std::nullopt;
     m_program.RMonDecoder.LastRunPacket.clear();
     ClearSession();
+    if (told)
+        guarded("Keep entries", [&told] { told->giveBack(); });
     sessionCleared();
     m_program.display.UpdateDisplays();
 }
 
 void SessionCommands::sessionCleared()
 {
+    m_program.window.lstAnnouncements->clear();
+    m_program.templates.followTrackKind();
+    sessionLeft();
+}
+
+void SessionCommands::sessionLeft()
+{
     TfrmMain &window = m_program.window;
-    window.lstAnnouncements->clear();
     window.sections.sessionCleared();
     window.menu.mnuOverRideAverageLaptime.setCaption(u"OverRide Average Laptime"_qs);
-    m_program.templates.followTrackKind();
     announceChange(Change::Cleared);
 }
 
-void SessionCommands::UpdateTrackDefinition(bool EmptyTables)
+void SessionCommands::UpdateTrackDefinition()
 {
     TSessionInfo &session = SessionRecord;
-    EmptyTables |= SessionIsReplayed; // an earlier replay may have left its rows
     if (const QString warning = checkControlLines(); !warning.isEmpty()) {
         m_program.window.setWindowTitle(warning);
         DebugLog.write(warning);
     }
     if (session.SessionCode.isEmpty() && session.Series != u"Series")
         session.SessionCode = session.Series + u'_' + session.RunName;
-    // After a restart in a long race its file is there already.
-    const QString file = sessionDatabaseFile();
-    if (needsOwnDatabase() && !EmptyTables && QFileInfo(file).size() > LargeDatabase)
-        checkAhead(file, [file] {
-            if (file == sessionDatabaseFile()) // else the user has cleared it meanwhile
-                storeSession(false);
-        });
-    else
-        storeSession(EmptyTables);
+    findOwnDatabase();
+    if (!TrackRecord.SectionsStored)
+        guarded("SaveTrackToDatabase", [] { SaveTrackToDatabase(); });
 }
 
 // Its files
+
+void SessionCommands::findOwnDatabase(bool mustDecide)
+{
+    constexpr double LongestOpening = 3 / SecondsPerDay; ///< of a feed, until it has told its run
+    const bool isStored = m_program.live.isWaiting() && !SessionIsReplayed;
+    if (isStored || m_checks.size() > 0 || !needsOwnDatabase())
+        return;
+    if (m_unnamedDatabase != SessionDatabase.generation())
+        m_unnamedSince = now();
+    m_unnamedDatabase = SessionDatabase.generation();
+    const std::optional<RunFile> file =
+        findRunFile(mustDecide || now() - m_unnamedSince > LongestOpening);
+    if (!file)
+        return;
+    if (!file->isJoined || QFileInfo(file->path).size() < LargeDatabase)
+        return moveSessionDatabase(*file);
+    checkAhead(file->path, [file, run = SessionDatabase.generation()] {
+        if (run == SessionDatabase.generation()) // else the user has cleared it meanwhile
+            moveSessionDatabase(*file);
+    });
+}
 
 /// Opening a database reads all of it for damage. A job does that before, while the feed waits.
 /// What is wrong with a file that isn't sound, opening it tells.
@@ -215,21 +227,23 @@ void SessionCommands::SaveSessionStream(bool asksForFile)
 {
     const QString file = asksForFile ? dialogs().saveFile(sessionFileRequest(u"Save Session"_qs))
                                      : sessionSnapshotFile();
-    if (file.isEmpty() || m_restore || SnapshotLoad::isRebuilding()) // half a session
+    if (file.isEmpty() || SessionLoad::isRunning() || SnapshotLoad::isRebuilding()) // half a one
         return;
-    const auto tell = [this, file, start = now()](const Outcome &written) {
-        m_program.input.SessionNeedsSaving |= !written;
+    const auto tell = [this, start = now()](const WrittenSnapshot &written) {
+        m_program.input.SessionNeedsSaving |= !written.outcome;
+        const QString error = written.outcome.reason.isEmpty() ? u"ERROR"_qs : u"COMPRESS ERROR"_qs;
         const QString result =
-            written ? u"Session Saved"_qs : written.reason + u": Session NOT Saved"_qs;
+            written.outcome ? u"Session Saved"_qs : error + u": Session NOT Saved"_qs;
         m_program.window.addAnnouncement(
-            u"%1 %2 (%3) @ %4"_qs.arg(result, file, secondsSince(start), dateAndTime()));
+            u"%1 %2 (%3) @ %4"_qs.arg(result, written.file, secondsSince(start), dateAndTime()));
     };
-    m_snapshots.take([this, file, tell](std::shared_ptr<ByteQueue> bytes) {
+    m_snapshots.take([=, this, laps = asksForFile ? SnapshotLaps() : lapsOf(CompetitorList)](
+                         std::shared_ptr<ByteQueue> bytes) {
         if (!bytes)
-            return tell({false, u"ERROR"_qs});
-        const auto write = [file, bytes] {
-            const Outcome written = writeSnapshotFile(file, *bytes);
-            return written ? written : Outcome{false, u"COMPRESS ERROR"_qs};
+            return tell({file, {}});
+        const auto write = [=] {
+            return asksForFile ? WrittenSnapshot{file, writeSnapshotFile(file, *bytes)}
+                               : keepSnapshot(file, laps, *bytes);
         };
         runJob(&m_program.window, write, tell);
     });
@@ -241,255 +255,16 @@ void SessionCommands::finishSaving()
     m_snapshots.finish();
 }
 
-// Another session in the place of this one
-
-void SessionCommands::beginReplay(bool keepsSession)
+void SessionCommands::showSession()
 {
-    if (keepsSession) {
-        const bool isReal = hasRealSession();
-        forgetImport();
-        SessionIsReplayed = true;
-        m_program.RMonDecoder.forgetNextRun();
-        if (isReal && SessionDatabase.isOpen())
-            goOnInCopy(sparingRealSession(SessionDatabase.file()));
-        return;
-    }
-    // A log is decoded as by a program that has just started.
-    m_program.RMonDecoder.forgetFeed();
-    m_program.TimeGearDecoder.forgetFeed();
-    TSessionInfo &session = SessionRecord;
-    session.RunNumber = 0;
-    session.EventName = session.RunName = session.RunType = session.Series = QString();
-    keepDatabase();
-    ClearData();
-    m_program.RMonDecoder.ToggleFilters(TRMON::LapRank); // results may come before the run's name
-}
-
-/// The lines wait until the rows so far are in that file. If they can't be, it begins empty.
-void SessionCommands::goOnInCopy(const QString &copy)
-{
-    if (areSessionTablesInMemory()) // no other thread can read them
-        return moveSessionDatabase(copy, true);
-    CommitSession();
-    const auto feedWaits = m_checks.emplace(m_checks.end(), m_program.input);
-    runJob(
-        &m_program.window,
-        [file = SessionDatabase.file(), copy] { return Database::copyFile(file, copy); },
-        [this, feedWaits, copy, database = SessionDatabase.generation()](const Outcome &copied) {
-            m_checks.erase(feedWaits);
-            if (database != SessionDatabase.generation()) // the user has cleared the session
-                return;
-            if (copied)
-                SessionDatabase.trust(copy);
-            OpenSessionDatabase(copy, !copied);
-        });
-}
-
-void SessionCommands::endReplay()
-{
-    m_program.RMonDecoder.forgetNextRun();
-    m_program.input.rejoinFeed();
-}
-
-void SessionCommands::beginImport(const QString &name)
-{
-    if (!CompetitorList.isEmpty() && m_program.input.SessionNeedsSaving)
-        SaveSessionStream();
-    beginReplacing();
-    const QString former = keepDatabase();
-    std::unique_ptr<Import> import = std::move(m_import); // one may follow another
-    ClearData();
-    if (!import) {
-        import.reset(new Import{SessionRecord, TrackRecord.TrackLength});
-        if (m_program.feed.isRunning()) {
-            import->feedWaits.emplace(m_program.input);
-            import->liveDatabase = areSessionTablesInMemory() ? QString() : former;
-        }
-    }
-    m_import = std::move(import);
-    const QString file = folderPath(DatabaseFolder) + MakeSafeName(name + u"_CSV.abs"_qs);
-    OpenSessionDatabase(QFileInfo::exists(file) ? freeNumberedFile(file) : file, true);
-}
-
-void SessionCommands::endImport(bool isWhole)
-{
-    enableCommands(true);
-    if (!isWhole)
-        return leaveImport();
-    m_program.options.setTeamCar();
-    showOtherSession();
-}
-
-void SessionCommands::leaveImport()
-{
-    const std::unique_ptr<Import> import = std::move(m_import);
-    if (!import)
-        return;
-    SessionRecord = import->session;
-    TrackRecord.TrackLength = import->trackLength;
-    ClearData();
-    if (import->liveDatabase.isEmpty())
-        return;
-    m_restore.emplace(m_program.input);
-    enableCommands(false);
-    checkAhead(import->liveDatabase, [this, file = import->liveDatabase] { beginRestore(file); });
-}
-
-/// Another session takes the place of an imported one. The run of the lines that wait is not new.
-void SessionCommands::forgetImport()
-{
-    if (std::exchange(m_import, nullptr))
-        m_program.input.rejoinFeed();
-}
-
-/// Where the session in memory stays stored when it is cleared; empty when it is no real one.
-QString SessionCommands::keepDatabase()
-{
-    if (!hasRealSession() || !SessionDatabase.isOpen())
-        return {};
-    const QString file = SessionDatabase.file();
-    if (QFileInfo(file).fileName() != StartUpDatabase())
-        return file;
-    const QString numbered = freeNumberedFile(file);
-    newDatabase(); // it never got a file of its own, and this one is about to be emptied
-    return QFileInfo::exists(numbered) ? numbered : QString();
-}
-
-void SessionCommands::beginReplacing()
-{
-    finishSaving();
-    m_program.playback.ClosePlaybackFile();
-    enableCommands(false);
-}
-
-void SessionCommands::adoptSnapshot(const std::function<void()> &done)
-{
-    forgetImport();
-    SessionIsReplayed = false;
-    const QString file = sessionDatabaseFile();
-    const bool isOpen =
-        SessionDatabase.isOpen() && QFileInfo(file) == QFileInfo(SessionDatabase.file());
-    const auto adopt = [=, this] {
-        guarded("LoadSessionSnapshot", [&] {
-            CommitSession();
-            if (!isOpen)
-                OpenSessionDatabase(file, false);
-            SaveStints(false);
-            m_program.options.setTeamCar();
-        });
-        showOtherSession();
-        done();
-    };
-    if (isOpen)
-        adopt();
-    else
-        checkAhead(file, adopt);
-}
-
-void SessionCommands::showOtherSession()
-{
-    // The feed's run may be another one. Between two runs its records go on waiting for the next.
-    if (TRMON &decoder = m_program.RMonDecoder; decoder.RunNr != SameSession)
-        decoder.LastRunPacket.clear();
-    m_program.RMonDecoder.sessionReplaced();
-    m_program.TimeGearDecoder.sessionReplaced();
     guarded("RestoreSession", [this] {
-        UpdateTrackDefinition(false);
+        UpdateTrackDefinition();
         if (LiveOrder.size() > 1 && CompetitorList.has(LiveOrder[1].Index))
             UpdateDisplaySnapshot(CompetitorList[LiveOrder[1].Index]);
     });
     m_program.display.UpdateDisplays();
     announceInTurn(Change::Laps | Change::Positions | Change::Splits | Change::Lines
                    | Change::Classes | Change::Track);
-}
-
-// A stored session
-
-void SessionCommands::restoreSession(bool HideProgressForm)
-{
-    m_restore.emplace(m_program.input);
-    enableCommands(false);
-    TfrmAlert &alert = TfrmAlert::instance();
-    alert.HideAlert();
-    const QString file = dialogs().openFile({.title = u"Open Session to load"_qs,
-                                             .filter = DatabaseFilter,
-                                             .folder = DatabaseLoadFolder});
-    if (file.isEmpty())
-        return endRestore();
-
-    beginReplacing();
-    m_program.window.setCursor(Qt::WaitCursor);
-    alert.setColor(White);
-    alert.AlertText =
-        u"Loading Session \r\n"_qs + QFileInfo(file).completeBaseName().replace(u'_', u' ');
-    alert.setVisible(!HideProgressForm);
-    m_program.window.setWindowTitle(u"Restoring Session "_qs + file);
-    checkAhead(file, [this, file] { beginRestore(file); });
-}
-
-void SessionCommands::beginRestore(const QString &file)
-{
-    bool isOpen = false;
-    guarded("OpenSessionDatabase", [&] {
-        CommitSession();
-        isOpen = OpenSessionDatabase(file, false, DatabaseFileKind::Chosen);
-    });
-    if (!isOpen)
-        return endRestore();
-    forgetImport();
-    SessionIsReplayed = false;
-    m_restore->load.emplace();
-    m_restoring.start(0);
-}
-
-void SessionCommands::reloadFromDatabase(std::function<void(const Outcome &)> done, DateTime start)
-{
-    if (!SessionDatabase.isOpen() || SessionInfoTable.count() == 0)
-        return done({false, u"It holds no session."_qs});
-    beginReplacing();
-    m_restore.emplace(m_program.input);
-    m_restore->done = std::move(done);
-    m_restore->load.emplace(start);
-    m_restoring.start(0);
-}
-
-void SessionCommands::continueRestore()
-{
-    bool isUnderWay = false;
-    const bool isSound =
-        guarded("LoadSessionFromDatabase", [&] { isUnderWay = m_restore->load->step(); });
-    if (m_restore->load->hasLaps()) // the caption tells the rest
-        TfrmAlert::instance().HideAlert();
-    if (isUnderWay)
-        return;
-    m_restoring.stop();
-    const auto done = m_restore->done;
-    endRestore();
-    showOtherSession();
-    if (done)
-        done({isSound, u"A part of it can't be read."_qs});
-    else if (!isSound)
-        m_program.window.addAnnouncement(u"Session NOT restored completely: "_qs
-                                         + SessionDatabase.file());
-}
-
-void SessionCommands::endRestore()
-{
-    m_restore.reset();
-    TfrmAlert::instance().HideAlert();
-    m_program.window.unsetCursor();
-    enableCommands(true);
-}
-
-void SessionCommands::enableCommands(bool enabled)
-{
-    MainMenu &menu = m_program.window.menu;
-    for (MenuItem *item :
-         {&menu.mnuNew, &menu.mnuNewDatabase, &menu.mnuCopyDatabase, &menu.mnuRestoreSession,
-          &menu.mnuSaveStream, &menu.mnuPopulateLapData, &menu.mnuRecalculatePasses,
-          &menu.mnuLoadSettings, &menu.mnuGetSession, &menu.mnuLoadStream, &menu.mnuLoadFile,
-          &menu.mnuSaveCSV, &menu.mnuImport})
-        item->setEnabled(enabled);
 }
 
 // The feed and what was made of it

@@ -6,11 +6,13 @@
 #include "Paths.h"
 #include "Replaying.h"
 #include "ResultRows.h"
+#include "RunIdentity.h"
 #include "SessionStore.h"
 #include "TextLiterals.h"
 #include "TextTools.h"
 
-#include <QFileInfo>
+#include <QDir>
+#include <QRegularExpression>
 
 namespace {
 
@@ -40,6 +42,22 @@ void store(const RunHeader &header)
                           {"RunName", header.run},
                           {"RunType", header.type},
                           {"RunNr", header.number}});
+}
+
+/// The file and the numbered ones beside it, the latest first.
+QStringList databasesOfName(const QString &name)
+{
+    const QFileInfo info(name);
+    const QString base = info.completeBaseName();
+    static const QRegularExpression number(u"_[\\d_]+"_qs);
+    QStringList files;
+    for (const QFileInfo &file :
+         info.dir().entryInfoList({base + u"*.abs"_qs}, QDir::Files, QDir::Time)) {
+        const QString rest = file.completeBaseName().mid(base.size());
+        if (rest.isEmpty() || number.match(rest).capturedLength() == rest.size())
+            files += file.filePath();
+    }
+    return files;
 }
 
 } // namespace
@@ -83,16 +101,30 @@ QString freeNumberedFile(const QString &file)
     return name;
 }
 
-void moveSessionDatabase(const QString &file, bool empty)
+std::optional<RunFile> findRunFile(bool mustDecide)
+{
+    const QString name = sessionDatabaseFile();
+    if (SessionIsReplayed || !QFileInfo::exists(name))
+        return RunFile{name};
+    for (const QString &file : databasesOfName(name)) {
+        const RunMatch match = matchDatabase(file);
+        if (match == RunMatch::Unclear && !mustDecide)
+            return {};
+        if (match == RunMatch::Same || match == RunMatch::NotBegun)
+            return RunFile{file, match == RunMatch::Same};
+    }
+    return RunFile{freeNumberedFile(name)};
+}
+
+void moveSessionDatabase(const RunFile &file)
 {
     CommitSession();
-    const bool keepsRows = !empty && QFileInfo::exists(file);
-    if (empty && SessionIsReplayed) // that of an earlier replay
-        SessionDatabase.discard(file);
-    if (!keepsRows)
-        SessionDatabase.copyTo(file);
+    if (SessionIsReplayed) // that of an earlier replay
+        SessionDatabase.discard(file.path);
+    if (!file.isJoined)
+        SessionDatabase.copyTo(file.path);
     const std::optional<RunHeader> header = storedHeader();
-    if (!OpenSessionDatabase(file, false) || !keepsRows)
+    if (!OpenSessionDatabase(file.path, false) || !file.isJoined)
         return;
     joinStoredLaps();
     ImportSessionTables();

@@ -6,15 +6,15 @@
 #include "FeedSettings.h"
 #include "Job.h"
 #include "MainWindow.h"
-#include "SessionCommands.h"
 #include "SessionFiles.h"
 #include "SessionStore.h"
 #include "SnapshotLoad.h"
 #include "StartUp.h"
+#include "StoredSessions.h"
 #include "TextLiterals.h"
 
 #include <QBuffer>
-#include <QFile>
+#include <QFileInfo>
 #include <QLabel>
 #include <QListWidget>
 #include <QSaveFile>
@@ -48,8 +48,8 @@ struct SessionTransfer::Load
     SnapshotLoad snapshot{stream};
 };
 
-SessionTransfer::SessionTransfer(TfrmMain &window, InputLoop &input, SessionCommands &session)
-    : m_window(window), m_input(input), m_session(session)
+SessionTransfer::SessionTransfer(TfrmMain &window, InputLoop &input, StoredSessions &stored)
+    : m_window(window), m_input(input), m_stored(stored)
 {
     window.menu.mnuGetSession.onClick = [this] { mnuGetSessionClick(); };
     window.menu.mnuGetSession.hint = u"Request Session Data from Server"_qs;
@@ -72,14 +72,14 @@ SessionTransfer::~SessionTransfer() = default;
 void SessionTransfer::begin()
 {
     m_feedWaits.emplace(m_input);
-    m_session.beginReplacing();
+    m_stored.beginReplacing();
 }
 
 void SessionTransfer::end()
 {
     m_steps.stop();
     m_feedWaits.reset();
-    m_session.enableCommands(true);
+    m_stored.enableCommands(true);
 }
 
 // From another copy
@@ -140,7 +140,7 @@ void SessionTransfer::takeDownload(const Outcome &outcome, const QByteArray &sna
     auto bytes = std::make_unique<QBuffer>();
     bytes->setData(snapshot);
     bytes->open(QIODevice::ReadOnly);
-    load(std::move(bytes), tell);
+    load(std::move(bytes), now(), tell);
 }
 
 /// Its place is in use only while the announcements are hidden, or for as long as this takes.
@@ -169,19 +169,22 @@ void SessionTransfer::LoadSessionStream()
         };
     };
     if (!name.endsWith(u".bin", Qt::CaseInsensitive))
-        return m_session.reloadFromDatabase(tellOf(SessionDatabase.file()));
+        return m_stored.reloadFromDatabase(tellOf(SessionDatabase.file()));
     auto file = std::make_unique<QFile>(name);
     if (!file->open(QIODevice::ReadOnly))
         return tellOf(name)({false, file->errorString()});
     begin();
-    load(std::move(file), tellOf(name));
+    load(std::move(file), toDateTime(QFileInfo(name).lastModified()), tellOf(name));
 }
 
 // Either way
 
-void SessionTransfer::load(std::unique_ptr<QIODevice> compressed, Loaded loaded)
+void SessionTransfer::load(std::unique_ptr<QIODevice> compressed, DateTime taken, Loaded loaded)
 {
     m_load = std::make_unique<Load>(std::move(compressed), std::move(loaded));
+    m_load->snapshot.beforeReplacing = [this, taken](const SnapshotParts &parts) {
+        m_stored.beginSnapshot(parts, taken);
+    };
     m_steps.start(0);
 }
 
@@ -193,10 +196,11 @@ void SessionTransfer::continueLoad()
     const Outcome outcome = m_load->snapshot.outcome();
     const Loaded loaded = std::exchange(m_load, nullptr)->loaded;
     if (!outcome) {
+        m_stored.snapshotFailed();
         end();
         return loaded(outcome);
     }
-    m_session.adoptSnapshot([this, loaded, outcome] {
+    m_stored.adoptSnapshot([this, loaded, outcome] {
         end();
         loaded(outcome);
         offerCrossingLog();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DateTimes.h"
 #include "InputLoop.h"
 #include "SessionDownload.h"
 
@@ -7,7 +8,7 @@
 #include <optional>
 
 class CrossingLogWriter;
-class SessionCommands;
+class StoredSessions;
 class TfrmMain;
 
 /// "Get Session" and "Load Session": a snapshot, from another copy of the program or from a file,
@@ -16,7 +17,7 @@ class TfrmMain;
 class SessionTransfer : public QObject
 {
 public:
-    SessionTransfer(TfrmMain &window, InputLoop &input, SessionCommands &session);
+    SessionTransfer(TfrmMain &window, InputLoop &input, StoredSessions &stored);
     ~SessionTransfer() override;
 
     SessionDownload download;
@@ -33,14 +34,14 @@ private:
 
     void begin();
     void end();
-    void load(std::unique_ptr<QIODevice> compressed, Loaded loaded);
+    void load(std::unique_ptr<QIODevice> compressed, DateTime taken, Loaded loaded);
     void continueLoad();
     void offerCrossingLog();
     void continueCrossingLog();
 
     TfrmMain &m_window;
     InputLoop &m_input;
-    SessionCommands &m_session;
+    StoredSessions &m_stored;
     std::optional<InputLoop::Pause> m_feedWaits;
     std::unique_ptr<Load> m_load;
     std::unique_ptr<CrossingLogWriter> m_crossings;

@@ -79,8 +79,7 @@ void Options::describeMenu()
     };
     menu.mnuUnstickCars.onClick = [this] { unstickCars(); };
     menu.mnuReset.onClick = [this] {
-        if (!m_program.session.isImported()) // the feed's lines don't belong into it
-            m_program.input.endPauses();
+        m_program.input.endPauses();
         m_program.display.tmrDisplay.setEnabled(true);
     };
     menu.mnuFixMap.onClick = redrawAllMaps;

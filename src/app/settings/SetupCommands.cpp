@@ -81,7 +81,7 @@ void SetupCommands::setAverageLaptime(double seconds)
 
 void SetupCommands::restoreSession()
 {
-    m_program.session.restoreSession(true);
+    m_program.stored.restoreSession(true);
 }
 
 void SetupCommands::selectSession(DateTime start)
@@ -90,5 +90,5 @@ void SetupCommands::selectSession(DateTime start)
         if (!loaded)
             m_progress = u"Session NOT restored: "_qs + loaded.reason;
     };
-    m_program.session.reloadFromDatabase(tell, start);
+    m_program.stored.reloadFromDatabase(tell, start);
 }

@@ -10,6 +10,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "ProgramTitle.h"
+#include "Replaying.h"
 #include "RunningOrders.h"
 #include "SessionFlags.h"
 #include "SessionLoad.h"
@@ -114,7 +115,7 @@ void DisplayCycle::UpdateDisplays()
 bool DisplayCycle::isReplaying() const
 {
     const Form *remote = Form::byName(u"frmReplayRemote"_qs);
-    return m_program.playback.isOpen() || (remote && remote->isVisible());
+    return SessionIsReplayed || (remote && remote->isVisible());
 }
 
 QString DisplayCycle::checkWriting()
@@ -147,12 +148,12 @@ void DisplayCycle::showFeedState()
     const bool isConnected = feed.state() == FeedConnection::State::Connected;
     const auto [address, port] = feed.server();
     QStringList warnings;
-    if (m_program.window.menu.mnuConnecttoTimingScoring.isChecked() && !isReplaying()
+    if (m_program.window.menu.mnuConnecttoTimingScoring.isChecked()
         && (!isConnected || feed.secondsIdle() >= LongestSilence))
         warnings +=
             isConnected ? u"NO DATA FEED (%1:%2)"_qs.arg(address, port) : u"NOT CONNECTED"_qs;
-    if (feed.isRunning() && m_program.session.isImported())
-        warnings += u"IMPORTED SESSION - Ctrl+N returns to the feed"_qs;
+    if (const QString notice = m_program.live.notice(); !notice.isEmpty())
+        warnings += notice;
     if (const QString unwritten = checkWriting(); !unwritten.isEmpty())
         warnings += unwritten;
     if (warnings.isEmpty())
@@ -166,11 +167,10 @@ void DisplayCycle::UpdateSessionInfo()
     MainMenu &menu = m_program.window.menu;
     TSessionInfo &session = ShownSession();
     const bool isConnected = m_program.feed.state() == FeedConnection::State::Connected;
-    const bool isPresent = !m_program.playback.isOpen() && !ReplayState.Active;
-    if (isPresent && menu.mnuUseSystemClock.isChecked()
-        && now() - session.StartDateTime < OldSession)
+    const bool isLive = !m_program.live.isWaiting() && !ReplayState.Active;
+    if (isLive && menu.mnuUseSystemClock.isChecked() && now() - session.StartDateTime < OldSession)
         followSystemClock(session);
-    else if (isPresent && !isConnected)
+    else if (!SessionIsReplayed && !ReplayState.Active && !(isLive && isConnected))
         followStoredClock(session);
     const bool isTimed = menu.mnuTimedRace.isChecked();
     if (isTimed && isRace(session) && session.TimeToGoSeconds <= 0 && session.LapsToGo > 1)

@@ -4,6 +4,8 @@
 #include "DebugLog.h"
 #include "TextLiterals.h"
 
+#include <mutex>
+
 LineBuffer InputBuffer;
 
 void LineBuffer::append(QByteArrayView bytes)
@@ -58,6 +60,15 @@ qsizetype LineBuffer::unread() const
 {
     const QMutexLocker lock(&m_lock);
     return m_unread;
+}
+
+void LineBuffer::take(LineBuffer &other)
+{
+    const std::scoped_lock lock(m_lock, other.m_lock);
+    m_blocks = std::exchange(other.m_blocks, {});
+    m_read = std::exchange(other.m_read, 0);
+    m_unread = std::exchange(other.m_unread, 0);
+    m_skipping = std::exchange(other.m_skipping, false);
 }
 
 void LineBuffer::clear()

@@ -19,6 +19,8 @@ public:
     /// Bytes that wait, complete or not.
     qsizetype unread() const;
     void clear();
+    /// Takes over what waits in the other one, which is empty then.
+    void take(LineBuffer &other);
 
 private:
     void skip(qsizetype bytes);

@@ -159,16 +159,6 @@ bool TRMON::isSetAside(const RecordType &type, const QString &packet)
         || !m_setBack.contains(fields.next().toString());
 }
 
-void TRMON::forgetFeed()
-{
-    RunNr = m_initDate = 0;
-    m_hadRun = m_awaitsNextRun = m_isCorrected = false;
-    m_nextRun.clear();
-    m_corrections.clear();
-    m_setBack.clear();
-    m_retelling = {};
-}
-
 void TRMON::InitSessionDefaults()
 {
     TSessionInfo &session = SessionRecord;

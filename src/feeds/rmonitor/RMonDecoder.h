@@ -17,8 +17,36 @@ struct LineCrossing;
 struct RMonEntry;
 struct RMonRaceResult;
 
+/// What the decoder remembers of a feed.
+class RMonMemory
+{
+public:
+    qint32 RunNr = 0;
+    QString LastRunPacket;
+    DateTime CheckeredTime = 0; ///< 0 = no checkered flag yet
+
+protected:
+    bool m_validateCompetitors = false;
+    int m_initDate = 0; ///< told by the last "$I", which may come before its run
+    LapCorrections m_corrections;
+
+    // Between two runs
+    NextRun m_nextRun;
+    bool m_hadRun = false; ///< the session is that of a run with a number
+    bool m_awaitsNextRun = false; ///< the feed tells of that one, and the session stays as it ended
+    bool m_runsUnnumbered = false; ///< the last heartbeat told of racing under the number of no run
+    /// Some servers tell the entries between "$I" and "$B": they may be those of another run.
+    bool m_followsInit = false;
+    bool m_isCorrected = false; ///< since it went cold
+
+    Retelling m_retelling;
+    /// Cars that lost laps or their best time since the last heartbeat. If the next one shows that
+    /// the run is told again, that was its opening: they go through it once more.
+    QSet<QString> m_setBack;
+};
+
 /// Decodes RMonitor records: "$A" to "$T", fields separated by commas or tabs.
-class TRMON : public FeedDecoder
+class TRMON : public FeedDecoder, public RMonMemory
 {
 public:
     /// Switches for record types, kept in the section "RMON" of the program settings.
@@ -59,18 +87,14 @@ public:
     /// Times the cars' last crossings anew from the start of the session.
     void UpdateElapsedTime();
     bool isRetelling() const { return m_retelling.isUnderWay(); }
-    /// Another feed follows, of which the next run is not the one that this one has prepared.
-    void forgetNextRun() { m_nextRun.clear(); }
     void sessionReplaced() { m_retelling.sessionReplaced(); }
-    void forgetFeed(); ///< another one follows, into an empty session
+    /// Another feed follows; what is remembered of this one.
+    RMonMemory followFeed(RMonMemory other = {}) { return std::exchange<RMonMemory>(*this, other); }
 
     std::array<FilterBox, FilterCount> InputFilters;
-    qint32 RunNr = 0;
-    QString LastRunPacket;
     qint32 incount = 0; ///< packets taken
     qint32 errorcount = 0; ///< bad ones among them; the error log holds their texts
     bool ResetFlagsOnFirstFlag = false;
-    DateTime CheckeredTime = 0; ///< 0 = no checkered flag yet
     qint32 EndOfSessionTimeout = 600000;
 
 private:
@@ -138,22 +162,5 @@ private:
 
     QChar m_delimiter = u',';
     bool m_isBad = false; ///< the record being decoded
-    bool m_validateCompetitors = false;
-    int m_initDate = 0; ///< told by the last "$I", which may come before its run
     LineLog m_errorLog;
-    LapCorrections m_corrections;
-
-    // Between two runs
-    NextRun m_nextRun;
-    bool m_hadRun = false; ///< the session is that of a run with a number
-    bool m_awaitsNextRun = false; ///< the feed tells of that one, and the session stays as it ended
-    bool m_runsUnnumbered = false; ///< the last heartbeat told of racing under the number of no run
-    /// Some servers tell the entries between "$I" and "$B": they may be those of another run.
-    bool m_followsInit = false;
-    bool m_isCorrected = false; ///< since it went cold
-
-    Retelling m_retelling;
-    /// Cars that lost laps or their best time since the last heartbeat. If the next one shows that
-    /// the run is told again, that was its opening: they go through it once more.
-    QSet<QString> m_setBack;
 };

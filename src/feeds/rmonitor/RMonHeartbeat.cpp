@@ -5,6 +5,7 @@
 #include "Numbers.h"
 #include "RMonDecoder.h"
 #include "RMonStart.h"
+#include "RunIdentity.h"
 #include "SessionFlags.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
@@ -30,7 +31,8 @@ void setTimeOfDay(const QString &clock)
 void setStart()
 {
     const TSessionInfo &session = SessionRecord;
-    const int day = session.StartDate > 0 ? session.StartDate : int(now());
+    SessionDateIsGuessed = session.StartDate <= 0;
+    const int day = SessionDateIsGuessed ? int(now()) : session.StartDate;
     const qint64 start = session.TimeOfDayOffset - roundToInt(session.ElapsedSeconds * 1000);
     setSessionStart(day * MillisecondsPerDay + start);
 }

@@ -117,6 +117,8 @@ bool TRMON::beginRun(int number, const QString &description)
             host().closeSession();
         else if (RunNr > 0 && number != RunNr && session.TrackStatus == u"K")
             closeFormerRun(CheckeredTime);
+        else if (isFlag(session.TrackStatus, u"GYRW")) // it was never closed
+            host().closeSession();
         ClearSession(); // the tables too: all runs have the same session code
         session.StartDate = m_initDate;
         m_corrections.clear();

@@ -9,9 +9,29 @@
 
 #include <array>
 
+/// What the decoder remembers of a feed.
+class TimeGearMemory
+{
+public:
+    DateTime LastSeriesTime = 0; ///< computer's clock at the last "$Q" or "$O"
+    DateTime LastHeartbeatTime = 0; ///< at the last "$H"
+    DateTime LastSeriesHeartbeatTime = 0; ///< at the last "$X"
+    QString LastHeartbeatElapsed;
+    bool HasMLP = false; ///< the feed has "$H"
+    bool HasRP = false; ///< the feed has "$X"
+    bool HasTelemetry = false; ///< the feed has "$P"
+    QString SoftwareVersion;
+    QString ProtocolVersion;
+
+protected:
+    Retelling m_retelling;
+    QSet<PooledText> m_toldSections; ///< that "$S" has told of
+    DateTime m_lastSeriesClock = 0; ///< when "$X" last set the time of day
+};
+
 /// Decodes TimeGear records: "$A" to "$Y", fields separated by the byte 0xA6, most numbers
 /// hexadecimal.
-class TTimeGear : public FeedDecoder
+class TTimeGear : public FeedDecoder, public TimeGearMemory
 {
 public:
     /// Switches for record types and options, kept in the section "TimeGear" of the settings.
@@ -64,23 +84,18 @@ public:
     bool toFeedInt(QStringView text, qint32 &value) const;
     void sessionReplaced() { m_retelling.sessionReplaced(); }
     bool isRetelling() const { return m_retelling.isUnderWay(); }
-    void forgetFeed() { m_retelling = {}; } ///< another one follows, into an empty session
+    /// Another feed follows; what is remembered of this one.
+    TimeGearMemory followFeed(TimeGearMemory other = {})
+    {
+        return std::exchange<TimeGearMemory>(*this, other);
+    }
 
     std::array<FilterBox, FilterCount> InputFilters;
     qint32 PacketCount = 0;
     qint32 incount = 0; ///< as PacketCount, but the user can set it back
     qint32 errorcount = 0;
     QString LastPacket;
-    DateTime LastSeriesTime = 0; ///< computer's clock at the last "$Q" or "$O"
-    DateTime LastHeartbeatTime = 0; ///< at the last "$H"
-    DateTime LastSeriesHeartbeatTime = 0; ///< at the last "$X"
-    QString LastHeartbeatElapsed;
-    bool HasMLP = false; ///< the feed has "$H"
-    bool HasRP = false; ///< the feed has "$X"
-    bool HasTelemetry = false; ///< the feed has "$P"
     qint32 MissCountThreshold = 0;
-    QString SoftwareVersion;
-    QString ProtocolVersion;
     bool UseRPXTimes = true; ///< the elapsed time of "$X" comes before that of "$H"
     qint32 MaxTelemSize = 36000;
     QString EncryptionKey;
@@ -119,8 +134,4 @@ private:
     void DecodeTelemetry(const QString &packet);
     void DecodeSeriesQualifying(const QString &packet);
     void DecodeSeriesOverall(const QString &packet);
-
-    Retelling m_retelling;
-    QSet<PooledText> m_toldSections; ///< that "$S" has told of
-    DateTime m_lastSeriesClock = 0; ///< when "$X" last set the time of day
 };

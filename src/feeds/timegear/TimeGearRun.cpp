@@ -47,13 +47,24 @@ Run readRun(const QString &packet)
     return run;
 }
 
-/// What the former run has is stored, and its log is closed if the checkered flag is still out.
+/// Some servers give the runs of a day one number.
+bool isOtherRun(const Run &run)
+{
+    const TSessionInfo &session = SessionRecord;
+    const QString ownCode = session.Series + u'_' + session.RunName; // where the feed tells none
+    const bool isOtherCode = !run.session.isEmpty() && !session.SessionCode.isEmpty()
+        && session.SessionCode != run.session && session.SessionCode != ownCode;
+    return session.RunNumber > 0 && run.number != SameSession
+        && (run.number != session.RunNumber || isOtherCode);
+}
+
+/// What the former run has is stored, and it is closed unless it has turned cold.
 void leaveFormerRun()
 {
     TSessionInfo &session = SessionRecord;
     guarded("EndAllStints", EndAllStints);
     finishBurst();
-    if (flagLetter(session.TrackStatus) == u'K')
+    if (isFlag(session.TrackStatus, u"KGYRW"))
         host().closeSession();
     const QString code = session.SessionCode;
     ClearSession();
@@ -82,7 +93,7 @@ void TTimeGear::DecodeRunInfo(const QString &packet)
 {
     const Run run = readRun(packet);
     TSessionInfo &session = SessionRecord;
-    if (session.RunNumber > 0 && run.number != session.RunNumber && run.number != SameSession) {
+    if (isOtherRun(run)) {
         if (!host().mayBeginRun(run.session))
             return;
         leaveFormerRun();

@@ -8,6 +8,7 @@
 #include "ModelSettings.h"
 #include "Paths.h"
 #include "Registry.h"
+#include "Replaying.h"
 #include "SessionStore.h"
 #include "StartUp.h"
 #include "Track.h"
@@ -77,7 +78,17 @@ void clearTrack()
 
 QString StartUpDatabase()
 {
-    return QFileInfo(changeExtension(DataFilePath, u".abs"_qs)).fileName();
+    const QString ending = SessionIsReplayed ? u"_replay.abs"_qs : u".abs"_qs;
+    return QFileInfo(changeExtension(DataFilePath, ending)).fileName();
+}
+
+bool isStartUpDatabase(const QString &file)
+{
+    const QString name = QFileInfo(file).completeBaseName();
+    const QString usual = QFileInfo(StartUpDatabase()).completeBaseName();
+    const QString rest = name.mid(usual.size());
+    return name.startsWith(usual)
+        && std::ranges::all_of(rest, [](QChar c) { return c == u'_' || c.isDigit(); });
 }
 
 void ClearSession()

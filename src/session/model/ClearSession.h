@@ -12,5 +12,8 @@ void ClearModel();
 void ClearResults();
 /// Freeing the laps of a whole day at once would be felt.
 void freeByAndBy(ArrayOfCompetitors cars);
-/// The file in which a session is stored until it has one of its own.
+/// The file in which a session is stored until it has one of its own. That of a replay is another:
+/// the live run may still be in it.
 QString StartUpDatabase();
+/// That one, or one that took its place because it was in use.
+bool isStartUpDatabase(const QString &file);

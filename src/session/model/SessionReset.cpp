@@ -2,6 +2,7 @@
 #include "Host.h"
 #include "Model.h"
 #include "Registry.h"
+#include "RunIdentity.h"
 #include "TextLiterals.h"
 
 void freeByAndBy(ArrayOfCompetitors cars)
@@ -38,6 +39,7 @@ void ResetSessionInfo()
     session.NumYellows = session.LeadChanges = 0;
     session.StartDate = session.StartTimeOfDay = 0;
     session.StartDateTime = session.CurrentDateTime = 0;
+    SessionDateIsGuessed = false;
     session.ElapsedSeconds = session.TimeToGoSeconds = session.TimeLimitSeconds = 0;
     session.GreenTime = session.YellowTime = session.RedTime = session.FlagStartSeconds = 0;
     MostLapsLed = 0;

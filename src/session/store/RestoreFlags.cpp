@@ -3,6 +3,7 @@
 #include "Numbers.h"
 #include "Passes.h"
 #include "Restore.h"
+#include "RunIdentity.h"
 #include "SectionTimes.h"
 #include "SessionStore.h"
 #include "TextLiterals.h"
@@ -132,18 +133,21 @@ bool isSamePeriod(const TFlagInfo &one, const TFlagInfo &other)
         && std::abs(double(one.StartTime) - other.StartTime) <= 2 * unitsPerSecond();
 }
 
-/// A file may be that of a run of the same name on another day.
-bool areFlagsOfThisRun()
+/// When no feed tells the date, it is the computer's. That may be on another day than the track,
+/// and the rows know better.
+void takeStoredDate(const RunIdentity &stored)
 {
-    constexpr double LongestStop = 0.25; ///< days for which the session's clock may have stood
-    const TSessionInfo &session = SessionRecord;
-    Query last = FlagTimesTable.select(
-        u"WHERE SessionCode = ? AND TOD NOT NULL ORDER BY IDX DESC LIMIT 1"_qs,
-        {session.SessionCode});
-    if (!last.next())
-        return true;
-    const double since = (session.ElapsedSeconds - last.real("ElapsedTime")) / SecondsPerDay;
-    return std::abs(session.CurrentDateTime - since - last.real("TOD")) < LongestStop;
+    TSessionInfo &session = SessionRecord;
+    const auto startOf = [](DateTime moment, double elapsed) {
+        return moment - elapsed / SecondsPerDay;
+    };
+    const int days = roundToInt32(startOf(stored.moment, stored.elapsed)
+                                  - startOf(session.CurrentDateTime, session.ElapsedSeconds));
+    if (!std::exchange(SessionDateIsGuessed, false) || days == 0)
+        return;
+    session.StartDate += days;
+    session.StartDateTime += days;
+    session.CurrentDateTime += days;
 }
 
 } // namespace
@@ -154,8 +158,12 @@ void resumeFlagPeriods()
     TSessionInfo &session = SessionRecord;
     if (!FlagTimesTable.isOpen() || session.CurrentDateTime <= 0 || session.SessionCode.isEmpty()
         || std::exchange(generation, SessionDatabase.generation()) == SessionDatabase.generation()
-        || session.ElapsedSeconds <= 0 || !areFlagsOfThisRun())
+        || session.ElapsedSeconds <= 0)
         return;
+    const std::optional<RunIdentity> stored = RunIdentity::in(SessionDatabase);
+    if (!stored || !isSameRun(RunIdentity::present(), *stored))
+        return;
+    takeStoredDate(*stored);
     const bool areTold = areTotalsTold(session.SessionCode);
     ArrayOfFlagInfo periods = storedPeriods(session.SessionCode, areTold);
     while (!periods.isEmpty()

@@ -86,6 +86,15 @@ Gap gapTo(int position, const TCompetitorInfo &car, const QString &text)
     return {0, LiveOrder.has(position) ? LiveOrder[position].Lap - car.Laps : 0};
 }
 
+/// From an earlier start of the program, which has seen more of the run.
+bool hasResult(const TCompetitorInfo &car)
+{
+    return SessionTable.find({{"SessionCode", SessionRecord.SessionCode},
+                              {"Number", car.Number},
+                              {"TransponderID", car.TransponderID}})
+        > 0;
+}
+
 void importResult(TCompetitorInfo &car)
 {
     UpdateOverallBest(car);
@@ -137,7 +146,7 @@ void ImportSessionTables()
     });
     if (openTable(SessionTable))
         for (TCompetitorInfo &car : CompetitorList)
-            if (!car.Number.isEmpty() && car.Position > 0)
+            if (!car.Number.isEmpty() && car.Position > 0 && (car.Laps > 0 || !hasResult(car)))
                 importResult(car);
     CommitSession();
 }

@@ -136,6 +136,24 @@ void CloseSessionDatabase()
     WeatherDatabase.close();
 }
 
+StoreAside::StoreAside() : m_isInMemory(tablesAreInMemory)
+{
+    // What a full disk doesn't take stays in its transaction.
+    guarded("CommitSession", [] { SessionDatabase.commit(); });
+    SessionDatabase.exchange(m_database);
+}
+
+void StoreAside::comeBack()
+{
+    SessionDatabase.close();
+    SessionDatabase.exchange(m_database);
+    if (!SessionDatabase.isOpen())
+        return;
+    tablesAreInMemory = m_isInMemory;
+    for (Table *table : SessionTables)
+        table->resume(m_isInMemory);
+}
+
 bool areSessionTablesInMemory()
 {
     return tablesAreInMemory;

@@ -30,6 +30,18 @@ enum class DatabaseFileKind {
 bool OpenSessionDatabase(const QString &DatabaseFile, bool EmptyTables,
                          DatabaseFileKind kind = DatabaseFileKind::Own);
 void CloseSessionDatabase();
+/// The open session database, while others are opened in its place. Its file stays open, so that
+/// nobody else can take it.
+class StoreAside
+{
+public:
+    StoreAside(); ///< no session database is open then
+    void comeBack();
+
+private:
+    Database m_database;
+    const bool m_isInMemory;
+};
 /// As the settings may ask for: then the file has none of the rows. A chosen file is always read.
 bool areSessionTablesInMemory();
 

@@ -117,6 +117,7 @@ bool SnapshotLoad::read()
     // These are the user's own, not the sender's.
     parts.session.MetricUnits = SessionRecord.MetricUnits;
     parts.session.CombineQualifying = SessionRecord.CombineQualifying;
+    beforeReplacing(parts);
     m_outcome = {true};
     m_isRebuilding = true;
     ++rebuilding;

@@ -2,6 +2,8 @@
 
 #include "Snapshot.h"
 
+#include <functional>
+
 /// Replaces the live session by the one in a stream, and rebuilds what a stream does not carry:
 /// orders, classes, charts and bests. It goes in steps, between which the feed and the display
 /// cycle have to wait. The database is left alone.
@@ -11,6 +13,9 @@ public:
     explicit SnapshotLoad(QIODevice &stream);
     ~SnapshotLoad();
     Q_DISABLE_COPY_MOVE(SnapshotLoad)
+
+    /// All is read and sound, and is about to become the live session.
+    std::function<void(const SnapshotParts &parts)> beforeReplacing = [](const SnapshotParts &) {};
 
     bool step(); ///< false when it has finished
     /// When it has failed, the session is the one that was there before.

@@ -1,0 +1,99 @@
+#include "LiveRun.h"
+
+#include "ClearSession.h"
+#include "MainParts.h"
+#include "Model.h"
+#include "Replaying.h"
+#include "SessionAside.h"
+#include "SessionStore.h"
+#include "TextLiterals.h"
+
+struct LiveRun::Waiting
+{
+    RunIdentity identity;
+    QString databaseFile;
+    RMonMemory rmonitor;
+    TimeGearMemory timegear;
+    bool needsSaving;
+    QString shown;
+    SessionAside session = {};
+};
+
+LiveRun::LiveRun(MainParts &program) : m_program(program) {}
+
+LiveRun::~LiveRun() = default;
+
+RunIdentity LiveRun::identity() const
+{
+    if (m_waiting)
+        return m_waiting->identity;
+    const bool isNone = CompetitorList.isEmpty() && !m_program.feed.isRunning();
+    return isNone ? RunIdentity() : RunIdentity::present();
+}
+
+QString LiveRun::databaseFile() const
+{
+    return m_waiting ? m_waiting->databaseFile : SessionDatabase.file();
+}
+
+void LiveRun::makeWay(const QString &other)
+{
+    leaveShownSession();
+    if (!m_waiting) {
+        m_program.session.findOwnDatabase(true);
+        m_program.logs.holdLines();
+        m_waiting.reset(new Waiting{
+            .identity = identity(),
+            .databaseFile = SessionDatabase.file(),
+            .rmonitor = m_program.RMonDecoder.followFeed(),
+            .timegear = m_program.TimeGearDecoder.followFeed(),
+            .needsSaving = std::exchange(m_program.input.SessionNeedsSaving, false),
+        });
+    }
+    m_waiting->shown = other;
+    m_program.templates.followTrackKind();
+    m_program.session.sessionLeft();
+}
+
+void LiveRun::comeBack()
+{
+    if (!takeBack())
+        return;
+    m_program.session.sessionLeft();
+    m_program.options.setTeamCar();
+    m_program.session.showSession();
+}
+
+bool LiveRun::takeBack()
+{
+    m_program.playback.ClosePlaybackFile();
+    if (!m_waiting)
+        return false;
+    leaveShownSession();
+    const std::unique_ptr<Waiting> run = std::move(m_waiting);
+    run->session.comeBack();
+    m_program.RMonDecoder.followFeed(run->rmonitor);
+    m_program.TimeGearDecoder.followFeed(run->timegear);
+    m_program.input.SessionNeedsSaving = run->needsSaving;
+    m_program.logs.releaseLines();
+    return true;
+}
+
+/// Its files keep it.
+void LiveRun::leaveShownSession()
+{
+    m_program.session.finishSaving();
+    SessionIsReplayed = false;
+    if (!m_waiting)
+        return;
+    ClearModel();
+    SessionDatabase.close();
+}
+
+QString LiveRun::notice() const
+{
+    const bool isThere =
+        m_waiting && (m_program.feed.isRunning() || m_waiting->identity.moment > 0);
+    return isThere ? m_waiting->shown.toUpper() + u" - Ctrl+N returns to the live run"_qs
+                   : QString();
+}

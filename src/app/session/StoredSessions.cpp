@@ -1,0 +1,259 @@
+#include "StoredSessions.h"
+
+#include "Alert.h"
+#include "ClearSession.h"
+#include "Dialogs.h"
+#include "DisplaySettings.h"
+#include "Host.h"
+#include "Imports.h"
+#include "Job.h"
+#include "MainParts.h"
+#include "Model.h"
+#include "ModelSettings.h"
+#include "Paths.h"
+#include "Replaying.h"
+#include "ResultRows.h"
+#include "SessionFiles.h"
+#include "SessionFlags.h"
+#include "SessionStore.h"
+#include "TextLiterals.h"
+#include "TextTools.h"
+
+#include <QFileInfo>
+
+namespace {
+
+bool isSameFile(const QString &one, const QString &other)
+{
+    return QFileInfo(one) == QFileInfo(other);
+}
+
+int countLaps(const ArrayOfCompetitors &cars)
+{
+    int laps = 0;
+    for (const TCompetitorInfo &car : cars)
+        laps += int(std::ranges::count_if(car.LapList,
+                                          [](const TLapTimes &lap) { return lap.LapTime > 0; }));
+    return laps;
+}
+
+} // namespace
+
+StoredSessions::StoredSessions(MainParts &program) : m_program(program)
+{
+    MainMenu &menu = program.window.menu;
+    menu.mnuRestoreSession.onClick = [this] { restoreSession(); };
+    menu.mnuRestoreSession.hint = u"Restore stints and pit stops"_qs;
+    QObject::connect(&m_restoring, &QTimer::timeout, [this] { continueRestore(); });
+}
+
+void StoredSessions::beginReplacing()
+{
+    m_program.session.finishSaving();
+    m_program.playback.ClosePlaybackFile();
+    enableCommands(false);
+}
+
+void StoredSessions::enableCommands(bool enabled)
+{
+    MainMenu &menu = m_program.window.menu;
+    for (MenuItem *item :
+         {&menu.mnuNew, &menu.mnuNewDatabase, &menu.mnuCopyDatabase, &menu.mnuRestoreSession,
+          &menu.mnuSaveStream, &menu.mnuPopulateLapData, &menu.mnuRecalculatePasses,
+          &menu.mnuLoadSettings, &menu.mnuGetSession, &menu.mnuLoadStream, &menu.mnuLoadFile,
+          &menu.mnuSaveCSV, &menu.mnuImport})
+        item->setEnabled(enabled);
+}
+
+void StoredSessions::showSession()
+{
+    if (!m_program.live.isWaiting()) {
+        // The feed goes on with what is there now.
+        if (m_program.RMonDecoder.RunNr != SameSession)
+            m_program.RMonDecoder.LastRunPacket.clear();
+        m_program.RMonDecoder.sessionReplaced();
+        m_program.TimeGearDecoder.sessionReplaced();
+    }
+    m_program.session.showSession();
+}
+
+// From a database
+
+void StoredSessions::restoreSession(bool HideProgressForm)
+{
+    m_restore.emplace(m_program.input);
+    enableCommands(false);
+    TfrmAlert &alert = TfrmAlert::instance();
+    alert.HideAlert();
+    const QString file = dialogs().openFile({.title = u"Open Session to load"_qs,
+                                             .filter = DatabaseFilter,
+                                             .folder = DatabaseLoadFolder});
+    if (file.isEmpty())
+        return endRestore();
+
+    beginReplacing();
+    m_program.window.setCursor(Qt::WaitCursor);
+    alert.setColor(White);
+    alert.AlertText =
+        u"Loading Session \r\n"_qs + QFileInfo(file).completeBaseName().replace(u'_', u' ');
+    alert.setVisible(!HideProgressForm);
+    m_program.window.setWindowTitle(u"Restoring Session "_qs + file);
+    if (isSameFile(file, m_program.live.databaseFile())) {
+        m_program.live.comeBack();
+        return load();
+    }
+    runJob(
+        &m_program.window, [file] { return examineDatabase(file); },
+        [this, file](const StoredRun &stored) { beginRestore(file, stored); });
+}
+
+void StoredSessions::beginRestore(const QString &file, const StoredRun &stored)
+{
+    if (!stored.run) {
+        host().message(u"Could not open database %1: %2"_qs.arg(file, stored.reason));
+        return endRestore();
+    }
+    LiveRun &live = m_program.live;
+    const bool isLive = isSameRun(*stored.run, live.identity());
+    if (isLive)
+        live.comeBack();
+    SessionDatabase.trust(file);
+    const bool isFuller = !areSessionTablesInMemory() && stored.laps > SessionLogTable.count();
+    if (isLive && isFuller) { // it has what an earlier start stored
+        moveSessionDatabase({file, true});
+        return load();
+    }
+    live.makeWay(u"Restored session"_qs);
+    if (OpenSessionDatabase(file, false, DatabaseFileKind::Chosen))
+        return load();
+    live.comeBack();
+    endRestore();
+}
+
+void StoredSessions::reloadFromDatabase(std::function<void(const Outcome &)> done, DateTime start)
+{
+    const auto stored = SessionDatabase.isOpen() ? RunIdentity::in(SessionDatabase, start)
+                                                 : std::optional<RunIdentity>();
+    if (!stored)
+        return done({false, u"It holds no session."_qs});
+    beginReplacing();
+    m_restore.emplace(m_program.input);
+    m_restore->done = std::move(done);
+    if (m_program.live.isWaiting() || isSameRun(*stored, m_program.live.identity()))
+        return load(start);
+    // The live run goes on in this file. Of the other one a copy is shown.
+    const QString file = SessionDatabase.file();
+    const QString copy = changeExtension(file, u"_copy.abs"_qs);
+    CommitSession();
+    runJob(
+        &m_program.window, [=] { return Database::copyFile(file, copy); },
+        [this, copy, start](const Outcome &copied) {
+            if (copied) {
+                m_program.live.makeWay(u"Stored session"_qs);
+                SessionDatabase.trust(copy);
+                OpenSessionDatabase(copy, false);
+                return load(start);
+            }
+            const auto tell = std::move(m_restore->done);
+            endRestore();
+            tell(copied);
+        });
+}
+
+void StoredSessions::load(DateTime start)
+{
+    m_restore->load.emplace(start);
+    m_restoring.start(0);
+}
+
+void StoredSessions::continueRestore()
+{
+    bool isUnderWay = false;
+    const bool isSound =
+        guarded("LoadSessionFromDatabase", [&] { isUnderWay = m_restore->load->step(); });
+    if (m_restore->load->hasLaps()) // the caption tells the rest
+        TfrmAlert::instance().HideAlert();
+    if (isUnderWay)
+        return;
+    m_restoring.stop();
+    const auto done = m_restore->done;
+    endRestore();
+    showSession();
+    if (done)
+        done({isSound, u"A part of it can't be read."_qs});
+    else if (!isSound)
+        m_program.window.addAnnouncement(u"Session NOT restored completely: "_qs
+                                         + SessionDatabase.file());
+}
+
+void StoredSessions::endRestore()
+{
+    m_restore.reset();
+    TfrmAlert::instance().HideAlert();
+    m_program.window.unsetCursor();
+    enableCommands(true);
+}
+
+// From a snapshot
+
+void StoredSessions::beginSnapshot(const SnapshotParts &parts, DateTime taken)
+{
+    LiveRun &live = m_program.live;
+    RunIdentity run = RunIdentity::of(parts.session);
+    run.noted = taken;
+    m_isOtherRun = true;
+    if (isSameRun(run, live.identity())) {
+        live.comeBack();
+        m_isOtherRun = countLaps(parts.cars) < countLaps(CompetitorList);
+    }
+    if (m_isOtherRun)
+        live.makeWay(u"Loaded session"_qs);
+}
+
+void StoredSessions::snapshotFailed()
+{
+    if (std::exchange(m_isOtherRun, false))
+        m_program.live.comeBack();
+}
+
+void StoredSessions::adoptSnapshot(const std::function<void()> &done)
+{
+    guarded("LoadSessionSnapshot", [this] {
+        if (std::exchange(m_isOtherRun, false)) {
+            const RunFile file = *findRunFile(true);
+            OpenSessionDatabase(file.path, false);
+        }
+        SaveStints(false);
+        m_program.options.setTeamCar();
+    });
+    showSession();
+    done();
+}
+
+// From files that hold no session
+
+void StoredSessions::beginImport(const QString &name)
+{
+    beginReplacing();
+    m_program.live.makeWay(u"Imported session"_qs);
+    const QString file = folderPath(DatabaseFolder) + MakeSafeName(name + u"_CSV.abs"_qs);
+    OpenSessionDatabase(QFileInfo::exists(file) ? freeNumberedFile(file) : file, true);
+}
+
+void StoredSessions::endImport(bool isWhole)
+{
+    enableCommands(true);
+    if (!isWhole)
+        return m_program.live.comeBack();
+    m_program.options.setTeamCar();
+    showSession();
+}
+
+void StoredSessions::beginReplay()
+{
+    m_program.live.makeWay(u"Replay"_qs);
+    SessionIsReplayed = true;
+    OpenSessionDatabase(StartUpDatabase(), true);
+    // Results may come before the run's name.
+    m_program.RMonDecoder.ToggleFilters(TRMON::LapRank);
+}

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "InputLoop.h"
+#include "Outcome.h"
+#include "RunIdentity.h"
+#include "SessionLoad.h"
+#include "SnapshotLoad.h"
+
+#include <QTimer>
+
+#include <optional>
+
+class MainParts;
+
+/// Brings sessions to the screen that the feed doesn't tell: from a database, a snapshot, a file of
+/// lap times or a log. One that is the live run completes it; any other makes the live run wait.
+class StoredSessions
+{
+public:
+    explicit StoredSessions(MainParts &program);
+
+    /// From a file that the user chooses. Who shows the progress himself hides the alert.
+    void restoreSession(bool HideProgressForm = false);
+    /// From the open database: the session with this start, or the latest one.
+    void reloadFromDatabase(std::function<void(const Outcome &)> done, DateTime start = 0);
+
+    /// A snapshot of that moment is about to become the session.
+    void beginSnapshot(const SnapshotParts &parts, DateTime taken);
+    /// It has: it gets its database, and the windows show it.
+    void adoptSnapshot(const std::function<void()> &done);
+    void snapshotFailed();
+
+    void beginImport(const QString &name); ///< into an empty session with a new database
+    void endImport(bool isWhole);
+    void beginReplay(); ///< the lines of a log follow, into an empty session
+
+    void beginReplacing(); ///< the session; enableCommands() ends that
+    /// Those that would take a session that is being loaded for a whole one.
+    void enableCommands(bool enabled);
+
+private:
+    /// A stored session being loaded; the feed waits.
+    struct Restore
+    {
+        explicit Restore(InputLoop &input) : feedWaits(input) {}
+        InputLoop::Pause feedWaits;
+        std::optional<SessionLoad> load;
+        std::function<void(const Outcome &)> done;
+    };
+
+    void beginRestore(const QString &file, const StoredRun &stored);
+    void load(DateTime start = 0);
+    void continueRestore();
+    void endRestore();
+    void showSession();
+
+    MainParts &m_program;
+    std::optional<Restore> m_restore;
+    QTimer m_restoring;
+    bool m_isOtherRun = false; ///< the snapshot that is being loaded
+};

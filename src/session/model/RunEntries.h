@@ -1,0 +1,21 @@
+#pragma once
+
+#include "CompetitorRecords.h"
+#include "OrderRecords.h"
+#include "SessionRecords.h"
+#include "TrackRecords.h"
+
+/// What a feed tells when a run begins, and perhaps never again: its names, its track and its
+/// cars. It outlives the user's command to clear the session.
+class RunEntries
+{
+public:
+    RunEntries(); ///< those of the present session
+    void giveBack() const; ///< to an empty one
+
+private:
+    TSessionInfo m_session;
+    TTrackData m_track;
+    ArrayOfLeaders m_classes;
+    ArrayOfCompetitors m_cars;
+};

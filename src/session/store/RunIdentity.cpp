@@ -1,0 +1,185 @@
+#include "RunIdentity.h"
+
+#include "Flags.h"
+#include "Guarded.h"
+#include "Model.h"
+#include "SessionStore.h"
+#include "StoredRow.h"
+#include "TextLiterals.h"
+
+#include <QFileInfo>
+
+#include <cmath>
+
+namespace {
+
+constexpr double Jitter = 5; ///< seconds by which the clocks of feeds and rows may differ
+constexpr double LongestStop = 6 * 3600; ///< the session's clock may stand under a red flag
+
+/// Its feeds tell event and run in one text.
+bool isRMonitor(const QString &code)
+{
+    return code == u"RMON";
+}
+
+/// What one of them doesn't tell says nothing.
+bool differ(const QString &one, const QString &other)
+{
+    return !one.isEmpty() && !other.isEmpty() && one != other;
+}
+
+bool areOfOneDay(const RunIdentity &one, const RunIdentity &other)
+{
+    return one.noted > 0 && other.noted > 0
+        && std::abs(one.noted - other.noted) * SecondsPerDay <= LongestStop;
+}
+
+/// The clock of a run may stop, but it never runs back, nor faster than the day.
+bool isOneClock(const RunIdentity &early, const RunIdentity &late)
+{
+    double stopped = (late.moment - early.moment) * SecondsPerDay - (late.elapsed - early.elapsed);
+    if ((early.isDateGuessed || late.isDateGuessed) && areOfOneDay(early, late))
+        stopped -= std::floor((stopped + Jitter) / SecondsPerDay) * SecondsPerDay;
+    return stopped >= -Jitter && stopped <= LongestStop;
+}
+
+/// Where the session's clock stood when the database noted it last.
+void readClock(const Database &database, const StoredRow &header, RunIdentity &run)
+{
+    qint64 start = 0;
+    if (header.read("StartTime", start) && start > 0)
+        header.read("StartDateTime", run.moment);
+    Query flags = database.query(u"SELECT TOD, ElapsedTime FROM FlagTimes WHERE SessionCode = ? "
+                                 "AND TOD NOT NULL ORDER BY IDX DESC LIMIT 1"_qs,
+                                 {run.code});
+    if (flags.next()) {
+        run.moment = flags.real(0);
+        run.elapsed = flags.real(1);
+    }
+    Query rows =
+        database.query(u"SELECT max(TimeStamp) FROM Session WHERE SessionCode = ?"_qs, {run.code});
+    if (rows.next())
+        run.noted = rows.real(0);
+}
+
+bool hasResults()
+{
+    return std::ranges::any_of(std::as_const(CompetitorList),
+                               [](const TCompetitorInfo &car) { return car.Laps > 0; });
+}
+
+/// The results of a run that is over are still told, when its clock isn't any more.
+bool holdsResults(const Database &database)
+{
+    constexpr int Enough = 10;
+    int asked = 0;
+    int found = 0;
+    for (const TCompetitorInfo &car : std::as_const(CompetitorList)) {
+        if (car.Laps < 1 || car.ElapsedTime < 1 || asked == Enough)
+            continue;
+        ++asked;
+        const QString sameLap = u"SELECT 1 FROM SessionLog "
+                                "WHERE Number = ? AND Laps = ? AND ElapsedTime = ?"_qs;
+        found += database.query(sameLap, {car.Number, car.Laps, car.ElapsedTime}).next();
+    }
+    return found * 2 > asked;
+}
+
+bool haveSameNames(const RunIdentity &one, const RunIdentity &other)
+{
+    const bool isOtherNumber = one.number > 0 && other.number > 0 && one.number != other.number;
+    return !isOtherNumber && !differ(one.code, other.code) && !differ(one.event, other.event)
+        && !differ(one.run, other.run);
+}
+
+} // namespace
+
+RunIdentity RunIdentity::of(const TSessionInfo &session)
+{
+    const bool hasBegun = session.ElapsedSeconds > 0 && session.CurrentDateTime > 0;
+    const bool isNamed = !isRMonitor(session.SessionCode) && session.RunName != u"Unknown";
+    return {.code = session.SessionCode,
+            .event = session.EventName,
+            .run = isNamed ? session.RunName : QString(),
+            .number = session.RunNumber,
+            .moment = hasBegun ? session.CurrentDateTime : 0,
+            .elapsed = hasBegun ? session.ElapsedSeconds : 0};
+}
+
+RunIdentity RunIdentity::present()
+{
+    RunIdentity run = of(SessionRecord);
+    run.noted = now();
+    run.isDateGuessed = SessionDateIsGuessed;
+    run.isClockTold = SessionRecord.CurrentDateTime > 0;
+    return run;
+}
+
+std::optional<RunIdentity> RunIdentity::in(const Database &database, DateTime start)
+{
+    Query headers =
+        database.query(u"SELECT * FROM SessionInfo "
+                       "ORDER BY StartDateTime = ? DESC, StartDateTime DESC, IDX DESC"_qs,
+                       {start});
+    if (!headers.next())
+        return {};
+    const StoredRow header(headers);
+    RunIdentity run;
+    header.read("SessionCode", run.code);
+    header.read(isRMonitor(run.code) ? "RunName" : "EventName", run.event);
+    if (!isRMonitor(run.code))
+        header.read("RunName", run.run);
+    header.read("RunNr", run.number);
+    readClock(database, header, run);
+    return run;
+}
+
+bool isSameRun(const RunIdentity &one, const RunIdentity &other)
+{
+    if (!haveSameNames(one, other))
+        return false;
+    if (!one.isClockTold || !other.isClockTold)
+        return areOfOneDay(one, other);
+    if (one.moment <= 0 || other.moment <= 0)
+        return false;
+    return one.elapsed <= other.elapsed ? isOneClock(one, other) : isOneClock(other, one);
+}
+
+StoredRun examineDatabase(const QString &file)
+{
+    if (!QFileInfo::exists(file))
+        return {.reason = u"there is no such file"_qs};
+    StoredRun stored;
+    Database database;
+    const QString header = QString::fromUtf8(SessionInfoTable.schema().name);
+    if (!database.open(file, &stored.reason, header))
+        return stored;
+    stored.reason = u"the file holds no session"_qs;
+    stored.run = RunIdentity::in(database);
+    if (Query laps = database.query(u"SELECT count(*) FROM SessionLog"_qs); laps.next())
+        stored.laps = int(laps.integer(0));
+    return stored;
+}
+
+RunMatch matchDatabase(const QString &file)
+{
+    using enum RunMatch;
+    RunMatch match = Other;
+    guarded("Compare runs", [&] {
+        Database database;
+        database.openForReading(file);
+        const RunIdentity run = RunIdentity::present();
+        const std::optional<RunIdentity> stored = RunIdentity::in(database);
+        const bool hasLaps = database.query(u"SELECT 1 FROM SessionLog LIMIT 1"_qs).next();
+        const bool isUnderWay = run.moment > 0 && isFlag(SessionRecord.TrackStatus, u"GYRW");
+        if (!stored || !haveSameNames(run, *stored))
+            match = stored || hasLaps ? Other : NotBegun;
+        else if (!hasLaps && stored->moment <= 0)
+            match = NotBegun;
+        else if (isSameRun(run, *stored) || (!isUnderWay && holdsResults(database)))
+            match = Same;
+        else if (run.moment <= 0 && !hasResults())
+            match = Unclear;
+    });
+    return match;
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "CompetitorRecords.h"
+#include "Database.h"
+#include "DateTimes.h"
+#include "SessionRecords.h"
+
+#include <optional>
+
+/// What tells one run from all others, as far as the feed has told it. Names and numbers come again
+/// with the next event. So the session's clock decides: where it stood at some date and time.
+struct RunIdentity
+{
+    QString code;
+    QString event, run; ///< RMonitor tells both in one text
+    qint32 number = 0; ///< 0 = not told
+    DateTime moment = 0; ///< the latest that is known of it; 0 = it has not begun
+    double elapsed = 0; ///< seconds of the run until then
+    DateTime noted = 0; ///< that moment by the computer's clock; 0 = unknown
+    bool isDateGuessed = false; ///< no feed has told it: it is the computer's
+    bool isClockTold = true; ///< else the feed has only just begun
+
+    static RunIdentity of(const TSessionInfo &session); ///< of a snapshot
+    static RunIdentity present(); ///< of the session in memory
+    /// Of the run in a session database that began at that moment, or else of the latest. Nothing
+    /// when it has none.
+    static std::optional<RunIdentity> in(const Database &database, DateTime start = 0);
+};
+
+/// The rule that decides what belongs together: files, restored sessions, flag periods.
+bool isSameRun(const RunIdentity &one, const RunIdentity &other);
+
+/// What a database holds.
+struct StoredRun
+{
+    std::optional<RunIdentity> run; ///< the latest one
+    int laps = 0;
+    QString reason; ///< why there is none
+};
+/// Opens the file as its owner would, and reads all of it for damage: for a job.
+StoredRun examineDatabase(const QString &file);
+
+enum class RunMatch {
+    Same, ///< by the clock, or by the results of a run that is over
+    NotBegun, ///< the database has no lap that could be lost
+    Other,
+    Unclear, ///< the feed has told neither clock nor results
+};
+/// Whether a database, which may be in use, holds the run in memory.
+RunMatch matchDatabase(const QString &file);
+
+/// The date of the live session is the computer's, which may be on another day than the track.
+inline bool SessionDateIsGuessed = false;

@@ -1,0 +1,245 @@
+#include "CSVImporter.h"
+#include "ClearSession.h"
+#include "Compression.h"
+#include "FeedSettings.h"
+#include "FeedSource.h"
+#include "ProgramTest.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+
+class LiveRunTest : public ProgramTest
+{
+protected:
+    /// What is there of a run when it is over.
+    struct Stored
+    {
+        QString database, snapshotFile, logFile;
+        QStringList rows;
+        QByteArray snapshot, log;
+    };
+
+    /// Every race has the same names.
+    static feed::FeedSource feedOf(bool isTimeGear, int day,
+                                   std::vector<feed::RunKind> runs = {feed::RunKind::Race})
+    {
+        return feed::FeedSource({.seed = quint64(day),
+                                 .runs = std::move(runs),
+                                 .lines = 9,
+                                 .cars = 8,
+                                 .minutes = 15,
+                                 .start = QDateTime(QDate(2025, 6, day), QTime(10, day))},
+                                feed::makeEncoder(isTimeGear));
+    }
+    static QByteArray race(bool isTimeGear, int day)
+    {
+        feed::FeedSource source = feedOf(isTimeGear, day);
+        return next(source, 1000);
+    }
+    /// The lines of so many minutes, or until the event is over.
+    static QByteArray next(feed::FeedSource &source, int minutes)
+    {
+        QByteArray lines;
+        for (const qint64 end = source.clock() + minutes * 60'000;
+             !source.isOver() && source.clock() < end;)
+            lines += source.next();
+        return lines;
+    }
+    /// The program, on that day.
+    void start(int day)
+    {
+        m_program.reset();
+        QThreadPool::globalInstance()->waitForDone();
+        CloseSessionDatabase();
+        ResetModel();
+        DatabaseFolder = LogFolder = DataFolder;
+        setClockForTests(toDateTime(QDateTime(QDate(2025, 6, day), QTime(12, 0))));
+        OpenSessionDatabase(StartUpDatabase(), true);
+        program().RMonDecoder.CreateFilters();
+        program().TimeGearDecoder.CreateFilters();
+        program().logs.OpenNewLogFile();
+        program().window.menu.mnuAutoTemplate.setChecked(false); // no layout changes options
+        PlaybackSpeed = 99;
+    }
+    void follow(const QByteArray &lines)
+    {
+        program().logs.receive(lines);
+        decodeInput();
+    }
+    static QStringList rowsOf(const QString &file)
+    {
+        Database database;
+        database.openForReading(file);
+        QStringList rows;
+        for (const QString &table : database.tables())
+            for (Query row = database.query(u"SELECT * FROM "_qs + quoted(table)); row.next();) {
+                QStringList cells(table);
+                for (int column = 0; column < row.columnCount(); ++column)
+                    cells += row.text(column);
+                rows += cells.join(u'|');
+            }
+        return rows;
+    }
+    Stored end()
+    {
+        CommitSession();
+        program().session.SaveSessionStream();
+        program().session.finishSaving();
+        QThreadPool::globalInstance()->waitForDone();
+        QCoreApplication::processEvents();
+        Stored run{.database = SessionDatabase.file(),
+                   .snapshotFile = announcements().first().section(u" ("_qs, 0, 0).section(u' ', 2),
+                   .logFile = program().logs.log.fileName(),
+                   .rows = rowsOf(SessionDatabase.file())};
+        QFile snapshot(run.snapshotFile);
+        EXPECT_TRUE(snapshot.open(QIODevice::ReadOnly));
+        run.snapshot = InflatingDevice(snapshot).readAll();
+        for (const QByteArray &line : bytesOf(run.logFile).split('\n'))
+            if (!line.startsWith("***"))
+                run.log += line;
+        return run;
+    }
+    static void expectSame(const Stored &run, const Stored &undisturbed)
+    {
+        ASSERT_EQ(run.rows.size(), undisturbed.rows.size());
+        for (int row = 0; row < run.rows.size() && !HasFailure(); ++row)
+            EXPECT_EQ(run.rows[row], undisturbed.rows[row]);
+        EXPECT_TRUE(run.snapshot == undisturbed.snapshot);
+        EXPECT_TRUE(run.log == undisturbed.log);
+    }
+
+    ScriptedDialogs m_dialogs;
+};
+
+/// Last weekend's race comes to the screen, in the middle of today's.
+class VisitTest : public LiveRunTest,
+                  public testing::WithParamInterface<std::tuple<const char *, bool>>
+{
+protected:
+    void show(std::string_view how)
+    {
+        MainMenu &menu = program().window.menu;
+        if (how == "Import")
+            return import();
+        m_dialogs.files = {how == "Restore"    ? m_lastWeekend.database
+                               : how == "Load" ? m_lastWeekend.snapshotFile
+                                               : m_lastWeekend.logFile};
+        (how == "Restore"    ? menu.mnuRestoreSession
+             : how == "Load" ? menu.mnuLoadStream
+                             : menu.mnuLoadFile)
+            .click();
+        if (how == "Play")
+            menu.mnuPlay.click();
+    }
+    void import()
+    {
+        const QByteArray lap = "Car,Driver Name,Lap,LapTime,MPH\n7,Ash,1,62.0001,90\n";
+        program().window.menu.mnuImport.click();
+        auto *window = static_cast<TfrmCSVImporter *>(Form::byName(u"frmCSVImporter"_qs));
+        window->edtFile->setText(writeFile(u"lap.csv"_qs, lap));
+        m_dialogs.answers = {Answer::Yes};
+        window->btnImport->click();
+        EXPECT_TRUE(waitFor([&] { return !window->isBusy(); }));
+        window->btnClose->click();
+    }
+
+    Stored m_lastWeekend;
+};
+
+TEST_P(VisitTest, costsTheLiveRunNothing)
+{
+    const auto [name, isTimeGear] = GetParam();
+    start(14);
+    follow(race(isTimeGear, 14));
+    m_lastWeekend = end();
+    const QByteArray today = race(isTimeGear, 21);
+    const qsizetype begun = today.indexOf('\n', today.size() * 4 / 10) + 1;
+    start(21);
+    follow(today.first(begun));
+    follow(today.mid(begun));
+    const Stored undisturbed = end();
+    EXPECT_NE(undisturbed.database, m_lastWeekend.database);
+    for (const QString &file :
+         {undisturbed.database, undisturbed.snapshotFile, undisturbed.logFile})
+        EXPECT_TRUE(QFile::remove(file)) << file.toStdString();
+
+    start(21);
+    follow(today.first(begun));
+    show(name);
+    MainParts &parts = program();
+    ASSERT_TRUE(waitFor(
+        [&] {
+            return parts.live.isWaiting() && !parts.input.isPaused() && !parts.playback.isPlaying();
+        },
+        60'000));
+    EXPECT_NE(SessionDatabase.file(), undisturbed.database);
+    follow(today.mid(begun));
+    EXPECT_TRUE(parts.live.isWaiting());
+    parts.window.menu.mnuNew.click();
+    decodeInput();
+    expectSame(end(), undisturbed);
+    EXPECT_EQ(rowsOf(m_lastWeekend.database), m_lastWeekend.rows);
+}
+
+INSTANTIATE_TEST_SUITE_P(, VisitTest,
+                         testing::Combine(testing::Values("Restore", "Load", "Play", "Import"),
+                                          testing::Bool()));
+
+class SameNamesTest : public LiveRunTest, public testing::WithParamInterface<bool>
+{
+};
+INSTANTIATE_TEST_SUITE_P(, SameNamesTest, testing::Bool());
+
+TEST_P(SameNamesTest, everyRunKeepsItsFile)
+{
+    start(14);
+    follow(race(GetParam(), 14));
+    const Stored lastWeekend = end();
+
+    feed::FeedSource today = feedOf(GetParam(), 21);
+    QString file;
+    int laps = 0;
+    for (const int minutes : {1, 8, 100}) { // the program starts before the run, and twice in it
+        SCOPED_TRACE(minutes);
+        start(21);
+        follow(today.state());
+        follow(next(today, minutes));
+        file = file.isEmpty() ? SessionDatabase.file() : file;
+        EXPECT_EQ(SessionDatabase.file(), file);
+        EXPECT_GE(SessionLogTable.count(), laps);
+        laps = SessionLogTable.count();
+    }
+    EXPECT_GT(laps, 50);
+    EXPECT_NE(file, lastWeekend.database);
+    EXPECT_EQ(rowsOf(lastWeekend.database), lastWeekend.rows);
+}
+
+TEST_P(SameNamesTest, anEarlierRunThatIsToldAgainLosesNothing)
+{
+    using enum feed::RunKind;
+    feed::FeedSource today = feedOf(GetParam(), 21, {Race, Race});
+    start(21);
+    QByteArray results;
+    QString race;
+    while (today.simulation().runs().size() == 1) {
+        race = SessionDatabase.file();
+        results = today.state();
+        follow(today.next());
+    }
+    const auto lapsIn = [](const QString &file) {
+        return rowsOf(file).filter(u"SessionLog|"_qs) + rowsOf(file).filter(u"SectionLog|"_qs);
+    };
+    follow(next(today, 5));
+    const QString second = SessionDatabase.file();
+    const QStringList laps = lapsIn(race), secondLaps = lapsIn(second);
+    EXPECT_NE(second, race);
+    EXPECT_GT(laps.size(), 50);
+
+    follow(results); // the timekeepers print them
+    EXPECT_EQ(SessionDatabase.file(), race);
+    follow(today.state());
+    EXPECT_EQ(SessionDatabase.file(), second);
+    follow(next(today, 2));
+    EXPECT_EQ(lapsIn(race), laps);
+    EXPECT_GE(lapsIn(second).size(), secondLaps.size());
+}
