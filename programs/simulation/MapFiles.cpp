@@ -80,7 +80,9 @@ Line withPitLane(const Track &track, const Line &points)
 bool write(const QString &fileName, const QString &text)
 {
     QSaveFile file(fileName);
-    return file.open(QIODevice::WriteOnly) && file.write(text.toUtf8()) >= 0 && file.commit();
+    return file.open(QIODevice::WriteOnly) && file.write(text.toUtf8()) >= 0
+        && file.flush() // commit() alone takes an empty file on a full disk for a success
+        && file.commit();
 }
 
 QString asCsv(const Line &points)

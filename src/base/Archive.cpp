@@ -1,10 +1,10 @@
 #include "Archive.h"
 
+#include "FileWriting.h"
 #include "TextLiterals.h"
 
 #include <QDir>
 #include <QDirIterator>
-#include <QSaveFile>
 
 #include <zip.h>
 
@@ -68,22 +68,18 @@ Outcome extractFile(const ZipArchive &archive, const Entry &entry, const QString
     if (!source)
         return {false, errorText(archive)};
     QDir().mkpath(QFileInfo(path).path());
-    QSaveFile target(path);
-    if (!target.open(QIODevice::WriteOnly))
-        return {false, target.errorString()};
-
-    QByteArray block(256 * 1024, Qt::Uninitialized);
-    qint64 left = entry.size; // what the limit was checked against
-    zip_int64_t size;
-    while ((size = zip_fread(source.get(), block.data(), block.size())) > 0 && size <= left) {
-        left -= size;
-        target.write(block.data(), size);
-    }
-    if (size != 0 || left != 0)
-        return {false, u"The file is damaged in the archive"_qs};
-    if (!target.commit())
-        return {false, target.errorString()};
-    return {true};
+    return writeFile(path, [&](QIODevice &target) {
+        QByteArray block(256 * 1024, Qt::Uninitialized);
+        qint64 left = entry.size; // what the limit was checked against
+        zip_int64_t size;
+        while ((size = zip_fread(source.get(), block.data(), block.size())) > 0 && size <= left) {
+            left -= size;
+            if (target.write(block.data(), size) != size)
+                return Outcome{false};
+        }
+        return size == 0 && left == 0 ? Outcome{true}
+                                      : Outcome{false, u"The file is damaged in the archive"_qs};
+    });
 }
 
 } // namespace

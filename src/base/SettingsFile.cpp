@@ -1,13 +1,13 @@
 #include "SettingsFile.h"
 
 #include "AnsiText.h"
+#include "FileWriting.h"
 #include "Guarded.h"
 #include "Numbers.h"
 #include "TextLiterals.h"
 
 #include <QFile>
 #include <QLocale>
-#include <QSaveFile>
 
 #include <algorithm>
 #include <functional>
@@ -287,9 +287,7 @@ bool SettingsFile::update()
     if (m_encoding)
         bytes = QStringEncoder(*m_encoding, QStringConverter::Flag::WriteBom)(text);
 
-    QSaveFile file(m_path);
-    m_changed =
-        !file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit();
+    m_changed = !writeFile(m_path, bytes);
     return !m_changed;
 }
 

@@ -1,11 +1,11 @@
 #include "ChartLook.h"
 
+#include "FileWriting.h"
 #include "TextLiterals.h"
 
 #include <QFile>
 #include <QJsonDocument>
 #include <QJsonObject>
-#include <QSaveFile>
 
 namespace {
 
@@ -82,7 +82,5 @@ bool saveChartTemplate(const ChartLook &look, const QString &file)
                              {u"right"_qs, toJson(look.right)},
                              {u"titles"_qs, titles},
                              {u"series"_qs, series}};
-    QSaveFile target(file);
-    return target.open(QIODevice::WriteOnly) && target.write(QJsonDocument(stored).toJson()) > 0
-        && target.commit();
+    return bool(writeFile(file, QJsonDocument(stored).toJson()));
 }

@@ -2,11 +2,11 @@
 
 #include "AnsiText.h"
 #include "DateTimes.h"
+#include "FileWriting.h"
 #include "Paths.h"
 #include "TextLiterals.h"
 
 #include <QFile>
-#include <QSaveFile>
 
 #include <algorithm>
 
@@ -38,8 +38,7 @@ bool saveColumnTitles(const QString &fileName, const QStringList &titles)
     const QByteArray bytes = toAnsi(text);
     if (QFile stored(fileName); stored.open(QIODevice::ReadOnly) && stored.readAll() == bytes)
         return true;
-    QSaveFile file(fileName);
-    return file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.commit();
+    return bool(writeFile(fileName, bytes));
 }
 
 QStringList storedColumnTitles(const QString &file, const QStringList &columns)

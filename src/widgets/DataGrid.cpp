@@ -1,12 +1,12 @@
 #include "DataGrid.h"
 
+#include "FileWriting.h"
 #include "TextLiterals.h"
 
 #include <QFile>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
-#include <QSaveFile>
 
 TDBGrid::TDBGrid(QWidget *parent) : Grid(parent)
 {
@@ -89,9 +89,7 @@ bool TDBGrid::saveColumns(const QString &fileName) const
     for (const auto &[field, title, width] : this->columns())
         columns.append(
             QJsonObject{{u"field"_qs, field}, {u"title"_qs, title}, {u"width"_qs, width}});
-    QSaveFile file(fileName);
-    return file.open(QIODevice::WriteOnly) && file.write(QJsonDocument(columns).toJson()) > 0
-        && file.commit();
+    return bool(writeFile(fileName, QJsonDocument(columns).toJson()));
 }
 
 bool TDBGrid::loadColumns(const QString &fileName)

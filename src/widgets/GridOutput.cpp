@@ -3,9 +3,9 @@
 #include "DataGrid.h"
 #include "DateTimes.h"
 #include "Dialogs.h"
+#include "FileWriting.h"
 #include "Form.h"
 #include "StringGrid.h"
-#include "TextFile.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
 

@@ -1,6 +1,7 @@
 #include "Exports.h"
 
 #include "Dialogs.h"
+#include "FileWriting.h"
 #include "Job.h"
 #include "LapTimesCsv.h"
 #include "MainWindow.h"
@@ -10,7 +11,6 @@
 #include "Registry.h"
 #include "SessionFiles.h"
 #include "StartUp.h"
-#include "TextFile.h"
 #include "TextLiterals.h"
 #include "TextTools.h"
 

@@ -4,6 +4,7 @@
 #include "CrossingLog.h"
 #include "Dialogs.h"
 #include "FeedSettings.h"
+#include "FileWriting.h"
 #include "Job.h"
 #include "MainWindow.h"
 #include "SessionFiles.h"
@@ -17,20 +18,12 @@
 #include <QFileInfo>
 #include <QLabel>
 #include <QListWidget>
-#include <QSaveFile>
 
 namespace {
 
 QString sessionServer()
 {
     return SessionServerAddress + u':' + SessionServerPort;
-}
-
-/// For whoever has to find out why it could not be loaded.
-bool keepReceivedBytes(const QString &path, const QByteArray &bytes)
-{
-    QSaveFile file(path);
-    return file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.commit();
 }
 
 } // namespace
@@ -130,12 +123,11 @@ void SessionTransfer::takeDownload(const Outcome &outcome, const QByteArray &sna
     showStatus(u"Received: "_qs + download.figures());
     m_window.addAnnouncement(u"Session Received from: %1 - %2 @ %3"_qs.arg(
         sessionServer(), download.figures(), dateAndTime()));
+    // for whoever has to find out why it could not be loaded
     runJob(
         this,
-        [path = DataFolder + u"instream.bin"_qs, snapshot] {
-            return keepReceivedBytes(path, snapshot);
-        },
-        [](bool) {});
+        [path = DataFolder + u"instream.bin"_qs, snapshot] { return writeFile(path, snapshot); },
+        [](const Outcome &) {});
     m_window.menu.mnuGetSession.setEnabled(false);
     auto bytes = std::make_unique<QBuffer>();
     bytes->setData(snapshot);

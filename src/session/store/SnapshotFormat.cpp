@@ -1,12 +1,11 @@
 #include "Compression.h"
 #include "Derived.h"
 #include "DisplayView.h"
+#include "FileWriting.h"
 #include "LapStatistics.h"
 #include "Model.h"
 #include "RecordStream.h"
 #include "Snapshot.h"
-
-#include <QSaveFile>
 
 SnapshotWriter::SnapshotWriter(QIODevice &stream) : m_stream(stream)
 {
@@ -84,8 +83,6 @@ bool ReadSessionSnapshot(QIODevice &Stream)
 
 Outcome writeSnapshotFile(const QString &path, QIODevice &snapshot)
 {
-    QSaveFile file(path);
-    if (file.open(QIODevice::WriteOnly) && CompressStream(snapshot, file) && file.commit())
-        return {true};
-    return {false, file.errorString()};
+    return writeFile(path,
+                     [&](QIODevice &file) { return Outcome{CompressStream(snapshot, file)}; });
 }

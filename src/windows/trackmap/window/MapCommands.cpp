@@ -3,6 +3,7 @@
 #include "CarPositions.h"
 #include "Derived.h"
 #include "Dialogs.h"
+#include "FileWriting.h"
 #include "GpsCalibration.h"
 #include "GridOutput.h"
 #include "MapPrompts.h"
@@ -18,8 +19,6 @@
 #include "TrackDefinition.h"
 #include "Vocabulary.h"
 #include "WindowKinds.h"
-
-#include <QSaveFile>
 
 /// What the items of a map's menus do. The feed runs on while a question is open.
 
@@ -409,8 +408,9 @@ void TfrmCarTracker::saveImage()
                                              .extension = u".bmp"_qs});
     if (name.isEmpty())
         return;
-    QSaveFile file(name);
-    if (!file.open(QIODevice::WriteOnly)
-        || !grabMap().save(&file, name.contains(u".png") ? "PNG" : "BMP") || !file.commit())
-        dialogs().message(u"%1: %2"_qs.arg(name, file.errorString()));
+    const Outcome written = writeFile(name, [&](QIODevice &file) {
+        return Outcome{grabMap().save(&file, name.contains(u".png") ? "PNG" : "BMP")};
+    });
+    if (!written)
+        dialogs().message(written.reason);
 }
