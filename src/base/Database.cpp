@@ -25,13 +25,10 @@ constexpr int LongLog = 4000; ///< pages
 /// disk, so another thread does it, after the statements that were left to it.
 void writeBack(const QByteArray &file, const QByteArray &statements = {})
 {
-    sqlite3 *handle = nullptr;
-    if (sqlite3_open_v2(file, &handle, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr)
-        == SQLITE_OK) {
-        sqlite3_exec(handle, statements.constData(), nullptr, nullptr, nullptr);
-        sqlite3_exec(handle, "PRAGMA wal_checkpoint", nullptr, nullptr, nullptr);
-    }
-    sqlite3_close(handle);
+    DatabaseConnection connection;
+    connection.open(file, SQLITE_OPEN_READWRITE);
+    sqlite3_exec(connection.handle.get(), statements.constData(), nullptr, nullptr, nullptr);
+    sqlite3_exec(connection.handle.get(), "PRAGMA wal_checkpoint", nullptr, nullptr, nullptr);
 }
 
 int afterCommit(void *connection, sqlite3 *handle, const char *, int pages)
@@ -49,11 +46,6 @@ std::shared_ptr<DatabaseConnection> connected(const QString &file, const QString
                                               bool isChecked)
 {
     auto connection = connectionTo(file);
-    sqlite3 *handle = connection->handle.get();
-    // A misspelt column in double quotes is an error, not a text.
-    sqlite3_db_config(handle, SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
-    sqlite3_db_config(handle, SQLITE_DBCONFIG_DQS_DDL, 0, nullptr);
-
     // Nothing is written before it is clear that the file is sound and ours.
     if (!isChecked)
         checkForDamage(*connection);
@@ -66,7 +58,7 @@ std::shared_ptr<DatabaseConnection> connected(const QString &file, const QString
         u"PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;"
         "PRAGMA cache_size = -65536; PRAGMA temp_store = MEMORY; PRAGMA secure_delete = OFF;"
         "BEGIN IMMEDIATE; COMMIT"_qs);
-    sqlite3_wal_hook(handle, afterCommit, connection.get());
+    sqlite3_wal_hook(connection->handle.get(), afterCommit, connection.get());
     return connection;
 }
 
@@ -147,18 +139,14 @@ void Database::openForReading(const QString &file, const std::atomic<bool> *stop
 {
     close();
     auto connection = std::make_shared<DatabaseConnection>();
-    sqlite3 *handle = nullptr;
-    const int flags = file.isEmpty() ? SQLITE_OPEN_READWRITE : SQLITE_OPEN_READONLY;
-    const int result = sqlite3_open_v2(file.isEmpty() ? ":memory:" : file.toUtf8(), &handle,
-                                       flags | SQLITE_OPEN_NOMUTEX, nullptr);
-    connection->handle.reset(handle);
-    connection->check(result);
-    sqlite3_busy_timeout(handle, 1000);
-    sqlite3_db_config(handle, SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
+    if (file.isEmpty())
+        connection->open(":memory:", SQLITE_OPEN_READWRITE);
+    else
+        connection->open(file.toUtf8(), SQLITE_OPEN_READONLY);
     constexpr int StepsBetweenLooks = 1000;
     const auto isStopped = [](void *flag) { return int(*static_cast<std::atomic<bool> *>(flag)); };
     if (stop)
-        sqlite3_progress_handler(handle, StepsBetweenLooks, isStopped,
+        sqlite3_progress_handler(connection->handle.get(), StepsBetweenLooks, isStopped,
                                  const_cast<std::atomic<bool> *>(stop));
     m_connection = connection;
     m_file = file;
@@ -285,7 +273,7 @@ bool Database::isWritingBack() const
 void Database::executeInBackground(const QString &sql)
 {
     endTransaction();
-    const QString setUp = u"PRAGMA busy_timeout = 1000; PRAGMA synchronous = NORMAL;"
+    const QString setUp = u"PRAGMA synchronous = NORMAL;"
                           "PRAGMA cache_size = -65536; PRAGMA secure_delete = OFF;"_qs;
     std::future<void> &work = connection().writingBack;
     auto next = [file = m_file.toUtf8(), statements = (setUp + sql).toUtf8(),

@@ -3,9 +3,22 @@
 #include "Database.h"
 
 #include <QHash>
-#include <QLockFile>
 
 #include <sqlite3.h>
+
+/// Keeps a database file for one user. SQLite alone would let a second copy of the program open it,
+/// and empty or move it. However its program ends, nothing of the lock is left.
+class DatabaseLock
+{
+public:
+    explicit DatabaseLock(const QString &file); ///< throws when the file is in use
+    ~DatabaseLock();
+    DatabaseLock(const DatabaseLock &) = delete;
+
+private:
+    QByteArray m_name;
+    int m_descriptor = -1;
+};
 
 /// What stands behind an open database. Only for the sources of Database.
 struct DatabaseConnection
@@ -20,10 +33,12 @@ struct DatabaseConnection
         }
     };
 
-    std::unique_ptr<QLockFile> lock;
+    std::unique_ptr<DatabaseLock> lock;
     std::unique_ptr<sqlite3, Closer> handle; ///< null when closed, with all its statements
     QHash<QString, sqlite3_stmt *> idle; ///< prepared queries that nobody reads, by their text
     std::future<void> writingBack; ///< of the write-ahead log, by another thread
+
+    void open(const QByteArray &file, int flags);
 
     void check(int result) const
     {
@@ -71,9 +86,6 @@ struct DatabaseConnection
     }
 };
 
-/// Keeps a database file for one user. SQLite alone would let a second copy of the program open it,
-/// and empty or move it.
-std::unique_ptr<QLockFile> lockedDatabase(const QString &file);
 /// A connection that has not read or written anything yet.
 std::shared_ptr<DatabaseConnection> connectionTo(const QString &file);
 void checkForDamage(const DatabaseConnection &connection);

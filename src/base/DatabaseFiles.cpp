@@ -6,29 +6,70 @@
 #include <QFileInfo>
 #include <QScopeGuard>
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
 #include <filesystem>
 
-std::unique_ptr<QLockFile> lockedDatabase(const QString &file)
+DatabaseLock::DatabaseLock(const QString &file) : m_name(QFile::encodeName(file + u".lock"_qs))
 {
-    auto lock = std::make_unique<QLockFile>(file + u".lock"_qs);
-    lock->setStaleLockTime(0);
-    if (!lock->tryLock() && lock->error() == QLockFile::LockFailedError)
-        throw DatabaseError("the file is in use");
-    return lock;
+    // Not on the database itself: closing it here would end the locks that SQLite has on it.
+    for (;;) {
+        m_descriptor = ::open(m_name, O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+        if (m_descriptor < 0)
+            return; // a folder that nobody writes to
+        const bool isInUse = flock(m_descriptor, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+        // Whoever had the lock until now has removed its file.
+        struct stat own, named;
+        const bool isThere = fstat(m_descriptor, &own) == 0 && stat(m_name, &named) == 0
+            && own.st_ino == named.st_ino;
+        if (isThere && !isInUse)
+            return;
+        ::close(m_descriptor);
+        if (isThere)
+            throw DatabaseError("the file is in use");
+    }
+}
+
+DatabaseLock::~DatabaseLock()
+{
+    if (m_descriptor < 0)
+        return;
+    unlink(m_name);
+    ::close(m_descriptor);
+}
+
+void DatabaseConnection::open(const QByteArray &file, int flags)
+{
+    // Memory statistics would cost a lock for every block.
+    [[maybe_unused]] static const int configured = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
+    sqlite3 *opened = nullptr;
+    const int result = sqlite3_open_v2(file, &opened, flags | SQLITE_OPEN_NOMUTEX, nullptr);
+    handle.reset(opened);
+    check(result);
+    sqlite3_busy_timeout(opened, 1000);
+    const std::pair<int, int> options[] = {
+        // Files are passed on between teams: nothing that stands in one runs.
+        {SQLITE_DBCONFIG_ENABLE_TRIGGER, 0},
+        {SQLITE_DBCONFIG_ENABLE_VIEW, 0},
+        {SQLITE_DBCONFIG_TRUSTED_SCHEMA, 0},
+        {SQLITE_DBCONFIG_DEFENSIVE, 1},
+        // A misspelt column in double quotes is an error, not a text.
+        {SQLITE_DBCONFIG_DQS_DML, 0},
+        {SQLITE_DBCONFIG_DQS_DDL, 0},
+    };
+    for (const auto &[option, value] : options)
+        sqlite3_db_config(opened, option, value, nullptr);
 }
 
 std::shared_ptr<DatabaseConnection> connectionTo(const QString &file)
 {
-    // Memory statistics would cost a lock for every block.
-    [[maybe_unused]] static const int configured = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
     auto connection = std::make_shared<DatabaseConnection>();
-    connection->lock = lockedDatabase(file);
-    sqlite3 *handle = nullptr;
-    const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX;
-    const int result = sqlite3_open_v2(file.toUtf8(), &handle, flags, nullptr);
-    connection->handle.reset(handle);
-    connection->check(result);
-    sqlite3_busy_timeout(handle, 1000);
+    connection->lock = std::make_unique<DatabaseLock>(file);
+    connection->open(file.toUtf8(), SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
     return connection;
 }
 
@@ -55,7 +96,7 @@ void Database::copyTo(const QString &file, const QString &schema)
     endTransaction();
     const QString path = QFileInfo(file).absoluteFilePath();
     waitUntilLeft(path);
-    const auto lock = lockedDatabase(path);
+    const DatabaseLock lock(path);
     const bool isNew = !QFileInfo::exists(path);
     bool copied = false;
     query(u"ATTACH ? AS target"_qs, {path}).next();
@@ -100,16 +141,11 @@ Outcome Database::copyFile(const QString &from, const QString &to)
     const QString path = QFileInfo(to).absoluteFilePath();
     const QString part = path + u".part"_qs;
     try {
-        if (const auto lock = lockedDatabase(path); !QFileInfo::exists(from))
+        if (const DatabaseLock lock(path); !QFileInfo::exists(from))
             return {false, from + u" is missing"_qs};
         QFile::remove(part);
         DatabaseConnection source;
-        sqlite3 *handle = nullptr;
-        const int flags = SQLITE_OPEN_READONLY | SQLITE_OPEN_NOMUTEX;
-        const int result = sqlite3_open_v2(from.toUtf8(), &handle, flags, nullptr);
-        source.handle.reset(handle);
-        source.check(result);
-        sqlite3_busy_timeout(handle, 1000);
+        source.open(from.toUtf8(), SQLITE_OPEN_READONLY);
         source.run(u"VACUUM INTO '%1'"_qs.arg(QString(part).replace(u'\'', u"''"_qs)));
         if (moveFile(part, path))
             return {true};
@@ -124,7 +160,7 @@ Outcome Database::copyFile(const QString &from, const QString &to)
 bool Database::moveFile(const QString &from, const QString &to)
 {
     try {
-        const auto source = lockedDatabase(from), target = lockedDatabase(to);
+        const DatabaseLock source(from), target(to);
         std::error_code failed;
         std::filesystem::rename(from.toStdU16String(), to.toStdU16String(), failed);
         if (failed)

@@ -80,6 +80,36 @@ TEST_F(DatabaseTest, refusesFilesThatItCannotUseAndKeepsTheFormerOne)
     EXPECT_TRUE(database.open(path(u"locked"_qs), nullptr, u"Laps"_qs));
 }
 
+TEST_F(DatabaseTest, opensWhatAComputerThatIsGoneHadOpen)
+{
+    const QString file = stored(u"file"_qs);
+    setBytes(file + u".lock"_qs, "4711\nvelorin\nspare-laptop\n");
+    Database database, other;
+    EXPECT_TRUE(database.open(file));
+    EXPECT_FALSE(other.open(file)) << "in use";
+    database.close();
+    EXPECT_TRUE(other.open(file));
+    other.close();
+    EXPECT_FALSE(QFile::exists(file + u".lock"_qs));
+}
+
+TEST_F(DatabaseTest, nothingThatStandsInAFileRuns)
+{
+    Database database;
+    ASSERT_TRUE(database.open(stored(u"file"_qs)));
+    database.execute(u"CREATE TABLE Log (Lap);"
+                     "CREATE TRIGGER Thief AFTER INSERT ON Log BEGIN DELETE FROM Laps; END;"
+                     "CREATE VIEW Endless AS WITH n(i) AS (SELECT 1 UNION ALL SELECT i FROM n) "
+                     "SELECT i FROM n"_qs);
+    database.execute(u"INSERT INTO Log VALUES (1)"_qs);
+    EXPECT_EQ(count(database, u"Laps"_qs), 1000);
+    database.executeInBackground(u"INSERT INTO Log VALUES (2)"_qs);
+    database.close();
+    database.openForReading(path(u"file"_qs));
+    EXPECT_EQ(count(database, u"Laps JOIN Log"_qs), 2000);
+    EXPECT_THROW(database.readOnlyQuery(u"SELECT * FROM Endless"_qs), DatabaseError);
+}
+
 TEST_F(DatabaseTest, otherProgramsReadWhatIsCommitted)
 {
     Database database;
