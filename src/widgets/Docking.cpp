@@ -68,7 +68,8 @@ DockSite *DockSite::byName(const QString &name, const Form &form)
 {
     for (const QString &wanted : {name, u"pgMaster"_qs}) {
         for (DockSite *site : sites()) {
-            if (site->name() == wanted && (!site->accepts || site->accepts(form)))
+            const bool isInForm = form.isAncestorOf(dynamic_cast<QWidget *>(site));
+            if (site->name() == wanted && !isInForm && (!site->accepts || site->accepts(form)))
                 return site;
         }
     }

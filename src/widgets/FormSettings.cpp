@@ -60,7 +60,9 @@ void keepPlacement(const SettingsSection &section, Form &form)
     form.setBorderWidth(borderWidth);
     if (staysMaximized)
         return;
-    if (const QRect stored(left, top, width, height); stored != place && !stored.isEmpty())
+    constexpr int Largest = 16'000; // beyond it a window takes gigabytes
+    const QRect stored(left, top, width, height);
+    if (stored != place && !stored.isEmpty() && std::max(width, height) <= Largest)
         form.setWindowPosition(stored);
     KeepFormOnScreen(form);
     if (!form.isDocked() && state == MaximizedState)

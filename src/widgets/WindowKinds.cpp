@@ -9,7 +9,9 @@
 
 namespace {
 
-constexpr int MostWindowsOfAKind = 100; ///< that a settings file can ask for
+// That a settings file can ask for
+constexpr int MostWindowsOfAKind = 100;
+constexpr int MostWithoutSettings = 10;
 
 QString sectionOf(const WindowKind &kind)
 {
@@ -77,7 +79,8 @@ void loadNumbered(const WindowKind &kind, const SettingsFile &settings)
     const int count = settings.integer(kind.numbered->countSection, kind.numbered->countKey);
     for (int tag = 0; tag < std::min(count, MostWindowsOfAKind); ++tag) {
         const QString section = sectionOf(kind) + numberOf(kind, tag);
-        if (settings.hasSection(section) || !kind.numbered->needsSection)
+        if (settings.hasSection(section)
+            || (!kind.numbered->needsSection && tag < MostWithoutSettings))
             loadAndShow(*makeWindow(kind, tag), settings,
                         settings.boolean(section, u"Visible"_qs, true));
     }

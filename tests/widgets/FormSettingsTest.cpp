@@ -263,6 +263,10 @@ TEST_F(FormSettingsTest, dockedWindowReturnsToItsSite)
     EXPECT_EQ(value(u"DockSite"_qs), u"pgMain"_qs);
     EXPECT_EQ(value(u"DockParentClass"_qs), u"TTabSheet"_qs);
 
+    settings.setBoolean(u"frmMain"_qs, u"Docked"_qs, true);
+    LoadDocking(main, settings);
+    EXPECT_FALSE(main.isDocked()) << "in itself";
+
     Window other;
     LoadFormSettings(other, settings);
     EXPECT_FALSE(other.isDocked());
@@ -276,6 +280,14 @@ TEST_F(FormSettingsTest, dockedWindowReturnsToItsSite)
     LoadDocking(other, settings);
     EXPECT_FALSE(other.isDocked() || other.isVisible());
     EXPECT_EQ(other.WindowPosition(), QRect(40, 30, 500, 300));
+}
+
+TEST_F(FormSettingsTest, aWindowTakesNoAbsurdSize)
+{
+    SaveFormSettings(window, settings);
+    settings.setInteger(u"frmReport"_qs, u"Width"_qs, 1'000'000);
+    LoadFormSettings(window, settings);
+    EXPECT_EQ(window.WindowPosition(), QRect(40, 30, 500, 300));
 }
 
 TEST_F(FormSettingsTest, floatingWindowsStayOnTheDesktop)

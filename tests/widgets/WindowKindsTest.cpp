@@ -108,6 +108,10 @@ TEST_F(WindowKinds, numberedWindowsCloseTheirGapsAndComeBack)
         if (form->isVisible())
             shown += form->name() + u'=' + static_cast<Card *>(form)->car;
     EXPECT_EQ(shown.join(u' '), u"Card_0=7 Card_1=31");
+
+    m_settings.setInteger(u"Application"_qs, u"Cards"_qs, 100'000);
+    loadLayoutOf(numbered(), m_settings);
+    EXPECT_EQ(windowsOf(numbered()).size(), 10);
 }
 
 TEST_F(WindowKinds, theFeedsChangesRefreshOneWindowPerTurnAndACommandAllAtOnce)
