@@ -104,6 +104,13 @@ QString MakeSafeName(const QString &text)
         if (character < u' ' || isFolder || QStringView(u"\"*/:<>?\\|").contains(character))
             character = u'_';
     }
+    // File systems take 255 bytes, and callers add to the name. What tells files apart stands at
+    // the end.
+    constexpr qsizetype MostBytes = 200, End = 60;
+    if (name.size() > MostBytes)
+        name.remove(MostBytes - End, name.size() - MostBytes);
+    while (name.toUtf8().size() > MostBytes)
+        name.remove(name.size() - End - 1, 1);
     return name;
 }
 

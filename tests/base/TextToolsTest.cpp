@@ -88,6 +88,9 @@ TEST(TextTools, makesNamesSafe)
     };
     for (const auto &[text, name] : cases)
         EXPECT_EQ(MakeSafeName(text), name);
+    const QString longName = MakeSafeName(QString(300, u'é') + "_R1.abs");
+    EXPECT_LE(longName.toUtf8().size(), 200);
+    EXPECT_TRUE(longName.startsWith(u'é') && longName.endsWith("é_R1.abs"));
     EXPECT_EQ(MakeReportFileName("GT 3/Am: a\\b"), "GT-3_Am--a-b");
 }
 

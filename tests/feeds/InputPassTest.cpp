@@ -31,6 +31,7 @@ TEST(FieldReader, cutsQuotedAndPlainFields)
         {u"\"\",\",\",\"The \"Duke\"\""_qs, {u""_qs, u","_qs, u"The \"Duke\""_qs, u""_qs}},
         {u"\"cut off"_qs, {u"cut off"_qs, u""_qs}},
         {u"\""_qs, {u""_qs, u""_qs}},
+        {QString(5000, u'x') + u",3"_qs, {QString(1000, u'x'), u"3"_qs}},
     };
     for (const auto &c : cases) {
         FieldReader reader(c.record, u',');

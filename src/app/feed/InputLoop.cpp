@@ -290,7 +290,7 @@ void InputLoop::announceOnce(const QString &text)
 {
     const QString message = messageOf(text);
     if (message.isEmpty() || message.contains(u"TEMP:") || message.startsWith(u'*')
-        || !m_program.window.lstAnnouncements->findItems(text, Qt::MatchExactly).isEmpty())
+        || m_program.window.isAnnounced(text))
         return;
     followPitLane(text);
     announce(text);

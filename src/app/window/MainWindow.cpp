@@ -188,8 +188,19 @@ void TfrmMain::addAnnouncement(const QString &text)
     item->setBackground(toQColor(AnnouncementColor));
     item->setForeground(toQColor(ContrastingTextColor(AnnouncementColor, Black)));
     lstAnnouncements->insertItem(0, item);
+    delete lstAnnouncements->takeItem(Limits::Announcements);
     lstAnnouncements->scrollToTop();
     m_announcementIsNew.start(2000);
+}
+
+bool TfrmMain::isAnnounced(const QString &text) const
+{
+    constexpr int Newest = 1000; // a feed may have told many thousands
+    for (int row = 0; row < std::min(lstAnnouncements->count(), Newest); ++row) {
+        if (lstAnnouncements->item(row)->text() == text)
+            return true;
+    }
+    return false;
 }
 
 void TfrmMain::announcementsAreOld()

@@ -46,6 +46,8 @@ public:
     Color AnnouncementColor = 0xFFFF00; ///< of new announcements
     /// At the top of the list, where it stands out for a moment.
     void addAnnouncement(const QString &text);
+    /// Among the newest ones.
+    bool isAnnounced(const QString &text) const;
     void showMainPage();
     void placeTrackMap(bool isRight); ///< of the results
     void showPitLane(); ///< the cars in it

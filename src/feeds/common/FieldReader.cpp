@@ -2,6 +2,12 @@
 
 #include "Numbers.h"
 
+namespace {
+
+constexpr qsizetype MostLetters = 1000; // windows would take seconds to show a longer one
+
+} // namespace
+
 QStringView FieldReader::next()
 {
     const bool quoted = m_rest.startsWith(u'"');
@@ -16,7 +22,7 @@ QStringView FieldReader::next()
         if (field.endsWith(u'"'))
             field.chop(1);
     }
-    return field;
+    return field.left(MostLetters);
 }
 
 void FieldReader::skip(int fields)

@@ -4,7 +4,7 @@
 
 /// Cuts the fields of a text record one after the other, without copying them. A field that begins
 /// with a double quote ends at the next quote in front of a separator. Beyond the end fields are
-/// empty. The record must outlive the reader.
+/// empty, and an absurdly long one is cut. The record must outlive the reader.
 class FieldReader
 {
 public:
