@@ -112,7 +112,7 @@ TEST_F(RMonRaceInfo, goesOnWhileTheWindowsShowAReplay)
     EXPECT_EQ(rows(u"SELECT Number, Rank, ClassRank FROM SessionLog"_qs), u"7|1|1, 8|2|2"_qs);
     EXPECT_EQ(numbers(LiveOrder), u"7 8"_qs);
     EXPECT_TRUE(ReplayState.Active);
-    EXPECT_EQ(DisplaySession.LeaderNumber, u"3"_qs);
+    EXPECT_EQ(ShownSession().LeaderNumber, u"3"_qs);
 }
 
 TEST_F(RMonRaceInfo, takesLapsOnlyOutsideRaces)

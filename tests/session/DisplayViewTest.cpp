@@ -116,7 +116,6 @@ TEST_F(DisplayView, leaderProjectsTheField)
         UpdateDisplaySnapshot(*car);
     EXPECT_EQ(SessionRecord.ProjectedLeaderLaps, 27);
     EXPECT_EQ(SessionRecord.LeaderFinishSeconds, 3700);
-    EXPECT_EQ(DisplaySession.LeaderFinishSeconds, 3700);
     EXPECT_EQ(LeaderLapTime, 100 * Second);
     EXPECT_EQ(second.ProjectedLapsToGo, 26); // 2750 s at 110 s
     EXPECT_EQ(lapped.ProjectedLapsToGo, 23); // 2700 s at 120 s, from the leader's crossing on
@@ -133,7 +132,6 @@ TEST_F(DisplayView, replayTakesThePlaceOfTheLiveSession)
     ReplayState.Competitors = CompetitorList.clone();
     ReplayState.Active = true;
     UpdateDisplaySnapshot(ReplayState.Competitors[0]);
-    EXPECT_EQ(DisplaySession.SessionCode, u"Q1"_qs);
     EXPECT_EQ(ReplayState.Session.ProjectedLeaderLaps, 5);
     EXPECT_EQ(SessionRecord.ProjectedLeaderLaps, 0);
     EXPECT_EQ(live.ProjectedLapsToGo, 0);

@@ -175,7 +175,6 @@ void DisplayCycle::UpdateSessionInfo()
     const bool isTimed = menu.mnuTimedRace.isChecked();
     if (isTimed && isRace(session) && session.TimeToGoSeconds <= 0 && session.LapsToGo > 1)
         menu.mnuTimeDistanceRace.setChecked(true); // the time is up, the last laps count
-    DisplaySession = session;
 
     TStringGrid &grid = *m_program.window.sgdSessionStatus;
     const StatusOptions options{m_program.window.results.mnuSessionTime.isChecked(),

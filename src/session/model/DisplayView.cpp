@@ -153,7 +153,6 @@ void changeView()
         std::swap(shown.BestSectionsLap, waiting.BestSectionsLap);
     }
     other.Active = !other.Active;
-    DisplaySession = ShownSession();
 }
 
 } // namespace
@@ -195,5 +194,4 @@ void UpdateDisplaySnapshot(TCompetitorInfo &Car)
         else if (!isFinished(Car))
             projectToFinish(Car, session, Car.ElapsedTime);
     }
-    DisplaySession = session;
 }

@@ -57,7 +57,6 @@ qint32 DefaultCarColor = FirstCarColor;
 qint32 LeaderLapTime;
 
 TReplayState ReplayState;
-TSessionInfo DisplaySession;
 
 const ArrayOfCompetitors &DisplayCompetitors()
 {
@@ -108,7 +107,6 @@ void ResetModel()
     TeamCarList.clear();
     DefaultCarColor = FirstCarColor;
     FeedIsReplayed = SessionIsReplayed = false;
-    DisplaySession = {};
     News = {};
     ChangedResults = {};
 }

@@ -81,7 +81,6 @@ extern TReplayState ReplayState;
 const ArrayOfCompetitors &DisplayCompetitors();
 TArrayOfScoreboard &DisplayOrder();
 TSessionInfo &ShownSession();
-extern TSessionInfo DisplaySession; ///< a copy of it, refreshed by UpdateDisplaySnapshot
 /// The first team car; an empty record when there is none.
 const TCompetitorInfo &TeamCarRecord();
 

@@ -234,8 +234,6 @@ void SortRunningOrder()
     if (runType.trimmed().toUpper() == u"R" && session.TrackStatus.startsWith(u'U')
         && session.SessionStatus.startsWith(u'W'))
         return showGrid(cars);
-    if (DisplaySession.RunType.isEmpty())
-        DisplaySession.RunType = u"T"_qs;
 
     TArrayOfScoreboard order = DisplayOrder();
     const bool race = runType == u"R";
@@ -256,11 +254,9 @@ void SortRunningOrder()
     DisplayOrder() = order;
     MarkChanged(Derived::TrackAndPitOrders); // they begin with the leader
 
-    DisplaySession.LeaderNumber = session.LeaderNumber = leader.Number;
+    session.LeaderNumber = leader.Number;
     if (race)
-        DisplaySession.LeaderLaps = session.LeaderLaps = leader.CurrentLap;
-    else
-        DisplaySession.RaceLaps = order.last().Lap;
+        session.LeaderLaps = leader.CurrentLap;
 }
 
 void SortByLastLap()

@@ -390,6 +390,5 @@ QString ShowReplayedMoment(qint64 Time)
     takeTeamCar(); // the field is compared with it
     rankField();
     takeTeamCar();
-    DisplaySession = state.Session;
     return unseen;
 }

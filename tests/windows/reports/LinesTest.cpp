@@ -158,8 +158,7 @@ TEST_F(LinesTest, theAuditKeepsItsMonitors)
     EXPECT_EQ(rowsOf(window.Monitors[1]->table.rows, {"Car"}), u"2");
     window.Monitors[1]->onPressed();
     window.mnuCopyDataToClipboard.click();
-    EXPECT_TRUE(
-        QGuiApplication::clipboard()->text().endsWith(u"2.000\t\t2\t1\tSFT\t1.000\tG\t\r\n"));
+    EXPECT_TRUE(QGuiApplication::clipboard()->text().endsWith(u"2.000\t\t2\t1\tSFT\t1.000\tG"));
 
     window.Monitors[0]->onPressed();
     window.mnuDeleteMonitor.click();

@@ -18,8 +18,6 @@
 #include "TextLiterals.h"
 
 #include <QBoxLayout>
-#include <QClipboard>
-#include <QGuiApplication>
 #include <QPointer>
 #include <QScrollBar>
 #include <QToolButton>
@@ -29,20 +27,6 @@ namespace {
 const QString Caption = u"Time Line Audit"_qs;
 const QString Unassigned = u"Tn"_qs;
 const QString LayoutSection = u"TimeLineAudit"_qs;
-
-/// As it is shown: the rows themselves hold time units.
-QString shownText(const Grid &grid)
-{
-    QString text;
-    for (int row = 0; row < grid.rowCount(); ++row) {
-        for (int column = 0; column < grid.columnCount(); ++column) {
-            if (grid.columnWidth(column) > 0)
-                text += grid.cell(column, row).text + u'\t';
-        }
-        text += u"\r\n"_qs;
-    }
-    return text;
-}
 
 } // namespace
 
@@ -155,8 +139,7 @@ void TfrmTimeLineAudit::buildMenu()
     using enum MenuRow::Kind;
     const auto copyData = [this] {
         if (!Monitors.empty())
-            QGuiApplication::clipboard()->setText(
-                shownText(*(m_selected ? m_selected : Monitors[0])->grid));
+            CopyGridToClipboard(*(m_selected ? m_selected : Monitors[0])->grid);
     };
     const auto saveLayout = [this] {
         SettingsFile settings(OwnSettingsFile());

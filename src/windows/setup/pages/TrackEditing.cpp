@@ -61,7 +61,7 @@ void trackEdited()
 
 void setTrackLength(double miles)
 {
-    TrackRecord.TrackLength = SessionRecord.TrackLength = DisplaySession.TrackLength = miles;
+    TrackRecord.TrackLength = SessionRecord.TrackLength = miles;
     for (TCompetitorInfo &car : CompetitorList)
         BookFuelFrom(car, int(car.LastPitLap) + 1);
     ApplyMinimumPitStopTime();

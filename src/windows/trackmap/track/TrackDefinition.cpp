@@ -225,7 +225,7 @@ void readTrack(const SettingsFile &file)
     track.TrackName = file.text(Track, u"Name"_qs, track.TrackName);
     track.Venue = file.text(Track, u"Venue"_qs, track.Venue);
     if (const double miles = number(file, Track, u"Length"_qs, 0); miles > 0)
-        track.TrackLength = DisplaySession.TrackLength = miles;
+        track.TrackLength = miles;
     track.SectionCount = count(file, Track, u"Sections"_qs, Limits::Sections);
     track.LapSectionCount = count(file, Track, u"LSections"_qs, Limits::Sections);
     track.SplitSectionCount = count(file, Track, u"SSections"_qs, Limits::Sections);
