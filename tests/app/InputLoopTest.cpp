@@ -1,6 +1,7 @@
 #include "Compression.h"
 #include "ProgramTest.h"
 #include "Snapshot.h"
+#include "StringGrid.h"
 
 class InputLoopTest : public ProgramTest
 {
@@ -66,4 +67,15 @@ TEST_F(InputLoopTest, anOvalLayoutStaysWhenTheFeedTellsNoKindOfTrack)
     decode(R"($E,"TRACKNAME","Lakeside")");
     EXPECT_TRUE(menu.mnuRaceOval.isChecked());
     EXPECT_TRUE(TrackRecord.IsOval);
+}
+
+TEST_F(InputLoopTest, theLiveSectionsFollowATrackOfAsManyOthers)
+{
+    program().show();
+    decode(R"($B,1,"Race")");
+    decode(R"($T,"Park","R","2.0",2,"S1","T1","T2",63360,"S2","T2","T1",63360)");
+    const TStringGrid &sections = *program().window.sections.sgdLiveSections;
+    ASSERT_GT(sections.columnTitled(u"S2"_qs), 0);
+    decode(R"($T,"Park","R","2.0",2,"S1","T1","T2",63360,"S3","T2","T1",63360)");
+    EXPECT_GT(sections.columnTitled(u"S3"_qs), 0);
 }
