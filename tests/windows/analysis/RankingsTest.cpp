@@ -278,7 +278,7 @@ TEST_F(Rankings, bestLapsCompareWithTheReferenceLapInAnyOrder)
     TowFilter = true;
     SessionRecord.ElapsedSeconds = 60;
     laps.refresh();
-    EXPECT_EQ(laps.windowTitle(), u"F4 - Best Non-Tow Lap Analysis (70.00 ) [P1 at 1:00.000]"_qs);
+    EXPECT_EQ(laps.windowTitle(), u"F4 - Best Non-Tow Lap Analysis (7.00 ) [P1 at 1:00.000]"_qs);
 }
 
 TEST_F(Rankings, rowsOutOfViewAreUpToDateInPrintsAndFiles)

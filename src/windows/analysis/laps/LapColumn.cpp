@@ -61,14 +61,17 @@ void LapColumn::update(const TCompetitorInfo &car, const LapRules &rules, const 
 void LapColumn::countFlags()
 {
     m_green = m_yellow = {};
+    const qint64 slow = m_rules.maxLapTime;
+    // Behind the safety car no lap is fast. What the user doesn't want to see counts nowhere.
+    const qint64 slowUnderCaution = m_rules.excludesSlowLaps ? slow : 2 * slow;
     QChar formerFlag, formerStatus;
     for (size_t number = 1; number < m_laps.size(); ++number) {
         const Lap &lap = m_laps[number];
         if (lap.isFiltered)
             continue;
-        if (HasTime(lap.time) && lap.time < m_rules.maxLapTime && !lap.isStruck) {
+        if (HasTime(lap.time) && lap.time < slowUnderCaution && !lap.isStruck) {
             const bool isRaced = lap.status != u'P' && lap.flag != u'Y' && lap.flag != u'R';
-            if (isRaced && formerFlag == u'G' && formerStatus == u'T')
+            if (isRaced && formerFlag == u'G' && formerStatus == u'T' && lap.time < slow)
                 m_green.add(lap.time);
             else if (lap.flag == u'Y' && formerFlag == u'Y')
                 m_yellow.add(lap.time);
