@@ -51,6 +51,7 @@ qint64 timeOfDay(qint64 time)
 
 void describeLap(const TLapTimes &lap, QStringList &lines)
 {
+    lines += line("fuel", lap.LapNumber, QString::number(lap.FuelUsed, 'f', 6));
     lines += line("lap", lap.LapNumber, lap.LapTime, lap.ElapsedTime, lap.TOD, lap.LapStatus.text(),
                   lap.TrackStatus.text(), lap.Driver.text(), lap.LeaderLap, lap.ClassLeaderLap,
                   lap.MinGapOnStraights, lap.PriorCar.text());
@@ -68,6 +69,8 @@ void describeCar(const TCompetitorInfo &car, QStringList &lines)
 {
     lines += line("car", car.Number, car.Position, car.ClassPosition, car.Laps, car.CurrentLap,
                   car.ElapsedTime, car.GapToLeader, car.GapToAhead, car.Status, car.Driver);
+    lines += line("entry", car.ClassName, car.Make, car.Engine, car.Chassis, car.TeamName,
+                  car.Sponsor, car.HomeTown, car.Nation);
     lines += line("bests", car.BestLapTime, car.BestLapNumber, car.SecondBestLapTime,
                   car.BestValidLapTime, car.OptimalLap.LapTime, car.BestRollingLapRecord.LapTime,
                   car.OverallRank, car.AverageLapTime);
@@ -80,7 +83,8 @@ void describeCar(const TCompetitorInfo &car, QStringList &lines)
         lines += line("stint", stint.DriverName, stint.StartLap, stint.EndLap, stint.StartTime,
                       stint.EndTime, stint.GreenLaps);
     for (const TSectionTimes &stop : car.PitStopList)
-        lines += line("stop", stop.Lap, stop.SectionTime, timeOfDay(stop.StartTOD), stop.EndTOD);
+        lines += line("stop", stop.Lap, stop.SectionTime, timeOfDay(stop.StartTOD), stop.EndTOD,
+                      stop.TrackStatus);
     for (int lap = 1; lap <= car.Laps; ++lap)
         describeLap(car.LapList[lap], lines);
 }
@@ -88,13 +92,13 @@ void describeCar(const TCompetitorInfo &car, QStringList &lines)
 /// What the windows show of a session, car by car in the running order.
 QStringList model()
 {
-    SortRunningOrder();
     RecalculateBestTimes();
     EnsureAll();
     const TSessionInfo &session = SessionRecord;
     QStringList lines(line("session", session.SessionCode, session.RunType, session.TrackStatus,
                            session.SessionStatus, session.StartDateTime, session.TrackLength,
-                           session.NumYellows, session.LeadChanges));
+                           session.NumYellows, session.LeadChanges, TrackRecord.InLapSectionIndex,
+                           TrackRecord.OutLapSectionIndex));
     for (const auto *order : {&LiveOrder, &BestTimeOrder, &BestValidLapOrder, &OnTrackOrder,
                               &PitLaneOrder, &TrackProgressOrder})
         lines += numbers(*order);
@@ -157,6 +161,8 @@ protected:
     {
         ClearModel();
         SessionRecord.TimeUnitFactor = SessionRecord.TimeUnitFactor == 1 ? 10 : 1; // another feed's
+        TrackRecord.InLapSection = u"L4"_qs; // as the program starts
+        TrackRecord.OutLapSection = u"L3"_qs;
         LoadSessionFromDatabase();
     }
 };

@@ -1,6 +1,7 @@
 #include "ClearSession.h"
 #include "Registry.h"
 #include "SessionLoad.h"
+#include "StruckLaps.h"
 #include "TimeGearTest.h"
 
 /// The fields of a "$C" that differ; times in tenths of a millisecond.
@@ -387,11 +388,13 @@ TEST_F(TimeGearLaps, struckLapsDoNotComeBackAsTheBestOne)
     decode("$I|N|1|TST1|12|A1|19F0A0");
     decode("$D|D||TST1|A1||12|4|1B7740");
     take({.key = 5, .laps = 4, .elapsed = 2'310'000, .time = 610'000, .bestLap = 1});
+    decode("$D|I||TST1|A1||12|1|0");
 
     ClearModel();
     LoadSessionFromDatabase();
     EXPECT_EQ(car().BestLapTime, 600'000);
-    EXPECT_EQ(car().BestLap.LapNumber, 1);
-    EXPECT_EQ(car().SecondBestLapNumber, 2);
+    EXPECT_EQ(car().BestLap.LapNumber, 2);
+    EXPECT_EQ(car().SecondBestLapNumber, 4);
     EXPECT_EQ(car().LapList[4].LapTime, 610'000);
+    EXPECT_TRUE(IsStruck(car().LapList[1]) && IsStruck(car().LapList[3]));
 }

@@ -9,6 +9,8 @@
 
 #include <QBuffer>
 
+#include <array>
+
 namespace {
 
 /// Sessions as the decoders store them, on a lap of two sections beside a pit lane.
@@ -123,12 +125,16 @@ TEST_F(LoadTest, bringsBackLapsSectionsStopsAndStints)
     storeCar(u"S1"_qs, u"7"_qs, 2, {95000}, {{"LapsBLeader", 2}, {"TimeBPrec", 12345}});
     storeSection(u"S1"_qs, u"12"_qs, u"PIT"_qs, 2, 30000);
     storeSection(u"S1"_qs, u"12"_qs, u"gone"_qs, 2, 1000);
-    for (const auto &[start, end] : {std::pair(90000, 181000), std::pair(0, 90000)})
+    // The later one began when the program had just been started, and didn't know the lap.
+    for (const auto &[start, end, lap, lastLap] :
+         {std::array{90000, 181000, 1, 3}, {0, 90000, 1, 2}})
         StintsTable.insert({{"SessionCode", u"S1"},
                             {"Number", u"12"},
                             {"TransponderID", 1012},
                             {"StartTime", start},
-                            {"EndTime", end}});
+                            {"EndTime", end},
+                            {"StartLap", lap},
+                            {"EndLap", lastLap}});
     StintsTable.insert({{"SessionCode", u"S0"}, {"Number", u"12"}, {"TransponderID", 1012}});
     LoadSessionFromDatabase();
 
@@ -144,6 +150,7 @@ TEST_F(LoadTest, bringsBackLapsSectionsStopsAndStints)
     EXPECT_EQ(car.PitStops, 1);
     ASSERT_EQ(car.StintList.size(), 2);
     EXPECT_EQ(car.StintList[1].Duration, 91000);
+    EXPECT_EQ(car.StintList[1].StartLap, 3);
     EXPECT_EQ(ClassList[1].Name, u"GT"_qs);
     EXPECT_EQ(ClassList[1].BestSectionsLap.SectionTimes[GetSectionIndex(u"S1"_qs)].SectionTime,
               44500);
@@ -207,7 +214,7 @@ TEST_F(LoadTest, completesTheSessionUnderWay)
 
 TEST_F(LoadTest, readsNamesAndClassesAsTheyAreStored)
 {
-    storeSession(u"S1"_qs, 45000.5);
+    storeSession(u"RMON"_qs, 45000.5);
     const struct
     {
         Cells entry;
@@ -234,9 +241,9 @@ TEST_F(LoadTest, readsNamesAndClassesAsTheyAreStored)
     };
     int number = 10;
     for (const auto &stored : cases)
-        CompetitorsTable.put({{"SessionCode", u"S1"}, {"Number", QString::number(number++)}},
+        CompetitorsTable.put({{"SessionCode", u"RMON"}, {"Number", QString::number(number++)}},
                              stored.entry);
-    CompetitorsTable.insert({{"SessionCode", u"S1"}, {"LastName", u"nobody"}});
+    CompetitorsTable.insert({{"SessionCode", u"RMON"}, {"LastName", u"nobody"}});
     LoadSessionFromDatabase();
     ASSERT_EQ(CompetitorList.size(), 5);
     for (int index = 0; index < 5; ++index) {

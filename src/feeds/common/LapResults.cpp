@@ -81,11 +81,19 @@ void countLongStop(TCompetitorInfo &car, int lap, qint64 lapTime, qint64 limit)
     car.LastPitLap = lap;
 }
 
+void bookPaceLaps(TCompetitorInfo &car)
+{
+    car.LapList[0].FuelUsed = SessionRecord.PaceLaps * FuelOfLap(car, false);
+}
+
 void bookFuel(TCompetitorInfo &car, int lap, const QString &flag, QStringView record)
 {
     TLapTimesArray &laps = car.LapList;
-    if (lap < 1)
+    if (lap < 1) {
+        if (isRace())
+            bookPaceLaps(car);
         return;
+    }
     int missed = lap;
     while (missed > 1 && missed - 1 > car.LastPitLap && laps[missed - 1].LapTime < 1
            && laps[missed - 1].FuelUsed == 0)

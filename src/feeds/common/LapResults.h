@@ -12,6 +12,8 @@ qint32 positionBefore(const TCompetitorInfo &car);
 void putIntoLapChart(const TCompetitorInfo &car, int lap);
 /// Without time lines in the pit lane, only a lap time above the limit tells of a stop.
 void countLongStop(TCompetitorInfo &car, int lap, qint64 lapTime, qint64 limit);
+/// The pace laps count as laps under yellow.
+void bookPaceLaps(TCompetitorInfo &car);
 /// The fuel used since the last stop, up to the end of the lap that ended under this flag. Laps
 /// that no record told of are booked with it.
 void bookFuel(TCompetitorInfo &car, int lap, const QString &flag, QStringView record);

@@ -144,7 +144,7 @@ void TRMON::DecodeNames(const QString &packet)
     if (hasTransponder)
         setTransponder(*car, transponder);
     if (!make.isEmpty())
-        car->Make = make;
+        car->Make = car->Chassis = make;
     const bool changed = takeDriver(*car, entry);
     if (!car->Driver.isEmpty())
         FindOrAddTeamDriver(car->Driver, *car);

@@ -53,14 +53,6 @@ void beginNextLap(TCompetitorInfo &car)
         car.CurrentLap = hasTakenFlag(car) ? car.Laps : car.Laps + 1;
 }
 
-/// The pace laps count as laps under yellow.
-void bookPaceLaps(TCompetitorInfo &car)
-{
-    const TSessionInfo &session = SessionRecord;
-    if (session.TrackLength > 0 && car.YellowFuelEconomy > 0)
-        car.LapList[0].FuelUsed = session.PaceLaps * session.TrackLength / car.YellowFuelEconomy;
-}
-
 bool isRecorded(const TCompetitorInfo &car, const RMonRaceResult &result)
 {
     return car.LapList.has(result.laps) && car.LapList[result.laps].ElapsedTime == result.elapsed;

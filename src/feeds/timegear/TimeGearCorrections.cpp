@@ -27,12 +27,12 @@ void TTimeGear::DecodeInvalidLap(const QString &packet)
                                              {"TransponderID", transponder}});
     if (row == 0)
         return;
-    SessionLogTable.update(row, {{"Status", u"Invalidated"}});
+    SessionLogTable.update(row, {{"Status", StruckByFeed}});
     if (Query lap = SessionLogTable.select(u"WHERE IDX = ?"_qs, {row}); lap.next())
         LapChanged(int(lap.integer("Laps")));
 }
 
-/// "I" marks a lap that the car holds, "D" the rows of a lap. They stay, as deleted ones.
+/// "I" strikes a lap that the car holds, "D" deletes the rows of a lap. They stay, marked.
 void TTimeGear::DecodeDeleteLap(const QString &packet)
 {
     TimeGearFields fields(packet);
@@ -47,17 +47,22 @@ void TTimeGear::DecodeDeleteLap(const QString &packet)
         return;
     const qint32 lap = fields.nextHex();
     const qint32 elapsed = fields.nextHex();
-    if (action == u"I") {
-        const int index = FindOrAddCompetitor(number, -1, false, hexInteger(transponder));
-        if (index >= 0)
-            StrikeLap(CompetitorList[index], lap, Strike::ByFeed);
-    } else if (SessionLogTable.isOpen()) {
+    const auto markRows = [&](QStringView status, qint64 ended) {
+        if (!SessionLogTable.isOpen())
+            return;
         SessionDatabase.begin();
         SessionDatabase
-            .query(u"UPDATE SessionLog SET Status = 'DELETED' WHERE Number = ? AND Laps = ? "
+            .query(u"UPDATE SessionLog SET Status = ? WHERE Number = ? AND Laps = ? "
                    "AND ElapsedTime = ? AND SessionCode = ?"_qs,
-                   {number, lap, elapsed, session})
+                   {status, number, lap, ended, session})
             .next();
         LapChanged(lap);
-    }
+    };
+    if (action == u"D")
+        return markRows(u"DELETED", elapsed);
+    const int index = FindOrAddCompetitor(number, -1, false, hexInteger(transponder));
+    if (index < 0 || !CompetitorList[index].LapList.has(lap))
+        return;
+    markRows(StruckByFeed, CompetitorList[index].LapList[lap].ElapsedTime);
+    StrikeLap(CompetitorList[index], lap, Strike::ByFeed);
 }

@@ -1,4 +1,5 @@
 #include "Derived.h"
+#include "EntryColumns.h"
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -11,29 +12,6 @@
 #include "Transponders.h"
 
 namespace {
-
-/// What the optional fields of an entry fill, in their order. The table and the car take them
-/// differently.
-struct EntryField
-{
-    const char *column;
-    QString TCompetitorInfo::*value = nullptr;
-    bool isNumber = false;
-};
-constexpr EntryField EntryFields[] = {{"Class", &TCompetitorInfo::ClassName},
-                                      {"HomeTown", &TCompetitorInfo::Sponsor},
-                                      {"Nation", &TCompetitorInfo::Engine},
-                                      {"Sponsor", &TCompetitorInfo::HomeTown},
-                                      {"Chassis", &TCompetitorInfo::TeamName},
-                                      {"Engine", &TCompetitorInfo::Chassis},
-                                      {"Tires"},
-                                      {"Points", nullptr, true},
-                                      {"Group"},
-                                      {"PrevBestTime", nullptr, true},
-                                      {"FullName"},
-                                      {"TeamName"},
-                                      {"AbreviatedName"},
-                                      {"QualifyingPosition", nullptr, true}};
 
 /// True when the driver is another one than before. Entries are repeated, and laps may write the
 /// same name in another way: that is no change.
@@ -56,13 +34,13 @@ bool takeDriver(TCompetitorInfo &car, QStringView name)
     return changed;
 }
 
-void storeField(qint64 row, const EntryField &field, const QString &text)
+void storeField(qint64 row, const EntryColumn &column, const QString &text)
 {
     qint32 number = 0;
-    if (!field.isNumber)
-        CompetitorsTable.update(row, {{field.column, text}});
+    if (!column.isNumber)
+        CompetitorsTable.update(row, {{column.name, text}});
     else if (toInteger(text, number))
-        CompetitorsTable.update(row, {{field.column, number}});
+        CompetitorsTable.update(row, {{column.name, number}});
 }
 
 /// The entry fields up to the count that the record gives; one more is sent.
@@ -77,7 +55,7 @@ void storeEntry(const QString &session, const TCompetitorInfo &car, int count)
          {"LastName", car.LastName},
          {"FullName", car.Driver}});
     for (int index = 0; index < count; ++index)
-        storeField(row, EntryFields[index], car.DriverIDs[index]);
+        storeField(row, TimeGearEntryColumns[index], car.DriverIDs[index]);
 }
 
 } // namespace
@@ -110,10 +88,11 @@ void TTimeGear::DecodeEntry(const QString &packet)
     do
         car.DriverIDs.append(fields.next().trimmed().toString());
     while (car.DriverIDs.size() <= announced && !fields.atEnd());
-    const int count = std::min({announced, car.DriverIDs.size(), qint32(std::size(EntryFields))});
+    const int count =
+        std::min({announced, car.DriverIDs.size(), qint32(std::size(TimeGearEntryColumns))});
     for (int field = 0; field < count; ++field)
-        if (EntryFields[field].value)
-            car.*EntryFields[field].value = car.DriverIDs[field];
+        if (const auto value = TimeGearEntryColumns[field].value)
+            car.*value = car.DriverIDs[field];
     if (const int known = FindOrAddClass(car.ClassName, true);
         known >= 0 && known != car.ClassIndex) {
         car.ClassIndex = known;

@@ -166,7 +166,7 @@ void UpdateOverallBest(TCompetitorInfo &Car)
 void UpdateDriversBest(TCompetitorInfo &Car, int Lap)
 {
     const TLapTimes &lap = Car.LapList[Lap];
-    if (lap.Driver.isEmpty() || lap.LapTime < 1)
+    if (lap.Driver.isEmpty() || lap.LapTime < 1 || IsStruck(lap))
         return;
     TTeamDriver &driver = Car.TeamDrivers[FindOrAddTeamDriver(lap.Driver, Car)];
     if (driver.BestLapTime > 0 && driver.BestLapTime <= lap.LapTime)

@@ -16,7 +16,7 @@ int revision = 0;
 
 QString statusOf(Strike how)
 {
-    constexpr QStringView statuses[] = {u"Invalidated", u"INVALIDATED", u"TOWLAP"};
+    constexpr QStringView statuses[] = {StruckByFeed, StruckByUser, u"TOWLAP"};
     return statuses[int(how)].toString();
 }
 

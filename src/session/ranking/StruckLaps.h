@@ -4,7 +4,7 @@
 #include "TextLiterals.h"
 
 /// Laps that the timekeepers or the user have struck. They keep their times, and stay out of the
-/// bests. The rows in the database stay as the feed told them.
+/// bests. The rows in the database are as the feed told them, so they know only what it has struck.
 
 enum class Strike {
     ByFeed,
@@ -12,10 +12,20 @@ enum class Strike {
     AsTowed, ///< only out of the best lap without a tow
 };
 
+// The LapStatus of struck laps
+inline constexpr QStringView StruckByFeed = u"Invalidated"; ///< also the Status of the lap's row
+inline constexpr QStringView StruckByUser = u"INVALIDATED";
+
 inline bool IsStruck(const TLapTimes &Lap)
 {
-    static const PooledText byFeed(u"Invalidated"_qs), byUser(u"INVALIDATED"_qs);
+    static const PooledText byFeed(StruckByFeed.toString()), byUser(StruckByUser.toString());
     return Lap.LapStatus == byFeed || Lap.LapStatus == byUser;
+}
+
+/// By the Status of the lap's row.
+inline bool isStruckRow(QStringView Status)
+{
+    return Status == StruckByFeed || Status == u"DELETED";
 }
 
 /// Both are for a live car; its bests, those of its class and the session, and the orders follow.

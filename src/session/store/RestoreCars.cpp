@@ -6,6 +6,7 @@
 #include "Restore.h"
 #include "SectionTimes.h"
 #include "Stints.h"
+#include "StruckLaps.h"
 #include "Track.h"
 
 namespace {
@@ -197,6 +198,7 @@ void putAtLine(TCompetitorInfo &car, const TCrossingInfo &latest)
 
 void restoreCar(TCompetitorInfo &car)
 {
+    PassOverStruckLap(car, car.BestLapNumber, car.BestLapTime);
     UpdateOverallBest(car);
     restoreLocation(car);
     restoreMinimumGap(car);
@@ -207,6 +209,12 @@ void restoreCar(TCompetitorInfo &car)
         UpdateDriversBest(car, lap);
         if (lap <= car.Laps)
             car.LapList[lap].FuelUsed = fuelUsedAfter(car, lap);
+    }
+    for (TSectionTimes &stop : car.PitStopList) {
+        // Its row has the flag under which the car left.
+        const TCrossingInfo *entry = crossingOfLap(car, stop.Lap, PitInLineIndex);
+        if (entry && !entry->TrackStatus.isEmpty())
+            stop.TrackStatus = entry->TrackStatus;
     }
     std::stable_sort(car.PitStopList.begin(), car.PitStopList.end(),
                      [](const TSectionTimes &a, const TSectionTimes &b) { return a.Lap < b.Lap; });
@@ -226,11 +234,13 @@ void restoreLapBests(TCompetitorInfo &car)
     const TLapTimesArray &sorted = car.SortedLaps;
     // The tow filter may have taken the car's best time away.
     const qint64 bestTime = car.BestLapTime > 0 ? car.BestLapTime : car.BestLap.LapTime;
-    const auto best = std::find_if(sorted.begin(), sorted.end(), [bestTime](const TLapTimes &lap) {
-        return lap.LapTime >= bestTime;
-    });
-    if (HasTime(bestTime) && sorted.end() - best > 1 && HasTime(best[1].LapTime)) {
-        car.SecondBestLapNumber = best[1].LapNumber;
-        car.SecondBestLapTime = best[1].LapTime;
+    const auto counts = [bestTime](const TLapTimes &lap) {
+        return lap.LapTime >= bestTime && !IsStruck(lap);
+    };
+    const auto best = std::find_if(sorted.begin(), sorted.end(), counts);
+    const auto second = best == sorted.end() ? best : std::find_if(best + 1, sorted.end(), counts);
+    if (HasTime(bestTime) && second != sorted.end() && HasTime(second->LapTime)) {
+        car.SecondBestLapNumber = second->LapNumber;
+        car.SecondBestLapTime = second->LapTime;
     }
 }

@@ -1,3 +1,4 @@
+#include "EntryColumns.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
 #include "Registry.h"
@@ -29,6 +30,11 @@ void restoreName(const StoredRow &row, TCompetitorInfo &car)
     row.read("LastName", car.LastName);
     if (car.FirstName.isEmpty() && car.LastName.isEmpty())
         row.read("ShortName", car.LastName);
+}
+
+QString entryName(const TCompetitorInfo &car)
+{
+    return (car.FirstName + u' ' + car.LastName).simplified();
 }
 
 /// The session is as old as its latest lap.
@@ -121,12 +127,18 @@ void restoreStints(const StoredCar &stored, TCompetitorInfo &car)
         row.read("EndTOD", stint.EndTOD);
         row.read("StartRank", stint.StartRank);
         row.read("EndRank", stint.EndRank);
+        // It began right after a start of the program, when the car's lap was not yet known.
+        if (index > 0 && stint.StartLap < car.StintList[index - 1].EndLap)
+            stint.StartLap = car.StintList[index - 1].EndLap + 1;
         stint.Duration = std::max(0, stint.EndTime - stint.StartTime);
     }
     if (car.StintList.isEmpty())
         return;
     const TStint &last = car.StintList.last();
     car.StintStartTime = last.StartTime;
+    // RMonitor tells who will drive next while the car stands in the pits.
+    if (isRMonitor(SessionRecord.SessionCode) && last.EndTime > 0)
+        car.Driver = entryName(car);
     if (car.Driver.isEmpty())
         car.Driver = last.DriverName;
 }
@@ -174,19 +186,16 @@ int restoreEntry(const StoredRow &row)
     row.readIndex("StartPosition", car.StartPosition, Limits::Positions);
     car.HighestPosition = car.LowestPosition = qint32(car.StartPosition);
     row.read("ClassNr", car.ClassIndex);
-    row.read("Class", car.ClassName);
+    for (const EntryColumn &column : entryColumnsOf(SessionRecord.SessionCode))
+        if (column.value)
+            row.read(column.name, car.*column.value);
     restoreClass(car);
-    row.read("HomeTown", car.HomeTown);
-    row.read("Nation", car.Nation);
-    row.read("Sponsor", car.Sponsor);
-    row.read("Chassis", car.Chassis);
-    row.read("Engine", car.Engine);
-    const bool isOneMake = car.Engine == car.Chassis;
-    car.Make = isOneMake ? car.Engine : (car.Engine + u' ' + car.Chassis).trimmed();
-    row.read("Tires", car.Tires);
+    if (isRMonitor(SessionRecord.SessionCode)) {
+        const bool isOneMake = car.Engine == car.Chassis;
+        car.Make = isOneMake ? car.Engine : (car.Engine + u' ' + car.Chassis).trimmed();
+    }
     row.read("Points", car.Points);
     row.read("PrevBestTime", car.PrevBestTime);
-    row.read("TeamName", car.TeamName);
     row.read("QualifyingPosition", car.QualifyingPosition);
 
     Query results = rowsOf(SessionTable, stored, u"IDX"_qs);
@@ -194,6 +203,6 @@ int restoreEntry(const StoredRow &row)
         restoreResult(StoredRow(results), index);
     restoreStints(stored, car);
     if (car.Driver.isEmpty())
-        car.Driver = (car.FirstName + u' ' + car.LastName).simplified();
+        car.Driver = entryName(car);
     return index;
 }

@@ -6,6 +6,7 @@
 #include "Restore.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
+#include "StruckLaps.h"
 #include "Track.h"
 
 struct LapRestore::Place
@@ -159,7 +160,11 @@ void LapRestore::restoreLap(const StoredRow &row)
     row.read("ElapsedTime", lap.ElapsedTime);
     if (!row.read("TOD", lap.TOD))
         lap.TOD = lap.ElapsedTime + SessionRecord.StartTimeOfDay;
-    row.read("LapStatus", lap.LapStatus);
+    if (lap.LapStatus != StruckByUser) { // the rows don't know it
+        row.read("LapStatus", lap.LapStatus);
+        if (QString status; row.read("Status", status) && isStruckRow(status))
+            lap.LapStatus = StruckByFeed.toString();
+    }
     row.read("TrackStatus", lap.TrackStatus);
     row.read("GapOnTrack", lap.GapOnTrack);
     row.read("PriorCar", lap.PriorCar);

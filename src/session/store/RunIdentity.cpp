@@ -16,12 +16,6 @@ namespace {
 constexpr double Jitter = 5; ///< seconds by which the clocks of feeds and rows may differ
 constexpr double LongestStop = 6 * 3600; ///< the session's clock may stand under a red flag
 
-/// Its feeds tell event and run in one text.
-bool isRMonitor(const QString &code)
-{
-    return code == u"RMON";
-}
-
 /// What one of them doesn't tell says nothing.
 bool differ(const QString &one, const QString &other)
 {

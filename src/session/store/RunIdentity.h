@@ -27,6 +27,12 @@ struct RunIdentity
     static std::optional<RunIdentity> in(const Database &database, DateTime start = 0);
 };
 
+/// By the session's code. Its feeds tell event and run in one text.
+inline bool isRMonitor(const QString &code)
+{
+    return code == u"RMON";
+}
+
 /// The rule that decides what belongs together: files, restored sessions, flag periods.
 bool isSameRun(const RunIdentity &one, const RunIdentity &other);
 

@@ -1,4 +1,5 @@
 #include "DateTimes.h"
+#include "EntryColumns.h"
 #include "Guarded.h"
 #include "Imports.h"
 #include "LapStatistics.h"
@@ -28,24 +29,21 @@ QString className(const TCompetitorInfo &car)
 void importEntry(const TCompetitorInfo &car)
 {
     const QString name = (car.FirstName + u' ' + car.LastName).trimmed();
-    CompetitorsTable.put({{"SessionCode", SessionRecord.SessionCode}, {"Number", car.Number}},
-                         {{"TransponderID", car.TransponderID},
-                          {"ShortName", name},
-                          {"StartPosition", car.StartPosition},
-                          {"ClassNr", car.ClassIndex},
-                          {"Class", className(car)},
-                          {"HomeTown", car.HomeTown},
-                          {"Nation", car.Nation},
-                          {"Sponsor", car.Sponsor},
-                          {"Chassis", car.Chassis},
-                          {"Engine", car.Engine},
-                          {"Tires", car.Tires},
-                          {"Points", car.Points},
-                          {"PrevBestTime", car.PrevBestTime},
-                          {"FullName", name},
-                          {"TeamName", car.TeamName},
-                          {"AbreviatedName", u""},
-                          {"QualifyingPosition", car.QualifyingPosition}});
+    const qint64 row =
+        CompetitorsTable.put({{"SessionCode", SessionRecord.SessionCode}, {"Number", car.Number}},
+                             {{"TransponderID", car.TransponderID},
+                              {"ShortName", name},
+                              {"StartPosition", car.StartPosition},
+                              {"ClassNr", car.ClassIndex},
+                              {"Points", car.Points},
+                              {"PrevBestTime", car.PrevBestTime},
+                              {"FullName", name},
+                              {"AbreviatedName", u""},
+                              {"QualifyingPosition", car.QualifyingPosition}});
+    for (const EntryColumn &column : entryColumnsOf(SessionRecord.SessionCode))
+        if (column.value)
+            CompetitorsTable.update(row, {{column.name, car.*column.value}});
+    CompetitorsTable.update(row, {{"Class", className(car)}});
 }
 
 void importHeader()

@@ -14,6 +14,7 @@
 #include "Projection.h"
 #include "Registry.h"
 #include "Restore.h"
+#include "RunningOrders.h"
 #include "SessionStore.h"
 #include "TimeText.h"
 #include "Track.h"
@@ -296,6 +297,11 @@ bool SessionLoad::State::finish()
 {
     ChangedResults.fill(true);
     RebuildSectionReferences();
+    {
+        const LiveScope live;
+        SortRunningOrder(); // the rows have each car's place at the end of its own last lap
+        MarkChanged(Derived::ClassLeaders);
+    }
     for (TCompetitorInfo &car : CompetitorList) {
         UpdateDisplaySnapshot(car);
         UpdateQualifyingOrderFromCrossings(car);

@@ -151,6 +151,18 @@ void findPitControlLine()
     FindOrAddTimeLine(line, true);
 }
 
+/// The sections of whole laps into and out of the pits, which the feeds add when the track has none
+/// of the chosen names.
+void findPitLaps()
+{
+    const auto find = [](QString &chosen, const QString &added) {
+        if (GetSectionIndex(chosen) < 0 && GetSectionIndex(added) >= 0)
+            chosen = added;
+    };
+    find(TrackRecord.InLapSection, u"IL"_qs);
+    find(TrackRecord.OutLapSection, u"OL"_qs);
+}
+
 } // namespace
 
 void SaveTrackToDatabase()
@@ -188,6 +200,7 @@ void LoadTrackFromDatabase()
         || loadSections(QString(), {})) {
         findControlLine();
         findPitControlLine();
+        findPitLaps();
         guarded("RebuildSections", [] { RebuildSections(true); });
     }
     TrackRecord.SectionsStored = true;

@@ -339,6 +339,9 @@ TEST_F(Rankings, theDatabaseMergesItsSessionsAndLeavesOutDeletedLaps)
     answer(splits.mnuAverageTimes, u"2"_qs);
     EXPECT_EQ(csv(splits).texts(u"S1"_qs), u"39.500|41.000"_qs);
     EXPECT_EQ(csv(laps).texts(u"S1"_qs), u"39.000|41.000"_qs);
+    splits.mnuUseDatabase.click();
+    EXPECT_EQ(csv(splits).texts(u"S1"_qs).section(u'|', 0, 0), u"40.000"_qs) << "of this session";
+    splits.mnuUseDatabase.click();
 
     SessionLogTable.update(1, {{"Status", u"DELETED"}});
     LapChanged(1);

@@ -59,7 +59,10 @@ std::vector<AnalysisRow> rowsOfCars(const Participants &who, const SplitOptions 
             row.lapTime = timeOrNone((car->*lap).LapTime);
             row.sections = sectionValues(car->*lap);
         } else {
-            storedTimes().takeSections(row, {.count = options.averageCount, .needsLap = false});
+            storedTimes().takeSections(row,
+                                       {.count = options.averageCount,
+                                        .needsLap = false,
+                                        .session = PooledText(ShownSession().SessionCode)});
         }
     }
     return rows;

@@ -281,6 +281,7 @@ SectionValue StoredTimes::meanOf(const Car &car, const Section &section, const Q
             break;
         const Outing &outing = car.outings[size_t(time.outing)];
         if ((wanted.byDriver && outing.driver != driver) || (wanted.needsLap && time.lap < 0)
+            || (!wanted.session.isEmpty() && outing.session != wanted.session)
             || live.rulesOut(outing.session, time.lap, time.elapsed))
             continue;
         if (times.empty() && wanted.count == 0)

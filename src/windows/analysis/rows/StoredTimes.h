@@ -29,6 +29,7 @@ public:
         double count = 0; ///< of the best times, as timesToAverage takes it
         bool byDriver = false;
         bool needsLap = true; ///< times without a lap number are left out
+        PooledText session = {}; ///< its code; empty = of all sessions
 
         bool operator==(const Wanted &) const = default;
     };
