@@ -8,7 +8,9 @@
 
 #include <QApplication>
 #include <QColorDialog>
+#include <QDir>
 #include <QFileDialog>
+#include <QFileIconProvider>
 #include <QFontDialog>
 #include <QInputDialog>
 #include <QMessageBox>
@@ -76,6 +78,21 @@ QStringList nameFilters(const QString &filter)
     }
     return filters;
 }
+
+/// Qt's own reads each file of the folder to choose its icon. When it closes a database that is
+/// in use here, SQLite loses its locks on it, and the next program that reads it ends this one.
+class IconsByKind : public QFileIconProvider
+{
+public:
+    QIcon icon(const QFileInfo &info) const override { return info.isDir() ? m_folder : m_file; }
+    QString type(const QFileInfo &info) const override
+    {
+        return info.isDir() ? u"Folder"_qs : info.suffix() + u" File"_qs;
+    }
+
+private:
+    const QIcon m_folder = QFileIconProvider::icon(Folder), m_file = QFileIconProvider::icon(File);
+};
 
 class ScreenDialogs : public Dialogs
 {
@@ -163,8 +180,12 @@ public:
 private:
     QString chooseFile(const FileRequest &request, QFileDialog::AcceptMode mode)
     {
-        QFileDialog dialog(owner(), request.title,
-                           request.folder.isEmpty() ? m_folder : request.folder);
+        IconsByKind icons;
+        // It lists its first folder before it can be told of the icons.
+        QFileDialog dialog(owner(), request.title, QDir::rootPath());
+        dialog.setOption(QFileDialog::DontUseNativeDialog); // the desktop's reads the files, too
+        dialog.setIconProvider(&icons);
+        dialog.setDirectory(request.folder.isEmpty() ? m_folder : request.folder);
         dialog.setAcceptMode(mode);
         dialog.setFileMode(mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile
                                                            : QFileDialog::AnyFile);
