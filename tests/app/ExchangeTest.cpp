@@ -261,6 +261,30 @@ TEST_F(ExchangeTest, theWorkbookHasNumbersAndTextsAndFollowsOurCars)
     EXPECT_EQ(window.ExportCount + window.ExportedLaps, 0);
 }
 
+TEST_F(ExchangeTest, theNextRunGetsAWorkbookOfItsOwn)
+{
+    decode(simulatedFeed(true, 3));
+    auto &window =
+        open<TfrmExcelInterface>(program().window.menu.mnuExcelExport, u"frmExcelInterface"_qs);
+    const QString practice = DataFolder + u"practice.xlsx"_qs;
+    m_dialogs.files = {practice};
+    window.ckLive->click();
+    ASSERT_TRUE(waitFor([&] { return window.ExportCount == 1; }));
+    const QStringList rows = readWorkbook(practice);
+
+    for (int run = 0; run < 2; ++run) {
+        program().session.ClearData();
+        EXPECT_TRUE(window.edtFile->text().isEmpty());
+        decode(simulatedFeed(true, 4));
+        program().options.setTeamCar();
+        announceInTurn(Change::CarResult, TeamCarIndex);
+        ASSERT_TRUE(waitFor([&] { return window.ExportCount > 0; }));
+        EXPECT_EQ(QFileInfo(window.edtFile->text()).absolutePath() + u'/', DataFolder);
+    }
+    EXPECT_EQ(QDir(DataFolder).entryList({u"*.xlsx"_qs}).size(), 3);
+    EXPECT_EQ(readWorkbook(practice), rows);
+}
+
 TEST_F(ExchangeTest, thePrintedResultsTellTheirRunAndTime)
 {
     decode(simulatedFeed(false, 5));

@@ -7,6 +7,7 @@
 #include "Job.h"
 #include "LapTimesCsv.h"
 #include "ModelSettings.h"
+#include "Paths.h"
 #include "Registry.h"
 #include "SettingsSection.h"
 #include "Shell.h"
@@ -18,6 +19,7 @@
 #include "Workbook.h"
 
 #include <QCheckBox>
+#include <QFileInfo>
 #include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
@@ -95,14 +97,14 @@ void TfrmExcelInterface::FormCreate()
 
 void TfrmExcelInterface::keepOptions(const SettingsSection &section)
 {
-    QString file = edtFile->text();
-    if (section.keep(u"File"_qs, file) && !ckLive->isChecked())
-        edtFile->setText(file);
+    section.keep(u"Folder"_qs, m_folder); // the file itself belongs to its session
 }
 
 void TfrmExcelInterface::onChange(Changes changes, int car)
 {
     if (changes & Change::Cleared) {
+        if (ExportCount > 0 || m_isWriting)
+            edtFile->clear();
         ExportCount = ExportedLaps = 0;
         NewData = false;
         labStatus->clear();
@@ -125,18 +127,31 @@ QStringList TfrmExcelInterface::exportedCars() const
     return numbers;
 }
 
+/// Named after the run.
+QString TfrmExcelInterface::freeFile() const
+{
+    QStringList parts = {SessionRecord.EventName, SessionRecord.RunName};
+    parts.removeAll(QString());
+    parts.removeDuplicates();
+    const QString name = parts.isEmpty() ? u"Session"_qs : MakeSafeName(parts.join(u'_'));
+    const QString folder = folderPath(QFileInfo(m_folder).isDir() ? m_folder : LogFolder);
+    QString file = folder + name + u".xlsx"_qs;
+    for (int number = 2; QFileInfo::exists(file); ++number)
+        file = folder + u"%1_%2.xlsx"_qs.arg(name).arg(number);
+    return file;
+}
+
 bool TfrmExcelInterface::chooseFile()
 {
-    const QString event =
-        SessionRecord.EventName.isEmpty() ? u"Session"_qs : SessionRecord.EventName;
-    const QString file = dialogs().saveFile(
-        {.title = windowTitle(),
-         .filter = u"Excel Workbook|*.xlsx|All Files|*.*"_qs,
-         .name = edtFile->text().isEmpty() ? MakeSafeName(event) + u".xlsx"_qs : edtFile->text(),
-         .folder = LogFolder,
-         .extension = u".xlsx"_qs});
-    if (!file.isEmpty())
+    const QString file =
+        dialogs().saveFile({.title = windowTitle(),
+                            .filter = u"Excel Workbook|*.xlsx|All Files|*.*"_qs,
+                            .name = edtFile->text().isEmpty() ? freeFile() : edtFile->text(),
+                            .extension = u".xlsx"_qs});
+    if (!file.isEmpty()) {
         edtFile->setText(file);
+        m_folder = QFileInfo(file).absolutePath();
+    }
     return !file.isEmpty();
 }
 
@@ -151,6 +166,8 @@ void TfrmExcelInterface::exportNow()
     NewData = m_isWriting;
     if (m_isWriting) // one after the other, or the older one might stay
         return exportSoon();
+    if (edtFile->text().isEmpty()) // live, and another session has begun
+        edtFile->setText(freeFile());
 
     Sheet results{u"Results"_qs, {}};
     if (const TStringGrid *grid = shell().resultsGrid())

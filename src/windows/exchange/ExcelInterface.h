@@ -33,12 +33,14 @@ protected:
 
 private:
     QStringList exportedCars() const;
+    QString freeFile() const;
     bool chooseFile();
     void exportNow();
     void exportSoon();
     void showOutcome(const Outcome &outcome);
 
     TSVATimer tmrLive{QStringLiteral("tmrLive")};
+    QString m_folder; ///< of the last workbook
     bool m_isWriting = false;
     bool m_hasFailed = false; ///< the last time
 };
