@@ -282,6 +282,12 @@ void FindSpecialLines()
         track.PitCrossesControlLine = pitCrossesControlLine();
 }
 
+bool hasStandInSection()
+{
+    const DynArray<TSectionData> &sections = TrackRecord.Sections;
+    return sections.size() == 1 && sections[0].Name == u"LAP";
+}
+
 bool isTrackKindKnown()
 {
     const TTrackData &track = TrackRecord;

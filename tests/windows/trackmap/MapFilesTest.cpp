@@ -132,6 +132,30 @@ TEST_F(MapFiles, ACustomTrackTakesLengthsFromDistancesInEitherNotation)
     EXPECT_DOUBLE_EQ(TrackRecord.Sections[GetSectionIndex(u"B"_qs)].Length, 0.5);
 }
 
+TEST_F(MapFiles, ADefinitionHoldsWhereTheFeedDescribesNoTrack)
+{
+    const QByteArray definition =
+        "[Track]\nSections=2\n[Sections]\nSection_0=A\nSection_1=B\n"
+        "[A]\nStart=SF\nEnd=M\nType=S\nLength=1\n[B]\nStart=M\nEnd=SF\nType=S\nLength=0.5\n"
+        "[Timelines]\nnumber=2\nLine_0=SF\nLine_1=M\n";
+    const QByteArray feed = "$B,7,\"Race\"\n$A,\"7\",\"7\",7,\"Ann\",\"Lee\",\"\",1\n"
+                            "$F,9999,\"00:50:00\",\"10:10:00\",\"00:10:00\",\"Green \"\n";
+    ASSERT_TRUE(load({}));
+    InputBuffer.append(feed);
+    m_pass.run(60000);
+    ASSERT_TRUE(hasStandInSection());
+    write(u"map.ini"_qs, definition);
+    checkControlLines(m_geometry);
+    SaveTrackDefinition(m_geometry);
+    EXPECT_EQ(SettingsFile(TrackDefinitionFile()).integer(u"Track"_qs, u"Sections"_qs), 2);
+
+    ASSERT_TRUE(load(definition));
+    EXPECT_EQ(TrackRecord.Sections.size(), 2);
+    EXPECT_EQ(TrackRecord.TimeLines.size(), 2);
+    ASSERT_TRUE(load({})); // nothing better than what is there
+    EXPECT_EQ(TrackRecord.Sections.size(), 2);
+}
+
 TEST_F(MapFiles, HandMadeKeysSurviveLoadAndSaveAndAResetLabelStaysReset)
 {
     makeTrack();

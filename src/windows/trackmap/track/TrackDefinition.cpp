@@ -218,10 +218,17 @@ void readTimeLines(const SettingsFile &file)
     }
 }
 
+bool tellsSections(const SettingsFile &file)
+{
+    const int sections = count(file, Track, u"Sections"_qs, Limits::Sections);
+    return sections > 1 || (sections == 1 && file.text(u"Sections"_qs, u"Section_0"_qs) != u"LAP");
+}
+
 /// What the file doesn't tell stays as the feed has told it.
 void readTrack(const SettingsFile &file)
 {
     TTrackData &track = TrackRecord;
+    const bool hadStandIn = hasStandInSection();
     track.TrackName = file.text(Track, u"Name"_qs, track.TrackName);
     track.Venue = file.text(Track, u"Venue"_qs, track.Venue);
     if (const double miles = number(file, Track, u"Length"_qs, 0); miles > 0)
@@ -236,7 +243,7 @@ void readTrack(const SettingsFile &file)
         sections.append(readSection(file, file.text(u"Sections"_qs, numbered(u"Section"_qs, index)),
                                     index > 0 ? sections.last().EndDistance : 0));
     track.Sections = sections;
-    if (track.MapDefined)
+    if (track.MapDefined || hadStandIn)
         track.TimeLines.clear();
     readTimeLines(file);
 }
@@ -289,7 +296,8 @@ void SaveTrackDefinition(const MapGeometry &geometry)
     if (!QFileInfo(TrackMapFile).isFile())
         return;
     SettingsFile file(TrackDefinitionFile());
-    if (!TrackRecord.Sections.isEmpty()) // between two runs the file knows more than the session
+    // Between two runs, and until a feed describes the track, the file knows more than the session.
+    if (!TrackRecord.Sections.isEmpty() && !hasStandInSection())
         writeTrack(file);
     keepLineNames(SettingsSection::saving(file, Track));
     file.setNumber(Track, u"Scale"_qs, geometry.Scale);
@@ -310,7 +318,8 @@ QString LoadTrackDefinition(MapGeometry &geometry)
         track.TrackLength = milesOf(TrackOutline);
 
     QString record;
-    if (track.Sections.isEmpty() || track.MapDefined) {
+    if (track.Sections.isEmpty() || track.MapDefined
+        || (hasStandInSection() && tellsSections(file))) {
         readTrack(file);
         const bool isMeasured = track.MapDefined && !track.TimeLines.isEmpty();
         if (isMeasured)
@@ -340,14 +349,14 @@ Outcome loadMap(const QString &fileName, MapGeometry &geometry, QString &offered
     track.MapLength = TrackOutline.back().Distance;
 
     const ControlLines inUse;
-    const bool wasDescribed = !track.Sections.isEmpty();
+    const bool wasDescribed = !track.Sections.isEmpty(), hadStandIn = hasStandInSection();
     const std::optional<ControlLines> unturned = std::exchange(linesOfFile, std::nullopt);
     if (unturned) {
         track.ControlLine = unturned->track;
         track.PitControlLine = unturned->pit;
     }
     offeredRecord = LoadTrackDefinition(geometry);
-    if (!wasDescribed || track.MapDefined)
+    if (!wasDescribed || track.MapDefined || (hadStandIn && !hasStandInSection()))
         return read;
     if (ControlLines() != inUse && !unturned && !hasDistance(track.ControlLine))
         forgetTrack();
@@ -408,7 +417,7 @@ QString checkControlLines(const MapGeometry &geometry)
         return warning;
     // Last weekend's map may still be loaded: its definition is not this track's to replace.
     const QString mapped = SettingsFile(TrackDefinitionFile()).text(Track, u"Name"_qs);
-    if (mapped.isEmpty() || mapped == track.TrackName)
+    if (!hasStandInSection() && (mapped.isEmpty() || mapped == track.TrackName))
         SaveTrackDefinition(geometry);
     DebugLog.write(u"SortTrack - UpdateTrackDefinition, New TrackDefinition @ %1 Track:%2"_qs.arg(
         formatDateTime(u"h:mm:ss.zzz"_qs, now()), track.TrackName));
