@@ -391,6 +391,15 @@ TEST_F(Track, defaultLapComesBack)
         EXPECT_EQ(crossings(ClassList[0].SectionsLap), "., T1 30000");
         SaveDefaultLap();
     }
+
+    SessionRecord.TimeUnitFactor *= 10; // the next feed counts in tenths
+    for (int session = 0; session < 2; ++session) {
+        RebuildSections(true);
+        EXPECT_EQ(sectionTimes(DefaultLap), "S01 300000, S02 600000");
+        EXPECT_EQ(crossings(DefaultLap), "., T1 300000");
+        EXPECT_EQ(sectionTimes(ClassList[0].SectionsLap), "S01 300000, S02 600000");
+        SaveDefaultLap();
+    }
 }
 
 TEST_F(Track, databaseKeepsTheTrackOfEverySession)

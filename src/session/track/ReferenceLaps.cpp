@@ -11,7 +11,7 @@
 #include "Vocabulary.h"
 
 // The default lap file has a section per track section and per time line. In both, a class's time
-// stands under the name of the class.
+// stands under the name of the class. All are in the time units of the feed that began the file.
 
 namespace {
 
@@ -25,6 +25,30 @@ qint32 timeAt(double milesPerHour, const TSectionData &section)
     return roundToInt32(section.Length / milesPerHour * 3600 * unitsPerSecond());
 }
 
+int presentFactor()
+{
+    return std::max(1, SessionRecord.TimeUnitFactor);
+}
+
+int factorOf(const SettingsFile &file)
+{
+    return std::clamp(file.integer(u"DefaultLap"_qs, u"TimeUnitFactor"_qs, presentFactor()), 1,
+                      1'000);
+}
+
+qint32 readTime(const SettingsFile &file, const QString &section, const QString &key,
+                qint32 missing)
+{
+    return file.hasKey(section, key)
+        ? roundToInt32(double(file.integer(section, key)) * presentFactor() / factorOf(file))
+        : missing;
+}
+
+void writeTime(SettingsFile &file, const QString &section, const QString &key, double time)
+{
+    file.setInteger(section, key, roundToInt32(time * factorOf(file) / presentFactor()));
+}
+
 void readReferenceLap(TLapTimes &lap, const SettingsFile &file, const QString &sectionKey,
                       const QString &lineKey)
 {
@@ -35,7 +59,7 @@ void readReferenceLap(TLapTimes &lap, const SettingsFile &file, const QString &s
         TSectionTimes &reference = lap.SectionTimes[index];
         reference.Lap = -1;
         reference.Section = section.Name;
-        reference.SectionTime = file.integer(section.Name, sectionKey, timeAt(50, section));
+        reference.SectionTime = readTime(file, section.Name, sectionKey, timeAt(50, section));
         if (section.SectionType == u"S") {
             lap.LapTime += reference.SectionTime;
             reference.ElapsedTime = qint32(lap.LapTime);
@@ -45,7 +69,7 @@ void readReferenceLap(TLapTimes &lap, const SettingsFile &file, const QString &s
     for (int index = 0; index < TrackRecord.TimeLines.size(); ++index) {
         const QString &line = TrackRecord.TimeLines[index].Name;
         lap.Crossings[index].TimeLine = line;
-        lap.Crossings[index].ElapsedTime = file.integer(line, lineKey);
+        lap.Crossings[index].ElapsedTime = readTime(file, line, lineKey, 0);
     }
 }
 
@@ -114,17 +138,18 @@ void SaveDefaultLap()
     Ensure(Derived::ClassPositions);
     const TLapTimes &lap = lapToKeep();
     SettingsFile file(DataFolder + defaultLapFile());
+    file.setInteger(u"DefaultLap"_qs, u"TimeUnitFactor"_qs, factorOf(file));
     for (int index = 0; index < TrackRecord.Sections.size(); ++index) {
         const TSectionData &section = TrackRecord.Sections[index];
         if (!hasSection(lap, index))
             continue;
         file.setText(section.Name, u"Name"_qs, section.Name);
         file.setNumber(section.Name, u"Length"_qs, section.Length);
-        file.setInteger(section.Name, u"SectionTime"_qs, lap.SectionTimes[index].SectionTime);
+        writeTime(file, section.Name, u"SectionTime"_qs, lap.SectionTimes[index].SectionTime);
         file.setInteger(section.Name, u"Lap"_qs, lap.SectionTimes[index].Lap);
         forEachClassLeader([&](const QString &className, const TLapTimes &best) {
             if (hasSection(best, index))
-                file.setInteger(section.Name, className, best.SectionTimes[index].SectionTime);
+                writeTime(file, section.Name, className, best.SectionTimes[index].SectionTime);
         });
     }
     for (int index = 0; index < TrackRecord.TimeLines.size(); ++index) {
@@ -132,10 +157,10 @@ void SaveDefaultLap()
         if (!hasCrossing(lap, index))
             continue;
         file.setText(line, u"Name"_qs, line);
-        file.setInteger(line, u"TimeToLine"_qs, timeToLine(lap, index));
+        writeTime(file, line, u"TimeToLine"_qs, timeToLine(lap, index));
         forEachClassLeader([&](const QString &className, const TLapTimes &best) {
             if (hasCrossing(best, index))
-                file.setInteger(line, className, timeToLine(best, index));
+                writeTime(file, line, className, timeToLine(best, index));
         });
     }
     updateDataFile(file);
