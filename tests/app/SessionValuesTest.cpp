@@ -36,6 +36,14 @@ TEST_F(SessionValuesTest, areThereWithNoWindowOpen)
     setClockForTests(moment + 1 / SecondsPerDay);
     program().display.UpdateDisplays();
     EXPECT_GT(metres(), before);
+
+    // A laptop that is ten minutes off
+    program().window.menu.mnuUseSystemClock.setChecked(true);
+    const double elapsed = SessionRecord.ElapsedSeconds;
+    setClockForTests(SessionRecord.StartDateTime + 1200 / SecondsPerDay);
+    program().display.UpdateDisplays();
+    EXPECT_EQ(SessionRecord.ElapsedSeconds, elapsed);
+    EXPECT_EQ(program().window.sgdSessionStatus->text(1, 1), u"0:20:00"_qs);
     for (const Form *form : Form::all())
         EXPECT_FALSE(form->isVisible()) << form->name().toStdString();
 }

@@ -165,13 +165,15 @@ void DisplayCycle::showFeedState()
 void DisplayCycle::UpdateSessionInfo()
 {
     MainMenu &menu = m_program.window.menu;
-    TSessionInfo &session = ShownSession();
     const bool isConnected = m_program.feed.state() == FeedConnection::State::Connected;
     const bool isLive = !m_program.live.isWaiting() && !ReplayState.Active;
-    if (isLive && menu.mnuUseSystemClock.isChecked() && now() - session.StartDateTime < OldSession)
+    const bool isByComputer = isLive && menu.mnuUseSystemClock.isChecked()
+        && now() - ShownSession().StartDateTime < OldSession;
+    if (!isByComputer && !SessionIsReplayed && !ReplayState.Active && !(isLive && isConnected))
+        followStoredClock(ShownSession());
+    TSessionInfo session = ShownSession(); // by the session's own clock decoders judge cars
+    if (isByComputer)
         followSystemClock(session);
-    else if (!SessionIsReplayed && !ReplayState.Active && !(isLive && isConnected))
-        followStoredClock(session);
     const bool isTimed = menu.mnuTimedRace.isChecked();
     if (isTimed && isRace(session) && session.TimeToGoSeconds <= 0 && session.LapsToGo > 1)
         menu.mnuTimeDistanceRace.setChecked(true); // the time is up, the last laps count
