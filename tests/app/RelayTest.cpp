@@ -83,12 +83,22 @@ TEST_F(RelayTest, aReplayIsRelayed)
 
 TEST_F(RelayTest, doesNotRelayToItself)
 {
+    const auto expectOff = [&] {
+        QCoreApplication::processEvents();
+        EXPECT_FALSE(relay().isListening());
+        EXPECT_FALSE(program().window.menu.mnuRelayServer.isChecked());
+        EXPECT_TRUE(m_dialogs.asked.last().contains(u"cannot be the same"));
+    };
     m_dialogs.texts = {u"localhost"_qs, RelayPort = QString::number(relay().port())};
     program().window.menu.mnuConnecttoTimingScoring.click();
-    QCoreApplication::processEvents();
-    EXPECT_FALSE(relay().isListening());
-    EXPECT_FALSE(program().window.menu.mnuRelayServer.isChecked());
-    EXPECT_TRUE(m_dialogs.asked.last().contains(u"cannot be the same"));
+    expectOff();
+
+    m_dialogs.texts = {u"127.0.0.1"_qs, u"0"_qs};
+    program().window.menu.mnuRelayServer.click();
+    ASSERT_TRUE(relay().isListening());
+    RelayPort = QString::number(relay().port());
+    program().feed.chooseServer({u"127.0.0.1"_qs, RelayPort}); // as the configuration does
+    expectOff();
 }
 
 TEST_F(RelayTest, aHostileClientIsDroppedAndTheOthersGetEveryLine)

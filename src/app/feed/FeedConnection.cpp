@@ -125,7 +125,6 @@ void FeedConnection::ConnectToTimingScoring(bool chosenByUser)
         askForServer();
     SaveServerAddresses();
     start();
-    m_program.relay.toggleRelayServer();
 }
 
 void FeedConnection::start()
@@ -143,6 +142,7 @@ void FeedConnection::start()
     connect(m_thread.get(), &QThread::started, receiver, &FeedReceiver::start);
     connect(m_thread.get(), &QThread::finished, receiver, &QObject::deleteLater);
     m_thread->start(QThread::HighPriority);
+    m_program.relay.toggleRelayServer(); // it may be the server that was chosen
 }
 
 void FeedConnection::stop()

@@ -14,6 +14,7 @@
 #include "TextLiterals.h"
 
 #include <QBuffer>
+#include <QNetworkInterface>
 
 namespace {
 
@@ -82,7 +83,8 @@ bool Relay::wouldRelayToItself() const
     const auto [address, port] = m_feed.server();
     return m_feed.isRunning() && port.toUShort() == RelayPort.toUShort()
         && (address.compare(u"localhost", Qt::CaseInsensitive) == 0
-            || QHostAddress(address).isLoopback());
+            || QHostAddress(address).isLoopback()
+            || QNetworkInterface::allAddresses().contains(QHostAddress(address)));
 }
 
 void Relay::turnOff()
