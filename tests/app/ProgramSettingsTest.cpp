@@ -55,6 +55,24 @@ TEST_F(ProgramSettingsTest, settingsSurviveWithWhatUsersAddByHand)
     EXPECT_EQ(SettingsFile(file).text(u"Mine"_qs, u"Key"_qs), u"kept"_qs);
 }
 
+TEST_F(ProgramSettingsTest, aMovedProgramFolderKeepsItsFilesInItself)
+{
+    const QString file = DataFolder + u"velorin.ini"_qs, former = DataFolder + u"former/"_qs;
+    writeText(file, "[Log]\nPath=" + former.toUtf8() + "Logfiles/\n[Database]\nPath=./Races/\n");
+    program().settings.InitForm();
+    EXPECT_EQ(LogFolder, DataFolder + u"Logfiles/"_qs);
+    EXPECT_EQ(DatabaseFolder, DataFolder + u"Races/"_qs);
+    EXPECT_EQ(DatabaseLoadFolder, DatabaseFolder);
+    EXPECT_FALSE(QFileInfo::exists(former));
+
+    PlaybackFolder = u"/tmp/"_qs;
+    program().settings.saveProgramSettings();
+    const SettingsFile saved(file);
+    EXPECT_EQ(saved.text(u"Log"_qs, u"Path"_qs), u"./Logfiles/"_qs);
+    EXPECT_EQ(saved.text(u"Database"_qs, u"LoadPath"_qs), u"./Races/"_qs);
+    EXPECT_EQ(saved.text(u"Playback"_qs, u"Path"_qs), u"/tmp/"_qs);
+}
+
 TEST_F(ProgramSettingsTest, durationsAreTheSameWithEveryFeed)
 {
     // TowThreshold and MaxLapTime as former versions wrote them unasked

@@ -11,12 +11,14 @@
 #include "TextLiterals.h"
 
 #include <QDir>
+#include <QFileInfo>
 
 namespace {
 
 constexpr int ByHand = ProgramSetting::ByHand, Program = ProgramSetting::Program,
               Template = ProgramSetting::Template, Layout = ProgramSetting::Layout,
-              Kept = ProgramSetting::Kept, Both = Program | Template;
+              Kept = ProgramSetting::Kept, Both = Program | Template,
+              Folder = Program | Kept | ProgramSetting::Folder;
 
 /// Made before main(), while all variables hold their initial values. Some keys are misspelt in
 /// every file that exists.
@@ -59,10 +61,10 @@ const ProgramSetting Table[] = {
     {u"ClientSocket", u"Addr", SessionServerAddress},
     {u"ClientSocket", u"Port", SessionServerPort},
     {u"Playback", u"Speed", PlaybackSpeed},
-    {u"Playback", u"Path", PlaybackFolder, Program | Kept},
-    {u"Log", u"Path", LogFolder, Program | Kept},
-    {u"Database", u"Path", DatabaseFolder, Program | Kept},
-    {u"Database", u"LoadPath", DatabaseLoadFolder, Program | Kept},
+    {u"Playback", u"Path", PlaybackFolder, Folder},
+    {u"Log", u"Path", LogFolder, Folder},
+    {u"Database", u"Path", DatabaseFolder, Folder},
+    {u"Database", u"LoadPath", DatabaseLoadFolder, Folder},
     {u"Colors", u"SessionBest", ColorSessionBest},
     {u"Colors", u"PersonalBest", ColorPersonalBest},
     {u"Colors", u"TeamCar", TeamCarColor, Both},
@@ -91,15 +93,30 @@ void load(const ProgramSetting &setting, const SettingsFile &settings, bool keep
     std::visit(load, setting.variable);
 }
 
-/// The folder, made when it is missing; when that fails one in the data folder, or that itself.
-QString usableFolder(const QString &folder, const QString &name)
+QString storedFolder(const QString &folder)
 {
-    // Where there are no drives, "D:/Logs" would be made below whatever folder is the current one.
-    const auto isOnMissingDrive = [](const QString &path) {
-        return QDir::isRelativePath(path) && path.indexOf(u':') == 1;
-    };
-    for (const QString &candidate : {folderPath(folder), folderPath(DataFolder + name)})
-        if (!candidate.isEmpty() && !isOnMissingDrive(candidate) && QDir().mkpath(candidate))
+    return folder.startsWith(DataFolder) ? u"./"_qs + folder.mid(DataFolder.size()) : folder;
+}
+
+/// Empty when there is no such place. Where there are no drives, "D:/Logs" is none.
+QString folderInUse(const QString &stored)
+{
+    const QString folder = folderPath(stored);
+    if (folder.isEmpty() || QDir::isAbsolutePath(folder))
+        return folder;
+    return folder.indexOf(u':') == 1 ? QString() : folderPath(QDir::cleanPath(DataFolder + folder));
+}
+
+/// The folder, made when it is missing; when that fails one in the data folder, or that itself.
+QString usableFolder(const QString &stored, const QString &name)
+{
+    QString folder = folderInUse(stored);
+    // Former versions wrote the whole path of their own folder, which has been moved since.
+    if (const QFileInfo former(QDir::cleanPath(folder));
+        former.fileName() == name && !former.dir().exists())
+        folder.clear();
+    for (const QString &candidate : {folder, folderPath(DataFolder + name)})
+        if (!candidate.isEmpty() && QDir().mkpath(candidate))
             return candidate;
     return DataFolder;
 }
@@ -146,10 +163,12 @@ void findFolders()
     LogFolder = usableFolder(LogFolder, u"Logfiles"_qs);
     DatabaseFolder = usableFolder(DatabaseFolder, u"Databases"_qs);
     for (QString *offered : {&DatabaseLoadFolder, &PlaybackFolder}) {
-        *offered = folderPath(*offered);
+        *offered = folderInUse(*offered);
         if (offered->isEmpty() || !QDir(*offered).exists())
             *offered = DataFolder;
     }
+    if (DatabaseLoadFolder == DataFolder) // nobody chose it
+        DatabaseLoadFolder = DatabaseFolder;
 }
 
 void writeProgramSettings(SettingsFile &settings, ProgramSetting::Use use)
@@ -158,8 +177,14 @@ void writeProgramSettings(SettingsFile &settings, ProgramSetting::Use use)
         if (!(setting.use & use))
             continue;
         const auto section = SettingsSection::saving(settings, setting.section.toString());
-        std::visit(
-            [&](const auto &variable) { section.keep(setting.key.toString(), *variable.value); },
-            setting.variable);
+        const auto write = [&](const auto &variable) {
+            auto value = *variable.value;
+            if constexpr (std::is_same_v<decltype(value), QString>) {
+                if (setting.use & ProgramSetting::Folder)
+                    value = storedFolder(value);
+            }
+            section.keep(setting.key.toString(), value);
+        };
+        std::visit(write, setting.variable);
     }
 }

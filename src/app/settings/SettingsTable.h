@@ -17,7 +17,8 @@ struct ProgramSetting
         Program = 1, ///< written into the program settings
         Template = 2, ///< written into layout templates
         Layout = 4, ///< read from a template too; what isn't concerns the whole program
-        Kept = 8 ///< a missing key leaves the value as it is; any other gets its initial one
+        Kept = 8, ///< a missing key leaves the value as it is; any other gets its initial one
+        Folder = 16 ///< written from the data folder on when it lies there: both may be moved
     };
     template <class Type>
     struct Variable
