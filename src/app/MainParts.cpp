@@ -185,6 +185,7 @@ void MainParts::FormClose(bool asks)
     stopInput();
     tell(u"Input Thread Terminated. "_qs);
 
+    QStringList unsaved;
     // Some windows save their settings when they hear of the end, or are hidden.
     if (asks)
         announceInTurn(Change::Closing);
@@ -192,7 +193,10 @@ void MainParts::FormClose(bool asks)
         && dialogs().ask({.text = u"Save Settings"_qs, .proposed = Answer::No}) == Answer::Yes) {
         timer.start();
         tell(u"Saving settings... Saving Program Settings - "_qs);
-        guarded("SaveTemplate", [this] { templates.SaveTemplate(nullptr); });
+        bool isSaved = false;
+        guarded("SaveTemplate", [&] { isSaved = templates.SaveTemplate(nullptr); });
+        if (!isSaved)
+            unsaved += u"Settings NOT saved in "_qs + DataFolder;
     }
     if (hasUnsavedSession())
         tell(u"Saving settings... Saving Session - "_qs);
@@ -201,6 +205,10 @@ void MainParts::FormClose(bool asks)
     for (Form *form : Form::all())
         if (asks && form != &window)
             form->setVisible(false);
+    if (const Outcome saved = asks ? session.savedOutcome() : Outcome{true}; !saved)
+        unsaved += u"Session NOT saved in %1 %2"_qs.arg(DatabaseFolder, saved.reason);
+    if (!unsaved.isEmpty())
+        dialogs().message(unsaved.join(u'\n'));
     QCoreApplication::exit(); // quit() would ask the windows again
 }
 

@@ -81,6 +81,40 @@ TEST_F(ProgramLifeTest, endsInOrderAtLogOut)
     EXPECT_GT(QFileInfo(DataFolder + u"Race_Race.bin"_qs).size(), 0);
 }
 
+TEST_F(ProgramLifeTest, tellsAtTheEndWhatItCouldNotSave)
+{
+    program().show();
+    race();
+    DatabaseFolder = DataFolder + u"gone/"_qs;
+    const QString settings = DataFolder + u"velorin.ini"_qs;
+    ASSERT_TRUE(QFile::remove(settings) && QDir().mkdir(settings));
+    m_dialogs.answers = {Answer::Yes, Answer::Yes};
+    EXPECT_TRUE(program().window.close());
+    ASSERT_EQ(m_dialogs.asked.size(), 3);
+    EXPECT_TRUE(m_dialogs.asked.last().contains(u"Settings NOT saved"));
+    EXPECT_TRUE(m_dialogs.asked.last().contains(u"Session NOT saved"));
+}
+
+TEST_F(ProgramLifeTest, aRestartInMidRaceTellsThatEarlierLapsAreStored)
+{
+    const QByteArray run = "$B,7,\"Race\"\r\n$E,\"TRACKNAME\",\"Ring\"\r\n"
+                           "$F,9999,\"00:00:00\",\"10:05:00\",\"00:05:00\",\"Green \"\r\n";
+    const QByteArray lap = "$J,\"8\",\"00:01:01.000\",\"00:0%1:02.000\"\r\n"
+                           "$G,1,\"8\",%1,\"00:0%1:02.000\"\r\n";
+    for (const int first : {1, 4}) {
+        m_program.reset();
+        CloseSessionDatabase();
+        ResetModel();
+        DatabaseFolder = LogFolder = DataFolder;
+        program().show();
+        InputBuffer.append(run);
+        for (int number = first; number < first + 2; ++number)
+            InputBuffer.append(QByteArray(lap).replace("%1", QByteArray::number(number)));
+        decodeInput();
+        EXPECT_EQ(isAnnounced(u"Earlier laps of this run are stored"_qs), first == 4);
+    }
+}
+
 TEST_F(ProgramLifeTest, theRunKeepsItsNameWhenItsFileIsDamaged)
 {
     QFile damaged(DataFolder + u"Race_RMON.abs"_qs);

@@ -54,6 +54,14 @@ bool needsOwnDatabase()
                                [](const TCompetitorInfo &car) { return car.Laps > 0; });
 }
 
+void openRunFile(const RunFile &file)
+{
+    moveSessionDatabase(file);
+    if (file.isJoined && SessionLogTable.isOpen()
+        && SessionLogTable.count() > lapsOf(CompetitorList).size())
+        host().announce(u"Earlier laps of this run are stored: File > Restore Session (Ctrl+R)"_qs);
+}
+
 Outcome copyTablesInMemory(const QString &file)
 {
     const bool isCopied =
@@ -165,10 +173,10 @@ void SessionCommands::findOwnDatabase(bool mustDecide)
     if (!file)
         return;
     if (!file->isJoined || QFileInfo(file->path).size() < LargeDatabase)
-        return moveSessionDatabase(*file);
+        return openRunFile(*file);
     checkAhead(file->path, [file, run = SessionDatabase.generation()] {
         if (run == SessionDatabase.generation()) // else the user has cleared it meanwhile
-            moveSessionDatabase(*file);
+            openRunFile(*file);
     });
 }
 
@@ -239,11 +247,18 @@ void SessionCommands::SaveSessionStream(bool asksForFile)
     };
     m_snapshots.take([=, this, laps = asksForFile ? SnapshotLaps() : lapsOf(CompetitorList)](
                          std::shared_ptr<ByteQueue> bytes) {
-        if (!bytes)
+        const auto saved = std::make_shared<std::promise<Outcome>>();
+        m_saved = saved->get_future();
+        if (!bytes) {
+            saved->set_value({});
             return tell({file, {}});
+        }
         const auto write = [=] {
-            return asksForFile ? WrittenSnapshot{file, writeSnapshotFile(file, *bytes)}
-                               : keepSnapshot(file, laps, *bytes);
+            const WrittenSnapshot written = asksForFile
+                ? WrittenSnapshot{file, writeSnapshotFile(file, *bytes)}
+                : keepSnapshot(file, laps, *bytes);
+            saved->set_value(written.outcome);
+            return written;
         };
         runJob(&m_program.window, write, tell);
     });
@@ -253,6 +268,14 @@ void SessionCommands::SaveSessionStream(bool asksForFile)
 void SessionCommands::finishSaving()
 {
     m_snapshots.finish();
+}
+
+Outcome SessionCommands::savedOutcome()
+{
+    Outcome outcome{true};
+    if (m_saved.valid() && !guarded("SaveSession", [&] { outcome = m_saved.get(); }))
+        outcome = {};
+    return outcome;
 }
 
 void SessionCommands::showSession()

@@ -2,9 +2,11 @@
 
 #include "DateTimes.h"
 #include "InputLoop.h"
+#include "Outcome.h"
 #include "SnapshotTaker.h"
 
 #include <functional>
+#include <future>
 #include <list>
 
 class MainParts;
@@ -31,6 +33,7 @@ public:
     /// and lies in the database folder. It takes a while, in which the feed waits.
     void SaveSessionStream(bool asksForFile = false);
     void finishSaving(); ///< at once
+    Outcome savedOutcome(); ///< of the last snapshot; waits until its file is written
 
     void SetSessionCode(const QString &filter);
 
@@ -46,6 +49,7 @@ private:
     MainParts &m_program;
     std::list<InputLoop::Pause> m_checks; ///< one per database that a job is reading
     SnapshotTaker m_snapshots;
+    std::future<Outcome> m_saved;
     int m_unnamedDatabase = 0; ///< that holds a run of which the feed has told little
     DateTime m_unnamedSince = 0;
 };

@@ -85,8 +85,11 @@ void StoredSessions::restoreSession(bool HideProgressForm)
     enableCommands(false);
     TfrmAlert &alert = TfrmAlert::instance();
     alert.HideAlert();
+    // After a restart in mid-race it has the earlier laps.
+    const QString run = m_program.live.databaseFile();
     const QString file = dialogs().openFile({.title = u"Open Session to load"_qs,
                                              .filter = DatabaseFilter,
+                                             .name = isStartUpDatabase(run) ? QString() : run,
                                              .folder = DatabaseLoadFolder});
     if (file.isEmpty())
         return endRestore();
