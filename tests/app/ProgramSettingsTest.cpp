@@ -1,5 +1,6 @@
 #include "Archive.h"
 #include "CellMarks.h"
+#include "FeedSettings.h"
 #include "LapStatistics.h"
 #include "ProgramTest.h"
 #include "RunningOrderCells.h"

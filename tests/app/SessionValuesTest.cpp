@@ -2,6 +2,7 @@
 #include "LineBlocks.h"
 #include "ProgramTest.h"
 #include "SectionTimes.h"
+#include "StringGrid.h"
 
 using SessionValuesTest = ProgramTest;
 
@@ -43,7 +44,7 @@ TEST_F(SessionValuesTest, areThereWithNoWindowOpen)
     setClockForTests(SessionRecord.StartDateTime + 1200 / SecondsPerDay);
     program().display.UpdateDisplays();
     EXPECT_EQ(SessionRecord.ElapsedSeconds, elapsed);
-    EXPECT_EQ(program().window.sgdSessionStatus->text(1, 1), u"0:20:00"_qs);
+    EXPECT_EQ(program().window.sgdSessionStatus->text(1, 1), u"20:00"_qs);
     for (const Form *form : Form::all())
         EXPECT_FALSE(form->isVisible()) << form->name().toStdString();
 }
