@@ -185,7 +185,8 @@ private:
         QFileDialog dialog(owner(), request.title, QDir::rootPath());
         dialog.setOption(QFileDialog::DontUseNativeDialog); // the desktop's reads the files, too
         dialog.setIconProvider(&icons);
-        dialog.setDirectory(request.folder.isEmpty() ? m_folder : request.folder);
+        const QString folder = request.folder.isEmpty() ? m_folder : request.folder;
+        dialog.setDirectory(folder.isEmpty() ? QDir::currentPath() : folder);
         dialog.setAcceptMode(mode);
         dialog.setFileMode(mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile
                                                            : QFileDialog::AnyFile);
