@@ -147,7 +147,7 @@ LapColumn::TopLaps LapColumn::topLaps(int count, qint64 bestLapTime)
             continue;
         if (m_top.best == 0)
             m_top.best = taken.time;
-        if (m_top.mean.count >= count)
+        if (m_top.mean.count >= count || taken.time >= m_rules.maxLapTime)
             break;
         m_top.mean.add(taken.time);
     }

@@ -246,8 +246,8 @@ void buildPitStopsPage(SetupPage &page, SetupHost &)
     addUsualFigures(page);
     page.group(u"Stops");
     page.edit(u"Pit Stop Time", duration(variable(PitStopTime, applyOptions)), u"seconds")
-        .named("edtPitStopTime")
-        .hint(u"What a stop costs: where a car would come out is projected with it.");
+        .named("edtPitStopTime");
+    page.note(u"What a stop costs on the road, lane included. Sets the rejoin marks.");
     page.edit(u"Minimum Time", duration(variable(MinimumPitStopTime, fuelChanged)), u"seconds")
         .named("edtMinimumPitStopTime")
         .hint(u"Stops less than this will not reset fuel.");
