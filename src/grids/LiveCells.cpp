@@ -1,5 +1,6 @@
 #include "LiveCells.h"
 
+#include "CarFigures.h"
 #include "DateTimes.h"
 #include "DisplaySettings.h"
 #include "Fuel.h"
@@ -69,7 +70,7 @@ CellView raceCell(const QString &text, const CellLook &look, const TCompetitorIn
     cell.look.alignment = Qt::AlignRight;
     if (car.Position == 1)
         cell.look.background = LightBlue;
-    else if (car.GapToLeader.contains(u'L'))
+    else if (lapsToLeader(car, ShownSession()) > 0)
         cell.look.background = ColorLappedCar;
     return cell;
 }
@@ -332,8 +333,7 @@ CellView LiveCells::cell(const LiveColumn &column, const RowLook &row, const Nex
     case LiveColumn::Gap:
         if (!isActive(car))
             return shown(car.Status, row);
-        return raceCell(QString(car.GapOnTrackText).remove(u'*').remove(u'+'),
-                        m_isRace ? CellLook() : row.look, car);
+        return raceCell(car.GapOnTrackText, m_isRace ? CellLook() : row.look, car);
     case LiveColumn::Lap:
         return raceCell(QString::number(car.Laps + isFlag(ShownSession().TrackStatus, u"CGKRWY")),
                         row.look, car);

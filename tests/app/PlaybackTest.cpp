@@ -274,7 +274,7 @@ TEST_F(PlaybackTest, aTimeOfDayBehindMidnightIsStillToCome)
     ReplayStops stops;
     stops.set(u"TOD=1:00:00"_qs);
     for (const auto &[hour, isReached] : {std::pair(23.0, false), {0.5, false}, {2.5, true}}) {
-        SessionRecord.TimeOfDayOffset = qint64(hour * 3'600'000) * SessionRecord.TimeUnitFactor;
+        SessionRecord.FeedTimeOfDay = qint64(hour * 3'600'000) * SessionRecord.TimeUnitFactor;
         EXPECT_EQ(stops.reached().has_value(), isReached) << hour;
     }
 }

@@ -51,7 +51,7 @@ TEST_F(SessionStatusTest, clocksAndLapsFollowTheFlag)
         {u"R", u"", u"P", u"1:00:00|30:00|50:00|9:00|1:00", u"RED"},
         {u"Y", u"", u"P", u"1:00:00|30:00|50:00|9:59|0", u"YELLOW"},
     };
-    SessionRecord.LapsToGoText = u"30:00"_qs;
+    SessionRecord.TimeToGoText = u"30:00"_qs;
     for (const Case &expected : cases) {
         SessionRecord.TrackStatus = QString::fromUtf16(expected.flag);
         SessionRecord.PreviousTrackStatus = QString::fromUtf16(expected.former);

@@ -85,7 +85,7 @@ TEST_F(RMonHeartbeat, setsTheClocks)
     EXPECT_DOUBLE_EQ(SessionRecord.StartDateTime, 45000 + 10 / 24.0);
     EXPECT_EQ(SessionRecord.TimeToGoSeconds, 1500);
     EXPECT_EQ(SessionRecord.TimeLimitSeconds, 1800);
-    EXPECT_EQ(SessionRecord.LapsToGoText, u"25:00"_qs);
+    EXPECT_EQ(SessionRecord.TimeToGoText, u"25:00"_qs);
     EXPECT_EQ(SessionRecord.RaceTimeText, u"00:05:00"_qs);
 
     // Past midnight, with fractions, and without a time to go
@@ -97,7 +97,7 @@ TEST_F(RMonHeartbeat, setsTheClocks)
     setDecimalSeparator(u','); // what follows the user's decimals is no exponent
     decode("$F,9999,\"00:00:00\",\"01:00:01,000e300\",\"15:00:00\",\"Green\"");
     setDecimalSeparator({});
-    EXPECT_EQ(SessionRecord.TimeOfDayOffset, 3'601'000);
+    EXPECT_EQ(SessionRecord.FeedTimeOfDay, 3'601'000);
 
     // No time of day: nothing; no other clock: only the time of day
     for (const QByteArray time : {"", "00:00:00", "12:00:00"})

@@ -58,11 +58,11 @@ TEST_F(TimeGearHeartbeat, setsTheClocks)
     beat(300.5, "G", "|FFFF|" + hex(600 * 10000));
     EXPECT_EQ(SessionRecord.SessionCode, u"TST1"_qs);
     EXPECT_EQ(SessionRecord.TimeOfDayText, u"12:05:00"_qs);
-    EXPECT_EQ(SessionRecord.TimeOfDayOffset, qint64(43500) * 10000);
+    EXPECT_EQ(SessionRecord.FeedTimeOfDay, qint64(43500) * 10000);
     EXPECT_EQ(SessionRecord.StartDate, 45292);
     EXPECT_EQ(SessionRecord.ElapsedSeconds, 300.5);
     EXPECT_EQ(SessionRecord.RaceTimeText, u"5:00"_qs);
-    EXPECT_EQ(SessionRecord.LapsToGoText, u"10:00"_qs);
+    EXPECT_EQ(SessionRecord.TimeToGoText, u"10:00"_qs);
     EXPECT_EQ(SessionRecord.TimeLimitSeconds, 900.5);
     EXPECT_EQ(SessionRecord.LapsToGo, 0);
     EXPECT_EQ(SessionRecord.SessionStatus, u"In Progress"_qs);
@@ -185,7 +185,7 @@ TEST_F(TimeGearHeartbeat, aSeriesHeartbeatAloneTellsEverything)
     EXPECT_EQ(SessionRecord.TimeOfDayText, u"12:00:00"_qs);
     EXPECT_EQ(SessionRecord.ElapsedSeconds, 300);
     EXPECT_EQ(SessionRecord.TimeLimitSeconds, 1200);
-    EXPECT_EQ(SessionRecord.LapsToGoText, u"15:00"_qs);
+    EXPECT_EQ(SessionRecord.TimeToGoText, u"15:00"_qs);
     EXPECT_EQ(SessionRecord.RaceLaps, 80);
     EXPECT_EQ(SessionRecord.LeaderLaps, 11);
     EXPECT_EQ(SessionRecord.Series, u"GT_P2_"_qs);

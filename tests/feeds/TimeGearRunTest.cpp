@@ -19,7 +19,7 @@ TEST_F(TimeGearRun, tellsNamesAndType)
     EXPECT_EQ(SessionRecord.SessionCode, u"TST1"_qs);
     EXPECT_EQ(SessionRecord.RunName, u"Race"_qs);
     EXPECT_EQ(SessionRecord.RunType, u"R"_qs);
-    EXPECT_EQ(SessionRecord.Venue, u" Race"_qs);
+    EXPECT_EQ(SessionRecord.RunDescription, u" Race"_qs);
     EXPECT_EQ(runs(), u"TST1|Spring Cup|X|Race|R|1|45292"_qs);
 
     // With a field more, and without a session code

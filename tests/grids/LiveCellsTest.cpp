@@ -69,6 +69,8 @@ TEST_F(LiveCellsTest, tellWhatALapIsWorth)
          u"Proj."_qs, u"Pace Lap"_qs, None},
         {"a car that has no lap", [](auto &car, auto &) { car = addCar(u"3"_qs); }, u"FL"_qs,
          QString(), None},
+        {"a lap down", [](auto &car, auto &) { car.LapsBehindLeader = 1; }, u"Lap"_qs, u"3"_qs,
+         ColorLappedCar},
 
         {"better than P1", nothing, u"S1"_qs, u"29.900"_qs, ColorSessionBest},
         {"", nothing, u"DS1"_qs, u"-0.100"_qs, ColorSessionBest},

@@ -96,14 +96,14 @@ TEST_F(ClassRanks, aGtaCarTakesAPlaceInGt)
     EXPECT_EQ(ClassList[0].LeaderIndex, 1);
 }
 
-TEST_F(ClassRanks, gapOnTheRoadShowsHowCloseItIs)
+TEST_F(ClassRanks, gapOnTheRoadStaysWhileItIsNotKnown)
 {
     TCompetitorInfo &car = add(u"1"_qs, u"GT"_qs);
     TrackRecord.TimeLines.resize(1);
     LiveSectionsDigits = 2;
     SessionRecord.TimeUnitFactor = 10;
     const std::pair<int, const char16_t *> cases[] = {
-        {999, u"**0.10"}, {1000, u"+0.10"}, {2500, u"*0.25"}, {5000, u"0.50"}, {0, u"0.50"}};
+        {2500, u"0.25"}, {5000, u"0.50"}, {0, u"0.50"}};
     for (const auto &[gap, text] : cases) {
         car.GapOnTrack = gap;
         FormatIntervalAhead(car);

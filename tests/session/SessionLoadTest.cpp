@@ -157,6 +157,7 @@ TEST_F(LoadTest, bringsBackLapsSectionsStopsAndStints)
     EXPECT_EQ(LapChart[3][1].Number, u"12"_qs);
     const TCompetitorInfo &second = CompetitorList[LiveOrder[2].Index];
     EXPECT_EQ(second.GapToLeader, u"2 L"_qs);
+    EXPECT_EQ(second.LapsBehindLeader, 2);
     EXPECT_EQ(second.GapToAhead, u"12.345"_qs);
     EXPECT_EQ(SessionRecord.ElapsedSeconds, 273);
     EXPECT_EQ(SessionRecord.TrackStatus, u"G"_qs);

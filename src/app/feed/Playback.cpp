@@ -217,7 +217,7 @@ void Playback::JumpTo()
     // The point is looked for in what is still to come.
     const ReplayStops::Kind kind = m_stops.set(point);
     if (kind == ReplayStops::TimeOfDay)
-        SessionRecord.TimeOfDayOffset = 0;
+        SessionRecord.FeedTimeOfDay = 0;
     else if (kind == ReplayStops::Elapsed)
         SessionRecord.ElapsedSeconds = 0;
     else if (kind == ReplayStops::Flag)

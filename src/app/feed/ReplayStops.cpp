@@ -83,9 +83,9 @@ bool ReplayStops::passesLap()
 bool ReplayStops::passesTimeOfDay()
 {
     const TSessionInfo &session = SessionRecord;
-    if (session.TimeOfDayOffset <= 0)
+    if (session.FeedTimeOfDay <= 0)
         return false;
-    const int time = int(session.TimeOfDayOffset / timeUnits(1000) % Day);
+    const int time = int(session.FeedTimeOfDay / timeUnits(1000) % Day);
     const int before = std::exchange(m_lastTimeOfDay, time);
     const auto since = [time](int earlier) { return (time - earlier + Day) % Day; };
     const bool goesForward = before >= 0 && since(before) < Day / 2;

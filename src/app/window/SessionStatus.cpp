@@ -185,7 +185,7 @@ void setTimeToGo(TSessionInfo &session)
 {
     session.TimeToGoSeconds = std::max(0.0, session.TimeLimitSeconds - session.ElapsedSeconds);
     session.RaceTimeText = FormatSeconds(session.ElapsedSeconds, true, session.Decimals);
-    session.LapsToGoText = FormatSeconds(session.TimeToGoSeconds, true, session.Decimals);
+    session.TimeToGoText = FormatSeconds(session.TimeToGoSeconds, true, session.Decimals);
 }
 
 } // namespace
@@ -200,7 +200,7 @@ SessionStatus sessionStatus(const TSessionInfo &session, const StatusOptions &op
         : wholeSeconds(session.RaceTimeText);
     status.texts[2] = isRace(session) && !options.showsTimeToGo
         ? lapsToGo(session, options)
-        : wholeSeconds(session.LapsToGoText);
+        : wholeSeconds(session.TimeToGoText);
     setFlagTimes(status, session, options);
     setFlag(status, session, options);
     return status;

@@ -236,7 +236,7 @@ void storeAtLine(const TCrossingInfo &record, int lineIndex)
     if (line.LastElapsedTime < record.ElapsedTime) {
         line.LastElapsedTime = record.ElapsedTime;
         line.LastTOD = record.TOD;
-        line.TrackLine = record.Number;
+        line.LastNumber = record.Number;
         line.TimeLine = record.TimeLine;
     }
     DynArray<TCrossingInfo> &crossings = line.Crossings;

@@ -200,7 +200,7 @@ void findOtherBests(TCompetitorInfo &car)
     const qint64 best = HasTime(car.BestLapTime) ? car.BestLapTime : 0;
     car.SecondBestLapTime = car.SecondBestLapNumber = 0;
     for (TTeamDriver &driver : car.TeamDrivers)
-        driver.BestLapTime = driver.BestLapNumber = driver.Laps = 0;
+        driver.BestLapTime = driver.BestLapNumber = driver.BestLapUpdates = 0;
     for (int number = 1; number < laps.size(); ++number) {
         const qint64 time = laps[number].LapTime;
         // The record of a new best time may be yet to come.

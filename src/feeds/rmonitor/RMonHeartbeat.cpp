@@ -24,7 +24,7 @@ void setTimeOfDay(const QString &clock)
 {
     TSessionInfo &session = SessionRecord;
     session.TimeOfDayText = clock.left(clock.indexOf(u'.'));
-    session.TimeOfDayOffset = TimeTextToMilliseconds(session.TimeOfDayText);
+    session.FeedTimeOfDay = TimeTextToMilliseconds(session.TimeOfDayText);
 }
 
 /// The start of the session from the two clocks of a heartbeat.
@@ -33,7 +33,7 @@ void setStart()
     const TSessionInfo &session = SessionRecord;
     SessionDateIsGuessed = session.StartDate <= 0;
     const int day = SessionDateIsGuessed ? int(now()) : session.StartDate;
-    const qint64 start = session.TimeOfDayOffset - roundToInt(session.ElapsedSeconds * 1000);
+    const qint64 start = session.FeedTimeOfDay - roundToInt(session.ElapsedSeconds * 1000);
     setSessionStart(day * MillisecondsPerDay + start);
 }
 
@@ -41,13 +41,13 @@ void setTimeToGo(const QString &clock, QStringView flag)
 {
     TSessionInfo &session = SessionRecord;
     const auto showTimeToGo = [&session] {
-        session.LapsToGoText = FormatSeconds(session.TimeToGoSeconds, true, 0);
+        session.TimeToGoText = FormatSeconds(session.TimeToGoSeconds, true, 0);
     };
     if (clock == u"00:00:00" || clock == u"59:59:59") { // the feed has none
         session.TimeToGoSeconds = std::max(0.0, session.TimeLimitSeconds - session.ElapsedSeconds);
         return showTimeToGo();
     }
-    session.LapsToGoText = clock;
+    session.TimeToGoText = clock;
     session.TimeToGoSeconds = TimeTextToSeconds(clock);
     if (flag == u"U" || (flag == u"K" && session.TimeToGoSeconds > Year)) {
         session.TimeToGoSeconds = 0;
@@ -85,7 +85,7 @@ void setRaceTime(const QString &raceTime, bool isUnflagged)
         setStart();
     const double sinceFirstMidnight = session.StartTimeOfDay / 1000.0 + session.ElapsedSeconds;
     session.CurrentDateTime = session.StartDate + std::floor(sinceFirstMidnight / SecondsPerDay)
-        + double(session.TimeOfDayOffset) / unitsPerSecond() / SecondsPerDay;
+        + double(session.FeedTimeOfDay) / unitsPerSecond() / SecondsPerDay;
 }
 
 /// What stands for a flag of the feed in the model: a letter, or the text of a rarer flag.

@@ -28,7 +28,7 @@ constexpr qint64 PitLapTimeThreshold = 1'800'000; ///< a longer lap holds a stop
 qint64 timeOfDay(qint64 elapsed)
 {
     const TSessionInfo &session = SessionRecord;
-    return session.StartTimeOfDay < 1 ? session.TimeOfDayOffset
+    return session.StartTimeOfDay < 1 ? session.FeedTimeOfDay
                                       : (elapsed + session.StartTimeOfDay) % Day;
 }
 
@@ -236,7 +236,7 @@ void TRMON::settleStart(const TCompetitorInfo &car, const RMonLap &lap)
     const TSessionInfo &session = SessionRecord;
     const TTelemetryData &location = car.Location;
     const qint64 crossing = roundToInt(location.LastCrossingDateTime * Day);
-    const qint64 sinceCrossing = (session.TimeOfDayOffset - crossing % Day + Day) % Day;
+    const qint64 sinceCrossing = (session.FeedTimeOfDay - crossing % Day + Day) % Day;
     const bool isThisOne = sinceCrossing < samePassage() || sinceCrossing > Day / 2;
     if (crossing <= 0 || !isThisOne || location.LastTimeLine != TrackRecord.ControlLine
         || !isFlag(session.TrackStatus, u"GY"))

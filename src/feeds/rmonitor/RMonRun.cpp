@@ -91,7 +91,7 @@ void TRMON::DecodeRunDescription(const QString &packet)
     }
     RunNr = session.RunNumber = number;
     LastRunPacket = packet;
-    session.Venue = session.EventName = description;
+    session.RunDescription = session.EventName = description;
     if (isStored())
         SessionInfoTable.put(
             {{"SessionCode", session.SessionCode}},

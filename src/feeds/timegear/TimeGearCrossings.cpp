@@ -81,7 +81,7 @@ void setTimeOfDay(TCrossingInfo &record)
 {
     TSessionInfo &session = SessionRecord;
     if (record.ElapsedTime < 1) {
-        record.TOD = session.TimeOfDayOffset;
+        record.TOD = session.FeedTimeOfDay;
         record.DateTime = session.CurrentDateTime;
         return;
     }

@@ -110,7 +110,7 @@ void followFlag(const Heartbeat &beat)
 void setFeedClock(qint32 clock, int offsetHours)
 {
     TSessionInfo &session = SessionRecord;
-    session.TimeOfDayOffset = timeUnits(qint64(clock) % 86400 * 1000);
+    session.FeedTimeOfDay = timeUnits(qint64(clock) % 86400 * 1000);
     session.CurrentDateTime = UnixSecondsToDateTime(clock) + offsetHours / 24.0;
     if (session.StartDate == 0)
         session.StartDate = int(session.CurrentDateTime);
@@ -125,7 +125,7 @@ void showTimeOfDay(qint32 clock, int offsetHours)
 void showTimeToGo()
 {
     const double seconds = std::max(0.0, SessionRecord.TimeToGoSeconds);
-    SessionRecord.LapsToGoText = FormatSeconds(seconds, true, 0);
+    SessionRecord.TimeToGoText = FormatSeconds(seconds, true, 0);
 }
 
 bool isCurrent(DateTime heartbeat)

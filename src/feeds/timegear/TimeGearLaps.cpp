@@ -172,7 +172,7 @@ void takeTimes(TCompetitorInfo &car, const TimeGearLap &lap)
     TSessionInfo &session = SessionRecord;
     if (!lap.hasStarted()) {
         car.ElapsedTime = -1;
-        car.TOD = session.TimeOfDayOffset;
+        car.TOD = session.FeedTimeOfDay;
         car.CurrentLap = 0;
         return;
     }

@@ -109,9 +109,9 @@ void TTimeGear::DecodeRunInfo(const QString &packet)
     if (!InputFilters[OverrideSession].checked) {
         session.RunName = run.name;
         session.RunType = run.type;
-        session.Venue = u' ' + run.name; // behind a title, which this feed has none of
+        session.RunDescription = u' ' + run.name; // behind a title, which this feed has none of
         if (session.RunSequence > 0)
-            session.Venue += u' ' + QString::number(session.RunSequence);
+            session.RunDescription += u' ' + QString::number(session.RunSequence);
     }
     session.StartTimeOfDay = std::max(0, session.StartTimeOfDay);
     store(run);

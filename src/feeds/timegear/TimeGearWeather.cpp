@@ -75,7 +75,7 @@ void storeWeather()
     const TSessionInfo &session = SessionRecord;
     if (!WeatherTable.isOpen())
         return;
-    const double timeOfDay = double(session.TimeOfDayOffset) / unitsPerSecond() / SecondsPerDay;
+    const double timeOfDay = double(session.FeedTimeOfDay) / unitsPerSecond() / SecondsPerDay;
     WeatherTable.insert({{"TrackStatus", session.TrackStatus},
                          {"TOD", session.CurrentDateTime > 0 ? session.CurrentDateTime : timeOfDay},
                          {"ElapsedTime", qint64(session.ElapsedSeconds)},

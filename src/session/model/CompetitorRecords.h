@@ -20,7 +20,7 @@
     FIELD(QString, DriverClassification)         /* classification (rating) text of the driver */ \
     FIELD(qint32, BestLapTime)                   /* best lap time of this driver */ \
     FIELD(qint32, BestLapNumber)                 /* lap number of BestLapTime */ \
-    FIELD(qint32, Laps)                          /* laps driven */ \
+    FIELD(qint32, BestLapUpdates)                /* how often BestLapTime has improved */ \
     RESERVED(Bytes<8>)
 
 DECLARE_RECORD(TTeamDriver, TEAM_DRIVER_FIELDS)
@@ -149,7 +149,7 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     FIELD(qint32, OverallRank)                   /* rank by OverallBestTime */ \
     FIELD(qint32, OverallBestLapNumber)          /* lap number of OverallBestTime */ \
     FIELD(qint32, BestRunStart)                  /* first lap of the car's best calculated qualifying run */ \
-    FIELD(qint32, LapsTold)                      /* laps that have been taken from race records */ \
+    FIELD(qint32, LapsTold)                      /* laps that are stored: a race record that repeats them tells nothing new */ \
     FIELD(QString, ClassGapToLeaderText)         /* gap to the class leader */ \
     FIELD(QString, ClassGapAheadText)            /* gap to the car ahead in class */ \
     RESERVED(Bytes<8>) \
@@ -159,7 +159,7 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     RESERVED(Bytes<8>) \
     RESERVED(Bytes<20>) \
     FIELD(qint32, PlannedPitLap)                 /* lap of the next planned pit stop */ \
-    FIELD(qint32, PushToPassCount)               /* push-to-pass count */ \
+    FIELD(qint32, PushToPassCount)               /* push-to-pass uses left */ \
     FIELD(qint32, Marker)                        /* technical remark of the series records, by number; -1 = none */ \
     FIELD(TLapTimesArray, LapList)               /* the car's laps indexed by lap number */ \
     FIELD(TLapTimesArray, SortedLaps)            /* copy of LapList sorted by lap time */ \
@@ -196,14 +196,14 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     FIELD(qint64, LapStartTime)                  /* elapsed time of the car's last control-line crossing */ \
     FIELD(qint64, LastLineTime)                  /* elapsed time of the car's last time-line crossing */ \
     FIELD(qint64, TimeToLine)                    /* time into the lap in progress at the last time line */ \
-    FIELD(qint32, ProjectedPosition)             /* projected position */ \
+    FIELD(qint32, ProjectedPosition)             /* in a qualifying on an oval: its place at the last time line */ \
     FIELD(qint32, LastLapRank)                   /* rank by last lap time */ \
     FIELD(qint32, LastLapClassRank)              /* rank within the class by last lap time */ \
     RESERVED(Bytes<4>) \
     FIELD(qint32, BehindReference)               /* at the last line: time into the lap minus the reference car's best */ \
     FIELD(qint32, BehindOwnSections)             /* section deltas of the lap in progress against the own best lap */ \
     FIELD(qint32, BehindOwnBest)                 /* at the last line: time into the lap minus the own best */ \
-    FIELD(qint32, ProjectedTime)                 /* projected time */ \
+    FIELD(qint32, ProjectedTime)                 /* projected lap time */ \
     FIELD(qint32, TrackProgressKey)              /* sort key of SortByTrackProgress */ \
     FIELD(qint32, ProjectedQualifyingTotal)      /* projected qualifying total */ \
     FIELD(qint32, TrackProgressPosition)         /* in a race the position in TrackProgressOrder */ \
@@ -220,7 +220,7 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     FIELD(qint32, QualifyingDay)                 /* qualifying day */ \
     FIELD(qint32, EntryKey)                      /* third look-up key of FindOrAddCompetitor */ \
     FIELD(QString, TireType)                     /* current tyre type */ \
-    FIELD(qint32, PushToPassRemaining)           /* push-to-pass value of the telemetry record */ \
+    FIELD(qint32, PushToPassRemaining)           /* push-to-pass seconds left */ \
     FIELD(quint8, PushToPassActive)              /* push-to-pass active */ \
     FIELD(qint32, Passes)                        /* passes on track */ \
     RESERVED(Bytes<4>) \

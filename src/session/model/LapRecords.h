@@ -9,7 +9,7 @@
 /// One section of a lap; also a pass through the pit lane.
 #define SECTION_TIMES_FIELDS(FIELD, RESERVED) \
     FIELD(qint32, Lap)                           /* lap number */ \
-    FIELD(PooledText, Section)                   /* section name */ \
+    FIELD(PooledText, Section)                   /* section name; in the best sections of several cars the number of the car */ \
     FIELD(qint32, SectionTime)                   /* section time */ \
     FIELD(qint32, ElapsedTime)                   /* elapsed time at the section end */ \
     FIELD(qint64, TOD)                           /* time of day at the section end */ \
@@ -21,7 +21,7 @@
     FIELD(PooledText, PriorCar)                  /* number of the car ahead on track */ \
     FIELD(PooledText, Status)                    /* status text of the section crossing */ \
     FIELD(PooledText, TrackStatus)               /* flag letter */ \
-    FIELD(qint32, TrackPosition)                 /* the car's on-track position at the section crossing */ \
+    FIELD(qint32, TrackPosition)                 /* the car's on-track position at the section crossing; in best laps and comparisons a rank */ \
     FIELD(qint32, TimesPassed)                   /* times the car was passed in this section */ \
     FIELD(qint32, Passes)                        /* passes the car made in this section */ \
     FIELD(quint8, OTActive)                      /* push-to-pass active flag set by the TimeGear telemetry record */ \
@@ -77,7 +77,7 @@ inline constexpr int Limits::Elements<TCrossingInfo> = Limits::TimeLines + 1;
     FIELD(qint32, LeaderLap)                     /* lap of the leader when this lap ended */ \
     FIELD(qint32, ClassLeaderLap)                /* lap of the class leader when this lap ended */ \
     RESERVED(Bytes<20>) \
-    FIELD(double, FuelUsed)                      /* fuel used figure of the lap */ \
+    FIELD(double, FuelUsed)                      /* fuel used since the last stop, gallons */ \
     FIELD(double, TotalFuelUsed)                 /* fuel used since the start, litres, where a feed measures it */ \
     FIELD(PooledText, TireType)                  /* tyre type on the lap ("A" = alternate tyres) */ \
     RESERVED(Bytes<4>) \
@@ -107,7 +107,7 @@ using TLapTimesArray = DynArray<TLapTimes>;
 /// A time line with its crossings.
 #define LINE_CROSSINGS_FIELDS(FIELD, RESERVED) \
     FIELD(PooledText, TimeLine)                  /* name of the time line */ \
-    FIELD(PooledText, TrackLine)                 /* name of the track line it stands for */ \
+    FIELD(PooledText, LastNumber)                /* number of the car of the latest crossing */ \
     FIELD(qint64, LastElapsedTime)               /* latest elapsed time seen at this line */ \
     FIELD(qint64, LastTOD)                       /* time of day of the latest crossing, TimeGear only */ \
     FIELD(DynArray<TCrossingInfo>, Crossings)    /* the crossings in time order */

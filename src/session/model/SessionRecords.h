@@ -19,10 +19,10 @@ inline constexpr int Limits::Elements<TValuePair> = 0;
 
 /// The session.
 #define SESSION_INFO_FIELDS(FIELD, RESERVED) \
-    FIELD(QString, Venue)                        /* venue name */ \
+    FIELD(QString, RunDescription)               /* the run as the feed describes it */ \
     FIELD(qint32, LapsToGo)                      /* laps to go from the heartbeat */ \
     FIELD(QString, SessionCode)                  /* session code */ \
-    FIELD(QString, LapsToGoText)                 /* laps to go as text */ \
+    FIELD(QString, TimeToGoText)                 /* time to go, as text */ \
     FIELD(QString, TimeOfDayText)                /* time of day of the last heartbeat as text ("hh:nn:ss") */ \
     FIELD(QString, RaceTimeText)                 /* session time of the last heartbeat as text */ \
     FIELD(QString, TrackStatus)                  /* current flag: "G", "Y", "R", "K", "C", "U" or a word */ \
@@ -34,7 +34,7 @@ inline constexpr int Limits::Elements<TValuePair> = 0;
     FIELD(QString, Series)                       /* series name */ \
     FIELD(QString, RunName)                      /* run (session) name */ \
     FIELD(QString, RunType)                      /* run type letter */ \
-    FIELD(QString, SessionStatus)                /* "Waiting to Begin" */ \
+    FIELD(QString, SessionStatus)                /* state of the run as the feed words it: "Waiting to Begin", "In Progress" */ \
     FIELD(qint32, RunSequence)                   /* run counter of the run records */ \
     FIELD(qint32, LeaderLaps)                    /* the leader's lap */ \
     FIELD(qint32, RaceLaps)                      /* scheduled race distance in laps */ \
@@ -66,7 +66,7 @@ inline constexpr int Limits::Elements<TValuePair> = 0;
     FIELD(qint32, PitLaps)                       /* pit laps (SessionInfo table) */ \
     RESERVED(Bytes<4>) \
     FIELD(QString, LeaderNumber)                 /* car number of the leader */ \
-    FIELD(char16_t, PitLaneStatus)               /* "O" pits open, "C" pits closed */ \
+    FIELD(char16_t, PitLaneStatus)               /* "O" pits open, "C" pits closed, "U" not told */ \
     RESERVED(qint32) \
     RESERVED(Bytes<4>) \
     RESERVED(qint32) \
@@ -74,7 +74,7 @@ inline constexpr int Limits::Elements<TValuePair> = 0;
     FIELD(qint32, TimeUnitFactor)                /* time units per millisecond */ \
     FIELD(qint32, Decimals)                      /* decimals the session's times carry */ \
     FIELD(qint32, PaceLaps)                      /* pace laps for the fuel projection (FuelEconomy.ini) */ \
-    FIELD(qint64, TimeOfDayOffset)               /* time-of-day offset of the feed clock */ \
+    FIELD(qint64, FeedTimeOfDay)                 /* time of day that the feed's clock told last */ \
     FIELD(qint32, TODOffsetHours)                /* hours added to the feed's time of day */ \
     FIELD(qint32, SeriesClockHours)              /* hours that the clock of the series heartbeat lacks */ \
     FIELD(qint32, ProjectedLeaderLaps)           /* laps the leader is projected still to run */ \

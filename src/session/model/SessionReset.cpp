@@ -25,7 +25,7 @@ void ResetSessionInfo()
 {
     TSessionInfo &session = SessionRecord;
     session.SessionCode.clear();
-    session.LapsToGoText = u"0"_qs;
+    session.TimeToGoText = u"0"_qs;
     session.TimeOfDayText = session.RaceTimeText = u"0:00:00"_qs;
     if (session.Series.isEmpty())
         session.Series = u"Series"_qs;

@@ -34,7 +34,7 @@ inline constexpr int Limits::Elements<TSectionData> = Limits::Sections + 1;
     FIELD(QString, TrackLine)                    /* track time line this line stands for */ \
     FIELD(double, Distance)                      /* lap distance, metres */ \
     FIELD(bool, IsPitLine)                       /* line in the pit lane */ \
-    FIELD(bool, Enabled)                         /* set when the line is created from a section */ \
+    FIELD(bool, Enabled)                         /* cars are seen there; off after too many missed crossings */ \
     FIELD(qint32, MissCount)                     /* missed-crossing counter */ \
     FIELD(qint64, LastCrossingTOD)               /* time of day of the latest crossing at the line */ \
     FIELD(QString, LastCrossingNumber)           /* number of the car that crossed the line last */ \

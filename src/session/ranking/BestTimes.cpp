@@ -173,7 +173,7 @@ void UpdateDriversBest(TCompetitorInfo &Car, int Lap)
         return;
     driver.BestLapTime = qint32(lap.LapTime);
     driver.BestLapNumber = Lap;
-    driver.Laps += Lap > 1; // how often it improved
+    driver.BestLapUpdates += Lap > 1;
 }
 
 void RecalculateBestTimes()

@@ -182,12 +182,8 @@ void FormatIntervalAhead(TCompetitorInfo &Car)
     }
     if (Car.GapOnTrack <= 0)
         return;
-    const QString mark = Car.GapOnTrack < timeUnits(100) ? u"**"_qs
-        : Car.GapOnTrack < timeUnits(250)                ? u"+"_qs
-        : Car.GapOnTrack < timeUnits(500)                ? u"*"_qs
-                                                         : QString();
     const int decimals = std::min(LiveSectionsDigits, SessionRecord.Decimals);
-    Car.GapOnTrackText = mark + SessionTimeText(Car.GapOnTrack, decimals, true);
+    Car.GapOnTrackText = SessionTimeText(Car.GapOnTrack, decimals, true);
 }
 
 void UpdateClassRank()

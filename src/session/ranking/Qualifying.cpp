@@ -95,8 +95,7 @@ void UpdateQualifyingPositions()
 
 void RankByRollingLaps()
 {
-    const QString &runType = SessionRecord.RunType;
-    if (!CalculateRollingLaps || !TrackRecord.IsOval || runType == u"Q" || runType == u"R")
+    if (!CalculateRollingLaps || !TrackRecord.IsOval || isRace() || SessionRecord.RunType == u"Q")
         return;
     SessionRecord.QualifyingLaps = std::max(2, SessionRecord.QualifyingLaps);
     for (TCompetitorInfo &car : CompetitorList)

@@ -230,19 +230,17 @@ void SortRunningOrder()
 {
     ArrayOfCompetitors &cars = ChangeableCompetitors();
     TSessionInfo &session = ShownSession();
-    const QString &runType = session.RunType;
-    if (runType.trimmed().toUpper() == u"R" && session.TrackStatus.startsWith(u'U')
-        && session.SessionStatus.startsWith(u'W'))
+    const bool race = isRace(session);
+    if (race && session.TrackStatus.startsWith(u'U') && session.SessionStatus.startsWith(u'W'))
         return showGrid(cars);
 
     TArrayOfScoreboard order = DisplayOrder();
-    const bool race = runType == u"R";
     if (race && order.size() > 1 && cars.has(order[1].Index) && cars[order[1].Index].Laps < 1)
         return; // the grid stays until the leader has completed a lap
     if (cars.isEmpty())
         return;
 
-    fill(order, rankedCars(cars, runType.startsWith(u'R')));
+    fill(order, rankedCars(cars, race));
     TCompetitorInfo &leader = cars[order[1].Index];
     for (int position = 1; position < order.size(); ++position) {
         TCompetitorInfo &car = cars[order[position].Index];

@@ -149,7 +149,7 @@ bool LapTimesImport::describeSession()
     session.SessionCode = u"CSV"_qs;
     session.RunNumber = std::numeric_limits<qint32>::max(); // whatever a feed tells is another run
     session.EventName = session.RunName = m_name;
-    session.EventShortName = session.Venue = session.TrackName = QString();
+    session.EventShortName = session.RunDescription = session.TrackName = QString();
     session.RunType = m_runType;
     session.TrackStatus = u"C"_qs;
     session.SessionStatus = u"Finished"_qs;

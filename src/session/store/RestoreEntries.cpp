@@ -103,6 +103,8 @@ void restoreResult(const StoredRow &row, int index)
     row.read("PriorCar", car.PriorCar);
     if (QString status; row.read("LapStatus", status) && (status == u"T" || status == u"P"))
         car.LapStatus = status; // an imported result has another one
+    row.readIndex("LapsBLeader", car.LapsBehindLeader, Limits::Laps);
+    row.readIndex("LapsBPrec", car.LapsBehindAhead, Limits::Laps);
     car.GapToLeader = storedGap(row, "LapsBLeader", "TimeBLeader", u" L"_qs, car.GapToLeader);
     car.GapToAhead = storedGap(row, "LapsBPrec", "TimeBPrec", u" L"_qs, car.GapToAhead);
     updateSessionClock(car);

@@ -31,11 +31,11 @@ void rewindClocks(TSessionInfo &session, qint64 time)
     session.ElapsedSeconds = secondsOf(time);
     session.RaceTimeText = FormatSeconds(session.ElapsedSeconds, true, session.Decimals);
     session.TimeToGoSeconds = std::max(0.0, session.TimeLimitSeconds - session.ElapsedSeconds);
-    session.LapsToGoText = FormatSeconds(session.TimeToGoSeconds, true, 0);
+    session.TimeToGoText = FormatSeconds(session.TimeToGoSeconds, true, 0);
     session.CurrentDateTime = session.StartDateTime + session.ElapsedSeconds / SecondsPerDay;
     const double second =
         std::fmod(std::round(session.CurrentDateTime * SecondsPerDay), SecondsPerDay);
-    session.TimeOfDayOffset = timeUnits(qint64(second) * 1000);
+    session.FeedTimeOfDay = timeUnits(qint64(second) * 1000);
     session.TimeOfDayText = formatDateTime(u"h:mm:ss"_qs, second / SecondsPerDay);
 }
 
@@ -135,7 +135,7 @@ void countLaps(TCompetitorInfo &car)
     car.HighestPosition = car.LowestPosition = 0;
     car.TeamDrivers = car.TeamDrivers.clone();
     for (TTeamDriver &driver : car.TeamDrivers)
-        driver.BestLapTime = driver.BestLapNumber = driver.Laps = 0;
+        driver.BestLapTime = driver.BestLapNumber = driver.BestLapUpdates = 0;
     for (int number = 1; number <= car.Laps; ++number) {
         const TLapTimes &lap = laps[number];
         car.LapsLed += isRace() && lap.Position == 1;

@@ -68,7 +68,7 @@ void loadSessionInfo()
         row.read(column, inTrack);
     };
     readBoth("TrackName", SessionRecord.TrackName, TrackRecord.TrackName);
-    readBoth("Venue", SessionRecord.Venue, TrackRecord.Venue);
+    row.read("Venue", TrackRecord.Venue);
     readBoth("TrackLength", SessionRecord.TrackLength, TrackRecord.TrackLength);
     for (double *length : {&SessionRecord.TrackLength, &TrackRecord.TrackLength})
         if (*length > 100) // stored in thousandths

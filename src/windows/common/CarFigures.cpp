@@ -11,6 +11,11 @@ std::optional<qint64> placesGained(const TCompetitorInfo &car)
     return car.StartPosition > 0 ? std::optional(car.StartPosition - car.Position) : std::nullopt;
 }
 
+qint32 lapsToLeader(const TCompetitorInfo &car, const TSessionInfo &session)
+{
+    return isRace(session) ? car.LapsBehindLeader : 0;
+}
+
 std::optional<qint64> lastLapTo(qint64 reference, const TCompetitorInfo &car)
 {
     const bool areKnown = HasTime(reference) && HasTime(car.LastLapTime);

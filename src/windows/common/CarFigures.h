@@ -9,6 +9,7 @@
 /// own way.
 
 std::optional<qint64> placesGained(const TCompetitorInfo &car); ///< only a race has a grid
+qint32 lapsToLeader(const TCompetitorInfo &car, const TSessionInfo &session); ///< 0 but in a race
 /// By how much the last lap was slower than another one.
 std::optional<qint64> lastLapTo(qint64 reference, const TCompetitorInfo &car);
 

@@ -304,9 +304,9 @@ TEST_F(ScoreboardTest, thePanelCountsTheRunningPeriodAndWhatIsToGo)
         return shown.caption + u'=' + shown.value;
     };
     session.LapsToGo = 12;
-    session.LapsToGoText = u"0"_qs;
+    session.TimeToGoText = u"0"_qs;
     EXPECT_EQ(figure(2), u"Laps To Go=12"_qs);
-    session.LapsToGoText = u"0:15:00"_qs;
+    session.TimeToGoText = u"0:15:00"_qs;
     EXPECT_EQ(figure(2), u"Laps/Time To Go=12/0:15:00"_qs);
     session.LapsToGo = 90000;
     EXPECT_EQ(figure(2), u"Time To Go=0:15:00"_qs);

@@ -7,12 +7,13 @@
 #include "ShownTimes.h"
 #include "Stints.h"
 #include "TimeText.h"
+#include "Vocabulary.h"
 
 namespace {
 
 PitLaneRow rowOf(const TCompetitorInfo &car)
 {
-    PitLaneRow row{&car, car.Status.contains(u"Pit", Qt::CaseInsensitive)};
+    PitLaneRow row{&car, isInPits(car)};
     const bool hasStopped = !car.PitStopList.isEmpty() && car.PitStopList.last().SectionTime > 0;
     row.stop = row.isInLane ? stopUnderWay(car) : hasStopped ? &car.PitStopList.last() : nullptr;
     if (!row.stop)

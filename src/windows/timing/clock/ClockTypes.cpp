@@ -108,7 +108,7 @@ void sessionTime(Clock &clock)
 void showTimeToGo(Clock &clock)
 {
     clock.caption = u"Time To Go"_qs;
-    clock.text = IntegerPartText(session().LapsToGoText);
+    clock.text = IntegerPartText(session().TimeToGoText);
 }
 
 void timeToGoAtLine(Clock &clock)
@@ -498,7 +498,7 @@ constexpr ClockType Types[] = {
     {u"mnuFueling", u"Fueling", fueling},
     {u"mnuEventName", u"Event Name", sessionText<&TSessionInfo::EventName>},
     {u"mnuTrackName", u"Track Name", sessionText<&TSessionInfo::TrackName>},
-    {u"mnuSessionName", u"Session Name", sessionText<&TSessionInfo::Venue>},
+    {u"mnuSessionName", u"Session Name", sessionText<&TSessionInfo::RunDescription>},
     {u"mnuDate", u"Date", date},
     {u"mnuPitTimer", u"Pit Timer", readPitTimer, Plain, nullptr, u"Pit Lane Time for Team Car"},
     {u"mnuPitLaunchTimer", u"Pit Launch Timer", readPitLaunchTimer, Asks, setPitLaunchTimer,

@@ -396,11 +396,6 @@ bool hasGained(const TCompetitorInfo &car)
     return car.Position < car.PreviousPosition && car.ElapsedTime >= 0;
 }
 
-qint32 lapsToLeader(const TCompetitorInfo &car, const TSessionInfo &session)
-{
-    return isRace(session) ? car.LapsBehindLeader : 0;
-}
-
 const ScoreboardField *scoreboardField(const QString &title)
 {
     static const QHash<QString, const ScoreboardField *> fields = [] {

@@ -33,7 +33,6 @@ struct ScoreboardField
 
 /// A place, at its last crossing.
 bool hasGained(const TCompetitorInfo &car);
-qint32 lapsToLeader(const TCompetitorInfo &car, const TSessionInfo &session);
 
 /// In any case, also under the names that the results grid has for it. Null for none.
 const ScoreboardField *scoreboardField(const QString &title);

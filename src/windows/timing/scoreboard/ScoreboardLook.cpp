@@ -209,7 +209,7 @@ PlaceMark placeMark(const TCompetitorInfo &car, bool hasGained, const TSessionIn
                             crossingColor(car, hasGained)};
     const double since = session.ElapsedSeconds * unitsPerSecond(session) - double(car.ElapsedTime);
     if (!isRace(session))
-        return car.ElapsedTime >= 0 && since > 0 && since < HoldTime * session.TimeUnitFactor
+        return car.ElapsedTime >= 0 && since > 0 && since < HoldTime * double(timeUnits(1))
             ? crossed
             : PlaceMark();
     Car *leader = leaderOf(DisplayOrder());

@@ -26,7 +26,7 @@ SessionFigure toGo(const TSessionInfo &session)
 {
     constexpr int NoLapsToGo = 90000;
     const QString laps = QString::number(session.LapsToGo);
-    const QString time = IntegerPartText(session.LapsToGoText);
+    const QString time = IntegerPartText(session.TimeToGoText);
     const bool hasLaps = isRace(session) && session.LapsToGo < NoLapsToGo;
     if (hasLaps && time == u"0")
         return {SessionFigure::Plain, u"Laps To Go"_qs, laps};
