@@ -264,6 +264,7 @@ TEST_F(ExchangeTest, theWorkbookHasNumbersAndTextsAndFollowsOurCars)
 TEST_F(ExchangeTest, theNextRunGetsAWorkbookOfItsOwn)
 {
     decode(simulatedFeed(true, 3));
+    TeamCarList = carAt(2).Number;
     auto &window =
         open<TfrmExcelInterface>(program().window.menu.mnuExcelExport, u"frmExcelInterface"_qs);
     const QString practice = DataFolder + u"practice.xlsx"_qs;

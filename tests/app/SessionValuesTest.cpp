@@ -37,14 +37,20 @@ TEST_F(SessionValuesTest, areThereWithNoWindowOpen)
     setClockForTests(moment + 1 / SecondsPerDay);
     program().display.UpdateDisplays();
     EXPECT_GT(metres(), before);
-
-    // A laptop that is ten minutes off
-    program().window.menu.mnuUseSystemClock.setChecked(true);
-    const double elapsed = SessionRecord.ElapsedSeconds;
-    setClockForTests(SessionRecord.StartDateTime + 1200 / SecondsPerDay);
-    program().display.UpdateDisplays();
-    EXPECT_EQ(SessionRecord.ElapsedSeconds, elapsed);
-    EXPECT_EQ(program().window.sgdSessionStatus->text(1, 1), u"20:00"_qs);
     for (const Form *form : Form::all())
         EXPECT_FALSE(form->isVisible()) << form->name().toStdString();
+}
+
+TEST_F(SessionValuesTest, theComputersClockIsShownAndChangesNothing)
+{
+    program().window.show();
+    program().window.menu.mnuUseSystemClock.setChecked(true);
+    InputBuffer.append("$B,7,\"Race\"\r\n"
+                       "$F,9999,\"00:50:00\",\"10:10:00\",\"00:10:00\",\"Green \"\r\n");
+    decodeInput();
+    ASSERT_GT(SessionRecord.StartDateTime, 0);
+    setClockForTests(SessionRecord.StartDateTime + 1200 / SecondsPerDay);
+    program().display.UpdateDisplays();
+    EXPECT_EQ(program().window.sgdSessionStatus->text(1, 1), u"20:00"_qs);
+    EXPECT_EQ(SessionRecord.ElapsedSeconds, 600);
 }

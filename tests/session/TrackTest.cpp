@@ -392,7 +392,8 @@ TEST_F(Track, defaultLapComesBack)
         SaveDefaultLap();
     }
 
-    SessionRecord.TimeUnitFactor *= 10; // the next feed counts in tenths
+    SessionRecord.TimeUnitFactor = 10; // the next feed counts in tenths, and has no laps yet
+    leader.BestLap = {};
     for (int session = 0; session < 2; ++session) {
         RebuildSections(true);
         EXPECT_EQ(sectionTimes(DefaultLap), "S01 300000, S02 600000");
