@@ -47,16 +47,13 @@ QString ratingOf(const QString &driver, const TCompetitorInfo *car, const Driver
     return listed.isEmpty() ? ratings.of(driver) : listed;
 }
 
-void readClassLimits()
+/// Which the user may set by hand at any time. In time units, 0 = none.
+qint64 limitOfClass(const TCompetitorInfo *car, const QString &section)
 {
-    const SettingsFile &file = dataFile(u"ClassColors.ini"_qs);
-    for (TClassLeader &known : ClassList) {
-        const auto limit = [&](const QString &section) {
-            return qint32(timeUnits(file.integer(section, known.Name.trimmed())));
-        };
-        known.MaximumDriveTime = limit(u"MaximumDriveTimes"_qs);
-        known.MinimumDriveTime = limit(u"MinimumDriveTimes"_qs);
-    }
+    if (!car || !ClassList.has(car->ClassIndex))
+        return 0;
+    const QString name = ClassList[car->ClassIndex].Name.trimmed();
+    return timeUnits(dataFile(u"ClassColors.ini"_qs).integer(section, name));
 }
 
 } // namespace
@@ -184,7 +181,6 @@ void TfrmDriveTimesReport::onChange(Changes changes, int car)
 
 void TfrmDriveTimesReport::fillTable()
 {
-    readClassLimits();
     if (m_cars.isEmpty() || !mnuFreezeCarList.isChecked() || !isRace())
         m_cars = BuildCarList();
     const QSet<QString> cars(m_cars.begin(), m_cars.end());
@@ -254,14 +250,13 @@ void TfrmDriveTimesReport::writeLimits(int row, const TCompetitorInfo *car, cons
         WorkTable.set(row, field, inSeconds(double(*value)));
         m_filled += field;
     };
-    const auto timeTo = [&](qint32 TClassLeader::*ofClass, Milliseconds own) {
-        const bool hasClass = car && ClassList.has(car->ClassIndex);
-        const qint64 classLimit = hasClass ? ClassList[car->ClassIndex].*ofClass : 0;
+    const auto timeTo = [&](const QString &limits, Milliseconds own) {
+        const qint64 classLimit = limitOfClass(car, limits);
         const qint64 limit = classLimit > 0 ? classLimit : timeUnits(own);
         return limit > 0 ? std::optional(limit - time.total) : std::nullopt;
     };
-    write(u"TimeToMax"_qs, timeTo(&TClassLeader::MaximumDriveTime, MaxTime));
-    write(u"TimeToMin"_qs, timeTo(&TClassLeader::MinimumDriveTime, MinTime));
+    write(u"TimeToMax"_qs, timeTo(u"MaximumDriveTimes"_qs, MaxTime));
+    write(u"TimeToMin"_qs, timeTo(u"MinimumDriveTimes"_qs, MinTime));
     write(u"TimeInWindow"_qs, time.leftInWindow);
     write(u"LastStint"_qs, time.lastStintFrom);
 }
