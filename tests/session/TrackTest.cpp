@@ -4,6 +4,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Printing.h"
+#include "ReferenceLaps.h"
 #include "Registry.h"
 #include "SessionStore.h"
 #include "SettingsFile.h"
@@ -401,6 +402,12 @@ TEST_F(Track, defaultLapComesBack)
         EXPECT_EQ(sectionTimes(ClassList[0].SectionsLap), "S01 300000, S02 600000");
         SaveDefaultLap();
     }
+
+    SessionRecord.TimeUnitFactor /= 10; // a map was loaded before the feed told its units
+    TrackRecord.MapDefined = true;
+    CompetitorList.clear();
+    followTimeUnits();
+    EXPECT_EQ(sectionTimes(DefaultLap), "S01 30000, S02 60000");
 }
 
 TEST_F(Track, databaseKeepsTheTrackOfEverySession)

@@ -5,6 +5,7 @@
 #include "FieldReader.h"
 #include "Guarded.h"
 #include "Model.h"
+#include "ReferenceLaps.h"
 #include "SessionFlags.h"
 #include "TextLiterals.h"
 #include "Track.h"
@@ -73,6 +74,7 @@ void TRMON::ProcessInput(QByteArrayView line)
 {
     SessionRecord.TimeUnitFactor = 1;
     SessionRecord.Decimals = 3;
+    followTimeUnits();
 
     // In front of the last record of a line stands noise, or a record that was cut off.
     QString packet = fromAnsi(line.trimmed());

@@ -5,6 +5,7 @@
 #include "Guarded.h"
 #include "Model.h"
 #include "Numbers.h"
+#include "ReferenceLaps.h"
 #include "SessionFlags.h"
 #include "TextLiterals.h"
 #include "TimeGearFields.h"
@@ -102,6 +103,7 @@ void TTimeGear::setTimeUnits()
     const bool tenths = InputFilters[TenthsOfMilliseconds].checked;
     SessionRecord.TimeUnitFactor = tenths ? 10 : 1;
     SessionRecord.Decimals = tenths ? 4 : 3;
+    followTimeUnits();
 }
 
 void TTimeGear::decode(const QString &packet)

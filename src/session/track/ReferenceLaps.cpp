@@ -113,10 +113,15 @@ void forEachClassLeader(Action action)
             action(entry.Name, CompetitorList[entry.LeaderIndex].BestLap);
 }
 
+qint64 builtUnits = 1; ///< time units per millisecond of the reference times
+
 } // namespace
 
 void rebuildReferenceLaps()
 {
+    builtUnits = timeUnits(1);
+    TrackRecord.MinimumLapTime =
+        roundToInt32(TrackRecord.TrackLength / 250 * 3600 * unitsPerSecond());
     const DynArray<TSectionData> &sections = TrackRecord.Sections;
     ShortestSectionTimes = DynArray<TSectionTimes>(sections.size());
     CautionLap.SectionTimes = DynArray<TSectionTimes>(sections.size());
@@ -131,6 +136,12 @@ void rebuildReferenceLaps()
     readReferenceLap(DefaultLap, file, u"SectionTime"_qs, u"TimeToLine"_qs);
     for (TClassLeader &entry : ClassList)
         readReferenceLap(entry.SectionsLap, file, entry.Name, entry.Name);
+}
+
+void followTimeUnits()
+{
+    if (builtUnits != timeUnits(1) && TrackRecord.MapDefined && CompetitorList.isEmpty())
+        rebuildReferenceLaps();
 }
 
 void SaveDefaultLap()

@@ -258,8 +258,6 @@ void RebuildSections(bool RebuildPositions)
     setSectionTypes();
     FindSpecialLines();
     TrackRecord.IsOval |= IsOvalVenue(TrackRecord.Venue);
-    TrackRecord.MinimumLapTime =
-        roundToInt32(TrackRecord.TrackLength / 250 * 3600 * unitsPerSecond());
     rebuildReferenceLaps();
     updateCars(indexes);
     TrackRecord.SectionsStored = false;
