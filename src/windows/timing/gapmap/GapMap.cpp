@@ -1,6 +1,5 @@
 #include "GapMap.h"
 
-#include "CarPositions.h"
 #include "Derived.h"
 #include "DisplaySettings.h"
 #include "LapStatistics.h"

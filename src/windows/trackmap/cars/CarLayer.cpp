@@ -1,6 +1,5 @@
 #include "CarLayer.h"
 
-#include "CarPositions.h"
 #include "CarSpacing.h"
 #include "CellFont.h"
 #include "Derived.h"

@@ -1,6 +1,5 @@
 #include "CarTracker.h"
 
-#include "CarPositions.h"
 #include "Derived.h"
 #include "Dialogs.h"
 #include "FileWriting.h"
