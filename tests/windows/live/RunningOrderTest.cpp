@@ -222,8 +222,8 @@ TEST_F(RunningOrderTest, LineViewsShowTheCrossingsOfTheStartAndOfTheRestart)
     putOnRoad(u"1 2"_qs);
     SessionRecord.TrackStatus = u"Y"_qs;
     SessionRecord.ElapsedSeconds = 500;
-    TrackRecord.StartLineIndex = TrackRecord.ControlLineIndex = 0;
-    FindOrAddTimeLine(u"SF"_qs, true);
+    const int line = FindOrAddTimeLine(u"SF"_qs, true);
+    TrackRecord.StartLineIndex = TrackRecord.ControlLineIndex = line;
     LiveOrder = TrackPositionOrder;
     for (int lap = 0; lap < 4; ++lap) {
         for (const int number : {2, 1}) {
@@ -250,7 +250,7 @@ TEST_F(RunningOrderTest, LineViewsShowTheCrossingsOfTheStartAndOfTheRestart)
     window.toggleMenuItem(&window.mnuRestart);
     EXPECT_EQ(window.windowTitle(), u"Race Restart:SF on Lap 3 at 5:00.0000"_qs);
 
-    window.FreezeAtTimeline(2, 0);
+    window.FreezeAtTimeline(2, line);
     window.refresh();
     EXPECT_EQ(listed(window.FrozenOrder) + u'/' + listed(window.DisplayList), u"2 1/1 2"_qs);
     EXPECT_EQ(window.windowTitle(), u"Freeze @ Lap 3 Line:SF at: 8:20.0000"_qs);
