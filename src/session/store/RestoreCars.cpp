@@ -99,11 +99,11 @@ void restoreLocation(TCompetitorInfo &car)
         putAtLine(car, *latest);
     }
     car.GapOnTrack = std::max(0, car.GapOnTrack);
-    if (car.Laps < 1)
-        return;
-    const bool hasFinished = isRace() && isFlag(car.TrackStatus, u"KC");
-    car.CurrentLap = hasFinished ? car.Laps : std::max(car.CurrentLap, car.Laps + 1);
-    car.LapStartTime = std::max(car.LapStartTime, car.ElapsedTime);
+    if (car.Laps > 0) {
+        const bool hasFinished = isRace() && isFlag(car.TrackStatus, u"KC");
+        car.CurrentLap = hasFinished ? car.Laps : std::max(car.CurrentLap, car.Laps + 1);
+        car.LapStartTime = std::max(car.LapStartTime, car.ElapsedTime);
+    }
     for (const int line : {TrackRecord.ControlLineIndex, TrackRecord.PitControlLineIndex})
         if (const TCrossingInfo *start = crossingOfLap(car, car.Laps + 1, line))
             car.LapStartTime = std::max(car.LapStartTime, start->ElapsedTime);

@@ -98,7 +98,6 @@ void restoreResult(const StoredRow &row, int index)
     row.read("GreenFlagStops", car.PlannedPitLap);
     row.read("PushToPass", car.PushToPassCount);
     row.read("TireType", car.TireType);
-    car.GapOnTrack = -1; // not told
     row.read("GapOnTrack", car.GapOnTrack);
     row.read("PriorCar", car.PriorCar);
     if (QString status; row.read("LapStatus", status) && (status == u"T" || status == u"P"))
@@ -200,6 +199,7 @@ int restoreEntry(const StoredRow &row)
     row.read("PrevBestTime", car.PrevBestTime);
     row.read("QualifyingPosition", car.QualifyingPosition);
 
+    car.GapOnTrack = -1; // not told
     Query results = rowsOf(SessionTable, stored, u"IDX"_qs);
     if (results.next())
         restoreResult(StoredRow(results), index);

@@ -297,6 +297,7 @@ bool SessionLoad::State::finish()
 {
     ChangedResults.fill(true);
     RebuildSectionReferences();
+    restoreSessionStatus();
     {
         const LiveScope live;
         SortRunningOrder(); // the rows have each car's place at the end of its own last lap
@@ -309,7 +310,6 @@ bool SessionLoad::State::finish()
     }
     RankByRollingLaps();
     EnsureAll();
-    restoreSessionStatus();
     News.laps = News.positions = News.splits = true;
     host().progress(u"Loaded Session \r\n%1\r\n Load Time: %2"_qs.arg(
         databaseTitle(), durationText(now() - loadStart)));
