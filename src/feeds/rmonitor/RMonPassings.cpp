@@ -135,7 +135,6 @@ void crossControlLine(TCompetitorInfo &car, qint64 elapsed)
         location.LastCrossingSecondOfDay = double(elapsed + SessionRecord.StartTimeOfDay) / 1000;
         location.LastLineDistance = location.LineDistance = line.Distance;
         location.LastMovedDateTime = now();
-        MarkChanged(Derived::TrackAndPitOrders);
     } else if (!track.TimeLines.isEmpty()) {
         track.TimeLines[0].LastCrossingElapsed = qint32(elapsed);
         track.TimeLines[0].LastCrossingDateTime = now();
