@@ -83,6 +83,8 @@ protected:
     Stored end()
     {
         CommitSession();
+        for (TCompetitorInfo &car : CompetitorList)
+            car.Location.LineDistance = 0; // an estimate of the moment when it was asked for
         program().session.SaveSessionStream();
         program().session.finishSaving();
         QThreadPool::globalInstance()->waitForDone();
@@ -113,10 +115,10 @@ protected:
 
 /// Last weekend's race comes to the screen, in the middle of today's.
 class VisitTest : public LiveRunTest,
-                  public testing::WithParamInterface<std::tuple<const char *, bool>>
+                  public testing::WithParamInterface<std::tuple<std::string, bool>>
 {
 protected:
-    void show(std::string_view how)
+    void show(const std::string &how)
     {
         MainMenu &menu = program().window.menu;
         if (how == "Import")
@@ -202,8 +204,11 @@ TEST_P(SameNamesTest, everyRunKeepsItsFile)
     for (const int minutes : {1, 8, 100}) { // the program starts before the run, and twice in it
         SCOPED_TRACE(minutes);
         start(21);
-        follow(today.state());
+        if (!file.isEmpty())
+            follow(today.state());
         follow(next(today, minutes));
+        setClockForTests(now() + 10 / SecondsPerDay); // long enough for a server to tell the run
+        follow(next(today, 1));
         file = file.isEmpty() ? SessionDatabase.file() : file;
         EXPECT_EQ(SessionDatabase.file(), file);
         EXPECT_GE(SessionLogTable.count(), laps);
@@ -222,9 +227,11 @@ TEST_P(SameNamesTest, anEarlierRunThatIsToldAgainLosesNothing)
     QByteArray results;
     QString race;
     while (today.simulation().runs().size() == 1) {
+        const QByteArray lines = today.next();
+        if (today.simulation().runs().size() == 1)
+            results = today.state();
         race = SessionDatabase.file();
-        results = today.state();
-        follow(today.next());
+        follow(lines);
     }
     const auto lapsIn = [](const QString &file) {
         return rowsOf(file).filter(u"SessionLog|"_qs) + rowsOf(file).filter(u"SectionLog|"_qs);

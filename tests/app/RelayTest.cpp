@@ -16,6 +16,7 @@ protected:
     void SetUp() override
     {
         ProgramTest::SetUp();
+        OpenSessionDatabase(StartUpDatabase(), true);
         program().RMonDecoder.CreateFilters();
         program().TimeGearDecoder.CreateFilters();
         m_dialogs.texts = {u"127.0.0.1"_qs, u"0"_qs};

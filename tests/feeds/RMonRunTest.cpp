@@ -62,7 +62,7 @@ TEST_F(RMonRun, anotherRunBeginsWithAnEmptySession)
         EXPECT_EQ(SessionRecord.RunNumber, step.number);
         SessionRecord.TrackStatus = step.number == 2 ? u"K"_qs : u"G"_qs;
     }
-    EXPECT_EQ(closed, QStringList(u"ROLEX Race 1"_qs));
+    EXPECT_EQ(closed, QStringList({u"Practice"_qs, u"ROLEX Race 1"_qs}));
     EXPECT_EQ(rows(u"SELECT SessionCode, RunType, RunName, RunNr FROM SessionInfo"_qs),
               u"RMON|R|Race 2|3"_qs);
     EXPECT_EQ(SessionRecord.RunName, u"Race"_qs);

@@ -47,7 +47,8 @@ TEST_F(TimeGearRun, anotherNumberBeginsAnotherSession)
         {"$R|N|1|TST1|Cup|SC|Race|R|0", "G", false, false},
         {"$R|N|x|TST1|Cup|SC|Race|R|0", "G", false, false},
         {"$R|N|5F|TST1|Cup|SC|Race|R|0", "G", false, false},
-        {"$R|N|2|TST1|Cup|SC|Race|R|0", "G", true, false},
+        {"$R|N|2|TST1|Cup|SC|Race|R|0", "G", true, true},
+        {"$R|N|2|TST1|Cup|SC|Race|R|0", "C", true, false},
         {"$R|N|2||Cup|SC|Race|R|0", "K", true, true},
     };
     for (const auto &[record, flag, clears, closes] : cases) {

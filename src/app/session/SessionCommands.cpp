@@ -248,12 +248,14 @@ void SessionCommands::SaveSessionStream(bool asksForFile)
     m_snapshots.take([=, this, laps = asksForFile ? SnapshotLaps() : lapsOf(CompetitorList)](
                          std::shared_ptr<ByteQueue> bytes) {
         const auto saved = std::make_shared<std::promise<Outcome>>();
-        m_saved = saved->get_future();
+        const auto former = std::exchange(m_saved, saved->get_future().share());
         if (!bytes) {
             saved->set_value({});
             return tell({file, {}});
         }
         const auto write = [=] {
+            if (former.valid())
+                former.wait(); // a later one replaces an earlier one, not the other way round
             const WrittenSnapshot written = asksForFile
                 ? WrittenSnapshot{file, writeSnapshotFile(file, *bytes)}
                 : keepSnapshot(file, laps, *bytes);

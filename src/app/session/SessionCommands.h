@@ -49,7 +49,7 @@ private:
     MainParts &m_program;
     std::list<InputLoop::Pause> m_checks; ///< one per database that a job is reading
     SnapshotTaker m_snapshots;
-    std::future<Outcome> m_saved;
+    std::shared_future<Outcome> m_saved; ///< of the latest snapshot
     int m_unnamedDatabase = 0; ///< that holds a run of which the feed has told little
     DateTime m_unnamedSince = 0;
 };

@@ -164,7 +164,8 @@ RunMatch matchDatabase(const QString &file)
         database.openForReading(file);
         const RunIdentity run = RunIdentity::present();
         const std::optional<RunIdentity> stored = RunIdentity::in(database);
-        const bool hasLaps = database.query(u"SELECT 1 FROM SessionLog LIMIT 1"_qs).next();
+        const bool hasLaps =
+            database.query(u"SELECT 1 FROM SessionLog WHERE Laps > 0 LIMIT 1"_qs).next();
         const bool isUnderWay = run.moment > 0 && isFlag(SessionRecord.TrackStatus, u"GYRW");
         if (!stored || !haveSameNames(run, *stored))
             match = stored || hasLaps ? Other : NotBegun;

@@ -23,7 +23,7 @@ auto sessionParts()
                     TimeLineCrossings, LapIndexes, SessionOptimalLap, DefaultLap, CautionLap,
                     ShortestSectionTimes, AnnouncementList, TelemetryLog, MostLapsLed, TeamCarIndex,
                     CurrentQualifier, LeaderLapTime, PitInLine, PitOutLine, PitInLineIndex,
-                    PitOutLineIndex, PitSectionIndex, SessionDateIsGuessed);
+                    PitOutLineIndex, PitSectionIndex, SessionDateIsGuessed, ChangedResults);
 }
 
 template <class Parts>
@@ -71,10 +71,9 @@ void SessionAside::comeBack()
 {
     ClearModel();
     const TSessionInfo shown = SessionRecord;
+    LapChanged(-1);
     sessionParts() = std::exchange(m_state->parts, {});
     takeOptions(shown);
-    ChangedResults.fill(true);
-    LapChanged(-1);
     News.laps = News.positions = News.splits = true;
     m_state->store.comeBack();
 }

@@ -6,7 +6,6 @@
 #include "TextLiterals.h"
 
 #include <QFile>
-#include <QMutex>
 
 namespace {
 
@@ -69,9 +68,6 @@ SnapshotLaps lapsOf(const ArrayOfCompetitors &cars)
 
 WrittenSnapshot keepSnapshot(const QString &name, const SnapshotLaps &laps, QIODevice &snapshot)
 {
-    static QMutex
-        inTurn; // a later snapshot of the run may be ready before the earlier one is written
-    const QMutexLocker lock(&inTurn);
     QString file = name;
     for (int number = 0; QFile::exists(file); ++number) {
         const std::optional<SnapshotLaps> stored = readLaps(file);
