@@ -217,6 +217,34 @@ TEST_P(ImportBesideFeedTest, connectingAfterwardsGoesOnInTheStoredRun)
     EXPECT_EQ(SessionRecord.TimeUnitFactor, unit);
 }
 
+TEST_P(ImportBesideFeedTest, aRunThatTheUserClearsLosesNoStoredLap)
+{
+    program().session.ClearData();
+    connect();
+    send(race(10));
+    decodeInput();
+    MainMenu &menu = program().window.menu;
+    const QString database = SessionDatabase.file(), cars = numbers(LiveOrder);
+    const qint64 rows = SessionLogTable.count();
+    menu.mnuNew.click();
+    EXPECT_EQ(numbers(LiveOrder), cars) << "it asks first";
+
+    m_dialogs.answers = {Answer::Yes};
+    menu.mnuNew.click();
+    EXPECT_EQ(CompetitorList[0].Laps, 0);
+    EXPECT_FALSE(CompetitorList[0].LastName.isEmpty());
+    send(race(5));
+    decodeInput();
+    EXPECT_EQ(SessionDatabase.file(), database);
+    EXPECT_GT(SessionLogTable.count(), rows);
+
+    // The item of the connection brings the run back, too.
+    importOneLap();
+    menu.mnuConnecttoTimingScoring.click();
+    EXPECT_TRUE(menu.mnuConnecttoTimingScoring.isChecked() && program().feed.isRunning());
+    EXPECT_EQ(SessionDatabase.file(), database);
+}
+
 INSTANTIATE_TEST_SUITE_P(BothFormats, ImportBesideFeedTest, testing::Bool());
 
 TEST_F(ExchangeTest, theWorkbookHasNumbersAndTextsAndFollowsOurCars)

@@ -250,3 +250,32 @@ TEST_P(SameNamesTest, anEarlierRunThatIsToldAgainLosesNothing)
     EXPECT_EQ(lapsIn(race), laps);
     EXPECT_GE(lapsIn(second).size(), secondLaps.size());
 }
+
+TEST_P(SameNamesTest, aLoadedSessionIsStoredWhole)
+{
+    start(14);
+    follow(race(GetParam(), 14));
+    const Stored run = end();
+    const auto lapsAndSections = [](const QString &file) {
+        Database database;
+        database.openForReading(file);
+        QStringList rows;
+        for (const char *sql : {"SELECT Number, Laps, LapTime FROM SessionLog WHERE Laps > 0 "
+                                "AND LapTime > 0 ORDER BY Number, Laps",
+                                "SELECT Number, Lap, Section, SectionTime FROM SectionLog "
+                                "WHERE Lap > 0 ORDER BY Number, Lap, Section"})
+            for (Query row = database.query(QString::fromUtf8(sql)); row.next();)
+                rows += row.text(0) + u' ' + row.text(1) + u' ' + row.text(2);
+        return rows;
+    };
+    const QStringList rows = lapsAndSections(run.database);
+    start(15);
+    ASSERT_TRUE(QFile::remove(run.database));
+    m_dialogs.files = {run.snapshotFile};
+    program().window.menu.mnuLoadStream.click();
+    ASSERT_TRUE(waitFor([this] { return !program().input.isPaused(); }, 60'000));
+    CommitSession();
+    EXPECT_EQ(SessionDatabase.file(), run.database);
+    EXPECT_EQ(lapsAndSections(run.database).size(), rows.size());
+    EXPECT_EQ(lapsAndSections(run.database), rows);
+}

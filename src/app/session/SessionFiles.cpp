@@ -16,35 +16,28 @@
 
 namespace {
 
-/// What the feed has told of the run, in the words that its decoder stores.
-struct RunHeader
+/// Adds the rows of the two long logs that another file has and this one lacks.
+void appendLogs(const QString &file)
 {
-    QString event, eventShortName, run, type;
-    qint32 number = 0;
-};
-
-std::optional<RunHeader> storedHeader()
-{
-    if (!SessionInfoTable.isOpen())
-        return {};
-    Query row = SessionInfoTable.select(u"WHERE SessionCode = ?"_qs, {SessionRecord.SessionCode});
-    if (!row.next())
-        return {};
-    return RunHeader{row.text("EventName"), row.text("EventShortName"), row.text("RunName"),
-                     row.text("RunType"), qint32(row.integer("RunNr"))};
+    if (!SessionDatabase.isOpen() || areSessionTablesInMemory())
+        return;
+    QString sql = u"ATTACH '%1' AS other;"_qs.arg(QString(file).replace(u'\'', u"''"_qs));
+    for (const auto &[log, place] :
+         {std::pair{&SectionLogTable, u"Section"_qs}, {&LineCrossingLogTable, u"TimeLine"_qs}}) {
+        QStringList columns;
+        for (const ColumnSchema &column : log->schema().columns)
+            if (column.type != ColumnType::AutoIncrement)
+                columns += quoted(column.name);
+        sql += u"INSERT INTO main.%1 (%2) SELECT %2 FROM other.%1 AS row WHERE NOT EXISTS "
+               "(SELECT 1 FROM main.%1 AS old WHERE old.ElapsedTime = row.ElapsedTime "
+               "AND old.Number = row.Number AND old.%3 = row.%3 AND old.TOD IS row.TOD) "
+               "ORDER BY row.IDX;"_qs.arg(QString::fromUtf8(log->schema().name), columns.join(u','),
+                                          place);
+    }
+    SessionDatabase.executeInBackground(sql);
 }
 
-void store(const RunHeader &header)
-{
-    SessionInfoTable.put({{"SessionCode", SessionRecord.SessionCode}},
-                         {{"EventName", header.event},
-                          {"EventShortName", header.eventShortName},
-                          {"RunName", header.run},
-                          {"RunType", header.type},
-                          {"RunNr", header.number}});
-}
-
-/// The file and the numbered ones beside it, the latest first.
+/// The file, then the numbered ones beside it, the latest first.
 QStringList databasesOfName(const QString &name)
 {
     const QFileInfo info(name);
@@ -54,7 +47,9 @@ QStringList databasesOfName(const QString &name)
     for (const QFileInfo &file :
          info.dir().entryInfoList({base + u"*.abs"_qs}, QDir::Files, QDir::Time)) {
         const QString rest = file.completeBaseName().mid(base.size());
-        if (rest.isEmpty() || number.match(rest).capturedLength() == rest.size())
+        if (rest.isEmpty())
+            files.prepend(file.filePath());
+        else if (number.match(rest).capturedLength() == rest.size())
             files += file.filePath();
     }
     return files;
@@ -123,13 +118,12 @@ void moveSessionDatabase(const RunFile &file)
         SessionDatabase.discard(file.path);
     if (!file.isJoined)
         SessionDatabase.copyTo(file.path);
-    const std::optional<RunHeader> header = storedHeader();
+    const QString former = SessionDatabase.file();
     if (!OpenSessionDatabase(file.path, false) || !file.isJoined)
         return;
+    appendLogs(former);
     joinStoredLaps();
     ImportSessionTables();
-    if (header) // an empty file may have taken the place of a damaged one
-        store(*header);
 }
 
 QString dateAndTime()

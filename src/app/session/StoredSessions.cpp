@@ -4,9 +4,11 @@
 #include "ClearSession.h"
 #include "Dialogs.h"
 #include "DisplaySettings.h"
+#include "FlagPeriods.h"
 #include "Host.h"
 #include "Imports.h"
 #include "Job.h"
+#include "LapLog.h"
 #include "MainParts.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -221,16 +223,36 @@ void StoredSessions::snapshotFailed()
 
 void StoredSessions::adoptSnapshot(const std::function<void()> &done)
 {
-    guarded("LoadSessionSnapshot", [this] {
-        if (std::exchange(m_isOtherRun, false)) {
-            const RunFile file = *findRunFile(true);
-            OpenSessionDatabase(file.path, false);
-        }
-        SaveStints(false);
+    bool isStored = false;
+    guarded("LoadSessionSnapshot", [&] {
+        isStored = std::exchange(m_isOtherRun, false) && openDatabaseOfSnapshot();
         m_program.options.setTeamCar();
+        if (isStored)
+            return;
+        ImportSessionTables();
+        SaveStints(false);
+        storeFlagPeriodsAgain();
     });
-    showSession();
-    done();
+    host().byAndBy([=, this, laps = LapLogWriter()]() mutable {
+        bool isUnderWay = SessionDatabase.isWritingBack();
+        if (!isStored && !isUnderWay)
+            guarded("SaveLaps", [&] { isUnderWay = laps.step(); });
+        if (isUnderWay)
+            return true;
+        showSession();
+        done();
+        return false;
+    });
+}
+
+/// True when it has the run already: another session's file stays as it is.
+bool StoredSessions::openDatabaseOfSnapshot()
+{
+    RunFile file = *findRunFile(true);
+    if (isSameFile(file.path, m_program.live.databaseFile())) // an earlier state of the live run
+        file = {changeExtension(file.path, u"_copy.abs"_qs)};
+    OpenSessionDatabase(file.path, !file.isJoined);
+    return file.isJoined;
 }
 
 // From files that hold no session

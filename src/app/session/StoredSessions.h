@@ -52,6 +52,7 @@ private:
     void load(DateTime start = 0);
     void continueRestore();
     void endRestore();
+    bool openDatabaseOfSnapshot();
     void showSession();
 
     MainParts &m_program;

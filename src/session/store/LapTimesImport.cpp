@@ -7,6 +7,7 @@
 #include "FeedNews.h"
 #include "Imports.h"
 #include "LapCharts.h"
+#include "LapLog.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
@@ -61,30 +62,6 @@ void notePositions(TCompetitorInfo &car)
             NotePosition(car, lap.Position);
         car.LapsLed += lap.Position == 1;
     }
-}
-
-/// The analyses and the time cards read these rows, and a restore does.
-void storeLapRows(const TCompetitorInfo &car, const TLapTimes &lap)
-{
-    const Cells ofLap = {{"SessionCode", SessionRecord.SessionCode},
-                         {"Number", car.Number},
-                         {"TransponderID", car.TransponderID},
-                         {"Driver", lap.Driver},
-                         {"LapStatus", lap.LapStatus},
-                         {"TrackStatus", lap.TrackStatus},
-                         {"ElapsedTime", lap.ElapsedTime}};
-    SessionLogTable.insert(ofLap,
-                           {{"Laps", lap.LapNumber},
-                            {"LapTime", lap.LapTime},
-                            {"Class", car.ClassName},
-                            {"Rank", lap.Position},
-                            {"ClassRank", lap.ClassPosition}});
-    for (const TSectionTimes &section : lap.SectionTimes)
-        if (section.SectionTime > 0)
-            SectionLogTable.insert(ofLap,
-                                   {{"Lap", lap.LapNumber},
-                                    {"Section", section.Section},
-                                    {"SectionTime", section.SectionTime}});
 }
 
 bool isStored()
@@ -266,7 +243,7 @@ bool LapTimesImport::storeNextLap()
         return false;
     const LapTimesTable::Lap &read = m_table.laps[m_next];
     const TCompetitorInfo &car = CompetitorList[FindOrAddCompetitor(read.car)];
-    storeLapRows(car, car.LapList[read.number]);
+    insertLapRows(car, car.LapList[read.number]);
     if (++m_next < m_table.laps.size())
         return true;
     CommitSession();

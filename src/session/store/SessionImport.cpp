@@ -50,18 +50,24 @@ void importHeader()
 {
     const TSessionInfo &session = SessionRecord;
     const TTrackData &track = TrackRecord;
-    const qint64 row = SessionInfoTable.put({{"SessionCode", session.SessionCode}},
-                                            {{"EventName", session.EventName},
-                                             {"EventShortName", session.EventName},
-                                             {"RunName", session.RunName},
-                                             {"Series", session.Series},
-                                             {"RunType", session.RunType},
-                                             {"QLaps", session.PitLaps},
-                                             {"PitLaps", session.PitLaps},
-                                             {"TrackName", track.TrackName},
-                                             {"Venue", track.Venue},
-                                             {"TrackLength", track.TrackLength},
-                                             {"Sections", track.SectionCount}});
+    // In the words of its decoder: RMonitor tells no event, and the run's name in its place.
+    const bool hasEvent = session.SessionCode != u"RMON";
+    const QString &event = hasEvent ? session.EventName : track.TrackName;
+    const qint64 row = SessionInfoTable.put(
+        {{"SessionCode", session.SessionCode}},
+        {{"EventName", event},
+         {"EventShortName",
+          hasEvent && !session.EventShortName.isEmpty() ? session.EventShortName : event},
+         {"RunName", hasEvent ? session.RunName : session.EventName},
+         {"RunNr", session.RunNumber},
+         {"Series", session.Series},
+         {"RunType", session.RunType},
+         {"QLaps", session.PitLaps},
+         {"PitLaps", session.PitLaps},
+         {"TrackName", track.TrackName},
+         {"Venue", track.Venue},
+         {"TrackLength", track.TrackLength},
+         {"Sections", track.SectionCount}});
     if (session.StartDateTime <= 0 && session.StartTimeOfDay <= 0) // the row may know better
         return;
     SessionInfoTable.update(

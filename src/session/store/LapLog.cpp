@@ -1,0 +1,101 @@
+#include "LapLog.h"
+
+#include "Model.h"
+#include "ModelSettings.h"
+#include "SessionStore.h"
+#include "TextLiterals.h"
+
+#include <QElapsedTimer>
+#include <QSet>
+
+namespace {
+
+constexpr int StepTime = 20; ///< milliseconds
+
+/// The car's laps of which a log has rows.
+QSet<qint64> lapsIn(const QString &log, const QString &column, const TCompetitorInfo &car)
+{
+    QSet<qint64> laps;
+    Query rows = SessionDatabase.query(
+        u"SELECT DISTINCT %1 FROM %2 WHERE SessionCode = ? AND Number = ? AND TransponderID = ?"_qs
+            .arg(column, log),
+        {SessionRecord.SessionCode, car.Number, car.TransponderID});
+    while (rows.next())
+        laps += rows.integer(0);
+    return laps;
+}
+
+void insertLap(const TCompetitorInfo &car, const TLapTimes &lap)
+{
+    SessionLogTable.insert({{"SessionCode", SessionRecord.SessionCode},
+                            {"Number", car.Number},
+                            {"TransponderID", car.TransponderID},
+                            {"Class", car.ClassName},
+                            {"Laps", lap.LapNumber},
+                            {"LapTime", lap.LapTime},
+                            {"ElapsedTime", lap.ElapsedTime},
+                            {"TOD", lap.TOD},
+                            {"Driver", lap.Driver},
+                            {"LapStatus", lap.LapStatus},
+                            {"TrackStatus", lap.TrackStatus},
+                            {"Rank", lap.Position},
+                            {"ClassRank", lap.ClassPosition},
+                            {"LeaderLap", lap.LeaderLap},
+                            {"ClassLeaderLap", lap.ClassLeaderLap},
+                            {"GapOnTrack", lap.GapOnTrack},
+                            {"MinimumGap", lap.MinimumGap},
+                            {"PriorCar", lap.PriorCar}});
+}
+
+void insertSections(const TCompetitorInfo &car, const TLapTimes &lap, int number)
+{
+    for (const TSectionTimes &section : lap.SectionTimes)
+        if (section.SectionTime > 0 && section.Section != u"LAP")
+            SectionLogTable.insert(
+                {{"SessionCode", SessionRecord.SessionCode},
+                 {"Number", car.Number},
+                 {"TransponderID", car.TransponderID},
+                 {"Lap", number},
+                 {"Section", section.Section},
+                 {"SectionTime", section.SectionTime},
+                 {"ElapsedTime", section.ElapsedTime > 0 ? section.ElapsedTime : lap.ElapsedTime},
+                 {"TOD", section.EndTOD},
+                 {"Driver", lap.Driver},
+                 {"LapStatus", lap.LapStatus},
+                 {"TrackStatus", section.TrackStatus},
+                 {"Status", section.Status},
+                 {"GapOnTrack", section.GapOnTrack},
+                 {"PriorCar", section.PriorCar}});
+}
+
+void addMissingLaps(const TCompetitorInfo &car)
+{
+    const QSet<qint64> laps = lapsIn(u"SessionLog"_qs, u"Laps"_qs, car);
+    const QSet<qint64> sections = lapsIn(u"SectionLog"_qs, u"Lap"_qs, car);
+    for (int lap = 0; lap < car.LapList.size(); ++lap) {
+        if (car.LapList[lap].LapTime > 0 && !laps.contains(lap))
+            insertLap(car, car.LapList[lap]);
+        if (!sections.contains(lap)) // that of the lap in progress, too
+            insertSections(car, car.LapList[lap], lap);
+    }
+}
+
+} // namespace
+
+void insertLapRows(const TCompetitorInfo &car, const TLapTimes &lap)
+{
+    insertLap(car, lap);
+    insertSections(car, lap, lap.LapNumber);
+}
+
+bool LapLogWriter::step()
+{
+    if (!DatabaseEnabled || !SessionLogTable.isOpen() || !SectionLogTable.isOpen())
+        return false;
+    QElapsedTimer timer;
+    timer.start();
+    while (CompetitorList.has(m_car) && timer.elapsed() < StepTime)
+        addMissingLaps(std::as_const(CompetitorList)[m_car++]);
+    CommitSession();
+    return CompetitorList.has(m_car);
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "CompetitorRecords.h"
+
+/// The rows of a lap and of its sections, for a session that has not come from a feed. A restore
+/// and the analyses read them.
+void insertLapRows(const TCompetitorInfo &car, const TLapTimes &lap);
+
+/// Writes the laps in memory that the database lacks. A day has a million sections, so it goes in
+/// steps, between which the feed has to wait.
+class LapLogWriter
+{
+public:
+    bool step(); ///< works for some 20 ms; false when all are written
+
+private:
+    int m_car = 0;
+};
