@@ -197,6 +197,21 @@ TEST_F(FeedConnectionTest, aRunThatWasJoinedAgainHasBothHalvesInItsLog)
     EXPECT_EQ(feedOf(race).join(), firstHalf + m_sent);
 }
 
+TEST_F(FeedConnectionTest, anotherRunOrAnotherCopyTakesALogOfItsOwn)
+{
+    QTcpSocket *client = connectProgram();
+    ASSERT_TRUE(client);
+    const QByteArray first = "$B,8,\"Race\"\r\n$A,\"1\"\r\n", second = "$B,9,\"Race\"\r\n";
+    sendAndDecode(client, "$B,7,\"Practice\"\r\n" + first + second);
+    EXPECT_EQ(feedOf(u"Race()-Race_(RMON)_2025-06-14.log"_qs).join(), first);
+    EXPECT_EQ(feedOf(u"Race()-Race_(RMON)_2025-06-14_2.log"_qs).join(), second);
+
+    const QString shared = program().logs.log.fileName();
+    RawLog otherCopy;
+    ASSERT_TRUE(otherCopy.open(shared, {}));
+    EXPECT_NE(otherCopy.fileName(), shared);
+}
+
 TEST_F(FeedConnectionTest, aLogIsNotAppendedToItself)
 {
     RawLog log;

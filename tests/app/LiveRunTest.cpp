@@ -279,3 +279,17 @@ TEST_P(SameNamesTest, aLoadedSessionIsStoredWhole)
     EXPECT_EQ(lapsAndSections(run.database).size(), rows.size());
     EXPECT_EQ(lapsAndSections(run.database), rows);
 }
+
+TEST_P(SameNamesTest, aLookAtTheFinishedRaceLeavesItsSnapshot)
+{
+    feed::FeedSource today = feedOf(GetParam(), 14);
+    start(14);
+    follow(next(today, 1000));
+    const Stored run = end();
+    const QByteArray snapshot = bytesOf(run.snapshotFile);
+    start(14);
+    follow(today.state());
+    EXPECT_EQ(SessionDatabase.file(), run.database);
+    end();
+    EXPECT_EQ(bytesOf(run.snapshotFile), snapshot);
+}

@@ -128,6 +128,14 @@ TEST_F(ProgramLifeTest, theRunKeepsItsNameWhenItsFileIsDamaged)
               0);
 }
 
+TEST_F(ProgramLifeTest, aRunHasItsFileAlsoWhenNoTrackIsTold)
+{
+    program().show();
+    InputBuffer.append("$B,7,\"Race\"\r\n$G,1,\"7\",1,\"00:01:00.000\"\r\n");
+    decodeInput();
+    EXPECT_EQ(QFileInfo(SessionDatabase.file()).fileName(), u"Race_RMON.abs"_qs);
+}
+
 TEST_F(ProgramLifeTest, goesOnInTheFileOfTheRunAfterACrash)
 {
     const QByteArray run = "$B,7,\"Race\"\r\n$E,\"TRACKNAME\",\"Ring\"\r\n";

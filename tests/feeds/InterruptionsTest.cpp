@@ -112,6 +112,18 @@ TEST_P(Interruptions, theProgramIsStartedAgain)
     expectAsWithout({Laps, Results, Flags, Stints, Crossings});
 }
 
+TEST_P(Interruptions, theComputerIsOnAnotherDayThanTheTrack)
+{
+    start(false);
+    setClockForTests(now() + 1);
+    SessionDatabase.execute(u"UPDATE Session SET TimeStamp = TimeStamp + 1"_qs); // as before
+    QByteArrayList lines = m_race.state().split('\n');
+    lines.removeIf([](const QByteArray &line) { return line.startsWith("$I,"); }); // has the date
+    take(lines.join('\n'));
+    take(m_race);
+    expectAsWithout({Laps, Results, Flags, Stints, Crossings});
+}
+
 TEST_P(Interruptions, theProgramIsStartedAgainAndTheServerTellsNoStandings)
 {
     start(false);

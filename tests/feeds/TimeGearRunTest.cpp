@@ -50,6 +50,7 @@ TEST_F(TimeGearRun, anotherNumberBeginsAnotherSession)
         {"$R|N|2|TST1|Cup|SC|Race|R|0", "G", true, true},
         {"$R|N|2|TST1|Cup|SC|Race|R|0", "C", true, false},
         {"$R|N|2||Cup|SC|Race|R|0", "K", true, true},
+        {"$R|N|1|TST2|Cup|SC|Race|R|0", "G", true, true}, // some servers number anew
     };
     for (const auto &[record, flag, clears, closes] : cases) {
         SessionRecord.RunNumber = 1;
@@ -60,7 +61,9 @@ TEST_F(TimeGearRun, anotherNumberBeginsAnotherSession)
         decode(record);
         EXPECT_EQ(CompetitorList.isEmpty(), clears) << record;
         EXPECT_EQ(closed, closes) << record;
-        EXPECT_EQ(SessionRecord.SessionCode, u"TST1"_qs) << record;
+        EXPECT_EQ(SessionRecord.SessionCode,
+                  QByteArray(record).contains("TST2") ? u"TST2"_qs : u"TST1"_qs)
+            << record;
     }
 }
 
