@@ -46,6 +46,8 @@ void defineOptions(QCommandLineParser &parser)
         {u"red-flags"_s, u"How many of them turn red; in practice the red flags."_s, u"N"_s,
          u"-1"_s},
         {u"start"_s, u"Date and time at the track, or now."_s, u"TIME"_s, u"2025-06-14 10:00:00"_s},
+        {u"without"_s, u"Records that the server never sends, by their letters: L,T"_s,
+         u"LETTERS"_s},
         {u"seed"_s, u"Another number gives another event."_s, u"N"_s, u"1"_s},
     };
     for (QCommandLineOption &option : options) {
@@ -115,6 +117,8 @@ feed::EventOptions eventOptions(const QCommandLineParser &parser, Values &values
     options.laps = values.number(u"laps"_s, 0, 5000);
     options.cautions = values.number(u"cautions"_s, -1, 100);
     options.redFlags = values.number(u"red-flags"_s, -1, 100);
+    if (parser.isSet(u"without"_s))
+        options.without = parser.value(u"without"_s).toUpper().toLatin1().split(',');
     const QString start = parser.value(u"start"_s);
     options.start = start == u"now" ? QDateTime::currentDateTime()
                                     : QDateTime::fromString(start, u"yyyy-MM-dd HH:mm:ss");

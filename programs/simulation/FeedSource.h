@@ -19,12 +19,16 @@ public:
     /// Of the last moment, in milliseconds.
     qint64 clock() const { return m_clock; }
     /// What a receiver needs that joins now.
-    QByteArray state() const { return m_encoder->state(m_simulation.run(), m_clock); }
+    QByteArray state() const { return told(m_encoder->state(m_simulation.run(), m_clock)); }
     const Simulation &simulation() const { return m_simulation; }
 
 private:
+    /// Without the records that this server leaves out.
+    QByteArray told(const QByteArray &records) const;
+
     Simulation m_simulation;
     std::unique_ptr<Encoder> m_encoder;
+    QByteArrayList m_without;
     qint64 m_clock;
     bool m_over = false;
 };

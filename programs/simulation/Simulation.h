@@ -2,6 +2,7 @@
 
 #include "RunSimulation.h"
 
+#include <QByteArrayList>
 #include <QDateTime>
 
 #include <memory>
@@ -21,6 +22,7 @@ struct EventOptions
     int cautions = -1; // of the race; -1: as the length suggests
     int redFlags = -1; // cautions that turn red; red flags of a practice
     QDateTime start{QDate(2025, 6, 14), QTime(10, 0)};
+    QByteArrayList without; // records that the server never sends, by their letters: L, T
 };
 
 /// A race weekend: everything that its timing system notices, in order of time, and the record of

@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 
 #include <map>
+#include <set>
 
 using namespace Qt::Literals::StringLiterals;
 using namespace feed;
@@ -157,6 +158,28 @@ TEST(Feed, aSeedIsAnEvent)
     other.seed = 2;
     EXPECT_EQ(hashOf(options), hashOf(options));
     EXPECT_NE(hashOf(options), hashOf(other));
+}
+
+TEST(Feed, leavesRecordsOutInBothFormats)
+{
+    for (const bool isTimeGear : {false, true}) {
+        const auto letters = [isTimeGear](const QByteArrayList &without) {
+            FeedSource source(
+                {.runs = {RunKind::Race}, .cars = 3, .minutes = 5, .without = without},
+                makeEncoder(isTimeGear));
+            std::set<QByteArray> found;
+            while (!source.isOver()) {
+                QByteArray records = source.next();
+                records += source.state();
+                for (const QByteArray &line : records.split('\n'))
+                    found.insert(line.left(line.indexOf(isTimeGear ? '\xA6' : ',')));
+            }
+            return found;
+        };
+        std::set<QByteArray> expected = letters({});
+        EXPECT_EQ(expected.erase("$L") + expected.erase("$C"), 2u);
+        EXPECT_EQ(letters({"L", "C"}), expected); // "$COMP" stays
+    }
 }
 
 /// A receiver that believes every line has the standings of the record in the end.
