@@ -20,13 +20,6 @@ qint64 timeOf(const TLapTimes &lap)
     return HasTime(lap.LapTime) ? lap.LapTime : 0;
 }
 
-const TSectionTimes *sectionIn(const TLapTimes &lap, int section)
-{
-    const bool isKnown =
-        lap.SectionTimes.has(section) && HasTime(lap.SectionTimes[section].SectionTime);
-    return isKnown ? &lap.SectionTimes[section] : nullptr;
-}
-
 /// As time, or as speed over a distance; empty without a time.
 QString timeOrSpeed(qint64 time, double miles)
 {
@@ -239,22 +232,25 @@ void BestSplits::writeSection(Cells &cells, const LiveColumn &column) const
 /// Beside the times: who drove the best sections, and in which lap.
 void BestSplits::writeOrigin(Cells &cells, const LiveColumn &column) const
 {
-    const double miles = column.asSpeed ? TrackRecord.Sections[column.section].Length : 0;
-    const TSectionTimes *optimal = sectionIn(*m_optimal, column.section);
-    const TSectionTimes *team = sectionIn(m_team.OptimalLap, column.section);
-    if (optimal) {
-        const QString lap = u'L' + QString::number(optimal->Lap);
-        cells[Optimal].text =
-            m_options.vsSessionOptimal ? u"#%1 - %2"_qs.arg(optimal->Section, lap) : lap;
+    const int section = column.section;
+    const double miles = column.asSpeed ? TrackRecord.Sections[section].Length : 0;
+    const auto slower = [=](const TLapTimes &team, const TLapTimes &lap) {
+        const qint64 own = sectionTime(team, section), other = sectionTime(lap, section);
+        return own > 0 && other > 0 ? difference(own, other, miles) : QString();
+    };
+    const auto lapOf = [=](const TLapTimes &lap) {
+        return u'L' + QString::number(lap.SectionTimes[section].Lap);
+    };
+    if (sectionTime(*m_optimal, section) > 0) {
+        const QString lap = lapOf(*m_optimal);
+        cells[Optimal].text = m_options.vsSessionOptimal
+            ? u"#%1 - %2"_qs.arg(m_optimal->SectionTimes[section].Section, lap)
+            : lap;
     }
-    if (team)
-        cells[OptimalRank].text = u'L' + QString::number(team->Lap);
-    if (optimal && team)
-        cells[TeamOptimal].text = difference(team->SectionTime, optimal->SectionTime, miles);
-    const qint64 best = sectionTime(*m_best, column.section);
-    const qint64 teamBest = sectionTime(m_team.BestLap, column.section);
-    if (best > 0 && teamBest > 0)
-        cells[TeamBest].text = difference(teamBest, best, miles);
+    if (sectionTime(m_team.OptimalLap, section) > 0)
+        cells[OptimalRank].text = lapOf(m_team.OptimalLap);
+    cells[TeamOptimal].text = slower(m_team.OptimalLap, *m_optimal);
+    cells[TeamBest].text = slower(m_team.BestLap, *m_best);
 }
 
 void BestSplits::writeLap(Cells &cells, const LiveColumn &column) const

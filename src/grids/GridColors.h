@@ -7,7 +7,6 @@
 struct GridOptions : RowOptions
 {
     bool borders = true;
-    bool sortScoreboard = false;
 };
 
 /// Here only number, name and class are bold, and a car that is off the track is in italics.

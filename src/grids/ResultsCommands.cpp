@@ -182,12 +182,12 @@ void ResultsGrid::pressed(int column, int row, Qt::MouseButton button)
     if (!car)
         return;
     const bool withControl = keys & Qt::ControlModifier, withShift = keys & Qt::ShiftModifier;
-    if (withControl && withShift)
-        setTeamCars({});
-    else if (withControl && isTitled(column, u"CLASS"_qs))
+    if (withControl && isTitled(column, u"CLASS"_qs))
         setClassColor(sgdSessionResults->text(column, row));
     else if (withControl && isTitled(column, u"Nr"_qs))
         setCarColors(*car);
+    else if (withControl && withShift)
+        setTeamCars({});
     else if (withShift)
         clickTeamCar(car->Number, keys & Qt::AltModifier);
 }

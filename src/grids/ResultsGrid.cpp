@@ -7,7 +7,6 @@
 #include "Guarded.h"
 #include "Model.h"
 #include "ModelSettings.h"
-#include "RunningOrders.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
 #include "Vocabulary.h"
@@ -18,17 +17,14 @@ constexpr int FewestRows = 5; ///< with the titles
 
 /// The car at a place of the running order, null for none. A feed may have told a car's new place,
 /// but not yet those of the cars that it passed: then the place belongs to the car that claims it.
-const TCompetitorInfo *carOfPlace(TArrayOfScoreboard &order, int place)
+const TCompetitorInfo *carOfPlace(int place)
 {
+    const TCompetitorInfo *car = carAtPlace(DisplayOrder(), place);
+    if (!car || car->Position == place)
+        return car;
     const ArrayOfCompetitors &cars = DisplayCompetitors();
-    qint32 &index = order[place].Index;
-    if (!cars.has(index) || cars[index].Position == place)
-        return cars.has(index) ? &cars[index] : nullptr;
     const auto claimant = std::ranges::find(cars, place, &TCompetitorInfo::Position);
-    if (claimant == cars.end())
-        return nullptr;
-    index = qint32(claimant - cars.begin());
-    return claimant;
+    return claimant == cars.end() ? nullptr : claimant;
 }
 
 void rebuildPositionsGained()
@@ -89,11 +85,8 @@ void ResultsGrid::fillPlain()
 {
     if (sgdSessionResults->columnTitled(u"Imp"_qs) >= 0)
         rebuildPositionsGained();
-    TArrayOfScoreboard order = DisplayOrder();
-    bool isComplete = true;
-    for (int place = 1; place < order.size(); ++place) {
-        const TCompetitorInfo *car = carOfPlace(order, place);
-        isComplete = isComplete && car;
+    for (int place = 1; place < DisplayOrder().size(); ++place) {
+        const TCompetitorInfo *car = carOfPlace(place);
         if (!car || !passesFilter(*car))
             continue;
         if (car->Number.startsWith(u'P'))
@@ -101,8 +94,6 @@ void ResultsGrid::fillPlain()
         else
             addRow(*car);
     }
-    if (!isComplete && options.sortScoreboard)
-        SortRunningOrder();
 }
 
 /// In an order of its own; behind it the cars that are not in that one, in running order.

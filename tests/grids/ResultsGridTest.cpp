@@ -76,6 +76,7 @@ TEST_F(ResultsGridTest, showsTheCarsInTheChosenOrder)
     std::swap(CompetitorList[0].Position, CompetitorList[1].Position); // told for the cars alone
     results.UpdateScoreboard();
     EXPECT_EQ(column(u"Nr"_qs), u"7 3 12 9"_qs);
+    EXPECT_EQ(LiveOrder[1].Index, 0) << "the order is the session's";
 
     CompetitorList[0].Number = u"PPS"_qs;
     CompetitorNumbersChanged();

@@ -54,7 +54,6 @@ void Options::describeMenu()
                              &menu.mnuTowFilter,
                              &menu.mnuHideInactive,
                              &menu.mnuUpdateLineChart,
-                             &menu.mnuSortScoreboard,
                              &menu.mnuLiveGapOnTrack,
                              &menu.mnuHideFastestSplits,
                              &menu.mnuIgnoreXElapsedTIme,
@@ -157,7 +156,6 @@ void Options::applyLooks()
     grids.shadeRows = window.menu.mnuShadeRows.isChecked();
     grids.carColorRows = window.menu.mnuCarColorRows.isChecked();
     grids.borders = window.menu.mnuGridborders.isChecked();
-    grids.sortScoreboard = window.menu.mnuSortScoreboard.isChecked();
     window.results.liveGapOnTrack = window.menu.mnuLiveGapOnTrack.isChecked();
     window.sections.options = grids;
     window.splits.isHidden = window.menu.mnuHideFastestSplits.isChecked();

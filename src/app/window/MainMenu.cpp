@@ -176,7 +176,7 @@ MainMenu::MainMenu()
              {ITEM(mnuCalculateQRollingLapAverage), u"Calculate Q Rolling Lap Average\tAlt+Q",
               Check | Away},
              {ITEM(mnuHideFastestSplits), u"Hide Fastest Splits", Check},
-             {ITEM(mnuSortScoreboard), u"Sort Scoreboard", Check},
+             {ITEM(mnuSortScoreboard), u"Sort Scoreboard", Check | Away},
              {ITEM(mnuLiveGapOnTrack), u"LiveGapOnTrack", Check},
              {ITEM(mnuMonitorDataFeed), u"Monitor Data Feed", Check | Away},
              {ITEM(mnuIgnoreXElapsedTIme), u"Ignore $X ElapsedTime", Check},
