@@ -1,5 +1,6 @@
 #include "Crossings.h"
 #include "Derived.h"
+#include "Help.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Projection.h"
@@ -11,10 +12,12 @@
 
 #include <cstdio>
 
-// What a crossing costs without its rows, while a race grows: the time must not grow with it. One
-// time line is broken, so that a section never starts and another one never ends.
-
 namespace {
+
+constexpr char Help[] =
+    R"(What a crossing costs without its rows, while a race grows: the time must not grow with it. One
+time line is broken, so that a section never starts and another one never ends.
+)";
 
 constexpr int Cars = 60;
 constexpr int Lines = 25;
@@ -109,6 +112,8 @@ void driveLap(int lap, const std::vector<PooledText> &lines)
 
 int main(int argc, char **argv)
 {
+    if (asksForHelp(argc, argv, Help))
+        return 0;
     const QCoreApplication application(argc, argv);
     buildTrack();
     std::vector<PooledText> lines;

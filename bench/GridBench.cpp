@@ -1,3 +1,4 @@
+#include "Help.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
 
@@ -7,10 +8,12 @@
 #include <algorithm>
 #include <cstdio>
 
-// A refresh of a large results grid: every cell is set again, one in ten has changed, and the grid
-// repaints. The best of many rounds, as a part of what a refresh may take.
-
 namespace {
+
+constexpr char Help[] =
+    R"(A refresh of a large results grid: every cell is set again, one in ten has changed, and the grid
+repaints. The best of many rounds, as a part of what a refresh may take.
+)";
 
 constexpr int Columns = 40;
 constexpr int Rows = 70;
@@ -38,6 +41,8 @@ Cell cell(int column, int row, int round)
 
 int main(int argc, char **argv)
 {
+    if (asksForHelp(argc, argv, Help))
+        return 0;
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
     TStringGrid grid;

@@ -1,5 +1,6 @@
 #include "BenchFolder.h"
 #include "FeedSource.h"
+#include "Help.h"
 #include "LineBuffer.h"
 #include "MainParts.h"
 #include "StringGrid.h"
@@ -12,12 +13,14 @@
 #include <cstdio>
 #include <thread>
 
-// The whole program, late in a long race that runs at its real speed: how long it takes from the
-// server's record of a lap until the main window is painted with it. The hours raced before, and
-// the format: latency-bench 23 timegear
-// With --windows, one of every kind is open.
-
 namespace {
+
+constexpr char Help[] =
+    R"(The whole program, late in a long race that runs at its real speed: how long it takes from the
+server's record of a lap until the main window is painted with it. The hours raced before, and
+the format: latency-bench 23 timegear
+With --windows, one of every kind is open.
+)";
 
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
@@ -158,6 +161,8 @@ void serve(feed::FeedSource &source, Milliseconds skipped, Stopwatch &stopwatch)
 
 int main(int argc, char **argv)
 {
+    if (asksForHelp(argc, argv, Help))
+        return 0;
     paintOffScreen();
     QApplication application(argc, argv);
     QStringList arguments = QApplication::arguments();

@@ -1,6 +1,8 @@
 #include "BenchFolder.h"
+#include "Help.h"
 #include "LineBuffer.h"
 #include "MainParts.h"
+#include "PauseNames.h"
 
 #include <QApplication>
 #include <QElapsedTimer>
@@ -11,13 +13,16 @@
 
 #include <sys/resource.h>
 
-// The whole program, with its windows, while a day of racing arrives as fast as it goes: how long
-// the windows were ever kept from the user. Other runs come before and after the race, since saving
-// it and clearing it away take time too. After the hours, options of velorin-feed can follow:
-// live-bench 3 --format timegear
-// With --windows, one of every kind is open.
-
 namespace {
+
+constexpr char Help[] =
+    R"(The whole program, with its windows, while a day of racing arrives as fast as it goes: how long
+the windows were ever kept from the user. Other runs come before and after the race, since saving
+it and clearing it away take time too. After the hours, options of velorin-feed can follow:
+live-bench 3 --format timegear
+With --windows, one of every kind is open. Pauses above half the limit are told with what the
+program was doing.
+)";
 
 constexpr int Port = 50997;
 constexpr int LongestPause = 100; ///< milliseconds: the limit
@@ -28,6 +33,8 @@ constexpr int Heartbeat = 100; ///< bytes that the server goes on sending
 
 int main(int argc, char **argv)
 {
+    if (asksForHelp(argc, argv, Help))
+        return 0;
     paintOffScreen();
     QStringList arguments(argv + 1, argv + argc); // Qt takes "--session" for its own
     const bool withWindows = arguments.removeOne(u"--windows"_qs);
@@ -55,6 +62,7 @@ int main(int argc, char **argv)
     qint64 longest = 0;
     int late = 0;
     bool hasBegun = false; // starting up doesn't count
+    PauseNames names{std::chrono::milliseconds(LongestPause / 2)};
     QTimer tick; // as a mouse click it has to wait for whatever the program does
     QObject::connect(&tick, &QTimer::timeout, [&] {
         const qint64 pause = sinceTick.isValid() ? sinceTick.restart() : 0;
@@ -62,7 +70,10 @@ int main(int argc, char **argv)
         if (hasBegun) {
             longest = std::max(longest, pause);
             late += pause > LongestPause;
+            if (pause > LongestPause / 2)
+                std::printf("%4lld ms: %s\n", pause, PauseNames::names().c_str());
         }
+        names.tick();
         sinceTick.start();
         if (!hasBegun || InputBuffer.unread() > Heartbeat)
             sinceInput.start();

@@ -1,5 +1,6 @@
 #include "BenchFolder.h"
 #include "FeedSettings.h"
+#include "Help.h"
 #include "MainParts.h"
 #include "ReplayedView.h"
 #include "ScriptedDialogs.h"
@@ -13,11 +14,13 @@
 
 #include <sys/resource.h>
 
-// A day of racing in the whole program: its log at full speed beside velorin-replay, the remote's
-// bar, and how long export, relay and load keep the windows from the user. After the hours, options
-// of velorin-feed can follow: playback-bench 3 --format timegear
-
 namespace {
+
+constexpr char Help[] =
+    R"(A day of racing in the whole program: its log at full speed beside velorin-replay, the remote's
+bar, and how long export, relay and load keep the windows from the user. After the hours, options
+of velorin-feed can follow: playback-bench 3 --format timegear
+)";
 
 constexpr double LongestPause = 100, LongestMove = 50; ///< milliseconds: the limits
 
@@ -153,6 +156,8 @@ private:
 
 int main(int argc, char **argv)
 {
+    if (asksForHelp(argc, argv, Help))
+        return 0;
     paintOffScreen();
     const QStringList arguments(argv + 1, argv + argc);
     QApplication application(argc, argv);

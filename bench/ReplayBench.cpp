@@ -1,4 +1,5 @@
 #include "Database.h"
+#include "Help.h"
 #include "TextLiterals.h"
 
 #include <QCoreApplication>
@@ -11,10 +12,12 @@
 #include <cstdio>
 #include <cstdlib>
 
-// A 24-hour race of 60 cars through velorin-replay, against plain prepared inserts of the rows that
-// it stored: one by one, 2,000 to a transaction, into the same tables with the same indexes.
-
 namespace {
+
+constexpr char Help[] =
+    R"(A 24-hour race of 60 cars through velorin-replay, against plain prepared inserts of the rows that
+it stored: one by one, 2,000 to a transaction, into the same tables with the same indexes.
+)";
 
 constexpr int RowsPerTransaction = 2'000;
 
@@ -159,6 +162,8 @@ private:
 
 int main(int argc, char **argv)
 {
+    if (asksForHelp(argc, argv, Help))
+        return 0;
     const QCoreApplication application(argc, argv);
     const QTemporaryDir folder;
     QString log = application.arguments().value(1);

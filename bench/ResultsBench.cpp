@@ -1,5 +1,6 @@
 #include "BestSplitsGrid.h"
 #include "Form.h"
+#include "Help.h"
 #include "LiveSections.h"
 #include "Model.h"
 #include "Registry.h"
@@ -13,12 +14,14 @@
 #include <algorithm>
 #include <cstdio>
 
-// What the main window's grids do twice a second, late in a long race: results of 60 cars in 40
-// columns, live sections and best splits with 30 sections. Between two refreshes 9 cars complete a
-// lap, which changes 15 % of the cells. The best and the middle one of many rounds, repaint
-// included.
-
 namespace {
+
+constexpr char Help[] =
+    R"(What the main window's grids do twice a second, late in a long race: results of 60 cars in 40
+columns, live sections and best splits with 30 sections. Between two refreshes 9 cars complete a
+lap, which changes 15 % of the cells. The best and the middle one of many rounds, repaint
+included.
+)";
 
 constexpr int Cars = 60;
 constexpr int Sections = 30;
@@ -98,6 +101,8 @@ void addCars()
 
 int main(int argc, char **argv)
 {
+    if (asksForHelp(argc, argv, Help))
+        return 0;
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
     ResetModel();

@@ -1,3 +1,4 @@
+#include "Help.h"
 #include "SessionStore.h"
 #include "TextLiterals.h"
 
@@ -10,11 +11,13 @@
 #include <cstdio>
 #include <cstdlib>
 
-// How long the table handle takes for the rows of LineCrossingLog, against plain prepared SQLite
-// inserts of the same rows into the same tables and indexes with the same settings. One after the
-// other, in transactions of one burst each, the best of several rounds.
-
 namespace {
+
+constexpr char Help[] =
+    R"(How long the table handle takes for the rows of LineCrossingLog, against plain prepared SQLite
+inserts of the same rows into the same tables and indexes with the same settings. One after the
+other, in transactions of one burst each, the best of several rounds.
+)";
 
 constexpr int Cars = 60;
 constexpr int Lines = 25;
@@ -146,8 +149,10 @@ void insertPlainly(sqlite3 *database)
 
 } // namespace
 
-int main()
+int main(int argc, char **argv)
 {
+    if (asksForHelp(argc, argv, Help))
+        return 0;
     double table = 1e9, plain = 1e9;
     for (int round = 0; round < Rounds; ++round) {
         const QTemporaryDir folder;

@@ -1,6 +1,7 @@
 #include "BenchFolder.h"
 #include "BenchRace.h"
 #include "CarTracker.h"
+#include "Help.h"
 #include "Model.h"
 #include "ScriptedDialogs.h"
 #include "TimeCard.h"
@@ -16,10 +17,12 @@
 #include <cstdio>
 #include <ctime>
 
-// Every window of the program's list, early and late in a long race: how long it takes to open, the
-// longest pause until it has settled, and its refresh after one more lap.
-
 namespace {
+
+constexpr char Help[] =
+    R"(Every window of the program's list, early and late in a long race: how long it takes to open, the
+longest pause until it has settled, and its refresh after one more lap.
+)";
 
 using namespace std::chrono_literals;
 
@@ -353,6 +356,8 @@ private:
 
 int main(int argc, char **argv)
 {
+    if (asksForHelp(argc, argv, Help))
+        return 0;
     paintOffScreen();
     QApplication application(argc, argv);
     QCommandLineParser options;

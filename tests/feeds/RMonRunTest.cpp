@@ -32,6 +32,31 @@ TEST(RunDescription, readsTypeAndNumberFromFreeText)
     }
 }
 
+TEST_F(RMonRun, offersTheRankingOfARaceWhereTheNameTellsNone)
+{
+    struct
+    {
+        QByteArray name;
+        QByteArray toGo;
+        bool isOffered;
+    } const cases[] = {{"Saturday 8 Hour", R"(9999,"08:00:00")", true},
+                       {"14hr Enduro", R"(120,"00:00:00")", true},
+                       {"Sunday Race", R"(9999,"08:00:00")", false},
+                       {"Test Day", R"(9999,"08:00:00")", false},
+                       {"Group 7", R"(9999,"00:00:00")", false}};
+    QByteArray number = "0";
+    for (const auto &[name, toGo, isOffered] : cases) {
+        SCOPED_TRACE(name.toStdString());
+        QStringList announced;
+        host().announce = [&](const QString &text) { announced += text; };
+        ++number[0];
+        const QByteArray heartbeat =
+            "$F," + toGo + R"(,"12:00:0)" + number + R"(","00:00:01","Green")";
+        feed({"$B," + number + ",\"" + name + '"', heartbeat, heartbeat});
+        EXPECT_EQ(announced.filter(u"Lap Rank"_qs).size(), int(isOffered));
+    }
+}
+
 TEST_F(RMonRun, anotherRunBeginsWithAnEmptySession)
 {
     const QByteArray car = "$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1";

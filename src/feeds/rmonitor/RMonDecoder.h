@@ -130,6 +130,7 @@ private:
     bool hasFinishedRun() const; ///< under the number of no run
     void leaveFinishedRun();
     void followUnnumberedRun(const QString &flag);
+    void offerRaceRanking() const;
     void endRun(const QString &raceTime); ///< it goes cold, with or without a checkered flag
     void finishWinner();
     void setTrackLength(const QString &value);

@@ -149,6 +149,8 @@ void TRMON::DecodeHeartbeat(const QString &packet)
     }
     if (hasLapsToGo)
         setLapsToGo(lapsToGo);
+    if (status == u"G" && isFlag(former, u"UC"))
+        offerRaceRanking();
 
     if (m_validateCompetitors)
         RemoveCompetitors([](const TCompetitorInfo &car) {

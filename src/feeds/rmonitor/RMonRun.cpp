@@ -160,6 +160,18 @@ void TRMON::leaveFinishedRun()
         endRun(SessionRecord.RaceTimeText);
 }
 
+/// Many a race is only called "Saturday 8 Hour". The user alone can tell what it is.
+void TRMON::offerRaceRanking() const
+{
+    const TSessionInfo &session = SessionRecord;
+    const bool hasDistance = session.RaceLaps > 0 || session.TimeToGoSeconds > 0;
+    if (InputFilters[LapRank].checked || !hasDistance || session.RunDescription.isEmpty()
+        || RunDescription(session.RunDescription).isClear)
+        return;
+    host().announce(u"Is \"%1\" a race? Check \"Lap Rank\" in Configuration (Alt+C) > Feed"_qs.arg(
+        session.RunDescription));
+}
+
 /// Such a run is not over at an "$I", which a server also sends after a reconnect.
 void TRMON::followUnnumberedRun(const QString &flag)
 {

@@ -46,12 +46,14 @@ RunDescription::RunDescription(const QString &text) : type(u"Unknown"_qs)
             continue;
         type = name.toString();
         numberText = behindBlank(QStringView(text).mid(found));
+        isClear = true;
     }
     if (type == u"Unknown") {
         const QStringView trimmed = QStringView(text).trimmed();
         const QStringView word = trimmed.mid(trimmed.lastIndexOf(u' ') + 1);
         if (!word.isEmpty()) {
             type = typeOfLetter(word);
+            isClear = type != u"Test";
             numberText = word.mid(word.front().isDigit() ? 0 : 1);
         }
     }

@@ -9,4 +9,5 @@ struct RunDescription
 
     QString type; ///< "Practice", "Qualifying", "Race", "Warmup", "Test" or "Unknown"
     int number = 1;
+    bool isClear = false; ///< a word or letter of the text names the type
 };

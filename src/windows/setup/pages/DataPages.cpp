@@ -85,8 +85,11 @@ void addBoxes(SetupPage &page, TRMON &decoder, bool ofRecords)
             if (index == TRMON::LapRank)
                 applyOptions();
         };
-        if ((box.caption[0] == '$') == ofRecords)
-            page.check(fromAnsi(box.caption), variable(box.checked, toggled));
+        if ((box.caption[0] == '$') != ofRecords)
+            continue;
+        Bound &control = page.check(fromAnsi(box.caption), variable(box.checked, toggled));
+        if (index == TRMON::LapRank)
+            control.hint(u"This run is a race: rank by laps");
     }
 }
 
