@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr char Help[] =
+constexpr char Use[] =
     R"(What a crossing costs without its rows, while a race grows: the time must not grow with it. One
 time line is broken, so that a section never starts and another one never ends.
 )";
@@ -112,7 +112,7 @@ void driveLap(int lap, const std::vector<PooledText> &lines)
 
 int main(int argc, char **argv)
 {
-    if (asksForHelp(argc, argv, Help))
+    if (asksForHelp(argc, argv, Use))
         return 0;
     const QCoreApplication application(argc, argv);
     buildTrack();

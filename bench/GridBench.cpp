@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr char Help[] =
+constexpr char Use[] =
     R"(A refresh of a large results grid: every cell is set again, one in ten has changed, and the grid
 repaints. The best of many rounds, as a part of what a refresh may take.
 )";
@@ -41,7 +41,7 @@ Cell cell(int column, int row, int round)
 
 int main(int argc, char **argv)
 {
-    if (asksForHelp(argc, argv, Help))
+    if (asksForHelp(argc, argv, Use))
         return 0;
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);

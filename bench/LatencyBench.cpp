@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr char Help[] =
+constexpr char Use[] =
     R"(The whole program, late in a long race that runs at its real speed: how long it takes from the
 server's record of a lap until the main window is painted with it. The hours raced before, and
 the format: latency-bench 23 timegear
@@ -161,7 +161,7 @@ void serve(feed::FeedSource &source, Milliseconds skipped, Stopwatch &stopwatch)
 
 int main(int argc, char **argv)
 {
-    if (asksForHelp(argc, argv, Help))
+    if (asksForHelp(argc, argv, Use))
         return 0;
     paintOffScreen();
     QApplication application(argc, argv);

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr char Help[] =
+constexpr char Use[] =
     R"(The whole program, with its windows, while a day of racing arrives as fast as it goes: how long
 the windows were ever kept from the user. Other runs come before and after the race, since saving
 it and clearing it away take time too. After the hours, options of velorin-feed can follow:
@@ -33,7 +33,7 @@ constexpr int Heartbeat = 100; ///< bytes that the server goes on sending
 
 int main(int argc, char **argv)
 {
-    if (asksForHelp(argc, argv, Help))
+    if (asksForHelp(argc, argv, Use))
         return 0;
     paintOffScreen();
     QStringList arguments(argv + 1, argv + argc); // Qt takes "--session" for its own

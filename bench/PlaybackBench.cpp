@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr char Help[] =
+constexpr char Use[] =
     R"(A day of racing in the whole program: its log at full speed beside velorin-replay, the remote's
 bar, and how long export, relay and load keep the windows from the user. After the hours, options
 of velorin-feed can follow: playback-bench 3 --format timegear
@@ -156,7 +156,7 @@ private:
 
 int main(int argc, char **argv)
 {
-    if (asksForHelp(argc, argv, Help))
+    if (asksForHelp(argc, argv, Use))
         return 0;
     paintOffScreen();
     const QStringList arguments(argv + 1, argv + argc);

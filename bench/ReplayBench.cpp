@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr char Help[] =
+constexpr char Use[] =
     R"(A 24-hour race of 60 cars through velorin-replay, against plain prepared inserts of the rows that
 it stored: one by one, 2,000 to a transaction, into the same tables with the same indexes.
 )";
@@ -162,7 +162,7 @@ private:
 
 int main(int argc, char **argv)
 {
-    if (asksForHelp(argc, argv, Help))
+    if (asksForHelp(argc, argv, Use))
         return 0;
     const QCoreApplication application(argc, argv);
     const QTemporaryDir folder;

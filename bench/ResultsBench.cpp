@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr char Help[] =
+constexpr char Use[] =
     R"(What the main window's grids do twice a second, late in a long race: results of 60 cars in 40
 columns, live sections and best splits with 30 sections. Between two refreshes 9 cars complete a
 lap, which changes 15 % of the cells. The best and the middle one of many rounds, repaint
@@ -101,7 +101,7 @@ void addCars()
 
 int main(int argc, char **argv)
 {
-    if (asksForHelp(argc, argv, Help))
+    if (asksForHelp(argc, argv, Use))
         return 0;
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);

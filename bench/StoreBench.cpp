@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr char Help[] =
+constexpr char Use[] =
     R"(How long the table handle takes for the rows of LineCrossingLog, against plain prepared SQLite
 inserts of the same rows into the same tables and indexes with the same settings. One after the
 other, in transactions of one burst each, the best of several rounds.
@@ -151,7 +151,7 @@ void insertPlainly(sqlite3 *database)
 
 int main(int argc, char **argv)
 {
-    if (asksForHelp(argc, argv, Help))
+    if (asksForHelp(argc, argv, Use))
         return 0;
     double table = 1e9, plain = 1e9;
     for (int round = 0; round < Rounds; ++round) {

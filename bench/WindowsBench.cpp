@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr char Help[] =
+constexpr char Use[] =
     R"(Every window of the program's list, early and late in a long race: how long it takes to open, the
 longest pause until it has settled, and its refresh after one more lap.
 )";
@@ -356,7 +356,7 @@ private:
 
 int main(int argc, char **argv)
 {
-    if (asksForHelp(argc, argv, Help))
+    if (asksForHelp(argc, argv, Use))
         return 0;
     paintOffScreen();
     QApplication application(argc, argv);
