@@ -49,9 +49,7 @@ bool needsOwnDatabase()
         return false;
     // Between two runs a server tells the next one's cars under the name of the last.
     const bool isOver = session.RunNumber == SameSession && !isFlag(session.TrackStatus, u"GYRW");
-    return (!session.EventName.isEmpty() && !isOver)
-        || std::ranges::any_of(std::as_const(CompetitorList),
-                               [](const TCompetitorInfo &car) { return car.Laps > 0; });
+    return (!session.EventName.isEmpty() && !isOver) || hasResults();
 }
 
 void openRunFile(const RunFile &file)
@@ -284,8 +282,8 @@ void SessionCommands::showSession()
 {
     guarded("RestoreSession", [this] {
         UpdateTrackDefinition();
-        if (LiveOrder.size() > 1 && CompetitorList.has(LiveOrder[1].Index))
-            UpdateDisplaySnapshot(CompetitorList[LiveOrder[1].Index]);
+        if (TCompetitorInfo *leader = liveLeader())
+            UpdateDisplaySnapshot(*leader);
     });
     m_program.display.UpdateDisplays();
     announceInTurn(Change::Laps | Change::Positions | Change::Splits | Change::Lines
@@ -320,10 +318,10 @@ void SessionCommands::validateTimelines()
     decoder.InputFilters[TTimeGear::MonitorTimelines].checked =
         m_program.window.menu.mnuValidateTimelines.isChecked();
     const qint32 start = SessionRecord.StartTimeOfDay;
-    const bool hasLeader = LiveOrder.size() > 1 && CompetitorList.has(LiveOrder[1].Index);
     if (start <= 0)
         return;
-    if (isRace() || (hasLeader && CompetitorList[LiveOrder[1].Index].Laps > 0))
+    const TCompetitorInfo *leader = liveLeader();
+    if (isRace() || (leader && leader->Laps > 0))
         decoder.ValidateTimelines(0);
     decoder.ValidateTimelines(start);
 }

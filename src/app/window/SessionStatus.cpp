@@ -5,6 +5,7 @@
 #include "Model.h"
 #include "NamedColors.h"
 #include "SessionFlags.h"
+#include "ShownCars.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
 #include "Vocabulary.h"
@@ -36,19 +37,12 @@ QString estimatedLaps(int toGo, int total)
     return u'*' + laps(toGo, total) + u'*';
 }
 
-/// The car at a place of an order, null for none.
-const TCompetitorInfo *firstOf(const TArrayOfScoreboard &order)
-{
-    const ArrayOfCompetitors &cars = DisplayCompetitors();
-    return order.size() > 1 && cars.has(order[1].Index) ? &cars[order[1].Index] : nullptr;
-}
-
 /// The laps that a race over time is projected to last; empty when there is nothing to project
 /// from.
 QString projectedLaps(const TSessionInfo &session)
 {
     const double factor = unitsPerSecond(session);
-    const TCompetitorInfo *leader = firstOf(DisplayOrder());
+    const TCompetitorInfo *leader = leaderOf(DisplayOrder());
     if (!leader || LeaderLapTime <= 0 || session.TimeLimitSeconds <= 0)
         return {};
     const double limit = session.TimeLimitSeconds * factor;
@@ -77,7 +71,7 @@ QString projectedLaps(const TSessionInfo &session)
 QString lapsToGo(const TSessionInfo &session, const StatusOptions &options)
 {
     const QChar flag = flagLetter(session.TrackStatus);
-    const TCompetitorInfo *leader = firstOf(DisplayOrder());
+    const TCompetitorInfo *leader = leaderOf(DisplayOrder());
     if (flag == u'W' && leader)
         return estimatedLaps(1, leader->Laps + 1);
     if ((flag == u'C' || flag == u'K') && leader)

@@ -22,9 +22,10 @@ namespace {
 void updateLapsToGo()
 {
     TSessionInfo &session = SessionRecord;
-    if (!isRace(session) || LiveOrder.size() < 2 || !CompetitorList.has(LiveOrder[1].Index))
+    const TCompetitorInfo *leader = liveLeader();
+    if (!isRace(session) || !leader)
         return;
-    const qint32 completed = CompetitorList[LiveOrder[1].Index].Laps;
+    const qint32 completed = leader->Laps;
     const qint32 scheduled = session.RaceLaps;
     const QChar flag = flagLetter(session.TrackStatus);
     if (flag == u'W') {
@@ -117,8 +118,8 @@ void finishBurst()
         static qint64 rankedLaps = 0;
         if (std::exchange(rankedLaps, LapRevision()) != LapRevision())
             RankByRollingLaps();
-        MarkChanged(
-            Derived::FuelWindows); // many a record tells of fuel, of a stop or of the distance
+        // Many a record tells of fuel, of a stop or of the distance.
+        MarkChanged(Derived::FuelWindows);
         EnsureAll();
         rankByQualifying();
         SessionRecord.LastRunningCar = FindLastRunningCar();

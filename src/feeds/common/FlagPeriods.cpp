@@ -6,10 +6,6 @@
 #include "SessionStore.h"
 #include "Vocabulary.h"
 
-namespace {
-
-} // namespace
-
 TFlagInfo newFlagPeriod(const QString &flag, double start)
 {
     const TSessionInfo &session = SessionRecord;
@@ -17,8 +13,8 @@ TFlagInfo newFlagPeriod(const QString &flag, double start)
     TFlagInfo period;
     period.TrackStatus = flag;
     period.StartTime = units(start);
-    if (LiveOrder.size() > 1 && CompetitorList.has(LiveOrder[1].Index))
-        period.LeaderLap = CompetitorList[LiveOrder[1].Index].CurrentLap;
+    if (const TCompetitorInfo *leader = liveLeader())
+        period.LeaderLap = leader->CurrentLap;
     period.GreenTime = units(session.GreenTime);
     period.YellowTime = units(session.YellowTime);
     period.RedTime = units(session.RedTime);

@@ -47,14 +47,13 @@ int firstLaps(const TCompetitorInfo &car)
 bool startsAheadOfLine(const LineCrossing &crossing)
 {
     const TTimeLine &line = TrackRecord.TimeLines[crossing.line];
-    if (!isRace() || line.Distance > lapMetres() / 3 || LiveOrder.size() < 2
-        || !CompetitorList.has(LiveOrder[1].Index))
+    const TCompetitorInfo *leader = liveLeader();
+    if (!isRace() || !leader || line.Distance > lapMetres() / 3)
         return false;
-    const TCompetitorInfo &leader = CompetitorList[LiveOrder[1].Index];
     // By the line that it crossed last: LineDistance depends on when it was asked for.
-    const bool comesToLine = leader.Location.LastLineDistance > lapMetres() / 2;
+    const bool comesToLine = leader->Location.LastLineDistance > lapMetres() / 2;
     return line.IsPitLine
-        || !(comesToLine || crossingOfLap(leader, 1, TrackRecord.ControlLineIndex));
+        || !(comesToLine || crossingOfLap(*leader, 1, TrackRecord.ControlLineIndex));
 }
 
 /// The lap that a car's newest crossing belongs to; a passage of a control line begins it.
@@ -159,7 +158,7 @@ void updateLocation(const LineCrossing &crossing)
     location.LastTrackLineIndex = crossing.trackLine;
     location.LastTimeLine = record.TimeLine;
     location.CrossingTrackStatus = record.TrackStatus;
-    location.LastCrossingSecondOfDay = double(crossing.timeOfDay) / double(timeUnits(1000));
+    location.LastCrossingSecondOfDay = double(crossing.timeOfDay) / unitsPerSecond();
     location.LastLineDistance = location.LineDistance = line.Distance;
     location.LastMovedDateTime = line.LastCrossingDateTime;
     location.CurrentSectionIndex = sectionBehind(crossing);

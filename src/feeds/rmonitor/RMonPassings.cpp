@@ -218,11 +218,11 @@ void finishCarsAhead(int place)
 void TRMON::finishWinner()
 {
     const TSessionInfo &session = SessionRecord;
-    if (!isRace(session) || LiveOrder.size() < 2 || !CompetitorList.has(LiveOrder[1].Index))
+    const TCompetitorInfo *leader = liveLeader();
+    if (!isRace(session) || !leader)
         return;
-    const TCompetitorInfo &leader = CompetitorList[LiveOrder[1].Index];
-    const qint64 end = leader.ElapsedTime;
-    if (leader.Laps < 1 || double(end + samePassage()) < session.ElapsedSeconds * 1000
+    const qint64 end = leader->ElapsedTime;
+    if (leader->Laps < 1 || double(end + samePassage()) < session.ElapsedSeconds * 1000
         || double(end) < session.TimeLimitSeconds * 1000)
         return;
     for (TCompetitorInfo &car : CompetitorList)

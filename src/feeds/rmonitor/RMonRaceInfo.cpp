@@ -99,9 +99,8 @@ void checkWhetherRunning(TCompetitorInfo &car)
         return EndStintAtLastLap(car);
     }
 
-    const int leader = LiveOrder.size() > 1 ? LiveOrder[1].Index : -1;
-    const double lapTime =
-        CompetitorList.has(leader) ? double(CompetitorList[leader].LastLapTime) : 0;
+    const TCompetitorInfo *leader = liveLeader();
+    const double lapTime = leader ? double(leader->LastLapTime) : 0;
     const double sinceCrossing = now - car.Location.LastCrossingTime;
     if (car.TrackStatus == u"K" || SessionRecord.LeaderLaps < 2 || lapTime < 1
         || sinceCrossing <= lapTime || sinceLap <= 10 * lapTime)

@@ -95,10 +95,10 @@ void moveBack(const TCompetitorInfo &car, qint32 position)
 void updateGaps(TCompetitorInfo &car, const QString &none, bool withMinutes, int digits)
 {
     const auto update = [&](int place, qint64 &time, QString &text) {
-        const int other = LiveOrder.has(place) ? LiveOrder[place].Index : -1;
-        if (!CompetitorList.has(other) || !HasTime(CompetitorList[other].BestLapTime))
+        const TCompetitorInfo *other = liveCarAt(LiveOrder, place);
+        if (!other || !HasTime(other->BestLapTime))
             return;
-        time = car.BestLapTime - CompetitorList[other].BestLapTime;
+        time = car.BestLapTime - other->BestLapTime;
         const double seconds = double(time) / 1000;
         text = withMinutes ? FormatSeconds(seconds, true, digits) : fixedText(seconds, 7, digits);
     };

@@ -150,20 +150,18 @@ void takeSpeeds(TCompetitorInfo &car)
 {
     car.LastLapSpeed = LapSpeed(car.LastLapTime);
     car.BestLapSpeed = LapSpeed(car.BestLapTime);
-    const int leader = LiveOrder.size() > 1 ? LiveOrder[1].Index : -1;
-    if (CompetitorList.has(leader))
-        car.SpeedToLeader =
-            car.LastLapSpeed > 0 ? car.LastLapSpeed - CompetitorList[leader].LastLapSpeed : 0;
+    if (const TCompetitorInfo *leader = liveLeader())
+        car.SpeedToLeader = car.LastLapSpeed > 0 ? car.LastLapSpeed - leader->LastLapSpeed : 0;
 }
 
 /// The leader's lap counts in full for a car that has passed the line since, or stands still.
 qint32 lapsDown(const TCompetitorInfo &car)
 {
     const qint32 laps = SessionRecord.LeaderLaps - car.CurrentLap;
-    const int leader = LiveOrder.size() > 1 ? LiveOrder[1].Index : -1;
+    const TCompetitorInfo *leader = liveLeader();
     const bool runs = isActive(car) || isInPits(car);
-    const bool isFull = SessionRecord.LeaderLaps > 1 && CompetitorList.has(leader)
-        && (car.ElapsedTime >= CompetitorList[leader].ElapsedTime || !runs);
+    const bool isFull =
+        SessionRecord.LeaderLaps > 1 && leader && (car.ElapsedTime >= leader->ElapsedTime || !runs);
     return std::max(0, isFull ? laps : laps - 1);
 }
 
@@ -276,7 +274,7 @@ void takeGaps(TCompetitorInfo &car, const TimeGearLap &lap)
 bool hasStalled(const TCompetitorInfo &car)
 {
     const double sinceLap =
-        SessionRecord.ElapsedSeconds * double(timeUnits(1000)) - double(car.ElapsedTime);
+        SessionRecord.ElapsedSeconds * unitsPerSecond() - double(car.ElapsedTime);
     const auto isOver = [sinceLap](double laps, qint64 lapTime) {
         return lapTime > 0 && sinceLap > laps * double(lapTime);
     };
@@ -301,7 +299,7 @@ QString gapText(const TimeGearLap::Gap &gap, int digits)
         return QString::number(gap.laps) + u" L"_qs;
     const qint32 time = gap.time.value_or(0);
     return time == 0 ? QString()
-                     : fixedText(double(time) / double(timeUnits(1000)), digits,
+                     : fixedText(double(time) / unitsPerSecond(), digits,
                                  std::min(SessionRecord.Decimals, TimeDecimals));
 }
 

@@ -90,7 +90,7 @@ qint32 startBefore(qint64 timeOfDay, qint64 elapsed)
 bool isNow(qint64 timeOfDay)
 {
     constexpr double HalfHour = 1800;
-    const double seconds = double(timeOfDay) / double(timeUnits(1000));
+    const double seconds = double(timeOfDay) / unitsPerSecond();
     const double clock = SessionRecord.CurrentDateTime * SecondsPerDay;
     return clock <= 0 || std::abs(std::remainder(seconds - clock, HalfHour)) < 5;
 }
@@ -110,7 +110,7 @@ qint64 sessionTime(qint64 timeOfDay)
     // The time of day begins anew at midnight.
     const qint64 day = timeUnits(MillisecondsPerDay);
     const qint64 elapsed = timeOfDay - session.StartTimeOfDay - session.ElapsedOffset;
-    const double late = session.ElapsedSeconds * double(timeUnits(1000)) - double(elapsed);
+    const double late = session.ElapsedSeconds * unitsPerSecond() - double(elapsed);
     return std::max<qint64>(0, elapsed + std::llround(late / double(day)) * day);
 }
 
@@ -134,7 +134,7 @@ void settleStart(qint64 timeOfDay, qint64 elapsed)
 {
     TSessionInfo &session = SessionRecord;
     // Not just now: the two times may be of different laps.
-    if (std::abs(double(elapsed) / double(timeUnits(1000)) - session.ElapsedSeconds) > 5)
+    if (std::abs(double(elapsed) / unitsPerSecond() - session.ElapsedSeconds) > 5)
         return;
     const qint32 start = startBefore(timeOfDay, elapsed);
     if (session.StartTimeOfDay < 1)
@@ -152,7 +152,7 @@ void settleStartByClock()
     const TSessionInfo &session = SessionRecord;
     if (session.StartTimeOfDay > 0 || session.CurrentDateTime <= 0)
         return;
-    const double second = double(timeUnits(1000));
+    const double second = unitsPerSecond();
     setStart(startBefore(std::llround(session.CurrentDateTime * SecondsPerDay * second),
                          std::llround(session.ElapsedSeconds * second)));
 }

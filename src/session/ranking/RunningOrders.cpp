@@ -216,14 +216,9 @@ int LapsDown(const TCompetitorInfo &Car, const TCompetitorInfo &Other)
 
 void UpdateGaps(TCompetitorInfo &Car, int Decimals)
 {
-    const auto carAt = [](int place) {
-        const int index = LiveOrder.has(place) ? LiveOrder[place].Index : -1;
-        return CompetitorList.has(index) ? &CompetitorList[index] : nullptr;
-    };
-    const bool race = isRace();
-    if (const TCompetitorInfo *leader = carAt(1))
-        (race ? updateRaceGaps : updateBestLapGaps)(Car, *leader, carAt(Car.Position - 1),
-                                                    Decimals);
+    const auto update = isRace() ? updateRaceGaps : updateBestLapGaps;
+    if (const TCompetitorInfo *leader = liveLeader())
+        update(Car, *leader, liveCarAt(LiveOrder, Car.Position - 1), Decimals);
 }
 
 void SortRunningOrder()

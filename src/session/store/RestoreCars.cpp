@@ -69,7 +69,7 @@ int latestSection(const TCompetitorInfo &car)
 
 double secondOfDay(const TCrossingInfo &crossing)
 {
-    return double(crossing.TOD % timeUnits(MillisecondsPerDay)) / double(timeUnits(1000));
+    return double(crossing.TOD % timeUnits(MillisecondsPerDay)) / unitsPerSecond();
 }
 
 /// Some feeds store results at the end of laps only. The car may have been in the pits since.

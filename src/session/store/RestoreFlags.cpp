@@ -85,10 +85,10 @@ void restoreTotals(const TFlagInfo &last)
 void countSince(const TFlagInfo &last)
 {
     TSessionInfo &session = SessionRecord;
-    if (!isRace(session) || LiveOrder.size() < 2 || !CompetitorList.has(LiveOrder[1].Index))
+    const TCompetitorInfo *leader = liveLeader();
+    if (!isRace(session) || !leader)
         return;
-    const TCompetitorInfo &leader = CompetitorList[LiveOrder[1].Index];
-    const int laps = leader.Laps - std::max(0, last.LeaderLap - 1);
+    const int laps = leader->Laps - std::max(0, last.LeaderLap - 1);
     if (last.TrackStatus.startsWith(u'G'))
         session.GreenLaps += laps;
     if (last.TrackStatus.startsWith(u'Y')) {
@@ -99,11 +99,11 @@ void countSince(const TFlagInfo &last)
         session.YellowLaps += laps - green;
         session.CountsYellowLaps = firstLap > 0;
     }
-    for (int lap = std::max(2, last.LeaderLap); lap <= leader.Laps; ++lap)
+    for (int lap = std::max(2, last.LeaderLap); lap <= leader->Laps; ++lap)
         session.LeadChanges += leaderOf(lap).Number != leaderOf(lap - 1).Number;
-    if (leader.Laps > 0 && leader.ElapsedTime > 0)
-        session.AverageSpeed = leader.Laps * session.TrackLength * 3600 * unitsPerSecond()
-            / double(leader.ElapsedTime);
+    if (leader->Laps > 0 && leader->ElapsedTime > 0)
+        session.AverageSpeed = leader->Laps * session.TrackLength * 3600 * unitsPerSecond()
+            / double(leader->ElapsedTime);
 }
 
 /// -1 = nobody yet
@@ -226,10 +226,9 @@ void restoreSessionStatus()
         session.SessionStatus = session.TrackStatus == u"C" ? u"Finished"_qs : u"In Progress"_qs;
     }
     session.FirstFinisher = firstFinisher();
-    if (LiveOrder.size() > 1 && CompetitorList.has(LiveOrder[1].Index)) {
-        const TCompetitorInfo &leader = CompetitorList[LiveOrder[1].Index];
-        session.LeaderNumber = leader.Number;
-        session.LeaderLaps = leader.CurrentLap;
+    if (const TCompetitorInfo *leader = liveLeader()) {
+        session.LeaderNumber = leader->Number;
+        session.LeaderLaps = leader->CurrentLap;
     }
     if (!isRace(session))
         for (const TCompetitorInfo &car : CompetitorList)

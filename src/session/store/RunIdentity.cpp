@@ -56,12 +56,6 @@ void readClock(const Database &database, const StoredRow &header, RunIdentity &r
         run.noted = rows.real(0);
 }
 
-bool hasResults()
-{
-    return std::ranges::any_of(std::as_const(CompetitorList),
-                               [](const TCompetitorInfo &car) { return car.Laps > 0; });
-}
-
 /// The results of a run that is over are still told, when its clock isn't any more.
 bool holdsResults(const Database &database)
 {
@@ -137,6 +131,12 @@ bool isSameRun(const RunIdentity &one, const RunIdentity &other)
     if (one.moment <= 0 || other.moment <= 0)
         return false;
     return one.elapsed <= other.elapsed ? isOneClock(one, other) : isOneClock(other, one);
+}
+
+bool hasResults()
+{
+    return std::ranges::any_of(CompetitorList,
+                               [](const TCompetitorInfo &car) { return car.Laps > 0; });
 }
 
 StoredRun examineDatabase(const QString &file)

@@ -36,6 +36,8 @@ inline bool isRMonitor(const QString &code)
 /// The rule that decides what belongs together: files, restored sessions, flag periods.
 bool isSameRun(const RunIdentity &one, const RunIdentity &other);
 
+bool hasResults(); ///< a car of the session in memory has completed a lap
+
 /// What a database holds.
 struct StoredRun
 {

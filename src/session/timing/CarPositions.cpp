@@ -139,7 +139,7 @@ void interpolate(TCompetitorInfo &car)
         return;
     const TSectionData &section = TrackRecord.Sections[index];
     const double spent =
-        ShownSession().ElapsedSeconds * double(timeUnits(1000)) - double(car.LastLineTime);
+        ShownSession().ElapsedSeconds * unitsPerSecond() - double(car.LastLineTime);
     const double metres = section.Length * MetresPerMile * std::clamp(spent / time, 0.0, 1.0);
     location.LineDistance = onLap(section.StartDistance + metres);
     location.LastMovedDateTime = now();
@@ -183,7 +183,7 @@ bool isSlowInSection(const TCompetitorInfo &car, double threshold)
     if (!isActive(car) || session.StartTimeOfDay <= 0 || location.LastCrossingTime <= 0
         || isFlag(session.TrackStatus, u"CU"))
         return false;
-    const auto second = double(timeUnits(1000));
+    const auto second = unitsPerSecond();
     const double spent = session.ElapsedSeconds * second - location.LastCrossingTime;
     const auto exceeds = [&](const TLapTimes &lap, double factor) {
         const qint32 usual = sectionTime(lap, location.CurrentSectionIndex);

@@ -228,9 +228,7 @@ bool LineBlocks::ReadLineCrossings()
     if (m_lines != lineCount() || m_generation != SessionDatabase.generation()
         || (m_hasPlaced && LapLineCrossings.isEmpty()))
         startOver();
-    const bool lacksLeader =
-        isRace() && (LiveOrder.size() < 2 || !CompetitorList.has(LiveOrder[1].Index));
-    if (lacksLeader || lineCount() == 0 || !LineCrossingLogTable.isOpen())
+    if ((isRace() && !liveLeader()) || lineCount() == 0 || !LineCrossingLogTable.isOpen())
         return false;
 
     enum { Number, Line, Elapsed, Flag, Status, Lap, TOD, LeaderLap, Row };

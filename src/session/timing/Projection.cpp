@@ -12,19 +12,12 @@
 
 namespace {
 
-const TCompetitorInfo *carAt(const TArrayOfScoreboard &order, int position)
-{
-    if (!order.has(position) || !CompetitorList.has(order[position].Index))
-        return nullptr;
-    return &CompetitorList[order[position].Index];
-}
-
 const TCompetitorInfo *referenceCar()
 {
     if (!isRace())
-        return carAt(LiveOrder, 1);
+        return liveLeader();
     Ensure(Derived::BestTimes);
-    return carAt(BestTimeOrder, 1);
+    return liveCarAt(BestTimeOrder, 1);
 }
 
 /// From the start of a recorded lap to a time line, 0 = not known.
@@ -179,8 +172,7 @@ qint64 projectedTime(const TCompetitorInfo &car, const Sums &sums)
     if (HasTime(car.BestLap.LapTime))
         return car.BestLap.LapTime + car.BehindOwnBest;
     if (sums.reference > 0 && car.ElapsedTime > 0)
-        if (const TCompetitorInfo *leader = carAt(LiveOrder, 1);
-            leader && HasTime(leader->BestLapTime))
+        if (const TCompetitorInfo *leader = liveLeader(); leader && HasTime(leader->BestLapTime))
             return leader->BestLapTime + car.TimeToLine - sums.reference;
     if (car.LineLapTime > 0)
         return car.LineLapTime;
@@ -194,7 +186,7 @@ void projectPosition(TCompetitorInfo &car)
     int position = car.Position;
     if (car.ProjectedTime > 0 && (car.BestLapTime == 0 || car.ProjectedTime < car.BestLapTime)) {
         const TCompetitorInfo *ahead = nullptr;
-        while (position > 1 && (ahead = carAt(LiveOrder, position - 1))
+        while (position > 1 && (ahead = liveCarAt(LiveOrder, position - 1))
                && car.ProjectedTime < ahead->BestLapTime)
             --position;
     }
@@ -213,7 +205,7 @@ void projectQualifying(TCompetitorInfo &car, qint32 longestLap)
     car.TrackProgressPosition = -1;
     if (total > 0) {
         const auto staysAhead = [&](int position) {
-            const TCompetitorInfo *other = carAt(QualifyingOrder, position);
+            const TCompetitorInfo *other = liveCarAt(QualifyingOrder, position);
             return other
                 && (other->QualifyingDay < car.QualifyingDay || position == car.QualifyingPosition
                     || (other->QualifyingLaps == laps && other->QualifyingTime < total));

@@ -21,7 +21,7 @@ namespace {
 
 double secondsOf(qint64 time)
 {
-    return double(time) / double(timeUnits(1000));
+    return double(time) / unitsPerSecond();
 }
 
 // The session

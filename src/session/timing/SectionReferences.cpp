@@ -167,13 +167,13 @@ void RebuildSectionReferences()
         for (int section = 0; section < TrackRecord.Sections.size(); ++section)
             if (!hasTime(car.GreenReferenceLap, section))
                 updateGreenReference(car, section, latestLapUnder(car, section, isGreen));
-    if (LiveOrder.size() < 2 || !CompetitorList.has(LiveOrder[1].Index))
+    const TCompetitorInfo *leader = liveLeader();
+    if (!leader)
         return;
-    const TCompetitorInfo &leader = CompetitorList[LiveOrder[1].Index];
     for (int section = 0; section < TrackRecord.Sections.size(); ++section) {
-        if (hasTime(leader.GreenReferenceLap, section))
-            setStandard(leader, section,
-                        leader.GreenReferenceLap.SectionTimes[section].SectionTime);
-        updateCautionReference(leader, section, latestLapUnder(leader, section, isYellow));
+        if (hasTime(leader->GreenReferenceLap, section))
+            setStandard(*leader, section,
+                        leader->GreenReferenceLap.SectionTimes[section].SectionTime);
+        updateCautionReference(*leader, section, latestLapUnder(*leader, section, isYellow));
     }
 }

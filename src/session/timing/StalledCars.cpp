@@ -6,17 +6,11 @@
 
 namespace {
 
-qint64 leadersLapTime()
-{
-    if (LiveOrder.size() < 2 || !CompetitorList.has(LiveOrder[1].Index))
-        return 0;
-    return CompetitorList[LiveOrder[1].Index].LastLapTime;
-}
-
 bool hasStalled(const TCompetitorInfo &car, qint64 time)
 {
     if (car.LastPitLap >= car.Laps) { // came into the pits on its last lap
-        const qint64 lapTime = leadersLapTime();
+        const TCompetitorInfo *leader = liveLeader();
+        const qint64 lapTime = leader ? leader->LastLapTime : 0;
         return lapTime > 0 && time - car.Location.LastCrossingTime > lapTime;
     }
     const qint64 sinceLap = time - car.ElapsedTime;

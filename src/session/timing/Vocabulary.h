@@ -34,6 +34,17 @@ inline bool hasComeIn(const TCompetitorInfo &car)
     return isInPits(car) && !hasNotBeenOut(car);
 }
 
+/// The car at a place of an order of the live session, null when there is none.
+inline TCompetitorInfo *liveCarAt(const TArrayOfScoreboard &order, int place)
+{
+    const int index = order.has(place) ? order[place].Index : -1;
+    return CompetitorList.has(index) ? &CompetitorList[index] : nullptr;
+}
+inline TCompetitorInfo *liveLeader()
+{
+    return liveCarAt(LiveOrder, 1);
+}
+
 /// Ranked by laps and time; any other run goes by the best lap. What the replay remote shows is of
 /// the same run.
 inline bool isRace(const TSessionInfo &session = SessionRecord)

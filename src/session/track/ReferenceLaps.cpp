@@ -80,12 +80,8 @@ const TLapTimes &lapToKeep()
     if (!team.Number.isEmpty() && team.BestLap.LapTime > 0
         && team.BestLap.Crossings.size() == TrackRecord.TimeLines.size())
         return team.BestLap;
-    if (LiveOrder.size() > 1 && CompetitorList.has(LiveOrder[1].Index)) {
-        const TLapTimes &best = CompetitorList[LiveOrder[1].Index].BestLap;
-        if (best.LapTime > 0)
-            return best;
-    }
-    return DefaultLap;
+    const TCompetitorInfo *leader = liveLeader();
+    return leader && leader->BestLap.LapTime > 0 ? leader->BestLap : DefaultLap;
 }
 
 bool hasSection(const TLapTimes &lap, int index)

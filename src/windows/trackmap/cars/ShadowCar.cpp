@@ -66,7 +66,7 @@ double refuellingTime(const TCompetitorInfo &car)
     if (FuelFlowRate <= 0 || !car.LapList.has(car.Laps))
         return 0;
     const double gallons = std::min(car.FuelCapacity, car.LapList[car.Laps].FuelUsed);
-    return gallons / FuelFlowRate * double(timeUnits(1000));
+    return gallons / FuelFlowRate * unitsPerSecond();
 }
 
 } // namespace
