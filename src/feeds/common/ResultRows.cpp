@@ -3,9 +3,11 @@
 #include "CorrectedRows.h"
 #include "DateTimes.h"
 #include "Derived.h"
+#include "LapLog.h"
 #include "LapStatistics.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "ResultGaps.h"
 #include "SessionStore.h"
 #include "StintRows.h"
 #include "StoredRow.h"
@@ -109,20 +111,6 @@ void readCounts(const StoredRow &row, TCompetitorInfo &car)
     read("LastPitLap", car.LastPitLap);
 }
 
-struct Gap
-{
-    qint64 time = 0;
-    qint32 laps = 0;
-};
-
-/// The gap to the car at a place, in laps when it is shown so.
-Gap gapTo(int place, const TCompetitorInfo &car, const QString &text, qint64 time)
-{
-    if (text.contains(u'L') || text.contains(u'<'))
-        return {0, LiveOrder.has(place) ? LiveOrder[place].Lap - car.Laps : 0};
-    return {text.isEmpty() ? 0 : time, 0};
-}
-
 /// The flag on the car's last lap; before that the session's.
 const QString &flagOf(const TCompetitorInfo &car)
 {
@@ -131,8 +119,8 @@ const QString &flagOf(const TCompetitorInfo &car)
 
 void updateResultRow(const TCompetitorInfo &car)
 {
-    const Gap toLeader = gapTo(1, car, car.GapToLeader, car.TimeBehindLeader);
-    const Gap toAhead = gapTo(car.Position - 1, car, car.GapToAhead, car.TimeBehindAhead);
+    const ResultGap toLeader = gapTo(1, car, car.GapToLeader, car.TimeBehindLeader);
+    const ResultGap toAhead = gapTo(car.Position - 1, car, car.GapToAhead, car.TimeBehindAhead);
     const Cells result = {
         {"Class", car.ClassName},
         {"Rank", car.Position},
@@ -210,8 +198,8 @@ void storeLap(const TCompetitorInfo &car)
     if (!isStored(SessionLogTable) || !car.LapList.has(car.Laps))
         return;
     const TLapTimes &lap = car.LapList[car.Laps];
-    const Gap toLeader = gapTo(1, car, car.GapToLeader, car.TimeBehindLeader);
-    const Gap toAhead = gapTo(car.Position - 1, car, car.GapToAhead, car.TimeBehindAhead);
+    const ResultGap toLeader = gapTo(1, car, car.GapToLeader, car.TimeBehindLeader);
+    const ResultGap toAhead = gapTo(car.Position - 1, car, car.GapToAhead, car.TimeBehindAhead);
     const qint64 row = putLap(car, car.Laps,
                               {{"ElapsedTime", car.ElapsedTime},
                                {"Driver", lap.Driver},
@@ -243,28 +231,16 @@ void storeFormerLap(const TCompetitorInfo &car, int number)
 {
     if (!isStored(SessionLogTable))
         return;
+    const qint64 row = findLap(car, number);
+    if (row == 0)
+        return SessionLogTable.update(insertLapRow(car, number), {{"TimeStamp", now()}});
     const TLapTimes &lap = car.LapList[number];
-    const bool isNew = findLap(car, number) == 0;
-    const qint64 row = putLap(car, number,
-                              {{"ElapsedTime", lap.ElapsedTime},
-                               {"TOD", lap.TOD},
-                               {"LapTime", lap.LapTime},
-                               {"TrackStatus", lap.TrackStatus}});
-    if (isNew)
-        SessionLogTable.update(row,
-                               {{"Class", car.ClassName},
-                                {"Driver", lap.Driver},
-                                {"Rank", lap.Position},
-                                {"ClassRank", lap.ClassPosition},
-                                {"LapStatus", lap.LapStatus},
-                                {"GapOnTrack", lap.GapOnTrack},
-                                {"PriorCar", lap.PriorCar},
-                                {"MinimumGap", lap.MinimumGap},
-                                {"LeaderLap", lap.LeaderLap},
-                                {"ClassLeaderLap", lap.ClassLeaderLap},
-                                {"TimeStamp", now()}});
-    else
-        CorrectedLapRows.push_back(row);
+    SessionLogTable.update(row,
+                           {{"ElapsedTime", lap.ElapsedTime},
+                            {"TOD", lap.TOD},
+                            {"LapTime", lap.LapTime},
+                            {"TrackStatus", lap.TrackStatus}});
+    CorrectedLapRows.push_back(row);
 }
 
 void removeLap(const TCompetitorInfo &car, int lap)

@@ -1,6 +1,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "RMonDecoder.h"
+#include "ResultGaps.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
 #include "TextLiterals.h"
@@ -27,11 +28,10 @@ void updateMark(char16_t &mark, const TCompetitorInfo &car, int place, const QSt
                 qint64 formerTime)
 {
     mark = u'|';
-    const int index = LiveOrder.has(place) ? LiveOrder[place].Index : -1;
-    if (!CompetitorList.has(index) || formerGap.isEmpty() || formerGap.endsWith(u'L')
-        || car.Laps < CompetitorList[index].Laps)
+    const TCompetitorInfo *other = liveCarAt(LiveOrder, place);
+    if (!other || formerGap.isEmpty() || isInLaps(formerGap) || car.Laps < other->Laps)
         return;
-    const qint64 time = car.ElapsedTime - CompetitorList[index].ElapsedTime;
+    const qint64 time = car.ElapsedTime - other->ElapsedTime;
     if (time != formerTime)
         mark = time < formerTime ? u'+' : u'-';
 }

@@ -25,30 +25,9 @@ QSet<qint64> lapsIn(const QString &log, const QString &column, const TCompetitor
     return laps;
 }
 
-void insertLap(const TCompetitorInfo &car, const TLapTimes &lap)
+void insertSections(const TCompetitorInfo &car, int number)
 {
-    SessionLogTable.insert({{"SessionCode", SessionRecord.SessionCode},
-                            {"Number", car.Number},
-                            {"TransponderID", car.TransponderID},
-                            {"Class", car.ClassName},
-                            {"Laps", lap.LapNumber},
-                            {"LapTime", lap.LapTime},
-                            {"ElapsedTime", lap.ElapsedTime},
-                            {"TOD", lap.TOD},
-                            {"Driver", lap.Driver},
-                            {"LapStatus", lap.LapStatus},
-                            {"TrackStatus", lap.TrackStatus},
-                            {"Rank", lap.Position},
-                            {"ClassRank", lap.ClassPosition},
-                            {"LeaderLap", lap.LeaderLap},
-                            {"ClassLeaderLap", lap.ClassLeaderLap},
-                            {"GapOnTrack", lap.GapOnTrack},
-                            {"MinimumGap", lap.MinimumGap},
-                            {"PriorCar", lap.PriorCar}});
-}
-
-void insertSections(const TCompetitorInfo &car, const TLapTimes &lap, int number)
-{
+    const TLapTimes &lap = car.LapList[number];
     for (const TSectionTimes &section : lap.SectionTimes)
         if (section.SectionTime > 0 && section.Section != u"LAP")
             SectionLogTable.insert(
@@ -74,18 +53,41 @@ void addMissingLaps(const TCompetitorInfo &car)
     const QSet<qint64> sections = lapsIn(u"SectionLog"_qs, u"Lap"_qs, car);
     for (int lap = 0; lap < car.LapList.size(); ++lap) {
         if (car.LapList[lap].LapTime > 0 && !laps.contains(lap))
-            insertLap(car, car.LapList[lap]);
+            insertLapRow(car, lap);
         if (!sections.contains(lap)) // that of the lap in progress, too
-            insertSections(car, car.LapList[lap], lap);
+            insertSections(car, lap);
     }
 }
 
 } // namespace
 
-void insertLapRows(const TCompetitorInfo &car, const TLapTimes &lap)
+qint64 insertLapRow(const TCompetitorInfo &car, int number)
 {
-    insertLap(car, lap);
-    insertSections(car, lap, lap.LapNumber);
+    const TLapTimes &lap = car.LapList[number];
+    return SessionLogTable.insert({{"SessionCode", SessionRecord.SessionCode},
+                                   {"Number", car.Number},
+                                   {"TransponderID", car.TransponderID},
+                                   {"Class", car.ClassName},
+                                   {"Laps", number},
+                                   {"LapTime", lap.LapTime},
+                                   {"ElapsedTime", lap.ElapsedTime},
+                                   {"TOD", lap.TOD},
+                                   {"Driver", lap.Driver},
+                                   {"LapStatus", lap.LapStatus},
+                                   {"TrackStatus", lap.TrackStatus},
+                                   {"Rank", lap.Position},
+                                   {"ClassRank", lap.ClassPosition},
+                                   {"LeaderLap", lap.LeaderLap},
+                                   {"ClassLeaderLap", lap.ClassLeaderLap},
+                                   {"GapOnTrack", lap.GapOnTrack},
+                                   {"MinimumGap", lap.MinimumGap},
+                                   {"PriorCar", lap.PriorCar}});
+}
+
+void insertLapRows(const TCompetitorInfo &car, int number)
+{
+    insertLapRow(car, number);
+    insertSections(car, number);
 }
 
 bool LapLogWriter::step()
@@ -95,7 +97,7 @@ bool LapLogWriter::step()
     QElapsedTimer timer;
     timer.start();
     while (CompetitorList.has(m_car) && timer.elapsed() < StepTime)
-        addMissingLaps(std::as_const(CompetitorList)[m_car++]);
+        addMissingLaps(CompetitorList[m_car++]);
     CommitSession();
     return CompetitorList.has(m_car);
 }

@@ -4,7 +4,8 @@
 
 /// The rows of a lap and of its sections, for a session that has not come from a feed. A restore
 /// and the analyses read them.
-void insertLapRows(const TCompetitorInfo &car, const TLapTimes &lap);
+void insertLapRows(const TCompetitorInfo &car, int number);
+qint64 insertLapRow(const TCompetitorInfo &car, int number); ///< the lap's alone
 
 /// Writes the laps in memory that the database lacks. A day has a million sections, so it goes in
 /// steps, between which the feed has to wait.

@@ -243,7 +243,7 @@ bool LapTimesImport::storeNextLap()
         return false;
     const LapTimesTable::Lap &read = m_table.laps[m_next];
     const TCompetitorInfo &car = CompetitorList[FindOrAddCompetitor(read.car)];
-    insertLapRows(car, car.LapList[read.number]);
+    insertLapRows(car, read.number);
     if (++m_next < m_table.laps.size())
         return true;
     CommitSession();

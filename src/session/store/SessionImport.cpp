@@ -6,6 +6,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Registry.h"
+#include "ResultGaps.h"
 #include "SectionTimes.h"
 #include "SessionStore.h"
 #include "TimeText.h"
@@ -51,7 +52,7 @@ void importHeader()
     const TSessionInfo &session = SessionRecord;
     const TTrackData &track = TrackRecord;
     // In the words of its decoder: RMonitor tells no event, and the run's name in its place.
-    const bool hasEvent = session.SessionCode != u"RMON";
+    const bool hasEvent = !isRMonitor(session.SessionCode);
     const QString &event = hasEvent ? session.EventName : track.TrackName;
     const qint64 row = SessionInfoTable.put(
         {{"SessionCode", session.SessionCode}},
@@ -76,18 +77,10 @@ void importHeader()
         SessionInfoTable.update(row, {{"StartDate", session.StartDate}});
 }
 
-struct Gap
+/// An imported car has the text alone.
+ResultGap gapBehind(int place, const TCompetitorInfo &car, const QString &shown)
 {
-    qint64 time = 0;
-    qint32 laps = 0;
-};
-
-/// A gap as it is shown: a time, or laps behind the car at that position.
-Gap gapTo(int position, const TCompetitorInfo &car, const QString &text)
-{
-    if (!text.contains(u'L'))
-        return {timeUnits(TimeTextToMilliseconds(text)), 0};
-    return {0, LiveOrder.has(position) ? LiveOrder[position].Lap - car.Laps : 0};
+    return gapTo(place, car, shown, timeUnits(TimeTextToMilliseconds(shown)));
 }
 
 /// From an earlier start of the program, which has seen more of the run.
@@ -104,8 +97,8 @@ void importResult(TCompetitorInfo &car)
     UpdateOverallBest(car);
     if (car.TrackStatus.isEmpty())
         car.TrackStatus = SessionRecord.TrackStatus;
-    const Gap toLeader = gapTo(1, car, car.GapToLeader);
-    const Gap toAhead = gapTo(car.Position - 1, car, car.GapToAhead);
+    const ResultGap toLeader = gapBehind(1, car, car.GapToLeader);
+    const ResultGap toAhead = gapBehind(car.Position - 1, car, car.GapToAhead);
     const TLapTimes *lap = car.LapList.has(car.Laps) ? &car.LapList[car.Laps] : nullptr;
     const qint64 row = SessionTable.put({{"SessionCode", SessionRecord.SessionCode},
                                          {"Number", car.Number},
