@@ -23,12 +23,18 @@ Color builtInColor(const QString &name)
     return White;
 }
 
+void readDriveTimes(TClassLeader &entry, const QString &name)
+{
+    const SettingsFile &file = dataFile(u"ClassColors.ini"_qs);
+    entry.MinimumDriveTime = qint32(timeUnits(file.integer(u"MinimumDriveTimes"_qs, name)));
+    entry.MaximumDriveTime = qint32(timeUnits(file.integer(u"MaximumDriveTimes"_qs, name)));
+}
+
 void readClassSettings(TClassLeader &entry, const QString &name)
 {
     const SettingsFile &file = dataFile(u"ClassColors.ini"_qs);
     entry.Color = file.integer(u"ClassColors"_qs, name, builtInColor(name));
-    entry.MinimumDriveTime = qint32(timeUnits(file.integer(u"MinimumDriveTimes"_qs, name)));
-    entry.MaximumDriveTime = qint32(timeUnits(file.integer(u"MaximumDriveTimes"_qs, name)));
+    readDriveTimes(entry, name);
 }
 
 } // namespace
@@ -96,6 +102,12 @@ void SetClassColor(const QString &ClassName, qint32 Color)
     SettingsFile file(DataFolder + u"ClassColors.ini"_qs);
     file.setInteger(u"ClassColors"_qs, ClassName.trimmed(), Color);
     updateDataFile(file);
+}
+
+void readDriveTimes()
+{
+    for (TClassLeader &entry : ClassList)
+        readDriveTimes(entry, entry.Name.trimmed());
 }
 
 qint32 GetClassLSPThreshold(const QString &ClassName)

@@ -19,6 +19,7 @@ QString GetClassName(int ClassIndex);
 void NameClass(int ClassIndex, const QString &ClassName);
 qint32 GetClassColor(const QString &ClassName);
 void SetClassColor(const QString &ClassName, qint32 Color);
+void readDriveTimes(); ///< of all classes: the user may set them by hand at any time
 qint32 GetClassLSPThreshold(const QString &ClassName);
 /// The names of the classes, each followed by "_"; "Series" while there are none.
 QString seriesOfClasses();

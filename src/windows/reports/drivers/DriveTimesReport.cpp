@@ -1,7 +1,6 @@
 #include "DriveTimesReport.h"
 
 #include "CellMarks.h"
-#include "DataFiles.h"
 #include "DataGrid.h"
 #include "DateTimes.h"
 #include "Dialogs.h"
@@ -9,6 +8,7 @@
 #include "LapStatistics.h"
 #include "NamedColors.h"
 #include "Numbers.h"
+#include "Registry.h"
 #include "ReportTable.h"
 #include "SettingsSection.h"
 #include "ShownCars.h"
@@ -45,15 +45,6 @@ QString ratingOf(const QString &driver, const TCompetitorInfo *car, const Driver
 {
     const QString listed = car ? GetTeamDriverInfo(driver, *car) : QString();
     return listed.isEmpty() ? ratings.of(driver) : listed;
-}
-
-/// Which the user may set by hand at any time. In time units, 0 = none.
-qint64 limitOfClass(const TCompetitorInfo *car, const QString &section)
-{
-    if (!car || !ClassList.has(car->ClassIndex))
-        return 0;
-    const QString name = ClassList[car->ClassIndex].Name.trimmed();
-    return timeUnits(dataFile(u"ClassColors.ini"_qs).integer(section, name));
 }
 
 } // namespace
@@ -181,6 +172,7 @@ void TfrmDriveTimesReport::onChange(Changes changes, int car)
 
 void TfrmDriveTimesReport::fillTable()
 {
+    readDriveTimes();
     if (m_cars.isEmpty() || !mnuFreezeCarList.isChecked() || !isRace())
         m_cars = BuildCarList();
     const QSet<QString> cars(m_cars.begin(), m_cars.end());
@@ -250,13 +242,14 @@ void TfrmDriveTimesReport::writeLimits(int row, const TCompetitorInfo *car, cons
         WorkTable.set(row, field, inSeconds(double(*value)));
         m_filled += field;
     };
-    const auto timeTo = [&](const QString &limits, Milliseconds own) {
-        const qint64 classLimit = limitOfClass(car, limits);
+    const auto timeTo = [&](qint32 TClassLeader::*ofClass, Milliseconds own) {
+        const bool hasClass = car && ClassList.has(car->ClassIndex);
+        const qint64 classLimit = hasClass ? ClassList[car->ClassIndex].*ofClass : 0;
         const qint64 limit = classLimit > 0 ? classLimit : timeUnits(own);
         return limit > 0 ? std::optional(limit - time.total) : std::nullopt;
     };
-    write(u"TimeToMax"_qs, timeTo(u"MaximumDriveTimes"_qs, MaxTime));
-    write(u"TimeToMin"_qs, timeTo(u"MinimumDriveTimes"_qs, MinTime));
+    write(u"TimeToMax"_qs, timeTo(&TClassLeader::MaximumDriveTime, MaxTime));
+    write(u"TimeToMin"_qs, timeTo(&TClassLeader::MinimumDriveTime, MinTime));
     write(u"TimeInWindow"_qs, time.leftInWindow);
     write(u"LastStint"_qs, time.lastStintFrom);
 }
