@@ -6,6 +6,7 @@ class Grid;
 class QPixmap;
 class QWidget;
 class RecordSet;
+class TDBGrid;
 class TStringGrid;
 
 // Grids as text, files and pictures, and what fits them to their contents
@@ -26,4 +27,5 @@ bool writeCsv(QString fileName, const QString &text);
 
 void AutoSizeStringGridColumns(TStringGrid &grid, int spareWidth, bool ignoreCurrentWidths,
                                bool includeTitleRow);
+void AutoSizeDBGridColumns(TDBGrid &grid, int spareWidth, bool startFromZero, bool countTitles);
 void ClearStringGrid(TStringGrid &grid);

@@ -178,7 +178,7 @@ void FeedLogs::OpenNewLogFile()
 bool FeedLogs::takesSession(const QString &code) const
 {
     const QMutexLocker lock(&m_lock);
-    return code == u"RMON" || passesSessionFilter(code, m_sessionFilter);
+    return isRMonitor(code) || passesSessionFilter(code, m_sessionFilter);
 }
 
 void FeedLogs::receive(QByteArrayView lines)

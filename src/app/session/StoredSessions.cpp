@@ -18,6 +18,7 @@
 #include "SessionFiles.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
+#include "SnapshotLaps.h"
 #include "TextLiterals.h"
 #include "TextTools.h"
 
@@ -28,15 +29,6 @@ namespace {
 bool isSameFile(const QString &one, const QString &other)
 {
     return QFileInfo(one) == QFileInfo(other);
-}
-
-int countLaps(const ArrayOfCompetitors &cars)
-{
-    int laps = 0;
-    for (const TCompetitorInfo &car : cars)
-        laps += int(std::ranges::count_if(car.LapList,
-                                          [](const TLapTimes &lap) { return lap.LapTime > 0; }));
-    return laps;
 }
 
 } // namespace
@@ -209,7 +201,7 @@ void StoredSessions::beginSnapshot(const SnapshotParts &parts, DateTime taken)
     m_isOtherRun = true;
     if (isSameRun(run, live.identity())) {
         live.comeBack();
-        m_isOtherRun = countLaps(parts.cars) < countLaps(CompetitorList);
+        m_isOtherRun = lapsOf(parts.cars).size() < lapsOf(CompetitorList).size();
     }
     if (m_isOtherRun)
         live.makeWay(u"Loaded session"_qs);

@@ -12,6 +12,7 @@
 #include "Passes.h"
 #include "PrimaryMap.h"
 #include "Registry.h"
+#include "RunningOrders.h"
 #include "SessionStore.h"
 #include "SettingsFile.h"
 #include "ShownTimes.h"
@@ -241,18 +242,14 @@ void Options::resetFonts()
     window.sections.setFont(*font);
 }
 
-static QString secondsText(qint64 time)
-{
-    return fixedText(double(time) / unitsPerSecond(), 7, SessionRecord.Decimals);
-}
-
 void Options::overrideAverageLaptime()
 {
     const QString number = TeamCarRecord().Number;
     if (number.isEmpty())
         return;
     const qint64 own = TeamCarRecord().CustomAverageLapTime;
-    QString text = secondsText(own > 0 ? own : TeamCarRecord().AverageLapTime);
+    QString text = SessionTimeText(own > 0 ? own : TeamCarRecord().AverageLapTime,
+                                   SessionRecord.Decimals, false);
     if (!dialogs().inputQuery(u"Use Custom Team Average Laptime for Laps To Go"_qs,
                               u"Custom Team Average Laptime (m:ss.nnn or ss.nnnn), 0 to clear"_qs,
                               text))
@@ -273,9 +270,9 @@ void Options::setAverageLaptime(const QString &number, double seconds)
     TCompetitorInfo &car = CompetitorList[index];
     car.CustomAverageLapTime = roundToInt32(seconds * unitsPerSecond());
     MenuItem &item = m_program.window.menu.mnuOverRideAverageLaptime;
-    item.setCaption(car.CustomAverageLapTime > 0 ? u"OverRide Average Laptime [%1]"_qs.arg(
-                        secondsText(car.CustomAverageLapTime))
-                                                 : u"OverRide Average Laptime"_qs);
+    const QString own = SessionTimeText(car.CustomAverageLapTime, SessionRecord.Decimals, false);
+    item.setCaption(u"OverRide Average Laptime"_qs
+                    + (car.CustomAverageLapTime > 0 ? u" [%1]"_qs.arg(own) : QString()));
     UpdateDisplaySnapshot(car);
 }
 

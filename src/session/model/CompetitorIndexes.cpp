@@ -57,9 +57,9 @@ void MoveCompetitors(const std::vector<int> &newIndexes)
     for (ArrayOfLeaders *classes : {&ClassList, &TrackProgressClassList})
         for (TClassLeader &entry : *classes)
             follow(entry.LeaderIndex);
-    follow(SessionRecord.FirstFinisher); // the first car that finished
+    follow(SessionRecord.FirstFinisher);
     follow(SessionRecord.BestValidLapCompetitor);
-    follow(SessionRecord.LastRunningCar); // the last running car
+    follow(SessionRecord.LastRunningCar);
     follow(TeamCarIndex);
     follow(CurrentQualifier);
 

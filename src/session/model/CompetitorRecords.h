@@ -160,7 +160,7 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     RESERVED(Bytes<20>) \
     FIELD(qint32, PlannedPitLap)                 /* lap of the next planned pit stop */ \
     FIELD(qint32, PushToPassCount)               /* push-to-pass uses left */ \
-    FIELD(qint32, Marker)                        /* technical remark of the series records, by number; -1 = none */ \
+    FIELD(qint32, Marker)                        /* what the results column "MKR" shows, from the series records: 4 gained, 5 lost; -1 = none */ \
     FIELD(TLapTimesArray, LapList)               /* the car's laps indexed by lap number */ \
     FIELD(TLapTimesArray, SortedLaps)            /* copy of LapList sorted by lap time */ \
     FIELD(DynArray<TSectionTimes>, PitStopList)  /* one element per pass through the pit section */ \

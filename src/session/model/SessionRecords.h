@@ -23,7 +23,7 @@ inline constexpr int Limits::Elements<TValuePair> = 0;
     FIELD(qint32, LapsToGo)                      /* laps to go from the heartbeat */ \
     FIELD(QString, SessionCode)                  /* session code */ \
     FIELD(QString, TimeToGoText)                 /* time to go, as text */ \
-    FIELD(QString, TimeOfDayText)                /* time of day of the last heartbeat as text ("hh:nn:ss") */ \
+    FIELD(QString, TimeOfDayText)                /* time of day of the last heartbeat as text ("hh:mm:ss") */ \
     FIELD(QString, RaceTimeText)                 /* session time of the last heartbeat as text */ \
     FIELD(QString, TrackStatus)                  /* current flag: "G", "Y", "R", "K", "C", "U" or a word */ \
     FIELD(QString, PreviousTrackStatus)          /* flag in force before the checkered flag */ \

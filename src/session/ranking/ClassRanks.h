@@ -14,7 +14,7 @@ QString FormatGapToClassLeader(TCompetitorInfo &Car);
 QString FormatIntervalInClass(const TCompetitorInfo &Car);
 /// The field is frozen now: every car keeps how many laps it is down in its class.
 void NoteLapsDownAtCaution();
-/// The gap on the road to the car ahead, with "*", "+" or "**" when it is close.
+/// The gap on the road to the car ahead, as text.
 void FormatIntervalAhead(TCompetitorInfo &Car);
 
 /// Sorts the car list by number, without entries that are no cars, and takes the orders from the

@@ -12,7 +12,7 @@ void SortByTrackProgress();
 void SortByBestValidLap();
 void SortByBestTime();
 /// The cars on the road from the road leader on, then those in the pit lane, in the order of their
-/// pit entry or of their place in the lane.
+/// place there.
 void UpdateTrackAndPitOrders();
 /// Sets the CurrentLap of a car on the track that has not completed a lap. UpdateTrackAndPitOrders
 /// does it for all cars; a record handler that needs it at once does it for its car.
