@@ -2,9 +2,10 @@
 
 #include "Model.h"
 
-/// The cars that the windows show, for the routines of the session that work out their places,
-/// gaps and whereabouts.
+/// The cars and the order that the windows show, for the routines of the session that work out
+/// places, gaps and whereabouts.
 ArrayOfCompetitors &ChangeableCompetitors();
+TArrayOfScoreboard &ChangeableOrder();
 
 /// Takes the session that the windows show, live or replayed, and projects the laps that the car,
 /// and behind a leader the whole field, still has to run.

@@ -68,7 +68,12 @@ ArrayOfCompetitors &ChangeableCompetitors()
     return ReplayState.Active ? ReplayState.Competitors : CompetitorList;
 }
 
-TArrayOfScoreboard &DisplayOrder()
+const TArrayOfScoreboard &DisplayOrder()
+{
+    return ChangeableOrder();
+}
+
+TArrayOfScoreboard &ChangeableOrder()
 {
     return ReplayState.Active ? ReplayState.LiveOrder : LiveOrder;
 }

@@ -79,7 +79,7 @@ extern TReplayState ReplayState;
 
 // What the windows show: the live session, or the replayed one.
 const ArrayOfCompetitors &DisplayCompetitors();
-TArrayOfScoreboard &DisplayOrder();
+const TArrayOfScoreboard &DisplayOrder();
 TSessionInfo &ShownSession();
 /// The first team car; an empty record when there is none.
 const TCompetitorInfo &TeamCarRecord();

@@ -65,7 +65,7 @@ void showGrid(ArrayOfCompetitors &cars)
             grid[place].Index = *next++;
         cars[grid[place].Index].Position = place;
     }
-    DisplayOrder() = grid;
+    ChangeableOrder() = grid;
 }
 
 /// The cars in running order; those that are not ranked at the end.
@@ -229,7 +229,7 @@ void SortRunningOrder()
     if (race && session.TrackStatus.startsWith(u'U') && session.SessionStatus.startsWith(u'W'))
         return showGrid(cars);
 
-    TArrayOfScoreboard order = DisplayOrder();
+    TArrayOfScoreboard &order = ChangeableOrder();
     if (race && order.size() > 1 && cars.has(order[1].Index) && cars[order[1].Index].Laps < 1)
         return; // the grid stays until the leader has completed a lap
     if (cars.isEmpty())
@@ -244,7 +244,6 @@ void SortRunningOrder()
         (race ? updateRaceGaps : updateBestLapGaps)(car, leader, ahead, session.Decimals);
         order[position].Lap = car.Laps;
     }
-    DisplayOrder() = order;
     MarkChanged(Derived::TrackAndPitOrders); // they begin with the leader
 
     session.LeaderNumber = leader.Number;
