@@ -179,17 +179,17 @@ void colorElapsedTime(ColoredCell &cell)
 /// laps isn't driving any more.
 ResultsCell stint(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    if (car.ElapsedTime <= 0)
+    const std::optional<double> seconds = stintSeconds(car, context.session);
+    if (car.ElapsedTime <= 0 || !seconds)
         return {};
     const double units = unitsPerSecond(context.session);
     const double now = context.session.ElapsedSeconds;
-    const double seconds = stintSeconds(car, context.session);
     const double longest = inSeconds(MaxStintTime);
     const bool isDriving = (now * units - double(car.ElapsedTime)) < 4 * double(car.LastLapTime);
-    const Mark mark = !isDriving || seconds <= 0.95 * longest ? Mark::None
-        : seconds > longest                                   ? Mark::Alert
-                                                              : Mark::Warning;
-    return {FormatSeconds(seconds, true, 0), mark};
+    const Mark mark = !isDriving || *seconds <= 0.95 * longest ? Mark::None
+        : *seconds > longest                                   ? Mark::Alert
+                                                               : Mark::Warning;
+    return {FormatSeconds(*seconds, true, 0), mark};
 }
 
 // Gaps

@@ -50,7 +50,8 @@ ResultsCell stintDistance(const TCompetitorInfo &car, const ResultsContext &cont
 /// Since the car left the pits.
 ResultsCell timeSincePit(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return FormatSeconds(stintSeconds(car, context.session), true, 0);
+    const std::optional<double> seconds = stintSeconds(car, context.session);
+    return seconds ? FormatSeconds(*seconds, true, 0) : QString();
 }
 
 // Green laps

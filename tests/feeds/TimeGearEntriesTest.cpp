@@ -33,6 +33,31 @@ TEST_F(TimeGearEntries, keepAnEntryInTheCarAndItsRow)
     EXPECT_EQ(car(u"12"_qs).DriverIDs.size(), 9);
 }
 
+TEST_F(TimeGearEntries, followTheCarToAnotherTransponder)
+{
+    SessionRecord.SessionCode = u"TST1"_qs;
+    struct
+    {
+        const char *record;
+        const char *cars; ///< with their transponders
+    } const steps[] = {
+        {"$E|N|1|TST1|12|0|Ann Lee|1|1|GT|", "12:-1"}, // it has none yet
+        {"$L|N|1|TST1|12|A1|SF|A|0|G|T", "12:161"},
+        {"$L|N|1|TST1|12|A2|SF|A|0|G|T", "12:161"},
+        {"$E|N|1|TST1|12|A2|Ann Lee|1|1|GT|", "12:162"},
+        {"$E|N|1|TST1|12|B1|Tom Ray|2|1|GTD|", "12:162 12:177"}, // of another class
+        {"$L|N|1|TST1|12|A2|SF|A|0|G|T", "12:162 12:177"},
+    };
+    for (const auto &[record, cars] : steps) {
+        decode(record);
+        QStringList found;
+        for (const TCompetitorInfo &car : CompetitorList)
+            found += u"%1:%2"_qs.arg(car.Number).arg(car.TransponderID);
+        EXPECT_EQ(found.join(u' '), QString::fromLatin1(cars)) << record;
+    }
+    EXPECT_EQ(rows(u"SELECT TransponderID, Class FROM Competitors"_qs), u"162|GT, 177|GTD"_qs);
+}
+
 TEST_F(TimeGearEntries, leaveEmptyWhatARecordLacks)
 {
     feed({"$E|N|1|TST1|7|B2|Tom||8|GT|||||||many|"});

@@ -110,6 +110,15 @@ TEST_F(TimeGearLaps, storesAResultAndEveryCompletedLap)
     EXPECT_EQ(rows(u"SELECT SessionCode FROM Session"_qs), u"TST1, TST2"_qs);
 }
 
+TEST_F(TimeGearLaps, areStoredBeforeAnEntryTellsTheClass)
+{
+    const auto stored = [] { return rows(u"SELECT Number, Laps, Class FROM SessionLog"_qs); };
+    feed({"$C|N|1|TST1|1|5|A5|1|927C0|927C0|T|927C0|1|0|0|0|0|||Active|G|0|0|1|1|Eva Sol|A"});
+    EXPECT_EQ(stored(), u"5|1|"_qs);
+    feed({"$E|N|1|TST1|5|A5|Eva Sol|1|1|GTD|"});
+    EXPECT_EQ(stored(), u"5|1|GTD"_qs);
+}
+
 TEST_F(TimeGearLaps, leavesTheSessionAloneWhenARecordIsDamaged)
 {
     for (const char *cutOff : {"$C|N|1|TST1|1|99|A1|5|0|0|T|0|0|0|0|0|0|||Active|G|0|0|1",
@@ -147,7 +156,16 @@ TEST_F(TimeGearLaps, areStoredOnceWhenTheServerTellsThemAllAgain)
     drive(3, 600'000);
     drive(3, 600'000);
     EXPECT_EQ(car().Laps, 3);
-    EXPECT_EQ(rows(u"SELECT Laps FROM SessionLog"_qs), u"1, 2, 3"_qs);
+    const auto stored = [] { return rows(u"SELECT Laps, LapTime, Status FROM SessionLog"_qs); };
+    EXPECT_EQ(stored(), u"1|600000|Active, 2|600000|Active, 3|600000|Active"_qs);
+
+    take({.key = 2, .laps = 2, .elapsed = 1'200'000});
+    EXPECT_EQ(stored(), u"1|600000|Active, 2|600000|Active, 3|600000|DELETED"_qs) << "taken back";
+    take({.key = 3, .laps = 3, .elapsed = 1'810'000, .time = 610'000});
+    take({.key = 3, .laps = 3, .elapsed = 1'820'000, .time = 620'000});
+    EXPECT_EQ(stored(),
+              u"1|600000|Active, 2|600000|Active, 3|600000|DELETED, 3|610000|DELETED, "
+              "3|620000|Active"_qs);
 }
 
 TEST_F(TimeGearLaps, haveTheirTimeOfDayWithoutCrossings)
@@ -207,12 +225,15 @@ TEST_F(TimeGearLaps, keepsWhatOthersKnowOfTheCarsStatus)
         const char16_t *before;
         const char *told;
         const char16_t *after;
+        const char16_t *lastLine = u"T1";
     } const cases[] = {
-        {u"In Pit", "Active", u"In Pit"},  {u"Off-Track", "Active", u"Off-Track"},
-        {u"(Active)", "", u"(Active)"},    {u"(Active)", "IN PIT", u"IN PIT"},
-        {u"Active", "Unknown", u"Active"}, {u"Stopped", "Active", u"Active"},
+        {u"In Pit", "Active", u"In Pit"},      {u"Off-Track", "Active", u"Off-Track"},
+        {u"(Active)", "", u"(Active)"},        {u"(Active)", "IN PIT", u"IN PIT"},
+        {u"Active", "Unknown", u"Active"},     {u"Stopped", "Active", u"Active"},
+        {u"In Pit", "Active", u"Active", u""}, // nobody else tells that it is out again
     };
     for (const auto &c : cases) {
+        car().Location.LastTimeLine = QString::fromUtf16(c.lastLine);
         car().Status = QString::fromUtf16(c.before);
         take({.status = c.told});
         EXPECT_EQ(car().Status, c.after) << c.told;

@@ -33,6 +33,8 @@ protected:
             car.ElapsedTime = 960'000;
             car.LastLapTime = car.BestLapTime = car.AverageLapTime = 90'000;
             car.Position = CompetitorList.size();
+            car.LapList.growTo(3);
+            car.LapList[2].LapTime = 90'000; // it has been followed from the start
         }
         LiveOrder = {{}, {0, 10}, {1, 10}};
     }

@@ -169,6 +169,32 @@ TEST_F(Stints, goOnAfterTheProgramWasStartedAgain)
     EXPECT_EQ(StintsTable.count(), 3);
 }
 
+TEST_F(Stints, beginWhereACarWasSeenFirst)
+{
+    struct
+    {
+        int firstLap; ///< that the program has seen
+        int pitLap;
+        const char16_t *stint;
+    } const cases[] = {{1, 0, u"Smith 1@0"},
+                       {6, 0, u"Smith 1@500"},
+                       {6, 4, u"Smith 5@500"},
+                       {6, 6, u"Smith 7@600"}};
+    for (const auto &[firstLap, pitLap, stint] : cases) {
+        car.StintList.clear();
+        StintsTable.clear();
+        car.Laps = 7;
+        car.LastPitLap = pitLap;
+        car.LapList = TLapTimesArray(8);
+        for (int lap = firstLap; lap <= car.Laps; ++lap) {
+            car.LapList[lap].LapTime = 100;
+            car.LapList[lap].ElapsedTime = 100 * lap;
+        }
+        StartDriverStint(car);
+        EXPECT_EQ(stints(), QString::fromUtf16(stint));
+    }
+}
+
 TEST_F(Stints, countTheirLaps)
 {
     struct Lap

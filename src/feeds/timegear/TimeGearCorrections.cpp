@@ -5,6 +5,7 @@
 #include "SessionStore.h"
 #include "StruckLaps.h"
 #include "TextLiterals.h"
+#include "TimeGearCars.h"
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
 
@@ -16,15 +17,17 @@ void TTimeGear::DecodeInvalidLap(const QString &packet)
     const QStringView kind = fields.next();
     fields.skip(1);
     const QString session = sessionCodeOf(fields.next());
-    const QStringView number = fields.next().trimmed();
+    const QString number = fields.next().trimmed().toString();
     if (kind != u"N" || !DatabaseEnabled || !SessionLogTable.isOpen())
         return;
     const qint32 transponder = fields.nextHex();
     const qint32 elapsed = fields.nextHex();
-    const qint64 row = SessionLogTable.find({{"SessionCode", session},
-                                             {"Number", number},
-                                             {"ElapsedTime", elapsed},
-                                             {"TransponderID", transponder}});
+    const int car = carOf(number, transponder, false);
+    const qint64 row = SessionLogTable.find(
+        {{"SessionCode", session},
+         {"Number", number},
+         {"ElapsedTime", elapsed},
+         {"TransponderID", car < 0 ? transponder : CompetitorList[car].TransponderID}});
     if (row == 0)
         return;
     SessionLogTable.update(row, {{"Status", StruckByFeed}});
@@ -59,8 +62,8 @@ void TTimeGear::DecodeDeleteLap(const QString &packet)
         LapChanged(lap);
     };
     if (action == u"D")
-        return markRows(u"DELETED", elapsed);
-    const int index = FindOrAddCompetitor(number, -1, false, hexInteger(transponder));
+        return markRows(DeletedByFeed, elapsed);
+    const int index = carOf(number, hexInteger(transponder), false);
     if (index < 0 || !CompetitorList[index].LapList.has(lap))
         return;
     markRows(StruckByFeed, CompetitorList[index].LapList[lap].ElapsedTime);

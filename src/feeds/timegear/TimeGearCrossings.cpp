@@ -8,6 +8,7 @@
 #include "SectionTimes.h"
 #include "SessionFlags.h"
 #include "Stints.h"
+#include "TimeGearCars.h"
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
 #include "TimeGearStart.h"
@@ -20,7 +21,7 @@ namespace {
 /// When a car has several entries for a qualifying, the one that is on its run.
 int findCar(const QString &number, qint32 transponder)
 {
-    const int index = FindOrAddCompetitor(number, -1, true, transponder);
+    const int index = carOf(number, transponder);
     if (SessionRecord.RunName != u"Indy Qualifying")
         return index;
     const std::vector<int> entries = FindCompetitorsByNumber(number, -1, transponder);
@@ -28,6 +29,13 @@ int findCar(const QString &number, qint32 transponder)
         return CompetitorList[entry].QualifyingStatus == u"Qualifying";
     });
     return entries.size() > 1 && running != entries.rend() ? *running : index;
+}
+
+/// Until then it has no line that is known to end the lap.
+bool isTrackDescribed()
+{
+    return !TrackRecord.TrackInfoText.isEmpty()
+        || !(TrackRecord.Sections.isEmpty() || hasStandInSection());
 }
 
 /// The session's time at a moment on the clock of the line, in microseconds since 1970. That clock
@@ -192,7 +200,7 @@ void TTimeGear::DecodeLineCrossing(const QString &packet)
     toHexInteger(transponderText, transponder);
     const int index = findCar(number, transponder);
     const int line = FindOrAddTimeLine(name, false);
-    if (index < 0 || line < 0)
+    if (index < 0 || line < 0 || !isTrackDescribed())
         return;
 
     TCompetitorInfo &car = CompetitorList[index];

@@ -7,9 +7,9 @@
 #include "Registry.h"
 #include "SessionStore.h"
 #include "Stints.h"
+#include "TimeGearCars.h"
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
-#include "Transponders.h"
 
 namespace {
 
@@ -58,6 +58,17 @@ void storeEntry(const QString &session, const TCompetitorInfo &car, int count)
         storeField(row, TimeGearEntryColumns[index], car.DriverIDs[index]);
 }
 
+/// The entry came after laps.
+void storeClass(const QString &session, const TCompetitorInfo &car)
+{
+    SessionDatabase.begin();
+    SessionDatabase
+        .query(u"UPDATE SessionLog SET Class = ? WHERE Number = ? AND SessionCode = ? "
+               "AND TransponderID = ? AND Class = ''"_qs,
+               {car.ClassName, car.Number, session, car.TransponderID})
+        .next();
+}
+
 } // namespace
 
 void TTimeGear::DecodeEntry(const QString &packet)
@@ -70,24 +81,24 @@ void TTimeGear::DecodeEntry(const QString &packet)
     const QStringView name = fields.next().trimmed();
     const qint32 start = fields.nextHex(0);
     const qint32 announced = fields.nextHex();
-    const int index = FindOrAddCompetitor(number, -1, true, transponder);
+    DynArray<QString> entryFields;
+    do
+        entryFields.append(fields.next().trimmed().toString());
+    while (entryFields.size() <= announced && !fields.atEnd());
+    const int index = entryOf(number, transponder, announced > 0 ? entryFields[0] : QString());
     if (index < 0)
         return;
     TCompetitorInfo &car = CompetitorList[index];
     const bool driverChanged = takeDriver(car, name);
     if (!car.Driver.isEmpty())
         FindOrAddTeamDriver(car.Driver, car);
-    if (transponder >= 0)
-        setTransponder(car, transponder);
     if (start > 0 && start <= Limits::Positions)
         car.StartPosition = start;
     if (driverChanged)
         UpdatePitDriverChange(car);
 
-    car.DriverIDs.clear();
-    do
-        car.DriverIDs.append(fields.next().trimmed().toString());
-    while (car.DriverIDs.size() <= announced && !fields.atEnd());
+    const QString formerClass = car.ClassName;
+    car.DriverIDs = entryFields;
     const int count =
         std::min({announced, car.DriverIDs.size(), qint32(std::size(TimeGearEntryColumns))});
     for (int field = 0; field < count; ++field)
@@ -98,8 +109,11 @@ void TTimeGear::DecodeEntry(const QString &packet)
         car.ClassIndex = known;
         MarkChanged(Derived::ClassLeaders);
     }
-    if (DatabaseEnabled && CompetitorsTable.isOpen())
-        storeEntry(session, car, count);
+    if (!DatabaseEnabled || !CompetitorsTable.isOpen())
+        return;
+    storeEntry(session, car, count);
+    if (formerClass.isEmpty() && !car.ClassName.isEmpty())
+        storeClass(session, car);
 }
 
 void TTimeGear::DecodeBiometric(const QString &packet)

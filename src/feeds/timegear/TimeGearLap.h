@@ -41,10 +41,13 @@ struct TimeGearLap
 
     bool isCompleted = false; ///< the car's latest lap is a new one
     bool wasWritten = false; ///< the car had a record of that lap before
+    qint32 lapsBefore = 0; ///< the car's count until now
 
     bool hasStarted() const { return flag != u"U"; }
 };
 
+/// The car's crossings tell where it is. Without them only its laps do.
+bool isFollowedRoundLap(const TCompetitorInfo &car);
 /// The gap as the windows show it, empty for none.
 QString gapText(const TimeGearLap::Gap &gap, int digits);
 

@@ -169,12 +169,12 @@ void takeReferences(TCompetitorInfo &car, const TLapTimes &lap)
     DefaultLap.LapTime = lap.LapTime;
 }
 
-/// Where the control line is the only one, nothing else tells where the car is.
 void takeLocation(TCompetitorInfo &car)
 {
-    if (TrackRecord.TimeLines.size() >= 3)
+    if (isFollowedRoundLap(car))
         return;
-    car.Status = CarStatus::Active;
+    if (TrackRecord.TimeLines.size() < 3)
+        car.Status = CarStatus::Active;
     car.LastLineTime = car.ElapsedTime;
     car.Location.LastLineDistance = car.Location.LineDistance = 0;
 }
@@ -188,6 +188,11 @@ void countAllLaps()
 }
 
 } // namespace
+
+bool isFollowedRoundLap(const TCompetitorInfo &car)
+{
+    return TrackRecord.TimeLines.size() >= 3 && !car.Location.LastTimeLine.isEmpty();
+}
 
 void completeLap(TCompetitorInfo &car, const TimeGearLap &told)
 {

@@ -10,11 +10,11 @@
 #include "SectionTimes.h"
 #include "StruckLaps.h"
 #include "TextLiterals.h"
+#include "TimeGearCars.h"
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
 #include "TimeGearLap.h"
 #include "TimeGearStart.h"
-#include "Transponders.h"
 
 #include <array>
 #include <stdexcept>
@@ -196,8 +196,8 @@ void takeTimes(TCompetitorInfo &car, const TimeGearLap &lap)
 /// That a stalled or parked car runs again is told by its crossings.
 void takeStatus(TCompetitorInfo &car, QStringView status)
 {
-    const bool isKept =
-        car.Status == CarStatus::Stalled || car.Status == u"Off-Track" || isInPits(car);
+    const bool isKept = isFollowedRoundLap(car)
+        && (car.Status == CarStatus::Stalled || car.Status == u"Off-Track" || isInPits(car));
     if (status != u"Unknown" && !(status == CarStatus::Active && isKept))
         car.Status = status.toString();
 }
@@ -315,16 +315,15 @@ void TTimeGear::DecodeCompletedLap(const QString &packet)
     if (!InputFilters[FilterSeriesOverall].checked && !InputFilters[FilterSeriesQualifying].checked
         && !InputFilters[FilterSeriesHeartbeat].checked) // else those records tell it
         lap.overallRank = optionalHex(fields[OverallRank]);
-    const int index = FindOrAddCompetitor(lap.number, -1, true, lap.transponder);
+    const int index = carOf(lap.number, lap.transponder);
     if (index < 0)
         return;
 
     TCompetitorInfo &car = CompetitorList[index];
-    if (lap.transponder >= 0)
-        setTransponder(car, lap.transponder);
     const int formerBest = car.BestLapNumber;
     lap.isCompleted = isNewLap(car, lap);
     lap.wasWritten = car.LapList.has(lap.laps) && car.LapList[lap.laps].LapTime > 0;
+    lap.lapsBefore = car.Laps;
     if (car.Laps == 0 && lap.laps > 0 && lap.hasStarted())
         followFirstCount(car, lap.laps, lap.elapsed);
     takePosition(index, lap);

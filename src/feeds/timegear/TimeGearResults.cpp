@@ -3,6 +3,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "SessionStore.h"
+#include "StruckLaps.h"
 #include "TimeGearLap.h"
 
 namespace {
@@ -15,11 +16,40 @@ qint32 overallRank(const TCompetitorInfo &car, const TimeGearLap &told)
     return told.overallRank.value_or(car.OverallRank);
 }
 
+void markLaps(const TCompetitorInfo &car, const QString &session, const QString &which,
+              std::initializer_list<SqlValue> values, QStringView status)
+{
+    std::vector<SqlValue> all{status, car.Number, session, car.TransponderID};
+    all.insert(all.end(), values);
+    SessionDatabase.begin();
+    SessionDatabase
+        .query(u"UPDATE SessionLog SET Status = ? WHERE Number = ? AND SessionCode = ? "
+               "AND TransponderID = ? AND "_qs
+                   + which,
+               all)
+        .next();
+}
+
+/// The last word on a lap counts. A lap that was taken back may be told again.
+void correctFormerLaps(const TCompetitorInfo &car, const TimeGearLap &told)
+{
+    const std::initializer_list<SqlValue> lap = {car.Laps, car.ElapsedTime, car.LastLapTime};
+    if (told.laps < told.lapsBefore)
+        markLaps(car, told.session, u"Laps > ?"_qs, {car.Laps}, DeletedByFeed);
+    if (told.isCompleted && told.wasWritten)
+        markLaps(car, told.session, u"Laps = ? AND NOT (ElapsedTime = ? AND LapTime = ?)"_qs, lap,
+                 DeletedByFeed);
+    else if (!told.isCompleted && told.laps > told.lapsBefore)
+        markLaps(car, told.session,
+                 u"Laps = ? AND ElapsedTime = ? AND LapTime = ? AND Status = 'DELETED'"_qs, lap,
+                 told.status);
+}
+
 } // namespace
 
 void storeResult(const TCompetitorInfo &car, const TimeGearLap &told)
 {
-    if (!DatabaseEnabled || !SessionTable.isOpen() || car.ClassName.isEmpty())
+    if (!DatabaseEnabled || !SessionTable.isOpen())
         return;
     const TSessionInfo &session = SessionRecord;
     const Cells result = {{"Class", car.ClassName},
@@ -48,7 +78,10 @@ void storeResult(const TCompetitorInfo &car, const TimeGearLap &told)
                       {"Number", car.Number},
                       {"TransponderID", car.TransponderID}},
                      result);
-    if (!told.isCompleted || !SessionLogTable.isOpen())
+    if (!SessionLogTable.isOpen())
+        return;
+    correctFormerLaps(car, told);
+    if (!told.isCompleted)
         return;
     const Cells keys = {{"SessionCode", told.session},        {"Number", car.Number},
                         {"TransponderID", car.TransponderID}, {"Laps", car.Laps},

@@ -11,6 +11,7 @@
 #include "Registry.h"
 #include "SectionTimes.h"
 #include "SessionStore.h"
+#include "TimeGearCars.h"
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
 #include "TimeGearStart.h"
@@ -213,8 +214,7 @@ void TTimeGear::DecodeSection(const QString &packet)
     if (isIgnored || time.isEmpty() || time == u"0")
         return;
     const bool addsCars = SoftwareVersion == u"1.3";
-    const int index =
-        addsCars ? FindOrAddCompetitor(number, -1, true, transponder) : FindOrAddCompetitor(number);
+    const int index = carOf(number, transponder, addsCars);
     if (index < 0)
         return;
 

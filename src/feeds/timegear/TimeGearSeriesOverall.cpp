@@ -6,6 +6,7 @@
 #include "Registry.h"
 #include "SeriesRecord.h"
 #include "StruckLaps.h"
+#include "TimeGearCars.h"
 #include "TimeGearFields.h"
 
 namespace {
@@ -130,7 +131,7 @@ void TTimeGear::DecodeSeriesOverall(const QString &packet)
     const QStringView passesText = arrange(record);
     record.driverNumber = record[51];
     const QString number = record[30].trimmed().toString();
-    const int index = FindOrAddCompetitor(number, -1, true, record.number(5, -1));
+    const int index = carOf(number, record.number(5, -1));
     if (index < 0)
         return;
 

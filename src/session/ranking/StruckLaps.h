@@ -22,10 +22,13 @@ inline bool IsStruck(const TLapTimes &Lap)
     return Lap.LapStatus == byFeed || Lap.LapStatus == byUser;
 }
 
+inline constexpr QStringView DeletedByFeed =
+    u"DELETED"; ///< only rows: the lap is told anew, or gone
+
 /// By the Status of the lap's row.
 inline bool isStruckRow(QStringView Status)
 {
-    return Status == StruckByFeed || Status == u"DELETED";
+    return Status == StruckByFeed || Status == DeletedByFeed;
 }
 
 /// Both are for a live car; its bests, those of its class and the session, and the orders follow.

@@ -17,13 +17,6 @@ double fuelUsed(const TCompetitorInfo &car)
     return isKnown ? used : car.LapList[car.Laps - 1].FuelUsed;
 }
 
-/// A program that joins in mid-race does not know since when the car has been running.
-bool wasStintSeen(const TCompetitorInfo &car)
-{
-    const qint64 first = car.LastPitLap + 1;
-    return first >= car.Laps || (car.LapList.has(first + 1) && car.LapList[first + 1].LapTime > 0);
-}
-
 double lapsWith(double fuel, const TCompetitorInfo &car)
 {
     const double miles = SessionRecord.TrackLength;

@@ -52,6 +52,28 @@ qint32 placeNow(const TCompetitorInfo &car)
     return car.Position;
 }
 
+struct SeenStart
+{
+    qint32 time = 0;
+    qint32 lap = 1;
+};
+
+/// Since when the car has been seen driving: a program that joined late doesn't know its start.
+SeenStart firstSeen(const TCompetitorInfo &car)
+{
+    const TLapTimesArray &laps = car.LapList;
+    const auto isKnown = [&laps](int lap) { return laps.has(lap) && laps[lap].ElapsedTime > 0; };
+    int lap = 1;
+    while (lap < car.Laps && !isKnown(lap))
+        ++lap;
+    if (lap == 1 || !isKnown(lap))
+        return {};
+    const int pitLap = int(car.LastPitLap);
+    const qint64 start =
+        isKnown(pitLap) ? laps[pitLap].ElapsedTime : laps[lap].ElapsedTime - laps[lap].LapTime;
+    return {qint32(start), std::min(pitLap, car.Laps) + 1};
+}
+
 TStint &beginStint(TStint &stint, TCompetitorInfo &car, qint32 time, qint32 lap,
                    DateTime moment = -1, qint32 rank = -1)
 {
@@ -74,6 +96,12 @@ QString tireTypeOfLap(const TCompetitorInfo &car, int lap)
 }
 
 } // namespace
+
+bool wasStintSeen(const TCompetitorInfo &car)
+{
+    const qint64 first = car.LastPitLap + 1;
+    return first >= car.Laps || (car.LapList.has(first + 1) && car.LapList[first + 1].LapTime > 0);
+}
 
 DateTime MomentOf(qint32 elapsed)
 {
@@ -110,7 +138,9 @@ void StartDriverStint(TCompetitorInfo &Car, const QString &DriverName, int Stint
         if (isFinished(Car) || isRunOver())
             return;
         if (Car.StintList.isEmpty()) {
-            beginStint(Car.StintList.append(), Car, 0, 1);
+            const SeenStart start = firstSeen(Car);
+            continueStoredStints(Car,
+                                 beginStint(Car.StintList.append(), Car, start.time, start.lap));
         } else if (isInPits(Car)) {
             return;
         } else { // it had stalled, or its way out of the pit lane was missed

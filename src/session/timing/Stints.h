@@ -27,6 +27,8 @@ void UpdatePitDriverChange(TCompetitorInfo &Car);
 /// Takes the stints as the user has corrected them. The driver of the running one stays until the
 /// feed tells of a change.
 void ReplaceStints(TCompetitorInfo &Car, DynArray<TStint> Stints);
+/// False after joining in mid-race: nobody knows since when the car has been running.
+bool wasStintSeen(const TCompetitorInfo &car);
 /// An elapsed time as a date-time; as a time of day while the day is not known.
 DateTime MomentOf(qint32 elapsed);
 

@@ -2,6 +2,7 @@
 
 #include "ShownCars.h"
 #include "ShownTimes.h"
+#include "Stints.h"
 #include "Vocabulary.h"
 
 #include <cmath>
@@ -32,8 +33,14 @@ double distanceSincePit(const TCompetitorInfo &car, const TSessionInfo &session)
     return inShownUnits(double(lapsSincePit(car)) * session.TrackLength, session);
 }
 
-double stintSeconds(const TCompetitorInfo &car, const TSessionInfo &session)
+std::optional<double> stintSeconds(const TCompetitorInfo &car, const TSessionInfo &session)
 {
+    const bool isFirst = car.PitStops == 0; // began with the session
+    const int lapBeforeStop = int(car.LastPitLap) - 1;
+    const bool wasStopSeen = lapBeforeStop < 1
+        || (car.LapList.has(lapBeforeStop) && car.LapList[lapBeforeStop].ElapsedTime > 0);
+    if (!wasStintSeen(car) || !wasStopSeen || (car.StintStartTime < 0 && !isFirst))
+        return std::nullopt;
     return std::round(session.ElapsedSeconds - car.StintStartTime / unitsPerSecond(session));
 }
 

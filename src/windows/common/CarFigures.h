@@ -16,7 +16,8 @@ std::optional<qint64> lastLapTo(qint64 reference, const TCompetitorInfo &car);
 /// Below 0 while the car is on the lap that its stop belongs to.
 qint64 lapsSincePit(const TCompetitorInfo &car);
 double distanceSincePit(const TCompetitorInfo &car, const TSessionInfo &session); ///< miles or km
-double stintSeconds(const TCompetitorInfo &car, const TSessionInfo &session); ///< whole ones
+/// Whole ones; none while nobody has seen the stint begin.
+std::optional<double> stintSeconds(const TCompetitorInfo &car, const TSessionInfo &session);
 
 /// The car behind on the road. Behind the last one comes the first one again.
 const TCompetitorInfo *nextOnTrack(const TCompetitorInfo &car);

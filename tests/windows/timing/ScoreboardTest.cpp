@@ -62,6 +62,8 @@ TEST_F(ScoreboardTest, codesGiveTheirTexts)
     car.LapsBehindLeader = 2;
     car.Laps = 7;
     car.LastPitLap = 8;
+    car.LapList.growTo(8);
+    car.LapList[7].ElapsedTime = 640'000;
     car.GapToAhead = u"0.000"_qs;
     car.FirstName = u"A/B"_qs;
     car.Driver = u"Ann"_qs;

@@ -188,7 +188,8 @@ Value nonTowSpeed(Car &car, Context &)
 
 Value stint(Car &car, Context &context)
 {
-    return stintSeconds(car, context.session);
+    const std::optional<double> seconds = stintSeconds(car, context.session);
+    return seconds ? Value(*seconds) : Value();
 }
 
 Value outingLaps(Car &car, Context &)
