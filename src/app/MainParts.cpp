@@ -136,7 +136,7 @@ bool MainParts::FormCloseQuery()
     const bool wasPlaying = playback.isPlaying();
     if (wasPlaying)
         playback.replay();
-    const bool closes = askToClose();
+    const bool closes = askToClose() && mayLoseUnwritten();
     if (closes)
         playback.ClosePlaybackFile();
     else if (wasPlaying)
@@ -158,6 +158,34 @@ bool MainParts::askToClose()
         form->setVisible(false);
     }
     return answer == Answer::All;
+}
+
+QStringList MainParts::unwrittenFiles()
+{
+    QStringList files;
+    if (logs.log.hasUnwrittenLines())
+        files += u"The log "_qs + logs.log.fileName();
+    if (const QString database = stored.unwrittenDatabase(); !database.isEmpty())
+        files += u"The database "_qs + database;
+    return files;
+}
+
+bool MainParts::mayLoseUnwritten()
+{
+    for (;;) {
+        const QStringList files = unwrittenFiles();
+        if (files.isEmpty())
+            return true;
+        const QString question =
+            u"NOT written yet - is the disk full?\r\n%1\r\n\r\nOK to try again, when there is "
+            u"room. "
+            "CANCEL to keep the program open, IGNORE to close it and lose what is missing."_qs.arg(
+                files.join(u"\r\n"));
+        const Answer answer =
+            dialogs().ask({question, {Answer::Ok, Answer::Cancel, Answer::Ignore}});
+        if (answer != Answer::Ok)
+            return answer == Answer::Ignore;
+    }
 }
 
 void MainParts::endWithoutAsking()
@@ -185,36 +213,40 @@ void MainParts::FormClose(bool asks)
     stopInput();
     tell(u"Input Thread Terminated. "_qs);
 
-    QStringList unsaved;
     // Some windows save their settings when they hear of the end, or are hidden.
     if (asks)
         announceInTurn(Change::Closing);
-    if (asks
-        && dialogs().ask({.text = u"Save Settings"_qs, .proposed = Answer::No}) == Answer::Yes) {
-        timer.start();
-        tell(u"Saving settings... Saving Program Settings - "_qs);
-        bool isSaved = false;
-        guarded("SaveTemplate", [&] { isSaved = templates.SaveTemplate(nullptr); });
-        if (!isSaved)
-            unsaved += u"Settings NOT saved in "_qs + DataFolder;
-    }
-    if (hasUnsavedSession())
-        tell(u"Saving settings... Saving Session - "_qs);
+    const bool savesSettings =
+        asks && dialogs().ask({.text = u"Save Settings"_qs, .proposed = Answer::No}) == Answer::Yes;
+    timer.start();
+    bool areSettingsSaved = !savesSettings;
+    const auto save = [&] {
+        if (!areSettingsSaved) {
+            tell(u"Saving settings... Saving Program Settings - "_qs);
+            guarded("SaveTemplate", [&] { areSettingsSaved = templates.SaveTemplate(nullptr); });
+        }
+        if (hasUnsavedSession())
+            tell(u"Saving settings... Saving Session - "_qs);
+        QStringList unsaved = saveSession();
+        if (!areSettingsSaved)
+            unsaved.prepend(u"Settings NOT saved in "_qs + DataFolder);
+        return unsaved;
+    };
+    for (QStringList unsaved = save(); asks && !unsaved.isEmpty(); unsaved = save())
+        if (dialogs().ask({unsaved.join(u"\r\n") + u"\r\n\r\nTry again?"_qs}) != Answer::Yes)
+            break;
     closeFiles();
     tell(u"Settings Saved. - "_qs);
     for (Form *form : Form::all())
         if (asks && form != &window)
             form->setVisible(false);
-    if (const Outcome saved = asks ? session.savedOutcome() : Outcome{true}; !saved)
-        unsaved += u"Session NOT saved in %1 %2"_qs.arg(DatabaseFolder, saved.reason);
-    if (!unsaved.isEmpty())
-        dialogs().message(unsaved.join(u'\n'));
     QCoreApplication::exit(); // quit() would ask the windows again
 }
 
 void MainParts::endWithoutScreen()
 {
     stopInput();
+    saveSession();
     closeFiles();
     QThreadPool::globalInstance()->waitForDone();
 }
@@ -231,11 +263,11 @@ bool MainParts::hasUnsavedSession() const
     return !CompetitorList.isEmpty() && input.SessionNeedsSaving;
 }
 
-void MainParts::closeFiles()
+QStringList MainParts::saveSession()
 {
     if (live.takeBack())
         input.decodeRest();
-    session.findOwnDatabase(true);
+    guarded("FindOwnDatabase", [this] { session.findOwnDatabase(true); });
     if (hasUnsavedSession()) {
         guarded("SaveSession", [this] {
             session.SaveSessionStream();
@@ -243,7 +275,20 @@ void MainParts::closeFiles()
                 SaveDefaultLap();
         });
     }
-    session.finishSaving(); // the file itself is written before the program ends
+    session.finishSaving();
+    stored.finishDatabase();
+    QStringList unsaved;
+    if (const Outcome saved = session.savedOutcome(); !saved) {
+        unsaved += u"Session NOT saved in %1 %2"_qs.arg(DatabaseFolder, saved.reason);
+        input.SessionNeedsSaving = true;
+    }
+    for (const QString &file : unwrittenFiles())
+        unsaved += file + u" is NOT complete"_qs;
+    return unsaved;
+}
+
+void MainParts::closeFiles()
+{
     logs.log.close();
     guarded("CloseSessionDatabase", CloseSessionDatabase);
 }

@@ -64,8 +64,11 @@ private:
     void registerVersion();
     bool FormCloseQuery();
     bool askToClose();
+    QStringList unwrittenFiles();
+    bool mayLoseUnwritten(); ///< or there is nothing to lose; else the program stays
     void FormClose(bool asks); ///< in order: input, settings, session, database
     void stopInput();
     bool hasUnsavedSession() const;
+    QStringList saveSession(); ///< what could not be written; it can be called again
     void closeFiles();
 };

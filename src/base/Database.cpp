@@ -45,7 +45,15 @@ int afterCommit(void *connection, sqlite3 *handle, const char *, int pages)
 std::shared_ptr<DatabaseConnection> connected(const QString &file, const QString &table,
                                               bool isChecked)
 {
+    const bool isNew = !QFileInfo::exists(file);
     auto connection = connectionTo(file);
+    auto leavesNothing = qScopeGuard([&] {
+        if (!isNew)
+            return;
+        connection->handle.reset();
+        for (const QString &ending : {QString(), u"-wal"_qs, u"-shm"_qs})
+            QFile::remove(file + ending);
+    });
     // Nothing is written before it is clear that the file is sound and ours.
     if (!isChecked)
         checkForDamage(*connection);
@@ -59,6 +67,7 @@ std::shared_ptr<DatabaseConnection> connected(const QString &file, const QString
         "PRAGMA cache_size = -65536; PRAGMA temp_store = MEMORY; PRAGMA secure_delete = OFF;"
         "BEGIN IMMEDIATE; COMMIT"_qs);
     sqlite3_wal_hook(connection->handle.get(), afterCommit, connection.get());
+    leavesNothing.dismiss();
     return connection;
 }
 

@@ -1,5 +1,6 @@
 #include "Archive.h"
 #include "EndSignals.h"
+#include "FullDisk.h"
 #include "Paths.h"
 #include "ProgramTest.h"
 #include "SessionFlags.h"
@@ -95,6 +96,29 @@ TEST_F(ProgramLifeTest, tellsAtTheEndWhatItCouldNotSave)
     EXPECT_TRUE(m_dialogs.asked.last().contains(u"Session NOT saved"));
 }
 
+TEST_F(ProgramLifeTest, aFullDiskIsToldBeforeTheProgramCloses)
+{
+    program().show();
+    race();
+    TfrmMain &window = program().window;
+    const QString database = SessionDatabase.file();
+    {
+        const FullDisk full(0);
+        InputBuffer.append("$G,1,\"12\",1,\"00:01:02.000\"\r\n");
+        decodeInput();
+        program().logs.log.writeLine(u"a line"_qs);
+        for (const auto &[answer, closes] :
+             {std::pair(Answer::Cancel, false), {Answer::Ignore, true}}) {
+            m_dialogs.answers = {Answer::Yes, answer, Answer::No};
+            EXPECT_EQ(window.close(), closes);
+        }
+    }
+    const QStringList told = m_dialogs.asked.filter(u"NOT written yet"_qs);
+    ASSERT_EQ(told.size(), 2);
+    EXPECT_TRUE(told.first().contains(program().logs.log.fileName()));
+    EXPECT_TRUE(told.first().contains(database));
+}
+
 TEST_F(ProgramLifeTest, aRestartInMidRaceTellsThatEarlierLapsAreStored)
 {
     const QByteArray run = "$B,7,\"Race\"\r\n$E,\"TRACKNAME\",\"Ring\"\r\n"
@@ -113,6 +137,42 @@ TEST_F(ProgramLifeTest, aRestartInMidRaceTellsThatEarlierLapsAreStored)
         decodeInput();
         EXPECT_EQ(isAnnounced(u"Earlier laps of this run are stored"_qs), first == 4);
     }
+}
+
+TEST_F(ProgramLifeTest, aRunThatBeganOnAFullDiskIsStoredOnceThereIsRoom)
+{
+    const auto run = [](const char *number) {
+        return QByteArray("$B,%1,\"Race %1\"\r\n$E,\"TRACKNAME\",\"Ring\"\r\n"
+                          "$F,9999,\"00:00:00\",\"10:05:00\",\"00:05:00\",\"Green \"\r\n"
+                          "$J,\"8\",\"00:01:01.000\",\"00:01:02.000\"\r\n"
+                          "$G,1,\"8\",1,\"00:01:02.000\"\r\n")
+            .replace("%1", number);
+    };
+    const auto isTold = [this] {
+        program().display.UpdateDisplays();
+        return program().window.txtCarsInPit->text().contains(u"DATABASE NOT WRITTEN");
+    };
+    {
+        const FullDisk full(0);
+        program().show();
+        InputBuffer.append(run("1"));
+        decodeInput();
+        EXPECT_TRUE(isTold());
+        InputBuffer.append(run("2"));
+        decodeInput();
+        EXPECT_TRUE(waitFor([this] { return m_dialogs.asked.size() > 0; }));
+        program().stored.completeDatabase();
+        EXPECT_TRUE(isTold());
+        EXPECT_FALSE(SessionDatabase.isOpen());
+    }
+    setClockForTests(now() + 5 / SecondsPerDay);
+    EXPECT_TRUE(waitFor([&] { return !isTold(); }));
+    EXPECT_EQ(QFileInfo(SessionDatabase.file()).fileName(), u"Race 2_RMON.abs"_qs);
+    for (const Table *table : {&SessionLogTable, &SessionTable})
+        EXPECT_GT(table->find({{"Number", u"8"}, {"Laps", 1}, {"LapTime", 61000}}), 0);
+    EXPECT_GT(FlagTimesTable.count(), 0);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(m_dialogs.asked.size(), 1) << m_dialogs.asked.join(u'\n').toStdString();
 }
 
 TEST_F(ProgramLifeTest, theRunKeepsItsNameWhenItsFileIsDamaged)

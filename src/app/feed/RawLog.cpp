@@ -146,9 +146,10 @@ void RawLog::write(QByteArrayView lines)
         put(lines);
 }
 
-bool RawLog::hasUnwrittenLines() const
+bool RawLog::hasUnwrittenLines()
 {
     const QMutexLocker lock(&m_lock);
+    catchUp();
     return !m_unwritten.isEmpty();
 }
 

@@ -30,7 +30,7 @@ public:
 
     void write(QByteArrayView lines); ///< as received
     void writeLine(const QString &text);
-    bool hasUnwrittenLines() const;
+    bool hasUnwrittenLines(); ///< after another try
 
 private:
     struct Unwritten

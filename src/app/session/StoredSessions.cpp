@@ -10,6 +10,7 @@
 #include "Job.h"
 #include "LapLog.h"
 #include "MainParts.h"
+#include "MissingDatabase.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Paths.h"
@@ -30,6 +31,25 @@ bool isSameFile(const QString &one, const QString &other)
 {
     return QFileInfo(one) == QFileInfo(other);
 }
+
+/// Stores a session that lies only in memory, in steps: a day has tens of thousands of laps.
+class SessionWriter
+{
+public:
+    bool step()
+    {
+        if (std::exchange(m_hasResults, true))
+            return m_laps.step();
+        ImportSessionTables();
+        SaveStints(false);
+        storeFlagPeriodsAgain();
+        return true;
+    }
+
+private:
+    bool m_hasResults = false;
+    LapLogWriter m_laps;
+};
 
 } // namespace
 
@@ -219,16 +239,11 @@ void StoredSessions::adoptSnapshot(const std::function<void()> &done)
     guarded("LoadSessionSnapshot", [&] {
         isStored = std::exchange(m_isOtherRun, false) && openDatabaseOfSnapshot();
         m_program.options.setTeamCar();
-        if (isStored)
-            return;
-        ImportSessionTables();
-        SaveStints(false);
-        storeFlagPeriodsAgain();
     });
-    host().byAndBy([=, this, laps = LapLogWriter()]() mutable {
+    host().byAndBy([=, this, writer = SessionWriter()]() mutable {
         bool isUnderWay = SessionDatabase.isWritingBack();
         if (!isStored && !isUnderWay)
-            guarded("SaveLaps", [&] { isUnderWay = laps.step(); });
+            guarded("StoreSession", [&] { isUnderWay = writer.step(); });
         if (isUnderWay)
             return true;
         showSession();
@@ -245,6 +260,59 @@ bool StoredSessions::openDatabaseOfSnapshot()
         file = {changeExtension(file.path, u"_copy.abs"_qs)};
     OpenSessionDatabase(file.path, !file.isJoined);
     return file.isJoined;
+}
+
+// Into a database that couldn't be made before
+
+/// False when nothing is missing in it, or it still can't be made.
+bool StoredSessions::reopenDatabase()
+{
+    const bool isMissing = !missingSessionDatabase().isEmpty();
+    m_isIncomplete |= isMissing;
+    if (!m_isIncomplete || (isMissing && !reopenSessionDatabase()))
+        return false;
+    guarded("FindOwnDatabase", [this] { m_program.session.findOwnDatabase(true); });
+    return true;
+}
+
+void StoredSessions::completeDatabase()
+{
+    constexpr double BetweenTries = 3 / SecondsPerDay;
+    if (m_program.input.isPaused() || std::abs(now() - m_lastTry) < BetweenTries)
+        return;
+    m_lastTry = now();
+    if (areRowsUnwritten()) // and the feed may be silent
+        finishBurst();
+    if (!reopenDatabase())
+        return;
+    host().byAndBy([this, writer = SessionWriter(),
+                    feedWaits = std::make_shared<InputLoop::Pause>(m_program.input)]() mutable {
+        if (SessionDatabase.isWritingBack())
+            return true;
+        bool isUnderWay = false;
+        const bool isSound = guarded("StoreSession", [&] { isUnderWay = writer.step(); });
+        m_isIncomplete = isUnderWay || !isSound;
+        return isUnderWay;
+    });
+}
+
+void StoredSessions::finishDatabase()
+{
+    if (areRowsUnwritten())
+        finishBurst();
+    if (!reopenDatabase())
+        return;
+    m_isIncomplete = !guarded("StoreSession", [] {
+        for (SessionWriter writer; writer.step();) {
+        }
+    });
+}
+
+QString StoredSessions::unwrittenDatabase() const
+{
+    const QString missing = missingSessionDatabase();
+    return missing.isEmpty() && (m_isIncomplete || areRowsUnwritten()) ? SessionDatabase.file()
+                                                                       : missing;
 }
 
 // From files that hold no session

@@ -30,6 +30,12 @@ public:
     void adoptSnapshot(const std::function<void()> &done);
     void snapshotFailed();
 
+    /// To be called every second. While the session has no database, since the disk was full when
+    /// it began, that is tried again; then all that is in memory is stored.
+    void completeDatabase();
+    void finishDatabase(); ///< the same at once
+    QString unwrittenDatabase() const; ///< the file that lacks rows; empty when none does
+
     void beginImport(const QString &name); ///< into an empty session with a new database
     void endImport(bool isWhole);
     void beginReplay(); ///< the lines of a log follow, into an empty session
@@ -53,10 +59,13 @@ private:
     void continueRestore();
     void endRestore();
     bool openDatabaseOfSnapshot();
+    bool reopenDatabase();
     void showSession();
 
     MainParts &m_program;
     std::optional<Restore> m_restore;
     QTimer m_restoring;
     bool m_isOtherRun = false; ///< the snapshot that is being loaded
+    bool m_isIncomplete = false; ///< the database lacks what is in memory
+    DateTime m_lastTry = 0; ///< to complete it
 };

@@ -7,6 +7,7 @@
 #include "Guarded.h"
 #include "HeatMap.h"
 #include "MainParts.h"
+#include "MissingDatabase.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Paths.h"
@@ -81,7 +82,8 @@ void ProgramSettings::InitForm(const QString &file)
     findFolders();
     window.results.loadColumns(settings);
     window.sections.loadColumns(settings);
-    if (!SessionDatabase.isOpen()) { // else a session is under way
+    const bool isFirstTime = !SessionDatabase.isOpen() && missingSessionDatabase().isEmpty();
+    if (isFirstTime) { // else a session is under way
         nameUsualLines();
         openDatabase();
     }

@@ -73,7 +73,10 @@ DisplayCycle::DisplayCycle(MainParts &program) : m_program(program)
     tmrDisplay.setInterval(500);
     tmrDisplay.onTimer = [this] { UpdateDisplays(); };
     tmrStatus.setInterval(1000);
-    tmrStatus.onTimer = [this] { m_program.options.followTeamCar(); };
+    tmrStatus.onTimer = [this] {
+        m_program.options.followTeamCar();
+        m_program.stored.completeDatabase();
+    };
 
     TStringGrid &status = *program.window.sgdSessionStatus;
     status.setRowTexts(0, u"Time|Elapsed|To Go|Green|Yellow|Red"_qs.split(u'|'));
@@ -130,11 +133,12 @@ QString DisplayCycle::checkWriting()
         if (is)
             unwritten += name;
     };
-    const RawLog &log = m_program.logs.log;
+    RawLog &log = m_program.logs.log;
     check(m_logIsUnwritten, log.hasUnwrittenLines(), u"LOG"_qs, u"The log "_qs + log.fileName(),
           u"Its lines wait in memory until there is room."_qs);
-    check(m_rowsAreUnwritten, areRowsUnwritten(), u"DATABASE"_qs,
-          u"The database "_qs + SessionDatabase.file(),
+    const QString database = m_program.stored.unwrittenDatabase();
+    check(m_rowsAreUnwritten, !database.isEmpty(), u"DATABASE"_qs,
+          u"The database "_qs + (database.isEmpty() ? SessionDatabase.file() : database),
           u"Results, laps, stints and flags follow when there is room; sections and crossings "
           "will be in log and snapshot only."_qs);
     return unwritten.isEmpty() ? QString()

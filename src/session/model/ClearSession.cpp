@@ -5,6 +5,7 @@
 #include "Host.h"
 #include "LapCharts.h"
 #include "LapStatistics.h"
+#include "MissingDatabase.h"
 #include "ModelSettings.h"
 #include "Paths.h"
 #include "Registry.h"
@@ -95,7 +96,7 @@ void ClearSession()
 {
     ClearModel();
     // The file of the former session keeps its rows.
-    if (SessionDatabase.isOpen())
+    if (SessionDatabase.isOpen() || !missingSessionDatabase().isEmpty())
         OpenSessionDatabase(StartUpDatabase(), true);
     host().sessionCleared();
 }

@@ -1,7 +1,9 @@
 #include "SessionStore.h"
 
+#include "ClearSession.h"
 #include "Guarded.h"
 #include "Host.h"
+#include "MissingDatabase.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Paths.h"
@@ -23,6 +25,19 @@ constexpr std::array SessionTables = {&CompetitorsTable,     &SessionTable,     
 constexpr std::array LongLogs = {&SectionLogTable, &LineCrossingLogTable};
 
 bool tablesAreInMemory = false;
+
+struct MissingDatabase
+{
+    QString file;
+    bool isEmptied = false; ///< when it is opened
+};
+MissingDatabase missing;
+
+void tellOnce(const QString &text)
+{
+    if (missing.file.isEmpty()) // else it is only tried again
+        host().message(text);
+}
 
 /// Opens the file. When that fails, a file of this process beside it takes its place, and when the
 /// folder can't be written, one in the data folder.
@@ -48,8 +63,16 @@ bool openOwnFile(Database &database, const QString &file, bool EmptyTables)
         return true;
     if (openReplacement(inDataFolder))
         return true;
-    host().message(u"Could not create database %1. Please check database path and file for write "
-                   "permission"_qs.arg(inDataFolder));
+    tellOnce(u"Could not create database %1. Please check database path and file for write "
+             "permission"_qs.arg(inDataFolder));
+    return false;
+}
+
+/// The rows to come don't belong into the file that is open.
+bool goWithoutDatabase(const MissingDatabase &wanted)
+{
+    guarded("Close database", [] { SessionDatabase.close(); });
+    missing = wanted;
     return false;
 }
 
@@ -112,8 +135,7 @@ bool OpenSessionDatabase(const QString &DatabaseFile, bool EmptyTables, Database
         if (!openChosenFile(file))
             return false;
     } else if (!openOwnFile(SessionDatabase, file, EmptyTables)) {
-        SessionDatabase.close(); // the rows to come don't belong into the former file
-        return false;
+        return goWithoutDatabase({file, EmptyTables});
     }
     const QString folder = QFileInfo(SessionDatabase.file()).path();
     if (folder != QFileInfo(file).absolutePath())
@@ -123,15 +145,29 @@ bool OpenSessionDatabase(const QString &DatabaseFile, bool EmptyTables, Database
     const bool inMemory = SettingsFile(MainSettingsFile()).boolean(u"Database"_qs, u"InMemory"_qs);
     guarded("Open weather table", [inMemory] { openWeather(inMemory); });
     tablesAreInMemory = inMemory && kind == DatabaseFileKind::Own;
-    if (openTables(EmptyTables, tablesAreInMemory))
-        return true;
-    host().message(u"Could not write to database %1"_qs.arg(SessionDatabase.file()));
-    SessionDatabase.close();
-    return false;
+    if (!openTables(EmptyTables, tablesAreInMemory)) {
+        tellOnce(u"Could not write to database %1"_qs.arg(SessionDatabase.file()));
+        const bool isOwn = kind == DatabaseFileKind::Own;
+        return goWithoutDatabase(isOwn ? MissingDatabase{file, EmptyTables} : MissingDatabase());
+    }
+    missing = {};
+    return true;
+}
+
+QString missingSessionDatabase()
+{
+    return missing.file;
+}
+
+bool reopenSessionDatabase()
+{
+    const MissingDatabase wanted = missing;
+    return OpenSessionDatabase(wanted.file, wanted.isEmptied);
 }
 
 void CloseSessionDatabase()
 {
+    missing = {};
     SessionDatabase.close();
     WeatherDatabase.close();
 }
@@ -147,8 +183,11 @@ void StoreAside::comeBack()
 {
     SessionDatabase.close();
     SessionDatabase.exchange(m_database);
-    if (!SessionDatabase.isOpen())
+    missing = {};
+    if (!SessionDatabase.isOpen()) {
+        missing = {folderPath(DatabaseFolder) + StartUpDatabase(), true};
         return;
+    }
     tablesAreInMemory = m_isInMemory;
     for (Table *table : SessionTables)
         table->resume(m_isInMemory);
