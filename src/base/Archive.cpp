@@ -138,13 +138,17 @@ QStringList filesInArchive(const QString &path, const QString &mask)
     return names;
 }
 
-Outcome extractArchive(const QString &path, const QString &folder, qint64 limit)
+Outcome extractArchive(const QString &path, const QString &folder, qint64 limit,
+                       const QStringList &masks)
 {
     QString reason;
     const ZipArchive archive = openArchive(path, ZIP_RDONLY, reason);
     if (!archive)
         return {false, reason};
-    const std::vector<Entry> entries = entriesOf(archive);
+    std::vector<Entry> entries = entriesOf(archive);
+    std::erase_if(entries, [&masks](const Entry &entry) {
+        return !QDir::match(masks, QFileInfo(entry.name).fileName());
+    });
     for (const Entry &entry : entries) {
         if (liesOutside(entry.name))
             return {false, entry.name + u": The file would lie outside the folder"_qs};

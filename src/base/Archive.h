@@ -27,7 +27,9 @@ Outcome createArchive(const QString &path, const std::vector<ArchiveFile> &files
 /// The files in an archive that match the mask, in its order; none when it can't be read.
 QStringList filesInArchive(const QString &path, const QString &mask = QStringLiteral("*"));
 
-/// Unpacks all files into the folder, over files of the same names. An archive that holds more
-/// than the limit or names a place outside the folder is refused as a whole.
+/// Unpacks the files that match one of the masks into the folder, over files of the same names. An
+/// archive that holds more than the limit or names a place outside the folder is refused as a
+/// whole.
 Outcome extractArchive(const QString &path, const QString &folder,
-                       qint64 limit = Limits::InflatedBytes);
+                       qint64 limit = Limits::InflatedBytes,
+                       const QStringList &masks = {QStringLiteral("*")});

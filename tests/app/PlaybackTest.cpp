@@ -284,7 +284,7 @@ TEST_F(PlaybackTest, aZippedLogPlaysWithoutTheDatabaseIfThatIsDisabled)
     const QString log = writeFile(u"plain"_qs, simulatedFeed(false, 10));
     const QString hostile = DataFolder + u"hostile.zip"_qs, zip = DataFolder + u"race.zip"_qs;
     ASSERT_TRUE(createArchive(hostile, {{log, u"../outside.log"_qs}}));
-    ASSERT_TRUE(createArchive(zip, {{log, u"race.txt"_qs}}));
+    ASSERT_TRUE(createArchive(zip, {{log, u"logging.config"_qs}, {log, u"race.txt"_qs}}));
     const QString grown = writeFile(u"race.txt"_qs, "since it was packed");
     m_dialogs.files = {hostile, zip};
     menu().mnuLoadFile.click();
@@ -299,6 +299,7 @@ TEST_F(PlaybackTest, aZippedLogPlaysWithoutTheDatabaseIfThatIsDisabled)
     EXPECT_EQ(SessionLogTable.count(), 0);
     EXPECT_TRUE(DatabaseEnabled);
     EXPECT_EQ(bytesOf(grown), "since it was packed");
+    EXPECT_TRUE(findFiles(DataFolder, {u"*.config"_qs}, true).empty()) << "planted";
 }
 
 TEST_F(PlaybackTest, theRemoteMovesThroughThePast)

@@ -44,16 +44,13 @@ QString askForLog(const QString &folder)
          .folder = folder});
 }
 
-/// Where it is unpacked: beside it, unless that would replace a file. An uploaded archive lies
-/// beside its log, which may have grown since.
+/// An archive may come from anywhere: only its logs are unpacked, into a folder of their own.
+const QStringList PackedLogs{u"*.log"_qs, u"*.txt"_qs};
+
 QString folderFor(const QString &archive)
 {
     const QFileInfo file(archive);
-    const QString beside = folderPath(file.absolutePath());
-    const bool replaces = std::ranges::any_of(filesInArchive(archive), [&](const QString &name) {
-        return QFileInfo::exists(beside + name);
-    });
-    return replaces ? folderPath(beside + file.completeBaseName() + u"_replay"_qs) : beside;
+    return folderPath(folderPath(file.absolutePath()) + file.completeBaseName() + u"_replay"_qs);
 }
 
 QString speedText()
@@ -132,14 +129,15 @@ void Playback::unzip(const QString &archive)
 {
     const QString folder = folderFor(archive);
     runJob(
-        this, [=] { return extractArchive(archive, folder); },
+        this, [=] { return extractArchive(archive, folder, Limits::InflatedBytes, PackedLogs); },
         [=, this](const Outcome &extracted) {
-            if (!extracted)
-                return dialogs().message(
-                    u"Unable to open file:%1\r\n%2"_qs.arg(archive, extracted.reason));
-            const QStringList logs =
-                filesInArchive(archive, u"*.log"_qs) + filesInArchive(archive, u"*.txt"_qs);
-            open(logs.isEmpty() ? askForLog(folder) : folder + logs.first());
+            QStringList logs;
+            for (const QString &mask : PackedLogs)
+                logs += filesInArchive(archive, mask);
+            if (extracted && !logs.isEmpty())
+                return open(folder + logs.first());
+            const QString reason = extracted ? u"It holds no log."_qs : extracted.reason;
+            dialogs().message(u"Unable to open file:%1\r\n%2"_qs.arg(archive, reason));
         });
 }
 
