@@ -149,19 +149,23 @@ TEST_F(RelayTest, aHostileServerOrFileLeavesTheSessionAsItWas)
         QByteArray answer;
         bool closes;
         QString reason;
+        bool drips = false;
     } servers[] = {
         {"SIZE:99999999999\r\n", false, u"impossible size"_qs},
         {"SIZE:-4\r\n", false, u"impossible size"_qs},
         {QByteArray(5 << 20, 'x'), false, u"endless line"_qs},
         {m_entry, false, u"does not answer"_qs},
-        {sized(sound).chopped(9), false, u"does not answer"_qs},
+        {sized(sound).chopped(9), false, u"too slowly"_qs},
+        {"SIZE:5000000\r\n", false, u"too slowly"_qs, true},
         {sized(sound).chopped(9), true, u"closed"_qs},
         {sized(sound.chopped(3)), true, u"damaged"_qs},
         {sized(zeros), true, u"damaged"_qs},
         {sized(absurd), true, u"beyond the limits"_qs},
     };
     for (const auto &hostile : servers) {
-        const int patience = hostile.reason == u"does not answer" ? 200 : 20'000;
+        const bool isWaitedFor =
+            hostile.reason == u"does not answer" || hostile.reason == u"too slowly";
+        const int patience = isWaitedFor ? 200 : 20'000;
         program().transfer.download.patience = {20'000, patience, patience};
         QTcpServer server;
         server.listen(QHostAddress::LocalHost);
@@ -171,6 +175,12 @@ TEST_F(RelayTest, aHostileServerOrFileLeavesTheSessionAsItWas)
                 client->write(hostile.answer);
                 if (hostile.closes)
                     client->disconnectFromHost();
+                if (hostile.drips) {
+                    auto *drip = new QTimer(client);
+                    QObject::connect(drip, &QTimer::timeout, client,
+                                     [client] { client->write("x"); });
+                    drip->start(20);
+                }
             });
         });
         getSession(server.serverPort());

@@ -8,6 +8,7 @@
 namespace {
 
 constexpr qint64 ReadBuffer = 4 << 20;
+constexpr int LeastParts = 20; ///< of the snapshot: one has to arrive before patience ends
 
 QString thousands(qint64 number)
 {
@@ -27,7 +28,9 @@ SessionDownload::SessionDownload()
         end({false, m_socket.errorString()});
     });
     connect(&m_deadline, &QTimer::timeout, this, [this] {
-        end({false, u"The server does not answer"_qs});
+        end({false,
+             m_expected > 0 ? u"The server sends too slowly"_qs
+                            : u"The server does not answer"_qs});
     });
 }
 
@@ -82,7 +85,11 @@ void SessionDownload::receive()
     m_received = m_bytes.size();
     if (m_received == m_expected)
         return end({true});
-    m_deadline.start(patience.silence);
+    // The feed waits meanwhile: a trickle counts as silence.
+    if (m_received >= m_enough) {
+        m_enough = m_received + m_expected / LeastParts;
+        m_deadline.start(patience.silence);
+    }
     onStatus(u"Receiving: %1 - %2%"_qs.arg(figures()).arg(100 * m_received / m_expected));
 }
 
@@ -100,6 +107,8 @@ void SessionDownload::readSize()
         if (size < 1 || size > MostBytes)
             return end({false, u"The server tells an impossible size"_qs});
         m_expected = size;
+        m_enough = size / LeastParts;
+        m_deadline.start(patience.silence);
         onStatus(u"Size:%1"_qs.arg(size));
     }
     if (m_expected == 0 && m_socket.bytesAvailable() >= ReadBuffer)

@@ -44,5 +44,6 @@ private:
     QElapsedTimer m_sinceRequest;
     qint64 m_expected = 0; ///< 0 until the size is told
     qint64 m_received = 0;
+    qint64 m_enough = 0; ///< to be received before the deadline
     QByteArray m_bytes;
 };
