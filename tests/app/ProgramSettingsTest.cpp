@@ -132,6 +132,28 @@ TEST_F(ProgramSettingsTest, anArchiveBringsSettingsAndNothingElse)
     EXPECT_EQ(TeamCarList, u"7"_qs);
 }
 
+TEST_F(ProgramSettingsTest, aPasswordStaysHereAndWithItsHost)
+{
+    ScriptedDialogs dialogs;
+    const QString archive = DataFolder + u"settings.zip"_qs, unpacked = DataFolder + u"other/"_qs;
+    const QString file = DataFolder + u"logging.config"_qs;
+    writeText(file, "[FTP]\nHostName=logs.example.org\nPassword=s3cret\n");
+    dialogs.files = {archive};
+    program().window.menu.mnuExportSettings.click();
+    ASSERT_TRUE(extractArchive(archive, unpacked));
+    const QString exported = unpacked + u"logging.config"_qs;
+    EXPECT_EQ(SettingsFile(exported).text(u"FTP"_qs, u"HostName"_qs), u"logs.example.org"_qs);
+    EXPECT_FALSE(bytesOf(exported).contains("s3cret"));
+
+    for (const char *host : {"Logs.example.org", "elsewhere.example.org"}) {
+        writeText(exported, QByteArray("[FTP]\nHostName=") + host);
+        ASSERT_TRUE(createArchive(archive, {{exported, u"logging.config"_qs}}));
+        dialogs.files = {archive};
+        program().window.menu.mnuImportSettings.click();
+        EXPECT_EQ(bytesOf(file).contains("s3cret"), *host == 'L') << host;
+    }
+}
+
 TEST_F(ProgramSettingsTest, aLargeResultsFontComesBackWithRoomForItself)
 {
     const QByteArray columns = "[SessionResults]\nColumnTitle_0=Nr\nColumnWidth_0=90\n";

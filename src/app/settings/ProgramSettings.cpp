@@ -1,6 +1,5 @@
 #include "ProgramSettings.h"
 
-#include "Archive.h"
 #include "ClearSession.h"
 #include "Dialogs.h"
 #include "DisplaySettings.h"
@@ -15,28 +14,19 @@
 #include "Registry.h"
 #include "SessionFiles.h"
 #include "SessionStore.h"
+#include "SettingsArchive.h"
 #include "SettingsFile.h"
 #include "SettingsSection.h"
 #include "SettingsTable.h"
 #include "TextLiterals.h"
 #include "WindowKinds.h"
 
-#include <QDir>
 #include <QFileInfo>
 #include <QScopedValueRollback>
 
 namespace {
 
 const QString ArchiveFilter = u"Zip Files|*.zip|All Files|*.*"_qs;
-/// What an archive of settings holds. It may come from anywhere, and the program itself may lie in
-/// the same folder.
-const QStringList ArchivedFiles{u"*.ini"_qs, u"*.tee"_qs, u"*.dbg"_qs, u"*.config"_qs,
-                                u"*.fields"_qs};
-
-bool isSettingsFile(const QString &name)
-{
-    return !name.contains(u'/') && QDir::match(ArchivedFiles, name);
-}
 
 QString settingsArchive()
 {
@@ -175,8 +165,7 @@ void ProgramSettings::exportSettings()
                                              .extension = u".zip"_qs});
     if (file.isEmpty())
         return;
-    const Outcome packed = createArchive(file, findFiles(DataFolder, ArchivedFiles));
-    if (!packed)
+    if (const Outcome packed = packSettings(file); !packed)
         dialogs().message(packed.reason);
 }
 
@@ -188,10 +177,7 @@ void ProgramSettings::importSettings()
                                              .extension = u".zip"_qs});
     if (file.isEmpty())
         return;
-    const QStringList names = filesInArchive(file);
-    if (!std::all_of(names.begin(), names.end(), isSettingsFile))
-        return dialogs().message(u"%1 holds other files than program settings."_qs.arg(file));
-    if (const Outcome unpacked = extractArchive(file, DataFolder); !unpacked)
+    if (const Outcome unpacked = unpackSettings(file); !unpacked)
         return dialogs().message(unpacked.reason);
     reloadDecoders();
     InitForm();
