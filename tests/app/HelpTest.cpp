@@ -82,10 +82,13 @@ TEST_F(HelpTest, onlyWebAddressesAreOpened)
 
 TEST_F(HelpTest, theBugReportReachesTheServerWithoutItsPassword)
 {
-    writeFile(u"velorin.ini"_qs, "[BugReport]\nUserName=team\nHostName=" + startFtpServer());
+    const QByteArray host = startFtpServer(), settings = "[BugReport]\nUserName=team\nHostName=";
+    writeFile(u"velorin.ini"_qs, settings + host);
     writeFile(u"race.log"_qs, "$F");
+    writeFile(u"of another program.ini"_qs, "[Mail]\nPassword=private");
     const QString password = writeFile(u"BugReport.password"_qs, "s3cret\n");
-    sendReport({Answer::Yes, Answer::Yes}, u"Delete archive?"_qs);
+    sendReport({Answer::Yes, Answer::Yes, Answer::Yes}, u"Delete archive?"_qs);
+    EXPECT_EQ(bytesOf(password), "s3cret\n" + host + '\n');
 
     const QString folder = DataFolder + u"ftp/team/"_qs;
     ASSERT_EQ(reportsIn(folder).size(), 1);
@@ -98,6 +101,10 @@ TEST_F(HelpTest, theBugReportReachesTheServerWithoutItsPassword)
     sendReport({Answer::No}, u"Please Send file:"_qs);
     EXPECT_TRUE(isAnnounced(u" NOT Sent to 127.0.0.1"_qs));
     EXPECT_FALSE(isAnnounced(u"s3cret"_qs));
+
+    writeFile(u"velorin.ini"_qs, settings + "localhost" + host.mid(host.indexOf(':')));
+    sendReport({Answer::No}, u"Please Send file:"_qs);
+    EXPECT_TRUE(isAnnounced(u"The password in %1 is not for localhost"_qs.arg(password)));
 }
 
 TEST_F(HelpTest, withoutAServerTheReportIsPackedWithTheLogsThatAreWanted)

@@ -7,12 +7,14 @@
 struct BugReportSettings
 {
     FtpServer ftp; ///< without a host the report is only packed
+    bool isPasswordForHost; ///< else that server gets nothing
     QString folder; ///< on the server
     QString supportAddress;
     QString installation; ///< names the sender
 };
 BugReportSettings readBugReportSettings();
-/// Holds the password of that account and nothing else. No archive of the program takes it in.
+/// Holds the password of that account and the host that it was entered for, a line each. No archive
+/// of the program takes it in.
 QString bugReportPasswordFile();
 
 QString bugReportArchive(const QString &installation);

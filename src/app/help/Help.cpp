@@ -122,6 +122,11 @@ void Help::send(const QString &archive, const BugReportSettings &settings)
             u"File %1 NOT Sent. The setting [BugReport] HostName is missing."_qs.arg(archive));
         return askToSendByHand(archive, settings.supportAddress);
     }
+    if (!settings.isPasswordForHost) {
+        m_window.addAnnouncement(u"File %1 NOT Sent. The password in %2 is not for %3."_qs.arg(
+            archive, bugReportPasswordFile(), settings.ftp.host));
+        return askToSendByHand(archive, settings.supportAddress);
+    }
     m_window.addAnnouncement(u"Sending "_qs + archive);
     runJob(
         this, [=] { return uploadArchive(archive, settings.ftp, settings.folder); },
