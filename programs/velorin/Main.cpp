@@ -8,8 +8,11 @@
 #include "Shortcuts.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
+#include "Transfer.h"
 
 #include <QApplication>
+
+constexpr int MostTimeAtEnd = 5000; ///< milliseconds for what is being sent
 
 int main(int argc, char **argv)
 {
@@ -33,9 +36,14 @@ int main(int argc, char **argv)
     installShortcuts();
     MainParts program;
     onEndSignal(&program.window, [&program] { program.endWithoutAsking(); });
-    const ForcedExit screenIsGone([&program] { program.endWithoutScreen(); });
+    const ForcedExit screenIsGone([&program] {
+        endTransfersWithin(MostTimeAtEnd);
+        program.endWithoutScreen();
+    });
     onCallOfOtherCopy(&program.window, [&program] { program.window.bringUp(); });
     program.show();
     QTimer::singleShot(0, askForMissingMap); // the feed is logged and decoded meanwhile
-    return QApplication::exec();
+    const int result = QApplication::exec();
+    endTransfersWithin(MostTimeAtEnd);
+    return result;
 }

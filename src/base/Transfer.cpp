@@ -2,16 +2,27 @@
 
 #include "TextLiterals.h"
 
+#include <QDeadlineTimer>
 #include <QFile>
 #include <QUrl>
 
 #include <curl/curl.h>
 
+#include <atomic>
+#include <limits>
 #include <memory>
 
 namespace {
 
 using Curl = std::unique_ptr<CURL, decltype(&curl_easy_cleanup)>;
+
+std::atomic<qint64> lastMoment = std::numeric_limits<qint64>::max();
+
+/// Asked every second, also while nothing arrives.
+int isTimeOver(void *, curl_off_t, curl_off_t, curl_off_t, curl_off_t)
+{
+    return QDeadlineTimer::current().deadline() > lastMoment;
+}
 
 Curl newTransfer(const QUrl &url, int silenceSeconds)
 {
@@ -27,6 +38,8 @@ Curl newTransfer(const QUrl &url, int silenceSeconds)
     curl_easy_setopt(curl.get(), CURLOPT_SERVER_RESPONSE_TIMEOUT, long(silenceSeconds));
     curl_easy_setopt(curl.get(), CURLOPT_LOW_SPEED_LIMIT, 1L);
     curl_easy_setopt(curl.get(), CURLOPT_LOW_SPEED_TIME, long(silenceSeconds));
+    curl_easy_setopt(curl.get(), CURLOPT_NOPROGRESS, 0L);
+    curl_easy_setopt(curl.get(), CURLOPT_XFERINFOFUNCTION, isTimeOver);
     return curl;
 }
 
@@ -67,6 +80,12 @@ size_t writeDownload(char *data, size_t, size_t size, void *to)
 }
 
 } // namespace
+
+void endTransfersWithin(int milliseconds)
+{
+    lastMoment = milliseconds < 0 ? std::numeric_limits<qint64>::max()
+                                  : QDeadlineTimer(milliseconds).deadline();
+}
 
 TransferOutcome ftpPut(const FtpServer &server, const QString &file, const QString &remoteFile,
                        int silenceSeconds)

@@ -23,6 +23,10 @@ struct FtpServer
 
 inline constexpr int SilenceSeconds = 30;
 
+/// The program ends, and waits for its jobs: no transfer, under way or yet to begin, lasts longer
+/// than this from now on. Below 0: as long as it takes.
+void endTransfersWithin(int milliseconds);
+
 /// Sends a file; the remote one is named with its folder.
 TransferOutcome ftpPut(const FtpServer &server, const QString &file, const QString &remoteFile,
                        int silenceSeconds = SilenceSeconds);

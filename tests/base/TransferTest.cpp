@@ -156,4 +156,29 @@ TEST(Transfer, httpGetFetchesTheBodyOrTellsWhyNot)
     EXPECT_FALSE(httpGet("file:///etc/hostname", target));
 }
 
+TEST(Transfer, noServerKeepsTheClosedProgramAlive)
+{
+    std::promise<void> isUnderWay;
+    Server server([&isUnderWay](QTcpSocket &socket) {
+        send(socket, "HTTP/1.1 200 OK\r\n\r\n");
+        isUnderWay.set_value();
+        while (socket.state() == QTcpSocket::ConnectedState) {
+            send(socket, "x");
+            socket.waitForDisconnected(100);
+        }
+        return QByteArray("left");
+    });
+    auto transfer = std::async(std::launch::async, [&server] {
+        QBuffer target;
+        target.open(QIODevice::WriteOnly);
+        return httpGet("http://" + server.address, target).succeeded;
+    });
+    isUnderWay.get_future().wait();
+    endTransfersWithin(0);
+    EXPECT_EQ(transfer.wait_for(std::chrono::seconds(10)), std::future_status::ready);
+    endTransfersWithin(-1);
+    EXPECT_FALSE(transfer.get());
+    EXPECT_EQ(server.result(), "left");
+}
+
 } // namespace
