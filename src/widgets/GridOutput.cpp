@@ -1,5 +1,6 @@
 #include "GridOutput.h"
 
+#include "Csv.h"
 #include "DataGrid.h"
 #include "DateTimes.h"
 #include "Dialogs.h"
@@ -21,14 +22,6 @@ QString shownText(const Grid &grid, int column, int row)
     const CellView cell = grid.cell(column, row);
     const auto *texts = qobject_cast<const TStringGrid *>(&grid);
     return texts && cell.text.isEmpty() && cell.look.picture ? texts->text(column, row) : cell.text;
-}
-
-/// Quoted when it would not stay one field.
-QString csvField(const QString &text, QStringView separator = u",")
-{
-    const bool isPlain = !text.contains(separator) && !text.contains(u'"') && !text.contains(u'\n')
-        && !text.contains(u'\r');
-    return isPlain ? text : u'"' + QString(text).replace(u'"', u"\"\""_qs) + u'"';
 }
 
 QString joinedFields(const Grid &grid, const QString &separator, const auto &textAt)

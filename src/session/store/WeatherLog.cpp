@@ -1,3 +1,4 @@
+#include "Csv.h"
 #include "DateTimes.h"
 #include "DebugLog.h"
 #include "Imports.h"
@@ -63,16 +64,16 @@ void WriteWeatherLog(bool WriteHeader)
         QString header = u"TOD,AmbTemp,Pressure,WindSpeed,WindDirection,Humidity,TrackTemp,"_qs;
         for (const TTimeLine &line : lines)
             if (hasTemperature(line))
-                header += line.Name + u',';
+                header += csvField(line.Name) + u',';
         log.write(header);
     }
 
     const TSessionInfo &session = SessionRecord;
-    QStringList fields = {timeText(),
+    QStringList fields = {csvField(timeText()),
                           fixedText(session.AmbientTemp, 4, 1),
                           fixedText(session.Pressure, 6, 2),
                           fixedText(session.WindSpeed, 6, 1),
-                          session.WindDirection,
+                          csvField(session.WindDirection),
                           fixedText(session.Humidity * 100, 3, 0),
                           fixedText(session.TrackTemp, 6, 3)};
     for (const TTimeLine &line : lines)
