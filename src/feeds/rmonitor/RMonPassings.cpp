@@ -1,6 +1,7 @@
 #include "DateTimes.h"
 #include "Derived.h"
 #include "FieldReader.h"
+#include "Fuel.h"
 #include "LapCharts.h"
 #include "LapNumbers.h"
 #include "LapResults.h"
@@ -281,7 +282,8 @@ void TRMON::completeLap(TCompetitorInfo &car, RMonLap lap)
     takeSecondBest(car, lap);
     crossControlLine(car, lap.elapsed);
     recordLap(car, lap);
-    if (TLapTimes &done = car.LapList[lap.number]; done.LapStatus == u"P")
+    if (TLapTimes &done = car.LapList[lap.number];
+        done.LapStatus == u"P" && WasRefuelled(car, lap.number))
         done.FuelUsed = 0;
     else
         bookFuel(car, lap.number, SessionRecord.TrackStatus, lap.source);

@@ -1,4 +1,5 @@
 #include "Crossings.h"
+#include "Fuel.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
 #include "Projection.h"
@@ -167,7 +168,7 @@ double fuelUsedAfter(const TCompetitorInfo &car, int number)
     if (number == 0)
         return isRace() ? SessionRecord.PaceLaps * FuelOfLap(car, false) : 0;
     const TLapTimes &lap = car.LapList[number];
-    if (lap.LapStatus == u"P")
+    if (lap.LapStatus == u"P" && WasRefuelled(car, number))
         return 0;
     return car.LapList[number - 1].FuelUsed
         + FuelOfLap(car, IsRacedLap(car, number, lap.TrackStatus));

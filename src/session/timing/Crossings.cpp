@@ -3,6 +3,7 @@
 #include "DateTimes.h"
 #include "EarlierRows.h"
 #include "FeedNews.h"
+#include "Fuel.h"
 #include "Guarded.h"
 #include "LapStatistics.h"
 #include "Limits.h"
@@ -148,6 +149,8 @@ void leavePitLane(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap,
         && section.SectionTime > timeUnits(MinimumPitStopTime) && fuelUsed > 0)
         fuelUsed = 0; // the stop counts as a refuelling
     car.LastPitLap = std::max<qint64>(car.LastPitLap, lap);
+    if (visit.SectionTime > 0 && visit.SectionTime < timeUnits(MinimumPitStopTime))
+        ApplyMinimumPitStopTime(car); // the lap that ended in the pit lane counted as one
 }
 
 void startSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap, int index,

@@ -130,11 +130,24 @@ const TSectionTimes *LastRefuelling(const TCompetitorInfo &Car, qint64 MinimumTi
     return nullptr;
 }
 
+bool WasRefuelled(const TCompetitorInfo &Car, int Lap)
+{
+    const auto wasTooShort = [Lap](const TSectionTimes &stop) {
+        return stop.Lap == Lap && stop.SectionTime > 0
+            && stop.SectionTime < timeUnits(MinimumPitStopTime);
+    };
+    return std::ranges::none_of(Car.PitStopList, wasTooShort);
+}
+
+void ApplyMinimumPitStopTime(TCompetitorInfo &Car)
+{
+    const TSectionTimes *stop = LastRefuelling(Car, timeUnits(MinimumPitStopTime));
+    if (!Car.PitStopList.isEmpty())
+        BookFuelFrom(Car, stop ? stop->Lap + 1 : 1);
+}
+
 void ApplyMinimumPitStopTime()
 {
-    for (TCompetitorInfo &car : CompetitorList) {
-        const TSectionTimes *stop = LastRefuelling(car, timeUnits(MinimumPitStopTime));
-        if (!car.PitStopList.isEmpty())
-            BookFuelFrom(car, stop ? stop->Lap + 1 : 1);
-    }
+    for (TCompetitorInfo &car : CompetitorList)
+        ApplyMinimumPitStopTime(car);
 }
