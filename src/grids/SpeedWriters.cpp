@@ -1,5 +1,6 @@
 #include "CarFigures.h"
 #include "DisplaySettings.h"
+#include "LapStatistics.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
@@ -141,12 +142,13 @@ QString towText(const TCompetitorInfo &car, int lap, const ResultsContext &conte
     const TLapTimes &tow = car.LapList[lap];
     const QString gap = inSeconds ? secondsText(tow.MinimumGap, context.session)
                                   : resultsTime(tow.MinimumGap, context.session);
-    return context.options.includeTowCar ? gap + u" ["_qs + tow.MinimumGapCar.text() + u']' : gap;
+    const bool isWanted = context.options.includeTowCar && !tow.MinimumGapCar.isEmpty();
+    return isWanted ? gap + u" ["_qs + tow.MinimumGapCar.text() + u']' : gap;
 }
 
 ResultsCell towOfBestLap(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return towText(car, car.BestLapNumber, context, false);
+    return towText(car, FindBestLap(car), context, false);
 }
 
 ResultsCell towOfLastLap(const TCompetitorInfo &car, const ResultsContext &context)

@@ -127,13 +127,13 @@ TEST_F(Crossings, throughThePitsUnderARedFlagRefuelNobody)
     EXPECT_EQ(car.LapList[2].FuelUsed, 5);
 }
 
-TEST_F(Crossings, tooFastToBeTrueGiveNoClassBest)
+TEST_F(Crossings, tooFastToBeTrueGiveNoBest)
 {
     ShortestSectionTimes.resize(1);
     ShortestSectionTimes[0].SectionTime = 29'500;
     drive(addCar(u"7"_qs), {{29'000, 31'000, 32'000}, {29'600, 31'000, 32'000}});
-    EXPECT_EQ(SessionOptimalLap.SectionTimes[0].SectionTime, 29'000);
-    EXPECT_EQ(ClassList[0].BestSectionsLap.SectionTimes[0].SectionTime, 0);
+    EXPECT_EQ(SessionOptimalLap.SectionTimes[0].SectionTime, 29'600);
+    EXPECT_EQ(ClassList[0].BestSectionsLap.SectionTimes[0].SectionTime, 29'600);
 }
 
 TEST_F(Crossings, giveReferenceTimes)

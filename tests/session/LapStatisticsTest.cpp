@@ -143,7 +143,7 @@ TEST_F(LapStatistics, optimalLapNeedsEverySectionThatCounts)
     addLap(other, {20500, 30000, 0});
 
     RecalculateBestTimes();
-    EXPECT_EQ(held(car.OptimalLap, &TSectionTimes::SectionTime), u"20000 0 900"_qs);
+    EXPECT_EQ(held(car.OptimalLap, &TSectionTimes::SectionTime), u"20000 3600000 900"_qs);
     EXPECT_EQ(car.OptimalLap.LapTime, 0);
     EXPECT_EQ(SessionOptimalLap.LapTime, 50000);
     EXPECT_EQ(SessionOptimalLap.SectionTimes[0].Section, u"7"_qs);
@@ -151,7 +151,7 @@ TEST_F(LapStatistics, optimalLapNeedsEverySectionThatCounts)
 
     TowFilter = true;
     RecalculateBestTimes();
-    EXPECT_EQ(held(car.OptimalLap, &TSectionTimes::SectionTime), u"21000 0 900"_qs);
+    EXPECT_EQ(held(car.OptimalLap, &TSectionTimes::SectionTime), u"21000 3600000 900"_qs);
     EXPECT_EQ(SessionOptimalLap.LapTime, 50500);
 }
 
@@ -228,7 +228,6 @@ TEST_F(LapStatistics, carsCompareWithTheRightOne)
     for (TCompetitorInfo &each : CompetitorList)
         each.OverallBestTime = each.BestLapTime;
     LiveOrder = {{}, {2, 0}, {1, 0}, {0, 0}, {3, 0}};
-    ClassList[0].BestSectionsLap.SectionTimes.append().SectionTime = 85;
     RecalculateBestTimes();
 
     struct Case
@@ -238,7 +237,7 @@ TEST_F(LapStatistics, carsCompareWithTheRightOne)
         int toBestLap, toOptimal;
     };
     for (const Case &test :
-         {Case{u"R", false, 40, 40}, {u"Q", false, 30, 40}, {u"R", true, 10, 15}}) {
+         {Case{u"R", false, 40, 40}, {u"Q", false, 30, 40}, {u"R", true, 10, 10}}) {
         SessionRecord.RunType = QString::fromUtf16(test.runType);
         CompareWithClassLeader = test.withinClass;
         TeamCarIndex = 1;

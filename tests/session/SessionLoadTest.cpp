@@ -284,10 +284,11 @@ TEST_F(LoadTest, theTowFilterHidesOnlyTheBestLap)
 {
     storeSession(u"S1"_qs, 45000.5, u"P"_qs);
     storeCar(u"S1"_qs, u"12"_qs, 1, {91000, 90000, 92000}, {{"FastLap", 2}});
+    SessionDatabase.execute(u"UPDATE SessionLog SET GapOnTrack = 500"_qs);
     TowFilter = true;
     LoadSessionFromDatabase();
     const TCompetitorInfo &car = CompetitorList[0];
-    EXPECT_EQ(car.BestLapTime, 0) << "no lap is known to be driven alone";
+    EXPECT_EQ(car.BestLapTime, 0) << "all were towed";
     EXPECT_EQ(car.OverallBestTime, 90000);
     EXPECT_EQ(car.SecondBestLapTime, 91000);
 }

@@ -207,6 +207,7 @@ void storeLap(const TCompetitorInfo &car)
                                {"GapOnTrack", lap.GapOnTrack},
                                {"PriorCar", car.PriorCar},
                                {"MinimumGap", lap.MinimumGap},
+                               {"MinGapOnStraights", lap.MinGapOnStraights},
                                {"Class", car.ClassName},
                                {"LapTime", lap.LapTime},
                                {"LapsLed", car.LapsLed},

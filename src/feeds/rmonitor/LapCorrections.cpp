@@ -214,4 +214,5 @@ void findOtherBests(TCompetitorInfo &car)
             car.SecondBestLapNumber = number;
         }
     }
+    FindBestValidLap(car);
 }

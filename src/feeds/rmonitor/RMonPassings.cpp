@@ -159,7 +159,6 @@ void recordLap(TCompetitorInfo &car, const RMonLap &told)
     lap.TrackStatus = car.TrackStatus;
     lap.GapOnTrack = car.GapOnTrack;
     lap.PriorCar = car.PriorCar;
-    lap.MinimumGap = car.LapMinimumGap;
     lap.SectionTimes.growTo(TrackRecord.Sections.size());
     car.LapStatus = lap.LapStatus;
     LapChanged(told.number);
@@ -295,7 +294,7 @@ void TRMON::completeLap(TCompetitorInfo &car, RMonLap lap)
     } else if (isActive(car) && !isCold(car.TrackStatus) && !isOld) {
         StartDriverStint(car);
     }
-    UpdateDriversBest(car, lap.number);
+    TakeCompletedLap(car, lap.number);
     MarkResultsChanged();
 }
 

@@ -49,8 +49,9 @@ void takeBestLap(TCompetitorInfo &car, qint32 number, qint64 time)
     car.BestLapNumber = number;
     car.BestLapTime = time;
     TLapTimes &lap = car.BestLap;
-    lap = number > 0 && car.LapList.has(number) ? car.LapList[number] : TLapTimes();
-    if (lap.LapTime != time) { // driven before the feed was there
+    const int known = FindBestLap(car);
+    lap = known > 0 ? car.LapList[known] : TLapTimes();
+    if (known == 0) { // driven before the feed was there
         lap.LapNumber = number;
         lap.LapTime = time;
         lap.ElapsedTime = car.ElapsedTime;

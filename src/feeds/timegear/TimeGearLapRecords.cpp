@@ -91,29 +91,11 @@ void writeLapSection(TCompetitorInfo &car, TLapTimes &lap)
     FindLastLapWithSection(car, index);
 }
 
-/// The smallest gaps to the car ahead in the lap, as a whole and where they mean a tow.
-void measureGaps(TCompetitorInfo &car, TLapTimes &lap)
+/// What the car's own values say of the lap.
+void takeStanding(const TCompetitorInfo &car, TLapTimes &lap)
 {
-    qint32 smallest = 0;
-    if (car.Laps > 0) {
-        takeSmallerGap(smallest, car.LapList[car.Laps - 1].GapOnTrack);
-        takeSmallerGap(smallest, car.GapOnTrack);
-    }
-    qint32 onStraights = smallest;
-    const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
-    for (int line = 0; line < lines.size(); ++line) {
-        const qint64 gap = lap.Crossings[line].GapOnTrack;
-        takeSmallerGap(smallest, gap);
-        if (gap > 0 && (onStraights == 0 || gap < onStraights) && isTowLine(lines[line].Name))
-            onStraights = qint32(gap);
-    }
-    car.LapMinimumGap = smallest > 0 ? smallest : car.GapOnTrack;
-    car.LapMinGapOnStraights = onStraights > 0 ? onStraights : car.GapOnTrack;
     lap.GapOnTrack = car.GapOnTrack;
-    lap.MinimumGap = car.LapMinimumGap;
-    lap.MinGapOnStraights = car.LapMinGapOnStraights;
     lap.PriorCar = car.PriorCar;
-    lap.MinimumGapCar = car.LapMinimumGapCar;
     lap.Driver = car.Driver;
     lap.GapToLeader = car.GapToLeader;
     lap.GapToAhead = car.GapToAhead;
@@ -133,19 +115,11 @@ void leadLap(const TCompetitorInfo &car, const TLapTimes &lap)
     LeaderLapList[car.Laps] = lap;
 }
 
-void takeBestLaps(TCompetitorInfo &car, const TLapTimes &lap)
+void takeBestLap(TCompetitorInfo &car)
 {
     if (car.LapList.has(car.BestLapNumber))
         car.BestLap = car.LapList[car.BestLapNumber];
-    News.positions |= car.BestLapNumber == car.Laps;
-    const bool isValid = car.LapMinGapOnStraights > timeUnits(TowThreshold)
-        && lap.LapTime > TrackRecord.MinimumLapTime && lap.LapTime >= car.BestLapTime;
-    if (!isValid || (car.BestValidLapTime != 0 && car.BestValidLapTime <= lap.LapTime))
-        return;
-    car.BestValidLapTime = qint32(lap.LapTime);
-    car.BestValidLapNumber = car.Laps;
-    car.BestValidLap = lap;
-    News.positions = true;
+    News.positions |= car.BestLapNumber == car.Laps || car.BestValidLapNumber == car.Laps;
 }
 
 /// Until sections give averages, the first green lap is the car's reference, and the leader's one
@@ -204,7 +178,11 @@ void completeLap(TCompetitorInfo &car, const TimeGearLap &told)
     TLapTimes &lap = car.LapList[car.Laps];
     writeLap(car, lap, told);
     writeLapSection(car, lap);
-    measureGaps(car, lap);
+    takeStanding(car, lap);
+    TakeCompletedLap(car, car.Laps);
+    car.LapMinimumGap = lap.MinimumGap;
+    car.LapMinGapOnStraights = lap.MinGapOnStraights;
+    car.LapMinimumGapCar = lap.MinimumGapCar;
     if (isRefuelled(lap))
         lap.FuelUsed = 0;
     else
@@ -216,8 +194,7 @@ void completeLap(TCompetitorInfo &car, const TimeGearLap &told)
     if (isRace() && car.Position == 1)
         leadLap(car, lap);
     if (car.Laps > 0)
-        takeBestLaps(car, lap);
-    UpdateDriversBest(car, car.Laps);
+        takeBestLap(car);
     takeReferences(car, lap);
     takeLocation(car);
     if (!isRace() && SessionRecord.RunType != u"U")

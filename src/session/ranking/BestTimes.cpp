@@ -1,3 +1,4 @@
+#include "Crossings.h"
 #include "Derived.h"
 #include "DisplayView.h"
 #include "LapStatistics.h"
@@ -7,15 +8,13 @@
 #include "SectionTimes.h"
 #include "StruckLaps.h"
 
-#include <limits>
-
 namespace {
 
 /// The time lines at which a small gap to the car ahead means a tow.
 struct TowLines
 {
     std::vector<bool> counts; ///< by time-line index
-    int controlLine; ///< -1 = does not count
+    bool atControlLine;
 };
 
 TowLines towLines()
@@ -23,128 +22,108 @@ TowLines towLines()
     TowLines tow;
     for (const TTimeLine &line : TrackRecord.TimeLines)
         tow.counts.push_back(isTowLine(line.Name));
-    tow.controlLine = isTowLine(TrackRecord.ControlLine) ? TrackRecord.ControlLineIndex : -1;
+    tow.atControlLine = TrackRecord.ControlLine.isEmpty() || isTowLine(TrackRecord.ControlLine);
     return tow;
 }
 
-/// A lap without any gap was driven alone: the car ahead was at least a lap away.
-void measureGaps(TLapTimes &lap, const TLapTimes *next, qint32 aLapAway, const TowLines &tow)
+/// The smallest gaps to a car ahead in a lap, as a whole and where they mean a tow. A lap without
+/// any was driven alone: the car ahead was at least a lap away.
+void measureGaps(TCompetitorInfo &car, int number, const TowLines &tow)
 {
-    qint32 smallest = lap.GapOnTrack != 0 ? lap.GapOnTrack : aLapAway;
-    qint32 onStraights = aLapAway;
-    for (const TSectionTimes &section : lap.SectionTimes)
-        takeSmallerGap(smallest, section.GapOnTrack);
-    const int lines = std::min(lap.Crossings.size(), int(tow.counts.size()));
-    const TCrossingInfo *crossing = lap.Crossings.begin();
-    for (int line = 0; line < lines; ++line, ++crossing) {
-        takeSmallerGap(smallest, crossing->GapOnTrack);
-        if (tow.counts[size_t(line)])
-            takeSmallerGap(onStraights, crossing->GapOnTrack);
-    }
-    // The crossing that ends a lap is the first one of the next.
-    if (next && next->Crossings.has(tow.controlLine))
-        takeSmallerGap(onStraights, next->Crossings[tow.controlLine].GapOnTrack);
-    lap.MinimumGap = smallest;
-    lap.MinGapOnStraights = onStraights;
-}
-
-/// By section index; null = none.
-using SectionBests = std::vector<const TSectionTimes *>;
-
-void takeSectionBests(const TLapTimes &lap, SectionBests &bests)
-{
-    static const PooledText timed(u"T"_qs);
-    if (IsStruck(lap) || (IgnoreInLapSectionTimes && lap.LapStatus != timed))
-        return;
-    const int count =
-        std::min({lap.SectionTimes.size(), ShortestSectionTimes.size(), int(bests.size())});
-    const TSectionTimes *section = lap.SectionTimes.begin();
-    const TSectionTimes *shortest = ShortestSectionTimes.begin();
-    for (int index = 0; index < count; ++index, ++section, ++shortest) {
-        const TSectionTimes *&best = bests[size_t(index)];
-        const bool isTowed = TowFilter && section->GapOnTrack <= timeUnits(TowThreshold);
-        if (HasTime(section->SectionTime) && section->SectionTime >= shortest->SectionTime
-            && (!best || section->SectionTime < best->SectionTime) && !isTowed)
-            best = section;
-    }
-}
-
-void setOptimalLap(TCompetitorInfo &car, const SectionBests &bests)
-{
-    DynArray<TSectionTimes> sections(int(bests.size()));
-    for (int index = 0; index < sections.size(); ++index) {
-        const TSectionTimes *best = bests[size_t(index)];
-        if (!best)
-            continue;
-        sections[index] = *best;
-        TSectionTimes &ofSession = SessionOptimalLap.SectionTimes[index];
-        if (ofSession.SectionTime == 0 || best->SectionTime < ofSession.SectionTime) {
-            ofSession = *best;
-            ofSession.Section = car.Number;
+    TLapTimesArray &laps = car.LapList;
+    TLapTimes &lap = laps[number];
+    lap.MinimumGap = lap.MinGapOnStraights = 0;
+    lap.MinimumGapCar = PooledText();
+    const PooledText itself(car.Number);
+    const auto take = [&](const auto &at, bool onStraights) {
+        if (at.GapOnTrack > 0 && (lap.MinimumGap == 0 || at.GapOnTrack < lap.MinimumGap)) {
+            lap.MinimumGap = qint32(at.GapOnTrack);
+            lap.MinimumGapCar = at.PriorCar == itself ? PooledText() : at.PriorCar;
         }
-    }
-    car.OptimalLap.SectionTimes = sections;
-    car.OptimalLap.LapTime = LapTimeOfSections(sections);
+        if (onStraights)
+            takeSmallerGap(lap.MinGapOnStraights, at.GapOnTrack);
+    };
+    take(lap, tow.atControlLine);
+    if (laps.has(number - 1))
+        take(laps[number - 1], tow.atControlLine);
+    for (const TSectionTimes &section : lap.SectionTimes)
+        take(section, false);
+    const int lines = std::min(lap.Crossings.size(), int(tow.counts.size()));
+    for (int line = 0; line < lines; ++line)
+        take(lap.Crossings[line], tow.counts[size_t(line)]);
+    // The crossing that ends a lap is the first one of the next.
+    const int controlLine = TrackRecord.ControlLineIndex;
+    if (laps.has(number + 1) && laps[number + 1].Crossings.has(controlLine))
+        take(laps[number + 1].Crossings[controlLine], tow.atControlLine);
+
+    const auto aLapAway = qint32(HasTime(lap.LapTime) ? lap.LapTime : 0);
+    for (qint32 *gap : {&lap.MinimumGap, &lap.MinGapOnStraights})
+        if (*gap == 0)
+            *gap = aLapAway;
 }
 
-TLapTimes blankLap()
+/// The timekeepers don't always say which lap they have struck: a faster one than the best can only
+/// be the latest, whose record is yet to come.
+bool isWithdrawn(const TCompetitorInfo &car, int lap)
 {
-    TLapTimes lap;
-    lap.SectionTimes.resize(TrackRecord.Sections.size());
-    lap.Crossings.resize(TrackRecord.TimeLines.size());
-    return lap;
+    return lap < car.Laps && car.LapList[lap].LapTime < car.BestLapTime;
 }
 
-void setBestLaps(TCompetitorInfo &car, int validLap)
+void takeValidLap(TCompetitorInfo &car, int lap)
 {
-    const TLapTimesArray &laps = car.LapList;
-    car.BestValidLapNumber = validLap;
-    car.BestValidLap = validLap > 0 ? laps[validLap] : blankLap();
-    car.BestValidLap.LapNumber = validLap;
+    car.BestValidLapNumber = lap;
+    car.BestValidLap = lap > 0 ? car.LapList[lap] : TLapTimes();
+    car.BestValidLap.LapNumber = lap;
     car.BestValidLapTime = qint32(car.BestValidLap.LapTime);
+    MarkChanged(Derived::BestValidLaps);
+}
+
+void setBestLaps(TCompetitorInfo &car)
+{
     car.NonTowRank = 0;
-    if (validLap == 0 && TowFilter) {
-        car.BestLap.LapNumber = 0;
+    if (const int best = FindBestLap(car))
+        car.BestLap = car.LapList[best];
+    if (car.BestValidLapNumber == 0 && TowFilter)
         car.BestLapTime = 0;
-    }
-    for (const int best : {car.BestLap.LapNumber, car.BestLapNumber})
-        if (best > 0 && laps.has(best))
-            car.BestLap = laps[best];
 }
 
 void recalculateBests(TCompetitorInfo &car, const TowLines &tow)
 {
-    TLapTimesArray &laps = car.LapList;
+    const TLapTimesArray &laps = car.LapList;
     // The tow filter had taken it away.
     if (car.BestLapTime == 0 && car.BestLapNumber > 0 && laps.has(car.BestLapNumber))
         car.BestLapTime = laps[car.BestLapNumber].LapTime;
-
-    const auto aLapAway =
-        qint32(std::min<qint64>(car.LastLapTime, std::numeric_limits<qint32>::max()));
-    const bool isPlausible =
-        car.LastLapTime > TrackRecord.MinimumLapTime && car.LastLapTime >= car.BestLapTime;
-    int validLap = 0;
-    SectionBests sections(size_t(TrackRecord.Sections.size()));
-    const int last = std::min(car.Laps, laps.size() - 1);
-    for (int number = 1; number <= last; ++number) {
-        TLapTimes &lap = laps[number];
-        measureGaps(lap, laps.has(number + 1) ? &laps[number + 1] : nullptr, aLapAway, tow);
-        takeSectionBests(lap, sections);
-        if (isPlausible && IsValidLap(lap)
-            && (validLap == 0 || lap.LapTime <= laps[validLap].LapTime))
-            validLap = number;
-    }
-    setOptimalLap(car, sections);
-    setBestLaps(car, validLap);
+    for (int lap = 1; lap <= std::min(car.Laps, laps.size() - 1); ++lap)
+        measureGaps(car, lap, tow);
+    FindBestValidLap(car);
+    setBestLaps(car);
+    car.OptimalLap.SectionTimes = DynArray<TSectionTimes>(TrackRecord.Sections.size());
+    UpdateLapSectionTimes(car, -1);
 }
 
 } // namespace
 
+int FindBestLap(const TCompetitorInfo &Car)
+{
+    return FindBestLap(Car, Car.BestLapNumber, Car.BestLapTime);
+}
+
+int FindBestLap(const TCompetitorInfo &Car, int ToldLap, qint64 Time)
+{
+    const TLapTimesArray &laps = Car.LapList;
+    if (ToldLap < 1 || !HasTime(Time))
+        return 0;
+    int lap = laps.has(ToldLap) && laps[ToldLap].LapTime == Time ? ToldLap : laps.size() - 1;
+    while (lap > 0 && laps[lap].LapTime != Time)
+        --lap;
+    return std::max(0, lap);
+}
+
 bool IsValidLap(const TLapTimes &lap)
 {
     static const PooledText towed(u"TOWLAP"_qs);
-    return HasTime(lap.LapTime) && !IsStruck(lap) && lap.LapStatus != towed
-        && lap.MinGapOnStraights > timeUnits(TowThreshold);
+    return HasTime(lap.LapTime) && lap.LapTime > TrackRecord.MinimumLapTime && !IsStruck(lap)
+        && lap.LapStatus != towed && lap.MinGapOnStraights > timeUnits(TowThreshold);
 }
 
 bool isTowLine(const QString &line)
@@ -176,14 +155,40 @@ void UpdateDriversBest(TCompetitorInfo &Car, int Lap)
     driver.BestLapUpdates += Lap > 1;
 }
 
+void FindBestValidLap(TCompetitorInfo &Car)
+{
+    const TLapTimesArray &laps = Car.LapList;
+    int best = 0;
+    for (int lap = 1; lap <= std::min(Car.Laps, laps.size() - 1); ++lap)
+        if (IsValidLap(laps[lap]) && !isWithdrawn(Car, lap)
+            && (best == 0 || laps[lap].LapTime <= laps[best].LapTime))
+            best = lap;
+    takeValidLap(Car, best);
+}
+
+void TakeCompletedLap(TCompetitorInfo &Car, int Lap)
+{
+    measureGaps(Car, Lap, towLines());
+    UpdateDriversBest(Car, Lap);
+    if (Lap < 1)
+        return;
+    if (const TLapTimes &lap = Car.LapList[Lap];
+        IsValidLap(lap) && (Car.BestValidLapTime == 0 || lap.LapTime <= Car.BestValidLapTime))
+        takeValidLap(Car, Lap);
+    TakeLapBehindStruckOnes(Car, Lap);
+    UpdateLapSectionTimes(Car, -1, Lap); // only now it is known how the lap ended
+}
+
 void RecalculateBestTimes()
 {
     const LiveScope live; // a replayed moment is made from what is found here
     SessionOptimalLap.SectionTimes = DynArray<TSectionTimes>(TrackRecord.Sections.size());
+    SessionOptimalLap.LapTime = 0;
+    for (TClassLeader &group : ClassList)
+        group.BestSectionsLap = {};
     const TowLines tow = towLines();
     for (TCompetitorInfo &car : CompetitorList)
         recalculateBests(car, tow);
-    SessionOptimalLap.LapTime = LapTimeOfSections(SessionOptimalLap.SectionTimes);
     SortByBestValidLap();
     MarkChanged(Derived::ClassLeaders);
     MarkChanged(Derived::SectionRanks);

@@ -41,12 +41,10 @@ void rankCars(TLapTimes TCompetitorInfo::*record)
 /// The last sections of a lap may come after it has been taken as the best one.
 void completeBestLap(TCompetitorInfo &car)
 {
-    const TLapTimesArray &laps = car.LapList;
-    if (car.BestLapNumber < 1 || !laps.has(car.BestLapNumber))
-        return;
-    const TLapTimes &lap = laps[car.BestLapNumber];
-    if (lap.LapTime == car.BestLap.LapTime && !lap.SectionTimes.isEmpty())
-        car.BestLap.SectionTimes = lap.SectionTimes;
+    const int best = FindBestLap(car);
+    if (best > 0 && !car.LapList[best].SectionTimes.isEmpty()
+        && car.LapList[best].LapTime == car.BestLap.LapTime)
+        car.BestLap.SectionTimes = car.LapList[best].SectionTimes;
 }
 
 /// What a section of the first lap loses against the second.

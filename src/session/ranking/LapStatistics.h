@@ -17,12 +17,21 @@ void UpdateSortedLaps(TCompetitorInfo &Car);
 /// The lap time that the sections make, 0 while one that counts has no time.
 qint64 LapTimeOfSections(const DynArray<TSectionTimes> &Sections);
 
+/// The car's best lap among those that it has driven, 0 when none has its time. The feed's number
+/// of it is another one where laps were taken off as a penalty.
+int FindBestLap(const TCompetitorInfo &Car);
+/// The same for a best lap that a feed tells.
+int FindBestLap(const TCompetitorInfo &Car, int ToldLap, qint64 Time);
 /// It has a time, was not struck, and was driven without a tow.
 bool IsValidLap(const TLapTimes &lap);
 /// The better one of the car's best lap and the best time that it brought along.
 void UpdateOverallBest(TCompetitorInfo &Car);
 /// The lap may be the best one of its driver.
 void UpdateDriversBest(TCompetitorInfo &Car, int Lap);
+/// The car has just completed the lap: measures whether it was towed, and takes it into the bests.
+void TakeCompletedLap(TCompetitorInfo &Car, int Lap);
+/// The car's BestValidLap among all laps.
+void FindBestValidLap(TCompetitorInfo &Car);
 /// Bests of every car and of the session anew, after a change of the tow filter or the like.
 void RecalculateBestTimes();
 /// Section ranks over the field and every car's differences to its reference car.

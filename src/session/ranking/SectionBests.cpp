@@ -16,17 +16,61 @@ void bestSectionsChanged(TLapTimes &bests)
     MarkChanged(Derived::SectionRanks);
 }
 
+// One test decides, on whatever way a section's time comes into the bests.
+
+bool givesBests(const TCompetitorInfo &car, int number)
+{
+    static const PooledText timed(u"T"_qs);
+    static const PooledText finish(u"K"_qs);
+    const TLapTimes &lap = car.LapList[number];
+    const bool isWayHome =
+        number > car.Laps && car.Laps > 0 && car.LapList[car.Laps].TrackStatus == finish;
+    return !isWayHome && !IsStruck(lap) && (!IgnoreInLapSectionTimes || lap.LapStatus == timed);
+}
+
+bool mayBeBest(const TSectionTimes &section, int index)
+{
+    const bool isTooFast = ShortestSectionTimes.has(index)
+        && section.SectionTime < ShortestSectionTimes[index].SectionTime;
+    return HasTime(section.SectionTime) && !isTooFast
+        && (!TowFilter || section.GapOnTrack > timeUnits(TowThreshold))
+        && (section.TrackStatus.isEmpty() || isFlag(section.TrackStatus, u"CGKWY"));
+}
+
 /// The section of that lap, when its time may be the car's best.
 const TSectionTimes *candidate(const TCompetitorInfo &car, int lap, int index)
 {
-    const TSectionTimes *section = sectionOfLap(car, lap, index);
-    if (!section || lap < 1 || lap > std::max(car.Laps, car.CurrentLap)
-        || !HasTime(section->SectionTime) || IsStruck(car.LapList[lap])
-        || (IgnoreInLapSectionTimes && car.LapList[lap].LapStatus != u"T")
-        || (TowFilter && section->GapOnTrack <= timeUnits(TowThreshold))
-        || !(section->TrackStatus.isEmpty() || isFlag(section->TrackStatus, u"CGKWY")))
-        return nullptr;
-    return section;
+    const TSectionTimes *section = lap > 0 ? sectionOfLap(car, lap, index) : nullptr;
+    return section && givesBests(car, lap) && mayBeBest(*section, index) ? section : nullptr;
+}
+
+struct Best
+{
+    const TSectionTimes *section = nullptr; ///< null = none
+    int lap = 0;
+
+    void take(const TSectionTimes *other, int ofLap)
+    {
+        if (other && (!section || other->SectionTime < section->SectionTime))
+            *this = {other, ofLap};
+    }
+};
+
+/// Of the sections from one to another, lap by lap as the times lie in memory.
+std::vector<Best> bestsOfAllLaps(const TCompetitorInfo &car, int first, int last)
+{
+    std::vector<Best> bests(size_t(last - first + 1));
+    const TLapTimesArray &laps = car.LapList;
+    const int lastLap = std::min(std::max(car.Laps, car.CurrentLap), laps.size() - 1);
+    for (int number = 1; number <= lastLap; ++number) {
+        if (!givesBests(car, number))
+            continue;
+        const DynArray<TSectionTimes> &sections = laps[number].SectionTimes;
+        for (int index = first; index <= std::min(last, sections.size() - 1); ++index)
+            if (mayBeBest(sections[index], index))
+                bests[size_t(index - first)].take(&sections[index], number);
+    }
+    return bests;
 }
 
 /// Whether the kept best is known to be the best of all laps but the one that changed.
@@ -38,40 +82,72 @@ bool stands(const TCompetitorInfo &car, int index, const TSectionTimes &kept)
     return section && section->SectionTime <= kept.SectionTime;
 }
 
+void keep(TSectionTimes &kept, const TSectionTimes &time, int lap, const QString &number)
+{
+    kept.Section = number;
+    kept.Lap = lap;
+    kept.SectionTime = time.SectionTime;
+    kept.ElapsedTime = time.ElapsedTime;
+    kept.TOD = time.TOD;
+    kept.Status = time.Status;
+    kept.TrackStatus = time.TrackStatus;
+}
+
+/// After a change of one lap most bests still stand.
+Best bestAfterChange(const TCompetitorInfo &car, int index, int changedLap)
+{
+    const DynArray<TSectionTimes> &kept = car.OptimalLap.SectionTimes;
+    if (!kept.has(index) || !stands(car, index, kept[index]))
+        return bestsOfAllLaps(car, index, index).front();
+    Best best;
+    for (const int lap : {kept[index].Lap, changedLap})
+        best.take(candidate(car, lap, index), lap);
+    return best;
+}
+
 /// True when the car has another best than before.
-bool findSectionBest(TCompetitorInfo &car, int index, int changedLap)
+bool keepBest(TCompetitorInfo &car, int index, const Best &best)
 {
     TSectionTimes &kept = ownSection(car.OptimalLap, index);
-    const TSectionTimes none;
-    const TSectionTimes *best = &none;
-    int bestLap = 0;
-    const auto compare = [&](int lap) {
-        const TSectionTimes *section = candidate(car, lap, index);
-        if (section && (best == &none || section->SectionTime < best->SectionTime)) {
-            best = section;
-            bestLap = lap;
-        }
-    };
-    if (changedLap > 0 && stands(car, index, kept)) {
-        // The lap before may have got its status since.
-        for (int lap : {kept.Lap, changedLap - 1, changedLap})
-            compare(lap);
-    } else {
-        for (int lap = 1; lap < car.LapList.size() && lap <= std::max(car.Laps, car.CurrentLap);
-             ++lap)
-            compare(lap);
-    }
-
-    const qint32 time = best == &none ? qint32(timeUnits(3600000)) : best->SectionTime;
-    if (time == kept.SectionTime && bestLap == kept.Lap)
+    TSectionTimes none;
+    none.SectionTime = qint32(timeUnits(3600000));
+    const TSectionTimes &time = best.section ? *best.section : none;
+    if (time.SectionTime == kept.SectionTime && best.lap == kept.Lap)
         return false;
-    kept.SectionTime = time;
-    kept.Lap = bestLap;
-    kept.ElapsedTime = best->ElapsedTime;
-    kept.TOD = best->TOD;
-    kept.Status = best->Status;
-    kept.TrackStatus = best->TrackStatus;
+    keep(kept, time, best.lap, car.Number);
     return true;
+}
+
+/// A section of a lap of best ones, each of which bears the number of its car.
+void takeIfBetter(TLapTimes &bests, int section, const TSectionTimes &time, const QString &number)
+{
+    bests.SectionTimes.growTo(TrackRecord.Sections.size());
+    const qint32 kept = bests.SectionTimes[section].SectionTime;
+    if (!HasTime(time.SectionTime) || (HasTime(kept) && kept <= time.SectionTime))
+        return;
+    keep(ownSection(bests, section), time, time.Lap, number);
+    bestSectionsChanged(bests);
+}
+
+/// Takes the car's best into one over several cars. That only ever improves, unless the car that
+/// holds it has lost it: then it is found anew.
+template <class TakesPart>
+void followBest(TLapTimes &bests, const TCompetitorInfo &car, int index, TakesPart takesPart)
+{
+    const auto take = [&](const TCompetitorInfo &from) {
+        if (from.OptimalLap.SectionTimes.has(index))
+            takeIfBetter(bests, index, from.OptimalLap.SectionTimes[index], from.Number);
+    };
+    const qint32 held = sectionTime(bests, index);
+    const qint32 own = sectionTime(car.OptimalLap, index);
+    if (held > 0 && (own == 0 || held < own) && bests.SectionTimes[index].Section == car.Number) {
+        ownSection(bests, index) = {};
+        bestSectionsChanged(bests);
+        for (const TCompetitorInfo &other : DisplayCompetitors())
+            if (takesPart(other))
+                take(other);
+    }
+    take(car);
 }
 
 } // namespace
@@ -83,38 +159,27 @@ TSectionTimes &ownSection(TLapTimes &lap, int section)
     return sections[section];
 }
 
-void takeIfBetter(TLapTimes &bests, int section, const TSectionTimes &time, const QString &number)
-{
-    bests.SectionTimes.growTo(TrackRecord.Sections.size());
-    const qint32 kept = bests.SectionTimes[section].SectionTime;
-    if (!HasTime(time.SectionTime) || (HasTime(kept) && kept <= time.SectionTime))
-        return;
-    TSectionTimes &best = ownSection(bests, section);
-    best.Section = number;
-    best.Lap = time.Lap;
-    best.SectionTime = time.SectionTime;
-    best.ElapsedTime = time.ElapsedTime;
-    best.TOD = time.TOD;
-    best.Status = time.Status;
-    best.TrackStatus = time.TrackStatus;
-    bestSectionsChanged(bests);
-}
-
 void takeSectionBest(TCompetitorInfo &car, int lap, int section)
 {
-    const TSectionTimes &time = car.LapList[lap].SectionTimes[section];
-    if (lap >= 1 && isFlag(time.TrackStatus, u"GKWY")
-        && (!IgnoreInLapSectionTimes || car.LapList[lap - 1].LapStatus == u"T"))
-        takeIfBetter(car.OptimalLap, section, time, car.Number);
+    if (const TSectionTimes *time = candidate(car, lap, section))
+        takeIfBetter(car.OptimalLap, section, *time, car.Number);
 }
 
 void UpdateLapSectionTimes(TCompetitorInfo &Competitor, int SectionIndex, int ChangedLap)
 {
     const bool all = SectionIndex == -1;
+    const int first = all ? 0 : SectionIndex;
     const int last = all ? TrackRecord.Sections.size() - 1 : SectionIndex;
+    std::vector<Best> found;
+    if (ChangedLap < 1)
+        found = bestsOfAllLaps(Competitor, first, last);
+    else
+        for (int index = first; index <= last; ++index)
+            found.push_back(bestAfterChange(Competitor, index, ChangedLap));
+
     bool changed = false;
-    for (int index = all ? 0 : SectionIndex; index <= last; ++index) {
-        if (!findSectionBest(Competitor, index, ChangedLap))
+    for (int index = first; index <= last; ++index) {
+        if (!keepBest(Competitor, index, found[size_t(index - first)]))
             continue;
         changed = true;
         UpdateSectionBest(Competitor, index);
@@ -126,14 +191,10 @@ void UpdateLapSectionTimes(TCompetitorInfo &Competitor, int SectionIndex, int Ch
 
 void UpdateSectionBest(TCompetitorInfo &Competitor, int SectionIndex)
 {
-    const DynArray<TSectionTimes> &sections = Competitor.OptimalLap.SectionTimes;
-    if (!sections.has(SectionIndex))
-        return;
-    const TSectionTimes &best = sections[SectionIndex];
-    takeIfBetter(SessionOptimalLap, SectionIndex, best, Competitor.Number);
-    const bool plausible = !ShortestSectionTimes.has(SectionIndex)
-        || best.SectionTime > ShortestSectionTimes[SectionIndex].SectionTime;
-    if (plausible && ClassList.has(Competitor.ClassIndex))
-        takeIfBetter(ClassList[Competitor.ClassIndex].BestSectionsLap, SectionIndex, best,
-                     Competitor.Number);
+    const qint32 group = Competitor.ClassIndex;
+    followBest(SessionOptimalLap, Competitor, SectionIndex,
+               [](const TCompetitorInfo &) { return true; });
+    if (ClassList.has(group))
+        followBest(ClassList[group].BestSectionsLap, Competitor, SectionIndex,
+                   [group](const TCompetitorInfo &car) { return car.ClassIndex == group; });
 }

@@ -8,7 +8,6 @@
 #include "ModelSettings.h"
 #include "Projection.h"
 #include "RunningOrders.h"
-#include "SectionTimes.h"
 
 namespace {
 
@@ -59,15 +58,6 @@ void takeFastLap(TCompetitorInfo &car, int lap)
         SortRunningOrder();
 }
 
-void findBestValidLap(TCompetitorInfo &car)
-{
-    const int valid = fastestLap(car, [&](int lap) { return IsValidLap(car.LapList[lap]); });
-    car.BestValidLapNumber = valid;
-    car.BestValidLap = valid > 0 ? car.LapList[valid] : TLapTimes();
-    car.BestValidLapTime = qint32(car.BestValidLap.LapTime);
-    MarkChanged(Derived::BestValidLaps);
-}
-
 void findOtherBestLaps(TCompetitorInfo &car)
 {
     const TLapTimesArray &laps = car.LapList;
@@ -80,25 +70,6 @@ void findOtherBestLaps(TCompetitorInfo &car)
             fastestLap(car, [&](int lap) { return laps[lap].Driver == driver.Name; });
         driver.BestLapTime = qint32(timeOf(driver.BestLapNumber));
     }
-}
-
-/// Bests over several cars only ever improve, so those that the car held are found anew.
-void findBestSections(TCompetitorInfo &car)
-{
-    UpdateLapSectionTimes(car, -1);
-    const auto findAnew = [&car](TLapTimes &bests) {
-        for (int section = 0; section < bests.SectionTimes.size(); ++section) {
-            if (bests.SectionTimes[section].Section != car.Number)
-                continue;
-            ownSection(bests, section) = {};
-            bests.LapTime = LapTimeOfSections(bests.SectionTimes);
-            for (TCompetitorInfo &other : CompetitorList)
-                UpdateSectionBest(other, section);
-        }
-    };
-    findAnew(SessionOptimalLap);
-    if (ClassList.has(car.ClassIndex))
-        findAnew(ClassList[car.ClassIndex].BestSectionsLap);
 }
 
 /// Without crossings to find another one in, a rolling lap stays unless it is the struck one.
@@ -123,7 +94,7 @@ void statusesChanged(TCompetitorInfo &car)
 {
     ++revision;
     findOtherBestLaps(car);
-    findBestSections(car);
+    UpdateLapSectionTimes(car, -1);
     findRollingLaps(car);
     MarkChanged(Derived::SectionRanks);
     News.laps = News.positions = News.splits = true;
@@ -139,10 +110,10 @@ void StrikeLap(TCompetitorInfo &Car, int Lap, Strike How)
     if (PooledText &status = Car.LapList[Lap].LapStatus; status != statusOf(Strike::ByFeed))
         status = statusOf(How);
     LapChanged(Lap);
-    if (How != Strike::AsTowed && Lap > 0 && Lap == Car.BestLapNumber)
+    if (How != Strike::AsTowed && Lap > 0 && Lap == FindBestLap(Car))
         takeFastLap(Car, fastestLap(Car));
     if (Lap > 0 && Lap == Car.BestValidLapNumber)
-        findBestValidLap(Car);
+        FindBestValidLap(Car);
     statusesChanged(Car);
 }
 
@@ -158,7 +129,7 @@ void RestoreLaps(TCompetitorInfo &Car, Strike How)
         lap.LapStatus = isPitLap ? u"P"_qs : u"T"_qs;
         LapChanged(number);
         if (IsValidLap(lap))
-            findBestValidLap(Car);
+            FindBestValidLap(Car);
     }
     // The best lap may be one that was driven before the feed was there.
     const int fastest = fastestLap(Car);
@@ -175,8 +146,20 @@ int StrikeRevision()
 
 void PassOverStruckLap(const TCompetitorInfo &Car, qint32 &BestLap, qint64 &BestTime)
 {
-    if (BestLap < 1 || !Car.LapList.has(BestLap) || !IsStruck(Car.LapList[BestLap]))
+    const int told = FindBestLap(Car, BestLap, BestTime);
+    if (told < 1 || !IsStruck(Car.LapList[told]))
         return;
     BestLap = fastestLap(Car);
     BestTime = timeOfBestLap(Car, BestLap);
+}
+
+void TakeLapBehindStruckOnes(TCompetitorInfo &Car, int Lap)
+{
+    const TLapTimesArray &laps = Car.LapList;
+    const qint64 time = laps[Lap].LapTime;
+    const auto hidesIt = [time](const TLapTimes &lap) {
+        return IsStruck(lap) && HasTime(lap.LapTime) && lap.LapTime <= time;
+    };
+    if (HasTime(time) && time < Car.BestLapTime && std::ranges::any_of(laps, hidesIt))
+        takeFastLap(Car, Lap);
 }

@@ -40,3 +40,5 @@ int StrikeRevision();
 /// The feed goes on naming a best lap that the user has struck: this puts the fastest of the
 /// others in its place.
 void PassOverStruckLap(const TCompetitorInfo &Car, qint32 &BestLap, qint64 &BestTime);
+/// While a faster one is struck, the feed tells of no lap that is the best of the others.
+void TakeLapBehindStruckOnes(TCompetitorInfo &Car, int Lap);

@@ -406,8 +406,8 @@ void RebuildCompetitorCrossings(TCompetitorInfo &Competitor, bool FullRebuild)
         if (SectionKinds()[size_t(index)].name != u"LAP") // comes from the lap records
             rebuildSection(Competitor, index);
     UpdateLapSectionTimes(Competitor, -1);
-    if (Competitor.LapList.has(Competitor.BestLapNumber))
-        Competitor.BestLap = Competitor.LapList[Competitor.BestLapNumber];
+    if (const int best = FindBestLap(Competitor))
+        Competitor.BestLap = Competitor.LapList[best];
 }
 
 void UpdateCurrentTimeLine(TCompetitorInfo &Competitor)

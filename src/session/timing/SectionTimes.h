@@ -41,9 +41,6 @@ bool isTowLine(const QString &line);
 /// copied from one of a car and then must not change that one.
 TSectionTimes &ownSection(TLapTimes &lap, int section);
 
-/// Takes a section's time into a lap of best sections, each of which bears the number of its car.
-void takeIfBetter(TLapTimes &bests, int section, const TSectionTimes &time, const QString &number);
-
 /// The car has just completed a section of that lap: is it the car's best?
 void takeSectionBest(TCompetitorInfo &car, int lap, int section);
 /// Refreshes the reference times of a section that the car has just completed.

@@ -3,6 +3,7 @@
 #include "AnalysisWindow.h"
 #include "Changes.h"
 #include "Dialogs.h"
+#include "LapStatistics.h"
 #include "Model.h"
 #include "Numbers.h"
 #include "Registry.h"
@@ -59,7 +60,7 @@ TCompetitorInfo *confirmed(const QString &number, int lap, bool withTime)
 
 void strike(TCompetitorInfo &car, int lap, Strike how)
 {
-    const bool wasFastLap = lap == car.BestLapNumber;
+    const bool wasFastLap = lap == FindBestLap(car);
     changeLiveSession([&] { StrikeLap(car, lap, how); });
     const QString struck = QString::number(lap);
     const QString result = wasFastLap
@@ -98,9 +99,10 @@ void invalidateFastLap(const QString &number)
     const QString known = knownCar(number);
     if (known.isEmpty())
         return;
-    const int lap = TowFilter ? liveCar(known)->BestValidLapNumber : liveCar(known)->BestLapNumber;
-    if (TCompetitorInfo *car = confirmed(known, lap, false))
-        strike(*car, lap, strikeOfFilter());
+    const TCompetitorInfo &car = *liveCar(known);
+    const int lap = TowFilter ? car.BestValidLapNumber : FindBestLap(car);
+    if (TCompetitorInfo *same = confirmed(known, lap, false))
+        strike(*same, lap, strikeOfFilter());
 }
 
 void resetInvalidatedLaps(const QString &number)

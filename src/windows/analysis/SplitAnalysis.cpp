@@ -1,17 +1,12 @@
 #include "SplitAnalysis.h"
 
 #include "AnalysisTexts.h"
-#include "Crossings.h"
 #include "Dialogs.h"
 #include "DisplaySettings.h"
-#include "DisplayView.h"
-#include "Guarded.h"
 #include "LapStatistics.h"
 #include "Numbers.h"
 #include "ShownTimes.h"
 #include "TimeText.h"
-
-#include <QDeadlineTimer>
 
 namespace {
 
@@ -24,6 +19,13 @@ QString countText(double count)
 {
     return isShare(count) ? QString::number(roundToInt(count * 100)) + u'%'
                           : QString::number(roundToInt(count));
+}
+
+/// The bests of session, classes and cars anew.
+void recalculate()
+{
+    changeLiveSession(RecalculateBestTimes);
+    announceInTurn(Change::Splits);
 }
 
 /// What the fastest real lap loses against the theoretical one.
@@ -90,7 +92,7 @@ TF1::TF1()
         &mnuSetFont,
         &mnuRefresh,
         &mnuClose,
-        {ITEM(mnuRecalculate), u"Recalculate", [this] { findSectionBests(); }},
+        {ITEM(mnuRecalculate), u"Recalculate", recalculate},
         &mnuDocking,
     });
     mnuIgnoreInLapSectionTimes.hint = u"Don't use In Lap Section Times for Best Splits"_qs;
@@ -115,29 +117,13 @@ void TF1::toggleMenuItem(const MenuItem &sender)
                          .trimmed();
     const bool ignores = mnuIgnoreInLapSectionTimes.isChecked();
     if (std::exchange(IgnoreInLapSectionTimes, ignores) != ignores)
-        findSectionBests();
+        recalculate();
     if (&sender == &mnuBestRollingLap && sender.isChecked())
         mnuAverageTimes.setChecked(false);
     if (&sender == &mnuAverageTimes && sender.isChecked()) {
         mnuBestRollingLap.setChecked(false);
         askForAverageCount();
     }
-}
-
-/// In steps, since it goes through every section of every lap.
-void TF1::findSectionBests(int nextCar)
-{
-    constexpr int MillisecondsPerStep = 25;
-    const QDeadlineTimer step(MillisecondsPerStep);
-    for (const LiveScope live; CompetitorList.has(nextCar) && !step.hasExpired(); ++nextCar)
-        UpdateLapSectionTimes(CompetitorList[nextCar], -1);
-    if (CompetitorList.has(nextCar)) {
-        QTimer::singleShot(
-            0, this, [=, this] { guarded("Recalculate", [&] { findSectionBests(nextCar); }); });
-        return;
-    }
-    changeLiveSession(UpdateBestSections);
-    announceInTurn(Change::Splits);
 }
 
 void TF1::askForAverageCount()

@@ -40,6 +40,5 @@ private:
     bool showsSection(const TSectionData &section) const;
     void addLapColumns(std::vector<AnalysisColumn> &columns) const;
     void addSectionColumns(std::vector<AnalysisColumn> &columns, int section) const;
-    void findSectionBests(int nextCar = 0);
     void askForAverageCount();
 };

@@ -82,7 +82,7 @@ void LapTimesChart::addCar(const TCompetitorInfo &car, LapColumn &laps)
                       .average = roundToInt(mean.value()),
                       .best = isSection ? top.best : bestLap,
                       .nonTow = isSection ? 0 : timeOrNone(car.BestValidLapTime),
-                      .bestLap = isSection ? 0 : car.BestLapNumber,
+                      .bestLap = isSection ? 0 : FindBestLap(car),
                       .bestRunStart = car.BestRunStart});
 }
 

@@ -58,7 +58,7 @@ std::vector<AnalysisRow> rowsOfCars(const CarFilter &filter)
         if (TowFilter && !filter.excludeOtherClasses)
             row.rank = car->NonTowRank;
         row.driver = (lap.Driver.isEmpty() ? car->Driver : lap.Driver.text()).trimmed();
-        row.lap = TowFilter ? car->BestValidLapNumber : car->BestLapNumber;
+        row.lap = lap.LapNumber > 0 || TowFilter ? lap.LapNumber : car->BestLapNumber;
         takeLap(row, lap);
         row.lapTime = bestTimeOf(*car);
     }
@@ -96,7 +96,7 @@ const TLapTimes &bestLapOf(const TCompetitorInfo &car)
 {
     static const TLapTimes none;
     // The car's own copy lacks the sections that came after the lap.
-    const int number = TowFilter ? car.BestValidLapNumber : car.BestLapNumber;
+    const int number = TowFilter ? car.BestValidLapNumber : FindBestLap(car);
     return number > 0 && car.LapList.has(number) ? car.LapList[number] : none;
 }
 

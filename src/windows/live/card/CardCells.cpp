@@ -2,6 +2,7 @@
 
 #include "DateTimes.h"
 #include "DisplaySettings.h"
+#include "LapStatistics.h"
 #include "NamedColors.h"
 #include "Numbers.h"
 #include "Registry.h"
@@ -138,8 +139,8 @@ CellLook lapLook(const RecordSet &records, int record, int row, const TCompetito
         look.background = car->CarColor;
         look.text = car->PenColor;
     }
-    if (car->BestLapNumber > 0 && records.hasColumn("Lap")
-        && records.integer(record, "Lap") == car->BestLapNumber)
+    if (records.hasColumn("Lap") && records.integer(record, "Lap") > 0
+        && records.integer(record, "Lap") == FindBestLap(*car))
         look.background = Lime;
     return look;
 }

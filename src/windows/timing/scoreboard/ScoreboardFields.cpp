@@ -168,10 +168,17 @@ Value mostLaps(Car &car, Context &)
     return double(car.Laps + car.ProjectedLapsToGo);
 }
 
-template <auto lap>
-Value towGap(Car &car, Context &)
+Value towGap(Car &car, int lap)
 {
-    return car.LapList.has(car.*lap) ? Value(double(car.LapList[car.*lap].MinimumGap)) : Value();
+    return car.LapList.has(lap) ? Value(double(car.LapList[lap].MinimumGap)) : Value();
+}
+Value towOfBestLap(Car &car, Context &)
+{
+    return towGap(car, FindBestLap(car));
+}
+Value towOfLastLap(Car &car, Context &)
+{
+    return towGap(car, car.Laps);
 }
 
 Value nonTowRank(Car &car, Context &context)
@@ -365,8 +372,8 @@ constexpr ScoreboardField Fields[] = {
     {u"Engine", text<&Car::Engine>},
     {u"BP", number<&Car::HighestPosition>},
     {u"WP", number<&Car::LowestPosition>},
-    {u"TowFL", towGap<&Car::BestLapNumber>, timeText},
-    {u"TowLL", towGap<&Car::Laps>, timeText},
+    {u"TowFL", towOfBestLap, timeText},
+    {u"TowLL", towOfLastLap, timeText},
     {u"NTR", nonTowRank, rank},
     {u"NTFLap", ranked<&Car::BestValidLapNumber>, rank},
     {u"NTFTime", number<&Car::BestValidLapTime>, timeText},
