@@ -130,11 +130,16 @@ void TF1::askForAverageCount()
 {
     const QString answer = dialogs().inputBox(u"Average Section Times"_qs,
                                               u"Number of top section times to use (or %)."_qs,
-                                              AverageCount > 0 ? countText(AverageCount) : u"0"_qs);
+                                              countText(averageCount()));
     if (countOrShare(answer, AverageCount) && AverageCount < 0) {
         AverageCount = 1;
         mnuAverageTimes.setChecked(false);
     }
+}
+
+double TF1::averageCount() const
+{
+    return AverageCount > 0 ? AverageCount : GreenAverageLaps;
 }
 
 void TF1::updateItems()
@@ -162,7 +167,7 @@ SplitOptions TF1::options() const
     return {.mode = mnuBestRollingLap.isChecked() ? RollingLap
                 : mnuAverageTimes.isChecked()     ? Average
                                                   : BestSplits,
-            .averageCount = AverageCount,
+            .averageCount = averageCount(),
             .useDatabase = mnuUseDatabase.isChecked(),
             .reference = mnuVsP1.isChecked() ? Leader
                 : mnuVsCar.isChecked()       ? Car
@@ -179,7 +184,7 @@ QString TF1::title() const
     if (mnuBestRollingLap.isChecked() && !mnuUseDatabase.isChecked())
         return u"F1 - Best Rolling Lap Analysis"_qs;
     if (mnuAverageTimes.isChecked())
-        return u"F1 - Average Best %1 Splits Analysis"_qs.arg(countText(AverageCount));
+        return u"F1 - Average Best %1 Splits Analysis"_qs.arg(countText(averageCount()));
     return u"F1 - Best Splits Analysis"_qs;
 }
 
@@ -195,9 +200,6 @@ bool TF1::readsDatabase() const
 
 AnalysisTable TF1::makeTable(const Participants &who, DriverBests &bests)
 {
-    if (mnuAverageTimes.isChecked() && AverageCount <= 0
-        && (isDocked() || ShownSession().ElapsedSeconds <= 0))
-        AverageCount = GreenAverageLaps;
     return splitTable(who, options(), bests);
 }
 

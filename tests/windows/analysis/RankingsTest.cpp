@@ -187,16 +187,18 @@ TEST_F(Rankings, averageAsksForACountOrAShare)
 {
     SessionRecord.ElapsedSeconds = 60;
     TF1 &splits = open<TF1>();
-    for (const auto &[text, count, isOn] : {std::tuple(u"25%"_qs, 0.25, true),
-                                            {u"0"_qs, 0, true},
-                                            {u"4"_qs, 4, true},
-                                            {u"many"_qs, 4, true},
-                                            {u"-2"_qs, 1, false}}) {
+    for (const auto &[text, count, isOn, shown] :
+         {std::tuple(u"25%"_qs, 0.25, true, u"Average Best 25% Splits"_qs),
+          {u"0"_qs, 0, true, u"Average Best 3 Splits"_qs},
+          {u"4"_qs, 4, true, u"Average Best 4 Splits"_qs},
+          {u"many"_qs, 4, true, u"Average Best 4 Splits"_qs},
+          {u"-2"_qs, 1, false, u"Best Splits"_qs}}) {
         splits.mnuAverageTimes.setChecked(false);
         splits.mnuBestRollingLap.setChecked(true);
         answer(splits.mnuAverageTimes, text);
         EXPECT_EQ(splits.AverageCount, count);
         EXPECT_EQ(splits.mnuAverageTimes.isChecked(), isOn);
+        EXPECT_TRUE(splits.windowTitle().contains(shown)) << splits.windowTitle();
         EXPECT_EQ(splits.mnuIncludeLap.isVisible(), !isOn);
         EXPECT_FALSE(splits.mnuBestRollingLap.isChecked());
     }

@@ -113,6 +113,8 @@ AnalysisTable bestLapTable(const Participants &who, const BestLapOptions &option
     std::erase_if(table.rows, [](const AnalysisRow &row) { return row.lapTime == 0; });
 
     const TCompetitorInfo *best = referenceCar(who.cars.excludeOtherClasses);
+    if ((!best || bestTimeOf(*best) == 0) && !table.rows.empty()) // all its laps were towed
+        best = shownCar(std::ranges::min(table.rows, {}, &AnalysisRow::lapTime).number);
     const qint64 bestTime = best ? bestTimeOf(*best) : 0;
     const TLapTimes &reference = bestTime > 0 ? bestLapOf(*best) : SessionOptimalLap;
     if (options.useDatabase || who.byDriver)
