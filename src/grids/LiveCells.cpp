@@ -173,7 +173,8 @@ CellView LiveCells::comparison(const LiveColumn &column, const RowLook &row,
     if (!next.isMeasured)
         return shown({}, row);
     if (column.kind == LiveColumn::ToOwnBest)
-        return shown(liveTime(car.BehindOwnBest), row, projectionMark(car));
+        return shown(HasTime(car.BestLapTime) ? liveTime(car.BehindOwnBest) : QString(), row,
+                     projectionMark(car));
     const bool isToP1 = column.kind == LiveColumn::ToP1;
     const TCompetitorInfo *other = isToP1 ? m_p1 : m_p6;
     const bool hasLap = other && HasTime(other->BestLapTime);

@@ -112,6 +112,41 @@ TEST_P(Interruptions, theProgramIsStartedAgain)
     expectAsWithout({Laps, Results, Flags, Stints, Crossings});
 }
 
+TEST_P(Interruptions, theProgramIsStartedLateAndMakesNothingUp)
+{
+    start(true);
+    take(m_race.state());
+    take(m_race, 4);
+
+    int projected = 0;
+    for (const TCompetitorInfo &car : CompetitorList) {
+        for (const TStint &stint : car.StintList)
+            EXPECT_GT(stint.StartTime, 0) << qPrintable(car.Number);
+        const bool isBestSeen = car.BestLap.Crossings.has(car.Location.LastTimeLineIndex);
+        EXPECT_TRUE(isBestSeen || car.ProjectedTime != car.BestLapTime) << qPrintable(car.Number);
+        projected += car.ProjectedTime > 0;
+    }
+    EXPECT_GT(projected, 0);
+
+    int listed = 0;
+    for (int lap = 1; lap < LapChart.size(); ++lap) {
+        std::vector<std::pair<int, QString>> order;
+        for (const feed::Car &car : m_race.simulation().run().cars)
+            if (car.laps >= lap)
+                order.emplace_back(car.lapList[size_t(lap)].elapsed, car.entry.number);
+        std::ranges::sort(order);
+        for (int place = 1; place < LapChart[lap].size(); ++place) {
+            const QString number = LapChart[lap][place].Number;
+            if (number.isEmpty())
+                continue;
+            ++listed;
+            ASSERT_LE(place, int(order.size())) << "lap " << lap;
+            EXPECT_EQ(number, order[size_t(place) - 1].second) << "lap " << lap;
+        }
+    }
+    EXPECT_GT(listed, 8);
+}
+
 TEST_P(Interruptions, theComputerIsOnAnotherDayThanTheTrack)
 {
     start(false);

@@ -62,7 +62,7 @@ TEST_F(Projection, takesWhatIsKnownWhenTheCarHasNoBestLap)
     };
     EXPECT_EQ(project(), std::pair(-1, 2)) << "nothing known is no reason for the first place";
     DefaultLap.LapTime = 88'000;
-    EXPECT_EQ(project(), std::pair(88'000, 1));
+    EXPECT_EQ(project(), std::pair(-1, 2)) << "not measured up to here";
     DefaultLap.Crossings.resize(TrackRecord.TimeLines.size());
     DefaultLap.Crossings[car.Location.LastTimeLineIndex].ElapsedTime = 29'000;
     EXPECT_EQ(project(), std::pair(89'000, 1));

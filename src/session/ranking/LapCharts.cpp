@@ -26,6 +26,30 @@ void revise(int lap)
     revisions[size_t(lap)] = ++revision;
 }
 
+/// When the car ended the lap, which the next one tells, too; 0 = nobody saw it.
+qint64 endOfLap(const TCompetitorInfo &car, int lap)
+{
+    const TLapTimesArray &laps = car.LapList;
+    if (laps.has(lap) && laps[lap].ElapsedTime > 0)
+        return laps[lap].ElapsedTime;
+    const bool isNextKnown = laps.has(lap + 1) && HasTime(laps[lap + 1].LapTime);
+    return isNextKnown ? laps[lap + 1].ElapsedTime - laps[lap + 1].LapTime : 0;
+}
+
+/// A program that joins in mid-race learns of earlier laps only from cars that are laps down or
+/// have retired, which says nothing of their places then. But a feed may lose a lap here and there.
+bool wasSeen(int lap)
+{
+    int completed = 0, missed = 0;
+    for (const TCompetitorInfo &car : CompetitorList) {
+        if (car.Laps < lap)
+            continue;
+        ++completed;
+        missed += endOfLap(car, lap) <= 0;
+    }
+    return lap < 1 || missed <= completed / 10;
+}
+
 /// Fills a lap of the chart with the cars by place; -1 leaves a place empty.
 void fillLap(int lap, const std::vector<int> &carAt)
 {
@@ -44,7 +68,8 @@ void rebuildLap(int lap)
 {
     const ArrayOfCompetitors &cars = CompetitorList;
     std::vector<int> carAt(size_t(cars.size()) + 1, -1);
-    for (int index = 0; index < cars.size(); ++index) {
+    const bool isSeen = wasSeen(lap);
+    for (int index = 0; index < cars.size() && isSeen; ++index) {
         const int place = cars[index].LapList.has(lap) ? cars[index].LapList[lap].Position : 0;
         if (place < 1 || place > Limits::Positions)
             continue;
@@ -123,18 +148,22 @@ int BuildLapChart(int Lap)
     if (!Limits::within(Lap, Limits::Laps))
         return 0;
     LapChart.growTo(Lap + 1);
+    const bool isSeen = wasSeen(Lap);
     std::vector<std::pair<qint64, int>> finishers;
-    for (int index = 0; index < CompetitorList.size(); ++index) {
-        const TLapTimesArray &laps = CompetitorList[index].LapList;
-        if (laps.has(Lap) && laps[Lap].ElapsedTime > 0)
-            finishers.emplace_back(laps[Lap].ElapsedTime, index);
+    for (int index = 0; index < CompetitorList.size() && isSeen; ++index) {
+        if (const qint64 end = endOfLap(CompetitorList[index], Lap); end > 0)
+            finishers.emplace_back(end, index);
     }
     std::sort(finishers.begin(), finishers.end()); // equal times in the order of the list
     std::vector<int> carAt(size_t(CompetitorList.size()) + 1, -1);
     int place = 0;
     for (const auto &[time, index] : finishers) {
-        carAt[size_t(++place)] = index;
-        moved += std::exchange(CompetitorList[index].LapList[Lap].Position, place) != place;
+        ++place;
+        TLapTimesArray &laps = CompetitorList[index].LapList;
+        if (!laps.has(Lap) || laps[Lap].ElapsedTime <= 0)
+            continue; // its place stays free
+        carAt[size_t(place)] = index;
+        moved += std::exchange(laps[Lap].Position, place) != place;
     }
     fillLap(Lap, carAt);
     LapChanged(Lap); // for the positions in the classes

@@ -8,6 +8,7 @@
 #include "StruckLaps.h"
 #include "Track.h"
 
+#include <optional>
 #include <utility>
 
 namespace {
@@ -29,10 +30,18 @@ qint64 timeToLine(const TLapTimes &lap, int line)
         : 0;
 }
 
+/// Not when the feed was joined in the middle of the lap, nor on the first way out of the pits.
+bool isStartKnown(const TCompetitorInfo &car)
+{
+    return car.Laps > 0
+        ? car.LapStartTime > 0
+        : isRace() || crossingOfLap(car, car.CurrentLap, TrackRecord.ControlLineIndex);
+}
+
 /// What other laps took to where the car is now in its lap, 0 = not known.
 struct Sums
 {
-    qint64 own = 0; ///< the car's best lap
+    std::optional<qint64> own; ///< the car's best lap, which takes no time to its own start
     qint64 reference = 0; ///< the best lap of the reference car
     qint64 standard = 0; ///< the track's default lap
 };
@@ -42,6 +51,8 @@ Sums measureBySections(TCompetitorInfo &car, const TCompetitorInfo *other)
     Sums sums;
     if (!car.LapList.has(car.Laps + 1))
         return sums;
+    if (LapTimeOfSections(car.BestLap.SectionTimes) > 0)
+        sums.own = 0;
     const TLapTimes &lap = car.LapList[car.Laps + 1];
     qint64 behindOwn = 0;
     qint64 behindReference = 0;
@@ -52,10 +63,9 @@ Sums measureBySections(TCompetitorInfo &car, const TCompetitorInfo *other)
         car.TimeToLine += time;
         if (DefaultLap.LapTime > 0)
             sums.standard += sectionTime(DefaultLap, index);
-        if (const qint32 best = sectionTime(car.BestLap, index);
-            best > 0 && car.BestLap.LapNumber > 0) {
+        if (const qint32 best = sectionTime(car.BestLap, index); best > 0 && sums.own) {
             behindOwn += time - best;
-            sums.own += best;
+            *sums.own += best;
         }
         if (const qint32 best = other ? sectionTime(other->BestLap, index) : 0; best > 0) {
             behindReference += time - best;
@@ -73,10 +83,9 @@ Sums measureByLines(TCompetitorInfo &car, const TCompetitorInfo *other)
     car.TimeToLine = car.LastLineTime - car.LapStartTime;
     Sums sums;
     const TCrossingInfo *standard = crossingOf(DefaultLap, line); // this lap begins at 0
-    sums.standard = standard ? standard->ElapsedTime : car.TimeToLine;
-    sums.own = timeToLine(car.BestLap, line);
-    if (sums.own <= 0)
-        sums.own = car.TimeToLine;
+    sums.standard = standard ? standard->ElapsedTime : 0;
+    if (crossingOf(car.BestLap, line) && car.BestLap.ElapsedTime > 0)
+        sums.own = timeToLine(car.BestLap, line);
     sums.reference = other ? timeToLine(other->BestLap, line) : 0;
     if (sums.reference > 0)
         car.BehindReference = qint32(car.TimeToLine - sums.reference);
@@ -164,19 +173,18 @@ void keepRollingLap(TCompetitorInfo &car)
     MarkChanged(Derived::SectionRanks);
 }
 
+/// -1 without a lap that was measured up to here.
 qint64 projectedTime(const TCompetitorInfo &car, const Sums &sums)
 {
-    if (car.BestLapNumber > 0 && car.LapList.has(car.BestLapNumber)
-        && car.LapList[car.BestLapNumber].LapTime > 0)
-        return car.LapList[car.BestLapNumber].LapTime + car.BehindOwnBest;
-    if (HasTime(car.BestLap.LapTime))
+    const bool isKnown = isStartKnown(car);
+    if (isKnown && sums.own && HasTime(car.BestLap.LapTime))
         return car.BestLap.LapTime + car.BehindOwnBest;
-    if (sums.reference > 0 && car.ElapsedTime > 0)
+    if (isKnown && sums.reference > 0 && car.ElapsedTime > 0)
         if (const TCompetitorInfo *leader = liveLeader(); leader && HasTime(leader->BestLapTime))
             return leader->BestLapTime + car.TimeToLine - sums.reference;
     if (car.LineLapTime > 0)
         return car.LineLapTime;
-    if (DefaultLap.LapTime > 0)
+    if (isKnown && DefaultLap.LapTime > 0 && sums.standard > 0)
         return DefaultLap.LapTime + car.TimeToLine - sums.standard;
     return -1;
 }
@@ -227,13 +235,15 @@ void projectLap(TCompetitorInfo &car)
     const TCompetitorInfo *other = referenceCar();
     const Sums sums = UseSectionTime ? measureBySections(car, other) : measureByLines(car, other);
     if (sums.own > 0)
-        car.BehindOwnBest = qint32(car.TimeToLine - sums.own);
+        car.BehindOwnBest = qint32(car.TimeToLine - *sums.own);
     if (car.BehindOwnBest == 0)
         car.BehindOwnBest = car.BehindOwnSections;
     measureLineLap(car);
     keepRollingLap(car);
     car.ProjectedTime = qint32(projectedTime(car, sums));
     const qint32 best = qint32(car.BestLapTime);
+    if (!sums.own)
+        car.BehindOwnBest = car.ProjectedTime > 0 && HasTime(best) ? car.ProjectedTime - best : 0;
     car.TrackProgressKey =
         car.ProjectedTime > 0 && (best <= 0 || car.ProjectedTime < best) ? car.ProjectedTime : best;
     if (isRace())

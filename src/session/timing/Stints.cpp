@@ -66,11 +66,12 @@ SeenStart firstSeen(const TCompetitorInfo &car)
     int lap = 1;
     while (lap < car.Laps && !isKnown(lap))
         ++lap;
-    if (lap == 1 || !isKnown(lap))
+    if (lap == 1)
         return {};
     const int pitLap = int(car.LastPitLap);
-    const qint64 start =
-        isKnown(pitLap) ? laps[pitLap].ElapsedTime : laps[lap].ElapsedTime - laps[lap].LapTime;
+    const qint64 start = isKnown(pitLap) ? laps[pitLap].ElapsedTime
+        : isKnown(lap)                   ? laps[lap].ElapsedTime - laps[lap].LapTime
+                                         : lastSeen(car);
     return {qint32(start), std::min(pitLap, car.Laps) + 1};
 }
 
@@ -88,6 +89,13 @@ TStint &beginStint(TStint &stint, TCompetitorInfo &car, qint32 time, qint32 lap,
     car.StintStartTime = stint.StartTime;
     MarkChanged(Derived::StintStatistics);
     return stint;
+}
+
+/// The stint in which the car is met.
+void beginFirstStint(TCompetitorInfo &car)
+{
+    const SeenStart start = firstSeen(car);
+    continueStoredStints(car, beginStint(car.StintList.append(), car, start.time, start.lap));
 }
 
 QString tireTypeOfLap(const TCompetitorInfo &car, int lap)
@@ -138,9 +146,7 @@ void StartDriverStint(TCompetitorInfo &Car, const QString &DriverName, int Stint
         if (isFinished(Car) || isRunOver())
             return;
         if (Car.StintList.isEmpty()) {
-            const SeenStart start = firstSeen(Car);
-            continueStoredStints(Car,
-                                 beginStint(Car.StintList.append(), Car, start.time, start.lap));
+            beginFirstStint(Car);
         } else if (isInPits(Car)) {
             return;
         } else { // it had stalled, or its way out of the pit lane was missed
@@ -185,7 +191,7 @@ void CloseStint(TCompetitorInfo &Car, qint32 EndTime, qint32 EndLap, DateTime En
     if (EndTime == 0) // is the mark of a running stint
         return;
     if (Car.StintList.isEmpty())
-        continueStoredStints(Car, beginStint(Car.StintList.append(), Car, 0, 0));
+        beginFirstStint(Car);
     TStint &stint = Car.StintList[StintIndex < 0 ? Car.StintList.size() - 1 : StintIndex];
     // After the checkered flag the car only runs out.
     if (EndTime < stint.StartTime || (isFinished(Car) && isClosed(stint)))
