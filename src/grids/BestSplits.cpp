@@ -86,17 +86,14 @@ BestSplits::BestSplits(const SplitsOptions &options, const GridOptions &grid)
     m_looks[compared].look.background = ColorSessionBest;
 }
 
-/// The laps to be beaten: of the fastest car, or of the leader of the team car's class.
+/// The laps to be beaten: of the fastest car, or of the leader of the team car's class, but never
+/// our own.
 void BestSplits::findLaps()
 {
     const bool isOfClass =
         CompareWithClassLeader && !m_team.Number.isEmpty() && ClassList.has(m_team.ClassIndex);
     const TClassLeader *group = isOfClass ? &ClassList[m_team.ClassIndex] : nullptr;
-    m_reference = leaderOf(isRace() ? BestTimeOrder : DisplayOrder());
-    if (group)
-        m_reference = classLeader(m_team.ClassIndex);
-    if (m_reference && !HasTime(m_reference->BestLapTime)) // first in a list, but not the fastest
-        m_reference = nullptr;
+    m_reference = carToBeat(m_team, isRace() && !group ? BestTimeOrder : DisplayOrder(), isOfClass);
 
     const TLapTimes *bestSections = group ? &group->BestSectionsLap : &SessionOptimalLap;
     const bool isOwn = !m_options.vsSessionOptimal && m_reference;

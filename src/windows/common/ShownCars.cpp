@@ -1,6 +1,7 @@
 #include "ShownCars.h"
 
 #include "Registry.h"
+#include "Vocabulary.h"
 
 #include <QStringTokenizer>
 
@@ -60,6 +61,18 @@ const TCompetitorInfo *comparedLeader(bool ofTeamClass)
     const TCompetitorInfo &us = TeamCarRecord();
     return ofTeamClass && !us.ClassName.isEmpty() ? classLeader(us.ClassIndex)
                                                   : leaderOf(DisplayOrder());
+}
+
+const TCompetitorInfo *carToBeat(const TCompetitorInfo &car, const TArrayOfScoreboard &order,
+                                 bool ofTeamClass)
+{
+    for (int place = 1; place < order.size(); ++place) {
+        const TCompetitorInfo *other = carAtPlace(order, place);
+        if (other && other->Number != car.Number && HasTime(other->BestLapTime)
+            && (!ofTeamClass || other->ClassIndex == TeamCarRecord().ClassIndex))
+            return other;
+    }
+    return nullptr;
 }
 
 QStringList teamCarNumbers()

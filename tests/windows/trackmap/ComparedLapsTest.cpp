@@ -53,6 +53,10 @@ TEST_F(ComparedLaps, EachDisplayTypeHasItsReference)
     CompareWithClassLeader = false;
     TeamCarIndex = 1; // the fastest is held against the second
     EXPECT_EQ(compare().lapB.LapTime, 90200);
+    TeamCarIndex = 0; // and who leads the class, against the next one in it
+    CompareWithClassLeader = true;
+    EXPECT_EQ(compare().lapB.LapTime, 90500);
+    CompareWithClassLeader = false;
     TeamCarIndex = 2;
 
     m_menu.mnuDisplayTypeVsBestSplits.setChecked(true);

@@ -77,21 +77,23 @@ void writeSummary(RecordSet &table, const CardFields &fields, const TCompetitorI
     summary.writeLap(u"BTL"_qs, u"Best Theoretical"_qs, SessionOptimalLap.Position,
                      SessionOptimalLap);
     summary.writeLoss(u"VsTL"_qs, u"Vs. Best Theoretical"_qs, car.OptimalLap, SessionOptimalLap);
-    const TCompetitorInfo *leader = comparedLeader(CompareWithClassLeader);
-    if (!leader)
+    const TCompetitorInfo *other = carToBeat(car, DisplayOrder(), CompareWithClassLeader);
+    if (!other)
         return;
-    summary.writeLap(u"P1TL"_qs, optimalLapTitle(*leader), leader->Position, leader->OptimalLap);
-    summary.writeLoss(u"VsP1TL"_qs, u"Vs. P1 Theoretical"_qs, car.OptimalLap, leader->OptimalLap);
+    const bool isP1 = other == comparedLeader(CompareWithClassLeader);
+    const QString versus = u"Vs. "_qs + (isP1 ? u"P1"_qs : u'#' + other->Number);
+    summary.writeLap(u"P1TL"_qs, optimalLapTitle(*other), other->Position, other->OptimalLap);
+    summary.writeLoss(u"VsP1TL"_qs, versus + u" Theoretical"_qs, car.OptimalLap, other->OptimalLap);
 
-    const TLapTimes &best = leader->BestLap;
+    const TLapTimes &best = other->BestLap;
     const double second = unitsPerSecond();
-    table.set(summary.writeLap(u"P1BL"_qs, best.Driver, leader->Position, best),
-              {{F::Class, leader->ClassName},
-               {F::PIC, leader->ClassPosition},
+    table.set(summary.writeLap(u"P1BL"_qs, best.Driver, other->Position, best),
+              {{F::Class, other->ClassName},
+               {F::PIC, other->ClassPosition},
                {F::Lap, best.LapNumber},
                {F::Flag, QStringView(best.TrackStatus.text()).left(1)},
                {fields.ElapsedTime, double(best.ElapsedTime) / second},
                {fields.GapOnTrack, best.GapOnTrack / second},
                {fields.TOD, double(best.TOD) / second}});
-    summary.writeLoss(u"VsP1BL"_qs, u"Vs. P1 Best Lap"_qs, car.BestLap, best);
+    summary.writeLoss(u"VsP1BL"_qs, versus + u" Best Lap"_qs, car.BestLap, best);
 }

@@ -61,6 +61,12 @@ bool keepsToClass()
     return CompareWithClassLeader && !team.Number.isEmpty() && ClassList.has(team.ClassIndex);
 }
 
+const TArrayOfScoreboard &fastestFirst()
+{
+    Ensure(Derived::BestTimes);
+    return isRace() && leaderOf(BestTimeOrder) ? BestTimeOrder : DisplayOrder();
+}
+
 /// What the team car's lap is held against.
 struct Reference
 {
@@ -69,28 +75,24 @@ struct Reference
     bool namesItsPlace = false; ///< "P1 - ...": a page says it as the caption does
 };
 
+/// "P1", unless our car leads and is compared with the next one.
+QString placeOf(const TCompetitorInfo &car, bool inClass)
+{
+    return u'P' + QString::number(inClass ? car.ClassPosition : car.Position);
+}
+
 Reference bestLapReference(const MapMenu &)
 {
-    const TCompetitorInfo &team = TeamCarRecord();
-    Ensure(Derived::BestTimes);
-    const bool byBestTimes = isRace() && leaderOf(BestTimeOrder);
-    const TArrayOfScoreboard &order = byBestTimes ? BestTimeOrder : DisplayOrder();
-    for (int place = 1; place < order.size() && (byBestTimes || order.size() > 2); ++place) {
-        const TCompetitorInfo *car = carAtPlace(order, place);
-        if (!car)
-            continue;
-        const bool isOther = car->Number != team.Number || place + 1 == order.size();
-        if (keepsToClass() ? car->ClassName == team.ClassName : isOther)
-            return {&car->BestLap, u"Car #"_qs + car->Number};
-    }
+    if (const TCompetitorInfo *car = carToBeat(TeamCarRecord(), fastestFirst(), keepsToClass()))
+        return {&car->BestLap, u"Car #"_qs + car->Number};
     return {&SessionOptimalLap, u"Optimal Lap"_qs};
 }
 
 Reference bestSplitsReference(const MapMenu &menu)
 {
-    const TCompetitorInfo *leader = comparedLeader(keepsToClass());
-    if (menu.mnuVsP1.isChecked() && leader && isComplete(leader->OptimalLap))
-        return {&leader->OptimalLap, u"P1 - #"_qs + leader->Number, true};
+    const TCompetitorInfo *car = carToBeat(TeamCarRecord(), DisplayOrder(), keepsToClass());
+    if (menu.mnuVsP1.isChecked() && car && isComplete(car->OptimalLap))
+        return {&car->OptimalLap, placeOf(*car, keepsToClass()) + u" - #"_qs + car->Number, true};
     const TLapTimes *lap = &SessionOptimalLap;
     if (keepsToClass() && isComplete(ClassList[TeamCarRecord().ClassIndex].BestSectionsLap))
         lap = &ClassList[TeamCarRecord().ClassIndex].BestSectionsLap;
@@ -99,10 +101,10 @@ Reference bestSplitsReference(const MapMenu &menu)
 
 Reference rollingLapReference(const MapMenu &)
 {
-    const TCompetitorInfo *leader = DisplayOrder().size() > 2 ? leaderOf(DisplayOrder()) : nullptr;
-    if (!leader || !isComplete(leader->BestRollingLapRecord))
+    const TCompetitorInfo *car = carToBeat(TeamCarRecord(), DisplayOrder(), false);
+    if (!car || !isComplete(car->BestRollingLapRecord))
         return {};
-    return {&leader->BestRollingLapRecord, u"P1 - Car #"_qs + leader->Number, true};
+    return {&car->BestRollingLapRecord, placeOf(*car, false) + u" - Car #"_qs + car->Number, true};
 }
 
 struct DisplayType
@@ -237,7 +239,6 @@ LapSummary summarize(const MapMenu &menu)
     if (!HasTime(SessionOptimalLap.LapTime))
         return summary;
     Ensure(Derived::SectionRanks);
-    Ensure(Derived::BestTimes);
     const bool ofSplits = menu.mnuDisplayTypeVsBestSplits.isChecked();
     std::vector<TLapTimes> &rows = summary.rows;
     const auto add = [&](const TCompetitorInfo *car) {
@@ -245,8 +246,7 @@ LapSummary summarize(const MapMenu &menu)
             rows.emplace_back(ofSplits ? car->OptimalLap : car->BestLap).Driver = car->Number;
     };
     rows.emplace_back(SessionOptimalLap).Driver = u"Optimal"_qs;
-    const TCompetitorInfo *fastest = isRace() ? leaderOf(BestTimeOrder) : nullptr;
-    add(fastest ? fastest : leaderOf(DisplayOrder()));
+    add(carToBeat(TeamCarRecord(), fastestFirst(), false));
     for (const QString &number : teamCarNumbers())
         add(shownCar(number));
 
