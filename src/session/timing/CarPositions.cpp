@@ -37,16 +37,20 @@ bool runsUnderGreen(const TCompetitorInfo &car)
         || (TrackRecord.IsOval && session.RunType == u"Q");
 }
 
-/// What the car itself has shown under green, 0 = nothing.
+/// What the car itself has shown under green, 0 = nothing. Out of the pits few have been measured,
+/// and they soon run like in any lap.
 double ownSpeed(const TCompetitorInfo &car, int section, double least)
 {
     if (const double speed = speedIn(car.GreenReferenceLap, section); speed > 0)
         return std::max(speed, least);
-    if (section > 0)
+    const bool leavesPits = section >= 0 && section == TrackRecord.OutLapSectionIndex;
+    if (section > 0 && !leavesPits)
         return 0;
     qint64 lapTime = car.LineLapTime;
     if (HasTime(car.BestLapTime))
         lapTime = car.LastLapTime * 10 > car.BestLapTime * 11 ? car.BestLapTime : car.LastLapTime;
+    if (leavesPits && !HasTime(lapTime))
+        lapTime = DefaultLap.LapTime;
     return HasTime(lapTime) ? speedOver(TrackRecord.TrackLength, lapTime) : 0;
 }
 

@@ -250,8 +250,12 @@ void Placement::place()
 
     FindOrAddTimeLine(StintStartLine, true);
     FindOrAddTimeLine(StintEndLine, true);
-    for (TTimeLine &line : TrackRecord.TimeLines)
-        line.Distance = isControlLine(line.Name) ? 0 : wrapped(lifted(line.Distance));
+    for (TTimeLine &line : TrackRecord.TimeLines) {
+        // Where nothing places the end of the pit lane, a car behind it has the lap before it.
+        const bool isUnplacedExit = line.Distance < 0 && line.Name == PitOutLine;
+        line.Distance =
+            isControlLine(line.Name) || isUnplacedExit ? 0 : wrapped(lifted(line.Distance));
+    }
     forEach([this](TSectionData &section) { placeEnds(section); });
 }
 
