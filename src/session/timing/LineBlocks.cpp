@@ -168,6 +168,15 @@ bool sortIn(DynArray<TCrossingInfo> &cell, const TCrossingInfo &crossing)
     return place == 0 && first > 0;
 }
 
+/// The count of the leader's laps stops at the finish, but the crossings go on.
+int leadersLapAt(const TCrossingInfo &crossing, int told)
+{
+    if (told < 0)
+        return told;
+    const int lap = std::max(told, std::min(crossing.Lap, told + 1));
+    return isFlag(crossing.TrackStatus, u"K") ? std::max(lap, newestBlock()) : lap;
+}
+
 } // namespace
 
 void LineBlocks::PlaceCrossing(const TCrossingInfo &crossing, int leaderLap)
@@ -184,7 +193,7 @@ void LineBlocks::PlaceCrossing(const TCrossingInfo &crossing, int leaderLap)
     BlockChoice choice{crossing, line, car, m_slots.value(crossing.Number, m_firstSlot)};
     if (!isRace())
         choice.inPractice();
-    else if (!choice.inRace(leaderLap))
+    else if (!choice.inRace(leadersLapAt(crossing, leaderLap)))
         return;
 
     DynArray<TCrossingInfo> *cell = &cellToWrite(choice.block, line);

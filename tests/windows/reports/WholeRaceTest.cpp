@@ -197,13 +197,25 @@ TEST_P(WholeRace, theLineChartBeginsEveryLapWithItsLeader)
     }
     const int line = TrackRecord.ControlLineIndex;
     const int laps = m_run.cars[size_t(m_run.order[0])].laps;
-    for (int lap = 2; lap <= laps; ++lap) {
+    for (int lap = 2; lap <= laps + 1; ++lap) {
         const auto first = std::ranges::min_element(m_run.cars, {}, [lap](const feed::Car &car) {
             return car.laps >= lap - 1 ? car.lapList[size_t(lap - 1)].elapsed : INT_MAX;
         });
         ASSERT_FALSE(lineCell(lap, line).isEmpty()) << lap;
         EXPECT_EQ(lineCell(lap, line).first().Number.text(), first->entry.number) << lap;
     }
+
+    std::vector<const feed::Car *> finishers;
+    for (const feed::Car &car : m_run.cars)
+        if (car.lapList[size_t(car.laps)].elapsed >= m_run.cars[size_t(m_run.order[0])].elapsed())
+            finishers.push_back(&car);
+    std::ranges::sort(finishers, {}, &feed::Car::elapsed);
+    QStringList order, shown;
+    for (const feed::Car *car : finishers)
+        order += car->entry.number;
+    for (const TCrossingInfo &crossing : lineCell(laps + 1, line))
+        shown += crossing.Number;
+    EXPECT_EQ(shown.mid(0, order.size()), order);
 
     // Its crossings take their flags from the periods, as all others do.
     TCrossingInfo &crossing = LapLineCrossings[2].Lines[line].Crossings[0];

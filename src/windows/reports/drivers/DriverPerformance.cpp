@@ -85,7 +85,7 @@ void TfrmDriverPerformance::toggleMenuItem(const MenuItem &sender)
 
 void TfrmDriverPerformance::fillTable()
 {
-    m_cars += BuildCarList();
+    m_cars = BuildCarList(m_cars);
     m_cars.removeDuplicates();
     beginRows(WorkTable, columns());
     WorkTable.setLabel("Top_A", u"Top "_qs + lapCountText(CountA));

@@ -58,7 +58,7 @@ void TableReport::fillGrid()
     }
 }
 
-QStringList TableReport::BuildCarList()
+QStringList TableReport::BuildCarList(QStringList numbers)
 {
     const TCompetitorInfo &ours = TeamCarRecord();
     const auto isOfChosenClass = [&](const TCompetitorInfo &car) {
@@ -67,7 +67,6 @@ QStringList TableReport::BuildCarList()
         return !ours.ClassName.isEmpty() && ours.ClassIndex >= 0
             && car.ClassIndex == ours.ClassIndex;
     };
-    QStringList numbers;
     for (const TCompetitorInfo &car : DisplayCompetitors()) {
         if (isTeamCar(car.Number) || car.Selected
             || (mnuShowAll.isChecked() && isOfChosenClass(car)))

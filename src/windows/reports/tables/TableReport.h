@@ -44,8 +44,8 @@ protected:
     void loadLayout() override;
 
     /// The cars of a report on drivers: ours, the marked ones, and with "Show All Cars" those of
-    /// our class or of the chosen classes.
-    QStringList BuildCarList();
+    /// our class or of the chosen classes; beside those that the user has named.
+    QStringList BuildCarList(QStringList numbers = {});
     bool includesRating(const QString &rating);
 
 private:
