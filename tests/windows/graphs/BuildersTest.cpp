@@ -118,6 +118,11 @@ TEST_F(Builders, LapsSincePitAndAverages)
     EXPECT_EQ(line(), u"1:400 2:90 3:110 1:104 2:92 3:94"_qs);
     options = {.kind = AverageLapTimes};
     EXPECT_EQ(line(), u"1:400 2:245 3:200 4:104 5:92 6:93"_qs);
+    options.maxLaps = true;
+    options.MaxLapsToGraph = 2;
+    EXPECT_EQ(build().bottom.limits.min, 4);
+    EXPECT_EQ(chart.bottom.limits.max, 6);
+    options.maxLaps = false;
     options.sorted = true;
     EXPECT_EQ(line(), u"1:90 2:91 3:92 4:95 5:98 6:148.333"_qs);
 }
@@ -163,16 +168,24 @@ TEST_F(Builders, ASectionIsFoundByAliasOrName)
     TCompetitorInfo &seven = car(u"7"_qs, u"90 90 90Y 90"_qs);
     for (const auto &[lap, time] : {std::pair(1, 31200), {2, 30000}, {3, 36000}})
         timeSections(seven.LapList[lap], {time});
-    seven.LapList[2].SectionTimes[0].GapOnTrack = 456;
+    addLines({{u"SF", 0}, {u"T1", 0.5}});
+    TrackRecord.Sections[0].StartLine = u"SF"_qs;
+    cross(seven.LapList[2], {100, 130});
+    seven.LapList[2].Crossings[0].GapOnTrack = 456;
+    seven.LapList[2].SectionTimes[0].GapOnTrack = 789; // at its end
     options.kind = Section;
     EXPECT_EQ(build().title, u"Section Analysis - please select section"_qs);
     for (const QString &name : {u"Esses"_qs, u"S1"_qs}) {
         options.section = name;
         EXPECT_EQ(line(), u"1:31.2 2:30 3:36"_qs);
     }
+    addSection(u"LAP"_qs, {}, 2);
+    options.section = u"LAP"_qs;
+    EXPECT_EQ(line(), u"1:90 2:90 3:90 4:90"_qs) << "told as laps only";
+    options.section = u"S1"_qs;
     options.kind = Tow;
     options.asSpeed = true;
-    EXPECT_EQ(line(), u"0:57.692 0.456:60"_qs) << "green laps only";
+    EXPECT_EQ(line(), u"0.456:60"_qs) << "green laps whose gap is known";
     EXPECT_EQ(axisText(chart.bottom, 12.345), u"12.30"_qs);
     options.section = u"gone"_qs;
     seven.LapList[4].MinimumGap = 2500;

@@ -5,6 +5,7 @@
 #include "LapStatistics.h"
 #include "Numbers.h"
 #include "Registry.h"
+#include "SectionTimes.h"
 
 #include <map>
 #include <ranges>
@@ -76,6 +77,22 @@ int chosenSection(const GraphOptions &options)
 {
     const int index = GetSectionIndexByAlias(options.section);
     return index >= 0 ? index : GetSectionIndex(options.section);
+}
+
+/// Not every feed tells the lap as one of its sections.
+qint64 timeIn(const TLapTimes &lap, int index)
+{
+    const TSectionTimes *section = sectionOf(lap, index);
+    const bool isLap = index >= 0 && TrackRecord.Sections[index].Name == u"LAP";
+    return section ? section->SectionTime : isLap ? lap.LapTime : 0;
+}
+
+/// To the car ahead, where the section begins; 0 = not known.
+qint64 gapAtEntry(const TLapTimes &lap, int index)
+{
+    const int line = FindOrAddTimeLine(TrackRecord.Sections[index].StartLine, false);
+    const TCrossingInfo *entry = crossingOf(lap, line);
+    return entry ? entry->GapOnTrack : 0;
 }
 
 void addAverages(const ChartRefreshContext &context, ChartSeries &series, const Car &car,
@@ -158,8 +175,10 @@ void BuildAverageLapTimeChart(ChartRefreshContext &context)
         context.useLapOrTimeAxis();
     } else {
         context.chart.bottom = {u"Lap"_qs, ChartAxis::WholeNumber};
-        if (options.maxLaps && options.MaxLapsToGraph > 0)
-            context.chart.bottom.limits = {0, options.MaxLapsToGraph};
+        int lastLap = 0;
+        for (const Car *car : context.cars)
+            lastLap = std::max(lastLap, int(lapsOf(*car).size()) - 1);
+        context.limitToLastLaps(lastLap);
     }
     forEachSeries(context, [&](ChartSeries &series, const Car &car, const LapNumbers &numbers) {
         addAverages(context, series, car, numbers);
@@ -189,11 +208,11 @@ void BuildSectionChart(ChartRefreshContext &context)
     forEachSeries(context, [&](ChartSeries &series, const Car &car, const LapNumbers &numbers) {
         for (const int number : numbers) {
             const TLapTimes &lap = car.LapList[number];
-            const TSectionTimes *section = sectionOf(lap, index);
-            if (!section
-                || context.isLeftOutAsTow(options.byDriver ? section->GapOnTrack : lap.GapOnTrack))
+            const qint64 time = timeIn(lap, index);
+            const TSectionTimes *section = options.byDriver ? sectionOf(lap, index) : nullptr;
+            if (time <= 0 || context.isLeftOutAsTow(section ? section->GapOnTrack : lap.GapOnTrack))
                 continue;
-            const double value = context.timeOrSpeed(section->SectionTime, miles);
+            const double value = context.timeOrSpeed(double(time), miles);
             if (!options.byDriver || context.isInRange(value))
                 series.points.push_back({context.x(number, lap), value, context.pointColor(lap)});
         }
@@ -227,9 +246,10 @@ void BuildTowChart(ChartRefreshContext &context)
             if (!ofSection)
                 series.points.push_back({context.seconds(lap.MinimumGap),
                                          context.timeOrSpeed(double(lap.LapTime), miles)});
-            else if (const TSectionTimes *section = sectionOf(lap, index); section && miles > 0)
-                series.points.push_back({context.seconds(section->GapOnTrack),
-                                         context.timeOrSpeed(section->SectionTime, miles)});
+            else if (const qint64 time = timeIn(lap, index), gap = gapAtEntry(lap, index);
+                     time > 0 && gap > 0 && miles > 0)
+                series.points.push_back(
+                    {context.seconds(gap), context.timeOrSpeed(double(time), miles)});
         }
     }
 }
