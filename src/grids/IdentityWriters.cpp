@@ -231,7 +231,9 @@ qint64 referenceLap(const TCompetitorInfo &car, const ResultsContext &context)
     const bool isCaution = isFlag(context.session.TrackStatus, u"YU");
     const TCompetitorInfo *compared = mode < 3 ? &car : leaderOf(DisplayOrder());
     if (compared) {
-        const qint64 average = isCaution ? 0 : compared->AverageLapTime;
+        // The mean of all laps holds stops and cautions.
+        const qint64 rolling = compared->RollingAverageTime;
+        const qint64 average = isCaution ? 0 : rolling > 0 ? rolling : compared->AverageLapTime;
         const qint64 chosen = mode % 3 == 0 ? average
             : mode % 3 == 1                 ? compared->BestLapTime
                                             : compared->LastLapTime;

@@ -51,6 +51,11 @@ TEST_F(DisplayView, averagesTheLatestGreenLaps)
     car.LapList[5].LapTime = 93 * Second;
     UpdateDisplaySnapshot(car);
     EXPECT_EQ(car.RollingAverageTime, 92 * Second);
+
+    car.Laps = 2;
+    car.LapList[1].LapTime = 200 * Second; // out of the pits
+    UpdateDisplaySnapshot(car);
+    EXPECT_EQ(car.RollingAverageTime, 100 * Second);
 }
 
 TEST_F(DisplayView, lapsToGo)

@@ -23,7 +23,8 @@ qint32 customLapTime(const TCompetitorInfo &car)
         : 0;
 }
 
-/// The mean of the latest laps that ran under green from one line to the other, 0 = none.
+/// The mean of the latest laps that ran under green from one line to the other, 0 = none. The first
+/// lap leads out of the pits or begins on the grid.
 qint32 rollingAverage(const TCompetitorInfo &car)
 {
     const TLapTimesArray &laps = car.LapList;
@@ -32,7 +33,7 @@ qint32 rollingAverage(const TCompetitorInfo &car)
     };
     qint64 sum = 0;
     int count = 0;
-    for (int lap = std::min(car.Laps, laps.size() - 1); lap > 0 && count < GreenAverageLaps;
+    for (int lap = std::min(car.Laps, laps.size() - 1); lap > 1 && count < GreenAverageLaps;
          --lap) {
         if (!HasTime(laps[lap].LapTime) || !isGreen(laps[lap]) || !isGreen(laps[lap - 1]))
             continue;
