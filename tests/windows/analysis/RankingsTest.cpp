@@ -198,7 +198,7 @@ TEST_F(Rankings, averageAsksForACountOrAShare)
         answer(splits.mnuAverageTimes, text);
         EXPECT_EQ(splits.AverageCount, count);
         EXPECT_EQ(splits.mnuAverageTimes.isChecked(), isOn);
-        EXPECT_TRUE(splits.windowTitle().contains(shown)) << splits.windowTitle();
+        EXPECT_TRUE(splits.windowTitle().contains(shown)) << qPrintable(splits.windowTitle());
         EXPECT_EQ(splits.mnuIncludeLap.isVisible(), !isOn);
         EXPECT_FALSE(splits.mnuBestRollingLap.isChecked());
     }

@@ -173,6 +173,8 @@ TEST_F(TimeCardTest, TheSummaryComparesASingleCarWithTheBestAndTheLeader)
     car(u"5"_qs).BestLap = car(u"5"_qs).LapList[3];
     car(u"7"_qs).OptimalLap = car(u"7"_qs).LapList[1];
     car(u"7"_qs).BestLap = car(u"7"_qs).LapList[2];
+    for (TCompetitorInfo &each : CompetitorList)
+        each.BestLapTime = each.BestLap.LapTime;
     TfrmTimeCard &card = *OpenTimeCard(u"7"_qs);
     card.mnuIncludeSessionSummary.click();
     EXPECT_EQ(shown(card, u"Car LapTime S1"_qs), u"BTL 60 30, VsTL 10 5, 7 70 35, 7 72 36"_qs);
@@ -276,6 +278,7 @@ TEST_F(TimeCardTest, CellsTellBestLapsFlagsAndOurCars)
     ShowMinutes = true;
     setTeamCar(u"7"_qs);
     car(u"5"_qs).BestLapNumber = 2;
+    car(u"5"_qs).BestLapTime = car(u"5"_qs).LapList[2].LapTime;
     TfrmTimeCard &card = *OpenTimeCard(u"5,7"_qs);
     const struct
     {

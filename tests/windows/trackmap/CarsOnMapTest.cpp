@@ -72,6 +72,26 @@ TEST_F(CarsOnMap, SpeedIsTheBestKnownWithinItsLimits)
     EXPECT_NEAR(car.Location.LineDistance, 2000, 0.01); // it waits for the feed
 }
 
+TEST_F(CarsOnMap, OutOfThePitsACarDrivesAsInItsLapsUnlessItWasMeasured)
+{
+    TrackRecord.OutLapSectionIndex = 1;
+    TCompetitorInfo &car = carAt(u"7"_qs, 1000);
+    DefaultLap = CautionLap = lapOf({0, 44'739}); // caution speed, until somebody has been measured
+    DefaultLap.LapTime = 75'000;
+    int clock = 0;
+    for (const auto &[lapTime, measured, speed] :
+         {std::tuple(0, 0, 40), {60'000, 0, 50}, {60'000, 40'000, 25}}) {
+        car.BestLapTime = car.LastLapTime = lapTime;
+        car.GreenReferenceLap = lapOf({0, measured});
+        setMilliseconds(clock);
+        AdvanceCars(1);
+        const double before = car.Location.LineDistance;
+        setMilliseconds(clock += 1000);
+        AdvanceCars(1);
+        EXPECT_NEAR(car.Location.LineDistance, before + speed, 0.01);
+    }
+}
+
 TEST_F(CarsOnMap, ASectionOverTheControlLineIsDrivenThrough)
 {
     TrackRecord.Sections[2].EndDistance = 200;

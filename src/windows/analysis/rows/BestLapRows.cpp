@@ -23,6 +23,11 @@ const TCompetitorInfo *referenceCar(bool inClass)
     return car ? car : leaderOf(DisplayOrder());
 }
 
+int bestLapNumber(const TCompetitorInfo &car)
+{
+    return TowFilter ? car.BestValidLapNumber : FindBestLap(car);
+}
+
 /// Of a lap that was driven before the feed was there, only the time is known.
 qint64 bestTimeOf(const TCompetitorInfo &car)
 {
@@ -58,7 +63,9 @@ std::vector<AnalysisRow> rowsOfCars(const CarFilter &filter)
         if (TowFilter && !filter.excludeOtherClasses)
             row.rank = car->NonTowRank;
         row.driver = (lap.Driver.isEmpty() ? car->Driver : lap.Driver.text()).trimmed();
-        row.lap = lap.LapNumber > 0 || TowFilter ? lap.LapNumber : car->BestLapNumber;
+        row.lap = bestLapNumber(*car);
+        if (row.lap == 0 && !TowFilter) // driven before the feed was there
+            row.lap = car->BestLapNumber;
         takeLap(row, lap);
         row.lapTime = bestTimeOf(*car);
     }
@@ -96,7 +103,7 @@ const TLapTimes &bestLapOf(const TCompetitorInfo &car)
 {
     static const TLapTimes none;
     // The car's own copy lacks the sections that came after the lap.
-    const int number = TowFilter ? car.BestValidLapNumber : FindBestLap(car);
+    const int number = bestLapNumber(car);
     return number > 0 && car.LapList.has(number) ? car.LapList[number] : none;
 }
 
