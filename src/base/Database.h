@@ -46,6 +46,8 @@ public:
     bool open(const QString &file, QString *reason = nullptr, const QString &table = {});
     /// That reading, for a job. False also when the file is missing or in use.
     static bool isSound(const QString &file);
+    /// By this program or another copy of it. That is also said of what SQLite has beside the file.
+    static bool isInUse(const QString &file);
     /// isSound() has just said so: if the next open() is of this file, it won't read it again.
     void trust(const QString &file);
     /// For a job: reads the file as its last commit left it, while its writer goes on. Without a

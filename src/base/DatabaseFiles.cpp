@@ -4,6 +4,7 @@
 
 #include <QFile>
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QScopeGuard>
 
 #include <fcntl.h>
@@ -14,7 +15,13 @@
 #include <cerrno>
 #include <filesystem>
 
-DatabaseLock::DatabaseLock(const QString &file) : m_name(QFile::encodeName(file + u".lock"_qs))
+namespace {
+
+const QString LockEnding = u".lock"_qs;
+
+} // namespace
+
+DatabaseLock::DatabaseLock(const QString &file) : m_name(QFile::encodeName(file + LockEnding))
 {
     // Not on the database itself: closing it here would end the locks that SQLite has on it.
     for (;;) {
@@ -88,6 +95,20 @@ bool Database::isSound(const QString &file)
         return true;
     } catch (const DatabaseError &) {
         return false;
+    }
+}
+
+bool Database::isInUse(const QString &file)
+{
+    static const QRegularExpression besideIt(u"-(wal|shm)$"_qs);
+    const QString path = QFileInfo(file).absoluteFilePath().remove(besideIt);
+    if (!QFileInfo::exists(path + LockEnding))
+        return false;
+    try {
+        const DatabaseLock lock(path);
+        return false;
+    } catch (const DatabaseError &) {
+        return true;
     }
 }
 

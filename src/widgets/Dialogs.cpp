@@ -1,5 +1,6 @@
 #include "Dialogs.h"
 
+#include "Database.h"
 #include "Form.h"
 #include "Shell.h"
 #include "TextLiterals.h"
@@ -167,18 +168,8 @@ public:
         return QPrintDialog(&printer, owner()).exec() == QDialog::Accepted;
     }
 
-    QString openFile(const FileRequest &request) override
-    {
-        return chooseFile(request, QFileDialog::AcceptOpen);
-    }
-
-    QString saveFile(const FileRequest &request) override
-    {
-        return chooseFile(request, QFileDialog::AcceptSave);
-    }
-
-private:
-    QString chooseFile(const FileRequest &request, QFileDialog::AcceptMode mode)
+protected:
+    QString chooseFile(const FileRequest &request, bool isNew) override
     {
         IconsByKind icons;
         // It lists its first folder before it can be told of the icons.
@@ -187,9 +178,8 @@ private:
         dialog.setIconProvider(&icons);
         const QString folder = request.folder.isEmpty() ? m_folder : request.folder;
         dialog.setDirectory(folder.isEmpty() ? QDir::currentPath() : folder);
-        dialog.setAcceptMode(mode);
-        dialog.setFileMode(mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile
-                                                           : QFileDialog::AnyFile);
+        dialog.setAcceptMode(isNew ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
+        dialog.setFileMode(isNew ? QFileDialog::AnyFile : QFileDialog::ExistingFile);
         dialog.setNameFilters(nameFilters(request.filter));
         dialog.setDefaultSuffix(request.extension);
         if (!request.name.isEmpty())
@@ -200,8 +190,17 @@ private:
         return dialog.selectedFiles().value(0);
     }
 
+private:
     QString m_folder;
 };
+
+QString unlessInUse(Dialogs &dialogs, const Dialogs::FileRequest &request, const QString &file)
+{
+    if (file.isEmpty() || request.isForDatabase || !Database::isInUse(file))
+        return file;
+    dialogs.message(file + u" is a session database in use."_qs);
+    return {};
+}
 
 std::unique_ptr<Dialogs> &currentDialogs()
 {
@@ -210,6 +209,16 @@ std::unique_ptr<Dialogs> &currentDialogs()
 }
 
 } // namespace
+
+QString Dialogs::openFile(const FileRequest &request)
+{
+    return unlessInUse(*this, request, chooseFile(request, false));
+}
+
+QString Dialogs::saveFile(const FileRequest &request)
+{
+    return unlessInUse(*this, request, chooseFile(request, true));
+}
 
 QString Dialogs::inputBox(const QString &title, const QString &prompt, const QString &proposed)
 {

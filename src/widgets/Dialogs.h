@@ -48,9 +48,15 @@ public:
         QString name; ///< proposed
         QString folder; ///< empty: the one used last
         QString extension; ///< for a name without one
+        bool isForDatabase = false; ///< SQLite gets the file, and nobody else
     };
-    virtual QString openFile(const FileRequest &request) = 0; ///< empty: cancelled
-    virtual QString saveFile(const FileRequest &request) = 0;
+    /// Empty: cancelled. Nor can anybody read or replace a database that is in use: closing the
+    /// file would end the locks that SQLite has on it.
+    QString openFile(const FileRequest &request);
+    QString saveFile(const FileRequest &request);
+
+protected:
+    virtual QString chooseFile(const FileRequest &request, bool isNew) = 0;
 };
 
 /// The dialogs in use: the program's own, or a test's.

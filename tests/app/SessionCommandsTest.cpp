@@ -1,6 +1,7 @@
 #include "Alert.h"
 #include "FeedSource.h"
 #include "Host.h"
+#include "LapTimesFile.h"
 #include "LineBuffer.h"
 #include "ProgramTest.h"
 #include "StringGrid.h"
@@ -89,6 +90,21 @@ TEST_F(SessionCommandsTest, aDamagedFileLeavesTheSessionAsItIs)
     EXPECT_FALSE(TfrmAlert::instance().isVisible());
     race(5);
     EXPECT_NE(standings(), before) << "the feed goes on";
+}
+
+TEST_F(SessionCommandsTest, onlySqliteReadsADatabaseInUse)
+{
+    MainMenu &menu = program().window.menu;
+    race(1);
+    for (MenuItem *command :
+         {&menu.mnuLoadTelemetry, &menu.mnuLoadFile, &menu.mnuLoadSettings, &menu.mnuSaveStream}) {
+        for (const QString &ending : {u""_qs, u"-shm"_qs}) {
+            m_dialogs.files = {SessionDatabase.file() + ending};
+            command->click();
+            EXPECT_TRUE(m_dialogs.asked.last().endsWith(u"in use.")) << command->name.toStdString();
+        }
+    }
+    EXPECT_FALSE(readLapTimesFile(SessionDatabase.file()).outcome);
 }
 
 TEST_F(SessionCommandsTest, aNewDatabaseTakesTheRestOfTheSession)

@@ -63,12 +63,11 @@ private:
             printer.setOutputFileName(file.value_or(QString()));
             return file.has_value();
         }
-        QString openFile(const FileRequest &request) override
+        QString chooseFile(const FileRequest &request, bool) override
         {
             test.asked += request.title;
             return next(test.files).value_or(QString());
         }
-        QString saveFile(const FileRequest &request) override { return openFile(request); }
 
         ScriptedDialogs &test;
     };

@@ -28,16 +28,12 @@ public:
         printer.setOutputFileName(DataFolder + u"printed.pdf"_qs);
         return true;
     }
-    QString saveFile(const FileRequest &request) override
+    QString chooseFile(const FileRequest &request, bool isNew) override
     {
-        return DataFolder + u"saved"_qs + extensionOf(request);
-    }
-    QString openFile(const FileRequest &request) override
-    {
-        if (QFileInfo(request.name).isFile())
+        if (!isNew && QFileInfo(request.name).isFile())
             return request.name;
-        QFile file(saveFile(request));
-        EXPECT_TRUE(file.open(QIODevice::ReadWrite)); // an empty one, unless it was saved
+        QFile file(DataFolder + u"saved"_qs + extensionOf(request));
+        EXPECT_TRUE(isNew || file.open(QIODevice::ReadWrite)); // an empty one, unless it was saved
         return file.fileName();
     }
 

@@ -48,7 +48,8 @@ bool needsOwnDatabase()
     if (!isStartUpDatabase(SessionDatabase.file()) || session.SessionCode == u"new")
         return false;
     // Between two runs a server tells the next one's cars under the name of the last.
-    const bool isOver = session.RunNumber == SameSession && !isFlag(session.TrackStatus, u"GYRW");
+    const bool isOver = session.RunNumber == SameSession && isRMonitor(session.SessionCode)
+        && !isFlag(session.TrackStatus, u"GYRW");
     return (!session.EventName.isEmpty() && !isOver) || hasResults();
 }
 
@@ -213,7 +214,8 @@ void SessionCommands::copyDatabase()
          .name = u"%1_%2.abs"_qs.arg(database.fileName(),
                                      formatDateTime(u"yyyy_MM_dd_hh-mm-ss"_qs, now())),
          .folder = database.path(),
-         .extension = u".abs"_qs});
+         .extension = u".abs"_qs,
+         .isForDatabase = true});
     if (file.isEmpty())
         return;
     const auto tell = [this, file](const Outcome &copied) {

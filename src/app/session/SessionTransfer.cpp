@@ -146,7 +146,9 @@ void SessionTransfer::showStatus(const QString &text)
 
 void SessionTransfer::LoadSessionStream()
 {
-    const QString name = dialogs().openFile(sessionFileRequest(u"Load Session"_qs));
+    Dialogs::FileRequest request = sessionFileRequest(u"Load Session"_qs);
+    request.isForDatabase = true; // only a snapshot is read here
+    const QString name = dialogs().openFile(request);
     if (name.isEmpty())
         return;
     m_window.setWindowTitle(u"Load Session"_qs);

@@ -104,7 +104,8 @@ void StoredSessions::restoreSession(bool HideProgressForm)
     const QString file = dialogs().openFile({.title = u"Open Session to load"_qs,
                                              .filter = DatabaseFilter,
                                              .name = isStartUpDatabase(run) ? QString() : run,
-                                             .folder = DatabaseLoadFolder});
+                                             .folder = DatabaseLoadFolder,
+                                             .isForDatabase = true});
     if (file.isEmpty())
         return endRestore();
 

@@ -1,6 +1,7 @@
 #include "LapTimesFile.h"
 
 #include "AnsiText.h"
+#include "Database.h"
 #include "Limits.h"
 #include "Numbers.h"
 #include "TextLiterals.h"
@@ -185,6 +186,8 @@ LapTimesFile readLapTimesFile(const QString &path)
     const auto failure = [&path](const QString &reason) {
         return LapTimesFile{{false, u"Could not read %1: %2"_qs.arg(path, reason)}, {}};
     };
+    if (Database::isInUse(path))
+        return failure(u"it is a session database in use"_qs);
     if (!file.open(QIODevice::ReadOnly))
         return failure(file.errorString());
     if (file.size() > LargestFile)
