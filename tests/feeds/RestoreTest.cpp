@@ -6,6 +6,7 @@
 #include "RunningOrders.h"
 #include "SessionLoad.h"
 #include "SnapshotLoad.h"
+#include "StruckLaps.h"
 
 #include <QBuffer>
 #include <QRegularExpression>
@@ -98,7 +99,7 @@ QStringList model()
     QStringList lines(line("session", session.SessionCode, session.RunType, session.TrackStatus,
                            session.SessionStatus, session.StartDateTime, session.TrackLength,
                            session.NumYellows, session.LeadChanges, TrackRecord.InLapSectionIndex,
-                           TrackRecord.OutLapSectionIndex));
+                           TrackRecord.OutLapSectionIndex, session.EventName, session.RunName));
     for (const auto *order : {&LiveOrder, &BestTimeOrder, &BestValidLapOrder, &OnTrackOrder,
                               &PitLaneOrder, &TrackProgressOrder})
         lines += numbers(*order);
@@ -121,6 +122,8 @@ void expectSame(const QStringList &is, const QStringList &was)
 }
 
 } // namespace
+
+using FirstMinutes = FeedTest;
 
 /// A program that is closed during a run and started again.
 class Restore : public FeedTest, public testing::WithParamInterface<std::tuple<Interruption, bool>>
@@ -213,6 +216,40 @@ TEST_P(Restore, bringsTheModelBack)
     ClearModel();
     ASSERT_TRUE(LoadSessionSnapshot(snapshot));
     expectSame(model(), live);
+}
+
+TEST_P(Restore, knowsWhatTheUserHasStruck)
+{
+    feed::FeedSource source = run();
+    replay(source, m_pass, minutes());
+    const int struck = LiveOrder[1].Index, givenBack = LiveOrder[2].Index;
+    for (const int car : {struck, givenBack})
+        StrikeLap(CompetitorList[car], CompetitorList[car].BestLapNumber, Strike::ByUser);
+    RestoreLaps(CompetitorList[givenBack], Strike::ByUser);
+    const auto laps = [] {
+        QStringList lines;
+        for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+            for (const TLapTimes &lap : car.LapList)
+                if (IsStruck(lap))
+                    lines +=
+                        line(car.Number, car.BestLapNumber, lap.LapNumber, lap.LapStatus.text());
+        return lines;
+    };
+    const QStringList live = laps();
+    EXPECT_EQ(live.size(), 1);
+    restore();
+    EXPECT_EQ(laps(), live);
+}
+
+TEST_F(FirstMinutes, haveTheSameOrderAfterARestore)
+{
+    feed::FeedSource source({.runs = {feed::RunKind::Practice}, .cars = 12});
+    while (source.simulation().run().elapsed(source.clock()) < 180'000)
+        feed({source.next()});
+    const QString live = numbers(LiveOrder);
+    ClearModel();
+    LoadSessionFromDatabase();
+    EXPECT_EQ(numbers(LiveOrder), live);
 }
 
 TEST_P(Restore, letsTheFeedGoOn)

@@ -121,7 +121,7 @@ int FindBestLap(const TCompetitorInfo &Car, int ToldLap, qint64 Time)
 
 bool IsValidLap(const TLapTimes &lap)
 {
-    static const PooledText towed(u"TOWLAP"_qs);
+    static const PooledText towed(StruckAsTowed.toString());
     return HasTime(lap.LapTime) && lap.LapTime > TrackRecord.MinimumLapTime && !IsStruck(lap)
         && lap.LapStatus != towed && lap.MinGapOnStraights > timeUnits(TowThreshold);
 }

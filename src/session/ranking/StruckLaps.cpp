@@ -4,6 +4,7 @@
 #include "Derived.h"
 #include "FeedNews.h"
 #include "LapCharts.h"
+#include "LapLog.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
 #include "Projection.h"
@@ -15,7 +16,7 @@ int revision = 0;
 
 QString statusOf(Strike how)
 {
-    constexpr QStringView statuses[] = {StruckByFeed, StruckByUser, u"TOWLAP"};
+    constexpr QStringView statuses[] = {StruckByFeed, StruckByUser, StruckAsTowed};
     return statuses[int(how)].toString();
 }
 
@@ -90,6 +91,13 @@ void findRollingLaps(TCompetitorInfo &car)
     UpdateQualifyingPositions();
 }
 
+void setStatus(TCompetitorInfo &car, int lap, const QString &status)
+{
+    car.LapList[lap].LapStatus = status;
+    storeLapStatus(car, car.LapList[lap]);
+    LapChanged(lap);
+}
+
 void statusesChanged(TCompetitorInfo &car)
 {
     ++revision;
@@ -102,14 +110,21 @@ void statusesChanged(TCompetitorInfo &car)
 
 } // namespace
 
+QStringView struckStatus(QStringView ofRow)
+{
+    if (ofRow == DeletedByFeed)
+        return StruckByFeed;
+    const bool isStruck = ofRow == StruckByFeed || ofRow == StruckByUser || ofRow == StruckAsTowed;
+    return isStruck ? ofRow : QStringView();
+}
+
 void StrikeLap(TCompetitorInfo &Car, int Lap, Strike How)
 {
     if (!Car.LapList.has(Lap))
         return;
     // What the timekeepers have struck, the user can't take over and give back.
-    if (PooledText &status = Car.LapList[Lap].LapStatus; status != statusOf(Strike::ByFeed))
-        status = statusOf(How);
-    LapChanged(Lap);
+    if (Car.LapList[Lap].LapStatus != statusOf(Strike::ByFeed))
+        setStatus(Car, Lap, statusOf(How));
     if (How != Strike::AsTowed && Lap > 0 && Lap == FindBestLap(Car))
         takeFastLap(Car, fastestLap(Car));
     if (Lap > 0 && Lap == Car.BestValidLapNumber)
@@ -121,13 +136,12 @@ void RestoreLaps(TCompetitorInfo &Car, Strike How)
 {
     const PooledText struck(statusOf(How));
     for (int number = 1; number < Car.LapList.size(); ++number) {
-        TLapTimes &lap = Car.LapList[number];
+        const TLapTimes &lap = Car.LapList[number];
         if (lap.LapStatus != struck)
             continue;
         const DynArray<TSectionTimes> &stops = Car.PitStopList;
         const bool isPitLap = std::ranges::find(stops, number, &TSectionTimes::Lap) != stops.end();
-        lap.LapStatus = isPitLap ? u"P"_qs : u"T"_qs;
-        LapChanged(number);
+        setStatus(Car, number, isPitLap ? u"P"_qs : u"T"_qs);
         if (IsValidLap(lap))
             FindBestValidLap(Car);
     }

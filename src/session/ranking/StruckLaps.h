@@ -4,7 +4,7 @@
 #include "TextLiterals.h"
 
 /// Laps that the timekeepers or the user have struck. They keep their times, and stay out of the
-/// bests. The rows in the database are as the feed told them, so they know only what it has struck.
+/// bests. The Status of their rows tells a restore of it.
 
 enum class Strike {
     ByFeed,
@@ -13,8 +13,9 @@ enum class Strike {
 };
 
 // The LapStatus of struck laps
-inline constexpr QStringView StruckByFeed = u"Invalidated"; ///< also the Status of the lap's row
+inline constexpr QStringView StruckByFeed = u"Invalidated";
 inline constexpr QStringView StruckByUser = u"INVALIDATED";
+inline constexpr QStringView StruckAsTowed = u"TOWLAP";
 
 inline bool IsStruck(const TLapTimes &Lap)
 {
@@ -22,14 +23,11 @@ inline bool IsStruck(const TLapTimes &Lap)
     return Lap.LapStatus == byFeed || Lap.LapStatus == byUser;
 }
 
-inline constexpr QStringView DeletedByFeed =
-    u"DELETED"; ///< only rows: the lap is told anew, or gone
+/// The Status of a row whose lap was told anew, or is gone.
+inline constexpr QStringView DeletedByFeed = u"DELETED";
 
-/// By the Status of the lap's row.
-inline bool isStruckRow(QStringView Status)
-{
-    return Status == StruckByFeed || Status == DeletedByFeed;
-}
+/// The LapStatus that a row of this Status tells; empty when the lap counts.
+QStringView struckStatus(QStringView ofRow);
 
 /// Both are for a live car; its bests, those of its class and the session, and the orders follow.
 void StrikeLap(TCompetitorInfo &Car, int Lap, Strike How);

@@ -3,7 +3,9 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "SessionStore.h"
+#include "StruckLaps.h"
 #include "TextLiterals.h"
+#include "Vocabulary.h"
 
 #include <QElapsedTimer>
 #include <QSet>
@@ -23,6 +25,12 @@ QSet<qint64> lapsIn(const QString &log, const QString &column, const TCompetitor
     while (rows.next())
         laps += rows.integer(0);
     return laps;
+}
+
+/// Whether the lap counts, for struckStatus().
+QStringView statusOfRow(const TLapTimes &lap)
+{
+    return struckStatus(lap.LapStatus.text()).isEmpty() ? CarStatus::Active : lap.LapStatus.text();
 }
 
 void insertSections(const TCompetitorInfo &car, int number)
@@ -74,6 +82,7 @@ qint64 insertLapRow(const TCompetitorInfo &car, int number)
                                    {"TOD", lap.TOD},
                                    {"Driver", lap.Driver},
                                    {"LapStatus", lap.LapStatus},
+                                   {"Status", statusOfRow(lap)},
                                    {"TrackStatus", lap.TrackStatus},
                                    {"Rank", lap.Position},
                                    {"ClassRank", lap.ClassPosition},
@@ -88,6 +97,19 @@ void insertLapRows(const TCompetitorInfo &car, int number)
 {
     insertLapRow(car, number);
     insertSections(car, number);
+}
+
+void storeLapStatus(const TCompetitorInfo &car, const TLapTimes &lap)
+{
+    if (!DatabaseEnabled || !SessionLogTable.isOpen())
+        return;
+    SessionDatabase.begin();
+    SessionDatabase
+        .query(u"UPDATE SessionLog SET Status = ? "
+               "WHERE Number = ? AND Laps = ? AND ElapsedTime = ? AND SessionCode = ?"_qs,
+               {statusOfRow(lap), car.Number, lap.LapNumber, lap.ElapsedTime,
+                SessionRecord.SessionCode})
+        .next();
 }
 
 bool LapLogWriter::step()

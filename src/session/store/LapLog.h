@@ -7,6 +7,9 @@
 void insertLapRows(const TCompetitorInfo &car, int number);
 qint64 insertLapRow(const TCompetitorInfo &car, int number); ///< the lap's alone
 
+/// The lap was struck, or counts again.
+void storeLapStatus(const TCompetitorInfo &car, const TLapTimes &lap);
+
 /// Writes the laps in memory that the database lacks. A day has a million sections, so it goes in
 /// steps, between which the feed has to wait.
 class LapLogWriter

@@ -160,11 +160,9 @@ void LapRestore::restoreLap(const StoredRow &row)
     row.read("ElapsedTime", lap.ElapsedTime);
     if (!row.read("TOD", lap.TOD))
         lap.TOD = lap.ElapsedTime + SessionRecord.StartTimeOfDay;
-    if (lap.LapStatus != StruckByUser) { // the rows don't know it
-        row.read("LapStatus", lap.LapStatus);
-        if (QString status; row.read("Status", status) && isStruckRow(status))
-            lap.LapStatus = StruckByFeed.toString();
-    }
+    row.read("LapStatus", lap.LapStatus);
+    if (QString status; row.read("Status", status) && !struckStatus(status).isEmpty())
+        lap.LapStatus = struckStatus(status).toString();
     row.read("TrackStatus", lap.TrackStatus);
     row.read("GapOnTrack", lap.GapOnTrack);
     row.read("PriorCar", lap.PriorCar);

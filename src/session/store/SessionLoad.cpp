@@ -14,6 +14,8 @@
 #include "Projection.h"
 #include "Registry.h"
 #include "Restore.h"
+#include "RunDescription.h"
+#include "RunIdentity.h"
 #include "RunningOrders.h"
 #include "SessionStore.h"
 #include "TimeText.h"
@@ -93,6 +95,12 @@ void restoreHeader(const StoredRow &row)
     row.read("RunType", session.RunType);
     row.read("RunNr", session.RunNumber);
     row.read("Series", session.Series);
+    if (isRMonitor(session.SessionCode)) { // it tells both in one text
+        session.EventName = session.RunName;
+        const RunDescription run(session.EventName);
+        session.RunName = run.type;
+        session.RunSequence = run.number;
+    }
 }
 
 qint64 lastRow(const Table &table)
@@ -189,7 +197,7 @@ bool SessionLoad::State::chooseSession()
 
 bool SessionLoad::State::restoreNextEntry()
 {
-    if (!nextRow(CompetitorsTable, u"Number, IDX"_qs)) {
+    if (!nextRow(CompetitorsTable)) { // as they came: cars without a result are ranked by that
         UpdateClassLeaders();
         return false;
     }

@@ -318,12 +318,13 @@ void StoredTimes::takeSections(AnalysisRow &row, const Wanted &wanted)
 bool StoredTimes::Lap::stillCounts(const LapKey &key)
 {
     if (LapChangedSince(number, std::exchange(revision, LapRevision())))
-        counts = SessionDatabase
-                     .query(u"SELECT 1 FROM SessionLog WHERE LapTime = ? AND IDX = ? "
-                            "AND LapTime >= ifnull(FastTime, 0) "
-                            "AND ifnull(Status, '') NOT IN ('DELETED', 'Invalidated')"_qs,
-                            {key.first, key.second})
-                     .next();
+        counts =
+            SessionDatabase
+                .query(u"SELECT 1 FROM SessionLog WHERE LapTime = ? AND IDX = ? "
+                       "AND LapTime >= ifnull(FastTime, 0) "
+                       "AND ifnull(Status, '') NOT IN ('DELETED', 'Invalidated', 'INVALIDATED')"_qs,
+                       {key.first, key.second})
+                .next();
     return counts;
 }
 
