@@ -94,6 +94,9 @@ void MainParts::show()
     TimeGearDecoder.CreateFilters();
     SessionFilter = SettingsFile(MainSettingsFile()).text(u"TimeGear"_qs, u"SessionFilter"_qs);
     settings.InitForm();
+    const bool isOffline =
+        QCoreApplication::arguments().contains(u"-OFFLINE"_qs, Qt::CaseInsensitive);
+    window.menu.mnuConnecttoTimingScoring.setChecked(!isOffline);
     for (const WindowKind &kind : windowKinds())
         if (kind.atStart)
             windowFor(kind.name);

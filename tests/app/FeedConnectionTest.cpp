@@ -38,6 +38,7 @@ protected:
     QTcpSocket *nextClient()
     {
         waitFor([this] { return m_server.hasPendingConnections(); });
+        m_decoded -= RelayServer::Banner.size() + 2; // so the decoders learn of the connection
         return m_server.nextPendingConnection();
     }
     void send(QTcpSocket *client, const QByteArray &bytes)
@@ -86,7 +87,7 @@ protected:
     const QString m_common = u"Ostrand Velorin T&S Analysis Module_2025-06-14.log"_qs;
     QTcpServer m_server;
     QByteArray m_sent;
-    qsizetype m_decoded = 0; ///< bytes of it
+    qsizetype m_decoded = 0; ///< bytes of it, less those of the program itself
 };
 
 TEST_F(FeedConnectionTest, everyRunGetsItsOwnLogAndNoLineIsLost)
@@ -137,6 +138,23 @@ TEST_F(FeedConnectionTest, theUserChangesTheServerWhereAnotherRunHasBegun)
     const SettingsFile settings(DataFolder + u"velorin.ini"_qs);
     EXPECT_EQ(settings.text(u"Primary"_qs, u"Addr"_qs), u"localhost"_qs);
     EXPECT_EQ(settings.text(u"Secondary"_qs, u"Addr"_qs), u"127.0.0.1"_qs);
+}
+
+TEST_F(FeedConnectionTest, loadedSettingsLeaveTheConnectionAsItIs)
+{
+    program().show();
+    MainMenu &menu = program().window.menu;
+    ASSERT_TRUE(program().feed.isRunning());
+    ScriptedDialogs user;
+    for (const bool isConnected : {true, false}) {
+        user.files = {DataFolder + u"velorin.ini"_qs};
+        menu.mnuLoadSettings.click();
+        program().window.onActivate(); // as after every dialog
+        EXPECT_EQ(program().feed.isRunning(), isConnected);
+        EXPECT_EQ(menu.mnuConnecttoTimingScoring.isChecked(), isConnected);
+        if (isConnected)
+            menu.mnuConnecttoTimingScoring.click();
+    }
 }
 
 TEST_F(FeedConnectionTest, damagedLinesCostNoOthers)

@@ -7,6 +7,8 @@
 
 #include <QLineEdit>
 #include <QPushButton>
+#include <QTcpServer>
+#include <QTcpSocket>
 
 class LiveRunTest : public ProgramTest
 {
@@ -123,6 +125,13 @@ protected:
         MainMenu &menu = program().window.menu;
         if (how == "Import")
             return import();
+        if (how == "Get")
+            return getSession();
+        if (how == "Select") {
+            program().stored.reloadFromDatabase([](const Outcome &loaded) { EXPECT_TRUE(loaded); },
+                                                m_lastStart);
+            return;
+        }
         m_dialogs.files = {how == "Restore"    ? m_lastWeekend.database
                                : how == "Load" ? m_lastWeekend.snapshotFile
                                                : m_lastWeekend.logFile};
@@ -145,19 +154,62 @@ protected:
         window->btnClose->click();
     }
 
+    /// From a colleague's copy, which still shows last weekend's race.
+    void getSession()
+    {
+        m_colleague.listen(QHostAddress::LocalHost);
+        QObject::connect(&m_colleague, &QTcpServer::newConnection, [this] {
+            const QByteArray session = bytesOf(m_lastWeekend.snapshotFile);
+            m_colleague.nextPendingConnection()->write("SIZE:" + QByteArray::number(session.size())
+                                                       + "\r\n" + session);
+        });
+        m_dialogs.texts = {u"127.0.0.1"_qs, QString::number(m_colleague.serverPort())};
+        program().window.menu.mnuGetSession.click();
+    }
+    /// Former versions put several runs into one file.
+    void addLastWeekend()
+    {
+        CommitSession();
+        SessionDatabase.execute(u"COMMIT; ATTACH '%1' AS last"_qs.arg(m_lastWeekend.database));
+        for (const QString &table : SessionDatabase.tables()) {
+            QStringList columns, values;
+            for (Query column = SessionDatabase.query(
+                     u"SELECT name FROM pragma_table_info(?) WHERE name <> 'IDX'"_qs, {table});
+                 column.next();) {
+                columns += quoted(column.text(0));
+                values += column.text(0) == u"SessionCode" ? u"'LAST'"_qs : columns.last();
+            }
+            SessionDatabase.execute(u"INSERT INTO main.%1 (%2) SELECT %3 FROM last.%1"_qs.arg(
+                quoted(table), columns.join(u','), values.join(u',')));
+        }
+        SessionDatabase.execute(u"DETACH last"_qs);
+        Query start = SessionDatabase.query(
+            u"SELECT StartDateTime FROM SessionInfo WHERE SessionCode = 'LAST'"_qs);
+        ASSERT_TRUE(start.next());
+        m_lastStart = start.real(0);
+    }
+
     Stored m_lastWeekend;
+    DateTime m_lastStart = 0;
+    QTcpServer m_colleague;
 };
 
 TEST_P(VisitTest, costsTheLiveRunNothing)
 {
-    const auto [name, isTimeGear] = GetParam();
+    const std::string name = std::get<0>(GetParam());
+    const bool isTimeGear = std::get<1>(GetParam());
     start(14);
     follow(race(isTimeGear, 14));
     m_lastWeekend = end();
     const QByteArray today = race(isTimeGear, 21);
     const qsizetype begun = today.indexOf('\n', today.size() * 4 / 10) + 1;
-    start(21);
-    follow(today.first(begun));
+    const auto followFirstPart = [&, this] {
+        start(21);
+        follow(today.first(begun));
+        if (name == "Select")
+            addLastWeekend();
+    };
+    followFirstPart();
     follow(today.mid(begun));
     const Stored undisturbed = end();
     EXPECT_NE(undisturbed.database, m_lastWeekend.database);
@@ -165,8 +217,7 @@ TEST_P(VisitTest, costsTheLiveRunNothing)
          {undisturbed.database, undisturbed.snapshotFile, undisturbed.logFile})
         EXPECT_TRUE(QFile::remove(file)) << file.toStdString();
 
-    start(21);
-    follow(today.first(begun));
+    followFirstPart();
     show(name);
     MainParts &parts = program();
     ASSERT_TRUE(waitFor(
@@ -184,7 +235,8 @@ TEST_P(VisitTest, costsTheLiveRunNothing)
 }
 
 INSTANTIATE_TEST_SUITE_P(, VisitTest,
-                         testing::Combine(testing::Values("Restore", "Load", "Play", "Import"),
+                         testing::Combine(testing::Values("Restore", "Load", "Get", "Select",
+                                                          "Play", "Import"),
                                           testing::Bool()));
 
 class SameNamesTest : public LiveRunTest, public testing::WithParamInterface<bool>

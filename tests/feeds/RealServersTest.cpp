@@ -131,6 +131,58 @@ $F,9999,"00:00:00","10:02:00","00:02:00","Green"
 $J,"7","00:01:01.000","00:02:01.000"
 $G,1,"7",2,"00:02:01.000")",
      {{Laps, "1|60000|60000, 2|61000|121000"}}},
+    {"standingsWaitUntilTheirRunIsTold", R"(
+$B,1,"Race"
+$A,"7","7",1,"Ann","Lee","",1
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$J,"7","00:01:00.000","00:05:00.000"
+$G,1,"7",5,"00:05:00.000"
+$F,9999,"00:00:00","10:05:00","00:05:00","Finish"
+$V|N|1||0|0|Connected (track
+$H,1,"8",2,"00:01:02.000"
+$F,9999,"00:00:00","11:02:04","00:02:04","Green"
+$G,1,"8",2,"00:02:04.000"
+$G,2,"7",2,"00:02:06.000")",
+     {{Results, "7|1|5|300000|60000|0"},
+      {Flags, "Green, Checkered"}}},
+    {"thenTheyAreOfThatRun", R"(
+$B,1,"Race"
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$J,"7","00:01:00.000","00:05:00.000"
+$G,1,"7",5,"00:05:00.000"
+$V|N|1||0|0|Connected (track
+$H,1,"8",2,"00:01:02.000"
+$G,1,"8",2,"00:02:04.000"
+$B,2,"Race 2"
+$F,9999,"00:00:00","11:02:04","00:02:04","Green")",
+     {{"SELECT Number, Laps, FastTime FROM Session", "8|2|62000"}}},
+    {"orOfTheOneThatGoesOn", R"(
+$B,1,"Race"
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$J,"7","00:01:00.000","00:05:00.000"
+$G,1,"7",5,"00:05:00.000"
+$V|N|1||0|0|Connected (track
+$J,"7","00:01:01.000","00:06:01.000"
+$G,1,"7",6,"00:06:01.000"
+$F,9999,"00:00:00","10:06:02","00:06:02","Green"
+$F,9999,"00:00:00","10:06:03","00:06:03","Green")",
+     {{Laps, "5|60000|300000, 6|61000|361000"}}},
+    {"theGridOfTheNextRunOpensAConnection", R"(
+$B,1,"Race"
+$A,"7","7",1,"Ann","Lee","",1
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$J,"7","00:01:00.000","00:05:00.000"
+$G,1,"7",5,"00:05:00.000"
+$F,9999,"00:00:00","10:05:00","00:05:00","Finish"
+$V|N|1||0|0|Connected (track
+$H,1,"8",0,"00:00:00.000"
+$G,1,"8",,"00:00:00.000"
+$B,95,"Race 2"
+$A,"8","8",2,"Bob","Ray","",1
+$F,0,"00:00:00","11:00:00","00:00:00","      ")",
+     {{Results, "7|1|5|300000|60000|0"},
+      {Entries, "7|1"},
+      {"SELECT RunNr, RunName FROM SessionInfo", "1|Race"}}},
     {"theClosingHeartbeatEndsTheRun", R"(
 $B,1,"Race"
 $F,9999,"00:00:00","10:01:00","00:01:00","Green"
@@ -295,6 +347,28 @@ $L,"7","T1","","06/15/2024","10:01:40.000",1,"A")",
      {{Sections, "S02|1|30000, S01|2|30000"},
       {Crossings, "T1|1, SF|2, T1|2"},
       {"SELECT StartLap FROM Stints", "1"}}},
+    {"theTrackStaysWithTheNextRun", R"(
+$R|N|3|PR01|Cup|C|Practice 1|P|666D6620
+$T|N|3|PR01|X|Road|2.000|2|S01|63360|SF|T1|S02|63360|T1|SF
+$R|N|4|PR02|Cup|C|Practice 2|P|666D6620
+$E|N|4|PR02|7|1|A B|1|8|GT|a|b|c|d|e|f|10|
+$H|N|4|PR02|G|666D6648|61A80|FFFF
+$L|N|4|PR02|7|1|T1|A|61A80|G|T
+$S|N|4|PR02|7|1|S01|157FD860|493E0|0)",
+     {{Sections, "S01|1|300000"},
+      {Crossings, "T1|0"},
+      {"SELECT SessionCode, Name FROM SectionInfo WHERE Name LIKE 'S%'", "PR02|S01, PR02|S02"}}},
+    {"theNextRunIsToldBeforeItBegins", R"(
+$R|N|3|PR01|Cup|C|Practice 1|P|666D6620
+$T|N|3|PR01|X|Road|2.000|2|S01|63360|SF|T1|S02|63360|T1|SF
+$E|N|3|PR01|7|1|A B|1|8|GT|a|b|c|d|e|f|10|
+$H|N|3|PR01|C|666D6670|AAE60|FFFF
+$T|N|4|RA01|Y|Road|3.000|2|S01|63360|SF|T2|S02|126720|T2|SF
+$E|N|4|RA01|8|2|C D|1|8|GTD|a|b|c|d|e|f|10|
+$R|N|4|RA01|Cup|C|Race|R|666D6620
+$H|N|4|RA01|G|666D6648|61A80|FFFF)",
+     {{Entries, "8|GTD"},
+      {"SELECT SessionCode, \"End\" FROM SectionInfo WHERE Name = 'S01'", "RA01|T2"}}},
     {"theWayOutIsLapOneInTimeGear", R"(
 $R|N|3|PR01|Cup|C|Practice 1|P|666D6620
 $T|N|3|PR01|X|Road|2.000|2|S01|63360|SF|T1|S02|63360|T1|SF

@@ -46,7 +46,8 @@ TEST_F(TimeGearRun, anotherNumberBeginsAnotherSession)
     } const cases[] = {
         {"$R|N|1|TST1|Cup|SC|Race|R|0", "G", false, false},
         {"$R|N|x|TST1|Cup|SC|Race|R|0", "G", false, false},
-        {"$R|N|5F|TST1|Cup|SC|Race|R|0", "G", false, false},
+        {"$R|N|0||||Race|R|0", "K", false, false}, // none is loaded
+        {"$R|N|5F|TST1|Cup|SC|Race|R|0", "G", true, true}, // 95 is no run in the other format only
         {"$R|N|2|TST1|Cup|SC|Race|R|0", "G", true, true},
         {"$R|N|2|TST1|Cup|SC|Race|R|0", "C", true, false},
         {"$R|N|2||Cup|SC|Race|R|0", "K", true, true},

@@ -3,6 +3,8 @@
 #include "AnsiText.h"
 #include "FieldReader.h"
 #include "RunDescription.h"
+#include "RunIdentity.h"
+#include "SessionFlags.h"
 #include "TextLiterals.h"
 #include "TimeGearFields.h"
 
@@ -22,6 +24,11 @@ QByteArrayView runRecordOf(QByteArrayView line)
 }
 
 } // namespace
+
+bool AnnouncedRun::isNone() const
+{
+    return number < 1 || (number == SameSession && isRMonitor(sessionCode));
+}
 
 std::optional<AnnouncedRun> readRun(QByteArrayView line)
 {

@@ -9,6 +9,10 @@ struct AnnouncedRun
 {
     qint32 number = 0;
     QString sessionCode, eventName, runName;
+
+    /// An RMonitor server has a number for that, too: what it tells goes on with the session that
+    /// is there.
+    bool isNone() const;
 };
 
 /// Of either format. Nothing for a line without a run record, or with a garbled one.

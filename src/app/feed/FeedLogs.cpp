@@ -48,18 +48,13 @@ LoggedSession sessionOf(const AnnouncedRun &run, LoggedSession decoded)
     return decoded;
 }
 
-bool isRun(qint32 number)
-{
-    return number > 0 && number != SameSession;
-}
-
-bool isOfOtherRun(const QString &path, qint32 number)
+bool isOfOtherRun(const QString &path, const AnnouncedRun &run)
 {
     ReplayLog log;
-    if (!isRun(number) || !log.open(path))
+    if (run.isNone() || !log.open(path))
         return false;
-    const qint32 logged = log.firstRun().value_or(AnnouncedRun()).number;
-    return isRun(logged) && logged != number;
+    const AnnouncedRun logged = log.firstRun().value_or(AnnouncedRun());
+    return !logged.isNone() && logged.number != run.number;
 }
 
 } // namespace
@@ -77,7 +72,7 @@ QString LoggedSession::log() const
     const QString name = folder
         + MakeSafeName(u"%1(%2)-%3_%4_%5.log"_qs.arg(eventName, trackName, runName, code, today()));
     QString log = name;
-    for (int number = 2; isOfOtherRun(log, runNumber); ++number)
+    for (int number = 2; isOfOtherRun(log, {runNumber, sessionCode}); ++number)
         log = changeExtension(name, u"_%1.log"_qs.arg(number));
     return log;
 }
@@ -148,6 +143,13 @@ void FeedLogs::writeStatus(const QString &status)
         session().sessionCode, status, serverTitle(), localDateAndTime()));
 }
 
+void FeedLogs::connectionBegins()
+{
+    writeStatus(u"Connected"_qs);
+    const QMutexLocker lock(&m_lock);
+    passOn(RelayServer::Banner + "\r\n");
+}
+
 bool FeedLogs::open(const LoggedSession &session)
 {
     const QString tail = u"%1 (%2 @%3"_qs.arg(session.title(), serverTitle(), localDateAndTime());
@@ -185,6 +187,11 @@ void FeedLogs::receive(QByteArrayView lines)
 {
     log.write(lines);
     const QMutexLocker lock(&m_lock);
+    passOn(lines);
+}
+
+void FeedLogs::passOn(QByteArrayView lines)
+{
     waitingLines().append(lines);
     m_receivedBytes += lines.size();
     m_program.relay.server.send(lines);

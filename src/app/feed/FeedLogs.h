@@ -41,6 +41,8 @@ public:
     bool takesSession(const QString &code) const; ///< the user's filter lets it through
     /// A record of the program in the form of the feed's: "Connected", "Closed", ...
     void writeStatus(const QString &status);
+    /// The decoders hear of it in their turn, and so do those of the relay's clients.
+    void connectionBegins();
     QString sessionTitle() const; ///< for the debug log
 
     // The UI thread
@@ -74,6 +76,7 @@ private:
 
     // With m_lock held
     LineBuffer &waitingLines() { return m_holdsLines ? m_heldLines : InputBuffer; }
+    void passOn(QByteArrayView lines);
     qint64 decodedBytes();
     bool isFeedAhead(); ///< it has begun a run that decoding has not passed yet
     bool open(const LoggedSession &session);

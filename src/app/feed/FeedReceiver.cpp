@@ -4,18 +4,16 @@
 #include "DebugLog.h"
 #include "FeedConnection.h"
 #include "LineBuffer.h"
-#include "SessionFlags.h"
 #include "TextLiterals.h"
 
 #include <QNetworkProxy>
 
 namespace {
 
-/// Only a change between two runs begins a log: 0 stands for no run, and 95 goes on with the
-/// session that is there.
-bool isChange(qint32 from, qint32 to)
+/// Only a change between two runs begins a log.
+bool isChange(const AnnouncedRun &from, const AnnouncedRun &to)
 {
-    return from > 0 && to != 0 && to != SameSession && from != to;
+    return from.number > 0 && !to.isNone() && from.number != to.number;
 }
 
 } // namespace
@@ -80,7 +78,7 @@ void FeedReceiver::takeState(QAbstractSocket::SocketState state)
     const State former = m_connection.m_state;
     if (state == QAbstractSocket::ConnectedState) {
         m_connection.m_state = State::Connected;
-        m_logs.writeStatus(u"Connected"_qs);
+        m_logs.connectionBegins();
     } else if (state == QAbstractSocket::UnconnectedState) {
         m_connection.m_state = State::Closed;
         m_received.clear(); // a line that the server never finished
@@ -121,7 +119,7 @@ void FeedReceiver::passOn(QByteArrayView lines)
         if (!run || !m_logs.takesSession(run->sessionCode))
             continue;
         const AnnouncedRun former = std::exchange(m_lastRun, *run);
-        if (!isChange(former.number, run->number) || run->eventName.isEmpty())
+        if (!isChange(former, *run) || run->eventName.isEmpty())
             continue;
         m_logs.receive(lines.sliced(passed, begin - passed));
         m_logs.announceRun(former, *run, end - begin);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "FeedDecoder.h"
+
 #include <QElapsedTimer>
 #include <QHash>
 #include <QMutex>
@@ -17,7 +19,7 @@ public:
     RelayServer();
     ~RelayServer() override;
 
-    static inline const QByteArray Banner = "Velorin Relay Server";
+    static inline const QByteArray Banner = RelayBanner;
 
     /// What the clients may cost.
     struct Limits

@@ -84,10 +84,6 @@ void ProgramSettings::InitForm(const QString &file)
     m_program.options.applyTheme();
     m_program.options.setTeamCar();
     m_program.options.toggleMenuItem();
-    const bool isOffline =
-        QCoreApplication::arguments().contains(u"-OFFLINE"_qs, Qt::CaseInsensitive);
-    window.menu.mnuConnecttoTimingScoring.setChecked((!isOffline && !m_program.playback.isOpen())
-                                                     || m_program.feed.isRunning());
     m_program.relay.toggleRelayServer();
     m_program.playback.followSettings();
     m_program.playback.clearStopPoints();

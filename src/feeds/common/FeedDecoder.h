@@ -11,6 +11,8 @@ class FeedDecoder
 public:
     virtual ~FeedDecoder() = default;
     virtual void ProcessInput(QByteArrayView line) = 0;
+    /// The server tells from now on what it has, which may be another run.
+    virtual void connectionBegins() {}
 };
 
 /// Stands in for a decoder that is not there.
@@ -27,3 +29,7 @@ enum class LineFormat {
     Unknown
 };
 LineFormat formatOf(QByteArrayView line);
+/// With this a relay begins, and tells when its own server does.
+inline constexpr char RelayBanner[] = "Velorin Relay Server";
+/// That, or the note of a connection in a log.
+bool beginsConnection(QByteArrayView line);

@@ -54,7 +54,9 @@ InputPass::Result InputPass::decode(QByteArrayView line)
         line = TrackDefinitionOverride;
         format = formatOf(line); // may be another one than the feed's
     }
-    if (format == LineFormat::RMonitor)
+    if (beginsConnection(line))
+        m_rmonitor.connectionBegins();
+    else if (format == LineFormat::RMonitor)
         m_rmonitor.ProcessInput(line);
     else if (format == LineFormat::TimeGear)
         m_timegear.ProcessInput(line);

@@ -5,12 +5,13 @@
 
 namespace {
 
+constexpr const char *Connected = "\xA6"
+                                  "Connected (";
+
 /// What the program writes into a log about its connection, in the form of a version record.
 bool isConnectionNote(QByteArrayView record)
 {
-    static constexpr const char *notes[] = {"\xA6Start Log (",
-                                            "\xA6"
-                                            "Connected (",
+    static constexpr const char *notes[] = {"\xA6Start Log (", Connected,
                                             "\xA6"
                                             "Closed (",
                                             "\xA6Reset Input Connection (idle) ("};
@@ -27,6 +28,11 @@ bool isTimeGearRecord(QByteArrayView text)
 }
 
 } // namespace
+
+bool beginsConnection(QByteArrayView line)
+{
+    return line.startsWith(RelayBanner) || (line.startsWith("$V") && line.contains(Connected));
+}
 
 LineFormat formatOf(QByteArrayView line)
 {

@@ -4,6 +4,7 @@
 #include "Derived.h"
 #include "FieldReader.h"
 #include "Guarded.h"
+#include "Limits.h"
 #include "Model.h"
 #include "ReferenceLaps.h"
 #include "SessionFlags.h"
@@ -15,6 +16,8 @@
 #include <limits>
 
 namespace {
+
+constexpr int LongestOpening = 10 * Limits::Cars; ///< records
 
 /// "$" and the letters up to the first separator.
 QStringView nameOf(QStringView record)
@@ -108,12 +111,52 @@ void TRMON::decode(const QString &packet)
     if (skipped || (type->box != FilterCount && !InputFilters[type->box].checked))
         return;
 
-    if (!isSetAside(*type, packet))
-        decodeRecord(*type, packet);
-    if (type->box == FilterRun && RunNr != SameSession)
-        decodeKeptRecords();
+    take(*type, packet);
     if (!News.announcement.isEmpty())
         News.announcement.prepend(SessionRecord.TimeOfDayText + u" - "_qs);
+}
+
+void TRMON::take(const RecordType &type, const QString &packet)
+{
+    if (m_opening && type.box != FilterRun && type.box != FilterInit) {
+        m_opening->records += packet;
+        const bool isSecondHeartbeat =
+            type.box == FilterHeartbeat && std::exchange(m_opening->hasHeartbeat, true);
+        if (isSecondHeartbeat || m_opening->records.size() == LongestOpening)
+            endOpening();
+        return;
+    }
+    if (!isSetAside(type, packet))
+        decodeRecord(type, packet);
+    if (type.box != FilterRun)
+        return;
+    if (RunNr != SameSession)
+        decodeKeptRecords();
+    if (m_opening)
+        endOpening();
+}
+
+void TRMON::connectionBegins()
+{
+    m_opening.reset();
+    if (!CompetitorList.isEmpty())
+        m_opening.emplace();
+}
+
+bool TRMON::opensWithGrid() const
+{
+    NextRun grid;
+    return m_opening && !m_opening->records.isEmpty()
+        && std::ranges::all_of(m_opening->records, [&](const QString &record) {
+               return record.startsWith(u"$F") || grid.keep(record, m_delimiter, true);
+           });
+}
+
+void TRMON::endOpening()
+{
+    const Opening opening = *std::exchange(m_opening, {});
+    for (const QString &record : opening.records)
+        take(*recordType(nameOf(record)), record);
 }
 
 void TRMON::decodeKeptRecords()

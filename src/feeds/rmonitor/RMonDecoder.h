@@ -30,6 +30,15 @@ protected:
     int m_initDate = 0; ///< told by the last "$I", which may come before its run
     LapCorrections m_corrections;
 
+    /// A server may open a connection with the standings, and only then tell of which run they are.
+    /// Until then they wait.
+    struct Opening
+    {
+        QStringList records;
+        bool hasHeartbeat = false; ///< one may come among them; the next shows that it is over
+    };
+    std::optional<Opening> m_opening;
+
     // Between two runs
     NextRun m_nextRun;
     bool m_hadRun = false; ///< the session is that of a run with a number
@@ -83,6 +92,7 @@ public:
     void SaveSettings();
     void ToggleFilters(Filter box);
     void ProcessInput(QByteArrayView line) override;
+    void connectionBegins() override;
     void InitSessionDefaults();
     /// Times the cars' last crossings anew from the start of the session.
     void UpdateElapsedTime();
@@ -101,6 +111,9 @@ private:
     struct RecordType;
     static const RecordType *recordType(QStringView name); ///< null for an unknown one
     void decode(const QString &packet);
+    void take(const RecordType &type, const QString &packet);
+    bool opensWithGrid() const;
+    void endOpening(); ///< its records are of the run that is there now
     void decodeRecord(const RecordType &type, const QString &packet);
     void decodeKeptRecords(); ///< those of m_nextRun, whose run is known now
     /// The record is of another run than the session's, or of the past that it has already.

@@ -75,11 +75,18 @@ void TRMON::DecodeRunDescription(const QString &packet)
     if (!fields.nextInteger(number))
         return reportInvalid(u"RunNr", fields.rest());
     const QString description = fields.next().toString().remove(u'"');
-    if (description.isEmpty() || (number == SameSession && m_awaitsNextRun))
+    if (description.isEmpty())
         return;
+    const bool isOverridden = InputFilters[OverrideSession].checked;
+    if (number == SameSession && !isOverridden && opensWithGrid())
+        leaveFinishedRun(); // while the program was away
+    if (number == SameSession && m_awaitsNextRun) {
+        RunNr = number;
+        return;
+    }
 
     TSessionInfo &session = SessionRecord;
-    if (!InputFilters[OverrideSession].checked) {
+    if (!isOverridden) {
         const bool isNews = packet != LastRunPacket || session.RunNumber == ForeignRun;
         if (isNews && !beginRun(number, description))
             return;

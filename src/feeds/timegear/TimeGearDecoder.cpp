@@ -125,6 +125,9 @@ void TTimeGear::decode(const QString &packet)
     if (m_retelling.isUnderWay() && type->box != FilterHeartbeat && type->box != FilterRun)
         return;
 
+    if (QStringView(u"ETU").contains(type->letter) && isOfNextRun(packet))
+        return keepForNextRun(packet);
+
     LastPacket = packet;
     if (type->decode && !guarded("ProcessInput", [&] { (this->*type->decode)(packet); })) {
         ++errorcount;

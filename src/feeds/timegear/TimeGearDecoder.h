@@ -6,6 +6,7 @@
 #include "Retelling.h"
 
 #include <QSet>
+#include <QStringList>
 
 #include <array>
 
@@ -27,6 +28,7 @@ protected:
     Retelling m_retelling;
     QSet<PooledText> m_toldSections; ///< that "$S" has told of
     DateTime m_lastSeriesClock = 0; ///< when "$X" last set the time of day
+    QStringList m_nextRun; ///< its entries and track, told before its "$R"
 };
 
 /// Decodes TimeGear records: "$A" to "$Y", fields separated by the byte 0xA6, most numbers
@@ -105,6 +107,9 @@ private:
     static const RecordType *recordType(QChar letter); ///< null for an unknown one
     void decode(const QString &packet);
     void setTimeUnits();
+    bool isOfNextRun(const QString &packet) const;
+    void keepForNextRun(const QString &packet);
+    void beginRun();
 
     // Run, clocks and messages
     void DecodeHeartbeat(const QString &packet);

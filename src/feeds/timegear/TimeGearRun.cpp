@@ -2,6 +2,7 @@
 #include "Guarded.h"
 #include "Host.h"
 #include "InputPass.h"
+#include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "SessionFlags.h"
@@ -47,15 +48,19 @@ Run readRun(const QString &packet)
     return run;
 }
 
-/// Some servers give the runs of a day one number.
-bool isOtherRun(const Run &run)
+bool isOtherCode(const QString &code)
 {
     const TSessionInfo &session = SessionRecord;
     const QString ownCode = session.Series + u'_' + session.RunName; // where the feed tells none
-    const bool isOtherCode = !run.session.isEmpty() && !session.SessionCode.isEmpty()
-        && session.SessionCode != run.session && session.SessionCode != ownCode;
-    return session.RunNumber > 0 && run.number != SameSession
-        && (run.number != session.RunNumber || isOtherCode);
+    return !code.isEmpty() && !session.SessionCode.isEmpty() && session.SessionCode != code
+        && session.SessionCode != ownCode;
+}
+
+/// Some servers give the runs of a day one number.
+bool isOtherRun(const Run &run)
+{
+    const qint32 number = SessionRecord.RunNumber;
+    return number > 0 && (run.number != number || isOtherCode(run.session));
 }
 
 /// What the former run has is stored, and it is closed unless it has turned cold.
@@ -89,14 +94,47 @@ void store(const Run &run)
 
 } // namespace
 
+bool TTimeGear::isOfNextRun(const QString &packet) const
+{
+    TimeGearFields fields(packet);
+    fields.skip(2);
+    const qint32 number = fields.nextHex(0);
+    const bool isOver = isFlag(SessionRecord.TrackStatus, u"KC");
+    return SessionRecord.RunNumber > 0
+        && (isOtherCode(fields.next().trimmed().toString())
+            || (isOver && number > 0 && number != SessionRecord.RunNumber));
+}
+
+void TTimeGear::keepForNextRun(const QString &packet)
+{
+    m_nextRun.removeAll(packet);
+    if (m_nextRun.size() < 4 * Limits::Cars)
+        m_nextRun += packet;
+}
+
+/// The feed may not describe the track again.
+void TTimeGear::beginRun()
+{
+    const QString track = TrackRecord.TrackInfoText;
+    const QString lines = TrackRecord.TimeLineText;
+    leaveFormerRun();
+    if (!track.startsWith(u"$T\u00A6"_qs))
+        return;
+    DecodeTrackInfo(track);
+    if (!lines.isEmpty())
+        DecodeTimelineDistances(lines);
+}
+
 void TTimeGear::DecodeRunInfo(const QString &packet)
 {
     const Run run = readRun(packet);
     TSessionInfo &session = SessionRecord;
+    if (run.number == 0 && session.RunNumber > 0) // none is loaded
+        return;
     if (isOtherRun(run)) {
         if (!host().mayBeginRun(run.session))
             return;
-        leaveFormerRun();
+        beginRun();
     }
     session.RunNumber = run.number;
     if (!run.session.isEmpty())
@@ -115,4 +153,6 @@ void TTimeGear::DecodeRunInfo(const QString &packet)
     }
     session.StartTimeOfDay = std::max(0, session.StartTimeOfDay);
     store(run);
+    for (const QString &record : std::exchange(m_nextRun, {}))
+        decode(record);
 }
