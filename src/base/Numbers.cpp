@@ -83,7 +83,7 @@ QString fixedText(double value, int precision, int decimals)
     if (decimals > 0)
         text.put(decimalSeparator());
     text.digits(count / PowersOfTen[places]);
-    if (value < 0)
+    if (value < 0 && count > 0)
         text.put(u'-');
     return text.text();
 }

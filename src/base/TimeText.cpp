@@ -110,7 +110,7 @@ QString clockText(bool negative, qint64 count, int digits, bool compact, bool wi
         text.put(u'd');
         text.digits(hours / 24);
     }
-    if (negative)
+    if (negative && count > 0)
         text.put(u'-');
     return text.text();
 }

@@ -45,11 +45,11 @@ TEST_F(SessionStatusTest, clocksAndLapsFollowTheFlag)
     static constexpr Case cases[] = {
         {u"G", u"", u"R", u"1:00:00|60 / 90|51:00|4 L|0", u"GREEN"},
         {u"Yellow", u"", u"R", u"1:00:00|60 / 90|50:00|4 L|0", u"YELLOW"},
-        {u"W", u"G", u"R", u"1:00:00|*1 / 31*|50:59|4 L|0", u"GREEN"},
+        {u"W", u"G", u"R", u"1:00:00|*1 / 31*|51:00|4 L|0", u"GREEN"},
         {u"K", u"G", u"R", u"1:00:00|*0 / 30*|50:00|9:00|0", u"CHECKERED"},
         {u"C", u"K", u"R", u"1:00:00|*0 / 30*|50:00|9:00|0", u"COLD"},
         {u"R", u"", u"P", u"1:00:00|30:00|50:00|9:00|1:00", u"RED"},
-        {u"Y", u"", u"P", u"1:00:00|30:00|50:00|9:59|0", u"YELLOW"},
+        {u"Y", u"", u"P", u"1:00:00|30:00|50:00|10:00|0", u"YELLOW"},
     };
     SessionRecord.TimeToGoText = u"30:00"_qs;
     for (const Case &expected : cases) {
@@ -98,4 +98,6 @@ TEST_F(SessionStatusTest, theWallClockRunsOnUnderARedFlag)
     EXPECT_EQ(sessionStatus(session, {}).texts[5], u"11:00"_qs);
     EXPECT_EQ(sessionStatus(session, {.sessionTime = true}).texts[1], u"1:10:00"_qs);
     EXPECT_EQ(sessionStatus(session, {.sessionTime = true}).texts[5], u"11:00"_qs);
+    session.RedTime = 600; // the feed has told what passed while the session's clock stood
+    EXPECT_EQ(sessionStatus(session, {}).texts[5], u"11:00"_qs);
 }

@@ -93,7 +93,7 @@ TEST(TimeText, formatsSeconds)
              {31536000, true, 0, "365d00:00:00"},
              {31536061, true, 0, "1:01"},
              {-83.456, true, 3, "-1:23.456"},
-             {-0.0004, true, 3, "-0.000"},
+             {-0.0004, true, 3, "0.000"},
          })
         EXPECT_EQ(FormatSeconds(c.seconds, c.compact, c.digits), c.text);
 }

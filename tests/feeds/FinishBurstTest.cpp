@@ -55,7 +55,6 @@ TEST_F(FinishBurst, leavesTheLapsDownWhileNobodyCrossesALine)
 {
     TTelemetryData &leader = CompetitorList[0].Location;
     leader.LastTimeLineIndex = leader.LastTrackLineIndex = 3;
-    CompetitorList[1].ElapsedTime = 1990000; // was on the leader's lap then
     for (const int burst : {1, 2}) {
         finishBurst();
         EXPECT_EQ(CompetitorList[1].LapsBehindLeader, 1) << burst;

@@ -146,6 +146,10 @@ TEST_F(RMonCrossings, measureTheGapToTheCarBefore)
         EXPECT_EQ(it.PriorCar, c.before);
         EXPECT_EQ(it.LapMinimumGap, c.smallest);
     }
+    TrackRecord.TimeLines[FindOrAddTimeLine(u"T3"_qs, false)].IsPitLine = true;
+    decode(crossing("7", "T3", 60'000));
+    decode(crossing("8", "T3", 70'000)); // from the pit lane, where no one is on the road
+    EXPECT_EQ(car(u"8"_qs).GapOnTrack, 0);
     QString order;
     for (const TCrossingInfo &it : TimeLineCrossings[FindOrAddTimeLine(u"T2"_qs, false)].Crossings)
         order += it.Number.text() + u' ';

@@ -1,4 +1,5 @@
 #include "FeedTest.h"
+#include "FlagSeconds.h"
 #include "Numbers.h"
 #include "Registry.h"
 
@@ -62,6 +63,19 @@ TEST_F(RMonHeartbeat, followsTheFlags)
                    "FROM FlagTimes ORDER BY IDX LIMIT 4"_qs),
               u"Green|99.0|201.0|201000|0|0, Yellow|299.0|101.0|201000|101000|0, "
               "Red|399.0|201.0|201000|101000|201000, Green|599.0|101.0|302000|101000|201000"_qs);
+}
+
+TEST_F(RMonHeartbeat, aWhiteFlagLeavesTheGreenOneRunning)
+{
+    decode("$B,1,\"Race\"");
+    int seconds = 0;
+    for (const char *flag : {"Green ", "Yellow", "Green ", "White "})
+        beat(seconds += 100, flag);
+    beat(seconds += 30, "White ");
+    EXPECT_EQ(runningFlag(SessionRecord), u'G');
+    EXPECT_NEAR(secondsUnder(u'G', SessionRecord), 230, 3); // flags are out a second before
+    beat(seconds += 10, "Finish");
+    EXPECT_NEAR(secondsUnder(u'G', SessionRecord), 240, 3);
 }
 
 TEST_F(RMonHeartbeat, restartsTheFlagTimesWhenAskedTo)

@@ -164,8 +164,8 @@ TEST_F(RMonRaceInfo, countsLeadersAndTheirLaps)
 
     feed({heartbeat("Yellow", 300), race(1, "2", 4, 400000), race(2, "1", 4, 401000),
           race(1, "2", 5, 520000)});
-    EXPECT_EQ(session.GreenLaps, 4) << "the flag came out within a lap";
-    EXPECT_EQ(session.YellowLaps, 1);
+    EXPECT_EQ(session.GreenLaps, 3);
+    EXPECT_EQ(session.YellowLaps, 2) << "the flag came out within the first one";
     EXPECT_EQ(session.LeaderLaps, 6);
 }
 

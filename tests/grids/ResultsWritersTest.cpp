@@ -178,7 +178,7 @@ TEST_F(ResultsWriters, measureTheGapToUsByTheResults)
     };
     static constexpr Gap gaps[] = {
         {10, 5, u"5.000"}, {10, -5, u"-5.000"}, {11, 85, u"-5.000"}, {9, -85, u"5.000"},
-        {8, -1, u"2 L"},   {8, 1, u"3 L"},      {12, -1, u"-2 L"},
+        {8, -1, u"1 L"},   {8, 1, u"2 L"},      {12, -1, u"-2 L"},
     };
     TeamCarIndex = 0;
     TCompetitorInfo &car = CompetitorList[1];

@@ -41,21 +41,19 @@ TEST_F(ClassRanks, raceTexts)
     {
         int laps;
         qint64 elapsed;
-        int line;
         const char16_t *toLeader, *ahead;
     };
     // Every lap takes 100 s; the class leader crossed the line for lap 12 at 1200 s.
     const Case cases[] = {
-        {12, 1200'000, 4, u"<12>", u"<12>"}, //
-        {12, 1203'000, 3, u"-3.000", u"+3.000"},
-        {11, 1108'000, 9, u"+8.000", u"+5.000"}, // has not crossed since
-        {11, 1201'000, 3, u"-1L", u"+93.000"},
-        {9, 1190'000, 2, u"3L", u"-1L"},
-        {9, 1204'000, 1, u"-3L", u"+14.000"},
+        {12, 1200'000, u"<12>", u"<12>"}, //
+        {12, 1203'000, u"+3.000", u"+3.000"},
+        {11, 1108'000, u"+8.000", u"+5.000"}, // has not crossed since
+        {11, 1201'000, u"1L", u"+93.000"},
+        {9, 1190'000, u"2L", u"1L"},
+        {9, 1204'000, u"3L", u"+14.000"},
     };
     for (const Case &test : cases)
-        add(u"1"_qs, u"GT"_qs, test.laps, test.elapsed, 100'000).Location.LastTimeLineIndex =
-            test.line;
+        add(u"1"_qs, u"GT"_qs, test.laps, test.elapsed, 100'000);
     UpdateClassLeaders();
     for (int index = 0; index < CompetitorList.size(); ++index) {
         const TCompetitorInfo &car = CompetitorList[index];

@@ -43,34 +43,36 @@ TEST_F(RunningOrders, racePositionsAndGaps)
         const char16_t *number;
         int laps;
         qint64 elapsed, lastLap;
-        int line; ///< the time line crossed last
         const char16_t *toLeader, *toAhead;
     };
     // In running order; the leader crossed the line for lap 10 at 1000 s.
     const Case cases[] = {
-        {u"1", 10, 1000'000, 100'000, 3, u"0.000", u"---"},
-        {u"2", 10, 1002'500, 100'500, 2, u"2.500", u"2.500"},
-        {u"3", 9, 904'000, 101'000, 8, u"4.000", u"2.000"}, // has not crossed since
-        {u"4", 9, 1003'000, 110'000, 2, u"1L", u"99.000"},
-        {u"5", 8, 990'000, 120'000, 5, u"1L", u"97.000"}, // further round than the leader
-        {u"6", 7, 1001'000, 140'000, 1, u"3L", u"1L"},
+        {u"1", 10, 1000'000, 100'000, u"0.000", u"---"},
+        {u"2", 10, 1002'500, 100'500, u"2.500", u"2.500"},
+        {u"3", 9, 904'000, 101'000, u"4.000", u"2.000"}, // has not crossed since
+        {u"4", 9, 1003'000, 110'000, u"1L", u"99.000"},
+        {u"5", 8, 990'000, 120'000, u"1L", u"97.000"}, // the leader has crossed twice since
+        {u"6", 7, 1001'000, 140'000, u"3L", u"1L"},
+        {u"7", 6, 500'000, 80'000, u"3L", u""}, // overtaken since
+        {u"8", 5, 400'000, 80'000, u"5L", u"1L"}, // has stopped
     };
-    for (int index : {3, 0, 5, 2, 4, 1}) {
+    for (int index : {3, 0, 7, 5, 2, 4, 6, 1}) {
         const Case &test = cases[index];
         TCompetitorInfo &car = addCar(QString::fromUtf16(test.number));
         car.Laps = test.laps;
         car.ElapsedTime = test.elapsed;
         car.LastLapTime = test.lastLap;
-        car.Location.LastTimeLineIndex = test.line;
+        if (test.laps == 5)
+            car.Status = u"(Active)"_qs;
     }
     TCompetitorInfo &idle = addCar(u"20"_qs);
     idle.ElapsedTime = -1;
     idle.Status = u"In Pit"_qs;
     addCar(u"P9"_qs).Laps = 99; // a pace car
     SortRunningOrder();
-    EXPECT_EQ(numbers(LiveOrder), u"1 2 3 4 5 6 20 P9"_qs);
+    EXPECT_EQ(numbers(LiveOrder), u"1 2 3 4 5 6 7 8 20 P9"_qs);
     for (const TScoreboard &place : LiveOrder) {
-        if (place.Index < 0 || CompetitorList[place.Index].Position > 6)
+        if (place.Index < 0 || CompetitorList[place.Index].Position > 8)
             continue;
         const TCompetitorInfo &car = CompetitorList[place.Index];
         const Case &test = cases[car.Position - 1];
@@ -94,10 +96,14 @@ TEST_F(RunningOrders, theGridStaysUntilTheLeaderHasCompletedALap)
     SortRunningOrder();
     EXPECT_EQ(numbers(LiveOrder), u"2 1"_qs);
 
-    addCar(u"3"_qs).ElapsedTime = -1; // still on its first lap
-    CompetitorList[1].LastLapTime = 94'000;
+    for (const int place : {5, 3, 4}) { // still on their first lap
+        TCompetitorInfo &car = addCar(QString::number(place));
+        car.StartPosition = place;
+        car.ElapsedTime = -1;
+    }
     SortRunningOrder();
-    EXPECT_EQ(CompetitorList[2].GapToLeader, u"0.000"_qs);
+    EXPECT_EQ(numbers(LiveOrder), u"2 1 3 4 5"_qs);
+    EXPECT_EQ(CompetitorList[2].GapToLeader, QString());
 }
 
 TEST_F(RunningOrders, practiceRanksBestLaps)
@@ -241,7 +247,6 @@ TEST_F(RoadOrder, startsAtTheRoadLeaderAndEndsInThePitLane)
     EXPECT_EQ(numbers(OnTrackOrder), u"3 1 2 4"_qs);
     EXPECT_EQ(numbers(TrackPositionOrder), u"1 2 4 3 5 6"_qs);
     EXPECT_EQ(CompetitorList[2].TrackPosition, 4);
-    EXPECT_EQ(CompetitorList[3].LapsBehindLeader, 1);
     EXPECT_EQ(TrackPositionOrder[4].Lap, 4);
 }
 

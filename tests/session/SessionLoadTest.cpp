@@ -156,8 +156,8 @@ TEST_F(LoadTest, bringsBackLapsSectionsStopsAndStints)
               44500);
     EXPECT_EQ(LapChart[3][1].Number, u"12"_qs);
     const TCompetitorInfo &second = CompetitorList[LiveOrder[2].Index];
-    EXPECT_EQ(second.GapToLeader, u"2L"_qs);
-    EXPECT_EQ(second.LapsBehindLeader, 2);
+    EXPECT_EQ(second.GapToLeader, u"1L"_qs);
+    EXPECT_EQ(second.LapsBehindLeader, 1);
     EXPECT_EQ(SessionRecord.ElapsedSeconds, 273);
     EXPECT_EQ(SessionRecord.TrackStatus, u"G"_qs);
 

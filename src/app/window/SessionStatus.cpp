@@ -88,11 +88,6 @@ QString lapsToGo(const TSessionInfo &session, const StatusOptions &options)
     return laps(toGo, session.RaceLaps);
 }
 
-double secondsSinceStart(const TSessionInfo &session)
-{
-    return (session.CurrentDateTime - session.StartDateTime) * SecondsPerDay;
-}
-
 /// Seconds under each flag, with the period that runs now.
 struct FlagTimes
 {
@@ -104,30 +99,23 @@ FlagTimes flagTimes(const TSessionInfo &session, const StatusOptions &options)
     FlagTimes times{secondsUnder(u'G', session), secondsUnder(u'Y', session),
                     secondsUnder(u'R', session)};
     const QChar flag = runningFlag(session);
-    if (session.StartDateTime <= 0 || session.CurrentDateTime <= 0)
-        return times;
-    // The session's clock may stand under a red flag; the one on the wall runs on.
-    const double sinceStart = secondsSinceStart(session);
     const bool isRunning = flag == u'G' || flag == u'Y' || flag == u'R';
-    if (options.sessionTime && isRunning && session.RedTime == 0)
-        times.red = std::max(0.0, sinceStart - times.green - times.yellow);
-    else if (flag == u'R')
-        times.red = std::max(times.red, session.RedTime + sinceStart - session.FlagStartSeconds);
+    if (options.sessionTime && isRunning && session.RedTime == 0 && session.StartDateTime > 0
+        && session.CurrentDateTime > 0)
+        times.red = std::max(0.0, secondsOnWall(session) - times.green - times.yellow);
     return times;
 }
 
-/// Under a flag that is out the times run on, a little behind the feed; in a race the laps count.
+/// Under a flag that is out the times run on; in a race the laps count.
 void setFlagTimes(SessionStatus &status, const TSessionInfo &session, const StatusOptions &options)
 {
     const FlagTimes times = flagTimes(session, options);
     const QChar flag = runningFlag(session);
-    const bool isWhite = flagLetter(session.TrackStatus) == u'W';
-    const bool countsLaps =
-        isRace(session) && (isWhite || flag == u'G' || flag == u'Y' || flag == u'R');
-    status.texts[3] = clock(std::max(0.0, std::floor(times.green) - (isWhite && flag == u'G')));
-    status.texts[4] = countsLaps ? u"%1 L"_qs.arg(session.YellowLaps)
-                                 : clock(std::max(0.0, times.yellow - (flag == u'Y')));
-    status.texts[5] = clock(times.red);
+    const bool countsLaps = isRace(session) && (flag == u'G' || flag == u'Y' || flag == u'R');
+    status.texts[3] = clock(std::floor(times.green));
+    status.texts[4] =
+        countsLaps ? u"%1 L"_qs.arg(session.YellowLaps) : clock(std::floor(times.yellow));
+    status.texts[5] = clock(std::floor(times.red));
     if (TrackRecord.IsOval && session.RunType == u"Q")
         status.texts[3] = status.texts[4] = status.texts[5] = u"--.---"_qs;
 }
@@ -190,7 +178,7 @@ SessionStatus sessionStatus(const TSessionInfo &session, const StatusOptions &op
     status.texts[0] = session.TimeOfDayText;
     status.texts[1] =
         options.sessionTime && session.StartDateTime > 0 && session.CurrentDateTime > 0
-        ? clock(secondsSinceStart(session))
+        ? clock(secondsOnWall(session))
         : wholeSeconds(session.RaceTimeText);
     status.texts[2] = isRace(session) && !options.showsTimeToGo
         ? lapsToGo(session, options)

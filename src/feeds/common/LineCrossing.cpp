@@ -124,7 +124,7 @@ void measureGap(LineCrossing &crossing)
     const PooledText before = car.Location.LastTimeLine;
     if (before == TrackRecord.ControlLine || before == TrackRecord.PitControlLine)
         car.LapMinimumGap = 0;
-    car.GapOnTrack = qint32(record.GapOnTrack);
+    car.GapOnTrack = gapOnRoad(record);
     car.PriorCar = record.PriorCar;
     takeSmallerGap(car.LapMinimumGap, record.GapOnTrack);
 }

@@ -1,5 +1,6 @@
 #include "EarlierRows.h"
 #include "FlagPeriods.h"
+#include "FlagSeconds.h"
 #include "Model.h"
 #include "RMonDecoder.h"
 #include "SessionFlags.h"
@@ -64,6 +65,8 @@ void TRMON::changeFlag(const QString &status, const QString &flag, const QString
         break;
     default:
         RecordFlagChange(flag, raceTime);
+        if (isFlag(former, u"GY")) // what goes on under a white flag
+            session.PreviousTrackStatus = former;
         session.TrackStatus = status;
         return;
     }
@@ -83,7 +86,7 @@ void TRMON::endRun(const QString &raceTime)
 void TRMON::RecordFlagChange(const QString &flag, const QString &raceTime)
 {
     TSessionInfo &session = SessionRecord;
-    const QChar former = flagLetter(session.TrackStatus);
+    const QChar former = runningFlag(session);
     if (former.isNull())
         return;
     const double duration = session.ElapsedSeconds - session.FlagStartSeconds;

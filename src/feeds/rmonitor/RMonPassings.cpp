@@ -88,8 +88,8 @@ void takeSecondBest(TCompetitorInfo &car, const RMonLap &lap)
 
 void measureGap(TCompetitorInfo &car, const TTimeLine &line, qint64 elapsed)
 {
-    const bool isFirst = line.LastCrossingNumber.isEmpty();
-    car.GapOnTrack = isFirst ? 0 : qint32(std::max<qint64>(0, elapsed - line.LastCrossingElapsed));
+    const bool isKnown = !line.LastCrossingNumber.isEmpty() && !line.IsPitLine;
+    car.GapOnTrack = !isKnown ? 0 : qint32(std::max<qint64>(0, elapsed - line.LastCrossingElapsed));
     car.PriorCar = line.LastCrossingNumber;
     if (car.LapMinimumGap == 0 || car.Location.LastTimeLine == line.Name
         || (car.GapOnTrack > 0 && car.GapOnTrack < car.LapMinimumGap))

@@ -1,3 +1,4 @@
+#include "FlagSeconds.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "RMonDecoder.h"
@@ -13,7 +14,9 @@ void countLedLap(TCompetitorInfo &car)
     TSessionInfo &session = SessionRecord;
     ++car.LapsLed;
     MostLapsLed = std::max(MostLapsLed, qint32(car.LapsLed));
-    ++(session.CountsYellowLaps ? session.YellowLaps : session.GreenLaps);
+    const QChar flag = runningFlag(session);
+    session.YellowLaps += flag == u'Y';
+    session.GreenLaps += flag != u'Y' && flag != u'R';
 }
 
 void countLeaders()

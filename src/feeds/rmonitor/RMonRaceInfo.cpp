@@ -9,6 +9,7 @@
 #include "Numbers.h"
 #include "RMonDecoder.h"
 #include "RMonLap.h"
+#include "RaceGap.h"
 #include "Registry.h"
 #include "ResultRows.h"
 #include "RunningOrders.h"
@@ -64,7 +65,7 @@ void keepCautionGap(TCompetitorInfo &car, const TCompetitorInfo &classLeader)
     const qint32 caution = SessionRecord.CautionStartTime;
     if (caution < 1 || car.ElapsedTime < caution || car.ElapsedTime - car.LastLapTime >= caution)
         return;
-    car.CautionLapsDown = LapsDown(car, classLeader);
+    car.CautionLapsDown = GapBehind(car, classLeader).laps;
     car.LappedAtCaution = car.CautionLapsDown > 0;
 }
 

@@ -5,6 +5,7 @@
 #include "Limits.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
+#include "RaceGap.h"
 #include "Registry.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
@@ -154,15 +155,10 @@ void takeSpeeds(TCompetitorInfo &car)
         car.SpeedToLeader = car.LastLapSpeed > 0 ? car.LastLapSpeed - leader->LastLapSpeed : 0;
 }
 
-/// The leader's lap counts in full for a car that has passed the line since, or stands still.
 qint32 lapsDown(const TCompetitorInfo &car)
 {
-    const qint32 laps = SessionRecord.LeaderLaps - car.CurrentLap;
     const TCompetitorInfo *leader = liveLeader();
-    const bool runs = isActive(car) || isInPits(car);
-    const bool isFull =
-        SessionRecord.LeaderLaps > 1 && leader && (car.ElapsedTime >= leader->ElapsedTime || !runs);
-    return std::max(0, isFull ? laps : laps - 1);
+    return leader ? GapBehind(car, *leader).laps : 0;
 }
 
 void takeTimes(TCompetitorInfo &car, const TimeGearLap &lap)

@@ -7,6 +7,7 @@
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "RaceGap.h"
 #include "Registry.h"
 #include "RunningOrders.h"
 
@@ -15,6 +16,14 @@ namespace {
 QString timeText(qint64 time, bool compact)
 {
     return SessionTimeText(time, std::min(TimeDecimals, ShownSession().Decimals), compact);
+}
+
+/// Of a car behind another one in its class.
+QString raceGapText(const RaceGap &gap)
+{
+    if (gap.laps > 0)
+        return QString::number(gap.laps) + u'L';
+    return gap.time ? u'+' + timeText(*gap.time, ShowMinutes) : QString();
 }
 
 /// 0 = none, also where the feed tells a time for that.
@@ -133,13 +142,9 @@ QString FormatGapToClassLeader(TCompetitorInfo &Car)
         const qint64 gap = bestTime(Car) - bestTime(leader);
         return gap > 0 ? u'+' + timeText(gap, true) : timeText(bestTime(leader), true);
     }
-    Car.ClassLapsDown = LapsDown(Car, leader);
-    const QString lapsDown = QString::number(Car.ClassLapsDown) + u'L';
-    const int laps = leader.Laps - Car.Laps;
-    const qint64 gap = TimeAfter(Car, leader);
-    if (gap < 0) // the leader has crossed the line since
-        return laps > 1 ? lapsDown : u'+' + timeText(gap + leader.LastLapTime, ShowMinutes);
-    return u'-' + (laps > 0 ? lapsDown : timeText(gap, ShowMinutes));
+    const RaceGap gap = GapBehind(Car, leader);
+    Car.ClassLapsDown = gap.laps;
+    return raceGapText(gap);
 }
 
 QString FormatIntervalInClass(const TCompetitorInfo &Car)
@@ -155,13 +160,7 @@ QString FormatIntervalInClass(const TCompetitorInfo &Car)
     }
     if (!ahead)
         return u'<' + QString::number(Car.Laps) + u'>';
-    qint64 gap = TimeAfter(Car, *ahead);
-    int laps = Car.Laps - ahead->Laps;
-    if (gap < 0) { // the car ahead has crossed the line since: compare at the crossing before
-        gap += ahead->LastLapTime;
-        ++laps;
-    }
-    return laps < 0 ? QString::number(laps) + u'L' : u'+' + timeText(gap, ShowMinutes);
+    return raceGapText(GapBehind(Car, *ahead));
 }
 
 void NoteLapsDownAtCaution()

@@ -84,15 +84,6 @@ int roadLeaderPlace(const ArrayOfCompetitors &cars, int leadLap)
     return OnTrackOrder.size();
 }
 
-void updateLapsBehind(TCompetitorInfo &car, const TCompetitorInfo &first)
-{
-    const int line = car.Location.LastTimeLineIndex;
-    const int firstLine = first.Location.LastTimeLineIndex;
-    if (car.Laps < first.Laps
-        && (line < firstLine || (line == firstLine && car.LastLineTime > first.LastLineTime)))
-        car.LapsBehindLeader = first.Laps - car.Laps;
-}
-
 /// On track from the road leader on, then those just ahead of it on the road, then the pit lane.
 void joinOrders(ArrayOfCompetitors &cars, int leadLap)
 {
@@ -100,17 +91,12 @@ void joinOrders(ArrayOfCompetitors &cars, int leadLap)
 
     TrackPositionOrder.resize(OnTrackOrder.size() + PitLaneOrder.size() - 1);
     int position = 0;
-    const auto append = [&](const TScoreboard &entry) -> TCompetitorInfo & {
+    const auto append = [&](const TScoreboard &entry) {
         TrackPositionOrder[++position] = entry;
-        TCompetitorInfo &car = cars[entry.Index];
-        car.TrackPosition = position;
-        return car;
+        cars[entry.Index].TrackPosition = position;
     };
-    for (int place = first; place < OnTrackOrder.size(); ++place) {
-        TCompetitorInfo &car = append(OnTrackOrder[place]);
-        if (isRace())
-            updateLapsBehind(car, cars[OnTrackOrder[first].Index]);
-    }
+    for (int place = first; place < OnTrackOrder.size(); ++place)
+        append(OnTrackOrder[place]);
     for (int place = 1; place < first; ++place)
         append(OnTrackOrder[place]);
     for (int place = 1; place < PitLaneOrder.size(); ++place)

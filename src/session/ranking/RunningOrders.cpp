@@ -8,6 +8,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
+#include "RaceGap.h"
 #include "TimeText.h"
 
 #include <limits>
@@ -23,6 +24,7 @@ struct Result
     qint64 elapsed; ///< below 0 = none yet
     qint64 best; ///< 0 = none
     qint64 secondBest;
+    qint64 place; ///< until now; 0 = none
 };
 
 bool isFurther(const Result &car, const Result &prev)
@@ -33,6 +35,8 @@ bool isFurther(const Result &car, const Result &prev)
 
 Move byRace(const Result &car, const Result &prev)
 {
+    if (car.laps < 1 && prev.laps < 1) // both come round for the first time
+        return aheadIf(car.place > 0 && (prev.place < 1 || car.place < prev.place));
     return aheadIf(prev.elapsed < 0 || isFurther(car, prev));
 }
 
@@ -75,8 +79,12 @@ std::vector<Result> rankedCars(const ArrayOfCompetitors &cars, bool race)
     ranked.reserve(size_t(cars.size()));
     for (int index = 0; index < cars.size(); ++index) {
         const TCompetitorInfo &car = cars[index];
-        const Result result{index, car.Laps, car.ElapsedTime, car.BestLapTime,
-                            car.SecondBestLapTime};
+        const Result result{index,
+                            car.Laps,
+                            car.ElapsedTime,
+                            car.BestLapTime,
+                            car.SecondBestLapTime,
+                            car.Position > 0 ? car.Position : car.StartPosition};
         const bool idle = car.ElapsedTime < 0 && isInPits(car);
         if (car.DisplayNumber.isEmpty() || idle || car.Number.startsWith(u'P'))
             others.push_back(result);
@@ -87,43 +95,24 @@ std::vector<Result> rankedCars(const ArrayOfCompetitors &cars, bool race)
     return ranked;
 }
 
-struct Gap
+QString gapText(const RaceGap &gap, int decimals)
 {
-    qint32 laps = 0;
-    qint64 time = 0;
-    bool isTime = true; ///< shown as a time, not as laps
-};
-
-Gap raceGap(const TCompetitorInfo &car, const TCompetitorInfo &other)
-{
-    const qint64 time = TimeAfter(car, other);
-    if (car.Laps == other.Laps)
-        return {0, time, true};
-    // The other one has crossed the line since: compare at the car's own last crossing.
-    if (car.Laps == other.Laps - 1 && time < 0)
-        return {0, time + other.LastLapTime, true};
-    return {LapsDown(car, other), time < 0 ? time - other.LastLapTime : time, false};
-}
-
-QString gapText(const Gap &gap, int decimals)
-{
-    return gap.isTime ? SessionTimeText(gap.time, decimals, ShowMinutes)
-                      : QString::number(gap.laps) + u'L';
+    if (gap.laps > 0)
+        return QString::number(gap.laps) + u'L';
+    return gap.time ? SessionTimeText(*gap.time, decimals, ShowMinutes) : QString();
 }
 
 void updateRaceGaps(TCompetitorInfo &car, const TCompetitorInfo &leader,
                     const TCompetitorInfo *ahead, int decimals)
 {
-    const Gap toLeader = raceGap(car, leader);
+    const RaceGap toLeader = GapBehind(car, leader);
     car.LapsBehindLeader = toLeader.laps;
-    car.TimeBehindLeader = toLeader.time;
+    car.TimeBehindLeader = toLeader.time.value_or(0);
     car.GapToLeader = gapText(toLeader, decimals);
 
-    Gap toAhead = ahead ? raceGap(car, *ahead) : Gap();
-    if (!toAhead.isTime && car.ElapsedTime < ahead->ElapsedTime)
-        toAhead.time += car.LastLapTime;
+    const RaceGap toAhead = ahead ? GapBehind(car, *ahead) : RaceGap();
     car.LapsBehindAhead = toAhead.laps;
-    car.TimeBehindAhead = toAhead.time;
+    car.TimeBehindAhead = toAhead.time.value_or(0);
     car.GapToAhead = ahead ? gapText(toAhead, decimals) : u"---"_qs;
 }
 
@@ -131,7 +120,7 @@ void updateBestLapGaps(TCompetitorInfo &car, const TCompetitorInfo &leader,
                        const TCompetitorInfo *ahead, int decimals)
 {
     const auto text = [decimals](qint64 time) {
-        return time < 1 ? QString() : gapText({0, time, true}, decimals);
+        return time < 1 ? QString() : SessionTimeText(time, decimals, ShowMinutes);
     };
     const auto gapTo = [&car](const TCompetitorInfo *other) {
         return other && HasTime(car.BestLapTime) ? car.BestLapTime - other->BestLapTime : 0;
@@ -197,21 +186,6 @@ void NotePosition(TCompetitorInfo &Car, qint32 Position)
     if (Car.HighestPosition == 0 || Position < Car.HighestPosition)
         Car.HighestPosition = Position;
     Car.LowestPosition = std::max(Car.LowestPosition, Position);
-}
-
-qint64 TimeAfter(const TCompetitorInfo &Car, const TCompetitorInfo &Other)
-{
-    return std::max<qint64>(0, Car.ElapsedTime) - std::max<qint64>(0, Other.ElapsedTime);
-}
-
-int LapsDown(const TCompetitorInfo &Car, const TCompetitorInfo &Other)
-{
-    const int laps = Other.Laps - Car.Laps;
-    const int line = Car.Location.LastTimeLineIndex;
-    const int otherLine = Other.Location.LastTimeLineIndex;
-    const bool isBehindOnRoad =
-        line < otherLine || (line == otherLine && Other.LastLineTime <= Car.LastLineTime);
-    return std::max(0, isBehindOnRoad ? laps : laps - 1);
 }
 
 void UpdateGaps(TCompetitorInfo &Car, int Decimals)

@@ -30,10 +30,6 @@ bool MoveInOrder(TArrayOfScoreboard &Order, int FormerPosition, int Position, in
 /// A place that a car has in a race counts for its best and worst one.
 void NotePosition(TCompetitorInfo &Car, qint32 Position);
 
-/// From another car's last passage of the line to a car's own; one that has none began at 0.
-qint64 TimeAfter(const TCompetitorInfo &Car, const TCompetitorInfo &Other);
-/// Laps that a car is behind another one, by their laps and the time lines they are at.
-int LapsDown(const TCompetitorInfo &Car, const TCompetitorInfo &Other);
 /// The gaps of a live car to the leader and to the car ahead, before the next running order.
 void UpdateGaps(TCompetitorInfo &Car, int Decimals);
 /// A time of the shown session: "83.456", or "1:23.456" when compact.

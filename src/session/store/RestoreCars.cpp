@@ -89,7 +89,7 @@ void restoreWhatFollowed(TCompetitorInfo &car, const TCrossingInfo &latest)
     const TCrossingInfo *following = latestCrossing(car, isFollowing ? isCrossed : isOnTrack);
     if (car.GapOnTrack >= 0 || !following)
         return;
-    car.GapOnTrack = qint32(following->GapOnTrack);
+    car.GapOnTrack = gapOnRoad(*following);
     car.PriorCar = following->PriorCar;
 }
 

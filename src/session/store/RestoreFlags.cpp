@@ -54,15 +54,13 @@ TLapInfo leaderOf(int lap)
     return LapChart.has(lap) && LapChart[lap].size() > 1 ? LapChart[lap][1] : TLapInfo();
 }
 
-/// When a car completed a lap after that time; 0 = none has.
-qint64 firstLapAfter(qint64 time)
+/// Some car has completed one.
+bool hasLapAfter(qint64 time)
 {
-    qint64 first = 0;
-    for (const TCompetitorInfo &car : CompetitorList)
-        for (int lap = car.LapList.size() - 1; lap > 0; --lap)
-            if (const qint64 end = car.LapList[lap].ElapsedTime; end > time)
-                first = first > 0 ? std::min(first, end) : end;
-    return first;
+    const auto isLater = [time](const TLapTimes &lap) { return lap.ElapsedTime > time; };
+    return std::ranges::any_of(CompetitorList, [isLater](const TCompetitorInfo &car) {
+        return std::ranges::any_of(car.LapList, isLater);
+    });
 }
 
 /// The totals, as they were when the last period was stored.
@@ -92,12 +90,8 @@ void countSince(const TFlagInfo &last)
     if (last.TrackStatus.startsWith(u'G'))
         session.GreenLaps += laps;
     if (last.TrackStatus.startsWith(u'Y')) {
-        // A lap with which the leader is the first to learn of the caution still counts as green.
-        const qint64 firstLap = firstLapAfter(last.StartTime);
-        const int green = laps > 0 && leaderOf(last.LeaderLap).ElapsedTime <= firstLap;
-        session.GreenLaps += green;
-        session.YellowLaps += laps - green;
-        session.CountsYellowLaps = firstLap > 0;
+        session.YellowLaps += laps;
+        session.CountsYellowLaps = hasLapAfter(last.StartTime);
     }
     for (int lap = std::max(2, last.LeaderLap); lap <= leader->Laps; ++lap)
         session.LeadChanges += leaderOf(lap).Number != leaderOf(lap - 1).Number;

@@ -362,6 +362,14 @@ int firstFromFeed(const std::vector<int> &sections, Fits fits)
 
 } // namespace
 
+qint32 gapOnRoad(const TCrossingInfo &crossing)
+{
+    const int line = FindOrAddTimeLine(crossing.TimeLine, false);
+    const bool isInPitLane =
+        TrackRecord.TimeLines.has(line) && TrackRecord.TimeLines[line].IsPitLine;
+    return isInPitLane ? 0 : qint32(crossing.GapOnTrack);
+}
+
 void ProcessCrossing(TCompetitorInfo &Competitor, const TCrossingInfo &Crossing,
                      const QSet<PooledText> &ToldSections)
 {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DateTimes.h"
 #include "Flags.h"
 #include "SessionRecords.h"
 
@@ -11,12 +12,23 @@ inline QChar runningFlag(const TSessionInfo &session)
     return flag == u'W' ? flagLetter(session.PreviousTrackStatus) : flag;
 }
 
+/// Since the start, to the millisecond.
+inline double secondsOnWall(const TSessionInfo &session)
+{
+    return std::round((session.CurrentDateTime - session.StartDateTime) * MillisecondsPerDay)
+        / 1000;
+}
+
 /// Seconds under "G", "Y" or "R" so far, with the period that runs now.
 inline double secondsUnder(QChar flag, const TSessionInfo &session)
 {
-    const double before = flag == u'G' ? session.GreenTime
-        : flag == u'Y'                 ? session.YellowTime
-                                       : session.RedTime;
-    const double period = std::max(0.0, session.ElapsedSeconds - session.FlagStartSeconds);
-    return runningFlag(session) == flag ? before + period : before;
+    double before = flag == u'G' ? session.GreenTime
+        : flag == u'Y'           ? session.YellowTime
+                                 : session.RedTime;
+    if (runningFlag(session) != flag)
+        return before;
+    // The session's clock may stand under a red flag; the one on the wall runs on.
+    if (flag == u'R' && session.StartDateTime > 0 && session.CurrentDateTime > 0)
+        before = std::max(before, secondsOnWall(session) - session.ElapsedSeconds);
+    return before + std::max(0.0, session.ElapsedSeconds - session.FlagStartSeconds);
 }

@@ -191,7 +191,7 @@ bool putOnTrack(TCompetitorInfo &car, qint64 time)
     car.ProjectedTime = car.ProjectedPosition = 0;
     car.BehindReference = car.BehindOwnSections = car.BehindOwnBest = 0;
     car.TrackProgressKey = HasTime(car.BestLapTime) ? qint32(car.BestLapTime) : 0;
-    car.GapOnTrack = crossing ? qint32(crossing->GapOnTrack) : 0;
+    car.GapOnTrack = crossing ? gapOnRoad(*crossing) : 0;
     car.PriorCar = crossing ? crossing->PriorCar.text() : QString();
     car.GapOnTrackText.clear();
     car.Location = {};

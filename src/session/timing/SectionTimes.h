@@ -28,6 +28,8 @@ inline const TCrossingInfo *crossingOfLap(const TCompetitorInfo &car, int lap, i
     return car.LapList.has(lap) ? crossingOf(car.LapList[lap], line) : nullptr;
 }
 
+/// The gap to the car ahead on the road, where nobody is who passes a pit line. 0 = none.
+qint32 gapOnRoad(const TCrossingInfo &crossing);
 /// The smallest gap to another car so far, 0 = none.
 inline void takeSmallerGap(qint32 &smallest, qint64 gap)
 {

@@ -44,6 +44,13 @@ std::optional<double> stintSeconds(const TCompetitorInfo &car, const TSessionInf
     return std::round(session.ElapsedSeconds - car.StintStartTime / unitsPerSecond(session));
 }
 
+bool wasSeenInPitLane(const TCompetitorInfo &car)
+{
+    const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
+    const int line = car.Location.LastTimeLineIndex;
+    return lines.has(line) && lines[line].IsPitLine;
+}
+
 const TCompetitorInfo *nextOnTrack(const TCompetitorInfo &car)
 {
     const TCompetitorInfo *next = carAtPlace(TrackPositionOrder, car.TrackPosition + 1);

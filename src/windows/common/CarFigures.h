@@ -19,6 +19,9 @@ double distanceSincePit(const TCompetitorInfo &car, const TSessionInfo &session)
 /// Whole ones; none while nobody has seen the stint begin.
 std::optional<double> stintSeconds(const TCompetitorInfo &car, const TSessionInfo &session);
 
+/// The time line that it passed last is one of the pit lane, where no gaps on the road are
+/// measured.
+bool wasSeenInPitLane(const TCompetitorInfo &car);
 /// The car behind on the road. Behind the last one comes the first one again.
 const TCompetitorInfo *nextOnTrack(const TCompetitorInfo &car);
 

@@ -1,6 +1,8 @@
 #include "GapsToUs.h"
 
+#include "CarFigures.h"
 #include "LapStatistics.h"
+#include "RaceGap.h"
 #include "SectionTimes.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
@@ -24,7 +26,8 @@ QString timeText(qint64 time)
 
 bool areBothOnRoad(const TCompetitorInfo &car, const TCompetitorInfo &us)
 {
-    return isActive(car) && isActive(us) && car.TrackPosition != us.TrackPosition;
+    return isActive(car) && isActive(us) && !wasSeenInPitLane(car) && !wasSeenInPitLane(us)
+        && car.TrackPosition != us.TrackPosition;
 }
 
 /// From the one that is ahead, in the order that begins with the leader on the road, to the other.
@@ -87,16 +90,12 @@ QString FormatGapToUs(const TCompetitorInfo &car)
     if (car.ElapsedTime < 0 || us->ElapsedTime < 0)
         return {};
 
-    const int laps = us->Laps - car.Laps;
-    const qint64 time = car.ElapsedTime - us->ElapsedTime;
-    if (laps == 0)
-        return timeText(time);
-    // Who is ahead has crossed the line once more: compare where the other one did.
-    if (laps == -1 && time > 0)
-        return timeText(time - car.LastLapTime);
-    if (laps == 1 && time < 0)
-        return timeText(time + us->LastLapTime);
-    return QString::number(time < 0 ? laps : laps + 1) + u" L"_qs;
+    const bool isAhead =
+        std::pair(-car.Laps, car.ElapsedTime) < std::pair(-us->Laps, us->ElapsedTime);
+    const RaceGap gap = isAhead ? GapBehind(*us, car) : GapBehind(car, *us);
+    if (gap.laps > 0)
+        return QString::number(isAhead ? -gap.laps : gap.laps) + u" L"_qs;
+    return gap.time ? timeText(isAhead ? -*gap.time : *gap.time) : QString();
 }
 
 QString FormatTrackGapToUs(const TCompetitorInfo &car, bool live)

@@ -78,7 +78,7 @@ TEST_F(RunningOrderTest, CarsThatAreLeftOutStillCountInTheGaps)
     putOnRoad(u"1:GT 2:P 3:P 4:P 5:GT 6:GT 7:GT"_qs);
     setTeamCar(u"1"_qs);
     car(u"3"_qs).ClassPosition = 1;
-    SessionRecord.ElapsedSeconds = 100;
+    SessionRecord.ElapsedSeconds = 190;
     car(u"6"_qs).LastLapTime = 90'000; // overdue; the others have no lap time yet
 
     TRunningOrderArray order =
@@ -92,6 +92,34 @@ TEST_F(RunningOrderTest, CarsThatAreLeftOutStillCountInTheGaps)
     const auto rows = orderTexts(order, {}, {.precision = 0, .gapToUs = true});
     EXPECT_EQ(texts(rows, Gap), u"1|1|1|1"_qs);
     EXPECT_EQ(texts(rows, GapToUs), u"-.---|4|5|6"_qs);
+    const auto withoutHidden = orderTexts(buildRunningOrder({.hiddenCars = {u"2"_qs}}), {},
+                                          {.precision = 0, .gapToUs = true});
+    EXPECT_EQ(texts(withoutHidden, GapToUs), u"-.---|2|3|4|5|6"_qs);
+}
+
+TEST_F(RunningOrderTest, NobodyIsInactiveUnderRedOrSlowedByAYellow)
+{
+    putOnRoad(u"1"_qs);
+    car(u"1"_qs).LastLapTime = 90'000;
+    const struct
+    {
+        QString flag, former;
+        double elapsed;
+        bool isListed;
+    } cases[] = {
+        {u"G"_qs, {}, 179, true},         {u"G"_qs, {}, 181, false},
+        {u"Y"_qs, {}, 269, true},         {u"Y"_qs, {}, 271, false},
+        {u"R"_qs, u"G"_qs, 9'000, true},  {u"G"_qs, u"R"_qs, 9'000, true},
+        {u"G"_qs, u"R"_qs, 9'200, false},
+    };
+    SessionRecord.FlagStartSeconds = 8'990;
+    for (const auto &[flag, former, elapsed, isListed] : cases) {
+        SessionRecord.TrackStatus = flag;
+        SessionRecord.PreviousTrackStatus = former;
+        SessionRecord.ElapsedSeconds = elapsed;
+        EXPECT_EQ(listed(buildRunningOrder({.hideInactive = true})), isListed ? u"1"_qs : QString())
+            << elapsed;
+    }
 }
 
 TEST_F(RunningOrderTest, TheFrozenOrderStandsBesideTheCarsBehindTheSafetyCar)
@@ -116,7 +144,7 @@ TEST_F(RunningOrderTest, GapsAreMarkedWhenCloseOrUnderYellowWhenFar)
         qint32 gaps[3];
         QString texts;
     } cases[] = {{u"Y"_qs, {6000, 3000, 2000}, u"R6.000|O3.000|2.000"_qs},
-                 {u"G"_qs, {500, 1500, 0}, u"R0.500|Y1.500|0.000"_qs}};
+                 {u"G"_qs, {500, 1500, 0}, u"R0.500|Y1.500|"_qs}};
     for (const auto &[flag, gaps, expected] : cases) {
         SessionRecord.TrackStatus = flag;
         TRunningOrderArray order = orderOf(u"1 2 3"_qs);

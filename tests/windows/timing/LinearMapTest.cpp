@@ -1,5 +1,6 @@
 #include "LinearMap.h"
 #include "TimingTest.h"
+#include "TrackDistances.h"
 
 #include <QTest>
 
@@ -68,6 +69,25 @@ TEST_F(LinearMapTest, carsInThePitOrLongUnseenAddNoGap)
     EXPECT_EQ(m_map.scale.Range, 21'000);
     CompetitorList[1].TrackPosition = 0; // our car is out of the race
     EXPECT_EQ(places({}), u"4@410/180"_qs);
+}
+
+TEST_F(LinearMapTest, whileWeAreInThePitLaneOthersAreWhereTheyAreOnTheLap)
+{
+    TrackRecord.TrackLength = 2;
+    TrackRecord.Sections.resize(2);
+    DefaultLap.SectionTimes.resize(2);
+    for (int index = 0; index < 2; ++index) {
+        TrackRecord.Sections[index].SectionType = u"S"_qs;
+        TrackRecord.Sections[index].Length = 1;
+        TrackRecord.Sections[index].StartDistance = index * MetresPerMile;
+        DefaultLap.SectionTimes[index].SectionTime = index ? 60'000 : 20'000;
+    }
+    CompetitorList[1].Location.LastTimeLineIndex = 1;
+    CompetitorList[1].Location.LineDistance = MetresPerMile / 2;
+    CompetitorList[2].Location.LineDistance = MetresPerMile * 3 / 2;
+    CompetitorList[3].Location.LineDistance = MetresPerMile;
+    const std::vector<qint32> behind = ComputeTrackGaps(CompetitorList[1]).value().behind;
+    EXPECT_EQ(behind, (std::vector<qint32>{10'000, 0, 40'000, 70'000, 10'000, 10'000}));
 }
 
 TEST_F(LinearMapTest, aRangeGoesRoundTheEndOfTheLap)

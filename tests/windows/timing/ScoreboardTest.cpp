@@ -72,7 +72,7 @@ TEST_F(ScoreboardTest, codesGiveTheirTexts)
     const std::pair<const char16_t *, const char16_t *> cases[] = {
         {u"LapTime", u"83.456"}, {u"laptime", u"83.456"},
         {u"PTime", u""},         {u"± FLT", u""},
-        {u"± PT", u""},          {u"GapOnTrack", u"-0.001"},
+        {u"± PT", u""},          {u"GapOnTrack", u""},
         {u"Optimal", u"40.000"}, {u"OR", u""},
         {u"QTotal", u""},        {u"LD", u"2"},
         {u"POS", u"5"},          {u"P", u"2"},
@@ -320,7 +320,7 @@ TEST_F(ScoreboardTest, thePanelCountsTheRunningPeriodAndWhatIsToGo)
     session.YellowLaps = 3;
     EXPECT_EQ(figure(4), u"Yellow Laps/Time=3/2:05"_qs);
     session.RunType = u"P"_qs;
-    EXPECT_EQ(figure(3), u"Green Time=11:39"_qs);
+    EXPECT_EQ(figure(3), u"Green Time=11:40"_qs);
     EXPECT_EQ(flagPictureName(u"K"_qs), u"checker"_qs);
     EXPECT_EQ(flagPictureName({}), u"unflagged"_qs);
 }

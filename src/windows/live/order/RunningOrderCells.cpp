@@ -63,6 +63,11 @@ private:
         return car.LineName.isEmpty() || isAtPitLine(car) || hasStopped(car);
     }
 
+    /// Behind a pit line a car has none until its next time line.
+    QString gapOnRoad(const TRunningOrderDetail &car) const
+    {
+        return car.Gap > 0 ? gapText(car.Gap) : QString();
+    }
     QString gapText(qint64 time) const
     {
         return ShowMinutes ? elapsedText(time)
@@ -79,7 +84,7 @@ private:
         if (m_options.marksOverdue && isOverdue(car.Number))
             marks += u'*';
         row[FrozenPosition] = number(car.Position);
-        row[FrozenGap] = {gapText(car.Gap)};
+        row[FrozenGap] = {gapOnRoad(car)};
         row[FrozenNumber] = {car.Number, marks};
         row[FrozenLap] = number(qint64(car.Laps) + 1, marks);
         const bool needsMark = hasStopped(car) && !car.LineName.startsWith(u'P');
@@ -105,7 +110,7 @@ private:
         OrderRow &row = at(index);
         row[Number] = {car.Number, numberMarks(index)};
         row[Change] = number(car.PositionChange);
-        row[Gap] = {gapText(car.Gap), gapMark(car.Gap)};
+        row[Gap] = {gapOnRoad(car), gapMark(car.Gap)};
         row[Lap] = number(car.Laps);
         row[Position] = number(car.Position, placeMark);
         row[Line] = {hasStopped(car) ? car.LineName + u'P' : car.LineName, placeMark};

@@ -62,8 +62,12 @@ private:
     {
         for (int place = from; place < end; ++place) {
             const TCompetitorInfo *car = carAtPlace(TrackPositionOrder, place);
-            if (car && !m_options.hiddenCars.contains(car->Number))
+            if (!car)
+                continue;
+            if (!m_options.hiddenCars.contains(car->Number))
                 (this->*take)(*car);
+            else if (isActive(*car) && !isOverdue(*car))
+                m_carried += car->GapOnTrack;
         }
     }
 
@@ -115,10 +119,20 @@ private:
         return isSafetyCar(car) || (isEmergencyCar(car) && !m_options.excludeEmergencyCars);
     }
 
+    /// It should have been seen again by now, even where only the control line tells of cars. Under
+    /// red all stand, and begin anew when it ends.
     bool isOverdue(const TCompetitorInfo &car) const
     {
-        const double now = m_session.ElapsedSeconds * unitsPerSecond(m_session);
-        return now - car.Location.LastCrossingTime > double(car.LastLapTime);
+        const QString &flag = m_session.TrackStatus;
+        if (isFlag(flag, u"R"))
+            return false;
+        const double second = unitsPerSecond(m_session);
+        double seen = car.Location.LastCrossingTime;
+        if (isFlag(m_session.PreviousTrackStatus, u"R"))
+            seen = std::max(seen, m_session.FlagStartSeconds * second);
+        const int laps = isFlag(flag, u"Y") ? 3 : 2;
+        return car.LastLapTime > 0
+            && m_session.ElapsedSeconds * second - seen > laps * double(car.LastLapTime);
     }
 
     bool passesClass(const TCompetitorInfo &car) const

@@ -113,9 +113,11 @@ void showTimeToGo(Clock &clock)
 
 void timeToGoAtLine(Clock &clock)
 {
-    if (Car *leader = leaderOf(DisplayOrder()))
-        clock.text = exactText(session().TimeLimitSeconds
-                               - seconds(std::max<qint64>(0, leader->ElapsedTime)));
+    Car *leader = leaderOf(DisplayOrder());
+    const double limit = session().TimeLimitSeconds;
+    clock.text = leader && limit > 0
+        ? exactText(std::max(0.0, limit - seconds(std::max<qint64>(0, leader->ElapsedTime))))
+        : QString();
 }
 
 void date(Clock &clock)
@@ -136,8 +138,7 @@ void sessionText(Clock &clock)
 template <char16_t flag>
 void flagTime(Clock &clock)
 {
-    const double time = secondsUnder(flag, session());
-    clock.text = wholeSecondsText(runningFlag(session()) == flag ? std::trunc(time) : time);
+    clock.text = wholeSecondsText(std::floor(secondsUnder(flag, session())));
     if (flag == u'Y' && isRace())
         clock.text += u" / %1 L"_qs.arg(session().YellowLaps);
 }
@@ -170,9 +171,15 @@ void previousFlagTime(Clock &clock)
 
 // Laps to go
 
+/// Without what isn't known.
 QString lapsAndTime(qint64 laps, double time)
 {
-    return u"%1L = %2"_qs.arg(laps).arg(exactText(time));
+    QStringList known;
+    if (laps > 0)
+        known += u"%1L"_qs.arg(laps);
+    if (time > 0)
+        known += exactText(time);
+    return known.join(u" = ");
 }
 
 /// What our car can still do in a practice: an out lap, then laps as fast as its best one.
@@ -185,8 +192,9 @@ std::optional<QString> lapsPossible()
     const qint64 best = car->BestLapTime;
     if (out == 0 || !HasTime(best))
         return {};
-    const qint64 laps = qint64((session().TimeToGoSeconds - seconds(out)) / seconds(best)) + 1;
-    return lapsAndTime(laps, seconds(laps * best + out));
+    const double left = session().TimeToGoSeconds - seconds(out);
+    const qint64 laps = left < 0 ? 0 : qint64(left / seconds(best)) + 1;
+    return laps > 0 ? std::optional(lapsAndTime(laps, seconds(laps * best + out))) : std::nullopt;
 }
 
 /// When a car ends so many more laps at this pace: the label tells the session's time, the caption
@@ -228,7 +236,7 @@ void raceLapsToGo(Clock &clock)
     Car *leader = leaderOf(DisplayOrder());
     if (!leader || leader->ElapsedTime <= 0 || LeaderLapTime <= 0) {
         clock.caption = u"Laps To Go"_qs;
-        clock.text = limit > 0 ? lapsAndTime(told, limit) : u"%1L"_qs.arg(told);
+        clock.text = lapsAndTime(told, limit);
     } else if (isUnder(u"CK")) {
         clock.text.clear();
     } else if (projected > 0 && (told < 1 || told >= projected)) {
@@ -268,7 +276,9 @@ void teamLapsToGo(Clock &clock)
         clock.caption = u"Team Laps To Go"_qs;
         clock.text = isRace() ? lapsAndTime(toldLapsToGo(), session().TimeLimitSeconds)
                               : lapsPossible().value_or(QString::number(car.ProjectedLapsToGo));
-    } else if (car.ProjectedLapsToGo > 0 || isUnder(u"CKU")) {
+    } else if (isUnder(u"CKU") && car.ProjectedLapsToGo < 1) {
+        clock.text.clear();
+    } else if (car.ProjectedLapsToGo > 0) {
         Finish{car, car.ProjectedLapsToGo, lapTime}.show(
             clock,
             isSet ? u"Team End Of Race: %1 using OVERRIDE %2"_qs
@@ -278,9 +288,10 @@ void teamLapsToGo(Clock &clock)
 
 // Laps so far
 
+/// Without a total that isn't known.
 QString lapOf(int lap, int total)
 {
-    return u"%1 / %2"_qs.arg(lap).arg(total);
+    return total > 0 ? u"%1 / %2"_qs.arg(lap).arg(total) : QString::number(lap);
 }
 
 QString leadersLap()
@@ -289,11 +300,11 @@ QString leadersLap()
     const int projected = lap + session().ProjectedLeaderLaps;
     if (!isRace())
         return QString::number(total);
-    if (isCold(session().TrackStatus) && DisplayOrder().size() > 1)
+    if (isUnder(u"CK") && DisplayOrder().size() > 1) // it is on none any more
         return lapOf(DisplayOrder()[1].Lap, DisplayOrder()[1].Lap);
     if (total > 0 && (session().TimeLimitSeconds < 1 || total < projected))
-        return lapOf(lap, lap < total || isUnder(u"K") ? total : lap);
-    return lapOf(lap, std::max(lap, projected - 1));
+        return lapOf(lap, std::max(lap, total));
+    return lapOf(lap, projected > lap ? projected - 1 : 0);
 }
 
 void currentLap(Clock &clock)
@@ -308,6 +319,8 @@ void teamCurrentLap(Clock &clock)
         clock.text = NotAvailable;
     } else if (!isRace()) {
         clock.text = QString::number(car->CurrentLap);
+    } else if (isFlag(car->TrackStatus, u"CK")) { // it has finished
+        clock.text = lapOf(car->Laps, car->Laps);
     } else if (car->ProjectedLapsToGo < 1) {
         clock.text = lapOf(car->CurrentLap, session().RaceLaps);
     } else {

@@ -1,5 +1,6 @@
 #include "GapMap.h"
 
+#include "CarFigures.h"
 #include "Derived.h"
 #include "DisplaySettings.h"
 #include "LapStatistics.h"
@@ -7,6 +8,7 @@
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "TimeText.h"
+#include "TrackDistances.h"
 
 namespace {
 
@@ -19,9 +21,7 @@ double second()
 
 bool isOnRoad(const TCompetitorInfo &car)
 {
-    const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
-    const int line = car.Location.LastTimeLineIndex;
-    return lines.has(line) && !lines[line].IsPitLine;
+    return TrackRecord.TimeLines.has(car.Location.LastTimeLineIndex) && !wasSeenInPitLane(car);
 }
 
 double timeLostInStop(const TCompetitorInfo &car)
@@ -212,11 +212,46 @@ const TCompetitorInfo *referenceCar(bool leaderOnTop)
     return isLeader || TeamCarRecord().Number.isEmpty() ? leader : &TeamCarRecord();
 }
 
+namespace {
+
+/// The time from the control line to a place, on the usual lap.
+double timeToPlace(double distance)
+{
+    double time = 0;
+    for (int index = 0; index < TrackRecord.Sections.size(); ++index) {
+        const TSectionData &section = TrackRecord.Sections[index];
+        const double metres = section.Length * MetresPerMile;
+        if (section.SectionType == u"S" && metres > 0)
+            time += sectionTime(DefaultLap, index)
+                * std::clamp((distance - section.StartDistance) / metres, 0.0, 1.0);
+    }
+    return time;
+}
+
+/// Of a car in the pit lane nobody measures gaps on the road. The others are as far behind it as
+/// they have to drive to where it is.
+TrackGaps gapsByPlace(const TCompetitorInfo &reference)
+{
+    const ArrayOfCompetitors &cars = DisplayCompetitors();
+    TrackGaps gaps{std::vector<qint32>(size_t(cars.size())), timeToPlace(lapMetres())};
+    const double own = timeToPlace(reference.Location.LineDistance);
+    for (int index = 0; index < cars.size(); ++index) {
+        const double behind = own - timeToPlace(cars[index].Location.LineDistance);
+        if (isOnRoad(cars[index]))
+            gaps.behind[size_t(index)] = roundToInt32(behind < 0 ? behind + gaps.wholeLap : behind);
+    }
+    return gaps;
+}
+
+} // namespace
+
 std::optional<TrackGaps> ComputeTrackGaps(const TCompetitorInfo &reference)
 {
     const int first = reference.TrackPosition, count = TrackPositionOrder.size() - 1;
     if (!carAtPlace(TrackPositionOrder, first))
         return {};
+    if (wasSeenInPitLane(reference) && timeToPlace(lapMetres()) > 0)
+        return gapsByPlace(reference);
     // A car that hasn't been seen for a lap stands somewhere, and its gap is an old one.
     const qint64 lap = reference.LastLapTime;
     const qint64 sinceBehind = reference.LastLineTime - std::max(lap, qint64(60 * second()));

@@ -226,13 +226,13 @@ Value pitLaneTime(Car &car, Context &)
 
 Value gapOnTrack(Car &car, Context &)
 {
-    return double(isActive(car) ? car.GapOnTrack : -1);
+    return double(isActive(car) ? car.GapOnTrack : 0);
 }
 
 Value gapToNext(Car &car, Context &)
 {
     Car *next = nextOnTrack(car);
-    return double(next && isActive(car) ? next->GapOnTrack : -1);
+    return double(next && isActive(car) ? next->GapOnTrack : 0);
 }
 
 // Gaps in the results

@@ -41,8 +41,7 @@ SessionFigure flagTime(SessionFigure::Kind kind, const TSessionInfo &session)
         return {kind, {}, {}};
     const bool isGreen = kind == SessionFigure::Green;
     const QString name = isGreen ? u"Green"_qs : u"Yellow"_qs;
-    const double seconds = secondsUnder(name[0], session) - (runningFlag(session) == name[0]);
-    const QString time = FormatSeconds(std::max(0.0, seconds), true, 0);
+    const QString time = FormatSeconds(std::floor(secondsUnder(name[0], session)), true, 0);
     if (!isRace(session))
         return {kind, name + u" Time"_qs, time};
     const int laps = isGreen ? session.GreenLaps : session.YellowLaps;

@@ -1,0 +1,30 @@
+#include "RaceGap.h"
+
+#include "DisplayView.h"
+#include "Flags.h"
+#include "Vocabulary.h"
+
+namespace {
+
+/// It may still complete the lap that it is in.
+bool isOnItsWay(const TCompetitorInfo &car)
+{
+    const QString &flag = ShownSession().TrackStatus;
+    return !isCold(flag) && (isActive(car) || (isInPits(car) && !isFlag(flag, u"K")));
+}
+
+} // namespace
+
+RaceGap GapBehind(const TCompetitorInfo &Car, const TCompetitorInfo &Leading)
+{
+    const qint32 laps = Leading.Laps - Car.Laps;
+    // The other one's newest lap counts once this car should have completed one, too.
+    const bool isNewestDue = Car.ElapsedTime >= Leading.ElapsedTime || !isOnItsWay(Car);
+    if (const qint32 down = isNewestDue ? laps : laps - 1; down > 0)
+        return {down, {}};
+    const bool isPassageKnown = laps == 0 || (Car.Laps > 0 && HasTime(Leading.LastLapTime));
+    const qint64 passage = Leading.ElapsedTime - (laps == 0 ? 0 : Leading.LastLapTime);
+    if (laps < 0 || !isPassageKnown || Car.ElapsedTime < passage)
+        return {};
+    return {0, Car.ElapsedTime - passage};
+}
