@@ -150,9 +150,12 @@ TEST_F(RunningOrders, lastLapsOfCarsThatStillRunComeFirst)
     add(u"2"_qs, 92'000, 950'000, 2);
     add(u"3"_qs, 0, 0, 3);
     add(u"4"_qs, 91'000, 940'000, 1);
+    add(u"5"_qs, 80'000, 950'000, 5);
+    CompetitorList[4].Status = u"In Pit"_qs;
+    add(u"6"_qs, 90'000, 950'000, 6);
     SortByLastLap();
-    EXPECT_EQ(numbers(LastLapOrder), u"4 2 3 1"_qs);
-    EXPECT_EQ(CompetitorList[3].LastLapRank, 1);
+    EXPECT_EQ(numbers(LastLapOrder), u"6 4 2 3 1 5"_qs);
+    EXPECT_EQ(CompetitorList[3].LastLapRank, 2);
 }
 
 TEST_F(RunningOrders, bestTimesPutCarsWithoutOneBehind)

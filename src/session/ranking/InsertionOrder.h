@@ -7,8 +7,7 @@
 /// What an order's test says about a car and the one just before it.
 enum class Move {
     Ahead, ///< exchange the two and go on
-    Stay, ///< the car has found its place
-    Next ///< leave the two alone, but go on with the next pair
+    Stay ///< the car has found its place
 };
 
 inline Move aheadIf(bool goesAhead)
@@ -23,17 +22,10 @@ template <class Car, class Test>
 void place(std::vector<Car> &order, const Car &car, Test test)
 {
     order.push_back(car);
-    Car moving = car;
     Car *at = &order.back();
-    for (; at != order.data(); --at) {
-        const Move move = test(moving, at[-1]);
-        if (move == Move::Stay)
-            break;
-        if (move == Move::Next)
-            std::swap(moving, at[-1]);
+    for (; at != order.data() && test(car, at[-1]) == Move::Ahead; --at)
         *at = at[-1];
-    }
-    *at = moving;
+    *at = car;
 }
 
 /// Writes the cars' indexes into an order, from position 1 on.

@@ -11,7 +11,6 @@
 #include "RaceGap.h"
 #include "TimeText.h"
 
-#include <limits>
 #include <tuple>
 
 namespace {
@@ -230,33 +229,23 @@ void SortByLastLap()
     struct Car
     {
         int index;
-        qint32 position;
-        qint64 lastLap;
-        qint64 overdue; ///< when two more laps of that time would be over
-        bool active;
+        bool stands; ///< or should have come round twice since: its place counts
+        qint64 key;
     };
     const TSessionInfo &session = ShownSession();
     const double now = session.ElapsedSeconds * unitsPerSecond(session);
-    const auto test = [now](const Car &car, const Car &prev) {
-        if (car.lastLap > std::numeric_limits<qint32>::max() / 2)
-            return Move::Next;
-        if (car.lastLap > 0 && car.active && car.overdue > now
-            && (prev.lastLap == 0 || !prev.active || prev.overdue <= now
-                || car.lastLap < prev.lastLap))
-            return Move::Ahead;
-        return aheadIf(!(car.active && car.overdue >= now) && car.position < prev.position);
-    };
     ArrayOfCompetitors &cars = ChangeableCompetitors();
     std::vector<Car> ranked;
     ranked.reserve(size_t(cars.size()));
     for (int index = 0; index < cars.size(); ++index) {
         const TCompetitorInfo &car = cars[index];
+        const bool runs = isActive(car) && HasTime(car.LastLapTime)
+            && double(car.ElapsedTime + 2 * car.LastLapTime) > now;
         if (!car.DisplayNumber.isEmpty())
-            place(ranked,
-                  Car{index, car.Position, car.LastLapTime, car.ElapsedTime + 2 * car.LastLapTime,
-                      isActive(car)},
-                  test);
+            ranked.push_back({index, !runs, runs ? car.LastLapTime : car.Position});
     }
+    std::ranges::stable_sort(ranked, {},
+                             [](const Car &car) { return std::pair(car.stands, car.key); });
     fill(LastLapOrder, ranked);
     for (int position = 1; position < LastLapOrder.size(); ++position)
         cars[LastLapOrder[position].Index].LastLapRank = position;
