@@ -99,7 +99,8 @@ void fillSection(TCompetitorInfo &car, const ToldSection &told)
     section.Lap = told.lap;
     section.Status = isActive(car) ? onTrack : hasComeIn(car) ? inPitLane : elsewhere;
     section.TrackStatus = SessionRecord.TrackStatus;
-    section.GapOnTrack = car.GapOnTrack;
+    if (car.GapOnTrack > 0) // else the one at its line stays, also in the pit lane
+        section.GapOnTrack = car.GapOnTrack;
     section.PriorCar = car.PriorCar;
     section.OTRemain = car.PushToPassCount;
     if (car.GapOnTrack > 0 && (car.LapMinimumGap < 1 || car.GapOnTrack < car.LapMinimumGap)) {
