@@ -66,7 +66,7 @@ void measureGaps(TCompetitorInfo &car, int number, const TowLines &tow)
 /// be the latest, whose record is yet to come.
 bool isWithdrawn(const TCompetitorInfo &car, int lap)
 {
-    return lap < car.Laps && car.LapList[lap].LapTime < car.BestLapTime;
+    return lap < car.Laps && HasTime(car.BestLapTime) && car.LapList[lap].LapTime < car.BestLapTime;
 }
 
 void takeValidLap(TCompetitorInfo &car, int lap)

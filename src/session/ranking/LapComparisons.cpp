@@ -41,8 +41,8 @@ void rankCars(TLapTimes TCompetitorInfo::*record)
 /// The last sections of a lap may come after it has been taken as the best one.
 void completeBestLap(TCompetitorInfo &car)
 {
-    const int best = FindBestLap(car);
-    if (best > 0 && !car.LapList[best].SectionTimes.isEmpty()
+    const int best = car.BestLap.LapNumber;
+    if (best > 0 && car.LapList.has(best) && !car.LapList[best].SectionTimes.isEmpty()
         && car.LapList[best].LapTime == car.BestLap.LapTime)
         car.BestLap.SectionTimes = car.LapList[best].SectionTimes;
 }
