@@ -145,6 +145,7 @@ TEST_F(FeedConnectionTest, loadedSettingsLeaveTheConnectionAsItIs)
     program().show();
     MainMenu &menu = program().window.menu;
     ASSERT_TRUE(program().feed.isRunning());
+    program().settings.saveProgramSettings(); // the item of the connection, too
     ScriptedDialogs user;
     for (const bool isConnected : {true, false}) {
         user.files = {DataFolder + u"velorin.ini"_qs};

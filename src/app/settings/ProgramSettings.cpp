@@ -66,6 +66,7 @@ void ProgramSettings::InitForm(const QString &file)
     window.menu.mnuDisableDocking.setChecked(true);
     window.menu.mnuLoadTemplate.setChecked(false);
     window.menu.mnuDisableDB.setChecked(false);
+    window.menu.mnuConnecttoTimingScoring.setChecked(m_program.feed.isRunning());
     loadProgramSettings(settings);
     if (window.menu.mnuDarkTheme.isChecked() && !settings.hasKey(u"Colors"_qs, u"Shaded"_qs))
         m_program.options.setThemeColors();
