@@ -281,7 +281,7 @@ ResultsCell economyToFinish(const TCompetitorInfo &car, const ResultsContext &co
 {
     constexpr int Unknown = 99999;
     const int told = context.session.LapsToGo;
-    const int laps = told < Unknown ? told : car.ProjectedLapsToGo;
+    const int laps = told > 0 && told < Unknown ? told : car.ProjectedLapsToGo;
     return economy(car.FuelCapacity - completedLap(car).FuelUsed, laps, context.session);
 }
 

@@ -48,6 +48,17 @@ TEST_F(TimeGearCrossings, measureTheGapToTheCarBefore)
 {
     EXPECT_EQ(decode(crossing("7", "T2", 20)).crossed, 0);
     EXPECT_EQ(decode(crossing("8", "T2", 21.5)).crossed, 1);
+    decode(crossing("8", "T3", 30));
+    decode(crossing("7", "T3", 31));
+    decode(crossing("7", "T3", 31.003)); // told twice
+    EXPECT_EQ(car(u"7"_qs).GapOnTrack, 1 * Second);
+    EXPECT_EQ(car(u"7"_qs).PriorCar, u"8"_qs);
+}
+
+TEST_F(TimeGearCrossings, mayComeLate)
+{
+    decode(crossing("7", "T2", 20));
+    decode(crossing("8", "T2", 21.5));
     EXPECT_EQ(car(u"8"_qs).GapOnTrack, 1.5 * Second);
     EXPECT_EQ(car(u"8"_qs).PriorCar, u"7"_qs);
     decode(crossing("9", "T2", 20.5)); // its record comes late

@@ -86,10 +86,12 @@ TEST_F(TimeGearDecoder, readsHexadecimalNumbersOfThirtyTwoBits)
 TEST_F(TimeGearDecoder, readsSeriesNumbersAsTheProtocolWritesThem)
 {
     EXPECT_EQ(m_timegear.ParseFeedInt(u"1F"), 31);
-    decode("$V||||2|14||1.10");
+    decode("$V||||2|14||1.4.10");
     EXPECT_EQ(m_timegear.ParseFeedInt(u"10"), 16);
-    decode("$V||||2|14||1.5.3");
-    EXPECT_EQ(m_timegear.ParseFeedInt(u"10"), 10);
+    for (const char *version : {"$V||||2|14||1.5.3", "$V||||2|14||1.10"}) {
+        decode(version);
+        EXPECT_EQ(m_timegear.ParseFeedInt(u"10"), 10) << version;
+    }
     EXPECT_THROW(m_timegear.ParseFeedInt(u"1F"), std::invalid_argument);
 }
 

@@ -170,6 +170,34 @@ TEST_F(TimeGearHeartbeat, keepsAPeriodForEveryFlag)
     EXPECT_EQ(SessionRecord.YellowTime, 41);
 }
 
+TEST_F(TimeGearHeartbeat, maySayTheFormerFlagOnceMore)
+{
+    beat(10, "G");
+    flag("Y", 11, 0);
+    beat(11, "G");
+    EXPECT_EQ(SessionRecord.TrackStatus, u"Y"_qs);
+    beat(12, "Y");
+    EXPECT_EQ(FlagPeriods.size(), 2);
+    beat(13, "G");
+    EXPECT_EQ(SessionRecord.TrackStatus, u"G"_qs);
+}
+
+TEST_F(TimeGearHeartbeat, knowsTheTimeOfDayWhenItsClockStoodUnderRed)
+{
+    SessionRecord.StartDateTime = UnixSecondsToDateTime(Noon);
+    const auto at = [this](int clock, int elapsed, const QByteArray &flag) {
+        setClock(clock);
+        decode("$H|N|1|TST1|" + flag + '|' + hex(Noon + clock) + '|' + hex(elapsed * 10000.0));
+    };
+    at(100, 100, "G");
+    for (int second = 101; second <= 161; ++second)
+        at(second, 101, "R");
+    at(162, 102, "G");
+    EXPECT_EQ(rows(u"SELECT TrackStatus, ElapsedTime, Duration, round((TOD - %1) * 86400) "
+                   "FROM FlagTimes ORDER BY IDX"_qs.arg(SessionRecord.StartDateTime, 0, 'f', 9)),
+              u"G|100.0|1.0|100.0, R|101.0|61.0|101.0, G|102.0|0.0|162.0"_qs);
+}
+
 TEST_F(TimeGearHeartbeat, aSeriesHeartbeatAloneTellsEverything)
 {
     FindOrAddClass(u"GT"_qs, true);
@@ -239,7 +267,8 @@ TEST_F(TimeGearHeartbeat, oneOfTheTwoAlwaysMovesTheClock)
     EXPECT_EQ(SessionRecord.StartTimeOfDay, 360000000);
     for (const int second : {10, 11}) {
         beat(second, "G");
-        seriesBeat("G", 0, "||" + hex(Noon + second) + "|A|50|A");
+        seriesBeat("G", 0, "||" + hex(Noon + second) + "|A|50|A|INDY");
+        EXPECT_EQ(SessionRecord.Series, u"INDY"_qs); // which only this one tells
         EXPECT_EQ(SessionRecord.TimeOfDayText, u"12:00:%1"_qs.arg(second));
     }
 }

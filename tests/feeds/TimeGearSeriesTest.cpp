@@ -88,14 +88,14 @@ TEST_F(TimeGearSeries, qualifyingComesInManyLayouts)
         bool isOffTrack;
         const char16_t *status;
     } const cases[] = {
-        {"full", {{46, "x"}, {50, "2"}, {52, "7"}, {53, "3"}}, 2, 7, 3, 0, false, u"Bumped"},
-        {"key and day exchanged", {{46, "x"}, {52, "2"}, {53, "7"}}, 0, 7, 2, 0, false, u"Bumped"},
+        {"full", {{46, "x"}, {50, "2"}, {52, "7"}, {53, "3"}}, 2, 7, 3, -1, false, u"Bumped"},
+        {"key and day exchanged", {{46, "x"}, {52, "2"}, {53, "7"}}, 0, 7, 2, -1, false, u"Bumped"},
         {"short",
          {{42, "1"}, {43, "1"}, {44, "7"}, {45, "3"}, {46, ""}},
          1,
          7,
          3,
-         0,
+         -1,
          false,
          u"Bumped"},
         {"long",
@@ -212,7 +212,7 @@ TEST_F(TimeGearSeries, overallComesInManyLayouts)
         int passes, pushes, driver;
         const char16_t *tires;
     } const cases[] = {
-        {"short", {{46, "3"}, {47, "5"}, {48, "2"}}, 3, 5, 0, u"Wo"},
+        {"short", {{46, "3"}, {47, "5"}, {48, "2"}}, 3, 5, -1, u"Wo"},
         {"with speed",
          {{46, "3"}, {48, "5"}, {49, "A"}, {50, "17"}, {51, "221.5"}},
          3,

@@ -29,7 +29,8 @@ TFlagInfo newFlagPeriod(const QString &flag, double start)
 SqlValue sessionMoment(double second)
 {
     const DateTime start = SessionRecord.StartDateTime;
-    return start > 0 ? SqlValue(start + second / SecondsPerDay) : SqlValue();
+    const double stood = SessionRecord.ElapsedOffset / unitsPerSecond();
+    return start > 0 ? SqlValue(start + (second + stood) / SecondsPerDay) : SqlValue();
 }
 
 qint64 addFlagRow(const TFlagInfo &period, double moment)

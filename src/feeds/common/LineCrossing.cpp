@@ -104,6 +104,12 @@ void measureGap(LineCrossing &crossing)
     TCrossingInfo &record = crossing.record;
     TTimeLine &line = TrackRecord.TimeLines[crossing.line];
     const qint64 gap = crossing.sinceLastCar;
+    // A second loop, or a correction: the car doesn't follow itself.
+    if (gap > 0 && gap <= samePassage() && line.LastCrossingNumber == car.Number) {
+        record.PriorCar = car.PriorCar;
+        record.GapOnTrack = car.GapOnTrack;
+        return;
+    }
     // The record of the car behind may come first.
     const bool isOvertaken = gap < 0 && gap > -samePassage();
     if (gap >= 0)

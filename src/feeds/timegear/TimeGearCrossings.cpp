@@ -11,6 +11,7 @@
 #include "TimeGearCars.h"
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
+#include "TimeGearLap.h"
 #include "TimeGearStart.h"
 #include "Track.h"
 
@@ -152,13 +153,6 @@ void completeLap(TCompetitorInfo &car, const TCrossingInfo &record)
     car.ElapsedTime = record.ElapsedTime;
     car.TOD = record.TOD;
     MarkResultsChanged();
-}
-
-/// As a time of day.
-qint32 startOfLastLap(const TCompetitorInfo &car)
-{
-    const qint64 elapsed = car.LastLapTime > 0 ? car.ElapsedTime - car.LastLapTime : 0;
-    return qint32(elapsed + SessionRecord.StartTimeOfDay + SessionRecord.ElapsedOffset);
 }
 
 /// The rules of the pit lane begin with the first lap, but a car may come back without one.

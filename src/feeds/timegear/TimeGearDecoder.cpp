@@ -10,6 +10,8 @@
 #include "TextLiterals.h"
 #include "TimeGearFields.h"
 
+#include <QVersionNumber>
+
 #include <stdexcept>
 
 namespace {
@@ -137,7 +139,9 @@ void TTimeGear::decode(const QString &packet)
 
 bool TTimeGear::toFeedInt(QStringView text, qint32 &value) const
 {
-    return ProtocolVersion < u"1.5.3" ? toHexInteger(text, value) : toInteger(text, value);
+    static const QVersionNumber firstDecimal(1, 5, 3);
+    return QVersionNumber::fromString(ProtocolVersion) < firstDecimal ? toHexInteger(text, value)
+                                                                      : toInteger(text, value);
 }
 
 qint32 TTimeGear::ParseFeedInt(QStringView text) const

@@ -29,6 +29,8 @@ protected:
     QSet<PooledText> m_toldSections; ///< that "$S" has told of
     DateTime m_lastSeriesClock = 0; ///< when "$X" last set the time of day
     QStringList m_nextRun; ///< its entries and track, told before its "$R"
+    double m_clockLag = 0; ///< seconds from the session's clock to the time of day
+    bool m_isFlagNew = false; ///< since the last "$H"
 };
 
 /// Decodes TimeGear records: "$A" to "$Y", fields separated by the byte 0xA6, most numbers
@@ -110,6 +112,7 @@ private:
     bool isOfNextRun(const QString &packet) const;
     void keepForNextRun(const QString &packet);
     void beginRun();
+    void setSessionClock(double seconds);
 
     // Run, clocks and messages
     void DecodeHeartbeat(const QString &packet);

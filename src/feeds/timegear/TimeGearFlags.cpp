@@ -11,6 +11,8 @@
 #include "TimeText.h"
 #include "Vocabulary.h"
 
+#include <cmath>
+
 namespace {
 
 /// What a flag record tells: seconds and laps up to now, with the flag that is out.
@@ -85,6 +87,20 @@ QStringView flagName(QChar letter)
     return {};
 }
 
+/// Until that time of the session. Its clock may stand under the red flag; the time of day goes on.
+double durationOf(qint64 row, double end)
+{
+    Query period = FlagTimesTable.select(u"WHERE IDX = ?"_qs, {row});
+    if (!period.next())
+        return 0;
+    const double duration = end - period.real("ElapsedTime");
+    if (!isFlag(period.text("TrackStatus"), u"R") || period.isNull("TOD"))
+        return duration;
+    const DateTime now = SessionRecord.StartDateTime
+        + (end + SessionRecord.ElapsedOffset / unitsPerSecond()) / SecondsPerDay;
+    return std::max(duration, std::round((now - period.real("TOD")) * SecondsPerDay));
+}
+
 /// The latest row is that of the period; the one before it ends where this one starts.
 void storePeriod(const TFlagInfo &period, bool isNew)
 {
@@ -95,10 +111,10 @@ void storePeriod(const TFlagInfo &period, bool isNew)
     qint64 row = isNew ? 0 : FlagTimesTable.findLast({{"SessionCode", session.SessionCode}});
     if (row == 0)
         row = addFlagRow(period, start);
-    FlagTimesTable.update(row,
-                          {{"TOD", sessionMoment(start)},
-                           {"ElapsedTime", start},
-                           {"Duration", session.ElapsedSeconds - start}});
+    if (isNew || !isFlag(period.TrackStatus, u"R"))
+        FlagTimesTable.update(row, {{"TOD", sessionMoment(start)}});
+    FlagTimesTable.update(row, {{"ElapsedTime", start}});
+    FlagTimesTable.update(row, {{"Duration", durationOf(row, session.ElapsedSeconds)}});
     storeFlagTotals(row, period);
     if (!period.LeaderNumber.isEmpty())
         FlagTimesTable.update(row, {{"Leader", period.LeaderNumber}});
@@ -107,7 +123,7 @@ void storePeriod(const TFlagInfo &period, bool isNew)
                               {session.SessionCode, row});
     if (former.next() && former.real("ElapsedTime") <= start)
         FlagTimesTable.update(former.integer("IDX"),
-                              {{"Duration", start - former.real("ElapsedTime")}});
+                              {{"Duration", durationOf(former.integer("IDX"), start)}});
 }
 
 } // namespace
@@ -184,6 +200,7 @@ void TTimeGear::DecodeFlag(const QString &packet)
             FormatSeconds(session.ElapsedSeconds, false, 3), FormatSeconds(duration, false, 3),
             session.TrackStatus);
         changeFlag(flag);
+        m_isFlagNew = true; // the next heartbeat may be a moment behind
     }
     takeTotals(totals, flagLetter(flag));
     updateFlagPeriod(run, totals.leader);

@@ -7,10 +7,13 @@
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
 #include "TimeGearSession.h"
+#include "TimeGearStart.h"
 #include "TimeText.h"
 #include "Vocabulary.h"
 
 #include <QLocale>
+
+#include <cmath>
 
 namespace {
 
@@ -133,6 +136,21 @@ bool isCurrent(DateTime heartbeat)
     return (now() - heartbeat) * SecondsPerDay <= 5;
 }
 
+void TTimeGear::setSessionClock(double seconds)
+{
+    constexpr double Slack = 1.5; // the time of day has whole seconds
+    TSessionInfo &session = SessionRecord;
+    const bool isSetBack = seconds + Slack < session.ElapsedSeconds;
+    session.ElapsedSeconds = seconds;
+    const double lag = session.CurrentDateTime * SecondsPerDay - seconds;
+    const double behind = lag - m_clockLag;
+    if (session.StartDateTime > 0 && m_clockLag != 0 && std::abs(behind) <= Slack)
+        return;
+    if (session.StartDateTime > 0 && m_clockLag != 0)
+        followClock(behind, isSetBack);
+    m_clockLag = lag;
+}
+
 void TTimeGear::DecodeHeartbeat(const QString &packet)
 {
     const Heartbeat beat = readHeartbeat(packet);
@@ -155,8 +173,8 @@ void TTimeGear::DecodeHeartbeat(const QString &packet)
         return;
     }
 
-    if (beat.flag != u"C")
-        session.ElapsedSeconds = beat.elapsed.value_or(session.ElapsedSeconds);
+    if (beat.flag != u"C" && beat.elapsed)
+        setSessionClock(*beat.elapsed);
     session.HeartbeatRun = beat.run;
     session.RaceTimeText = FormatSeconds(session.ElapsedSeconds, true, 0);
     if (isRace(session))
@@ -169,7 +187,8 @@ void TTimeGear::DecodeHeartbeat(const QString &packet)
     resumeFlagPeriods();
     if (beat.flag.isEmpty())
         session.TrackStatus.clear();
-    else
+    else if (!std::exchange(m_isFlagNew, false)
+             || flagLetter(beat.flag) == flagLetter(session.TrackStatus))
         followFlag(beat);
     LastHeartbeatElapsed = beat.elapsedText;
     LastHeartbeatTime = now();

@@ -163,6 +163,12 @@ void countAllLaps()
 
 } // namespace
 
+qint32 startOfLastLap(const TCompetitorInfo &car)
+{
+    const qint64 elapsed = car.LastLapTime > 0 ? car.ElapsedTime - car.LastLapTime : 0;
+    return qint32(elapsed + SessionRecord.StartTimeOfDay + SessionRecord.ElapsedOffset);
+}
+
 bool isFollowedRoundLap(const TCompetitorInfo &car)
 {
     return TrackRecord.TimeLines.size() >= 3 && !car.Location.LastTimeLine.isEmpty();

@@ -353,5 +353,7 @@ void TTimeGear::DecodeCompletedLap(const QString &packet)
         car.LapMinimumGap = car.LapMinGapOnStraights = car.GapOnTrack;
     if (HideInactive && isActive(car) && hasStalled(car))
         car.Status = CarStatus::Stalled;
+    if (lap.isCompleted && lap.time > 0 && car.LapStatus != u"P") // it has passed every line
+        ValidateTimelines(startOfLastLap(car));
     News.result = index;
 }

@@ -47,17 +47,19 @@ void switchOff(TTimeLine &line)
     }
 }
 
-void switchOn(TTimeLine &line)
+/// True when that changes something.
+bool switchOn(TTimeLine &line)
 {
+    bool changed = !std::exchange(line.Enabled, true);
     line.MissCount = 0;
-    line.Enabled = true;
     for (TSectionData &section : TrackRecord.Sections) {
         if (!touches(section, line) || !isInUse(section.StartLine) || !isInUse(section.EndLine))
             continue;
-        section.FromFeed = true;
+        changed |= !std::exchange(section.FromFeed, true) || section.SectionType == u"X";
         if (section.SectionType == u"X")
             section.SectionType = u"S"_qs;
     }
+    return changed;
 }
 
 /// True when lines were taken out of use, or others work.
@@ -69,8 +71,9 @@ bool countMisses(qint32 since, qint32 threshold)
     for (int index = 0; index < lines.size() - 1; ++index) {
         TTimeLine &line = lines[index];
         if (line.LastCrossingTOD >= since) {
-            switchOn(line);
-            changed = true;
+            changed |= switchOn(line);
+        } else if (line.IsPitLine) { // not passed on every lap
+            continue;
         } else if (++line.MissCount > limit && line.Enabled) {
             switchOff(line);
             changed = true;

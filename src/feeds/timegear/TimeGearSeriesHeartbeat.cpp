@@ -133,9 +133,7 @@ void takeRun(const SeriesHeartbeat &beat)
     take(session.RaceLaps, beat.raceLaps);
     if (beat.leaderLaps)
         session.LeaderLaps = *beat.leaderLaps + 1;
-    if (!beat.series.isEmpty())
-        session.Series = beat.series.toString();
-    else if (session.Series == u"Series")
+    if (session.Series == u"Series")
         session.Series = seriesOfClasses();
     take(session.RunType, beat.runType);
     take(session.SessionStatus, beat.status);
@@ -183,6 +181,7 @@ void TTimeGear::DecodeSeriesHeartbeat(const QString &packet)
         takeTimeToGo(*beat.timeToGo);
     if (flagLetter(beat.flag) != u'C' || flagLetter(session.TrackStatus) == u'K')
         setSessionStatus(flagLetter(beat.flag));
+    take(session.Series, beat.series); // the other heartbeat has none
     if (isAlone)
         takeRun(beat);
 

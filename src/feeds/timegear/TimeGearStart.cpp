@@ -4,8 +4,10 @@
 #include "Guarded.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "Numbers.h"
 #include "SectionTimes.h"
 #include "SessionStore.h"
+#include "Stints.h"
 
 #include <cmath>
 
@@ -95,7 +97,41 @@ bool isNow(qint64 timeOfDay)
     return clock <= 0 || std::abs(std::remainder(seconds - clock, HalfHour)) < 5;
 }
 
+/// What was timed last, on the new clock. Else every car would count as late until that has caught
+/// up.
+void moveLastTimes(qint32 back)
+{
+    const auto move = [back](auto &time) {
+        if (time > 0)
+            time = time > back ? time - back : 0;
+    };
+    for (TTimeLine &line : TrackRecord.TimeLines)
+        move(line.LastCrossingElapsed);
+    for (TLineCrossings &line : TimeLineCrossings)
+        move(line.LastElapsedTime);
+    const qint32 now = std::max(1, qint32(SessionRecord.ElapsedSeconds * unitsPerSecond()));
+    for (TCompetitorInfo &car : CompetitorList) {
+        const bool runs = !car.StintList.isEmpty() && car.StintList.last().EndTime == 0;
+        if (runs) // it goes on in another one
+            CloseStint(car);
+        move(car.Location.LastCrossingTime);
+        move(car.LastLineTime);
+        move(car.LapStartTime);
+        move(car.ElapsedTime);
+        if (runs)
+            UpdateStintRow(car, now);
+    }
+}
+
 } // namespace
+
+void followClock(double behind, bool isSetBack)
+{
+    const qint32 units = roundToInt32(behind * unitsPerSecond());
+    if (isSetBack)
+        moveLastTimes(units);
+    SessionRecord.ElapsedOffset += units;
+}
 
 bool isTold(const TSectionTimes &section)
 {
@@ -141,8 +177,8 @@ void settleStart(qint64 timeOfDay, qint64 elapsed)
         return setStart(start);
     const double day = double(timeUnits(MillisecondsPerDay));
     const qint32 offset = qint32(std::remainder(double(start - session.StartTimeOfDay), day));
-    const bool hasStopped =
-        session.RedTime > 0 || std::abs(offset - session.ElapsedOffset) > timeUnits(1000);
+    const bool hasStopped = session.RedTime > 0 || session.ElapsedOffset != 0
+        || std::abs(offset - session.ElapsedOffset) > timeUnits(1000);
     if (hasStopped && isNow(timeOfDay))
         session.ElapsedOffset = offset;
 }

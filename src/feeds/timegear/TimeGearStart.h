@@ -5,6 +5,9 @@
 /// A car was at a time line at this time of day, and at this time of the session. So the start of
 /// the session is known, and later how long its clock stood still, or when it began anew.
 void settleStart(qint64 timeOfDay, qint64 elapsed);
+/// The session's clock has fallen so many seconds behind the time of day: it stood still, or it was
+/// set back.
+void followClock(double behind, bool isSetBack);
 /// To the second, by the clock of the heartbeat: for feeds without crossings or sections.
 void settleStartByClock();
 /// For feeds that tell the start themselves.

@@ -68,6 +68,7 @@ int addCar(const QString &number, int transponder)
     car.Marker = -1;
     car.ElapsedTime = -1;
     car.StintStartTime = -1;
+    car.DriverID = -1;
     car.Status = CarStatus::NotBeenOut;
     car.Location.LastTimeLineIndex = std::max(0, FindOrAddTimeLine(PitInLine, false));
     car.Location.CurrentSectionIndex = GetSectionIndex(PitSectionName);

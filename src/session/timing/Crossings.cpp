@@ -84,7 +84,8 @@ void enterPitLane(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap)
     if (index < 0) {
         visits.append();
         index = visits.size() - 1;
-        car.PitStops = visits.size();
+        car.PitStops = std::max<qint64>(visits.size(),
+                                        car.PitStops + 1); // some may be told only by their count
     }
     TSectionTimes &visit = visits[index];
     visit.Lap = lap;

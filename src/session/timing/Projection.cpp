@@ -231,7 +231,6 @@ void projectLap(TCompetitorInfo &car)
 {
     car.BehindReference = car.BehindOwnSections = car.BehindOwnBest = 0;
     car.TimeToLine = 0;
-    car.DriverID = -1;
     const TCompetitorInfo *other = referenceCar();
     const Sums sums = UseSectionTime ? measureBySections(car, other) : measureByLines(car, other);
     if (sums.own > 0)

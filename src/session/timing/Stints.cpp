@@ -105,6 +105,23 @@ QString tireTypeOfLap(const TCompetitorInfo &car, int lap)
 
 } // namespace
 
+/// How long the session's clock had stood still by then. Crossings have both times.
+static qint32 offsetAt(qint32 elapsed)
+{
+    const TSessionInfo &session = SessionRecord;
+    const int line = TrackRecord.ControlLineIndex;
+    if (session.ElapsedOffset == 0 || session.StartDateTime <= 0 || !TimeLineCrossings.has(line))
+        return session.ElapsedOffset;
+    const DynArray<TCrossingInfo> &known = TimeLineCrossings[line].Crossings;
+    const auto next = std::partition_point(known.begin(), known.end(), [&](const auto &crossing) {
+        return crossing.ElapsedTime < elapsed;
+    });
+    if (next == known.end())
+        return session.ElapsedOffset;
+    const double day = unitsPerSecond() * SecondsPerDay;
+    return roundToInt32((next->DateTime - session.StartDateTime) * day - double(next->ElapsedTime));
+}
+
 bool wasStintSeen(const TCompetitorInfo &car)
 {
     const qint64 first = car.LastPitLap + 1;
@@ -114,8 +131,10 @@ bool wasStintSeen(const TCompetitorInfo &car)
 DateTime MomentOf(qint32 elapsed)
 {
     const double day = unitsPerSecond() * SecondsPerDay;
-    return SessionRecord.StartDateTime > 0 ? SessionRecord.StartDateTime + elapsed / day
-                                           : (double(SessionRecord.StartTimeOfDay) + elapsed) / day;
+    const TSessionInfo &session = SessionRecord;
+    const double start =
+        session.StartDateTime > 0 ? session.StartDateTime : double(session.StartTimeOfDay) / day;
+    return start + (double(elapsed) + offsetAt(elapsed)) / day;
 }
 
 int UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime, qint32 StartLap, DateTime StartTOD,

@@ -165,7 +165,9 @@ std::vector<AnalysisColumn> TF4::makeColumns() const
     if (hasSections())
         columns.push_back(clockColumn(u"Tow"_qs, u"00.0000"_qs, &AnalysisRow::gapOnStraights));
     columns.push_back(clockColumn(u"ElapsedTime"_qs, clock, &AnalysisRow::elapsed));
-    columns.push_back(clockColumn(u"TOD"_qs, clock, &AnalysisRow::timeOfDay));
+    columns.push_back({u"TOD"_qs, clock,
+                       [](const AnalysisRow &row) { return timeOfDayText(row.timeOfDay); },
+                       SortField::time(u"TOD"_qs, &AnalysisRow::timeOfDay)});
     if (hasCarFigures) {
         Ensure(Derived::LapAverages);
         columns.push_back(carColumn(

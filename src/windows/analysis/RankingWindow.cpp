@@ -83,7 +83,7 @@ void SectionGroup::addPass(bool lap, bool elapsed, bool timeOfDay)
             [](const SectionValue &value) { return clockText(value.elapsed); });
     if (timeOfDay)
         add(u"TOD"_qs, clock, AnalysisColumn::Figure,
-            [](const SectionValue &value) { return clockText(value.timeOfDay); });
+            [](const SectionValue &value) { return timeOfDayText(value.timeOfDay); });
 }
 
 std::vector<AnalysisColumn> RankingWindow::identityColumns(const QString &place,

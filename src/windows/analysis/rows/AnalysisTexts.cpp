@@ -1,5 +1,6 @@
 #include "AnalysisTexts.h"
 
+#include "DateTimes.h"
 #include "DisplaySettings.h"
 #include "Model.h"
 #include "Numbers.h"
@@ -22,6 +23,11 @@ QString clockText(qint64 time)
     const TSessionInfo &session = ShownSession();
     return time > 0 ? FormatSeconds(double(time) / unitsPerSecond(session), true, session.Decimals)
                     : QString();
+}
+
+QString timeOfDayText(qint64 time)
+{
+    return clockText(time % (qint64(SecondsPerDay) * qint64(unitsPerSecond(ShownSession()))));
 }
 
 QString analysisSpeed(double miles, qint64 time, int digits)

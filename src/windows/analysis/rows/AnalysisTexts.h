@@ -12,6 +12,7 @@ inline constexpr int SessionDigits = 9; ///< as many as the session has
 QString analysisTime(qint64 time, int digits); ///< in minutes when the user wants that
 QString secondsText(qint64 difference, int digits); ///< also of 0
 QString clockText(qint64 time);
+QString timeOfDayText(qint64 time); ///< that of a race may count on after midnight
 QString analysisSpeed(double miles, qint64 time, int digits);
 
 /// Above 0 for a time that is slower than its reference.
