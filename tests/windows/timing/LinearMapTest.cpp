@@ -88,6 +88,10 @@ TEST_F(LinearMapTest, whileWeAreInThePitLaneOthersAreWhereTheyAreOnTheLap)
     CompetitorList[3].Location.LineDistance = MetresPerMile;
     const std::vector<qint32> behind = ComputeTrackGaps(CompetitorList[1]).value().behind;
     EXPECT_EQ(behind, (std::vector<qint32>{10'000, 0, 40'000, 70'000, 10'000, 10'000}));
+
+    CompetitorList[1].Location.LastTimeLineIndex = 0;
+    CompetitorList[0].GapOnTrack = 0; // the leader in lap 1
+    EXPECT_EQ(ComputeTrackGaps(CompetitorList[1]).value().wholeLap, 80'000);
 }
 
 TEST_F(LinearMapTest, aRangeGoesRoundTheEndOfTheLap)

@@ -259,6 +259,7 @@ std::optional<TrackGaps> ComputeTrackGaps(const TCompetitorInfo &reference)
     const ArrayOfCompetitors &cars = DisplayCompetitors();
     TrackGaps gaps{std::vector<qint32>(size_t(cars.size()))};
     double &sum = gaps.wholeLap;
+    bool isRoundKnown = true; // in lap 1 nobody is ahead of the leader
     for (int step = 1; step <= count; ++step) {
         const int place = (first + step - 1) % count + 1;
         const int index = TrackPositionOrder[place].Index;
@@ -267,8 +268,11 @@ std::optional<TrackGaps> ComputeTrackGaps(const TCompetitorInfo &reference)
         const TCompetitorInfo &car = cars[index];
         if (isOnRoad(car) && car.LastLineTime > (place > first ? sinceBehind : sinceAhead))
             sum += car.GapOnTrack;
+        isRoundKnown &= !isOnRoad(car) || car.GapOnTrack > 0;
         gaps.behind[size_t(index)] = isOnRoad(car) && place != first ? roundToInt32(sum) : 0;
     }
+    if (!isRoundKnown)
+        sum = std::max(sum, timeToPlace(lapMetres()));
     return gaps;
 }
 
