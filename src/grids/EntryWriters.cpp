@@ -52,7 +52,7 @@ ResultsCell driverId(const TCompetitorInfo &car, const ResultsContext &)
     QStringList ids;
     if (car.DriverIDs.has(1) && !car.DriverIDs[1].isEmpty())
         ids += car.DriverIDs[1];
-    if (car.DriverID >= 0) // else the feed has told none
+    if (car.DriverID > 0) // else the feed has told none
         ids += QString::number(car.DriverID);
     ids.removeDuplicates();
     return ids.join(u'/');
@@ -344,21 +344,21 @@ std::span<const ResultsField> entryFields()
         {u"MaxL", maximumLaps, {.offered = 19}},
         {u"L2Pass", lapsToPass},
         {u"RollAvg", rollingAverage, {.offered = 36}},
-        {u"2ndFTime", fastestLapAt<2>, {.offered = 58}},
-        {u"3rdFTime", fastestLapAt<3>, {.offered = 59}},
-        {u"<n>FTime", nthFastestLap},
-        {u"TOP_<n>", averageOfFastest},
-        {u"FTwoA", fastestWithoutAlternates},
-        {u"FTwOT", fastestWithOvertake},
-        {u"FTwoOT", fastestWithoutOvertake},
-        {u"DriverFLTime", fastestLapOfDriver, {.offered = 50}},
-        {u"DriverFL", fastestLapNumberOfDriver, {.offered = 49}},
-        {u"TireLaps", tireLaps},
-        {u"TMPG", economyToFinish},
+        {u"2ndFTime", OfAllLaps<fastestLapAt<2>>, {.offered = 58}},
+        {u"3rdFTime", OfAllLaps<fastestLapAt<3>>, {.offered = 59}},
+        {u"<n>FTime", OfAllLaps<nthFastestLap>},
+        {u"TOP_<n>", OfAllLaps<averageOfFastest>},
+        {u"FTwoA", OfAllLaps<fastestWithoutAlternates>},
+        {u"FTwOT", OfAllLaps<fastestWithOvertake>},
+        {u"FTwoOT", OfAllLaps<fastestWithoutOvertake>},
+        {u"DriverFLTime", OfAllLaps<fastestLapOfDriver>, {.offered = 50}},
+        {u"DriverFL", OfAllLaps<fastestLapNumberOfDriver>, {.offered = 49}},
+        {u"TireLaps", OfStops<tireLaps>},
+        {u"TMPG", SinceStop<economyToFinish>},
         {u"LMPG", economyOfLap},
-        {u"MPG", economySinceStop},
+        {u"MPG", SinceStop<economySinceStop>},
         {u"TotalFuel", totalFuel},
-        {u"FuelUsed", fuelSinceStop, {colorFuelUsed, Qt::AlignLeft}},
+        {u"FuelUsed", SinceStop<fuelSinceStop>, {colorFuelUsed, Qt::AlignLeft}},
         {u"LFuelUsed", fuelOfLap},
     };
     return fields;

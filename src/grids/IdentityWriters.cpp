@@ -47,7 +47,9 @@ ResultsCell position(const TCompetitorInfo &car, const ResultsContext &context)
 
 ResultsCell previousPosition(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return {QString::number(car.PreviousPosition), changeMark(car, context.session)};
+    ResultsCell cell = numberIfAny<&TCompetitorInfo::PreviousPosition>(car, context);
+    cell.mark = changeMark(car, context.session);
+    return cell;
 }
 
 ResultsCell className(const TCompetitorInfo &car, const ResultsContext &)
@@ -301,7 +303,7 @@ std::span<const ResultsField> identityFields()
         {u"CK", selected, {colorPlace, Centre, u"CK", 55}},
         {u"P", position, {colorPlace, Centre, u"00", 1}},
         {u"PR", previousPosition, {.alignment = Centre}},
-        {u"BP", numberField<&Car::HighestPosition>},
+        {u"BP", OfAllLaps<numberField<&Car::HighestPosition>>},
         {u"PIC", numberField<&Car::ClassPosition>, {colorClass, Centre, u"00", 46}},
         {u"CLASS", className, {colorClass, Centre, u"XXXXX", 45}},
         {u"Nr", number, {.color = colorNumber, .sample = u"XXX", .offered = 2}},
@@ -318,7 +320,7 @@ std::span<const ResultsField> identityFields()
         {u"± PT", lastLapDelta<&Car::PrevBestTime>},
         {u"TOD", timeOfDay, {.sample = u"00:00:00.000"}},
         {u"ElapsedTime", elapsedTime, {.color = colorElapsedTime, .offered = 11}},
-        {u"STINT", stint},
+        {u"STINT", SinceStop<stint>},
         {u"Gap", gap, {.sample = u"0:00.0000", .offered = 12}},
         {u"Diff", difference, {.offered = 13}},
         {u"CLSGap", classGap, {.offered = 48}},

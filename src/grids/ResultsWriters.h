@@ -1,8 +1,10 @@
 #pragma once
 
+#include "LapStatistics.h"
 #include "RowColors.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
+#include "Stints.h"
 
 #include <QPixmap>
 
@@ -124,11 +126,30 @@ ResultsCell numberField(const TCompetitorInfo &car, const ResultsContext &)
 {
     return QString::number(car.*field);
 }
+/// The same, 0 being none.
+template <auto field>
+ResultsCell numberIfAny(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return car.*field > 0 ? QString::number(car.*field) : QString();
+}
 template <auto field>
 ResultsCell textField(const TCompetitorInfo &car, const ResultsContext &)
 {
     return car.*field;
 }
+
+/// What hangs on the car's stops or on all its laps: empty where they aren't known.
+template <bool (*isKnown)(const TCompetitorInfo &), auto write>
+ResultsCell whereKnown(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return isKnown(car) ? write(car, context) : ResultsCell();
+}
+template <auto write>
+constexpr auto OfStops = whereKnown<AreStopsKnown, write>;
+template <auto write>
+constexpr auto SinceStop = whereKnown<IsLastStopKnown, write>;
+template <auto write>
+constexpr auto OfAllLaps = whereKnown<HasSeenAllLaps, write>;
 
 /// A lap time, or its speed when the user wants to see that.
 QString lapText(qint64 time, const ResultsContext &context);

@@ -139,7 +139,8 @@ double bestTrapSpeed(const TLapTimes &lap, const TSessionInfo &session)
 
 ResultsCell topSpeed(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return fixedText(bestTrapSpeed(car.OptimalLap, context.session), 6, 3);
+    const double speed = bestTrapSpeed(car.OptimalLap, context.session);
+    return speed > 0 ? fixedText(speed, 6, 3) : QString();
 }
 
 ResultsCell lastTrap(const TCompetitorInfo &car, const ResultsContext &context)
@@ -155,7 +156,7 @@ ResultsCell lastTrap(const TCompetitorInfo &car, const ResultsContext &context)
 ResultsCell currentSection(const TCompetitorInfo &car, const ResultsContext &)
 {
     const int section = car.Location.CurrentSectionIndex;
-    if (!TrackRecord.Sections.has(section))
+    if (!TrackRecord.Sections.has(section) || TrackRecord.Sections[section].Name == u"LAP")
         return NotAvailable;
     const TSectionData &data = trackSection(section);
     return car.Location.LastTimeLine == data.StartLine ? data.Name : u'?' + data.Name + u'?';

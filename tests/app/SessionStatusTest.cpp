@@ -87,6 +87,13 @@ TEST_F(SessionStatusTest, aRaceOverTimeShowsTheLapsItWillTake)
     SessionRecord.TimeLimitSeconds = 0; // it goes over a distance
     SessionRecord.RaceLaps = 90;
     EXPECT_EQ(sessionStatus(SessionRecord, options).texts[2], u"60 / 90"_qs);
+
+    // Over a time, before the first lap.
+    SessionRecord.RaceLaps = SessionRecord.ProjectedLeaderLaps = LeaderLapTime = 0;
+    SessionRecord.TimeToGoText = u"1:59:00"_qs;
+    SessionRecord.TimeToGoSeconds = 7140;
+    for (const bool isTimed : {false, true})
+        EXPECT_EQ(sessionStatus(SessionRecord, {.timedRace = isTimed}).texts[2], u"1:59:00"_qs);
 }
 
 TEST_F(SessionStatusTest, theWallClockRunsOnUnderARedFlag)

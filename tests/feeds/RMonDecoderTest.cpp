@@ -112,7 +112,7 @@ TEST_F(RMonDecoder, makesATrackOfOneSectionUntilThereIsAnother)
     ASSERT_EQ(TrackRecord.Sections.size(), 1);
     EXPECT_EQ(TrackRecord.Sections[0].Name, u"LAP"_qs);
     EXPECT_EQ(TrackRecord.Sections[0].Length, 2.5);
-    EXPECT_EQ(TrackRecord.TimeLines[0].Name, u"T1"_qs);
+    EXPECT_EQ(TrackRecord.TimeLines[0].Name, u"SF"_qs);
 
     TrackRecord.Sections = {TSectionData(), TSectionData()};
     TrackRecord.TimeLines.clear();

@@ -120,8 +120,6 @@ TEST_F(RMonPassings, bookTheFuelSinceTheLastStop)
 
 TEST_F(RMonPassings, crossTheControlLineWhereNoCrossingsAreTold)
 {
-    TrackRecord.ControlLine = u"SF"_qs;
-    FindOrAddTimeLine(u"SF"_qs, true);
     feed({heartbeat("Green", 1), passing("7", 0, 2000), passing("8", 0, 2700),
           passing("7", 90000, 92000)});
     EXPECT_EQ(car(u"7"_qs).LapList[0].GapOnTrack, 0);

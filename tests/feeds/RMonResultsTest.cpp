@@ -215,6 +215,8 @@ TEST_F(RMonResults, tellsOfTheFastestLapsOfARace)
         ResetModel();
         addCars(5);
         SessionRecord.RunType = u"R"_qs;
+        SessionRecord.SessionCode = u"RMON"_qs;
+        SessionRecord.TrackStatus = u"G"_qs;
         SessionRecord.LeaderLaps = 9;
         SessionRecord.ElapsedSeconds = c.elapsedSeconds;
         for (TCompetitorInfo &other : CompetitorList)
@@ -277,17 +279,22 @@ TEST_F(RMonResults, putsTheBestLapIntoTheRowOfTheLatestLap)
               u"P01|2|5|99000|||, RMON|2|5|99000|2|90000|5, RMON|1|5|0|2|91000|4"_qs);
 }
 
-TEST_F(RMonResults, closesTheStintOfACarThatHasStopped)
+TEST_F(RMonResults, closeTheStintOfACarThatHasStopped)
 {
-    addCars(2);
+    addCars(2); // the second has a best lap of 92 s
     TCompetitorInfo &car = CompetitorList[1];
     car.ElapsedTime = 500000;
-    car.LastLapTime = 95000;
     car.StintList.resize(1);
-    for (const int seconds : {785, 786}) {
-        SessionRecord.ElapsedSeconds = seconds;
-        decode("$H,2,\"2\",4,\"00:01:32.000\"");
-        EXPECT_EQ(car.Status, seconds == 785 ? u"Active"_qs : u"(Active)"_qs);
+    // Nothing more is told of it. Under a red flag nobody runs.
+    for (const auto &[minute, second, flag, status] : {std::tuple(12, 56, "Green", u"Active"_qs),
+                                                       {12, 57, "Red", u"Active"_qs},
+                                                       {20, 1, "Green", u"Active"_qs},
+                                                       {24, 36, "Green", u"Active"_qs},
+                                                       {24, 37, "Green", u"(Active)"_qs}}) {
+        const QByteArray clock =
+            QByteArray::number(minute) + ':' + QByteArray::number(second + 100).last(2);
+        decode("$F,9999,\"00:00:00\",\"10:" + clock + "\",\"00:" + clock + "\",\"" + flag + '"');
+        EXPECT_EQ(car.Status, status) << clock.toStdString();
     }
     EXPECT_EQ(car.StintList[0].EndTime, 500000);
 }

@@ -30,7 +30,7 @@ using RMonTrack = FeedTest;
 
 TEST_F(RMonTrack, isMadeOfSections)
 {
-    decode("$E,\"TRACKLENGTH\",\"3100\""); // brings a track of one line, "T1"
+    decode("$E,\"TRACKLENGTH\",\"3100\""); // brings a track of one line
     setDecimalSeparator(u',');
     EXPECT_TRUE(decode(Ring).track);
     setDecimalSeparator({});

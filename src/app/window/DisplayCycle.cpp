@@ -186,10 +186,9 @@ void DisplayCycle::UpdateSessionInfo()
     const StatusOptions options{m_program.window.results.mnuSessionTime.isChecked(),
                                 menu.mnuTimedRace.isChecked(), menu.mnuTimeDistanceRace.isChecked(),
                                 m_showsTimeToGo, ReplayState.Active};
-    const bool showsLaps = isRace(session) && !m_showsTimeToGo;
-    grid.setText(Elapsed, 0, options.sessionTime ? u"Session"_qs : u"Elapsed"_qs);
-    grid.setText(ToGo, 0, showsLaps ? u"Laps To Go"_qs : u"Time To Go"_qs);
     const SessionStatus status = sessionStatus(session, options);
+    grid.setText(Elapsed, 0, options.sessionTime ? u"Session"_qs : u"Elapsed"_qs);
+    grid.setText(ToGo, 0, status.tellsLaps ? u"Laps To Go"_qs : u"Time To Go"_qs);
     for (int column = 0; column < int(status.texts.size()); ++column) {
         const QString &text = status.texts[size_t(column)];
         CellLook look;

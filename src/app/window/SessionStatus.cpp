@@ -26,15 +26,16 @@ QString wholeSeconds(const QString &time)
     return time.left(std::find_if(time.begin(), time.end(), isPoint) - time.begin());
 }
 
+/// Empty while the distance isn't known.
 QString laps(int toGo, int total)
 {
-    return u"%1 / %2"_qs.arg(toGo).arg(total);
+    return total > 0 ? u"%1 / %2"_qs.arg(toGo).arg(total) : QString();
 }
 
 /// Worked out by the program, not told by the feed.
 QString estimatedLaps(int toGo, int total)
 {
-    return u'*' + laps(toGo, total) + u'*';
+    return u"*%1 / %2*"_qs.arg(toGo).arg(total);
 }
 
 /// The laps that a race over time is projected to last; empty when there is nothing to project
@@ -78,7 +79,7 @@ QString lapsToGo(const TSessionInfo &session, const StatusOptions &options)
         return estimatedLaps(0, leader->Laps);
     if (flag == u'U' && session.ElapsedSeconds > 0)
         return estimatedLaps(0, leader ? leader->Laps : session.RaceLaps);
-    if (options.timedRace)
+    if (options.timedRace && (session.ProjectedLeaderLaps > 0 || session.TimeToGoSeconds <= 0))
         return estimatedLaps(session.ProjectedLeaderLaps,
                              session.LeaderLaps + session.ProjectedLeaderLaps);
     const QString projected = options.timeDistanceRace ? projectedLaps(session) : QString();
@@ -180,9 +181,11 @@ SessionStatus sessionStatus(const TSessionInfo &session, const StatusOptions &op
         options.sessionTime && session.StartDateTime > 0 && session.CurrentDateTime > 0
         ? clock(secondsOnWall(session))
         : wholeSeconds(session.RaceTimeText);
-    status.texts[2] = isRace(session) && !options.showsTimeToGo
-        ? lapsToGo(session, options)
-        : wholeSeconds(session.TimeToGoText);
+    if (isRace(session) && !options.showsTimeToGo)
+        status.texts[2] = lapsToGo(session, options);
+    status.tellsLaps = !status.texts[2].isEmpty();
+    if (!status.tellsLaps)
+        status.texts[2] = wholeSeconds(session.TimeToGoText);
     setFlagTimes(status, session, options);
     setFlag(status, session, options);
     return status;

@@ -19,6 +19,7 @@ struct StatusOptions
 struct SessionStatus
 {
     std::array<QString, 6> texts; ///< time of day, elapsed, to go, green, yellow, red
+    bool tellsLaps = false; ///< to go, else the time
     QString flag;
     Color flagColor = White;
 };

@@ -144,6 +144,8 @@ int sectionBehind(const LineCrossing &crossing)
         return track.OutLapSectionIndex;
     if ((role == u"PIP" || role == u"SFP") && PitSectionIndex >= 0)
         return PitSectionIndex;
+    if (hasStandInSection())
+        return GetSectionIndex(u"LAP"_qs);
     const auto &[starts, ends] = SectionsAtLine(crossing.record.TimeLine);
     for (const int index : starts)
         if (track.Sections[index].SectionType == u"S")

@@ -84,20 +84,29 @@ void setCount(TCompetitorInfo &car, int laps)
     car.CurrentLap = std::max(0, laps) + 1;
 }
 
+/// After the finish, and under a red flag, a server may tell the way home with the total time of
+/// the last lap. The times that fit the totals are those of the lap; without the lap before, the
+/// first one is.
+bool isWayHome(const TCompetitorInfo &car, int number, const RMonLap &passing, qint64 lastTold)
+{
+    const TLapTimes &lap = car.LapList[number];
+    if (lap.ElapsedTime != passing.elapsed || !isLapTime(lap.LapTime) || !isLapTime(passing.time))
+        return false;
+    const qint64 start = number > 0 ? car.LapList[number - 1].ElapsedTime : 0;
+    if (start <= 0)
+        return lastTold == passing.elapsed && passing.time != lap.LapTime;
+    const qint64 time = passing.elapsed - start;
+    return std::abs(passing.time - time) > std::abs(lap.LapTime - time);
+}
+
 } // namespace
 
 bool LapCorrections::takePassing(TCompetitorInfo &car, const RMonLap &passing)
 {
     Told &told = m_cars[car.Number];
     const std::optional<int> known = lapEndingAt(car, passing.elapsed);
-    // After the finish a server may tell the way home with the total time of the last lap. That is
-    // the car's last time, but can't be the time of what the feed calls its best lap.
-    if (known && *known == car.BestLapNumber && car.LapList[*known].LapTime == car.BestLapTime
-        && isLapTime(passing.time) && passing.time - car.BestLapTime >= ShortestLap) {
-        if (*known >= car.Laps)
-            showAsLastTime(car, passing.time);
+    if (known && isWayHome(car, *known, passing, told.elapsed))
         return false;
-    }
     told.time = passing.time;
     told.elapsed = passing.elapsed;
     if (known) {

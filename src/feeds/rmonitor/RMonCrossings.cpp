@@ -14,6 +14,8 @@
 #include "TextLiterals.h"
 #include "TimeText.h"
 #include "Track.h"
+#include "TrackDistances.h"
+#include "TrackSections.h"
 
 #include <QLocale>
 
@@ -81,6 +83,26 @@ const LineRole *roleOf(QStringView role)
     return nullptr;
 }
 
+/// Passings were at the one line of a track that nobody has described. Now that gets its name.
+void nameControlLine(const QString &name)
+{
+    const QString former = TrackRecord.ControlLine;
+    const int line = FindOrAddTimeLine(former, false);
+    if (!hasStandInSection() || line < 0 || FindOrAddTimeLine(name, false) >= 0)
+        return;
+    for (DynArray<TTimeLine> *lines : {&TrackRecord.TimeLines, &LapIndexes.TimeLines})
+        if (lines->has(line))
+            (*lines)[line].Name = name;
+    for (TSectionData &section : TrackRecord.Sections)
+        for (QString *end : {&section.StartLine, &section.EndLine})
+            if (*end == former)
+                *end = name;
+    for (TCompetitorInfo &car : CompetitorList)
+        if (car.Location.LastTimeLine == former)
+            car.Location.LastTimeLine = name;
+    TrackRecord.ControlLine = name;
+}
+
 /// The pit lane, and the way there or from there, now end or begin at another line.
 void movePitLane(const QString &line, bool isPitIn)
 {
@@ -98,35 +120,73 @@ void movePitLane(const QString &line, bool isPitIn)
             isPitIn ? pit.StartDistance : pit.EndDistance;
 }
 
-/// The feed says what its special lines are for. True when the track has changed.
+/// The feed says what its special lines are for. True when this one is another than before.
 bool takeRole(const LineRole &role, const QString &line)
 {
-    TTrackData &track = TrackRecord;
-    if (role.line == line || (track.MapDefined && role.role == u"SFP"))
+    if (role.line == line || (TrackRecord.MapDefined && role.role == u"SFP"))
         return false;
+    if (role.role == u"SFT" && !TrackMapFile.isEmpty() && distanceOf(line) >= 0) {
+        News.controlLine = line; // the map turns its outline to it
+        News.pitControlLine = TrackRecord.PitControlLine;
+        return false;
+    }
     DebugLog.write(u"SortTrack = getLineCrossing, %1 Reset @ %2 LineName:%1 %3:%4 LineNr:%5"_qs.arg(
         role.role, formatDateTime(u"h:mm:ss.zzz"_qs, now()), role.name, role.line, line));
     role.line = line;
     if (role.role.startsWith(u'P'))
         movePitLane(line, role.role == u"PIP");
-    if (!track.MapDefined || track.TimeLines.isEmpty()) {
+    return true;
+}
+
+/// Where cars come in or go out there is a pit lane, whether or not a record has described it. Its
+/// other end may be yet to come.
+bool addPitLane()
+{
+    TTrackData &track = TrackRecord;
+    if (GetSectionIndex(PitSectionName) >= 0 || track.Sections.size() >= Limits::Sections)
+        return false;
+    for (QString *end : {&PitInLine, &PitOutLine})
+        if (FindOrAddTimeLine(*end, false) < 0) // it is that of another track
+            end->clear();
+    TSectionData &pit = track.Sections.append();
+    pit.Name = pit.Alias = PitSectionName;
+    pit.StartLine = PitInLine;
+    pit.EndLine = PitOutLine;
+    pit.StartDistance = pit.EndDistance = -1;
+    pit.SectionType = u"P"_qs;
+    pit.FromFeed = true;
+    addPitLaps();
+    return true;
+}
+
+void followLines()
+{
+    if (!TrackRecord.MapDefined || TrackRecord.TimeLines.isEmpty()) {
         guarded("RebuildSections", [] { RebuildSections(true); });
-        return true;
+        return;
     }
     // The distances are those of the track map.
-    track.ControlLineIndex = std::max(0, FindOrAddTimeLine(track.ControlLine, false));
-    PitInLineIndex = FindOrAddTimeLine(PitInLine, false);
-    PitOutLineIndex = FindOrAddTimeLine(PitOutLine, false);
+    FindSpecialLines();
     TrackLinesChanged();
-    return true;
 }
 
 /// The index of the time line, -1 for one that the track doesn't have. Those with a role are added.
 int findLine(const QString &name, QStringView roleText)
 {
     const LineRole *role = roleOf(roleText);
-    const int line = FindOrAddTimeLine(name, role != nullptr);
-    return role && line >= 0 && takeRole(*role, name) ? FindOrAddTimeLine(name, false) : line;
+    if (!role || name.isEmpty())
+        return FindOrAddTimeLine(name, false);
+    if (role->role == u"SFT")
+        nameControlLine(name);
+    const bool isKnown = FindOrAddTimeLine(name, false) >= 0;
+    if (FindOrAddTimeLine(name, true) < 0)
+        return -1;
+    bool isOther = takeRole(*role, name) || !isKnown;
+    if (PitSectionIndex < 0 && role->role.startsWith(u'P'))
+        isOther |= addPitLane();
+    if (isOther)
+        followLines();
+    return FindOrAddTimeLine(name, false);
 }
 
 /// The feed's clocks have no date. By the date of a crossing the session may have begun on another

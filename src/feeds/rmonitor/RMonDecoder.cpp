@@ -91,7 +91,7 @@ void TRMON::ProcessInput(QByteArrayView line)
         News.announcement = u"malformed packet:"_qs + packet;
     else
         decode(packet);
-    if (TrackRecord.TrackLength > 0 && TrackRecord.TimeLines.isEmpty())
+    if (TrackRecord.TimeLines.isEmpty())
         InitSessionDefaults();
 }
 
@@ -222,21 +222,23 @@ void TRMON::InitSessionDefaults()
     if (InputFilters[LapRank].checked)
         session.RunType = u"R"_qs;
 
-    // Until the feed describes the track, it has one line and one section.
+    // Until the feed describes the track, it has the control line and one section.
     TTrackData &track = TrackRecord;
     if (!track.Sections.isEmpty())
         return;
     track.TrackInfoText.clear();
-    track.SectionCount = 1;
-    track.LapSectionCount = track.TrapCount = track.SplitSectionCount = 0;
+    track.SectionCount = track.LapSectionCount = track.SplitSectionCount = 1;
+    track.TrapCount = 0;
     if (session.TrackLength > 0)
         track.TrackLength = session.TrackLength;
+    if (track.ControlLine.isEmpty())
+        track.ControlLine = u"SF"_qs;
     track.TimeLines.resize(1);
-    track.TimeLines[0].Name = u"T1"_qs;
+    track.TimeLines[0].Name = track.ControlLine;
     track.TimeLines[0].Distance = 0;
     TSectionData &lap = track.Sections.append();
     lap.Name = u"LAP"_qs;
-    lap.StartLine = lap.EndLine = u"T1"_qs;
+    lap.StartLine = lap.EndLine = track.ControlLine;
     lap.Length = track.TrackLength;
     TrackLinesChanged();
 }

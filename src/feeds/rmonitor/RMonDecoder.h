@@ -62,7 +62,7 @@ public:
     enum Filter {
         FilterNames,
         FilterRun,
-        FilterResults, ///< captioned for the classes: captions and what they switch differ
+        FilterResults,
         FilterSettings,
         FilterClasses,
         FilterHeartbeat,
@@ -82,6 +82,7 @@ public:
     };
     struct FilterBox
     {
+        const char *key; ///< in the settings
         const char *caption;
         bool checked;
     };

@@ -19,14 +19,15 @@ TRMON::TRMON()
     static constexpr struct
     {
         Filter box;
-        const char *caption; ///< also its key in the settings
+        const char *key; ///< in the settings
         bool isChecked = true;
+        const char *caption = nullptr; ///< where the key names another record than it switches
     } boxes[] = {
         {FilterNames, "$A - Names"},
         {FilterRun, "$B - Run Description"},
-        {FilterResults, "$C - Class Description"},
-        {FilterSettings, "$D - Result Info"},
-        {FilterClasses, "$E - Settings"},
+        {FilterResults, "$C - Class Description", true, "$D - Result Info"},
+        {FilterSettings, "$D - Result Info", true, "$E - Settings"},
+        {FilterClasses, "$E - Settings", true, "$C - Class Description"},
         {FilterHeartbeat, "$F - General Info"},
         {FilterRace, "$G - Race Info"},
         {FilterPractice, "$H/$Q - Practice/Qualifying Info"},
@@ -42,8 +43,8 @@ TRMON::TRMON()
         {FilterCrossings, "$L - Line Crossing"},
     };
     static_assert(std::size(boxes) == FilterCount);
-    for (const auto &[box, caption, isChecked] : boxes)
-        InputFilters[box] = {caption, isChecked};
+    for (const auto &[box, key, isChecked, caption] : boxes)
+        InputFilters[box] = {key, caption ? caption : key, isChecked};
 }
 
 void TRMON::CreateFilters()
@@ -59,7 +60,7 @@ void TRMON::CreateFilters()
 
     const SettingsFile settings(MainSettingsFile());
     for (FilterBox &box : InputFilters)
-        box.checked = settings.boolean(Section, QLatin1String(box.caption), box.checked);
+        box.checked = settings.boolean(Section, QLatin1String(box.key), box.checked);
     ToggleFilters(TabDelimiter);
     EndOfSessionTimeout =
         std::max(ShortestTimeout, settings.integer(Section, TimeoutKey, EndOfSessionTimeout));
@@ -70,7 +71,7 @@ void TRMON::SaveSettings()
 {
     SettingsFile settings(OwnSettingsFile());
     for (const FilterBox &box : InputFilters)
-        settings.setBoolean(Section, QLatin1String(box.caption), box.checked);
+        settings.setBoolean(Section, QLatin1String(box.key), box.checked);
     settings.setInteger(Section, TimeoutKey, EndOfSessionTimeout);
     settings.update();
 }

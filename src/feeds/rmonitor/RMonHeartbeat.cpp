@@ -1,4 +1,5 @@
 #include "CompetitorIndexes.h"
+#include "Derived.h"
 #include "EarlierRows.h"
 #include "FieldReader.h"
 #include "Model.h"
@@ -7,6 +8,7 @@
 #include "RMonStart.h"
 #include "RunIdentity.h"
 #include "SessionFlags.h"
+#include "Stints.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
 #include "Vocabulary.h"
@@ -99,6 +101,42 @@ QString flagStatus(const QString &flag)
     return QStringView(u"GKUY").contains(letter) ? QString(letter) : flag;
 }
 
+/// On the session's clock; 0 = there was none.
+qint64 endOfLastRedFlag()
+{
+    for (int next = FlagPeriods.size() - 1; next > 0; --next)
+        if (isFlag(FlagPeriods[next - 1].TrackStatus, u"R"))
+            return FlagPeriods[next].StartTime;
+    return 0;
+}
+
+/// A car that could have driven three laps since it was seen has stopped. Its own records no longer
+/// come.
+void findStoppedCars()
+{
+    if (!isFlag(SessionRecord.TrackStatus, u"GKWY"))
+        return;
+    const qint64 now = roundToInt(SessionRecord.ElapsedSeconds * 1000);
+    const qint64 restart = endOfLastRedFlag();
+    const TCompetitorInfo *leader = liveLeader();
+    const qint64 leadersLap = leader ? leader->LastLapTime : 0;
+    for (TCompetitorInfo &car : CompetitorList) {
+        if (!isActive(car) || car.TrackStatus == u"K")
+            continue;
+        const qint64 ownLap = HasTime(car.BestLapTime) ? car.BestLapTime : car.LastLapTime;
+        const qint64 lap = ownLap > 0 ? ownLap : leadersLap;
+        const qint64 seen =
+            std::max<qint64>({restart, car.ElapsedTime, car.Location.LastCrossingTime});
+        if (lap < 1 || now - seen <= 3 * lap)
+            continue;
+        car.Status = CarStatus::Stalled;
+        EndStintAtLastLap(car);
+        MarkChanged(Derived::TrackAndPitOrders);
+        DebugLog.write(u"(Active) - Car %1 has stopped, last seen at %2"_qs.arg(
+            car.Number, FormatSeconds(double(seen) / 1000, false, 3)));
+    }
+}
+
 } // namespace
 
 void TRMON::DecodeHeartbeat(const QString &packet)
@@ -151,6 +189,7 @@ void TRMON::DecodeHeartbeat(const QString &packet)
         setLapsToGo(lapsToGo);
     if (status == u"G" && isFlag(former, u"UC"))
         offerRaceRanking();
+    findStoppedCars();
 
     if (m_validateCompetitors)
         RemoveCompetitors([](const TCompetitorInfo &car) {

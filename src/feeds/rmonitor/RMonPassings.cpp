@@ -1,3 +1,4 @@
+#include "ClassRanks.h"
 #include "DateTimes.h"
 #include "Derived.h"
 #include "FieldReader.h"
@@ -91,6 +92,8 @@ void measureGap(TCompetitorInfo &car, const TTimeLine &line, qint64 elapsed)
     const bool isKnown = !line.LastCrossingNumber.isEmpty() && !line.IsPitLine;
     car.GapOnTrack = !isKnown ? 0 : qint32(std::max<qint64>(0, elapsed - line.LastCrossingElapsed));
     car.PriorCar = line.LastCrossingNumber;
+    if (car.Location.LastCrossingDateTime == 0)
+        return; // how close it came on the way isn't told
     if (car.LapMinimumGap == 0 || car.Location.LastTimeLine == line.Name
         || (car.GapOnTrack > 0 && car.GapOnTrack < car.LapMinimumGap))
         car.LapMinimumGap = car.GapOnTrack;
@@ -108,8 +111,9 @@ void leavePassage(const TCompetitorInfo &car, TTimeLine &line, qint64 elapsed)
     line.Enabled = true;
 }
 
-/// Where no "$L" told of the crossing, the passing does.
-void crossControlLine(TCompetitorInfo &car, qint64 elapsed)
+/// Where no "$L" told of the crossing, the passing does. Of one long ago, which the standings tell,
+/// nobody knows whom the car followed.
+void crossControlLine(TCompetitorInfo &car, qint64 elapsed, bool isOld)
 {
     TTrackData &track = TrackRecord;
     TTelemetryData &location = car.Location;
@@ -121,27 +125,24 @@ void crossControlLine(TCompetitorInfo &car, qint64 elapsed)
         return;
     const int index =
         FindOrAddTimeLine(last.startsWith(u'P') ? track.PitControlLine : track.ControlLine, false);
-    if (index >= 0)
+    if (index >= 0 && !isOld)
         measureGap(car, track.TimeLines[index], elapsed);
     if (location.LastCrossingDateTime > 0)
         return; // its "$L" comes next, and begins the lap
     car.LastLineTime = elapsed;
     location.LastCrossingTime = qint32(elapsed);
     location.CrossingTrackStatus = SessionRecord.TrackStatus;
-    if (index >= 0) {
-        TTimeLine &line = track.TimeLines[index];
-        leavePassage(car, line, elapsed);
-        location.LastTimeLine = line.Name;
-        location.LastTimeLineIndex = location.LastTrackLineIndex = index;
-        location.LastCrossingSecondOfDay = double(elapsed + SessionRecord.StartTimeOfDay) / 1000;
-        location.LastLineDistance = location.LineDistance = line.Distance;
-        location.LastMovedDateTime = now();
-    } else if (!track.TimeLines.isEmpty()) {
-        track.TimeLines[0].LastCrossingElapsed = qint32(elapsed);
-        track.TimeLines[0].LastCrossingDateTime = now();
-    } else {
-        News.status = u"ERROR: Should not get here. No timelines defined (yet)."_qs;
-    }
+    if (index < 0)
+        return;
+    TTimeLine &line = track.TimeLines[index];
+    leavePassage(car, line, elapsed);
+    location.LastTimeLine = line.Name;
+    location.LastTimeLineIndex = location.LastTrackLineIndex = index;
+    location.LastCrossingSecondOfDay = double(elapsed + SessionRecord.StartTimeOfDay) / 1000;
+    location.LastLineDistance = location.LineDistance = line.Distance;
+    location.LastMovedDateTime = now();
+    location.CurrentSectionIndex = -1; // nobody will say when it leaves one
+    FormatIntervalAhead(car);
 }
 
 void recordLap(TCompetitorInfo &car, const RMonLap &told)
@@ -279,7 +280,7 @@ void TRMON::completeLap(TCompetitorInfo &car, RMonLap lap)
     settleStart(car, lap);
     setRunning(car);
     takeSecondBest(car, lap);
-    crossControlLine(car, lap.elapsed);
+    crossControlLine(car, lap.elapsed, isOld);
     recordLap(car, lap);
     if (TLapTimes &done = car.LapList[lap.number];
         done.LapStatus == u"P" && WasRefuelled(car, lap.number))

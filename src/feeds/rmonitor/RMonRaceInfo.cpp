@@ -83,40 +83,6 @@ void rankLap(TCompetitorInfo &car)
     keepCautionGap(car, CompetitorList[leader]);
 }
 
-// Cars that stop
-
-/// A car that should have completed more laps by now no longer runs.
-void checkWhetherRunning(TCompetitorInfo &car)
-{
-    if (!isActive(car))
-        return;
-    const double now = SessionRecord.ElapsedSeconds * 1000;
-    const double sinceLap = now - double(car.ElapsedTime);
-    const auto isOverdue = [sinceLap](qint64 lapTime) {
-        return lapTime > 0 && sinceLap > 3 * double(lapTime);
-    };
-    if (car.LastPitLap < car.Laps && (isOverdue(car.LastLapTime) || isOverdue(car.BestLapTime))) {
-        car.Status = CarStatus::Stalled;
-        return EndStintAtLastLap(car);
-    }
-
-    const TCompetitorInfo *leader = liveLeader();
-    const double lapTime = leader ? double(leader->LastLapTime) : 0;
-    const double sinceCrossing = now - car.Location.LastCrossingTime;
-    if (car.TrackStatus == u"K" || SessionRecord.LeaderLaps < 2 || lapTime < 1
-        || sinceCrossing <= lapTime || sinceLap <= 10 * lapTime)
-        return;
-    EndStintAtLastLap(car);
-    if (!HideInactive)
-        return;
-    car.Status = CarStatus::Stalled;
-    const auto text = [](double time) { return FormatSeconds(time / 1000, false, 3); };
-    DebugLog.write(u"(Active) - set Car %1 (%2) to Inactive at: %3 Car last line crossing at: %4 "
-                   "SF crossing at:%5"_qs.arg(car.Number, car.ClassName, text(now),
-                                              text(car.Location.LastCrossingTime),
-                                              text(double(car.ElapsedTime))));
-}
-
 } // namespace
 
 /// Outside races the places come with the best laps.
@@ -246,8 +212,6 @@ void TRMON::DecodeRaceInfo(const QString &packet)
     else
         isCompleted = isRace() ? takeRaceResult(car, result) : takeLaps(car, result);
     const bool isStored = recallLastLap(car);
-    if (!m_setBack.contains(car.Number)) // else the clock is ahead of it
-        checkWhetherRunning(car);
     fillClassName(car);
     addResultRow(car);
     if (isCompleted) {

@@ -133,20 +133,6 @@ void updateLap(TCompetitorInfo &car)
         lap.GapToAhead = car.GapToAhead;
 }
 
-/// A car that should have completed three more laps by now has stopped, unless it is in the pits.
-void updateStatus(TCompetitorInfo &car)
-{
-    if (car.Status == u"***")
-        car.Status = CarStatus::NotBeenOut;
-    const double sinceLap = SessionRecord.ElapsedSeconds * 1000 - double(car.ElapsedTime);
-    if (!isActive(car) || car.LastLapTime < 1 || 3 * double(car.LastLapTime) >= sinceLap
-        || car.LastPitLap >= car.Laps)
-        return;
-    car.Status = CarStatus::Stalled;
-    if (!car.StintList.isEmpty() && car.StintList.last().EndTime == 0)
-        CloseStint(car, qint32(car.ElapsedTime));
-}
-
 // For the commentary; empty when there is nothing to tell
 
 QString withSpeed(const QString &text, const QString &speed)
@@ -302,8 +288,8 @@ void TRMON::DecodePracticeInfo(const QString &packet)
             updateGaps(car, u"---"_qs, ShowMinutes, std::min(SessionRecord.Decimals, TimeDecimals));
             updateLap(car);
         }
-        if (!m_setBack.contains(car.Number)) // else the clock is ahead of it
-            updateStatus(car);
+        if (car.Status == u"***")
+            car.Status = CarStatus::NotBeenOut;
         addResultRow(car);
         storeBestLap(car);
     }

@@ -24,6 +24,15 @@ int FindBestLap(const TCompetitorInfo &Car);
 int FindBestLap(const TCompetitorInfo &Car, int ToldLap, qint64 Time);
 /// It has a time, was not struck, and was driven without a tow.
 bool IsValidLap(const TLapTimes &lap);
+/// False when the program has joined after the car's first lap, and knows only those since.
+inline bool HasSeenAllLaps(const TCompetitorInfo &Car)
+{
+    const auto isTold = [&Car](int lap) {
+        return Car.LapList.has(lap)
+            && (Car.LapList[lap].LapTime > 0 || Car.LapList[lap].ElapsedTime > 0);
+    };
+    return Car.Laps < 2 || isTold(1) || !isTold(Car.Laps);
+}
 /// The better one of the car's best lap and the best time that it brought along.
 void UpdateOverallBest(TCompetitorInfo &Car);
 /// The lap may be the best one of its driver.

@@ -53,6 +53,8 @@ private:
 
 /// The car is where this crossing has left it.
 void putAtLine(TCompetitorInfo &car, const TCrossingInfo &latest);
+/// The same by its last lap, which has ended at the control line: not every feed tells crossings.
+void putAtEndOfLap(TCompetitorInfo &car);
 /// What the rows don't say but the laps do: where the car is, its drivers' bests, its fuel.
 void restoreCar(TCompetitorInfo &car);
 

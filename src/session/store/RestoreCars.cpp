@@ -98,6 +98,8 @@ void restoreLocation(TCompetitorInfo &car)
     if (const TCrossingInfo *latest = latestCrossing(car)) {
         restoreWhatFollowed(car, *latest);
         putAtLine(car, *latest);
+    } else {
+        putAtEndOfLap(car);
     }
     car.GapOnTrack = std::max(0, car.GapOnTrack);
     if (car.Laps > 0) {
@@ -195,6 +197,22 @@ void putAtLine(TCompetitorInfo &car, const TCrossingInfo &latest)
     location.CrossingTrackStatus = latest.TrackStatus;
     if (const int section = latestSection(car); section >= 0)
         location.CurrentSectionIndex = section;
+}
+
+void putAtEndOfLap(TCompetitorInfo &car)
+{
+    if (car.Laps < 1 || !car.LapList.has(car.Laps))
+        return;
+    const TLapTimes &lap = car.LapList[car.Laps];
+    TCrossingInfo passing;
+    passing.TimeLine = PooledText(TrackRecord.ControlLine);
+    passing.Lap = car.Laps + 1;
+    passing.ElapsedTime = lap.ElapsedTime;
+    passing.TOD = lap.TOD;
+    passing.TrackStatus = lap.TrackStatus;
+    putAtLine(car, passing);
+    car.GapOnTrack = lap.GapOnTrack;
+    car.PriorCar = lap.PriorCar;
 }
 
 void restoreCar(TCompetitorInfo &car)

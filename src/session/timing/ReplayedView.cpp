@@ -183,7 +183,7 @@ const TCrossingInfo *lastCrossing(const TCompetitorInfo &car, qint64 time)
     return last;
 }
 
-/// False when no crossing tells where the car was.
+/// False when neither a crossing nor a lap tells where the car was.
 bool putOnTrack(TCompetitorInfo &car, qint64 time)
 {
     const TCrossingInfo *crossing = lastCrossing(car, time);
@@ -208,12 +208,14 @@ bool putOnTrack(TCompetitorInfo &car, qint64 time)
         if (TrackRecord.TimeLines.has(line) && TrackRecord.TimeLines[line].IsPitLine
             && crossing->TimeLine != PitOutLine)
             car.Status = CarStatus::InPits;
-        FormatIntervalAhead(car);
+    } else {
+        putAtEndOfLap(car);
     }
+    FormatIntervalAhead(car);
     car.PreviousLocation = car.Location;
     car.CurrentLap = car.Laps + 1;
     car.TimeToLine = car.LastLineTime - car.LapStartTime;
-    return crossing;
+    return !car.Location.LastTimeLine.isEmpty();
 }
 
 void cutPitStops(TCompetitorInfo &car, qint64 time)

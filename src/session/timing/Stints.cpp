@@ -2,6 +2,7 @@
 
 #include "Derived.h"
 #include "Flags.h"
+#include "LapStatistics.h"
 #include "Model.h"
 #include "Numbers.h"
 #include "RunningOrders.h"
@@ -103,10 +104,15 @@ QString tireTypeOfLap(const TCompetitorInfo &car, int lap)
     return car.LapList.has(lap) ? car.LapList[lap].TireType.text() : QString();
 }
 
-} // namespace
+/// Passings, which have no date, say nothing of it.
+bool tellsPitLane(const TCompetitorInfo &car)
+{
+    const TTelemetryData &location = car.Location;
+    return location.LastTimeLine.isEmpty() || location.LastCrossingDateTime > 0;
+}
 
 /// How long the session's clock had stood still by then. Crossings have both times.
-static qint32 offsetAt(qint32 elapsed)
+qint32 offsetAt(qint32 elapsed)
 {
     const TSessionInfo &session = SessionRecord;
     const int line = TrackRecord.ControlLineIndex;
@@ -122,10 +128,25 @@ static qint32 offsetAt(qint32 elapsed)
     return roundToInt32((next->DateTime - session.StartDateTime) * day - double(next->ElapsedTime));
 }
 
+} // namespace
+
+bool AreStopsKnown(const TCompetitorInfo &Car)
+{
+    // TimeGear tells them with each lap.
+    return SessionRecord.TimeUnitFactor > 1 || (tellsPitLane(Car) && HasSeenAllLaps(Car));
+}
+
+bool IsLastStopKnown(const TCompetitorInfo &Car)
+{
+    return AreStopsKnown(Car) || (Car.LastPitLap > 0 && tellsPitLane(Car));
+}
+
 bool wasStintSeen(const TCompetitorInfo &car)
 {
     const qint64 first = car.LastPitLap + 1;
-    return first >= car.Laps || (car.LapList.has(first + 1) && car.LapList[first + 1].LapTime > 0);
+    return IsLastStopKnown(car)
+        && (first >= car.Laps
+            || (car.LapList.has(first + 1) && car.LapList[first + 1].LapTime > 0));
 }
 
 DateTime MomentOf(qint32 elapsed)

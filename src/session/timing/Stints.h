@@ -27,6 +27,10 @@ void UpdatePitDriverChange(TCompetitorInfo &Car);
 /// Takes the stints as the user has corrected them. The driver of the running one stays until the
 /// feed tells of a change.
 void ReplaceStints(TCompetitorInfo &Car, DynArray<TStint> Stints);
+/// Whether all stops of the car are known. A feed that tells only passings says nothing of them,
+/// and a program that joins late has missed some.
+bool AreStopsKnown(const TCompetitorInfo &Car);
+bool IsLastStopKnown(const TCompetitorInfo &Car); ///< or that there was none yet
 /// False after joining in mid-race: nobody knows since when the car has been running.
 bool wasStintSeen(const TCompetitorInfo &car);
 /// An elapsed time as a date-time; as a time of day while the day is not known.

@@ -24,7 +24,8 @@ void SaveDefaultLap();
 /// Beside the track outline file; empty when there is none.
 QString TrackDefinitionFile();
 bool IsOvalVenue(const QString &Venue);
-/// The track has one section, the lap: it stands in until somebody describes the track.
+/// Beside the pit lane the track has one section, the lap: it stands in until somebody describes
+/// the track.
 bool hasStandInSection();
 /// A feed has told the venue. Without a track record the track's name only stands in for it.
 bool isTrackKindKnown();

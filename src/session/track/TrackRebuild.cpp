@@ -283,7 +283,9 @@ void FindSpecialLines()
 bool hasStandInSection()
 {
     const DynArray<TSectionData> &sections = TrackRecord.Sections;
-    return sections.size() == 1 && sections[0].Name == u"LAP";
+    return !sections.isEmpty() && std::ranges::all_of(sections, [](const TSectionData &section) {
+        return section.Name == u"LAP" || section.SectionType.contains(u'P');
+    });
 }
 
 bool isTrackKindKnown()

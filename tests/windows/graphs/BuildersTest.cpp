@@ -317,7 +317,9 @@ TEST_F(Builders, GapsOnTheRoad)
     for (const int gap : {1000, 2000, 0, 4000, 5000})
         lap.Crossings.append().GapOnTrack = gap;
     options.kind = GapOnTrack;
-    EXPECT_EQ(line(), u"12:0"_qs);
+    EXPECT_EQ(line(), QString()) << "none was measured";
+    lap.GapOnTrack = 3000;
+    EXPECT_EQ(line(), u"12:3"_qs);
     options.atEachLine = true;
     EXPECT_EQ(line(), u"12:1 12.25:2 12.75:4 13:5"_qs);
     EXPECT_EQ(axisText(chart.bottom, 12.75), u"12-T3"_qs);

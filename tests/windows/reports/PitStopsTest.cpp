@@ -49,7 +49,11 @@ TEST_F(PitStopsTest, aStopIsHeldAgainstOneBaseLapOrTwo)
     EXPECT_EQ(rowsOf(table, {"StintTime", "OutElapsedTime", "LSP", "FuelUsed"}),
               u"204.701|250.001|5|");
 
-    TrackRecord.PitControlLine = TrackRecord.ControlLine;
+    TrackRecord.PitControlLine = TrackRecord.ControlLine; // it leads over track and pit lane
+    fillPitStops(table, {&car});
+    EXPECT_EQ(rowsOf(table, costs), u"1234|41|84|42|2|41|41.003");
+
+    std::swap(PitInLineIndex, PitOutLineIndex); // the pit lane lies within the lap
     fillPitStops(table, {&car});
     EXPECT_EQ(rowsOf(table, costs), u"1234|41|84|84|43|41|41.002");
 }

@@ -58,7 +58,7 @@ void BuildGapOnTrackChart(ChartRefreshContext &context)
             continue;
         }
         for (const TLapTimes &lap : laps | std::views::drop(1)) {
-            if (lap.LapTime > 0 && isGapOnRoad(lap.GapOnTrack, lap))
+            if (lap.LapTime > 0 && lap.GapOnTrack > 0 && isGapOnRoad(lap.GapOnTrack, lap))
                 series.points.push_back({context.x(lap.LeaderLap, lap),
                                          context.seconds(lap.GapOnTrack), context.pointColor(lap)});
         }

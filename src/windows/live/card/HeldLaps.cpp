@@ -2,6 +2,7 @@
 
 #include "LapStatistics.h"
 #include "ShownTimes.h"
+#include "Stints.h"
 
 namespace {
 
@@ -113,7 +114,7 @@ private:
              {F::Gap, lap.GapToAhead},
              {F::Status, QStringView(lap.LapStatus.text()).left(1)},
              {F::Speed, cardSpeed(lap.LapTime)},
-             {F::LSP, lapsSincePit(car, number)},
+             {F::LSP, AreStopsKnown(car) ? SqlValue(lapsSincePit(car, number)) : SqlValue()},
              {F::Flag, QStringView(lap.TrackStatus.text()).left(1)},
              {m_fields.ElapsedTime, double(elapsed) / second},
              {m_fields.GapOnTrack, lap.GapOnTrack / second},

@@ -5,6 +5,7 @@
 #include "Numbers.h"
 #include "SessionStore.h"
 #include "ShownTimes.h"
+#include "Stints.h"
 #include "TextLiterals.h"
 
 #include <cmath>
@@ -168,25 +169,27 @@ private:
         const int classPosition = classPositionAt(car, number);
         const bool isInvalid = lap.text("Status").compare(u"INVALIDATED", Qt::CaseInsensitive) == 0;
         F::writeCar(m_table, row, car);
-        m_table.set(row,
-                    {{F::P, lap.integer("Rank")},
-                     {F::PIC, classPosition > 0 ? SqlValue(classPosition) : SqlValue()},
-                     {F::Driver, value("Driver")},
-                     {F::Lap, number},
-                     {F::LSP, number - lap.integer("LastPitLap")},
-                     {F::LapTime, cardSeconds(lap.integer("LapTime"))},
-                     {F::Diff, gap(true, "LapsBLeader", "TimeBLeader")},
-                     {F::Gap, gap(lap.integer("LapsBLeader") > 0, "LapsBPrec", "TimeBPrec")},
-                     {F::Speed, cardSpeed(lap.integer("LapTime"))},
-                     {F::Status, isInvalid ? SqlValue(u"I") : value("LapStatus")},
-                     {F::Flag, value("TrackStatus")},
-                     {m_fields.ElapsedTime, converted(lap, "ElapsedTime", seconds)},
-                     {m_fields.GapOnTrack, converted(lap, "GapOnTrack", seconds)},
-                     {m_fields.LeaderLap,
-                      value(lap.integer("ClassLeaderLap") > 0 ? "ClassLeaderLap" : "LeaderLap")},
-                     {m_fields.TOD, converted(lap, "TOD", [&](double time) {
-                          return seconds(std::fmod(time, SecondsPerDay * unitsPerSecond(session)));
-                      })}});
+        m_table.set(
+            row,
+            {{F::P, lap.integer("Rank")},
+             {F::PIC, classPosition > 0 ? SqlValue(classPosition) : SqlValue()},
+             {F::Driver, value("Driver")},
+             {F::Lap, number},
+             {F::LSP,
+              AreStopsKnown(car) ? SqlValue(number - lap.integer("LastPitLap")) : SqlValue()},
+             {F::LapTime, cardSeconds(lap.integer("LapTime"))},
+             {F::Diff, gap(true, "LapsBLeader", "TimeBLeader")},
+             {F::Gap, gap(lap.integer("LapsBLeader") > 0, "LapsBPrec", "TimeBPrec")},
+             {F::Speed, cardSpeed(lap.integer("LapTime"))},
+             {F::Status, isInvalid ? SqlValue(u"I") : value("LapStatus")},
+             {F::Flag, value("TrackStatus")},
+             {m_fields.ElapsedTime, converted(lap, "ElapsedTime", seconds)},
+             {m_fields.GapOnTrack, converted(lap, "GapOnTrack", seconds)},
+             {m_fields.LeaderLap,
+              value(lap.integer("ClassLeaderLap") > 0 ? "ClassLeaderLap" : "LeaderLap")},
+             {m_fields.TOD, converted(lap, "TOD", [&](double time) {
+                  return seconds(std::fmod(time, SecondsPerDay * unitsPerSecond(session)));
+              })}});
     }
 
     void writeWeather(int row, const Query &lap)

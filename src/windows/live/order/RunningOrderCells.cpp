@@ -117,7 +117,8 @@ private:
         row[Elapsed] = {elapsedText(car.LineElapsed), placeMark};
         row[ClassPosition] = number(car.ClassPosition);
         row[Class] = {car.ClassName};
-        row[LapsSincePit] = number(car.LapsSincePit, isBlended() ? placeMark : QString());
+        if (car.LapsSincePit)
+            row[LapsSincePit] = number(*car.LapsSincePit, isBlended() ? placeMark : QString());
         if (isBlended())
             return;
         row[LapsDown] = number(car.LapsDown);

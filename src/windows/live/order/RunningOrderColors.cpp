@@ -77,8 +77,8 @@ OrderRowPainter::OrderRowPainter(const TRunningOrderDetail &car, int row,
         && (!options.leadLapCautionOnly || isFlag(session.TrackStatus, u"Y"))
         && (!options.leadLapTeamClassOnly || isOurClass))
         m_leadLapColor = Lime;
-    if (record && options.lapsSincePit)
-        m_sincePitColor = sincePitColor(*record, car.LapsSincePit);
+    if (record && options.lapsSincePit && car.LapsSincePit)
+        m_sincePitColor = sincePitColor(*record, *car.LapsSincePit);
 }
 
 /// From the strongest claim to the weakest, which is the colour of the row or of a mark.

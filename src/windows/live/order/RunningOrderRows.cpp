@@ -6,6 +6,7 @@
 #include "RunningOrders.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
+#include "Stints.h"
 #include "TextLiterals.h"
 
 namespace {
@@ -173,7 +174,8 @@ private:
         row.Position = m_options.liveRank ? car.LiveProjectedPosition : car.Position;
         row.ClassPosition = m_options.liveRank ? car.TrackProgressClassPosition : car.ClassPosition;
         row.ClassName = car.ClassName;
-        row.LapsSincePit = qint32(car.Laps - car.LastPitLap);
+        if (IsLastStopKnown(car))
+            row.LapsSincePit = qint32(car.Laps - car.LastPitLap);
         row.LapsDown = car.ClassLapsDown;
         if (HasTime(car.LastLapTime))
             row.LastLap = m_options.showSpeed ? inShownUnits(car.LastLapSpeed, m_session)

@@ -5,6 +5,7 @@
 #include <QStringList>
 
 #include <functional>
+#include <optional>
 
 /// A car in a running order. Times are in time units.
 struct TRunningOrderDetail
@@ -22,7 +23,7 @@ struct TRunningOrderDetail
     QString State; ///< "T" on the track, else "P"
     qint32 ClassPosition = 0;
     QString ClassName;
-    qint32 LapsSincePit = 0;
+    std::optional<qint32> LapsSincePit; ///< none where the feed doesn't tell stops
     qint32 LapsDown = 0; ///< in its class
     qint32 LapsDownAtFreeze = 0;
     bool PassAround = false; ///< between the safety car and the leader of its class

@@ -8,6 +8,7 @@
 #include "PitStops.h"
 #include "ReportTable.h"
 #include "ShownTimes.h"
+#include "Stints.h"
 #include "TimeText.h"
 
 namespace {
@@ -36,7 +37,7 @@ QString fuelText(const TCompetitorInfo &car)
 
 QString nextText(const TCompetitorInfo &car, const FuelPlan &plan, bool stintLength)
 {
-    if (stintLength && isFlag(ShownSession().TrackStatus, u"CK"))
+    if (stintLength && isFlag(ShownSession().TrackStatus, u"CK") && IsLastStopKnown(car))
         return u"%1 (%2)"_qs.arg(car.Laps).arg(std::max<qint64>(0, car.Laps - car.LastPitLap));
     return plan.stopsRequired > 0 ? u"%1 (%2)"_qs.arg(plan.nextStop).arg(plan.stopsRequired)
                                   : QString();
@@ -92,7 +93,7 @@ std::vector<StintBar> stintBars(const TCompetitorInfo &car, bool withFormer)
                         lapOrNone(car, lap).FuelUsed == 0});
         first = lap;
     }
-    if (hasNotBeenOut(car))
+    if (hasNotBeenOut(car) || !IsLastStopKnown(car))
         return bars;
     // A stop on the lap under way ends the stint only with that lap.
     if (car.LastPitLap <= car.Laps || !withFormer)

@@ -9,6 +9,7 @@
 #include "ReportTable.h"
 #include "SectionTimes.h"
 #include "ShownTimes.h"
+#include "Stints.h"
 
 namespace {
 
@@ -120,7 +121,8 @@ public:
         const bool hasFinished =
             isFlag(ShownSession().TrackStatus, u"CKU") && isFlag(car.TrackStatus, u"CK");
         const bool ranOn = car.PitStopList.isEmpty() || car.PitStopList.last().Lap < car.Laps;
-        if (m_options.stopAtChecker && hasFinished && ranOn && beginRow(car, car.Laps))
+        if (m_options.stopAtChecker && hasFinished && ranOn && IsLastStopKnown(car)
+            && beginRow(car, car.Laps))
             writeFinish(car);
     }
 
@@ -282,7 +284,7 @@ private:
                 return;
             total += m_table.real(m_row, part);
         }
-        const int laps = m_hasOwnControlLine ? 2 : 1;
+        const int laps = m_hasOwnControlLine || m_spansTwoLaps ? 2 : 1;
         set(Total, exact(total));
         set(Average, exact(total / laps));
         if (const double base = m_table.real(m_row, BaseLap); base > 0)
@@ -319,7 +321,7 @@ private:
     const PitStopOptions &m_options;
     const bool m_againstLeader = m_options.againstLeader && isRace();
     const bool m_hasOwnControlLine = TrackRecord.PitControlLine != TrackRecord.ControlLine;
-    const bool m_spansTwoLaps = m_hasOwnControlLine && PitInLineIndex >= PitOutLineIndex;
+    const bool m_spansTwoLaps = PitInLineIndex >= PitOutLineIndex;
     std::vector<const TCompetitorInfo *> m_leaders;
     int m_row = -1;
 };

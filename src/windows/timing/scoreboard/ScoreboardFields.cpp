@@ -6,6 +6,7 @@
 #include "Numbers.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
+#include "Stints.h"
 #include "TimeText.h"
 #include "Vocabulary.h"
 
@@ -91,6 +92,13 @@ Value ranked(Car &car, Context &)
 Value nothing(Car &, Context &)
 {
     return {};
+}
+
+/// What hangs on the car's stops: nothing while they aren't known.
+template <bool (*isKnown)(Car &), Value (*value)(Car &, Context &)>
+Value whereKnown(Car &car, Context &context)
+{
+    return isKnown(car) ? value(car, context) : Value();
 }
 
 // Who it is, and where
@@ -335,9 +343,9 @@ constexpr ScoreboardField Fields[] = {
     {u"CLASS", text<&Car::ClassName>},
     {u"Status", status},
     {u"PIC", number<&Car::ClassPosition>},
-    {u"STINT", stint, seconds},
-    {u"LSP", stintLaps},
-    {u"Pits", number<&Car::PitStops>},
+    {u"STINT", whereKnown<IsLastStopKnown, stint>, seconds},
+    {u"LSP", whereKnown<IsLastStopKnown, stintLaps>},
+    {u"Pits", whereKnown<AreStopsKnown, number<&Car::PitStops>>},
     {u"BestSpeed", number<&Car::BestLapSpeed>, speed},
     {u"LastSpeed", number<&Car::LastLapSpeed>, speed},
     {u"Pace", number<&Car::SpeedToLeader>, speed},
@@ -349,9 +357,9 @@ constexpr ScoreboardField Fields[] = {
     {u"BestTime", number<&Car::OverallBestTime>, timeText},
     {u"St", number<&Car::StartPosition>},
     {u"Led", number<&Car::LapsLed>},
-    {u"LPit", number<&Car::LastPitLap>},
-    {u"OutingLaps", outingLaps},
-    {u"MSP", stintDistance},
+    {u"LPit", whereKnown<IsLastStopKnown, number<&Car::LastPitLap>>},
+    {u"OutingLaps", whereKnown<IsLastStopKnown, outingLaps>},
+    {u"MSP", whereKnown<IsLastStopKnown, stintDistance>},
     {u"ThisPit", pitLaneTime<0>, timeText},
     {u"LastPit", pitLaneTime<1>, timeText},
     {u"MaxL", mostLaps},
