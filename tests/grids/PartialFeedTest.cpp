@@ -11,6 +11,8 @@ struct Texts
 {
     std::map<std::pair<QString, QString>, QString> cells; ///< by column and car
     QStringList laps;
+    QStringList gaps; ///< to the car before at the control line, and when that passed it
+    QStringList stoppers; ///< who passed it in the pit lane, and when
 };
 
 class PartialFeedTest : public FeedTest, public testing::WithParamInterface<PartialFeed>
@@ -33,9 +35,15 @@ protected:
                 if (const QString code = QString::fromUtf16(field.code); !code.contains(u'<'))
                     for (const TCompetitorInfo &car : CompetitorList)
                         texts.cells[{code, car.Number}] = field.write(car, context).text;
-        texts.laps = rows(u"SELECT Number, Laps, LapTime, ElapsedTime, Rank, GapOnTrack, PriorCar "
-                          "FROM SessionLog WHERE Laps > 0 AND LapStatus = 'T'"_qs)
-                         .split(u", "_qs);
+        const auto lapRows = [](const QString &columns, const QString &condition) {
+            return rows(u"SELECT %1 FROM SessionLog WHERE Laps > 0 AND %2"_qs.arg(columns,
+                                                                                  condition))
+                .split(u", "_qs, Qt::SkipEmptyParts);
+        };
+        texts.laps = lapRows(u"Number, Laps, LapTime, ElapsedTime"_qs, u"LapTime > 0"_qs);
+        texts.gaps = lapRows(u"Number, ElapsedTime, PriorCar, ElapsedTime - GapOnTrack"_qs,
+                             u"LapStatus = 'T' AND GapOnTrack > 0"_qs);
+        texts.stoppers = lapRows(u"Number, ElapsedTime"_qs, u"LapStatus = 'P'"_qs);
         return texts;
     }
 };
@@ -77,5 +85,12 @@ TEST_P(PartialFeedTest, showsWhatTheWholeFeedDoesOrNothing)
         }
         for (const QString &lap : partial.laps)
             EXPECT_TRUE(whole.laps.contains(lap)) << minute << " " << lap.toStdString();
+        // Neither does anybody tell that it passed the line there.
+        const auto isStopper = [&whole](const QString &passing) {
+            return whole.stoppers.contains(passing);
+        };
+        for (const QString &gap : partial.gaps)
+            if (!isStopper(gap.section(u'|', 0, 1)) && !isStopper(gap.section(u'|', 2)))
+                EXPECT_TRUE(whole.gaps.contains(gap)) << minute << " " << gap.toStdString();
     }
 }

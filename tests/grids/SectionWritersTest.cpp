@@ -104,7 +104,7 @@ TEST_F(SectionWriters, compareBestsWithTheLeaderOrTheLeaderOfTheClass)
 TEST_F(SectionWriters, findTheBestSpeedOfTheTraps)
 {
     TCompetitorInfo &car = carOnLap(5);
-    EXPECT_EQ(text(u"TopSpeed"_qs, car), u"0.000"_qs);
+    EXPECT_EQ(text(u"TopSpeed"_qs, car), QString());
     EXPECT_EQ(text(u"LastTrap"_qs, car), QString());
     set(car.OptimalLap, 0, 1'000); // no trap
     set(car.OptimalLap, 2, 1'000);
