@@ -17,6 +17,11 @@ bool isCrossed(const TCrossingInfo &crossing)
     return crossing.TOD > 0;
 }
 
+bool isAtLine(const TCrossingInfo &crossing)
+{
+    return !crossing.TimeLine.isEmpty();
+}
+
 bool isOnTrack(const TCrossingInfo &crossing)
 {
     const int line = FindOrAddTimeLine(crossing.TimeLine, false);
@@ -98,7 +103,7 @@ void restoreLocation(TCompetitorInfo &car)
     if (const TCrossingInfo *latest = latestCrossing(car)) {
         restoreWhatFollowed(car, *latest);
         putAtLine(car, *latest);
-    } else {
+    } else if (!latestCrossing(car, isAtLine)) {
         putAtEndOfLap(car);
     }
     car.GapOnTrack = std::max(0, car.GapOnTrack);
