@@ -113,7 +113,9 @@ ResultsCell nonTowSpeed(const TCompetitorInfo &car, const ResultsContext &contex
 {
     const TSessionInfo &session = context.session;
     const qint64 time = car.BestValidLapTime;
-    return time > 0 ? speedText(resultsSpeed(session.TrackLength, time, session)) : u"---.---"_qs;
+    return time > 0 && session.TrackLength > 0
+        ? speedText(resultsSpeed(session.TrackLength, time, session))
+        : u"---.---"_qs;
 }
 
 // Gaps on the track

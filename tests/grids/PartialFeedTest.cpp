@@ -60,7 +60,7 @@ bool followsLines(const QString &column)
 
 bool isNothing(const QString &text)
 {
-    return text.isEmpty() || text == u"N/A" || text == u"-" || text.startsWith(u"-.--");
+    return text.isEmpty() || text == u"N/A" || text == u"-" || text.contains(u"-.--");
 }
 
 } // namespace
