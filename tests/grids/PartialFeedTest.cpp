@@ -54,7 +54,7 @@ bool followsLines(const QString &column)
     static const QStringList columns = u"GapOnTrack|GapToNext|Line|LastLine|Sec|Section|"
                                        "CurrentSection|SecSpd|SectionSpeed|TopSpeed|Optimal|"
                                        "BRollLap|Tow FL|Tow LL|Proj.|P+|LP+|PIC+|LTR|L2G|MaxL|"
-                                       "RollAvg|TMPG"_qs.split(u'|');
+                                       "RollAvg|TMPG|NTR|NTFLap|NTFTime|NTFSpeed"_qs.split(u'|');
     return columns.contains(column);
 }
 
