@@ -47,9 +47,78 @@ TEST_F(LayoutTemplatesTest, aLayoutChoosesTheKindOfSessionAndFallsBackToTheProgr
     EXPECT_FALSE(QFile::exists(DataFolder + u"velorin_QualifyingOval.ini"_qs));
 }
 
+TEST_F(LayoutTemplatesTest, windowsStayWhenASessionOfAnotherKindHasNoLayoutOfItsOwn)
+{
+    TfrmMain &window = program().window;
+    MainMenu &menu = window.menu;
+    const auto begin = [&](const char *run) {
+        InputBuffer.append(QByteArray("$B,") + run + "\"\r\n");
+        decodeInput();
+        program().templates.finishLoading();
+    };
+    const auto shown = [&] {
+        QStringList names;
+        for (const Form *form : Form::all())
+            if (form->isVisible() && form != &window)
+                names += form->name() + (form->isDocked() ? u" docked"_qs : QString());
+        names.sort();
+        return names;
+    };
+    const auto columns = [&] { return window.results.sgdSessionResults->rowTexts(0).join(u'|'); };
+    program().RMonDecoder.CreateFilters();
+    window.show();
+    program().templates.loadCheckedLayout();
+    menu.mnuSaveSettings.click(); // before any analysis is open
+    for (MenuItem *item : {&menu.mnuFlagTimes, &menu.mnuScoreboard, &menu.mnuAddGraph,
+                           &menu.mnuAddCustom, &menu.mnuRunningOrder})
+        item->click();
+    windowFor(u"frmRunningOrder"_qs)->dockInto(*window.pgMain);
+    const QStringList windows = shown();
+    EXPECT_GE(windows.size(), 5);
+
+    begin("1,\"Practice");
+    EXPECT_TRUE(menu.mnuPracticeRoad.isChecked());
+    EXPECT_EQ(shown(), windows);
+    window.results.sgdSessionResults->setText(4, 0, u"Team"_qs);
+    ASSERT_TRUE(program().templates.SaveTemplate(nullptr));
+    begin("2,\"Race");
+    EXPECT_TRUE(menu.mnuRaceRoad.isChecked());
+    EXPECT_EQ(shown(), windows);
+    EXPECT_TRUE(columns().contains(u"|LSP|Pits|")) << columns().toStdString();
+
+    menu.mnuFlagTimes.click();
+    begin("3,\"Practice");
+    EXPECT_EQ(shown(), windows) << "as that layout was saved";
+    EXPECT_TRUE(columns().contains(u"|Team|"));
+}
+
+TEST_F(LayoutTemplatesTest, tabsKeepTheirOrderAndWhichIsInFront)
+{
+    TfrmMain &window = program().window;
+    window.show();
+    const QStringList saved{u"F4"_qs, u"frmFlagTimes"_qs, u"F3"_qs};
+    for (const QString &name : saved)
+        windowFor(name)->dockInto(*window.pgMain);
+    window.pgMain->setCurrentIndex(2);
+    const QString file = DataFolder + u"tabs.ini"_qs;
+    ScriptedDialogs dialogs;
+    dialogs.files = {file, file};
+    window.menu.mnuSaveTemplate.click();
+    for (const QString &name : saved)
+        windowFor(name)->Undock();
+
+    window.menu.mnuLoadTemplate.click();
+    QStringList tabs;
+    for (int tab = 1; tab < window.pgMain->count(); ++tab)
+        tabs += window.pgMain->formAt(tab)->name();
+    EXPECT_EQ(tabs, saved);
+    EXPECT_EQ(window.pgMain->currentIndex(), 2);
+}
+
 TEST_F(LayoutTemplatesTest, aLayoutHidesAnalysesButLeavesToolsToTheUser)
 {
     MainMenu &menu = program().window.menu;
+    menu.mnuSaveSettings.click();
     for (MenuItem *item : {&menu.mnuFlagTimes, &menu.mnuRemoteControl, &menu.mnuMapLegend})
         item->click();
     menu.mnuRaceRoad.click();
@@ -60,13 +129,13 @@ TEST_F(LayoutTemplatesTest, aLayoutHidesAnalysesButLeavesToolsToTheUser)
 
 TEST_F(LayoutTemplatesTest, aWindowOpensOverTheMainWindowAndThenStaysWhereItWasPut)
 {
-    program().window.setWindowPosition({200, 200, 1200, 900});
-    MenuItem &item = program().window.menu.mnuFlagTimes;
+    program().window.setWindowPosition({100, 100, 1000, 600});
+    MenuItem &item = program().window.menu.mnuPitLaneMonitor;
     item.click();
-    Form &flags = *windowFor(item.name);
-    EXPECT_NEAR(flags.geometry().center().x(), program().window.geometry().center().x(), 10);
-    flags.move(0, 0);
+    Form &monitor = *windowFor(item.name);
+    EXPECT_NEAR(monitor.geometry().center().x(), program().window.geometry().center().x(), 10);
+    monitor.move(0, 0);
     item.click();
     item.click();
-    EXPECT_EQ(flags.pos(), QPoint(0, 0));
+    EXPECT_EQ(monitor.pos(), QPoint(0, 0));
 }
