@@ -16,7 +16,6 @@
 #include "SessionFlags.h"
 #include "SessionStore.h"
 #include "SettingsFile.h"
-#include "SettingsSection.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
 #include "Track.h"
@@ -110,8 +109,6 @@ void MainParts::show()
     display.tmrStatus.setEnabled(true); // a window may be shown without being activated
     window.onCloseQuery = [this] { return FormCloseQuery(); };
     templates.loadCheckedLayout();
-    // Scoreboards, maps and graphs have their tabs only now.
-    window.keepLiveTab(SettingsSection::loading(SettingsFile(MainSettingsFile()), u"Layout"_qs));
     feed.ConnectToTimingScoring(false);
     window.onActivate = [this] { feed.ConnectToTimingScoring(false); };
 }
@@ -216,11 +213,14 @@ void MainParts::FormClose(bool asks)
     stopInput();
     tell(u"Input Thread Terminated. "_qs);
 
+    settings.keepFigures();
     // Some windows save their settings when they hear of the end, or are hidden.
     if (asks)
         announceInTurn(Change::Closing);
-    const bool savesSettings =
-        asks && dialogs().ask({.text = u"Save Settings"_qs, .proposed = Answer::No}) == Answer::Yes;
+    const bool savesSettings = asks
+        && dialogs().ask({.text = u"Save settings and windows for the next start?"_qs,
+                          .proposed = Answer::No})
+            == Answer::Yes;
     timer.start();
     bool areSettingsSaved = !savesSettings;
     const auto save = [&] {

@@ -2,6 +2,7 @@
 
 #include "DateTimes.h"
 #include "Numbers.h"
+#include "SortKey.h"
 #include "TextLiterals.h"
 
 #include <QHash>
@@ -158,7 +159,7 @@ std::vector<quint64> RecordColumn::sortKeys(const QList<int> &rows) const
     std::vector<Text> texts;
     for (size_t i = 0; i < keys.size(); ++i) {
         if (const int row = rows[qsizetype(i)]; !isNull(row))
-            texts.emplace_back(m_texts[size_t(row)].toCaseFolded(), i);
+            texts.emplace_back(sortKey(m_texts[size_t(row)]), i);
     }
     std::ranges::sort(texts, {}, &Text::first);
     quint64 place = 1;

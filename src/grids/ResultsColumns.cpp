@@ -103,6 +103,7 @@ void ResultsGrid::SetDefaultResultsColumns()
         (isRace() ? u"CK|P|Nr|Name|Laps|LapTime|Gap|Diff|Gap2Us|LSP|Pits|Status"_qs
                   : u"CK|P|Nr|Name|FastTime|LapTime|Laps|FL|Gap|Gap2Us|Proj.|Status"_qs)
             .split(u'|');
+    cbxFieldList->leave();
     sgdSessionResults->setColumnCount(int(titles.size()));
     sgdSessionResults->setRowTexts(0, titles);
     SetResultsColumnWidths(true);
@@ -145,6 +146,7 @@ void ResultsGrid::loadColumns(const SettingsFile &settings)
     }
     if (titles.isEmpty())
         return SetDefaultResultsColumns();
+    cbxFieldList->leave();
     fitRows(); // the font and the space come from the same file
     grid.setColumnCount(std::max(5, int(titles.size())));
     for (int column = 0; column < int(titles.size()); ++column) {

@@ -122,8 +122,10 @@ void TDBGrid::moveColumn(int from, int to)
 
 void TDBGrid::titleClicked(int column)
 {
-    if (sortsByTitle && m_records && m_records->hasColumn(m_fields[column]))
+    if (sortsByTitle && m_records && m_records->hasColumn(m_fields[column])) {
         sortBy(m_fields[column]);
+        setTopRow(1);
+    }
     Grid::titleClicked(column);
 }
 

@@ -2,6 +2,7 @@
 
 #include "Database.h"
 #include "Form.h"
+#include "Guarded.h"
 #include "Shell.h"
 #include "TextLiterals.h"
 #include "TextTools.h"
@@ -223,7 +224,8 @@ QString Dialogs::saveFile(const FileRequest &request)
 QString Dialogs::inputBox(const QString &title, const QString &prompt, const QString &proposed)
 {
     QString text = proposed;
-    inputQuery(title, prompt, text);
+    if (!inputQuery(title, prompt, text))
+        throw Cancelled();
     return text;
 }
 

@@ -32,7 +32,7 @@ public:
     /// Closing the box refuses: Cancel, No or Abort, whichever is offered. None: nobody answered.
     virtual Answer ask(const Question &question) = 0;
 
-    /// The proposed text when the user cancels: that is then the answer.
+    /// Cancel ends the command (Cancelled), so it asks everything before it changes anything.
     QString inputBox(const QString &title, const QString &prompt, const QString &proposed);
     /// False when the user cancels.
     virtual bool inputQuery(const QString &title, const QString &prompt, QString &text) = 0;

@@ -3,6 +3,7 @@
 #include "Guarded.h"
 #include "StringGrid.h"
 
+#include <QKeyEvent>
 #include <QLineEdit>
 
 FieldList::FieldList(TStringGrid &grid) : QComboBox(grid.viewport()), m_grid(grid)
@@ -19,6 +20,7 @@ void FieldList::openOver(int column, const QStringList &codes)
     clear();
     addItems(codes);
     setEditText(m_grid.text(column, 0));
+    m_isNewColumn = currentText().isEmpty();
     if (m_grid.cellRect(column, 0).isEmpty())
         m_grid.setLeftColumn(column);
     const QRect title = m_grid.cellRect(column, 0);
@@ -28,6 +30,29 @@ void FieldList::openOver(int column, const QStringList &codes)
     show();
     setFocus();
     lineEdit()->selectAll();
+}
+
+void FieldList::leave()
+{
+    const QSignalBlocker nothingIsChosen(lineEdit());
+    hide();
+}
+
+/// Esc is the box's own key: menus of the window have one for it, too.
+bool FieldList::event(QEvent *event)
+{
+    const bool isKey =
+        event->type() == QEvent::ShortcutOverride || event->type() == QEvent::KeyPress;
+    if (!isKey || static_cast<QKeyEvent *>(event)->key() != Qt::Key_Escape)
+        return QComboBox::event(event);
+    event->accept();
+    if (event->type() == QEvent::KeyPress && m_isNewColumn) {
+        clearEditText(); // which takes the column away again
+        finish();
+    } else if (event->type() == QEvent::KeyPress) {
+        leave();
+    }
+    return true;
 }
 
 void FieldList::finish()

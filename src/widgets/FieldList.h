@@ -13,13 +13,18 @@ public:
     explicit FieldList(TStringGrid &grid);
 
     void openOver(int column, const QStringList &codes);
+    void leave(); ///< without effect
     /// The user has chosen or left. A code of the list comes in the list's spelling.
     std::function<void(const QString &code, bool isListed)> onChosen;
+
+protected:
+    bool event(QEvent *event) override;
 
 private:
     void finish();
 
     TStringGrid &m_grid;
+    bool m_isNewColumn = false; ///< without a title so far
 };
 
 /// One without a title before this column, or at the end for -1. Returns its place.

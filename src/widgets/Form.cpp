@@ -13,6 +13,7 @@
 #include <QApplication>
 #include <QScreen>
 #include <QShowEvent>
+#include <QStyle>
 #include <QVBoxLayout>
 #include <QWindow>
 
@@ -37,6 +38,27 @@ Qt::WindowFlags windowFlagsFor(BorderStyle style, bool staysOnTop)
     if (staysOnTop)
         flags |= Qt::WindowStaysOnTopHint;
     return flags;
+}
+
+/// For a window that never had a place: over the main window, and not exactly over another one,
+/// which nobody would see any more.
+void findPlace(Form &form)
+{
+    const bool hasFloated = form.internalWinId(); // the desktop's corner is a place too
+    const Form *main = shell().mainForm();
+    if (!main || hasFloated || !form.WindowPosition().topLeft().isNull())
+        return;
+    form.centerIn(main->frameGeometry());
+    // Also not over one that is closed and comes back there. Closed ones of its own kind may not.
+    const auto isInTheWay = [&](const Form *other) {
+        return other != &form && other != main && other->isWindow()
+            && (other->isVisible() || other->kindName != form.kindName)
+            && other->WindowPosition().topLeft() == form.WindowPosition().topLeft();
+    };
+    const int titleBar = form.style()->pixelMetric(QStyle::PM_TitleBarHeight);
+    while (std::ranges::any_of(forms(), isInTheWay))
+        form.setWindowPosition(form.WindowPosition().translated(titleBar, titleBar));
+    moveOntoDesktop(form);
 }
 
 } // namespace
@@ -144,7 +166,7 @@ void Form::updateWindow()
     setWindowPosition(place);
     updateStrip();
     if (shown)
-        show();
+        QWidget::setVisible(true); // where it was
 }
 
 void Form::moveInto(QWidget *parent)
@@ -314,6 +336,8 @@ void Form::FormHide()
 void Form::setVisible(bool visible)
 {
     const bool wasHidden = isHidden();
+    if (visible && wasHidden && isWindow() && this != shell().mainForm())
+        findPlace(*this);
     QWidget::setVisible(visible);
     if (m_moving || isHidden() == wasHidden)
         return;

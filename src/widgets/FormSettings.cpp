@@ -5,11 +5,13 @@
 #include "Guarded.h"
 #include "Menu.h"
 #include "SettingsSection.h"
-#include "Shell.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
 
 #include <QScopedValueRollback>
+#include <QTabBar>
+
+#include <map>
 
 namespace {
 
@@ -26,6 +28,8 @@ void saveDocking(const Form &form, SettingsFile &settings)
     if (!site)
         return;
     settings.setText(form.section(), u"DockSite"_qs, site->name());
+    if (const auto *tabs = dynamic_cast<const TabSite *>(site))
+        settings.setInteger(form.section(), u"Tab"_qs, tabs->indexOf(form.parentWidget()));
     settings.setText(form.section(), u"DockParentClass"_qs, site->parentClass());
 }
 
@@ -116,14 +120,6 @@ void moveOntoDesktop(Form &form)
         form.setWindowPosition({corner, place.size()});
 }
 
-void centerIfNeverPlaced(Form &form)
-{
-    const bool hasFloated = form.isWindow() && form.internalWinId(); // the corner is a place too
-    const Form *main = shell().mainForm();
-    if (main && !hasFloated && form.WindowPosition().topLeft().isNull())
-        form.centerIn(main->frameGeometry());
-}
-
 void SaveFormSettings(Form &form, SettingsFile &settings, bool withPlacement)
 {
     save(form, settings, withPlacement, true);
@@ -167,6 +163,22 @@ void LoadDocking(Form &form, const SettingsFile &settings)
     }
     if (!form.isMaximized())
         moveOntoDesktop(form);
+}
+
+void LoadTabOrder(const SettingsSection &settings)
+{
+    for (DockSite *site : DockSite::all()) {
+        auto *tabs = dynamic_cast<TabSite *>(site);
+        std::multimap<int, QWidget *> pages;
+        for (int tab = 0; tabs && tab < tabs->count(); ++tab)
+            if (const Form *form = tabs->formAt(tab)) {
+                int saved = tab;
+                settings.other(form->section()).keep(u"Tab"_qs, saved);
+                pages.emplace(saved, tabs->widget(tab));
+            }
+        for (const auto &[tab, page] : pages)
+            tabs->tabBar()->moveTab(tabs->indexOf(page), std::clamp(tab, 0, tabs->count() - 1));
+    }
 }
 
 void SaveMenuChecks(const MenuItem &item, SettingsFile &settings, const QString &section)

@@ -6,6 +6,7 @@ class Form;
 class MenuItem;
 class QString;
 class SettingsFile;
+class SettingsSection;
 class TStringGrid;
 
 /// A window in a settings file: its own section holds placement, font, colour, docking and the
@@ -23,10 +24,10 @@ void LoadFormSettings(Form &form, const SettingsFile &settings);
 /// The docking part, which follows: docks and shows the form, or floats it, as it was saved. A
 /// floating one is shown by whoever wants it.
 void LoadDocking(Form &form, const SettingsFile &settings);
+/// When all windows are docked: puts their tabs where they were.
+void LoadTabOrder(const SettingsSection &settings);
 /// The whole window, not just its corner. The corner stays in view when the window is too large.
 void moveOntoDesktop(Form &form);
-/// Before it floats for the first time: over the main window, unless the settings had a place.
-void centerIfNeverPlaced(Form &form);
 
 void SaveMenuChecks(const MenuItem &item, SettingsFile &settings, const QString &section);
 void LoadMenuChecks(MenuItem &item, const SettingsFile &settings, const QString &section);

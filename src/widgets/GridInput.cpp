@@ -39,12 +39,12 @@ void Grid::mousePressEvent(QMouseEvent *event)
 {
     const QPoint position = event->position().toPoint();
     const QPoint cell = cellAt(position);
-    if (event->button() == Qt::LeftButton) {
+    if (event->button() == Qt::LeftButton)
         m_drag = dragAt(position);
-        if (m_drag.kind == Drag::Click && cell.x() >= 0 && !isFixed(cell.x(), cell.y())) {
-            select(cell.x(), cell.y());
-            call(onSelect, cell.x(), cell.y());
-        }
+    // The right one, too: the menu's commands are meant for what lies under the pointer.
+    if (cell.x() >= 0 && !isFixed(cell.x(), cell.y())) {
+        select(cell.x(), cell.y());
+        call(onSelect, cell.x(), cell.y());
     }
     call(onMouseDown, cell.x(), cell.y(), event->button());
 }

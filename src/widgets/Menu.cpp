@@ -114,6 +114,17 @@ PopupOpener *opener(const QWidget &component)
     return nullptr;
 }
 
+MenuItem *checkedInGroupOf(const MenuItem &item)
+{
+    const MenuItem *submenu = item.parentItem();
+    if (item.radioGroup == 0 || !submenu)
+        return nullptr;
+    const auto found = std::ranges::find_if(submenu->items(), [&item](const MenuItem *other) {
+        return other->radioGroup == item.radioGroup && other->isChecked();
+    });
+    return found == submenu->items().end() ? nullptr : *found;
+}
+
 MenuItem *findKey(const MenuItem &submenu, const QKeySequence &key)
 {
     for (MenuItem *item : submenu.items()) {
@@ -179,10 +190,22 @@ void MenuItem::click()
 {
     if (!m_enabled)
         return;
+    const QPointer former = m_checked ? this : checkedInGroupOf(*this);
     if (autoCheck)
         setChecked(!m_checked);
-    if (const MenuHandler handler = onClick) // it stays while it runs, whatever it does
-        guarded(name.toUtf8(), [&] { handler(this); });
+    const MenuHandler handler = onClick; // it stays while it runs, whatever it does
+    const QPointer clicked = this;
+    guarded(name.toUtf8(), [&] {
+        try {
+            if (handler)
+                handler(this);
+        } catch (const Cancelled &) {
+            if (clicked)
+                setChecked(false);
+            if (former)
+                former->setChecked(true);
+        }
+    });
 }
 
 void MenuItem::add(MenuItem &item)

@@ -54,7 +54,7 @@ public:
     void setVisible(bool visible);
     bool isChecked() const { return m_checked; }
     void setChecked(bool checked); ///< runs no handler
-    /// As the user does: toggles first, then runs the handler. A disabled item does nothing.
+    /// Toggles first, then runs the handler; Cancel puts the marks back. None while disabled.
     void click();
 
     MenuItem *parentItem() const { return m_parent; }

@@ -31,13 +31,18 @@ void EditPrintMargins()
         {&PrintMarginBottom, u"Bottom Margin (inches)"},
         {&PrintMarginRight, u"Right Margin (inches)"},
     };
+    std::vector<double> inches;
     for (const auto &[margin, prompt] : margins) {
         const QString shown = QString::number(*margin).replace(u'.', decimalSeparator());
         const QString answer =
             dialogs().inputBox(u"Set Print Margins"_qs, QString::fromUtf16(prompt), shown);
-        if (!userNumber(answer, *margin))
-            return;
+        double typed = 0;
+        if (!userNumber(answer, typed))
+            break;
+        inches.push_back(typed);
     }
+    for (size_t i = 0; i < inches.size(); ++i)
+        *margins[i].first = inches[i];
 }
 
 QString printTitle(const QString &caption)

@@ -4,8 +4,11 @@
 #include "FormSettings.h"
 #include "Guarded.h"
 #include "SettingsFile.h"
+#include "Shell.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
+
+#include <QFile>
 
 namespace {
 
@@ -73,8 +76,19 @@ std::vector<Form *> closeGaps(const WindowKind &kind, SettingsFile &settings)
     return {firstUnsaved, forms.end()};
 }
 
+/// Every saving counts the numbered windows, also when there are none.
+bool holdsWindows(const SettingsFile &settings)
+{
+    return std::ranges::any_of(windowKinds(), [&](const WindowKind &kind) {
+        return kind.numbered
+            && settings.hasKey(kind.numbered->countSection, kind.numbered->countKey);
+    });
+}
+
 void loadNumbered(const WindowKind &kind, const SettingsFile &settings)
 {
+    if (!holdsWindows(settings))
+        return;
     freeWindows(kind);
     const int count = settings.integer(kind.numbered->countSection, kind.numbered->countKey);
     for (int tag = 0; tag < std::min(count, MostWindowsOfAKind); ++tag) {
@@ -92,6 +106,8 @@ void loadSingle(const WindowKind &kind, const SettingsFile &settings)
     const QString section = sectionOf(kind);
     const bool isWanted = kind.isAlwaysShown || settings.boolean(section, u"Visible"_qs)
         || settings.boolean(section, u"Docked"_qs);
+    if (!isWanted && !holdsWindows(settings))
+        return;
     Form *form = isWanted ? windowFor(kind.name) : Form::byName(kind.name);
     // A new session brings its layout at any moment: that takes no tool out of the user's hands.
     if (form && (isWanted || kind.toggles || form->isHidden()))
@@ -134,14 +150,18 @@ std::vector<Form *> windowsOf(const WindowKind &kind)
 
 Form *openNumbered(const WindowKind &kind)
 {
+    const WindowKind::Numbered &numbered = *kind.numbered;
     const std::vector<Form *> forms = windowsOf(kind);
     const auto hidden = std::ranges::find_if(forms, &Form::isHidden);
-    Form *form = kind.numbered->reusesHidden && hidden != forms.end()
-        ? *hidden
-        : makeWindow(kind, forms.empty() ? 0 : forms.back()->Tag + 1);
-    const auto &ownFile = kind.numbered->settingsFile;
-    load(*form, SettingsFile(ownFile ? ownFile(form->Tag) : MainSettingsFile()));
-    centerIfNeverPlaced(*form);
+    Form *form = numbered.reusesHidden && hidden != forms.end() ? *hidden : nullptr;
+    if (!form) {
+        form = makeWindow(kind, forms.empty() ? 0 : forms.back()->Tag + 1);
+        load(*form,
+             SettingsFile(numbered.followsLayout ? shell().layoutFile() : MainSettingsFile()));
+    }
+    if (const QString own = numbered.ownFile ? numbered.ownFile(form->Tag) : QString();
+        QFile::exists(own))
+        load(*form, SettingsFile(own));
     form->show();
     return form;
 }

@@ -25,8 +25,10 @@ struct WindowKind
         bool endsWithCloseAll = false; ///< "Close All Popups" frees them, also the docked ones
         bool needsSection = false; ///< a layout that counts it, but has none, doesn't bring it
         int firstNumber = 0; ///< in name and section, for the Tag 0
-        /// What the window with that Tag reads when the user opens it. Unset: the program settings.
-        std::function<QString(int tag)> settingsFile = {};
+        bool followsLayout = false; ///< a new one reads the layout in use, not the program settings
+        /// A file that users write for the window with that Tag. It is read each time that it
+        /// opens.
+        std::function<QString(int tag)> ownFile = {};
     };
 
     QString name; ///< component name of its form
@@ -51,12 +53,13 @@ Form *windowFor(const QString &nameOrMenuItem);
 
 /// The windows of a kind that exist, by their Tag.
 std::vector<Form *> windowsOf(const WindowKind &kind);
-/// Shows one more window of a numbered kind, with what its settings have under its number.
+/// Shows one more window of a numbered kind: one that was closed, as it was, or a new one with what
+/// the settings have under its number.
 Form *openNumbered(const WindowKind &kind);
 void freeWindows(const WindowKind &kind);
 
 /// Every window writes its section. Numbered ones close their gaps first, and are counted.
 void saveAllWindows(SettingsFile &settings);
 /// Shows, hides, docks and sets up the windows of a kind as the settings have them. Numbered ones
-/// are freed and made anew.
+/// are freed and made anew. Settings that no window was ever saved in leave them as they are.
 void loadLayoutOf(const WindowKind &kind, const SettingsFile &settings);

@@ -97,14 +97,14 @@ void TfrmWindowManager::buildMenu()
 
 void TfrmWindowManager::setRefreshRate()
 {
-    tmrRefreshDisplay.setEnabled(mnuRefreshDisplay.isChecked());
     if (!mnuRefreshDisplay.isChecked())
-        return;
+        return tmrRefreshDisplay.setEnabled(false);
     const QString answer = dialogs().inputBox(u"Refresh Rate"_qs, u"ms between updates"_qs,
                                               QString::number(tmrRefreshDisplay.interval()));
     int interval = tmrRefreshDisplay.interval();
     toInteger(QStringView(answer).trimmed(), interval);
     tmrRefreshDisplay.setInterval(interval);
+    tmrRefreshDisplay.setEnabled(true);
 }
 
 void TfrmWindowManager::RefreshDisplay()

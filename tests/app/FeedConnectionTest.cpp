@@ -127,7 +127,10 @@ TEST_F(FeedConnectionTest, theUserChangesTheServerWhereAnotherRunHasBegun)
     EXPECT_FALSE(program().feed.isRunning());
 
     ScriptedDialogs user;
-    user.texts = {u"localhost"_qs}; // and he cancels the question for the port
+    user.texts = {u"elsewhere"_qs}; // and he cancels the question for the port
+    item.click();
+    EXPECT_FALSE(item.isChecked() || program().feed.isRunning());
+    user.texts = {u"localhost"_qs, {}};
     item.click();
     client = nextClient();
     ASSERT_TRUE(client);

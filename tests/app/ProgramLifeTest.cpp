@@ -52,7 +52,8 @@ TEST_F(ProgramLifeTest, endsWhenTheUserAgreesAndKeepsTheSession)
     m_dialogs.answers = {Answer::Yes, Answer::No};
     EXPECT_TRUE(window.close());
     EXPECT_EQ(m_dialogs.asked,
-              QStringList({u"Close Velorin?"_qs, u"Close Velorin?"_qs, u"Save Settings"_qs}));
+              QStringList({u"Close Velorin?"_qs, u"Close Velorin?"_qs,
+                           u"Save settings and windows for the next start?"_qs}));
     QEvent activation(QEvent::WindowActivate); // as after each of the questions
     QCoreApplication::sendEvent(&window, &activation);
     EXPECT_FALSE(program().feed.isRunning());

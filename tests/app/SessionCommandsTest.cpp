@@ -1,5 +1,6 @@
 #include "Alert.h"
 #include "FeedSource.h"
+#include "Guarded.h"
 #include "Host.h"
 #include "LapTimesFile.h"
 #include "LineBuffer.h"
@@ -174,7 +175,7 @@ TEST_F(SessionCommandsTest, theClocksTakeWhatTheUserTypesAndNothingWhenHeCancels
     session.ElapsedSeconds = 3600;
     const auto edit = [this](int column, std::deque<QString> texts) {
         m_dialogs.texts = std::move(texts);
-        program().window.sgdSessionStatus->onDoubleClick(column, 1);
+        guarded("Clock", [&] { program().window.sgdSessionStatus->onDoubleClick(column, 1); });
     };
     edit(4, {});
     edit(5, {u"50:00"_qs});
@@ -184,7 +185,7 @@ TEST_F(SessionCommandsTest, theClocksTakeWhatTheUserTypesAndNothingWhenHeCancels
     EXPECT_EQ(session.GreenLaps, 16);
     edit(5, {u"50:00"_qs, u"8:00"_qs, u"1:30"_qs});
     EXPECT_EQ(session.GreenTime, 3600 - 480 - 90);
-    edit(2, {u"2:00:00"_qs});
+    edit(2, {u"2:00:00"_qs, {}});
     EXPECT_EQ(session.TimeLimitSeconds, 7200);
 }
 

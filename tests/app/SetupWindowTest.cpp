@@ -143,8 +143,8 @@ void SetupWindow::walk(BoundCheck &box)
 
 void SetupWindow::walk(BoundRadio &radio)
 {
-    m_dialogs.texts = {TeamCarList, u"2"_qs};
     for (int clicks = 0; clicks < 2; ++clicks) { // the second one does not turn it off
+        m_dialogs.texts = {TeamCarList, u"2"_qs};
         radio.click();
         EXPECT_TRUE(radio.value.get());
         EXPECT_TRUE(radio.isChecked());

@@ -197,6 +197,19 @@ TEST_F(ResultsGridTest, editsItsColumns)
     EXPECT_EQ(titles(), u"CK|P|Nr|Name"_qs);
     EXPECT_EQ(grid.columnCount(), columns);
 
+    for (MenuItem *item : {&results.mnuInsertColumn, &results.mnuEditColumn}) {
+        item->click();
+        results.cbxFieldList->setEditText(u"Team"_qs);
+        QTest::keyClick(results.cbxFieldList, Qt::Key_Escape);
+        EXPECT_EQ(titles(), u"CK|P|Nr|Name"_qs);
+    }
+    results.mnuEditColumn.click();
+    results.cbxFieldList->setEditText(u"Team"_qs);
+    results.SetDefaultResultsColumns(); // another kind of session begins
+    results.cbxFieldList->clearFocus();
+    EXPECT_FALSE(results.cbxFieldList->isVisible());
+    EXPECT_EQ(titles(), u"CK|P|Nr|Name"_qs);
+
     SettingsFile settings(DataFolder + u"columns.ini"_qs);
     results.saveColumns(settings);
     settings.setText(u"SessionResults"_qs, u"ColumnTitle_1"_qs, {});

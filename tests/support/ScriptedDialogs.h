@@ -16,7 +16,7 @@ public:
 
     QStringList asked; ///< the texts of all messages, questions and prompts, and titles of others
     std::deque<Answer> answers;
-    std::deque<QString> texts; ///< for input boxes
+    std::deque<QString> texts; ///< for input boxes; a null one takes what is proposed
     std::deque<QString> files; ///< also those that are printed to
     std::deque<Color> colors;
     std::deque<QFont> fonts;
@@ -48,7 +48,8 @@ private:
         {
             test.asked += prompt;
             const std::optional<QString> answer = next(test.texts);
-            text = answer.value_or(text);
+            if (answer && !answer->isNull())
+                text = *answer;
             return answer.has_value();
         }
         std::optional<Color> color(Color, const QString &title) override

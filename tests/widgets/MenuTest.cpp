@@ -1,4 +1,5 @@
 #include "Menu.h"
+#include "Guarded.h"
 #include "Printing.h"
 #include "TextLiterals.h"
 
@@ -56,6 +57,17 @@ TEST(Menu, onlyOneItemOfARadioGroupIsChecked)
     EXPECT_TRUE(options.mnuFullName.isChecked()) << "another group";
     options.mnuVsP1.click();
     EXPECT_FALSE(options.mnuVsP1.isChecked()) << "none may be checked";
+}
+
+TEST(Menu, aCancelledCommandLeavesTheCheckMarksAsTheyWere)
+{
+    Options options;
+    for (MenuItem *item : {&options.mnuHeatMap, &options.mnuVsP1, &options.mnuVsOptimal}) {
+        item->onClick = [] { throw Cancelled(); };
+        item->click();
+        EXPECT_FALSE(options.mnuHeatMap.isChecked() || options.mnuVsP1.isChecked());
+        EXPECT_TRUE(options.mnuVsOptimal.isChecked());
+    }
 }
 
 TEST(Menu, itemsForClassesAndRatingsGetUsableNames)

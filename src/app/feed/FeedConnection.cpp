@@ -88,20 +88,17 @@ void FeedConnection::chooseServer(const FeedServerAddress &server)
         start();
 }
 
-void FeedConnection::askForServer()
+bool FeedConnection::askForServer()
 {
     const QString title = u"Timing and Scoring Server"_qs;
-    FeedServerAddress asked = server();
-    asked.address =
-        dialogs()
-            .inputBox(title, u"Please enter the Timing and Scoring IP Address."_qs, asked.address)
-            .trimmed();
-    asked.port =
-        dialogs()
-            .inputBox(title, u"Please enter the Timing and Scoring Port Number"_qs, asked.port)
-            .trimmed();
+    auto [address, port] = server();
+    if (!dialogs().inputQuery(title, u"Please enter the Timing and Scoring IP Address."_qs, address)
+        || !dialogs().inputQuery(title, u"Please enter the Timing and Scoring Port Number"_qs,
+                                 port))
+        return false;
     const QMutexLocker lock(&m_lock);
-    m_server = asked;
+    m_server = {address.trimmed(), port.trimmed()};
+    return true;
 }
 
 void FeedConnection::ConnectToTimingScoring(bool chosenByUser)
@@ -121,8 +118,8 @@ void FeedConnection::ConnectToTimingScoring(bool chosenByUser)
         return;
     const QScopedValueRollback asking(m_isAsking, true);
     readSettings();
-    if (chosenByUser || server().address.isEmpty() || server().port.isEmpty())
-        askForServer();
+    if ((chosenByUser || server().address.isEmpty() || server().port.isEmpty()) && !askForServer())
+        return item.setChecked(false); // else the next activation of the window asks again
     SaveServerAddresses();
     start();
 }

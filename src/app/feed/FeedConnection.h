@@ -48,7 +48,7 @@ private:
     friend class FeedReceiver;
     void readSettings();
     void start();
-    void askForServer();
+    bool askForServer(); ///< false when the user cancels
 
     MainParts &m_program;
     mutable QMutex m_lock;

@@ -253,7 +253,7 @@ void InputLoop::chooseLayout()
     for (const auto &[runType, oval, road] : layouts) {
         MenuItem &item = m_run.isOval ? oval : road;
         if (m_run.type == QChar(runType) && !item.isChecked())
-            m_program.templates.loadInSteps(item);
+            m_program.templates.followSession(item);
     }
 }
 

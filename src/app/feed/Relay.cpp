@@ -43,10 +43,11 @@ Relay::Relay(MenuItem &item, const FeedConnection &feed, InputLoop &input, const
 void Relay::toggleRelayServer(bool chosenByUser)
 {
     if (chosenByUser) {
-        server.close();
-        m_item.setCaption(u"Relay Server"_qs);
         if (m_item.isChecked())
             askForAddress();
+        server.close();
+        if (!m_item.isChecked())
+            m_item.setCaption(u"Relay Server"_qs);
     } else if (!server.isListening()) {
         m_item.setCaption(u"Relay Server (%1)"_qs.arg(RelayPort));
     }
@@ -69,12 +70,12 @@ void Relay::toggleRelayServer(bool chosenByUser)
 void Relay::askForAddress()
 {
     const QString prompt = u"Set Relay Server Listen Address (0.0.0.0 for all IP's)"_qs;
-    RelayAddress =
-        dialogs().inputBox(u"Relay Server IP Address"_qs, prompt, RelayAddress).trimmed();
+    const QString address = dialogs().inputBox(u"Relay Server IP Address"_qs, prompt, RelayAddress);
     RelayPort =
         dialogs()
             .inputBox(u"Relay Server Port"_qs, u"Set Relay Server Listen Port"_qs, RelayPort)
             .trimmed();
+    RelayAddress = address.trimmed();
     m_item.setCaption(u"Relay Server (%1)"_qs.arg(RelayPort));
 }
 

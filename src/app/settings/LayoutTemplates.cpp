@@ -127,12 +127,17 @@ QString LayoutTemplates::fileToLoad(MenuItem *sender)
                                    .filter = TemplateFilter,
                                    .folder = DataFolder,
                                    .extension = u".ini"_qs});
-    for (const Layout &layout : layouts())
-        if (layout.item == sender && sender->isChecked())
-            SessionRecord.RunType = QChar(layout.runType);
-    sender->setChecked(true);
-    followTrackKind();
+    choose(*sender);
     return templateOrSettings(*sender);
+}
+
+void LayoutTemplates::choose(MenuItem &item)
+{
+    for (const Layout &layout : layouts())
+        if (layout.item == &item && item.isChecked())
+            SessionRecord.RunType = QChar(layout.runType);
+    item.setChecked(true);
+    followTrackKind();
 }
 
 void LayoutTemplates::followTrackKind()
@@ -149,10 +154,16 @@ void LayoutTemplates::LoadTemplate(MenuItem *sender)
         load(file);
 }
 
-void LayoutTemplates::loadInSteps(MenuItem &layout)
+void LayoutTemplates::followSession(MenuItem &layout)
 {
-    beginLoading(fileToLoad(&layout));
-    m_steps.start(5);
+    choose(layout);
+    if (QFileInfo::exists(templateOf(layout))) {
+        beginLoading(templateOf(layout));
+        return m_steps.start(5);
+    }
+    m_program.window.results.SetDefaultResultsColumns();
+    m_program.window.addAnnouncement(
+        u"%1 has no saved layout: the windows stay."_qs.arg(layout.caption()));
 }
 
 void LayoutTemplates::load(const QString &file)
@@ -180,6 +191,7 @@ void LayoutTemplates::continueLoading()
     const RefreshesInTurn oneWindowAtATime;
     if (m_nextKind < windowKinds().size())
         return loadLayoutOf(windowKinds()[m_nextKind++], *m_loading);
+    m_program.window.keepTabs(SettingsSection::loading(*m_loading, u"Layout"_qs));
     const QString file = m_loading->path();
     m_loading.reset();
     m_steps.stop();

@@ -19,8 +19,9 @@ public:
 
     /// The template of a layout item, or one that the user chooses ("Load").
     void LoadTemplate(MenuItem *sender);
-    /// For a new kind of session. The windows follow one per turn of the event loop.
-    void loadInSteps(MenuItem &layout);
+    /// A session of another kind begins. Its layout comes when the user has saved one, a window per
+    /// turn of the event loop. Else the windows stay, and the results get that kind's columns.
+    void followSession(MenuItem &layout);
     void finishLoading(); ///< now: half a layout must not be saved
     /// A file that the user names ("Save"); else the checked layout's template, with the program
     /// settings.
@@ -44,6 +45,7 @@ private:
     std::vector<Layout> layouts() const;
     MenuItem *checkedLayout() const;
     QString fileToLoad(MenuItem *sender); ///< empty when the user cancels
+    void choose(MenuItem &layout);
     QString templateOf(const MenuItem &item) const;
     QString templateOrSettings(const MenuItem &item) const; ///< it may never have been saved
     /// The checked layout's template, or the program settings.

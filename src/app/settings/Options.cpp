@@ -4,6 +4,7 @@
 #include "Derived.h"
 #include "Dialogs.h"
 #include "DisplayView.h"
+#include "Guarded.h"
 #include "LapStatistics.h"
 #include "MainParts.h"
 #include "Model.h"
@@ -279,12 +280,14 @@ void Options::setAverageLaptime(const QString &number, double seconds)
 void Options::calculateRollingLaps()
 {
     MenuItem &item = m_program.window.menu.mnuCalculateQRollingLapAverage;
-    CalculateRollingLaps = item.isChecked();
     const QString &type = SessionRecord.RunType;
     const QString question = u"Currently in Qualifying Session, are you sure you want to "
                              "overwrite RP data?"_qs;
-    if (!CalculateRollingLaps
-        || ((type == u"Q" || type == u"I") && dialogs().ask({question}) != Answer::Yes))
+    if (item.isChecked() && (type == u"Q" || type == u"I")
+        && dialogs().ask({question}) != Answer::Yes)
+        throw Cancelled();
+    CalculateRollingLaps = item.isChecked();
+    if (!CalculateRollingLaps)
         return;
     SessionRecord.QualifyingLaps = std::max(2, SessionRecord.QualifyingLaps);
     for (TCompetitorInfo &car : CompetitorList)

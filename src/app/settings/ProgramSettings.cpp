@@ -68,6 +68,7 @@ void ProgramSettings::InitForm(const QString &file)
     window.menu.mnuDisableDB.setChecked(false);
     window.menu.mnuConnecttoTimingScoring.setChecked(m_program.feed.isRunning());
     loadProgramSettings(settings);
+    m_keptFigures = valuesKeptAtOnce();
     if (window.menu.mnuDarkTheme.isChecked() && !settings.hasKey(u"Colors"_qs, u"Shaded"_qs))
         m_program.options.setThemeColors();
     findFolders();
@@ -118,6 +119,22 @@ bool ProgramSettings::saveProgramSettings()
     return saved;
 }
 
+void ProgramSettings::keepFigures()
+{
+    const QStringList figures = valuesKeptAtOnce();
+    if (std::exchange(m_keptFigures, figures) == figures)
+        return;
+    SettingsFile settings(OwnSettingsFile());
+    writeProgramSettings(settings, ProgramSetting::AtOnce);
+    settings.save();
+    // At the next start, the layout's template has the last word on some of them.
+    if (const QString layout = m_program.templates.fileInUse(); layout != MainSettingsFile()) {
+        SettingsFile file(layout);
+        writeProgramSettings(file, ProgramSetting::AtOnce | ProgramSetting::Layout);
+        file.save();
+    }
+}
+
 void ProgramSettings::saveWindows(SettingsFile &settings)
 {
     m_program.templates.finishLoading();
@@ -151,7 +168,7 @@ void ProgramSettings::LoadSettings(bool asksForFile)
     for (Form *form : std::vector(Form::all()))
         if (form != &m_program.window)
             guarded("LoadSettings", [&] { form->LoadSettings(settings); });
-    m_program.window.keepLiveTab(SettingsSection::loading(settings, u"Layout"_qs));
+    m_program.window.keepTabs(SettingsSection::loading(settings, u"Layout"_qs));
 }
 
 void ProgramSettings::exportSettings()

@@ -2,6 +2,8 @@
 
 #include "StartUp.h"
 
+#include <QStringList>
+
 class MainParts;
 class SettingsFile;
 
@@ -15,6 +17,8 @@ public:
     /// time it also opens the session's database.
     void InitForm(const QString &file = MainSettingsFile());
     bool saveProgramSettings(); ///< a failure is announced, too
+    /// Team car, fuel and pit figures are written when they have changed.
+    void keepFigures();
     /// With the columns of the main window's grids. The cars' colours go into their own file.
     void saveWindows(SettingsFile &settings);
     /// Every window reads the program settings again, or those of a file that the user chooses.
@@ -28,4 +32,5 @@ private:
     void cleanRegistry();
 
     MainParts &m_program;
+    QStringList m_keptFigures;
 };

@@ -18,25 +18,26 @@ namespace {
 constexpr int ByHand = ProgramSetting::ByHand, Program = ProgramSetting::Program,
               Template = ProgramSetting::Template, Layout = ProgramSetting::Layout,
               Kept = ProgramSetting::Kept, Both = Program | Template,
-              Folder = Program | Kept | ProgramSetting::Folder;
+              Folder = Program | Kept | ProgramSetting::Folder,
+              Figure = Program | ProgramSetting::AtOnce;
 
 /// Made before main(), while all variables hold their initial values. Some keys are misspelt in
 /// every file that exists.
 const ProgramSetting Table[] = {
-    {u"Team", u"TeamCars", TeamCarList},
+    {u"Team", u"TeamCars", TeamCarList, Figure},
     {u"Team", u"GrowFont", GrowFont, ByHand},
     {u"Team", u"BoldFont", BoldFont, ByHand},
     {u"Options", u"FastLapMargin", FastLapMargin, ByHand},
     {u"Application", u"UseSectionTime", UseSectionTime, ByHand},
     {u"Application", u"RowSpace", RowSpace, Layout},
     {u"Layout", u"RowsToShade", RowsToShade, Both},
-    {u"PitStops", u"FuelCapacity", TankCapacity},
-    {u"PitStops", u"Time", PitStopTime},
-    {u"PitStops", u"PitStopRange", PitStopRange},
-    {u"PitStops", u"MinimumTime", MinimumPitStopTime, Both | Layout},
-    {u"PitStops", u"MinimumRequiredTime", MinimumRequiredPitTime, Both | Layout},
-    {u"PitStops", u"PitBoxToPitOutTime", PitBoxToPitOutTime, Both | Layout},
-    {u"PitStops", u"FuelFlowRate", FuelFlowRate},
+    {u"PitStops", u"FuelCapacity", TankCapacity, Figure},
+    {u"PitStops", u"Time", PitStopTime, Figure},
+    {u"PitStops", u"PitStopRange", PitStopRange, Figure},
+    {u"PitStops", u"MinimumTime", MinimumPitStopTime, Both | Layout | Figure},
+    {u"PitStops", u"MinimumRequiredTime", MinimumRequiredPitTime, Both | Layout | Figure},
+    {u"PitStops", u"PitBoxToPitOutTime", PitBoxToPitOutTime, Both | Layout | Figure},
+    {u"PitStops", u"FuelFlowRate", FuelFlowRate, Figure},
     {u"PitStops", u"WarningTheshold", PitWarningLaps, Both},
     {u"PitStops", u"AlertTheshold", PitAlertLaps, Both},
     {u"PitStops", u"Digits", PitStopsDigits, Program | Layout},
@@ -171,10 +172,10 @@ void findFolders()
         DatabaseLoadFolder = DatabaseFolder;
 }
 
-void writeProgramSettings(SettingsFile &settings, ProgramSetting::Use use)
+void writeProgramSettings(SettingsFile &settings, int uses)
 {
     for (const ProgramSetting &setting : Table) {
-        if (!(setting.use & use))
+        if ((setting.use & uses) != uses)
             continue;
         const auto section = SettingsSection::saving(settings, setting.section.toString());
         const auto write = [&](const auto &variable) {
@@ -187,4 +188,21 @@ void writeProgramSettings(SettingsFile &settings, ProgramSetting::Use use)
         };
         std::visit(write, setting.variable);
     }
+}
+
+QStringList valuesKeptAtOnce()
+{
+    QStringList values;
+    const auto add = [&values](const auto &variable) {
+        if constexpr (std::is_same_v<decltype(variable.initial), QString>)
+            values += *variable.value;
+        else if constexpr (std::is_same_v<decltype(variable.initial), Milliseconds>)
+            values += QString::number(variable.value->count());
+        else
+            values += QString::number(*variable.value);
+    };
+    for (const ProgramSetting &setting : Table)
+        if (setting.use & ProgramSetting::AtOnce)
+            std::visit(add, setting.variable);
+    return values;
 }

@@ -2,7 +2,7 @@
 
 #include "Durations.h"
 
-#include <QString>
+#include <QStringList>
 
 #include <variant>
 
@@ -18,7 +18,8 @@ struct ProgramSetting
         Template = 2, ///< written into layout templates
         Layout = 4, ///< read from a template too; what isn't concerns the whole program
         Kept = 8, ///< a missing key leaves the value as it is; any other gets its initial one
-        Folder = 16 ///< written from the data folder on when it lies there: both may be moved
+        Folder = 16, ///< written from the data folder on when it lies there: both may be moved
+        AtOnce = 32 ///< written as soon as it changes: nobody saves a figure that he has typed
     };
     template <class Type>
     struct Variable
@@ -45,7 +46,9 @@ struct ProgramSetting
 void loadProgramSettings(const SettingsFile &settings);
 /// What a template says of the layout.
 void loadLayoutSettings(const SettingsFile &settings);
-/// Writes those that belong into the file. What users set by hand stays as it is.
-void writeProgramSettings(SettingsFile &settings, ProgramSetting::Use use);
+/// Writes those that have all of these uses. What users set by hand stays as it is.
+void writeProgramSettings(SettingsFile &settings, int uses);
+/// The present values of those that are written at once.
+QStringList valuesKeptAtOnce();
 /// The folders of logs and databases; where they can't be, the data folder has room.
 void findFolders();

@@ -76,6 +76,7 @@ DisplayCycle::DisplayCycle(MainParts &program) : m_program(program)
     tmrStatus.onTimer = [this] {
         m_program.options.followTeamCar();
         m_program.stored.completeDatabase();
+        m_program.settings.keepFigures();
     };
 
     TStringGrid &status = *program.window.sgdSessionStatus;

@@ -2,6 +2,7 @@
 
 #include "CarLayer.h"
 #include "ControlSettings.h"
+#include "FormSettings.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "SettingsSection.h"
@@ -300,17 +301,24 @@ void TfrmMain::keepPanels(const SettingsSection &layout)
         keep(layout, u"ResultsWidth"_qs, *m_top, *results.sgdSessionResults);
 }
 
-void TfrmMain::keepLiveTab(const SettingsSection &layout)
+void TfrmMain::keepTabs(const SettingsSection &layout)
 {
-    int page = layout.isSaving() ? pgMain->currentIndex() : 0;
-    layout.keep(u"MainPageTabIndex"_qs, page);
-    pgMain->setCurrentIndex(pgMain->widget(page) && pgMain->isTabVisible(page) ? page : 0);
+    if (!layout.isSaving())
+        LoadTabOrder(layout);
+    for (DockSite *site : DockSite::all()) {
+        auto *tabs = dynamic_cast<TabSite *>(site);
+        if (!tabs || tabs == pgMaster) // which begins with the main page
+            continue;
+        int page = layout.isSaving() ? tabs->currentIndex() : 0;
+        layout.keep(tabs == pgMain ? u"MainPageTabIndex"_qs : u"FloatingTabIndex"_qs, page);
+        tabs->setCurrentIndex(tabs->isTabVisible(page) ? page : 0);
+    }
 }
 
 void TfrmMain::keepOptions(const SettingsSection &section)
 {
     keepPanels(section.other(u"Layout"_qs));
-    keepLiveTab(section.other(u"Layout"_qs));
+    keepTabs(section.other(u"Layout"_qs));
     keepFont(section.other(u"Application"_qs), *results.sgdSessionResults);
     keepFont(section.other(u"Announcements"_qs), *lstAnnouncements);
     followResultsFont();

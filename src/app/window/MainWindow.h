@@ -55,7 +55,8 @@ public:
     void showFlag(const QString &text, Color color);
     void showStatus(const QString &text); ///< in the place of the newest announcement
     void keepPanels(const SettingsSection &layout); ///< their sizes, also in layout templates
-    void keepLiveTab(const SettingsSection &layout); ///< to be read when the windows are docked
+    /// Their order, and which are in front: to be read when the windows are docked.
+    void keepTabs(const SettingsSection &layout);
 
     /// Asks before the window closes; true lets it.
     std::function<bool()> onCloseQuery;

@@ -13,13 +13,12 @@
 
 namespace {
 
-/// False when the user cancels or the answer is no time.
+/// False when the answer is no time.
 bool askForTime(const QString &title, const QString &prompt, double &seconds, int digits = 0)
 {
-    QString text = FormatSeconds(seconds, true, digits);
+    const QString text = dialogs().inputBox(title, prompt, FormatSeconds(seconds, true, digits));
     const auto isPartOfTime = [](QChar c) { return c.isDigit() || u":.,"_qs.contains(c); };
-    if (!dialogs().inputQuery(title, prompt, text) || text.trimmed().isEmpty()
-        || !std::all_of(text.begin(), text.end(), isPartOfTime))
+    if (text.trimmed().isEmpty() || !std::all_of(text.begin(), text.end(), isPartOfTime))
         return false;
     seconds = TimeTextToSeconds(text);
     return true;
@@ -27,8 +26,7 @@ bool askForTime(const QString &title, const QString &prompt, double &seconds, in
 
 bool askForNumber(const QString &title, const QString &prompt, qint32 &number)
 {
-    QString text = QString::number(number);
-    return dialogs().inputQuery(title, prompt, text) && toInteger(text.trimmed(), number);
+    return toInteger(dialogs().inputBox(title, prompt, QString::number(number)).trimmed(), number);
 }
 
 void askForStart()
@@ -46,9 +44,13 @@ void askForDuration()
 {
     TSessionInfo &session = SessionRecord;
     const QString title = u"[2] Session Duration"_qs;
-    askForTime(title, u"Enter Session Duration (h:mm:ss)"_qs, session.TimeLimitSeconds);
+    double duration = session.TimeLimitSeconds;
+    qint32 laps = session.RaceLaps;
+    askForTime(title, u"Enter Session Duration (h:mm:ss)"_qs, duration);
     if (isRace(session))
-        askForNumber(title, u"Enter Total Laps (Laps)"_qs, session.RaceLaps);
+        askForNumber(title, u"Enter Total Laps (Laps)"_qs, laps);
+    session.TimeLimitSeconds = duration;
+    session.RaceLaps = laps;
     for (TCompetitorInfo &car : CompetitorList)
         UpdateDisplaySnapshot(car);
 }

@@ -62,17 +62,14 @@ void WindowCommands::togglePopUps(MenuItem *sender)
     const bool isInView = form->isVisible() && !form->isMinimized();
     if (kind.toggles && !kind.numbered && isInView && (isInPanel || !form->isDocked()))
         return form->setVisible(false);
-    centerIfNeverPlaced(*form);
     form->bringUp();
 }
 
 void WindowCommands::undockAll()
 {
     for (Form *form : Form::all())
-        if (form->isDocked() && form->dockSite() != m_program.window.pnlTrackMap) {
-            centerIfNeverPlaced(*form);
+        if (form->isDocked() && form->dockSite() != m_program.window.pnlTrackMap)
             form->Undock();
-        }
 }
 
 void WindowCommands::closeAllPopups()

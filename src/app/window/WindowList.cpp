@@ -25,7 +25,6 @@
 #include "ReplayRemote.h"
 #include "RunningOrder.h"
 #include "Scoreboard.h"
-#include "Shell.h"
 #include "SplitAnalysis.h"
 #include "StintReport.h"
 #include "TextLiterals.h"
@@ -92,7 +91,7 @@ void listWindows()
                                           .countKey = u"Graphs"_qs,
                                           .savesHidden = true,
                                           .firstNumber = 1,
-                                          .settingsFile = extraGraphSettingsFile},
+                                          .ownFile = extraGraphFile},
          .changes = GraphChanges,
          .create = [] { return new TfrmGraphAnalysis(true); }},
         {.name = u"frmLapChartGraph"_qs,
@@ -213,7 +212,7 @@ void listWindows()
          .numbered = WindowKind::Numbered{.countSection = u"Application"_qs,
                                           .countKey = u"TimingWindows"_qs,
                                           .endsWithCloseAll = true,
-                                          .settingsFile = [](int) { return shell().layoutFile(); }},
+                                          .followsLayout = true},
          .section = u"TimingWindow_"_qs,
          .changes = ScoreboardChanges,
          .create = [] { return new TF7; }},

@@ -168,6 +168,8 @@ void TF3::askForSlowLaps()
 
 void TF3::askForShortStint()
 {
+    if (!mnuExcludeShortStint.isChecked())
+        return;
     const QString answer = dialogs().inputBox(u"Exclude Short Stint - set minimum Stint length"_qs,
                                               u"Enter minimum stint laps to include"_qs,
                                               QString::number(ShortStintLimit));

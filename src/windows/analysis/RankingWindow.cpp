@@ -336,6 +336,7 @@ void RankingWindow::sortBy(const SortField &field)
         return;
     m_order.choose(field);
     refresh();
+    sgdResults.setTopRow(1);
 }
 
 QString RankingWindow::hintAt(int column, int row) const

@@ -115,15 +115,16 @@ void TF1::toggleMenuItem(const MenuItem &sender)
                          .inputBox(u"Compare vs Specific Car"_qs, u"Enter Car to compare with"_qs,
                                    CompareCar.isEmpty() ? TeamCarRecord().Number : CompareCar)
                          .trimmed();
+    const bool averages = &sender == &mnuAverageTimes && sender.isChecked();
+    if (averages)
+        askForAverageCount();
     const bool ignores = mnuIgnoreInLapSectionTimes.isChecked();
     if (std::exchange(IgnoreInLapSectionTimes, ignores) != ignores)
         recalculate();
     if (&sender == &mnuBestRollingLap && sender.isChecked())
         mnuAverageTimes.setChecked(false);
-    if (&sender == &mnuAverageTimes && sender.isChecked()) {
+    if (averages)
         mnuBestRollingLap.setChecked(false);
-        askForAverageCount();
-    }
 }
 
 void TF1::askForAverageCount()

@@ -7,8 +7,6 @@
 #include "TextLiterals.h"
 #include "Vocabulary.h"
 
-#include <QFile>
-
 #include <map>
 
 namespace {
@@ -106,10 +104,9 @@ void TfrmGraphAnalysis::connectCommands()
 
 // Settings
 
-QString extraGraphSettingsFile(int tag)
+QString extraGraphFile(int tag)
 {
-    const QString own = DataFolder + u"Graph_%1.ini"_qs.arg(tag);
-    return QFile::exists(own) ? own : MainSettingsFile();
+    return DataFolder + u"Graph_%1.ini"_qs.arg(tag);
 }
 
 void TfrmGraphAnalysis::keepOptions(const SettingsSection &section)
@@ -225,6 +222,7 @@ void TfrmGraphAnalysis::toggleChartMenuItem(MenuItem *sender)
 {
     GraphMenu &menu = ppmChart;
     if (sender) {
+        askFor(*sender);
         if (sender->radioGroup > 0) {
             sender->setChecked(true);
             resetScale();
@@ -240,7 +238,6 @@ void TfrmGraphAnalysis::toggleChartMenuItem(MenuItem *sender)
             m_section = sender->caption();
         if (menu.mnuGapAnalysis.isChecked() && !isRace())
             menu.mnuLapTimeAnalysis.setChecked(true);
-        askFor(*sender);
     }
     settleChecks();
     menu.showOptionsOfKind();

@@ -8,8 +8,8 @@
 inline constexpr Changes GraphChanges = Change::Laps | Change::Lines | Change::Selection
     | Change::TeamCar | Change::Track | Change::Options | Change::Cleared;
 
-/// For "Add Graph": a file that the user may have written for it, else the program settings.
-QString extraGraphSettingsFile(int tag);
+/// For "Add Graph": a file that the user may have written for it.
+QString extraGraphFile(int tag);
 
 /// A window with one chart of the session: lap times, gaps, sections and the other kinds of its
 /// menu. There is one from the start, and "Add Graph" opens more.

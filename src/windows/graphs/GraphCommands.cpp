@@ -20,33 +20,32 @@ namespace {
 
 const QString TemplateFiles = u"Chart Template|*.tee|All Files|*.*"_qs;
 
-std::optional<QString> askText(const QString &title, const QString &prompt, QString text)
+QString askText(const QString &title, const QString &prompt, const QString &proposed)
 {
-    return dialogs().inputQuery(title, prompt, text) ? std::optional(text.trimmed()) : std::nullopt;
+    return dialogs().inputBox(title, prompt, proposed).trimmed();
 }
 
 /// False when the answer is no integer; the value then stays.
 bool askInteger(const QString &title, const QString &prompt, qint32 &value)
 {
-    const std::optional<QString> answer = askText(title, prompt, QString::number(value));
-    return answer && toInteger(*answer, value);
+    return toInteger(askText(title, prompt, QString::number(value)), value);
 }
 
 /// The same, and the user is told.
 bool insistOnInteger(const QString &title, const QString &prompt, qint32 &value)
 {
-    const std::optional<QString> answer = askText(title, prompt, QString::number(value));
-    if (!answer || toInteger(*answer, value))
-        return answer.has_value();
-    dialogs().message(u"Invalid integer:%1. Please try again."_qs.arg(*answer));
+    const QString answer = askText(title, prompt, QString::number(value));
+    if (toInteger(answer, value))
+        return true;
+    dialogs().message(u"Invalid integer:%1. Please try again."_qs.arg(answer));
     return false;
 }
 
 std::optional<double> askNumber(const QString &title, const QString &prompt, double proposed)
 {
-    const std::optional<QString> answer = askText(title, prompt, plainNumber(proposed));
     double value = 0;
-    return answer && userNumber(*answer, value) ? std::optional(value) : std::nullopt;
+    return userNumber(askText(title, prompt, plainNumber(proposed)), value) ? std::optional(value)
+                                                                            : std::nullopt;
 }
 
 QString timeText(double seconds)
@@ -58,10 +57,9 @@ QString timeText(double seconds)
 std::optional<double> askTime(const QString &title, const QString &prompt, double proposed)
 {
     static const QRegularExpression zero(u"^[0:.,]*$"_qs);
-    const std::optional<QString> answer = askText(title, prompt, timeText(proposed));
-    const double seconds = answer ? TimeTextToSeconds(*answer) : 0;
-    return seconds > 0 || (answer && answer->contains(zero)) ? std::optional(seconds)
-                                                             : std::nullopt;
+    const QString answer = askText(title, prompt, timeText(proposed));
+    const double seconds = TimeTextToSeconds(answer);
+    return seconds > 0 || answer.contains(zero) ? std::optional(seconds) : std::nullopt;
 }
 
 } // namespace
@@ -74,14 +72,13 @@ void TfrmGraphAnalysis::askFor(const MenuItem &option)
     if (&option == &menu.mnuvsAverageLap) {
         askAverageLap();
     } else if (&option == &menu.mnuvsSpecificCar) {
-        CompareCar = dialogs().inputBox(u"Compare Car"_qs, u"Compare Car"_qs, CompareCar).trimmed();
+        CompareCar = askText(u"Compare Car"_qs, u"Compare Car"_qs, CompareCar);
     } else if (&option == &menu.mnuBaseLapSpecificLap) {
-        BaseLapCar = dialogs()
-                         .inputBox(u"Base Lap Car Number"_qs,
-                                   u"Base Lap Car Number: "_qs + BaseLapCar, BaseLapCar)
-                         .trimmed();
+        const QString car = askText(u"Base Lap Car Number"_qs,
+                                    u"Base Lap Car Number: "_qs + BaseLapCar, BaseLapCar);
         askInteger(u"Base Lap Lap Number"_qs, u"Base Lap Lap Number: %1"_qs.arg(BaseLapNumber),
                    BaseLapNumber);
+        BaseLapCar = car;
     } else if (&option == &menu.mnuCompareSpecificLap) {
         askInteger(u"Compare Lap Lap Number"_qs,
                    u"Compare Lap Lap Number: %1"_qs.arg(CompareLapNumber), CompareLapNumber);
@@ -100,12 +97,12 @@ void TfrmGraphAnalysis::askFor(const MenuItem &option)
 /// False for an answer that is no number.
 bool TfrmGraphAnalysis::askAverageLap()
 {
-    const std::optional<QString> answer =
+    const QString answer =
         askText(u"Set Average Laptime"_qs, u"Average Laptime to use. Enter 0 to reset."_qs,
                 fixedText(inSeconds(UserAverageLap), 15, SessionRecord.Decimals));
     double seconds = 0;
-    if (!answer || !userNumber(*answer, seconds))
-        return !answer;
+    if (!userNumber(answer, seconds))
+        return false;
     UserAverageLap = std::max(0ms, durationOf(seconds));
     return true;
 }
@@ -113,9 +110,9 @@ bool TfrmGraphAnalysis::askAverageLap()
 void TfrmGraphAnalysis::askTimeRange()
 {
     const QString title = u"Time Range to Graph"_qs, prompt = u"Enter %1 Time Of Day to graph"_qs;
-    TimeRangeStart =
-        askTime(title, prompt.arg(u"minimum"_qs), TimeRangeStart).value_or(TimeRangeStart);
+    const std::optional<double> start = askTime(title, prompt.arg(u"minimum"_qs), TimeRangeStart);
     TimeRangeEnd = askTime(title, prompt.arg(u"maximum"_qs), TimeRangeEnd).value_or(TimeRangeEnd);
+    TimeRangeStart = start.value_or(TimeRangeStart);
 }
 
 void TfrmGraphAnalysis::EditCarList()
@@ -132,23 +129,20 @@ void TfrmGraphAnalysis::AddVirtualCar()
 {
     const QString car = HighlightedSeries.isEmpty()
         ? askText(u"Virtual Car Offset, Select Car"_qs, u"Enter # of Car to Offset."_qs, {})
-              .value_or(QString())
         : highlightedCar();
     if (car.isEmpty() || car.contains(u'-'))
         return;
-    const std::optional<QString> answer =
+    const QString answer =
         askText(u"Virtual Car Offset to #"_qs + car,
                 u"Offset in seconds (0 or blank to clear), L=lap down:"_qs, u"0"_qs);
-    if (!answer)
-        return;
-    if (answer->compare(u"L", Qt::CaseInsensitive) == 0)
+    if (answer.compare(u"L", Qt::CaseInsensitive) == 0)
         VirtualCars += car + u'L';
-    else if (answer->isEmpty() || *answer == u"0")
+    else if (answer.isEmpty() || answer == u"0")
         VirtualCars.removeIf([&](const QString &entry) {
             return entry.startsWith(car + u'G') || entry.startsWith(car + u'L');
         });
-    else if (double seconds = 0; userNumber(*answer, seconds))
-        VirtualCars += car + u'G' + *answer;
+    else if (double seconds = 0; userNumber(answer, seconds))
+        VirtualCars += car + u'G' + answer;
     VirtualCars.sort();
     RefreshChart(this);
 }

@@ -3,12 +3,16 @@
 #include "CarTracker.h"
 #include "Flags.h"
 #include "Host.h"
+#include "MapsFolder.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Registry.h"
+#include "SettingsFile.h"
+#include "StartUp.h"
 #include "TextLiterals.h"
 #include "TrackDefinition.h"
 
+#include <QDir>
 #include <QFileInfo>
 
 const MapLook &primaryMapLook()
@@ -26,10 +30,18 @@ void askForMissingMap()
 {
     if (!PrimaryMap || !TrackOutline.empty() || PrimaryMap->menu.mnuCircleTrack.isChecked())
         return;
-    if (!QFileInfo(PrimaryMap->wantedMapFile()).isFile())
+    if (QFileInfo(PrimaryMap->wantedMapFile()).isFile()) {
+        if (PrimaryMap->LoadMapFile(PrimaryMap->wantedMapFile()))
+            host().announce(u"Loaded Trackmap on 2nd attempt."_qs);
+        return;
+    }
+    const bool hasMaps =
+        !QDir(MapsFolder).entryList({u"*.csv"_qs, u"*.zip"_qs}, QDir::Files).isEmpty();
+    const bool hadMap = SettingsFile(MainSettingsFile()).hasKey(u"TrackMap"_qs, u"filename"_qs);
+    if (hasMaps || hadMap)
         PrimaryMap->menu.mnuLoadMap.click();
-    else if (PrimaryMap->LoadMapFile(PrimaryMap->wantedMapFile()))
-        host().announce(u"Loaded Trackmap on 2nd attempt."_qs);
+    if (TrackOutline.empty())
+        PrimaryMap->takeCircle();
 }
 
 void takeControlLines(const QString &track, const QString &pit)

@@ -12,6 +12,7 @@ const MapLook &primaryMapLook();
 QWidget *primaryMapImage();
 
 /// Once, when the program has started: asks for a map if the settings name none that can be read.
+/// The circle needs none: it is taken where there never was a map, and when the user cancels.
 void askForMissingMap();
 /// The feed has named its control lines.
 void takeControlLines(const QString &track, const QString &pit);

@@ -202,8 +202,8 @@ TEST_F(Rankings, averageAsksForACountOrAShare)
         EXPECT_EQ(splits.mnuIncludeLap.isVisible(), !isOn);
         EXPECT_FALSE(splits.mnuBestRollingLap.isChecked());
     }
-    splits.mnuAverageTimes.click(); // cancelled
-    EXPECT_EQ(splits.windowTitle(), u"F1 - Average Best 100% Splits Analysis [P1 at 1:00.000]"_qs);
+    splits.mnuAverageTimes.click();
+    EXPECT_FALSE(splits.mnuAverageTimes.isChecked()) << "cancelled";
 }
 
 TEST_F(Rankings, classesAndRatingsFilterWhateverTheirNames)

@@ -121,9 +121,9 @@ TEST_F(FlagTimesTest, followsTheSessionInTheOrderThatTheUserChose)
     TDBGrid &grid = window.table();
     QTest::mouseClick(grid.viewport(), Qt::LeftButton, {},
                       grid.cellRect(window.column(u"Leader"_qs), 0).center());
-    EXPECT_EQ(window.flags(), u"Yellow Green"_qs);
+    EXPECT_EQ(window.flags(), u"Green Yellow"_qs);
     addPeriod(u"Red"_qs, 0.3, u"5"_qs);
-    EXPECT_EQ(window.flags(), u"Yellow Red Green"_qs);
+    EXPECT_EQ(window.flags(), u"Red Green Yellow"_qs);
     CloseSessionDatabase();
     EXPECT_EQ(window.flags(), u""_qs);
 }

@@ -1,4 +1,5 @@
 #include "ClearSession.h"
+#include "Guarded.h"
 #include "LapCharts.h"
 #include "LiveTest.h"
 #include "NamedColors.h"
@@ -192,9 +193,12 @@ TEST_F(TimeCardTest, FiltersAreQueriesThatFollowTheLaps)
     m_dialogs.texts = {u"x"_qs};
     card.mnuTopLapsFilter.click();
     EXPECT_EQ(m_dialogs.asked.last(), u"Invalid Number of Laps x. Please try again."_qs);
-    m_dialogs.texts = {u"1"_qs};
+    m_dialogs.texts = {u"1"_qs, {}};
     card.mnuTopLapsFilter.click();
     EXPECT_EQ(shown(card), u"7 1, 5 2"_qs);
+    card.mnuNonGreenLaps.click();
+    EXPECT_EQ(shown(card), u"7 1, 5 2"_qs) << "cancelled";
+    m_dialogs.texts = {QString()};
     card.mnuNonGreenLaps.click();
     EXPECT_EQ(shown(card), u"5 3"_qs);
     EXPECT_TRUE(card.mnuCustomQuery.isChecked());
@@ -203,11 +207,12 @@ TEST_F(TimeCardTest, FiltersAreQueriesThatFollowTheLaps)
     addLap(u"7"_qs, 71);
     card.mnuRefresh.click();
     EXPECT_EQ(shown(card), u"5 3, 7 3"_qs);
+    m_dialogs.texts = {QString()};
     card.mnuP2PLaps.click();
     EXPECT_EQ(shown(card), u""_qs);
     query(card, u"SELECT * FROM %1 ORDER BY abs(LapTime) DESC"_qs.arg(card.tableName()));
     EXPECT_EQ(shown(card, u"LapTime"_qs), u"72, 71, 70, 62, 61, 60"_qs);
-    query(card, {});
+    query(card, u""_qs);
     EXPECT_EQ(card.dbgResults.rowCount(), 7);
     EXPECT_FALSE(card.mnuCustomQuery.isChecked());
 }
@@ -261,13 +266,16 @@ TEST_F(TimeCardTest, ComparesTheLapsThatTwoCarsWereOnAtATime)
         QString rows, lastAsked;
     } cases[] = {
         {{u"5,7,1:40"_qs}, u"5 2, 7 2"_qs, u"Car 1[,Car 2[,ElapsedTime]]:"_qs},
-        {{u"5"_qs, u"7"_qs, u"1:00:00"_qs}, u"7 2, 5 3"_qs, u"ElapsedTime"_qs},
-        {{u"5,9"_qs}, u""_qs, u"Could not find Car 9"_qs},
+        {{u"5"_qs, u"7"_qs, u"1:00:00"_qs},
+         u"7 2, 5 3"_qs,
+         u"ElapsedTime (h:mm:ss, empty: the last laps):"_qs},
+        {{u"5,9"_qs}, u"no card"_qs, u"Could not find Car 9"_qs},
+        {{u"5"_qs, u"7"_qs}, u"no card"_qs, u"ElapsedTime (h:mm:ss, empty: the last laps):"_qs},
     };
     for (const auto &[answers, rows, lastAsked] : cases) {
         m_dialogs.texts = answers;
-        compareOnLastTimeCard();
-        EXPECT_EQ(shown(*TimeCards().at(0)), rows);
+        guarded("Compare 2 Laps", compareOnLastTimeCard);
+        EXPECT_EQ(TimeCards().empty() ? u"no card"_qs : shown(*TimeCards()[0]), rows);
         EXPECT_EQ(m_dialogs.asked.last(), lastAsked);
         freeTimeCards();
     }

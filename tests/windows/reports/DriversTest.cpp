@@ -164,9 +164,14 @@ TEST_F(DriversTest, theClassesLimitHoldsOverTheWindowsOwn)
         u"Ann|10800|10800|7200|RUNNING, Bob|3600|7200|-1|COMPLETED");
     EXPECT_FALSE(shows(window, u"TimeToMax"_qs));
 
-    user.texts = {u"2:30:00"_qs};
-    window.mnuSetMaximumTime.click();
-    EXPECT_EQ(window.mnuSetMaximumTime.caption(), u"Set Maximum Time (2:30:00h)");
+    for (const auto &[typed, told] : {std::pair(u"8"_qs, u"8h"_qs),
+                                      {u"1:30"_qs, u"1:30:00h"_qs},
+                                      {u"0:00:08"_qs, u"0:00:08h"_qs},
+                                      {u"2:30:00"_qs, u"2:30:00h"_qs}}) {
+        user.texts = {typed};
+        window.mnuSetMaximumTime.click();
+        EXPECT_EQ(window.mnuSetMaximumTime.caption(), u"Set Maximum Time (%1)"_qs.arg(told));
+    }
     EXPECT_EQ(rowsOf(window.WorkTable, {"TimeToMax"}), u"-1800, 5400");
     EXPECT_TRUE(shows(window, u"TimeToMax"_qs));
     EXPECT_EQ(cellOf(window, u"TimeToMax"_qs, 1).look.background, Red);
@@ -224,9 +229,9 @@ TEST_F(DriversTest, editsReachModelAndTableAlike)
         QString stints;
     } cases[] = {
         {"cancelled", 2, edit, {}, {}, unchanged},
-        {"a running stint stays one", 3, edit, {}, {}, unchanged},
-        {"no time", 2, edit, {u"x"_qs, u"0:3o"_qs}, {}, unchanged},
-        {"ends before it starts", 2, edit, {u"11"_qs, u"2:00:00"_qs}, {}, unchanged},
+        {"a running stint stays one", 3, edit, Texts(5), {}, unchanged},
+        {"no time", 2, edit, {u"x"_qs, u"0:3o"_qs, {}, {}, {}}, {}, unchanged},
+        {"ends before it starts", 2, edit, {u"11"_qs, u"2:00:00"_qs, {}, {}, {}}, {}, unchanged},
         {"neighbours give way",
          2,
          edit,
@@ -289,7 +294,7 @@ TEST_F(DriversTest, aStintThatWasToldTwiceCountsOnceAfterCleaning)
 TEST_F(DriversTest, theFeedGoesOnFromAnEditedStint)
 {
     addStint(u"A"_qs, Minute, 0);
-    user.texts = {u"2"_qs, u"0:03:00"_qs, u"B"_qs};
+    user.texts = {u"2"_qs, u"0:03:00"_qs, u"B"_qs, {}, {}};
     ASSERT_TRUE(EditStintField({u"12"_qs, u"A"_qs, 1, 0}));
     StartDriverStint(*car); // as at the end of every lap
     CloseStint(*car, 30 * Minute, 10);

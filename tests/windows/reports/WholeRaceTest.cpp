@@ -180,7 +180,7 @@ TEST_P(WholeRace, editedStintsAreRestored)
     };
     user.answers = {Answer::Yes};
     run(report.mnuDeleteStint, 12);
-    user.texts = {u"1"_qs, u"none"_qs, u"Somebody Else"_qs};
+    user.texts = {u"1"_qs, u"none"_qs, u"Somebody Else"_qs, {}, {}};
     run(report.mnuEditStint, 1);
     const QString edited = saved(report, StintFields);
     EXPECT_EQ(edited.count(u'\n'), told.count(u'\n') - 1);

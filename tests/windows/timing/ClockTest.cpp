@@ -1,4 +1,5 @@
 #include "ClockWindow.h"
+#include "Guarded.h"
 #include "NamedColors.h"
 #include "TargetClocks.h"
 #include "TimingTest.h"
@@ -15,7 +16,9 @@ protected:
     {
         m_dialogs.texts = answers;
         m_type = type;
-        clockType(type)->choose(m_clock, true);
+        Clock chosen = m_clock;
+        if (guarded("Type", [&] { clockType(type)->choose(chosen, true); }))
+            m_clock = chosen;
     }
     QString at(const char16_t *timeOfDay)
     {
@@ -115,7 +118,7 @@ TEST_F(ClockTest, countdownsGoThroughTheirStagesAndAcrossMidnight)
 {
     m_dialogs.texts = {u"2"_qs, u"60"_qs, u"300"_qs};
     m_dialogs.colors = {Red, Yellow};
-    ASSERT_TRUE(SetNumberofStages(m_clock));
+    SetNumberofStages(m_clock);
     session.TimeOfDayText = u"23:55:00"_qs;
     choose(u"mnuCountDownFrom", {u"6:40"_qs});
     const std::tuple<const char16_t *, const char16_t *, Color> steps[] = {
@@ -152,7 +155,7 @@ TEST_F(ClockTest, aPenaltyWaitsForGreen)
 {
     session.SessionCode = u"AB"_qs;
     session.TrackStatus = u"Y"_qs;
-    choose(u"mnuPenaltyClock", {});
+    choose(u"mnuPenaltyClock", {QString()});
     EXPECT_EQ(at(u"23:50:00"), u"4:00"_qs);
     EXPECT_EQ(at(u"23:57:00"), u"4:00"_qs);
     session.TrackStatus = u"G"_qs;
@@ -205,6 +208,7 @@ TEST_F(ClockTest, aWindowKeepsNoReadoutOfItsFormerType)
     window.show();
     window.mnuType.findByName(u"mnuCurrentFlagTime"_qs)->click();
     EXPECT_EQ(window.windowTitle(), u"Current Flag Time"_qs);
+    m_dialogs.texts = {QString()};
     window.mnuType.findByName(u"mnuTTGatSF"_qs)->click(); // there is no leader
     EXPECT_EQ(window.clock().text, QString());
 }
@@ -217,6 +221,7 @@ TEST_F(ClockTest, aPenaltyBeginsAlsoOnAMapThatIsOutOfView)
     auto *window = new TfrmCustomWindow;
     window->setParent(&map, Qt::Widget);
     map.show();
+    m_dialogs.texts = {QString()};
     window->mnuType.findByName(u"mnuPenaltyClock"_qs)->click();
     map.hide();
     session.TrackStatus = u"G"_qs;
@@ -247,6 +252,9 @@ TEST_F(ClockTest, aWindowKeepsItsSettingsUnlessItCountsDown)
     EXPECT_EQ(&next.type(), clockType(u"mnuRedTime"));
     EXPECT_EQ(next.clock().background, Red);
 
+    window.mnuType.findByName(u"mnuPenaltyClock"_qs)->click();
+    EXPECT_EQ(&window.type(), clockType(u"mnuRedTime")) << "cancelled";
+    m_dialogs.texts = {QString()};
     window.mnuType.findByName(u"mnuPenaltyClock"_qs)->click();
     EXPECT_FALSE(SettingsFile(MainSettingsFile()).hasSection(section));
 }

@@ -139,7 +139,8 @@ TEST_F(LinearMapTest, theWindowTurnsAnswersClicksAndCopesWithNoRoom)
     window.show();
     QTest::mouseClick(&window, Qt::LeftButton, {}, window.map().cars[0].centre);
     EXPECT_EQ(m_dialogs.asked, QStringList(u"Hit Car 0"_qs));
-    m_dialogs.texts = {u"20"_qs, u"10"_qs};
+    m_dialogs.texts = {u"20"_qs, u"10"_qs, {}};
+    m_dialogs.colors = {Red};
     window.mnuAddTimeRange.click();
     EXPECT_EQ(window.look.CustomTimeRanges.at(0).StartTime, 10s);
     window.mnuVertical.click();

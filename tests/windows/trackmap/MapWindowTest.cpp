@@ -99,6 +99,8 @@ TEST_F(MapWindow, OnlyTheStartAsksForAMissingMapAndTheChoiceIsKept)
     EXPECT_TRUE(m_user.asked.isEmpty());
 
     ASSERT_TRUE(feed::writeMapFiles(feed::makeTrack(true, 12), mapFile()));
+    SettingsFile(MainSettingsFile(), SettingsFile::Direct)
+        .setText(u"TrackMap"_qs, u"filename"_qs, u"gone.csv"_qs);
     m_user.files = {mapFile()};
     askForMissingMap();
     EXPECT_EQ(m_user.asked, QStringList(u"Load Track Map"_qs));
@@ -202,7 +204,7 @@ TEST_F(MapWindow, ADraggedLabelStaysWhereItWasPutAndAClickMovesNothing)
 TEST_F(MapWindow, CustomLabelsAreAddedCutAndKept)
 {
     showRace();
-    m_user.texts = {u"3"_qs, u"Hairpin"_qs};
+    m_user.texts = {u"3"_qs, u"Hairpin"_qs, {}, {}};
     m_map->menu.mnuAddCustom.click();
     ASSERT_EQ(CustomLabels.size(), 3u);
     EXPECT_EQ(CustomLabels[2].Caption, u"3");

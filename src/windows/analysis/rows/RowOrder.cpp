@@ -1,6 +1,7 @@
 #include "RowOrder.h"
 
 #include "Registry.h"
+#include "SortKey.h"
 #include "TextLiterals.h"
 
 #include <numeric>
@@ -33,7 +34,7 @@ SortField SortField::rank()
 
 SortField SortField::carNumber()
 {
-    return {u"No"_qs, [](const AnalysisRow &row) { return row.number.rightJustified(8); }};
+    return {u"No"_qs, [](const AnalysisRow &row) { return sortKey(row.number); }};
 }
 
 SortField SortField::text(const QString &name, QString AnalysisRow::*text)

@@ -5,6 +5,13 @@
 #include "CardTable.h"
 #include "GridWindow.h"
 
+/// Two cars, and a moment of the race: the lap that each of them was in is compared.
+struct ComparedLaps
+{
+    QString first, second;
+    double seconds; ///< 0: their last laps
+};
+
 /// The laps of one car, of several or of all. Any number of cards can be open; one more, with Tag
 /// -1, is never shown and holds what a new card begins with.
 class TfrmTimeCard : public GridWindow
@@ -26,7 +33,7 @@ public:
     void refreshRows();
     void UpdateMenuItem(); ///< an option of the rows was changed
     void ResetColumns();
-    void Compare2Laps();
+    void Compare2Laps(const ComparedLaps &laps);
 
     QString tableName() const; ///< in queries
     bool isBusy() const { return m_rowsAreOld || m_query.isRunning(); }
@@ -67,7 +74,7 @@ private:
     void UpdateCarList();
     void TopLapsFilter();
     void filterBy(const QString &condition);
-    void setCustomQuery();
+    void setCustomQuery(const QString &proposed);
     void runQuery();
     void showResult(const CardQuery::Result &result);
     void endQuery();
@@ -82,3 +89,6 @@ private:
     QString m_wantedSql; ///< is run, and again as laps come
     bool m_resultIsOld = false;
 };
+
+/// Asks which ones, from the first cars on that are shown.
+ComparedLaps askForComparedLaps(const QStringList &proposed);

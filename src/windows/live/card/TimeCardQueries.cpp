@@ -1,6 +1,7 @@
 #include "TimeCard.h"
 
 #include "Dialogs.h"
+#include "Guarded.h"
 #include "Numbers.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
@@ -19,17 +20,21 @@ QString askToCompare(const QString &prompt, const QString &proposed = {})
     return dialogs().inputBox(u"Compare 2 Cars"_qs, prompt, proposed);
 }
 
-/// Else the user is told.
-bool hasLaps(const QString &number)
+[[noreturn]] void refuse(const QString &reason)
 {
+    dialogs().message(reason);
+    throw Cancelled();
+}
+
+QString withLaps(const QString &typed)
+{
+    const QString number = typed.trimmed();
     const TCompetitorInfo *car = shownCar(number);
     if (!car)
-        dialogs().message(u"Could not find Car "_qs + number);
-    else if (car->LapList.isEmpty())
-        dialogs().message(u"Car %1 has no lap data."_qs.arg(number));
-    else
-        return true;
-    return false;
+        refuse(u"Could not find Car "_qs + number);
+    if (car->LapList.isEmpty())
+        refuse(u"Car %1 has no lap data."_qs.arg(number));
+    return number;
 }
 
 QString withCommas(const QStringList &cars)
@@ -68,33 +73,33 @@ void TfrmTimeCard::UpdateCarList()
     RefreshTimeCard(cars);
 }
 
-void TfrmTimeCard::Compare2Laps()
+ComparedLaps askForComparedLaps(const QStringList &proposed)
 {
-    QStringList proposed = CarList.mid(0, 2);
-    proposed.removeAll(u"X"_qs);
-    const QString answer = askToCompare(u"Car 1[,Car 2[,ElapsedTime]]:"_qs, withCommas(proposed));
-    const QString first = answer.section(u',', 0, 0).trimmed();
-    if (!hasLaps(first))
-        return;
+    const QString answer =
+        askToCompare(u"Car 1[,Car 2[,ElapsedTime]]:"_qs, withCommas(proposed.mid(0, 2)));
+    const QString first = withLaps(answer.section(u',', 0, 0));
     QString second = answer.section(u',', 1, 1).trimmed();
     if (second.isEmpty())
-        second = askToCompare(u"Car 2:"_qs).trimmed();
-    if (!hasLaps(second))
+        second = askToCompare(u"Car 2:"_qs);
+    second = withLaps(second);
+    QString time = answer.section(u',', 2).trimmed();
+    if (time.isEmpty())
+        time = askToCompare(u"ElapsedTime (h:mm:ss, empty: the last laps):"_qs).trimmed();
+    if (!time.isEmpty() && std::ranges::none_of(time, [](QChar c) { return c.isDigit(); }))
+        refuse(u"Could not calculate ElapsedTime:"_qs + time);
+    return {first, second, TimeTextToSeconds(time)};
+}
+
+void TfrmTimeCard::Compare2Laps(const ComparedLaps &laps)
+{
+    const TCompetitorInfo *one = shownCar(laps.first), *other = shownCar(laps.second);
+    if (!one || !other) // the feed ran on
         return;
     endQuery();
     CarList.clear();
     mnuShowAll.setChecked(false);
-    RefreshTimeCard(first + u',' + second);
-
-    QString time = answer.section(u',', 2).trimmed();
-    if (time.isEmpty())
-        time = askToCompare(u"ElapsedTime"_qs).trimmed();
-    if (!time.isEmpty() && std::ranges::none_of(time, [](QChar c) { return c.isDigit(); }))
-        return dialogs().message(u"Could not calculate ElapsedTime:"_qs + time);
-    const TCompetitorInfo *one = shownCar(first), *other = shownCar(second);
-    if (!one || !other) // the feed ran on
-        return;
-    const qint64 elapsed = roundToInt(TimeTextToSeconds(time) * unitsPerSecond());
+    RefreshTimeCard(laps.first + u',' + laps.second);
+    const qint64 elapsed = roundToInt(laps.seconds * unitsPerSecond());
     updateRows(QDeadlineTimer::Forever);
     CardTable.showBetween(endOfLapAt(*one, elapsed), endOfLapAt(*other, elapsed));
     refresh();
@@ -114,16 +119,15 @@ void TfrmTimeCard::TopLapsFilter()
 
 void TfrmTimeCard::filterBy(const QString &condition)
 {
-    m_sql = u"SELECT * FROM %1 T1 WHERE %2"_qs.arg(tableName(), condition);
-    setCustomQuery();
+    setCustomQuery(u"SELECT * FROM %1 T1 WHERE %2"_qs.arg(tableName(), condition));
 }
 
-void TfrmTimeCard::setCustomQuery()
+void TfrmTimeCard::setCustomQuery(const QString &proposed)
 {
     m_sql = dialogs()
                 .inputBox(u"Custom Query (%1)"_qs.arg(tableName()),
                           u"Enter Query String, clear to disable Custom Query"_qs,
-                          m_sql.isEmpty() ? u"SELECT * FROM "_qs + tableName() : m_sql)
+                          proposed.isEmpty() ? u"SELECT * FROM "_qs + tableName() : proposed)
                 .trimmed();
     if (m_sql.isEmpty()) {
         endQuery();

@@ -29,7 +29,6 @@ TfrmTimeCard &newCard()
         card.takeLookOf(*model);
     if (!cards.empty())
         card.move(cards.back()->WindowPosition().topLeft() + QPoint(10, 10));
-    centerIfNeverPlaced(card);
     LoadDocking(card, settings);
     return card;
 }
@@ -106,10 +105,15 @@ void DisplayTimeCard()
 
 void compareOnLastTimeCard()
 {
-    const std::vector<TfrmTimeCard *> cards = openCards();
-    if (TfrmTimeCard *card = cards.empty() ? OpenTimeCard(u"X"_qs) : cards.back()) {
+    const auto last = [] {
+        const std::vector<TfrmTimeCard *> cards = openCards();
+        return cards.empty() ? nullptr : cards.back();
+    };
+    const ComparedLaps laps = askForComparedLaps(last() ? last()->CarList : QStringList());
+    // A layout may have closed the card meanwhile.
+    if (TfrmTimeCard *card = last() ? last() : OpenTimeCard(laps.first)) {
         card->bringUp();
         card->mnuLiveUpdate.setChecked(false);
-        card->Compare2Laps();
+        card->Compare2Laps(laps);
     }
 }

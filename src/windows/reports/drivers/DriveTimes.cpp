@@ -136,6 +136,6 @@ QString limitCaption(const QString &command, Milliseconds limit)
         return command;
     const double seconds = inSeconds(limit);
     const bool isHours = std::fmod(seconds, 3600) == 0;
-    return u"%1 (%2h)"_qs.arg(
-        command, isHours ? QString::number(seconds / 3600) : FormatSeconds(seconds, true, 0));
+    return u"%1 (%2h)"_qs.arg(command,
+                              isHours ? QString::number(seconds / 3600) : hoursText(seconds));
 }

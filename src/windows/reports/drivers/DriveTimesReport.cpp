@@ -147,9 +147,12 @@ void TfrmDriveTimesReport::updateItems()
 
 void TfrmDriveTimesReport::askForLimit(const Limit &limit)
 {
-    if (askForTime(limit.command, u"Time (h:mm:ss), 0 for none"_qs, limit.time,
-                   FormatSeconds(inSeconds(limit.time), false, 0)))
-        limitsChanged();
+    const std::optional<double> seconds = typedHours(dialogs().inputBox(
+        limit.command, u"Time (h:mm:ss), 0 for none"_qs, hoursText(inSeconds(limit.time))));
+    if (!seconds || *seconds < 0)
+        return;
+    limit.time = durationOf(*seconds);
+    limitsChanged();
 }
 
 void TfrmDriveTimesReport::toggleMenuItem(const MenuItem &sender)

@@ -145,13 +145,16 @@ void TfrmDriverPerformance::assignRating(int record)
 
 void TfrmDriverPerformance::SetLapsToCompare()
 {
-    for (double *count : {&CountA, &CountB}) {
-        QString text = lapCountText(*count);
+    double first = CountA, second = CountB;
+    for (double *count : {&first, &second}) {
+        const QString text = lapCountText(*count);
         const QString prompt = u"First top number or % of laps to compare ("_qs + text + u")."_qs;
-        if (dialogs().inputQuery(u"Number of Best Laps to Compare"_qs, prompt, text)
-            && !readLapCount(text, *count))
+        if (!readLapCount(dialogs().inputBox(u"Number of Best Laps to Compare"_qs, prompt, text),
+                          *count))
             break;
     }
+    CountA = first;
+    CountB = second;
     refresh();
 }
 

@@ -78,12 +78,15 @@ class Interview
 public:
     enum Kind { Edit, Insert };
     Interview(Kind kind, const QString &number, const TStint &stint)
-        : stint(stint), m_kind(kind), m_number(number)
+        : stint(stint),
+          m_kind(kind),
+          m_number(number),
+          m_title(u"%1 Stint: Car #%2, from Lap %3"_qs.arg(kind == Edit ? u"Edit"_qs : u"Insert"_qs,
+                                                           number, QString::number(stint.StartLap)))
     {
     }
 
     TStint stint;
-    bool isCancelled = false; ///< only an insert can be: an edit takes what was proposed
 
     void askDriver() { stint.DriverName = ask(u"Driver"_qs, stint.DriverName); }
     void askAll()
@@ -129,12 +132,7 @@ private:
 
     QString ask(const QString &prompt, const QString &proposed)
     {
-        QString answer = proposed;
-        const QString title = m_kind == Edit ? u"Edit Stint"_qs : u"Insert Stint"_qs;
-        if (!isCancelled && dialogs().inputQuery(title, prompt, answer))
-            return answer;
-        isCancelled = m_kind == Insert;
-        return proposed;
+        return dialogs().inputBox(m_title, prompt, proposed);
     }
 
     bool askLap(const StintEnd &end)
@@ -152,6 +150,7 @@ private:
 
     Kind m_kind;
     QString m_number;
+    QString m_title;
 };
 
 /// The stint as it is now, with what the user changed in the copy that he was shown.
@@ -291,7 +290,7 @@ bool InsertStint(const ShownStint &shown)
     Interview interview(Interview::Insert, shown.number, before);
     interview.askAll();
 
-    if (interview.isCancelled || !(found = find(shown)))
+    if (!(found = find(shown)))
         return false;
     Stints stints = found.car->StintList.clone();
     stints.insert(found.index + 1, withAnswers(found.stint(), before, interview.stint));

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Guarded.h"
+
 #include <QLabel>
 
 #include <functional>
@@ -12,5 +14,5 @@ public:
     std::function<void()> onDoubleClick;
 
 protected:
-    void mouseDoubleClickEvent(QMouseEvent *) override { onDoubleClick(); }
+    void mouseDoubleClickEvent(QMouseEvent *) override { guarded("Label", onDoubleClick); }
 };

@@ -187,7 +187,8 @@ void TfrmPitStopAnalysis::SetBaseLaptime()
     const QString car = WorkTable.text(record, "Car");
     const qint64 lap = WorkTable.integer(record, "Lap");
     QString answer = reportTime(WorkTable.real(record, "BaseLap"));
-    if (!dialogs().inputQuery(u"Set base laptime"_qs, u"Lap %1"_qs.arg(lap), answer))
+    if (!dialogs().inputQuery(u"Set base laptime: Car #%1"_qs.arg(car), u"Lap %1"_qs.arg(lap),
+                              answer))
         return;
     double seconds = TimeTextToSeconds(answer);
     if (!answer.contains(u':') && !userNumber(answer.trimmed(), seconds))

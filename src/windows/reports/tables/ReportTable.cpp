@@ -45,6 +45,22 @@ std::optional<double> typedSeconds(const QString &text)
     return userNumber(typed, seconds) ? std::optional(seconds) : std::nullopt;
 }
 
+std::optional<double> typedHours(const QString &text)
+{
+    const std::optional<double> seconds = typedSeconds(text);
+    const qsizetype colons = text.count(u':');
+    const double unit = colons == 0 ? 3600 : colons == 1 ? 60 : 1;
+    return seconds ? std::optional(*seconds * unit) : std::nullopt;
+}
+
+QString hoursText(double seconds)
+{
+    const qint64 count = roundToInt(seconds);
+    const auto twoDigits = [](qint64 number) { return u"%1"_qs.arg(number, 2, 10, QChar(u'0')); };
+    return u"%1:%2:%3"_qs.arg(QString::number(count / 3600), twoDigits(count / 60 % 60),
+                              twoDigits(count % 60));
+}
+
 bool askForTime(const QString &title, const QString &prompt, Milliseconds &time,
                 const QString &proposed)
 {

@@ -31,15 +31,12 @@ void TableReport::onChange(Changes changes, int car)
 
 void TableReport::fillGrid()
 {
-    constexpr int NearEnd = 10;
     const int current = dbgResults.currentRecord();
     const bool hasCurrent = current >= 0 && current < WorkTable.rowCount();
     const QString car = hasCurrent ? WorkTable.text(current, "Car") : QString();
     const QString key = hasCurrent ? WorkTable.text(current, m_kind.rowKey) : QString();
     const int rows = dbgResults.rowCount();
-    const bool isAtEnd = hasCurrent
-        ? dbgResults.selectedRow() >= rows - NearEnd
-        : rows == 1 || dbgResults.topRow() + dbgResults.visibleRowCount() >= rows;
+    const bool isAtEnd = rows == 1 || dbgResults.topRow() + dbgResults.visibleRowCount() >= rows;
 
     m_showsPast = ReplayState.Active;
     dbgResults.setFixedColor(ColorTitle);
@@ -49,13 +46,11 @@ void TableReport::fillGrid()
     followTable();
     dbgResults.refresh();
 
-    if (m_kind.isLog && isAtEnd) {
-        if (hasCurrent)
-            dbgResults.setCurrentRecord(dbgResults.record(dbgResults.rowCount() - 1));
+    const bool isInOrder = WorkTable.order().section(u'\n', 0, 0) == m_kind.order;
+    if (m_kind.isLog && isAtEnd && isInOrder)
         dbgResults.setTopRow(dbgResults.rowCount());
-    } else if (hasCurrent) {
+    if (hasCurrent)
         dbgResults.setCurrentRecord(WorkTable.locate({{"Car", car}, {m_kind.rowKey, key}}));
-    }
 }
 
 QStringList TableReport::BuildCarList(QStringList numbers)

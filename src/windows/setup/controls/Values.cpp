@@ -19,6 +19,20 @@ QString durationText(double seconds)
     return seconds < 60 ? fixedText(seconds, 7, digits) : FormatSeconds(seconds, true, digits);
 }
 
+TypedValue timeValue(Value<Milliseconds> value, QString (*shown)(double seconds),
+                     std::optional<double> (*typed)(const QString &text))
+{
+    return {[=] { return shown(inSeconds(value.get())); },
+            [=](const QString &text) {
+                const std::optional<double> seconds = typed(text);
+                const Milliseconds longest(std::numeric_limits<qint32>::max());
+                if (!seconds || !(*seconds >= 0 && *seconds <= inSeconds(longest)))
+                    return false;
+                value.set(durationOf(*seconds));
+                return true;
+            }};
+}
+
 } // namespace
 
 Value<bool> checkOf(MenuItem &item)
@@ -65,15 +79,12 @@ TypedValue positiveNumber(Value<double> value, int decimals)
 
 TypedValue duration(Value<Milliseconds> value)
 {
-    return {[value] { return durationText(inSeconds(value.get())); },
-            [value](const QString &text) {
-                const std::optional<double> seconds = typedSeconds(text);
-                const Milliseconds longest(std::numeric_limits<qint32>::max());
-                if (!seconds || !(*seconds >= 0 && *seconds <= inSeconds(longest)))
-                    return false;
-                value.set(durationOf(*seconds));
-                return true;
-            }};
+    return timeValue(value, durationText, typedSeconds);
+}
+
+TypedValue hours(Value<Milliseconds> value)
+{
+    return timeValue(value, hoursText, typedHours);
 }
 
 TypedValue folder(QString &path)

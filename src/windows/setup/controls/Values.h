@@ -50,5 +50,7 @@ TypedValue wholeNumber(Value<int> value, int least, int most);
 TypedValue positiveNumber(Value<double> value, int decimals);
 /// Typed as seconds or as a clock; shown as a clock from a minute on.
 TypedValue duration(Value<Milliseconds> value);
+/// Typed and shown as hours, minutes and seconds: "8" are hours.
+TypedValue hours(Value<Milliseconds> value);
 /// One that is there or can be made.
 TypedValue folder(QString &path);

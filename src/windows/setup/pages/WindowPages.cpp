@@ -338,7 +338,7 @@ void buildStintsPage(SetupPage &page, SetupHost &)
     page.note(u"0 is no limit. A class with limits of its own keeps them. The cars and ratings on "
               "the right are those of this window, too.");
     const auto limit = [&](QStringView label, const char *name, Milliseconds &time) {
-        page.edit(label, duration(variable(time, [&times] { times.limitsChanged(); })), u"h:mm:ss")
+        page.edit(label, hours(variable(time, [&times] { times.limitsChanged(); })), u"h:mm:ss")
             .named(name);
     };
     limit(u"Maximum Time", "edtStintsMaxTime", times.MaxTime);

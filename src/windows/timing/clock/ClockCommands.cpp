@@ -62,18 +62,12 @@ void TfrmCustomWindow::buildMenu()
         {ITEM(mnuColorStages),
          u"Color Stages",
          {{ITEM(mnuSetNumberofStages), u"Set # of Stages",
-           [this] {
-               if (SetNumberofStages(m_clock))
-                   saveOwnSettings();
-           }}}},
+           saving([this] { SetNumberofStages(m_clock); })}}},
         {ITEM(mnuExit), u"Exit", [this] { hide(); }},
     });
     for (const ClockType &type : clockTypes()) {
-        MenuItem &item =
-            mnuType.addCommand(QString::fromUtf16(type.caption), [this](MenuItem *sender) {
-                sender->setChecked(true);
-                SetClockType(true);
-            });
+        MenuItem &item = mnuType.addCommand(QString::fromUtf16(type.caption),
+                                            [this, &type] { SetClockType(type, true); });
         item.name = QString::fromUtf16(type.name);
         item.hint = QString::fromUtf16(type.hint);
         item.radioGroup = 1;
@@ -84,16 +78,20 @@ void TfrmCustomWindow::buildMenu()
     setPopupMenu(*this, &ppmMenu);
 }
 
-void TfrmCustomWindow::SetClockType(bool byUser)
+/// The former type runs on while the user is asked, and when he cancels.
+void TfrmCustomWindow::SetClockType(const ClockType &chosen, bool byUser)
 {
-    const ClockType &chosen = type();
-    m_clock.text.clear(); // a readout that has nothing to tell would keep that of another type
+    Clock clock = m_clock;
+    clock.text.clear(); // a readout that has nothing to tell would keep that of another type
+    clock.background = clock.BaseColor;
     if (byUser)
-        m_clock.caption = QString::fromUtf16(chosen.caption);
+        clock.caption = QString::fromUtf16(chosen.caption);
     if (chosen.choose)
-        chosen.choose(m_clock, byUser);
+        chosen.choose(clock, byUser);
     if (byUser && chosen.is(ClockType::NeedsDuration) && SessionRecord.TimeLimitSeconds == 0)
         SetDuration();
+    m_clock = std::move(clock);
+    mnuType.findByName(QString::fromUtf16(chosen.name))->setChecked(true);
     mnuSetAverageLaptime.setVisible(&chosen == clockType(u"mnuTeamLapsToGo"));
     refresh();
     if (byUser)
@@ -236,9 +234,10 @@ void TfrmCustomWindow::LoadSettings(const SettingsFile &settings)
     keepStages(own);
     mnuLabelLocation.setEnabled(mnuIncludeTypeLabel.isChecked());
     if (!type().is(ClockType::Asks))
-        return SetClockType(false);
+        return SetClockType(type(), false);
     // No question stops the other windows from loading.
-    QTimer::singleShot(0, this, [this] { guarded("Clock", [this] { SetClockType(false); }); });
+    QTimer::singleShot(0, this,
+                       [this] { guarded("Clock", [this] { SetClockType(type(), false); }); });
 }
 
 void TfrmCustomWindow::SaveSettings(SettingsFile &settings)

@@ -2,6 +2,7 @@
 
 #include "Docking.h"
 #include "FormSettings.h"
+#include "Guarded.h"
 #include "PrimaryMap.h"
 #include "TargetClocks.h"
 #include "TextLiterals.h"
@@ -274,10 +275,12 @@ void TfrmCustomWindow::mouseReleaseEvent(QMouseEvent *event)
             placeOn(nullptr);
         takeOffset();
     } else if (event->button() == Qt::LeftButton && event->modifiers() & Qt::ShiftModifier) {
-        if (type().is(ClockType::Fleeting))
-            SetClockType(true);
-        else if (type().is(ClockType::NeedsDuration))
-            SetDuration();
+        guarded("Clock", [this] {
+            if (type().is(ClockType::Fleeting))
+                SetClockType(type(), true);
+            else if (type().is(ClockType::NeedsDuration))
+                SetDuration();
+        });
     }
 }
 

@@ -66,7 +66,7 @@ private:
 
     // Commands
     void buildMenu();
-    void SetClockType(bool byUser);
+    void SetClockType(const ClockType &chosen, bool byUser);
     void SetFont();
     void SetColor();
     void SetTransparency();

@@ -2,6 +2,7 @@
 
 #include "Dialogs.h"
 #include "FlagSeconds.h"
+#include "Guarded.h"
 #include "Model.h"
 #include "NamedColors.h"
 #include "Numbers.h"
@@ -91,16 +92,22 @@ std::optional<double> secondsLeft(Clock &clock, const TSessionInfo &session)
     return std::round((target - day - *time) * MillisecondsPerDay) / 1000;
 }
 
-/// Asks for a time from now, and tells the user when the answer is none.
-std::optional<double> askForSeconds(const QString &title, const QString &proposed)
+/// What the user typed can't be used: he is told, and nothing changes.
+[[noreturn]] void refuse(const QString &reason)
+{
+    dialogs().message(reason);
+    throw Cancelled();
+}
+
+/// A time from now.
+double askForSeconds(const QString &title, const QString &proposed)
 {
     static const QRegularExpression zero(u"^[0:., ]*$"_qs);
     const QString answer = dialogs().inputBox(title, u"h:mm:ss"_qs, proposed);
     const double seconds = TimeTextToMilliseconds(answer) / 1000.0;
-    if ((seconds > 0 && seconds < SecondsPerDay) || zero.match(answer).hasMatch())
-        return seconds;
-    dialogs().message(u"Error setting Countdown Clock, please re-enter"_qs);
-    return {};
+    if ((seconds <= 0 || seconds >= SecondsPerDay) && !zero.match(answer).hasMatch())
+        refuse(u"Error setting Countdown Clock, please re-enter"_qs);
+    return seconds;
 }
 
 QString longText(double seconds)
@@ -177,7 +184,7 @@ void SetCountdownToClock(Clock &clock, bool)
         clock.TimeMark = Milliseconds(TimeTextToMilliseconds(answer));
         clock.text.clear(); // of the former target
     } else if (!aimAt(clock, answer)) {
-        return dialogs().message(u"Error setting Target Time, please re-enter"_qs);
+        refuse(u"Error setting Target Time, please re-enter"_qs);
     }
     clock.caption = u"Countdown to "_qs + answer;
     SetTitle(clock);
@@ -188,11 +195,11 @@ void SetCountDownFromClock(Clock &clock, bool)
     if (!feedTimeOfDay(SessionRecord))
         return;
     const double left = std::max(0.0, secondsLeft(clock, SessionRecord).value_or(0));
-    const auto seconds = askForSeconds(u"Countdown from.."_qs, longText(left));
+    const double seconds = askForSeconds(u"Countdown from.."_qs, longText(left));
     const auto present = feedTimeOfDay(SessionRecord); // the feed ran on meanwhile
-    if (!seconds || !present)
+    if (!present)
         return;
-    aimAt(clock, *present + *seconds / SecondsPerDay, false, *present);
+    aimAt(clock, *present + seconds / SecondsPerDay, false, *present);
     SetTitle(clock);
 }
 
@@ -220,12 +227,8 @@ void SetPenaltyClock(Clock &clock, bool)
     const std::optional<double> left =
         clock.waitingPenalty ? clock.waitingPenalty : secondsLeft(clock, SessionRecord);
     const QString usual = code.size() > 1 && code.startsWith(u'A') ? u"4:00"_qs : u"8:00"_qs;
-    const auto seconds = askForSeconds(u"Penalty Clock"_qs, left > 0 ? longText(*left) : usual);
-    if (!seconds)
-        return;
-    clock.waitingPenalty = seconds;
+    clock.waitingPenalty = askForSeconds(u"Penalty Clock"_qs, left > 0 ? longText(*left) : usual);
     clock.caption = u"Penalty Clock - WAITING FOR GREEN"_qs;
-    clock.background = clock.BaseColor;
 }
 
 void readPenalty(Clock &clock)
@@ -325,32 +328,29 @@ void readPitLaunchTimer(Clock &clock)
 
 void SetTitle(Clock &clock)
 {
-    clock.caption = dialogs().inputBox(u"Title"_qs, u"Title"_qs, clock.caption);
+    dialogs().inputQuery(u"Title"_qs, u"Title"_qs, clock.caption);
 }
 
-bool SetNumberofStages(Clock &clock)
+void SetNumberofStages(Clock &clock)
 {
     const QString answer = dialogs().inputBox(u"Set Number of Color Stages"_qs,
                                               u"Enter number of color stages to define."_qs,
                                               QString::number(clock.Stages.size()));
     qint32 count = 0;
-    if (!toInteger(answer.trimmed(), count) || count < 0 || count > MostStages) {
-        dialogs().message(
-            u"\"%1\" is not a valid number of stages. Please try again."_qs.arg(answer));
-        return false;
-    }
-    clock.Stages.resize(size_t(count));
-    int number = 0;
-    for (TStages &stage : clock.Stages) {
+    if (!toInteger(answer.trimmed(), count) || count < 0 || count > MostStages)
+        refuse(u"\"%1\" is not a valid number of stages. Please try again."_qs.arg(answer));
+    std::vector<TStages> stages = clock.Stages;
+    stages.resize(size_t(count));
+    for (int number = 0; TStages & stage : stages) {
         const QString time = dialogs().inputBox(
             u"Stage %1"_qs.arg(++number),
             u"Enter time to change background color. Enter from lowest to hightest value."_qs,
             QString::number(stage.Time).replace(u'.', decimalSeparator()));
         if (!userNumber(time.trimmed(), stage.Time))
-            return false;
+            throw Cancelled();
         stage.color = dialogs().color(stage.color).value_or(stage.color);
     }
-    return true;
+    clock.Stages = std::move(stages);
 }
 
 void SetDuration()

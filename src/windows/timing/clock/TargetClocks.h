@@ -20,8 +20,7 @@ void setPitLaunchTimer(Clock &clock, bool byUser);
 void readPitLaunchTimer(Clock &clock);
 
 void SetTitle(Clock &clock);
-/// False when the user gave up on the way.
-bool SetNumberofStages(Clock &clock);
+void SetNumberofStages(Clock &clock);
 /// Asks how long the live session lasts.
 void SetDuration();
 

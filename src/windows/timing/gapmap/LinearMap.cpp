@@ -236,9 +236,11 @@ void TfrmLinearMap::AddTimeRange()
     const Milliseconds end = askForGap(u"End Time"_qs, u"Enter End of Time Range to display"_qs);
     const QString description =
         dialogs().inputBox(u"Description"_qs, u"Enter description of time range."_qs, {});
-    const Color color = dialogs().color(Black).value_or(Black);
+    const std::optional<Color> color = dialogs().color(Black);
+    if (!color)
+        return;
     look.CustomTimeRanges.push_back(
-        {std::min(start, end), std::max(start, end), description, color});
+        {std::min(start, end), std::max(start, end), description, *color});
     refresh();
 }
 

@@ -194,7 +194,8 @@ void TF7::SetDefaultLayout()
     const bool isAutomatic = mnuAutoDisplayMode.isChecked();
     const bool isDouble = isAutomatic && isKnockoutQualifying(session);
     m_rebuildPending = false;
-    m_laidOutFor = layoutKey(session);
+    if (std::exchange(m_laidOutFor, layoutKey(session)) != layoutKey(session) && isAutomatic)
+        m_sort = {};
     pnlSessionInfo.loadLogo(DataFolder + u"images/%1.bmp"_qs.arg(MakeSafeName(session.Series)));
     pnlSessionInfo.loadFlag();
     pnlSessionInfo.setStrip(isDouble);
@@ -270,8 +271,6 @@ void TF7::fillGrid()
     FillScoreboard(entries);
     AutosizeColumns();
     followContents();
-    if (mnuAutoDisplayMode.isChecked())
-        m_sort.SortField = u"P"_qs; // another order lasts for one refresh
 }
 
 /// Without the titles.

@@ -143,6 +143,7 @@ void TF7::doubleClicked(TStringGrid &grid, int column, int row)
     if (row == 0) {
         m_sort.choose(grid.text(column, 0));
         refresh();
+        grid.setTopRow(1);
     } else if (const QString number = m_numbers[&grid].value(row - 1); !number.isEmpty()) {
         shell().openTimeCard(number);
     }

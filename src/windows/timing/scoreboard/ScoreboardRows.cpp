@@ -1,6 +1,7 @@
 #include "ScoreboardRows.h"
 
 #include "Model.h"
+#include "SortKey.h"
 #include "TextLiterals.h"
 
 namespace {
@@ -40,7 +41,7 @@ void sortBy(const QString &sortField, ScoreboardRows &rows, const ScoreboardCont
     for (const TCompetitorInfo *car : rows) {
         ScoreboardValue key = field->value(*car, context);
         if (QString *text = std::get_if<QString>(&key))
-            *text = text->toCaseFolded();
+            *text = sortKey(*text);
         keyed.emplace_back(std::move(key), car);
     }
     const bool descends = sortField.endsWith(Descending);

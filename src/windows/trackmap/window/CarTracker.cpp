@@ -197,12 +197,10 @@ void TfrmCarTracker::dockIntoPanel()
 
 void TfrmCarTracker::DockMap()
 {
-    if (m_kind == Kind::Primary && !isInPanel()) {
+    if (m_kind == Kind::Primary && !isInPanel())
         dockIntoPanel();
-    } else {
-        centerIfNeverPlaced(*this);
+    else
         Undock();
-    }
     UpdateMenuItems();
 }
 

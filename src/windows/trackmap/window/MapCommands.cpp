@@ -104,12 +104,13 @@ void setCustomCarColor()
 
 void addLabels(int count, const ColoredFont &font)
 {
-    for (int added = 0; added < std::min(count, 100); ++added) {
-        const QString number = QString::number(CustomLabels.size() + 1);
-        const QString caption =
-            dialogs().inputBox(u"Custom Label "_qs + number, u"Label"_qs, number);
-        CustomLabels.push_back({{}, caption, font});
+    QStringList captions;
+    while (captions.size() < std::min(count, 100)) {
+        const QString number = QString::number(int(CustomLabels.size() + captions.size()) + 1);
+        captions += dialogs().inputBox(u"Custom Label "_qs + number, u"Label"_qs, number);
     }
+    for (const QString &caption : captions)
+        CustomLabels.push_back({{}, caption, font});
 }
 
 void ClearCustomLabels(const ColoredFont &font)
@@ -355,8 +356,9 @@ void TfrmCarTracker::compareTwoCars()
     MenuItem &item = menu.mnuCompare2Cars;
     if (item.isChecked()) {
         const QString title = u"Compare 2 Cars"_qs;
-        compared.RegNr1 = dialogs().inputBox(title, u"Car 1"_qs, compared.RegNr1).trimmed();
+        const QString first = dialogs().inputBox(title, u"Car 1"_qs, compared.RegNr1);
         compared.RegNr2 = dialogs().inputBox(title, u"Car 2"_qs, compared.RegNr2).trimmed();
+        compared.RegNr1 = first.trimmed();
         item.setCaption(u"Compare 2 Cars [%1 vs %2]"_qs.arg(compared.RegNr1, compared.RegNr2));
         checkComparedCars();
     }
@@ -381,8 +383,10 @@ void TfrmCarTracker::compareTwoLaps()
                   .toUpper();
         return true;
     };
-    if (askFor(u"first"_qs, compared.RegNr1, compared.CompareLap1))
-        askFor(u"second"_qs, compared.RegNr2, compared.CompareLap2);
+    ComparedCars chosen = compared;
+    if (askFor(u"first"_qs, chosen.RegNr1, chosen.CompareLap1))
+        askFor(u"second"_qs, chosen.RegNr2, chosen.CompareLap2);
+    compared = chosen;
     UpdateMenuItems(&menu.mnuCompare2Laps);
 }
 

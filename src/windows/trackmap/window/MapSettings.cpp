@@ -189,6 +189,16 @@ void TfrmCarTracker::LoadMap()
     announceChange(Change::Track);
 }
 
+void TfrmCarTracker::takeCircle()
+{
+    menu.mnuCircleTrack.setChecked(true);
+    UpdateMenuItems();
+    for (const QString &file : {OwnSettingsFile(), shell().layoutFile()})
+        SettingsFile(file, SettingsFile::Direct)
+            .setBoolean(section(), menu.mnuCircleTrack.name, true);
+    host().announce(u"No track map yet: the cars run on a circle. Its menu has Load Map."_qs);
+}
+
 void TfrmCarTracker::SetBackgroundImage()
 {
     const QString key = u"BackgroundImage"_qs;
