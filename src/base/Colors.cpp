@@ -3,6 +3,7 @@
 #include "Numbers.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace {
@@ -25,6 +26,19 @@ Color eachChannel(Color color, Change change)
 {
     return fromChannels(change(channel(color, 0)), change(channel(color, 1)),
                         change(channel(color, 2)));
+}
+
+/// As the eye sees it, from 0 (black) to 1 (white): green counts most, and mean values are dark.
+double luminance(Color color)
+{
+    static const auto linear = [] {
+        std::array<double, 256> values;
+        for (size_t value = 0; value < values.size(); ++value)
+            values[value] = std::pow(double(value) / 255, 2.2);
+        return values;
+    }();
+    return 0.2126 * linear[size_t(channel(color, 0))] + 0.7152 * linear[size_t(channel(color, 1))]
+        + 0.0722 * linear[size_t(channel(color, 2))];
 }
 
 } // namespace
@@ -73,13 +87,25 @@ double ColorBrightness(Color color)
 
 Color ContrastingTextColor(Color background, Color text)
 {
-    const double brightness = ColorBrightness(ColorToRGB(background));
+    constexpr double Readable = 4.5;
+    const double ground = luminance(ColorToRGB(background));
+    const auto isReadable = [ground](Color color) {
+        const double ink = luminance(color);
+        return std::max(ground, ink) + 0.05 >= Readable * (std::min(ground, ink) + 0.05);
+    };
     const Color plainText = ColorToRGB(text);
-    if (std::abs(brightness - ColorBrightness(plainText)) >= 51)
+    if (isReadable(plainText))
         return text;
-    if (brightness < 50)
-        return plainText == Black ? White : LightenColorByPercent(plainText, 25);
-    return plainText == White ? Black : DarkenColorByPercent(plainText, 25);
+    const bool isLight = isReadable(Black);
+    if (plainText != Black && plainText != White) {
+        for (const int percent : {25, 50, 75}) {
+            const Color shade = isLight ? DarkenColorByPercent(plainText, percent)
+                                        : BrightenColorByPercent(plainText, percent);
+            if (isReadable(shade))
+                return shade;
+        }
+    }
+    return isLight ? Black : White;
 }
 
 Color ColorToRGB(Color color)

@@ -15,7 +15,8 @@ Color BrightenColorByPercent(Color color, int percent);
 Color DarkenColorByPercent(Color color, int percent);
 /// From 0 (black) to 100 (white).
 double ColorBrightness(Color color);
-/// The text colour, changed where it would not be readable on the background.
+/// The text colour where it can be read on the background, else a shade of it that can, or black or
+/// white.
 Color ContrastingTextColor(Color background, Color text);
 
 /// The plain colour behind a desktop colour; the windows put the desktop's own colours here.

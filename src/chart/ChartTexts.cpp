@@ -1,5 +1,6 @@
 #include "ChartTexts.h"
 
+#include "Csv.h"
 #include "DateTimes.h"
 #include "Numbers.h"
 #include "TextLiterals.h"
@@ -67,7 +68,7 @@ std::vector<AxisMark> roundValues(const ChartAxis &axis, AxisRange range, double
 
 QString cellText(const QString &text, QChar separator)
 {
-    return text.contains(separator) ? u'"' + text + u'"' + separator : text + separator;
+    return csvField(text, QStringView(&separator, 1)) + separator;
 }
 
 } // namespace

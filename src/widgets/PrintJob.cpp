@@ -9,6 +9,8 @@
 #include "TextLiterals.h"
 #include "Theme.h"
 
+#include <ranges>
+
 double PrintMarginTop = 0, PrintMarginLeft = 0, PrintMarginBottom = 0, PrintMarginRight = 0;
 qint32 PrintOrientation = QPageLayout::Portrait;
 
@@ -156,26 +158,35 @@ void PrintJob::print(const TDBGrid &grid, const QString &title, const GridPrintO
     print(table);
 }
 
-void PrintJob::print(PrintedTable &table)
+void PrintJob::print(const PrintedTable &table)
 {
-    table.fitInto(page().width());
-    const int height = (table.rowCount + 1) * table.rowHeight;
+    const std::vector<PrintedTable> parts = table.fittedInto(page().width());
+    const int rowHeight = parts.front().rowHeight, height = (table.rowCount + 1) * rowHeight;
     const bool fitsHere = height <= room().height();
-    const bool begins = room().height() >= 3 * table.rowHeight; // with its titles and a row
+    const bool begins = room().height() >= 3 * rowHeight; // with its titles and a row
     if (!fitsHere && (height <= page().height() || !begins))
         newPage();
     const bool printed = guarded("Print", [&] {
-        printTitles(table);
-        for (int row = 1; row < table.rowCount; ++row) {
-            if (m_y + table.rowHeight > page().bottom() + 1) {
-                newPage();
-                printTitles(table);
-            }
-            printRow(table, row);
+        printRows(parts.front());
+        for (const PrintedTable &part : parts | std::views::drop(1)) {
+            newPage();
+            printRows(part);
         }
     });
     if (!printed)
         dialogs().message(u"Error Printing!"_qs);
+}
+
+void PrintJob::printRows(const PrintedTable &table)
+{
+    printTitles(table);
+    for (int row = 1; row < table.rowCount; ++row) {
+        if (m_y + table.rowHeight > page().bottom() + 1) {
+            newPage();
+            printTitles(table);
+        }
+        printRow(table, row);
+    }
 }
 
 void PrintJob::printTitles(const PrintedTable &table)

@@ -50,7 +50,8 @@ public:
 
 private:
     QRect page() const;
-    void print(PrintedTable &table);
+    void print(const PrintedTable &table);
+    void printRows(const PrintedTable &table);
     void printTitles(const PrintedTable &table);
     void printRow(const PrintedTable &table, int row);
 

@@ -11,6 +11,8 @@
 #include <QFontInfo>
 #include <QFontMetricsF>
 
+#include <ranges>
+
 namespace {
 
 /// Paper is white: neither black cells nor a dark theme belong on it.
@@ -26,10 +28,8 @@ Color paperColor(const CellLook &look)
 /// A text that stood out on a dark screen may be too pale for paper.
 Color inkColor(const CellLook &look, Color paper)
 {
-    const Color ink =
-        ContrastingTextColor(paper, look.text == CellLook::Unset ? Black : ColorToRGB(look.text));
-    const bool isPale = std::abs(ColorBrightness(ink) - ColorBrightness(paper)) < 35;
-    return isPale ? ContrastingTextColor(paper, Black) : ink;
+    return ContrastingTextColor(paper,
+                                look.text == CellLook::Unset ? Black : ColorToRGB(look.text));
 }
 
 QFont printFont(const Grid &grid, const GridPrintOptions &options)
@@ -46,7 +46,7 @@ PrintedCell printedCell(const TStringGrid &grid, int column, int row,
     const auto [text, look] = grid.cell(column, row);
     PrintedCell printed{text, paperColor(look), Black, look.alignment};
     if (row == 0) {
-        printed.color = ColorBrightness(printed.background) < 51 ? White : Black;
+        printed.color = ContrastingTextColor(printed.background, Black);
         printed.alignment = Qt::AlignHCenter;
         return printed;
     }
@@ -131,19 +131,36 @@ PrintedTable asOnScreen(const AnyGrid &grid, const GridPrintOptions &options,
 
 } // namespace
 
-void PrintedTable::fitInto(int width)
+std::vector<PrintedTable> PrintedTable::fittedInto(int width) const
 {
+    constexpr double SmallestFont = 5; // points
     double total = 0;
     for (const Column &column : columns)
         total += column.width;
     if (total <= width)
-        return;
-    const double scale = width / total;
-    for (Column &column : columns)
-        column.width *= scale;
-    font.setPointSizeF(font.pointSizeF() * scale);
-    rowHeight = std::max(1, roundToInt32(rowHeight * scale));
-    padding = roundToInt32(padding * scale);
+        return {*this};
+
+    PrintedTable smaller = *this;
+    const double scale = std::max(width / total, std::min(1.0, SmallestFont / font.pointSizeF()));
+    smaller.font.setPointSizeF(font.pointSizeF() * scale);
+    smaller.rowHeight = std::max(1, roundToInt32(rowHeight * scale));
+    smaller.padding = roundToInt32(padding * scale);
+    smaller.columns = {
+        {columns.front().index, std::min(columns.front().width * scale, width / 2.0)}};
+
+    std::vector<PrintedTable> parts = {smaller};
+    const double room = width - smaller.columns.front().width;
+    double left = room;
+    for (const Column &column : columns | std::views::drop(1)) {
+        const double needed = std::min(column.width * scale, room);
+        if (needed > left + 1) { // not for a rounding
+            parts.push_back(smaller);
+            left = room;
+        }
+        parts.back().columns.push_back({column.index, needed});
+        left -= needed;
+    }
+    return parts;
 }
 
 PrintedTable printedTable(const TStringGrid &grid, const GridPrintOptions &options,

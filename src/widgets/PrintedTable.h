@@ -37,7 +37,9 @@ struct PrintedTable
     int padding = 0; ///< between a text and the sides of its box
     std::function<PrintedCell(int column, int row)> cell;
 
-    void fitInto(int width); ///< makes everything smaller when it is too wide
+    /// Smaller when it is too wide, and in several tables with the first column each when the
+    /// letters could no longer be read.
+    std::vector<PrintedTable> fittedInto(int width) const;
 };
 
 PrintedTable printedTable(const TStringGrid &grid, const GridPrintOptions &options,

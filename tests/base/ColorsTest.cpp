@@ -45,10 +45,12 @@ TEST(Colors, keepTextReadable)
              {Black, White, White},
              {White, White, Black},
              {rgb(255, 255, 0), White, Black},
-             {rgb(255, 0, 0), rgb(100, 40, 40), rgb(125, 50, 50)},
-             {Grey, rgb(160, 160, 160), rgb(120, 120, 120)},
-             // brightness 50 is light
-             {rgb(255, 0, 255), White, Black},
+             {rgb(255, 69, 0), White, Black},
+             {rgb(0, 191, 0), White, Black},
+             {rgb(0, 0, 255), Black, White},
+             {rgb(255, 128, 0), rgb(139, 0, 0), rgb(104, 0, 0)}, // still red
+             {rgb(32, 32, 32), rgb(0, 0, 255), rgb(128, 128, 255)},
+             {rgb(255, 0, 0), Grey, Black},
          })
         EXPECT_EQ(ContrastingTextColor(c.background, c.text), c.result);
 }

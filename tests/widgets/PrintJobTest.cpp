@@ -11,6 +11,7 @@
 #include "Theme.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
@@ -59,7 +60,7 @@ void fill(TStringGrid &grid, int columns, int rows)
 TEST_F(PrintJobTest, aWideAndLongGridFillsTheMarginsOfSeveralPages)
 {
     TStringGrid grid;
-    fill(grid, 30, 400);
+    fill(grid, 15, 400);
     CellLook look;
     look.background = 255;
     grid.setLook(0, 1, look);
@@ -79,7 +80,7 @@ TEST_F(PrintJobTest, aWideAndLongGridFillsTheMarginsOfSeveralPages)
     for (const RecordingPaper::Page &page : paper.pages) {
         const QStringList printed = texts(page);
         EXPECT_EQ(printed.count(u"Results Race-Fuji (Printed at:2023-03-15 12:00:00)"_qs), 1);
-        EXPECT_EQ(printed.count(u"29/0"_qs), 1) << "the titles";
+        EXPECT_EQ(printed.count(u"14/0"_qs), 1) << "the titles";
         for (const RecordingPaper::Text &cell : page) {
             EXPECT_LE(cell.box.bottom(), paper.height());
             cells[cell.text] = cell;
@@ -87,13 +88,35 @@ TEST_F(PrintJobTest, aWideAndLongGridFillsTheMarginsOfSeveralPages)
     }
     for (int row = 0; row < 400; ++row) {
         EXPECT_NEAR(cells[u"0/%1"_qs.arg(row)].box.left(), margin, 2);
-        EXPECT_NEAR(cells[u"29/%1"_qs.arg(row)].box.right(), paper.width() - margin, 2);
+        EXPECT_NEAR(cells[u"14/%1"_qs.arg(row)].box.right(), paper.width() - margin, 2);
     }
     EXPECT_EQ(texts(paper.pages.front()).front(), u"Header"_qs);
     EXPECT_EQ(texts(paper.pages.back()).back(), u"Header"_qs);
     EXPECT_EQ(cells[u"0/1"_qs].fill, QColor(Qt::red));
     EXPECT_EQ(cells[u"1/1"_qs].fill, QColor(Qt::white)) << "black on screen";
     EXPECT_EQ(cells[u"2/1"_qs].fill, QColor(Qt::white)) << "no colour of its own";
+}
+
+TEST_F(PrintJobTest, whatWouldBeTooSmallToReadGoesOnWithFurtherColumns)
+{
+    TStringGrid grid;
+    fill(grid, 60, 5);
+    ASSERT_TRUE(job.begin(paper));
+    job.print(grid, u"Laps"_qs);
+    job.end();
+    ASSERT_GE(paper.pages.size(), 2U);
+    QStringList columns;
+    for (const RecordingPaper::Page &page : paper.pages) {
+        QStringList titles = texts(page).filter(QRegularExpression(u"/0$"_qs));
+        EXPECT_EQ(titles.takeFirst(), u"0/0"_qs) << "names the rows on every page";
+        columns += titles;
+        for (const RecordingPaper::Text &cell : page) {
+            EXPECT_LE(cell.box.right(), paper.width());
+            EXPECT_GE(cell.pointSize, 4.99);
+        }
+    }
+    EXPECT_EQ(columns.size(), 59);
+    EXPECT_EQ(columns.last(), u"59/0"_qs);
 }
 
 TEST_F(PrintJobTest, theDarkThemeStaysOffThePaper)

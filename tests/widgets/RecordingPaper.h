@@ -16,6 +16,7 @@ public:
         QString text;
         QRectF box; ///< drawn last before it
         QColor fill;
+        double pointSize;
     };
     using Page = std::vector<Text>;
 
@@ -47,7 +48,8 @@ private:
         void drawRects(const QRectF *rects, int count) override { m_box = rects[count - 1]; }
         void drawTextItem(const QPointF &, const QTextItem &item) override
         {
-            m_pages.back().push_back({item.text(), m_box, painter()->brush().color()});
+            m_pages.back().push_back(
+                {item.text(), m_box, painter()->brush().color(), item.font().pointSizeF()});
         }
         Type type() const override { return User; }
 

@@ -69,16 +69,18 @@ void WriteWeatherLog(bool WriteHeader)
     }
 
     const TSessionInfo &session = SessionRecord;
-    QStringList fields = {csvField(timeText()),
+    QStringList fields = {timeText(),
                           fixedText(session.AmbientTemp, 4, 1),
                           fixedText(session.Pressure, 6, 2),
                           fixedText(session.WindSpeed, 6, 1),
-                          csvField(session.WindDirection),
+                          session.WindDirection,
                           fixedText(session.Humidity * 100, 3, 0),
                           fixedText(session.TrackTemp, 6, 3)};
     for (const TTimeLine &line : lines)
         if (hasTemperature(line))
             fields += fromCelsius(line.TrackTemperature);
     fields += {fromFahrenheit(session.DewPoint), fromFahrenheit(session.HeatIndex)};
+    for (QString &field : fields)
+        field = csvField(field);
     log.write(fields.join(u',') + u',');
 }

@@ -374,9 +374,6 @@ CellLook TF3::lapLook(int column, int row) const
         look.frame = ColorAlternateTires;
     if (markers.contains(u'T')) {
         look.text = TowLapColor;
-        if (look.background != CellLook::Unset
-            && std::abs(ColorBrightness(look.background) - ColorBrightness(TowLapColor)) < 51)
-            look.background = LightenColorByPercent(look.background, 25);
         look.text = readableText(look);
     }
     return look;

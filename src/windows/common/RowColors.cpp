@@ -92,10 +92,7 @@ Color readableText(const CellLook &look)
     if (look.text == CellLook::Unset)
         return CellLook::Unset;
     const Color background = look.background == CellLook::Unset ? WindowColor : look.background;
-    const Color text = ContrastingTextColor(background, look.text);
-    const double contrast =
-        ColorBrightness(ColorToRGB(background)) - ColorBrightness(ColorToRGB(text));
-    return std::abs(contrast) < 20 ? CellLook::Unset : text;
+    return ContrastingTextColor(background, look.text);
 }
 
 CellLook titleLook()

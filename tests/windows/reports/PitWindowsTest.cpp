@@ -94,7 +94,9 @@ TEST_F(PitWindowsTest, aStopThatGaveNoFuelBringsTheNextOneForward)
     EXPECT_EQ(withMinimum(u"10"_qs), u"9.5 g");
     EXPECT_EQ(car->PlannedPitLap, 69);
     EXPECT_EQ(withMinimum(u"soon"_qs), u"9.5 g");
+    EXPECT_NE(window.sgdPitStops.cell(PitFuel, 1).look.text, Red);
     EXPECT_EQ(withMinimum(u"15"_qs), u"-3.0 g");
+    EXPECT_EQ(window.sgdPitStops.cell(PitFuel, 1).look.text, Red);
     EXPECT_EQ(car->PlannedPitLap, 51);
 }
 

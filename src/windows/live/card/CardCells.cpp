@@ -117,12 +117,8 @@ void markLetter(QChar letter, CellLook &look)
             look.text = each.text;
         }
     }
-    if (letter == u'P') // dark red is lost on a dark cell
-        look.text = ColorBrightness(ColorToRGB(
-                        look.background == CellLook::Unset ? themeColors().cell : look.background))
-                < 50
-            ? 0x8080FF
-            : DarkRed;
+    if (letter == u'P')
+        look.text = DarkRed;
 }
 
 CellLook lapLook(const RecordSet &records, int record, int row, const TCompetitorInfo *car,

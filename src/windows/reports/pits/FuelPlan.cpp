@@ -148,6 +148,7 @@ PitRow pitRow(const TCompetitorInfo &car, const FuelPlan &plan, const PitTableOp
     if (isRace(session)) {
         texts[PitTotal] = total > 0 ? timeText(total, digits) : QString();
         texts[PitFuel] = fuelText(car);
+        row.isOutOfFuel = FuelLeft(car).value_or(0) < 0;
         texts[PitNext] = nextText(car, plan, options.stintLength);
     }
     return row;

@@ -51,5 +51,6 @@ struct PitRow
 {
     QStringList texts; ///< by PitColumn; older stops follow in pairs of lap and time
     bool isStopping = false; ///< the newest stop's time is running
+    bool isOutOfFuel = false; ///< by its figures: it should have stopped
 };
 PitRow pitRow(const TCompetitorInfo &car, const FuelPlan &plan, const PitTableOptions &options);

@@ -43,13 +43,6 @@ std::vector<int> cautionLaps()
     return laps;
 }
 
-/// Blue and red that can be read on whatever the row has.
-Color textColorOn(const CellLook &look, Color onLight, Color onDark)
-{
-    const Color background = look.background == CellLook::Unset ? WindowColor : look.background;
-    return ColorBrightness(ColorToRGB(background)) < 50 ? onDark : onLight;
-}
-
 void fuelChanged()
 {
     MarkChanged(Derived::FuelWindows);
@@ -206,7 +199,6 @@ void TfrmPitWindows::fillGrid()
 
 void TfrmPitWindows::fillRow(int row, const PitRow &cells, const RowLook &colors)
 {
-    constexpr Color LightBlue = 0xFFC080, LightRed = 0x7070FF;
     for (int column = 0; column < sgdPitStops.columnCount(); ++column) {
         const QString text = cells.texts.value(column);
         CellLook look = column == PitNumber ? colors.identityLook() : colors.look;
@@ -215,12 +207,14 @@ void TfrmPitWindows::fillRow(int row, const PitRow &cells, const RowLook &colors
         look.alignment = column < PitName ? Qt::AlignHCenter
             : column == PitName           ? Qt::AlignLeft
                                           : Qt::AlignRight;
-        if (column == PitFuel || column == PitNext) {
-            look.italic = true;
-            look.text = textColorOn(look, Blue, LightBlue);
-        } else if (cells.isStopping && (column == PitStop || column == PitTime)) {
-            look.text = textColorOn(look, Red, LightRed);
-        }
+        const bool isPlan = column == PitFuel || column == PitNext;
+        const bool isStop = column == PitStop || column == PitTime;
+        look.italic = isPlan;
+        if ((isPlan && cells.isOutOfFuel) || (isStop && cells.isStopping))
+            look.text = Red;
+        else if (isPlan)
+            look.text = Blue;
+        look.text = readableText(look);
         const bool isNew = text != sgdPitStops.text(column, row);
         sgdPitStops.setCell(column, row, text, look);
         const int width = isNew ? sgdPitStops.contentWidth(column, row) + Margin : 0;

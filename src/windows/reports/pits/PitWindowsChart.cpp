@@ -20,7 +20,7 @@ constexpr Color LightGray = 0xDCDCDC; ///< red can be read on it
 
 Color textOn(Color background)
 {
-    return ColorBrightness(ColorToRGB(background)) < 50 ? White : Black;
+    return ContrastingTextColor(background, Black);
 }
 
 class ChartPainter
@@ -121,8 +121,9 @@ private:
                                QBrush(toQColor(Gray), hatches[stint.driver % std::size(hatches)]));
 
         const QString length = u" <-%1-> "_qs.arg(stint.laps);
-        const int left = bar.right() - discSize(row) / 2 - m_font.width(length);
-        if (m_look.stintLengths && left > bar.left() + discSize(row) / 2)
+        const int disc = discWidth(row, car.number) / 2;
+        const int left = bar.right() - disc - m_font.width(length);
+        if (m_look.stintLengths && left > bar.left() + disc)
             write(length, left, row, textOn(color));
     }
 
@@ -152,32 +153,40 @@ private:
             write(last, right - 2 - m_font.width(last), row, textOn(car.windowColor));
     }
 
-    int discSize(const QRect &row) const { return std::min(row.height(), m_font.height() + 6); }
+    int discHeight(const QRect &row) const { return std::min(row.height(), m_font.height() + 6); }
+    /// A long number makes it wider than high.
+    int discWidth(const QRect &row, const QString &label) const
+    {
+        return std::max(discHeight(row), m_font.width(label) + 8);
+    }
 
     void drawDisc(int lap, const QRect &row, Color color, const QString &label, Color text)
     {
-        const int size = discSize(row);
-        const int left = x(lap) - size / 2;
-        if (!isInView(left, left + size))
+        const QSize size(discWidth(row, label), discHeight(row));
+        const int left = x(lap) - size.width() / 2;
+        if (!isInView(left, left + size.width()))
             return;
-        m_painter.drawPixmap(left, row.top() + (row.height() - size) / 2, disc(size, color));
+        m_painter.drawPixmap(left, row.top() + (row.height() - size.height()) / 2,
+                             disc(size, color));
         write(label, x(lap) - m_font.width(label) / 2, row, text);
     }
 
     /// Smooth edges are slow to draw, and a long race has a thousand stops in view.
-    const QPixmap &disc(int size, Color color)
+    const QPixmap &disc(QSize size, Color color)
     {
         QPixmap &picture = m_discs[{size, color}];
         if (picture.isNull()) {
             const qreal ratio = m_painter.device()->devicePixelRatioF();
-            picture = QPixmap(QSize(size, size) * ratio);
+            picture = QPixmap(size * ratio);
             picture.setDevicePixelRatio(ratio);
             picture.fill(Qt::transparent);
             QPainter painter(&picture);
             painter.setRenderHint(QPainter::Antialiasing);
             painter.setPen(toQColor(themeColors().faintText));
             painter.setBrush(toQColor(color));
-            painter.drawEllipse(QRectF(0.5, 0.5, size - 1, size - 1));
+            const double radius = (size.height() - 1) / 2.0;
+            painter.drawRoundedRect(QRectF(0.5, 0.5, size.width() - 1, size.height() - 1), radius,
+                                    radius);
         }
         return picture;
     }
@@ -187,7 +196,7 @@ private:
     const PitWindowsChart::Look &m_look;
     const QSize m_size;
     const int m_step;
-    QHash<std::pair<int, Color>, QPixmap> m_discs;
+    QHash<std::pair<QSize, Color>, QPixmap> m_discs;
 };
 
 } // namespace

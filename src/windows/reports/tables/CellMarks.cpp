@@ -8,7 +8,7 @@
 void mark(CellLook &look, Color background)
 {
     look.background = background;
-    look.text = ColorBrightness(background) < 50 ? White : Black;
+    look.text = ContrastingTextColor(background, Black);
 }
 
 void markFlag(CellView &cell)
