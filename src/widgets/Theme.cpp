@@ -16,7 +16,7 @@ constexpr ThemeColors lightColors{
     .window = rgb(0xF0F2F4),
     .cell = rgb(0xFFFFFF),
     .cellText = rgb(0x15191E),
-    .faintText = rgb(0x737C86),
+    .faintText = rgb(0x656D76),
     .fixed = rgb(0xDFE3E8),
     .fixedText = rgb(0x15191E),
     .line = rgb(0xC6CCD3),

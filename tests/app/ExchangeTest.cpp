@@ -133,6 +133,28 @@ TEST_F(ExchangeTest, anImportReplacesNothingUnasked)
     EXPECT_EQ(QDir(DatabaseFolder).entryList({u"good_CSV*.abs"_qs}).size(), 2);
 }
 
+TEST_F(ExchangeTest, aClassificationIsImportedAsResults)
+{
+    const QString file = writeFile(u"results.csv"_qs,
+                                   "Place;Nr;Name;Class;Laps;Total;Best Lap\n"
+                                   "1;9;Oak;P2;50;1:10:00,25;1:23,9\n2;7;Ash;GT;50;1:10:01,5;1:22\n"
+                                   "3;4;Fir;GT;49;1:10:00;1:24\n4;5;Elm;GT;3;;1:25,1\n");
+    ASSERT_EQ(import(file).left(15), u"Imported 4 cars"_qs);
+    for (const bool isRestored : {false, true}) {
+        if (isRestored) {
+            const QString database = SessionDatabase.file();
+            program().session.ClearData();
+            OpenSessionDatabase(database, false, DatabaseFileKind::Chosen);
+            LoadSessionFromDatabase();
+        }
+        EXPECT_EQ(numbers(LiveOrder), u"9 7 4 5"_qs);
+        const TCompetitorInfo &second = carAt(2);
+        EXPECT_EQ((std::tuple{second.ClassName, second.Laps, second.BestLapTime,
+                              second.TimeBehindLeader}),
+                  (std::tuple{u"GT"_qs, 50, timeUnits(82'000), timeUnits(1250)}));
+    }
+}
+
 class ImportBesideFeedTest : public ExchangeTest, public testing::WithParamInterface<bool>
 {
 protected:

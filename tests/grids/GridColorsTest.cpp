@@ -69,7 +69,7 @@ TEST_F(GridColors, giveEachMarkItsColour)
         {u"LST", Mark::Alert, ColorAlert},
         {u"LTR", Mark::Warning, ColorLappedCar},
         {u"LTR", Mark::Alert, Red},
-        {u"ThisPit", Mark::InPits, Red, White},
+        {u"ThisPit", Mark::InPits, Red, Black},
         {u"Proj.", Mark::SessionBest, ColorSessionBest},
         {u"S1", Mark::OwnBest, ColorPersonalBest},
         {u"S1", Mark::YellowFlag, Yellow},

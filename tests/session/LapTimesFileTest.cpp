@@ -36,15 +36,47 @@ TEST(LapTimesFile, isReadInEveryEncodingAndInAnyOrder)
     }
 }
 
+TEST(LapTimesFile, takesWhatOtherProgramsWrite)
+{
+    for (const char16_t *text : {
+             u"Lap;Nr;Lap Time;Gap;Name;S1\n2;7;1:23,456;+1;Ash, B.;20,25",
+             u"Car\tDriver\tLap\tTime\tSector 1\n7\tAsh, B.\t2\t83.456\t20.25",
+             u"No.,Lap,LapTime,Driver,S1\r\n7,2,\"83,456\",\"Ash, B.\",\"0:20,25\"\r\n",
+             u"Car;Driver Name;Lap;LapTime;MPH;Esses\n7;Ash, B.;2;83,456;90,5;20,25",
+         }) {
+        const auto [outcome, table] = parseLapTimes(QString::fromUtf16(text));
+        ASSERT_EQ(table.laps.size(), 1U) << outcome.reason.toStdString();
+        const LapTimesTable::Lap &lap = table.laps.front();
+        EXPECT_EQ((std::tuple{lap.car, lap.driver, lap.number, lap.seconds}),
+                  (std::tuple{u"7"_qs, u"Ash, B."_qs, 2, 83.456}));
+        EXPECT_EQ(table.sectionSeconds(0, 0), 20.25);
+    }
+}
+
+TEST(LapTimesFile, aClassificationGivesResultsByPlace)
+{
+    const auto [outcome, table] = parseLapTimes(
+        u"Pos;Nr;Name;Class;Laps;Total Time;Best Lap\n"
+        "DNF;5;Elm;GT;3;;1:25,1\n2;7;Ash;GT;50;1:10:01,5;1:24\n1;9;Oak;P2;50;1:10:00,25;1:23,9"_qs);
+    ASSERT_EQ(table.results.size(), 3U) << outcome.reason.toStdString();
+    const LapTimesTable::Result &winner = table.results.front();
+    EXPECT_EQ(
+        (std::tuple{winner.car, winner.className, winner.laps, winner.seconds, winner.bestSeconds}),
+        (std::tuple{u"9"_qs, u"P2"_qs, 50, 4200.25, 83.9}));
+    EXPECT_EQ(table.results.back().car, u"5"_qs);
+}
+
 TEST(LapTimesFile, aBadLineIsNamed)
 {
     const QString good = Titles + u"7,Ash,1,62,90,20\r\n"_qs;
     const std::pair<QString, QString> cases[] = {
         {{}, u"The file holds no laps"_qs},
         {Titles, u"The file holds no laps"_qs},
-        {u"Pos,Car\n"_qs, u"Line 1: the titles"_qs},
+        {u"Pos,Driver\n"_qs, u"Line 1: no title names the cars"_qs},
+        {u"Car,Lap,Gap\n"_qs, u"Line 1: the titles name neither"_qs},
         {Titles.trimmed() + u",s1"_qs, u"Line 1: the section \"s1\""_qs},
         {good + u"7,Ash,2,62,90"_qs, u"Line 3: it has 5 fields, not 6"_qs},
+        {good + u","_qs.repeated(50), u"Line 3: it has more than 6 fields"_qs},
         {good + u"7,\"Ash,2,62,90,20"_qs, u"Line 3: a quote"_qs},
         {good + u"7,Ash,1,62,90,20"_qs, u"Line 3: car 7 has lap 1 twice"_qs},
         {good + u" ,Ash,2,62,90,20"_qs, u"Line 3: \"\" is not valid as Car"_qs},

@@ -20,6 +20,15 @@ struct LapTimesTable
         double speed; ///< in the unit that is shown
     };
 
+    /// A car of a classification, which tells no laps. 0 = not told.
+    struct Result
+    {
+        QString car, driver, className;
+        int place = 0, laps = 0;
+        double seconds = 0, bestSeconds = 0;
+    };
+
+    std::vector<Result> results; ///< in place of laps, by place
     QStringList sections; ///< their names
     std::vector<Lap> laps; ///< car by car
     std::vector<qint32> sectionTimes; ///< lap by lap; 0 = none

@@ -38,6 +38,18 @@ double trackMiles(const LapTimesTable &table)
     return SessionRecord.MetricUnits ? length / LapTimesTable::KilometresPerMile : length;
 }
 
+TCompetitorInfo &enteredCar(const QString &number, const QString &driver, const QString &className)
+{
+    TCompetitorInfo &car = CompetitorList[FindOrAddCompetitor(number, -1, true)];
+    // A car without a name would be taken for no entry.
+    car.LastName = car.Driver = driver.trimmed().isEmpty() ? number : driver;
+    car.Status = u"Finished"_qs;
+    car.LapStatus = u"T"_qs;
+    car.ClassName = className.isEmpty() ? u"All"_qs : className;
+    car.ClassIndex = FindOrAddClass(car.ClassName, true);
+    return car;
+}
+
 void takeAsLatest(TCompetitorInfo &car, const TLapTimes &lap)
 {
     car.Laps = car.CurrentLap = lap.LapNumber;
@@ -79,6 +91,7 @@ struct LapTimesImport::Phase
 
 const LapTimesImport::Phase LapTimesImport::Phases[] = {
     {u"Adding laps", &LapTimesImport::describeSession},
+    {u"Adding results", &LapTimesImport::addNextResult},
     {u"Adding laps", &LapTimesImport::addNextLap},
     {u"Ranking", &LapTimesImport::rankCars},
     {u"Ranking", &LapTimesImport::findNextSectionBests},
@@ -151,16 +164,31 @@ bool LapTimesImport::describeSession()
     return false;
 }
 
+bool LapTimesImport::addNextResult()
+{
+    if (m_next >= m_table.results.size())
+        return false;
+    const LapTimesTable::Result &read = m_table.results[m_next++];
+    const auto units = [this](double seconds) {
+        return roundToInt(seconds * m_table.unitsPerSecond);
+    };
+    TCompetitorInfo &car = enteredCar(read.car, read.driver, read.className);
+    car.Position = read.place;
+    car.Laps = car.CurrentLap = read.laps;
+    car.ElapsedTime = units(read.seconds);
+    car.BestLapTime = units(read.bestSeconds);
+    car.LapList.growTo(read.laps + 1);
+    UpdateOverallBest(car);
+    SessionRecord.ElapsedSeconds = std::max(SessionRecord.ElapsedSeconds, read.seconds);
+    return true;
+}
+
 bool LapTimesImport::addNextLap()
 {
-    const LapTimesTable::Lap &read = m_table.laps[m_next];
-    TCompetitorInfo &car = CompetitorList[FindOrAddCompetitor(read.car, -1, true)];
-    // A car without a name would be taken for no entry.
-    car.LastName = car.Driver = read.driver.trimmed().isEmpty() ? read.car : read.driver;
-    car.Status = u"Finished"_qs;
-    car.LapStatus = u"T"_qs;
-    car.ClassName = u"All"_qs;
-    car.ClassIndex = FindOrAddClass(car.ClassName, true);
+    if (m_next >= m_table.laps.size())
+        return false;
+    const LapTimesTable::Lap &read = m_table.laps[m_next++];
+    TCompetitorInfo &car = enteredCar(read.car, read.driver, {});
 
     car.LapList.growTo(read.number + 1);
     TLapTimes &lap = car.LapList[read.number];
@@ -177,7 +205,7 @@ bool LapTimesImport::addNextLap()
         TSectionTimes &section = lap.SectionTimes[m_sections[column]];
         section.Lap = read.number;
         section.Section = m_table.sections[qsizetype(column)];
-        section.SectionTime = m_table.sectionTimes[m_next * m_sections.size() + column];
+        section.SectionTime = m_table.sectionTimes[(m_next - 1) * m_sections.size() + column];
         section.TrackStatus = lap.TrackStatus;
     }
     takeAsLatest(car, lap);
@@ -185,7 +213,7 @@ bool LapTimesImport::addNextLap()
     UpdateOverallBest(car);
     SessionRecord.ElapsedSeconds =
         std::max(SessionRecord.ElapsedSeconds, double(lap.ElapsedTime) / m_table.unitsPerSecond);
-    return ++m_next < m_table.laps.size();
+    return true;
 }
 
 bool LapTimesImport::rankCars()
@@ -241,11 +269,11 @@ bool LapTimesImport::storeNextLap()
 {
     if (!isStored())
         return false;
-    const LapTimesTable::Lap &read = m_table.laps[m_next];
-    const TCompetitorInfo &car = CompetitorList[FindOrAddCompetitor(read.car)];
-    insertLapRows(car, read.number);
-    if (++m_next < m_table.laps.size())
+    if (m_next < m_table.laps.size()) {
+        const LapTimesTable::Lap &read = m_table.laps[m_next++];
+        insertLapRows(CompetitorList[FindOrAddCompetitor(read.car)], read.number);
         return true;
+    }
     CommitSession();
     CreateLogIndexes();
     return false;

@@ -24,6 +24,7 @@ private:
 
     // Each does a piece of its phase; false when the phase is over.
     bool describeSession();
+    bool addNextResult();
     bool addNextLap();
     bool rankCars();
     bool findNextSectionBests();
@@ -39,5 +40,5 @@ private:
     const QString m_name, m_runType;
     std::vector<int> m_sections; ///< per column its index in the track
     size_t m_phase = 0;
-    size_t m_next = 0; ///< lap of the table or car, within the phase
+    size_t m_next = 0; ///< result or lap of the table, or car, within the phase
 };

@@ -50,7 +50,7 @@ TfrmCSVImporter::TfrmCSVImporter()
     setWindowTitle(u"Import"_qs);
     setWindowModality(Qt::ApplicationModal);
     resize(640, 360);
-    edtFile->setPlaceholderText(u"Lap times, as File > Save > Save CSV writes them"_qs);
+    edtFile->setPlaceholderText(u"Lap times of any program, or a classification"_qs);
     cbxRunType->addItem(u"Race: ranked by laps and total time"_qs, u"R"_qs);
     cbxRunType->addItem(u"Practice: ranked by best lap"_qs, u"P"_qs);
     cbxRunType->addItem(u"Qualifying: ranked by best lap"_qs, u"Q"_qs);
@@ -155,7 +155,9 @@ void TfrmCSVImporter::import(const QString &path, LapTimesFile file)
 {
     const LapTimesTable &table = file.table;
     const QString runType = cbxRunType->currentData().toString();
-    tell(u"%1 laps with %2 sections."_qs.arg(table.laps.size()).arg(table.sections.size()));
+    tell(table.laps.empty()
+             ? u"A classification of %1 cars, without laps."_qs.arg(table.results.size())
+             : u"%1 laps with %2 sections."_qs.arg(table.laps.size()).arg(table.sections.size()));
     if (const QStringList cars = carsWithMissingLaps(table); !cars.isEmpty() && runType == u"R")
         tell(Failed + u"Laps are missing, so total times, gaps and places may be wrong. Cars: "_qs
              + cars.join(u", "));
@@ -203,4 +205,5 @@ void TfrmCSVImporter::setBusy(bool isBusy)
 void TfrmCSVImporter::tell(const QString &line)
 {
     memProgress->appendPlainText(line);
+    memProgress->moveCursor(QTextCursor::End); // a wrapped line ends its own following
 }

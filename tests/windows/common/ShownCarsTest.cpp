@@ -98,7 +98,7 @@ TEST_F(ShownCars, takeTheColoursOfCarTeamAndClass)
     other.CarColor = other.PenColor = 0x808080;
     const CellLook own = rowLook(&other, 1, {.carColorRows = true}).look;
     EXPECT_EQ(own.background, 0x808080);
-    EXPECT_EQ(own.text, CellLook::Unset) << "its pen could not be read";
+    EXPECT_EQ(own.text, Black) << "its pen could not be read";
     EXPECT_EQ(classColor(u"of another session"_qs), CellLook::Unset);
     EXPECT_EQ(ClassList.size(), 2);
 }

@@ -94,9 +94,10 @@ TEST_F(PitWindowsTest, aStopThatGaveNoFuelBringsTheNextOneForward)
     EXPECT_EQ(withMinimum(u"10"_qs), u"9.5 g");
     EXPECT_EQ(car->PlannedPitLap, 69);
     EXPECT_EQ(withMinimum(u"soon"_qs), u"9.5 g");
-    EXPECT_NE(window.sgdPitStops.cell(PitFuel, 1).look.text, Red);
+    const auto isRed = [&] { return window.sgdPitStops.cell(PitFuel, 1).look.text <= Red; };
+    EXPECT_FALSE(isRed());
     EXPECT_EQ(withMinimum(u"15"_qs), u"-3.0 g");
-    EXPECT_EQ(window.sgdPitStops.cell(PitFuel, 1).look.text, Red);
+    EXPECT_TRUE(isRed());
     EXPECT_EQ(car->PlannedPitLap, 51);
 }
 

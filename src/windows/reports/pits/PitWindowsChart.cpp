@@ -13,6 +13,8 @@
 #include <QPaintEvent>
 #include <QPainter>
 
+#include <map>
+
 namespace {
 
 constexpr int FewestLaps = 20;
@@ -174,7 +176,7 @@ private:
     /// Smooth edges are slow to draw, and a long race has a thousand stops in view.
     const QPixmap &disc(QSize size, Color color)
     {
-        QPixmap &picture = m_discs[{size, color}];
+        QPixmap &picture = m_discs[{size.width(), size.height(), color}];
         if (picture.isNull()) {
             const qreal ratio = m_painter.device()->devicePixelRatioF();
             picture = QPixmap(size * ratio);
@@ -196,7 +198,7 @@ private:
     const PitWindowsChart::Look &m_look;
     const QSize m_size;
     const int m_step;
-    QHash<std::pair<QSize, Color>, QPixmap> m_discs;
+    std::map<std::tuple<int, int, Color>, QPixmap> m_discs;
 };
 
 } // namespace
