@@ -41,6 +41,13 @@ double luminance(Color color)
         + 0.0722 * linear[size_t(channel(color, 2))];
 }
 
+bool hasHue(Color color)
+{
+    const auto [least, most] =
+        std::minmax({channel(color, 0), channel(color, 1), channel(color, 2)});
+    return most - least >= 64;
+}
+
 } // namespace
 
 Color HSLToColor(float hue, float saturation, float lightness)
@@ -97,7 +104,7 @@ Color ContrastingTextColor(Color background, Color text)
     if (isReadable(plainText))
         return text;
     const bool isLight = isReadable(Black);
-    if (plainText != Black && plainText != White) {
+    if (hasHue(plainText)) {
         for (const int percent : {25, 50, 75}) {
             const Color shade = isLight ? DarkenColorByPercent(plainText, percent)
                                         : BrightenColorByPercent(plainText, percent);

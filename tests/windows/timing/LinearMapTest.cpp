@@ -129,7 +129,7 @@ TEST_F(LinearMapTest, markersTellWhoItIsAndHowItStands)
     EXPECT_EQ(marker().fill, White);
     session.TrackStatus = u"Y"_qs;
     options.flashIsOn = true;
-    EXPECT_EQ(marker(), (GapMarker{GapMarker::LargeDiamond, Red, Yellow, White}));
+    EXPECT_EQ(marker(), (GapMarker{GapMarker::LargeDiamond, Red, Yellow, Black}));
 }
 
 TEST_F(LinearMapTest, theWindowTurnsAnswersClicksAndCopesWithNoRoom)
