@@ -86,6 +86,7 @@ public:
     const QString &order() const { return m_order; }
     /// Shows only the rows that the function accepts; an empty function shows all.
     void setFilter(Filter filter);
+    bool isFiltered() const { return bool(m_filter); }
 
 private:
     using Cells = std::vector<RecordColumn::Cell>;

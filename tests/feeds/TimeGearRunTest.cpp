@@ -95,5 +95,6 @@ TEST_F(TimeGearRun, tellsTheWeather)
     EXPECT_EQ(decode("$W|N|1|TST1||x|||7|100|7FFFFFFF|T1|9C4|T2|zz").status,
               u"Error processing Timestamp"_qs);
     EXPECT_EQ(session.AmbientTemp, 80);
+    EXPECT_EQ(session.TrackTemp, 77); // in Fahrenheit, whatever is shown
     EXPECT_EQ(session.WindDirection, u"NNE"_qs);
 }

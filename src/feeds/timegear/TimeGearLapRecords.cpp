@@ -67,6 +67,18 @@ void writeLap(TCompetitorInfo &car, TLapTimes &lap, const TimeGearLap &told)
     takeFlag(car, lap, told.flag);
 }
 
+/// As it was told last, a few minutes ago.
+void takeWeather(TLapTimes &lap)
+{
+    const TSessionInfo &session = SessionRecord;
+    lap.TrackTemp = session.TrackTemp;
+    lap.AmbTemp = session.AmbientTemp;
+    lap.Humidity = session.Humidity;
+    lap.Pressure = session.Pressure;
+    lap.WindSpeed = session.WindSpeed;
+    lap.WindDirection = session.WindDirection;
+}
+
 /// The section of the whole lap.
 void writeLapSection(TCompetitorInfo &car, TLapTimes &lap)
 {
@@ -183,6 +195,7 @@ void completeLap(TCompetitorInfo &car, const TimeGearLap &told)
     car.LapList.growTo(car.Laps + 1);
     TLapTimes &lap = car.LapList[car.Laps];
     writeLap(car, lap, told);
+    takeWeather(lap);
     writeLapSection(car, lap);
     takeStanding(car, lap);
     TakeCompletedLap(car, car.Laps);

@@ -1,5 +1,6 @@
 #include "DateTimes.h"
 #include "Derived.h"
+#include "LapLog.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "SessionStore.h"
@@ -89,11 +90,13 @@ void storeResult(const TCompetitorInfo &car, const TimeGearLap &told)
     // An earlier start of the program has seen more of the lap than this one.
     if (!told.wasWritten && SessionLogTable.find(keys) > 0)
         return;
-    SessionLogTable.update(SessionLogTable.put(keys, result),
+    const qint64 row = SessionLogTable.put(keys, result);
+    SessionLogTable.update(row,
                            {{"Driver", car.Driver},
                             {"LeaderLap", car.LapList[car.Laps].LeaderLap},
                             {"GapOnTrack", car.GapOnTrack},
                             {"PriorCar", car.PriorCar},
                             {"MinimumGap", car.LapMinimumGap},
                             {"MinGapOnStraights", car.LapMinGapOnStraights}});
+    storeLapWeather(row, car.LapList[car.Laps]);
 }

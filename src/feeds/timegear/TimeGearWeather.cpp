@@ -66,8 +66,7 @@ void setTrackTemperatures(const std::vector<LineTemperature> &temperatures, Date
     }
     if (temperatures.empty())
         return;
-    const double celsius = sum / double(temperatures.size());
-    SessionRecord.TrackTemp = SessionRecord.MetricUnits ? celsius : celsius * 9 / 5 + 32;
+    SessionRecord.TrackTemp = sum / double(temperatures.size()) * 9 / 5 + 32;
 }
 
 void storeWeather()

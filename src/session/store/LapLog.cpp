@@ -72,25 +72,43 @@ void addMissingLaps(const TCompetitorInfo &car)
 qint64 insertLapRow(const TCompetitorInfo &car, int number)
 {
     const TLapTimes &lap = car.LapList[number];
-    return SessionLogTable.insert({{"SessionCode", SessionRecord.SessionCode},
-                                   {"Number", car.Number},
-                                   {"TransponderID", car.TransponderID},
-                                   {"Class", car.ClassName},
-                                   {"Laps", number},
-                                   {"LapTime", lap.LapTime},
-                                   {"ElapsedTime", lap.ElapsedTime},
-                                   {"TOD", lap.TOD},
-                                   {"Driver", lap.Driver},
-                                   {"LapStatus", lap.LapStatus},
-                                   {"Status", statusOfRow(lap)},
-                                   {"TrackStatus", lap.TrackStatus},
-                                   {"Rank", lap.Position},
-                                   {"ClassRank", lap.ClassPosition},
-                                   {"LeaderLap", lap.LeaderLap},
-                                   {"ClassLeaderLap", lap.ClassLeaderLap},
-                                   {"GapOnTrack", lap.GapOnTrack},
-                                   {"MinimumGap", lap.MinimumGap},
-                                   {"PriorCar", lap.PriorCar}});
+    const qint64 row = SessionLogTable.insert({{"SessionCode", SessionRecord.SessionCode},
+                                               {"Number", car.Number},
+                                               {"TransponderID", car.TransponderID},
+                                               {"Class", car.ClassName},
+                                               {"Laps", number},
+                                               {"LapTime", lap.LapTime},
+                                               {"ElapsedTime", lap.ElapsedTime},
+                                               {"TOD", lap.TOD},
+                                               {"Driver", lap.Driver},
+                                               {"LapStatus", lap.LapStatus},
+                                               {"TrackStatus", lap.TrackStatus},
+                                               {"Rank", lap.Position},
+                                               {"ClassRank", lap.ClassPosition},
+                                               {"LeaderLap", lap.LeaderLap},
+                                               {"ClassLeaderLap", lap.ClassLeaderLap},
+                                               {"GapOnTrack", lap.GapOnTrack},
+                                               {"MinimumGap", lap.MinimumGap},
+                                               {"PriorCar", lap.PriorCar}});
+    storeLapWeather(row, lap);
+    return row;
+}
+
+bool hasWeather(const TLapTimes &lap)
+{
+    return lap.AmbTemp != 0 || lap.TrackTemp != 0 || lap.Pressure > 0;
+}
+
+void storeLapWeather(qint64 row, const TLapTimes &lap)
+{
+    if (hasWeather(lap))
+        SessionLogTable.update(row,
+                               {{"TrackTemp", lap.TrackTemp},
+                                {"AmbTemp", lap.AmbTemp},
+                                {"Humidity", lap.Humidity},
+                                {"Pressure", lap.Pressure},
+                                {"WindSpeed", lap.WindSpeed},
+                                {"WindDirection", lap.WindDirection}});
 }
 
 void insertLapRows(const TCompetitorInfo &car, int number)

@@ -6,6 +6,8 @@
 /// and the analyses read them.
 void insertLapRows(const TCompetitorInfo &car, int number);
 qint64 insertLapRow(const TCompetitorInfo &car, int number); ///< the lap's alone
+bool hasWeather(const TLapTimes &lap); ///< not every feed tells it
+void storeLapWeather(qint64 row, const TLapTimes &lap);
 
 /// The lap was struck, or counts again.
 void storeLapStatus(const TCompetitorInfo &car, const TLapTimes &lap);

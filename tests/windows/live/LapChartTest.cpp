@@ -89,7 +89,7 @@ TEST_F(LapChartTest, CarsMoveUpWhenAClassIsLeftOutAndKeepTheirGaps)
           m_chart.labCarInFront, m_chart.labGapBehind})
         details += label->text();
     EXPECT_EQ(details.join(u' '), u"12 1:00.000 3K 2.000 7 1.000"_qs);
-    EXPECT_EQ(m_grid.cell(2, 2).look.background, HighlightColor);
+    EXPECT_EQ(m_grid.cell(2, 2).look.background, Aqua);
     m_grid.onDoubleClick(2, 1);
     EXPECT_EQ(TimeCards().at(0)->CardCar, u"3K"_qs);
 

@@ -94,10 +94,12 @@ TEST_F(TimeCardTest, GrowsWithLiveUpdateAndFollowsCorrectionsAndNewSessions)
     TfrmTimeCard &card = *OpenTimeCard(u"7"_qs);
     addLap(u"7"_qs, 90, u"P"_qs);
     announceChange(Change::Laps);
-    EXPECT_EQ(shown(card, u"LSP"_qs), u"1, 2"_qs);
+    EXPECT_EQ(shown(card, u"LSP"_qs), u"1, 2, 3"_qs);
     card.mnuLiveUpdate.click();
     addLap(u"7"_qs, 80);
     announceChange(Change::Laps);
+    EXPECT_EQ(shown(card, u"LSP"_qs), u"1, 2, 3"_qs);
+    card.mnuLiveUpdate.click();
     EXPECT_EQ(shown(card, u"Status LSP"_qs), u"T 1, T 2, P 3, T 1"_qs);
 
     car(u"7"_qs).LapList[1].LapStatus = u"P"_qs;
@@ -128,7 +130,7 @@ TEST_F(TimeCardTest, TrapsAreSpeedsAndALapWithoutElapsedTimeGetsItFromTheClock)
 TEST_F(TimeCardTest, StoredLapsHaveTheirOwnLastSectionAndFollowInvalidations)
 {
     SessionRecord.MetricUnits = true;
-    for (const int lap : {1, 2}) {
+    for (const int lap : {0, 1, 2}) { // nobody has driven lap 0
         SessionLogTable.insert({{"SessionCode", u"R1"},
                                 {"Number", u"5"},
                                 {"Laps", lap},
@@ -152,7 +154,7 @@ TEST_F(TimeCardTest, StoredLapsHaveTheirOwnLastSectionAndFollowInvalidations)
     EXPECT_EQ(shown(card, u"Diff Gap S1 S2 Track Humidity"_qs),
               u"2.500 1.250  30.001 35 45, 2L 1.250  30.002 35 45"_qs);
 
-    SessionLogTable.update(1, {{"Status", u"Invalidated"}});
+    SessionLogTable.update(2, {{"Status", u"Invalidated"}});
     LapChanged(1);
     SectionLogTable.insert({{"SessionCode", u"R1"},
                             {"Number", u"5"},
@@ -201,6 +203,7 @@ TEST_F(TimeCardTest, FiltersAreQueriesThatFollowTheLaps)
     m_dialogs.texts = {QString()};
     card.mnuNonGreenLaps.click();
     EXPECT_EQ(shown(card), u"5 3"_qs);
+    EXPECT_TRUE(card.windowTitle().endsWith(u"- Non-Green Laps"));
     EXPECT_TRUE(card.mnuCustomQuery.isChecked());
     query(card, u"SELECT a typing error"_qs); // the filter goes on
     settle(card);
@@ -279,6 +282,11 @@ TEST_F(TimeCardTest, ComparesTheLapsThatTwoCarsWereOnAtATime)
         EXPECT_EQ(m_dialogs.asked.last(), lastAsked);
         freeTimeCards();
     }
+    m_dialogs.texts = cases[0].answers;
+    compareOnLastTimeCard();
+    addLap(u"7"_qs, 71);
+    announceChange(Change::Laps);
+    EXPECT_EQ(shown(*TimeCards().at(0)), cases[0].rows); // they are still compared
 }
 
 TEST_F(TimeCardTest, CellsTellBestLapsFlagsAndOurCars)
@@ -326,10 +334,13 @@ TEST_F(TimeCardTest, ACarHasOneCardAndANewCardHasTheSavedLayout)
     first->dbgResults.moveColumn(column(*first, u"T1"_qs), 0);
     first->setWindowPosition({30, 40, 500, 300});
     first->mnuSavelayout.click();
+    const QPoint corner = first->pos();
     first->mnuClose.click();
     const TfrmTimeCard *second = OpenTimeCard(u"5"_qs);
     EXPECT_EQ(second->Tag, 2);
-    EXPECT_EQ(second->pos(), first->pos() + QPoint(10, 10));
+    EXPECT_EQ(second->pos(), corner); // which is free again
+    EXPECT_EQ(OpenTimeCard(u"7"_qs)->pos(), corner + QPoint(10, 10));
+    EXPECT_EQ(TimeCards().size(), 2u);
 
     freeTimeCards();
     const TfrmTimeCard &afterRestart = *OpenTimeCard(u"7"_qs);

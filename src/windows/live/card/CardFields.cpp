@@ -1,6 +1,7 @@
 #include "CardFields.h"
 
 #include "LapStatistics.h"
+#include "Numbers.h"
 #include "ShownTimes.h"
 #include "TextLiterals.h"
 
@@ -83,6 +84,16 @@ void CardFields::writeCar(RecordSet &table, int row, const TCompetitorInfo &car)
 SqlValue cardSeconds(qint64 time)
 {
     return HasTime(time) ? SqlValue(double(time) / unitsPerSecond()) : SqlValue();
+}
+
+double cardDegrees(double fahrenheit)
+{
+    return double(roundToInt(ShownSession().MetricUnits ? (fahrenheit - 32) * 5 / 9 : fahrenheit));
+}
+
+double cardPercent(double part)
+{
+    return double(roundToInt(part * 100));
 }
 
 double cardSpeed(qint64 lapTime)

@@ -47,5 +47,7 @@ struct CardFields
 
 /// A time of the shown session as the table holds it; null when the car has none.
 SqlValue cardSeconds(qint64 time);
+double cardDegrees(double fahrenheit); ///< in the units shown
+double cardPercent(double part);
 /// Of a lap, in the units shown; 0 without a time.
 double cardSpeed(qint64 lapTime);

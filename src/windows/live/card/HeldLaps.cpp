@@ -1,5 +1,6 @@
 #include "CarLaps.h"
 
+#include "LapLog.h"
 #include "LapStatistics.h"
 #include "ShownTimes.h"
 #include "Stints.h"
@@ -100,11 +101,14 @@ private:
         // It may have been run before the session's clock was known.
         const qint64 elapsed =
             lap.ElapsedTime > 0 ? lap.ElapsedTime : lap.TOD - session.StartTimeOfDay;
+        const auto place = [](int position) {
+            return position > 0 ? SqlValue(position) : SqlValue();
+        };
         F::writeCar(m_table, row, car);
         m_table.set(
             row,
-            {{F::P, lap.Position},
-             {F::PIC, lap.ClassPosition > 0 ? SqlValue(lap.ClassPosition) : SqlValue()},
+            {{F::P, place(lap.Position)},
+             {F::PIC, place(lap.ClassPosition)},
              {F::Driver,
               lap.Driver.isEmpty() ? (car.FirstName + u' ' + car.LastName).trimmed()
                                    : lap.Driver.text()},
@@ -120,6 +124,14 @@ private:
              {m_fields.GapOnTrack, lap.GapOnTrack / second},
              {m_fields.LeaderLap, lap.ClassLeaderLap > 0 ? lap.ClassLeaderLap : lap.LeaderLap},
              {m_fields.TOD, double(lap.TOD) / second}});
+        if (hasWeather(lap))
+            m_table.set(row,
+                        {{m_fields.Track, cardDegrees(lap.TrackTemp)},
+                         {m_fields.Ambient, cardDegrees(lap.AmbTemp)},
+                         {m_fields.Humidity, cardPercent(lap.Humidity)},
+                         {m_fields.Pressure, lap.Pressure},
+                         {m_fields.WindSpeed, inShownUnits(lap.WindSpeed, session)},
+                         {m_fields.WindDirection, lap.WindDirection}});
         if (TrackRecord.SplitSectionCount > 1)
             writeSections(row, lap);
     }

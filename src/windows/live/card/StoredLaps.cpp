@@ -134,7 +134,8 @@ private:
             "LastPitLap, LapsBLeader, TimeBLeader, LapsBPrec, TimeBPrec, GapOnTrack, LeaderLap, "
             "ClassLeaderLap, TOD, TrackTemp, AmbTemp, Humidity, Pressure, WindSpeed, "
             "WindDirection, WindChill FROM SessionLog WHERE Number = ? AND %1 AND SessionCode = ? "
-            "AND ElapsedTime <= ? AND LapTime NOT NULL ORDER BY Laps, IDX"_qs.arg(which),
+            "AND ElapsedTime <= ? AND LapTime NOT NULL AND Laps > 0 ORDER BY Laps, IDX"_qs.arg(
+                which),
             {car.Number, laps, SessionRecord.SessionCode, until});
         while (rows.next()) {
             const auto [lap, isNew] = m_laps.try_emplace(rows.integer("ElapsedTime"));
@@ -194,16 +195,11 @@ private:
 
     void writeWeather(int row, const Query &lap)
     {
-        const TSessionInfo &session = ShownSession();
-        const auto degrees = [&session](double fahrenheit) {
-            return roundToInt(session.MetricUnits ? (fahrenheit - 32) * 5 / 9 : fahrenheit);
-        };
-        const auto percent = [](double part) { return roundToInt(part * 100); };
-        const auto speed = [&session](double mph) { return inShownUnits(mph, session); };
+        const auto speed = [](double mph) { return inShownUnits(mph, ShownSession()); };
         m_table.set(row,
-                    {{m_fields.Track, converted(lap, "TrackTemp", degrees)},
-                     {m_fields.Ambient, converted(lap, "AmbTemp", degrees)},
-                     {m_fields.Humidity, converted(lap, "Humidity", percent)},
+                    {{m_fields.Track, converted(lap, "TrackTemp", cardDegrees)},
+                     {m_fields.Ambient, converted(lap, "AmbTemp", cardDegrees)},
+                     {m_fields.Humidity, converted(lap, "Humidity", cardPercent)},
                      {m_fields.Pressure, lap.value(lap.column("Pressure"))},
                      {m_fields.WindSpeed, converted(lap, "WindSpeed", speed)},
                      {m_fields.WindDirection, lap.value(lap.column("WindDirection"))},

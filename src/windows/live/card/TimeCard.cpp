@@ -20,6 +20,14 @@ namespace {
 /// Of a refresh: the card of a whole field fills in steps.
 constexpr int MillisecondsPerStep = 15;
 
+constexpr struct
+{
+    const char16_t *name, *condition;
+} Filters[] = {{u"P2P Laps", u"OT_Used>0"},
+               {u"Non-P2P Laps", u"coalesce(OT_Used,0)=0"},
+               {u"Green Laps", u"Flag='G'"},
+               {u"Non-Green Laps", u"Flag<>'G'"}};
+
 QString layoutFile()
 {
     return changeExtension(DataFilePath, u".dbg"_qs);
@@ -56,8 +64,10 @@ void TfrmTimeCard::buildMenu()
     using enum MenuRow::Kind;
     const auto columns = [this] { ResetColumns(); };
     const auto option = [this] { UpdateMenuItem(); };
-    const auto filter = [this](const char16_t *condition) {
-        return [this, condition] { filterBy(QString::fromUtf16(condition)); };
+    const auto filter = [this](MenuItem *sender) {
+        for (const auto &[name, condition] : Filters)
+            if (sender->caption() == name)
+                filterBy(QString::fromUtf16(condition));
     };
     const auto allSections = [this] {
         for (MenuItem *item : {&mnuTrackSections, &mnuTrackTrapSections, &mnuPitSections,
@@ -89,7 +99,7 @@ void TfrmTimeCard::buildMenu()
         {ITEM(mnuEngine), u"Engine", Check, columns},
         {ITEM(mnuTeam), u"Team", Check, columns},
         {},
-        {ITEM(mnuLiveUpdate), u"Live Update", Check, option},
+        {ITEM(mnuLiveUpdate), u"Live Update", Check | On, option},
         {ITEM(mnuShowSpeed), u"Show as Speed", Check, option},
         {ITEM(mnuExcludeTowLaps), u"Exclude Tow Laps", Check, option},
         {ITEM(mnuIncludeInvalid), u"Include Invalidated Laps", Check, option},
@@ -101,10 +111,10 @@ void TfrmTimeCard::buildMenu()
         {},
         {ITEM(mnuCustomQuery), u"Custom Query", [this] { setCustomQuery(m_sql); }},
         {ITEM(mnuTopLapsFilter), u"Top Laps Filter", [this] { TopLapsFilter(); }},
-        {ITEM(mnuP2PLaps), u"P2P Laps", filter(u"OT_Used>0")},
-        {ITEM(mnuNonP2PLaps), u"Non-P2P Laps", filter(u"OT_Used=0")},
-        {ITEM(mnuGreenLaps), u"Green Laps", filter(u"Flag='G'")},
-        {ITEM(mnuNonGreenLaps), u"Non-Green Laps", filter(u"Flag<>'G'")},
+        {ITEM(mnuP2PLaps), Filters[0].name, filter},
+        {ITEM(mnuNonP2PLaps), Filters[1].name, filter},
+        {ITEM(mnuGreenLaps), Filters[2].name, filter},
+        {ITEM(mnuNonGreenLaps), Filters[3].name, filter},
         {},
         {&mnuSavelayout, "Savelayout1", u"Save layout"},
         {&mnuLoadLayout, "LoadLayout1", u"Load Layout"},
@@ -168,8 +178,12 @@ void TfrmTimeCard::SaveSettings(SettingsFile &settings)
 
 void TfrmTimeCard::takeLookOf(const TfrmTimeCard &other)
 {
+    const std::vector<TfrmTimeCard *> cards = TimeCards();
+    const bool isAlone = std::ranges::none_of(cards, [&](const TfrmTimeCard *card) {
+        return card != this && card != &other && !card->isHidden();
+    });
     const QRect place = other.WindowPosition();
-    setWindowPosition({other.Tag > 1 ? WindowPosition().topLeft() : place.topLeft(), place.size()});
+    setWindowPosition({(isAlone ? place : WindowPosition()).topLeft(), place.size()});
     setFont(other.font());
     setTextColor(other.textColor());
 }
@@ -261,7 +275,9 @@ void TfrmTimeCard::onChange(Changes changes, int)
 {
     if (isHidden())
         return;
-    m_rowsAreOld |= mnuLiveUpdate.isChecked() || changes.testFlag(Change::Cleared);
+    // Compared laps stay until the user refreshes them.
+    m_rowsAreOld |= (mnuLiveUpdate.isChecked() && !CardTable.records.isFiltered())
+        || changes.testFlag(Change::Cleared);
     if (m_rowsAreOld || changes & (Change::Options | Change::TeamCar))
         refreshSoon();
 }
@@ -331,9 +347,21 @@ void TfrmTimeCard::showCaption()
         caption = u"Time Card for all cars "_qs + m_rowsAsOf;
     else
         caption = u"Time Card for: %1 %2"_qs.arg(CarList.join(u' '), m_rowsAsOf);
+    if (const QString filter = filterName(); !filter.isEmpty())
+        caption += u" - "_qs + filter;
     if (m_query.isRunning() && m_wantedSql != m_resultSql)
         caption += u" - query running"_qs;
     setWindowTitle(caption);
+}
+
+QString TfrmTimeCard::filterName() const
+{
+    if (!m_result)
+        return CardTable.records.isFiltered() ? u"Compared Laps"_qs : QString();
+    for (const auto &[name, condition] : Filters)
+        if (m_resultSql.endsWith(u" WHERE "_qs + QString::fromUtf16(condition)))
+            return QString::fromUtf16(name);
+    return m_resultSql.contains(u"SELECT TOP ") ? u"Top Laps"_qs : mnuCustomQuery.caption();
 }
 
 // The columns

@@ -23,7 +23,7 @@ public:
     void SaveSettings(SettingsFile &settings) override;
     void onChange(Changes changes, int car) override;
     void ppmMenuPopup() override;
-    /// Its size and font, and the place of a first card.
+    /// Its size and font, and the place of a card that is alone.
     void takeLookOf(const TfrmTimeCard &other);
     void takeOptionsOf(TfrmTimeCard &other);
 
@@ -69,6 +69,7 @@ private:
     void showRows(RecordSet &records);
     void showTitles();
     void showCaption();
+    QString filterName() const; ///< of what is shown; empty for whole cards
 
     // Queries
     void UpdateCarList();

@@ -12,10 +12,21 @@
 
 namespace {
 
+std::vector<TfrmTimeCard *> openCards()
+{
+    std::vector<TfrmTimeCard *> cards = TimeCards();
+    std::erase_if(cards, [](const TfrmTimeCard *card) { return card->isHidden(); });
+    return cards;
+}
+
+/// In place of those that were closed.
 TfrmTimeCard &newCard()
 {
-    const std::vector<TfrmTimeCard *> cards = TimeCards();
-    auto &card = *new TfrmTimeCard(cards.empty() ? 1 : cards.back()->Tag + 1);
+    const std::vector<TfrmTimeCard *> known = TimeCards(), cards = openCards();
+    auto &card = *new TfrmTimeCard(known.empty() ? 1 : known.back()->Tag + 1);
+    for (TfrmTimeCard *other : known)
+        if (other->isHidden())
+            delete other;
     card.listensTo =
         Change::Laps | Change::Tick | Change::Cleared | Change::Options | Change::TeamCar;
 
@@ -31,13 +42,6 @@ TfrmTimeCard &newCard()
         card.move(cards.back()->WindowPosition().topLeft() + QPoint(10, 10));
     LoadDocking(card, settings);
     return card;
-}
-
-std::vector<TfrmTimeCard *> openCards()
-{
-    std::vector<TfrmTimeCard *> cards = TimeCards();
-    std::erase_if(cards, [](const TfrmTimeCard *card) { return card->isHidden(); });
-    return cards;
 }
 
 } // namespace
@@ -113,7 +117,6 @@ void compareOnLastTimeCard()
     // A layout may have closed the card meanwhile.
     if (TfrmTimeCard *card = last() ? last() : OpenTimeCard(laps.first)) {
         card->bringUp();
-        card->mnuLiveUpdate.setChecked(false);
         card->Compare2Laps(laps);
     }
 }

@@ -8,7 +8,7 @@ class TfrmTimeCard;
 
 /// The card that holds what new ones begin with; null where the program has none.
 TfrmTimeCard *frmTimeCard();
-/// All others, the oldest first. A closed one stays, hidden and empty.
+/// All others, the oldest first. A closed one stays, hidden and empty, until the next one opens.
 std::vector<TfrmTimeCard *> TimeCards();
 void freeTimeCards();
 

@@ -29,9 +29,11 @@ QString lettersOf(const TLapInfo &entry, const TLapTimes &lap)
 /// Unset for a car that is not to stand out.
 Color highlightOf(const QString &number, bool isYellow, const LapChartLookOptions &options)
 {
-    if (number != options.highlightedCar && isFirstTeamCar(number))
+    if (number == options.highlightedCar) // the selected one
+        return isYellow ? DarkenColorByPercent(Aqua, 25) : Aqua;
+    if (isFirstTeamCar(number))
         return isYellow ? DarkenColorByPercent(Yellow, 50) : TeamCarColor;
-    if (number == options.highlightedCar || (options.teamCars && isTeamCar(number)))
+    if (options.teamCars && isTeamCar(number))
         return isYellow ? BrightenColorByPercent(HighlightColor, 25) : HighlightColor;
     return CellLook::Unset;
 }

@@ -60,7 +60,9 @@ void TfrmRunningOrder::FormCreate()
 
 void TfrmRunningOrder::LoadSettings(const SettingsFile &settings)
 {
+    const bool wasPaused = mnuPause.isChecked(); // a stored pause would show nothing
     GridWindow::LoadSettings(settings);
+    mnuPause.setChecked(wasPaused);
     if (mnuDocktoMain.isChecked() || mnuDocktoResults.isChecked())
         DocktoMain(nullptr);
     mnuHighlightGap.setChecked(GapThreshold > 0ms || CautionGapThreshold > 0ms);
@@ -133,6 +135,8 @@ void TfrmRunningOrder::fillGrid()
     if (mnuPause.isChecked()) {
         if (!windowTitle().startsWith(u"PAUSED - "))
             setWindowTitle(u"PAUSED - "_qs + windowTitle());
+        for (int column = 0; column < sgdResults.columnCount(); ++column)
+            sgdResults.setLook(column, 0, {.background = Red, .text = White}); // docked, too
         return;
     }
     BuildStartGridOrder();

@@ -70,8 +70,8 @@ void TfrmRunningOrder::buildMenu()
         {ITEM(mnuShowLastName), u"- Last Name Only", Check, show},
         {ITEM(mnuHighlightGap), u"Highlight Gap", [this] { SetHighlightGap(); }},
         {ITEM(mnuHighlightLeadLap), u"Highlight Lead Lap", Check, option},
-        {ITEM(mnuHighlightPassAround), u"Highlight Pass Around", Check | On, option},
-        {ITEM(mnuPassAroundColor), u"> Pass Around Color",
+        {ITEM(mnuHighlightPassAround), u"Highlight Pass Around", Check | On | Away, option},
+        {ITEM(mnuPassAroundColor), u"> Pass Around Color", Away,
          [this] { PassAroundColor = dialogs().color(PassAroundColor).value_or(PassAroundColor); }},
         {ITEM(mnuHighlightLL),
          u"> Highlight ",
@@ -220,8 +220,8 @@ void TfrmRunningOrder::SetLSPThreshold(const QString &className)
 {
     const qint32 threshold = askNumber(
         u"LSP Threshold for "_qs + className,
-        u"Enter LSP Threshold. Values less than threshold will be highlighted in red as likely "
-        "to pit."_qs,
+        u"Enter LSP Threshold. Cars with more laps since their stop will be highlighted in red "
+        "as likely to pit."_qs,
         GetClassLSPThreshold(className));
     if (const int index = FindOrAddClass(className, false); index >= 0)
         ClassList[index].LSPThreshold = threshold;

@@ -164,7 +164,9 @@ void TfrmRunningOrder::SetLeader()
 void TfrmRunningOrder::hideCar(const QString &number)
 {
     if (number.isEmpty()
-        || dialogs().ask({u"Hide Car %1?"_qs.arg(number), {Answer::Yes, Answer::Abort}})
+        || dialogs().ask({.text = u"Hide Car %1?"_qs.arg(number),
+                          .offered = {Answer::Yes, Answer::Abort},
+                          .proposed = Answer::Abort})
             != Answer::Yes)
         return;
     if (!HiddenCars.contains(number))
