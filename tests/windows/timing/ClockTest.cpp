@@ -60,6 +60,8 @@ TEST_F(ClockTest, readoutsOfARace)
     session.ProjectedLeaderLaps = 10;
     session.StartTimeOfDay = 86'000'000;
     session.AmbientTemp = 77;
+    session.TrackTemp = 95;
+    session.Humidity = 0.4;
     session.MetricUnits = true;
     const std::pair<const char16_t *, const char16_t *> cases[] = {
         {u"mnuGreenTime", u"1:15"},
@@ -75,7 +77,7 @@ TEST_F(ClockTest, readoutsOfARace)
         {u"mnuBestLapCountdownTimer", u"1:06"},
         {u"mnuMostImproved", u"#1 (+3, P1)"},
         {u"mnuFueling", u"ADD: 15.1 L (0.0s + 15.0s = 15.0s)"},
-        {u"mnuWeather", u"Ambient: 25ºC "},
+        {u"mnuWeather", u"Ambient: 25ºC  Track: 35ºC\nHumidity: 40%"},
         {u"mnuLapsToGo", u"10L = 17:00.000"},
     };
     for (const auto &[type, expected] : cases)
@@ -203,6 +205,7 @@ TEST_F(ClockTest, pitTimersFollowOurStop)
 
 TEST_F(ClockTest, aWindowKeepsNoReadoutOfItsFormerType)
 {
+    session.TrackStatus = u"R"_qs;
     session.TimeOfDayText = u"14:00:00"_qs;
     TfrmCustomWindow window;
     window.show();
@@ -211,6 +214,7 @@ TEST_F(ClockTest, aWindowKeepsNoReadoutOfItsFormerType)
     m_dialogs.texts = {QString()};
     window.mnuType.findByName(u"mnuTTGatSF"_qs)->click(); // there is no leader
     EXPECT_EQ(window.clock().text, QString());
+    EXPECT_EQ(window.clock().background, WindowColor);
 }
 
 TEST_F(ClockTest, aPenaltyBeginsAlsoOnAMapThatIsOutOfView)

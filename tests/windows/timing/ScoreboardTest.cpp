@@ -54,6 +54,8 @@ TEST_F(ScoreboardTest, codesGiveTheirTexts)
     TCompetitorInfo &car = enter(u"1234"_qs);
     car.PreviousPosition = 3;
     car.Status = u"IN PIT"_qs;
+    car.TireType = u"A"_qs;
+    car.QualifyingPosition = 3;
     car.QualifyingStatus = u"Round 1 / Group 2"_qs;
     car.LastLapTime = car.BestLapTime = 83456;
     car.PrevBestTime = 3599999;
@@ -76,12 +78,13 @@ TEST_F(ScoreboardTest, codesGiveTheirTexts)
         {u"Optimal", u"40.000"}, {u"OR", u""},
         {u"QTotal", u""},        {u"LD", u"2"},
         {u"POS", u"5"},          {u"P", u"2"},
-        {u"STINT", u"1:02:05"},  {u"RollAvg", u"84000"},
+        {u"STINT", u"1:02:05"},  {u"RollAvg", u"84.000"},
         {u"Nr", u"1234"},        {u"LSP", u"0"},
         {u"Outing Laps", u"-1"}, {u"Gap", u""},
         {u"Name", u"Ann"},       {u"Status", u"Group 2"},
         {u"ThisPit", u"30.500"}, {u"LastPit", u""},
-        {u"TowLL", u""},
+        {u"TowLL", u""},         {u"Tire", u"A"},
+        {u"QRank", u"3"},        {u"QL1", u"N/A"},
     };
     for (const auto &[title, expected] : cases)
         EXPECT_EQ(text(title, car), QString::fromUtf16(expected))
@@ -130,21 +133,21 @@ TEST_F(ScoreboardTest, filtersLeaveNoRowOfAnotherCarBehind)
     enter(u"2"_qs, u"O'GT"_qs).ClassPosition = 1;
     enter(u"PPS"_qs, u"LMP"_qs);
     enter(u"4"_qs, u"O'GT"_qs).ClassPosition = 2;
-    EXPECT_EQ(cars(), u"1 2 4 - -"_qs);
+    EXPECT_EQ(cars(), u"1 2 4"_qs);
     board().mnuShowAll.click(); // no car is marked
     board().refresh();
     EXPECT_TRUE(board().mnuShowAll.isChecked());
 
     board().mnuClasses.findByCaption(u"O'GT"_qs)->click();
-    EXPECT_EQ(cars(), u"1 - - - -"_qs);
+    EXPECT_EQ(cars(), u"1"_qs);
     board().mnuClasses.all.click();
     setTeamCar(u"4"_qs);
     board().mnuExcludeOtherClasses.click();
-    EXPECT_EQ(cars(), u"2 4 - - -"_qs);
-    EXPECT_EQ(column(board().sgdResults, u"P"_qs), u"1 2 - - -"_qs);
+    EXPECT_EQ(cars(), u"2 4"_qs);
+    EXPECT_EQ(column(board().sgdResults, u"P"_qs), u"1 2"_qs);
     m_dialogs.texts = {u"2"_qs};
     board().mnuTopRow.click();
-    EXPECT_EQ(cars(), u"4 - - - -"_qs);
+    EXPECT_EQ(cars(), u"4"_qs);
 }
 
 TEST_F(ScoreboardTest, theFormerOrderDecidesAmongEquals)
@@ -159,9 +162,9 @@ TEST_F(ScoreboardTest, theFormerOrderDecidesAmongEquals)
         board().sgdResults.onDoubleClick(board().sgdResults.columnTitled(title), 0);
         return cars();
     };
-    EXPECT_EQ(sortBy(u"LapTime"_qs), u"3 1 4 2 -"_qs);
-    EXPECT_EQ(sortBy(u"LapTime"_qs), u"2 4 1 3 -"_qs);
-    EXPECT_EQ(sortBy(u"Pits"_qs), u"2 3 4 1 -"_qs);
+    EXPECT_EQ(sortBy(u"LapTime"_qs), u"3 1 4 2"_qs);
+    EXPECT_EQ(sortBy(u"LapTime"_qs), u"2 4 1 3"_qs);
+    EXPECT_EQ(sortBy(u"Pits"_qs), u"2 3 4 1"_qs);
 }
 
 TEST_F(ScoreboardTest, columnsFollowTheSessionAndItsFileAndAResizeWritesNone)
@@ -173,13 +176,15 @@ TEST_F(ScoreboardTest, columnsFollowTheSessionAndItsFileAndAResizeWritesNone)
     EXPECT_TRUE(SettingsFile(MainSettingsFile()).boolean(board().section(), u"Visible"_qs));
     board().show();
     EXPECT_TRUE(QDir(DataFolder).entryList({u"*.fields"_qs}, QDir::Files | QDir::Hidden).isEmpty());
+    board().sgdResults.onColumnMoved(0, 0); // the user's columns are for races on roads
+    EXPECT_TRUE(QFile::exists(DataFolder + u"RaceRoad.fields"_qs));
 
     TrackRecord.IsOval = true;
     session.RunType = u"Q"_qs;
     session.QualifyingLaps = 3;
     board().refresh();
     EXPECT_EQ(titles(), u"QRank|Nr|Name|QTotal|Diff SPD|QLaps|QWU|QL1|QL2|QL3|QStatus"_qs);
-    ASSERT_TRUE(saveColumnTitles(DataFolder + u".fields"_qs, {u"P"_qs, u"Nr"_qs, u"Laps"_qs}));
+    EXPECT_EQ(DefaultColumnSetFile(session), DataFolder + u"QualifyingOval.fields"_qs);
     ASSERT_TRUE(saveColumnTitles(DataFolder + u"IQ.fields"_qs, {u"P"_qs, u"Nr"_qs, u"± FLT"_qs}));
     board().mnuRefresh.click();
     EXPECT_EQ(titles(), u"P|Nr|± FLT"_qs);
@@ -189,7 +194,8 @@ TEST_F(ScoreboardTest, columnsFollowTheSessionAndItsFileAndAResizeWritesNone)
 
     QDir(DataFolder).mkdir(u"sub"_qs);
     ASSERT_TRUE(saveColumnTitles(DataFolder + u"sub/x.fields"_qs, {u"P"_qs}));
-    EXPECT_EQ(DefaultColumnSetFile(u"sub/x"_qs), DataFolder + u".fields"_qs);
+    session.SessionCode = u"sub/x"_qs;
+    EXPECT_EQ(DefaultColumnSetFile(session), DataFolder + u"QualifyingOval.fields"_qs);
     TrackRecord.SplitSectionCount = 4;
     EXPECT_EQ(firstTitles({}).size(), 18);
 }
@@ -215,6 +221,7 @@ TEST_F(ScoreboardTest, editedColumnsAreThereAfterARestart)
     board().mnuDeleteColumn.click();
     m_board.reset();
     EXPECT_EQ(titles(), u"P|Nr|Name|ElapsedTime"_qs);
+    EXPECT_FALSE(QFile::exists(DefaultColumnSetFile(session))); // it is for automatic boards
 
     TF7 other;
     other.show();

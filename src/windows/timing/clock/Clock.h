@@ -26,6 +26,7 @@ struct Clock
     Color background = WindowColor;
     Color textColor = WindowTextColor;
     Color BaseColor = WindowColor; ///< the background that the user chose
+    Color BaseTextColor = WindowTextColor; ///< and its text
     bool showsCaption = true;
 
     /// What a countdown ends at. Without a date it counts from the midnight before `lastTimeOfDay`.

@@ -82,8 +82,10 @@ void TfrmCustomWindow::buildMenu()
 void TfrmCustomWindow::SetClockType(const ClockType &chosen, bool byUser)
 {
     Clock clock = m_clock;
-    clock.text.clear(); // a readout that has nothing to tell would keep that of another type
+    // A readout that has nothing to tell would keep text and colours of another type.
+    clock.text.clear();
     clock.background = clock.BaseColor;
+    clock.textColor = clock.BaseTextColor;
     if (byUser)
         clock.caption = QString::fromUtf16(chosen.caption);
     if (chosen.choose)
@@ -115,17 +117,16 @@ void TfrmCustomWindow::SetFont()
     if (isLines)
         resize(width(), metrics.height() * std::max(1, SessionRecord.ValuePairs.size()));
     else
-        resize(metrics.horizontalAdvance(isWeather ? m_clock.text : sampleText()) + 10,
-               metrics.height());
+        resize(metrics.size(0, isWeather ? m_clock.text : sampleText()) + QSize(10, 0));
     fitFont();
 }
 
 void TfrmCustomWindow::EnsureBackgroundContrast()
 {
-    const bool isThemed = m_clock.textColor == WindowTextColor || m_clock.background == WindowColor;
+    const bool isThemed =
+        m_clock.BaseTextColor == WindowTextColor || m_clock.BaseColor == WindowColor;
     if (!isThemed)
-        m_clock.background = ContrastingTextColor(m_clock.textColor, m_clock.background);
-    m_clock.BaseColor = m_clock.background;
+        m_clock.BaseColor = ContrastingTextColor(m_clock.BaseTextColor, m_clock.BaseColor);
 }
 
 void TfrmCustomWindow::SetColor()
@@ -134,8 +135,9 @@ void TfrmCustomWindow::SetColor()
     if (!color)
         return;
     m_clock.background = m_clock.BaseColor = *color;
-    if (m_clock.textColor != WindowTextColor)
-        m_clock.textColor = ContrastingTextColor(*color, m_clock.textColor);
+    if (m_clock.BaseTextColor != WindowTextColor)
+        m_clock.BaseTextColor = ContrastingTextColor(*color, m_clock.BaseTextColor);
+    m_clock.textColor = m_clock.BaseTextColor;
 }
 
 void TfrmCustomWindow::SetTransparency()
@@ -179,7 +181,7 @@ void TfrmCustomWindow::keepLook(const SettingsSection &section)
     section.keep(u"Height"_qs, height);
     section.keep(u"Font"_qs, family);
     section.keep(u"Color"_qs, m_clock.BaseColor);
-    section.keep(u"FontColor"_qs, m_clock.textColor);
+    section.keep(u"FontColor"_qs, m_clock.BaseTextColor);
     section.keep(u"AlphaValue"_qs, m_alpha);
     section.keep(u"Title"_qs, m_clock.caption);
     section.keep(u"HideBorder"_qs, hidesBorders);
@@ -196,7 +198,6 @@ void TfrmCustomWindow::keepLook(const SettingsSection &section)
     setFont(own);
     m_alpha = std::max(m_alpha & Opaque, FaintestAlpha);
     setWindowOpacity(double(m_alpha) / Opaque);
-    m_clock.background = m_clock.BaseColor;
 }
 
 void TfrmCustomWindow::keepStages(const SettingsSection &section)
@@ -225,9 +226,9 @@ void TfrmCustomWindow::LoadSettings(const SettingsFile &settings)
     } else {
         const SettingsFile program(MainSettingsFile());
         keepLook(SettingsSection::loading(program, DefaultSection));
-        if (m_clock.background == m_clock.textColor) {
-            m_clock.background = m_clock.BaseColor = White;
-            m_clock.textColor = Black;
+        if (m_clock.BaseColor == m_clock.BaseTextColor) {
+            m_clock.BaseColor = White;
+            m_clock.BaseTextColor = Black;
         }
         LoadMenuChecks(mnuType, program, DefaultSection);
     }

@@ -444,35 +444,38 @@ void bioMetric(Clock &clock)
                      : NotAvailable;
 }
 
+/// Two figures a line, which a clock's usual shape shows largest.
 void weather(Clock &clock)
 {
     const TSessionInfo &air = session();
     const bool isMetric = air.MetricUnits;
     const auto temperature = [isMetric](double fahrenheit) {
-        return isMetric ? fixedText((fahrenheit - 32) * 5 / 9, 4, 0) + u"ºC "_qs
-                        : fixedText(fahrenheit, 4, 0) + u"ºF "_qs;
+        return isMetric ? fixedText((fahrenheit - 32) * 5 / 9, 4, 0) + u"ºC"_qs
+                        : fixedText(fahrenheit, 4, 0) + u"ºF"_qs;
     };
-    QString &text = clock.text;
-    text.clear();
+    QStringList figures;
     if (air.AmbientTemp != 0)
-        text += u"Ambient: "_qs + temperature(air.AmbientTemp);
+        figures += u"Ambient: "_qs + temperature(air.AmbientTemp);
     if (air.TrackTemp != 0)
-        text += u"Track: "_qs + temperature(air.TrackTemp);
+        figures += u"Track: "_qs + temperature(air.TrackTemp);
     if (air.Humidity > 0)
-        text += u"Humidity: "_qs + fixedText(air.Humidity * 100, 3, 0) + u"% "_qs;
+        figures += u"Humidity: %1%"_qs.arg(fixedText(air.Humidity * 100, 3, 0));
     if (air.Pressure > 0)
-        text += isMetric ? u"Pressure: %1kpa "_qs.arg(fixedText(air.Pressure * 3.386389, 4, 2))
-                         : u"Pressure: %1 "_qs.arg(fixedText(air.Pressure, 4, 2));
+        figures += isMetric ? u"Pressure: %1kpa"_qs.arg(fixedText(air.Pressure * 3.386389, 4, 2))
+                            : u"Pressure: "_qs + fixedText(air.Pressure, 4, 2);
     if (air.WindSpeed > 0)
-        text += u"Wind: "_qs + fixedText(inShownUnits(air.WindSpeed, air), 4, isMetric ? 1 : 0)
+        figures += u"Wind: "_qs + fixedText(inShownUnits(air.WindSpeed, air), 4, isMetric ? 1 : 0)
             + (isMetric ? u"kph "_qs : u"mph "_qs) + air.WindDirection;
     if (air.DewPoint > 0)
-        text += u" DewPoint: "_qs + temperature(air.DewPoint);
+        figures += u"DewPoint: "_qs + temperature(air.DewPoint);
     if (air.HeatIndex > 0)
-        text += u"HeatIndex: "_qs + temperature(air.HeatIndex);
+        figures += u"HeatIndex: "_qs + temperature(air.HeatIndex);
     if (air.WeatherTime > 0)
-        text += u"@ "_qs
+        figures += u"@ "_qs
             + formatDateTime(u"h:mm:ss"_qs, air.WeatherTime + SessionRecord.TODOffsetHours / 24.0);
+    clock.text.clear();
+    for (int figure = 0; figure < figures.size(); ++figure)
+        clock.text += (figure == 0 ? u""_qs : figure % 2 ? u"  "_qs : u"\n"_qs) + figures[figure];
 }
 
 using enum ClockType::Trait;

@@ -116,7 +116,7 @@ QRect TfrmCustomWindow::changedPart(Face face) const
 {
     const QString text = std::exchange(face.text, m_face.text);
     const QFontMetrics metrics(m_fittedFont);
-    if (face != m_face || type().is(ClockType::Lines)
+    if (face != m_face || type().is(ClockType::Lines) || text.contains(u'\n')
         || metrics.horizontalAdvance(text) != metrics.horizontalAdvance(m_face.text))
         return rect();
     const auto same = std::ranges::mismatch(text, m_face.text).in1 - text.begin();
@@ -136,9 +136,9 @@ void TfrmCustomWindow::fitFont()
     m_fittedFont.setPixelSize(Measured);
     m_fittedFont.setHintingPreference(QFont::PreferVerticalHinting);
     const QFontMetricsF metrics(m_fittedFont);
-    const qreal textWidth =
-        std::max(metrics.horizontalAdvance(sampleText()), metrics.horizontalAdvance(m_face.text));
-    const qreal scale = std::min((width() - 2 * Margin) / textWidth, height() / metrics.height());
+    const QSizeF needed = metrics.size(0, m_face.text).expandedTo(metrics.size(0, sampleText()));
+    const qreal scale =
+        std::min((width() - 2 * Margin) / needed.width(), height() / needed.height());
     m_fittedFont.setPixelSize(std::max(1, int(Measured * scale)));
 }
 
@@ -152,9 +152,8 @@ void TfrmCustomWindow::paintEvent(QPaintEvent *)
         toQColor(ContrastingTextColor(m_face.background, isThemed ? Black : m_face.textColor)));
     painter.setFont(m_fittedFont);
     painter.drawText(rect().adjusted(0, 0, -Margin, 0),
-                     type().is(ClockType::Lines)
-                         ? Qt::AlignCenter | Qt::TextWordWrap
-                         : Qt::AlignRight | Qt::AlignVCenter | Qt::TextSingleLine,
+                     type().is(ClockType::Lines) ? Qt::AlignCenter | Qt::TextWordWrap
+                                                 : Qt::AlignRight | Qt::AlignVCenter,
                      m_face.text);
 }
 

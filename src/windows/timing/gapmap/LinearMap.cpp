@@ -5,6 +5,7 @@
 #include "DisplaySettings.h"
 #include "FormSettings.h"
 #include "Model.h"
+#include "NamedColors.h"
 #include "Numbers.h"
 #include "PrimaryMap.h"
 #include "SettingsSection.h"
@@ -72,7 +73,7 @@ void TfrmLinearMap::buildMenu()
         {ITEM(mnuHideBorders), u"Hide Borders", Check, option},
         {ITEM(mnuFast6Colors), u"Fast 6 Colors", Check | Hidden | Disabled, option},
         {ITEM(mnuHighlightSlowCars), u"Highlight Slow Cars", Check, option},
-        {ITEM(mnuSlowCarIgnoreClass), u"- Ignore Class (Overall)", Check, option},
+        {ITEM(mnuSlowCarIgnoreClass), u"- Ignore Class (Overall)", Check | Hidden, option},
         {ITEM(mnuHighlightSlowCarsInSection), u"Highlight Slow Cars In Section", Check, option},
         {ITEM(mnuHighlightTeamCars), u"Highlight Team Cars", Check, option},
         {ITEM(mnuFlashLeaderunderCaution), u"Flash Leader under Caution", Check, option},
@@ -236,7 +237,7 @@ void TfrmLinearMap::AddTimeRange()
     const Milliseconds end = askForGap(u"End Time"_qs, u"Enter End of Time Range to display"_qs);
     const QString description =
         dialogs().inputBox(u"Description"_qs, u"Enter description of time range."_qs, {});
-    const std::optional<Color> color = dialogs().color(Black);
+    const std::optional<Color> color = dialogs().color(Aqua);
     if (!color)
         return;
     look.CustomTimeRanges.push_back(

@@ -29,6 +29,11 @@ QString widthKey(int column)
     return u"ColumnWidth_%1"_qs.arg(column);
 }
 
+QString columnSetFile(const QString &name)
+{
+    return DataFolder + name + u".fields"_qs;
+}
+
 QStringList ovalQualifyingTitles(int laps)
 {
     QStringList titles = split(u"QRank|Nr|Name|QTotal|Diff SPD|QLaps|QWU"_qs);
@@ -72,13 +77,15 @@ QStringList asScoreboardTitles(QStringList titles)
     return titles;
 }
 
-QString DefaultColumnSetFile(const QString &sessionCode)
+QString DefaultColumnSetFile(const TSessionInfo &session)
 {
-    for (QString name = MakeSafeName(sessionCode);; name.chop(1)) {
-        const QString file = DataFolder + name + u".fields"_qs;
-        if (name.isEmpty() || QFile::exists(file))
+    for (QString name = MakeSafeName(session.SessionCode); !name.isEmpty(); name.chop(1))
+        if (const QString file = columnSetFile(name); QFile::exists(file))
             return file;
-    }
+    const QString run = isRace(session) ? u"Race"_qs
+        : session.RunType == u"Q"       ? u"Qualifying"_qs
+                                        : u"Practice"_qs;
+    return columnSetFile(run + (TrackRecord.IsOval ? u"Oval"_qs : u"Road"_qs));
 }
 
 std::optional<QStringList> readColumnSet(const QString &file)
@@ -91,7 +98,7 @@ std::optional<QStringList> readColumnSet(const QString &file)
 
 QStringList automaticTitles(const TSessionInfo &session)
 {
-    const auto stored = readColumnSet(DefaultColumnSetFile(session.SessionCode));
+    const auto stored = readColumnSet(DefaultColumnSetFile(session));
     return stored && stored->size() >= 3 ? *stored : titlesOfKind(session);
 }
 

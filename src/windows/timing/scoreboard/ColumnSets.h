@@ -13,8 +13,9 @@ inline constexpr int MostColumns = 50;
 /// Without the empty ones, and under the names that they have here.
 QStringList asScoreboardTitles(QStringList titles);
 
-/// The file with the longest beginning of the session code as its name; else the bare ".fields".
-QString DefaultColumnSetFile(const QString &sessionCode);
+/// The file with the longest beginning of the session code as its name; else that of the kind of
+/// session, whether it exists or not.
+QString DefaultColumnSetFile(const TSessionInfo &session);
 /// Up to the first empty line. Nothing when the file can't be read.
 std::optional<QStringList> readColumnSet(const QString &file);
 

@@ -274,11 +274,10 @@ void TF7::fillGrid()
 }
 
 /// Without the titles.
-int TF7::rowsPerGrid() const
+int TF7::rowsPerGrid(int cars) const
 {
     const bool isDouble = !sgdResults2.isHidden();
-    const int places = DisplayOrder().size();
-    const int rows = isDouble ? (places + 1) / 2 : places;
+    const int rows = isDouble ? (DisplayOrder().size() + 1) / 2 : cars;
     const bool isCut = (isDouble || TopRow > 0) && !mnuAutosize.isChecked();
     const int fitting = sgdResults.viewport()->height()
             / (sgdResults.defaultRowHeight() + sgdResults.gridLineWidth())
@@ -290,7 +289,7 @@ void TF7::FillScoreboard(const ScoreboardRows &entries)
 {
     const ScoreboardContext shown = context();
     ScoreboardRows rows = sortedRows(entries, TopRow, m_sort, shown);
-    const int count = rowsPerGrid();
+    const int count = rowsPerGrid(int(rows.size()));
     if (!sgdResults2.isHidden()) { // every place has its own row
         ScoreboardRows byPlace(2 * size_t(count));
         for (const TCompetitorInfo *car : rows)

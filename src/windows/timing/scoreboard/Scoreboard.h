@@ -56,7 +56,7 @@ private:
     // The fill
     void SetDefaultLayout();
     void FillScoreboard(const ScoreboardRows &entries);
-    int rowsPerGrid() const;
+    int rowsPerGrid(int cars) const;
     void fillRows(TStringGrid &grid, const ScoreboardRows &rows, int firstPlace,
                   const ScoreboardStyle &style);
     void AutosizeColumns();
@@ -86,6 +86,7 @@ private:
 
     QBoxLayout *m_body;
     Color m_background = WindowColor;
+    QRect m_normalPlace; ///< of a window that fills the screen
     QStringList m_chosenTitles; ///< for when "Auto Display Mode" is off
     QSet<QString> m_sizedByHand; ///< titles of columns that don't follow their texts
     ScoreboardSort m_sort;

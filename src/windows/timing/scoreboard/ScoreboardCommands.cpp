@@ -152,13 +152,19 @@ void TF7::doubleClicked(TStringGrid &grid, int column, int row)
 /// On the margin around panel and grids.
 void TF7::mouseDoubleClickEvent(QMouseEvent *)
 {
-    const bool hadBorders = !mnuHideBorders.isChecked();
     if (isDocked())
         return;
+    if (!mnuHideBorders.isChecked()) {
+        m_normalPlace = WindowPosition();
+        setBorders(false);
+        return setWindowState(Qt::WindowMaximized);
+    }
+    // The desktop gives the former place back only later, and not to a new frame.
+    const QRect place = m_normalPlace.isEmpty() ? WindowPosition() : m_normalPlace;
     setWindowState(Qt::WindowNoState);
-    setBorders(!hadBorders);
-    if (hadBorders)
-        setWindowState(Qt::WindowMaximized);
+    setBorders(true);
+    setWindowPosition(place);
+    m_normalPlace = {};
 }
 
 // Columns
@@ -172,8 +178,13 @@ void TF7::InsertColumn()
 
 void TF7::EditColumn()
 {
-    if (m_clickedColumn >= 0 && m_clickedColumn < sgdResults.columnCount())
-        cbxFieldList.openOver(m_clickedColumn, scoreboardCodes());
+    if (m_clickedColumn < 0 || m_clickedColumn >= sgdResults.columnCount())
+        return;
+    QStringList codes = scoreboardCodes() + titles(); // whoever leaves a title alone keeps it
+    codes.removeAll(QString());
+    codes.removeDuplicates();
+    codes.sort(Qt::CaseInsensitive);
+    cbxFieldList.openOver(m_clickedColumn, codes);
 }
 
 void TF7::ChangeField(const QString &code, bool isListed)
@@ -194,14 +205,15 @@ void TF7::DeleteColumn()
     wasNew ? rebuild() : chooseTitles(titles());
 }
 
-/// The only way into the session's column-set file: "Auto Display Mode" shows it from then on.
+/// In "Auto Display Mode" they are those of every session of this kind from then on.
 void TF7::chooseTitles(const QStringList &chosen)
 {
     const QStringList codes = asScoreboardTitles(chosen);
     if (codes.isEmpty())
         return;
     m_chosenTitles = codes;
-    saveColumnSet(DefaultColumnSetFile(SessionRecord.SessionCode), codes);
+    if (mnuAutoDisplayMode.isChecked())
+        saveColumnSet(DefaultColumnSetFile(SessionRecord), codes);
     SetDefaultLayout();
     refresh();
     saveLayout();
@@ -210,7 +222,7 @@ void TF7::chooseTitles(const QStringList &chosen)
 void TF7::SaveFields()
 {
     const QString file = dialogs().saveFile(
-        columnSetRequest(u"Save Fields"_qs, DefaultColumnSetFile(SessionRecord.SessionCode)));
+        columnSetRequest(u"Save Fields"_qs, DefaultColumnSetFile(SessionRecord)));
     if (!file.isEmpty())
         saveColumnSet(file, titles());
 }
@@ -301,6 +313,8 @@ void TF7::fillScreen()
 {
     const QRect monitor = screen()->geometry();
     Undock();
+    if (m_normalPlace.isEmpty())
+        m_normalPlace = WindowPosition();
     setWindowState(Qt::WindowNoState);
     mnuAutosize.setChecked(false); // it would take the size back
     setBorders(false);

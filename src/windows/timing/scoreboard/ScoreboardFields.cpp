@@ -89,11 +89,6 @@ Value ranked(Car &car, Context &)
     return car.*field > 0 ? car.*field : Unranked;
 }
 
-Value nothing(Car &, Context &)
-{
-    return {};
-}
-
 /// What hangs on the car's stops: nothing while they aren't known.
 template <bool (*isKnown)(Car &), Value (*value)(Car &, Context &)>
 Value whereKnown(Car &car, Context &context)
@@ -364,7 +359,7 @@ constexpr ScoreboardField Fields[] = {
     {u"LastPit", pitLaneTime<1>, timeText},
     {u"MaxL", mostLaps},
     {u"L2G", number<&Car::ProjectedLapsToGo>},
-    {u"RollAvg", number<&Car::RollingAverageTime>},
+    {u"RollAvg", lapTime<&Car::RollingAverageTime>, timeText},
     {u"GapOnTrack", gapOnTrack, timeText},
     {u"GapToNext", gapToNext, timeText},
     {u"Optimal", optimalLap, timeOrSpeed},
@@ -374,9 +369,9 @@ constexpr ScoreboardField Fields[] = {
     {u"Imp", improvement},
     {u"CLSDiff", text<&Car::ClassGapToLeaderText>},
     {u"CLSGap", text<&Car::ClassGapAheadText>},
-    {u"Chassis", nothing},
-    {u"TireSupplier", nothing},
-    {u"Team", nothing},
+    {u"Chassis", text<&Car::Chassis>},
+    {u"TireSupplier", text<&Car::Tires>},
+    {u"Team", text<&Car::TeamName>},
     {u"Engine", text<&Car::Engine>},
     {u"BP", number<&Car::HighestPosition>},
     {u"WP", number<&Car::LowestPosition>},
@@ -436,13 +431,21 @@ QStringList scoreboardCodes()
 }
 
 ScoreboardColumn::ScoreboardColumn(const QString &title)
-    : m_title(title), m_field(scoreboardField(title))
+    : m_title(title),
+      m_field(scoreboardField(title)),
+      m_otherwise(m_field ? ResultsColumn() : resultsColumn(title))
 {
 }
 
 QString ScoreboardColumn::text(const TCompetitorInfo &car, int place,
                                const ScoreboardContext &context) const
 {
+    if (const ResultsField *field = m_otherwise.field) {
+        const ResultsOptions options{.asSpeed = context.asSpeed};
+        return field
+            ->write(car, {context.session, options, m_otherwise.section, m_otherwise.number})
+            .text;
+    }
     if (!m_field)
         return {};
     const Value value = m_title == u"POS" ? Value(double(place)) : m_field->value(car, context);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CompetitorRecords.h"
+#include "ResultsWriters.h"
 #include "SessionRecords.h"
 
 #include <variant>
@@ -39,7 +40,7 @@ const ScoreboardField *scoreboardField(const QString &title);
 /// All that the user can choose, sorted.
 QStringList scoreboardCodes();
 
-/// The texts below one title.
+/// The texts below one title. What scoreboards don't know is written as in the results grid.
 class ScoreboardColumn
 {
 public:
@@ -53,4 +54,5 @@ public:
 private:
     QString m_title;
     const ScoreboardField *m_field;
+    ResultsColumn m_otherwise;
 };

@@ -4,7 +4,7 @@
 #include "Guarded.h"
 #include "Model.h"
 #include "NamedColors.h"
-#include "StartUp.h"
+#include "Pictures.h"
 #include "TextLiterals.h"
 #include "Theme.h"
 #include "TimeText.h"
@@ -19,7 +19,6 @@ enum Figure { Session, SessionTime, ToGo, GreenTime, YellowTime, YellowPeriods, 
 
 constexpr int Margin = 5, Spacing = 10;
 constexpr int NarrowestColumn = 150;
-constexpr QSize FlagSize(86, 99);
 constexpr int ValueAlignment = Qt::AlignHCenter | Qt::AlignTop | Qt::TextWordWrap;
 
 SessionFigure toGo(const TSessionInfo &session)
@@ -60,30 +59,6 @@ Color colorOf(SessionFigure::Kind kind, bool isCaption)
                                                      : themeColors().cellText;
 }
 
-/// For a data folder that has no picture of it.
-QPixmap drawnFlag(const QString &name)
-{
-    static const QHash<QString, Color> colors = {{u"green"_qs, 0x30B000},
-                                                 {u"yellow"_qs, Yellow},
-                                                 {u"red"_qs, Red},
-                                                 {u"white"_qs, White},
-                                                 {u"checker"_qs, White}};
-    constexpr int Square = 16;
-    const QRect cloth(5, 8, 5 * Square, 4 * Square);
-    QPixmap picture(FlagSize);
-    picture.fill(Qt::transparent);
-    QPainter painter(&picture);
-    painter.fillRect(1, 4, 4, FlagSize.height() - 4, toQColor(Gray));
-    if (colors.contains(name))
-        painter.fillRect(cloth, toQColor(colors[name]));
-    for (int square = 0; name == u"checker" && square < 20; square += 2)
-        painter.fillRect(cloth.left() + square % 5 * Square, cloth.top() + square / 5 * Square,
-                         Square, Square, Qt::black);
-    painter.setPen(toQColor(Gray));
-    painter.drawRect(cloth);
-    return picture;
-}
-
 } // namespace
 
 QList<SessionFigure> sessionFigures(const TSessionInfo &session)
@@ -100,14 +75,6 @@ QList<SessionFigure> sessionFigures(const TSessionInfo &session)
     if (!isRace(session))
         figures += {SessionFigure::Quiet, u"Total Laps"_qs, QString::number(session.RaceLaps)};
     return figures;
-}
-
-QString flagPictureName(const QString &flag)
-{
-    static const QHash<QChar, QString> names = {{u'C', u"checker"_qs}, {u'K', u"checker"_qs},
-                                                {u'G', u"green"_qs},   {u'R', u"red"_qs},
-                                                {u'W', u"white"_qs},   {u'Y', u"yellow"_qs}};
-    return names.value(flagLetter(flag), u"unflagged"_qs);
 }
 
 SessionPanel::SessionPanel()
@@ -150,8 +117,7 @@ bool SessionPanel::loadLogo(const QString &file)
 
 void SessionPanel::loadFlag()
 {
-    if (!m_flag.load(DataFolder + u"images/flag_%1.png"_qs.arg(m_flagName)))
-        m_flag = drawnFlag(m_flagName);
+    m_flag = *flagPicture(m_flagName);
     ResetSessionInfo();
 }
 

@@ -29,16 +29,6 @@ size_t sessionFingerprint()
     return hash;
 }
 
-QString flagPictureName()
-{
-    const std::pair<QStringView, const char16_t *> names[] = {
-        {u"G", u"green"}, {u"Y", u"yellow"}, {u"R", u"red"}, {u"CK", u"checker"}, {u"W", u"white"}};
-    for (const auto &[letters, name] : names)
-        if (isFlag(ShownSession().TrackStatus, letters))
-            return u"flag_"_qs + QString::fromUtf16(name);
-    return u"flag_unflagged"_qs;
-}
-
 void resetLabels()
 {
     for (TTimeLine &line : TrackRecord.TimeLines)
@@ -100,7 +90,9 @@ void MapView::drawStatic()
     applyOptions();
     m_projection.FitMapToWindow(size());
     m_carFont = CellFont(m_look.CarFont.font);
-    m_flag = m_menu.mnuEnableTrackStatusFlag.isChecked() ? pictureOf(flagPictureName()) : nullptr;
+    m_flag = m_menu.mnuEnableTrackStatusFlag.isChecked()
+        ? flagPicture(flagPictureName(ShownSession().TrackStatus))
+        : nullptr;
 
     if (const QSize dots = size() * devicePixelRatio(); m_map.size() != dots)
         m_map = QPixmap(dots);
