@@ -57,6 +57,11 @@ TEST_F(MapFiles, ABadLineIsNamedAndOnlyABadPitFileLeavesTheTrack)
     write(u"a.csv"_qs, "Nr,Distance,X,Y\n" + points(4));
     EXPECT_EQ(loadOutlines(file).reason, u"error in trackmap:%1 on line 1"_qs.arg(file));
     EXPECT_TRUE(TrackOutline.empty());
+
+    ASSERT_TRUE(load({}));
+    EXPECT_FALSE(loadMap(file, m_geometry, m_record));
+    EXPECT_EQ(TrackOutline.size(), 3001u); // the map that is shown stays
+    EXPECT_NE(TrackMapFile, file);
 }
 
 TEST_F(MapFiles, PitFileDefinitionAndArchiveStandForTheirOutline)

@@ -197,8 +197,7 @@ void buildTrackMapPage(SetupPage &page, SetupHost &)
               wholeNumber(variable(look.RefreshInterval, setInterval), 10, 10'000), u"ms");
     page.edit(u"Caution Speed", positiveNumber(variable(CautionSpeed), 1), u"mph");
     page.group(u"Labels");
-    page.checks({&menu.mnuSectionLabels, &menu.mnuTimeLineLabels, &menu.mnuTrapSpeeds,
-                 &menu.mnuShowCustomLabels});
+    page.checks({&menu.mnuSectionLabels, &menu.mnuTimeLineLabels, &menu.mnuShowCustomLabels});
     page.font(
         u"Map Font", [&look] { return look.MapFont.font; }, [&menu] { menu.mnuMapFont.click(); });
     page.font(

@@ -8,7 +8,7 @@
 #include "ModelSettings.h"
 #include "NamedColors.h"
 #include "Numbers.h"
-#include "Registry.h"
+#include "RowColors.h"
 #include "SectionTimes.h"
 #include "ShownCars.h"
 #include "TrackDistances.h"
@@ -99,9 +99,7 @@ private:
         else if (m_menu.mnuUseCustomColors.isChecked() && m_hasOwnColor)
             paint(m_car.CarColor, m_car.PenColor);
         else if (m_menu.mnuUseClassColor.isChecked() && ClassList.size() > 1 && !m_hasOwnColor)
-            paint(ClassList.has(m_car.ClassIndex) ? GetClassColor(ClassList[m_car.ClassIndex].Name)
-                                                  : White,
-                  m_car.PenColor);
+            paint(m_classColor != CellLook::Unset ? m_classColor : DefaultCarColor, m_car.PenColor);
         else
             paint(DefaultCarColor, White);
     }
@@ -233,6 +231,7 @@ private:
     const bool m_isInPit = isInPits(m_car);
     const bool m_isTeamCar = m_car.Number == TeamCarRecord().Number;
     const bool m_isFollowed = m_menu.mnuHighlightTeamCars.isChecked() && isTeamCar(m_car.Number);
+    const Color m_classColor = classColor(m_car.ClassName);
     const bool m_hasOwnColor = m_car.CarColor != DefaultCarColor;
     const bool m_showsTyres = m_menu.mnuTireType.isChecked();
     const bool m_overtakes = m_menu.mnuShowOverTake.isChecked() && m_car.PushToPassActive;
@@ -243,6 +242,8 @@ private:
 };
 
 } // namespace
+
+QStringList HiddenOnMaps;
 
 int markerSize(int textHeight)
 {
@@ -256,10 +257,11 @@ bool isOnMap(const TCompetitorInfo &car, const MapScene &scene)
     if (isFlag(session.TrackStatus, u"C") && !menu.mnuDisplayWhenTrackCOLD.isChecked())
         return false;
     const bool isShown = hasComeIn(car) ? !menu.mnuHidePitCars.isChecked() : isActive(car);
-    if (!isShown || car.OffTrack || car.Number == u"PPS" || TrackRecord.TimeLines.isEmpty()
-        || TrackRecord.SplitSectionCount == 0)
+    if (!isShown || HiddenOnMaps.contains(car.Number) || car.OffTrack || car.Number == u"PPS"
+        || TrackRecord.TimeLines.isEmpty() || TrackRecord.SplitSectionCount == 0)
         return false;
-    if (car.Number.startsWith(u"PC") && isFlag(session.TrackStatus, u"G"))
+    if (car.Number.startsWith(u"PC")
+        && (!menu.mnuShowPaceCars.isChecked() || isFlag(session.TrackStatus, u"G")))
         return false;
     return !HideInactive || car.LastLineTime >= 1 || session.LeaderLaps <= 1;
 }

@@ -4,7 +4,7 @@
 
 #include <QPointF>
 #include <QRect>
-#include <QString>
+#include <QStringList>
 
 class CellFont;
 class QPainter;
@@ -32,6 +32,8 @@ struct CarMarker
 
 /// Of markers whose numbers are so high.
 int markerSize(int textHeight);
+/// The numbers that the user has hidden, on all maps.
+extern QStringList HiddenOnMaps;
 /// Whether a map shows the car at all.
 bool isOnMap(const TCompetitorInfo &car, const MapScene &scene);
 /// How the car looks at this moment, wherever it is.

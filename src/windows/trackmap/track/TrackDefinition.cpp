@@ -342,9 +342,12 @@ QString LoadTrackDefinition(MapGeometry &geometry)
 Outcome loadMap(const QString &fileName, MapGeometry &geometry, QString &offeredRecord)
 {
     TTrackData &track = TrackRecord;
+    const std::pair former(TrackOutline, PitOutline);
     const Outcome read = loadOutlines(fileName);
-    if (TrackOutline.empty())
+    if (TrackOutline.empty()) { // the map that is shown stays
+        std::tie(TrackOutline, PitOutline) = former;
         return read;
+    }
     TrackMapFile = fileName;
     track.MapLength = TrackOutline.back().Distance;
 

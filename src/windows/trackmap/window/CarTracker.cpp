@@ -220,6 +220,8 @@ void TfrmCarTracker::FormHide()
 
 void TfrmCarTracker::onChange(Changes changes, int)
 {
+    if (changes & Change::Cleared) // another session's cars have the same numbers
+        HiddenOnMaps.clear();
     if (m_kind == Kind::Primary && (changes & Change::Cleared) && !TrackMapFile.isEmpty())
         LoadMapFile(TrackMapFile, false);
     const Changes ofLaps = Change::Laps | Change::Positions | Change::Splits;
@@ -282,7 +284,11 @@ void TfrmCarTracker::styleStrips()
 void TfrmCarTracker::showStrips()
 {
     txtCarsInPit->setText(carsInPitText());
-    txtAnnouncements->setText(shell().statusText());
+    // In a panel no title says whose laps are compared.
+    QStringList texts{isInPanel() ? DisplayImage->picture().caption : QString(),
+                      shell().statusText()};
+    texts.removeAll(QString());
+    txtAnnouncements->setText(texts.join(u"   "_qs));
     txtAnnouncements->setVisible(!txtAnnouncements->text().isEmpty());
 }
 

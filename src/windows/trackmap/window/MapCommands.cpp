@@ -3,6 +3,7 @@
 #include "Derived.h"
 #include "Dialogs.h"
 #include "FileWriting.h"
+#include "FormSettings.h"
 #include "GpsCalibration.h"
 #include "GridOutput.h"
 #include "MapPrompts.h"
@@ -12,7 +13,7 @@
 #include "Numbers.h"
 #include "Registry.h"
 #include "Shell.h"
-#include "Stints.h"
+#include "ShownCars.h"
 #include "TextLiterals.h"
 #include "Track.h"
 #include "TrackDefinition.h"
@@ -29,22 +30,23 @@ void HideCar()
     if (!dialogs().inputQuery(u"Hide Competitor"_qs, u"Hide Competitor"_qs, answer))
         return;
     for (const QString &number : answer.replace(u' ', u',').split(u',', Qt::SkipEmptyParts)) {
-        const int index = FindOrAddCompetitor(number, -1, true);
-        if (index < 0)
+        if (HiddenOnMaps.removeAll(number) > 0)
             continue;
-        TCompetitorInfo &car = CompetitorList[index];
-        if (isActive(car))
-            CloseStint(car, qint32(car.ElapsedTime));
+        const TCompetitorInfo *car = shownCar(number);
+        if (!car || isActive(*car) || isInPits(*car)) {
+            HiddenOnMaps += number;
+            continue;
+        }
+        // The feed or "Hide Inactive" has taken it off the map.
         QString status = CarStatus::Active;
-        if (isActive(car) || isInPits(car))
-            status = u'(' + car.Status + u')';
-        else if (!dialogs().inputQuery(u"Change Car Status"_qs,
-                                       u"Change Car Satus (%1)"_qs.arg(car.Status), status))
+        if (!dialogs().inputQuery(u"Change Car Status"_qs,
+                                  u"Change Car Satus (%1)"_qs.arg(car->Status), status))
             continue;
         if (const int found = FindOrAddCompetitor(number); found >= 0)
             CompetitorList[found].Status = status;
         MarkResultsChanged();
     }
+    redrawAllMaps();
 }
 
 void setTeamCar()
@@ -138,8 +140,10 @@ void askGpsLocation(TLabelLocations &label, const MapGeometry &projection)
 
 void showWindow(const QString &name)
 {
-    if (Form *form = windowFor(name))
+    if (Form *form = windowFor(name)) {
+        centerIfNeverPlaced(*form);
         form->bringUp();
+    }
 }
 
 void giveOptionsTo(MenuItem &item, const MenuHandler &handler)
