@@ -241,6 +241,8 @@ void Options::resetFonts()
     }
     window.results.setFont(*font);
     window.sections.setFont(*font);
+    for (Form *form : Form::all())
+        form->refresh(); // columns follow the font
 }
 
 void Options::overrideAverageLaptime()

@@ -167,7 +167,7 @@ MainMenu::MainMenu()
               },
               Away},
              {ITEM(mnuUseSystemClock), u"Use System Clock", Check},
-             {ITEM(mnuCombineQ), u"Combine Q Sessions", Check | On},
+             {ITEM(mnuCombineQ), u"Combine Q Sessions", Check | On | Hidden},
              {ITEM(mnuTowFilter), u"Tow Filter\tAlt+T", Check},
              {ITEM(mnuHideInactive), u"Hide Inactive", Check},
              {ITEM(mnuHideAllCars), u"Hide All Cars", Command},

@@ -127,6 +127,10 @@ QWidget *TfrmMain::makeStatusLine()
         label->setTextFormat(Qt::PlainText);
         label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // however long the text
     }
+    // The warnings of the feed come and go in it: the grids stay where they are.
+    QSizePolicy room = txtCarsInPit->sizePolicy();
+    room.setRetainSizeWhenHidden(true);
+    txtCarsInPit->setSizePolicy(room);
     auto *texts = new QHBoxLayout;
     texts->addWidget(txtCarsInPit, 1);
     texts->addWidget(txtAnnouncements, 1);

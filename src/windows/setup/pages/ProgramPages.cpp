@@ -170,8 +170,7 @@ void buildOptionsPage(SetupPage &page, SetupHost &host)
         .named("edtReportsDigits")
         .hint(u"Precision to display in Reports");
     page.group(u"Cars");
-    mainChecks(page,
-               {u"mnuExcludeOtherClasses", u"mnuHideInactive", u"mnuTowFilter", u"mnuCombineQ"});
+    mainChecks(page, {u"mnuExcludeOtherClasses", u"mnuHideInactive", u"mnuTowFilter"});
 
     page.column();
     page.group(u"Race Length");
