@@ -159,11 +159,11 @@ void TF7::mouseDoubleClickEvent(QMouseEvent *)
         setBorders(false);
         return setWindowState(Qt::WindowMaximized);
     }
-    // The desktop gives the former place back only later, and not to a new frame.
+    // The desktop gives the former place back only later, and not to a window with another frame.
     const QRect place = m_normalPlace.isEmpty() ? WindowPosition() : m_normalPlace;
     setWindowState(Qt::WindowNoState);
-    setBorders(true);
     setWindowPosition(place);
+    setBorders(true);
     m_normalPlace = {};
 }
 
