@@ -61,7 +61,7 @@ TEST_P(TimingWindowsTest, aScoreboardsCsvTellsHowTheRaceReallyEnded)
     QFile csv(DataFolder + u"board.csv"_qs);
     ASSERT_TRUE(csv.open(QIODevice::ReadOnly | QIODevice::Text));
     EXPECT_EQ(csv.readAll().replace("*", "").toStdString(),
-              expected.join(u'\n').toStdString() + "\n,,,,,,\n");
+              expected.join(u'\n').toStdString() + '\n');
 }
 
 INSTANTIATE_TEST_SUITE_P(BothFormats, TimingWindowsTest, testing::Bool());

@@ -90,12 +90,14 @@ protected:
 
 TEST_F(TimeGearLaps, storesAResultAndEveryCompletedLap)
 {
+    SessionRecord.AmbientTemp = 74;
     feed({"$C|N|1|TST1|1|12|A1|5|2DC6C0|927C0|T|927C0|5|0|0|0|0|||Active|G|0|0|1|5|Ann Lee|A"});
     const QString columns = u"SELECT SessionCode, Number, TransponderID, Class, Rank, Laps, "
                             "ElapsedTime, LapTime, FastLap, LapStatus, TrackStatus, LapsLed"_qs;
     const QString result = u"TST1|12|161|GT|1|5|3000000|600000|5|T|G|5"_qs;
     EXPECT_EQ(rows(columns + u" FROM Session"_qs), result);
-    EXPECT_EQ(rows(columns + u", LeaderLap, Driver FROM SessionLog"_qs), result + u"|5|Ann Lee"_qs);
+    EXPECT_EQ(rows(columns + u", LeaderLap, Driver, AmbTemp FROM SessionLog"_qs),
+              result + u"|5|Ann Lee|74.0"_qs);
 
     const QString counts =
         u"SELECT (SELECT COUNT(*) FROM Session), (SELECT COUNT(*) FROM SessionLog)"_qs;

@@ -119,12 +119,13 @@ TEST_F(TimeCardTest, TrapsAreSpeedsAndALapWithoutElapsedTimeGetsItFromTheClock)
     TLapTimes &lap = car(u"PC"_qs).LapList[1];
     lap.ElapsedTime = 0;
     lap.TOD = 100'000;
+    lap.AmbTemp = 77;
     TfrmTimeCard &card = *OpenTimeCard(u"PC"_qs);
     EXPECT_EQ(shown(card, u"ElapsedTime LapTime Speed S1 T1"_qs), u"60 100 72 50 72"_qs);
     EXPECT_EQ(lap.ElapsedTime, 0); // a card only reads
     SessionRecord.MetricUnits = true;
     card.mnuShowSpeed.click();
-    EXPECT_EQ(shown(card, u"Speed S1"_qs), u"115.872768 115.872768"_qs);
+    EXPECT_EQ(shown(card, u"Speed S1 Ambient"_qs), u"115.872768 115.872768 25"_qs);
 }
 
 TEST_F(TimeCardTest, StoredLapsHaveTheirOwnLastSectionAndFollowInvalidations)

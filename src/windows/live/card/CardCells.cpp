@@ -92,7 +92,7 @@ QString realText(const QString &field, double value, const CardCellOptions &opti
         return FormatSeconds(value, true, decimals);
     if (field == u"Pressure")
         return fixedText(value, 6, 2);
-    if (field == u"WindSpeed")
+    if (isOneOf(field, {u"Track", u"Ambient", u"Humidity", u"WindSpeed"}))
         return fixedText(value, 3, 0);
     if (field == u"LapFuelUsed" && options.economy && value > 0 && session.TrackLength > 0)
         value = session.MetricUnits
