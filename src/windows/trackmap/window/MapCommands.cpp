@@ -140,10 +140,8 @@ void askGpsLocation(TLabelLocations &label, const MapGeometry &projection)
 
 void showWindow(const QString &name)
 {
-    if (Form *form = windowFor(name)) {
-        centerIfNeverPlaced(*form);
+    if (Form *form = windowFor(name))
         form->bringUp();
-    }
 }
 
 void giveOptionsTo(MenuItem &item, const MenuHandler &handler)
