@@ -129,7 +129,7 @@ TEST_F(LayoutTemplatesTest, aLayoutHidesAnalysesButLeavesToolsToTheUser)
 
 TEST_F(LayoutTemplatesTest, aWindowOpensOverTheMainWindowAndThenStaysWhereItWasPut)
 {
-    program().window.setWindowPosition({100, 100, 1000, 600});
+    program().window.setWindowPosition({40, 100, 740, 600});
     MenuItem &item = program().window.menu.mnuPitLaneMonitor;
     item.click();
     Form &monitor = *windowFor(item.name);
