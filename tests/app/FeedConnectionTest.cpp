@@ -268,6 +268,15 @@ TEST_F(FeedConnectionTest, runsThatTheFilterKeepsOutBeginNoLog)
     EXPECT_EQ(logs(), QStringList{m_common});
 }
 
+TEST_F(FeedConnectionTest, runsOfOneNumberHaveLogsOfTheirOwn)
+{
+    QTcpSocket *client = connectProgram();
+    ASSERT_TRUE(client);
+    const QByteArray race = "$R|N|1|RAC1|Weekend|WE|Race|R|0\r\n";
+    sendAndDecode(client, "$R|N|1|PRA1|Weekend|WE|Practice|P|0\r\n" + race);
+    EXPECT_EQ(feedOf(u"Weekend()-Race_(RAC1)_2025-06-14.log"_qs).join().replace('\xA6', '|'), race);
+}
+
 TEST_F(FeedConnectionTest, aColdTrackKeepsNoRacingOutOfTheLogOfItsRun)
 {
     const auto flag = [](const QByteArray &letter) {

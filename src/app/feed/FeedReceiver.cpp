@@ -10,10 +10,12 @@
 
 namespace {
 
-/// Only a change between two runs begins a log.
+/// Only a change between two runs begins a log. Some servers give the runs of a day one number.
 bool isChange(const AnnouncedRun &from, const AnnouncedRun &to)
 {
-    return from.number > 0 && !to.isNone() && from.number != to.number;
+    const bool isOtherCode = !from.sessionCode.isEmpty() && !to.sessionCode.isEmpty()
+        && from.sessionCode != to.sessionCode;
+    return from.number > 0 && !to.isNone() && (from.number != to.number || isOtherCode);
 }
 
 } // namespace
