@@ -6,6 +6,7 @@
 #include "RunningOrderCells.h"
 #include "StringGrid.h"
 
+#include <QDir>
 #include <QLayout>
 #include <QScreen>
 
@@ -145,9 +146,12 @@ TEST_F(ProgramSettingsTest, aPasswordStaysHereAndWithItsHost)
     EXPECT_EQ(SettingsFile(exported).text(u"FTP"_qs, u"HostName"_qs), u"logs.example.org"_qs);
     EXPECT_FALSE(bytesOf(exported).contains("s3cret"));
 
+    const QString unwritable = u"Graph_1.ini"_qs; // then the import ends early
+    QDir(DataFolder).mkdir(unwritable);
     for (const char *host : {"Logs.example.org", "elsewhere.example.org"}) {
         writeText(exported, QByteArray("[FTP]\nHostName=") + host);
-        ASSERT_TRUE(createArchive(archive, {{exported, u"logging.config"_qs}}));
+        ASSERT_TRUE(
+            createArchive(archive, {{exported, u"logging.config"_qs}, {exported, unwritable}}));
         dialogs.files = {archive};
         program().window.menu.mnuImportSettings.click();
         EXPECT_EQ(bytesOf(file).contains("s3cret"), *host == 'L') << host;

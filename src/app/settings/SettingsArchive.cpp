@@ -63,8 +63,8 @@ Outcome unpackSettings(const QString &archive)
     std::vector<std::pair<QString, std::vector<Password>>> kept;
     for (const QString &name : names)
         kept.emplace_back(DataFolder + name, passwordsIn(SettingsFile(DataFolder + name)));
-    if (const Outcome unpacked = extractArchive(archive, DataFolder); !unpacked)
-        return unpacked;
+    // On a full disk some of them are replaced, too.
+    const Outcome unpacked = extractArchive(archive, DataFolder);
     for (const auto &[path, passwords] : kept) {
         SettingsFile settings(path);
         for (const auto &[section, key, host, text] : passwords)
@@ -74,5 +74,5 @@ Outcome unpackSettings(const QString &archive)
         if (!passwords.empty())
             settings.save();
     }
-    return {true};
+    return unpacked;
 }
