@@ -86,7 +86,8 @@ void restoreWhatFollowed(TCompetitorInfo &car, const TCrossingInfo &latest)
         car.Status = CarStatus::InPits;
     } else if (isInPits(car) && !isInLane) {
         car.Status = CarStatus::Active;
-        car.LapStatus = u"T"_qs;
+        if (latest.Lap > 0) // nor does the feed tell more of the way out before the first lap
+            car.LapStatus = u"T"_qs;
     }
     if (latest.OTRemain > 0)
         car.PushToPassCount = latest.OTRemain;
@@ -103,6 +104,9 @@ void restoreLocation(TCompetitorInfo &car)
     if (const TCrossingInfo *latest = latestCrossing(car)) {
         restoreWhatFollowed(car, *latest);
         putAtLine(car, *latest);
+        // The session is as old as its latest crossing: it may be in its first lap.
+        double &elapsed = SessionRecord.ElapsedSeconds;
+        elapsed = std::max(elapsed, double(latest->ElapsedTime) / unitsPerSecond());
     } else if (!latestCrossing(car, isAtLine)) {
         putAtEndOfLap(car);
     }
