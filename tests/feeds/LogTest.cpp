@@ -1,12 +1,15 @@
 #include "FeedSource.h"
 #include "FeedTest.h"
+#include "Snapshot.h"
+
+#include <QBuffer>
 
 /// A log of a run, decoded from an empty session on.
 class Log : public FeedTest, public testing::WithParamInterface<std::tuple<feed::RunKind, bool>>
 {
 protected:
-    /// The first lines of a run.
-    static QByteArrayList lines(int count)
+    /// The first lines of a run, or all.
+    static QByteArrayList lines(int count = 100'000)
     {
         const auto [kind, isTimeGear] = GetParam();
         feed::EventOptions options;
@@ -16,16 +19,17 @@ protected:
         options.minutes = 5;
         feed::FeedSource source(options, feed::makeEncoder(isTimeGear));
         QByteArrayList lines;
-        while (lines.size() < count)
+        while (lines.size() < count && !source.isOver())
             for (const QByteArray &line : source.next().split('\n'))
                 if (!line.isEmpty())
                     lines += line + '\n';
-        return lines.first(count);
+        return lines.mid(0, count);
     }
 
     struct Result
     {
         QStringList rows; ///< of every table, without the time at which they were written
+        QByteArray session;
         int lines = 0;
         int errors = 0;
     };
@@ -44,8 +48,19 @@ protected:
             InputBuffer.append(log.mid(first, linesPerBurst).join());
             pass.run(60000);
         }
-        return {tables(), rmonitor.incount + timegear.incount,
+        return {tables(), session(), rmonitor.incount + timegear.incount,
                 rmonitor.errorcount + timegear.errorcount};
+    }
+    static QByteArray session()
+    {
+        for (TCompetitorInfo &car : CompetitorList) {
+            car.Location.LineDistance = 0; // an estimate of the moment when it was asked for
+            car.GapAheadMark = 0; // since the last burst
+        }
+        QBuffer snapshot;
+        snapshot.open(QIODevice::ReadWrite);
+        EXPECT_TRUE(SaveSessionSnapshot(snapshot));
+        return snapshot.data();
     }
     static void expectSame(const QStringList &rows, const QStringList &expected)
     {
@@ -61,13 +76,15 @@ INSTANTIATE_TEST_SUITE_P(Runs, Log,
                                                           feed::RunKind::Race),
                                           testing::Bool()));
 
-TEST_P(Log, givesTheSameTablesInBurstsAndLineByLine)
+TEST_P(Log, givesTheSameSessionInOneBurstAndLineByLine)
 {
-    const QByteArrayList log = lines(1000);
-    const Result once = decode(log, 1000);
-    EXPECT_EQ(once.lines, 1000);
+    const QByteArrayList log = lines();
+    const Result once = decode(log, int(log.size()));
+    EXPECT_EQ(once.lines, log.size());
     EXPECT_EQ(once.errors, 0);
-    expectSame(decode(log, 1).rows, once.rows);
+    const Result lineByLine = decode(log, 1);
+    expectSame(lineByLine.rows, once.rows);
+    EXPECT_TRUE(lineByLine.session == once.session);
 }
 
 namespace {

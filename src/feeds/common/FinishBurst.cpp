@@ -120,6 +120,7 @@ void finishBurst()
             RankByRollingLaps();
         // Many a record tells of fuel, of a stop or of the distance.
         MarkChanged(Derived::FuelWindows);
+        MarkChanged(Derived::LastLaps); // a car that has stopped leaves the running ones
         EnsureAll();
         rankByQualifying();
         SessionRecord.LastRunningCar = FindLastRunningCar();

@@ -1,3 +1,4 @@
+#include "Derived.h"
 #include "EarlierRows.h"
 #include "FlagPeriods.h"
 #include "FlagSeconds.h"
@@ -79,6 +80,8 @@ void TRMON::endRun(const QString &raceTime)
     TSessionInfo &session = SessionRecord;
     RecordFlagChange(u"COLD"_qs, raceTime);
     session.SessionStatus = u"Finished"_qs;
+    Ensure(Derived::TrackProgress); // it stays as it is now
+    MarkChanged(Derived::ClassLeaders); // who is a lap down stays so
     session.PreviousTrackStatus = std::exchange(session.TrackStatus, u"C"_qs);
     EndAllStints();
 }

@@ -1,3 +1,4 @@
+#include "Derived.h"
 #include "EarlierRows.h"
 #include "FlagPeriods.h"
 #include "Model.h"
@@ -136,8 +137,11 @@ void changeFlag(const QString &flag)
     if (former != next) {
         if (former == u'G' || former == u'Y')
             session.PreviousTrackStatus = session.TrackStatus;
-        if (session.ElapsedSeconds > 0 && (next == u'C' || (former == u'K' && next == u'U')))
+        if (session.ElapsedSeconds > 0 && (next == u'C' || (former == u'K' && next == u'U'))) {
+            Ensure(Derived::TrackProgress); // it stays as it is now
+            MarkChanged(Derived::ClassLeaders); // who is a lap down stays so
             EndAllStints();
+        }
         session.FlagStartSeconds = session.ElapsedSeconds;
         if (isRace(session) && (next == u'G' || next == u'Y'))
             session.PitLaneStatus = next == u'G' ? u'U' : u'C';

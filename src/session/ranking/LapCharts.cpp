@@ -209,4 +209,10 @@ void UpdateLapClassPositions(int Lap)
         if (position < 1)
             position = place;
     }
+    // Copies of the lap were made as soon as the car had completed it.
+    for (TCompetitorInfo &car : CompetitorList)
+        for (TLapTimes *copy :
+             {&car.BestLap, &car.BestValidLap, &car.InLapRecord, &car.OutLapRecord})
+            if (copy->LapNumber == Lap && car.LapList.has(Lap))
+                copy->ClassPosition = car.LapList[Lap].ClassPosition;
 }
