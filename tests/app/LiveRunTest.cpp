@@ -271,6 +271,23 @@ TEST_P(SameNamesTest, everyRunKeepsItsFile)
     EXPECT_EQ(rowsOf(lastWeekend.database), lastWeekend.rows);
 }
 
+TEST_P(SameNamesTest, anotherCopyInTheFolderKeepsItsFile)
+{
+    feed::FeedSource today = feedOf(GetParam(), 21);
+    QByteArray opening;
+    for (int moment = 0; moment < 10; ++moment)
+        opening += today.next();
+    start(21);
+    follow(opening);
+    const QString file = SessionDatabase.file();
+    start(21);
+    Database otherCopy;
+    ASSERT_TRUE(otherCopy.open(file));
+    follow(opening);
+    EXPECT_NE(SessionDatabase.file(), file);
+    EXPECT_FALSE(isStartUpDatabase(SessionDatabase.file()));
+}
+
 TEST_P(SameNamesTest, anEarlierRunThatIsToldAgainLosesNothing)
 {
     using enum feed::RunKind;

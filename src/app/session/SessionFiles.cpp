@@ -105,7 +105,8 @@ std::optional<RunFile> findRunFile(bool mustDecide)
         const RunMatch match = matchDatabase(file);
         if (match == RunMatch::Unclear && !mustDecide)
             return {};
-        if (match == RunMatch::Same || match == RunMatch::NotBegun)
+        const bool isFree = match == RunMatch::NotBegun && !Database::isInUse(file);
+        if (match == RunMatch::Same || isFree)
             return RunFile{file, match == RunMatch::Same};
     }
     return RunFile{freeNumberedFile(name)};
