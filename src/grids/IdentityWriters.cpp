@@ -304,7 +304,7 @@ std::span<const ResultsField> identityFields()
         {u"P", position, {colorPlace, Centre, u"00", 1}},
         {u"PR", previousPosition, {.alignment = Centre}},
         {u"BP", OfAllLaps<numberField<&Car::HighestPosition>>},
-        {u"PIC", numberField<&Car::ClassPosition>, {colorClass, Centre, u"00", 46}},
+        {u"PIC", numberIfAny<&Car::ClassPosition>, {colorClass, Centre, u"00", 46}},
         {u"CLASS", className, {colorClass, Centre, u"XXXXX", 45}},
         {u"Nr", number, {.color = colorNumber, .sample = u"XXX", .offered = 2}},
         {u"Name", name, {colorName, Left, u"XXXXXXXXXXXXXXXXXXXX", 3}},

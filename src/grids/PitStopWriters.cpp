@@ -112,9 +112,15 @@ qint64 lapsOf(const TStint &stint)
     return stint.EndLap - std::max(1, stint.StartLap) + 1;
 }
 
+/// A program that joined late doesn't know the first ones.
+bool areStintsKnown(const TCompetitorInfo &car)
+{
+    return !car.StintList.isEmpty() && car.StintList[0].StartLap <= 1;
+}
+
 ResultsCell longestStint(const TCompetitorInfo &car, const ResultsContext &)
 {
-    if (car.StintList.isEmpty())
+    if (!areStintsKnown(car))
         return {};
     qint64 longest = std::max<qint64>(0, lapsSincePit(car));
     for (const TStint &stint : car.StintList)
@@ -124,7 +130,7 @@ ResultsCell longestStint(const TCompetitorInfo &car, const ResultsContext &)
 
 ResultsCell mostGreenLaps(const TCompetitorInfo &car, const ResultsContext &)
 {
-    if (car.StintList.isEmpty())
+    if (!areStintsKnown(car) || !HasSeenAllLaps(car))
         return {};
     qint32 most = 0;
     for (const TStint &stint : car.StintList)
@@ -202,6 +208,12 @@ void colorTire(ColoredCell &cell)
         cell.color(White, Black);
 }
 
+/// Somebody leads every lap, if the feed tells who.
+ResultsCell lapsLed(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return MostLapsLed > 0 ? QString::number(car.LapsLed) : QString();
+}
+
 ResultsCell bestTime(const TCompetitorInfo &car, const ResultsContext &context)
 {
     return timeOrNothing(car.OverallBestTime, context.session);
@@ -240,7 +252,7 @@ std::span<const ResultsField> pitStopFields()
         {u"EntrantPTS", numberField<&Car::EntrantPoints>},
         {u"ChassisPTS", numberField<&Car::ChassisPoints>},
         {u"EnginePTS", numberField<&Car::EnginePoints>},
-        {u"Led", OfAllLaps<numberField<&Car::LapsLed>>, {.offered = 18}},
+        {u"Led", OfAllLaps<lapsLed>, {.offered = 18}},
         {u"St", numberIfAny<&Car::StartPosition>, {.sample = u"00", .offered = 17}},
         {u"BestTime", bestTime},
     };

@@ -20,6 +20,9 @@ struct LittleTold
     QStringList late = {}; ///< columns that may be a lap behind then
 };
 
+/// Known only at the end of the lap.
+const QStringList InPits{u"Status"_qs, u"Pits"_qs, u"GapOnTrack"_qs, u"LSP_LAST"_qs};
+
 void PrintTo(const LittleTold &feed, std::ostream *out)
 {
     *out << feed.name;
@@ -42,6 +45,19 @@ void withOtherTransponders(Fields &fields, int second)
     const int field = fields[0] == "$C" ? 6 : fields[0] == "$L" || fields[0] == "$S" ? 5 : 0;
     if (field > 0 && second > Change)
         fields[field].prepend('7');
+}
+
+/// Only one of its names tells that the section counts in the lap.
+void withOtherSections(Fields &fields, int)
+{
+    const auto rename = [](QByteArray &name) {
+        if (name.startsWith('S') && name != "S01")
+            name[0] = 'A';
+    };
+    if (fields[0] == "$S")
+        rename(fields[6]);
+    for (int field = 8; fields[0] == "$T" && field < fields.size(); field += 4)
+        rename(fields[field]);
 }
 
 /// The timing server is started again: its clock begins anew.
@@ -110,9 +126,11 @@ protected:
         const ResultsOptions options;
         const ResultsContext context{SessionRecord, options};
         for (const TCompetitorInfo &car : CompetitorList)
-            for (const QString &title :
-                 u"P Nr Name CLASS Laps LapTime FastTime Status Led Pits LPit LSP Line GapOnTrack "
-                 "STINT TSP LastSpeed BestSpeed"_qs.split(u' '))
+            for (
+                const QString &title :
+                u"P,PIC,Nr,Name,CLASS,Laps,LapTime,FastTime,Gap,Diff,Status,Led,Pits,LPit,LSP,"
+                "LSP_MAX,LSP_MAXG,LSP_LAST,Line,GapOnTrack,Tow FL,Optimal,STINT,TSP,LastSpeed,BestSpeed"_qs
+                    .split(u','))
                 figures[u"%1 of %2 at %3"_qs.arg(title, car.Number).arg(second)] =
                     resultsColumn(title).field->write(car, context).text;
     }
@@ -125,13 +143,18 @@ INSTANTIATE_TEST_SUITE_P(
         LittleTold{"noClass", {}, withoutClass},
         LittleTold{"noTransponders", {}, withoutTransponder},
         LittleTold{"otherTransponders", {}, withOtherTransponders},
-        LittleTold{"joinedLate", {}, nullptr, true},
-        LittleTold{"clockSetBack", {}, withClockSetBack, false, {u"TSP"_qs}}, // a retired car shows
-                                                                              // the clock
-
+        LittleTold{"otherSections", {}, withOtherSections},
+        LittleTold{"joinedLate", {}, nullptr, true, {u"Optimal"_qs}}, // since then
+        // A retired car shows the clock, and the stints go by the new one.
+        LittleTold{"clockSetBack",
+                   {},
+                   withClockSetBack,
+                   false,
+                   {u"TSP"_qs, u"LSP_MAX"_qs, u"LSP_MAXG"_qs, u"LSP_LAST"_qs}},
+        LittleTold{"noCrossings", {"L"}, nullptr, false, InPits},
+        LittleTold{"noTrack", {"T"}, nullptr, false, InPits},
         LittleTold{
-            "noCrossings", {"L"}, nullptr, false, {u"Status"_qs, u"Pits"_qs, u"GapOnTrack"_qs}},
-        LittleTold{"noTrack", {"T"}, nullptr, false, {u"Status"_qs, u"Pits"_qs, u"GapOnTrack"_qs}},
+            "onlyLaps", {"L", "S"}, nullptr, false, InPits + QStringList{u"STINT"_qs, u"TSP"_qs}},
         LittleTold{"noSections", {"S"}}, LittleTold{"noFlags", {"F"}}),
     [](const auto &feed) { return std::string(feed.param.name); });
 
@@ -145,7 +168,8 @@ TEST_P(LittleToldTest, theResultsShowTheSameOrNothing)
         const auto known = full.find(figure);
         const bool isSame = known != full.end() && known->second == text;
         same += isSame;
-        if (!isSame && !text.isEmpty() && !GetParam().late.contains(figure.section(u' ', 0, 0)))
+        if (!isSame && !text.isEmpty() && text != u"N/A"
+            && !GetParam().late.contains(figure.section(u' ', 0, 0)))
             others += figure + u": "_qs + text;
     }
     EXPECT_EQ(little.size(), full.size());

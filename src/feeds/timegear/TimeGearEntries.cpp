@@ -10,6 +10,7 @@
 #include "TimeGearCars.h"
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
+#include "TimeGearLap.h"
 
 namespace {
 
@@ -94,7 +95,7 @@ void TTimeGear::DecodeEntry(const QString &packet)
         FindOrAddTeamDriver(car.Driver, car);
     if (start > 0 && start <= Limits::Positions)
         car.StartPosition = start;
-    if (driverChanged)
+    if (driverChanged && tellsCrossings(car))
         UpdatePitDriverChange(car);
 
     const QString formerClass = car.ClassName;

@@ -57,5 +57,10 @@ QString gapText(const TimeGearLap::Gap &gap, int digits);
 void completeLap(TCompetitorInfo &car, const TimeGearLap &told);
 /// The fastest lap beside the best one, after the latest lap or the best one has changed.
 void updateSecondBest(TCompetitorInfo &car, int formerBest);
+/// Stints begin and end at the lines of the pit lane. A feed without crossings tells them by the
+/// sections there, else by the lap of the last stop.
+bool tellsCrossings(const TCompetitorInfo &car);
+void followStintByLap(TCompetitorInfo &car); ///< that it has just completed
+void followStintByStop(TCompetitorInfo &car, int lap, qint64 in, qint64 out);
 /// The car's row, and one for the lap when the record completes it.
 void storeResult(const TCompetitorInfo &car, const TimeGearLap &told);

@@ -129,8 +129,13 @@ void leadLap(const TCompetitorInfo &car, const TLapTimes &lap)
 
 void takeBestLap(TCompetitorInfo &car)
 {
-    if (car.LapList.has(car.BestLapNumber))
-        car.BestLap = car.LapList[car.BestLapNumber];
+    if (const int known = FindBestLap(car)) {
+        car.BestLap = car.LapList[known];
+    } else if (HasTime(car.BestLapTime)) { // driven before the feed was there
+        car.BestLap = {};
+        car.BestLap.LapNumber = car.BestLapNumber;
+        car.BestLap.LapTime = car.BestLapTime;
+    }
     News.positions |= car.BestLapNumber == car.Laps || car.BestValidLapNumber == car.Laps;
 }
 

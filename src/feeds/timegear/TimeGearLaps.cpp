@@ -198,10 +198,20 @@ void takeStatus(TCompetitorInfo &car, QStringView status)
         car.Status = status.toString();
 }
 
+/// Of a stop before the latest lap no more is known than its own lap tells.
 void addPitStop(TCompetitorInfo &car)
 {
     TSectionTimes &stop = car.PitStopList.append();
     stop.Lap = qint32(car.LastPitLap);
+    if (stop.Lap < car.Laps) {
+        if (!car.LapList.has(stop.Lap) || car.LapList[stop.Lap].ElapsedTime < 1)
+            return;
+        const TLapTimes &lap = car.LapList[stop.Lap];
+        stop.ElapsedTime = qint32(lap.ElapsedTime);
+        stop.TOD = lap.TOD;
+        stop.TrackStatus = lap.TrackStatus;
+        return;
+    }
     stop.ElapsedTime = qint32(std::max<qint64>(0, car.ElapsedTime));
     stop.TOD = car.TOD;
     stop.Status = car.Status;
@@ -336,10 +346,12 @@ void TTimeGear::DecodeCompletedLap(const QString &packet)
         car.GapToLeader = gapText(lap.toLeader, 6);
         car.GapToAhead = gapText(lap.toAhead, 7);
     }
-    if (lap.isCompleted)
+    if (lap.isCompleted) {
         completeLap(car, lap);
-    else
+        followStintByLap(car);
+    } else {
         takeGaps(car, lap);
+    }
     updateSecondBest(car, formerBest);
 
     if (lap.overallRank) {

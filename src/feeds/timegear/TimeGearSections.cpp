@@ -14,6 +14,7 @@
 #include "TimeGearCars.h"
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
+#include "TimeGearLap.h"
 #include "TimeGearStart.h"
 #include "Track.h"
 
@@ -160,6 +161,7 @@ void takeStop(TCompetitorInfo &car, const ToldSection &told)
     stop.TrackStatus = flagAtPitIn(car, told.lap);
     stop.GapOnTrack = car.GapOnTrack;
     car.LastPitLap = std::max<qint64>(car.LastPitLap, told.lap);
+    followStintByStop(car, told.lap, told.elapsed - told.time, told.elapsed);
 }
 
 /// Who only drove through has the fuel that was left.

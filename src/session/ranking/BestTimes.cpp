@@ -26,6 +26,16 @@ TowLines towLines()
     return tow;
 }
 
+/// Not the one in which the program joined, nor those of a feed without crossings.
+bool wasSeenWhole(const TLapTimes &lap, int number)
+{
+    const bool hasCrossings =
+        std::ranges::any_of(lap.Crossings, [](const auto &it) { return it.ElapsedTime > 0; });
+    return number < 2 || crossingOf(lap, TrackRecord.ControlLineIndex)
+        || crossingOf(lap, TrackRecord.PitControlLineIndex)
+        || (!hasCrossings && lap.MinimumGap > 0);
+}
+
 /// The smallest gaps to a car ahead in a lap, as a whole and where they mean a tow. A lap without
 /// any was driven alone: the car ahead was at least a lap away.
 void measureGaps(TCompetitorInfo &car, int number, const TowLines &tow)
@@ -57,9 +67,14 @@ void measureGaps(TCompetitorInfo &car, int number, const TowLines &tow)
         take(laps[number + 1].Crossings[controlLine], tow.atControlLine);
 
     const auto aLapAway = qint32(HasTime(lap.LapTime) ? lap.LapTime : 0);
-    for (qint32 *gap : {&lap.MinimumGap, &lap.MinGapOnStraights})
-        if (*gap == 0)
-            *gap = aLapAway;
+    if (lap.MinGapOnStraights == 0)
+        lap.MinGapOnStraights = aLapAway;
+    if (!wasSeenWhole(lap, number)) {
+        lap.MinimumGap = 0;
+        lap.MinimumGapCar = PooledText();
+    } else if (lap.MinimumGap == 0) {
+        lap.MinimumGap = aLapAway;
+    }
 }
 
 /// The timekeepers don't always say which lap they have struck: a faster one than the best can only

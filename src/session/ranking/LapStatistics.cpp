@@ -28,18 +28,31 @@ qint32 AverageLapTime(const TLapTimesArray &Laps, qint64 Limit)
     return count == 0 ? 0 : roundToInt32(double(sum) / count);
 }
 
+/// By their lengths, as far as they are known. A feed may name its sections in a way of its own.
+static bool makeLap(double miles)
+{
+    constexpr double Inaccuracy = 0.02;
+    const double lap = TrackRecord.TrackLength;
+    return lap <= 0 || std::abs(miles - lap) < Inaccuracy * lap;
+}
+
 qint64 LapTimeOfSections(const DynArray<TSectionTimes> &Sections)
 {
+    const DynArray<TSectionData> &sections = TrackRecord.Sections;
     const std::vector<SectionKind> &kinds = SectionKinds();
     qint64 sum = 0;
+    double miles = 0;
+    bool isMeasured = true;
     for (int index = 0; index < int(kinds.size()); ++index) {
         if (!kinds[size_t(index)].counts)
             continue;
         if (!Sections.has(index) || !HasTime(Sections[index].SectionTime))
             return 0;
         sum += Sections[index].SectionTime;
+        miles += sections[index].Length;
+        isMeasured &= sections[index].Length > 0;
     }
-    return sum;
+    return isMeasured && !makeLap(miles) ? 0 : sum;
 }
 
 QString GetTeamDriverInfo(const QString &DriverName, const TCompetitorInfo &Car)

@@ -14,7 +14,8 @@ void SortLapTimes(TLapTimesArray &Laps);
 /// Brings the car's SortedLaps up to date. No record does it, since a long race has too many laps
 /// to sort them at each: whoever reads them asks first.
 void UpdateSortedLaps(TCompetitorInfo &Car);
-/// The lap time that the sections make, 0 while one that counts has no time.
+/// The lap time that the sections make; 0 when one has no time, or when they are not all of the
+/// lap.
 qint64 LapTimeOfSections(const DynArray<TSectionTimes> &Sections);
 
 /// The car's best lap among those that it has driven, 0 when none has its time. The feed's number

@@ -115,7 +115,8 @@ private:
         row[Position] = number(car.Position, placeMark);
         row[Line] = {hasStopped(car) ? car.LineName + u'P' : car.LineName, placeMark};
         row[Elapsed] = {elapsedText(car.LineElapsed), placeMark};
-        row[ClassPosition] = number(car.ClassPosition);
+        if (car.ClassPosition > 0)
+            row[ClassPosition] = number(car.ClassPosition);
         row[Class] = {car.ClassName};
         if (car.LapsSincePit)
             row[LapsSincePit] = number(*car.LapsSincePit, isBlended() ? placeMark : QString());

@@ -150,12 +150,16 @@ private:
         set(Driver, driverComingIn(car, lap));
         set(InDriver, driverOf(car, lap + 1));
         set(Stop, index);
-        writeMoments(car, stop, before);
-        writeStint(car, before ? before->Lap : 0, lap);
+        writeMoments(stop, car);
+        // The list lacks the stops before a late join.
+        if (before || car.PitStops <= car.PitStopList.size()) {
+            writeStintTime(stop, before);
+            writeStint(car, before ? before->Lap : 0, lap);
+        }
         set(BaseLap, m_againstLeader ? leadersLap(car, lap) : lapTime(car, lap - 1));
-        set(PitLane, inSeconds(stop.SectionTime));
+        set(PitLane, secondsIfAny(stop.SectionTime));
         set(Flag, stop.TrackStatus.text().left(1));
-        set(GapOnTrack, inSeconds(stop.GapOnTrack));
+        set(GapOnTrack, secondsIfAny(stop.GapOnTrack));
         set(InRank, rank(lapOrNone(car, lap - 1).Position));
         set(ClsInRank, rank(lapOrNone(car, lap - 1).ClassPosition));
         set(OutRank, rank(lapOrNone(car, lap + 1).Position));
@@ -168,8 +172,7 @@ private:
         writeTotals();
     }
 
-    void writeMoments(const TCompetitorInfo &car, const TSectionTimes &stop,
-                      const TSectionTimes *before)
+    void writeMoments(const TSectionTimes &stop, const TCompetitorInfo &car)
     {
         const DateTime start = SessionRecord.StartDateTime;
         if (stop.ElapsedTime > 0)
@@ -177,10 +180,14 @@ private:
         else if (start > 0 && stop.StartDateTime > start)
             set(ElapsedTime, inSeconds(inTimeUnits((stop.StartDateTime - start) * SecondsPerDay)));
         set(OutElapsedTime, secondsIfAny(stop.ElapsedTime));
+        set(TOD, timeOfDay(stop.TOD > 0 ? stop.TOD : lapOrNone(car, stop.Lap).TOD));
+    }
+
+    void writeStintTime(const TSectionTimes &stop, const TSectionTimes *before)
+    {
         const qint64 in = pitInTime(stop).value_or(stop.ElapsedTime - stop.SectionTime);
         if (!before || before->ElapsedTime > 0)
             set(StintTime, secondsIfAny(in - (before ? before->ElapsedTime : 0)));
-        set(TOD, timeOfDay(stop.TOD > 0 ? stop.TOD : lapOrNone(car, stop.Lap).TOD));
     }
 
     static SqlValue timeOfDay(qint64 time)

@@ -62,6 +62,18 @@ QString rank(double value, Context &)
     return value < Unranked ? QString::number(qint64(value)) : QString();
 }
 
+/// 0 stands for a place that isn't known.
+QString place(double value, Context &)
+{
+    return value > 0 ? QString::number(qint64(value)) : QString();
+}
+
+/// Somebody leads every lap, if the feed tells who.
+QString lapsLed(double value, Context &)
+{
+    return MostLapsLed > 0 ? QString::number(qint64(value)) : QString();
+}
+
 // Fields of the car
 
 template <auto field>
@@ -337,7 +349,7 @@ constexpr ScoreboardField Fields[] = {
     {u"Diff SPD", slowerBy<true>},
     {u"CLASS", text<&Car::ClassName>},
     {u"Status", status},
-    {u"PIC", number<&Car::ClassPosition>},
+    {u"PIC", number<&Car::ClassPosition>, place},
     {u"STINT", whereKnown<IsLastStopKnown, stint>, seconds},
     {u"LSP", whereKnown<IsLastStopKnown, stintLaps>},
     {u"Pits", whereKnown<AreStopsKnown, number<&Car::PitStops>>},
@@ -351,7 +363,7 @@ constexpr ScoreboardField Fields[] = {
     {u"LapsDown", lapsDown},
     {u"BestTime", number<&Car::OverallBestTime>, timeText},
     {u"St", number<&Car::StartPosition>},
-    {u"Led", number<&Car::LapsLed>},
+    {u"Led", number<&Car::LapsLed>, lapsLed},
     {u"LPit", whereKnown<IsLastStopKnown, number<&Car::LastPitLap>>},
     {u"OutingLaps", whereKnown<IsLastStopKnown, outingLaps>},
     {u"MSP", whereKnown<IsLastStopKnown, stintDistance>},

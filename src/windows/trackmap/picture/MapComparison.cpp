@@ -78,7 +78,8 @@ struct Reference
 /// "P1", unless our car leads and is compared with the next one.
 QString placeOf(const TCompetitorInfo &car, bool inClass)
 {
-    return u'P' + QString::number(inClass ? car.ClassPosition : car.Position);
+    return u'P'
+        + QString::number(inClass && car.ClassPosition > 0 ? car.ClassPosition : car.Position);
 }
 
 Reference bestLapReference(const MapMenu &)
