@@ -125,7 +125,7 @@ ResultsCell longestStint(const TCompetitorInfo &car, const ResultsContext &)
     qint64 longest = std::max<qint64>(0, lapsSincePit(car));
     for (const TStint &stint : car.StintList)
         longest = std::max(longest, lapsOf(stint));
-    return QString::number(longest);
+    return longest > 0 ? QString::number(longest) : QString();
 }
 
 ResultsCell mostGreenLaps(const TCompetitorInfo &car, const ResultsContext &)
