@@ -53,8 +53,11 @@ TEST_F(RMonTrack, isMadeOfSections)
     TrackRecord.Sections[0].Alias = u"Mine"_qs;
     decode(Ring);
     EXPECT_EQ(TrackRecord.Sections[0].Alias, u"Mine"_qs) << "a repeat changes nothing";
-    decode("$T,\"Short\",\"O\",1.5,1,\"LAP\",\"SF\",\"SF\",95040");
-    EXPECT_EQ(TrackRecord.Sections.size(), 3);
+    decode("$T,\"Short\",\"O\",1.5,2,\"LAP\",\"SF\",\"SF\",95040,\"PIT\",\"PI\",\"PO\",31680");
+    EXPECT_EQ(TrackRecord.Sections.size(), 4);
+    EXPECT_NEAR(distanceOf(u"PI"_qs), 1.25 * MetresPerMile, 0.01)
+        << "half the lane before the line";
+    EXPECT_NEAR(distanceOf(u"PO"_qs), 0.25 * MetresPerMile, 0.01) << "and half behind it";
     EXPECT_EQ(FindOrAddTimeLine(u"T2"_qs, false), -1) << "nobody crossed it";
     EXPECT_TRUE(TrackRecord.IsOval);
 }

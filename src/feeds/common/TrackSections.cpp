@@ -23,6 +23,14 @@ DynArray<TSectionData> ofType(const DynArray<TSectionData> &sections, QStringVie
     return found;
 }
 
+/// From the control line to either end of the pit lane. Mostly it lies beside the lane's middle.
+double milesToPitEnd()
+{
+    const int lane = GetSectionIndex(PitSectionName);
+    const double length = lane < 0 ? 0 : TrackRecord.Sections[lane].Length;
+    return length > 0 ? length / 2 : HundredMetres;
+}
+
 void addPitLap(QString &chosen, const QString &name, const QString &start, const QString &end)
 {
     if (GetSectionIndex(chosen) >= 0)
@@ -35,7 +43,7 @@ void addPitLap(QString &chosen, const QString &name, const QString &start, const
     section.StartLine = start;
     section.EndLine = end;
     section.StartDistance = section.EndDistance = -1;
-    section.Length = std::max(0.0, TrackRecord.TrackLength - HundredMetres);
+    section.Length = std::max(0.0, TrackRecord.TrackLength - milesToPitEnd());
     section.SectionType = u"LP"_qs;
 }
 
