@@ -268,7 +268,7 @@ TEST_P(SimulatedRace, UnderGreenTheEstimateIsCloseAndNeverRunsBackwards)
     }
 
     const feed::RunRecord &run = source.simulation().run();
-    int judged = 0, close = 0, backwards = 0;
+    int judged = 0, close = 0, backwards = 0, besidePitExit = 0;
     for (const feed::Car &car : run.cars) {
         std::map<int, int> lineAt;
         for (const feed::Lap &lap : car.lapList)
@@ -283,7 +283,8 @@ TEST_P(SimulatedRace, UnderGreenTheEstimateIsCloseAndNeverRunsBackwards)
             const auto next = lineAt.upper_bound(look.time);
             const bool isOnTrack = next != lineAt.begin() && next != lineAt.end()
                 && !run.track.inPitLane(next->second)
-                && !run.track.inPitLane(std::prev(next)->second);
+                && (!run.track.inPitLane(std::prev(next)->second)
+                    || std::prev(next)->second == run.track.pitOut());
             if (!isOnTrack) {
                 former.reset();
                 continue;
@@ -292,9 +293,11 @@ TEST_P(SimulatedRace, UnderGreenTheEstimateIsCloseAndNeverRunsBackwards)
             const double to = next->second == 0 ? lapMetres() : metres(next->second);
             const double truth =
                 std::lerp(metres(line), to, double(look.time - since) / (next->first - since));
-            ++judged;
-            close +=
+            const bool isClose =
                 std::abs(std::remainder(look.metres - truth, lapMetres())) < 0.02 * lapMetres();
+            ++judged;
+            close += isClose;
+            besidePitExit += !isClose && line == run.track.pitOut();
             backwards += former && look.time - former->time <= 250
                 && std::remainder(look.metres - former->metres, lapMetres()) < -0.5;
             former = look;
@@ -303,6 +306,7 @@ TEST_P(SimulatedRace, UnderGreenTheEstimateIsCloseAndNeverRunsBackwards)
     ASSERT_GT(judged, 50000);
     EXPECT_GT(100.0 * close / judged, 95);
     EXPECT_EQ(backwards, 0);
+    EXPECT_EQ(besidePitExit, 0) << "where a car comes out is what everybody looks at";
     RecordProperty("percent", int(1000.0 * close / judged));
 }
 
