@@ -66,10 +66,12 @@ const TCompetitorInfo *comparedLeader(bool ofTeamClass)
 const TCompetitorInfo *carToBeat(const TCompetitorInfo &car, const TArrayOfScoreboard &order,
                                  bool ofTeamClass)
 {
+    const TCompetitorInfo &us = TeamCarRecord();
+    const bool inClass = ofTeamClass && !us.ClassName.isEmpty();
     for (int place = 1; place < order.size(); ++place) {
         const TCompetitorInfo *other = carAtPlace(order, place);
         if (other && other->Number != car.Number && HasTime(other->BestLapTime)
-            && (!ofTeamClass || other->ClassIndex == TeamCarRecord().ClassIndex))
+            && (!inClass || other->ClassIndex == us.ClassIndex))
             return other;
     }
     return nullptr;

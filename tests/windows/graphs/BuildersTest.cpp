@@ -97,6 +97,8 @@ TEST_F(Builders, LapTimes)
 
     options = {};
     options.MaxLapsToGraph = 2;
+    EXPECT_EQ(line(), u"1:88.1 2:87.4 4:89"_qs) << "the limit is unchecked";
+    options.maxLaps = true;
     chart.look.left.max = 88.5;
     EXPECT_EQ(line(), u"2:87.4"_qs) << "a lap out of range counts as one of the last two";
     options.includeOutOfRange = options.excludeTow = true;

@@ -183,6 +183,7 @@ TEST_F(TimeCardTest, TheSummaryComparesASingleCarWithTheBestAndTheLeader)
     card.mnuIncludeSessionSummary.click();
     EXPECT_EQ(shown(card, u"Car LapTime S1"_qs), u"BTL 60 30, VsTL 10 5, 7 70 35, 7 72 36"_qs);
     LiveOrder = {{}, {0, 3}, {1, 2}};
+    CompareWithClassLeader = true; // without a team car no class counts
     card.mnuRefresh.click();
     EXPECT_EQ(shown(card, u"Car LapTime"_qs),
               u"BTL 60, VsTL 10, P1TL 60, VsP1TL 10, VsP1BL 11, 7 70, 7 72, P1BL 61"_qs);

@@ -137,7 +137,7 @@ void BuildLapTimeChart(ChartRefreshContext &context)
     if (options.sorted)
         useRankAxis(context, u"Lap"_qs);
     forEachSeries(context, [&](ChartSeries &series, const Car &car, std::span<const int> numbers) {
-        if (options.MaxLapsToGraph > 0)
+        if (options.maxLaps && options.MaxLapsToGraph > 0)
             numbers = numbers.last(std::min(numbers.size(), size_t(options.MaxLapsToGraph)));
         for (const int number : numbers)
             addLapTime(context, series, car.LapList[number],
