@@ -108,6 +108,20 @@ void TF1::FormCreate()
 
 // Options
 
+void TF1::LoadSettings(const SettingsFile &settings)
+{
+    RankingWindow::LoadSettings(settings);
+    chooseBests();
+}
+
+/// The session's bests follow the option, also when it was checked before the start.
+void TF1::chooseBests()
+{
+    const bool ignores = mnuIgnoreInLapSectionTimes.isChecked();
+    if (std::exchange(IgnoreInLapSectionTimes, ignores) != ignores)
+        recalculate();
+}
+
 void TF1::toggleMenuItem(const MenuItem &sender)
 {
     if (&sender == &mnuVsCar)
@@ -118,9 +132,7 @@ void TF1::toggleMenuItem(const MenuItem &sender)
     const bool averages = &sender == &mnuAverageTimes && sender.isChecked();
     if (averages)
         askForAverageCount();
-    const bool ignores = mnuIgnoreInLapSectionTimes.isChecked();
-    if (std::exchange(IgnoreInLapSectionTimes, ignores) != ignores)
-        recalculate();
+    chooseBests();
     if (&sender == &mnuBestRollingLap && sender.isChecked())
         mnuAverageTimes.setChecked(false);
     if (averages)

@@ -19,6 +19,7 @@ public:
     QString CompareCar;
 
     void FormCreate() override;
+    void LoadSettings(const SettingsFile &settings) override;
 
 protected:
     void toggleMenuItem(const MenuItem &sender) override;
@@ -36,6 +37,7 @@ protected:
     QString hintOf(const AnalysisRow &row, int section) const override;
 
 private:
+    void chooseBests();
     SplitOptions options() const;
     bool showsSection(const TSectionData &section) const;
     void addLapColumns(std::vector<AnalysisColumn> &columns) const;

@@ -206,6 +206,17 @@ TEST_F(Rankings, averageAsksForACountOrAShare)
     EXPECT_FALSE(splits.mnuAverageTimes.isChecked()) << "cancelled";
 }
 
+TEST_F(Rankings, aSavedChoiceOfBestsHoldsFromTheStart)
+{
+    drive(u"7"_qs, {40'000, 60'000, 1000});
+    TCompetitorInfo &car = drive(u"7"_qs, {39'000, 90'000, 1000});
+    car.LapList[2].LapStatus = u"P"_qs;
+    SettingsFile settings(DataFolder + u"saved.ini"_qs);
+    settings.setBoolean(u"F1"_qs, u"mnuIgnoreInLapSectionTimes"_qs, true);
+    open<TF1>().LoadSettings(settings);
+    EXPECT_EQ(car.OptimalLap.SectionTimes[0].SectionTime, 40'000);
+}
+
 TEST_F(Rankings, classesAndRatingsFilterWhateverTheirNames)
 {
     drive(u"7"_qs, {40'000, 60'000, 1000}, u"Ann"_qs, u"GT-4 Am"_qs);
