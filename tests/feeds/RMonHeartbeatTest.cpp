@@ -58,11 +58,11 @@ TEST_F(RMonHeartbeat, followsTheFlags)
     }
     EXPECT_EQ(SessionRecord.NumYellows, 1);
     EXPECT_EQ(SessionRecord.PreviousTrackStatus, u"C"_qs);
-    // Each period but the first counts from a second before its heartbeat.
+    // Each period counts from a second before its heartbeat to the next one's start.
     EXPECT_EQ(rows(u"SELECT TrackStatus, ElapsedTime, Duration, GreenTime, YellowTime, RedTime "
                    "FROM FlagTimes ORDER BY IDX LIMIT 4"_qs),
-              u"Green|99.0|201.0|201000|0|0, Yellow|299.0|101.0|201000|101000|0, "
-              "Red|399.0|201.0|201000|101000|201000, Green|599.0|101.0|302000|101000|201000"_qs);
+              u"Green|99.0|200.0|200000|0|0, Yellow|299.0|100.0|200000|100000|0, "
+              "Red|399.0|200.0|200000|100000|200000, Green|599.0|100.0|300000|100000|200000"_qs);
 }
 
 TEST_F(RMonHeartbeat, aWhiteFlagLeavesTheGreenOneRunning)
@@ -73,9 +73,9 @@ TEST_F(RMonHeartbeat, aWhiteFlagLeavesTheGreenOneRunning)
         beat(seconds += 100, flag);
     beat(seconds += 30, "White ");
     EXPECT_EQ(runningFlag(SessionRecord), u'G');
-    EXPECT_NEAR(secondsUnder(u'G', SessionRecord), 230, 3); // flags are out a second before
+    EXPECT_EQ(secondsUnder(u'G', SessionRecord), 231); // the flag that is out, from a second before
     beat(seconds += 10, "Finish");
-    EXPECT_NEAR(secondsUnder(u'G', SessionRecord), 240, 3);
+    EXPECT_EQ(secondsUnder(u'G', SessionRecord), 240);
 }
 
 TEST_F(RMonHeartbeat, restartsTheFlagTimesWhenAskedTo)

@@ -13,7 +13,7 @@
 namespace {
 
 /// Completes the row of the period that ends and begins the next.
-void storePeriod(const TFlagInfo &period)
+void storePeriod(const TFlagInfo &period, double formerDuration)
 {
     if (!FlagTimesTable.isOpen() || isEarlierFlagPeriod(true))
         return;
@@ -24,8 +24,7 @@ void storePeriod(const TFlagInfo &period)
         const qint64 row = last.integer("IDX");
         if (last.isNull("TOD"))
             FlagTimesTable.update(row, {{"TOD", sessionMoment(0)}});
-        FlagTimesTable.update(row,
-                              {{"Duration", session.ElapsedSeconds - session.FlagStartSeconds}});
+        FlagTimesTable.update(row, {{"Duration", formerDuration}});
         storeFlagTotals(row, period);
     }
     addFlagRow(period, session.ElapsedSeconds);
@@ -92,7 +91,9 @@ void TRMON::RecordFlagChange(const QString &flag, const QString &raceTime)
     const QChar former = runningFlag(session);
     if (former.isNull())
         return;
-    const double duration = session.ElapsedSeconds - session.FlagStartSeconds;
+    // Heartbeats tell a flag up to a second late. The former one ends where this one begins.
+    const double start = std::max(0.0, session.ElapsedSeconds - 1);
+    const double duration = start - session.FlagStartSeconds;
     if (former == u'G')
         session.GreenTime += duration;
     else if (former == u'Y')
@@ -112,8 +113,8 @@ void TRMON::RecordFlagChange(const QString &flag, const QString &raceTime)
 
     if (!FlagPeriods.isEmpty() && FlagPeriods.last().TrackStatus == flag)
         return;
-    storePeriod(FlagPeriods.append(newFlagPeriod(flag, session.ElapsedSeconds - 1)));
-    session.FlagStartSeconds = std::max(0.0, session.ElapsedSeconds - 1);
+    storePeriod(FlagPeriods.append(newFlagPeriod(flag, session.ElapsedSeconds - 1)), duration);
+    session.FlagStartSeconds = start;
     if (ResetFlagsOnFirstFlag && QStringView(u"CKU").contains(former) && !flag.isEmpty()
         && !isFlag(flag, u"CK")) {
         session.GreenTime = session.YellowTime = session.RedTime = 0;

@@ -67,7 +67,7 @@ TEST_F(ClockTest, readoutsOfARace)
         {u"mnuGreenTime", u"1:15"},
         {u"mnuYellowTime", u"2:00 / 3 L"},
         {u"mnuCurrentFlagTime", u"1:16"},
-        {u"mnuPreviousFlagTime", u"2:01"},
+        {u"mnuPreviousFlagTime", u"2:00"},
         {u"mnuTTGatSF", u"13:50.000"},
         {u"mnuCurrentTotalLaps", u"3 / 12"},
         {u"mnuTeamCurrentTotalLaps", u"3 / 11"},

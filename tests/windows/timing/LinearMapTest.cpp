@@ -91,7 +91,14 @@ TEST_F(LinearMapTest, whileWeAreInThePitLaneOthersAreWhereTheyAreOnTheLap)
 
     CompetitorList[1].Location.LastTimeLineIndex = 0;
     CompetitorList[0].GapOnTrack = 0; // the leader in lap 1
-    EXPECT_EQ(ComputeTrackGaps(CompetitorList[1]).value().wholeLap, 80'000);
+    TrackGaps gaps = ComputeTrackGaps(CompetitorList[1]).value();
+    EXPECT_EQ(gaps.wholeLap, 80'000);
+    EXPECT_EQ(gaps.behind[0], 50'000); // and we are 30 s behind it
+
+    // We have come out ahead of a car that was measured behind the same one.
+    CompetitorList[1].PriorCar = CompetitorList[2].PriorCar = u"0"_qs;
+    CompetitorList[2].GapOnTrack = 31'000;
+    EXPECT_EQ(ComputeTrackGaps(CompetitorList[1]).value().behind[2], 1'000);
 }
 
 TEST_F(LinearMapTest, aRangeGoesRoundTheEndOfTheLap)

@@ -166,7 +166,7 @@ void previousFlagTime(Clock &clock)
         return;
     const TFlagInfo &previous = periods[present - 1];
     paintAsFlag(clock, previous.TrackStatus.isEmpty() ? u"C"_qs : previous.TrackStatus);
-    clock.text = wholeSecondsText(seconds(periods[present].StartTime - previous.StartTime) + 1);
+    clock.text = wholeSecondsText(seconds(periods[present].StartTime - previous.StartTime));
 }
 
 // Laps to go

@@ -228,6 +228,14 @@ double timeToPlace(double distance)
     return time;
 }
 
+/// Of a car behind the next one on the road. That may have come out of the pits in between since
+/// the car passed its latest line: both were measured behind the same car then.
+qint32 gapBehind(const TCompetitorInfo &next, const TCompetitorInfo &car)
+{
+    const bool hasComeBetween = !car.PriorCar.isEmpty() && car.PriorCar == next.PriorCar;
+    return hasComeBetween ? std::max(0, car.GapOnTrack - next.GapOnTrack) : car.GapOnTrack;
+}
+
 /// Of a car in the pit lane nobody measures gaps on the road. The others are as far behind it as
 /// they have to drive to where it is.
 TrackGaps gapsByPlace(const TCompetitorInfo &reference)
@@ -259,20 +267,31 @@ std::optional<TrackGaps> ComputeTrackGaps(const TCompetitorInfo &reference)
     const ArrayOfCompetitors &cars = DisplayCompetitors();
     TrackGaps gaps{std::vector<qint32>(size_t(cars.size()))};
     double &sum = gaps.wholeLap;
-    bool isRoundKnown = true; // in lap 1 nobody is ahead of the leader
+    const TCompetitorInfo *ahead = &reference;
+    // In lap 1 nobody is ahead of the leader: its gap is what the others leave of a lap.
+    std::vector<int> fromLeaderOn;
+    bool isRoundKnown = true;
     for (int step = 1; step <= count; ++step) {
         const int place = (first + step - 1) % count + 1;
         const int index = TrackPositionOrder[place].Index;
-        if (!cars.has(index))
+        if (!cars.has(index) || !isOnRoad(cars[index]))
             continue;
         const TCompetitorInfo &car = cars[index];
-        if (isOnRoad(car) && car.LastLineTime > (place > first ? sinceBehind : sinceAhead))
-            sum += car.GapOnTrack;
-        isRoundKnown &= !isOnRoad(car) || car.GapOnTrack > 0;
-        gaps.behind[size_t(index)] = isOnRoad(car) && place != first ? roundToInt32(sum) : 0;
+        if (car.LastLineTime > (place > first ? sinceBehind : sinceAhead))
+            sum += gapBehind(*ahead, car);
+        ahead = &car;
+        isRoundKnown &= car.GapOnTrack > 0;
+        if (place == first)
+            continue;
+        gaps.behind[size_t(index)] = roundToInt32(sum);
+        if (!isRoundKnown)
+            fromLeaderOn.push_back(index);
     }
-    if (!isRoundKnown)
-        sum = std::max(sum, timeToPlace(lapMetres()));
+    if (const double rest = timeToPlace(lapMetres()) - sum; !isRoundKnown && rest > 0) {
+        sum += rest;
+        for (const int index : fromLeaderOn)
+            gaps.behind[size_t(index)] += roundToInt32(rest);
+    }
     return gaps;
 }
 
