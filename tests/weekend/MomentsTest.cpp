@@ -1,7 +1,6 @@
 #include "Clock.h"
 #include "DateTimes.h"
 #include "GapMap.h"
-#include "RefreshTurns.h"
 #include "RunningOrder.h"
 #include "Scoreboard.h"
 #include "ShownTimes.h"
@@ -10,7 +9,6 @@
 #include "WholeProgramTest.h"
 
 #include <QLabel>
-
 #include <QRegularExpression>
 
 // What the windows say in the middle of a race, against what is happening there
@@ -28,18 +26,18 @@ const feed::EventOptions Options{.seed = 2,
                                  .cautions = 2,
                                  .redFlags = 1};
 
-using Text = std::optional<QString>;
-
-QString timeText(int milliseconds)
-{
-    return resultsTime(timeUnits(milliseconds), ShownSession());
-}
-
 /// The race as it stands, and how it goes on.
 class Race
 {
 public:
-    Race(const feed::FeedSource &source) : m_source(source)
+    struct Step
+    {
+        double time; ///< milliseconds
+        double way; ///< since the start
+        int line;
+    };
+
+    explicit Race(const feed::FeedSource &source) : m_source(source)
     {
         while (m_future.next()) {
         }
@@ -48,12 +46,14 @@ public:
     }
 
     const feed::RunRecord &now() const { return m_source.simulation().run(); }
-    const feed::RunRecord &future() const { return m_future.run(); }
     int elapsed() const { return now().elapsed(m_source.clock()); }
     const Car &leader() const { return now().cars[size_t(now().order.front())]; }
-    const Car &ours() const { return now().cars[m_ours]; }
-    int flagSince() const { return elapsed() - now().flags.back().start; }
-    bool isUnder(Flag flag) const { return now().flag() == flag; }
+    const Car &ours() const { return now().cars.front(); } // it stops under green
+
+    bool isUnder(Flag flag, int seconds = 0) const
+    {
+        return now().flag() == flag && elapsed() - now().flags.back().start >= 1000 * seconds;
+    }
     int timeUnder(Flag flag) const
     {
         int time = 0;
@@ -62,198 +62,158 @@ public:
                 time += (period.end < 0 ? elapsed() : period.end) - period.start;
         return time;
     }
-    qsizetype lapsUnderYellow() const
-    {
-        return std::ranges::count(leader().lapList, Flag::Yellow, &feed::Lap::flag);
-    }
-    QString flagName() const
-    {
-        return isUnder(Flag::Green)    ? u"GREEN"_qs
-            : isUnder(Flag::Yellow)    ? u"YELLOW"_qs
-            : isUnder(Flag::Red)       ? u"RED"_qs
-            : isUnder(Flag::Checkered) ? u"CHECKERED"_qs
-                                       : u"FINISHED"_qs;
-    }
-    /// The lap that ends with the checkered flag.
+    /// It ends with the checkered flag.
     bool isLastLap() const
     {
-        const Car &winner = future().cars[size_t(future().order.front())];
-        return isUnder(Flag::Green) && leader().laps == winner.laps - 1;
+        const feed::RunRecord &end = m_future.run();
+        return isUnder(Flag::Green) && leader().laps == end.cars[size_t(end.order[0])].laps - 1;
     }
-    int completed(int laps) const
+    int haveCompleted(int laps) const
     {
-        return int(
-            std::ranges::count_if(now().cars, [laps](const Car &car) { return car.laps >= laps; }));
+        return int(std::ranges::count_if(now().cars, [=](auto &car) { return car.laps >= laps; }));
     }
-    /// The line that the car crossed last, and how long ago.
-    std::pair<int, int> lastLine(const Car &car) const
+
+    const Step &lastStep(const Car &car) const
     {
-        const Step &step = *lastStep(indexOf(car));
-        return {step.line, elapsed() - step.time};
+        return *std::prev(std::ranges::upper_bound(wayAhead(car), elapsed(), {}, &Step::time));
     }
-    bool isOnTrack(const Car &car) const { return !now().track.inPitLane(lastLine(car).first); }
-    /// Behind the car that passed the same line before; none behind a pit line.
-    Text gapAtLine(const Car &car) const
+    bool isBehind(const Car &car, int line, int seconds = 0) const
     {
-        const auto [line, since] = lastLine(car);
-        int before = -1;
-        for (const Way &way : m_ways)
+        const Step &last = lastStep(car);
+        return last.line == line && elapsed() - last.time >= 1000 * seconds;
+    }
+    bool isOnTrack(const Car &car) const { return !now().track.inPitLane(lastStep(car).line); }
+    bool isOver(const Car &car) const { return &lastStep(car) == &wayAhead(car).back(); }
+    /// When the line was last passed before that car, 0 = never.
+    double lastPassage(const Car &car) const
+    {
+        double last = 0;
+        for (const std::vector<Step> &way : m_ways)
             for (const Step &step : way)
-                if (step.line == line && step.time < elapsed() - since)
-                    before = std::max(before, step.time);
-        if (now().track.inPitLane(line))
-            return QString();
-        return before < 1 ? Text() : FormatSeconds((elapsed() - since - before) / 1000.0, true, 3);
-    }
-    /// Ours: the cars behind haven't passed a line since it came out.
-    bool hasJustStopped() const
-    {
-        return !isOnTrack(ours()) || lastLine(ours()).first == now().track.rejoin;
-    }
-    /// It has seen its last line of the race.
-    bool hasStopped(const Car &car) const
-    {
-        return lastStep(indexOf(car)) == &m_ways[indexOf(car)].back();
+                if (step.line == lastStep(car).line && step.time < lastStep(car).time)
+                    last = std::max(last, step.time);
+        return last;
     }
     /// Seconds until the car is where ours is now; less than 0 since it was there.
     double behindUs(const Car &car) const
     {
-        const double lap = now().track.length, own = placeAt(m_ours, elapsed());
-        const double place = placeAt(indexOf(car), elapsed());
-        const double way = std::remainder(own - place, lap);
-        return (timeAt(indexOf(car), place + way) - elapsed()) / 1000;
+        const double place = between(wayAhead(car), &Step::time, &Step::way, elapsed());
+        const double ours = between(wayAhead(this->ours()), &Step::time, &Step::way, elapsed());
+        const double there = place + std::remainder(ours - place, now().track.length);
+        return (between(wayAhead(car), &Step::way, &Step::time, there) - elapsed()) / 1000;
     }
 
 private:
-    struct Step
-    {
-        int time;
-        double way; ///< since the start
-        int line;
-    };
-    using Way = std::vector<Step>;
-
-    size_t indexOf(const Car &car) const { return size_t(&car - now().cars.data()); }
-    Way wayOf(const Car &car) const
+    std::vector<Step> wayOf(const Car &car) const
     {
         const feed::Track &track = m_future.run().track;
-        Way way{{0, 0, 0}};
+        std::vector<Step> way{{}};
         for (size_t lap = 0; lap < car.lapList.size(); ++lap)
             for (int line = 0; line < int(track.lines.size()); ++line)
-                if (const int time = car.lapList[lap].crossings[size_t(line)]; time > 0)
-                    way.push_back({time,
-                                   double(lap) * track.length
-                                       + (track.endsLap(line) ? 0 : track.lines[line].distance),
-                                   line});
+                if (const int time = car.lapList[lap].crossings[size_t(line)]; time > 0) {
+                    const int place = track.endsLap(line) ? 0 : track.lines[size_t(line)].distance;
+                    way.push_back({double(time), double(lap) * track.length + place, line});
+                }
         std::ranges::sort(way, {}, &Step::time);
         return way;
     }
-    const Step *lastStep(size_t car) const
+    const std::vector<Step> &wayAhead(const Car &car) const
     {
-        return &*std::prev(std::ranges::upper_bound(m_ways[car], elapsed(), {}, &Step::time));
+        return m_ways[size_t(&car - now().cars.data())];
     }
-    static double between(double at, double from, double to, double first, double last)
+    static double between(const std::vector<Step> &way, double Step::*from, double Step::*to,
+                          double at)
     {
-        return to > from ? first + (last - first) * (at - from) / (to - from) : first;
-    }
-    double placeAt(size_t car, int time) const
-    {
-        const Step *step = lastStep(car);
-        return step == &m_ways[car].back()
-            ? step->way
-            : between(time, step->time, step[1].time, step->way, step[1].way);
-    }
-    double timeAt(size_t car, double place) const
-    {
-        const Way &way = m_ways[car];
-        const auto next = std::ranges::upper_bound(way, place, {}, &Step::way);
+        const auto next = std::ranges::upper_bound(way, at, {}, from);
         if (next == way.begin() || next == way.end())
-            return next == way.end() ? way.back().time : 0;
-        const Step &last = next[-1];
-        return between(place, last.way, next->way, last.time, next->time);
+            return next == way.begin() ? way.front().*to : way.back().*to;
+        const Step &last = next[-1], &following = *next;
+        return last.*to
+            + (following.*to - last.*to) * (at - last.*from) / (following.*from - last.*from);
     }
 
     const feed::FeedSource &m_source;
     feed::Simulation m_future{Options};
-    std::vector<Way> m_ways;
-    size_t m_ours = 0; ///< stops under green
+    std::vector<std::vector<Step>> m_ways;
 };
-
-// The moments
 
 struct Moment
 {
     const char *name;
     bool (*isNow)(const Race &race);
-    bool refreshes = false; ///< the user presses F5
 };
 
-bool isOurLine(const Race &race, int line, int seconds)
-{
-    const auto [last, since] = race.lastLine(race.ours());
-    return race.isUnder(Flag::Green) && last == line && since >= 1000 * seconds;
-}
+constexpr const char *Refresh = "the user presses F5 in the middle of a lap";
 
-constexpr Moment Moments[] = {
-    {"the leader is in the middle of lap 1",
-     [](const Race &race) { return race.lastLine(race.leader()).first == 6; }},
-    {"the leader has ended lap 1", [](const Race &race) { return race.completed(1) >= 1; }},
-    {"half the field has ended lap 1", [](const Race &race) { return race.completed(1) >= 10; }},
-    {"five minutes", [](const Race &race) { return race.elapsed() > 290'000; }},
-    {"F5 in the middle of a lap", [](const Race &race) { return race.elapsed() > 333'000; }, true},
-    {"yellow is out", [](const Race &race) { return race.isUnder(Flag::Yellow); }},
-    {"behind the safety car",
-     [](const Race &race) { return race.isUnder(Flag::Yellow) && race.flagSince() > 150'000; }},
-    {"we come in", [](const Race &race) { return isOurLine(race, race.now().track.pitIn(), 1); }},
+const Moment Moments[] = {
+    {"the leader is in lap 1", [](auto &race) { return race.isBehind(race.leader(), 6); }},
+    {"the leader has ended lap 1", [](auto &race) { return race.haveCompleted(1) >= 1; }},
+    {"half the field has ended lap 1", [](auto &race) { return race.haveCompleted(1) >= 10; }},
+    {"five minutes", [](auto &race) { return race.elapsed() > 290'000; }},
+    {Refresh, [](auto &race) { return race.elapsed() > 333'000; }},
+    {"yellow is out", [](auto &race) { return race.isUnder(Flag::Yellow); }},
+    {"behind the safety car", [](auto &race) { return race.isUnder(Flag::Yellow, 150); }},
+    {"we come in",
+     [](auto &race) { return race.isBehind(race.ours(), race.now().track.pitIn(), 1); }},
     {"we stand in our box",
-     [](const Race &race) { return isOurLine(race, race.now().track.pitControl(), 20); }},
+     [](auto &race) { return race.isBehind(race.ours(), race.now().track.pitControl(), 20); }},
     {"we are out again",
-     [](const Race &race) { return isOurLine(race, race.now().track.pitOut(), 0); }},
+     [](auto &race) { return race.isBehind(race.ours(), race.now().track.pitOut()); }},
     {"our first line after it",
-     [](const Race &race) {
-         return !race.ours().pitStops.empty() && isOurLine(race, race.now().track.rejoin, 1);
+     [](auto &race) {
+         return !race.ours().pitStops.empty()
+             && race.isBehind(race.ours(), race.now().track.rejoin, 1);
      }},
     {"a rival is out again",
-     [](const Race &race) {
+     [](auto &race) {
          return race.isUnder(Flag::Green) && std::ranges::any_of(race.now().cars, [&](auto &car) {
-                    return &car != &race.ours()
-                        && race.lastLine(car).first == race.now().track.pitOut();
+                    return &car != &race.ours() && race.isBehind(car, race.now().track.pitOut());
                 });
      }},
-    {"red is out", [](const Race &race) { return race.isUnder(Flag::Red); }},
-    {"all stand",
-     [](const Race &race) { return race.isUnder(Flag::Red) && race.flagSince() > 145'000; }},
+    {"red is out", [](auto &race) { return race.isUnder(Flag::Red); }},
+    {"all stand", [](auto &race) { return race.isUnder(Flag::Red, 145); }},
     {"green after red",
-     [](const Race &race) {
-         const auto &flags = race.now().flags;
-         return race.isUnder(Flag::Green) && race.flagSince() > 3000
-             && std::ranges::count(flags, Flag::Red, &feed::FlagPeriod::flag) > 0;
-     }},
-    {"white is out", [](const Race &race) { return race.isLastLap(); }},
+     [](auto &race) { return race.isUnder(Flag::Green, 4) && race.timeUnder(Flag::Red) > 0; }},
+    {"white is out", [](auto &race) { return race.isLastLap(); }},
     {"in the last lap",
-     [](const Race &race) { return race.isLastLap() && race.lastLine(race.leader()).first == 8; }},
-    {"the winner is there", [](const Race &race) { return race.isUnder(Flag::Checkered); }},
+     [](auto &race) { return race.isLastLap() && race.isBehind(race.leader(), 8); }},
+    {"the winner is there", [](auto &race) { return race.isUnder(Flag::Checkered); }},
     {"half the field is there",
-     [](const Race &race) {
-         return std::ranges::count(race.now().cars, true, &Car::finished) >= 8;
-     }},
-    {"the race is over", [](const Race &race) { return race.isUnder(Flag::Cold); }},
+     [](auto &race) { return std::ranges::count(race.now().cars, true, &Car::finished) >= 8; }},
+    {"the race is over", [](auto &race) { return race.isUnder(Flag::Cold); }},
 };
 
 // The truth, by the titles of the columns. Nothing where a window may say either.
 
-Text gapText(const Race &race, const Car &car, const Car &ahead)
+using Text = std::optional<QString>;
+
+QString timeText(int milliseconds)
 {
-    if (ahead.laps < 1 || race.hasStopped(car))
+    return resultsTime(timeUnits(milliseconds), ShownSession());
+}
+
+Text gapText(const Race &race, const Car &car, int placeAhead)
+{
+    const Car &ahead = race.now().cars[size_t(race.now().order[size_t(std::max(0, placeAhead))])];
+    if (car.position == 1 || ahead.laps < 1 || race.isOver(car))
         return {};
-    int laps = ahead.laps;
-    while (laps > car.laps && ahead.lapList[size_t(laps)].elapsed > car.elapsed())
-        --laps;
-    laps = std::max(laps, ahead.laps - 1) - car.laps;
+    const int laps = ahead.laps - car.laps - (ahead.elapsed() > car.elapsed());
     if (laps > 0)
         return u"%1L"_qs.arg(laps);
     const int time = car.elapsed() - ahead.lapList[size_t(car.laps)].elapsed;
     return car.laps < 1 || time < 0 ? QString() : timeText(time);
+}
+
+/// Up to the lap in progress, 0 = none.
+int bestSection(const Race &race, const Car &car, const QString &name)
+{
+    int best = 0;
+    for (const feed::Section &section : race.now().track.sections)
+        for (int lap = 1; lap <= car.laps + 1 && section.name == name; ++lap)
+            if (const int time = race.now().sectionTime(car, lap, section);
+                time > 0 && (best == 0 || time < best))
+                best = time;
+    return best;
 }
 
 struct Column
@@ -269,57 +229,42 @@ const Column Columns[] = {
      [](auto &, auto &car) -> Text {
          return car.laps > 0 ? timeText(car.lapList[size_t(car.laps)].time) : QString();
      }},
-    {u"Diff"_qs,
-     [](auto &race, auto &car) -> Text {
-         return car.position == 1 ? Text() : gapText(race, car, race.leader());
-     }},
-    {u"Gap"_qs,
-     [](auto &race, auto &car) -> Text {
-         if (car.position == 1)
-             return {};
-         const int ahead = race.now().order[size_t(car.position) - 2];
-         return gapText(race, car, race.now().cars[size_t(ahead)]);
-     }},
+    {u"Diff"_qs, [](auto &race, auto &car) { return gapText(race, car, 0); }},
+    {u"Gap"_qs, [](auto &race, auto &car) { return gapText(race, car, car.position - 2); }},
     {u"Pits"_qs, [](auto &, auto &car) -> Text { return QString::number(car.pitStops.size()); }},
+    {u"BS_S03"_qs,
+     [](auto &race, auto &car) -> Text {
+         const int best = bestSection(race, car, u"S03"_qs);
+         return best > 0 ? timeText(best) : QString();
+     }},
 };
 
 const Column OrderColumns[] = {
     {u"Elapsed"_qs,
      [](auto &race, auto &car) -> Text {
-         return FormatSeconds((race.elapsed() - race.lastLine(car).second) / 1000.0, true, 3);
+         return FormatSeconds(race.lastStep(car).time / 1000, true, 3);
      }},
-    {u"Gap"_qs, [](auto &race, auto &car) { return race.gapAtLine(car); }},
+    {u"Gap"_qs,
+     [](auto &race, auto &car) -> Text {
+         const double before = race.lastPassage(car);
+         if (!race.isOnTrack(car))
+             return QString();
+         return before == 0 ? Text()
+                            : FormatSeconds((race.lastStep(car).time - before) / 1000, true, 3);
+     }},
 };
 
 class MomentsTest : public WholeProgramTest, public testing::WithParamInterface<bool>
 {
 protected:
-    void SetUp() override
-    {
-        WholeProgramTest::SetUp();
-        start();
-        openEveryWindow(program().window);
-    }
-
     /// Under the white flag, which the simulated servers don't tell.
     QByteArray nextLines()
     {
-        QByteArray lines;
-        const QByteArray next = m_source.next();
-        for (QByteArray line : next.split('\n')) {
+        QByteArrayList lines = m_source.next().split('\n');
+        for (QByteArray &line : lines)
             if (m_race.isLastLap() && (line.startsWith("$H\xA6") || line.startsWith("$F")))
                 line.replace("\xA6G\xA6", "\xA6W\xA6").replace("Green ", "White ");
-            lines += line + '\n';
-        }
-        lines.chop(1);
-        return lines;
-    }
-    void goOn()
-    {
-        const QDateTime midnight(m_race.now().date, QTime(0, 0));
-        InputBuffer.append(nextLines());
-        setClockForTests(toDateTime(midnight.addMSecs(m_source.clock())));
-        decodeInput();
+        return lines.join('\n');
     }
 
     void expect(const QString &what, const QString &shown, const Text &truth)
@@ -327,6 +272,11 @@ protected:
         static const QRegularExpression nonsense(uR"(^[+-]-\d|^-0(\.0+)?$|^-?0L|/ 0$)"_qs);
         if ((truth && shown != *truth) || nonsense.match(shown).hasMatch())
             m_wrong += u"%1: %2 for %3"_qs.arg(what, shown, truth.value_or(u"?"_qs));
+    }
+    void expectNear(const QString &what, double shown, double truth, double tolerance)
+    {
+        if (std::abs(shown - truth) > tolerance)
+            m_wrong += u"%1: %2 for %3 s"_qs.arg(what).arg(shown).arg(truth);
     }
     static int rowOf(const TStringGrid &grid, const Car &car)
     {
@@ -340,7 +290,7 @@ protected:
     {
         for (const Car &car : m_race.now().cars) {
             const int row = rowOf(grid, car);
-            if (row == 0 && !m_race.hasStopped(car))
+            if (row == 0 && !m_race.isOver(car))
                 m_wrong += u"%1 without %2"_qs.arg(window, car.entry.number);
             for (const Column &column : columns)
                 if (const int at = grid.columnTitled(column.title); at >= 0 && row > 0)
@@ -348,71 +298,14 @@ protected:
                            grid.cell(at, row).text.trimmed(), column.truth(m_race, car));
         }
     }
-    void expectMap()
+    void expectWindows()
     {
-        const GapMap map = layOutGapMap({2000, 200}, 20, {});
-        for (const Car &car : m_race.now().cars) {
-            const auto shown = std::ranges::find(map.cars, car.entry.number, &GapMap::Car::number);
-            const double behind = m_race.behindUs(car);
-            const bool isFarAway = std::abs(behind) > 30; // on the other side of the lap
-            if (&car == &m_race.leader() && car.laps < 1)
-                continue; // nobody has passed the lines before it
-            if (!m_race.isOnTrack(car) || m_race.hasStopped(car) || isFarAway
-                || shown == map.cars.end())
-                continue;
-            const double units =
-                (map.scale.CentrePos - shown->centre.x()) / map.scale.PixelsPerUnit;
-            const double time = units / unitsPerSecond();
-            if (std::abs(behind - time) > (m_race.hasJustStopped() ? 6 : 3))
-                m_wrong += u"Map #%1: %2 for %3"_qs.arg(car.entry.number).arg(time).arg(behind);
-        }
-    }
-    void expectSections()
-    {
-        const TStringGrid &grid = *program().window.sections.sgdLiveSections;
-        for (const Car &car : m_race.now().cars)
-            for (const feed::Section &section : m_race.now().track.sections) {
-                const int time = m_race.now().sectionTime(car, car.laps + 1, section);
-                const int column = grid.columnTitled(section.name), row = rowOf(grid, car);
-                if (time > 0 && grid.columnWidth(column) > 0 && row > 0)
-                    expect(u"%1 #%2"_qs.arg(section.name, car.entry.number),
-                           grid.cell(column, row).text, liveTime(timeUnits(time)));
-            }
-    }
-    void expectClocks()
-    {
-        const TStringGrid &clocks = *program().window.sgdSessionStatus;
-        const auto expectNear = [&](int column, int milliseconds) {
-            const QString text = clocks.text(column, 1);
-            if (std::abs(TimeTextToSeconds(text) - milliseconds / 1000.0)
-                > 5) // a period may count a second more
-                m_wrong += u"%1: %2 for %3 s"_qs.arg(clocks.text(column, 0), text)
-                               .arg(milliseconds / 1000);
-        };
-        expectNear(1, m_race.elapsed());
-        // TimeGear counts in a record of its own, once a minute and with a real white flag.
-        const bool isCounted = !GetParam();
-        if (isCounted || !m_race.isLastLap())
-            expectNear(3, m_race.timeUnder(Flag::Green));
-        expectNear(5, m_race.timeUnder(Flag::Red));
-        const bool countsLaps =
-            isCounted && !m_race.isUnder(Flag::Checkered) && !m_race.isUnder(Flag::Cold);
-        expect(u"Yellow"_qs, clocks.text(4, 1),
-               countsLaps ? u"%1 L"_qs.arg(m_race.lapsUnderYellow()) : Text());
-        expect(u"Flag"_qs, program().window.imgPitStatus->text().toUpper(), m_race.flagName());
-        for (const ClockType &type : clockTypes()) {
-            Clock clock;
-            type.read(clock);
-            expect(QString::fromUtf16(type.caption), clock.text, {});
-        }
-    }
-
-    void check(const Moment &moment)
-    {
-        if (moment.refreshes)
-            program().window.menu.mnuRefresh.click();
+        ResultsGrid &results = program().window.results;
+        if (results.sgdSessionResults->columnTitled(u"BS_S03"_qs) < 0)
+            results.changeResultsField(results.InsertColumn(-1), u"BS_S03"_qs);
+        program().window.pgMain->setCurrentIndex(0); // the live sections and best splits
         program().display.UpdateDisplays();
-        expectRows(u"Results"_qs, Columns, *program().window.results.sgdSessionResults);
+        expectRows(u"Results"_qs, Columns, *results.sgdSessionResults);
         for (Form *form : Form::all()) {
             auto *board = dynamic_cast<TF7 *>(form);
             auto *order = dynamic_cast<TfrmRunningOrder *>(form);
@@ -425,14 +318,87 @@ protected:
             else
                 expectRows(u"Running order"_qs, OrderColumns, order->sgdResults);
         }
-        expectSections();
-        if (m_race.isUnder(Flag::Green))
-            expectMap();
-        expectClocks();
-        EXPECT_TRUE(m_wrong.isEmpty()) << moment.name << ", " << m_race.elapsed() / 1000 << " s:\n"
-                                       << m_wrong.mid(0, 12).join(u'\n').toStdString() << "\n"
-                                       << m_wrong.size();
-        m_wrong.clear();
+    }
+    void expectSections()
+    {
+        const TStringGrid &live = *program().window.sections.sgdLiveSections;
+        const TStringGrid &splits = *program().window.splits.sgdFastestSplits;
+        const feed::RunRecord &run = m_race.now();
+        // The best splits are those of the first rival in our class.
+        const auto rival = std::ranges::find_if(run.order, [&](int index) {
+            const Car &car = run.cars[size_t(index)];
+            return &car != &m_race.ours() && car.entry.carClass == m_race.ours().entry.carClass
+                && car.bestLap > 0;
+        });
+        for (const feed::Section &section : run.track.sections) {
+            const int column = live.columnTitled(section.name);
+            if (column < 0 || live.columnWidth(column) == 0)
+                continue;
+            const auto compare = [&](const QString &what, const TStringGrid &grid, int row,
+                                     int time) {
+                if (time > 0 && row > 0)
+                    expect(what + section.name, grid.cell(column, row).text,
+                           liveTime(timeUnits(time)));
+            };
+            for (const Car &car : run.cars)
+                compare(u'#' + car.entry.number + u' ', live, rowOf(live, car),
+                        run.sectionTime(car, car.laps + 1, section));
+            if (rival == run.order.end())
+                continue;
+            const Car &fastest = run.cars[size_t(*rival)];
+            compare(u"Optimal "_qs, splits, BestSplits::Optimal,
+                    bestSection(m_race, fastest, section.name));
+            compare(u"Best lap "_qs, splits, BestSplits::Best,
+                    run.sectionTime(fastest, fastest.bestLap, section));
+        }
+    }
+    void expectMap()
+    {
+        const GapMap map = layOutGapMap({2000, 200}, 20, {});
+        for (const Car &car : m_race.now().cars) {
+            const auto shown = std::ranges::find(map.cars, car.entry.number, &GapMap::Car::number);
+            const double behind = m_race.behindUs(car);
+            const bool isFarAway = std::abs(behind) > 30; // on the other side of the lap
+            if (!m_race.isOnTrack(car) || m_race.isOver(car) || isFarAway
+                || shown == map.cars.end())
+                continue;
+            const double units =
+                (map.scale.CentrePos - shown->centre.x()) / map.scale.PixelsPerUnit;
+            // Of a car in the pit lane nobody measures gaps.
+            expectNear(u"Map #"_qs + car.entry.number, units / unitsPerSecond(), behind,
+                       m_race.isOnTrack(m_race.ours()) ? 3 : 6);
+        }
+    }
+    void expectClocks()
+    {
+        const TStringGrid &clocks = *program().window.sgdSessionStatus;
+        const auto expectClock = [&](int column, int milliseconds) {
+            expectNear(clocks.text(column, 0), TimeTextToSeconds(clocks.text(column, 1)),
+                       milliseconds / 1000.0, 2);
+        };
+        expectClock(1, m_race.elapsed());
+        // TimeGear counts in a record of its own, once a minute and with a real white flag.
+        const bool isCounted = !GetParam();
+        if (isCounted || !m_race.isLastLap())
+            expectClock(3, m_race.timeUnder(Flag::Green));
+        expectClock(5, m_race.timeUnder(Flag::Red));
+        const auto yellowLaps =
+            std::ranges::count(m_race.leader().lapList, Flag::Yellow, &feed::Lap::flag);
+        const bool countsLaps =
+            isCounted && !m_race.isUnder(Flag::Checkered) && !m_race.isUnder(Flag::Cold);
+        expect(u"Yellow"_qs, clocks.text(4, 1), countsLaps ? u"%1 L"_qs.arg(yellowLaps) : Text());
+        static const std::map<Flag, QString> flags{{Flag::Green, u"GREEN"_qs},
+                                                   {Flag::Yellow, u"YELLOW"_qs},
+                                                   {Flag::Red, u"RED"_qs},
+                                                   {Flag::Checkered, u"CHECKERED"_qs},
+                                                   {Flag::Cold, u"FINISHED"_qs}};
+        expect(u"Flag"_qs, program().window.imgPitStatus->text().toUpper(),
+               flags.at(m_race.now().flag()));
+        for (const ClockType &type : clockTypes()) {
+            Clock clock;
+            type.read(clock);
+            expect(QString::fromUtf16(type.caption), clock.text, {});
+        }
     }
 
     feed::FeedSource m_source{Options, feed::makeEncoder(GetParam())};
@@ -444,25 +410,38 @@ INSTANTIATE_TEST_SUITE_P(, MomentsTest, testing::Bool(),
 
 TEST_P(MomentsTest, everyWindowIsRight)
 {
+    start();
+    openEveryWindow(program().window);
     TeamCarList = m_race.ours().entry.number;
-    std::vector<const Moment *> waiting;
-    for (const Moment &moment : Moments)
-        waiting.push_back(&moment);
+    std::vector<Moment> waiting(std::begin(Moments), std::end(Moments));
     while (!m_source.isOver()) {
-        goOn();
+        InputBuffer.append(nextLines());
+        const QDateTime midnight(m_race.now().date, QTime(0, 0));
+        setClockForTests(toDateTime(midnight.addMSecs(m_source.clock())));
+        decodeInput();
         if (m_race.now().start < 0 || m_source.clock() % 1000 != 0)
             continue;
         if (m_race.elapsed() < 1000)
             program().options.setTeamCar();
-        std::erase_if(waiting, [this](const Moment *moment) {
-            const bool isNow = moment->isNow(m_race);
-            if (isNow)
-                check(*moment);
-            return isNow;
+        std::erase_if(waiting, [this](const Moment &moment) {
+            if (!moment.isNow(m_race))
+                return false;
+            if (moment.name == Refresh)
+                program().window.menu.mnuRefresh.click();
+            expectWindows();
+            expectSections();
+            if (m_race.isUnder(Flag::Green))
+                expectMap();
+            expectClocks();
+            EXPECT_TRUE(m_wrong.isEmpty()) << moment.name << ", " << m_race.elapsed() / 1000
+                                           << " s, " << m_wrong.size() << " wrong:\n"
+                                           << m_wrong.mid(0, 12).join(u'\n').toStdString();
+            m_wrong.clear();
+            return true;
         });
     }
-    for (const Moment *moment : waiting)
-        ADD_FAILURE() << "never: " << moment->name;
+    for (const Moment &moment : waiting)
+        ADD_FAILURE() << "never: " << moment.name;
 }
 
 } // namespace
