@@ -91,6 +91,7 @@ TEST_F(LinearMapTest, whileWeAreInThePitLaneOthersAreWhereTheyAreOnTheLap)
 
     CompetitorList[1].Location.LastTimeLineIndex = 0;
     CompetitorList[0].GapOnTrack = 0; // the leader in lap 1
+    CompetitorList[0].Location.LineDistance = MetresPerMile * 4 / 3;
     TrackGaps gaps = ComputeTrackGaps(CompetitorList[1]).value();
     EXPECT_EQ(gaps.wholeLap, 80'000);
     EXPECT_EQ(gaps.behind[0], 50'000); // and we are 30 s behind it
@@ -98,6 +99,7 @@ TEST_F(LinearMapTest, whileWeAreInThePitLaneOthersAreWhereTheyAreOnTheLap)
     // We have come out ahead of a car that was measured behind the same one.
     CompetitorList[1].PriorCar = CompetitorList[2].PriorCar = u"0"_qs;
     CompetitorList[2].GapOnTrack = 31'000;
+    CompetitorList[2].Location.LineDistance = MetresPerMile / 2;
     EXPECT_EQ(ComputeTrackGaps(CompetitorList[1]).value().behind[2], 1'000);
 }
 

@@ -251,6 +251,21 @@ TrackGaps gapsByPlace(const TCompetitorInfo &reference)
     return gaps;
 }
 
+/// In lap 1 nobody is ahead of the leader, and a car whose prior one has gone into the pits has no
+/// gap to the next. The places on the lap tell where in the round that is missing.
+void closeRound(TrackGaps &gaps, const TrackGaps &byPlace)
+{
+    const double rest = byPlace.wholeLap - gaps.wholeLap;
+    if (rest < byPlace.wholeLap / 8 || rest <= 0)
+        return; // the field is faster than usual
+    gaps.wholeLap += rest;
+    for (size_t index = 0; index < gaps.behind.size(); ++index) {
+        const double beyond = gaps.behind[index] - byPlace.behind[index];
+        if (std::abs(beyond + rest) < std::abs(beyond))
+            gaps.behind[index] += roundToInt32(rest);
+    }
+}
+
 } // namespace
 
 std::optional<TrackGaps> ComputeTrackGaps(const TCompetitorInfo &reference)
@@ -268,9 +283,6 @@ std::optional<TrackGaps> ComputeTrackGaps(const TCompetitorInfo &reference)
     TrackGaps gaps{std::vector<qint32>(size_t(cars.size()))};
     double &sum = gaps.wholeLap;
     const TCompetitorInfo *ahead = &reference;
-    // In lap 1 nobody is ahead of the leader: its gap is what the others leave of a lap.
-    std::vector<int> fromLeaderOn;
-    bool isRoundKnown = true;
     for (int step = 1; step <= count; ++step) {
         const int place = (first + step - 1) % count + 1;
         const int index = TrackPositionOrder[place].Index;
@@ -280,18 +292,9 @@ std::optional<TrackGaps> ComputeTrackGaps(const TCompetitorInfo &reference)
         if (car.LastLineTime > (place > first ? sinceBehind : sinceAhead))
             sum += gapBehind(*ahead, car);
         ahead = &car;
-        isRoundKnown &= car.GapOnTrack > 0;
-        if (place == first)
-            continue;
-        gaps.behind[size_t(index)] = roundToInt32(sum);
-        if (!isRoundKnown)
-            fromLeaderOn.push_back(index);
+        gaps.behind[size_t(index)] = place != first ? roundToInt32(sum) : 0;
     }
-    if (const double rest = timeToPlace(lapMetres()) - sum; !isRoundKnown && rest > 0) {
-        sum += rest;
-        for (const int index : fromLeaderOn)
-            gaps.behind[size_t(index)] += roundToInt32(rest);
-    }
+    closeRound(gaps, gapsByPlace(reference));
     return gaps;
 }
 
