@@ -101,23 +101,23 @@ QString flagStatus(const QString &flag)
     return QStringView(u"GKUY").contains(letter) ? QString(letter) : flag;
 }
 
-/// On the session's clock; 0 = there was none.
-qint64 endOfLastRedFlag()
+/// Or of the last red flag, on the session's clock; 0 = there was none.
+qint64 endOfLastCaution()
 {
     for (int next = FlagPeriods.size() - 1; next > 0; --next)
-        if (isFlag(FlagPeriods[next - 1].TrackStatus, u"R"))
+        if (isFlag(FlagPeriods[next - 1].TrackStatus, u"RY"))
             return FlagPeriods[next].StartTime;
     return 0;
 }
 
 /// A car that could have driven three laps since it was seen has stopped. Its own records no longer
-/// come.
+/// come. Behind a safety car a lap may take as long as that.
 void findStoppedCars()
 {
-    if (!isFlag(SessionRecord.TrackStatus, u"GKWY"))
+    if (!isFlag(SessionRecord.TrackStatus, u"GKW"))
         return;
     const qint64 now = roundToInt(SessionRecord.ElapsedSeconds * 1000);
-    const qint64 restart = endOfLastRedFlag();
+    const qint64 restart = endOfLastCaution();
     const TCompetitorInfo *leader = liveLeader();
     const qint64 leadersLap = leader ? leader->LastLapTime : 0;
     for (TCompetitorInfo &car : CompetitorList) {
