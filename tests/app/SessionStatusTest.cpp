@@ -96,6 +96,16 @@ TEST_F(SessionStatusTest, aRaceOverTimeShowsTheLapsItWillTake)
         EXPECT_EQ(sessionStatus(SessionRecord, {.timedRace = isTimed}).texts[2], u"1:59:00"_qs);
 }
 
+TEST_F(SessionStatusTest, whoJoinsLateSeesNoFlagTimes)
+{
+    SessionRecord.TrackStatus = u"G"_qs;
+    EXPECT_EQ(sessionStatus(SessionRecord, {}).texts[3], u"51:00"_qs);
+    CompetitorList[0].LapList.growTo(31);
+    CompetitorList[0].LapList[30].ElapsedTime = 3'590'000; // the first one that was seen
+    for (const size_t column : {3u, 4u, 5u})
+        EXPECT_EQ(sessionStatus(SessionRecord, {}).texts[column], QString());
+}
+
 TEST_F(SessionStatusTest, theWallClockRunsOnUnderARedFlag)
 {
     TSessionInfo &session = SessionRecord;

@@ -167,6 +167,11 @@ TEST_F(RMonRaceInfo, countsLeadersAndTheirLaps)
     EXPECT_EQ(session.GreenLaps, 3);
     EXPECT_EQ(session.YellowLaps, 2) << "the flag came out within the first one";
     EXPECT_EQ(session.LeaderLaps, 6);
+
+    beginRun(2); // of which nobody has seen the first laps
+    feed({heartbeat("Green", 900), race(1, "1", 9, 890000), race(2, "2", 8, 876000)});
+    EXPECT_EQ(session.LeadChanges, 0);
+    EXPECT_EQ(car(u"2"_qs).GapToLeader, QString()) << "not 14 seconds ahead of the leader";
 }
 
 TEST_F(RMonRaceInfo, letsTheTimesDecideWhoHasAPlaceOfALap)
@@ -187,6 +192,9 @@ TEST_F(RMonRaceInfo, noticesThatACarHasStopped)
     EXPECT_EQ(car(u"1"_qs).Status, u"(Active)"_qs);
     EXPECT_EQ(rows(u"SELECT StartTime, EndTime, StartLap, EndLap FROM Stints"_qs),
               u"0|180000|1|2"_qs);
-    feed({race(1, "1", 3, 470000)});
-    EXPECT_EQ(car(u"1"_qs).Status, u"Active"_qs);
+    feed({race(1, "1", 3, 470000), heartbeat("Yellow", 480), heartbeat("Yellow", 1400),
+          heartbeat("Green", 1500)});
+    EXPECT_EQ(car(u"1"_qs).Status, u"Active"_qs) << "nobody drives as fast under yellow";
+    feed({heartbeat("Green", 2400)});
+    EXPECT_EQ(car(u"1"_qs).Status, u"(Active)"_qs);
 }

@@ -110,6 +110,8 @@ FlagTimes flagTimes(const TSessionInfo &session, const StatusOptions &options)
 /// Under a flag that is out the times run on; in a race the laps count.
 void setFlagTimes(SessionStatus &status, const TSessionInfo &session, const StatusOptions &options)
 {
+    if (!AreFlagTimesKnown(session))
+        return;
     const FlagTimes times = flagTimes(session, options);
     const QChar flag = runningFlag(session);
     const bool countsLaps = isRace(session) && (flag == u'G' || flag == u'Y' || flag == u'R');

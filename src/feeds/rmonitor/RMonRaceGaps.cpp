@@ -51,7 +51,8 @@ void TRMON::UpdateRaceGaps(int index, bool lapCompleted)
     if (isLeader && car.Laps > 0) {
         if (lapCompleted)
             countLedLap(car);
-        if (car.Laps > 1 && car.Number != session.LeaderNumber) {
+        // Whom the program finds in the lead when it joins may have led from the start.
+        if (!session.LeaderNumber.isEmpty() && car.Number != session.LeaderNumber && car.Laps > 1) {
             ++session.LeadChanges;
             countLeaders();
             News.announcement +=

@@ -2,6 +2,7 @@
 
 #include "DateTimes.h"
 #include "Flags.h"
+#include "LapStatistics.h"
 #include "SessionRecords.h"
 
 /// The flag that the clocks go by: the white flag ends no period, so under it that is the one
@@ -31,4 +32,12 @@ inline double secondsUnder(QChar flag, const TSessionInfo &session)
     if (flag == u'R' && session.StartDateTime > 0 && session.CurrentDateTime > 0)
         before = std::max(before, secondsOnWall(session) - session.ElapsedSeconds);
     return before + std::max(0.0, session.ElapsedSeconds - session.FlagStartSeconds);
+}
+
+/// Whether the flags were seen from the start on. A program that joins late knows only those since,
+/// unless the feed tells the totals, as TimeGear does.
+inline bool AreFlagTimesKnown(const TSessionInfo &session)
+{
+    const TCompetitorInfo *leader = liveLeader();
+    return session.TimeUnitFactor > 1 || !leader || HasSeenAllLaps(*leader);
 }

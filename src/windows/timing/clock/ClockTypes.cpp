@@ -138,6 +138,10 @@ void sessionText(Clock &clock)
 template <char16_t flag>
 void flagTime(Clock &clock)
 {
+    if (!AreFlagTimesKnown(session())) {
+        clock.text.clear();
+        return;
+    }
     clock.text = wholeSecondsText(std::floor(secondsUnder(flag, session())));
     if (flag == u'Y' && isRace())
         clock.text += u" / %1 L"_qs.arg(session().YellowLaps);

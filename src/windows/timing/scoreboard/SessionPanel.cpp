@@ -36,7 +36,7 @@ SessionFigure toGo(const TSessionInfo &session)
 
 SessionFigure flagTime(SessionFigure::Kind kind, const TSessionInfo &session)
 {
-    if (session.RunType == u"Q" && TrackRecord.IsOval)
+    if ((session.RunType == u"Q" && TrackRecord.IsOval) || !AreFlagTimesKnown(session))
         return {kind, {}, {}};
     const bool isGreen = kind == SessionFigure::Green;
     const QString name = isGreen ? u"Green"_qs : u"Yellow"_qs;
@@ -69,7 +69,8 @@ QList<SessionFigure> sessionFigures(const TSessionInfo &session)
         toGo(session),
         flagTime(SessionFigure::Green, session),
         flagTime(SessionFigure::Yellow, session),
-        {SessionFigure::Yellow, u"Yellow Periods"_qs, QString::number(session.NumYellows)},
+        {SessionFigure::Yellow, u"Yellow Periods"_qs,
+         AreFlagTimesKnown(session) ? QString::number(session.NumYellows) : QString()},
         {SessionFigure::Quiet, u"Time Of Day"_qs, session.TimeOfDayText},
     };
     if (!isRace(session))
