@@ -137,12 +137,14 @@ TEST_F(RMonCrossings, measureTheGapToTheCarBefore)
         {"7", 20'000, 0, {}, 0},           {"8", 20'450, 450, u"7"_qs, 450},
         {"9", 20'440, 0, {}, 0}, // crossed before, but its record came later
         {"10", 21'000, 550, u"8"_qs, 550}, {"7", 50'000, 29'000, u"10"_qs, 29'000},
+        {"8", 50'000, 0, u"7"_qs, 450}, // side by side
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.elapsed);
         decode(crossing(c.car, "T2", c.elapsed));
         const TCompetitorInfo &it = car(QString::fromLatin1(c.car));
         EXPECT_EQ(it.GapOnTrack, c.gap);
+        EXPECT_EQ(it.GapOnTrackText.isEmpty(), c.gap == 0);
         EXPECT_EQ(it.PriorCar, c.before);
         EXPECT_EQ(it.LapMinimumGap, c.smallest);
     }
@@ -153,7 +155,7 @@ TEST_F(RMonCrossings, measureTheGapToTheCarBefore)
     QString order;
     for (const TCrossingInfo &it : TimeLineCrossings[FindOrAddTimeLine(u"T2"_qs, false)].Crossings)
         order += it.Number.text() + u' ';
-    EXPECT_EQ(order, u"7 9 8 10 7 "_qs);
+    EXPECT_EQ(order, u"7 9 8 10 7 8 "_qs);
 }
 
 TEST_F(RMonCrossings, mayComeLateOrTwice)

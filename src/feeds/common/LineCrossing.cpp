@@ -333,6 +333,7 @@ bool takeCrossing(LineCrossing &crossing)
         UpdateFirstLap(car);
         currentLap.commit();
     }
+    car.GapOnTrackText.clear(); // that of the line before
     FormatIntervalAhead(car);
     MarkChanged(Derived::TrackAndPitOrders);
     MarkChanged(Derived::SectionRanks);
