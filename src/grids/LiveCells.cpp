@@ -1,6 +1,7 @@
 #include "LiveCells.h"
 
 #include "CarFigures.h"
+#include "CarFilter.h"
 #include "DateTimes.h"
 #include "DisplaySettings.h"
 #include "Fuel.h"
@@ -8,6 +9,7 @@
 #include "ModelSettings.h"
 #include "NamedColors.h"
 #include "Numbers.h"
+#include "Registry.h"
 #include "ResultsWriters.h"
 #include "SectionTimes.h"
 #include "TextLiterals.h"
@@ -354,6 +356,19 @@ CellView LiveCells::cell(const LiveColumn &column, const RowLook &row, const Nex
     return shown({}, row);
 }
 
+/// The user's, unless a class has it: then the flash would look like a cell of that class.
+static Color flashColor()
+{
+    const auto isOfClass = [](Color color) {
+        return std::ranges::any_of(
+            classNames(), [color](const QString &name) { return GetClassColor(name) == color; });
+    };
+    for (const Color color : {FlashColor, Fuchsia, Aqua})
+        if (!isOfClass(color))
+            return color;
+    return White;
+}
+
 std::vector<CellView> LiveCells::row(const RowLook &row,
                                      const std::vector<LiveColumn> &columns) const
 {
@@ -363,9 +378,10 @@ std::vector<CellView> LiveCells::row(const RowLook &row,
         if (columns[column].isShown)
             cells[column] = cell(columns[column], row, next);
     if (row.isFirstTeamCar && mustPit(*row.car) && roundToInt(now() * SecondsPerDay) % 2 == 0) {
+        const Color flash = flashColor();
         for (CellView &cell : cells)
             if (cell.look.background == TeamCarColor)
-                cell.look.background = FlashColor;
+                cell.look.background = flash;
     }
     return cells;
 }

@@ -6,6 +6,7 @@
 #include "SettingsSection.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
+#include "Track.h"
 #include "Vocabulary.h"
 
 namespace {
@@ -42,7 +43,7 @@ QString sampleOf(LiveColumn::Kind kind)
     case LiveColumn::Position:
         return u"SPL"_qs; // of the best splits above
     case LiveColumn::ProjectedPosition:
-        return u"00"_qs;
+        return u"+000"_qs;
     case LiveColumn::Number:
         return u"00X"_qs;
     case LiveColumn::Name:
@@ -262,7 +263,10 @@ bool LiveSections::isWanted(const LiveColumn &column) const
 {
     if (isOfSection(column))
         return isSectionWanted(column);
-    return suitsSession(column.kind) && !(isExtra(column.kind) && mnuBasicFieldsOnly.isChecked());
+    const bool isAllThatIsTold = hasStandInSection()
+        && (column.kind == LiveColumn::LastLap || column.kind == LiveColumn::BestLap);
+    return suitsSession(column.kind)
+        && (isAllThatIsTold || !isExtra(column.kind) || !mnuBasicFieldsOnly.isChecked());
 }
 
 /// The time of a section is shown when one of its kinds is wanted, the difference when all are.

@@ -130,6 +130,28 @@ void ResultsGrid::SetResultsColumnWidths(bool all)
     }
 }
 
+/// Files keep it for a column that fits its names.
+int ResultsGrid::defaultNameWidth() const
+{
+    return sgdSessionResults->textWidth(QString::fromUtf16(fieldOf(u"Name"_qs)->style.sample)) + 10;
+}
+
+/// They take no more than they need, until the user gives their column another width.
+void ResultsGrid::fitNames()
+{
+    TStringGrid &grid = *sgdSessionResults;
+    const int column = grid.columnTitled(u"Name"_qs);
+    const int width = column < 0 ? 0 : grid.columnWidth(column);
+    if (width == 0 || (width != m_nameWidth && width != defaultNameWidth()))
+        return;
+    int needed = grid.textWidth(u"Name"_qs);
+    for (int row = 1; row < grid.rowCount(); ++row)
+        needed = std::max(needed, grid.contentWidth(column, row));
+    m_nameWidth = std::min(needed + 10, defaultNameWidth() - 1);
+    if (m_nameWidth != width)
+        grid.setColumnWidth(column, m_nameWidth);
+}
+
 void ResultsGrid::loadColumns(const SettingsFile &settings)
 {
     TStringGrid &grid = *sgdSessionResults;
@@ -160,7 +182,10 @@ void ResultsGrid::saveColumns(SettingsFile &settings) const
     const TStringGrid &grid = *sgdSessionResults;
     for (int column = 0; column < grid.columnCount(); ++column) {
         settings.setText(Section, titleKey(column), grid.text(column, 0));
-        settings.setInteger(Section, widthKey(column), grid.columnWidth(column));
+        const bool fits =
+            grid.text(column, 0) == u"Name" && grid.columnWidth(column) == m_nameWidth;
+        settings.setInteger(Section, widthKey(column),
+                            fits ? defaultNameWidth() : grid.columnWidth(column));
     }
     for (int column = grid.columnCount(); settings.hasKey(Section, widthKey(column)); ++column) {
         settings.deleteKey(Section, titleKey(column));

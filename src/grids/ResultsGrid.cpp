@@ -58,6 +58,7 @@ void ResultsGrid::UpdateScoreboard()
     grid.setRowCount(std::max(FewestRows, last));
     for (int row = last; row < grid.rowCount(); ++row)
         clearRow(row);
+    fitNames();
 }
 
 void ResultsGrid::followTextOptions()

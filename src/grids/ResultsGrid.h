@@ -64,6 +64,8 @@ private:
     void addEmptyRow();
     void clearRow(int row);
     void fitPicture(int column, const QPixmap &picture);
+    int defaultNameWidth() const;
+    void fitNames();
 
     // The popup's commands
     void buildMenu();
@@ -94,4 +96,5 @@ private:
     QStringList m_numbers; ///< by row, of the cars in them
     int m_popupColumn = -1;
     int m_activeCars = 0;
+    int m_nameWidth = 0; ///< as the names needed it
 };

@@ -202,6 +202,8 @@ void fillDockMenu(MenuItem &submenu, Form &form)
 {
     for (MenuItem *item : submenu.newItems())
         delete item;
+    if (isDockingLocked())
+        submenu.addCommand(u"Ctrl+D unlocks docking"_qs, {}).setEnabled(false);
     const auto add = [&](const QString &caption, auto move) {
         const auto run = [form = QPointer(&form), move] {
             if (form) // it may go while the menu is open

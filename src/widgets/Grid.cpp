@@ -303,11 +303,31 @@ void Grid::paintEvent(QPaintEvent *event)
     }
     painter.setClipping(false);
     drawSelection(painter);
+    drawNote(painter);
     if (m_drag.kind == Drag::MoveColumn && m_drag.target >= 0) {
         const GridAxis::Span target = m_columns.span(m_drag.target, viewport()->width());
         const int x = m_drag.target > m_drag.cell.x() ? target.end() : target.start;
         painter.fillRect(x - 1, 0, 3, viewport()->height(), palette().color(QPalette::Link));
     }
+}
+
+void Grid::setNote(const QString &note)
+{
+    if (std::exchange(m_note, note) != note)
+        viewport()->update();
+}
+
+void Grid::drawNote(QPainter &painter) const
+{
+    if (m_note.isEmpty())
+        return;
+    const int height = 2 * textHeight();
+    const int top = std::clamp(m_rows.extent(), 0, std::max(0, viewport()->height() - height));
+    const QRect line(0, top, viewport()->width(), height);
+    painter.fillRect(line, palette().color(QPalette::Base));
+    painter.setFont(font());
+    painter.setPen(palette().color(QPalette::Text));
+    painter.drawText(line, Qt::AlignCenter, m_note);
 }
 
 /// Behind and below a cell. There are thousands of them: they are fainter than other lines.

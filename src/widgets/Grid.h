@@ -67,6 +67,8 @@ public:
     QPixmap picture() const; ///< the whole grid, also what is out of view
     /// A triangle in the title of the column that the rows are sorted by; -1 for none.
     void setSortMark(int column, bool descending);
+    /// Why there is nothing to see, in a line below the rows.
+    void setNote(const QString &note);
 
     std::function<void(int column, int row, Qt::MouseButton)> onMouseDown;
     std::function<void(int column, int row, Qt::MouseButton)> onMouseUp;
@@ -117,6 +119,7 @@ private:
     void drawLines(QPainter &painter, const QRect &rect, int column, int row) const;
     void drawContent(QPainter &painter, const QRect &rect, const CellView &view) const;
     void drawSelection(QPainter &painter) const;
+    void drawNote(QPainter &painter) const;
     Drag dragAt(QPoint position) const;
     void moveSelection(QPoint step);
 
@@ -127,6 +130,7 @@ private:
     bool m_selectsRows = false;
     int m_sortColumn = -1;
     bool m_sortsDescending = false;
+    QString m_note;
     Drag m_drag;
     int m_wheelAngle = 0;
     mutable std::unordered_map<int, CellFont> m_fonts; ///< by what a look changes in the font

@@ -153,6 +153,7 @@ void GridWindow::FormShow()
     if (mnuClasses.isVisible())
         mnuClasses.offer(classes);
     fillGrid();
+    m_grid->setNote(note());
     if (!m_records)
         return;
     if (m_records->columnCount() == 0)

@@ -44,6 +44,8 @@ protected:
     /// Brings the records or texts up to date, each time the window refreshes.
     virtual void fillGrid() = 0;
     bool showsClass(const QString &name); ///< as the user chose in mnuClasses
+    /// Why the grid has nothing to show, while that is so.
+    virtual QString note() const { return {}; }
     /// The number of the car in a grid row: a double-click opens its time card.
     virtual QString carAt(int /*row*/) const { return {}; }
 

@@ -2,6 +2,7 @@
 #include "DateTimes.h"
 #include "DisplaySettings.h"
 #include "LiveTrack.h"
+#include "Registry.h"
 
 #include <functional>
 
@@ -130,4 +131,8 @@ TEST_F(LiveCellsTest, ourCarFlashesWhenItsFuelRunsOut)
     EXPECT_FALSE(flashes(1, 1.5));
     EXPECT_FALSE(flashes(0, 2.5));
     EXPECT_FALSE(flashes(0, 0)); // nothing is known of its fuel
+
+    FindOrAddClass(u"GT"_qs, true);
+    SetClassColor(u"GT"_qs, FlashColor);
+    EXPECT_FALSE(flashes(0, 1.5)) << "it would look like a cell of that class";
 }

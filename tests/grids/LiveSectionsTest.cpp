@@ -7,6 +7,7 @@
 #include "SettingsFile.h"
 #include "StringGrid.h"
 #include "TemporaryDataFolder.h"
+#include "Track.h"
 
 #include <functional>
 
@@ -87,6 +88,15 @@ TEST_F(LiveSectionsTest, showTheColumnsThatTheUserWants)
     TrackRecord.IsOval = true;
     sections.RefreshLiveSections();
     EXPECT_EQ(titles(), u"P|Nr|Name|Time|Proj.|P+|± FLT|Gap|FL|FastTime|Lap|± P1|QTotal+|TRAP"_qs);
+}
+
+TEST_F(LiveSectionsTest, showLastAndBestLapWhereTheFeedTellsNoSections)
+{
+    TrackRecord.Sections.resize(1);
+    TrackRecord.Sections[0].Name = u"LAP"_qs;
+    RebuildSections(true);
+    sections.mnuResetLiveSectionColumns.click();
+    EXPECT_EQ(titles(), u"P|Nr|Name|Time|Proj.|± FLT|Gap|FastTime|± P1"_qs);
 }
 
 TEST_F(LiveSectionsTest, showTheCarsThatTheUserWants)

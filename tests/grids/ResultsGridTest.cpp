@@ -3,6 +3,7 @@
 #include "Form.h"
 #include "Registry.h"
 #include "ScriptedDialogs.h"
+#include "SettingsFile.h"
 #include "StringGrid.h"
 #include "TemporaryDataFolder.h"
 #include "WriterTest.h"
@@ -97,6 +98,29 @@ TEST_F(ResultsGridTest, makesRoomForPictures)
     EXPECT_EQ(grid.columnWidth(4), 10 * height) << "as high as the row";
     EXPECT_TRUE(grid.look(4, 2).picture);
     EXPECT_EQ(grid.look(4, 1).picture, nullptr);
+}
+
+TEST_F(ResultsGridTest, fitsTheNamesUntilTheUserGivesThemAWidth)
+{
+    const int column = grid.columnTitled(u"Name"_qs);
+    CompetitorList[0].LastName = u"Ash"_qs;
+    results.UpdateScoreboard();
+    const int narrow = grid.columnWidth(column);
+    CompetitorList[0].LastName = u"Featherstonehaugh"_qs;
+    results.UpdateScoreboard();
+    EXPECT_GT(grid.columnWidth(column), narrow);
+    EXPECT_GE(grid.columnWidth(column), grid.contentWidth(column, 1));
+
+    SettingsFile settings(DataFolder + u"columns.ini"_qs);
+    results.saveColumns(settings);
+    CompetitorList[0].LastName = u"Ash"_qs;
+    results.loadColumns(settings);
+    results.UpdateScoreboard();
+    EXPECT_EQ(grid.columnWidth(column), narrow) << "also after a restart";
+
+    grid.setColumnWidth(column, narrow + 7);
+    results.UpdateScoreboard();
+    EXPECT_EQ(grid.columnWidth(column), narrow + 7);
 }
 
 TEST_F(ResultsGridTest, leavesOutAClass)

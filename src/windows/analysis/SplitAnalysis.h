@@ -22,6 +22,7 @@ public:
     void LoadSettings(const SettingsFile &settings) override;
 
 protected:
+    QString note() const override { return missingLinesNote(); }
     void toggleMenuItem(const MenuItem &sender) override;
     void updateItems() override;
     void resetColumns() override;

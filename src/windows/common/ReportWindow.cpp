@@ -4,6 +4,7 @@
 #include "Model.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
+#include "Track.h"
 
 #include <QScreen>
 #include <QStyle>
@@ -107,6 +108,14 @@ bool ReportWindow::eventFilter(QObject *watched, QEvent *event)
         refreshSoon();
     }
     return GridWindow::eventFilter(watched, event);
+}
+
+QString missingLinesNote()
+{
+    const auto hasLap = [](const TCompetitorInfo &car) { return car.Laps > 0; };
+    const bool isPlain = TrackRecord.TimeLines.size() < 2 && hasStandInSection()
+        && std::ranges::any_of(CompetitorList, hasLap);
+    return isPlain ? u"This feed tells no line crossings"_qs : QString();
 }
 
 QString sessionStamp()

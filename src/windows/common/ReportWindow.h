@@ -54,5 +54,8 @@ private:
     QSize m_fitted; ///< the grid's size when the window took it
 };
 
+/// For windows that live on the crossings of time lines, when the feed tells none.
+QString missingLinesNote();
+
 /// " [R1 at 1:02:03.456]"
 QString sessionStamp();

@@ -261,8 +261,6 @@ void TfrmGraphAnalysis::settleChecks()
         menu.mnuvsTimeOfDay.setChecked(true);
     if (kind == ChartKind::LapDiff || kind == ChartKind::LapSections)
         menu.mnuvsLapDistance.setChecked(true);
-    if (kind == ChartKind::LapTimes || kind == ChartKind::Section)
-        menu.mnuByDriver.setChecked(false);
     menu.mnuExtrapolateLaps.setChecked(ExtrapolateLaps > 0);
     menu.mnuTimeRange.setChecked(TimeRangeStart > 0 || TimeRangeEnd > 0);
 

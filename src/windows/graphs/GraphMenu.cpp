@@ -240,12 +240,12 @@ void GraphMenu::showOptionsOfKind()
     using enum ChartKind;
     const auto is = [kind = kind()](auto... kinds) { return ((kind == kinds) || ...); };
     const bool isSorted = is(LapTimes) && mnuSortByLapTimes.isChecked();
-    const bool byGap = is(Gap, GapOnTrack, GapToLeader);
+    const bool byGap = is(Gap, GapOnTrack, GapToLeader, GapToClassLeader);
     const bool ofOneLap = is(LapDiff, LapSections);
     const bool countsPerLap = is(PassesPerLap, P2PUsed, P2PRemaining);
     const bool countsPerSection = is(PassesPerSection, P2PUsedPerSection);
     const bool byTime = is(AverageLapTimes, LapTimes, Section);
-    const bool inherits = is(Weather, GapToClassLeader);
+    const bool inherits = is(Weather);
     struct Rule
     {
         std::vector<MenuItem *> items;
@@ -263,9 +263,7 @@ void GraphMenu::showOptionsOfKind()
         {{&mnuSortByLapTimes}, byTime},
         {{&mnuMaxLaps}, byTime || is(Gap, Tow)},
         {{&mnuCautionOffset}, is(Gap) && mnuvsAverageLap.isChecked()},
-        {{&mnuByDriver},
-         false,
-         is(AverageLapTimes) || countsPerLap || countsPerSection || inherits},
+        {{&mnuByDriver}, byTime, countsPerLap || countsPerSection || inherits},
         {{&mnuvsLapLeader, &mnuvsCurrentLeader, &mnuvsSpecificCar, &mnuvsAverageLap,
           &mnuLeaderOnTop, &mnuAddVirtualCar, &mnuLapBehindLeader},
          is(Gap)},
@@ -274,7 +272,7 @@ void GraphMenu::showOptionsOfKind()
         {{&mnuGapAtEachLine}, is(GapOnTrack)},
         {{&mnuExtrapolateLaps}, is(Gap), inherits},
         {{&mnuSelectSection}, needsSection()},
-        {{&mnuSelectLap, &mnuSelectBaseLap}, ofOneLap, countsPerLap || is(GapToClassLeader)},
+        {{&mnuSelectLap, &mnuSelectBaseLap}, ofOneLap, countsPerLap},
         {{&mnuLineWidth}, !is(Tow), countsPerLap || inherits},
         {{&mnuChartDriverName, &mnuChartMake, &mnuSelectAllCars, &mnuClearAllCars,
           &mnuSynchronizeCarList},

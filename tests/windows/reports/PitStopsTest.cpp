@@ -121,6 +121,15 @@ TEST_F(PitStopsTest, theWindowListsFiltersAndMarksStops)
     EXPECT_EQ(rowsOf(window.WorkTable, {"Car"}), u"12, 9");
 }
 
+TEST_F(PitStopsTest, withoutATeamCarTheWindowShowsAllCars)
+{
+    stopper(u"12"_qs);
+    TfrmPitStopAnalysis window;
+    window.mnuExcludeOtherClasses.setChecked(true);
+    window.show();
+    EXPECT_EQ(rowsOf(window.WorkTable, {"Car"}), u"12");
+}
+
 TEST_F(PitStopsTest, aBaseLapByHandHoldsForItsLapOrNotAtAll)
 {
     stopper(u"12"_qs);

@@ -182,7 +182,8 @@ QString LapTimesChart::summaryText(const Car &car, int row, bool isFirst) const
         return car.number;
     case AverageRow:
         return isOfTopLaps && m_options.inHundredths && !m_options.asSpeed
-            ? fixedText(seconds(average), 7, 2)
+            ? (ShowMinutes ? FormatSeconds(seconds(average), true, 2)
+                           : fixedText(seconds(average), 7, 2))
             : averageText(average);
     case BestCarRow:
         return car.number;

@@ -108,10 +108,13 @@ void buildGraph(ChartRefreshContext &context)
     chart.highlightWidth = 4 * options.GraphLineWidth;
     chart.highlightPointSize = 2 * options.GraphPointSize;
     const Builder &builder = builderOf(options.kind);
-    if (context.cars.empty())
-        chart.title = QString::fromUtf16(builder.withoutCars);
-    else
+    if (!context.cars.empty()) {
         builder.build(context);
+    } else {
+        chart.title = QString::fromUtf16(builder.withoutCars);
+        if (options.kind != ChartKind::Weather)
+            chart.subtitle = u"Mark cars in the results' column CK, or right-click > My Class"_qs;
+    }
     if (!chart.series.empty() && showsCautions(context))
         addCautionBands(context);
     if (options.xAxis == XAxis::TimeOfDay && (chart.series.empty() || chart.bottom.isTime()))

@@ -11,6 +11,7 @@
 #include "PrintJob.h"
 #include "Registry.h"
 #include "ReportTable.h"
+#include "ReportWindow.h"
 #include "RowColors.h"
 #include "SettingsFile.h"
 #include "Shell.h"
@@ -28,6 +29,11 @@ namespace {
 
 const QString Pause = u"Pause"_qs;
 constexpr int Neighbours = 4; ///< rows of the details, with the selected car in the second
+
+bool followsFeed()
+{
+    return shell().isChecked(u"mnuUpdateLineChart"_qs);
+}
 
 QString describe(const DynArray<TCrossingInfo> &cell, int place)
 {
@@ -210,9 +216,8 @@ void TfrmLineChart::onChange(Changes changes, int car)
 {
     if (changes & Change::Cleared)
         showDetails(-1, -1);
-    const bool followsFeed = shell().isChecked(u"mnuUpdateLineChart"_qs)
-        && TrackRecord.Sections.size() > 1 && !TrackRecord.TimeLines.isEmpty();
-    if (changes != Change::Lines || followsFeed)
+    const bool hasLines = TrackRecord.Sections.size() > 1 && !TrackRecord.TimeLines.isEmpty();
+    if (changes != Change::Lines || (followsFeed() && hasLines))
         Form::onChange(changes, car);
 }
 
@@ -229,6 +234,9 @@ void TfrmLineChart::FormShow()
     const bool hasMore = blocks.ReadLineCrossings();
     chart.usesClassColors = mnuUseClassColors.isChecked();
     chart.showBlocks(blocks.longestCell());
+    chart.setNote(missingLinesNote());
+    if (!chart.crossingAt(chart.selectedColumn(), chart.selectedRow()))
+        showDetails(-1, -1);
     fillIndex();
     if (followsEnd) {
         chart.showNewest();
@@ -259,7 +267,10 @@ void TfrmLineChart::showDetails(int column, int row)
     const TCrossingInfo *chosen = sgdResults->crossingAt(column, row);
     const DynArray<TCrossingInfo> &cell = sgdResults->crossingsAt(column);
     const int place = row - LineChartGrid::TitleRows;
-    m_details->setText(chosen ? describe(cell, place) : QString());
+    m_details->setText(chosen ? describe(cell, place)
+                           : followsFeed()
+                           ? QString()
+                           : u"Doesn't follow the race: Options > Update LineChart"_qs);
     m_timeOfDay->setText(chosen ? timeOfDayText(*chosen, false, 3) : QString());
     for (int line = 1; line <= Neighbours; ++line) {
         const int other = place + line - 2;

@@ -57,10 +57,9 @@ QStringList TableReport::BuildCarList(QStringList numbers)
 {
     const TCompetitorInfo &ours = TeamCarRecord();
     const auto isOfChosenClass = [&](const TCompetitorInfo &car) {
-        if (!mnuExcludeOtherClasses.isChecked())
-            return showsClass(car.ClassName);
-        return !ours.ClassName.isEmpty() && ours.ClassIndex >= 0
-            && car.ClassIndex == ours.ClassIndex;
+        const bool hasClass = !ours.ClassName.isEmpty() && ours.ClassIndex >= 0;
+        return hasClass && mnuExcludeOtherClasses.isChecked() ? car.ClassIndex == ours.ClassIndex
+                                                              : showsClass(car.ClassName);
     };
     for (const TCompetitorInfo &car : DisplayCompetitors()) {
         if (isTeamCar(car.Number) || car.Selected

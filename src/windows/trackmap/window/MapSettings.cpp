@@ -180,6 +180,7 @@ void TfrmCarTracker::LoadMap()
         MapsFolder = formerFolder;
         return;
     }
+    owner->menu.mnuCircleTrack.setChecked(false); // it would hide the map
     MapsFolder = folderPath(QFileInfo(TrackMapFile).absolutePath()); // an archive may have folders
     rememberMapsFolder();
     SettingsFile settings(OwnSettingsFile());
