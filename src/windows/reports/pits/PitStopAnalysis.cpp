@@ -104,7 +104,7 @@ std::vector<const TCompetitorInfo *> TfrmPitStopAnalysis::listedCars()
             || (filter.passes(car) && !isOfficialCar(car.Number)))
             cars.push_back(&car);
     }
-    return cars;
+    return cars.empty() && fallBackToAllCars() ? listedCars() : cars;
 }
 
 std::vector<int> TfrmPitStopAnalysis::shownSections() const
