@@ -79,9 +79,10 @@ TEST_P(PartialFeedTest, showsWhatTheWholeFeedDoesOrNothing)
             const auto &[column, car] = key;
             // Nobody tells that it is in the pits.
             const bool isOut = whole.cells[{u"Status"_qs, car}] == u"Active";
-            if (isOut && !isNothing(text) && !followsLines(column))
+            if (isOut && !isNothing(text) && !followsLines(column)) {
                 EXPECT_EQ(text, whole.cells[key])
                     << minute << " " << column.toStdString() << " " << car.toStdString();
+            }
         }
         for (const QString &lap : partial.laps)
             EXPECT_TRUE(whole.laps.contains(lap)) << minute << " " << lap.toStdString();
@@ -90,7 +91,8 @@ TEST_P(PartialFeedTest, showsWhatTheWholeFeedDoesOrNothing)
             return whole.stoppers.contains(passing);
         };
         for (const QString &gap : partial.gaps)
-            if (!isStopper(gap.section(u'|', 0, 1)) && !isStopper(gap.section(u'|', 2)))
+            if (!isStopper(gap.section(u'|', 0, 1)) && !isStopper(gap.section(u'|', 2))) {
                 EXPECT_TRUE(whole.gaps.contains(gap)) << minute << " " << gap.toStdString();
+            }
     }
 }
