@@ -83,8 +83,9 @@ bool isSectionTitle(const QString &title)
 
 QChar separatorOf(QStringView titles)
 {
-    return std::ranges::max(std::initializer_list<QChar>{u',', u';', u'\t'}, {},
-                            [titles](QChar separator) { return titles.count(separator); });
+    return std::max({QChar(u','), QChar(u';'), QChar(u'\t')}, [titles](QChar one, QChar other) {
+        return titles.count(one) < titles.count(other);
+    });
 }
 
 /// Not further than to the given number of fields and one that is too many. False when a quote is
