@@ -140,7 +140,7 @@ void TRMON::connectionBegins()
 {
     m_opening.reset();
     if (!CompetitorList.isEmpty())
-        m_opening.emplace();
+        m_opening = Opening{};
 }
 
 bool TRMON::opensWithGrid() const
