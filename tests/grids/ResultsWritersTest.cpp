@@ -220,6 +220,9 @@ TEST_F(ResultsWriters, measureTheGapToUsOnTheRoad)
     EXPECT_EQ(texts(1), u"20.000 70.000 -20.000"_qs);
     EXPECT_EQ(texts(2), u"- - -"_qs);
     EXPECT_EQ(texts(3), u"60.000 30.000 30.000"_qs);
+    // We have come out of the pits ahead of a car that was measured behind the same one.
+    CompetitorList[2].PriorCar = CompetitorList[3].PriorCar = CompetitorList[1].Number;
+    EXPECT_EQ(texts(3), u"80.000 10.000 10.000"_qs);
     CompetitorList[3].Status = u"In Pit"_qs;
     EXPECT_EQ(texts(3), u"- - -"_qs);
 }

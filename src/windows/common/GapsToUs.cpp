@@ -33,11 +33,16 @@ bool areBothOnRoad(const TCompetitorInfo &car, const TCompetitorInfo &us)
 /// From the one that is ahead, in the order that begins with the leader on the road, to the other.
 qint64 gapOnRoad(const TCompetitorInfo &car, const TCompetitorInfo &us)
 {
-    const auto [ahead, behind] = std::minmax({car.TrackPosition, us.TrackPosition});
+    const auto [first, last] = std::minmax({car.TrackPosition, us.TrackPosition});
+    const TCompetitorInfo *ahead = first == car.TrackPosition ? &car : &us;
     qint64 gap = 0;
-    for (int place = ahead + 1; place <= behind; ++place)
-        if (const TCompetitorInfo *between = carAtPlace(TrackPositionOrder, place))
-            gap += between->GapOnTrack;
+    for (int place = first + 1; place <= last; ++place) {
+        const TCompetitorInfo *next = carAtPlace(TrackPositionOrder, place);
+        if (!next || wasSeenInPitLane(*next))
+            continue;
+        gap += gapToCarAhead(*next, *ahead);
+        ahead = next;
+    }
     return gap;
 }
 

@@ -97,6 +97,21 @@ TEST_F(RunningOrderTest, CarsThatAreLeftOutStillCountInTheGaps)
     EXPECT_EQ(texts(withoutHidden, GapToUs), u"-.---|2|3|4|5|6"_qs);
 }
 
+TEST_F(RunningOrderTest, ACarThatComesOutBetweenTwoOthersAddsNothingToTheirGap)
+{
+    putOnRoad(u"1 2 3 4"_qs);
+    car(u"3"_qs).GapOnTrack = 5000;
+    car(u"2"_qs).PriorCar = car(u"3"_qs).PriorCar = u"1"_qs;
+    for (const auto &[ours, toUs] :
+         {std::pair(u"1"_qs, u"-.---|1|5|6"_qs), std::pair(u"2"_qs, u"-1|-.---|4|5"_qs),
+          std::pair(u"4"_qs, u"-6|-5|-1|-.---"_qs)}) {
+        setTeamCar(ours);
+        const auto rows = orderTexts(buildRunningOrder({}), {}, {.precision = 0, .gapToUs = true});
+        EXPECT_EQ(texts(rows, GapToUs), toUs);
+        EXPECT_EQ(texts(rows, Gap), u"1|1|5|1"_qs) << "as measured";
+    }
+}
+
 TEST_F(RunningOrderTest, NobodyIsInactiveUnderRedOrSlowedByAYellow)
 {
     putOnRoad(u"1"_qs);

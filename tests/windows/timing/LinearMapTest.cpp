@@ -101,6 +101,9 @@ TEST_F(LinearMapTest, whileWeAreInThePitLaneOthersAreWhereTheyAreOnTheLap)
     CompetitorList[2].GapOnTrack = 31'000;
     CompetitorList[2].Location.LineDistance = MetresPerMile / 2;
     EXPECT_EQ(ComputeTrackGaps(CompetitorList[1]).value().behind[2], 1'000);
+    // We were alone on the track until then, and it follows us.
+    CompetitorList[1].PriorCar = CompetitorList[2].PriorCar = u"1"_qs;
+    EXPECT_EQ(ComputeTrackGaps(CompetitorList[1]).value().behind[2], 31'000);
 }
 
 TEST_F(LinearMapTest, aRangeGoesRoundTheEndOfTheLap)

@@ -1,5 +1,6 @@
 #include "RunningOrderRows.h"
 
+#include "CarFigures.h"
 #include "Derived.h"
 #include "Flags.h"
 #include "LapStatistics.h"
@@ -68,7 +69,7 @@ private:
             if (!m_options.hiddenCars.contains(car->Number))
                 (this->*take)(*car);
             else if (isActive(*car) && !isOverdue(*car))
-                m_carried += car->GapOnTrack;
+                m_carried += takeGap(*car);
         }
     }
 
@@ -82,7 +83,7 @@ private:
                                                               : isEmergencyCar(car))
                 return;
             if (!passesClass(car)) {
-                m_carried += car.GapOnTrack;
+                m_carried += takeGap(car);
                 return;
             }
         }
@@ -101,7 +102,7 @@ private:
         const bool isExcluded =
             isEmergencyCar(car) && !isOfficial(car) && !m_options.excludeOtherClasses;
         if (isExcluded || !passesClass(car)) {
-            m_carried += car.GapOnTrack;
+            m_carried += takeGap(car);
         } else if (isActive(car)) {
             const int leader = classLeaderPlace(car, ClassList);
             listInField(car).PassAround = leader < m_safetyCar && car.TrackPosition < leader;
@@ -154,10 +155,19 @@ private:
         return leader ? leader->TrackPosition : -1;
     }
 
+    /// To the car before it among those that count in the gaps.
+    qint32 takeGap(const TCompetitorInfo &car)
+    {
+        if (wasSeenInPitLane(car))
+            return car.GapOnTrack;
+        const TCompetitorInfo *ahead = std::exchange(m_ahead, &car);
+        return ahead ? gapToCarAhead(car, *ahead) : car.GapOnTrack;
+    }
+
     TRunningOrderDetail &listInField(const TCompetitorInfo &car)
     {
         TRunningOrderDetail &row = list(car);
-        row.GapToListed += qint32(std::exchange(m_carried, 0));
+        row.GapToListed = takeGap(car) + qint32(std::exchange(m_carried, 0));
         if (m_options.excludeOtherClasses)
             row.Gap = row.GapToListed;
         row.LapsDownAtFreeze = car.CautionLapsDown;
@@ -187,6 +197,7 @@ private:
     const TSessionInfo &m_session = ShownSession();
     const int m_safetyCar = safetyCarPlace();
     TRunningOrderArray m_rows{1};
+    const TCompetitorInfo *m_ahead = nullptr;
     qint64 m_carried = 0; ///< the gaps of the cars left out since the last row
 };
 

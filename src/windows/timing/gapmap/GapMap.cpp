@@ -228,14 +228,6 @@ double timeToPlace(double distance)
     return time;
 }
 
-/// Of a car behind the next one on the road. That may have come out of the pits in between since
-/// the car passed its latest line: both were measured behind the same car then.
-qint32 gapBehind(const TCompetitorInfo &next, const TCompetitorInfo &car)
-{
-    const bool hasComeBetween = !car.PriorCar.isEmpty() && car.PriorCar == next.PriorCar;
-    return hasComeBetween ? std::max(0, car.GapOnTrack - next.GapOnTrack) : car.GapOnTrack;
-}
-
 /// Of a car in the pit lane nobody measures gaps on the road. The others are as far behind it as
 /// they have to drive to where it is.
 TrackGaps gapsByPlace(const TCompetitorInfo &reference)
@@ -290,7 +282,7 @@ std::optional<TrackGaps> ComputeTrackGaps(const TCompetitorInfo &reference)
             continue;
         const TCompetitorInfo &car = cars[index];
         if (car.LastLineTime > (place > first ? sinceBehind : sinceAhead))
-            sum += gapBehind(*ahead, car);
+            sum += gapToCarAhead(car, *ahead);
         ahead = &car;
         gaps.behind[size_t(index)] = place != first ? roundToInt32(sum) : 0;
     }
