@@ -257,15 +257,12 @@ TEST_P(Restore, letsTheFeedGoOn)
     feed::FeedSource whole = run();
     replay(whole, m_pass);
     const QStringList rowsOfWhole = rows();
-    std::vector<int> untilClosings = {minutes(), 1000};
-    if (SessionRecord.RunType == u"P") // also in the first laps
-        untilClosings = {4, minutes() - 4, 1000};
 
     ResetModel();
     DatabaseFolder = LogFolder = DataFolder;
     ASSERT_TRUE(OpenSessionDatabase(u"feed.abs"_qs, true));
     feed::FeedSource source = run();
-    for (const int untilClosed : untilClosings) {
+    for (const int untilClosed : {4, minutes() - 4, 1000}) { // also in the first laps
         TTimeGear timegear;
         timegear.CreateFilters();
         TRMON rmonitor;

@@ -39,6 +39,18 @@ bool isTrackDescribed()
         || !(TrackRecord.Sections.isEmpty() || hasStandInSection());
 }
 
+/// No section needs to end at the control line in the pit lane. After a restore the first crossing
+/// may come before the feed tells the line again.
+int findLine(const QString &name)
+{
+    const int known = FindOrAddTimeLine(name, false);
+    if (known >= 0 || name != TrackRecord.PitControlLine)
+        return known;
+    FindOrAddTimeLine(name, true);
+    RebuildSections(false);
+    return FindOrAddTimeLine(name, false);
+}
+
 /// The session's time at a moment on the clock of the line, in microseconds since 1970. That clock
 /// may be some hours or minutes off the heartbeat's.
 qint64 elapsedAt(quint64 microseconds)
@@ -193,8 +205,8 @@ void TTimeGear::DecodeLineCrossing(const QString &packet)
     qint32 transponder = -1;
     toHexInteger(transponderText, transponder);
     const int index = findCar(number, transponder);
-    const int line = FindOrAddTimeLine(name, false);
-    if (index < 0 || line < 0 || !isTrackDescribed())
+    const int line = index >= 0 && isTrackDescribed() ? findLine(name) : -1;
+    if (line < 0)
         return;
 
     TCompetitorInfo &car = CompetitorList[index];

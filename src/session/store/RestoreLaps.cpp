@@ -99,7 +99,7 @@ DateTime momentOf(const TCrossingInfo &crossing)
 
 void takeCrossing(TTimeLine &line, const TCrossingInfo &crossing)
 {
-    if (crossing.TOD <= line.LastCrossingTOD)
+    if (crossing.TOD < line.LastCrossingTOD) // before the start many have the same
         return;
     line.LastCrossingTOD = crossing.TOD;
     line.LastCrossingElapsed = qint32(crossing.ElapsedTime);
