@@ -166,9 +166,11 @@ TEST_F(EntryWriters, showAPictureWhenTheUserHasOne)
     EXPECT_EQ(text(u"Make"_qs, car), u"../Ostrand"_qs);
 
     QDir(DataFolder).mkpath(u"images"_qs);
-    QPixmap(8, 8).save(DataFolder + u"Ostrand.png"_qs);
-    EXPECT_FALSE(cell(u"Make"_qs, car).picture) << "a name must not lead out of the folder";
+    QPixmap(8, 8).save(DataFolder + u"Other.png"_qs);
     QPixmap(8, 8).save(DataFolder + u"images/.._Ostrand.png"_qs);
+    car.Make = u"../Other"_qs;
+    EXPECT_FALSE(cell(u"Make"_qs, car).picture) << "a name must not lead out of the folder";
+    car.Make = u"../Ostrand"_qs;
     const ResultsCell shown = cell(u"Make"_qs, car);
     ASSERT_TRUE(shown.picture);
     EXPECT_EQ(shown.text, u"../Ostrand"_qs) << "for copies";
