@@ -103,7 +103,7 @@ void moveLastTimes(qint32 back)
 {
     const auto move = [back](auto &time) {
         if (time > 0)
-            time = time > back ? time - back : 0;
+            time = roundToInt32(std::max(0.0, double(time) - back));
     };
     for (TTimeLine &line : TrackRecord.TimeLines)
         move(line.LastCrossingElapsed);
@@ -127,10 +127,12 @@ void moveLastTimes(qint32 back)
 
 void followClock(double behind, bool isSetBack)
 {
-    const qint32 units = roundToInt32(behind * unitsPerSecond());
+    const double units = behind * unitsPerSecond();
     if (isSetBack)
-        moveLastTimes(units);
-    SessionRecord.ElapsedOffset += units;
+        moveLastTimes(roundToInt32(units));
+    const double day = double(timeUnits(MillisecondsPerDay)); // no clock is further off
+    SessionRecord.ElapsedOffset =
+        qint32(std::clamp(SessionRecord.ElapsedOffset + units, -day, day));
 }
 
 bool isTold(const TSectionTimes &section)
