@@ -39,13 +39,15 @@ public:
     static std::string names()
     {
         std::string names;
-        for (int i = Count - 1; i >= 0; --i) {
+        for (int i = Count - 1; i > 0; --i) { // the first is the signal's
             Dl_info symbol = {};
             if (dladdr(Frames[size_t(i)], &symbol) == 0 || !symbol.dli_sname || !isOurs(symbol))
                 continue;
             char *name = abi::__cxa_demangle(symbol.dli_sname, nullptr, nullptr, nullptr);
             const std::string text = name ? name : symbol.dli_sname;
             std::free(name);
+            if (text == "_start" || text == "main")
+                continue;
             names += (names.empty() ? "" : " > ") + text.substr(0, text.find('('));
         }
         return names;
