@@ -95,6 +95,34 @@ TEST_P(TrackMapTest, theTrackRecordOfAMapIsAppliedAndKeptIfTheUserSaysSo)
     }
 }
 
+TEST_P(TrackMapTest, theOutlinesTurnBackWhenTheFeedNamesItsOwnControlLinesAgain)
+{
+    feed::FeedSource source({.runs = {feed::RunKind::Race}, .cars = 5, .minutes = 120},
+                            feed::makeEncoder(GetParam()));
+    const auto drive = [&](int minutes) {
+        for (const qint64 end = source.clock() + minutes * 60000; source.clock() < end;)
+            InputBuffer.append(source.next());
+        decodeInput();
+    };
+    const auto lines = [] { return TrackRecord.ControlLine + u' ' + TrackRecord.PitControlLine; };
+    const auto metresFrom = [](const Outline &outline, const TTrackArray &start) {
+        return std::hypot(outline[0].X - start.X, outline[0].Y - start.Y);
+    };
+    drive(8);
+    const QString ofFeed = lines(), pitLine = TrackRecord.PitControlLine;
+    for (const QString &chosenPitLine : {pitLine, u"T5"_qs}) {
+        loadMap();
+        const TTrackArray track = TrackOutline[0], pit = PitOutline[0];
+        ASSERT_TRUE(SetControlLines(u"T5"_qs, chosenPitLine));
+        EXPECT_GT(metresFrom(TrackOutline, track), 1000);
+        while (lines() != ofFeed && !source.isOver())
+            drive(1);
+        EXPECT_EQ(lines(), ofFeed);
+        EXPECT_LT(metresFrom(TrackOutline, track), 5);
+        EXPECT_LT(metresFrom(PitOutline, pit), 5);
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(, TrackMapTest, testing::Bool());
 
 } // namespace

@@ -14,6 +14,7 @@
 #include "SessionFlags.h"
 #include "SessionStore.h"
 #include "TextLiterals.h"
+#include "TrackDefinition.h"
 #include "WindowKinds.h"
 
 #include <QListWidget>
@@ -319,6 +320,8 @@ void InputLoop::refreshWindows()
         m_program.window.sections.trackChanged();
         m_changes |= Change::Track;
     }
+    if (followControlLines())
+        m_changes |= Change::Track;
     if (m_refreshes == Refreshes::AfterBurst)
         tellWindows();
 }

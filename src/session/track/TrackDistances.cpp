@@ -164,7 +164,9 @@ void Placement::placeAtControlLine(TSectionData &section)
     if (isControlLine(section.EndLine) && m_lap > 0) {
         section.EndDistance = m_lap;
         section.StartDistance = std::max(0.0, m_lap - length(section));
-        give(section.StartLine, section.StartDistance, what);
+        // The whole lap may still lead from a former control line to that in the pit lane.
+        const bool isLap = section.Name == u"LAP";
+        give(section.StartLine, section.StartDistance, isLap ? Give::Missing : what);
         give(section.EndLine, 0, what);
     }
 }

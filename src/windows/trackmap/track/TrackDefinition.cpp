@@ -32,8 +32,31 @@ struct ControlLines
     QString track = TrackRecord.ControlLine, pit = TrackRecord.PitControlLine;
     bool operator==(const ControlLines &) const = default;
 };
-/// Where the outlines begin in their files, once they have been turned to other lines.
-std::optional<ControlLines> linesOfFile;
+
+/// An outline as its file has it, and the line where it begins there, once it has been turned.
+struct Unturned
+{
+    QString line;
+    Outline outline;
+};
+std::optional<Unturned> unturnedTrack, unturnedPit;
+
+void turn(Outline &outline, std::optional<Unturned> &unturned, QString &line, const QString &start)
+{
+    if (!unturned)
+        unturned = {line, outline};
+    turnOutline(outline, distanceOf(start), TrackRecord.MapLength);
+    line = start;
+}
+
+bool turnBack(Outline &outline, std::optional<Unturned> &unturned, const QString &line)
+{
+    if (!unturned || unturned->line != line)
+        return false;
+    outline = std::move(unturned->outline);
+    unturned.reset();
+    return true;
+}
 
 QString numbered(const QString &name, size_t number)
 {
@@ -353,18 +376,19 @@ Outcome loadMap(const QString &fileName, MapGeometry &geometry, QString &offered
 
     const ControlLines inUse;
     const bool wasDescribed = !track.Sections.isEmpty(), hadStandIn = hasStandInSection();
-    const std::optional<ControlLines> unturned = std::exchange(linesOfFile, std::nullopt);
-    if (unturned) {
-        track.ControlLine = unturned->track;
-        track.PitControlLine = unturned->pit;
-    }
+    const bool wasTurned = unturnedTrack || unturnedPit;
+    if (unturnedTrack)
+        track.ControlLine = unturnedTrack->line;
+    if (unturnedPit)
+        track.PitControlLine = unturnedPit->line;
+    unturnedTrack = unturnedPit = std::nullopt;
     offeredRecord = LoadTrackDefinition(geometry);
     if (!wasDescribed || track.MapDefined || (hadStandIn && !hasStandInSection()))
         return read;
-    if (ControlLines() != inUse && !unturned && !hasDistance(track.ControlLine))
+    if (ControlLines() != inUse && !wasTurned && !hasDistance(track.ControlLine))
         forgetTrack();
     rebuild(false);
-    if (unturned)
+    if (wasTurned)
         SetControlLines(inUse.track, inUse.pit); // the feed won't say it again
     return read;
 }
@@ -375,18 +399,21 @@ Outcome SetControlLines(const QString &trackLine, const QString &pitLine)
     const ControlLines former;
     const bool isFound = trackLine == former.track || hasDistance(trackLine);
     if (trackLine != former.track && isFound) {
-        turnOutline(TrackOutline, distanceOf(trackLine), track.MapLength);
-        track.ControlLine = track.StartLine = trackLine;
+        turn(TrackOutline, unturnedTrack, track.ControlLine, trackLine);
+        track.StartLine = trackLine;
     }
-    if (pitLine != former.pit && hasDistance(pitLine)) {
-        turnOutline(PitOutline, distanceOf(pitLine), track.MapLength);
-        track.PitControlLine = pitLine;
-    }
-    if (!linesOfFile && ControlLines() != former)
-        linesOfFile = former;
+    if (pitLine != former.pit && hasDistance(pitLine))
+        turn(PitOutline, unturnedPit, track.PitControlLine, pitLine);
+    followControlLines();
     rebuild(!track.MapDefined); // distances count from the new line
     track.TrackInfoText = u"X"_qs;
     return {isFound, u"Track Control Line (%1) not found."_qs.arg(trackLine)};
+}
+
+bool followControlLines()
+{
+    const bool isTrackBack = turnBack(TrackOutline, unturnedTrack, TrackRecord.ControlLine);
+    return turnBack(PitOutline, unturnedPit, TrackRecord.PitControlLine) || isTrackBack;
 }
 
 bool mapKeepsControlLines()

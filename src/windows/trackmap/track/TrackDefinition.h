@@ -33,6 +33,9 @@ Outcome loadMap(const QString &fileName, MapGeometry &geometry, QString &offered
 
 /// Makes two time lines the control lines and lets the outlines begin there.
 Outcome SetControlLines(const QString &trackLine, const QString &pitLine);
+/// The feed may name the former control lines again: the outlines then begin where they did in
+/// their files. True when one has turned back.
+bool followControlLines();
 /// The usual lines take the place of control lines that the track doesn't have; the warning, if
 /// any.
 QString checkControlLines(const MapGeometry &geometry);
