@@ -196,6 +196,31 @@ TEST_F(DriversTest, theClassesLimitHoldsOverTheWindowsOwn)
     EXPECT_EQ(window.mnuSetDriveWindow.caption(), u"Set Drive Window (4h)");
 }
 
+TEST_F(DriversTest, whoeverDroveBeforeALateJoinIsHeldToNoLimit)
+{
+    car->Laps = 50;
+    addStint(u"Ann"_qs, 2 * Hour, 4 * Hour);
+    addStint(u"Bob"_qs, 4 * Hour, 0);
+    SessionRecord.ElapsedSeconds = 7 * 3600;
+    TfrmDriveTimesReport window;
+    window.MaxTime = window.MinTime = 1h;
+    window.show();
+    const std::initializer_list<const char *> fields = {"TotalTime", "TimeToMax", "TimeToMin",
+                                                        "TimeInWindow"};
+    EXPECT_EQ(rowsOf(window.WorkTable, fields), u"|||, |||");
+    EXPECT_EQ(cellOf(window, u"TotalTime"_qs, 1).text, QString());
+
+    SessionRecord.ElapsedSeconds = 8 * 3600; // all of the window has been seen
+    window.refresh();
+    EXPECT_EQ(rowsOf(window.WorkTable, fields), u"|||14400, |||0");
+
+    DynArray<TStint> corrected = car->StintList.clone();
+    corrected[0].StartTime = 0; // the user knows who drove
+    ReplaceStints(*car, corrected);
+    window.refresh();
+    EXPECT_EQ(rowsOf(window.WorkTable, {"TotalTime", "TimeToMax"}), u"14400|-10800, 14400|-10800");
+}
+
 TEST_F(DriversTest, aStintTellsWhatItsDriverHadInTheWindow)
 {
     addStint(u"A"_qs, 0, 2 * Hour);

@@ -1,9 +1,11 @@
 #include "DriveTimes.h"
 
 #include "Flags.h"
+#include "LapStatistics.h"
 #include "Model.h"
 #include "ReportTable.h"
 #include "SessionStore.h"
+#include "ShownCars.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
 
@@ -68,6 +70,20 @@ qint64 allowance(const Driven &driven, qint64 now, const DriveWindow &window)
                            : window.most - driven.inSpansBegunAfter(start);
 }
 
+/// The stints are in the order of time.
+void tellSinceWhenCarsAreSeen(std::vector<DrivenStint> &stints)
+{
+    QHash<QString, qint64> seenFrom;
+    for (DrivenStint &stint : stints) {
+        if (!seenFrom.contains(stint.number)) {
+            const TCompetitorInfo *car = shownCar(stint.number);
+            const bool hasJoinedLate = car && !HasSeenAllLaps(*car);
+            seenFrom.insert(stint.number, hasJoinedLate ? stint.start.value_or(0) : 0);
+        }
+        stint.carSeenFrom = seenFrom.value(stint.number);
+    }
+}
+
 } // namespace
 
 std::vector<DrivenStint> readStints()
@@ -93,6 +109,7 @@ std::vector<DrivenStint> readStints()
             stints.push_back(std::move(stint));
     }
     std::ranges::stable_sort(stints, {}, &DrivenStint::start);
+    tellSinceWhenCarsAreSeen(stints);
     return stints;
 }
 
@@ -114,7 +131,9 @@ DriveTime driveTime(const std::vector<const DrivenStint *> &stints, const DriveC
 {
     DriveTime time;
     Driven driven;
+    qint64 seenFrom = 0;
     for (const DrivenStint *stint : stints) {
+        seenFrom = std::max(seenFrom, stint->carSeenFrom);
         const bool claimsToRun = stint->status == Running;
         const bool runs = claimsToRun && stint->start >= 0 && !stint->end && clock.now < Always;
         time.status = claimsToRun && !runs ? u"COMPLETED!"_qs : stint->status;
@@ -122,11 +141,17 @@ DriveTime driveTime(const std::vector<const DrivenStint *> &stints, const DriveC
         if (stint->start && (stint->end || runs))
             driven.add({*stint->start, stint->end.value_or(clock.now)}, clock.pauses);
     }
-    time.total = driven.since(0);
+    const auto isKnownSince = [seenFrom](qint64 moment) {
+        return seenFrom <= std::max<qint64>(0, moment);
+    };
+    if (isKnownSince(0))
+        time.total = driven.since(0);
     if (window.length <= 0 || window.most <= 0 || clock.end <= window.length)
         return time;
-    time.leftInWindow = allowance(driven, clock.now, window);
-    time.lastStintFrom = clock.end - window.most + driven.since(clock.end - window.length);
+    if (isKnownSince(clock.now - window.length))
+        time.leftInWindow = allowance(driven, clock.now, window);
+    if (isKnownSince(clock.end - window.length))
+        time.lastStintFrom = clock.end - window.most + driven.since(clock.end - window.length);
     return time;
 }
 

@@ -19,6 +19,7 @@ struct DrivenStint
     std::optional<qint64> start;
     std::optional<qint64> end;
     QString status;
+    qint64 carSeenFrom = 0; ///< after joining late nobody knows who drove the car before
 };
 /// Those of this session up to the shown time, by their start. Stints without a driver are left
 /// out.
@@ -48,10 +49,10 @@ DriveClock driveClock(bool withoutRedFlags); ///< of the shown session
 
 struct DriveTime
 {
-    qint64 total = 0;
+    std::optional<qint64> total; ///< of a car that has been seen from the start
     QString status; ///< of the latest stint; "COMPLETED!" when it claims to run, but can't
     bool lacksEnd = false; ///< a stint has no end, and does not run
-    // While the window's rule applies
+    // While the window's rule applies, and the car has been seen throughout the window
     std::optional<qint64> leftInWindow; ///< below 0 when the driver is over it
     std::optional<qint64> lastStintFrom; ///< from then on he may drive to the end
 };

@@ -219,8 +219,9 @@ void TfrmDriveTimesReport::addDriver(const Stints &stints, const DriveClock &clo
                                       {"Driver", first.driver},
                                       {"Class", first.className},
                                       {"Rating", rating},
-                                      {"TotalTime", inSeconds(double(time.total))},
                                       {"Status", time.status}});
+    if (time.total)
+        WorkTable.set(row, "TotalTime", inSeconds(double(*time.total)));
     if (!rating.isEmpty())
         m_filled += u"Rating"_qs;
     writeLimits(row, car, time);
@@ -249,7 +250,7 @@ void TfrmDriveTimesReport::writeLimits(int row, const TCompetitorInfo *car, cons
         const bool hasClass = car && ClassList.has(car->ClassIndex);
         const qint64 classLimit = hasClass ? ClassList[car->ClassIndex].*ofClass : 0;
         const qint64 limit = classLimit > 0 ? classLimit : timeUnits(own);
-        return limit > 0 ? std::optional(limit - time.total) : std::nullopt;
+        return limit > 0 && time.total ? std::optional(limit - *time.total) : std::nullopt;
     };
     write(u"TimeToMax"_qs, timeTo(&TClassLeader::MaximumDriveTime, MaxTime));
     write(u"TimeToMin"_qs, timeTo(&TClassLeader::MinimumDriveTime, MinTime));
