@@ -123,7 +123,14 @@ void expectSame(const QStringList &is, const QStringList &was)
 
 } // namespace
 
-using FirstMinutes = FeedTest;
+/// Of a practice: no car has a lap yet, some are on their way.
+class FirstMinutes : public FeedTest, public testing::WithParamInterface<bool>
+{
+};
+
+INSTANTIATE_TEST_SUITE_P(, FirstMinutes, testing::Bool(), [](const auto &isTimeGear) {
+    return isTimeGear.param ? "InTimeGear" : "InRMonitor";
+});
 
 /// A program that is closed during a run and started again.
 class Restore : public FeedTest, public testing::WithParamInterface<std::tuple<Interruption, bool>>
@@ -241,14 +248,23 @@ TEST_P(Restore, knowsWhatTheUserHasStruck)
     EXPECT_EQ(laps(), live);
 }
 
-TEST_F(FirstMinutes, haveTheSameOrderAfterARestore)
+TEST_P(FirstMinutes, haveTheSameOrderAfterARestore)
 {
-    feed::FeedSource source({.runs = {feed::RunKind::Practice}, .cars = 12});
-    while (source.simulation().run().elapsed(source.clock()) < 180'000)
+    feed::FeedSource source({.runs = {feed::RunKind::Practice}, .cars = 12},
+                            feed::makeEncoder(GetParam()));
+    while (source.simulation().run().elapsed(source.clock()) < 120'000)
         feed({source.next()});
     const QString live = numbers(LiveOrder);
+    QBuffer snapshot;
+    snapshot.open(QIODevice::ReadWrite);
+    ASSERT_TRUE(SaveSessionSnapshot(snapshot));
+
     ClearModel();
     LoadSessionFromDatabase();
+    EXPECT_EQ(numbers(LiveOrder), live);
+    snapshot.seek(0);
+    ClearModel();
+    ASSERT_TRUE(LoadSessionSnapshot(snapshot));
     EXPECT_EQ(numbers(LiveOrder), live);
 }
 

@@ -185,14 +185,13 @@ void FormatIntervalAhead(TCompetitorInfo &Car)
     Car.GapOnTrackText = SessionTimeText(Car.GapOnTrack, decimals, true);
 }
 
-void UpdateClassRank()
+void TakeOrdersFromPositions()
 {
     const LiveScope live;
     RemoveCompetitors([](const TCompetitorInfo &car) {
         return car.DisplayNumber.isEmpty() || (car.FirstName + car.LastName).trimmed().isEmpty()
             || (car.ClassName.isEmpty() && hasNotBeenOut(car));
     });
-    sortByNumber();
     Ensure(Derived::BestTimes); // for the ranks
     for (int index = 0; index < CompetitorList.size(); ++index) {
         const TCompetitorInfo &car = CompetitorList[index];
@@ -202,4 +201,10 @@ void UpdateClassRank()
             PutIntoOrder(BestTimeOrder, car.OverallRank, index, car.Laps);
     }
     UpdateClassLeaders();
+}
+
+void UpdateClassRank()
+{
+    sortByNumber();
+    TakeOrdersFromPositions();
 }

@@ -17,8 +17,9 @@ void NoteLapsDownAtCaution();
 /// The gap on the road to the car ahead, as text.
 void FormatIntervalAhead(TCompetitorInfo &Car);
 
-/// Sorts the car list by number, without entries that are no cars, and takes the orders from the
-/// positions that the feed gave.
+/// Drops entries that are no cars, and takes the orders from the positions that the feed gave.
+void TakeOrdersFromPositions();
+/// Sorts the car list by number before that.
 void UpdateClassRank();
 
 /// Counts the cars of every class. A "GTA" car also takes a place in "GT".

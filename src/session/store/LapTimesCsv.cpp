@@ -59,7 +59,7 @@ LapTimesTable lapTimesTable(bool basic, const QString &onlyCar)
         laps += isWanted(car) ? size_t(car.LapList.size()) : 0;
     table.laps.reserve(laps);
     table.sectionTimes.reserve(laps * columns.size());
-    // Refresh and Load Session sort the list so: every copy of the program writes the same file.
+    // Refresh sorts the list so: every copy of the program writes the same file.
     for (const int place : CompetitorsByNumber()) {
         const TCompetitorInfo &car = CompetitorList[place];
         if (!isWanted(car))

@@ -28,11 +28,12 @@ void rebuildTrack()
     RebuildSections(true);
 }
 
-/// An order or a best that fails is left to the next change of the session.
+/// An order or a best that fails is left to the next change of the session. The car list stays as
+/// it was saved: cars without a result are ranked by that.
 void rebuildOrders()
 {
     TeamCarIndex = FindOrAddCompetitor(TeamCarList.section(u',', 0, 0).trimmed());
-    guarded("UpdateClassRank", UpdateClassRank);
+    guarded("TakeOrdersFromPositions", TakeOrdersFromPositions);
     guarded("SortRunningOrder", SortRunningOrder);
     guarded("SortByBestTime", SortByBestTime);
     guarded("UpdateClassLeaders", UpdateClassLeaders);
