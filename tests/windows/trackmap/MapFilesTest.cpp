@@ -69,13 +69,20 @@ TEST_F(MapFiles, PitFileDefinitionAndArchiveStandForTheirOutline)
     const QString outline = write(u"a.csv"_qs, points(4));
     const QString pit = write(u"a_Pit.csv"_qs, points(4));
     const QString archive = DataFolder + u"a.zip"_qs;
-    ASSERT_TRUE(createArchive(archive, {{pit, u"b_Pit.csv"_qs}, {outline, u"b.csv"_qs}}));
+    ASSERT_TRUE(createArchive(archive,
+                              {{pit, u"b_Pit.csv"_qs},
+                               {outline, u"b.csv"_qs},
+                               {outline, u"velorin_RaceRoad.ini"_qs},
+                               {outline, u"logging.config"_qs}}));
     for (auto [name, found] : {std::pair(pit, outline),
                                {DataFolder + u"a.ini"_qs, outline},
-                               {archive, DataFolder + u"b.csv"_qs}}) {
+                               {archive, DataFolder + u"a_map/b.csv"_qs}}) {
         EXPECT_TRUE(findOutlineFile(name));
         EXPECT_EQ(name, found);
     }
+
+    for (const QString &settings : {u"velorin_RaceRoad.ini"_qs, u"logging.config"_qs})
+        EXPECT_FALSE(QFile::exists(DataFolder + settings)) << "planted";
 
     MapsFolder = DataFolder + u"maps/"_qs;
     QString name = archive;

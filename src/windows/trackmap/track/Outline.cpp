@@ -92,10 +92,14 @@ Outcome findOutlineFile(QString &fileName)
         const QStringList maps = filesInArchive(fileName, u"*.csv"_qs);
         if (maps.isEmpty())
             return {false, u"No mapfile in archive. Please select another file."_qs};
-        if (const Outcome unpacked = extractArchive(fileName, MapsFolder, LargestArchive);
+        // It may come from anywhere, and settings lie beside the maps.
+        const QString folder =
+            folderPath(MapsFolder + QFileInfo(fileName).completeBaseName() + u"_map"_qs);
+        const QStringList masks{u"*.csv"_qs, u"*.ini"_qs};
+        if (const Outcome unpacked = extractArchive(fileName, folder, LargestArchive, masks);
             !unpacked)
             return unpacked;
-        fileName = MapsFolder + filePath(maps.first());
+        fileName = folder + filePath(maps.first());
     }
     removePitMark(fileName);
     const QString outlineFile = changeExtension(fileName, u".csv"_qs);
