@@ -182,8 +182,8 @@ void ResultsGrid::saveColumns(SettingsFile &settings) const
     const TStringGrid &grid = *sgdSessionResults;
     for (int column = 0; column < grid.columnCount(); ++column) {
         settings.setText(Section, titleKey(column), grid.text(column, 0));
-        const bool fits =
-            grid.text(column, 0) == u"Name" && grid.columnWidth(column) == m_nameWidth;
+        const bool fits = m_nameWidth > 0 && grid.text(column, 0) == u"Name"
+            && grid.columnWidth(column) == m_nameWidth;
         settings.setInteger(Section, widthKey(column),
                             fits ? defaultNameWidth() : grid.columnWidth(column));
     }

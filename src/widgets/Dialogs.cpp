@@ -229,6 +229,12 @@ QString Dialogs::inputBox(const QString &title, const QString &prompt, const QSt
     return text;
 }
 
+void Dialogs::refuse(const QString &reason)
+{
+    message(reason);
+    throw Cancelled();
+}
+
 Dialogs &dialogs()
 {
     return *currentDialogs();

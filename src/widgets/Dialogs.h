@@ -34,6 +34,8 @@ public:
 
     /// Cancel ends the command (Cancelled), so it asks everything before it changes anything.
     QString inputBox(const QString &title, const QString &prompt, const QString &proposed);
+    /// What the user typed can't be used: he is told, and the command ends as if he had cancelled.
+    [[noreturn]] void refuse(const QString &reason);
     /// False when the user cancels.
     virtual bool inputQuery(const QString &title, const QString &prompt, QString &text) = 0;
     virtual std::optional<Color> color(Color current, const QString &title = {}) = 0;

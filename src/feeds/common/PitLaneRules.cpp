@@ -25,7 +25,7 @@ const TCrossingInfo *lastCrossing(const TCompetitorInfo &car, int lap, QStringVi
 /// Whether its stint runs already. Records of the car's state may come late.
 bool hasLeftPits(const TCompetitorInfo &car, const TCrossingInfo *lastInPits)
 {
-    return !car.StintList.isEmpty() && car.StintList.last().EndTime == 0
+    return hasRunningStint(car)
         && (!lastInPits || lastInPits->ElapsedTime <= car.StintList.last().StartTime);
 }
 

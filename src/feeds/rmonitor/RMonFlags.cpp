@@ -113,7 +113,7 @@ void TRMON::RecordFlagChange(const QString &flag, const QString &raceTime)
 
     if (!FlagPeriods.isEmpty() && FlagPeriods.last().TrackStatus == flag)
         return;
-    storePeriod(FlagPeriods.append(newFlagPeriod(flag, session.ElapsedSeconds - 1)), duration);
+    storePeriod(FlagPeriods.append(newFlagPeriod(flag, start)), duration);
     session.FlagStartSeconds = start;
     if (ResetFlagsOnFirstFlag && QStringView(u"CKU").contains(former) && !flag.isEmpty()
         && !isFlag(flag, u"CK")) {

@@ -173,7 +173,7 @@ void recordLap(TCompetitorInfo &car, const RMonLap &told)
 void finish(TCompetitorInfo &car, int lap, qint64 elapsed, int position)
 {
     car.TrackStatus = u"K"_qs;
-    if (!car.StintList.isEmpty() && car.StintList.last().EndTime == 0)
+    if (hasRunningStint(car))
         CloseStint(car, qint32(elapsed), lap, -1, position);
 }
 

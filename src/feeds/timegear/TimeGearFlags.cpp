@@ -97,9 +97,8 @@ double durationOf(qint64 row, double end)
     const double duration = end - period.real("ElapsedTime");
     if (!isFlag(period.text("TrackStatus"), u"R") || period.isNull("TOD"))
         return duration;
-    const DateTime now = SessionRecord.StartDateTime
-        + (end + SessionRecord.ElapsedOffset / unitsPerSecond()) / SecondsPerDay;
-    return std::max(duration, std::round((now - period.real("TOD")) * SecondsPerDay));
+    return std::max(duration,
+                    std::round((sessionMoment(end).real() - period.real("TOD")) * SecondsPerDay));
 }
 
 /// The latest row is that of the period; the one before it ends where this one starts.

@@ -144,10 +144,11 @@ void TTimeGear::setSessionClock(double seconds)
     session.ElapsedSeconds = seconds;
     const double lag = session.CurrentDateTime * SecondsPerDay - seconds;
     const double behind = lag - m_clockLag;
-    if (session.StartDateTime > 0 && m_clockLag != 0 && std::abs(behind) <= Slack)
-        return;
-    if (session.StartDateTime > 0 && m_clockLag != 0)
+    if (session.StartDateTime > 0 && m_clockLag != 0) {
+        if (std::abs(behind) <= Slack)
+            return;
         followClock(behind, isSetBack);
+    }
     m_clockLag = lag;
 }
 

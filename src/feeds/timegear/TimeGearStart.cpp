@@ -111,7 +111,7 @@ void moveLastTimes(qint32 back)
         move(line.LastElapsedTime);
     const qint32 now = std::max(1, qint32(SessionRecord.ElapsedSeconds * unitsPerSecond()));
     for (TCompetitorInfo &car : CompetitorList) {
-        const bool runs = !car.StintList.isEmpty() && car.StintList.last().EndTime == 0;
+        const bool runs = hasRunningStint(car);
         if (runs) // it goes on in another one
             CloseStint(car);
         move(car.Location.LastCrossingTime);

@@ -6,11 +6,6 @@
 
 namespace {
 
-bool hasRunningStint(const TCompetitorInfo &car)
-{
-    return !car.StintList.isEmpty() && car.StintList.last().EndTime == 0;
-}
-
 /// The lap of the car's last stop ended behind the pit lane or in it: 0 when its stint began there
 /// already, or when nobody knows.
 qint64 endOfStint(const TCompetitorInfo &car)

@@ -89,6 +89,7 @@ qint64 insertLapRow(const TCompetitorInfo &car, int number)
                                                {"ClassLeaderLap", lap.ClassLeaderLap},
                                                {"GapOnTrack", lap.GapOnTrack},
                                                {"MinimumGap", lap.MinimumGap},
+                                               {"MinGapOnStraights", lap.MinGapOnStraights},
                                                {"PriorCar", lap.PriorCar}});
     storeLapWeather(row, lap);
     return row;

@@ -31,7 +31,7 @@ void MarkStalledCars()
         if (!isActive(car) || !hasStalled(car, time))
             continue;
         car.Status = CarStatus::Stalled;
-        if (!car.StintList.isEmpty() && car.StintList.last().EndTime == 0)
+        if (hasRunningStint(car))
             CloseStint(car, qint32(car.ElapsedTime));
     }
 }

@@ -30,11 +30,6 @@ bool isClosed(const TStint &stint)
     return stint.EndTime != 0;
 }
 
-bool hasRunningStint(const TCompetitorInfo &car)
-{
-    return !car.StintList.isEmpty() && !isClosed(car.StintList.last());
-}
-
 bool isFinished(const TCompetitorInfo &car)
 {
     return car.TrackStatus == u"K";
@@ -129,6 +124,11 @@ qint32 offsetAt(qint32 elapsed)
 }
 
 } // namespace
+
+bool hasRunningStint(const TCompetitorInfo &car)
+{
+    return !car.StintList.isEmpty() && !isClosed(car.StintList.last());
+}
 
 bool AreStopsKnown(const TCompetitorInfo &Car)
 {

@@ -6,6 +6,7 @@
 /// Driver stints, in the car's StintList and in the Stints table, and the laps on which a car must
 /// stop for fuel. A negative argument takes the car's current value.
 
+bool hasRunningStint(const TCompetitorInfo &car);
 /// Counts the laps of every stint anew. Whoever reads lap counts and averages of stints asks for
 /// Derived::StintStatistics, which does it for all cars.
 void CalcStintStatistics(TCompetitorInfo &Car);

@@ -3,6 +3,7 @@
 #include "ColumnTitles.h"
 #include "FieldList.h"
 #include "NamedColors.h"
+#include "Pictures.h"
 #include "ScoreboardLook.h"
 #include "SessionPanel.h"
 #include "StringGrid.h"

@@ -20,20 +20,14 @@ QString askToCompare(const QString &prompt, const QString &proposed = {})
     return dialogs().inputBox(u"Compare 2 Cars"_qs, prompt, proposed);
 }
 
-[[noreturn]] void refuse(const QString &reason)
-{
-    dialogs().message(reason);
-    throw Cancelled();
-}
-
 QString withLaps(const QString &typed)
 {
     const QString number = typed.trimmed();
     const TCompetitorInfo *car = shownCar(number);
     if (!car)
-        refuse(u"Could not find Car "_qs + number);
+        dialogs().refuse(u"Could not find Car "_qs + number);
     if (car->LapList.isEmpty())
-        refuse(u"Car %1 has no lap data."_qs.arg(number));
+        dialogs().refuse(u"Car %1 has no lap data."_qs.arg(number));
     return number;
 }
 
@@ -86,7 +80,7 @@ ComparedLaps askForComparedLaps(const QStringList &proposed)
     if (time.isEmpty())
         time = askToCompare(u"ElapsedTime (h:mm:ss, empty: the last laps):"_qs).trimmed();
     if (!time.isEmpty() && std::ranges::none_of(time, [](QChar c) { return c.isDigit(); }))
-        refuse(u"Could not calculate ElapsedTime:"_qs + time);
+        dialogs().refuse(u"Could not calculate ElapsedTime:"_qs + time);
     return {first, second, TimeTextToSeconds(time)};
 }
 

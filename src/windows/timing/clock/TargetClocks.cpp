@@ -92,13 +92,6 @@ std::optional<double> secondsLeft(Clock &clock, const TSessionInfo &session)
     return std::round((target - day - *time) * MillisecondsPerDay) / 1000;
 }
 
-/// What the user typed can't be used: he is told, and nothing changes.
-[[noreturn]] void refuse(const QString &reason)
-{
-    dialogs().message(reason);
-    throw Cancelled();
-}
-
 /// A time from now.
 double askForSeconds(const QString &title, const QString &proposed)
 {
@@ -106,7 +99,7 @@ double askForSeconds(const QString &title, const QString &proposed)
     const QString answer = dialogs().inputBox(title, u"h:mm:ss"_qs, proposed);
     const double seconds = TimeTextToMilliseconds(answer) / 1000.0;
     if ((seconds <= 0 || seconds >= SecondsPerDay) && !zero.match(answer).hasMatch())
-        refuse(u"Error setting Countdown Clock, please re-enter"_qs);
+        dialogs().refuse(u"Error setting Countdown Clock, please re-enter"_qs);
     return seconds;
 }
 
@@ -184,7 +177,7 @@ void SetCountdownToClock(Clock &clock, bool)
         clock.TimeMark = Milliseconds(TimeTextToMilliseconds(answer));
         clock.text.clear(); // of the former target
     } else if (!aimAt(clock, answer)) {
-        refuse(u"Error setting Target Time, please re-enter"_qs);
+        dialogs().refuse(u"Error setting Target Time, please re-enter"_qs);
     }
     clock.caption = u"Countdown to "_qs + answer;
     SetTitle(clock);
@@ -338,7 +331,8 @@ void SetNumberofStages(Clock &clock)
                                               QString::number(clock.Stages.size()));
     qint32 count = 0;
     if (!toInteger(answer.trimmed(), count) || count < 0 || count > MostStages)
-        refuse(u"\"%1\" is not a valid number of stages. Please try again."_qs.arg(answer));
+        dialogs().refuse(
+            u"\"%1\" is not a valid number of stages. Please try again."_qs.arg(answer));
     std::vector<TStages> stages = clock.Stages;
     stages.resize(size_t(count));
     for (int number = 0; TStages & stage : stages) {

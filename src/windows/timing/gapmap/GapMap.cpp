@@ -245,11 +245,13 @@ TrackGaps gapsByPlace(const TCompetitorInfo &reference)
 
 /// In lap 1 nobody is ahead of the leader, and a car whose prior one has gone into the pits has no
 /// gap to the next. The places on the lap tell where in the round that is missing.
-void closeRound(TrackGaps &gaps, const TrackGaps &byPlace)
+void closeRound(TrackGaps &gaps, const TCompetitorInfo &reference)
 {
-    const double rest = byPlace.wholeLap - gaps.wholeLap;
-    if (rest < byPlace.wholeLap / 8 || rest <= 0)
+    const double usual = timeToPlace(lapMetres());
+    const double rest = usual - gaps.wholeLap;
+    if (rest < usual / 8 || rest <= 0)
         return; // the field is faster than usual
+    const TrackGaps byPlace = gapsByPlace(reference);
     gaps.wholeLap += rest;
     for (size_t index = 0; index < gaps.behind.size(); ++index) {
         const double beyond = gaps.behind[index] - byPlace.behind[index];
@@ -286,7 +288,7 @@ std::optional<TrackGaps> ComputeTrackGaps(const TCompetitorInfo &reference)
         ahead = &car;
         gaps.behind[size_t(index)] = place != first ? roundToInt32(sum) : 0;
     }
-    closeRound(gaps, gapsByPlace(reference));
+    closeRound(gaps, reference);
     return gaps;
 }
 

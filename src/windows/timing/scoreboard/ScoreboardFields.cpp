@@ -350,7 +350,7 @@ constexpr ScoreboardField Fields[] = {
     {u"CLASS", text<&Car::ClassName>},
     {u"Status", status},
     {u"PIC", number<&Car::ClassPosition>, place},
-    {u"STINT", whereKnown<IsLastStopKnown, stint>, seconds},
+    {u"STINT", stint, seconds},
     {u"LSP", whereKnown<IsLastStopKnown, stintLaps>},
     {u"Pits", whereKnown<AreStopsKnown, number<&Car::PitStops>>},
     {u"BestSpeed", number<&Car::BestLapSpeed>, speed},

@@ -16,8 +16,6 @@ struct SessionFigure
 /// Session, its time, time to go, green, yellow, yellow periods, time of day and, unless it is a
 /// race, total laps.
 QList<SessionFigure> sessionFigures(const TSessionInfo &session);
-/// As its picture is called: "green" for "flag_green.png".
-QString flagPictureName(const QString &flag);
 
 /// Logo, flag and figures of the session: in a column beside a scoreboard, or in a strip above it.
 class SessionPanel : public QWidget

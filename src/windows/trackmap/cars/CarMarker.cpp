@@ -99,9 +99,15 @@ private:
         else if (m_menu.mnuUseCustomColors.isChecked() && m_hasOwnColor)
             paint(m_car.CarColor, m_car.PenColor);
         else if (m_menu.mnuUseClassColor.isChecked() && ClassList.size() > 1 && !m_hasOwnColor)
-            paint(m_classColor != CellLook::Unset ? m_classColor : DefaultCarColor, m_car.PenColor);
+            paint(ownClassColor(), m_car.PenColor);
         else
             paint(DefaultCarColor, White);
+    }
+
+    Color ownClassColor() const
+    {
+        const Color color = classColor(m_car.ClassName);
+        return color != CellLook::Unset ? color : DefaultCarColor;
     }
 
     /// For where it is and what it does.
@@ -231,7 +237,6 @@ private:
     const bool m_isInPit = isInPits(m_car);
     const bool m_isTeamCar = m_car.Number == TeamCarRecord().Number;
     const bool m_isFollowed = m_menu.mnuHighlightTeamCars.isChecked() && isTeamCar(m_car.Number);
-    const Color m_classColor = classColor(m_car.ClassName);
     const bool m_hasOwnColor = m_car.CarColor != DefaultCarColor;
     const bool m_showsTyres = m_menu.mnuTireType.isChecked();
     const bool m_overtakes = m_menu.mnuShowOverTake.isChecked() && m_car.PushToPassActive;

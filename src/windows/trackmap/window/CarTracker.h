@@ -44,8 +44,8 @@ public:
     void LoadMap();
     /// While nobody may be asked, what goes wrong is only announced. False when there is no map.
     bool LoadMapFile(QString fileName, bool mayAsk = true);
-    /// The file that the settings name, whether it could be loaded or not.
     void takeCircle(); ///< in place of a map, also at the next start
+    /// The file that the settings name, whether it could be loaded or not.
     const QString &wantedMapFile() const { return m_wantedFile; }
 
     /// Below what the job has printed so far, into all that is left of its page.
