@@ -244,7 +244,7 @@ void StoredSessions::adoptSnapshot(const std::function<void()> &done)
     host().byAndBy([=, this, writer = SessionWriter()]() mutable {
         bool isUnderWay = SessionDatabase.isWritingBack();
         if (!isStored && !isUnderWay)
-            guarded("StoreSession", [&] { isUnderWay = writer.step(); });
+            m_isIncomplete |= !guarded("StoreSession", [&] { isUnderWay = writer.step(); });
         if (isUnderWay)
             return true;
         showSession();

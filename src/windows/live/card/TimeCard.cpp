@@ -276,7 +276,7 @@ void TfrmTimeCard::onChange(Changes changes, int)
     if (isHidden())
         return;
     // Compared laps stay until the user refreshes them.
-    m_rowsAreOld |= (mnuLiveUpdate.isChecked() && !CardTable.records.isFiltered())
+    m_rowsAreOld |= (mnuLiveUpdate.isChecked() && (m_result || !CardTable.records.isFiltered()))
         || changes.testFlag(Change::Cleared);
     if (m_rowsAreOld || changes & (Change::Options | Change::TeamCar))
         refreshSoon();
