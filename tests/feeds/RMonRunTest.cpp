@@ -50,9 +50,8 @@ TEST_F(RMonRun, offersTheRankingOfARaceWhereTheNameTellsNone)
         QStringList announced;
         host().announce = [&](const QString &text) { announced += text; };
         ++number[0];
-        const QByteArray heartbeat =
-            "$F," + toGo + R"(,"12:00:0)" + number + R"(","00:00:01","Green")";
-        feed({"$B," + number + ",\"" + name + '"', heartbeat, heartbeat});
+        const QByteArray heartbeat = "$F," + toGo + R"(,"12:00:0)" + number + R"(","00:00:01",)";
+        feed({"$B," + number + ",\"" + name + '"', heartbeat + "Yellow", heartbeat + "Green"});
         EXPECT_EQ(announced.filter(u"Lap Rank"_qs).size(), int(isOffered));
     }
 }

@@ -185,11 +185,12 @@ $F,0,"00:00:00","11:00:00","00:00:00","      ")",
       {"SELECT RunNr, RunName FROM SessionInfo", "1|Race"}}},
     {"theClosingHeartbeatEndsTheRun", R"(
 $B,1,"Race"
-$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$F,9999,"00:00:00","10:00:00","00:00:00","Green"
 $F,9999,"00:00:00","10:02:00","00:02:00","Finish"
 $B,95,"Race"
 $F,0,"00:00:00","10:02:01","00:00:00","      ")",
-     {{Flags, "Green, Checkered, COLD"}}},
+     {{"SELECT TrackStatus, ElapsedTime FROM FlagTimes",
+       "Green|-1.0, Checkered|119.0, COLD|119.0"}}},
     {"aPassingIsCorrected", R"(
 $B,1,"Race"
 $A,"7","7",1,"Ann","Lee","",1
@@ -300,6 +301,17 @@ $J,"8","00:01:01.000","00:01:01.000"
 $G,2,"8",-2,"00:01:01.000")",
      {{Results, "7|1|1|60000|60000|0, 8|2|-2|61000|61000|0"},
       {"SELECT Number FROM SessionLog", "7"}}},
+    {"aCarWithPenaltyLapsIsOnTheTrack", R"(
+$B,1,"Race"
+$G,1,"7",0,"00:00:00.000"
+$G,2,"8",-20,"00:00:00.000"
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$J,"7","00:01:00.000","00:01:00.000"
+$G,1,"7",1,"00:01:00.000"
+$J,"8","00:01:01.000","00:01:01.000"
+$G,2,"8",-19,"00:01:01.000")",
+     {{"SELECT Status, GapOnTrack, PriorCar FROM Session WHERE Number = '8'", "Active|1000|7"},
+      {"SELECT Number, StartLap FROM Stints ORDER BY Number", "7|1, 8|1"}}},
     {"penaltyLapsAreDrivenOff", R"(
 $B,1,"Race"
 $F,9999,"00:00:00","10:01:00","00:01:00","Green"

@@ -47,6 +47,7 @@ protected:
     /// Some servers tell the entries between "$I" and "$B": they may be those of another run.
     bool m_followsInit = false;
     bool m_isCorrected = false; ///< since it went cold
+    QString m_offeredRun; ///< the last one that the user was asked about, if need be
 
     Retelling m_retelling;
     /// Cars that lost laps or their best time since the last heartbeat. If the next one shows that
@@ -144,7 +145,7 @@ private:
     bool hasFinishedRun() const; ///< under the number of no run
     void leaveFinishedRun();
     void followUnnumberedRun(const QString &flag);
-    void offerRaceRanking() const;
+    void offerRaceRanking();
     void endRun(const QString &raceTime); ///< it goes cold, with or without a checkered flag
     void finishWinner();
     void setTrackLength(const QString &value);

@@ -9,6 +9,7 @@
 #include "Stints.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
+#include "Vocabulary.h"
 
 namespace {
 
@@ -101,8 +102,7 @@ void TRMON::RecordFlagChange(const QString &flag, const QString &raceTime)
     else if (former == u'R')
         session.RedTime += duration;
 
-    const bool isRace = session.RunName.compare(u"RACE", Qt::CaseInsensitive) == 0;
-    const QString lap = isRace && LiveOrder.size() > 1
+    const QString lap = isRace(session) && LiveOrder.size() > 1
         ? u" LAP "_qs + QString::number(LiveOrder[1].Lap)
         : QString();
     News.announcement += u"%1 Flag at: %2 (%3 %4 time)%5"_qs.arg(
@@ -113,7 +113,8 @@ void TRMON::RecordFlagChange(const QString &flag, const QString &raceTime)
 
     if (!FlagPeriods.isEmpty() && FlagPeriods.last().TrackStatus == flag)
         return;
-    storePeriod(FlagPeriods.append(newFlagPeriod(flag, start)), duration);
+    // The first period is stored with a start before the session's.
+    storePeriod(FlagPeriods.append(newFlagPeriod(flag, session.ElapsedSeconds - 1)), duration);
     session.FlagStartSeconds = start;
     if (ResetFlagsOnFirstFlag && QStringView(u"CKU").contains(former) && !flag.isEmpty()
         && !isFlag(flag, u"CK")) {

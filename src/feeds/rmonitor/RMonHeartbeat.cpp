@@ -187,8 +187,7 @@ void TRMON::DecodeHeartbeat(const QString &packet)
     }
     if (hasLapsToGo)
         setLapsToGo(lapsToGo);
-    if (status == u"G" && isFlag(former, u"UC"))
-        offerRaceRanking();
+    offerRaceRanking();
     findStoppedCars();
 
     if (m_validateCompetitors)

@@ -145,6 +145,16 @@ void crossControlLine(TCompetitorInfo &car, qint64 elapsed, bool isOld)
     FormatIntervalAhead(car);
 }
 
+void passLine(TCompetitorInfo &car, qint64 elapsed, bool isOld)
+{
+    car.TrackStatus = SessionRecord.TrackStatus;
+    car.LapStartTime = elapsed;
+    if (car.StintStartTime < 0)
+        car.StintStartTime = qint32(elapsed);
+    setRunning(car);
+    crossControlLine(car, elapsed, isOld);
+}
+
 void recordLap(TCompetitorInfo &car, const RMonLap &told)
 {
     static const PooledText timed(u"T"_qs);
@@ -213,6 +223,19 @@ void finishCarsAhead(int place)
     }
 }
 
+/// The car takes the checkered flag, or drives on.
+void followFlag(TCompetitorInfo &car, const RMonLap &lap)
+{
+    if (car.TrackStatus == u"K") {
+        const int place = isRace() ? placeWithLap(car, lap.number) : car.Position;
+        finish(car, lap.number, lap.elapsed, place);
+        if (isRace())
+            finishCarsAhead(place);
+    } else if (isActive(car) && !isCold(car.TrackStatus)) {
+        StartDriverStint(car);
+    }
+}
+
 } // namespace
 
 /// The flag is told by hand, a little after the winner has crossed the line.
@@ -271,30 +294,19 @@ void TRMON::completeLap(TCompetitorInfo &car, RMonLap lap)
     // Of the standings that a server tells first: the car may have stopped long ago.
     const bool isOld = lap.time < 1 && lap.number > 1 && car.Laps == 0;
     takeLapTime(car, lap.time, car.LastLapTime);
-    car.TrackStatus = SessionRecord.TrackStatus;
-    car.LapStartTime = lap.elapsed;
-    if (car.StintStartTime < 0)
-        car.StintStartTime = qint32(lap.elapsed);
     if (lap.number > 1)
         countLongStop(car, lap.number, lap.time, PitLapTimeThreshold);
     settleStart(car, lap);
-    setRunning(car);
     takeSecondBest(car, lap);
-    crossControlLine(car, lap.elapsed, isOld);
+    passLine(car, lap.elapsed, isOld);
     recordLap(car, lap);
     if (TLapTimes &done = car.LapList[lap.number];
         done.LapStatus == u"P" && WasRefuelled(car, lap.number))
         done.FuelUsed = 0;
     else
         bookFuel(car, lap.number, SessionRecord.TrackStatus, lap.source);
-    if (car.TrackStatus == u"K") {
-        const int place = isRace() ? placeWithLap(car, lap.number) : car.Position;
-        finish(car, lap.number, lap.elapsed, place);
-        if (isRace())
-            finishCarsAhead(place);
-    } else if (isActive(car) && !isCold(car.TrackStatus) && !isOld) {
-        StartDriverStint(car);
-    }
+    if (!isOld || car.TrackStatus == u"K")
+        followFlag(car, lap);
     TakeCompletedLap(car, lap.number);
     MarkResultsChanged();
 }
@@ -324,10 +336,15 @@ void TRMON::DecodePassing(const QString &packet)
     News.result = index;
     if (!m_corrections.takePassing(car, lap))
         return;
-    if (car.Laps < 0) // penalty laps have no place among the others
+    if (car.Laps < 0) { // the lap that drives off a penalty has no place among the others
         takeLapTime(car, isLapTime(lapTime) ? lapTime : 0, car.LastLapTime);
-    else if (!car.LapList.has(lap.number) || car.LapList[lap.number].ElapsedTime != elapsed)
+        if (!isCounted) {
+            passLine(car, elapsed, false);
+            followFlag(car, lap);
+        }
+    } else if (!car.LapList.has(lap.number) || car.LapList[lap.number].ElapsedTime != elapsed) {
         completeLap(car, lap);
+    }
 }
 
 void TRMON::DecodeQualifyingPassing(const QString &packet)

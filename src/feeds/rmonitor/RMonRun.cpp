@@ -168,15 +168,17 @@ void TRMON::leaveFinishedRun()
 }
 
 /// Many a race is only called "Saturday 8 Hour". The user alone can tell what it is.
-void TRMON::offerRaceRanking() const
+void TRMON::offerRaceRanking()
 {
     const TSessionInfo &session = SessionRecord;
     const bool hasDistance = session.RaceLaps > 0 || session.TimeToGoSeconds > 0;
-    if (InputFilters[LapRank].checked || !hasDistance || session.RunDescription.isEmpty()
-        || RunDescription(session.RunDescription).isClear)
+    if (!hasDistance || isFlag(session.TrackStatus, u"UKC") || m_offeredRun == LastRunPacket)
         return;
-    host().announce(u"Is \"%1\" a race? Check \"Lap Rank\" in Configuration (Alt+C) > Feed"_qs.arg(
-        session.RunDescription));
+    m_offeredRun = LastRunPacket;
+    if (!InputFilters[LapRank].checked && !RunDescription(session.RunDescription).isClear)
+        host().announce(
+            u"Is \"%1\" a race? Check \"Lap Rank\" in Configuration (Alt+C) > Feed"_qs.arg(
+                session.RunDescription));
 }
 
 /// Such a run is not over at an "$I", which a server also sends after a reconnect.
