@@ -257,12 +257,8 @@ void Options::overrideAverageLaptime()
                               u"Custom Team Average Laptime (m:ss.nnn or ss.nnnn), 0 to clear"_qs,
                               text))
         return;
-    double given = 0;
-    if (text.contains(u':'))
-        given = TimeTextToSeconds(text);
-    else if (!userNumber(text, given))
-        return;
-    setAverageLaptime(number, given);
+    if (double given = 0; userLapTime(text, given))
+        setAverageLaptime(number, given);
 }
 
 void Options::setAverageLaptime(const QString &number, double seconds)

@@ -10,6 +10,8 @@
 
 namespace {
 
+int revision = 0;
+
 /// The time lines at which a small gap to the car ahead means a tow.
 struct TowLines
 {
@@ -194,8 +196,14 @@ void TakeCompletedLap(TCompetitorInfo &Car, int Lap)
     UpdateLapSectionTimes(Car, -1, Lap); // only now it is known how the lap ended
 }
 
+int BestsRevision()
+{
+    return revision;
+}
+
 void RecalculateBestTimes()
 {
+    ++revision;
     const LiveScope live; // a replayed moment is made from what is found here
     SessionOptimalLap.SectionTimes = DynArray<TSectionTimes>(TrackRecord.Sections.size());
     SessionOptimalLap.LapTime = 0;

@@ -44,6 +44,8 @@ void TakeCompletedLap(TCompetitorInfo &Car, int Lap);
 void FindBestValidLap(TCompetitorInfo &Car);
 /// Bests of every car and of the session anew, after a change of the tow filter or the like.
 void RecalculateBestTimes();
+/// Rises with it: what was worked out before went by other options.
+int BestsRevision();
 /// Section ranks over the field and every car's differences to its reference car.
 void RecalculateBestLaps();
 void UpdateBestSections();

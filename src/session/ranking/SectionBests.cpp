@@ -16,32 +16,11 @@ void bestSectionsChanged(TLapTimes &bests)
     MarkChanged(Derived::SectionRanks);
 }
 
-// One test decides, on whatever way a section's time comes into the bests.
-
-bool givesBests(const TCompetitorInfo &car, int number)
-{
-    static const PooledText timed(u"T"_qs);
-    static const PooledText finish(u"K"_qs);
-    const TLapTimes &lap = car.LapList[number];
-    const bool isWayHome =
-        number > car.Laps && car.Laps > 0 && car.LapList[car.Laps].TrackStatus == finish;
-    return !isWayHome && !IsStruck(lap) && (!IgnoreInLapSectionTimes || lap.LapStatus == timed);
-}
-
-bool mayBeBest(const TSectionTimes &section, int index)
-{
-    const bool isTooFast = ShortestSectionTimes.has(index)
-        && section.SectionTime < ShortestSectionTimes[index].SectionTime;
-    return HasTime(section.SectionTime) && !isTooFast
-        && (!TowFilter || section.GapOnTrack > timeUnits(TowThreshold))
-        && (section.TrackStatus.isEmpty() || isFlag(section.TrackStatus, u"CGKWY"));
-}
-
 /// The section of that lap, when its time may be the car's best.
 const TSectionTimes *candidate(const TCompetitorInfo &car, int lap, int index)
 {
     const TSectionTimes *section = lap > 0 ? sectionOfLap(car, lap, index) : nullptr;
-    return section && givesBests(car, lap) && mayBeBest(*section, index) ? section : nullptr;
+    return section && givesSectionBests(car, lap) && mayBeBest(*section, index) ? section : nullptr;
 }
 
 struct Best
@@ -63,7 +42,7 @@ std::vector<Best> bestsOfAllLaps(const TCompetitorInfo &car, int first, int last
     const TLapTimesArray &laps = car.LapList;
     const int lastLap = std::min(std::max(car.Laps, car.CurrentLap), laps.size() - 1);
     for (int number = 1; number <= lastLap; ++number) {
-        if (!givesBests(car, number))
+        if (!givesSectionBests(car, number))
             continue;
         const DynArray<TSectionTimes> &sections = laps[number].SectionTimes;
         for (int index = first; index <= std::min(last, sections.size() - 1); ++index)
@@ -157,6 +136,25 @@ TSectionTimes &ownSection(TLapTimes &lap, int section)
     DynArray<TSectionTimes> &sections = lap.SectionTimes;
     sections.resize(std::max(sections.size(), TrackRecord.Sections.size())); // no longer shared
     return sections[section];
+}
+
+bool givesSectionBests(const TCompetitorInfo &car, int number)
+{
+    static const PooledText timed(u"T"_qs);
+    static const PooledText finish(u"K"_qs);
+    const TLapTimes &lap = car.LapList[number];
+    const bool isWayHome =
+        number > car.Laps && car.Laps > 0 && car.LapList[car.Laps].TrackStatus == finish;
+    return !isWayHome && !IsStruck(lap) && (!IgnoreInLapSectionTimes || lap.LapStatus == timed);
+}
+
+bool mayBeBest(const TSectionTimes &section, int index)
+{
+    const bool isTooFast = ShortestSectionTimes.has(index)
+        && section.SectionTime < ShortestSectionTimes[index].SectionTime;
+    return HasTime(section.SectionTime) && !isTooFast
+        && (!TowFilter || section.GapOnTrack > timeUnits(TowThreshold))
+        && (section.TrackStatus.isEmpty() || isFlag(section.TrackStatus, u"CGKWY"));
 }
 
 void takeSectionBest(TCompetitorInfo &car, int lap, int section)

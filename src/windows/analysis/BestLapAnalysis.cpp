@@ -209,7 +209,8 @@ void TF4::addLapColumns(std::vector<AnalysisColumn> &columns) const
 void TF4::addCarColumns(std::vector<AnalysisColumn> &columns) const
 {
     using Car = const TCompetitorInfo &;
-    const auto count = [](qint64 number) { return QString::number(number); };
+    // Few feeds tell points.
+    const auto count = [](qint64 number) { return number ? QString::number(number) : QString(); };
     const auto gap = [](qint64 time) { return analysisTime(time, SessionDigits); };
     columns.insert(
         columns.end(),

@@ -49,7 +49,7 @@ TCompetitorInfo *confirmed(const QString &number, int lap, bool withTime)
         return nullptr;
     const qint64 time = before->LapTime;
     QString question = u"Invalidate Lap #%1 for Car #%2?"_qs.arg(QString::number(lap), number);
-    if (withTime)
+    if (withTime && HasTime(time))
         question += u"\r\n"_qs
             + FormatSeconds(double(time) / unitsPerSecond(), true, SessionRecord.Decimals);
     if (dialogs().ask({question, {Answer::Yes, Answer::Abort}}) != Answer::Yes)

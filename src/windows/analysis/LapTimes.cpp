@@ -12,6 +12,7 @@
 #include "Shell.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
+#include "TimeText.h"
 
 #include <QScrollBar>
 
@@ -158,7 +159,7 @@ void TF3::askForSlowLaps()
         const QString answer =
             dialogs().inputBox(u"Exclude Slow Laps - set maximum laptime to include"_qs,
                                u"Enter maximum laptime to include"_qs, maxLapTimeText());
-        if (double seconds = 0; userNumber(answer.trimmed(), seconds)) {
+        if (double seconds = 0; userLapTime(answer, seconds)) {
             MaxLapTime = durationOf(seconds);
             MarkChanged(Derived::LapAverages);
         }

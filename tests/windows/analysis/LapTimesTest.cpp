@@ -68,7 +68,7 @@ TEST_F(LapTimes, stintsEndWithTheirPitLaps)
     EXPECT_EQ(laps(window), u"||P|200.000|92.000"_qs);
     window.mnuExcludeShortStint.click();
     window.mnuStintAverages.click();
-    answer(window.mnuExcludeSlowLaps, u"200"_qs);
+    answer(window.mnuExcludeSlowLaps, u"3:20"_qs);
     EXPECT_EQ(laps(window), u"90.000|91.000|105.250P||92.000"_qs);
     EXPECT_EQ(window.mnuExcludeSlowLaps.caption(), u"Exclude Slow Laps (>200.000 s)"_qs);
 }
@@ -92,10 +92,16 @@ TEST_F(LapTimes, hundredthsAreCut)
 {
     SessionRecord.TimeUnitFactor = 10;
     SessionRecord.Decimals = 4;
-    drive(u"7"_qs, u"83.4567"_qs);
+    TCompetitorInfo &car = drive(u"7"_qs, u"83.4567 84"_qs);
+    car.BestValidLapTime = 840'000;
     TF3 &window = open<TF3>();
     window.mnusnn.click();
-    EXPECT_EQ(laps(window), u"83.45"_qs);
+    window.mnuShowSpeed.click(); // of a track without a length
+    EXPECT_EQ(laps(window), u"83.45|84.00"_qs);
+    ShowMinutes = TrackRecord.IsOval = true;
+    TrackRecord.SectionCount = 6;
+    EXPECT_EQ(laps(window), u"1:23.45|1:24.00"_qs);
+    EXPECT_EQ(row(window, u"NON-TOW"_qs), u"1:24.0000"_qs);
 }
 
 TEST_F(LapTimes, markersBecomeColours)

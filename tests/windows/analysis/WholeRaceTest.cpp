@@ -186,6 +186,46 @@ TEST_P(WholeRace, bestLapsAreTheSameFromMemoryAndFromTheDatabase)
     }
 }
 
+TEST_P(WholeRace, whatTheUserLeavesOutCountsForNoDriverAndInNoDatabase)
+{
+    finish();
+    TF1 &splits = open<TF1>();
+    TF4 &laps = open<TF4>();
+    const auto bests = [this](RankingWindow &window, const QString &title) {
+        const Csv saved = csv(window);
+        std::map<QString, double> ofCars;
+        for (const QStringList &row : saved.rows.mid(1)) {
+            const double time = row.value(saved.column(title)).toDouble();
+            double &best = ofCars[row[2]];
+            if (best == 0 || (time > 0 && time < best))
+                best = time;
+        }
+        return ofCars;
+    };
+    const auto expectSameInEveryMode = [&] {
+        const auto sections = bests(splits, u"S02"_qs), lapTimes = bests(laps, u"BestTime"_qs);
+        const std::pair byDriver(&splits.mnuShowByDrivers, &laps.mnuShowByDrivers);
+        const std::pair stored(&splits.mnuUseDatabase, &laps.mnuUseDatabase);
+        for (const auto &[ofSplits, ofLaps] : {byDriver, stored, byDriver, stored}) {
+            ofSplits->click();
+            ofLaps->click();
+            SCOPED_TRACE(qPrintable(ofSplits->name));
+            EXPECT_EQ(bests(splits, u"S02"_qs), sections);
+            EXPECT_EQ(bests(laps, u"BestTime"_qs), lapTimes);
+        }
+        return std::pair(sections, lapTimes);
+    };
+    const auto all = expectSameInEveryMode();
+    TowFilter = IgnoreInLapSectionTimes = true;
+    TowThreshold = 30s;
+    RecalculateBestTimes();
+    const auto untowed = expectSameInEveryMode();
+    EXPECT_NE(untowed.first, all.first);
+    EXPECT_NE(untowed.second, all.second);
+    StrikeLap(CompetitorList[0], CompetitorList[0].BestValidLapNumber, Strike::AsTowed);
+    EXPECT_NE(expectSameInEveryMode().second, untowed.second);
+}
+
 TEST_P(WholeRace, lapTimesShowEveryLapAndSection)
 {
     finish();
@@ -292,6 +332,22 @@ TEST_P(WholeRace, thePastShowsWhatWasKnownThen)
     EXPECT_EQ(figures(), then);
     ShowLiveSession();
     EXPECT_EQ(figures(), now);
+}
+
+TEST_P(WholeRace, theNextBestLapIsFoundBehindAStruckOne)
+{
+    goOnTo(60);
+    std::map<QString, int> struck;
+    for (TCompetitorInfo &car : CompetitorList)
+        StrikeLap(car, struck[car.Number] = car.BestLapNumber, Strike::ByUser);
+    finish();
+    for (const TCompetitorInfo &car : CompetitorList) {
+        const feed::Car &truth = truthOf(car.Number);
+        std::vector<int> laps = lapsOf(truth);
+        std::erase(laps, struck[car.Number]);
+        const auto timeOf = [&truth](int lap) { return truth.lapList[lap].time; };
+        EXPECT_EQ(car.BestLapNumber, std::ranges::min(laps, {}, timeOf)) << qPrintable(car.Number);
+    }
 }
 
 TEST_P(WholeRace, aStruckFastLapStaysOutOfEveryWindowUntilItIsRestored)

@@ -47,6 +47,7 @@ void LapTimesChart::update(const CarFilter &filter, const LapTimesOptions &optio
     m_byBest.clear();
     m_lapRows = 0;
     m_options = options;
+    m_options.asSpeed &= miles() > 0;
     const bool hasTowRows =
         TrackRecord.SectionCount > 5 && (TrackRecord.IsOval || options.highlightsTow);
     m_carRow = 1 + (!options.showsAverages ? RankRow : hasTowRows ? TowDeltaRow : BestRow);
@@ -181,10 +182,8 @@ QString LapTimesChart::summaryText(const Car &car, int row, bool isFirst) const
         }
         return car.number;
     case AverageRow:
-        return isOfTopLaps && m_options.inHundredths && !m_options.asSpeed
-            ? (ShowMinutes ? FormatSeconds(seconds(average), true, 2)
-                           : fixedText(seconds(average), 7, 2))
-            : averageText(average);
+        return isOfTopLaps && m_options.inHundredths && !m_options.asSpeed ? timeText(average, 2)
+                                                                           : averageText(average);
     case BestCarRow:
         return car.number;
     case BestRow:
@@ -202,7 +201,7 @@ QString LapTimesChart::towText(const Car &car, int row) const
     if (m_options.asSpeed)
         return speedText(row == NonTowRow ? speed(nonTow) : speed(best) - speed(nonTow), 3);
     const double time = row == NonTowRow ? nonTow : best - nonTow;
-    return m_options.inHundredths ? fixedText(seconds(time), 7, ReportsDigits) : timeText(time);
+    return timeText(time, m_options.inHundredths ? ReportsDigits : ShownSession().Decimals);
 }
 
 QString LapTimesChart::lapText(const LapColumn::Cell &cell) const
@@ -211,8 +210,9 @@ QString LapTimesChart::lapText(const LapColumn::Cell &cell) const
         return {};
     if (m_options.asSpeed)
         return speedText(speed(cell.time), 3);
+    const int digits = ShownSession().Decimals;
     const bool isCut = m_options.inHundredths && !cell.isStintAverage;
-    return timeText(cell.time).chopped(isCut ? std::max(0, ShownSession().Decimals - 2) : 0);
+    return timeText(cell.time, digits).chopped(isCut ? std::max(0, digits - 2) : 0);
 }
 
 QString LapTimesChart::averageText(double time) const
@@ -221,23 +221,26 @@ QString LapTimesChart::averageText(double time) const
         return {};
     if (m_options.asSpeed)
         return speedText(speed(time), 3);
-    return timeText(time).chopped(m_options.inHundredths && ShownSession().Decimals > 2 ? 1 : 0);
+    const int digits = ShownSession().Decimals;
+    return timeText(time, digits).chopped(m_options.inHundredths && digits > 2 ? 1 : 0);
 }
 
-QString LapTimesChart::timeText(double time) const
+QString LapTimesChart::timeText(double time, int digits) const
 {
-    const int digits = ShownSession().Decimals;
     return ShowMinutes ? FormatSeconds(seconds(time), true, digits)
                        : fixedText(seconds(time), 8, digits);
 }
 
-double LapTimesChart::speed(double time) const
+double LapTimesChart::miles() const
 {
     const DynArray<TSectionData> &sections = TrackRecord.Sections;
     const int section = m_options.rules.section;
-    const double miles =
-        sections.has(section) ? sections[section].Length : ShownSession().TrackLength;
-    return inShownUnits(miles, ShownSession()) * 3600 / seconds(time);
+    return sections.has(section) ? sections[section].Length : ShownSession().TrackLength;
+}
+
+double LapTimesChart::speed(double time) const
+{
+    return inShownUnits(miles(), ShownSession()) * 3600 / seconds(time);
 }
 
 // Markers

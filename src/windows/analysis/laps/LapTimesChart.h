@@ -62,8 +62,9 @@ private:
     QString towText(const Car &car, int row) const;
     QString lapText(const LapColumn::Cell &cell) const;
     QString averageText(double time) const;
-    QString timeText(double time) const;
+    QString timeText(double time, int digits) const;
     double speed(double time) const;
+    double miles() const; ///< of the lap or the section; 0 = nobody has told
 
     LapTimesOptions m_options;
     LapWatch m_watch;

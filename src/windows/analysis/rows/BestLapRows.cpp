@@ -75,7 +75,7 @@ std::vector<AnalysisRow> rowsOfCars(const CarFilter &filter)
 std::vector<AnalysisRow> rowsOfDrivers(const Participants &who, DriverBests &bests)
 {
     const std::vector<const TCompetitorInfo *> cars = placedCars(who.cars);
-    bests.update(cars, {});
+    bests.update(cars, {.withoutTows = TowFilter});
     std::vector<AnalysisRow> rows;
     for (const TCompetitorInfo *car : cars) {
         for (AnalysisRow &row : who.driverRows(*car, bests)) {

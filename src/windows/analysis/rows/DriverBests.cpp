@@ -1,6 +1,6 @@
 #include "DriverBests.h"
 
-#include "LapStatistics.h"
+#include "SectionTimes.h"
 #include "StruckLaps.h"
 
 #include <QDeadlineTimer>
@@ -20,7 +20,7 @@ int completedLaps(const TCompetitorInfo &car)
 
 DriverBests::SeenLap DriverBests::SeenLap::of(const TLapTimes &lap)
 {
-    return {lap.LapTime, lap.Driver, IsStruck(lap)};
+    return {lap.LapTime, lap.Driver, lap.LapStatus, lap.MinGapOnStraights};
 }
 
 void DriverBests::update(const std::vector<const TCompetitorInfo *> &cars, const Rule &rule)
@@ -69,13 +69,14 @@ void DriverBests::goOn(Car &kept, const TCompetitorInfo &car) const
     const int first = std::max(m_rule.withUntimedLaps ? 0 : 1, seen - LapWatch::UnsettledLaps);
     const int end = m_rule.withUntimedLaps && !ReplayState.Active ? laps.size() : completed;
     for (int lap = first; lap < end; ++lap)
-        take(kept, laps[lap], lap);
+        take(kept, car, lap);
     for (int lap = seen; lap < completed; ++lap)
         kept.laps.push_back(SeenLap::of(laps[lap]));
 }
 
-void DriverBests::take(Car &kept, const TLapTimes &lap, int number) const
+void DriverBests::take(Car &kept, const TCompetitorInfo &car, int number) const
 {
+    const TLapTimes &lap = car.LapList[number];
     const PooledText driver = m_rule.byDriver ? lap.Driver : PooledText();
     if ((IsStruck(lap) && !m_rule.withStruckLaps)
         || (m_rule.byDriver && QStringView(driver.text()).trimmed().isEmpty()))
@@ -85,16 +86,21 @@ void DriverBests::take(Car &kept, const TLapTimes &lap, int number) const
         ? *known
         : kept.drivers.emplace_back(
             Bests{driver, 0, 0, std::vector<SectionValue>(size_t(m_sectionCount))});
-    if (number > 0 && HasTime(lap.LapTime) && (bests.lapTime == 0 || lap.LapTime < bests.lapTime)) {
+    const bool counts = m_rule.withoutTows ? IsValidLap(lap) : HasTime(lap.LapTime);
+    if (number > 0 && counts && (bests.lapTime == 0 || lap.LapTime < bests.lapTime)) {
         bests.lap = number;
         bests.lapTime = lap.LapTime;
     }
+    const bool takesAll = m_rule.withStruckLaps;
+    if (!takesAll && !givesSectionBests(car, number))
+        return;
     for (const int index : m_rule.sections) {
         if (!lap.SectionTimes.has(index))
             continue;
-        const TSectionTimes *section = &lap.SectionTimes[index];
+        const TSectionTimes &section = lap.SectionTimes[index];
         SectionValue &best = bests.sections[size_t(index)];
-        if ((best.time == 0 || section->SectionTime < best.time) && HasTime(section->SectionTime))
-            best = {section->SectionTime, number, section->ElapsedTime, section->TOD};
+        if ((best.time == 0 || section.SectionTime < best.time)
+            && (takesAll ? HasTime(section.SectionTime) : mayBeBest(section, index)))
+            best = {section.SectionTime, number, section.ElapsedTime, section.TOD};
     }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "AnalysisTable.h"
+#include "LapStatistics.h"
 #include "LapWatch.h"
 
 #include <QHash>
@@ -14,8 +15,10 @@ public:
     {
         std::vector<int> sections; ///< the indexes of those that are wanted
         bool byDriver = true; ///< otherwise all laps of a car count as those of one
-        bool withStruckLaps = false;
+        bool withoutTows = false; ///< among the laps; sections follow the tow filter
+        bool withStruckLaps = false; ///< and with whatever else the user's options leave out
         bool withUntimedLaps = false; ///< the way to the first lap, and the lap under way
+        int options = BestsRevision(); ///< the user's, by which a section counts
 
         bool operator==(const Rule &) const = default;
     };
@@ -39,8 +42,8 @@ private:
     struct SeenLap
     {
         qint64 time;
-        PooledText driver;
-        bool isStruck;
+        PooledText driver, status;
+        qint32 gapOnStraights;
 
         static SeenLap of(const TLapTimes &lap);
         bool operator==(const SeenLap &) const = default;
@@ -52,7 +55,7 @@ private:
     };
     bool stands(const Car &kept, const TCompetitorInfo &car) const;
     void goOn(Car &kept, const TCompetitorInfo &car) const;
-    void take(Car &kept, const TLapTimes &lap, int number) const;
+    void take(Car &kept, const TCompetitorInfo &car, int number) const;
 
     QHash<QString, Car> m_cars;
     Rule m_rule;

@@ -7,6 +7,7 @@
 #include "LapStatistics.h"
 #include "Registry.h"
 #include "SectionStatistics.h"
+#include "SectionTimes.h"
 #include "SessionStore.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
@@ -54,20 +55,33 @@ public:
     explicit LiveLaps(const QString &number)
     {
         if (const int index = FindOrAddCompetitor(number); index >= 0)
-            m_laps = &CompetitorList[index].LapList;
+            m_car = &CompetitorList[index];
     }
 
-    bool rulesOut(PooledText session, qint32 lap, qint32 elapsed) const
+    bool rulesOutLap(PooledText session, qint32 lap, qint32 elapsed) const
     {
         return session == m_session
-            && ((m_until >= 0 && elapsed > m_until)
-                || (m_laps && m_laps->has(lap) && IsStruck((*m_laps)[lap])));
+            && (isToCome(elapsed) || (knows(lap) && IsStruck(m_car->LapList[lap])));
+    }
+    bool rulesOutSection(PooledText session, qint32 lap, qint32 elapsed, int index) const
+    {
+        return session == m_session
+            && (isToCome(elapsed) || (knows(lap) && !givesBest(lap, index)));
     }
 
 private:
+    bool isToCome(qint32 elapsed) const { return m_until >= 0 && elapsed > m_until; }
+    bool knows(qint32 lap) const { return m_car && m_car->LapList.has(lap); }
+    bool givesBest(qint32 lap, int index) const
+    {
+        const TSectionTimes *section = sectionOfLap(*m_car, lap, index);
+        return givesSectionBests(*m_car, lap)
+            && (!section || !HasTime(section->SectionTime) || mayBeBest(*section, index));
+    }
+
     const PooledText m_session{SessionRecord.SessionCode};
     const double m_until = replayedUntil();
-    const TLapTimesArray *m_laps = nullptr;
+    const TCompetitorInfo *m_car = nullptr;
 };
 
 /// The database may hold more classes than the session, so their options count even when it has
@@ -106,6 +120,12 @@ qint32 StoredTimes::Car::outing(const Outing &wanted)
         return qint32(known - outings.begin());
     outings.push_back(wanted);
     return qint32(outings.size()) - 1;
+}
+
+void StoredTimes::Car::forgetMeans()
+{
+    for (Section &section : sections)
+        section.means.clear();
 }
 
 void StoredTimes::Car::forgetSections()
@@ -206,6 +226,8 @@ void StoredTimes::takeLap(const Query &row)
     Car &car = m_cars[row.text(Number)];
     const PooledText driver(row.text(Driver));
     car.driversAndClasses.emplace(driver, row.text(Class));
+    if (IgnoreInLapSectionTimes) // only now it is known whether its sections count
+        car.forgetMeans();
     if (const qint64 time = row.integer(Duration); HasTime(time))
         car.laps[{time, row.integer(Row)}] = {
             number, qint32(row.integer(Elapsed)), qint32(row.integer(Gap)),
@@ -265,9 +287,10 @@ std::vector<AnalysisRow> StoredTimes::entries(const CarFilter &filter, bool byDr
     return rows;
 }
 
-SectionValue StoredTimes::meanOf(const Car &car, const Section &section, const QString &number,
+SectionValue StoredTimes::meanOf(const Car &car, int index, const QString &number,
                                  PooledText driver, const Wanted &wanted)
 {
+    const Section &section = *car.sections.constFind(SectionKinds()[size_t(index)].name);
     // Only a share has to know how many times there are.
     const bool isShare = wanted.count > 0 && wanted.count <= 1;
     const qsizetype all = std::ssize(section.green);
@@ -282,7 +305,7 @@ SectionValue StoredTimes::meanOf(const Car &car, const Section &section, const Q
         const Outing &outing = car.outings[size_t(time.outing)];
         if ((wanted.byDriver && outing.driver != driver) || (wanted.needsLap && time.lap < 0)
             || (!wanted.session.isEmpty() && outing.session != wanted.session)
-            || live.rulesOut(outing.session, time.lap, time.elapsed))
+            || live.rulesOutSection(outing.session, time.lap, time.elapsed, index))
             continue;
         if (times.empty() && wanted.count == 0)
             value = {time.time, time.lap, time.elapsed, time.timeOfDay};
@@ -294,12 +317,10 @@ SectionValue StoredTimes::meanOf(const Car &car, const Section &section, const Q
 
 void StoredTimes::takeSections(AnalysisRow &row, const Wanted &wanted)
 {
-    const Conditions conditions{wanted, StrikeRevision(), replayedUntil()};
+    const Conditions conditions{wanted, StrikeRevision(), BestsRevision(), replayedUntil()};
     if (std::exchange(m_conditions, conditions) != conditions) {
-        for (auto &[number, car] : m_cars) {
-            for (Section &section : car.sections)
-                section.means.clear();
-        }
+        for (auto &[number, car] : m_cars)
+            car.forgetMeans();
     }
     const auto found = m_cars.find(row.number);
     if (found == m_cars.end())
@@ -310,22 +331,23 @@ void StoredTimes::takeSections(AnalysisRow &row, const Wanted &wanted)
     for (size_t index = 0; index < std::min(kinds.size(), row.sections.size()); ++index) {
         Section &section = car.sections[kinds[index].name];
         if (!section.means.contains(driver))
-            section.means.insert(driver, meanOf(car, section, row.number, driver, wanted));
+            section.means.insert(driver, meanOf(car, int(index), row.number, driver, wanted));
         row.sections[index] = section.means.value(driver);
     }
 }
 
 bool StoredTimes::Lap::stillCounts(const LapKey &key)
 {
-    if (LapChangedSince(number, std::exchange(revision, LapRevision())))
-        counts =
-            SessionDatabase
-                .query(u"SELECT 1 FROM SessionLog WHERE LapTime = ? AND IDX = ? "
-                       "AND LapTime >= ifnull(FastTime, 0) "
-                       "AND ifnull(Status, '') NOT IN ('DELETED', 'Invalidated', 'INVALIDATED')"_qs,
-                       {key.first, key.second})
-                .next();
-    return counts;
+    if (LapChangedSince(number, std::exchange(revision, LapRevision()))) {
+        Query found = SessionDatabase.query(
+            u"SELECT ifnull(Status, '') = 'TOWLAP' FROM SessionLog WHERE LapTime = ? AND IDX = ? "
+            "AND LapTime >= ifnull(FastTime, 0) "
+            "AND ifnull(Status, '') NOT IN ('DELETED', 'Invalidated', 'INVALIDATED')"_qs,
+            {key.first, key.second});
+        counts = found.next();
+        isStruckAsTowed = counts && found.integer(0);
+    }
+    return counts && !(TowFilter && isStruckAsTowed);
 }
 
 void StoredTimes::takeBestLap(AnalysisRow &row, bool byDriver)
@@ -341,7 +363,7 @@ void StoredTimes::takeBestLap(AnalysisRow &row, bool byDriver)
         const auto [session, driver] = car.outings[size_t(lap.outing)];
         if ((byDriver && driver != wanted)
             || (TowFilter && lap.gapOnStraights <= timeUnits(TowThreshold))
-            || live.rulesOut(session, lap.number, lap.elapsed) || !lap.stillCounts(key))
+            || live.rulesOutLap(session, lap.number, lap.elapsed) || !lap.stillCounts(key))
             continue;
         row.driver = driver;
         row.lapTime = key.first;

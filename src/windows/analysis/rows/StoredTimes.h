@@ -60,7 +60,7 @@ private:
         qint32 number, elapsed, gapOnStraights, outing;
         qint64 timeOfDay;
         qint64 revision = 0; ///< of the laps when it was last looked up
-        bool counts = false;
+        bool counts = false, isStruckAsTowed = false;
 
         /// Its row may be marked, removed or given another time long after it was read.
         bool stillCounts(const LapKey &key);
@@ -75,6 +75,7 @@ private:
         std::set<std::pair<QString, QString>> driversAndClasses;
 
         qint32 outing(const Outing &wanted);
+        void forgetMeans();
         void forgetSections();
     };
     /// How far a table was read.
@@ -88,7 +89,7 @@ private:
     struct Conditions
     {
         Wanted wanted;
-        int strikes = 0;
+        int strikes = 0, bests = 0; ///< revisions
         double replayedUntil = -1;
         bool operator==(const Conditions &) const = default;
     };
@@ -99,8 +100,8 @@ private:
     bool readSections();
     void takeLap(const Query &row);
     void takeSection(const Query &row);
-    static SectionValue meanOf(const Car &car, const Section &section, const QString &number,
-                               PooledText driver, const Wanted &wanted);
+    static SectionValue meanOf(const Car &car, int index, const QString &number, PooledText driver,
+                               const Wanted &wanted);
 
     std::map<QString, Car> m_cars;
     Place m_laps, m_sections;

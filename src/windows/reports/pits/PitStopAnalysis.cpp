@@ -190,8 +190,8 @@ void TfrmPitStopAnalysis::SetBaseLaptime()
     if (!dialogs().inputQuery(u"Set base laptime: Car #%1"_qs.arg(car), u"Lap %1"_qs.arg(lap),
                               answer))
         return;
-    double seconds = TimeTextToSeconds(answer);
-    if (!answer.contains(u':') && !userNumber(answer.trimmed(), seconds))
+    double seconds = 0;
+    if (!userLapTime(answer, seconds))
         return dialogs().message(u"invalid laptime"_qs);
     if ((record = WorkTable.locate({{"Car", car}, {"Lap", lap}})) >= 0)
         setBaseLap(WorkTable, record, seconds);
