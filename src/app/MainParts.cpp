@@ -185,6 +185,7 @@ bool MainParts::mayLoseUnwritten()
             dialogs().ask({question, {Answer::Ok, Answer::Cancel, Answer::Ignore}});
         if (answer != Answer::Ok)
             return answer == Answer::Ignore;
+        stored.finishDatabase(); // the log tries it when it is asked
     }
 }
 

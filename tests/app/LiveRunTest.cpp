@@ -3,6 +3,7 @@
 #include "Compression.h"
 #include "FeedSettings.h"
 #include "FeedSource.h"
+#include "FullDisk.h"
 #include "ProgramTest.h"
 
 #include <QLineEdit>
@@ -238,6 +239,54 @@ INSTANTIATE_TEST_SUITE_P(, VisitTest,
                          testing::Combine(testing::Values("Restore", "Load", "Get", "Select",
                                                           "Play", "Import"),
                                           testing::Bool()));
+
+TEST_F(LiveRunTest, aCarThatHasStoppedLosesPlacesAfterAVisit)
+{
+    start(21);
+    follow("$B,7,\"Race\"\r\n"
+           "$F,9999,\"00:00:00\",\"10:05:00\",\"00:05:00\",\"Green \"\r\n");
+    follow("$G,1,\"8\",1,\"00:01:00.000\"\r\n$G,2,\"7\",1,\"00:01:01.000\"\r\n");
+    m_dialogs.files = {writeFile(u"other.log"_qs,
+                                 "$B,3,\"Sprint\"\r\n"
+                                 "$G,1,\"9\",1,\"00:01:00.000\"\r\n")};
+    MainParts &parts = program();
+    parts.window.menu.mnuLoadFile.click();
+    parts.window.menu.mnuPlay.click();
+    ASSERT_TRUE(waitFor([&] { return parts.live.isWaiting() && !parts.playback.isPlaying(); }));
+    parts.window.menu.mnuNew.click();
+    follow("$G,1,\"7\",2,\"00:02:01.000\"\r\n");
+    EXPECT_GT(SessionTable.find({{"Number", u"8"}, {"Rank", 2}}), 0);
+}
+
+TEST_F(LiveRunTest, aRunWithoutADatabaseWritesIntoNoOther)
+{
+    start(14);
+    follow(race(false, 14));
+    const Stored lastWeekend = end();
+    start(21);
+    {
+        const FullDisk full(0);
+        OpenSessionDatabase(StartUpDatabase(), true);
+        follow(race(false, 21));
+        program().stored.completeDatabase();
+    }
+    MainParts &parts = program();
+    m_dialogs.files = {lastWeekend.database};
+    parts.window.menu.mnuRestoreSession.click();
+    ASSERT_TRUE(waitFor([&] { return parts.live.isWaiting() && !parts.input.isPaused(); }));
+    const auto complete = [&] {
+        setClockForTests(now() + 5 / SecondsPerDay);
+        parts.stored.completeDatabase();
+        EXPECT_TRUE(waitFor([&] { return !parts.input.isPaused(); }));
+    };
+    complete();
+    CommitSession();
+    EXPECT_EQ(rowsOf(lastWeekend.database), lastWeekend.rows);
+    parts.window.menu.mnuNew.click();
+    complete();
+    EXPECT_NE(SessionDatabase.file(), lastWeekend.database);
+    EXPECT_GT(SessionLogTable.count(), 50);
+}
 
 class SameNamesTest : public LiveRunTest, public testing::WithParamInterface<bool>
 {

@@ -108,16 +108,25 @@ TEST_F(ProgramLifeTest, aFullDiskIsToldBeforeTheProgramCloses)
         InputBuffer.append("$G,1,\"12\",1,\"00:01:02.000\"\r\n");
         decodeInput();
         program().logs.log.writeLine(u"a line"_qs);
-        for (const auto &[answer, closes] :
-             {std::pair(Answer::Cancel, false), {Answer::Ignore, true}}) {
-            m_dialogs.answers = {Answer::Yes, answer, Answer::No};
-            EXPECT_EQ(window.close(), closes);
-        }
+        m_dialogs.answers = {Answer::Yes, Answer::Cancel};
+        EXPECT_FALSE(window.close());
     }
+    m_dialogs.answers = {Answer::Yes, Answer::Ok, Answer::No}; // there is room again
+    EXPECT_TRUE(window.close());
     const QStringList told = m_dialogs.asked.filter(u"NOT written yet"_qs);
     ASSERT_EQ(told.size(), 2);
     EXPECT_TRUE(told.first().contains(program().logs.log.fileName()));
     EXPECT_TRUE(told.first().contains(database));
+}
+
+TEST_F(ProgramLifeTest, closesOnAFullDiskWhenTheUserInsists)
+{
+    program().show();
+    race();
+    const FullDisk full(0);
+    program().logs.log.writeLine(u"a line"_qs);
+    m_dialogs.answers = {Answer::Yes, Answer::Ignore, Answer::No};
+    EXPECT_TRUE(program().window.close());
 }
 
 TEST_F(ProgramLifeTest, aRestartInMidRaceTellsThatEarlierLapsAreStored)
@@ -199,15 +208,17 @@ TEST_F(ProgramLifeTest, aRunHasItsFileAlsoWhenNoTrackIsTold)
 
 TEST_F(ProgramLifeTest, goesOnInTheFileOfTheRunAfterACrash)
 {
-    const QByteArray run = "$B,7,\"Race\"\r\n$E,\"TRACKNAME\",\"Ring\"\r\n";
+    const QByteArray run = "$B,7,\"Race [GT]\"\r\n$E,\"TRACKNAME\",\"Ring\"\r\n";
     const QByteArray green = "$F,9999,\"00:00:00\",\"10:05:00\",\"00:05:00\",\"Green \"\r\n";
     const QByteArray retired = "$G,2,\"8\",2,\"00:02:02.000\"\r\n";
-    // The second time the results come before the run has a name.
+    const QByteArray results = retired + "$G,1,\"7\",5,\"00:05:00.000\"\r\n";
+    // The second time the results come before the run has a name, the third time it is over.
     for (const QByteArray &lines : QByteArrayList{
              run + green + "$J,\"8\",\"00:01:01.000\",\"00:02:02.000\"\r\n" + retired,
              green + retired
                  + "$J,\"7\",\"00:01:00.000\",\"00:05:00.000\"\r\n$G,1,\"7\",5,\"00:05:00.000\"\r\n"
-                 + run}) {
+                 + run,
+             QByteArray(run).replace("$B,7", "$B,95") + results}) {
         m_program.reset();
         CloseSessionDatabase();
         ResetModel();

@@ -4,7 +4,6 @@
 #include "FieldReader.h"
 #include "RunDescription.h"
 #include "RunIdentity.h"
-#include "SessionFlags.h"
 #include "TextLiterals.h"
 #include "TimeGearFields.h"
 
@@ -27,7 +26,7 @@ QByteArrayView runRecordOf(QByteArrayView line)
 
 bool AnnouncedRun::isNone() const
 {
-    return number < 1 || (number == SameSession && isRMonitor(sessionCode));
+    return !isRunNumber(number, sessionCode);
 }
 
 std::optional<AnnouncedRun> readRun(QByteArrayView line)

@@ -1,6 +1,7 @@
 #include "LiveRun.h"
 
 #include "ClearSession.h"
+#include "Guarded.h"
 #include "MainParts.h"
 #include "Model.h"
 #include "Replaying.h"
@@ -14,7 +15,7 @@ struct LiveRun::Waiting
     QString databaseFile;
     RMonMemory rmonitor;
     TimeGearMemory timegear;
-    bool needsSaving;
+    bool needsSaving, isIncomplete;
     QString shown;
     SessionAside session = {};
 };
@@ -40,7 +41,7 @@ void LiveRun::makeWay(const QString &other)
 {
     leaveShownSession();
     if (!m_waiting) {
-        m_program.session.findOwnDatabase(true);
+        guarded("FindOwnDatabase", [this] { m_program.session.findOwnDatabase(true); });
         m_program.logs.holdLines();
         m_waiting.reset(new Waiting{
             .identity = identity(),
@@ -48,6 +49,7 @@ void LiveRun::makeWay(const QString &other)
             .rmonitor = m_program.RMonDecoder.followFeed(),
             .timegear = m_program.TimeGearDecoder.followFeed(),
             .needsSaving = std::exchange(m_program.input.SessionNeedsSaving, false),
+            .isIncomplete = std::exchange(m_program.stored.isIncomplete, false),
         });
     }
     m_waiting->shown = other;
@@ -75,6 +77,7 @@ bool LiveRun::takeBack()
     m_program.RMonDecoder.followFeed(run->rmonitor);
     m_program.TimeGearDecoder.followFeed(run->timegear);
     m_program.input.SessionNeedsSaving = run->needsSaving;
+    m_program.stored.isIncomplete = run->isIncomplete;
     m_program.logs.releaseLines();
     return true;
 }
@@ -88,6 +91,7 @@ void LiveRun::leaveShownSession()
         return;
     ClearModel();
     SessionDatabase.close();
+    m_program.stored.isIncomplete = false;
 }
 
 QString LiveRun::notice() const

@@ -20,6 +20,7 @@
 #include "PrimaryMap.h"
 #include "Replaying.h"
 #include "RunEntries.h"
+#include "RunIdentity.h"
 #include "SessionClocks.h"
 #include "SessionFiles.h"
 #include "SessionFlags.h"

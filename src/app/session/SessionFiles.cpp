@@ -44,12 +44,12 @@ QStringList databasesOfName(const QString &name)
     const QString base = info.completeBaseName();
     static const QRegularExpression number(u"_[\\d_]+"_qs);
     QStringList files;
-    for (const QFileInfo &file :
-         info.dir().entryInfoList({base + u"*.abs"_qs}, QDir::Files, QDir::Time)) {
-        const QString rest = file.completeBaseName().mid(base.size());
-        if (rest.isEmpty())
+    for (const QFileInfo &file : info.dir().entryInfoList({u"*.abs"_qs}, QDir::Files, QDir::Time)) {
+        const QString found = file.completeBaseName();
+        const QString rest = found.mid(base.size());
+        if (found == base)
             files.prepend(file.filePath());
-        else if (number.match(rest).capturedLength() == rest.size())
+        else if (found.startsWith(base) && number.match(rest).capturedLength() == rest.size())
             files += file.filePath();
     }
     return files;

@@ -122,7 +122,11 @@ void StoredSessions::restoreSession(bool HideProgressForm)
     }
     runJob(
         &m_program.window, [file] { return examineDatabase(file); },
-        [this, file](const StoredRun &stored) { beginRestore(file, stored); });
+        [this, file](const StoredRun &stored) {
+            // The feed must not wait for ever, as for a full disk.
+            if (!guarded("RestoreSession", [&] { beginRestore(file, stored); }))
+                endRestore();
+        });
 }
 
 void StoredSessions::beginRestore(const QString &file, const StoredRun &stored)
@@ -136,7 +140,8 @@ void StoredSessions::beginRestore(const QString &file, const StoredRun &stored)
     if (isLive)
         live.comeBack();
     SessionDatabase.trust(file);
-    const bool isFuller = !areSessionTablesInMemory() && stored.laps > SessionLogTable.count();
+    const int laps = SessionLogTable.isOpen() ? SessionLogTable.count() : 0; // on a full disk
+    const bool isFuller = !areSessionTablesInMemory() && stored.laps > laps;
     if (isLive && isFuller) { // it has what an earlier start stored
         moveSessionDatabase({file, true});
         return load();
@@ -150,6 +155,7 @@ void StoredSessions::beginRestore(const QString &file, const StoredRun &stored)
 
 void StoredSessions::reloadFromDatabase(std::function<void(const Outcome &)> done, DateTime start)
 {
+    CommitSession(); // an error ends it here, when nothing waits yet
     const auto stored = SessionDatabase.isOpen() ? RunIdentity::in(SessionDatabase, start)
                                                  : std::optional<RunIdentity>();
     if (!stored)
@@ -162,7 +168,6 @@ void StoredSessions::reloadFromDatabase(std::function<void(const Outcome &)> don
     // The live run goes on in this file. Of the other one a copy is shown.
     const QString file = SessionDatabase.file();
     const QString copy = changeExtension(file, u"_copy.abs"_qs);
-    CommitSession();
     runJob(
         &m_program.window, [=] { return Database::copyFile(file, copy); },
         [this, copy, start](const Outcome &copied) {
@@ -244,7 +249,7 @@ void StoredSessions::adoptSnapshot(const std::function<void()> &done)
     host().byAndBy([=, this, writer = SessionWriter()]() mutable {
         bool isUnderWay = SessionDatabase.isWritingBack();
         if (!isStored && !isUnderWay)
-            m_isIncomplete |= !guarded("StoreSession", [&] { isUnderWay = writer.step(); });
+            isIncomplete |= !guarded("StoreSession", [&] { isUnderWay = writer.step(); });
         if (isUnderWay)
             return true;
         showSession();
@@ -269,8 +274,8 @@ bool StoredSessions::openDatabaseOfSnapshot()
 bool StoredSessions::reopenDatabase()
 {
     const bool isMissing = !missingSessionDatabase().isEmpty();
-    m_isIncomplete |= isMissing;
-    if (!m_isIncomplete || (isMissing && !reopenSessionDatabase()))
+    isIncomplete |= isMissing;
+    if (!isIncomplete || (isMissing && !reopenSessionDatabase()))
         return false;
     guarded("FindOwnDatabase", [this] { m_program.session.findOwnDatabase(true); });
     return true;
@@ -282,28 +287,28 @@ void StoredSessions::completeDatabase()
     if (m_program.input.isPaused() || std::abs(now() - m_lastTry) < BetweenTries)
         return;
     m_lastTry = now();
-    if (areRowsUnwritten()) // and the feed may be silent
-        finishBurst();
+    writeRowsAgain(); // the feed may be silent
     if (!reopenDatabase())
         return;
     host().byAndBy([this, writer = SessionWriter(),
                     feedWaits = std::make_shared<InputLoop::Pause>(m_program.input)]() mutable {
+        if (!isIncomplete) // another session has taken its place
+            return false;
         if (SessionDatabase.isWritingBack())
             return true;
         bool isUnderWay = false;
         const bool isSound = guarded("StoreSession", [&] { isUnderWay = writer.step(); });
-        m_isIncomplete = isUnderWay || !isSound;
+        isIncomplete = isUnderWay || !isSound;
         return isUnderWay;
     });
 }
 
 void StoredSessions::finishDatabase()
 {
-    if (areRowsUnwritten())
-        finishBurst();
+    writeRowsAgain();
     if (!reopenDatabase())
         return;
-    m_isIncomplete = !guarded("StoreSession", [] {
+    isIncomplete = !guarded("StoreSession", [] {
         for (SessionWriter writer; writer.step();) {
         }
     });
@@ -312,8 +317,8 @@ void StoredSessions::finishDatabase()
 QString StoredSessions::unwrittenDatabase() const
 {
     const QString missing = missingSessionDatabase();
-    return missing.isEmpty() && (m_isIncomplete || areRowsUnwritten()) ? SessionDatabase.file()
-                                                                       : missing;
+    return missing.isEmpty() && (isIncomplete || areRowsUnwritten()) ? SessionDatabase.file()
+                                                                     : missing;
 }
 
 // From files that hold no session

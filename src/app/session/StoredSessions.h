@@ -35,6 +35,7 @@ public:
     void completeDatabase();
     void finishDatabase(); ///< the same at once
     QString unwrittenDatabase() const; ///< the file that lacks rows; empty when none does
+    bool isIncomplete = false; ///< the database lacks what is in memory
 
     void beginImport(const QString &name); ///< into an empty session with a new database
     void endImport(bool isWhole);
@@ -66,6 +67,5 @@ private:
     std::optional<Restore> m_restore;
     QTimer m_restoring;
     bool m_isOtherRun = false; ///< the snapshot that is being loaded
-    bool m_isIncomplete = false; ///< the database lacks what is in memory
     DateTime m_lastTry = 0; ///< to complete it
 };

@@ -9,11 +9,11 @@
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "OfDatabase.h"
 #include "ResultRows.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
 #include "SessionFlags.h"
-#include "SessionStore.h"
 #include "Track.h"
 
 namespace {
@@ -71,21 +71,21 @@ void storeTrack()
 /// Since a commit failed, as on a full disk.
 struct Outage
 {
-    int generation; ///< of the database
     qint64 since; ///< on the session's clock
     DateTime lastTry;
 };
-std::optional<Outage> outage;
+OfDatabase<std::optional<Outage>> outages;
 
 void commit()
 {
     constexpr double BetweenTries = 2 / SecondsPerDay;
     constexpr qint64 LateRecords = 600'000; ///< milliseconds that a lap may be told after its end
     static double committedAt = 0; // seconds of the session
-    const bool isRetry = areRowsUnwritten() && std::abs(now() - outage->lastTry) >= BetweenTries;
+    std::optional<Outage> &outage = outages.present();
+    const bool isRetry = outage && std::abs(now() - outage->lastTry) >= BetweenTries;
     if (isRetry)
         outage->lastTry = now();
-    const bool isWritten = guarded("CommitSession", [isRetry] {
+    const bool isWritten = guarded("CommitSession", [&] {
         if (isRetry) {
             storeResultsAgain(outage->since);
             storeFlagPeriodsAgain();
@@ -95,9 +95,8 @@ void commit()
     const double seconds = SessionRecord.ElapsedSeconds;
     if (isWritten && isRetry)
         outage.reset();
-    else if (!isWritten && !areRowsUnwritten())
-        outage = {SessionDatabase.generation(),
-                  timeUnits(qint64(std::min(committedAt, seconds) * 1000) - LateRecords), now()};
+    else if (!isWritten && !outage)
+        outage = {timeUnits(qint64(std::min(committedAt, seconds) * 1000) - LateRecords), now()};
     committedAt = seconds;
 }
 
@@ -105,7 +104,15 @@ void commit()
 
 bool areRowsUnwritten()
 {
-    return outage && outage->generation == SessionDatabase.generation();
+    return outages.present().has_value();
+}
+
+void writeRowsAgain()
+{
+    if (std::optional<Outage> &outage = outages.present()) {
+        outage->lastTry = 0;
+        finishBurst();
+    }
 }
 
 void finishBurst()

@@ -56,3 +56,4 @@ private:
 void finishBurst();
 /// The rows of a burst could not be written, and what the session has of them is not stored yet.
 bool areRowsUnwritten();
+void writeRowsAgain(); ///< at once; every burst tries it, too

@@ -7,6 +7,7 @@
 #include "LapStatistics.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "OfDatabase.h"
 #include "ResultGaps.h"
 #include "SessionStore.h"
 #include "StintRows.h"
@@ -44,13 +45,7 @@ public:
     }
 
 private:
-    QHash<QString, std::string> &rows()
-    {
-        if (m_generation != SessionDatabase.generation())
-            m_rows.clear();
-        m_generation = SessionDatabase.generation();
-        return m_rows;
-    }
+    QHash<QString, std::string> &rows() { return m_rows.present(); }
     void append(const SqlValue &value)
     {
         const QStringView text = value.text();
@@ -59,9 +54,9 @@ private:
         m_text.append(reinterpret_cast<const char *>(text.data()), size_t(text.size()) * 2);
     }
 
-    QHash<QString, std::string> m_rows; ///< by car number, the values one after the other
+    /// By car number, the values one after the other.
+    OfDatabase<QHash<QString, std::string>> m_rows;
     std::string m_text; ///< of the row at hand
-    int m_generation = 0;
 };
 
 KnownRows knownResults;

@@ -15,5 +15,3 @@ extern QByteArray TrackDefinitionOverride;
 /// text.
 extern QString SessionFilter;
 bool passesSessionFilter(QStringView sessionCode, const QString &filter = SessionFilter);
-/// A run with this number goes on with the session that is there.
-inline constexpr int SameSession = 95;

@@ -7,6 +7,7 @@
 #include "Limits.h"
 #include "Model.h"
 #include "ReferenceLaps.h"
+#include "RunIdentity.h"
 #include "SessionFlags.h"
 #include "TextLiterals.h"
 #include "Track.h"

@@ -10,6 +10,7 @@
 #include "RMonDecoder.h"
 #include "Registry.h"
 #include "RunDescription.h"
+#include "RunIdentity.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
 #include "Stints.h"

@@ -1,17 +1,14 @@
 #include "EarlierRows.h"
 
 #include "Model.h"
-#include "SessionStore.h"
+#include "OfDatabase.h"
 #include "TextLiterals.h"
-
-#include <map>
 
 namespace {
 
 /// How far a log went when its file was opened.
 struct LogEnd
 {
-    int generation = -1;
     qint64 row = 0;
     qint64 elapsed = 0;
 };
@@ -24,11 +21,12 @@ qint64 highest(const Table &log, const char *column)
 
 const LogEnd &endOf(const Table &log)
 {
-    static std::map<const Table *, LogEnd> ends;
-    LogEnd &end = ends[&log];
-    if (end.generation != SessionDatabase.generation())
-        end = {SessionDatabase.generation(), highest(log, "IDX"), highest(log, "ElapsedTime")};
-    return end;
+    static OfDatabase<std::map<const Table *, LogEnd>> ends;
+    auto &known = ends.present();
+    auto end = known.find(&log);
+    if (end == known.end())
+        end = known.insert({&log, {highest(log, "IDX"), highest(log, "ElapsedTime")}}).first;
+    return end->second;
 }
 
 } // namespace

@@ -1,11 +1,11 @@
 #include "DateTimes.h"
 #include "EarlierRows.h"
 #include "Numbers.h"
+#include "OfDatabase.h"
 #include "Passes.h"
 #include "Restore.h"
 #include "RunIdentity.h"
 #include "SectionTimes.h"
-#include "SessionStore.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
 
@@ -148,11 +148,10 @@ void takeStoredDate(const RunIdentity &stored)
 
 void resumeFlagPeriods()
 {
-    static int generation = -1;
+    static OfDatabase<bool> isResumed;
     TSessionInfo &session = SessionRecord;
     if (!FlagTimesTable.isOpen() || session.CurrentDateTime <= 0 || session.SessionCode.isEmpty()
-        || std::exchange(generation, SessionDatabase.generation()) == SessionDatabase.generation()
-        || session.ElapsedSeconds <= 0)
+        || std::exchange(isResumed.present(), true) || session.ElapsedSeconds <= 0)
         return;
     const std::optional<RunIdentity> stored = RunIdentity::in(SessionDatabase);
     if (!stored || !isSameRun(RunIdentity::present(), *stored))

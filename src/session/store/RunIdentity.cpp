@@ -75,7 +75,8 @@ bool holdsResults(const Database &database)
 
 bool haveSameNames(const RunIdentity &one, const RunIdentity &other)
 {
-    const bool isOtherNumber = one.number > 0 && other.number > 0 && one.number != other.number;
+    const bool isOtherNumber = isRunNumber(one.number, one.code)
+        && isRunNumber(other.number, other.code) && one.number != other.number;
     return !isOtherNumber && !differ(one.code, other.code) && !differ(one.event, other.event)
         && !differ(one.run, other.run);
 }

@@ -33,6 +33,14 @@ inline bool isRMonitor(const QString &code)
     return code == u"RMON";
 }
 
+/// RMonitor servers have a number for no run, too. What they tell under it goes on with the session
+/// that is there.
+inline constexpr int SameSession = 95;
+inline bool isRunNumber(qint32 number, const QString &code)
+{
+    return number > 0 && !(number == SameSession && isRMonitor(code));
+}
+
 /// The rule that decides what belongs together: files, restored sessions, flag periods.
 bool isSameRun(const RunIdentity &one, const RunIdentity &other);
 

@@ -2,8 +2,8 @@
 
 #include "DateTimes.h"
 #include "ModelSettings.h"
+#include "OfDatabase.h"
 #include "SectionTimes.h"
-#include "SessionStore.h"
 
 #include <QHash>
 
@@ -40,12 +40,8 @@ using RunningRows = QHash<std::pair<QString, qint32>, StintRow>;
 
 RunningRows &runningRows()
 {
-    static RunningRows rows;
-    static int generation = 0;
-    if (generation != SessionDatabase.generation())
-        rows.clear();
-    generation = SessionDatabase.generation();
-    return rows;
+    static OfDatabase<RunningRows> rows;
+    return rows.present();
 }
 
 void write(qint64 row, const TCompetitorInfo &car, const TStint &stint)
