@@ -103,9 +103,18 @@ void colorImprovement(ColoredCell &cell)
         cell.color(Yellow);
 }
 
+ResultsCell lapsLeft(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const std::optional<qint32> laps = lapsToGo(car, context.session);
+    return laps ? QString::number(*laps) : QString();
+}
+
 ResultsCell maximumLaps(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    const int laps = car.Laps + car.ProjectedLapsToGo;
+    const std::optional<qint32> toGo = lapsToGo(car, context.session);
+    if (!toGo)
+        return {};
+    const int laps = car.Laps + *toGo;
     const int distance = isRace(context.session) ? context.session.RaceLaps : 0;
     return QString::number(distance > 0 ? std::min(laps, distance) : laps);
 }
@@ -232,6 +241,9 @@ ResultsCell fastestLapNumberOfDriver(const TCompetitorInfo &car, const ResultsCo
 /// Laps on primary, alternate and wet tyres: "7/0/0".
 ResultsCell tireLaps(const TCompetitorInfo &car, const ResultsContext &)
 {
+    const auto isTold = [](const TStint &stint) { return !stint.TireType.isEmpty(); };
+    if (car.TireType.isEmpty() && std::ranges::none_of(car.StintList, isTold))
+        return {};
     int primary = 0, alternate = 0, wet = 0;
     for (const TStint &stint : car.StintList) {
         const int first = std::max(1, stint.StartLap);
@@ -339,8 +351,8 @@ std::span<const ResultsField> entryFields()
         {u"License", license},
         {u"MKR", marker, {.alignment = Qt::AlignHCenter}},
         {u"Imp", improvement, {.color = colorImprovement, .offered = 60}},
-        {u"Passes", numberField<&TCompetitorInfo::Passes>},
-        {u"L2G", numberField<&TCompetitorInfo::ProjectedLapsToGo>, {.offered = 20}},
+        {u"Passes", numberIfAny<&TCompetitorInfo::Passes>},
+        {u"L2G", lapsLeft, {.offered = 20}},
         {u"MaxL", maximumLaps, {.offered = 19}},
         {u"L2Pass", lapsToPass},
         {u"RollAvg", rollingAverage, {.offered = 36}},

@@ -184,9 +184,11 @@ ResultsCell stopBefore(const TCompetitorInfo &car, const ResultsContext &context
 
 // The car
 
-/// It stands out while it is in use.
+/// It stands out while it is in use. Only telemetry tells that none is left.
 ResultsCell pushToPass(const TCompetitorInfo &car, const ResultsContext &)
 {
+    if (car.PushToPassCount == 0 && !car.PushToPassActive && car.Location.TelemetryTime == 0)
+        return {};
     const QString left = QString::number(car.PushToPassCount);
     if (!car.PushToPassActive)
         return left;
@@ -237,7 +239,7 @@ std::span<const ResultsField> pitStopFields()
         {u"TSP", SinceStop<timeSincePit>, {.offered = 30}},
         {u"MSP", SinceStop<stintDistance>, {.offered = 32}},
         {u"Outing Laps", SinceStop<outingBar>, {.alignment = Left, .offered = 31}},
-        {u"TCL", numberField<&Car::TireChangeLap>},
+        {u"TCL", numberIfAny<&Car::TireChangeLap>},
         {u"LST", OfStops<greenLapsOnTires>},
         {u"LSP_MAX", OfStops<longestStint>, {.sample = u"000", .offered = 28}},
         {u"LSP_MAXG", OfStops<mostGreenLaps>},
@@ -249,9 +251,9 @@ std::span<const ResultsField> pitStopFields()
         {u"Chassis", textField<&Car::Chassis>},
         {u"Aero", textField<&Car::Aero>},
         {u"TireSupplier", textField<&Car::Tires>},
-        {u"EntrantPTS", numberField<&Car::EntrantPoints>},
-        {u"ChassisPTS", numberField<&Car::ChassisPoints>},
-        {u"EnginePTS", numberField<&Car::EnginePoints>},
+        {u"EntrantPTS", numberIfAny<&Car::EntrantPoints>},
+        {u"ChassisPTS", numberIfAny<&Car::ChassisPoints>},
+        {u"EnginePTS", numberIfAny<&Car::EnginePoints>},
         {u"Led", OfAllLaps<lapsLed>, {.offered = 18}},
         {u"St", numberIfAny<&Car::StartPosition>, {.sample = u"00", .offered = 17}},
         {u"BestTime", bestTime},

@@ -25,7 +25,8 @@ struct PartialFeed
             return lines;
         };
         const QByteArray missed = goOnTo(joined);
-        return (joined > 0 ? source.state() : missed) + goOnTo(minute);
+        const QByteArray opening = joined > 0 ? source.state() : missed; // before it goes on
+        return opening + goOnTo(minute);
     }
 };
 

@@ -287,6 +287,8 @@ TEST_F(TimeGearLaps, findsTheSmallestGapsOfALap)
         own.LapList.growTo(6);
         own.LapList[4].GapOnTrack = 800;
         own.LapList[5].Crossings.growTo(3);
+        for (TCrossingInfo &crossing : own.LapList[5].Crossings)
+            crossing.ElapsedTime = 1;
         own.LapList[5].Crossings[0].GapOnTrack = 900;
         own.LapList[5].Crossings[2].GapOnTrack = atT1;
         own.GapOnTrack = 1000;

@@ -63,6 +63,7 @@ TEST_F(EntryWriters, tellWhoItIsAndHowFarItGoes)
            {u"MKR", u"\u2B9F", [](auto &car) { car.Marker = 5; }},
            {u"Imp", u"", {}},
            {u"Imp", u"3", [](auto &car) { car.StartPosition = 5, car.Position = 2; }},
+           {u"L2G", u"", {}}, // no lap since the program joined
            {u"MaxL", u"60", [](auto &car) { car.Laps = 55, car.ProjectedLapsToGo = 8; }},
            {u"MaxL", u"63", [](auto &) { SessionRecord.RunType = u"P"_qs; }}});
 }
@@ -105,7 +106,8 @@ TEST_F(EntryWriters, countTheLapsOfTyres)
     car.StintList.append().StartLap = 1;
     car.CurrentLap = 8;
     check(car,
-          {{u"TireLaps", u"7/0/0", {}},
+          {{u"TireLaps", u"", {}}, // nobody has told any
+           {u"TireLaps", u"7/0/0", [](auto &car) { car.TireType = u"P"_qs; }},
            {u"TireLaps", u"7/0/0", [](auto &car) { car.StintList[0].StartLap = 0; }}, // practice
            {u"TireLaps", u"7/0/2", [](auto &car) {
                 car.StintList[0].EndLap = 7;

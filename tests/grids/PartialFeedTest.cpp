@@ -53,7 +53,7 @@ bool followsLines(const QString &column)
 {
     static const QStringList columns = u"GapOnTrack|GapToNext|Line|LastLine|Sec|Section|"
                                        "CurrentSection|SecSpd|SectionSpeed|TopSpeed|Optimal|"
-                                       "BRollLap|Tow FL|Tow LL|Proj.|P+|LP+|PIC+|LTR|L2G|MaxL|"
+                                       "BRollLap|Proj.|P+|LP+|PIC+|LTR|L2G|MaxL|"
                                        "RollAvg|TMPG|NTR|NTFLap|NTFTime|NTFSpeed"_qs.split(u'|');
     return columns.contains(column);
 }

@@ -28,14 +28,23 @@ TowLines towLines()
     return tow;
 }
 
-/// Not the one in which the program joined, nor those of a feed without crossings.
+/// Not the one in which the program joined, nor those of a feed that tells nothing between two
+/// passages of the control line.
 bool wasSeenWhole(const TLapTimes &lap, int number)
 {
-    const bool hasCrossings =
-        std::ranges::any_of(lap.Crossings, [](const auto &it) { return it.ElapsedTime > 0; });
-    return number < 2 || crossingOf(lap, TrackRecord.ControlLineIndex)
-        || crossingOf(lap, TrackRecord.PitControlLineIndex)
-        || (!hasCrossings && lap.MinimumGap > 0);
+    const TTrackData &track = TrackRecord;
+    bool hasCrossings = false, isWayTold = false;
+    for (int line = 0; line < std::min(lap.Crossings.size(), track.TimeLines.size()); ++line) {
+        const bool isTold = lap.Crossings[line].ElapsedTime > 0;
+        hasCrossings |= isTold;
+        isWayTold |= isTold && line != track.ControlLineIndex && !track.TimeLines[line].IsPitLine;
+    }
+    if (!hasCrossings) // the sections may have come on their own
+        return std::ranges::any_of(lap.SectionTimes,
+                                   [](const auto &section) { return section.GapOnTrack > 0; });
+    return isWayTold
+        && (number < 2 || crossingOf(lap, track.ControlLineIndex)
+            || crossingOf(lap, track.PitControlLineIndex));
 }
 
 /// The smallest gaps to a car ahead in a lap, as a whole and where they mean a tow. A lap without

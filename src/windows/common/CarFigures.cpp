@@ -1,5 +1,6 @@
 #include "CarFigures.h"
 
+#include "Flags.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "Stints.h"
@@ -15,6 +16,13 @@ std::optional<qint64> placesGained(const TCompetitorInfo &car)
 qint32 lapsToLeader(const TCompetitorInfo &car, const TSessionInfo &session)
 {
     return isRace(session) ? car.LapsBehindLeader : 0;
+}
+
+std::optional<qint32> lapsToGo(const TCompetitorInfo &car, const TSessionInfo &session)
+{
+    const bool isOver = isFlag(session.TrackStatus, u"CKU") || isFlag(car.TrackStatus, u"CK");
+    return car.ProjectedLapsToGo > 0 || isOver ? std::optional(car.ProjectedLapsToGo)
+                                               : std::nullopt;
 }
 
 std::optional<qint64> lastLapTo(qint64 reference, const TCompetitorInfo &car)

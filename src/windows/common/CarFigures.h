@@ -10,6 +10,8 @@
 
 std::optional<qint64> placesGained(const TCompetitorInfo &car); ///< only a race has a grid
 qint32 lapsToLeader(const TCompetitorInfo &car, const TSessionInfo &session); ///< 0 but in a race
+/// None while the race runs on and nobody could work them out yet, as after joining in its middle.
+std::optional<qint32> lapsToGo(const TCompetitorInfo &car, const TSessionInfo &session);
 /// By how much the last lap was slower than another one.
 std::optional<qint64> lastLapTo(qint64 reference, const TCompetitorInfo &car);
 

@@ -191,7 +191,7 @@ TEST_F(Builders, ASectionIsFoundByAliasOrName)
     EXPECT_EQ(axisText(chart.bottom, 12.345), u"12.30"_qs);
     options.section = u"gone"_qs;
     seven.LapList[4].MinimumGap = 2500;
-    EXPECT_EQ(line(), u"0:80 0:80 2.5:80"_qs);
+    EXPECT_EQ(line(), u"2.5:80"_qs);
 }
 
 TEST_F(Builders, LapAnalyses)

@@ -14,7 +14,7 @@ LapColumn::Lap LapColumn::read(const TLapTimes &lap) const
                .status = lap.LapStatus.isEmpty() ? QChar() : lap.LapStatus.text().front(),
                .isStruck = IsStruck(lap),
                .isFiltered = m_rules.towFilter && isClose,
-               .isTowed = lap.MinimumGap > 0 && gap > 0 && gap < m_rules.towThreshold};
+               .isTowed = gap > 0 && gap < m_rules.towThreshold};
     if (m_rules.section < 0)
         return result;
     const TSectionTimes *section =

@@ -243,11 +243,9 @@ void BuildTowChart(ChartRefreshContext &context)
         for (const TLapTimes &lap : lapsOf(*car) | std::views::drop(1)) {
             if (lap.LapTime <= 0 || !isTimedLap(lap) || flagLetter(lap.TrackStatus.text()) != u'G')
                 continue;
-            if (!ofSection)
-                series.points.push_back({context.seconds(lap.MinimumGap),
-                                         context.timeOrSpeed(double(lap.LapTime), miles)});
-            else if (const qint64 time = timeIn(lap, index), gap = gapAtEntry(lap, index);
-                     time > 0 && gap > 0 && miles > 0)
+            const qint64 time = ofSection ? timeIn(lap, index) : lap.LapTime;
+            const qint64 gap = ofSection ? gapAtEntry(lap, index) : lap.MinimumGap;
+            if (time > 0 && gap > 0 && (miles > 0 || !ofSection))
                 series.points.push_back(
                     {context.seconds(gap), context.timeOrSpeed(double(time), miles)});
         }

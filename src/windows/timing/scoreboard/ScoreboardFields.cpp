@@ -178,9 +178,16 @@ Value optimalLap(Car &car, Context &)
     return double(car.OptimalLap.LapTime);
 }
 
-Value mostLaps(Car &car, Context &)
+Value lapsLeft(Car &car, Context &context)
 {
-    return double(car.Laps + car.ProjectedLapsToGo);
+    const std::optional<qint32> laps = lapsToGo(car, context.session);
+    return laps ? Value(double(*laps)) : Value();
+}
+
+Value mostLaps(Car &car, Context &context)
+{
+    const std::optional<qint32> laps = lapsToGo(car, context.session);
+    return laps ? Value(double(car.Laps + *laps)) : Value();
 }
 
 Value towGap(Car &car, int lap)
@@ -370,7 +377,7 @@ constexpr ScoreboardField Fields[] = {
     {u"ThisPit", pitLaneTime<0>, timeText},
     {u"LastPit", pitLaneTime<1>, timeText},
     {u"MaxL", mostLaps},
-    {u"L2G", number<&Car::ProjectedLapsToGo>},
+    {u"L2G", lapsLeft},
     {u"RollAvg", lapTime<&Car::RollingAverageTime>, timeText},
     {u"GapOnTrack", gapOnTrack, timeText},
     {u"GapToNext", gapToNext, timeText},
