@@ -283,15 +283,19 @@ void TRMON::DecodePracticeInfo(const QString &packet)
         lookUpStoredBest(car);
         UpdateOverallBest(car);
         News.commentary = [index] { return bestLapText(CompetitorList[index]); };
+        // The standings that open a connection may tell it before the laps: lap 0 is the grid.
+        const bool isCounted = car.Laps != 0 || car.BestLapNumber == 0;
         if (!isRace()) {
             car.PositionMark = car.Position < car.PreviousPosition ? u'+' : u'|';
             updateGaps(car, u"---"_qs, ShowMinutes, std::min(SessionRecord.Decimals, TimeDecimals));
-            updateLap(car);
+            if (isCounted)
+                updateLap(car);
         }
         if (car.Status == u"***")
             car.Status = CarStatus::NotBeenOut;
         addResultRow(car);
-        storeBestLap(car);
+        if (isCounted)
+            storeBestLap(car);
     }
     if (SessionRecord.RunName.startsWith(u'S'))
         followSingleRun(index);
