@@ -269,6 +269,8 @@ bool MainParts::hasUnsavedSession() const
 
 QStringList MainParts::saveSession()
 {
+    stored.finishRestore();
+    transfer.finishLoad();
     if (live.takeBack())
         input.decodeRest();
     guarded("FindOwnDatabase", [this] { session.findOwnDatabase(true); });

@@ -5,7 +5,9 @@
 #include "FeedSource.h"
 #include "FullDisk.h"
 #include "ProgramTest.h"
+#include "Snapshot.h"
 
+#include <QBuffer>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTcpServer>
@@ -83,11 +85,15 @@ protected:
             }
         return rows;
     }
+    static void forgetEstimates()
+    {
+        for (TCompetitorInfo &car : CompetitorList)
+            car.Location.LineDistance = 0; // of the moment when it was asked for
+    }
     Stored end()
     {
         CommitSession();
-        for (TCompetitorInfo &car : CompetitorList)
-            car.Location.LineDistance = 0; // an estimate of the moment when it was asked for
+        forgetEstimates();
         program().session.SaveSessionStream();
         program().session.finishSaving();
         QThreadPool::globalInstance()->waitForDone();
@@ -396,6 +402,47 @@ TEST_P(SameNamesTest, aLoadedSessionIsStoredWhole)
     EXPECT_EQ(SessionDatabase.file(), run.database);
     EXPECT_EQ(lapsAndSections(run.database).size(), rows.size());
     EXPECT_EQ(lapsAndSections(run.database), rows);
+}
+
+TEST_P(SameNamesTest, connectingOrClosingWhileAnotherSessionIsLoadedCostsNothing)
+{
+    start(14);
+    follow(race(GetParam(), 14));
+    const Stored lastWeekend = end();
+    start(21);
+    follow(race(GetParam(), 21));
+    const auto snapshot = [] {
+        forgetEstimates();
+        QBuffer bytes;
+        bytes.open(QIODevice::WriteOnly);
+        EXPECT_TRUE(SaveSessionSnapshot(bytes));
+        return bytes.data();
+    };
+    const auto beginRestore = [&, this] {
+        const auto hasEntries = [this] {
+            return program().live.isWaiting() && SessionLoad::isRunning()
+                && !CompetitorList.isEmpty();
+        };
+        m_dialogs.files = {lastWeekend.database};
+        program().window.menu.mnuRestoreSession.click();
+        while (program().input.isPaused() && !hasEntries())
+            QCoreApplication::processEvents(); // one step at a time
+        ASSERT_TRUE(hasEntries());
+    };
+    const QByteArray today = snapshot();
+    beginRestore();
+    m_dialogs.texts = {u"127.0.0.1"_qs, u"1"_qs}; // no server
+    program().window.menu.mnuConnecttoTimingScoring.click();
+    ASSERT_TRUE(waitFor([this] { return !program().input.isPaused(); }));
+    program().window.menu.mnuNew.click();
+    EXPECT_TRUE(snapshot() == today);
+
+    program().input.SessionNeedsSaving = true;
+    beginRestore();
+    program().endWithoutAsking();
+    EXPECT_FALSE(program().input.SessionNeedsSaving);
+    EXPECT_TRUE(snapshot() == today);
+    EXPECT_EQ(rowsOf(lastWeekend.database), lastWeekend.rows);
 }
 
 TEST_P(SameNamesTest, aLookAtTheFinishedRaceLeavesItsSnapshot)

@@ -284,4 +284,5 @@ TEST_P(TwoCopiesTest, oneThatJoinsInMidRaceEndsWithTheSameLaps)
     EXPECT_GT(lapTimesIn(firstLogs).count('\n'), 100);
     EXPECT_EQ(lapTimesIn(LogFolder).toStdString(), lapTimesIn(firstLogs).toStdString());
     EXPECT_GT(LineCrossingLogTable.find({{"Lap", 1}}), 0) << "from before it joined";
+    EXPECT_GT(SessionLogTable.find({{"Laps", 1}}), 0) << "the same";
 }

@@ -106,7 +106,7 @@ void FeedConnection::ConnectToTimingScoring(bool chosenByUser)
     MenuItem &item = m_program.window.menu.mnuConnecttoTimingScoring;
     if (chosenByUser && isRunning() && m_program.live.isWaiting()) {
         item.setChecked(true);
-        return m_program.live.comeBack();
+        return returnToLiveRun();
     }
     const bool isWanted = item.isChecked();
     if (chosenByUser && !isWanted) {
@@ -128,7 +128,7 @@ void FeedConnection::start()
 {
     m_program.input.serverChanged();
     m_program.playback.ClosePlaybackFile();
-    m_program.live.comeBack();
+    returnToLiveRun();
     m_program.logs.connectionStarts();
     const TSessionInfo &session = SessionRecord;
     const AnnouncedRun run{session.RunNumber, session.SessionCode, session.EventName,
@@ -140,6 +140,13 @@ void FeedConnection::start()
     connect(m_thread.get(), &QThread::finished, receiver, &QObject::deleteLater);
     m_thread->start(QThread::HighPriority);
     m_program.relay.toggleRelayServer(); // it may be the server that was chosen
+}
+
+/// Not while another session is being loaded: the rest of that would go into this one.
+void FeedConnection::returnToLiveRun()
+{
+    if (!m_program.stored.isReplacing())
+        m_program.live.comeBack();
 }
 
 void FeedConnection::stop()

@@ -48,6 +48,7 @@ private:
     friend class FeedReceiver;
     void readSettings();
     void start();
+    void returnToLiveRun();
     bool askForServer(); ///< false when the user cancels
 
     MainParts &m_program;

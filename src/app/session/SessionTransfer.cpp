@@ -201,6 +201,14 @@ void SessionTransfer::continueLoad()
     });
 }
 
+void SessionTransfer::finishLoad()
+{
+    m_steps.stop();
+    while (SnapshotLoad::isRebuilding() && m_load && m_load->snapshot.step()) {
+    }
+    m_load.reset();
+}
+
 void SessionTransfer::offerCrossingLog()
 {
     // While the question is shown, the feed runs on.

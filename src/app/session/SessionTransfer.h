@@ -21,6 +21,7 @@ public:
     ~SessionTransfer() override;
 
     SessionDownload download;
+    void finishLoad(); ///< at once, before the program ends
 
 private:
     using Loaded = std::function<void(const Outcome &outcome)>;

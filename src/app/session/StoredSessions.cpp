@@ -68,6 +68,11 @@ void StoredSessions::beginReplacing()
     enableCommands(false);
 }
 
+bool StoredSessions::isReplacing() const
+{
+    return !m_program.window.menu.mnuNew.isEnabled();
+}
+
 void StoredSessions::enableCommands(bool enabled)
 {
     MainMenu &menu = m_program.window.menu;
@@ -207,6 +212,18 @@ void StoredSessions::continueRestore()
     else if (!isSound)
         m_program.window.addAnnouncement(u"Session NOT restored completely: "_qs
                                          + SessionDatabase.file());
+}
+
+void StoredSessions::finishRestore()
+{
+    m_restoring.stop();
+    if (!m_restore || !m_restore->load)
+        return;
+    guarded("LoadSessionFromDatabase", [this] {
+        while (!m_program.live.isWaiting() && m_restore->load->step()) {
+        }
+    });
+    m_restore->load.reset();
 }
 
 void StoredSessions::endRestore()

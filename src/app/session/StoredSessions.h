@@ -23,6 +23,8 @@ public:
     void restoreSession(bool HideProgressForm = false);
     /// From the open database: the session with this start, or the latest one.
     void reloadFromDatabase(std::function<void(const Outcome &)> done, DateTime start = 0);
+    /// Before the program ends: the live run gets the rest at once, another session is left.
+    void finishRestore();
 
     /// A snapshot of that moment is about to become the session.
     void beginSnapshot(const SnapshotParts &parts, DateTime taken);
@@ -42,6 +44,7 @@ public:
     void beginReplay(); ///< the lines of a log follow, into an empty session
 
     void beginReplacing(); ///< the session; enableCommands() ends that
+    bool isReplacing() const;
     /// Those that would take a session that is being loaded for a whole one.
     void enableCommands(bool enabled);
 
