@@ -94,6 +94,8 @@ TEST_F(SessionStatusTest, aRaceOverTimeShowsTheLapsItWillTake)
     SessionRecord.TimeToGoSeconds = 7140;
     for (const bool isTimed : {false, true})
         EXPECT_EQ(sessionStatus(SessionRecord, {.timedRace = isTimed}).texts[2], u"1:59:00"_qs);
+    SessionRecord.ProjectedLeaderLaps = 30; // with the one that the leader is on
+    EXPECT_EQ(sessionStatus(SessionRecord, {.timedRace = true}).texts[2], u"*30 / 60*"_qs);
 }
 
 TEST_F(SessionStatusTest, whoJoinsLateSeesNoFlagTimes)

@@ -73,8 +73,8 @@ TEST_F(ClassRanks, practiceTextsAndTheBestLapOfTheClass)
     const char16_t *const expected[][2] = {{u"<90.000>", u"<90.000>"},
                                            {u"1:30.000", u"+0.000"},
                                            {u"+1.500", u"+1.500"},
-                                           {u"1:30.000", u""},
-                                           {u"1:30.000", u""}};
+                                           {u"", u""},
+                                           {u"", u""}};
     for (int index = 0; index < 5; ++index) {
         EXPECT_EQ(CompetitorList[index].ClassGapToLeaderText, expected[index][0]);
         EXPECT_EQ(CompetitorList[index].ClassGapAheadText, expected[index][1]);

@@ -76,6 +76,7 @@ TEST_F(DisplayView, lapsToGo)
         {"pace of the latest laps", 3600, 0, 0, u"G", 100, 95, 0, 1, 0, 27},
         {"the feed knows of fewer", 3600, 20, 0, u"G", 100, 95, 0, 1, 0, 20},
         {"finished", 3600, 99999, 0, u"K", 100, 95, 0, 1, 3700, 0},
+        {"finished without a green lap", 3600, 0, 0, u"K", 0, 95, 0, 1, 0, 0},
         {"no green lap: pace of the best one", 3600, 0, 0, u"G", 0, 95, 0, 1, 0, 28},
         {"nor a best one: of the last", 3600, 0, 0, u"G", 0, 3600, 0, 1, 0, 21},
         {"long after the time is over", 700, 0, 0, u"G", 100, 95, 0, 1, 0, 0},

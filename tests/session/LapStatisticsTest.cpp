@@ -116,6 +116,7 @@ TEST_F(LapStatistics, bestValidLapIsNeitherTowedNorStruck)
     addLap(car, {89000}, u"INVALIDATED"_qs);
     addLap(car, {91000}).Crossings[2].GapOnTrack = 500; // not at a line that counts
     addLap(car, {88000}, u"TOWLAP"_qs);
+    car.BestLapNumber = 4; // as the feed counts after a penalty of one lap
     EXPECT_EQ(best(false), u"4 91000 88000"_qs) << "of equal laps the later one";
     EXPECT_EQ(car.BestValidLap.LapNumber, 4);
     EXPECT_EQ(car.LapList[4].MinimumGap, 500);

@@ -79,9 +79,10 @@ QString lapsToGo(const TSessionInfo &session, const StatusOptions &options)
         return estimatedLaps(0, leader->Laps);
     if (flag == u'U' && session.ElapsedSeconds > 0)
         return estimatedLaps(0, leader ? leader->Laps : session.RaceLaps);
-    if (options.timedRace && (session.ProjectedLeaderLaps > 0 || session.TimeToGoSeconds <= 0))
-        return estimatedLaps(session.ProjectedLeaderLaps,
-                             session.LeaderLaps + session.ProjectedLeaderLaps);
+    const int projectedToGo = session.ProjectedLeaderLaps;
+    const bool isTimeUp = session.TimeLimitSeconds > 0 && session.TimeToGoSeconds <= 0;
+    if (options.timedRace && leader && (projectedToGo > 0 || isTimeUp))
+        return estimatedLaps(projectedToGo, leader->Laps + projectedToGo);
     const QString projected = options.timeDistanceRace ? projectedLaps(session) : QString();
     if (!projected.isEmpty())
         return projected;

@@ -73,7 +73,7 @@ int projectedLapsToGo(const TCompetitorInfo &car, const TSessionInfo &session)
         return toGo < NoLapsToGo ? toGo : 0;
     }
     if (isTimed(session)) {
-        if (car.RollingAverageTime > 0 && isFinished(car))
+        if (isFinished(car))
             return 0;
         for (const qint64 lapTime :
              {qint64(car.RollingAverageTime), car.BestLapTime, car.LastLapTime}) {

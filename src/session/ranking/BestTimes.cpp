@@ -115,11 +115,9 @@ void setBestLaps(TCompetitorInfo &car)
 
 void recalculateBests(TCompetitorInfo &car, const TowLines &tow)
 {
-    const TLapTimesArray &laps = car.LapList;
-    // The tow filter had taken it away.
-    if (car.BestLapTime == 0 && car.BestLapNumber > 0 && laps.has(car.BestLapNumber))
-        car.BestLapTime = laps[car.BestLapNumber].LapTime;
-    for (int lap = 1; lap <= std::min(car.Laps, laps.size() - 1); ++lap)
+    if (car.BestLapTime == 0 && car.BestLapNumber > 0) // the tow filter had taken it away
+        car.BestLapTime = car.BestLap.LapTime;
+    for (int lap = 1; lap <= std::min(car.Laps, car.LapList.size() - 1); ++lap)
         measureGaps(car, lap, tow);
     FindBestValidLap(car);
     setBestLaps(car);

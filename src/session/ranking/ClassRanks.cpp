@@ -32,6 +32,15 @@ qint64 bestTime(const TCompetitorInfo &car)
     return HasTime(car.BestLapTime) ? car.BestLapTime : 0;
 }
 
+/// Whom nobody leads in its class shows its laps, or its best one.
+QString leaderText(const TCompetitorInfo &car)
+{
+    if (isRace())
+        return u'<' + QString::number(car.Laps) + u'>';
+    const qint64 best = bestTime(car);
+    return best > 0 ? u'<' + timeText(best, ShowMinutes) + u'>' : QString();
+}
+
 /// Makes the class list reach the car's class, under its name.
 void completeClassList(const TCompetitorInfo &car)
 {
@@ -124,9 +133,7 @@ void UpdateClassLeaders()
             continue;
         }
         car.ClassLapsDown = 0;
-        const QString result =
-            isRace() ? QString::number(car.Laps) : timeText(bestTime(car), ShowMinutes);
-        car.ClassGapToLeaderText = car.ClassGapAheadText = u'<' + result + u'>';
+        car.ClassGapToLeaderText = car.ClassGapAheadText = leaderText(car);
     }
 }
 
@@ -139,6 +146,8 @@ QString FormatGapToClassLeader(TCompetitorInfo &Car)
         return {};
     const TCompetitorInfo &leader = cars[index];
     if (!isRace()) {
+        if (bestTime(Car) == 0)
+            return {};
         const qint64 gap = bestTime(Car) - bestTime(leader);
         return gap > 0 ? u'+' + timeText(gap, true) : timeText(bestTime(leader), true);
     }
@@ -159,7 +168,7 @@ QString FormatIntervalInClass(const TCompetitorInfo &Car)
         return ahead ? u'+' + timeText(best - bestTime(*ahead), true) : timeText(best, true);
     }
     if (!ahead)
-        return u'<' + QString::number(Car.Laps) + u'>';
+        return leaderText(Car);
     return raceGapText(GapBehind(Car, *ahead));
 }
 
