@@ -207,6 +207,7 @@ TEST_F(ResultsWriters, measureTheGapToUsOnTheRoad)
         CompetitorList[index].TrackPosition = index + 1;
         CompetitorList[index].GapOnTrack = std::array{30'000, 10'000, 20'000, 30'000}[index];
         CompetitorList[index].Laps = CompetitorList[index].CurrentLap = 1;
+        CompetitorList[index].Location.LastCrossingTime = 1'000'000;
     }
     TeamCarIndex = 2;
     options.liveGapOnTrack = true;

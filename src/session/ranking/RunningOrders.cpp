@@ -2,6 +2,7 @@
 
 #include "Derived.h"
 #include "DisplayView.h"
+#include "Flags.h"
 #include "InsertionOrder.h"
 #include "LapStatistics.h"
 #include "Limits.h"
@@ -222,6 +223,20 @@ void SortRunningOrder()
     session.LeaderNumber = leader.Number;
     if (race)
         session.LeaderLaps = leader.CurrentLap;
+}
+
+bool IsOverdue(const TCompetitorInfo &Car)
+{
+    const TSessionInfo &session = ShownSession();
+    if (isFlag(session.TrackStatus, u"R"))
+        return false;
+    const double second = unitsPerSecond(session);
+    double seen = double(std::max<qint64>(Car.ElapsedTime, Car.Location.LastCrossingTime));
+    if (isFlag(session.PreviousTrackStatus, u"R"))
+        seen = std::max(seen, session.FlagStartSeconds * second);
+    const int laps = isFlag(session.TrackStatus, u"Y") ? 3 : 2;
+    return Car.LastLapTime > 0
+        && session.ElapsedSeconds * second - seen > laps * double(Car.LastLapTime);
 }
 
 void SortByLastLap()

@@ -18,6 +18,9 @@ void UpdateTrackAndPitOrders();
 /// does it for all cars; a record handler that needs it at once does it for its car.
 void UpdateFirstLap(TCompetitorInfo &Car);
 
+/// It should have been seen again by now, even where only the control line tells of cars. Under red
+/// all stand, and begin anew when it ends.
+bool IsOverdue(const TCompetitorInfo &Car);
 /// The running car that is last on the road, -1 when there is none.
 int FindLastRunningCar();
 

@@ -59,14 +59,6 @@ bool wasSeenInPitLane(const TCompetitorInfo &car)
     return lines.has(line) && lines[line].IsPitLine;
 }
 
-qint32 gapToCarAhead(const TCompetitorInfo &car, const TCompetitorInfo &ahead)
-{
-    // A car alone on the track was measured behind itself.
-    const bool hasComeBetween =
-        !car.PriorCar.isEmpty() && car.PriorCar == ahead.PriorCar && car.PriorCar != ahead.Number;
-    return hasComeBetween ? std::max(0, car.GapOnTrack - ahead.GapOnTrack) : car.GapOnTrack;
-}
-
 const TCompetitorInfo *nextOnTrack(const TCompetitorInfo &car)
 {
     const TCompetitorInfo *next = carAtPlace(TrackPositionOrder, car.TrackPosition + 1);

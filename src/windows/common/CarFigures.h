@@ -24,9 +24,6 @@ std::optional<double> stintSeconds(const TCompetitorInfo &car, const TSessionInf
 /// The time line that it passed last is one of the pit lane, where no gaps on the road are
 /// measured.
 bool wasSeenInPitLane(const TCompetitorInfo &car);
-/// For sums of gaps on the road. The car ahead may have come out of the pits in between since the
-/// other one passed its latest line: both were measured behind the same car then.
-qint32 gapToCarAhead(const TCompetitorInfo &car, const TCompetitorInfo &ahead);
 /// The car behind on the road. Behind the last one comes the first one again.
 const TCompetitorInfo *nextOnTrack(const TCompetitorInfo &car);
 

@@ -3,6 +3,8 @@
 #include "CarFigures.h"
 #include "LapStatistics.h"
 #include "RaceGap.h"
+#include "RoadGaps.h"
+#include "RunningOrders.h"
 #include "SectionTimes.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
@@ -24,25 +26,27 @@ QString timeText(qint64 time)
     return resultsTime(time, ShownSession());
 }
 
+/// And not standing somewhere.
+bool isOnRoad(const TCompetitorInfo &car)
+{
+    return isActive(car) && !wasSeenInPitLane(car) && !IsOverdue(car);
+}
+
 bool areBothOnRoad(const TCompetitorInfo &car, const TCompetitorInfo &us)
 {
-    return isActive(car) && isActive(us) && !wasSeenInPitLane(car) && !wasSeenInPitLane(us)
-        && car.TrackPosition != us.TrackPosition;
+    return isOnRoad(car) && isOnRoad(us) && car.TrackPosition != us.TrackPosition;
 }
 
 /// From the one that is ahead, in the order that begins with the leader on the road, to the other.
 qint64 gapOnRoad(const TCompetitorInfo &car, const TCompetitorInfo &us)
 {
     const auto [first, last] = std::minmax({car.TrackPosition, us.TrackPosition});
-    const TCompetitorInfo *ahead = first == car.TrackPosition ? &car : &us;
+    RoadGaps gaps;
     qint64 gap = 0;
-    for (int place = first + 1; place <= last; ++place) {
-        const TCompetitorInfo *next = carAtPlace(TrackPositionOrder, place);
-        if (!next || wasSeenInPitLane(*next))
-            continue;
-        gap += gapToCarAhead(*next, *ahead);
-        ahead = next;
-    }
+    for (int place = first; place <= last; ++place)
+        if (const TCompetitorInfo *next = carAtPlace(TrackPositionOrder, place);
+            next && !wasSeenInPitLane(*next))
+            gap = gaps.add(*next);
     return gap;
 }
 

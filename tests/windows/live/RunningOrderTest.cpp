@@ -97,7 +97,7 @@ TEST_F(RunningOrderTest, CarsThatAreLeftOutStillCountInTheGaps)
     EXPECT_EQ(texts(withoutHidden, GapToUs), u"-.---|2|3|4|5|6"_qs);
 }
 
-TEST_F(RunningOrderTest, ACarThatComesOutBetweenTwoOthersAddsNothingToTheirGap)
+TEST_F(RunningOrderTest, CarsThatComeOutBetweenTwoOthersAddNothingToTheirGap)
 {
     putOnRoad(u"1 2 3 4"_qs);
     car(u"3"_qs).GapOnTrack = 5000;
@@ -110,6 +110,16 @@ TEST_F(RunningOrderTest, ACarThatComesOutBetweenTwoOthersAddsNothingToTheirGap)
         EXPECT_EQ(texts(rows, GapToUs), toUs);
         EXPECT_EQ(texts(rows, Gap), u"1|1|5|1"_qs) << "as measured";
     }
+
+    // Two of them, one behind the other
+    car(u"3"_qs).PriorCar = u"2"_qs;
+    car(u"3"_qs).GapOnTrack = 2000;
+    car(u"4"_qs).PriorCar = u"1"_qs;
+    car(u"4"_qs).GapOnTrack = 7000;
+    setTeamCar(u"1"_qs);
+    EXPECT_EQ(
+        texts(orderTexts(buildRunningOrder({}), {}, {.precision = 0, .gapToUs = true}), GapToUs),
+        u"-.---|1|3|7"_qs);
 }
 
 TEST_F(RunningOrderTest, NobodyIsInactiveUnderRedOrSlowedByAYellow)

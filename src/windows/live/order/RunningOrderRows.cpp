@@ -4,6 +4,7 @@
 #include "Derived.h"
 #include "Flags.h"
 #include "LapStatistics.h"
+#include "RoadGaps.h"
 #include "RunningOrders.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
@@ -68,7 +69,7 @@ private:
                 continue;
             if (!m_options.hiddenCars.contains(car->Number))
                 (this->*take)(*car);
-            else if (isActive(*car) && !isOverdue(*car))
+            else if (isActive(*car) && !IsOverdue(*car))
                 m_carried += takeGap(*car);
         }
     }
@@ -79,7 +80,7 @@ private:
         if ((isSafetyCar(car) || isEmergencyCar(car)) && isFlag(m_session.TrackStatus, u"G"))
             return;
         if (!isOfficial(car)) {
-            if (m_options.hideInactive && car.LastLapTime > 0 ? isOverdue(car)
+            if (m_options.hideInactive && car.LastLapTime > 0 ? IsOverdue(car)
                                                               : isEmergencyCar(car))
                 return;
             if (!passesClass(car)) {
@@ -121,22 +122,6 @@ private:
         return isSafetyCar(car) || (isEmergencyCar(car) && !m_options.excludeEmergencyCars);
     }
 
-    /// It should have been seen again by now, even where only the control line tells of cars. Under
-    /// red all stand, and begin anew when it ends.
-    bool isOverdue(const TCompetitorInfo &car) const
-    {
-        const QString &flag = m_session.TrackStatus;
-        if (isFlag(flag, u"R"))
-            return false;
-        const double second = unitsPerSecond(m_session);
-        double seen = car.Location.LastCrossingTime;
-        if (isFlag(m_session.PreviousTrackStatus, u"R"))
-            seen = std::max(seen, m_session.FlagStartSeconds * second);
-        const int laps = isFlag(flag, u"Y") ? 3 : 2;
-        return car.LastLapTime > 0
-            && m_session.ElapsedSeconds * second - seen > laps * double(car.LastLapTime);
-    }
-
     bool passesClass(const TCompetitorInfo &car) const
     {
         if (m_options.excludeOtherClasses)
@@ -160,8 +145,9 @@ private:
     {
         if (wasSeenInPitLane(car))
             return car.GapOnTrack;
-        const TCompetitorInfo *ahead = std::exchange(m_ahead, &car);
-        return ahead ? gapToCarAhead(car, *ahead) : car.GapOnTrack;
+        const bool isFirst = m_behind < 0;
+        const qint64 ahead = std::exchange(m_behind, std::max(m_behind, m_gaps.add(car)));
+        return isFirst ? car.GapOnTrack : qint32(m_behind - ahead);
     }
 
     TRunningOrderDetail &listInField(const TCompetitorInfo &car)
@@ -197,7 +183,8 @@ private:
     const TSessionInfo &m_session = ShownSession();
     const int m_safetyCar = safetyCarPlace();
     TRunningOrderArray m_rows{1};
-    const TCompetitorInfo *m_ahead = nullptr;
+    RoadGaps m_gaps;
+    qint64 m_behind = -1; ///< of the latest car that counts in the gaps; -1 = there was none
     qint64 m_carried = 0; ///< the gaps of the cars left out since the last row
 };
 

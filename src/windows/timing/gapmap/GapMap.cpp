@@ -5,6 +5,7 @@
 #include "DisplaySettings.h"
 #include "LapStatistics.h"
 #include "Numbers.h"
+#include "RoadGaps.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "TimeText.h"
@@ -276,7 +277,8 @@ std::optional<TrackGaps> ComputeTrackGaps(const TCompetitorInfo &reference)
     const ArrayOfCompetitors &cars = DisplayCompetitors();
     TrackGaps gaps{std::vector<qint32>(size_t(cars.size()))};
     double &sum = gaps.wholeLap;
-    const TCompetitorInfo *ahead = &reference;
+    RoadGaps roadGaps;
+    roadGaps.add(reference);
     for (int step = 1; step <= count; ++step) {
         const int place = (first + step - 1) % count + 1;
         const int index = TrackPositionOrder[place].Index;
@@ -284,8 +286,7 @@ std::optional<TrackGaps> ComputeTrackGaps(const TCompetitorInfo &reference)
             continue;
         const TCompetitorInfo &car = cars[index];
         if (car.LastLineTime > (place > first ? sinceBehind : sinceAhead))
-            sum += gapToCarAhead(car, *ahead);
-        ahead = &car;
+            sum = std::max(sum, double(roadGaps.add(car)));
         gaps.behind[size_t(index)] = place != first ? roundToInt32(sum) : 0;
     }
     closeRound(gaps, reference);
