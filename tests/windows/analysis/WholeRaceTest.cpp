@@ -336,17 +336,18 @@ TEST_P(WholeRace, thePastShowsWhatWasKnownThen)
 
 TEST_P(WholeRace, theNextBestLapIsFoundBehindAStruckOne)
 {
-    goOnTo(60);
+    goOnTo(30);
     std::map<QString, int> struck;
     for (TCompetitorInfo &car : CompetitorList)
         StrikeLap(car, struck[car.Number] = car.BestLapNumber, Strike::ByUser);
-    finish();
-    for (const TCompetitorInfo &car : CompetitorList) {
-        const feed::Car &truth = truthOf(car.Number);
-        std::vector<int> laps = lapsOf(truth);
-        std::erase(laps, struck[car.Number]);
-        const auto timeOf = [&truth](int lap) { return truth.lapList[lap].time; };
-        EXPECT_EQ(car.BestLapNumber, std::ranges::min(laps, {}, timeOf)) << qPrintable(car.Number);
+    for (int minute = 31; minute < 60; ++minute) {
+        goOnTo(minute);
+        for (const TCompetitorInfo &car : CompetitorList) {
+            std::vector<int> laps = lapsOf(truthOf(car.Number));
+            std::erase(laps, struck[car.Number]);
+            const auto timeOf = [&car](int lap) { return car.LapList[lap].LapTime; };
+            EXPECT_EQ(car.BestLapTime, timeOf(std::ranges::min(laps, {}, timeOf))) << minute;
+        }
     }
 }
 
