@@ -40,8 +40,7 @@ Qt::WindowFlags windowFlagsFor(BorderStyle style, bool staysOnTop)
     return flags;
 }
 
-/// For a window that never had a place: over the main window, and not exactly over another one,
-/// which nobody would see any more.
+/// For a window that never had a place: over the main window.
 void findPlace(Form &form)
 {
     const bool hasFloated = form.internalWinId(); // the desktop's corner is a place too
@@ -49,16 +48,8 @@ void findPlace(Form &form)
     if (!main || hasFloated || !form.WindowPosition().topLeft().isNull())
         return;
     form.centerIn(main->frameGeometry());
-    // Also not over one that is closed and comes back there. Closed ones of its own kind may not.
-    const auto isInTheWay = [&](const Form *other) {
-        return other != &form && other != main && other->isWindow()
-            && (other->isVisible() || other->kindName != form.kindName)
-            && other->WindowPosition().topLeft() == form.WindowPosition().topLeft();
-    };
-    const int titleBar = form.style()->pixelMetric(QStyle::PM_TitleBarHeight);
-    while (std::ranges::any_of(forms(), isInTheWay))
-        form.setWindowPosition(form.WindowPosition().translated(titleBar, titleBar));
     moveOntoDesktop(form);
+    stepAside(form);
 }
 
 } // namespace
@@ -385,6 +376,26 @@ QRect desktopRect()
 {
     const QScreen *screen = QGuiApplication::primaryScreen();
     return screen ? screen->virtualGeometry() : QRect();
+}
+
+void stepAside(Form &form)
+{
+    // Also from one that is closed and comes back there. Closed ones of its own kind may not.
+    const auto isCovered = [&](const Form *other) {
+        return other != &form && other != shell().mainForm() && other->isWindow()
+            && (other->isVisible() || other->kindName != form.kindName)
+            && other->WindowPosition().topLeft() == form.WindowPosition().topLeft();
+    };
+    const int titleBar = form.style()->pixelMetric(QStyle::PM_TitleBarHeight);
+    const QRect desktop = desktopRect();
+    for (bool fromTop = false; std::ranges::any_of(forms(), isCovered);) {
+        QRect next = form.WindowPosition().translated(titleBar, titleBar);
+        if (next.right() > desktop.right())
+            next.moveLeft(std::max(desktop.left(), desktop.right() + 1 - next.width()));
+        if (next.bottom() > desktop.bottom() && !std::exchange(fromTop, true))
+            next.moveTop(desktop.top());
+        form.setWindowPosition(next);
+    }
 }
 
 void KeepFormOnScreen(Form &form)

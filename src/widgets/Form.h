@@ -137,3 +137,5 @@ private:
 QRect desktopRect();
 /// Brings the window's corner back onto the desktop.
 void KeepFormOnScreen(Form &form);
+/// Down by title bars until it lies exactly over no other window, which nobody would see any more.
+void stepAside(Form &form);

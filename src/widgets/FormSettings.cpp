@@ -191,6 +191,9 @@ void SaveMenuChecks(const MenuItem &item, SettingsFile &settings, const QString 
 
 void LoadMenuChecks(MenuItem &item, const SettingsFile &settings, const QString &section)
 {
+    if (!item.parentItem())
+        for (const QString &key : settings.keys(section))
+            item.storedChecks[key.toLower()] = settings.boolean(section, key);
     if (!item.name.isEmpty())
         item.setChecked(settings.boolean(section, item.name, item.isChecked()));
     for (MenuItem *each : item.items())

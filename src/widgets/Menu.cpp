@@ -229,7 +229,7 @@ MenuItem &MenuItem::addCommand(const QString &caption, MenuHandler onClick)
     return *item;
 }
 
-MenuItem &MenuItem::addOption(const QString &caption, MenuHandler onClick)
+MenuItem &MenuItem::addOption(const QString &caption, MenuHandler onClick, bool checked)
 {
     MenuItem *root = this;
     while (root->m_parent)
@@ -242,6 +242,7 @@ MenuItem &MenuItem::addOption(const QString &caption, MenuHandler onClick)
     MenuItem &item = addCommand(caption, std::move(onClick));
     item.name = name;
     item.autoCheck = true;
+    item.setChecked(root->storedChecks.value(name.toLower(), checked));
     return item;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QHash>
 #include <QKeySequence>
 #include <QObject>
 #include <QString>
@@ -63,7 +64,8 @@ public:
 
     /// Items made at run time belong to their submenu. An option (for a class, a rating, a section)
     /// toggles itself, and has a name that comes from its caption and is the only one in the menu.
-    MenuItem &addOption(const QString &caption, MenuHandler onClick = {});
+    /// It is checked as it was stored, or else as told here.
+    MenuItem &addOption(const QString &caption, MenuHandler onClick = {}, bool checked = false);
     MenuItem &addCommand(const QString &caption, MenuHandler onClick);
     std::vector<MenuItem *> newItems() const; ///< each can be deleted
     void addSeparator();
@@ -72,6 +74,9 @@ public:
     MenuItem *findByCaption(const QString &caption) const; ///< in any case, in this submenu
 
     std::function<void()> onChanged; ///< an item of this submenu looks different
+    /// Of a whole menu: what the settings say, by the items' names in small letters. Options are
+    /// often made later, when the session has told its classes and sections.
+    QHash<QString, bool> storedChecks;
 
 private:
     void changed();

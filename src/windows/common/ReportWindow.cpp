@@ -96,8 +96,10 @@ void ReportWindow::fitToGrid()
     const QSize fitted = wanted.boundedTo(desktop.size() - frame);
     const QPoint last = desktop.bottomRight() - QRect({}, fitted + frame).bottomRight();
     resize(fitted);
-    if (x() > last.x() || y() > last.y())
+    if (x() > last.x() || y() > last.y()) {
         move(std::min(x(), last.x()), std::min(y(), last.y()));
+        stepAside(*this);
+    }
 }
 
 bool ReportWindow::eventFilter(QObject *watched, QEvent *event)

@@ -162,7 +162,8 @@ void TfrmLapChart::offerChartedClasses()
         item->setVisible(names.contains(item->caption(), Qt::CaseInsensitive));
     for (const QString &name : names) {
         if (!name.isEmpty() && !mnuChartedClasses.findByCaption(name))
-            mnuChartedClasses.addOption(name, [this] { refresh(); }).setChecked(true);
+            mnuChartedClasses.addOption(
+                name, [this] { refresh(); }, true);
     }
 }
 
