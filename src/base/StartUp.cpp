@@ -1,6 +1,7 @@
 #include "StartUp.h"
 
 #include "DateTimes.h"
+#include "FileWriting.h"
 #include "Host.h"
 #include "Paths.h"
 #include "SettingsFile.h"
@@ -211,7 +212,7 @@ QString OwnSettingsFile(const QString &programFile)
 {
     const QString own = changeExtension(DataFilePath, u".ini"_qs);
     const QString inUse = MainSettingsFile(programFile);
-    if (inUse != own && QFile::copy(inUse, own))
-        QFile::setPermissions(own, QFile::permissions(own) | QFile::WriteOwner);
+    if (QFile delivered(inUse); inUse != own && delivered.open(QIODevice::ReadOnly))
+        writeFile(own, delivered.readAll());
     return own;
 }
