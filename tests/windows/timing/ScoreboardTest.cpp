@@ -179,6 +179,8 @@ TEST_F(ScoreboardTest, columnsFollowTheSessionAndItsFileAndAResizeWritesNone)
     EXPECT_TRUE(QDir(DataFolder).entryList({u"*.fields"_qs}, QDir::Files | QDir::Hidden).isEmpty());
     board().sgdResults.onColumnMoved(0, 0); // the user's columns are for races on roads
     EXPECT_TRUE(QFile::exists(DataFolder + u"RaceRoad.fields"_qs));
+    board().sgdResults.onMouseDown(0, 0, Qt::RightButton);
+    board().mnuEditColumn.click(); // it is left open
 
     TrackRecord.IsOval = true;
     session.RunType = u"Q"_qs;
@@ -223,6 +225,16 @@ TEST_F(ScoreboardTest, editedColumnsAreThereAfterARestart)
     m_board.reset();
     EXPECT_EQ(titles(), u"P|Nr|Name|ElapsedTime"_qs);
     EXPECT_FALSE(QFile::exists(DefaultColumnSetFile(session))); // it is for automatic boards
+
+    board().mnuAutoDisplayMode.click();
+    board().hide();
+    board().mnuAutoDisplayMode.click();
+    board().show();
+    EXPECT_EQ(titles(), u"P|Nr|Name|ElapsedTime"_qs);
+    board().sgdResults.setColumnWidth(2, 333);
+    board().sgdResults.onColumnResized(2);
+    board().mnuShadeRows.click();
+    EXPECT_EQ(board().sgdResults.columnWidth(2), 333);
 
     TF7 other;
     other.show();

@@ -117,7 +117,7 @@ void TF7::SaveSettings(SettingsFile &settings)
 {
     mnuClasses.section = optionsSection(); // saving may have given it another number
     QList<int> widths;
-    if (!m_rebuildPending) { // else it wasn't in view since it got its titles
+    if (!m_rebuildPending && !mnuAutoDisplayMode.isChecked()) {
         m_chosenTitles = titles();
         for (int column = 0; column < sgdResults.columnCount(); ++column)
             widths += sgdResults.columnWidth(column);
@@ -207,7 +207,6 @@ void TF7::SetDefaultLayout()
     const QStringList titles = isAutomatic ? automaticTitles(session)
         : m_chosenTitles.isEmpty() ? firstTitles(results ? results->rowTexts(0) : QStringList())
                                    : m_chosenTitles;
-    m_sizedByHand.clear();
     for (TStringGrid *grid : {&sgdResults, &sgdResults2}) {
         grid->setColumnCount(int(titles.size()));
         grid->setRowTexts(0, titles);
@@ -224,10 +223,11 @@ void TF7::SetDefaultLayout()
 void TF7::AutosizeColumns()
 {
     for (int column = 0; column < sgdResults.columnCount(); ++column) {
-        if (m_sizedByHand.contains(sgdResults.text(column, 0)))
-            continue;
-        const int width = std::max({sgdResults.columnWidth(column), neededWidth(sgdResults, column),
-                                    sgdResults2.isHidden() ? 0 : neededWidth(sgdResults2, column)});
+        const auto own = m_ownWidths.constFind(sgdResults.text(column, 0));
+        const int width = own != m_ownWidths.cend()
+            ? *own
+            : std::max({sgdResults.columnWidth(column), neededWidth(sgdResults, column),
+                        sgdResults2.isHidden() ? 0 : neededWidth(sgdResults2, column)});
         sgdResults.setColumnWidth(column, width);
         sgdResults2.setColumnWidth(column, width);
     }
@@ -257,7 +257,10 @@ void TF7::fillGrid()
     for (const Derived what : {TrackAndPitOrders, TrackProgress, BestTimes, BestValidLaps, LastLaps,
                                ClassLeaders, LapAverages})
         Ensure(what);
-    if ((m_rebuildPending || m_laidOutFor != layoutKey(SessionRecord)) && !cbxFieldList.isVisible())
+    const bool isOtherSession = m_laidOutFor != layoutKey(SessionRecord);
+    if (isOtherSession)
+        cbxFieldList.leave(); // its column is one of the former session
+    if ((m_rebuildPending || isOtherSession) && !cbxFieldList.isVisible())
         SetDefaultLayout();
     pnlSessionInfo.UpdateSessionPanel(ShownSession());
     layout()->activate(); // the grids have to know how many rows they can show

@@ -3,7 +3,7 @@
 #include "GridWindow.h"
 #include "ScoreboardRows.h"
 
-#include <QSet>
+#include <QHash>
 
 class FieldList;
 class QBoxLayout;
@@ -88,7 +88,7 @@ private:
     Color m_background = WindowColor;
     QRect m_normalPlace; ///< of a window that fills the screen
     QStringList m_chosenTitles; ///< for when "Auto Display Mode" is off
-    QSet<QString> m_sizedByHand; ///< titles of columns that don't follow their texts
+    QHash<QString, int> m_ownWidths; ///< by title, of columns that don't follow their texts
     ScoreboardSort m_sort;
     QHash<const TStringGrid *, QStringList> m_numbers; ///< of the cars, from the first row on
     QStringList m_laidOutFor; ///< what of the session the layout depends on

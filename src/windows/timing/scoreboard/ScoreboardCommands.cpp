@@ -87,6 +87,7 @@ void TF7::buildMenu()
         &mnuClasses,
         {ITEM(mnuResetColumnWidths), u"Reset Column Widths",
          [this] {
+             m_ownWidths.clear();
              rebuild();
              saveLayout();
          }},
@@ -116,7 +117,7 @@ void TF7::listenTo(TStringGrid &grid)
     grid.onDoubleClick = [this, &grid](int column, int row) { doubleClicked(grid, column, row); };
     grid.onColumnMoved = [this, &grid](int, int) { chooseTitles(grid.rowTexts(0)); };
     grid.onColumnResized = [this, &grid](int column) {
-        m_sizedByHand += grid.text(column, 0);
+        m_ownWidths[grid.text(column, 0)] = grid.columnWidth(column);
         for (TStringGrid *each : {&sgdResults, &sgdResults2})
             each->setColumnWidth(column, grid.columnWidth(column));
         saveLayout();
@@ -211,9 +212,10 @@ void TF7::chooseTitles(const QStringList &chosen)
     const QStringList codes = asScoreboardTitles(chosen);
     if (codes.isEmpty())
         return;
-    m_chosenTitles = codes;
     if (mnuAutoDisplayMode.isChecked())
         saveColumnSet(DefaultColumnSetFile(SessionRecord), codes);
+    else
+        m_chosenTitles = codes;
     SetDefaultLayout();
     refresh();
     saveLayout();
@@ -271,6 +273,7 @@ void TF7::chooseFont(QWidget &part)
 {
     if (const std::optional<QFont> chosen = dialogs().font(part.font())) {
         part.setFont(*chosen);
+        m_ownWidths.clear();
         rebuild();
     }
 }
