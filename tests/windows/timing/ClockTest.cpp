@@ -88,7 +88,9 @@ TEST_F(ClockTest, readoutsOfARace)
     session.TimeLimitSeconds = 0; // over a distance
     session.RaceLaps = 6;
     session.LapsToGo = 4;
+    session.RedTime = 60; // the session's clock ran on
     EXPECT_EQ(read(u"mnuTimeToGo"), u"4L = 8:30.000"_qs);
+    EXPECT_EQ(m_clock.caption, u"End Of Race: 00:01:50.000 using 85.000"_qs);
     EXPECT_EQ(read(u"mnuCurrentTotalLaps"), u"3 / 6"_qs);
 
     ReplayState.Active = true; // at the start
@@ -99,6 +101,7 @@ TEST_F(ClockTest, aPracticeTellsTheLapsThatStillFit)
 {
     session.RunType = u"P"_qs;
     EXPECT_EQ(read(u"mnuLapsToGo"), u"N/A"_qs);
+    EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"N/A"_qs);
     TCompetitorInfo &ours = enter(u"7"_qs);
     setTeamCar(u"7"_qs);
     ours.BestLapTime = 80'000;

@@ -208,14 +208,13 @@ struct Finish
     Car &car;
     int laps;
     qint64 lapTime;
-    double delay = 0; ///< seconds in which the session's clock stood
 
     void show(Clock &clock, const QString &caption) const
     {
         const double elapsed = seconds(car.ElapsedTime + laps * lapTime);
         const double start = seconds(qint64(session().StartTimeOfDay) + session().ElapsedOffset);
         clock.text = lapsAndTime(laps, elapsed);
-        const double timeOfDay = std::fmod(start + elapsed + delay, SecondsPerDay);
+        const double timeOfDay = std::fmod(start + elapsed, SecondsPerDay);
         const bool hasHours = timeOfDay >= 3600; // "10:20" would not read as after midnight
         if (clock.showsCaption)
             clock.caption = caption.arg(FormatSeconds(timeOfDay, hasHours, 3),
@@ -248,7 +247,7 @@ void raceLapsToGo(Clock &clock)
         const int laps = distance > 0 ? std::min(projected, distance - leader->Laps) : projected;
         Finish{*leader, laps, LeaderLapTime}.show(clock, caption);
     } else if (told > 0) {
-        Finish{*leader, told, LeaderLapTime, session().RedTime}.show(clock, caption);
+        Finish{*leader, told, LeaderLapTime}.show(clock, caption);
     }
 }
 
@@ -276,10 +275,14 @@ void teamLapsToGo(Clock &clock)
     Car &car = TeamCarRecord();
     const bool isSet = car.CustomAverageLapTime > 0;
     const qint32 lapTime = isSet ? car.CustomAverageLapTime : car.RollingAverageTime;
-    if (!isRace() || DisplayOrder().size() < 2 || car.ElapsedTime < 1 || lapTime < 1) {
+    if (!isRace()) {
+        const int laps = car.ProjectedLapsToGo;
+        const bool isKnown = laps > 0 || isUnder(u"CK");
         clock.caption = u"Team Laps To Go"_qs;
-        clock.text = isRace() ? lapsAndTime(toldLapsToGo(), session().TimeLimitSeconds)
-                              : lapsPossible().value_or(QString::number(car.ProjectedLapsToGo));
+        clock.text = lapsPossible().value_or(isKnown ? QString::number(laps) : NotAvailable);
+    } else if (DisplayOrder().size() < 2 || car.ElapsedTime < 1 || lapTime < 1) {
+        clock.caption = u"Team Laps To Go"_qs;
+        clock.text = lapsAndTime(toldLapsToGo(), session().TimeLimitSeconds);
     } else if (isUnder(u"CKU") && car.ProjectedLapsToGo < 1) {
         clock.text.clear();
     } else if (car.ProjectedLapsToGo > 0) {
