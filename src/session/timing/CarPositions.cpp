@@ -6,6 +6,7 @@
 #include "LapStatistics.h"
 #include "ModelSettings.h"
 #include "SectionTimes.h"
+#include "Track.h"
 #include "TrackDistances.h"
 #include "Vocabulary.h"
 
@@ -37,19 +38,19 @@ bool runsUnderGreen(const TCompetitorInfo &car)
         || (TrackRecord.IsOval && session.RunType == u"Q");
 }
 
-/// What the car itself has shown under green, 0 = nothing. Out of the pits few have been measured,
-/// and they soon run like in any lap.
+/// What the car itself has shown under green, 0 = nothing. Few have been measured on the way out of
+/// the pits, where they soon run like in any lap; a feed may describe no more than the whole lap.
 double ownSpeed(const TCompetitorInfo &car, int section, double least)
 {
     if (const double speed = speedIn(car.GreenReferenceLap, section); speed > 0)
         return std::max(speed, least);
-    const bool leavesPits = section >= 0 && section == TrackRecord.OutLapSectionIndex;
-    if (section > 0 && !leavesPits)
+    const bool isPartOfLap = CountsInLap(section);
+    if (section > 0 && isPartOfLap)
         return 0;
     qint64 lapTime = car.LineLapTime;
     if (HasTime(car.BestLapTime))
         lapTime = car.LastLapTime * 10 > car.BestLapTime * 11 ? car.BestLapTime : car.LastLapTime;
-    if (leavesPits && !HasTime(lapTime))
+    if (!isPartOfLap && !HasTime(lapTime))
         lapTime = DefaultLap.LapTime;
     return HasTime(lapTime) ? speedOver(TrackRecord.TrackLength, lapTime) : 0;
 }

@@ -72,9 +72,10 @@ TEST_F(CarsOnMap, SpeedIsTheBestKnownWithinItsLimits)
     EXPECT_NEAR(car.Location.LineDistance, 2000, 0.01); // it waits for the feed
 }
 
-TEST_F(CarsOnMap, OutOfThePitsACarDrivesAsInItsLapsUnlessItWasMeasured)
+/// On the way out of the pits, or all the time if the feed describes no sections.
+TEST_F(CarsOnMap, OutsideTheLapsSectionsACarDrivesAsInItsLapsUnlessItWasMeasured)
 {
-    TrackRecord.OutLapSectionIndex = 1;
+    TrackRecord.Sections[1].SectionType.clear();
     TCompetitorInfo &car = carAt(u"7"_qs, 1000);
     DefaultLap = CautionLap = lapOf({0, 44'739}); // caution speed, until somebody has been measured
     DefaultLap.LapTime = 75'000;

@@ -112,6 +112,17 @@ TEST_F(MapWindow, OnlyTheStartAsksForAMissingMapAndTheChoiceIsKept)
     EXPECT_EQ(m_user.asked.size(), 1);
 }
 
+TEST_F(MapWindow, ACircleThatNoFeedGaveALengthAsksForItWhenItIsChosen)
+{
+    m_map->takeCircle();
+    m_user.texts = {u"2.5"_qs};
+    m_map->menu.mnuCircleTrack.click();
+    EXPECT_TRUE(m_map->menu.mnuCircleTrack.isChecked());
+    EXPECT_EQ(TrackRecord.TrackLength, 2.5);
+    m_map->menu.mnuCircleTrack.click();
+    EXPECT_FALSE(m_map->menu.mnuCircleTrack.isChecked());
+}
+
 TEST_F(MapWindow, LabelsKeepClearOfEachOtherInEveryDisplayType)
 {
     showRace();

@@ -340,7 +340,8 @@ void TfrmCarTracker::connectLabels()
 
 void TfrmCarTracker::setCircleTrack()
 {
-    if (menu.mnuCircleTrack.isChecked() && TrackRecord.TrackLength == 0) {
+    if (TrackRecord.TrackLength == 0) {
+        menu.mnuCircleTrack.setChecked(true); // the first start has taken it without a length
         const bool isMetric = SessionRecord.MetricUnits;
         const QString answer = dialogs().inputBox(
             u"Track length in miles"_qs,
