@@ -4,6 +4,7 @@
 #include "NamedColors.h"
 
 #include <QFileInfo>
+#include <QSplitter>
 
 namespace {
 
@@ -71,6 +72,9 @@ TEST_F(RunningOrderTest, UnderACautionTheListBeginsAtTheSafetyCar)
               u"SC 4 1 3 2 5"_qs);
     SessionRecord.RunType = u"P"_qs;
     EXPECT_EQ(listed(buildRunningOrder({})), u"1 2 E1 3 SC 4 5 6"_qs);
+    car(u"E1"_qs).LastLapTime = 90'000;
+    EXPECT_EQ(listed(buildRunningOrder({.hideInactive = true, .excludeEmergencyCars = true})),
+              u"1 2 3 SC 4 5 6"_qs);
 }
 
 TEST_F(RunningOrderTest, CarsThatAreLeftOutStillCountInTheGaps)
@@ -211,6 +215,10 @@ TEST_F(RunningOrderTest, TwoMarksEncloseThePlaceWhereOurCarWouldRejoin)
         EXPECT_EQ(texts(rows, GapToUs), toUs);
         EXPECT_EQ(texts(rows, BehindUs), behind);
     }
+    ours.LastLapTime = 0; // nobody knows who comes round before we are back
+    const auto rows = orderTexts(buildRunningOrder({}), {},
+                                 {.precision = 0, .gapToUs = true, .postPitCar = true});
+    EXPECT_EQ(texts(rows, GapToUs), u"-20|-10|-.---|10|20|Pit"_qs);
 }
 
 TEST_F(RunningOrderTest, MarksBecomeColoursAndValuesKeepTheirLetters)
@@ -427,6 +435,30 @@ TEST_F(RunningOrderTest, OptionsAndDockingComeBackAfterARestart)
     EXPECT_EQ(window.dockSite(), &top);
     window.mnuDocktoResults.click();
     EXPECT_FALSE(window.isDocked());
+}
+
+TEST_F(RunningOrderTest, ThePanelThatHoldsItWidensWithItsColumns)
+{
+    putOnRoad(u"1 2"_qs);
+    setTeamCar(u"1"_qs);
+    QSplitter splitter;
+    splitter.resize(1800, 400);
+    splitter.addWidget(new QWidget);
+    splitter.setStretchFactor(0, 1);
+    PanelSite panel(u"pnlTop"_qs, {});
+    panel.placeIn(splitter);
+    splitter.show();
+    TfrmRunningOrder window;
+    window.show();
+    window.dockInto(panel);
+    const int width = panel.width();
+    const int columns = window.sgdResults.contentSize().width();
+    window.mnuGap2Us.click();
+    const int growth = window.sgdResults.contentSize().width() - columns;
+    EXPECT_GT(growth, 0);
+    EXPECT_EQ(panel.width(), width + growth);
+    window.mnuGap2Us.click();
+    EXPECT_EQ(panel.width(), width);
 }
 
 } // namespace

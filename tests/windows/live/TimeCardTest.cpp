@@ -273,9 +273,9 @@ TEST_F(TimeCardTest, ComparesTheLapsThatTwoCarsWereOnAtATime)
         {{u"5,7,1:40"_qs}, u"5 2, 7 2"_qs, u"Car 1[,Car 2[,ElapsedTime]]:"_qs},
         {{u"5"_qs, u"7"_qs, u"1:00:00"_qs},
          u"7 2, 5 3"_qs,
-         u"ElapsedTime (h:mm:ss, empty: the last laps):"_qs},
+         u"ElapsedTime ([h:]mm:ss, empty: the last laps):"_qs},
         {{u"5,9"_qs}, u"no card"_qs, u"Could not find Car 9"_qs},
-        {{u"5"_qs, u"7"_qs}, u"no card"_qs, u"ElapsedTime (h:mm:ss, empty: the last laps):"_qs},
+        {{u"5"_qs, u"7"_qs}, u"no card"_qs, u"ElapsedTime ([h:]mm:ss, empty: the last laps):"_qs},
     };
     for (const auto &[answers, rows, lastAsked] : cases) {
         m_dialogs.texts = answers;

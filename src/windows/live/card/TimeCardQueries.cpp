@@ -61,7 +61,7 @@ void TfrmTimeCard::UpdateCarList()
 {
     QString cars = withCommas(CarList);
     if (!dialogs().inputQuery(u"Time Card"_qs, u"Cars to display"_qs, cars))
-        return refreshRows();
+        return;
     CarList.clear();
     mnuShowAll.setChecked(false);
     RefreshTimeCard(cars);
@@ -78,7 +78,7 @@ ComparedLaps askForComparedLaps(const QStringList &proposed)
     second = withLaps(second);
     QString time = answer.section(u',', 2).trimmed();
     if (time.isEmpty())
-        time = askToCompare(u"ElapsedTime (h:mm:ss, empty: the last laps):"_qs).trimmed();
+        time = askToCompare(u"ElapsedTime ([h:]mm:ss, empty: the last laps):"_qs).trimmed();
     if (!time.isEmpty() && std::ranges::none_of(time, [](QChar c) { return c.isDigit(); }))
         dialogs().refuse(u"Could not calculate ElapsedTime:"_qs + time);
     return {first, second, TimeTextToSeconds(time)};

@@ -1,5 +1,6 @@
 #include "RunningOrder.h"
 
+#include "Docking.h"
 #include "FormSettings.h"
 #include "ModelSettings.h"
 #include "NamedColors.h"
@@ -201,13 +202,14 @@ void TfrmRunningOrder::UpdateTitles()
     m_columns = wanted;
     const QStringList titles = sgdResults.rowTexts(0);
     const bool hasTitles = !titles.join(QString()).isEmpty();
+    const int formerWidth = sgdResults.contentSize().width();
     layOutOrderColumns(sgdResults, hasTitles ? titles : loadOrderTitles(), wanted, m_widths);
     saveOrderTitles(sgdResults.rowTexts(0));
     m_longestTexts.clear();
     for (int column = 0; column < sgdResults.columnCount(); ++column)
         m_longestTexts.push_back(
             isNarrowed(sgdResults, column) ? std::numeric_limits<qsizetype>::max() : 0);
-    fitWidth();
+    fitWidth(hasTitles ? sgdResults.contentSize().width() - formerWidth : 0);
 }
 
 /// The columns are to be laid out again, with the widths that they have now.
@@ -225,12 +227,20 @@ void TfrmRunningOrder::resetColumns()
     refresh();
 }
 
-void TfrmRunningOrder::fitWidth()
+/// Floating, the window is as wide as its columns. A panel that it is docked in has the width that
+/// the user gave it, and grows and shrinks with them.
+void TfrmRunningOrder::fitWidth(int growth)
 {
-    if (!isDocked() && !isMaximized())
-        resize(sgdResults.contentSize().width() + sgdResults.verticalScrollBar()->sizeHint().width()
-                   + 2 * borderWidth(),
-               height());
+    if (!isDocked()) {
+        if (!isMaximized())
+            resize(sgdResults.contentSize().width()
+                       + sgdResults.verticalScrollBar()->sizeHint().width() + 2 * borderWidth(),
+                   height());
+    } else if (growth != 0 && !dockSite()->hasTabs() && dockSite()->onDocked) {
+        const QRect place = WindowPosition();
+        setWindowPosition({place.topLeft(), place.size() + QSize(growth, 0)});
+        dockSite()->onDocked(*this);
+    }
 }
 
 void TfrmRunningOrder::DisplayRunningOrder()
@@ -280,8 +290,8 @@ void TfrmRunningOrder::widenColumn(int column, const QString &longest)
         return;
     known = longest.size();
     const int width = orderColumnWidth(sgdResults, longest);
-    if (width > sgdResults.columnWidth(column)) {
+    if (const int growth = width - sgdResults.columnWidth(column); growth > 0) {
         sgdResults.setColumnWidth(column, width);
-        fitWidth();
+        fitWidth(growth);
     }
 }

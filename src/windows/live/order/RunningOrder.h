@@ -73,7 +73,7 @@ private:
     void DisplayRunningOrder();
     void keepWidths();
     void widenColumn(int column, const QString &longest);
-    void fitWidth();
+    void fitWidth(int growth);
 
     // Commands
     void refreshAll();

@@ -209,7 +209,7 @@ private:
             if (column == GapToUs || lap > 0)
                 at(row)[column] = {gapText(column == GapToUs ? sum : lap + sum)};
         }
-        if (m_options.postPitCar)
+        if (m_options.postPitCar && (behindRejoin || lap > 0))
             markRejoin(column, behindRejoin ? behindRejoin : rejoinAhead(ours, lap - stop));
     }
 

@@ -83,7 +83,7 @@ void TfrmRunningOrder::buildMenu()
         {ITEM(mnuHideInactive), u"Hide Inactive", Check | On, option},
         {ITEM(mnuAutoFreezeField), u"Auto Freeze On FCY", Check | Away},
         {ITEM(mnuShowLastCaronLap), u"Show Last Car on Lap", Check, show},
-        {ITEM(mnuPostPitCar), u"Post Pit Car", Check, show},
+        {ITEM(mnuPostPitCar), u"Post Pit Car", Check | On, show},
         {ITEM(mnuHighlightLSP), u"Highlight Laps Since Pit", Check, show},
         {ITEM(mnuLSPThresholds), u"LSP Thresholds"},
         {ITEM(mnuHighlightTeamCars), u"Highlight Team Cars", Check, show},

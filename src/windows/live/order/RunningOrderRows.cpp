@@ -23,6 +23,12 @@ bool isEmergencyCar(const TCompetitorInfo &car)
     return car.Number.startsWith(u'E');
 }
 
+/// Such a car is in no class, and doesn't run lap after lap.
+bool isOfficial(const TCompetitorInfo &car)
+{
+    return isSafetyCar(car) || isEmergencyCar(car);
+}
+
 QString driverText(const TCompetitorInfo &car, bool lastNameOnly)
 {
     if (car.Driver.isEmpty())
@@ -77,16 +83,13 @@ private:
     /// Without a safety car these are all cars.
     void behindSafetyCar(const TCompetitorInfo &car)
     {
-        if ((isSafetyCar(car) || isEmergencyCar(car)) && isFlag(m_session.TrackStatus, u"G"))
+        if (isOfficial(car) && isFlag(m_session.TrackStatus, u"G"))
             return;
-        if (!isOfficial(car)) {
-            if (m_options.hideInactive && car.LastLapTime > 0 ? IsOverdue(car)
-                                                              : isEmergencyCar(car))
-                return;
-            if (!passesClass(car)) {
-                m_carried += takeGap(car);
-                return;
-            }
+        if (!isOfficial(car) && m_options.hideInactive && IsOverdue(car))
+            return;
+        if (!passesFilters(car)) {
+            m_carried += takeGap(car);
+            return;
         }
         if (m_safetyCar > 1 && !isActive(car))
             return;
@@ -100,9 +103,7 @@ private:
 
     void aheadOfSafetyCar(const TCompetitorInfo &car)
     {
-        const bool isExcluded =
-            isEmergencyCar(car) && !isOfficial(car) && !m_options.excludeOtherClasses;
-        if (isExcluded || !passesClass(car)) {
+        if (!passesFilters(car)) {
             m_carried += takeGap(car);
         } else if (isActive(car)) {
             const int leader = classLeaderPlace(car, ClassList);
@@ -112,18 +113,14 @@ private:
 
     void notRunning(const TCompetitorInfo &car)
     {
-        if (!isActive(car) && (isOfficial(car) || passesClass(car)))
+        if (!isActive(car) && passesFilters(car))
             list(car);
     }
 
-    /// Such a car is in no class, and doesn't run lap after lap.
-    bool isOfficial(const TCompetitorInfo &car) const
+    bool passesFilters(const TCompetitorInfo &car) const
     {
-        return isSafetyCar(car) || (isEmergencyCar(car) && !m_options.excludeEmergencyCars);
-    }
-
-    bool passesClass(const TCompetitorInfo &car) const
-    {
+        if (isOfficial(car))
+            return !(m_options.excludeEmergencyCars && isEmergencyCar(car));
         if (m_options.excludeOtherClasses)
             return car.ClassName == TeamCarRecord().ClassName
                 || (m_options.includeClassLeaders && car.ClassPosition == 1);
