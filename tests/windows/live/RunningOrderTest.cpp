@@ -126,6 +126,20 @@ TEST_F(RunningOrderTest, CarsThatComeOutBetweenTwoOthersAddNothingToTheirGap)
         u"-.---|1|3|7"_qs);
 }
 
+TEST_F(RunningOrderTest, BeyondAGapThatWasNotSeenNoneIsKnownNorWhereWeRejoin)
+{
+    putOnRoad(u"1 2 3 4"_qs);
+    car(u"3"_qs).GapOnTrack = 0; // the feed was joined when those ahead had passed its line
+    for (const auto &[ours, toUs] :
+         {std::pair(u"1"_qs, u"-.---|1||"_qs), std::pair(u"4"_qs, u"||-1|-.---"_qs)}) {
+        setTeamCar(ours);
+        car(ours).LastLapTime = 60'000;
+        const auto rows = orderTexts(buildRunningOrder({}), {},
+                                     {.precision = 0, .gapToUs = true, .postPitCar = true});
+        EXPECT_EQ(texts(rows, GapToUs), toUs);
+    }
+}
+
 TEST_F(RunningOrderTest, NobodyIsInactiveUnderRedOrSlowedByAYellow)
 {
     putOnRoad(u"1"_qs);

@@ -123,10 +123,10 @@ TRunningOrderArray orderAtLine(const TLineCrossings &line, LineView view,
             continue;
         TRunningOrderDetail &row = order.emplace_back();
         row.Number = crossing.Number;
-        row.GapToListed = qint32(crossing.GapOnTrack);
+        row.GapToListed = crossing.GapOnTrack;
         row.Gap = view == LineView::StartGrid
             ? qint32(crossing.ElapsedTime - line.Crossings.first().ElapsedTime)
-            : row.GapToListed;
+            : qint32(crossing.GapOnTrack);
         row.State = crossing.CrossingStatus;
         row.LineName = line.TimeLine;
         if (row.State == u"P")

@@ -43,10 +43,8 @@ public:
         for (int row = 1; row < m_running.size(); ++row)
             writeRunning(row);
         const int ours = IndexOfCar(TeamCarRecord().Number, m_running);
-        if (m_options.gapToUs && ours > 0 && !isBlended()) {
-            writeGapsToUs(GapToUs, ours);
-            writeGapsToUs(BehindUs, ours);
-        }
+        if (m_options.gapToUs && ours > 0 && !isBlended())
+            writeGapsToUs(ours);
         return std::move(m_rows);
     }
 
@@ -181,40 +179,33 @@ private:
         return isPassed(index) ? u"*"_qs : isPassed(index + 1) ? u"G"_qs : QString();
     }
 
-    void writeGapsToUs(OrderColumn column, int ours)
+    /// From our car to each row, below 0 for those ahead. None in the pit lane, nor beyond a gap
+    /// that nobody measured.
+    std::vector<std::optional<qint64>> gapsToUs(int ours) const
     {
-        const qint64 lap = HasTime(TeamCarRecord().LastLapTime) ? TeamCarRecord().LastLapTime : 0;
-        const qint64 stop = postPitTime();
-        int behindRejoin = 0; // the first car that stays behind us when we stop now
-
-        at(ours)[column] = {u"-.---"_qs};
+        std::vector<std::optional<qint64>> gaps(size_t(m_running.size()));
         qint64 sum = 0;
         for (int row = ours + 1; row < m_running.size(); ++row) {
-            if (isAtPitLine(m_running[row])) {
-                at(row)[column] = {u"Pit"_qs};
+            if (isAtPitLine(m_running[row]))
                 continue;
-            }
-            sum += m_running[row].GapToListed;
-            at(row)[column] = {gapText(sum)};
-            if (!behindRejoin && (column == GapToUs && sum < 0 ? lap + sum : sum) > stop)
-                behindRejoin = row;
+            if (!m_running[row].GapToListed)
+                break;
+            gaps[size_t(row)] = sum += *m_running[row].GapToListed;
         }
         sum = 0;
         for (int row = ours - 1; row > 0; --row) {
-            if (isAtPitLine(m_running[row])) {
-                at(row)[column] = {u"Pit"_qs};
+            if (isAtPitLine(m_running[row]))
                 continue;
-            }
-            sum -= gapBehind(row);
-            if (column == GapToUs || lap > 0)
-                at(row)[column] = {gapText(column == GapToUs ? sum : lap + sum)};
+            const std::optional<qint64> gap = gapBehind(row);
+            if (!gap)
+                break;
+            gaps[size_t(row)] = sum -= *gap;
         }
-        if (m_options.postPitCar && (behindRejoin || lap > 0))
-            markRejoin(column, behindRejoin ? behindRejoin : rejoinAhead(ours, lap - stop));
+        return gaps;
     }
 
     /// Of the next car on the track.
-    qint32 gapBehind(int row) const
+    std::optional<qint64> gapBehind(int row) const
     {
         while (++row < m_running.size()) {
             if (!isAtPitLine(m_running[row]))
@@ -223,14 +214,50 @@ private:
         return 0;
     }
 
-    /// The row below the nearest car ahead that has more than this lead: it comes round before we
-    /// are back.
-    int rejoinAhead(int ours, qint64 lead) const
+    void writeGapsToUs(int ours)
     {
-        qint64 sum = 0;
+        const std::vector<std::optional<qint64>> gaps = gapsToUs(ours);
+        const qint64 lap = HasTime(TeamCarRecord().LastLapTime) ? TeamCarRecord().LastLapTime : 0;
+        for (int row = 1; row < m_running.size(); ++row) {
+            OrderCell &toUs = at(row)[GapToUs], &behindUs = at(row)[BehindUs];
+            if (row == ours) {
+                toUs = behindUs = {u"-.---"_qs};
+            } else if (isAtPitLine(m_running[row])) {
+                toUs = behindUs = {u"Pit"_qs};
+            } else if (const std::optional<qint64> gap = gaps[size_t(row)]) {
+                toUs = {gapText(*gap)};
+                if (row > ours)
+                    behindUs = toUs;
+                else if (lap > 0)
+                    behindUs = {gapText(lap + *gap)};
+            }
+        }
+        const int behind = m_options.postPitCar ? rowBehindRejoin(gaps, ours, lap) : 0;
+        for (const OrderColumn column : {GapToUs, BehindUs}) {
+            if (behind > 0)
+                markRejoin(column, behind);
+        }
+    }
+
+    /// The first car that stays behind us when we stop now. Without one, the cars ahead come round
+    /// before we are back: the row below the nearest that doesn't. 0 when nobody can know.
+    int rowBehindRejoin(const std::vector<std::optional<qint64>> &gaps, int ours, qint64 lap) const
+    {
+        const qint64 stop = postPitTime();
+        const auto isOnTrack = [this](int row) {
+            return m_running[row].State == u"T" && !isAtPitLine(m_running[row]);
+        };
+        for (int row = ours + 1; row < m_running.size(); ++row) {
+            const std::optional<qint64> gap = gaps[size_t(row)];
+            if (isOnTrack(row) && (!gap || *gap > stop))
+                return gap ? row : 0;
+        }
+        if (lap <= 0)
+            return 0;
         for (int row = ours - 1; row > 0; --row) {
-            if (!isAtPitLine(m_running[row]) && (sum += gapBehind(row)) > lead)
-                return row + 1;
+            const std::optional<qint64> gap = gaps[size_t(row)];
+            if (isOnTrack(row) && (!gap || lap + *gap < stop))
+                return gap ? row + 1 : 0;
         }
         return 1;
     }

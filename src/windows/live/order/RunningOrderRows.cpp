@@ -6,6 +6,7 @@
 #include "LapStatistics.h"
 #include "RoadGaps.h"
 #include "RunningOrders.h"
+#include "SectionTimes.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "Stints.h"
@@ -50,6 +51,15 @@ int safetyCarPlace()
     return 1;
 }
 
+/// In this lap or the one before; its record may have come later. Who wasn't there when the feed
+/// was joined hasn't.
+bool hasPassedLineOf(const TCompetitorInfo &ahead, const TCompetitorInfo &car)
+{
+    const int line = car.Location.LastTimeLineIndex;
+    return crossingOfLap(ahead, ahead.CurrentLap, line)
+        || crossingOfLap(ahead, ahead.CurrentLap - 1, line);
+}
+
 class OrderBuilder
 {
 public:
@@ -76,7 +86,7 @@ private:
             if (!m_options.hiddenCars.contains(car->Number))
                 (this->*take)(*car);
             else if (isActive(*car) && !IsOverdue(*car))
-                m_carried += takeGap(*car);
+                carryGap(*car);
         }
     }
 
@@ -88,7 +98,7 @@ private:
         if (!isOfficial(car) && m_options.hideInactive && IsOverdue(car))
             return;
         if (!passesFilters(car)) {
-            m_carried += takeGap(car);
+            carryGap(car);
             return;
         }
         if (m_safetyCar > 1 && !isActive(car))
@@ -104,7 +114,7 @@ private:
     void aheadOfSafetyCar(const TCompetitorInfo &car)
     {
         if (!passesFilters(car)) {
-            m_carried += takeGap(car);
+            carryGap(car);
         } else if (isActive(car)) {
             const int leader = classLeaderPlace(car, ClassList);
             listInField(car).PassAround = leader < m_safetyCar && car.TrackPosition < leader;
@@ -137,22 +147,35 @@ private:
         return leader ? leader->TrackPosition : -1;
     }
 
-    /// To the car before it among those that count in the gaps.
-    qint32 takeGap(const TCompetitorInfo &car)
+    /// To the car before it among those that count in the gaps; none when that one wasn't seen at
+    /// its line.
+    std::optional<qint64> takeGap(const TCompetitorInfo &car)
     {
         if (wasSeenInPitLane(car))
             return car.GapOnTrack;
-        const bool isFirst = m_behind < 0;
-        const qint64 ahead = std::exchange(m_behind, std::max(m_behind, m_gaps.add(car)));
-        return isFirst ? car.GapOnTrack : qint32(m_behind - ahead);
+        const TCompetitorInfo *ahead = std::exchange(m_ahead, &car);
+        const qint64 before = std::exchange(m_behind, std::max(m_behind, m_gaps.add(car)));
+        if (!ahead)
+            return car.GapOnTrack;
+        const bool isMeasured = car.GapOnTrack > 0 || !car.PriorCar.isEmpty();
+        return isMeasured || hasPassedLineOf(*ahead, car) ? std::optional(m_behind - before)
+                                                          : std::nullopt;
+    }
+
+    /// Adds it to the gap of the next car that is listed.
+    void carryGap(const TCompetitorInfo &car)
+    {
+        const std::optional<qint64> gap = takeGap(car);
+        m_carried = m_carried && gap ? std::optional(*m_carried + *gap) : std::nullopt;
     }
 
     TRunningOrderDetail &listInField(const TCompetitorInfo &car)
     {
         TRunningOrderDetail &row = list(car);
-        row.GapToListed = takeGap(car) + qint32(std::exchange(m_carried, 0));
+        carryGap(car);
+        row.GapToListed = std::exchange(m_carried, 0);
         if (m_options.excludeOtherClasses)
-            row.Gap = row.GapToListed;
+            row.Gap = qint32(row.GapToListed.value_or(0));
         row.LapsDownAtFreeze = car.CautionLapsDown;
         row.LappedAtFreeze = car.LappedAtCaution;
         return row;
@@ -181,8 +204,9 @@ private:
     const int m_safetyCar = safetyCarPlace();
     TRunningOrderArray m_rows{1};
     RoadGaps m_gaps;
-    qint64 m_behind = -1; ///< of the latest car that counts in the gaps; -1 = there was none
-    qint64 m_carried = 0; ///< the gaps of the cars left out since the last row
+    const TCompetitorInfo *m_ahead = nullptr; ///< the latest car that counts in the gaps
+    qint64 m_behind = 0; ///< how far it is behind the first one
+    std::optional<qint64> m_carried = 0; ///< the gaps since the last row
 };
 
 } // namespace
@@ -201,7 +225,7 @@ int safetyOffset(const TRunningOrderArray &order)
 void takeCrossing(TRunningOrderDetail &row, const TCompetitorInfo &car)
 {
     row.Number = car.Number;
-    row.Gap = row.GapToListed = car.GapOnTrack;
+    row.GapToListed = row.Gap = car.GapOnTrack;
     row.LineName = car.Location.LastTimeLine;
     row.LineElapsed = car.Location.LastCrossingTime;
     row.TrackStatus = car.Location.CrossingTrackStatus;
