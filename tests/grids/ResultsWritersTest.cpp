@@ -305,6 +305,7 @@ TEST_F(ResultsWriters, tellOfStopsAndStints)
              car.PitStopList.append();
          },
          u"65.432"},
+        {u"P2P", [](Car &) {}, u""}, // nobody has it
         {u"P2P", [](Car &car) { car.PushToPassCount = 8; }, u"8"},
         {u"P2P", [](Car &car) { car.PushToPassCount = 8, car.PushToPassActive = 1; }, u"8",
          Mark::Gained},

@@ -122,6 +122,24 @@ void drawPostPit(const Canvas &canvas, const GapMap::PostPit &mark)
         canvas.write(scale.LaneEnd - width, mark.along, mark.text, mark.color);
 }
 
+/// Leaders are never translucent.
+int alphaOf(const GapMarker &marker, const GapMapLook &look)
+{
+    return marker.shape >= GapMarker::Diamond ? 255 : std::clamp(look.CarAlpha, 0, 255);
+}
+
+/// The background shines through.
+Color colorOnMap(const GapMarker &marker, const GapMapLook &look)
+{
+    const QColor own = toQColor(marker.fill), ground = toQColor(look.bgcolor);
+    const int alpha = alphaOf(marker, look);
+    const auto mixed = [alpha](int above, int below) {
+        return (above * alpha + below * (255 - alpha)) / 255;
+    };
+    return toColor({mixed(own.red(), ground.red()), mixed(own.green(), ground.green()),
+                    mixed(own.blue(), ground.blue())});
+}
+
 /// They would show through the markers and cross their numbers out.
 void eraseLinesUnder(QPainter &painter, const GapMap &map, Color background)
 {
@@ -132,13 +150,13 @@ void eraseLinesUnder(QPainter &painter, const GapMap &map, Color background)
         painter.drawEllipse(car.centre, radius, radius);
 }
 
-/// Around the origin. Leaders are never translucent.
+/// Around the origin.
 void drawMarker(QPainter &painter, const GapMarker &marker, int radius, int alpha)
 {
     const bool isDiamond = marker.shape >= GapMarker::Diamond;
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(QPen(translucent(marker.outline, isDiamond ? 255 : alpha), isDiamond ? 2 : 1));
-    painter.setBrush(translucent(marker.fill, isDiamond ? 255 : alpha));
+    painter.setPen(QPen(translucent(marker.outline, alpha), isDiamond ? 2 : 1));
+    painter.setBrush(translucent(marker.fill, alpha));
     if (isDiamond) {
         const qreal reach = (radius + (marker.shape == GapMarker::LargeDiamond)) * M_SQRT2;
         const QPointF corners[] = {{0, -reach}, {reach, 0}, {0, reach}, {-reach, 0}};
@@ -157,7 +175,8 @@ int GapMapPainter::markerRadius(const QFontMetrics &metrics)
     return roundToInt32(0.75 * metrics.height());
 }
 
-const QPixmap &GapMapPainter::picture(const GapMap::Car &car, const QPainter &target, int alpha)
+const QPixmap &GapMapPainter::picture(const GapMap::Car &car, const QPainter &target,
+                                      const GapMapLook &look)
 {
     QPixmap &picture = m_pictures[{car.number, car.marker}];
     if (!picture.isNull())
@@ -172,9 +191,9 @@ const QPixmap &GapMapPainter::picture(const GapMap::Car &car, const QPainter &ta
     picture.fill(Qt::transparent);
     QPainter painter(&picture);
     painter.translate(half, half);
-    drawMarker(painter, car.marker, radius, alpha);
+    drawMarker(painter, car.marker, radius, alphaOf(car.marker, look));
     painter.setFont(target.font());
-    painter.setPen(toQColor(car.marker.text));
+    painter.setPen(toQColor(ContrastingTextColor(colorOnMap(car.marker, look), car.marker.text)));
     painter.drawText(box, Qt::AlignCenter, car.number);
     return picture;
 }
@@ -194,7 +213,7 @@ void GapMapPainter::paint(QPainter &painter, QSize size, const GapMap &map, cons
         drawTicks(canvas, toQColor(look.fgcolor));
     eraseLinesUnder(painter, map, look.bgcolor);
 
-    const std::tuple drawnWith(painter.font(), look.CarAlpha,
+    const std::tuple drawnWith(painter.font(), look.CarAlpha, look.bgcolor,
                                painter.device()->devicePixelRatioF());
     if (std::exchange(m_drawnWith, drawnWith) != drawnWith || m_pictures.size() > MostPictures)
         m_pictures.clear();
@@ -203,7 +222,7 @@ void GapMapPainter::paint(QPainter &painter, QSize size, const GapMap &map, cons
         for (const GapMap::Car &car : map.cars) {
             if ((car.number == TeamCarRecord().Number) != isOurs)
                 continue;
-            const QPixmap &marker = picture(car, painter, look.CarAlpha);
+            const QPixmap &marker = picture(car, painter, look);
             const int half = int(marker.deviceIndependentSize().width()) / 2;
             painter.drawPixmap(car.centre - QPoint(half, half), marker);
         }

@@ -27,8 +27,8 @@ public:
     static int markerRadius(const QFontMetrics &metrics);
 
 private:
-    const QPixmap &picture(const GapMap::Car &car, const QPainter &painter, int alpha);
+    const QPixmap &picture(const GapMap::Car &car, const QPainter &painter, const GapMapLook &look);
 
     std::map<std::pair<QString, GapMarker>, QPixmap> m_pictures;
-    std::tuple<QFont, int, qreal> m_drawnWith; ///< font, alpha and pixel ratio of those
+    std::tuple<QFont, int, Color, qreal> m_drawnWith; ///< what else those depend on
 };
