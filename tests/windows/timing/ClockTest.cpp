@@ -102,6 +102,7 @@ TEST_F(ClockTest, aPracticeTellsTheLapsThatStillFit)
     session.RunType = u"P"_qs;
     EXPECT_EQ(read(u"mnuLapsToGo"), u"N/A"_qs);
     EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"N/A"_qs);
+    EXPECT_EQ(read(u"mnuCurrentTotalLaps"), u"N/A"_qs);
     TCompetitorInfo &ours = enter(u"7"_qs);
     setTeamCar(u"7"_qs);
     ours.BestLapTime = 80'000;

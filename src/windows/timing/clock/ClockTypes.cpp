@@ -306,7 +306,7 @@ QString leadersLap()
     const int lap = session().LeaderLaps, total = session().RaceLaps;
     const int projected = lap + session().ProjectedLeaderLaps;
     if (!isRace())
-        return QString::number(total);
+        return total > 0 ? QString::number(total) : NotAvailable;
     if (isUnder(u"CK") && DisplayOrder().size() > 1) // it is on none any more
         return lapOf(DisplayOrder()[1].Lap, DisplayOrder()[1].Lap);
     if (total > 0 && (session().TimeLimitSeconds < 1 || total < projected))

@@ -73,7 +73,7 @@ QList<SessionFigure> sessionFigures(const TSessionInfo &session)
          AreFlagTimesKnown(session) ? QString::number(session.NumYellows) : QString()},
         {SessionFigure::Quiet, u"Time Of Day"_qs, session.TimeOfDayText},
     };
-    if (!isRace(session))
+    if (!isRace(session) && session.RaceLaps > 0)
         figures += {SessionFigure::Quiet, u"Total Laps"_qs, QString::number(session.RaceLaps)};
     return figures;
 }
