@@ -1,3 +1,4 @@
+#include "CarFigures.h"
 #include "CarPositions.h"
 #include "Clock.h"
 #include "DisplaySettings.h"
@@ -276,10 +277,9 @@ void teamLapsToGo(Clock &clock)
     const bool isSet = car.CustomAverageLapTime > 0;
     const qint32 lapTime = isSet ? car.CustomAverageLapTime : car.RollingAverageTime;
     if (!isRace()) {
-        const int laps = car.ProjectedLapsToGo;
-        const bool isKnown = laps > 0 || isUnder(u"CK");
+        const std::optional<qint32> laps = ::lapsToGo(car, session());
         clock.caption = u"Team Laps To Go"_qs;
-        clock.text = lapsPossible().value_or(isKnown ? QString::number(laps) : NotAvailable);
+        clock.text = lapsPossible().value_or(laps ? QString::number(*laps) : NotAvailable);
     } else if (DisplayOrder().size() < 2 || car.ElapsedTime < 1 || lapTime < 1) {
         clock.caption = u"Team Laps To Go"_qs;
         clock.text = lapsAndTime(toldLapsToGo(), session().TimeLimitSeconds);
