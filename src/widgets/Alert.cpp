@@ -81,12 +81,22 @@ void TfrmAlert::HideAlert()
 
 void TfrmAlert::FormShow()
 {
-    if (const Form *main = shell().mainForm())
+    if (Form *main = shell().mainForm()) {
         centerIn(main->frameGeometry());
+        main->installEventFilter(this);
+    }
     txtAlert->setText(AlertText);
     QPalette colors = txtAlert->palette();
     colors.setColor(QPalette::WindowText, toQColor(ContrastingTextColor(color(), Black)));
     txtAlert->setPalette(colors);
+}
+
+/// At the start the desktop maximises the main window after the alert has come.
+bool TfrmAlert::eventFilter(QObject *mainForm, QEvent *event)
+{
+    if (event->type() == QEvent::Resize && isVisible())
+        centerIn(static_cast<Form *>(mainForm)->frameGeometry());
+    return Form::eventFilter(mainForm, event);
 }
 
 /// The look for the next alert.

@@ -30,5 +30,6 @@ public:
 protected:
     void FormShow() override;
     void FormHide() override;
+    bool eventFilter(QObject *mainForm, QEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
 };

@@ -63,7 +63,8 @@ void TfrmWindowManager::buildMenu()
     using enum MenuRow::Kind;
     const auto place = [this](auto moveTo) {
         return [this, moveTo] {
-            const std::vector<Form *> windows = floatingWindows(this);
+            std::vector<Form *> windows = floatingWindows(this);
+            std::erase_if(windows, std::mem_fn(&Form::isMaximized)); // a move would end that
             for (int i = 0; i < int(windows.size()); ++i)
                 moveTo(*windows[i], i, int(windows.size()));
             RefreshDisplay();
@@ -126,6 +127,8 @@ void TfrmWindowManager::RefreshDisplay()
 
 void TfrmWindowManager::ToggleFullScreenMode(Form &form)
 {
+    // Some desktops put a full-screen window above all while it is active.
+    form.setAttribute(Qt::WA_ShowWithoutActivating);
     if (form.borderStyle() == BorderStyle::None) {
         form.setBorderStyle(BorderStyle::Sizeable);
     } else {
@@ -133,7 +136,8 @@ void TfrmWindowManager::ToggleFullScreenMode(Form &form)
         form.setBorderStyle(BorderStyle::None);
         form.setGeometry(monitor); // a move() would reckon with the border that it had
     }
-    activateWindow(); // some desktops put a full-screen window above all while it is active
+    form.setAttribute(Qt::WA_ShowWithoutActivating, false);
+    activateWindow();
     RefreshDisplay();
 }
 

@@ -21,12 +21,14 @@ protected:
 
 TEST_F(AlertTest, staysUntilItIsClicked)
 {
-    main.setWindowPosition({100, 50, 1000, 800});
+    main.setWindowPosition({100, 50, 500, 400});
+    main.show();
     alert.AlertText = u"CAR 12 PIT NOW!"_qs;
     alert.setColor(White);
     alert.show();
     alert.Timer.setEnabled(true);
-    EXPECT_EQ(alert.pos(), QPoint(280, 130));
+    main.resize(1000, 800);
+    EXPECT_EQ(alert.frameGeometry().center(), main.frameGeometry().center());
     EXPECT_EQ(alert.txtAlert->text(), alert.AlertText);
     EXPECT_EQ(alert.txtAlert->palette().windowText().color(), Qt::black);
     QTest::qWait(20);

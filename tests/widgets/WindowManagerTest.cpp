@@ -63,8 +63,10 @@ protected:
     QRect desktop = desktopRect();
 };
 
-TEST_F(WindowManagerTest, placesAllWindows)
+TEST_F(WindowManagerTest, placesAllWindowsThatAreNotMaximized)
 {
+    Form main(u"frmMain"_qs);
+    main.showMaximized();
     manager.mnuStackWindows.click();
     EXPECT_EQ(b.pos(), QPoint(100, desktop.height() / 3));
     EXPECT_EQ(c.pos(), QPoint(100, desktop.height() / 3 * 2));
@@ -72,6 +74,7 @@ TEST_F(WindowManagerTest, placesAllWindows)
     EXPECT_EQ(c.pos(), desktop.topLeft() + QPoint(100, 100));
     manager.mnuCenterWindows.click();
     EXPECT_EQ(a.pos(), QPoint((desktop.width() - 201) / 2, (desktop.height() - 151) / 2));
+    EXPECT_TRUE(main.isMaximized());
 }
 
 TEST_F(WindowManagerTest, doubleClickFillsTheMonitorAndGivesTheBorderBack)
