@@ -1,5 +1,6 @@
 #include "SessionFiles.h"
 
+#include "EarlierRows.h"
 #include "Imports.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -120,8 +121,16 @@ void moveSessionDatabase(const RunFile &file)
     if (!file.isJoined)
         SessionDatabase.copyTo(file.path);
     const QString former = SessionDatabase.file();
-    if (!OpenSessionDatabase(file.path, false) || !file.isJoined)
+    const int generation = SessionDatabase.generation();
+    const bool hadTrack = TrackRecord.SectionsStored;
+    if (!OpenSessionDatabase(file.path, false))
         return;
+    if (!file.isJoined) { // the rows have come along: the track's need not be written again
+        rowsMoved(generation);
+        TrackRecord.SectionsStored =
+            hadTrack && SectionInfoTable.find({{"SessionCode", SessionRecord.SessionCode}}) > 0;
+        return;
+    }
     appendLogs(former);
     joinStoredLaps();
     ImportSessionTables();

@@ -19,10 +19,11 @@ qint64 highest(const Table &log, const char *column)
     return last.next() ? last.integer(column) : 0;
 }
 
+OfDatabase<std::map<const Table *, LogEnd>> logEnds;
+
 const LogEnd &endOf(const Table &log)
 {
-    static OfDatabase<std::map<const Table *, LogEnd>> ends;
-    auto &known = ends.present();
+    auto &known = logEnds.present();
     auto end = known.find(&log);
     if (end == known.end())
         end = known.insert({&log, {highest(log, "IDX"), highest(log, "ElapsedTime")}}).first;
@@ -44,6 +45,11 @@ bool isEarlierRow(const Table &log, const QString &number, const char *column, c
                 "AND (ElapsedTime > 0 OR TOD = ?) AND +IDX <= ?"_qs.arg(QLatin1String(column)),
                 {elapsed, number, name, SessionRecord.SessionCode, timeOfDay, end.row})
         .next();
+}
+
+void rowsMoved(int fromGeneration)
+{
+    logEnds.takeFrom(fromGeneration);
 }
 
 qint64 lastEarlierRow(const Table &log)

@@ -9,6 +9,9 @@
 /// names the section or the time line. To be asked before each new row.
 bool isEarlierRow(const Table &log, const QString &number, const char *column, const QString &name,
                   qint64 elapsed, qint64 timeOfDay);
+/// The rows have moved into a new file, from the one that had this generation: what this program
+/// wrote there is no earlier row here.
+void rowsMoved(int fromGeneration);
 /// The key of the last row that the log had then; 0 = none.
 qint64 lastEarlierRow(const Table &log);
 

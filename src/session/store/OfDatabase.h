@@ -11,6 +11,8 @@ class OfDatabase
 {
 public:
     Value &present() { return m_values[SessionDatabase.generation()]; }
+    /// The rows have moved here from the database of that generation.
+    void takeFrom(int generation) { present() = m_values[generation]; }
 
 private:
     std::map<int, Value> m_values;
