@@ -53,10 +53,8 @@ protected:
     }
     static QByteArray session()
     {
-        for (TCompetitorInfo &car : CompetitorList) {
+        for (TCompetitorInfo &car : CompetitorList)
             car.Location.LineDistance = 0; // an estimate of the moment when it was asked for
-            car.GapAheadMark = 0; // since the last burst
-        }
         QBuffer snapshot;
         snapshot.open(QIODevice::ReadWrite);
         EXPECT_TRUE(SaveSessionSnapshot(snapshot));

@@ -2,7 +2,6 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "RMonDecoder.h"
-#include "ResultGaps.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
 #include "TextLiterals.h"
@@ -26,17 +25,17 @@ void countLeaders()
         SessionRecord.DifferentLeaders += car.LapsLed > 0;
 }
 
-/// "+" when the car has come closer since its last lap.
-void updateMark(char16_t &mark, const TCompetitorInfo &car, int place, const QString &formerGap,
-                qint64 formerTime)
+/// "+" when the car has come closer to the one at that place in its last lap.
+char16_t trendTo(int place, const TCompetitorInfo &car)
 {
-    mark = u'|';
     const TCompetitorInfo *other = liveCarAt(LiveOrder, place);
-    if (!other || formerGap.isEmpty() || isInLaps(formerGap) || car.Laps < other->Laps)
-        return;
-    const qint64 time = car.ElapsedTime - other->ElapsedTime;
-    if (time != formerTime)
-        mark = time < formerTime ? u'+' : u'-';
+    const auto lapTimeOf = [lap = car.Laps](const TCompetitorInfo &one) -> qint64 {
+        return one.LapList.has(lap) ? one.LapList[lap].LapTime : 0;
+    };
+    const qint64 own = lapTimeOf(car), theirs = other ? lapTimeOf(*other) : 0;
+    if (!HasTime(own) || !HasTime(theirs) || own == theirs)
+        return u'|';
+    return own < theirs ? u'+' : u'-';
 }
 
 } // namespace
@@ -69,7 +68,7 @@ void TRMON::UpdateRaceGaps(int index, bool lapCompleted)
     }
 
     // The gaps of the others follow with the next running order.
-    updateMark(car.GapLeaderMark, car, 1, car.GapToLeader, car.TimeBehindLeader);
-    updateMark(car.GapAheadMark, car, car.Position - 1, car.GapToAhead, car.TimeBehindAhead);
+    car.GapLeaderMark = trendTo(1, car);
+    car.GapAheadMark = trendTo(car.Position - 1, car);
     UpdateGaps(car, std::min(TimeDecimals, session.Decimals));
 }
