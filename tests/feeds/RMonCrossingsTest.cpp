@@ -156,6 +156,12 @@ TEST_F(RMonCrossings, measureTheGapToTheCarBefore)
     for (const TCrossingInfo &it : TimeLineCrossings[FindOrAddTimeLine(u"T2"_qs, false)].Crossings)
         order += it.Number.text() + u' ';
     EXPECT_EQ(order, u"7 9 8 10 7 8 "_qs);
+
+    SessionRecord.StartTimeOfDay = 0; // the program joins, and hears the standings before the clock
+    decode("$G,1,\"11\",3,\"00:05:00\"");
+    decode(heartbeat(301'000));
+    decode(crossing("12", "T1", 302'000, "SFT"));
+    EXPECT_EQ(car(u"12"_qs).GapOnTrack, 0);
 }
 
 TEST_F(RMonCrossings, mayComeLateOrTwice)

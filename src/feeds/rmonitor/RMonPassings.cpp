@@ -104,7 +104,8 @@ void leavePassage(const TCompetitorInfo &car, TTimeLine &line, qint64 elapsed)
     if (line.LastCrossingElapsed >= elapsed)
         return;
     line.LastCrossingNumber = car.Number;
-    line.LastCrossingTOD = elapsed + SessionRecord.StartTimeOfDay;
+    const qint32 start = SessionRecord.StartTimeOfDay;
+    line.LastCrossingTOD = start > 0 ? elapsed + start : 0; // the next car's gap isn't known then
     line.LastCrossingElapsed = qint32(elapsed);
     line.LastCrossingDateTime = now();
     line.MissCount = 0;
