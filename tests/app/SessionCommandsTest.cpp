@@ -65,8 +65,10 @@ TEST_F(SessionCommandsTest, aCopiedSessionComesBackAfterItWasCleared)
     menu.mnuNew.click();
     EXPECT_TRUE(CompetitorList.isEmpty());
     EXPECT_NE(SessionDatabase.file(), session);
+    menu.mnuPracticeRoad.setChecked(true);
     restore(copy);
     EXPECT_EQ(standings(), before);
+    EXPECT_TRUE(menu.mnuRaceRoad.isChecked()) << "its columns are those of a race";
     EXPECT_EQ(SessionDatabase.file(), copy);
     restore(session);
     EXPECT_EQ(standings(), before);

@@ -151,6 +151,13 @@ void InputLoop::sessionCleared()
     m_classes = -1; // the next session may have as many, of other names
 }
 
+void InputLoop::sessionShown()
+{
+    m_run = Run::present();
+    m_layoutIsOld = m_program.window.menu.mnuAutoTemplate.isChecked();
+    refreshWindows();
+}
+
 void InputLoop::react(const InputPass::Result &line)
 {
     noteChanges(line.news);

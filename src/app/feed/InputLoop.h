@@ -22,6 +22,7 @@ public:
     void ProcessInputBuffer();
     void ProcessInputLine(const QString &line); ///< a stored track definition
     void sessionCleared(); ///< by the user, or by a decoder that has found a new run
+    void sessionShown(); ///< from a file: its kind has a layout, too
     void serverChanged() { m_pass.serverChanged(); }
     bool isRetold() const; ///< the lines are of a past that the session has already
 

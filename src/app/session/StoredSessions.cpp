@@ -94,6 +94,8 @@ void StoredSessions::showSession()
         m_program.TimeGearDecoder.sessionReplaced();
     }
     m_program.session.showSession();
+    if (!m_program.feed.isRunning()) // else the windows stay as they are for the live run
+        m_program.input.sessionShown();
 }
 
 // From a database
