@@ -50,8 +50,8 @@ MainParts::MainParts()
         return dialogs().ask({question}) == Answer::Yes;
     };
     host().closeSession = [this] { logs.CloseSession(false); };
-    host().mayBeginRun = [this](const QString &code) {
-        if (!playback.mayBeginRun(code))
+    host().mayBeginRun = [this] {
+        if (!playback.mayBeginRun())
             return false;
         session.findOwnDatabase(true); // for the run that is there
         return true;

@@ -24,9 +24,7 @@ struct Host
     /// The flag turned cold: the logged session can be closed.
     std::function<void()> closeSession = [] {};
     /// The feed announces another run. False: its record is left out, and the session stays.
-    std::function<bool(const QString &sessionCode)> mayBeginRun = [](const QString &) {
-        return true;
-    };
+    std::function<bool()> mayBeginRun = [] { return true; };
     /// The session was emptied, for a new run or by the user.
     std::function<void()> sessionCleared = [] {};
     /// Work that can wait, in short steps until one returns false. By default it is done at once.

@@ -146,7 +146,9 @@ TEST_P(BothFormatsPlaybackTest, stopsAtEveryKindOfPointEvenAtFullSpeed)
 TEST_P(BothFormatsPlaybackTest, jumpsOverWhatLiesBeforeThePoint)
 {
     load(simulatedFeed(GetParam(), 20));
-    m_dialogs.texts = {u"10:00"_qs};
+    m_dialogs.texts = {u"3"_qs, u"10:00"_qs};
+    play(&menu().mnuJumpTo);
+    EXPECT_TRUE(m_dialogs.asked.last().startsWith(u"Laps are skipped"));
     play(&menu().mnuJumpTo);
     EXPECT_EQ(int(SessionRecord.ElapsedSeconds), 600);
     EXPECT_EQ(SessionLogTable.count(), 0);
@@ -164,7 +166,10 @@ TEST_P(BothFormatsPlaybackTest, asksBeforeANewRunClearsTheSession)
     load(event);
     m_dialogs.answers = {Answer::No};
     play();
-    EXPECT_TRUE(m_dialogs.asked.last().startsWith(u"New Session Starting ("));
+    const QString question = m_dialogs.asked.last();
+    EXPECT_TRUE(question.startsWith(u"New Session Starting ("));
+    EXPECT_TRUE(question.contains(u"Race") && question.contains(u"Practice"))
+        << question.toStdString();
     EXPECT_EQ(SessionRecord.RunType, u"P"_qs);
     EXPECT_FALSE(lapTimesTable(true).laps.empty());
 

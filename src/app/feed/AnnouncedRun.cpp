@@ -2,6 +2,7 @@
 
 #include "AnsiText.h"
 #include "FieldReader.h"
+#include "Model.h"
 #include "RunDescription.h"
 #include "RunIdentity.h"
 #include "TextLiterals.h"
@@ -23,6 +24,20 @@ QByteArrayView runRecordOf(QByteArrayView line)
 }
 
 } // namespace
+
+AnnouncedRun AnnouncedRun::present()
+{
+    const TSessionInfo &session = SessionRecord;
+    return {session.RunNumber, session.SessionCode, session.EventName, session.RunName};
+}
+
+/// RMonitor tells event and run in one text, and gives every run the same code.
+QString AnnouncedRun::title() const
+{
+    if (eventName.isEmpty())
+        return sessionCode;
+    return isRMonitor(sessionCode) ? eventName : u"%1 - %2"_qs.arg(eventName, runName);
+}
 
 bool AnnouncedRun::isNone() const
 {

@@ -3,7 +3,6 @@
 #include "Dialogs.h"
 #include "FeedReceiver.h"
 #include "MainParts.h"
-#include "Model.h"
 #include "SettingsFile.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
@@ -130,10 +129,8 @@ void FeedConnection::start()
     m_program.playback.ClosePlaybackFile();
     returnToLiveRun();
     m_program.logs.connectionStarts();
-    const TSessionInfo &session = SessionRecord;
-    const AnnouncedRun run{session.RunNumber, session.SessionCode, session.EventName,
-                           session.RunName};
-    auto *receiver = new FeedReceiver(*this, m_program.logs, m_idleTimeout, run);
+    auto *receiver =
+        new FeedReceiver(*this, m_program.logs, m_idleTimeout, AnnouncedRun::present());
     m_thread = std::make_unique<QThread>();
     receiver->moveToThread(m_thread.get());
     connect(m_thread.get(), &QThread::started, receiver, &FeedReceiver::start);

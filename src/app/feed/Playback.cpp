@@ -209,11 +209,17 @@ void Playback::JumpTo()
                            "('G','Y','K','R','C') to start replay.\r\n"
                            "NOTE: Jump To ignores any data skipped."_qs;
     QString point = m_stops.text();
-    if (!dialogs().inputQuery(u"Jump to Point"_qs, prompt, point) || point.isEmpty()
-        || !takeOverSession())
+    if (ReplayStops::kindOf(point) == ReplayStops::Lap)
+        point.clear();
+    if (!dialogs().inputQuery(u"Jump to Point"_qs, prompt, point) || point.isEmpty())
+        return;
+    const ReplayStops::Kind kind = ReplayStops::kindOf(point);
+    if (kind == ReplayStops::Lap)
+        dialogs().refuse(u"Laps are skipped, too. Enter a time or a flag to jump to."_qs);
+    if (!takeOverSession())
         return;
     // The point is looked for in what is still to come.
-    const ReplayStops::Kind kind = m_stops.set(point);
+    m_stops.set(point);
     if (kind == ReplayStops::TimeOfDay)
         SessionRecord.FeedTimeOfDay = 0;
     else if (kind == ReplayStops::Elapsed)
@@ -233,17 +239,17 @@ bool Playback::takeOverSession()
     return isOpen();
 }
 
-bool Playback::mayClear(const QString &sessionCode)
+bool Playback::mayClear(const AnnouncedRun &next)
 {
     if (CompetitorList.isEmpty() || m_menu.mnuIgnoreNewSessionPrompt.isChecked())
         return true;
     const OutOfTheWay others;
     return dialogs().ask({u"New Session Starting (%1), okay to clear previous session (%2)?"_qs.arg(
-               sessionCode, SessionRecord.SessionCode)})
+               next.title(), AnnouncedRun::present().title())})
         == Answer::Yes;
 }
 
-bool Playback::mayBeginRun(const QString &sessionCode)
+bool Playback::mayBeginRun()
 {
     if (!FeedIsReplayed || m_isRunAccepted)
         return true;
@@ -253,20 +259,19 @@ bool Playback::mayBeginRun(const QString &sessionCode)
     if (CompetitorList.isEmpty())
         return true;
     setState(State::Paused);
-    QTimer::singleShot(0, this, [this, sessionCode] {
-        guarded("ProcessInput", [&] { askForNewRun(sessionCode); });
-    });
+    QTimer::singleShot(0, this, [this] { guarded("ProcessInput", [this] { askForNewRun(); }); });
     return false;
 }
 
 /// After the burst. The line that has announced the run is still the last one.
-void Playback::askForNewRun(const QString &sessionCode)
+void Playback::askForNewRun()
 {
-    const bool clears = mayClear(sessionCode);
+    const AnnouncedRun run = readRun(m_log.line()).value_or(AnnouncedRun());
+    const bool clears = mayClear(run);
     if (!FeedIsReplayed)
         return;
     if (!clears) {
-        m_refusedRun = readRun(m_log.line()).value_or(AnnouncedRun()).number;
+        m_refusedRun = run.number;
         return;
     }
     m_isRunAccepted = true;

@@ -33,7 +33,7 @@ public:
     void clearStopPoints() { m_stops = {}; }
 
     /// For the decoders. While a log is open, the user is asked before a session is cleared.
-    bool mayBeginRun(const QString &sessionCode);
+    bool mayBeginRun();
 
 private:
     enum class State { Paused, Playing, Jumping };
@@ -46,8 +46,8 @@ private:
     void JumpTo();
 
     bool takeOverSession();
-    bool mayClear(const QString &sessionCode);
-    void askForNewRun(const QString &sessionCode);
+    bool mayClear(const AnnouncedRun &next);
+    void askForNewRun();
 
     void setState(State state);
     void showState();

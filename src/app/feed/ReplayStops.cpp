@@ -40,24 +40,27 @@ std::optional<double> readTimeText(const QString &text)
     return seconds != 0 || zero.match(text).hasMatch() ? std::optional(seconds) : std::nullopt;
 }
 
-ReplayStops::Kind ReplayStops::set(const QString &text)
+ReplayStops::Kind ReplayStops::kindOf(const QString &text)
+{
+    if (text.contains(TimeOfDayMark))
+        return TimeOfDay;
+    if (text.contains(u':'))
+        return Elapsed;
+    return !text.isEmpty() && QStringView(u"CGKRY").contains(text.front()) ? Flag : Lap;
+}
+
+void ReplayStops::set(const QString &text)
 {
     m_lastLap = m_lastTimeOfDay = -1;
-    if (text.contains(TimeOfDayMark)) {
+    const Kind kind = kindOf(text);
+    if (kind == TimeOfDay)
         m_timeOfDay = secondsOf(QString(text).remove(TimeOfDayMark)) % Day;
-        return TimeOfDay;
-    }
-    if (text.contains(u':')) {
+    else if (kind == Elapsed)
         m_elapsed = secondsOf(text);
-        return Elapsed;
-    }
-    if (!text.isEmpty() && QStringView(u"CGKRY").contains(text.front())) {
+    else if (kind == Flag)
         m_flag = text.trimmed();
-        return Flag;
-    }
-    if (!toInteger(text.trimmed(), m_lap) || m_lap < 0)
+    else if (!toInteger(text.trimmed(), m_lap) || m_lap < 0)
         m_lap = -1;
-    return Lap;
 }
 
 QString ReplayStops::text() const

@@ -10,8 +10,9 @@ class ReplayStops
 public:
     enum Kind { Lap, Elapsed, TimeOfDay, Flag };
 
-    /// "12", "1:30:00", "TOD=14:30:00" or "Y". A text that can't be read clears its kind of point.
-    Kind set(const QString &text);
+    /// "12", "1:30:00", "TOD=14:30:00" or "Y"
+    static Kind kindOf(const QString &text);
+    void set(const QString &text); ///< one that can't be read clears its kind of point
     QString text() const; ///< of a point that is set, as the user would write it
     /// After every line: what the user is told when the live session has reached a point.
     std::optional<QString> reached();

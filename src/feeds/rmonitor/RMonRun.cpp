@@ -117,7 +117,7 @@ bool TRMON::beginRun(int number, const QString &description)
         : number != session.RunNumber || run.type != session.RunName
             || run.number != session.RunSequence;
     if (isOther && number != SameSession) {
-        if (!host().mayBeginRun(u"RMON"_qs))
+        if (!host().mayBeginRun())
             return false;
         guarded("EndAllStints", EndAllStints);
         finishBurst();

@@ -132,7 +132,7 @@ void TTimeGear::DecodeRunInfo(const QString &packet)
     if (run.number == 0 && session.RunNumber > 0) // none is loaded
         return;
     if (isOtherRun(run)) {
-        if (!host().mayBeginRun(run.session))
+        if (!host().mayBeginRun())
             return;
         beginRun();
     }
