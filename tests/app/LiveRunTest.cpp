@@ -326,6 +326,26 @@ TEST_P(SameNamesTest, everyRunKeepsItsFile)
     EXPECT_EQ(rowsOf(lastWeekend.database), lastWeekend.rows);
 }
 
+TEST_P(SameNamesTest, theFileIsTheSameWheneverTheRunMovesIntoIt)
+{
+    start(14);
+    follow(race(GetParam(), 14));
+    end(); // its file has the name: the next run is known by its clock
+    const QByteArray run = race(GetParam(), 21);
+    start(21);
+    follow(run);
+    const Stored expected = end();
+    for (const QString &file : {expected.database, expected.snapshotFile, expected.logFile})
+        EXPECT_TRUE(QFile::remove(file));
+    // Now between the crossing that ends a section and the record that completes its row.
+    const qsizetype section = run.indexOf(GetParam() ? "$S\xA6" : "$J,");
+    ASSERT_GT(section, 0);
+    start(21);
+    follow(run.first(section));
+    follow(run.mid(section));
+    expectSame(end(), expected);
+}
+
 TEST_P(SameNamesTest, anotherCopyInTheFolderKeepsItsFile)
 {
     feed::FeedSource today = feedOf(GetParam(), 21);
