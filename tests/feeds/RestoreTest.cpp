@@ -252,20 +252,27 @@ TEST_P(FirstMinutes, haveTheSameOrderAfterARestore)
 {
     feed::FeedSource source({.runs = {feed::RunKind::Practice}, .cars = 12},
                             feed::makeEncoder(GetParam()));
-    while (source.simulation().run().elapsed(source.clock()) < 120'000)
-        feed({source.next()});
-    const QString live = numbers(LiveOrder);
-    QBuffer snapshot;
-    snapshot.open(QIODevice::ReadWrite);
-    ASSERT_TRUE(SaveSessionSnapshot(snapshot));
+    const auto hasSomebodyLeft = [] {
+        return TimeLineCrossings.has(PitOutLineIndex)
+            && !TimeLineCrossings[PitOutLineIndex].Crossings.isEmpty();
+    };
+    const auto elapsed = [&source] { return source.simulation().run().elapsed(source.clock()); };
+    for (const qint64 time : {0, 120'000}) {
+        while (elapsed() < time || !hasSomebodyLeft())
+            feed({source.next()});
+        const QString live = numbers(LiveOrder);
+        QBuffer snapshot;
+        snapshot.open(QIODevice::ReadWrite);
+        ASSERT_TRUE(SaveSessionSnapshot(snapshot));
 
-    ClearModel();
-    LoadSessionFromDatabase();
-    EXPECT_EQ(numbers(LiveOrder), live);
-    snapshot.seek(0);
-    ClearModel();
-    ASSERT_TRUE(LoadSessionSnapshot(snapshot));
-    EXPECT_EQ(numbers(LiveOrder), live);
+        ClearModel();
+        LoadSessionFromDatabase();
+        EXPECT_EQ(numbers(LiveOrder), live);
+        snapshot.seek(0);
+        ClearModel();
+        ASSERT_TRUE(LoadSessionSnapshot(snapshot));
+        EXPECT_EQ(numbers(LiveOrder), live);
+    }
 }
 
 TEST_P(Restore, letsTheFeedGoOn)

@@ -5,6 +5,7 @@
 #include "Projection.h"
 #include "Registry.h"
 #include "Restore.h"
+#include "RunIdentity.h"
 #include "SectionTimes.h"
 #include "Stints.h"
 #include "StruckLaps.h"
@@ -78,13 +79,19 @@ double secondOfDay(const TCrossingInfo &crossing)
     return double(crossing.TOD % timeUnits(MillisecondsPerDay)) / unitsPerSecond();
 }
 
+/// Before its first lap, an RMonitor car counts as in the pits until its first line on the track.
+bool isOnFirstWayOut(const TCrossingInfo &latest)
+{
+    return latest.TimeLine == PitOutLine && latest.Lap < 1 && isRMonitor(SessionRecord.SessionCode);
+}
+
 /// Some feeds store results at the end of laps only. The car may have been in the pits since.
 void restoreWhatFollowed(TCompetitorInfo &car, const TCrossingInfo &latest)
 {
     const bool isInLane = latest.TimeLine != PitOutLine && !isOnTrack(latest);
     if (isActive(car) && isInLane) {
         car.Status = CarStatus::InPits;
-    } else if (isInPits(car) && !isInLane) {
+    } else if (isInPits(car) && !isInLane && !isOnFirstWayOut(latest)) {
         car.Status = CarStatus::Active;
         if (latest.Lap > 0) // nor does the feed tell more of the way out before the first lap
             car.LapStatus = u"T"_qs;
