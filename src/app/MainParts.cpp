@@ -25,6 +25,15 @@
 #include <QPointer>
 #include <QThreadPool>
 
+namespace {
+
+QString versionText()
+{
+    return ProgramTitle + u' ' + ProgramVersion();
+}
+
+} // namespace
+
 MainParts::MainParts()
 {
     TfrmMain *const main = &window;
@@ -123,12 +132,19 @@ void MainParts::registerVersion()
 void MainParts::showVersion()
 {
     TfrmAlert &alert = TfrmAlert::instance();
-    alert.AlertText = ProgramTitle + u' ' + ProgramVersion();
+    alert.AlertText = versionText();
     alert.setTextSize(12);
     alert.resize(window.width() / 3, 80); // the session can be read beside it
     alert.Timer.setInterval(10000);
     alert.Timer.setEnabled(true);
-    alert.setVisible(true);
+    alert.setVisible(CompetitorList.isEmpty());
+}
+
+void MainParts::hideVersion()
+{
+    TfrmAlert &alert = TfrmAlert::instance();
+    if (alert.isVisible() && alert.AlertText == versionText() && !CompetitorList.isEmpty())
+        alert.HideAlert();
 }
 
 bool MainParts::FormCloseQuery()

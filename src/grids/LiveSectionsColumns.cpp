@@ -1,9 +1,8 @@
 #include "CarFigures.h"
-#include "ControlSettings.h"
 #include "LiveSections.h"
 #include "Model.h"
 #include "ModelSettings.h"
-#include "SettingsSection.h"
+#include "SettingsFile.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
 #include "Track.h"
@@ -314,7 +313,6 @@ void LiveSections::showTitles()
 
 void LiveSections::loadColumns(const SettingsFile &settings)
 {
-    keepFont(SettingsSection::loading(settings, Section), *sgdLiveSections);
     QStringList titles;
     std::vector<int> widths;
     m_unwanted.clear();
@@ -338,7 +336,6 @@ void LiveSections::saveColumns(SettingsFile &settings) const
 {
     settings.eraseSection(Section);
     settings.setInteger(Section, u"Digits"_qs, LiveSectionsDigits);
-    keepFont(SettingsSection::saving(settings, Section), *sgdLiveSections);
     for (int column = 0; column < sgdLiveSections->columnCount(); ++column) {
         const QString title = sgdLiveSections->text(column, 0);
         const int width = sgdLiveSections->columnWidth(column);

@@ -130,7 +130,7 @@ TEST_F(FeedConnectionTest, theUserChangesTheServerWhereAnotherRunHasBegun)
     user.texts = {u"elsewhere"_qs}; // and he cancels the question for the port
     item.click();
     EXPECT_FALSE(item.isChecked() || program().feed.isRunning());
-    user.texts = {u"localhost"_qs, {}};
+    user.texts = {u"localhost"_qs, u"5000x"_qs, program().feed.server().port}; // that is no port
     item.click();
     client = nextClient();
     ASSERT_TRUE(client);

@@ -70,6 +70,18 @@ TEST_F(UpdaterTest, onlyANewerVersionIsAnnounced)
     }
 }
 
+TEST_F(UpdaterTest, theVersionMakesRoomForTheFirstCars)
+{
+    program().window.show();
+    program().showVersion();
+    const TfrmAlert &alert = TfrmAlert::instance();
+    program().display.UpdateDisplays();
+    EXPECT_TRUE(alert.isVisible());
+    program().input.ProcessInputLine(u"$A,\"12\",\"12\",12,\"Ann\",\"Doe\",\"\",1"_qs);
+    program().display.UpdateDisplays();
+    EXPECT_FALSE(alert.isVisible());
+}
+
 TEST_F(UpdaterTest, aRestartedCopyCallsTheRunningOneForward)
 {
     QObject running;

@@ -18,6 +18,11 @@ const QString Port = u"Port"_qs;
 
 constexpr int DefaultIdleTimeout = 10; ///< seconds
 
+bool isPort(const QString &text)
+{
+    return text.trimmed().toUShort() > 0;
+}
+
 } // namespace
 
 FeedConnection::FeedConnection(MainParts &program) : m_program(program)
@@ -91,10 +96,13 @@ bool FeedConnection::askForServer()
 {
     const QString title = u"Timing and Scoring Server"_qs;
     auto [address, port] = server();
-    if (!dialogs().inputQuery(title, u"Please enter the Timing and Scoring IP Address."_qs, address)
-        || !dialogs().inputQuery(title, u"Please enter the Timing and Scoring Port Number"_qs,
-                                 port))
+    if (!dialogs().inputQuery(title, u"Please enter the Timing and Scoring IP Address."_qs, address))
         return false;
+    do {
+        if (!dialogs().inputQuery(title, u"Please enter the Timing and Scoring Port Number"_qs,
+                                  port))
+            return false;
+    } while (!isPort(port));
     const QMutexLocker lock(&m_lock);
     m_server = {address.trimmed(), port.trimmed()};
     return true;
@@ -117,7 +125,7 @@ void FeedConnection::ConnectToTimingScoring(bool chosenByUser)
         return;
     const QScopedValueRollback asking(m_isAsking, true);
     readSettings();
-    if ((chosenByUser || server().address.isEmpty() || server().port.isEmpty()) && !askForServer())
+    if ((chosenByUser || server().address.isEmpty() || !isPort(server().port)) && !askForServer())
         return item.setChecked(false); // else the next activation of the window asks again
     SaveServerAddresses();
     start();

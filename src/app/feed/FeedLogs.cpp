@@ -329,6 +329,8 @@ void FeedLogs::upload(const LogFiles &files, bool onCommand)
 
 void FeedLogs::commandNewLogfile()
 {
+    if (!m_program.feed.isRunning()) // a replay would go on in it
+        return;
     if (log.isOpen()) {
         const LoggedSession present = session();
         writeComment(u"*** CloseFile in NewLogFile - %1 Track:%2 %3 %4 @%5"_qs.arg(

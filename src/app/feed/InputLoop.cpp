@@ -172,7 +172,7 @@ void InputLoop::followRun()
 {
     const Run former = std::exchange(m_run, Run::present());
     if (std::exchange(m_isNewRun, false))
-        beginRun(former.flag);
+        beginRun();
     else if (isCold(m_run.flag) && canEnd(former.flag))
         endSession(former.flag);
     const bool isRunning = m_run.flag.startsWith(u'G') || m_run.flag.startsWith(u'Y');
@@ -195,12 +195,9 @@ QString InputLoop::sessionFinished(const QString &formerFlag) const
                                                           formerFlag);
 }
 
-/// The decoder has begun the new session. Logs and windows follow.
-void InputLoop::beginRun(const QString &formerFlag)
+/// The decoder has closed the former session and begun the new one. Logs and windows follow.
+void InputLoop::beginRun()
 {
-    if (!isCold(formerFlag) && flagLetter(formerFlag) != u'K')
-        DebugLog.write(u"*** new session without calling CloseSession @ %1 - %2"_qs.arg(
-            timeOfDay(), sessionFinished(formerFlag)));
     m_program.logs.runBegins();
     m_program.session.sessionCleared();
     m_run.isOval = TrackRecord.IsOval; // the layout tells it, when the feed doesn't

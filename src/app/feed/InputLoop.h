@@ -66,7 +66,7 @@ private:
     void react(const InputPass::Result &line);
     void followRun();
     QString sessionFinished(const QString &formerFlag) const; ///< for the logs
-    void beginRun(const QString &formerFlag);
+    void beginRun();
     void endSession(const QString &formerFlag);
     void followTrack();
     void setQualifyingLaps();

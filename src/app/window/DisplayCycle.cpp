@@ -108,6 +108,7 @@ void DisplayCycle::UpdateDisplays()
                                           SessionFilter, isReplaying() || ReplayState.Active})
                           + m_program.help.updateNotice());
     guarded("UpdateSessionInfo", [this] { UpdateSessionInfo(); });
+    m_program.hideVersion();
     if (m_program.playback.isAtFullSpeed())
         return;
     guarded("UpdateScoreboard", [&] { window.results.UpdateScoreboard(); });

@@ -324,6 +324,7 @@ void TfrmMain::keepOptions(const SettingsSection &section)
     keepPanels(section.other(u"Layout"_qs));
     keepTabs(section.other(u"Layout"_qs));
     keepFont(section.other(u"Application"_qs), *results.sgdSessionResults);
+    keepFont(section.other(u"LiveSections"_qs), *sections.sgdLiveSections);
     keepFont(section.other(u"Announcements"_qs), *lstAnnouncements);
     followResultsFont();
 
