@@ -158,17 +158,21 @@ TEST_F(ProgramSettingsTest, aPasswordStaysHereAndWithItsHost)
     }
 }
 
-TEST_F(ProgramSettingsTest, aLargeResultsFontComesBackWithRoomForItself)
+TEST_F(ProgramSettingsTest, largeFontsComeBackWithRoomForThemselves)
 {
     const QByteArray columns = "[SessionResults]\nColumnTitle_0=Nr\nColumnWidth_0=90\n";
     writeText(DataFolder + u"velorin.ini"_qs,
-              "[frmMain]\nmnuRaceRoad=1\n[Application]\nFontSize=22\nRowSpace=6\n" + columns);
-    writeText(DataFolder + u"velorin_RaceRoad.ini"_qs, columns);
+              "[frmMain]\nmnuRaceRoad=1\n[Application]\nFontSize=22\nRowSpace=6\n"
+              "[LiveSections]\nFontSize=21\n"
+                  + columns);
+    writeText(DataFolder + u"velorin_RaceRoad.ini"_qs,
+              "[LiveSections]\nFontSize=8\n" + columns); // saved before it was chosen
     program().settings.InitForm();
     program().templates.loadCheckedLayout();
     TfrmMain &window = program().window;
     const TStringGrid &grid = *window.results.sgdSessionResults;
     ASSERT_EQ(grid.font().pointSize(), 22);
+    EXPECT_EQ(window.sections.sgdLiveSections->font().pointSize(), 21);
     EXPECT_EQ(grid.defaultRowHeight(), grid.textHeight() + 4 + 6);
     window.showFlag(u"UNFLAGGED"_qs, White);
     EXPECT_LE(window.sgdSessionStatus->parentWidget()->layout()->minimumSize().width(),

@@ -96,7 +96,8 @@ bool FeedConnection::askForServer()
 {
     const QString title = u"Timing and Scoring Server"_qs;
     auto [address, port] = server();
-    if (!dialogs().inputQuery(title, u"Please enter the Timing and Scoring IP Address."_qs, address))
+    if (!dialogs().inputQuery(title, u"Please enter the Timing and Scoring IP Address."_qs,
+                              address))
         return false;
     do {
         if (!dialogs().inputQuery(title, u"Please enter the Timing and Scoring Port Number"_qs,
