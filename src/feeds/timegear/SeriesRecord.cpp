@@ -165,7 +165,7 @@ void SeriesRecord::takeGaps(TCompetitorInfo &car) const
         TimeDecimals == SessionRecord.Decimals || !isTime(toLeader) || !isTime(toAhead);
     const auto shown = [&](QStringView gap) {
         return isAsSent ? gap.toString()
-                        : fixedText(TimeTextToSeconds(gap.toString()), 6, decimals);
+                        : fixedText(TimeTextToSeconds(gap.toString()), 15, decimals);
     };
     car.GapToLeader = shown(toLeader);
     car.GapToAhead = shown(toAhead);

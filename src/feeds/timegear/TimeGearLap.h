@@ -51,7 +51,7 @@ bool isFollowedRoundLap(const TCompetitorInfo &car);
 /// When the car's last lap began, as a time of day.
 qint32 startOfLastLap(const TCompetitorInfo &car);
 /// The gap as the windows show it, empty for none.
-QString gapText(const TimeGearLap::Gap &gap, int digits);
+QString gapText(const TimeGearLap::Gap &gap);
 
 /// Writes the lap that the car has just completed, and what follows from it for the car.
 void completeLap(TCompetitorInfo &car, const TimeGearLap &told);

@@ -299,13 +299,13 @@ void keepLapRecord(TLapTimes &record, const TCompetitorInfo &car, int section)
 
 } // namespace
 
-QString gapText(const TimeGearLap::Gap &gap, int digits)
+QString gapText(const TimeGearLap::Gap &gap)
 {
     if (gap.isInLaps())
         return QString::number(gap.laps) + u" L"_qs;
     const qint32 time = gap.time.value_or(0);
     return time == 0 ? QString()
-                     : fixedText(double(time) / unitsPerSecond(), digits,
+                     : fixedText(double(time) / unitsPerSecond(), 15,
                                  std::min(SessionRecord.Decimals, TimeDecimals));
 }
 
@@ -343,8 +343,8 @@ void TTimeGear::DecodeCompletedLap(const QString &packet)
     takePitStops(car, lap);
     takeStanding(car, lap);
     if (lap.isCompleted || !isRace() || !isActive(car)) {
-        car.GapToLeader = gapText(lap.toLeader, 6);
-        car.GapToAhead = gapText(lap.toAhead, 7);
+        car.GapToLeader = gapText(lap.toLeader);
+        car.GapToAhead = gapText(lap.toAhead);
     }
     if (lap.isCompleted) {
         completeLap(car, lap);
