@@ -277,7 +277,7 @@ TEST_P(BothFormatsPlaybackTest, doesNotWaitForARunThatIsToldAgain)
 TEST_F(PlaybackTest, aTimeOfDayBehindMidnightIsStillToCome)
 {
     ReplayStops stops;
-    stops.set(u"TOD=1:00:00"_qs);
+    stops.set(u"TOD=1:00"_qs);
     for (const auto &[hour, isReached] : {std::pair(23.0, false), {0.5, false}, {2.5, true}}) {
         SessionRecord.FeedTimeOfDay = qint64(hour * 3'600'000) * SessionRecord.TimeUnitFactor;
         EXPECT_EQ(stops.reached().has_value(), isReached) << hour;

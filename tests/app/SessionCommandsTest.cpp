@@ -187,8 +187,15 @@ TEST_F(SessionCommandsTest, theClocksTakeWhatTheUserTypesAndNothingWhenHeCancels
     EXPECT_EQ(session.GreenLaps, 16);
     edit(5, {u"50:00"_qs, u"8:00"_qs, u"1:30"_qs});
     EXPECT_EQ(session.GreenTime, 3600 - 480 - 90);
-    edit(2, {u"2:00:00"_qs, {}});
-    EXPECT_EQ(session.TimeLimitSeconds, 7200);
+    for (const auto &[typed, seconds] : {std::pair(u"1:30"_qs, 5400),
+                                         {u"0:45:00"_qs, 2700},
+                                         {u"later"_qs, 2700},
+                                         {u"6"_qs, 21600}}) {
+        edit(2, {typed, {}});
+        EXPECT_EQ(session.TimeLimitSeconds, seconds) << typed.toStdString();
+    }
+    edit(1, {u"14:30"_qs});
+    EXPECT_EQ(session.StartTimeOfDay, timeUnits(52'200'000));
 }
 
 TEST_F(SessionCommandsTest, tablesInMemoryAreCopiedAndComeBack)

@@ -196,8 +196,8 @@ void Playback::followSettings()
 
 void Playback::SetReplayStopPoint()
 {
-    const QString prompt = u"Enter the Elapsed Time (h:mm:ss), Time of Day (TOD=h:mm:ss), Lap (n), "
-                           "or flag ('G','Y','K','R','C') to pause replay."_qs;
+    const QString prompt = u"Enter the Elapsed Time ([h:]mm:ss), Time of Day (TOD=h:mm:ss), "
+                           "Lap (n), or flag ('G','Y','K','R','C') to pause replay."_qs;
     if (QString point = m_stops.text();
         dialogs().inputQuery(u"Set Replay Stop Point"_qs, prompt, point))
         m_stops.set(point);
@@ -205,8 +205,8 @@ void Playback::SetReplayStopPoint()
 
 void Playback::JumpTo()
 {
-    const QString prompt = u"Enter the Elapsed Time (h:mm:ss), Time of Day (TOD=h:mm:ss), or flag "
-                           "('G','Y','K','R','C') to start replay.\r\n"
+    const QString prompt = u"Enter the Elapsed Time ([h:]mm:ss), Time of Day (TOD=h:mm:ss), "
+                           "or flag ('G','Y','K','R','C') to start replay.\r\n"
                            "NOTE: Jump To ignores any data skipped."_qs;
     QString point = m_stops.text();
     if (ReplayStops::kindOf(point) == ReplayStops::Lap)

@@ -4,6 +4,7 @@
 #include "Numbers.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
+#include "TypedTime.h"
 #include "Vocabulary.h"
 
 #include <QRegularExpression>
@@ -16,6 +17,11 @@ const QString TimeOfDayMark = u"TOD="_qs;
 int secondsOf(const QString &text)
 {
     return roundToInt32(std::max(-1.0, readTimeText(text).value_or(-1)));
+}
+
+int secondsOfDay(const QString &timeOfDay)
+{
+    return roundToInt32(typedHours(timeOfDay).value_or(-1));
 }
 
 /// With a colon, or it would be read as a lap.
@@ -54,7 +60,7 @@ void ReplayStops::set(const QString &text)
     m_lastLap = m_lastTimeOfDay = -1;
     const Kind kind = kindOf(text);
     if (kind == TimeOfDay)
-        m_timeOfDay = secondsOf(QString(text).remove(TimeOfDayMark)) % Day;
+        m_timeOfDay = secondsOfDay(QString(text).remove(TimeOfDayMark)) % Day;
     else if (kind == Elapsed)
         m_elapsed = secondsOf(text);
     else if (kind == Flag)
@@ -68,7 +74,7 @@ QString ReplayStops::text() const
     if (!m_flag.isEmpty())
         return m_flag;
     if (m_timeOfDay >= 0)
-        return TimeOfDayMark + clock(m_timeOfDay);
+        return TimeOfDayMark + FormatSeconds(m_timeOfDay, false, 0);
     if (m_elapsed >= 0)
         return clock(m_elapsed);
     return m_lap >= 0 ? QString::number(m_lap) : QString();

@@ -10,7 +10,7 @@ class ReplayStops
 public:
     enum Kind { Lap, Elapsed, TimeOfDay, Flag };
 
-    /// "12", "1:30:00", "TOD=14:30:00" or "Y"
+    /// "12", "1:30:00", "TOD=14:30" or "Y"
     static Kind kindOf(const QString &text);
     void set(const QString &text); ///< one that can't be read clears its kind of point
     QString text() const; ///< of a point that is set, as the user would write it

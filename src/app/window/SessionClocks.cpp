@@ -7,14 +7,24 @@
 #include "Numbers.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
+#include "TypedTime.h"
 #include "Vocabulary.h"
 
 #include <cmath>
 
 namespace {
 
+/// A time of day or of a whole session: "14:30" has no seconds. False when the answer is no time.
+bool askForHours(const QString &title, const QString &prompt, double &seconds, int digits = 0)
+{
+    const QString text = dialogs().inputBox(title, prompt, FormatSeconds(seconds, false, digits));
+    const std::optional<double> typed = typedHours(text);
+    seconds = typed.value_or(seconds);
+    return typed.has_value();
+}
+
 /// False when the answer is no time.
-bool askForTime(const QString &title, const QString &prompt, double &seconds, int digits = 0)
+bool askForTime(const QString &title, const QString &prompt, double &seconds, int digits)
 {
     const QString text = dialogs().inputBox(title, prompt, FormatSeconds(seconds, true, digits));
     const auto isPartOfTime = [](QChar c) { return c.isDigit() || u":.,"_qs.contains(c); };
@@ -33,8 +43,8 @@ void askForStart()
 {
     TSessionInfo &session = SessionRecord;
     double start = session.StartTimeOfDay / unitsPerSecond();
-    if (!askForTime(u"[1] Session Start Time"_qs, u"Enter Session Start Time (h:mm:ss)"_qs, start,
-                    3))
+    if (!askForHours(u"[1] Session Start Time"_qs, u"Enter Session Start Time (h:mm:ss)"_qs, start,
+                     3))
         return;
     session.StartTimeOfDay = roundToInt32(start * unitsPerSecond());
     session.StartDateTime = std::floor(now()) + start / SecondsPerDay;
@@ -46,7 +56,7 @@ void askForDuration()
     const QString title = u"[2] Session Duration"_qs;
     double duration = session.TimeLimitSeconds;
     qint32 laps = session.RaceLaps;
-    askForTime(title, u"Enter Session Duration (h:mm:ss)"_qs, duration);
+    askForHours(title, u"Enter Session Duration (h:mm:ss)"_qs, duration);
     if (isRace(session))
         askForNumber(title, u"Enter Total Laps (Laps)"_qs, laps);
     session.TimeLimitSeconds = duration;
@@ -88,7 +98,7 @@ void askForYellowLaps()
 void askForFlagTimes()
 {
     TSessionInfo &session = SessionRecord;
-    const QString prompt = u"Enter %1 Time in h:mm:ss.zzz format"_qs;
+    const QString prompt = u"Enter %1 Time ([h:]mm:ss)"_qs;
     double green = session.GreenTime;
     if (!askForTime(u"Set Green Time"_qs, prompt.arg(u"Green"_qs), green, session.Decimals))
         return;

@@ -37,8 +37,8 @@ WindowCommands::WindowCommands(MainParts &program) : m_program(program)
 {
     listWindows();
     MainMenu &menu = program.window.menu;
-    for (const WindowKind &kind : windowKinds())
-        if (MenuItem *item = menu.root.findByName(kind.menuItem))
+    for (const WindowKind &kind : windowKinds()) // one without an item has the name of the root
+        if (MenuItem *item = menu.root.findByName(kind.menuItem); item && item != &menu.root)
             item->onClick = [this](MenuItem *sender) { togglePopUps(sender); };
     menu.mnuTimeCard.onClick = DisplayTimeCard;
     menu.mnuCompare2Laps.onClick = compareOnLastTimeCard;
@@ -75,7 +75,7 @@ void WindowCommands::undockAll()
 void WindowCommands::closeAllPopups()
 {
     freeTimeCards();
-    for (const WindowKind &kind : windowKinds())
+    for (const WindowKind &kind : windowKinds()) // one without an item has the name of the root
         if (kind.numbered && kind.numbered->endsWithCloseAll)
             freeWindows(kind);
     for (Form *form : Form::all())

@@ -12,8 +12,8 @@
 #include "ShownTimes.h"
 #include "StartUp.h"
 #include "TimeText.h"
+#include "TypedTime.h"
 
-#include <QRegularExpression>
 #include <QToolTip>
 
 namespace {
@@ -53,13 +53,11 @@ QString timeText(double seconds)
     return FormatSeconds(seconds, false, 3);
 }
 
-/// In seconds; an empty answer is 0.
+/// A time of day, in seconds; an empty answer is 0.
 std::optional<double> askTime(const QString &title, const QString &prompt, double proposed)
 {
-    static const QRegularExpression zero(u"^[0:.,]*$"_qs);
     const QString answer = askText(title, prompt, timeText(proposed));
-    const double seconds = TimeTextToSeconds(answer);
-    return seconds > 0 || answer.contains(zero) ? std::optional(seconds) : std::nullopt;
+    return answer.isEmpty() ? std::optional(0.0) : typedHours(answer);
 }
 
 } // namespace

@@ -10,6 +10,7 @@
 #include <QLineEdit>
 #include <QMouseEvent>
 #include <QPushButton>
+#include <QTest>
 
 namespace {
 
@@ -295,6 +296,10 @@ TEST_F(MapWindow, PostPitTimesArePublishedOnceTheyAreNumbers)
     type(window.team.start, u"20.5"_qs);
     type(window.team.end, u"24"_qs);
     EXPECT_EQ(std::pair(PitStopTime, PitStopRange), std::pair(20500ms, 3500ms));
+    QTest::keyClicks(window.team.start, u"7"_qs);
+    QTest::keyClick(window.team.start, Qt::Key_Escape);
+    QTest::keyClick(window.team.start, Qt::Key_Return);
+    EXPECT_EQ(PitStopTime, 20500ms);
     type(window.second.car, u"P1"_qs);
     type(window.second.start, u"30"_qs);
     type(window.second.range, u"9"_qs);

@@ -15,6 +15,7 @@
 #include "StintEditing.h"
 #include "Stints.h"
 #include "TimeText.h"
+#include "TypedTime.h"
 
 #include <map>
 

@@ -8,6 +8,7 @@
 #include "SectionTimes.h"
 #include "Stints.h"
 #include "TimeText.h"
+#include "TypedTime.h"
 
 namespace {
 

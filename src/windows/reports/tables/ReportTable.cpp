@@ -5,8 +5,7 @@
 #include "Numbers.h"
 #include "ShownTimes.h"
 #include "TimeText.h"
-
-#include <QRegularExpression>
+#include "TypedTime.h"
 
 void beginRows(RecordSet &table, const ReportColumns &columns)
 {
@@ -33,24 +32,6 @@ qint32 inTimeUnits(double seconds)
 QString timeText(qint64 timeUnits, int digits)
 {
     return FormatSeconds(inSeconds(double(timeUnits)), true, digits);
-}
-
-std::optional<double> typedSeconds(const QString &text)
-{
-    static const QRegularExpression clock(uR"(^\d+(:\d+){1,2}([.,]\d*)?$)"_qs);
-    const QString typed = text.trimmed();
-    if (clock.match(typed).hasMatch())
-        return TimeTextToSeconds(typed);
-    double seconds = 0;
-    return userNumber(typed, seconds) ? std::optional(seconds) : std::nullopt;
-}
-
-std::optional<double> typedHours(const QString &text)
-{
-    const std::optional<double> seconds = typedSeconds(text);
-    const qsizetype colons = text.count(u':');
-    const double unit = colons == 0 ? 3600 : colons == 1 ? 60 : 1;
-    return seconds ? std::optional(*seconds * unit) : std::nullopt;
 }
 
 QString hoursText(double seconds)

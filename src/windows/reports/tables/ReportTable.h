@@ -21,11 +21,6 @@ void beginRows(RecordSet &table, const ReportColumns &columns);
 double inSeconds(double timeUnits);
 qint32 inTimeUnits(double seconds);
 QString timeText(qint64 timeUnits, int digits = 3); ///< "1:02.500"
-/// What the user typed as a number of seconds or, with a colon, as a clock; none when it is
-/// neither.
-std::optional<double> typedSeconds(const QString &text);
-/// The same where hours are asked for, in seconds: "8" and "8:00" are as much as "8:00:00".
-std::optional<double> typedHours(const QString &text);
 QString hoursText(double seconds); ///< "8:00:00"
 /// Asks for a time that is no less than 0. False, with the time as it was, without such an answer.
 bool askForTime(const QString &title, const QString &prompt, Milliseconds &time,

@@ -5,6 +5,7 @@
 #include "Paths.h"
 #include "ReportTable.h"
 #include "TimeText.h"
+#include "TypedTime.h"
 
 #include <QDir>
 #include <QFileInfo>

@@ -33,7 +33,10 @@ void TfrmCustomWindow::buildMenu()
     };
     ppmMenu.build({
         {ITEM(mnuType), u"Type"},
-        {ITEM(mnuTitle), u"Title", saving([this] { SetTitle(m_clock); })},
+        {ITEM(mnuTitle), u"Title", saving([this] {
+             if (!SetTitle(m_clock))
+                 throw Cancelled();
+         })},
         {ITEM(mnuFont), u"Font", saving([this] { SetFont(); })},
         {ITEM(mnuColor), u"Color", saving([this] { SetColor(); })},
         {ITEM(mnuTransparency), u"Transparency", saving([this] { SetTransparency(); })},
@@ -109,7 +112,7 @@ void TfrmCustomWindow::SetFont()
         shown.setPointSize(std::max(1, m_fittedFont.pixelSize() * 72 / logicalDpiY()));
     const std::optional<QFont> chosen = dialogs().font(shown);
     if (!chosen)
-        return;
+        throw Cancelled();
     setFont(*chosen);
     EnsureBackgroundContrast();
     const QFontMetrics metrics(*chosen);
@@ -133,7 +136,7 @@ void TfrmCustomWindow::SetColor()
 {
     const std::optional<Color> color = dialogs().color(m_clock.background);
     if (!color)
-        return;
+        throw Cancelled();
     m_clock.background = m_clock.BaseColor = *color;
     if (m_clock.BaseTextColor != WindowTextColor)
         m_clock.BaseTextColor = ContrastingTextColor(*color, m_clock.BaseTextColor);

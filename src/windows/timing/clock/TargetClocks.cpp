@@ -8,6 +8,7 @@
 #include "Numbers.h"
 #include "ShownTimes.h"
 #include "TimeText.h"
+#include "TypedTime.h"
 
 #include <QLocale>
 #include <QRegularExpression>
@@ -96,7 +97,7 @@ std::optional<double> secondsLeft(Clock &clock, const TSessionInfo &session)
 double askForSeconds(const QString &title, const QString &proposed)
 {
     static const QRegularExpression zero(u"^[0:., ]*$"_qs);
-    const QString answer = dialogs().inputBox(title, u"h:mm:ss"_qs, proposed);
+    const QString answer = dialogs().inputBox(title, u"[h:]mm:ss"_qs, proposed);
     const double seconds = TimeTextToMilliseconds(answer) / 1000.0;
     if ((seconds <= 0 || seconds >= SecondsPerDay) && !zero.match(answer).hasMatch())
         dialogs().refuse(u"Error setting Countdown Clock, please re-enter"_qs);
@@ -319,9 +320,9 @@ void readPitLaunchTimer(Clock &clock)
 
 // Other questions
 
-void SetTitle(Clock &clock)
+bool SetTitle(Clock &clock)
 {
-    dialogs().inputQuery(u"Title"_qs, u"Title"_qs, clock.caption);
+    return dialogs().inputQuery(u"Title"_qs, u"Title"_qs, clock.caption);
 }
 
 void SetNumberofStages(Clock &clock)
@@ -349,7 +350,8 @@ void SetNumberofStages(Clock &clock)
 
 void SetDuration()
 {
-    SessionRecord.TimeLimitSeconds = TimeTextToSeconds(
+    const QString answer =
         dialogs().inputBox(u"Session Duration"_qs, u"Enter Session Duration (h:mm:ss)"_qs,
-                           FormatSeconds(SessionRecord.TimeLimitSeconds, true, 3)));
+                           FormatSeconds(SessionRecord.TimeLimitSeconds, false, 3));
+    SessionRecord.TimeLimitSeconds = typedHours(answer).value_or(0);
 }

@@ -96,8 +96,8 @@ void TfrmLinearMap::buildMenu()
         {ITEM(mnuSetLeaderColor), u"Set Leader Color", [this] { chooseColor(markers.clLeader); }},
         {ITEM(mnuSetTeamCarColor), u"Set Team Car Color",
          [this] {
-             chooseColor(TeamCarColor);
-             announceChange(Change::Options);
+             if (chooseColor(TeamCarColor))
+                 announceChange(Change::Options);
          }},
         {ITEM(mnuSetCarTransparency), u"Set Car Transparency", [this] { setCarTransparency(); }},
     });
@@ -245,10 +245,12 @@ void TfrmLinearMap::AddTimeRange()
     refresh();
 }
 
-void TfrmLinearMap::chooseColor(Color &color)
+bool TfrmLinearMap::chooseColor(Color &color)
 {
-    color = dialogs().color(color).value_or(color);
+    const std::optional<Color> chosen = dialogs().color(color);
+    color = chosen.value_or(color);
     refresh();
+    return chosen.has_value();
 }
 
 void TfrmLinearMap::SetFont()

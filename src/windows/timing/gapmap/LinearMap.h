@@ -48,7 +48,7 @@ private:
     GapMapOptions options() const;
     void setCustomScale();
     void AddTimeRange();
-    void chooseColor(Color &color);
+    bool chooseColor(Color &color); ///< false when the user cancels
     void SetFont();
     void setCarTransparency();
 

@@ -18,6 +18,7 @@
 #include <QComboBox>
 #include <QGridLayout>
 #include <QGroupBox>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPainter>
@@ -25,15 +26,28 @@
 
 namespace {
 
+/// Esc takes back what was typed since the last entry.
+class Entry : public QLineEdit
+{
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        if (event->key() != Qt::Key_Escape || !isModified())
+            return QLineEdit::keyPressEvent(event);
+        while (isUndoAvailable())
+            undo();
+        setModified(false);
+    }
+};
+
 /// `left` runs when the user has typed something and goes on.
 QLineEdit *addEdit(QGridLayout &grid, int row, int column, std::function<void(QLineEdit *)> left)
 {
-    auto *edit = new QLineEdit;
+    auto *edit = new Entry;
     edit->setAlignment(Qt::AlignRight);
     edit->setFixedWidth(edit->fontMetrics().horizontalAdvance(u"00000.0000"_qs));
     grid.addWidget(edit, row, column);
     QObject::connect(edit, &QLineEdit::editingFinished, edit, [edit, left] {
-        edit->setModified(false);
+        edit->setText(edit->text()); // the last entry, from now on
         guarded("Post Pit Car", [&] { left(edit); });
     });
     return edit;
