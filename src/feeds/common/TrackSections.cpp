@@ -9,10 +9,9 @@
 #include "Registry.h"
 #include "TextLiterals.h"
 #include "Track.h"
+#include "TrackDistances.h"
 
 namespace {
-
-constexpr double HundredMetres = 0.0621371192237334; ///< in miles
 
 DynArray<TSectionData> ofType(const DynArray<TSectionData> &sections, QStringView type)
 {
@@ -23,15 +22,16 @@ DynArray<TSectionData> ofType(const DynArray<TSectionData> &sections, QStringVie
     return found;
 }
 
-/// From the control line to either end of the pit lane. Mostly it lies beside the lane's middle.
-double milesToPitEnd()
+/// From the control line to an end of the pit lane. Mostly it lies beside the lane's middle.
+double milesToPitEnd(double metresOnMap)
 {
     const int lane = GetSectionIndex(PitSectionName);
     const double length = lane < 0 ? 0 : TrackRecord.Sections[lane].Length;
-    return length > 0 ? length / 2 : HundredMetres;
+    return length > 0 ? length / 2 : (metresOnMap > 0 ? metresOnMap : 100) / MetresPerMile;
 }
 
-void addPitLap(QString &chosen, const QString &name, const QString &start, const QString &end)
+void addPitLap(QString &chosen, const QString &name, const QString &start, const QString &end,
+               double metresOnMap)
 {
     if (GetSectionIndex(chosen) >= 0)
         return;
@@ -43,7 +43,7 @@ void addPitLap(QString &chosen, const QString &name, const QString &start, const
     section.StartLine = start;
     section.EndLine = end;
     section.StartDistance = section.EndDistance = -1;
-    section.Length = std::max(0.0, TrackRecord.TrackLength - milesToPitEnd());
+    section.Length = std::max(0.0, TrackRecord.TrackLength - milesToPitEnd(metresOnMap));
     section.SectionType = u"LP"_qs;
 }
 
@@ -78,8 +78,8 @@ void takeSections(const DynArray<TSectionData> &sections)
 void addPitLaps()
 {
     TTrackData &track = TrackRecord;
-    addPitLap(track.InLapSection, u"IL"_qs, track.ControlLine, PitInLine);
-    addPitLap(track.OutLapSection, u"OL"_qs, PitOutLine, track.ControlLine);
+    addPitLap(track.InLapSection, u"IL"_qs, track.ControlLine, PitInLine, PitInOnMap);
+    addPitLap(track.OutLapSection, u"OL"_qs, PitOutLine, track.ControlLine, PitOutOnMap);
 }
 
 void completeTrack()

@@ -63,6 +63,8 @@
     SETTING(double, CautionSpeed, 50.0)                            /* mph, of a car about which nothing better is known */ \
     SETTING(bool, PitCarsQueue, false)                             /* option mnuPitEntryOrder: cars in the pits are in the pit section, wherever last seen */ \
     SETTING(QString, TrackMapFile, QString())                      /* path of the track outline file */ \
+    SETTING(double, PitInOnMap, 0.0)                               /* metres from there to the control line, 0 = not shown */ \
+    SETTING(double, PitOutOnMap, 0.0)                              /* metres from the control line to there, 0 = not shown */ \
     SETTING(bool, DatabaseEnabled, true)                           /* the session tables are written */ \
     SETTING(bool, AbortRestore, false)                             /* stops a running session load */ \
     SETTING(bool, UseSectionTime, false)                           /* project from section times */ \

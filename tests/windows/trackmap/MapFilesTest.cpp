@@ -168,6 +168,18 @@ TEST_F(MapFiles, ADefinitionHoldsWhereTheFeedDescribesNoTrack)
     EXPECT_EQ(TrackRecord.Sections.size(), 2);
 }
 
+TEST_F(MapFiles, WhereTheFeedOnlyNamesThePitLanesEndsTheMapPlacesThem)
+{
+    ASSERT_TRUE(feed::writeMapFiles(feed::makeTrack(false, 20), mapFile()));
+    ASSERT_TRUE(loadMap(mapFile(), m_geometry, m_record));
+    feed({R"($B,7,"Race")", R"($A,"7","7",7,"Ann","Lee","",1)",
+          R"($L,"7","T1","SFT","06/14/2025","10:01:00.000",1,"GT")",
+          R"($L,"7","P15","PIP","06/14/2025","10:02:00.000",1,"GT")",
+          R"($L,"7","P2","POP","06/14/2025","10:03:00.000",1,"GT")"});
+    EXPECT_NEAR(distanceOf(u"P15"_qs), 5143, 50);
+    EXPECT_NEAR(distanceOf(u"P2"_qs), 369, 50);
+}
+
 TEST_F(MapFiles, HandMadeKeysSurviveLoadAndSaveAndAResetLabelStaysReset)
 {
     makeTrack();

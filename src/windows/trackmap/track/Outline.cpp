@@ -131,6 +131,26 @@ double milesOf(const Outline &outline)
     return std::round(double(outline.size()) / MetresPerMile * 10'000) / 10'000;
 }
 
+double pitLaneMetres(bool behindLine)
+{
+    // Its points don't keep step with those of the track.
+    constexpr int Near = 50;
+    constexpr double SamePlace = 3;
+    const int size = int(std::min(TrackOutline.size(), PitOutline.size()));
+    const auto isOnTrack = [size](int metre) {
+        const TTrackArray &place = PitOutline[size_t(metre)];
+        for (int beside = std::max(0, metre - Near); beside < std::min(size, metre + Near); ++beside)
+            if (const TTrackArray &point = TrackOutline[size_t(beside)];
+                std::hypot(point.X - place.X, point.Y - place.Y) < SamePlace)
+                return true;
+        return false;
+    };
+    for (int way = 0; way < size / 2; ++way)
+        if (isOnTrack(behindLine ? way : size - 1 - way))
+            return way;
+    return 0;
+}
+
 void makeCircles(double miles)
 {
     const double metres = miles * MetresPerMile;

@@ -25,6 +25,9 @@ Outcome findOutlineFile(QString &fileName);
 Outcome loadOutlines(const QString &fileName);
 /// To four decimals.
 double milesOf(const Outline &outline);
+/// How far the pit lane runs beside the track: from the control line on, or up to it. 0 = the map
+/// doesn't show it there.
+double pitLaneMetres(bool behindLine);
 void makeCircles(double miles);
 /// Lets the outline begin so many metres further on.
 void turnOutline(Outline &outline, double metres, double lapMetres);

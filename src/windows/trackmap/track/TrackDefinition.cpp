@@ -373,6 +373,8 @@ Outcome loadMap(const QString &fileName, MapGeometry &geometry, QString &offered
     }
     TrackMapFile = fileName;
     track.MapLength = TrackOutline.back().Distance;
+    PitInOnMap = pitLaneMetres(false);
+    PitOutOnMap = pitLaneMetres(true);
 
     const ControlLines inUse;
     const bool wasDescribed = !track.Sections.isEmpty(), hadStandIn = hasStandInSection();
