@@ -139,7 +139,8 @@ double pitLaneMetres(bool behindLine)
     const int size = int(std::min(TrackOutline.size(), PitOutline.size()));
     const auto isOnTrack = [size](int metre) {
         const TTrackArray &place = PitOutline[size_t(metre)];
-        for (int beside = std::max(0, metre - Near); beside < std::min(size, metre + Near); ++beside)
+        for (int beside = std::max(0, metre - Near); beside < std::min(size, metre + Near);
+             ++beside)
             if (const TTrackArray &point = TrackOutline[size_t(beside)];
                 std::hypot(point.X - place.X, point.Y - place.Y) < SamePlace)
                 return true;

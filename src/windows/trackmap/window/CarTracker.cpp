@@ -9,6 +9,7 @@
 #include "MapPage.h"
 #include "ModelSettings.h"
 #include "Passes.h"
+#include "PrimaryMap.h"
 #include "PrintJob.h"
 #include "Shell.h"
 #include "TextLiterals.h"
@@ -139,6 +140,7 @@ void TfrmCarTracker::UpdateMenuItems(MenuItem *sender)
         checkMainItem(u"mnuvsP1Optimal"_qs, sender->isChecked());
         if (!sender->isChecked())
             checkMainItem(u"mnuvsOptimal"_qs, true);
+        compareSplitsWithLeader(sender->isChecked());
     }
     if (sender == &menu.mnuCenterTrackStatusFlag && !sender->isChecked())
         look.FlagPosition = DisplayImage->centredFlag();

@@ -6,6 +6,7 @@
 #include "FormSettings.h"
 #include "GpsCalibration.h"
 #include "GridOutput.h"
+#include "Guarded.h"
 #include "MapPrompts.h"
 #include "MapsFolder.h"
 #include "Model.h"
@@ -378,17 +379,16 @@ void TfrmCarTracker::compareTwoLaps()
             ask(u"Enter CarNr of %1 car. P1=P1, X=Session Optimal. Blank to abort."_qs.arg(which),
                 number);
         if (number.isEmpty())
-            return false;
+            throw Cancelled();
         lap = ask(u"Enter Lap to compare (use BL=BestLap, OPT=Optimal Lap, RL=Best Rolling Lap) "
                   "for #"_qs
                       + number,
                   lap.isEmpty() ? u"OPT"_qs : lap)
                   .toUpper();
-        return true;
     };
     ComparedCars chosen = compared;
-    if (askFor(u"first"_qs, chosen.RegNr1, chosen.CompareLap1))
-        askFor(u"second"_qs, chosen.RegNr2, chosen.CompareLap2);
+    askFor(u"first"_qs, chosen.RegNr1, chosen.CompareLap1);
+    askFor(u"second"_qs, chosen.RegNr2, chosen.CompareLap2);
     compared = chosen;
     UpdateMenuItems(&menu.mnuCompare2Laps);
 }
