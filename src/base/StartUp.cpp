@@ -42,15 +42,14 @@ bool recordVersion(SettingsFile &record, const QString &version, const QString &
     return record.update();
 }
 
+/// A full disk is no reason to go elsewhere: the settings are here, and it gets room again.
 bool canWriteTo(const QString &folder)
 {
     QFile file(folder + u"testfile.tmp"_qs);
-    const QString line = formatDateTime(u"yyyy-MM-dd hh:mm:ss"_qs, now()) + u" Test file.\r\n"_qs;
-    const bool written =
-        file.open(QIODevice::WriteOnly) && file.write(line.toUtf8()) > 0 && file.flush();
-    file.close();
+    if (!file.open(QIODevice::WriteOnly))
+        return false;
     // Another copy that starts at the same moment may have removed it.
-    return written && (file.remove() || !file.exists());
+    return file.remove() || !file.exists();
 }
 
 void settleDataFolder(const ProgramCopy &program)

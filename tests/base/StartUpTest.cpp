@@ -1,4 +1,5 @@
 #include "StartUp.h"
+#include "FullDisk.h"
 #include "Host.h"
 #include "Printing.h"
 #include "SettingsFile.h"
@@ -82,12 +83,14 @@ TEST_F(StartUpTest, dataLiesBesideTheProgramWhereItCan)
         {"MyDesktop/velorin", "user/velorin/", 1},
         {"desktop/velorin", "desktop/", 0},
         {"gone/velorin", "user/velorin/", 0}, // can't be written
+        {"full/velorin", "full/", 0}, // gets room again
     };
     for (const auto &one : cases) {
         messages.clear();
         const QString program = makeProgram(one.program);
         if (QString(one.program).startsWith("gone"))
             QDir(path("gone")).removeRecursively();
+        const FullDisk disk(QString(one.program).startsWith("full") ? 0 : 10'000);
         EXPECT_TRUE(PrepareDataFolder(copy(program, "1.0.0.0")));
         EXPECT_EQ(DataFolder, path(one.dataFolder));
         EXPECT_EQ(DataFilePath, path(one.dataFolder) + "velorin");
