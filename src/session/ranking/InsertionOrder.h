@@ -4,26 +4,15 @@
 
 #include <vector>
 
-/// What an order's test says about a car and the one just before it.
-enum class Move {
-    Ahead, ///< exchange the two and go on
-    Stay ///< the car has found its place
-};
-
-inline Move aheadIf(bool goesAhead)
-{
-    return goesAhead ? Move::Ahead : Move::Stay;
-}
-
-/// Appends a car and moves it towards the front, pair by pair. The tests of the orders treat
-/// missing values apart, so that A before B before C says nothing about A and C: a sort with the
-/// same test would give another order, or never end.
+/// Appends a car and moves it towards the front as long as it goes ahead of the one before. The
+/// tests of the orders treat missing values apart, so that A before B before C says nothing about A
+/// and C: a sort with the same test would give another order, or never end.
 template <class Car, class Test>
-void place(std::vector<Car> &order, const Car &car, Test test)
+void place(std::vector<Car> &order, const Car &car, Test goesAhead)
 {
     order.push_back(car);
     Car *at = &order.back();
-    for (; at != order.data() && test(car, at[-1]) == Move::Ahead; --at)
+    for (; at != order.data() && goesAhead(car, at[-1]); --at)
         *at = at[-1];
     *at = car;
 }

@@ -62,16 +62,10 @@ bool isLarger(const Loss &section, const Loss &prev)
     return section.mayLead && section.loss > prev.loss;
 }
 
-Move byLoss(const Loss &section, const Loss &prev)
+bool byLoss(const Loss &section, const Loss &prev)
 {
-    return aheadIf(
-        section.kind.counts
-        && (!prev.kind.counts || prev.kind.hasParts || !prev.hasTime || isLarger(section, prev)));
-}
-
-Move byLossAlone(const Loss &section, const Loss &prev)
-{
-    return aheadIf(isLarger(section, prev));
+    return section.kind.counts
+        && (!prev.kind.counts || prev.kind.hasParts || !prev.hasTime || isLarger(section, prev));
 }
 
 /// The car that the others are measured against, null = none.
@@ -165,7 +159,7 @@ void RankLapSections(DynArray<TSectionTimes> &Delta, const DynArray<TSectionTime
                            loss};
         place(all, section, byLoss);
         if (section.kind.isCustom)
-            place(custom, section, byLossAlone);
+            place(custom, section, isLarger);
     }
     for (const std::vector<Loss> *ranking : {&all, &custom}) {
         int rank = 0;

@@ -21,13 +21,13 @@ struct Qualifier
     qint32 time; ///< 0 = none
 };
 
-Move byQualifying(const Qualifier &car, const Qualifier &prev)
+bool byQualifying(const Qualifier &car, const Qualifier &prev)
 {
     const int run = SessionRecord.QualifyingLaps;
     if (car.time > 0 && car.laps == run)
-        return aheadIf(prev.laps < run || prev.time < 1 || car.time < prev.time
-                       || (car.time == prev.time && car.position < prev.position));
-    return aheadIf(car.laps < run && prev.laps < run && car.position < prev.position);
+        return prev.laps < run || prev.time < 1 || car.time < prev.time
+            || (car.time == prev.time && car.position < prev.position);
+    return car.laps < run && prev.laps < run && car.position < prev.position;
 }
 
 } // namespace

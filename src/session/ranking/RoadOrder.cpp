@@ -16,15 +16,15 @@ struct RoadCar
     qint32 position;
 };
 
-Move byRoad(const RoadCar &car, const RoadCar &prev)
+bool byRoad(const RoadCar &car, const RoadCar &prev)
 {
     if (car.line != prev.line)
-        return aheadIf(car.line > prev.line);
+        return car.line > prev.line;
     if (car.crossingTime < prev.crossingTime)
-        return Move::Ahead;
+        return true;
     if (car.crossingTime <= 0 && prev.crossingTime <= 0 && car.position != prev.position)
-        return aheadIf(car.position < prev.position);
-    return aheadIf(car.crossingTime == prev.crossingTime && car.index < prev.index);
+        return car.position < prev.position;
+    return car.crossingTime == prev.crossingTime && car.index < prev.index;
 }
 
 /// Few cars have moved since the last time: taken in that order, hardly one has to be exchanged.
@@ -60,10 +60,10 @@ struct PitCar
     double crossingDateTime;
 };
 
-Move byPlaceInLane(const PitCar &car, const PitCar &prev)
+bool byPlaceInLane(const PitCar &car, const PitCar &prev)
 {
-    return aheadIf(car.line > prev.line
-                   || (car.line == prev.line && car.crossingDateTime < prev.crossingDateTime));
+    return car.line > prev.line
+        || (car.line == prev.line && car.crossingDateTime < prev.crossingDateTime);
 }
 
 bool isOnTrack(const TCompetitorInfo &car)

@@ -33,21 +33,20 @@ bool isFurther(const Result &car, const Result &prev)
         || (car.laps == prev.laps && car.elapsed >= 0 && car.elapsed < prev.elapsed);
 }
 
-Move byRace(const Result &car, const Result &prev)
+bool byRace(const Result &car, const Result &prev)
 {
     if (car.laps < 1 && prev.laps < 1) // both come round for the first time
-        return aheadIf(car.place > 0 && (prev.place < 1 || car.place < prev.place));
-    return aheadIf(prev.elapsed < 0 || isFurther(car, prev));
+        return car.place > 0 && (prev.place < 1 || car.place < prev.place);
+    return prev.elapsed < 0 || isFurther(car, prev);
 }
 
-Move byBestLap(const Result &car, const Result &prev)
+bool byBestLap(const Result &car, const Result &prev)
 {
     if (car.best < 1)
-        return aheadIf(prev.best < 1
-                       && (isFurther(car, prev) || (car.laps == prev.laps && prev.elapsed < 0)));
-    return aheadIf(
-        prev.best < 1 || car.best < prev.best
-        || (car.best == prev.best && car.secondBest >= 1 && car.secondBest < prev.secondBest));
+        return prev.best < 1
+            && (isFurther(car, prev) || (car.laps == prev.laps && prev.elapsed < 0));
+    return prev.best < 1 || car.best < prev.best
+        || (car.best == prev.best && car.secondBest >= 1 && car.secondBest < prev.secondBest);
 }
 
 /// Before the start the order is the grid. A car without a place of its own on it takes one that is
@@ -138,10 +137,9 @@ void sortByTime(TArrayOfScoreboard &order, qint32 TCompetitorInfo::*rank,
 {
     const auto test = [](const Result &car, const Result &prev) {
         if (car.best >= 1)
-            return aheadIf(prev.best == 0 || prev.best > car.best);
-        return aheadIf(
-            prev.best == 0
-            && (car.laps > prev.laps || (car.laps == prev.laps && car.elapsed < prev.elapsed)));
+            return prev.best == 0 || prev.best > car.best;
+        return prev.best == 0
+            && (car.laps > prev.laps || (car.laps == prev.laps && car.elapsed < prev.elapsed));
     };
     ArrayOfCompetitors &cars = ChangeableCompetitors();
     std::vector<Result> ranked;
@@ -279,13 +277,13 @@ void SortByTrackProgress()
     };
     const auto inRace = [](const Car &car, const Car &prev) {
         if (car.lap != prev.lap)
-            return aheadIf(car.lap > prev.lap);
-        return aheadIf(car.line >= 0 && prev.line >= 0
-                       && std::tie(prev.line, car.lineTime, car.timeOfDay)
-                           < std::tie(car.line, prev.lineTime, prev.timeOfDay));
+            return car.lap > prev.lap;
+        return car.line >= 0 && prev.line >= 0
+            && std::tie(prev.line, car.lineTime, car.timeOfDay)
+            < std::tie(car.line, prev.lineTime, prev.timeOfDay);
     };
     const auto byKey = [](const Car &car, const Car &prev) {
-        return aheadIf(car.key >= 1 && (prev.key == 0 || prev.key > car.key));
+        return car.key >= 1 && (prev.key == 0 || prev.key > car.key);
     };
 
     const TSessionInfo &session = ShownSession();
