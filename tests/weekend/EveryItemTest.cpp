@@ -1,7 +1,10 @@
 #include "FeedSettings.h"
+#include "SettingsTable.h"
+#include "Snapshot.h"
 #include "WholeProgramTest.h"
 
 #include <QApplication>
+#include <QBuffer>
 #include <QDir>
 #include <QPrinter>
 
@@ -46,6 +49,36 @@ private:
     }
 };
 
+/// Refuses everything, as Esc does on the screen, and counts what was asked.
+class CancellingUser : public Dialogs
+{
+public:
+    explicit CancellingUser(int &questions) : m_questions(questions) {}
+
+    void message(const QString &) override {}
+    Answer ask(const Question &question) override
+    {
+        ++m_questions;
+        for (const Answer refusal : {Answer::Cancel, Answer::No, Answer::Abort})
+            if (std::ranges::count(question.offered, refusal))
+                return refusal;
+        return Answer::None;
+    }
+    bool inputQuery(const QString &, const QString &, QString &) override { return refuse(); }
+    std::optional<Color> color(Color, const QString &) override { return refuse(), std::nullopt; }
+    std::optional<QFont> font(const QFont &) override { return refuse(), std::nullopt; }
+    bool printer(QPrinter &) override { return refuse(); }
+    QString chooseFile(const FileRequest &, bool) override { return refuse(), QString(); }
+
+private:
+    bool refuse()
+    {
+        ++m_questions;
+        return false;
+    }
+    int &m_questions;
+};
+
 struct Visit
 {
     const char *name;
@@ -68,13 +101,45 @@ protected:
         setDialogs(nullptr);
     }
 
+    void openProgram()
+    {
+        start();
+        TeamCarList = u"7"_qs;
+        keepRacing();
+        openEveryWindow(program().window);
+    }
+
     void clickAllOf(const QString &formName)
     {
         for (size_t index = 0; index < form(formName).menus.size(); ++index)
             clickAllBelow({formName, index, {}});
     }
 
-    int m_clicks = 0;
+    /// In a new program: what a refusal has changed before would hide what it changes.
+    void refuseAllQuestions()
+    {
+        m_program.reset();
+        m_race.reset();
+        ResetModel();
+        openProgram();
+        setClockForTests(now()); // it stands still
+        for (const auto &[window, asking] : m_asking)
+            for (const Path &path : asking)
+                reach(path); // some menus are made when they open
+        State before = state();
+        for (const auto &[window, asking] : m_asking) {
+            SCOPED_TRACE(window.toStdString());
+            for (const Path &path : asking)
+                if (MenuItem *item = reach(path))
+                    item->click();
+            const State after = state();
+            if (after != before)
+                expectEqual(after, before);
+            before = after;
+        }
+    }
+
+    int m_clicks = 0, m_questions = 0;
     std::optional<feed::FeedSource> m_race;
 
     /// What a command has cleared or ended is there again for the next one.
@@ -106,6 +171,37 @@ private:
         size_t menu;
         std::vector<size_t> items;
     };
+    std::map<QString, std::vector<Path>> m_asking; ///< by their window
+
+    using State = QMap<QString, QString>;
+
+    /// The settings as they would be saved and as they are stored, and the session.
+    static State state()
+    {
+        State state;
+        const auto add = [&state](const QString &name, const SettingsFile &settings) {
+            for (const QString &section : settings.sections())
+                for (const QString &key : settings.keys(section))
+                    state[name + section + u'.' + key] = settings.text(section, key);
+        };
+        SettingsFile settings(DataFolder + u"never written"_qs);
+        writeProgramSettings(settings, ProgramSetting::Program);
+        saveAllWindows(settings);
+        add({}, settings);
+        add(u"stored "_qs, SettingsFile(OwnSettingsFile()));
+        QBuffer session;
+        EXPECT_TRUE(session.open(QIODevice::WriteOnly) && SaveSessionSnapshot(session));
+        state[u"session"_qs] = QString::number(qHash(session.data()));
+        return state;
+    }
+
+    static void expectEqual(const State &after, const State &before)
+    {
+        State all = after;
+        all.insert(before);
+        for (const QString &key : all.keys())
+            EXPECT_EQ(after.value(key), before.value(key)) << key.toStdString();
+    }
 
     Form &form(const QString &name)
     {
@@ -154,7 +250,10 @@ private:
         ASSERT_EQ(program().feed.server().address + SessionServerAddress, u"127.0.0.1127.0.0.1"_qs);
         EXPECT_TRUE(item.onClick || item.autoCheck) << "is enabled and does nothing";
         const QPointer<MenuItem> option = item.autoCheck && item.radioGroup == 0 ? &item : nullptr;
+        const int questions = m_questions;
         item.click();
+        if (m_questions > questions)
+            m_asking[path.form].push_back(path);
         ++m_clicks;
         if (QWidget *modal = QApplication::activeModalWidget())
             modal->close(); // the feed waits for it
@@ -179,11 +278,8 @@ INSTANTIATE_TEST_SUITE_P(, EveryItemTest, testing::ValuesIn(Visits));
 
 TEST_P(EveryItemTest, ofEveryMenuCanBeClicked)
 {
-    const ScriptedDialogs nobodyAnswers;
-    start();
-    TeamCarList = u"7"_qs;
-    keepRacing();
-    openEveryWindow(program().window);
+    setDialogs(std::make_unique<CancellingUser>(m_questions));
+    openProgram();
     if (GetParam().isAnswered)
         setDialogs(std::make_unique<AgreeableUser>());
 
@@ -194,6 +290,8 @@ TEST_P(EveryItemTest, ofEveryMenuCanBeClicked)
     for (const QString &name : std::as_const(names))
         clickAllOf(name);
     EXPECT_GT(m_clicks, 600);
+    if (!GetParam().isAnswered)
+        refuseAllQuestions();
 }
 
 } // namespace
