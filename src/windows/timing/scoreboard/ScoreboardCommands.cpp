@@ -259,7 +259,8 @@ void TF7::applyToAll()
             continue;
         for (size_t item = 0; item < items.size(); ++item)
             other->ppmMenu.root.items()[item]->setChecked(items[item]->isChecked());
-        other->m_chosenTitles = titles();
+        if (!mnuAutoDisplayMode.isChecked())
+            other->m_chosenTitles = titles();
         other->setFont(font());
         other->pnlSessionInfo.setFont(pnlSessionInfo.font());
         other->toggleMenuItem();
