@@ -5,6 +5,7 @@
 #include "ProgramTest.h"
 #include "RunningOrderCells.h"
 #include "StringGrid.h"
+#include "WindowKinds.h"
 
 #include <QDir>
 #include <QLayout>
@@ -177,6 +178,21 @@ TEST_F(ProgramSettingsTest, largeFontsComeBackWithRoomForThemselves)
     window.showFlag(u"UNFLAGGED"_qs, White);
     EXPECT_LE(window.sgdSessionStatus->parentWidget()->layout()->minimumSize().width(),
               window.screen()->availableSize().width());
+}
+
+TEST_F(ProgramSettingsTest, aLargerFontHasRoomInOpenWindows)
+{
+    program().window.show();
+    Form *laps = windowFor(u"F4"_qs);
+    laps->show();
+    laps->refresh();
+    ScriptedDialogs dialogs;
+    dialogs.fonts = {QFont(laps->font().family(), 22)};
+    program().window.menu.mnuResetFonts.click();
+    const TStringGrid &grid = *laps->findChild<TStringGrid *>();
+    ASSERT_EQ(grid.font().pointSize(), 22);
+    for (int column = 1; column < grid.columnCount(); ++column)
+        EXPECT_GE(grid.columnWidth(column), grid.textWidth(grid.text(column, 0))) << column;
 }
 
 TEST_F(ProgramSettingsTest, aFileCanCheckOptionsThatTheMenusHide)

@@ -4,6 +4,7 @@
 #include "Derived.h"
 #include "Dialogs.h"
 #include "DisplayView.h"
+#include "Grid.h"
 #include "Guarded.h"
 #include "LapStatistics.h"
 #include "MainParts.h"
@@ -227,7 +228,7 @@ void Options::toggleDarkTheme()
     announceChange(Change::Options);
 }
 
-/// Also where a grid or a list has a font of its own.
+/// Also where a grid or a list has a font of its own. The columns follow it.
 void Options::resetFonts()
 {
     TfrmMain &window = m_program.window;
@@ -235,14 +236,22 @@ void Options::resetFonts()
     if (!font)
         return;
     for (Form *form : Form::all()) {
+        const QString sample(20, u'0');
+        std::vector<std::pair<Grid *, int>> grids;
+        for (Grid *grid : form->findChildren<Grid *>())
+            grids.emplace_back(grid, grid->textWidth(sample));
         form->setFont(*font);
         for (QAbstractScrollArea *list : form->findChildren<QAbstractScrollArea *>())
             list->setFont(*font);
+        for (const auto &[grid, former] : grids)
+            for (int column = 0; column < grid->columnCount(); ++column)
+                grid->setColumnWidth(column,
+                                     grid->columnWidth(column) * grid->textWidth(sample) / former);
     }
     window.results.setFont(*font);
     window.sections.setFont(*font);
     for (Form *form : Form::all())
-        form->refresh(); // columns follow the font
+        form->refresh();
 }
 
 void Options::overrideAverageLaptime()
