@@ -156,6 +156,23 @@ TEST_F(LapStatistics, optimalLapNeedsEverySectionThatCounts)
     EXPECT_EQ(SessionOptimalLap.LapTime, 50500);
 }
 
+TEST_F(LapStatistics, noOptimalLapIsSlowerThanABestLapThatNobodySaw)
+{
+    addSection(u"S1"_qs, u"S"_qs);
+    addSection(u"S2"_qs, u"S"_qs);
+    TCompetitorInfo &car = addCar(u"7"_qs);
+    addLap(car, {20000, 31000});
+    car.BestLapTime = 50000; // told when the program joined
+    car.BestLapNumber = 9;
+    RecalculateBestTimes();
+    EXPECT_EQ(car.OptimalLap.LapTime, 0);
+    EXPECT_EQ(SessionOptimalLap.LapTime, 0);
+    addLap(car, {20500, 29000});
+    RecalculateBestTimes();
+    EXPECT_EQ(car.OptimalLap.LapTime, 49000);
+    EXPECT_EQ(SessionOptimalLap.LapTime, 49000);
+}
+
 TEST_F(LapStatistics, placesInSectionsStayOutOfTheLaps)
 {
     addSection(u"S1"_qs, u"S"_qs);

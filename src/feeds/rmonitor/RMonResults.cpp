@@ -344,7 +344,8 @@ void TRMON::DecodeQualifyingInfo(const QString &packet)
     if (DatabaseEnabled)
         lookUpStoredBest(car);
     UpdateOverallBest(car);
-    if (position == 1) {
+    // Without sections that make a lap the best one stands for it.
+    if (position == 1 && LapTimeOfSections(SessionOptimalLap.SectionTimes) == 0) {
         SessionOptimalLap.LapTime = car.BestLapTime;
         SessionOptimalLap.LapNumber = car.BestLapNumber;
         SessionOptimalLap.ElapsedTime = car.ElapsedTime;

@@ -9,9 +9,25 @@
 
 namespace {
 
-void bestSectionsChanged(TLapTimes &bests)
+/// The feed tells a better lap than this one, but not its sections: the program has joined late.
+bool hadBetterLap(const TCompetitorInfo &car, qint64 time)
 {
-    bests.LapTime = LapTimeOfSections(bests.SectionTimes);
+    if (!HasTime(car.BestLapTime) || car.BestLapTime >= time)
+        return false;
+    const int lap = FindBestLap(car);
+    return lap == 0 || LapTimeOfSections(car.LapList[lap].SectionTimes) == 0;
+}
+
+/// The lap that the car's best sections make; none that it has beaten itself.
+qint64 optimalTime(const TCompetitorInfo &car)
+{
+    const qint64 time = LapTimeOfSections(car.OptimalLap.SectionTimes);
+    return hadBetterLap(car, time) ? 0 : time;
+}
+
+void bestSectionsChanged(TLapTimes &bests, qint64 lapTime)
+{
+    bests.LapTime = lapTime;
     News.splits = true;
     MarkChanged(Derived::SectionRanks);
 }
@@ -98,14 +114,14 @@ bool keepBest(TCompetitorInfo &car, int index, const Best &best)
 }
 
 /// A section of a lap of best ones, each of which bears the number of its car.
-void takeIfBetter(TLapTimes &bests, int section, const TSectionTimes &time, const QString &number)
+bool takeIfBetter(TLapTimes &bests, int section, const TSectionTimes &time, const QString &number)
 {
     bests.SectionTimes.growTo(TrackRecord.Sections.size());
     const qint32 kept = bests.SectionTimes[section].SectionTime;
     if (!HasTime(time.SectionTime) || (HasTime(kept) && kept <= time.SectionTime))
-        return;
+        return false;
     keep(ownSection(bests, section), time, time.Lap, number);
-    bestSectionsChanged(bests);
+    return true;
 }
 
 /// Takes the car's best into one over several cars. That only ever improves, unless the car that
@@ -113,20 +129,29 @@ void takeIfBetter(TLapTimes &bests, int section, const TSectionTimes &time, cons
 template <class TakesPart>
 void followBest(TLapTimes &bests, const TCompetitorInfo &car, int index, TakesPart takesPart)
 {
+    bool hasChanged = false;
     const auto take = [&](const TCompetitorInfo &from) {
         if (from.OptimalLap.SectionTimes.has(index))
-            takeIfBetter(bests, index, from.OptimalLap.SectionTimes[index], from.Number);
+            hasChanged |=
+                takeIfBetter(bests, index, from.OptimalLap.SectionTimes[index], from.Number);
     };
     const qint32 held = sectionTime(bests, index);
     const qint32 own = sectionTime(car.OptimalLap, index);
     if (held > 0 && (own == 0 || held < own) && bests.SectionTimes[index].Section == car.Number) {
         ownSection(bests, index) = {};
-        bestSectionsChanged(bests);
+        hasChanged = true;
         for (const TCompetitorInfo &other : DisplayCompetitors())
             if (takesPart(other))
                 take(other);
     }
     take(car);
+    if (!hasChanged)
+        return;
+    const qint64 time = LapTimeOfSections(bests.SectionTimes);
+    const bool isBeaten = std::ranges::any_of(DisplayCompetitors(), [&](const auto &other) {
+        return takesPart(other) && hadBetterLap(other, time);
+    });
+    bestSectionsChanged(bests, isBeaten ? 0 : time);
 }
 
 } // namespace
@@ -160,7 +185,8 @@ bool mayBeBest(const TSectionTimes &section, int index)
 void takeSectionBest(TCompetitorInfo &car, int lap, int section)
 {
     if (const TSectionTimes *time = candidate(car, lap, section))
-        takeIfBetter(car.OptimalLap, section, *time, car.Number);
+        if (takeIfBetter(car.OptimalLap, section, *time, car.Number))
+            bestSectionsChanged(car.OptimalLap, optimalTime(car));
 }
 
 void UpdateLapSectionTimes(TCompetitorInfo &Competitor, int SectionIndex, int ChangedLap)
@@ -182,9 +208,11 @@ void UpdateLapSectionTimes(TCompetitorInfo &Competitor, int SectionIndex, int Ch
         changed = true;
         UpdateSectionBest(Competitor, index);
     }
-    TLapTimes &bests = Competitor.OptimalLap;
-    if (changed || (all && bests.LapTime != LapTimeOfSections(bests.SectionTimes)))
-        bestSectionsChanged(bests);
+    if (!changed && !all)
+        return;
+    const qint64 time = optimalTime(Competitor);
+    if (changed || Competitor.OptimalLap.LapTime != time)
+        bestSectionsChanged(Competitor.OptimalLap, time);
 }
 
 void UpdateSectionBest(TCompetitorInfo &Competitor, int SectionIndex)

@@ -4,6 +4,7 @@
 #include "Flags.h"
 #include "LapStatistics.h"
 #include "Numbers.h"
+#include "ShownCars.h"
 #include "ShownTimes.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
@@ -93,7 +94,9 @@ private:
     bool isOverdue(const QString &number) const
     {
         const int row = IndexOfCar(number, m_running);
-        const qint64 lapTime = SessionOptimalLap.LapTime;
+        const TCompetitorInfo *leader = leaderOf(DisplayOrder());
+        const qint64 optimal = SessionOptimalLap.LapTime; // isn't known after joining late
+        const qint64 lapTime = optimal > 0 || !leader ? optimal : leader->BestLapTime;
         if (row < 0 || lapTime <= 0)
             return false;
         const double silence =
