@@ -129,11 +129,13 @@ TEST_F(RMonRaceInfo, takesLapsOnlyOutsideRaces)
 
 TEST_F(RMonRaceInfo, measuresTheGaps)
 {
-    feed({heartbeat("Green"), race(1, "1", 4, 240000), race(2, "2", 4, 242500),
-          race(3, "3", 4, 244000), race(4, "4", 3, 290000), race(1, "1", 5, 300000)});
     const auto gap = [](const QString &number) {
         return car(number).GapToLeader + u' ' + car(number).GapToAhead;
     };
+    feed({heartbeat("Green"), race(1, "1", 0, 0), race(2, "2", 0, 0)});
+    EXPECT_EQ(gap(u"2"_qs), u" "_qs) << "nobody has completed a lap";
+    feed({race(1, "1", 4, 240000), race(2, "2", 4, 242500), race(3, "3", 4, 244000),
+          race(4, "4", 3, 290000), race(1, "1", 5, 300000)});
     EXPECT_EQ(gap(u"1"_qs), u"0.000 ---"_qs);
     EXPECT_EQ(gap(u"2"_qs), u"2.500 2.500"_qs) << "as when it crossed the line";
     EXPECT_EQ(gap(u"4"_qs), u"1L 1L"_qs);

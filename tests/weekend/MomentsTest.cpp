@@ -195,8 +195,10 @@ QString timeText(int milliseconds)
 Text gapText(const Race &race, const Car &car, int placeAhead)
 {
     const Car &ahead = race.now().cars[size_t(race.now().order[size_t(std::max(0, placeAhead))])];
-    if (car.position == 1 || ahead.laps < 1 || race.isOver(car))
+    if (car.position == 1 || race.isOver(car))
         return {};
+    if (ahead.laps < 1)
+        return QString();
     const int laps = ahead.laps - car.laps - (ahead.elapsed() > car.elapsed());
     if (laps > 0)
         return u"%1L"_qs.arg(laps);
