@@ -324,6 +324,8 @@ ResultsCell fuelSinceStop(const TCompetitorInfo &car, const ResultsContext &cont
 /// By the part of the tank that is empty.
 void colorFuelUsed(ColoredCell &cell)
 {
+    if (!IsLastStopKnown(cell.car))
+        return;
     if (cell.figure > 0.975)
         cell.color(Red, White);
     else if (cell.figure > 0.95)

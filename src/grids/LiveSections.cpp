@@ -20,6 +20,7 @@ LiveSections::LiveSections(Form &owner)
     sgdLiveSections->onMouseDown = [this](int column, int row, Qt::MouseButton) {
         m_popupColumn = column;
         m_popupRow = row;
+        m_popupNumber = m_numbers.value(row);
     };
     sgdLiveSections->onClick = [this](int, int) { RefreshLiveSections(); };
     sgdLiveSections->onColumnMoved = [this](int, int) { columnsChanged(); };
@@ -122,9 +123,7 @@ void LiveSections::applyOption(MenuItem *sender)
 
 void LiveSections::hideCompetitor()
 {
-    TStringGrid &grid = *sgdLiveSections;
-    const bool isNumber = m_popupColumn >= 0 && grid.text(m_popupColumn, 0) == u"Nr";
-    QString number = isNumber && m_popupRow > 0 ? grid.text(m_popupColumn, m_popupRow) : QString();
+    QString number = m_popupNumber;
     const QString title = u"Hide Competitor"_qs;
     if (m_popupRow < 1 || !dialogs().inputQuery(title, title, number))
         return;
@@ -191,6 +190,9 @@ void LiveSections::fillRows(const std::vector<const TCompetitorInfo *> &cars)
                             mnuIncludeProjTimes.isChecked()};
     const LiveCells cells(texts);
     showTitles();
+    m_numbers = {QString()};
+    for (const TCompetitorInfo *car : cars)
+        m_numbers += car->Number;
     for (int row = 1; row < grid.rowCount(); ++row) {
         const TCompetitorInfo *car = row <= int(cars.size()) ? cars[size_t(row - 1)] : nullptr;
         const RowLook look = gridRowLook(car, row, options);

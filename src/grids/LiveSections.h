@@ -77,4 +77,6 @@ private:
     QStringList m_madeFor; ///< the kind of session and the sections
     int m_popupColumn = -1;
     int m_popupRow = -1;
+    QString m_popupNumber; ///< of the car that was there: the rows change places
+    QStringList m_numbers; ///< by row, of the cars in them
 };

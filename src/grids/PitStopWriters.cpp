@@ -31,15 +31,19 @@ ResultsCell trackGapToUs(const TCompetitorInfo &car, const ResultsContext &conte
 
 // Laps since the last stop
 
+ResultsCell lastStopText(const TCompetitorInfo &car, const ResultsContext &)
+{
+    return QString::number(lastPitLap(car));
+}
+
 ResultsCell lapsSincePitText(const TCompetitorInfo &car, const ResultsContext &)
 {
-    return QString::number(std::max<qint64>(0, lapsSincePit(car)));
+    return QString::number(lapsSincePit(car));
 }
 
 ResultsCell outingBar(const TCompetitorInfo &car, const ResultsContext &)
 {
-    const qint64 marks = lapsSincePit(car) / std::max(1, LapFactor);
-    return QString(std::max<qint64>(0, marks), u'|');
+    return QString(lapsSincePit(car) / std::max(1, LapFactor), u'|');
 }
 
 ResultsCell stintDistance(const TCompetitorInfo &car, const ResultsContext &context)
@@ -89,7 +93,14 @@ int greenLapsSince(const TCompetitorInfo &car, qint64 lap, bool alsoOwnEnd)
 
 ResultsCell greenLapsSincePit(const TCompetitorInfo &car, const ResultsContext &)
 {
-    return QString::number(greenLapsSince(car, car.LastPitLap, true));
+    return QString::number(greenLapsSince(car, lastPitLap(car), true));
+}
+
+/// The program may have joined since the tyres were changed.
+bool wereTiresFollowed(const TCompetitorInfo &car)
+{
+    const bool isOfLastStop = car.TireChangeLap > 0 && car.TireChangeLap == car.LastPitLap;
+    return AreStopsKnown(car) && (HasSeenAllLaps(car) || (isOfLastStop && wasStintSeen(car)));
 }
 
 /// In parentheses when the car has stopped, but nothing is known of its tyres. They last only so
@@ -122,7 +133,7 @@ ResultsCell longestStint(const TCompetitorInfo &car, const ResultsContext &)
 {
     if (!areStintsKnown(car))
         return {};
-    qint64 longest = std::max<qint64>(0, lapsSincePit(car));
+    qint64 longest = lapsSincePit(car);
     for (const TStint &stint : car.StintList)
         longest = std::max(longest, lapsOf(stint));
     return longest > 0 ? QString::number(longest) : QString();
@@ -233,14 +244,14 @@ std::span<const ResultsField> pitStopFields()
         {u"AheadUs", gapToUs<FormatAheadUs>, {.offered = 23}},
         {u"BehindUs", gapToUs<FormatBehindUs>, {.offered = 22}},
         {u"Pits", OfStops<numberField<&Car::PitStops>>, {.sample = u"000", .offered = 25}},
-        {u"LPit", SinceStop<numberField<&Car::LastPitLap>>, {.offered = 26}},
+        {u"LPit", SinceStop<lastStopText>, {.offered = 26}},
         {u"LSP", SinceStop<lapsSincePitText>, {.sample = u"000", .offered = 27}},
-        {u"GLSP", SinceStop<greenLapsSincePit>},
+        {u"GLSP", whereKnown<wasStintSeen, greenLapsSincePit>},
         {u"TSP", SinceStop<timeSincePit>, {.offered = 30}},
         {u"MSP", SinceStop<stintDistance>, {.offered = 32}},
         {u"Outing Laps", SinceStop<outingBar>, {.alignment = Left, .offered = 31}},
         {u"TCL", numberIfAny<&Car::TireChangeLap>},
-        {u"LST", OfStops<greenLapsOnTires>},
+        {u"LST", whereKnown<wereTiresFollowed, greenLapsOnTires>},
         {u"LSP_MAX", OfStops<longestStint>, {.sample = u"000", .offered = 28}},
         {u"LSP_MAXG", OfStops<mostGreenLaps>},
         {u"LSP_LAST", OfStops<lastStint>, {.sample = u"000", .offered = 29}},

@@ -100,6 +100,8 @@ ResultsCell sectionDelta(const TCompetitorInfo &car, const ResultsContext &conte
     const TCompetitorInfo *reference = referenceCar(car);
     const bool isReference = reference && reference->Number == car.Number;
     const qint64 compared = reference && !isReference ? sectionTime(reference->*lap, section) : 0;
+    if (time > 0 && compared == 0 && !isReference)
+        return {};
     const qint64 delta = isReference ? time : compared > 0 ? time - compared : 0;
 
     QString text;
@@ -152,14 +154,28 @@ ResultsCell lastTrap(const TCompetitorInfo &car, const ResultsContext &context)
 
 // Where the car is
 
-/// "?Pit?" when it came there another way than over the line at its start.
+/// The car was last seen at the start of the section, or at a line inside of it.
+bool wasSeenIn(const TSectionData &section, const TTelemetryData &location)
+{
+    if (location.LastTimeLine == section.StartLine)
+        return true;
+    const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
+    if (!lines.has(location.LastTimeLineIndex))
+        return false;
+    const TTimeLine &line = lines[location.LastTimeLineIndex];
+    return section.Name == PitSectionName
+        ? line.IsPitLine
+        : line.Distance > section.StartDistance && line.Distance < section.EndDistance;
+}
+
+/// "?S03?" when it can only be there.
 ResultsCell currentSection(const TCompetitorInfo &car, const ResultsContext &)
 {
     const int section = car.Location.CurrentSectionIndex;
     if (!TrackRecord.Sections.has(section) || TrackRecord.Sections[section].Name == u"LAP")
         return NotAvailable;
     const TSectionData &data = trackSection(section);
-    return car.Location.LastTimeLine == data.StartLine ? data.Name : u'?' + data.Name + u'?';
+    return wasSeenIn(data, car.Location) ? data.Name : u'?' + data.Name + u'?';
 }
 
 ResultsCell lastLine(const TCompetitorInfo &car, const ResultsContext &)

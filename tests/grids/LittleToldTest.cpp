@@ -21,7 +21,8 @@ struct LittleTold
 };
 
 /// Known only at the end of the lap.
-const QStringList InPits{u"Status"_qs, u"Pits"_qs, u"GapOnTrack"_qs, u"LSP_LAST"_qs};
+const QStringList InPits{u"Status"_qs, u"Pits"_qs,       u"LPit"_qs,
+                         u"LSP"_qs,    u"GapOnTrack"_qs, u"LSP_LAST"_qs};
 
 void PrintTo(const LittleTold &feed, std::ostream *out)
 {

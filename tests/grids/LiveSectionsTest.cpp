@@ -133,9 +133,11 @@ TEST_F(LiveSectionsTest, letCarsGoThatAreHiddenOrOfTheFormerSession)
         addRunner(number);
     sections.trackChanged();
     ScriptedDialogs dialogs;
-    sections.sgdLiveSections->onMouseDown(1, 1, Qt::RightButton);
     ASSERT_EQ(cars(), u"1 2"_qs);
-    dialogs.texts = {u"1"_qs};
+    sections.sgdLiveSections->onMouseDown(1, 1, Qt::RightButton);
+    std::swap(LiveOrder[1], LiveOrder[2]); // while the menu is open
+    ASSERT_EQ(cars(), u"2 1"_qs);
+    dialogs.texts = {QString()};
     sections.mnuHideCompetitor.click();
     EXPECT_EQ(cars(), u"2"_qs);
     ClearModel();

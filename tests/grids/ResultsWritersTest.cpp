@@ -269,8 +269,11 @@ TEST_F(ResultsWriters, tellOfStopsAndStints)
         {u"LSP", [](Car &car) { car.LastPitLap = 11; }, u"0"},
         {u"LSP", [](Car &car) { car.LastPitLap = 6; }, u"4"},
         {u"MSP", [](Car &car) { car.LastPitLap = 6; }, u"10.000"},
-        {u"MSP", [](Car &car) { car.LastPitLap = 11, SessionRecord.MetricUnits = true; },
-         u"-4.023"},
+        {u"MSP", [](Car &car) { car.LastPitLap = 9, SessionRecord.MetricUnits = true; }, u"4.023"},
+        {u"MSP", [](Car &car) { car.LastPitLap = 11; }, u"0.000"},
+        {u"LPit", [](Car &car) { car.PitStopList.append().Lap = 10; }, u"10"}, // it stands there
+        {u"LSP", [](Car &car) { car.PitStopList.append().Lap = 10; }, u"0"},
+        {u"GLSP", [](Car &car) { car.LastPitLap = 5; }, u""}, // joined since
         {u"Outing Laps", [](Car &car) { car.Laps = 12; }, u"||"},
         {u"Outing Laps", [](Car &car) { car.LastPitLap = 20; }, u""},
         {u"TSP", [](Car &car) { car.StintStartTime = -1; }, u"16:40"},
@@ -326,6 +329,7 @@ TEST_F(ResultsWriters, countGreenLapsByTheLeaderOrByTheCarItself)
     LapChart.resize(11);
     for (int lap = 0; lap <= 10; ++lap) {
         car.LapList[lap].TrackStatus = QString(flags[lap]);
+        car.LapList[lap].LapTime = 90'000;
         LapChart[lap].resize(2);
         LapChart[lap][1].Number = u"1"_qs;
         LapChart[lap][1].TrackStatus = QString(flags[lap]);

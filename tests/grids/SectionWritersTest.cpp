@@ -95,6 +95,9 @@ TEST_F(SectionWriters, compareBestsWithTheLeaderOrTheLeaderOfTheClass)
     EXPECT_EQ(text(u"BLD_TRAP"_qs, car), u"-30.000"_qs);
     EXPECT_EQ(text(u"BLD_TRAP"_qs, leader), u"<180.000>"_qs);
 
+    leader.BestLap = {};
+    EXPECT_EQ(text(u"BLD_S1"_qs, car), QString()) << "the leader's best lap was not seen";
+
     ClassList.append().LeaderIndex = 1;
     car.ClassIndex = 0;
     CompareWithClassLeader = true;
@@ -126,6 +129,10 @@ TEST_F(SectionWriters, tellWhereACarIsAndHowFast)
     car.Location.LastTimeLine = u"PIT OUT"_qs;
     EXPECT_EQ(text(u"CurrentSection"_qs, car), u"?S2?"_qs);
     EXPECT_EQ(text(u"Line"_qs, car), u"PIT OUT"_qs);
+    TrackRecord.Sections[1].StartDistance = 1600, TrackRecord.Sections[1].EndDistance = 3200;
+    TrackRecord.TimeLines.append().Distance = 2000; // of a speed trap
+    car.Location.LastTimeLineIndex = 0;
+    EXPECT_EQ(text(u"Sec"_qs, car), u"S2"_qs);
 
     EXPECT_EQ(text(u"SecSpd"_qs, car), u"N/A"_qs);
     set(DefaultLap, 1, 30'000);

@@ -3,6 +3,7 @@
 #include "LapStatistics.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
+#include "SectionTimes.h"
 
 #include <cmath>
 
@@ -23,6 +24,13 @@ qint32 customLapTime(const TCompetitorInfo &car)
         : 0;
 }
 
+/// False for the lap in which the program has joined: it may have begun in the pits.
+bool wasSeenBeginning(const TLapTimes &lap)
+{
+    return crossingOf(lap, TrackRecord.ControlLineIndex)
+        || std::ranges::none_of(lap.Crossings, [](const auto &it) { return it.ElapsedTime > 0; });
+}
+
 /// The mean of the latest laps that ran under green from one line to the other, 0 = none. The first
 /// lap leads out of the pits or begins on the grid.
 qint32 rollingAverage(const TCompetitorInfo &car)
@@ -35,7 +43,8 @@ qint32 rollingAverage(const TCompetitorInfo &car)
     int count = 0;
     for (int lap = std::min(car.Laps, laps.size() - 1); lap > 1 && count < GreenAverageLaps;
          --lap) {
-        if (!HasTime(laps[lap].LapTime) || !isGreen(laps[lap]) || !isGreen(laps[lap - 1]))
+        if (!HasTime(laps[lap].LapTime) || !isGreen(laps[lap]) || !isGreen(laps[lap - 1])
+            || !wasSeenBeginning(laps[lap]))
             continue;
         sum += laps[lap].LapTime;
         ++count;

@@ -31,9 +31,19 @@ std::optional<qint64> lastLapTo(qint64 reference, const TCompetitorInfo &car)
     return areKnown ? std::optional(car.LastLapTime - reference) : std::nullopt;
 }
 
+/// The session books a stop when the car leaves, but counts it from the way in.
+qint64 lastPitLap(const TCompetitorInfo &car)
+{
+    const DynArray<TSectionTimes> &stops = car.PitStopList;
+    const bool isInside =
+        !stops.isEmpty() && stops.last().EndTOD == 0 && stops.last().SectionTime == 0;
+    return isInside ? std::max<qint64>(car.LastPitLap, stops.last().Lap) : car.LastPitLap;
+}
+
+/// None on the lap that leads into the pits.
 qint64 lapsSincePit(const TCompetitorInfo &car)
 {
-    return car.Laps - car.LastPitLap;
+    return std::max<qint64>(0, car.Laps - lastPitLap(car));
 }
 
 double distanceSincePit(const TCompetitorInfo &car, const TSessionInfo &session)

@@ -15,7 +15,7 @@ std::optional<qint32> lapsToGo(const TCompetitorInfo &car, const TSessionInfo &s
 /// By how much the last lap was slower than another one.
 std::optional<qint64> lastLapTo(qint64 reference, const TCompetitorInfo &car);
 
-/// Below 0 while the car is on the lap that its stop belongs to.
+qint64 lastPitLap(const TCompetitorInfo &car); ///< also while the car stands
 qint64 lapsSincePit(const TCompetitorInfo &car);
 double distanceSincePit(const TCompetitorInfo &car, const TSessionInfo &session); ///< miles or km
 /// Whole ones; none while nobody has seen the stint begin.

@@ -191,7 +191,7 @@ private:
         row.ClassPosition = m_options.liveRank ? car.TrackProgressClassPosition : car.ClassPosition;
         row.ClassName = car.ClassName;
         if (IsLastStopKnown(car))
-            row.LapsSincePit = qint32(car.Laps - car.LastPitLap);
+            row.LapsSincePit = qint32(lapsSincePit(car));
         row.LapsDown = car.ClassLapsDown;
         if (HasTime(car.LastLapTime))
             row.LastLap = m_options.showSpeed ? inShownUnits(car.LastLapSpeed, m_session)

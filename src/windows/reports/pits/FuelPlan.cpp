@@ -1,5 +1,6 @@
 #include "FuelPlan.h"
 
+#include "CarFigures.h"
 #include "DisplaySettings.h"
 #include "Flags.h"
 #include "Fuel.h"
@@ -38,7 +39,7 @@ QString fuelText(const TCompetitorInfo &car)
 QString nextText(const TCompetitorInfo &car, const FuelPlan &plan, bool stintLength)
 {
     if (stintLength && isFlag(ShownSession().TrackStatus, u"CK") && IsLastStopKnown(car))
-        return u"%1 (%2)"_qs.arg(car.Laps).arg(std::max<qint64>(0, car.Laps - car.LastPitLap));
+        return u"%1 (%2)"_qs.arg(car.Laps).arg(lapsSincePit(car));
     return plan.stopsRequired > 0 ? u"%1 (%2)"_qs.arg(plan.nextStop).arg(plan.stopsRequired)
                                   : QString();
 }

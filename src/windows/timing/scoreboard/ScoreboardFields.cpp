@@ -221,14 +221,14 @@ Value stint(Car &car, Context &context)
     return seconds ? Value(*seconds) : Value();
 }
 
-Value outingLaps(Car &car, Context &)
+Value lastStop(Car &car, Context &)
 {
-    return double(lapsSincePit(car));
+    return double(lastPitLap(car));
 }
 
 Value stintLaps(Car &car, Context &)
 {
-    return double(std::max<qint64>(0, lapsSincePit(car)));
+    return double(lapsSincePit(car));
 }
 
 /// In thousandths of a mile, or in metres.
@@ -371,8 +371,8 @@ constexpr ScoreboardField Fields[] = {
     {u"BestTime", number<&Car::OverallBestTime>, timeText},
     {u"St", number<&Car::StartPosition>},
     {u"Led", number<&Car::LapsLed>, lapsLed},
-    {u"LPit", whereKnown<IsLastStopKnown, number<&Car::LastPitLap>>},
-    {u"OutingLaps", whereKnown<IsLastStopKnown, outingLaps>},
+    {u"LPit", whereKnown<IsLastStopKnown, lastStop>},
+    {u"OutingLaps", whereKnown<IsLastStopKnown, stintLaps>},
     {u"MSP", whereKnown<IsLastStopKnown, stintDistance>},
     {u"ThisPit", pitLaneTime<0>, timeText},
     {u"LastPit", pitLaneTime<1>, timeText},
