@@ -142,6 +142,7 @@ TEST_F(LapStatistics, optimalLapNeedsEverySectionThatCounts)
     addLap(car, {21000, 0, 0});
     TCompetitorInfo &other = addCar(u"8"_qs);
     addLap(other, {20500, 30000, 0});
+    car.BestLapTime = other.BestLapTime = 60000; // with the sections that were missed
 
     RecalculateBestTimes();
     EXPECT_EQ(held(car.OptimalLap, &TSectionTimes::SectionTime), u"20000 3600000 900"_qs);

@@ -81,7 +81,7 @@ TEST_F(ScoreboardTest, codesGiveTheirTexts)
         {u"POS", u"5"},          {u"P", u"2"},
         {u"STINT", u"1:02:05"},  {u"RollAvg", u"84.000"},
         {u"Nr", u"1234"},        {u"LSP", u"0"},
-        {u"Outing Laps", u"-1"}, {u"Gap", u""},
+        {u"Outing Laps", u"0"},  {u"Gap", u""},
         {u"Name", u"Ann"},       {u"Status", u"Group 2"},
         {u"ThisPit", u"30.500"}, {u"LastPit", u""},
         {u"TowLL", u""},         {u"Tire", u"A"},
