@@ -11,6 +11,7 @@
 #include "StartUp.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
+#include "WindowFont.h"
 
 #include <QFileInfo>
 #include <QVBoxLayout>
@@ -226,17 +227,11 @@ void GridWindow::resetColumns()
     saveLayout();
 }
 
-/// The columns follow the font.
 void GridWindow::chooseFont()
 {
-    const QString Sample(20, u'0');
     const std::optional<QFont> chosen = dialogs().font(font());
     if (!chosen)
         return;
-    const int former = m_grid->textWidth(Sample);
-    setFont(*chosen);
-    for (int column = 0; column < m_grid->columnCount(); ++column)
-        m_grid->setColumnWidth(column,
-                               m_grid->columnWidth(column) * m_grid->textWidth(Sample) / former);
+    setFontOfWindow(*this, *chosen);
     refresh();
 }

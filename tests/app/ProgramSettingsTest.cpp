@@ -1,6 +1,7 @@
 #include "Archive.h"
 #include "CellMarks.h"
 #include "FeedSettings.h"
+#include "GridWindow.h"
 #include "LapStatistics.h"
 #include "ProgramTest.h"
 #include "RunningOrderCells.h"
@@ -180,19 +181,22 @@ TEST_F(ProgramSettingsTest, largeFontsComeBackWithRoomForThemselves)
               window.screen()->availableSize().width());
 }
 
-TEST_F(ProgramSettingsTest, aLargerFontHasRoomInOpenWindows)
+TEST_F(ProgramSettingsTest, openWindowsFollowTheResetFontAndThenTheirOwn)
 {
     program().window.show();
-    Form *laps = windowFor(u"F4"_qs);
+    auto *laps = dynamic_cast<GridWindow *>(windowFor(u"F4"_qs));
     laps->show();
     laps->refresh();
     ScriptedDialogs dialogs;
-    dialogs.fonts = {QFont(laps->font().family(), 22)};
-    program().window.menu.mnuResetFonts.click();
+    dialogs.fonts = {QFont(laps->font().family(), 22), QFont(laps->font().family(), 26)};
     const TStringGrid &grid = *laps->findChild<TStringGrid *>();
-    ASSERT_EQ(grid.font().pointSize(), 22);
-    for (int column = 1; column < grid.columnCount(); ++column)
-        EXPECT_GE(grid.columnWidth(column), grid.textWidth(grid.text(column, 0))) << column;
+    for (const auto &[item, points] :
+         {std::pair(&program().window.menu.mnuResetFonts, 22), std::pair(&laps->mnuSetFont, 26)}) {
+        item->click();
+        ASSERT_EQ(grid.font().pointSize(), points);
+        for (int column = 1; column < grid.columnCount(); ++column)
+            EXPECT_GE(grid.columnWidth(column), grid.textWidth(grid.text(column, 0))) << column;
+    }
 }
 
 TEST_F(ProgramSettingsTest, aFileCanCheckOptionsThatTheMenusHide)

@@ -198,6 +198,26 @@ TEST_F(SessionCommandsTest, theClocksTakeWhatTheUserTypesAndNothingWhenHeCancels
     EXPECT_EQ(session.StartTimeOfDay, timeUnits(52'200'000));
 }
 
+TEST_F(SessionCommandsTest, theMenuNamesTheAverageLapOfThePresentTeamCar)
+{
+    race(5);
+    MainMenu &menu = program().window.menu;
+    MenuItem &average = menu.mnuOverRideAverageLaptime;
+    const auto choose = [&](int car) {
+        m_dialogs.texts = {CompetitorList[car].Number};
+        menu.mnuSetTeamCar.click();
+    };
+    choose(1);
+    m_dialogs.texts = {u"1:30"_qs};
+    average.click();
+    const QString named = average.caption();
+    EXPECT_TRUE(named.contains(u" [90."_qs)) << named.toStdString();
+    choose(2);
+    EXPECT_EQ(average.caption(), u"OverRide Average Laptime"_qs);
+    choose(1);
+    EXPECT_EQ(average.caption(), named);
+}
+
 TEST_F(SessionCommandsTest, tablesInMemoryAreCopiedAndComeBack)
 {
     SettingsFile(MainSettingsFile(), SettingsFile::Direct)

@@ -137,9 +137,7 @@ void SessionCommands::sessionCleared()
 
 void SessionCommands::sessionLeft()
 {
-    TfrmMain &window = m_program.window;
-    window.sections.sessionCleared();
-    window.menu.mnuOverRideAverageLaptime.setCaption(u"OverRide Average Laptime"_qs);
+    m_program.window.sections.sessionCleared();
     announceChange(Change::Cleared);
 }
 

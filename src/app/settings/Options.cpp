@@ -4,7 +4,6 @@
 #include "Derived.h"
 #include "Dialogs.h"
 #include "DisplayView.h"
-#include "Grid.h"
 #include "Guarded.h"
 #include "LapStatistics.h"
 #include "MainParts.h"
@@ -22,12 +21,25 @@
 #include "Stints.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
+#include "WindowFont.h"
 #include "WindowKinds.h"
 
 #include <QImage>
 #include <QLabel>
 #include <QListWidget>
 #include <QPainter>
+
+namespace {
+
+/// The team car's own, which another one doesn't have.
+void showAverageLaptime(MenuItem &item)
+{
+    const qint64 own = TeamCarRecord().CustomAverageLapTime;
+    const QString text = SessionTimeText(own, SessionRecord.Decimals, false);
+    item.setCaption(u"OverRide Average Laptime"_qs + (own > 0 ? u" [%1]"_qs.arg(text) : QString()));
+}
+
+} // namespace
 
 Options::Options(MainParts &program) : m_program(program)
 {
@@ -191,6 +203,7 @@ void Options::followTeamCar()
     const int index = first.isEmpty() ? -1 : FindOrAddCompetitor(first);
     if (std::exchange(TeamCarIndex, index) != index) // the feed has brought our car
         announceInTurn(Change::TeamCar);
+    showAverageLaptime(m_program.window.menu.mnuOverRideAverageLaptime);
 }
 
 void Options::applyTheme()
@@ -228,26 +241,14 @@ void Options::toggleDarkTheme()
     announceChange(Change::Options);
 }
 
-/// Also where a grid or a list has a font of its own. The columns follow it.
 void Options::resetFonts()
 {
     TfrmMain &window = m_program.window;
     const std::optional<QFont> font = dialogs().font(window.font());
     if (!font)
         return;
-    for (Form *form : Form::all()) {
-        const QString sample(20, u'0');
-        std::vector<std::pair<Grid *, int>> grids;
-        for (Grid *grid : form->findChildren<Grid *>())
-            grids.emplace_back(grid, grid->textWidth(sample));
-        form->setFont(*font);
-        for (QAbstractScrollArea *list : form->findChildren<QAbstractScrollArea *>())
-            list->setFont(*font);
-        for (const auto &[grid, former] : grids)
-            for (int column = 0; column < grid->columnCount(); ++column)
-                grid->setColumnWidth(column,
-                                     grid->columnWidth(column) * grid->textWidth(sample) / former);
-    }
+    for (Form *form : Form::all())
+        setFontOfWindow(*form, *font);
     window.results.setFont(*font);
     window.sections.setFont(*font);
     for (Form *form : Form::all())
@@ -277,10 +278,7 @@ void Options::setAverageLaptime(const QString &number, double seconds)
         return;
     TCompetitorInfo &car = CompetitorList[index];
     car.CustomAverageLapTime = roundToInt32(seconds * unitsPerSecond());
-    MenuItem &item = m_program.window.menu.mnuOverRideAverageLaptime;
-    const QString own = SessionTimeText(car.CustomAverageLapTime, SessionRecord.Decimals, false);
-    item.setCaption(u"OverRide Average Laptime"_qs
-                    + (car.CustomAverageLapTime > 0 ? u" [%1]"_qs.arg(own) : QString()));
+    showAverageLaptime(m_program.window.menu.mnuOverRideAverageLaptime);
     UpdateDisplaySnapshot(car);
 }
 
