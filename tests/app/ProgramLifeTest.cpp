@@ -355,12 +355,16 @@ TEST_F(ProgramLifeTest, otherSettingsBringTheirWindowsAndLeaveTheRaceAlone)
     other.setBoolean(u"TimeGear"_qs, QLatin1String(tenths), true);
     other.setInteger(u"TimeGear"_qs, u"MaxTelemSize"_qs, 77);
     other.setBoolean(u"frmMain"_qs, u"mnuPracticeRoad"_qs, true);
+    other.setBoolean(u"frmFlagTimes"_qs, u"Visible"_qs, false);
+    other.setInteger(u"Application"_qs, u"Graphs"_qs, 0); // windows were saved in it
     ASSERT_TRUE(other.update());
     const QString archive = elsewhere.filePath(u"settings.zip"_qs);
     ASSERT_TRUE(createArchive(archive, {{other.path(), u"velorin.ini"_qs}}));
     m_dialogs.files = {archive};
     program().window.menu.mnuImportSettings.click();
     EXPECT_EQ(decoder.MaxTelemSize, 77);
+    EXPECT_TRUE(windowFor(u"frmFlagTimes"_qs)->isVisible())
+        << "the question for them was cancelled";
     raceGoesOn();
 }
 

@@ -156,7 +156,7 @@ void ProgramSettings::LoadSettings(bool asksForFile)
                                    .name = file,
                                    .extension = u".ini"_qs});
     if (file.isEmpty())
-        return;
+        throw Cancelled(); // after an import, too: the windows stay as they are
     if (asksForFile) {
         InitForm(file);
         m_program.templates.loadSettingsAsLayout(file);
