@@ -75,17 +75,18 @@ AxisRange Chart::bottomRange() const
 
 AxisRange Chart::verticalRange(bool rightAxis, AxisRange bottomRange) const
 {
-    AxisRange data = NoRange;
+    AxisRange usual = NoRange, unusual = NoRange;
     for (const ChartSeries &one : series) {
         if (one.onRightAxis != rightAxis || !shows(one))
             continue;
         if (one.kind == ChartSeries::Bars)
-            widen(data, 0);
+            widen(usual, 0);
         for (const ChartPoint &point : one.points) {
             if (bottomRange.contains(point.x))
-                widen(data, point.y);
+                widen(point.isUnusual ? unusual : usual, point.y);
         }
     }
+    const AxisRange &data = usual.min <= usual.max ? usual : unusual;
     return rightAxis ? limited(data, right.limits, look.right)
                      : limited(data, left.limits, look.left);
 }

@@ -17,6 +17,7 @@ struct ChartPoint
 {
     double x = 0, y = 0;
     Color color = SeriesColor; ///< also of the line that leads to it
+    bool isUnusual = false; ///< an automatic axis is scaled for the others
 };
 
 /// Settings keep a shape by its number.

@@ -231,6 +231,8 @@ void TfrmGraphAnalysis::toggleChartMenuItem(MenuItem *sender)
             chart().look.left = chart().look.bottom = {};
             view().undoZoom();
         }
+        if (sender == &menu.mnuLeaderOnTop && menu.mnuGapAnalysis.isChecked())
+            turnLeftLimits();
         if (sender == &menu.mnuMaxLaps || sender == &menu.mnuSortByLapTimes
             || sender == &menu.mnuLeaderOnTop || sender == &menu.mnuTimeRange)
             view().undoZoom();
@@ -276,6 +278,17 @@ void TfrmGraphAnalysis::resetScale()
         return;
     chart().look.left = chart().look.bottom = {};
     view().undoZoom();
+}
+
+/// The same gaps, upside down.
+void TfrmGraphAnalysis::turnLeftLimits()
+{
+    AxisLimits &limits = chart().look.left;
+    std::swap(limits.min, limits.max);
+    for (std::optional<double> *limit : {&limits.min, &limits.max}) {
+        if (*limit)
+            **limit *= -1;
+    }
 }
 
 void TfrmGraphAnalysis::offerSections()

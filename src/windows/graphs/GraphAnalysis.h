@@ -52,6 +52,7 @@ private:
     void applyCarList(const MenuItem *sender);
     void applyWindowStyle();
     void resetScale();
+    void turnLeftLimits();
 
     // GraphCommands.cpp: questions to the user, and the mouse
     void askFor(const MenuItem &option);

@@ -112,6 +112,20 @@ TEST_F(Builders, LapTimes)
     EXPECT_EQ(line(), u"1:88.1 2:87.4"_qs);
 }
 
+TEST_F(Builders, RacingLapsScaleTheAxisOfLapTimes)
+{
+    car(u"7"_qs, u"90 92 200Y 91 93 130P 140 91"_qs);
+    const auto scale = [this] { return build().verticalRange(false, chart.bottomRange()); };
+    EXPECT_EQ(scale(), (AxisRange{90, 93}));
+    options.includeOutOfRange = true;
+    EXPECT_EQ(scale(), (AxisRange{90, 200}));
+    options = {.maxLaps = true};
+    options.MaxLapsToGraph = 3;
+    CompetitorList[0].Laps = 4;
+    CompetitorList[0].LapList[2].TrackStatus = u"Y"_qs;
+    EXPECT_EQ(scale(), (AxisRange{91, 200})) << "there are no others";
+}
+
 TEST_F(Builders, LapsSincePitAndAverages)
 {
     SessionRecord.TimeUnitFactor = 10;
@@ -122,6 +136,7 @@ TEST_F(Builders, LapsSincePitAndAverages)
     EXPECT_EQ(line(), u"1:400 2:245 3:200 4:104 5:92 6:93"_qs);
     options.maxLaps = true;
     options.MaxLapsToGraph = 2;
+    options.xAxis = XAxis::TimeOfDay; // of the kind before, and hidden now
     EXPECT_EQ(build().bottom.limits.min, 4);
     EXPECT_EQ(chart.bottom.limits.max, 6);
     options.maxLaps = false;

@@ -216,6 +216,11 @@ TEST_F(GraphWindow, LimitsOfTheAxes)
     EXPECT_EQ(limitLaps(u"2"_qs, u"9"_qs), (AxisRange{1, 3}));
     menu.mnuLapTimeAnalysis.click();
     EXPECT_TRUE(chart.look.left.isAutomatic());
+
+    menu.mnuGapAnalysis.click();
+    answer(menu.mnuSetMinMax, {u"20"_qs, u"-5"_qs});
+    menu.mnuLeaderOnTop.click();
+    EXPECT_EQ(chart.look.left, (AxisLimits{-20, 5}));
 }
 
 TEST_F(GraphWindow, CopiesTheValueOfEachLapInItsRow)

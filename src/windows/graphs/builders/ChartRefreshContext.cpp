@@ -259,7 +259,7 @@ double ChartRefreshContext::xAt(double lap, ChartMoment moment) const
 
 void ChartRefreshContext::limitToLastLaps(int lastLap, int beyond)
 {
-    if (options.maxLaps && options.MaxLapsToGraph > 0 && !hasTimeAxis())
+    if (options.maxLaps && options.MaxLapsToGraph > 0 && !chart.bottom.isTime())
         chart.bottom.limits = {std::max(0, lastLap - options.MaxLapsToGraph), lastLap + beyond};
 }
 

@@ -64,12 +64,29 @@ void titleLapTimes(ChartRefreshContext &context, const QString &prefix = {})
     context.chart.left.title = context.options.asSpeed ? speed : prefix + u"Lap Time (s)"_qs;
 }
 
-void addLapTime(const ChartRefreshContext &context, ChartSeries &series, const TLapTimes &lap,
+/// With a stop, or under a flag that slows everybody down.
+bool isInterrupted(const TLapTimes &lap)
+{
+    return isPitLap(lap) || isFlag(lap.TrackStatus.text(), u"YR");
+}
+
+/// One lap behind the safety car would press all others into the lowest part of the chart.
+void addOfLap(const ChartRefreshContext &context, ChartSeries &series, const Car &car, int number,
+              double x, double value)
+{
+    const TLapTimes &lap = car.LapList[number], &before = car.LapList[number - 1];
+    const bool isUnusual =
+        !context.options.includeOutOfRange && (isInterrupted(lap) || isInterrupted(before));
+    series.points.push_back({x, value, context.pointColor(lap), isUnusual});
+}
+
+void addLapTime(const ChartRefreshContext &context, ChartSeries &series, const Car &car, int number,
                 double x)
 {
+    const TLapTimes &lap = car.LapList[number];
     const double value = context.timeOrSpeed(double(lap.LapTime), context.session.TrackLength);
     if (!context.isLeftOutAsTow(lap.GapOnTrack) && context.isInRange(value))
-        series.points.push_back({x, value, context.pointColor(lap)});
+        addOfLap(context, series, car, number, x, value);
 }
 
 /// What the menu shows is the alias, where there is one.
@@ -140,8 +157,7 @@ void BuildLapTimeChart(ChartRefreshContext &context)
         if (options.maxLaps && options.MaxLapsToGraph > 0)
             numbers = numbers.last(std::min(numbers.size(), size_t(options.MaxLapsToGraph)));
         for (const int number : numbers)
-            addLapTime(context, series, car.LapList[number],
-                       context.x(number, car.LapList[number]));
+            addLapTime(context, series, car, number, context.x(number, car.LapList[number]));
         if (options.sorted)
             rank(series, context);
     });
@@ -154,12 +170,13 @@ void BuildLapTimeVsLspChart(ChartRefreshContext &context)
     context.chart.bottom = {u"Laps Since Pit"_qs, ChartAxis::WholeNumber};
     for (const Car *car : context.cars) {
         ChartSeries &series = context.SetupCarPointSeries(*car);
-        const std::span<const TLapTimes> laps = lapsOf(*car);
-        for (size_t number = 1, pitLap = 0; number < laps.size(); ++number) {
-            if (laps[number].LapTime <= 0)
+        const int end = int(lapsOf(*car).size());
+        for (int number = 1, pitLap = 0; number < end; ++number) {
+            const TLapTimes &lap = car->LapList[number];
+            if (lap.LapTime <= 0)
                 continue;
-            addLapTime(context, series, laps[number], double(number - pitLap));
-            if (isPitLap(laps[number]))
+            addLapTime(context, series, *car, number, number - pitLap);
+            if (isPitLap(lap))
                 pitLap = number;
         }
     }
@@ -214,7 +231,7 @@ void BuildSectionChart(ChartRefreshContext &context)
                 continue;
             const double value = context.timeOrSpeed(double(time), miles);
             if (!options.byDriver || context.isInRange(value))
-                series.points.push_back({context.x(number, lap), value, context.pointColor(lap)});
+                addOfLap(context, series, car, number, context.x(number, lap), value);
         }
         if (options.sorted)
             rank(series, context);
