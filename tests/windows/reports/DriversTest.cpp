@@ -29,6 +29,7 @@ protected:
     {
         car->Driver = driver;
         UpdateStintRow(*car, start, car->Laps + 1);
+        car->ElapsedTime = start;
         drive(*car, laps, 90'000, driver);
         if (end > 0)
             CloseStint(*car, end, car->Laps);
@@ -243,7 +244,6 @@ TEST_F(DriversTest, editsReachModelAndTableAlike)
     const Command edit = &TfrmStintReport::mnuEditStint, insert = &TfrmStintReport::mnuInsertStint,
                   remove = &TfrmStintReport::mnuDeleteStint;
     const QString unchanged = u"A|1|10|0|60, B|11|20|61|120, C|21|0|121|0"_qs;
-    const QString midnight = u"23:00:00.000"_qs; // the proposal for the end of a running stint
     const struct
     {
         const char *what;
@@ -254,7 +254,7 @@ TEST_F(DriversTest, editsReachModelAndTableAlike)
         QString stints;
     } cases[] = {
         {"cancelled", 2, edit, {}, {}, unchanged},
-        {"a running stint stays one", 3, edit, Texts(5), {}, unchanged},
+        {"a running stint stays one", 3, edit, Texts(3), {}, unchanged},
         {"no time", 2, edit, {u"x"_qs, u"0:3o"_qs, {}, {}, {}}, {}, unchanged},
         {"ends before it starts", 2, edit, {u"11"_qs, u"2:00:00"_qs, {}, {}, {}}, {}, unchanged},
         {"neighbours give way",
@@ -273,9 +273,16 @@ TEST_F(DriversTest, editsReachModelAndTableAlike)
         {"insert into the running one",
          3,
          insert,
-         {u"25"_qs, u"1:20:00"_qs, u"D"_qs, u"0"_qs, midnight},
+         {u"25"_qs, u"1:20:00"_qs, u"D"_qs},
          {},
          u"A|1|10|0|60, B|11|20|61|120, C|21|24|121|140, D|25|0|140|0"_qs},
+        {"insert at a lap without a stop",
+         2,
+         insert,
+         {u"15"_qs, {}, u"D"_qs, {}, {}},
+         {},
+         u"A|1|10|0|60, B|11|14|61|67, D|15|20|67|120, C|21|0|121|0"_qs},
+        {"insert as proposed", 2, insert, Texts(5), {}, unchanged},
         {"not deleted", 2, remove, {}, Answer::No, unchanged},
         {"joins the one before", 2, remove, {}, Answer::Yes, u"B|1|20|0|120, C|21|0|121|0"_qs},
         {"joins the next", 1, remove, {}, Answer::Yes, u"A|1|20|0|120, C|21|0|121|0"_qs},
@@ -328,4 +335,14 @@ TEST_F(DriversTest, theFeedGoesOnFromAnEditedStint)
     StartDriverStint(*car);
     EXPECT_EQ(modelStints(), u"B|2|10|3|30, C|11|0|31|0");
     EXPECT_EQ(storedStints(), modelStints());
+}
+
+TEST_F(DriversTest, aRunningStintEndsWithTheLastLapAsProposed)
+{
+    addStint(u"A"_qs, 0, 0);
+    user.texts = {{}, {}};
+    ASSERT_TRUE(EditStintField({u"12"_qs, u"A"_qs, 1, 0}, u"Lap_OUT"_qs));
+    car->Driver = u"B"_qs;
+    StartDriverStint(*car);
+    EXPECT_EQ(modelStints(), u"A|1|10|0|15, B|11|0|15|0");
 }

@@ -48,6 +48,15 @@ std::optional<qint32> crossingAt(const TCompetitorInfo &car, const TStint &stint
     return crossing ? std::optional(qint32(crossing->ElapsedTime)) : std::nullopt;
 }
 
+/// A lap without a stop begins where the one before it ends.
+std::optional<qint32> lapLimitAt(const TCompetitorInfo &car, const TStint &stint,
+                                 const StintEnd &end)
+{
+    const int lap = stint.*end.lap - (&end == &Start ? 1 : 0);
+    const qint64 time = lapOrNone(car, lap).ElapsedTime;
+    return time > 0 ? std::optional(qint32(time)) : std::nullopt;
+}
+
 struct FoundStint
 {
     TCompetitorInfo *car = nullptr;
@@ -94,14 +103,16 @@ public:
     {
         askEnd(Start, true);
         askDriver();
-        askEnd(End, true);
+        if (!runs(stint))
+            askEnd(End, true);
     }
     void askEnd(const StintEnd &end, bool asTimeOfDay)
     {
         qint32 time = stint.*end.time;
         const bool isOtherLap = askLap(end);
         if (const TCompetitorInfo *car = liveCar(m_number); car && isOtherLap)
-            time = crossingAt(*car, stint, end).value_or(time);
+            time = crossingAt(*car, stint, end)
+                       .value_or(lapLimitAt(*car, stint, end).value_or(time));
         const QString prompt =
             u"%1 %2 Time (%3 for Lap %4)"_qs.arg(asTimeOfDay ? u"TOD"_qs : u"Elapsed"_qs, end.name,
                                                  end.way, QString::number(stint.*end.lap));
@@ -139,11 +150,13 @@ private:
     bool askLap(const StintEnd &end)
     {
         const qint32 former = stint.*end.lap;
+        const TCompetitorInfo *car = liveCar(m_number);
+        const qint32 proposed = &end == &End && runs(stint) && car ? car->Laps : former;
         QString prompt = end.name + u"Lap"_qs;
         if (m_kind == Insert && &end == &Start)
             prompt += u" (>%1)"_qs.arg(former);
         qint32 lap = former;
-        if (toInteger(ask(prompt, QString::number(former)).trimmed(), lap)
+        if (toInteger(ask(prompt, QString::number(proposed)).trimmed(), lap)
             && Limits::within(lap, Limits::Laps))
             stint.*end.lap = lap;
         return stint.*end.lap != former;
@@ -209,6 +222,8 @@ bool areInOrder(const Stints &stints, int changed)
 /// Lets the neighbours of the changed stint give way, and takes the list if it then makes sense.
 bool takeEdited(TCompetitorInfo &car, Stints stints, int changed)
 {
+    if (changed > 0 && stints[changed - 1].StartTime == stints[changed].StartTime)
+        stints.remove(--changed); // nothing is left of it
     if (changed > 0)
         endBefore(car, stints[changed - 1], stints[changed]);
     if (stints.has(changed + 1))
