@@ -76,7 +76,9 @@ void TDBGrid::setDefaultColumns()
     if (m_records) {
         for (const RecordColumn &column : m_records->columns()) {
             const QString title = column.label.isEmpty() ? column.name : column.label;
-            const int width = std::max(column.width * textWidth(u"0"_qs), textWidth(title));
+            const int sortMark = textHeight() / 2;
+            const int width =
+                std::max(column.width * textWidth(u"0"_qs), textWidth(title) + sortMark);
             columns.push_back({column.name, title, column.width ? width + 10 : 0});
         }
     }

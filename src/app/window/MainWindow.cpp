@@ -231,8 +231,7 @@ void TfrmMain::showPitLane()
 {
     txtCarsInPit->setVisible(pnlTrackMap->isHidden()); // else the map says it
     setBackground(*txtCarsInPit, {});
-    txtCarsInPit->setText(u"IN PIT: %1 [%2 cars on track]"_qs.arg(
-        carsInPit().join(u','), QString::number(results.activeCars())));
+    showCarsInPit(*txtCarsInPit, results.activeCars());
 }
 
 void TfrmMain::warnOfFeed(const QString &text)

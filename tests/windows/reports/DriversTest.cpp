@@ -237,6 +237,20 @@ TEST_F(DriversTest, aStintTellsWhatItsDriverHadInTheWindow)
     EXPECT_EQ(cellOf(window, u"TimeInWindow"_qs, 3).look.background, Red);
 }
 
+TEST_F(DriversTest, theRunningStintCountsItsLapsAndWithoutATeamCarAllAreListed)
+{
+    TeamCarList.clear();
+    ClassList.clear(); // a feed without any
+    car->ClassName.clear();
+    addStint(u"A"_qs, 0, Hour);
+    addStint(u"B"_qs, Hour, 0);
+    TfrmStintReport window;
+    window.show();
+    EXPECT_EQ(rowsOf(window.WorkTable, {"Driver", "Lap_IN", "Laps", "GL"}),
+              u"A|1|10|10, B|11|10|10");
+    EXPECT_EQ(cellOf(window, u"Lap_OUT"_qs, 2).text, QString());
+}
+
 TEST_F(DriversTest, editsReachModelAndTableAlike)
 {
     using Texts = std::deque<QString>;

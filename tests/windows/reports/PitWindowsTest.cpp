@@ -181,6 +181,7 @@ TEST_F(PitWindowsTest, theMonitorCountsDownTheRequiredStop)
     };
     EXPECT_EQ(column(u"Nr"_qs), u"7|9|12");
     EXPECT_EQ(column(u"PitLane"_qs), u"30|40|12.500");
+    EXPECT_EQ(column(u"Gap"_qs), u"10.000|6:42.500|");
     EXPECT_EQ(grid.columnWidth(grid.columnTitled(u"CountDown"_qs)), 0);
 
     user.texts = {u"42"_qs, u"5"_qs};
@@ -190,7 +191,7 @@ TEST_F(PitWindowsTest, theMonitorCountsDownTheRequiredStop)
     window.mnuShowLastStop.click();
     EXPECT_EQ(column(u"Nr"_qs), u"9|7");
     EXPECT_EQ(column(u"CountDown"_qs), u"0|7");
-    EXPECT_EQ(column(u"Gap"_qs), u"|10.000");
+    EXPECT_EQ(column(u"Gap"_qs), u"6:42.500|10.000");
     EXPECT_GT(grid.columnWidth(grid.columnTitled(u"CountDown"_qs)), 0);
 }
 

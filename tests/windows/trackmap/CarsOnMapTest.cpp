@@ -5,6 +5,8 @@
 #include "MapTest.h"
 #include "NamedColors.h"
 
+#include <QLabel>
+
 #include <cmath>
 #include <map>
 
@@ -218,7 +220,13 @@ TEST_F(CarsOnMap, OurCarsLieOnTopAndThoseThatAreNotOutAreLeftOut)
     for (const CarMarker &marker : layer().markers)
         drawn += marker.number;
     EXPECT_EQ(drawn.join(u' '), u"P5 5 2 1 33 12 7");
-    EXPECT_EQ(carsInPitText(), u"IN PIT: 3,5 [6 cars on track]");
+    QLabel strip;
+    for (const auto &[width, text] : {std::pair(1000, u"IN PIT: 3,5 [6 cars on track]"_qs),
+                                      {10, u"IN PIT: 3 and 1 more [6 cars on track]"_qs}}) {
+        strip.resize(width, 20);
+        showCarsInPit(strip, carsOnTrack());
+        EXPECT_EQ(strip.text(), text);
+    }
 }
 
 TEST_F(CarsOnMap, CarsSideBySideFanOut)

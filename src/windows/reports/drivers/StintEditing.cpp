@@ -111,8 +111,8 @@ public:
         qint32 time = stint.*end.time;
         const bool isOtherLap = askLap(end);
         if (const TCompetitorInfo *car = liveCar(m_number); car && isOtherLap)
-            time = crossingAt(*car, stint, end)
-                       .value_or(lapLimitAt(*car, stint, end).value_or(time));
+            time =
+                crossingAt(*car, stint, end).value_or(lapLimitAt(*car, stint, end).value_or(time));
         const QString prompt =
             u"%1 %2 Time (%3 for Lap %4)"_qs.arg(asTimeOfDay ? u"TOD"_qs : u"Elapsed"_qs, end.name,
                                                  end.way, QString::number(stint.*end.lap));

@@ -62,16 +62,14 @@ void TfrmStintReport::updateItems()
         item->setEnabled(dbgResults.currentRecord() >= 0 && !ReplayState.Active);
 }
 
-void TfrmStintReport::RefreshStintTimes()
+/// Without a team car they are all there is to see.
+std::vector<const TCompetitorInfo *> TfrmStintReport::listedCars(bool all) const
 {
-    m_driveWindow = m_mostInWindow = 0ms;
-    if (TfrmDriveTimesReport *report = TfrmDriveTimesReport::existing()) {
-        m_driveWindow = report->DriveTimeWindow;
-        m_mostInWindow = report->DriveTimeMax;
-    }
-    const auto isListed = [this](const TCompetitorInfo &car) {
-        if (mnuIncludeAllCars.isChecked())
-            return !isOfficialCar(car.Number) && !car.ClassName.isEmpty();
+    const auto hasClass = [](const TCompetitorInfo &car) { return !car.ClassName.isEmpty(); };
+    const bool hasClasses = std::ranges::any_of(DisplayCompetitors(), hasClass);
+    const auto isListed = [&](const TCompetitorInfo &car) {
+        if (all)
+            return !isOfficialCar(car.Number) && (hasClass(car) || !hasClasses);
         return mnuIncludeFollowCars.isChecked() ? isTeamCar(car.Number)
                                                 : isFirstTeamCar(car.Number);
     };
@@ -80,7 +78,18 @@ void TfrmStintReport::RefreshStintTimes()
         if (isListed(car))
             cars.push_back(&car);
     }
-    fillStints(WorkTable, cars, qint32(timeUnits(m_driveWindow)));
+    return cars.empty() && !all ? listedCars(true) : cars;
+}
+
+void TfrmStintReport::RefreshStintTimes()
+{
+    m_driveWindow = m_mostInWindow = 0ms;
+    if (TfrmDriveTimesReport *report = TfrmDriveTimesReport::existing()) {
+        m_driveWindow = report->DriveTimeWindow;
+        m_mostInWindow = report->DriveTimeMax;
+    }
+    fillStints(WorkTable, listedCars(mnuIncludeAllCars.isChecked()),
+               qint32(timeUnits(m_driveWindow)));
 }
 
 bool TfrmStintReport::hidesColumn(const QString &field) const
@@ -93,6 +102,9 @@ void TfrmStintReport::FormatCell(int record, const QString &field, CellView &cel
     if (field == u"TimeInWindow" && m_mostInWindow > 0ms
         && WorkTable.real(record, field) > inSeconds(m_mostInWindow))
         mark(cell.look, Red);
+    const bool isPlaceOrLap = field.endsWith(u"Rank") || field == u"Lap_OUT" || field == u"FL";
+    if (isPlaceOrLap && cell.text == u"0") // not yet
+        cell.text.clear();
 }
 
 void TfrmStintReport::changeCurrent(const std::function<bool(const ShownStint &)> &change)

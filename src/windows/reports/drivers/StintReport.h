@@ -23,6 +23,7 @@ protected:
     void updateItems() override;
 
 private:
+    std::vector<const TCompetitorInfo *> listedCars(bool all) const;
     void changeCurrent(const std::function<bool(const ShownStint &)> &change);
     void doubleClicked(int column, int row);
 

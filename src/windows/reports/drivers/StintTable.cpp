@@ -62,10 +62,10 @@ void writeEnd(RecordSet &table, int row, const TCompetitorInfo &car, const TStin
         moment = MomentOf(qint32(car.ElapsedTime));
     if (stint.EndRank > 0 || isLast)
         rank = stint.EndRank > 0 ? stint.EndRank : car.Position;
-    if (stint.EndLap > 0)
-        laps = stint.EndLap - std::max(1, stint.StartLap) + 1;
-    else if (isLast)
-        laps = std::max(0, car.Laps - stint.StartLap);
+    if (stint.EndLap > 0 || isLast) {
+        const int end = stint.EndLap > 0 ? stint.EndLap : car.Laps;
+        laps = std::max(0, end - std::max(1, stint.StartLap) + 1);
+    }
     table.set(row, {{EndTOD, moment}, {OutRank, rank}, {Laps, laps}});
 }
 

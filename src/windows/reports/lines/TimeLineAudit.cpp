@@ -225,6 +225,7 @@ void TfrmTimeLineAudit::AddMonitor()
         lineUp(*monitor, monitor->grid->record(row));
     };
     setPopupMenu(*monitor->grid, &ppmMenu);
+    monitor->grid->setFixedColor(ColorTitle);
     monitor->RebuildLineButtons();
     m_row->addWidget(monitor, 1);
     fitMonitors();

@@ -24,7 +24,7 @@ QString titlesFile()
 
 const QHash<QString, QString> Samples{{u"#"_qs, u"00"_qs},
                                       {u"Nr"_qs, u"000"_qs},
-                                      {u"Gap"_qs, u"-00:00.0000"_qs},
+                                      {u"Gap"_qs, u"0:00:00.000"_qs},
                                       {u"P"_qs, u"00"_qs},
                                       {u"Lap"_qs, u"0000"_qs},
                                       {u"Line"_qs, u"XXX0"_qs},
@@ -234,7 +234,7 @@ void TfrmPitLaneMonitor::fillRow(int number, const PitLaneRow &row)
         look.alignment = isTime ? Qt::AlignRight : Qt::AlignHCenter;
         if (title == u"CountDown" && row.countDown)
             mark(look, *row.countDown > 0 ? Red : Lime);
-        else if (title == u"Gap" && row.gap && std::abs(*row.gap) < timeUnits(GapThreshold))
+        else if (title == u"Gap" && row.gap && *row.gap < timeUnits(GapThreshold))
             mark(look, PassAroundColor);
         else if (title == u"PitLane" && !row.isInLane)
             markShortStop(look, row.time.value_or(0));

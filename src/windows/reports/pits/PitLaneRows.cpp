@@ -72,8 +72,11 @@ const std::pair<QString, QString (*)(Row)> Columns[] = {
 std::vector<PitLaneRow> pitLaneRows(const PitLaneOptions &options)
 {
     std::vector<PitLaneRow> rows;
+    std::vector<qint64> entries;
     for (const TCompetitorInfo &car : DisplayCompetitors()) {
         const PitLaneRow row = rowOf(car);
+        if (row.in)
+            entries.push_back(*row.in);
         if ((row.isInLane || (options.withLastStops && row.stop))
             && (!options.shows || options.shows(car)))
             rows.push_back(row);
@@ -84,10 +87,11 @@ std::vector<PitLaneRow> pitLaneRows(const PitLaneOptions &options)
         const qint64 turn = row.isInLane ? row.in.value_or(0) : -row.in.value_or(0);
         return std::tuple(!row.isInLane, !row.stop, options.byPitIn ? turn : 0, place);
     });
-    for (size_t index = 1; index < rows.size(); ++index) {
-        PitLaneRow &row = rows[index];
-        if (const PitLaneRow &above = rows[index - 1]; row.isInLane && row.in && above.in)
-            row.gap = *row.in - *above.in;
+    std::ranges::sort(entries);
+    for (PitLaneRow &row : rows) {
+        const auto entry = std::ranges::lower_bound(entries, row.in.value_or(0));
+        if (row.isInLane && entry != entries.begin())
+            row.gap = *row.in - entry[-1];
     }
     return rows;
 }

@@ -191,7 +191,7 @@ void TfrmPitStopAnalysis::SetBaseLaptime()
                               answer))
         return;
     double seconds = 0;
-    if (!userLapTime(answer, seconds))
+    if (!userLapTime(answer, seconds) || seconds < 0)
         return dialogs().message(u"invalid laptime"_qs);
     if ((record = WorkTable.locate({{"Car", car}, {"Lap", lap}})) >= 0)
         setBaseLap(WorkTable, record, seconds);

@@ -13,6 +13,7 @@
 #include "TextLiterals.h"
 #include "TrackDistances.h"
 
+#include <QLabel>
 #include <QPainter>
 
 namespace {
@@ -209,7 +210,8 @@ void CarLayer::paint(QPainter &painter, const CellFont &font) const
     }
 }
 
-QStringList carsInPit()
+/// Without pace cars and the like.
+static QStringList carsInPit()
 {
     Ensure(Derived::TrackAndPitOrders);
     QStringList numbers;
@@ -221,13 +223,29 @@ QStringList carsInPit()
     return numbers;
 }
 
-QString carsInPitText()
+int carsOnTrack()
 {
     int running = 0;
     for (int place = 1; place < DisplayOrder().size(); ++place) {
         const TCompetitorInfo *car = carAtPlace(DisplayOrder(), place);
         running += car && isActive(*car) && car->ClassName != u"Safety";
     }
-    const QString text = u"IN PIT: "_qs + carsInPit().join(u',');
-    return running > 0 ? text + u" [%1 cars on track]"_qs.arg(running) : text;
+    return running;
+}
+
+void showCarsInPit(QLabel &strip, int onTrack)
+{
+    const QStringList numbers = carsInPit();
+    const auto textWith = [&](qsizetype count) {
+        QString text = u"IN PIT: "_qs + numbers.first(count).join(u',');
+        if (count < numbers.size())
+            text += u" and %1 more"_qs.arg(numbers.size() - count);
+        return onTrack > 0 ? text + u" [%1 cars on track]"_qs.arg(onTrack) : text;
+    };
+    const int room = strip.width() - 2 * strip.margin();
+    qsizetype count = numbers.size();
+    while (count > 1 && strip.fontMetrics().horizontalAdvance(textWith(count)) > room)
+        --count;
+    strip.setText(textWith(count));
+    strip.setToolTip(textWith(numbers.size()));
 }

@@ -7,6 +7,8 @@
 
 #include <vector>
 
+class QLabel;
+
 /// What moves on a map, as it is at one moment.
 struct CarLayer
 {
@@ -28,6 +30,6 @@ struct CarLayer
 
 /// The cars where the estimate has them now, with numbers in this font.
 CarLayer DrawCars(const MapScene &scene, const CellFont &font);
-QStringList carsInPit(); ///< without pace cars and the like
-/// "IN PIT: 12,7 [18 cars on track]"
-QString carsInPitText();
+int carsOnTrack(); ///< without safety cars
+/// "IN PIT: 12,7 [18 cars on track]". Where not all numbers have room, the tool tip tells them.
+void showCarsInPit(QLabel &strip, int onTrack);

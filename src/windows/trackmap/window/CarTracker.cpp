@@ -285,7 +285,7 @@ void TfrmCarTracker::styleStrips()
 
 void TfrmCarTracker::showStrips()
 {
-    txtCarsInPit->setText(carsInPitText());
+    showCarsInPit(*txtCarsInPit, carsOnTrack());
     // In a panel no title says whose laps are compared.
     QStringList texts{isInPanel() ? DisplayImage->picture().caption : QString(),
                       shell().statusText()};
@@ -297,7 +297,7 @@ void TfrmCarTracker::showStrips()
 bool TfrmCarTracker::eventFilter(QObject *object, QEvent *event)
 {
     if (object == txtCarsInPit && event->type() == QEvent::MouseButtonDblClick)
-        QApplication::clipboard()->setText(txtCarsInPit->text());
+        QApplication::clipboard()->setText(txtCarsInPit->toolTip());
     return Form::eventFilter(object, event);
 }
 
