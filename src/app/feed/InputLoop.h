@@ -36,6 +36,7 @@ public:
     void tellWindows();
 
     /// While one lives, decoding waits: a question is open, or the session is being replaced.
+    /// Nothing else ends it, since lines that come into half a session spoil it.
     class Pause
     {
     public:
@@ -47,7 +48,6 @@ public:
         InputLoop &m_loop;
     };
     bool isPaused() const { return m_pauses > 0; }
-    void endPauses() { m_pauses = 0; } ///< the command "Reset"
 
 private:
     /// What a line can change that more follows from than a refresh.

@@ -93,7 +93,7 @@ void Options::describeMenu()
     };
     menu.mnuUnstickCars.onClick = [this] { unstickCars(); };
     menu.mnuReset.onClick = [this] {
-        m_program.input.endPauses();
+        m_program.input.decodeSoon();
         m_program.display.tmrDisplay.setEnabled(true);
     };
     menu.mnuFixMap.onClick = redrawAllMaps;
