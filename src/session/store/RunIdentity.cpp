@@ -37,6 +37,22 @@ bool isOneClock(const RunIdentity &early, const RunIdentity &late)
     return stopped >= -Jitter && stopped <= LongestStop;
 }
 
+/// The clock has gone on since the latest flag, at least as far as the cars did.
+void followLaps(const Database &database, RunIdentity &run)
+{
+    constexpr double Difference = 60; ///< seconds, between the session's clock and the cars' times
+    const double unitsPerSecond = isRMonitor(run.code) ? 1000 : 10000;
+    Query laps = database.query(u"SELECT max(ElapsedTime) FROM SessionLog WHERE SessionCode = ?"_qs,
+                                {run.code});
+    if (run.moment <= 0 || !laps.next())
+        return;
+    const double since = laps.real(0) / unitsPerSecond - Difference - run.elapsed;
+    if (since > 0) {
+        run.moment += since / SecondsPerDay;
+        run.elapsed += since;
+    }
+}
+
 /// Where the session's clock stood when the database noted it last.
 void readClock(const Database &database, const StoredRow &header, RunIdentity &run)
 {
@@ -50,6 +66,7 @@ void readClock(const Database &database, const StoredRow &header, RunIdentity &r
         run.moment = flags.real(0);
         run.elapsed = flags.real(1);
     }
+    followLaps(database, run);
     Query rows =
         database.query(u"SELECT max(TimeStamp) FROM Session WHERE SessionCode = ?"_qs, {run.code});
     if (rows.next())
