@@ -22,6 +22,7 @@ void appendLogs(const QString &file)
 {
     if (!SessionDatabase.isOpen() || areSessionTablesInMemory())
         return;
+    noteEarlierRows();
     QString sql = u"ATTACH '%1' AS other;"_qs.arg(QString(file).replace(u'\'', u"''"_qs));
     for (const auto &[log, place] :
          {std::pair{&SectionLogTable, u"Section"_qs}, {&LineCrossingLogTable, u"TimeLine"_qs}}) {

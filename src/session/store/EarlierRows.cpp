@@ -52,6 +52,12 @@ void rowsMoved(int fromGeneration)
     logEnds.takeFrom(fromGeneration);
 }
 
+void noteEarlierRows()
+{
+    endOf(SectionLogTable);
+    endOf(LineCrossingLogTable);
+}
+
 qint64 lastEarlierRow(const Table &log)
 {
     return endOf(log).row;

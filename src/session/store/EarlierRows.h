@@ -12,6 +12,8 @@ bool isEarlierRow(const Table &log, const QString &number, const char *column, c
 /// The rows have moved into a new file, from the one that had this generation: what this program
 /// wrote there is no earlier row here.
 void rowsMoved(int fromGeneration);
+/// To be called before rows of this program are copied into the file: those aren't earlier ones.
+void noteEarlierRows();
 /// The key of the last row that the log had then; 0 = none.
 qint64 lastEarlierRow(const Table &log);
 
