@@ -1,10 +1,13 @@
 #include "CSVImporter.h"
 #include "ClearSession.h"
 #include "Compression.h"
+#include "EarlierRows.h"
 #include "FeedSettings.h"
 #include "FeedSource.h"
 #include "FullDisk.h"
 #include "ProgramTest.h"
+#include "SessionFiles.h"
+#include "SessionLoad.h"
 #include "Snapshot.h"
 
 #include <QBuffer>
@@ -294,6 +297,62 @@ TEST_F(LiveRunTest, aRunWithoutADatabaseWritesIntoNoOther)
     EXPECT_GT(SessionLogTable.count(), 50);
 }
 
+TEST_F(LiveRunTest, resetLetsNoLineIntoHalfASession)
+{
+    feed::FeedSource today = feedOf(false, 21);
+    start(21);
+    follow(next(today, 8));
+    m_dialogs.files = {SessionDatabase.file()};
+    program().window.menu.mnuRestoreSession.click();
+    program().logs.receive(next(today, 1));
+    const qsizetype waiting = InputBuffer.unread();
+    program().window.menu.mnuReset.click();
+    ASSERT_TRUE(SessionLoad::isRunning());
+    while (SessionLoad::isRunning()) {
+        ASSERT_EQ(InputBuffer.unread(), waiting);
+        program().input.ProcessInputBuffer();
+        QCoreApplication::processEvents();
+    }
+}
+
+TEST_F(LiveRunTest, theSecondRunOfADayIsKnownByItsClock)
+{
+    start(14);
+    follow("$B,7,\"Race\"\r\n"
+           "$F,9999,\"00:00:00\",\"10:00:05\",\"00:00:05\",\"Green \"\r\n"
+           "$G,1,\"8\",1,\"00:01:00.000\"\r\n$G,1,\"8\",2,\"00:20:00.000\"\r\n");
+    const QString first = SessionDatabase.file();
+    start(14);
+    follow("$B,7,\"Race\"\r\n"
+           "$F,9999,\"00:00:00\",\"11:10:00\",\"00:10:00\",\"Green \"\r\n"
+           "$G,1,\"8\",5,\"00:09:00.000\"\r\n");
+    EXPECT_FALSE(isStartUpDatabase(SessionDatabase.file()));
+    EXPECT_NE(SessionDatabase.file(), first);
+}
+
+TEST_F(LiveRunTest, whatWasWrittenBeforeJoiningIsNoEarlierRow)
+{
+    const auto insertSection = [](const QString &car) {
+        SectionLogTable.insert({{"SessionCode", SessionRecord.SessionCode},
+                                {"Number", car},
+                                {"Section", u"S1"},
+                                {"ElapsedTime", 5000}});
+    };
+    const auto isEarlier = [](const QString &car) {
+        return isEarlierRow(SectionLogTable, car, "Section", u"S1"_qs, 5000, 0);
+    };
+    insertSection(u"8"_qs);
+    CommitSession();
+    const QString file = SessionDatabase.file();
+    OpenSessionDatabase(u"second.abs"_qs, true);
+    insertSection(u"7"_qs);
+    moveSessionDatabase({file, true});
+    SessionDatabase.begin(); // waits for the rows
+    EXPECT_EQ(SectionLogTable.count(), 2);
+    EXPECT_TRUE(isEarlier(u"8"_qs));
+    EXPECT_FALSE(isEarlier(u"7"_qs));
+}
+
 class SameNamesTest : public LiveRunTest, public testing::WithParamInterface<bool>
 {
 };
@@ -413,15 +472,37 @@ TEST_P(SameNamesTest, aLoadedSessionIsStoredWhole)
         return rows;
     };
     const QStringList rows = lapsAndSections(run.database);
-    start(15);
+    const auto load = [&, this] {
+        start(15);
+        m_dialogs.files = {run.snapshotFile};
+        program().window.menu.mnuLoadStream.click();
+    };
+    const auto expectWhole = [&] {
+        CommitSession();
+        EXPECT_EQ(lapsAndSections(run.database).size(), rows.size());
+        EXPECT_EQ(lapsAndSections(run.database), rows);
+    };
     ASSERT_TRUE(QFile::remove(run.database));
-    m_dialogs.files = {run.snapshotFile};
-    program().window.menu.mnuLoadStream.click();
+    load();
     ASSERT_TRUE(waitFor([this] { return !program().input.isPaused(); }, 60'000));
-    CommitSession();
     EXPECT_EQ(SessionDatabase.file(), run.database);
-    EXPECT_EQ(lapsAndSections(run.database).size(), rows.size());
-    EXPECT_EQ(lapsAndSections(run.database), rows);
+    expectWhole();
+
+    // A program that died while it wrote them
+    SessionDatabase.execute(u"DELETE FROM SessionLog WHERE Number > '2'"_qs);
+    SessionDatabase.execute(u"DELETE FROM SectionLog WHERE Number > '2'"_qs);
+    load();
+    ASSERT_TRUE(waitFor([this] { return !program().input.isPaused(); }, 60'000));
+    expectWhole();
+
+    CloseSessionDatabase();
+    ASSERT_TRUE(QFile::remove(run.database));
+    load();
+    while (program().input.isPaused() && SessionDatabase.file() != run.database)
+        QCoreApplication::processEvents();
+    ASSERT_TRUE(program().input.isPaused());
+    program().endWithoutAsking();
+    expectWhole();
 }
 
 TEST_P(SameNamesTest, connectingOrClosingWhileAnotherSessionIsLoadedCostsNothing)

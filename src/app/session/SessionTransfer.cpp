@@ -204,6 +204,7 @@ void SessionTransfer::continueLoad()
 void SessionTransfer::finishLoad()
 {
     m_steps.stop();
+    m_stored.isIncomplete |= SnapshotLoad::isRebuilding();
     while (SnapshotLoad::isRebuilding() && m_load && m_load->snapshot.step()) {
     }
     m_load.reset();

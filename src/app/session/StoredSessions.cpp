@@ -32,8 +32,10 @@ bool isSameFile(const QString &one, const QString &other)
     return QFileInfo(one) == QFileInfo(other);
 }
 
+} // namespace
+
 /// Stores a session that lies only in memory, in steps: a day has tens of thousands of laps.
-class SessionWriter
+class StoredSessions::SessionWriter
 {
 public:
     bool step()
@@ -51,8 +53,6 @@ private:
     LapLogWriter m_laps;
 };
 
-} // namespace
-
 StoredSessions::StoredSessions(MainParts &program) : m_program(program)
 {
     MainMenu &menu = program.window.menu;
@@ -60,6 +60,8 @@ StoredSessions::StoredSessions(MainParts &program) : m_program(program)
     menu.mnuRestoreSession.hint = u"Restore stints and pit stops"_qs;
     QObject::connect(&m_restoring, &QTimer::timeout, [this] { continueRestore(); });
 }
+
+StoredSessions::~StoredSessions() = default;
 
 void StoredSessions::beginReplacing()
 {
@@ -218,6 +220,8 @@ void StoredSessions::continueRestore()
 
 void StoredSessions::finishRestore()
 {
+    while (writeSnapshot()) {
+    }
     m_restoring.stop();
     if (!m_restore || !m_restore->load)
         return;
@@ -265,11 +269,10 @@ void StoredSessions::adoptSnapshot(const std::function<void()> &done)
         isStored = std::exchange(m_isOtherRun, false) && openDatabaseOfSnapshot();
         m_program.options.setTeamCar();
     });
-    host().byAndBy([=, this, writer = SessionWriter()]() mutable {
-        bool isUnderWay = SessionDatabase.isWritingBack();
-        if (!isStored && !isUnderWay)
-            isIncomplete |= !guarded("StoreSession", [&] { isUnderWay = writer.step(); });
-        if (isUnderWay)
+    if (!isStored)
+        m_writer = std::make_unique<SessionWriter>();
+    host().byAndBy([=, this] {
+        if (SessionDatabase.isWritingBack() || writeSnapshot())
             return true;
         showSession();
         done();
@@ -277,14 +280,27 @@ void StoredSessions::adoptSnapshot(const std::function<void()> &done)
     });
 }
 
-/// True when it has the run already: another session's file stays as it is.
+/// A step; false when all is written.
+bool StoredSessions::writeSnapshot()
+{
+    bool isUnderWay = false;
+    if (m_writer)
+        isIncomplete |= !guarded("StoreSession", [&] { isUnderWay = m_writer->step(); });
+    if (!isUnderWay)
+        m_writer.reset();
+    return isUnderWay;
+}
+
+/// True when it has the run already: another session's file stays as it is. One with fewer laps was
+/// left by a program that died while it wrote them.
 bool StoredSessions::openDatabaseOfSnapshot()
 {
     RunFile file = *findRunFile(true);
     if (isSameFile(file.path, m_program.live.databaseFile())) // an earlier state of the live run
         file = {changeExtension(file.path, u"_copy.abs"_qs)};
     OpenSessionDatabase(file.path, !file.isJoined);
-    return file.isJoined;
+    return file.isJoined && SessionLogTable.isOpen()
+        && SessionLogTable.count() >= lapsOf(CompetitorList).size();
 }
 
 // Into a database that couldn't be made before

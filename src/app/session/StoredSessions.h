@@ -8,6 +8,7 @@
 
 #include <QTimer>
 
+#include <memory>
 #include <optional>
 
 class MainParts;
@@ -18,12 +19,14 @@ class StoredSessions
 {
 public:
     explicit StoredSessions(MainParts &program);
+    ~StoredSessions();
 
     /// From a file that the user chooses. Who shows the progress himself hides the alert.
     void restoreSession(bool HideProgressForm = false);
     /// From the open database: the session with this start, or the latest one.
     void reloadFromDatabase(std::function<void(const Outcome &)> done, DateTime start = 0);
-    /// Before the program ends: the live run gets the rest at once, another session is left.
+    /// Before the program ends: the live run gets the rest at once, and so does the database of a
+    /// snapshot. A restore of another session is left.
     void finishRestore();
 
     /// A snapshot of that moment is about to become the session.
@@ -49,6 +52,7 @@ public:
     void enableCommands(bool enabled);
 
 private:
+    class SessionWriter;
     /// A stored session being loaded; the feed waits.
     struct Restore
     {
@@ -63,12 +67,14 @@ private:
     void continueRestore();
     void endRestore();
     bool openDatabaseOfSnapshot();
+    bool writeSnapshot();
     bool reopenDatabase();
     void showSession();
 
     MainParts &m_program;
     std::optional<Restore> m_restore;
     QTimer m_restoring;
+    std::unique_ptr<SessionWriter> m_writer; ///< of the snapshot that was loaded
     bool m_isOtherRun = false; ///< the snapshot that is being loaded
     DateTime m_lastTry = 0; ///< to complete it
 };
