@@ -323,8 +323,8 @@ TEST_F(LiveRunTest, theSecondRunOfADayIsKnownByItsClock)
            "$G,1,\"8\",1,\"00:01:00.000\"\r\n$G,1,\"8\",2,\"00:20:00.000\"\r\n");
     const QString first = SessionDatabase.file();
     start(14);
-    follow("$B,7,\"Race\"\r\n"
-           "$F,9999,\"00:00:00\",\"11:10:00\",\"00:10:00\",\"Green \"\r\n"
+    follow("$B,7,\"Race\"\r\n");
+    follow("$F,9999,\"00:00:00\",\"11:10:00\",\"00:10:00\",\"Green \"\r\n"
            "$G,1,\"8\",5,\"00:09:00.000\"\r\n");
     EXPECT_FALSE(isStartUpDatabase(SessionDatabase.file()));
     EXPECT_NE(SessionDatabase.file(), first);

@@ -103,9 +103,13 @@ std::optional<RunFile> findRunFile(bool mustDecide)
     const QString name = sessionDatabaseFile();
     if (SessionIsReplayed || !QFileInfo::exists(name))
         return RunFile{name};
+    // Before the feed has told the clock, it could be any run of the day.
+    const bool mayBeAnother = SessionRecord.CurrentDateTime <= 0 && !hasResults();
     for (const QString &file : databasesOfName(name)) {
         const RunMatch match = matchDatabase(file);
-        if (match == RunMatch::Unclear && !mustDecide)
+        const bool isUnclear =
+            match == RunMatch::Unclear || (match == RunMatch::Same && mayBeAnother);
+        if (isUnclear && !mustDecide)
             return {};
         const bool isFree = match == RunMatch::NotBegun && !Database::isInUse(file);
         if (match == RunMatch::Same || isFree)
