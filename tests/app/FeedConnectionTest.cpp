@@ -219,7 +219,7 @@ TEST_F(FeedConnectionTest, aRunThatWasJoinedAgainHasBothHalvesInItsLog)
     EXPECT_EQ(feedOf(race).join(), firstHalf + m_sent);
 }
 
-TEST_F(FeedConnectionTest, anotherRunOrAnotherCopyTakesALogOfItsOwn)
+TEST_F(FeedConnectionTest, anotherRunTakesALogOfItsOwn)
 {
     QTcpSocket *client = connectProgram();
     ASSERT_TRUE(client);
@@ -227,11 +227,18 @@ TEST_F(FeedConnectionTest, anotherRunOrAnotherCopyTakesALogOfItsOwn)
     sendAndDecode(client, "$B,7,\"Practice\"\r\n" + first + second);
     EXPECT_EQ(feedOf(u"Race()-Race_(RMON)_2025-06-14.log"_qs).join(), first);
     EXPECT_EQ(feedOf(u"Race()-Race_(RMON)_2025-06-14_2.log"_qs).join(), second);
+}
 
-    const QString shared = program().logs.log.fileName();
-    RawLog otherCopy;
-    ASSERT_TRUE(otherCopy.open(shared, {}));
-    EXPECT_NE(otherCopy.fileName(), shared);
+TEST_F(FeedConnectionTest, anotherCopyInTheFolderDoublesNoLine)
+{
+    const QString common = LogFolder + u"common.log"_qs, race = LogFolder + u"race.log"_qs;
+    RawLog copies[2];
+    for (RawLog &log : copies)
+        ASSERT_TRUE(log.open(common, {}));
+    for (RawLog &log : copies)
+        log.writeLine(u"$B,8"_qs);
+    for (RawLog &log : copies) // the first one has left its own by then
+        EXPECT_EQ(feedOf(QFileInfo(log.openNext(race, common, {})).fileName()).join(), "$B,8\r\n");
 }
 
 TEST_F(FeedConnectionTest, aLogIsNotAppendedToItself)

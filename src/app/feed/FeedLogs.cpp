@@ -272,9 +272,9 @@ QString FeedLogs::endLog(const LoggedSession &ended)
     if (isFeedAhead()) {
         const QString file = std::exchange(m_begun.first().formerLog, QString());
         // A run of the same name may go on in it.
-        const bool isInUse = log.fileName() == file || log.fileName() == ended.log();
-        return isConnected && !isInUse && !file.isEmpty() ? renameLog(file, ended.log())
-                                                          : QString();
+        const QString name = log.ownName(ended.log());
+        const bool isInUse = log.fileName() == file || log.fileName() == name;
+        return isConnected && !isInUse && !file.isEmpty() ? renameLog(file, name) : QString();
     }
     if (!log.isOpen())
         return {};

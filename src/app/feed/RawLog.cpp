@@ -86,7 +86,7 @@ QString RawLog::openNext(const QString &finalName, const QString &path, const Fi
 {
     const QMutexLocker lock(&m_lock);
     m_file->close(); // not every system renames open files
-    const QString ended = renameLog(m_file->fileName(), finalName);
+    const QString ended = renameLog(m_file->fileName(), ownName(finalName));
     for (Unwritten &unwritten : m_unwritten)
         if (unwritten.file == m_file->fileName())
             unwritten.file = ended;
@@ -100,11 +100,16 @@ QString RawLog::openNext(const QString &finalName, const QString &path, const Fi
 bool RawLog::openFile(const QString &path, const FirstLine &first)
 {
     flock(m_file->handle(), LOCK_UN); // it may be opened anew
-    auto file = std::make_unique<QFile>(path);
-    QString line = file->exists() ? first.ofExisting : first.ofNew;
-    if (const bool isOpen = append(*file); !isOpen || !lock(*file)) {
-        line = isOpen ? first.ofNew : first.afterFailure;
-        file->close();
+    std::unique_ptr<QFile> file;
+    bool isNew = false, isOpen = false;
+    for (;; ++m_copy) {
+        file = std::make_unique<QFile>(ownName(path));
+        isNew = !file->exists();
+        isOpen = append(*file);
+        if (!isOpen || lock(*file))
+            break;
+    }
+    if (!isOpen) {
         file->setFileName(freeName(path));
         if (!append(*file)) {
             lock(*m_file);
@@ -112,6 +117,7 @@ bool RawLog::openFile(const QString &path, const FirstLine &first)
         }
         lock(*file);
     }
+    const QString line = !isOpen ? first.afterFailure : isNew ? first.ofNew : first.ofExisting;
     m_file = std::move(file);
     if (m_unwritten.isEmpty() && endsInsideLine(m_file->fileName()))
         put("\r\n");
@@ -137,6 +143,11 @@ QString RawLog::fileName() const
 {
     const QMutexLocker lock(&m_lock);
     return m_file->fileName();
+}
+
+QString RawLog::ownName(const QString &path) const
+{
+    return m_copy > 0 ? changeExtension(path, u"_copy%1.log"_qs.arg(m_copy)) : path;
 }
 
 void RawLog::write(QByteArrayView lines)

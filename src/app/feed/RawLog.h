@@ -3,6 +3,7 @@
 #include <QFile>
 #include <QMutex>
 
+#include <atomic>
 #include <memory>
 
 /// A log of the lines that the timing server sent, with the program's own comments between them.
@@ -19,14 +20,18 @@ public:
         QString ofExisting;
         QString afterFailure; ///< the file can't be opened: one of a free name takes its place
     };
-    /// Goes on in this file, behind what it holds, or in one of a free name while another copy of
-    /// the program writes into it. False when no file can be opened: the present one stays in use.
+    /// Goes on in this file, behind what it holds. False when no file can be opened: the present
+    /// one stays in use.
     bool open(const QString &path, const FirstLine &first);
-    /// The same, but the present file is renamed before, as by renameLog. The name that it has now.
+    /// The same, but the present file is renamed before, as by renameLog, to the own name. The name
+    /// that it has now.
     QString openNext(const QString &finalName, const QString &path, const FirstLine &first);
     void close();
     bool isOpen() const;
     QString fileName() const; ///< of the log that is or was last open
+    /// The name that stands for this one here. Two copies of the program in a folder log the same
+    /// lines: whichever finds a log in use has files of its own from then on.
+    QString ownName(const QString &path) const;
 
     void write(QByteArrayView lines); ///< as received
     void writeLine(const QString &text);
@@ -46,6 +51,7 @@ private:
     mutable QMutex m_lock;
     std::unique_ptr<QFile> m_file = std::make_unique<QFile>();
     QList<Unwritten> m_unwritten;
+    std::atomic_int m_copy = 0; ///< 0 = the first in the folder
     qint64 m_lostLines = 0; ///< for which there was no room in memory either
 };
 

@@ -25,7 +25,7 @@ void copyEntry(const TCompetitorInfo &from, TCompetitorInfo &to)
 
 RunEntries::RunEntries() : m_session(SessionRecord), m_track(TrackRecord), m_classes(ClassList)
 {
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList)) {
+    for (const TCompetitorInfo &car : CompetitorList) {
         TCompetitorInfo &entry = m_cars.append();
         entry.Number = car.Number;
         entry.TransponderID = car.TransponderID;

@@ -79,7 +79,7 @@ bool holdsResults(const Database &database)
     constexpr int Enough = 10;
     int asked = 0;
     int found = 0;
-    for (const TCompetitorInfo &car : std::as_const(CompetitorList)) {
+    for (const TCompetitorInfo &car : CompetitorList) {
         if (car.Laps < 1 || car.ElapsedTime < 1 || asked == Enough)
             continue;
         ++asked;
