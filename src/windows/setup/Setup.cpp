@@ -172,7 +172,7 @@ void TfrmSetup::open(QStringView title)
         m_index->setCurrentItem(
             m_index->findItems(indexText(title.isEmpty() ? tabGeneral : title), Qt::MatchExactly)
                 .value(0));
-    openWindow(*this);
+    bringUp();
 }
 
 SetupPage *TfrmSetup::currentPage() const

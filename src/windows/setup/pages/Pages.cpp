@@ -22,8 +22,15 @@ void mainChecks(SetupPage &page, std::initializer_list<QStringView> names)
 void openWindow(Form &window)
 {
     const bool wasNeverPlaced = !window.isDocked() && window.WindowPosition().topLeft().isNull();
-    if (const Form *main = shell().mainForm(); main && wasNeverPlaced)
-        window.centerIn(main->frameGeometry());
+    if (const Form *main = shell().mainForm(); main && wasNeverPlaced) {
+        // To the right: the middle is where the page lies that changes the window.
+        const QRect around = main->frameGeometry();
+        QRect place = window.WindowPosition();
+        place.moveCenter(around.center());
+        place.moveLeft(std::max(around.left(), around.right() - place.width()));
+        window.setWindowPosition(place);
+        stepAside(window);
+    }
     window.bringUp();
 }
 

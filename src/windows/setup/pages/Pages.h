@@ -48,7 +48,7 @@ Window &listedWindow(QStringView name)
 }
 MenuItem &mainItem(QStringView name);
 void mainChecks(SetupPage &page, std::initializer_list<QStringView> names);
-void openWindow(Form &window);
+void openWindow(Form &window); ///< from its page
 void applyOptions(); ///< every window follows a changed setting
 
 /// One of two texts, by the units that the user has chosen.
