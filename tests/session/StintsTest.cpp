@@ -142,6 +142,16 @@ TEST_F(Stints, endWithinTheSession)
     EXPECT_DOUBLE_EQ(car.StintList.last().EndTOD, 46000.5 + 1 / 24.0);
 }
 
+TEST_F(Stints, ofNoTimeGiveWayToTheNext)
+{
+    cross(1000, 1);
+    UpdateStintRow(car);
+    CloseStint(car, 1000, 1);
+    car.Driver = u"Jones"_qs;
+    UpdateStintRow(car, 1000, 1);
+    EXPECT_EQ(stints(), u"Jones 1@1000"_qs);
+}
+
 TEST_F(Stints, goOnAfterTheProgramWasStartedAgain)
 {
     StintsTable.insert({{"SessionCode", u"R1"},

@@ -30,6 +30,14 @@ bool isClosed(const TStint &stint)
     return stint.EndTime != 0;
 }
 
+/// The last one, if the next stint begins at that time: it would be one of no time.
+bool endsAtItsStart(const TCompetitorInfo &car, qint32 time)
+{
+    if (car.StintList.isEmpty() || car.StintList.last().StartTime != time)
+        return false;
+    return !isClosed(car.StintList.last()) || car.StintList.last().EndTime == time;
+}
+
 bool isFinished(const TCompetitorInfo &car)
 {
     return car.TrackStatus == u"K";
@@ -165,10 +173,13 @@ int UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime, qint32 StartLap, Date
         return 0;
     if (isRunOver())
         return Car.StintList.size() - 1;
-    if (hasRunningStint(Car))
+    const bool beginsAgain = endsAtItsStart(Car, StartTime < 0 ? lastSeen(Car) : StartTime);
+    if (hasRunningStint(Car) && !beginsAgain)
         CloseStint(Car, StartTime, StartLap, StartTOD, StartRank);
-    if (hasRunningStint(Car)) { // it had not begun yet
+    if (hasRunningStint(Car) || beginsAgain) { // it had not begun yet
         TStint &stint = Car.StintList.last();
+        stint.EndTime = stint.EndLap = stint.EndRank = stint.Duration = 0;
+        stint.EndTOD = 0;
         const qint32 formerStartLap = stint.StartLap;
         beginStint(stint, Car, StartTime, StartLap, StartTOD, StartRank);
         updateStintRow(Car, stint, formerStartLap);
