@@ -24,6 +24,9 @@ struct LittleTold
 const QStringList InPits{u"Status"_qs, u"Pits"_qs,       u"LPit"_qs,
                          u"LSP"_qs,    u"GapOnTrack"_qs, u"LSP_LAST"_qs};
 
+/// After a late join they cover only the laps since then.
+const QStringList SinceThen{u"Optimal"_qs, u"NTFLap"_qs};
+
 void PrintTo(const LittleTold &feed, std::ostream *out)
 {
     *out << feed.name;
@@ -71,6 +74,13 @@ void withClockSetBack(Fields &fields, int second)
     const int elapsed = fields[field].toInt(nullptr, 16);
     if (elapsed > Units)
         fields[field] = QByteArray::number(elapsed - Units, 16).toUpper();
+}
+
+/// Laps are told as they end.
+void withoutStandings(Fields &fields, int second)
+{
+    if (fields[0] == "$C" && second <= Change)
+        fields.clear();
 }
 
 /// What the results show of every car on the way: "P of 12 at 900".
@@ -130,7 +140,7 @@ protected:
             for (
                 const QString &title :
                 u"P,PIC,Nr,Name,CLASS,Laps,LapTime,FastTime,Gap,Diff,Status,Led,Pits,LPit,LSP,"
-                "LSP_MAX,LSP_MAXG,LSP_LAST,Line,GapOnTrack,Tow FL,Optimal,STINT,TSP,LastSpeed,BestSpeed"_qs
+                "LSP_MAX,LSP_MAXG,LSP_LAST,Line,GapOnTrack,Tow FL,NTFLap,Optimal,STINT,TSP,LastSpeed,BestSpeed"_qs
                     .split(u','))
                 figures[u"%1 of %2 at %3"_qs.arg(title, car.Number).arg(second)] =
                     resultsColumn(title).field->write(car, context).text;
@@ -145,7 +155,14 @@ INSTANTIATE_TEST_SUITE_P(
         LittleTold{"noTransponders", {}, withoutTransponder},
         LittleTold{"otherTransponders", {}, withOtherTransponders},
         LittleTold{"otherSections", {}, withOtherSections},
-        LittleTold{"joinedLate", {}, nullptr, true, {u"Optimal"_qs}}, // since then
+        LittleTold{"joinedLate", {}, nullptr, true, SinceThen},
+        // Of a car that had stopped by then nothing is known.
+        LittleTold{"joinedLateWithoutStandings",
+                   {},
+                   withoutStandings,
+                   true,
+                   SinceThen + InPits
+                       + QStringList{u"Laps"_qs, u"LPit"_qs, u"Gap"_qs, u"Diff"_qs, u"LSP_MAX"_qs}},
         // A retired car shows the clock, and the stints go by the new one.
         LittleTold{"clockSetBack",
                    {},

@@ -54,7 +54,7 @@ bool followsLines(const QString &column)
     static const QStringList columns = u"GapOnTrack|GapToNext|Line|LastLine|Sec|Section|"
                                        "CurrentSection|SecSpd|SectionSpeed|TopSpeed|Optimal|"
                                        "BRollLap|Proj.|P+|LP+|PIC+|LTR|L2G|MaxL|"
-                                       "RollAvg|TMPG|NTR|NTFLap|NTFTime|NTFSpeed"_qs.split(u'|');
+                                       "RollAvg|TMPG"_qs.split(u'|');
     return columns.contains(column);
 }
 
@@ -79,7 +79,9 @@ TEST_P(PartialFeedTest, showsWhatTheWholeFeedDoesOrNothing)
             const auto &[column, car] = key;
             // Nobody tells that it is in the pits.
             const bool isOut = whole.cells[{u"Status"_qs, car}] == u"Active";
-            if (isOut && !isNothing(text) && !followsLines(column)) {
+            // The best lap without a tow is the best one since joining.
+            const bool isSinceThen = GetParam().joined > 0 && column.startsWith(u"NT");
+            if (isOut && !isNothing(text) && !followsLines(column) && !isSinceThen) {
                 EXPECT_EQ(text, whole.cells[key])
                     << minute << " " << column.toStdString() << " " << car.toStdString();
             }

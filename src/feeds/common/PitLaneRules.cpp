@@ -1,3 +1,4 @@
+#include "Crossings.h"
 #include "DebugLog.h"
 #include "FeedNews.h"
 #include "LineCrossing.h"
@@ -74,7 +75,7 @@ void bookStop(const LineCrossing &crossing)
     if (!isNew || car.TrackStatus == u"K" || !isFlag(record.TrackStatus, u"GKWY"))
         return;
     TSectionTimes &stop = car.PitStopList.append();
-    car.PitStops = car.PitStopList.size();
+    countKnownStops(car);
     stop.Status = u"P"_qs;
     stop.Lap = record.Lap;
     stop.Section = PitSectionName;

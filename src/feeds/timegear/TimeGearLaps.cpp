@@ -9,6 +9,7 @@
 #include "Registry.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
+#include "Stints.h"
 #include "StruckLaps.h"
 #include "TextLiterals.h"
 #include "TimeGearCars.h"
@@ -348,6 +349,8 @@ void TTimeGear::DecodeCompletedLap(const QString &packet)
     }
     if (lap.isCompleted) {
         completeLap(car, lap);
+        if (lap.lapsBefore == 0 && lap.laps > 1)
+            CorrectFirstStint(car);
         followStintByLap(car);
     } else {
         takeGaps(car, lap);

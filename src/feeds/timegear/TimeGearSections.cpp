@@ -150,7 +150,7 @@ void takeStop(TCompetitorInfo &car, const ToldSection &told)
     DynArray<TSectionTimes> &stops = car.PitStopList;
     if (stops.isEmpty() || stops.last().Lap < (spansLine ? told.lap - 1 : told.lap)) {
         stops.append();
-        car.PitStops = stops.size();
+        countKnownStops(car);
     }
     TSectionTimes &stop = stops.last();
     setTimes(stop, told);

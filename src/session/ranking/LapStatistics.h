@@ -25,6 +25,12 @@ int FindBestLap(const TCompetitorInfo &Car);
 int FindBestLap(const TCompetitorInfo &Car, int ToldLap, qint64 Time);
 /// It has a time, was not struck, and was driven without a tow.
 bool IsValidLap(const TLapTimes &lap);
+/// False when nobody has followed the car round its BestValidLap: a feed that tells only laps says
+/// nothing of tows.
+inline bool IsTowKnown(const TCompetitorInfo &Car)
+{
+    return Car.BestValidLapNumber == 0 || Car.BestValidLap.MinimumGap > 0;
+}
 /// False when the program has joined after the car's first lap, and knows only those since.
 inline bool HasSeenAllLaps(const TCompetitorInfo &Car)
 {

@@ -121,13 +121,13 @@ void leavePitLane(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap,
     };
     if (visits.isEmpty() || isOver(visits.last())) {
         visits.append();
-        car.PitStops = visits.size();
+        countKnownStops(car);
     }
     int index = visits.size() - 1;
     while (index >= 0 && visits[index].Lap > lap)
         --index;
     if (index < 0) {
-        car.PitStops = visits.size();
+        countKnownStops(car);
         return;
     }
     TSectionTimes &visit = visits[index];

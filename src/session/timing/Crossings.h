@@ -9,6 +9,11 @@
 /// The feed may tell the times of some sections itself. Then their rows come from its records.
 void ProcessCrossing(TCompetitorInfo &Competitor, const TCrossingInfo &Crossing,
                      const QSet<PooledText> &ToldSections = {});
+/// After one more in the PitStopList, which lacks those before a late join.
+inline void countKnownStops(TCompetitorInfo &car)
+{
+    car.PitStops = std::max<qint64>(car.PitStops, car.PitStopList.size());
+}
 /// Full: every section time anew from the stored crossings; else the latest crossing once more.
 void RebuildCompetitorCrossings(TCompetitorInfo &Competitor, bool FullRebuild);
 /// The car's best time of a section over its laps, -1 = of every section. Who knows that only one

@@ -266,6 +266,17 @@ void CloseStint(TCompetitorInfo &Car, qint32 EndTime, qint32 EndLap, DateTime En
     closeStintRow(Car, stint, formerStartLap);
 }
 
+void CorrectFirstStint(TCompetitorInfo &Car)
+{
+    if (Car.StintList.size() != 1 || !hasRunningStint(Car) || Car.StintList[0].StartTime > 0)
+        return;
+    TStint &stint = Car.StintList.last();
+    const qint32 formerStartLap = stint.StartLap;
+    const SeenStart start = firstSeen(Car);
+    beginStint(stint, Car, start.time, start.lap);
+    updateStintRow(Car, stint, formerStartLap);
+}
+
 void EndStintAtLastLap(TCompetitorInfo &Car)
 {
     if (!hasRunningStint(Car))

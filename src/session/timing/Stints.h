@@ -19,6 +19,8 @@ void StartDriverStint(TCompetitorInfo &Car, const QString &DriverName = {}, int 
                       DateTime StartTOD = -1);
 void CloseStint(TCompetitorInfo &Car, qint32 EndTime = -1, qint32 EndLap = -1, DateTime EndTOD = -1,
                 qint32 EndRank = -1, int StintIndex = -1);
+/// The feed has told the car's laps for the first time: it may have run before the program joined.
+void CorrectFirstStint(TCompetitorInfo &Car);
 /// Ends a running stint with the car's last lap: it has stopped, or the run is over.
 void EndStintAtLastLap(TCompetitorInfo &Car);
 /// The run is over. That goes for the stints, too, that only the table knows of.

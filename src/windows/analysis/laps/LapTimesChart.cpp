@@ -76,13 +76,14 @@ void LapTimesChart::addCar(const TCompetitorInfo &car, LapColumn &laps)
     m_lapRows = std::max(m_lapRows, laps.rowCount());
     const bool isSection = m_options.rules.section >= 0;
     const qint64 bestLap = isSection ? 0 : timeOrNone(car.BestLapTime);
+    const bool hasNonTow = !isSection && IsTowKnown(car);
     const LapColumn::TopLaps top = laps.topLaps(m_options.lapsToAverage, bestLap);
     const MeanTime &mean = m_options.lapsToAverage > 0 ? top.mean : laps.green();
     m_cars.push_back({.number = car.Number,
                       .laps = &laps,
                       .average = roundToInt(mean.value()),
                       .best = isSection ? top.best : bestLap,
-                      .nonTow = isSection ? 0 : timeOrNone(car.BestValidLapTime),
+                      .nonTow = hasNonTow ? timeOrNone(car.BestValidLapTime) : 0,
                       .bestLap = isSection ? 0 : FindBestLap(car),
                       .bestRunStart = car.BestRunStart});
 }

@@ -101,7 +101,7 @@ Value ranked(Car &car, Context &)
     return car.*field > 0 ? car.*field : Unranked;
 }
 
-/// What hangs on the car's stops: nothing while they aren't known.
+/// What hangs on the car's stops or tows: nothing while they aren't known.
 template <bool (*isKnown)(Car &), Value (*value)(Car &, Context &)>
 Value whereKnown(Car &car, Context &context)
 {
@@ -396,10 +396,10 @@ constexpr ScoreboardField Fields[] = {
     {u"WP", number<&Car::LowestPosition>},
     {u"TowFL", towOfBestLap, timeText},
     {u"TowLL", towOfLastLap, timeText},
-    {u"NTR", nonTowRank, rank},
-    {u"NTFLap", ranked<&Car::BestValidLapNumber>, rank},
-    {u"NTFTime", number<&Car::BestValidLapTime>, timeText},
-    {u"NTFSpeed", nonTowSpeed, speed},
+    {u"NTR", whereKnown<IsTowKnown, nonTowRank>, rank},
+    {u"NTFLap", whereKnown<IsTowKnown, ranked<&Car::BestValidLapNumber>>, rank},
+    {u"NTFTime", whereKnown<IsTowKnown, number<&Car::BestValidLapTime>>, timeText},
+    {u"NTFSpeed", whereKnown<IsTowKnown, nonTowSpeed>, speed},
 };
 
 constexpr std::pair<const char16_t *, const char16_t *> OtherNames[] = {
