@@ -97,6 +97,26 @@ bool isNow(qint64 timeOfDay)
     return clock <= 0 || std::abs(std::remainder(seconds - clock, HalfHour)) < 5;
 }
 
+struct StintStart
+{
+    qint32 time;
+    qint32 lap;
+};
+
+/// A running stint ends with the last lap on the old clock, and another one goes on from the lap
+/// under way. Without such a lap it begins anew.
+std::optional<StintStart> leaveStint(TCompetitorInfo &car, qint32 back)
+{
+    if (!hasRunningStint(car))
+        return std::nullopt;
+    const qint32 lap = car.CurrentLap;
+    const TStint stint = car.StintList.last();
+    if (stint.StartLap >= lap)
+        return StintStart{std::max(0, stint.StartTime - back), stint.StartLap};
+    CloseStint(car, -1, lap - 1);
+    return StintStart{std::max(1, qint32(SessionRecord.ElapsedSeconds * unitsPerSecond())), lap};
+}
+
 /// What was timed last, on the new clock. Else every car would count as late until that has caught
 /// up.
 void moveLastTimes(qint32 back)
@@ -109,17 +129,14 @@ void moveLastTimes(qint32 back)
         move(line.LastCrossingElapsed);
     for (TLineCrossings &line : TimeLineCrossings)
         move(line.LastElapsedTime);
-    const qint32 now = std::max(1, qint32(SessionRecord.ElapsedSeconds * unitsPerSecond()));
     for (TCompetitorInfo &car : CompetitorList) {
-        const bool runs = hasRunningStint(car);
-        if (runs) // it goes on in another one
-            CloseStint(car);
+        const std::optional<StintStart> stint = leaveStint(car, back);
         move(car.Location.LastCrossingTime);
         move(car.LastLineTime);
         move(car.LapStartTime);
         move(car.ElapsedTime);
-        if (runs)
-            UpdateStintRow(car, now);
+        if (stint)
+            UpdateStintRow(car, stint->time, stint->lap);
     }
 }
 
