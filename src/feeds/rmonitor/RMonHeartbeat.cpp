@@ -4,6 +4,7 @@
 #include "FieldReader.h"
 #include "Model.h"
 #include "Numbers.h"
+#include "Passes.h"
 #include "RMonDecoder.h"
 #include "RMonStart.h"
 #include "RunIdentity.h"
@@ -101,15 +102,6 @@ QString flagStatus(const QString &flag)
     return QStringView(u"GKUY").contains(letter) ? QString(letter) : flag;
 }
 
-/// Or of the last red flag, on the session's clock; 0 = there was none.
-qint64 endOfLastCaution()
-{
-    for (int next = FlagPeriods.size() - 1; next > 0; --next)
-        if (isFlag(FlagPeriods[next - 1].TrackStatus, u"RY"))
-            return FlagPeriods[next].StartTime;
-    return 0;
-}
-
 /// A car that could have driven three laps since it was seen has stopped. Its own records no longer
 /// come. Behind a safety car a lap may take as long as that.
 void findStoppedCars()
@@ -117,7 +109,7 @@ void findStoppedCars()
     if (!isFlag(SessionRecord.TrackStatus, u"GKW"))
         return;
     const qint64 now = roundToInt(SessionRecord.ElapsedSeconds * 1000);
-    const qint64 restart = endOfLastCaution();
+    const qint64 restart = endOfLastPeriod(u"RY", now);
     const TCompetitorInfo *leader = liveLeader();
     const qint64 leadersLap = leader ? leader->LastLapTime : 0;
     for (TCompetitorInfo &car : CompetitorList) {

@@ -9,6 +9,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
+#include "Passes.h"
 #include "RaceGap.h"
 #include "TimeText.h"
 
@@ -228,13 +229,11 @@ bool IsOverdue(const TCompetitorInfo &Car)
     const TSessionInfo &session = ShownSession();
     if (isFlag(session.TrackStatus, u"R"))
         return false;
-    const double second = unitsPerSecond(session);
-    double seen = double(std::max<qint64>(Car.ElapsedTime, Car.Location.LastCrossingTime));
-    if (isFlag(session.PreviousTrackStatus, u"R"))
-        seen = std::max(seen, session.FlagStartSeconds * second);
+    const qint64 now = roundToInt(session.ElapsedSeconds * unitsPerSecond(session));
+    const qint64 seen = std::max<qint64>(
+        {Car.ElapsedTime, Car.Location.LastCrossingTime, endOfLastPeriod(u"R", now)});
     const int laps = isFlag(session.TrackStatus, u"Y") ? 3 : 2;
-    return Car.LastLapTime > 0
-        && session.ElapsedSeconds * second - seen > laps * double(Car.LastLapTime);
+    return Car.LastLapTime > 0 && now - seen > laps * Car.LastLapTime;
 }
 
 void SortByLastLap()

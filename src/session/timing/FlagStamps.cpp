@@ -1,3 +1,4 @@
+#include "Flags.h"
 #include "LapCharts.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -158,6 +159,15 @@ void fillLeaderLaps()
 }
 
 } // namespace
+
+qint64 endOfLastPeriod(QStringView flags, qint64 until)
+{
+    for (int next = FlagPeriods.size() - 1; next > 0; --next)
+        if (FlagPeriods[next].StartTime <= until
+            && isFlag(FlagPeriods[next - 1].TrackStatus, flags))
+            return FlagPeriods[next].StartTime;
+    return 0;
+}
 
 QString FlagOfPeriod(const TFlagInfo &Period)
 {

@@ -17,6 +17,8 @@ void CountNewPasses(TCompetitorInfo &Competitor, int FromLine, int Line,
 void RecalculatePasses();
 /// What laps and crossings bear of a period's flag: a letter, or the text of a rarer flag.
 QString FlagOfPeriod(const TFlagInfo &Period);
+/// When the last period under one of these flags had ended, 0 = there was none until that time.
+qint64 endOfLastPeriod(QStringView flags, qint64 until);
 /// Stamps the flag periods onto laps, crossings and sections, and fills leader laps and gaps.
 void ApplyFlagPeriodsToCrossings();
 /// With HideInactive, marks cars that stopped running.

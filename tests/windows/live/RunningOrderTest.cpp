@@ -144,21 +144,24 @@ TEST_F(RunningOrderTest, NobodyIsInactiveUnderRedOrSlowedByAYellow)
 {
     putOnRoad(u"1"_qs);
     car(u"1"_qs).LastLapTime = 90'000;
+    for (const auto &[flag, start] : {std::pair(u"G"_qs, 0), std::pair(u"R"_qs, 1'000),
+                                      std::pair(u"Y"_qs, 8'990), std::pair(u"G"_qs, 8'995)}) {
+        TFlagInfo &period = FlagPeriods.append();
+        period.TrackStatus = flag;
+        period.StartTime = start * 1000;
+    }
     const struct
     {
-        QString flag, former;
+        QString flag;
         double elapsed;
         bool isListed;
     } cases[] = {
-        {u"G"_qs, {}, 179, true},         {u"G"_qs, {}, 181, false},
-        {u"Y"_qs, {}, 269, true},         {u"Y"_qs, {}, 271, false},
-        {u"R"_qs, u"G"_qs, 9'000, true},  {u"G"_qs, u"R"_qs, 9'000, true},
-        {u"G"_qs, u"R"_qs, 9'200, false},
+        {u"G"_qs, 179, true},   {u"G"_qs, 181, false},   {u"Y"_qs, 269, true},
+        {u"Y"_qs, 271, false},  {u"R"_qs, 8'980, true},  {u"Y"_qs, 8'992, true},
+        {u"G"_qs, 9'000, true}, {u"G"_qs, 9'200, false},
     };
-    SessionRecord.FlagStartSeconds = 8'990;
-    for (const auto &[flag, former, elapsed, isListed] : cases) {
+    for (const auto &[flag, elapsed, isListed] : cases) {
         SessionRecord.TrackStatus = flag;
-        SessionRecord.PreviousTrackStatus = former;
         SessionRecord.ElapsedSeconds = elapsed;
         EXPECT_EQ(listed(buildRunningOrder({.hideInactive = true})), isListed ? u"1"_qs : QString())
             << elapsed;
