@@ -205,10 +205,16 @@ TEST_F(RunningOrders, progressRanksLapLineAndTime)
     EXPECT_EQ(TrackProgressClassList[1].LeaderIndex, -1);
     EXPECT_EQ(TrackProgressClassList[0].Name, u"GTD"_qs);
 
+    CompetitorList[3].Laps = 5; // has finished; 2 and 3 are on their fifth lap
+    CompetitorList[3].CurrentLap = 5;
+    CompetitorList[3].Location.LastTimeLineIndex = 0;
+    SortByTrackProgress();
+    EXPECT_EQ(numbers(TrackProgressOrder), u"4 3 2 1"_qs);
+
     CompetitorList[0].CurrentLap = 9;
     SessionRecord.TrackStatus = u"C"_qs;
     SortByTrackProgress();
-    EXPECT_EQ(numbers(TrackProgressOrder), u"3 2 4 1"_qs);
+    EXPECT_EQ(numbers(TrackProgressOrder), u"4 3 2 1"_qs);
 }
 
 class RoadOrder : public RunningOrders

@@ -297,9 +297,14 @@ void SortByTrackProgress()
         const TCompetitorInfo &car = cars[index];
         if (car.DisplayNumber.isEmpty())
             continue;
-        const Car entry{
-            index,   car.CurrentLap,      car.Location.LastTimeLineIndex, car.LastLineTime,
-            car.TOD, car.TrackProgressKey};
+        // Who has finished begins no further lap, but is ahead of those who are still on the last.
+        const qint32 lap = car.Laps > 0 ? std::max(car.CurrentLap, car.Laps + 1) : car.CurrentLap;
+        const Car entry{index,
+                        lap,
+                        car.Location.LastTimeLineIndex,
+                        car.LastLineTime,
+                        car.TOD,
+                        car.TrackProgressKey};
         race ? place(ranked, entry, inRace) : place(ranked, entry, byKey);
     }
     fill(TrackProgressOrder, ranked);
