@@ -280,12 +280,9 @@ void TF3::updateChart()
     if (std::exchange(m_isOutdated, false))
         m_chart.clear();
     m_chart.update(carFilter(), options());
-    // Before the first lap no choice of cars would show any.
-    if (m_chart.columnCount() == 1 && std::ranges::any_of(DisplayCompetitors(), hasRunLaps)) {
-        mnuShowAll.setChecked(!mnuShowAll.isChecked());
-        m_chart.update(carFilter(), options());
-    }
-    if (mnuShowAverages.isChecked() && !m_chart.hasAverages() && fallBackToAllCars())
+    const bool isEmpty =
+        m_chart.columnCount() == 1 || (mnuShowAverages.isChecked() && !m_chart.hasAverages());
+    if (isEmpty && fallBackToAllCars())
         m_chart.update(carFilter(), options());
 }
 

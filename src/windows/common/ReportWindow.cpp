@@ -66,9 +66,14 @@ RowLook ReportWindow::lookOf(const TCompetitorInfo *car, int row) const
 
 bool ReportWindow::fallBackToAllCars()
 {
-    // Before the first lap every choice of cars is empty: that is no reason to forget it.
+    // Before its first lap every choice of cars is empty: that is no reason to forget it.
     const auto hasRun = [](const TCompetitorInfo &car) { return car.Laps > 0; };
-    if (mnuShowAll.isChecked() || std::ranges::none_of(DisplayCompetitors(), hasRun))
+    const auto waits = [&, filter = carFilter()](const TCompetitorInfo &car) {
+        return !hasRun(car) && filter.passes(car);
+    };
+    const ArrayOfCompetitors &cars = DisplayCompetitors();
+    if (mnuShowAll.isChecked() || std::ranges::none_of(cars, hasRun)
+        || std::ranges::any_of(cars, waits))
         return false;
     mnuShowAll.setChecked(true);
     return true;
