@@ -21,6 +21,7 @@
 #include "Track.h"
 #include "WindowKinds.h"
 
+#include <QApplication>
 #include <QElapsedTimer>
 #include <QPointer>
 #include <QThreadPool>
@@ -143,7 +144,9 @@ void MainParts::showVersion()
 void MainParts::hideVersion()
 {
     TfrmAlert &alert = TfrmAlert::instance();
-    if (alert.isVisible() && alert.AlertText == versionText() && !CompetitorList.isEmpty())
+    const QWidget *active = QApplication::activeWindow();
+    const bool covers = !CompetitorList.isEmpty() || (active && active != &window);
+    if (alert.isVisible() && alert.AlertText == versionText() && covers)
         alert.HideAlert();
 }
 

@@ -59,7 +59,7 @@ public:
     void endWithoutAsking(); ///< the settings stay as they are
     void endWithoutScreen(); ///< returns when all files are written; no window is shown or hidden
     void showVersion(); ///< in the alert, for a while
-    void hideVersion(); ///< once there are cars: it lies over their results
+    void hideVersion(); ///< once it lies over the cars' results or another window
 
 private:
     void registerVersion();

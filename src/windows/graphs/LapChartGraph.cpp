@@ -109,6 +109,8 @@ void TfrmLapChartGraph::buildChart()
     Chart &chart = this->chart();
     chart.clear();
     chart.title = u"Lap Chart"_qs;
+    if (m_cars.empty())
+        chart.subtitle = u"Right-click > Add All Cars"_qs;
     chart.bottom = {u"Lap"_qs, ChartAxis::WholeNumber};
     chart.left = {.title = u"Position"_qs, .scale = ChartAxis::WholeNumber, .inverted = true};
     for (const auto &[number, inClass] : m_cars) {

@@ -151,6 +151,8 @@ void TfrmPitStopAnalysis::RefreshPitStops()
                                                                : QString();
     if (!filterRows(WorkTable, filter))
         caption += u"(filter not understood)"_qs;
+    if (hasSessionStamp()) // later stops wait for a refresh
+        caption += sessionStamp();
     setWindowTitle(caption);
     updateItems();
 }

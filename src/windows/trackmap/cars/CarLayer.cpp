@@ -7,6 +7,7 @@
 #include "MapScene.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
+#include "ReportWindow.h"
 #include "SectionTimes.h"
 #include "ShadowCar.h"
 #include "ShownCars.h"
@@ -235,6 +236,9 @@ int carsOnTrack()
 
 void showCarsInPit(QLabel &strip, int onTrack)
 {
+    // Without line crossings nobody knows who is in the pit lane and who is not.
+    if (!missingLinesNote().isEmpty())
+        onTrack = 0;
     const QStringList numbers = carsInPit();
     const auto textWith = [&](qsizetype count) {
         QString text = u"IN PIT: "_qs + numbers.first(count).join(u',');
