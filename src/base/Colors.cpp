@@ -41,11 +41,12 @@ double luminance(Color color)
         + 0.0722 * linear[size_t(channel(color, 2))];
 }
 
-bool hasHue(Color color)
+/// Nearly black or white: such a text may as well be the other.
+bool isPlain(Color color)
 {
     const auto [least, most] =
         std::minmax({channel(color, 0), channel(color, 1), channel(color, 2)});
-    return most - least >= 64;
+    return most - least < 64 && (most < 64 || least > 190);
 }
 
 } // namespace
@@ -104,7 +105,7 @@ Color ContrastingTextColor(Color background, Color text)
     if (isReadable(plainText))
         return text;
     const bool isLight = isReadable(Black);
-    if (hasHue(plainText)) {
+    if (!isPlain(plainText)) {
         for (const int percent : {25, 50, 75}) {
             const Color shade = isLight ? DarkenColorByPercent(plainText, percent)
                                         : BrightenColorByPercent(plainText, percent);

@@ -233,7 +233,9 @@ bool RankingWindow::showTitles()
         const QString shown =
             own.kind == AnalysisColumn::SectionTime ? shownTitle(own.title) : own.title;
         if (isNew || shown != sgdResults.cell(column, 0).text) {
-            m_needed[size_t(column)] = std::max(widthFor(own.sample), widthFor(shown));
+            const bool sorts = own.section < 0 || own.kind == AnalysisColumn::SectionTime;
+            const int sortMark = sorts ? sgdResults.textHeight() / 2 : 0;
+            m_needed[size_t(column)] = std::max(widthFor(own.sample), widthFor(shown) + sortMark);
             sgdResults.setColumnWidth(column, m_needed[size_t(column)]);
         }
         sgdResults.setCell(column, 0, own.title, titleLook(), shown);

@@ -333,9 +333,13 @@ TEST_F(Rankings, theDatabaseMergesItsSessionsAndLeavesOutDeletedLaps)
     for (const auto &[session, number, time] : {std::tuple(u"P0"_qs, u"7"_qs, 39'000),
                                                 {u"P1"_qs, u"7"_qs, 40'000},
                                                 {u"P0"_qs, u"O'9"_qs, 41'000}}) {
-        CompetitorsTable.insert({{"SessionCode", session}, {"Number", number}, {"Class", u"GT"}});
+        CompetitorsTable.insert({{"SessionCode", session},
+                                 {"Number", number},
+                                 {"Class", u"GT"},
+                                 {"Engine", u"V8"}});
         SessionLogTable.insert({{"SessionCode", session},
                                 {"Number", number},
+                                {"Class", u"GT"},
                                 {"Laps", 1},
                                 {"LapTime", time + 60'000}});
         SectionLogTable.insert({{"SessionCode", session},
@@ -352,6 +356,14 @@ TEST_F(Rankings, theDatabaseMergesItsSessionsAndLeavesOutDeletedLaps)
     answer(splits.mnuAverageTimes, u"2"_qs);
     EXPECT_EQ(csv(splits).texts(u"S1"_qs), u"39.500|41.000"_qs);
     EXPECT_EQ(csv(laps).texts(u"S1"_qs), u"39.000|41.000"_qs);
+
+    CompetitorList[0].LastName = u"Lee"_qs; // told after the laps
+    splits.mnuShowByDrivers.click();
+    EXPECT_EQ(csv(splits).texts(u"S1"_qs), u"39.500|41.000"_qs);
+    EXPECT_EQ(csv(splits).texts(u"Driver"_qs), u"Lee|"_qs);
+    EXPECT_EQ(csv(splits).texts(u"Engine"_qs), u"V8|V8"_qs);
+    splits.mnuShowByDrivers.click();
+
     splits.mnuUseDatabase.click();
     EXPECT_EQ(csv(splits).texts(u"S1"_qs).section(u'|', 0, 0), u"40.000"_qs) << "of this session";
     splits.mnuUseDatabase.click();

@@ -25,6 +25,16 @@ qint64 theoreticalLap(const AnalysisRow &row)
     return sum;
 }
 
+QString teamText(const TCompetitorInfo &car)
+{
+    if (car.TeamDrivers.size() < 2)
+        return fullName(car);
+    QStringList names;
+    for (const TTeamDriver &driver : car.TeamDrivers)
+        names += driver.Name;
+    return names.join(u'/');
+}
+
 std::vector<AnalysisRow> storedRows(const Participants &who, const SplitOptions &options)
 {
     std::vector<AnalysisRow> rows = storedTimes().entries(who.cars, who.byDriver);
@@ -32,6 +42,8 @@ std::vector<AnalysisRow> storedRows(const Participants &who, const SplitOptions 
     for (AnalysisRow &row : rows) {
         storedTimes().takeSections(row, {.count = count, .byDriver = who.byDriver});
         row.rating = who.ratings.of(row.driver);
+        if (const TCompetitorInfo *car = shownCar(row.number); car && row.driver.isEmpty())
+            row.driver = teamText(*car);
     }
     return rows;
 }

@@ -93,16 +93,6 @@ bool passesStoredClass(CarFilter filter, const QString &name)
     return filter.passesClass(name) && (!option || !option->autoCheck || option->isChecked());
 }
 
-QString teamText(const TCompetitorInfo &car)
-{
-    if (car.TeamDrivers.size() < 2)
-        return fullName(car);
-    QStringList names;
-    for (const TTeamDriver &driver : car.TeamDrivers)
-        names += driver.Name;
-    return names.join(u'/');
-}
-
 } // namespace
 
 StoredTimes &storedTimes()
@@ -256,9 +246,15 @@ void StoredTimes::takeSection(const Query &row)
 
 std::vector<AnalysisRow> StoredTimes::entries(const CarFilter &filter, bool byDriver) const
 {
+    std::map<std::pair<QString, QString>, QString> engines; // by number and class
+    if (CompetitorsTable.isOpen()) {
+        Query cars = SessionDatabase.query(
+            u"SELECT Number, Class, max(Engine) FROM Competitors GROUP BY Number, Class"_qs);
+        while (cars.next())
+            engines[{cars.text(0), cars.text(1)}] = cars.text(2);
+    }
     std::vector<AnalysisRow> rows;
-    const auto add = [&](const QString &number, const QString &className, const QString &driver,
-                         const QString &engine) {
+    const auto add = [&](const QString &number, const QString &className, const QString &driver) {
         const TCompetitorInfo *car = shownCar(number);
         if (!car && FindOrAddCompetitor(number, -1, true) >= 0)
             car = shownCar(number);
@@ -269,20 +265,18 @@ std::vector<AnalysisRow> StoredTimes::entries(const CarFilter &filter, bool byDr
         row.number = number;
         row.className = className;
         // One of the feeds stores the chassis in the column of the engine.
-        row.engine = car && !car->ClassName.isEmpty() ? car->Engine : engine;
-        row.driver = driver.isEmpty() && car ? teamText(*car) : driver;
+        row.engine = car && !car->ClassName.isEmpty() ? car->Engine : engines[{number, className}];
+        row.driver = driver;
         row.sections.resize(size_t(TrackRecord.Sections.size()));
     };
     if (byDriver) {
         for (const auto &[number, car] : m_cars) {
             for (const auto &[driver, className] : car.driversAndClasses)
-                add(number, className, driver, {});
+                add(number, className, driver);
         }
-    } else if (CompetitorsTable.isOpen()) {
-        Query cars = SessionDatabase.query(
-            u"SELECT Number, Class, max(Engine) FROM Competitors GROUP BY Number, Class"_qs);
-        while (cars.next())
-            add(cars.text(0), cars.text(1), {}, cars.text(2));
+    } else {
+        for (const auto &[entry, engine] : engines)
+            add(entry.first, entry.second, {});
     }
     return rows;
 }
