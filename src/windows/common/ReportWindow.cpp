@@ -54,8 +54,10 @@ void ReportWindow::ppmMenuPopup()
 
 CarFilter ReportWindow::carFilter()
 {
+    // Without a class of our own all are shown, with their places overall.
+    const bool hasClass = !TeamCarRecord().ClassName.isEmpty();
     return {.showAll = mnuShowAll.isChecked(),
-            .excludeOtherClasses = mnuExcludeOtherClasses.isChecked(),
+            .excludeOtherClasses = hasClass && mnuExcludeOtherClasses.isChecked(),
             .classes = &mnuClasses};
 }
 

@@ -247,7 +247,7 @@ TEST_F(Rankings, trapsShowSpeedsAndSortByTwoTitles)
     drive(u"2"_qs, {40'000, 60'000, 0}, {}, u"A"_qs);
     drive(u"3"_qs, {41'000, 60'000, 1000}, {}, u"A"_qs);
     TF2 &traps = open<TF2>();
-    traps.mnuExcludeOtherClasses.click();
+    EXPECT_EQ(csv(traps).texts(u"P"_qs), u"1|2|3"_qs) << "overall, as we have no class";
     EXPECT_EQ(csv(traps).texts(u"SP"_qs), u"67.108||134.216"_qs);
     SessionRecord.MetricUnits = true;
     EXPECT_EQ(csv(traps).texts(u"SP"_qs), u"108.000||216.000"_qs);
@@ -333,10 +333,8 @@ TEST_F(Rankings, theDatabaseMergesItsSessionsAndLeavesOutDeletedLaps)
     for (const auto &[session, number, time] : {std::tuple(u"P0"_qs, u"7"_qs, 39'000),
                                                 {u"P1"_qs, u"7"_qs, 40'000},
                                                 {u"P0"_qs, u"O'9"_qs, 41'000}}) {
-        CompetitorsTable.insert({{"SessionCode", session},
-                                 {"Number", number},
-                                 {"Class", u"GT"},
-                                 {"Engine", u"V8"}});
+        CompetitorsTable.insert(
+            {{"SessionCode", session}, {"Number", number}, {"Class", u"GT"}, {"Engine", u"V8"}});
         SessionLogTable.insert({{"SessionCode", session},
                                 {"Number", number},
                                 {"Class", u"GT"},

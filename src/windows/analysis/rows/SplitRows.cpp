@@ -97,9 +97,9 @@ void compareCars(AnalysisTable &table, const Participants &who, const SplitOptio
         other = shownCar(options.compareCar);
 
     const int ourClass = TeamCarRecord().ClassIndex;
-    const bool hasClass =
-        inClass && !TeamCarRecord().ClassName.isEmpty() && ClassList.has(ourClass);
-    const TLapTimes &optimal = hasClass ? ClassList[ourClass].BestSectionsLap : SessionOptimalLap;
+    const TLapTimes &optimal = inClass && ClassList.has(ourClass)
+        ? ClassList[ourClass].BestSectionsLap
+        : SessionOptimalLap;
     const TLapTimes &reference = other ? other->*options.lapOfCars(false) : optimal;
     table.lapReference = timeOrNone(reference.LapTime);
     if (other)
