@@ -3,7 +3,10 @@
 #include "ChartEditor.h"
 #include "ChartTexts.h"
 #include "Dialogs.h"
+#include "FileWriting.h"
 #include "GridOutput.h"
+#include "Host.h"
+#include "Job.h"
 #include "PrintJob.h"
 #include "SettingsFile.h"
 #include "StartUp.h"
@@ -11,6 +14,7 @@
 
 #include <QClipboard>
 #include <QGuiApplication>
+#include <QPointer>
 #include <QScopeGuard>
 #include <QVBoxLayout>
 
@@ -102,13 +106,36 @@ void ChartWindow::copyImage()
 
 void ChartWindow::copyData()
 {
-    QGuiApplication::clipboard()->setText(chartTable(chart(), tableDecimals(), u'\t', u"\r"_qs));
+    static QPointer<QObject> order; // whatever is copied after it calls it off
+    delete order;
+    QClipboard *clipboard = QGuiApplication::clipboard();
+    order = new QObject(clipboard);
+    connect(clipboard, &QClipboard::dataChanged, order, [] { delete order; });
+    connect(order, &QObject::destroyed, this, [this] { unsetCursor(); });
+    setCursor(Qt::BusyCursor);
+    runJob(
+        order,
+        [chart = chart(), decimals = tableDecimals()] {
+            return chartTable(chart, decimals, u'\t', u"\r"_qs);
+        },
+        [clipboard](const QString &text) { clipboard->setText(text); });
 }
 
 void ChartWindow::saveCsv()
 {
     const QString file = dialogs().saveFile(
         {.title = u"Save CSV"_qs, .filter = u"CSV|*.csv|All Files|*.*"_qs, .extension = u"csv"_qs});
-    if (!file.isEmpty())
-        writeCsv(file, chartTable(chart(), tableDecimals(), u',', u"\r\n"_qs));
+    if (file.isEmpty())
+        return;
+    runJob(
+        qApp, // the user is told also when the window is gone by then
+        [file, chart = chart(), decimals = tableDecimals()] {
+            return writeTextFile(file, chartTable(chart, decimals, u',', u"\r\n"_qs));
+        },
+        [file](const Outcome &written) {
+            if (written)
+                host().announce(u"CSV Saved "_qs + file);
+            else
+                dialogs().message(written.reason);
+        });
 }

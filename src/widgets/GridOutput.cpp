@@ -51,8 +51,6 @@ QString csvText(const Grid &grid, const auto &textAt)
     return text;
 }
 
-} // namespace
-
 bool writeCsv(QString fileName, const QString &text)
 {
     if (QFileInfo(fileName).suffix().isEmpty())
@@ -62,6 +60,8 @@ bool writeCsv(QString fileName, const QString &text)
         dialogs().message(written.reason);
     return bool(written);
 }
+
+} // namespace
 
 QString gridText(const Grid &grid, const QString &separator)
 {

@@ -23,7 +23,6 @@ void CopyImageToClipboard(const QPixmap &picture);
 bool SaveStringGridToCSV(const TStringGrid &grid, const QString &fileName);
 bool SaveGridToCSV(const Grid &grid, const QString &fileName); ///< what its cells show
 bool SaveDataSetToCSV(const RecordSet &records, const QString &fileName);
-bool writeCsv(QString fileName, const QString &text);
 
 void AutoSizeStringGridColumns(TStringGrid &grid, int spareWidth, bool ignoreCurrentWidths,
                                bool includeTitleRow);

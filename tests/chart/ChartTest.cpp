@@ -1,15 +1,18 @@
 #include "ChartEditor.h"
 #include "ChartTexts.h"
 #include "ChartWindow.h"
+#include "Host.h"
 #include "Printing.h"
 #include "ScriptedDialogs.h"
 #include "TemporaryDataFolder.h"
 #include "TextLiterals.h"
 
+#include <QClipboard>
 #include <QFile>
 #include <QLineEdit>
 #include <QTableWidget>
 #include <QTest>
+#include <QThreadPool>
 
 #include <gtest/gtest.h>
 
@@ -246,4 +249,52 @@ TEST(ChartWindow, PrintsItsChartAndStaysAsItWas)
     ASSERT_TRUE(printed.open(QIODevice::ReadOnly));
     EXPECT_TRUE(printed.readAll().contains("/Subtype /Image"));
     EXPECT_EQ(window.view().canvas().area().rect, area);
+}
+
+TEST(ChartWindow, TheClipboardKeepsWhatWasCopiedLast)
+{
+    QClipboard &clipboard = *QGuiApplication::clipboard();
+    const auto finishCopying = [] {
+        QThreadPool::globalInstance()->waitForDone();
+        QCoreApplication::processEvents();
+    };
+    TestWindow large, small;
+    large.count = 2000;
+    small.count = 1;
+    large.show();
+    small.show();
+
+    large.copyData();
+    small.copyData();
+    finishCopying();
+    EXPECT_EQ(clipboard.text(), u"#\t\"Car with a long name 0\"\t\r0\t0.0\t\r100\t0.0\t\r"_qs);
+
+    large.copyData();
+    clipboard.setText(u"copied elsewhere"_qs);
+    finishCopying();
+    EXPECT_EQ(clipboard.text(), u"copied elsewhere"_qs);
+    EXPECT_EQ(large.cursor().shape(), Qt::ArrowCursor) << "nothing is under way";
+}
+
+TEST(ChartWindow, TellsWhetherItsCsvWasSaved)
+{
+    const TemporaryDataFolder folder;
+    const Host before = host();
+    QStringList announced;
+    host().announce = [&](const QString &text) { announced += text; };
+    ScriptedDialogs dialogs;
+    dialogs.files = {DataFolder + u"chart.csv"_qs, DataFolder + u"missing/chart.csv"_qs};
+    {
+        TestWindow window;
+        window.count = 1;
+        window.show();
+        window.saveCsv();
+        window.saveCsv();
+    }
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !announced.empty() && dialogs.asked.size() == 3; }));
+    host() = before;
+    EXPECT_EQ(announced, QStringList(u"CSV Saved "_qs + DataFolder + u"chart.csv"_qs));
+    QFile saved(DataFolder + u"chart.csv"_qs);
+    ASSERT_TRUE(saved.open(QIODevice::ReadOnly));
+    EXPECT_EQ(saved.readAll(), "#,\"Car with a long name 0\",\r\n0,0.0,\r\n100,0.0,\r\n");
 }
