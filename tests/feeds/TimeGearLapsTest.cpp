@@ -200,6 +200,7 @@ TEST_F(TimeGearLaps, showsTheGapsAsTold)
         const char16_t *toAhead;
     } const cases[] = {
         {"0|0|0|0", u"", u""},
+        {"FFFFFFFF|FFFF|FFFFFFFF|FFFF", u"", u""},
         {"3039|0|64|0", u"1.234", u"0.010"},
         {"BC614E|FFFF|BC614E|0", u"1234.568", u"1234.568"},
         {"0|FFFE|0|2", u"65534 L", u"2 L"},

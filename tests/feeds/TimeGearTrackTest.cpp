@@ -85,6 +85,20 @@ TEST_F(TimeGearTrack, aDamagedRecordChangesNothing)
     EXPECT_EQ(SessionRecord.TrackName, u"Oval"_qs);
 }
 
+TEST_F(TimeGearTrack, ofTheUserBelongsToAnyRun)
+{
+    decode("$R|N|1|TST1|Spring Cup|SC|Race|R|65920080");
+    TrackDefinitionOverride = record("$T|N|7|OLD1|Own|R|1|1|S1|63360|SF|SF");
+    for (const char16_t *filter : {u"TST1", u""}) {
+        SessionFilter = QString::fromUtf16(filter);
+        TrackRecord.TrackInfoText.clear();
+        TrackRecord.TrackName.clear();
+        decode(Ring);
+        EXPECT_EQ(TrackRecord.TrackName, u"Own"_qs) << SessionFilter.toStdString();
+        EXPECT_EQ(SessionRecord.SessionCode, u"TST1"_qs);
+    }
+}
+
 TEST_F(TimeGearTrack, takesTheMeasuredDistances)
 {
     const auto controlLines = [this](const char *record) {

@@ -74,7 +74,7 @@ const TTimeGear::RecordType *TTimeGear::recordType(QChar letter)
         {u'S', FilterCount, &TTimeGear::DecodeSection},
         {u'T', FilterTrack, &TTimeGear::DecodeTrackInfo},
         {u'U', FilterTimelineDistances, &TTimeGear::DecodeTimelineDistances},
-        {u'V', FilterVersion, &TTimeGear::DecodeVersion},
+        {u'V', FilterVersion, &TTimeGear::DecodeVersion, true},
         {u'W', FilterCount, &TTimeGear::DecodeWeather},
         {u'X', FilterSeriesHeartbeat, &TTimeGear::DecodeSeriesHeartbeat},
         {u'Y', FilterCount, &TTimeGear::DecodeCarValue, true},
@@ -108,13 +108,20 @@ void TTimeGear::setTimeUnits()
     followTimeUnits();
 }
 
+bool TTimeGear::isTrackOfUser(const QString &packet)
+{
+    return packet[1] == u'T' && !TrackDefinitionOverride.isEmpty()
+        && packet == fromAnsi(QByteArrayView(TrackDefinitionOverride).trimmed());
+}
+
 void TTimeGear::decode(const QString &packet)
 {
     setTimeUnits(); // the other decoder has its own
     ++incount;
     ++PacketCount;
     LastPacket.clear();
-    if (!passesFilter(packet))
+    const bool isOfAnyRun = isTrackOfUser(packet);
+    if (!isOfAnyRun && !passesFilter(packet))
         return;
     const RecordType *type = recordType(packet[1]);
     if (!type) {
@@ -127,7 +134,7 @@ void TTimeGear::decode(const QString &packet)
     if (m_retelling.isUnderWay() && type->box != FilterHeartbeat && type->box != FilterRun)
         return;
 
-    if (QStringView(u"ETU").contains(type->letter) && isOfNextRun(packet))
+    if (!isOfAnyRun && QStringView(u"ETU").contains(type->letter) && isOfNextRun(packet))
         return keepForNextRun(packet);
 
     LastPacket = packet;

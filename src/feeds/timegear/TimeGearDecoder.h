@@ -109,6 +109,8 @@ private:
     static const RecordType *recordType(QChar letter); ///< null for an unknown one
     void decode(const QString &packet);
     void setTimeUnits();
+    /// The user's description of the track is good for any run, whichever its record names.
+    static bool isTrackOfUser(const QString &packet);
     bool isOfNextRun(const QString &packet) const;
     void keepForNextRun(const QString &packet);
     void beginRun();

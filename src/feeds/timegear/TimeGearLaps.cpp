@@ -63,9 +63,13 @@ qint32 timeOf(QStringView text)
     return text.size() > LongestTime ? 0 : hexInteger(text);
 }
 
+/// A negative time, as -1, is none.
 TimeGearLap::Gap gapOf(QStringView time, QStringView laps)
 {
-    return {optionalHex(time), optionalHex(laps).value_or(0)};
+    TimeGearLap::Gap gap{optionalHex(time), optionalHex(laps).value_or(0)};
+    if (gap.time)
+        gap.time = std::max(0, *gap.time);
+    return gap;
 }
 
 /// Reads the whole record before anything is changed: a damaged one throws.

@@ -151,7 +151,7 @@ void TTimeGear::DecodeTrackInfo(const QString &packet)
 
     track.TrackInfoText = packet;
     track.TimeLineText.clear(); // its distances are wanted again
-    if (!session.isEmpty())
+    if (!session.isEmpty() && !isTrackOfUser(packet))
         SessionRecord.SessionCode = session;
     SessionRecord.TrackName = track.TrackName = name;
     SessionRecord.TrackLength = track.TrackLength = miles;
