@@ -74,7 +74,8 @@ protected:
                                  "FROM SessionLog WHERE Laps > 0";
     static constexpr auto Results =
         "SELECT Number, Rank, Laps, ElapsedTime, LapTime, FastTime, LapsLed FROM Session";
-    static constexpr auto Flags = "SELECT TrackStatus, ElapsedTime, Duration FROM FlagTimes";
+    static constexpr auto Flags =
+        "SELECT TrackStatus, ElapsedTime, Duration, TOD IS NULL FROM FlagTimes";
     static constexpr auto FlagStarts = "SELECT TrackStatus, ElapsedTime FROM FlagTimes";
     static constexpr auto Stints =
         "SELECT Number, StartLap, StartTime, EndLap, EndTime, Status FROM Stints";

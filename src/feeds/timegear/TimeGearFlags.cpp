@@ -111,7 +111,8 @@ void storePeriod(const TFlagInfo &period, bool isNew)
     qint64 row = isNew ? 0 : FlagTimesTable.findLast({{"SessionCode", session.SessionCode}});
     if (row == 0)
         row = addFlagRow(period, start);
-    if (isNew || !isFlag(period.TrackStatus, u"R"))
+    // Right after a restart the feed hasn't told yet when the session began: what is stored stays.
+    if (session.StartDateTime > 0 && (isNew || !isFlag(period.TrackStatus, u"R")))
         FlagTimesTable.update(row, {{"TOD", sessionMoment(start)}});
     FlagTimesTable.update(row, {{"ElapsedTime", start}});
     FlagTimesTable.update(row, {{"Duration", durationOf(row, session.ElapsedSeconds)}});
