@@ -51,10 +51,14 @@ protected:
     {
         const auto *dialog =
             event->type() == QEvent::Show ? qobject_cast<QDialog *>(watched) : nullptr;
-        if (dialog && dialog->windowHandle()
-            && std::ranges::any_of(Form::all(), [](const Form *form) {
-                   return form->isWindow() && form->isVisible() && form->staysOnTop();
-               }))
+        if (!dialog || !dialog->windowHandle())
+            return false;
+        // An X desktop keeps a dialog over its owner only, but without one over all our windows.
+        if (dialog->isModal() && QGuiApplication::platformName() == u"xcb")
+            dialog->windowHandle()->setTransientParent(nullptr);
+        if (std::ranges::any_of(Form::all(), [](const Form *form) {
+                return form->isWindow() && form->isVisible() && form->staysOnTop();
+            }))
             dialog->windowHandle()->setFlag(Qt::WindowStaysOnTopHint);
         return false;
     }
