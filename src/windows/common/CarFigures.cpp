@@ -69,6 +69,16 @@ bool wasSeenInPitLane(const TCompetitorInfo &car)
     return lines.has(line) && lines[line].IsPitLine;
 }
 
+qint64 timeAroundTrack(const TCompetitorInfo &car)
+{
+    const TLapTimesArray &laps = car.LapList;
+    const auto wasInPits = [&laps](int lap) { return laps[lap].LapStatus == u"P"; };
+    for (int lap = std::min(car.Laps, laps.size() - 1); lap > 1; --lap)
+        if (HasTime(laps[lap].LapTime) && !wasInPits(lap) && !wasInPits(lap - 1))
+            return laps[lap].LapTime;
+    return HasTime(car.LastLapTime) ? car.LastLapTime : 0;
+}
+
 const TCompetitorInfo *nextOnTrack(const TCompetitorInfo &car)
 {
     const TCompetitorInfo *next = carAtPlace(TrackPositionOrder, car.TrackPosition + 1);

@@ -62,7 +62,8 @@ QString wayText(const TCompetitorInfo &car, bool fromUs)
     const qint64 gap = gapOnRoad(car, *us);
     if ((car.TrackPosition < us->TrackPosition) == fromUs)
         return timeText(gap);
-    return HasTime(us->LastLapTime) ? timeText(us->LastLapTime - gap) : QString();
+    const qint64 lap = timeAroundTrack(*us);
+    return lap > 0 ? timeText(lap - gap) : QString();
 }
 
 /// How long after the other one a car that follows it passed its latest time line.

@@ -221,7 +221,7 @@ TEST_F(RunningOrderTest, TwoMarksEncloseThePlaceWhereOurCarWouldRejoin)
     } cases[] = {
         {15s, 0, u"-20|-10|-.---|+10|--20|Pit"_qs, u"40|50|-.---|+10|--20|Pit"_qs},
         {5s, 0, u"-20|-10|+-.---|--10|20|Pit"_qs, u"40|50|+-.---|--10|20|Pit"_qs},
-        {30s, 0, u"---20|-10|-.---|10|20|+Pit"_qs, u"--40|50|-.---|10|20|+Pit"_qs},
+        {30s, 0, u"---20|-10|-.---|10|+20|Pit"_qs, u"--40|50|-.---|10|+20|Pit"_qs},
         {25s, 0.5, u"+-20|---10|-.---|10|20|Pit"_qs, u"+40|--50|-.---|10|20|Pit"_qs},
     };
     for (const auto &[stop, flow, toUs, behind] : cases) {
@@ -232,6 +232,22 @@ TEST_F(RunningOrderTest, TwoMarksEncloseThePlaceWhereOurCarWouldRejoin)
         EXPECT_EQ(texts(rows, GapToUs), toUs);
         EXPECT_EQ(texts(rows, BehindUs), behind);
     }
+    ours.Location.LastTimeLine = u"PI"_qs;
+    EXPECT_EQ(texts(orderTexts(buildRunningOrder({}), {}, {.gapToUs = true, .postPitCar = true}),
+                    GapToUs),
+              u"||-.---|||Pit"_qs);
+    ours.Location.LastTimeLine = u"T1"_qs;
+
+    // A lap through the pits doesn't tell how long the way round is.
+    ours.Laps = 3;
+    ours.LapList.resize(4);
+    ours.LapList[2].LapTime = 60'000;
+    ours.LapList[3].LapTime = ours.LastLapTime = 150'000;
+    ours.LapList[3].LapStatus = u"P"_qs;
+    EXPECT_EQ(
+        texts(orderTexts(buildRunningOrder({}), {}, {.precision = 0, .gapToUs = true}), BehindUs),
+        u"40|50|-.---|10|20|Pit"_qs);
+    ours.Laps = 0;
     ours.LastLapTime = 0; // nobody knows who comes round before we are back
     const auto rows = orderTexts(buildRunningOrder({}), {},
                                  {.precision = 0, .gapToUs = true, .postPitCar = true});

@@ -1,5 +1,6 @@
 #include "RunningOrderCells.h"
 
+#include "CarFigures.h"
 #include "DisplaySettings.h"
 #include "Flags.h"
 #include "LapStatistics.h"
@@ -16,6 +17,12 @@ namespace {
 bool isAtPitLine(const TRunningOrderDetail &car)
 {
     return car.LineName.contains(u'P');
+}
+
+/// No gap on the road leads to or from it.
+bool isOffRoad(const TRunningOrderDetail &car)
+{
+    return car.LineName.isEmpty() || isAtPitLine(car);
 }
 
 OrderCell number(qint64 value, const QString &marks = {})
@@ -115,7 +122,8 @@ private:
         row[Lap] = number(car.Laps);
         row[Position] = number(car.Position, placeMark);
         row[Line] = {hasStopped(car) ? car.LineName + u'P' : car.LineName, placeMark};
-        row[Elapsed] = {elapsedText(car.LineElapsed), placeMark};
+        if (m_session.ElapsedSeconds > 0) // on the way to the start lines are told by time of day
+            row[Elapsed] = {elapsedText(car.LineElapsed), placeMark};
         if (car.ClassPosition > 0)
             row[ClassPosition] = number(car.ClassPosition);
         row[Class] = {car.ClassName};
@@ -182,14 +190,16 @@ private:
         return isPassed(index) ? u"*"_qs : isPassed(index + 1) ? u"G"_qs : QString();
     }
 
-    /// From our car to each row, below 0 for those ahead. None in the pit lane, nor beyond a gap
-    /// that nobody measured.
+    /// From our car to each row, below 0 for those ahead. None to or from the pit lane, nor beyond
+    /// a gap that nobody measured.
     std::vector<std::optional<qint64>> gapsToUs(int ours) const
     {
         std::vector<std::optional<qint64>> gaps(size_t(m_running.size()));
+        if (isOffRoad(m_running[ours]))
+            return gaps;
         qint64 sum = 0;
         for (int row = ours + 1; row < m_running.size(); ++row) {
-            if (isAtPitLine(m_running[row]))
+            if (isOffRoad(m_running[row]))
                 continue;
             if (!m_running[row].GapToListed)
                 break;
@@ -197,7 +207,7 @@ private:
         }
         sum = 0;
         for (int row = ours - 1; row > 0; --row) {
-            if (isAtPitLine(m_running[row]))
+            if (isOffRoad(m_running[row]))
                 continue;
             const std::optional<qint64> gap = gapBehind(row);
             if (!gap)
@@ -211,7 +221,7 @@ private:
     std::optional<qint64> gapBehind(int row) const
     {
         while (++row < m_running.size()) {
-            if (!isAtPitLine(m_running[row]))
+            if (!isOffRoad(m_running[row]))
                 return m_running[row].GapToListed;
         }
         return 0;
@@ -220,7 +230,7 @@ private:
     void writeGapsToUs(int ours)
     {
         const std::vector<std::optional<qint64>> gaps = gapsToUs(ours);
-        const qint64 lap = HasTime(TeamCarRecord().LastLapTime) ? TeamCarRecord().LastLapTime : 0;
+        const qint64 lap = timeAroundTrack(TeamCarRecord());
         for (int row = 1; row < m_running.size(); ++row) {
             OrderCell &toUs = at(row)[GapToUs], &behindUs = at(row)[BehindUs];
             if (row == ours) {
@@ -235,7 +245,8 @@ private:
                     behindUs = {gapText(lap + *gap)};
             }
         }
-        const int behind = m_options.postPitCar ? rowBehindRejoin(gaps, ours, lap) : 0;
+        const bool isMarked = m_options.postPitCar && !isOffRoad(m_running[ours]);
+        const int behind = isMarked ? rowBehindRejoin(gaps, ours, lap) : 0;
         for (const OrderColumn column : {GapToUs, BehindUs}) {
             if (behind > 0)
                 markRejoin(column, behind);
@@ -248,7 +259,7 @@ private:
     {
         const qint64 stop = postPitTime();
         const auto isOnTrack = [this](int row) {
-            return m_running[row].State == u"T" && !isAtPitLine(m_running[row]);
+            return m_running[row].State == u"T" && !isOffRoad(m_running[row]);
         };
         for (int row = ours + 1; row < m_running.size(); ++row) {
             const std::optional<qint64> gap = gaps[size_t(row)];
@@ -268,7 +279,18 @@ private:
     void markRejoin(OrderColumn column, int behind)
     {
         at(behind)[column].marks = u"--"_qs;
-        at(behind > 1 ? behind - 1 : int(m_rows.size()) - 1)[column].marks = u"+"_qs;
+        at(rowAhead(behind))[column].marks = u"+"_qs;
+    }
+
+    /// The next car up the track. Ahead of the first one is the last one.
+    int rowAhead(int row) const
+    {
+        const int last = int(m_running.size()) - 1;
+        int ahead = row;
+        do
+            ahead = ahead > 1 ? ahead - 1 : last;
+        while (ahead != row && isOffRoad(m_running[ahead]));
+        return ahead;
     }
 
     const TRunningOrderArray &m_running;
