@@ -211,6 +211,14 @@ TEST_F(RunningOrders, progressRanksLapLineAndTime)
     SortByTrackProgress();
     EXPECT_EQ(numbers(TrackProgressOrder), u"4 3 2 1"_qs);
 
+    CompetitorList[1].Laps = CompetitorList[2].Laps = 5; // finish as well, and 2 hurries home
+    CompetitorList[1].ElapsedTime = 500'000;
+    CompetitorList[2].ElapsedTime = 499'000;
+    CompetitorList[1].TrackStatus = CompetitorList[2].TrackStatus = u"K"_qs;
+    CompetitorList[1].Location.LastTimeLineIndex = 4;
+    SortByTrackProgress();
+    EXPECT_EQ(numbers(TrackProgressOrder), u"4 3 2 1"_qs);
+
     CompetitorList[0].CurrentLap = 9;
     SessionRecord.TrackStatus = u"C"_qs;
     SortByTrackProgress();

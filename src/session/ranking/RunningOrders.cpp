@@ -299,12 +299,17 @@ void SortByTrackProgress()
             continue;
         // Who has finished begins no further lap, but is ahead of those who are still on the last.
         const qint32 lap = car.Laps > 0 ? std::max(car.CurrentLap, car.Laps + 1) : car.CurrentLap;
-        const Car entry{index,
-                        lap,
-                        car.Location.LastTimeLineIndex,
-                        car.LastLineTime,
-                        car.TOD,
-                        car.TrackProgressKey};
+        Car entry{index,
+                  lap,
+                  car.Location.LastTimeLineIndex,
+                  car.LastLineTime,
+                  car.TOD,
+                  car.TrackProgressKey};
+        if (car.TrackStatus == u"K") { // the way home wins no place
+            entry.lap = car.Laps + 1;
+            entry.line = TrackRecord.ControlLineIndex;
+            entry.lineTime = car.ElapsedTime;
+        }
         race ? place(ranked, entry, inRace) : place(ranked, entry, byKey);
     }
     fill(TrackProgressOrder, ranked);
