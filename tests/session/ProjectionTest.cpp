@@ -66,6 +66,9 @@ TEST_F(Projection, takesWhatIsKnownWhenTheCarHasNoBestLap)
     DefaultLap.Crossings.resize(TrackRecord.TimeLines.size());
     DefaultLap.Crossings[car.Location.LastTimeLineIndex].ElapsedTime = 29'000;
     EXPECT_EQ(project(), std::pair(89'000, 1));
+    car.BestLapTime = 84'000; // told without its crossings, as to who joins later
+    EXPECT_EQ(project(), std::pair(86'319, 2));
+    car.BestLapTime = 0;
     car.PriorCar = car.Number; // alone on the track
     car.GapOnTrack = 95'000;
     EXPECT_EQ(project(), std::pair(95'000, 2));

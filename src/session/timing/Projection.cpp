@@ -184,8 +184,11 @@ qint64 projectedTime(const TCompetitorInfo &car, const Sums &sums)
             return leader->BestLapTime + car.TimeToLine - sums.reference;
     if (car.LineLapTime > 0)
         return car.LineLapTime;
-    if (isKnown && DefaultLap.LapTime > 0 && sums.standard > 0)
-        return DefaultLap.LapTime + car.TimeToLine - sums.standard;
+    if (isKnown && DefaultLap.LapTime > 0 && sums.standard > 0) {
+        // A car that is faster than the one of the default lap is so all the way round.
+        const qint64 usual = HasTime(car.BestLapTime) ? car.BestLapTime : DefaultLap.LapTime;
+        return usual + car.TimeToLine - sums.standard * usual / DefaultLap.LapTime;
+    }
     return -1;
 }
 
