@@ -174,16 +174,18 @@ CellView LiveCells::comparison(const LiveColumn &column, const RowLook &row,
     const TCompetitorInfo &car = *row.car;
     if (!next.isMeasured)
         return shown({}, row);
-    if (column.kind == LiveColumn::ToOwnBest)
-        return shown(HasTime(car.BestLapTime) ? liveTime(car.BehindOwnBest) : QString(), row,
-                     projectionMark(car));
+    const bool held = isHeld(car, m_elapsed); // the figures beside the last lap are its own
+    if (column.kind == LiveColumn::ToOwnBest) {
+        const qint64 toBest = held ? next.time - car.BestLapTime : car.BehindOwnBest;
+        return shown(HasTime(car.BestLapTime) ? liveTime(toBest) : QString(), row, next.mark);
+    }
     const bool isToP1 = column.kind == LiveColumn::ToP1;
     const TCompetitorInfo *other = isToP1 ? m_p1 : m_p6;
     const bool hasLap = other && HasTime(other->BestLapTime);
     if (!hasLap && !isToP1)
         return shown({}, row);
-    const qint64 difference = hasLap && (m_options.toP1Lap || !isToP1)
-        ? car.ProjectedTime - other->BestLapTime
+    const qint64 difference = hasLap && (m_options.toP1Lap || !isToP1 || held)
+        ? next.time - other->BestLapTime
         : car.BehindReference;
     const Mark mark = difference >= 0 ? Mark::None : isToP1 ? Mark::Best : Mark::Better;
     return shown(liveTime(difference), row, mark);
