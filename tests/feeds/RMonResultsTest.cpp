@@ -330,6 +330,9 @@ TEST_F(RMonResults, readsTheQualifyingStatus)
         decode("$Q,1,\"12\",0,\"\",\"\",\"In Pit\",5,\"\"," + c.code);
         EXPECT_EQ(car(u"12"_qs).Status, c.expected) << c.code.toStdString();
     }
+    car(u"12"_qs).Location.LastTimeLine = u"PI"_qs; // it stands in the pit lane with its best lap
+    decode("$Q,1,\"12\",0,\"\",\"\",\"Active\",5,\"\",3");
+    EXPECT_EQ(car(u"12"_qs).Status, u"In Pit"_qs);
 }
 
 TEST_F(RMonResults, followsRunsWithOneCarAtATime)

@@ -359,7 +359,10 @@ void TRMON::DecodeQualifyingInfo(const QString &packet)
         car.PositionMark = improved ? u'+' : u'|';
         updateGaps(car, u"0.000"_qs, true, 3);
     }
-    car.Status = status;
+    // "Active" isn't said of the pit lane, where a line has seen the car.
+    const bool isInLane = isInPits(car) && car.Location.LastTimeLine.text().startsWith(u'P');
+    if (status != CarStatus::Active || !isInLane)
+        car.Status = status;
     addResultRow(car);
     storeBestLap(car);
 }
