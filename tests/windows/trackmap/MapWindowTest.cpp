@@ -108,9 +108,15 @@ TEST_F(MapWindow, OnlyTheStartAsksForAMissingMapAndTheChoiceIsKept)
     EXPECT_NEAR(TrackRecord.MapLength, 2414, 1);
     EXPECT_EQ(SettingsFile(MainSettingsFile()).text(u"TrackMap"_qs, u"filename"_qs), u"map.csv");
 
+    m_map->takeCircle();
+    m_user.files = {mapFile()};
+    m_map->menu.mnuLoadMap.click();
+    EXPECT_FALSE(
+        SettingsFile(MainSettingsFile()).boolean(m_map->section(), u"mnuCircleTrack"_qs, true));
+
     QFile::remove(mapFile());
     m_map->onChange(Change::Cleared, -1);
-    EXPECT_EQ(m_user.asked.size(), 1);
+    EXPECT_EQ(m_user.asked.size(), 2);
 }
 
 TEST_F(MapWindow, ACircleThatNoFeedGaveALengthAsksForItWhenItIsChosen)

@@ -34,6 +34,15 @@ QString nameOf(const QString &path)
     return QFileInfo(filePath(path)).fileName();
 }
 
+/// At once, like the map: else the next start hides it behind the circle, or asks for one again.
+void keepCircleTrack(const TfrmCarTracker &map)
+{
+    const MenuItem &item = map.menu.mnuCircleTrack;
+    for (const QString &file : {OwnSettingsFile(), shell().layoutFile()})
+        SettingsFile(file, SettingsFile::Direct)
+            .setBoolean(map.section(), item.name, item.isChecked());
+}
+
 } // namespace
 
 void TfrmCarTracker::FormCreate()
@@ -187,6 +196,7 @@ void TfrmCarTracker::LoadMap()
     settings.setText(TrackMap, u"filename"_qs, nameOf(TrackMapFile));
     settings.setText(TrackMap, u"Path"_qs, MapsFolder);
     settings.save();
+    keepCircleTrack(*owner);
     announceChange(Change::Track);
 }
 
@@ -194,9 +204,7 @@ void TfrmCarTracker::takeCircle()
 {
     menu.mnuCircleTrack.setChecked(true);
     UpdateMenuItems();
-    for (const QString &file : {OwnSettingsFile(), shell().layoutFile()})
-        SettingsFile(file, SettingsFile::Direct)
-            .setBoolean(section(), menu.mnuCircleTrack.name, true);
+    keepCircleTrack(*this);
     host().announce(u"No track map yet: the cars run on a circle. Its menu has Load Map."_qs);
 }
 
