@@ -106,7 +106,7 @@ Color ContrastingTextColor(Color background, Color text)
         return text;
     const bool isLight = isReadable(Black);
     if (!isPlain(plainText)) {
-        for (const int percent : {25, 50, 75}) {
+        for (const int percent : {10, 25, 50, 75}) {
             const Color shade = isLight ? DarkenColorByPercent(plainText, percent)
                                         : BrightenColorByPercent(plainText, percent);
             if (isReadable(shade))

@@ -51,7 +51,7 @@ TEST(Colors, keepTextReadable)
              {rgb(255, 128, 0), rgb(139, 0, 0), rgb(104, 0, 0)}, // still red
              {rgb(32, 32, 32), rgb(0, 0, 255), rgb(128, 128, 255)},
              {rgb(255, 0, 0), Grey, Black},
-             {White, rgb(128, 128, 128), rgb(96, 96, 96)}, // still grey
+             {White, rgb(128, 128, 128), rgb(115, 115, 115)}, // still grey
          })
         EXPECT_EQ(ContrastingTextColor(c.background, c.text), c.result);
 }
