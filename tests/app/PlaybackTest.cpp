@@ -181,6 +181,24 @@ TEST_P(BothFormatsPlaybackTest, asksBeforeANewRunClearsTheSession)
     EXPECT_EQ(SessionRecord.RunType, u"R"_qs);
 }
 
+TEST_F(PlaybackTest, aRunThatTheUserWasAskedAboutHasTheCarsToldBeforeIt)
+{
+    const auto run = [](const QByteArray &number, const QByteArray &car, const QByteArray &before) {
+        return before + QByteArray("$A,\"#\",\"#\",#,\"Ann\",\"Lee\",\"\",1\r\n").replace('#', car)
+            + "$B," + number + ",\"Practice " + number + "\"\r\n$G,1,\"" + car
+            + "\",1,\"00:01:04.582\"\r\n";
+    };
+    for (const QByteArray before : {"$I,\"10:03:00\",\"27 Jan 09\"", RelayBanner}) {
+        load(run("1", "11", {}) + run("2", "22", before + "\r\n"));
+        m_dialogs.answers = {Answer::Yes,
+                             Answer::Yes}; // the second log clears the first one's session
+        menu().mnuPlay.click();
+        ASSERT_TRUE(waitFor([this] { return !program().playback.isOpen(); }, 60'000));
+        ASSERT_EQ(CompetitorList.size(), 1);
+        EXPECT_EQ(CompetitorList[0].LastName, u"Lee"_qs);
+    }
+}
+
 TEST_P(BothFormatsPlaybackTest, theRunThatAReplayInterruptedKeepsItsRows)
 {
     using enum feed::RunKind;

@@ -129,7 +129,7 @@ void TRMON::take(const RecordType &type, const QString &packet)
     }
     if (!isSetAside(type, packet))
         decodeRecord(type, packet);
-    if (type.box != FilterRun)
+    if (type.box != FilterRun || std::exchange(m_isPutOff, false))
         return;
     if (RunNr != SameSession)
         decodeKeptRecords();

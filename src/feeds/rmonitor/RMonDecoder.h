@@ -46,6 +46,7 @@ protected:
     bool m_runsUnnumbered = false; ///< the last heartbeat told of racing under the number of no run
     /// Some servers tell the entries between "$I" and "$B": they may be those of another run.
     bool m_followsInit = false;
+    bool m_isPutOff = false; ///< the user is asked first, so what was told of it waits on
     bool m_isCorrected = false; ///< since it went cold
     QString m_offeredRun; ///< the last one that the user was asked about, if need be
 

@@ -117,7 +117,8 @@ bool TRMON::beginRun(int number, const QString &description)
         : number != session.RunNumber || run.type != session.RunName
             || run.number != session.RunSequence;
     if (isOther && number != SameSession) {
-        if (!host().mayBeginRun())
+        m_isPutOff = !host().mayBeginRun();
+        if (m_isPutOff)
             return false;
         guarded("EndAllStints", EndAllStints);
         finishBurst();
