@@ -243,6 +243,10 @@ TEST_F(Passes, carsThatStoppedRunningAreMarked)
     MarkStalledCars();
     EXPECT_EQ(CompetitorList[2].Status, u"Active"_qs);
     HideInactive = true;
+    SessionRecord.TrackStatus = u"R"_qs; // all of them stand
+    MarkStalledCars();
+    EXPECT_EQ(CompetitorList[2].Status, u"Active"_qs);
+    SessionRecord.TrackStatus = u"G"_qs;
     MarkStalledCars();
     for (int index = 0; index < int(std::size(cases)); ++index) {
         const TCompetitorInfo &car = CompetitorList[index + 1];

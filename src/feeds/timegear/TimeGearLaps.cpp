@@ -370,7 +370,8 @@ void TTimeGear::DecodeCompletedLap(const QString &packet)
     storeResult(car, lap);
     if (lap.isCompleted) // the next one begins with the gap at the line
         car.LapMinimumGap = car.LapMinGapOnStraights = car.GapOnTrack;
-    if (HideInactive && isActive(car) && hasStalled(car))
+    if (HideInactive && isActive(car) && !isFlag(SessionRecord.TrackStatus, u"R")
+        && hasStalled(car))
         car.Status = CarStatus::Stalled;
     if (lap.isCompleted && lap.time > 0 && car.LapStatus != u"P") // it has passed every line
         ValidateTimelines(startOfLastLap(car));

@@ -1,3 +1,4 @@
+#include "Flags.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Passes.h"
@@ -24,7 +25,7 @@ bool hasStalled(const TCompetitorInfo &car, qint64 time)
 
 void MarkStalledCars()
 {
-    if (!HideInactive)
+    if (!HideInactive || isFlag(SessionRecord.TrackStatus, u"R"))
         return;
     const qint64 time = qint64(SessionRecord.ElapsedSeconds * unitsPerSecond());
     for (TCompetitorInfo &car : CompetitorList) {
