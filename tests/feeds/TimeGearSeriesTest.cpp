@@ -69,7 +69,8 @@ TEST_F(TimeGearSeries, qualifyingFillsCarRowAndOrders)
     EXPECT_EQ(car().QualifyingDay, 2);
     EXPECT_EQ(QualifyingOrder[2].Index, 0);
 
-    qualifying({{9, "1"}}); // it moves up
+    qualifying({{5, "0"}, {9, "1"}}); // it moves up, and its transponder is not told
+    EXPECT_EQ(CompetitorList.size(), 1);
     EXPECT_EQ(QualifyingOrder[1].Index, 0);
     EXPECT_EQ(QualifyingOrder[2].Index, -1);
 

@@ -18,10 +18,10 @@ int addCar(const QString &number, qint32 transponder)
 
 } // namespace
 
-int carOf(const QString &number, qint32 transponder, bool add)
+int carOf(const QString &number, qint32 transponder, bool add, qint32 entryKey)
 {
-    int index = FindOrAddCompetitor(number, -1, false, keyOf(transponder));
-    if (const std::vector<int> cars = FindCompetitorsByNumber(number);
+    int index = FindOrAddCompetitor(number, -1, false, keyOf(transponder), entryKey);
+    if (const std::vector<int> cars = FindCompetitorsByNumber(number, -1, -1, entryKey);
         index < 0 && cars.size() == 1)
         index = cars[0];
     if (index < 0)

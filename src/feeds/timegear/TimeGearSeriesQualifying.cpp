@@ -1,10 +1,10 @@
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
-#include "Registry.h"
 #include "SeriesRecord.h"
 #include "SessionStore.h"
 #include "StruckLaps.h"
+#include "TimeGearCars.h"
 #include "TimeGearFields.h"
 
 namespace {
@@ -108,7 +108,7 @@ void TTimeGear::DecodeSeriesQualifying(const QString &packet)
     if (day > 4 && entryKey < 4)
         std::swap(day, entryKey);
     const QString number = record[30].trimmed().toString();
-    const int index = FindOrAddCompetitor(number, -1, true, transponder, entryKey);
+    const int index = carOf(number, transponder, true, entryKey);
     if (index < 0)
         return;
 
