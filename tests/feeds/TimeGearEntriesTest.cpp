@@ -65,6 +65,8 @@ TEST_F(TimeGearEntries, leaveEmptyWhatARecordLacks)
               u"7|Tom|||");
     feed({"$E|N|1|TST1|7|B2|Tom|5|7FFFFFFF|GTD"}); // counts more fields than it has
     EXPECT_EQ(car(u"7"_qs).ClassName, u"GTD");
+    decode("$E|N|1|TST1|7|B2|Ian|5"); // no more is known
+    EXPECT_EQ(car(u"7"_qs).Driver, u"Ian");
     decode("$E|N|1|TST1|7|B2|Eva|5|x");
     EXPECT_EQ(m_timegear.errorcount, 1);
     decode("$E|N|1|TST1||B2|Eva|5|0|");

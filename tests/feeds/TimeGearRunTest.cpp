@@ -1,5 +1,6 @@
 #include "TimeGearTest.h"
 
+#include "ClearSession.h"
 #include "DateTimes.h"
 #include "Registry.h"
 
@@ -52,6 +53,7 @@ TEST_F(TimeGearRun, anotherNumberBeginsAnotherSession)
         {"$R|N|2|TST1|Cup|SC|Race|R|0", "C", true, false},
         {"$R|N|2||Cup|SC|Race|R|0", "K", true, true},
         {"$R|N|1|TST2|Cup|SC|Race|R|0", "G", true, true}, // some servers number anew
+        {"$R|N|2|TST1|Cup|SC|Race|R|12:00", "G", true, true}, // a start that can't be read
     };
     for (const auto &[record, flag, clears, closes] : cases) {
         SessionRecord.RunNumber = 1;
@@ -66,6 +68,37 @@ TEST_F(TimeGearRun, anotherNumberBeginsAnotherSession)
                   QByteArray(record).contains("TST2") ? u"TST2"_qs : u"TST1"_qs)
             << record;
     }
+}
+
+TEST_F(TimeGearRun, mayBeginWithItsHeartbeatAndEntries)
+{
+    for (const std::string next : {"1|TST2", "2|TST2", "2|TST1"}) {
+        for (const char *flag : {"C", "R"}) {
+            decode("$R|N|1|TST1|Cup|SC|Practice|P|65920080");
+            SessionRecord.TrackStatus = QString::fromLatin1(flag);
+            decode("$E|N|1|TST1|12|A1|Ann Lee|1|1|GT|");
+            decode(("$H|N|" + next + "|U|65921000|0|FFFF").c_str());
+            decode(("$E|N|" + next + "|7|B1|Tom Ray|1|1|GTD|").c_str());
+            EXPECT_EQ(CompetitorList.size(), 1) << next;
+            decode(("$R|N|" + next + "|Cup|SC|Race|R|65921000").c_str());
+            ASSERT_EQ(CompetitorList.size(), 1) << next;
+            EXPECT_EQ(CompetitorList[0].Number, u"7"_qs) << next;
+            ClearModel();
+        }
+    }
+}
+
+TEST_F(TimeGearRun, goesOnWhenOnlyItsHeartbeatsNameAnother)
+{
+    decode("$R|N|1|TST1|Cup|SC|Race|R|65920080");
+    for (int second = 0; second < 11; ++second) {
+        decode(("$H|N|1|TST2|G|" + QByteArray::number(0x65921000 + second, 16) + "|0|FFFF")
+                   .constData());
+        if (second == 0)
+            decode("$E|N|1|TST2|7|B1|Tom Ray|1|1|GTD|");
+    }
+    EXPECT_EQ(SessionRecord.SessionCode, u"TST2"_qs);
+    EXPECT_EQ(CompetitorList.size(), 1);
 }
 
 TEST_F(TimeGearRun, tellsTheWeather)

@@ -29,6 +29,7 @@ protected:
     QSet<PooledText> m_toldSections; ///< that "$S" has told of
     DateTime m_lastSeriesClock = 0; ///< when "$X" last set the time of day
     QStringList m_nextRun; ///< its entries and track, told before its "$R"
+    int m_foreignBeats = 0; ///< heartbeats in a row that name another run than "$R" did
     double m_clockLag = 0; ///< seconds from the session's clock to the time of day
     bool m_isFlagNew = false; ///< since the last "$H"
 };
@@ -113,6 +114,9 @@ private:
     static bool isTrackOfUser(const QString &packet);
     bool isOfNextRun(const QString &packet) const;
     void keepForNextRun(const QString &packet);
+    void takeKeptRecords();
+    bool isRunToCome() const;
+    void followRun(qint32 number, const QString &code);
     void beginRun();
     void setSessionClock(double seconds);
 

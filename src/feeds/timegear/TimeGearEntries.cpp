@@ -81,7 +81,7 @@ void TTimeGear::DecodeEntry(const QString &packet)
     const qint32 transponder = fields.nextHex(-1);
     const QStringView name = fields.next().trimmed();
     const qint32 start = fields.nextHex(0);
-    const qint32 announced = fields.nextHex();
+    const qint32 announced = fields.nextOptionalHex().value_or(0);
     DynArray<QString> entryFields;
     do
         entryFields.append(fields.next().trimmed().toString());

@@ -183,8 +183,7 @@ void TTimeGear::DecodeHeartbeat(const QString &packet)
     if (!UseRPXTimes || !isCurrent(LastSeriesHeartbeatTime))
         setTimeToGo(beat);
     showTimeToGo();
-    if (SessionFilter.isEmpty() && !beat.session.isEmpty())
-        session.SessionCode = beat.session;
+    followRun(beat.run, beat.session);
     resumeFlagPeriods();
     if (beat.flag.isEmpty())
         session.TrackStatus.clear();

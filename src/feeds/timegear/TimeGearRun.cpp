@@ -44,7 +44,8 @@ Run readRun(const QString &packet)
         run.type = start.toString();
         start = fields.next().trimmed();
     }
-    run.start = optionalHex(start);
+    if (qint32 seconds = 0; toHexInteger(start, seconds))
+        run.start = seconds;
     return run;
 }
 
@@ -99,7 +100,7 @@ bool TTimeGear::isOfNextRun(const QString &packet) const
     TimeGearFields fields(packet);
     fields.skip(2);
     const qint32 number = fields.nextHex(0);
-    const bool isOver = isFlag(SessionRecord.TrackStatus, u"KC");
+    const bool isOver = isFlag(SessionRecord.TrackStatus, u"KC") || isRunToCome();
     return SessionRecord.RunNumber > 0
         && (isOtherCode(fields.next().trimmed().toString())
             || (isOver && number > 0 && number != SessionRecord.RunNumber));
@@ -110,6 +111,33 @@ void TTimeGear::keepForNextRun(const QString &packet)
     m_nextRun.removeAll(packet);
     if (m_nextRun.size() < 4 * Limits::Cars)
         m_nextRun += packet;
+}
+
+void TTimeGear::takeKeptRecords()
+{
+    for (const QString &record : std::exchange(m_nextRun, {}))
+        decode(record);
+}
+
+/// The heartbeats of a run may come before its "$R". When none follows, they are of this one.
+bool TTimeGear::isRunToCome() const
+{
+    constexpr int Patience = 10;
+    return m_foreignBeats > 0 && m_foreignBeats <= Patience;
+}
+
+void TTimeGear::followRun(qint32 number, const QString &code)
+{
+    TSessionInfo &session = SessionRecord;
+    const bool isForeign =
+        session.RunNumber > 0 && (isOtherCode(code) || (number > 0 && number != session.RunNumber));
+    m_foreignBeats = isForeign ? m_foreignBeats + 1 : 0;
+    if (isRunToCome())
+        return;
+    if (SessionFilter.isEmpty() && !code.isEmpty())
+        session.SessionCode = code;
+    if (isForeign)
+        takeKeptRecords();
 }
 
 /// The feed may not describe the track again.
@@ -153,6 +181,6 @@ void TTimeGear::DecodeRunInfo(const QString &packet)
     }
     session.StartTimeOfDay = std::max(0, session.StartTimeOfDay);
     store(run);
-    for (const QString &record : std::exchange(m_nextRun, {}))
-        decode(record);
+    m_foreignBeats = 0;
+    takeKeptRecords();
 }
