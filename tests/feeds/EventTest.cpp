@@ -15,6 +15,7 @@ struct Event
     int joinedAfter = 0; ///< minutes
     /// Some records of crossings come when the car is at other lines already, or never.
     enum Crossings { Complete, Late, Lost } crossings = Complete;
+    bool hasStandings = true; ///< else laps are told only as they end
 };
 
 struct Feed
@@ -76,6 +77,15 @@ QString lineName(const feed::Track &track, int line)
         : line == 1                  ? u"SFT"_qs
         : line == track.pitControl() ? u"SFP"_qs
                                      : track.lines[size_t(line)].name;
+}
+
+QByteArray withoutLaps(const QByteArray &records, const QByteArrayList &names)
+{
+    QByteArray others;
+    for (const QByteArray &record : records.trimmed().split('\n'))
+        if (std::ranges::none_of(names, [&](const auto &name) { return record.startsWith(name); }))
+            others += record + '\n';
+    return others;
 }
 
 std::vector<Feed> feeds()
@@ -144,13 +154,18 @@ protected:
         const qint64 begin = m_source.clock();
         while (m_source.clock() < begin + join)
             m_source.next();
+        const bool hasStandings = GetParam().event.hasStandings;
         if (join > 0)
-            InputBuffer.append(m_source.state());
+            InputBuffer.append(hasStandings
+                                   ? m_source.state()
+                                   : withoutLaps(m_source.state(), {"$C\xA6", "$J", "$G"}));
         m_joined = m_source.simulation().run().elapsed(m_source.clock());
         Network network;
         while (!m_source.isOver()) {
             for (int moment = 0; moment < 100 && !m_source.isOver(); ++moment) {
-                const QByteArray records = m_source.next();
+                QByteArray records = m_source.next();
+                if (!hasStandings && !records.contains("$J"))
+                    records = withoutLaps(records, {"$G"});
                 InputBuffer.append(
                     network.pass(records, m_source.clock(), GetParam().event.crossings));
             }
@@ -296,6 +311,35 @@ INSTANTIATE_TEST_SUITE_P(, BadNetwork,
 TEST_P(BadNetwork, givesNoWrongTimes)
 {
     expectCrossingsAndSections();
+}
+
+class LateJoin : public EventFeed
+{
+};
+
+const Event JoinedBeforeStops{"beforeStops",
+                              {.runs = {feed::RunKind::Race}, .cars = 20, .minutes = 20},
+                              14,
+                              Event::Complete,
+                              false};
+
+INSTANTIATE_TEST_SUITE_P(, LateJoin,
+                         testing::Values(Feed{JoinedBeforeStops, false},
+                                         Feed{JoinedBeforeStops, true}),
+                         testing::PrintToStringParamName());
+
+TEST_P(LateJoin, leavesNoStintSinceTheStart)
+{
+    int stints = 0;
+    forEachCar([&](const feed::RunRecord &, const feed::Car &, const TCompetitorInfo &car, int) {
+        for (const TStint &stint : car.StintList) {
+            EXPECT_GT(stint.StartTime, 0) << car.Number.toStdString();
+            EXPECT_GT(stint.StartLap, 0) << car.Number.toStdString();
+            ++stints;
+        }
+    });
+    EXPECT_GT(stints, 10);
+    EXPECT_EQ(rows(u"SELECT Number FROM Stints WHERE StartTime = 0"_qs), QString());
 }
 
 class RaceInTimeGear : public EventFeed

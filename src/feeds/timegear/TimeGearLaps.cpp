@@ -114,6 +114,16 @@ bool isKnownLap(const TCompetitorInfo &car, const TimeGearLap &lap)
     return known.LapTime == lap.time && known.ElapsedTime == (lap.hasStarted() ? lap.elapsed : -1);
 }
 
+/// Until then only crossings have counted its laps.
+bool isFirstCount(const TCompetitorInfo &car, const TimeGearLap &lap)
+{
+    const auto isTold = [](const TLapTimes &known) { return known.ElapsedTime > 0; };
+    return lap.laps > 0 && lap.hasStarted()
+        && (car.Laps == 0
+            || (car.LastLapRecordKey.isEmpty()
+                && std::none_of(car.LapList.begin(), car.LapList.end(), isTold)));
+}
+
 /// A repeated record tells nothing new. Before the start the feed has a time, but the car none.
 bool isNewLap(const TCompetitorInfo &car, const TimeGearLap &lap)
 {
@@ -335,7 +345,8 @@ void TTimeGear::DecodeCompletedLap(const QString &packet)
     lap.isCompleted = isNewLap(car, lap);
     lap.wasWritten = car.LapList.has(lap.laps) && car.LapList[lap.laps].LapTime > 0;
     lap.lapsBefore = car.Laps;
-    if (car.Laps == 0 && lap.laps > 0 && lap.hasStarted())
+    const bool isFirst = isFirstCount(car, lap);
+    if (isFirst)
         followFirstCount(car, lap.laps, lap.elapsed);
     takePosition(index, lap);
     car.LastLapRecordKey = lap.key.toString();
@@ -353,7 +364,7 @@ void TTimeGear::DecodeCompletedLap(const QString &packet)
     }
     if (lap.isCompleted) {
         completeLap(car, lap);
-        if (lap.lapsBefore == 0 && lap.laps > 1)
+        if (isFirst && lap.laps > 1)
             CorrectFirstStint(car);
         followStintByLap(car);
     } else {

@@ -62,6 +62,17 @@ struct SeenStart
     qint32 lap = 1;
 };
 
+/// The car's first crossing that the program has; before that it wasn't there.
+qint64 firstCrossing(const TCompetitorInfo &car)
+{
+    qint64 first = lastSeen(car);
+    for (const TLapTimes &lap : car.LapList)
+        for (const TCrossingInfo &crossing : lap.Crossings)
+            if (crossing.ElapsedTime > 0)
+                first = std::min(first, crossing.ElapsedTime);
+    return first;
+}
+
 /// Since when the car has been seen driving: a program that joined late doesn't know its start.
 SeenStart firstSeen(const TCompetitorInfo &car)
 {
@@ -75,7 +86,7 @@ SeenStart firstSeen(const TCompetitorInfo &car)
     const int pitLap = int(car.LastPitLap);
     const qint64 start = isKnown(pitLap) ? laps[pitLap].ElapsedTime
         : isKnown(lap)                   ? laps[lap].ElapsedTime - laps[lap].LapTime
-                                         : lastSeen(car);
+                                         : firstCrossing(car);
     return {qint32(start), std::min(pitLap, car.Laps) + 1};
 }
 
@@ -268,13 +279,21 @@ void CloseStint(TCompetitorInfo &Car, qint32 EndTime, qint32 EndLap, DateTime En
 
 void CorrectFirstStint(TCompetitorInfo &Car)
 {
-    if (Car.StintList.size() != 1 || !hasRunningStint(Car) || Car.StintList[0].StartTime > 0)
+    if (Car.StintList.isEmpty() || Car.StintList[0].StartTime > 0)
         return;
-    TStint &stint = Car.StintList.last();
-    const qint32 formerStartLap = stint.StartLap;
-    const SeenStart start = firstSeen(Car);
-    beginStint(stint, Car, start.time, start.lap);
-    updateStintRow(Car, stint, formerStartLap);
+    const DynArray<TStint> former = Car.StintList.clone();
+    TStint &stint = Car.StintList[0];
+    if (!isClosed(stint)) {
+        const SeenStart start = firstSeen(Car);
+        beginStint(stint, Car, start.time, start.lap);
+        return updateStintRow(Car, stint, former[0].StartLap);
+    }
+    stint.StartTime = qint32(std::min<qint64>(firstCrossing(Car), stint.EndTime));
+    stint.StartLap = std::max(1, stint.StartLap);
+    stint.StartTOD = MomentOf(stint.StartTime);
+    stint.Duration = stint.EndTime - stint.StartTime;
+    MarkChanged(Derived::StintStatistics);
+    replaceStintRows(Car, former);
 }
 
 void EndStintAtLastLap(TCompetitorInfo &Car)
