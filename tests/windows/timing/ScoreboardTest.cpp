@@ -235,6 +235,10 @@ TEST_F(ScoreboardTest, editedColumnsAreThereAfterARestart)
     board().sgdResults.onColumnResized(2);
     board().mnuShadeRows.click();
     EXPECT_EQ(board().sgdResults.columnWidth(2), 333);
+    board().setFont(QFont(board().font().family(), 60)); // as for all windows
+    board().refresh();
+    EXPECT_GT(board().sgdResults.defaultRowHeight(), 60);
+    EXPECT_NE(board().sgdResults.columnWidth(2), 333);
 
     TF7 other;
     other.show();

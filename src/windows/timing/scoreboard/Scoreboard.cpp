@@ -169,6 +169,16 @@ void TF7::FormResize()
     refreshSoon();
 }
 
+/// Rows and columns begin anew, whoever has chosen the font.
+void TF7::changeEvent(QEvent *event)
+{
+    if (event->type() == QEvent::FontChange) {
+        m_ownWidths.clear();
+        m_rebuildPending = true;
+    }
+    GridWindow::changeEvent(event);
+}
+
 void TF7::toggleMenuItem()
 {
     mnuClasses.file = QFileInfo(OwnSettingsFile()).fileName();

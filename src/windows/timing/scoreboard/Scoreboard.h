@@ -46,6 +46,7 @@ protected:
     void saveCsv() override;
     void FormHide() override;
     void FormResize() override;
+    void changeEvent(QEvent *event) override;
     void mouseDoubleClickEvent(QMouseEvent *event) override;
 
 private:

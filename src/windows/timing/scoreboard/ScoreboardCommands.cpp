@@ -274,7 +274,6 @@ void TF7::chooseFont(QWidget &part)
 {
     if (const std::optional<QFont> chosen = dialogs().font(part.font())) {
         part.setFont(*chosen);
-        m_ownWidths.clear();
         rebuild();
     }
 }
