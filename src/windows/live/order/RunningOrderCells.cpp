@@ -206,25 +206,14 @@ private:
             gaps[size_t(row)] = sum += *m_running[row].GapToListed;
         }
         sum = 0;
-        for (int row = ours - 1; row > 0; --row) {
+        std::optional<qint64> gapBehind = m_running[ours].GapToListed; // of the next on the road
+        for (int row = ours - 1; row > 0 && gapBehind; --row) {
             if (isOffRoad(m_running[row]))
                 continue;
-            const std::optional<qint64> gap = gapBehind(row);
-            if (!gap)
-                break;
-            gaps[size_t(row)] = sum -= *gap;
+            gaps[size_t(row)] = sum -= *gapBehind;
+            gapBehind = m_running[row].GapToListed;
         }
         return gaps;
-    }
-
-    /// Of the next car on the track.
-    std::optional<qint64> gapBehind(int row) const
-    {
-        while (++row < m_running.size()) {
-            if (!isOffRoad(m_running[row]))
-                return m_running[row].GapToListed;
-        }
-        return 0;
     }
 
     void writeGapsToUs(int ours)
