@@ -160,16 +160,6 @@ qint32 TimeTextToMilliseconds(QStringView text)
     return qint32(negative ? -milliseconds : milliseconds);
 }
 
-bool userLapTime(const QString &text, double &seconds)
-{
-    if (!text.contains(u':'))
-        return userNumber(text.trimmed(), seconds);
-    const double time = TimeTextToSeconds(text);
-    if (time > 0)
-        seconds = time;
-    return time > 0;
-}
-
 QString FormatSeconds(double seconds, bool compact, int digits)
 {
     constexpr qint64 Year = 365 * 86400;

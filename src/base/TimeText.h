@@ -9,8 +9,6 @@
 double TimeTextToSeconds(const QString &text);
 /// "1:23.456" in milliseconds; further digits are cut off.
 qint32 TimeTextToMilliseconds(QStringView text);
-/// What a user types for a lap, "1:23.456" or "83.456"; false leaves the value alone.
-bool userLapTime(const QString &text, double &seconds);
 
 /// 83.456 as "1:23.456" (compact) or "00:01:23.456"; from 25 hours on with days, "1d01:00:00".
 QString FormatSeconds(double seconds, bool compact, int digits);

@@ -10,9 +10,9 @@ std::optional<double> typedSeconds(const QString &text)
     static const QRegularExpression clock(uR"(^(\d+d)?\d+(:\d+){1,2}([.,]\d*)?$)"_qs);
     const QString typed = text.trimmed();
     if (clock.match(typed).hasMatch())
-        return TimeTextToSeconds(typed);
+        return TimeTextToSeconds(QString(typed).replace(u',', u'.'));
     double seconds = 0;
-    return userNumber(typed, seconds) ? std::optional(seconds) : std::nullopt;
+    return userNumber(typed, seconds) && seconds >= 0 ? std::optional(seconds) : std::nullopt;
 }
 
 std::optional<double> typedHours(const QString &text)

@@ -4,7 +4,7 @@
 
 #include <optional>
 
-/// Times as users type them, in seconds. None for a text that is no time.
+/// Times as users type them, in seconds. None for a text that is no time, as a negative one.
 
 /// A number of seconds or, with a colon, a clock: "1:30" is a minute and a half.
 std::optional<double> typedSeconds(const QString &text);

@@ -1,6 +1,7 @@
 #include "TimeText.h"
 #include "Numbers.h"
 #include "Printing.h"
+#include "TypedTime.h"
 
 #include <QScopeGuard>
 
@@ -117,4 +118,16 @@ TEST(TimeText, writesTheUsersDecimalSeparator)
     EXPECT_EQ(IntegerPartText("1:23,456"), "1:23");
     EXPECT_EQ(IntegerPartText(",5"), ",5");
     EXPECT_EQ(IntegerPartText("14:03:22"), "14:03:22");
+}
+
+TEST(TypedTime, isReadOrRefused)
+{
+    const std::tuple<const char *, std::optional<double>, std::optional<double>> cases[] = {
+        {"1:30,5", 90.5, 5430}, {" 90.5 ", 90.5, 325800}, {"0", 0, 0},      {"1:02:03", 3723, 3723},
+        {"-5", {}, {}},         {"-1:30", {}, {}},        {"1:3o", {}, {}}, {"", {}, {}},
+    };
+    for (const auto &[text, seconds, hours] : cases) {
+        EXPECT_EQ(typedSeconds(text), seconds) << text;
+        EXPECT_EQ(typedHours(text), hours) << text;
+    }
 }

@@ -21,6 +21,7 @@
 #include "Stints.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
+#include "TypedTime.h"
 #include "WindowFont.h"
 #include "WindowKinds.h"
 
@@ -267,8 +268,8 @@ void Options::overrideAverageLaptime()
                               u"Custom Team Average Laptime (m:ss.nnn or ss.nnnn), 0 to clear"_qs,
                               text))
         return;
-    if (double given = 0; userLapTime(text, given))
-        setAverageLaptime(number, given);
+    if (const std::optional<double> given = typedSeconds(text))
+        setAverageLaptime(number, *given);
 }
 
 void Options::setAverageLaptime(const QString &number, double seconds)

@@ -14,24 +14,14 @@
 
 namespace {
 
-/// A time of day or of a whole session: "14:30" has no seconds. False when the answer is no time.
-bool askForHours(const QString &title, const QString &prompt, double &seconds, int digits = 0)
-{
-    const QString text = dialogs().inputBox(title, prompt, FormatSeconds(seconds, false, digits));
-    const std::optional<double> typed = typedHours(text);
-    seconds = typed.value_or(seconds);
-    return typed.has_value();
-}
-
 /// False when the answer is no time.
-bool askForTime(const QString &title, const QString &prompt, double &seconds, int digits)
+bool askForTime(const QString &title, const QString &prompt, double &seconds, int digits,
+                std::optional<double> (*typed)(const QString &text))
 {
-    const QString text = dialogs().inputBox(title, prompt, FormatSeconds(seconds, true, digits));
-    const auto isPartOfTime = [](QChar c) { return c.isDigit() || u":.,"_qs.contains(c); };
-    if (text.trimmed().isEmpty() || !std::all_of(text.begin(), text.end(), isPartOfTime))
-        return false;
-    seconds = TimeTextToSeconds(text);
-    return true;
+    const QString proposed = FormatSeconds(seconds, typed == typedSeconds, digits);
+    const std::optional<double> answer = typed(dialogs().inputBox(title, prompt, proposed));
+    seconds = answer.value_or(seconds);
+    return answer.has_value();
 }
 
 bool askForNumber(const QString &title, const QString &prompt, qint32 &number)
@@ -43,8 +33,8 @@ void askForStart()
 {
     TSessionInfo &session = SessionRecord;
     double start = session.StartTimeOfDay / unitsPerSecond();
-    if (!askForHours(u"[1] Session Start Time"_qs, u"Enter Session Start Time (h:mm:ss)"_qs, start,
-                     3))
+    if (!askForTime(u"[1] Session Start Time"_qs, u"Enter Session Start Time (h:mm:ss)"_qs, start,
+                    3, typedHours))
         return;
     session.StartTimeOfDay = roundToInt32(start * unitsPerSecond());
     session.StartDateTime = std::floor(now()) + start / SecondsPerDay;
@@ -56,7 +46,7 @@ void askForDuration()
     const QString title = u"[2] Session Duration"_qs;
     double duration = session.TimeLimitSeconds;
     qint32 laps = session.RaceLaps;
-    askForHours(title, u"Enter Session Duration (h:mm:ss)"_qs, duration);
+    askForTime(title, u"Enter Session Duration (h:mm:ss)"_qs, duration, 0, typedHours);
     if (isRace(session))
         askForNumber(title, u"Enter Total Laps (Laps)"_qs, laps);
     session.TimeLimitSeconds = duration;
@@ -98,15 +88,18 @@ void askForYellowLaps()
 void askForFlagTimes()
 {
     TSessionInfo &session = SessionRecord;
-    const QString prompt = u"Enter %1 Time ([h:]mm:ss)"_qs;
+    const auto ask = [&session](const QString &flag, double &time) {
+        return askForTime(u"Set %1 Time"_qs.arg(flag), u"Enter %1 Time ([h:]mm:ss)"_qs.arg(flag),
+                          time, session.Decimals, typedSeconds);
+    };
     double green = session.GreenTime;
-    if (!askForTime(u"Set Green Time"_qs, prompt.arg(u"Green"_qs), green, session.Decimals))
+    if (!ask(u"Green"_qs, green))
         return;
     double yellow = session.ElapsedSeconds - green;
-    if (!askForTime(u"Set Yellow Time"_qs, prompt.arg(u"Yellow"_qs), yellow, session.Decimals))
+    if (!ask(u"Yellow"_qs, yellow))
         return;
     double red = session.ElapsedSeconds - green - yellow;
-    if (!askForTime(u"Set Red Time"_qs, prompt.arg(u"Red"_qs), red, session.Decimals))
+    if (!ask(u"Red"_qs, red))
         return;
     const bool hasFlagStart = session.FlagStartSeconds > 0;
     if (!hasFlagStart)

@@ -75,7 +75,7 @@ void WindowCommands::undockAll()
 void WindowCommands::closeAllPopups()
 {
     freeTimeCards();
-    for (const WindowKind &kind : windowKinds()) // one without an item has the name of the root
+    for (const WindowKind &kind : windowKinds())
         if (kind.numbered && kind.numbered->endsWithCloseAll)
             freeWindows(kind);
     for (Form *form : Form::all())

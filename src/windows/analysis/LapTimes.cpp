@@ -12,7 +12,7 @@
 #include "Shell.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
-#include "TimeText.h"
+#include "TypedTime.h"
 
 #include <QScrollBar>
 
@@ -159,8 +159,8 @@ void TF3::askForSlowLaps()
         const QString answer =
             dialogs().inputBox(u"Exclude Slow Laps - set maximum laptime to include"_qs,
                                u"Enter maximum laptime to include"_qs, maxLapTimeText());
-        if (double seconds = 0; userLapTime(answer, seconds)) {
-            MaxLapTime = durationOf(seconds);
+        if (const std::optional<double> seconds = typedSeconds(answer)) {
+            MaxLapTime = durationOf(*seconds);
             MarkChanged(Derived::LapAverages);
         }
     }

@@ -150,7 +150,7 @@ void TfrmDriveTimesReport::askForLimit(const Limit &limit)
 {
     const std::optional<double> seconds = typedHours(dialogs().inputBox(
         limit.command, u"Time (h:mm:ss), 0 for none"_qs, hoursText(inSeconds(limit.time))));
-    if (!seconds || *seconds < 0)
+    if (!seconds)
         return;
     limit.time = durationOf(*seconds);
     limitsChanged();

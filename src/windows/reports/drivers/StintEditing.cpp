@@ -122,7 +122,7 @@ public:
         // The proposal is rounded, and tells no day.
         if (const QString answer = ask(prompt, proposed); answer != proposed) {
             const std::optional<double> seconds = typedSeconds(answer);
-            if (!seconds || *seconds < 0)
+            if (!seconds)
                 time = stint.*end.time;
             else
                 time = asTimeOfDay ? elapsedAt(inTimeUnits(*seconds), time) : inTimeUnits(*seconds);

@@ -11,7 +11,7 @@
 #include "ReportTable.h"
 #include "SettingsSection.h"
 #include "ShownCars.h"
-#include "TimeText.h"
+#include "TypedTime.h"
 
 namespace {
 
@@ -192,10 +192,10 @@ void TfrmPitStopAnalysis::SetBaseLaptime()
     if (!dialogs().inputQuery(u"Set base laptime: Car #%1"_qs.arg(car), u"Lap %1"_qs.arg(lap),
                               answer))
         return;
-    double seconds = 0;
-    if (!userLapTime(answer, seconds) || seconds < 0)
+    const std::optional<double> seconds = typedSeconds(answer);
+    if (!seconds)
         return dialogs().message(u"invalid laptime"_qs);
     if ((record = WorkTable.locate({{"Car", car}, {"Lap", lap}})) >= 0)
-        setBaseLap(WorkTable, record, seconds);
+        setBaseLap(WorkTable, record, *seconds);
     dbgResults.refresh();
 }

@@ -49,7 +49,7 @@ bool askForTime(const QString &title, const QString &prompt, Milliseconds &time,
     if (!dialogs().inputQuery(title, prompt, answer))
         return false;
     const std::optional<double> seconds = typedSeconds(answer);
-    if (!seconds || *seconds < 0)
+    if (!seconds)
         return false;
     time = durationOf(*seconds);
     return true;

@@ -27,7 +27,7 @@ TypedValue timeValue(Value<Milliseconds> value, QString (*shown)(double seconds)
             [=](const QString &text) {
                 const std::optional<double> seconds = typed(text);
                 const Milliseconds longest(std::numeric_limits<qint32>::max());
-                if (!seconds || !(*seconds >= 0 && *seconds <= inSeconds(longest)))
+                if (!seconds || !(*seconds <= inSeconds(longest)))
                     return false;
                 value.set(durationOf(*seconds));
                 return true;
