@@ -115,6 +115,26 @@ TEST_F(LayoutTemplatesTest, tabsKeepTheirOrderAndWhichIsInFront)
     EXPECT_EQ(window.pgMain->currentIndex(), 2);
 }
 
+TEST_F(LayoutTemplatesTest, tabsHaveTheirTitlesBeforeTheyAreOpened)
+{
+    QByteArray settings;
+    for (const char *name : {"F1", "F2", "F3", "F4", "frmLapChart", "frmRunningOrder"})
+        settings += QByteArray("[") + name
+            + "]\nDocked=1\nDockSite=pgMain\nmnuShowByDrivers=1\nmnuSectionAnalysis=1\n";
+    writeFile(u"velorin.ini"_qs, settings);
+    program().templates.loadCheckedLayout();
+    TfrmMain &window = program().window;
+    TabSite &tabs = *window.pgMain;
+    tabs.setCurrentIndex(0);
+    window.show();
+    ASSERT_GE(tabs.count(), 7);
+    for (int tab = 1; tab < tabs.count(); ++tab) {
+        const QString title = tabs.tabText(tab);
+        tabs.setCurrentIndex(tab);
+        EXPECT_EQ(tabs.tabText(tab), title);
+    }
+}
+
 TEST_F(LayoutTemplatesTest, aLayoutHidesAnalysesButLeavesToolsToTheUser)
 {
     MainMenu &menu = program().window.menu;

@@ -19,6 +19,12 @@ AnalysisWindow::AnalysisWindow(const QString &name, const QString &caption)
     };
 }
 
+void AnalysisWindow::LoadSettings(const SettingsFile &settings)
+{
+    ReportWindow::LoadSettings(settings);
+    showCaption();
+}
+
 MenuRow AnalysisWindow::copyGraphic(const char *name, const char16_t *caption)
 {
     mnuCopyImageToClipboard.name = QString::fromLatin1(name);

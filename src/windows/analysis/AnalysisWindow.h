@@ -10,12 +10,16 @@ class AnalysisWindow : public ReportWindow
 public:
     TStringGrid &sgdResults;
 
+    void LoadSettings(const SettingsFile &settings) override;
+
 protected:
     static constexpr int CellMargins = 8; ///< pixels beside a text
 
     /// Its name is also its key: "F1".
     AnalysisWindow(const QString &name, const QString &caption);
 
+    /// Also while the window is hidden: its tab has the title.
+    virtual void showCaption() = 0;
     /// The command that copies the picture, which each of them names differently.
     MenuRow copyGraphic(const char *name, const char16_t *caption);
     /// The user pressed a mouse button there; the feed may change the cell before a command comes.

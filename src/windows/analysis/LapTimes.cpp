@@ -270,7 +270,7 @@ void TF3::fillGrid()
         LapsToAverage > 0 ? u", "_qs + percentText(LapsToAverage) : QString()));
     updateChart();
     showChart();
-    setCaption();
+    showCaption();
     if (mnuAutoSize.isChecked())
         fitToGrid();
 }
@@ -328,7 +328,7 @@ void TF3::setWidths()
     }
 }
 
-void TF3::setCaption()
+void TF3::showCaption()
 {
     const bool isSection = mnuSectionAnalysis.isChecked();
     QString caption = isSection ? u"F3 - Section Analysis"_qs : u"F3 - Lap Times"_qs;

@@ -28,6 +28,7 @@ protected:
     void updateItems() override;
     void keepOptions(const SettingsSection &section) override;
     void forget() override;
+    void showCaption() override;
     void fillGrid() override;
     void cellPressed(int column, int row) override;
     void FormHide() override;
@@ -44,7 +45,6 @@ private:
     bool followsLatestLaps() const;
     void showChart();
     void setWidths();
-    void setCaption();
     CellLook headerLook(int row) const;
     CellLook lapLook(int column, int row) const;
     QString hintAt(int column, int row) const;

@@ -166,6 +166,11 @@ bool RankingWindow::updateTable()
     return true;
 }
 
+void RankingWindow::showCaption()
+{
+    setWindowTitle(hasSessionStamp() || isAlwaysStamped() ? title() + sessionStamp() : title());
+}
+
 void RankingWindow::fillGrid()
 {
     if (!updateTable()) {
@@ -173,7 +178,7 @@ void RankingWindow::fillGrid()
         m_nextStep.start();
         return;
     }
-    setWindowTitle(hasSessionStamp() || isAlwaysStamped() ? title() + sessionStamp() : title());
+    showCaption();
     m_columns = makeColumns();
     arrangeRows();
     const int rows = int(m_rows.size());

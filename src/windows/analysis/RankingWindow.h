@@ -83,6 +83,7 @@ protected:
     static std::vector<AnalysisColumn> identityColumns(const QString &place, const QString &number);
     static AnalysisColumn textColumn(const QString &title, QString AnalysisRow::*text);
 
+    void showCaption() override;
     void fillGrid() override;
     void forget() override;
     void saveCsv() override;
