@@ -6,6 +6,7 @@
 #include "FeedSource.h"
 #include "FullDisk.h"
 #include "ProgramTest.h"
+#include "Registry.h"
 #include "SessionFiles.h"
 #include "SessionLoad.h"
 #include "Snapshot.h"
@@ -265,6 +266,30 @@ TEST_F(LiveRunTest, aCarThatHasStoppedLosesPlacesAfterAVisit)
     parts.window.menu.mnuNew.click();
     follow("$G,1,\"7\",2,\"00:02:01.000\"\r\n");
     EXPECT_GT(SessionTable.find({{"Number", u"8"}, {"Rank", 2}}), 0);
+}
+
+TEST_F(LiveRunTest, marksOutlastAVisitWhileAGraphShowsThem)
+{
+    start(21);
+    follow("$B,7,\"Race\"\r\n"
+           "$F,9999,\"00:00:00\",\"10:05:00\",\"00:05:00\",\"Green \"\r\n"
+           "$G,1,\"8\",1,\"00:01:00.000\"\r\n");
+    MainParts &parts = program();
+    parts.window.menu.mnuAddGraph.click();
+    CompetitorList[0].Selected = true;
+    SaveCarColors(CompetitorList[0]);
+    m_dialogs.files = {writeFile(u"other.log"_qs,
+                                 "$B,3,\"Sprint\"\r\n"
+                                 "$G,1,\"8\",1,\"00:01:00.000\"\r\n")};
+    parts.window.menu.mnuLoadFile.click();
+    parts.window.menu.mnuPlay.click();
+    ASSERT_TRUE(waitFor([&] { return parts.live.isWaiting() && !parts.playback.isPlaying(); }));
+    ASSERT_TRUE(CompetitorList[0].Selected);
+    Form *graph = Form::byName(u"frmGraphAnalysis_1"_qs);
+    ASSERT_TRUE(graph && graph->isVisible());
+    graph->refresh();
+    parts.window.menu.mnuNew.click();
+    EXPECT_TRUE(CompetitorList[0].Selected);
 }
 
 TEST_F(LiveRunTest, aRunWithoutADatabaseWritesIntoNoOther)

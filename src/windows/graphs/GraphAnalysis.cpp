@@ -158,7 +158,7 @@ void TfrmGraphAnalysis::onChange(Changes changes, int)
     if (changes & Change::Cleared) {
         view().undoZoom();
         if (m_isExtra)
-            applyCarList(&ppmChart.mnuClearAllCars);
+            forgetCarList(); // the marks stay: this may be the live run that has come back
     }
     const bool followsLines = ppmChart.mnuCompareCurrentLap.isChecked()
         && (ppmChart.mnuLapDiffAnalysis.isChecked() || ppmChart.mnuLapAnalysis.isChecked());
@@ -339,9 +339,7 @@ void TfrmGraphAnalysis::applyCarList(const MenuItem *sender)
                 isChanged |=
                     SelectedCars.contains(car.Number) && std::exchange(car.Selected, false);
         }
-        SelectedCars.clear();
-        menu.mnuSelectAllCars.setChecked(false);
-        menu.mnuMyClass.setChecked(false);
+        forgetCarList();
     } else if (menu.mnuMyClass.isChecked() && teamClass() >= 0
                && (sender == &menu.mnuMyClass || SelectedCars.isEmpty())) {
         for (TCompetitorInfo &car : CompetitorList)
@@ -349,4 +347,11 @@ void TfrmGraphAnalysis::applyCarList(const MenuItem *sender)
     }
     if (isChanged)
         announceInTurn(Change::Selection);
+}
+
+void TfrmGraphAnalysis::forgetCarList()
+{
+    SelectedCars.clear();
+    ppmChart.mnuSelectAllCars.setChecked(false);
+    ppmChart.mnuMyClass.setChecked(false);
 }

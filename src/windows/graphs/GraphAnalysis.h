@@ -50,6 +50,7 @@ private:
     void offerSections();
     void updateCaptions();
     void applyCarList(const MenuItem *sender);
+    void forgetCarList();
     void applyWindowStyle();
     void resetScale();
     void turnLeftLimits();
