@@ -100,12 +100,12 @@ void loadNumbered(const WindowKind &kind, const SettingsFile &settings)
     }
 }
 
-/// A window is wanted when the settings have it shown or docked.
+/// A window is wanted when the settings have it shown. Files that don't tell may have it docked.
 void loadSingle(const WindowKind &kind, const SettingsFile &settings)
 {
     const QString section = sectionOf(kind);
-    const bool isWanted = kind.isAlwaysShown || settings.boolean(section, u"Visible"_qs)
-        || settings.boolean(section, u"Docked"_qs);
+    const bool isDocked = settings.boolean(section, u"Docked"_qs);
+    const bool isWanted = kind.isAlwaysShown || settings.boolean(section, u"Visible"_qs, isDocked);
     if (!isWanted && !holdsWindows(settings))
         return;
     Form *form = isWanted ? windowFor(kind.name) : Form::byName(kind.name);

@@ -135,6 +135,24 @@ TEST_F(LayoutTemplatesTest, tabsHaveTheirTitlesBeforeTheyAreOpened)
     }
 }
 
+TEST_F(LayoutTemplatesTest, aDockedWindowThatWasClosedStaysClosed)
+{
+    TfrmMain &window = program().window;
+    window.show();
+    const QString file = DataFolder + u"closed.ini"_qs;
+    ScriptedDialogs dialogs;
+    dialogs.files = {file, file};
+    Form &panel = *windowFor(u"frmLinearMap"_qs), &tab = *windowFor(u"F4"_qs);
+    panel.dockInto(*window.pnlRightSide);
+    tab.dockInto(*window.pgMain);
+    panel.close();
+    tab.close();
+    window.menu.mnuSaveTemplate.click();
+    window.menu.mnuLoadTemplate.click();
+    EXPECT_TRUE(panel.isHidden() && tab.isHidden());
+    EXPECT_EQ(panel.dockSite(), window.pnlRightSide) << "where it opens again";
+}
+
 TEST_F(LayoutTemplatesTest, aLayoutHidesAnalysesButLeavesToolsToTheUser)
 {
     MainMenu &menu = program().window.menu;
