@@ -89,12 +89,11 @@ void keepControls(const SettingsSection &section, Form &form)
     }
 }
 
-void save(Form &form, SettingsFile &settings, bool withPlacement, bool withVisible)
+void save(Form &form, SettingsFile &settings, bool withVisible)
 {
     const SettingsSection section = SettingsSection::saving(settings, form.section());
     saveDocking(form, settings);
-    if (withPlacement)
-        keepPlacement(section, form);
+    keepPlacement(section, form);
     keepLook(section, form);
     if (withVisible)
         settings.setBoolean(form.section(), u"Visible"_qs, !form.isHidden());
@@ -120,9 +119,9 @@ void moveOntoDesktop(Form &form)
         form.setWindowPosition({corner, place.size()});
 }
 
-void SaveFormSettings(Form &form, SettingsFile &settings, bool withPlacement)
+void SaveFormSettings(Form &form, SettingsFile &settings)
 {
-    save(form, settings, withPlacement, true);
+    save(form, settings, true);
 }
 
 void saveForms(const std::vector<Form *> &forms, SettingsFile &settings)
@@ -134,7 +133,7 @@ void saveForms(const std::vector<Form *> &forms, SettingsFile &settings)
 
 void SaveFormSettingsIni(Form &form, SettingsFile &settings)
 {
-    save(form, settings, true, false);
+    save(form, settings, false);
 }
 
 void LoadFormSettings(Form &form, const SettingsFile &settings)

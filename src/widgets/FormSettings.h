@@ -14,7 +14,7 @@ class TStringGrid;
 
 /// Writes all of it, saves the columns of its data grids, and writes the file back. What can't be
 /// written is logged, and the rest follows.
-void SaveFormSettings(Form &form, SettingsFile &settings, bool withPlacement = true);
+void SaveFormSettings(Form &form, SettingsFile &settings);
 /// Each saves its own way. The file is left for the caller to write, once.
 void saveForms(const std::vector<Form *> &forms, SettingsFile &settings);
 /// For a window that is just closing: whether it is shown stays as stored.
