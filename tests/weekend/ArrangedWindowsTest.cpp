@@ -23,8 +23,6 @@ const Exception Exceptions[] = {
 class ArrangedWindowsTest : public WholeProgramTest
 {
 protected:
-    using State = QMap<QString, QString>; ///< what the windows save, by "section.key"
-
     void joinRace()
     {
         feed::FeedSource source({.runs = {feed::RunKind::Race}, .cars = 8});
@@ -71,20 +69,14 @@ protected:
         QFile::remove(DataFolder + u"state.ini"_qs);
         SettingsFile settings(DataFolder + u"state.ini"_qs);
         saveAllWindows(settings);
-        State state;
-        for (const QString &section : settings.sections())
-            for (const QString &key : settings.keys(section))
-                state[section + u'.' + key] = settings.text(section, key);
-        return state;
+        return stateOf(settings);
     }
 
     void expectSameAfter(const char *step)
     {
         SCOPED_TRACE(step);
         const State former = std::exchange(m_state, savedState());
-        State all = former;
-        all.insert(m_state);
-        for (const QString &key : all.keys()) {
+        for (const QString &key : changedKeys(former, m_state)) {
             const auto isAbout = [&](const Exception &exception) {
                 return key.contains(QRegularExpression(QLatin1String(exception.key)));
             };

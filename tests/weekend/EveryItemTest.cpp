@@ -133,8 +133,8 @@ protected:
                 if (MenuItem *item = reach(path))
                     item->click();
             const State after = state();
-            if (after != before)
-                expectEqual(after, before);
+            for (const QString &key : changedKeys(before, after))
+                EXPECT_EQ(after.value(key), before.value(key)) << key.toStdString();
             before = after;
         }
     }
@@ -173,34 +173,19 @@ private:
     };
     std::map<QString, std::vector<Path>> m_asking; ///< by their window
 
-    using State = QMap<QString, QString>;
-
     /// The settings as they would be saved and as they are stored, and the session.
     static State state()
     {
-        State state;
-        const auto add = [&state](const QString &name, const SettingsFile &settings) {
-            for (const QString &section : settings.sections())
-                for (const QString &key : settings.keys(section))
-                    state[name + section + u'.' + key] = settings.text(section, key);
-        };
         SettingsFile settings(DataFolder + u"never written"_qs);
         writeProgramSettings(settings, ProgramSetting::Program);
         saveAllWindows(settings);
-        add({}, settings);
-        add(u"stored "_qs, SettingsFile(OwnSettingsFile()));
+        State state = stateOf(settings);
+        for (const auto &[key, value] : stateOf(SettingsFile(OwnSettingsFile())).asKeyValueRange())
+            state[u"stored "_qs + key] = value;
         QBuffer session;
         EXPECT_TRUE(session.open(QIODevice::WriteOnly) && SaveSessionSnapshot(session));
         state[u"session"_qs] = QString::number(qHash(session.data()));
         return state;
-    }
-
-    static void expectEqual(const State &after, const State &before)
-    {
-        State all = after;
-        all.insert(before);
-        for (const QString &key : all.keys())
-            EXPECT_EQ(after.value(key), before.value(key)) << key.toStdString();
     }
 
     Form &form(const QString &name)

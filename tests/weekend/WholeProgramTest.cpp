@@ -61,3 +61,21 @@ QString WholeProgramTest::teamCarOf(const feed::FeedSource &source)
 {
     return source.simulation().run().cars[2].entry.number;
 }
+
+WholeProgramTest::State WholeProgramTest::stateOf(const SettingsFile &settings)
+{
+    State state;
+    for (const QString &section : settings.sections())
+        for (const QString &key : settings.keys(section))
+            state[section + u'.' + key] = settings.text(section, key);
+    return state;
+}
+
+QStringList WholeProgramTest::changedKeys(const State &before, const State &after)
+{
+    State all = before;
+    all.insert(after);
+    QStringList keys = all.keys();
+    keys.removeIf([&](const QString &key) { return before.value(key) == after.value(key); });
+    return keys;
+}

@@ -18,4 +18,8 @@ protected:
     void finishJobs();
 
     static QString teamCarOf(const feed::FeedSource &source);
+
+    using State = QMap<QString, QString>; ///< what settings hold, by "section.key"
+    static State stateOf(const SettingsFile &settings);
+    static QStringList changedKeys(const State &before, const State &after);
 };
