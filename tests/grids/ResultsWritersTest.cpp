@@ -208,6 +208,7 @@ TEST_F(ResultsWriters, measureTheGapToUsOnTheRoad)
         CompetitorList[index].GapOnTrack = std::array{30'000, 10'000, 20'000, 30'000}[index];
         CompetitorList[index].Laps = CompetitorList[index].CurrentLap = 1;
         CompetitorList[index].Location.LastCrossingTime = 1'000'000;
+        CompetitorList[index].LastLineTime = 1'000'000;
     }
     TeamCarIndex = 2;
     options.liveGapOnTrack = true;
@@ -236,6 +237,7 @@ TEST_F(ResultsWriters, measureTheGapToUsAtTheLastTimeLineOfBoth)
         car.LapList.growTo(lap + 1);
         car.LapList[lap].Crossings.growTo(3);
         car.LapList[lap].Crossings[line].ElapsedTime = time;
+        car.LastLineTime = time;
     };
     TCompetitorInfo &us = CompetitorList[0];
     TCompetitorInfo &car = CompetitorList[1];

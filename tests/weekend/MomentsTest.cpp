@@ -1,5 +1,6 @@
 #include "Clock.h"
 #include "DateTimes.h"
+#include "Derived.h"
 #include "GapMap.h"
 #include "RunningOrder.h"
 #include "Scoreboard.h"
@@ -444,6 +445,42 @@ TEST_P(MomentsTest, everyWindowIsRight)
     }
     for (const Moment &moment : waiting)
         ADD_FAILURE() << "never: " << moment.name;
+}
+
+/// The green flag comes before the field reaches the control line.
+TEST_P(MomentsTest, theGridHoldsUntilACarHasStarted)
+{
+    start();
+    TeamCarList = m_race.ours().entry.number;
+    // 0 behind the control line, else the place on the grid
+    const auto gridPlace = [this](const TScoreboard &place) {
+        const QString &number = CompetitorList[place.Index].Number;
+        const auto car = std::ranges::find(m_race.now().cars, number,
+                                           [](const Car &known) { return known.entry.number; });
+        return car->lapList.size() > 1 ? 0 : car->position;
+    };
+    while (m_race.now().start < 0 || m_race.elapsed() < 20'000) {
+        InputBuffer.append(nextLines());
+        const QDateTime midnight(m_race.now().date, QTime(0, 0));
+        setClockForTests(toDateTime(midnight.addMSecs(m_source.clock())));
+        decodeInput();
+        if (m_source.clock() % 1000 != 0)
+            continue;
+        program().options.setTeamCar();
+        const GapMap map = layOutGapMap({2000, 200}, 20, {});
+        const auto along = [](const GapMap::Car &car) { return car.centre.x(); };
+        if (m_race.now().start < 0) {
+            EXPECT_TRUE(std::ranges::adjacent_find(map.cars, {}, along) == map.cars.end())
+                << "a car without a gap stands on another one at " << m_source.clock();
+            continue;
+        }
+        Ensure(Derived::TrackProgress);
+        if (m_race.elapsed() >= 1000) {
+            EXPECT_TRUE(std::ranges::is_sorted(TrackProgressOrder.begin() + 1,
+                                               TrackProgressOrder.end(), {}, gridPlace))
+                << m_race.elapsed();
+        }
+    }
 }
 
 } // namespace

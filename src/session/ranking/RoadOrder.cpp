@@ -4,6 +4,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "RunningOrders.h"
+#include "SectionTimes.h"
 #include "Vocabulary.h"
 
 namespace {
@@ -114,6 +115,18 @@ int lastPlace(int from, Test fits)
     return 0;
 }
 
+/// It has been seen on the formation lap, and not since it passed the control line.
+bool comesToStart(const TCompetitorInfo &car)
+{
+    if (car.LapList.isEmpty() || crossingOfLap(car, 1, car.Location.LastTimeLineIndex))
+        return false;
+    // Should the control line have missed it, a line behind that has seen it again since.
+    for (const TCrossingInfo &crossing : car.LapList[0].Crossings)
+        if (!crossing.TimeLine.isEmpty() && crossing.TimeLine != TrackRecord.ControlLine)
+            return crossing.TrackStatus.text().startsWith(u'U');
+    return false;
+}
+
 bool isRunning(const TCompetitorInfo &car)
 {
     const QString &line = car.Location.LastTimeLine;
@@ -166,7 +179,7 @@ void UpdateFirstLap(TCompetitorInfo &Car)
         return;
     const double start = ShownSession().StartDateTime;
     const bool crossed = start > 0 && Car.Location.LastCrossingDateTime > start;
-    Car.CurrentLap = Car.ElapsedTime > 0 || crossed ? 1 : 0;
+    Car.CurrentLap = Car.ElapsedTime > 0 || (crossed && !comesToStart(Car)) ? 1 : 0;
 }
 
 int FindLastRunningCar()

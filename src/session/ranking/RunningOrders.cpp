@@ -273,10 +273,13 @@ void SortByTrackProgress()
         qint64 lineTime;
         qint64 timeOfDay;
         qint32 key; ///< outside races, 0 = none
+        qint32 position;
     };
     const auto inRace = [](const Car &car, const Car &prev) {
         if (car.lap != prev.lap)
             return car.lap > prev.lap;
+        if (car.lap == 0) // the grid holds until a car has passed the control line
+            return car.position > 0 && (prev.position < 1 || car.position < prev.position);
         return car.line >= 0 && prev.line >= 0
             && std::tie(prev.line, car.lineTime, car.timeOfDay)
             < std::tie(car.line, prev.lineTime, prev.timeOfDay);
@@ -304,7 +307,8 @@ void SortByTrackProgress()
                   car.Location.LastTimeLineIndex,
                   car.LastLineTime,
                   car.TOD,
-                  car.TrackProgressKey};
+                  car.TrackProgressKey,
+                  car.Position};
         if (car.TrackStatus == u"K") { // the way home wins no place
             entry.lap = car.Laps + 1;
             entry.line = TrackRecord.ControlLineIndex;

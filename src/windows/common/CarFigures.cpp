@@ -69,6 +69,13 @@ bool wasSeenInPitLane(const TCompetitorInfo &car)
     return lines.has(line) && lines[line].IsPitLine;
 }
 
+bool isTimedOnRoad(const TCompetitorInfo &car)
+{
+    const bool isOfFormationLap = car.Location.CrossingTrackStatus.text().startsWith(u'U')
+        && !ShownSession().TrackStatus.startsWith(u'U');
+    return car.LastLineTime > 0 && !isOfFormationLap;
+}
+
 qint64 timeAroundTrack(const TCompetitorInfo &car)
 {
     const TLapTimesArray &laps = car.LapList;

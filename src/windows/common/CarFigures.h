@@ -24,6 +24,9 @@ std::optional<double> stintSeconds(const TCompetitorInfo &car, const TSessionInf
 /// The time line that it passed last is one of the pit lane, where no gaps on the road are
 /// measured.
 bool wasSeenInPitLane(const TCompetitorInfo &car);
+/// Its latest line gave it a time that compares with the others'. On the formation lap a feed may
+/// give none, or the time of day, which ends with the start.
+bool isTimedOnRoad(const TCompetitorInfo &car);
 /// Its latest lap that didn't lead through the pits, else the last one; 0 = none.
 qint64 timeAroundTrack(const TCompetitorInfo &car);
 /// The car behind on the road. Behind the last one comes the first one again.

@@ -59,11 +59,19 @@ QString wayText(const TCompetitorInfo &car, bool fromUs)
         return {};
     if (!areBothOnRoad(car, *us))
         return u"-"_qs;
+    if (!isTimedOnRoad(car) || !isTimedOnRoad(*us))
+        return {};
     const qint64 gap = gapOnRoad(car, *us);
     if ((car.TrackPosition < us->TrackPosition) == fromUs)
         return timeText(gap);
     const qint64 lap = timeAroundTrack(*us);
     return lap > 0 ? timeText(lap - gap) : QString();
+}
+
+/// Its time is one of the day then, or none.
+bool isBeforeStart(const TCrossingInfo &crossing)
+{
+    return crossing.TrackStatus.text().startsWith(u'U');
 }
 
 /// How long after the other one a car that follows it passed its latest time line.
@@ -77,7 +85,7 @@ std::optional<qint64> gapAtLine(const TCompetitorInfo &car, const TCompetitorInf
     std::optional<qint64> nearest;
     for (const int lap : {other.CurrentLap, other.CurrentLap - 1}) {
         const TCrossingInfo *passed = crossingOfLap(other, lap, line);
-        if (!own || !passed)
+        if (!own || !passed || isBeforeStart(*own) != isBeforeStart(*passed))
             continue;
         const qint64 gap = own->ElapsedTime - passed->ElapsedTime;
         if (!nearest || std::abs(gap - expected) < std::abs(*nearest - expected))
@@ -115,6 +123,8 @@ QString FormatTrackGapToUs(const TCompetitorInfo &car, bool live)
         return {};
     if (!areBothOnRoad(car, *us))
         return u"-"_qs;
+    if (!isTimedOnRoad(car) || !isTimedOnRoad(*us))
+        return {};
     const bool isAhead = car.TrackPosition < us->TrackPosition;
     const std::optional<qint64> gap = live ? gapOnRoad(car, *us)
         : isAhead                          ? gapAtLine(*us, car)

@@ -148,7 +148,7 @@ private:
     }
 
     /// To the car before it among those that count in the gaps; none when that one wasn't seen at
-    /// its line.
+    /// its line, or when the feed gave no time there, as on a formation lap.
     std::optional<qint64> takeGap(const TCompetitorInfo &car)
     {
         if (wasSeenInPitLane(car))
@@ -158,8 +158,8 @@ private:
         if (!ahead)
             return car.GapOnTrack;
         const bool isMeasured = car.GapOnTrack > 0 || !car.PriorCar.isEmpty();
-        return isMeasured || hasPassedLineOf(*ahead, car) ? std::optional(m_behind - before)
-                                                          : std::nullopt;
+        const bool isFirst = isTimedOnRoad(car) && hasPassedLineOf(*ahead, car);
+        return isMeasured || isFirst ? std::optional(m_behind - before) : std::nullopt;
     }
 
     /// Adds it to the gap of the next car that is listed.

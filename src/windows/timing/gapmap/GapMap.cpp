@@ -301,8 +301,8 @@ GapMap layOutGapMap(QSize size, int labelSize, const GapMapOptions &options)
     const std::optional<TrackGaps> gaps = reference ? ComputeTrackGaps(*reference) : std::nullopt;
     const TrackGaps known = gaps.value_or(TrackGaps());
     // Else nobody knows where the others are.
-    const bool isMeasured =
-        std::ranges::any_of(known.behind, [](qint32 behind) { return behind > 0; });
+    const bool isMeasured = reference && isTimedOnRoad(*reference)
+        && std::ranges::any_of(known.behind, [](qint32 behind) { return behind > 0; });
     const double range = std::max(second(), known.wholeLap / (options.wholeLap ? 1 : 2));
     GapMap map{GapScale(size, labelSize, range, options), {}, {}};
     if (map.scale.PixelsPerUnit == 0)
@@ -310,7 +310,8 @@ GapMap layOutGapMap(QSize size, int labelSize, const GapMapOptions &options)
     Placement placement(map, reference, known.behind);
     for (int place = 1; place < TrackPositionOrder.size(); ++place)
         if (const TCompetitorInfo *car = carAtPlace(TrackPositionOrder, place))
-            if (isMeasured || isInPitLane(*car) || (gaps && car == reference))
+            if ((isMeasured && isTimedOnRoad(*car)) || isInPitLane(*car)
+                || (gaps && car == reference))
                 placement.add(TrackPositionOrder[place].Index);
     if (isMeasured)
         placement.addOurPostPit();
