@@ -279,7 +279,9 @@ void TF7::fillGrid()
                            .excludeOtherClasses = mnuExcludeOtherClasses.isChecked(),
                            .classes = &mnuClasses};
     const ScoreboardRows entries = scoreboardEntries(filter, ShownSession());
-    if (entries.empty() && !DisplayCompetitors().isEmpty())
+    // Chosen cars may have no position yet: that is no reason to forget them.
+    const ArrayOfCompetitors &cars = DisplayCompetitors();
+    if (!cars.isEmpty() && std::ranges::none_of(cars, std::bind_front(&CarFilter::passes, &filter)))
         mnuShowAll.setChecked(true);
     FillScoreboard(entries);
     AutosizeColumns();

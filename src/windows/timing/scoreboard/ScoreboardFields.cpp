@@ -89,10 +89,15 @@ Value text(Car &car, Context &)
 }
 
 /// A car that has none sorts behind those that have one.
+double sortable(qint64 lapTime)
+{
+    return double(HasTime(lapTime) ? lapTime : NoLapTime());
+}
+
 template <auto field>
 Value lapTime(Car &car, Context &)
 {
-    return double(HasTime(car.*field) ? car.*field : NoLapTime());
+    return sortable(car.*field);
 }
 
 template <auto field>
@@ -175,7 +180,7 @@ Value lastLapDelta(Car &car, Context &)
 
 Value optimalLap(Car &car, Context &)
 {
-    return double(car.OptimalLap.LapTime);
+    return sortable(car.OptimalLap.LapTime);
 }
 
 Value lapsLeft(Car &car, Context &context)
@@ -349,7 +354,7 @@ constexpr ScoreboardField Fields[] = {
     {u"LapTime", lapTime<&Car::LastLapTime>, timeText},
     {u"± FLT", lastLapDelta<&Car::BestLapTime>, timeText},
     {u"PTS", points},
-    {u"PTime", number<&Car::PrevBestTime>, timeText},
+    {u"PTime", lapTime<&Car::PrevBestTime>, timeText},
     {u"± PT", lastLapDelta<&Car::PrevBestTime>, timeText},
     {u"Gap2Us", gapToUs},
     {u"Diff", gapToFirst},
@@ -368,7 +373,7 @@ constexpr ScoreboardField Fields[] = {
     {u"Average", averageLap, timeText},
     {u"OR", ranked<&Car::OverallRank>, rank},
     {u"LapsDown", lapsDown},
-    {u"BestTime", number<&Car::OverallBestTime>, timeText},
+    {u"BestTime", lapTime<&Car::OverallBestTime>, timeText},
     {u"St", number<&Car::StartPosition>},
     {u"Led", number<&Car::LapsLed>, lapsLed},
     {u"LPit", whereKnown<IsLastStopKnown, lastStop>},
@@ -382,7 +387,7 @@ constexpr ScoreboardField Fields[] = {
     {u"GapOnTrack", gapOnTrack, timeText},
     {u"GapToNext", gapToNext, timeText},
     {u"Optimal", optimalLap, timeOrSpeed},
-    {u"Proj.", number<&Car::ProjectedTime>, timeOrSpeed},
+    {u"Proj.", lapTime<&Car::ProjectedTime>, timeOrSpeed},
     {u"P+", number<&Car::TrackProgressPosition>},
     {u"LLR", number<&Car::LastLapRank>},
     {u"Imp", improvement},
@@ -398,7 +403,7 @@ constexpr ScoreboardField Fields[] = {
     {u"TowLL", towOfLastLap, timeText},
     {u"NTR", whereKnown<IsTowKnown, nonTowRank>, rank},
     {u"NTFLap", whereKnown<IsTowKnown, ranked<&Car::BestValidLapNumber>>, rank},
-    {u"NTFTime", whereKnown<IsTowKnown, number<&Car::BestValidLapTime>>, timeText},
+    {u"NTFTime", whereKnown<IsTowKnown, lapTime<&Car::BestValidLapTime>>, timeText},
     {u"NTFSpeed", whereKnown<IsTowKnown, nonTowSpeed>, speed},
 };
 
