@@ -9,6 +9,8 @@
 #include "TextLiterals.h"
 #include "Vocabulary.h"
 
+#include <QScopedValueRollback>
+
 namespace {
 
 /// Here the car's colour on the map holds over the one chosen for graphs.
@@ -33,6 +35,11 @@ TfrmLapChartGraph::TfrmLapChartGraph()
     mnuClasses.section = name();
     mnuClasses.otherSection = u"frmMain"_qs;
     mnuClasses.onFilter = [this] { AddAllCars(); };
+    // A chart of a few chosen cars stays one.
+    mnuClasses.all.onClick = [this, checkAll = mnuClasses.all.onClick](MenuItem *item) {
+        const QScopedValueRollback addsNone(mnuClasses.onFilter, {});
+        checkAll(item);
+    };
     ppmMenu.build({
         {ITEM(mnuChartEditor), u"Chart Editor", [this] { showChartEditor(); }},
         {ITEM(mnuAddCar), u"Add Car", [this] { AddCar(); }},

@@ -162,11 +162,13 @@ private:
         const auto gap = [&](bool inLaps, const char *laps, const char *time) {
             if (inLaps && lap.integer(laps) > 0)
                 return lap.text(laps) + u'L';
-            return lap.isNull(time) ? QString()
-                                    : fixedText(seconds(lap.real(time)), 15, session.Decimals);
+            // Only the leader has none: 0 stands for one that isn't known.
+            const bool isKnown = lap.real(time) > 0 || lap.integer("Rank") == 1;
+            return isKnown ? fixedText(seconds(lap.real(time)), 15, session.Decimals) : QString();
         };
         const auto value = [&lap](const char *column) { return lap.value(lap.column(column)); };
         const qint64 number = lap.integer("Laps");
+        const bool isStopKnown = AreStopsKnown(car) && !lap.isNull("LastPitLap");
         const int classPosition = classPositionAt(car, number);
         const bool isInvalid = lap.text("Status").compare(u"INVALIDATED", Qt::CaseInsensitive) == 0;
         F::writeCar(m_table, row, car);
@@ -176,8 +178,7 @@ private:
              {F::PIC, classPosition > 0 ? SqlValue(classPosition) : SqlValue()},
              {F::Driver, value("Driver")},
              {F::Lap, number},
-             {F::LSP,
-              AreStopsKnown(car) ? SqlValue(number - lap.integer("LastPitLap")) : SqlValue()},
+             {F::LSP, isStopKnown ? SqlValue(number - lap.integer("LastPitLap")) : SqlValue()},
              {F::LapTime, cardSeconds(lap.integer("LapTime"))},
              {F::Diff, gap(true, "LapsBLeader", "TimeBLeader")},
              {F::Gap, gap(lap.integer("LapsBLeader") > 0, "LapsBPrec", "TimeBPrec")},

@@ -2,6 +2,7 @@
 
 #include "CarFilter.h"
 #include "FormSettings.h"
+#include "GridOutput.h"
 #include "LapCharts.h"
 #include "RowColors.h"
 #include "SettingsFile.h"
@@ -129,6 +130,11 @@ void TfrmLapChart::LoadSettings(const SettingsFile &settings)
     mnuTireType.setChecked(false);
     mnuHighlightP2PLaps.setChecked(false);
     refresh();
+}
+
+void TfrmLapChart::copyToClipboard()
+{
+    CopyTextsToClipboard(sgdResults);
 }
 
 void TfrmLapChart::FormHide()

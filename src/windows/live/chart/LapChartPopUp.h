@@ -25,6 +25,7 @@ public:
 
 protected:
     void fillGrid() override;
+    void copyToClipboard() override; ///< with the letters for flags, stops and laps down
     void FormHide() override;
     void changeEvent(QEvent *event) override;
 
