@@ -19,6 +19,8 @@ int main(int argc, char **argv)
     QCoreApplication::setOrganizationName(u"Velorin"_qs);
     QCoreApplication::setApplicationName(u"Velorin"_qs);
     QApplication application(argc, argv);
+    // Qt would take a closed question for the last window. MainParts ends the program.
+    QApplication::setQuitOnLastWindowClosed(false);
     // Until there is a main window: where the data lies may need an answer.
     host().message = [](const QString &text) { dialogs().message(text); };
     host().confirm = [](const QString &question) {
