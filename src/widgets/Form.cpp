@@ -57,7 +57,6 @@ void findPlace(Form &form)
 Form::Form(const QString &name)
 {
     setObjectName(name);
-    setAttribute(Qt::WA_QuitOnClose, false);
     setAutoFillBackground(true);
     forms().push_back(this);
     installShortcuts();
