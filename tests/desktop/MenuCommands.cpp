@@ -1,0 +1,28 @@
+#include "MainMenu.h"
+#include "TextLiterals.h"
+
+#include <QTextStream>
+
+static void print(const MenuItem &menu, const QString &name, QString way, QTextStream &out)
+{
+    const bool isBar = !menu.parentItem();
+    const QString next = isBar ? u"Right "_qs : u"Down "_qs;
+    const QString into = isBar ? u"Down "_qs : u"Right "_qs;
+    for (const MenuItem *item : menu.items()) {
+        if (item->isSeparator() || !item->isVisible() || !item->isEnabled())
+            continue;
+        if (!item->items().empty())
+            print(*item, name + item->caption() + u" > "_qs, way + into, out);
+        else if (!item->autoCheck)
+            out << name << item->caption() << '\t' << item->shortcut.toString() << '\t' << way
+                << "Return\n";
+        way += next;
+    }
+}
+
+/// Prints the commands of the main menu, a line each: name, key, and the keys that lead to it.
+int main()
+{
+    QTextStream out(stdout);
+    print(MainMenu().root, {}, u"Alt "_qs, out);
+}
