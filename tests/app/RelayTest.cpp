@@ -271,7 +271,6 @@ TEST_P(TwoCopiesTest, oneThatJoinsInMidRaceEndsWithTheSameLaps)
     });
     racing.start(5);
     ASSERT_TRUE(waitFor([] { return !CompetitorList.isEmpty(); }, 60'000));
-    m_dialogs.answers = {Answer::Yes}; // the crossings
     getSession(relayPort);
     ASSERT_TRUE(isAnnounced(u"Session Processed"_qs));
     racing.stop();

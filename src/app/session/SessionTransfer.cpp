@@ -1,7 +1,6 @@
 #include "SessionTransfer.h"
 
 #include "Compression.h"
-#include "CrossingLog.h"
 #include "Dialogs.h"
 #include "FeedSettings.h"
 #include "FileWriting.h"
@@ -55,9 +54,8 @@ SessionTransfer::SessionTransfer(TfrmMain &window, InputLoop &input, StoredSessi
     download.onEnd = [this](const Outcome &outcome, const QByteArray &snapshot) {
         takeDownload(outcome, snapshot);
     };
-    connect(&m_steps, &QTimer::timeout, this, [this] {
-        guarded("LoadSessionStream", [this] { m_load ? continueLoad() : continueCrossingLog(); });
-    });
+    connect(&m_steps, &QTimer::timeout, this,
+            [this] { guarded("LoadSessionStream", [this] { continueLoad(); }); });
 }
 
 SessionTransfer::~SessionTransfer() = default;
@@ -197,7 +195,6 @@ void SessionTransfer::continueLoad()
     m_stored.adoptSnapshot([this, loaded, outcome] {
         end();
         loaded(outcome);
-        offerCrossingLog();
     });
 }
 
@@ -208,32 +205,4 @@ void SessionTransfer::finishLoad()
     while (SnapshotLoad::isRebuilding() && m_load && m_load->snapshot.step()) {
     }
     m_load.reset();
-}
-
-void SessionTransfer::offerCrossingLog()
-{
-    // While the question is shown, the feed runs on.
-    const int database = SessionDatabase.generation();
-    if (dialogs().ask({u"Save Line Crossing Log? Used with Line Chart"_qs}) != Answer::Yes
-        || database != SessionDatabase.generation())
-        return;
-    m_window.setWindowTitle(u"Saving Line Crossings to database."_qs);
-    begin();
-    m_crossings = std::make_unique<CrossingLogWriter>();
-    m_steps.start(0);
-}
-
-void SessionTransfer::continueCrossingLog()
-{
-    bool isUnderWay = SessionDatabase.isWritingBack();
-    const bool isSound =
-        isUnderWay || guarded("SaveLineCrossings", [&] { isUnderWay = m_crossings->step(); });
-    if (isUnderWay)
-        return;
-    m_crossings.reset();
-    end();
-    if (isSound)
-        m_window.setWindowTitle(u"Saved Line Crossings to database."_qs);
-    else
-        m_window.addAnnouncement(u"Line Crossings NOT saved to database."_qs);
 }

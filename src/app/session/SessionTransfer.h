@@ -7,7 +7,6 @@
 #include <memory>
 #include <optional>
 
-class CrossingLogWriter;
 class StoredSessions;
 class TfrmMain;
 
@@ -37,14 +36,11 @@ private:
     void end();
     void load(std::unique_ptr<QIODevice> compressed, DateTime taken, Loaded loaded);
     void continueLoad();
-    void offerCrossingLog();
-    void continueCrossingLog();
 
     TfrmMain &m_window;
     InputLoop &m_input;
     StoredSessions &m_stored;
     std::optional<InputLoop::Pause> m_feedWaits;
     std::unique_ptr<Load> m_load;
-    std::unique_ptr<CrossingLogWriter> m_crossings;
-    QTimer m_steps; ///< of either
+    QTimer m_steps;
 };

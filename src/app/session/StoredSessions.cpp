@@ -2,6 +2,7 @@
 
 #include "Alert.h"
 #include "ClearSession.h"
+#include "CrossingLog.h"
 #include "Dialogs.h"
 #include "DisplaySettings.h"
 #include "FlagPeriods.h"
@@ -41,7 +42,7 @@ public:
     bool step()
     {
         if (std::exchange(m_hasResults, true))
-            return m_laps.step();
+            return m_laps.step() || m_crossings.step();
         ImportSessionTables();
         SaveStints(false);
         storeFlagPeriodsAgain();
@@ -51,6 +52,7 @@ public:
 private:
     bool m_hasResults = false;
     LapLogWriter m_laps;
+    CrossingLogWriter m_crossings;
 };
 
 StoredSessions::StoredSessions(MainParts &program) : m_program(program)
@@ -325,14 +327,14 @@ void StoredSessions::completeDatabase()
     writeRowsAgain(); // the feed may be silent
     if (!reopenDatabase())
         return;
-    host().byAndBy([this, writer = SessionWriter(),
-                    feedWaits = std::make_shared<InputLoop::Pause>(m_program.input)]() mutable {
+    host().byAndBy([this, writer = std::make_shared<SessionWriter>(),
+                    feedWaits = std::make_shared<InputLoop::Pause>(m_program.input)] {
         if (!isIncomplete) // another session has taken its place
             return false;
         if (SessionDatabase.isWritingBack())
             return true;
         bool isUnderWay = false;
-        const bool isSound = guarded("StoreSession", [&] { isUnderWay = writer.step(); });
+        const bool isSound = guarded("StoreSession", [&] { isUnderWay = writer->step(); });
         isIncomplete = isUnderWay || !isSound;
         return isUnderWay;
     });
