@@ -246,6 +246,14 @@ MenuItem &MenuItem::addOption(const QString &caption, MenuHandler onClick, bool 
     return item;
 }
 
+MenuItem &MenuItem::addChoice(const QString &caption, MenuHandler onClick)
+{
+    MenuItem &item = addCommand(caption, std::move(onClick));
+    item.autoCheck = true;
+    item.radioGroup = 1;
+    return item;
+}
+
 std::vector<MenuItem *> MenuItem::newItems() const
 {
     std::vector<MenuItem *> items;

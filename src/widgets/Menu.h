@@ -67,6 +67,8 @@ public:
     /// It is checked as it was stored, or else as told here.
     MenuItem &addOption(const QString &caption, MenuHandler onClick = {}, bool checked = false);
     MenuItem &addCommand(const QString &caption, MenuHandler onClick);
+    /// One of several. Whoever offers them keeps the chosen caption: the name may be another's.
+    MenuItem &addChoice(const QString &caption, MenuHandler onClick);
     std::vector<MenuItem *> newItems() const; ///< each can be deleted
     void addSeparator();
 

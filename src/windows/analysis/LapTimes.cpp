@@ -124,6 +124,8 @@ void TF3::toggleMenuItem(const MenuItem &sender)
         askForShortStint();
     else if (&sender == &mnuLapsToAverage)
         askForLapsToAverage();
+    else if (sender.parentItem() == &mnuSelectSection)
+        m_selectedSection = sender.caption();
     else if (&sender == &mnuSortByLapTimes)
         sgdResults.setTopRow(sender.isChecked() ? 0 : sgdResults.rowCount());
 }
@@ -144,12 +146,11 @@ void TF3::offerSections()
 {
     for (const TSectionData &section : TrackRecord.Sections) {
         if (!section.Name.isEmpty() && !mnuSelectSection.findByCaption(section.Name))
-            mnuSelectSection.addOption(section.Name, option).radioGroup = 1;
+            mnuSelectSection.addChoice(section.Name, option);
     }
     for (MenuItem *item : mnuSelectSection.items()) {
         item->setVisible(GetSectionIndex(item->caption()) >= 0);
-        if (item->isChecked())
-            m_selectedSection = item->caption();
+        item->setChecked(item->caption() == m_selectedSection);
     }
 }
 
@@ -204,6 +205,7 @@ void TF3::chooseTowColor()
 void TF3::keepOptions(const SettingsSection &section)
 {
     section.keep(u"TowLapColor"_qs, TowLapColor);
+    section.keep(u"Section"_qs, m_selectedSection);
 }
 
 LapTimesOptions TF3::options()

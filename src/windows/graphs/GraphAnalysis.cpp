@@ -299,8 +299,7 @@ void TfrmGraphAnalysis::offerSections()
     for (const TSectionData &section : TrackRecord.Sections) {
         const QString &caption = captionOf(section);
         if (!submenu.findByCaption(caption))
-            submenu.addOption(caption, [this](MenuItem *item) { toggleChartMenuItem(item); })
-                .radioGroup = 1;
+            submenu.addChoice(caption, [this](MenuItem *item) { toggleChartMenuItem(item); });
     }
     for (MenuItem *item : submenu.items())
         item->setChecked(item->caption() == m_section);

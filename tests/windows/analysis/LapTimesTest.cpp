@@ -204,6 +204,22 @@ TEST_F(LapTimes, itComesBackAsItWasWhenTheProgramEnded)
     EXPECT_TRUE(open<TF3>().mnuStintAverages.isChecked());
 }
 
+TEST_F(LapTimes, theChosenSectionComesBackWhenClassesAreCalledLikeSections)
+{
+    for (const QString &name : {u"P1"_qs, u"P2"_qs}) {
+        FindOrAddClass(name, true);
+        TrackRecord.Sections.append().Name = name;
+    }
+    TF3 &window = open<TF3>();
+    window.ppmMenuPopup();
+    window.mnuSectionAnalysis.click();
+    window.mnuSelectSection.findByCaption(u"P1"_qs)->click();
+    SettingsFile settings(OwnSettingsFile());
+    window.SaveSettings(settings);
+    settings.save();
+    EXPECT_TRUE(open<TF3>().windowTitle().contains(u"(P1)"));
+}
+
 TEST_F(LapTimes, theLapInTheCellIsStruck)
 {
     TCompetitorInfo &car = drive(u"7"_qs, u"95 91 90 91"_qs);
