@@ -5,20 +5,18 @@
 #include "DisplaySettings.h"
 #include "LapStatistics.h"
 #include "Numbers.h"
+#include "SectionStatistics.h"
 #include "ShownTimes.h"
 #include "TimeText.h"
 
 namespace {
 
-bool isShare(double count)
-{
-    return count <= 1;
-}
-
 QString countText(double count)
 {
-    return isShare(count) ? QString::number(roundToInt(count * 100)) + u'%'
-                          : QString::number(roundToInt(count));
+    if (count == AllTimes)
+        return u"100%"_qs;
+    return count < 1 ? QString::number(roundToInt(count * 100)) + u'%'
+                     : QString::number(roundToInt(count));
 }
 
 /// The bests of session, classes and cars anew.
@@ -144,10 +142,12 @@ void TF1::askForAverageCount()
     const QString answer = dialogs().inputBox(u"Average Section Times"_qs,
                                               u"Number of top section times to use (or %)."_qs,
                                               countText(averageCount()));
-    if (countOrShare(answer, AverageCount) && AverageCount < 0) {
-        AverageCount = 1;
+    if (!countOrShare(answer, AverageCount))
+        return;
+    if (AverageCount < 0)
         mnuAverageTimes.setChecked(false);
-    }
+    if (AverageCount < 0 || (AverageCount >= 1 && answer.contains(u'%')))
+        AverageCount = AllTimes;
 }
 
 double TF1::averageCount() const

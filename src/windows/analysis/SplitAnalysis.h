@@ -15,7 +15,7 @@ public:
         mnuLogicalSections, mnuSpeedTraps, mnuPitSections, mnuCustomSections,
         mnuSortbyIndividualSections, mnuVsOptimal, mnuVsP1, mnuVsCar, mnuAverageTimes,
         mnuBestRollingLap, mnuShowSpeed, mnuIgnoreInLapSectionTimes, mnuUseDatabase, mnuRecalculate;
-    double AverageCount = 0; ///< of the best times; up to 1 a share of them, 0 = as usual
+    double AverageCount = 0; ///< of the best times; below 1 a share of them, 0 = as usual
     QString CompareCar;
 
     void FormCreate() override;

@@ -86,7 +86,8 @@ TEST(SectionStatistics, takeTheBestTimes)
         std::array<qint64, 5> expected;
     } cases[] = {
         {10, 0.5, true, {20250, 20200, 0, 187, 20250}},
-        {10, 1, true, {20450, 20200, 20450, 302, 20450}},
+        {10, AllTimes, true, {20450, 20200, 20450, 302, 20450}},
+        {10, 1, true, {20000, 0, 0, 0, 0}},
         {10, 0, true, {20000, 0, 0, 0, 0}},
         {2, 3, true, {20050, 0, 0, 70, 20100}},
         {2, 3, false, {20050, 0, 0, 70, 20050}},
@@ -192,7 +193,9 @@ TEST_F(Rankings, averageAsksForACountOrAShare)
           {u"0"_qs, 0, true, u"Average Best 3 Splits"_qs},
           {u"4"_qs, 4, true, u"Average Best 4 Splits"_qs},
           {u"many"_qs, 4, true, u"Average Best 4 Splits"_qs},
-          {u"-2"_qs, 1, false, u"Best Splits"_qs}}) {
+          {u"1"_qs, 1, true, u"Average Best 1 Splits"_qs},
+          {u"100%"_qs, AllTimes, true, u"Average Best 100% Splits"_qs},
+          {u"-2"_qs, AllTimes, false, u"Best Splits"_qs}}) {
         splits.mnuAverageTimes.setChecked(false);
         splits.mnuBestRollingLap.setChecked(true);
         answer(splits.mnuAverageTimes, text);

@@ -7,7 +7,7 @@
 
 qsizetype timesToAverage(qsizetype available, double count)
 {
-    const double wanted = count > 1 ? std::rint(count) : std::floor(double(available) * count) + 1;
+    const double wanted = count >= 1 ? std::rint(count) : std::floor(double(available) * count) + 1;
     return qsizetype(std::clamp(wanted, 0.0, double(available)));
 }
 

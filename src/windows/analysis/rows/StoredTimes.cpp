@@ -286,7 +286,7 @@ SectionValue StoredTimes::meanOf(const Car &car, int index, const QString &numbe
 {
     const Section &section = *car.sections.constFind(SectionKinds()[size_t(index)].name);
     // Only a share has to know how many times there are.
-    const bool isShare = wanted.count > 0 && wanted.count <= 1;
+    const bool isShare = wanted.count > 0 && wanted.count < 1;
     const qsizetype all = std::ssize(section.green);
     const qsizetype needed = isShare ? all : timesToAverage(all, wanted.count);
     const LiveLaps live(number);
