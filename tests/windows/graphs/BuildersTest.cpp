@@ -250,6 +250,14 @@ TEST_F(Builders, LapAnalyses)
     EXPECT_EQ(line(1), u"0:0 1:45"_qs) << "in the past, no further than the car had come";
 }
 
+TEST_F(Builders, ALapWithoutSectionsSaysWhy)
+{
+    addSection(u"LAP"_qs, {}, 1);
+    car(u"7"_qs, u"100 80"_qs);
+    options = {.kind = LapSections, .compareLap = {LapChoice::Best}};
+    EXPECT_EQ(build().subtitle, u"This feed tells no line crossings"_qs);
+}
+
 TEST_F(Builders, GapsToEachReference)
 {
     ClassList.append().Name = u"GT"_qs;

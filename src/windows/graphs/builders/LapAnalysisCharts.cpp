@@ -3,6 +3,7 @@
 #include "ChartBuilders.h"
 #include "Derived.h"
 #include "LapStatistics.h"
+#include "ReportWindow.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "TrackDistances.h"
@@ -126,6 +127,10 @@ void compareLaps(ChartRefreshContext &context, std::vector<Place> places,
 {
     const GraphOptions &options = context.options;
     Chart &chart = context.chart;
+    if (places.empty()) {
+        chart.subtitle = missingLinesNote();
+        return;
+    }
     if (options.baseLap.which == LapChoice::None || options.compareLap.which == LapChoice::None) {
         chart.subtitle = options.baseLap.which == LapChoice::None ? u"Base Lap not selected"_qs
                                                                   : u"Compare Lap not selected."_qs;
