@@ -279,6 +279,8 @@ TEST_F(RunningOrderTest, MarksBecomeColoursAndValuesKeepTheirLetters)
         const CellView view = painter.view(column, cell);
         EXPECT_EQ(view.text, shown);
         EXPECT_EQ(view.look.background, background) << cell.text().toStdString();
+        if (column == GapToUs)
+            EXPECT_NE(view.look.frame, CellLook::Unset) << "the whole row may have that colour";
     }
 }
 

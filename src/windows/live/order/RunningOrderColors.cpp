@@ -118,8 +118,11 @@ CellView OrderRowPainter::view(OrderColumn column, const OrderCell &cell) const
     look.background = backgroundOf(column, look.background);
     if (m_isSafetyCar)
         look.text = Yellow;
-    if (isToUs && !cell.marks.isEmpty())
+    if (isToUs && !cell.marks.isEmpty()) {
         look.background = cell.marks == u"+" ? Lime : Red;
+        look.frame = ContrastingTextColor(look.background, Black); // the whole row may be as red
+        look.frameWidth = 2;
+    }
     if (isInPit) {
         look.background = look.frame = Blue;
         look.frameWidth = 2;
