@@ -49,6 +49,13 @@ const ResultsField *fieldOf(const QString &code)
     return fields.value(code);
 }
 
+QStringList defaultTitles(bool ofRace)
+{
+    return (ofRace ? u"CK|P|Nr|Name|Laps|LapTime|Gap|Diff|Gap2Us|LSP|Pits|Status"_qs
+                   : u"CK|P|Nr|Name|FastTime|LapTime|Laps|FL|Gap|Gap2Us|Proj.|Status"_qs)
+        .split(u'|');
+}
+
 /// "3rdFTime" is 3 with the marks "FTime", "th", "nd", "st" and "rd"; 0 when no number is left.
 int numberIn(QString code, std::initializer_list<const char16_t *> marks)
 {
@@ -99,14 +106,26 @@ void ResultsGrid::followTitles()
 
 void ResultsGrid::SetDefaultResultsColumns()
 {
-    const QStringList titles =
-        (isRace() ? u"CK|P|Nr|Name|Laps|LapTime|Gap|Diff|Gap2Us|LSP|Pits|Status"_qs
-                  : u"CK|P|Nr|Name|FastTime|LapTime|Laps|FL|Gap|Gap2Us|Proj.|Status"_qs)
-            .split(u'|');
+    const QStringList titles = defaultTitles(isRace());
     cbxFieldList->leave();
     sgdSessionResults->setColumnCount(int(titles.size()));
     sgdSessionResults->setRowTexts(0, titles);
     SetResultsColumnWidths(true);
+}
+
+/// Whichever way the session came. The columns that the user chose stay.
+void ResultsGrid::followSession()
+{
+    TStringGrid &grid = *sgdSessionResults;
+    const QStringList former = grid.rowTexts(0);
+    if (SessionRecord.RunType.isEmpty() || former != defaultTitles(!isRace()))
+        return;
+    QHash<QString, int> widths;
+    for (int column = 0; column < grid.columnCount(); ++column)
+        widths.insert(former[column], grid.columnWidth(column));
+    SetDefaultResultsColumns();
+    for (int column = 0; column < grid.columnCount(); ++column)
+        grid.setColumnWidth(column, widths.value(grid.text(column, 0), grid.columnWidth(column)));
 }
 
 void ResultsGrid::fitRows()

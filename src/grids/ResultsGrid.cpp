@@ -42,6 +42,7 @@ void ResultsGrid::UpdateScoreboard()
 {
     TStringGrid &grid = *sgdSessionResults;
     grid.setGridLineWidth(options.borders ? 1 : 0);
+    followSession();
     followTitles();
     followTextOptions();
     m_activeCars = 0;

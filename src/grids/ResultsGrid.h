@@ -52,6 +52,7 @@ public:
     void saveColumns(SettingsFile &settings) const;
 
 private:
+    void followSession();
     void fitRows();
     void followTitles();
     void followTextOptions();

@@ -84,10 +84,12 @@ TEST_F(LayoutTemplatesTest, windowsStayWhenASessionOfAnotherKindHasNoLayoutOfIts
     begin("2,\"Race");
     EXPECT_TRUE(menu.mnuRaceRoad.isChecked());
     EXPECT_EQ(shown(), windows);
-    EXPECT_TRUE(columns().contains(u"|LSP|Pits|")) << columns().toStdString();
+    EXPECT_TRUE(columns().contains(u"|Team|")) << "the user's own stay, too";
+    window.results.sgdSessionResults->setText(4, 0, u"Make"_qs);
 
     menu.mnuFlagTimes.click();
-    begin("3,\"Practice");
+    begin("3,\"Warmup");
+    EXPECT_TRUE(menu.mnuPracticeRoad.isChecked());
     EXPECT_EQ(shown(), windows) << "as that layout was saved";
     EXPECT_TRUE(columns().contains(u"|Team|"));
 }

@@ -441,6 +441,7 @@ TEST_F(SetupWindow, ItsCommandsReachCardsColumnsAndReports)
     EXPECT_TRUE(open.mnuWeather.isChecked());
     EXPECT_TRUE(OpenTimeCard(CompetitorList[1].Number)->mnuWeather.isChecked());
 
+    program().window.results.UpdateScoreboard();
     const TStringGrid &results = *program().window.results.sgdSessionResults;
     const QStringList titles = results.rowTexts(0);
     setup().open(u"Results");

@@ -241,3 +241,23 @@ TEST_F(ResultsGridTest, editsItsColumns)
     results.loadColumns(settings);
     EXPECT_EQ(titles(), u"CK|Nr|LapTime|Laps"_qs);
 }
+
+TEST_F(ResultsGridTest, defaultColumnsFollowTheKindOfSessionAndTheUsersOwnStay)
+{
+    const auto titlesIn = [&](const QString &runType) {
+        SessionRecord.RunType = runType;
+        results.UpdateScoreboard();
+        return grid.rowTexts(0).join(u'|');
+    };
+    const QString ofRaces = titlesIn(u"R"_qs);
+    grid.setColumnWidth(grid.columnTitled(u"Gap"_qs), 123);
+    for (const QString &other : {u"P"_qs, u"W"_qs, u"T"_qs, u"Q"_qs}) {
+        EXPECT_TRUE(titlesIn(other).contains(u"|FastTime|")) << other.toStdString();
+        EXPECT_EQ(titlesIn(u"R"_qs), ofRaces);
+    }
+    EXPECT_EQ(grid.columnWidth(grid.columnTitled(u"Gap"_qs)), 123);
+
+    grid.setText(4, 0, u"Team"_qs);
+    const QString own = titlesIn(u"R"_qs);
+    EXPECT_EQ(titlesIn(u"P"_qs), own);
+}

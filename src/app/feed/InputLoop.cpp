@@ -249,15 +249,16 @@ void InputLoop::chooseLayout()
         return;
     struct Layout
     {
-        char16_t runType;
+        QStringView runTypes;
         MenuItem &oval, &road;
     };
-    const Layout layouts[] = {{u'P', menu.mnuPracticeOval, menu.mnuPracticeRoad},
-                              {u'Q', menu.mnuQualifyingOval, menu.mnuQualifyingRoad},
-                              {u'R', menu.mnuRaceOval, menu.mnuRaceRoad}};
-    for (const auto &[runType, oval, road] : layouts) {
+    const Layout layouts[] = {
+        {u"PTW", menu.mnuPracticeOval, menu.mnuPracticeRoad}, // tests and warm-ups are practice
+        {u"Q", menu.mnuQualifyingOval, menu.mnuQualifyingRoad},
+        {u"R", menu.mnuRaceOval, menu.mnuRaceRoad}};
+    for (const auto &[runTypes, oval, road] : layouts) {
         MenuItem &item = m_run.isOval ? oval : road;
-        if (m_run.type == QChar(runType) && !item.isChecked())
+        if (!m_run.type.isEmpty() && runTypes.contains(m_run.type) && !item.isChecked())
             m_program.templates.followSession(item);
     }
 }

@@ -161,7 +161,6 @@ void LayoutTemplates::followSession(MenuItem &layout)
         beginLoading(templateOf(layout));
         return m_steps.start(5);
     }
-    m_program.window.results.SetDefaultResultsColumns();
     m_program.window.addAnnouncement(
         u"%1 has no saved layout: the windows stay."_qs.arg(layout.caption()));
 }

@@ -20,7 +20,7 @@ public:
     /// The template of a layout item, or one that the user chooses ("Load").
     void LoadTemplate(MenuItem *sender);
     /// A session of another kind begins. Its layout comes when the user has saved one, a window per
-    /// turn of the event loop. Else the windows stay, and the results get that kind's columns.
+    /// turn of the event loop. Else all stays as it is.
     void followSession(MenuItem &layout);
     void finishLoading(); ///< now: half a layout must not be saved
     /// A file that the user names ("Save"); else the checked layout's template, with the program

@@ -48,7 +48,7 @@ void nameUsualLines()
 ProgramSettings::ProgramSettings(MainParts &program) : m_program(program)
 {
     MainMenu &menu = program.window.menu;
-    menu.mnuSaveSettings.onClick = [this] { saveProgramSettings(); };
+    menu.mnuSaveSettings.onClick = [this] { m_program.setup.saveProgramSettings(); };
     menu.mnuLoadSettings.onClick = [this] { LoadSettings(true); };
     menu.mnuExportSettings.onClick = [this] { exportSettings(); };
     menu.mnuImportSettings.onClick = [this] { importSettings(); };
