@@ -11,6 +11,7 @@
 namespace {
 
 const QString Section = u"LiveSections"_qs;
+const QString LetterWidth = u"LetterWidth"_qs;
 
 /// The columns in front of the sections.
 const QString LapTitles = u"P|Nr|Name|Time|Proj.|P+|± FLT|Gap|FL|FastTime|Lap|± P1|QTotal+"_qs;
@@ -316,10 +317,12 @@ void LiveSections::loadColumns(const SettingsFile &settings)
     QStringList titles;
     std::vector<int> widths;
     m_unwanted.clear();
+    const int letterWidth = settings.integer(Section, LetterWidth);
     for (int i = 0; i < Limits::Sections && settings.hasKey(Section, columnKey(u"Width", i)); ++i) {
         const QString title = settings.text(Section, columnKey(u"Title", i));
         titles += title == u"Laps" ? u"Lap"_qs : title;
-        widths.push_back(settings.integer(Section, columnKey(u"Width", i)));
+        widths.push_back(sgdLiveSections->adaptedWidth(
+            settings.integer(Section, columnKey(u"Width", i)), letterWidth));
         // Older files don't tell why a column has no width.
         const LiveColumn column = LiveColumn::of(titles.last());
         if (settings.boolean(Section, columnKey(u"Unwanted", i),
@@ -336,6 +339,7 @@ void LiveSections::saveColumns(SettingsFile &settings) const
 {
     settings.eraseSection(Section);
     settings.setInteger(Section, u"Digits"_qs, LiveSectionsDigits);
+    settings.setInteger(Section, LetterWidth, sgdLiveSections->letterWidth());
     for (int column = 0; column < sgdLiveSections->columnCount(); ++column) {
         const QString title = sgdLiveSections->text(column, 0);
         const int width = sgdLiveSections->columnWidth(column);

@@ -17,6 +17,8 @@
 namespace {
 
 const QString Section = u"SessionResults"_qs;
+const QString LetterWidth = u"LetterWidth"_qs;
+const QString FitsNames = u"FitsNames"_qs; ///< the user has given their column no width
 
 QString titleKey(int column)
 {
@@ -149,8 +151,7 @@ void ResultsGrid::SetResultsColumnWidths(bool all)
     }
 }
 
-/// Files keep it for a column that fits its names.
-int ResultsGrid::defaultNameWidth() const
+int ResultsGrid::usualNameWidth() const
 {
     return sgdSessionResults->textWidth(QString::fromUtf16(fieldOf(u"Name"_qs)->style.sample)) + 10;
 }
@@ -161,12 +162,12 @@ void ResultsGrid::fitNames()
     TStringGrid &grid = *sgdSessionResults;
     const int column = grid.columnTitled(u"Name"_qs);
     const int width = column < 0 ? 0 : grid.columnWidth(column);
-    if (width == 0 || (width != m_nameWidth && width != defaultNameWidth()))
+    if (width == 0 || (width != m_nameWidth && width != usualNameWidth()))
         return;
     int needed = grid.textWidth(u"Name"_qs);
     for (int row = 1; row < grid.rowCount(); ++row)
         needed = std::max(needed, grid.contentWidth(column, row));
-    m_nameWidth = std::min(needed + 10, defaultNameWidth() - 1);
+    m_nameWidth = std::min(needed + 10, usualNameWidth() - 1);
     if (m_nameWidth != width)
         grid.setColumnWidth(column, m_nameWidth);
 }
@@ -174,6 +175,7 @@ void ResultsGrid::fitNames()
 void ResultsGrid::loadColumns(const SettingsFile &settings)
 {
     TStringGrid &grid = *sgdSessionResults;
+    const int letterWidth = settings.integer(Section, LetterWidth);
     QStringList titles;
     std::vector<int> widths;
     for (int i = 0; i < Limits::Sections && settings.hasKey(Section, widthKey(i)); ++i) {
@@ -183,7 +185,8 @@ void ResultsGrid::loadColumns(const SettingsFile &settings)
         if (title == u"LastTime")
             title = u"LapTime"_qs;
         titles += title;
-        widths.push_back(settings.integer(Section, widthKey(i), grid.columnWidth(i)));
+        widths.push_back(grid.adaptedWidth(
+            settings.integer(Section, widthKey(i), grid.columnWidth(i)), letterWidth));
     }
     if (titles.isEmpty())
         return SetDefaultResultsColumns();
@@ -194,6 +197,8 @@ void ResultsGrid::loadColumns(const SettingsFile &settings)
         grid.setText(column, 0, titles[column]);
         grid.setColumnWidth(column, widths[size_t(column)]);
     }
+    if (settings.boolean(Section, FitsNames))
+        m_nameWidth = grid.columnWidth(grid.columnTitled(u"Name"_qs));
 }
 
 void ResultsGrid::saveColumns(SettingsFile &settings) const
@@ -201,11 +206,11 @@ void ResultsGrid::saveColumns(SettingsFile &settings) const
     const TStringGrid &grid = *sgdSessionResults;
     for (int column = 0; column < grid.columnCount(); ++column) {
         settings.setText(Section, titleKey(column), grid.text(column, 0));
-        const bool fits = m_nameWidth > 0 && grid.text(column, 0) == u"Name"
-            && grid.columnWidth(column) == m_nameWidth;
-        settings.setInteger(Section, widthKey(column),
-                            fits ? defaultNameWidth() : grid.columnWidth(column));
+        settings.setInteger(Section, widthKey(column), grid.columnWidth(column));
     }
+    settings.setInteger(Section, LetterWidth, grid.letterWidth());
+    const int names = grid.columnTitled(u"Name"_qs);
+    settings.setBoolean(Section, FitsNames, names >= 0 && grid.columnWidth(names) == m_nameWidth);
     for (int column = grid.columnCount(); settings.hasKey(Section, widthKey(column)); ++column) {
         settings.deleteKey(Section, titleKey(column));
         settings.deleteKey(Section, widthKey(column));

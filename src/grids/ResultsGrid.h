@@ -65,7 +65,7 @@ private:
     void addEmptyRow();
     void clearRow(int row);
     void fitPicture(int column, const QPixmap &picture);
-    int defaultNameWidth() const;
+    int usualNameWidth() const;
     void fitNames();
 
     // The popup's commands

@@ -149,6 +149,8 @@ void keepDataGrid(const SettingsSection &window, const Form &form, TDBGrid &grid
     if (window.isSaving() ? grid.columnCount() < 2 : !QFile::exists(file))
         return;
     keepList(window.other(grid.objectName()), grid);
+    if (!window.isSaving())
+        grid.setFont({}); // the window's, whatever grids of the same name in other windows have
     if (window.isSaving()) {
         if (!grid.saveColumns(file))
             reportFailure("Save settings", u"Could not write "_qs + file);

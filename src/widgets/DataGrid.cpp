@@ -89,8 +89,10 @@ bool TDBGrid::saveColumns(const QString &fileName) const
 {
     QJsonArray columns;
     for (const auto &[field, title, width] : this->columns())
-        columns.append(
-            QJsonObject{{u"field"_qs, field}, {u"title"_qs, title}, {u"width"_qs, width}});
+        columns.append(QJsonObject{{u"field"_qs, field},
+                                   {u"title"_qs, title},
+                                   {u"width"_qs, width},
+                                   {u"letterWidth"_qs, letterWidth()}});
     return bool(writeFile(fileName, QJsonDocument(columns).toJson()));
 }
 
@@ -101,11 +103,12 @@ bool TDBGrid::loadColumns(const QString &fileName)
         return false;
     std::vector<Column> columns;
     for (const QJsonValue &value : QJsonDocument::fromJson(file.readAll()).array()) {
-        const Column column{value[u"field"].toString(), value[u"title"].toString(),
-                            value[u"width"].toInt(-1)};
-        if (column.field.isEmpty() || column.width < 0)
+        const QString field = value[u"field"].toString();
+        const int width = value[u"width"].toInt(-1);
+        if (field.isEmpty() || width < 0)
             return false;
-        columns.push_back(column);
+        columns.push_back({field, value[u"title"].toString(),
+                           adaptedWidth(width, value[u"letterWidth"].toInt())});
     }
     if (columns.empty())
         return false;

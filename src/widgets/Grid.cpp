@@ -1,6 +1,7 @@
 #include "Grid.h"
 
 #include "CellFont.h"
+#include "DisplaySettings.h"
 #include "Guarded.h"
 #include "Theme.h"
 
@@ -13,6 +14,7 @@
 namespace {
 
 constexpr int Margin = 4; ///< between the text and the sides of its cell
+const QString LetterSample(20, u'0');
 
 void drawTriangle(QPainter &painter, const QRectF &rect, bool pointsDown)
 {
@@ -243,7 +245,18 @@ const CellFont &Grid::cellFont(const CellLook &look) const
 
 int Grid::textWidth(const QString &text) const
 {
-    return cellFont({}).width(text);
+    return cellFont({.fontGrowth = qint8(std::max(0, GrowFont)), .bold = BoldFont}).width(text);
+}
+
+int Grid::letterWidth() const
+{
+    return textWidth(LetterSample);
+}
+
+int Grid::adaptedWidth(int width, int letterWidth) const
+{
+    const int former = letterWidth > 0 ? letterWidth : cellFont({}).width(LetterSample);
+    return int(qint64(width) * this->letterWidth() / std::max(1, former));
 }
 
 int Grid::textHeight() const

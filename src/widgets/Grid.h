@@ -49,8 +49,12 @@ public:
     QRect cellRect(int column, int row) const; ///< in the viewport; empty when out of view
     QPoint cellAt(QPoint position) const; ///< column and row; (-1, -1) outside
     QSize contentSize() const { return {m_columns.extent(), m_rows.extent()}; } ///< of all cells
-    int textWidth(const QString &text) const;
+    int textWidth(const QString &text) const; ///< also in the row of the first team car
     int textHeight() const;
+    /// Widths that are kept are as good as the font that they were made for: with them goes how
+    /// wide its letters were. 0 = nobody knows, and the car's row had no font of its own.
+    int letterWidth() const;
+    int adaptedWidth(int width, int letterWidth) const; ///< for as many letters as then
     int contentWidth(int column, int row) const; ///< of the cell's text in its own font
     static QSize pictureSize(const QPixmap &picture, int height); ///< as shown in such a row
 

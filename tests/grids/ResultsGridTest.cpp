@@ -1,5 +1,6 @@
 #include "ResultsGrid.h"
 #include "DataFiles.h"
+#include "DisplaySettings.h"
 #include "Form.h"
 #include "Registry.h"
 #include "ScriptedDialogs.h"
@@ -260,4 +261,29 @@ TEST_F(ResultsGridTest, defaultColumnsFollowTheKindOfSessionAndTheUsersOwnStay)
     grid.setText(4, 0, u"Team"_qs);
     const QString own = titlesIn(u"R"_qs);
     EXPECT_EQ(titlesIn(u"P"_qs), own);
+}
+
+TEST_F(ResultsGridTest, columnsHaveRoomForTheTextsOfAnyFont)
+{
+    TeamCarList = u"3"_qs;
+    CompetitorList[0].LastLapTime = 95'432;
+    const int column = grid.columnTitled(u"LapTime"_qs);
+    const auto hasRoom = [&] {
+        results.UpdateScoreboard();
+        return grid.contentWidth(column, 1) > 0
+            && grid.columnWidth(column) >= grid.contentWidth(column, 1);
+    };
+    SettingsFile settings(DataFolder + u"columns.ini"_qs);
+    results.saveColumns(settings);
+    GrowFont = 6; // set by hand before a start
+    BoldFont = true;
+    results.loadColumns(settings);
+    EXPECT_TRUE(hasRoom());
+
+    QFont large = grid.font();
+    large.setPointSize(2 * QFontInfo(large).pointSize());
+    grid.setFont(large); // another one since the file was saved
+    results.loadColumns(settings);
+    EXPECT_TRUE(hasRoom());
+    ResetDisplaySettings();
 }
