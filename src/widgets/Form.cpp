@@ -9,6 +9,7 @@
 #include "Shell.h"
 #include "Shortcuts.h"
 #include "TextLiterals.h"
+#include "WindowFont.h"
 
 #include <QApplication>
 #include <QScreen>
@@ -58,6 +59,7 @@ Form::Form(const QString &name)
 {
     setObjectName(name);
     setAutoFillBackground(true);
+    setFont(commonFont());
     forms().push_back(this);
     installShortcuts();
 }

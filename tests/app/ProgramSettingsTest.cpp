@@ -199,6 +199,26 @@ TEST_F(ProgramSettingsTest, openWindowsFollowTheResetFontAndThenTheirOwn)
     }
 }
 
+TEST_F(ProgramSettingsTest, oneFontForAllWindowsHoldsForLaterOnesAndForTheNextDay)
+{
+    const QByteArray old = "FontName=Serif\nFontSize=8\n";
+    writeText(DataFolder + u"velorin.ini"_qs, "[frmMain]\nmnuRaceRoad=1\n[F1]\n" + old);
+    writeText(DataFolder + u"velorin_RaceRoad.ini"_qs, "[F4]\nVisible=1\n" + old);
+    program().settings.InitForm();
+    ScriptedDialogs dialogs;
+    dialogs.fonts = {QFont(u"Sans Serif"_qs, 22)};
+    program().window.menu.mnuResetFonts.click();
+    // One that was saved with another font, and one that never was.
+    for (const QString &name : {u"F1"_qs, u"frmFlagTimes"_qs})
+        EXPECT_EQ(windowFor(name)->font().pointSize(), 22) << name.toStdString();
+
+    program().settings.InitForm();
+    program().templates.loadCheckedLayout();
+    EXPECT_EQ(program().window.results.sgdSessionResults->font().pointSize(), 22);
+    for (const QString &name : {u"F4"_qs, u"frmPitWindows"_qs})
+        EXPECT_EQ(windowFor(name)->font().pointSize(), 22) << name.toStdString();
+}
+
 TEST_F(ProgramSettingsTest, aFileCanCheckOptionsThatTheMenusHide)
 {
     writeText(DataFolder + u"velorin.ini"_qs,

@@ -19,6 +19,7 @@
 #include "SettingsSection.h"
 #include "SettingsTable.h"
 #include "TextLiterals.h"
+#include "WindowFont.h"
 #include "WindowKinds.h"
 
 #include <QFileInfo>
@@ -60,6 +61,7 @@ void ProgramSettings::InitForm(const QString &file)
     const SettingsFile settings(file);
     TfrmMain &window = m_program.window;
     window.setWindowTitle(u"%1 - Velorin %2"_qs.arg(ProgramTitle, ProgramVersion()));
+    keepCommonFont(SettingsSection::loading(settings, u"Application"_qs));
     window.LoadSettings(settings);
     // Whatever the settings say
     window.setStaysOnTop(false);
