@@ -5,6 +5,7 @@
 #include "LapStatistics.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "Moments.h"
 #include "NamedColors.h"
 #include "Numbers.h"
 #include "Registry.h"
@@ -156,7 +157,7 @@ ResultsCell bestRollingLap(const TCompetitorInfo &car, const ResultsContext &con
 ResultsCell timeOfDay(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const TSessionInfo &session = context.session;
-    const double time = double(car.ElapsedTime) + session.StartTimeOfDay + session.ElapsedOffset;
+    const auto time = double(timeOfDayAt(car.ElapsedTime));
     return car.ElapsedTime < 0
         ? QString()
         : FormatSeconds(std::fmod(time / unitsPerSecond(session), SecondsPerDay), true,

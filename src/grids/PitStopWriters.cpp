@@ -6,6 +6,7 @@
 #include "ModelSettings.h"
 #include "NamedColors.h"
 #include "Numbers.h"
+#include "PitStops.h"
 #include "ResultsWriters.h"
 #include "SectionTimes.h"
 #include "TextLiterals.h"
@@ -161,16 +162,6 @@ ResultsCell lastStint(const TCompetitorInfo &car, const ResultsContext &)
 
 // Pit stops
 
-/// The time since the car came into the pit lane, below 0 when that isn't known.
-double secondsInPit(const TSectionTimes &stop, const TSessionInfo &session)
-{
-    if (session.CurrentDateTime > 0 && stop.StartDateTime > 0)
-        return (session.CurrentDateTime - stop.StartDateTime) * SecondsPerDay;
-    return stop.ElapsedTime > 0
-        ? session.ElapsedSeconds - stop.ElapsedTime / unitsPerSecond(session)
-        : -1;
-}
-
 /// Counts whole seconds while the car is in the pit lane.
 ResultsCell thisStop(const TCompetitorInfo &car, const ResultsContext &context)
 {
@@ -180,9 +171,10 @@ ResultsCell thisStop(const TCompetitorInfo &car, const ResultsContext &context)
     const TSectionTimes &stop = car.PitStopList.last();
     if (stop.SectionTime > 0)
         return FormatSeconds(stop.SectionTime / unitsPerSecond(session), true, timeDigits(session));
-    const double seconds = hasComeIn(car) ? secondsInPit(stop, session) : -1;
-    if (seconds < 0)
+    const std::optional<qint64> time = stopUnderWay(car) ? timeInPitLane(stop) : std::nullopt;
+    if (!time)
         return NoStop;
+    const double seconds = double(*time) / unitsPerSecond(session);
     return {ShowMinutes ? FormatSeconds(seconds, true, 0) : fixedText(seconds, 7, 0), Mark::InPits};
 }
 

@@ -293,14 +293,15 @@ TEST_F(ResultsWriters, tellOfStopsAndStints)
         {u"ThisPit",
          [](Car &car) {
              car.Status = u"In Pit"_qs;
-             SessionRecord.CurrentDateTime = 46000.5;
-             car.PitStopList.append().StartDateTime = 46000.5 - 25.2 / 86400;
+             SessionRecord.StartTimeOfDay = 50'400'000;
+             car.PitStopList.append().StartTOD = 50'400'000 + 974'800;
          },
          u"25", Mark::InPits},
         {u"ThisPit",
          [](Car &car) {
-             car.Status = u"In Pit"_qs;
+             car.Status = u"In Pit"_qs; // which only its lap tells
              car.PitStopList.append().ElapsedTime = 970'000;
+             car.PitStopList.last().Lap = car.Laps;
          },
          u"30", Mark::InPits},
         {u"LastPit", [](Car &car) { car.PitStopList.append().SectionTime = 65'432; }, u"-.---"},

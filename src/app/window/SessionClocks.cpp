@@ -4,6 +4,7 @@
 #include "Dialogs.h"
 #include "DisplayView.h"
 #include "Model.h"
+#include "Moments.h"
 #include "Numbers.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
@@ -31,13 +32,10 @@ bool askForNumber(const QString &title, const QString &prompt, qint32 &number)
 
 void askForStart()
 {
-    TSessionInfo &session = SessionRecord;
-    double start = session.StartTimeOfDay / unitsPerSecond();
-    if (!askForTime(u"[1] Session Start Time"_qs, u"Enter Session Start Time (h:mm:ss)"_qs, start,
-                    3, typedHours))
-        return;
-    session.StartTimeOfDay = roundToInt32(start * unitsPerSecond());
-    session.StartDateTime = std::floor(now()) + start / SecondsPerDay;
+    double start = SessionRecord.StartTimeOfDay / unitsPerSecond();
+    if (askForTime(u"[1] Session Start Time"_qs, u"Enter Session Start Time (h:mm:ss)"_qs, start, 3,
+                   typedHours))
+        setSessionStartTime(roundToInt(start * unitsPerSecond()));
 }
 
 void askForDuration()

@@ -2,6 +2,7 @@
 
 #include "DateTimes.h"
 #include "Model.h"
+#include "Moments.h"
 #include "Numbers.h"
 #include "SessionStore.h"
 #include "Vocabulary.h"
@@ -28,9 +29,9 @@ TFlagInfo newFlagPeriod(const QString &flag, double start)
 
 SqlValue sessionMoment(double second)
 {
-    const DateTime start = SessionRecord.StartDateTime;
-    const double stood = SessionRecord.ElapsedOffset / unitsPerSecond();
-    return start > 0 ? SqlValue(start + (second + stood) / SecondsPerDay) : SqlValue();
+    return SessionRecord.StartDateTime > 0
+        ? SqlValue(MomentOf(roundToInt(second * unitsPerSecond())))
+        : SqlValue();
 }
 
 qint64 addFlagRow(const TFlagInfo &period, double moment)

@@ -7,6 +7,7 @@
 #include "LapStatistics.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "Moments.h"
 #include "OfDatabase.h"
 #include "ResultGaps.h"
 #include "SessionStore.h"
@@ -122,7 +123,7 @@ void updateResultRow(const TCompetitorInfo &car)
         {"ClassRank", car.ClassPosition},
         {"Laps", car.Laps},
         {"ElapsedTime", car.ElapsedTime},
-        {"TOD", car.ElapsedTime + SessionRecord.StartTimeOfDay},
+        {"TOD", timeOfDayAt(car.ElapsedTime)},
         {"LapTime", car.LastLapTime},
         {"LapStatus", car.LapStatus},
         {"FastTime", car.BestLapTime},

@@ -206,7 +206,7 @@ bool correctStartDate(int day, qint32 time)
     if (date == session.StartDate)
         return false;
     if (isStarted)
-        return setSessionStart(date * Day + session.StartTimeOfDay);
+        return correctSessionStart(date * Day + session.StartTimeOfDay);
     session.StartDate = date;
     return false;
 }
@@ -259,7 +259,7 @@ void TRMON::settleStart(LineCrossing &crossing, QStringView date)
     const QString note = session.StartTimeOfDay > 0 ? u" UpdateElapsedTime new StartTime $L #"_qs
                                                     : u" UpdateElapsedTime set StartTime $L #"_qs;
     const qint32 formerDate = session.StartDate;
-    if (!setSessionStart(formerDate * Day + crossing.record.TOD - elapsed))
+    if (!correctSessionStart(formerDate * Day + crossing.record.TOD - elapsed))
         return;
     News.announcement =
         u"%1%2 (%3 )"_qs.arg((News.announcement + note).trimmed(), crossing.car.Number, date);

@@ -37,7 +37,7 @@ void setStart()
     SessionDateIsGuessed = session.StartDate <= 0;
     const int day = SessionDateIsGuessed ? int(now()) : session.StartDate;
     const qint64 start = session.FeedTimeOfDay - roundToInt(session.ElapsedSeconds * 1000);
-    setSessionStart(day * MillisecondsPerDay + start);
+    correctSessionStart(day * MillisecondsPerDay + start);
 }
 
 void setTimeToGo(const QString &clock, QStringView flag)

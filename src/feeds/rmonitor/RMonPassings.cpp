@@ -267,7 +267,7 @@ void TRMON::settleStart(const TCompetitorInfo &car, const RMonLap &lap)
         || !isFlag(session.TrackStatus, u"GY"))
         return;
     const qint32 former = session.StartTimeOfDay;
-    if (!setSessionStart(crossing - lap.elapsed))
+    if (!correctSessionStart(crossing - lap.elapsed))
         return;
     const qint32 timeOfDay = session.StartTimeOfDay;
     const auto text = [](qint64 time) { return FormatSeconds(double(time) / 1000, true, 3); };

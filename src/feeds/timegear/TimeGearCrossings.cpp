@@ -2,6 +2,7 @@
 #include "LineCrossing.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "Moments.h"
 #include "Numbers.h"
 #include "Passes.h"
 #include "Registry.h"
@@ -108,10 +109,8 @@ void setTimeOfDay(TCrossingInfo &record)
     }
     if (session.StartDateTime <= 0) // to the second, until a section tells it
         session.StartDateTime = session.CurrentDateTime - session.ElapsedSeconds / SecondsPerDay;
-    const qint64 sinceStart = record.ElapsedTime + session.ElapsedOffset;
-    record.TOD = session.StartTimeOfDay + sinceStart;
-    record.DateTime =
-        session.StartDateTime + double(sinceStart) / double(timeUnits(MillisecondsPerDay));
+    record.TOD = timeOfDayNow(record.ElapsedTime);
+    record.DateTime = dateTimeAt(record.TOD);
 }
 
 LineCrossing crossingAt(TCompetitorInfo &car, int index, const TCrossingInfo &record)

@@ -6,6 +6,7 @@
 #include "LapResults.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
+#include "Moments.h"
 #include "Registry.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
@@ -61,7 +62,7 @@ void writeLap(TCompetitorInfo &car, TLapTimes &lap, const TimeGearLap &told)
     lap.LapNumber = car.Laps;
     lap.LapTime = told.time;
     lap.ElapsedTime = std::max(0, told.elapsed);
-    lap.TOD = lap.ElapsedTime + session.StartTimeOfDay + session.ElapsedOffset;
+    lap.TOD = timeOfDayNow(lap.ElapsedTime);
     lap.LapStatus = told.lapStatus.toString();
     lap.LeaderLap = std::max(0, session.LeaderLaps - 1);
     takeFlag(car, lap, told.flag);
@@ -85,7 +86,6 @@ void writeLapSection(TCompetitorInfo &car, TLapTimes &lap)
     const int index = GetSectionIndex(u"LAP"_qs);
     if (index < 0)
         return;
-    const double day = double(timeUnits(86'400'000));
     const qint64 start = lap.ElapsedTime - lap.LapTime;
     TrackRecord.Sections[index].FromFeed = true;
     TSectionTimes &section = lap.SectionTimes[index];
@@ -95,8 +95,8 @@ void writeLapSection(TCompetitorInfo &car, TLapTimes &lap)
     section.ElapsedTime = section.EndTOD = qint32(lap.ElapsedTime);
     section.TOD = lap.TOD;
     section.StartTOD = qint32(start);
-    section.StartDateTime = SessionRecord.StartDateTime + double(start) / day;
-    section.EndDateTime = SessionRecord.StartDateTime + double(lap.ElapsedTime) / day;
+    section.StartDateTime = MomentOf(start);
+    section.EndDateTime = dateTimeAt(lap.TOD);
     section.Status = lap.LapStatus;
     section.TrackStatus = lap.TrackStatus;
     section.TrackPosition = lap.Position;
@@ -183,7 +183,7 @@ void countAllLaps()
 qint32 startOfLastLap(const TCompetitorInfo &car)
 {
     const qint64 elapsed = car.LastLapTime > 0 ? car.ElapsedTime - car.LastLapTime : 0;
-    return qint32(elapsed + SessionRecord.StartTimeOfDay + SessionRecord.ElapsedOffset);
+    return qint32(timeOfDayAt(elapsed));
 }
 
 bool isFollowedRoundLap(const TCompetitorInfo &car)

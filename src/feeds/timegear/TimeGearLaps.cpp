@@ -4,6 +4,7 @@
 #include "LapStatistics.h"
 #include "Limits.h"
 #include "ModelSettings.h"
+#include "Moments.h"
 #include "Numbers.h"
 #include "RaceGap.h"
 #include "Registry.h"
@@ -189,7 +190,7 @@ void takeTimes(TCompetitorInfo &car, const TimeGearLap &lap)
     if (before > 0 && car.LapList.has(before) && car.LapList[before].LapTime > 0)
         settleStartByClock();
     car.ElapsedTime = lap.elapsed;
-    car.TOD = car.ElapsedTime + session.StartTimeOfDay + session.ElapsedOffset;
+    car.TOD = timeOfDayAt(lap.elapsed); // it may be told again
     car.CurrentLap = car.Laps + 1;
     if (!isRace(session)) {
         session.LeaderLaps = std::max(session.LeaderLaps, car.CurrentLap);

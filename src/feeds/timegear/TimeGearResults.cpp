@@ -3,6 +3,7 @@
 #include "LapLog.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "Moments.h"
 #include "SessionStore.h"
 #include "StruckLaps.h"
 #include "TimeGearLap.h"
@@ -52,12 +53,11 @@ void storeResult(const TCompetitorInfo &car, const TimeGearLap &told)
 {
     if (!DatabaseEnabled || !SessionTable.isOpen())
         return;
-    const TSessionInfo &session = SessionRecord;
     const Cells result = {{"Class", car.ClassName},
                           {"Rank", car.Position},
                           {"Laps", car.Laps},
                           {"ElapsedTime", car.ElapsedTime},
-                          {"TOD", car.ElapsedTime + session.StartTimeOfDay + session.ElapsedOffset},
+                          {"TOD", timeOfDayAt(car.ElapsedTime)},
                           {"LapTime", car.LastLapTime},
                           {"LapStatus", car.LapStatus},
                           {"FastTime", car.BestLapTime},

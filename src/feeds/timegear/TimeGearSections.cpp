@@ -8,6 +8,7 @@
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "Moments.h"
 #include "Registry.h"
 #include "SectionTimes.h"
 #include "SessionStore.h"
@@ -82,9 +83,8 @@ void setTimes(TSectionTimes &section, const ToldSection &told)
     section.StartTOD = told.timeOfDay - told.time;
     if (section.StartTOD < 0) // before midnight
         section.StartTOD += qint32(day);
-    section.EndDateTime = told.elapsed > 0
-        ? session.StartDateTime + double(told.elapsed + session.ElapsedOffset) / day
-        : session.StartDate + told.timeOfDay / day;
+    section.EndDateTime =
+        told.elapsed > 0 ? MomentOf(told.elapsed) : session.StartDate + told.timeOfDay / day;
     section.StartDateTime = section.EndDateTime - told.time / day;
 }
 

@@ -4,6 +4,7 @@
 #include "Guarded.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "Moments.h"
 #include "Numbers.h"
 #include "SectionTimes.h"
 #include "SessionStore.h"
@@ -18,8 +19,7 @@ void move(TCrossingInfo &crossing)
     if (crossing.ElapsedTime < 1)
         return;
     crossing.TOD += SessionRecord.StartTimeOfDay;
-    crossing.DateTime = SessionRecord.StartDateTime
-        + double(crossing.ElapsedTime) / double(timeUnits(MillisecondsPerDay));
+    crossing.DateTime = dateTimeAt(crossing.TOD);
 }
 
 void move(TSectionTimes &section)
@@ -63,16 +63,21 @@ void moveRows()
 void moveTimesOfDay()
 {
     guarded("Times of day", moveRows);
+    const auto moveLap = [](auto &lap) {
+        if (lap.ElapsedTime > 0 && lap.TOD == lap.ElapsedTime)
+            lap.TOD += SessionRecord.StartTimeOfDay;
+    };
     for (TCompetitorInfo &car : CompetitorList) {
+        moveLap(car);
         for (TLapTimes &lap : car.LapList) {
+            moveLap(lap);
             for (TCrossingInfo &crossing : lap.Crossings)
                 move(crossing);
             for (TSectionTimes &section : lap.SectionTimes)
                 move(section);
         }
         if (car.Location.LastCrossingTime > 0)
-            car.Location.LastCrossingDateTime = SessionRecord.StartDateTime
-                + car.Location.LastCrossingTime / double(timeUnits(MillisecondsPerDay));
+            car.Location.LastCrossingDateTime = MomentOf(car.Location.LastCrossingTime);
     }
     for (TLineCrossings &line : TimeLineCrossings)
         for (TCrossingInfo &crossing : line.Crossings)
@@ -159,28 +164,18 @@ bool isTold(const TSectionTimes &section)
 
 qint64 sessionTime(qint64 timeOfDay)
 {
-    const TSessionInfo &session = SessionRecord;
-    if (session.StartTimeOfDay < 1)
-        return 0;
-    // The time of day begins anew at midnight.
-    const qint64 day = timeUnits(MillisecondsPerDay);
-    const qint64 elapsed = timeOfDay - session.StartTimeOfDay - session.ElapsedOffset;
-    const double late = session.ElapsedSeconds * unitsPerSecond() - double(elapsed);
-    return std::max<qint64>(0, elapsed + std::llround(late / double(day)) * day);
+    return SessionRecord.StartTimeOfDay < 1
+        ? 0
+        : std::max<qint64>(0, elapsedAt(timeOfDay, elapsedNow()));
 }
 
 void setStart(qint32 timeOfDay)
 {
-    TSessionInfo &session = SessionRecord;
+    const TSessionInfo &session = SessionRecord;
     if (timeOfDay < 1 || timeOfDay == session.StartTimeOfDay) // 0 stands for none
         return;
     const bool isFirst = session.StartTimeOfDay < 1;
-    session.StartTimeOfDay = timeOfDay;
-    const double days = double(timeOfDay) / double(timeUnits(MillisecondsPerDay));
-    if (session.CurrentDateTime > 0) // it may have begun on the day before
-        session.StartDate = qint32(
-            std::lround(session.CurrentDateTime - session.ElapsedSeconds / SecondsPerDay - days));
-    session.StartDateTime = session.StartDate + days;
+    setSessionStartTime(timeOfDay);
     if (isFirst)
         moveTimesOfDay();
 }

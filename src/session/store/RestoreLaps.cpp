@@ -2,6 +2,7 @@
 #include "DateTimes.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
+#include "Moments.h"
 #include "Registry.h"
 #include "Restore.h"
 #include "RunningOrders.h"
@@ -77,9 +78,8 @@ void takeMoments(TSectionTimes &section)
 {
     if (SessionRecord.StartDateTime <= 0)
         return;
-    const double day = double(timeUnits(MillisecondsPerDay));
-    section.EndDateTime = SessionRecord.StartDateTime + section.ElapsedTime / day;
-    section.StartDateTime = section.EndDateTime - section.SectionTime / day;
+    section.EndDateTime = MomentOf(section.ElapsedTime);
+    section.StartDateTime = MomentOf(section.ElapsedTime - section.SectionTime);
 }
 
 void addPitStop(TCompetitorInfo &car, const TSectionTimes &section)

@@ -4,6 +4,7 @@
 #include "Flags.h"
 #include "LapStatistics.h"
 #include "Model.h"
+#include "Moments.h"
 #include "Numbers.h"
 #include "RunningOrders.h"
 #include "StintRows.h"
@@ -125,23 +126,6 @@ bool tellsPitLane(const TCompetitorInfo &car)
     return location.LastTimeLine.isEmpty() || location.LastCrossingDateTime > 0;
 }
 
-/// How long the session's clock had stood still by then. Crossings have both times.
-qint32 offsetAt(qint32 elapsed)
-{
-    const TSessionInfo &session = SessionRecord;
-    const int line = TrackRecord.ControlLineIndex;
-    if (session.ElapsedOffset == 0 || session.StartDateTime <= 0 || !TimeLineCrossings.has(line))
-        return session.ElapsedOffset;
-    const DynArray<TCrossingInfo> &known = TimeLineCrossings[line].Crossings;
-    const auto next = std::partition_point(known.begin(), known.end(), [&](const auto &crossing) {
-        return crossing.ElapsedTime < elapsed;
-    });
-    if (next == known.end())
-        return session.ElapsedOffset;
-    const double day = unitsPerSecond() * SecondsPerDay;
-    return roundToInt32((next->DateTime - session.StartDateTime) * day - double(next->ElapsedTime));
-}
-
 } // namespace
 
 bool hasRunningStint(const TCompetitorInfo &car)
@@ -166,15 +150,6 @@ bool wasStintSeen(const TCompetitorInfo &car)
     return IsLastStopKnown(car)
         && (first >= car.Laps
             || (car.LapList.has(first + 1) && car.LapList[first + 1].LapTime > 0));
-}
-
-DateTime MomentOf(qint32 elapsed)
-{
-    const double day = unitsPerSecond() * SecondsPerDay;
-    const TSessionInfo &session = SessionRecord;
-    const double start =
-        session.StartDateTime > 0 ? session.StartDateTime : double(session.StartTimeOfDay) / day;
-    return start + (double(elapsed) + offsetAt(elapsed)) / day;
 }
 
 int UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime, qint32 StartLap, DateTime StartTOD,

@@ -36,8 +36,6 @@ bool AreStopsKnown(const TCompetitorInfo &Car);
 bool IsLastStopKnown(const TCompetitorInfo &Car); ///< or that there was none yet
 /// False after joining in mid-race: nobody knows since when the car has been running.
 bool wasStintSeen(const TCompetitorInfo &car);
-/// An elapsed time as a date-time; as a time of day while the day is not known.
-DateTime MomentOf(qint32 elapsed);
 
 /// A lap that began and ended under a flag for racing, the last one being this.
 bool IsRacedLap(const TCompetitorInfo &Car, int Lap, const QString &Flag);

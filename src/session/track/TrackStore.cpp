@@ -3,6 +3,7 @@
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "Moments.h"
 #include "Numbers.h"
 #include "Registry.h"
 #include "SectionTimes.h"
@@ -60,8 +61,8 @@ void loadSessionInfo()
     row.read("StartDateTime", SessionRecord.StartDateTime);
     findTimeUnit();
     if (SessionRecord.StartDate > 0 && SessionRecord.StartTimeOfDay > 0)
-        SessionRecord.StartDateTime = SessionRecord.StartDate
-            + SessionRecord.StartTimeOfDay / double(timeUnits(MillisecondsPerDay));
+        setSessionStart(SessionRecord.StartDate * timeUnits(MillisecondsPerDay)
+                        + SessionRecord.StartTimeOfDay);
     row.read("SessionCode", TrackRecord.SessionCode);
     const auto readBoth = [&row](const char *column, auto &inSession, auto &inTrack) {
         row.read(column, inSession);

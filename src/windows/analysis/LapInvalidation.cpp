@@ -6,7 +6,7 @@
 #include "LapStatistics.h"
 #include "Model.h"
 #include "Numbers.h"
-#include "Registry.h"
+#include "ShownCars.h"
 #include "ShownTimes.h"
 #include "StruckLaps.h"
 #include "TimeText.h"
@@ -14,13 +14,6 @@
 namespace {
 
 const QString Title = u"Invalidate Lap"_qs;
-
-/// To be asked again after every dialog: the feed has run on.
-TCompetitorInfo *liveCar(const QString &number)
-{
-    const int index = FindOrAddCompetitor(number);
-    return index < 0 ? nullptr : &CompetitorList[index];
-}
 
 const TLapTimes *liveLap(const QString &number, int lap)
 {

@@ -40,6 +40,19 @@ const TCompetitorInfo *shownCar(const QString &number)
     return found == cars.end() ? nullptr : &*found;
 }
 
+const TLapTimes &lapOrNone(const TCompetitorInfo &car, int lap)
+{
+    static const TLapTimes none;
+    const bool isAhead = ReplayState.Active && lap > car.Laps;
+    return car.LapList.has(lap) && !isAhead ? car.LapList[lap] : none;
+}
+
+TCompetitorInfo *liveCar(const QString &number)
+{
+    const int index = FindOrAddCompetitor(number);
+    return CompetitorList.has(index) ? &CompetitorList[index] : nullptr;
+}
+
 const TCompetitorInfo *carAtPlace(const TArrayOfScoreboard &order, int place)
 {
     return order.has(place) ? shownCar(order[place].Index) : nullptr;

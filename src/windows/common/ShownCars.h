@@ -8,6 +8,11 @@
 
 const TCompetitorInfo *shownCar(int index);
 const TCompetitorInfo *shownCar(const QString &number);
+/// An empty one for a lap that the car lacks at the shown time.
+const TLapTimes &lapOrNone(const TCompetitorInfo &car, int lap);
+/// To change it: the car of the live session, also while the past is shown. To be asked again after
+/// every dialog, since the feed runs on.
+TCompetitorInfo *liveCar(const QString &number);
 const TCompetitorInfo *carAtPlace(const TArrayOfScoreboard &order, int place);
 const TCompetitorInfo *leaderOf(const TArrayOfScoreboard &order);
 const TCompetitorInfo *classLeader(int classIndex);

@@ -4,6 +4,7 @@
 #include "Derived.h"
 #include "DisplaySettings.h"
 #include "LapStatistics.h"
+#include "Moments.h"
 #include "Numbers.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
@@ -165,8 +166,8 @@ QString LapTimesChart::rowTitle(int row) const
     const int number = row - firstDataRow() + 1;
     if (!isByTime)
         return QString::number(number);
-    const qint64 start = m_options.byTimeOfDay ? ShownSession().StartTimeOfDay : 0;
-    const qint64 time = roundToInt(seconds(double(number * rules.slotLength + start)));
+    const qint64 end = number * rules.slotLength;
+    const qint64 time = roundToInt(seconds(double(m_options.byTimeOfDay ? timeOfDayAt(end) : end)));
     return FormatSeconds(double(m_options.byTimeOfDay ? time % (24 * 3600) : time), false, 0);
 }
 

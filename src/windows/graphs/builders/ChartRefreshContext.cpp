@@ -2,6 +2,7 @@
 
 #include "DateTimes.h"
 #include "Flags.h"
+#include "Moments.h"
 #include "NamedColors.h"
 #include "Registry.h"
 #include "ShownCars.h"
@@ -249,7 +250,7 @@ double ChartRefreshContext::xAt(double lap, ChartMoment moment) const
     if (options.xAxis == XAxis::ElapsedTime)
         return days(moment.elapsed);
     // One format starts again at midnight, the other does not.
-    const double expected = days(session.StartTimeOfDay + moment.elapsed);
+    const double expected = days(timeOfDayAt(moment.elapsed));
     const double told = days(moment.timeOfDay);
     if (moment.timeOfDay == 0)
         return expected;
@@ -268,8 +269,13 @@ void ChartRefreshContext::limitToTimeRange()
     if (!hasTimeAxis())
         return;
     const double start = days(session.StartTimeOfDay);
-    const double end = start + session.ElapsedSeconds / SecondsPerDay;
-    const double origin = options.xAxis == XAxis::ElapsedTime ? start : 0;
+    const double end = days(timeOfDayAt(elapsedNow(session)));
+    const auto onAxis = [&](double time) {
+        const qint64 timeOfDay = roundToInt(time * SecondsPerDay * unitsPerSecond(session));
+        return options.xAxis == XAxis::ElapsedTime
+            ? days(elapsedAt(timeOfDay, timeOfDay - session.StartTimeOfDay))
+            : time;
+    };
     // A time of day is meant on the first day, unless that misses the session by more than the
     // next.
     const auto dayOf = [&](double time) { return time + 1 - end < start - time && time < start; };
@@ -278,7 +284,7 @@ void ChartRefreshContext::limitToTimeRange()
         to += 1;
     const int day = dayOf(to > 0 ? to : from);
     if (from > 0)
-        chart.bottom.limits.min = from + day - origin;
+        chart.bottom.limits.min = onAxis(from + day);
     if (to > 0)
-        chart.bottom.limits.max = to + day - origin;
+        chart.bottom.limits.max = onAxis(to + day);
 }

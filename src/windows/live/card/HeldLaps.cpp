@@ -2,6 +2,7 @@
 
 #include "LapLog.h"
 #include "LapStatistics.h"
+#include "Moments.h"
 #include "ShownTimes.h"
 #include "Stints.h"
 
@@ -100,7 +101,7 @@ private:
         const TLapTimes &lap = car.LapList[number];
         // It may have been run before the session's clock was known.
         const qint64 elapsed =
-            lap.ElapsedTime > 0 ? lap.ElapsedTime : lap.TOD - session.StartTimeOfDay;
+            lap.ElapsedTime > 0 ? lap.ElapsedTime : elapsedAt(lap.TOD, elapsedNow(session));
         const auto place = [](int position) {
             return position > 0 ? SqlValue(position) : SqlValue();
         };

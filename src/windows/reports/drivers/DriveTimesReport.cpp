@@ -6,6 +6,7 @@
 #include "Dialogs.h"
 #include "DriverRatings.h"
 #include "LapStatistics.h"
+#include "Moments.h"
 #include "NamedColors.h"
 #include "Numbers.h"
 #include "Registry.h"

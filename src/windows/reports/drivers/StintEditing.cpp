@@ -2,10 +2,12 @@
 
 #include "Dialogs.h"
 #include "ModelSettings.h"
+#include "Moments.h"
 #include "Numbers.h"
 #include "PitStops.h"
 #include "ReportTable.h"
 #include "SectionTimes.h"
+#include "ShownCars.h"
 #include "Stints.h"
 #include "TimeText.h"
 #include "TypedTime.h"
@@ -116,8 +118,7 @@ public:
         const QString prompt =
             u"%1 %2 Time (%3 for Lap %4)"_qs.arg(asTimeOfDay ? u"TOD"_qs : u"Elapsed"_qs, end.name,
                                                  end.way, QString::number(stint.*end.lap));
-        const qint64 shown =
-            asTimeOfDay ? (qint64(time) + SessionRecord.StartTimeOfDay) % day() : time;
+        const qint64 shown = asTimeOfDay ? timeOfDayAt(time) % timeUnits(MillisecondsPerDay) : time;
         const QString proposed = FormatSeconds(inSeconds(double(shown)), false, 3);
         // The proposal is rounded, and tells no day.
         if (const QString answer = ask(prompt, proposed); answer != proposed) {
@@ -125,23 +126,13 @@ public:
             if (!seconds)
                 time = stint.*end.time;
             else
-                time = asTimeOfDay ? elapsedAt(inTimeUnits(*seconds), time) : inTimeUnits(*seconds);
+                time = asTimeOfDay ? qint32(elapsedAt(inTimeUnits(*seconds), time))
+                                   : inTimeUnits(*seconds);
         }
         setTime(stint, end, time);
     }
 
 private:
-    static qint64 day() { return timeUnits(MillisecondsPerDay); }
-
-    /// In a session of more than a day, of the day that lies nearest to a time.
-    static qint32 elapsedAt(qint64 timeOfDay, qint64 near)
-    {
-        qint64 time = ((timeOfDay - SessionRecord.StartTimeOfDay) % day() + day()) % day();
-        while (near - time > day() / 2 && time + day() <= inTimeUnits(SessionRecord.ElapsedSeconds))
-            time += day();
-        return qint32(time);
-    }
-
     QString ask(const QString &prompt, const QString &proposed)
     {
         return dialogs().inputBox(m_title, prompt, proposed);

@@ -3,6 +3,7 @@
 #include "Derived.h"
 #include "Flags.h"
 #include "Model.h"
+#include "Moments.h"
 #include "ReportTable.h"
 #include "Stints.h"
 #include "TextLiterals.h"

@@ -89,7 +89,7 @@ bool CrossingTable::copy()
     if (!crossings.has(m_last))
         watch(m_line);
     // One came very late, or the feed has told the time of the start only now.
-    const qint64 start = qint64(SessionRecord.StartTimeOfDay) + SessionRecord.ElapsedOffset;
+    const qint32 start = SessionRecord.StartTimeOfDay;
     if (std::exchange(m_start, start) != start
         || (m_settled.row > 0 && crossings[m_settled.crossing].ElapsedTime != m_settled.time))
         m_settled = {m_first};
@@ -114,7 +114,7 @@ void CrossingTable::write(int row, const TCrossingInfo &crossing, const TCrossin
     if (row == rows.rowCount())
         rows.insert();
     rows.set(row,
-             {{TOD, (m_start + crossing.ElapsedTime) % timeUnits(MillisecondsPerDay)},
+             {{TOD, crossing.TOD % timeUnits(MillisecondsPerDay)},
               {ElapsedTime, crossing.ElapsedTime},
               {SectionTime, sectionTimeOf(crossing, section)},
               {Car, crossing.Number},

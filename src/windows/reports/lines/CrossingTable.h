@@ -22,7 +22,7 @@ private:
     void write(int row, const TCrossingInfo &crossing, const TCrossingInfo *before, int section);
 
     QString m_line;
-    qint64 m_start = 0; ///< time of day of the session
+    qint32 m_start = 0; ///< time of day of the session
     int m_first = 0; ///< the crossing that the rows begin with
     int m_last = 0; ///< that was copied
     /// Up to here nothing is expected to change. Later crossings are copied again each time: one

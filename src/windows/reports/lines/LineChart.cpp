@@ -7,7 +7,6 @@
 #include "LineBlocks.h"
 #include "LineChartGrid.h"
 #include "Passes.h"
-#include "PitStops.h"
 #include "PrintJob.h"
 #include "Registry.h"
 #include "ReportTable.h"

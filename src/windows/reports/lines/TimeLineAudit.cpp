@@ -284,8 +284,7 @@ void TfrmTimeLineAudit::lineUp(const TTimeLineMonitor &monitor, int record)
         return;
     const qint64 elapsed = monitor.table.rows.integer(record, "ElapsedTime");
     m_selectedCar = monitor.table.rows.text(record, "Car");
-    const qint64 timeOfDay =
-        (elapsed + SessionRecord.StartTimeOfDay) % timeUnits(MillisecondsPerDay);
+    const qint64 timeOfDay = monitor.table.rows.integer(record, "TOD");
     setWindowTitle(u"%1: #%2 at %3 [TOD: %4]"_qs.arg(Caption, m_selectedCar, timeText(elapsed),
                                                      timeText(timeOfDay)));
     for (TTimeLineMonitor *each : Monitors) {

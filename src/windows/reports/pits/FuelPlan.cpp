@@ -8,6 +8,7 @@
 #include "Numbers.h"
 #include "PitStops.h"
 #include "ReportTable.h"
+#include "ShownCars.h"
 #include "ShownTimes.h"
 #include "Stints.h"
 #include "TimeText.h"
@@ -50,8 +51,8 @@ double secondsStopping(const TCompetitorInfo &car)
     const TSectionTimes *stop = stopUnderWay(car);
     const bool isRacing = isFlag(ShownSession().TrackStatus, u"GRY")
         && (car.TrackStatus.isEmpty() || isFlag(car.TrackStatus, u"GRY"));
-    const std::optional<qint64> in = stop && isRacing ? pitInTime(*stop) : std::nullopt;
-    return in ? ShownSession().ElapsedSeconds - std::trunc(inSeconds(double(*in))) : 0;
+    const std::optional<qint64> time = stop && isRacing ? timeInPitLane(*stop) : std::nullopt;
+    return std::ceil(inSeconds(double(time.value_or(0))));
 }
 
 } // namespace

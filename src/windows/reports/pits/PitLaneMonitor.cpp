@@ -7,7 +7,6 @@
 #include "ModelSettings.h"
 #include "Numbers.h"
 #include "PitLaneRows.h"
-#include "PitStops.h"
 #include "ReportTable.h"
 #include "SettingsSection.h"
 #include "ShownCars.h"

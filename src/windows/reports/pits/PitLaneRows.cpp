@@ -19,10 +19,7 @@ PitLaneRow rowOf(const TCompetitorInfo &car)
     if (!row.stop)
         return row;
     row.in = pitInTime(*row.stop);
-    if (!row.isInLane)
-        row.time = row.stop->SectionTime;
-    else if (row.in)
-        row.time = std::max<qint64>(0, inTimeUnits(ShownSession().ElapsedSeconds) - *row.in);
+    row.time = timeInPitLane(*row.stop);
     if (row.isInLane && row.time && MinimumRequiredPitTime > 0ms)
         row.countDown =
             std::max<qint64>(0, timeUnits(MinimumRequiredPitTime - PitBoxToPitOutTime) - *row.time);
@@ -55,7 +52,7 @@ const std::pair<QString, QString (*)(Row)> Columns[] = {
     {u"CLS"_qs, [](Row row) { return row.car->ClassName; }},
     {u"PitIn"_qs,
      [](Row row) {
-         return row.in ? formatDateTime(u"hh:mm:ss.zzz"_qs, MomentOf(qint32(*row.in))) : QString();
+         return row.in ? formatDateTime(u"hh:mm:ss.zzz"_qs, pitInMoment(*row.stop)) : QString();
      }},
     // The session's clock, by which a stop under way is counted, tells whole seconds.
     {u"PitLane"_qs,

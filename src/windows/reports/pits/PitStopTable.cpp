@@ -8,6 +8,7 @@
 #include "PitStops.h"
 #include "ReportTable.h"
 #include "SectionTimes.h"
+#include "ShownCars.h"
 #include "ShownTimes.h"
 #include "Stints.h"
 

@@ -4,6 +4,7 @@
 #include "DisplaySettings.h"
 #include "FlagSeconds.h"
 #include "LapStatistics.h"
+#include "Moments.h"
 #include "NamedColors.h"
 #include "Numbers.h"
 #include "Shell.h"
@@ -212,10 +213,9 @@ struct Finish
 
     void show(Clock &clock, const QString &caption) const
     {
-        const double elapsed = seconds(car.ElapsedTime + laps * lapTime);
-        const double start = seconds(qint64(session().StartTimeOfDay) + session().ElapsedOffset);
-        clock.text = lapsAndTime(laps, elapsed);
-        const double timeOfDay = std::fmod(start + elapsed, SecondsPerDay);
+        const qint64 elapsed = car.ElapsedTime + laps * lapTime;
+        clock.text = lapsAndTime(laps, seconds(elapsed));
+        const double timeOfDay = std::fmod(seconds(timeOfDayAt(elapsed)), SecondsPerDay);
         const bool hasHours = timeOfDay >= 3600; // "10:20" would not read as after midnight
         if (clock.showsCaption)
             clock.caption = caption.arg(FormatSeconds(timeOfDay, hasHours, 3),

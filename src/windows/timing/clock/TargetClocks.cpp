@@ -6,6 +6,7 @@
 #include "Model.h"
 #include "NamedColors.h"
 #include "Numbers.h"
+#include "PitStops.h"
 #include "ShownTimes.h"
 #include "TimeText.h"
 #include "TypedTime.h"
@@ -132,22 +133,9 @@ QString durationText(Milliseconds time)
 
 // Our car in the pit lane
 
-/// Null while it isn't there.
-const TSectionTimes *presentStop()
+double secondsInPitLane(const TSectionTimes &stop)
 {
-    const TCompetitorInfo &car = TeamCarRecord();
-    const bool isInPit =
-        isInPits(car) && !car.PitStopList.isEmpty() && car.PitStopList.last().StartTOD > 0;
-    return isInPit ? &car.PitStopList.last() : nullptr;
-}
-
-double secondsSinceEntry(const TSectionTimes &stop)
-{
-    const TSessionInfo &session = ShownSession();
-    const double entry = stop.StartDateTime > 0
-        ? (stop.StartDateTime - session.StartDateTime) * SecondsPerDay
-        : (stop.StartTOD - session.StartTimeOfDay) / unitsPerSecond(session);
-    return session.ElapsedSeconds - entry;
+    return double(timeInPitLane(stop).value_or(0)) / unitsPerSecond();
 }
 
 QString launchCaption(const Clock &clock)
@@ -281,8 +269,8 @@ void readPitTimer(Clock &clock)
     const TCompetitorInfo &car = TeamCarRecord();
     const TSessionInfo &session = ShownSession();
     clock.caption = u"Pit Lane Timer for Car #"_qs + car.Number;
-    if (const TSectionTimes *stop = presentStop())
-        clock.text = wholeSecondsText(std::max(0.0, secondsSinceEntry(*stop)));
+    if (const TSectionTimes *stop = stopUnderWay(car))
+        clock.text = wholeSecondsText(secondsInPitLane(*stop));
     else if (car.PitStopList.isEmpty())
         clock.text = u"N/A"_qs;
     else
@@ -305,13 +293,13 @@ void setPitLaunchTimer(Clock &clock, bool byUser)
 
 void readPitLaunchTimer(Clock &clock)
 {
-    const TSectionTimes *stop = presentStop();
+    const TSectionTimes *stop = stopUnderWay(TeamCarRecord());
     clock.text = u"N/A"_qs;
     clock.background = clock.BaseColor;
     if (!stop)
         return;
     const double left =
-        inSeconds(clock.MinPitStopTime - clock.BoxToOutTime) - secondsSinceEntry(*stop);
+        inSeconds(clock.MinPitStopTime - clock.BoxToOutTime) - secondsInPitLane(*stop);
     clock.caption = launchCaption(clock);
     clock.text = wholeSecondsText(left);
     if (left < (stop->StartDateTime > 0 ? 0.5 : 1))

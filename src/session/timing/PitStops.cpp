@@ -1,0 +1,70 @@
+#include "PitStops.h"
+
+#include "Fuel.h"
+#include "Model.h"
+#include "Moments.h"
+#include "Vocabulary.h"
+
+const TSectionTimes *stopUnderWay(const TCompetitorInfo &car)
+{
+    if (!isInPits(car) || car.PitStopList.isEmpty())
+        return nullptr;
+    const TSectionTimes &last = car.PitStopList.last();
+    const bool isToldByLap = last.ElapsedTime > 0 && last.Lap >= car.Laps;
+    return last.SectionTime == 0 && (last.StartTOD > 0 || isToldByLap) ? &last : nullptr;
+}
+
+std::optional<qint64> pitInTime(const TSectionTimes &stop)
+{
+    if (stop.SectionTime > 0 && stop.ElapsedTime >= stop.SectionTime)
+        return stop.ElapsedTime - stop.SectionTime;
+    if (stop.StartTOD < 1) // where only laps are told, its own one
+        return stop.ElapsedTime > 0 ? std::optional<qint64>(stop.ElapsedTime) : std::nullopt;
+    // A time of day tells no day: it is the latest such moment. The clock may lag a little.
+    const qint64 latest = elapsedNow(ShownSession()) + timeUnits(60'000);
+    const qint64 time = elapsedAt(stop.StartTOD, latest - timeUnits(MillisecondsPerDay) / 2);
+    return time >= 0 ? std::optional(time) : std::nullopt;
+}
+
+DateTime pitInMoment(const TSectionTimes &stop)
+{
+    if (stop.StartDateTime > 0)
+        return stop.StartDateTime;
+    const std::optional<qint64> time = pitInTime(stop);
+    return time ? MomentOf(*time) : 0;
+}
+
+std::optional<qint64> timeInPitLane(const TSectionTimes &stop)
+{
+    if (stop.SectionTime > 0)
+        return stop.SectionTime;
+    const std::optional<qint64> in = pitInTime(stop);
+    return in ? std::optional(std::max<qint64>(0, elapsedNow(ShownSession()) - *in)) : std::nullopt;
+}
+
+void deletePitStop(TCompetitorInfo &car, int lap)
+{
+    DynArray<TSectionTimes> &stops = car.PitStopList;
+    const auto stop = std::ranges::find(stops, lap, &TSectionTimes::Lap);
+    if (stop == stops.end())
+        return;
+    const bool wasLastFuel = stop == LastRefuelling(car);
+    stops.remove(int(stop - stops.begin()));
+    car.PitStops = std::max<qint64>(0, car.PitStops - 1); // the list lacks those before a late join
+    if (car.LastPitLap == lap)
+        car.LastPitLap = stops.isEmpty() ? 0 : stops.last().Lap;
+    if (wasLastFuel)
+        BookFuelFrom(car, lap);
+}
+
+void DeleteEmptyPitStops()
+{
+    for (TCompetitorInfo &car : CompetitorList) {
+        DynArray<TSectionTimes> &stops = car.PitStopList;
+        // The stop that a car is making has no time yet.
+        for (int index = stops.size() - (stopUnderWay(car) ? 2 : 1); index >= 0; --index) {
+            if (stops[index].SectionTime == 0)
+                stops.remove(index);
+        }
+    }
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "CompetitorRecords.h"
+#include "DateTimes.h"
+
+#include <optional>
+
+/// A car's passes through the pit lane, which stand in its PitStopList. They are timed by the
+/// session's clock, as laps are: it may stand under the red flag.
+
+/// The stop that the car is making, or null. It has no time yet.
+const TSectionTimes *stopUnderWay(const TCompetitorInfo &car);
+/// The elapsed time at which the car came in; none when nobody saw it.
+std::optional<qint64> pitInTime(const TSectionTimes &stop);
+/// The same as a date-time, 0 = none.
+DateTime pitInMoment(const TSectionTimes &stop);
+/// The time in the pit lane, of a stop under way so far.
+std::optional<qint64> timeInPitLane(const TSectionTimes &stop);
+
+/// As if the car had stayed out on that lap: it got no fuel there.
+void deletePitStop(TCompetitorInfo &car, int lap);
+/// Takes the stops without a time in the pit lane from every car.
+void DeleteEmptyPitStops();
