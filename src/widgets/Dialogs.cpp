@@ -20,7 +20,6 @@
 #include <QPrintDialog>
 #include <QPushButton>
 #include <QTimer>
-#include <QWindow>
 
 namespace {
 
@@ -40,7 +39,7 @@ QMessageBox::StandardButton buttonFor(Answer answer)
     return QMessageBox::NoButton;
 }
 
-/// Behind a window that stays on top, a dialog would block the program unseen.
+/// Behind another window a dialog would block the program unseen.
 class DialogRaiser : public QObject
 {
 public:
@@ -49,17 +48,9 @@ public:
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override
     {
-        const auto *dialog =
-            event->type() == QEvent::Show ? qobject_cast<QDialog *>(watched) : nullptr;
-        if (!dialog || !dialog->windowHandle())
-            return false;
-        // An X desktop keeps a dialog over its owner only, but without one over all our windows.
-        if (dialog->isModal() && QGuiApplication::platformName() == u"xcb")
-            dialog->windowHandle()->setTransientParent(nullptr);
-        if (std::ranges::any_of(Form::all(), [](const Form *form) {
-                return form->isWindow() && form->isVisible() && form->staysOnTop();
-            }))
-            dialog->windowHandle()->setFlag(Qt::WindowStaysOnTopHint);
+        auto *dialog = event->type() == QEvent::Show ? qobject_cast<QDialog *>(watched) : nullptr;
+        if (dialog && dialog->windowHandle())
+            putInFront(*dialog);
         return false;
     }
 };

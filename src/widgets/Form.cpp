@@ -272,9 +272,29 @@ void Form::bringUp()
     QWidget *around = window();
     around->setWindowState(around->windowState() & ~Qt::WindowMinimized);
     around->show();
+    if (auto *form = qobject_cast<Form *>(around))
+        form->comeInFront();
     around->raise();
     around->activateWindow();
     (focusWidget() ? focusWidget() : this)->setFocus();
+}
+
+void Form::comeInFront()
+{
+    static int turns = 0;
+    m_turn = ++turns;
+    if (this != shell().mainForm()) // which the others are always in front of
+        putInFront(*this);
+}
+
+bool Form::isCovered() const
+{
+    const bool isOverMain = windowHandle() && windowHandle()->transientParent();
+    return std::ranges::any_of(forms(), [&](const Form *other) {
+        return other->m_turn > m_turn && other->isWindow() && other->isVisible()
+            && !other->isMinimized() && !(isOverMain && other == shell().mainForm())
+            && other->frameGeometry().contains(frameGeometry().center());
+    });
 }
 
 void Form::refresh()
@@ -352,6 +372,7 @@ void Form::showEvent(QShowEvent *event)
         windowHandle()->setTransientParent(belongs ? main->windowHandle() : nullptr);
         if (belongs) // X11 keeps only such windows above the one that they belong to
             windowHandle()->setFlag(Qt::Dialog);
+        comeInFront();
     }
     refresh();
 }
@@ -366,11 +387,32 @@ void Form::resizeEvent(QResizeEvent *event)
 
 bool Form::event(QEvent *event)
 {
-    if (event->type() == QEvent::WindowActivate)
+    if (event->type() == QEvent::WindowActivate) {
+        if (isWindow())
+            comeInFront();
         guarded((name() + u" activation"_qs).toUtf8(), [this] { FormActivate(); });
-    else if (event->type() == QEvent::PaletteChange)
+    } else if (event->type() == QEvent::PaletteChange) {
         applyColor(); // it may follow the theme
+    }
     return QWidget::event(event);
+}
+
+void putInFront(QWidget &window)
+{
+    QWindow &handle = *window.windowHandle();
+    // An X desktop keeps a question over its owner only, but without one over all our windows.
+    const QWidget *owner = window.parentWidget();
+    if (window.isModal() && !(owner && owner->window()->isModal())
+        && QGuiApplication::platformName() == u"xcb")
+        handle.setTransientParent(nullptr);
+    const bool isOnTop = std::ranges::any_of(forms(), [](const Form *form) {
+        return form->isWindow() && form->isVisible() && form->staysOnTop();
+    });
+    if (handle.flags().testFlag(Qt::WindowStaysOnTopHint) == isOnTop)
+        return;
+    handle.setFlag(Qt::WindowStaysOnTopHint, isOnTop);
+    if (isOnTop)
+        handle.raise(); // the desktop may have put it below the others
 }
 
 QRect desktopRect()

@@ -80,6 +80,7 @@ public:
 
     /// Brings it into view wherever it is: its tab, and the window around it.
     void bringUp();
+    bool isCovered() const; ///< its middle, by a window that came in front later
     /// Does the window's work, unless it, its tab or a window around it is hidden. An error goes
     /// into the caption.
     void refresh();
@@ -111,6 +112,7 @@ private:
     friend void announceInTurn(Changes changes, int car);
     void hear(Changes changes, int car);
     void applyColor();
+    void comeInFront();
     void moveInto(QWidget *parent);
     void leaveSite();
     void updateWindow();
@@ -124,6 +126,7 @@ private:
     BorderStyle m_borderStyle = BorderStyle::Sizeable;
     int m_borderWidth = 0;
     bool m_staysOnTop = false;
+    int m_turn = 0; ///< highest for the one that came in front last
     bool m_dockable = false;
     bool m_receives = false;
     bool m_moving = false; ///< between two parents
@@ -133,6 +136,9 @@ private:
     QString m_titleBeforeError;
 };
 
+/// For a window that the user opens or clicks. The desktop keeps those that stay on top in front of
+/// all others: it joins them, else he would not see it.
+void putInFront(QWidget &window);
 /// The rectangle that spans all monitors; its origin may be negative.
 QRect desktopRect();
 /// Brings the window's corner back onto the desktop.

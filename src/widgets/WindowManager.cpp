@@ -67,6 +67,7 @@ void TfrmWindowManager::buildMenu()
             std::erase_if(windows, std::mem_fn(&Form::isMaximized)); // a move would end that
             for (int i = 0; i < int(windows.size()); ++i)
                 moveTo(*windows[i], i, int(windows.size()));
+            raise();
             RefreshDisplay();
         };
     };
@@ -147,6 +148,7 @@ void TfrmWindowManager::SelectWindow(const QString &name)
     if (!form)
         return;
     form->bringUp(); // it may have been hidden or docked since the menu got its item
+    raise(); // it shows where that one is
     KeepFormOnScreen(*form);
     RefreshDisplay();
     m_map->blink(*form);

@@ -59,7 +59,7 @@ void WindowCommands::togglePopUps(MenuItem *sender)
     const WindowKind &kind = *windowKind(sender->name);
     Form *form = kind.numbered ? openNumbered(kind) : windowFor(kind.name);
     const bool isInPanel = form->isDocked() && !form->dockSite()->hasTabs();
-    const bool isInView = form->isVisible() && !form->isMinimized();
+    const bool isInView = form->isVisible() && !form->isMinimized() && !form->isCovered();
     if (kind.toggles && !kind.numbered && isInView && (isInPanel || !form->isDocked()))
         return form->setVisible(false);
     form->bringUp();
