@@ -12,6 +12,7 @@
 #include "WindowFont.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QScreen>
 #include <QShowEvent>
 #include <QStyle>
@@ -383,6 +384,16 @@ void Form::resizeEvent(QResizeEvent *event)
     if (m_strip)
         m_strip->setGeometry(0, 0, width(), m_strip->height());
     guarded((name() + u" resizing"_qs).toUtf8(), [this] { FormResize(); });
+}
+
+void Form::keyPressEvent(QKeyEvent *event)
+{
+    const bool isFullScreen = isWindow() && m_borderStyle == BorderStyle::None
+        && (isMaximized() || geometry().contains(screen()->geometry()));
+    if (event->key() == Qt::Key_Escape && isFullScreen)
+        leaveFullScreen();
+    else
+        QWidget::keyPressEvent(event);
 }
 
 bool Form::event(QEvent *event)

@@ -105,6 +105,9 @@ protected:
     bool event(QEvent *event) override;
     void showEvent(QShowEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    /// By Esc, while it covers its monitor without borders.
+    virtual void leaveFullScreen() { setBorderStyle(BorderStyle::Sizeable); }
 
 private:
     friend class DockSite;

@@ -48,6 +48,7 @@ protected:
     void FormResize() override;
     void changeEvent(QEvent *event) override;
     void mouseDoubleClickEvent(QMouseEvent *event) override;
+    void leaveFullScreen() override;
 
 private:
     QStringList titles() const;

@@ -160,6 +160,11 @@ void TF7::mouseDoubleClickEvent(QMouseEvent *)
         setBorders(false);
         return setWindowState(Qt::WindowMaximized);
     }
+    leaveFullScreen();
+}
+
+void TF7::leaveFullScreen()
+{
     // The desktop gives the former place back only later, and not to a window with another frame.
     const QRect place = m_normalPlace.isEmpty() ? WindowPosition() : m_normalPlace;
     setWindowState(Qt::WindowNoState);
