@@ -19,6 +19,7 @@ enum class Change {
     Cleared = 2048, ///< also while hidden
     Tick = 4096,
     Closing = 8192, ///< the program, before it saves; also while hidden
+    MapInFront = 16384, ///< a track map, maybe of the clocks that lie on it
 };
 Q_DECLARE_FLAGS(Changes, Change)
 Q_DECLARE_OPERATORS_FOR_FLAGS(Changes)

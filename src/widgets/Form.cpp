@@ -22,7 +22,8 @@
 namespace {
 
 /// They can't wait until a window is shown, and are no reason to refresh.
-constexpr Changes Events = Change::CarCrossed | Change::CarResult | Change::Closing;
+constexpr Changes Events =
+    Change::CarCrossed | Change::CarResult | Change::Closing | Change::MapInFront;
 
 std::vector<Form *> &forms()
 {

@@ -229,7 +229,7 @@ void listWindows()
                                           .endsWithCloseAll = true,
                                           .needsSection = true},
          .section = u"Clock_"_qs,
-         .changes = Change::Cleared | Change::Closing,
+         .changes = Change::Cleared | Change::Closing | Change::MapInFront,
          .create = [] { return new TfrmCustomWindow; }},
     };
 }

@@ -97,6 +97,8 @@ void TfrmCustomWindow::onChange(Changes changes, int)
         show(); // hidden clocks are not saved
         tmrDisplay.setEnabled(false);
     }
+    if (changes & Change::MapInFront)
+        raise();
 }
 
 // The face
@@ -175,10 +177,6 @@ void TfrmCustomWindow::followTrackMap()
     if (const QPoint origin = map->mapToGlobal(QPoint());
         origin != std::exchange(m_mapOrigin, origin))
         AlignClockToTrackMap();
-    // Of two windows that stay on top, the one that was clicked last would win.
-    const bool isActive = map->window()->isActiveWindow();
-    if (!std::exchange(m_mapWasActive, isActive) && isActive)
-        raise();
 }
 
 void TfrmCustomWindow::AlignClockToTrackMap()

@@ -83,7 +83,6 @@ private:
     QRect m_lastPlace; ///< at the last tick
     QPoint m_offset; ///< from the clock to the picture of the track map
     std::optional<QPoint> m_mapOrigin; ///< on the screen, at the last tick
-    bool m_mapWasActive = false;
     bool m_hiddenWithMap = false;
     std::optional<QPoint> m_grip; ///< where the mouse holds it
     bool m_wasDragged = false;

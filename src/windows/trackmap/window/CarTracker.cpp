@@ -107,6 +107,7 @@ TfrmCarTracker::TfrmCarTracker(Kind kind)
     canDetach = true;
     resize(933, 413);
 
+    DisplayImage->onClick = [this] { FormActivate(); };
     DisplayImage->onChanged = [this] { redraw(); };
     DisplayImage->onLabelsChanged = [this](bool saves) { labelsChanged(saves); };
     connectCommands();
@@ -216,6 +217,13 @@ void TfrmCarTracker::FormHide()
         if (isHidden())
             dockIntoPanel();
     });
+}
+
+/// Each click may bring it in front of all windows, also while it is active.
+void TfrmCarTracker::FormActivate()
+{
+    if (isWindow())
+        announceInTurn(Change::MapInFront);
 }
 
 // Following the session

@@ -62,6 +62,7 @@ public:
 protected:
     void FormShow() override;
     void FormHide() override;
+    void FormActivate() override;
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:

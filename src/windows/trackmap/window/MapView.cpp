@@ -225,6 +225,7 @@ void MapView::mouseMoveEvent(QMouseEvent *event)
 
 void MapView::mouseReleaseEvent(QMouseEvent *event)
 {
+    onClick();
     const std::optional<Drag> drag = std::exchange(m_drag, std::nullopt);
     if (!drag)
         return;

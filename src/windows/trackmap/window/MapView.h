@@ -31,6 +31,7 @@ public:
     const MapPicture &picture() const { return m_picture; }
     const CarLayer &cars() const { return m_cars; }
 
+    std::function<void()> onClick; ///< whatever else it has done
     std::function<void()> onChanged; ///< it has another size or angle, or a label is on its way
     std::function<void(bool saves)> onLabelsChanged; ///< those of all maps
 
