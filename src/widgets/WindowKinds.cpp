@@ -105,7 +105,8 @@ void loadSingle(const WindowKind &kind, const SettingsFile &settings)
 {
     const QString section = sectionOf(kind);
     const bool isDocked = settings.boolean(section, u"Docked"_qs);
-    const bool isWanted = kind.isAlwaysShown || settings.boolean(section, u"Visible"_qs, isDocked);
+    const bool isWanted = kind.isAlwaysShown
+        || (kind.comesBack && settings.boolean(section, u"Visible"_qs, isDocked));
     if (!isWanted && !holdsWindows(settings))
         return;
     Form *form = isWanted ? windowFor(kind.name) : Form::byName(kind.name);

@@ -36,6 +36,7 @@ struct WindowKind
     bool prints = false; ///< Quick Print offers it under that item's caption, also while closed
     bool isInLayouts = false; ///< although it has no menu item
     bool toggles = true; ///< its item and a layout may hide it; else only the user does
+    bool comesBack = true; ///< with a layout; else only the user opens it
     bool atStart = true; ///< a single window is created at start, else on demand
     bool isAlwaysShown = false; ///< it needs no item; layouts say only where it is
     std::optional<Numbered> numbered;

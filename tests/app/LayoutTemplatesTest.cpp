@@ -165,6 +165,14 @@ TEST_F(LayoutTemplatesTest, aLayoutHidesAnalysesButLeavesToolsToTheUser)
     EXPECT_FALSE(windowFor(u"frmFlagTimes"_qs)->isVisible());
     EXPECT_TRUE(windowFor(u"frmReplayRemote"_qs)->isVisible());
     EXPECT_TRUE(windowFor(u"frmLegend"_qs)->isVisible());
+
+    for (MenuItem *item : {&menu.mnuFlagTimes, &menu.mnuExcelExport, &menu.mnuSaveSettings})
+        item->click();
+    for (const QString &name : {u"frmFlagTimes"_qs, u"frmExcelInterface"_qs})
+        windowFor(name)->hide();
+    menu.mnuPracticeRoad.click();
+    EXPECT_TRUE(windowFor(u"frmFlagTimes"_qs)->isVisible());
+    EXPECT_FALSE(windowFor(u"frmExcelInterface"_qs)->isVisible()) << "he has done his export";
 }
 
 TEST_F(LayoutTemplatesTest, aWindowOpensOverTheMainWindowAndThenStaysWhereItWasPut)

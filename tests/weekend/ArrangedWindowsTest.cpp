@@ -14,6 +14,7 @@ struct Exception
 };
 const Exception Exceptions[] = {
     {"^Clock", "a closed clock is gone, and the menu adds a new one"},
+    {"^frm(ExcelInterface|QuickPrint|WindowManager).Visible$", "only the user opens a tool"},
     {"^Layout", "the main window's panels make room for what is docked"},
     {"^Map_.*Hide(Inactive|PitCars)$", "the first map's options hold for all"},
     {"^(F.|frmLapChart|TimingWindow_.)\\.(Left|Width|Height|ColumnWidth_.)$", "fits its contents"},

@@ -48,7 +48,7 @@ QStringList windowStates()
     QStringList states;
     for (const WindowKind &kind : windowKinds()) {
         for (const Form *form : windowsOf(kind)) {
-            if (form->isHidden() || kind.name == u"frmReplayRemote" // it ends with its session
+            if (form->isHidden() || !kind.comesBack
                 || (kind.menuItem.isEmpty() && !kind.isInLayouts))
                 continue;
             QString state;
