@@ -43,9 +43,9 @@ protected:
         auto &window = open<TfrmCSVImporter>(program().window.menu.mnuImport, u"frmCSVImporter"_qs);
         m_dialogs.answers = std::move(answers);
         window.edtFile->setText(file);
+        EXPECT_FALSE(program().input.isPaused()) << "the race is shown until the import begins";
         window.btnImport->click();
         EXPECT_TRUE(waitFor([&] { return !window.isBusy(); }));
-        EXPECT_TRUE(program().input.isPaused());
         window.btnClose->click();
         EXPECT_FALSE(program().input.isPaused());
         return window.memProgress->toPlainText().section(u'\n', -1);

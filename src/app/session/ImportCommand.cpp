@@ -18,8 +18,6 @@ ImportCommand::ImportCommand(MainMenu &menu, const FeedConnection &feed, InputLo
 
 void ImportCommand::Import()
 {
-    m_feedWaits.emplace(m_input);
-    runDisplay(false);
     static_cast<TfrmCSVImporter *>(windowFor(u"frmCSVImporter"_qs))
         ->ShowModal(*this, PlaybackFolder);
 }
@@ -34,20 +32,18 @@ void ImportCommand::runDisplay(bool runs)
 void ImportCommand::beginImport(const QString &name)
 {
     m_stored.beginImport(name);
+    m_feedWaits.emplace(m_input);
+    runDisplay(false);
 }
 
 void ImportCommand::endImport(bool isWhole)
 {
     m_stored.endImport(isWhole);
+    runDisplay(true);
+    m_feedWaits.reset();
 }
 
 bool ImportCommand::hasFeed() const
 {
     return m_feed.isRunning();
-}
-
-void ImportCommand::importerClosed()
-{
-    m_feedWaits.reset();
-    runDisplay(true);
 }

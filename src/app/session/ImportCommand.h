@@ -22,12 +22,11 @@ private:
     void runDisplay(bool runs);
     void beginImport(const QString &name) override;
     void endImport(bool isWhole) override;
-    void importerClosed() override;
     bool hasFeed() const override;
 
     const FeedConnection &m_feed;
     InputLoop &m_input;
     DisplayCycle &m_display;
     StoredSessions &m_stored;
-    std::optional<InputLoop::Pause> m_feedWaits;
+    std::optional<InputLoop::Pause> m_feedWaits; ///< while it imports
 };

@@ -106,8 +106,6 @@ void StoredSessions::showSession()
 
 void StoredSessions::restoreSession(bool HideProgressForm)
 {
-    m_restore.emplace(m_program.input);
-    enableCommands(false);
     TfrmAlert &alert = TfrmAlert::instance();
     alert.HideAlert();
     // After a restart in mid-race it has the earlier laps.
@@ -118,8 +116,9 @@ void StoredSessions::restoreSession(bool HideProgressForm)
                                              .folder = DatabaseLoadFolder,
                                              .isForDatabase = true});
     if (file.isEmpty())
-        return endRestore();
+        return;
 
+    m_restore.emplace(m_program.input);
     beginReplacing();
     m_program.window.setCursor(Qt::WaitCursor);
     alert.setColor(White);

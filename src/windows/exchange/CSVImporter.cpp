@@ -87,8 +87,6 @@ void TfrmCSVImporter::ShowModal(ImportHost &host, const QString &startFolder)
     m_host = &host;
     m_folder = startFolder;
     memProgress->clear();
-    if (host.hasFeed())
-        tell(u"While this window is open the feed is logged, but not shown."_qs);
     if (const Form *main = shell().mainForm())
         centerIn(main->frameGeometry());
     edtFile->setFocus();
@@ -108,8 +106,7 @@ void TfrmCSVImporter::FormHide()
         setBusy(false);
         m_host->endImport(false);
     }
-    if (ImportHost *host = std::exchange(m_host, nullptr))
-        host->importerClosed();
+    m_host = nullptr;
     Form::FormHide();
 }
 

@@ -22,11 +22,10 @@ public:
     virtual void beginImport(const QString &name) = 0;
     /// The session is there, or it is to be cleared again.
     virtual void endImport(bool isWhole) = 0;
-    virtual void importerClosed() = 0;
     virtual bool hasFeed() const = 0; ///< it waits while the session is an imported one
 };
 
-/// Makes a session of a lap-time CSV. The feed and the display wait while it is shown.
+/// Makes a session of a lap-time CSV. The live one is shown until the import begins.
 class TfrmCSVImporter : public Form
 {
 public:
