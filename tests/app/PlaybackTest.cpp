@@ -344,3 +344,20 @@ TEST_F(PlaybackTest, theRemoteMovesThroughThePast)
     EXPECT_EQ(m_dialogs.asked.last(), u"Invalid Time:soon"_qs);
     EXPECT_FALSE(ReplayState.Active);
 }
+
+TEST_F(PlaybackTest, everyWayOutOfThePastLeadsToTheLiveSession)
+{
+    InputBuffer.append(simulatedFeed(false, 20));
+    decodeInput();
+    const qsizetype cars = CompetitorList.size();
+    auto &remote = *static_cast<TfrmReplayRemote *>(windowFor(u"mnuRemoteControl"_qs));
+    const std::function<void()> ways[] = {[&] { menu().mnuNew.click(); }, [&] { remote.close(); }};
+    for (const auto &leave : ways) {
+        remote.show();
+        remote.SetReplayElapsedTime(600);
+        ASSERT_TRUE(ReplayState.Active);
+        leave();
+        EXPECT_FALSE(ReplayState.Active);
+        EXPECT_EQ(CompetitorList.size(), cars);
+    }
+}

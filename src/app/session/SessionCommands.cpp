@@ -18,6 +18,7 @@
 #include "Passes.h"
 #include "Paths.h"
 #include "PrimaryMap.h"
+#include "ReplayRemote.h"
 #include "Replaying.h"
 #include "RunEntries.h"
 #include "RunIdentity.h"
@@ -37,6 +38,7 @@
 
 #include <QFileInfo>
 #include <QListWidget>
+#include <QPushButton>
 
 namespace {
 
@@ -108,6 +110,8 @@ void SessionCommands::newSession()
 {
     if (m_program.live.isWaiting())
         return m_program.live.comeBack();
+    if (ReplayState.Active)
+        return static_cast<TfrmReplayRemote *>(windowFor(u"frmReplayRemote"_qs))->btnLive->click();
     const QString question = u"The feed is running. Clear the session that it has told so far?"_qs;
     if (!m_program.feed.isRunning() || CompetitorList.isEmpty()
         || dialogs().ask({.text = question, .proposed = Answer::No}) == Answer::Yes)

@@ -198,6 +198,13 @@ void TfrmReplayRemote::onChange(Changes, int)
     showPosition();
 }
 
+/// Without it nothing leads back from the past.
+void TfrmReplayRemote::FormHide()
+{
+    btnLiveClick();
+    Form::FormHide();
+}
+
 void TfrmReplayRemote::FormResize()
 {
     const QSignalBlocker notByUser(tbrPosition);

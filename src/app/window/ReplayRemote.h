@@ -30,6 +30,7 @@ public:
     void SetReplayElapsedTime(double seconds);
 
 protected:
+    void FormHide() override;
     void FormResize() override;
     void changeEvent(QEvent *event) override;
 
