@@ -150,7 +150,7 @@ TEST_F(LinearMapTest, theWindowTurnsAnswersClicksAndCopesWithNoRoom)
     window.resize(300, 120);
     window.show();
     QTest::mouseClick(&window, Qt::LeftButton, {}, window.map().cars[0].centre);
-    EXPECT_EQ(m_dialogs.asked, QStringList(u"Hit Car 0"_qs));
+    EXPECT_EQ(m_dialogs.asked, QStringList(u"Car #0"_qs));
     m_dialogs.texts = {u"20"_qs, u"10"_qs, {}};
     m_dialogs.colors = {Red};
     window.mnuAddTimeRange.click();

@@ -220,7 +220,7 @@ void TfrmLinearMap::mousePressEvent(QMouseEvent *event)
     const auto nearest = std::ranges::min_element(m_map.cars, {}, distance);
     if (event->button() == Qt::LeftButton && nearest != m_map.cars.end()
         && distance(*nearest) <= GapMapPainter::markerRadius(fontMetrics()))
-        dialogs().message(u"Hit Car "_qs + nearest->number);
+        dialogs().message(u"Car #"_qs + nearest->number);
 }
 
 void TfrmLinearMap::setCustomScale()
