@@ -48,7 +48,7 @@ public:
     LiveRun live{*this};
     StoredSessions stored{*this};
     SetupCommands setup{*this};
-    SessionTransfer transfer{window, input, stored};
+    SessionTransfer transfer{window, feed, input, stored};
     Relay relay{window.menu.mnuRelayServer, feed, input, live};
     Playback playback{window.menu, input, relay.server, feed, stored};
     Exports exports{window};

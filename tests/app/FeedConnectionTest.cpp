@@ -141,6 +141,13 @@ TEST_F(FeedConnectionTest, theUserChangesTheServerWhereAnotherRunHasBegun)
     const SettingsFile settings(DataFolder + u"velorin.ini"_qs);
     EXPECT_EQ(settings.text(u"Primary"_qs, u"Addr"_qs), u"localhost"_qs);
     EXPECT_EQ(settings.text(u"Secondary"_qs, u"Addr"_qs), u"127.0.0.1"_qs);
+
+    item.click();
+    program().feed.chooseServer({u"127.0.0.1"_qs, program().feed.server().port});
+    user.asked.clear();
+    item.click();
+    EXPECT_TRUE(program().feed.isRunning());
+    EXPECT_EQ(user.asked, QStringList()) << "he has just set it";
 }
 
 TEST_F(FeedConnectionTest, loadedSettingsLeaveTheConnectionAsItIs)

@@ -32,9 +32,9 @@ protected:
         EXPECT_EQ(client->readLine(), "Velorin Relay Server\r\n");
         return client;
     }
-    void getSession(quint16 port)
+    void getSession(const std::deque<QString> &server)
     {
-        m_dialogs.texts = {u"127.0.0.1"_qs, QString::number(port)};
+        m_dialogs.texts = server;
         program().window.menu.mnuGetSession.click();
         EXPECT_TRUE(waitFor([this] { return !program().input.isPaused(); }, 60'000));
     }
@@ -183,7 +183,7 @@ TEST_F(RelayTest, aHostileServerOrFileLeavesTheSessionAsItWas)
                 }
             });
         });
-        getSession(server.serverPort());
+        getSession({u"127.0.0.1"_qs, QString::number(server.serverPort())});
         const QString told = announcements().first();
         EXPECT_TRUE(told.startsWith(u"Get Session FAILED") && told.contains(hostile.reason))
             << told.toStdString();
@@ -271,7 +271,7 @@ TEST_P(TwoCopiesTest, oneThatJoinsInMidRaceEndsWithTheSameLaps)
     });
     racing.start(5);
     ASSERT_TRUE(waitFor([] { return !CompetitorList.isEmpty(); }, 60'000));
-    getSession(relayPort);
+    getSession({QString(), QString()}); // it proposes the copy that the feed comes from
     ASSERT_TRUE(isAnnounced(u"Session Processed"_qs));
     racing.stop();
     feed.write(race.readAll());

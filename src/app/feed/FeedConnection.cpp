@@ -88,6 +88,7 @@ void FeedConnection::chooseServer(const FeedServerAddress &server)
     }
     m_server = server; // no thread reads it now
     SaveServerAddresses();
+    m_isJustSet = true;
     if (wasRunning)
         start();
 }
@@ -126,7 +127,8 @@ void FeedConnection::ConnectToTimingScoring(bool chosenByUser)
         return;
     const QScopedValueRollback asking(m_isAsking, true);
     readSettings();
-    if ((chosenByUser || server().address.isEmpty() || !isPort(server().port)) && !askForServer())
+    const bool isKnown = !server().address.isEmpty() && isPort(server().port);
+    if (!(isKnown && (m_isJustSet || !chosenByUser)) && !askForServer())
         return item.setChecked(false); // else the next activation of the window asks again
     SaveServerAddresses();
     start();
@@ -134,6 +136,7 @@ void FeedConnection::ConnectToTimingScoring(bool chosenByUser)
 
 void FeedConnection::start()
 {
+    m_isJustSet = false;
     m_program.input.serverChanged();
     m_program.playback.ClosePlaybackFile();
     returnToLiveRun();

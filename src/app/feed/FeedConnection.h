@@ -35,9 +35,10 @@ public:
     bool isRunning() const { return m_thread != nullptr; } ///< connected, or trying to be
     int secondsIdle() const { return m_secondsIdle; } ///< since the last line or attempt
     FeedServerAddress server() const;
+    bool isRelay() const { return m_isRelay; } ///< another copy, which also has the session
 
-    /// Follows the item "Connect T&S". Asks for the server when the user chose the item, or when no
-    /// server is known.
+    /// Follows the item "Connect T&S". Asks for the server when the user chose the item and hasn't
+    /// just set the server, or when none is known.
     void ConnectToTimingScoring(bool chosenByUser);
     FeedServerAddress chosenServer(); ///< also before the first connection
     void chooseServer(const FeedServerAddress &server); ///< a connection moves there at once
@@ -57,8 +58,10 @@ private:
     FeedServerAddress m_primary, m_secondary; ///< as the settings have them
     int m_idleTimeout = 10;
     bool m_isAsking = false;
+    bool m_isJustSet = false; ///< the server, since the last connection
     std::atomic<State> m_state = State::Closed;
     std::atomic<int> m_secondsIdle = 0;
+    std::atomic<bool> m_isRelay = false;
     /// A new one each time: Qt 6.4 gives what is moved to a finished thread a dangling pointer.
     std::unique_ptr<QThread> m_thread;
 };

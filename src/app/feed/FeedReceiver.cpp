@@ -3,6 +3,7 @@
 #include "DateTimes.h"
 #include "DebugLog.h"
 #include "FeedConnection.h"
+#include "FeedDecoder.h"
 #include "LineBuffer.h"
 #include "TextLiterals.h"
 
@@ -80,6 +81,7 @@ void FeedReceiver::takeState(QAbstractSocket::SocketState state)
     const State former = m_connection.m_state;
     if (state == QAbstractSocket::ConnectedState) {
         m_connection.m_state = State::Connected;
+        m_connection.m_isRelay = false;
         m_logs.connectionBegins();
     } else if (state == QAbstractSocket::UnconnectedState) {
         m_connection.m_state = State::Closed;
@@ -108,6 +110,8 @@ void FeedReceiver::receive()
         end = m_received.append("\r\n").size();
         m_skipsRest = true;
     }
+    if (m_received.startsWith(RelayBanner))
+        m_connection.m_isRelay = true;
     passOn(QByteArrayView(m_received).first(end));
     m_received.remove(0, end);
 }

@@ -2,6 +2,7 @@
 
 #include "Compression.h"
 #include "Dialogs.h"
+#include "FeedConnection.h"
 #include "FeedSettings.h"
 #include "FileWriting.h"
 #include "Job.h"
@@ -40,8 +41,9 @@ struct SessionTransfer::Load
     SnapshotLoad snapshot{stream};
 };
 
-SessionTransfer::SessionTransfer(TfrmMain &window, InputLoop &input, StoredSessions &stored)
-    : m_window(window), m_input(input), m_stored(stored)
+SessionTransfer::SessionTransfer(TfrmMain &window, const FeedConnection &feed, InputLoop &input,
+                                 StoredSessions &stored)
+    : m_window(window), m_feed(feed), m_input(input), m_stored(stored)
 {
     window.menu.mnuGetSession.onClick = [this] { mnuGetSessionClick(); };
     window.menu.mnuGetSession.hint = u"Request Session Data from Server"_qs;
@@ -80,7 +82,9 @@ void SessionTransfer::mnuGetSessionClick()
     if (download.isRunning())
         return abortDownload();
     const QString title = u"Get Session"_qs;
-    QString address = SessionServerAddress, port = SessionServerPort;
+    auto [address, port] = m_feed.isRelay()
+        ? m_feed.server()
+        : FeedServerAddress{SessionServerAddress, SessionServerPort};
     if (!dialogs().inputQuery(title, u"Session Server IP Address"_qs, address)
         || !dialogs().inputQuery(title, u"Session Server Port"_qs, port))
         return;

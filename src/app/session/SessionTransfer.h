@@ -7,6 +7,7 @@
 #include <memory>
 #include <optional>
 
+class FeedConnection;
 class StoredSessions;
 class TfrmMain;
 
@@ -16,7 +17,8 @@ class TfrmMain;
 class SessionTransfer : public QObject
 {
 public:
-    SessionTransfer(TfrmMain &window, InputLoop &input, StoredSessions &stored);
+    SessionTransfer(TfrmMain &window, const FeedConnection &feed, InputLoop &input,
+                    StoredSessions &stored);
     ~SessionTransfer() override;
 
     SessionDownload download;
@@ -38,6 +40,7 @@ private:
     void continueLoad();
 
     TfrmMain &m_window;
+    const FeedConnection &m_feed;
     InputLoop &m_input;
     StoredSessions &m_stored;
     std::optional<InputLoop::Pause> m_feedWaits;
