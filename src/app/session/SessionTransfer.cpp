@@ -150,6 +150,9 @@ void SessionTransfer::LoadSessionStream()
 {
     Dialogs::FileRequest request = sessionFileRequest(u"Load Session"_qs);
     request.isForDatabase = true; // only a snapshot is read here
+    if (!QFileInfo::exists(request.name)) // the user hasn't saved one, but the program may have
+        request.name = QFileInfo::exists(sessionSnapshotFile()) ? sessionSnapshotFile() : QString();
+    request.folder = DatabaseFolder;
     const QString name = dialogs().openFile(request);
     if (name.isEmpty())
         return;
