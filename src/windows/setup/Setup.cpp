@@ -76,10 +76,6 @@ TfrmSetup::TfrmSetup(SetupHost &host)
       m_follow(u"RefreshSettings"_qs)
 {
     setWindowTitle(u"Configuration"_qs);
-    QFont large;
-    large.setPointSizeF(font().pointSizeF() * 1.4);
-    m_title->setFont(large);
-
     auto *right = new QVBoxLayout;
     right->setContentsMargins(14, 10, 14, 10);
     right->setSpacing(8);
@@ -91,6 +87,7 @@ TfrmSetup::TfrmSetup(SetupHost &host)
     whole->setSpacing(0);
     whole->addWidget(makeIndex());
     whole->addLayout(right, 1);
+    followFont();
     const int line = fontMetrics().height();
     resize(QSize(70 * line, 48 * line).boundedTo(screen()->availableSize() - QSize(20, 60)));
 
@@ -110,26 +107,20 @@ TfrmSetup::~TfrmSetup()
 
 QWidget *TfrmSetup::makeIndex()
 {
-    const QSize row(0, fontMetrics().height() + 10);
     QFont bold;
     bold.setBold(true);
-    int widest = 0;
     for (int index = 0; const PageKind &kind : Pages) {
         if (!kind.heading.isEmpty()) {
             auto *heading = new QListWidgetItem(kind.heading.toString(), m_index);
             heading->setFlags(Qt::NoItemFlags);
             heading->setFont(bold);
             heading->setTextAlignment(Qt::AlignLeft | Qt::AlignBottom);
-            heading->setSizeHint(row + QSize(0, 6));
         }
         auto *entry = new QListWidgetItem(indexText(kind.title), m_index);
         entry->setData(PageRole, index++);
-        entry->setSizeHint(row);
-        widest = std::max(widest, fontMetrics().horizontalAdvance(entry->text()));
     }
     m_index->setFrameShape(QFrame::NoFrame);
     m_index->setSpacing(1);
-    m_index->setFixedWidth(widest + 36);
     connect(m_index, &QListWidget::currentItemChanged, [this](const QListWidgetItem *entry) {
         if (entry && entry->data(PageRole).isValid())
             guarded("Setup", [&] { showPage(entry->data(PageRole).toInt()); });
@@ -137,11 +128,34 @@ QWidget *TfrmSetup::makeIndex()
     return m_index;
 }
 
+void TfrmSetup::followFont()
+{
+    QFont large = font();
+    large.setPointSizeF(font().pointSizeF() * 1.4);
+    m_title->setFont(large);
+    int widest = 0;
+    for (int row = 0; row < m_index->count(); ++row) {
+        QListWidgetItem &entry = *m_index->item(row);
+        const int above = entry.data(PageRole).isValid() ? 0 : 6; // a heading
+        entry.setSizeHint({0, std::max(24, fontMetrics().height() + 6) + above});
+        widest = std::max(widest, fontMetrics().horizontalAdvance(entry.text()));
+    }
+    m_index->setFixedWidth(widest + 36);
+}
+
+void TfrmSetup::changeEvent(QEvent *event)
+{
+    Form::changeEvent(event);
+    if (event->type() == QEvent::FontChange)
+        followFont();
+}
+
 QLayout *TfrmSetup::makeStatusBar()
 {
     m_backlog->setToolTip(u"What has come from the feed and is not decoded yet"_qs);
     m_backlog->setMinimumWidth(fontMetrics().horizontalAdvance(u"Buffer: 00000"_qs));
     m_status->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    m_status->setWordWrap(true);
     m_status->setObjectName(u"labStatus"_qs);
     m_status->setText(
         u"Changes take effect at once. Save Settings keeps them for the next start."_qs);

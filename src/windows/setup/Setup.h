@@ -33,9 +33,11 @@ protected:
     void FormShow() override { RefreshSettings(); }
     void FormHide() override;
     void keyPressEvent(QKeyEvent *event) override;
+    void changeEvent(QEvent *event) override;
 
 private:
     QWidget *makeIndex();
+    void followFont(); ///< the settings may change it
     QLayout *makeStatusBar();
     void showPage(int index);
     void endTyping();
