@@ -14,12 +14,14 @@
 #include <QFileDialog>
 #include <QFileIconProvider>
 #include <QFontDialog>
+#include <QHeaderView>
 #include <QInputDialog>
 #include <QMessageBox>
 #include <QPointer>
 #include <QPrintDialog>
 #include <QPushButton>
 #include <QTimer>
+#include <QTreeView>
 
 namespace {
 
@@ -178,6 +180,10 @@ protected:
         dialog.setFileMode(isNew ? QFileDialog::AnyFile : QFileDialog::ExistingFile);
         dialog.setNameFilters(nameFilters(request.filter));
         dialog.setDefaultSuffix(request.extension);
+        if (const auto *files = dialog.findChild<QTreeView *>()) {
+            files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+            files->header()->setSectionResizeMode(0, QHeaderView::Stretch); // the name
+        }
         if (!request.name.isEmpty())
             dialog.selectFile(request.name); // with its folder when it has one
         if (dialog.exec() != QDialog::Accepted)
