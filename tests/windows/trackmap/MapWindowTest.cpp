@@ -68,7 +68,7 @@ TEST_F(MapWindow, StoredOptionsKeepToTheirLimitsAndFurtherMapsHaveColoursOfTheir
                   std::tuple(5, 7, 8));
         EXPECT_EQ(std::pair(look.CarFont.font.pointSize(), look.MapFont.font.pointSize()),
                   std::pair(14, 17));
-        EXPECT_EQ(further.projection.Angle, 90);
+        EXPECT_EQ(further.projection.Angle, 10);
         EXPECT_TRUE(further.menu.mnuSideBySide.isChecked());
         EXPECT_EQ(primaryMapLook().TrackColor, 6);
         m_map->SaveSettings(settings);

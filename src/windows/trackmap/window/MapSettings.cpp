@@ -56,11 +56,10 @@ void TfrmCarTracker::keepMapOptions(const SettingsSection &section)
     look.keepOwn(section);
     section.keep(u"RegNr1"_qs, compared.RegNr1);
     section.keep(u"RegNr2"_qs, compared.RegNr2);
-    if (m_kind != Kind::Primary && !section.isSaving())
-        return;
-    look.keepCommon(section);
     section.keep(u"Angle"_qs, projection.Angle);
     keepCheck(section, u"HidePitCars"_qs, menu.mnuHidePitCars);
+    if (m_kind == Kind::Primary || section.isSaving())
+        look.keepCommon(section);
 }
 
 /// The other maps begin as the primary one is, which has read [TrackMap] for all.
