@@ -92,11 +92,12 @@ void TfrmAlert::FormShow()
 }
 
 /// At the start the desktop maximises the main window after the alert has come.
-bool TfrmAlert::eventFilter(QObject *mainForm, QEvent *event)
+bool TfrmAlert::eventFilter(QObject *watched, QEvent *event)
 {
-    if (event->type() == QEvent::Resize && isVisible())
-        centerIn(static_cast<Form *>(mainForm)->frameGeometry());
-    return Form::eventFilter(mainForm, event);
+    if (const Form *main = shell().mainForm();
+        watched == main && event->type() == QEvent::Resize && isVisible())
+        centerIn(main->frameGeometry());
+    return Form::eventFilter(watched, event);
 }
 
 /// The look for the next alert.

@@ -30,6 +30,6 @@ public:
 protected:
     void FormShow() override;
     void FormHide() override;
-    bool eventFilter(QObject *mainForm, QEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
 };

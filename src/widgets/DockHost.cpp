@@ -1,6 +1,7 @@
 #include "DockHost.h"
 
 #include "FormSettings.h"
+#include "Places.h"
 #include "SettingsFile.h"
 #include "StartUp.h"
 #include "TextLiterals.h"

@@ -138,10 +138,8 @@ void PanelSite::placeIn(QSplitter &splitter)
     };
     connect(&splitter, &QSplitter::splitterMoved, this, [this] {
         for (Form *form : findChildren<Form *>(Qt::FindDirectChildrenOnly)) {
-            QRect place = form->WindowPosition();
-            place.setWidth(width());
             if (form->isVisible())
-                form->setWindowPosition(place);
+                form->setWindowSize({width(), form->WindowPosition().height()});
         }
     });
 }

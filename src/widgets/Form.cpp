@@ -4,6 +4,7 @@
 #include "Docking.h"
 #include "FormSettings.h"
 #include "Guarded.h"
+#include "Places.h"
 #include "RefreshTurns.h"
 #include "SettingsSection.h"
 #include "Shell.h"
@@ -24,6 +25,9 @@ namespace {
 /// They can't wait until a window is shown, and are no reason to refresh.
 constexpr Changes Events =
     Change::CarCrossed | Change::CarResult | Change::Closing | Change::MapInFront;
+
+constexpr Qt::WindowStates NotNormal =
+    Qt::WindowMinimized | Qt::WindowMaximized | Qt::WindowFullScreen;
 
 std::vector<Form *> &forms()
 {
@@ -46,12 +50,11 @@ Qt::WindowFlags windowFlagsFor(BorderStyle style, bool staysOnTop)
 /// For a window that never had a place: over the main window.
 void findPlace(Form &form)
 {
-    const bool hasFloated = form.internalWinId(); // the desktop's corner is a place too
     const Form *main = shell().mainForm();
-    if (!main || hasFloated || !form.WindowPosition().topLeft().isNull())
+    if (!main || form.hasPlace())
         return;
     form.centerIn(main->frameGeometry());
-    moveOntoDesktop(form);
+    fitOntoDesktop(form);
     stepAside(form);
 }
 
@@ -148,19 +151,29 @@ void Form::setBorderWidth(int pixels)
     updateStrip();
 }
 
-/// The desktop learns of a new style only from a new window.
+/// The desktop learns of a new style only from a new window. What the user sees in it stays where
+/// it is, also when the frame around it comes or goes, if there is room for a title bar above.
 void Form::updateWindow()
 {
     if (m_dockSite)
         return;
     const bool shown = !isHidden();
-    const QRect place = WindowPosition();
+    const QRect place = WindowPosition(), inside(mapToGlobal(QPoint()), size());
     moveInto(nullptr);
     destroy(); // else X11 forgets that it stays on top when it is hidden and shown at once
-    setWindowPosition(place);
+    const QPoint title(0, style()->pixelMetric(QStyle::PM_TitleBarHeight));
+    const bool hasRoom =
+        m_borderStyle == BorderStyle::None || QGuiApplication::screenAt(inside.topLeft() - title);
+    if (shown && isNormal() && hasRoom)
+        setGeometry(inside);
+    else
+        putBack(place);
     updateStrip();
-    if (shown)
-        QWidget::setVisible(true); // where it was
+    if (!shown)
+        return;
+    m_moving = true;
+    QWidget::setVisible(true);
+    m_moving = false;
 }
 
 void Form::moveInto(QWidget *parent)
@@ -173,22 +186,36 @@ void Form::moveInto(QWidget *parent)
     m_moving = false;
 }
 
+bool Form::isNormal() const
+{
+    return !m_dockSite && !(windowState() & NotNormal);
+}
+
 QRect Form::WindowPosition() const
 {
-    if (m_dockSite)
-        return m_floatingPlace;
-    const QRect normal = normalGeometry();
-    return {normal.topLeft() - (geometry().topLeft() - pos()), normal.size()};
+    return isNormal() ? QRect(pos(), size()) : m_place;
 }
 
 void Form::setWindowPosition(const QRect &place)
 {
-    if (m_dockSite) {
-        m_floatingPlace = place;
+    if (!std::exchange(m_hasPlace, true) || place != WindowPosition())
+        putBack(place);
+}
+
+void Form::putBack(const QRect &place)
+{
+    m_place = place;
+    if (m_dockSite)
         return;
-    }
     resize(place.size());
-    move(place.topLeft());
+    if (m_hasPlace)
+        move(place.topLeft());
+}
+
+void Form::setWindowSize(const QSize &size)
+{
+    if (const QRect place = WindowPosition(); size != place.size())
+        putBack({place.topLeft(), size});
 }
 
 void Form::centerIn(const QRect &around)
@@ -216,7 +243,7 @@ void Form::dockInto(DockSite &site)
     if (m_dockSite == &site)
         return show();
     leaveSite();
-    m_floatingPlace = WindowPosition();
+    m_place = WindowPosition();
     QWidget *page = site.addPage(*this);
     m_dockSite = &site;
     moveInto(page);
@@ -244,7 +271,7 @@ void Form::leaveSite()
     if (m_borderStyle == BorderStyle::None) // as most windows have it while they are docked
         m_borderStyle = BorderStyle::Sizeable;
     moveInto(nullptr);
-    setWindowPosition(m_floatingPlace);
+    putBack(m_place);
     updateStrip();
     site->removePage(page);
     if (site->onReleased)
@@ -376,7 +403,31 @@ void Form::showEvent(QShowEvent *event)
             windowHandle()->setFlag(Qt::Dialog);
         comeInFront();
     }
+    if (isNormal())
+        m_place = m_moving ? QRect() : WindowPosition();
     refresh();
+    if (!isWindow() || !m_hasPlace)
+        return;
+    // Its place is that of the frame, which isn't there yet: Qt would put the inside there.
+    if (!m_moving && geometry() == frameGeometry()) {
+        windowHandle()->resize(size());
+        windowHandle()->setFramePosition(pos());
+    }
+    windowHandle()->installEventFilter(this);
+}
+
+/// Some desktops push a new window in that hung over the edge, or shift one that has changed its
+/// size before it had a frame.
+bool Form::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched == windowHandle() && event->type() == QEvent::Expose
+        && windowHandle()->isExposed()) {
+        watched->removeEventFilter(this);
+        const QPoint shift = pos() - m_place.topLeft();
+        if (isNormal() && !m_place.isNull() && shift.manhattanLength() > Rounding)
+            move(m_place.topLeft());
+    }
+    return QWidget::eventFilter(watched, event);
 }
 
 void Form::resizeEvent(QResizeEvent *event)
@@ -397,12 +448,22 @@ void Form::keyPressEvent(QKeyEvent *event)
         QWidget::keyPressEvent(event);
 }
 
+/// Where it stood before it was maximised or minimised, with the frame that it had there.
+void Form::noteNormalPlace(Qt::WindowStates formerState)
+{
+    if (!m_dockSite && !(formerState & NotNormal) && windowState() & NotNormal)
+        m_place = {normalGeometry().topLeft() - (geometry().topLeft() - pos()),
+                   normalGeometry().size()};
+}
+
 bool Form::event(QEvent *event)
 {
     if (event->type() == QEvent::WindowActivate) {
         if (isWindow())
             comeInFront();
         guarded((name() + u" activation"_qs).toUtf8(), [this] { FormActivate(); });
+    } else if (event->type() == QEvent::WindowStateChange) {
+        noteNormalPlace(static_cast<QWindowStateChangeEvent &>(*event).oldState());
     } else if (event->type() == QEvent::PaletteChange) {
         applyColor(); // it may follow the theme
     }
@@ -425,50 +486,4 @@ void putInFront(QWidget &window)
     handle.setFlag(Qt::WindowStaysOnTopHint, isOnTop);
     if (isOnTop)
         handle.raise(); // the desktop may have put it below the others
-}
-
-QRect desktopRect()
-{
-    const QScreen *screen = QGuiApplication::primaryScreen();
-    return screen ? screen->virtualGeometry() : QRect();
-}
-
-void stepAside(Form &form)
-{
-    // Also from one that is closed and comes back there. Closed ones of its own kind may not.
-    const auto isCovered = [&](const Form *other) {
-        return other != &form && other != shell().mainForm() && other->isWindow()
-            && (other->isVisible() || other->kindName != form.kindName)
-            && other->WindowPosition().topLeft() == form.WindowPosition().topLeft();
-    };
-    const int titleBar = form.style()->pixelMetric(QStyle::PM_TitleBarHeight);
-    const QRect desktop = desktopRect();
-    for (bool fromTop = false; std::ranges::any_of(forms(), isCovered);) {
-        QRect next = form.WindowPosition().translated(titleBar, titleBar);
-        if (next.right() > desktop.right())
-            next.moveLeft(std::max(desktop.left(), desktop.right() + 1 - next.width()));
-        if (next.bottom() > desktop.bottom() && !std::exchange(fromTop, true))
-            next.moveTop(desktop.top());
-        form.setWindowPosition(next);
-    }
-}
-
-void KeepFormOnScreen(Form &form)
-{
-    if (form.isMaximized())
-        return;
-    const QRect desktop = desktopRect();
-    const QRect place = form.WindowPosition();
-    const QSize frame = form.frameSize() - form.size();
-    QPoint corner(std::max(place.left(), desktop.left()), std::max(place.top(), desktop.top()));
-    if (corner.x() > desktop.right())
-        corner.setX(desktop.right() + 1 - place.width() - frame.width());
-    if (corner.y() > desktop.bottom())
-        corner.setY(desktop.bottom() + 1 - place.height() - frame.height());
-    if (corner == place.topLeft())
-        return;
-    const Qt::WindowStates state = form.windowState();
-    form.setWindowState(Qt::WindowNoState);
-    form.setWindowPosition({corner, place.size()});
-    form.setWindowState(state);
 }

@@ -65,6 +65,8 @@ public:
     /// Its place while it floats in its normal state; known also while it is maximised or docked.
     QRect WindowPosition() const;
     void setWindowPosition(const QRect &place);
+    void setWindowSize(const QSize &size);
+    bool hasPlace() const { return m_hasPlace; } ///< else it opens over the main window
     void centerIn(const QRect &around);
 
     /// It can be docked; others can be dropped on it while it floats.
@@ -104,6 +106,7 @@ protected:
 
     bool event(QEvent *event) override;
     void showEvent(QShowEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     /// By Esc, while it covers its monitor without borders.
@@ -119,6 +122,9 @@ private:
     void moveInto(QWidget *parent);
     void leaveSite();
     void updateWindow();
+    bool isNormal() const; ///< neither docked nor maximised nor minimised
+    void putBack(const QRect &place);
+    void noteNormalPlace(Qt::WindowStates formerState);
     void updateStrip();
 
     QString m_section;
@@ -132,9 +138,10 @@ private:
     int m_turn = 0; ///< highest for the one that came in front last
     bool m_dockable = false;
     bool m_receives = false;
-    bool m_moving = false; ///< between two parents
+    bool m_moving = false; ///< between two parents, or to a window with another frame
+    bool m_hasPlace = false;
     DockSite *m_dockSite = nullptr;
-    QRect m_floatingPlace; ///< while it is docked
+    QRect m_place; ///< while it is docked, maximised, minimised or not framed yet
     QWidget *m_strip = nullptr; ///< a drag starts here where there is no tab
     QString m_titleBeforeError;
 };
@@ -142,9 +149,3 @@ private:
 /// For a window that the user opens or clicks. The desktop keeps those that stay on top in front of
 /// all others: it joins them, else he would not see it.
 void putInFront(QWidget &window);
-/// The rectangle that spans all monitors; its origin may be negative.
-QRect desktopRect();
-/// Brings the window's corner back onto the desktop.
-void KeepFormOnScreen(Form &form);
-/// Down by title bars until it lies exactly over no other window, which nobody would see any more.
-void stepAside(Form &form);

@@ -4,6 +4,7 @@
 #include "Docking.h"
 #include "Guarded.h"
 #include "Menu.h"
+#include "Places.h"
 #include "SettingsSection.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
@@ -33,20 +34,19 @@ void saveDocking(const Form &form, SettingsFile &settings)
     settings.setText(form.section(), u"DockParentClass"_qs, site->parentClass());
 }
 
-/// A docked form keeps the place that it floats back to.
 void keepPlacement(const SettingsSection &section, Form &form)
 {
-    const QRect place = form.WindowPosition();
-    int top = place.top(), left = place.left(), width = place.width(), height = place.height();
+    if (section.isSaving())
+        keepPlace(section, form);
     int style = form.staysOnTop() ? StaysOnTop : NormalStyle;
     int border = int(form.borderStyle());
     int state = form.isMaximized() ? MaximizedState : NormalState;
     int borderWidth = form.borderWidth();
     const std::pair<const char16_t *, int *> values[] = {
-        {u"Top", &top},           {u"Left", &left},
-        {u"Width", &width},       {u"Height", &height},
-        {u"FormStyle", &style},   {u"BorderStyle", &border},
-        {u"WindowState", &state}, {u"BorderWidth", &borderWidth},
+        {u"FormStyle", &style},
+        {u"BorderStyle", &border},
+        {u"WindowState", &state},
+        {u"BorderWidth", &borderWidth},
     };
     for (const auto &[key, value] : values)
         section.keep(QString::fromUtf16(key), *value);
@@ -64,11 +64,7 @@ void keepPlacement(const SettingsSection &section, Form &form)
     form.setBorderWidth(borderWidth);
     if (staysMaximized)
         return;
-    constexpr int Largest = 16'000; // beyond it a window takes gigabytes
-    const QRect stored(left, top, width, height);
-    if (stored != place && !stored.isEmpty() && std::max(width, height) <= Largest)
-        form.setWindowPosition(stored);
-    KeepFormOnScreen(form);
+    keepPlace(section, form);
     if (!form.isDocked() && state == MaximizedState)
         form.setWindowState(Qt::WindowMaximized);
 }
@@ -107,16 +103,33 @@ void save(Form &form, SettingsFile &settings, bool withVisible)
 
 } // namespace
 
-void moveOntoDesktop(Form &form)
+void keepPlace(const SettingsSection &section, Form &form)
 {
-    const QRect desktop = desktopRect();
+    constexpr int Nowhere = -1'000'000;
+    constexpr int Largest = 16'000; // beyond it a window takes gigabytes
     const QRect place = form.WindowPosition();
-    const QSize size = place.size() + form.frameSize() - form.size();
-    const int left = std::min(place.left(), desktop.right() + 1 - size.width());
-    const int top = std::min(place.top(), desktop.bottom() + 1 - size.height());
-    const QPoint corner(std::max(left, desktop.left()), std::max(top, desktop.top()));
-    if (corner != place.topLeft())
-        form.setWindowPosition({corner, place.size()});
+    int top = form.hasPlace() ? place.top() : Nowhere;
+    int left = form.hasPlace() ? place.left() : Nowhere;
+    int width = place.width(), height = place.height();
+    QString desktop = section.isSaving() ? desktopText() : QString();
+    if (form.hasPlace() || !section.isSaving()) {
+        section.keep(u"Top"_qs, top);
+        section.keep(u"Left"_qs, left);
+    }
+    section.keep(u"Width"_qs, width);
+    section.keep(u"Height"_qs, height);
+    section.keep(u"Desktop"_qs, desktop);
+    if (section.isSaving())
+        return;
+
+    if (width > 0 && height > 0 && std::max(width, height) <= Largest) {
+        if (top == Nowhere || left == Nowhere)
+            form.setWindowSize({width, height});
+        else
+            form.setWindowPosition({left, top, width, height});
+    }
+    if (form.hasPlace())
+        desktop == desktopText() ? KeepFormOnScreen(form) : fitOntoDesktop(form);
 }
 
 void SaveFormSettings(Form &form, SettingsFile &settings)
@@ -160,8 +173,6 @@ void LoadDocking(Form &form, const SettingsFile &settings)
         form.Undock();
         form.setVisible(settings.boolean(form.section(), u"Visible"_qs));
     }
-    if (!form.isMaximized())
-        moveOntoDesktop(form);
 }
 
 void LoadTabOrder(const SettingsSection &settings)

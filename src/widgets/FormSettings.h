@@ -26,8 +26,9 @@ void LoadFormSettings(Form &form, const SettingsFile &settings);
 void LoadDocking(Form &form, const SettingsFile &settings);
 /// When all windows are docked: puts their tabs where they were.
 void LoadTabOrder(const SettingsSection &settings);
-/// The whole window, not just its corner. The corner stays in view when the window is too large.
-void moveOntoDesktop(Form &form);
+/// Where the window floats. On another desktop than the one that it was kept for, the whole window
+/// comes into view.
+void keepPlace(const SettingsSection &section, Form &form);
 
 void SaveMenuChecks(const MenuItem &item, SettingsFile &settings, const QString &section);
 void LoadMenuChecks(MenuItem &item, const SettingsFile &settings, const QString &section);

@@ -3,6 +3,7 @@
 #include "DesktopMap.h"
 #include "Dialogs.h"
 #include "Numbers.h"
+#include "Places.h"
 #include "TextLiterals.h"
 
 #include <QGuiApplication>

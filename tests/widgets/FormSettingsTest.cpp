@@ -3,6 +3,7 @@
 #include "Docking.h"
 #include "Host.h"
 #include "Menu.h"
+#include "Places.h"
 #include "Printing.h"
 #include "ScriptedDialogs.h"
 #include "SettingsFile.h"
@@ -84,7 +85,8 @@ TEST_F(FormSettingsTest, keysOfEachSection)
     window.show();
     SaveFormSettings(window, settings);
     EXPECT_EQ(keys(u"frmReport"_qs),
-              u"Docked Top Left Width Height FormStyle BorderStyle WindowState BorderWidth "_qs
+              u"Docked Top Left Width Height Desktop FormStyle BorderStyle WindowState "
+              "BorderWidth "_qs
                   + Font
                   + u" Color Visible mnuEngine mnuClasses mnuAllClasses mnuVsP1 mnuVsCar ckLive "
                     "edtCar tmrUpdate cbxSort_Items cbxSort_Text splMap_Align splMap_Top "
@@ -96,7 +98,7 @@ TEST_F(FormSettingsTest, keysOfEachSection)
     EXPECT_TRUE(QFile::exists(DataFolder + u"frmReport_dbgResults.dbg"_qs));
 
     QStringList values;
-    for (const QString &key : settings.keys(u"frmReport"_qs).mid(13))
+    for (const QString &key : settings.keys(u"frmReport"_qs).mid(14))
         values += value(key);
     EXPECT_EQ(values.join(u' '), u"-16777201 1 1 0 0 0 0 0 12 1000 Lap,Time, Lap 3 0 100"_qs);
     EXPECT_EQ(value(u"FontColor"_qs), u"-16777208"_qs);
@@ -290,19 +292,47 @@ TEST_F(FormSettingsTest, aWindowTakesNoAbsurdSize)
     EXPECT_EQ(window.WindowPosition(), QRect(40, 30, 500, 300));
 }
 
-TEST_F(FormSettingsTest, floatingWindowsStayOnTheDesktop)
+TEST_F(FormSettingsTest, aWindowStandsWhereItWasLeft)
 {
-    const QRect desktop = desktopRect();
-    const auto placed = [&](QRect place) {
-        Form form(u"frmClock"_qs);
-        form.setWindowPosition(place);
-        LoadDocking(form, settings);
-        return form.WindowPosition().topLeft() - desktop.topLeft();
+    const QSize desktop = desktopRect().size();
+    const int right = desktop.width(), bottom = desktop.height();
+    const QString today = desktopText(), larger = u"5000x5000+0+0"_qs;
+    const struct
+    {
+        QString desktop;
+        QRect left, found;
+    } cases[] = {
+        {today, {right - 100, bottom - 50, 300, 200}, {right - 100, bottom - 50, 300, 200}},
+        {today, {0, 0, 300, 200}, {0, 0, 300, 200}},
+        {today, {-50, 100, 300, 200}, {0, 100, 300, 200}},
+        {larger, {100, 50, 300, 200}, {100, 50, 300, 200}},
+        {larger, {right - 100, bottom - 50, 300, 200}, {right - 300, bottom - 200, 300, 200}},
+        {larger, {2000, 3000, 300, 200}, {right - 300, bottom - 200, 300, 200}},
+        {larger, {100, 50, 4000, 200}, {0, 50, right, 200}},
+        {larger, {100, 50, 4000, 4000}, {0, 0, right, bottom}},
     };
-    EXPECT_EQ(placed({desktop.right() - 10, desktop.bottom() - 10, 200, 100}),
-              QPoint(desktop.width() - 200, desktop.height() - 100));
-    EXPECT_EQ(placed({-500, -500, 200, 100}), QPoint(0, 0));
-    EXPECT_EQ(placed({100, 50, 5000, 5000}), QPoint(0, 0)) << "its title bar can be reached";
+    for (const auto &[then, left, found] : cases) {
+        Form clock(u"frmClock"_qs);
+        clock.setBorderStyle(BorderStyle::None);
+        clock.setWindowPosition(left);
+        SaveFormSettings(clock, settings);
+        settings.setText(u"frmClock"_qs, u"Desktop"_qs, then);
+        Form next(u"frmClock"_qs);
+        LoadFormSettings(next, settings);
+        EXPECT_EQ(next.WindowPosition(), found);
+        EXPECT_TRUE(next.hasPlace());
+    }
+}
+
+TEST_F(FormSettingsTest, aWindowThatWasNeverOpenHasNoPlace)
+{
+    Form report(u"frmUnseen"_qs);
+    report.resize(300, 200);
+    SaveFormSettings(report, settings);
+    Form next(u"frmUnseen"_qs);
+    LoadFormSettings(next, settings);
+    EXPECT_FALSE(next.hasPlace()) << "it opens over the main window";
+    EXPECT_EQ(next.size(), QSize(300, 200));
 }
 
 TEST_F(FormSettingsTest, columnsOfStringGrids)

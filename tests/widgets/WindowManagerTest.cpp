@@ -1,5 +1,6 @@
 #include "WindowManager.h"
 #include "DesktopMap.h"
+#include "Places.h"
 #include "Printing.h"
 #include "ScriptedDialogs.h"
 #include "TextLiterals.h"

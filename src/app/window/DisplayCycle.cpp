@@ -9,6 +9,7 @@
 #include "MainParts.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "Places.h"
 #include "ProgramTitle.h"
 #include "Replaying.h"
 #include "RunningOrders.h"

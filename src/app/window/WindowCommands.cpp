@@ -3,10 +3,14 @@
 #include "ClockWindow.h"
 #include "FormSettings.h"
 #include "MainParts.h"
+#include "Places.h"
 #include "TextLiterals.h"
 #include "TimeCards.h"
 #include "WindowKinds.h"
 #include "WindowList.h"
+
+#include <QGuiApplication>
+#include <QScreen>
 
 namespace {
 
@@ -20,6 +24,14 @@ QString shortName(const Form &form)
 bool isFloating(const Form &form)
 {
     return form.isVisible() && !form.isDocked();
+}
+
+/// Also the hidden and the docked ones: they float there later.
+void bringAllBack()
+{
+    for (Form *form : Form::all())
+        if (form->hasPlace())
+            fitOntoDesktop(*form);
 }
 
 void selectWindow(const QString &name)
@@ -47,11 +59,23 @@ WindowCommands::WindowCommands(MainParts &program) : m_program(program)
     menu.mnuOpenAllPopups.onClick = [this] { openAllPopups(); };
     menu.est1.onClick = AlignClocksToTrackMap;
     menu.mnuWindows.onClick = [this] { updateWindowsList(); };
-    menu.mnuResetWindowLocations.onClick = [] {
-        for (Form *form : Form::all())
-            if (isFloating(*form))
-                KeepFormOnScreen(*form);
+    menu.mnuResetWindowLocations.onClick = bringAllBack;
+    followScreens();
+}
+
+/// A monitor that goes leaves its windows as strips at the edge of the next one.
+void WindowCommands::followScreens()
+{
+    m_newScreens.setSingleShot(true);
+    m_newScreens.setInterval(1000); // the desktop moves them first
+    m_newScreens.callOnTimeout(bringAllBack);
+    const auto restart = [this] { m_newScreens.start(); };
+    const auto follow = [this, restart](const QScreen *screen) {
+        QObject::connect(screen, &QScreen::geometryChanged, &m_newScreens, restart);
     };
+    std::ranges::for_each(QGuiApplication::screens(), follow);
+    QObject::connect(qApp, &QGuiApplication::screenAdded, &m_newScreens, follow);
+    QObject::connect(qApp, &QGuiApplication::screenRemoved, &m_newScreens, restart);
 }
 
 void WindowCommands::togglePopUps(MenuItem *sender)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QTimer>
 
 class Form;
 class MainParts;
@@ -22,6 +22,8 @@ private:
     void closeAllPopups();
     void openAllPopups();
     void updateWindowsList();
+    void followScreens();
 
     MainParts &m_program;
+    QTimer m_newScreens;
 };

@@ -2,13 +2,12 @@
 
 #include "Grid.h"
 #include "Model.h"
+#include "Places.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
 #include "Track.h"
 
-#include <QScreen>
 #include <QStyle>
-#include <QWindow>
 
 ReportWindow::ReportWindow(const QString &name, const QString &caption)
     : GridWindow(name, caption), option([this](MenuItem *sender) { optionChanged(*sender); })
@@ -92,31 +91,9 @@ void ReportWindow::fitToGrid()
     const QSize content = grid().contentSize().grownBy(contentsMargins());
     if (isDocked() || isMaximized() || content == m_fitted)
         return;
-    // Until the desktop has put its frame around the window, another size would shift it.
-    if (QWindow *own = windowHandle(); own && !own->isExposed())
-        return own->installEventFilter(this);
     m_fitted = content;
     const int bar = style()->pixelMetric(QStyle::PM_ScrollBarExtent);
-    const QSize wanted = content + QSize(bar, bar);
-    const QRect desktop = screen()->availableGeometry();
-    const QSize frame = frameSize() - size();
-    const QSize fitted = wanted.boundedTo(desktop.size() - frame);
-    const QPoint last = desktop.bottomRight() - QRect({}, fitted + frame).bottomRight();
-    resize(fitted);
-    if (x() > last.x() || y() > last.y()) {
-        move(std::min(x(), last.x()), std::min(y(), last.y()));
-        stepAside(*this);
-    }
-}
-
-bool ReportWindow::eventFilter(QObject *watched, QEvent *event)
-{
-    if (watched == windowHandle() && event->type() == QEvent::Expose
-        && windowHandle()->isExposed()) {
-        watched->removeEventFilter(this);
-        refreshSoon();
-    }
-    return GridWindow::eventFilter(watched, event);
+    sizeWithinScreen(*this, content + QSize(bar, bar));
 }
 
 QString missingLinesNote()

@@ -46,7 +46,6 @@ protected:
     bool hasSessionStamp() const;
     /// While it floats, the window takes the size of its grid, as far as the screen has room.
     void fitToGrid();
-    bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
     void optionChanged(const MenuItem &sender);

@@ -132,7 +132,6 @@ TfrmQuickPrint::~TfrmQuickPrint() = default;
 void TfrmQuickPrint::FormCreate()
 {
     LoadSettings(SettingsFile(MainSettingsFile()));
-    KeepFormOnScreen(*this);
 }
 
 void TfrmQuickPrint::keepOptions(const SettingsSection &section)

@@ -134,14 +134,7 @@ void TfrmTimeCard::ppmMenuPopup()
 /// All cards have one place and one font in the settings.
 void TfrmTimeCard::keepLook(const SettingsSection &section)
 {
-    const QRect place = WindowPosition();
-    int left = place.left(), top = place.top(), width = place.width(), height = place.height();
-    section.keep(u"Left"_qs, left);
-    section.keep(u"Top"_qs, top);
-    section.keep(u"Width"_qs, width);
-    section.keep(u"Height"_qs, height);
-    if (const QRect stored(left, top, width, height); stored != place && !stored.isEmpty())
-        setWindowPosition(stored);
+    keepPlace(section, *this);
     QFont own = font();
     if (QString family = own.family(); section.keep(u"Font"_qs, family)) {
         own.setFamily(family);

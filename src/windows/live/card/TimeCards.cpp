@@ -39,7 +39,8 @@ TfrmTimeCard &newCard()
     if (model)
         card.takeLookOf(*model);
     if (!cards.empty())
-        card.move(cards.back()->WindowPosition().topLeft() + QPoint(10, 10));
+        card.setWindowPosition({cards.back()->WindowPosition().topLeft() + QPoint(10, 10),
+                                card.WindowPosition().size()});
     LoadDocking(card, settings);
     return card;
 }

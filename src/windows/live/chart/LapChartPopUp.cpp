@@ -4,6 +4,7 @@
 #include "FormSettings.h"
 #include "GridOutput.h"
 #include "LapCharts.h"
+#include "Places.h"
 #include "RowColors.h"
 #include "SettingsFile.h"
 #include "Shell.h"
@@ -17,7 +18,6 @@
 #include <QEvent>
 #include <QGridLayout>
 #include <QLabel>
-#include <QScreen>
 
 namespace {
 
@@ -308,10 +308,8 @@ void TfrmLapChart::fitToGrid()
 {
     if (isDocked() || isMaximized())
         return;
-    const QRect desktop = screen()->availableGeometry();
-    const QSize wanted = sgdResults.contentSize() + (size() - sgdResults.size()) + QSize(50, 50);
-    resize(wanted.boundedTo(
-        {desktop.right() - geometry().left(), desktop.bottom() - geometry().top()}));
+    sizeWithinScreen(*this,
+                     sgdResults.contentSize() + (size() - sgdResults.size()) + QSize(50, 50));
 }
 
 // The selection

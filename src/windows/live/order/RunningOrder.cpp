@@ -237,8 +237,7 @@ void TfrmRunningOrder::fitWidth(int growth)
                        + sgdResults.verticalScrollBar()->sizeHint().width() + 2 * borderWidth(),
                    height());
     } else if (growth != 0 && !dockSite()->hasTabs() && dockSite()->onDocked) {
-        const QRect place = WindowPosition();
-        setWindowPosition({place.topLeft(), place.size() + QSize(growth, 0)});
+        setWindowSize(WindowPosition().size() + QSize(growth, 0));
         dockSite()->onDocked(*this);
     }
 }

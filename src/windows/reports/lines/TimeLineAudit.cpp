@@ -7,6 +7,7 @@
 #include "Dialogs.h"
 #include "DisplaySettings.h"
 #include "DockDrag.h"
+#include "FormSettings.h"
 #include "GridOutput.h"
 #include "ModelSettings.h"
 #include "NamedColors.h"
@@ -144,13 +145,13 @@ void TfrmTimeLineAudit::buildMenu()
     const auto saveLayout = [this] {
         SettingsFile settings(OwnSettingsFile());
         keepLayout(SettingsSection::saving(settings, LayoutSection));
-        keepPlace(SettingsSection::saving(settings, LayoutSection));
+        keepPlace(SettingsSection::saving(settings, LayoutSection), *this);
         settings.save();
     };
     const auto loadLayout = [this] {
         const SettingsFile settings(MainSettingsFile());
         keepLayout(SettingsSection::loading(settings, LayoutSection));
-        keepPlace(SettingsSection::loading(settings, LayoutSection));
+        keepPlace(SettingsSection::loading(settings, LayoutSection), *this);
         refresh();
     };
     ppmMenu.build({
@@ -332,19 +333,5 @@ void TfrmTimeLineAudit::keepLayout(const SettingsSection &section)
         if (QString line = Monitors[index]->LineName();
             section.keep(u"Line_%1"_qs.arg(index), line))
             Monitors[index]->watch(line);
-    }
-}
-
-void TfrmTimeLineAudit::keepPlace(const SettingsSection &section)
-{
-    const QRect place = WindowPosition();
-    int top = place.top(), left = place.left(), width = place.width(), height = place.height();
-    section.keep(u"Top"_qs, top);
-    section.keep(u"Left"_qs, left);
-    section.keep(u"Width"_qs, width);
-    section.keep(u"Height"_qs, height);
-    if (const QRect stored(left, top, width, height); stored != place && !stored.isEmpty()) {
-        setWindowPosition(stored);
-        KeepFormOnScreen(*this);
     }
 }

@@ -68,7 +68,6 @@ private:
     void DeleteMonitor(TTimeLineMonitor *monitor);
     void ClearData();
     void keepLayout(const SettingsSection &section);
-    void keepPlace(const SettingsSection &section);
     void askForLine(TTimeLineMonitor &monitor);
     void lineUp(const TTimeLineMonitor &monitor, int record);
     void showCell(const RecordSet &rows, int record, const QString &field, CellView &cell) const;

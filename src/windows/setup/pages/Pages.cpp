@@ -3,6 +3,7 @@
 #include "Form.h"
 #include "Menu.h"
 #include "Model.h"
+#include "Places.h"
 #include "Shell.h"
 
 MenuItem &mainItem(QStringView name)
@@ -21,8 +22,7 @@ void mainChecks(SetupPage &page, std::initializer_list<QStringView> names)
 
 void openWindow(Form &window)
 {
-    const bool wasNeverPlaced = !window.isDocked() && window.WindowPosition().topLeft().isNull();
-    if (const Form *main = shell().mainForm(); main && wasNeverPlaced) {
+    if (const Form *main = shell().mainForm(); main && !window.isDocked() && !window.hasPlace()) {
         // To the right: the middle is where the page lies that changes the window.
         const QRect around = main->frameGeometry();
         QRect place = window.WindowPosition();

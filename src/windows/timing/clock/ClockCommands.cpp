@@ -174,14 +174,8 @@ void TfrmCustomWindow::SetDefaultClock()
 
 void TfrmCustomWindow::keepLook(const SettingsSection &section)
 {
-    QRect place = isWindow() ? WindowPosition() : geometry();
-    int left = place.left(), top = place.top(), width = place.width(), height = place.height();
     QString family = font().family();
     bool hidesBorders = mnuHideBorders.isChecked();
-    section.keep(u"Left"_qs, left);
-    section.keep(u"Top"_qs, top);
-    section.keep(u"Width"_qs, width);
-    section.keep(u"Height"_qs, height);
     section.keep(u"Font"_qs, family);
     section.keep(u"Color"_qs, m_clock.BaseColor);
     section.keep(u"FontColor"_qs, m_clock.BaseTextColor);
@@ -189,13 +183,12 @@ void TfrmCustomWindow::keepLook(const SettingsSection &section)
     section.keep(u"Title"_qs, m_clock.caption);
     section.keep(u"HideBorder"_qs, hidesBorders);
     if (section.isSaving())
-        return;
+        return keepPlace(section, *this);
 
     mnuHideBorders.setChecked(hidesBorders || !isWindow());
     if (isWindow())
         setBorderStyle(hidesBorders ? BorderStyle::None : BorderStyle::SizeToolWindow);
-    if (place = {left, top, width, height}; !place.isEmpty())
-        setWindowPosition(place);
+    keepPlace(section, *this);
     QFont own = font();
     own.setFamily(family);
     setFont(own);

@@ -3,6 +3,7 @@
 #include "Docking.h"
 #include "FormSettings.h"
 #include "Guarded.h"
+#include "Places.h"
 #include "PrimaryMap.h"
 #include "TargetClocks.h"
 #include "TextLiterals.h"
@@ -59,7 +60,7 @@ void TfrmCustomWindow::stayOnDesktop()
     const bool rests = std::exchange(m_lastPlace, frameGeometry()) == frameGeometry() && !m_grip;
     if (rests && isWindow() && windowState() == Qt::WindowNoState && windowHandle()
         && windowHandle()->isExposed())
-        moveOntoDesktop(*this);
+        fitOntoDesktop(*this);
 }
 
 void TfrmCustomWindow::FormShow()
@@ -183,7 +184,8 @@ void TfrmCustomWindow::AlignClockToTrackMap()
 {
     const QWidget *map = primaryMapImage();
     if (map && mnuLinktoTrackMap.isChecked())
-        move(pos() + map->mapToGlobal(QPoint()) - mapToGlobal(QPoint()) - m_offset);
+        setWindowPosition(WindowPosition().translated(map->mapToGlobal(QPoint())
+                                                      - mapToGlobal(QPoint()) - m_offset));
 }
 
 void AlignClocksToTrackMap()
@@ -213,14 +215,12 @@ void TfrmCustomWindow::placeOn(QWidget *map)
     if (map == parentWidget())
         return;
     const bool isShown = !isHidden();
-    const QPoint corner = mapToGlobal(QPoint());
     if (map) {
+        const QPoint corner = mapToGlobal(QPoint());
         setBorderStyle(BorderStyle::None);
         setParent(map, Qt::Widget);
         move(map->mapFromGlobal(corner));
     } else {
-        setParent(nullptr);
-        setGeometry({corner, size()});
         setBorderStyle(BorderStyle::SizeToolWindow);
     }
     mnuHideBorders.setChecked(map);
@@ -229,14 +229,11 @@ void TfrmCustomWindow::placeOn(QWidget *map)
         show();
 }
 
-/// The readout stays where it is.
 void TfrmCustomWindow::toggleBorders()
 {
     if (!isWindow())
         return mnuHideBorders.setChecked(true);
-    const QRect readout = geometry();
     setBorderStyle(mnuHideBorders.isChecked() ? BorderStyle::None : BorderStyle::SizeToolWindow);
-    setGeometry(readout);
     bringUp();
 }
 

@@ -3,10 +3,10 @@
 #include "DateTimes.h"
 #include "Dialogs.h"
 #include "DisplaySettings.h"
-#include "FormSettings.h"
 #include "Model.h"
 #include "NamedColors.h"
 #include "Numbers.h"
+#include "Places.h"
 #include "PrimaryMap.h"
 #include "SettingsSection.h"
 #include "StartUp.h"
@@ -138,9 +138,8 @@ void TfrmLinearMap::toggleMenuItem()
                                   : place.width() > place.height()) {
         place.setSize(place.size().transposed().boundedTo(desktopRect().size() * 0.95));
         setWindowPosition(place);
+        fitOntoDesktop(*this);
     }
-    if (!isDocked() && !isMaximized())
-        moveOntoDesktop(*this);
     setBorderStyle(mnuHideBorders.isChecked() ? BorderStyle::None : BorderStyle::Sizeable);
     setStaysOnTop(mnuStayOnTop.isChecked());
     refresh();

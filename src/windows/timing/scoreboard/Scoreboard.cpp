@@ -7,6 +7,7 @@
 #include "FieldList.h"
 #include "FormSettings.h"
 #include "Model.h"
+#include "Places.h"
 #include "RowColors.h"
 #include "ScoreboardLook.h"
 #include "SessionPanel.h"

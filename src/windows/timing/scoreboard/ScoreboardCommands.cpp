@@ -168,8 +168,8 @@ void TF7::leaveFullScreen()
     // The desktop gives the former place back only later, and not to a window with another frame.
     const QRect place = m_normalPlace.isEmpty() ? WindowPosition() : m_normalPlace;
     setWindowState(Qt::WindowNoState);
-    setWindowPosition(place);
     setBorders(true);
+    setWindowPosition(place);
     m_normalPlace = {};
 }
 

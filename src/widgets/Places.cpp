@@ -1,0 +1,112 @@
+#include "Places.h"
+
+#include "Form.h"
+#include "Shell.h"
+#include "TextLiterals.h"
+
+#include <QGuiApplication>
+#include <QScreen>
+#include <QStyle>
+
+namespace {
+
+int areaOf(const QRect &rect)
+{
+    return rect.isValid() ? rect.width() * rect.height() : 0;
+}
+
+/// The one that shows most of it, else the main one.
+const QScreen &screenOf(const QRect &window)
+{
+    const QScreen *best = QGuiApplication::primaryScreen();
+    for (const QScreen *screen : QGuiApplication::screens())
+        if (areaOf(screen->geometry() & window) > areaOf(best->geometry() & window))
+            best = screen;
+    return *best;
+}
+
+bool isWholeOnDesktop(const QRect &window)
+{
+    QRegion hidden = window;
+    for (const QScreen *screen : QGuiApplication::screens())
+        hidden -= screen->geometry();
+    return hidden.isEmpty();
+}
+
+} // namespace
+
+QRect desktopRect()
+{
+    const QScreen *screen = QGuiApplication::primaryScreen();
+    return screen ? screen->virtualGeometry() : QRect();
+}
+
+QString desktopText()
+{
+    QStringList screens;
+    for (const QScreen *screen : QGuiApplication::screens()) {
+        const QRect place = screen->geometry();
+        screens += u"%1x%2+%3+%4"_qs.arg(place.width())
+                       .arg(place.height())
+                       .arg(place.left())
+                       .arg(place.top());
+    }
+    return screens.join(u' ');
+}
+
+QSize frameOf(const Form &form)
+{
+    const QSize frame = form.frameSize() - form.size();
+    const bool isKnown = !frame.isNull() || form.borderStyle() == BorderStyle::None;
+    return isKnown ? frame : QSize(0, form.style()->pixelMetric(QStyle::PM_TitleBarHeight));
+}
+
+void fitOntoDesktop(Form &form)
+{
+    const QRect place = form.WindowPosition();
+    const QSize frame = frameOf(form);
+    const QRect whole(place.topLeft(), place.size() + frame);
+    const bool floats = form.isWindow() || form.isDocked(); // a clock may lie on the track map
+    if (!floats || form.isMaximized() || isWholeOnDesktop(whole))
+        return;
+    const QRect room = screenOf(whole).availableGeometry();
+    QRect fitting(whole.topLeft(), whole.size().boundedTo(room.size()));
+    fitting.moveRight(std::min(fitting.right(), room.right()));
+    fitting.moveBottom(std::min(fitting.bottom(), room.bottom()));
+    fitting.moveLeft(std::max(fitting.left(), room.left()));
+    fitting.moveTop(std::max(fitting.top(), room.top()));
+    form.setWindowPosition({fitting.topLeft(), fitting.size() - frame});
+}
+
+void KeepFormOnScreen(Form &form)
+{
+    if (!QGuiApplication::screenAt(form.WindowPosition().topLeft()))
+        fitOntoDesktop(form);
+}
+
+void sizeWithinScreen(Form &form, const QSize &wanted)
+{
+    const QRect room(form.pos(), form.screen()->availableGeometry().bottomRight());
+    form.resize(wanted.boundedTo((room.size() - frameOf(form)).expandedTo(form.size())));
+}
+
+void stepAside(Form &form)
+{
+    // Also from one that is closed and comes back there. Closed ones of its own kind may not.
+    const auto isCovered = [&](const Form *other) {
+        const QPoint corner = other->WindowPosition().topLeft();
+        return other != &form && other != shell().mainForm() && other->isWindow()
+            && (other->isVisible() || other->kindName != form.kindName)
+            && (corner - form.WindowPosition().topLeft()).manhattanLength() <= Rounding;
+    };
+    const int titleBar = form.style()->pixelMetric(QStyle::PM_TitleBarHeight);
+    const QRect desktop = desktopRect();
+    for (bool fromTop = false; std::ranges::any_of(Form::all(), isCovered);) {
+        QRect next = form.WindowPosition().translated(titleBar, titleBar);
+        if (next.right() > desktop.right())
+            next.moveLeft(std::max(desktop.left(), desktop.right() + 1 - next.width()));
+        if (next.bottom() > desktop.bottom() && !std::exchange(fromTop, true))
+            next.moveTop(desktop.top());
+        form.setWindowPosition(next);
+    }
+}

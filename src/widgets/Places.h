@@ -1,0 +1,28 @@
+#pragma once
+
+class Form;
+class QRect;
+class QSize;
+class QString;
+
+/// Where windows stand on the desktop.
+
+/// On a scaled screen, a window that was moved to a place may say that it is so far beside it.
+constexpr int Rounding = 2;
+
+/// The rectangle that spans all monitors; its origin may be negative.
+QRect desktopRect();
+/// The monitors and how they lie: places are kept for them.
+QString desktopText();
+/// What the desktop adds to a window's size; a guess until it has shown it.
+QSize frameOf(const Form &form);
+
+/// Brings the whole window onto the monitors. It may span several; else it moves onto the one that
+/// shows most of it, and gives up what is larger than that. Docked, it floats there later.
+void fitOntoDesktop(Form &form);
+/// The same, but only once its corner has left the desktop: it may hang over the other edges.
+void KeepFormOnScreen(Form &form);
+/// Gives the window that size. From where it stands it grows only to the edges of its screen.
+void sizeWithinScreen(Form &form, const QSize &wanted);
+/// Down by title bars until it lies exactly over no other window, which nobody would see any more.
+void stepAside(Form &form);
