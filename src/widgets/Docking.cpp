@@ -164,12 +164,6 @@ void PanelSite::setPageVisible(QWidget *page, bool)
 void resizePart(QSplitter &splitter, const QWidget &part, int size)
 {
     QList<int> sizes = splitter.sizes();
-    const int index = splitter.indexOf(const_cast<QWidget *>(&part));
-    const int growth = size - std::exchange(sizes[index], size);
-    for (int i = 0; i < splitter.count(); ++i) {
-        const QSizePolicy policy = splitter.widget(i)->sizePolicy();
-        if (i != index && (policy.horizontalStretch() > 0 || policy.verticalStretch() > 0))
-            sizes[i] = std::max(1, sizes[i] - growth);
-    }
+    sizes[splitter.indexOf(const_cast<QWidget *>(&part))] = size;
     splitter.setSizes(sizes);
 }

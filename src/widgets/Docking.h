@@ -83,5 +83,5 @@ protected:
     void setPageVisible(QWidget *page, bool visible) override;
 };
 
-/// Gives a part of the splitter its width or height, at the cost of the one that stretches.
+/// Gives a part of the splitter its width or height, at the cost of those that stretch.
 void resizePart(QSplitter &splitter, const QWidget &part, int size);

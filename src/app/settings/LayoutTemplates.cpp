@@ -178,7 +178,6 @@ void LayoutTemplates::beginLoading(const QString &file)
     const SettingsFile &settings = m_loading.emplace(file);
     m_nextKind = 0;
     loadLayoutSettings(settings);
-    window.keepPanels(SettingsSection::loading(settings, u"Layout"_qs));
     window.results.loadColumns(settings);
     window.sections.loadColumns(settings);
     window.menu.mnuDisableDocking.setChecked(true);
@@ -190,7 +189,7 @@ void LayoutTemplates::continueLoading()
     const RefreshesInTurn oneWindowAtATime;
     if (m_nextKind < windowKinds().size())
         return loadLayoutOf(windowKinds()[m_nextKind++], *m_loading);
-    m_program.window.keepTabs(SettingsSection::loading(*m_loading, u"Layout"_qs));
+    m_program.window.keepArrangement(SettingsSection::loading(*m_loading, u"Layout"_qs));
     const QString file = m_loading->path();
     m_loading.reset();
     m_steps.stop();

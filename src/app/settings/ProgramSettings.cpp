@@ -170,7 +170,7 @@ void ProgramSettings::LoadSettings(bool asksForFile)
     for (Form *form : std::vector(Form::all()))
         if (form != &m_program.window)
             guarded("LoadSettings", [&] { form->LoadSettings(settings); });
-    m_program.window.keepTabs(SettingsSection::loading(settings, u"Layout"_qs));
+    m_program.window.keepArrangement(SettingsSection::loading(settings, u"Layout"_qs));
 }
 
 void ProgramSettings::exportSettings()

@@ -48,16 +48,39 @@ void setBackground(QWidget &widget, const QColor &color)
     widget.setPalette(palette);
 }
 
-/// One of its parts takes what the others leave.
-QSplitter *makeSplitter(Qt::Orientation orientation, std::initializer_list<QWidget *> parts,
-                        int stretching)
+/// On a larger or smaller screen its parts keep their shares. What is docked beside them later
+/// keeps its size.
+QSplitter *makeSplitter(Qt::Orientation orientation, std::initializer_list<QWidget *> parts)
 {
     auto *splitter = new QSplitter(orientation);
-    for (QWidget *part : parts)
+    for (QWidget *part : parts) {
         splitter->addWidget(part);
-    splitter->setStretchFactor(stretching, 1);
+        splitter->setStretchFactor(splitter->indexOf(part), 1);
+    }
     splitter->setChildrenCollapsible(false);
     return splitter;
+}
+
+struct PanelSize
+{
+    const QWidget *panel;
+    SettingsSection section;
+    QString key;
+};
+
+/// All of them or none: they are shares of one another. What is hidden has no size.
+void keepSizes(QSplitter &splitter, const std::vector<PanelSize> &panels)
+{
+    QList<int> sizes = splitter.sizes();
+    const bool isSaving = panels.front().section.isSaving();
+    const auto isHidden = [](const PanelSize &each) { return each.panel->isHidden(); };
+    if (isSaving ? std::ranges::any_of(panels, isHidden) : !splitter.isVisible())
+        return;
+    bool isLoaded = false;
+    for (const auto &[panel, section, key] : panels)
+        isLoaded |= section.keep(key, sizes[splitter.indexOf(const_cast<QWidget *>(panel))]);
+    if (isLoaded)
+        splitter.setSizes(sizes);
 }
 
 PanelSite *makePanelFor(const QString &formName, const QString &name, const QString &title)
@@ -79,6 +102,7 @@ TfrmMain::TfrmMain() : Form(u"frmMain"_qs)
     menus.push_back(&menu);
     menus.push_back(&ppmAnnouncements);
     resize(screen()->availableSize() * 0.85);
+    centerIn(screen()->availableGeometry());
     setWindowState(Qt::WindowMaximized);
 
     auto *layout = tight<QVBoxLayout>(this);
@@ -150,7 +174,7 @@ QWidget *TfrmMain::makePanels()
     grids->addWidget(splits.sgdFastestSplits);
     grids->addWidget(sections.sgdLiveSections, 1);
     pgMain->addTab(page, u"Live Sections"_qs);
-    m_rows = makeSplitter(Qt::Vertical, {makeTopPanel(), pgMain, lstAnnouncements}, 1);
+    m_rows = makeSplitter(Qt::Vertical, {makeTopPanel(), pgMain, lstAnnouncements});
     const int height = screen()->availableSize().height();
     m_rows->setSizes({height * 9 / 20, height / 3, height / 14});
     return m_rows;
@@ -160,7 +184,7 @@ QWidget *TfrmMain::makeTopPanel()
 {
     pnlTrackMap = makePanelFor(u"frmCarTracker"_qs, u"pnlTrackMap"_qs, u"Beside the results"_qs);
     pnlTrackMap->setMinimumWidth(100);
-    m_top = makeSplitter(Qt::Horizontal, {pnlTrackMap, results.sgdSessionResults}, 1);
+    m_top = makeSplitter(Qt::Horizontal, {pnlTrackMap, results.sgdSessionResults});
     // The results have room for the columns of every kind of session.
     results.SetDefaultResultsColumns();
     const int resultsWidth = results.sgdSessionResults->contentSize().width() + 90;
@@ -173,7 +197,7 @@ QWidget *TfrmMain::makeTopPanel()
 
 QWidget *TfrmMain::makeSidePanels()
 {
-    QSplitter *columns = makeSplitter(Qt::Horizontal, {pgMaster}, 0);
+    QSplitter *columns = makeSplitter(Qt::Horizontal, {pgMaster});
     pnlRightSide = makePanelFor(u"frmLinearMap"_qs, u"pnlRightSide"_qs, u"Right side"_qs);
     pnlRightSide->placeIn(*columns);
     pnlMainSide = makePanelFor(u"frmRunningOrder"_qs, name(), u"Right side"_qs);
@@ -277,35 +301,15 @@ void TfrmMain::followResultsFont()
     imgPitStatus->setFont(font);
 }
 
-void TfrmMain::keepPanels(const SettingsSection &layout)
+void TfrmMain::keepArrangement(const SettingsSection &layout)
 {
-    // Gives the size that was loaded, else 0.
-    const auto keep = [](const SettingsSection &section, const QString &key, QSplitter &panels,
-                         QWidget &part) {
-        int size = panels.sizes()[panels.indexOf(&part)]; // 0 while it is hidden
-        const bool isLoaded = (size > 0 || !section.isSaving()) && section.keep(key, size);
-        return isLoaded ? size : 0;
-    };
-    const int top = keep(layout, u"TopHeight"_qs, *m_rows, *m_top);
-    const int list =
-        keep(layout.other(u"Announcements"_qs), u"WindowHeight"_qs, *m_rows, *lstAnnouncements);
-    // Both at once: a window that is not laid out yet would squeeze the first, and keep that.
-    if (top > 0 && list > 0) {
-        const int bars = 2 * m_rows->handleWidth();
-        m_rows->setSizes({top, std::max(1, m_rows->height() - bars - top - list), list});
-    } else if (top > 0) {
-        resizePart(*m_rows, *m_top, top);
-    } else if (list > 0) {
-        resizePart(*m_rows, *lstAnnouncements, list);
-    }
-    if (const int width = keep(layout, u"MapWidth"_qs, *m_top, *pnlTrackMap); width > 0)
-        resizePart(*m_top, *pnlTrackMap, width);
-    if (layout.isSaving())
-        keep(layout, u"ResultsWidth"_qs, *m_top, *results.sgdSessionResults);
-}
-
-void TfrmMain::keepTabs(const SettingsSection &layout)
-{
+    keepSizes(*m_rows,
+              {{m_top, layout, u"TopHeight"_qs},
+               {pgMain, layout, u"SectionsHeight"_qs},
+               {lstAnnouncements, layout.other(u"Announcements"_qs), u"WindowHeight"_qs}});
+    keepSizes(*m_top,
+              {{pnlTrackMap, layout, u"MapWidth"_qs},
+               {results.sgdSessionResults, layout, u"ResultsWidth"_qs}});
     if (!layout.isSaving())
         LoadTabOrder(layout);
     for (DockSite *site : DockSite::all()) {
@@ -320,8 +324,7 @@ void TfrmMain::keepTabs(const SettingsSection &layout)
 
 void TfrmMain::keepOptions(const SettingsSection &section)
 {
-    keepPanels(section.other(u"Layout"_qs));
-    keepTabs(section.other(u"Layout"_qs));
+    keepArrangement(section.other(u"Layout"_qs));
     keepFont(section.other(u"Application"_qs), *results.sgdSessionResults);
     keepFont(section.other(u"LiveSections"_qs), *sections.sgdLiveSections);
     keepFont(section.other(u"Announcements"_qs), *lstAnnouncements);

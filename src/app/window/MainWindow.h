@@ -54,9 +54,9 @@ public:
     void warnOfFeed(const QString &text); ///< in the place of it
     void showFlag(const QString &text, Color color);
     void showStatus(const QString &text); ///< in the place of the newest announcement
-    void keepPanels(const SettingsSection &layout); ///< their sizes, also in layout templates
-    /// Their order, and which are in front: to be read when the windows are docked.
-    void keepTabs(const SettingsSection &layout);
+    /// The sizes of its panels, the order of the tabs and which are in front: to be read when the
+    /// windows are docked. Also in layout templates.
+    void keepArrangement(const SettingsSection &layout);
 
     /// Asks before the window closes; true lets it.
     std::function<bool()> onCloseQuery;
