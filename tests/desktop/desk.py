@@ -79,9 +79,11 @@ class Desk:
         self.settle()
 
     def activate(self, window):
-        self.send(self.root.id, window, "_NET_ACTIVE_WINDOW", 2)
-        wait_for(lambda: self.property(self.root.id, "_NET_ACTIVE_WINDOW") == [window],
-                 f"{self.title(window)} can't be activated")
+        def is_active():  # the window manager may decline while another window comes
+            self.send(self.root.id, window, "_NET_ACTIVE_WINDOW", 2)
+            self.settle()
+            return self.property(self.root.id, "_NET_ACTIVE_WINDOW") == [window]
+        wait_for(is_active, f"{self.title(window)} can't be activated")
 
     def shut(self, window):
         """As by its title bar."""
@@ -96,14 +98,18 @@ class Desk:
 
     def settle(self):
         """Waits until program and window manager have worked off all that they were told."""
-        state = pathlib.Path(f"/proc/{self.program.pid}/stat")
         ping = self.x.intern_atom("_NET_WM_PING")
-        for _ in range(2):  # the first answer may overtake a key
+        for _ in range(3):  # answers overtake keys, and the windows that these open
             self.send(self.main, self.main, "WM_PROTOCOLS", ping, 0, self.main)
             self.wait_for_event(X.ClientMessage, "The program doesn't answer")
-            wait_for(lambda: ") S " in state.read_text(), "The program never rests")
+            wait_for(self.program_rests, "The program never rests")
         self.send(self.root.id, self.own.id, "_NET_REQUEST_FRAME_EXTENTS")
         self.wait_for_event(X.PropertyNotify, "The window manager doesn't answer")
+
+    def program_rests(self):
+        threads = pathlib.Path(f"/proc/{self.program.pid}/task").glob("*/stat")
+        with contextlib.suppress(FileNotFoundError, ProcessLookupError):  # one has just ended
+            return all(") S " in thread.read_text() for thread in threads)
 
     def wait_for_event(self, kind, failure):
         def came():
