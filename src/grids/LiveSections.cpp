@@ -135,7 +135,7 @@ void LiveSections::hideCompetitor()
     if (!isActive(car) && !isInPits(car)) {
         answer = CarStatus::Active;
         if (!dialogs().inputQuery(u"Change Car Status"_qs,
-                                  u"Change Car Satus (%1)"_qs.arg(car.Status), answer))
+                                  u"Change Car Status (%1)"_qs.arg(car.Status), answer))
             return;
     }
     if (const int present = FindOrAddCompetitor(number.trimmed()); CompetitorList.has(present))

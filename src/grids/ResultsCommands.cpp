@@ -218,7 +218,7 @@ void ResultsGrid::changeStatus(const TCompetitorInfo &car)
     if (isActive(car) || isInPits(car))
         status = CarStatus::Stalled;
     else if (!dialogs().inputQuery(u"Change Car #%1 Status"_qs.arg(number),
-                                   u"Change Car Satus (%1)"_qs.arg(status), status))
+                                   u"Change Car Status (%1)"_qs.arg(status), status))
         return;
     if (TCompetitorInfo *present = carOf(number))
         present->Status = status;

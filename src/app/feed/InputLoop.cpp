@@ -230,7 +230,7 @@ void InputLoop::followTrack()
     const bool isUpdated =
         guarded("UpdateTrackDefinition", [this] { m_program.session.UpdateTrackDefinition(); });
     if (!isUpdated)
-        m_program.window.setWindowTitle(u"Error in UpdateTrackDefintion"_qs);
+        m_program.window.setWindowTitle(u"Error in UpdateTrackDefinition"_qs);
 }
 
 /// In these series a qualifying run on an oval counts as the average of its laps.

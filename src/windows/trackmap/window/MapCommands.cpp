@@ -41,7 +41,7 @@ void HideCar()
         // The feed or "Hide Inactive" has taken it off the map.
         QString status = CarStatus::Active;
         if (!dialogs().inputQuery(u"Change Car Status"_qs,
-                                  u"Change Car Satus (%1)"_qs.arg(car->Status), status))
+                                  u"Change Car Status (%1)"_qs.arg(car->Status), status))
             continue;
         if (const int found = FindOrAddCompetitor(number); found >= 0)
             CompetitorList[found].Status = status;
