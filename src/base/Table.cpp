@@ -23,7 +23,7 @@ QString quotedFields(const QString &fields, const QString &collation = {})
     return terms.join(u", ");
 }
 
-QString declaration(const ColumnSchema &column)
+QString typeName(const ColumnSchema &column)
 {
     switch (column.type) {
     case ColumnType::AutoIncrement:
@@ -42,6 +42,11 @@ QString declaration(const ColumnSchema &column)
         return u"DATETIME"_qs;
     }
     return {};
+}
+
+QString declaration(const ColumnSchema &column)
+{
+    return quoted(column.name) + u' ' + typeName(column);
 }
 
 /// Texts are put behind one another into the buffer, where they stay until the statement has run.
@@ -123,15 +128,34 @@ void Table::open(bool inMemory)
     m_database.execute(u"DROP TABLE IF EXISTS temp."_qs + quoted(name));
     const bool exists = !inMemory && m_database.hasTable(name);
     m_opened.reset(new Opened{inMemory ? u"temp"_qs : u"main"_qs, m_database.generation(), {}, {}});
-    if (exists)
-        return;
     auto failed = qScopeGuard([this] { close(); });
+    if (exists)
+        addMissingColumns();
+    else
+        create();
+    failed.dismiss();
+}
+
+void Table::create()
+{
     QStringList columns;
     for (const ColumnSchema &column : m_schema.columns)
-        columns.append(quoted(column.name) + u' ' + declaration(column));
+        columns.append(declaration(column));
     m_database.execute(u"CREATE TABLE %1 (%2)"_qs.arg(quotedName(), columns.join(u", ")));
     m_database.execute(createIndexesSql());
-    failed.dismiss();
+}
+
+void Table::addMissingColumns()
+{
+    QStringList present;
+    Query columns = m_database.query(u"SELECT name FROM pragma_table_info(?, ?)"_qs,
+                                     {QString::fromUtf8(m_schema.name), m_opened->schema});
+    while (columns.next())
+        present.append(columns.text(0));
+    for (const ColumnSchema &column : m_schema.columns)
+        if (!present.contains(QLatin1String(column.name), Qt::CaseInsensitive))
+            m_database.execute(
+                u"ALTER TABLE %1 ADD COLUMN %2"_qs.arg(quotedName(), declaration(column)));
 }
 
 void Table::resume(bool inMemory)
@@ -165,17 +189,6 @@ Table::Opened &Table::opened() const
 QString Table::quotedName() const
 {
     return opened().schema + u'.' + quoted(m_schema.name);
-}
-
-bool Table::hasColumn(const char *name) const
-{
-    const QString columns =
-        u"SELECT 1 FROM pragma_table_info(?, ?) WHERE name = ? COLLATE NOCASE"_qs;
-    return isOpen()
-        && m_database
-               .query(columns,
-                      {QString::fromUtf8(m_schema.name), m_opened->schema, QString::fromUtf8(name)})
-               .next();
 }
 
 qint64 Table::insert(Cells values, Cells more)

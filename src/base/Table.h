@@ -46,14 +46,14 @@ public:
     ~Table();
     Table(const Table &) = delete;
 
-    /// Creates the table when it is missing; one in memory is always new and empty.
+    /// Creates the table when it is missing, or the columns that a former version's table lacks;
+    /// one in memory is always new and empty.
     void open(bool inMemory = false);
     /// Goes on with the one that the database has already, in memory or not.
     void resume(bool inMemory);
     void close();
     bool isOpen() const;
     const TableSchema &schema() const { return m_schema; }
-    bool hasColumn(const char *name) const;
 
     qint64 insert(Cells values, Cells more = {});
     void update(qint64 row, Cells values);
@@ -80,6 +80,8 @@ private:
     struct Statement;
     struct Opened;
 
+    void create();
+    void addMissingColumns();
     Opened &opened() const; ///< throws when the table is closed
     const ColumnSchema &column(const char *name) const;
     QString quotedName() const;

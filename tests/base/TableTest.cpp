@@ -80,9 +80,19 @@ TEST_F(TableTest, followsTheFileBehindItsDatabase)
 
     m_database.close();
     EXPECT_FALSE(m_stints.isOpen());
-    EXPECT_FALSE(m_stints.hasColumn("Group"));
     EXPECT_THROW(m_stints.insert({{"Group", 4}}), DatabaseError);
     EXPECT_EQ(readByOtherProgram(first, u"SELECT count(*) FROM Stints"_qs), u"2");
+}
+
+TEST_F(TableTest, addsTheColumnsThatAFormerVersionLacked)
+{
+    m_database.execute(u"DROP TABLE Stints; CREATE TABLE stints (IDX INTEGER PRIMARY KEY, "
+                       "\"group\" INTEGER, Number TEXT, Own TEXT);"
+                       "INSERT INTO Stints VALUES (1, 5, '12', 'x')"_qs);
+    for (int opened = 0; opened < 2; ++opened)
+        m_stints.open();
+    m_stints.insert({{"Group", 6}, {"End", 2.5}, {"Flag", u"Green"}});
+    EXPECT_EQ(rows(), u"6 - - 2.5 G, 5 12 x - -");
 }
 
 TEST_F(TableTest, rowsNeverWaitForAnotherProgram)
@@ -105,7 +115,6 @@ TEST_F(TableTest, inMemoryIsNewEachTimeAndLeavesTheFileAlone)
         m_stints.open(true);
         EXPECT_EQ(m_stints.count(), 0);
         m_stints.insert({{"Group", 2}});
-        EXPECT_TRUE(m_stints.hasColumn("group"));
         Query shared = m_database.query(u"SELECT \"Group\" FROM Stints"_qs);
         EXPECT_TRUE(shared.next() && shared.integer(0) == 2) << "queries see the one in memory";
     }

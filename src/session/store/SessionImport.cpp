@@ -71,10 +71,10 @@ void importHeader()
          {"Sections", track.SectionCount}});
     if (session.StartDateTime <= 0 && session.StartTimeOfDay <= 0) // the row may know better
         return;
-    SessionInfoTable.update(
-        row, {{"StartTime", session.StartTimeOfDay}, {"StartDateTime", session.StartDateTime}});
-    if (SessionInfoTable.hasColumn("StartDate"))
-        SessionInfoTable.update(row, {{"StartDate", session.StartDate}});
+    SessionInfoTable.update(row,
+                            {{"StartTime", session.StartTimeOfDay},
+                             {"StartDate", session.StartDate},
+                             {"StartDateTime", session.StartDateTime}});
 }
 
 /// An imported car has the text alone.

@@ -172,12 +172,11 @@ void SaveTrackToDatabase()
     if (!DatabaseEnabled || !SessionInfoTable.isOpen() || !SectionInfoTable.isOpen())
         return;
     const QString &code = SessionRecord.SessionCode;
-    const qint64 row = SessionInfoTable.put({{"SessionCode", code}},
-                                            {{"TrackName", TrackRecord.TrackName},
-                                             {"TrackLength", TrackRecord.TrackLength},
-                                             {"Sections", TrackRecord.SectionCount}});
-    if (SessionInfoTable.hasColumn("Venue"))
-        SessionInfoTable.update(row, {{"Venue", TrackRecord.Venue}});
+    SessionInfoTable.put({{"SessionCode", code}},
+                         {{"TrackName", TrackRecord.TrackName},
+                          {"Venue", TrackRecord.Venue},
+                          {"TrackLength", TrackRecord.TrackLength},
+                          {"Sections", TrackRecord.SectionCount}});
 
     SectionInfoTable.remove({{"SessionCode", code}});
     TrackRecord.SectionsStored = true;
