@@ -69,7 +69,7 @@ QStringList decodeFeed(QByteArrayView bytes)
     rmonitor.CreateFilters();
     // What the user can have switched on.
     timegear.InputFilters[TTimeGear::MonitorTimelines].checked = true;
-    HideInactive = DebugLogging = true;
+    HideInactive = true;
     InputPass pass(rmonitor, timegear);
     while (!bytes.isEmpty()) {
         const qsizetype emptyLine = bytes.indexOf("\n\n");

@@ -86,7 +86,7 @@ void bookPaceLaps(TCompetitorInfo &car)
     car.LapList[0].FuelUsed = SessionRecord.PaceLaps * FuelOfLap(car, false);
 }
 
-void bookFuel(TCompetitorInfo &car, int lap, const QString &flag, QStringView record)
+void bookFuel(TCompetitorInfo &car, int lap, const QString &flag)
 {
     TLapTimesArray &laps = car.LapList;
     if (lap < 1) {
@@ -103,8 +103,4 @@ void bookFuel(TCompetitorInfo &car, int lap, const QString &flag, QStringView re
 
     const bool isGreen = IsRacedLap(car, lap, flag);
     laps[lap].FuelUsed = laps[lap - 1].FuelUsed + FuelOfLap(car, isGreen);
-    if (DebugLogging)
-        DebugLog.write(u"Update FuelUsed for Car# %1 = %2, %3 - Lap:%4 FuelUsed=%5"_qs.arg(
-            car.Number, isGreen ? u"GREEN" : u"non-GREEN", record, QString::number(lap),
-            QString::number(laps[lap].FuelUsed)));
 }

@@ -16,4 +16,4 @@ void countLongStop(TCompetitorInfo &car, int lap, qint64 lapTime, qint64 limit);
 void bookPaceLaps(TCompetitorInfo &car);
 /// The fuel used since the last stop, up to the end of the lap that ended under this flag. Laps
 /// that no record told of are booked with it.
-void bookFuel(TCompetitorInfo &car, int lap, const QString &flag, QStringView record);
+void bookFuel(TCompetitorInfo &car, int lap, const QString &flag);

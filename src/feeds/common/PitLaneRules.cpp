@@ -1,5 +1,4 @@
 #include "Crossings.h"
-#include "DebugLog.h"
 #include "FeedNews.h"
 #include "LineCrossing.h"
 #include "Model.h"
@@ -100,9 +99,6 @@ void passPitControlLine(const LineCrossing &crossing)
         return;
     car.LapList[lap - 1].FuelUsed = 0;
     car.LapList[lap].LapStatus = u"P"_qs;
-    if (DebugLogging)
-        DebugLog.write(u"Set LapTimes.Status for Car# %1 = P $L - Lap:%2 Status=%3"_qs.arg(
-            car.Number, QString::number(lap), car.Status));
 }
 
 void leavePitLane(const LineCrossing &crossing)

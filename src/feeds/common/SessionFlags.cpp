@@ -3,7 +3,6 @@
 #include "Model.h"
 
 bool SkipRecords = false;
-bool DebugLogging = false;
 QByteArray TrackDefinitionOverride;
 QString SessionFilter;
 

@@ -7,8 +7,6 @@ void followPitLane(QStringView message);
 
 /// While a replay jumps to a time, the decoders take only what the clocks and entries need.
 extern bool SkipRecords;
-/// Extra lines of the decoders in the debug log.
-extern bool DebugLogging;
 /// A track record that replaces the feed's.
 extern QByteArray TrackDefinitionOverride;
 /// Session codes that the TimeGear decoder takes, in upper case; empty = all. "*" stands for any

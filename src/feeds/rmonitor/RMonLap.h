@@ -8,7 +8,6 @@ struct RMonLap
     int number;
     qint64 time; ///< 0 = not known
     qint64 elapsed; ///< at its end
-    QStringView source; ///< the record
 };
 
 inline constexpr qint64 ShortestLap = 1000;

@@ -174,9 +174,6 @@ void recordLap(TCompetitorInfo &car, const RMonLap &told)
     lap.SectionTimes.growTo(TrackRecord.Sections.size());
     car.LapStatus = lap.LapStatus;
     LapChanged(told.number);
-    if (DebugLogging)
-        DebugLog.write(u"Set LapTimes.Status for Car# %1 = %2 %3 - Lap:%4 Status=%5"_qs.arg(
-            car.Number, car.LapStatus, told.source, QString::number(told.number), car.Status));
 }
 
 // The checkered flag
@@ -305,7 +302,7 @@ void TRMON::completeLap(TCompetitorInfo &car, RMonLap lap)
         done.LapStatus == u"P" && WasRefuelled(car, lap.number))
         done.FuelUsed = 0;
     else
-        bookFuel(car, lap.number, SessionRecord.TrackStatus, lap.source);
+        bookFuel(car, lap.number, SessionRecord.TrackStatus);
     if (!isOld || car.TrackStatus == u"K")
         followFlag(car, lap);
     TakeCompletedLap(car, lap.number);
@@ -331,7 +328,7 @@ void TRMON::DecodePassing(const QString &packet)
     // The race record of this passing may have come first.
     const bool isCounted = elapsed == car.ElapsedTime;
     const bool isStart = car.Laps == 0 && (lapTime < 1 || elapsed < lapTime);
-    const RMonLap lap{isCounted || isStart ? car.Laps : car.Laps + 1, lapTime, elapsed, u"$J"};
+    const RMonLap lap{isCounted || isStart ? car.Laps : car.Laps + 1, lapTime, elapsed};
     if (lap.number > Limits::Laps)
         return;
     News.result = index;
@@ -367,14 +364,14 @@ void TRMON::DecodeQualifyingPassing(const QString &packet)
     const bool isCounted = elapsed == car.ElapsedTime;
     if (isCounted && isTold(car, car.Laps)) { // the race record came first
         if (car.Laps > 0)
-            m_corrections.takePassing(car, {car.Laps, lapTime, elapsed, u"$JQ"});
+            m_corrections.takePassing(car, {car.Laps, lapTime, elapsed});
         return;
     }
     if (!Limits::within(car.Laps, Limits::Laps - 1))
         return;
 
     const RMonLap lap{isCounted ? car.Laps : car.Laps + 1, isLapTime(lapTime) ? lapTime : 0,
-                      elapsed, u"$JQ"};
+                      elapsed};
     takeLapTime(car, lap.time, car.LastLapTime);
     car.Status = status;
     car.TrackStatus = flag;

@@ -92,7 +92,7 @@ bool TRMON::takeLaps(TCompetitorInfo &car, const RMonRaceResult &result)
     const bool isNewLap = result.laps > std::max(0, car.LapsTold);
     const bool isCounted = result.laps <= car.Laps && isTold(car, result.laps);
     if (isNewLap && !isCounted && !isRecorded(car, result))
-        completeLap(car, {result.laps, 0, result.elapsed, u"$G"});
+        completeLap(car, {result.laps, 0, result.elapsed});
     car.Laps = car.LapsTold = result.laps;
     car.CurrentLap = result.laps + 1;
     car.ElapsedTime = result.elapsed;
@@ -133,7 +133,7 @@ bool TRMON::takeRaceResult(TCompetitorInfo &car, RMonRaceResult result)
     const bool isRanked = car.LapList[result.laps].Position > 0;
     const bool isNewLap = result.laps > 0 && (result.laps > car.Laps || !isRanked);
     if (isNewLap && !isRecorded(car, result))
-        completeLap(car, {result.laps, 0, result.elapsed, u"$G"});
+        completeLap(car, {result.laps, 0, result.elapsed});
     const bool isBetter = result.position < car.Position;
     const qint32 positionOfLap = positionBefore(car);
     moveToPlace(index, result.position, result.laps);

@@ -210,7 +210,7 @@ void completeLap(TCompetitorInfo &car, const TimeGearLap &told)
     if (isRefuelled(lap))
         lap.FuelUsed = 0;
     else
-        bookFuel(car, car.Laps, told.flag.toString(), u"$C");
+        bookFuel(car, car.Laps, told.flag.toString());
 
     UpdateDisplaySnapshot(car);
     if (isRace())

@@ -171,7 +171,7 @@ void refuel(TCompetitorInfo &car, const ToldSection &told)
         return;
     if (told.time < timeUnits(MinimumPitStopTime)) {
         if (car.LapList[told.lap].FuelUsed == 0 && told.lap > 0)
-            bookFuel(car, told.lap, car.LapList[told.lap].TrackStatus, u"$S");
+            bookFuel(car, told.lap, car.LapList[told.lap].TrackStatus);
     } else if (PitInLineIndex >= 0 && !isFlag(flagAtPitIn(car, told.lap), u"R")) {
         car.LapList[car.Laps].FuelUsed = 0;
     }
