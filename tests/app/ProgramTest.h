@@ -24,7 +24,6 @@ protected:
     void SetUp() override
     {
         ResetModel();
-        DataFilePath = DataFolder + u"velorin"_qs;
         DatabaseFolder = LogFolder = DataFolder;
         ASSERT_TRUE(OpenSessionDatabase(u"test.abs"_qs, true));
     }
@@ -35,7 +34,6 @@ protected:
         CloseSessionDatabase();
         InputBuffer.clear();
         setClockForTests();
-        DataFilePath.clear();
         ResetModel();
     }
     MainParts &program()

@@ -39,7 +39,6 @@ protected:
         SessionFilter.clear();
         SkipRecords = false;
         setClockForTests();
-        DataFilePath.clear();
         host() = {};
         ResetModel();
     }

@@ -4,6 +4,7 @@
 #include "ModelSettings.h"
 #include "Printing.h"
 #include "ResultsWriters.h"
+#include "TemporaryDataFolder.h"
 
 #include <gtest/gtest.h>
 
@@ -36,4 +37,7 @@ protected:
     {
         return cell(title, car, options).text;
     }
+
+private:
+    const TemporaryDataFolder m_dataFolder;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Host.h"
+#include "Model.h"
 #include "ModelSettings.h"
 #include "SessionStore.h"
 #include "TemporaryDataFolder.h"
@@ -16,7 +17,6 @@ class StoreTest : public testing::Test
 protected:
     void SetUp() override
     {
-        DataFilePath = DataFolder + u"velorin"_qs;
         DatabaseFolder = DataFolder + u"Sessions/"_qs;
         QDir().mkpath(DatabaseFolder);
         host().message = [this](const QString &text) { m_messages.append(text); };
@@ -24,8 +24,7 @@ protected:
     void TearDown() override
     {
         CloseSessionDatabase();
-        DataFilePath.clear();
-        DatabaseFolder.clear();
+        ResetModel();
         host() = {};
     }
 

@@ -72,14 +72,12 @@ protected:
     GridWindowTest()
     {
         setShell(this);
-        DataFilePath = DataFolder + u"velorin"_qs;
         window = std::make_unique<Cars>();
         window->show();
     }
     ~GridWindowTest() override
     {
         window.reset();
-        DataFilePath.clear();
         setShell(nullptr);
     }
     QStringList classNames() const override { return classes; }

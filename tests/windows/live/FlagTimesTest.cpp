@@ -22,7 +22,6 @@ protected:
     FlagTimesTest()
     {
         ResetModel();
-        DataFilePath = DataFolder + u"velorin"_qs;
         DatabaseFolder = DataFolder;
         OpenSessionDatabase(u"test.abs"_qs, true);
         addPeriod(u"Yellow"_qs, 0.2, u"12"_qs);
@@ -31,7 +30,6 @@ protected:
     ~FlagTimesTest() override
     {
         CloseSessionDatabase();
-        DataFilePath.clear();
         ResetModel();
     }
     static void addPeriod(const QString &flag, double moment, const QString &leader)

@@ -20,18 +20,13 @@ protected:
     {
         ResetModel();
         ResetDisplaySettings();
-        DataFilePath = DataFolder + u"velorin"_qs;
         session.TimeUnitFactor = 1;
         session.Decimals = 3;
         session.TrackLength = 2.5;
         session.RunType = u"R"_qs;
         session.TrackStatus = u"G"_qs;
     }
-    void TearDown() override
-    {
-        DataFilePath.clear();
-        ResetModel();
-    }
+    void TearDown() override { ResetModel(); }
 
     /// At the next place of the running order.
     static TCompetitorInfo &enter(const QString &number, const QString &className = {})
