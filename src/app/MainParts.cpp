@@ -101,7 +101,6 @@ void MainParts::show()
     ResetSessionInfo();
     RMonDecoder.CreateFilters();
     TimeGearDecoder.CreateFilters();
-    SessionFilter = SettingsFile(MainSettingsFile()).text(u"TimeGear"_qs, u"SessionFilter"_qs);
     settings.InitForm();
     const bool isOffline =
         QCoreApplication::arguments().contains(u"-OFFLINE"_qs, Qt::CaseInsensitive);

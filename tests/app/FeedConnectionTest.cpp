@@ -278,7 +278,6 @@ TEST_F(FeedConnectionTest, runsThatTheFilterKeepsOutBeginNoLog)
     ASSERT_TRUE(client);
     sendAndDecode(client,
                   "$R|N|1|RAC1|Weekend|WE|Race|R|0\r\n$R|N|2|PRA2|Weekend|WE|Practice|P|0\r\n");
-    SessionFilter.clear();
     EXPECT_EQ(logs(), QStringList{m_common});
 }
 

@@ -301,7 +301,7 @@ TEST_F(ProgramLifeTest, theNextStartHasTheOptionsThatWereSaved)
     program().show();
     EXPECT_FALSE(SessionRecord.CombineQualifying);
     EXPECT_TRUE(program().window.menu.mnuDisableDocking.isChecked()); // at every start
-    EXPECT_EQ(std::exchange(SessionFilter, {}), u"R*"_qs);
+    EXPECT_EQ(SessionFilter, u"R*"_qs);
 }
 
 TEST_F(ProgramLifeTest, theCarPaletteHasManyColors)

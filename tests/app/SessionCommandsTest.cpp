@@ -220,8 +220,7 @@ TEST_F(SessionCommandsTest, theMenuNamesTheAverageLapOfThePresentTeamCar)
 
 TEST_F(SessionCommandsTest, tablesInMemoryAreCopiedAndComeBack)
 {
-    SettingsFile(MainSettingsFile(), SettingsFile::Direct)
-        .setBoolean(u"Database"_qs, u"InMemory"_qs, true);
+    DatabaseInMemory = true;
     MainMenu &menu = program().window.menu;
     menu.mnuNew.click();
     race(10);

@@ -71,8 +71,6 @@ protected:
         ResetDisplaySettings();
         setTheme(Theme::Light);
         setDecimalSeparator({});
-        TrackDefinitionOverride.clear();
-        SessionFilter.clear();
     }
     void race()
     {

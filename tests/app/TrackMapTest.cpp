@@ -21,11 +21,7 @@ protected:
         program().settings.InitForm();
         program().window.show();
     }
-    void TearDown() override
-    {
-        TrackDefinitionOverride.clear();
-        ProgramTest::TearDown();
-    }
+    void TearDown() override { ProgramTest::TearDown(); }
     void loadMap()
     {
         const QString file = DataFolder + u"map.csv"_qs;

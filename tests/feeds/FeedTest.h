@@ -21,12 +21,7 @@ class FeedTest : public testing::Test
 protected:
     void SetUp() override
     {
-        ResetModel();
-        DataFilePath = DataFolder + u"velorin"_qs;
-        DatabaseFolder = LogFolder = DataFolder;
-        SettingsFile settings(DataFolder + u"velorin.ini"_qs);
-        settings.setBoolean(u"Database"_qs, u"InMemory"_qs, true);
-        settings.update();
+        reset();
         ASSERT_TRUE(OpenSessionDatabase(u"feed.abs"_qs, true));
         m_timegear.CreateFilters();
         m_rmonitor.CreateFilters();
@@ -35,14 +30,18 @@ protected:
     {
         CloseSessionDatabase();
         InputBuffer.clear();
-        TrackDefinitionOverride.clear();
-        SessionFilter.clear();
-        SkipRecords = false;
         setClockForTests();
         host() = {};
         ResetModel();
     }
 
+    /// An empty session, whose rows stay in memory.
+    static void reset()
+    {
+        ResetModel();
+        DatabaseFolder = LogFolder = DataFolder;
+        DatabaseInMemory = true;
+    }
     /// One burst; the lines need no line ends.
     void feed(std::initializer_list<QByteArray> lines)
     {

@@ -9,9 +9,6 @@ protected:
     void SetUp() override
     {
         FeedTest::SetUp();
-        SettingsFile settings(DataFolder + u"velorin.ini"_qs);
-        settings.setBoolean(u"Database"_qs, u"InMemory"_qs, false);
-        settings.update();
         setClockForTests(toDateTime(QDateTime(QDate(2025, 6, 14), QTime(18, 0))));
         start(true);
         feed::FeedSource whole = race();

@@ -36,8 +36,7 @@ protected:
     static Result decode(const QByteArrayList &log, int linesPerBurst)
     {
         setClockForTests(toDateTime(QDateTime(QDate(2025, 6, 14), QTime(11, 0))));
-        ResetModel();
-        DatabaseFolder = LogFolder = DataFolder;
+        reset();
         OpenSessionDatabase(u"feed.abs"_qs, true);
         TTimeGear timegear;
         timegear.CreateFilters();

@@ -281,8 +281,7 @@ TEST_P(Restore, letsTheFeedGoOn)
     replay(whole, m_pass);
     const QStringList rowsOfWhole = rows();
 
-    ResetModel();
-    DatabaseFolder = LogFolder = DataFolder;
+    reset();
     ASSERT_TRUE(OpenSessionDatabase(u"feed.abs"_qs, true));
     feed::FeedSource source = run();
     for (const int untilClosed : {4, minutes() - 4, 1000}) { // also in the first laps

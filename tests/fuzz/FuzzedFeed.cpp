@@ -8,11 +8,8 @@
 #include "RMonDecoder.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
-#include "SettingsFile.h"
-#include "StartUp.h"
+#include "TemporaryDataFolder.h"
 #include "TimeGearDecoder.h"
-
-#include <QTemporaryDir>
 
 namespace {
 
@@ -25,11 +22,7 @@ class Store
 public:
     Store()
     {
-        DatabaseFolder = LogFolder = DataFolder = m_folder.path() + u'/';
-        DataFilePath = DataFolder + u"velorin"_qs;
-        SettingsFile settings(MainSettingsFile());
-        settings.setBoolean(u"Database"_qs, u"InMemory"_qs, true);
-        settings.update();
+        setModel();
         OpenSessionDatabase(u"feed.abs"_qs, true);
     }
     ~Store() { CloseSessionDatabase(); }
@@ -37,7 +30,7 @@ public:
     /// Opening the database takes ten times as long as decoding a small input.
     void clear()
     {
-        DatabaseFolder = LogFolder = DataFolder; // settings of the model
+        setModel();
         for (Table *table : {&CompetitorsTable, &SessionTable, &SessionLogTable, &SessionInfoTable,
                              &SectionInfoTable, &SectionLogTable, &LineCrossingLogTable,
                              &StintsTable, &FlagTimesTable, &WeatherTable})
@@ -45,7 +38,13 @@ public:
     }
 
 private:
-    const QTemporaryDir m_folder;
+    static void setModel()
+    {
+        DatabaseFolder = LogFolder = DataFolder;
+        DatabaseInMemory = true;
+    }
+
+    const TemporaryDataFolder m_folder;
 };
 
 } // namespace

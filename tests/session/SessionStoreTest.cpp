@@ -109,7 +109,7 @@ TEST_F(StoreTest, tablesInMemoryLeaveTheFilesAlone)
     ASSERT_TRUE(OpenSessionDatabase(u"session.abs"_qs, true));
     SessionTable.insert({{"Number", u"7"}});
     CloseSessionDatabase();
-    write(DataFilePath + u".ini"_qs, "[Database]\nInMemory=1\n");
+    DatabaseInMemory = true;
     for (const int weather : {0, 1}) {
         ASSERT_TRUE(OpenSessionDatabase(u"session.abs"_qs, true));
         EXPECT_EQ(SessionTable.count(), 0);

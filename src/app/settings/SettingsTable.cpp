@@ -66,6 +66,8 @@ const ProgramSetting Table[] = {
     {u"Log", u"Path", LogFolder, Folder},
     {u"Database", u"Path", DatabaseFolder, Folder},
     {u"Database", u"LoadPath", DatabaseLoadFolder, Folder},
+    {u"Database", u"InMemory", DatabaseInMemory, ByHand},
+    {u"TimeGear", u"SessionFilter", SessionFilter, ByHand | Kept},
     {u"Colors", u"SessionBest", ColorSessionBest},
     {u"Colors", u"PersonalBest", ColorPersonalBest},
     {u"Colors", u"TeamCar", TeamCarColor, Both},

@@ -2,10 +2,6 @@
 
 #include "Model.h"
 
-bool SkipRecords = false;
-QByteArray TrackDefinitionOverride;
-QString SessionFilter;
-
 void followPitLane(QStringView message)
 {
     if (message.contains(u"PITS ARE OPEN", Qt::CaseInsensitive))

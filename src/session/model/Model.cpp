@@ -111,7 +111,7 @@ void ResetModel()
     LapLedPoints = MostLapsLedPoints = 0;
     TeamCarList.clear();
     DefaultCarColor = FirstCarColor;
-    FeedIsReplayed = SessionIsReplayed = false;
+    FeedIsReplayed = SessionIsReplayed = SkipRecords = false;
     News = {};
     ChangedResults = {};
 }

@@ -66,6 +66,9 @@
     SETTING(double, PitInOnMap, 0.0)                               /* metres from there to the control line, 0 = not shown */ \
     SETTING(double, PitOutOnMap, 0.0)                              /* metres from the control line to there, 0 = not shown */ \
     SETTING(bool, DatabaseEnabled, true)                           /* the session tables are written */ \
+    SETTING(bool, DatabaseInMemory, false)                         /* their rows go into none of the files */ \
+    SETTING(QString, SessionFilter, QString())                     /* the session code of a feed that is taken, in upper case; empty = all, "*" = any text */ \
+    SETTING(QByteArray, TrackDefinitionOverride, QByteArray())     /* a track record that replaces the feed's */ \
     SETTING(bool, AbortRestore, false)                             /* stops a running session load */ \
     SETTING(bool, UseSectionTime, false)                           /* project from section times */ \
     SETTING(bool, UseIndividualMaxLaps, false)                     /* fuel projection by each car's own lap count */ \

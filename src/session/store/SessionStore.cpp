@@ -7,7 +7,6 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Paths.h"
-#include "SettingsFile.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
 
@@ -142,9 +141,8 @@ bool OpenSessionDatabase(const QString &DatabaseFile, bool EmptyTables, Database
         DatabaseFolder = folderPath(folder);
 
     TrackRecord.SectionsStored = false;
-    const bool inMemory = SettingsFile(MainSettingsFile()).boolean(u"Database"_qs, u"InMemory"_qs);
-    guarded("Open weather table", [inMemory] { openWeather(inMemory); });
-    tablesAreInMemory = inMemory && kind == DatabaseFileKind::Own;
+    guarded("Open weather table", [] { openWeather(DatabaseInMemory); });
+    tablesAreInMemory = DatabaseInMemory && kind == DatabaseFileKind::Own;
     if (!openTables(EmptyTables, tablesAreInMemory)) {
         tellOnce(u"Could not write to database %1"_qs.arg(SessionDatabase.file()));
         const bool isOwn = kind == DatabaseFileKind::Own;

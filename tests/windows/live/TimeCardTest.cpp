@@ -226,8 +226,7 @@ TEST_F(TimeCardTest, AQueryCanOnlyReadAndItsErrorIsShown)
 {
     TfrmTimeCard &card = *OpenTimeCard(u"7"_qs);
     for (const bool inMemory : {true, false}) {
-        SettingsFile(MainSettingsFile(), SettingsFile::Direct)
-            .setBoolean(u"Database"_qs, u"InMemory"_qs, inMemory);
+        DatabaseInMemory = inMemory;
         ASSERT_TRUE(OpenSessionDatabase(u"other.abs"_qs, true));
         SessionLogTable.insert({{"Number", u"9"}, {"Laps", int(inMemory)}});
         CommitSession();
