@@ -79,7 +79,6 @@ TEST_F(ProgramSettingsTest, aMovedProgramFolderKeepsItsFilesInItself)
 
 TEST_F(ProgramSettingsTest, durationsAreTheSameWithEveryFeed)
 {
-    // TowThreshold and MaxLapTime as former versions wrote them unasked
     writeText(DataFolder + u"velorin.ini"_qs,
               "[PitStops]\nTime=45000\nMinimumRequiredTime=60000\n"
               "[SessionResults]\nTowThreshold=70000\nMaxLapTime=1200000\n");
@@ -97,14 +96,14 @@ TEST_F(ProgramSettingsTest, durationsAreTheSameWithEveryFeed)
              markShortStop(look, time - 1);
              return look.background == CellLook::Unset;
          }},
-        {"tow threshold", 7'000,
+        {"tow threshold", 70'000,
          [](qint64 time) {
              TLapTimes lap;
              lap.LapTime = timeUnits(90'000);
              lap.MinGapOnStraights = qint32(time);
              return IsValidLap(lap);
          }},
-        {"slow laps", 120'000, [](qint64 time) { return time > SlowLapTime({}); }},
+        {"slow laps", 1'200'000, [](qint64 time) { return time > SlowLapTime({}); }},
     };
     for (const int factor : {1, 10})
         for (const auto &[setting, milliseconds, isExceeded] : cases) {

@@ -132,11 +132,6 @@ void putRight()
     RowsToShade = std::max(1, RowsToShade);
     if (TankCapacity <= 2)
         TankCapacity = 18.5;
-    // Initial values of former versions, which counted in the units of a feed: nobody chose them.
-    if (TowThreshold == 70s)
-        TowThreshold = 7s;
-    if (MaxLapTime == 20min)
-        MaxLapTime = 2min;
 }
 
 } // namespace
