@@ -149,38 +149,30 @@ TEST_F(RMonResults, placesACarWithoutABestTime)
     addCars(3);
     addCar(u"4"_qs);
     feed({"$H,2,\"4\",0,\"00:00:00.000\""});
-    EXPECT_FALSE(decode("$H,2,\"4\",0,\"00:00:00.000\"").commentary);
+    decode("$H,2,\"4\",0,\"00:00:00.000\"");
     EXPECT_EQ(LiveOrder[2].Index, 3);
     EXPECT_EQ(car(u"4"_qs).Position, 2);
     EXPECT_EQ(SessionTable.count() + SessionLogTable.count(), 0);
 }
 
-TEST_F(RMonResults, tellsOfImprovements)
+TEST_F(RMonResults, aBetterLapTakesThePlaceThatIsTold)
 {
     struct
     {
-        int cars, from, to;
+        int from, to;
         double trackLength;
-        QString expected;
-    } const cases[] = {
-        {10, 5, 2, 0, u"&<NAME> improved to <POS> with a time of <FLAPTIME>s"_qs},
-        {10, 5, 3, 2.5,
-         u"<NAME> improved to <POS> with a time of <FLAPTIME>s (<FASTSPEED>mph)."_qs},
-        {10, 10, 9, 2.5, u""_qs},
-        {10, 5, 5, 2.5, u""_qs},
-    };
+    } const cases[] = {{5, 2, 0}, {5, 3, 2.5}, {10, 9, 2.5}, {5, 5, 2.5}};
     for (const auto &c : cases) {
         for (const bool qualifying : {false, true}) {
-            ResetModel();
-            addCars(c.cars);
+            reset();
+            addCars(10);
             SessionRecord.TrackLength = c.trackLength;
             const QByteArray start = (qualifying ? "$Q," : "$H,") + QByteArray::number(c.to) + ",\""
                 + QByteArray::number(c.from) + "\",5,";
-            const FeedNews news = decode(
+            decode(
                 start
                 + (qualifying ? "\"\",\"00:01:00.000\",\"Active\",5,\"\",3" : "\"00:01:00.000\""));
             const TCompetitorInfo &car = CompetitorList[c.from - 1];
-            EXPECT_EQ(news.commentary(), c.expected);
             EXPECT_EQ(car.PositionMark, c.to < c.from ? u'+' : u'|');
             EXPECT_EQ(car.PreviousPosition, c.from);
             EXPECT_EQ(car.Position, c.to);
@@ -190,45 +182,13 @@ TEST_F(RMonResults, tellsOfImprovements)
     }
 }
 
-TEST_F(RMonResults, tellsOfTheFastestLapsOfARace)
+TEST_F(RMonResults, aBestLapOfARaceMovesNobody)
 {
-    struct
-    {
-        int bestLap;
-        double elapsedSeconds;
-        int rank;
-        QString expected;
-    } const cases[] = {
-        {8, 754, 1,
-         u"&LAP 8 | <NAME> recorded their fastest lap of the race (<FLAPTIME>s) on LAP "
-         "<LAPS>, quickest in the race."_qs},
-        {8, 754, 2,
-         u"&LAP 8 | <NAME> recorded their fastest lap of the race (<FLAPTIME>s) on LAP "
-         "<LAPS>, 2nd quickest in the race."_qs},
-        {8, 754, 4,
-         u"LAP 8 | <NAME> recorded their fastest lap of the race (<FLAPTIME>s) on LAP "
-         "<LAPS>."_qs},
-        {8, 755, 2, u""_qs},
-        {7, 754, 2, u""_qs},
-    };
-    for (const auto &c : cases) {
-        ResetModel();
-        addCars(5);
-        SessionRecord.RunType = u"R"_qs;
-        SessionRecord.SessionCode = u"RMON"_qs;
-        SessionRecord.TrackStatus = u"G"_qs;
-        SessionRecord.LeaderLaps = 9;
-        SessionRecord.ElapsedSeconds = c.elapsedSeconds;
-        for (TCompetitorInfo &other : CompetitorList)
-            other.OverallBestTime = other.BestLapTime;
-        TCompetitorInfo &last = CompetitorList[4];
-        last.Laps = 8;
-        last.ElapsedTime = 750000;
-        const FeedNews news = decode("$H,1,\"5\"," + QByteArray::number(c.bestLap) + ",\"00:01:"
-                                     + QByteArray::number(30 + c.rank - 1) + ".500\"");
-        EXPECT_EQ(news.commentary(), c.expected);
-        EXPECT_EQ(last.Position, 5) << "the place in the race stays";
-    }
+    addCars(5);
+    SessionRecord.RunType = u"R"_qs;
+    decode("$H,1,\"5\",8,\"00:01:30.500\"");
+    EXPECT_EQ(CompetitorList[4].BestLapTime, 90500);
+    EXPECT_EQ(CompetitorList[4].Position, 5);
 }
 
 TEST_F(RMonResults, givesTheGapsByBestLaps)
@@ -337,32 +297,13 @@ TEST_F(RMonResults, readsTheQualifyingStatus)
 
 TEST_F(RMonResults, followsRunsWithOneCarAtATime)
 {
-    struct
-    {
-        int laps, lastLap, previous, position;
-        QString expected;
-    } const cases[] = {
-        {0, 0, 3, 3, u"&<NAME> next to qualify."_qs},
-        {1, 92000, 0, 2,
-         u"&<NAME> Qualified <POS> after first lap with a time of <LAPTIME>s (<LAPSPEED>mph)."_qs},
-        {2, 92000, 3, 2,
-         u"&<NAME> improved to Qualify <POS> with a time of <FLAPTIME>s (<FASTSPEED>mph)."_qs},
-        {2, 92000, 2, 2,
-         u"&<NAME> Qualified <POS> with a time of <FLAPTIME>s (<FASTSPEED>mph)."_qs},
-    };
-    for (const auto &c : cases) {
-        ResetModel();
+    for (const int laps : {0, 1}) {
+        reset();
         addCars(3);
         SessionRecord.RunName = u"Single"_qs;
-        SessionRecord.TrackLength = 2.5;
-        TCompetitorInfo &car = CompetitorList[2];
-        car.Laps = c.laps;
-        car.LastLapTime = c.lastLap;
-        car.Position = c.previous;
-        car.ElapsedTime = 100000;
-        const FeedNews news =
-            decode("$H," + QByteArray::number(c.position) + ",\"3\",0,\"00:00:00.000\"");
-        EXPECT_EQ(news.commentary(), c.expected);
-        EXPECT_EQ(CompetitorList[0].Status, c.laps == 0 ? u"DONE"_qs : u"Active"_qs);
+        CompetitorList[2].Laps = laps;
+        CompetitorList[2].ElapsedTime = 100000;
+        decode("$H,3,\"3\",0,\"00:00:00.000\"");
+        EXPECT_EQ(CompetitorList[0].Status, laps == 0 ? u"DONE"_qs : u"Active"_qs);
     }
 }

@@ -147,7 +147,6 @@ TEST_F(TimeGearHeartbeat, keepsAPeriodForEveryFlag)
     CompetitorList[leader].CurrentLap = 9;
     const FeedNews yellow = flag("Y", 60, 0); // before the heartbeat that tells the same
     EXPECT_TRUE(yellow.status.startsWith(u"YELLOW Flag at: 2:40 (12:02:40) "));
-    EXPECT_EQ(yellow.commentary(), u"&YELLOW FLAG "_qs);
     EXPECT_EQ(SessionRecord.PitLaneStatus, u'C');
     beat(161, "Y");
     beat(200, "R"); // before the flag record

@@ -107,9 +107,6 @@ void TRMON::RecordFlagChange(const QString &flag, const QString &raceTime)
         : QString();
     News.announcement += u"%1 Flag at: %2 (%3 %4 time)%5"_qs.arg(
         flag, raceTime, FormatSeconds(duration, true, 0), session.TrackStatus, lap);
-    News.commentary = [flag, lap] {
-        return u'&' + flag + u" FLAG"_qs + (lap.isEmpty() ? lap : u" on"_qs + lap);
-    };
 
     if (!FlagPeriods.isEmpty() && FlagPeriods.last().TrackStatus == flag)
         return;

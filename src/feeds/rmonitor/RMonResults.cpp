@@ -133,61 +133,6 @@ void updateLap(TCompetitorInfo &car)
         lap.GapToAhead = car.GapToAhead;
 }
 
-// For the commentary; empty when there is nothing to tell
-
-QString withSpeed(const QString &text, const QString &speed)
-{
-    return SessionRecord.TrackLength > 0 ? text + u" ("_qs + speed + u"mph)."_qs : text;
-}
-
-QString improvementText(const TCompetitorInfo &car)
-{
-    if (car.PositionMark != u'+' || car.Laps < 2 || car.Position >= CompetitorList.size() - 1)
-        return {};
-    const QString text =
-        withSpeed(u"<NAME> improved to <POS> with a time of <FLAPTIME>s"_qs, u"<FASTSPEED>"_qs);
-    return car.Position < 3 ? u'&' + text : text;
-}
-
-/// When the car has just completed its fastest lap of the race.
-QString fastestLapText(const TCompetitorInfo &car)
-{
-    if (car.Laps <= 5 || car.BestLapNumber != car.Laps
-        || double(car.ElapsedTime) <= (SessionRecord.ElapsedSeconds - 5) * 1000)
-        return {};
-    Ensure(Derived::BestTimes);
-    static const QString places[] = {u"quickest"_qs, u"2nd quickest"_qs, u"3rd quickest"_qs};
-    const bool isLeading = car.OverallRank >= 1 && car.OverallRank <= 3;
-    const QString speed = SessionRecord.TrackLength > 0 ? u" <FASTSPEED>mph"_qs : QString();
-    return (isLeading ? u"&LAP "_qs : u"LAP "_qs) + QString::number(SessionRecord.LeaderLaps - 1)
-        + u" | <NAME> recorded their fastest lap of the race (<FLAPTIME>s"_qs + speed
-        + u") on LAP <LAPS>"_qs
-        + (isLeading ? u", "_qs + places[car.OverallRank - 1] + u" in the race."_qs : u"."_qs);
-}
-
-QString bestLapText(const TCompetitorInfo &car)
-{
-    return isRace() ? fastestLapText(car) : improvementText(car);
-}
-
-/// Of a run in which one car after the other qualifies.
-bool hasQualified(const TCompetitorInfo &car)
-{
-    return isActive(car) && car.LastLapTime > 0 && car.Position > 0
-        && (car.PreviousPosition < 1 || car.Laps > 1);
-}
-
-QString qualifyingText(const TCompetitorInfo &car)
-{
-    if (car.PreviousPosition < 1)
-        return withSpeed(u"&<NAME> Qualified <POS> after first lap with a time of <LAPTIME>s"_qs,
-                         u"<LAPSPEED>"_qs);
-    return withSpeed(car.Position < car.PreviousPosition
-                         ? u"&<NAME> improved to Qualify <POS> with a time of <FLAPTIME>s"_qs
-                         : u"&<NAME> Qualified <POS> with a time of <FLAPTIME>s"_qs,
-                     u"<FASTSPEED>"_qs);
-}
-
 } // namespace
 
 void TRMON::DecodeResultInfo(const QString &packet)
@@ -282,7 +227,6 @@ void TRMON::DecodePracticeInfo(const QString &packet)
         fillClassName(car);
         lookUpStoredBest(car);
         UpdateOverallBest(car);
-        News.commentary = [index] { return bestLapText(CompetitorList[index]); };
         // The standings that open a connection may tell it before the laps: lap 0 is the grid.
         const bool isCounted = car.Laps != 0 || car.BestLapNumber == 0;
         if (!isRace()) {
@@ -305,14 +249,11 @@ void TRMON::DecodePracticeInfo(const QString &packet)
 void TRMON::followSingleRun(int index)
 {
     const TCompetitorInfo &car = CompetitorList[index];
-    if (isActive(car) && car.Laps == 0 && car.ElapsedTime > 0) {
-        News.commentary = [] { return u"&<NAME> next to qualify."_qs; };
-        for (const TScoreboard &place : LiveOrder)
-            if (CompetitorList.has(place.Index) && isActive(CompetitorList[place.Index]))
-                CompetitorList[place.Index].Status = u"DONE"_qs;
-    } else if (hasQualified(car)) {
-        News.commentary = [index] { return qualifyingText(CompetitorList[index]); };
-    }
+    if (!isActive(car) || car.Laps != 0 || car.ElapsedTime <= 0)
+        return;
+    for (const TScoreboard &place : LiveOrder)
+        if (CompetitorList.has(place.Index) && isActive(CompetitorList[place.Index]))
+            CompetitorList[place.Index].Status = u"DONE"_qs;
 }
 
 void TRMON::DecodeQualifyingInfo(const QString &packet)
@@ -350,7 +291,6 @@ void TRMON::DecodeQualifyingInfo(const QString &packet)
         SessionOptimalLap.LapNumber = car.BestLapNumber;
         SessionOptimalLap.ElapsedTime = car.ElapsedTime;
     }
-    News.commentary = [index] { return bestLapText(CompetitorList[index]); };
     if (!isRace()) {
         const bool improved = position < car.Position;
         if (improved)

@@ -194,8 +194,6 @@ void TTimeGear::DecodeFlag(const QString &packet)
     if (name.isEmpty())
         flag = session.TrackStatus;
     if (flagLetter(flag) != flagLetter(session.TrackStatus)) {
-        if (flag != u"U")
-            News.commentary = [name] { return u'&' + name + u" FLAG "_qs; };
         News.status +=
             u"%1 Flag at: %2 (%3) "_qs.arg(name, session.RaceTimeText, session.TimeOfDayText);
         const double duration = session.ElapsedSeconds - session.FlagStartSeconds;

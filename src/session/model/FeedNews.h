@@ -2,8 +2,6 @@
 
 #include <QString>
 
-#include <functional>
-
 /// What has happened in the session, for the program to react to. The decoders and the routines of
 /// the session note it in News; it is taken from there after each line and each burst of the feed.
 struct FeedNews
@@ -22,8 +20,5 @@ struct FeedNews
 
     QString announcement; ///< for the user
     QString status; ///< notes on the record; on a crossing the user may want to see them
-    /// What a commentator could say, with places for the car's values; "&" marks what is about the
-    /// leading cars. Composed only when somebody asks, before the next line; null for most records.
-    std::function<QString()> commentary;
 };
 inline FeedNews News;
