@@ -4,6 +4,7 @@
 #include "ControlSettings.h"
 #include "Derived.h"
 #include "Dialogs.h"
+#include "DisplaySettings.h"
 #include "DisplayView.h"
 #include "Guarded.h"
 #include "LapStatistics.h"

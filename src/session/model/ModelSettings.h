@@ -17,20 +17,6 @@
     SETTING(bool, HideInactive, false)                             /* option mnuHideInactive: stalled cars are marked inactive */ \
     SETTING(bool, LogTelemetry, false) \
     SETTING(double, TankCapacity, 18.5)                            /* gallons */ \
-    SETTING(qint32, ColorShaded, 12632256) \
-    SETTING(qint32, ColorTitle, 12632256) \
-    SETTING(qint32, ColorLappedCar, 12632256) \
-    SETTING(qint32, ColorDeltaR1, 255) \
-    SETTING(qint32, ColorDeltaR2, 17919) \
-    SETTING(qint32, ColorDeltaR3, 42495) \
-    SETTING(qint32, ColorDeltaR, 13353215) \
-    SETTING(qint32, ColorDeltaG, 32768) \
-    SETTING(qint32, ColorSessionBest, 8388736) \
-    SETTING(qint32, ColorPersonalBest, 65280) \
-    SETTING(qint32, ColorInPits, 16711680) \
-    SETTING(qint32, ColorWarn, 42495) \
-    SETTING(qint32, ColorAlert, 255) \
-    SETTING(qint32, ColorAlternateTires, 255) \
     SETTING(bool, DeltaPercentage, false)                          /* option mnuDeltaPercentage */ \
     SETTING(Milliseconds, MaxLapTime, 2min)                        /* longer laps are slow ones: see SlowLapTime */ \
     SETTING(Milliseconds, MaxTrackTime, 3min)                      /* on a track without pit lines a longer lap holds a stop */ \
@@ -38,7 +24,6 @@
     SETTING(Milliseconds, MaxStintTime, 3h)                        /* longer stints are marked "*", from 95 % on "/" */ \
     SETTING(Milliseconds, TowThreshold, 7s)                        /* up to this gap a lap counts as towed */ \
     SETTING(bool, TowFilter, false)                                /* option mnuTowFilter: tow laps are left out of bests */ \
-    SETTING(qint32, RowsToShade, 1) \
     SETTING(bool, RankSectionsByRatio, false)                      /* option mnuSectionRankByPercent */ \
     SETTING(bool, CompareWithClassLeader, false)                   /* option mnuExcludeOtherClasses */ \
     SETTING(QString, TowTimeLines, u",SF,SFT,T1,T1T,BS,T3,T3T,FS,"_qs) /* lines whose gaps count for the tow filter; empty = all */ \

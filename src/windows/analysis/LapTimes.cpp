@@ -3,6 +3,7 @@
 #include "AnalysisTable.h"
 #include "Derived.h"
 #include "Dialogs.h"
+#include "DisplaySettings.h"
 #include "GridOutput.h"
 #include "LapInvalidation.h"
 #include "NamedColors.h"

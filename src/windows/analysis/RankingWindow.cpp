@@ -1,6 +1,7 @@
 #include "RankingWindow.h"
 
 #include "AnalysisTexts.h"
+#include "DisplaySettings.h"
 #include "HeatMap.h"
 #include "ModelSettings.h"
 #include "Shell.h"

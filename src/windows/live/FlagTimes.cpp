@@ -1,6 +1,7 @@
 #include "FlagTimes.h"
 
 #include "DataGrid.h"
+#include "DisplaySettings.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"

@@ -2,6 +2,7 @@
 
 #include "ControlSettings.h"
 #include "Dialogs.h"
+#include "DisplaySettings.h"
 #include "Docking.h"
 #include "FormSettings.h"
 #include "GridOutput.h"

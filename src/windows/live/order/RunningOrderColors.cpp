@@ -2,7 +2,6 @@
 
 #include "DisplaySettings.h"
 #include "Flags.h"
-#include "ModelSettings.h"
 #include "NamedColors.h"
 #include "RowColors.h"
 #include "ShownCars.h"

@@ -9,7 +9,6 @@
 #include "DockDrag.h"
 #include "FormSettings.h"
 #include "GridOutput.h"
-#include "ModelSettings.h"
 #include "NamedColors.h"
 #include "Registry.h"
 #include "ReportTable.h"

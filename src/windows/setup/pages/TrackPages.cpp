@@ -2,6 +2,7 @@
 
 #include "CarTracker.h"
 #include "Dialogs.h"
+#include "DisplaySettings.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"

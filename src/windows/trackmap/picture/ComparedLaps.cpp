@@ -1,3 +1,4 @@
+#include "DisplaySettings.h"
 #include "MapCanvas.h"
 #include "MapComparison.h"
 #include "ModelSettings.h"

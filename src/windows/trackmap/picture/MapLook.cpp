@@ -1,6 +1,7 @@
 #include "MapLook.h"
 
 #include "ControlSettings.h"
+#include "DisplaySettings.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "SettingsSection.h"

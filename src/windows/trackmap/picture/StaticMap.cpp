@@ -1,5 +1,6 @@
 #include "StaticMap.h"
 
+#include "DisplaySettings.h"
 #include "Flags.h"
 #include "Guarded.h"
 #include "MapCanvas.h"

@@ -3,6 +3,7 @@
 #include "CarPositions.h"
 #include "DateTimes.h"
 #include "Dialogs.h"
+#include "DisplaySettings.h"
 #include "Docking.h"
 #include "FormSettings.h"
 #include "MapComparison.h"

@@ -1,8 +1,8 @@
 #include "Legend.h"
 
 #include "CarTracker.h"
+#include "DisplaySettings.h"
 #include "Guarded.h"
-#include "ModelSettings.h"
 #include "NamedColors.h"
 #include "ShownCars.h"
 #include "TextLiterals.h"

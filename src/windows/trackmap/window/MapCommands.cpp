@@ -2,6 +2,7 @@
 
 #include "Derived.h"
 #include "Dialogs.h"
+#include "DisplaySettings.h"
 #include "FileWriting.h"
 #include "FormSettings.h"
 #include "GpsCalibration.h"
