@@ -188,7 +188,7 @@ void MenuItem::changed()
 
 void MenuItem::click()
 {
-    if (!m_enabled)
+    if (!isEnabled())
         return;
     const QPointer former = m_checked ? this : checkedInGroupOf(*this);
     if (autoCheck)

@@ -49,7 +49,11 @@ public:
     const QString &caption() const { return m_caption; }
     void setCaption(const QString &caption);
     bool isSeparator() const { return m_caption == QLatin1Char('-'); }
-    bool isEnabled() const { return m_enabled; }
+    /// A command without a handler never is.
+    bool isEnabled() const
+    {
+        return m_enabled && (autoCheck || onClick != nullptr || !m_items.empty());
+    }
     void setEnabled(bool enabled);
     bool isVisible() const { return m_visible; }
     void setVisible(bool visible);

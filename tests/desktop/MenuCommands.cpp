@@ -1,6 +1,7 @@
-#include "MainMenu.h"
+#include "MainParts.h"
 #include "TextLiterals.h"
 
+#include <QApplication>
 #include <QTextStream>
 
 static void print(const MenuItem &menu, const QString &name, QString way, QTextStream &out)
@@ -21,8 +22,11 @@ static void print(const MenuItem &menu, const QString &name, QString way, QTextS
 }
 
 /// Prints the commands of the main menu, a line each: name, key, and the keys that lead to it.
-int main()
+int main(int argc, char **argv)
 {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
+    const MainParts program; // which gives the commands their handlers
     QTextStream out(stdout);
-    print(MainMenu().root, {}, u"Alt "_qs, out);
+    print(program.window.menu.root, {}, u"Alt "_qs, out);
 }

@@ -44,6 +44,7 @@ TEST(Menu, clickTogglesFirstAndThenRunsTheHandler)
     options.mnuHeatMap.setChecked(true);
     options.mnuHeatMap.setEnabled(false);
     options.mnuHeatMap.click();
+    EXPECT_FALSE(MenuItem(u"mnuLater"_qs, u"Without a handler"_qs).isEnabled());
     EXPECT_EQ(options.clicks, (QStringList{u"mnuPrint-"_qs, u"mnuHeatMap+"_qs, u"mnuHeatMap-"_qs}));
     EXPECT_TRUE(options.mnuHeatMap.isChecked());
 }

@@ -11,26 +11,22 @@ public:
 
     MenuItem File1; ///< "File"
     MenuItem mnuConfig, New1, mnuNew, mnuNewDatabase, mnuNewLogfile, mnuNewTrack, mnuNewWeather,
-        mnuConnecttoTimingScoring, mnuZIDBridge, mnuAccLoop, mnuRelayServer, mnuZelkV2,
-        mnuQuickPrint, mnuPrintSetup, mnuExcelExport, mnuTrackEditor, mnuImport, mnuGetSession,
-        mnuLoadStream, mnuRestoreSession, Save1, mnuSaveCSV, mnuSaveStream, mnuSaveSettings,
-        mnuSaveEntryList, mnuExit, mnuReset, mnuMain, mnuRefresh, mnuRefreshAll, mnuUnstickCars,
-        mnuCopyDatabase, mnuUploadLogfile, mnuLoadSettings, mnuCreateTimeCardtable;
+        mnuConnecttoTimingScoring, mnuRelayServer, mnuQuickPrint, mnuPrintSetup, mnuExcelExport,
+        mnuTrackEditor, mnuImport, mnuGetSession, mnuLoadStream, mnuRestoreSession, Save1,
+        mnuSaveCSV, mnuSaveStream, mnuSaveSettings, mnuSaveEntryList, mnuExit, mnuReset, mnuMain,
+        mnuRefresh, mnuRefreshAll, mnuUnstickCars, mnuCopyDatabase, mnuUploadLogfile,
+        mnuLoadSettings;
     MenuItem mnuPopUps; ///< "PopUps"
     MenuItem mnuPitWindows, mnuFastestSplits, mnuTrapSpeeds, mnuPitStopAnalysis, mnuLapTimes,
         mnuFastestLaps, mnuTimeCard, mnuCompare2Laps, mnuScoreboard, mnuLapChart, mnuRunningOrder,
-        mnuLineChart, mnuLineAudit, mnuStartAudit, mnuDriveTimes, mnuStintReport,
-        mnuDriverPerformanceReport, mnuPitLaneMonitor, mnuFlagTimes, mnuRestartAnalysis,
-        mnuAddGraph, mnuLapGraph, mnuAddMap, mnuLinearMap, mnuFastestSplitsMap,
-        mnuBestRollingLapMap, mnuBestLapMap, mnuAddCustom, mnuMapLegend, mnuPostPitSettings,
-        mnuWindowManager, mnuUndockAll, mnuCloseAllPopups;
+        mnuLineChart, mnuLineAudit, mnuDriveTimes, mnuStintReport, mnuDriverPerformanceReport,
+        mnuPitLaneMonitor, mnuFlagTimes, mnuAddGraph, mnuLapGraph, mnuAddMap, mnuLinearMap,
+        mnuFastestSplitsMap, mnuBestRollingLapMap, mnuBestLapMap, mnuAddCustom, mnuMapLegend,
+        mnuPostPitSettings, mnuWindowManager, mnuUndockAll, mnuCloseAllPopups;
     MenuItem mnuTelemetryPopup; ///< "Telemetry"
-    MenuItem mnuTelemetryEnabled, mnuTelemetryTable, mnuAddTelemDisplay, mnuTelemetryAllCars,
-        mnuTelemetryAlignment, mnuTelemetryTopLeft, mnuTelemetryTopRight, mnuTelemetryCenter,
-        mnuTelemetryBottomLeft, mnuTelemetryBottomRight, mnuTelemetrySortOrder,
-        mnuTelemetryByCarNumber, mnuTelemetryByTrackPosition, mnuTelemetryByRank, mnuSetWindowSize,
-        mnuTelemetryGrouped, mnuLogTelemetry, mnuSaveTelemetry, mnuLoadTelemetry,
-        mnuSetDecryptionKey;
+    MenuItem
+
+        mnuLoadTelemetry;
     MenuItem mnuLayout; ///< "Layout"
     MenuItem mnuLoadTemplate, mnuSaveTemplate, mnuAutoTemplate, mnuRaceOval, mnuRaceRoad,
         mnuPracticeOval, mnuPracticeRoad, mnuQualifyingOval, mnuQualifyingRoad,
@@ -40,11 +36,10 @@ public:
         mnuUseAlternateSectionNames, mnuDeltaPercentage, mnuSectionRankByPercent,
         mnuExcludeOtherClasses, mnuMetric, mnuTimeDistanceRace, mnuDistanceRace, mnuTimedRace,
         mnuFilterSession, mnuSetFuelEconomy, mnuSetTeamCar, mnuUseIndividualMaxLaps,
-        mnuOverRideAverageLaptime, mnuUpdateElapsedTime, mnuTrackStatus, mnuFlagGREEN,
-        mnuFlagYELLOW, mnuUseSystemClock, mnuCombineQ, mnuTowFilter, mnuHideInactive,
-        mnuHideAllCars, mnuUpdateLineChart, mnuValidateTimelines, mnuCalculateQRollingLapAverage,
-        mnuHideFastestSplits, mnuSortScoreboard, mnuLiveGapOnTrack, mnuMonitorDataFeed,
-        mnuIgnoreXElapsedTIme, mnuResetFlagTimesonFirstFlag, mnuMergePitLane, mnuAutoSaveCSV,
+        mnuOverRideAverageLaptime, mnuTrackStatus, mnuFlagGREEN, mnuFlagYELLOW, mnuUseSystemClock,
+        mnuCombineQ, mnuTowFilter, mnuHideInactive, mnuHideAllCars, mnuUpdateLineChart,
+        mnuValidateTimelines, mnuCalculateQRollingLapAverage, mnuHideFastestSplits,
+        mnuLiveGapOnTrack, mnuIgnoreXElapsedTIme, mnuResetFlagTimesonFirstFlag, mnuAutoSaveCSV,
         mnuBasicCSV;
     MenuItem mnuWindows; ///< "Windows"
     MenuItem mnuResetWindowLocations;
@@ -53,8 +48,7 @@ public:
         mnuJumpTo, mnuDisableDB, mnuIgnoreNewSessionPrompt;
     MenuItem Help1; ///< "Help"
     MenuItem mnuAbout, mnuPackagefilesforDorrin, mnuInsertMessage, mnuLaunchHomePage, mnuLaunchMaps,
-        mnuLaunchLogfiles, mnuLaunchDocumentation, mnuCleanRegistry, mnuDisplayRenderTimes,
-        mnuOpenAllPopups, mnuRecalculatePasses, mnuPopulateLapData, mnuRenderColorList,
-        mnuUseThread, est1, mnuFixMap;
+        mnuLaunchLogfiles, mnuLaunchDocumentation, mnuCleanRegistry, mnuOpenAllPopups,
+        mnuRecalculatePasses, mnuPopulateLapData, mnuRenderColorList, mnuUseThread, est1, mnuFixMap;
     MenuItem mnuMinimize, mnuDisableDocking;
 };
