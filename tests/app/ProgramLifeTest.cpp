@@ -353,7 +353,7 @@ TEST_F(ProgramLifeTest, otherSettingsBringTheirWindowsAndLeaveTheRaceAlone)
     TTimeGear &decoder = program().TimeGearDecoder;
     const char *const tenths = decoder.InputFilters[TTimeGear::TenthsOfMilliseconds].caption;
     other.setBoolean(u"TimeGear"_qs, QLatin1String(tenths), true);
-    other.setInteger(u"TimeGear"_qs, u"MaxTelemSize"_qs, 77);
+    other.setInteger(u"TimeGear"_qs, u"MissCountThreshold"_qs, 77);
     other.setBoolean(u"frmMain"_qs, u"mnuPracticeRoad"_qs, true);
     other.setBoolean(u"frmFlagTimes"_qs, u"Visible"_qs, false);
     other.setInteger(u"Application"_qs, u"Graphs"_qs, 0); // windows were saved in it
@@ -362,7 +362,7 @@ TEST_F(ProgramLifeTest, otherSettingsBringTheirWindowsAndLeaveTheRaceAlone)
     ASSERT_TRUE(createArchive(archive, {{other.path(), u"velorin.ini"_qs}}));
     m_dialogs.files = {archive};
     program().window.menu.mnuImportSettings.click();
-    EXPECT_EQ(decoder.MaxTelemSize, 77);
+    EXPECT_EQ(decoder.MissCountThreshold, 77);
     EXPECT_TRUE(windowFor(u"frmFlagTimes"_qs)->isVisible())
         << "the question for them was cancelled";
     raceGoesOn();

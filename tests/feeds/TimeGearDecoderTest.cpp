@@ -103,7 +103,6 @@ TEST_F(TimeGearDecoder, keepsItsSettings)
     m_timegear.InputFilters[TTimeGear::TenthsOfMilliseconds].checked = false;
     m_timegear.InputFilters[TTimeGear::GroupLines].checked = true;
     m_timegear.MissCountThreshold = 7;
-    m_timegear.EncryptionKey = u"secret"_qs;
     m_timegear.SaveSettings();
 
     TTimeGear next;
@@ -113,5 +112,4 @@ TEST_F(TimeGearDecoder, keepsItsSettings)
     EXPECT_TRUE(next.InputFilters[TTimeGear::GroupLines].checked);
     EXPECT_FALSE(next.InputFilters[TTimeGear::UseAltName].checked);
     EXPECT_EQ(next.MissCountThreshold, 7);
-    EXPECT_EQ(next.EncryptionKey, u"secret");
 }

@@ -179,7 +179,6 @@ void Options::copyOptions()
     };
     for (const auto &[option, item] : options)
         *option = item->isChecked();
-    LogTelemetry = false;
     m_program.TimeGearDecoder.UseRPXTimes = !menu.mnuIgnoreXElapsedTIme.isChecked();
 }
 

@@ -51,7 +51,6 @@ const ProgramSetting Table[] = {
     {u"SessionResults", u"TowThreshold", TowThreshold, Both | Layout},
     {u"SessionResults", u"LTRThreshold", LTRThreshold, Layout},
     {u"SessionResults", u"DiffThreshold", DiffThreshold, Layout},
-    {u"Telemetry", u"BrakeThreshold", BrakeThreshold, Template},
     {u"Print", u"Top Margin", PrintMarginTop},
     {u"Print", u"Bottom Margin", PrintMarginBottom},
     {u"Print", u"Left Margin", PrintMarginLeft},

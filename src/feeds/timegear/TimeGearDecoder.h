@@ -102,8 +102,6 @@ public:
     QString LastPacket;
     qint32 MissCountThreshold = 0;
     bool UseRPXTimes = true; ///< the elapsed time of "$X" comes before that of "$H"
-    qint32 MaxTelemSize = 36000;
-    QString EncryptionKey;
 
 private:
     struct RecordType;

@@ -1,18 +1,12 @@
 #include "Model.h"
-#include "ModelSettings.h"
 #include "SettingsFile.h"
 #include "StartUp.h"
-#include "SystemFacts.h"
 #include "TimeGearDecoder.h"
 
 namespace {
 
 const QString Section = u"TimeGear"_qs;
-const QString LogTelemetryKey = u"LogTelemetry"_qs;
 const QString ThresholdKey = u"MissCountThreshold"_qs;
-const QString TelemetrySizeKey = u"MaxTelemSize"_qs;
-const QString EncryptionSection = u"Encryption"_qs;
-const QString EncryptionKeyName = u"Key"_qs;
 
 } // namespace
 
@@ -59,11 +53,7 @@ TTimeGear::TTimeGear()
 void TTimeGear::CreateFilters()
 {
     const SettingsFile settings(MainSettingsFile());
-    LogTelemetry = settings.boolean(Section, LogTelemetryKey, LogTelemetry);
     MissCountThreshold = settings.integer(Section, ThresholdKey, MissCountThreshold);
-    MaxTelemSize = settings.integer(Section, TelemetrySizeKey, MaxTelemSize);
-    EncryptionKey =
-        settings.text(EncryptionSection, EncryptionKeyName, QString::fromUtf16(ScrambleAlphabet));
     UseRPXTimes = settings.boolean(Section, u"useRPXTimes"_qs, UseRPXTimes);
     for (FilterBox &box : InputFilters)
         box.checked = settings.boolean(Section, QLatin1String(box.caption), box.checked);
@@ -73,10 +63,7 @@ void TTimeGear::CreateFilters()
 void TTimeGear::SaveSettings()
 {
     SettingsFile settings(OwnSettingsFile());
-    settings.setBoolean(Section, LogTelemetryKey, LogTelemetry);
     settings.setInteger(Section, ThresholdKey, MissCountThreshold);
-    settings.setInteger(Section, TelemetrySizeKey, MaxTelemSize);
-    settings.setText(EncryptionSection, EncryptionKeyName, EncryptionKey);
     for (const FilterBox &box : InputFilters)
         settings.setBoolean(Section, QLatin1String(box.caption), box.checked);
     settings.update();

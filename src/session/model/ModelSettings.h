@@ -15,7 +15,6 @@
     SETTING(Milliseconds, PitBoxToPitOutTime, 0ms)                 /* the end of a stop, from the box to the pit exit */ \
     SETTING(double, MaxTrapLength, 70.0)                           /* metres; a shorter section is a speed trap */ \
     SETTING(bool, HideInactive, false)                             /* option mnuHideInactive: stalled cars are marked inactive */ \
-    SETTING(bool, LogTelemetry, false) \
     SETTING(double, TankCapacity, 18.5)                            /* gallons */ \
     SETTING(bool, DeltaPercentage, false)                          /* option mnuDeltaPercentage */ \
     SETTING(Milliseconds, MaxLapTime, 2min)                        /* longer laps are slow ones: see SlowLapTime */ \
@@ -27,7 +26,6 @@
     SETTING(bool, RankSectionsByRatio, false)                      /* option mnuSectionRankByPercent */ \
     SETTING(bool, CompareWithClassLeader, false)                   /* option mnuExcludeOtherClasses */ \
     SETTING(QString, TowTimeLines, u",SF,SFT,T1,T1T,BS,T3,T3T,FS,"_qs) /* lines whose gaps count for the tow filter; empty = all */ \
-    SETTING(qint32, BrakeThreshold, 40) \
     SETTING(qint32, LapFactor, 5) \
     SETTING(Milliseconds, FastLapMargin, 0ms)                      /* a projection counts as a new best lap up to this much above P1's */ \
     SETTING(qint32, GreenAverageLaps, 3)                           /* green laps averaged for reference times and projections */ \
