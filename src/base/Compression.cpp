@@ -1,7 +1,5 @@
 #include "Compression.h"
 
-#include <QBuffer>
-#include <QFileDevice>
 #include <QtEndian>
 
 #include <zlib.h>
@@ -44,14 +42,6 @@ Block compressed(const QByteArray &source, const QByteArray &before, int level)
     bytes.resize(stream.total_out);
     deflateEnd(&stream);
     return {bytes, adler32(adler32(0, nullptr, 0), input, source.size()), source.size()};
-}
-
-void clear(QIODevice &device)
-{
-    if (auto *memory = qobject_cast<QBuffer *>(&device))
-        memory->buffer().clear();
-    else if (auto *file = qobject_cast<QFileDevice *>(&device))
-        file->resize(0);
 }
 
 } // namespace
@@ -97,23 +87,6 @@ bool CompressStream(QIODevice &source, QIODevice &target, Compression effort)
     QByteArray end("\x03\x00\0\0\0\0", 6); // an empty last block, then the checksum
     qToBigEndian(quint32(checksum), end.data() + 2);
     return write(end);
-}
-
-bool DecompressStream(QIODevice &source, QIODevice &target, qint64 limit)
-{
-    bool whole = true;
-    if (!source.atEnd()) {
-        InflatingDevice inflated(source, limit);
-        QByteArray block(BlockSize, Qt::Uninitialized);
-        qint64 size;
-        do {
-            size = inflated.read(block.data(), block.size());
-        } while (size > 0 && target.write(block.data(), size) == size);
-        whole = size == 0;
-    }
-    if (!whole)
-        clear(target);
-    return target.seek(0) && whole;
 }
 
 struct InflatingDevice::State

@@ -12,11 +12,9 @@ enum class Compression { Best, Quick };
 /// Compresses the whole source into one zlib stream at the target's position. Blocks are
 /// compressed side by side.
 bool CompressStream(QIODevice &source, QIODevice &target, Compression effort = Compression::Best);
-/// Inflates the rest of the source into the target and rewinds it. False when the stream is
-/// damaged or holds more than the limit; the target is then empty.
-bool DecompressStream(QIODevice &source, QIODevice &target, qint64 limit = Limits::InflatedBytes);
 
-/// Reads a zlib stream piece by piece, so that a reader can refuse it after the first bytes.
+/// Reads a zlib stream piece by piece, so that a reader can refuse it after the first bytes. What
+/// is damaged or goes beyond the limit ends in an error.
 class InflatingDevice : public QIODevice
 {
 public:

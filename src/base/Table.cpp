@@ -12,12 +12,12 @@
 namespace {
 
 /// "Laps, ElapsedTime DESC" with its names quoted.
-QString quotedFields(const QString &fields, const QString &collation = {})
+QString quotedFields(const QString &fields)
 {
     QStringList terms;
     for (const QString &field : fields.split(u',')) {
         const qsizetype descending = field.indexOf(u" DESC");
-        terms.append(quoted(field.left(descending).trimmed()) + collation
+        terms.append(quoted(field.left(descending).trimmed())
                      + (descending < 0 ? QString() : u" DESC"_qs));
     }
     return terms.join(u", ");
@@ -270,15 +270,6 @@ QString Table::createIndexesSql() const
     for (const IndexSchema &index : m_schema.indexes)
         sql += createIndexSql(index.name, quotedFields(QString::fromUtf8(index.fields)));
     return sql;
-}
-
-QString Table::findOrCreateIndex(const QString &field1, const QString &field2)
-{
-    const QString fields = field2.isEmpty() ? field1 : field1 + u',' + field2;
-    const QByteArray name =
-        QString(u"Sort_"_qs + fields).replace(u' ', u'_').replace(u',', u'_').toUtf8();
-    m_database.execute(createIndexSql(name, quotedFields(fields, u" COLLATE NOCASE"_qs)));
-    return indexName(name);
 }
 
 /// Names of indexes are shared by all tables of a file.

@@ -72,8 +72,6 @@ public:
     /// The statements that leave the indexes out while many rows come, and create them again.
     QString dropIndexesSql() const;
     QString createIndexesSql() const;
-    /// An index that sorts by these fields, each "Name" or "Name DESC", texts in any case.
-    QString findOrCreateIndex(const QString &field1, const QString &field2 = {});
 
 private:
     enum class Action { Insert, Update, Find, FindLast, Remove };

@@ -7,37 +7,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
-
-namespace {
-
-template <class Text, class Character>
-Text extractField(const Text &separator, Text &line, Character quote)
-{
-    const bool quoted = line.startsWith(quote);
-    qsizetype end = separator.isEmpty() ? -1 : line.indexOf(separator, quoted ? 2 : 0);
-    // a quoted field ends at a separator behind a quote
-    while (quoted && end >= 0 && line.at(end - 1) != quote)
-        end = line.indexOf(separator, end + 1);
-    if (end >= 0) {
-        const Text field = line.mid(quoted, quoted ? end - 2 : end);
-        line.remove(0, end + separator.size());
-        return field;
-    }
-    Text field = line.mid(quoted);
-    if ((quoted || (separator.size() > 1 && separator.startsWith(quote))) && field.endsWith(quote))
-        field.chop(1);
-    line.clear();
-    return field;
-}
-
-bool isColumnLetter(QChar character)
-{
-    const char16_t letter = character.toUpper().unicode();
-    return letter >= u'A' && letter <= u'Z';
-}
-
-} // namespace
 
 QString PadLeft(const QString &text, int width, const QString &pad)
 {
@@ -51,12 +20,22 @@ QString PadRight(const QString &text, int width, const QString &pad)
 
 QString ExtractField(const QString &separator, QString &line)
 {
-    return extractField(separator, line, QChar(u'"'));
-}
-
-QByteArray ExtractFieldAnsi(const QByteArray &separator, QByteArray &line)
-{
-    return extractField(separator, line, '"');
+    constexpr QChar quote = u'"';
+    const bool quoted = line.startsWith(quote);
+    qsizetype end = separator.isEmpty() ? -1 : line.indexOf(separator, quoted ? 2 : 0);
+    // a quoted field ends at a separator behind a quote
+    while (quoted && end >= 0 && line.at(end - 1) != quote)
+        end = line.indexOf(separator, end + 1);
+    if (end >= 0) {
+        const QString field = line.mid(quoted, quoted ? end - 2 : end);
+        line.remove(0, end + separator.size());
+        return field;
+    }
+    QString field = line.mid(quoted);
+    if ((quoted || (separator.size() > 1 && separator.startsWith(quote))) && field.endsWith(quote))
+        field.chop(1);
+    line.clear();
+    return field;
 }
 
 bool LoadUnicodeTextFile(const QString &fileName, QStringList &lines)
@@ -125,32 +104,4 @@ QPoint RotatePoint(int x, int y, double angle, int centreX, int centreY)
 QPoint RotatePointAbout(QPoint point, double angle, QPoint centre)
 {
     return RotatePoint(point.x(), point.y(), angle, centre.x(), centre.y());
-}
-
-QString ColumnLetters(int column)
-{
-    QString letters;
-    for (int rest = column - 1; rest >= 0; rest = rest / 26 - 1)
-        letters.prepend(QChar(char16_t(u'A' + rest % 26)));
-    return letters;
-}
-
-int ColumnNumber(const QString &letters)
-{
-    qint64 number = 0;
-    for (const QChar character : letters) {
-        if (isColumnLetter(character))
-            number = std::min<qint64>(number * 26 + character.toUpper().unicode() - u'A' + 1,
-                                      std::numeric_limits<int>::max());
-    }
-    return int(number);
-}
-
-int CellRowNumber(const QString &reference)
-{
-    const QString cell = reference.trimmed();
-    const auto digits = std::find_if_not(cell.begin(), cell.end(), isColumnLetter);
-    int row = 0;
-    toInteger(QStringView(digits, cell.end()), row);
-    return row;
 }

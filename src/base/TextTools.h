@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QByteArray>
 #include <QPoint>
 #include <QString>
 #include <QStringList>
@@ -11,7 +10,6 @@ QString PadRight(const QString &text, int width, const QString &pad);
 
 /// Takes the first field, quoted or not, off the front of a line.
 QString ExtractField(const QString &separator, QString &line);
-QByteArray ExtractFieldAnsi(const QByteArray &separator, QByteArray &line);
 
 /// The lines of a UTF-16 text file; false when it can't be read.
 bool LoadUnicodeTextFile(const QString &fileName, QStringList &lines);
@@ -22,8 +20,3 @@ QString MakeSafeName(const QString &text);
 
 QPoint RotatePoint(int x, int y, double angle, int centreX, int centreY);
 QPoint RotatePointAbout(QPoint point, double angle, QPoint centre);
-
-/// Spreadsheet columns: 27 is "AA".
-QString ColumnLetters(int column);
-int ColumnNumber(const QString &letters);
-int CellRowNumber(const QString &reference);

@@ -85,11 +85,11 @@ double unitsToSeconds(QStringView text)
 }
 
 /// `count` is in units of 10 to the power -digits seconds.
-QString clockText(bool negative, qint64 count, int digits, bool compact, bool withDays)
+QString clockText(bool negative, qint64 count, int digits, bool compact)
 {
     const qint64 seconds = count / PowersOfTen[digits];
     const qint64 hours = seconds / 3600;
-    const bool days = withDays && hours >= 25;
+    const bool days = hours >= 25;
     const bool full = days || !compact;
 
     NumberWriter text;
@@ -167,13 +167,7 @@ QString FormatSeconds(double seconds, bool compact, int digits)
     qint64 count = roundToInt(std::abs(seconds) * double(PowersOfTen[digits]));
     if (count > Year * PowersOfTen[digits])
         count %= Year * PowersOfTen[digits];
-    return clockText(seconds < 0, count, digits, compact, true);
-}
-
-QString NormalizeTimeText(const QString &text)
-{
-    const double seconds = TimeTextToSeconds(text);
-    return clockText(seconds < 0, roundToInt(std::abs(seconds) * 1000), 3, true, false);
+    return clockText(seconds < 0, count, digits, compact);
 }
 
 QString IntegerPartText(const QString &text)

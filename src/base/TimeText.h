@@ -12,7 +12,5 @@ qint32 TimeTextToMilliseconds(QStringView text);
 
 /// 83.456 as "1:23.456" (compact) or "00:01:23.456"; from 25 hours on with days, "1d01:00:00".
 QString FormatSeconds(double seconds, bool compact, int digits);
-/// The same time in its shortest form with three decimals.
-QString NormalizeTimeText(const QString &text);
 /// The text before the decimal separator.
 QString IntegerPartText(const QString &text);

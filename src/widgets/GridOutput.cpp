@@ -131,8 +131,8 @@ bool SaveDataSetToCSV(const RecordSet &records, const QString &fileName)
     return writeCsv(fileName, text);
 }
 
-static void autoSizeColumns(Grid &grid, int spareWidth, bool ignoreCurrentWidths,
-                            bool includeTitleRow)
+void AutoSizeStringGridColumns(TStringGrid &grid, int spareWidth, bool ignoreCurrentWidths,
+                               bool includeTitleRow)
 {
     for (int column = 0; column < grid.columnCount(); ++column) {
         if (!grid.columnWidth(column))
@@ -142,18 +142,6 @@ static void autoSizeColumns(Grid &grid, int spareWidth, bool ignoreCurrentWidths
             width = std::max(width, grid.contentWidth(column, row));
         grid.setColumnWidth(column, width > 0 ? width + spareWidth : 0);
     }
-}
-
-void AutoSizeStringGridColumns(TStringGrid &grid, int spareWidth, bool ignoreCurrentWidths,
-                               bool includeTitleRow)
-{
-    autoSizeColumns(grid, spareWidth, ignoreCurrentWidths, includeTitleRow);
-}
-
-void AutoSizeDBGridColumns(TDBGrid &grid, int spareWidth, bool startFromZero, bool countTitles)
-{
-    constexpr int Border = 5;
-    autoSizeColumns(grid, spareWidth + Border, startFromZero, countTitles || !startFromZero);
 }
 
 void ClearStringGrid(TStringGrid &grid)

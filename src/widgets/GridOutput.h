@@ -26,5 +26,4 @@ bool SaveDataSetToCSV(const RecordSet &records, const QString &fileName);
 
 void AutoSizeStringGridColumns(TStringGrid &grid, int spareWidth, bool ignoreCurrentWidths,
                                bool includeTitleRow);
-void AutoSizeDBGridColumns(TDBGrid &grid, int spareWidth, bool startFromZero, bool countTitles);
 void ClearStringGrid(TStringGrid &grid);

@@ -60,17 +60,20 @@ TEST(Compression, inflatesWhatIsWholeAndWithinTheLimit)
     } const cases[] = {
         {bytes, text.size(), true, text},           {bytes, text.size() - 1, false, {}},
         {bytes.chopped(1), text.size(), false, {}}, {damaged, text.size(), false, {}},
-        {"no zlib stream", text.size(), false, {}}, {{}, text.size(), true, {}},
+        {"no zlib stream", text.size(), false, {}}, {{}, text.size(), false, {}},
     };
     for (const auto &[bytes, limit, whole, text] : cases) {
-        QBuffer source, target;
+        QBuffer source;
         source.setData("head" + bytes);
         source.open(QIODevice::ReadOnly);
         source.seek(4);
-        target.open(QIODevice::ReadWrite);
-        EXPECT_EQ(DecompressStream(source, target, limit), whole);
-        EXPECT_TRUE(target.data() == text);
-        EXPECT_EQ(target.pos(), 0);
+        InflatingDevice inflated(source, limit);
+        QByteArray read, block(1'000'000, Qt::Uninitialized);
+        qint64 size;
+        while ((size = inflated.read(block.data(), block.size())) > 0)
+            read += block.first(size);
+        EXPECT_EQ(size == 0, whole);
+        EXPECT_TRUE(!whole || read == text);
     }
 }
 

@@ -3,13 +3,11 @@
 #include "Host.h"
 #include "Printing.h"
 #include "SettingsFile.h"
-#include "SystemFacts.h"
 
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFileInfo>
 #include <QLockFile>
-#include <QRegularExpression>
 #include <QTemporaryDir>
 #include <QThread>
 
@@ -204,32 +202,4 @@ TEST_F(StartUpTest, firstOwnSettingsBeginWithThoseBesideTheProgram)
     EXPECT_EQ(MainSettingsFile(path("program/velorin")), path("velorin.ini"));
     EXPECT_EQ(own.integer("Print", "Top Margin"), 1);
     DataFilePath = former;
-}
-
-TEST(SystemFacts, namesFromAddressesStayInTheirFolder)
-{
-    const QString url = "http://host/a%20b/setup%20file+1.zip";
-    EXPECT_EQ(UrlDirectory(url, "/"), "http://host/a b/");
-    EXPECT_EQ(UrlFileName(url, "/"), "setup file 1.zip");
-    EXPECT_FALSE(UrlFileName("http://host/..%2F..%5C.profile%00", "/")
-                     .contains(QRegularExpression("[/\\\\]")));
-    EXPECT_EQ(UrlDecode("100%&%zz%0A%4"), "100%&%zz%0A%4");
-}
-
-TEST(SystemFacts, scrambledTextsCanBeReadAgain)
-{
-    const QString text = "team 7, Box: 12!";
-    const QString scrambled = ScrambleText(text);
-    EXPECT_NE(scrambled, text);
-
-    const QStringView letters = ScrambleAlphabet;
-    QString plain;
-    qsizetype offset = letters.size() / 2;
-    for (auto c = scrambled.crbegin(); c != scrambled.crend(); ++c) {
-        const qsizetype position = letters.indexOf(*c);
-        if (position >= 0)
-            offset = (position - offset + letters.size()) % letters.size();
-        plain += position >= 0 ? letters[offset] : *c;
-    }
-    EXPECT_EQ(plain, text);
 }

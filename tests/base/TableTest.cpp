@@ -133,18 +133,4 @@ TEST_F(TableTest, indexesCanBeLeftOutForAWhile)
     EXPECT_EQ(rows(byNumber), u"7 - - -, 7 - - -");
 }
 
-TEST_F(TableTest, sortIndexesAreFoundAgain)
-{
-    const QString index = m_stints.findOrCreateIndex(u"Number DESC"_qs, u"Group"_qs);
-    EXPECT_EQ(m_stints.findOrCreateIndex(u"Number DESC"_qs, u"Group"_qs), index);
-    EXPECT_NE(m_stints.findOrCreateIndex(u"Number"_qs, u"Group"_qs), index);
-    EXPECT_THROW(m_stints.findOrCreateIndex(u"Numbr"_qs), DatabaseError);
-    for (const QString &text : {u"a"_qs, u"B"_qs, u"c"_qs})
-        m_stints.insert({{"Number", text}});
-    EXPECT_EQ(rows(u"INDEXED BY "_qs + index
-                   + u" WHERE Number COLLATE NOCASE > '' "
-                     "ORDER BY Number COLLATE NOCASE DESC, \"Group\" COLLATE NOCASE"_qs),
-              u"c - - -, B - - -, a - - -");
-}
-
 } // namespace

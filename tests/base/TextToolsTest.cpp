@@ -38,13 +38,9 @@ TEST(TextTools, cutsFieldsOffALine)
     };
     for (const Case &c : cases) {
         QString line = c.line;
-        QByteArray ansiLine = c.line;
-        for (const QString &field : c.fields) {
+        for (const QString &field : c.fields)
             EXPECT_EQ(ExtractField(c.separator, line), field) << c.line;
-            EXPECT_EQ(ExtractFieldAnsi(c.separator, ansiLine), field.toLatin1()) << c.line;
-        }
         EXPECT_EQ(line, "") << c.line;
-        EXPECT_EQ(ansiLine, "") << c.line;
     }
 }
 
@@ -98,18 +94,4 @@ TEST(TextTools, rotatesPoints)
 {
     EXPECT_EQ(RotatePoint(15, 10, std::numbers::pi / 2, 10, 10), QPoint(10, 5));
     EXPECT_EQ(RotatePointAbout({15, 12}, std::numbers::pi, {10, 10}), QPoint(5, 8));
-}
-
-TEST(TextTools, convertsSpreadsheetColumns)
-{
-    const std::pair<int, const char *> columns[] = {
-        {0, ""}, {1, "A"}, {26, "Z"}, {27, "AA"}, {52, "AZ"}, {702, "ZZ"}, {703, "AAA"}};
-    for (const auto &[column, letters] : columns) {
-        EXPECT_EQ(ColumnLetters(column), letters);
-        EXPECT_EQ(ColumnNumber(letters), column);
-    }
-    EXPECT_EQ(ColumnNumber("$c$5"), 3);
-    EXPECT_EQ(CellRowNumber(" b12 "), 12);
-    EXPECT_EQ(CellRowNumber("AB"), 0);
-    EXPECT_EQ(CellRowNumber("$C$5"), 0);
 }

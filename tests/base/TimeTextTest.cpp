@@ -99,22 +99,12 @@ TEST(TimeText, formatsSeconds)
         EXPECT_EQ(FormatSeconds(c.seconds, c.compact, c.digits), c.text);
 }
 
-TEST(TimeText, shortensClockTexts)
-{
-    const std::pair<const char *, const char *> cases[] = {
-        {"00:01:23.456", "1:23.456"},       {"00:00:05.000", "5.000"}, {"01:02:03", "1:02:03.000"},
-        {"1d01:00:00.000", "25:00:00.000"}, {"59.9996", "1:00.000"},   {"-00:00:05.5", "-5.500"},
-    };
-    for (const auto &[text, shortened] : cases)
-        EXPECT_EQ(NormalizeTimeText(text), shortened);
-}
-
 TEST(TimeText, writesTheUsersDecimalSeparator)
 {
     const auto restore = qScopeGuard([] { setDecimalSeparator(u'.'); });
     setDecimalSeparator(u',');
     EXPECT_EQ(FormatSeconds(83.456, true, 3), "1:23,456");
-    EXPECT_EQ(NormalizeTimeText("00:01:23,456"), "1:23,456");
+    EXPECT_EQ(TimeTextToSeconds("00:01:23,456"), 83.456);
     EXPECT_EQ(IntegerPartText("1:23,456"), "1:23");
     EXPECT_EQ(IntegerPartText(",5"), ",5");
     EXPECT_EQ(IntegerPartText("14:03:22"), "14:03:22");

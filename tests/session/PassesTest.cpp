@@ -50,6 +50,11 @@ protected:
         crossing.ElapsedTime = time;
         crossing.TrackStatus = flag;
     }
+    static void saveCrossings()
+    {
+        for (CrossingLogWriter writer; writer.step();) {
+        }
+    }
 };
 
 } // namespace
@@ -80,30 +85,19 @@ TEST_F(Passes, areCountedBetweenTwoLines)
         cross(car, 1, 2, other.atT2, QString::fromLatin1(other.flag));
         cross(car, 2, 0, 500);
     }
-    const auto check = [&](int count) {
-        EXPECT_EQ(slow.LapList[1].TimesPassed, count);
-        EXPECT_EQ(slow.LapList[1].SectionTimes[1].TimesPassed, count);
-        EXPECT_EQ(slow.LapList[2].TimesPassed, 0);
-        for (const Other &other : others) {
-            const TLapTimes &lap =
-                CompetitorList[FindOrAddCompetitor(QString::fromLatin1(other.number))].LapList[1];
-            EXPECT_EQ(lap.Passes, count * other.passes) << other.number;
-            EXPECT_EQ(lap.SectionTimes.has(1) ? lap.SectionTimes[1].Passes : 0,
-                      count * other.passes);
-        }
-    };
-    slow.CurrentLap = 1;
-    UpdatePasses(slow, 100, u"T1"_qs, 300, u"T2"_qs);
-    check(1);
-    UpdatePasses(slow, 100, u"T1"_qs, 300, u"T2"_qs);
-    check(2);
-    UpdatePasses(slow, 300, u"T2"_qs, 900, u"PIN"_qs);
-    check(2);
-
     QString announced;
     host().announce = [&announced](const QString &text) { announced = text; };
-    RecalculatePasses();
-    check(1);
+    for (int time = 0; time < 2; ++time)
+        RecalculatePasses();
+    EXPECT_EQ(slow.LapList[1].TimesPassed, 1);
+    EXPECT_EQ(slow.LapList[1].SectionTimes[1].TimesPassed, 1);
+    EXPECT_EQ(slow.LapList[2].TimesPassed, 0);
+    for (const Other &other : others) {
+        const TLapTimes &lap =
+            CompetitorList[FindOrAddCompetitor(QString::fromLatin1(other.number))].LapList[1];
+        EXPECT_EQ(lap.Passes, other.passes) << other.number;
+        EXPECT_EQ(lap.SectionTimes.has(1) ? lap.SectionTimes[1].Passes : 0, other.passes);
+    }
     EXPECT_EQ(announced, u"Recalculate Passes (15 iterations) took 0.000 s."_qs);
 }
 
@@ -132,7 +126,7 @@ TEST_F(Passes, flagPeriodsAreStampedOnLapsCrossingsAndRows)
     for (const qint64 time : {100, 200, 300})
         cross(car, 1, int(time / 100) - 1, time * 1000, u"U"_qs);
     car.LapList[1].ElapsedTime = 190000;
-    SaveLineCrossings();
+    saveCrossings();
     LineCrossingLogTable.insert(
         {{"SessionCode", u"other"}, {"ElapsedTime", 200000}, {"TrackStatus", u"U"}});
 
@@ -202,8 +196,8 @@ TEST_F(Passes, crossingsAreSavedOnce)
                                                      {"TimeLine", u"T2"},
                                                      {"ElapsedTime", 3000},
                                                      {"Source", u"L"}});
-    SaveLineCrossings();
-    SaveLineCrossings();
+    saveCrossings();
+    saveCrossings();
     EXPECT_EQ(LineCrossingLogTable.count(), 3);
     EXPECT_EQ(LineCrossingLogTable.find({{"Source", u"L"}, {"Lap", 1}, {"Driver", u"Smith"}}),
               live);

@@ -106,16 +106,4 @@ TEST_F(GridOutputTest, columnsAsWideAsTheirContents)
     grid.setColumnWidth(0, 90);
     AutoSizeStringGridColumns(grid, 10, false, true);
     EXPECT_EQ(grid.columnWidth(0), 90);
-
-    RecordSet records;
-    records.addColumn(u"Driver"_qs, ColumnType::Text);
-    records.insert({{"Driver", u"Ann"}});
-    TDBGrid table;
-    table.setRecords(&records);
-    table.setDefaultColumns();
-    AutoSizeDBGridColumns(table, 10, true, false);
-    const int width = table.columnWidth(0);
-    EXPECT_EQ(width, table.textWidth(u"Ann"_qs) + 15);
-    AutoSizeDBGridColumns(table, 10, false, false);
-    EXPECT_GT(table.columnWidth(0), width) << "its title, too";
 }

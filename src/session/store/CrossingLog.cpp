@@ -92,9 +92,3 @@ void CrossingLogWriter::saveLap(const TCompetitorInfo &car, int index)
             row = LineCrossingLogTable.insert(cells);
     }
 }
-
-void SaveLineCrossings()
-{
-    for (CrossingLogWriter writer; writer.step();) {
-    }
-}

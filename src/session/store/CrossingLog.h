@@ -23,6 +23,3 @@ private:
     std::optional<Query> m_stored;
     QHash<std::pair<PooledText, qint64>, qint64> m_rows; ///< by time line and elapsed time
 };
-
-/// All at once.
-void SaveLineCrossings();

@@ -211,8 +211,3 @@ void CreateLogIndexes()
 {
     changeLogIndexes(&Table::createIndexesSql);
 }
-
-QString SetTableSortIndex(const QString &Field1, const QString &Field2, Table &table)
-{
-    return table.findOrCreateIndex(Field1, Field2);
-}

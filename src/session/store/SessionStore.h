@@ -53,6 +53,3 @@ void CommitSession();
 /// next row waits for it.
 void DropLogIndexes();
 void CreateLogIndexes();
-
-/// The name of an index of the table that sorts by these fields, "TopSpeed" or "TopSpeed DESC".
-QString SetTableSortIndex(const QString &Field1, const QString &Field2, Table &table);

@@ -1,7 +1,6 @@
 #include "Passes.h"
 
 #include "DateTimes.h"
-#include "DebugLog.h"
 #include "Flags.h"
 #include "Host.h"
 #include "Model.h"
@@ -11,7 +10,6 @@
 #include "TimeText.h"
 #include "Track.h"
 
-#include <limits>
 #include <span>
 #include <vector>
 
@@ -29,8 +27,8 @@ using Passages = std::vector<Passage>;
 
 constexpr auto isEarlier = [](const Passage &a, const Passage &b) { return a.time < b.time; };
 
-/// All cars at a time line between two times, the first one first.
-Passages passagesOf(int line, qint64 after = 0, qint64 before = std::numeric_limits<qint64>::max())
+/// All cars at a time line, the first one first.
+Passages passagesOf(int line)
 {
     Passages passages;
     const ArrayOfCompetitors &cars = CompetitorList;
@@ -41,7 +39,7 @@ Passages passagesOf(int line, qint64 after = 0, qint64 before = std::numeric_lim
             if (!crossings.has(line))
                 continue;
             const TCrossingInfo &crossing = crossings[line];
-            if (crossing.ElapsedTime > after && crossing.ElapsedTime < before)
+            if (crossing.ElapsedTime > 0)
                 passages.push_back(
                     {crossing.ElapsedTime, car, lap, crossing.TrackStatus.text().startsWith(u'Y')});
         }
@@ -148,21 +146,6 @@ int countPasses(TCompetitorInfo &car, const std::vector<Passages> &passages)
 }
 
 } // namespace
-
-void UpdatePasses(TCompetitorInfo &Competitor, qint32 PrevElapsed, const QString &PrevLine,
-                  qint32 ThisElapsed, const QString &ThisLine)
-{
-    const DateTime start = now();
-    const int from = FindOrAddTimeLine(PrevLine, false);
-    const int line = FindOrAddTimeLine(ThisLine, false);
-    if (PrevElapsed < 1 || !isOnTrack(from) || !isOnTrack(line))
-        return;
-    countPasses(Competitor, Competitor.CurrentLap, line, passagesOf(from, PrevElapsed, ThisElapsed),
-                passagesOf(line, PrevElapsed, ThisElapsed));
-    const int milliseconds = int((now() - start) * SecondsPerDay * 1000);
-    if (milliseconds > 100)
-        DebugLog.write(u"*** UpdatePasses took %1ms."_qs.arg(milliseconds));
-}
 
 void CountNewPasses(TCompetitorInfo &Competitor, int FromLine, int Line,
                     const TCrossingInfo &Crossing)

@@ -5,12 +5,9 @@
 
 /// Work over stored crossings and laps.
 
-/// Counts the cars that overtook this one between two crossings.
-void UpdatePasses(TCompetitorInfo &Competitor, qint32 PrevElapsed, const QString &PrevLine,
-                  qint32 ThisElapsed, const QString &ThisLine);
-/// The same for a car that has just come from one line to another, and whom it overtook itself. To
-/// be called once for every crossing: each pair of cars counts as soon as both have crossed the
-/// line.
+/// Counts the cars that overtook this one, which has just come from one line to another, and those
+/// that it overtook itself. To be called once for every crossing: each pair of cars counts as soon
+/// as both have crossed the line.
 void CountNewPasses(TCompetitorInfo &Competitor, int FromLine, int Line,
                     const TCrossingInfo &Crossing);
 /// Counts all passes of the session anew, and announces it.
