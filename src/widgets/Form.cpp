@@ -413,7 +413,8 @@ void Form::showEvent(QShowEvent *event)
         windowHandle()->resize(size());
         windowHandle()->setFramePosition(pos());
     }
-    windowHandle()->installEventFilter(this);
+    if (isNormal())
+        windowHandle()->installEventFilter(this);
 }
 
 /// Some desktops push a new window in that hung over the edge, or shift one that has changed its
@@ -424,7 +425,7 @@ bool Form::eventFilter(QObject *watched, QEvent *event)
         && windowHandle()->isExposed()) {
         watched->removeEventFilter(this);
         const QPoint shift = pos() - m_place.topLeft();
-        if (isNormal() && !m_place.isNull() && shift.manhattanLength() > Rounding)
+        if (!m_place.isNull() && shift.manhattanLength() > Rounding)
             move(m_place.topLeft());
     }
     return QWidget::eventFilter(watched, event);
@@ -451,9 +452,12 @@ void Form::keyPressEvent(QKeyEvent *event)
 /// Where it stood before it was maximised or minimised, with the frame that it had there.
 void Form::noteNormalPlace(Qt::WindowStates formerState)
 {
-    if (!m_dockSite && !(formerState & NotNormal) && windowState() & NotNormal)
-        m_place = {normalGeometry().topLeft() - (geometry().topLeft() - pos()),
-                   normalGeometry().size()};
+    if (m_dockSite || formerState & NotNormal || isNormal())
+        return;
+    m_place = {normalGeometry().topLeft() - (geometry().topLeft() - pos()),
+               normalGeometry().size()};
+    if (windowHandle()) // which may not be framed yet
+        windowHandle()->removeEventFilter(this);
 }
 
 bool Form::event(QEvent *event)

@@ -88,7 +88,7 @@ private:
 
     QBoxLayout *m_body;
     Color m_background = WindowColor;
-    QRect m_normalPlace; ///< of a window that fills the screen
+    QRect m_normalPlace; ///< of its inside, while it fills the screen
     QStringList m_chosenTitles; ///< for when "Auto Display Mode" is off
     QHash<QString, int> m_ownWidths; ///< by title, of columns that don't follow their texts
     ScoreboardSort m_sort;

@@ -156,7 +156,7 @@ void TF7::mouseDoubleClickEvent(QMouseEvent *)
     if (isDocked())
         return;
     if (!mnuHideBorders.isChecked()) {
-        m_normalPlace = WindowPosition();
+        m_normalPlace = normalGeometry();
         setBorders(false);
         return setWindowState(Qt::WindowMaximized);
     }
@@ -168,8 +168,8 @@ void TF7::leaveFullScreen()
     // The desktop gives the former place back only later, and not to a window with another frame.
     const QRect place = m_normalPlace.isEmpty() ? WindowPosition() : m_normalPlace;
     setWindowState(Qt::WindowNoState);
-    setBorders(true);
     setWindowPosition(place);
+    setBorders(true);
     m_normalPlace = {};
 }
 
@@ -322,7 +322,7 @@ void TF7::fillScreen()
     const QRect monitor = screen()->geometry();
     Undock();
     if (m_normalPlace.isEmpty())
-        m_normalPlace = WindowPosition();
+        m_normalPlace = normalGeometry();
     setWindowState(Qt::WindowNoState);
     mnuAutosize.setChecked(false); // it would take the size back
     setBorders(false);
