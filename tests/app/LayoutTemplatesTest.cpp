@@ -187,3 +187,21 @@ TEST_F(LayoutTemplatesTest, aWindowOpensOverTheMainWindowAndThenStaysWhereItWasP
     item.click();
     EXPECT_EQ(monitor.pos(), QPoint(0, 0));
 }
+
+TEST_F(LayoutTemplatesTest, panelsKeepTheirSharesOfEachScreen)
+{
+    writeFile(u"large.ini"_qs,
+              "[Layout]\nTopHeight=1200\nSectionsHeight=600\n"
+              "[Announcements]\nWindowHeight=300\n");
+    ScriptedDialogs dialogs;
+    dialogs.files = {DataFolder + u"large.ini"_qs};
+    TfrmMain &window = program().window;
+    window.showNormal();
+    window.menu.mnuLoadTemplate.click();
+    for (const int height : {700, 1400, 900}) {
+        window.resize(1200, height);
+        const double sections = window.pgMain->height();
+        EXPECT_NEAR(window.results.sgdSessionResults->height() / sections, 2, 0.02);
+        EXPECT_NEAR(window.lstAnnouncements->height() / sections, 0.5, 0.02);
+    }
+}

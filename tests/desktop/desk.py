@@ -39,11 +39,17 @@ class Desk:
         (self.folder / "velorin.ini").write_text(
             f"[Primary]\nAddr=127.0.0.1\nPort={port}\n[ClientSocket]\nAddr=127.0.0.1\nPort=9\n"
             f"[TrackMap]\nPath={self.folder}/Maps/\n[Team]\nTeamCars=50\n")
-        self.program = self.start(shutil.copy(velorin, self.folder))  # its data lies beside it
+        self.file = shutil.copy(velorin, self.folder)  # its data lies beside it
+        self.run()
         # The window that tells the version goes when the cars come.
-        wait_for(lambda: ["Connected" in self.title(window) for window in self.windows()] == [True],
-                 "The main window doesn't show a race")
-        self.main, = self.windows()
+        wait_for(lambda: self.windows() == [self.main], "The main window isn't alone")
+
+    def run(self):
+        def connected():
+            return [window for window in self.windows() if "Connected" in self.title(window)]
+        self.program = self.start(self.file)
+        wait_for(connected, "The main window doesn't show a race")
+        self.main, = connected()
 
     def start(self, *command):
         process = subprocess.Popen(command, stdout=subprocess.PIPE, text=True)
@@ -64,6 +70,19 @@ class Desk:
 
     def title(self, window):
         return bytes(self.property(window, "_NET_WM_NAME")).decode()
+
+    def place(self, window):
+        """The corner of its frame, and the size of its inside."""
+        handle = self.x.create_resource_object("window", window)
+        corner, size = self.root.translate_coords(handle, 0, 0), handle.get_geometry()
+        left, _, top, _ = self.property(window, "_NET_FRAME_EXTENTS") or (0, 0, 0, 0)
+        return corner.x - left, corner.y - top, size.width, size.height
+
+    def put(self, window, *place):
+        corner_and_size = 0xF01  # of the frame, and of the inside
+        self.send(self.root.id, window, "_NET_MOVERESIZE_WINDOW", corner_and_size, *place)
+        wait_for(lambda: self.place(window) == place,
+                 f"{self.title(window)} stands at {self.place(window)}, not at {place}")
 
     def is_question(self, window):
         return self.x.intern_atom("_NET_WM_STATE_MODAL") in self.property(window, "_NET_WM_STATE")
