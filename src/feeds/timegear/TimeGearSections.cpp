@@ -80,12 +80,15 @@ void setTimes(TSectionTimes &section, const ToldSection &told)
     section.Section = told.name;
     section.SectionTime = told.time;
     section.TOD = section.EndTOD = told.timeOfDay;
-    section.StartTOD = told.timeOfDay - told.time;
+    // The session's clock may have stood meanwhile; the time of day goes on.
+    const qint64 start = told.elapsed - told.time;
+    const qint64 length = start > 0 ? timeOfDayAt(told.elapsed) - timeOfDayAt(start) : told.time;
+    section.StartTOD = qint32(told.timeOfDay - length);
     if (section.StartTOD < 0) // before midnight
         section.StartTOD += qint32(day);
     section.EndDateTime =
         told.elapsed > 0 ? MomentOf(told.elapsed) : session.StartDate + told.timeOfDay / day;
-    section.StartDateTime = section.EndDateTime - told.time / day;
+    section.StartDateTime = section.EndDateTime - double(length) / day;
 }
 
 void fillSection(TCompetitorInfo &car, const ToldSection &told)

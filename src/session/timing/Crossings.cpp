@@ -33,6 +33,35 @@ qint64 unitsOf(DateTime days)
     return qint64(days * double(timeUnits(Day)));
 }
 
+/// Where a section of that lap began and ended; null when nobody saw it, or before the first flag.
+std::pair<const TCrossingInfo *, const TCrossingInfo *>
+endsOfSection(const TCompetitorInfo &car, int lap, int startLine, int endLine, bool mayEndInNextLap)
+{
+    const auto crossingIn = [&](int lap, int line) {
+        const TCrossingInfo *crossing = crossingOfLap(car, lap, line);
+        return crossing && !isFlag(crossing->TrackStatus, u"U") ? crossing : nullptr;
+    };
+    const TCrossingInfo *start = crossingIn(lap, startLine);
+    const TCrossingInfo *end = crossingIn(lap, endLine);
+    if (start && end && end->ElapsedTime <= start->ElapsedTime)
+        end = nullptr; // of the lap before
+    return {start, end || !mayEndInNextLap ? end : crossingIn(lap + 1, endLine)};
+}
+
+/// By the session's clock, which may have stood while the car did.
+qint32 timeInSection(const TCompetitorInfo &car, const TSectionTimes &section, int index)
+{
+    if (SessionRecord.ElapsedOffset != 0) {
+        const TSectionData &data = TrackRecord.Sections[index];
+        const auto [start, end] = endsOfSection(
+            car, section.Lap, FindOrAddTimeLine(data.StartLine, false),
+            FindOrAddTimeLine(data.EndLine, false), SectionKinds()[size_t(index)].mayEndInNextLap);
+        if (start && end)
+            return qint32(end->ElapsedTime - start->ElapsedTime);
+    }
+    return timeBetween(section.StartTOD, section.EndTOD);
+}
+
 /// What a row takes from the crossing that ended the section, or else from the car.
 struct Circumstances
 {
@@ -104,8 +133,8 @@ void enterPitLane(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap)
 /// The time in the pit lane, 0 when the car was not seen going in.
 qint32 pitLaneTime(const TSectionTimes &section, const TSectionTimes &visit)
 {
-    if (section.StartTOD > 0 && section.StartTOD < visit.EndTOD)
-        return visit.EndTOD - section.StartTOD;
+    if (section.SectionTime > 0)
+        return section.SectionTime;
     const double days = visit.EndDateTime - visit.StartDateTime;
     const bool known = days > 0 && days * SecondsPerDay <= SessionRecord.ElapsedSeconds;
     return known ? qint32(unitsOf(days)) : 0;
@@ -174,7 +203,7 @@ void startSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap, 
         return;
 
     // The crossing of its end came first.
-    section.SectionTime = timeBetween(section.StartTOD, section.EndTOD);
+    section.SectionTime = timeInSection(car, section, index);
     const SqlValue elapsed = SessionRecord.StartDateTime > 0
         ? SqlValue(unitsOf(crossing.DateTime - SessionRecord.StartDateTime))
         : SqlValue();
@@ -229,7 +258,7 @@ void endSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lapInPr
     section.TrackPosition = crossing.TrackPosition;
     if (section.StartTOD == 0)
         return; // nobody saw the car begin it
-    section.SectionTime = timeBetween(section.StartTOD, section.EndTOD);
+    section.SectionTime = timeInSection(car, section, index);
 
     // The first way out of the pits is no stop.
     if (lap > 0 && isPitVisit(index, SessionRecord.TrackStatus))
@@ -304,21 +333,6 @@ int openLap(TCompetitorInfo &car)
     car.LapList[lap].SectionTimes.growTo(TrackRecord.Sections.size());
     car.LapList[lap].Crossings.growTo(TrackRecord.TimeLines.size());
     return lap;
-}
-
-/// Where a section of that lap began and ended; null when nobody saw it, or before the first flag.
-std::pair<const TCrossingInfo *, const TCrossingInfo *>
-endsOfSection(const TCompetitorInfo &car, int lap, int startLine, int endLine, bool mayEndInNextLap)
-{
-    const auto crossingIn = [&](int lap, int line) {
-        const TCrossingInfo *crossing = crossingOfLap(car, lap, line);
-        return crossing && !isFlag(crossing->TrackStatus, u"U") ? crossing : nullptr;
-    };
-    const TCrossingInfo *start = crossingIn(lap, startLine);
-    const TCrossingInfo *end = crossingIn(lap, endLine);
-    if (start && end && end->ElapsedTime <= start->ElapsedTime)
-        end = nullptr; // of the lap before
-    return {start, end || !mayEndInNextLap ? end : crossingIn(lap + 1, endLine)};
 }
 
 void rebuildSection(TCompetitorInfo &car, int index)

@@ -48,10 +48,13 @@ ClockStop stopAround(IsBefore isBefore)
     qint64 end = elapsedNow();
     if (const TCompetitorInfo *leader = liveLeader()) {
         const TLapTimesArray &laps = leader->LapList;
-        const auto next = std::partition_point(laps.begin(), laps.end(), [&](const auto &lap) {
+        auto underWay = laps.end(); // the lap that has no time yet
+        while (underWay != laps.begin() && !isTimed(underWay[-1]))
+            --underWay;
+        const auto next = std::partition_point(laps.begin(), underWay, [&](const auto &lap) {
             return !isTimed(lap) || isBefore(lap);
         });
-        if (next != laps.end()) {
+        if (next != underWay) {
             end = next->ElapsedTime;
             stop.after = stoodBy(*next);
         }
