@@ -16,6 +16,8 @@ public:
     virtual QByteArray encode(const Moment &moment, const RunRecord &run) = 0;
     /// What a receiver needs that connects in the middle of a run.
     virtual QByteArray state(const RunRecord &run, qint64 clock) const = 0;
+    /// Systems of this format stop the race clock while the field stands under red.
+    virtual bool stopsClock() const { return false; }
 };
 
 } // namespace feed

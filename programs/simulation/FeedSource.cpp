@@ -13,8 +13,8 @@ std::unique_ptr<Encoder> makeEncoder(bool isTimeGear)
 }
 
 FeedSource::FeedSource(const EventOptions &options, std::unique_ptr<Encoder> encoder)
-    : m_simulation(options),
-      m_encoder(encoder ? std::move(encoder) : std::make_unique<RMonitorEncoder>()),
+    : m_encoder(encoder ? std::move(encoder) : std::make_unique<RMonitorEncoder>()),
+      m_simulation(options, m_encoder->stopsClock()),
       m_without(options.without),
       m_clock(m_simulation.run().opened)
 {

@@ -26,8 +26,8 @@ private:
     /// Without the records that this server leaves out.
     QByteArray told(const QByteArray &records) const;
 
-    Simulation m_simulation;
     std::unique_ptr<Encoder> m_encoder;
+    Simulation m_simulation;
     QByteArrayList m_without;
     qint64 m_clock;
     bool m_over = false;

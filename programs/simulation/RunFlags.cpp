@@ -7,6 +7,7 @@ namespace {
 constexpr int NearTheLine = 3000;
 constexpr int YellowBeforeRed = 25000;
 constexpr int ShortestRed = 150000;
+constexpr int ClockStands = 300000;
 constexpr int RestartGap = 2500;
 
 } // namespace
@@ -64,13 +65,22 @@ bool RunSimulation::controlRace()
     case Flag::Red:
         if (timeIsUp)
             return raise(Flag::Checkered);
-        return since > ShortestRed && everybodyStands() && raise(race ? Flag::Yellow : Flag::Green);
+        return everybodyStands() && clockHasStood() && since > ShortestRed
+            && raise(race ? Flag::Yellow : Flag::Green);
     case Flag::Checkered:
         return ((since > 10000 && everybodyStands()) || since > 5 * m_pace) && raise(Flag::Cold);
     case Flag::Cold:
         return false;
     }
     return false;
+}
+
+/// Once the field stands, the race clock is stopped for a while, if it ever is.
+bool RunSimulation::clockHasStood()
+{
+    if (m_run.clockStops && m_run.stoppedAt < 0)
+        m_book.stopClock(m_clock);
+    return !m_run.clockStops || m_clock - m_run.stoppedAt >= ClockStands;
 }
 
 /// The field takes the flag as soon as it is out; always true.

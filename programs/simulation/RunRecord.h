@@ -89,6 +89,7 @@ struct FlagPeriod
     Flag flag;
     int start; // whole seconds: the timing system reports flags with its clock
     int end = -1;
+    int stood = 0; // how long the race clock did
 };
 
 /// One run as it stands, and in the end the truth that a program's tables are compared with.
@@ -102,6 +103,9 @@ struct RunRecord
     QDate date; // the clock counts from its midnight
     qint64 opened = 0; // when the timing system loaded it, in milliseconds on the clock
     qint64 start = -1; // of the race clock, in milliseconds on the clock; -1 before the green flag
+    bool clockStops = false; // while the field stands under red
+    qint64 stoppedAt = -1; // the race clock, -1 while it runs
+    int stood = 0; // how long it did in former stops
     int duration = 0; // milliseconds, 0 for a race over a number of laps
     int distance = 0; // laps, 0 for a run by time
     std::vector<Car> cars;
@@ -110,7 +114,32 @@ struct RunRecord
     std::vector<FlagPeriod> flags;
 
     Flag flag() const { return flags.empty() ? Flag::None : flags.back().flag; }
-    int elapsed(qint64 clock) const { return start < 0 ? 0 : int(clock - start); }
+    int elapsed(qint64 clock) const
+    {
+        return start < 0 ? 0 : int((stoppedAt < 0 ? clock : stoppedAt) - start) - stood;
+    }
+    /// How long a flag has been out, also while the race clock stood.
+    int lengthOf(const FlagPeriod &period, qint64 clock) const
+    {
+        if (period.end >= 0)
+            return period.end - period.start + period.stood;
+        return elapsed(clock) - period.start + (stoppedAt < 0 ? 0 : int(clock - stoppedAt));
+    }
+    int timeUnder(Flag flag, qint64 clock) const
+    {
+        int time = 0;
+        for (const FlagPeriod &period : flags)
+            time += period.flag == flag ? lengthOf(period, clock) : 0;
+        return time;
+    }
+    /// How long the race clock had stood when it showed that time.
+    int stoodBy(int elapsed) const
+    {
+        int time = 0;
+        for (const FlagPeriod &period : flags)
+            time += period.end >= 0 && period.end < elapsed ? period.stood : 0;
+        return time;
+    }
     int lapsToGo() const { return std::max(0, distance - cars[order.front()].laps); }
     /// -1 when the car did not pass both of its lines in that lap.
     int sectionTime(const Car &car, int lap, const Section &section) const;

@@ -74,6 +74,7 @@ private:
     // Flags
     void planIncidents();
     bool controlRace();
+    bool clockHasStood();
     bool raise(Flag flag);
     void beginCaution();
     void holdCars();

@@ -32,8 +32,9 @@ int minutesOf(RunKind kind, const EventOptions &options)
 
 } // namespace
 
-Simulation::Simulation(const EventOptions &options)
+Simulation::Simulation(const EventOptions &options, bool clockStops)
     : m_options(options),
+      m_clockStops(clockStops),
       m_random(options.seed),
       m_clock(options.start.time().msecsSinceStartOfDay() / 1000 * 1000)
 {
@@ -78,6 +79,7 @@ void Simulation::openRun(RunKind kind)
     run->classes = classNames(m_options.oval, m_options.classes);
     run->date = m_options.start.date();
     run->opened = m_clock;
+    run->clockStops = m_clockStops;
     run->distance = race ? m_options.laps : 0;
     run->duration = run->distance > 0 ? 0 : minutesOf(kind, m_options) * 60000;
     for (const Entry &entry : m_entries)

@@ -30,7 +30,7 @@ struct EventOptions
 class Simulation
 {
 public:
-    explicit Simulation(const EventOptions &options);
+    explicit Simulation(const EventOptions &options, bool clockStops = false);
 
     /// Nothing any more after the last run.
     std::optional<Moment> next();
@@ -44,6 +44,7 @@ private:
     std::vector<int> startingOrder(RunKind kind);
 
     EventOptions m_options;
+    bool m_clockStops;
     Random m_random;
     std::vector<Entry> m_entries;
     std::vector<std::vector<int>> m_paces; // by car and driver

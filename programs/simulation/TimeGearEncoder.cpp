@@ -115,17 +115,6 @@ void heartbeat(QByteArray &out, const RunRecord &run, qint64 clock)
         record.time(std::max(0, run.duration - elapsed));
 }
 
-/// With the period that lasts.
-int timeUnder(const RunRecord &run, Flag flag, int elapsed)
-{
-    int time = 0;
-    for (const FlagPeriod &period : run.flags) {
-        if (period.flag == flag)
-            time += (period.end < 0 ? elapsed / 1000 * 1000 : period.end) - period.start;
-    }
-    return time;
-}
-
 qint64 lapsUnder(const Car &car, Flag flag)
 {
     return std::count_if(car.lapList.begin(), car.lapList.begin() + car.laps + 1,
@@ -336,7 +325,6 @@ void TimeGearEncoder::flag(QByteArray &out, const RunRecord &run, qint64 clock) 
         heartbeat(out, run, clock);
         return;
     }
-    const int elapsed = run.elapsed(clock);
     const Car &leader = run.cars[run.order.front()];
     const auto cautions = std::count_if(run.flags.begin(), run.flags.end(), [](const auto &period) {
         return period.flag == Flag::Yellow;
@@ -346,9 +334,9 @@ void TimeGearEncoder::flag(QByteArray &out, const RunRecord &run, qint64 clock) 
         hours > 0 ? double(leader.laps) * run.track.length / InchesPerMile / hours : 0;
     Record record(out, "$F", run);
     record.text(letter(run.flag())).text(u"");
-    record.time(timeUnder(run, Flag::Green, elapsed)).hex(lapsUnder(leader, Flag::Green));
-    record.time(timeUnder(run, Flag::Yellow, elapsed)).hex(lapsUnder(leader, Flag::Yellow));
-    record.time(timeUnder(run, Flag::Red, elapsed))
+    record.time(run.timeUnder(Flag::Green, clock)).hex(lapsUnder(leader, Flag::Green));
+    record.time(run.timeUnder(Flag::Yellow, clock)).hex(lapsUnder(leader, Flag::Yellow));
+    record.time(run.timeUnder(Flag::Red, clock))
         .hex(cautions)
         .text(leader.entry.number)
         .hex(m_leadChanges)

@@ -10,6 +10,7 @@ class TimeGearEncoder : public Encoder
 public:
     QByteArray encode(const Moment &moment, const RunRecord &run) override;
     QByteArray state(const RunRecord &run, qint64 clock) const override;
+    bool stopsClock() const override { return true; }
 
 private:
     void description(QByteArray &out, const RunRecord &run, qint64 clock) const;

@@ -25,6 +25,11 @@ Timekeeper::Timekeeper(RunRecord &run) : m_run(run)
 
 void Timekeeper::setFlag(Flag flag, qint64 clock)
 {
+    if (m_run.stoppedAt >= 0) {
+        m_run.flags.back().stood = int(clock - m_run.stoppedAt);
+        m_run.stood += m_run.flags.back().stood;
+        m_run.stoppedAt = -1;
+    }
     const int second = m_run.elapsed(clock) / 1000 * 1000;
     if (m_run.start < 0) {
         m_run.start = clock;

@@ -18,7 +18,9 @@ public:
     /// The run has its cars, and their starting order.
     explicit Timekeeper(RunRecord &run);
 
+    /// The race clock goes on with it.
     void setFlag(Flag flag, qint64 clock);
+    void stopClock(qint64 clock) { m_run.stoppedAt = clock; }
     Passing cross(int car, int line, qint64 clock);
     void changeDriver(int car, int driver) { m_run.cars[car].driver = driver; }
 

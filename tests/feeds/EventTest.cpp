@@ -236,7 +236,7 @@ TEST_P(EventFeed, leavesPitStopsAndStints)
     if (GetParam().event.joinedAfter > 0)
         GTEST_SKIP();
     Differences differences;
-    forEachCar([&](const feed::RunRecord &, const feed::Car &truth, const TCompetitorInfo &car,
+    forEachCar([&](const feed::RunRecord &run, const feed::Car &truth, const TCompetitorInfo &car,
                    int) {
         const QString &number = truth.entry.number;
         const qint64 start = SessionRecord.StartTimeOfDay;
@@ -249,9 +249,11 @@ TEST_P(EventFeed, leavesPitStopsAndStints)
             const feed::PitStop &was = truth.pitStops[size_t(stop)];
             const TSectionTimes &is = car.PitStopList[stop];
             differences.compare(number + u" stop on lap"_qs, is.Lap, was.lap);
-            differences.compareTime(number + u" pit in"_qs, elapsed(is.StartTOD), was.in);
+            differences.compareTime(number + u" pit in"_qs, elapsed(is.StartTOD),
+                                    was.in + run.stoodBy(was.in));
             if (was.out >= 0)
-                differences.compareTime(number + u" pit out"_qs, elapsed(is.EndTOD), was.out);
+                differences.compareTime(number + u" pit out"_qs, elapsed(is.EndTOD),
+                                        was.out + run.stoodBy(was.out));
         }
         ASSERT_EQ(car.StintList.size(), int(truth.stints.size())) << number.toStdString();
         for (int stint = 0; stint < car.StintList.size(); ++stint) {

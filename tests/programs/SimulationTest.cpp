@@ -182,6 +182,21 @@ TEST(Feed, leavesRecordsOutInBothFormats)
     }
 }
 
+/// Where the format has it so, while the time of day goes on.
+TEST(Feed, theRaceClockStandsUnderRed)
+{
+    for (const bool isTimeGear : {false, true}) {
+        FeedSource source(
+            {.runs = {RunKind::Race}, .cars = 6, .minutes = 20, .cautions = 1, .redFlags = 1},
+            makeEncoder(isTimeGear));
+        while (!source.isOver())
+            source.next();
+        const RunRecord &run = source.simulation().run();
+        EXPECT_EQ(source.clock() - run.start - run.elapsed(source.clock()),
+                  isTimeGear ? 300'000 : 0);
+    }
+}
+
 /// A receiver that believes every line has the standings of the record in the end.
 TEST(Feed, recordsTellTheStandings)
 {

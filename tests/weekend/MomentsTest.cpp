@@ -53,16 +53,10 @@ public:
 
     bool isUnder(Flag flag, int seconds = 0) const
     {
-        return now().flag() == flag && elapsed() - now().flags.back().start >= 1000 * seconds;
+        return now().flag() == flag
+            && now().lengthOf(now().flags.back(), m_source.clock()) >= 1000 * seconds;
     }
-    int timeUnder(Flag flag) const
-    {
-        int time = 0;
-        for (const feed::FlagPeriod &period : now().flags)
-            if (period.flag == flag)
-                time += (period.end < 0 ? elapsed() : period.end) - period.start;
-        return time;
-    }
+    int timeUnder(Flag flag) const { return now().timeUnder(flag, m_source.clock()); }
     /// It ends with the checkered flag.
     bool isLastLap() const
     {
@@ -134,7 +128,7 @@ private:
     }
 
     const feed::FeedSource &m_source;
-    feed::Simulation m_future{Options};
+    feed::Simulation m_future{Options, now().clockStops};
     std::vector<std::vector<Step>> m_ways;
 };
 

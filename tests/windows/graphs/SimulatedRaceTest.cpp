@@ -72,7 +72,9 @@ TEST_P(SimulatedRace, LapTimesAndGapsAreTheTrueOnes)
 {
     using Point = Points::value_type;
     expect({.xAxis = XAxis::TimeOfDay}, eachLap([this](const feed::Car &car, int lap) {
-               return Point(race().start + car.lapList[lap].elapsed, car.lapList[lap].time);
+               const int elapsed = car.lapList[lap].elapsed;
+               return Point(race().start + elapsed + race().stoodBy(elapsed),
+                            car.lapList[lap].time);
            }));
     expect({.kind = Gap, .reference = GapReference::LapLeader},
            eachLap([this](const feed::Car &car, int lap) {
