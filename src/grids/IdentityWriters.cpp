@@ -96,13 +96,9 @@ ResultsCell name(const TCompetitorInfo &car, const ResultsContext &context)
     const bool isShared = car.LastName.contains(u'/');
     if (!car.Driver.isEmpty() && (context.options.fullName || isShared))
         return car.Driver;
-    const QString entered = (car.FirstName + u' ' + car.LastName).trimmed();
-    const bool isOther = !car.Driver.isEmpty() && car.Driver != entered; // drives now
-    const QString first = isOther ? car.Driver.section(u' ', 0, 0) : car.FirstName;
-    const QString last = isOther ? car.Driver.section(u' ', 1) : car.LastName;
-    if (first.isEmpty() || last.isEmpty())
-        return (first + last).trimmed();
-    return (first.left(1) + u' ' + last).trimmed();
+    if (car.FirstName.isEmpty() || car.LastName.isEmpty())
+        return (car.FirstName + car.LastName).trimmed();
+    return (car.FirstName.left(1) + u' ' + car.LastName).trimmed();
 }
 
 /// For a moment behind the line the name stands out in the reverse of the grid's colours.

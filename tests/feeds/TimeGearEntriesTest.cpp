@@ -86,9 +86,14 @@ TEST_F(TimeGearEntries, keepTheDrivers)
     EXPECT_EQ(name("Eva Sol"), u"Eva Sol");
     EXPECT_EQ(name("Tom Ray"), u"Tom Ray");
     EXPECT_EQ(car(u"7"_qs).TeamDrivers.size(), 3);
-    // Laps write it in another way.
-    CompetitorList[FindOrAddCompetitor(u"7"_qs)].Driver = u"T. Ray"_qs;
-    EXPECT_EQ(name("Tom Ray"), u"T. Ray");
+    // Laps write it in another way, or tell who drives now.
+    for (const QByteArray driver : {"T. Ray", "Ann Lee"}) {
+        decode("$C|N|1|TST1|1|7|B2|1|F4240|F4240|T|F4240|1|0|0|0|0|||Active|G|0|0|1|1|" + driver);
+        EXPECT_EQ(name("Tom Ray"), QString::fromLatin1(driver));
+        EXPECT_EQ(car(u"7"_qs).LastName, QString::fromLatin1(driver).section(u' ', 1));
+    }
+    m_timegear.followFeed(); // as after a restart
+    EXPECT_EQ(name("Tom Ray"), u"Ann Lee");
 }
 
 TEST_F(TimeGearEntries, takeReadingsUpToTheFirstBadOne)

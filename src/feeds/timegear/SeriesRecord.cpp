@@ -1,6 +1,7 @@
 #include "SeriesRecord.h"
 
 #include "Derived.h"
+#include "Drivers.h"
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -177,11 +178,8 @@ void SeriesRecord::takeEntry(TCompetitorInfo &car) const
     take(car.ClassName, record[33]);
     take(car.Make, record[34].trimmed());
     take(car.TeamName, record[36]);
-    if (car.FirstName.isEmpty() && car.LastName.isEmpty()) {
-        car.FirstName = record[31].toString();
-        car.LastName = record[32].toString();
-        car.Driver = (car.FirstName + u' ' + car.LastName).trimmed();
-    }
+    if (car.FirstName.isEmpty() && car.LastName.isEmpty())
+        setDriver(car, (record[31].toString() + u' ' + record[32].toString()).trimmed());
     car.IsRookie = record[35] == u"Rookie";
     car.OffTrack = record[42] == u"1";
     if (car.OffTrack && isActive(car))

@@ -5,6 +5,7 @@
 #include "FeedDecoder.h"
 #include "Retelling.h"
 
+#include <QHash>
 #include <QSet>
 #include <QStringList>
 
@@ -28,6 +29,8 @@ protected:
     Retelling m_retelling;
     QSet<PooledText> m_toldSections; ///< that "$S" has told of
     DateTime m_lastSeriesClock = 0; ///< when "$X" last set the time of day
+    /// Whom the entries named last, by number and transponder.
+    QHash<std::pair<QString, qint32>, QString> m_drivers;
     QStringList m_nextRun; ///< its entries and track, told before its "$R"
     int m_foreignBeats = 0; ///< heartbeats in a row that name another run than "$R" did
     double m_clockLag = 0; ///< seconds from the session's clock to the time of day
@@ -141,6 +144,7 @@ private:
     void DecodeDeleteLap(const QString &packet);
 
     // Entries, telemetry and series records
+    bool takeDriver(TCompetitorInfo &car, const QString &session, const QString &name);
     void DecodeEntry(const QString &packet);
     void DecodeBiometric(const QString &packet);
     void DecodeTelemetry(const QString &packet);

@@ -1,4 +1,5 @@
 #include "Derived.h"
+#include "Drivers.h"
 #include "EntryColumns.h"
 #include "Limits.h"
 #include "Model.h"
@@ -14,25 +15,14 @@
 
 namespace {
 
-/// True when the driver is another one than before. Entries are repeated, and laps may write the
-/// same name in another way: that is no change.
-bool takeDriver(TCompetitorInfo &car, QStringView name)
+QString storedDriver(const QString &session, const TCompetitorInfo &car)
 {
-    const qsizetype blank = name.indexOf(u' ');
-    const QStringView first = name.left(blank);
-    const QStringView last = blank < 0 ? QStringView() : name.mid(blank).trimmed();
-    const bool isRepeated = car.FirstName == first && car.LastName == last;
-    if (name.isEmpty() || (isRepeated && !car.Driver.isEmpty()))
-        return false;
-    car.FirstName = first.toString();
-    car.LastName = last.toString();
-    // Two drivers with a "/" between them: who drives is told elsewhere.
-    if (!car.Driver.isEmpty() && name.contains(u'/'))
-        return false;
-    const QString driver = (car.FirstName + u' ' + car.LastName).trimmed();
-    const bool changed = car.Driver != driver;
-    car.Driver = driver;
-    return changed;
+    if (!DatabaseEnabled || !CompetitorsTable.isOpen())
+        return {};
+    Query entry =
+        CompetitorsTable.select(u"WHERE SessionCode = ? AND Number = ? AND TransponderID = ?"_qs,
+                                {session, car.Number, car.TransponderID});
+    return entry.next() ? entry.text("FullName") : QString();
 }
 
 void storeField(qint64 row, const EntryColumn &column, const QString &text)
@@ -45,16 +35,18 @@ void storeField(qint64 row, const EntryColumn &column, const QString &text)
 }
 
 /// The entry fields up to the count that the record gives; one more is sent.
-void storeEntry(const QString &session, const TCompetitorInfo &car, int count)
+void storeEntry(const QString &session, const TCompetitorInfo &car, const QString &driver,
+                int count)
 {
+    const NameParts name(driver);
     const SqlValue start = car.StartPosition > 0 ? SqlValue(car.StartPosition) : SqlValue(nullptr);
     const qint64 row = CompetitorsTable.put(
         {{"SessionCode", session}, {"Number", car.Number}, {"TransponderID", car.TransponderID}},
-        {{"ShortName", car.LastName},
+        {{"ShortName", name.last},
          {"StartPosition", start},
-         {"FirstName", car.FirstName},
-         {"LastName", car.LastName},
-         {"FullName", car.Driver}});
+         {"FirstName", name.first},
+         {"LastName", name.last},
+         {"FullName", driver}});
     for (int index = 0; index < count; ++index)
         storeField(row, TimeGearEntryColumns[index], car.DriverIDs[index]);
 }
@@ -72,6 +64,23 @@ void storeClass(const QString &session, const TCompetitorInfo &car)
 
 } // namespace
 
+/// True when the driver is another one than before. An entry is repeated as it is, though laps may
+/// have told since who drives now, or write the same name in another way: that is no change.
+bool TTimeGear::takeDriver(TCompetitorInfo &car, const QString &session, const QString &name)
+{
+    if (name.isEmpty())
+        return false;
+    QString &told = m_drivers[{car.Number, car.TransponderID}];
+    if (told.isEmpty()) // the program may have been started again
+        told = storedDriver(session, car);
+    const bool isRepeated = std::exchange(told, name) == name;
+    // Two drivers with a "/" between them: who drives is told elsewhere.
+    if (car.Driver == name || (!car.Driver.isEmpty() && (isRepeated || name.contains(u'/'))))
+        return false;
+    setDriver(car, name);
+    return true;
+}
+
 void TTimeGear::DecodeEntry(const QString &packet)
 {
     TimeGearFields fields(packet);
@@ -79,7 +88,7 @@ void TTimeGear::DecodeEntry(const QString &packet)
     const QString session = sessionCodeOf(fields.next());
     const QString number = fields.next().trimmed().toString();
     const qint32 transponder = fields.nextHex(-1);
-    const QStringView name = fields.next().trimmed();
+    const QString name = fields.next().trimmed().toString();
     const qint32 start = fields.nextHex(0);
     const qint32 announced = fields.nextOptionalHex().value_or(0);
     DynArray<QString> entryFields;
@@ -90,7 +99,7 @@ void TTimeGear::DecodeEntry(const QString &packet)
     if (index < 0)
         return;
     TCompetitorInfo &car = CompetitorList[index];
-    const bool driverChanged = takeDriver(car, name);
+    const bool driverChanged = takeDriver(car, session, name);
     if (!car.Driver.isEmpty())
         FindOrAddTeamDriver(car.Driver, car);
     if (start > 0 && start <= Limits::Positions)
@@ -112,7 +121,7 @@ void TTimeGear::DecodeEntry(const QString &packet)
     }
     if (!DatabaseEnabled || !CompetitorsTable.isOpen())
         return;
-    storeEntry(session, car, count);
+    storeEntry(session, car, name.isEmpty() ? car.Driver : name, count);
     if (formerClass.isEmpty() && !car.ClassName.isEmpty())
         storeClass(session, car);
 }

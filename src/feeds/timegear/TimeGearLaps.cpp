@@ -1,4 +1,5 @@
 #include "Derived.h"
+#include "Drivers.h"
 #include "LapNumbers.h"
 #include "LapResults.h"
 #include "LapStatistics.h"
@@ -266,8 +267,8 @@ void takeStanding(TCompetitorInfo &car, const TimeGearLap &lap)
     }
     car.LapsLed = lap.lapsLed;
     MostLapsLed = std::max(MostLapsLed, lap.lapsLed);
-    if (!lap.driver.isEmpty())
-        car.Driver = lap.driver.toString();
+    if (!lap.driver.isEmpty() && car.Driver != lap.driver)
+        setDriver(car, lap.driver.toString());
     car.PushToPassCount = lap.pushToPass.value_or(car.PushToPassCount);
     if (!Limits::within(car.PushToPassCount, Unlimited - 1))
         car.PushToPassCount = 0;

@@ -146,6 +146,7 @@ void TTimeGear::beginRun()
     const QString track = TrackRecord.TrackInfoText;
     const QString lines = TrackRecord.TimeLineText;
     leaveFormerRun();
+    m_drivers.clear();
     if (!track.startsWith(u"$T\u00A6"_qs))
         return;
     DecodeTrackInfo(track);

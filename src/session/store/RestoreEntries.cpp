@@ -1,3 +1,4 @@
+#include "Drivers.h"
 #include "EntryColumns.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
@@ -206,5 +207,7 @@ int restoreEntry(const StoredRow &row)
     restoreStints(stored, car);
     if (car.Driver.isEmpty())
         car.Driver = entryName(car);
+    else if (!isRMonitor(SessionRecord.SessionCode) && car.Driver != entryName(car))
+        setDriver(car, car.Driver);
     return index;
 }

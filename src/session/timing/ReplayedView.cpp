@@ -4,6 +4,7 @@
 #include "Crossings.h"
 #include "DateTimes.h"
 #include "Derived.h"
+#include "Drivers.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
 #include "Passes.h"
@@ -255,11 +256,8 @@ void cutStints(TCompetitorInfo &car, qint64 time)
         if (stint.EndTime == 0)
             driver = stint.DriverName;
     }
-    if (driver.isEmpty() || driver == car.Driver)
-        return;
-    car.Driver = driver;
-    car.FirstName = driver.section(u' ', 0, 0);
-    car.LastName = driver.section(u' ', 1);
+    if (!driver.isEmpty() && driver != car.Driver)
+        setDriver(car, driver);
 }
 
 /// For each best that is still to come, names the lap with the shortest time so far. Going lap by
