@@ -19,6 +19,7 @@ protected:
         LiveOrder.resize(2);
         LiveOrder[1] = {0, 30};
         TSessionInfo &session = SessionRecord;
+        session.SessionCode = u"RMON"_qs;
         session.RunType = u"R"_qs;
         session.SessionStatus = u"In Progress"_qs;
         session.RaceTimeText = u"1:00:00.5"_qs;
@@ -106,6 +107,8 @@ TEST_F(SessionStatusTest, whoJoinsLateSeesNoFlagTimes)
     CompetitorList[0].LapList[30].ElapsedTime = 3'590'000; // the first one that was seen
     for (const size_t column : {3u, 4u, 5u})
         EXPECT_EQ(sessionStatus(SessionRecord, {}).texts[column], QString());
+    SessionRecord.SessionCode = u"RAC1"_qs; // the other feeds tell them
+    EXPECT_EQ(sessionStatus(SessionRecord, {}).texts[3], u"51:00"_qs);
 }
 
 TEST_F(SessionStatusTest, theWallClockRunsOnUnderARedFlag)
@@ -117,6 +120,7 @@ TEST_F(SessionStatusTest, theWallClockRunsOnUnderARedFlag)
     EXPECT_EQ(sessionStatus(session, {}).texts[5], u"11:00"_qs);
     EXPECT_EQ(sessionStatus(session, {.sessionTime = true}).texts[1], u"1:10:00"_qs);
     EXPECT_EQ(sessionStatus(session, {.sessionTime = true}).texts[5], u"11:00"_qs);
-    session.RedTime = 600; // the feed has told what passed while the session's clock stood
+    session.RedTime = 600; // the session's clock stood under a former one
+    session.ElapsedOffset = 600'000;
     EXPECT_EQ(sessionStatus(session, {}).texts[5], u"11:00"_qs);
 }

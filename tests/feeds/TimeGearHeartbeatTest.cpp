@@ -1,6 +1,7 @@
 #include "TimeGearTest.h"
 
 #include "DateTimes.h"
+#include "FlagSeconds.h"
 #include "Registry.h"
 
 class TimeGearHeartbeat : public TimeGearTest
@@ -169,6 +170,16 @@ TEST_F(TimeGearHeartbeat, keepsAPeriodForEveryFlag)
     EXPECT_EQ(SessionRecord.YellowTime, 41);
 }
 
+TEST_F(TimeGearHeartbeat, countsTheTimeUnderWhiteInNoTotal)
+{
+    beat(100, "G");
+    for (const auto &[seconds, letter] : {std::pair{160, "W"}, {200, "W"}, {210, "K"}}) {
+        flag(letter, 60, 0);
+        beat(seconds, letter);
+        EXPECT_EQ(secondsUnder(u'G', SessionRecord), 60) << seconds;
+    }
+}
+
 TEST_F(TimeGearHeartbeat, maySayTheFormerFlagOnceMore)
 {
     beat(10, "G");
@@ -191,6 +202,9 @@ TEST_F(TimeGearHeartbeat, knowsTheTimeOfDayWhenItsClockStoodUnderRed)
     at(100, 100, "G");
     for (int second = 101; second <= 161; ++second)
         at(second, 101, "R");
+    flag("R", 1, 0, 60);
+    EXPECT_EQ(SessionRecord.RedTime, 0) << "before this one";
+    EXPECT_EQ(secondsUnder(u'R', SessionRecord), 60);
     at(162, 102, "G");
     EXPECT_EQ(rows(u"SELECT TrackStatus, ElapsedTime, Duration, round((TOD - %1) * 86400) "
                    "FROM FlagTimes ORDER BY IDX"_qs.arg(SessionRecord.StartDateTime, 0, 'f', 9)),

@@ -100,7 +100,7 @@ FlagTimes flagTimes(const TSessionInfo &session, const StatusOptions &options)
 {
     FlagTimes times{secondsUnder(u'G', session), secondsUnder(u'Y', session),
                     secondsUnder(u'R', session)};
-    const QChar flag = runningFlag(session);
+    const QChar flag = countedFlag(session);
     const bool isRunning = flag == u'G' || flag == u'Y' || flag == u'R';
     if (options.sessionTime && isRunning && session.RedTime == 0 && session.StartDateTime > 0
         && session.CurrentDateTime > 0)

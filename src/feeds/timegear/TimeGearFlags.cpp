@@ -1,6 +1,7 @@
 #include "Derived.h"
 #include "EarlierRows.h"
 #include "FlagPeriods.h"
+#include "FlagSeconds.h"
 #include "Model.h"
 #include "Numbers.h"
 #include "SessionFlags.h"
@@ -62,7 +63,7 @@ void take(Value &value, const std::optional<Value> &told)
 void takeTotals(const FlagTotals &totals, QChar flag)
 {
     TSessionInfo &session = SessionRecord;
-    const double running = session.ElapsedSeconds - session.FlagStartSeconds;
+    const double running = secondsOfFlag(session);
     const auto takeTime = [&](double &time, std::optional<double> told, QChar colour) {
         if (told)
             time = *told - (flag == colour ? running : 0);

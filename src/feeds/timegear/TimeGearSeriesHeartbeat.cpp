@@ -1,3 +1,4 @@
+#include "FlagSeconds.h"
 #include "Limits.h"
 #include "Model.h"
 #include "Numbers.h"
@@ -145,7 +146,7 @@ void takeRun(const SeriesHeartbeat &beat)
 void takeFlagTimes(const SeriesHeartbeat &beat, bool begins)
 {
     TSessionInfo &session = SessionRecord;
-    const double running = session.ElapsedSeconds - session.FlagStartSeconds;
+    const double running = secondsOfFlag(session);
     const auto takeTime = [&](double &time, std::optional<qint32> told, QChar colour) {
         if (flagLetter(beat.flag) != colour)
             take(time, told);

@@ -3,6 +3,8 @@
 #include "DateTimes.h"
 #include "Flags.h"
 #include "LapStatistics.h"
+#include "Moments.h"
+#include "RunIdentity.h"
 #include "SessionRecords.h"
 
 /// The flag that the clocks go by: the white flag ends no period, so under it that is the one
@@ -13,6 +15,12 @@ inline QChar runningFlag(const TSessionInfo &session)
     return flag == u'W' ? flagLetter(session.PreviousTrackStatus) : flag;
 }
 
+/// The one whose total grows. TimeGear counts the time under white in none.
+inline QChar countedFlag(const TSessionInfo &session)
+{
+    return isRMonitor(session.SessionCode) ? runningFlag(session) : flagLetter(session.TrackStatus);
+}
+
 /// Since the start, to the millisecond.
 inline double secondsOnWall(const TSessionInfo &session)
 {
@@ -20,18 +28,27 @@ inline double secondsOnWall(const TSessionInfo &session)
         / 1000;
 }
 
+/// How long the flag has been out. Under red the session's clock may stand; the one on the wall
+/// runs on.
+inline double secondsOfFlag(const TSessionInfo &session)
+{
+    const double run = std::max(0.0, session.ElapsedSeconds - session.FlagStartSeconds);
+    if (!isFlag(session.TrackStatus, u"R") || session.StartDateTime <= 0
+        || session.CurrentDateTime <= 0)
+        return run;
+    // The clock may have stood from that moment on: the one before it is certain.
+    const auto start = qint64(session.FlagStartSeconds * unitsPerSecond(session));
+    return std::max(run,
+                    std::round((session.CurrentDateTime - MomentOf(start - 1)) * SecondsPerDay));
+}
+
 /// Seconds under "G", "Y" or "R" so far, with the period that runs now.
 inline double secondsUnder(QChar flag, const TSessionInfo &session)
 {
-    double before = flag == u'G' ? session.GreenTime
-        : flag == u'Y'           ? session.YellowTime
-                                 : session.RedTime;
-    if (runningFlag(session) != flag)
-        return before;
-    // The session's clock may stand under a red flag; the one on the wall runs on.
-    if (flag == u'R' && session.StartDateTime > 0 && session.CurrentDateTime > 0)
-        before = std::max(before, secondsOnWall(session) - session.ElapsedSeconds);
-    return before + std::max(0.0, session.ElapsedSeconds - session.FlagStartSeconds);
+    const double before = flag == u'G' ? session.GreenTime
+        : flag == u'Y'                 ? session.YellowTime
+                                       : session.RedTime;
+    return before + (countedFlag(session) == flag ? secondsOfFlag(session) : 0);
 }
 
 /// Whether the flags were seen from the start on. A program that joins late knows only those since,
@@ -39,5 +56,5 @@ inline double secondsUnder(QChar flag, const TSessionInfo &session)
 inline bool AreFlagTimesKnown(const TSessionInfo &session)
 {
     const TCompetitorInfo *leader = liveLeader();
-    return session.TimeUnitFactor > 1 || !leader || HasSeenAllLaps(*leader);
+    return !isRMonitor(session.SessionCode) || !leader || HasSeenAllLaps(*leader);
 }

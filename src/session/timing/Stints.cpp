@@ -6,6 +6,7 @@
 #include "Model.h"
 #include "Moments.h"
 #include "Numbers.h"
+#include "RunIdentity.h"
 #include "RunningOrders.h"
 #include "StintRows.h"
 #include "Vocabulary.h"
@@ -136,7 +137,7 @@ bool hasRunningStint(const TCompetitorInfo &car)
 bool AreStopsKnown(const TCompetitorInfo &Car)
 {
     // TimeGear tells them with each lap.
-    return SessionRecord.TimeUnitFactor > 1 || (tellsPitLane(Car) && HasSeenAllLaps(Car));
+    return !isRMonitor(SessionRecord.SessionCode) || (tellsPitLane(Car) && HasSeenAllLaps(Car));
 }
 
 bool IsLastStopKnown(const TCompetitorInfo &Car)
