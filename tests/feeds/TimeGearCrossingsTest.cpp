@@ -71,6 +71,14 @@ TEST_F(TimeGearCrossings, mayComeLate)
     EXPECT_EQ(rows(u"SELECT Number, Lap, ElapsedTime, TOD, Source, QTimeToLine, TrackStatus "
                    "FROM LineCrossingLog WHERE Number = 8"_qs),
               u"8|0|215000|360215000|A|215000|G"_qs);
+
+    for (const double seconds : {30, 120, 210})
+        decode(crossing("7", "SF", seconds));
+    decode(crossing("8", "SF", 125));
+    decode(crossing("8", "T3", 50));
+    EXPECT_EQ(rows(u"SELECT TimeLine, LeaderLap FROM LineCrossingLog "
+                   "WHERE Number = 8 AND ElapsedTime > 300000"_qs),
+              u"SF|3, T3|1"_qs);
 }
 
 TEST_F(TimeGearCrossings, countLapsUntilTheFlag)

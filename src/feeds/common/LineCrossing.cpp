@@ -189,6 +189,18 @@ bool storeInLap(const LineCrossing &crossing)
     return true;
 }
 
+/// The lap that the leader was on when the car crossed the line. The record may come late.
+int leaderLap(const LineCrossing &crossing)
+{
+    const int now = SessionRecord.LeaderLaps;
+    if (crossing.sinceLastLine > 0)
+        return now;
+    int lap = 0;
+    for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+        lap = std::max(lap, lapAt(car, crossing.record.ElapsedTime));
+    return std::min(lap, now);
+}
+
 void logCrossing(const LineCrossing &crossing)
 {
     const TCompetitorInfo &car = crossing.car;
@@ -213,7 +225,7 @@ void logCrossing(const LineCrossing &crossing)
                                  {"TrackStatus", record.TrackStatus},
                                  {"CrossingStatus", record.CrossingStatus},
                                  {"Lap", record.Lap},
-                                 {"LeaderLap", session.LeaderLaps},
+                                 {"LeaderLap", leaderLap(crossing)},
                                  {"GapOnTrack", record.GapOnTrack},
                                  {"PriorCar", record.PriorCar},
                                  {"Source", ifTold(record.Source)},
