@@ -46,7 +46,6 @@ void TRMON::changeFlag(const QString &status, const QString &flag, const QString
     case u'G':
         CheckeredTime = 0;
         RecordFlagChange(flag, raceTime);
-        session.CountsYellowLaps = 0;
         session.FirstFinisher = -1; // nobody has finished
         break;
     case u'Y':

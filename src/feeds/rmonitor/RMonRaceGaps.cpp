@@ -62,10 +62,6 @@ void TRMON::UpdateRaceGaps(int index, bool lapCompleted)
             session.AverageSpeed =
                 car.Laps * session.TrackLength / (double(car.ElapsedTime) / 3600000);
     }
-    if (isFlag(session.TrackStatus, u"Y") && !session.CountsYellowLaps) {
-        session.CountsYellowLaps = 1;
-        News.announcement += u" Yellow Flag at lap:%1"_qs.arg(session.LeaderLaps);
-    }
 
     // The gaps of the others follow with the next running order.
     car.GapLeaderMark = trendTo(1, car);

@@ -48,7 +48,6 @@ void clearCounts()
     session.GreenLaps = session.YellowLaps = session.ProjectedLeaderLaps = 0;
     session.ElapsedOffset = session.TotalPasses = session.CautionStartTime = 0;
     session.AverageSpeed = 0;
-    session.CountsYellowLaps = 0;
     session.LeaderNumber.clear();
     session.BestValidLapCompetitor = session.LastRunningCar = -1;
     session.BestValidLapTime = 0;

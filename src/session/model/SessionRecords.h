@@ -55,7 +55,7 @@ inline constexpr int Limits::Elements<TValuePair> = 0;
     FIELD(double, StartDateTime)                 /* date-time of the session start */ \
     FIELD(double, CurrentDateTime)               /* date-time of the last heartbeat */ \
     FIELD(qint32, ElapsedOffset)                 /* taken off with StartTimeOfDay to turn a time of day into elapsed time */ \
-    FIELD(quint8, CountsYellowLaps)              /* not 0: this caution's lap was announced */ \
+    RESERVED(Bytes<1>) \
     FIELD(double, GreenTime)                     /* seconds under green so far */ \
     FIELD(double, YellowTime)                    /* seconds under yellow so far */ \
     FIELD(double, RedTime)                       /* seconds under red so far */ \

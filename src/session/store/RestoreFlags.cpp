@@ -54,15 +54,6 @@ TLapInfo leaderOf(int lap)
     return LapChart.has(lap) && LapChart[lap].size() > 1 ? LapChart[lap][1] : TLapInfo();
 }
 
-/// Some car has completed one.
-bool hasLapAfter(qint64 time)
-{
-    const auto isLater = [time](const TLapTimes &lap) { return lap.ElapsedTime > time; };
-    return std::ranges::any_of(CompetitorList, [isLater](const TCompetitorInfo &car) {
-        return std::ranges::any_of(car.LapList, isLater);
-    });
-}
-
 /// The totals, as they were when the last period was stored.
 void restoreTotals(const TFlagInfo &last)
 {
@@ -89,10 +80,8 @@ void countSince(const TFlagInfo &last)
     const int laps = leader->Laps - std::max(0, last.LeaderLap - 1);
     if (last.TrackStatus.startsWith(u'G'))
         session.GreenLaps += laps;
-    if (last.TrackStatus.startsWith(u'Y')) {
+    if (last.TrackStatus.startsWith(u'Y'))
         session.YellowLaps += laps;
-        session.CountsYellowLaps = hasLapAfter(last.StartTime);
-    }
     for (int lap = std::max(2, last.LeaderLap); lap <= leader->Laps; ++lap)
         session.LeadChanges += leaderOf(lap).Number != leaderOf(lap - 1).Number;
     if (leader->Laps > 0 && leader->ElapsedTime > 0)
