@@ -179,6 +179,17 @@ TEST_F(TimeGearLaps, haveTheirTimeOfDayWithoutCrossings)
     EXPECT_EQ(rows(u"SELECT Laps, TOD - 432000000 FROM SessionLog"_qs), u"1|-600000, 2|0"_qs);
 }
 
+TEST_F(TimeGearLaps, dontTellWhereACarIsThatRaces)
+{
+    decode("$T|N|1|TST1|Ring|R|2|2|S1|63360|SF|SF|PIT|0|P2|P1");
+    const int pits = GetSectionIndex(PitSectionName);
+    EXPECT_EQ(car().Location.CurrentSectionIndex, pits);
+    take({.key = 5, .laps = 5, .elapsed = 5'000'000, .time = 1'000'000});
+    EXPECT_EQ(car().Location.CurrentSectionIndex, -1) << "until its next line";
+    take({.key = 6, .laps = 6, .elapsed = 6'000'000, .time = 1'000'000, .status = "In Pit"});
+    EXPECT_EQ(car().Location.CurrentSectionIndex, pits);
+}
+
 TEST_F(TimeGearLaps, countsTheLapsBehindTheLeader)
 {
     take({.laps = 5, .elapsed = 3'000'000});

@@ -1,3 +1,4 @@
+#include "Crossings.h"
 #include "Derived.h"
 #include "Drivers.h"
 #include "LapNumbers.h"
@@ -275,6 +276,8 @@ void takeStanding(TCompetitorInfo &car, const TimeGearLap &lap)
     if (hasNotBeenOut(car)) {
         car.Location.CurrentSectionIndex = GetSectionIndex(PitSectionName);
         car.Location.LastTimeLineIndex = std::max(0, PitInLineIndex);
+    } else if (car.Location.LastTimeLine.isEmpty()) {
+        UpdateCurrentTimeLine(car);
     }
 }
 

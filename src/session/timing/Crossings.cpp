@@ -436,8 +436,9 @@ void RebuildCompetitorCrossings(TCompetitorInfo &Competitor, bool FullRebuild)
 void UpdateCurrentTimeLine(TCompetitorInfo &Competitor)
 {
     TTelemetryData &location = Competitor.Location;
-    if (location.LastTimeLine.isEmpty()) {
-        location.CurrentSectionIndex = GetSectionIndex(PitSectionName);
+    if (location.LastTimeLine.isEmpty()) { // of a car that races nobody knows until its next line
+        const bool races = isActive(Competitor) && Competitor.ElapsedTime > 0;
+        location.CurrentSectionIndex = races ? -1 : GetSectionIndex(PitSectionName);
         return;
     }
     const PooledText line = location.LastTimeLine;
