@@ -149,6 +149,10 @@ TEST_F(Crossings, giveReferenceTimes)
     EXPECT_EQ(car.GreenReferenceLap.SectionTimes[0].SectionTime, 32'000);
     EXPECT_EQ(DefaultLap.SectionTimes[0].SectionTime, 32'000);
     EXPECT_EQ(DefaultLap.SectionTimes[0].Section, u"S1");
+    TCompetitorInfo &other = addCar(u"8"_qs);
+    other.Position = 2;
+    drive(other, {{36'000, 37'000, 38'000}, {36'000, 37'000, 38'000}});
+    EXPECT_EQ(DefaultLap.SectionTimes[0].SectionTime, 32'000) << "they are the leader's";
 
     SessionRecord.TrackStatus = u"Y"_qs;
     car.Position = 2;

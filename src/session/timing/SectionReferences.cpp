@@ -48,11 +48,26 @@ TSectionTimes &reference(TLapTimes &lap, int section)
     return time;
 }
 
+void setStandard(const TCompetitorInfo &car, int section, qint32 time)
+{
+    TSectionTimes &standard = reference(DefaultLap, section);
+    standard.SectionTime = time;
+    standard.Lap = car.CurrentLap;
+    DefaultLap.LapTime = 0;
+    for (int index = 0; index < TrackRecord.Sections.size(); ++index)
+        if (TrackRecord.Sections[index].SectionType == u"S" && DefaultLap.SectionTimes.has(index))
+            DefaultLap.LapTime += DefaultLap.SectionTimes[index].SectionTime;
+}
+
+/// The leader's reference is the track's, too; until there is one, that of any car.
 void setGreenReference(TCompetitorInfo &car, int section, qint32 time)
 {
     TSectionTimes &green = reference(car.GreenReferenceLap, section);
     green.SectionTime = time;
     green.Lap = car.GreenReferenceLap.LapNumber = car.Laps + 1;
+    const TSectionTimes &standard = reference(DefaultLap, section);
+    if (standard.SectionTime <= 0 || standard.Lap < 0 || car.Position == 1)
+        setStandard(car, section, time);
 }
 
 void updateCautionReference(const TCompetitorInfo &car, int section, int lap)
@@ -98,18 +113,7 @@ int latestLapUnder(const TCompetitorInfo &car, int section, bool (*isWanted)(con
     return std::max(0, lap);
 }
 
-void setStandard(const TCompetitorInfo &car, int section, qint32 time)
-{
-    TSectionTimes &standard = reference(DefaultLap, section);
-    standard.SectionTime = time;
-    standard.Lap = car.CurrentLap;
-    DefaultLap.LapTime = 0;
-    for (int index = 0; index < TrackRecord.Sections.size(); ++index)
-        if (TrackRecord.Sections[index].SectionType == u"S" && DefaultLap.SectionTimes.has(index))
-            DefaultLap.LapTime += DefaultLap.SectionTimes[index].SectionTime;
-}
-
-/// The car's green reference out of its laps up to this one; that of the leader is the track's.
+/// The car's green reference out of its laps up to this one.
 void updateGreenReference(TCompetitorInfo &car, int section, int lap)
 {
     if (TrackRecord.Sections[section].SectionType.contains(u'P'))
@@ -118,13 +122,8 @@ void updateGreenReference(TCompetitorInfo &car, int section, int lap)
         return isGreen(time.TrackStatus) && (ofLap.LapStatus.isEmpty() || ofLap.LapStatus == u"T")
             && isAtSpeed(car, section, time.SectionTime);
     };
-    const qint32 time = latestMean(car, section, lap, GreenAverageLaps, counts);
-    if (time == 0)
-        return;
-    setGreenReference(car, section, time);
-    const TSectionTimes &standard = reference(DefaultLap, section);
-    if (standard.SectionTime <= 0 || standard.Lap < 0 || car.Position == 1)
-        setStandard(car, section, time);
+    if (const qint32 time = latestMean(car, section, lap, GreenAverageLaps, counts))
+        setGreenReference(car, section, time);
 }
 
 } // namespace
@@ -143,10 +142,8 @@ void updateSectionReferences(TCompetitorInfo &car, int section)
         return wasTimed(time) && time.TrackStatus == u"G"
             && isAtSpeed(car, section, time.SectionTime);
     };
-    if (const qint32 time = latestMean(car, section, lap, GreenAverageLaps, counts)) {
+    if (const qint32 time = latestMean(car, section, lap, GreenAverageLaps, counts))
         setGreenReference(car, section, time);
-        reference(DefaultLap, section).SectionTime = time;
-    }
 }
 
 void FindLastLapWithSection(TCompetitorInfo &Competitor, int SectionIndex)
