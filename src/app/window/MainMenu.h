@@ -24,9 +24,7 @@ public:
         mnuFastestSplitsMap, mnuBestRollingLapMap, mnuBestLapMap, mnuAddCustom, mnuMapLegend,
         mnuPostPitSettings, mnuWindowManager, mnuUndockAll, mnuCloseAllPopups;
     MenuItem mnuTelemetryPopup; ///< "Telemetry"
-    MenuItem
-
-        mnuLoadTelemetry;
+    MenuItem mnuLoadTelemetry;
     MenuItem mnuLayout; ///< "Layout"
     MenuItem mnuLoadTemplate, mnuSaveTemplate, mnuAutoTemplate, mnuRaceOval, mnuRaceRoad,
         mnuPracticeOval, mnuPracticeRoad, mnuQualifyingOval, mnuQualifyingRoad,
