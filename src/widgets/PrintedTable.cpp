@@ -113,8 +113,8 @@ PrintedTable asOnScreen(const AnyGrid &grid, const GridPrintOptions &options,
     const QString sample(80, u'0');
     PrintedTable table;
     table.font = printFont(grid, options);
-    const double scale =
-        QFontMetricsF(table.font, &paper).horizontalAdvance(sample) / grid.textWidth(sample);
+    const double scale = QFontMetricsF(table.font, &paper).horizontalAdvance(sample)
+        / QFontMetricsF(grid.font()).horizontalAdvance(sample);
     for (int column = 0; column < grid.columnCount(); ++column) {
         if (const int width = grid.columnWidth(column))
             table.columns.push_back({column, (width + grid.gridLineWidth()) * scale});

@@ -1,6 +1,7 @@
 #include "PrintJob.h"
 #include "DataGrid.h"
 #include "DateTimes.h"
+#include "DisplaySettings.h"
 #include "PrintedTable.h"
 #include "Printing.h"
 #include "RecordingPaper.h"
@@ -134,6 +135,16 @@ TEST_F(PrintJobTest, theDarkThemeStaysOffThePaper)
         EXPECT_LT(toQColor(cell.color).lightness(), 60) << column;
     }
     setTheme(Theme::Light);
+}
+
+TEST_F(PrintJobTest, rowsAreAsHighWhateverFontOurCarHas)
+{
+    TStringGrid grid;
+    fill(grid, 3, 2);
+    const int height = printedTable(grid, {}, paper).rowHeight;
+    GrowFont = 6;
+    EXPECT_EQ(printedTable(grid, {}, paper).rowHeight, height);
+    ResetDisplaySettings();
 }
 
 TEST_F(PrintJobTest, aGridThatFitsOnlyOnANewPageBeginsThere)
