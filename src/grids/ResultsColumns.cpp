@@ -122,12 +122,11 @@ void ResultsGrid::followSession()
     const QStringList former = grid.rowTexts(0);
     if (SessionRecord.RunType.isEmpty() || former != defaultTitles(!isRace()))
         return;
-    QHash<QString, int> widths;
     for (int column = 0; column < grid.columnCount(); ++column)
-        widths.insert(former[column], grid.columnWidth(column));
+        m_widths.insert(former[column], grid.columnWidth(column));
     SetDefaultResultsColumns();
     for (int column = 0; column < grid.columnCount(); ++column)
-        grid.setColumnWidth(column, widths.value(grid.text(column, 0), grid.columnWidth(column)));
+        grid.setColumnWidth(column, m_widths.value(grid.text(column, 0), grid.columnWidth(column)));
 }
 
 void ResultsGrid::fitRows()

@@ -141,6 +141,7 @@ void ResultsGrid::buildMenu()
 void ResultsGrid::setFont(const QFont &font)
 {
     sgdSessionResults->setFont(font);
+    m_widths.clear();
     SetResultsColumnWidths(true);
     if (onFont)
         onFont();

@@ -98,4 +98,5 @@ private:
     int m_popupColumn = -1;
     int m_activeCars = 0;
     int m_nameWidth = 0; ///< as the names needed it
+    QHash<QString, int> m_widths; ///< of the default columns of all kinds of sessions
 };

@@ -251,12 +251,15 @@ TEST_F(ResultsGridTest, defaultColumnsFollowTheKindOfSessionAndTheUsersOwnStay)
         return grid.rowTexts(0).join(u'|');
     };
     const QString ofRaces = titlesIn(u"R"_qs);
-    grid.setColumnWidth(grid.columnTitled(u"Gap"_qs), 123);
+    const QStringList widened = {u"Gap"_qs, u"Diff"_qs}; // one is of races only
+    for (const QString &title : widened)
+        grid.setColumnWidth(grid.columnTitled(title), 123);
     for (const QString &other : {u"P"_qs, u"W"_qs, u"T"_qs, u"Q"_qs}) {
         EXPECT_TRUE(titlesIn(other).contains(u"|FastTime|")) << other.toStdString();
         EXPECT_EQ(titlesIn(u"R"_qs), ofRaces);
     }
-    EXPECT_EQ(grid.columnWidth(grid.columnTitled(u"Gap"_qs)), 123);
+    for (const QString &title : widened)
+        EXPECT_EQ(grid.columnWidth(grid.columnTitled(title)), 123) << title.toStdString();
 
     grid.setText(4, 0, u"Team"_qs);
     const QString own = titlesIn(u"R"_qs);
