@@ -9,6 +9,7 @@
 #include "StringGrid.h"
 #include "TextLiterals.h"
 #include "TickTimer.h"
+#include "WindowFont.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -186,10 +187,12 @@ bool keepFont(const SettingsSection &section, QFont &font, const QString &prefix
 
 void keepFont(const SettingsSection &section, QWidget &widget)
 {
-    if (QFont font = widget.font(); keepFont(section, font, {}))
+    auto *form = qobject_cast<Form *>(&widget);
+    if (isFormerFont(section))
+        widget.setFont(form ? commonFont() : QFont());
+    else if (QFont font = widget.font(); keepFont(section, font, {}))
         widget.setFont(font);
 
-    auto *form = qobject_cast<Form *>(&widget);
     QPalette colors = widget.palette();
     const Color former = form ? form->textColor()
         : colors.isBrushSet(QPalette::Active, QPalette::Text)

@@ -1,9 +1,36 @@
 #include "WindowFont.h"
 
 #include "ControlSettings.h"
+#include "DateTimes.h"
 #include "Grid.h"
 #include "SettingsSection.h"
 #include "TextLiterals.h"
+
+namespace {
+
+const QString Section = u"CommonFont"_qs;
+const QString ChosenAt = u"CommonFontChosenAt"_qs; ///< also of each font that is saved later
+
+struct CommonFont
+{
+    QFont font;
+    DateTime chosenAt = 0; ///< 0 = never
+
+    void keep(const SettingsSection &section)
+    {
+        section.keep(ChosenAt, chosenAt);
+        if (chosenAt > 0)
+            keepFont(section, font, {});
+    }
+};
+
+CommonFont &common()
+{
+    static CommonFont font;
+    return font;
+}
+
+} // namespace
 
 void setFontOfWindow(QWidget &window, const QFont &font)
 {
@@ -18,30 +45,32 @@ void setFontOfWindow(QWidget &window, const QFont &font)
             grid->setColumnWidth(column, grid->adaptedWidth(grid->columnWidth(column), former));
 }
 
-QFont &commonFont()
+const QFont &commonFont()
 {
-    static QFont font;
-    return font;
+    return common().font;
 }
 
-void keepCommonFont(const SettingsSection &section)
+void chooseCommonFont(const QFont &font)
 {
-    if (!section.isSaving())
-        commonFont() = {};
-    keepFont(section, commonFont(), u"Common"_qs);
+    common() = {font, now()};
 }
 
-void setFontInFile(const QString &path, const QFont &font)
+void loadCommonFont(const SettingsFile &settings)
 {
-    SettingsFile file(path);
-    for (const QString &section : file.sections()) {
-        const bool isPanel = file.hasKey(section, u"Alignment"_qs); // a window's font leaves them
-        if (!file.hasKey(section, u"FontName"_qs) || isPanel)
-            continue;
-        QFont own = font;
-        keepFont(SettingsSection::saving(file, section), own, {});
-        if (file.hasKey(section, u"Font"_qs))
-            file.setText(section, u"Font"_qs, font.family());
-    }
-    file.save();
+    common() = {};
+    common().keep(SettingsSection::loading(settings, Section));
+}
+
+void saveCommonFont(SettingsFile &settings)
+{
+    common().keep(SettingsSection::saving(settings, Section));
+}
+
+bool isFormerFont(const SettingsSection &section)
+{
+    const DateTime last = common().chosenAt;
+    DateTime chosenAt = section.isSaving() ? last : 0;
+    if (last > 0)
+        section.keep(ChosenAt, chosenAt);
+    return chosenAt < last;
 }

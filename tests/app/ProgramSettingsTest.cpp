@@ -1,4 +1,5 @@
 #include "Archive.h"
+#include "CarTracker.h"
 #include "CellMarks.h"
 #include "FeedSettings.h"
 #include "GridWindow.h"
@@ -201,8 +202,10 @@ TEST_F(ProgramSettingsTest, openWindowsFollowTheResetFontAndThenTheirOwn)
 TEST_F(ProgramSettingsTest, oneFontForAllWindowsHoldsForLaterOnesAndForTheNextDay)
 {
     const QByteArray old = "FontName=Serif\nFontSize=8\n";
-    writeText(DataFolder + u"velorin.ini"_qs, "[frmMain]\nmnuRaceRoad=1\n[F1]\n" + old);
-    writeText(DataFolder + u"velorin_RaceRoad.ini"_qs, "[F4]\nVisible=1\n" + old);
+    writeText(DataFolder + u"velorin.ini"_qs,
+              "[frmMain]\nmnuRaceRoad=1\n[TrackMap]\nFontName=Serif\nFontSize=9\n[F1]\n" + old);
+    writeText(DataFolder + u"velorin_RaceRoad.ini"_qs,
+              "[Clock]\nNumber=1\n[Clock_0]\nFont=Serif\n[F4]\nVisible=1\n" + old);
     program().settings.InitForm();
     ScriptedDialogs dialogs;
     dialogs.fonts = {QFont(u"Sans Serif"_qs, 22)};
@@ -211,11 +214,27 @@ TEST_F(ProgramSettingsTest, oneFontForAllWindowsHoldsForLaterOnesAndForTheNextDa
     for (const QString &name : {u"F1"_qs, u"frmFlagTimes"_qs})
         EXPECT_EQ(windowFor(name)->font().pointSize(), 22) << name.toStdString();
 
+    for (QWidget *widget : std::initializer_list<QWidget *>{
+             &program().window, program().window.results.sgdSessionResults})
+        widget->setFont(QFont(u"Serif"_qs, 8)); // as the program starts
     program().settings.InitForm();
     program().templates.loadCheckedLayout();
     EXPECT_EQ(program().window.results.sgdSessionResults->font().pointSize(), 22);
     for (const QString &name : {u"F4"_qs, u"frmPitWindows"_qs})
         EXPECT_EQ(windowFor(name)->font().pointSize(), 22) << name.toStdString();
+    const std::vector<Form *> clocks = windowsOf(*windowKind(u"frmCustomWindow"_qs));
+    ASSERT_EQ(clocks.size(), 1U);
+    EXPECT_EQ(clocks[0]->font().family(), u"Sans Serif");
+    windowFor(u"frmCarTracker"_qs);
+    EXPECT_EQ(PrimaryMap->look.MapFont.font.pointSize(), 9) << "the map's texts have their own";
+
+    auto &laps = dynamic_cast<GridWindow &>(*windowFor(u"F4"_qs));
+    dialogs.fonts = {QFont(u"Serif"_qs, 12)};
+    laps.mnuSetFont.click();
+    program().templates.SaveTemplate(nullptr);
+    laps.setFont({});
+    program().templates.loadCheckedLayout();
+    EXPECT_EQ(laps.font().pointSize(), 12) << "chosen later";
 }
 
 TEST_F(ProgramSettingsTest, aFileCanCheckOptionsThatTheMenusHide)

@@ -1,7 +1,6 @@
 #include "Options.h"
 
 #include "CarTracker.h"
-#include "ControlSettings.h"
 #include "Derived.h"
 #include "Dialogs.h"
 #include "DisplaySettings.h"
@@ -17,7 +16,7 @@
 #include "Registry.h"
 #include "RunningOrders.h"
 #include "SessionStore.h"
-#include "SettingsSection.h"
+#include "SettingsFile.h"
 #include "ShownTimes.h"
 #include "StartUp.h"
 #include "Stints.h"
@@ -27,28 +26,12 @@
 #include "WindowFont.h"
 #include "WindowKinds.h"
 
-#include <QDir>
 #include <QImage>
 #include <QLabel>
 #include <QListWidget>
 #include <QPainter>
 
 namespace {
-
-/// For windows that are opened later, and for the next start: whatever is saved then, no file
-/// brings the former fonts back.
-void keepFontInFiles(QFont font)
-{
-    SettingsFile settings(OwnSettingsFile());
-    keepCommonFont(SettingsSection::saving(settings, u"Application"_qs));
-    for (const QString &mainWindow :
-         {u"frmMain"_qs, u"Application"_qs, u"LiveSections"_qs, u"Announcements"_qs})
-        keepFont(SettingsSection::saving(settings, mainWindow), font, {});
-    settings.save();
-    const QString layouts = QFileInfo(DataFilePath).completeBaseName() + u"*.ini"_qs;
-    for (const QString &file : QDir(DataFolder).entryList({layouts, u"Graph_*.ini"_qs}))
-        setFontInFile(DataFolder + file, font);
-}
 
 /// The team car's own, which another one doesn't have.
 void showAverageLaptime(MenuItem &item)
@@ -265,14 +248,16 @@ void Options::resetFonts()
     const std::optional<QFont> font = dialogs().font(window.font());
     if (!font)
         return;
-    commonFont() = *font;
+    chooseCommonFont(*font);
+    SettingsFile settings(OwnSettingsFile());
+    saveCommonFont(settings);
+    settings.save();
     for (Form *form : Form::all())
         setFontOfWindow(*form, *font);
     window.results.setFont(*font);
     window.sections.setFont(*font);
     for (Form *form : Form::all())
         form->refresh();
-    keepFontInFiles(*font);
 }
 
 void Options::overrideAverageLaptime()

@@ -61,7 +61,7 @@ void ProgramSettings::InitForm(const QString &file)
     const SettingsFile settings(file);
     TfrmMain &window = m_program.window;
     window.setWindowTitle(u"%1 - Velorin %2"_qs.arg(ProgramTitle, ProgramVersion()));
-    keepCommonFont(SettingsSection::loading(settings, u"Application"_qs));
+    loadCommonFont(settings);
     window.LoadSettings(settings);
     // Whatever the settings say
     window.setStaysOnTop(false);
@@ -113,6 +113,7 @@ bool ProgramSettings::saveProgramSettings()
     const TfrmMain &window = m_program.window;
     const int state = window.isMinimized() ? 1 : window.isMaximized() ? 2 : 0;
     settings.setInteger(u"Application"_qs, u"WindowState"_qs, state);
+    saveCommonFont(settings);
     writeProgramSettings(settings, ProgramSetting::Program);
     saveWindows(settings);
     const bool saved = settings.update();

@@ -2,6 +2,7 @@
 #include "Docking.h"
 #include "LiveTest.h"
 #include "NamedColors.h"
+#include "WindowFont.h"
 
 #include <QFileInfo>
 #include <QSplitter>
@@ -411,6 +412,14 @@ TEST_F(RunningOrderTest, ColumnsStayAsTheUserLeftThem)
     EXPECT_EQ(shownTitles(window.sgdResults), u"LastLap "_qs + withGaps.chopped(8));
     window.mnuResetColumns.click();
     EXPECT_TRUE(shownTitles(window.sgdResults).contains(u"LD"_qs));
+
+    chooseCommonFont(QFont(window.font().family(), 22)); // since they were saved
+    window.LoadSettings(settings);
+    window.refresh();
+    EXPECT_EQ(shownTitles(window.sgdResults), u"LastLap "_qs + shown.chopped(8));
+    EXPECT_GT(window.sgdResults.columnWidth(columnOf(window, u"Elapsed"_qs)),
+              window.sgdResults.textWidth(u"0:00:00.0000"_qs));
+    loadCommonFont(settings); // which has none
 }
 
 TEST_F(RunningOrderTest, ClicksHideCarsOpenCardsAndColourClasses)

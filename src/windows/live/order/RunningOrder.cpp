@@ -10,6 +10,7 @@
 #include "StartUp.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
+#include "WindowFont.h"
 
 #include <QEvent>
 #include <QScrollBar>
@@ -70,6 +71,8 @@ void TfrmRunningOrder::LoadSettings(const SettingsFile &settings)
     sgdResults.setColumnCount(int(OrderColumn::Count));
     LoadGridColumns(sgdResults, settings);
     m_widths = orderColumnWidths(sgdResults);
+    if (isFormerFont(SettingsSection::loading(settings, section())))
+        forgetShownWidths();
     m_columns.reset();
     refreshSoon(); // the settings may lie in another folder than the titles
 }
@@ -126,7 +129,7 @@ void TfrmRunningOrder::changeEvent(QEvent *event)
 {
     if (event->type() == QEvent::FontChange) {
         keepWidths();
-        m_widths.removeIf([](const auto &column) { return column.value() > 0; });
+        forgetShownWidths();
     }
     GridWindow::changeEvent(event);
 }
@@ -217,6 +220,12 @@ void TfrmRunningOrder::keepWidths()
 {
     if (std::exchange(m_columns, {}))
         m_widths.insert(orderColumnWidths(sgdResults));
+}
+
+/// They were made for another font. Hidden columns stay hidden.
+void TfrmRunningOrder::forgetShownWidths()
+{
+    m_widths.removeIf([](const auto &column) { return column.value() > 0; });
 }
 
 void TfrmRunningOrder::resetColumns()

@@ -72,6 +72,7 @@ private:
     void UpdateTitles();
     void DisplayRunningOrder();
     void keepWidths();
+    void forgetShownWidths();
     void widenColumn(int column, const QString &longest);
     void fitWidth(int growth);
 

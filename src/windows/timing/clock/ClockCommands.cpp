@@ -10,6 +10,7 @@
 #include "StartUp.h"
 #include "TargetClocks.h"
 #include "TextLiterals.h"
+#include "WindowFont.h"
 
 #include <QTimer>
 
@@ -176,7 +177,8 @@ void TfrmCustomWindow::keepLook(const SettingsSection &section)
 {
     QString family = font().family();
     bool hidesBorders = mnuHideBorders.isChecked();
-    section.keep(u"Font"_qs, family);
+    if (!isFormerFont(section))
+        section.keep(u"Font"_qs, family);
     section.keep(u"Color"_qs, m_clock.BaseColor);
     section.keep(u"FontColor"_qs, m_clock.BaseTextColor);
     section.keep(u"AlphaValue"_qs, m_alpha);
