@@ -319,11 +319,11 @@ void Form::comeInFront()
 bool Form::isCovered() const
 {
     const bool isOverMain = windowHandle() && windowHandle()->transientParent();
-    return std::ranges::any_of(forms(), [&](const Form *other) {
-        return other->m_turn > m_turn && other->isWindow() && other->isVisible()
-            && !other->isMinimized() && !(isOverMain && other == shell().mainForm())
-            && other->frameGeometry().contains(frameGeometry().center());
-    });
+    return isWindow() && std::ranges::any_of(forms(), [&](const Form *other) {
+               return other->m_turn > m_turn && other->isWindow() && other->isVisible()
+                   && !other->isMinimized() && !(isOverMain && other == shell().mainForm())
+                   && other->frameGeometry().contains(frameGeometry().center());
+           });
 }
 
 void Form::refresh()

@@ -175,6 +175,19 @@ TEST_F(LayoutTemplatesTest, aLayoutHidesAnalysesButLeavesToolsToTheUser)
     EXPECT_FALSE(windowFor(u"frmExcelInterface"_qs)->isVisible()) << "he has done his export";
 }
 
+TEST_F(LayoutTemplatesTest, aKeyClosesAWindowThatIsDockedInAPanel)
+{
+    TfrmMain &window = program().window;
+    window.setWindowPosition({0, 0, 740, 600});
+    window.show();
+    Form &order = *windowFor(u"frmRunningOrder"_qs);
+    order.dockInto(*window.pnlMainSide);
+    for (const bool isShown : {false, true, false}) {
+        window.menu.mnuRunningOrder.click();
+        EXPECT_EQ(order.isVisible(), isShown);
+    }
+}
+
 TEST_F(LayoutTemplatesTest, aWindowOpensOverTheMainWindowAndThenStaysWhereItWasPut)
 {
     program().window.setWindowPosition({40, 100, 740, 600});
