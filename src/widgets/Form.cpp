@@ -4,6 +4,7 @@
 #include "Docking.h"
 #include "FormSettings.h"
 #include "Guarded.h"
+#include "Menu.h"
 #include "Places.h"
 #include "RefreshTurns.h"
 #include "SettingsSection.h"
@@ -447,6 +448,14 @@ void Form::keyPressEvent(QKeyEvent *event)
         leaveFullScreen();
     else
         QWidget::keyPressEvent(event);
+}
+
+void Form::leaveFullScreen()
+{
+    setBorderStyle(BorderStyle::Sizeable);
+    for (Menu *menu : menus) // else its next option would hide them again
+        if (MenuItem *item = menu->root.findByName(u"mnuHideBorders"_qs))
+            item->setChecked(false);
 }
 
 /// Where it stood before it was maximised or minimised, with the frame that it had there.

@@ -110,7 +110,7 @@ protected:
     void resizeEvent(QResizeEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     /// By Esc, while it covers its monitor without borders.
-    virtual void leaveFullScreen() { setBorderStyle(BorderStyle::Sizeable); }
+    virtual void leaveFullScreen();
 
 private:
     friend class DockSite;
