@@ -3,6 +3,8 @@
 #include "StringGrid.h"
 #include "WindowKinds.h"
 
+#include <QSplitter>
+
 using LayoutTemplatesTest = ProgramTest;
 
 TEST_F(LayoutTemplatesTest, windowsAndColumnsComeBackAsTheyWereSaved)
@@ -186,6 +188,26 @@ TEST_F(LayoutTemplatesTest, aKeyClosesAWindowThatIsDockedInAPanel)
         window.menu.mnuRunningOrder.click();
         EXPECT_EQ(order.isVisible(), isShown);
     }
+}
+
+TEST_F(LayoutTemplatesTest, panelsKeepTheirSharesAlsoWhileTheAnnouncementsAreHidden)
+{
+    TfrmMain &window = program().window;
+    window.show();
+    const QString file = DataFolder + u"panels.ini"_qs;
+    ScriptedDialogs dialogs;
+    dialogs.files = {file, file};
+    window.menu.mnuHideAnnouncements.click();
+    auto &rows = dynamic_cast<QSplitter &>(*window.pgMain->parentWidget());
+    rows.setSizes({300, 200, 0});
+    const QList<int> sizes = rows.sizes();
+    window.menu.mnuSaveTemplate.click();
+    rows.setSizes({200, 300, 0});
+    windowFor(u"F4"_qs)->dockInto(*window.pgMaster);
+    windowFor(u"F4"_qs)->bringUp();
+    ASSERT_FALSE(rows.isVisible());
+    window.menu.mnuLoadTemplate.click();
+    EXPECT_NEAR(rows.sizes()[0], sizes[0], 5) << "they had another height in all";
 }
 
 TEST_F(LayoutTemplatesTest, aWindowOpensOverTheMainWindowAndThenStaysWhereItWasPut)

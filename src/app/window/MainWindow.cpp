@@ -68,17 +68,19 @@ struct PanelSize
     QString key;
 };
 
-/// All of them or none: they are shares of one another. What is hidden has no size.
+/// Shares of one another: a single one tells nothing. What is hidden has no size.
 void keepSizes(QSplitter &splitter, const std::vector<PanelSize> &panels)
 {
     QList<int> sizes = splitter.sizes();
     const bool isSaving = panels.front().section.isSaving();
-    const auto isHidden = [](const PanelSize &each) { return each.panel->isHidden(); };
-    if (isSaving ? std::ranges::any_of(panels, isHidden) : !splitter.isVisible())
+    const auto isKept = [=](const PanelSize &each) { return !isSaving || !each.panel->isHidden(); };
+    if (std::ranges::count_if(panels, isKept) < 2 || (!isSaving && !splitter.isVisible()))
         return;
     bool isLoaded = false;
-    for (const auto &[panel, section, key] : panels)
-        isLoaded |= section.keep(key, sizes[splitter.indexOf(const_cast<QWidget *>(panel))]);
+    for (const PanelSize &each : panels)
+        if (isKept(each))
+            isLoaded |= each.section.keep(
+                each.key, sizes[splitter.indexOf(const_cast<QWidget *>(each.panel))]);
     if (isLoaded)
         splitter.setSizes(sizes);
 }
