@@ -89,6 +89,12 @@ protected:
             }
         return rows;
     }
+    static QByteArray snapshotIn(const QString &file)
+    {
+        QFile snapshot(file);
+        EXPECT_TRUE(snapshot.open(QIODevice::ReadOnly));
+        return InflatingDevice(snapshot).readAll();
+    }
     static void forgetEstimates()
     {
         for (TCompetitorInfo &car : CompetitorList)
@@ -106,9 +112,7 @@ protected:
                    .snapshotFile = announcements().first().section(u" ("_qs, 0, 0).section(u' ', 2),
                    .logFile = program().logs.log.fileName(),
                    .rows = rowsOf(SessionDatabase.file())};
-        QFile snapshot(run.snapshotFile);
-        EXPECT_TRUE(snapshot.open(QIODevice::ReadOnly));
-        run.snapshot = InflatingDevice(snapshot).readAll();
+        run.snapshot = snapshotIn(run.snapshotFile);
         for (const QByteArray &line : bytesOf(run.logFile).split('\n'))
             if (!line.startsWith("***"))
                 run.log += line;
@@ -376,6 +380,20 @@ TEST_F(LiveRunTest, whatWasWrittenBeforeJoiningIsNoEarlierRow)
     EXPECT_EQ(SectionLogTable.count(), 2);
     EXPECT_TRUE(isEarlier(u"8"_qs));
     EXPECT_FALSE(isEarlier(u"7"_qs));
+}
+
+TEST_F(LiveRunTest, aRaceLeavesTheFinishedOneWhenTheProgramStaysOpen)
+{
+    start(14);
+    follow(race(false, 14));
+    const Stored yesterday = end();
+    setClockForTests(now() + 1);
+    follow(race(false, 15));
+    const Stored today = end();
+    EXPECT_NE(today.database, yesterday.database);
+    EXPECT_GT(today.rows.filter(u"SessionLog|"_qs).size(), 50);
+    EXPECT_EQ(rowsOf(yesterday.database), yesterday.rows);
+    EXPECT_TRUE(snapshotIn(yesterday.snapshotFile) == yesterday.snapshot);
 }
 
 class SameNamesTest : public LiveRunTest, public testing::WithParamInterface<bool>

@@ -249,12 +249,17 @@ bool Playback::mayClear(const AnnouncedRun &next)
         == Answer::Yes;
 }
 
+/// Only the clock may tell that it is another one than the session's.
+AnnouncedRun Playback::announcedRun() const
+{
+    return readRun(m_log.line()).value_or(AnnouncedRun::present());
+}
+
 bool Playback::mayBeginRun()
 {
     if (!FeedIsReplayed || m_isRunAccepted)
         return true;
-    const std::optional<AnnouncedRun> run = readRun(m_log.line());
-    if (run && run->number == m_refusedRun)
+    if (announcedRun().number == m_refusedRun)
         return false;
     if (CompetitorList.isEmpty())
         return true;
@@ -266,7 +271,7 @@ bool Playback::mayBeginRun()
 /// After the burst. The line that has announced the run is still the last one.
 void Playback::askForNewRun()
 {
-    const AnnouncedRun run = readRun(m_log.line()).value_or(AnnouncedRun());
+    const AnnouncedRun run = announcedRun();
     const bool clears = mayClear(run);
     if (!FeedIsReplayed)
         return;

@@ -47,6 +47,7 @@ private:
 
     bool takeOverSession();
     bool mayClear(const AnnouncedRun &next);
+    AnnouncedRun announcedRun() const; ///< by the last line
     void askForNewRun();
 
     void setState(State state);

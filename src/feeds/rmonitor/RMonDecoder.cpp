@@ -131,7 +131,7 @@ void TRMON::take(const RecordType &type, const QString &packet)
         decodeRecord(type, packet);
     if (type.box != FilterRun || std::exchange(m_isPutOff, false))
         return;
-    if (RunNr != SameSession)
+    if (RunNr != SameSession && !m_isToldAgain)
         decodeKeptRecords();
     if (m_opening)
         endOpening();
@@ -162,7 +162,7 @@ void TRMON::endOpening()
 
 void TRMON::decodeKeptRecords()
 {
-    m_followsInit = false;
+    m_followsInit = m_isToldAgain = false;
     for (const QString &record : m_nextRun.take())
         decodeRecord(*recordType(nameOf(record)), record);
 }
@@ -191,10 +191,13 @@ bool TRMON::isSetAside(const RecordType &type, const QString &packet)
         if (m_awaitsNextRun)
             return true;
         m_isCorrected |= isResult && isCold(SessionRecord.TrackStatus);
-    } else if (m_followsInit && !m_retelling.isUnderWay()) {
+    } else if ((m_followsInit || m_isToldAgain) && !m_retelling.isUnderWay()) {
         const bool isOver = isFlag(SessionRecord.TrackStatus, u"KC");
         if (m_nextRun.keep(packet, m_delimiter, isOver))
             return isOver;
+        const bool isCrossing = type.box == FilterPassings || type.box == FilterCount;
+        if (isCrossing && isCold(SessionRecord.TrackStatus)) // on the way to the grid
+            return true;
         decodeKeptRecords(); // it is the same run
     }
     if (!m_retelling.isUnderWay())

@@ -46,6 +46,8 @@ protected:
     bool m_runsUnnumbered = false; ///< the last heartbeat told of racing under the number of no run
     /// Some servers tell the entries between "$I" and "$B": they may be those of another run.
     bool m_followsInit = false;
+    /// The finished run's "$B" has come again. That may be the next one's, of the same name.
+    bool m_isToldAgain = false;
     bool m_isPutOff = false; ///< the user is asked first, so what was told of it waits on
     bool m_isCorrected = false; ///< since it went cold
     QString m_offeredRun; ///< the last one that the user was asked about, if need be
@@ -143,6 +145,10 @@ private:
     int readBestLap(FieldReader &fields, qint32 &position, qint32 &lap);
     void followSingleRun(int index);
     bool beginRun(int number, const QString &description);
+    bool leaveRun(); ///< for another one; false when the session is to stay
+    /// The session is over, and the clock of a heartbeat has begun again.
+    bool isNextRun(const QString &status, double elapsed) const;
+    bool beginNextRun(); ///< of the same name and number
     bool hasFinishedRun() const; ///< under the number of no run
     void leaveFinishedRun();
     void followUnnumberedRun(const QString &flag);

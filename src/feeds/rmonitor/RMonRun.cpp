@@ -87,6 +87,7 @@ void TRMON::DecodeRunDescription(const QString &packet)
     }
 
     TSessionInfo &session = SessionRecord;
+    const bool hasSameName = number == session.RunNumber && description == session.EventName;
     if (!isOverridden) {
         const bool isNews = packet != LastRunPacket || session.RunNumber == ForeignRun;
         if (isNews && !beginRun(number, description))
@@ -96,6 +97,7 @@ void TRMON::DecodeRunDescription(const QString &packet)
     if (number != SameSession) {
         m_hadRun = true;
         m_awaitsNextRun = false;
+        m_isToldAgain = hasSameName && !isOverridden && isFlag(session.TrackStatus, u"KC");
     }
     RunNr = session.RunNumber = number;
     LastRunPacket = packet;
@@ -117,20 +119,11 @@ bool TRMON::beginRun(int number, const QString &description)
         : number != session.RunNumber || run.type != session.RunName
             || run.number != session.RunSequence;
     if (isOther && number != SameSession) {
-        m_isPutOff = !host().mayBeginRun();
+        if (std::exchange(m_isToldAgain, false))
+            m_nextRun.clear(); // it was the finished run, after all
+        m_isPutOff = !leaveRun();
         if (m_isPutOff)
             return false;
-        guarded("EndAllStints", EndAllStints);
-        finishBurst();
-        if (std::exchange(m_isCorrected, false))
-            host().closeSession();
-        else if (RunNr > 0 && number != RunNr && session.TrackStatus == u"K")
-            closeFormerRun(CheckeredTime);
-        else if (isFlag(session.TrackStatus, u"GYRW")) // it was never closed
-            host().closeSession();
-        ClearSession(); // the tables too: all runs have the same session code
-        session.StartDate = m_initDate;
-        m_corrections.clear();
     }
 
     session.Series = seriesOf(description);
@@ -144,6 +137,47 @@ bool TRMON::beginRun(int number, const QString &description)
         session.ElapsedSeconds = 0;
         session.RaceTimeText = u"0"_qs;
     }
+    return true;
+}
+
+bool TRMON::leaveRun()
+{
+    if (!host().mayBeginRun())
+        return false;
+    TSessionInfo &session = SessionRecord;
+    guarded("EndAllStints", EndAllStints);
+    finishBurst();
+    if (std::exchange(m_isCorrected, false))
+        host().closeSession();
+    else if (RunNr > 0 && session.TrackStatus == u"K")
+        closeFormerRun(CheckeredTime);
+    else if (isFlag(session.TrackStatus, u"GYRW")) // it was never closed
+        host().closeSession();
+    ClearSession(); // the tables too: all runs have the same session code
+    session.StartDate = m_initDate;
+    m_corrections.clear();
+    return true;
+}
+
+bool TRMON::isNextRun(const QString &status, double elapsed) const
+{
+    constexpr double LeastStep = 60; ///< seconds; clocks are set back somewhat in a run, too
+    const TSessionInfo &session = SessionRecord;
+    return RunNr == session.RunNumber && isRunNumber(RunNr, session.SessionCode)
+        && !InputFilters[OverrideSession].checked && isFlag(session.TrackStatus, u"KC")
+        && isFlag(status, u"GY") && elapsed < session.ElapsedSeconds - LeastStep;
+}
+
+bool TRMON::beginNextRun()
+{
+    if (!m_followsInit)
+        m_initDate = 0; // it is the finished run's
+    const QString run =
+        u"$B%1%2%1\"%3\""_qs.arg(m_delimiter, QString::number(RunNr), SessionRecord.EventName);
+    if (!leaveRun())
+        return false;
+    LastRunPacket.clear();
+    take(*recordType(u"$B"), run);
     return true;
 }
 
@@ -254,7 +288,8 @@ void TRMON::DecodeInitRecord(const QString &packet)
         });
     News.status += u"Init/Start Message Received\r\n"_qs;
     m_validateCompetitors = true;
-    m_nextRun.clear();
+    if (!std::exchange(m_isToldAgain, false)) // else what came since then is of the same run
+        m_nextRun.clear();
     m_followsInit = m_hadRun && !InputFilters[OverrideSession].checked;
     if (RunNr == SameSession && !InputFilters[OverrideSession].checked)
         leaveFinishedRun();
