@@ -289,8 +289,9 @@ QStringList MainParts::saveSession()
 {
     stored.finishRestore();
     transfer.finishLoad();
-    if (live.takeBack())
-        input.decodeRest();
+    if (!live.takeBack() && stored.isReplacing())
+        stored.feedGoesOn();
+    input.decodeRest();
     guarded("FindOwnDatabase", [this] { session.findOwnDatabase(true); });
     if (hasUnsavedSession()) {
         guarded("SaveSession", [this] {

@@ -428,6 +428,43 @@ TEST_P(SameNamesTest, everyRunKeepsItsFile)
     EXPECT_EQ(rowsOf(lastWeekend.database), lastWeekend.rows);
 }
 
+TEST_P(SameNamesTest, theNextRunIsStoredHoweverTheProgramEnds)
+{
+    start(14);
+    follow(race(GetParam(), 14));
+    const Stored lastWeekend = end();
+    enum class Shown { Run, OtherSession, Question };
+    QString file;
+    QStringList laps;
+    for (const Shown shown : {Shown::Run, Shown::OtherSession, Shown::Question}) {
+        SCOPED_TRACE(int(shown));
+        using enum feed::RunKind;
+        feed::FeedSource today = feedOf(GetParam(), 21, {Practice, Race});
+        start(21);
+        follow(next(today, 10));
+        std::optional<InputLoop::Pause> question;
+        if (shown == Shown::Question)
+            question.emplace(program().input);
+        if (shown == Shown::OtherSession) {
+            m_dialogs.files = {lastWeekend.database};
+            program().window.menu.mnuRestoreSession.click();
+            ASSERT_TRUE(waitFor(
+                [this] { return program().live.isWaiting() && !program().input.isPaused(); }));
+        }
+        program().logs.receive(next(today, 1000));
+        if (shown == Shown::Run) {
+            decodeInput();
+            file = SessionDatabase.file();
+        }
+        program().endWithoutAsking();
+        const QStringList stored = rowsOf(file).filter(u"SessionLog|"_qs);
+        laps = laps.isEmpty() ? stored : laps;
+        EXPECT_GT(laps.size(), 50);
+        EXPECT_EQ(stored, laps);
+        EXPECT_TRUE(QFile::remove(file));
+    }
+}
+
 TEST_P(SameNamesTest, theFileIsTheSameWheneverTheRunMovesIntoIt)
 {
     start(14);

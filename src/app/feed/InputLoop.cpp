@@ -111,10 +111,12 @@ void InputLoop::decodeSoon()
 
 void InputLoop::decodeRest()
 {
-    const QScopedValueRollback isNotPaused(m_pauses, 0);
+    const QScopedValueRollback pauses(m_pauses);
     setRefreshes(Refreshes::None);
     for (qsizetype left = -1; left != InputBuffer.unread();) {
         left = InputBuffer.unread();
+        m_program.session.finishSaving(); // of a run that ended among these lines
+        m_pauses = 0;
         if (SessionDatabase.isOpen())
             SessionDatabase.begin(); // waits for what is being written back
         ProcessInputBuffer();

@@ -88,15 +88,19 @@ void StoredSessions::enableCommands(bool enabled)
         item->setEnabled(enabled);
 }
 
+void StoredSessions::feedGoesOn()
+{
+    if (m_program.live.isWaiting())
+        return;
+    if (m_program.RMonDecoder.RunNr != SameSession)
+        m_program.RMonDecoder.LastRunPacket.clear();
+    m_program.RMonDecoder.sessionReplaced();
+    m_program.TimeGearDecoder.sessionReplaced();
+}
+
 void StoredSessions::showSession()
 {
-    if (!m_program.live.isWaiting()) {
-        // The feed goes on with what is there now.
-        if (m_program.RMonDecoder.RunNr != SameSession)
-            m_program.RMonDecoder.LastRunPacket.clear();
-        m_program.RMonDecoder.sessionReplaced();
-        m_program.TimeGearDecoder.sessionReplaced();
-    }
+    feedGoesOn();
     m_program.session.showSession();
     if (!m_program.feed.isRunning()) // else the windows stay as they are for the live run
         m_program.input.sessionShown();

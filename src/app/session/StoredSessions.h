@@ -29,6 +29,8 @@ public:
     /// snapshot. A restore of another session is left.
     void finishRestore();
 
+    void feedGoesOn(); ///< with the session that is there now, when it is the live run
+
     /// A snapshot of that moment is about to become the session.
     void beginSnapshot(const SnapshotParts &parts, DateTime taken);
     /// It has: it gets its database, and the windows show it.
