@@ -67,6 +67,24 @@ TEST_F(MomentsTest, aRedFlagChangesNoFormerMomentWhileItLasts)
     }
 }
 
+TEST_F(MomentsTest, twoStopsAreToldApartByWhoeverWasRunning)
+{
+    TCompetitorInfo &other = addCar(u"2"_qs);
+    other.LapList = CompetitorList[0].LapList;
+    CompetitorList[0].LapList.resize(31); // the best lap of a practice, say
+    CompetitorList[0].LapList[20] = {}; // which the feed has left out
+    for (int lap = 91; lap <= 150; ++lap)
+        other.LapList[lap].TOD += 10 * Minute;
+    SessionRecord.ElapsedOffset = 30 * Minute;
+    FlagPeriods.resize(5);
+    FlagPeriods[3].TrackStatus = u"R"_qs;
+    FlagPeriods[3].StartTime = FlagPeriods[4].StartTime = 3 * Hour;
+    for (const auto &[elapsed, stood] : {std::pair{0.5, 0}, {1.5, 0}, {2.5, 20}, {4.5, 30}}) {
+        const qint64 time = qint64(elapsed * Hour);
+        EXPECT_EQ(timeOfDayAt(time), 23 * Hour + time + stood * Minute) << elapsed;
+    }
+}
+
 TEST_F(MomentsTest, theStartLiesOnTheDayThatTheClocksTell)
 {
     struct Case

@@ -36,9 +36,12 @@ struct ClockStop
     qint64 after = SessionRecord.ElapsedOffset;
 
     qint64 stoodBy(qint64 time) const { return time < elapsed ? before : after; }
+    /// Times are cut off, so that those of two laps may differ a little.
+    bool hasStood() const { return std::abs(after - before) > timeUnits(1000); }
 };
 
-/// Between two laps of the leader, one that lies before the moment and one that doesn't.
+/// Between two laps, one that ended before the moment and one that didn't. Most often those of the
+/// first car that was running tell that the clock hasn't stood between them.
 template <class IsBefore>
 ClockStop stopAround(IsBefore isBefore)
 {
@@ -46,25 +49,25 @@ ClockStop stopAround(IsBefore isBefore)
         return {};
     ClockStop stop;
     qint64 end = elapsedNow();
-    if (const TCompetitorInfo *leader = liveLeader()) {
-        const TLapTimesArray &laps = leader->LapList;
+    for (const TCompetitorInfo &car : CompetitorList) {
+        const TLapTimesArray &laps = car.LapList;
         auto underWay = laps.end(); // the lap that has no time yet
         while (underWay != laps.begin() && !isTimed(underWay[-1]))
             --underWay;
         const auto next = std::partition_point(laps.begin(), underWay, [&](const auto &lap) {
             return !isTimed(lap) || isBefore(lap);
         });
-        if (next != underWay) {
+        if (next != underWay && next->ElapsedTime < end) {
             end = next->ElapsedTime;
             stop.after = stoodBy(*next);
         }
-        if (next != laps.begin() && isTimed(next[-1])) {
+        if (next != laps.begin() && isTimed(next[-1]) && next[-1].ElapsedTime > stop.elapsed) {
             stop.elapsed = next[-1].ElapsedTime;
             stop.before = stoodBy(next[-1]);
         }
+        if (!stop.hasStood())
+            return stop;
     }
-    if (stop.before == stop.after)
-        return stop;
     // It stands while the field does, and goes on with the flag that follows the red one.
     for (int index = FlagPeriods.size() - 1; index >= 0; --index) {
         const qint64 goesOn =
