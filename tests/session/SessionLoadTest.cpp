@@ -166,6 +166,25 @@ TEST_F(LoadTest, bringsBackLapsSectionsStopsAndStints)
     EXPECT_TRUE(model() == once) << "a second load changes nothing";
 }
 
+TEST_F(LoadTest, knowsHowLongTheClockHadStood)
+{
+    constexpr double Second = 1 / 86400.0;
+    constexpr DateTime Start = 45000 + 36000 * Second;
+    storeSession(u"S1"_qs, Start);
+    storeCar(u"S1"_qs, u"12"_qs, 1, {91000, 90000, 92000});
+    storeSection(u"S1"_qs, u"12"_qs, u"PIT"_qs, 3, 30000);
+    SessionDatabase.execute(u"UPDATE SessionLog SET TOD = 36000000 + ElapsedTime;"
+                            "UPDATE SessionLog SET TOD = TOD + 1200000 WHERE Laps = 3;"
+                            "UPDATE SectionLog SET ElapsedTime = 270000, TOD = 37470000 "
+                            "WHERE Section = 'PIT'"_qs);
+    LoadSessionFromDatabase();
+    EXPECT_EQ(SessionRecord.ElapsedOffset, 1200000);
+    EXPECT_NEAR(SessionRecord.CurrentDateTime, Start + 1473 * Second, Second / 1000);
+    ASSERT_EQ(CompetitorList[0].PitStopList.size(), 1);
+    EXPECT_NEAR(CompetitorList[0].PitStopList[0].StartDateTime, Start + 1440 * Second,
+                Second / 1000);
+}
+
 TEST_F(LoadTest, choosesOneOfSeveralSessions)
 {
     storeSession(u"OLD"_qs, 45000.5);

@@ -1,5 +1,6 @@
 #include "DateTimes.h"
 #include "EarlierRows.h"
+#include "Moments.h"
 #include "Numbers.h"
 #include "OfDatabase.h"
 #include "Passes.h"
@@ -221,6 +222,6 @@ void restoreSessionStatus()
     session.RaceTimeText = FormatSeconds(session.ElapsedSeconds, false, 0);
     if (session.StartDateTime <= 0)
         return;
-    session.CurrentDateTime = session.StartDateTime + session.ElapsedSeconds / SecondsPerDay;
+    session.CurrentDateTime = MomentOf(elapsedNow());
     session.TimeOfDayText = formatDateTime(u"hh:mm:ss"_qs, session.CurrentDateTime);
 }

@@ -10,6 +10,8 @@
 #include "StruckLaps.h"
 #include "Track.h"
 
+#include <cmath>
+
 struct LapRestore::Place
 {
     TCompetitorInfo *car = nullptr; ///< null when the row has no place
@@ -78,8 +80,11 @@ void takeMoments(TSectionTimes &section)
 {
     if (SessionRecord.StartDateTime <= 0)
         return;
+    const double day = double(timeUnits(MillisecondsPerDay));
     section.EndDateTime = MomentOf(section.ElapsedTime);
-    section.StartDateTime = MomentOf(section.ElapsedTime - section.SectionTime);
+    if (section.TOD > 0) // which tells no day, but knows how long the clock had stood
+        section.EndDateTime += std::remainder(double(section.TOD) / day - section.EndDateTime, 1);
+    section.StartDateTime = section.EndDateTime - section.SectionTime / day;
 }
 
 void addPitStop(TCompetitorInfo &car, const TSectionTimes &section)
@@ -158,7 +163,7 @@ void LapRestore::restoreLap(const StoredRow &row)
         NotePosition(*place.car, lap.Position);
     row.read("LapTime", lap.LapTime);
     row.read("ElapsedTime", lap.ElapsedTime);
-    if (!row.read("TOD", lap.TOD))
+    if (!row.read("TOD", lap.TOD) || lap.TOD == lap.ElapsedTime) // the start was not known yet
         lap.TOD = lap.ElapsedTime + SessionRecord.StartTimeOfDay;
     row.read("LapStatus", lap.LapStatus);
     if (QString status; row.read("Status", status) && !struckStatus(status).isEmpty())

@@ -10,6 +10,7 @@
 #include "LapCharts.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
+#include "Moments.h"
 #include "Numbers.h"
 #include "Projection.h"
 #include "Registry.h"
@@ -230,6 +231,8 @@ bool SessionLoad::State::restoreNextLap()
 bool SessionLoad::State::beginSections()
 {
     hasLaps = true;
+    if (!isRMonitor(SessionRecord.SessionCode)) // whose start moves when its clock stands
+        findElapsedOffset();
     phaseStart = now();
     lastSection = lastRow(SectionLogTable);
     lastCrossing = lastRow(LineCrossingLogTable);

@@ -121,6 +121,17 @@ DateTime MomentOf(qint64 elapsed)
     return dateTimeAt(timeOfDayAt(elapsed));
 }
 
+void findElapsedOffset()
+{
+    const TLapTimes *latest = nullptr;
+    for (const TCompetitorInfo &car : CompetitorList)
+        for (const TLapTimes &lap : car.LapList)
+            if (isTimed(lap) && (!latest || lap.ElapsedTime > latest->ElapsedTime))
+                latest = &lap;
+    if (latest && SessionRecord.ElapsedOffset == 0)
+        SessionRecord.ElapsedOffset = qint32(stoodBy(*latest));
+}
+
 void setSessionStart(qint64 start)
 {
     TSessionInfo &session = SessionRecord;

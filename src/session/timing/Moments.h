@@ -21,6 +21,9 @@ DateTime dateTimeAt(qint64 timeOfDay);
 /// That of an elapsed time.
 DateTime MomentOf(qint64 elapsed);
 
+/// Where no clock has told ElapsedOffset, the latest lap does.
+void findElapsedOffset();
+
 /// Takes the start of the session, counted from day 0. One at midnight belongs to the day before,
 /// since a StartTimeOfDay of 0 stands for none.
 void setSessionStart(qint64 start);
