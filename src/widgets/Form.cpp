@@ -48,7 +48,7 @@ Qt::WindowFlags windowFlagsFor(BorderStyle style, bool staysOnTop)
     return flags;
 }
 
-/// For a window that never had a place: over the main window.
+/// For a window that never had a place: over the main window, with the size that it opens with.
 void findPlace(Form &form)
 {
     const Form *main = shell().mainForm();
@@ -378,8 +378,6 @@ void Form::FormHide()
 void Form::setVisible(bool visible)
 {
     const bool wasHidden = isHidden();
-    if (visible && wasHidden && isWindow() && this != shell().mainForm())
-        findPlace(*this);
     QWidget::setVisible(visible);
     if (m_moving || isHidden() == wasHidden)
         return;
@@ -404,11 +402,12 @@ void Form::showEvent(QShowEvent *event)
             windowHandle()->setFlag(Qt::Dialog);
         comeInFront();
     }
+    refresh();
+    if (!isWindow())
+        return;
+    findPlace(*this);
     if (isNormal())
         m_place = m_moving ? QRect() : WindowPosition();
-    refresh();
-    if (!isWindow() || !m_hasPlace)
-        return;
     // Its place is that of the frame, which isn't there yet: Qt would put the inside there.
     if (!m_moving && geometry() == frameGeometry()) {
         windowHandle()->resize(size());

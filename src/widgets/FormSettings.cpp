@@ -128,8 +128,7 @@ void keepPlace(const SettingsSection &section, Form &form)
         else
             form.setWindowPosition({left, top, width, height});
     }
-    if (form.hasPlace())
-        desktop == desktopText() ? KeepFormOnScreen(form) : fitOntoDesktop(form);
+    desktop == desktopText() ? KeepFormOnScreen(form) : fitOntoDesktop(form);
 }
 
 void SaveFormSettings(Form &form, SettingsFile &settings)

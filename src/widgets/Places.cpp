@@ -67,7 +67,7 @@ void fitOntoDesktop(Form &form)
     const QSize frame = frameOf(form);
     const QRect whole(place.topLeft(), place.size() + frame);
     const bool floats = form.isWindow() || form.isDocked(); // a clock may lie on the track map
-    if (!floats || form.isMaximized() || isWholeOnDesktop(whole))
+    if (!floats || !form.hasPlace() || form.isMaximized() || isWholeOnDesktop(whole))
         return;
     const QRect room = screenOf(whole).availableGeometry();
     QRect fitting(whole.topLeft(), whole.size().boundedTo(room.size()));
@@ -86,7 +86,9 @@ void KeepFormOnScreen(Form &form)
 
 void sizeWithinScreen(Form &form, const QSize &wanted)
 {
-    const QRect room(form.pos(), form.screen()->availableGeometry().bottomRight());
+    QRect room = form.screen()->availableGeometry();
+    if (form.hasPlace())
+        room.setTopLeft(form.pos());
     form.resize(wanted.boundedTo((room.size() - frameOf(form)).expandedTo(form.size())));
 }
 

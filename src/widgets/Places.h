@@ -22,7 +22,8 @@ QSize frameOf(const Form &form);
 void fitOntoDesktop(Form &form);
 /// The same, but only once its corner has left the desktop: it may hang over the other edges.
 void KeepFormOnScreen(Form &form);
-/// Gives the window that size. From where it stands it grows only to the edges of its screen.
+/// Gives the window that size. From where it stands it grows only to the edges of its screen; a new
+/// one finds its place afterwards.
 void sizeWithinScreen(Form &form, const QSize &wanted);
 /// Down by title bars until it lies exactly over no other window, which nobody would see any more.
 void stepAside(Form &form);

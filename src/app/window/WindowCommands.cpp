@@ -30,8 +30,7 @@ bool isFloating(const Form &form)
 void bringAllBack()
 {
     for (Form *form : Form::all())
-        if (form->hasPlace())
-            fitOntoDesktop(*form);
+        fitOntoDesktop(*form);
 }
 
 void selectWindow(const QString &name)
