@@ -168,6 +168,16 @@ bool sortIn(DynArray<TCrossingInfo> &cell, const TCrossingInfo &crossing)
     return place == 0 && first > 0;
 }
 
+/// A car that comes in or goes out passes the line of the pit lane and the one beside it, which
+/// share a column.
+bool hasPassedBeside(const DynArray<TCrossingInfo> &cell, const TCrossingInfo &crossing)
+{
+    return std::ranges::any_of(cell, [&crossing](const TCrossingInfo &known) {
+        return known.Number == crossing.Number && known.Lap == crossing.Lap
+            && known.TimeLine != crossing.TimeLine;
+    });
+}
+
 /// The count of the leader's laps stops at the finish, but the crossings go on.
 int leadersLapAt(const TCrossingInfo &crossing, int told)
 {
@@ -190,7 +200,10 @@ void LineBlocks::PlaceCrossing(const TCrossingInfo &crossing, int leaderLap)
     followFlag(crossing);
     const int index = FindOrAddCompetitor(crossing.Number);
     const TCompetitorInfo *car = CompetitorList.has(index) ? &CompetitorList[index] : nullptr;
-    BlockChoice choice{crossing, line, car, m_slots.value(crossing.Number, m_firstSlot)};
+    const int slot = m_slots.value(crossing.Number, m_firstSlot);
+    if (slot % lineCount() == line && hasPassedBeside(lineCell(slot / lineCount(), line), crossing))
+        return;
+    BlockChoice choice{crossing, line, car, slot};
     if (!isRace())
         choice.inPractice();
     else if (!choice.inRace(leadersLapAt(crossing, leaderLap)))
