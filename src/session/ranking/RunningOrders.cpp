@@ -214,6 +214,8 @@ void SortRunningOrder()
         TCompetitorInfo &car = cars[order[position].Index];
         const TCompetitorInfo *ahead = position > 1 ? &cars[order[position - 1].Index] : nullptr;
         car.Position = position;
+        if (race) // also one that it loses in the pits
+            NotePosition(car, position);
         (race ? updateRaceGaps : updateBestLapGaps)(car, leader, ahead, session.Decimals);
         order[position].Lap = car.Laps;
     }

@@ -226,6 +226,12 @@ Value stint(Car &car, Context &context)
     return seconds ? Value(*seconds) : Value();
 }
 
+/// Not every feed tells it.
+Value startPosition(Car &car, Context &)
+{
+    return car.StartPosition > 0 ? Value(double(car.StartPosition)) : Value();
+}
+
 Value lastStop(Car &car, Context &)
 {
     return double(lastPitLap(car));
@@ -374,7 +380,7 @@ constexpr ScoreboardField Fields[] = {
     {u"OR", ranked<&Car::OverallRank>, rank},
     {u"LapsDown", lapsDown},
     {u"BestTime", lapTime<&Car::OverallBestTime>, timeText},
-    {u"St", number<&Car::StartPosition>},
+    {u"St", startPosition},
     {u"Led", number<&Car::LapsLed>, lapsLed},
     {u"LPit", whereKnown<IsLastStopKnown, lastStop>},
     {u"OutingLaps", whereKnown<IsLastStopKnown, stintLaps>},
