@@ -58,6 +58,18 @@ TEST_F(PitStopsTest, aStopIsHeldAgainstOneBaseLapOrTwo)
     EXPECT_EQ(rowsOf(table, costs), u"1234|41|84|84|43|41|41.002");
 }
 
+TEST_F(PitStopsTest, aStopIsHeldAgainstALapUnderItsFlag)
+{
+    TCompetitorInfo &car = stopper(u"7"_qs);
+    car.PitStopList[0].TrackStatus = u"Y"_qs;
+    fillPitStops(table, {&car});
+    EXPECT_EQ(rowsOf(table, {"BaseLap", "TimeLost"}), u"|") << "there is none";
+    for (const int lap : {2, 8, 9})
+        car.LapList[lap].TrackStatus = u"Y"_qs;
+    fillPitStops(table, {&car});
+    EXPECT_EQ(rowsOf(table, {"BaseLap"}), u"41.005") << "the second one of that caution";
+}
+
 TEST_F(PitStopsTest, aStopOnTheFirstLapIsNotThatOfTodaysDriver)
 {
     std::swap(PitInLineIndex, PitOutLineIndex);

@@ -80,6 +80,32 @@ qint32 sectionTime(const TCompetitorInfo &car, int lap, int section)
     return sectionTime(lapOrNone(car, lap), section);
 }
 
+/// From its beginning to its end, and not through the pits.
+bool wasDrivenUnder(QChar flag, const TCompetitorInfo &car, int lap)
+{
+    const TLapTimes &before = lapOrNone(car, lap - 1);
+    const TLapTimes &end = lapOrNone(car, lap);
+    const auto changes = [&](const TFlagInfo &period) {
+        return period.StartTime > end.ElapsedTime - end.LapTime
+            && period.StartTime < end.ElapsedTime;
+    };
+    return HasTime(end.LapTime) && before.LapStatus != u"P" && end.LapStatus != u"P"
+        && flagLetter(before.TrackStatus.text()) == flag
+        && flagLetter(end.TrackStatus.text()) == flag && std::ranges::none_of(FlagPeriods, changes);
+}
+
+/// The time of the nearest lap that was driven under the flag of the stop: no other one tells what
+/// the stop has cost.
+SqlValue baseLapOf(const TCompetitorInfo &car, const TSectionTimes &stop)
+{
+    const QChar flag = flagLetter(stop.TrackStatus.text());
+    for (int distance = 1; distance < car.LapList.size(); ++distance)
+        for (const int lap : {stop.Lap - distance, stop.Lap + distance})
+            if (lap > 1 && wasDrivenUnder(flag, car, lap))
+                return lapTime(car, lap);
+    return {};
+}
+
 SqlValue rank(qint32 place)
 {
     return place > 0 ? SqlValue(place) : SqlValue();
@@ -157,7 +183,7 @@ private:
             writeStintTime(stop, before);
             writeStint(car, before ? before->Lap : 0, lap);
         }
-        set(BaseLap, m_againstLeader ? leadersLap(car, lap) : lapTime(car, lap - 1));
+        set(BaseLap, m_againstLeader ? leadersLap(car, lap) : baseLapOf(car, stop));
         set(PitLane, secondsIfAny(stop.SectionTime));
         set(Flag, stop.TrackStatus.text().left(1));
         set(GapOnTrack, secondsIfAny(stop.GapOnTrack));
