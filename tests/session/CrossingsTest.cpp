@@ -115,6 +115,20 @@ TEST_F(Crossings, ofThePitLaneMakeAVisit)
     }
 }
 
+TEST_F(Crossings, areTimedByTheClockOfTheSession)
+{
+    TCompetitorInfo &car = addCar(u"7"_qs);
+    drive(car, {{30'000, 31'000, 32'000}});
+    SessionRecord.ElapsedOffset = 600'000; // it has stood since the car was at the line
+    TCrossingInfo end = crossing(car, u"T1"_qs, 124'000);
+    end.TOD += 600'000;
+    car.LapList[2].Crossings[FindOrAddTimeLine(end.TimeLine, false)] = end;
+    ProcessCrossing(car, end);
+    const TSectionTimes &section = car.LapList[2].SectionTimes[0];
+    EXPECT_EQ(section.SectionTime, 30'000);
+    EXPECT_EQ(section.TOD, Start + 724'000) << "when the car left it";
+}
+
 TEST_F(Crossings, throughThePitsUnderARedFlagRefuelNobody)
 {
     TCompetitorInfo &car = addCar(u"7"_qs);

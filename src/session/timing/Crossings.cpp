@@ -122,22 +122,12 @@ void enterPitLane(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap)
     visit.StartTOD = qint32(crossing.TOD);
     visit.StartDateTime = crossing.DateTime;
     visit.TrackStatus = crossing.TrackStatus;
-    visit.GapOnTrack = qint32(crossing.GapOnTrack);
+    visit.GapOnTrack = gapOnRoad(crossing);
     visit.PriorCar = crossing.PriorCar;
     if (index == visits.size() - 1) {
         StartDriverStint(car);
         CloseStint(car, qint32(crossing.ElapsedTime), car.CurrentLap);
     }
-}
-
-/// The time in the pit lane, 0 when the car was not seen going in.
-qint32 pitLaneTime(const TSectionTimes &section, const TSectionTimes &visit)
-{
-    if (section.SectionTime > 0)
-        return section.SectionTime;
-    const double days = visit.EndDateTime - visit.StartDateTime;
-    const bool known = days > 0 && days * SecondsPerDay <= SessionRecord.ElapsedSeconds;
-    return known ? qint32(unitsOf(days)) : 0;
 }
 
 void leavePitLane(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap,
@@ -165,9 +155,9 @@ void leavePitLane(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap,
     visit.TOD = crossing.TOD;
     visit.EndTOD = qint32(crossing.TOD);
     visit.EndDateTime = crossing.DateTime;
-    visit.GapOnTrack = qint32(crossing.GapOnTrack);
+    visit.GapOnTrack = gapOnRoad(crossing);
     visit.PriorCar = crossing.PriorCar;
-    visit.SectionTime = pitLaneTime(section, visit);
+    visit.SectionTime = section.SectionTime;
     if (visit.Lap == 0)
         visit.Lap = lap;
     visit.Status = crossing.CrossingStatus;
@@ -195,8 +185,6 @@ void startSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap, 
     section.OTRemain = crossing.OTRemain;
     section.OTUsed = 0;
     section.TrackPosition = crossing.TrackPosition;
-    if (section.TOD == 0)
-        section.TOD = crossing.TOD;
     if (isPitVisit(index, crossing.TrackStatus))
         enterPitLane(car, crossing, lap);
     if (crossing.TOD >= section.EndTOD)
@@ -246,8 +234,7 @@ void endSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lapInPr
     section.EndTOD = qint32(crossing.TOD);
     if (crossing.ElapsedTime > 0)
         section.ElapsedTime = qint32(crossing.ElapsedTime);
-    if (section.TOD == 0)
-        section.TOD = crossing.TOD;
+    section.TOD = crossing.TOD;
     section.GapOnTrack = qint32(crossing.GapOnTrack);
     section.PriorCar = crossing.PriorCar;
     section.TrackStatus = crossing.TrackStatus;
