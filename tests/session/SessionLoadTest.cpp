@@ -6,6 +6,7 @@
 #include "Registry.h"
 #include "Snapshot.h"
 #include "StoreFixture.h"
+#include "Vocabulary.h"
 
 #include <QBuffer>
 
@@ -183,6 +184,22 @@ TEST_F(LoadTest, knowsHowLongTheClockHadStood)
     ASSERT_EQ(CompetitorList[0].PitStopList.size(), 1);
     EXPECT_NEAR(CompetitorList[0].PitStopList[0].StartDateTime, Start + 1440 * Second,
                 Second / 1000);
+}
+
+TEST_F(LoadTest, findsACarInThePitsThatWasLastSeenThere)
+{
+    storeSession(u"S1"_qs, 45000.5);
+    storeCar(u"S1"_qs, u"12"_qs, 1, {91000, 90000}, {{"Status", CarStatus::Stalled}});
+    LineCrossingLogTable.insert({{"SessionCode", u"S1"},
+                                 {"Number", u"12"},
+                                 {"TransponderID", 1012},
+                                 {"TimeLine", u"PI"},
+                                 {"Lap", 3},
+                                 {"ElapsedTime", 260000},
+                                 {"TOD", 43460000},
+                                 {"TrackStatus", u"G"}});
+    LoadSessionFromDatabase();
+    EXPECT_TRUE(isInPits(CompetitorList[0])) << qPrintable(CompetitorList[0].Status);
 }
 
 TEST_F(LoadTest, choosesOneOfSeveralSessions)

@@ -9,6 +9,7 @@
 #include "LapStatistics.h"
 #include "Limits.h"
 #include "Model.h"
+#include "Moments.h"
 #include "Numbers.h"
 #include "RMonDecoder.h"
 #include "RMonLap.h"
@@ -30,8 +31,7 @@ constexpr qint64 PitLapTimeThreshold = 1'800'000; ///< a longer lap holds a stop
 qint64 timeOfDay(qint64 elapsed)
 {
     const TSessionInfo &session = SessionRecord;
-    return session.StartTimeOfDay < 1 ? session.FeedTimeOfDay
-                                      : (elapsed + session.StartTimeOfDay) % Day;
+    return session.StartTimeOfDay < 1 ? session.FeedTimeOfDay : timeOfDayNow(elapsed) % Day;
 }
 
 /// The lap time that the record tells, or else the total times; 0 = none. Only in a race the first
@@ -104,8 +104,8 @@ void leavePassage(const TCompetitorInfo &car, TTimeLine &line, qint64 elapsed)
     if (line.LastCrossingElapsed >= elapsed)
         return;
     line.LastCrossingNumber = car.Number;
-    const qint32 start = SessionRecord.StartTimeOfDay;
-    line.LastCrossingTOD = start > 0 ? elapsed + start : 0; // the next car's gap isn't known then
+    // Without a start the gap of the next car isn't known.
+    line.LastCrossingTOD = SessionRecord.StartTimeOfDay > 0 ? timeOfDayNow(elapsed) : 0;
     line.LastCrossingElapsed = qint32(elapsed);
     line.LastCrossingDateTime = now();
     line.MissCount = 0;
@@ -139,7 +139,7 @@ void crossControlLine(TCompetitorInfo &car, qint64 elapsed, bool isOld)
     leavePassage(car, line, elapsed);
     location.LastTimeLine = line.Name;
     location.LastTimeLineIndex = location.LastTrackLineIndex = index;
-    location.LastCrossingSecondOfDay = double(elapsed + SessionRecord.StartTimeOfDay) / 1000;
+    location.LastCrossingSecondOfDay = double(timeOfDayNow(elapsed)) / 1000;
     location.LastLineDistance = location.LineDistance = line.Distance;
     location.LastMovedDateTime = now();
     location.CurrentSectionIndex = -1; // nobody will say when it leaves one

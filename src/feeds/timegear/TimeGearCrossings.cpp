@@ -54,7 +54,7 @@ int findLine(const QString &name)
 
 /// The session's time at a moment on the clock of the line, in microseconds since 1970. That clock
 /// may be some hours or minutes off the heartbeat's.
-qint64 elapsedAt(quint64 microseconds)
+qint64 elapsedAtMoment(quint64 microseconds)
 {
     constexpr double UnixDay = 25569;
     constexpr double MinutesPerDay = 1440;
@@ -66,7 +66,7 @@ qint64 elapsedAt(quint64 microseconds)
     const DateTime moment = double(microseconds) / (SecondsPerDay * 1e6) + UnixDay;
     const double minutesOff = std::round((moment - clock) * MinutesPerDay);
     const double minutes = (moment - start) * MinutesPerDay - minutesOff;
-    return roundToInt(minutes * double(timeUnits(60000))) - session.ElapsedOffset;
+    return elapsedAt(session.StartTimeOfDay + roundToInt(minutes * double(timeUnits(60000))));
 }
 
 /// Whole microseconds have more digits than the session's time.
@@ -76,7 +76,7 @@ qint64 readElapsed(QStringView text, bool isMoment)
         return hexInteger(text);
     bool isNumber = false;
     const quint64 microseconds = text.toULongLong(&isNumber, 16);
-    return isNumber ? elapsedAt(microseconds) : hexInteger(text); // which throws
+    return isNumber ? elapsedAtMoment(microseconds) : hexInteger(text); // which throws
 }
 
 QStringView roleOf(int line)

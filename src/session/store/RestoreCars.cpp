@@ -89,7 +89,7 @@ bool isOnFirstWayOut(const TCrossingInfo &latest)
 void restoreWhatFollowed(TCompetitorInfo &car, const TCrossingInfo &latest)
 {
     const bool isInLane = latest.TimeLine != PitOutLine && !isOnTrack(latest);
-    if (isActive(car) && isInLane) {
+    if ((isActive(car) || car.Status == CarStatus::Stalled) && isInLane) {
         car.Status = CarStatus::InPits;
     } else if (isInPits(car) && !isInLane && !isOnFirstWayOut(latest)) {
         car.Status = CarStatus::Active;

@@ -100,8 +100,12 @@ qint64 timeOfDayAt(qint64 elapsed)
 qint64 elapsedAt(qint64 timeOfDay, qint64 near)
 {
     const double daysOff = double(timeOfDayAt(near) - timeOfDay) / double(day());
-    const qint64 sinceStart =
-        timeOfDay + std::llround(daysOff) * day() - SessionRecord.StartTimeOfDay;
+    return elapsedAt(timeOfDay + std::llround(daysOff) * day());
+}
+
+qint64 elapsedAt(qint64 timeOfDay)
+{
+    const qint64 sinceStart = timeOfDay - SessionRecord.StartTimeOfDay;
     const ClockStop stop = stopAround(
         [sinceStart](const TLapTimes &lap) { return lap.ElapsedTime + stoodBy(lap) < sinceStart; });
     const qint64 elapsed = sinceStart - stop.before;

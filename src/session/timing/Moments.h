@@ -11,7 +11,8 @@
 qint64 timeOfDayAt(qint64 elapsed);
 /// The same for what the feed tells just now, also while the clock stands.
 qint64 timeOfDayNow(qint64 elapsed);
-/// Of the days on which it may have been, the one that lies nearest to an elapsed time.
+qint64 elapsedAt(qint64 timeOfDay);
+/// For a time of day that tells no day: the one that lies nearest to an elapsed time.
 qint64 elapsedAt(qint64 timeOfDay, qint64 near);
 qint64 elapsedNow(const TSessionInfo &session = SessionRecord); ///< by its clock
 

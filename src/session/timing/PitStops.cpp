@@ -21,8 +21,9 @@ std::optional<qint64> pitInTime(const TSectionTimes &stop)
     if (stop.StartTOD < 1) // where only laps are told, its own one
         return stop.ElapsedTime > 0 ? std::optional<qint64>(stop.ElapsedTime) : std::nullopt;
     // A time of day tells no day: it is the latest such moment. The clock may lag a little.
-    const qint64 latest = elapsedNow(ShownSession()) + timeUnits(60'000);
-    const qint64 time = elapsedAt(stop.StartTOD, latest - timeUnits(MillisecondsPerDay) / 2);
+    const qint64 day = timeUnits(MillisecondsPerDay);
+    const qint64 latest = timeOfDayAt(elapsedNow(ShownSession())) + timeUnits(60'000);
+    const qint64 time = elapsedAt(latest - ((latest - stop.StartTOD) % day + day) % day);
     return time >= 0 ? std::optional(time) : std::nullopt;
 }
 

@@ -7,6 +7,7 @@
 #include "Drivers.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
+#include "Moments.h"
 #include "Passes.h"
 #include "Registry.h"
 #include "Restore.h"
@@ -33,7 +34,7 @@ void rewindClocks(TSessionInfo &session, qint64 time)
     session.RaceTimeText = FormatSeconds(session.ElapsedSeconds, true, session.Decimals);
     session.TimeToGoSeconds = std::max(0.0, session.TimeLimitSeconds - session.ElapsedSeconds);
     session.TimeToGoText = FormatSeconds(session.TimeToGoSeconds, true, 0);
-    session.CurrentDateTime = session.StartDateTime + session.ElapsedSeconds / SecondsPerDay;
+    session.CurrentDateTime = MomentOf(time);
     const double second =
         std::fmod(std::round(session.CurrentDateTime * SecondsPerDay), SecondsPerDay);
     session.FeedTimeOfDay = timeUnits(qint64(second) * 1000);

@@ -271,9 +271,8 @@ void ChartRefreshContext::limitToTimeRange()
     const double start = days(session.StartTimeOfDay);
     const double end = days(timeOfDayAt(elapsedNow(session)));
     const auto onAxis = [&](double time) {
-        const qint64 timeOfDay = roundToInt(time * SecondsPerDay * unitsPerSecond(session));
         return options.xAxis == XAxis::ElapsedTime
-            ? days(elapsedAt(timeOfDay, timeOfDay - session.StartTimeOfDay))
+            ? days(elapsedAt(roundToInt(time * SecondsPerDay * unitsPerSecond(session))))
             : time;
     };
     // A time of day is meant on the first day, unless that misses the session by more than the
