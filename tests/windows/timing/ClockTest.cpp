@@ -143,6 +143,9 @@ TEST_F(ClockTest, aTargetIsATimeOfDayOrOfTheSession)
     session.TimeOfDayText = u"14:00:00"_qs;
     choose(u"mnuCountdownTo", {u"2:30:00 PM"_qs});
     EXPECT_EQ(at(u"14:00:00"), u"30:00"_qs);
+    choose(u"mnuCountdownTo", {u"9:00:00 AM"_qs}); // tomorrow
+    EXPECT_EQ(at(u"14:00:00"), u"19:00:00"_qs);
+    choose(u"mnuCountdownTo", {u"2:30:00 PM"_qs});
     choose(u"mnuCountdownTo", {u"25:00 PM"_qs});
     EXPECT_EQ(m_dialogs.asked.last(), u"Error setting Target Time, please re-enter"_qs);
     choose(u"mnuCountdownTo", {}); // cancelled
@@ -202,6 +205,9 @@ TEST_F(ClockTest, pitTimersFollowOurStop)
     stop.StartDateTime = 45000 + 100 / SecondsPerDay;
     read(m_type);
     EXPECT_EQ(m_clock.background, m_clock.BaseColor); // an exact entry allows no early start
+    session.ElapsedOffset = 600'000; // the clock has stood
+    stop.StartTOD += 600'000;
+    EXPECT_EQ(read(u"mnuPitTimer"), u"49"_qs);
     ours.Status = u"Active"_qs;
     stop.SectionTime = 61234;
     EXPECT_EQ(read(u"mnuPitTimer"), u"1:01.234"_qs);

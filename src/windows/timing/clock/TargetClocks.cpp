@@ -65,7 +65,7 @@ bool aimAt(Clock &clock, const QString &text)
 {
     const double present = feedTimeOfDay(SessionRecord).value_or(0);
     if (const auto time = timeOfDayIn(text)) {
-        const bool isTomorrow = *time < present - 0.5;
+        const bool isTomorrow = *time < present;
         aimAt(clock, *time + isTomorrow, false, present);
         return true;
     }
