@@ -1,4 +1,5 @@
 #include "ClearSession.h"
+#include "PitStops.h"
 #include "Registry.h"
 #include "SessionLoad.h"
 #include "StruckLaps.h"
@@ -412,6 +413,44 @@ TEST_F(TimeGearLaps, correctsLaps)
     EXPECT_EQ(car().LapList[3].LapStatus, u"Invalidated"_qs);
     EXPECT_EQ(car().LapList[4].LapStatus, u"T"_qs);
     EXPECT_EQ(CompetitorList.size(), 2);
+}
+
+TEST_F(TimeGearLaps, aStopThatTheUserHasDeletedDoesNotComeBack)
+{
+    SessionInfoTable.put({{"SessionCode", u"TST1"}}, {{"RunType", u"R"}});
+    drive(4, 600'000);
+    const auto stop = [](const TCompetitorInfo &car) {
+        return std::tuple(car.PitStops, car.LastPitLap, car.PitStopList.size());
+    };
+    const auto next = [this](int lap, const char *status = "T") {
+        take({.key = lap,
+              .laps = lap,
+              .elapsed = lap * 600'000,
+              .lapStatus = status,
+              .bestLap = 1,
+              .pitStops = lap < 5 ? "0|0"
+                  : lap < 7       ? "1|5"
+                                  : "2|7"});
+    };
+    next(5, "P");
+    next(6);
+    EXPECT_EQ(stop(car()), std::tuple(1, 5, 1));
+    deletePitStop(car(), 5);
+    next(6);
+    EXPECT_EQ(stop(car()), std::tuple(0, 0, 0));
+    next(7, "P");
+    next(8);
+    EXPECT_EQ(stop(car()), std::tuple(1, 7, 1));
+
+    ClearModel();
+    LoadSessionFromDatabase();
+    EXPECT_EQ(car().LapList[5].LapStatus, u"T");
+    next(9);
+    EXPECT_EQ(car().PitStops, 1);
+    EXPECT_EQ(car().LastPitLap, 7);
+    deletePitStop(car(), 7);
+    next(10);
+    EXPECT_EQ(stop(car()), std::tuple(0, 0, 0));
 }
 
 TEST_F(TimeGearLaps, struckLapsDoNotComeBackAsTheBestOne)

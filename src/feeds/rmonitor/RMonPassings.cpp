@@ -11,6 +11,7 @@
 #include "Model.h"
 #include "Moments.h"
 #include "Numbers.h"
+#include "PitStops.h"
 #include "RMonDecoder.h"
 #include "RMonLap.h"
 #include "RMonStart.h"
@@ -63,7 +64,8 @@ bool isPitLap(const TCompetitorInfo &car, int lap)
     const TTrackData &track = TrackRecord;
     const bool endsInPitLane = track.PitControlLine != track.ControlLine
         && car.Location.LastTimeLine == track.PitControlLine;
-    return lap > 0 && (hasComeIn(car) || endsInPitLane || car.LastPitLap == lap);
+    return lap > 0 && !isStopDeleted(car, lap)
+        && (hasComeIn(car) || endsInPitLane || car.LastPitLap == lap);
 }
 
 /// A car that passes the line runs, unless it was seen in the pit lane.

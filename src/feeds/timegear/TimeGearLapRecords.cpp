@@ -63,7 +63,7 @@ void writeLap(TCompetitorInfo &car, TLapTimes &lap, const TimeGearLap &told)
     lap.LapTime = told.time;
     lap.ElapsedTime = std::max(0, told.elapsed);
     lap.TOD = timeOfDayNow(lap.ElapsedTime);
-    lap.LapStatus = told.lapStatus.toString();
+    lap.LapStatus = lap.IsStopDeleted ? u"T"_qs : told.lapStatus.toString();
     lap.LeaderLap = std::max(0, session.LeaderLaps - 1);
     takeFlag(car, lap, told.flag);
 }

@@ -8,6 +8,7 @@
 #include "ModelSettings.h"
 #include "Moments.h"
 #include "Numbers.h"
+#include "PitStops.h"
 #include "RaceGap.h"
 #include "Registry.h"
 #include "RunningOrders.h"
@@ -241,7 +242,7 @@ void addPitStop(TCompetitorInfo &car)
 void takePitStops(TCompetitorInfo &car, TimeGearLap &lap)
 {
     if (lap.pitStops != 0) {
-        car.PitStops = lap.pitStops;
+        car.PitStops = countedStops(car, lap.pitStops);
     } else {
         countLongStop(car, car.Laps, car.LastLapTime, timeUnits(MaxTrackTime));
         if (car.Laps > 0 && car.LastPitLap == car.Laps)
@@ -250,7 +251,8 @@ void takePitStops(TCompetitorInfo &car, TimeGearLap &lap)
     if (!lap.lapStatus.isEmpty())
         car.LapStatus = lap.lapStatus.toString();
 
-    if (lap.lastPitLap == 0 || lap.flag.isEmpty() || !QStringView(u"GRY").contains(lap.flag[0]))
+    if (lap.lastPitLap == 0 || lap.flag.isEmpty() || !QStringView(u"GRY").contains(lap.flag[0])
+        || isStopDeleted(car, lap.lastPitLap))
         return;
     car.LastPitLap = lap.lastPitLap;
     if (car.PitStops > 0

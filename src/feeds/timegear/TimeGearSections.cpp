@@ -9,6 +9,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Moments.h"
+#include "PitStops.h"
 #include "Registry.h"
 #include "SectionTimes.h"
 #include "SessionStore.h"
@@ -149,6 +150,8 @@ QString flagAtPitIn(const TCompetitorInfo &car, int lap)
 /// The crossings of the pit lane's lines may have told the stop already.
 void takeStop(TCompetitorInfo &car, const ToldSection &told)
 {
+    if (isStopDeleted(car, told.lap))
+        return;
     const bool spansLine = TrackRecord.ControlLine != TrackRecord.PitControlLine;
     DynArray<TSectionTimes> &stops = car.PitStopList;
     if (stops.isEmpty() || stops.last().Lap < (spansLine ? told.lap - 1 : told.lap)) {

@@ -80,7 +80,8 @@ inline constexpr int Limits::Elements<TCrossingInfo> = Limits::TimeLines + 1;
     FIELD(double, FuelUsed)                      /* fuel used since the last stop, gallons */ \
     FIELD(double, TotalFuelUsed)                 /* fuel used since the start, litres, where a feed measures it */ \
     FIELD(PooledText, TireType)                  /* tyre type on the lap ("A" = alternate tyres) */ \
-    RESERVED(Bytes<4>) \
+    FIELD(quint8, IsStopDeleted)                 /* not 0: the user has deleted the pit stop on this lap */ \
+    RESERVED(Bytes<3>) \
     FIELD(qint32, OTRemain)                      /* push-to-pass remaining at the end of the lap */ \
     FIELD(qint32, OTUsed)                        /* push-to-pass used during the lap */ \
     RESERVED(Bytes<1>) \

@@ -131,6 +131,32 @@ void storeLapStatus(const TCompetitorInfo &car, const TLapTimes &lap)
         .next();
 }
 
+void storeDeletedStop(const TCompetitorInfo &car, int lap)
+{
+    if (!DatabaseEnabled || !SessionLogTable.isOpen() || !SectionLogTable.isOpen())
+        return;
+    const QString &session = SessionRecord.SessionCode;
+    SessionDatabase.begin();
+    SectionLogTable.put({{"SessionCode", session},
+                         {"Number", car.Number},
+                         {"TransponderID", car.TransponderID},
+                         {"Section", PitSectionName},
+                         {"Lap", lap}},
+                        {{"Status", DeletedStop}});
+    SessionDatabase
+        .query(u"UPDATE SessionLog SET PitStops = max(0, PitStops - 1), "
+               "LastPitLap = CASE LastPitLap WHEN ?1 THEN ?2 ELSE LastPitLap END, "
+               "LapStatus = CASE Laps WHEN ?1 THEN 'T' ELSE LapStatus END "
+               "WHERE Number = ?3 AND Laps >= ?1 AND SessionCode = ?4"_qs,
+               {lap, car.LastPitLap, car.Number, session})
+        .next();
+    SessionDatabase
+        .query(u"UPDATE Session SET PitStops = ?, LastPitLap = ? "
+               "WHERE Number = ? AND SessionCode = ?"_qs,
+               {car.PitStops, car.LastPitLap, car.Number, session})
+        .next();
+}
+
 bool LapLogWriter::step()
 {
     if (!DatabaseEnabled || !SessionLogTable.isOpen() || !SectionLogTable.isOpen())

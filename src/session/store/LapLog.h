@@ -12,6 +12,11 @@ void storeLapWeather(qint64 row, const TLapTimes &lap);
 /// The lap was struck, or counts again.
 void storeLapStatus(const TCompetitorInfo &car, const TLapTimes &lap);
 
+/// The user has taken the car's pit stop on that lap away.
+void storeDeletedStop(const TCompetitorInfo &car, int lap);
+/// The Status of the row that tells it.
+inline constexpr QStringView DeletedStop = u"DELETED";
+
 /// Writes the laps in memory that the database lacks. A day has a million sections, so it goes in
 /// steps, between which the feed has to wait.
 class LapLogWriter

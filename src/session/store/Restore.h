@@ -45,6 +45,7 @@ private:
     struct Place;
     Place placeOf(const StoredRow &row, const char *lapColumn) const;
     Place placeAmong(Parts &parts, const StoredRow &row) const;
+    void restoreDeletedStop(const StoredRow &row) const;
 
     QHash<StoredCar, int> m_cars;
     Parts m_sections;

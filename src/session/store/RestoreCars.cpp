@@ -2,6 +2,7 @@
 #include "Fuel.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
+#include "PitStops.h"
 #include "Projection.h"
 #include "Registry.h"
 #include "Restore.h"
@@ -168,7 +169,8 @@ void beginSections(TCompetitorInfo &car, int number)
             section.Lap = number;
             section.Section = kind.name;
             section.StartTOD = qint32(crossing.TOD);
-            if (kind.name != PitSectionName || !isFlag(crossing.TrackStatus, u"GRY"))
+            if (kind.name != PitSectionName || !isFlag(crossing.TrackStatus, u"GRY")
+                || isStopDeleted(car, number))
                 continue;
             TSectionTimes &stop = car.PitStopList.append(section);
             stop.TrackStatus = crossing.TrackStatus;
@@ -245,6 +247,8 @@ void restoreCar(TCompetitorInfo &car)
         if (lap <= car.Laps)
             car.LapList[lap].FuelUsed = fuelUsedAfter(car, lap);
     }
+    if (isStopDeleted(car, car.LastPitLap)) // a feed may have told it again before
+        car.LastPitLap = car.PitStopList.isEmpty() ? 0 : car.PitStopList.last().Lap;
     for (TSectionTimes &stop : car.PitStopList) {
         // Its row has the flag under which the car left.
         const TCrossingInfo *entry = crossingOfLap(car, stop.Lap, PitInLineIndex);

@@ -1,5 +1,6 @@
 #include "Crossings.h"
 #include "DateTimes.h"
+#include "LapLog.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
 #include "Moments.h"
@@ -185,9 +186,21 @@ void LapRestore::restoreLap(const StoredRow &row)
     readWeather(row, lap);
 }
 
+/// Also where the track has no pit lane that would hold the section.
+void LapRestore::restoreDeletedStop(const StoredRow &row) const
+{
+    QString status;
+    if (!row.read("Status", status) || status != DeletedStop)
+        return;
+    if (const Place place = placeOf(row, "Lap"); place.car)
+        place.car->LapList[place.lap].IsStopDeleted = 1;
+}
+
 void LapRestore::restoreSection(const StoredRow &row)
 {
     const Place place = placeAmong(m_sections, row);
+    if (!place.car || place.name == PitSectionName)
+        restoreDeletedStop(row);
     if (!place.car)
         return;
     TSectionTimes &section = place.part(&TLapTimes::SectionTimes, TrackRecord.Sections.size());
@@ -202,7 +215,8 @@ void LapRestore::restoreSection(const StoredRow &row)
         place.car->PushToPassActive = section.OTActive;
     const TLapTimes &lap = place.car->LapList[place.lap];
     // The first way out of the pits is no stop.
-    if (place.name == PitSectionName && lap.TrackStatus != u"K" && place.lap > 0)
+    if (place.name == PitSectionName && lap.TrackStatus != u"K" && place.lap > 0
+        && !lap.IsStopDeleted)
         addPitStop(*place.car, section);
 }
 

@@ -8,6 +8,7 @@
 #include "LapStatistics.h"
 #include "Limits.h"
 #include "ModelSettings.h"
+#include "PitStops.h"
 #include "Registry.h"
 #include "SectionTimes.h"
 #include "SessionStore.h"
@@ -98,10 +99,10 @@ bool logSection(const TCompetitorInfo &car, const TSectionTimes &section, qint64
     });
 }
 
-bool isPitVisit(int section, const QString &flag)
+bool isPitVisit(const TCompetitorInfo &car, int lap, int section, const QString &flag)
 {
-    return TrackRecord.Sections[section].Name == PitSectionName && SessionRecord.ElapsedSeconds > 0
-        && isFlag(flag, u"GRY");
+    return !isStopDeleted(car, lap) && TrackRecord.Sections[section].Name == PitSectionName
+        && SessionRecord.ElapsedSeconds > 0 && isFlag(flag, u"GRY");
 }
 
 void enterPitLane(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap)
@@ -185,7 +186,7 @@ void startSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap, 
     section.OTRemain = crossing.OTRemain;
     section.OTUsed = 0;
     section.TrackPosition = crossing.TrackPosition;
-    if (isPitVisit(index, crossing.TrackStatus))
+    if (isPitVisit(car, lap, index, crossing.TrackStatus))
         enterPitLane(car, crossing, lap);
     if (crossing.TOD >= section.EndTOD)
         return;
@@ -248,7 +249,7 @@ void endSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lapInPr
     section.SectionTime = timeInSection(car, section, index);
 
     // The first way out of the pits is no stop.
-    if (lap > 0 && isPitVisit(index, SessionRecord.TrackStatus))
+    if (lap > 0 && isPitVisit(car, lap, index, SessionRecord.TrackStatus))
         leavePitLane(car, crossing, lap, section);
     FindLastLapWithSection(car, index);
     if (!isTold) {

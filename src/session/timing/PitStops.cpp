@@ -1,8 +1,11 @@
 #include "PitStops.h"
 
 #include "Fuel.h"
+#include "LapCharts.h"
+#include "LapLog.h"
 #include "Model.h"
 #include "Moments.h"
+#include "TextLiterals.h"
 #include "Vocabulary.h"
 
 const TSectionTimes *stopUnderWay(const TCompetitorInfo &car)
@@ -54,8 +57,28 @@ void deletePitStop(TCompetitorInfo &car, int lap)
     car.PitStops = std::max<qint64>(0, car.PitStops - 1); // the list lacks those before a late join
     if (car.LastPitLap == lap)
         car.LastPitLap = stops.isEmpty() ? 0 : stops.last().Lap;
+    car.LapList.growTo(lap + 1);
+    car.LapList[lap].IsStopDeleted = 1;
+    if (car.LapList[lap].LapStatus == u"P")
+        car.LapList[lap].LapStatus = u"T"_qs;
+    storeDeletedStop(car, lap);
+    LapChanged(lap);
     if (wasLastFuel)
         BookFuelFrom(car, lap);
+}
+
+bool isStopDeleted(const TCompetitorInfo &car, qint64 lap)
+{
+    return car.LapList.has(int(lap)) && car.LapList[lap].IsStopDeleted != 0;
+}
+
+qint64 countedStops(const TCompetitorInfo &car, qint64 told)
+{
+    if (told <= car.PitStopList.size()) // a long race has too many laps to ask them each time
+        return told;
+    return told - std::ranges::count_if(car.LapList, [](const TLapTimes &lap) {
+               return lap.IsStopDeleted != 0;
+           });
 }
 
 void DeleteEmptyPitStops()

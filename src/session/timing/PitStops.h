@@ -17,7 +17,11 @@ DateTime pitInMoment(const TSectionTimes &stop);
 /// The time in the pit lane, of a stop under way so far.
 std::optional<qint64> timeInPitLane(const TSectionTimes &stop);
 
-/// As if the car had stayed out on that lap: it got no fuel there.
+/// As if the car had stayed out on that lap: it got no fuel there. Whatever the feed goes on
+/// telling, it stays deleted.
 void deletePitStop(TCompetitorInfo &car, int lap);
+bool isStopDeleted(const TCompetitorInfo &car, qint64 lap);
+/// The number of stops that a feed tells, without those that the user has deleted.
+qint64 countedStops(const TCompetitorInfo &car, qint64 told);
 /// Takes the stops without a time in the pit lane from every car.
 void DeleteEmptyPitStops();
