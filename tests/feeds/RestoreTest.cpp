@@ -233,6 +233,10 @@ TEST_P(Restore, knowsWhatTheUserHasStruck)
     for (const int car : {struck, givenBack})
         StrikeLap(CompetitorList[car], CompetitorList[car].BestLapNumber, Strike::ByUser);
     RestoreLaps(CompetitorList[givenBack], Strike::ByUser);
+    TCompetitorInfo &stopper = CompetitorList[struck];
+    const int pitLap =
+        int(std::ranges::find_if(stopper.LapList, isPitLap) - stopper.LapList.begin());
+    StrikeLap(stopper, pitLap, Strike::ByUser);
     const auto laps = [] {
         QStringList lines;
         for (const TCompetitorInfo &car : std::as_const(CompetitorList))
@@ -243,7 +247,7 @@ TEST_P(Restore, knowsWhatTheUserHasStruck)
         return lines;
     };
     const QStringList live = laps();
-    EXPECT_EQ(live.size(), 1);
+    EXPECT_EQ(live.size(), pitLap < stopper.LapList.size() ? 2 : 1);
     restore();
     EXPECT_EQ(laps(), live);
 }

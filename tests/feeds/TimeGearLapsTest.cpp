@@ -410,8 +410,8 @@ TEST_F(TimeGearLaps, correctsLaps)
     decode("$D| I ||TST1|A1||12|3|0");
     decode("$D|I||TST1|A1||99|3|0");
     decode("$D|I||TST1|A1||12|FFFFFFFF|0");
-    EXPECT_EQ(car().LapList[3].LapStatus, u"Invalidated"_qs);
-    EXPECT_EQ(car().LapList[4].LapStatus, u"T"_qs);
+    EXPECT_TRUE(isStruck(car().LapList[3], Strike::ByFeed));
+    EXPECT_FALSE(IsStruck(car().LapList[4]));
     EXPECT_EQ(CompetitorList.size(), 2);
 }
 

@@ -4,6 +4,7 @@
 #include "Colors.h"
 #include "Derived.h"
 #include "LapCharts.h"
+#include "Laps.h"
 #include "ModelSettings.h"
 #include "Printing.h"
 
@@ -34,14 +35,13 @@ protected:
 };
 
 /// A lap from its section times; the car ahead is out of sight.
-TLapTimes &addLap(TCompetitorInfo &car, const std::vector<qint32> &sections,
-                  const QString &status = u"T"_qs)
+TLapTimes &addLap(TCompetitorInfo &car, const std::vector<qint32> &sections)
 {
     if (car.LapList.isEmpty())
         car.LapList.append();
     TLapTimes &lap = car.LapList.append();
     lap.LapNumber = car.Laps = car.LapList.size() - 1;
-    lap.LapStatus = status;
+    lap.LapStatus = u"T"_qs;
     lap.TrackStatus = u"G"_qs;
     lap.GapOnTrack = 30000;
     lap.Crossings.resize(TrackRecord.TimeLines.size());
@@ -113,9 +113,9 @@ TEST_F(LapStatistics, bestValidLapIsNeitherTowedNorStruck)
     };
     addLap(car, {91000});
     addLap(car, {90000}).Crossings[1].GapOnTrack = 2000; // not more than the threshold
-    addLap(car, {89000}, u"INVALIDATED"_qs);
+    addLap(car, {89000}).Struck = quint8(Strike::ByUser);
     addLap(car, {91000}).Crossings[2].GapOnTrack = 500; // not at a line that counts
-    addLap(car, {88000}, u"TOWLAP"_qs);
+    addLap(car, {88000}).Struck = quint8(Strike::AsTowed);
     car.BestLapNumber = 4; // as the feed counts after a penalty of one lap
     EXPECT_EQ(best(false), u"4 91000 88000"_qs) << "of equal laps the later one";
     EXPECT_EQ(car.BestValidLap.LapNumber, 4);

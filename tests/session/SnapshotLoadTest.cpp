@@ -1,6 +1,7 @@
 #include "SnapshotLoad.h"
 #include "Cars.h"
 #include "ClearSession.h"
+#include "Laps.h"
 #include "Printing.h"
 #include "Registry.h"
 #include "RunningOrders.h"
@@ -108,6 +109,20 @@ TEST_F(SnapshotLoadTest, rebuildsWhatAStreamDoesNotCarry)
     EXPECT_EQ(car.ClassPosition, 1);
     EXPECT_EQ(GetClassName(car.ClassIndex), u"GT"_qs);
     EXPECT_EQ(ClassList[car.ClassIndex].BestLapTime, 90000) << "not that of the former session";
+}
+
+TEST_F(SnapshotLoadTest, olderFilesTellStruckLapsInsteadOfHowTheyEnded)
+{
+    const QByteArray race = raceSnapshot([] {
+        TCompetitorInfo &car = CompetitorList[0];
+        car.PitStopList.append().Lap = 2;
+        car.LapList[2].LapStatus = u"INVALIDATED"_qs;
+        car.LapList[3].LapStatus = u"TOWLAP"_qs;
+    });
+    ASSERT_TRUE(load(race));
+    const TLapTimesArray &laps = CompetitorList[LiveOrder[1].Index].LapList;
+    EXPECT_TRUE(isStruck(laps[2], Strike::ByUser) && isPitLap(laps[2]));
+    EXPECT_TRUE(isStruck(laps[3], Strike::AsTowed) && isTimedLap(laps[3]));
 }
 
 TEST_F(SnapshotLoadTest, numbersAreHeldToTheLimits)

@@ -2,7 +2,9 @@
 
 #include "DebugLog.h"
 #include "Derived.h"
+#include "Fuel.h"
 #include "LapCharts.h"
+#include "Laps.h"
 #include "SectionTimes.h"
 #include "SessionFlags.h"
 #include "Stints.h"
@@ -86,7 +88,7 @@ void bookPaceLaps(TCompetitorInfo &car)
     car.LapList[0].FuelUsed = SessionRecord.PaceLaps * FuelOfLap(car, false);
 }
 
-void bookFuel(TCompetitorInfo &car, int lap, const QString &flag)
+void bookFuel(TCompetitorInfo &car, int lap)
 {
     TLapTimesArray &laps = car.LapList;
     if (lap < 1) {
@@ -101,6 +103,5 @@ void bookFuel(TCompetitorInfo &car, int lap, const QString &flag)
     for (; missed < lap; ++missed)
         laps[missed].FuelUsed = laps[missed - 1].FuelUsed + FuelOfLap(car, !wasYellow(missed));
 
-    const bool isGreen = IsRacedLap(car, lap, flag);
-    laps[lap].FuelUsed = laps[lap - 1].FuelUsed + FuelOfLap(car, isGreen);
+    laps[lap].FuelUsed = laps[lap - 1].FuelUsed + FuelOnLap(car, lap);
 }

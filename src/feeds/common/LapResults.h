@@ -14,6 +14,6 @@ void putIntoLapChart(const TCompetitorInfo &car, int lap);
 void countLongStop(TCompetitorInfo &car, int lap, qint64 lapTime, qint64 limit);
 /// The pace laps count as laps under yellow.
 void bookPaceLaps(TCompetitorInfo &car);
-/// The fuel used since the last stop, up to the end of the lap that ended under this flag. Laps
-/// that no record told of are booked with it.
-void bookFuel(TCompetitorInfo &car, int lap, const QString &flag);
+/// The fuel used since the last stop, up to the end of the lap. Laps that no record told of are
+/// booked with it.
+void bookFuel(TCompetitorInfo &car, int lap);

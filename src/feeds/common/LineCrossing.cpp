@@ -8,6 +8,7 @@
 #include "EarlierRows.h"
 #include "Guarded.h"
 #include "LapNumbers.h"
+#include "Laps.h"
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -27,10 +28,9 @@
 
 namespace {
 
-/// It took the checkered flag at the end of its last lap and is on its way home.
-bool hasFinished(const TCompetitorInfo &car)
+bool isOnWayHome(const TCompetitorInfo &car)
 {
-    return car.Laps > 0 && car.LapList.has(car.Laps) && car.LapList[car.Laps].TrackStatus == u"K";
+    return isWayHome(car, car.Laps + 1);
 }
 
 /// Until a car has completed a lap, only its crossings tell whether it has begun one.
@@ -60,7 +60,7 @@ bool startsAheadOfLine(const LineCrossing &crossing)
 int countLap(const LineCrossing &crossing, bool isPassage)
 {
     const TCompetitorInfo &car = crossing.car;
-    if (car.Laps == 0 && crossing.record.TrackStatus.text().startsWith(u'U'))
+    if (car.Laps == 0 && isFlag(crossing.record.TrackStatus, u"U"))
         return 0;
     const int lap = car.Laps > 0 ? std::max(car.CurrentLap, car.Laps + 1) : firstLaps(car);
     if (lap == 0)
@@ -68,7 +68,7 @@ int countLap(const LineCrossing &crossing, bool isPassage)
     // The race record may have counted this passage already.
     const bool isNext =
         crossing.isTimed && crossing.record.ElapsedTime > car.ElapsedTime + samePassage();
-    return isPassage && isNext && !hasFinished(car) ? lap + 1 : lap;
+    return isPassage && isNext && !isOnWayHome(car) ? lap + 1 : lap;
 }
 
 /// The lap that was under way at that time.
@@ -182,7 +182,7 @@ bool storeInLap(const LineCrossing &crossing)
     lap.SectionTimes.growTo(TrackRecord.Sections.size());
     TCrossingInfo &place = lap.Crossings[crossing.line];
     if (!place.TimeLine.isEmpty()
-        && (place.DateTime == record.DateTime || hasFinished(crossing.car)))
+        && (place.DateTime == record.DateTime || isOnWayHome(crossing.car)))
         return false;
     place = record;
     takeSmallerGap(lap.MinimumGap, record.GapOnTrack);
@@ -332,7 +332,7 @@ bool takeCrossing(LineCrossing &crossing)
     if (DatabaseEnabled && LineCrossingLogTable.isOpen()
         && !guarded("LineCrossingLog", [&] { logCrossing(crossing); }))
         DebugLog.write(u"Error in LineCrossingLog: %1 @ %2"_qs.arg(car.Number, record.TimeLine));
-    if (!record.TrackStatus.text().startsWith(u'U')) {
+    if (!isFlag(record.TrackStatus, u"U")) {
         const TCrossingInfo passed = forSections(crossing);
         storeAtLine(passed, crossing.line);
         if (isNew)
@@ -341,7 +341,7 @@ bool takeCrossing(LineCrossing &crossing)
     if (!isNewest)
         return false;
 
-    if (!hasFinished(car)) {
+    if (!isOnWayHome(car)) {
         UpdateFirstLap(car);
         currentLap.commit();
     }

@@ -7,10 +7,12 @@
 #include "LapNumbers.h"
 #include "LapResults.h"
 #include "LapStatistics.h"
+#include "Laps.h"
 #include "Limits.h"
 #include "Model.h"
 #include "Moments.h"
 #include "Numbers.h"
+#include "PitLane.h"
 #include "PitStops.h"
 #include "RMonDecoder.h"
 #include "RMonLap.h"
@@ -59,7 +61,7 @@ void takeLapTime(TCompetitorInfo &car, qint64 time, qint64 former)
 }
 
 /// The lap ended in the pit lane, or the car stopped in it.
-bool isPitLap(const TCompetitorInfo &car, int lap)
+bool endsInPits(const TCompetitorInfo &car, int lap)
 {
     const TTrackData &track = TrackRecord;
     const bool endsInPitLane = track.PitControlLine != track.ControlLine
@@ -73,7 +75,7 @@ void setRunning(TCompetitorInfo &car)
 {
     const QString &status = car.Status;
     const bool wasInPits =
-        isInPits(car) && car.PitStops == 0 && !car.Location.LastTimeLine.text().startsWith(u'P');
+        isInPits(car) && car.PitStops == 0 && !isPitLine(car.Location.LastTimeLine);
     if (status.isEmpty() || wasInPits || status == CarStatus::Stalled
         || status.compare(u"Grid", Qt::CaseInsensitive) == 0)
         car.Status = CarStatus::Active;
@@ -127,7 +129,7 @@ void crossControlLine(TCompetitorInfo &car, qint64 elapsed, bool isOld)
     if (isTold || elapsed <= car.LastLineTime)
         return;
     const int index =
-        FindOrAddTimeLine(last.startsWith(u'P') ? track.PitControlLine : track.ControlLine, false);
+        FindOrAddTimeLine(isPitLine(last) ? track.PitControlLine : track.ControlLine, false);
     if (index >= 0 && !isOld)
         measureGap(car, track.TimeLines[index], elapsed);
     if (location.LastCrossingDateTime > 0)
@@ -169,7 +171,8 @@ void recordLap(TCompetitorInfo &car, const RMonLap &told)
     lap.LapTime = told.time;
     lap.ElapsedTime = told.elapsed;
     lap.TOD = car.TOD = timeOfDay(told.elapsed);
-    lap.LapStatus = isPitLap(car, told.number) ? inPits : timed;
+    lap.LapStatus = endsInPits(car, told.number) ? inPits : timed;
+    lap.Struck = 0;
     lap.TrackStatus = car.TrackStatus;
     lap.GapOnTrack = car.GapOnTrack;
     lap.PriorCar = car.PriorCar;
@@ -217,7 +220,8 @@ void finishCarsAhead(int place)
         if (!CompetitorList.has(LiveOrder[place].Index))
             continue;
         TCompetitorInfo &car = CompetitorList[LiveOrder[place].Index];
-        if (car.TrackStatus == u"K" || car.ElapsedTime < flagTime || !car.LapList.has(car.Laps))
+        if (isFlag(car.TrackStatus, u"K") || car.ElapsedTime < flagTime
+            || !car.LapList.has(car.Laps))
             continue;
         finishWithLastLap(car, place);
     }
@@ -226,7 +230,7 @@ void finishCarsAhead(int place)
 /// The car takes the checkered flag, or drives on.
 void followFlag(TCompetitorInfo &car, const RMonLap &lap)
 {
-    if (car.TrackStatus == u"K") {
+    if (isFlag(car.TrackStatus, u"K")) {
         const int place = isRace() ? placeWithLap(car, lap.number) : car.Position;
         finish(car, lap.number, lap.elapsed, place);
         if (isRace())
@@ -300,12 +304,11 @@ void TRMON::completeLap(TCompetitorInfo &car, RMonLap lap)
     takeSecondBest(car, lap);
     passLine(car, lap.elapsed, isOld);
     recordLap(car, lap);
-    if (TLapTimes &done = car.LapList[lap.number];
-        done.LapStatus == u"P" && WasRefuelled(car, lap.number))
+    if (TLapTimes &done = car.LapList[lap.number]; isPitLap(done) && WasRefuelled(car, lap.number))
         done.FuelUsed = 0;
     else
-        bookFuel(car, lap.number, SessionRecord.TrackStatus);
-    if (!isOld || car.TrackStatus == u"K")
+        bookFuel(car, lap.number);
+    if (!isOld || isFlag(car.TrackStatus, u"K"))
         followFlag(car, lap);
     TakeCompletedLap(car, lap.number);
     MarkResultsChanged();

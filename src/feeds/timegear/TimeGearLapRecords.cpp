@@ -46,7 +46,7 @@ void moveFirstLap(TLapTimesArray &laps, const TimeGearLap &told)
 /// The flag that the crossing of the line has told; the record's where there was none.
 void takeFlag(TCompetitorInfo &car, TLapTimes &lap, QStringView flag)
 {
-    if (!lap.TrackStatus.isEmpty() && lap.TrackStatus != u"U")
+    if (!lap.TrackStatus.isEmpty() && !isFlag(lap.TrackStatus, u"U"))
         return;
     if (car.TrackStatus.isEmpty() || !(flag.isEmpty() || isCold(flag)))
         car.TrackStatus = flag.toString();
@@ -64,6 +64,7 @@ void writeLap(TCompetitorInfo &car, TLapTimes &lap, const TimeGearLap &told)
     lap.ElapsedTime = std::max(0, told.elapsed);
     lap.TOD = timeOfDayNow(lap.ElapsedTime);
     lap.LapStatus = lap.IsStopDeleted ? u"T"_qs : told.lapStatus.toString();
+    lap.Struck = 0;
     lap.LeaderLap = std::max(0, session.LeaderLaps - 1);
     takeFlag(car, lap, told.flag);
 }
@@ -116,7 +117,7 @@ void takeStanding(const TCompetitorInfo &car, TLapTimes &lap)
 /// Under the red flag the cars stand in the pit lane without being refuelled.
 bool isRefuelled(const TLapTimes &lap)
 {
-    return lap.LapNumber > 0 && lap.LapStatus == u"P" && lap.Crossings.has(PitInLineIndex)
+    return lap.LapNumber > 0 && isPitLap(lap) && lap.Crossings.has(PitInLineIndex)
         && !isFlag(lap.Crossings[PitInLineIndex].TrackStatus, u"R");
 }
 
@@ -144,7 +145,7 @@ void takeBestLap(TCompetitorInfo &car)
 void takeReferences(TCompetitorInfo &car, const TLapTimes &lap)
 {
     const bool isGreen =
-        lap.TrackStatus == u"G" || (TrackRecord.IsOval && SessionRecord.RunType == u"Q");
+        isFlag(lap.TrackStatus, u"G") || (TrackRecord.IsOval && SessionRecord.RunType == u"Q");
     if (car.GreenReferenceLap.LapNumber < 1 && car.Laps > 1 && isGreen
         && lap.SectionTimes.size() > 2 && HasTime(lap.SectionTimes[1].SectionTime))
         car.GreenReferenceLap = lap;
@@ -210,7 +211,7 @@ void completeLap(TCompetitorInfo &car, const TimeGearLap &told)
     if (isRefuelled(lap))
         lap.FuelUsed = 0;
     else
-        bookFuel(car, car.Laps, told.flag.toString());
+        bookFuel(car, car.Laps);
 
     UpdateDisplaySnapshot(car);
     if (isRace())
@@ -232,8 +233,7 @@ void updateSecondBest(TCompetitorInfo &car, int formerBest)
 {
     const TLapTimesArray &laps = car.LapList;
     const auto counts = [&](int lap) {
-        return lap > 0 && lap != car.BestLapNumber && laps.has(lap) && HasTime(laps[lap].LapTime)
-            && laps[lap].LapTime >= car.BestLapTime && !IsStruck(laps[lap]);
+        return lap > 0 && lap != car.BestLapNumber && laps.has(lap) && mayBeBest(laps[lap], car);
     };
     int best = car.SecondBestLapNumber;
     const bool stands = counts(best) && laps[best].LapTime == car.SecondBestLapTime;

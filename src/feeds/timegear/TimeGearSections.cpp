@@ -177,7 +177,7 @@ void refuel(TCompetitorInfo &car, const ToldSection &told)
         return;
     if (told.time < timeUnits(MinimumPitStopTime)) {
         if (car.LapList[told.lap].FuelUsed == 0 && told.lap > 0)
-            bookFuel(car, told.lap, car.LapList[told.lap].TrackStatus);
+            bookFuel(car, told.lap);
     } else if (PitInLineIndex >= 0 && !isFlag(flagAtPitIn(car, told.lap), u"R")) {
         car.LapList[car.Laps].FuelUsed = 0;
     }

@@ -66,7 +66,7 @@ inline constexpr int Limits::Elements<TCrossingInfo> = Limits::TimeLines + 1;
     FIELD(PooledText, GapToAhead)                /* gap to the car ahead at the end of the lap */ \
     FIELD(qint32, Passes)                        /* passes made by the car during the lap */ \
     FIELD(qint32, TimesPassed)                   /* times the car was passed during the lap */ \
-    FIELD(PooledText, LapStatus)                 /* "T" timed, "P" pit lap, "INVALIDATED", "TOWLAP" */ \
+    FIELD(PooledText, LapStatus)                 /* how it ended: "T" on the track, "P" in the pits */ \
     FIELD(PooledText, TrackStatus)               /* flag letter of the lap */ \
     FIELD(PooledText, Driver)                    /* driver of the lap */ \
     FIELD(qint32, GapOnTrack)                    /* gap to the car ahead on track */ \
@@ -84,7 +84,7 @@ inline constexpr int Limits::Elements<TCrossingInfo> = Limits::TimeLines + 1;
     RESERVED(Bytes<3>) \
     FIELD(qint32, OTRemain)                      /* push-to-pass remaining at the end of the lap */ \
     FIELD(qint32, OTUsed)                        /* push-to-pass used during the lap */ \
-    RESERVED(Bytes<1>) \
+    FIELD(quint8, Struck)                        /* how it was struck, a Strike; 0 = it counts */ \
     FIELD(double, TrackTemp)                     /* track temperature */ \
     FIELD(double, AmbTemp)                       /* ambient temperature */ \
     FIELD(double, Humidity)                      /* humidity */ \

@@ -3,6 +3,7 @@
 #include "DisplayView.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
+#include "PitLane.h"
 #include "Registry.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
@@ -37,7 +38,7 @@ bool wasSeenWhole(const TLapTimes &lap, int number)
     for (int line = 0; line < std::min(lap.Crossings.size(), track.TimeLines.size()); ++line) {
         const bool isTold = lap.Crossings[line].ElapsedTime > 0;
         hasCrossings |= isTold;
-        isWayTold |= isTold && line != track.ControlLineIndex && !track.TimeLines[line].IsPitLine;
+        isWayTold |= isTold && line != track.ControlLineIndex && !isPitLine(line);
     }
     if (!hasCrossings) // the sections may have come on their own
         return std::ranges::any_of(lap.SectionTimes,
@@ -145,9 +146,8 @@ int FindBestLap(const TCompetitorInfo &Car, int ToldLap, qint64 Time)
 
 bool IsValidLap(const TLapTimes &lap)
 {
-    static const PooledText towed(StruckAsTowed.toString());
-    return HasTime(lap.LapTime) && lap.LapTime > TrackRecord.MinimumLapTime && !IsStruck(lap)
-        && lap.LapStatus != towed && lap.MinGapOnStraights > timeUnits(TowThreshold);
+    return HasTime(lap.LapTime) && lap.LapTime > TrackRecord.MinimumLapTime
+        && isStruck(lap, Strike::None) && lap.MinGapOnStraights > timeUnits(TowThreshold);
 }
 
 bool isTowLine(const QString &line)
@@ -162,6 +162,7 @@ void UpdateOverallBest(TCompetitorInfo &Car)
     const qint64 best = isEarlier ? Car.PrevBestTime : Car.BestLapTime;
     if (Car.OverallBestTime != best)
         MarkChanged(Derived::BestTimes);
+    MarkChanged(Derived::StintStatistics); // no best lap of a stint is faster
     Car.OverallBestTime = best;
     Car.OverallBestLapNumber = isEarlier ? -1 : Car.BestLapNumber;
 }

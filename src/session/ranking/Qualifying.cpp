@@ -1,6 +1,7 @@
 #include "Derived.h"
 #include "InsertionOrder.h"
 #include "LapStatistics.h"
+#include "Laps.h"
 #include "ModelSettings.h"
 
 namespace {
@@ -8,8 +9,8 @@ namespace {
 /// A lap at speed that nobody has helped.
 bool isCleanLap(const TLapTimes &lap)
 {
-    return HasTime(lap.LapTime) && lap.LapStatus == u"T" && lap.TrackStatus == u"G"
-        && lap.GapOnTrack > timeUnits(TowThreshold);
+    return HasTime(lap.LapTime) && isTimedLap(lap) && isFlag(lap.TrackStatus, u"G")
+        && isStruck(lap, Strike::None) && lap.GapOnTrack > timeUnits(TowThreshold);
 }
 
 /// What the qualifying order ranks a car by.
@@ -77,7 +78,7 @@ void UpdateQualifyingPositions()
         const TCompetitorInfo &car = CompetitorList[index];
         const Qualifier entry{index, car.Position, car.QualifyingLaps, car.QualifyingTime};
         const bool idle = car.ElapsedTime < 0 && isInPits(car);
-        if (car.DisplayNumber.isEmpty() || idle || car.Number.startsWith(u'P'))
+        if (car.DisplayNumber.isEmpty() || idle || hasNoPlace(car.Number))
             others.push_back(entry);
         else
             place(ranked, entry, byQualifying);

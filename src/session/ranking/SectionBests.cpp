@@ -165,12 +165,9 @@ TSectionTimes &ownSection(TLapTimes &lap, int section)
 
 bool givesSectionBests(const TCompetitorInfo &car, int number)
 {
-    static const PooledText timed(u"T"_qs);
-    static const PooledText finish(u"K"_qs);
     const TLapTimes &lap = car.LapList[number];
-    const bool isWayHome =
-        number > car.Laps && car.Laps > 0 && car.LapList[car.Laps].TrackStatus == finish;
-    return !isWayHome && !IsStruck(lap) && (!IgnoreInLapSectionTimes || lap.LapStatus == timed);
+    return !isWayHome(car, number) && !IsStruck(lap)
+        && (!IgnoreInLapSectionTimes || isTimedLap(lap));
 }
 
 bool mayBeBest(const TSectionTimes &section, int index)

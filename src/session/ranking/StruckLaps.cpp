@@ -14,11 +14,8 @@ namespace {
 
 int revision = 0;
 
-QString statusOf(Strike how)
-{
-    constexpr QStringView statuses[] = {StruckByFeed, StruckByUser, StruckAsTowed};
-    return statuses[int(how)].toString();
-}
+/// By Strike.
+constexpr QStringView RowStatuses[] = {{}, StruckByFeed, StruckByUser, StruckAsTowed};
 
 /// The earliest of equal ones; 0 = none.
 template <class Counts>
@@ -91,9 +88,9 @@ void findRollingLaps(TCompetitorInfo &car)
     UpdateQualifyingPositions();
 }
 
-void setStatus(TCompetitorInfo &car, int lap, const QString &status)
+void setStrike(TCompetitorInfo &car, int lap, Strike how)
 {
-    car.LapList[lap].LapStatus = status;
+    car.LapList[lap].Struck = quint8(how);
     storeLapStatus(car, car.LapList[lap]);
     LapChanged(lap);
 }
@@ -110,12 +107,32 @@ void statusesChanged(TCompetitorInfo &car)
 
 } // namespace
 
-QStringView struckStatus(QStringView ofRow)
+QStringView rowStatusOf(const TLapTimes &lap)
 {
-    if (ofRow == DeletedByFeed)
-        return StruckByFeed;
-    const bool isStruck = ofRow == StruckByFeed || ofRow == StruckByUser || ofRow == StruckAsTowed;
-    return isStruck ? ofRow : QStringView();
+    return isStruck(lap, Strike::None) ? CarStatus::Active : RowStatuses[lap.Struck];
+}
+
+Strike strikeOfRow(QStringView status)
+{
+    if (status == DeletedByFeed)
+        return Strike::ByFeed;
+    const auto found = std::ranges::find(RowStatuses, status);
+    return status.isEmpty() || found == std::end(RowStatuses) ? Strike::None
+                                                              : Strike(found - RowStatuses);
+}
+
+void splitLapStatuses(TCompetitorInfo &car)
+{
+    for (int number = 0; number < car.LapList.size(); ++number) {
+        TLapTimes &lap = car.LapList[number];
+        const Strike how = strikeOfRow(lap.LapStatus.text());
+        if (how == Strike::None)
+            continue;
+        lap.Struck = quint8(how);
+        const DynArray<TSectionTimes> &stops = car.PitStopList;
+        const bool isPitLap = std::ranges::find(stops, number, &TSectionTimes::Lap) != stops.end();
+        lap.LapStatus = isPitLap ? u"P"_qs : u"T"_qs;
+    }
 }
 
 void StrikeLap(TCompetitorInfo &Car, int Lap, Strike How)
@@ -123,8 +140,8 @@ void StrikeLap(TCompetitorInfo &Car, int Lap, Strike How)
     if (!Car.LapList.has(Lap))
         return;
     // What the timekeepers have struck, the user can't take over and give back.
-    if (Car.LapList[Lap].LapStatus != statusOf(Strike::ByFeed))
-        setStatus(Car, Lap, statusOf(How));
+    if (!isStruck(Car.LapList[Lap], Strike::ByFeed))
+        setStrike(Car, Lap, How);
     if (How != Strike::AsTowed && Lap > 0 && Lap == FindBestLap(Car))
         takeFastLap(Car, fastestLap(Car));
     if (Lap > 0 && Lap == Car.BestValidLapNumber)
@@ -134,14 +151,11 @@ void StrikeLap(TCompetitorInfo &Car, int Lap, Strike How)
 
 void RestoreLaps(TCompetitorInfo &Car, Strike How)
 {
-    const PooledText struck(statusOf(How));
     for (int number = 1; number < Car.LapList.size(); ++number) {
         const TLapTimes &lap = Car.LapList[number];
-        if (lap.LapStatus != struck)
+        if (!isStruck(lap, How))
             continue;
-        const DynArray<TSectionTimes> &stops = Car.PitStopList;
-        const bool isPitLap = std::ranges::find(stops, number, &TSectionTimes::Lap) != stops.end();
-        setStatus(Car, number, isPitLap ? u"P"_qs : u"T"_qs);
+        setStrike(Car, number, Strike::None);
         if (IsValidLap(lap))
             FindBestValidLap(Car);
     }

@@ -1,33 +1,23 @@
 #pragma once
 
-#include "CompetitorRecords.h"
+#include "Laps.h"
 #include "TextLiterals.h"
 
-/// Laps that the timekeepers or the user have struck. They keep their times, and stay out of the
-/// bests. The Status of their rows tells a restore of it.
+/// Laps that the timekeepers or the user have struck. The Status of their rows tells a restore of
+/// it.
 
-enum class Strike {
-    ByFeed,
-    ByUser,
-    AsTowed, ///< only out of the best lap without a tow
-};
-
-// The LapStatus of struck laps
+// The Status of the row of a struck lap
 inline constexpr QStringView StruckByFeed = u"Invalidated";
 inline constexpr QStringView StruckByUser = u"INVALIDATED";
 inline constexpr QStringView StruckAsTowed = u"TOWLAP";
-
-inline bool IsStruck(const TLapTimes &Lap)
-{
-    static const PooledText byFeed(StruckByFeed.toString()), byUser(StruckByUser.toString());
-    return Lap.LapStatus == byFeed || Lap.LapStatus == byUser;
-}
-
-/// The Status of a row whose lap was told anew, or is gone.
+/// Of a row whose lap was told anew, or is gone.
 inline constexpr QStringView DeletedByFeed = u"DELETED";
 
-/// The LapStatus that a row of this Status tells; empty when the lap counts.
-QStringView struckStatus(QStringView ofRow);
+QStringView rowStatusOf(const TLapTimes &lap);
+Strike strikeOfRow(QStringView status);
+/// Older files tell only one of how a lap ended and whether it was struck, in LapStatus: then the
+/// car's stops tell how it ended.
+void splitLapStatuses(TCompetitorInfo &car);
 
 /// Both are for a live car; its bests, those of its class and the session, and the orders follow.
 void StrikeLap(TCompetitorInfo &Car, int Lap, Strike How);

@@ -27,12 +27,6 @@ QSet<qint64> lapsIn(const QString &log, const QString &column, const TCompetitor
     return laps;
 }
 
-/// Whether the lap counts, for struckStatus().
-QStringView statusOfRow(const TLapTimes &lap)
-{
-    return struckStatus(lap.LapStatus.text()).isEmpty() ? CarStatus::Active : lap.LapStatus.text();
-}
-
 void insertSections(const TCompetitorInfo &car, int number)
 {
     const TLapTimes &lap = car.LapList[number];
@@ -126,7 +120,7 @@ void storeLapStatus(const TCompetitorInfo &car, const TLapTimes &lap)
     SessionDatabase
         .query(u"UPDATE SessionLog SET Status = ? "
                "WHERE Number = ? AND Laps = ? AND ElapsedTime = ? AND SessionCode = ?"_qs,
-               {statusOfRow(lap), car.Number, lap.LapNumber, lap.ElapsedTime,
+               {rowStatusOf(lap), car.Number, lap.LapNumber, lap.ElapsedTime,
                 SessionRecord.SessionCode})
         .next();
 }

@@ -2,6 +2,7 @@
 #include "Fuel.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
+#include "PitLane.h"
 #include "PitStops.h"
 #include "Projection.h"
 #include "Registry.h"
@@ -27,8 +28,7 @@ bool isAtLine(const TCrossingInfo &crossing)
 bool isOnTrack(const TCrossingInfo &crossing)
 {
     const int line = FindOrAddTimeLine(crossing.TimeLine, false);
-    const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
-    return isCrossed(crossing) && lines.has(line) && !lines[line].IsPitLine;
+    return isCrossed(crossing) && line >= 0 && !isPitLine(line);
 }
 
 /// The car's newest crossing of the kind, null when there is none. A late one may stand in the lap
@@ -120,8 +120,8 @@ void restoreLocation(TCompetitorInfo &car)
     }
     car.GapOnTrack = std::max(0, car.GapOnTrack);
     if (car.Laps > 0) {
-        const bool hasFinished = isRace() && isFlag(car.TrackStatus, u"KC");
-        car.CurrentLap = hasFinished ? car.Laps : std::max(car.CurrentLap, car.Laps + 1);
+        car.CurrentLap =
+            isRace() && hasFinished(car) ? car.Laps : std::max(car.CurrentLap, car.Laps + 1);
         car.LapStartTime = std::max(car.LapStartTime, car.ElapsedTime);
     }
     for (const int line : {TrackRecord.ControlLineIndex, TrackRecord.PitControlLineIndex})
@@ -187,11 +187,10 @@ double fuelUsedAfter(const TCompetitorInfo &car, int number)
 {
     if (number == 0)
         return isRace() ? SessionRecord.PaceLaps * FuelOfLap(car, false) : 0;
-    const TLapTimes &lap = car.LapList[number];
-    if (lap.LapStatus == u"P" && WasRefuelled(car, number))
+    const TLapTimesArray &laps = car.LapList;
+    if (isPitLap(laps[number]) && WasRefuelled(car, number))
         return 0;
-    return car.LapList[number - 1].FuelUsed
-        + FuelOfLap(car, IsRacedLap(car, number, lap.TrackStatus));
+    return laps[number - 1].FuelUsed + FuelOnLap(car, number);
 }
 
 } // namespace
@@ -235,6 +234,7 @@ void putAtEndOfLap(TCompetitorInfo &car)
 
 void restoreCar(TCompetitorInfo &car)
 {
+    splitLapStatuses(car);
     PassOverStruckLap(car, car.BestLapNumber, car.BestLapTime);
     UpdateOverallBest(car);
     restoreLocation(car);
@@ -274,7 +274,7 @@ void restoreLapBests(TCompetitorInfo &car)
     // The tow filter may have taken the car's best time away.
     const qint64 bestTime = car.BestLapTime > 0 ? car.BestLapTime : car.BestLap.LapTime;
     const auto counts = [bestTime](const TLapTimes &lap) {
-        return lap.LapTime >= bestTime && !IsStruck(lap);
+        return isWholeLap(lap.LapTime, bestTime) && !IsStruck(lap);
     };
     const auto best = std::find_if(sorted.begin(), sorted.end(), counts);
     const auto second = best == sorted.end() ? best : std::find_if(best + 1, sorted.end(), counts);

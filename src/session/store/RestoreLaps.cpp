@@ -167,8 +167,8 @@ void LapRestore::restoreLap(const StoredRow &row)
     if (!row.read("TOD", lap.TOD) || lap.TOD == lap.ElapsedTime) // the start was not known yet
         lap.TOD = lap.ElapsedTime + SessionRecord.StartTimeOfDay;
     row.read("LapStatus", lap.LapStatus);
-    if (QString status; row.read("Status", status) && !struckStatus(status).isEmpty())
-        lap.LapStatus = struckStatus(status).toString();
+    if (QString status; row.read("Status", status))
+        lap.Struck = quint8(strikeOfRow(status));
     row.read("TrackStatus", lap.TrackStatus);
     row.read("GapOnTrack", lap.GapOnTrack);
     row.read("PriorCar", lap.PriorCar);
@@ -215,7 +215,7 @@ void LapRestore::restoreSection(const StoredRow &row)
         place.car->PushToPassActive = section.OTActive;
     const TLapTimes &lap = place.car->LapList[place.lap];
     // The first way out of the pits is no stop.
-    if (place.name == PitSectionName && lap.TrackStatus != u"K" && place.lap > 0
+    if (place.name == PitSectionName && !isFlag(lap.TrackStatus, u"K") && place.lap > 0
         && !lap.IsStopDeleted)
         addPitStop(*place.car, section);
 }

@@ -4,6 +4,7 @@
 #include "Database.h"
 #include "DateTimes.h"
 #include "SessionRecords.h"
+#include "Vocabulary.h"
 
 #include <optional>
 
@@ -26,12 +27,6 @@ struct RunIdentity
     /// when it has none.
     static std::optional<RunIdentity> in(const Database &database, DateTime start = 0);
 };
-
-/// By the session's code. Its feeds tell event and run in one text.
-inline bool isRMonitor(const QString &code)
-{
-    return code == u"RMON";
-}
 
 /// RMonitor servers have a number for no run, too. What they tell under it goes on with the session
 /// that is there.

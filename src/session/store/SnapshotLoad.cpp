@@ -16,6 +16,7 @@
 #include "SessionStore.h"
 #include "SnapshotLimits.h"
 #include "StintRows.h"
+#include "StruckLaps.h"
 #include "Track.h"
 
 namespace {
@@ -58,6 +59,7 @@ struct Phase
 };
 constexpr Phase Phases[] = {
     {rebuildTrack},
+    {.ofCar = splitLapStatuses},
     {.ofCar = restoreClass},
     {rebuildOrders},
     {[] { guarded("RecalculateBestTimes", RecalculateBestTimes); }},

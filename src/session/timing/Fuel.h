@@ -11,6 +11,9 @@
 /// The lap on which the race ends, or on which it is projected to end for this car.
 qint32 LastLapOfRace(const TCompetitorInfo &Car, const TSessionInfo &Session, bool OwnProjection);
 double LapsPerTank(const TCompetitorInfo &Car); ///< under green; 0 while that is not known
+/// What the lap took. Behind a lap that was missed nobody knows whether it was raced: that counts
+/// as a caution.
+double FuelOnLap(const TCompetitorInfo &Car, int Lap);
 /// The earliest laps for its stops from which the car still gets to the last lap, ascending.
 DynArray<qint32> PlannedStopLaps(const TCompetitorInfo &Car, qint32 LastLap);
 std::optional<double> FuelLeft(const TCompetitorInfo &Car);

@@ -1,5 +1,6 @@
 #include "CarSettings.h"
 #include "Fuel.h"
+#include "Laps.h"
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -26,17 +27,18 @@ double lapsWith(double fuel, const TCompetitorInfo &car)
 
 } // namespace
 
-bool IsRacedLap(const TCompetitorInfo &Car, int Lap, const QString &Flag)
-{
-    static constexpr QStringView racing = u"GWK";
-    return isFlag(Flag, racing) && (Lap == 1 || isFlag(Car.LapList[Lap - 1].TrackStatus, racing));
-}
-
 double FuelOfLap(const TCompetitorInfo &Car, bool IsGreen)
 {
     const double economy =
         IsGreen && Car.GreenFuelEconomy > 0 ? Car.GreenFuelEconomy : Car.YellowFuelEconomy;
     return economy > 0 ? SessionRecord.TrackLength / economy : 0;
+}
+
+double FuelOnLap(const TCompetitorInfo &Car, int Lap)
+{
+    const TLapTimesArray &laps = Car.LapList;
+    const bool isKnown = Lap == 1 || !laps[Lap - 1].TrackStatus.isEmpty();
+    return FuelOfLap(Car, isKnown && isGreenLap(laps, Lap));
 }
 
 double ProjectFuelWindow(TCompetitorInfo &Car)
@@ -106,8 +108,7 @@ void BookFuelFrom(TCompetitorInfo &Car, int Lap)
 {
     TLapTimesArray &laps = Car.LapList;
     for (int lap = std::max(1, Lap); lap <= std::min(Car.Laps, laps.size() - 1); ++lap)
-        laps[lap].FuelUsed =
-            laps[lap - 1].FuelUsed + FuelOfLap(Car, IsRacedLap(Car, lap, laps[lap].TrackStatus));
+        laps[lap].FuelUsed = laps[lap - 1].FuelUsed + FuelOnLap(Car, lap);
 }
 
 void getFuelEconomy(TCompetitorInfo &Car)

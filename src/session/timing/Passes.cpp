@@ -1,9 +1,9 @@
 #include "Passes.h"
 
 #include "DateTimes.h"
-#include "Flags.h"
 #include "Host.h"
-#include "Model.h"
+#include "Laps.h"
+#include "PitLane.h"
 #include "Registry.h"
 #include "SectionTimes.h"
 #include "TextLiterals.h"
@@ -41,7 +41,7 @@ Passages passagesOf(int line)
             const TCrossingInfo &crossing = crossings[line];
             if (crossing.ElapsedTime > 0)
                 passages.push_back(
-                    {crossing.ElapsedTime, car, lap, crossing.TrackStatus.text().startsWith(u'Y')});
+                    {crossing.ElapsedTime, car, lap, isFlag(crossing.TrackStatus, u"Y")});
         }
     }
     std::sort(passages.begin(), passages.end(), isEarlier);
@@ -88,7 +88,7 @@ void countPasses(TCompetitorInfo &overtaken, int overtakenLap, int line,
 
 bool isOnTrack(int line)
 {
-    return TrackRecord.TimeLines.has(line) && !TrackRecord.TimeLines[line].IsPitLine;
+    return TrackRecord.TimeLines.has(line) && !isPitLine(line);
 }
 
 /// When the car that crossed a line then was at another line before, 0 = not known, or before its
@@ -114,12 +114,6 @@ void forgetPasses()
     }
 }
 
-/// Who has taken the checkered flag is no longer overtaken.
-bool isOnTheWayHome(const TCompetitorInfo &car, int lap)
-{
-    return car.LapList.has(lap - 1) && car.LapList[lap - 1].TrackStatus == u"K";
-}
-
 /// Counts who overtook the car in the whole session; the number of stretches looked at.
 int countPasses(TCompetitorInfo &car, const std::vector<Passages> &passages)
 {
@@ -127,7 +121,7 @@ int countPasses(TCompetitorInfo &car, const std::vector<Passages> &passages)
     int previousLine = -1;
     qint64 previousTime = 0;
     for (int lap = 1; lap < car.LapList.size(); ++lap) {
-        const bool isOver = isOnTheWayHome(car, lap);
+        const bool isOver = isWayHome(car, lap);
         const DynArray<TCrossingInfo> &crossings = car.LapList[lap].Crossings;
         for (int line = 0; line < std::min(crossings.size(), int(passages.size())); ++line) {
             const qint64 time = crossings[line].ElapsedTime;
@@ -151,7 +145,7 @@ void CountNewPasses(TCompetitorInfo &Competitor, int FromLine, int Line,
                     const TCrossingInfo &Crossing)
 {
     const auto counts = [](const TCompetitorInfo &overtaken, const TCrossingInfo &crossing) {
-        return !isFlag(crossing.TrackStatus, u"UCR") && !isOnTheWayHome(overtaken, crossing.Lap);
+        return !isFlag(crossing.TrackStatus, u"UCR") && !isWayHome(overtaken, crossing.Lap);
     };
     const qint64 start = timeBefore(Competitor, Crossing, FromLine);
     if (start < 1 || !isOnTrack(FromLine) || !isOnTrack(Line) || !TimeLineCrossings.has(Line))

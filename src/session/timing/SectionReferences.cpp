@@ -1,6 +1,8 @@
 #include "Crossings.h"
 #include "LapStatistics.h"
+#include "Laps.h"
 #include "ModelSettings.h"
+#include "PitLane.h"
 #include "SectionTimes.h"
 
 namespace {
@@ -73,7 +75,7 @@ void setGreenReference(TCompetitorInfo &car, int section, qint32 time)
 void updateCautionReference(const TCompetitorInfo &car, int section, int lap)
 {
     const auto counts = [](const TSectionTimes &time, const TLapTimes &) {
-        return wasTimed(time) && time.TrackStatus == u"Y";
+        return wasTimed(time) && isFlag(time.TrackStatus, u"Y");
     };
     if (const qint32 time = latestMean(car, section, lap, YellowAverageLaps, counts))
         reference(CautionLap, section).SectionTime = time;
@@ -98,7 +100,7 @@ bool isGreen(const QString &flag)
 
 bool isYellow(const QString &flag)
 {
-    return flag == u"Y";
+    return isFlag(flag, u"Y");
 }
 
 /// The latest lap with a time in that section under such a flag, 0 = none.
@@ -116,10 +118,10 @@ int latestLapUnder(const TCompetitorInfo &car, int section, bool (*isWanted)(con
 /// The car's green reference out of its laps up to this one.
 void updateGreenReference(TCompetitorInfo &car, int section, int lap)
 {
-    if (TrackRecord.Sections[section].SectionType.contains(u'P'))
+    if (isPitSection(TrackRecord.Sections[section]))
         return;
     const auto counts = [&](const TSectionTimes &time, const TLapTimes &ofLap) {
-        return isGreen(time.TrackStatus) && (ofLap.LapStatus.isEmpty() || ofLap.LapStatus == u"T")
+        return isGreen(time.TrackStatus) && !isPitLap(ofLap) && !IsStruck(ofLap)
             && isAtSpeed(car, section, time.SectionTime);
     };
     if (const qint32 time = latestMean(car, section, lap, GreenAverageLaps, counts))
@@ -133,13 +135,13 @@ void updateSectionReferences(TCompetitorInfo &car, int section)
     const bool endsLap = TrackRecord.Sections[section].EndLine == TrackRecord.ControlLine;
     const int lap = endsLap ? car.Laps : car.Laps + 1;
     const TSectionTimes *latest = sectionOfLap(car, lap, section);
-    if (!latest || latest->TrackStatus != u"G") {
+    if (!latest || !isFlag(latest->TrackStatus, u"G")) {
         if (car.Position == 1 || !hasTime(CautionLap, section))
             updateCautionReference(car, section, lap);
         return;
     }
     const auto counts = [&](const TSectionTimes &time, const TLapTimes &) {
-        return wasTimed(time) && time.TrackStatus == u"G"
+        return wasTimed(time) && isFlag(time.TrackStatus, u"G")
             && isAtSpeed(car, section, time.SectionTime);
     };
     if (const qint32 time = latestMean(car, section, lap, GreenAverageLaps, counts))

@@ -36,9 +36,6 @@ bool AreStopsKnown(const TCompetitorInfo &Car);
 bool IsLastStopKnown(const TCompetitorInfo &Car); ///< or that there was none yet
 /// False after joining in mid-race: nobody knows since when the car has been running.
 bool wasStintSeen(const TCompetitorInfo &car);
-
-/// A lap that began and ended under a flag for racing, the last one being this.
-bool IsRacedLap(const TCompetitorInfo &Car, int Lap, const QString &Flag);
 /// The fuel that a lap costs, 0 while the car's economy is not known.
 double FuelOfLap(const TCompetitorInfo &Car, bool IsGreen);
 /// Fills the car's PitWindowLaps; the laps that a tank lasts.

@@ -1,10 +1,12 @@
 #pragma once
 
 #include "Durations.h"
+#include "Flags.h"
 #include "Model.h"
 
 /// What cars, runs and times are asked everywhere: ask here, and never compare the texts and
-/// figures that stand for it. Flags have theirs in Flags.h.
+/// figures that stand for it. Flags have theirs in Flags.h, laps in Laps.h, time lines and sections
+/// in PitLane.h.
 
 /// What TCompetitorInfo::Status says, also in tables and snapshots. A feed may tell other texts.
 namespace CarStatus {
@@ -34,6 +36,51 @@ inline bool hasComeIn(const TCompetitorInfo &car)
     return isInPits(car) && !hasNotBeenOut(car);
 }
 
+/// It has taken the checkered flag, or came round when the session was over.
+inline bool hasFinished(const TCompetitorInfo &car)
+{
+    return isFlag(car.TrackStatus, u"CK");
+}
+
+// Not all entries race. What they are is told by the class and by the first letters of the number.
+
+inline bool isSafetyCar(QStringView number, QStringView className)
+{
+    return className == u"Safety" || number.startsWith(u"SC");
+}
+inline bool isEmergencyCar(QStringView number)
+{
+    return number.startsWith(u'E');
+}
+/// One of those of the track.
+inline bool isOfficialCar(const TCompetitorInfo &car)
+{
+    return isSafetyCar(car.Number, car.ClassName) || isEmergencyCar(car.Number);
+}
+/// A sensor of the pit lane, which some feeds enter as a car.
+inline bool isSensor(QStringView number)
+{
+    return number == u"PPS";
+}
+inline bool isPaceCar(QStringView number)
+{
+    return number.startsWith(u"PC");
+}
+/// Neither of these has a place among the cars, nor has any other entry with a "P".
+inline bool hasNoPlace(QStringView number)
+{
+    return number.startsWith(u'P');
+}
+/// No pace or safety car, and no unknown transponder ("UN"). There are race cars with an "E", too.
+inline bool isRaceCar(QStringView number, QStringView className)
+{
+    return !hasNoPlace(number) && !number.startsWith(u"UN") && !isSafetyCar(number, className);
+}
+inline bool isRaceCar(const TCompetitorInfo &car)
+{
+    return isRaceCar(car.Number, car.ClassName);
+}
+
 /// The car at a place of an order of the live session, null when there is none.
 inline TCompetitorInfo *liveCarAt(const TArrayOfScoreboard &order, int place)
 {
@@ -50,6 +97,19 @@ inline TCompetitorInfo *liveLeader()
 inline bool isRace(const TSessionInfo &session = SessionRecord)
 {
     return session.RunType.compare(u"R", Qt::CaseInsensitive) == 0;
+}
+
+/// By the session's code.
+inline bool isRMonitor(const QString &code)
+{
+    return code == u"RMON";
+}
+/// The feed tells with each lap how often the car has stopped, and with each flag how long there
+/// was which: who joins late knows it all the same.
+inline bool tellsTotals(const TSessionInfo &session = SessionRecord)
+{
+    const QString &code = session.SessionCode;
+    return !code.isEmpty() && !isRMonitor(code) && code != u"CSV";
 }
 
 /// The times of a session count in these.

@@ -1,6 +1,7 @@
 #include "CarFigures.h"
 
 #include "Flags.h"
+#include "Laps.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "Stints.h"
@@ -20,7 +21,7 @@ qint32 lapsToLeader(const TCompetitorInfo &car, const TSessionInfo &session)
 
 std::optional<qint32> lapsToGo(const TCompetitorInfo &car, const TSessionInfo &session)
 {
-    const bool isOver = isFlag(session.TrackStatus, u"CKU") || isFlag(car.TrackStatus, u"CK");
+    const bool isOver = isFlag(session.TrackStatus, u"CKU") || hasFinished(car);
     return car.ProjectedLapsToGo > 0 || isOver ? std::optional(car.ProjectedLapsToGo)
                                                : std::nullopt;
 }
@@ -62,26 +63,18 @@ std::optional<double> stintSeconds(const TCompetitorInfo &car, const TSessionInf
     return std::round(session.ElapsedSeconds - car.StintStartTime / unitsPerSecond(session));
 }
 
-bool wasSeenInPitLane(const TCompetitorInfo &car)
-{
-    const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
-    const int line = car.Location.LastTimeLineIndex;
-    return lines.has(line) && lines[line].IsPitLine;
-}
-
 bool isTimedOnRoad(const TCompetitorInfo &car)
 {
-    const bool isOfFormationLap = car.Location.CrossingTrackStatus.text().startsWith(u'U')
-        && !ShownSession().TrackStatus.startsWith(u'U');
+    const bool isOfFormationLap =
+        isFlag(car.Location.CrossingTrackStatus, u"U") && !isFlag(ShownSession().TrackStatus, u"U");
     return car.LastLineTime > 0 && !isOfFormationLap;
 }
 
 qint64 timeAroundTrack(const TCompetitorInfo &car)
 {
     const TLapTimesArray &laps = car.LapList;
-    const auto wasInPits = [&laps](int lap) { return laps[lap].LapStatus == u"P"; };
     for (int lap = std::min(car.Laps, laps.size() - 1); lap > 1; --lap)
-        if (HasTime(laps[lap].LapTime) && !wasInPits(lap) && !wasInPits(lap - 1))
+        if (HasTime(laps[lap].LapTime) && !isPitLap(laps[lap]) && !isPitLap(laps[lap - 1]))
             return laps[lap].LapTime;
     return HasTime(car.LastLapTime) ? car.LastLapTime : 0;
 }

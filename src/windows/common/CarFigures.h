@@ -1,7 +1,6 @@
 #pragma once
 
-#include "CompetitorRecords.h"
-#include "SessionRecords.h"
+#include "PitLane.h"
 
 #include <optional>
 
@@ -21,9 +20,6 @@ double distanceSincePit(const TCompetitorInfo &car, const TSessionInfo &session)
 /// Whole ones; none while nobody has seen the stint begin.
 std::optional<double> stintSeconds(const TCompetitorInfo &car, const TSessionInfo &session);
 
-/// The time line that it passed last is one of the pit lane, where no gaps on the road are
-/// measured.
-bool wasSeenInPitLane(const TCompetitorInfo &car);
 /// Its latest line gave it a time that compares with the others'. On the formation lap a feed may
 /// give none, or the time of day, which ends with the start.
 bool isTimedOnRoad(const TCompetitorInfo &car);

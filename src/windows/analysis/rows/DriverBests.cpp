@@ -20,7 +20,7 @@ int completedLaps(const TCompetitorInfo &car)
 
 DriverBests::SeenLap DriverBests::SeenLap::of(const TLapTimes &lap)
 {
-    return {lap.LapTime, lap.Driver, lap.LapStatus, lap.MinGapOnStraights};
+    return {lap.LapTime, lap.Driver, lap.LapStatus, lap.Struck, lap.MinGapOnStraights};
 }
 
 void DriverBests::update(const std::vector<const TCompetitorInfo *> &cars, const Rule &rule)
@@ -45,13 +45,26 @@ void DriverBests::update(const std::vector<const TCompetitorInfo *> &cars, const
     }
 }
 
+/// Among the best laps.
+bool DriverBests::counts(const TLapTimes &lap, const TCompetitorInfo &car) const
+{
+    if (m_rule.withoutTows)
+        return IsValidLap(lap) && mayBeBest(lap, car);
+    return m_rule.withStruckLaps ? HasTime(lap.LapTime) : mayBeBest(lap, car);
+}
+
 bool DriverBests::stands(const Car &kept, const TCompetitorInfo &car) const
 {
     const int seen = int(kept.laps.size());
     const auto differs = [&](int lap) {
         return kept.laps[size_t(lap)] != SeenLap::of(car.LapList[lap]);
     };
-    return seen <= completedLaps(car) && !m_watch.anyLap(seen, differs);
+    // A way out of the pits is known to be one when the first whole lap has followed.
+    const auto isNone = [&](const Bests &bests) {
+        return bests.lap > 0 && !counts(car.LapList[bests.lap], car);
+    };
+    return seen <= completedLaps(car) && !m_watch.anyLap(seen, differs)
+        && std::ranges::none_of(kept.drivers, isNone);
 }
 
 std::vector<DriverBests::Bests> DriverBests::of(const TCompetitorInfo &car) const
@@ -86,8 +99,7 @@ void DriverBests::take(Car &kept, const TCompetitorInfo &car, int number) const
         ? *known
         : kept.drivers.emplace_back(
             Bests{driver, 0, 0, std::vector<SectionValue>(size_t(m_sectionCount))});
-    const bool counts = m_rule.withoutTows ? IsValidLap(lap) : HasTime(lap.LapTime);
-    if (number > 0 && counts && (bests.lapTime == 0 || lap.LapTime < bests.lapTime)) {
+    if (number > 0 && counts(lap, car) && (bests.lapTime == 0 || lap.LapTime < bests.lapTime)) {
         bests.lap = number;
         bests.lapTime = lap.LapTime;
     }

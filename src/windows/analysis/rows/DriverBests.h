@@ -43,6 +43,7 @@ private:
     {
         qint64 time;
         PooledText driver, status;
+        quint8 struck;
         qint32 gapOnStraights;
 
         static SeenLap of(const TLapTimes &lap);
@@ -53,6 +54,7 @@ private:
         std::vector<Bests> drivers;
         std::vector<SeenLap> laps; ///< the completed ones
     };
+    bool counts(const TLapTimes &lap, const TCompetitorInfo &car) const;
     bool stands(const Car &kept, const TCompetitorInfo &car) const;
     void goOn(Car &kept, const TCompetitorInfo &car) const;
     void take(Car &kept, const TCompetitorInfo &car, int number) const;

@@ -15,7 +15,7 @@ namespace {
 bool isWanted(const TCompetitorInfo &car, CarSource source)
 {
     if (source == CarSource::All)
-        return !car.ClassName.isEmpty() && car.ClassName != u"Safety";
+        return !car.ClassName.isEmpty() && isRaceCar(car);
     if (source == CarSource::MyClass && teamClass() >= 0)
         return car.ClassIndex == teamClass();
     return source == CarSource::OnTrack ? isActive(car) : car.Selected;
@@ -81,18 +81,6 @@ int teamClass()
 bool isGapOnRoad(qint64 gap, const TLapTimes &lap)
 {
     return lap.LapTime <= 0 || gap <= lap.LapTime;
-}
-
-bool isPitLap(const TLapTimes &lap)
-{
-    static const PooledText pit(u"P"_qs);
-    return lap.LapStatus == pit;
-}
-
-bool isTimedLap(const TLapTimes &lap)
-{
-    static const PooledText timed(u"T"_qs);
-    return lap.LapStatus == timed;
 }
 
 bool isCautionLap(const TLapTimes &lap)

@@ -2,9 +2,8 @@
 
 #include "Chart.h"
 #include "GraphOptions.h"
+#include "Laps.h"
 #include "LineGaps.h"
-#include "Model.h"
-#include "Vocabulary.h"
 
 #include <span>
 
@@ -19,8 +18,6 @@ int teamClass(); ///< -1 without a team car
 /// Nobody is more than a lap ahead on the road. At a line in the pit lane the feed's gap is the
 /// time since the last car that stopped, and would flatten all the others.
 bool isGapOnRoad(qint64 gap, const TLapTimes &lap);
-bool isPitLap(const TLapTimes &lap);
-bool isTimedLap(const TLapTimes &lap);
 bool isCautionLap(const TLapTimes &lap);
 
 /// The colour that a car has in every chart.

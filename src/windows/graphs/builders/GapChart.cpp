@@ -55,7 +55,7 @@ double greenLapAverage(const LapLeaders &leaders)
     qint64 sum = 0, count = 0;
     for (int number = 1; number <= leaders.lastLap(); ++number) {
         const TLapTimes *lap = leaders.lap(number);
-        if (lap && lap->LapTime > 0 && isTimedLap(*lap) && !isCautionLap(*lap)
+        if (lap && lap->LapTime > 0 && !isPitLap(*lap) && !isCautionLap(*lap)
             && !isCautionLap(leaders.car(number)->LapList[number - 1])) {
             sum += lap->LapTime;
             ++count;

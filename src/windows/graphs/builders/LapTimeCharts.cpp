@@ -258,7 +258,8 @@ void BuildTowChart(ChartRefreshContext &context)
     for (const Car *car : context.cars) {
         ChartSeries &series = context.SetupCarPointSeries(*car);
         for (const TLapTimes &lap : lapsOf(*car) | std::views::drop(1)) {
-            if (lap.LapTime <= 0 || !isTimedLap(lap) || flagLetter(lap.TrackStatus.text()) != u'G')
+            if (lap.LapTime <= 0 || isPitLap(lap) || IsStruck(lap)
+                || !isFlag(lap.TrackStatus, u"G"))
                 continue;
             const qint64 time = ofSection ? timeIn(lap, index) : lap.LapTime;
             const qint64 gap = ofSection ? gapAtEntry(lap, index) : lap.MinimumGap;

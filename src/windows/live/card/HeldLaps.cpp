@@ -2,6 +2,7 @@
 
 #include "LapLog.h"
 #include "LapStatistics.h"
+#include "Laps.h"
 #include "Moments.h"
 #include "ShownTimes.h"
 #include "Stints.h"
@@ -13,8 +14,8 @@ size_t fingerprint(const TLapTimes &lap)
 {
     size_t print =
         qHashMulti(0, lap.Position, lap.ClassPosition, lap.LapTime, lap.ElapsedTime, lap.TOD,
-                   lap.GapToLeader, lap.GapToAhead, lap.LapStatus, lap.TrackStatus, lap.Driver,
-                   lap.GapOnTrack, lap.LeaderLap, lap.ClassLeaderLap);
+                   lap.GapToLeader, lap.GapToAhead, lap.LapStatus, lap.Struck, lap.TrackStatus,
+                   lap.Driver, lap.GapOnTrack, lap.LeaderLap, lap.ClassLeaderLap);
     for (const TSectionTimes &section : lap.SectionTimes)
         print = qHashMulti(print, section.SectionTime);
     return print;
@@ -55,10 +56,6 @@ private:
         const TLapTimes &record = car.LapList[lap];
         return record.LapNumber > 0 && (record.ElapsedTime > 0 || record.TOD > 0);
     }
-    static bool isPitLap(const TCompetitorInfo &car, int lap)
-    {
-        return car.LapList[lap].LapStatus == u"P";
-    }
 
     /// The lap, and those behind it that now count from another stop.
     void writeStint(const TCompetitorInfo &car, int lap, int end)
@@ -72,9 +69,9 @@ private:
     int lapsSincePit(const TCompetitorInfo &car, int lap) const
     {
         int before = lap - 1;
-        while (before > 0 && !isPitLap(car, before) && m_rows[size_t(before)] < 0)
+        while (before > 0 && !isPitLap(car.LapList[before]) && m_rows[size_t(before)] < 0)
             --before;
-        const bool counts = before > 0 && !isPitLap(car, before);
+        const bool counts = before > 0 && !isPitLap(car.LapList[before]);
         return lap - std::max(before, 0)
             + (counts ? int(m_table.integer(m_rows[size_t(before)], CardFields::LSP)) : 0);
     }
@@ -117,7 +114,7 @@ private:
              {F::LapTime, cardSeconds(lap.LapTime)},
              {F::Diff, lap.GapToLeader},
              {F::Gap, lap.GapToAhead},
-             {F::Status, QStringView(lap.LapStatus.text()).left(1)},
+             {F::Status, IsStruck(lap) ? QStringView(u"I") : lap.LapStatus.text()},
              {F::Speed, cardSpeed(lap.LapTime)},
              {F::LSP, AreStopsKnown(car) ? SqlValue(lapsSincePit(car, number)) : SqlValue()},
              {F::Flag, QStringView(lap.TrackStatus.text()).left(1)},

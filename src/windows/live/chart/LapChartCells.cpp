@@ -3,6 +3,7 @@
 #include "DisplaySettings.h"
 #include "Flags.h"
 #include "LapStatistics.h"
+#include "Laps.h"
 #include "NamedColors.h"
 #include "Registry.h"
 #include "RowColors.h"
@@ -19,7 +20,7 @@ QString lettersOf(const TLapInfo &entry, const TLapTimes &lap)
     if (isFlag(entry.TrackStatus, u"YRKC"))
         letters =
             isFlag(entry.TrackStatus, u"C") ? QChar(u'K') : flagLetter(entry.TrackStatus.text());
-    if (!lap.LapStatus.isEmpty() && lap.LapStatus != u"T") // the start has no status
+    if (isPitLap(lap))
         letters += u'P';
     if (lap.LeaderLap > lap.LapNumber)
         letters += u'-';

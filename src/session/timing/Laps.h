@@ -1,0 +1,67 @@
+#pragma once
+
+#include "Flags.h"
+#include "Vocabulary.h"
+
+/// What laps are asked everywhere: ask here, and never compare their texts.
+
+/// It ended in the pits, or led through them. A struck lap still does.
+inline bool isPitLap(const TLapTimes &lap)
+{
+    return lap.LapStatus == u"P";
+}
+/// It ended on the track; nothing is known yet of a lap under way.
+inline bool isTimedLap(const TLapTimes &lap)
+{
+    return lap.LapStatus == u"T";
+}
+/// It began in the pits or on the grid, or nobody has seen where.
+inline bool isOutLap(const TLapTimesArray &laps, int number)
+{
+    if (number < 2)
+        return true;
+    const TLapTimes &before = laps[number - 1];
+    return isPitLap(before) || (before.ElapsedTime < 1 && before.LapTime < 1);
+}
+/// The car is on such a lap now: out of the pit lane, or on the way to the start.
+inline bool isOnOutLap(const TCompetitorInfo &car)
+{
+    return car.Laps == 0 || car.Laps < car.LastPitLap
+        || (car.Laps == car.LastPitLap && TrackRecord.PitControlLine != TrackRecord.ControlLine);
+}
+/// The car has taken the checkered flag at the end of the lap before, and wins nothing any more.
+inline bool isWayHome(const TCompetitorInfo &car, int lap)
+{
+    return lap > 1 && car.LapList.has(lap - 1) && isFlag(car.LapList[lap - 1].TrackStatus, u"K");
+}
+/// It was raced under green from its beginning to its end: the first lap after a caution wasn't,
+/// nor one that a red flag stopped. What came before the start, or was never received, is no
+/// caution.
+bool isGreenLap(const TLapTimesArray &laps, int number);
+
+/// How a lap was struck: TLapTimes::Struck. It keeps its time, and stays out of the bests.
+enum class Strike : quint8 {
+    None,
+    ByFeed,
+    ByUser,
+    AsTowed, ///< only out of the best lap without a tow
+};
+inline bool isStruck(const TLapTimes &lap, Strike how)
+{
+    return lap.Struck == quint8(how);
+}
+inline bool IsStruck(const TLapTimes &Lap)
+{
+    return isStruck(Lap, Strike::ByFeed) || isStruck(Lap, Strike::ByUser);
+}
+
+/// As long as the best lap that the feed tells: a first way out of the pits can be shorter.
+inline bool isWholeLap(qint64 time, qint64 bestLapTime)
+{
+    return HasTime(time) && (!HasTime(bestLapTime) || time >= bestLapTime);
+}
+/// It may be the best one of its driver or stint.
+inline bool mayBeBest(const TLapTimes &lap, const TCompetitorInfo &car)
+{
+    return !IsStruck(lap) && isWholeLap(lap.LapTime, car.BestLapTime);
+}
