@@ -99,6 +99,17 @@ TEST_F(TimeGearTrack, ofTheUserBelongsToAnyRun)
     }
 }
 
+TEST_F(TimeGearTrack, tellsWhichLinesAreInThePitLane)
+{
+    decode("$T|N|1|TST1|Ring|R|1|2|S1|30000|SF|T2|S2|33360|T2|SF");
+    decode("$U|N|1|TST1|||1|5|SF*|T|0|LOOP|T|900|T2|T|31680|PARABOLA|T|40000|X3|P|50000");
+    QStringList inLane;
+    for (const TTimeLine &line : TrackRecord.TimeLines)
+        if (line.IsPitLine)
+            inLane += line.Name;
+    EXPECT_EQ(inLane.join(u' '), u"X3"_qs) << "whatever their names";
+}
+
 TEST_F(TimeGearTrack, takesTheMeasuredDistances)
 {
     const auto controlLines = [this](const char *record) {

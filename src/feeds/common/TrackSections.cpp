@@ -6,6 +6,7 @@
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "PitLane.h"
 #include "Registry.h"
 #include "TextLiterals.h"
 #include "Track.h"
@@ -53,7 +54,7 @@ QString sectionType(QStringView name)
 {
     if (name.size() == 3 && name.startsWith(u'S'))
         return name.startsWith(u"SP") ? u"T"_qs : u"S"_qs;
-    return name.startsWith(u'P') ? u"P"_qs : name.startsWith(u'I') ? u"I"_qs : u"L"_qs;
+    return isPitName(name) ? u"P"_qs : name.startsWith(u'I') ? u"I"_qs : u"L"_qs;
 }
 
 void takeSections(const DynArray<TSectionData> &sections)

@@ -7,6 +7,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
+#include "PitLane.h"
 #include "RMonDecoder.h"
 #include "RMonStart.h"
 #include "Registry.h"
@@ -133,6 +134,7 @@ bool takeRole(const LineRole &role, const QString &line)
     DebugLog.write(u"SortTrack = getLineCrossing, %1 Reset @ %2 LineName:%1 %3:%4 LineNr:%5"_qs.arg(
         role.role, formatDateTime(u"h:mm:ss.zzz"_qs, now()), role.name, role.line, line));
     role.line = line;
+    TrackRecord.TimeLines[FindOrAddTimeLine(line, false)].IsPitLine = role.role != u"SFT";
     if (role.role.startsWith(u'P'))
         movePitLane(line, role.role == u"PIP");
     return true;
@@ -315,7 +317,7 @@ void TRMON::getLineCrossing(const QString &packet)
     record.Number = number;
     record.TimeLine = name;
     record.TrackStatus = session.TrackStatus;
-    record.CrossingStatus = name.left(1);
+    record.CrossingStatus = isPitLine(line) ? u"P"_qs : u"T"_qs;
     record.DateTime = day + time / double(Day);
     record.TOD = (day - session.StartDate) * Day + time;
     settleStart(crossing, date);

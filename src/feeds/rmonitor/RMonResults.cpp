@@ -5,6 +5,7 @@
 #include "Limits.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
+#include "PitLane.h"
 #include "RMonDecoder.h"
 #include "Registry.h"
 #include "ResultRows.h"
@@ -300,7 +301,7 @@ void TRMON::DecodeQualifyingInfo(const QString &packet)
         updateGaps(car, u"0.000"_qs, true, 3);
     }
     // "Active" isn't said of the pit lane, where a line has seen the car.
-    const bool isInLane = isInPits(car) && car.Location.LastTimeLine.text().startsWith(u'P');
+    const bool isInLane = isInPits(car) && isPitLine(car.Location.LastTimeLine);
     if (status != CarStatus::Active || !isInLane)
         car.Status = status;
     addResultRow(car);

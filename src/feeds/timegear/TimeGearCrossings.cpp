@@ -5,6 +5,7 @@
 #include "Moments.h"
 #include "Numbers.h"
 #include "Passes.h"
+#include "PitLane.h"
 #include "Registry.h"
 #include "SectionTimes.h"
 #include "SessionFlags.h"
@@ -218,7 +219,7 @@ void TTimeGear::DecodeLineCrossing(const QString &packet)
     record.TrackStatus = fields.next().toString();
     record.CrossingStatus = fields.next().toString();
     if (record.CrossingStatus.isEmpty())
-        record.CrossingStatus = name.contains(u'P') ? u"P"_qs : u"T"_qs;
+        record.CrossingStatus = isPitLine(line) ? u"P"_qs : u"T"_qs;
     if (SessionRecord.StartTimeOfDay < 1)
         settleStartAt(car, record);
     setTimeOfDay(record);

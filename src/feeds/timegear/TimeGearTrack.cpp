@@ -117,7 +117,9 @@ void placeLines(const std::vector<LineDistance> &lines)
         if (index < 0)
             continue;
         const double distance = (line.inches - offset) / InchesPerMile * MetresPerMile;
-        TrackRecord.TimeLines[index].Distance = distance < 0 ? distance + lapMetres() : distance;
+        TTimeLine &timeLine = TrackRecord.TimeLines[index];
+        timeLine.Distance = distance < 0 ? distance + lapMetres() : distance;
+        timeLine.IsPitLine = line.isInPitLane;
     }
     for (TSectionData &section : TrackRecord.Sections)
         section.StartDistance = section.EndDistance = -1;

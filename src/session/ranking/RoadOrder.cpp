@@ -3,6 +3,7 @@
 #include "InsertionOrder.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "PitLane.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
 #include "Vocabulary.h"
@@ -76,7 +77,7 @@ bool isOnTrack(const TCompetitorInfo &car)
 /// The place in OnTrackOrder from which the road order starts; its end when nobody leads there.
 int roadLeaderPlace(const ArrayOfCompetitors &cars, int leadLap)
 {
-    const bool started = ShownSession().TrackStatus != u"U" && DisplayOrder()[1].Lap >= 1;
+    const bool started = !isFlag(ShownSession().TrackStatus, u"U") && DisplayOrder()[1].Lap >= 1;
     for (int place = 1; place < OnTrackOrder.size(); ++place) {
         const TCompetitorInfo &car = cars[OnTrackOrder[place].Index];
         if (started ? car.CurrentLap >= leadLap : car.Position == 1)
@@ -123,16 +124,15 @@ bool comesToStart(const TCompetitorInfo &car)
     // Should the control line have missed it, a line behind that has seen it again since.
     for (const TCrossingInfo &crossing : car.LapList[0].Crossings)
         if (!crossing.TimeLine.isEmpty() && crossing.TimeLine != TrackRecord.ControlLine)
-            return crossing.TrackStatus.text().startsWith(u'U');
+            return isFlag(crossing.TrackStatus, u"U");
     return false;
 }
 
 bool isRunning(const TCompetitorInfo &car)
 {
-    const QString &line = car.Location.LastTimeLine;
-    return isActive(car) && !line.isEmpty() && !line.startsWith(u'P') && car.ClassName != u"Safety"
-        && !car.TrackStatus.isEmpty() && !car.TrackStatus.startsWith(u'K')
-        && !car.TrackStatus.startsWith(u'C');
+    const PooledText line = car.Location.LastTimeLine;
+    return isActive(car) && !line.isEmpty() && !isPitLine(line) && isRaceCar(car)
+        && !car.TrackStatus.isEmpty() && !hasFinished(car);
 }
 
 } // namespace
@@ -155,7 +155,7 @@ void UpdateTrackAndPitOrders()
             leadLap = std::max(leadLap, car.CurrentLap);
             onTrack.push_back({index, car.Location.LastTrackLineIndex,
                                car.Location.LastCrossingTime, car.Position});
-        } else if (isInPits(car) && car.Number != u"PPS") {
+        } else if (isInPits(car) && !isSensor(car.Number)) {
             place(inPit,
                   PitCar{index, car.Location.LastTrackLineIndex, car.Location.LastCrossingDateTime},
                   byPlaceInLane);

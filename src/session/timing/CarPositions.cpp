@@ -5,6 +5,7 @@
 #include "Guarded.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
+#include "PitLane.h"
 #include "SectionTimes.h"
 #include "Track.h"
 #include "TrackDistances.h"
@@ -122,9 +123,8 @@ int sectionOf(const TCompetitorInfo &car)
     if (isInPits(car))
         return PitCarsQueue && PitSectionIndex >= 0 ? PitSectionIndex : section;
     // A feed that tells only laps leaves a car in the section in which it was entered.
-    const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
-    const int line = car.Location.LastTimeLineIndex;
-    const bool hasLeftPit = section == PitSectionIndex && lines.has(line) && !lines[line].IsPitLine;
+    const bool hasLeftPit = section == PitSectionIndex && !wasSeenInPitLane(car)
+        && TrackRecord.TimeLines.has(car.Location.LastTimeLineIndex);
     return hasLeftPit ? -1 : section;
 }
 

@@ -8,6 +8,7 @@
 #include "LapStatistics.h"
 #include "Limits.h"
 #include "ModelSettings.h"
+#include "PitLane.h"
 #include "PitStops.h"
 #include "Registry.h"
 #include "SectionTimes.h"
@@ -296,12 +297,12 @@ void updateStints(TCompetitorInfo &car, const TCrossingInfo &crossing)
 {
     if (crossing.TimeLine == TrackRecord.ControlLine)
         return StartDriverStint(car); // records a change of driver
-    if (car.TrackStatus == u"K" || car.TrackStatus == u"C")
+    if (hasFinished(car))
         return;
     const qint32 elapsed = qint32(crossing.ElapsedTime);
     if (crossing.TimeLine == PitInLine)
         return CloseStint(car, elapsed, crossing.Lap);
-    if (crossing.TimeLine != PitOutLine || crossing.TrackStatus == u"K")
+    if (crossing.TimeLine != PitOutLine || isFlag(crossing.TrackStatus, u"K"))
         return;
     if (car.StintList.isEmpty() || car.StintList.last().EndTime > 0 || !isActive(car)) {
         UpdateStintRow(car, elapsed, crossing.Lap);
@@ -367,10 +368,7 @@ int firstFromFeed(const std::vector<int> &sections, Fits fits)
 
 qint32 gapOnRoad(const TCrossingInfo &crossing)
 {
-    const int line = FindOrAddTimeLine(crossing.TimeLine, false);
-    const bool isInPitLane =
-        TrackRecord.TimeLines.has(line) && TrackRecord.TimeLines[line].IsPitLine;
-    return isInPitLane ? 0 : qint32(crossing.GapOnTrack);
+    return isPitLine(crossing.TimeLine) ? 0 : qint32(crossing.GapOnTrack);
 }
 
 void ProcessCrossing(TCompetitorInfo &Competitor, const TCrossingInfo &Crossing,

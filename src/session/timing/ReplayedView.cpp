@@ -9,6 +9,7 @@
 #include "ModelSettings.h"
 #include "Moments.h"
 #include "Passes.h"
+#include "PitLane.h"
 #include "Registry.h"
 #include "Restore.h"
 #include "RunningOrders.h"
@@ -125,7 +126,6 @@ void takeLastLap(TCompetitorInfo &car)
 
 void countLaps(TCompetitorInfo &car)
 {
-    static const PooledText pitLap(u"P"_qs);
     const TLapTimesArray &laps = car.LapList;
     const auto isFaster = [&laps](int lap, int than) {
         return than == 0 || laps[lap].LapTime < laps[than].LapTime;
@@ -144,7 +144,7 @@ void countLaps(TCompetitorInfo &car)
         car.Passes += lap.Passes;
         if (isRace() && lap.Position > 0)
             NotePosition(car, lap.Position);
-        if (lap.LapStatus == pitLap) {
+        if (isPitLap(lap)) {
             car.LastPitLap = number;
             ++car.PitStops;
         }
@@ -206,9 +206,7 @@ bool putOnTrack(TCompetitorInfo &car, qint64 time)
         const qint32 section = std::exchange(car.Location, atLine).CurrentSectionIndex;
         car.Location.CurrentSectionIndex = section;
         car.LastLineTime = crossing->ElapsedTime;
-        const int line = car.Location.LastTimeLineIndex;
-        if (TrackRecord.TimeLines.has(line) && TrackRecord.TimeLines[line].IsPitLine
-            && crossing->TimeLine != PitOutLine)
+        if (wasSeenInPitLane(car) && crossing->TimeLine != PitOutLine)
             car.Status = CarStatus::InPits;
     } else {
         putAtEndOfLap(car);

@@ -2,6 +2,7 @@
 
 #include "Model.h"
 #include "ModelSettings.h"
+#include "PitLane.h"
 #include "Registry.h"
 
 #include <QFileInfo>
@@ -230,7 +231,7 @@ void Placement::place()
     forEach([this](TSectionData &section) {
         placeAtControlLine(section);
         // In the pit lane the way is not that of the track.
-        const bool inPit = section.StartLine.startsWith(u'P') || section.EndLine.startsWith(u'P');
+        const bool inPit = isPitLine(section.StartLine) || isPitLine(section.EndLine);
         if (!inPit)
             placeFromStart(section, m_renew ? Give::Renewed : Give::Missing);
         placeFromEnd(section, isLong(section) ? Give::Nothing : Give::Missing);

@@ -5,6 +5,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
+#include "PitLane.h"
 #include "ReferenceLaps.h"
 #include "Registry.h"
 #include "SettingsFile.h"
@@ -14,11 +15,6 @@
 #include "Vocabulary.h"
 
 namespace {
-
-bool isPitName(const QString &line)
-{
-    return line.contains(u'P');
-}
 
 void sortSections()
 {
@@ -35,8 +31,10 @@ void sortSections()
 void sortTimeLines()
 {
     DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
+    for (TTimeLine &line : lines)
+        line.IsPitLine |= line.Name == PitInLine || line.Name == PitOutLine;
     std::stable_sort(lines.begin(), lines.end(), [](const TTimeLine &a, const TTimeLine &b) {
-        return std::pair(a.Distance, isPitName(a.Name)) < std::pair(b.Distance, isPitName(b.Name));
+        return std::pair(a.Distance, a.IsPitLine) < std::pair(b.Distance, b.IsPitLine);
     });
 }
 
@@ -45,10 +43,10 @@ const TTimeLine &nearestTrackLine(int pitLine)
 {
     const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
     int before = pitLine - 1;
-    while (before > 0 && isPitName(lines[before].Name))
+    while (before > 0 && isPitLine(before))
         --before;
     int after = pitLine + 1;
-    while (lines.has(after) && isPitName(lines[after].Name))
+    while (isPitLine(after))
         ++after;
     const double distance = lines[pitLine].Distance;
     const bool isAfterNearer =
@@ -62,11 +60,9 @@ void linkPitLines()
     for (int index = 0; index < lines.size(); ++index) {
         TTimeLine &line = lines[index];
         line.TrackLine = line.Name;
-        if (index > 0
-            && (isPitName(line.Name) || line.Name == PitInLine || line.Name == PitOutLine)) {
-            line.IsPitLine = true;
+        line.IsPitLine &= index > 0; // the lap begins there
+        if (line.IsPitLine)
             line.TrackLine = nearestTrackLine(index).Name;
-        }
         if (line.Name == BlendLine && !BlendTrackLine.isEmpty())
             line.TrackLine = BlendTrackLine;
         if (line.Name == TrackRecord.PitControlLine)
@@ -176,7 +172,7 @@ bool mayEndInNextLap(const TSectionData &section)
     const int start = FindOrAddTimeLine(section.StartLine, false);
     const int end = FindOrAddTimeLine(section.EndLine, false);
     const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
-    return start < 0 || end <= start || (lines[start].IsPitLine && lines[end].IsPitLine);
+    return start < 0 || end <= start || (isPitLine(start) && isPitLine(end));
 }
 
 const SectionTables &sectionTables()

@@ -1,5 +1,6 @@
 #include "Limits.h"
 #include "Model.h"
+#include "PitLane.h"
 #include "Registry.h"
 
 namespace {
@@ -49,6 +50,7 @@ int FindOrAddTimeLine(const QString &LineName, bool AddIfMissing)
     TTimeLine line;
     line.Name = LineName;
     line.Distance = -1;
+    line.IsPitLine = isPitName(LineName); // until somebody tells it
     TrackRecord.TimeLines.append(std::move(line));
     return TrackRecord.TimeLines.size() - 1;
 }

@@ -5,6 +5,7 @@
 #include "ModelSettings.h"
 #include "Moments.h"
 #include "Numbers.h"
+#include "PitLane.h"
 #include "Registry.h"
 #include "SectionTimes.h"
 #include "SessionStore.h"
@@ -83,7 +84,7 @@ QString storedSectionType(const TSectionData &section)
     const QString &name = section.Name;
     const bool isIntermediate = name.startsWith(u'I') && name != u"IL";
     const bool isPit =
-        name.contains(u'P') || section.StartLine.contains(u'P') || section.EndLine.contains(u'P');
+        isPitName(name) || isPitLine(section.StartLine) || isPitLine(section.EndLine);
     return (name == u"S/T"       ? u"S"_qs
                 : isIntermediate ? u"I"_qs
                                  : u"L"_qs)

@@ -129,8 +129,6 @@ TRunningOrderArray orderAtLine(const TLineCrossings &line, LineView view,
             : qint32(crossing.GapOnTrack);
         row.State = crossing.CrossingStatus;
         row.LineName = line.TimeLine;
-        if (row.State == u"P")
-            row.LineName += u'P';
         row.LineElapsed = crossing.ElapsedTime;
         row.TrackStatus = crossing.TrackStatus;
         row.Laps = crossing.Lap;

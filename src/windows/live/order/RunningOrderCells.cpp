@@ -5,6 +5,7 @@
 #include "Flags.h"
 #include "LapStatistics.h"
 #include "Numbers.h"
+#include "PitLane.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "TextLiterals.h"
@@ -16,7 +17,7 @@ namespace {
 
 bool isAtPitLine(const TRunningOrderDetail &car)
 {
-    return car.LineName.contains(u'P');
+    return isPitLine(car.LineName);
 }
 
 /// No gap on the road leads to or from it.
@@ -93,7 +94,7 @@ private:
         row[FrozenGap] = {gapOnRoad(car)};
         row[FrozenNumber] = {car.Number, marks};
         row[FrozenLap] = number(qint64(car.Laps) + 1, marks);
-        const bool needsMark = hasStopped(car) && !car.LineName.startsWith(u'P');
+        const bool needsMark = hasStopped(car) && !isAtPitLine(car);
         row[FrozenLine] = {car.LineName, needsMark ? u"P"_qs : QString()};
         row[FrozenElapsed] = {elapsedText(car.LineElapsed)};
     }
@@ -121,7 +122,8 @@ private:
         row[Gap] = {gapOnRoad(car), gapMark(car.Gap)};
         row[Lap] = number(car.Laps);
         row[Position] = number(car.Position, placeMark);
-        row[Line] = {hasStopped(car) ? car.LineName + u'P' : car.LineName, placeMark};
+        const bool isInPits = isAtPitLine(car) || hasStopped(car);
+        row[Line] = {car.LineName, isInPits ? placeMark + u'P' : placeMark};
         if (m_session.ElapsedSeconds > 0) // on the way to the start lines are told by time of day
             row[Elapsed] = {elapsedText(car.LineElapsed), placeMark};
         if (car.ClassPosition > 0)

@@ -53,8 +53,7 @@ Color sincePitColor(const TCompetitorInfo &car, int laps)
 
 OrderRowPainter::OrderRowPainter(const TRunningOrderDetail &car, int row,
                                  const OrderLookOptions &options)
-    : m_classColor(classColor(car.ClassName)),
-      m_isSafetyCar(QStringView(car.Number).left(3).contains(u"SC"))
+    : m_classColor(classColor(car.ClassName)), m_isSafetyCar(isSafetyCar(car.Number, car.ClassName))
 {
     const TCompetitorInfo &ours = TeamCarRecord();
     m_isOurs = car.Number == ours.Number;
@@ -105,12 +104,7 @@ CellView OrderRowPainter::view(OrderColumn column, const OrderCell &cell) const
     const bool isToUs = column == GapToUs || column == BehindUs;
     CellView view{hasMarks(column) || isToUs ? cell.value : cell.text(), m_look};
     CellLook &look = view.look;
-    bool isInPit = hasMarks(column) && takeMarks(cell.marks, look);
-    if (column == Line && view.text.endsWith(u'P')) {
-        view.text.chop(1);
-        isInPit = true;
-    }
-    isInPit |= column == Line && view.text.startsWith(u'P');
+    const bool isInPit = hasMarks(column) && takeMarks(cell.marks, look);
     if (const qsizetype at = column == Class ? view.text.indexOf(u"LM") : -1; at >= 0)
         view.text.remove(at, 2);
 

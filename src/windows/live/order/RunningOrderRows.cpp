@@ -14,22 +14,6 @@
 
 namespace {
 
-bool isSafetyCar(const TCompetitorInfo &car)
-{
-    return car.Number.startsWith(u"SC");
-}
-
-bool isEmergencyCar(const TCompetitorInfo &car)
-{
-    return car.Number.startsWith(u'E');
-}
-
-/// Such a car is in no class, and doesn't run lap after lap.
-bool isOfficial(const TCompetitorInfo &car)
-{
-    return isSafetyCar(car) || isEmergencyCar(car);
-}
-
 QString driverText(const TCompetitorInfo &car, bool lastNameOnly)
 {
     if (car.Driver.isEmpty())
@@ -45,7 +29,7 @@ int safetyCarPlace()
         return 1;
     for (int place = TrackPositionOrder.size() - 1; place > 1; --place) {
         const TCompetitorInfo *car = carAtPlace(TrackPositionOrder, place);
-        if (car && car->Number.contains(u"SC") && isActive(*car))
+        if (car && isSafetyCar(car->Number, car->ClassName) && isActive(*car))
             return place;
     }
     return 1;
@@ -93,9 +77,9 @@ private:
     /// Without a safety car these are all cars.
     void behindSafetyCar(const TCompetitorInfo &car)
     {
-        if (isOfficial(car) && isFlag(m_session.TrackStatus, u"G"))
+        if (isOfficialCar(car) && isFlag(m_session.TrackStatus, u"G"))
             return;
-        if (!isOfficial(car) && m_options.hideInactive && IsOverdue(car))
+        if (!isOfficialCar(car) && m_options.hideInactive && IsOverdue(car))
             return;
         if (!passesFilters(car)) {
             carryGap(car);
@@ -129,8 +113,8 @@ private:
 
     bool passesFilters(const TCompetitorInfo &car) const
     {
-        if (isOfficial(car))
-            return !(m_options.excludeEmergencyCars && isEmergencyCar(car));
+        if (isOfficialCar(car))
+            return !(m_options.excludeEmergencyCars && isEmergencyCar(car.Number));
         if (m_options.excludeOtherClasses)
             return car.ClassName == TeamCarRecord().ClassName
                 || (m_options.includeClassLeaders && car.ClassPosition == 1);
@@ -219,7 +203,7 @@ int IndexOfCar(const QString &number, const TRunningOrderArray &order)
 
 int safetyOffset(const TRunningOrderArray &order)
 {
-    return order.size() > 1 && order[1].ClassName == u"Safety" ? 1 : 0;
+    return order.size() > 1 && isSafetyCar(order[1].Number, order[1].ClassName) ? 1 : 0;
 }
 
 void takeCrossing(TRunningOrderDetail &row, const TCompetitorInfo &car)

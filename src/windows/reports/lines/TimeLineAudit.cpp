@@ -10,6 +10,7 @@
 #include "FormSettings.h"
 #include "GridOutput.h"
 #include "NamedColors.h"
+#include "PitLane.h"
 #include "Registry.h"
 #include "ReportTable.h"
 #include "SectionTimes.h"
@@ -304,7 +305,7 @@ void TfrmTimeLineAudit::showCell(const RecordSet &rows, int record, const QStrin
         cell.text = timeText(rows.integer(record, field));
     else if (field == u"Flag")
         markFlag(cell);
-    else if (field == u"Line" && cell.text.startsWith(u'P'))
+    else if (field == u"Line" && isPitLine(cell.text))
         mark(cell.look, Red);
 }
 

@@ -4,7 +4,9 @@
 #include "DateTimes.h"
 #include "DisplaySettings.h"
 #include "Flags.h"
+#include "Laps.h"
 #include "Numbers.h"
+#include "PitLane.h"
 #include "RowColors.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
@@ -56,15 +58,14 @@ bool isSlowCar(Car &car)
     const QString &run = ShownSession().RunType;
     if (run == u"R")
         return car.LapsBehindLeader > 0;
-    return (run == u"P" || (run == u"Q" && !TrackRecord.IsOval))
-        && (car.Laps == 0 || car.LastPitLap > car.Laps);
+    return (run == u"P" || (run == u"Q" && !TrackRecord.IsOval)) && isOnOutLap(car);
 }
 
 } // namespace
 
 bool isInPitLane(const TCompetitorInfo &car)
 {
-    return car.Location.LastTimeLine.text().startsWith(u'P') || isInPits(car);
+    return isPitLine(car.Location.LastTimeLine) || isInPits(car);
 }
 
 GapMarker gapMarker(const TCompetitorInfo &car, const MarkerOptions &options)

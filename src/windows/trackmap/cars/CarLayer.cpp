@@ -7,6 +7,7 @@
 #include "MapScene.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
+#include "PitLane.h"
 #include "ReportWindow.h"
 #include "SectionTimes.h"
 #include "ShadowCar.h"
@@ -79,7 +80,7 @@ private:
         const QPolygonF &track = m_geometry.ScreenPoints;
         const double near = std::max(metresOf(u"XX"_qs), m_look.MinSpacing);
         const TCompetitorInfo *ahead = carAtPlace(TrackPositionOrder, car.TrackPosition - 1);
-        const bool isBeside = ahead && !car.Number.startsWith(u"PC")
+        const bool isBeside = ahead && !isPaceCar(car.Number)
             && std::abs(ahead->Location.LineDistance - distance) < near;
         m_sideBySide = isBeside ? m_sideBySide + 1 : 0;
         if (m_sideBySide % 3 == 0)
@@ -93,7 +94,7 @@ private:
     {
         const TTelemetryData &location = car.Location;
         const double held = m_distances[size_t(&car - DisplayCompetitors().begin())];
-        const bool isInLane = isInPits(car) || location.LastTimeLine.text().startsWith(u'P');
+        const bool isInLane = isInPits(car) || isPitLine(location.LastTimeLine);
         if (isInLane && !m_geometry.PitScreenPoints.isEmpty())
             return pointAt(m_geometry.PitScreenPoints, held);
         if (m_fansOut)
@@ -229,7 +230,7 @@ int carsOnTrack()
     int running = 0;
     for (int place = 1; place < DisplayOrder().size(); ++place) {
         const TCompetitorInfo *car = carAtPlace(DisplayOrder(), place);
-        running += car && isActive(*car) && car->ClassName != u"Safety";
+        running += car && isActive(*car) && !isSafetyCar(car->Number, car->ClassName);
     }
     return running;
 }

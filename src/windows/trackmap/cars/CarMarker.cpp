@@ -4,10 +4,12 @@
 #include "CellFont.h"
 #include "DateTimes.h"
 #include "DisplaySettings.h"
+#include "Laps.h"
 #include "MapScene.h"
 #include "ModelSettings.h"
 #include "NamedColors.h"
 #include "Numbers.h"
+#include "PitLane.h"
 #include "RowColors.h"
 #include "SectionTimes.h"
 #include "ShownCars.h"
@@ -20,23 +22,6 @@
 namespace {
 
 constexpr double DiamondReach = 1.414; ///< it covers as much as a square
-
-/// A car that has left the pit lane in this lap, or has not begun a timed one.
-bool isOnOutLap(const TCompetitorInfo &car)
-{
-    const TSessionInfo &session = ShownSession();
-    const auto leftPitIn = [&](int lap) {
-        const TCrossingInfo *crossing = crossingOfLap(car, lap, PitOutLineIndex);
-        return crossing && crossing->ElapsedTime > car.ElapsedTime;
-    };
-    if (session.RunType == u"P" || (session.RunType == u"Q" && !TrackRecord.IsOval)) {
-        if (car.Laps >= 1 ? leftPitIn(car.CurrentLap)
-                          : TrackRecord.ControlLine != TrackRecord.PitControlLine)
-            return true;
-    }
-    return (session.RunType == u"P" || session.RunType == u"Q") && car.CurrentLap >= 1
-        && PitInLineIndex < PitOutLineIndex && leftPitIn(car.CurrentLap - 1);
-}
 
 /// Applies the rules for a marker's look one after the other: a later one holds over an earlier.
 class MarkerRules
@@ -52,7 +37,7 @@ public:
         m_marker.number = m_car.Number;
         m_marker.size = size;
         m_marker.alpha = m_look.CarAlpha;
-        if (m_car.Number.startsWith(u"PC")) {
+        if (isPaceCar(m_car.Number)) {
             m_marker.number.clear();
             m_marker.size /= 2;
             paint(Red, Yellow);
@@ -116,7 +101,7 @@ private:
         if (m_car.Position == 1)
             m_marker.fill = m_look.LeaderColor;
         const QString &line = m_car.Location.LastTimeLine;
-        if ((line.startsWith(u'P') && line != PitOutLine) || (m_isInPit && !m_isTeamCar)) {
+        if ((isPitLine(line) && line != PitOutLine) || (m_isInPit && !m_isTeamCar)) {
             m_marker.fill = ColorInPits;
             if (m_isRace && m_car.Position == 1)
                 m_marker.outline = ContrastingTextColor(m_look.BGColor, Black);
@@ -262,10 +247,10 @@ bool isOnMap(const TCompetitorInfo &car, const MapScene &scene)
     if (isFlag(session.TrackStatus, u"C") && !menu.mnuDisplayWhenTrackCOLD.isChecked())
         return false;
     const bool isShown = hasComeIn(car) ? !menu.mnuHidePitCars.isChecked() : isActive(car);
-    if (!isShown || HiddenOnMaps.contains(car.Number) || car.OffTrack || car.Number == u"PPS"
+    if (!isShown || HiddenOnMaps.contains(car.Number) || car.OffTrack || isSensor(car.Number)
         || TrackRecord.TimeLines.isEmpty() || TrackRecord.SplitSectionCount == 0)
         return false;
-    if (car.Number.startsWith(u"PC")
+    if (isPaceCar(car.Number)
         && (!menu.mnuShowPaceCars.isChecked() || isFlag(session.TrackStatus, u"G")))
         return false;
     return !HideInactive || car.LastLineTime >= 1 || session.LeaderLaps <= 1;

@@ -1,6 +1,7 @@
 #include "MapCanvas.h"
 
 #include "Model.h"
+#include "PitLane.h"
 #include "Registry.h"
 #include "TrackDistances.h"
 
@@ -57,7 +58,7 @@ std::vector<ShownSection> MapCanvas::sections() const
     if (scene.menu.mnuHideSpeedTraps.isChecked())
         return shown;
     for (const TSectionData &trap : TrackRecord.TrapSections)
-        if (trap.Name.size() < 2 || !trap.Name.startsWith(u'P')) // not those of the pit lane
+        if (!isPitSection(trap))
             add(GetSectionIndex(trap.Name), true);
     return shown;
 }
