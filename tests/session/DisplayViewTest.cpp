@@ -52,6 +52,17 @@ TEST_F(DisplayView, averagesTheLatestGreenLaps)
     UpdateDisplaySnapshot(car);
     EXPECT_EQ(car.RollingAverageTime, 92 * Second);
 
+    car.LapList[10].TrackStatus = u"G"_qs;
+    car.LapList[10].LapTime = 900 * Second;
+    car.LapList[10].ElapsedTime = 1800 * Second;
+    for (const auto &[flag, start] : {std::pair(u"G", 0), {u"R", 1000}, {u"G", 1700}}) {
+        TFlagInfo &period = FlagPeriods.append();
+        period.TrackStatus = QString::fromUtf16(flag);
+        period.StartTime = start * Second;
+    }
+    UpdateDisplaySnapshot(car);
+    EXPECT_EQ(car.RollingAverageTime, 92 * Second) << "stopped by a red flag";
+
     car.Laps = 2;
     car.LapList[1].LapTime = 200 * Second; // out of the pits
     UpdateDisplaySnapshot(car);
@@ -105,6 +116,13 @@ TEST_F(DisplayView, lapsToGo)
         UpdateDisplaySnapshot(car);
         EXPECT_EQ(car.ProjectedLapsToGo, test.expected) << test.name;
     }
+
+    SetUp();
+    SessionRecord.TimeLimitSeconds = 3600;
+    TCompetitorInfo &standing = addRunner(u"7"_qs, 100, 1000);
+    SessionRecord.ElapsedSeconds = 2000;
+    UpdateDisplaySnapshot(standing);
+    EXPECT_EQ(standing.ProjectedLapsToGo, 18) << "under a red flag the time runs out";
 }
 
 TEST_F(DisplayView, leaderProjectsTheField)

@@ -1,6 +1,7 @@
 #include "Stints.h"
 #include "Derived.h"
 #include "LapCharts.h"
+#include "Laps.h"
 #include "Model.h"
 #include "Printing.h"
 #include "StoreFixture.h"
@@ -250,10 +251,19 @@ TEST_F(Stints, countTheirLaps)
     EXPECT_EQ(running.BestLap, 3);
     EXPECT_DOUBLE_EQ(running.GreenAverage, (94 + 92 + 96) / 3.0);
 
+    listed.LapList[3].Struck = quint8(Strike::ByUser);
+    LapChanged(3);
+    Ensure(Derived::StintStatistics);
+    EXPECT_EQ(running.BestLap, 2);
+
     CloseStint(listed, 400000, 4);
     Ensure(Derived::StintStatistics);
     EXPECT_EQ(running.GreenLaps, 2);
     EXPECT_EQ(running.YellowLaps, 1);
+
+    CloseStint(listed, 400000, 2);
+    Ensure(Derived::StintStatistics);
+    EXPECT_DOUBLE_EQ(running.BestLapTime, 94) << "a stint of one lap";
 }
 
 TEST(FuelWindows, stepBackFromTheLastLapByWholeTanks)

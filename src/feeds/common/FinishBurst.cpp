@@ -9,7 +9,9 @@
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "Moments.h"
 #include "OfDatabase.h"
+#include "Passes.h"
 #include "ResultRows.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
@@ -37,6 +39,16 @@ void updateLapsToGo()
     } else if (scheduled > 0) {
         session.LapsToGo = std::max(0, scheduled - completed);
     }
+}
+
+/// A red flag leaves time for fewer and fewer laps, until the leader comes round again.
+void projectStandingLeader()
+{
+    TCompetitorInfo *leader = liveLeader();
+    if (isRace() && leader
+        && (isFlag(SessionRecord.TrackStatus, u"R")
+            || endOfLastPeriod(u"R", elapsedNow()) > leader->ElapsedTime))
+        UpdateDisplaySnapshot(*leader);
 }
 
 void rankByQualifying()
@@ -122,6 +134,7 @@ void finishBurst()
         SortRunningOrder();
         RebuildLapChart(false);
         updateLapsToGo();
+        projectStandingLeader();
         static qint64 rankedLaps = 0;
         if (std::exchange(rankedLaps, LapRevision()) != LapRevision())
             RankByRollingLaps();

@@ -1,7 +1,9 @@
 #include "DisplayView.h"
 
 #include "LapStatistics.h"
+#include "Laps.h"
 #include "ModelSettings.h"
+#include "Moments.h"
 #include "Numbers.h"
 #include "SectionTimes.h"
 
@@ -10,11 +12,6 @@
 namespace {
 
 constexpr int NoLapsToGo = 99999; ///< the feed doesn't know them; so is anything above
-
-bool isFinished(const TCompetitorInfo &car)
-{
-    return car.TrackStatus.isEmpty() || car.TrackStatus.startsWith(u'K');
-}
 
 /// The lap time that the user has set for the team car, 0 = none.
 qint32 customLapTime(const TCompetitorInfo &car)
@@ -31,20 +28,16 @@ bool wasSeenBeginning(const TLapTimes &lap)
         || std::ranges::none_of(lap.Crossings, [](const auto &it) { return it.ElapsedTime > 0; });
 }
 
-/// The mean of the latest laps that ran under green from one line to the other, 0 = none. The first
-/// lap leads out of the pits or begins on the grid.
+/// The mean of the latest laps that ran under green from one line to the other, 0 = none.
 qint32 rollingAverage(const TCompetitorInfo &car)
 {
     const TLapTimesArray &laps = car.LapList;
-    const auto isGreen = [](const TLapTimes &lap) {
-        return lap.TrackStatus.text().startsWith(u'G') && lap.LapStatus == u"T";
-    };
     qint64 sum = 0;
     int count = 0;
     for (int lap = std::min(car.Laps, laps.size() - 1); lap > 1 && count < GreenAverageLaps;
          --lap) {
-        if (!HasTime(laps[lap].LapTime) || !isGreen(laps[lap]) || !isGreen(laps[lap - 1])
-            || !wasSeenBeginning(laps[lap]))
+        if (!HasTime(laps[lap].LapTime) || isPitLap(laps[lap]) || isOutLap(laps, lap)
+            || !isGreenLap(laps, lap) || !wasSeenBeginning(laps[lap]))
             continue;
         sum += laps[lap].LapTime;
         ++count;
@@ -52,10 +45,16 @@ qint32 rollingAverage(const TCompetitorInfo &car)
     return count == 0 ? 0 : roundToInt32(double(sum) / count);
 }
 
+/// A car that stands, as under a red flag, ends its lap no earlier than now.
+qint64 startOfLap(qint64 elapsed, qint64 lapTime)
+{
+    return std::max(elapsed, elapsedNow(ShownSession()) - lapTime);
+}
+
 /// Laps that a car ends at this pace until the finish, with the one that it is on then.
 int lapsUntil(double finishSeconds, qint64 elapsed, qint64 lapTime)
 {
-    const double left = finishSeconds * unitsPerSecond() - double(elapsed);
+    const double left = finishSeconds * unitsPerSecond() - double(startOfLap(elapsed, lapTime));
     return int(std::clamp(std::trunc(left / double(lapTime)) + 1, 0.0, double(Limits::Laps)));
 }
 
@@ -74,7 +73,7 @@ bool isTimed(const TSessionInfo &session)
 int projectedLapsToGo(const TCompetitorInfo &car, const TSessionInfo &session)
 {
     const qint32 custom = customLapTime(car);
-    if (custom > 0 && !isFinished(car)) {
+    if (custom > 0 && !hasFinished(car)) {
         const int laps = isTimed(session)
             ? lapsUntil(session.TimeLimitSeconds, car.ElapsedTime, custom)
             : session.LapsToGo;
@@ -82,7 +81,7 @@ int projectedLapsToGo(const TCompetitorInfo &car, const TSessionInfo &session)
         return toGo < NoLapsToGo ? toGo : 0;
     }
     if (isTimed(session)) {
-        if (isFinished(car))
+        if (hasFinished(car))
             return 0;
         for (const qint64 lapTime :
              {qint64(car.RollingAverageTime), car.BestLapTime, car.LastLapTime}) {
@@ -115,8 +114,8 @@ void projectField(const TCompetitorInfo &leader, TSessionInfo &session)
             ? withinDistance(leader.ProjectedLapsToGo, leader)
             : leader.ProjectedLapsToGo;
     if (LeaderLapTime < timeUnits(3600000))
-        session.LeaderFinishSeconds =
-            double(leader.ElapsedTime + qint64(session.ProjectedLeaderLaps) * LeaderLapTime)
+        session.LeaderFinishSeconds = double(startOfLap(leader.ElapsedTime, LeaderLapTime)
+                                             + qint64(session.ProjectedLeaderLaps) * LeaderLapTime)
             / unitsPerSecond(session);
 
     ArrayOfCompetitors &cars = ChangeableCompetitors();
@@ -201,7 +200,7 @@ void UpdateDisplaySnapshot(TCompetitorInfo &Car)
         Car.ProjectedLapsToGo = projectedLapsToGo(Car, session);
         if (Car.Position == 1 && Car.ProjectedLapsToGo > 0)
             projectField(Car, session);
-        else if (!isFinished(Car))
+        else if (!hasFinished(Car))
             projectToFinish(Car, session, Car.ElapsedTime);
     }
 }

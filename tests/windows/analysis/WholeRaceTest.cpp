@@ -302,7 +302,7 @@ TEST_P(WholeRace, theDatabaseFollowsLapsThatAreCorrectedLongAfter)
 
     TCompetitorInfo &car = CompetitorList[2];
     renumberLaps(car, 6, 4);
-    car.LapList[10].LapTime = car.BestLapTime - timeUnits(2000);
+    car.LapList[10].LapTime = car.BestLapTime -= timeUnits(2000);
     storeFormerLap(car, 10);
     SessionDatabase.query(u"UPDATE SessionLog SET FastTime = NULL"_qs).next();
     const auto followed = shown();

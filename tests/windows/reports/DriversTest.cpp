@@ -2,6 +2,7 @@
 #include "DriverLaps.h"
 #include "DriverPerformance.h"
 #include "LapCharts.h"
+#include "Laps.h"
 #include "NamedColors.h"
 #include "ReportTest.h"
 #include "StintReport.h"
@@ -80,6 +81,10 @@ TEST_F(DriversTest, theBestLapsAreANumberOrAShare)
     EXPECT_DOUBLE_EQ(driverLaps(u"B"_qs, 0.5, 10)->best, 79);
     drive(*car, 1, 70'000, u"B"_qs);
     EXPECT_EQ(driverLaps(u"B"_qs, 0.5, 10)->laps, 8);
+    car->BestLapTime = 80'007; // what is shorter was a way out of the pits
+    car->LapList[8].Struck = quint8(Strike::ByUser);
+    LapChanged(8);
+    EXPECT_DOUBLE_EQ(driverLaps(u"B"_qs, 0.5, 10)->best, 80.009);
     EXPECT_FALSE(driverLaps(u"a"_qs, 3, 10));
     EXPECT_FALSE(driverLaps(u"A"_qs, 0.05, 0.05));
 

@@ -142,8 +142,7 @@ LapColumn::TopLaps LapColumn::topLaps(int count, qint64 bestLapTime)
     // The slowest lap is never among them.
     for (size_t place = 0; place + 1 < m_byTime.size(); ++place) {
         const Lap &taken = lap(m_byTime[place]);
-        if (m_byTime[place] == 0 || !HasTime(taken.time) || taken.isStruck
-            || taken.time < bestLapTime)
+        if (m_byTime[place] == 0 || taken.isStruck || !isWholeLap(taken.time, bestLapTime))
             continue;
         if (m_top.best == 0)
             m_top.best = taken.time;

@@ -61,7 +61,7 @@ public:
     bool rulesOutLap(PooledText session, qint32 lap, qint32 elapsed) const
     {
         return session == m_session
-            && (isToCome(elapsed) || (knows(lap) && IsStruck(m_car->LapList[lap])));
+            && (isToCome(elapsed) || (knows(lap) && !isPossible(m_car->LapList[lap])));
     }
     bool rulesOutSection(PooledText session, qint32 lap, qint32 elapsed, int index) const
     {
@@ -72,6 +72,11 @@ public:
 private:
     bool isToCome(qint32 elapsed) const { return m_until >= 0 && elapsed > m_until; }
     bool knows(qint32 lap) const { return m_car && m_car->LapList.has(lap); }
+    /// Of a lap that isn't in memory only the row tells the time.
+    bool isPossible(const TLapTimes &lap) const
+    {
+        return HasTime(lap.LapTime) ? mayBeBest(lap, *m_car) : !IsStruck(lap);
+    }
     bool givesBest(qint32 lap, int index) const
     {
         const TSectionTimes *section = sectionOfLap(*m_car, lap, index);
@@ -259,7 +264,7 @@ std::vector<AnalysisRow> StoredTimes::entries(const CarFilter &filter, bool byDr
         if (!car && FindOrAddCompetitor(number, -1, true) >= 0)
             car = shownCar(number);
         const bool isChosen = filter.showAll || (car && car->Selected);
-        if (!isCompetitor(number) || !isChosen || !passesStoredClass(filter, className))
+        if (!isRaceCar(number, className) || !isChosen || !passesStoredClass(filter, className))
             return;
         AnalysisRow &row = rows.emplace_back();
         row.number = number;

@@ -1,7 +1,6 @@
 #include "DriverLaps.h"
 
-#include "Flags.h"
-#include "LapStatistics.h"
+#include "Laps.h"
 #include "Numbers.h"
 #include "ReportTable.h"
 #include "TextLiterals.h"
@@ -22,15 +21,17 @@ void DriverComparison::follow(Car &kept, const TCompetitorInfo &car) const
 {
     const auto lapOf = [&car](int number) {
         const TLapTimes &lap = car.LapList[number];
-        return Lap{lap.Driver, lap.LapTime, isFlag(lap.TrackStatus, u"G")};
+        return Lap{lap.Driver, mayBeBest(lap, car) ? lap.LapTime : 0,
+                   isGreenLap(car.LapList, number)};
     };
     const int count = std::max(0, std::min(car.Laps, car.LapList.size() - 1));
     const auto differs = [&](int number) {
         return number > 0 && kept.laps[size_t(number - 1)] != lapOf(number);
     };
-    if (int(kept.laps.size()) == count && !m_watch.anyLap(count + 1, differs))
+    if (int(kept.laps.size()) == count && kept.bestLapTime == car.BestLapTime
+        && !m_watch.anyLap(count + 1, differs))
         return;
-    kept = {};
+    kept = {.bestLapTime = car.BestLapTime};
     for (int number = 1; number <= count; ++number)
         kept.laps.push_back(lapOf(number));
 }

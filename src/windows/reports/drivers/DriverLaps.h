@@ -33,7 +33,7 @@ private:
     struct Lap
     {
         PooledText driver;
-        qint64 time;
+        qint64 time; ///< 0 = none that counts
         bool isGreen;
 
         bool operator==(const Lap &) const = default;
@@ -41,6 +41,7 @@ private:
     struct Car
     {
         std::vector<Lap> laps; ///< the completed ones, from lap 1
+        qint64 bestLapTime = 0; ///< no lap that counts is shorter
         QHash<QString, std::optional<DriverLaps>> drivers;
     };
     void follow(Car &kept, const TCompetitorInfo &car) const;

@@ -1,9 +1,9 @@
 #include "PitStopTable.h"
 
 #include "DateTimes.h"
-#include "Flags.h"
 #include "Guarded.h"
 #include "LapStatistics.h"
+#include "Laps.h"
 #include "ModelSettings.h"
 #include "PitStops.h"
 #include "ReportTable.h"
@@ -145,10 +145,9 @@ public:
             if (const int lap = car.PitStopList[index].Lap; lap > 0 && beginRow(car, lap))
                 writeStop(car, index);
         }
-        const bool hasFinished =
-            isFlag(ShownSession().TrackStatus, u"CKU") && isFlag(car.TrackStatus, u"CK");
+        const bool isOver = isFlag(ShownSession().TrackStatus, u"CKU") && hasFinished(car);
         const bool ranOn = car.PitStopList.isEmpty() || car.PitStopList.last().Lap < car.Laps;
-        if (m_options.stopAtChecker && hasFinished && ranOn && IsLastStopKnown(car)
+        if (m_options.stopAtChecker && isOver && ranOn && IsLastStopKnown(car)
             && beginRow(car, car.Laps))
             writeFinish(car);
     }
@@ -227,7 +226,7 @@ private:
     {
         int yellow = 0;
         for (int lap = first + 1; lap <= std::min(last, car.LapList.size() - 1); ++lap)
-            yellow += isFlag(lapOrNone(car, lap).TrackStatus, u"Y");
+            yellow += car.LapList[lap].LapTime > 0 && !isGreenLap(car.LapList, lap);
         const int laps = std::max(0, last - first);
         m_table.set(m_row, {{LSP, laps}, {YL, yellow}, {GL, laps - yellow}});
         if (!(car.GreenFuelEconomy > 0 && car.YellowFuelEconomy > 0))
@@ -256,8 +255,7 @@ private:
                 break;
         }
         const int base = next - 1;
-        return lapTime(*leader,
-                       base < 2 || lapOrNone(*leader, base).LapStatus == u"T" ? base : base - 1);
+        return lapTime(*leader, base < 2 || isTimedLap(lapOrNone(*leader, base)) ? base : base - 1);
     }
 
     void writeOverTwoLaps(const TCompetitorInfo &car, int lap)
