@@ -2,6 +2,7 @@
 
 #include "DisplaySettings.h"
 #include "LapStatistics.h"
+#include "Laps.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "NamedColors.h"
@@ -44,7 +45,7 @@ QString lapNumber(qint64 lap)
 /// Of the lap in progress, 0 while it says nothing.
 qint64 projectedTime(const TCompetitorInfo &car)
 {
-    return HasTime(car.ProjectedTime) && !isOutLap(car) ? car.ProjectedTime : 0;
+    return HasTime(car.ProjectedTime) && !isOnOutLap(car) ? car.ProjectedTime : 0;
 }
 
 QString nameOf(const TCompetitorInfo &car)
@@ -86,14 +87,14 @@ BestSplits::BestSplits(const SplitsOptions &options, const GridOptions &grid)
     m_looks[compared].look.background = ColorSessionBest;
 }
 
-/// The laps to be beaten: of the fastest car, or of the leader of the team car's class, but never
+/// The laps to be beaten: of the fastest car, or of the fastest in the team car's class, but never
 /// our own.
 void BestSplits::findLaps()
 {
     const bool isOfClass =
         CompareWithClassLeader && !m_team.Number.isEmpty() && ClassList.has(m_team.ClassIndex);
     const TClassLeader *group = isOfClass ? &ClassList[m_team.ClassIndex] : nullptr;
-    m_reference = carToBeat(m_team, isRace() && !group ? BestTimeOrder : DisplayOrder(), isOfClass);
+    m_reference = carToBeat(m_team, isRace() ? BestTimeOrder : DisplayOrder(), isOfClass);
 
     const TLapTimes *bestSections = group ? &group->BestSectionsLap : &SessionOptimalLap;
     const bool isOwn = !m_options.vsSessionOptimal && m_reference;

@@ -5,6 +5,7 @@
 #include "DateTimes.h"
 #include "DisplaySettings.h"
 #include "Fuel.h"
+#include "Laps.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "NamedColors.h"
@@ -53,7 +54,7 @@ CellView identity(const LiveColumn &column, const RowLook &row)
         cell.text = QString::number(car.Position);
     } else if (column.kind == LiveColumn::Number) {
         cell.text = car.Number;
-        if (isFlag(ShownSession().TrackStatus, u"CK") && isFlag(car.TrackStatus, u"CK")) {
+        if (isFlag(ShownSession().TrackStatus, u"CK") && hasFinished(car)) {
             cell.look.background = Black; // the session is over for it
             cell.look.text = White;
         }
@@ -87,12 +88,6 @@ bool mustPit(const TCompetitorInfo &car)
 }
 
 } // namespace
-
-bool isOutLap(const TCompetitorInfo &car)
-{
-    return car.Laps == 0 || car.Laps < car.LastPitLap
-        || (car.Laps == car.LastPitLap && TrackRecord.PitControlLine != TrackRecord.ControlLine);
-}
 
 QString liveTime(qint64 time)
 {
@@ -157,7 +152,7 @@ LiveCells::NextLap LiveCells::nextLap(const TCompetitorInfo &car) const
     const int lap = car.Laps + 1;
     const bool hasBegun = car.LapList.has(lap) && !car.LapList[lap].SectionTimes.isEmpty();
     const bool isKnown = car.ProjectedTime > 0 && (hasBegun || !m_options.clearsOnNewLap);
-    const bool isOut = isOutLap(car);
+    const bool isOut = isOnOutLap(car);
     if (isHeld(car, m_elapsed))
         return {car.LastLapTime, {}, isKnown && !isOut, lapMark(car)};
     if (isKnown && (!isOut || car.LastPitLap == 0)) // the time in the pit lane says nothing
@@ -196,7 +191,7 @@ CellView LiveCells::place(const RowLook &row) const
     const TCompetitorInfo &car = *row.car;
     const qint32 rank =
         m_options.withProjectedTimes ? car.TrackProgressPosition : car.LiveProjectedPosition;
-    if (rank < 1 || (!HasTime(car.BestLapTime) && isOutLap(car)))
+    if (rank < 1 || (!HasTime(car.BestLapTime) && isOnOutLap(car)))
         return shown({}, row);
     const bool isOnQualifyingRun = car.ProjectedPosition > 0
         && car.QualifyingLaps < ShownSession().QualifyingLaps && TrackRecord.Venue != u"I"
@@ -300,7 +295,7 @@ CellView LiveCells::section(const LiveColumn &column, const RowLook &row) const
     CellView cell = shown(sectionText(column, own, reference), row, mark);
     if (cell.text.isEmpty())
         return cell;
-    if (found.section->TrackStatus == u"Y" && !found.isFormer) {
+    if (isFlag(found.section->TrackStatus, u"Y") && !found.isFormer) {
         cell.look.background = Yellow;
         cell.look.text = mark == Mark::None ? CellLook::Unset : DarkRed;
     }

@@ -6,8 +6,6 @@
 
 #include <vector>
 
-/// Out of the pit lane, or on the way to the start: the lap says nothing yet.
-bool isOutLap(const TCompetitorInfo &car);
 /// With the decimals of the live sections.
 QString liveTime(qint64 time);
 QString liveSpeed(double speed);

@@ -114,10 +114,12 @@ ResultsCell sectionDelta(const TCompetitorInfo &car, const ResultsContext &conte
     return {text, time > 0 && isSessionBest(section, time) ? Mark::SessionBest : Mark::None};
 }
 
-/// With the heat map, in which bests stand out.
+/// The flag explains the time. With the heat map also bests stand out.
 template <TLapTimes TCompetitorInfo::*lap>
 void colorHeat(ColoredCell &cell)
 {
+    if (cell.mark == Mark::YellowFlag || cell.mark == Mark::RedFlag)
+        return colorMark(cell);
     if (!cell.context.options.heatMap || cell.mark == Mark::Reference)
         return;
     if (cell.mark == Mark::SessionBest || cell.mark == Mark::OwnBest)

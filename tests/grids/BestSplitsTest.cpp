@@ -77,6 +77,17 @@ TEST_F(BestSplitsTest, compareTheTeamCarWithTheBest)
     }
 }
 
+TEST_F(BestSplitsTest, inARaceTheFastestOfTheClassNeedNotLeadIt)
+{
+    SessionRecord.RunType = u"R"_qs;
+    addRunner(u"3"_qs).BestLapTime = 120'000;
+    LiveOrder = {{}, {0, 2}, {1, 2}, {2, 2}};
+    BestTimeOrder = {{}, {2, 2}, {0, 2}, {1, 2}};
+    CompareWithClassLeader = true;
+    const BestSplits splits({}, {});
+    EXPECT_EQ(splits.column(LiveColumn::of(u"Nr"_qs))[BestSplits::Best].text, u"3"_qs);
+}
+
 TEST_F(BestSplitsTest, standAboveTheLiveSections)
 {
     ScriptedDialogs dialogs;

@@ -74,6 +74,7 @@ TEST_F(GridColors, giveEachMarkItsColour)
         {u"S1", Mark::OwnBest, ColorPersonalBest},
         {u"S1", Mark::YellowFlag, Yellow},
         {u"BL_S1", Mark::SessionBest, Unset}, // without the heat map
+        {u"BL_S1", Mark::YellowFlag, Yellow},
         {u"Laps", Mark::None, Unset},
         {u"no such column", Mark::None, Unset},
     };

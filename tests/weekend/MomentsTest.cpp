@@ -321,8 +321,8 @@ protected:
         const TStringGrid &live = *program().window.sections.sgdLiveSections;
         const TStringGrid &splits = *program().window.splits.sgdFastestSplits;
         const feed::RunRecord &run = m_race.now();
-        // The best splits are those of the first rival in our class.
-        const auto rival = std::ranges::find_if(run.order, [&](int index) {
+        // The best splits are those of the fastest rival in our class.
+        const auto rival = std::ranges::find_if(run.bestOrder, [&](int index) {
             const Car &car = run.cars[size_t(index)];
             return &car != &m_race.ours() && car.entry.carClass == m_race.ours().entry.carClass
                 && car.bestLap > 0;
@@ -340,7 +340,7 @@ protected:
             for (const Car &car : run.cars)
                 compare(u'#' + car.entry.number + u' ', live, rowOf(live, car),
                         run.sectionTime(car, car.laps + 1, section));
-            if (rival == run.order.end())
+            if (rival == run.bestOrder.end())
                 continue;
             const Car &fastest = run.cars[size_t(*rival)];
             compare(u"Optimal "_qs, splits, BestSplits::Optimal,
