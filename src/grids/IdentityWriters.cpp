@@ -73,9 +73,8 @@ void colorPlace(ColoredCell &cell)
 /// When the session is over, the cars stand out that took the flag.
 ResultsCell number(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    const bool hasFinished = car.TrackStatus == u"C" || car.TrackStatus == u"K";
     const bool isOver = isFlag(context.session.TrackStatus, u"CKU");
-    return {car.Number, hasFinished && isOver ? Mark::Finished : Mark::None};
+    return {car.Number, hasFinished(car) && isOver ? Mark::Finished : Mark::None};
 }
 
 void colorNumber(ColoredCell &cell)
@@ -83,7 +82,7 @@ void colorNumber(ColoredCell &cell)
     cell.look = identityLook(u"Nr"_qs, cell.row);
     if (cell.mark != Mark::Finished)
         return;
-    if (cell.car.TrackStatus == u"C")
+    if (isCold(cell.car.TrackStatus))
         cell.color(Black, Aqua);
     else if (cell.look.background == Black)
         cell.color(White, Black);

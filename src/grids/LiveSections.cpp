@@ -172,7 +172,7 @@ std::vector<const TCompetitorInfo *> LiveSections::cars()
             continue;
         const TCompetitorInfo &car = all[place.Index];
         const bool isPlaced = car.Position > 0 && (!byTrackPosition || car.LastLineTime > 0)
-            && (byTrackPosition || byRank || !car.Number.startsWith(u'P'));
+            && (byTrackPosition || byRank || !hasNoPlace(car.Number));
         const bool isHidden = car.Status == CarStatus::Stalled;
         if (isPlaced && !isHidden && filter.passes(car))
             cars.push_back(&car);

@@ -91,7 +91,7 @@ void ResultsGrid::fillPlain()
         const TCompetitorInfo *car = carOfPlace(place);
         if (!car || !passesFilter(*car))
             continue;
-        if (car->Number.startsWith(u'P'))
+        if (hasNoPlace(car->Number))
             addEmptyRow();
         else
             addRow(*car);

@@ -177,7 +177,7 @@ void InputLoop::followRun()
         beginRun();
     else if (isCold(m_run.flag) && canEnd(former.flag))
         endSession(former.flag);
-    const bool isRunning = m_run.flag.startsWith(u'G') || m_run.flag.startsWith(u'Y');
+    const bool isRunning = isFlag(m_run.flag, u"GY");
     if (isRunning && m_run.flag != former.flag)
         m_program.logs.runGoesOn();
     SessionNeedsSaving |= isRunning;

@@ -64,8 +64,8 @@ void countFlagLaps()
         if (LapChart[lap].size() < 2)
             continue;
         const QString &flag = LapChart[lap][1].TrackStatus;
-        session.YellowLaps += flag.startsWith(u'Y');
-        session.GreenLaps += flag.startsWith(u'G');
+        session.YellowLaps += isFlag(flag, u"Y");
+        session.GreenLaps += isFlag(flag, u"G");
     }
 }
 

@@ -36,8 +36,8 @@ void passTrackLine(const LineCrossing &crossing)
     TCompetitorInfo &car = crossing.car;
     const bool isBesidePits = std::find(std::begin(besidePits), std::end(besidePits), crossing.role)
         != std::end(besidePits);
-    if (hasComeIn(car) && !isBesidePits && crossing.record.TrackStatus != u"U"
-        && car.TrackStatus != u"K") {
+    if (hasComeIn(car) && !isBesidePits && !isFlag(crossing.record.TrackStatus, u"U")
+        && !hasFinished(car)) {
         const int lap = crossing.record.Lap;
         const TCrossingInfo *last = lastCrossing(car, lap, u"P");
         if (!hasLeftPits(car, last))
@@ -71,7 +71,7 @@ void bookStop(const LineCrossing &crossing)
     // Cars also begin their run in the pit lane.
     const bool isNew =
         car.PitStopList.isEmpty() ? record.Lap > 1 : car.PitStopList.last().EndTOD > 0;
-    if (!isNew || car.TrackStatus == u"K" || !isFlag(record.TrackStatus, u"GKWY"))
+    if (!isNew || hasFinished(car) || !isFlag(record.TrackStatus, u"GKWY"))
         return;
     TSectionTimes &stop = car.PitStopList.append();
     countKnownStops(car);

@@ -113,7 +113,7 @@ void findStoppedCars()
     const TCompetitorInfo *leader = liveLeader();
     const qint64 leadersLap = leader ? leader->LastLapTime : 0;
     for (TCompetitorInfo &car : CompetitorList) {
-        if (!isActive(car) || car.TrackStatus == u"K")
+        if (!isActive(car) || hasFinished(car))
             continue;
         const qint64 ownLap = HasTime(car.BestLapTime) ? car.BestLapTime : car.LastLapTime;
         const qint64 lap = ownLap > 0 ? ownLap : leadersLap;

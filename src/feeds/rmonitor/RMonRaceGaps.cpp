@@ -45,7 +45,7 @@ void TRMON::UpdateRaceGaps(int index, bool lapCompleted)
     TSessionInfo &session = SessionRecord;
     TCompetitorInfo &car = CompetitorList[index];
     const bool isLeader = car.Position == 1;
-    if (isLeader && session.TrackStatus != u"U")
+    if (isLeader && !isFlag(session.TrackStatus, u"U"))
         session.LeaderLaps = car.CurrentLap;
     if (isLeader && car.Laps > 0) {
         if (lapCompleted)

@@ -40,18 +40,13 @@ qint32 gridPlace(TCompetitorInfo &car)
     return qint32(std::min<qint64>(car.StartPosition, Limits::Positions)); // of a damaged snapshot
 }
 
-bool hasTakenFlag(const TCompetitorInfo &car)
-{
-    return car.TrackStatus == u"K" || isCold(car.TrackStatus);
-}
-
 /// The lap that follows the car's last one; none does after the checkered flag.
 void beginNextLap(TCompetitorInfo &car)
 {
     if (car.Laps == 0)
         UpdateFirstLap(car);
     else
-        car.CurrentLap = hasTakenFlag(car) ? car.Laps : car.Laps + 1;
+        car.CurrentLap = hasFinished(car) ? car.Laps : car.Laps + 1;
 }
 
 bool isRecorded(const TCompetitorInfo &car, const RMonRaceResult &result)

@@ -149,7 +149,7 @@ bool TRMON::leaveRun()
     finishBurst();
     if (std::exchange(m_isCorrected, false))
         host().closeSession();
-    else if (RunNr > 0 && session.TrackStatus == u"K")
+    else if (RunNr > 0 && isFlag(session.TrackStatus, u"K"))
         closeFormerRun(CheckeredTime);
     else if (isFlag(session.TrackStatus, u"GYRW")) // it was never closed
         host().closeSession();

@@ -8,6 +8,7 @@
 #include "ModelSettings.h"
 #include "Moments.h"
 #include "Numbers.h"
+#include "Passes.h"
 #include "PitStops.h"
 #include "RaceGap.h"
 #include "Registry.h"
@@ -297,21 +298,6 @@ void takeGaps(TCompetitorInfo &car, const TimeGearLap &lap)
     car.TimeBehindAhead = lap.toAhead.time.value_or(0);
 }
 
-/// It should have completed another lap since. Without other time lines nothing else tells that
-/// the car runs.
-bool hasStalled(const TCompetitorInfo &car)
-{
-    const double sinceLap =
-        SessionRecord.ElapsedSeconds * unitsPerSecond() - double(car.ElapsedTime);
-    const auto isOver = [sinceLap](double laps, qint64 lapTime) {
-        return lapTime > 0 && sinceLap > laps * double(lapTime);
-    };
-    return car.LastPitLap < car.Laps && car.LastLapTime > 0
-        && (isOver(3, car.LastLapTime)
-            || (TrackRecord.TimeLines.size() < 3
-                && (isOver(1.5, car.LastLapTime) || isOver(1.5, car.BestLapTime))));
-}
-
 void keepLapRecord(TLapTimes &record, const TCompetitorInfo &car, int section)
 {
     const TSectionTimes *time = sectionOfLap(car, car.Laps, section);
@@ -389,7 +375,7 @@ void TTimeGear::DecodeCompletedLap(const QString &packet)
     if (lap.isCompleted) // the next one begins with the gap at the line
         car.LapMinimumGap = car.LapMinGapOnStraights = car.GapOnTrack;
     if (HideInactive && isActive(car) && !isFlag(SessionRecord.TrackStatus, u"R")
-        && hasStalled(car))
+        && car.LastPitLap < car.Laps && hasStalled(car))
         car.Status = CarStatus::Stalled;
     if (lap.isCompleted && lap.time > 0 && car.LapStatus != u"P") // it has passed every line
         ValidateTimelines(startOfLastLap(car));

@@ -30,7 +30,7 @@ void followStintByLap(TCompetitorInfo &car)
     const bool isFirstSeen = car.Laps > 1 && car.LapList[car.Laps - 1].ElapsedTime < 1;
     if (tellsCrossings(car) || car.Laps < 1 || isFirstSeen)
         return;
-    if (car.TrackStatus == u"K")
+    if (hasFinished(car))
         return CloseStint(car, qint32(car.ElapsedTime), car.Laps);
     if (car.StintList.isEmpty())
         StartDriverStint(car);
@@ -55,7 +55,7 @@ void followStintByLap(TCompetitorInfo &car)
 
 void followStintByStop(TCompetitorInfo &car, int lap, qint64 in, qint64 out)
 {
-    if (tellsCrossings(car) || in < 1 || car.TrackStatus == u"K")
+    if (tellsCrossings(car) || in < 1 || hasFinished(car))
         return;
     if (isInPits(car)) // as of its last lap
         car.Status = CarStatus::Active;

@@ -89,7 +89,7 @@ int FindOrAddCompetitor(const QString &Number, int ClassKey, bool AddIfMissing, 
     const bool add = found < 0 && AddIfMissing;
     if (add)
         found = addCar(Number, TransponderKey);
-    if (found >= 0 && (add || ReloadSettings) && CompetitorList[found].Number != u"PPS")
+    if (found >= 0 && (add || ReloadSettings) && !isSensor(CompetitorList[found].Number))
         loadCarSettings(CompetitorList[found]);
     return found;
 }

@@ -86,7 +86,7 @@ std::vector<Result> rankedCars(const ArrayOfCompetitors &cars, bool race)
                             car.SecondBestLapTime,
                             car.Position > 0 ? car.Position : car.StartPosition};
         const bool idle = car.ElapsedTime < 0 && isInPits(car);
-        if (car.DisplayNumber.isEmpty() || idle || car.Number.startsWith(u'P'))
+        if (car.DisplayNumber.isEmpty() || idle || hasNoPlace(car.Number))
             others.push_back(result);
         else
             place(ranked, result, race ? byRace : byBestLap);
@@ -199,7 +199,7 @@ void SortRunningOrder()
     ArrayOfCompetitors &cars = ChangeableCompetitors();
     TSessionInfo &session = ShownSession();
     const bool race = isRace(session);
-    if (race && session.TrackStatus.startsWith(u'U') && session.SessionStatus.startsWith(u'W'))
+    if (race && isFlag(session.TrackStatus, u"U") && session.SessionStatus.startsWith(u'W'))
         return showGrid(cars);
 
     TArrayOfScoreboard &order = ChangeableOrder();
@@ -291,8 +291,7 @@ void SortByTrackProgress()
     };
 
     const TSessionInfo &session = ShownSession();
-    if (session.TrackStatus.isEmpty() || session.TrackStatus.startsWith(u'C')
-        || session.TrackStatus.startsWith(u'U'))
+    if (session.TrackStatus.isEmpty() || isFlag(session.TrackStatus, u"CU"))
         return;
     const bool race = isRace(session);
     ArrayOfCompetitors &cars = ChangeableCompetitors();
@@ -311,7 +310,7 @@ void SortByTrackProgress()
                   car.TOD,
                   car.TrackProgressKey,
                   car.Position};
-        if (car.TrackStatus == u"K") { // the way home wins no place
+        if (hasFinished(car)) { // the way home wins no place
             entry.lap = car.Laps + 1;
             entry.line = TrackRecord.ControlLineIndex;
             entry.lineTime = car.ElapsedTime;

@@ -79,9 +79,9 @@ void countSince(const TFlagInfo &last)
     if (!isRace(session) || !leader)
         return;
     const int laps = leader->Laps - std::max(0, last.LeaderLap - 1);
-    if (last.TrackStatus.startsWith(u'G'))
+    if (isFlag(last.TrackStatus, u"G"))
         session.GreenLaps += laps;
-    if (last.TrackStatus.startsWith(u'Y'))
+    if (isFlag(last.TrackStatus, u"Y"))
         session.YellowLaps += laps;
     for (int lap = std::max(2, last.LeaderLap); lap <= leader->Laps; ++lap)
         session.LeadChanges += leaderOf(lap).Number != leaderOf(lap - 1).Number;
@@ -106,7 +106,7 @@ int firstFinisher()
 void findCaution()
 {
     for (const TFlagInfo &period : FlagPeriods)
-        if (period.TrackStatus.startsWith(u'Y'))
+        if (isFlag(period.TrackStatus, u"Y"))
             SessionRecord.CautionStartTime = leaderOf(period.LeaderLap).ElapsedTime;
 }
 
@@ -206,7 +206,8 @@ void restoreSessionStatus()
         session.PreviousTrackStatus = FlagOfPeriod(periods[periods.size() - 2]);
     if (!periods.isEmpty()) {
         session.TrackStatus = FlagOfPeriod(periods.last());
-        session.SessionStatus = session.TrackStatus == u"C" ? u"Finished"_qs : u"In Progress"_qs;
+        session.SessionStatus =
+            isFlag(session.TrackStatus, u"C") ? u"Finished"_qs : u"In Progress"_qs;
     }
     session.FirstFinisher = firstFinisher();
     if (const TCompetitorInfo *leader = liveLeader()) {

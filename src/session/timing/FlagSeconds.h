@@ -4,8 +4,8 @@
 #include "Flags.h"
 #include "LapStatistics.h"
 #include "Moments.h"
-#include "RunIdentity.h"
 #include "SessionRecords.h"
+#include "Vocabulary.h"
 
 /// The flag that the clocks go by: the white flag ends no period, so under it that is the one
 /// before.
@@ -52,9 +52,9 @@ inline double secondsUnder(QChar flag, const TSessionInfo &session)
 }
 
 /// Whether the flags were seen from the start on. A program that joins late knows only those since,
-/// unless the feed tells the totals, as TimeGear does.
+/// unless the feed tells the totals.
 inline bool AreFlagTimesKnown(const TSessionInfo &session)
 {
     const TCompetitorInfo *leader = liveLeader();
-    return !isRMonitor(session.SessionCode) || !leader || HasSeenAllLaps(*leader);
+    return tellsTotals(session) || !leader || HasSeenAllLaps(*leader);
 }

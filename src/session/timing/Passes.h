@@ -18,5 +18,7 @@ QString FlagOfPeriod(const TFlagInfo &Period);
 qint64 endOfLastPeriod(QStringView flags, qint64 until);
 /// Stamps the flag periods onto laps, crossings and sections, and fills leader laps and gaps.
 void ApplyFlagPeriodsToCrossings();
-/// With HideInactive, marks cars that stopped running.
+/// The car should have come round again by now.
+bool hasStalled(const TCompetitorInfo &car);
+/// With HideInactive, marks these cars.
 void MarkStalledCars();

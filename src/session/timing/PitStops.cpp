@@ -3,6 +3,7 @@
 #include "Fuel.h"
 #include "LapCharts.h"
 #include "LapLog.h"
+#include "Laps.h"
 #include "Model.h"
 #include "Moments.h"
 #include "TextLiterals.h"
@@ -59,7 +60,7 @@ void deletePitStop(TCompetitorInfo &car, int lap)
         car.LastPitLap = stops.isEmpty() ? 0 : stops.last().Lap;
     car.LapList.growTo(lap + 1);
     car.LapList[lap].IsStopDeleted = 1;
-    if (car.LapList[lap].LapStatus == u"P")
+    if (isPitLap(car.LapList[lap]))
         car.LapList[lap].LapStatus = u"T"_qs;
     storeDeletedStop(car, lap);
     LapChanged(lap);

@@ -1,14 +1,14 @@
 #include "Flags.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "Moments.h"
 #include "Passes.h"
 #include "Stints.h"
 #include "Vocabulary.h"
 
-namespace {
-
-bool hasStalled(const TCompetitorInfo &car, qint64 time)
+bool hasStalled(const TCompetitorInfo &car)
 {
+    const qint64 time = elapsedNow();
     if (car.LastPitLap >= car.Laps) { // came into the pits on its last lap
         const TCompetitorInfo *leader = liveLeader();
         const qint64 lapTime = leader ? leader->LastLapTime : 0;
@@ -21,15 +21,12 @@ bool hasStalled(const TCompetitorInfo &car, qint64 time)
         || (car.BestLapTime > 0 && sinceLap > 3 * car.BestLapTime);
 }
 
-} // namespace
-
 void MarkStalledCars()
 {
     if (!HideInactive || isFlag(SessionRecord.TrackStatus, u"R"))
         return;
-    const qint64 time = qint64(SessionRecord.ElapsedSeconds * unitsPerSecond());
     for (TCompetitorInfo &car : CompetitorList) {
-        if (!isActive(car) || !hasStalled(car, time))
+        if (!isActive(car) || !hasStalled(car))
             continue;
         car.Status = CarStatus::Stalled;
         if (hasRunningStint(car))

@@ -40,11 +40,6 @@ bool endsAtItsStart(const TCompetitorInfo &car, qint32 time)
     return !isClosed(car.StintList.last()) || car.StintList.last().EndTime == time;
 }
 
-bool isFinished(const TCompetitorInfo &car)
-{
-    return car.TrackStatus == u"K";
-}
-
 /// No stint begins then. The track is also cold before a run.
 bool isRunOver()
 {
@@ -136,8 +131,7 @@ bool hasRunningStint(const TCompetitorInfo &car)
 
 bool AreStopsKnown(const TCompetitorInfo &Car)
 {
-    // TimeGear tells them with each lap.
-    return !isRMonitor(SessionRecord.SessionCode) || (tellsPitLane(Car) && HasSeenAllLaps(Car));
+    return tellsTotals() || (tellsPitLane(Car) && HasSeenAllLaps(Car));
 }
 
 bool IsLastStopKnown(const TCompetitorInfo &Car)
@@ -181,7 +175,7 @@ void StartDriverStint(TCompetitorInfo &Car, const QString &DriverName, int Stint
                       qint32 StartTime, qint32 StartLap, qint32 StartRank, DateTime StartTOD)
 {
     if (StintIndex < 0 && !hasRunningStint(Car)) {
-        if (isFinished(Car) || isRunOver())
+        if (hasFinished(Car) || isRunOver())
             return;
         if (Car.StintList.isEmpty()) {
             beginFirstStint(Car);
@@ -232,7 +226,7 @@ void CloseStint(TCompetitorInfo &Car, qint32 EndTime, qint32 EndLap, DateTime En
         beginFirstStint(Car);
     TStint &stint = Car.StintList[StintIndex < 0 ? Car.StintList.size() - 1 : StintIndex];
     // After the checkered flag the car only runs out.
-    if (EndTime < stint.StartTime || (isFinished(Car) && isClosed(stint)))
+    if (EndTime < stint.StartTime || (hasFinished(Car) && isClosed(stint)))
         return;
 
     const qint32 formerStartLap = stint.StartLap;

@@ -71,7 +71,7 @@ QString wayText(const TCompetitorInfo &car, bool fromUs)
 /// Its time is one of the day then, or none.
 bool isBeforeStart(const TCrossingInfo &crossing)
 {
-    return crossing.TrackStatus.text().startsWith(u'U');
+    return isFlag(crossing.TrackStatus, u"U");
 }
 
 /// How long after the other one a car that follows it passed its latest time line.

@@ -81,14 +81,9 @@ std::vector<SectionValue> sectionValues(const TLapTimes &lap)
     return values;
 }
 
-bool isCompetitor(const QString &number)
-{
-    return !number.startsWith(u'P') && !number.startsWith(u"UN");
-}
-
 bool hasRunLaps(const TCompetitorInfo &car)
 {
-    return isCompetitor(car.Number) && car.Laps > 0;
+    return isRaceCar(car) && car.Laps > 0;
 }
 
 AnalysisRow rowOfCar(const TCompetitorInfo &car, bool placeInClass)

@@ -50,9 +50,7 @@ qint64 timeOrNone(qint64 time);
 SectionValue sectionValue(const TSectionTimes &section);
 std::vector<SectionValue> sectionValues(const TLapTimes &lap);
 
-/// Neither the pace car nor an unknown transponder.
-bool isCompetitor(const QString &number);
-bool hasRunLaps(const TCompetitorInfo &car); ///< as a competitor
+bool hasRunLaps(const TCompetitorInfo &car); ///< as a race car
 /// With the car's number, class and engine, its place overall or in its class, and no times.
 AnalysisRow rowOfCar(const TCompetitorInfo &car, bool placeInClass);
 /// The last name, unless that alone says too little.

@@ -47,8 +47,7 @@ std::vector<const TCompetitorInfo *> placedCars(const CarFilter &filter)
 {
     std::vector<const TCompetitorInfo *> cars;
     for (const TCompetitorInfo &car : DisplayCompetitors()) {
-        if (!car.Number.startsWith(u"Pos") && !car.Number.startsWith(u"UN") && car.Position > 0
-            && filter.passes(car))
+        if (isRaceCar(car) && car.Position > 0 && filter.passes(car))
             cars.push_back(&car);
     }
     return cars;

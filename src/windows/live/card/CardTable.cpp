@@ -21,7 +21,7 @@ QStringList allCarNumbers()
 {
     QStringList numbers;
     for (const TCompetitorInfo &car : DisplayCompetitors()) {
-        if (!car.Number.isEmpty() && !car.Number.startsWith(u'P'))
+        if (!car.Number.isEmpty() && !hasNoPlace(car.Number))
             numbers += car.Number;
     }
     numbers.removeDuplicates();

@@ -69,7 +69,7 @@ std::vector<const TCompetitorInfo *> TfrmStintReport::listedCars(bool all) const
     const bool hasClasses = std::ranges::any_of(DisplayCompetitors(), hasClass);
     const auto isListed = [&](const TCompetitorInfo &car) {
         if (all)
-            return !isOfficialCar(car.Number) && (hasClass(car) || !hasClasses);
+            return !isOfficialCar(car) && (hasClass(car) || !hasClasses);
         return mnuIncludeFollowCars.isChecked() ? isTeamCar(car.Number)
                                                 : isFirstTeamCar(car.Number);
     };

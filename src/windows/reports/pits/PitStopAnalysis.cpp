@@ -12,6 +12,7 @@
 #include "SettingsSection.h"
 #include "ShownCars.h"
 #include "TypedTime.h"
+#include "Vocabulary.h"
 
 namespace {
 
@@ -100,8 +101,7 @@ std::vector<const TCompetitorInfo *> TfrmPitStopAnalysis::listedCars()
     const CarFilter filter = carFilter();
     std::vector<const TCompetitorInfo *> cars;
     for (const TCompetitorInfo &car : DisplayCompetitors()) {
-        if (car.Selected || isTeamCar(car.Number)
-            || (filter.passes(car) && !isOfficialCar(car.Number)))
+        if (car.Selected || isTeamCar(car.Number) || (filter.passes(car) && !isOfficialCar(car)))
             cars.push_back(&car);
     }
     return cars.empty() && fallBackToAllCars() ? listedCars() : cars;

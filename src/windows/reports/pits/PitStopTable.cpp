@@ -89,7 +89,7 @@ bool wasDrivenUnder(QChar flag, const TCompetitorInfo &car, int lap)
         return period.StartTime > end.ElapsedTime - end.LapTime
             && period.StartTime < end.ElapsedTime;
     };
-    return HasTime(end.LapTime) && before.LapStatus != u"P" && end.LapStatus != u"P"
+    return HasTime(end.LapTime) && !isPitLap(before) && !isPitLap(end)
         && flagLetter(before.TrackStatus.text()) == flag
         && flagLetter(end.TrackStatus.text()) == flag && std::ranges::none_of(FlagPeriods, changes);
 }

@@ -156,7 +156,7 @@ std::vector<const TCompetitorInfo *> TfrmPitWindows::listedCars()
     for (int place = 1; place < order.size(); ++place) {
         const TCompetitorInfo *car = carAtPlace(order, place);
         if (car && filter.passes(*car))
-            cars.push_back(car->Position == place && !car->Number.startsWith(u'P') ? car : nullptr);
+            cars.push_back(car->Position == place && !hasNoPlace(car->Number) ? car : nullptr);
     }
     if (cars.empty() && order.size() > 1)
         mnuShowAllPitWindows.setChecked(true);

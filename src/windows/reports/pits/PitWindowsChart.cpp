@@ -72,7 +72,7 @@ public:
         }
         for (const StopWindow &window : car.windows)
             drawWindow(car, window, row);
-        drawDisc(car.lap, row, car.markerColor, car.number == u"PPS" ? QString() : car.number,
+        drawDisc(car.lap, row, car.markerColor, isSensor(car.number) ? QString() : car.number,
                  textOn(car.markerColor));
         if (car.lastLap > 0)
             fill({x(car.lastLap) - 1, row.top(), 2, row.height()}, Red);

@@ -192,8 +192,3 @@ QString reportTime(double seconds, bool withMinutes)
     return ShowMinutes || withMinutes ? FormatSeconds(seconds, true, digits)
                                       : fixedText(seconds, 15, digits);
 }
-
-bool isOfficialCar(const QString &number)
-{
-    return number.startsWith(u"SC") || number.startsWith(u'E');
-}

@@ -61,5 +61,3 @@ private:
 
 /// A time as the reports show it, with minutes when that is asked for; empty for 0.
 QString reportTime(double seconds, bool withMinutes = false);
-/// Safety cars and the like, by their numbers.
-bool isOfficialCar(const QString &number);

@@ -326,7 +326,7 @@ void teamCurrentLap(Clock &clock)
         clock.text = NotAvailable;
     } else if (!isRace()) {
         clock.text = QString::number(car->CurrentLap);
-    } else if (isFlag(car->TrackStatus, u"CK")) { // it has finished
+    } else if (hasFinished(*car)) { // it has finished
         clock.text = lapOf(car->Laps, car->Laps);
     } else if (car->ProjectedLapsToGo < 1) {
         clock.text = lapOf(car->CurrentLap, session().RaceLaps);

@@ -3,6 +3,7 @@
 #include "Model.h"
 #include "SortKey.h"
 #include "TextLiterals.h"
+#include "Vocabulary.h"
 
 namespace {
 
@@ -16,8 +17,7 @@ QString codeOf(const QString &sortField)
 /// Pace cars and unknown transponders have none.
 bool hasPlace(const TCompetitorInfo &car)
 {
-    return car.Position > 0 && !car.Number.isEmpty() && !car.Number.startsWith(u'P')
-        && !car.Number.startsWith(u"UN");
+    return car.Position > 0 && !car.Number.isEmpty() && isRaceCar(car);
 }
 
 /// Each attempt of a qualifying has a row of its own; in the last rounds a car has only one.
