@@ -59,6 +59,14 @@ double timeOf(const std::function<void()> &work)
     return milliseconds() - start;
 }
 
+/// By its name; a section by its caption.
+MenuItem &itemOf(Form &form, const QString &name)
+{
+    MenuItem &root = form.menus.front()->root;
+    MenuItem *item = root.findByName(u"mnu"_qs + name);
+    return item ? *item : *root.findByName(u"mnuSelectSection"_qs)->findByCaption(name);
+}
+
 void paint()
 {
     QCoreApplication::sendPostedEvents(nullptr, QEvent::UpdateRequest);
@@ -236,10 +244,10 @@ private:
             form = windowFor(kind.name);
             form->setVisible(false);
             for (const QString &name : row.split(u' ')) {
-                MenuItem *item = form->menus.front()->root.findByName(u"mnu"_qs + name);
-                item->click();
-                if (item->radioGroup == 0)
-                    options.push_back(item);
+                MenuItem &item = itemOf(*form, name);
+                item.click();
+                if (item.radioGroup == 0)
+                    options.push_back(&item);
             }
             report(kind.name + u' ' + row, measure(m_race, [&] { return open(kind); }));
             for (MenuItem *item : options)
@@ -324,7 +332,7 @@ private:
     {
         const auto click = [&](const QString &option) {
             m_user.texts = {option.section(u'=', 1)};
-            form.menus.front()->root.findByName(option.section(u'=', 0, 0))->click();
+            itemOf(form, option.section(u'=', 0, 0).mid(3)).click();
             m_user.texts.clear();
         };
         std::for_each(options.begin(), options.end() - 1, click);
