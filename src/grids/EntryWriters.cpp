@@ -334,7 +334,7 @@ void colorFuelUsed(ColoredCell &cell)
         cell.color(cell.figure > 0.9 ? Yellow : White, Black);
 }
 
-ResultsCell fuelOfLap(const TCompetitorInfo &car, const ResultsContext &context)
+ResultsCell lastLapsFuel(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const double gallons = gallonsOfLap(car);
     return gallons > 0 ? fuel(gallons, context.session) : QString();
@@ -373,7 +373,7 @@ std::span<const ResultsField> entryFields()
         {u"MPG", SinceStop<economySinceStop>},
         {u"TotalFuel", totalFuel},
         {u"FuelUsed", SinceStop<fuelSinceStop>, {colorFuelUsed, Qt::AlignLeft}},
-        {u"LFuelUsed", fuelOfLap},
+        {u"LFuelUsed", lastLapsFuel},
     };
     return fields;
 }

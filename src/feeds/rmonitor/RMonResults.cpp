@@ -94,7 +94,7 @@ void moveBack(const TCompetitorInfo &car, qint32 position)
 }
 
 /// The gaps by best laps; the leader, and who has no time, shows the text given.
-void updateGaps(TCompetitorInfo &car, const QString &none, bool withMinutes, int digits)
+void writeBestLapGaps(TCompetitorInfo &car, const QString &none, bool withMinutes, int digits)
 {
     const auto update = [&](int place, qint64 &time, QString &text) {
         const TCompetitorInfo *other = liveCarAt(LiveOrder, place);
@@ -232,7 +232,8 @@ void TRMON::DecodePracticeInfo(const QString &packet)
         const bool isCounted = car.Laps != 0 || car.BestLapNumber == 0;
         if (!isRace()) {
             car.PositionMark = car.Position < car.PreviousPosition ? u'+' : u'|';
-            updateGaps(car, u"---"_qs, ShowMinutes, std::min(SessionRecord.Decimals, TimeDecimals));
+            writeBestLapGaps(car, u"---"_qs, ShowMinutes,
+                             std::min(SessionRecord.Decimals, TimeDecimals));
             if (isCounted)
                 updateLap(car);
         }
@@ -298,7 +299,7 @@ void TRMON::DecodeQualifyingInfo(const QString &packet)
             moveBack(car, position);
         takePlace(index, position);
         car.PositionMark = improved ? u'+' : u'|';
-        updateGaps(car, u"0.000"_qs, true, 3);
+        writeBestLapGaps(car, u"0.000"_qs, true, 3);
     }
     // "Active" isn't said of the pit lane, where a line has seen the car.
     const bool isInLane = isInPits(car) && isPitLine(car.Location.LastTimeLine);

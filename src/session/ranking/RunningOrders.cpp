@@ -102,8 +102,8 @@ QString gapText(const RaceGap &gap, int decimals)
     return gap.time ? SessionTimeText(*gap.time, decimals, ShowMinutes) : QString();
 }
 
-void updateRaceGaps(TCompetitorInfo &car, const TCompetitorInfo &leader,
-                    const TCompetitorInfo *ahead, int decimals)
+void writeRaceGaps(TCompetitorInfo &car, const TCompetitorInfo &leader,
+                   const TCompetitorInfo *ahead, int decimals)
 {
     const RaceGap toLeader = GapBehind(car, leader);
     car.LapsBehindLeader = toLeader.laps;
@@ -116,8 +116,8 @@ void updateRaceGaps(TCompetitorInfo &car, const TCompetitorInfo &leader,
     car.GapToAhead = ahead ? gapText(toAhead, decimals) : u"---"_qs;
 }
 
-void updateBestLapGaps(TCompetitorInfo &car, const TCompetitorInfo &leader,
-                       const TCompetitorInfo *ahead, int decimals)
+void writeBestLapGaps(TCompetitorInfo &car, const TCompetitorInfo &leader,
+                      const TCompetitorInfo *ahead, int decimals)
 {
     const auto text = [decimals](qint64 time) {
         return time < 1 ? QString() : SessionTimeText(time, decimals, ShowMinutes);
@@ -189,7 +189,7 @@ void NotePosition(TCompetitorInfo &Car, qint32 Position)
 
 void UpdateGaps(TCompetitorInfo &Car, int Decimals)
 {
-    const auto update = isRace() ? updateRaceGaps : updateBestLapGaps;
+    const auto update = isRace() ? writeRaceGaps : writeBestLapGaps;
     if (const TCompetitorInfo *leader = liveLeader())
         update(Car, *leader, liveCarAt(LiveOrder, Car.Position - 1), Decimals);
 }
@@ -216,7 +216,7 @@ void SortRunningOrder()
         car.Position = position;
         if (race) // also one that it loses in the pits
             NotePosition(car, position);
-        (race ? updateRaceGaps : updateBestLapGaps)(car, leader, ahead, session.Decimals);
+        (race ? writeRaceGaps : writeBestLapGaps)(car, leader, ahead, session.Decimals);
         order[position].Lap = car.Laps;
     }
     MarkChanged(Derived::TrackAndPitOrders); // they begin with the leader

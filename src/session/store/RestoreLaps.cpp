@@ -95,7 +95,7 @@ void addPitStop(TCompetitorInfo &car, const TSectionTimes &section)
     car.LastPitLap = section.Lap;
 }
 
-DateTime momentOf(const TCrossingInfo &crossing)
+DateTime dateTimeOf(const TCrossingInfo &crossing)
 {
     const qint64 day = timeUnits(MillisecondsPerDay);
     return SessionRecord.StartDate > 0
@@ -233,6 +233,6 @@ void LapRestore::restoreCrossing(const StoredRow &row)
     row.read("CrossingStatus", crossing.CrossingStatus);
     row.read("Source", crossing.Source);
     row.read("OT_Remain", crossing.OTRemain);
-    crossing.DateTime = momentOf(crossing);
+    crossing.DateTime = dateTimeOf(crossing);
     takeCrossing(TrackRecord.TimeLines[place.index], crossing);
 }

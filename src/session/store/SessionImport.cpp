@@ -78,7 +78,7 @@ void importHeader()
 }
 
 /// An imported car has the text alone.
-ResultGap gapBehind(int place, const TCompetitorInfo &car, const QString &shown)
+ResultGap shownGap(int place, const TCompetitorInfo &car, const QString &shown)
 {
     return gapTo(place, car, shown, timeUnits(TimeTextToMilliseconds(shown)));
 }
@@ -97,8 +97,8 @@ void importResult(TCompetitorInfo &car)
     UpdateOverallBest(car);
     if (car.TrackStatus.isEmpty())
         car.TrackStatus = SessionRecord.TrackStatus;
-    const ResultGap toLeader = gapBehind(1, car, car.GapToLeader);
-    const ResultGap toAhead = gapBehind(car.Position - 1, car, car.GapToAhead);
+    const ResultGap toLeader = shownGap(1, car, car.GapToLeader);
+    const ResultGap toAhead = shownGap(car.Position - 1, car, car.GapToAhead);
     const TLapTimes *lap = car.LapList.has(car.Laps) ? &car.LapList[car.Laps] : nullptr;
     const qint64 row = SessionTable.put({{"SessionCode", SessionRecord.SessionCode},
                                          {"Number", car.Number},

@@ -139,7 +139,7 @@ void insertStintRow(const TCompetitorInfo &car, const TStint &stint)
         write(0, car, stint);
 }
 
-void updateStintRow(const TCompetitorInfo &car, TStint &stint, qint32 formerStartLap)
+void followStintRow(const TCompetitorInfo &car, TStint &stint, qint32 formerStartLap)
 {
     if (!isStored())
         return;

@@ -11,7 +11,7 @@ void continueStoredStints(const TCompetitorInfo &car, TStint &stint);
 void insertStintRow(const TCompetitorInfo &car, const TStint &stint);
 /// The running stint may have changed; without news this costs no query. When the program was
 /// started again during the session, the car's first stint goes on where the table ends.
-void updateStintRow(const TCompetitorInfo &car, TStint &stint, qint32 formerStartLap);
+void followStintRow(const TCompetitorInfo &car, TStint &stint, qint32 formerStartLap);
 /// A stint was closed.
 void closeStintRow(const TCompetitorInfo &car, const TStint &stint, qint32 formerStartLap);
 /// Whatever happened to the stint since, its row says the same now.

@@ -147,7 +147,7 @@ DynArray<TCrossingInfo> &cellToWrite(int block, int line)
 }
 
 /// The race clock may not run yet, while the time of day begins anew at midnight.
-std::pair<qint64, qint64> momentOf(const TCrossingInfo &crossing)
+std::pair<qint64, qint64> timesOf(const TCrossingInfo &crossing)
 {
     return {crossing.ElapsedTime, crossing.TOD};
 }
@@ -162,7 +162,7 @@ bool sortIn(DynArray<TCrossingInfo> &cell, const TCrossingInfo &crossing)
     const int first = int(same - cell.begin());
     cell.growTo(first + 1);
     int place = first;
-    for (; place > 0 && momentOf(crossing) < momentOf(cell[place - 1]); --place)
+    for (; place > 0 && timesOf(crossing) < timesOf(cell[place - 1]); --place)
         cell[place] = cell[place - 1];
     cell[place] = crossing;
     return place == 0 && first > 0;
@@ -281,7 +281,7 @@ bool LineBlocks::ReadLineCrossings()
         leaderLap = log.isNull(LeaderLap) ? -1 : qint32(log.integer(LeaderLap));
     }
     std::ranges::stable_sort(rows, {},
-                             [](const LoggedCrossing &row) { return momentOf(row.crossing); });
+                             [](const LoggedCrossing &row) { return timesOf(row.crossing); });
     for (const LoggedCrossing &row : rows)
         PlaceCrossing(row.crossing, row.leaderLap);
     return count == RowsPerStep;

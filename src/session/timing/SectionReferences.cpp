@@ -37,7 +37,7 @@ bool wasTimed(const TSectionTimes &time)
     return time.Status == u"T" || time.Status == CarStatus::Active;
 }
 
-bool hasTime(const TLapTimes &lap, int section)
+bool hasSectionTime(const TLapTimes &lap, int section)
 {
     return lap.SectionTimes.has(section) && lap.SectionTimes[section].SectionTime > 0;
 }
@@ -136,7 +136,7 @@ void updateSectionReferences(TCompetitorInfo &car, int section)
     const int lap = endsLap ? car.Laps : car.Laps + 1;
     const TSectionTimes *latest = sectionOfLap(car, lap, section);
     if (!latest || !isFlag(latest->TrackStatus, u"G")) {
-        if (car.Position == 1 || !hasTime(CautionLap, section))
+        if (car.Position == 1 || !hasSectionTime(CautionLap, section))
             updateCautionReference(car, section, lap);
         return;
     }
@@ -156,7 +156,7 @@ void FindLastLapWithSection(TCompetitorInfo &Competitor, int SectionIndex)
     if (isGreen(sectionOfLap(Competitor, lap, SectionIndex)->TrackStatus)
         || (TrackRecord.IsOval && SessionRecord.RunType == u"Q"))
         updateGreenReference(Competitor, SectionIndex, lap);
-    else if (!hasTime(CautionLap, SectionIndex))
+    else if (!hasSectionTime(CautionLap, SectionIndex))
         updateCautionReference(Competitor, SectionIndex, lap);
 }
 
@@ -164,13 +164,13 @@ void RebuildSectionReferences()
 {
     for (TCompetitorInfo &car : CompetitorList)
         for (int section = 0; section < TrackRecord.Sections.size(); ++section)
-            if (!hasTime(car.GreenReferenceLap, section))
+            if (!hasSectionTime(car.GreenReferenceLap, section))
                 updateGreenReference(car, section, latestLapUnder(car, section, isGreen));
     const TCompetitorInfo *leader = liveLeader();
     if (!leader)
         return;
     for (int section = 0; section < TrackRecord.Sections.size(); ++section) {
-        if (hasTime(leader->GreenReferenceLap, section))
+        if (hasSectionTime(leader->GreenReferenceLap, section))
             setStandard(*leader, section,
                         leader->GreenReferenceLap.SectionTimes[section].SectionTime);
         updateCautionReference(*leader, section, latestLapUnder(*leader, section, isYellow));

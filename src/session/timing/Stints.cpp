@@ -163,7 +163,7 @@ int UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime, qint32 StartLap, Date
         stint.EndTOD = 0;
         const qint32 formerStartLap = stint.StartLap;
         beginStint(stint, Car, StartTime, StartLap, StartTOD, StartRank);
-        updateStintRow(Car, stint, formerStartLap);
+        followStintRow(Car, stint, formerStartLap);
     } else {
         TStint &stint = Car.StintList.append();
         insertStintRow(Car, beginStint(stint, Car, StartTime, StartLap, StartTOD, StartRank));
@@ -206,7 +206,7 @@ void StartDriverStint(TCompetitorInfo &Car, const QString &DriverName, int Stint
         stint.StartTOD = StartTOD;
     stint.TireType = Car.TireType;
     MarkChanged(Derived::StintStatistics);
-    updateStintRow(Car, stint, formerStartLap);
+    followStintRow(Car, stint, formerStartLap);
     Car.StintStartTime = Car.StintList.last().StartTime;
 }
 
@@ -256,7 +256,7 @@ void CorrectFirstStint(TCompetitorInfo &Car)
     if (!isClosed(stint)) {
         const SeenStart start = firstSeen(Car);
         beginStint(stint, Car, start.time, start.lap);
-        return updateStintRow(Car, stint, former[0].StartLap);
+        return followStintRow(Car, stint, former[0].StartLap);
     }
     stint.StartTime = qint32(std::min<qint64>(firstCrossing(Car), stint.EndTime));
     stint.StartLap = std::max(1, stint.StartLap);

@@ -88,7 +88,7 @@ private:
     void writeFrozen(OrderRow &row, const TRunningOrderDetail &car) const
     {
         QString marks = isInPitLane(car) ? u"P"_qs : QString();
-        if (m_options.marksOverdue && isOverdue(car.Number))
+        if (m_options.marksOverdue && isSilent(car.Number))
             marks += u'*';
         row[FrozenPosition] = number(car.Position);
         row[FrozenGap] = {gapOnRoad(car)};
@@ -99,7 +99,7 @@ private:
         row[FrozenElapsed] = {elapsedText(car.LineElapsed)};
     }
 
-    bool isOverdue(const QString &number) const
+    bool isSilent(const QString &number) const
     {
         const int row = IndexOfCar(number, m_running);
         const TCompetitorInfo *leader = leaderOf(DisplayOrder());
