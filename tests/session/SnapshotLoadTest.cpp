@@ -132,6 +132,7 @@ TEST_F(SnapshotLoadTest, numbersAreHeldToTheLimits)
         [] { CompetitorList[1].Position = 70'000; },
         [] { CompetitorList[1].ClassIndex = 1'000'000; },
         [] { CompetitorList[1].LapList[1].Position = -5; },
+        [] { CompetitorList[1].LapList[1].Struck = 200; },
         [] { SessionRecord.TimeUnitFactor = 1'000'000; },
         [] { SessionRecord.Decimals = 90; },
     };

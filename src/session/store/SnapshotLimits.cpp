@@ -1,5 +1,7 @@
 #include "SnapshotLimits.h"
 
+#include "Laps.h"
+
 #include <cmath>
 
 namespace {
@@ -44,7 +46,8 @@ bool areLapCounts(std::initializer_list<qint64> counts)
 bool isSound(const TLapTimes &lap)
 {
     return areWithin(Limits::Laps, {lap.LapNumber, lap.LeaderLap})
-        && areWithin(Limits::OrderPlaces, {lap.Position, lap.ClassPosition});
+        && areWithin(Limits::OrderPlaces, {lap.Position, lap.ClassPosition})
+        && lap.Struck <= quint8(Strike::AsTowed);
 }
 
 } // namespace
