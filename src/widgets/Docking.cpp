@@ -134,7 +134,9 @@ void PanelSite::placeIn(QSplitter &splitter)
 {
     splitter.addWidget(this);
     onDocked = [this, &splitter](Form &form) {
-        resizePart(splitter, *this, form.WindowPosition().width());
+        QList<int> sizes = splitter.sizes();
+        sizes[splitter.indexOf(this)] = form.WindowPosition().width();
+        splitter.setSizes(sizes); // at the cost of those that stretch
     };
     connect(&splitter, &QSplitter::splitterMoved, this, [this] {
         for (Form *form : findChildren<Form *>(Qt::FindDirectChildrenOnly)) {
@@ -159,11 +161,4 @@ void PanelSite::removePage(QWidget *)
 void PanelSite::setPageVisible(QWidget *page, bool)
 {
     removePage(page);
-}
-
-void resizePart(QSplitter &splitter, const QWidget &part, int size)
-{
-    QList<int> sizes = splitter.sizes();
-    sizes[splitter.indexOf(const_cast<QWidget *>(&part))] = size;
-    splitter.setSizes(sizes);
 }

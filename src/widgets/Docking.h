@@ -82,6 +82,3 @@ protected:
     void removePage(QWidget *page) override;
     void setPageVisible(QWidget *page, bool visible) override;
 };
-
-/// Gives a part of the splitter its width or height, at the cost of those that stretch.
-void resizePart(QSplitter &splitter, const QWidget &part, int size);

@@ -6,7 +6,6 @@
 #include "Model.h"
 #include "Moments.h"
 #include "Numbers.h"
-#include "RunIdentity.h"
 #include "RunningOrders.h"
 #include "StintRows.h"
 #include "Vocabulary.h"
