@@ -104,11 +104,12 @@ void stepAside(Form &form)
     const int titleBar = form.style()->pixelMetric(QStyle::PM_TitleBarHeight);
     const QRect desktop = desktopRect();
     for (bool fromTop = false; std::ranges::any_of(Form::all(), isCovered);) {
-        QRect next = form.WindowPosition().translated(titleBar, titleBar);
+        const QRect place = form.WindowPosition();
+        QRect next(place.topLeft() + QPoint(titleBar, titleBar), place.size() + frameOf(form));
         if (next.right() > desktop.right())
             next.moveLeft(std::max(desktop.left(), desktop.right() + 1 - next.width()));
         if (next.bottom() > desktop.bottom() && !std::exchange(fromTop, true))
             next.moveTop(desktop.top());
-        form.setWindowPosition(next);
+        form.setWindowPosition({next.topLeft(), place.size()});
     }
 }

@@ -3,6 +3,7 @@
 #include "LapCharts.h"
 #include "LiveTest.h"
 #include "NamedColors.h"
+#include "Places.h"
 
 #include <QThreadPool>
 
@@ -340,8 +341,16 @@ TEST_F(TimeCardTest, ACarHasOneCardAndANewCardHasTheSavedLayout)
     const TfrmTimeCard *second = OpenTimeCard(u"5"_qs);
     EXPECT_EQ(second->Tag, 2);
     EXPECT_EQ(second->pos(), corner); // which is free again
-    EXPECT_EQ(OpenTimeCard(u"7"_qs)->pos(), corner + QPoint(10, 10));
+    TfrmTimeCard *third = OpenTimeCard(u"7"_qs);
+    EXPECT_EQ(third->pos(), corner + QPoint(10, 10));
     EXPECT_EQ(TimeCards().size(), 2u);
+
+    const QRect desktop = desktopRect();
+    third->move(desktop.bottomRight() - third->rect().bottomRight());
+    const TfrmTimeCard *fourth = OpenTimeCard(u"9"_qs);
+    EXPECT_LE(fourth->pos().x() + fourth->width(), desktop.width());
+    EXPECT_LE(fourth->pos().y() + fourth->height(), desktop.height());
+    EXPECT_NE(fourth->pos(), third->pos());
 
     freeTimeCards();
     const TfrmTimeCard &afterRestart = *OpenTimeCard(u"7"_qs);

@@ -5,6 +5,7 @@
 #include "Guarded.h"
 #include "Host.h"
 #include "Model.h"
+#include "Places.h"
 #include "SettingsFile.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
@@ -38,9 +39,14 @@ TfrmTimeCard &newCard()
     card.LoadSettings(settings);
     if (model)
         card.takeLookOf(*model);
-    if (!cards.empty())
-        card.setWindowPosition({cards.back()->WindowPosition().topLeft() + QPoint(10, 10),
-                                card.WindowPosition().size()});
+    if (!cards.empty()) {
+        const QRect beside(cards.back()->WindowPosition().topLeft() + QPoint(10, 10),
+                           card.WindowPosition().size());
+        card.setWindowPosition(beside);
+        fitOntoDesktop(card);
+        if (card.WindowPosition() != beside) // the last one may stand at the edge, too
+            stepAside(card);
+    }
     LoadDocking(card, settings);
     return card;
 }
