@@ -246,6 +246,26 @@ TEST_F(ScoreboardTest, editedColumnsAreThereAfterARestart)
     EXPECT_EQ(other.sgdResults.rowTexts(0), board().sgdResults.rowTexts(0));
 }
 
+TEST_F(ScoreboardTest, aFullScreenLeadsBackToTheFormerPlace)
+{
+    const QRect screen = board().screen()->geometry();
+    const auto fillFrom = [&](const QSize &size) {
+        board().setWindowPosition({{40, 50}, size});
+        board().mnuFullScreen.click();
+        EXPECT_EQ(board().geometry(), screen);
+    };
+    fillFrom({600, 400});
+    board().mnuHideBorders.click();
+    EXPECT_EQ(board().size(), QSize(600, 400));
+
+    fillFrom({500, 300});
+    board().hide();
+    m_board.reset(); // a restart
+    EXPECT_EQ(board().geometry(), screen);
+    QTest::keyClick(&board(), Qt::Key_Escape);
+    EXPECT_EQ(board().size(), QSize(500, 300));
+}
+
 TEST_F(ScoreboardTest, aKnockoutQualifyingGoesOnInTheSecondGrid)
 {
     session.RunType = u"Q"_qs;

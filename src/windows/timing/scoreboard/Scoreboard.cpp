@@ -110,6 +110,7 @@ void TF7::LoadSettings(const SettingsFile &settings)
     offerClasses(mnuClasses);
     m_chosenTitles = storedTitles(settings, optionsSection());
     m_rebuildPending = true;
+    m_normalPlace = {};
     GridWindow::LoadSettings(settings);
     toggleMenuItem();
 }
@@ -136,6 +137,13 @@ void TF7::keepOptions(const SettingsSection &section)
     bool maximized = isMaximized();
     if (section.keep(u"Maximized"_qs, maximized) && maximized)
         setWindowState(Qt::WindowMaximized);
+    int left, top, width, height;
+    m_normalPlace.getRect(&left, &top, &width, &height);
+    section.keep(u"NormalLeft"_qs, left);
+    section.keep(u"NormalTop"_qs, top);
+    section.keep(u"NormalWidth"_qs, width);
+    section.keep(u"NormalHeight"_qs, height);
+    m_normalPlace.setRect(left, top, width, height);
     section.keep(u"Background"_qs, m_background);
     section.keep(u"RowSpace"_qs, RowSpace);
     section.keep(u"TopRow"_qs, TopRow);
@@ -182,6 +190,8 @@ void TF7::changeEvent(QEvent *event)
 
 void TF7::toggleMenuItem()
 {
+    if (!mnuHideBorders.isChecked() && !m_normalPlace.isEmpty())
+        return leaveFullScreen();
     mnuClasses.file = QFileInfo(OwnSettingsFile()).fileName();
     mnuClasses.onlyOne = mnuExcludeOtherClasses.isChecked();
     setBorderStyle(mnuHideBorders.isChecked() ? BorderStyle::None : BorderStyle::Sizeable);

@@ -7,6 +7,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
+#include "Places.h"
 #include "Registry.h"
 #include "Scoreboard.h"
 #include "SessionPanel.h"
@@ -166,11 +167,12 @@ void TF7::mouseDoubleClickEvent(QMouseEvent *)
 void TF7::leaveFullScreen()
 {
     // The desktop gives the former place back only later, and not to a window with another frame.
-    const QRect place = m_normalPlace.isEmpty() ? WindowPosition() : m_normalPlace;
+    const QRect former = std::exchange(m_normalPlace, {});
+    const QRect place = former.isEmpty() ? WindowPosition() : former;
     setWindowState(Qt::WindowNoState);
     setWindowPosition(place);
+    KeepFormOnScreen(*this); // the settings may be those of another desktop
     setBorders(true);
-    m_normalPlace = {};
 }
 
 // Columns
