@@ -144,6 +144,13 @@ TEST_F(DisplayView, leaderProjectsTheField)
     EXPECT_EQ(second.ProjectedLapsToGo, 26); // 2750 s at 110 s
     EXPECT_EQ(lapped.ProjectedLapsToGo, 23); // 2700 s at 120 s, from the leader's crossing on
     EXPECT_EQ(team.ProjectedLapsToGo, 28); // 2850 s at 105 s
+
+    for (TLapTimes &lap : leader.LapList)
+        lap.TrackStatus = u"Y"_qs;
+    leader.BestLapTime = 90 * Second;
+    UpdateDisplaySnapshot(leader);
+    EXPECT_EQ(SessionRecord.ProjectedLeaderLaps, 29);
+    EXPECT_EQ(SessionRecord.LeaderFinishSeconds, 3610) << "laps and finish by the same lap time";
 }
 
 TEST_F(DisplayView, replayTakesThePlaceOfTheLiveSession)

@@ -70,6 +70,15 @@ bool isTimed(const TSessionInfo &session)
     return session.TimeLimitSeconds > 60;
 }
 
+/// The first that is known.
+qint64 expectedLapTime(const TCompetitorInfo &car)
+{
+    for (const qint64 lapTime : {qint64(car.RollingAverageTime), car.BestLapTime, car.LastLapTime})
+        if (HasTime(lapTime))
+            return lapTime;
+    return 0;
+}
+
 int projectedLapsToGo(const TCompetitorInfo &car, const TSessionInfo &session)
 {
     const qint32 custom = customLapTime(car);
@@ -83,10 +92,7 @@ int projectedLapsToGo(const TCompetitorInfo &car, const TSessionInfo &session)
     if (isTimed(session)) {
         if (hasFinished(car))
             return 0;
-        for (const qint64 lapTime :
-             {qint64(car.RollingAverageTime), car.BestLapTime, car.LastLapTime}) {
-            if (!HasTime(lapTime))
-                continue;
+        if (const qint64 lapTime = expectedLapTime(car); lapTime > 0) {
             const int laps = lapsUntil(session.TimeLimitSeconds, car.ElapsedTime, lapTime);
             return session.LapsToGo > 0 ? std::min(laps, session.LapsToGo) : laps;
         }
@@ -106,8 +112,7 @@ void projectToFinish(TCompetitorInfo &car, const TSessionInfo &session, qint64 e
 
 void projectField(const TCompetitorInfo &leader, TSessionInfo &session)
 {
-    LeaderLapTime =
-        leader.RollingAverageTime > 0 ? leader.RollingAverageTime : qint32(leader.LastLapTime);
+    LeaderLapTime = qint32(expectedLapTime(leader));
     const QString &flag = session.TrackStatus;
     if (!flag.isEmpty() && QStringView(u"GRUY").contains(flag.front()))
         session.ProjectedLeaderLaps = leader.Laps < session.RaceLaps
