@@ -93,6 +93,17 @@ TEST_F(ClockTest, readoutsOfARace)
     EXPECT_EQ(m_clock.caption, u"End Of Race: 00:01:50.000 using 85.000"_qs);
     EXPECT_EQ(read(u"mnuCurrentTotalLaps"), u"3 / 6"_qs);
 
+    const QString before = m_clock.caption;
+    m_clock.background = m_clock.BaseColor;
+    for (const char16_t *flag : {u"", u"U", u"G"}) {
+        session.TrackStatus = QString::fromUtf16(flag);
+        read(u"mnuCurrentFlagTime");
+    }
+    EXPECT_EQ(m_clock.caption, before) << "there was no flag before the green one";
+    session.TrackStatus = u"Y"_qs;
+    read(u"mnuCurrentFlagTime");
+    EXPECT_EQ(m_clock.caption, u"Previous Flag Time: 1:16"_qs);
+
     ReplayState.Active = true; // at the start
     EXPECT_EQ(read(u"mnuPreviousFlagTime"), u"N/A"_qs);
 }

@@ -153,8 +153,8 @@ void currentFlagTime(Clock &clock)
 {
     const Color former = clock.background;
     paintAsFlag(clock, session().TrackStatus);
-    const bool sawPeriod = !clock.text.isEmpty() && clock.text != u"0";
-    if (clock.background != former && sawPeriod)
+    const bool sawPeriod = former != clock.BaseColor && former != Aqua && !clock.text.isEmpty();
+    if (clock.background != former && sawPeriod) // without a flag there was none
         clock.caption = u"Previous Flag Time: "_qs + clock.text;
     clock.text = wholeSecondsText(session().ElapsedSeconds - session().FlagStartSeconds);
 }
