@@ -10,6 +10,7 @@
 #include <QStringList>
 
 #include <array>
+#include <optional>
 
 /// What the decoder remembers of a feed.
 class TimeGearMemory
@@ -31,6 +32,7 @@ protected:
     DateTime m_lastSeriesClock = 0; ///< when "$X" last set the time of day
     /// Whom the entries named last, by number and transponder.
     QHash<std::pair<QString, qint32>, QString> m_drivers;
+    std::optional<qint32> m_start; ///< seconds since 1970 at which the run begins, by its "$R"
     QStringList m_nextRun; ///< its entries and track, told before its "$R"
     int m_foreignBeats = 0; ///< heartbeats in a row that name another run than "$R" did
     double m_clockLag = 0; ///< seconds from the session's clock to the time of day

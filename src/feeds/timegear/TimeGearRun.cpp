@@ -57,11 +57,24 @@ bool isOtherCode(const QString &code)
         && session.SessionCode != ownCode;
 }
 
+/// Names and numbers come again with the next event, but it begins when this run is over. A start
+/// that is only put off lies before that.
+bool beginsAfterwards(const Run &run, std::optional<qint32> formerStart)
+{
+    constexpr double LongestStop = 6 * 3600; ///< the clock stands under a red flag
+    const TSessionInfo &session = SessionRecord;
+    const double end =
+        session.ElapsedSeconds + (isFlag(session.TrackStatus, u"GYRW") ? LongestStop : 0);
+    return session.ElapsedSeconds > 0 && run.start && formerStart
+        && double(*run.start) - *formerStart > end;
+}
+
 /// Some servers give the runs of a day one number.
-bool isOtherRun(const Run &run)
+bool isOtherRun(const Run &run, std::optional<qint32> formerStart)
 {
     const qint32 number = SessionRecord.RunNumber;
-    return number > 0 && (run.number != number || isOtherCode(run.session));
+    return number > 0
+        && (run.number != number || isOtherCode(run.session) || beginsAfterwards(run, formerStart));
 }
 
 /// What the former run has is stored, and it is closed unless it has turned cold.
@@ -160,11 +173,12 @@ void TTimeGear::DecodeRunInfo(const QString &packet)
     TSessionInfo &session = SessionRecord;
     if (run.number == 0 && session.RunNumber > 0) // none is loaded
         return;
-    if (isOtherRun(run)) {
+    if (isOtherRun(run, m_start)) {
         if (!host().mayBeginRun())
             return;
         beginRun();
     }
+    m_start = run.start;
     session.RunNumber = run.number;
     if (!run.session.isEmpty())
         session.SessionCode = run.session;
