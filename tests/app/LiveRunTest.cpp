@@ -30,13 +30,14 @@ protected:
 
     /// Every race has the same names.
     static feed::FeedSource feedOf(bool isTimeGear, int day,
-                                   std::vector<feed::RunKind> runs = {feed::RunKind::Race})
+                                   std::vector<feed::RunKind> runs = {feed::RunKind::Race},
+                                   int minutes = 15)
     {
         return feed::FeedSource({.seed = quint64(day),
                                  .runs = std::move(runs),
                                  .lines = 9,
                                  .cars = 8,
-                                 .minutes = 15,
+                                 .minutes = minutes,
                                  .start = QDateTime(QDate(2025, 6, day), QTime(10, day))},
                                 feed::makeEncoder(isTimeGear));
     }
@@ -382,24 +383,35 @@ TEST_F(LiveRunTest, whatWasWrittenBeforeJoiningIsNoEarlierRow)
     EXPECT_FALSE(isEarlier(u"7"_qs));
 }
 
-TEST_F(LiveRunTest, aRaceLeavesTheFinishedOneWhenTheProgramStaysOpen)
-{
-    start(14);
-    follow(race(false, 14));
-    const Stored yesterday = end();
-    setClockForTests(now() + 1);
-    follow(race(false, 15));
-    const Stored today = end();
-    EXPECT_NE(today.database, yesterday.database);
-    EXPECT_GT(today.rows.filter(u"SessionLog|"_qs).size(), 50);
-    EXPECT_EQ(rowsOf(yesterday.database), yesterday.rows);
-    EXPECT_TRUE(snapshotIn(yesterday.snapshotFile) == yesterday.snapshot);
-}
-
 class SameNamesTest : public LiveRunTest, public testing::WithParamInterface<bool>
 {
 };
 INSTANTIATE_TEST_SUITE_P(, SameNamesTest, testing::Bool());
+
+TEST_P(SameNamesTest, aRaceLeavesTheFinishedOneWhenTheProgramStaysOpen)
+{
+    for (const bool isJoinedLate : {false, true}) { // when it has driven longer than the last one
+        SCOPED_TRACE(isJoinedLate);
+        const int day = isJoinedLate ? 21 : 14;
+        start(day);
+        follow(race(GetParam(), day));
+        const Stored yesterday = end();
+        setClockForTests(now() + 1);
+        feed::FeedSource source = feedOf(GetParam(), day + 1, {feed::RunKind::Race}, 40);
+        if (isJoinedLate) {
+            next(source, 25);
+            follow("$V\xA6N\xA6"
+                   "1\xA6\xA6Connected (127.0.0.1:50000)\r\n"
+                   + source.state());
+        }
+        follow(next(source, 1000));
+        const Stored today = end();
+        EXPECT_NE(today.database, yesterday.database);
+        EXPECT_GT(today.rows.filter(u"SessionLog|"_qs).size(), 50);
+        EXPECT_EQ(rowsOf(yesterday.database), yesterday.rows);
+        EXPECT_TRUE(snapshotIn(yesterday.snapshotFile) == yesterday.snapshot);
+    }
+}
 
 TEST_P(SameNamesTest, everyRunKeepsItsFile)
 {

@@ -121,9 +121,9 @@ void TRMON::take(const RecordType &type, const QString &packet)
 {
     if (m_opening && type.box != FilterRun && type.box != FilterInit) {
         m_opening->records += packet;
-        const bool isSecondHeartbeat =
-            type.box == FilterHeartbeat && std::exchange(m_opening->hasHeartbeat, true);
-        if (isSecondHeartbeat || m_opening->records.size() == LongestOpening)
+        const bool isOver = type.box == FilterHeartbeat
+            && (std::exchange(m_opening->hasHeartbeat, true) || m_opening->isRunTold);
+        if (isOver || m_opening->records.size() == LongestOpening)
             endOpening();
         return;
     }
@@ -133,7 +133,10 @@ void TRMON::take(const RecordType &type, const QString &packet)
         return;
     if (RunNr != SameSession && !m_isToldAgain)
         decodeKeptRecords();
-    if (m_opening)
+    if (!m_opening)
+        return;
+    m_opening->isRunTold = true;
+    if (m_opening->hasHeartbeat || SessionRecord.CurrentDateTime <= 0)
         endOpening();
 }
 
@@ -155,7 +158,10 @@ bool TRMON::opensWithGrid() const
 
 void TRMON::endOpening()
 {
-    const Opening opening = *std::exchange(m_opening, {});
+    Opening opening = *std::exchange(m_opening, {});
+    std::ranges::stable_partition(opening.records, [](const QString &record) {
+        return record.startsWith(u"$F"); // it may be that of the past, or of the next run
+    });
     for (const QString &record : opening.records)
         take(*recordType(nameOf(record)), record);
 }

@@ -35,7 +35,8 @@ protected:
     struct Opening
     {
         QStringList records;
-        bool hasHeartbeat = false; ///< one may come among them; the next shows that it is over
+        bool hasHeartbeat = false; ///< a second one shows that it is over
+        bool isRunTold = false; ///< names come again, but the clock tells whether it is the same
     };
     std::optional<Opening> m_opening;
 
@@ -146,8 +147,8 @@ private:
     void followSingleRun(int index);
     bool beginRun(int number, const QString &description);
     bool leaveRun(); ///< for another one; false when the session is to stay
-    /// The session is over, and the clock of a heartbeat has begun again.
-    bool isNextRun(const QString &status, double elapsed) const;
+    /// The session is over, and a heartbeat, with its clocks in seconds, goes on with another one.
+    bool isNextRun(const QString &status, double timeOfDay, double elapsed) const;
     bool beginNextRun(); ///< of the same name and number
     bool hasFinishedRun() const; ///< under the number of no run
     void leaveFinishedRun();

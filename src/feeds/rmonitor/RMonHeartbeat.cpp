@@ -155,13 +155,13 @@ void TRMON::DecodeHeartbeat(const QString &packet)
         return;
     const QString status = flagStatus(flag);
     const double elapsed = status == u"U" ? 0 : TimeTextToMilliseconds(raceTime) / 1000.0;
-    if (!m_awaitsNextRun
-        && m_retelling.isPast(TimeTextToMilliseconds(timeOfDay) / 1000.0, elapsed)) {
+    const double clock = TimeTextToMilliseconds(timeOfDay) / 1000.0;
+    if (!m_awaitsNextRun && m_retelling.isPast(clock, elapsed)) {
         if (RunNr != SameSession)
             m_nextRun.clear(); // it was this run's grid
         return;
     }
-    if (isNextRun(status, elapsed) && !beginNextRun())
+    if (isNextRun(status, clock, elapsed) && !beginNextRun())
         return;
     m_setBack.clear();
     followUnnumberedRun(status);

@@ -19,6 +19,7 @@
 #include <QDate>
 
 #include <array>
+#include <cmath>
 
 namespace {
 
@@ -159,13 +160,21 @@ bool TRMON::leaveRun()
     return true;
 }
 
-bool TRMON::isNextRun(const QString &status, double elapsed) const
+bool TRMON::isNextRun(const QString &status, double timeOfDay, double elapsed) const
 {
     constexpr double LeastStep = 60; ///< seconds; clocks are set back somewhat in a run, too
+    constexpr double LongestPause = 1800; ///< after a chequered flag that came too early
     const TSessionInfo &session = SessionRecord;
-    return RunNr == session.RunNumber && isRunNumber(RunNr, session.SessionCode)
-        && !InputFilters[OverrideSession].checked && isFlag(session.TrackStatus, u"KC")
-        && isFlag(status, u"GY") && elapsed < session.ElapsedSeconds - LeastStep;
+    if (RunNr != session.RunNumber || !isRunNumber(RunNr, session.SessionCode)
+        || InputFilters[OverrideSession].checked || !isFlag(session.TrackStatus, u"KC")
+        || !isFlag(status, u"GYRW"))
+        return false;
+    // The program may come back to the feed when the next run has driven longer than this one.
+    const double start = timeOfDay - elapsed;
+    const double formerStart = session.CurrentDateTime * SecondsPerDay - session.ElapsedSeconds;
+    const bool isLaterDay = CheckeredTime > 0 && now() - CheckeredTime > 0.5;
+    return elapsed < session.ElapsedSeconds - LeastStep || isLaterDay
+        || std::abs(std::remainder(start - formerStart, SecondsPerDay)) > LongestPause;
 }
 
 bool TRMON::beginNextRun()
