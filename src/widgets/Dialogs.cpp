@@ -57,14 +57,17 @@ protected:
     }
 };
 
-/// Right after another dialog no window is active.
+/// A question that is open, too, when another program is active. Right after a question no window
+/// is active.
 QWidget *owner()
 {
     static QPointer<DialogRaiser> raiser;
     if (!raiser)
         raiser = new DialogRaiser;
-    QWidget *const active = QApplication::activeWindow();
-    return active ? active : shell().mainForm();
+    for (QWidget *window : {QApplication::activeModalWidget(), QApplication::activeWindow()})
+        if (window)
+            return window;
+    return shell().mainForm();
 }
 
 QStringList nameFilters(const QString &filter)

@@ -44,4 +44,24 @@ TEST(Dialogs, listingAFolderLeavesTheLocksOnItsFiles)
     EXPECT_EQ(lock.l_type, F_WRLCK);
 }
 
+TEST(Dialogs, aMessageStandsOverTheQuestionThatIsOpen)
+{
+    const QWidget *question = nullptr, *owner = nullptr;
+    QTimer::singleShot(0, [&] {
+        QPointer asked = QApplication::activeModalWidget();
+        question = asked;
+        QApplication::setActiveWindow(nullptr); // but one of another program
+        QTimer::singleShot(0, [&] {
+            QWidget *message = QApplication::activeModalWidget();
+            owner = message->parentWidget();
+            message->close();
+        });
+        dialogs().message(u"The disk is full"_qs);
+        asked->close();
+    });
+    dialogs().ask({u"Close Velorin?"_qs});
+    EXPECT_TRUE(question);
+    EXPECT_EQ(owner, question);
+}
+
 } // namespace
