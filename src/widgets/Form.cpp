@@ -59,6 +59,26 @@ void findPlace(Form &form)
     stepAside(form);
 }
 
+/// What stays on top is in front of other programs, too. Who had to join it for the sake of our own
+/// windows leaves it as soon as he lies over none of it.
+void leaveTop(const std::vector<Form *> &fromBackToFront)
+{
+    std::vector<const Form *> top;
+    for (const Form *form : fromBackToFront) {
+        QWindow *handle = form->windowHandle();
+        if (!form->isWindow() || !form->isVisible()
+            || !handle->flags().testFlag(Qt::WindowStaysOnTopHint))
+            continue;
+        const QRect place = form->frameGeometry();
+        if (form->staysOnTop() || std::ranges::any_of(top, [&](const Form *other) {
+                return other->frameGeometry().intersects(place);
+            }))
+            top.push_back(form);
+        else
+            handle->setFlag(Qt::WindowStaysOnTopHint, false);
+    }
+}
+
 } // namespace
 
 Form::Form(const QString &name)
@@ -474,6 +494,10 @@ bool Form::event(QEvent *event)
         if (isWindow())
             comeInFront();
         guarded((name() + u" activation"_qs).toUtf8(), [this] { FormActivate(); });
+    } else if (event->type() == QEvent::WindowDeactivate || event->type() == QEvent::Hide) {
+        std::vector<Form *> fromBackToFront = forms();
+        std::ranges::sort(fromBackToFront, {}, &Form::m_turn);
+        leaveTop(fromBackToFront);
     } else if (event->type() == QEvent::WindowStateChange) {
         noteNormalPlace(static_cast<QWindowStateChangeEvent &>(*event).oldState());
     } else if (event->type() == QEvent::PaletteChange) {

@@ -246,6 +246,24 @@ TEST_F(DockingTest, windowsOutliveTheirSite)
     EXPECT_TRUE(a.isWindow());
 }
 
+TEST_F(DockingTest, aWindowIsOnTopOnlyToLieOverOneThatStaysThere)
+{
+    const auto isOnTop = [](const Form &form) {
+        return form.windowHandle()->flags().testFlag(Qt::WindowStaysOnTopHint);
+    };
+    a.setStaysOnTop(true);
+    a.show();
+    b.show();
+    c.setWindowPosition({500, 400, 100, 100});
+    c.show();
+    EXPECT_TRUE(isOnTop(b) && isOnTop(c));
+    main.bringUp();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !isOnTop(c); }));
+    EXPECT_TRUE(isOnTop(b));
+    a.hide();
+    EXPECT_FALSE(isOnTop(b));
+}
+
 TEST_F(DockingTest, errorInARefreshShowsInTheCaption)
 {
     a.show();
