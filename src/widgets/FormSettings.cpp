@@ -122,8 +122,10 @@ void keepPlace(const SettingsSection &section, Form &form)
     if (section.isSaving())
         return;
 
+    // Files of before have a window that was never open in the corner.
+    const bool wasNeverOpen = desktop.isEmpty() && top == 0 && left == 0;
     if (width > 0 && height > 0 && std::max(width, height) <= Largest) {
-        if (top == Nowhere || left == Nowhere)
+        if (wasNeverOpen || top == Nowhere || left == Nowhere)
             form.setWindowSize({width, height});
         else
             form.setWindowPosition({left, top, width, height});

@@ -333,6 +333,13 @@ TEST_F(FormSettingsTest, aWindowThatWasNeverOpenHasNoPlace)
     LoadFormSettings(next, settings);
     EXPECT_FALSE(next.hasPlace()) << "it opens over the main window";
     EXPECT_EQ(next.size(), QSize(300, 200));
+
+    // As files of before have it
+    settings.deleteKey(report.name(), u"Desktop"_qs);
+    for (const QString &key : {u"Top"_qs, u"Left"_qs})
+        settings.setInteger(report.name(), key, 0);
+    LoadFormSettings(next, settings);
+    EXPECT_FALSE(next.hasPlace());
 }
 
 TEST_F(FormSettingsTest, columnsOfStringGrids)
