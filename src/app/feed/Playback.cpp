@@ -5,7 +5,6 @@
 #include "Dialogs.h"
 #include "FeedConnection.h"
 #include "FeedSettings.h"
-#include "Form.h"
 #include "Host.h"
 #include "InputLoop.h"
 #include "Job.h"
@@ -19,7 +18,6 @@
 #include "Replaying.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
-#include "Shell.h"
 #include "StoredSessions.h"
 #include "TimeText.h"
 
@@ -57,35 +55,6 @@ QString speedText()
 {
     return QString::number(PlaybackSpeed).replace(u'.', decimalSeparator());
 }
-
-/// Windows that stay on top would hide a question.
-class OutOfTheWay
-{
-public:
-    OutOfTheWay()
-    {
-        Form *const main = shell().mainForm();
-        for (Form *form : Form::all()) {
-            if (form != main && form->staysOnTop() && form->isVisible() && !form->isDocked()
-                && !form->isMinimized()) {
-                m_forms += form;
-                form->showMinimized();
-            }
-        }
-        if (main && main->isVisible())
-            main->bringUp();
-    }
-    ~OutOfTheWay()
-    {
-        for (Form *form : std::as_const(m_forms))
-            if (form)
-                form->setWindowState(form->windowState() & ~Qt::WindowMinimized);
-    }
-
-private:
-    Q_DISABLE_COPY(OutOfTheWay)
-    QList<QPointer<Form>> m_forms;
-};
 
 } // namespace
 
@@ -243,7 +212,6 @@ bool Playback::mayClear(const AnnouncedRun &next)
 {
     if (CompetitorList.isEmpty() || m_menu.mnuIgnoreNewSessionPrompt.isChecked())
         return true;
-    const OutOfTheWay others;
     return dialogs().ask({u"New Session Starting (%1), okay to clear previous session (%2)?"_qs.arg(
                next.title(), AnnouncedRun::present().title())})
         == Answer::Yes;
