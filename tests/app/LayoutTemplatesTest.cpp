@@ -1,3 +1,4 @@
+#include "DockHost.h"
 #include "FlagTimes.h"
 #include "ProgramTest.h"
 #include "StringGrid.h"
@@ -149,11 +150,14 @@ TEST_F(LayoutTemplatesTest, aDockedWindowThatWasClosedStaysClosed)
     Form &panel = *windowFor(u"frmLinearMap"_qs), &tab = *windowFor(u"F4"_qs);
     panel.dockInto(*window.pnlRightSide);
     tab.dockInto(*window.pgMain);
-    panel.close();
-    tab.close();
+    TfrmDockHost &host = TfrmDockHost::instance();
+    windowFor(u"F1"_qs)->dockInto(*host.pgPageControl);
+    host.show();
+    for (Form *form : std::initializer_list<Form *>{&panel, &tab, &host})
+        form->close();
     window.menu.mnuSaveTemplate.click();
     window.menu.mnuLoadTemplate.click();
-    EXPECT_TRUE(panel.isHidden() && tab.isHidden());
+    EXPECT_TRUE(panel.isHidden() && tab.isHidden() && host.isHidden());
     EXPECT_EQ(panel.dockSite(), window.pnlRightSide) << "where it opens again";
 }
 

@@ -191,11 +191,12 @@ void LayoutTemplates::continueLoading()
         return loadLayoutOf(windowKinds()[m_nextKind++], *m_loading);
     m_program.window.pgMaster->setCurrentIndex(0); // panels out of sight take no sizes
     m_program.window.keepArrangement(SettingsSection::loading(*m_loading, u"Layout"_qs));
+    TfrmDockHost &host = TfrmDockHost::instance();
+    host.setVisible(host.pgPageControl->showsForm()
+                    && m_loading->boolean(host.section(), u"Visible"_qs, true));
     const QString file = m_loading->path();
     m_loading.reset();
     m_steps.stop();
-    TfrmDockHost &host = TfrmDockHost::instance();
-    host.setVisible(host.pgPageControl->showsForm());
     m_program.options.toggleMenuItem();
     m_program.window.addAnnouncement(u"Template %1 loaded."_qs.arg(file));
 }
