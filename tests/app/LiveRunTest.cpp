@@ -12,6 +12,7 @@
 #include "Snapshot.h"
 
 #include <QBuffer>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTcpServer>
@@ -621,6 +622,10 @@ TEST_P(SameNamesTest, connectingOrClosingWhileAnotherSessionIsLoadedCostsNothing
         while (program().input.isPaused() && !hasEntries())
             QCoreApplication::processEvents(); // one step at a time
         ASSERT_TRUE(hasEntries());
+        program().display.UpdateDisplays();
+        const TfrmMain &window = program().window;
+        EXPECT_TRUE(window.txtCarsInPit->text().contains(u"RESTORED SESSION"_qs));
+        EXPECT_EQ(window.imgPitStatus->text(), QString()) << "nobody takes it for the live flag";
     };
     const QByteArray today = snapshot();
     beginRestore();

@@ -22,24 +22,24 @@ void ImportCommand::Import()
         ->ShowModal(*this, PlaybackFolder);
 }
 
-void ImportCommand::runDisplay(bool runs)
+void ImportCommand::setImporting(bool isImporting)
 {
-    m_display.tmrDisplay.setEnabled(runs);
+    m_display.isImporting = isImporting;
     if (auto *map = static_cast<TfrmCarTracker *>(Form::byName(u"frmCarTracker"_qs)))
-        map->DisplayTimer.setEnabled(runs);
+        map->DisplayTimer.setEnabled(!isImporting);
 }
 
 void ImportCommand::beginImport(const QString &name)
 {
     m_stored.beginImport(name);
     m_feedWaits.emplace(m_input);
-    runDisplay(false);
+    setImporting(true);
 }
 
 void ImportCommand::endImport(bool isWhole)
 {
+    setImporting(false);
     m_stored.endImport(isWhole);
-    runDisplay(true);
     m_feedWaits.reset();
 }
 

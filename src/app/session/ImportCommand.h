@@ -19,7 +19,7 @@ public:
 
 private:
     void Import();
-    void runDisplay(bool runs);
+    void setImporting(bool isImporting);
     void beginImport(const QString &name) override;
     void endImport(bool isWhole) override;
     bool hasFeed() const override;

@@ -94,8 +94,11 @@ DisplayCycle::DisplayCycle(MainParts &program) : m_program(program)
 
 void DisplayCycle::UpdateDisplays()
 {
-    if (SessionLoad::isRunning() || SnapshotLoad::isRebuilding())
-        return;
+    if (!isSessionWhole()) {
+        if (m_program.live.isWaiting()) // its clocks and flag would seem to be those of the moment
+            showStatus({});
+        return showFeedState();
+    }
     AdvanceCars(m_program.playback.speed());
     TfrmMain &window = m_program.window;
     if (!window.isVisible())
@@ -116,6 +119,11 @@ void DisplayCycle::UpdateDisplays()
     guarded("RefreshLiveSections", [&] { window.sections.RefreshLiveSections(); });
     showFeedState();
     announceInTurn(Change::Tick);
+}
+
+bool DisplayCycle::isSessionWhole() const
+{
+    return !isImporting && !SessionLoad::isRunning() && !SnapshotLoad::isRebuilding();
 }
 
 bool DisplayCycle::isReplaying() const
@@ -163,10 +171,10 @@ void DisplayCycle::showFeedState()
         warnings += notice;
     if (const QString unwritten = checkWriting(); !unwritten.isEmpty())
         warnings += unwritten;
-    if (warnings.isEmpty())
-        m_program.window.showPitLane();
-    else
+    if (!warnings.isEmpty())
         m_program.window.warnOfFeed(warnings.join(u" - "));
+    else if (isSessionWhole())
+        m_program.window.showPitLane();
 }
 
 void DisplayCycle::UpdateSessionInfo()
@@ -184,7 +192,12 @@ void DisplayCycle::UpdateSessionInfo()
     const bool isTimed = menu.mnuTimedRace.isChecked();
     if (isTimed && isRace(session) && session.TimeToGoSeconds <= 0 && session.LapsToGo > 1)
         menu.mnuTimeDistanceRace.setChecked(true); // the time is up, the last laps count
+    showStatus(session);
+}
 
+void DisplayCycle::showStatus(const TSessionInfo &session)
+{
+    const MainMenu &menu = m_program.window.menu;
     TStringGrid &grid = *m_program.window.sgdSessionStatus;
     const StatusOptions options{m_program.window.results.mnuSessionTime.isChecked(),
                                 menu.mnuTimedRace.isChecked(), menu.mnuTimeDistanceRace.isChecked(),

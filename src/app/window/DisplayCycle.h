@@ -5,6 +5,7 @@
 #include <QString>
 
 class MainParts;
+struct TSessionInfo;
 
 /// Brings the main window up to date with the session twice a second, and keeps the team car and a
 /// few options of the decoders in step once a second.
@@ -17,10 +18,13 @@ public:
     TSVATimer tmrStatus;
 
     void UpdateDisplays();
+    bool isImporting = false; ///< a session that isn't whole yet
     void refreshGrids(); ///< "Refresh": also works all orders and bests out anew
 
 private:
+    bool isSessionWhole() const; ///< else only the state of the feed is shown
     void UpdateSessionInfo();
+    void showStatus(const TSessionInfo &session);
     bool isReplaying() const;
     void showFeedState();
     QString checkWriting(); ///< the warning while something can't be written
