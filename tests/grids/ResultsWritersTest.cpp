@@ -199,16 +199,16 @@ TEST_F(ResultsWriters, measureTheGapToUsByTheResults)
 
 TEST_F(ResultsWriters, measureTheGapToUsOnTheRoad)
 {
-    // On the road are 1, 12, 7 and 9, each 10, 20, 30 or 10 s behind the one ahead. Ours is 7.
-    addCar(u"7"_qs).LastLapTime = 90'000;
+    // On the road are 1, 12, 7 and 9, each 10, 20, 30 or 30 s behind the one ahead. Ours is 7.
+    addCar(u"7"_qs);
     addCar(u"9"_qs);
     TrackPositionOrder = {{}, {0, 10}, {1, 10}, {2, 10}, {3, 10}};
     for (int index = 0; index < 4; ++index) {
         CompetitorList[index].TrackPosition = index + 1;
-        CompetitorList[index].GapOnTrack = std::array{30'000, 10'000, 20'000, 30'000}[index];
-        CompetitorList[index].Laps = CompetitorList[index].CurrentLap = 1;
-        CompetitorList[index].Location.LastCrossingTime = 1'000'000;
-        CompetitorList[index].LastLineTime = 1'000'000;
+        for (const int lap : {1, 2})
+            pass(CompetitorList[index], lap, 1,
+                 800'000 + 90'000 * lap + std::array{0, 10'000, 30'000, 60'000}[index]);
+        CompetitorList[index].Laps = 2;
     }
     TeamCarIndex = 2;
     options.liveGapOnTrack = true;
@@ -222,47 +222,32 @@ TEST_F(ResultsWriters, measureTheGapToUsOnTheRoad)
     EXPECT_EQ(texts(1), u"20.000 70.000 -20.000"_qs);
     EXPECT_EQ(texts(2), u"- - -"_qs);
     EXPECT_EQ(texts(3), u"60.000 30.000 30.000"_qs);
-    // We have come out of the pits ahead of a car that was measured behind the same one.
-    CompetitorList[2].PriorCar = CompetitorList[3].PriorCar = CompetitorList[1].Number;
-    EXPECT_EQ(texts(3), u"80.000 10.000 10.000"_qs);
     CompetitorList[3].Status = u"In Pit"_qs;
     EXPECT_EQ(texts(3), u"- - -"_qs);
 }
 
 TEST_F(ResultsWriters, measureTheGapToUsAtTheLastTimeLineOfBoth)
 {
-    const auto cross = [](TCompetitorInfo &car, int lap, int line, qint64 time) {
-        car.CurrentLap = lap;
-        car.Location.LastTimeLineIndex = line;
-        car.LapList.growTo(lap + 1);
-        car.LapList[lap].Crossings.growTo(3);
-        car.LapList[lap].Crossings[line].ElapsedTime = time;
-        car.LastLineTime = time;
-    };
     TCompetitorInfo &us = CompetitorList[0];
     TCompetitorInfo &car = CompetitorList[1];
     TeamCarIndex = 0;
-    const auto follow = [](TCompetitorInfo &ahead, TCompetitorInfo &behind, qint32 gap) {
-        TrackPositionOrder = {{}, {ahead.Position - 1, 0}, {behind.Position - 1, 0}};
+    const auto follow = [](TCompetitorInfo &ahead, TCompetitorInfo &behind) {
         ahead.TrackPosition = 1, behind.TrackPosition = 2;
-        behind.GapOnTrack = gap;
     };
     const auto gap = [&car] { return textOf(u"TrackGap2Us"_qs, car); };
-    follow(us, car, 80'000);
-    cross(car, 4, 2, 470'000);
-    cross(us, 5, 1, 450'000);
-    cross(us, 5, 2, 480'000);
-    cross(car, 5, 1, 535'000);
+    follow(us, car);
+    pass(car, 4, 2, 470'000);
+    pass(us, 5, 1, 450'000);
+    pass(us, 5, 2, 480'000);
+    pass(car, 5, 1, 535'000);
     EXPECT_EQ(gap(), u"85.000"_qs) << "it still has to come to our last line";
-    cross(us, 6, 1, 540'000);
+    pass(us, 6, 1, 540'000);
     EXPECT_EQ(gap(), u"85.000"_qs) << "we have come round again";
-    follow(car, us, 5'000);
+    follow(car, us);
     EXPECT_EQ(gap(), u"-5.000"_qs);
-    follow(car, us, 200);
-    cross(car, 5, 1, 540'300);
-    EXPECT_EQ(gap(), u"0.300"_qs) << "it has overtaken us behind the line";
-    cross(us, 6, 0, 545'000);
-    EXPECT_EQ(gap(), QString()) << "we come out of the pits, the other one was not there";
+    follow(us, car);
+    pass(car, 5, 1, 540'300);
+    EXPECT_EQ(gap(), u"0.300"_qs) << "we have overtaken it";
 }
 
 TEST_F(ResultsWriters, tellOfStopsAndStints)

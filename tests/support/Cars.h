@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Derived.h"
 #include "Model.h"
 
 /// Adds a car that is out on the track. It stays where it is when more are added.
@@ -17,6 +18,17 @@ inline TCompetitorInfo &addCar(const QString &number, const QString &className =
         if (ClassList[index].Name == className)
             car.ClassIndex = index;
     return car;
+}
+
+/// The car was at the time line then.
+inline void pass(TCompetitorInfo &car, int lap, int line, qint64 time)
+{
+    car.CurrentLap = lap;
+    car.LapList.growTo(lap + 1);
+    car.LapList[lap].Crossings.growTo(line + 1);
+    car.LapList[lap].Crossings[line].ElapsedTime = car.LastLineTime = time;
+    car.Location.LastTimeLineIndex = line;
+    MarkChanged(Derived::Ways);
 }
 
 /// The numbers of the cars in an order, "7 12 3".

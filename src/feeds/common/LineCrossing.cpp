@@ -338,6 +338,8 @@ bool takeCrossing(LineCrossing &crossing)
         if (isNew)
             ProcessCrossing(car, passed, crossing.toldSections);
     }
+    MarkChanged(Derived::TrackAndPitOrders);
+    MarkChanged(Derived::SectionRanks);
     if (!isNewest)
         return false;
 
@@ -347,8 +349,6 @@ bool takeCrossing(LineCrossing &crossing)
     }
     car.GapOnTrackText.clear(); // that of the line before
     FormatIntervalAhead(car);
-    MarkChanged(Derived::TrackAndPitOrders);
-    MarkChanged(Derived::SectionRanks);
     UpdateQualifyingOrderFromCrossings(car);
     return true;
 }

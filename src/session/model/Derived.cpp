@@ -4,6 +4,7 @@
 #include "DisplayView.h"
 #include "LapStatistics.h"
 #include "Model.h"
+#include "Road.h"
 #include "RunningOrders.h"
 #include "Stints.h"
 
@@ -14,6 +15,8 @@ void compute(Derived what)
     switch (what) {
     case Derived::TrackAndPitOrders:
         return UpdateTrackAndPitOrders();
+    case Derived::Ways:
+        return CollectWays();
     case Derived::TrackProgress:
         return SortByTrackProgress();
     case Derived::BestTimes:

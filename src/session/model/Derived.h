@@ -8,6 +8,7 @@
 /// a burst of the feed computes them once, and one line at a time gives the same values.
 enum class Derived {
     TrackAndPitOrders, ///< UpdateTrackAndPitOrders
+    Ways, ///< CollectWays
     TrackProgress, ///< SortByTrackProgress
     BestTimes, ///< SortByBestTime
     BestValidLaps, ///< SortByBestValidLap
@@ -28,6 +29,8 @@ inline void MarkChanged(Derived what)
     ChangedResults[std::size_t(what)] = true;
     if (what == Derived::ClassLeaders)
         ChangedResults[std::size_t(Derived::ClassPositions)] = true;
+    if (what == Derived::TrackAndPitOrders)
+        ChangedResults[std::size_t(Derived::Ways)] = true;
 }
 
 /// A car has completed a lap, but its best time is the same.

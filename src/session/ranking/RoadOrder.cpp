@@ -4,6 +4,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "PitLane.h"
+#include "Road.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
 #include "Vocabulary.h"
@@ -53,6 +54,16 @@ std::vector<RoadCar> inRoadOrder(const std::vector<RoadCar> &cars, int listSize)
     for (const RoadCar &car : cars)
         take(car.index);
     return order;
+}
+
+/// Who comes out of the pits has passed the control line when it would have on the track.
+RoadCar onRoad(const TCompetitorInfo &car, int index)
+{
+    const TTelemetryData &location = car.Location;
+    if (!wasSeenInPitLane(car))
+        return {index, location.LastTrackLineIndex, location.LastCrossingTime, car.Position};
+    return {index, TrackRecord.ControlLineIndex,
+            qint32(location.LastCrossingTime - timeToPitExit(car)), car.Position};
 }
 
 struct PitCar
@@ -153,8 +164,7 @@ void UpdateTrackAndPitOrders()
             continue;
         if (isOnTrack(car)) {
             leadLap = std::max(leadLap, car.CurrentLap);
-            onTrack.push_back({index, car.Location.LastTrackLineIndex,
-                               car.Location.LastCrossingTime, car.Position});
+            onTrack.push_back(onRoad(car, index));
         } else if (isInPits(car) && !isSensor(car.Number)) {
             place(inPit,
                   PitCar{index, car.Location.LastTrackLineIndex, car.Location.LastCrossingDateTime},

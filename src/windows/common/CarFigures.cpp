@@ -63,22 +63,6 @@ std::optional<double> stintSeconds(const TCompetitorInfo &car, const TSessionInf
     return std::round(session.ElapsedSeconds - car.StintStartTime / unitsPerSecond(session));
 }
 
-bool isTimedOnRoad(const TCompetitorInfo &car)
-{
-    const bool isOfFormationLap =
-        isFlag(car.Location.CrossingTrackStatus, u"U") && !isFlag(ShownSession().TrackStatus, u"U");
-    return car.LastLineTime > 0 && !isOfFormationLap;
-}
-
-qint64 timeAroundTrack(const TCompetitorInfo &car)
-{
-    const TLapTimesArray &laps = car.LapList;
-    for (int lap = std::min(car.Laps, laps.size() - 1); lap > 1; --lap)
-        if (HasTime(laps[lap].LapTime) && !isPitLap(laps[lap]) && !isPitLap(laps[lap - 1]))
-            return laps[lap].LapTime;
-    return HasTime(car.LastLapTime) ? car.LastLapTime : 0;
-}
-
 const TCompetitorInfo *nextOnTrack(const TCompetitorInfo &car)
 {
     const TCompetitorInfo *next = carAtPlace(TrackPositionOrder, car.TrackPosition + 1);

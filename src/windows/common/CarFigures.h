@@ -20,11 +20,6 @@ double distanceSincePit(const TCompetitorInfo &car, const TSessionInfo &session)
 /// Whole ones; none while nobody has seen the stint begin.
 std::optional<double> stintSeconds(const TCompetitorInfo &car, const TSessionInfo &session);
 
-/// Its latest line gave it a time that compares with the others'. On the formation lap a feed may
-/// give none, or the time of day, which ends with the start.
-bool isTimedOnRoad(const TCompetitorInfo &car);
-/// Its latest lap that didn't lead through the pits, else the last one; 0 = none.
-qint64 timeAroundTrack(const TCompetitorInfo &car);
 /// The car behind on the road. Behind the last one comes the first one again.
 const TCompetitorInfo *nextOnTrack(const TCompetitorInfo &car);
 

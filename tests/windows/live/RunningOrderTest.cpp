@@ -25,10 +25,12 @@ protected:
             added.TrackPosition = added.Position = TrackPositionOrder.size();
             added.GapOnTrack = 1000;
             added.Location.LastTimeLine = u"T1"_qs;
+            pass(added, 1, 0, 100'000 + 1000 * added.TrackPosition);
             TrackPositionOrder.append({CompetitorList.size() - 1});
         }
         OnTrackOrder = TrackPositionOrder.clone();
         ChangedResults.fill(false);
+        MarkChanged(Derived::Ways);
     }
     static TRunningOrderArray orderOf(const QString &numbers)
     {
@@ -96,49 +98,10 @@ TEST_F(RunningOrderTest, CarsThatAreLeftOutStillCountInTheGaps)
     order = buildRunningOrder({.showsClass = [](const QString &name) { return name == u"GT"; }});
     const auto rows = orderTexts(order, {}, {.precision = 0, .gapToUs = true});
     EXPECT_EQ(texts(rows, Gap), u"1|1|1|1"_qs);
-    EXPECT_EQ(texts(rows, GapToUs), u"-.---|4|5|6"_qs);
+    EXPECT_EQ(texts(rows, GapToUs), u"-.---|4||6"_qs) << "nobody knows where car 6 stands";
     const auto withoutHidden = orderTexts(buildRunningOrder({.hiddenCars = {u"2"_qs}}), {},
                                           {.precision = 0, .gapToUs = true});
-    EXPECT_EQ(texts(withoutHidden, GapToUs), u"-.---|2|3|4|5|6"_qs);
-}
-
-TEST_F(RunningOrderTest, CarsThatComeOutBetweenTwoOthersAddNothingToTheirGap)
-{
-    putOnRoad(u"1 2 3 4"_qs);
-    car(u"3"_qs).GapOnTrack = 5000;
-    car(u"2"_qs).PriorCar = car(u"3"_qs).PriorCar = u"1"_qs;
-    for (const auto &[ours, toUs] :
-         {std::pair(u"1"_qs, u"-.---|1|5|6"_qs), std::pair(u"2"_qs, u"-1|-.---|4|5"_qs),
-          std::pair(u"4"_qs, u"-6|-5|-1|-.---"_qs)}) {
-        setTeamCar(ours);
-        const auto rows = orderTexts(buildRunningOrder({}), {}, {.precision = 0, .gapToUs = true});
-        EXPECT_EQ(texts(rows, GapToUs), toUs);
-        EXPECT_EQ(texts(rows, Gap), u"1|1|5|1"_qs) << "as measured";
-    }
-
-    // Two of them, one behind the other
-    car(u"3"_qs).PriorCar = u"2"_qs;
-    car(u"3"_qs).GapOnTrack = 2000;
-    car(u"4"_qs).PriorCar = u"1"_qs;
-    car(u"4"_qs).GapOnTrack = 7000;
-    setTeamCar(u"1"_qs);
-    EXPECT_EQ(
-        texts(orderTexts(buildRunningOrder({}), {}, {.precision = 0, .gapToUs = true}), GapToUs),
-        u"-.---|1|3|7"_qs);
-}
-
-TEST_F(RunningOrderTest, BeyondAGapThatWasNotSeenNoneIsKnownNorWhereWeRejoin)
-{
-    putOnRoad(u"1 2 3 4"_qs);
-    car(u"3"_qs).GapOnTrack = 0; // the feed was joined when those ahead had passed its line
-    for (const auto &[ours, toUs] :
-         {std::pair(u"1"_qs, u"-.---|1||"_qs), std::pair(u"4"_qs, u"||-1|-.---"_qs)}) {
-        setTeamCar(ours);
-        car(ours).LastLapTime = 60'000;
-        const auto rows = orderTexts(buildRunningOrder({}), {},
-                                     {.precision = 0, .gapToUs = true, .postPitCar = true});
-        EXPECT_EQ(texts(rows, GapToUs), toUs);
-    }
+    EXPECT_EQ(texts(withoutHidden, GapToUs), u"-.---|2|3|4||6"_qs);
 }
 
 TEST_F(RunningOrderTest, NobodyIsInactiveUnderRedOrSlowedByAYellow)
@@ -207,13 +170,13 @@ TEST_F(RunningOrderTest, TwoMarksEncloseThePlaceWhereOurCarWouldRejoin)
 {
     putOnRoad(u"1 2 3 4 5 6"_qs);
     for (TCompetitorInfo &each : CompetitorList)
-        each.GapOnTrack = 10'000;
-    car(u"6"_qs).Location.LastTimeLine = u"PI"_qs;
+        for (const int lap : {1, 2})
+            pass(each, lap, 0, 60'000 * lap + 10'000 * each.TrackPosition);
+    car(u"6"_qs).Status = u"In Pit"_qs;
     setTeamCar(u"3"_qs);
     TCompetitorInfo &ours = car(u"3"_qs);
-    ours.LastLapTime = 60'000;
     ours.FuelCapacity = 20;
-    ours.LapList.append().FuelUsed = 10;
+    ours.LapList[0].FuelUsed = 10;
     const struct
     {
         Milliseconds stop;
@@ -233,26 +196,17 @@ TEST_F(RunningOrderTest, TwoMarksEncloseThePlaceWhereOurCarWouldRejoin)
         EXPECT_EQ(texts(rows, GapToUs), toUs);
         EXPECT_EQ(texts(rows, BehindUs), behind);
     }
-    ours.Location.LastTimeLine = u"PI"_qs;
-    EXPECT_EQ(texts(orderTexts(buildRunningOrder({}), {}, {.gapToUs = true, .postPitCar = true}),
-                    GapToUs),
-              u"||-.---|||Pit"_qs);
-    ours.Location.LastTimeLine = u"T1"_qs;
-
-    // A lap through the pits doesn't tell how long the way round is.
-    ours.Laps = 3;
-    ours.LapList.resize(4);
-    ours.LapList[2].LapTime = 60'000;
-    ours.LapList[3].LapTime = ours.LastLapTime = 150'000;
-    ours.LapList[3].LapStatus = u"P"_qs;
-    EXPECT_EQ(
-        texts(orderTexts(buildRunningOrder({}), {}, {.precision = 0, .gapToUs = true}), BehindUs),
-        u"40|50|-.---|10|20|Pit"_qs);
-    ours.Laps = 0;
-    ours.LastLapTime = 0; // nobody knows who comes round before we are back
+    for (TCompetitorInfo &each : CompetitorList)
+        each.LapList.resize(2); // nobody knows who comes round before we are back
+    MarkChanged(Derived::Ways);
     const auto rows = orderTexts(buildRunningOrder({}), {},
                                  {.precision = 0, .gapToUs = true, .postPitCar = true});
     EXPECT_EQ(texts(rows, GapToUs), u"-20|-10|-.---|10|20|Pit"_qs);
+    ours.Status = u"In Pit"_qs;
+    MarkChanged(Derived::Ways);
+    EXPECT_EQ(texts(orderTexts(buildRunningOrder({}), {}, {.gapToUs = true, .postPitCar = true}),
+                    GapToUs),
+              u"||-.---|||Pit"_qs);
 }
 
 TEST_F(RunningOrderTest, MarksBecomeColoursAndValuesKeepTheirLetters)

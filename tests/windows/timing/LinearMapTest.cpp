@@ -1,6 +1,5 @@
 #include "LinearMap.h"
 #include "TimingTest.h"
-#include "TrackDistances.h"
 
 #include <QTest>
 
@@ -13,12 +12,12 @@ protected:
         TimingTest::SetUp();
         TrackRecord.TimeLines.resize(2);
         TrackRecord.TimeLines[1].IsPitLine = true;
-        for (const int gap : {10, 30, 1, 1, 18, 20}) {
+        for (const int seconds : {0, 30, 31, 32, 50, 70}) { // behind the first one
             TCompetitorInfo &car = enter(QString::number(CompetitorList.size()));
             car.TrackPosition = car.Position;
-            car.GapOnTrack = gap * 1000;
             car.LastLapTime = 80'000;
-            car.LastLineTime = 500'000;
+            for (const int lap : {1, 2})
+                pass(car, lap, 0, 80'000 * lap + 1000 * seconds);
         }
         TrackPositionOrder = LiveOrder;
         setTeamCar(u"1"_qs);
@@ -60,50 +59,12 @@ TEST_F(LinearMapTest, aWholeLapShowsWhoIsBehindAlsoAhead)
     EXPECT_EQ(m_map.postPits[0].along, 360); // behind our car, not behind the leader
 }
 
-TEST_F(LinearMapTest, carsInThePitOrLongUnseenAddNoGap)
+TEST_F(LinearMapTest, carsInThePitStandBesideTheRoad)
 {
-    CompetitorList[4].Location.LastTimeLineIndex = 1;
     CompetitorList[4].Status = u"In Pit"_qs;
-    CompetitorList[5].LastLineTime = 400'000;
     EXPECT_TRUE(places({}).contains(u"4@410/180"_qs));
-    EXPECT_EQ(m_map.scale.Range, 21'000);
     CompetitorList[1].TrackPosition = 0; // our car is out of the race
     EXPECT_EQ(places({}), u"4@410/180"_qs);
-}
-
-TEST_F(LinearMapTest, whileWeAreInThePitLaneOthersAreWhereTheyAreOnTheLap)
-{
-    TrackRecord.TrackLength = 2;
-    TrackRecord.Sections.resize(2);
-    DefaultLap.SectionTimes.resize(2);
-    for (int index = 0; index < 2; ++index) {
-        TrackRecord.Sections[index].SectionType = u"S"_qs;
-        TrackRecord.Sections[index].Length = 1;
-        TrackRecord.Sections[index].StartDistance = index * MetresPerMile;
-        DefaultLap.SectionTimes[index].SectionTime = index ? 60'000 : 20'000;
-    }
-    CompetitorList[1].Location.LastTimeLineIndex = 1;
-    CompetitorList[1].Location.LineDistance = MetresPerMile / 2;
-    CompetitorList[2].Location.LineDistance = MetresPerMile * 3 / 2;
-    CompetitorList[3].Location.LineDistance = MetresPerMile;
-    const std::vector<qint32> behind = ComputeTrackGaps(CompetitorList[1]).value().behind;
-    EXPECT_EQ(behind, (std::vector<qint32>{10'000, 0, 40'000, 70'000, 10'000, 10'000}));
-
-    CompetitorList[1].Location.LastTimeLineIndex = 0;
-    CompetitorList[0].GapOnTrack = 0; // the leader in lap 1
-    CompetitorList[0].Location.LineDistance = MetresPerMile * 4 / 3;
-    TrackGaps gaps = ComputeTrackGaps(CompetitorList[1]).value();
-    EXPECT_EQ(gaps.wholeLap, 80'000);
-    EXPECT_EQ(gaps.behind[0], 50'000); // and we are 30 s behind it
-
-    // We have come out ahead of a car that was measured behind the same one.
-    CompetitorList[1].PriorCar = CompetitorList[2].PriorCar = u"0"_qs;
-    CompetitorList[2].GapOnTrack = 31'000;
-    CompetitorList[2].Location.LineDistance = MetresPerMile / 2;
-    EXPECT_EQ(ComputeTrackGaps(CompetitorList[1]).value().behind[2], 1'000);
-    // We were alone on the track until then, and it follows us.
-    CompetitorList[1].PriorCar = CompetitorList[2].PriorCar = u"1"_qs;
-    EXPECT_EQ(ComputeTrackGaps(CompetitorList[1]).value().behind[2], 31'000);
 }
 
 TEST_F(LinearMapTest, aRangeGoesRoundTheEndOfTheLap)

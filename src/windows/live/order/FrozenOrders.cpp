@@ -123,7 +123,6 @@ TRunningOrderArray orderAtLine(const TLineCrossings &line, LineView view,
             continue;
         TRunningOrderDetail &row = order.emplace_back();
         row.Number = crossing.Number;
-        row.GapToListed = crossing.GapOnTrack;
         row.Gap = view == LineView::StartGrid
             ? qint32(crossing.ElapsedTime - line.Crossings.first().ElapsedTime)
             : qint32(crossing.GapOnTrack);

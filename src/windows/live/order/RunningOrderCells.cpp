@@ -1,11 +1,11 @@
 #include "RunningOrderCells.h"
 
-#include "CarFigures.h"
 #include "DisplaySettings.h"
 #include "Flags.h"
 #include "LapStatistics.h"
 #include "Numbers.h"
 #include "PitLane.h"
+#include "Road.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "TextLiterals.h"
@@ -18,12 +18,6 @@ namespace {
 bool isAtPitLine(const TRunningOrderDetail &car)
 {
     return isPitLine(car.LineName);
-}
-
-/// No gap on the road leads to or from it.
-bool isOffRoad(const TRunningOrderDetail &car)
-{
-    return car.LineName.isEmpty() || isAtPitLine(car);
 }
 
 OrderCell number(qint64 value, const QString &marks = {})
@@ -192,96 +186,38 @@ private:
         return isPassed(index) ? u"*"_qs : isPassed(index + 1) ? u"G"_qs : QString();
     }
 
-    /// From our car to each row, below 0 for those ahead. None to or from the pit lane, nor beyond
-    /// a gap that nobody measured.
-    std::vector<std::optional<qint64>> gapsToUs(int ours) const
-    {
-        std::vector<std::optional<qint64>> gaps(size_t(m_running.size()));
-        if (isOffRoad(m_running[ours]))
-            return gaps;
-        qint64 sum = 0;
-        for (int row = ours + 1; row < m_running.size(); ++row) {
-            if (isOffRoad(m_running[row]))
-                continue;
-            if (!m_running[row].GapToListed)
-                break;
-            gaps[size_t(row)] = sum += *m_running[row].GapToListed;
-        }
-        sum = 0;
-        std::optional<qint64> gapBehind = m_running[ours].GapToListed; // of the next on the road
-        for (int row = ours - 1; row > 0 && gapBehind; --row) {
-            if (isOffRoad(m_running[row]))
-                continue;
-            gaps[size_t(row)] = sum -= *gapBehind;
-            gapBehind = m_running[row].GapToListed;
-        }
-        return gaps;
-    }
-
     void writeGapsToUs(int ours)
     {
-        const std::vector<std::optional<qint64>> gaps = gapsToUs(ours);
-        const qint64 lap = timeAroundTrack(TeamCarRecord());
+        const TCompetitorInfo *us = shownCar(m_running[ours].Number);
+        std::vector<const TCompetitorInfo *> onRoad;
         for (int row = 1; row < m_running.size(); ++row) {
             OrderCell &toUs = at(row)[GapToUs], &behindUs = at(row)[BehindUs];
+            const TCompetitorInfo *car = shownCar(m_running[row].Number);
             if (row == ours) {
                 toUs = behindUs = {u"-.---"_qs};
-            } else if (isAtPitLine(m_running[row])) {
+            } else if (car && isInPits(*car)) {
                 toUs = behindUs = {u"Pit"_qs};
-            } else if (const std::optional<qint64> gap = gaps[size_t(row)]) {
-                toUs = {gapText(*gap)};
-                if (row > ours)
-                    behindUs = toUs;
-                else if (lap > 0)
-                    behindUs = {gapText(lap + *gap)};
+            } else if (car && us && !isInPits(*us)) {
+                onRoad.push_back(car);
+                const std::optional<qint64> behind = roadGap(*car, *us);
+                const std::optional<qint64> ahead = row < ours ? roadGap(*us, *car) : std::nullopt;
+                if (behind)
+                    behindUs = {gapText(*behind)};
+                toUs = ahead ? OrderCell{gapText(-*ahead)} : row > ours ? behindUs : OrderCell();
             }
         }
-        const bool isMarked = m_options.postPitCar && !isOffRoad(m_running[ours]);
-        const int behind = isMarked ? rowBehindRejoin(gaps, ours, lap) : 0;
+        if (m_options.postPitCar && !onRoad.empty())
+            markRejoin(placeAfterStop(*us, postPitTime(), onRoad));
+    }
+
+    void markRejoin(const Rejoin &place)
+    {
+        if (!place.behind)
+            return;
         for (const OrderColumn column : {GapToUs, BehindUs}) {
-            if (behind > 0)
-                markRejoin(column, behind);
+            at(IndexOfCar(place.behind->Number, m_running))[column].marks = u"--"_qs;
+            at(IndexOfCar(place.ahead->Number, m_running))[column].marks = u"+"_qs;
         }
-    }
-
-    /// The first car that stays behind us when we stop now. Without one, the cars ahead come round
-    /// before we are back: the row below the nearest that doesn't. 0 when nobody can know.
-    int rowBehindRejoin(const std::vector<std::optional<qint64>> &gaps, int ours, qint64 lap) const
-    {
-        const qint64 stop = postPitTime();
-        const auto isOnTrack = [this](int row) {
-            return m_running[row].State == u"T" && !isOffRoad(m_running[row]);
-        };
-        for (int row = ours + 1; row < m_running.size(); ++row) {
-            const std::optional<qint64> gap = gaps[size_t(row)];
-            if (isOnTrack(row) && (!gap || *gap > stop))
-                return gap ? row : 0;
-        }
-        if (lap <= 0)
-            return 0;
-        for (int row = ours - 1; row > 0; --row) {
-            const std::optional<qint64> gap = gaps[size_t(row)];
-            if (isOnTrack(row) && (!gap || lap + *gap < stop))
-                return gap ? row + 1 : 0;
-        }
-        return 1;
-    }
-
-    void markRejoin(OrderColumn column, int behind)
-    {
-        at(behind)[column].marks = u"--"_qs;
-        at(rowAhead(behind))[column].marks = u"+"_qs;
-    }
-
-    /// The next car up the track. Ahead of the first one is the last one.
-    int rowAhead(int row) const
-    {
-        const int last = int(m_running.size()) - 1;
-        int ahead = row;
-        do
-            ahead = ahead > 1 ? ahead - 1 : last;
-        while (ahead != row && isOffRoad(m_running[ahead]));
-        return ahead;
     }
 
     const TRunningOrderArray &m_running;

@@ -4,9 +4,8 @@
 #include "Derived.h"
 #include "Flags.h"
 #include "LapStatistics.h"
-#include "RoadGaps.h"
+#include "Road.h"
 #include "RunningOrders.h"
-#include "SectionTimes.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "Stints.h"
@@ -35,15 +34,6 @@ int safetyCarPlace()
     return 1;
 }
 
-/// In this lap or the one before; its record may have come later. Who wasn't there when the feed
-/// was joined hasn't.
-bool hasPassedLineOf(const TCompetitorInfo &ahead, const TCompetitorInfo &car)
-{
-    const int line = car.Location.LastTimeLineIndex;
-    return crossingOfLap(ahead, ahead.CurrentLap, line)
-        || crossingOfLap(ahead, ahead.CurrentLap - 1, line);
-}
-
 class OrderBuilder
 {
 public:
@@ -69,8 +59,6 @@ private:
                 continue;
             if (!m_options.hiddenCars.contains(car->Number))
                 (this->*take)(*car);
-            else if (isActive(*car) && !IsOverdue(*car))
-                carryGap(*car);
         }
     }
 
@@ -81,10 +69,8 @@ private:
             return;
         if (!isOfficialCar(car) && m_options.hideInactive && IsOverdue(car))
             return;
-        if (!passesFilters(car)) {
-            carryGap(car);
+        if (!passesFilters(car))
             return;
-        }
         if (m_safetyCar > 1 && !isActive(car))
             return;
         TRunningOrderDetail &row = listInField(car);
@@ -97,9 +83,7 @@ private:
 
     void aheadOfSafetyCar(const TCompetitorInfo &car)
     {
-        if (!passesFilters(car)) {
-            carryGap(car);
-        } else if (isActive(car)) {
+        if (passesFilters(car) && isActive(car)) {
             const int leader = classLeaderPlace(car, ClassList);
             listInField(car).PassAround = leader < m_safetyCar && car.TrackPosition < leader;
         }
@@ -131,35 +115,12 @@ private:
         return leader ? leader->TrackPosition : -1;
     }
 
-    /// To the car before it among those that count in the gaps; none when that one wasn't seen at
-    /// its line, or when the feed gave no time there, as on a formation lap.
-    std::optional<qint64> takeGap(const TCompetitorInfo &car)
-    {
-        if (wasSeenInPitLane(car))
-            return car.GapOnTrack;
-        const TCompetitorInfo *ahead = std::exchange(m_ahead, &car);
-        const qint64 before = std::exchange(m_behind, std::max(m_behind, m_gaps.add(car)));
-        if (!ahead)
-            return car.GapOnTrack;
-        const bool isMeasured = car.GapOnTrack > 0 || !car.PriorCar.isEmpty();
-        const bool isFirst = isTimedOnRoad(car) && hasPassedLineOf(*ahead, car);
-        return isMeasured || isFirst ? std::optional(m_behind - before) : std::nullopt;
-    }
-
-    /// Adds it to the gap of the next car that is listed.
-    void carryGap(const TCompetitorInfo &car)
-    {
-        const std::optional<qint64> gap = takeGap(car);
-        m_carried = m_carried && gap ? std::optional(*m_carried + *gap) : std::nullopt;
-    }
-
     TRunningOrderDetail &listInField(const TCompetitorInfo &car)
     {
         TRunningOrderDetail &row = list(car);
-        carryGap(car);
-        row.GapToListed = std::exchange(m_carried, 0);
-        if (m_options.excludeOtherClasses)
-            row.Gap = qint32(row.GapToListed.value_or(0));
+        const TCompetitorInfo *ahead = std::exchange(m_listed, &car);
+        if (m_options.excludeOtherClasses && ahead)
+            row.Gap = qint32(roadGapAtLine(car, *ahead).value_or(0));
         row.LapsDownAtFreeze = car.CautionLapsDown;
         row.LappedAtFreeze = car.LappedAtCaution;
         return row;
@@ -187,10 +148,7 @@ private:
     const TSessionInfo &m_session = ShownSession();
     const int m_safetyCar = safetyCarPlace();
     TRunningOrderArray m_rows{1};
-    RoadGaps m_gaps;
-    const TCompetitorInfo *m_ahead = nullptr; ///< the latest car that counts in the gaps
-    qint64 m_behind = 0; ///< how far it is behind the first one
-    std::optional<qint64> m_carried = 0; ///< the gaps since the last row
+    const TCompetitorInfo *m_listed = nullptr; ///< the latest car of the field
 };
 
 } // namespace
@@ -209,7 +167,7 @@ int safetyOffset(const TRunningOrderArray &order)
 void takeCrossing(TRunningOrderDetail &row, const TCompetitorInfo &car)
 {
     row.Number = car.Number;
-    row.GapToListed = row.Gap = car.GapOnTrack;
+    row.Gap = car.GapOnTrack;
     row.LineName = car.Location.LastTimeLine;
     row.LineElapsed = car.Location.LastCrossingTime;
     row.TrackStatus = car.Location.CrossingTrackStatus;

@@ -16,8 +16,6 @@ struct TRunningOrderDetail
     QString LineName; ///< of that crossing
     qint64 LineElapsed = 0;
     qint32 Gap = 0; ///< to the car ahead on the road
-    /// The same with the gaps of the cars that a filter left out; none when one wasn't measured.
-    std::optional<qint64> GapToListed = 0;
     qint32 Laps = 0;
     qint32 Position = 0;
     qint32 PositionChange = 0; ///< rows lost since the field was frozen

@@ -1,15 +1,12 @@
 #include "GapMap.h"
 
-#include "CarFigures.h"
 #include "Derived.h"
 #include "DisplaySettings.h"
-#include "LapStatistics.h"
 #include "Numbers.h"
-#include "RoadGaps.h"
+#include "Road.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "TimeText.h"
-#include "TrackDistances.h"
 
 namespace {
 
@@ -18,11 +15,6 @@ constexpr int Margin = 10;
 double second()
 {
     return unitsPerSecond();
-}
-
-bool isOnRoad(const TCompetitorInfo &car)
-{
-    return TrackRecord.TimeLines.has(car.Location.LastTimeLineIndex) && !wasSeenInPitLane(car);
 }
 
 double timeLostInStop(const TCompetitorInfo &car)
@@ -36,7 +28,8 @@ double timeLostInStop(const TCompetitorInfo &car)
 class Placement
 {
 public:
-    Placement(GapMap &map, const TCompetitorInfo *reference, const std::vector<qint32> &behind)
+    Placement(GapMap &map, const TCompetitorInfo *reference,
+              const std::vector<std::optional<qint64>> &behind)
         : m_map(map),
           m_scale(map.scale),
           m_reference(reference),
@@ -53,7 +46,7 @@ public:
         const double gap = m_scale.wrapped(behind(index));
         const int along = m_scale.position(gap);
         const auto [low, high] = std::minmax(m_scale.ScaleStart, m_scale.ScaleEnd);
-        if (isInPitLane(car)) {
+        if (isInPits(car)) {
             m_map.cars.push_back({car.Number, nextInPitRow(), marker});
         } else {
             const int across = stack(along, car.TrackProgressClassPosition == 1);
@@ -86,7 +79,8 @@ public:
 private:
     double behind(int index) const
     {
-        return index >= 0 && index < int(m_behind.size()) ? m_behind[size_t(index)] : 0;
+        const bool isShown = index >= 0 && index < int(m_behind.size());
+        return isShown ? double(m_behind[size_t(index)].value_or(0)) : 0;
     }
 
     /// A car that would cover the one before it moves a lane away from the scale.
@@ -130,7 +124,7 @@ private:
     GapMap &m_map;
     const GapScale &m_scale;
     const TCompetitorInfo *m_reference;
-    const std::vector<qint32> &m_behind;
+    const std::vector<std::optional<qint64>> &m_behind;
     int m_pitStackPos;
     int m_previous = std::numeric_limits<int>::max() / 2; ///< the first car covers none
     int m_lane = 0;
@@ -210,86 +204,30 @@ const TCompetitorInfo *referenceCar(bool leaderOnTop)
 {
     const TCompetitorInfo *leader = leaderOf(DisplayOrder());
     const bool isLeader = leader && leaderOnTop && isRace();
-    return isLeader || TeamCarRecord().Number.isEmpty() ? leader : &TeamCarRecord();
+    return isLeader || TeamCarRecord().Number.isEmpty() ? leader : shownCar(TeamCarIndex);
 }
 
-namespace {
-
-/// The time from the control line to a place, on the usual lap.
-double timeToPlace(double distance)
-{
-    double time = 0;
-    for (int index = 0; index < TrackRecord.Sections.size(); ++index) {
-        const TSectionData &section = TrackRecord.Sections[index];
-        const double metres = section.Length * MetresPerMile;
-        if (section.SectionType == u"S" && metres > 0)
-            time += sectionTime(DefaultLap, index)
-                * std::clamp((distance - section.StartDistance) / metres, 0.0, 1.0);
-    }
-    return time;
-}
-
-/// Of a car in the pit lane nobody measures gaps on the road. The others are as far behind it as
-/// they have to drive to where it is.
-TrackGaps gapsByPlace(const TCompetitorInfo &reference)
+TrackGaps ComputeTrackGaps(const TCompetitorInfo *reference)
 {
     const ArrayOfCompetitors &cars = DisplayCompetitors();
-    TrackGaps gaps{std::vector<qint32>(size_t(cars.size())), timeToPlace(lapMetres())};
-    const double own = timeToPlace(reference.Location.LineDistance);
+    TrackGaps gaps{std::vector<std::optional<qint64>>(size_t(cars.size()))};
+    if (!reference || reference->TrackPosition < 1)
+        return gaps;
+    gaps.wholeLap = roadLap(*reference);
     for (int index = 0; index < cars.size(); ++index) {
-        const double behind = own - timeToPlace(cars[index].Location.LineDistance);
-        if (isOnRoad(cars[index]))
-            gaps.behind[size_t(index)] = roundToInt32(behind < 0 ? behind + gaps.wholeLap : behind);
-    }
-    return gaps;
-}
-
-/// In lap 1 nobody is ahead of the leader, and a car whose prior one has gone into the pits has no
-/// gap to the next. The places on the lap tell where in the round that is missing.
-void closeRound(TrackGaps &gaps, const TCompetitorInfo &reference)
-{
-    const double usual = timeToPlace(lapMetres());
-    const double rest = usual - gaps.wholeLap;
-    if (rest < usual / 8 || rest <= 0)
-        return; // the field is faster than usual
-    const TrackGaps byPlace = gapsByPlace(reference);
-    gaps.wholeLap += rest;
-    for (size_t index = 0; index < gaps.behind.size(); ++index) {
-        const double beyond = gaps.behind[index] - byPlace.behind[index];
-        if (std::abs(beyond + rest) < std::abs(beyond))
-            gaps.behind[index] += roundToInt32(rest);
-    }
-}
-
-} // namespace
-
-std::optional<TrackGaps> ComputeTrackGaps(const TCompetitorInfo &reference)
-{
-    const int first = reference.TrackPosition, count = TrackPositionOrder.size() - 1;
-    if (!carAtPlace(TrackPositionOrder, first))
-        return {};
-    if (wasSeenInPitLane(reference) && timeToPlace(lapMetres()) > 0)
-        return gapsByPlace(reference);
-    // A car that hasn't been seen for a lap stands somewhere, and its gap is an old one.
-    const qint64 lap = reference.LastLapTime;
-    const qint64 sinceBehind = reference.LastLineTime - std::max(lap, qint64(60 * second()));
-    const qint64 sinceAhead = HasTime(lap) ? reference.LastLineTime - lap : sinceBehind;
-    const ArrayOfCompetitors &cars = DisplayCompetitors();
-    TrackGaps gaps{std::vector<qint32>(size_t(cars.size()))};
-    double &sum = gaps.wholeLap;
-    RoadGaps roadGaps;
-    roadGaps.add(reference);
-    for (int step = 1; step <= count; ++step) {
-        const int place = (first + step - 1) % count + 1;
-        const int index = TrackPositionOrder[place].Index;
-        if (!cars.has(index) || !isOnRoad(cars[index]))
+        if (&cars[index] == reference || isInPits(cars[index]))
             continue;
-        const TCompetitorInfo &car = cars[index];
-        if (car.LastLineTime > (place > first ? sinceBehind : sinceAhead))
-            sum = std::max(sum, double(roadGaps.add(car)));
-        gaps.behind[size_t(index)] = place != first ? roundToInt32(sum) : 0;
+        // The shorter way is known better.
+        const std::optional<qint64> ahead = roadGap(*reference, cars[index]);
+        std::optional<qint64> &gap = gaps.behind[size_t(index)] = roadGap(cars[index], *reference);
+        if (ahead && (!gap || *ahead < *gap))
+            gap = -*ahead;
+        gaps.wholeLap = std::max(gaps.wholeLap, 2 * std::abs(gap.value_or(0)));
     }
-    closeRound(gaps, reference);
+    for (std::optional<qint64> &gap : gaps.behind)
+        if (gap && *gap < 0)
+            *gap += gaps.wholeLap;
+    gaps.behind[size_t(reference - cars.begin())] = 0;
     return gaps;
 }
 
@@ -298,22 +236,18 @@ GapMap layOutGapMap(QSize size, int labelSize, const GapMapOptions &options)
     Ensure(Derived::TrackAndPitOrders);
     Ensure(Derived::TrackProgress);
     const TCompetitorInfo *reference = referenceCar(options.leaderOnTop);
-    const std::optional<TrackGaps> gaps = reference ? ComputeTrackGaps(*reference) : std::nullopt;
-    const TrackGaps known = gaps.value_or(TrackGaps());
-    // Else nobody knows where the others are.
-    const bool isMeasured = reference && isTimedOnRoad(*reference)
-        && std::ranges::any_of(known.behind, [](qint32 behind) { return behind > 0; });
-    const double range = std::max(second(), known.wholeLap / (options.wholeLap ? 1 : 2));
+    const TrackGaps gaps = ComputeTrackGaps(reference);
+    const double range = std::max(second(), double(gaps.wholeLap) / (options.wholeLap ? 1 : 2));
     GapMap map{GapScale(size, labelSize, range, options), {}, {}};
     if (map.scale.PixelsPerUnit == 0)
         return map;
-    Placement placement(map, reference, known.behind);
+    Placement placement(map, reference, gaps.behind);
     for (int place = 1; place < TrackPositionOrder.size(); ++place)
         if (const TCompetitorInfo *car = carAtPlace(TrackPositionOrder, place))
-            if ((isMeasured && isTimedOnRoad(*car)) || isInPitLane(*car)
-                || (gaps && car == reference))
-                placement.add(TrackPositionOrder[place].Index);
-    if (isMeasured)
+            if (const int index = TrackPositionOrder[place].Index;
+                gaps.behind[size_t(index)] || isInPits(*car))
+                placement.add(index);
+    if (std::ranges::any_of(gaps.behind, [](const auto &gap) { return gap > 0; }))
         placement.addOurPostPit();
     return map;
 }

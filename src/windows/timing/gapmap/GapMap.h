@@ -5,6 +5,7 @@
 
 #include <QSize>
 
+#include <optional>
 #include <vector>
 
 /// The field on a straight scale of time around one car: where everything goes. Places along the
@@ -77,9 +78,10 @@ struct GapMap
 const TCompetitorInfo *referenceCar(bool leaderOnTop);
 struct TrackGaps
 {
-    std::vector<qint32> behind; ///< by car index: how far behind the reference car on the road
-    double wholeLap = 0; ///< the time of the whole way round
+    /// By car index: how far behind the reference car on the road; none when nobody knows.
+    std::vector<std::optional<qint64>> behind;
+    qint64 wholeLap = 0; ///< the time of the whole way round
 };
-/// Nothing when that car is not out.
-std::optional<TrackGaps> ComputeTrackGaps(const TCompetitorInfo &reference);
+/// None at all when there is no such car, or it is not out.
+TrackGaps ComputeTrackGaps(const TCompetitorInfo *reference);
 GapMap layOutGapMap(QSize size, int labelSize, const GapMapOptions &options);

@@ -36,9 +36,9 @@ GapMarker baseColors(Car &car, const MarkerOptions &options)
 {
     GapMarker marker{.fill = car.Position == 1 ? options.clLeader : ownColor(car, options),
                      .outline = car.PenColor};
-    if (isInPitLane(car) && !isOurs(car))
+    if (isInPits(car) && !isOurs(car))
         marker.fill = ColorInPits;
-    if (isInPitLane(car) && car.Position == 1 && isRace())
+    if (isInPits(car) && car.Position == 1 && isRace())
         marker.outline = options.clLeader;
     else
         marker.outline = ContrastingTextColor(marker.fill, marker.outline);
@@ -62,11 +62,6 @@ bool isSlowCar(Car &car)
 }
 
 } // namespace
-
-bool isInPitLane(const TCompetitorInfo &car)
-{
-    return isPitLine(car.Location.LastTimeLine) || isInPits(car);
-}
 
 GapMarker gapMarker(const TCompetitorInfo &car, const MarkerOptions &options)
 {

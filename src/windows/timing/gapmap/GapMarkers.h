@@ -28,6 +28,3 @@ struct GapMarker
     auto operator<=>(const GapMarker &) const = default;
 };
 GapMarker gapMarker(const TCompetitorInfo &car, const MarkerOptions &options);
-
-/// Also on its way in or out. It stands in the pit row of the map.
-bool isInPitLane(const TCompetitorInfo &car);

@@ -1,0 +1,265 @@
+#include "Road.h"
+
+#include "Derived.h"
+#include "DisplayView.h"
+#include "Flags.h"
+#include "ModelSettings.h"
+#include "Moments.h"
+#include "PitLane.h"
+#include "RunningOrders.h"
+#include "SectionTimes.h"
+#include "TrackDistances.h"
+
+namespace {
+
+constexpr int InPitLane = -2; ///< all its lines; -1 is the control line where the feed tells none
+constexpr int LapsBack = 4; ///< so far back a car shows how fast it is
+constexpr qint64 Now = std::numeric_limits<qint64>::max();
+
+/// All cars stand under red, while the clock of the race may run on.
+class RedFlags
+{
+public:
+    RedFlags()
+    {
+        for (int index = 0; index < FlagPeriods.size(); ++index) {
+            const bool isLast = index + 1 == FlagPeriods.size();
+            if (isFlag(FlagPeriods[index].TrackStatus, u"R"))
+                m_periods.emplace_back(FlagPeriods[index].StartTime,
+                                       isLast ? Now : FlagPeriods[index + 1].StartTime);
+        }
+    }
+    qint64 leftOut(qint64 time) const
+    {
+        qint64 red = 0;
+        for (const auto &[start, end] : m_periods)
+            red += std::max<qint64>(0, std::min(time, end) - start);
+        return time - red;
+    }
+
+private:
+    std::vector<std::pair<qint64, qint64>> m_periods;
+};
+RedFlags reds;
+
+/// Where a car was in its latest laps.
+class Way
+{
+public:
+    struct Passage
+    {
+        int line;
+        qint64 time;
+        bool isSlow = false; ///< behind the safety car
+    };
+    using Place = std::vector<Passage>::const_iterator;
+
+    explicit Way(const TCompetitorInfo &car)
+    {
+        for (int lap = std::max(0, car.CurrentLap - LapsBack); lap <= car.CurrentLap; ++lap)
+            addLap(car, lap);
+        const int control = TrackRecord.ControlLineIndex;
+        if (m_passages.empty() && HasTime(car.LastLapTime)) { // its laps are those of a penalty
+            add(control, car.ElapsedTime, car.TrackStatus);
+            add(control, car.ElapsedTime - car.LastLapTime, car.TrackStatus);
+        }
+        for (const TSectionTimes &stop : car.PitStopList)
+            add(InPitLane, stop.ElapsedTime, {}); // where no line tells of it
+        std::ranges::sort(m_passages, std::ranges::greater(), &Passage::time);
+        // Who comes out of the pits has passed the control line when it would have on the track.
+        const auto stop = std::ranges::find(m_passages, InPitLane, &Passage::line);
+        if (isInPits(car))
+            m_passages.insert(m_passages.begin(), {control, Now});
+        else if (stop != m_passages.end())
+            m_passages.insert(stop, {control, stop->time - timeToPitExit(car)});
+    }
+
+    bool isEmpty() const { return m_passages.empty(); }
+    Place newest() const { return m_passages.begin(); }
+    Place end() const { return m_passages.end(); }
+
+    /// The newest passage of the line from there back to the stop before it.
+    Place find(int line, Place from) const
+    {
+        while (from != end() && from->line != line)
+            from = from->line == InPitLane ? end() : from + 1;
+        return from;
+    }
+    /// The line that came behind this one, -1 = not known.
+    int lineBehind(int line) const
+    {
+        for (Place place = newest(); place != end() && place + 1 != end(); ++place)
+            if ((place + 1)->line == line && place->line != InPitLane)
+                return place->line;
+        return -1;
+    }
+    /// The shortest time from line to line, 0 = not known.
+    qint64 timeBetween(int from, int to, bool isSlow) const
+    {
+        qint64 shortest = 0;
+        for (Place place = newest(); place != end(); ++place) {
+            const Place start = place->line == to ? find(from, place + 1) : end();
+            if (start == end() || find(to, place + 1) < start || start->isSlow != isSlow
+                || place->isSlow != isSlow || place->time == Now)
+                continue;
+            const qint64 time = place->time - start->time;
+            shortest = shortest > 0 ? std::min(shortest, time) : time;
+        }
+        return shortest;
+    }
+
+private:
+    void add(int line, qint64 time, const QString &flag)
+    {
+        const bool isToCome = ReplayState.Active && time >= elapsedNow(ShownSession());
+        if (time > 0 && !isToCome)
+            m_passages.push_back({line, reds.leftOut(time), isFlag(flag, u"Y")});
+    }
+    void addLap(const TCompetitorInfo &car, int lap)
+    {
+        const int control = TrackRecord.ControlLineIndex;
+        bool isBegun = false;
+        for (int line = 0; car.LapList.has(lap) && line < car.LapList[lap].Crossings.size(); ++line)
+            if (const TCrossingInfo *crossing = crossingOfLap(car, lap, line);
+                crossing && !isFlag(crossing->TrackStatus, u"U")) {
+                isBegun |= line == control || line == TrackRecord.PitControlLineIndex;
+                add(isPitLine(line) ? InPitLane : line, crossing->ElapsedTime,
+                    crossing->TrackStatus);
+            }
+        if (!isBegun && car.LapList.has(lap - 1)) // only the lap before tells
+            add(control, car.LapList[lap - 1].ElapsedTime, car.LapList[lap - 1].TrackStatus);
+    }
+
+    std::vector<Passage> m_passages; ///< the newest one first
+};
+
+std::vector<Way> ways; ///< by car index
+
+/// Null for a car that was seen nowhere, or stands somewhere on the track.
+const Way *wayOf(const TCompetitorInfo &car)
+{
+    Ensure(Derived::Ways);
+    const auto index = size_t(&car - DisplayCompetitors().begin());
+    const bool isKnown = index < ways.size() && !ways[index].isEmpty();
+    return isKnown && (isInPits(car) || !IsOverdue(car)) ? &ways[index] : nullptr;
+}
+
+bool isSlowNow()
+{
+    return isFlag(ShownSession().TrackStatus, u"Y");
+}
+
+/// How much longer the car took to its newest line than the other one, 1 = not known.
+double paceAgainst(const Way &car, const Way &other)
+{
+    const Way::Place to = car.newest(), from = to + 1;
+    const bool isKnown = from != car.end() && from->line != InPitLane && to->time != Now;
+    const qint64 others = isKnown ? other.timeBetween(from->line, to->line, false) : 0;
+    return others > 0 && !isSlowNow() ? double(to->time - from->time) / double(others) : 1;
+}
+
+/// How long the car takes from its newest line to another one: as it did before under such a flag,
+/// else as the other one did. 0 = nobody knows.
+qint64 usualTime(const Way &car, const Way &other, int line)
+{
+    const int from = car.newest()->line;
+    if (const qint64 own = car.timeBetween(from, line, isSlowNow()); own > 0)
+        return own;
+    if (const qint64 others = other.timeBetween(from, line, isSlowNow()); others > 0)
+        return qint64(double(others) * paceAgainst(car, other));
+    const qint64 before = car.timeBetween(from, line, !isSlowNow()); // the flag has just changed
+    return isSlowNow() ? before * 3 / 2 : before * 2 / 3;
+}
+
+std::optional<qint64> gapBetween(const TCompetitorInfo &car, const TCompetitorInfo &other,
+                                 bool atLine)
+{
+    const Way *own = wayOf(car), *its = wayOf(other);
+    if (!own || !its)
+        return {};
+    qint64 now = reds.leftOut(elapsedNow(ShownSession()));
+    for (const Way *way : {own, its})
+        if (way->newest()->time != Now)
+            now = std::max(now, way->newest()->time); // the clock ticks in seconds
+    const Way::Passage seen{own->newest()->line, std::min(now, own->newest()->time)};
+    Way::Place passed = its->find(seen.line, its->newest());
+    if (passed == its->newest() && passed->time > seen.time)
+        passed = its->find(seen.line, passed + 1); // it follows: a lap before it was ahead
+    if (passed == its->end()) { // it has stopped since: the car comes to where that one was seen
+        const Way::Place last = its->newest();
+        const qint64 time = usualTime(*own, *its, last->line);
+        return time > 0 ? std::optional(std::max(now, seen.time + time) - std::min(now, last->time))
+                        : std::nullopt;
+    }
+
+    // The gap was measured at that line. Until the next one it changes as they drive.
+    const qint64 measured = std::max<qint64>(0, seen.time - passed->time);
+    const bool isFurther = passed != its->newest();
+    const int line = isFurther ? (passed - 1)->line : its->lineBehind(seen.line);
+    const qint64 time = usualTime(*own, *its, line);
+    const qint64 itsTime = its->timeBetween(seen.line, line, isSlowNow());
+    if (atLine || time <= 0 || (itsTime <= 0 && !isFurther))
+        return measured;
+    const qint64 next =
+        isFurther ? std::min(now, (passed - 1)->time) : std::max(now, passed->time + itsTime);
+    const double driven = std::min(1.0, double(now - seen.time) / double(time));
+    const qint64 there = std::max(now, seen.time + time) - next;
+    return std::max<qint64>(0, measured + qint64(driven * double(there - measured)));
+}
+
+} // namespace
+
+void CollectWays()
+{
+    reds = {};
+    ways.clear();
+    for (const TCompetitorInfo &car : DisplayCompetitors())
+        ways.emplace_back(car);
+}
+
+std::optional<qint64> roadGap(const TCompetitorInfo &car, const TCompetitorInfo &other)
+{
+    return gapBetween(car, other, false);
+}
+
+std::optional<qint64> roadGapAtLine(const TCompetitorInfo &car, const TCompetitorInfo &other)
+{
+    return gapBetween(car, other, true);
+}
+
+qint64 roadLap(const TCompetitorInfo &car)
+{
+    const Way *way = wayOf(car);
+    return way ? usualTime(*way, *way, way->newest()->line) : 0;
+}
+
+Rejoin placeAfterStop(const TCompetitorInfo &us, qint64 lost,
+                      std::span<const TCompetitorInfo *const> cars)
+{
+    Rejoin place{&us};
+    qint64 next = 0, last = 0; ///< when they come by
+    for (const TCompetitorInfo *car : cars) {
+        const std::optional<qint64> gap = roadGap(*car, us);
+        const qint64 lap = roadLap(*car);
+        if (!gap || lap <= 0)
+            continue;
+        // It comes by after each of its laps, not of ours.
+        const qint64 time = *gap > lost ? *gap : *gap + ((lost - *gap) / lap + 1) * lap;
+        if (!place.behind || time < next) {
+            place.behind = car;
+            next = time;
+        }
+        if (time - lap > last) {
+            place.ahead = car;
+            last = time - lap;
+        }
+    }
+    return place;
+}
+
+qint64 timeToPitExit(const TCompetitorInfo &car)
+{
+    const double way = lapMetres() > 0 ? distanceOf(PitOutLine) / lapMetres() : 0;
+    return HasTime(car.BestLapTime) && way > 0 && way < 0.5 ? qint64(way * double(car.BestLapTime))
+                                                            : 0;
+}

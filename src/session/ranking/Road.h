@@ -1,0 +1,32 @@
+#pragma once
+
+#include "CompetitorRecords.h"
+
+#include <optional>
+#include <span>
+
+/// How far the shown cars are apart on the road now. Whoever wants to know it asks here. Only the
+/// crossings of the two cars answer, in whatever order the feed has told them.
+
+/// How long the car needs to where the other one is now, less than a lap; none when nobody knows.
+/// Who stands in the pits counts as if it passed the control line now.
+std::optional<qint64> roadGap(const TCompetitorInfo &car, const TCompetitorInfo &other);
+/// The same as it was measured at the line where the car was seen last.
+std::optional<qint64> roadGapAtLine(const TCompetitorInfo &car, const TCompetitorInfo &other);
+/// What the car needs for a lap as long as this flag is out, 0 = not known.
+qint64 roadLap(const TCompetitorInfo &car);
+
+/// Between which of these cars we would come out after a stop that costs so much time. When none
+/// comes by meanwhile, we are ahead ourselves; null is not known.
+struct Rejoin
+{
+    const TCompetitorInfo *ahead = nullptr, *behind = nullptr;
+};
+Rejoin placeAfterStop(const TCompetitorInfo &us, qint64 lost,
+                      std::span<const TCompetitorInfo *const> cars);
+
+/// How long a car takes on the track from the control line to the end of the pit lane.
+qint64 timeToPitExit(const TCompetitorInfo &car);
+
+/// For Derived::Ways: collects where the cars were in their latest laps.
+void CollectWays();

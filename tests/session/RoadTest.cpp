@@ -1,0 +1,83 @@
+#include "Road.h"
+#include "CrossingFixture.h"
+#include "Derived.h"
+#include "Track.h"
+#include "Vocabulary.h"
+
+namespace {
+
+/// A lap of three sections, 30 s each.
+class Road : public CrossingFixture
+{
+protected:
+    Road()
+    {
+        FindSpecialLines();
+        for (const QString &line : {PitInLine, PitOutLine})
+            TrackRecord.TimeLines[FindOrAddTimeLine(line, false)].IsPitLine = true;
+    }
+    static TCompetitorInfo &start(const QString &number, qint32 time, int laps,
+                                  qint32 section = 30'000)
+    {
+        CompetitorList.reserve(10);
+        TCompetitorInfo &car = addCar(number);
+        cross(car, u"SF"_qs, time);
+        for (int lap = 0; lap < laps; ++lap)
+            drive(car, {{section, section, section}});
+        car.BestLapTime = car.LastLapTime = 3 * section;
+        return car;
+    }
+    static void setNow(double seconds) { SessionRecord.ElapsedSeconds = seconds; }
+    static qint64 gap(const TCompetitorInfo &car, const TCompetitorInfo &other)
+    {
+        MarkChanged(Derived::Ways);
+        return roadGap(car, other).value_or(-1);
+    }
+};
+
+TEST_F(Road, gapsAreMeasuredAtTheLinesAndChangeAsTheCarsDrive)
+{
+    TCompetitorInfo &car = start(u"1"_qs, 1'000, 2), &next = start(u"2"_qs, 6'000, 2);
+    const TCompetitorInfo &slow = start(u"3"_qs, 1'000, 2, 33'000);
+    setNow(186);
+    EXPECT_EQ(gap(next, car), 5'000);
+    EXPECT_EQ(gap(car, next), 85'000);
+    cross(car, u"T1"_qs, 211'000);
+    setNow(199 + 16.5);
+    EXPECT_EQ(gap(slow, car), 18'000 + 1'500) << "half a section later";
+    EXPECT_EQ(roadGapAtLine(slow, car), 18'000);
+}
+
+TEST_F(Road, whoComesOutOfThePitsIsAtOnceWhereItIs)
+{
+    TCompetitorInfo &car = start(u"1"_qs, 1'000, 2), &next = start(u"2"_qs, 6'000, 2);
+    cross(next, u"T1"_qs, 216'000);
+    cross(car, u"PI"_qs, 180'500);
+    car.Status = CarStatus::InPits;
+    setNow(220);
+    EXPECT_EQ(gap(next, car), 56'000) << "until it comes to the pits";
+    EXPECT_EQ(gap(car, next), 34'000);
+    cross(car, u"PO"_qs, 221'000);
+    car.Status = CarStatus::Active;
+    setNow(221);
+    EXPECT_EQ(gap(car, next), 35'000);
+    EXPECT_EQ(gap(next, car), 55'000);
+}
+
+TEST_F(Road, aStopEndsBetweenTheCarsThatComeByMeanwhile)
+{
+    const TCompetitorInfo &us = start(u"1"_qs, 61'000, 2), &ahead = start(u"2"_qs, 41'000, 2);
+    const TCompetitorInfo &behind = start(u"3"_qs, 71'000, 2);
+    const TCompetitorInfo *const cars[] = {&ahead, &behind};
+    setNow(251);
+    MarkChanged(Derived::Ways);
+    const auto neighbours = [&](qint64 lost) {
+        const Rejoin place = placeAfterStop(us, lost, cars);
+        return place.ahead->Number + u' ' + place.behind->Number;
+    };
+    EXPECT_EQ(neighbours(5'000), u"1 3"_qs);
+    EXPECT_EQ(neighbours(40'000), u"3 2"_qs);
+    EXPECT_EQ(neighbours(80'000), u"2 3"_qs);
+}
+
+} // namespace
