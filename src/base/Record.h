@@ -17,6 +17,12 @@ inline constexpr int ZeroBytes = 0;
 template <int Count>
 inline constexpr int ZeroBytes<Bytes<Count>> = Count;
 
+/// A text where former versions of the program had 4 reserved bytes.
+struct LaterText : PooledText
+{
+    using PooledText::operator=;
+};
+
 /// A record is declared by its field list alone: a macro that names every field once, in the order
 /// in which a stream carries them. FIELD(type, name) is a member with initial value zero;
 /// RESERVED(type) has its place in the stream only.

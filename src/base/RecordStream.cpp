@@ -91,6 +91,14 @@ void RecordReader::text(PooledText &text)
         text = QString::fromRawData(read.data(), read.size()); // the pool copies what is new to it
 }
 
+/// Whatever form the texts of this file have, its reserved bytes are 4 zeros.
+void RecordReader::text(LaterText &text)
+{
+    const int options = std::exchange(m_options, Always);
+    this->text(static_cast<PooledText &>(text));
+    m_options = options;
+}
+
 /// Valid until the next text is read.
 QStringView RecordReader::nextText()
 {

@@ -167,6 +167,7 @@ private:
     }
     void text(QString &text);
     void text(PooledText &text);
+    void text(LaterText &text);
     QStringView nextText();
     int count(int limit, qint64 elementSize);
     qint64 remaining() const { return m_unread - (m_next - m_block.get()); }

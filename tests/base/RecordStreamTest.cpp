@@ -9,6 +9,7 @@ namespace {
 #define STOP_FIELDS(FIELD, RESERVED)                                                               \
     FIELD(qint32, Lap)                                                                             \
     RESERVED(Bytes<2>)                                                                             \
+    FIELD(LaterText, Comment)                                                                      \
     FIELD(PooledText, Driver)                                                                      \
     FIELD(bool, Fuelled)                                                                           \
     FIELD(DynArray<qint32>, Tires)
@@ -41,7 +42,7 @@ const char *const SampleBytes = "02090100" // header
                                 "00000000" // the reserved text
                                 "2b00 000000000000f03f" // Mark, Speed
                                 "0100000000000000" // one stop
-                                "feffffff 0000" // Lap, reserved
+                                "feffffff 0000 00000000" // Lap, reserved, Comment
                                 "01000000 e900 01" // Driver, Fuelled
                                 "0200000000000000 07000000 08000000"; // Tires
 
@@ -73,13 +74,16 @@ TEST(RecordStream, readsEveryFormOfLengthsAndTexts)
     const char *const streams[] = {
         SampleBytes,
         // UTF-8
-        "020b0100 03000000 616263 00000000 2b00 000000000000f03f 0100000000000000 feffffff 0000"
+        "020b0100 03000000 616263 00000000 2b00 000000000000f03f 0100000000000000 feffffff 0000 "
+        "00000000"
         "02000000 c3a9 01 0200000000000000 07000000 08000000",
         // lengths and counts of 2 bytes
-        "020d0100 0300 610062006300 0000 2b00 000000000000f03f 0100 feffffff 0000 0100 e900 01"
+        "020d0100 0300 610062006300 0000 2b00 000000000000f03f 0100 feffffff 0000 00000000"
+        "0100 e900 01"
         "0200 07000000 08000000",
         // counts of 4 bytes
-        "01190100 03000000 610062006300 00000000 2b00 000000000000f03f 01000000 feffffff 0000"
+        "01190100 03000000 610062006300 00000000 2b00 000000000000f03f 01000000 feffffff 0000 "
+        "00000000"
         "01000000 e900 01 02000000 07000000 08000000",
     };
     for (const char *stream : streams) {

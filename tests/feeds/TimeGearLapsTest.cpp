@@ -1,9 +1,13 @@
 #include "ClearSession.h"
 #include "PitStops.h"
 #include "Registry.h"
+#include "ReplayedView.h"
 #include "SessionLoad.h"
+#include "SnapshotLoad.h"
 #include "StruckLaps.h"
 #include "TimeGearTest.h"
+
+#include <QBuffer>
 
 /// The fields of a "$C" that differ; times in tenths of a millisecond.
 struct CompletedLap
@@ -451,6 +455,40 @@ TEST_F(TimeGearLaps, aStopThatTheUserHasDeletedDoesNotComeBack)
     deletePitStop(car(), 7);
     next(10);
     EXPECT_EQ(stop(car()), std::tuple(0, 0, 0));
+}
+
+TEST_F(TimeGearLaps, keepWhatElseIsToldOfTheirCar)
+{
+    SessionInfoTable.put({{"SessionCode", u"TST1"}}, {{"RunType", u"R"}});
+    SessionRecord.Series = u"INDY"_qs;
+    drive(1, 600'000);
+    decode("$P|12|A1|5|7|0");
+    for (const int lap : {2, 3})
+        take({.key = lap, .laps = lap, .elapsed = lap * 600'000});
+    decode("$P|12|W3|5|7|0");
+    finishBurst();
+    const auto tires = [](const TCompetitorInfo &car) {
+        QStringList tires{car.TireType + QString::number(car.TireChangeLap)};
+        for (const TLapTimes &lap : car.LapList)
+            tires += lap.TireType;
+        return tires.join(u',');
+    };
+    QBuffer snapshot;
+    snapshot.open(QIODevice::ReadWrite);
+    ASSERT_TRUE(SaveSessionSnapshot(snapshot));
+    for (const bool isSnapshot : {false, true}) {
+        ClearModel();
+        if (isSnapshot && snapshot.seek(0))
+            LoadSessionSnapshot(snapshot);
+        else
+            LoadSessionFromDatabase();
+        EXPECT_EQ(tires(car()), u"W3,,,A,A"_qs) << isSnapshot;
+        for (const auto &[time, shown] : {std::pair(1'100'000, u"0"_qs), {1'700'000, u"A1"_qs}}) {
+            ShowReplayedMoment(time);
+            EXPECT_EQ(tires(DisplayCompetitors()[0]).section(u',', 0, 0), shown) << isSnapshot;
+        }
+        ShowLiveSession();
+    }
 }
 
 TEST_F(TimeGearLaps, struckLapsDoNotComeBackAsTheBestOne)

@@ -25,7 +25,8 @@ Session: IDX INTEGER, SessionCode TEXT(4), Number TEXT(4), TransponderID INTEGER
     WindSpeed REAL, WindDirection TEXT(10), DewPoint REAL, HeatIndex REAL, WindChill REAL,
     RainToday REAL, RainYesterday REAL, GreenFlagStops INTEGER, PushToPass INTEGER, TireType
     TEXT, GapOnTrack INTEGER, PriorCar TEXT(4), WUTime INTEGER, L1Time INTEGER, L2Time
-    INTEGER, L3Time INTEGER, L4Time INTEGER, QTime INTEGER, QLaps INTEGER, QStatus INTEGER
+    INTEGER, L3Time INTEGER, L4Time INTEGER, QTime INTEGER, QLaps INTEGER, QStatus INTEGER,
+    CarValues TEXT
 SessionLog: IDX INTEGER, SessionCode TEXT(4), Number TEXT(4), TransponderID INTEGER, Class
     TEXT(20), Driver TEXT(50), Rank INTEGER, ClassRank INTEGER, Laps INTEGER, ElapsedTime
     INTEGER, TOD BIGINT, LapTime INTEGER, LapStatus TEXT(1), FastTime INTEGER, FastLap
@@ -35,7 +36,8 @@ SessionLog: IDX INTEGER, SessionCode TEXT(4), Number TEXT(4), TransponderID INTE
     INTEGER, PriorCar TEXT(4), MinimumGap INTEGER, MinGapOnStraights INTEGER, LeaderLap
     INTEGER, ClassLeaderLap INTEGER, TimeStamp DATETIME, TrackTemp REAL, AmbTemp REAL,
     Humidity REAL, Pressure REAL, WindSpeed REAL, WindDirection TEXT(10), WindChill REAL,
-    DewPoint REAL, HeatIndex REAL, RainToday REAL, RainYesterday REAL
+    DewPoint REAL, HeatIndex REAL, RainToday REAL, RainYesterday REAL,
+    CarValues TEXT
 SessionInfo: IDX INTEGER, SessionCode TEXT(4), EventName TEXT(80), EventShortName TEXT(20),
     RunName TEXT(80), Series TEXT(50), RunType TEXT(1), RunNr INTEGER, StartDate BIGINT,
     StartTime BIGINT, StartDateTime DATETIME, QLaps INTEGER, PitLaps INTEGER, TrackName

@@ -9,6 +9,7 @@
 #include "SessionFlags.h"
 #include "Stints.h"
 #include "TextLiterals.h"
+#include "ToldValues.h"
 
 namespace {
 
@@ -73,6 +74,15 @@ void putIntoLapChart(const TCompetitorInfo &car, int lap)
                    "position. %5 Cars moved."_qs.arg(car.Number, QString::number(lap),
                                                      QString::number(position), other,
                                                      QString::number(moved)));
+}
+
+void takeCarValues(TLapTimes &lap, const TCompetitorInfo &car)
+{
+    lap.Driver = car.Driver;
+    lap.GapOnTrack = car.GapOnTrack;
+    lap.PriorCar = car.PriorCar;
+    lap.TireType = car.TireType;
+    lap.CarValues = toldValues(car);
 }
 
 void countLongStop(TCompetitorInfo &car, int lap, qint64 lapTime, qint64 limit)

@@ -10,6 +10,8 @@ void moveToPlace(int index, int position, int laps);
 qint32 positionBefore(const TCompetitorInfo &car);
 /// Two cars can't have completed a lap in one place: then their times decide.
 void putIntoLapChart(const TCompetitorInfo &car, int lap);
+/// What the car's own values say of the lap that it has ended.
+void takeCarValues(TLapTimes &lap, const TCompetitorInfo &car);
 /// Without time lines in the pit lane, only a lap time above the limit tells of a stop.
 void countLongStop(TCompetitorInfo &car, int lap, qint64 lapTime, qint64 limit);
 /// The pace laps count as laps under yellow.

@@ -13,6 +13,7 @@
 #include "SessionStore.h"
 #include "StintRows.h"
 #include "StoredRow.h"
+#include "ToldValues.h"
 
 #include <QHash>
 
@@ -62,6 +63,7 @@ private:
 
 KnownRows knownResults;
 KnownRows knownBestLaps;
+KnownRows knownCarValues;
 
 bool isStored(const Table &table)
 {
@@ -151,6 +153,15 @@ void updateResultRow(const TCompetitorInfo &car)
     knownResults.update(car, withoutTimeStamp, [&] { putResult(car, result); });
 }
 
+void updateCarValues(const TCompetitorInfo &car)
+{
+    const QString values = toldValues(car);
+    if (values.isEmpty() && !knownCarValues.contains(car))
+        return; // the row may know more from an earlier start of the program
+    const Cells cells = {{"CarValues", values}};
+    knownCarValues.update(car, cells, [&] { putResult(car, cells); });
+}
+
 } // namespace
 
 void addResultRow(const TCompetitorInfo &car)
@@ -165,9 +176,11 @@ void updateResultRows()
 {
     if (!isStored(SessionTable))
         return;
-    for (const TCompetitorInfo &car : CompetitorList)
+    for (const TCompetitorInfo &car : CompetitorList) {
         if (knownResults.contains(car))
             updateResultRow(car);
+        updateCarValues(car);
+    }
 }
 
 void updateStartOfSession()
@@ -219,6 +232,7 @@ void storeLap(const TCompetitorInfo &car)
                                {"OverallBestTime", car.OverallBestTime},
                                {"LeaderLap", lap.LeaderLap},
                                {"ClassLeaderLap", lap.ClassLeaderLap},
+                               {"CarValues", lap.CarValues},
                                {"TimeStamp", now()}});
     if (isRace())
         SessionLogTable.update(row, {{"Rank", car.Position}, {"ClassRank", car.ClassPosition}});
@@ -303,6 +317,7 @@ void storeResultsAgain(qint64 since)
     for (const TCompetitorInfo &car : CompetitorList) {
         const bool isFollowed = knownResults.contains(car); // else its records write the row
         knownResults.remove(car);
+        knownCarValues.remove(car);
         if (isFollowed || car.Laps > 0)
             updateResultRow(car);
         if (!isFollowed)

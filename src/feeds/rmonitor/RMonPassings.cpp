@@ -167,15 +167,13 @@ void recordLap(TCompetitorInfo &car, const RMonLap &told)
     car.LapList.growTo(told.number + 1);
     TLapTimes &lap = car.LapList[told.number];
     lap.LapNumber = told.number;
-    lap.Driver = car.Driver;
     lap.LapTime = told.time;
     lap.ElapsedTime = told.elapsed;
     lap.TOD = car.TOD = timeOfDay(told.elapsed);
     lap.LapStatus = endsInPits(car, told.number) ? inPits : timed;
     lap.Struck = 0;
     lap.TrackStatus = car.TrackStatus;
-    lap.GapOnTrack = car.GapOnTrack;
-    lap.PriorCar = car.PriorCar;
+    takeCarValues(lap, car);
     lap.SectionTimes.growTo(TrackRecord.Sections.size());
     car.LapStatus = lap.LapStatus;
     LapChanged(told.number);

@@ -104,16 +104,6 @@ void writeLapSection(TCompetitorInfo &car, TLapTimes &lap)
     FindLastLapWithSection(car, index);
 }
 
-/// What the car's own values say of the lap.
-void takeStanding(const TCompetitorInfo &car, TLapTimes &lap)
-{
-    lap.GapOnTrack = car.GapOnTrack;
-    lap.PriorCar = car.PriorCar;
-    lap.Driver = car.Driver;
-    lap.GapToLeader = car.GapToLeader;
-    lap.GapToAhead = car.GapToAhead;
-}
-
 /// Under the red flag the cars stand in the pit lane without being refuelled.
 bool isRefuelled(const TLapTimes &lap)
 {
@@ -203,7 +193,9 @@ void completeLap(TCompetitorInfo &car, const TimeGearLap &told)
     writeLap(car, lap, told);
     takeWeather(lap);
     writeLapSection(car, lap);
-    takeStanding(car, lap);
+    takeCarValues(lap, car);
+    lap.GapToLeader = car.GapToLeader;
+    lap.GapToAhead = car.GapToAhead;
     TakeCompletedLap(car, car.Laps);
     car.LapMinimumGap = lap.MinimumGap;
     car.LapMinGapOnStraights = lap.MinGapOnStraights;

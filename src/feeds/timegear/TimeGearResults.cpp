@@ -97,6 +97,7 @@ void storeResult(const TCompetitorInfo &car, const TimeGearLap &told)
                             {"GapOnTrack", car.GapOnTrack},
                             {"PriorCar", car.PriorCar},
                             {"MinimumGap", car.LapMinimumGap},
-                            {"MinGapOnStraights", car.LapMinGapOnStraights}});
+                            {"MinGapOnStraights", car.LapMinGapOnStraights},
+                            {"CarValues", car.LapList[car.Laps].CarValues}});
     storeLapWeather(row, car.LapList[car.Laps]);
 }

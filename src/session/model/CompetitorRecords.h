@@ -52,8 +52,9 @@ DECLARE_RECORD(TTeamDriver, TEAM_DRIVER_FIELDS)
 
 DECLARE_RECORD(TStint, STINT_FIELDS)
 
-/// A car with everything known about it.
-#define COMPETITOR_INFO_FIELDS(FIELD, RESERVED) \
+/// A car with everything known about it. A TOLD field is what a feed may tell anew from lap to lap:
+/// results and laps are stored with it, and the replay remote shows it as it was (ToldValues.h).
+#define COMPETITOR_FIELDS(FIELD, RESERVED, TOLD) \
     FIELD(QString, Number)                       /* car number as the feed keys it */ \
     FIELD(QString, DisplayNumber)                /* car number as shown (RMonitor number field) */ \
     FIELD(qint32, TransponderID)                 /* transponder id */ \
@@ -87,7 +88,7 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     FIELD(qint64, StartPosition)                 /* start (grid) position */ \
     FIELD(qint64, PitStops)                      /* number of pit stops */ \
     FIELD(qint64, LastPitLap)                    /* lap of the last pit stop */ \
-    FIELD(qint32, TireChangeLap)                 /* lap of the last tyre change */ \
+    TOLD(qint32, TireChangeLap)                  /* lap of the last tyre change */ \
     FIELD(qint32, BestValidLapTime)              /* best lap time without tow (clean-air lap) */ \
     FIELD(qint32, BestValidLapNumber)            /* lap number of BestValidLapTime */ \
     FIELD(qint32, NonTowRank)                    /* rank by BestValidLapTime */ \
@@ -119,15 +120,15 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     FIELD(QString, TrackStatus)                  /* flag letter at the car's last crossing */ \
     FIELD(qint32, Points)                        /* championship points */ \
     RESERVED(Bytes<4>) \
-    FIELD(qint32, EntrantPoints)                 /* entrant points */ \
-    FIELD(qint32, ChassisPoints)                 /* chassis points */ \
-    FIELD(qint32, EnginePoints)                  /* engine points */ \
-    FIELD(quint8, OffTrack)                      /* not 0: the series records tell that it is off the track */ \
+    TOLD(qint32, EntrantPoints)                  /* entrant points */ \
+    TOLD(qint32, ChassisPoints)                  /* chassis points */ \
+    TOLD(qint32, EnginePoints)                   /* engine points */ \
+    TOLD(quint8, OffTrack)                       /* not 0: the series records tell that it is off the track */ \
     RESERVED(Bytes<8>) \
     RESERVED(QString) \
     FIELD(QString, HomeTown)                     /* home town */ \
     FIELD(QString, Chassis)                      /* chassis */ \
-    FIELD(QString, Aero)                         /* aero kit */ \
+    TOLD(QString, Aero)                          /* aero kit */ \
     FIELD(QString, Engine)                       /* engine */ \
     FIELD(QString, Tires)                        /* tyre supplier */ \
     FIELD(QString, Nation)                       /* nation */ \
@@ -135,7 +136,7 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     FIELD(QString, TeamName)                     /* team name */ \
     FIELD(QString, ClassName)                    /* class name */ \
     RESERVED(QString) \
-    FIELD(quint8, IsRookie)                      /* its driver is in his first season */ \
+    TOLD(quint8, IsRookie)                       /* its driver is in his first season */ \
     FIELD(char16_t, PositionMark)                /* position-change mark: "+" gained, "-" lost */ \
     FIELD(char16_t, BestLapMark)                 /* mark set by the practice and result records when a best lap is set */ \
     FIELD(char16_t, PassingMark)                 /* lap-time trend mark set by the passing records */ \
@@ -214,12 +215,12 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     FIELD(qint32, QualifyingLaps)                /* qualifying laps counted */ \
     FIELD(TLapTimesArray, QualifyingLapList)     /* qualifying laps */ \
     FIELD(qint32, QualifyingTime)                /* qualifying total time */ \
-    FIELD(QString, QualifyingStatus)             /* qualifying status text */ \
-    FIELD(qint32, QualifyingAttempt)             /* qualifying attempt number */ \
+    TOLD(QString, QualifyingStatus)              /* qualifying status text */ \
+    TOLD(qint32, QualifyingAttempt)              /* qualifying attempt number */ \
     FIELD(quint8, OnQualifyingRun)               /* not 0: it is on a qualifying run */ \
-    FIELD(qint32, QualifyingDay)                 /* qualifying day */ \
+    TOLD(qint32, QualifyingDay)                  /* qualifying day */ \
     FIELD(qint32, EntryKey)                      /* third look-up key of FindOrAddCompetitor */ \
-    FIELD(QString, TireType)                     /* current tyre type */ \
+    TOLD(QString, TireType)                      /* current tyre type */ \
     FIELD(qint32, PushToPassRemaining)           /* push-to-pass seconds left */ \
     FIELD(quint8, PushToPassActive)              /* push-to-pass active */ \
     FIELD(qint32, Passes)                        /* passes on track */ \
@@ -242,6 +243,8 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     RESERVED(Bytes<4>) \
     FIELD(qint32, DriverID)                      /* driver id */ \
     RESERVED(Bytes<12>)
+
+#define COMPETITOR_INFO_FIELDS(FIELD, RESERVED) COMPETITOR_FIELDS(FIELD, RESERVED, FIELD)
 
 DECLARE_LARGE_RECORD(TCompetitorInfo, COMPETITOR_INFO_FIELDS)
 template <>

@@ -76,7 +76,8 @@ inline constexpr int Limits::Elements<TCrossingInfo> = Limits::TimeLines + 1;
     FIELD(PooledText, MinimumGapCar)             /* number of the car ahead at the lap's MinimumGap */ \
     FIELD(qint32, LeaderLap)                     /* lap of the leader when this lap ended */ \
     FIELD(qint32, ClassLeaderLap)                /* lap of the class leader when this lap ended */ \
-    RESERVED(Bytes<20>) \
+    FIELD(LaterText, CarValues)                  /* toldValues() of the car when the lap ended */ \
+    RESERVED(Bytes<16>) \
     FIELD(double, FuelUsed)                      /* fuel used since the last stop, gallons */ \
     FIELD(double, TotalFuelUsed)                 /* fuel used since the start, litres, where a feed measures it */ \
     FIELD(PooledText, TireType)                  /* tyre type on the lap ("A" = alternate tyres) */ \

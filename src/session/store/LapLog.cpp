@@ -84,7 +84,8 @@ qint64 insertLapRow(const TCompetitorInfo &car, int number)
                                                {"GapOnTrack", lap.GapOnTrack},
                                                {"MinimumGap", lap.MinimumGap},
                                                {"MinGapOnStraights", lap.MinGapOnStraights},
-                                               {"PriorCar", lap.PriorCar}});
+                                               {"PriorCar", lap.PriorCar},
+                                               {"CarValues", lap.CarValues}});
     storeLapWeather(row, lap);
     return row;
 }

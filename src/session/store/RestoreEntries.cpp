@@ -6,6 +6,7 @@
 #include "Restore.h"
 #include "RunningOrders.h"
 #include "SessionStore.h"
+#include "ToldValues.h"
 
 #include <array>
 
@@ -69,6 +70,8 @@ void restoreResult(const StoredRow &row, int index)
 {
     restoreQualifying(row, index);
     TCompetitorInfo &car = CompetitorList[index];
+    if (QString values; row.read("CarValues", values))
+        takeToldValues(car, values);
     if (!row.has("Rank"))
         return;
     row.readIndex("Rank", car.Position, Limits::Positions);

@@ -9,6 +9,7 @@
 #include "RunningOrders.h"
 #include "SectionTimes.h"
 #include "StruckLaps.h"
+#include "ToldValues.h"
 #include "Track.h"
 
 #include <cmath>
@@ -183,6 +184,8 @@ void LapRestore::restoreLap(const StoredRow &row)
     }
     row.read("MinimumGap", lap.MinimumGap);
     row.read("MinGapOnStraights", lap.MinGapOnStraights);
+    if (row.read("CarValues", lap.CarValues))
+        lap.TireType = toldValue(lap.CarValues, u"TireType");
     readWeather(row, lap);
 }
 

@@ -10,6 +10,7 @@
 #include "SectionTimes.h"
 #include "SessionStore.h"
 #include "TimeText.h"
+#include "ToldValues.h"
 
 namespace {
 
@@ -123,7 +124,8 @@ void importResult(TCompetitorInfo &car)
                                          {"LastPitLap", car.LastPitLap},
                                          {"StartPosition", car.StartPosition},
                                          {"LapsLed", car.LapsLed},
-                                         {"LeaderLap", lap ? lap->LeaderLap : 0}});
+                                         {"LeaderLap", lap ? lap->LeaderLap : 0},
+                                         {"CarValues", toldValues(car)}});
     if (!car.TrackStatus.isEmpty())
         SessionTable.update(row, {{"TrackStatus", car.TrackStatus}});
 }

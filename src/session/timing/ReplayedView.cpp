@@ -16,6 +16,7 @@
 #include "SectionTimes.h"
 #include "StruckLaps.h"
 #include "TimeText.h"
+#include "ToldValues.h"
 
 #include <cmath>
 #include <numeric>
@@ -117,8 +118,9 @@ void takeLastLap(TCompetitorInfo &car)
     car.TrackStatus = car.Laps > 0 ? lap.TrackStatus.text() : ReplayState.Session.TrackStatus;
     car.LapStatus = lap.LapStatus;
     car.GapToLeader = car.GapToAhead = QString();
-    if (!lap.TireType.isEmpty())
-        car.TireType = lap.TireType;
+    if (const int told = std::max(1, car.Laps);
+        car.LapList.has(told)) // the first lap's from its start
+        takeToldValues(car, car.LapList[told].CarValues);
     if (lap.OTRemain > 0)
         car.PushToPassCount = lap.OTRemain;
     car.PositionMark = car.BestLapMark = car.PassingMark = car.GapAheadMark = car.GapLeaderMark = 0;
