@@ -1,6 +1,12 @@
 #include "FeedSource.h"
 #include "FeedTest.h"
 #include "FullDisk.h"
+#include "Registry.h"
+#include "SessionLoad.h"
+#include "SnapshotLoad.h"
+#include "Stints.h"
+
+#include <QBuffer>
 
 /// A race in either format, on a day when something goes wrong after 14 of its 25 minutes.
 class Interruptions : public FeedTest, public testing::WithParamInterface<bool>
@@ -143,6 +149,55 @@ TEST_P(Interruptions, theProgramIsStartedLateAndMakesNothingUp)
         }
     }
     EXPECT_GT(listed, 8);
+}
+
+TEST_P(Interruptions, theUserHasNamedTheDrivers)
+{
+    const std::vector<feed::Car> &cars = m_race.simulation().run().cars;
+    std::map<QString, int> told;
+    for (const feed::Car &car : cars) {
+        TCompetitorInfo &named = CompetitorList[FindOrAddCompetitor(car.entry.number)];
+        DynArray<TStint> stints = named.StintList.clone();
+        stints.last().DriverName = u"Named "_qs + car.entry.number;
+        CorrectStints(named, std::move(stints));
+        told[car.entry.number] = car.driver;
+    }
+    const auto startAgain = [this] {
+        start(false);
+        take(m_race.state());
+    };
+    const auto saveAndLoad = [] {
+        QBuffer snapshot;
+        snapshot.open(QIODevice::ReadWrite);
+        ASSERT_TRUE(SaveSessionSnapshot(snapshot));
+        snapshot.seek(0);
+        ASSERT_TRUE(LoadSessionSnapshot(snapshot));
+    };
+    const std::pair<const char *, std::function<void()>> cases[] = {
+        {"nothing", [] {}},
+        {"restored", [] { LoadSessionFromDatabase(); }},
+        {"saved and loaded", saveAndLoad},
+        {"started again", startAgain},
+        {"and once more", startAgain}};
+    int changes = 0;
+    for (const auto &[what, happen] : cases) {
+        happen();
+        take(m_race, 2);
+        changes = 0;
+        for (const feed::Car &car : cars) {
+            const QString &number = car.entry.number;
+            const bool isOther = car.driver != told[number];
+            changes += isOther;
+            const TCompetitorInfo &shown = CompetitorList[FindOrAddCompetitor(number)];
+            const QString driver =
+                isOther ? car.entry.drivers[size_t(car.driver)].name() : u"Named "_qs + number;
+            EXPECT_EQ(shown.Driver, driver) << what;
+            if (!isOther) // else the last lap may be that of the driver before
+                EXPECT_EQ(shown.LapList[shown.Laps].Driver.text(), driver) << what;
+        }
+    }
+    EXPECT_GT(changes, 0);
+    EXPECT_LT(changes, int(cars.size()));
 }
 
 TEST_P(Interruptions, theComputerIsOnAnotherDayThanTheTrack)

@@ -56,7 +56,7 @@ LineCrossingLog: IDX INTEGER, SessionCode TEXT(4), Number TEXT(4), TransponderID
 Stints: IDX INTEGER, SessionCode TEXT(4), Number TEXT(4), Class TEXT(20), TransponderID
     INTEGER, DriverName TEXT(50), StartTime INTEGER, EndTime INTEGER, StartLap INTEGER, EndLap
     INTEGER, Status TEXT(10), StartTOD DATETIME, EndTOD DATETIME, StartRank INTEGER, EndRank
-    INTEGER
+    INTEGER, OverruledDriver TEXT(50)
 FlagTimes: IDX INTEGER, SessionCode TEXT(4), TrackStatus TEXT(10), TOD DATETIME, ElapsedTime
     REAL, Leader TEXT(4), LeaderLap INTEGER, GreenTime INTEGER, GreenLaps INTEGER, YellowTime
     INTEGER, YellowLaps INTEGER, RedTime INTEGER, NumYellows INTEGER, LeadChanges INTEGER,

@@ -302,6 +302,7 @@ void joinStoredLaps()
     if (!isStored(SessionLogTable))
         return;
     for (TCompetitorInfo &car : CompetitorList) {
+        recallNamedDriver(car);
         if (!recallLastLap(car))
             recallCounts(car, car.Laps);
         for (int lap = 1; lap <= car.Laps && car.LapList.has(lap); ++lap)

@@ -1,4 +1,5 @@
 #include "Derived.h"
+#include "Drivers.h"
 #include "FieldReader.h"
 #include "Imports.h"
 #include "Limits.h"
@@ -8,6 +9,7 @@
 #include "RMonDecoder.h"
 #include "Registry.h"
 #include "SessionStore.h"
+#include "StintRows.h"
 #include "Stints.h"
 #include "TextLiterals.h"
 #include "Transponders.h"
@@ -68,12 +70,16 @@ TCompetitorInfo *takeCar(const RMonEntry &entry)
     return &car;
 }
 
-/// True when the driver is another one than before.
+/// True when the driver is another one than before. An entry without a name says nothing of him.
 bool takeDriver(TCompetitorInfo &car, const RMonEntry &entry)
 {
     const QString name = fullName(entry.firstName, entry.lastName);
+    if (car.Driver.isEmpty())
+        recallNamedDriver(car);
     const bool changed = fullName(car.FirstName, car.LastName) != name;
     if (SessionRecord.RunNumber == RunWithoutDrivers && !(changed && car.Driver.isEmpty()))
+        return false;
+    if (name.isEmpty() || isOverruled(car, name))
         return false;
     car.FirstName = entry.firstName;
     car.LastName = entry.lastName;

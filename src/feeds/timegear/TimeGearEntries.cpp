@@ -7,6 +7,7 @@
 #include "Numbers.h"
 #include "Registry.h"
 #include "SessionStore.h"
+#include "StintRows.h"
 #include "Stints.h"
 #include "TimeGearCars.h"
 #include "TimeGearDecoder.h"
@@ -70,12 +71,16 @@ bool TTimeGear::takeDriver(TCompetitorInfo &car, const QString &session, const Q
 {
     if (name.isEmpty())
         return false;
+    if (car.Driver.isEmpty())
+        recallNamedDriver(car);
     QString &told = m_drivers[{car.Number, car.TransponderID}];
     if (told.isEmpty()) // the program may have been started again
         told = storedDriver(session, car);
     const bool isRepeated = std::exchange(told, name) == name;
     // Two drivers with a "/" between them: who drives is told elsewhere.
     if (car.Driver == name || (!car.Driver.isEmpty() && (isRepeated || name.contains(u'/'))))
+        return false;
+    if (isOverruled(car, name))
         return false;
     setDriver(car, name);
     return true;

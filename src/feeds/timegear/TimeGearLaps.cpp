@@ -271,7 +271,7 @@ void takeStanding(TCompetitorInfo &car, const TimeGearLap &lap)
     }
     car.LapsLed = lap.lapsLed;
     MostLapsLed = std::max(MostLapsLed, lap.lapsLed);
-    if (!lap.driver.isEmpty() && car.Driver != lap.driver)
+    if (!lap.driver.isEmpty() && !isOverruled(car, lap.driver) && car.Driver != lap.driver)
         setDriver(car, lap.driver.toString());
     car.PushToPassCount = lap.pushToPass.value_or(car.PushToPassCount);
     if (!Limits::within(car.PushToPassCount, Unlimited - 1))

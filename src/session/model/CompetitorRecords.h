@@ -239,7 +239,7 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     RESERVED(TLapTimes) \
     RESERVED(TLapTimes) \
     RESERVED(Bytes<24>) \
-    RESERVED(QString) \
+    FIELD(QString, OverruledDriver)              /* whom the feed names, where the user has named another one as Driver */ \
     RESERVED(Bytes<4>) \
     FIELD(qint32, DriverID)                      /* driver id */ \
     RESERVED(Bytes<12>)

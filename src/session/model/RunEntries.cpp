@@ -11,7 +11,8 @@ void copyEntry(const TCompetitorInfo &from, TCompetitorInfo &to)
     const auto copy = [&](auto... members) { ((to.*members = from.*members), ...); };
     using Car = TCompetitorInfo;
     copy(&Car::DisplayNumber, &Car::EntryKey, &Car::FirstName, &Car::LastName, &Car::Driver,
-         &Car::CompetitorInfoText, &Car::Make, &Car::ClassIndex, &Car::ClassName, &Car::TeamName);
+         &Car::OverruledDriver, &Car::CompetitorInfoText, &Car::Make, &Car::ClassIndex,
+         &Car::ClassName, &Car::TeamName);
     copy(&Car::HomeTown, &Car::Nation, &Car::Sponsor, &Car::Chassis, &Car::Aero, &Car::Engine,
          &Car::Tires, &Car::IsRookie, &Car::Points, &Car::StartPosition, &Car::QualifyingPosition);
     copy(&Car::Selected, &Car::CarColor, &Car::PenColor, &Car::GraphColor, &Car::GraphShape,

@@ -180,6 +180,14 @@ void UpdateDriversBest(TCompetitorInfo &Car, int Lap)
     driver.BestLapUpdates += Lap > 1;
 }
 
+void FindDriversBests(TCompetitorInfo &Car)
+{
+    for (TTeamDriver &driver : Car.TeamDrivers)
+        driver.BestLapTime = driver.BestLapNumber = driver.BestLapUpdates = 0;
+    for (int lap = 1; lap < Car.LapList.size(); ++lap)
+        UpdateDriversBest(Car, lap);
+}
+
 void FindBestValidLap(TCompetitorInfo &Car)
 {
     const TLapTimesArray &laps = Car.LapList;

@@ -44,6 +44,7 @@ inline bool HasSeenAllLaps(const TCompetitorInfo &Car)
 void UpdateOverallBest(TCompetitorInfo &Car);
 /// The lap may be the best one of its driver.
 void UpdateDriversBest(TCompetitorInfo &Car, int Lap);
+void FindDriversBests(TCompetitorInfo &Car); ///< anew, after a change of former laps
 /// The car has just completed the lap: measures whether it was towed, and takes it into the bests.
 void TakeCompletedLap(TCompetitorInfo &Car, int Lap);
 /// The car's BestValidLap among all laps.

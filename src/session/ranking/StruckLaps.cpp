@@ -62,12 +62,7 @@ void findOtherBestLaps(TCompetitorInfo &car)
     const auto timeOf = [&](int lap) { return lap > 0 ? laps[lap].LapTime : 0; };
     car.SecondBestLapNumber = fastestLap(car, [&](int lap) { return lap != car.BestLapNumber; });
     car.SecondBestLapTime = timeOf(car.SecondBestLapNumber);
-
-    for (TTeamDriver &driver : car.TeamDrivers) {
-        driver.BestLapNumber =
-            fastestLap(car, [&](int lap) { return laps[lap].Driver == driver.Name; });
-        driver.BestLapTime = qint32(timeOf(driver.BestLapNumber));
-    }
+    FindDriversBests(car);
 }
 
 /// Without crossings to find another one in, a rolling lap stays unless it is the struck one.

@@ -126,6 +126,21 @@ void storeLapStatus(const TCompetitorInfo &car, const TLapTimes &lap)
         .next();
 }
 
+void storeDriver(const TCompetitorInfo &car, int first, int last)
+{
+    if (!DatabaseEnabled || !SessionLogTable.isOpen())
+        return;
+    SessionDatabase.begin();
+    for (const auto &[log, lap] :
+         {std::pair{u"SessionLog", u"Laps"}, {u"SectionLog", u"Lap"}, {u"LineCrossingLog", u"Lap"}})
+        SessionDatabase
+            .query(u"UPDATE %1 SET Driver = ? WHERE Number = ? AND +%2 BETWEEN ? AND ? "
+                   "AND SessionCode = ? AND TransponderID = ?"_qs.arg(log, lap),
+                   {car.LapList[first].Driver, car.Number, first, last, SessionRecord.SessionCode,
+                    car.TransponderID})
+            .next();
+}
+
 void storeDeletedStop(const TCompetitorInfo &car, int lap)
 {
     if (!DatabaseEnabled || !SessionLogTable.isOpen() || !SectionLogTable.isOpen())

@@ -12,6 +12,9 @@ void storeLapWeather(qint64 row, const TLapTimes &lap);
 /// The lap was struck, or counts again.
 void storeLapStatus(const TCompetitorInfo &car, const TLapTimes &lap);
 
+/// The laps from the first to the last have another driver, who is the same for all of them.
+void storeDriver(const TCompetitorInfo &car, int first, int last);
+
 /// The user has taken the car's pit stop on that lap away.
 void storeDeletedStop(const TCompetitorInfo &car, int lap);
 /// The Status of the row that tells it.

@@ -116,8 +116,11 @@ void restoreResult(const StoredRow &row, int index)
 void restoreStints(const StoredCar &stored, TCompetitorInfo &car)
 {
     Query rows = rowsOf(StintsTable, stored, u"StartTime, EndTime NULLS LAST"_qs);
+    QString overruled;
     for (int index = 0; rows.next(); ++index) {
         const StoredRow row(rows);
+        overruled.clear();
+        row.read("OverruledDriver", overruled);
         car.StintList.growTo(index + 1);
         TStint &stint = car.StintList[index];
         row.read("SessionCode", stint.SessionCode);
@@ -146,6 +149,10 @@ void restoreStints(const StoredCar &stored, TCompetitorInfo &car)
         car.Driver = entryName(car);
     if (car.Driver.isEmpty())
         car.Driver = last.DriverName;
+    if (car.Driver == last.DriverName || car.Driver == overruled) {
+        car.Driver = last.DriverName;
+        car.OverruledDriver = overruled;
+    }
 }
 
 } // namespace
@@ -210,7 +217,8 @@ int restoreEntry(const StoredRow &row)
     restoreStints(stored, car);
     if (car.Driver.isEmpty())
         car.Driver = entryName(car);
-    else if (!isRMonitor(SessionRecord.SessionCode) && car.Driver != entryName(car))
+    else if ((!isRMonitor(SessionRecord.SessionCode) || !car.OverruledDriver.isEmpty())
+             && car.Driver != entryName(car))
         setDriver(car, car.Driver);
     return index;
 }

@@ -242,7 +242,8 @@ Table StintsTable(SessionDatabase,
                     {"StartTOD", DateTime},
                     {"EndTOD", DateTime},
                     {"StartRank", Int32},
-                    {"EndRank", Int32}},
+                    {"EndRank", Int32},
+                    {"OverruledDriver", Text, 50}},
                    {{"Number", "Number"}, {"Car", "Number, StartTime, EndTime"}}});
 
 Table FlagTimesTable(SessionDatabase,

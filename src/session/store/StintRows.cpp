@@ -1,11 +1,14 @@
 #include "StintRows.h"
 
 #include "DateTimes.h"
+#include "Drivers.h"
 #include "ModelSettings.h"
 #include "OfDatabase.h"
 #include "SectionTimes.h"
 
 #include <QHash>
+
+#include <limits>
 
 namespace {
 
@@ -21,6 +24,7 @@ struct StintRow
           number(car.Number),
           className(car.ClassName),
           driver(stint.DriverName),
+          overruled(car.OverruledDriver),
           transponder(stint.TransponderID > 0 ? stint.TransponderID : car.TransponderID),
           startTime(stint.StartTime),
           startLap(stint.StartLap),
@@ -30,7 +34,7 @@ struct StintRow
     }
     bool operator==(const StintRow &) const = default;
 
-    QString sessionCode, number, className, driver;
+    QString sessionCode, number, className, driver, overruled;
     qint32 transponder, startTime, startLap, startRank;
     double startTOD;
 };
@@ -50,13 +54,14 @@ void write(qint64 row, const TCompetitorInfo &car, const TStint &stint)
     const bool runs = stint.EndTime == 0;
     const auto end = [runs](auto value) { return runs ? SqlValue() : SqlValue(value); };
     const Cells cells = {
-        {"SessionCode", values.sessionCode}, {"Number", values.number},
-        {"Class", values.className},         {"TransponderID", values.transponder},
-        {"DriverName", values.driver},       {"StartTime", values.startTime},
-        {"StartLap", values.startLap},       {"StartTOD", values.startTOD},
-        {"StartRank", values.startRank},     {"EndTime", end(stint.EndTime)},
-        {"EndLap", end(stint.EndLap)},       {"EndTOD", end(stint.EndTOD)},
-        {"EndRank", end(stint.EndRank)},     {"Status", runs ? u"RUNNING" : u"COMPLETED"}};
+        {"SessionCode", values.sessionCode},  {"Number", values.number},
+        {"Class", values.className},          {"TransponderID", values.transponder},
+        {"DriverName", values.driver},        {"StartTime", values.startTime},
+        {"StartLap", values.startLap},        {"StartTOD", values.startTOD},
+        {"StartRank", values.startRank},      {"EndTime", end(stint.EndTime)},
+        {"EndLap", end(stint.EndLap)},        {"EndTOD", end(stint.EndTOD)},
+        {"EndRank", end(stint.EndRank)},      {"Status", runs ? u"RUNNING" : u"COMPLETED"},
+        {"OverruledDriver", values.overruled}};
     if (row > 0)
         StintsTable.update(row, cells);
     else
@@ -93,19 +98,41 @@ qint64 findForgottenRow(const StintRow &stint)
     return rows.next() ? rows.integer("IDX") : 0;
 }
 
+/// The last stint that the car has begun by now; a query without a row when there is none. Where
+/// the feed tells the run again, the table has some that are yet to come. An entry may come without
+/// its transponder at first.
+Query lastBegun(const TCompetitorInfo &car, qint64 now)
+{
+    return StintsTable.select(
+        u"WHERE SessionCode = ?1 AND Number = ?2 AND (?3 < 0 OR TransponderID = ?3) "
+        "AND StartTime <= ?4 ORDER BY StartTime DESC LIMIT 1"_qs,
+        {SessionRecord.SessionCode, car.Number, car.TransponderID, now});
+}
+
+/// 0 = the clock isn't known yet.
+qint64 elapsedNow(const TCompetitorInfo &car)
+{
+    return std::max<qint64>({timeUnits(qint64(SessionRecord.ElapsedSeconds * 1000)),
+                             car.Location.LastCrossingTime, car.LapStartTime});
+}
+
+/// Laps may tell another driver than the entry, which is repeated all the same.
+bool isToldAsBefore(const TCompetitorInfo &car, const QString &overruled)
+{
+    Query entry = CompetitorsTable.select(u"WHERE SessionCode = ? AND Number = ?"_qs,
+                                          {SessionRecord.SessionCode, car.Number});
+    return car.Driver == overruled
+        || (entry.next() && car.Driver == entry.text("FirstName") + u' ' + entry.text("LastName"));
+}
+
 } // namespace
 
 void continueStoredStints(const TCompetitorInfo &car, TStint &stint)
 {
     if (!isStored())
         return;
-    const StintRow key(car, stint);
-    // Where the feed tells the run again, the table has stints that are yet to come.
-    const qint64 now = std::max<qint64>({timeUnits(qint64(SessionRecord.ElapsedSeconds * 1000)),
-                                         car.Location.LastCrossingTime, car.LapStartTime});
-    Query last = StintsTable.select(u"WHERE SessionCode = ? AND Number = ? AND TransponderID = ? "
-                                    "AND StartTime <= ? ORDER BY StartTime DESC LIMIT 1"_qs,
-                                    {key.sessionCode, key.number, key.transponder, now});
+    const qint64 now = elapsedNow(car);
+    Query last = lastBegun(car, now);
     if (!last.next())
         return;
     if (last.isNull("EndLap") || last.integer("EndTime") >= now) {
@@ -119,6 +146,19 @@ void continueStoredStints(const TCompetitorInfo &car, TStint &stint)
         stint.StartTOD = last.real("EndTOD");
         stint.StartRank = qint32(last.integer("EndRank"));
     }
+}
+
+void recallNamedDriver(TCompetitorInfo &car)
+{
+    if (!isStored())
+        return;
+    const qint64 now = elapsedNow(car);
+    Query last = lastBegun(car, now > 0 ? now : std::numeric_limits<qint64>::max());
+    const QString overruled = last.next() ? last.text("OverruledDriver") : QString();
+    if (overruled.isEmpty() || (!car.Driver.isEmpty() && !isToldAsBefore(car, overruled)))
+        return;
+    setDriver(car, last.text("DriverName"));
+    car.OverruledDriver = overruled;
 }
 
 void insertStintRow(const TCompetitorInfo &car, const TStint &stint)

@@ -7,6 +7,9 @@
 /// Lets the car's first stint begin where its last one in the table does, or behind it when that is
 /// over: the program was started again.
 void continueStoredStints(const TCompetitorInfo &car, TStint &stint);
+/// The same for the driver whom the user has named, unless the feed tells another one than then. To
+/// be asked before it tells the first one.
+void recallNamedDriver(TCompetitorInfo &car);
 /// A stint was opened. What still stands open in the table from before ends with its start.
 void insertStintRow(const TCompetitorInfo &car, const TStint &stint);
 /// The running stint may have changed; without news this costs no query. When the program was

@@ -1,7 +1,11 @@
 #include "Stints.h"
 
 #include "Derived.h"
+#include "Drivers.h"
+#include "FeedNews.h"
 #include "Flags.h"
+#include "LapCharts.h"
+#include "LapLog.h"
 #include "LapStatistics.h"
 #include "Model.h"
 #include "Moments.h"
@@ -13,10 +17,6 @@
 #include <QScopedValueRollback>
 
 namespace {
-
-/// Left with a car's stints while the user has named the driver of the running one. The next stint
-/// takes it away.
-constexpr int NamedByUser = 1;
 
 /// The elapsed time at which the car was last seen: at a time line or, without any, at the end of
 /// a lap. 0 = not yet.
@@ -121,6 +121,53 @@ bool tellsPitLane(const TCompetitorInfo &car)
     return location.LastTimeLine.isEmpty() || location.LastCrossingDateTime > 0;
 }
 
+/// The laps up to the next stint become the driver's.
+void bookLaps(TCompetitorInfo &car, int index)
+{
+    const DynArray<TStint> &stints = car.StintList;
+    const TStint &stint = stints[index];
+    const int first = std::max(1, stint.StartLap);
+    int last = std::min(car.Laps, car.LapList.size() - 1);
+    if (isClosed(stint))
+        last = std::min(last, stint.EndLap);
+    if (stints.has(index + 1))
+        last = std::min(last, stints[index + 1].StartLap - 1);
+    if (stint.DriverName.isEmpty() || first > last)
+        return;
+    for (int lap = first; lap <= last; ++lap) {
+        car.LapList[lap].Driver = stint.DriverName;
+        LapChanged(lap);
+    }
+    storeDriver(car, first, last);
+}
+
+void bookCorrectedStints(TCompetitorInfo &car, const DynArray<TStint> &former)
+{
+    for (int index = 0; index < car.StintList.size(); ++index) {
+        const TStint &stint = car.StintList[index];
+        const auto isSame = [&stint](const TStint &told) {
+            return told.DriverName == stint.DriverName && told.StartLap == stint.StartLap
+                && told.EndLap == stint.EndLap;
+        };
+        if (std::ranges::none_of(former, isSame))
+            bookLaps(car, index);
+    }
+    for (TLapTimes *copy : {&car.BestLap, &car.BestValidLap, &car.InLapRecord, &car.OutLapRecord})
+        if (car.LapList.has(copy->LapNumber))
+            copy->Driver = car.LapList[copy->LapNumber].Driver;
+    FindDriversBests(car);
+    News.laps = News.positions = true;
+}
+
+/// While the car stands in the pits its last stint is over, and the feed may have told who is next.
+void takeCorrectedDriver(TCompetitorInfo &car, const TStint &told, const TStint &corrected)
+{
+    const QString &driver = corrected.DriverName;
+    if (driver != told.DriverName && !driver.isEmpty()
+        && (!isClosed(corrected) || car.Driver == told.DriverName))
+        nameDriver(car, driver);
+}
+
 } // namespace
 
 bool hasRunningStint(const TCompetitorInfo &car)
@@ -190,8 +237,7 @@ void StartDriverStint(TCompetitorInfo &Car, const QString &DriverName, int Stint
     TStint &stint = Car.StintList[StintIndex < 0 ? Car.StintList.size() - 1 : StintIndex];
     const qint32 formerStartLap = stint.StartLap;
     const QString &driver = DriverName.isEmpty() ? Car.Driver : DriverName;
-    if (stint.DriverName.isEmpty()
-        || (!driver.contains(u'/') && Car.StintList.stamp() != NamedByUser))
+    if (stint.DriverName.isEmpty() || !driver.contains(u'/'))
         stint.DriverName = driver;
     if (stint.StartTime < 0)
         stint.StartTime = StartTime < 0 ? lastSeen(Car) : StartTime;
@@ -305,8 +351,15 @@ void ReplaceStints(TCompetitorInfo &Car, DynArray<TStint> Stints)
         stint.Duration = isClosed(stint) ? stint.EndTime - stint.StartTime : 0;
     const DynArray<TStint> former = std::exchange(Car.StintList, std::move(Stints));
     Car.StintStartTime = Car.StintList.isEmpty() ? 0 : Car.StintList.last().StartTime;
-    if (hasRunningStint(Car) && Car.StintList.last().DriverName != Car.Driver)
-        Car.StintList.setStamp(NamedByUser);
     MarkChanged(Derived::StintStatistics);
     replaceStintRows(Car, former);
+}
+
+void CorrectStints(TCompetitorInfo &Car, DynArray<TStint> Stints)
+{
+    const DynArray<TStint> former = Car.StintList;
+    if (!former.isEmpty() && !Stints.isEmpty())
+        takeCorrectedDriver(Car, former.last(), Stints.last());
+    ReplaceStints(Car, std::move(Stints));
+    bookCorrectedStints(Car, former);
 }

@@ -27,9 +27,11 @@ void EndStintAtLastLap(TCompetitorInfo &Car);
 void EndAllStints();
 /// The feed named another driver.
 void UpdatePitDriverChange(TCompetitorInfo &Car);
-/// Takes the stints as the user has corrected them. The driver of the running one stays until the
-/// feed tells of a change.
+/// Takes other stints, which tell the same laps in another way.
 void ReplaceStints(TCompetitorInfo &Car, DynArray<TStint> Stints);
+/// Takes the stints as the user has corrected them: their laps are their drivers', and that of the
+/// last one drives until the feed tells of a change.
+void CorrectStints(TCompetitorInfo &Car, DynArray<TStint> Stints);
 /// Whether all stops of the car are known. A feed that tells only passings says nothing of them,
 /// and a program that joins late has missed some.
 bool AreStopsKnown(const TCompetitorInfo &Car);

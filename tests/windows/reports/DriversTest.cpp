@@ -2,6 +2,7 @@
 #include "DriverLaps.h"
 #include "DriverPerformance.h"
 #include "LapCharts.h"
+#include "LapLog.h"
 #include "Laps.h"
 #include "NamedColors.h"
 #include "ReportTest.h"
@@ -47,6 +48,21 @@ protected:
                        .arg(stint.StartTime / Minute)
                        .arg(stint.EndTime / Minute);
         return all.join(u", "_qs);
+    }
+    /// "A|1|10, B|11|30": which laps belong to whom by the stints, and as they are stored.
+    QString lapsOfStints() const
+    {
+        QStringList all;
+        for (const TStint &stint : car->StintList)
+            all += u"%1|%2|%3"_qs.arg(stint.DriverName)
+                       .arg(stint.StartLap)
+                       .arg(stint.EndLap > 0 ? stint.EndLap : car->Laps);
+        return all.join(u", "_qs);
+    }
+    static QString lapsIn(const QString &log, const QString &lap)
+    {
+        return rows(u"SELECT Driver, MIN(%1), MAX(%1) FROM %2 WHERE %1 > 0 GROUP BY Driver "
+                    "ORDER BY %1"_qs.arg(lap, log));
     }
     static QString storedStints()
     {
@@ -222,7 +238,7 @@ TEST_F(DriversTest, whoeverDroveBeforeALateJoinIsHeldToNoLimit)
 
     DynArray<TStint> corrected = car->StintList.clone();
     corrected[0].StartTime = 0; // the user knows who drove
-    ReplaceStints(*car, corrected);
+    CorrectStints(*car, corrected);
     window.refresh();
     EXPECT_EQ(rowsOf(window.WorkTable, {"TotalTime", "TimeToMax"}), u"14400|-10800, 14400|-10800");
 }
@@ -311,11 +327,18 @@ TEST_F(DriversTest, editsReachModelAndTableAlike)
     addStint(u"B"_qs, 61 * Minute, 120 * Minute);
     addStint(u"C"_qs, 121 * Minute, 0);
     StintsTable.insert({{"SessionCode", u"P1"}, {"Number", u"12"}, {"StartTime", 0}});
+    TrackRecord.Sections.append().Name = u"S1"_qs;
+    for (int lap = 1; lap <= car->Laps; ++lap) {
+        TSectionTimes &section = car->LapList[lap].SectionTimes.append();
+        section.Section = u"S1"_qs;
+        section.SectionTime = 30'000;
+        insertLapRows(*car, lap);
+    }
     const DynArray<TStint> told = car->StintList.clone();
     TfrmStintReport window;
     window.show();
     for (const auto &[what, row, command, texts, answer, stints] : cases) {
-        ReplaceStints(*car, told.clone());
+        CorrectStints(*car, told.clone());
         window.refresh();
         window.dbgResults.select(0, row);
         window.ppmMenuPopup();
@@ -324,6 +347,15 @@ TEST_F(DriversTest, editsReachModelAndTableAlike)
         (window.*command).click();
         EXPECT_EQ(modelStints(), stints) << what;
         EXPECT_EQ(storedStints(), stints) << what;
+        DriverComparison comparison;
+        comparison.follow(1, 1);
+        for (const TStint &stint : car->StintList) {
+            const int last = stint.EndLap > 0 ? stint.EndLap : car->Laps;
+            EXPECT_EQ(comparison.of(car->Number, stint.DriverName)->laps, last - stint.StartLap + 1)
+                << what;
+        }
+        EXPECT_EQ(lapsIn(u"SessionLog"_qs, u"Laps"_qs), lapsOfStints()) << what;
+        EXPECT_EQ(lapsIn(u"SectionLog"_qs, u"Lap"_qs), lapsOfStints()) << what;
     }
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM Stints WHERE SessionCode = 'P1'"_qs), u"1");
 }

@@ -223,7 +223,7 @@ bool takeEdited(TCompetitorInfo &car, Stints stints, int changed)
         dialogs().message(u"A stint would end before it starts. Nothing was changed."_qs);
         return false;
     }
-    ReplaceStints(car, std::move(stints));
+    CorrectStints(car, std::move(stints));
     return true;
 }
 
@@ -322,7 +322,7 @@ bool DeleteStint(const ShownStint &shown)
     if (gone > 0)
         takeOverEnd(stints[gone - 1], stints[gone]);
     stints.remove(gone);
-    ReplaceStints(*found.car, std::move(stints));
+    CorrectStints(*found.car, std::move(stints));
     return true;
 }
 
