@@ -219,10 +219,19 @@ TEST_F(RunningOrders, progressRanksLapLineAndTime)
     SortByTrackProgress();
     EXPECT_EQ(numbers(TrackProgressOrder), u"4 3 2 1"_qs);
 
+    // In the pit lane, whose line stands behind the control line
+    TrackRecord.TimeLines.resize(2);
+    TrackRecord.TimeLines[1].IsPitLine = true;
+    add(u"5"_qs, u"GTD"_qs, 4, 0, 395'000);
+    add(u"6"_qs, u"GTD"_qs, 4, 1, 396'000);
+    add(u"7"_qs, u"GTD"_qs, 4, 0, 397'000);
+    SortByTrackProgress();
+    EXPECT_EQ(numbers(TrackProgressOrder), u"4 3 2 1 5 6 7"_qs);
+
     CompetitorList[0].CurrentLap = 9;
     SessionRecord.TrackStatus = u"C"_qs;
     SortByTrackProgress();
-    EXPECT_EQ(numbers(TrackProgressOrder), u"4 3 2 1"_qs);
+    EXPECT_EQ(numbers(TrackProgressOrder), u"4 3 2 1 5 6 7"_qs);
 }
 
 class RoadOrder : public RunningOrders
@@ -282,7 +291,7 @@ TEST_F(RoadOrder, doesNotDependOnTheOrderBefore)
         add(QString::number(number), number, 4, number % 4, number % 3);
     for (int round = 0; round < 200; ++round) {
         TCompetitorInfo &car = CompetitorList[int(random() % 29)];
-        car.Location.LastTrackLineIndex = int(random() % 4);
+        car.Location.LastTimeLineIndex = int(random() % 4);
         car.Location.LastCrossingTime = int(random() % 4);
         UpdateTrackAndPitOrders();
         const QString order = numbers(TrackPositionOrder);

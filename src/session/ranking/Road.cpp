@@ -66,12 +66,13 @@ public:
         for (const TSectionTimes &stop : car.PitStopList)
             add(InPitLane, stop.ElapsedTime, {}); // where no line tells of it
         std::ranges::sort(m_passages, std::ranges::greater(), &Passage::time);
-        // Who comes out of the pits has passed the control line when it would have on the track.
         const auto stop = std::ranges::find(m_passages, InPitLane, &Passage::line);
-        if (isInPits(car))
+        if (isInPits(car)) {
             m_passages.insert(m_passages.begin(), {control, Now});
-        else if (stop != m_passages.end())
-            m_passages.insert(stop, {control, stop->time - timeToPitExit(car)});
+        } else if (stop != m_passages.end()) {
+            const auto [line, time] = onTrack(car, PitOutLineIndex, stop->time);
+            m_passages.insert(stop, {isPitLine(PitOutLineIndex) ? line : control, time});
+        }
     }
 
     bool isEmpty() const { return m_passages.empty(); }
@@ -257,9 +258,17 @@ Rejoin placeAfterStop(const TCompetitorInfo &us, qint64 lost,
     return place;
 }
 
-qint64 timeToPitExit(const TCompetitorInfo &car)
+TrackPassage onTrack(const TCompetitorInfo &car, int line, qint64 time)
 {
-    const double way = lapMetres() > 0 ? distanceOf(PitOutLine) / lapMetres() : 0;
-    return HasTime(car.BestLapTime) && way > 0 && way < 0.5 ? qint64(way * double(car.BestLapTime))
-                                                            : 0;
+    if (!isPitLine(line))
+        return {line, time};
+    const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
+    int before = std::max(0, TrackRecord.ControlLineIndex);
+    for (int index = 0; index < lines.size(); ++index)
+        if (!isPitLine(index) && lines[index].Distance > lines[before].Distance
+            && lines[index].Distance <= lines[line].Distance)
+            before = index;
+    const double metres = lines[line].Distance - lines[before].Distance;
+    const bool isKnown = metres > 0 && lapMetres() > 0 && HasTime(car.BestLapTime);
+    return {before, time - (isKnown ? qint64(metres / lapMetres() * double(car.BestLapTime)) : 0)};
 }

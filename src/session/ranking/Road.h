@@ -25,8 +25,14 @@ struct Rejoin
 Rejoin placeAfterStop(const TCompetitorInfo &us, qint64 lost,
                       std::span<const TCompetitorInfo *const> cars);
 
-/// How long a car takes on the track from the control line to the end of the pit lane.
-qint64 timeToPitExit(const TCompetitorInfo &car);
+/// A car at a line of the pit lane has passed the line before it on the track when it would have
+/// there. At any other line it is what it says.
+struct TrackPassage
+{
+    int line;
+    qint64 time;
+};
+TrackPassage onTrack(const TCompetitorInfo &car, int line, qint64 time);
 
 /// For Derived::Ways: collects where the cars were in their latest laps.
 void CollectWays();

@@ -56,16 +56,6 @@ std::vector<RoadCar> inRoadOrder(const std::vector<RoadCar> &cars, int listSize)
     return order;
 }
 
-/// Who comes out of the pits has passed the control line when it would have on the track.
-RoadCar onRoad(const TCompetitorInfo &car, int index)
-{
-    const TTelemetryData &location = car.Location;
-    if (!wasSeenInPitLane(car))
-        return {index, location.LastTrackLineIndex, location.LastCrossingTime, car.Position};
-    return {index, TrackRecord.ControlLineIndex,
-            qint32(location.LastCrossingTime - timeToPitExit(car)), car.Position};
-}
-
 struct PitCar
 {
     int index;
@@ -153,9 +143,9 @@ void UpdateTrackAndPitOrders()
     ArrayOfCompetitors &cars = ChangeableCompetitors();
     if (cars.isEmpty())
         return;
-    std::vector<RoadCar> onTrack;
+    std::vector<RoadCar> onRoad;
     std::vector<PitCar> inPit;
-    onTrack.reserve(size_t(cars.size()));
+    onRoad.reserve(size_t(cars.size()));
     int leadLap = 0;
     for (int index = 0; index < cars.size(); ++index) {
         TCompetitorInfo &car = cars[index];
@@ -164,14 +154,16 @@ void UpdateTrackAndPitOrders()
             continue;
         if (isOnTrack(car)) {
             leadLap = std::max(leadLap, car.CurrentLap);
-            onTrack.push_back(onRoad(car, index));
+            const auto [line, time] =
+                onTrack(car, car.Location.LastTimeLineIndex, car.Location.LastCrossingTime);
+            onRoad.push_back({index, line, qint32(time), car.Position});
         } else if (isInPits(car) && !isSensor(car.Number)) {
             place(inPit,
                   PitCar{index, car.Location.LastTrackLineIndex, car.Location.LastCrossingDateTime},
                   byPlaceInLane);
         }
     }
-    fill(OnTrackOrder, inRoadOrder(onTrack, cars.size()));
+    fill(OnTrackOrder, inRoadOrder(onRoad, cars.size()));
     fill(PitLaneOrder, inPit);
     for (TScoreboard &entry : OnTrackOrder)
         if (entry.Index >= 0)

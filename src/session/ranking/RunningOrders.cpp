@@ -11,6 +11,7 @@
 #include "Numbers.h"
 #include "Passes.h"
 #include "RaceGap.h"
+#include "Road.h"
 #include "TimeText.h"
 
 #include <tuple>
@@ -303,13 +304,9 @@ void SortByTrackProgress()
             continue;
         // Who has finished begins no further lap, but is ahead of those who are still on the last.
         const qint32 lap = car.Laps > 0 ? std::max(car.CurrentLap, car.Laps + 1) : car.CurrentLap;
-        Car entry{index,
-                  lap,
-                  car.Location.LastTimeLineIndex,
-                  car.LastLineTime,
-                  car.TOD,
-                  car.TrackProgressKey,
-                  car.Position};
+        const auto [line, lineTime] =
+            onTrack(car, car.Location.LastTimeLineIndex, car.LastLineTime);
+        Car entry{index, lap, line, lineTime, car.TOD, car.TrackProgressKey, car.Position};
         if (hasFinished(car)) { // the way home wins no place
             entry.lap = car.Laps + 1;
             entry.line = TrackRecord.ControlLineIndex;
