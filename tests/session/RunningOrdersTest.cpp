@@ -284,6 +284,17 @@ TEST_F(RoadOrder, withoutARoadLeaderIsTheOrderOnTrack)
     EXPECT_EQ(numbers(TrackPositionOrder), u"3 2 4 1"_qs);
 }
 
+TEST_F(RoadOrder, beginsInTheFirstLapWithWhoeverHasTakenTheLead)
+{
+    for (TCompetitorInfo &car : CompetitorList) {
+        car.Laps = 0;
+        car.CurrentLap = 1;
+    }
+    LiveOrder = {{}, {0, 0}, {1, 0}, {2, 0}, {3, 0}}; // the grid
+    UpdateTrackAndPitOrders();
+    EXPECT_EQ(numbers(TrackPositionOrder), u"3 1 2 4"_qs);
+}
+
 TEST_F(RoadOrder, doesNotDependOnTheOrderBefore)
 {
     std::mt19937 random(1);

@@ -78,7 +78,7 @@ bool isOnTrack(const TCompetitorInfo &car)
 /// The place in OnTrackOrder from which the road order starts; its end when nobody leads there.
 int roadLeaderPlace(const ArrayOfCompetitors &cars, int leadLap)
 {
-    const bool started = !isFlag(ShownSession().TrackStatus, u"U") && DisplayOrder()[1].Lap >= 1;
+    const bool started = !isFlag(ShownSession().TrackStatus, u"U") && leadLap >= 1;
     for (int place = 1; place < OnTrackOrder.size(); ++place) {
         const TCompetitorInfo &car = cars[OnTrackOrder[place].Index];
         if (started ? car.CurrentLap >= leadLap : car.Position == 1)
