@@ -214,7 +214,9 @@ bool Form::isNormal() const
 
 QRect Form::WindowPosition() const
 {
-    return isNormal() ? QRect(pos(), size()) : m_place;
+    if (!isNormal())
+        return m_place;
+    return {isHidden() ? m_place.topLeft() : pos(), size()};
 }
 
 void Form::setWindowPosition(const QRect &place)
@@ -398,6 +400,9 @@ void Form::FormHide()
 void Form::setVisible(bool visible)
 {
     const bool wasHidden = isHidden();
+    // Of a hidden window the desktop tells now the frame's corner, now that of the inside.
+    if (!m_moving && isNormal() && wasHidden == visible)
+        putBack(WindowPosition());
     QWidget::setVisible(visible);
     if (m_moving || isHidden() == wasHidden)
         return;
