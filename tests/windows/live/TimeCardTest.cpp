@@ -330,6 +330,7 @@ TEST_F(TimeCardTest, AnOlderLayoutKeepsItsHiddenColumnsButNotThoseChosenSince)
 TEST_F(TimeCardTest, ACarHasOneCardAndANewCardHasTheSavedLayout)
 {
     TfrmTimeCard *first = OpenTimeCard(u"5"_qs);
+    EXPECT_FALSE(first->hasPlace()) << "it opens over the main window";
     EXPECT_EQ(OpenTimeCard(u"5"_qs), first);
     EXPECT_EQ(first->dbgResults.columnWidth(column(*first, u"T1"_qs)), 0);
     first->mnuAllSections.click();

@@ -176,8 +176,10 @@ void TfrmTimeCard::takeLookOf(const TfrmTimeCard &other)
     const bool isAlone = std::ranges::none_of(cards, [&](const TfrmTimeCard *card) {
         return card != this && card != &other && !card->isHidden();
     });
-    const QRect place = other.WindowPosition();
-    setWindowPosition({(isAlone ? place : WindowPosition()).topLeft(), place.size()});
+    if (isAlone && other.hasPlace())
+        setWindowPosition(other.WindowPosition());
+    else
+        setWindowSize(other.WindowPosition().size());
     setFont(other.font());
     setTextColor(other.textColor());
 }
