@@ -68,13 +68,13 @@ void TfrmWindowManager::buildMenu()
             std::erase_if(windows, std::mem_fn(&Form::isMaximized)); // a move would end that
             for (int i = 0; i < int(windows.size()); ++i)
                 moveTo(*windows[i], i, int(windows.size()));
-            raise();
+            bringUp();
             RefreshDisplay();
         };
     };
     const auto cascade = place([](Form &form, int i, int) {
         form.move(desktopRect().topLeft() + QPoint(50, 50) * i);
-        form.raise();
+        form.bringUp();
     });
     const auto stack = place([](Form &form, int i, int count) {
         form.move(form.x(), desktopRect().top() + desktopRect().height() / count * i);
