@@ -292,6 +292,19 @@ TEST_F(LoadTest, readsNamesAndClassesAsTheyAreStored)
     }
 }
 
+TEST_F(LoadTest, findsCarsThatHaveLostTheirEntry)
+{
+    storeSession(u"S1"_qs, 45000.5);
+    storeCar(u"S1"_qs, u"7"_qs, 1, {90000, 91000}, {{"Class", u"GT"}});
+    storeCar(u"S1"_qs, u"8"_qs, 2, {92000, 93000}, {{"Class", u"GT"}});
+    CompetitorsTable.remove({{"Number", u"8"}});
+    LoadSessionFromDatabase();
+    ASSERT_EQ(CompetitorList.size(), 2);
+    EXPECT_EQ(CompetitorList[1].Number, u"8"_qs);
+    EXPECT_EQ(CompetitorList[1].ClassName, u"GT"_qs);
+    EXPECT_EQ(CompetitorList[1].LapList.size(), 3);
+}
+
 TEST_F(LoadTest, takesTheBestTimeThatAnyRowTells)
 {
     storeSession(u"S1"_qs, 45000.5);

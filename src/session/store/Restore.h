@@ -29,6 +29,7 @@ class LapRestore
 public:
     LapRestore();
     void addCar(const StoredCar &stored, int index) { m_cars.insert(stored, index); }
+    bool hasCar(const StoredCar &stored) const { return m_cars.contains(stored); }
 
     void restoreLap(const StoredRow &row);
     void restoreSection(const StoredRow &row);

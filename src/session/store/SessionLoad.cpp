@@ -121,6 +121,7 @@ struct SessionLoad::State
     // Each does a piece of its phase; false when the phase is over.
     bool chooseSession();
     bool restoreNextEntry();
+    bool restoreNextResult();
     bool findTeamCar();
     bool restoreNextLap();
     bool beginSections();
@@ -134,6 +135,7 @@ struct SessionLoad::State
     bool finish();
 
     bool nextRow(const Table &table, const QString &order = u"IDX"_qs);
+    void restoreCarOf(const StoredRow &row);
     bool forNextCar(void (*work)(TCompetitorInfo &car));
     void report(const PhaseText &text, double percent);
 
@@ -198,15 +200,30 @@ bool SessionLoad::State::chooseSession()
 
 bool SessionLoad::State::restoreNextEntry()
 {
-    if (!nextRow(CompetitorsTable)) { // as they came: cars without a result are ranked by that
+    if (!nextRow(CompetitorsTable)) // as they came: cars without a result are ranked by that
+        return false;
+    report(EntriesText, 100.0 * entriesDone++ / entries);
+    restoreCarOf(StoredRow(*rows));
+    return true;
+}
+
+/// On a full disk the entry may have been lost.
+bool SessionLoad::State::restoreNextResult()
+{
+    if (!nextRow(SessionTable)) {
         UpdateClassLeaders();
         return false;
     }
-    report(EntriesText, 100.0 * entriesDone++ / entries);
     const StoredRow row(*rows);
+    if (!laps.hasCar(storedCar(row)))
+        restoreCarOf(row);
+    return true;
+}
+
+void SessionLoad::State::restoreCarOf(const StoredRow &row)
+{
     if (const int index = restoreEntry(row); index >= 0)
         laps.addCar(storedCar(row), index);
-    return true;
 }
 
 bool SessionLoad::State::findTeamCar()
@@ -349,19 +366,14 @@ bool SessionLoad::hasLaps() const
 
 bool SessionLoad::step()
 {
-    static constexpr bool (State::*phases[])() = {&State::chooseSession,
-                                                  &State::restoreNextEntry,
-                                                  &State::findTeamCar,
-                                                  &State::restoreNextLap,
-                                                  &State::beginSections,
-                                                  &State::restoreNextSection,
-                                                  &State::restoreNextCrossing,
-                                                  &State::restoreNextCar,
-                                                  &State::rebuildResults,
-                                                  &State::findNextSectionBests,
-                                                  &State::findBestLaps,
-                                                  &State::findNextLapBests,
-                                                  &State::finish};
+    static constexpr bool (State::*phases[])() = {
+        &State::chooseSession,        &State::restoreNextEntry,
+        &State::restoreNextResult,    &State::findTeamCar,
+        &State::restoreNextLap,       &State::beginSections,
+        &State::restoreNextSection,   &State::restoreNextCrossing,
+        &State::restoreNextCar,       &State::rebuildResults,
+        &State::findNextSectionBests, &State::findBestLaps,
+        &State::findNextLapBests,     &State::finish};
     std::unique_ptr<State> state = std::move(m_state); // an error ends it
     if (!state)
         return false;
