@@ -1,6 +1,8 @@
+#include "CrossingLog.h"
 #include "FeedSource.h"
 #include "FeedTest.h"
 #include "FullDisk.h"
+#include "LapLog.h"
 #include "Registry.h"
 #include "SessionLoad.h"
 #include "SnapshotLoad.h"
@@ -19,7 +21,8 @@ protected:
         start(true);
         feed::FeedSource whole = race();
         take(whole);
-        for (const char *query : {Laps, Results, Flags, FlagStarts, Stints, Crossings, Sections})
+        for (const char *query : {Laps, Results, Flags, FlagStarts, Stints, Crossings, Sections,
+                                  Entries, Header, Track})
             m_whole[query] = rowsOf(query);
         start(true);
         take(m_race, 14);
@@ -83,6 +86,12 @@ protected:
     static constexpr auto Stints =
         "SELECT Number, StartLap, StartTime, EndLap, EndTime, Status FROM Stints";
     static constexpr auto Crossings = "SELECT Number, TimeLine, Lap FROM LineCrossingLog";
+    static constexpr auto Entries = "SELECT Number, TransponderID, Class, HomeTown, Nation, "
+                                    "Sponsor, Chassis, Engine, TeamName, "
+                                    "FirstName, LastName FROM Competitors";
+    static constexpr auto Header = "SELECT SessionCode, EventName, RunName, RunNr, TrackName, "
+                                   "StartTime, TrackLength, Sections FROM SessionInfo";
+    static constexpr auto Track = "SELECT Name, Length, Start, End FROM SectionInfo";
     static constexpr auto Sections = "SELECT Number, Section, Lap, SectionTime FROM SectionLog";
 
     struct Decoders
@@ -235,12 +244,23 @@ TEST_P(Interruptions, theProgramIsStartedAgainAndTheServerTellsTheRunAgain)
 
 TEST_P(Interruptions, theDiskIsFullForAWhile)
 {
-    {
-        const FullDisk full(0);
-        take(m_race, 8);
-        EXPECT_TRUE(areRowsUnwritten());
+    for (const bool fromTheStart : {false, true}) {
+        if (fromTheStart) {
+            start(true);
+            m_race = race();
+        }
+        {
+            const FullDisk full(0);
+            take(m_race, 8);
+            EXPECT_TRUE(areRowsUnwritten());
+        }
+        take(m_race);
+        EXPECT_FALSE(areRowsUnwritten());
+        for (LapLogWriter laps; laps.step();) {
+        }
+        for (CrossingLogWriter crossings; crossings.step();) {
+        }
+        expectAsWithout(
+            {Entries, Header, Track, Laps, Results, FlagStarts, Stints, Crossings, Sections});
     }
-    take(m_race);
-    EXPECT_FALSE(areRowsUnwritten());
-    expectAsWithout({Laps, Results, FlagStarts, Stints});
 }

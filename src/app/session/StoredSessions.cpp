@@ -39,6 +39,7 @@ bool isSameFile(const QString &one, const QString &other)
 class StoredSessions::SessionWriter
 {
 public:
+    explicit SessionWriter(bool lacksResults = true) : m_hasResults(!lacksResults) {}
     bool step()
     {
         if (std::exchange(m_hasResults, true))
@@ -50,7 +51,7 @@ public:
     }
 
 private:
-    bool m_hasResults = false;
+    bool m_hasResults;
     LapLogWriter m_laps;
     CrossingLogWriter m_crossings;
 };
@@ -315,7 +316,9 @@ bool StoredSessions::reopenDatabase()
 {
     const bool isMissing = !missingSessionDatabase().isEmpty();
     isIncomplete |= isMissing;
-    if (!isIncomplete || (isMissing && !reopenSessionDatabase()))
+    if (!isIncomplete)
+        return areLogsIncomplete() && !areRowsUnwritten();
+    if (isMissing && !reopenSessionDatabase())
         return false;
     guarded("FindOwnDatabase", [this] { m_program.session.findOwnDatabase(true); });
     return true;
@@ -330,16 +333,20 @@ void StoredSessions::completeDatabase()
     writeRowsAgain(); // the feed may be silent
     if (!reopenDatabase())
         return;
-    host().byAndBy([this, writer = std::make_shared<SessionWriter>(),
+    host().byAndBy([this, file = SessionDatabase.generation(),
+                    writer = std::make_shared<SessionWriter>(isIncomplete),
                     feedWaits = std::make_shared<InputLoop::Pause>(m_program.input)] {
-        if (!isIncomplete) // another session has taken its place
+        if (file != SessionDatabase.generation()) // another session has taken its place
             return false;
         if (SessionDatabase.isWritingBack())
             return true;
         bool isUnderWay = false;
         const bool isSound = guarded("StoreSession", [&] { isUnderWay = writer->step(); });
-        isIncomplete = isUnderWay || !isSound;
-        return isUnderWay;
+        if (!isSound || isUnderWay)
+            return isUnderWay;
+        isIncomplete = false;
+        logsCompleted();
+        return false;
     });
 }
 
@@ -348,17 +355,18 @@ void StoredSessions::finishDatabase()
     writeRowsAgain();
     if (!reopenDatabase())
         return;
-    isIncomplete = !guarded("StoreSession", [] {
-        for (SessionWriter writer; writer.step();) {
+    isIncomplete = !guarded("StoreSession", [this] {
+        for (SessionWriter writer(isIncomplete); writer.step();) {
         }
+        logsCompleted();
     });
 }
 
 QString StoredSessions::unwrittenDatabase() const
 {
     const QString missing = missingSessionDatabase();
-    return missing.isEmpty() && (isIncomplete || areRowsUnwritten()) ? SessionDatabase.file()
-                                                                     : missing;
+    const bool lacksRows = isIncomplete || areRowsUnwritten() || areLogsIncomplete();
+    return missing.isEmpty() && lacksRows ? SessionDatabase.file() : missing;
 }
 
 // From files that hold no session

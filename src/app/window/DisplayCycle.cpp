@@ -150,8 +150,7 @@ QString DisplayCycle::checkWriting()
     const QString database = m_program.stored.unwrittenDatabase();
     check(m_rowsAreUnwritten, !database.isEmpty(), u"DATABASE"_qs,
           u"The database "_qs + (database.isEmpty() ? SessionDatabase.file() : database),
-          u"Results, laps, stints and flags follow when there is room; sections and crossings "
-          "will be in log and snapshot only."_qs);
+          u"What is missing follows when there is room."_qs);
     return unwritten.isEmpty() ? QString()
                                : unwritten.join(u" AND ") + u" NOT WRITTEN - DISK FULL?"_qs;
 }

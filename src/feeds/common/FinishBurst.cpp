@@ -3,6 +3,7 @@
 #include "DisplayView.h"
 #include "FlagPeriods.h"
 #include "Guarded.h"
+#include "Imports.h"
 #include "InputPass.h"
 #include "LapCharts.h"
 #include "LapStatistics.h"
@@ -87,6 +88,7 @@ struct Outage
     DateTime lastTry;
 };
 OfDatabase<std::optional<Outage>> outages;
+OfDatabase<bool> incompleteLogs;
 
 void commit()
 {
@@ -99,16 +101,21 @@ void commit()
         outage->lastTry = now();
     const bool isWritten = guarded("CommitSession", [&] {
         if (isRetry) {
+            storeEntries();
+            TrackRecord.SectionsStored = false;
+            storeTrack();
             storeResultsAgain(outage->since);
             storeFlagPeriodsAgain();
         }
         CommitSession();
     });
     const double seconds = SessionRecord.ElapsedSeconds;
-    if (isWritten && isRetry)
+    if (isWritten && isRetry) {
         outage.reset();
-    else if (!isWritten && !outage)
+        incompleteLogs.present() = true;
+    } else if (!isWritten && !outage) {
         outage = {timeUnits(qint64(std::min(committedAt, seconds) * 1000) - LateRecords), now()};
+    }
     committedAt = seconds;
 }
 
@@ -125,6 +132,16 @@ void writeRowsAgain()
         outage->lastTry = 0;
         finishBurst();
     }
+}
+
+bool areLogsIncomplete()
+{
+    return incompleteLogs.present();
+}
+
+void logsCompleted()
+{
+    incompleteLogs.present() = false;
 }
 
 void finishBurst()

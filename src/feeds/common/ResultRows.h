@@ -28,5 +28,9 @@ void joinStoredLaps();
 /// The database has lost rows. Writes the results anew, the stints, and the laps that have ended
 /// since that time of the session.
 void storeResultsAgain(qint64 since);
+/// Sections and crossings are still missing then: there may be so many that whoever writes them
+/// does it in steps.
+bool areLogsIncomplete();
+void logsCompleted();
 /// Puts the best lap, and outside races the place, into the SessionLog row of the car's latest lap.
 void storeBestLap(const TCompetitorInfo &car);

@@ -52,13 +52,17 @@ void CrossingLogWriter::readNextRow(const TCompetitorInfo &car)
         const double percent = 100.0 * m_car / CompetitorList.size();
         host().caption(u"Saving Line Crossings for Car #%1 (%2%)"_qs.arg(car.Number,
                                                                          fixedText(percent, 3, 1)));
-        m_stored.emplace(
-            SessionDatabase.query(u"SELECT IDX, TimeLine, ElapsedTime FROM LineCrossingLog "
-                                  "WHERE SessionCode = ? AND Number = ? AND TransponderID = ?"_qs,
-                                  {SessionRecord.SessionCode, car.Number, car.TransponderID}));
+        m_stored.emplace(SessionDatabase.query(
+            u"SELECT IDX, TimeLine, ElapsedTime, TOD, Lap FROM LineCrossingLog "
+            "WHERE SessionCode = ? AND Number = ? AND TransponderID = ?"_qs,
+            {SessionRecord.SessionCode, car.Number, car.TransponderID}));
     }
     if (m_stored->next()) {
-        m_rows.insert({PooledText(m_stored->text(1)), m_stored->integer(2)}, m_stored->integer(0));
+        const qint64 elapsed = m_stored->integer("ElapsedTime");
+        const qint64 key = elapsed > 0 ? elapsed : -m_stored->integer("TOD");
+        const bool isWhole = !m_stored->isNull("Lap");
+        m_rows.insert({PooledText(m_stored->text("TimeLine")), key},
+                      isWhole ? 0 : m_stored->integer("IDX"));
         return;
     }
     m_stored.reset();
@@ -71,6 +75,11 @@ void CrossingLogWriter::saveLap(const TCompetitorInfo &car, int index)
     const int number = numberOf(car, index);
     for (const TCrossingInfo &crossing : lap.Crossings) {
         if (crossing.TimeLine.isEmpty()) // not crossed
+            continue;
+        const std::pair byElapsed(crossing.TimeLine, crossing.ElapsedTime);
+        const std::pair byTimeOfDay(crossing.TimeLine, -crossing.TOD);
+        const qint64 row = m_rows.value(byElapsed, m_rows.value(byTimeOfDay, -1));
+        if (row == 0)
             continue;
         const Cells cells = {{"SessionCode", SessionRecord.SessionCode},
                              {"Number", car.Number},
@@ -85,10 +94,9 @@ void CrossingLogWriter::saveLap(const TCompetitorInfo &car, int index)
                              {"LeaderLap", lap.LeaderLap},
                              {"GapOnTrack", crossing.GapOnTrack},
                              {"PriorCar", crossing.PriorCar}};
-        qint64 &row = m_rows[{crossing.TimeLine, crossing.ElapsedTime}];
         if (row > 0)
             LineCrossingLogTable.update(row, cells);
         else
-            row = LineCrossingLogTable.insert(cells);
+            LineCrossingLogTable.insert(cells);
     }
 }

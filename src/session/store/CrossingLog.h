@@ -7,8 +7,8 @@
 
 #include <optional>
 
-/// Writes the crossings in memory into LineCrossingLog; twice gives no doubles. A day has a million
-/// of them, so it goes in steps, between which the feed has to wait.
+/// Writes the crossings in memory that LineCrossingLog lacks. A day has a million of them, so it
+/// goes in steps, between which the feed has to wait.
 class CrossingLogWriter
 {
 public:
@@ -21,5 +21,7 @@ private:
     int m_car = 0;
     int m_lap = -1; ///< of that car; -1 while its stored rows are being read
     std::optional<Query> m_stored;
-    QHash<std::pair<PooledText, qint64>, qint64> m_rows; ///< by time line and elapsed time
+    /// By time line and elapsed time. Before the start there is none: then by the time of day,
+    /// below 0. Those that are to be completed; 0 = whole.
+    QHash<std::pair<PooledText, qint64>, qint64> m_rows;
 };

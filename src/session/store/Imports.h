@@ -8,6 +8,7 @@
 int LoadTelemetryLog(QIODevice &Stream);
 /// Writes the session in memory into the tables of entries, session and results.
 void ImportSessionTables();
+void storeEntries(); ///< its part for entries and session
 /// Appends the session's weather to the log of the day on which the program started it.
 void WriteWeatherLog(bool WriteHeader);
 /// Completes a car from the entry-list file of its class. False when it stands in none; the message

@@ -14,24 +14,27 @@ namespace {
 
 constexpr int StepTime = 20; ///< milliseconds
 
-/// The car's laps of which a log has rows.
-QSet<qint64> lapsIn(const QString &log, const QString &column, const TCompetitorInfo &car)
+/// What a log has of the car: laps, and their sections.
+using KnownRows = QSet<std::pair<qint64, PooledText>>;
+
+KnownRows rowsIn(const QString &log, const QString &columns, const TCompetitorInfo &car)
 {
-    QSet<qint64> laps;
+    KnownRows known;
     Query rows = SessionDatabase.query(
-        u"SELECT DISTINCT %1 FROM %2 WHERE SessionCode = ? AND Number = ? AND TransponderID = ?"_qs
-            .arg(column, log),
+        u"SELECT %1 FROM %2 WHERE SessionCode = ? AND Number = ? AND TransponderID = ?"_qs.arg(
+            columns, log),
         {SessionRecord.SessionCode, car.Number, car.TransponderID});
     while (rows.next())
-        laps += rows.integer(0);
-    return laps;
+        known.insert({rows.integer(0), PooledText(rows.text(1))});
+    return known;
 }
 
-void insertSections(const TCompetitorInfo &car, int number)
+void insertSections(const TCompetitorInfo &car, int number, const KnownRows &known = {})
 {
     const TLapTimes &lap = car.LapList[number];
     for (const TSectionTimes &section : lap.SectionTimes)
-        if (section.SectionTime > 0 && section.Section != u"LAP")
+        if (section.SectionTime > 0 && section.Section != u"LAP"
+            && !known.contains({number, section.Section}))
             SectionLogTable.insert(
                 {{"SessionCode", SessionRecord.SessionCode},
                  {"Number", car.Number},
@@ -51,13 +54,12 @@ void insertSections(const TCompetitorInfo &car, int number)
 
 void addMissingLaps(const TCompetitorInfo &car)
 {
-    const QSet<qint64> laps = lapsIn(u"SessionLog"_qs, u"Laps"_qs, car);
-    const QSet<qint64> sections = lapsIn(u"SectionLog"_qs, u"Lap"_qs, car);
+    const KnownRows laps = rowsIn(u"SessionLog"_qs, u"Laps, ''"_qs, car);
+    const KnownRows sections = rowsIn(u"SectionLog"_qs, u"Lap, Section"_qs, car);
     for (int lap = 0; lap < car.LapList.size(); ++lap) {
-        if (car.LapList[lap].LapTime > 0 && !laps.contains(lap))
+        if (car.LapList[lap].LapTime > 0 && !laps.contains({lap, PooledText()}))
             insertLapRow(car, lap);
-        if (!sections.contains(lap)) // that of the lap in progress, too
-            insertSections(car, lap);
+        insertSections(car, lap, sections); // that of the lap in progress, too
     }
 }
 

@@ -28,20 +28,33 @@ QString className(const TCompetitorInfo &car)
     return name.isEmpty() ? QString::number(car.ClassIndex) : name;
 }
 
+/// The car's row. With TimeGear two cars may have the same number.
+qint64 entryRow(const TCompetitorInfo &car)
+{
+    const QString &code = SessionRecord.SessionCode;
+    if (isRMonitor(code))
+        return CompetitorsTable.put({{"SessionCode", code}, {"Number", car.Number}},
+                                    {{"TransponderID", car.TransponderID}});
+    return CompetitorsTable.put(
+        {{"SessionCode", code}, {"Number", car.Number}, {"TransponderID", car.TransponderID}}, {});
+}
+
 void importEntry(const TCompetitorInfo &car)
 {
     const QString name = (car.FirstName + u' ' + car.LastName).trimmed();
-    const qint64 row =
-        CompetitorsTable.put({{"SessionCode", SessionRecord.SessionCode}, {"Number", car.Number}},
-                             {{"TransponderID", car.TransponderID},
-                              {"ShortName", name},
-                              {"StartPosition", car.StartPosition},
-                              {"ClassNr", car.ClassIndex},
-                              {"Points", car.Points},
-                              {"PrevBestTime", car.PrevBestTime},
-                              {"FullName", name},
-                              {"AbreviatedName", u""},
-                              {"QualifyingPosition", car.QualifyingPosition}});
+    const qint64 row = entryRow(car);
+    CompetitorsTable.update(row,
+                            {{"ShortName", name},
+                             {"FirstName", car.FirstName.trimmed()},
+                             {"LastName", car.LastName},
+                             {"FullName", name},
+                             {"ClassNr", car.ClassIndex}});
+    for (const auto &[column, value] : {std::pair{"StartPosition", qint64(car.StartPosition)},
+                                        {"Points", qint64(car.Points)},
+                                        {"PrevBestTime", qint64(car.PrevBestTime)},
+                                        {"QualifyingPosition", qint64(car.QualifyingPosition)}})
+        if (value > 0) // else the row may know better
+            CompetitorsTable.update(row, {{column, value}});
     for (const EntryColumn &column : entryColumnsOf(SessionRecord.SessionCode))
         if (column.value)
             CompetitorsTable.update(row, {{column.name, car.*column.value}});
@@ -132,7 +145,7 @@ void importResult(TCompetitorInfo &car)
 
 } // namespace
 
-void ImportSessionTables()
+void storeEntries()
 {
     if (!DatabaseEnabled || CompetitorList.isEmpty())
         return;
@@ -143,6 +156,13 @@ void ImportSessionTables()
         if (openTable(SessionInfoTable))
             importHeader();
     });
+}
+
+void ImportSessionTables()
+{
+    if (!DatabaseEnabled || CompetitorList.isEmpty())
+        return;
+    storeEntries();
     if (openTable(SessionTable))
         for (TCompetitorInfo &car : CompetitorList)
             if (!car.Number.isEmpty() && car.Position > 0 && (car.Laps > 0 || !hasResult(car)))
