@@ -141,7 +141,7 @@ private:
     bool m_moving = false; ///< between two parents, or to a window with another frame
     bool m_hasPlace = false;
     DockSite *m_dockSite = nullptr;
-    QRect m_place; ///< while it is docked, maximised, minimised or not framed yet
+    QRect m_place; ///< while it is hidden, docked, maximised, minimised or not framed yet
     QWidget *m_strip = nullptr; ///< a drag starts here where there is no tab
     QString m_titleBeforeError;
 };
