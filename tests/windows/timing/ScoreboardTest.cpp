@@ -206,7 +206,7 @@ TEST_F(ScoreboardTest, columnsFollowTheSessionAndItsFileAndAResizeWritesNone)
 TEST_F(ScoreboardTest, editedColumnsAreThereAfterARestart)
 {
     SettingsFile settings(OwnSettingsFile());
-    storeColumns(settings, u"TimingWindow_0"_qs, u"CK||P|Nr|TOD"_qs.split(u'|'), {});
+    storeTitles(settings, u"TimingWindow_0"_qs, u"CK||P|Nr|TOD"_qs.split(u'|'));
     settings.setBoolean(u"TimingWindow_0"_qs, u"mnuAutoDisplayMode"_qs, false);
     settings.save();
     const auto insertBefore = [this](int column) {
@@ -234,6 +234,8 @@ TEST_F(ScoreboardTest, editedColumnsAreThereAfterARestart)
     board().sgdResults.setColumnWidth(2, 333);
     board().sgdResults.onColumnResized(2);
     board().mnuShadeRows.click();
+    EXPECT_EQ(board().sgdResults.columnWidth(2), 333);
+    m_board.reset();
     EXPECT_EQ(board().sgdResults.columnWidth(2), 333);
     board().setFont(QFont(board().font().family(), 60)); // as for all windows
     board().refresh();

@@ -5,7 +5,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "ScoreboardRows.h"
-#include "SettingsFile.h"
+#include "SettingsSection.h"
 #include "StartUp.h"
 #include "TextTools.h"
 #include "Vocabulary.h"
@@ -22,11 +22,6 @@ QStringList split(const QString &titles)
 QString titleKey(int column)
 {
     return u"ColumnTitle_%1"_qs.arg(column);
-}
-
-QString widthKey(int column)
-{
-    return u"ColumnWidth_%1"_qs.arg(column);
 }
 
 QString columnSetFile(const QString &name)
@@ -121,13 +116,23 @@ QStringList storedTitles(const SettingsFile &settings, const QString &section)
     return asScoreboardTitles(titles);
 }
 
-void storeColumns(SettingsFile &settings, const QString &section, const QStringList &titles,
-                  const QList<int> &widths)
+void storeTitles(SettingsFile &settings, const QString &section, const QStringList &titles)
 {
     settings.setInteger(section, u"ColCount"_qs, int(titles.size()));
-    for (int column = 0; column < titles.size(); ++column) {
+    for (int column = 0; column < titles.size(); ++column)
         settings.setText(section, titleKey(column), titles[column]);
-        if (column < widths.size())
-            settings.setInteger(section, widthKey(column), widths[column]);
-    }
+}
+
+void keepWidths(const SettingsSection &section, ColumnWidths &widths)
+{
+    QStringList columns;
+    for (auto column = widths.cbegin(); column != widths.cend(); ++column)
+        columns += u"%1=%2"_qs.arg(column.key()).arg(*column);
+    QString text = columns.join(u'|');
+    if (!section.keep(u"ColumnWidths"_qs, text))
+        return;
+    widths.clear();
+    for (const QString &column : split(text))
+        if (const int width = column.section(u'=', 1).toInt(); width > 0)
+            widths[column.section(u'=', 0, 0)] = width;
 }

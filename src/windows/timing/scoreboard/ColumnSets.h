@@ -2,9 +2,11 @@
 
 #include "SessionRecords.h"
 
+#include <QMap>
 #include <QStringList>
 
 class SettingsFile;
+class SettingsSection;
 
 /// Where the titles of a scoreboard come from.
 
@@ -24,5 +26,7 @@ QStringList automaticTitles(const TSessionInfo &session);
 /// For a window that has none of its own yet: those of the results grid, then standard ones.
 QStringList firstTitles(const QStringList &ofResults);
 QStringList storedTitles(const SettingsFile &settings, const QString &section); ///< or none
-void storeColumns(SettingsFile &settings, const QString &section, const QStringList &titles,
-                  const QList<int> &widths);
+void storeTitles(SettingsFile &settings, const QString &section, const QStringList &titles);
+
+using ColumnWidths = QMap<QString, int>; ///< by title
+void keepWidths(const SettingsSection &section, ColumnWidths &widths);

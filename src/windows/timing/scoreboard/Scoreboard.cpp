@@ -1,7 +1,6 @@
 #include "Scoreboard.h"
 
 #include "CarFigures.h"
-#include "ColumnSets.h"
 #include "Derived.h"
 #include "DisplaySettings.h"
 #include "FieldList.h"
@@ -118,14 +117,10 @@ void TF7::LoadSettings(const SettingsFile &settings)
 void TF7::SaveSettings(SettingsFile &settings)
 {
     mnuClasses.section = optionsSection(); // saving may have given it another number
-    QList<int> widths;
-    if (!m_rebuildPending && !mnuAutoDisplayMode.isChecked()) {
+    if (!m_rebuildPending && !mnuAutoDisplayMode.isChecked())
         m_chosenTitles = titles();
-        for (int column = 0; column < sgdResults.columnCount(); ++column)
-            widths += sgdResults.columnWidth(column);
-    }
     if (isNumbered() || !isHidden())
-        storeColumns(settings, optionsSection(), m_chosenTitles, widths);
+        storeTitles(settings, optionsSection(), m_chosenTitles);
     GridWindow::SaveSettings(settings);
 }
 
@@ -144,6 +139,7 @@ void TF7::keepOptions(const SettingsSection &section)
     section.keep(u"NormalWidth"_qs, width);
     section.keep(u"NormalHeight"_qs, height);
     m_normalPlace.setRect(left, top, width, height);
+    keepWidths(section, m_ownWidths);
     section.keep(u"Background"_qs, m_background);
     section.keep(u"RowSpace"_qs, RowSpace);
     section.keep(u"TopRow"_qs, TopRow);

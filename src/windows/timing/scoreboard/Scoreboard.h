@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ColumnSets.h"
 #include "GridWindow.h"
 #include "ScoreboardRows.h"
 
@@ -90,7 +91,7 @@ private:
     Color m_background = WindowColor;
     QRect m_normalPlace; ///< of its inside, while it fills the screen
     QStringList m_chosenTitles; ///< for when "Auto Display Mode" is off
-    QHash<QString, int> m_ownWidths; ///< by title, of columns that don't follow their texts
+    ColumnWidths m_ownWidths; ///< of columns that don't follow their texts
     ScoreboardSort m_sort;
     QHash<const TStringGrid *, QStringList> m_numbers; ///< of the cars, from the first row on
     QStringList m_laidOutFor; ///< what of the session the layout depends on
