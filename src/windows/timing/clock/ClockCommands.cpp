@@ -4,6 +4,7 @@
 #include "Guarded.h"
 #include "Model.h"
 #include "Numbers.h"
+#include "Places.h"
 #include "PrimaryMap.h"
 #include "SettingsSection.h"
 #include "Shell.h"
@@ -229,6 +230,7 @@ void TfrmCustomWindow::LoadSettings(const SettingsFile &settings)
             m_clock.BaseTextColor = Black;
         }
         LoadMenuChecks(mnuType, program, DefaultSection);
+        stepAside(*this);
     }
     keepStages(own);
     mnuLabelLocation.setEnabled(mnuIncludeTypeLabel.isChecked());
