@@ -82,6 +82,7 @@ public:
 
     /// Brings it into view wherever it is: its tab, and the window around it.
     void bringUp();
+    virtual bool isOpen() const { return !isHidden(); } ///< or hidden only for a while
     bool isCovered() const; ///< its middle, by a window that came in front later
     /// Does the window's work, unless it, its tab or a window around it is hidden. An error goes
     /// into the caption.

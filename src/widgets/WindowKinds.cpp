@@ -62,7 +62,7 @@ std::vector<Form *> closeGaps(const WindowKind &kind, SettingsFile &settings)
 {
     std::vector<Form *> forms = windowsOf(kind);
     const auto firstUnsaved = std::stable_partition(forms.begin(), forms.end(), [&](Form *form) {
-        return kind.numbered->savesHidden || !form->isHidden();
+        return kind.numbered->savesHidden || form->isOpen();
     });
     const int saved = int(firstUnsaved - forms.begin());
     for (int tag = 0; Form * form : forms) {

@@ -118,6 +118,9 @@ TEST_F(TimingWindowsTest, aLinkedClockMovesHidesAndComesBackWithTheMap)
     EXPECT_TRUE(waitFor([&] { return offset() == linked; }, 2000));
     primaryMapImage()->hide(); // as behind another tab
     EXPECT_TRUE(waitFor([&] { return clock.isHidden(); }, 2000));
+    menu.mnuSaveSettings.click();
+    EXPECT_TRUE(SettingsFile(MainSettingsFile()).hasSection(u"Clock_0"_qs))
+        << "or it would be gone";
     primaryMapImage()->show();
     EXPECT_TRUE(waitFor([&] { return clock.isVisible() && offset() == linked; }, 2000));
 }

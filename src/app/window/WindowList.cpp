@@ -233,7 +233,7 @@ void listWindows()
                                           .endsWithCloseAll = true,
                                           .needsSection = true},
          .section = u"Clock_"_qs,
-         .changes = Change::Cleared | Change::Closing | Change::MapInFront,
+         .changes = Change::Cleared | Change::MapInFront,
          .create = [] { return new TfrmCustomWindow; }},
     };
 }

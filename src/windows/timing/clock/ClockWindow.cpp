@@ -94,10 +94,6 @@ void TfrmCustomWindow::onChange(Changes changes, int)
 {
     if (changes & Change::Cleared && !type().is(ClockType::Fleeting))
         m_clock.text.clear(); // some readouts keep their text until they know better
-    if (changes & Change::Closing && std::exchange(m_hiddenWithMap, false)) {
-        show(); // hidden clocks are not saved
-        tmrDisplay.setEnabled(false);
-    }
     if (changes & Change::MapInFront)
         raise();
 }

@@ -15,6 +15,7 @@ public:
     void LoadSettings(const SettingsFile &settings) override;
     void SaveSettings(SettingsFile &settings) override;
     void onChange(Changes changes, int car) override;
+    bool isOpen() const override { return m_hiddenWithMap || Form::isOpen(); }
     /// A linked clock goes back to its distance from the track map.
     void AlignClockToTrackMap();
 
