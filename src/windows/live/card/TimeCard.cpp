@@ -135,7 +135,8 @@ void TfrmTimeCard::ppmMenuPopup()
 /// All cards have one place and one font in the settings.
 void TfrmTimeCard::keepLook(const SettingsSection &section)
 {
-    keepPlace(section, *this);
+    if (section.isSaving() || isHidden()) // open ones would lie on each other
+        keepPlace(section, *this);
     QFont own = font();
     if (QString family = own.family(); section.keep(u"Font"_qs, family)) {
         own.setFamily(family);
