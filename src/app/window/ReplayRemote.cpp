@@ -195,6 +195,7 @@ void TfrmReplayRemote::onChange(Changes, int)
     m_seconds = 0;
     setPlaying(false);
     ShowLiveSession();
+    m_note->clear();
     showPosition();
 }
 
