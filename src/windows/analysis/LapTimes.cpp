@@ -108,7 +108,7 @@ TF3::TF3() : AnalysisWindow(u"F3"_qs, u"F3 - Lap Times"_qs), TowLapColor(Gray)
     // The other scroll bar comes after the fill, and would cover the last lap.
     const auto follow = [this] {
         if (followsLatestLaps())
-            sgdResults.setTopRow(sgdResults.rowCount());
+            showLatestLaps();
     };
     connect(sgdResults.verticalScrollBar(), &QScrollBar::rangeChanged, this, follow,
             Qt::QueuedConnection);
@@ -289,12 +289,27 @@ void TF3::updateChart()
         m_chart.update(carFilter(), options());
 }
 
+/// Behind the last lap of our class; others may have more.
+int TF3::endOfLatestLaps() const
+{
+    const TCompetitorInfo *leader = mnuVsLaps.isChecked() ? comparedLeader(true) : nullptr;
+    return leader ? std::min(sgdResults.rowCount(), m_chart.firstDataRow() + leader->Laps)
+                  : sgdResults.rowCount();
+}
+
 /// The view follows the latest laps unless the user has scrolled away from them.
 bool TF3::followsLatestLaps() const
 {
-    constexpr int RowsNearTheEnd = 5;
-    const int below = sgdResults.rowCount() - sgdResults.topRow() - sgdResults.visibleRowCount();
-    return below <= RowsNearTheEnd && !mnuSortByLapTimes.isChecked();
+    constexpr int RowsNearby = 5;
+    const int visible = sgdResults.visibleRowCount();
+    const bool showsAll = m_chart.firstDataRow() + visible >= sgdResults.rowCount();
+    const int above = endOfLatestLaps() - sgdResults.topRow() - visible;
+    return (showsAll || std::abs(above) <= RowsNearby) && !mnuSortByLapTimes.isChecked();
+}
+
+void TF3::showLatestLaps()
+{
+    sgdResults.setTopRow(endOfLatestLaps() - sgdResults.visibleRowCount());
 }
 
 void TF3::showChart()
@@ -305,7 +320,7 @@ void TF3::showChart()
     sgdResults.setFixed(1, m_chart.firstDataRow());
     setWidths();
     if (follows)
-        sgdResults.setTopRow(sgdResults.rowCount());
+        showLatestLaps();
     sgdResults.viewport()->update();
 }
 

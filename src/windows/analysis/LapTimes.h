@@ -42,7 +42,9 @@ private:
     void chooseTowColor();
     LapTimesOptions options();
     void updateChart();
+    int endOfLatestLaps() const;
     bool followsLatestLaps() const;
+    void showLatestLaps();
     void showChart();
     void setWidths();
     CellLook headerLook(int row) const;

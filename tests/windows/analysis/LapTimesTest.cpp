@@ -141,7 +141,7 @@ TEST_F(LapTimes, averagesCountOnlyWholeLapsUnderAFlag)
     TF3 &window = open<TF3>();
     EXPECT_EQ(row(window, u"G Avg"_qs), u"91.000|88.500"_qs);
     EXPECT_EQ(row(window, u"Y Avg"_qs), u"131.000|"_qs);
-    EXPECT_EQ(row(window, u"AVERAGE"_qs), u"83.500|94.400"_qs) << "without slow laps";
+    EXPECT_EQ(row(window, u"AVERAGE"_qs), u"83.500|87.333"_qs) << "no slow laps, no stops";
     EXPECT_EQ(row(window, u"CAR #"_qs), u"12345|7"_qs);
     EXPECT_EQ(window.mnuLapsToAverage.caption(), u"# Laps To Average (7Laps, 100%)"_qs);
 

@@ -108,6 +108,12 @@ void LapColumn::placeInOrderOfLaps()
     }
 }
 
+/// It leads into the pits or out of them.
+bool LapColumn::touchesPits(int number) const
+{
+    return lap(number).status == u'P' || (number > 0 && lap(number - 1).status == u'P');
+}
+
 /// The pit lap counts twice.
 void LapColumn::endStint(int number, int row, MeanTime stint)
 {
@@ -146,6 +152,8 @@ LapColumn::TopLaps LapColumn::topLaps(int count, qint64 bestLapTime)
             continue;
         if (m_top.best == 0)
             m_top.best = taken.time;
+        if (touchesPits(m_byTime[place]))
+            continue;
         if (m_top.mean.count >= count || taken.time >= m_rules.maxLapTime)
             break;
         m_top.mean.add(taken.time);

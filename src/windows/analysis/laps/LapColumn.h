@@ -84,6 +84,7 @@ private:
     void countFlags();
     void placeInOrderOfLaps();
     void placeInOrderOfTimes();
+    bool touchesPits(int number) const;
     void endStint(int lap, int row, MeanTime stint);
     Cell &cellAt(int row);
 

@@ -22,7 +22,7 @@
 namespace {
 
 constexpr int FewestPositions = 5;
-constexpr int ColumnsNearTheEnd = 5; ///< from there the view follows the race
+constexpr int ColumnsNearby = 5; ///< of our class's last lap: from there the view follows it
 
 } // namespace
 
@@ -254,8 +254,11 @@ void TfrmLapChart::FillLapChart()
     }
 
     const int columns = sgdResults.columnCount();
-    const bool follows =
-        sgdResults.leftColumn() + sgdResults.visibleColumnCount() + ColumnsNearTheEnd >= columns;
+    const int visible = sgdResults.visibleColumnCount();
+    const TCompetitorInfo *leader = comparedLeader(true);
+    const int latest = leader ? leader->Laps + 2 : columns; // behind the column of that lap
+    const bool follows = visible + 1 >= columns
+        || std::abs(latest - sgdResults.leftColumn() - visible) <= ColumnsNearby;
     for (int lap = 0; lap < std::max(LapChart.size(), columns - 1); ++lap) {
         if (LapChangedSince(lap, m_revision) || (lap >= otherFrom && lap <= otherTo))
             fillLap(lap);
@@ -270,7 +273,7 @@ void TfrmLapChart::FillLapChart()
         sgdResults.setRowCount(int(positions) + 1);
     }
     if (follows && sgdResults.columnCount() > columns)
-        sgdResults.setLeftColumn(sgdResults.columnCount());
+        sgdResults.setLeftColumn(latest - visible);
 }
 
 void TfrmLapChart::fillLap(int lap)
