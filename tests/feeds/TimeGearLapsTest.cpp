@@ -291,7 +291,9 @@ TEST_F(TimeGearLaps, knowsTheSecondBestLap)
     EXPECT_EQ(secondBest(3, 630'000, 610'000, 2), 1);
     EXPECT_EQ(secondBest(4, 610'000, 610'000, 2), 4) << "the same time again";
     EXPECT_EQ(secondBest(4, 640'000, 610'000, 2), 1) << "corrected";
-    EXPECT_EQ(secondBest(5, 625'000, 620'000, 1), 5) << "the best one was taken away";
+    EXPECT_EQ(secondBest(4, 640'000, 620'000, 1), 3) << "the best one was taken away";
+    EXPECT_EQ(car().BestLap.LapTime, 620'000);
+    EXPECT_EQ(secondBest(5, 625'000, 620'000, 1), 5);
     EXPECT_EQ(car().SecondBestLapTime, 625'000);
 }
 

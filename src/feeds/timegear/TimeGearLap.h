@@ -55,6 +55,8 @@ QString gapText(const TimeGearLap::Gap &gap);
 
 /// Writes the lap that the car has just completed, and what follows from it for the car.
 void completeLap(TCompetitorInfo &car, const TimeGearLap &told);
+/// The record of the best lap that the feed tells.
+void takeBestLap(TCompetitorInfo &car);
 /// The fastest lap beside the best one, after the latest lap or the best one has changed.
 void updateSecondBest(TCompetitorInfo &car, int formerBest);
 /// Stints begin and end at the lines of the pit lane. A feed without crossings tells them by the

@@ -118,18 +118,6 @@ void leadLap(const TCompetitorInfo &car, const TLapTimes &lap)
     LeaderLapList[car.Laps] = lap;
 }
 
-void takeBestLap(TCompetitorInfo &car)
-{
-    if (const int known = FindBestLap(car)) {
-        car.BestLap = car.LapList[known];
-    } else if (HasTime(car.BestLapTime)) { // driven before the feed was there
-        car.BestLap = {};
-        car.BestLap.LapNumber = car.BestLapNumber;
-        car.BestLap.LapTime = car.BestLapTime;
-    }
-    News.positions |= car.BestLapNumber == car.Laps || car.BestValidLapNumber == car.Laps;
-}
-
 /// Until sections give averages, the first green lap is the car's reference, and the leader's one
 /// that of the session.
 void takeReferences(TCompetitorInfo &car, const TLapTimes &lap)
@@ -170,6 +158,18 @@ void countAllLaps()
 }
 
 } // namespace
+
+void takeBestLap(TCompetitorInfo &car)
+{
+    if (const int known = FindBestLap(car)) {
+        car.BestLap = car.LapList[known];
+    } else { // driven before the feed was there
+        car.BestLap = {};
+        car.BestLap.LapNumber = car.BestLapNumber;
+        car.BestLap.LapTime = car.BestLapTime;
+    }
+    News.positions |= car.BestLapNumber == car.Laps || car.BestValidLapNumber == car.Laps;
+}
 
 qint32 startOfLastLap(const TCompetitorInfo &car)
 {

@@ -362,6 +362,8 @@ void TTimeGear::DecodeCompletedLap(const QString &packet)
         followStintByLap(car);
     } else {
         takeGaps(car, lap);
+        if (car.BestLapNumber != formerBest) // the timekeepers have taken it back
+            takeBestLap(car);
     }
     updateSecondBest(car, formerBest);
 
