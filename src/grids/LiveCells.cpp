@@ -13,6 +13,7 @@
 #include "Registry.h"
 #include "ResultsWriters.h"
 #include "SectionTimes.h"
+#include "ShownCars.h"
 #include "TextLiterals.h"
 #include "Theme.h"
 #include "Vocabulary.h"
@@ -78,6 +79,13 @@ CellView raceCell(const QString &text, const CellLook &look, const TCompetitorIn
     return cell;
 }
 
+/// What a car is held against: the first of all, or of its class when only that one counts.
+const TCompetitorInfo *firstFor(const TCompetitorInfo &car, const TCompetitorInfo *ofAll)
+{
+    const TCompetitorInfo *ofClass = CompareWithClassLeader ? classLeader(car.ClassIndex) : nullptr;
+    return ofClass ? ofClass : ofAll;
+}
+
 /// Its fuel does not last for another lap.
 bool mustPit(const TCompetitorInfo &car)
 {
@@ -103,12 +111,11 @@ LiveCells::LiveCells(const LiveOptions &options)
     : m_options(options),
       m_p1(carAtPlace(DisplayOrder(), 1)),
       m_p6(carAtPlace(DisplayOrder(), 6)),
+      m_fastest(isRace(ShownSession()) ? carAtPlace(BestTimeOrder, 1) : m_p1),
       m_elapsed(roundToInt(ShownSession().ElapsedSeconds * unitsPerSecond(ShownSession()))),
-      m_isRace(isRace(ShownSession()))
+      m_isRace(isRace(ShownSession())),
+      m_isStopped(isFlag(ShownSession().TrackStatus, u"R"))
 {
-    const TCompetitorInfo *fastest = m_isRace ? carAtPlace(BestTimeOrder, 1) : m_p1;
-    if (fastest && !fastest->BestLap.SectionTimes.isEmpty())
-        m_p1Lap = &fastest->BestLap;
 }
 
 CellView LiveCells::shown(const QString &text, const RowLook &row, Mark mark)
@@ -127,12 +134,15 @@ CellView LiveCells::shown(const QString &text, const RowLook &row, Mark mark)
 /// From the second third of the lap on a better lap than P1's is likely to become one.
 LiveCells::Mark LiveCells::projectionMark(const TCompetitorInfo &car) const
 {
-    if (m_p1 && HasTime(m_p1->BestLapTime) && HasTime(car.BestLapTime)) {
+    if (m_isStopped)
+        return Mark::None;
+    const TCompetitorInfo *p1 = firstFor(car, m_p1);
+    if (p1 && HasTime(p1->BestLapTime) && HasTime(car.BestLapTime)) {
         const double third = ShownSession().TrackLength * 1609.344 / 3;
-        if (car.ProjectedTime < m_p1->BestLapTime + timeUnits(FastLapMargin)
+        if (car.ProjectedTime < p1->BestLapTime + timeUnits(FastLapMargin)
             && car.Location.LineDistance > third)
             return Mark::Best;
-        if (car.ProjectedTime < m_p1->BestLapTime)
+        if (car.ProjectedTime < p1->BestLapTime)
             return Mark::PerhapsBest;
     }
     return car.BehindOwnBest < 0 ? Mark::Better : Mark::None;
@@ -140,7 +150,7 @@ LiveCells::Mark LiveCells::projectionMark(const TCompetitorInfo &car) const
 
 LiveCells::Mark LiveCells::lapMark(const TCompetitorInfo &car) const
 {
-    if (m_p1 && car.LastLapTime <= m_p1->BestLapTime)
+    if (const TCompetitorInfo *p1 = firstFor(car, m_p1); p1 && car.LastLapTime <= p1->BestLapTime)
         return Mark::Best;
     return car.LastLapTime <= car.BestLapTime ? Mark::Better : Mark::None;
 }
@@ -175,14 +185,13 @@ CellView LiveCells::comparison(const LiveColumn &column, const RowLook &row,
         return shown(HasTime(car.BestLapTime) ? liveTime(toBest) : QString(), row, next.mark);
     }
     const bool isToP1 = column.kind == LiveColumn::ToP1;
-    const TCompetitorInfo *other = isToP1 ? m_p1 : m_p6;
-    const bool hasLap = other && HasTime(other->BestLapTime);
-    if (!hasLap && !isToP1)
+    const TCompetitorInfo *other = isToP1 ? firstFor(car, m_p1) : m_p6;
+    if (!other || !HasTime(other->BestLapTime))
         return shown({}, row);
-    const qint64 difference = hasLap && (m_options.toP1Lap || !isToP1 || held)
-        ? next.time - other->BestLapTime
-        : car.BehindReference;
-    const Mark mark = difference >= 0 ? Mark::None : isToP1 ? Mark::Best : Mark::Better;
+    const qint64 difference =
+        m_options.toP1Lap || !isToP1 || held ? next.time - other->BestLapTime : car.BehindReference;
+    const bool isBetter = difference < 0 && (held || !m_isStopped);
+    const Mark mark = !isBetter ? Mark::None : isToP1 ? Mark::Best : Mark::Better;
     return shown(liveTime(difference), row, mark);
 }
 
@@ -237,9 +246,10 @@ LiveCells::SectionTime LiveCells::findSection(const TCompetitorInfo &car, int in
     return {found, isOfLapBefore && !isLate, isFresh};
 }
 
-qint64 LiveCells::p1Time(int section) const
+qint64 LiveCells::p1Time(const TCompetitorInfo &car, int section) const
 {
-    return m_p1Lap ? sectionTime(*m_p1Lap, section) : 0;
+    const TCompetitorInfo *p1 = firstFor(car, m_fastest);
+    return p1 ? sectionTime(p1->BestLap, section) : 0;
 }
 
 qint64 LiveCells::referenceTime(const TCompetitorInfo &car, int section) const
@@ -248,7 +258,7 @@ qint64 LiveCells::referenceTime(const TCompetitorInfo &car, int section) const
     case LiveOptions::BestSplits:
         return sectionTime(SessionOptimalLap, section);
     case LiveOptions::P1Lap:
-        return p1Time(section);
+        return p1Time(car, section);
     case LiveOptions::OwnBestSplits:
         return sectionTime(car.OptimalLap, section);
     case LiveOptions::OwnBestLap:
@@ -286,8 +296,8 @@ CellView LiveCells::section(const LiveColumn &column, const RowLook &row) const
 
     const bool isVsSplits = m_options.reference == LiveOptions::BestSplits
         || m_options.reference == LiveOptions::OwnBestSplits;
-    const qint64 best =
-        isVsSplits ? sectionTime(SessionOptimalLap, column.section) : p1Time(column.section);
+    const qint64 best = isVsSplits ? sectionTime(SessionOptimalLap, column.section)
+                                   : p1Time(*row.car, column.section);
     const Mark mark = found.isFormer ? Mark::None
         : best >= own                ? Mark::Best
         : reference >= own           ? Mark::Better

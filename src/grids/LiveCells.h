@@ -50,7 +50,7 @@ private:
     CellView section(const LiveColumn &column, const RowLook &row) const;
     QString sectionText(const LiveColumn &column, qint64 own, qint64 reference) const;
     SectionTime findSection(const TCompetitorInfo &car, int index) const;
-    qint64 p1Time(int section) const;
+    qint64 p1Time(const TCompetitorInfo &car, int section) const;
     qint64 referenceTime(const TCompetitorInfo &car, int section) const;
     CellView place(const RowLook &row) const;
 
@@ -59,7 +59,8 @@ private:
     const LiveOptions &m_options;
     const TCompetitorInfo *m_p1 = nullptr;
     const TCompetitorInfo *m_p6 = nullptr;
-    const TLapTimes *m_p1Lap = nullptr; ///< the best lap that sections are compared with
+    const TCompetitorInfo *m_fastest = nullptr; ///< whose best lap sections are compared with
     qint64 m_elapsed; ///< of the session
     bool m_isRace;
+    bool m_isStopped; ///< by a red flag: no lap in progress counts
 };

@@ -4,6 +4,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
+#include "QualifyingRuns.h"
 #include "ResultsWriters.h"
 #include "TextLiterals.h"
 #include "Vocabulary.h"
@@ -235,7 +236,8 @@ ResultsCell projectedLap(const TCompetitorInfo &car, const ResultsContext &conte
         return car.LastLapTime > 0 ? lapText(car.LastLapTime, context) : QString();
     if (!isActive(car) || !HasTime(car.ProjectedTime))
         return {};
-    return {lapText(car.ProjectedTime, context), bestMark(car)};
+    const bool isStopped = isFlag(context.session.TrackStatus, u"R"); // then no lap counts
+    return {lapText(car.ProjectedTime, context), isStopped ? Mark::None : bestMark(car)};
 }
 
 /// Overall or in the class. On an oval the feed ranks the runs itself.

@@ -1,5 +1,6 @@
 #include "Projection.h"
 #include "CrossingFixture.h"
+#include "Derived.h"
 #include "Printing.h"
 
 #include <random>
@@ -58,17 +59,21 @@ TEST_F(Projection, takesWhatIsKnownWhenTheCarHasNoBestLap)
     DefaultLap = {};
     const auto project = [&] {
         UpdateQualifyingOrderFromCrossings(car);
+        Ensure(Derived::TrackProgress);
         return std::pair(car.ProjectedTime, car.TrackProgressPosition);
     };
-    EXPECT_EQ(project(), std::pair(-1, 2)) << "nothing known is no reason for the first place";
+    EXPECT_EQ(project(), std::pair(-1, 0)) << "nothing known is no reason for a place";
     DefaultLap.LapTime = 88'000;
-    EXPECT_EQ(project(), std::pair(-1, 2)) << "not measured up to here";
+    EXPECT_EQ(project(), std::pair(-1, 0)) << "not measured up to here";
     DefaultLap.Crossings.resize(TrackRecord.TimeLines.size());
     DefaultLap.Crossings[car.Location.LastTimeLineIndex].ElapsedTime = 29'000;
-    EXPECT_EQ(project(), std::pair(89'000, 1));
+    EXPECT_EQ(project(), std::pair(91'034, 2)) << "slower all the way round";
     car.BestLapTime = 84'000; // told without its crossings, as to who joins later
     EXPECT_EQ(project(), std::pair(86'319, 2));
     car.BestLapTime = 0;
+    leader.BestLapTime = 0;
+    EXPECT_EQ(project(), std::pair(91'034, 1)) << "any time is better than none";
+    leader.BestLapTime = 90'000;
     car.PriorCar = car.Number; // alone on the track
     car.GapOnTrack = 95'000;
     EXPECT_EQ(project(), std::pair(95'000, 2));

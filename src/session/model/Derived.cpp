@@ -4,6 +4,7 @@
 #include "DisplayView.h"
 #include "LapStatistics.h"
 #include "Model.h"
+#include "Projection.h"
 #include "Road.h"
 #include "RunningOrders.h"
 #include "Stints.h"
@@ -18,7 +19,8 @@ void compute(Derived what)
     case Derived::Ways:
         return CollectWays();
     case Derived::TrackProgress:
-        return SortByTrackProgress();
+        SortByTrackProgress();
+        return ProjectPlaces();
     case Derived::BestTimes:
         return SortByBestTime();
     case Derived::BestValidLaps:

@@ -1,9 +1,11 @@
 #include "Projection.h"
 
 #include "Derived.h"
+#include "DisplayView.h"
 #include "LapStatistics.h"
 #include "LineRanking.h"
 #include "ModelSettings.h"
+#include "QualifyingRuns.h"
 #include "SectionTimes.h"
 #include "StruckLaps.h"
 #include "Track.h"
@@ -13,8 +15,14 @@
 
 namespace {
 
-const TCompetitorInfo *referenceCar()
+/// The one that the windows call P1: of its own class when only that one counts, and has a time.
+const TCompetitorInfo *referenceCar(const TCompetitorInfo &car)
 {
+    if (CompareWithClassLeader && ClassList.has(car.ClassIndex)) {
+        const int leader = ClassList[car.ClassIndex].LeaderIndex;
+        if (CompetitorList.has(leader) && HasTime(CompetitorList[leader].BestLap.LapTime))
+            return &CompetitorList[leader];
+    }
     if (!isRace())
         return liveLeader();
     Ensure(Derived::BestTimes);
@@ -117,6 +125,8 @@ void measureLineLap(TCompetitorInfo &car)
     } else if (const TCrossingInfo *latest = crossingOfLap(car, car.CurrentLap, line);
                latest && latest->PriorCar == car.Number) {
         car.LineLapTime = car.GapOnTrack;
+    } else { // out of the pits
+        car.LineLapTime = 0;
     }
 }
 
@@ -174,34 +184,24 @@ void keepRollingLap(TCompetitorInfo &car)
 }
 
 /// -1 without a lap that was measured up to here.
-qint64 projectedTime(const TCompetitorInfo &car, const Sums &sums)
+qint64 projectedTime(const TCompetitorInfo &car, const TCompetitorInfo *other, const Sums &sums)
 {
     const bool isKnown = isStartKnown(car);
     if (isKnown && sums.own && HasTime(car.BestLap.LapTime))
         return car.BestLap.LapTime + car.BehindOwnBest;
-    if (isKnown && sums.reference > 0 && car.ElapsedTime > 0)
-        if (const TCompetitorInfo *leader = liveLeader(); leader && HasTime(leader->BestLapTime))
-            return leader->BestLapTime + car.TimeToLine - sums.reference;
+    // A car that is slower than that of another lap is so all the way round.
+    const auto inProportion = [&car](qint64 lapTime, qint64 toLine) {
+        return HasTime(car.BestLapTime)
+            ? car.BestLapTime + car.TimeToLine - toLine * car.BestLapTime / lapTime
+            : lapTime * car.TimeToLine / toLine;
+    };
+    if (isKnown && sums.reference > 0 && HasTime(other->BestLap.LapTime))
+        return inProportion(other->BestLap.LapTime, sums.reference);
     if (car.LineLapTime > 0)
         return car.LineLapTime;
-    if (isKnown && DefaultLap.LapTime > 0 && sums.standard > 0) {
-        // A car that is faster than the one of the default lap is so all the way round.
-        const qint64 usual = HasTime(car.BestLapTime) ? car.BestLapTime : DefaultLap.LapTime;
-        return usual + car.TimeToLine - sums.standard * usual / DefaultLap.LapTime;
-    }
+    if (isKnown && sums.standard > 0 && DefaultLap.LapTime > 0)
+        return inProportion(DefaultLap.LapTime, sums.standard);
     return -1;
-}
-
-void projectPosition(TCompetitorInfo &car)
-{
-    int position = car.Position;
-    if (car.ProjectedTime > 0 && (car.BestLapTime == 0 || car.ProjectedTime < car.BestLapTime)) {
-        const TCompetitorInfo *ahead = nullptr;
-        while (position > 1 && (ahead = liveCarAt(LiveOrder, position - 1))
-               && car.ProjectedTime < ahead->BestLapTime)
-            --position;
-    }
-    car.TrackProgressPosition = position;
 }
 
 /// On an oval the sum of several laps counts.
@@ -234,7 +234,7 @@ void projectLap(TCompetitorInfo &car)
 {
     car.BehindReference = car.BehindOwnSections = car.BehindOwnBest = 0;
     car.TimeToLine = 0;
-    const TCompetitorInfo *other = referenceCar();
+    const TCompetitorInfo *other = referenceCar(car);
     const Sums sums = UseSectionTime ? measureBySections(car, other) : measureByLines(car, other);
     if (sums.own > 0)
         car.BehindOwnBest = qint32(car.TimeToLine - *sums.own);
@@ -242,7 +242,7 @@ void projectLap(TCompetitorInfo &car)
         car.BehindOwnBest = car.BehindOwnSections;
     measureLineLap(car);
     keepRollingLap(car);
-    car.ProjectedTime = qint32(projectedTime(car, sums));
+    car.ProjectedTime = qint32(projectedTime(car, other, sums));
     const qint32 best = qint32(car.BestLapTime);
     if (!sums.own)
         car.BehindOwnBest = car.ProjectedTime > 0 && HasTime(best) ? car.ProjectedTime - best : 0;
@@ -254,10 +254,8 @@ void projectLap(TCompetitorInfo &car)
     const qint32 longestLap = qint32(timeUnits(600000));
     if (TrackRecord.IsOval && car.LineLapTime > 0 && car.LineLapTime < longestLap)
         car.ProjectedTime = car.LineLapTime;
-    if (TrackRecord.IsOval && SessionRecord.RunType == u"Q")
+    if (isOvalQualifying())
         projectQualifying(car, longestLap);
-    else
-        projectPosition(car);
 }
 
 } // namespace
@@ -272,6 +270,27 @@ void UpdateQualifyingOrderFromCrossings(TCompetitorInfo &Car)
         Car.TrackProgressKey = qint32(Car.BestLapTime);
     }
     MarkChanged(Derived::TrackProgress);
+}
+
+void ProjectPlaces()
+{
+    const TSessionInfo &session = ShownSession();
+    if (isRace(session) || isOvalQualifying(session))
+        return;
+    std::vector<qint64> bestLaps;
+    for (const TCompetitorInfo &car : DisplayCompetitors())
+        if (HasTime(car.BestLapTime) && !hasNoPlace(car.Number))
+            bestLaps.push_back(car.BestLapTime);
+    std::ranges::sort(bestLaps);
+    const bool isStopped = isFlag(session.TrackStatus, u"R");
+    for (TCompetitorInfo &car : ChangeableCompetitors()) {
+        const qint64 lap = car.ProjectedTime;
+        const bool improves = !isStopped && (!HasTime(car.BestLapTime) || lap < car.BestLapTime);
+        const auto faster = std::ranges::upper_bound(bestLaps, lap) - bestLaps.begin();
+        car.TrackProgressPosition = !HasTime(lap) ? 0
+            : improves                            ? qint32(faster + 1)
+                                                  : car.Position;
+    }
 }
 
 void FindBestRollingLap(TCompetitorInfo &Car)

@@ -2,8 +2,9 @@
 
 #include "CompetitorRecords.h"
 
-/// After every crossing: measures the lap in progress against the references and projects its time
-/// and the car's place.
+/// After every crossing: measures the lap in progress against the references and projects its time.
 void UpdateQualifyingOrderFromCrossings(TCompetitorInfo &Car);
+/// Outside races: where the laps in progress would put their cars.
+void ProjectPlaces();
 /// The car's best lap from any time line to the same one, out of its crossings.
 void FindBestRollingLap(TCompetitorInfo &Car);

@@ -69,11 +69,6 @@ const TCompetitorInfo *nextOnTrack(const TCompetitorInfo &car)
     return next && isActive(*next) ? next : leaderOf(TrackPositionOrder);
 }
 
-bool isOvalQualifying(const TSessionInfo &session)
-{
-    return session.RunType == u"Q" && TrackRecord.IsOval;
-}
-
 bool isKnockoutQualifying(const TSessionInfo &session)
 {
     return session.RunType == u"Q" && session.Series == u"INDY" && !TrackRecord.IsOval;

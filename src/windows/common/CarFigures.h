@@ -23,8 +23,6 @@ std::optional<double> stintSeconds(const TCompetitorInfo &car, const TSessionInf
 /// The car behind on the road. Behind the last one comes the first one again.
 const TCompetitorInfo *nextOnTrack(const TCompetitorInfo &car);
 
-/// There whole runs are compared, not single laps.
-bool isOvalQualifying(const TSessionInfo &session);
 /// In groups and rounds, on a road course.
 bool isKnockoutQualifying(const TSessionInfo &session);
 double qualifyingSpeed(const TCompetitorInfo &car, const TSessionInfo &session); ///< of its run

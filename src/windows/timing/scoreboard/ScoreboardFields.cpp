@@ -4,6 +4,7 @@
 #include "GapsToUs.h"
 #include "LapStatistics.h"
 #include "Numbers.h"
+#include "QualifyingRuns.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "Stints.h"
@@ -394,7 +395,7 @@ constexpr ScoreboardField Fields[] = {
     {u"GapToNext", gapToNext, timeText},
     {u"Optimal", optimalLap, timeOrSpeed},
     {u"Proj.", lapTime<&Car::ProjectedTime>, timeOrSpeed},
-    {u"P+", number<&Car::TrackProgressPosition>},
+    {u"P+", number<&Car::TrackProgressPosition>, place},
     {u"LLR", number<&Car::LastLapRank>},
     {u"Imp", improvement},
     {u"CLSDiff", text<&Car::ClassGapToLeaderText>},

@@ -102,10 +102,11 @@ Reference bestSplitsReference(const MapMenu &menu)
 
 Reference rollingLapReference(const MapMenu &)
 {
-    const TCompetitorInfo *car = carToBeat(TeamCarRecord(), DisplayOrder(), false);
+    const TCompetitorInfo *car = carToBeat(TeamCarRecord(), DisplayOrder(), keepsToClass());
     if (!car || !isComplete(car->BestRollingLapRecord))
         return {};
-    return {&car->BestRollingLapRecord, placeOf(*car, false) + u" - Car #"_qs + car->Number, true};
+    return {&car->BestRollingLapRecord,
+            placeOf(*car, keepsToClass()) + u" - Car #"_qs + car->Number, true};
 }
 
 struct DisplayType
