@@ -26,7 +26,7 @@ void storePeriod(const TFlagInfo &period, double formerDuration)
         if (last.isNull("TOD"))
             FlagTimesTable.update(row, {{"TOD", sessionMoment(0)}});
         FlagTimesTable.update(row, {{"Duration", formerDuration}});
-        storeFlagTotals(row, period);
+        storeFormerTotals(row, period);
     }
     addFlagRow(period, session.ElapsedSeconds);
 }

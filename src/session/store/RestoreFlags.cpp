@@ -37,12 +37,16 @@ ArrayOfFlagInfo storedPeriods(const QString &sessionCode, bool areTold)
 {
     ArrayOfFlagInfo periods;
     TFlagInfo totals;
+    int yellows = 0;
     Query rows = FlagTimesTable.select(u"WHERE SessionCode = ? ORDER BY IDX"_qs, {sessionCode});
     while (rows.next()) {
         const StoredRow row(rows);
         TFlagInfo &period = periods.append(totals);
         readTotals(row, areTold ? period : totals);
         row.read("TrackStatus", period.TrackStatus);
+        yellows += isFlag(period.TrackStatus, u"Y");
+        if (!areTold)
+            period.NumYellows = yellows;
         row.read("LeaderLap", period.LeaderLap);
         if (double seconds = 0; row.read("ElapsedTime", seconds))
             period.StartTime = qint32(seconds * unitsPerSecond());
