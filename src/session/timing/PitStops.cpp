@@ -88,8 +88,13 @@ void DeleteEmptyPitStops()
         DynArray<TSectionTimes> &stops = car.PitStopList;
         // The stop that a car is making has no time yet.
         for (int index = stops.size() - (stopUnderWay(car) ? 2 : 1); index >= 0; --index) {
-            if (stops[index].SectionTime == 0)
-                stops.remove(index);
+            const int lap = stops[index].Lap;
+            if (stops[index].SectionTime != 0)
+                continue;
+            if (std::ranges::count(stops, lap, &TSectionTimes::Lap) > 1)
+                stops.remove(index); // told twice
+            else
+                deletePitStop(car, lap);
         }
     }
 }

@@ -23,5 +23,5 @@ void deletePitStop(TCompetitorInfo &car, int lap);
 bool isStopDeleted(const TCompetitorInfo &car, qint64 lap);
 /// The number of stops that a feed tells, without those that the user has deleted.
 qint64 countedStops(const TCompetitorInfo &car, qint64 told);
-/// Takes the stops without a time in the pit lane from every car.
+/// Deletes the stops of every car that have no time in the pit lane.
 void DeleteEmptyPitStops();

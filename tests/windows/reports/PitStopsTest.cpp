@@ -1,3 +1,4 @@
+#include "PitStops.h"
 #include "LapCharts.h"
 #include "NamedColors.h"
 #include "PitStopAnalysis.h"
@@ -166,11 +167,14 @@ TEST_F(PitStopsTest, emptyStopsGoButNotTheOneUnderWay)
     for (const qint32 time : {0, 42'100, 0, 0})
         addStop(car, car.PitStopList.size() + 1, time).StartTOD = Hour;
     car.Status = u"In Pit"_qs;
+    car.PitStops = 4;
     TfrmPitStopAnalysis window;
     window.mnuDeleteEmptyPITLANEstops.click();
     ASSERT_EQ(car.PitStopList.size(), 2);
     EXPECT_EQ(car.PitStopList[0].Lap, 2);
     EXPECT_EQ(car.PitStopList[1].Lap, 4);
+    EXPECT_EQ(car.PitStops, 2);
+    EXPECT_TRUE(isStopDeleted(car, 1)); // whatever the feed goes on telling
 }
 
 TEST_F(PitStopsTest, columnsThatAnOptionHidComeBackAndThoseOfTheUserDont)
