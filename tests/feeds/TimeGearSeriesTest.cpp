@@ -1,4 +1,5 @@
 #include "DebugLog.h"
+#include "PitStops.h"
 #include "Registry.h"
 #include "TimeGearTest.h"
 
@@ -248,6 +249,13 @@ TEST_F(TimeGearSeries, overallFollowsTheKindOfRun)
     EXPECT_EQ(car().Position, 5);
     EXPECT_EQ(car().GapToLeader, u"1L");
     EXPECT_EQ(car().ElapsedTime, 100);
+    EXPECT_EQ(car().LastPitLap, 9);
+    overall({{26, "2"}, {27, "C"}});
+    EXPECT_EQ(car().LastPitLap, 12);
+    car().PitStopList = {{.Lap = 9}, {.Lap = 12}};
+    deletePitStop(car(), 12);
+    overall({{26, "2"}, {27, "C"}});
+    EXPECT_EQ(car().PitStops, 1);
     EXPECT_EQ(car().LastPitLap, 9);
 
     EXPECT_EQ(QualifyingOrder[2].Index, 0);

@@ -6,6 +6,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
+#include "PitStops.h"
 #include "RunningOrders.h"
 #include "TimeGearFields.h"
 #include "TimeText.h"
@@ -170,6 +171,17 @@ void SeriesRecord::takeGaps(TCompetitorInfo &car) const
     };
     car.GapToLeader = shown(toLeader);
     car.GapToAhead = shown(toAhead);
+}
+
+qint64 SeriesRecord::stops(const TCompetitorInfo &car) const
+{
+    return countedStops(car, count(26, Limits::Laps));
+}
+
+qint64 SeriesRecord::lastPitLap(const TCompetitorInfo &car) const
+{
+    const qint64 lap = count(27, Limits::Laps);
+    return isStopDeleted(car, lap) ? car.LastPitLap : lap;
 }
 
 void SeriesRecord::takeEntry(TCompetitorInfo &car) const

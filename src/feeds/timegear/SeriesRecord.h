@@ -31,6 +31,9 @@ public:
     /// A car that has not started yet has none.
     void takeElapsed(TCompetitorInfo &car) const;
     void takeGaps(TCompetitorInfo &car) const;
+    /// The number of stops and the lap of the last one, without those that the user has deleted.
+    qint64 stops(const TCompetitorInfo &car) const;
+    qint64 lastPitLap(const TCompetitorInfo &car) const;
     /// Class, make, team, names, points and marks.
     void takeEntry(TCompetitorInfo &car) const;
 

@@ -68,9 +68,9 @@ void takeProgress(const SeriesRecord &record, TCompetitorInfo &car)
         car.Position = record.count(8, Limits::Positions);
     record.takeElapsed(car);
     if (record.hasNews(26))
-        car.PitStops = std::max<qint64>(car.PitStops, record.count(26, Limits::Laps));
+        car.PitStops = std::max(car.PitStops, record.stops(car));
     if (record.hasNews(27))
-        car.LastPitLap = std::max<qint64>(car.LastPitLap, record.count(27, Limits::Laps));
+        car.LastPitLap = std::max(car.LastPitLap, record.lastPitLap(car));
 }
 
 QString tireType(QStringView code)

@@ -67,9 +67,9 @@ void takeLaps(const SeriesRecord &record, TCompetitorInfo &car)
     car.LastLapTime = record.number(13);
     record.takeElapsed(car);
     if (record.hasNews(26))
-        car.PitStops = record.count(26, Limits::Laps);
+        car.PitStops = record.stops(car);
     if (record.hasNews(27))
-        car.LastPitLap = record.count(27, Limits::Laps);
+        car.LastPitLap = record.lastPitLap(car);
 }
 
 void store(const QString &session, const TCompetitorInfo &car, qint32 statusCode)
