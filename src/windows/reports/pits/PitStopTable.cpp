@@ -80,28 +80,36 @@ qint32 sectionTime(const TCompetitorInfo &car, int lap, int section)
     return sectionTime(lapOrNone(car, lap), section);
 }
 
-/// From its beginning to its end, and not through the pits.
-bool wasDrivenUnder(QChar flag, const TCompetitorInfo &car, int lap)
+/// By lap the flag under which it was driven, from its beginning to its end and not through the
+/// pits.
+using LapFlags = std::vector<std::optional<QChar>>;
+
+LapFlags flagsOfLaps(const TCompetitorInfo &car)
 {
-    const TLapTimes &before = lapOrNone(car, lap - 1);
-    const TLapTimes &end = lapOrNone(car, lap);
-    const auto changes = [&](const TFlagInfo &period) {
-        return period.StartTime > end.ElapsedTime - end.LapTime
-            && period.StartTime < end.ElapsedTime;
-    };
-    return HasTime(end.LapTime) && !isPitLap(before) && !isPitLap(end)
-        && flagLetter(before.TrackStatus.text()) == flag
-        && flagLetter(end.TrackStatus.text()) == flag && std::ranges::none_of(FlagPeriods, changes);
+    LapFlags flags(size_t(car.LapList.size()));
+    for (int number = 2; number < car.LapList.size(); ++number) {
+        const TLapTimes &before = car.LapList[number - 1];
+        const TLapTimes &lap = car.LapList[number];
+        const QChar flag = flagLetter(lap.TrackStatus.text());
+        if (!HasTime(lap.LapTime) || isPitLap(before) || isPitLap(lap)
+            || flagLetter(before.TrackStatus.text()) != flag)
+            continue;
+        const auto next = std::ranges::upper_bound(FlagPeriods, lap.ElapsedTime - lap.LapTime, {},
+                                                   &TFlagInfo::StartTime);
+        if (next == FlagPeriods.end() || next->StartTime >= lap.ElapsedTime)
+            flags[size_t(number)] = flag;
+    }
+    return flags;
 }
 
 /// The time of the nearest lap that was driven under the flag of the stop: no other one tells what
 /// the stop has cost.
-SqlValue baseLapOf(const TCompetitorInfo &car, const TSectionTimes &stop)
+SqlValue baseLapOf(const TCompetitorInfo &car, const TSectionTimes &stop, const LapFlags &flags)
 {
     const QChar flag = flagLetter(stop.TrackStatus.text());
     for (int distance = 1; distance < car.LapList.size(); ++distance)
         for (const int lap : {stop.Lap - distance, stop.Lap + distance})
-            if (lap > 1 && wasDrivenUnder(flag, car, lap))
+            if (car.LapList.has(lap) && flags[size_t(lap)] == flag)
                 return lapTime(car, lap);
     return {};
 }
@@ -141,6 +149,7 @@ public:
 
     void addCar(const TCompetitorInfo &car)
     {
+        m_flags = m_againstLeader ? LapFlags() : flagsOfLaps(car);
         for (int index = 0; index < car.PitStopList.size(); ++index) {
             if (const int lap = car.PitStopList[index].Lap; lap > 0 && beginRow(car, lap))
                 writeStop(car, index);
@@ -182,7 +191,7 @@ private:
             writeStintTime(stop, before);
             writeStint(car, before ? before->Lap : 0, lap);
         }
-        set(BaseLap, m_againstLeader ? leadersLap(car, lap) : baseLapOf(car, stop));
+        set(BaseLap, m_againstLeader ? leadersLap(car, lap) : baseLapOf(car, stop, m_flags));
         set(PitLane, secondsIfAny(stop.SectionTime));
         set(Flag, stop.TrackStatus.text().left(1));
         set(GapOnTrack, secondsIfAny(stop.GapOnTrack));
@@ -272,17 +281,11 @@ private:
     {
         const int inSection = TrackRecord.InLapSectionIndex;
         const int outSection = TrackRecord.OutLapSectionIndex;
-        qint32 in = 0, out = 0;
-        if (PitInLineIndex > PitOutLineIndex) {
-            in = sectionTime(car, lap, inSection);
-            out = outSection > 0 ? sectionTime(car, lap, outSection) : 0;
-        } else if (PitInLineIndex < PitOutLineIndex) {
-            in = sectionOfLap(car, lap + 1, inSection) ? sectionTime(car, lap, inSection) : 0;
-            out = sectionTime(car, lap, outSection);
-            if (out < 1 && sectionOfLap(car, lap, outSection))
-                out = sectionTime(car, lap + 1, outSection);
-        }
-        set(InLap, secondsIfAny(in));
+        if (sectionOfLap(car, lap + 1, inSection))
+            set(InLap, secondsIfAny(sectionTime(car, lap, inSection)));
+        qint32 out = sectionTime(car, lap, outSection);
+        if (out < 1 && sectionOfLap(car, lap, outSection))
+            out = sectionTime(car, lap + 1, outSection);
         set(OutLap, inSeconds(out));
         writeLapsBefore(car, lap);
         writeLapsAfter(car, lap);
@@ -355,6 +358,7 @@ private:
     const bool m_hasOwnControlLine = TrackRecord.PitControlLine != TrackRecord.ControlLine;
     const bool m_spansTwoLaps = PitInLineIndex >= PitOutLineIndex;
     std::vector<const TCompetitorInfo *> m_leaders;
+    LapFlags m_flags; ///< of the car at hand
     int m_row = -1;
 };
 
