@@ -3,7 +3,9 @@
 #include "FeedTest.h"
 #include "FullDisk.h"
 #include "LapLog.h"
+#include "PitStops.h"
 #include "Registry.h"
+#include "ResultRows.h"
 #include "SessionLoad.h"
 #include "SnapshotLoad.h"
 #include "Stints.h"
@@ -175,6 +177,13 @@ TEST_P(Interruptions, theUserHasNamedTheDrivers)
         start(false);
         take(m_race.state());
     };
+    const auto joinLater = [this] {
+        start(false);
+        ASSERT_TRUE(OpenSessionDatabase(u"other.abs"_qs, true));
+        take(m_race.state());
+        ASSERT_TRUE(OpenSessionDatabase(u"feed.abs"_qs, false));
+        joinStoredLaps();
+    };
     const auto saveAndLoad = [] {
         QBuffer snapshot;
         snapshot.open(QIODevice::ReadWrite);
@@ -187,6 +196,7 @@ TEST_P(Interruptions, theUserHasNamedTheDrivers)
         {"restored", [] { LoadSessionFromDatabase(); }},
         {"saved and loaded", saveAndLoad},
         {"started again", startAgain},
+        {"started again, with its file found later", joinLater},
         {"and once more", startAgain}};
     int changes = 0;
     for (const auto &[what, happen] : cases) {
@@ -207,6 +217,28 @@ TEST_P(Interruptions, theUserHasNamedTheDrivers)
     }
     EXPECT_GT(changes, 0);
     EXPECT_LT(changes, int(cars.size()));
+}
+
+/// Some are still under way then.
+TEST_P(Interruptions, theUserDeletesEveryStop)
+{
+    start(true);
+    feed::FeedSource again = race();
+    std::set<std::pair<QString, int>> deleted;
+    while (!again.isOver()) {
+        take(again.next());
+        for (TCompetitorInfo &car : CompetitorList) {
+            while (!car.PitStopList.isEmpty()) {
+                const int lap = car.PitStopList.last().Lap;
+                deletePitStop(car, lap);
+                EXPECT_TRUE(deleted.insert({car.Number, lap}).second);
+                EXPECT_FALSE(deleted.contains({car.Number, lap - 1})) << qPrintable(car.Number);
+            }
+            EXPECT_EQ(car.PitStops, 0) << qPrintable(car.Number);
+            EXPECT_EQ(car.LastPitLap, 0) << qPrintable(car.Number);
+        }
+    }
+    EXPECT_GT(deleted.size(), 5);
 }
 
 TEST_P(Interruptions, theComputerIsOnAnotherDayThanTheTrack)

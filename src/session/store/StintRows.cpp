@@ -157,8 +157,12 @@ void recallNamedDriver(TCompetitorInfo &car)
     const QString overruled = last.next() ? last.text("OverruledDriver") : QString();
     if (overruled.isEmpty() || (!car.Driver.isEmpty() && !isToldAsBefore(car, overruled)))
         return;
+    const PooledText told(car.Driver);
     setDriver(car, last.text("DriverName"));
     car.OverruledDriver = overruled;
+    for (int lap = int(last.integer("StartLap")); car.LapList.has(lap); ++lap)
+        if (car.LapList[lap].Driver == told) // the feed has told some already
+            car.LapList[lap].Driver = car.Driver;
 }
 
 void insertStintRow(const TCompetitorInfo &car, const TStint &stint)
