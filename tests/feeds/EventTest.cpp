@@ -2,6 +2,7 @@
 #include "FeedSource.h"
 #include "FeedTest.h"
 #include "Passes.h"
+#include "RedFlags.h"
 #include "Registry.h"
 
 #include <map>
@@ -274,13 +275,16 @@ TEST_P(EventFeed, leavesPitStopsAndStints)
 TEST_P(EventFeed, leavesGapsAtEveryLine)
 {
     Differences differences;
+    const RedFlags reds;
     for (const TLineCrossings &line : TimeLineCrossings) {
         const TCrossingInfo *before = nullptr;
         for (const TCrossingInfo &crossing : line.Crossings) {
             if (before) {
                 differences.compare(
                     u"%1 at %2"_qs.arg(crossing.Number.text(), line.TimeLine.text()),
-                    crossing.GapOnTrack, crossing.ElapsedTime - before->ElapsedTime);
+                    crossing.GapOnTrack,
+                    crossing.ElapsedTime - before->ElapsedTime
+                        - reds.between(before->ElapsedTime, crossing.ElapsedTime));
                 EXPECT_EQ(crossing.PriorCar, before->Number);
             }
             before = &crossing;

@@ -135,9 +135,9 @@ TEST_F(RMonCrossings, measureTheGapToTheCarBefore)
         int smallest;
     } const cases[] = {
         {"7", 20'000, 0, {}, 0},           {"8", 20'450, 450, u"7"_qs, 450},
-        {"9", 20'440, 0, {}, 0}, // crossed before, but its record came later
+        {"9", 20'440, 440, u"7"_qs, 440}, // crossed before, but its record came later
         {"10", 21'000, 550, u"8"_qs, 550}, {"7", 50'000, 29'000, u"10"_qs, 29'000},
-        {"8", 50'000, 0, u"7"_qs, 450}, // side by side
+        {"8", 50'000, 0, u"7"_qs, 10}, // side by side
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.elapsed);
@@ -147,6 +147,10 @@ TEST_F(RMonCrossings, measureTheGapToTheCarBefore)
         EXPECT_EQ(it.GapOnTrackText.isEmpty(), c.gap == 0);
         EXPECT_EQ(it.PriorCar, c.before);
         EXPECT_EQ(it.LapMinimumGap, c.smallest);
+        if (c.car == "9") {
+            EXPECT_EQ(car(u"8"_qs).GapOnTrack, 10);
+            EXPECT_EQ(car(u"8"_qs).PriorCar, u"9"_qs);
+        }
     }
     TrackRecord.TimeLines[FindOrAddTimeLine(u"T3"_qs, false)].IsPitLine = true;
     decode(crossing("7", "T3", 60'000));
@@ -156,6 +160,11 @@ TEST_F(RMonCrossings, measureTheGapToTheCarBefore)
     for (const TCrossingInfo &it : TimeLineCrossings[FindOrAddTimeLine(u"T2"_qs, false)].Crossings)
         order += it.Number.text() + u' ';
     EXPECT_EQ(order, u"7 9 8 10 7 8 "_qs);
+
+    FlagPeriods = {{.TrackStatus = u"R"_qs, .StartTime = 55'000},
+                   {.TrackStatus = u"G"_qs, .StartTime = 300'000}};
+    decode(crossing("10", "T2", 310'000));
+    EXPECT_EQ(car(u"10"_qs).GapOnTrack, 15'000) << "the clock ran on";
 
     SessionRecord.StartTimeOfDay = 0; // the program joins, and hears the standings before the clock
     decode("$G,1,\"11\",3,\"00:05:00\"");

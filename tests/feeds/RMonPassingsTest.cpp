@@ -128,6 +128,11 @@ TEST_F(RMonPassings, crossTheControlLineWhereNoCrossingsAreTold)
     EXPECT_EQ(car(u"7"_qs).LapList[1].GapOnTrack, 89300);
     EXPECT_EQ(car(u"7"_qs).LastLineTime, 92000);
 
+    feed({passing("9", 0, 1500), passing("9", 90500, 92000 - 300)}); // both told late
+    EXPECT_EQ(car(u"9"_qs).GapOnTrack, 89000);
+    EXPECT_EQ(car(u"9"_qs).PriorCar, u"8"_qs);
+    EXPECT_EQ(car(u"7"_qs).GapOnTrack, 300);
+
     // "$L" told of this one, by a clock that is a little behind.
     car(u"8"_qs).LastLineTime = 92900;
     car(u"8"_qs).GapOnTrack = 1000;

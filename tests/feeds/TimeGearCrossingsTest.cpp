@@ -62,8 +62,9 @@ TEST_F(TimeGearCrossings, mayComeLate)
     EXPECT_EQ(car(u"8"_qs).GapOnTrack, 1.5 * Second);
     EXPECT_EQ(car(u"8"_qs).PriorCar, u"7"_qs);
     decode(crossing("9", "T2", 20.5)); // its record comes late
-    EXPECT_EQ(car(u"9"_qs).GapOnTrack, 0);
-    EXPECT_EQ(car(u"9"_qs).PriorCar, QString());
+    EXPECT_EQ(car(u"9"_qs).GapOnTrack, 0.5 * Second);
+    EXPECT_EQ(car(u"9"_qs).PriorCar, u"7"_qs);
+    EXPECT_EQ(car(u"8"_qs).GapOnTrack, 1 * Second);
     EXPECT_EQ(TrackRecord.TimeLines[line("T2")].LastCrossingElapsed, 21.5 * Second);
 
     EXPECT_EQ(decode(crossing("10", "T9", 22)).crossed, -1);

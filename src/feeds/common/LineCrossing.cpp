@@ -13,6 +13,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Projection.h"
+#include "RedFlags.h"
 #include "Registry.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
@@ -97,25 +98,72 @@ void setLap(LineCrossing &crossing, int lap)
     crossing.car.LapList.growTo(lap + 1);
 }
 
+/// The next car at the line was told of before this one.
+void measureGapBehind(const LineCrossing &crossing, TCrossingInfo &next)
+{
+    next.PriorCar = crossing.car.Number;
+    next.GapOnTrack = next.ElapsedTime - crossing.record.ElapsedTime;
+    const int index = FindOrAddCompetitor(next.Number);
+    if (!CompetitorList.has(index))
+        return;
+    TCompetitorInfo &car = CompetitorList[index];
+    if (const TCrossingInfo *known = crossingOfLap(car, next.Lap, crossing.line);
+        known && known->ElapsedTime == next.ElapsedTime) {
+        TCrossingInfo &own = car.LapList[next.Lap].Crossings[crossing.line];
+        own.PriorCar = next.PriorCar;
+        own.GapOnTrack = next.GapOnTrack;
+        takeSmallerGap(car.LapList[next.Lap].MinimumGap, next.GapOnTrack);
+    }
+    const bool isThere = car.Location.LastTimeLineIndex == crossing.line
+        && car.Location.LastCrossingTime == next.ElapsedTime;
+    if (isThere && crossing.isFollowing) {
+        car.GapOnTrack = gapOnRoad(next);
+        car.PriorCar = next.PriorCar;
+        takeSmallerGap(car.LapMinimumGap, car.GapOnTrack);
+        FormatIntervalAhead(car);
+    }
+}
+
+/// The line has told of a later crossing already: the car takes its place between two others.
+void measureLateGap(LineCrossing &crossing)
+{
+    if (!TimeLineCrossings.has(crossing.line))
+        return;
+    TCrossingInfo &record = crossing.record;
+    DynArray<TCrossingInfo> &crossings = TimeLineCrossings[crossing.line].Crossings;
+    int next = crossings.size();
+    while (next > 0 && crossings[next - 1].ElapsedTime > record.ElapsedTime)
+        --next;
+    if (next > 0) {
+        record.PriorCar = crossings[next - 1].Number;
+        record.GapOnTrack = record.ElapsedTime - crossings[next - 1].ElapsedTime;
+    }
+    if (next < crossings.size())
+        measureGapBehind(crossing, crossings[next]);
+}
+
 /// Finds out whom the car follows, and leaves its own passage at the line.
-void measureGap(LineCrossing &crossing)
+void measureGap(LineCrossing &crossing, bool isNewest)
 {
     TCompetitorInfo &car = crossing.car;
     TCrossingInfo &record = crossing.record;
     TTimeLine &line = TrackRecord.TimeLines[crossing.line];
-    const qint64 gap = crossing.sinceLastCar;
+    const qint64 since = crossing.sinceLastCar, passed = record.ElapsedTime;
+    const qint64 gap = since - RedFlags().between(passed - since, passed);
     // A second loop, or a correction: the car doesn't follow itself.
     if (gap > 0 && gap <= samePassage() && line.LastCrossingNumber == car.Number) {
         record.PriorCar = car.PriorCar;
         record.GapOnTrack = car.GapOnTrack;
         return;
     }
-    // The record of the car behind may come first.
-    const bool isOvertaken = gap < 0 && gap > -samePassage();
-    if (gap >= 0)
-        record.PriorCar = line.LastCrossingNumber;
-    record.GapOnTrack = std::max<qint64>(0, gap);
-    if (!isOvertaken) {
+    // Should it be older than that, the clock was set back.
+    const qint64 longestDelay = timeUnits(60'000);
+    if (gap < 0 && gap > -longestDelay) {
+        measureLateGap(crossing);
+    } else {
+        if (gap >= 0)
+            record.PriorCar = line.LastCrossingNumber;
+        record.GapOnTrack = std::max<qint64>(0, gap);
         line.LastCrossingNumber = car.Number;
         line.LastCrossingTOD = record.TOD;
         line.LastCrossingElapsed = qint32(record.ElapsedTime);
@@ -123,7 +171,7 @@ void measureGap(LineCrossing &crossing)
     line.LastCrossingDateTime = now();
     line.MissCount = 0;
     line.Enabled = true;
-    if (!crossing.isFollowing)
+    if (!crossing.isFollowing || !isNewest)
         return;
 
     // The records of the completed lap still come, so that its gap stays until the next line.
@@ -322,10 +370,11 @@ bool takeCrossing(LineCrossing &crossing)
             SortRunningOrder();
         followLaps(crossing);
         applyPitLaneRules(crossing);
-        measureGap(crossing);
+        measureGap(crossing, true);
         updateLocation(crossing);
     } else {
         setLap(crossing, lapAt(car, record.ElapsedTime));
+        measureGap(crossing, false);
     }
 
     const bool isNew = storeInLap(crossing);

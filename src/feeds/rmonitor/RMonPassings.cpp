@@ -91,11 +91,46 @@ void takeSecondBest(TCompetitorInfo &car, const RMonLap &lap)
     car.SecondBestLapNumber = lap.number;
 }
 
+/// A passing of the control line, as the laps tell it.
+struct Passing
+{
+    TCompetitorInfo *car = nullptr;
+    qint64 elapsed = 0;
+};
+
+/// The other cars' passings next to that time.
+std::pair<Passing, Passing> passingsAround(const TCompetitorInfo &car, qint64 elapsed)
+{
+    Passing before, behind;
+    for (TCompetitorInfo &other : CompetitorList) {
+        for (int lap = &other == &car ? -1 : other.LapList.size() - 1; lap >= 0; --lap) {
+            const qint64 end = other.LapList[lap].ElapsedTime;
+            if (end > elapsed && (!behind.car || end < behind.elapsed))
+                behind = {&other, end};
+            if (end <= 0 || end > elapsed)
+                continue;
+            if (end > before.elapsed)
+                before = {&other, end};
+            break;
+        }
+    }
+    return {before, behind};
+}
+
 void measureGap(TCompetitorInfo &car, const TTimeLine &line, qint64 elapsed)
 {
     const bool isKnown = !line.LastCrossingNumber.isEmpty() && !line.IsPitLine;
     car.GapOnTrack = !isKnown ? 0 : qint32(std::max<qint64>(0, elapsed - line.LastCrossingElapsed));
     car.PriorCar = line.LastCrossingNumber;
+    if (isKnown && elapsed < line.LastCrossingElapsed) { // told late
+        const auto [before, behind] = passingsAround(car, elapsed);
+        car.GapOnTrack = before.car ? qint32(elapsed - before.elapsed) : 0;
+        car.PriorCar = before.car ? before.car->Number : QString();
+        if (behind.car && behind.car->LastLineTime == behind.elapsed) {
+            behind.car->GapOnTrack = qint32(behind.elapsed - elapsed);
+            behind.car->PriorCar = car.Number;
+        }
+    }
     if (car.Location.LastCrossingDateTime == 0)
         return; // how close it came on the way isn't told
     if (car.LapMinimumGap == 0 || car.Location.LastTimeLine == line.Name

@@ -2,10 +2,10 @@
 
 #include "Derived.h"
 #include "DisplayView.h"
-#include "Flags.h"
 #include "ModelSettings.h"
 #include "Moments.h"
 #include "PitLane.h"
+#include "RedFlags.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
 #include "TrackDistances.h"
@@ -16,30 +16,6 @@ constexpr int InPitLane = -2; ///< all its lines; -1 is the control line where t
 constexpr int LapsBack = 4; ///< so far back a car shows how fast it is
 constexpr qint64 Now = std::numeric_limits<qint64>::max();
 
-/// All cars stand under red, while the clock of the race may run on.
-class RedFlags
-{
-public:
-    RedFlags()
-    {
-        for (int index = 0; index < FlagPeriods.size(); ++index) {
-            const bool isLast = index + 1 == FlagPeriods.size();
-            if (isFlag(FlagPeriods[index].TrackStatus, u"R"))
-                m_periods.emplace_back(FlagPeriods[index].StartTime,
-                                       isLast ? Now : FlagPeriods[index + 1].StartTime);
-        }
-    }
-    qint64 leftOut(qint64 time) const
-    {
-        qint64 red = 0;
-        for (const auto &[start, end] : m_periods)
-            red += std::max<qint64>(0, std::min(time, end) - start);
-        return time - red;
-    }
-
-private:
-    std::vector<std::pair<qint64, qint64>> m_periods;
-};
 RedFlags reds;
 
 /// Where a car was in its latest laps.

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "Flags.h"
+#include "Model.h"
+
+#include <limits>
+#include <vector>
+
+/// When the flag was red so far. All cars stand then, while the clock of the race may run on.
+class RedFlags
+{
+public:
+    RedFlags()
+    {
+        for (int index = 0; index < FlagPeriods.size(); ++index) {
+            const bool isLast = index + 1 == FlagPeriods.size();
+            if (isFlag(FlagPeriods[index].TrackStatus, u"R"))
+                m_periods.emplace_back(FlagPeriods[index].StartTime,
+                                       isLast ? std::numeric_limits<qint64>::max()
+                                              : FlagPeriods[index + 1].StartTime);
+        }
+    }
+    /// Of those that came and went between two elapsed times.
+    qint64 between(qint64 from, qint64 to) const
+    {
+        qint64 red = 0;
+        for (const auto &[start, end] : m_periods)
+            red += start >= from && end <= to ? end - start : 0;
+        return red;
+    }
+    /// An elapsed time without the red flags before it.
+    qint64 leftOut(qint64 time) const
+    {
+        qint64 red = 0;
+        for (const auto &[start, end] : m_periods)
+            red += std::max<qint64>(0, std::min(time, end) - start);
+        return time - red;
+    }
+
+private:
+    std::vector<std::pair<qint64, qint64>> m_periods;
+};
