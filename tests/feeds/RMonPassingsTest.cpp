@@ -140,6 +140,22 @@ TEST_F(RMonPassings, crossTheControlLineWhereNoCrossingsAreTold)
     EXPECT_EQ(car(u"8"_qs).GapOnTrack, 1000);
 }
 
+TEST_F(RMonPassings, areNotMovedByATimePenalty)
+{
+    feed({heartbeat("Green"), entry("7"), entry("8", 2)});
+    for (int lap = 1; lap <= 3; ++lap)
+        for (const auto &[number, seconds, penalty] : {std::tuple("8", 0, 0), {"7", 2, 10}}) {
+            const int total = (90 * lap + seconds) * 1000;
+            feed({passing(number, 90'000, total),
+                  race(penalty > 0 ? 2 : 1, number, lap, total + (lap > 1 ? penalty * 1000 : 0))});
+        }
+    const TCompetitorInfo &punished = car(u"7"_qs);
+    EXPECT_EQ(punished.ElapsedTime, 282'000);
+    EXPECT_EQ(punished.LapList[3].ElapsedTime, 272'000);
+    EXPECT_EQ(punished.LapList[3].LapTime, 90'000);
+    EXPECT_EQ(punished.PriorCar + u' ' + QString::number(punished.GapOnTrack), u"8 2000");
+}
+
 TEST_F(RMonPassings, settleTheStartByCrossingsOfTheControlLine)
 {
     TrackRecord.ControlLine = u"SF"_qs;

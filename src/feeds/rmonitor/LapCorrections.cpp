@@ -127,6 +127,12 @@ qint64 LapCorrections::toldTime(const TCompetitorInfo &car, qint64 elapsed) cons
     return told != m_cars.cend() && isSamePassing(told->elapsed, elapsed) ? told->time : 0;
 }
 
+bool LapCorrections::isOfPassing(const TCompetitorInfo &car, qint64 elapsed) const
+{
+    const auto told = m_cars.constFind(car.Number);
+    return told != m_cars.cend() && elapsed > 0 && told->elapsed == elapsed;
+}
+
 /// The laps behind the last of them move up.
 void LapCorrections::takeBack(TCompetitorInfo &car, Told &told, int first, int last)
 {

@@ -21,6 +21,8 @@ public:
     void followCount(TCompetitorInfo &car, int laps, qint64 elapsed);
     /// The lap time of the car's passing with that total time; 0 = none.
     qint64 toldTime(const TCompetitorInfo &car, qint64 elapsed) const;
+    /// The car's last passing had this total time. Later records may add a penalty to it.
+    bool isOfPassing(const TCompetitorInfo &car, qint64 elapsed) const;
     void clear() { m_cars.clear(); }
 
 private:

@@ -127,7 +127,9 @@ bool TRMON::takeRaceResult(TCompetitorInfo &car, RMonRaceResult result)
 
     const bool isRanked = car.LapList[result.laps].Position > 0;
     const bool isNewLap = result.laps > 0 && (result.laps > car.Laps || !isRanked);
-    if (isNewLap && !isRecorded(car, result))
+    // A time penalty counts in the total, but the car has passed the line when it did.
+    const bool hasPassed = m_corrections.isOfPassing(car, car.LapList[result.laps].ElapsedTime);
+    if (isNewLap && !isRecorded(car, result) && !hasPassed)
         completeLap(car, {result.laps, 0, result.elapsed});
     const bool isBetter = result.position < car.Position;
     const qint32 positionOfLap = positionBefore(car);
@@ -145,7 +147,8 @@ bool TRMON::takeRaceResult(TCompetitorInfo &car, RMonRaceResult result)
     // A better place counts as a lap completed anew.
     const bool isCompleted = isNewLap || car.Laps == 0 || result.position < positionOfLap;
     TLapTimes &lap = car.LapList[car.Laps];
-    lap.ElapsedTime = std::max<qint64>(0, car.ElapsedTime);
+    if (!hasPassed)
+        lap.ElapsedTime = std::max<qint64>(0, car.ElapsedTime);
     if (isCompleted) {
         lap.Position = result.position;
         NotePosition(car, result.position);
