@@ -195,7 +195,8 @@ bool MainParts::mayLoseUnwritten()
         if (files.isEmpty())
             return true;
         const QString question =
-            u"NOT written yet - is the disk full?\r\n%1\r\n\r\nOK to try again, when there is "
+            u"NOT written yet - is the disk full, or a file in use?\r\n%1\r\n\r\nOK to try again, "
+            u"when there is "
             u"room. "
             "CANCEL to keep the program open, IGNORE to close it and lose what is missing."_qs.arg(
                 files.join(u"\r\n"));

@@ -426,6 +426,42 @@ TEST_F(FeedConnectionTest, linesWaitWhileTheDiskIsFull)
                               heartbeat("Red"), heartbeat("Finish")}));
 }
 
+TEST_F(FeedConnectionTest, linesWaitForALogThatCantBeOpened)
+{
+    LogFolder = DataFolder + u"Logfiles/"_qs;
+    QFile obstacle(DataFolder + u"Logfiles"_qs);
+    ASSERT_TRUE(obstacle.open(QIODevice::WriteOnly));
+    QTcpSocket *client = connectProgram();
+    ASSERT_TRUE(client);
+    send(client, heartbeat("Green"));
+    program().window.setVisible(true);
+    program().display.UpdateDisplays();
+    EXPECT_TRUE(program().window.txtCarsInPit->text().contains(u"LOG NOT WRITTEN"));
+
+    ASSERT_TRUE(obstacle.remove() && QDir().mkdir(LogFolder));
+    send(client, heartbeat("Yellow"));
+    program().display.UpdateDisplays();
+    EXPECT_FALSE(program().window.txtCarsInPit->text().contains(u"NOT WRITTEN"));
+    EXPECT_TRUE(linesOf(m_common).first().startsWith("*** New Session"));
+    EXPECT_EQ(feedOf(m_common), QByteArrayList({heartbeat("Green"), heartbeat("Yellow")}));
+}
+
+TEST_F(FeedConnectionTest, aDeletedLogIsWrittenAnew)
+{
+    LogFolder = DataFolder + u"Logfiles/"_qs;
+    ASSERT_TRUE(QDir().mkdir(LogFolder));
+    QTcpSocket *client = connectProgram();
+    ASSERT_TRUE(client);
+    send(client, heartbeat("Green"));
+    ASSERT_TRUE(QDir(LogFolder).removeRecursively());
+    send(client, heartbeat("Yellow"));
+    program().window.setVisible(true);
+    program().display.UpdateDisplays();
+    send(client, heartbeat("Red"));
+    EXPECT_EQ(feedOf(m_common),
+              QByteArrayList({heartbeat("Green"), heartbeat("Yellow"), heartbeat("Red")}));
+}
+
 TEST_F(FeedConnectionTest, noIdleTimeoutMeansTheUsualOne)
 {
     setIdleTimeout(0);

@@ -4,10 +4,12 @@
 #include "Paths.h"
 #include "TextLiterals.h"
 
+#include <QDir>
 #include <QFileInfo>
 
 #include <cerrno>
 #include <sys/file.h>
+#include <sys/stat.h>
 
 namespace {
 
@@ -79,7 +81,20 @@ bool appendFile(const QString &from, const QString &to)
 bool RawLog::open(const QString &path, const FirstLine &first)
 {
     const QMutexLocker lock(&m_lock);
-    return openFile(path, first);
+    if (openFile(path, first))
+        return true;
+    if (!m_file->isOpen())
+        waitFor(path, first);
+    return false;
+}
+
+/// It can't be opened yet, which catchUp() tries again.
+void RawLog::waitFor(const QString &path, const FirstLine &first)
+{
+    m_path = path;
+    m_file->setFileName(ownName(path));
+    if (const QString line = m_file->exists() ? first.ofExisting : first.ofNew; !line.isEmpty())
+        keep(lineOf(line));
 }
 
 QString RawLog::openNext(const QString &finalName, const QString &path, const FirstLine &first)
@@ -92,7 +107,8 @@ QString RawLog::openNext(const QString &finalName, const QString &path, const Fi
             unwritten.file = ended;
     if (!openFile(path, first)) {
         m_file->setFileName(ended);
-        append(*m_file);
+        if (!append(*m_file))
+            waitFor(path, first);
     }
     return ended;
 }
@@ -118,9 +134,19 @@ bool RawLog::openFile(const QString &path, const FirstLine &first)
         lock(*file);
     }
     const QString line = !isOpen ? first.afterFailure : isNew ? first.ofNew : first.ofExisting;
+    const QString waitedFor = m_file->isOpen() ? QString() : m_file->fileName();
+    m_path = path;
     m_file = std::move(file);
-    if (m_unwritten.isEmpty() && endsInsideLine(m_file->fileName()))
+    const bool isTorn = endsInsideLine(m_file->fileName());
+    if (m_unwritten.isEmpty() && isTorn)
         put("\r\n");
+    for (auto &[name, lines] : m_unwritten) {
+        if (name != waitedFor)
+            continue;
+        name = m_file->fileName();
+        if (isTorn)
+            lines.prepend("\r\n");
+    }
     if (!line.isEmpty())
         put(lineOf(line));
     return true;
@@ -131,12 +157,13 @@ void RawLog::close()
     const QMutexLocker lock(&m_lock);
     catchUp();
     m_file->close();
+    m_path.clear();
 }
 
 bool RawLog::isOpen() const
 {
     const QMutexLocker lock(&m_lock);
-    return m_file->isOpen();
+    return !m_path.isEmpty();
 }
 
 QString RawLog::fileName() const
@@ -153,7 +180,7 @@ QString RawLog::ownName(const QString &path) const
 void RawLog::write(QByteArrayView lines)
 {
     const QMutexLocker lock(&m_lock);
-    if (m_file->isOpen())
+    if (!m_path.isEmpty())
         put(lines);
 }
 
@@ -161,13 +188,32 @@ bool RawLog::hasUnwrittenLines()
 {
     const QMutexLocker lock(&m_lock);
     catchUp();
-    return !m_unwritten.isEmpty();
+    return !m_unwritten.isEmpty() || (!m_path.isEmpty() && !m_file->isOpen());
+}
+
+bool RawLog::replaceLostFile()
+{
+    const QMutexLocker lock(&m_lock);
+    const QString name = m_file->fileName();
+    struct stat own, named;
+    if (!m_file->isOpen() || fstat(m_file->handle(), &own) != 0)
+        return false;
+    const bool isNamed = stat(QFile::encodeName(name), &named) == 0;
+    if (isNamed ? own.st_ino == named.st_ino : errno != ENOENT)
+        return false;
+    QDir().mkpath(QFileInfo(name).path());
+    if (own.st_nlink == 0) // what was deleted can be read as long as it is open
+        appendFile(u"/proc/self/fd/%1"_qs.arg(m_file->handle()), freeName(name));
+    m_file->close();
+    catchUp();
+    return true;
 }
 
 void RawLog::put(QByteArrayView lines)
 {
     catchUp();
-    keep(m_unwritten.isEmpty() ? lines.sliced(writeLines(*m_file, lines)) : lines);
+    const bool isReady = m_unwritten.isEmpty() && m_file->isOpen();
+    keep(isReady ? lines.sliced(writeLines(*m_file, lines)) : lines);
 }
 
 void RawLog::keep(QByteArrayView lines)
@@ -187,6 +233,8 @@ void RawLog::keep(QByteArrayView lines)
 
 void RawLog::catchUp()
 {
+    if (!m_path.isEmpty() && !m_file->isOpen() && !openFile(QString(m_path), {}))
+        return;
     while (!m_unwritten.isEmpty()) {
         auto &[path, lines] = m_unwritten.first();
         if (QFile file(path); append(file))

@@ -21,13 +21,13 @@ public:
         QString afterFailure; ///< the file can't be opened: one of a free name takes its place
     };
     /// Goes on in this file, behind what it holds. False when no file can be opened: the present
-    /// one stays in use.
+    /// one stays in use. Without one the lines wait until this can be opened.
     bool open(const QString &path, const FirstLine &first);
     /// The same, but the present file is renamed before, as by renameLog, to the own name. The name
     /// that it has now.
     QString openNext(const QString &finalName, const QString &path, const FirstLine &first);
     void close();
-    bool isOpen() const;
+    bool isOpen() const; ///< it takes lines, which may have to wait
     QString fileName() const; ///< of the log that is or was last open
     /// The name that stands for this one here. Two copies of the program in a folder log the same
     /// lines: whichever finds a log in use has files of its own from then on.
@@ -36,6 +36,9 @@ public:
     void write(QByteArrayView lines); ///< as received
     void writeLine(const QString &text);
     bool hasUnwrittenLines(); ///< after another try
+    /// Somebody has deleted the open file, or moved it away: another one takes its name. True when
+    /// that was so.
+    bool replaceLostFile();
 
 private:
     struct Unwritten
@@ -47,9 +50,11 @@ private:
     void keep(QByteArrayView lines);
     void catchUp();
     bool openFile(const QString &path, const FirstLine &first);
+    void waitFor(const QString &path, const FirstLine &first);
 
     mutable QMutex m_lock;
-    std::unique_ptr<QFile> m_file = std::make_unique<QFile>();
+    QString m_path; ///< as it was asked for; empty = no log is open
+    std::unique_ptr<QFile> m_file = std::make_unique<QFile>(); ///< closed while it can't be opened
     QList<Unwritten> m_unwritten;
     std::atomic_int m_copy = 0; ///< 0 = the first in the folder
     qint64 m_lostLines = 0; ///< for which there was no room in memory either

@@ -139,20 +139,26 @@ QString DisplayCycle::checkWriting()
                            const QString &outlook) {
         if (std::exchange(was, is) != is)
             m_program.window.addAnnouncement(
-                is ? u"%1 can't be written. Is the disk full? %2"_qs.arg(file, outlook)
+                is ? u"%1 can't be written. Is the disk full, or the file in use? %2"_qs.arg(
+                    file, outlook)
                    : u"%1 is written again."_qs.arg(file));
         if (is)
             unwritten += name;
     };
     RawLog &log = m_program.logs.log;
+    if (log.replaceLostFile())
+        m_program.window.addAnnouncement(
+            u"The log %1 was deleted or moved away. It goes on under its name."_qs.arg(
+                log.fileName()));
     check(m_logIsUnwritten, log.hasUnwrittenLines(), u"LOG"_qs, u"The log "_qs + log.fileName(),
-          u"Its lines wait in memory until there is room."_qs);
+          u"Its lines wait in memory until it can."_qs);
     const QString database = m_program.stored.unwrittenDatabase();
     check(m_rowsAreUnwritten, !database.isEmpty(), u"DATABASE"_qs,
           u"The database "_qs + (database.isEmpty() ? SessionDatabase.file() : database),
-          u"What is missing follows when there is room."_qs);
-    return unwritten.isEmpty() ? QString()
-                               : unwritten.join(u" AND ") + u" NOT WRITTEN - DISK FULL?"_qs;
+          u"What is missing follows as soon as it can."_qs);
+    return unwritten.isEmpty()
+        ? QString()
+        : unwritten.join(u" AND ") + u" NOT WRITTEN - DISK FULL OR FILE IN USE?"_qs;
 }
 
 void DisplayCycle::showFeedState()
