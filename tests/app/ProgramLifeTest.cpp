@@ -7,8 +7,10 @@
 #include "StringGrid.h"
 #include "WindowKinds.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QListWidget>
+#include <QProcess>
 #include <QTemporaryDir>
 
 #include <csignal>
@@ -183,6 +185,64 @@ TEST_F(ProgramLifeTest, aRunThatBeganOnAFullDiskIsStoredOnceThereIsRoom)
     EXPECT_GT(FlagTimesTable.count(), 0);
     QCoreApplication::processEvents();
     EXPECT_EQ(m_dialogs.asked.size(), 1) << m_dialogs.asked.join(u'\n').toStdString();
+}
+
+TEST_F(ProgramLifeTest, aDeletedDatabaseIsWrittenAnew)
+{
+    DatabaseFolder = DataFolder + u"Databases/"_qs;
+    ASSERT_TRUE(QDir().mkdir(DatabaseFolder));
+    program().show();
+    race();
+    InputBuffer.append("$J,\"12\",\"00:01:01.000\",\"00:01:02.000\"\r\n"
+                       "$G,1,\"12\",1,\"00:01:02.000\"\r\n");
+    decodeInput();
+    const QString file = SessionDatabase.file();
+    ASSERT_TRUE(QDir(DatabaseFolder).removeRecursively());
+    program().stored.completeDatabase();
+    EXPECT_TRUE(waitFor([this] { return program().stored.unwrittenDatabase().isEmpty(); }));
+    EXPECT_TRUE(isAnnounced(u"was deleted"_qs));
+    CloseSessionDatabase();
+    const StoredRun stored = examineDatabase(file);
+    ASSERT_TRUE(stored.run);
+    EXPECT_EQ(stored.run->event, u"Race"_qs);
+    EXPECT_EQ(stored.laps, 1);
+}
+
+TEST_F(ProgramLifeTest, joinsTheRunsFileOnceAnotherProgramLeavesIt)
+{
+    const auto lap = [](int number) {
+        return QByteArray("$B,7,\"Race\"\r\n$E,\"TRACKNAME\",\"Ring\"\r\n"
+                          "$F,9999,\"00:00:00\",\"10:05:00\",\"00:05:00\",\"Green \"\r\n"
+                          "$J,\"8\",\"00:01:01.000\",\"00:0%1:02.000\"\r\n"
+                          "$G,1,\"8\",%1,\"00:0%1:02.000\"\r\n")
+            .replace("%1", QByteArray::number(number));
+    };
+    program().show();
+    InputBuffer.append(lap(1));
+    decodeInput();
+    const QString file = SessionDatabase.file();
+    m_program.reset();
+    CloseSessionDatabase();
+    ResetModel();
+    DatabaseFolder = LogFolder = DataFolder;
+
+    QProcess editor;
+    editor.start(u"sqlite3"_qs, {file});
+    editor.write("BEGIN IMMEDIATE;\nSELECT 'ready';\n");
+    ASSERT_TRUE(editor.waitForReadyRead());
+    program().show();
+    InputBuffer.append(lap(2));
+    decodeInput();
+    EXPECT_NE(SessionDatabase.file(), file);
+    EXPECT_EQ(program().stored.unwrittenDatabase(), file);
+
+    editor.write("COMMIT;\n.quit\n");
+    ASSERT_TRUE(editor.waitForFinished());
+    setClockForTests(now() + 5 / SecondsPerDay);
+    program().stored.completeDatabase();
+    EXPECT_EQ(SessionDatabase.file(), file);
+    EXPECT_EQ(program().stored.unwrittenDatabase(), QString());
+    EXPECT_EQ(SessionLogTable.count(), 2);
 }
 
 TEST_F(ProgramLifeTest, theRunKeepsItsNameWhenItsFileIsDamaged)

@@ -2,6 +2,7 @@
 
 #include "Alert.h"
 #include "ClearSession.h"
+#include "DatabaseFaults.h"
 #include "DebugLog.h"
 #include "Dialogs.h"
 #include "DisplaySettings.h"
@@ -164,8 +165,11 @@ void SessionCommands::UpdateTrackDefinition()
 void SessionCommands::findOwnDatabase(bool mustDecide)
 {
     constexpr double LongestOpening = 3 / SecondsPerDay; ///< of a feed, until it has told its run
+    constexpr double BetweenTries = 2 / SecondsPerDay;
     const bool isStored = m_program.live.isWaiting() && !SessionIsReplayed;
     if (isStored || m_checks.size() > 0 || !needsOwnDatabase())
+        return m_lockedDatabase.clear();
+    if (!m_lockedDatabase.isEmpty() && !mustDecide && std::abs(now() - m_lastTry) < BetweenTries)
         return;
     if (m_unnamedDatabase != SessionDatabase.generation())
         m_unnamedSince = now();
@@ -174,6 +178,11 @@ void SessionCommands::findOwnDatabase(bool mustDecide)
         findRunFile(mustDecide || now() - m_unnamedSince > LongestOpening);
     if (!file)
         return;
+    const bool isLocked = file->isJoined && isLockedByOthers(file->path);
+    m_lockedDatabase = isLocked ? file->path : QString();
+    m_lastTry = now();
+    if (isLocked && !mustDecide)
+        return; // the rows go on in the present file until it is joined
     if (!file->isJoined || QFileInfo(file->path).size() < LargeDatabase)
         return openRunFile(*file);
     checkAhead(file->path, [file, run = SessionDatabase.generation()] {

@@ -28,6 +28,8 @@ public:
     /// A run moves from the start-up database into one of its own, as soon as the feed has told
     /// which run it is. When it is about to end, that has to be decided.
     void findOwnDatabase(bool mustDecide = false);
+    /// The run's file, while another program keeps the session from joining it.
+    const QString &lockedDatabase() const { return m_lockedDatabase; }
 
     /// The session's snapshot, compressed. The user names the file, or it is named by the session
     /// and lies in the database folder. It takes a while, in which the feed waits.
@@ -52,4 +54,6 @@ private:
     std::shared_future<Outcome> m_saved; ///< of the latest snapshot
     int m_unnamedDatabase = 0; ///< that holds a run of which the feed has told little
     DateTime m_unnamedSince = 0;
+    QString m_lockedDatabase;
+    DateTime m_lastTry = 0; ///< to join it
 };

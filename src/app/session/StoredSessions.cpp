@@ -314,6 +314,10 @@ bool StoredSessions::openDatabaseOfSnapshot()
 /// False when nothing is missing in it, or it still can't be made.
 bool StoredSessions::reopenDatabase()
 {
+    const QString file = SessionDatabase.file();
+    if (!m_program.live.isWaiting() && leaveLostDatabase())
+        host().announce(
+            u"The database %1 was deleted or moved away. It is written anew."_qs.arg(file));
     const bool isMissing = !missingSessionDatabase().isEmpty();
     isIncomplete |= isMissing;
     if (!isIncomplete)
@@ -330,6 +334,8 @@ void StoredSessions::completeDatabase()
     if (m_program.input.isPaused() || std::abs(now() - m_lastTry) < BetweenTries)
         return;
     m_lastTry = now();
+    if (!m_program.session.lockedDatabase().isEmpty())
+        guarded("FindOwnDatabase", [this] { m_program.session.findOwnDatabase(); });
     writeRowsAgain(); // the feed may be silent
     if (!reopenDatabase())
         return;
@@ -364,9 +370,11 @@ void StoredSessions::finishDatabase()
 
 QString StoredSessions::unwrittenDatabase() const
 {
-    const QString missing = missingSessionDatabase();
+    for (const QString &file : {missingSessionDatabase(), m_program.session.lockedDatabase()})
+        if (!file.isEmpty())
+            return file;
     const bool lacksRows = isIncomplete || areRowsUnwritten() || areLogsIncomplete();
-    return missing.isEmpty() && lacksRows ? SessionDatabase.file() : missing;
+    return lacksRows ? SessionDatabase.file() : QString();
 }
 
 // From files that hold no session

@@ -5,5 +5,8 @@
 /// The file that couldn't be opened, while the session has no database for that: the disk is full,
 /// or the folder can't be written. Empty: that isn't so.
 QString missingSessionDatabase();
+/// The same becomes of the open database when somebody has deleted its file, or moved it away. True
+/// when that was so.
+bool leaveLostDatabase();
 /// Tries to open it again; the user has been told already.
 bool reopenSessionDatabase();

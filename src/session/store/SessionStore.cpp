@@ -1,6 +1,7 @@
 #include "SessionStore.h"
 
 #include "ClearSession.h"
+#include "DatabaseFaults.h"
 #include "Guarded.h"
 #include "Host.h"
 #include "MissingDatabase.h"
@@ -55,7 +56,14 @@ bool openOwnFile(Database &database, const QString &file, bool EmptyTables)
 
     const QString dataFolder = folderPath(folderPath(DataFolder) + u"Databases"_qs);
     const QString inDataFolder = dataFolder + QFileInfo(file).fileName();
-    if (database.open(file) || openReplacement(file))
+    QString reason;
+    if (database.open(file, &reason))
+        return true;
+    const bool isReplaced = openReplacement(file);
+    if (isReplaced && QFileInfo::exists(file))
+        host().announce(u"%1 can't be used (%2). What follows is stored in %3"_qs.arg(
+            file, reason, database.file()));
+    if (isReplaced)
         return true;
     QDir().mkpath(dataFolder);
     if (!(EmptyTables && holdsOtherData(inDataFolder)) && database.open(inDataFolder))
@@ -106,7 +114,8 @@ void openWeather(bool inMemory)
 {
     const QString file = folderPath(DatabaseFolder)
         + changeExtension(QFileInfo(DataFilePath).fileName(), {}) + u"_Weather.abs"_qs;
-    const bool moved = QFileInfo(file).absolutePath() != QFileInfo(WeatherDatabase.file()).path();
+    const bool moved = QFileInfo(file).absolutePath() != QFileInfo(WeatherDatabase.file()).path()
+        || hasLostFile(WeatherDatabase);
     if (WeatherTable.isOpen() && (inMemory || !moved))
         return;
     if (openOwnFile(WeatherDatabase, file, false))
@@ -155,6 +164,16 @@ bool OpenSessionDatabase(const QString &DatabaseFile, bool EmptyTables, Database
 QString missingSessionDatabase()
 {
     return missing.file;
+}
+
+bool leaveLostDatabase()
+{
+    if (!hasLostFile(SessionDatabase))
+        return false;
+    const QString file = SessionDatabase.file();
+    QDir().mkpath(QFileInfo(file).path());
+    goWithoutDatabase({file});
+    return true;
 }
 
 bool reopenSessionDatabase()

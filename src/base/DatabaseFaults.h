@@ -1,0 +1,10 @@
+#pragma once
+
+#include "Database.h"
+
+// What others do to the files of databases
+
+/// Somebody has deleted the open file, or given its name to another one.
+bool hasLostFile(const Database &database);
+/// Another program holds the file, as a database editor does with a change that isn't saved.
+bool isLockedByOthers(const QString &file);
