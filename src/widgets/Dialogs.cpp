@@ -16,6 +16,7 @@
 #include <QFontDialog>
 #include <QHeaderView>
 #include <QInputDialog>
+#include <QLabel>
 #include <QMessageBox>
 #include <QPointer>
 #include <QPrintDialog>
@@ -139,6 +140,7 @@ public:
         QInputDialog dialog(owner());
         dialog.setWindowTitle(title);
         dialog.setLabelText(prompt);
+        dialog.findChild<QLabel *>()->setTextFormat(Qt::PlainText); // names come from the feed
         dialog.setTextValue(text);
         // Wide enough to read a query, and the title between its buttons
         const QFontMetrics font = dialog.fontMetrics();

@@ -1,6 +1,7 @@
 #include "Grid.h"
 
 #include "Guarded.h"
+#include "ToolTips.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -206,7 +207,7 @@ bool Grid::viewportEvent(QEvent *event)
     if (cell.x() >= 0)
         guarded("Grid", [&] { text = toolTip(cell.x(), cell.y()); });
     constexpr int MillisecondsToRead = 60'000;
-    QToolTip::showText(help->globalPos(), text, viewport(), cellRect(cell.x(), cell.y()),
-                       MillisecondsToRead);
+    QToolTip::showText(help->globalPos(), forToolTip(text), viewport(),
+                       cellRect(cell.x(), cell.y()), MillisecondsToRead);
     return true;
 }

@@ -12,6 +12,7 @@
 #include "ShownTimes.h"
 #include "StartUp.h"
 #include "TimeText.h"
+#include "ToolTips.h"
 #include "TypedTime.h"
 
 #include <QToolTip>
@@ -319,9 +320,9 @@ void TfrmGraphAnalysis::HighlightSeries(const ChartClick &click)
         const ChartPoint &point = series.points[size_t(click.point)];
         hint += u" (%1,%2)"_qs.arg(axisText(chart().bottom, point.x),
                                    plainNumber(point.y, tableDecimals()));
-        QToolTip::showText(QCursor::pos(), hint, &view());
+        QToolTip::showText(QCursor::pos(), forToolTip(hint), &view());
     }
-    view().setToolTip(hint);
+    view().setToolTip(forToolTip(hint));
     showHighlights();
     view().chartChanged();
 }

@@ -13,6 +13,7 @@
 #include "ShadowCar.h"
 #include "ShownCars.h"
 #include "TextLiterals.h"
+#include "ToolTips.h"
 #include "TrackDistances.h"
 
 #include <QLabel>
@@ -252,5 +253,6 @@ void showCarsInPit(QLabel &strip, int onTrack)
     while (count > 1 && strip.fontMetrics().horizontalAdvance(textWith(count)) > room)
         --count;
     strip.setText(textWith(count));
-    strip.setToolTip(textWith(numbers.size()));
+    strip.setAccessibleDescription(textWith(numbers.size()));
+    strip.setToolTip(forToolTip(strip.accessibleDescription()));
 }

@@ -306,7 +306,7 @@ void TfrmCarTracker::showStrips()
 bool TfrmCarTracker::eventFilter(QObject *object, QEvent *event)
 {
     if (object == txtCarsInPit && event->type() == QEvent::MouseButtonDblClick)
-        QApplication::clipboard()->setText(txtCarsInPit->toolTip());
+        QApplication::clipboard()->setText(txtCarsInPit->accessibleDescription());
     return Form::eventFilter(object, event);
 }
 
