@@ -1,4 +1,5 @@
 #include "TextTools.h"
+#include "Csv.h"
 #include "Printing.h"
 
 #include <QTemporaryDir>
@@ -94,4 +95,18 @@ TEST(TextTools, rotatesPoints)
 {
     EXPECT_EQ(RotatePoint(15, 10, std::numbers::pi / 2, 10, 10), QPoint(10, 5));
     EXPECT_EQ(RotatePointAbout({15, 12}, std::numbers::pi, {10, 10}), QPoint(5, 8));
+}
+
+TEST(Csv, noTextIsAFormula)
+{
+    for (const QString &text :
+         {u"=cmd|'/C calc'!A1"_qs, u"@SUM(A1)"_qs, u"+A1"_qs, u"-2+cmd"_qs, u"\t=1"_qs}) {
+        EXPECT_EQ(csvField(text), u'\'' + text);
+        EXPECT_EQ(textOfCsv(csvField(text)), text);
+    }
+    for (const QString &text : {u"-1"_qs, u"+0.123"_qs, u"-1:23.4"_qs, u"-2 L"_qs, u"+1 Lap"_qs,
+                                u"-"_qs, u"--:--"_qs, u"O'Neil"_qs, u"'t Hart"_qs, QString()}) {
+        EXPECT_EQ(csvField(text), text);
+        EXPECT_EQ(textOfCsv(text), text);
+    }
 }

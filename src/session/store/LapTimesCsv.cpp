@@ -1,6 +1,7 @@
 #include "LapTimesCsv.h"
 
 #include "CompetitorIndexes.h"
+#include "Csv.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Vocabulary.h"
@@ -9,9 +10,9 @@
 
 namespace {
 
-void addText(QString &line, QString text)
+void addText(QString &line, const QString &text)
 {
-    line += u'"' + text.replace(u'"', u"\"\""_qs) + u'"';
+    line += u'"' + plainCsvText(text).replace(u'"', u"\"\""_qs) + u'"';
 }
 
 void addNumber(QString &line, double value, int decimals)
