@@ -1,9 +1,9 @@
 #include "ControlSettings.h"
 
 #include "DataGrid.h"
-#include "Dialogs.h"
 #include "Form.h"
 #include "Guarded.h"
+#include "Host.h"
 #include "SettingsSection.h"
 #include "StartUp.h"
 #include "StringGrid.h"
@@ -156,8 +156,8 @@ void keepDataGrid(const SettingsSection &window, const Form &form, TDBGrid &grid
         if (!grid.saveColumns(file))
             reportFailure("Save settings", u"Could not write "_qs + file);
     } else if (!grid.loadColumns(file)) {
-        dialogs().message(grid.objectName() + u" grid cannot be restored. Error loading "_qs
-                          + name);
+        // A question would hold up the start, and with it the feed.
+        host().announce(grid.objectName() + u" grid cannot be restored. Error loading "_qs + name);
         QFile::remove(file);
         grid.setDefaultColumns();
     }

@@ -242,13 +242,17 @@ TEST_F(FormSettingsTest, aColumnFileThatCannotBeWrittenStopsNothing)
 
 TEST_F(FormSettingsTest, aDamagedColumnFileIsReportedOnce)
 {
+    QStringList announced;
+    host().announce = [&](const QString &text) { announced += text; };
     SaveFormSettings(window, settings);
     const QString name = DataFolder + u"frmReport_dbgResults.dbg"_qs;
     ASSERT_TRUE(QFile::resize(name, 20));
     window.dbgResults->setColumns({{u"Lap"_qs, u"L"_qs, 5}});
     LoadFormSettings(window, settings);
     LoadFormSettings(window, settings);
-    EXPECT_EQ(dialogs.asked,
+    host() = Host();
+    EXPECT_EQ(dialogs.asked, QStringList()) << "the feed would wait";
+    EXPECT_EQ(announced,
               QStringList{u"dbgResults grid cannot be restored. Error loading "
                           "frmReport_dbgResults.dbg"_qs});
     EXPECT_FALSE(QFile::exists(name));
