@@ -101,7 +101,7 @@ void ChartWindow::printInto(PrintJob &job, int)
 
 void ChartWindow::copyImage()
 {
-    CopyImageToClipboard(m_view->grab());
+    CopyImageToClipboard(m_view->grab(), windowTitle());
 }
 
 void ChartWindow::copyData()

@@ -6,6 +6,7 @@
 #include "Dialogs.h"
 #include "FileWriting.h"
 #include "Form.h"
+#include "Shell.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
@@ -13,6 +14,7 @@
 #include <QClipboard>
 #include <QFileInfo>
 #include <QGuiApplication>
+#include <QPainter>
 
 namespace {
 
@@ -37,18 +39,12 @@ QString joinedFields(const Grid &grid, const QString &separator, const auto &tex
     return rows.join(u"\r\n"_qs);
 }
 
-QString csvText(const Grid &grid, const auto &textAt)
+/// The title of the window that it stands in, which may be docked into another one.
+QString titleOf(const QWidget *widget)
 {
-    QString text;
-    for (int row = 0; row < grid.rowCount(); ++row) {
-        text += csvField(textAt(0, row));
-        for (int column = 1; column < grid.columnCount(); ++column) {
-            if (grid.columnWidth(column))
-                text += u',' + csvField(textAt(column, row));
-        }
-        text += u"\r\n"_qs;
-    }
-    return text;
+    while (widget && !qobject_cast<const Form *>(widget))
+        widget = widget->parentWidget();
+    return widget ? widget->windowTitle() : QString();
 }
 
 bool writeCsv(QString fileName, const QString &text)
@@ -85,29 +81,37 @@ void CopyTextsToClipboard(const TStringGrid &grid)
 void CopyImageToClipboard(QWidget *source)
 {
     if (const auto *grid = qobject_cast<Grid *>(source))
-        CopyImageToClipboard(grid->picture());
+        CopyImageToClipboard(grid->picture(), titleOf(source));
     else if (auto *form = qobject_cast<Form *>(source); form && form->isVisible())
-        CopyImageToClipboard(form->grab());
+        CopyImageToClipboard(form->grab(), titleOf(source));
     else if (source && !form)
         dialogs().message(source->objectName());
 }
 
-void CopyImageToClipboard(const QPixmap &picture)
+void CopyImageToClipboard(const QPixmap &picture, const QString &title)
 {
-    QGuiApplication::clipboard()->setPixmap(picture);
-}
-
-bool SaveStringGridToCSV(const TStringGrid &grid, const QString &fileName)
-{
-    return writeCsv(fileName,
-                    csvText(grid, [&grid](int column, int row) { return grid.text(column, row); }));
+    const QString session = shell().sessionTitle();
+    if (session.isEmpty())
+        return QGuiApplication::clipboard()->setPixmap(picture);
+    constexpr int Margin = 3;
+    const QSize size = picture.deviceIndependentSize().toSize();
+    const int height = QFontMetrics(QFont()).height() + 2 * Margin;
+    QPixmap titled((size + QSize(0, height)) * picture.devicePixelRatio());
+    titled.setDevicePixelRatio(picture.devicePixelRatio());
+    titled.fill(Qt::white);
+    QPainter painter(&titled);
+    painter.drawPixmap(0, height, picture);
+    const QRect line(Margin, 0, size.width() - 2 * Margin, height);
+    const QString text = (title + u"  "_qs + session).trimmed();
+    painter.drawText(line, Qt::AlignVCenter | Qt::TextSingleLine,
+                     painter.fontMetrics().elidedText(text, Qt::ElideLeft, line.width()));
+    painter.end();
+    QGuiApplication::clipboard()->setPixmap(titled);
 }
 
 bool SaveGridToCSV(const Grid &grid, const QString &fileName)
 {
-    return writeCsv(fileName, csvText(grid, [&grid](int column, int row) {
-                        return grid.cell(column, row).text;
-                    }));
+    return writeCsv(fileName, gridText(grid, u","_qs) + u"\r\n"_qs);
 }
 
 bool SaveDataSetToCSV(const RecordSet &records, const QString &fileName)

@@ -15,13 +15,13 @@ class TStringGrid;
 QString gridText(const Grid &grid, const QString &separator = {});
 void CopyGridToClipboard(const Grid &grid, const QString &separator = {});
 void CopyTextsToClipboard(const TStringGrid &grid); ///< the cells' own texts, with their marks
-/// A form as it looks, or a whole grid: the control on which a menu was opened.
+/// A form as it looks, or a whole grid: the control on which a menu was opened. Above it stands
+/// what it is, and of which session.
 void CopyImageToClipboard(QWidget *source);
-void CopyImageToClipboard(const QPixmap &picture);
+void CopyImageToClipboard(const QPixmap &picture, const QString &title);
 
 /// False, with the user told, when the file can't be written; an old one then stays.
-bool SaveStringGridToCSV(const TStringGrid &grid, const QString &fileName);
-bool SaveGridToCSV(const Grid &grid, const QString &fileName); ///< what its cells show
+bool SaveGridToCSV(const Grid &grid, const QString &fileName); ///< what it shows
 bool SaveDataSetToCSV(const RecordSet &records, const QString &fileName);
 
 void AutoSizeStringGridColumns(TStringGrid &grid, int spareWidth, bool ignoreCurrentWidths,

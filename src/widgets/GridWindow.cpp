@@ -202,7 +202,7 @@ void GridWindow::saveCsv()
     if (m_records)
         SaveDataSetToCSV(*m_records->records(), file);
     else
-        SaveStringGridToCSV(*m_texts, file);
+        SaveGridToCSV(*m_texts, file);
 }
 
 void GridWindow::copyToClipboard()

@@ -71,11 +71,13 @@ TEST_F(GridOutputTest, copiesAreWhatIsShown)
 TEST_F(GridOutputTest, csvFiles)
 {
     const QString file = folder.filePath(u"laps"_qs);
-    ASSERT_TRUE(SaveStringGridToCSV(grid, file));
+    grid.setColumnWidth(0, 0);
+    grid.setCell(1, 1, u"*1:23.456"_qs, {}, u"1:23.456"_qs);
+    ASSERT_TRUE(SaveGridToCSV(grid, file));
     EXPECT_EQ(content(file + u".csv"_qs),
-              "Nr,LapTime,Name\r\n"
-              "7T,1:23.456T,TP 7\r\n"
-              "12,**TT1.5,\"=1,2\"\r\n");
+              "LapTime,Name\r\n"
+              "1:23.456,TP 7\r\n"
+              "**TT1.5,\"'=1,2\"\r\n");
 
     RecordSet records;
     records.addColumn(u"Driver"_qs, ColumnType::Text);
@@ -90,7 +92,7 @@ TEST_F(GridOutputTest, csvFiles)
     EXPECT_TRUE(content(file + u".csv"_qs).contains("Łukasz"));
 
     EXPECT_TRUE(dialogs.asked.isEmpty());
-    EXPECT_FALSE(SaveStringGridToCSV(grid, folder.filePath(u"no/such/folder"_qs)));
+    EXPECT_FALSE(SaveGridToCSV(grid, folder.filePath(u"no/such/folder"_qs)));
     EXPECT_EQ(dialogs.asked.size(), 1);
 }
 

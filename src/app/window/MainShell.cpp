@@ -1,6 +1,7 @@
 #include "MainShell.h"
 
 #include "AnsiText.h"
+#include "DateTimes.h"
 #include "MainParts.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -38,7 +39,12 @@ void MainShell::addToTimeCard(const QString &number)
 
 QString MainShell::sessionTitle() const
 {
-    QStringList names{SessionRecord.EventName, TrackRecord.TrackName};
+    const TSessionInfo &session = ShownSession();
+    QStringList names{session.EventName, TrackRecord.TrackName};
+    if (!session.EventName.contains(session.RunName)) // RMonitor tells both in one text
+        names += session.RunName;
+    if (session.StartDateTime > 1) // an imported one has only a time of day
+        names += formatDateTime(u"yyyy-MM-dd"_qs, session.StartDateTime);
     names.removeAll(QString());
     return names.join(u'-');
 }

@@ -40,7 +40,7 @@ void AnalysisWindow::saveAsCsv(const QString &title, const QString &fileType,
     if (file.isEmpty())
         return;
     writeTexts();
-    SaveStringGridToCSV(sgdResults, file);
+    SaveGridToCSV(sgdResults, file);
 }
 
 int AnalysisWindow::widthFor(const QString &text) const

@@ -410,5 +410,5 @@ void TfrmTimeCard::saveCsv()
     if (file.isEmpty())
         return;
     completeRows();
-    SaveDataSetToCSV(CardTable.records, file);
+    SaveDataSetToCSV(*dbgResults.records(), file);
 }

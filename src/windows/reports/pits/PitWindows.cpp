@@ -114,7 +114,7 @@ void TfrmPitWindows::buildMenu()
         {},
         &mnuSetFont,
         {ITEM(mnuCopyCharttoClipboard), u"Copy Chart to Clipboard",
-         [this] { CopyImageToClipboard(grab()); }},
+         [this] { CopyImageToClipboard(this); }},
         {&mnuCopyToClipboard, "mnuCopyTabletoClipboard", u"Copy Table to Clipboard\tCtrl+C"},
         &mnuDocking,
         {},

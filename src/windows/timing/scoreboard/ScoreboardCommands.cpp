@@ -254,7 +254,7 @@ void TF7::saveCsv()
                                              .folder = LogFolder,
                                              .extension = u"csv"_qs});
     if (!file.isEmpty())
-        SaveStringGridToCSV(sgdResults, file);
+        SaveGridToCSV(sgdResults, file);
 }
 
 void TF7::applyToAll()
