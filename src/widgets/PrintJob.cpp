@@ -7,9 +7,8 @@
 #include "PrintedTable.h"
 #include "Shell.h"
 #include "TextLiterals.h"
+#include "TextTools.h"
 #include "Theme.h"
-
-#include <ranges>
 
 double PrintMarginTop = 0, PrintMarginLeft = 0, PrintMarginBottom = 0, PrintMarginRight = 0;
 qint32 PrintOrientation = QPageLayout::Portrait;
@@ -63,7 +62,8 @@ PrintJob::~PrintJob()
 bool PrintJob::begin(const QString &name)
 {
     m_printer = std::make_unique<QPrinter>(QPrinter::HighResolution);
-    m_printer->setDocName(name);
+    // It is proposed as the name of a file, which has to fit onto any USB stick.
+    m_printer->setDocName(MakeSafeName((name + u' ' + shell().sessionTitle()).trimmed()));
     m_printer->setPageOrientation(PrintOrientation == QPageLayout::Landscape
                                       ? QPageLayout::Landscape
                                       : QPageLayout::Portrait);
@@ -160,20 +160,17 @@ void PrintJob::print(const TDBGrid &grid, const QString &title, const GridPrintO
 
 void PrintJob::print(const PrintedTable &table)
 {
-    const std::vector<PrintedTable> parts = table.fittedInto(page().width());
-    const int rowHeight = parts.front().rowHeight, height = (table.rowCount + 1) * rowHeight;
-    const bool fitsHere = height <= room().height();
-    const bool begins = room().height() >= 3 * rowHeight; // with its titles and a row
-    if (!fitsHere && (height <= page().height() || !begins))
-        newPage();
-    const bool printed = guarded("Print", [&] {
-        printRows(parts.front());
-        for (const PrintedTable &part : parts | std::views::drop(1)) {
-            newPage();
+    const bool isPrinted = guarded("Print", [&] {
+        for (const PrintedTable &part : table.fittedInto(page().width())) {
+            const int rowHeight = part.rowHeight, height = (part.rowCount + 1) * rowHeight;
+            const bool fitsHere = height <= room().height();
+            const bool begins = room().height() >= 3 * rowHeight; // with its titles and a row
+            if (!fitsHere && (height <= page().height() || !begins))
+                newPage();
             printRows(part);
         }
     });
-    if (!printed)
+    if (!isPrinted)
         dialogs().message(u"Error Printing!"_qs);
 }
 

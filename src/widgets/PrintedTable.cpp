@@ -105,6 +105,30 @@ PrintedCell printedCell(const TDBGrid &grid, int column, int row, const GridPrin
     return printed;
 }
 
+void leaveOutEmptyColumns(PrintedTable &table)
+{
+    std::vector<PrintedTable::Column> filled = table.columns;
+    std::erase_if(filled, [&table](const PrintedTable::Column &column) {
+        for (int row = 1; row < table.rowCount; ++row)
+            if (!table.cell(column.index, row).text.isEmpty())
+                return false;
+        return true;
+    });
+    if (!filled.empty())
+        table.columns = std::move(filled);
+}
+
+/// Up to the car's number, which mostly stands behind its place.
+int keyCountOf(const PrintedTable &table)
+{
+    constexpr size_t MostKeys = 4;
+    static const QStringList numbers{u"nr"_qs, u"car"_qs, u"number"_qs, u"#"_qs};
+    for (size_t index = 0; index < std::min(MostKeys, table.columns.size()); ++index)
+        if (numbers.contains(table.cell(table.columns[index].index, 0).text.trimmed().toLower()))
+            return int(index) + 1;
+    return 1;
+}
+
 /// Everything as on screen, in the size that the font has on paper.
 template <class AnyGrid>
 PrintedTable asOnScreen(const AnyGrid &grid, const GridPrintOptions &options,
@@ -126,6 +150,8 @@ PrintedTable asOnScreen(const AnyGrid &grid, const GridPrintOptions &options,
         const PaperColors paper;
         return printedCell(grid, column, row, options);
     };
+    leaveOutEmptyColumns(table);
+    table.keyCount = keyCountOf(table);
     return table;
 }
 
@@ -133,10 +159,14 @@ PrintedTable asOnScreen(const AnyGrid &grid, const GridPrintOptions &options,
 
 std::vector<PrintedTable> PrintedTable::fittedInto(int width) const
 {
-    constexpr double SmallestFont = 5; // points
-    double total = 0;
-    for (const Column &column : columns)
-        total += column.width;
+    constexpr double SmallestFont = 6; // points
+    const auto widthOf = [](const std::vector<Column> &columns) {
+        double total = 0;
+        for (const Column &column : columns)
+            total += column.width;
+        return total;
+    };
+    const double total = widthOf(columns);
     if (total <= width)
         return {*this};
 
@@ -145,20 +175,23 @@ std::vector<PrintedTable> PrintedTable::fittedInto(int width) const
     smaller.font.setPointSizeF(font.pointSizeF() * scale);
     smaller.rowHeight = std::max(1, roundToInt32(rowHeight * scale));
     smaller.padding = roundToInt32(padding * scale);
-    smaller.columns = {
-        {columns.front().index, std::min(columns.front().width * scale, width / 2.0)}};
+    for (Column &column : smaller.columns)
+        column.width = std::min(column.width * scale, width / 2.0);
+    const std::vector<Column> all = smaller.columns;
+    smaller.columns.resize(size_t(keyCount));
+    if (widthOf(smaller.columns) > width / 2.0)
+        smaller.columns.resize(1);
 
     std::vector<PrintedTable> parts = {smaller};
-    const double room = width - smaller.columns.front().width;
+    const double room = width - widthOf(smaller.columns);
     double left = room;
-    for (const Column &column : columns | std::views::drop(1)) {
-        const double needed = std::min(column.width * scale, room);
-        if (needed > left + 1) { // not for a rounding
+    for (const Column &column : all | std::views::drop(smaller.columns.size())) {
+        if (column.width > left + 1) { // not for a rounding
             parts.push_back(smaller);
             left = room;
         }
-        parts.back().columns.push_back({column.index, needed});
-        left -= needed;
+        parts.back().columns.push_back(column);
+        left -= column.width;
     }
     return parts;
 }

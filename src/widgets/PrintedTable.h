@@ -31,13 +31,14 @@ struct PrintedTable
     };
     QString title;
     QFont font;
-    std::vector<Column> columns; ///< without the hidden ones
+    std::vector<Column> columns; ///< without those that are hidden or have no text
+    int keyCount = 1; ///< how many of them tell whose row it is
     int rowCount = 0; ///< with the titles
     int rowHeight = 0;
     int padding = 0; ///< between a text and the sides of its box
     std::function<PrintedCell(int column, int row)> cell;
 
-    /// Smaller when it is too wide, and in several tables with the first column each when the
+    /// Smaller when it is too wide, and in several tables with the key columns each when the
     /// letters could no longer be read.
     std::vector<PrintedTable> fittedInto(int width) const;
 };

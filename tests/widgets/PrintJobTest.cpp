@@ -102,22 +102,24 @@ TEST_F(PrintJobTest, whatWouldBeTooSmallToReadGoesOnWithFurtherColumns)
 {
     TStringGrid grid;
     fill(grid, 60, 5);
+    grid.setText(1, 0, u"Nr"_qs);
+    for (int row = 1; row < 5; ++row)
+        grid.setText(30, row, {});
     ASSERT_TRUE(job.begin(paper));
     job.print(grid, u"Laps"_qs);
     job.end();
-    ASSERT_GE(paper.pages.size(), 2U);
-    QStringList columns;
-    for (const RecordingPaper::Page &page : paper.pages) {
-        QStringList titles = texts(page).filter(QRegularExpression(u"/0$"_qs));
-        EXPECT_EQ(titles.takeFirst(), u"0/0"_qs) << "names the rows on every page";
-        columns += titles;
-        for (const RecordingPaper::Text &cell : page) {
-            EXPECT_LE(cell.box.right(), paper.width());
-            EXPECT_GE(cell.pointSize, 4.99);
-        }
+    ASSERT_EQ(paper.pages.size(), 1U);
+    for (const RecordingPaper::Text &cell : paper.pages.front()) {
+        EXPECT_LE(cell.box.right(), paper.width());
+        EXPECT_GE(cell.pointSize, 5.99);
     }
-    EXPECT_EQ(columns.size(), 59);
-    EXPECT_EQ(columns.last(), u"59/0"_qs);
+    QStringList titles = texts(paper.pages.front()).filter(QRegularExpression(u"/0$|^Nr$"_qs));
+    const auto parts = titles.count(u"Nr"_qs);
+    EXPECT_GT(parts, 1);
+    EXPECT_EQ(titles.count(u"0/0"_qs), parts) << "place and number tell whose row it is";
+    EXPECT_FALSE(titles.contains(u"30/0"_qs)) << "it is empty";
+    EXPECT_EQ(titles.size(), 57 + 2 * parts);
+    EXPECT_EQ(titles.last(), u"59/0"_qs);
 }
 
 TEST_F(PrintJobTest, theDarkThemeStaysOffThePaper)
