@@ -14,6 +14,7 @@
 
 #include <filesystem>
 #include <map>
+#include <set>
 
 namespace {
 
@@ -25,6 +26,15 @@ QString decimalsFormat(qsizetype decimals)
 Sheet::Cell numberCell(double number, int decimals)
 {
     return {{}, number, u'0' + decimalsFormat(decimals)};
+}
+
+/// A spreadsheet counts times in days, and shows no more than milliseconds of them.
+Sheet::Cell timeCell(double seconds, qsizetype decimals, bool hasHours = false)
+{
+    return {{},
+            seconds / SecondsPerDay,
+            (hasHours ? u"[h]:mm:ss"_qs : u"[m]:ss"_qs)
+                + decimalsFormat(std::min<qsizetype>(decimals, 3))};
 }
 
 class Writer
@@ -125,12 +135,36 @@ Sheet::Cell cellOf(const QString &shownText)
         return {text};
     const double seconds = valueOf(parts.captured(1)) * 3600 + valueOf(parts.captured(2)) * 60
         + valueOf(parts.captured(3));
-    // A spreadsheet counts times in days, and shows no more than milliseconds of them.
-    return {{},
-            seconds / SecondsPerDay,
-            (parts.capturedLength(1) > 0 ? u"[h]:mm:ss"_qs : u"[m]:ss"_qs)
-                + decimalsFormat(std::min<qsizetype>(parts.capturedLength(4), 3))};
+    return timeCell(seconds, parts.capturedLength(4), parts.capturedLength(1) > 0);
 }
+
+namespace {
+
+bool isTime(const Sheet::Cell &cell)
+{
+    return cell.numberFormat.contains(u":ss");
+}
+
+/// Below a minute a time looks like a number. Where others of its column are times, it is one, so
+/// that the column can be sorted and summed.
+void alignTimes(std::vector<std::vector<Sheet::Cell>> &rows)
+{
+    std::set<size_t> columns;
+    for (const std::vector<Sheet::Cell> &row : rows)
+        for (size_t column = 0; column < row.size(); ++column)
+            if (isTime(row[column]))
+                columns.insert(column);
+    for (std::vector<Sheet::Cell> &row : rows) {
+        for (const size_t column : columns) {
+            if (column >= row.size() || row[column].numberFormat.isEmpty() || isTime(row[column]))
+                continue;
+            const qsizetype decimals = std::max<qsizetype>(0, row[column].numberFormat.size() - 2);
+            row[column] = timeCell(row[column].number, decimals);
+        }
+    }
+}
+
+} // namespace
 
 Sheet sheetOf(const QString &name, const Grid &grid)
 {
@@ -146,6 +180,7 @@ Sheet sheetOf(const QString &name, const Grid &grid)
             cells.push_back(row == 0 ? Sheet::Cell{text} : cellOf(text));
         }
     }
+    alignTimes(sheet.rows);
     return sheet;
 }
 
