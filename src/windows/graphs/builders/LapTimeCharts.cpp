@@ -70,13 +70,15 @@ bool isInterrupted(const TLapTimes &lap)
     return isPitLap(lap) || isFlag(lap.TrackStatus.text(), u"YR");
 }
 
-/// One lap behind the safety car would press all others into the lowest part of the chart.
+/// One lap behind the safety car would press all others into the lowest part of the chart. So would
+/// the way out of the pits before a practice.
 void addOfLap(const ChartRefreshContext &context, ChartSeries &series, const Car &car, int number,
               double x, double value)
 {
     const TLapTimes &lap = car.LapList[number], &before = car.LapList[number - 1];
-    const bool isUnusual =
-        !context.options.includeOutOfRange && (isInterrupted(lap) || isInterrupted(before));
+    const bool isWayOut = !context.isRace() && isOutLap(car.LapList, number);
+    const bool isUnusual = !context.options.includeOutOfRange
+        && (isInterrupted(lap) || isInterrupted(before) || isWayOut);
     series.points.push_back({x, value, context.pointColor(lap), isUnusual});
 }
 
@@ -257,9 +259,11 @@ void BuildTowChart(ChartRefreshContext &context)
         ofSection ? TrackRecord.Sections[index].Length : context.session.TrackLength;
     for (const Car *car : context.cars) {
         ChartSeries &series = context.SetupCarPointSeries(*car);
-        for (const TLapTimes &lap : lapsOf(*car) | std::views::drop(1)) {
-            if (lap.LapTime <= 0 || isPitLap(lap) || IsStruck(lap)
-                || !isFlag(lap.TrackStatus, u"G"))
+        for (int number = 1; number < int(lapsOf(*car).size()); ++number) {
+            const TLapTimes &lap = car->LapList[number];
+            const bool isRaced = isGreenLap(car->LapList, number)
+                && !(isPitLap(lap) || isPitLap(car->LapList[number - 1]));
+            if (lap.LapTime <= 0 || !isRaced || IsStruck(lap))
                 continue;
             const qint64 time = ofSection ? timeIn(lap, index) : lap.LapTime;
             const qint64 gap = ofSection ? gapAtEntry(lap, index) : lap.MinimumGap;

@@ -70,7 +70,8 @@ void BuildGapToLeaderChart(ChartRefreshContext &context)
 {
     const bool inClass = context.options.kind == ChartKind::GapToClassLeader;
     if (!beginChart(context,
-                    inClass ? u"Gap To Class Leader Analysis"_qs : u"Gap To Leader Analysis"_qs,
+                    inClass ? u"Gap (on track) To Class Leader Analysis"_qs
+                            : u"Gap (on track) To Leader Analysis"_qs,
                     u"Gap To Leader (s)"_qs))
         return;
     const TCompetitorInfo &ours = TeamCarRecord();
