@@ -136,7 +136,7 @@ TEST_F(ExchangeTest, anImportReplacesNothingUnasked)
 TEST_F(ExchangeTest, aClassificationIsImportedAsResults)
 {
     const QString file = writeFile(u"results.csv"_qs,
-                                   "Place;Nr;Name;Class;Laps;Total;Best Lap\n"
+                                   "Place;Nr;Name;Class;Laps;Total Tm;Best Tm\n"
                                    "1;9;Oak;P2;50;1:10:00,25;1:23,9\n2;7;Ash;GT;50;1:10:01,5;1:22\n"
                                    "3;4;Fir;GT;49;1:10:00;1:24\n4;5;Elm;GT;3;;1:25,1\n");
     ASSERT_EQ(import(file).left(15), u"Imported 4 cars"_qs);
@@ -153,6 +153,16 @@ TEST_F(ExchangeTest, aClassificationIsImportedAsResults)
                               second.TimeBehindLeader}),
                   (std::tuple{u"GT"_qs, 50, timeUnits(82'000), timeUnits(1250)}));
     }
+}
+
+TEST_F(ExchangeTest, lapsKeepTheirClassAndTheTimeOfTheRace)
+{
+    import(writeFile(u"laps.csv"_qs,
+                     "Nr,Class,Lap,Lap Time,Race Time,Diff\n"
+                     "7,GT,2,1:02,2:05.5,1\n8,P2,1,1:01,1:01.5,0\n"));
+    const TCompetitorInfo &car = CompetitorList[0];
+    EXPECT_EQ(car.ClassName, u"GT"_qs);
+    EXPECT_EQ(car.ElapsedTime, timeUnits(125'500));
 }
 
 class ImportBesideFeedTest : public ExchangeTest, public testing::WithParamInterface<bool>
@@ -343,7 +353,8 @@ TEST_F(ExchangeTest, thePrintedResultsTellTheirRunAndTime)
     m_dialogs.files = {file};
     program().window.results.mnuPrintResults.click();
     const QString text = outputOf(u"pdftotext"_qs, {u"-raw"_qs, file, u"-"_qs}).simplified();
-    EXPECT_TRUE(text.contains(u"Race-Ostrand Park (Printed at:"_qs)) << text.toStdString();
+    EXPECT_TRUE(text.contains(u"Race-Ostrand Park-2025-06-14 (Printed at:"_qs))
+        << text.toStdString();
 }
 
 TEST_F(ExchangeTest, quickPrintPutsClosedWindowsIntoOneDocumentAndKeepsTheChoice)

@@ -18,6 +18,8 @@ struct LapTimesTable
         int number;
         double seconds;
         double speed; ///< in the unit that is shown
+        QString className = {};
+        double raceSeconds = 0; ///< at its end; 0 = not told
     };
 
     /// A car of a classification, which tells no laps. 0 = not told.
@@ -32,6 +34,7 @@ struct LapTimesTable
     QStringList sections; ///< their names
     std::vector<Lap> laps; ///< car by car
     std::vector<qint32> sectionTimes; ///< lap by lap; 0 = none
+    QStringList unknownTitles; ///< of columns in a file that nobody reads
     double unitsPerSecond = 1000;
     int timeDecimals = 3, speedDecimals = 3;
 

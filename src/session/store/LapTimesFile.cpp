@@ -1,6 +1,7 @@
 #include "LapTimesFile.h"
 
 #include "AnsiText.h"
+#include "Csv.h"
 #include "Database.h"
 #include "Limits.h"
 #include "Numbers.h"
@@ -41,6 +42,7 @@ constexpr std::pair<Column, std::u16string_view> UsualTitles[] = {{Car, u"car"},
                                                                   {Lap, u"lapnr"},
                                                                   {Lap, u"lapnumber"},
                                                                   {LapTime, u"laptime"},
+                                                                  {LapTime, u"laptm"},
                                                                   {LapTime, u"time"},
                                                                   {Speed, u"mph"},
                                                                   {Speed, u"kph"},
@@ -55,12 +57,15 @@ constexpr std::pair<Column, std::u16string_view> UsualTitles[] = {{Car, u"car"},
                                                                   {Laps, u"laps"},
                                                                   {Total, u"total"},
                                                                   {Total, u"totaltime"},
+                                                                  {Total, u"totaltm"},
                                                                   {Total, u"elapsed"},
                                                                   {Total, u"elapsedtime"},
                                                                   {Total, u"racetime"},
                                                                   {BestLap, u"best"},
                                                                   {BestLap, u"bestlap"},
                                                                   {BestLap, u"besttime"},
+                                                                  {BestLap, u"besttm"},
+                                                                  {BestLap, u"bestlaptm"},
                                                                   {BestLap, u"fastlap"},
                                                                   {BestLap, u"fastest"},
                                                                   {BestLap, u"bestlaptime"},
@@ -104,9 +109,10 @@ bool splitLine(QStringView line, QChar separator, qsizetype most, QStringList &f
             next = line.size();
         if (isQuoted && next != end)
             return false;
-        fields += isQuoted
-            ? line.sliced(start + 1, end - start - 2).toString().replace(u"\"\""_qs, u"\""_qs)
-            : line.sliced(start, next - start).trimmed().toString();
+        fields += textOfCsv(
+            isQuoted
+                ? line.sliced(start + 1, end - start - 2).toString().replace(u"\"\""_qs, u"\""_qs)
+                : line.sliced(start, next - start).trimmed().toString());
         start = next + 1;
     }
     return true;
@@ -159,7 +165,7 @@ private:
     }
 
     QChar m_separator;
-    QStringList m_titles, m_fields;
+    QStringList m_titles, m_fields, m_unknownTitles;
     std::array<qsizetype, ColumnCount> m_columns{}; ///< where each stands; -1 = nowhere
     std::vector<qsizetype> m_sections;
     std::map<QString, ReadCar> m_cars;
@@ -183,6 +189,8 @@ QString Parser::readTitles()
             m_sections.push_back(index);
         else if (column != ColumnCount && m_columns[column] < 0)
             m_columns[column] = index;
+        else if (!title.isEmpty())
+            m_unknownTitles += title;
     }
     if (m_sections.size() > Limits::Sections || m_fields.size() > MostColumns)
         return u"there are more than %1 sections"_qs.arg(Limits::Sections);
@@ -239,6 +247,11 @@ QString Parser::readLap()
     if (!speed.isEmpty() && speed != u"n/a"
         && !(feedNumber(speed, lap.speed) && lap.speed >= 0 && lap.speed < 1e9))
         return complaint(m_columns[Speed]);
+    qint32 raceTime = 0;
+    if (!readTime(m_columns[Total], raceTime))
+        return complaint(m_columns[Total]);
+    lap.className = field(Class);
+    lap.raceSeconds = raceTime / TenthsOfMilliseconds;
     lap.seconds = lapTime / TenthsOfMilliseconds;
     for (const qsizetype column : m_sections)
         if (!readTime(column, read.sections.emplace_back()))
@@ -285,6 +298,7 @@ QString Parser::readResult()
 LapTimesTable Parser::table() const
 {
     LapTimesTable table{.results = m_results,
+                        .unknownTitles = m_unknownTitles,
                         .unitsPerSecond = m_hasTenths ? TenthsOfMilliseconds : 1000,
                         .timeDecimals = m_hasTenths ? 4 : 3};
     std::ranges::stable_sort(table.results, {}, [](const LapTimesTable::Result &result) {

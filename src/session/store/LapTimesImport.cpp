@@ -188,13 +188,14 @@ bool LapTimesImport::addNextLap()
     if (m_next >= m_table.laps.size())
         return false;
     const LapTimesTable::Lap &read = m_table.laps[m_next++];
-    TCompetitorInfo &car = enteredCar(read.car, read.driver, {});
+    TCompetitorInfo &car = enteredCar(read.car, read.driver, read.className);
 
     car.LapList.growTo(read.number + 1);
     TLapTimes &lap = car.LapList[read.number];
     lap.LapNumber = read.number;
     lap.LapTime = roundToInt(read.seconds * m_table.unitsPerSecond);
-    lap.ElapsedTime = std::max<qint64>(0, car.ElapsedTime) + lap.LapTime;
+    lap.ElapsedTime = read.raceSeconds > 0 ? roundToInt(read.raceSeconds * m_table.unitsPerSecond)
+                                           : std::max<qint64>(0, car.ElapsedTime) + lap.LapTime;
     lap.Driver = car.Driver;
     lap.LapStatus = car.LapStatus;
     lap.TrackStatus = u"G"_qs; // the file tells no flags, and the analyses count green laps

@@ -76,6 +76,7 @@ TfrmCSVImporter::TfrmCSVImporter()
     });
     connect(edtFile, &QLineEdit::returnPressed, btnImport, &QPushButton::click);
     connect(btnClose, &QPushButton::clicked, this, [this] { close(); });
+    btnClose->setShortcut(Qt::Key_Escape);
     tmrImport.setInterval(1);
     tmrImport.onTimer = [this] { continueImport(); };
 }
@@ -155,6 +156,8 @@ void TfrmCSVImporter::import(const QString &path, LapTimesFile file)
     tell(table.laps.empty()
              ? u"A classification of %1 cars, without laps."_qs.arg(table.results.size())
              : u"%1 laps with %2 sections."_qs.arg(table.laps.size()).arg(table.sections.size()));
+    if (!table.unknownTitles.isEmpty())
+        tell(u"Not known, and left out: "_qs + table.unknownTitles.join(u", "));
     if (const QStringList cars = carsWithMissingLaps(table); !cars.isEmpty() && runType == u"R")
         tell(Failed + u"Laps are missing, so total times, gaps and places may be wrong. Cars: "_qs
              + cars.join(u", "));
