@@ -71,6 +71,15 @@ Strike strikeOfFilter()
     return TowFilter ? Strike::AsTowed : Strike::ByUser;
 }
 
+void giveBack(const QString &number, Strike how)
+{
+    TCompetitorInfo *car = liveCar(knownCar(number));
+    if (!car)
+        return;
+    changeLiveSession([car, how] { RestoreLaps(*car, how); });
+    showEverywhere();
+}
+
 } // namespace
 
 void invalidateLap(const QString &number, int lap)
@@ -83,6 +92,8 @@ void invalidateLap(const QString &number, int lap)
                       .inputBox(Title, u"Enter Lap to Invalidate for Car #"_qs + known, {})
                       .trimmed(),
                   lap);
+    if (const TLapTimes *struck = liveLap(known, lap); struck && IsStruck(*struck))
+        return dialogs().message(u"Lap #%1 of Car #%2 is invalid already."_qs.arg(lap).arg(known));
     if (TCompetitorInfo *car = confirmed(known, lap, true))
         strike(*car, lap, Strike::ByUser);
 }
@@ -100,9 +111,10 @@ void invalidateFastLap(const QString &number)
 
 void resetInvalidatedLaps(const QString &number)
 {
-    TCompetitorInfo *car = liveCar(knownCar(number));
-    if (!car)
-        return;
-    changeLiveSession([car] { RestoreLaps(*car, strikeOfFilter()); });
-    showEverywhere();
+    giveBack(number, strikeOfFilter());
+}
+
+void resetLapsOfUser(const QString &number)
+{
+    giveBack(number, Strike::ByUser);
 }

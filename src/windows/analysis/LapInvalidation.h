@@ -8,4 +8,5 @@ class QString;
 void invalidateLap(const QString &number, int lap); ///< a lap below 1 is asked for
 /// While the tow filter is on, the best lap without a tow is struck as towed.
 void invalidateFastLap(const QString &number);
-void resetInvalidatedLaps(const QString &number);
+void resetInvalidatedLaps(const QString &number); ///< by the tow filter, too
+void resetLapsOfUser(const QString &number); ///< whatever the filter

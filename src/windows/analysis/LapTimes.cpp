@@ -73,6 +73,11 @@ TF3::TF3() : AnalysisWindow(u"F3"_qs, u"F3 - Lap Times"_qs), TowLapColor(Gray)
         &mnuCarColorRows,
         &mnuSetFont,
         {ITEM(mnuInvalidateLap), u"Invalidate Lap", invalidate},
+        {ITEM(mnuResetInvalidatedLaps), u"Reset Invalidated Laps",
+         [this] {
+             resetLapsOfUser(m_pressed.number);
+             refresh();
+         }},
         {ITEM(mnuAutoSize), u"Auto Size", Check, option},
         {ITEM(mnuExcludeSlowLaps), u"Exclude Slow Laps", Check, option},
         {ITEM(mnuExcludeShortStint), u"Exclude Short Stint", Check, option},
@@ -428,5 +433,5 @@ void TF3::writeTexts()
 
 void TF3::saveCsv()
 {
-    saveAsCsv(u"Save LapTimes as CSV file"_qs, u"CSV file"_qs, [this] { writeTexts(); });
+    saveAsCsv(u"Save LapTimes as CSV file"_qs, u"CSV file"_qs, [] {});
 }

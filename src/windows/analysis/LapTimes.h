@@ -12,8 +12,8 @@ public:
     MenuItem mnuSectionAnalysis, mnuSelectSection, mnuMyClass, mnuSortByLapTimes, mnuVsLaps, mnuTOD,
         mnuShowSpeed, mnuShowAverages, mnuLapsToAverage, mnuTowFilter, mnuHighlightTow,
         mnuHighlightP2PLaps, mnuSetHighlightColor, mnuStintAverages, mnusnn, mnuInvalidateLap,
-        mnuAutoSize, mnuExcludeSlowLaps, mnuExcludeShortStint, mnuManualUpdate,
-        mnuCopyRAWToClipboard;
+        mnuResetInvalidatedLaps, mnuAutoSize, mnuExcludeSlowLaps, mnuExcludeShortStint,
+        mnuManualUpdate, mnuCopyRAWToClipboard;
     double LapsToAverage = 1; ///< a share of the leader's laps; with 0 the count holds
     int LapsToAverageCount = 0;
     int ShortStintLimit = 0;
