@@ -1,5 +1,6 @@
 #include "MapView.h"
 
+#include "CarTracker.h"
 #include "Dialogs.h"
 #include "Flags.h"
 #include "GpsCalibration.h"
@@ -78,7 +79,9 @@ void MapView::refreshmap()
 
 void MapView::applyOptions()
 {
-    m_projection.isCircle = m_menu.mnuCircleTrack.isChecked();
+    // Without a map all run on the circle that the first map has taken.
+    m_projection.isCircle = m_menu.mnuCircleTrack.isChecked()
+        || (TrackOutline.empty() && PrimaryMap && PrimaryMap->menu.mnuCircleTrack.isChecked());
     m_projection.isCounterClockwise = m_menu.mnuCounterClockwise.isChecked();
     m_projection.resizes = m_menu.mnuAutoresize.isChecked();
     if (m_projection.isCircle && qint64(CircleOutline.size()) != roundToInt(lapMetres()))
