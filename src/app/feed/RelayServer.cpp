@@ -73,7 +73,8 @@ void RelayServer::takeClients()
     passOnLines(); // they are older than the newcomers
     while (QTcpSocket *socket = m_server.nextPendingConnection()) {
         Client &client = m_clients.emplace_back(Client{socket, socket->peerAddress().toString()});
-        if (clientCount() > limits.clients) {
+        const auto ofAddress = std::ranges::count(m_clients, client.address, &Client::address);
+        if (clientCount() > limits.clients || ofAddress > limits.clientsOfAddress) {
             drop(client, u"too many clients"_qs);
             continue;
         }

@@ -25,6 +25,7 @@ public:
     struct Limits
     {
         int clients = 64;
+        int clientsOfAddress = 16; ///< so that others have a place, too
         qint64 unreadBytes = 64 << 20; ///< of the feed, by one client
         int stalledMilliseconds = 30'000; ///< in which it reads nothing of what waits
         qint64 sentBytes = 64 << 10; ///< by one client in a minute
