@@ -11,6 +11,9 @@
 
 namespace {
 
+/// Bytes: a week of the busiest feed. A server that sends without end would fill the memory.
+constexpr qsizetype MostWaiting = 200 << 20;
+
 /// Only a change between two runs begins a log. Some servers give the runs of a day one number.
 bool isChange(const AnnouncedRun &from, const AnnouncedRun &to)
 {
@@ -29,6 +32,7 @@ FeedReceiver::FeedReceiver(FeedConnection &connection, FeedLogs &logs, int idleT
       m_lastRun(std::move(lastRun))
 {
     m_socket.setProxy(QNetworkProxy::NoProxy); // the system's is for the web, not for the track
+    m_socket.setReadBufferSize(16 << 20);
     connect(&m_timer, &QTimer::timeout, this, &FeedReceiver::checkConnection);
     connect(&m_socket, &QTcpSocket::stateChanged, this, &FeedReceiver::takeState);
     connect(&m_socket, &QTcpSocket::readyRead, this, &FeedReceiver::receive);
@@ -61,7 +65,9 @@ void FeedReceiver::checkConnection()
         connectToServer();
         break;
     case QAbstractSocket::ConnectedState:
-        if (idle <= m_idleTimeout)
+        if (m_socket.bytesAvailable() > 0)
+            receive(); // what had to wait
+        if (m_connection.m_secondsIdle <= m_idleTimeout)
             break;
         DebugLog.write(u"SocketClosing @ %1 - no data for 5 seconds  - %2"_qs.arg(
             formatDateTime(u"h:mm:ss.zzz"_qs, now()), m_logs.sessionTitle()));
@@ -97,6 +103,8 @@ void FeedReceiver::takeState(QAbstractSocket::SocketState state)
 void FeedReceiver::receive()
 {
     m_connection.m_secondsIdle = 0;
+    if (InputBuffer.unread() > MostWaiting)
+        return;
     m_received += m_socket.readAll();
     if (m_skipsRest) {
         const qsizetype lineEnd = m_received.indexOf('\n');
