@@ -37,7 +37,11 @@ int main(int argc, char **argv)
         return 1;
     installShortcuts();
     MainParts program;
-    onEndSignal(&program.window, [&program] { program.endWithoutAsking(); });
+    bool hasEnded = false; // perhaps while a question of the start is open
+    onEndSignal(&program.window, [&program, &hasEnded] {
+        program.endWithoutAsking();
+        hasEnded = true;
+    });
     const ForcedExit screenIsGone([&program] {
         endTransfersWithin(MostTimeAtEnd);
         program.endWithoutScreen();
@@ -45,7 +49,7 @@ int main(int argc, char **argv)
     onCallOfOtherCopy(&program.window, [&program] { program.window.bringUp(); });
     program.show();
     QTimer::singleShot(0, askForMissingMap); // the feed is logged and decoded meanwhile
-    const int result = QApplication::exec();
+    const int result = hasEnded ? 0 : QApplication::exec();
     endTransfersWithin(MostTimeAtEnd);
     return result;
 }
