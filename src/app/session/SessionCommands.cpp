@@ -142,6 +142,7 @@ void SessionCommands::sessionCleared()
 
 void SessionCommands::sessionLeft()
 {
+    m_program.window.showStatus({}); // what the feed announced last was of that session
     m_program.window.sections.sessionCleared();
     announceChange(Change::Cleared);
 }
