@@ -114,6 +114,13 @@ bool SaveGridToCSV(const Grid &grid, const QString &fileName)
     return writeCsv(fileName, gridText(grid, u","_qs) + u"\r\n"_qs);
 }
 
+bool SaveTextsToCSV(const TStringGrid &grid, const QString &fileName)
+{
+    const QString text = joinedFields(
+        grid, u","_qs, [&grid](int column, int row) { return csvField(grid.text(column, row)); });
+    return writeCsv(fileName, text + u"\r\n"_qs);
+}
+
 bool SaveDataSetToCSV(const RecordSet &records, const QString &fileName)
 {
     QString text;

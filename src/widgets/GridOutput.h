@@ -22,6 +22,8 @@ void CopyImageToClipboard(const QPixmap &picture, const QString &title);
 
 /// False, with the user told, when the file can't be written; an old one then stays.
 bool SaveGridToCSV(const Grid &grid, const QString &fileName); ///< what it shows
+/// The cells' own texts: their marks tell what colours say on the screen.
+bool SaveTextsToCSV(const TStringGrid &grid, const QString &fileName);
 bool SaveDataSetToCSV(const RecordSet &records, const QString &fileName);
 
 void AutoSizeStringGridColumns(TStringGrid &grid, int spareWidth, bool ignoreCurrentWidths,

@@ -433,5 +433,11 @@ void TF3::writeTexts()
 
 void TF3::saveCsv()
 {
-    saveAsCsv(u"Save LapTimes as CSV file"_qs, u"CSV file"_qs, [] {});
+    const QString file = dialogs().saveFile({.title = u"Save LapTimes as CSV file"_qs,
+                                             .filter = u"CSV file|*.csv|All Files|*.*"_qs,
+                                             .extension = u"csv"_qs});
+    if (file.isEmpty())
+        return;
+    writeTexts();
+    SaveTextsToCSV(sgdResults, file);
 }

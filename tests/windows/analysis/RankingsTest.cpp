@@ -327,7 +327,8 @@ TEST_F(Rankings, hiddenColumnsStayHiddenAndCopiesShowAliases)
               u"Pos\tNr\tDriver\tTheoretical\tDelta\tFL-OL\tS1 alias\tR1\tS2 alias\tR2\tEngine"_qs);
     splits.mnuShowAllColumns.click();
     EXPECT_EQ(csv(splits).rows[0].join(u' '),
-              u" Pos Nr Class Driver Theoretical Delta FL-OL S1 Delta R1 S2 Delta R2 Engine"_qs);
+              u"Pos Nr Class Driver Theoretical Delta FL-OL S1 alias Delta R1 S2 alias Delta R2 "
+              "Engine"_qs);
 }
 
 TEST_F(Rankings, theDatabaseMergesItsSessionsAndLeavesOutDeletedLaps)

@@ -85,8 +85,8 @@ protected:
         EXPECT_GE(saved.rows.size() - 1, std::ssize(run().cars) + byDriver);
         for (const QStringList &row : saved.rows.mid(1))
             EXPECT_EQ(row.value(saved.column(title)),
-                      truth(truthOf(row[2]), byDriver ? row[4] : QString()))
-                << qPrintable(window.windowTitle() + u": "_qs + title + u" of "_qs + row[2]);
+                      truth(truthOf(row[1]), byDriver ? row[3] : QString()))
+                << qPrintable(window.windowTitle() + u": "_qs + title + u" of "_qs + row[1]);
     }
 
 private:
@@ -196,7 +196,7 @@ TEST_P(WholeRace, whatTheUserLeavesOutCountsForNoDriverAndInNoDatabase)
         std::map<QString, double> ofCars;
         for (const QStringList &row : saved.rows.mid(1)) {
             const double time = row.value(saved.column(title)).toDouble();
-            double &best = ofCars[row[2]];
+            double &best = ofCars[row[1]];
             if (best == 0 || (time > 0 && time < best))
                 best = time;
         }

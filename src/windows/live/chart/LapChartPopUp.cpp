@@ -1,6 +1,7 @@
 #include "LapChartPopUp.h"
 
 #include "CarFilter.h"
+#include "Dialogs.h"
 #include "FormSettings.h"
 #include "GridOutput.h"
 #include "LapCharts.h"
@@ -130,6 +131,14 @@ void TfrmLapChart::LoadSettings(const SettingsFile &settings)
     mnuTireType.setChecked(false);
     mnuHighlightP2PLaps.setChecked(false);
     refresh();
+}
+
+void TfrmLapChart::saveCsv()
+{
+    const QString file = dialogs().saveFile(
+        {.title = u"Save CSV"_qs, .filter = u"CSV|*.csv|All Files|*.*"_qs, .extension = u"csv"_qs});
+    if (!file.isEmpty())
+        SaveTextsToCSV(sgdResults, file);
 }
 
 void TfrmLapChart::copyToClipboard()

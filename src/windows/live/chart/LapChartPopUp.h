@@ -25,7 +25,9 @@ public:
 
 protected:
     void fillGrid() override;
-    void copyToClipboard() override; ///< with the letters for flags, stops and laps down
+    // With the letters for flags, stops and laps down
+    void saveCsv() override;
+    void copyToClipboard() override;
     void FormHide() override;
     void changeEvent(QEvent *event) override;
 
