@@ -72,14 +72,19 @@ bool isInterrupted(const TLapTimes &lap)
 
 /// One lap behind the safety car would press all others into the lowest part of the chart. So would
 /// the way out of the pits before a practice.
+bool isUnusual(const ChartRefreshContext &context, const Car &car, int number)
+{
+    const bool isWayOut = !context.isRace() && isOutLap(car.LapList, number);
+    return !context.options.includeOutOfRange
+        && (isInterrupted(car.LapList[number]) || isInterrupted(car.LapList[number - 1])
+            || isWayOut);
+}
+
 void addOfLap(const ChartRefreshContext &context, ChartSeries &series, const Car &car, int number,
               double x, double value)
 {
-    const TLapTimes &lap = car.LapList[number], &before = car.LapList[number - 1];
-    const bool isWayOut = !context.isRace() && isOutLap(car.LapList, number);
-    const bool isUnusual = !context.options.includeOutOfRange
-        && (isInterrupted(lap) || isInterrupted(before) || isWayOut);
-    series.points.push_back({x, value, context.pointColor(lap), isUnusual});
+    series.points.push_back(
+        {x, value, context.pointColor(car.LapList[number]), isUnusual(context, car, number)});
 }
 
 void addLapTime(const ChartRefreshContext &context, ChartSeries &series, const Car &car, int number,
@@ -242,6 +247,7 @@ void BuildSectionChart(ChartRefreshContext &context)
 
 void BuildTowChart(ChartRefreshContext &context)
 {
+    constexpr double LongestTow = 10; ///< seconds; cars that run alone would stretch the axis
     const GraphOptions &options = context.options;
     Chart &chart = context.chart;
     const int index = chosenSection(options);
@@ -257,19 +263,24 @@ void BuildTowChart(ChartRefreshContext &context)
 
     const double miles =
         ofSection ? TrackRecord.Sections[index].Length : context.session.TrackLength;
+    bool hasTow = false;
     for (const Car *car : context.cars) {
         ChartSeries &series = context.SetupCarPointSeries(*car);
         for (int number = 1; number < int(lapsOf(*car).size()); ++number) {
             const TLapTimes &lap = car->LapList[number];
-            const bool isRaced = isGreenLap(car->LapList, number)
-                && !(isPitLap(lap) || isPitLap(car->LapList[number - 1]));
-            if (lap.LapTime <= 0 || !isRaced || IsStruck(lap))
+            if (lap.LapTime <= 0 || isPitLap(lap) || IsStruck(lap)
+                || !isFlag(lap.TrackStatus, u"G"))
                 continue;
             const qint64 time = ofSection ? timeIn(lap, index) : lap.LapTime;
             const qint64 gap = ofSection ? gapAtEntry(lap, index) : lap.MinimumGap;
-            if (time > 0 && gap > 0 && (miles > 0 || !ofSection))
-                series.points.push_back(
-                    {context.seconds(gap), context.timeOrSpeed(double(time), miles)});
+            if (time <= 0 || gap <= 0 || (ofSection && miles <= 0))
+                continue;
+            series.points.push_back({.x = context.seconds(gap),
+                                     .y = context.timeOrSpeed(double(time), miles),
+                                     .isUnusual = isUnusual(context, *car, number)});
+            hasTow |= series.points.back().x <= LongestTow;
         }
     }
+    if (hasTow && !options.includeOutOfRange && chart.look.bottom.isAutomatic())
+        chart.bottom.limits = {0, LongestTow};
 }
