@@ -105,6 +105,14 @@ PrintedCell printedCell(const TDBGrid &grid, int column, int row, const GridPrin
     return printed;
 }
 
+double widthOf(const std::vector<PrintedTable::Column> &columns)
+{
+    double width = 0;
+    for (const PrintedTable::Column &column : columns)
+        width += column.width;
+    return width;
+}
+
 void leaveOutEmptyColumns(PrintedTable &table)
 {
     std::vector<PrintedTable::Column> filled = table.columns;
@@ -122,7 +130,7 @@ void leaveOutEmptyColumns(PrintedTable &table)
 int keyCountOf(const PrintedTable &table)
 {
     constexpr size_t MostKeys = 4;
-    static const QStringList numbers{u"nr"_qs, u"car"_qs, u"number"_qs, u"#"_qs};
+    static const QStringList numbers{u"nr"_qs, u"no"_qs, u"car"_qs, u"number"_qs, u"#"_qs};
     for (size_t index = 0; index < std::min(MostKeys, table.columns.size()); ++index)
         if (numbers.contains(table.cell(table.columns[index].index, 0).text.trimmed().toLower()))
             return int(index) + 1;
@@ -160,18 +168,25 @@ PrintedTable asOnScreen(const AnyGrid &grid, const GridPrintOptions &options,
 std::vector<PrintedTable> PrintedTable::fittedInto(int width) const
 {
     constexpr double SmallestFont = 6; // points
-    const auto widthOf = [](const std::vector<Column> &columns) {
-        double total = 0;
-        for (const Column &column : columns)
-            total += column.width;
-        return total;
-    };
+    constexpr double Step = 1.04;
     const double total = widthOf(columns);
     if (total <= width)
         return {*this};
+    double scale = std::max(width / total, std::min(1.0, SmallestFont / font.pointSizeF()));
+    std::vector<PrintedTable> parts = split(scale, width);
+    // As large as as many parts allow, so that none is left with a single column.
+    while ((scale *= Step) < 1) {
+        std::vector<PrintedTable> larger = split(scale, width);
+        if (larger.size() > parts.size())
+            break;
+        parts = std::move(larger);
+    }
+    return parts;
+}
 
+std::vector<PrintedTable> PrintedTable::split(double scale, int width) const
+{
     PrintedTable smaller = *this;
-    const double scale = std::max(width / total, std::min(1.0, SmallestFont / font.pointSizeF()));
     smaller.font.setPointSizeF(font.pointSizeF() * scale);
     smaller.rowHeight = std::max(1, roundToInt32(rowHeight * scale));
     smaller.padding = roundToInt32(padding * scale);

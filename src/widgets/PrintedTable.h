@@ -41,6 +41,9 @@ struct PrintedTable
     /// Smaller when it is too wide, and in several tables with the key columns each when the
     /// letters could no longer be read.
     std::vector<PrintedTable> fittedInto(int width) const;
+
+private:
+    std::vector<PrintedTable> split(double scale, int width) const;
 };
 
 PrintedTable printedTable(const TStringGrid &grid, const GridPrintOptions &options,
