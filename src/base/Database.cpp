@@ -262,7 +262,11 @@ void Database::begin()
         return;
     // Only a transaction that begins when all is in the file can begin the log anew.
     connection().writingBack = {};
+    // Another program may keep its lock for long. The first row waits for it, and no other one.
+    auto refused = qScopeGuard([this] { sqlite3_busy_timeout(handle(), 0); });
     connection().run(u"BEGIN IMMEDIATE"_qs);
+    refused.dismiss();
+    sqlite3_busy_timeout(handle(), LongestWait);
 }
 
 void Database::commit()

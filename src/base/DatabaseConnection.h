@@ -6,6 +6,8 @@
 
 #include <sqlite3.h>
 
+constexpr int LongestWait = 1000; ///< milliseconds, for the lock of another program
+
 /// Keeps a database file for one user. SQLite alone would let a second copy of the program open it,
 /// and empty or move it. However its program ends, nothing of the lock is left.
 class DatabaseLock

@@ -57,7 +57,7 @@ void DatabaseConnection::open(const QByteArray &file, int flags)
     const int result = sqlite3_open_v2(file, &opened, flags | SQLITE_OPEN_NOMUTEX, nullptr);
     handle.reset(opened);
     check(result);
-    sqlite3_busy_timeout(opened, 1000);
+    sqlite3_busy_timeout(opened, LongestWait);
     const std::pair<int, int> options[] = {
         // Files are passed on between teams: nothing that stands in one runs.
         {SQLITE_DBCONFIG_ENABLE_TRIGGER, 0},

@@ -1,6 +1,7 @@
 #include "Database.h"
 #include "OtherProgram.h"
 
+#include <QElapsedTimer>
 #include <QFileInfo>
 #include <QTemporaryDir>
 
@@ -122,6 +123,25 @@ TEST_F(DatabaseTest, otherProgramsReadWhatIsCommitted)
     EXPECT_EQ(seen(), u"1000");
     database.commit();
     EXPECT_EQ(seen(), u"10");
+}
+
+TEST_F(DatabaseTest, onlyTheFirstRowWaitsForTheLockOfAnotherProgram)
+{
+    Database database;
+    ASSERT_TRUE(database.open(stored(u"file"_qs)));
+    QProcess other;
+    other.start(u"sqlite3"_qs, {path(u"file"_qs)});
+    other.write("BEGIN IMMEDIATE;\nSELECT 'ready';\n");
+    ASSERT_TRUE(other.waitForReadyRead());
+    EXPECT_THROW(database.begin(), DatabaseError);
+    QElapsedTimer timer;
+    timer.start();
+    for (int row = 0; row < 20; ++row)
+        EXPECT_THROW(database.begin(), DatabaseError);
+    EXPECT_LT(timer.elapsed(), 2000);
+    other.write("COMMIT;\n.quit\n");
+    ASSERT_TRUE(other.waitForFinished());
+    EXPECT_NO_THROW(database.begin());
 }
 
 TEST_F(DatabaseTest, theLogOfManyCommitsStaysShort)
