@@ -61,7 +61,8 @@ void keepPlacement(const SettingsSection &section, Form &form)
     form.setStaysOnTop(style == StaysOnTop);
     if (border >= 0 && border <= int(BorderStyle::SizeToolWindow))
         form.setBorderStyle(BorderStyle(border));
-    form.setBorderWidth(borderWidth);
+    constexpr int WidestBorder = 100; ///< a file from elsewhere may say anything
+    form.setBorderWidth(std::clamp(borderWidth, 0, WidestBorder));
     if (staysMaximized)
         return;
     keepPlace(section, form);
