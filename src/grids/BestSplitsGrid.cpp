@@ -13,6 +13,7 @@
 #include "ResultsWriters.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
+#include "Vocabulary.h"
 #include "WindowKinds.h"
 
 BestSplitsGrid::BestSplitsGrid(Form &owner, LiveSections &live) : m_live(live)
@@ -63,9 +64,9 @@ void BestSplitsGrid::pnlSplitsResize()
     const bool hasTeam = !TeamCarList.isEmpty();
     const bool hidesTeam = mnuHideTeamCar.isChecked() || !hasTeam;
     const bool hidesRanks = hidesTeam || mnuHideDeltaRank.isChecked();
-    const bool isOvalQualifying =
-        TrackRecord.IsOval && (SessionRecord.RunType == u"Q" || SessionRecord.RunType == u"I");
-    const bool hidesLive = mnuHideLiveTeam.isChecked() || (!hasTeam && !isOvalQualifying);
+    const bool comparesRuns =
+        isOvalQualifying() || (TrackRecord.IsOval && SessionRecord.RunType == u"I");
+    const bool hidesLive = mnuHideLiveTeam.isChecked() || (!hasTeam && !comparesRuns);
     const int lineHeight = m_live.sgdLiveSections->defaultRowHeight();
     int height = 0;
     for (int row = Title; row < BestSplits::RowCount; ++row) {

@@ -23,7 +23,7 @@ RowLook resultsRowLook(const TCompetitorInfo &car, int row, const GridOptions &o
     RowLook result = gridRowLook(&car, row, options);
     const TSessionInfo &session = ShownSession();
     if (session.SessionCode.isEmpty() || session.Series != u"INDY" || !TrackRecord.IsOval
-        || session.RunType != u"Q")
+        || !isQualifying(session))
         return result;
     if (car.QualifyingStatus == u"Qualifying" || isActive(car))
         result.look.background = Lime;

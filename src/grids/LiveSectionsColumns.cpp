@@ -2,7 +2,6 @@
 #include "LiveSections.h"
 #include "Model.h"
 #include "ModelSettings.h"
-#include "QualifyingRuns.h"
 #include "SettingsFile.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"

@@ -255,7 +255,7 @@ int ResultsGrid::InsertColumn(int before)
     return insertGridColumn(*sgdSessionResults, before);
 }
 
-void ResultsGrid::insertColumn()
+void ResultsGrid::addColumnHere()
 {
     m_popupColumn = InsertColumn(m_popupColumn);
     editColumn();

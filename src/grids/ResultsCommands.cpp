@@ -83,7 +83,7 @@ void ResultsGrid::buildMenu()
     };
     ppmSessionResults.build({
         {ITEM(mnuEditColumn), u"Edit Column", [this] { editColumn(); }},
-        {ITEM(mnuInsertColumn), u"Insert Column", [this] { insertColumn(); }},
+        {ITEM(mnuInsertColumn), u"Insert Column", [this] { addColumnHere(); }},
         {ITEM(mnuDeleteColumn), u"Delete Column", [this] { DeleteColumn(m_popupColumn); }},
         {ITEM(mnuAutoSizeColumns), u"AutoSize Columns",
          [this] { AutoSizeStringGridColumns(*sgdSessionResults, 10, true, true); }},
@@ -184,7 +184,7 @@ void ResultsGrid::pressed(int column, int row, Qt::MouseButton button)
         return;
     const bool withControl = keys & Qt::ControlModifier, withShift = keys & Qt::ShiftModifier;
     if (withControl && isTitled(column, u"CLASS"_qs))
-        setClassColor(sgdSessionResults->text(column, row));
+        askForClassColor(sgdSessionResults->text(column, row));
     else if (withControl && isTitled(column, u"Nr"_qs))
         setCarColors(*car);
     else if (withControl && withShift)
@@ -306,7 +306,7 @@ void ResultsGrid::clearMarks()
 
 // Colours
 
-void ResultsGrid::setClassColor(const QString &className)
+void ResultsGrid::askForClassColor(const QString &className)
 {
     QString name = className;
     if (FindOrAddClass(name, false) < 0 && FindOrAddClass(u"LM"_qs + name, false) >= 0)

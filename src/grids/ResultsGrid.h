@@ -71,7 +71,7 @@ private:
     // The popup's commands
     void buildMenu();
     void editColumn();
-    void insertColumn();
+    void addColumnHere();
     void setLapFactor();
     void print();
 
@@ -87,7 +87,7 @@ private:
     void invertMarks(const std::vector<TCompetitorInfo *> &cars);
     void markCars();
     void clearMarks();
-    void setClassColor(const QString &className);
+    void askForClassColor(const QString &className);
     void setCarColors(const TCompetitorInfo &car);
     void changeStatus(const TCompetitorInfo &car);
 

@@ -4,7 +4,6 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
-#include "QualifyingRuns.h"
 #include "ResultsWriters.h"
 #include "TextLiterals.h"
 #include "Vocabulary.h"

@@ -232,7 +232,7 @@ TEST_P(Restore, knowsWhatTheUserHasStruck)
     const int struck = LiveOrder[1].Index, givenBack = LiveOrder[2].Index;
     for (const int car : {struck, givenBack})
         StrikeLap(CompetitorList[car], CompetitorList[car].BestLapNumber, Strike::ByUser);
-    RestoreLaps(CompetitorList[givenBack], Strike::ByUser);
+    TakeStrikesBack(CompetitorList[givenBack], Strike::ByUser);
     TCompetitorInfo &stopper = CompetitorList[struck];
     const int pitLap =
         int(std::ranges::find_if(stopper.LapList, isPitLap) - stopper.LapList.begin());

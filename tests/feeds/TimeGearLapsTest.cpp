@@ -416,7 +416,7 @@ TEST_F(TimeGearLaps, correctsLaps)
     decode("$D| I ||TST1|A1||12|3|0");
     decode("$D|I||TST1|A1||99|3|0");
     decode("$D|I||TST1|A1||12|FFFFFFFF|0");
-    EXPECT_TRUE(isStruck(car().LapList[3], Strike::ByFeed));
+    EXPECT_EQ(strikeOf(car().LapList[3]), Strike::ByFeed);
     EXPECT_FALSE(IsStruck(car().LapList[4]));
     EXPECT_EQ(CompetitorList.size(), 2);
 }

@@ -7,6 +7,7 @@
 #include "LapStatistics.h"
 #include "Printing.h"
 #include "Registry.h"
+#include "StalledCars.h"
 #include "StoreFixture.h"
 
 namespace {

@@ -121,8 +121,8 @@ TEST_F(SnapshotLoadTest, olderFilesTellStruckLapsInsteadOfHowTheyEnded)
     });
     ASSERT_TRUE(load(race));
     const TLapTimesArray &laps = CompetitorList[LiveOrder[1].Index].LapList;
-    EXPECT_TRUE(isStruck(laps[2], Strike::ByUser) && isPitLap(laps[2]));
-    EXPECT_TRUE(isStruck(laps[3], Strike::AsTowed) && isTimedLap(laps[3]));
+    EXPECT_TRUE(strikeOf(laps[2]) == Strike::ByUser && isPitLap(laps[2]));
+    EXPECT_TRUE(strikeOf(laps[3]) == Strike::AsTowed && isTimedLap(laps[3]));
 }
 
 TEST_F(SnapshotLoadTest, numbersAreHeldToTheLimits)

@@ -18,6 +18,7 @@
 #include "SessionStore.h"
 #include "SettingsFile.h"
 #include "ShownTimes.h"
+#include "StalledCars.h"
 #include "StartUp.h"
 #include "Stints.h"
 #include "TextLiterals.h"

@@ -120,7 +120,7 @@ void setFlagTimes(SessionStatus &status, const TSessionInfo &session, const Stat
     status.texts[4] =
         countsLaps ? u"%1 L"_qs.arg(session.YellowLaps) : clock(std::floor(times.yellow));
     status.texts[5] = clock(std::floor(times.red));
-    if (TrackRecord.IsOval && session.RunType == u"Q")
+    if (isOvalQualifying(session))
         status.texts[3] = status.texts[4] = status.texts[5] = u"--.---"_qs;
 }
 

@@ -95,7 +95,7 @@ void countLongStop(TCompetitorInfo &car, int lap, qint64 lapTime, qint64 limit)
 
 void bookPaceLaps(TCompetitorInfo &car)
 {
-    car.LapList[0].FuelUsed = SessionRecord.PaceLaps * FuelOfLap(car, false);
+    car.LapList[0].FuelUsed = SessionRecord.PaceLaps * FuelPerLap(car, false);
 }
 
 void bookFuel(TCompetitorInfo &car, int lap)
@@ -111,7 +111,7 @@ void bookFuel(TCompetitorInfo &car, int lap)
            && laps[missed - 1].FuelUsed == 0)
         --missed;
     for (; missed < lap; ++missed)
-        laps[missed].FuelUsed = laps[missed - 1].FuelUsed + FuelOfLap(car, !wasYellow(missed));
+        laps[missed].FuelUsed = laps[missed - 1].FuelUsed + FuelPerLap(car, !wasYellow(missed));
 
     laps[lap].FuelUsed = laps[lap - 1].FuelUsed + FuelOnLap(car, lap);
 }

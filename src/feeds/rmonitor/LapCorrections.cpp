@@ -87,7 +87,7 @@ void setCount(TCompetitorInfo &car, int laps)
 /// After the finish, and under a red flag, a server may tell the way home with the total time of
 /// the last lap. The times that fit the totals are those of the lap; without the lap before, the
 /// first one is.
-bool isWayHome(const TCompetitorInfo &car, int number, const RMonLap &passing, qint64 lastTold)
+bool tellsWayHome(const TCompetitorInfo &car, int number, const RMonLap &passing, qint64 lastTold)
 {
     const TLapTimes &lap = car.LapList[number];
     if (lap.ElapsedTime != passing.elapsed || !isLapTime(lap.LapTime) || !isLapTime(passing.time))
@@ -105,7 +105,7 @@ bool LapCorrections::takePassing(TCompetitorInfo &car, const RMonLap &passing)
 {
     Told &told = m_cars[car.Number];
     const std::optional<int> known = lapEndingAt(car, passing.elapsed);
-    if (known && isWayHome(car, *known, passing, told.elapsed))
+    if (known && tellsWayHome(car, *known, passing, told.elapsed))
         return false;
     told.time = passing.time;
     told.elapsed = passing.elapsed;

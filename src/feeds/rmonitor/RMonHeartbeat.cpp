@@ -52,7 +52,7 @@ void setTimeToGo(const QString &clock, QStringView flag)
     }
     session.TimeToGoText = clock;
     session.TimeToGoSeconds = TimeTextToSeconds(clock);
-    if (flag == u"U" || (flag == u"K" && session.TimeToGoSeconds > Year)) {
+    if (isFlag(flag, u"U") || (isFlag(flag, u"K") && session.TimeToGoSeconds > Year)) {
         session.TimeToGoSeconds = 0;
         return;
     }
@@ -154,7 +154,7 @@ void TRMON::DecodeHeartbeat(const QString &packet)
     if (TimeTextToMilliseconds(timeOfDay) == 0)
         return;
     const QString status = flagStatus(flag);
-    const double elapsed = status == u"U" ? 0 : TimeTextToMilliseconds(raceTime) / 1000.0;
+    const double elapsed = isFlag(status, u"U") ? 0 : TimeTextToMilliseconds(raceTime) / 1000.0;
     const double clock = TimeTextToMilliseconds(timeOfDay) / 1000.0;
     if (!m_awaitsNextRun && m_retelling.isPast(clock, elapsed)) {
         if (RunNr != SameSession)
@@ -173,14 +173,14 @@ void TRMON::DecodeHeartbeat(const QString &packet)
 
     if (flag.isEmpty() && raceTime == u"00:59:59.999")
         raceTime = u"0"_qs;
-    setRaceTime(raceTime, status == u"U");
+    setRaceTime(raceTime, isFlag(status, u"U"));
     setTimeToGo(timeToGo, status);
     resumeFlagPeriods();
     const QString former = SessionRecord.TrackStatus;
-    if (flagLetter(status) != flagLetter(former) && !(status == u"U" && isCold(former))) {
+    if (flagLetter(status) != flagLetter(former) && !(isFlag(status, u"U") && isCold(former))) {
         changeFlag(status, flag, raceTime);
         const bool isTimed = lapsToGo > MostLapsToGo && SessionRecord.TimeLimitSeconds > 0;
-        if (status == u"K" && (lapsToGo == 0 || isTimed))
+        if (isFlag(status, u"K") && (lapsToGo == 0 || isTimed))
             finishWinner();
     }
     if (hasLapsToGo)

@@ -156,7 +156,7 @@ void completeLap(TCompetitorInfo &car, const TCrossingInfo &record)
     car.TrackStatus = flag;
     if (lap > car.Laps)
         car.LapList[lap].TrackStatus = flag;
-    if (flag == u"K") // whether that lap counts is up to its record
+    if (isFlag(flag, u"K")) // whether that lap counts is up to its record
         return CloseStint(car, qint32(record.ElapsedTime), lap);
     if (lap <= car.Laps)
         return;
@@ -180,7 +180,7 @@ void take(LineCrossing &crossing)
     const int lineBefore = car.Location.LastTimeLineIndex;
     if (!takeCrossing(crossing))
         return;
-    if (crossing.record.Lap == 0 && crossing.record.CrossingStatus == u"P")
+    if (crossing.record.Lap == 0 && wasInPitLane(crossing.record))
         comeInAgain(crossing);
     if (lineBefore == TrackRecord.ControlLineIndex || lineBefore == TrackRecord.PitControlLineIndex)
         car.LapMinGapOnStraights = 0;

@@ -9,6 +9,7 @@
 #include "SessionFlags.h"
 #include "TextLiterals.h"
 #include "TimeGearFields.h"
+#include "Vocabulary.h"
 
 #include <QVersionNumber>
 
@@ -35,7 +36,7 @@ bool passesFilter(const QString &packet)
     const QChar letter = packet[1];
     if (SessionFilter.isEmpty() || !QStringView(u"ACDEFILNORSTUVXQ").contains(letter))
         return true;
-    if (letter == u'Q' && SessionRecord.RunType != u"Q")
+    if (letter == u'Q' && !isQualifying())
         return false;
     TimeGearFields fields(packet);
     fields.skip(3);

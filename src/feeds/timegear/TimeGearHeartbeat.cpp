@@ -174,7 +174,7 @@ void TTimeGear::DecodeHeartbeat(const QString &packet)
         return;
     }
 
-    if (beat.flag != u"C" && beat.elapsed)
+    if (!isCold(beat.flag) && beat.elapsed)
         setSessionClock(*beat.elapsed);
     session.HeartbeatRun = beat.run;
     session.RaceTimeText = FormatSeconds(session.ElapsedSeconds, true, 0);

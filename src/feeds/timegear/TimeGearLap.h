@@ -43,7 +43,7 @@ struct TimeGearLap
     bool wasWritten = false; ///< the car had a record of that lap before
     qint32 lapsBefore = 0; ///< the car's count until now
 
-    bool hasStarted() const { return flag != u"U"; }
+    bool hasStarted() const { return !isFlag(flag, u"U"); }
 };
 
 /// The car's crossings tell where it is. Without them only its laps do.

@@ -122,8 +122,7 @@ void leadLap(const TCompetitorInfo &car, const TLapTimes &lap)
 /// that of the session.
 void takeReferences(TCompetitorInfo &car, const TLapTimes &lap)
 {
-    const bool isGreen =
-        isFlag(lap.TrackStatus, u"G") || (TrackRecord.IsOval && SessionRecord.RunType == u"Q");
+    const bool isGreen = isFlag(lap.TrackStatus, u"G") || isOvalQualifying();
     if (car.GreenReferenceLap.LapNumber < 1 && car.Laps > 1 && isGreen
         && lap.SectionTimes.size() > 2 && HasTime(lap.SectionTimes[1].SectionTime))
         car.GreenReferenceLap = lap;

@@ -14,6 +14,7 @@
 #include "Registry.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
+#include "StalledCars.h"
 #include "Stints.h"
 #include "StruckLaps.h"
 #include "TextLiterals.h"
@@ -252,8 +253,7 @@ void takePitStops(TCompetitorInfo &car, TimeGearLap &lap)
     if (!lap.lapStatus.isEmpty())
         car.LapStatus = lap.lapStatus.toString();
 
-    if (lap.lastPitLap == 0 || lap.flag.isEmpty() || !QStringView(u"GRY").contains(lap.flag[0])
-        || isStopDeleted(car, lap.lastPitLap))
+    if (lap.lastPitLap == 0 || !isFlag(lap.flag, u"GRY") || isStopDeleted(car, lap.lastPitLap))
         return;
     car.LastPitLap = lap.lastPitLap;
     if (car.PitStops > 0
@@ -379,7 +379,8 @@ void TTimeGear::DecodeCompletedLap(const QString &packet)
     if (HideInactive && isActive(car) && !isFlag(SessionRecord.TrackStatus, u"R")
         && car.LastPitLap < car.Laps && hasStalled(car))
         car.Status = CarStatus::Stalled;
-    if (lap.isCompleted && lap.time > 0 && car.LapStatus != u"P") // it has passed every line
+    if (lap.isCompleted && lap.time > 0
+        && !isPitLap(car.LapList[car.Laps])) // it has passed every line
         ValidateTimelines(startOfLastLap(car));
     News.result = index;
 }

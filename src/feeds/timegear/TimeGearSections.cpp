@@ -233,14 +233,14 @@ void TTimeGear::DecodeSection(const QString &packet)
     told.lap = lapOf(car, fields.next().trimmed());
     told.index = GetSectionIndex(told.name);
     const QString &flag = SessionRecord.TrackStatus;
-    if (endsAt(told, car.Location.LastTimeLine) && !flag.isEmpty() && flag != u"U")
+    if (endsAt(told, car.Location.LastTimeLine) && !flag.isEmpty() && !isFlag(flag, u"U"))
         settleStart(told.timeOfDay, car.Location.LastCrossingTime);
     told.elapsed = sessionTime(told.timeOfDay);
     told.lap -= isBeforeFirstLap(car, told);
     const bool isOnTheWayToStart = car.ElapsedTime < 0 && isRace();
     if (isOnTheWayToStart)
         News.status = u"not crossed S/F yet"_qs;
-    if (isOnTheWayToStart || flag == u"U" || endsAt(told, TrackRecord.ControlLine))
+    if (isOnTheWayToStart || isFlag(flag, u"U") || endsAt(told, TrackRecord.ControlLine))
         car.TOD = told.timeOfDay;
 
     const TSectionTimes *former = sectionOfLap(car, told.lap, told.index);

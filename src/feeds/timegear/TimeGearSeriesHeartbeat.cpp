@@ -123,7 +123,7 @@ void takeTimeToGo(qint32 seconds)
     session.TimeToGoSeconds = seconds;
     showTimeToGo();
     session.RaceTimeText = FormatSeconds(session.ElapsedSeconds, true, 0);
-    if (seconds > 0 || session.TrackStatus.isEmpty() || session.TrackStatus.startsWith(u'F'))
+    if (seconds > 0 || session.TrackStatus.isEmpty() || isFlag(session.TrackStatus, u"F"))
         session.TimeLimitSeconds = session.ElapsedSeconds + seconds;
 }
 

@@ -49,7 +49,7 @@ bool isSeriesOvalQualifying()
 {
     const TSessionInfo &session = SessionRecord;
     return session.RunName == u"Indy Qualifying"
-        || (session.Series == u"INDY" && session.RunType == u"Q" && TrackRecord.Venue == u"I");
+        || (session.Series == u"INDY" && isQualifying(session) && TrackRecord.Venue == u"I");
 }
 
 void takeOvalQualifying(const SeriesRecord &record, TCompetitorInfo &car)
@@ -140,7 +140,7 @@ void TTimeGear::DecodeSeriesOverall(const QString &packet)
     const qint32 formerRank = car.QualifyingPosition;
     if (qint32 passes = 0; toFeedInt(passesText, passes) && Limits::within(passes, Limits::Laps))
         takePasses(car, passes);
-    if (SessionRecord.RunType == u"Q" && TrackRecord.Venue == u"I") {
+    if (isQualifying() && TrackRecord.Venue == u"I") {
         takeOvalQualifying(record, car);
     } else {
         record.takeQualifying(car);

@@ -96,7 +96,7 @@ void store(const QString &session, const TCompetitorInfo &car, qint32 statusCode
 void TTimeGear::DecodeSeriesQualifying(const QString &packet)
 {
     LastSeriesTime = now();
-    if (!SessionRecord.RunType.isEmpty() && SessionRecord.RunType != u"Q")
+    if (!SessionRecord.RunType.isEmpty() && !isQualifying())
         return;
     SeriesRecord record(*this, packet, SeriesRecord::Hexadecimal);
     if (record[42].isEmpty())
@@ -116,7 +116,7 @@ void TTimeGear::DecodeSeriesQualifying(const QString &packet)
     const qint32 formerPosition = car.Position;
     const qint32 formerRank = car.QualifyingPosition;
     record.takeQualifying(car);
-    if (car.QualifyingPosition == 0 && SessionRecord.RunType == u"Q" && TrackRecord.IsOval)
+    if (car.QualifyingPosition == 0 && isOvalQualifying())
         car.QualifyingPosition = car.Position;
     const qint32 statusCode = record.takeStatus(index);
     record.takeGaps(car);

@@ -45,9 +45,8 @@ bool takeShortNumber(QStringView text, double &value)
 /// "P12": type and lap of the change. A type of more letters ends with an "X".
 void takeTires(TCompetitorInfo &car, QStringView text)
 {
-    const QChar flag = flagLetter(SessionRecord.TrackStatus);
     if (SessionRecord.Series != u"INDY" || !isActive(car) || text.isEmpty()
-        || !QStringView(u"GRUY").contains(flag))
+        || !isFlag(SessionRecord.TrackStatus, u"GRUY"))
         return;
     const qsizetype end = text.indexOf(u'X');
     const QString type = text.left(end < 0 ? 1 : end).toString();

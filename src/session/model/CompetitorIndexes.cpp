@@ -78,7 +78,7 @@ void RemoveCompetitors(const std::function<bool(const TCompetitorInfo &)> &isNoC
     MoveCompetitors(newIndexes);
 }
 
-std::vector<int> CompetitorsByNumber()
+std::vector<int> CarsInNumberOrder()
 {
     std::vector<std::pair<QString, int>> keys;
     for (const TCompetitorInfo &car : CompetitorList) {

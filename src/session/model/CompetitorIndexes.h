@@ -12,4 +12,4 @@ void MoveCompetitors(const std::vector<int> &newIndexes);
 /// Removes entries that turned out to be no cars. One that has laps always stays.
 void RemoveCompetitors(const std::function<bool(const TCompetitorInfo &)> &isNoCar);
 /// The indexes of all cars, in the order of their numbers.
-std::vector<int> CompetitorsByNumber();
+std::vector<int> CarsInNumberOrder();

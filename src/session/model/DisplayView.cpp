@@ -114,7 +114,7 @@ void projectField(const TCompetitorInfo &leader, TSessionInfo &session)
 {
     LeaderLapTime = qint32(expectedLapTime(leader));
     const QString &flag = session.TrackStatus;
-    if (!flag.isEmpty() && QStringView(u"GRUY").contains(flag.front()))
+    if (isFlag(flag, u"GRUY"))
         session.ProjectedLeaderLaps = leader.Laps < session.RaceLaps
             ? withinDistance(leader.ProjectedLapsToGo, leader)
             : leader.ProjectedLapsToGo;

@@ -147,7 +147,7 @@ int FindBestLap(const TCompetitorInfo &Car, int ToldLap, qint64 Time)
 bool IsValidLap(const TLapTimes &lap)
 {
     return HasTime(lap.LapTime) && lap.LapTime > TrackRecord.MinimumLapTime
-        && isStruck(lap, Strike::None) && lap.MinGapOnStraights > timeUnits(TowThreshold);
+        && strikeOf(lap) == Strike::None && lap.MinGapOnStraights > timeUnits(TowThreshold);
 }
 
 bool isTowLine(const QString &line)

@@ -74,7 +74,7 @@ void sortByNumber()
 {
     std::vector<int> newIndexes(size_t(CompetitorList.size()));
     int place = 0;
-    for (const int index : CompetitorsByNumber())
+    for (const int index : CarsInNumberOrder())
         newIndexes[size_t(index)] = place++;
     MoveCompetitors(newIndexes);
 }

@@ -10,7 +10,7 @@ namespace {
 bool isCleanLap(const TLapTimes &lap)
 {
     return HasTime(lap.LapTime) && isTimedLap(lap) && isFlag(lap.TrackStatus, u"G")
-        && isStruck(lap, Strike::None) && lap.GapOnTrack > timeUnits(TowThreshold);
+        && strikeOf(lap) == Strike::None && lap.GapOnTrack > timeUnits(TowThreshold);
 }
 
 /// What the qualifying order ranks a car by.
@@ -96,7 +96,7 @@ void UpdateQualifyingPositions()
 
 void RankByRollingLaps()
 {
-    if (!CalculateRollingLaps || !TrackRecord.IsOval || isRace() || SessionRecord.RunType == u"Q")
+    if (!CalculateRollingLaps || !TrackRecord.IsOval || isRace() || isQualifying())
         return;
     SessionRecord.QualifyingLaps = std::max(2, SessionRecord.QualifyingLaps);
     for (TCompetitorInfo &car : CompetitorList)

@@ -104,7 +104,7 @@ void statusesChanged(TCompetitorInfo &car)
 
 QStringView rowStatusOf(const TLapTimes &lap)
 {
-    return isStruck(lap, Strike::None) ? CarStatus::Active : RowStatuses[lap.Struck];
+    return strikeOf(lap) == Strike::None ? CarStatus::Active : RowStatuses[lap.Struck];
 }
 
 Strike strikeOfRow(QStringView status)
@@ -135,7 +135,7 @@ void StrikeLap(TCompetitorInfo &Car, int Lap, Strike How)
     if (!Car.LapList.has(Lap))
         return;
     // What the timekeepers have struck, the user can't take over and give back.
-    if (!isStruck(Car.LapList[Lap], Strike::ByFeed))
+    if (strikeOf(Car.LapList[Lap]) != Strike::ByFeed)
         setStrike(Car, Lap, How);
     if (How != Strike::AsTowed && Lap > 0 && Lap == FindBestLap(Car))
         takeFastLap(Car, fastestLap(Car));
@@ -144,11 +144,11 @@ void StrikeLap(TCompetitorInfo &Car, int Lap, Strike How)
     statusesChanged(Car);
 }
 
-void RestoreLaps(TCompetitorInfo &Car, Strike How)
+void TakeStrikesBack(TCompetitorInfo &Car, Strike How)
 {
     for (int number = 1; number < Car.LapList.size(); ++number) {
         const TLapTimes &lap = Car.LapList[number];
-        if (!isStruck(lap, How))
+        if (strikeOf(lap) != How)
             continue;
         setStrike(Car, number, Strike::None);
         if (IsValidLap(lap))

@@ -21,7 +21,7 @@ void splitLapStatuses(TCompetitorInfo &car);
 
 /// Both are for a live car; its bests, those of its class and the session, and the orders follow.
 void StrikeLap(TCompetitorInfo &Car, int Lap, Strike How);
-void RestoreLaps(TCompetitorInfo &Car, Strike How);
+void TakeStrikesBack(TCompetitorInfo &Car, Strike How);
 /// Rises with each of them.
 int StrikeRevision();
 

@@ -61,7 +61,7 @@ LapTimesTable lapTimesTable(bool basic, const QString &onlyCar)
     table.laps.reserve(laps);
     table.sectionTimes.reserve(laps * columns.size());
     // Refresh sorts the list so: every copy of the program writes the same file.
-    for (const int place : CompetitorsByNumber()) {
+    for (const int place : CarsInNumberOrder()) {
         const TCompetitorInfo &car = CompetitorList[place];
         if (!isWanted(car))
             continue;

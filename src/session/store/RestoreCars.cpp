@@ -186,7 +186,7 @@ void beginSections(TCompetitorInfo &car, int number)
 double fuelUsedAfter(const TCompetitorInfo &car, int number)
 {
     if (number == 0)
-        return isRace() ? SessionRecord.PaceLaps * FuelOfLap(car, false) : 0;
+        return isRace() ? SessionRecord.PaceLaps * FuelPerLap(car, false) : 0;
     const TLapTimesArray &laps = car.LapList;
     if (isPitLap(laps[number]) && WasRefuelled(car, number))
         return 0;

@@ -36,7 +36,7 @@ bool runsUnderGreen(const TCompetitorInfo &car)
     const QString &before = session.PreviousTrackStatus;
     return isFlag(session.TrackStatus, u"G")
         || (isFlag(session.TrackStatus, u"CKW") && (before.isEmpty() || isFlag(before, u"GU")))
-        || (TrackRecord.IsOval && session.RunType == u"Q");
+        || isOvalQualifying(session);
 }
 
 /// What the car itself has shown under green, 0 = nothing. Few have been measured on the way out of

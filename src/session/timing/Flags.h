@@ -17,9 +17,13 @@ inline QChar flagLetter(QStringView flag)
 }
 
 /// The flag has one of these letters.
-inline bool isFlag(const QString &flag, QStringView letters)
+inline bool isFlag(QStringView flag, QStringView letters)
 {
     return !flag.isEmpty() && letters.contains(flagLetter(flag));
+}
+inline bool isFlag(const QString &flag, QStringView letters)
+{
+    return isFlag(QStringView(flag), letters);
 }
 
 /// "C" or "COLD": the session is over.

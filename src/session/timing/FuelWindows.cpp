@@ -27,7 +27,7 @@ double lapsWith(double fuel, const TCompetitorInfo &car)
 
 } // namespace
 
-double FuelOfLap(const TCompetitorInfo &Car, bool IsGreen)
+double FuelPerLap(const TCompetitorInfo &Car, bool IsGreen)
 {
     const double economy =
         IsGreen && Car.GreenFuelEconomy > 0 ? Car.GreenFuelEconomy : Car.YellowFuelEconomy;
@@ -38,7 +38,7 @@ double FuelOnLap(const TCompetitorInfo &Car, int Lap)
 {
     const TLapTimesArray &laps = Car.LapList;
     const bool isKnown = Lap == 1 || !laps[Lap - 1].TrackStatus.isEmpty();
-    return FuelOfLap(Car, isKnown && isGreenLap(laps, Lap));
+    return FuelPerLap(Car, isKnown && isGreenLap(laps, Lap));
 }
 
 double ProjectFuelWindow(TCompetitorInfo &Car)

@@ -46,13 +46,13 @@ enum class Strike : quint8 {
     ByUser,
     AsTowed, ///< only out of the best lap without a tow
 };
-inline bool isStruck(const TLapTimes &lap, Strike how)
+inline Strike strikeOf(const TLapTimes &lap)
 {
-    return lap.Struck == quint8(how);
+    return Strike(lap.Struck);
 }
 inline bool IsStruck(const TLapTimes &Lap)
 {
-    return isStruck(Lap, Strike::ByFeed) || isStruck(Lap, Strike::ByUser);
+    return strikeOf(Lap) == Strike::ByFeed || strikeOf(Lap) == Strike::ByUser;
 }
 
 /// As long as the best lap that the feed tells: a first way out of the pits can be shorter.

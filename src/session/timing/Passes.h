@@ -18,7 +18,3 @@ QString FlagOfPeriod(const TFlagInfo &Period);
 qint64 endOfLastPeriod(QStringView flags, qint64 until);
 /// Stamps the flag periods onto laps, crossings and sections, and fills leader laps and gaps.
 void ApplyFlagPeriodsToCrossings();
-/// The car should have come round again by now.
-bool hasStalled(const TCompetitorInfo &car);
-/// With HideInactive, marks these cars.
-void MarkStalledCars();

@@ -23,5 +23,11 @@ inline bool wasSeenInPitLane(const TCompetitorInfo &car)
     return isPitLine(car.Location.LastTimeLineIndex);
 }
 
+/// As the feed tells, also on the ways into the lane and out of it.
+inline bool wasInPitLane(const TCrossingInfo &crossing)
+{
+    return crossing.CrossingStatus == u"P";
+}
+
 /// Also a speed trap of it.
 bool isPitSection(const TSectionData &section);

@@ -5,10 +5,10 @@
 #include "LapStatistics.h"
 #include "LineRanking.h"
 #include "ModelSettings.h"
-#include "QualifyingRuns.h"
 #include "SectionTimes.h"
 #include "StruckLaps.h"
 #include "Track.h"
+#include "Vocabulary.h"
 
 #include <optional>
 #include <utility>
@@ -151,10 +151,10 @@ void takeParts(TLapTimes &rolling, const TCompetitorInfo &car, int lap, int last
 /// Of the way round to this line on this lap. At the control line the lap has only begun.
 bool usesStruckLap(const TCompetitorInfo &car, int lap, int line)
 {
-    const auto isStruck = [&car](int one) {
+    const auto doesNotCount = [&car](int one) {
         return car.LapList.has(one) && IsStruck(car.LapList[one]);
     };
-    return isStruck(lap - 1) || (line != TrackRecord.ControlLineIndex && isStruck(lap));
+    return doesNotCount(lap - 1) || (line != TrackRecord.ControlLineIndex && doesNotCount(lap));
 }
 
 /// The best lap measured from any line to the same line.

@@ -153,8 +153,7 @@ void FindLastLapWithSection(TCompetitorInfo &Competitor, int SectionIndex)
     const int lap = latestLap(Competitor, SectionIndex);
     if (lap == 0)
         return;
-    if (isGreen(sectionOfLap(Competitor, lap, SectionIndex)->TrackStatus)
-        || (TrackRecord.IsOval && SessionRecord.RunType == u"Q"))
+    if (isGreen(sectionOfLap(Competitor, lap, SectionIndex)->TrackStatus) || isOvalQualifying())
         updateGreenReference(Competitor, SectionIndex, lap);
     else if (!hasSectionTime(CautionLap, SectionIndex))
         updateCautionReference(Competitor, SectionIndex, lap);

@@ -1,3 +1,5 @@
+#include "StalledCars.h"
+
 #include "Flags.h"
 #include "Model.h"
 #include "ModelSettings.h"

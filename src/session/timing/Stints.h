@@ -39,7 +39,7 @@ bool IsLastStopKnown(const TCompetitorInfo &Car); ///< or that there was none ye
 /// False after joining in mid-race: nobody knows since when the car has been running.
 bool wasStintSeen(const TCompetitorInfo &car);
 /// The fuel that a lap costs, 0 while the car's economy is not known.
-double FuelOfLap(const TCompetitorInfo &Car, bool IsGreen);
+double FuelPerLap(const TCompetitorInfo &Car, bool IsGreen);
 /// Fills the car's PitWindowLaps; the laps that a tank lasts.
 double ProjectFuelWindow(TCompetitorInfo &Car);
 void ProjectFuelWindows(); ///< and the PlannedPitLap, of every car

@@ -99,6 +99,16 @@ inline bool isRace(const TSessionInfo &session = SessionRecord)
     return session.RunType.compare(u"R", Qt::CaseInsensitive) == 0;
 }
 
+inline bool isQualifying(const TSessionInfo &session = SessionRecord)
+{
+    return session.RunType == u"Q";
+}
+/// There whole runs are compared, not single laps.
+inline bool isOvalQualifying(const TSessionInfo &session = SessionRecord)
+{
+    return isQualifying(session) && TrackRecord.IsOval;
+}
+
 /// By the session's code.
 inline bool isRMonitor(const QString &code)
 {

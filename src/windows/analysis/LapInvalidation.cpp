@@ -76,7 +76,7 @@ void giveBack(const QString &number, Strike how)
     TCompetitorInfo *car = liveCar(knownCar(number));
     if (!car)
         return;
-    changeLiveSession([car, how] { RestoreLaps(*car, how); });
+    changeLiveSession([car, how] { TakeStrikesBack(*car, how); });
     showEverywhere();
 }
 

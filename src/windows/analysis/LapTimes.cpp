@@ -384,7 +384,7 @@ CellLook TF3::lapLook(int column, int row) const
     look.alignment = Qt::AlignRight;
     look.fontGrowth = 0;
     look.bold = false;
-    look.italic = m_chart.isStruck(column, row);
+    look.italic = m_chart.isLapStruck(column, row);
     const QString markers = m_chart.markers(column, row);
     const bool isRed = markers.contains(u'P') || markers.contains(u'R');
     if (isRed || markers.contains(u'Y')) {

@@ -63,6 +63,14 @@ std::optional<double> stintSeconds(const TCompetitorInfo &car, const TSessionInf
     return std::round(session.ElapsedSeconds - car.StintStartTime / unitsPerSecond(session));
 }
 
+bool isOffThePace(const TCompetitorInfo &car, const TSessionInfo &session)
+{
+    if (isRace(session))
+        return car.LapsBehindLeader > 0;
+    const bool isByLaps = session.RunType == u"P" || isQualifying(session);
+    return isByLaps && !isOvalQualifying(session) && !isInPits(car) && isOnOutLap(car);
+}
+
 const TCompetitorInfo *nextOnTrack(const TCompetitorInfo &car)
 {
     const TCompetitorInfo *next = carAtPlace(TrackPositionOrder, car.TrackPosition + 1);
@@ -71,7 +79,7 @@ const TCompetitorInfo *nextOnTrack(const TCompetitorInfo &car)
 
 bool isKnockoutQualifying(const TSessionInfo &session)
 {
-    return session.RunType == u"Q" && session.Series == u"INDY" && !TrackRecord.IsOval;
+    return isQualifying(session) && session.Series == u"INDY" && !TrackRecord.IsOval;
 }
 
 double qualifyingSpeed(const TCompetitorInfo &car, const TSessionInfo &session)

@@ -20,6 +20,9 @@ double distanceSincePit(const TCompetitorInfo &car, const TSessionInfo &session)
 /// Whole ones; none while nobody has seen the stint begin.
 std::optional<double> stintSeconds(const TCompetitorInfo &car, const TSessionInfo &session);
 
+/// Lapped in a race, else on the way to a timed lap: the maps mark such cars.
+bool isOffThePace(const TCompetitorInfo &car, const TSessionInfo &session);
+
 /// The car behind on the road. Behind the last one comes the first one again.
 const TCompetitorInfo *nextOnTrack(const TCompetitorInfo &car);
 

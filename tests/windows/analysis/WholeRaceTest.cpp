@@ -378,7 +378,7 @@ TEST_P(WholeRace, aStruckFastLapStaysOutOfEveryWindowUntilItIsRestored)
     StrikeLap(car, rolling - 1, Strike::ByUser);
     EXPECT_NE(car.BestRollingLapRecord.LapNumber, rolling);
     EXPECT_GT(car.BestRollingLapRecord.LapTime, 0);
-    RestoreLaps(car, Strike::ByUser);
+    TakeStrikesBack(car, Strike::ByUser);
     EXPECT_EQ(car.BestRollingLapRecord.LapNumber, rolling);
 
     laps.sgdResults.onMouseDown(5, 1, Qt::RightButton);

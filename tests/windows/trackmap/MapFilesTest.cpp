@@ -20,7 +20,7 @@ protected:
     Outcome load(const QByteArray &definition, int metres = 3001)
     {
         write(u"map.ini"_qs, definition);
-        return loadMap(write(u"map.csv"_qs, points(metres) + '\n'), m_geometry, m_record);
+        return readMap(write(u"map.csv"_qs, points(metres) + '\n'), m_geometry, m_record);
     }
 
     QString m_record;
@@ -59,7 +59,7 @@ TEST_F(MapFiles, ABadLineIsNamedAndOnlyABadPitFileLeavesTheTrack)
     EXPECT_TRUE(TrackOutline.empty());
 
     ASSERT_TRUE(load({}));
-    EXPECT_FALSE(loadMap(file, m_geometry, m_record));
+    EXPECT_FALSE(readMap(file, m_geometry, m_record));
     EXPECT_EQ(TrackOutline.size(), 3001u); // the map that is shown stays
     EXPECT_NE(TrackMapFile, file);
 }
@@ -171,7 +171,7 @@ TEST_F(MapFiles, ADefinitionHoldsWhereTheFeedDescribesNoTrack)
 TEST_F(MapFiles, WhereTheFeedOnlyNamesThePitLanesEndsTheMapPlacesThem)
 {
     ASSERT_TRUE(feed::writeMapFiles(feed::makeTrack(false, 20), mapFile()));
-    ASSERT_TRUE(loadMap(mapFile(), m_geometry, m_record));
+    ASSERT_TRUE(readMap(mapFile(), m_geometry, m_record));
     feed({R"($B,7,"Race")", R"($A,"7","7",7,"Ann","Lee","",1)",
           R"($L,"7","T1","SFT","06/14/2025","10:01:00.000",1,"GT")",
           R"($L,"7","P15","PIP","06/14/2025","10:02:00.000",1,"GT")",
@@ -197,7 +197,7 @@ TEST_F(MapFiles, HandMadeKeysSurviveLoadAndSaveAndAResetLabelStaysReset)
     EXPECT_FALSE(saved.hasKey(u"S01"_qs, u"X"_qs));
 
     TrackRecord = {}; // as a new start finds it
-    ASSERT_TRUE(loadMap(mapFile(), m_geometry, m_record));
+    ASSERT_TRUE(readMap(mapFile(), m_geometry, m_record));
     EXPECT_NEAR(distanceOf(u"C"_qs), 2000, 0.01);
     ASSERT_EQ(CustomLabels.size(), 2u);
     EXPECT_EQ(CustomLabels[0].Caption, u"0");
@@ -231,7 +231,7 @@ TEST_F(MapFiles, AnotherControlLineTurnsOutlineAndDistancesAlsoAfterLoadingAgain
         EXPECT_NEAR(TrackOutline[0].X, 1100, 1);
         EXPECT_NEAR(PitOutline[0].X, 1100, 1);
         EXPECT_NEAR(distanceOf(u"SF"_qs), 2000, 0.01);
-        ASSERT_TRUE(loadMap(mapFile(), m_geometry, m_record));
+        ASSERT_TRUE(readMap(mapFile(), m_geometry, m_record));
     }
 }
 

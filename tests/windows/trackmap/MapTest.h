@@ -92,7 +92,7 @@ protected:
         m_pass.run(60000);
         QString record;
         ASSERT_TRUE(feed::writeMapFiles(source.simulation().run().track, mapFile()));
-        ASSERT_TRUE(loadMap(mapFile(), m_geometry, record));
+        ASSERT_TRUE(readMap(mapFile(), m_geometry, record));
         TeamCarIndex = LiveOrder[3].Index;
         TeamCarList = TeamCarRecord().Number;
     }

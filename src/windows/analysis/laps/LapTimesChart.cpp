@@ -254,7 +254,7 @@ const LapColumn::Lap *LapTimesChart::timedLap(int column, int row) const
     return number >= 0 && HasTime(car->laps->lap(number).time) ? &car->laps->lap(number) : nullptr;
 }
 
-bool LapTimesChart::isStruck(int column, int row) const
+bool LapTimesChart::isLapStruck(int column, int row) const
 {
     const LapColumn::Lap *lap = timedLap(column, row);
     return lap && lap->isStruck;

@@ -41,7 +41,7 @@ public:
     QString text(int column, int row) const;
     /// Of a lap: "P"it, "R"ed, "Y"ellow, "A" in the best run, "T"owed.
     QString markers(int column, int row) const;
-    bool isStruck(int column, int row) const;
+    bool isLapStruck(int column, int row) const;
     Subject subject(int column, int row) const;
     std::array<int, 2> rowsWithLongestLaps(int column) const;
 

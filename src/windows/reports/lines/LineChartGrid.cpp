@@ -5,6 +5,7 @@
 #include "Flags.h"
 #include "LineBlocks.h"
 #include "NamedColors.h"
+#include "PitLane.h"
 #include "ReportTable.h"
 #include "RowColors.h"
 #include "SectionTimes.h"
@@ -43,7 +44,7 @@ QString lineCellText(const DynArray<TCrossingInfo> &cell, int place)
         text += flagLetter(crossing.TrackStatus.text());
     else if (isFlag(crossing.TrackStatus, u"KC"))
         text += u'K';
-    if (crossing.CrossingStatus.text().startsWith(u'P'))
+    if (wasInPitLane(crossing))
         text += u'P';
     if (isRace() && crossing.Lap < cell.first().Lap)
         text += u'-';
@@ -134,7 +135,7 @@ CellLook LineChartGrid::lookOf(const TCrossingInfo &crossing, int row) const
         mark(look, Aqua);
     else if (look.background == CellLook::Unset && isFlag(crossing.TrackStatus, u"YR"))
         look.background = flagRowColor(crossing.TrackStatus);
-    look.bold = crossing.CrossingStatus == u"P";
+    look.bold = wasInPitLane(crossing);
     return look;
 }
 

@@ -1,10 +1,10 @@
 #include "GapMarkers.h"
 
+#include "CarFigures.h"
 #include "CarPositions.h"
 #include "DateTimes.h"
 #include "DisplaySettings.h"
 #include "Flags.h"
-#include "Laps.h"
 #include "Numbers.h"
 #include "PitLane.h"
 #include "RowColors.h"
@@ -52,15 +52,6 @@ void raiseAlarm(GapMarker &marker, const MarkerOptions &options)
         marker.outline = options.clSlowCar;
 }
 
-/// Lapped in a race, else on an out lap.
-bool isSlowCar(Car &car)
-{
-    const QString &run = ShownSession().RunType;
-    if (run == u"R")
-        return car.LapsBehindLeader > 0;
-    return (run == u"P" || (run == u"Q" && !TrackRecord.IsOval)) && isOnOutLap(car);
-}
-
 } // namespace
 
 GapMarker gapMarker(const TCompetitorInfo &car, const MarkerOptions &options)
@@ -74,7 +65,7 @@ GapMarker gapMarker(const TCompetitorInfo &car, const MarkerOptions &options)
     const auto rim = [&](Color color) {
         marker.outline = options.tireType ? marker.outline : color;
     };
-    const bool isSlow = options.highlightSlowCars && isSlowCar(car);
+    const bool isSlow = options.highlightSlowCars && isOffThePace(car, ShownSession());
     const bool leads =
         isRace(session) && (car.LiveProjectedPosition == 1 || car.TrackProgressClassPosition == 1);
     const bool overtakes = options.showOvertake && car.PushToPassActive;

@@ -49,7 +49,7 @@ QStringList titlesOfKind(const TSessionInfo &session)
                             : u"P|Nr|Name|Laps|Diff|Gap|LapTime|Pits|LSP|P2P|Tire|Status"_qs);
     if (!isOval)
         return split(u"P|Nr|Name|FastTime|FL|Diff|Gap|Laps|LapTime|BestSpeed|LastSpeed|Status"_qs);
-    if (session.RunType == u"Q")
+    if (isQualifying(session))
         return ovalQualifyingTitles(session.QualifyingLaps);
     return split(
         u"P|Nr|Name|BestSpeed|FL|Diff SPD|Gap SPD|Laps|LastSpeed|BestTime|LapTime|Status"_qs);
@@ -78,7 +78,7 @@ QString DefaultColumnSetFile(const TSessionInfo &session)
         if (const QString file = columnSetFile(name); QFile::exists(file))
             return file;
     const QString run = isRace(session) ? u"Race"_qs
-        : session.RunType == u"Q"       ? u"Qualifying"_qs
+        : isQualifying(session)         ? u"Qualifying"_qs
                                         : u"Practice"_qs;
     return columnSetFile(run + (TrackRecord.IsOval ? u"Oval"_qs : u"Road"_qs));
 }

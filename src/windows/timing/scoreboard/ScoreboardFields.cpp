@@ -4,7 +4,6 @@
 #include "GapsToUs.h"
 #include "LapStatistics.h"
 #include "Numbers.h"
-#include "QualifyingRuns.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "Stints.h"

@@ -36,7 +36,7 @@ SessionFigure toGo(const TSessionInfo &session)
 
 SessionFigure flagTime(SessionFigure::Kind kind, const TSessionInfo &session)
 {
-    if ((session.RunType == u"Q" && TrackRecord.IsOval) || !AreFlagTimesKnown(session))
+    if (isOvalQualifying(session) || !AreFlagTimesKnown(session))
         return {kind, {}, {}};
     const bool isGreen = kind == SessionFigure::Green;
     const QString name = isGreen ? u"Green"_qs : u"Yellow"_qs;

@@ -1,10 +1,10 @@
 #include "CarMarker.h"
 
+#include "CarFigures.h"
 #include "CarPositions.h"
 #include "CellFont.h"
 #include "DateTimes.h"
 #include "DisplaySettings.h"
-#include "Laps.h"
 #include "MapScene.h"
 #include "ModelSettings.h"
 #include "NamedColors.h"
@@ -127,7 +127,7 @@ private:
 
     void qualifyingColors()
     {
-        if (!m_menu.mnuFast6Colors.isChecked() || m_session.RunType != u"Q" || TrackRecord.IsOval
+        if (!m_menu.mnuFast6Colors.isChecked() || !isQualifying(m_session) || TrackRecord.IsOval
             || m_session.Series != u"INDY" || m_session.RunNumber >= 10)
             return;
         const int place = m_car.Position, projected = m_car.TrackProgressPosition;
@@ -152,8 +152,8 @@ private:
             ? m_isRace
                 && (m_car.LiveProjectedPosition == 1 || m_car.TrackProgressClassPosition == 1)
             : m_car.Position == 1 || m_car.ClassPosition == 1;
-        const bool isSlow = m_menu.mnuHighlightSlowCars.isChecked()
-            && (m_isRace ? m_car.LapsBehindLeader >= 1 : isOnOutLap(m_car));
+        const bool isSlow =
+            m_menu.mnuHighlightSlowCars.isChecked() && isOffThePace(m_car, m_session);
         if (leads)
             leaderShape(isSlow);
         else if (isSlow)

@@ -362,7 +362,7 @@ QString LoadTrackDefinition(MapGeometry &geometry)
     return isTrackRecord(record) ? record : QString();
 }
 
-Outcome loadMap(const QString &fileName, MapGeometry &geometry, QString &offeredRecord)
+Outcome readMap(const QString &fileName, MapGeometry &geometry, QString &offeredRecord)
 {
     TTrackData &track = TrackRecord;
     const std::pair former(TrackOutline, PitOutline);

@@ -29,7 +29,7 @@ QString LoadTrackDefinition(MapGeometry &geometry);
 bool isTrackRecord(const QString &text);
 
 /// Reads the outlines and the definition, which become those of TrackMapFile.
-Outcome loadMap(const QString &fileName, MapGeometry &geometry, QString &offeredRecord);
+Outcome readMap(const QString &fileName, MapGeometry &geometry, QString &offeredRecord);
 
 /// Makes two time lines the control lines and lets the outlines begin there.
 Outcome SetControlLines(const QString &trackLine, const QString &pitLine);

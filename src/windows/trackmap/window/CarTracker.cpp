@@ -13,6 +13,7 @@
 #include "PrimaryMap.h"
 #include "PrintJob.h"
 #include "Shell.h"
+#include "StalledCars.h"
 #include "TextLiterals.h"
 #include "TrackDefinition.h"
 

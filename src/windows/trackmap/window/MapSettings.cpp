@@ -147,7 +147,7 @@ bool TfrmCarTracker::LoadMapFile(QString fileName, bool mayAsk)
     QString record;
     Outcome loaded = findOutlineFile(fileName);
     if (loaded)
-        loaded = loadMap(fileName, projection, record);
+        loaded = readMap(fileName, projection, record);
     const bool isThere = TrackMapFile == fileName && !TrackOutline.empty();
     if (isThere)
         m_wantedFile = fileName;
