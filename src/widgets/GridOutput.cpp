@@ -47,6 +47,19 @@ QString titleOf(const QWidget *widget)
     return widget ? widget->windowTitle() : QString();
 }
 
+/// As the reports show it: "P" is the row's place in the list, and a time of -1 is none.
+QString valueText(const RecordColumn &column, int row, int place)
+{
+    if (column.name == u"P" && column.text(row).isEmpty())
+        return QString::number(place);
+    if (column.isNull(row) || (column.type == ColumnType::Float && column.real(row) == -1))
+        return {};
+    const bool isSecondOfDay = column.name == u"TOD" && column.type != ColumnType::DateTime
+        && column.type != ColumnType::Text;
+    return isSecondOfDay ? formatDateTime(u"hh:mm:ss.zzz"_qs, column.real(row) / SecondsPerDay)
+                         : column.text(row);
+}
+
 bool writeCsv(QString fileName, const QString &text)
 {
     if (QFileInfo(fileName).suffix().isEmpty())
@@ -125,18 +138,13 @@ bool SaveDataSetToCSV(const RecordSet &records, const QString &fileName)
 {
     QString text;
     for (const RecordColumn &column : records.columns())
-        text += column.name + u',';
+        text += csvField(column.label.isEmpty() ? column.name : column.label) + u',';
     text += u"\r\n"_qs;
+    int place = 0;
     for (const int row : records.rows()) {
-        for (const RecordColumn &column : records.columns()) {
-            // seconds since midnight
-            const bool isTimeOfDay = column.name == u"TOD" && !column.isNull(row)
-                && column.type != ColumnType::DateTime && column.type != ColumnType::Text;
-            text += isTimeOfDay
-                ? formatDateTime(u"hh:mm:ss.zzz"_qs, column.real(row) / SecondsPerDay)
-                : csvField(column.text(row));
-            text += u',';
-        }
+        ++place;
+        for (const RecordColumn &column : records.columns())
+            text += csvField(valueText(column, row, place)) + u',';
         text += u"\r\n"_qs;
     }
     return writeCsv(fileName, text);

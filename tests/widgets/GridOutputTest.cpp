@@ -87,6 +87,15 @@ TEST_F(GridOutputTest, csvFiles)
     ASSERT_TRUE(SaveDataSetToCSV(records, file + u".txt"_qs));
     EXPECT_EQ(content(file + u".txt"_qs), "Driver,TOD,\r\nP\xE9rez,12:34:56.789,\r\nAnn,,\r\n");
 
+    RecordSet report;
+    report.addColumn(u"P"_qs, ColumnType::Text);
+    report.addColumn(u"Top_A"_qs, ColumnType::Float);
+    report.setLabel("Top_A", u"Top 3"_qs);
+    report.insert({{"Top_A", 61.5}});
+    report.insert({{"Top_A", -1}});
+    ASSERT_TRUE(SaveDataSetToCSV(report, file));
+    EXPECT_EQ(content(file + u".csv"_qs), "P,Top 3,\r\n1,61.5,\r\n2,,\r\n");
+
     records.insert({{"Driver", u"Łukasz"}});
     ASSERT_TRUE(SaveDataSetToCSV(records, file));
     EXPECT_TRUE(content(file + u".csv"_qs).contains("Łukasz"));
