@@ -187,6 +187,27 @@ TEST_F(ProgramLifeTest, aRunThatBeganOnAFullDiskIsStoredOnceThereIsRoom)
     EXPECT_EQ(m_dialogs.asked.size(), 1) << m_dialogs.asked.join(u'\n').toStdString();
 }
 
+TEST_F(ProgramLifeTest, whatAFullDiskHasRefusedFollows)
+{
+    program().show();
+    InputBuffer.append("$B,7,\"Race\"\r\n$E,\"TRACKNAME\",\"Ring\"\r\n"
+                       "$F,50,\"00:30:00\",\"10:05:00\",\"00:05:00\",\"Green \"\r\n");
+    decodeInput();
+    {
+        const FullDisk full(0);
+        InputBuffer.append("$A,\"12\",\"12\",5,\"Ann\",\"Ash\",\"SUI\",1\r\n"
+                           "$J,\"12\",\"00:01:01.000\",\"00:01:02.000\"\r\n"
+                           "$G,1,\"12\",1,\"00:01:02.000\"\r\n");
+        decodeInput();
+        EXPECT_EQ(program().stored.unwrittenDatabase(), SessionDatabase.file());
+    }
+    setClockForTests(now() + 5 / SecondsPerDay);
+    program().stored.completeDatabase();
+    EXPECT_TRUE(waitFor([this] { return program().stored.unwrittenDatabase().isEmpty(); }));
+    for (const Table *table : {&CompetitorsTable, &SessionTable, &SessionLogTable})
+        EXPECT_GT(table->find({{"Number", u"12"}}), 0) << table->schema().name;
+}
+
 TEST_F(ProgramLifeTest, aDeletedDatabaseIsWrittenAnew)
 {
     DatabaseFolder = DataFolder + u"Databases/"_qs;
