@@ -161,6 +161,10 @@ TEST_F(CarsOnMap, TheShadowLiesAsFarBackAsTheStopTakes)
         EXPECT_NEAR(way->from, each.from, 0.01);
         EXPECT_NEAR(way->to, each.to, 0.01);
     }
+    FuelFlowRate = 0;
+    SessionRecord.TrackStatus = u"Y"_qs; // the stop is longer than the last lap, not than this one
+    CautionLap = lapOf({20000, 40000, 80000});
+    EXPECT_NEAR(rejoinRange(car, 100000, 0).value().from, 2200, 0.01);
     SessionRecord.TrackStatus = u"R"_qs;
     EXPECT_FALSE(rejoinRange(car, 15000, 0));
 }

@@ -78,8 +78,6 @@ std::optional<RejoinRange> rejoinRange(const TCompetitorInfo &car, qint64 time, 
     if (!isFlag(flag, u"GY") || !isActive(car) || !TrackRecord.Sections.has(section))
         return std::nullopt;
     const TLapTimes &preferred = isFlag(flag, u"G") ? car.GreenReferenceLap : CautionLap;
-    if (HasTime(car.LastLapTime) && time > car.LastLapTime)
-        time = (time - 1) % car.LastLapTime + 1;
     const double loss = double(time) + (time >= 0 ? refuellingTime(car) : 0);
 
     // Early in a run the car's own lap has gaps.
