@@ -68,7 +68,8 @@ TEST_F(Road, aStopEndsBetweenTheCarsThatComeByMeanwhile)
 {
     const TCompetitorInfo &us = start(u"1"_qs, 61'000, 2), &ahead = start(u"2"_qs, 41'000, 2);
     const TCompetitorInfo &behind = start(u"3"_qs, 71'000, 2);
-    const TCompetitorInfo *const cars[] = {&ahead, &behind};
+    const TCompetitorInfo &slow = start(u"4"_qs, 33'000, 2, 33'000); // 10 s ahead
+    std::vector<const TCompetitorInfo *> cars{&ahead, &behind};
     setNow(251);
     MarkChanged(Derived::Ways);
     const auto neighbours = [&](qint64 lost) {
@@ -78,6 +79,8 @@ TEST_F(Road, aStopEndsBetweenTheCarsThatComeByMeanwhile)
     EXPECT_EQ(neighbours(5'000), u"1 3"_qs);
     EXPECT_EQ(neighbours(40'000), u"3 2"_qs);
     EXPECT_EQ(neighbours(80'000), u"2 3"_qs);
+    cars.push_back(&slow);
+    EXPECT_EQ(neighbours(85'000), u"2 4"_qs) << "it comes round after its own lap";
 }
 
 } // namespace

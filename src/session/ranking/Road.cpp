@@ -32,6 +32,8 @@ public:
 
     explicit Way(const TCompetitorInfo &car)
     {
+        if (!isInPits(car) && IsOverdue(car))
+            return; // it stands somewhere
         for (int lap = std::max(0, car.CurrentLap - LapsBack); lap <= car.CurrentLap; ++lap)
             addLap(car, lap);
         const int control = TrackRecord.ControlLineIndex;
@@ -39,8 +41,8 @@ public:
             add(control, car.ElapsedTime, car.TrackStatus);
             add(control, car.ElapsedTime - car.LastLapTime, car.TrackStatus);
         }
-        for (const TSectionTimes &stop : car.PitStopList)
-            add(InPitLane, stop.ElapsedTime, {}); // where no line tells of it
+        if (!car.PitStopList.isEmpty()) // where no line tells of it
+            add(InPitLane, car.PitStopList.last().ElapsedTime, {});
         std::ranges::sort(m_passages, std::ranges::greater(), &Passage::time);
         const auto stop = std::ranges::find(m_passages, InPitLane, &Passage::line);
         if (isInPits(car)) {
@@ -117,8 +119,7 @@ const Way *wayOf(const TCompetitorInfo &car)
 {
     Ensure(Derived::Ways);
     const auto index = size_t(&car - DisplayCompetitors().begin());
-    const bool isKnown = index < ways.size() && !ways[index].isEmpty();
-    return isKnown && (isInPits(car) || !IsOverdue(car)) ? &ways[index] : nullptr;
+    return index < ways.size() && !ways[index].isEmpty() ? &ways[index] : nullptr;
 }
 
 bool isSlowNow()
@@ -126,26 +127,30 @@ bool isSlowNow()
     return isFlag(ShownSession().TrackStatus, u"Y");
 }
 
-/// How much longer the car took to its newest line than the other one, 1 = not known.
-double paceAgainst(const Way &car, const Way &other)
+/// How much longer the car took to its newest line than the other one, or it itself, did under such
+/// a flag.
+double paceAgainst(const Way &car, const Way &other, bool isSlow, double otherwise)
 {
     const Way::Place to = car.newest(), from = to + 1;
-    const bool isKnown = from != car.end() && from->line != InPitLane && to->time != Now;
-    const qint64 others = isKnown ? other.timeBetween(from->line, to->line, false) : 0;
-    return others > 0 && !isSlowNow() ? double(to->time - from->time) / double(others) : 1;
+    const bool isKnown = to->time != Now && from != car.end() && from->line != InPitLane
+        && from->isSlow == isSlowNow() && to->isSlow == isSlowNow();
+    const qint64 others = isKnown ? other.timeBetween(from->line, to->line, isSlow) : 0;
+    return others > 0 ? double(to->time - from->time) / double(others) : otherwise;
 }
 
 /// How long the car takes from its newest line to another one: as it did before under such a flag,
 /// else as the other one did. 0 = nobody knows.
 qint64 usualTime(const Way &car, const Way &other, int line)
 {
+    const bool isSlow = isSlowNow();
     const int from = car.newest()->line;
-    if (const qint64 own = car.timeBetween(from, line, isSlowNow()); own > 0)
+    if (const qint64 own = car.timeBetween(from, line, isSlow); own > 0)
         return own;
-    if (const qint64 others = other.timeBetween(from, line, isSlowNow()); others > 0)
-        return qint64(double(others) * paceAgainst(car, other));
-    const qint64 before = car.timeBetween(from, line, !isSlowNow()); // the flag has just changed
-    return isSlowNow() ? before * 3 / 2 : before * 2 / 3;
+    if (const qint64 others = other.timeBetween(from, line, isSlow); others > 0)
+        return qint64(double(others) * (isSlow ? 1 : paceAgainst(car, other, false, 1)));
+    // The flag has just changed.
+    return qint64(double(car.timeBetween(from, line, !isSlow))
+                  * paceAgainst(car, car, !isSlow, isSlow ? 1.5 : 0.67));
 }
 
 std::optional<qint64> gapBetween(const TCompetitorInfo &car, const TCompetitorInfo &other,
@@ -204,31 +209,38 @@ std::optional<qint64> roadGapAtLine(const TCompetitorInfo &car, const TCompetito
     return gapBetween(car, other, true);
 }
 
+std::optional<qint64> nearestRoadGap(const TCompetitorInfo &car, const TCompetitorInfo &other)
+{
+    const std::optional<qint64> behind = roadGap(car, other), ahead = roadGap(other, car);
+    return ahead && (!behind || *ahead < *behind) ? std::optional(-*ahead) : behind;
+}
+
 qint64 roadLap(const TCompetitorInfo &car)
 {
     const Way *way = wayOf(car);
     return way ? usualTime(*way, *way, way->newest()->line) : 0;
 }
 
-Rejoin placeAfterStop(const TCompetitorInfo &us, qint64 lost,
-                      std::span<const TCompetitorInfo *const> cars)
+Rejoin placeAfterStop(const TCompetitorInfo &car, qint64 lost,
+                      std::span<const TCompetitorInfo *const> others)
 {
-    Rejoin place{&us};
-    qint64 next = 0, last = 0; ///< when they come by
-    for (const TCompetitorInfo *car : cars) {
-        const std::optional<qint64> gap = roadGap(*car, us);
-        const qint64 lap = roadLap(*car);
+    Rejoin place{&car, nullptr, lost};
+    qint64 next = 0; ///< until the one behind comes by
+    for (const TCompetitorInfo *other : others) {
+        const std::optional<qint64> gap = nearestRoadGap(*other, car);
+        const qint64 lap = roadLap(*other);
         if (!gap || lap <= 0)
             continue;
-        // It comes by after each of its laps, not of ours.
-        const qint64 time = *gap > lost ? *gap : *gap + ((lost - *gap) / lap + 1) * lap;
+        // It comes by after each of its own laps.
+        const qint64 first = *gap < 0 ? *gap + lap : *gap;
+        const qint64 time = first > lost ? first : first + ((lost - first) / lap + 1) * lap;
         if (!place.behind || time < next) {
-            place.behind = car;
+            place.behind = other;
             next = time;
         }
-        if (time - lap > last) {
-            place.ahead = car;
-            last = time - lap;
+        if (time > lap && lost - (time - lap) < place.gap) {
+            place.ahead = other;
+            place.gap = lost - (time - lap);
         }
     }
     return place;

@@ -13,17 +13,20 @@
 std::optional<qint64> roadGap(const TCompetitorInfo &car, const TCompetitorInfo &other);
 /// The same as it was measured at the line where the car was seen last.
 std::optional<qint64> roadGapAtLine(const TCompetitorInfo &car, const TCompetitorInfo &other);
+/// How far the car is behind the other one, below 0 for one ahead: the shorter way is known better.
+std::optional<qint64> nearestRoadGap(const TCompetitorInfo &car, const TCompetitorInfo &other);
 /// What the car needs for a lap as long as this flag is out, 0 = not known.
 qint64 roadLap(const TCompetitorInfo &car);
 
-/// Between which of these cars we would come out after a stop that costs so much time. When none
-/// comes by meanwhile, we are ahead ourselves; null is not known.
+/// Between which of the others a car would come out after a stop that costs so much time. When none
+/// comes by meanwhile, it is ahead itself; null is not known.
 struct Rejoin
 {
     const TCompetitorInfo *ahead = nullptr, *behind = nullptr;
+    qint64 gap = 0; ///< to the one ahead
 };
-Rejoin placeAfterStop(const TCompetitorInfo &us, qint64 lost,
-                      std::span<const TCompetitorInfo *const> cars);
+Rejoin placeAfterStop(const TCompetitorInfo &car, qint64 lost,
+                      std::span<const TCompetitorInfo *const> others);
 
 /// A car at a line of the pit lane has passed the line before it on the track when it would have
 /// there. At any other line it is what it says.

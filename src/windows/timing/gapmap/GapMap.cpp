@@ -60,23 +60,34 @@ public:
         const bool isRival = !ours.Number.isEmpty() && car.ClassName == ours.ClassName;
         if (((options.postPitOfClass && isRival) || (options.postPitOfSelected && car.Selected))
             && &car != &ours && !isInPits(car))
-            m_map.postPits.push_back({m_scale.position(m_scale.wrapped(gap + timeLostInStop(car))),
+            m_map.postPits.push_back({m_scale.position(behindAfterStop(car)),
                                       u"(#%1)"_qs.arg(car.Number), marker.fill, false});
     }
 
     void addOurPostPit()
     {
-        const TCompetitorInfo &ours = TeamCarRecord();
-        if (ours.Number.isEmpty() || isInPits(ours))
+        const TCompetitorInfo *ours = shownCar(TeamCarIndex);
+        if (!ours || isInPits(*ours))
             return;
-        const double gap = m_scale.wrapped(behind(TeamCarIndex) + timeLostInStop(ours));
-        const QString text = u"PostPit (#%1)"_qs.arg(ours.Number);
+        const double gap = behindAfterStop(*ours);
+        const QString text = u"PostPit (#%1)"_qs.arg(ours->Number);
         m_map.postPits.push_back({m_scale.position(gap), text, TeamCarColor, true});
         if (m_scale.options.wholeLap)
             m_map.postPits.push_back({fromAheadEnd(gap), text, TeamCarColor, true});
     }
 
 private:
+    /// Right behind those that have come by: cars of other classes come round after other times.
+    double behindAfterStop(const TCompetitorInfo &car) const
+    {
+        const ArrayOfCompetitors &cars = DisplayCompetitors();
+        std::vector<const TCompetitorInfo *> others;
+        for (int index = 0; index < cars.size(); ++index)
+            if (&cars[index] != &car && m_behind[size_t(index)] && !isInPits(cars[index]))
+                others.push_back(&cars[index]);
+        const Rejoin place = placeAfterStop(car, qint64(timeLostInStop(car)), others);
+        return m_scale.wrapped(behind(int(place.ahead - cars.begin())) + double(place.gap));
+    }
     double behind(int index) const
     {
         const bool isShown = index >= 0 && index < int(m_behind.size());
@@ -217,11 +228,8 @@ TrackGaps ComputeTrackGaps(const TCompetitorInfo *reference)
     for (int index = 0; index < cars.size(); ++index) {
         if (&cars[index] == reference || isInPits(cars[index]))
             continue;
-        // The shorter way is known better.
-        const std::optional<qint64> ahead = roadGap(*reference, cars[index]);
-        std::optional<qint64> &gap = gaps.behind[size_t(index)] = roadGap(cars[index], *reference);
-        if (ahead && (!gap || *ahead < *gap))
-            gap = -*ahead;
+        const std::optional<qint64> gap = nearestRoadGap(cars[index], *reference);
+        gaps.behind[size_t(index)] = gap;
         gaps.wholeLap = std::max(gaps.wholeLap, 2 * std::abs(gap.value_or(0)));
     }
     for (std::optional<qint64> &gap : gaps.behind)
