@@ -13,6 +13,8 @@ bool hasLostFile(const Database &database)
 
 bool isLockedByOthers(const QString &file)
 {
+    if (Database::isInUse(file))
+        return false;
     DatabaseConnection connection;
     connection.open(file.toUtf8(), SQLITE_OPEN_READWRITE);
     sqlite3_busy_timeout(connection.handle.get(), 0);

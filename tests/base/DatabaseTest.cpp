@@ -1,4 +1,4 @@
-#include "Database.h"
+#include "DatabaseFaults.h"
 #include "OtherProgram.h"
 
 #include <QElapsedTimer>
@@ -142,6 +142,7 @@ TEST_F(DatabaseTest, onlyTheFirstRowWaitsForTheLockOfAnotherProgram)
     other.write("COMMIT;\n.quit\n");
     ASSERT_TRUE(other.waitForFinished());
     EXPECT_NO_THROW(database.begin());
+    EXPECT_FALSE(isLockedByOthers(path(u"file"_qs))) << "a copy of this program keeps it";
 }
 
 TEST_F(DatabaseTest, theLogOfManyCommitsStaysShort)
