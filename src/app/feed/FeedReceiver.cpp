@@ -11,7 +11,7 @@
 
 namespace {
 
-/// Bytes: a week of the busiest feed. A server that sends without end would fill the memory.
+/// Bytes: more than a day of racing. A server that sends without end would fill the memory.
 constexpr qsizetype MostWaiting = 200 << 20;
 
 /// Only a change between two runs begins a log. Some servers give the runs of a day one number.
