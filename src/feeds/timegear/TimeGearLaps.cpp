@@ -210,9 +210,15 @@ void takeTimes(TCompetitorInfo &car, const TimeGearLap &lap)
     car.TimeBehindAhead = lap.toAhead.time.value_or(qint32(car.TimeBehindAhead));
 }
 
-/// That a stalled or parked car runs again is told by its crossings.
-void takeStatus(TCompetitorInfo &car, QStringView status)
+/// That a stalled or parked car runs again is told by its crossings. A lap that is told anew may
+/// have ended in the pit lane, which the car has left since.
+void takeStatus(TCompetitorInfo &car, const TimeGearLap &lap)
 {
+    const QStringView status = lap.status;
+    const bool hasGoneOn = isActive(car) && lap.elapsed > 0
+        && car.Location.LastCrossingTime > lap.elapsed + samePassage();
+    if (hasGoneOn && status.compare(CarStatus::InPits, Qt::CaseInsensitive) == 0)
+        return;
     const bool isKept = isFollowedRoundLap(car)
         && (car.Status == CarStatus::Stalled || car.Status == u"Off-Track" || isInPits(car));
     if (status != u"Unknown" && !(status == CarStatus::Active && isKept))
@@ -348,7 +354,7 @@ void TTimeGear::DecodeCompletedLap(const QString &packet)
     takeBests(car, lap);
     takeSpeeds(car);
     takeTimes(car, lap);
-    takeStatus(car, lap.status);
+    takeStatus(car, lap);
     takePitStops(car, lap);
     takeStanding(car, lap);
     if (lap.isCompleted || !isRace() || !isActive(car)) {
