@@ -137,17 +137,17 @@ TEST_F(ProgramLifeTest, aRestartInMidRaceTellsThatEarlierLapsAreStored)
                            "$F,9999,\"00:00:00\",\"10:05:00\",\"00:05:00\",\"Green \"\r\n";
     const QByteArray lap = "$J,\"8\",\"00:01:01.000\",\"00:0%1:02.000\"\r\n"
                            "$G,1,\"8\",%1,\"00:0%1:02.000\"\r\n";
-    for (const int first : {1, 4}) {
+    for (const int first : {1, 5}) {
         m_program.reset();
         CloseSessionDatabase();
         ResetModel();
         DatabaseFolder = LogFolder = DataFolder;
         program().show();
         InputBuffer.append(run);
-        for (int number = first; number < first + 2; ++number)
+        for (int number = first; number < first + 4; ++number)
             InputBuffer.append(QByteArray(lap).replace("%1", QByteArray::number(number)));
         decodeInput();
-        EXPECT_EQ(isAnnounced(u"Earlier laps of this run are stored"_qs), first == 4);
+        EXPECT_EQ(isAnnounced(u"Earlier laps of this run are stored"_qs), first == 5);
     }
 }
 

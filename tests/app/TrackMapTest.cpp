@@ -29,13 +29,17 @@ protected:
         windowFor(u"frmCarTracker"_qs);
         ASSERT_TRUE(PrimaryMap->LoadMapFile(file));
     }
-    /// Each run of an event: its database, and what is known of its cars in the end.
+    /// Each run of an event: its database, and what is known of its cars in the end. Every event is
+    /// on another day.
     QStringList runEvent()
     {
         program().session.ClearData();
-        feed::FeedSource source(
-            {.runs = {feed::RunKind::Practice, feed::RunKind::Race}, .cars = 5, .minutes = 10},
-            feed::makeEncoder(GetParam()));
+        feed::FeedSource source({.runs = {feed::RunKind::Practice, feed::RunKind::Race},
+                                 .cars = 5,
+                                 .minutes = 10,
+                                 .start = QDateTime(QDate(2025, 6, ++m_day), QTime(10, 0))},
+                                feed::makeEncoder(GetParam()));
+        static const QRegularExpression number(u"_\\d+(?=\\.abs)"_qs);
         QMap<size_t, QString> runs;
         while (!source.isOver()) {
             InputBuffer.append(source.next());
@@ -43,7 +47,8 @@ protected:
                 continue;
             decodeInput();
             QString &run = runs[source.simulation().runs().size()];
-            run = QFileInfo(SessionDatabase.file()).fileName() + u' ' + TrackRecord.ControlLine;
+            run = QFileInfo(SessionDatabase.file()).fileName().remove(number) + u' '
+                + TrackRecord.ControlLine;
             for (const TCompetitorInfo &car : CompetitorList)
                 run += u", %1 %2 %3"_qs.arg(car.Laps).arg(car.PitStops).arg(car.OptimalLap.LapTime);
         }
@@ -51,6 +56,7 @@ protected:
     }
 
     ScriptedDialogs m_dialogs;
+    int m_day = 0;
 };
 
 TEST_P(TrackMapTest, whateverTheMapKnowsEveryRunIsTheSameAndHasItsOwnDatabase)

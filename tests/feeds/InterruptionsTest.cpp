@@ -1,3 +1,4 @@
+#include "ClearSession.h"
 #include "CrossingLog.h"
 #include "FeedSource.h"
 #include "FeedTest.h"
@@ -20,13 +21,13 @@ protected:
     {
         FeedTest::SetUp();
         setClockForTests(toDateTime(QDateTime(QDate(2025, 6, 14), QTime(18, 0))));
-        start(true);
+        start(Session);
         feed::FeedSource whole = race();
         take(whole);
         for (const char *query : {Laps, Results, Flags, FlagStarts, Stints, Crossings, Sections,
-                                  Entries, Header, Track})
+                                  Entries, Header, Track, Limit})
             m_whole[query] = rowsOf(query);
-        start(true);
+        start(Session);
         take(m_race, 14);
     }
     static feed::FeedSource race()
@@ -35,15 +36,21 @@ protected:
             {.runs = {feed::RunKind::Race}, .cars = 8, .minutes = 25, .cautions = 2},
             feed::makeEncoder(GetParam()));
     }
-    /// The program, with the session's file as it is or an empty one.
-    void start(bool isEmpty)
+    /// The program, with an empty file.
+    void start(const QString &file = StartUpDatabase())
     {
         ResetModel();
         DatabaseFolder = LogFolder = DataFolder;
-        ASSERT_TRUE(OpenSessionDatabase(u"feed.abs"_qs, isEmpty));
+        ASSERT_TRUE(OpenSessionDatabase(file, true));
         m_decoders.emplace();
         m_decoders->timegear.CreateFilters();
         m_decoders->rmonitor.CreateFilters();
+    }
+    /// By now the run is known to be the stored one.
+    void join()
+    {
+        ASSERT_TRUE(m_decoders->pass.canJoinRun());
+        m_decoders->pass.joinRun(Session);
     }
     void take(const QByteArray &lines)
     {
@@ -78,10 +85,13 @@ protected:
         }
     }
 
+    static inline const QString Session = QStringLiteral("feed.abs");
     static constexpr auto Laps = "SELECT Number, Laps, LapTime, ElapsedTime, TrackStatus, Driver "
                                  "FROM SessionLog WHERE Laps > 0";
     static constexpr auto Results =
-        "SELECT Number, Rank, Laps, ElapsedTime, LapTime, FastTime, LapsLed FROM Session";
+        "SELECT Number, Rank, StartPosition, Laps, ElapsedTime, LapTime, FastTime, LapsLed, "
+        "PitStops FROM Session";
+    static constexpr auto Limit = "SELECT TimeLimit FROM SessionInfo";
     static constexpr auto Flags =
         "SELECT TrackStatus, ElapsedTime, Duration, TOD IS NULL FROM FlagTimes";
     static constexpr auto FlagStarts = "SELECT TrackStatus, ElapsedTime FROM FlagTimes";
@@ -121,15 +131,16 @@ TEST_P(Interruptions, theServerTellsTheRunAgain)
 
 TEST_P(Interruptions, theProgramIsStartedAgain)
 {
-    start(false);
+    start();
     take(m_race.state());
+    join();
     take(m_race);
     expectAsWithout({Laps, Results, Flags, Stints, Crossings});
 }
 
 TEST_P(Interruptions, theProgramIsStartedLateAndMakesNothingUp)
 {
-    start(true);
+    start(Session);
     take(m_race.state());
     take(m_race, 4);
 
@@ -174,15 +185,9 @@ TEST_P(Interruptions, theUserHasNamedTheDrivers)
         told[car.entry.number] = car.driver;
     }
     const auto startAgain = [this] {
-        start(false);
+        start();
         take(m_race.state());
-    };
-    const auto joinLater = [this] {
-        start(false);
-        ASSERT_TRUE(OpenSessionDatabase(u"other.abs"_qs, true));
-        take(m_race.state());
-        ASSERT_TRUE(OpenSessionDatabase(u"feed.abs"_qs, false));
-        joinStoredLaps();
+        join();
     };
     const auto saveAndLoad = [] {
         QBuffer snapshot;
@@ -196,7 +201,6 @@ TEST_P(Interruptions, theUserHasNamedTheDrivers)
         {"restored", [] { LoadSessionFromDatabase(); }},
         {"saved and loaded", saveAndLoad},
         {"started again", startAgain},
-        {"started again, with its file found later", joinLater},
         {"and once more", startAgain}};
     int changes = 0;
     for (const auto &[what, happen] : cases) {
@@ -222,7 +226,7 @@ TEST_P(Interruptions, theUserHasNamedTheDrivers)
 /// Some are still under way then.
 TEST_P(Interruptions, theUserDeletesEveryStop)
 {
-    start(true);
+    start(Session);
     feed::FeedSource again = race();
     std::set<std::pair<QString, int>> deleted;
     while (!again.isOver()) {
@@ -243,33 +247,36 @@ TEST_P(Interruptions, theUserDeletesEveryStop)
 
 TEST_P(Interruptions, theComputerIsOnAnotherDayThanTheTrack)
 {
-    start(false);
+    start();
     setClockForTests(now() + 1);
-    SessionDatabase.execute(u"UPDATE Session SET TimeStamp = TimeStamp + 1"_qs); // as before
     QByteArrayList lines = m_race.state().split('\n');
     lines.removeIf([](const QByteArray &line) { return line.startsWith("$I,"); }); // has the date
     take(lines.join('\n'));
+    join();
     take(m_race);
     expectAsWithout({Laps, Results, Flags, Stints, Crossings});
 }
 
-TEST_P(Interruptions, theProgramIsStartedAgainAndTheServerTellsNoStandings)
+TEST_P(Interruptions, theProgramIsStartedAgainAndTheServerTellsNeitherStandingsNorTrack)
 {
-    start(false);
+    start();
     QByteArrayList lines = m_race.state().split('\n');
     lines.removeIf([](const QByteArray &line) {
-        return line.startsWith("$G") || line.startsWith("$J") || line.startsWith("$D")
-            || line.startsWith("$C\xA6");
+        return line.startsWith("$T") || line.startsWith("$G") || line.startsWith("$J")
+            || line.startsWith("$D") || line.startsWith("$C\xA6");
     });
     take(lines.join('\n'));
+    join();
     take(m_race);
-    expectAsWithout({Laps, Results, Flags, Stints, Crossings});
+    expectAsWithout({Laps, Results, Flags, Stints, Crossings, Track, Limit});
 }
 
 TEST_P(Interruptions, theProgramIsStartedAgainAndTheServerTellsTheRunAgain)
 {
-    start(false);
+    start();
     feed::FeedSource again = race();
+    take(again, 4);
+    join();
     take(again);
     expectAsWithout({Laps, Results, Flags, Stints, Crossings, Sections});
 }
@@ -278,7 +285,7 @@ TEST_P(Interruptions, theDiskIsFullForAWhile)
 {
     for (const bool fromTheStart : {false, true}) {
         if (fromTheStart) {
-            start(true);
+            start(Session);
             m_race = race();
         }
         {

@@ -4,6 +4,7 @@
 #include "Laps.h"
 #include "Model.h"
 #include "Printing.h"
+#include "SessionLoad.h"
 #include "StoreFixture.h"
 
 namespace {
@@ -155,6 +156,7 @@ TEST_F(Stints, ofNoTimeGiveWayToTheNext)
 
 TEST_F(Stints, goOnAfterTheProgramWasStartedAgain)
 {
+    CompetitorsTable.insert({{"SessionCode", u"R1"}, {"Number", u"7"}, {"TransponderID", 0}});
     StintsTable.insert({{"SessionCode", u"R1"},
                         {"Number", u"7"},
                         {"TransponderID", 0},
@@ -169,15 +171,18 @@ TEST_F(Stints, goOnAfterTheProgramWasStartedAgain)
                         {"StartLap", 1},
                         {"StartTime", 900000},
                         {"Status", u"RUNNING"}});
-    cross(1000000, 20);
-    StartDriverStint(car);
-    EXPECT_EQ(car.StintList.last().StartLap, 13);
-    EXPECT_EQ(car.StintList.last().StartTime, 600000);
-
-    car.StintList.clear(); // and once more
-    StartDriverStint(car);
-    EXPECT_EQ(car.StintList.last().StartLap, 13);
-    EXPECT_EQ(StintsTable.count(), 3);
+    for (int start = 0; start < 2; ++start) {
+        LoadSessionFromDatabase(0, SessionLoad::Extent::Present);
+        ASSERT_EQ(CompetitorList.size(), 1);
+        car = CompetitorList[0];
+        car.Status = u"Active"_qs;
+        SessionRecord.TrackStatus = u"G"_qs;
+        cross(1000000, 20);
+        StartDriverStint(car);
+        EXPECT_EQ(car.StintList.last().StartLap, 13);
+        EXPECT_EQ(car.StintList.last().StartTime, 600000);
+        EXPECT_EQ(StintsTable.count(), 3);
+    }
 }
 
 TEST_F(Stints, beginWhereACarWasSeenFirst)

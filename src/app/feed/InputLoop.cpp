@@ -160,6 +160,18 @@ void InputLoop::sessionShown()
     refreshWindows();
 }
 
+bool InputLoop::joinRun(const QString &file)
+{
+    if (!m_pass.canJoinRun())
+        return false;
+    m_pass.joinRun(file);
+    m_run = Run::present();
+    m_program.session.sessionLeft();
+    m_program.options.setTeamCar();
+    m_program.session.showSession();
+    return true;
+}
+
 void InputLoop::react(const InputPass::Result &line)
 {
     noteChanges(line.news);

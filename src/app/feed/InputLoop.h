@@ -24,6 +24,9 @@ public:
     void sessionCleared(); ///< by the user, or by a decoder that has found a new run
     void sessionShown(); ///< from a file: its kind has a layout, too
     void serverChanged() { m_pass.serverChanged(); }
+    /// The run goes on in the file that it has from an earlier start. False when the session has
+    /// been there for too long.
+    bool joinRun(const QString &file);
     bool isRetold() const; ///< the lines are of a past that the session has already
 
     void decodeSoon(); ///< without waiting for the timer

@@ -57,14 +57,6 @@ bool needsOwnDatabase()
     return (!session.EventName.isEmpty() && !isOver) || hasResults();
 }
 
-void openRunFile(const RunFile &file)
-{
-    moveSessionDatabase(file);
-    if (file.isJoined && SessionLogTable.isOpen()
-        && SessionLogTable.count() > lapsOf(CompetitorList).size())
-        host().announce(u"Earlier laps of this run are stored: File > Restore Session (Ctrl+R)"_qs);
-}
-
 Outcome copyTablesInMemory(const QString &file)
 {
     const bool isCopied =
@@ -186,10 +178,19 @@ void SessionCommands::findOwnDatabase(bool mustDecide)
         return; // the rows go on in the present file until it is joined
     if (!file->isJoined || QFileInfo(file->path).size() < LargeDatabase)
         return openRunFile(*file);
-    checkAhead(file->path, [file, run = SessionDatabase.generation()] {
+    checkAhead(file->path, [this, file, run = SessionDatabase.generation()] {
         if (run == SessionDatabase.generation()) // else the user has cleared it meanwhile
             openRunFile(*file);
     });
+}
+
+void SessionCommands::openRunFile(const RunFile &file)
+{
+    if (!file.isJoined || !m_program.input.joinRun(file.path))
+        moveSessionDatabase(file);
+    if (file.isJoined && SessionLogTable.isOpen()
+        && SessionLogTable.count() > lapsOf(CompetitorList).size())
+        host().announce(u"Earlier laps of this run are stored: File > Restore Session (Ctrl+R)"_qs);
 }
 
 /// Opening a database reads all of it for damage. A job does that before, while the feed waits.

@@ -3,6 +3,7 @@
 #include "DateTimes.h"
 #include "InputLoop.h"
 #include "Outcome.h"
+#include "SessionFiles.h"
 #include "SnapshotTaker.h"
 
 #include <functional>
@@ -40,6 +41,7 @@ public:
     void SetSessionCode(const QString &filter);
 
 private:
+    void openRunFile(const RunFile &file);
     void newSession();
     void checkAhead(const QString &file, const std::function<void()> &open);
     void newDatabase();

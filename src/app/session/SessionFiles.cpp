@@ -137,7 +137,7 @@ void moveSessionDatabase(const RunFile &file)
         return;
     }
     appendLogs(former);
-    joinStoredLaps();
+    storeMissingLaps();
     ImportSessionTables();
 }
 

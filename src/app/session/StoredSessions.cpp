@@ -93,8 +93,6 @@ void StoredSessions::feedGoesOn()
 {
     if (m_program.live.isWaiting())
         return;
-    if (m_program.RMonDecoder.RunNr != SameSession)
-        m_program.RMonDecoder.LastRunPacket.clear();
     m_program.RMonDecoder.sessionReplaced();
     m_program.TimeGearDecoder.sessionReplaced();
 }

@@ -13,6 +13,8 @@ public:
     virtual void ProcessInput(QByteArrayView line) = 0;
     /// The server tells from now on what it has, which may be another run.
     virtual void connectionBegins() {}
+    /// Its run is there, but from a file. The lines to come may be of any moment that it has.
+    virtual void sessionReplaced() {}
 };
 
 /// Stands in for a decoder that is not there.

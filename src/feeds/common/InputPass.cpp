@@ -1,9 +1,13 @@
 #include "InputPass.h"
 
+#include "ClearSession.h"
 #include "DisplayView.h"
-#include "LineBuffer.h"
+#include "Guarded.h"
 #include "Model.h"
+#include "RunIdentity.h"
 #include "SessionFlags.h"
+#include "SessionLoad.h"
+#include "SessionStore.h"
 
 #include <QElapsedTimer>
 
@@ -25,7 +29,44 @@ bool InputPass::decodeLine(Result &result)
         return false;
     noteFormat(formatOf(m_line));
     result = decode(m_line);
+    keepLine();
     return true;
+}
+
+void InputPass::keepLine()
+{
+    constexpr qsizetype MostBytes = 1 << 26; // of a feed that tells neither a run nor a result
+    if (std::exchange(m_database, SessionDatabase.generation()) != SessionDatabase.generation()) {
+        m_keepsLines = isStartUpDatabase(SessionDatabase.file());
+        m_told.clear();
+    }
+    if (!m_keepsLines)
+        return;
+    m_told.append(m_line);
+    for (QByteArray oldest; m_told.unread() > MostBytes;)
+        m_told.takeLine(oldest);
+}
+
+bool InputPass::canJoinRun() const
+{
+    return m_keepsLines && m_database == SessionDatabase.generation();
+}
+
+void InputPass::joinRun(const QString &file)
+{
+    LineBuffer told;
+    told.take(m_told);
+    if (!OpenSessionDatabase(file, false))
+        return;
+    const LiveScope live;
+    ClearModel();
+    guarded("Join run", [] { LoadSessionFromDatabase(0, SessionLoad::Extent::Present); });
+    SessionDateIsGuessed = false; // the file knows it
+    m_rmonitor.sessionReplaced();
+    m_timegear.sessionReplaced();
+    for (QByteArray line; told.takeLine(line);)
+        decode(line);
+    finishBurst();
 }
 
 void InputPass::serverChanged()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "FeedDecoder.h"
+#include "LineBuffer.h"
 
 #include <QByteArray>
 
@@ -35,6 +36,12 @@ public:
     /// When the new server speaks another format, its run is another one, whatever its number.
     void serverChanged();
 
+    /// The run in memory has this file from an earlier start of the program. The session takes what
+    /// that knows, and what the feed has told since it began comes on top. So it goes on as if the
+    /// program had been there, but for the former laps.
+    void joinRun(const QString &file);
+    bool canJoinRun() const; ///< all that the feed has told of the session is still there
+
     /// Decodes until the buffer is empty or the time is over, then finishes the burst and commits
     /// its rows. The reaction is called after every line; when it returns false, the rest waits.
     /// False when lines are left.
@@ -42,10 +49,14 @@ public:
 
 private:
     void noteFormat(LineFormat format);
+    void keepLine();
 
     FeedDecoder &m_rmonitor;
     FeedDecoder &m_timegear;
     QByteArray m_line;
+    LineBuffer m_told; ///< since the session began, until it has a file of its own
+    int m_database = -1; ///< in which that is stored
+    bool m_keepsLines = false;
     std::set<LineFormat> m_formats; ///< that the server has spoken
     bool m_isNewServer = false;
     qint64 m_endTime = 0; ///< milliseconds that the end of the last burst took

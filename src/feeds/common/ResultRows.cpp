@@ -12,11 +12,11 @@
 #include "ResultGaps.h"
 #include "SessionStore.h"
 #include "StintRows.h"
-#include "StoredRow.h"
 #include "ToldValues.h"
 
 #include <QHash>
 
+#include <cmath>
 #include <span>
 #include <string>
 #include <tuple>
@@ -98,17 +98,6 @@ qint64 putLap(const TCompetitorInfo &car, int lap, Cells values)
     return withLapKeys(car, lap, [&](Cells keys) { return SessionLogTable.put(keys, values); });
 }
 
-void readCounts(const StoredRow &row, TCompetitorInfo &car)
-{
-    const auto read = [&row](const char *column, qint64 &count) {
-        if (qint64 stored = 0; row.read(column, stored))
-            count = std::max(count, stored);
-    };
-    read("LapsLed", car.LapsLed);
-    read("PitStops", car.PitStops);
-    read("LastPitLap", car.LastPitLap);
-}
-
 /// The flag on the car's last lap; before that the session's.
 const QString &flagOf(const TCompetitorInfo &car)
 {
@@ -187,15 +176,18 @@ void updateStartOfSession()
 {
     const TSessionInfo &session = SessionRecord;
     const std::tuple start(SessionDatabase.generation(), session.SessionCode,
-                           session.StartTimeOfDay, session.StartDateTime);
-    static std::tuple<int, QString, qint32, DateTime> known;
+                           session.StartTimeOfDay, session.StartDateTime,
+                           std::round(session.TimeLimitSeconds));
+    static std::tuple<int, QString, qint32, DateTime, double> known;
     if (!isStored(SessionInfoTable) || session.SessionCode.isEmpty() || session.StartDateTime <= 0
         || start == known)
         return;
-    const DateTime former = std::get<DateTime>(std::exchange(known, start));
+    const DateTime former = std::get<3>(std::exchange(known, start));
     const qint64 row = SessionInfoTable.put(
         {{"SessionCode", session.SessionCode}},
         {{"StartDate", session.StartDate}, {"StartTime", session.StartTimeOfDay}});
+    if (session.TimeLimitSeconds > 0) // else the feed no longer tells it
+        SessionInfoTable.update(row, {{"TimeLimit", std::get<4>(start)}});
     Query stored = SessionInfoTable.select(u"WHERE IDX = ?"_qs, {row});
     // A feed that tells the scheduled start has stored that one.
     if (stored.next() && (stored.isNull("StartDateTime") || stored.real("StartDateTime") == former))
@@ -260,55 +252,14 @@ void removeLap(const TCompetitorInfo &car, int lap)
         withLapKeys(car, lap, [](Cells keys) { return SessionLogTable.remove(keys); });
 }
 
-bool recallLastLap(TCompetitorInfo &car)
-{
-    const int number = car.Laps;
-    if (number < 1 || !car.LapList.has(number) || car.LapList[number].LapTime > 0
-        || !isStored(SessionLogTable))
-        return false;
-    TLapTimes &lap = car.LapList[number];
-    Query rows = SessionLogTable.select(
-        u"WHERE Number = ? AND Laps = ? AND +ElapsedTime = ? AND SessionCode = ? AND LapTime > 0"_qs,
-        {car.Number, number, lap.ElapsedTime, SessionRecord.SessionCode});
-    if (!rows.next())
-        return false;
-    const StoredRow row(rows);
-    row.read("LapTime", lap.LapTime);
-    row.read("LapStatus", lap.LapStatus);
-    row.read("TrackStatus", lap.TrackStatus);
-    row.read("Driver", lap.Driver);
-    car.LapsLed = 0; // it has counted this lap
-    readCounts(row, car);
-    car.LastLapTime = lap.LapTime;
-    car.LastLapSpeed = LapSpeed(lap.LapTime);
-    return true;
-}
-
-void recallCounts(TCompetitorInfo &car, int lap)
-{
-    constexpr double LongestBreak = 0.25; // days; an older row is of another run of that name
-    if (!isStored(SessionLogTable))
-        return;
-    Query rows = SessionLogTable.select(
-        u"WHERE Number = ? AND Laps < ? AND SessionCode = ? AND LapTime > 0 AND TimeStamp > ? "
-        "ORDER BY Laps DESC LIMIT 1"_qs,
-        {car.Number, lap, SessionRecord.SessionCode, now() - LongestBreak});
-    if (rows.next())
-        readCounts(StoredRow(rows), car);
-}
-
-void joinStoredLaps()
+void storeMissingLaps()
 {
     if (!isStored(SessionLogTable))
         return;
-    for (TCompetitorInfo &car : CompetitorList) {
-        recallNamedDriver(car);
-        if (!recallLastLap(car))
-            recallCounts(car, car.Laps);
+    for (const TCompetitorInfo &car : CompetitorList)
         for (int lap = 1; lap <= car.Laps && car.LapList.has(lap); ++lap)
             if (car.LapList[lap].LapTime > 0 && findLap(car, lap) == 0)
                 storeFormerLap(car, lap);
-    }
 }
 
 void storeResultsAgain(qint64 since)

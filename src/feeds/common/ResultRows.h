@@ -9,7 +9,7 @@
 void addResultRow(const TCompetitorInfo &car);
 /// Brings these rows up to date, at the end of a burst: places and gaps depend on all cars.
 void updateResultRows();
-/// Puts the start of the session into its row, as far as the feed has told it.
+/// Puts start and time limit of the session into its row, as far as the feed has told them.
 void updateStartOfSession();
 /// Adds a row to SessionLog for the lap that the car has just completed. The same lap told anew
 /// changes its row.
@@ -18,13 +18,8 @@ void storeLap(const TCompetitorInfo &car);
 void storeFormerLap(const TCompetitorInfo &car, int lap);
 /// The lap no longer counts.
 void removeLap(const TCompetitorInfo &car, int lap);
-/// Of the car's latest lap only the total time may be known. Then it takes what the lap's row has
-/// from an earlier start of the program, and the counts up to there. False when there is none.
-bool recallLastLap(TCompetitorInfo &car);
-/// The same for a car whose first lap here is a later one: the counts of its last row before that.
-void recallCounts(TCompetitorInfo &car, int lap);
-/// The session has moved into the file of an earlier start: each gets the laps that it lacks.
-void joinStoredLaps();
+/// The session has moved into a file that has other laps of the run: it gets those that it lacks.
+void storeMissingLaps();
 /// The database has lost rows. Writes the results anew, the stints, and the laps that have ended
 /// since that time of the session.
 void storeResultsAgain(qint64 since);

@@ -147,6 +147,14 @@ void TRMON::connectionBegins()
         m_opening = Opening{};
 }
 
+void TRMON::sessionReplaced()
+{
+    if (RunNr != SameSession)
+        LastRunPacket.clear();
+    m_corrections.clear(); // its laps were others
+    m_retelling.sessionReplaced();
+}
+
 bool TRMON::opensWithGrid() const
 {
     NextRun grid;

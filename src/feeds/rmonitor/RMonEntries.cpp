@@ -9,7 +9,6 @@
 #include "RMonDecoder.h"
 #include "Registry.h"
 #include "SessionStore.h"
-#include "StintRows.h"
 #include "Stints.h"
 #include "TextLiterals.h"
 #include "Transponders.h"
@@ -74,8 +73,6 @@ TCompetitorInfo *takeCar(const RMonEntry &entry)
 bool takeDriver(TCompetitorInfo &car, const RMonEntry &entry)
 {
     const QString name = fullName(entry.firstName, entry.lastName);
-    if (car.Driver.isEmpty())
-        recallNamedDriver(car);
     const bool changed = fullName(car.FirstName, car.LastName) != name;
     if (SessionRecord.RunNumber == RunWithoutDrivers && !(changed && car.Driver.isEmpty()))
         return false;

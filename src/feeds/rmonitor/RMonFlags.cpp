@@ -1,5 +1,4 @@
 #include "Derived.h"
-#include "EarlierRows.h"
 #include "FlagPeriods.h"
 #include "FlagSeconds.h"
 #include "Model.h"
@@ -16,7 +15,7 @@ namespace {
 /// Completes the row of the period that ends and begins the next.
 void storePeriod(const TFlagInfo &period, double formerDuration)
 {
-    if (!FlagTimesTable.isOpen() || isEarlierFlagPeriod(true))
+    if (!FlagTimesTable.isOpen())
         return;
     const TSessionInfo &session = SessionRecord;
     Query last = FlagTimesTable.select(u"WHERE SessionCode = ? ORDER BY IDX DESC LIMIT 1"_qs,

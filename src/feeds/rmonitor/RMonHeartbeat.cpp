@@ -1,6 +1,5 @@
 #include "CompetitorIndexes.h"
 #include "Derived.h"
-#include "EarlierRows.h"
 #include "FieldReader.h"
 #include "Model.h"
 #include "Numbers.h"
@@ -175,7 +174,6 @@ void TRMON::DecodeHeartbeat(const QString &packet)
         raceTime = u"0"_qs;
     setRaceTime(raceTime, isFlag(status, u"U"));
     setTimeToGo(timeToGo, status);
-    resumeFlagPeriods();
     const QString former = SessionRecord.TrackStatus;
     if (flagLetter(status) != flagLetter(former) && !(isFlag(status, u"U") && isCold(former))) {
         changeFlag(status, flag, raceTime);

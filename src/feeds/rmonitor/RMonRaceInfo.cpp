@@ -201,21 +201,17 @@ void TRMON::DecodeRaceInfo(const QString &packet)
         result.elapsed = -1;
     if (result.laps < car.Laps)
         m_setBack.insert(car.Number);
-    if (car.Laps == 0 && result.laps > 1)
-        recallCounts(car, result.laps);
     m_corrections.followCount(car, result.laps, result.elapsed);
     bool isCompleted = false;
     if (result.laps < 0)
         takePenaltyLaps(car, result);
     else
         isCompleted = isRace() ? takeRaceResult(car, result) : takeLaps(car, result);
-    const bool isStored = recallLastLap(car);
     fillClassName(car);
     addResultRow(car);
     if (isCompleted) {
         News.laps = true;
         UpdateDisplaySnapshot(car);
-        if (!isStored)
-            storeLap(car);
+        storeLap(car);
     }
 }

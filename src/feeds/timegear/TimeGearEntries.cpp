@@ -7,7 +7,6 @@
 #include "Numbers.h"
 #include "Registry.h"
 #include "SessionStore.h"
-#include "StintRows.h"
 #include "Stints.h"
 #include "TimeGearCars.h"
 #include "TimeGearDecoder.h"
@@ -71,8 +70,6 @@ bool TTimeGear::takeDriver(TCompetitorInfo &car, const QString &session, const Q
 {
     if (name.isEmpty())
         return false;
-    if (car.Driver.isEmpty())
-        recallNamedDriver(car);
     QString &told = m_drivers[{car.Number, car.TransponderID}];
     if (told.isEmpty()) // the program may have been started again
         told = storedDriver(session, car);

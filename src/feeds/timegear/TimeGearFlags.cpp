@@ -1,5 +1,4 @@
 #include "Derived.h"
-#include "EarlierRows.h"
 #include "FlagPeriods.h"
 #include "FlagSeconds.h"
 #include "Model.h"
@@ -105,7 +104,7 @@ double durationOf(qint64 row, double end)
 /// The latest row is that of the period; the one before it ends where this one starts.
 void storePeriod(const TFlagInfo &period, bool isNew)
 {
-    if (!FlagTimesTable.isOpen() || isEarlierFlagPeriod(isNew))
+    if (!FlagTimesTable.isOpen())
         return;
     const TSessionInfo &session = SessionRecord;
     const double start = session.FlagStartSeconds;
@@ -190,7 +189,6 @@ void TTimeGear::DecodeFlag(const QString &packet)
     const FlagTotals totals = readTotals(fields);
 
     TSessionInfo &session = SessionRecord;
-    resumeFlagPeriods();
     const QString name = flagName(flag[0]).toString();
     if (name.isEmpty())
         flag = session.TrackStatus;

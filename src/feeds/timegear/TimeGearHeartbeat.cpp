@@ -1,5 +1,4 @@
 #include "ClockWarning.h"
-#include "EarlierRows.h"
 #include "Limits.h"
 #include "Model.h"
 #include "SessionFlags.h"
@@ -140,6 +139,9 @@ void TTimeGear::setSessionClock(double seconds)
 {
     constexpr double Slack = 1.5; // the time of day has whole seconds
     TSessionInfo &session = SessionRecord;
+    const bool isFirst = m_clockLag == 0 && session.ElapsedSeconds == 0;
+    if (isFirst) // a flag that was told before has been out for an unknown time
+        session.FlagStartSeconds = seconds;
     const bool isSetBack = seconds + Slack < session.ElapsedSeconds;
     session.ElapsedSeconds = seconds;
     const double lag = session.CurrentDateTime * SecondsPerDay - seconds;
@@ -184,7 +186,6 @@ void TTimeGear::DecodeHeartbeat(const QString &packet)
         setTimeToGo(beat);
     showTimeToGo();
     followRun(beat.run, beat.session);
-    resumeFlagPeriods();
     if (beat.flag.isEmpty())
         session.TrackStatus.clear();
     else if (!std::exchange(m_isFlagNew, false)

@@ -16,9 +16,3 @@ void rowsMoved(int fromGeneration);
 void noteEarlierRows();
 /// The key of the last row that the log had then; 0 = none.
 qint64 lastEarlierRow(const Table &log);
-
-/// The session takes over the stored flag periods up to its clock, with their totals and the flag
-/// of the last one. To be called whenever the feed has told the clock: it works once per file.
-void resumeFlagPeriods();
-/// Whether the session's latest flag period has a row that others follow, or that it didn't write.
-bool isEarlierFlagPeriod(bool isNew);

@@ -180,8 +180,10 @@ QString storedGap(const StoredRow &row, const char *lapsColumn, const char *time
     qint64 time = 0;
     if (isRace() && row.read(lapsColumn, laps) && laps > 0)
         return QString::number(laps) + lapsUnit;
+    // One feed tells the text, for the other one it is written as the user wants to see it.
+    const bool withMinutes = isRMonitor(SessionRecord.SessionCode) && ShowMinutes;
     return row.read(timeColumn, time)
-        ? SessionTimeText(time, std::min(TimeDecimals, SessionRecord.Decimals), false)
+        ? SessionTimeText(time, std::min(TimeDecimals, SessionRecord.Decimals), withMinutes)
         : former;
 }
 

@@ -1,12 +1,10 @@
 #include "DateTimes.h"
-#include "EarlierRows.h"
 #include "Moments.h"
 #include "Numbers.h"
-#include "OfDatabase.h"
 #include "Passes.h"
 #include "Restore.h"
-#include "RunIdentity.h"
 #include "SectionTimes.h"
+#include "SessionStore.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
 
@@ -54,9 +52,21 @@ ArrayOfFlagInfo storedPeriods(const QString &sessionCode, bool areTold)
     return periods;
 }
 
+/// The laps may be in memory or not.
 TLapInfo leaderOf(int lap)
 {
-    return LapChart.has(lap) && LapChart[lap].size() > 1 ? LapChart[lap][1] : TLapInfo();
+    if (LapChart.has(lap) && LapChart[lap].size() > 1 && !LapChart[lap][1].Number.isEmpty())
+        return LapChart[lap][1];
+    TLapInfo leader;
+    Query rows = SessionLogTable.select(
+        u"WHERE Laps = ? AND +Rank = 1 AND SessionCode = ? ORDER BY IDX DESC LIMIT 1"_qs,
+        {lap, SessionRecord.SessionCode});
+    if (rows.next()) {
+        const StoredRow row(rows);
+        row.read("Number", leader.Number);
+        row.read("ElapsedTime", leader.ElapsedTime);
+    }
+    return leader;
 }
 
 /// The totals, as they were when the last period was stored.
@@ -83,10 +93,13 @@ void countSince(const TFlagInfo &last)
     if (!isRace(session) || !leader)
         return;
     const int laps = leader->Laps - std::max(0, last.LeaderLap - 1);
-    if (isFlag(last.TrackStatus, u"G"))
-        session.GreenLaps += laps;
-    if (isFlag(last.TrackStatus, u"Y"))
+    const bool goesOn = isFlag(last.TrackStatus, u"W") && FlagPeriods.size() > 1;
+    const QString &flag =
+        goesOn ? FlagPeriods[FlagPeriods.size() - 2].TrackStatus : last.TrackStatus;
+    if (isFlag(flag, u"Y"))
         session.YellowLaps += laps;
+    else if (!isFlag(flag, u"R"))
+        session.GreenLaps += laps;
     for (int lap = std::max(2, last.LeaderLap); lap <= leader->Laps; ++lap)
         session.LeadChanges += leaderOf(lap).Number != leaderOf(lap - 1).Number;
     if (leader->Laps > 0 && leader->ElapsedTime > 0)
@@ -114,75 +127,7 @@ void findCaution()
             SessionRecord.CautionStartTime = leaderOf(period.LeaderLap).ElapsedTime;
 }
 
-/// Heartbeats tell the start of a period to the second.
-bool isSamePeriod(const TFlagInfo &one, const TFlagInfo &other)
-{
-    return flagLetter(one.TrackStatus) == flagLetter(other.TrackStatus)
-        && std::abs(double(one.StartTime) - other.StartTime) <= 2 * unitsPerSecond();
-}
-
-/// When no feed tells the date, it is the computer's. That may be on another day than the track,
-/// and the rows know better.
-void takeStoredDate(const RunIdentity &stored)
-{
-    TSessionInfo &session = SessionRecord;
-    const auto startOf = [](DateTime moment, double elapsed) {
-        return moment - elapsed / SecondsPerDay;
-    };
-    const int days = roundToInt32(startOf(stored.moment, stored.elapsed)
-                                  - startOf(session.CurrentDateTime, session.ElapsedSeconds));
-    if (!std::exchange(SessionDateIsGuessed, false) || days == 0)
-        return;
-    session.StartDate += days;
-    session.StartDateTime += days;
-    session.CurrentDateTime += days;
-}
-
 } // namespace
-
-void resumeFlagPeriods()
-{
-    static OfDatabase<bool> isResumed;
-    TSessionInfo &session = SessionRecord;
-    if (!FlagTimesTable.isOpen() || session.CurrentDateTime <= 0 || session.SessionCode.isEmpty()
-        || std::exchange(isResumed.present(), true) || session.ElapsedSeconds <= 0)
-        return;
-    const std::optional<RunIdentity> stored = RunIdentity::in(SessionDatabase);
-    if (!stored || !isSameRun(RunIdentity::present(), *stored))
-        return;
-    takeStoredDate(*stored);
-    const bool areTold = areTotalsTold(session.SessionCode);
-    ArrayOfFlagInfo periods = storedPeriods(session.SessionCode, areTold);
-    while (!periods.isEmpty()
-           && periods.last().StartTime > session.ElapsedSeconds * unitsPerSecond())
-        periods.resize(periods.size() - 1);
-    if (periods.isEmpty()
-        || std::equal(periods.begin(), periods.end(), FlagPeriods.begin(), FlagPeriods.end(),
-                      isSamePeriod))
-        return;
-    FlagPeriods = periods;
-    restoreTotals(periods.last());
-    session.FlagStartSeconds = std::max(0.0, session.FlagStartSeconds);
-    session.TrackStatus = FlagOfPeriod(periods.last());
-    if (!areTold)
-        countSince(periods.last());
-}
-
-bool isEarlierFlagPeriod(bool isNew)
-{
-    const int index = FlagPeriods.size() - 1;
-    Query rows = FlagTimesTable.select(u"WHERE SessionCode = ? ORDER BY IDX LIMIT 2 OFFSET ?"_qs,
-                                       {SessionRecord.SessionCode, index});
-    if (!rows.next())
-        return false;
-    TFlagInfo stored;
-    stored.TrackStatus = rows.text("TrackStatus");
-    stored.StartTime = roundToInt32(rows.real("ElapsedTime") * unitsPerSecond());
-    // Without a clock the session can't tell yet which of the stored periods it is in.
-    const bool isThatOne =
-        SessionRecord.CurrentDateTime <= 0 || isSamePeriod(stored, FlagPeriods[index]);
-    return isThatOne && (isNew || rows.next());
-}
 
 void restoreFlagPeriods()
 {
@@ -216,7 +161,7 @@ void restoreSessionStatus()
     session.FirstFinisher = firstFinisher();
     if (const TCompetitorInfo *leader = liveLeader()) {
         session.LeaderNumber = leader->Number;
-        session.LeaderLaps = leader->CurrentLap;
+        session.LeaderLaps = std::max(session.LeaderLaps, leader->CurrentLap);
     }
     if (!isRace(session))
         for (const TCompetitorInfo &car : CompetitorList)

@@ -177,10 +177,11 @@ void LapRestore::restoreLap(const StoredRow &row)
     row.read("ClassLeaderLap", lap.ClassLeaderLap);
     row.read("ClassRank", lap.ClassPosition);
     if (isRace()) {
-        lap.GapToLeader = storedGap(row, "LapsBLeader", "TimeBLeader", u"L"_qs, lap.GapToLeader);
+        const QString unit = isRMonitor(SessionRecord.SessionCode) ? u"L"_qs : u" L"_qs;
+        lap.GapToLeader = storedGap(row, "LapsBLeader", "TimeBLeader", unit, lap.GapToLeader);
         lap.GapToAhead = lap.Position == 1
             ? u"---"_qs
-            : storedGap(row, "LapsBPrec", "TimeBPrec", u"L"_qs, lap.GapToAhead);
+            : storedGap(row, "LapsBPrec", "TimeBPrec", unit, lap.GapToAhead);
     }
     row.read("MinimumGap", lap.MinimumGap);
     row.read("MinGapOnStraights", lap.MinGapOnStraights);

@@ -114,7 +114,7 @@ qint64 lastRow(const Table &table)
 
 struct SessionLoad::State
 {
-    explicit State(DateTime start) : wanted(start) { ++running; }
+    State(DateTime start, Extent extent) : wanted(start), extent(extent) { ++running; }
     ~State() { --running; }
     Q_DISABLE_COPY(State)
 
@@ -134,6 +134,7 @@ struct SessionLoad::State
     bool findNextLapBests();
     bool finish();
 
+    QString condition(const Table &table) const;
     bool nextRow(const Table &table, const QString &order = u"IDX"_qs);
     void restoreCarOf(const StoredRow &row);
     bool forNextCar(void (*work)(TCompetitorInfo &car));
@@ -142,6 +143,7 @@ struct SessionLoad::State
     static inline int running = 0;
 
     const DateTime wanted;
+    const Extent extent;
     const DateTime loadStart = now();
     DateTime phaseStart = loadStart;
     QElapsedTimer lastReport;
@@ -160,11 +162,32 @@ struct SessionLoad::State
     qint64 lastCrossing = 0;
 };
 
+/// Of the laps a car needs the last one, its best one, and the sections and crossings since. Their
+/// rows are among the latest. Only stops are wanted from the beginning.
+QString SessionLoad::State::condition(const Table &table) const
+{
+    constexpr int Latest = 10'000;
+    const QString sinceLastLap =
+        u"IDX > (SELECT max(IDX) FROM %1) - %2 AND Lap >= (SELECT max(Laps) FROM Session "
+        "WHERE Number = %1.Number)"_qs.arg(QString::fromUtf8(table.schema().name),
+                                           QString::number(Latest));
+    if (extent == Extent::Whole)
+        return {};
+    if (&table == &SessionLogTable)
+        return u" AND IDX IN (SELECT lap.IDX FROM Session AS car JOIN SessionLog AS lap "
+               "ON lap.Number = car.Number AND lap.Laps IN (car.Laps - 1, car.Laps, car.FastLap))"_qs;
+    if (&table == &SectionLogTable)
+        return u" AND (Section = ? OR %1)"_qs.arg(sinceLastLap);
+    return &table == &LineCrossingLogTable ? u" AND "_qs + sinceLastLap : QString();
+}
+
 bool SessionLoad::State::nextRow(const Table &table, const QString &order)
 {
+    const QString &code = SessionRecord.SessionCode;
+    const QString wanted = u"WHERE SessionCode = ?%1 ORDER BY %2"_qs.arg(condition(table), order);
     if (!rows)
-        rows.emplace(table.select(u"WHERE SessionCode = ? ORDER BY "_qs + order,
-                                  {SessionRecord.SessionCode}));
+        rows.emplace(wanted.contains(u"Section = ?") ? table.select(wanted, {code, PitSectionName})
+                                                     : table.select(wanted, {code}));
     if (!AbortRestore && rows->next())
         return true;
     rows.reset();
@@ -207,7 +230,7 @@ bool SessionLoad::State::restoreNextEntry()
     return true;
 }
 
-/// On a full disk the entry may have been lost.
+/// On a full disk the entry may have been lost, and some feeds introduce no cars.
 bool SessionLoad::State::restoreNextResult()
 {
     if (!nextRow(SessionTable)) {
@@ -344,12 +367,12 @@ bool SessionLoad::State::finish()
     return false;
 }
 
-SessionLoad::SessionLoad(DateTime StartDateTime)
+SessionLoad::SessionLoad(DateTime StartDateTime, Extent extent)
 {
     if (isRunning())
         throw std::logic_error("another session is being loaded");
     AbortRestore = false;
-    m_state = std::make_unique<State>(StartDateTime);
+    m_state = std::make_unique<State>(StartDateTime, extent);
 }
 
 SessionLoad::~SessionLoad() = default;
@@ -392,9 +415,9 @@ bool SessionLoad::step()
     return true;
 }
 
-void LoadSessionFromDatabase(DateTime StartDateTime)
+void LoadSessionFromDatabase(DateTime StartDateTime, SessionLoad::Extent extent)
 {
-    SessionLoad load(StartDateTime);
+    SessionLoad load(StartDateTime, extent);
     while (load.step()) {
     }
 }

@@ -15,8 +15,14 @@
 class SessionLoad
 {
 public:
+    enum class Extent {
+        Whole,
+        /// All but the former laps: what a program needs that joins its own run again.
+        Present,
+    };
+
     /// The session with this start, or the latest one. Only while no other load is under way.
-    explicit SessionLoad(DateTime StartDateTime = 0);
+    explicit SessionLoad(DateTime StartDateTime = 0, Extent extent = Extent::Whole);
     ~SessionLoad();
 
     /// Works for some 20 ms, or to the end of a phase; false when the load has finished.
@@ -33,4 +39,5 @@ private:
 };
 
 /// The whole load in one call.
-void LoadSessionFromDatabase(DateTime StartDateTime = 0);
+void LoadSessionFromDatabase(DateTime StartDateTime = 0,
+                             SessionLoad::Extent extent = SessionLoad::Extent::Whole);

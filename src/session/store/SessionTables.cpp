@@ -173,7 +173,9 @@ Table SessionInfoTable(SessionDatabase,
                          {"TrackName", Text, 80},
                          {"Venue", Text, 20},
                          {"TrackLength", Float},
-                         {"Sections", Int32}}});
+                         {"Sections", Int32},
+                         {"TimeLimit", Float},
+                         {"TrackRecord", Text}}});
 
 Table SectionInfoTable(SessionDatabase,
                        {"SectionInfo",

@@ -106,7 +106,7 @@ TStint &beginStint(TStint &stint, TCompetitorInfo &car, qint32 time, qint32 lap,
 void beginFirstStint(TCompetitorInfo &car)
 {
     const SeenStart start = firstSeen(car);
-    continueStoredStints(car, beginStint(car.StintList.append(), car, start.time, start.lap));
+    beginStint(car.StintList.append(), car, start.time, start.lap);
 }
 
 QString tireTypeOfLap(const TCompetitorInfo &car, int lap)
@@ -331,7 +331,6 @@ void EndAllStints()
         const QScopedValueRollback noLimit(SessionRecord.TimeLimitSeconds, 0.0);
         CloseStint(car, std::max({1, lastSeen(car), car.StintList.last().StartTime}));
     }
-    closeForgottenStintRows();
 }
 
 void UpdatePitDriverChange(TCompetitorInfo &Car)

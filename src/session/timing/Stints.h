@@ -23,7 +23,7 @@ void CloseStint(TCompetitorInfo &Car, qint32 EndTime = -1, qint32 EndLap = -1, D
 void CorrectFirstStint(TCompetitorInfo &Car);
 /// Ends a running stint with the car's last lap: it has stopped, or the run is over.
 void EndStintAtLastLap(TCompetitorInfo &Car);
-/// The run is over. That goes for the stints, too, that only the table knows of.
+/// The run is over.
 void EndAllStints();
 /// The feed named another driver.
 void UpdatePitDriverChange(TCompetitorInfo &Car);

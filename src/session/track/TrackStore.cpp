@@ -57,6 +57,7 @@ void loadSessionInfo()
         return;
     const StoredRow row(query);
     row.read("PitLaps", SessionRecord.PitLaps);
+    row.read("TimeLimit", SessionRecord.TimeLimitSeconds);
     row.read("StartTime", SessionRecord.StartTimeOfDay);
     row.read("StartDate", SessionRecord.StartDate);
     row.read("StartDateTime", SessionRecord.StartDateTime);
@@ -91,6 +92,16 @@ QString storedSectionType(const TSectionData &section)
         + (isPit ? u"P"_qs : QString());
 }
 
+/// The record that has described the track. When the feed repeats it, that is no news.
+QString storedTrackRecord()
+{
+    QString record;
+    Query rows = SessionInfoTable.select(u"WHERE SessionCode = ?"_qs, {SessionRecord.SessionCode});
+    if (rows.next())
+        StoredRow(rows).read("TrackRecord", record);
+    return record;
+}
+
 /// False when there are no rows.
 bool loadSections(const QString &condition, std::initializer_list<SqlValue> values)
 {
@@ -100,7 +111,7 @@ bool loadSections(const QString &condition, std::initializer_list<SqlValue> valu
     DynArray<TSectionData> &sections = TrackRecord.Sections;
     sections.clear();
     TrackRecord.TimeLines.clear();
-    TrackRecord.TrackInfoText.clear();
+    TrackRecord.TrackInfoText = storedTrackRecord();
     TrackRecord.TimeLineText.clear();
     do {
         const StoredRow row(query);
@@ -173,11 +184,13 @@ void SaveTrackToDatabase()
     if (!DatabaseEnabled || !SessionInfoTable.isOpen() || !SectionInfoTable.isOpen())
         return;
     const QString &code = SessionRecord.SessionCode;
-    SessionInfoTable.put({{"SessionCode", code}},
-                         {{"TrackName", TrackRecord.TrackName},
-                          {"Venue", TrackRecord.Venue},
-                          {"TrackLength", TrackRecord.TrackLength},
-                          {"Sections", TrackRecord.SectionCount}});
+    const qint64 header = SessionInfoTable.put({{"SessionCode", code}},
+                                               {{"TrackName", TrackRecord.TrackName},
+                                                {"Venue", TrackRecord.Venue},
+                                                {"TrackLength", TrackRecord.TrackLength},
+                                                {"Sections", TrackRecord.SectionCount}});
+    if (!TrackRecord.TrackInfoText.isEmpty()) // a track map makes the program forget it
+        SessionInfoTable.update(header, {{"TrackRecord", TrackRecord.TrackInfoText}});
 
     SectionInfoTable.remove({{"SessionCode", code}});
     TrackRecord.SectionsStored = true;
