@@ -162,6 +162,19 @@ TEST_F(CarsOnMap, TheShadowLiesAsFarBackAsTheStopTakes)
         EXPECT_NEAR(way->to, each.to, 0.01);
     }
     FuelFlowRate = 0;
+    SessionRecord.ElapsedSeconds = 180; // another car comes by 5 s before ours is back
+    TCompetitorInfo &other = carAt(u"9"_qs, 1000);
+    other.GreenReferenceLap = car.GreenReferenceLap;
+    for (const int lap : {1, 2}) {
+        pass(car, lap, 0, 30'000 + 70'000 * lap);
+        pass(other, lap, 0, 40'000 + 70'000 * lap);
+    }
+    car.Location.LastCrossingTime = 170'000;
+    place(other, 1000);
+    place(car, 1400);
+    EXPECT_NEAR(rejoinRange(car, 15'000, 0).value().from, 500, 0.01);
+    other.Status = u"In Pit"_qs;
+
     SessionRecord.TrackStatus = u"Y"_qs; // the stop is longer than the last lap, not than this one
     CautionLap = lapOf({20000, 40000, 80000});
     EXPECT_NEAR(rejoinRange(car, 100000, 0).value().from, 2200, 0.01);

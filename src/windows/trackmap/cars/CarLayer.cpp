@@ -149,8 +149,8 @@ private:
 
     void addShadows()
     {
-        if (const TCompetitorInfo &team = TeamCarRecord(); !team.OffTrack)
-            addShadow(&team, PitStopTime, PitStopRange, m_look.PostPitCarColor);
+        if (const TCompetitorInfo *team = shownCar(TeamCarIndex); team && !team->OffTrack)
+            addShadow(team, PitStopTime, PitStopRange, m_look.PostPitCarColor);
         const SecondShadow &second = SecondPostPitCar;
         addShadow(second.competitor(), durationOf(second.seconds), durationOf(second.range),
                   second.color);

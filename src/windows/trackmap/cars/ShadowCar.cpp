@@ -2,6 +2,7 @@
 
 #include "DisplaySettings.h"
 #include "LapStatistics.h"
+#include "Road.h"
 #include "SectionTimes.h"
 #include "ShownCars.h"
 #include "TrackDistances.h"
@@ -69,29 +70,42 @@ double refuellingTime(const TCompetitorInfo &car)
     return gallons / FuelFlowRate * unitsPerSecond();
 }
 
-} // namespace
-
-std::optional<RejoinRange> rejoinRange(const TCompetitorInfo &car, qint64 time, qint64 range)
+/// From where the car is now.
+std::optional<RejoinRange> wayBack(const TCompetitorInfo &car, double time, qint64 range)
 {
-    const QString &flag = ShownSession().TrackStatus;
+    const bool isGreen = isFlag(ShownSession().TrackStatus, u"G");
     const int section = car.Location.CurrentSectionIndex;
-    if (!isFlag(flag, u"GY") || !isActive(car) || !TrackRecord.Sections.has(section))
-        return std::nullopt;
-    const TLapTimes &preferred = isFlag(flag, u"G") ? car.GreenReferenceLap : CautionLap;
-    const double loss = double(time) + (time >= 0 ? refuellingTime(car) : 0);
-
     // Early in a run the car's own lap has gaps.
-    for (const Walk &walk : {Walk(preferred), Walk(DefaultLap)}) {
-        if (walk.timeIn(section) <= 0)
+    for (const Walk &walk :
+         {Walk(isGreen ? car.GreenReferenceLap : CautionLap), Walk(DefaultLap)}) {
+        if (!TrackRecord.Sections.has(section) || walk.timeIn(section) <= 0)
             continue;
-        const auto after = [&](qint64 more) {
-            return walk.back(section, car.Location.LineDistance, loss + double(more));
+        const auto back = [&](qint64 more) {
+            return walk.back(section, car.Location.LineDistance, time + double(more));
         };
-        const auto from = after(std::max<qint64>(range, 0)), to = after(std::min<qint64>(range, 0));
+        const auto from = back(std::max<qint64>(range, 0)), to = back(std::min<qint64>(range, 0));
         if (from && to)
             return RejoinRange{*from, *to};
     }
     return std::nullopt;
+}
+
+} // namespace
+
+std::optional<RejoinRange> rejoinRange(const TCompetitorInfo &car, qint64 time, qint64 range)
+{
+    if (!isFlag(ShownSession().TrackStatus, u"GY") || !isActive(car)
+        || !TrackRecord.Sections.has(car.Location.CurrentSectionIndex))
+        return std::nullopt;
+    const double loss = double(time) + (time >= 0 ? refuellingTime(car) : 0);
+    std::vector<const TCompetitorInfo *> others;
+    for (const TCompetitorInfo &other : DisplayCompetitors())
+        if (isActive(other) && other.Number != car.Number)
+            others.push_back(&other);
+    // Behind whoever comes by last, which is where the other windows show it.
+    const Rejoin place = placeAfterStop(car, qint64(loss), others);
+    const auto way = wayBack(*place.ahead, double(place.gap), range);
+    return way ? way : wayBack(car, loss, range);
 }
 
 const TCompetitorInfo *SecondShadow::competitor() const
