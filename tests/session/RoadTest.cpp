@@ -42,6 +42,8 @@ TEST_F(Road, gapsAreMeasuredAtTheLinesAndChangeAsTheCarsDrive)
     setNow(186);
     EXPECT_EQ(gap(next, car), 5'000);
     EXPECT_EQ(gap(car, next), 85'000);
+    setNow(230);
+    EXPECT_EQ(gap(next, car), 5'000) << "both are late";
     cross(car, u"T1"_qs, 211'000);
     setNow(199 + 16.5);
     EXPECT_EQ(gap(slow, car), 18'000 + 1'500) << "half a section later";

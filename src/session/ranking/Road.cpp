@@ -182,10 +182,13 @@ std::optional<qint64> gapBetween(const TCompetitorInfo &car, const TCompetitorIn
     const qint64 itsTime = its->timeBetween(seen.line, line, isSlowNow());
     if (atLine || time <= 0 || (itsTime <= 0 && !isFurther))
         return measured;
+    // When the one ahead comes late, as while a race restarts, so will the other one.
+    const qint64 late = isFurther ? 0 : std::max<qint64>(0, now - passed->time - itsTime);
     const qint64 next =
-        isFurther ? std::min(now, (passed - 1)->time) : std::max(now, passed->time + itsTime);
-    const double driven = std::min(1.0, double(now - seen.time) / double(time));
-    const qint64 there = std::max(now, seen.time + time) - next;
+        isFurther ? std::min(now, (passed - 1)->time) : passed->time + itsTime + late;
+    const double driven = std::min(1.0, double(now - seen.time) / double(time + late));
+    const qint64 expected = seen.time + time + late;
+    const qint64 there = expected < now ? std::max(measured, now - next) : expected - next;
     return std::max<qint64>(0, measured + qint64(driven * double(there - measured)));
 }
 
