@@ -1,3 +1,4 @@
+#include "Drivers.h"
 #include "Registry.h"
 #include "TimeGearTest.h"
 
@@ -94,6 +95,11 @@ TEST_F(TimeGearEntries, keepTheDrivers)
     }
     m_timegear.followFeed(); // as after a restart
     EXPECT_EQ(name("Tom Ray"), u"Ann Lee");
+    // The user knows better, until the feed tells the same and then another one.
+    nameDriver(CompetitorList[0], u"Eva Sol"_qs);
+    EXPECT_EQ(name("Ann Lee"), u"Eva Sol");
+    EXPECT_EQ(name("Eva Sol"), u"Eva Sol");
+    EXPECT_EQ(name("Ann Lee"), u"Ann Lee");
 }
 
 TEST_F(TimeGearEntries, takeReadingsUpToTheFirstBadOne)

@@ -75,9 +75,9 @@ bool TTimeGear::takeDriver(TCompetitorInfo &car, const QString &session, const Q
         told = storedDriver(session, car);
     const bool isRepeated = std::exchange(told, name) == name;
     // Two drivers with a "/" between them: who drives is told elsewhere.
-    if (car.Driver == name || (!car.Driver.isEmpty() && (isRepeated || name.contains(u'/'))))
+    if (!car.Driver.isEmpty() && (isRepeated || name.contains(u'/')))
         return false;
-    if (isOverruled(car, name))
+    if (isOverruled(car, name) || car.Driver == name)
         return false;
     setDriver(car, name);
     return true;
