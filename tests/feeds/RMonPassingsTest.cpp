@@ -1,5 +1,6 @@
 #include "RaceFeedTest.h"
 #include "Stints.h"
+#include "StruckLaps.h"
 
 class RMonPassings : public RaceFeedTest
 {
@@ -224,4 +225,14 @@ TEST_F(RMonPassings, keepTheBestLapsOfDriversAndTheSecondBestOfCars)
     EXPECT_EQ(seven.SecondBestLapNumber, 4);
     EXPECT_EQ(seven.TeamDrivers[0].BestLapTime, 90000);
     EXPECT_EQ(seven.TeamDrivers[0].BestLapNumber, 2);
+
+    // A first way out of the pits is shorter than a lap, and a best lap can be taken back.
+    const std::pair<QByteArray, int> told[] = {
+        {"4,\"00:01:30.500\"", 4}, {"2,\"00:01:30.000\"", 2}, {"4,\"00:01:30.500\"", 4}};
+    for (const auto &[best, number] : told) {
+        feed({"$H,1,\"7\"," + best});
+        EXPECT_EQ(seven.TeamDrivers[0].BestLapNumber, number);
+    }
+    StrikeLap(seven, 3, Strike::ByUser);
+    EXPECT_EQ(seven.TeamDrivers[0].BestLapNumber, 4);
 }

@@ -214,20 +214,14 @@ void findOtherBests(TCompetitorInfo &car)
     const TLapTimesArray &laps = car.LapList;
     const qint64 best = HasTime(car.BestLapTime) ? car.BestLapTime : 0;
     car.SecondBestLapTime = car.SecondBestLapNumber = 0;
-    for (TTeamDriver &driver : car.TeamDrivers)
-        driver.BestLapTime = driver.BestLapNumber = driver.BestLapUpdates = 0;
     for (int number = 1; number < laps.size(); ++number) {
         const qint64 time = laps[number].LapTime;
-        // The record of a new best time may be yet to come.
-        const bool isStruck = number < car.Laps && (best == 0 || time < best);
-        if (time < 1 || isStruck)
-            continue;
-        UpdateDriversBest(car, number);
         if (best > 0 && time > best && number != car.BestLapNumber
             && (car.SecondBestLapTime == 0 || time < car.SecondBestLapTime)) {
             car.SecondBestLapTime = time;
             car.SecondBestLapNumber = number;
         }
     }
+    FindDriversBests(car);
     FindBestValidLap(car);
 }

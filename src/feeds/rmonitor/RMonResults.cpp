@@ -60,6 +60,8 @@ void takeBestLap(TCompetitorInfo &car, qint32 number, qint64 time)
     }
     if (isStruck)
         findOtherBests(car);
+    else
+        FindDriversBests(car); // a first way out of the pits may have been shorter
     MarkChanged(Derived::ClassLeaders);
     MarkChanged(Derived::SectionRanks);
 }

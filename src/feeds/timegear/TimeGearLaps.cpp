@@ -372,6 +372,8 @@ void TTimeGear::DecodeCompletedLap(const QString &packet)
             takeBestLap(car);
     }
     updateSecondBest(car, formerBest);
+    if (car.BestLapNumber != formerBest)
+        FindDriversBests(car);
 
     if (lap.overallRank) {
         car.OverallRank = *lap.overallRank;

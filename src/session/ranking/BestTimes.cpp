@@ -185,7 +185,8 @@ void FindDriversBests(TCompetitorInfo &Car)
     for (TTeamDriver &driver : Car.TeamDrivers)
         driver.BestLapTime = driver.BestLapNumber = driver.BestLapUpdates = 0;
     for (int lap = 1; lap < Car.LapList.size(); ++lap)
-        UpdateDriversBest(Car, lap);
+        if (mayBeBest(Car.LapList[lap], Car))
+            UpdateDriversBest(Car, lap);
 }
 
 void FindBestValidLap(TCompetitorInfo &Car)

@@ -44,7 +44,8 @@ inline bool HasSeenAllLaps(const TCompetitorInfo &Car)
 void UpdateOverallBest(TCompetitorInfo &Car);
 /// The lap may be the best one of its driver.
 void UpdateDriversBest(TCompetitorInfo &Car, int Lap);
-void FindDriversBests(TCompetitorInfo &Car); ///< anew, after a change of former laps
+/// Those of all its drivers anew, after a change of former laps or of the best lap that is told.
+void FindDriversBests(TCompetitorInfo &Car);
 /// The car has just completed the lap: measures whether it was towed, and takes it into the bests.
 void TakeCompletedLap(TCompetitorInfo &Car, int Lap);
 /// The car's BestValidLap among all laps.

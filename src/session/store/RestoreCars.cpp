@@ -237,13 +237,13 @@ void restoreCar(TCompetitorInfo &car)
     splitLapStatuses(car);
     PassOverStruckLap(car, car.BestLapNumber, car.BestLapTime);
     UpdateOverallBest(car);
+    FindDriversBests(car);
     restoreLocation(car);
     restoreMinimumGap(car);
     if (car.LapList.has(car.Laps - 1))
         car.PreviousPosition = car.LapList[car.Laps - 1].Position;
     for (int lap = 0; lap < car.LapList.size(); ++lap) {
         beginSections(car, lap);
-        UpdateDriversBest(car, lap);
         if (lap <= car.Laps)
             car.LapList[lap].FuelUsed = fuelUsedAfter(car, lap);
     }
