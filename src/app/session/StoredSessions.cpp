@@ -156,7 +156,8 @@ void StoredSessions::beginRestore(const QString &file, const StoredRun &stored)
     const int laps = SessionLogTable.isOpen() ? SessionLogTable.count() : 0; // on a full disk
     const bool isFuller = !areSessionTablesInMemory() && stored.laps > laps;
     if (isLive && isFuller) { // it has what an earlier start stored
-        moveSessionDatabase({file, true});
+        if (!m_program.input.joinRun(file))
+            moveSessionDatabase({file, true});
         return load();
     }
     live.makeWay(u"Restored session"_qs);
