@@ -426,6 +426,21 @@ TEST_F(FeedConnectionTest, linesWaitWhileTheDiskIsFull)
                               heartbeat("Red"), heartbeat("Finish")}));
 }
 
+TEST_F(FeedConnectionTest, waitingLinesStayWithTheLogOfTheirRun)
+{
+    const QString common = LogFolder + u"common.log"_qs, race = LogFolder + u"race.log"_qs;
+    RawLog log;
+    ASSERT_TRUE(log.open(race, {}));
+    {
+        const FullDisk full(0);
+        log.writeLine(u"$B,8"_qs);
+        EXPECT_EQ(log.openNext(race, common, {}), race);
+    }
+    log.writeLine(u"$B,9"_qs);
+    EXPECT_EQ(feedOf(u"race.log"_qs).join(), "$B,8\r\n");
+    EXPECT_EQ(feedOf(u"common.log"_qs).join(), "$B,9\r\n");
+}
+
 TEST_F(FeedConnectionTest, linesWaitForALogThatCantBeOpened)
 {
     LogFolder = DataFolder + u"Logfiles/"_qs;
@@ -456,7 +471,10 @@ TEST_F(FeedConnectionTest, aDeletedLogIsWrittenAnew)
     ASSERT_TRUE(QDir(LogFolder).removeRecursively());
     send(client, heartbeat("Yellow"));
     program().window.setVisible(true);
-    program().display.UpdateDisplays();
+    {
+        const FullDisk full(0);
+        program().display.UpdateDisplays();
+    }
     send(client, heartbeat("Red"));
     EXPECT_EQ(feedOf(m_common),
               QByteArrayList({heartbeat("Green"), heartbeat("Yellow"), heartbeat("Red")}));

@@ -134,7 +134,8 @@ bool RawLog::openFile(const QString &path, const FirstLine &first)
         lock(*file);
     }
     const QString line = !isOpen ? first.afterFailure : isNew ? first.ofNew : first.ofExisting;
-    const QString waitedFor = m_file->isOpen() ? QString() : m_file->fileName();
+    const bool isWaitedFor = !m_file->isOpen() && path == m_path;
+    const QString waitedFor = isWaitedFor ? m_file->fileName() : QString();
     m_path = path;
     m_file = std::move(file);
     const bool isTorn = endsInsideLine(m_file->fileName());
@@ -202,8 +203,10 @@ bool RawLog::replaceLostFile()
     if (isNamed ? own.st_ino == named.st_ino : errno != ENOENT)
         return false;
     QDir().mkpath(QFileInfo(name).path());
-    if (own.st_nlink == 0) // what was deleted can be read as long as it is open
-        appendFile(u"/proc/self/fd/%1"_qs.arg(m_file->handle()), freeName(name));
+    // What was deleted can be read as long as it is open.
+    QFile deleted(u"/proc/self/fd/%1"_qs.arg(m_file->handle()));
+    if (own.st_nlink == 0 && own.st_size > 0 && deleted.open(QIODevice::ReadOnly))
+        m_unwritten.prepend({freeName(name), deleted.readAll()});
     m_file->close();
     catchUp();
     return true;
