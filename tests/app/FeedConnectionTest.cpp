@@ -441,6 +441,24 @@ TEST_F(FeedConnectionTest, waitingLinesStayWithTheLogOfTheirRun)
     EXPECT_EQ(feedOf(u"common.log"_qs).join(), "$B,9\r\n");
 }
 
+TEST_F(FeedConnectionTest, aFloodWaitsAndLosesNoLine)
+{
+    QTcpSocket *client = connectProgram();
+    ASSERT_TRUE(client);
+    const InputLoop::Pause nothingIsDecoded(program().input);
+    InputBuffer.append(QByteArray(201 << 20, '\n'));
+    const QByteArray lines = heartbeat("Green").repeated(1000);
+    client->write(lines);
+    client->disconnectFromHost();
+    const auto isClosed = [this] {
+        return program().feed.state() == FeedConnection::State::Closed;
+    };
+    EXPECT_TRUE(waitFor(isClosed));
+    InputBuffer.clear();
+    EXPECT_TRUE(waitFor([&] { return InputBuffer.unread() >= lines.size(); }));
+    EXPECT_EQ(feedOf(m_common).size(), 1000);
+}
+
 TEST_F(FeedConnectionTest, linesWaitForALogThatCantBeOpened)
 {
     LogFolder = DataFolder + u"Logfiles/"_qs;

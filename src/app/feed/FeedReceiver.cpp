@@ -52,6 +52,8 @@ void FeedReceiver::start()
 void FeedReceiver::connectToServer()
 {
     m_connection.m_secondsIdle = 0;
+    m_received.clear(); // a line that the server never finished
+    m_skipsRest = false;
     const auto [address, port] = m_connection.server();
     m_socket.connectToHost(address, port.toUShort());
     m_logs.writeStatus(u"Start Log"_qs);
@@ -62,7 +64,10 @@ void FeedReceiver::checkConnection()
     const int idle = ++m_connection.m_secondsIdle;
     switch (m_socket.state()) {
     case QAbstractSocket::UnconnectedState:
-        connectToServer();
+        if (m_socket.bytesAvailable() > 0)
+            receive(); // what had to wait when the server closed
+        else
+            connectToServer();
         break;
     case QAbstractSocket::ConnectedState:
         if (m_socket.bytesAvailable() > 0)
@@ -91,8 +96,6 @@ void FeedReceiver::takeState(QAbstractSocket::SocketState state)
         m_logs.connectionBegins();
     } else if (state == QAbstractSocket::UnconnectedState) {
         m_connection.m_state = State::Closed;
-        m_received.clear(); // a line that the server never finished
-        m_skipsRest = false;
         if (former != State::Closed)
             m_logs.writeStatus(u"Closed"_qs);
     } else if (former == State::Closed) {
