@@ -2,13 +2,22 @@
 
 #include "DatabaseConnection.h"
 
+#include <QFile>
+
+#include <cerrno>
+#include <sys/stat.h>
+
 bool hasLostFile(const Database &database)
 {
     int hasMoved = 0;
-    return database.isOpen()
-        && sqlite3_file_control(database.handle(), "main", SQLITE_FCNTL_HAS_MOVED, &hasMoved)
-        == SQLITE_OK
-        && hasMoved;
+    if (!database.isOpen()
+        || sqlite3_file_control(database.handle(), "main", SQLITE_FCNTL_HAS_MOVED, &hasMoved)
+            != SQLITE_OK
+        || !hasMoved)
+        return false;
+    // SQLite says so, too, while a network drive doesn't answer.
+    struct stat named;
+    return stat(QFile::encodeName(database.file()), &named) == 0 || errno == ENOENT;
 }
 
 bool isLockedByOthers(const QString &file)

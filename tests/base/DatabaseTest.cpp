@@ -1,6 +1,7 @@
 #include "DatabaseFaults.h"
 #include "OtherProgram.h"
 
+#include <QDir>
 #include <QElapsedTimer>
 #include <QFileInfo>
 #include <QTemporaryDir>
@@ -143,6 +144,17 @@ TEST_F(DatabaseTest, onlyTheFirstRowWaitsForTheLockOfAnotherProgram)
     ASSERT_TRUE(other.waitForFinished());
     EXPECT_NO_THROW(database.begin());
     EXPECT_FALSE(isLockedByOthers(path(u"file"_qs))) << "a copy of this program keeps it";
+}
+
+TEST_F(DatabaseTest, aFileThatCantBeReachedIsNotLost)
+{
+    ASSERT_TRUE(QDir().mkdir(path(u"drive"_qs)));
+    Database database;
+    ASSERT_TRUE(database.open(stored(u"drive/file"_qs)));
+    ASSERT_TRUE(QFile::rename(path(u"drive"_qs), path(u"away"_qs)));
+    EXPECT_TRUE(hasLostFile(database));
+    ASSERT_TRUE(QFile::link(path(u"drive"_qs), path(u"drive"_qs))); // a name that leads nowhere
+    EXPECT_FALSE(hasLostFile(database));
 }
 
 TEST_F(DatabaseTest, theLogOfManyCommitsStaysShort)
