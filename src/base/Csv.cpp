@@ -10,7 +10,7 @@ namespace {
 /// laps stay what they are.
 bool isFormula(QStringView text)
 {
-    static const QRegularExpression value(uR"(^[-+][-\d\s:.,%]*(L|laps?)?$)"_qs,
+    static const QRegularExpression value(uR"(^[-+][-\d\s:.,%]*(e[-+]?\d+|L|laps?)?$)"_qs,
                                           QRegularExpression::CaseInsensitiveOption);
     if (text.isEmpty() || !u"=@+-\t\r"_qs.contains(text.front()))
         return false;

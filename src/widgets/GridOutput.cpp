@@ -47,15 +47,13 @@ QString titleOf(const QWidget *widget)
     return widget ? widget->windowTitle() : QString();
 }
 
-/// As the reports show it: "P" is the row's place in the list, and a time of -1 is none.
+/// As the reports show it: "P" is the row's place in the list.
 QString valueText(const RecordColumn &column, int row, int place)
 {
     if (column.name == u"P" && column.text(row).isEmpty())
         return QString::number(place);
-    if (column.isNull(row) || (column.type == ColumnType::Float && column.real(row) == -1))
-        return {};
-    const bool isSecondOfDay = column.name == u"TOD" && column.type != ColumnType::DateTime
-        && column.type != ColumnType::Text;
+    const bool isSecondOfDay = column.name == u"TOD" && !column.isNull(row)
+        && column.type != ColumnType::DateTime && column.type != ColumnType::Text;
     return isSecondOfDay ? formatDateTime(u"hh:mm:ss.zzz"_qs, column.real(row) / SecondsPerDay)
                          : column.text(row);
 }

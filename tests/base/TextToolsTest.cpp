@@ -104,8 +104,9 @@ TEST(Csv, noTextIsAFormula)
         EXPECT_EQ(csvField(text), u'\'' + text);
         EXPECT_EQ(textOfCsv(csvField(text)), text);
     }
-    for (const QString &text : {u"-1"_qs, u"+0.123"_qs, u"-1:23.4"_qs, u"-2 L"_qs, u"+1 Lap"_qs,
-                                u"-"_qs, u"--:--"_qs, u"O'Neil"_qs, u"'t Hart"_qs, QString()}) {
+    for (const QString &text :
+         {u"-1"_qs, u"+0.123"_qs, u"-1:23.4"_qs, u"-7.1e-15"_qs, u"-2 L"_qs, u"+1 Lap"_qs, u"-"_qs,
+          u"--:--"_qs, u"O'Neil"_qs, u"'t Hart"_qs, QString()}) {
         EXPECT_EQ(csvField(text), text);
         EXPECT_EQ(textOfCsv(text), text);
     }

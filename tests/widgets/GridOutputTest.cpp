@@ -92,9 +92,10 @@ TEST_F(GridOutputTest, csvFiles)
     report.addColumn(u"Top_A"_qs, ColumnType::Float);
     report.setLabel("Top_A", u"Top 3"_qs);
     report.insert({{"Top_A", 61.5}});
-    report.insert({{"Top_A", -1}});
+    report.insert({{"Top_A", -1}}); // as temperatures and differences are
+    report.insert({});
     ASSERT_TRUE(SaveDataSetToCSV(report, file));
-    EXPECT_EQ(content(file + u".csv"_qs), "P,Top 3,\r\n1,61.5,\r\n2,,\r\n");
+    EXPECT_EQ(content(file + u".csv"_qs), "P,Top 3,\r\n1,61.5,\r\n2,-1,\r\n3,,\r\n");
 
     records.insert({{"Driver", u"Łukasz"}});
     ASSERT_TRUE(SaveDataSetToCSV(records, file));

@@ -183,7 +183,7 @@ TEST_F(DriversTest, theClassesLimitHoldsOverTheWindowsOwn)
     window.show();
     EXPECT_EQ(
         rowsOf(window.WorkTable, {"Driver", "TotalTime", "Stint_1_In", "Stint_2_Out", "Status"}),
-        u"Ann|10800|10800|7200|RUNNING, Bob|3600|7200|-1|COMPLETED");
+        u"Ann|10800|10800|7200|RUNNING, Bob|3600|7200||COMPLETED");
     EXPECT_FALSE(shows(window, u"TimeToMax"_qs));
 
     for (const auto &[typed, told] : {std::pair(u"8"_qs, u"8h"_qs),

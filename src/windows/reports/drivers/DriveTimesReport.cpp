@@ -234,7 +234,7 @@ void TfrmDriveTimesReport::addDriver(const Stints &stints, const DriveClock &clo
         const DrivenStint &stint =
             pair < count ? *stints[size_t(isReversed ? count - 1 - pair : pair)] : none;
         for (const std::optional<qint64> &moment : {stint.start, stint.end})
-            WorkTable.set(row, field++, moment ? inSeconds(double(*moment)) : -1.0);
+            WorkTable.set(row, field++, moment ? SqlValue(inSeconds(double(*moment))) : SqlValue());
     }
     if (time.lacksEnd && !isDocked())
         setWindowTitle(u"Stint has No End Time, Should be RUNNING"_qs);

@@ -90,7 +90,8 @@ void writeStint(RecordSet &table, const TCompetitorInfo &car, int index, qint32 
          {FLapTime, stint.BestLap > 0 ? stint.BestLapTime : 0.0},
          {Duration, inSeconds(endOf(stint) - stint.StartTime)},
          {TimeInWindow,
-          window > 0 ? inSeconds(double(timeInWindow(car.StintList, index, window))) : -1.0}});
+          window > 0 ? SqlValue(inSeconds(double(timeInWindow(car.StintList, index, window))))
+                     : SqlValue()}});
     writeEnd(table, row, car, stint);
 }
 

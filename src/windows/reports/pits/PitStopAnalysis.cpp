@@ -174,8 +174,6 @@ void TfrmPitStopAnalysis::FormatCell(int record, const QString &field, CellView 
         cell.text = fixedText(WorkTable.real(record, field), 7, 2);
     } else if (field.endsWith(u"ElapsedTime") || field == u"TOD") {
         cell.text = reportTime(WorkTable.real(record, field), true);
-    } else if (field == u"BaseLap" && WorkTable.real(record, field) < 0) {
-        cell.text.clear();
     }
 }
 

@@ -245,7 +245,7 @@ private:
         set(FuelUsed, SessionRecord.MetricUnits ? gallons * LitresPerGallon : gallons);
     }
 
-    /// What the leader's lap took while the car came in; -1 until the car has ended that lap.
+    /// What the leader's lap took while the car came in; none until the car has ended that lap.
     SqlValue leadersLap(const TCompetitorInfo &car, int lap) const
     {
         const int last = int(m_leaders.size()) - 1;
@@ -254,7 +254,7 @@ private:
         const qint64 end = lapOrNone(car, lap).ElapsedTime;
         const TCompetitorInfo *leader = m_leaders[size_t(lap)];
         if (lapOrNone(*leader, lap).ElapsedTime > end)
-            return -1.0;
+            return {};
         int next = std::min(lap + 1, last);
         for (;; ++next) {
             if (next <= last && m_leaders[size_t(next)])
