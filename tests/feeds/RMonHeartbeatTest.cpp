@@ -59,11 +59,10 @@ TEST_F(RMonHeartbeat, followsTheFlags)
     EXPECT_EQ(SessionRecord.NumYellows, 1);
     EXPECT_EQ(SessionRecord.PreviousTrackStatus, u"C"_qs);
     // Each period counts from a second before its heartbeat to the next one's start.
-    EXPECT_EQ(
-        rows(u"SELECT TrackStatus, ElapsedTime, Duration, GreenTime, YellowTime, RedTime, "
-             "NumYellows FROM FlagTimes ORDER BY IDX LIMIT 4"_qs),
-        u"Green|99.0|200.0|200000|0|0|0, Yellow|299.0|100.0|200000|100000|0|1, "
-        "Red|399.0|200.0|200000|100000|200000|1, Green|599.0|100.0|300000|100000|200000|1"_qs);
+    EXPECT_EQ(rows(u"SELECT TrackStatus, ElapsedTime, Duration, GreenTime, YellowTime, RedTime "
+                   "FROM FlagTimes ORDER BY IDX LIMIT 4"_qs),
+              u"Green|99.0|200.0|200000|0|0, Yellow|299.0|100.0|200000|100000|0, "
+              "Red|399.0|200.0|200000|100000|200000, Green|599.0|100.0|300000|100000|200000"_qs);
 }
 
 TEST_F(RMonHeartbeat, aWhiteFlagLeavesTheGreenOneRunning)

@@ -57,12 +57,6 @@ void storeFlagTotals(qint64 row, const TFlagInfo &period)
                            {"AverageSpeed", period.AverageSpeed}});
 }
 
-void storeFormerTotals(qint64 row, TFlagInfo next)
-{
-    next.NumYellows -= isFlag(next.TrackStatus, u"Y"); // it counts itself
-    storeFlagTotals(row, next);
-}
-
 void storeFlagPeriodsAgain()
 {
     if (!FlagTimesTable.isOpen())
@@ -83,6 +77,6 @@ void storeFlagPeriodsAgain()
             continue;
         const qint64 former = rowOf(index - 1);
         FlagTimesTable.update(former, {{"Duration", startOf(index) - startOf(index - 1)}});
-        storeFormerTotals(former, period);
+        storeFlagTotals(former, period);
     }
 }

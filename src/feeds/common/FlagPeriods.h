@@ -9,8 +9,6 @@ TFlagInfo newFlagPeriod(const QString &flag, double start);
 /// Adds the row of a period; the moment is a second of the session, too.
 qint64 addFlagRow(const TFlagInfo &period, double moment);
 void storeFlagTotals(qint64 row, const TFlagInfo &period);
-/// The same for the period that the next one has ended.
-void storeFormerTotals(qint64 row, TFlagInfo next);
 /// The database has lost rows: adds those of the periods that have none.
 void storeFlagPeriodsAgain();
 /// The date and time of a second of the session; null while its start is unknown.

@@ -25,7 +25,7 @@ void storePeriod(const TFlagInfo &period, double formerDuration)
         if (last.isNull("TOD"))
             FlagTimesTable.update(row, {{"TOD", sessionMoment(0)}});
         FlagTimesTable.update(row, {{"Duration", formerDuration}});
-        storeFormerTotals(row, period);
+        storeFlagTotals(row, period);
     }
     addFlagRow(period, session.ElapsedSeconds);
 }

@@ -43,7 +43,7 @@ ArrayOfFlagInfo storedPeriods(const QString &sessionCode, bool areTold)
         readTotals(row, areTold ? period : totals);
         row.read("TrackStatus", period.TrackStatus);
         yellows += isFlag(period.TrackStatus, u"Y");
-        if (!areTold)
+        if (!areTold) // the row has the count of the moment at which the next one began
             period.NumYellows = yellows;
         row.read("LeaderLap", period.LeaderLap);
         if (double seconds = 0; row.read("ElapsedTime", seconds))
