@@ -21,6 +21,8 @@ TEST(RunDescription, readsTypeAndNumberFromFreeText)
         {u"Lap Recon"_qs, u"Unknown"_qs, 1},
         {u"Recon Lap"_qs, u"Test"_qs, 1},
         {u"gt race 2 of 3"_qs, u"Race"_qs, 2},
+        {u"Race Practice 2"_qs, u"Practice"_qs, 2},
+        {u"Qualifying Race 1"_qs, u"Race"_qs, 1},
         {u"Grid for practice"_qs, u"Practice"_qs, 1},
         {u"Session 12"_qs, u"Test"_qs, 12},
         {u" "_qs, u"Unknown"_qs, 1},

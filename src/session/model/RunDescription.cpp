@@ -40,10 +40,12 @@ RunDescription::RunDescription(const QString &text) : type(u"Unknown"_qs)
                  {u"WARM-UP", u"Warmup"}, {u"PRAC", u"Practice"}, {u"QUAL", u"Qualifying"},
                  {u"RACE", u"Race"}};
     QStringView numberText;
-    for (const auto &[keyword, name] : known) { // a later one counts more
-        const qsizetype found = text.indexOf(keyword, 0, Qt::CaseInsensitive);
-        if (found < 0)
+    qsizetype last = -1;
+    for (const auto &[keyword, name] : known) { // "Race Practice" is none, "Qualifying Race" is one
+        const qsizetype found = text.lastIndexOf(keyword, -1, Qt::CaseInsensitive);
+        if (found <= last)
             continue;
+        last = found;
         type = name.toString();
         numberText = behindBlank(QStringView(text).mid(found));
         isClear = true;
