@@ -123,6 +123,8 @@ TEST_F(RunningOrders, practiceRanksBestLaps)
     add(u"4"_qs, 90'500, 90'900, 5, 600'000);
     add(u"5"_qs, 90'000, 0, 2, 600'000);
     add(u"6"_qs, 3'599'999, 0, 0, -1); // none, as the feeds tell it
+    CompetitorList[1].Position = 3;
+    CompetitorList[3].Position = 2; // as the feed tells the two with equal times
     SortRunningOrder();
     EXPECT_EQ(numbers(LiveOrder), u"5 4 2 6 3 1"_qs);
     EXPECT_EQ(CompetitorList[5].GapToLeader, QString());

@@ -25,9 +25,14 @@ struct Result
     qint32 laps;
     qint64 elapsed; ///< below 0 = none yet
     qint64 best; ///< 0 = none
-    qint64 secondBest;
     qint64 place; ///< until now; 0 = none
 };
+
+/// Where nothing else decides, the feed does.
+bool isPlacedBefore(const Result &car, const Result &prev)
+{
+    return car.place > 0 && (prev.place < 1 || car.place < prev.place);
+}
 
 bool isFurther(const Result &car, const Result &prev)
 {
@@ -38,7 +43,9 @@ bool isFurther(const Result &car, const Result &prev)
 bool byRace(const Result &car, const Result &prev)
 {
     if (car.laps < 1 && prev.laps < 1) // both come round for the first time
-        return car.place > 0 && (prev.place < 1 || car.place < prev.place);
+        return isPlacedBefore(car, prev);
+    if (car.laps == prev.laps && car.elapsed == prev.elapsed && car.elapsed >= 0)
+        return isPlacedBefore(car, prev);
     return prev.elapsed < 0 || isFurther(car, prev);
 }
 
@@ -48,7 +55,7 @@ bool byBestLap(const Result &car, const Result &prev)
         return prev.best < 1
             && (isFurther(car, prev) || (car.laps == prev.laps && prev.elapsed < 0));
     return prev.best < 1 || car.best < prev.best
-        || (car.best == prev.best && car.secondBest >= 1 && car.secondBest < prev.secondBest);
+        || (car.best == prev.best && isPlacedBefore(car, prev));
 }
 
 /// Before the start the order is the grid. A car without a place of its own on it takes one that is
@@ -80,11 +87,7 @@ std::vector<Result> rankedCars(const ArrayOfCompetitors &cars, bool race)
     ranked.reserve(size_t(cars.size()));
     for (int index = 0; index < cars.size(); ++index) {
         const TCompetitorInfo &car = cars[index];
-        const Result result{index,
-                            car.Laps,
-                            car.ElapsedTime,
-                            car.BestLapTime,
-                            car.SecondBestLapTime,
+        const Result result{index, car.Laps, car.ElapsedTime, car.BestLapTime,
                             car.Position > 0 ? car.Position : car.StartPosition};
         const bool idle = car.ElapsedTime < 0 && isInPits(car);
         if (car.DisplayNumber.isEmpty() || idle || hasNoPlace(car.Number))
