@@ -278,6 +278,8 @@ TEST_F(RMonCrossings, followTheCarThroughThePitLane)
         {crossing("7", "T3", 70'000), u"Active"_qs, u"T"_qs, u"0-"_qs, 0},
         {crossing("7", "P3", 75'000, "PIP"), u"In Pit"_qs, u"T"_qs, u"0-75"_qs, 1},
         {crossing("7", "P1", 90'000, "SFP"), u"In Pit"_qs, u"P"_qs, u"0-75"_qs, 1},
+        // pushed back into its box
+        {crossing("7", "P1", 105'000, "SFP"), u"In Pit"_qs, u"P"_qs, u"0-75"_qs, 1},
         {crossing("7", "P2", 120'000, "POP"), u"Active"_qs, u"T"_qs, u"0-75 120-"_qs, 1},
         {crossing("7", "T2", 130'000, "POT"), u"Active"_qs, u"T"_qs, u"0-75 120-"_qs, 1},
         {crossing("7", "T3", 160'000), u"Active"_qs, u"T"_qs, u"0-75 120-"_qs, 1},
@@ -298,6 +300,7 @@ TEST_F(RMonCrossings, followTheCarThroughThePitLane)
                 + (stint.EndTime > 0 ? QString::number(stint.EndTime / 1000) : QString());
         EXPECT_EQ(stints.join(u' '), step.stints);
     }
+    EXPECT_EQ(car().PitStopList[0].SectionTime, 45'000);
 }
 
 TEST_F(RMonCrossings, tellOfAFirstStopWithoutItsBeginning)

@@ -340,8 +340,11 @@ void followLaps(LineCrossing &crossing)
         car.Location.LastCrossingTime = qint32(record.ElapsedTime);
     car.LastLineTime = car.Location.LastCrossingTime;
 
-    const bool isPassage = (crossing.role == u"SFT" || crossing.role == u"SFP")
-        && (car.Location.LastTimeLine != record.TimeLine || crossing.sinceLastLine > samePassage());
+    // A car in its box may be pushed back over the line.
+    const bool isInBox = crossing.role == u"SFP" && PitOutLineIndex >= 0 && isInPits(car);
+    const bool isAgain = car.Location.LastTimeLine == record.TimeLine
+        && (isInBox || crossing.sinceLastLine <= samePassage());
+    const bool isPassage = (crossing.role == u"SFT" || crossing.role == u"SFP") && !isAgain;
     setLap(crossing, countLap(crossing, isPassage));
     if (!isPassage)
         return;
