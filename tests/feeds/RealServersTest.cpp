@@ -111,6 +111,23 @@ $J,"8","00:01:02.000","00:01:02.000"
 $G,1,"8",1,"00:01:02.000")",
      {{Laps, "1|62000|62000"},
       {Entries, "8|1"}}},
+    {"whoComesAfterTheFinishHasThePlaces", R"(
+$V|N|1||0|0|Connected (track
+$G,4,"9",,"00:59:59.999"
+$G,2,"7",3,"00:05:01.000"
+$G,3,"8",2,"00:04:00.000"
+$G,1,"5",3,"00:05:00.000"
+$B,1,"Race"
+$A,"9","9",1,"Ann","Lee","",1
+$F,9999,"00:00:00","12:00:00","00:00:00","      ")",
+     {{"SELECT Number, Rank FROM Session ORDER BY Rank", "5|1, 7|2, 8|3, 9|4"}}},
+    {"theStandingsTellOfTheStart", R"(
+$V|N|1||0|0|Connected (track
+$G,1,"7",,"00:00:02.000"
+$B,1,"Race"
+$F,9999,"00:00:00","10:00:30","00:00:30","Green"
+$G,2,"8",,"00:00:03.000")",
+     {{"SELECT Number, Rank, Status FROM Session ORDER BY Rank", "7|1|Active, 8|2|Active"}}},
     {"theNextRaceIsToldInTheSameWords", R"(
 $B,1,"Race"
 $A,"7","7",1,"Ann","Lee","",1

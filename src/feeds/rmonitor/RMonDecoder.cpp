@@ -119,10 +119,18 @@ void TRMON::decode(const QString &packet)
 
 void TRMON::take(const RecordType &type, const QString &packet)
 {
-    if (m_opening && type.box != FilterRun && type.box != FilterInit) {
+    // A first run has nothing to be mixed up with: only its results wait for the heartbeat.
+    const bool isFirst =
+        m_opening && !m_opening->hasHeartbeat && SessionRecord.CurrentDateTime <= 0;
+    const bool isResult = type.box == FilterRace || type.box == FilterPractice;
+    const bool isLive =
+        type.box == FilterHeartbeat || type.box == FilterPassings || type.box == FilterCount;
+    if (m_opening && type.box != FilterRun && type.box != FilterInit
+        && (!isFirst || isResult || isLive)) {
         m_opening->records += packet;
-        const bool isOver = type.box == FilterHeartbeat
-            && (std::exchange(m_opening->hasHeartbeat, true) || m_opening->isRunTold);
+        const bool isOver = isFirst ? isLive
+                                    : type.box == FilterHeartbeat
+                && (std::exchange(m_opening->hasHeartbeat, true) || m_opening->isRunTold);
         if (isOver || m_opening->records.size() == LongestOpening)
             endOpening();
         return;
@@ -136,15 +144,15 @@ void TRMON::take(const RecordType &type, const QString &packet)
     if (!m_opening)
         return;
     m_opening->isRunTold = true;
-    if (m_opening->hasHeartbeat || SessionRecord.CurrentDateTime <= 0)
+    if (m_opening->hasHeartbeat)
         endOpening();
 }
 
 void TRMON::connectionBegins()
 {
-    m_opening.reset();
-    if (!CompetitorList.isEmpty())
-        m_opening = Opening{};
+    m_opening = Opening{};
+    // Where no clock was told the name alone tells whether the run is the same.
+    m_opening->hasHeartbeat = !CompetitorList.isEmpty() && SessionRecord.CurrentDateTime <= 0;
 }
 
 void TRMON::sessionReplaced()
@@ -166,12 +174,44 @@ bool TRMON::opensWithGrid() const
 
 void TRMON::endOpening()
 {
-    Opening opening = *std::exchange(m_opening, {});
-    std::ranges::stable_partition(opening.records, [](const QString &record) {
-        return record.startsWith(u"$F"); // it may be that of the past, or of the next run
-    });
-    for (const QString &record : opening.records)
+    const bool isFirst = !m_opening->hasHeartbeat && SessionRecord.CurrentDateTime <= 0;
+    const QStringList records = std::exchange(m_opening, {})->records;
+    // The heartbeat comes first: it may be that of the past, or of the next run.
+    QStringList heartbeats, others;
+    for (const QString &record : records)
+        (record.startsWith(u"$F") ? heartbeats : others) += record;
+    for (const QString &record : heartbeats)
         take(*recordType(nameOf(record)), record);
+    if (isFirst)
+        joinRun(others);
+    for (const QString &record : others)
+        take(*recordType(nameOf(record)), record);
+}
+
+/// Before the first results of a run that may be over. They come by place, which some servers don't
+/// keep to.
+void TRMON::joinRun(QStringList &records)
+{
+    const auto placeIn = [this, kind = isRace() ? u"$G"_qs : u"$H"_qs](const QString &record) {
+        FieldReader fields(record, m_delimiter);
+        qint32 place = 0;
+        return fields.next() == kind && fields.nextInteger(place)
+            ? place
+            : std::numeric_limits<qint32>::max();
+    };
+    const auto hasLaps = [this](const QString &record) {
+        FieldReader fields(record, m_delimiter);
+        qint32 laps = 0;
+        const bool isResult = fields.next() == u"$G";
+        fields.skip(2);
+        return isResult && fields.nextInteger(laps) && laps > 0;
+    };
+    std::ranges::stable_sort(records, {}, placeIn);
+    TSessionInfo &session = SessionRecord;
+    if (isRace() && isFlag(session.TrackStatus, u"U") && std::ranges::any_of(records, hasLaps)) {
+        session.TrackStatus = u"C"_qs;
+        session.SessionStatus = u"Finished"_qs;
+    }
 }
 
 void TRMON::decodeKeptRecords()

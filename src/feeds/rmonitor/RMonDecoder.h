@@ -51,6 +51,7 @@ protected:
     bool m_isToldAgain = false;
     bool m_isPutOff = false; ///< the user is asked first, so what was told of it waits on
     bool m_isCorrected = false; ///< since it went cold
+    std::optional<double> m_emptySince; ///< heartbeats tell nothing but this time of day
     QString m_offeredRun; ///< the last one that the user was asked about, if need be
 
     Retelling m_retelling;
@@ -120,6 +121,7 @@ private:
     void take(const RecordType &type, const QString &packet);
     bool opensWithGrid() const;
     void endOpening(); ///< its records are of the run that is there now
+    void joinRun(QStringList &records);
     void decodeRecord(const RecordType &type, const QString &packet);
     void decodeKeptRecords(); ///< those of m_nextRun, whose run is known now
     /// The record is of another run than the session's, or of the past that it has already.
@@ -150,6 +152,7 @@ private:
     /// The session is over, and a heartbeat, with its clocks in seconds, goes on with another one.
     bool isNextRun(const QString &status, double timeOfDay, double elapsed) const;
     bool beginNextRun(); ///< of the same name and number
+    bool isClosed(double timeOfDay);
     bool hasFinishedRun() const; ///< under the number of no run
     void leaveFinishedRun();
     void followUnnumberedRun(const QString &flag);

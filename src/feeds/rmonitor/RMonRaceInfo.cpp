@@ -54,6 +54,12 @@ bool isRecorded(const TCompetitorInfo &car, const RMonRaceResult &result)
     return car.LapList.has(result.laps) && car.LapList[result.laps].ElapsedTime == result.elapsed;
 }
 
+/// It may be told before the passing is.
+bool isStart(const RMonRaceResult &result)
+{
+    return result.laps == 0 && result.elapsed > 0 && isFlag(SessionRecord.TrackStatus, u"GY");
+}
+
 /// How many laps the car was down in its class when the first caution began, in the lap at hand.
 void keepCautionGap(TCompetitorInfo &car, const TCompetitorInfo &classLeader)
 {
@@ -86,7 +92,7 @@ bool TRMON::takeLaps(TCompetitorInfo &car, const RMonRaceResult &result)
     // Other records may have counted the lap already.
     const bool isNewLap = result.laps > std::max(0, car.LapsTold);
     const bool isCounted = result.laps <= car.Laps && isTold(car, result.laps);
-    if (isNewLap && !isCounted && !isRecorded(car, result))
+    if ((isStart(result) || (isNewLap && !isCounted)) && !isRecorded(car, result))
         completeLap(car, {result.laps, 0, result.elapsed});
     car.Laps = car.LapsTold = result.laps;
     car.CurrentLap = result.laps + 1;
@@ -129,7 +135,7 @@ bool TRMON::takeRaceResult(TCompetitorInfo &car, RMonRaceResult result)
     const bool isNewLap = result.laps > 0 && (result.laps > car.Laps || !isRanked);
     // A time penalty counts in the total, but the car has passed the line when it did.
     const bool hasPassed = m_corrections.isOfPassing(car, car.LapList[result.laps].ElapsedTime);
-    if (isNewLap && !isRecorded(car, result) && !hasPassed)
+    if ((isStart(result) || isNewLap) && !isRecorded(car, result) && !hasPassed)
         completeLap(car, {result.laps, 0, result.elapsed});
     const bool isBetter = result.position < car.Position;
     const qint32 positionOfLap = positionBefore(car);
