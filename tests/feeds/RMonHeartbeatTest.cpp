@@ -122,6 +122,35 @@ TEST_F(RMonHeartbeat, setsTheClocks)
     EXPECT_EQ(SessionRecord.TrackStatus, u"G"_qs);
 }
 
+TEST_F(RMonHeartbeat, followsClocksThatAreCorrected)
+{
+    decode("$B,1,\"Race\"");
+    const auto startAfter = [this](const QByteArray &timeOfDay, const QByteArray &raceTime) {
+        decode("$F,9999,\"00:00:00\",\"" + timeOfDay + "\",\"" + raceTime + "\",\"Green\"");
+        return SessionRecord.StartTimeOfDay / 1000;
+    };
+    const auto isNewest = [this](const QByteArray &timeOfDay) {
+        return decode(R"($L,"7","SF","SFT","06/14/2025",")" + timeOfDay + R"(",1,"A")").crossed
+            == 0;
+    };
+    EXPECT_EQ(startAfter("10:01:00", "00:01:00"), 36000);
+    EXPECT_EQ(startAfter("10:01:01", "00:00:31"), 36030) << "the race clock was set back";
+    EXPECT_TRUE(isNewest("10:01:05.000"));
+    EXPECT_EQ(startAfter("09:01:06", "00:00:36"), 32430) << "summer time has ended";
+    EXPECT_TRUE(isNewest("09:02:35.000"));
+    EXPECT_EQ(CompetitorList[0].Location.LastCrossingTime, 125'000);
+}
+
+TEST_F(RMonHeartbeat, aRunThatJustStopsIsOver)
+{
+    decode("$B,1,\"Race\"");
+    beat(100, "Green");
+    for (const auto &[clock, flag] : {std::pair("10:01:41", u"G"_qs), {"10:01:51", u"C"_qs}}) {
+        decode(QByteArray(R"($F,0,"00:00:00",")") + clock + R"(","00:00:00","      ")");
+        EXPECT_EQ(SessionRecord.TrackStatus, flag);
+    }
+}
+
 TEST_F(RMonHeartbeat, aStartUpToMidnightIsOfTheDayBefore)
 {
     for (const auto &[raceTime, hour] : {std::pair("03:00:00", 22), {"01:00:00", 24}}) {

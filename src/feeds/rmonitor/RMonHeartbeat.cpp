@@ -21,6 +21,36 @@ constexpr int MostLapsToGo = 9998; // beyond it the run goes by time
 constexpr int NoLapsToGo = 99999;
 constexpr double Year = 365 * SecondsPerDay;
 
+constexpr qint64 ClockJitter = 2000; ///< both clocks are cut off at the second
+
+/// From one time of day to another, the short way round.
+qint64 stepOf(qint64 from, qint64 to)
+{
+    return roundToInt(std::remainder(double(to - from), double(MillisecondsPerDay)));
+}
+
+/// The track's clock was corrected, as at the end of summer time. Who crosses a line next was seen
+/// there before, all the same.
+void followClock(qint64 timeOfDay, qint64 elapsed)
+{
+    const TSessionInfo &session = SessionRecord;
+    const qint64 sinceLast = elapsed - roundToInt(session.ElapsedSeconds * 1000);
+    const double former = std::fmod(session.CurrentDateTime, 1); // also of a restored session
+    const qint64 step = stepOf(roundToInt(former * MillisecondsPerDay), timeOfDay);
+    const qint64 change = step - sinceLast;
+    // Else it is the race clock that was corrected, or stands.
+    const bool isChanged = sinceLast > 0 && (step < 0 || change > 0);
+    if (session.StartTimeOfDay <= 0 || session.CurrentDateTime <= 0 || !isChanged
+        || std::abs(change) <= ClockJitter)
+        return;
+    for (TCompetitorInfo &car : CompetitorList)
+        if (car.Location.LastCrossingDateTime > 0)
+            car.Location.LastCrossingDateTime += double(change) / MillisecondsPerDay;
+    for (TTimeLine &line : TrackRecord.TimeLines)
+        if (line.LastCrossingTOD > 0)
+            line.LastCrossingTOD += change;
+}
+
 /// Clocks of the feed may have fractions of a second, which count for nothing here.
 void setTimeOfDay(const QString &clock)
 {
@@ -37,6 +67,16 @@ void setStart()
     const int day = SessionDateIsGuessed ? int(now()) : session.StartDate;
     const qint64 start = session.FeedTimeOfDay - roundToInt(session.ElapsedSeconds * 1000);
     correctSessionStart(day * MillisecondsPerDay + start);
+}
+
+/// By the clocks the session may have begun at another time than it seemed.
+void correctStart()
+{
+    const TSessionInfo &session = SessionRecord;
+    const qint64 start = session.FeedTimeOfDay - roundToInt(session.ElapsedSeconds * 1000);
+    const qint64 late = stepOf(session.StartTimeOfDay, start);
+    if (std::abs(late) > ClockJitter)
+        correctSessionStart(session.StartDate * MillisecondsPerDay + session.StartTimeOfDay + late);
 }
 
 void setTimeToGo(const QString &clock, QStringView flag)
@@ -83,8 +123,11 @@ void setRaceTime(const QString &raceTime, bool isUnflagged)
     if (!isUnflagged)
         session.RaceTimeText = raceTime;
     session.ElapsedSeconds = TimeTextToMilliseconds(session.RaceTimeText) / 1000.0;
-    if (!isUnflagged && session.StartTimeOfDay <= 0 && session.ElapsedSeconds > 0)
+    const bool isRunning = !isUnflagged && session.ElapsedSeconds > 0;
+    if (isRunning && session.StartTimeOfDay <= 0)
         setStart();
+    else if (isRunning && isFlag(session.TrackStatus, u"GY"))
+        correctStart();
     const double sinceFirstMidnight = session.StartTimeOfDay / 1000.0 + session.ElapsedSeconds;
     session.CurrentDateTime = session.StartDate + std::floor(sinceFirstMidnight / SecondsPerDay)
         + double(session.FeedTimeOfDay) / unitsPerSecond() / SecondsPerDay;
@@ -130,6 +173,17 @@ void findStoppedCars()
 
 } // namespace
 
+/// By a heartbeat that tells nothing but the time. Without a checkered flag it takes some of them.
+bool TRMON::isClosed(double timeOfDay)
+{
+    constexpr double Pause = 10; ///< seconds
+    if (!m_emptySince)
+        m_emptySince = timeOfDay;
+    const QString &flag = SessionRecord.TrackStatus;
+    return isFlag(flag, u"K")
+        || (isFlag(flag, u"GYRW") && std::abs(timeOfDay - *m_emptySince) >= Pause);
+}
+
 void TRMON::DecodeHeartbeat(const QString &packet)
 {
     FieldReader fields(packet, m_delimiter);
@@ -164,15 +218,22 @@ void TRMON::DecodeHeartbeat(const QString &packet)
         return;
     m_setBack.clear();
     followUnnumberedRun(status);
+    if (!isEmpty && !isFlag(status, u"U"))
+        followClock(roundToInt(clock * 1000), roundToInt(elapsed * 1000));
     setTimeOfDay(timeOfDay);
-    if (isEmpty && isFlag(SessionRecord.TrackStatus, u"K")) // so a server closes its run
+    if (isEmpty && isClosed(clock)) // so a server closes its run
         endRun(SessionRecord.RaceTimeText);
+    if (!isEmpty)
+        m_emptySince.reset();
     if (isEmpty || m_awaitsNextRun)
         return;
 
     if (flag.isEmpty() && raceTime == u"00:59:59.999")
         raceTime = u"0"_qs;
+    const DateTime formerStart = SessionRecord.StartDateTime;
     setRaceTime(raceTime, isFlag(status, u"U"));
+    if (SessionRecord.StartDateTime != formerStart)
+        UpdateElapsedTime();
     setTimeToGo(timeToGo, status);
     const QString former = SessionRecord.TrackStatus;
     if (flagLetter(status) != flagLetter(former) && !(isFlag(status, u"U") && isCold(former))) {
