@@ -102,6 +102,12 @@ TEST_F(RunningOrderTest, CarsThatAreLeftOutStillCountInTheGaps)
     const auto withoutHidden = orderTexts(buildRunningOrder({.hiddenCars = {u"2"_qs}}), {},
                                           {.precision = 0, .gapToUs = true});
     EXPECT_EQ(texts(withoutHidden, GapToUs), u"-.---|2|3|4||6"_qs);
+
+    car(u"6"_qs).Status = car(u"7"_qs).Status = u"In Pit"_qs;
+    car(u"6"_qs).GapOnTrack = car(u"7"_qs).GapOnTrack = 0;
+    MarkChanged(Derived::Ways);
+    const auto ofClass = orderTexts(buildRunningOrder({.excludeOtherClasses = true}), {}, {});
+    EXPECT_EQ(texts(ofClass, Gap), u"1.000|4.000||"_qs) << "none in the pits";
 }
 
 TEST_F(RunningOrderTest, NobodyIsInactiveUnderRedOrSlowedByAYellow)

@@ -119,7 +119,7 @@ private:
     {
         TRunningOrderDetail &row = list(car);
         const TCompetitorInfo *ahead = std::exchange(m_listed, &car);
-        if (m_options.excludeOtherClasses && ahead)
+        if (m_options.excludeOtherClasses && ahead && !isInPits(car))
             row.Gap = qint32(roadGapAtLine(car, *ahead).value_or(0));
         row.LapsDownAtFreeze = car.CautionLapsDown;
         row.LappedAtFreeze = car.LappedAtCaution;
