@@ -85,4 +85,18 @@ TEST_F(Road, aStopEndsBetweenTheCarsThatComeByMeanwhile)
     EXPECT_EQ(neighbours(85'000), u"2 4"_qs) << "it comes round after its own lap";
 }
 
+TEST_F(Road, whoHasFinishedKeepsItsGapOnTheWayHome)
+{
+    TCompetitorInfo &car = start(u"1"_qs, 1'000, 2), &next = start(u"2"_qs, 6'000, 2);
+    for (TCompetitorInfo *each : {&car, &next}) {
+        each->CurrentLap = each->Laps; // no further one begins
+        each->TrackStatus = u"K"_qs;
+    }
+    for (const int second : {186, 220, 300}) {
+        setNow(second);
+        EXPECT_EQ(gap(next, car), 5'000);
+        EXPECT_EQ(gap(car, next), 85'000);
+    }
+}
+
 } // namespace

@@ -34,7 +34,8 @@ public:
     {
         if (!isInPits(car) && IsOverdue(car))
             return; // it stands somewhere
-        for (int lap = std::max(0, car.CurrentLap - LapsBack); lap <= car.CurrentLap; ++lap)
+        const int newest = hasFinished(car) ? car.Laps + 1 : car.CurrentLap; // with the way home
+        for (int lap = std::max(0, newest - LapsBack); lap <= newest; ++lap)
             addLap(car, lap);
         const int control = TrackRecord.ControlLineIndex;
         if (m_passages.empty() && HasTime(car.LastLapTime)) { // its laps are those of a penalty
@@ -180,7 +181,7 @@ std::optional<qint64> gapBetween(const TCompetitorInfo &car, const TCompetitorIn
     const int line = isFurther ? (passed - 1)->line : its->lineBehind(seen.line);
     const qint64 time = usualTime(*own, *its, line);
     const qint64 itsTime = its->timeBetween(seen.line, line, isSlowNow());
-    if (atLine || time <= 0 || (itsTime <= 0 && !isFurther))
+    if (atLine || hasFinished(car) || time <= 0 || (itsTime <= 0 && !isFurther))
         return measured;
     // When the one ahead comes late, as while a race restarts, so will the other one.
     const qint64 late = isFurther ? 0 : std::max<qint64>(0, now - passed->time - itsTime);
