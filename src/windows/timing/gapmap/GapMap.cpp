@@ -59,7 +59,7 @@ public:
         const TCompetitorInfo &ours = TeamCarRecord();
         const bool isRival = !ours.Number.isEmpty() && car.ClassName == ours.ClassName;
         if (((options.postPitOfClass && isRival) || (options.postPitOfSelected && car.Selected))
-            && &car != &ours && !isInPits(car))
+            && car.Number != ours.Number && !isInPits(car))
             m_map.postPits.push_back({m_scale.position(behindAfterStop(car)),
                                       u"(#%1)"_qs.arg(car.Number), marker.fill, false});
     }
