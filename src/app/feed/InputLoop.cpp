@@ -164,9 +164,11 @@ bool InputLoop::joinRun(const QString &file)
 {
     if (!m_pass.canJoinRun())
         return false;
+    const bool isMapped = TrackRecord.MapDefined;
     m_pass.joinRun(file);
     m_run = Run::present();
-    m_program.session.sessionLeft();
+    if (isMapped) // the map tells the track again; any other one is that of the file
+        m_program.session.sessionLeft();
     m_program.options.setTeamCar();
     m_program.session.showSession();
     return true;
