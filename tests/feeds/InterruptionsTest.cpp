@@ -281,6 +281,25 @@ TEST_P(Interruptions, theProgramIsStartedAgainAndTheServerTellsTheRunAgain)
     expectAsWithout({Laps, Results, Flags, Stints, Crossings, Sections});
 }
 
+/// What it has told can't be decoded again then, so nobody may clear it.
+TEST_P(Interruptions, theSessionIsOlderThanTheLinesThatAreKept)
+{
+    start();
+    take(m_race.state());
+    take(m_race, 2);
+    EXPECT_TRUE(m_decoders->pass.canJoinRun());
+    ASSERT_TRUE(OpenSessionDatabase(u"other.abs"_qs, true));
+    ASSERT_TRUE(OpenSessionDatabase(StartUpDatabase(), true)); // as after a full disk
+    take(m_race, 1);
+    EXPECT_FALSE(m_decoders->pass.canJoinRun());
+
+    start();
+    take(m_race.state());
+    for (int line = 0; line < 3; ++line)
+        take(QByteArray(500'000, '#') + '\n');
+    EXPECT_FALSE(m_decoders->pass.canJoinRun());
+}
+
 TEST_P(Interruptions, theDiskIsFullForAWhile)
 {
     for (const bool fromTheStart : {false, true}) {

@@ -28,23 +28,31 @@ bool InputPass::decodeLine(Result &result)
     if (!InputBuffer.takeLine(m_line))
         return false;
     noteFormat(formatOf(m_line));
+    followDatabase(!hasResults()); // else a session goes on in it that began elsewhere
     result = decode(m_line);
+    followDatabase(true); // the line has begun a run
     keepLine();
     return true;
 }
 
+void InputPass::followDatabase(bool isNewSession)
+{
+    const int database = SessionDatabase.generation();
+    if (std::exchange(m_database, database) == database)
+        return;
+    m_keepsLines = isNewSession && isStartUpDatabase(SessionDatabase.file());
+    m_told.clear();
+}
+
 void InputPass::keepLine()
 {
-    constexpr qsizetype MostBytes = 1 << 26; // of a feed that tells neither a run nor a result
-    if (std::exchange(m_database, SessionDatabase.generation()) != SessionDatabase.generation()) {
-        m_keepsLines = isStartUpDatabase(SessionDatabase.file());
-        m_told.clear();
-    }
-    if (!m_keepsLines)
+    constexpr qsizetype MostBytes = 1 << 20; // decoding them again takes a moment
+    if (m_keepsLines)
+        m_told.append(m_line);
+    if (m_told.unread() <= MostBytes)
         return;
-    m_told.append(m_line);
-    for (QByteArray oldest; m_told.unread() > MostBytes;)
-        m_told.takeLine(oldest);
+    m_keepsLines = false;
+    m_told.clear();
 }
 
 bool InputPass::canJoinRun() const

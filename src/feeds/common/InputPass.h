@@ -49,6 +49,7 @@ public:
 
 private:
     void noteFormat(LineFormat format);
+    void followDatabase(bool isNewSession);
     void keepLine();
 
     FeedDecoder &m_rmonitor;
