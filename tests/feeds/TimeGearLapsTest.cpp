@@ -28,6 +28,7 @@ struct CompletedLap
     const char *pitStops = "0|0"; ///< with the lap of the last one
     const char *session = "TST1";
     const char *overall = "|";
+    const char *pushToPass = "A";
 };
 
 class TimeGearLaps : public TimeGearTest
@@ -65,7 +66,7 @@ protected:
                                        "1",
                                        "5",
                                        "Ann Lee",
-                                       "A"};
+                                       lap.pushToPass};
         return fields.join('|');
     }
     /// The car that has a result.
@@ -234,6 +235,14 @@ TEST_F(TimeGearLaps, showsTheGapsAsTold)
     EXPECT_EQ(car().GapToLeader, u"65534 L"_qs);
     take({.kind = "U", .key = key, .gaps = "3039|0|64|0", .status = "Stopped"});
     EXPECT_EQ(car().GapToLeader, u"1.234"_qs);
+}
+
+TEST_F(TimeGearLaps, withoutAPushToPassCountTheKnownOneStays)
+{
+    take({});
+    EXPECT_EQ(car().PushToPassCount, 10);
+    take({.key = 2, .laps = 6, .elapsed = 3'600'000, .pushToPass = "FFFF"});
+    EXPECT_EQ(car().PushToPassCount, 10);
 }
 
 TEST_F(TimeGearLaps, keepsWhatOthersKnowOfTheCarsStatus)

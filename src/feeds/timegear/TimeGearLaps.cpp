@@ -269,7 +269,7 @@ void takePitStops(TCompetitorInfo &car, TimeGearLap &lap)
 
 void takeStanding(TCompetitorInfo &car, const TimeGearLap &lap)
 {
-    constexpr qint32 Unlimited = 65535;
+    constexpr qint32 NoCount = 65535;
     if (lap.startPosition && Limits::within(*lap.startPosition, Limits::Positions)) {
         car.StartPosition = *lap.startPosition;
         if (car.StartPosition > 0)
@@ -279,9 +279,8 @@ void takeStanding(TCompetitorInfo &car, const TimeGearLap &lap)
     MostLapsLed = std::max(MostLapsLed, lap.lapsLed);
     if (!lap.driver.isEmpty() && !isOverruled(car, lap.driver) && car.Driver != lap.driver)
         setDriver(car, lap.driver.toString());
-    car.PushToPassCount = lap.pushToPass.value_or(car.PushToPassCount);
-    if (!Limits::within(car.PushToPassCount, Unlimited - 1))
-        car.PushToPassCount = 0;
+    if (lap.pushToPass && Limits::within(*lap.pushToPass, NoCount - 1))
+        car.PushToPassCount = *lap.pushToPass;
     if (hasNotBeenOut(car)) {
         car.Location.CurrentSectionIndex = GetSectionIndex(PitSectionName);
         car.Location.LastTimeLineIndex = std::max(0, PitInLineIndex);
