@@ -248,6 +248,19 @@ TEST_F(TimeGearHeartbeat, aSeriesHeartbeatAloneTellsEverything)
     EXPECT_EQ(SessionRecord.ElapsedSeconds, 360);
 }
 
+TEST_F(TimeGearHeartbeat, aCountdownToTheStartLimitsNoRace)
+{
+    const auto seriesBeat = [this](const char *flag, int elapsed, int toGo) {
+        decode("$X|N|1|TST1|Cup|Ring|2.5|Oval|0|0|0|" + QByteArray(flag) + "|0|" + hex(toGo) + "|||"
+               + hex(Noon) + '|' + hex(elapsed) + "|50|1||R");
+        return SessionRecord.TimeLimitSeconds;
+    };
+    EXPECT_EQ(seriesBeat("U", 0, 1), 0);
+    EXPECT_EQ(SessionRecord.TimeToGoText, u"1"_qs);
+    EXPECT_EQ(seriesBeat("G", 1, 0), 0);
+    EXPECT_EQ(seriesBeat("G", 2, 3598), 3600);
+}
+
 TEST_F(TimeGearHeartbeat, theOtherHeartbeatComesFirst)
 {
     SessionRecord.RunName = u"Race"_qs;

@@ -117,12 +117,14 @@ void compareClocks(const SeriesHeartbeat &beat)
         session.SeriesClockHours = roundToInt32(ahead * 24);
 }
 
-void takeTimeToGo(qint32 seconds)
+void takeTimeToGo(qint32 seconds, bool isBeforeStart)
 {
     TSessionInfo &session = SessionRecord;
     session.TimeToGoSeconds = seconds;
     showTimeToGo();
     session.RaceTimeText = FormatSeconds(session.ElapsedSeconds, true, 0);
+    if (isBeforeStart) // that may be what the clock counts down to
+        return;
     if (seconds > 0 || session.TrackStatus.isEmpty() || isFlag(session.TrackStatus, u"F"))
         session.TimeLimitSeconds = session.ElapsedSeconds + seconds;
 }
@@ -179,7 +181,7 @@ void TTimeGear::DecodeSeriesHeartbeat(const QString &packet)
             m_lastSeriesClock = now();
     }
     if ((isAlone || UseRPXTimes) && beat.timeToGo)
-        takeTimeToGo(*beat.timeToGo);
+        takeTimeToGo(*beat.timeToGo, QStringView(u"CU").contains(flagLetter(beat.flag)));
     if (flagLetter(beat.flag) != u'C' || flagLetter(session.TrackStatus) == u'K')
         setSessionStatus(flagLetter(beat.flag));
     take(session.Series, beat.series); // the other heartbeat has none
