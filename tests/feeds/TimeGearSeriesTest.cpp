@@ -135,14 +135,15 @@ TEST_F(TimeGearSeries, statusCodesFollowTheProtocol)
         const char *protocol;
         const char *field;
         const char16_t *status;
-        int runLaps;
+        int runLaps; ///< 3 = as before
     } const cases[] = {
-        {"1.5.2", "65", u"Qualified - Fast 6", 2}, {"1.5.3", "65", u"UNKNOWN (65)", 1},
-        {"1.5.3", "203", u"UNKNOWN (203)", 1},     {"1.5.3", "204", u"Four Lap", 2},
-        {"1.5.3", "ABCDE", u"ABCDE", 0},           {"1.5.3", "", u"", 0}};
+        {"1.5.2", "65", u"Qualified - Fast 6", 3}, {"1.5.3", "65", u"UNKNOWN (65)", 3},
+        {"1.5.3", "200", u"Qualifying", 3},        {"1.5.3", "201", u"Single Lap", 1},
+        {"1.5.3", "202", u"Two Lap", 2},           {"1.5.3", "204", u"Four Lap", 4},
+        {"1.5.3", "ABCDE", u"ABCDE", 3},           {"1.5.3", "", u"", 3}};
     for (const auto &[protocol, field, status, runLaps] : cases) {
         decode(("$V||||2|14||" + QByteArray(protocol)).constData());
-        SessionRecord.QualifyingLaps = 0;
+        SessionRecord.QualifyingLaps = 3;
         qualifying({{22, field}});
         EXPECT_EQ(car().QualifyingStatus, status) << field;
         EXPECT_EQ(SessionRecord.QualifyingLaps, runLaps) << field;

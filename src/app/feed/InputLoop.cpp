@@ -71,8 +71,10 @@ void InputLoop::pace()
 InputLoop::Run InputLoop::Run::present()
 {
     const TTrackData &track = TrackRecord;
-    return {SessionRecord.RunNumber, SessionRecord.RunType, SessionRecord.TrackStatus, track.IsOval,
-            track.SectionCount + track.TrapCount + track.SplitSectionCount};
+    const TSessionInfo &session = SessionRecord;
+    return {session.RunNumber, session.Series,
+            session.RunType,   session.TrackStatus,
+            track.IsOval,      track.SectionCount + track.TrapCount + track.SplitSectionCount};
 }
 
 void InputLoop::ProcessInputBuffer()
@@ -156,6 +158,8 @@ void InputLoop::sessionCleared()
 void InputLoop::sessionShown()
 {
     m_run = Run::present();
+    if (SessionRecord.QualifyingLaps == 0) // no table tells them
+        setQualifyingLaps();
     m_layoutIsOld = m_program.window.menu.mnuAutoTemplate.isChecked();
     refreshWindows();
 }
@@ -198,11 +202,10 @@ void InputLoop::followRun()
 
     m_sectionsAreOld |= m_run.trackCounts != former.trackCounts;
     const bool isOtherType = !m_run.type.isEmpty() && m_run.type != former.type;
-    if ((isOtherType || m_run.isOval != former.isOval)
-        && m_program.window.menu.mnuAutoTemplate.isChecked()) {
-        m_layoutIsOld = true;
+    const bool isOtherKind = isOtherType || m_run.isOval != former.isOval;
+    if (isOtherKind || m_run.series != former.series)
         setQualifyingLaps();
-    }
+    m_layoutIsOld |= isOtherKind && m_program.window.menu.mnuAutoTemplate.isChecked();
 }
 
 QString InputLoop::sessionFinished(const QString &formerFlag) const

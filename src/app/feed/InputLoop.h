@@ -59,6 +59,7 @@ private:
         static Run present();
 
         qint32 number = 0;
+        QString series;
         QString type;
         QString flag;
         bool isOval = false;

@@ -23,41 +23,42 @@ constexpr int IsQualifying = 100;
 constexpr int IsQualifyingNow = 200;
 constexpr int IsRetired = 115;
 
-/// The text of a status code; empty = not known.
-QStringView statusText(qint32 code)
+struct SeriesStatus
 {
-    static constexpr struct
-    {
-        qint32 code;
-        QStringView text;
-    } texts[] = {{IsQualifying, u"Qualifying"},
-                 {101, u"Qualified - Fast 6"},
-                 {102, u"Qualified - Top 12"},
-                 {103, u"Qualified - Opening Day"},
-                 {104, u"Qualified - Last Chance Qualifier"},
-                 {105, u"Qualified - Special Session;//Qualifying"},
-                 {106, u"Bumped"},
-                 {107, u"Withdrawn - Top 6"},
-                 {108, u"Failed - Opening Day"},
-                 {109, u"Failed - Bump attempt Last Chance"},
-                 {110, u"Withdrawn"},
-                 {111, u"Waived Off"},
-                 {112, u"No Attempt"},
-                 {113, u"Withdrawn - Top 12"},
-                 {114, u"Incomplete"},
-                 {IsRetired, u"Retired Attempt"},
-                 {IsQualifyingNow, u"Qualifying"},
-                 {201, u"Single Lap"},
-                 {202, u"Two Lap"},
-                 {204, u"Four Lap"},
-                 {300, u"Round 1 / Group 1"},
-                 {301, u"Round 1 / Group 2"},
-                 {302, u"Round 2"},
-                 {303, u"Round 3"}};
-    for (const auto &known : texts)
-        if (known.code == code)
-            return known.text;
-    return {};
+    qint32 code;
+    QStringView text;
+    int runLaps = 0; ///< that make a qualifying run, where it tells of that
+};
+
+/// Without a text when the code isn't known.
+SeriesStatus statusOf(qint32 code)
+{
+    static constexpr SeriesStatus known[] = {{IsQualifying, u"Qualifying"},
+                                             {101, u"Qualified - Fast 6"},
+                                             {102, u"Qualified - Top 12"},
+                                             {103, u"Qualified - Opening Day"},
+                                             {104, u"Qualified - Last Chance Qualifier"},
+                                             {105, u"Qualified - Special Session;//Qualifying"},
+                                             {106, u"Bumped"},
+                                             {107, u"Withdrawn - Top 6"},
+                                             {108, u"Failed - Opening Day"},
+                                             {109, u"Failed - Bump attempt Last Chance"},
+                                             {110, u"Withdrawn"},
+                                             {111, u"Waived Off"},
+                                             {112, u"No Attempt"},
+                                             {113, u"Withdrawn - Top 12"},
+                                             {114, u"Incomplete"},
+                                             {IsRetired, u"Retired Attempt"},
+                                             {IsQualifyingNow, u"Qualifying"},
+                                             {201, u"Single Lap", 1},
+                                             {202, u"Two Lap", 2},
+                                             {204, u"Four Lap", 4},
+                                             {300, u"Round 1 / Group 1", 1},
+                                             {301, u"Round 1 / Group 2", 1},
+                                             {302, u"Round 2", 1},
+                                             {303, u"Round 3", 1}};
+    const auto found = std::ranges::find(known, code, &SeriesStatus::code);
+    return found != std::end(known) ? *found : SeriesStatus{code, {}};
 }
 
 /// Not one in laps, and not the dashes of a car without a time.
@@ -141,14 +142,14 @@ qint32 SeriesRecord::takeStatus(int carIndex) const
         car.QualifyingStatus = field.toString();
         return -1;
     }
-    const QStringView known = statusText(code);
-    car.QualifyingStatus = known.isEmpty() ? u"UNKNOWN (%1)"_qs.arg(code) : known.toString();
+    const auto [_, text, runLaps] = statusOf(code);
+    car.QualifyingStatus = text.isEmpty() ? u"UNKNOWN (%1)"_qs.arg(code) : text.toString();
     if (code == IsQualifying || code == IsQualifyingNow)
         CurrentQualifier = carIndex;
     else if (code == IsRetired)
         car.Status = u"DQ"_qs;
-    const bool isRunOfLaps = (code >= 100 && code < 200) || code == 202 || code == 204;
-    SessionRecord.QualifyingLaps = isRunOfLaps ? 2 : 1;
+    qint32 &lapsOfRun = SessionRecord.QualifyingLaps;
+    lapsOfRun = runLaps > 0 ? runLaps : std::max(1, lapsOfRun);
     return code;
 }
 
