@@ -17,6 +17,8 @@ double FuelOnLap(const TCompetitorInfo &Car, int Lap);
 /// The earliest laps for its stops from which the car still gets to the last lap, ascending.
 DynArray<qint32> PlannedStopLaps(const TCompetitorInfo &Car, qint32 LastLap);
 std::optional<double> FuelLeft(const TCompetitorInfo &Car);
+/// What fills the tank. A car that stands in the pit lane still lacks it, wherever the line lies.
+double FuelToAdd(const TCompetitorInfo &Car);
 qint32 NextPitLap(const TCompetitorInfo &Car); ///< the last that its fuel lasts for, or 0
 
 /// The newest stop that took this long and filled the tank, or null.

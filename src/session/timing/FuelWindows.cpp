@@ -96,6 +96,19 @@ std::optional<double> FuelLeft(const TCompetitorInfo &Car)
     return Car.FuelCapacity - fuelUsed(Car);
 }
 
+double FuelToAdd(const TCompetitorInfo &Car)
+{
+    const TLapTimesArray &laps = Car.LapList;
+    const int lap = Car.Laps;
+    if (!laps.has(lap))
+        return 0;
+    const bool hasJustEndedStint =
+        hasComeIn(Car) && lap > 0 && isPitLap(laps[lap]) && laps[lap].FuelUsed == 0;
+    return std::min(Car.FuelCapacity,
+                    hasJustEndedStint ? laps[lap - 1].FuelUsed + FuelOnLap(Car, lap)
+                                      : laps[lap].FuelUsed);
+}
+
 qint32 NextPitLap(const TCompetitorInfo &Car)
 {
     if (!wasStintSeen(Car) || LapsPerTank(Car) == 0)

@@ -224,6 +224,22 @@ TEST_F(ClockTest, pitTimersFollowOurStop)
     EXPECT_EQ(read(u"mnuPitTimer"), u"1:01.234"_qs);
 }
 
+TEST_F(ClockTest, fuelingTellsWhatTheStintTookWhileOurCarIsInItsBox)
+{
+    TCompetitorInfo &ours = enter(u"7"_qs);
+    setTeamCar(u"7"_qs);
+    ours.FuelCapacity = 18;
+    ours.GreenFuelEconomy = ours.YellowFuelEconomy = 5;
+    ours.LapList.resize(4);
+    ours.LapList[2].FuelUsed = 4;
+    ours.Laps = 3; // the line lies before the boxes
+    ours.LapList[3].LapStatus = u"P"_qs;
+    ours.Status = u"In Pit"_qs;
+    EXPECT_EQ(read(u"mnuFueling").left(14), u"ADD: 4.5 gal ("_qs);
+    ours.Status = u"Active"_qs;
+    EXPECT_EQ(read(u"mnuFueling").left(14), u"ADD: 0.0 gal ("_qs);
+}
+
 TEST_F(ClockTest, aWindowKeepsNoReadoutOfItsFormerType)
 {
     session.TrackStatus = u"R"_qs;

@@ -2,6 +2,7 @@
 
 #include "DisplaySettings.h"
 #include "Flags.h"
+#include "Fuel.h"
 #include "LapStatistics.h"
 #include "Numbers.h"
 #include "PitLane.h"
@@ -240,8 +241,6 @@ std::vector<OrderRow> orderTexts(const TRunningOrderArray &running,
 qint64 postPitTime()
 {
     const TCompetitorInfo &car = TeamCarRecord();
-    if (FuelFlowRate <= 0 || !car.LapList.has(car.Laps))
-        return timeUnits(PitStopTime);
-    const double fuel = std::min(car.FuelCapacity, car.LapList[car.Laps].FuelUsed);
-    return timeUnits(PitStopTime) + roundToInt32(fuel / FuelFlowRate * unitsPerSecond());
+    const double refuelling = FuelFlowRate > 0 ? FuelToAdd(car) / FuelFlowRate : 0;
+    return timeUnits(PitStopTime) + roundToInt32(refuelling * unitsPerSecond());
 }

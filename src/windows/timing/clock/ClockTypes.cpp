@@ -3,6 +3,7 @@
 #include "Clock.h"
 #include "DisplaySettings.h"
 #include "FlagSeconds.h"
+#include "Fuel.h"
 #include "LapStatistics.h"
 #include "Moments.h"
 #include "NamedColors.h"
@@ -388,8 +389,7 @@ void fueling(Clock &clock)
     clock.text.clear();
     if (!car || !isRace())
         return;
-    const double used = car->LapList.has(car->Laps) ? car->LapList[car->Laps].FuelUsed : 0;
-    const double gallons = std::min(car->FuelCapacity, used);
+    const double gallons = FuelToAdd(*car);
     const double filling = FuelFlowRate > 0 ? gallons / FuelFlowRate : 0;
     const double stop = inSeconds(PitStopTime);
     const auto number = [](double value) { return fixedText(value, 6, 1); };

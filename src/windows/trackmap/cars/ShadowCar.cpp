@@ -1,6 +1,7 @@
 #include "ShadowCar.h"
 
 #include "DisplaySettings.h"
+#include "Fuel.h"
 #include "LapStatistics.h"
 #include "Road.h"
 #include "SectionTimes.h"
@@ -64,10 +65,7 @@ private:
 
 double refuellingTime(const TCompetitorInfo &car)
 {
-    if (FuelFlowRate <= 0 || !car.LapList.has(car.Laps))
-        return 0;
-    const double gallons = std::min(car.FuelCapacity, car.LapList[car.Laps].FuelUsed);
-    return gallons / FuelFlowRate * unitsPerSecond();
+    return FuelFlowRate > 0 ? FuelToAdd(car) / FuelFlowRate * unitsPerSecond() : 0;
 }
 
 /// From where the car is now.
