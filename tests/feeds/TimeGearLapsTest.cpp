@@ -237,6 +237,38 @@ TEST_F(TimeGearLaps, showsTheGapsAsTold)
     EXPECT_EQ(car().GapToLeader, u"1.234"_qs);
 }
 
+TEST_F(TimeGearLaps, theServersPlacesHoldOnceTheLapsAreOver)
+{
+    const auto order = [] {
+        finishBurst();
+        return QString(CompetitorList[LiveOrder[1].Index].Number + u' '
+                       + CompetitorList[LiveOrder[2].Index].Number);
+    };
+    take({.laps = 5, .elapsed = 3'000'000});
+    take({.position = 2, .number = "7", .laps = 5, .elapsed = 3'010'000});
+    take({.kind = "U", .number = "7", .laps = 5, .elapsed = 3'010'000});
+    EXPECT_EQ(order(), u"12 7"_qs) << "still racing";
+    take({.key = 2, .laps = 6, .elapsed = 3'600'000, .flag = "K"});
+    take({.key = 2, .position = 2, .number = "7", .laps = 6, .elapsed = 3'610'000, .flag = "K"});
+    EXPECT_EQ(order(), u"12 7"_qs);
+    EXPECT_EQ(car(u"7"_qs).GapToLeader, u"1.0000"_qs);
+    // A penalty; each car is told on its own
+    take({.kind = "U", .key = 2, .position = 2, .laps = 6, .elapsed = 3'600'000, .flag = "K"});
+    order();
+    take({.kind = "U", .key = 2, .number = "7", .laps = 6, .elapsed = 3'610'000, .flag = "K"});
+    EXPECT_EQ(order(), u"7 12"_qs);
+    EXPECT_EQ(order(), u"7 12"_qs);
+}
+
+TEST_F(TimeGearLaps, aLapThatACarIsGivenWinsNoPlace)
+{
+    take({.laps = 5, .elapsed = 3'000'000});
+    take({.position = 2, .number = "7", .laps = 4, .elapsed = 2'900'000});
+    take({.key = 2, .position = 2, .number = "7", .laps = 5, .elapsed = 2'900'000});
+    finishBurst();
+    EXPECT_EQ(car(u"7"_qs).Position, 2);
+}
+
 TEST_F(TimeGearLaps, withoutAPushToPassCountTheKnownOneStays)
 {
     take({});

@@ -1,6 +1,8 @@
+#include "ClearSession.h"
 #include "DebugLog.h"
 #include "PitStops.h"
 #include "Registry.h"
+#include "SessionLoad.h"
 #include "TimeGearTest.h"
 
 #include <map>
@@ -78,6 +80,40 @@ TEST_F(TimeGearSeries, qualifyingFillsCarRowAndOrders)
     SessionRecord.RunType = u"R"_qs;
     EXPECT_EQ(qualifying({{9, "4"}}), -1);
     EXPECT_EQ(car().QualifyingPosition, 1);
+}
+
+TEST_F(TimeGearSeries, ranksTheQualifyingOnAnOvalItself)
+{
+    TrackRecord.IsOval = true;
+    SessionRecord.SessionCode = u"TST1"_qs;
+    const auto board = [] {
+        finishBurst();
+        QStringList cars;
+        for (const TScoreboard &place : LiveOrder)
+            if (CompetitorList.has(place.Index)) {
+                const TCompetitorInfo &car = CompetitorList[place.Index];
+                cars += u"%1 %2 %3 %4"_qs.arg(car.Number)
+                            .arg(car.Position)
+                            .arg(car.QualifyingPosition)
+                            .arg(car.GapToLeader);
+            }
+        return cars.join(u", "_qs);
+    };
+    // The faster its best lap, the slower the run; the fastest lap of all is of no whole run.
+    qualifying({{5, "A3"}, {30, "9"}, {8, "3"}, {9, "0"}, {11, "5F5E1"}, {22, "6F"}});
+    qualifying({{5, "A2"}, {30, "7"}, {8, "2"}, {9, "2"}, {11, "5F5E2"}, {23, "0.1234"}});
+    qualifying({{8, "1"}, {9, "1"}, {11, "5F5E3"}, {23, "--.---"}});
+    const QString told = u"12 1 1 --.---, 7 2 2 0.1234, 9 3 0 "_qs;
+    EXPECT_EQ(board(), told);
+    decode("$C|N|1|TST1|3|9|A3|5|2DC6C0|927C0|T|5F5E1|5|0|0|0|0|||Active|G|0|0|1|0|Ann Lee|");
+    decode("$C|N|1|TST1|2|7|A2|5|2DC6C0|927C0|T|5F5E2|5|4D2|0|4D2|0|||Active|G|0|0|1|0|Bob Ray|");
+    EXPECT_EQ(board(), told);
+
+    SessionInfoTable.insert({{"SessionCode", u"TST1"}, {"RunType", u"Q"}, {"Venue", u"O"}});
+    ClearModel();
+    LoadSessionFromDatabase();
+    EXPECT_EQ(board().remove(u"--.---"_qs), u"12 1 1 , 7 2 2 0.1234, 9 3 0 "_qs);
+    EXPECT_EQ(CompetitorList[FindOrAddCompetitor(u"9"_qs)].QualifyingStatus, u"Waived Off");
 }
 
 TEST_F(TimeGearSeries, qualifyingComesInManyLayouts)

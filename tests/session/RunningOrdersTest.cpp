@@ -81,6 +81,11 @@ TEST_F(RunningOrders, racePositionsAndGaps)
         EXPECT_EQ(place.Lap, test.laps);
     }
     EXPECT_EQ(SessionRecord.LeaderNumber, u"1"_qs);
+
+    TCompetitorInfo &finisher = CompetitorList[LiveOrder[3].Index];
+    finisher.TrackStatus = u"K"_qs; // completes no further lap
+    SortRunningOrder();
+    EXPECT_EQ(finisher.GapToLeader, u"1L"_qs);
 }
 
 TEST_F(RunningOrders, theGridStaysUntilTheLeaderHasCompletedALap)

@@ -47,7 +47,7 @@ void moveToPlace(int index, int position, int laps)
         place = next;
     }
     LiveOrder[position] = {index, laps};
-    CompetitorList[index].Position = position;
+    CompetitorList[index].Position = CompetitorList[index].ToldPosition = position;
 }
 
 qint32 positionBefore(const TCompetitorInfo &car)

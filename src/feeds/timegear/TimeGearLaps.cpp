@@ -148,7 +148,7 @@ void takePosition(int index, const TimeGearLap &lap)
         moveToPlace(index, lap.position, lap.laps);
     else
         car.Position = 0;
-    if (car.QualifyingPosition == 0 || car.QualifyingStatus.isEmpty())
+    if (car.QualifyingStatus.isEmpty()) // else the series ranks it, or tells that it has no rank
         car.QualifyingPosition = car.Position;
 }
 
@@ -356,7 +356,7 @@ void TTimeGear::DecodeCompletedLap(const QString &packet)
     takeStatus(car, lap);
     takePitStops(car, lap);
     takeStanding(car, lap);
-    if (lap.isCompleted || !isRace() || !isActive(car)) {
+    if (!IsRankedBySeries() && (lap.isCompleted || !isRace() || !isActive(car))) {
         car.GapToLeader = gapText(lap.toLeader);
         car.GapToAhead = gapText(lap.toAhead);
     }

@@ -65,7 +65,7 @@ void takeOvalQualifying(const SeriesRecord &record, TCompetitorInfo &car)
 void takeProgress(const SeriesRecord &record, TCompetitorInfo &car)
 {
     if (TrackRecord.IsOval || SessionRecord.TimeOfDayText == u"0:00:00")
-        car.Position = record.count(8, Limits::Positions);
+        car.Position = car.ToldPosition = record.count(8, Limits::Positions);
     record.takeElapsed(car);
     if (record.hasNews(26))
         car.PitStops = std::max(car.PitStops, record.stops(car));

@@ -116,8 +116,6 @@ void TTimeGear::DecodeSeriesQualifying(const QString &packet)
     const qint32 formerPosition = car.Position;
     const qint32 formerRank = car.QualifyingPosition;
     record.takeQualifying(car);
-    if (car.QualifyingPosition == 0 && isOvalQualifying())
-        car.QualifyingPosition = car.Position;
     const qint32 statusCode = record.takeStatus(index);
     record.takeGaps(car);
     takeLaps(record, car);

@@ -76,7 +76,7 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     FIELD(qint32, GapOnTrack)                    /* gap to the car ahead on track at the last time line */ \
     FIELD(qint32, LapMinimumGap)                 /* smallest gap to the car ahead in the lap in progress */ \
     FIELD(qint32, LapMinGapOnStraights)          /* smallest gap on track at the time lines named in TowTimeLines */ \
-    RESERVED(Bytes<4>) \
+    FIELD(qint32, ToldPosition)                  /* overall position that the feed told last; 0 = none */ \
     RESERVED(Bytes<8>) \
     FIELD(qint32, ProjectedLapsToGo)             /* laps the car is projected still to complete before the finish */ \
     FIELD(qint64, ElapsedTime)                   /* elapsed session time at the car's last control-line crossing */ \

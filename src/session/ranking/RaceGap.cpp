@@ -10,7 +10,8 @@ namespace {
 bool isOnItsWay(const TCompetitorInfo &car)
 {
     const QString &flag = ShownSession().TrackStatus;
-    return !isCold(flag) && (isActive(car) || (isInPits(car) && !isFlag(flag, u"K")));
+    return !isCold(flag) && !hasFinished(car)
+        && (isActive(car) || (isInPits(car) && !isFlag(flag, u"K")));
 }
 
 } // namespace

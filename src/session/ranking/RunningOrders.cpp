@@ -26,6 +26,10 @@ struct Result
     qint64 elapsed; ///< below 0 = none yet
     qint64 best; ///< 0 = none
     qint64 place; ///< until now; 0 = none
+    qint64 rank = 0; ///< in qualifying, as the series tells it; 0 = none
+    qint64 toldPlace = 0; ///< in a race; 0 = none
+    bool hasFinished = false;
+    bool wasGivenLap = false; ///< under caution: its time is still that of the lap before
 };
 
 /// Where nothing else decides, the feed does.
@@ -34,10 +38,23 @@ bool isPlacedBefore(const Result &car, const Result &prev)
     return car.place > 0 && (prev.place < 1 || car.place < prev.place);
 }
 
+bool wasGivenLap(const TCompetitorInfo &car)
+{
+    const TLapTimesArray &laps = car.LapList;
+    return car.Laps > 1 && laps.has(car.Laps) && laps[car.Laps].ElapsedTime > 0
+        && laps[car.Laps].ElapsedTime == laps[car.Laps - 1].ElapsedTime;
+}
+
 bool isFurther(const Result &car, const Result &prev)
 {
-    return car.laps > prev.laps
-        || (car.laps == prev.laps && car.elapsed >= 0 && car.elapsed < prev.elapsed);
+    if (car.laps != prev.laps)
+        return car.laps > prev.laps;
+    const bool isPlaceTold =
+        car.toldPlace > 0 && prev.toldPlace > 0 && car.toldPlace != prev.toldPlace;
+    const bool isOver = car.hasFinished && prev.hasFinished; // but for penalties
+    if (isPlaceTold && (isOver || car.wasGivenLap || prev.wasGivenLap))
+        return car.toldPlace < prev.toldPlace;
+    return car.elapsed >= 0 && car.elapsed < prev.elapsed;
 }
 
 bool byRace(const Result &car, const Result &prev)
@@ -56,6 +73,13 @@ bool byBestLap(const Result &car, const Result &prev)
             && (isFurther(car, prev) || (car.laps == prev.laps && prev.elapsed < 0));
     return prev.best < 1 || car.best < prev.best
         || (car.best == prev.best && isPlacedBefore(car, prev));
+}
+
+bool byRank(const Result &car, const Result &prev)
+{
+    if ((car.rank > 0) != (prev.rank > 0))
+        return car.rank > 0;
+    return std::tie(car.rank, car.place) < std::tie(prev.rank, prev.place);
 }
 
 /// Before the start the order is the grid. A car without a place of its own on it takes one that is
@@ -81,19 +105,27 @@ void showGrid(ArrayOfCompetitors &cars)
 }
 
 /// The cars in running order; those that are not ranked at the end.
-std::vector<Result> rankedCars(const ArrayOfCompetitors &cars, bool race)
+std::vector<Result> rankedCars(const ArrayOfCompetitors &cars,
+                               bool (*goesAhead)(const Result &, const Result &))
 {
     std::vector<Result> ranked, others;
     ranked.reserve(size_t(cars.size()));
     for (int index = 0; index < cars.size(); ++index) {
         const TCompetitorInfo &car = cars[index];
-        const Result result{index, car.Laps, car.ElapsedTime, car.BestLapTime,
-                            car.Position > 0 ? car.Position : car.StartPosition};
-        const bool idle = car.ElapsedTime < 0 && isInPits(car);
+        const Result result{index,
+                            car.Laps,
+                            car.ElapsedTime,
+                            car.BestLapTime,
+                            car.Position > 0 ? car.Position : car.StartPosition,
+                            car.QualifyingPosition,
+                            car.ToldPosition,
+                            hasFinished(car),
+                            wasGivenLap(car)};
+        const bool idle = car.ElapsedTime < 0 && isInPits(car) && goesAhead != byRank;
         if (car.DisplayNumber.isEmpty() || idle || hasNoPlace(car.Number))
             others.push_back(result);
         else
-            place(ranked, result, race ? byRace : byBestLap);
+            place(ranked, result, goesAhead);
     }
     ranked.insert(ranked.end(), others.begin(), others.end());
     return ranked;
@@ -198,6 +230,12 @@ void UpdateGaps(TCompetitorInfo &Car, int Decimals)
         update(Car, *leader, liveCarAt(LiveOrder, Car.Position - 1), Decimals);
 }
 
+bool IsRankedBySeries()
+{
+    return isOvalQualifying(ShownSession())
+        && std::ranges::any_of(DisplayCompetitors(), &TCompetitorInfo::QualifyingDay);
+}
+
 void SortRunningOrder()
 {
     ArrayOfCompetitors &cars = ChangeableCompetitors();
@@ -212,7 +250,8 @@ void SortRunningOrder()
     if (cars.isEmpty())
         return;
 
-    fill(order, rankedCars(cars, race));
+    const bool isRanked = IsRankedBySeries();
+    fill(order, rankedCars(cars, race ? byRace : isRanked ? byRank : byBestLap));
     TCompetitorInfo &leader = cars[order[1].Index];
     for (int position = 1; position < order.size(); ++position) {
         TCompetitorInfo &car = cars[order[position].Index];
@@ -220,7 +259,8 @@ void SortRunningOrder()
         car.Position = position;
         if (race) // also one that it loses in the pits
             NotePosition(car, position);
-        (race ? writeRaceGaps : writeBestLapGaps)(car, leader, ahead, session.Decimals);
+        if (!isRanked)
+            (race ? writeRaceGaps : writeBestLapGaps)(car, leader, ahead, session.Decimals);
         order[position].Lap = car.Laps;
     }
     MarkChanged(Derived::TrackAndPitOrders); // they begin with the leader

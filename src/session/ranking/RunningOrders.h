@@ -7,6 +7,8 @@
 /// rank what is shown: the live session, or the replayed one.
 
 void SortRunningOrder();
+/// In a qualifying on an oval several laps count, and the series tells ranks and gaps itself.
+bool IsRankedBySeries();
 void SortByLastLap();
 void SortByTrackProgress();
 void SortByBestValidLap();

@@ -75,6 +75,7 @@ void restoreResult(const StoredRow &row, int index)
     if (!row.has("Rank"))
         return;
     row.readIndex("Rank", car.Position, Limits::Positions);
+    car.ToldPosition = car.Position;
     if (qint64 laps = 0; row.read("Laps", laps) && laps >= -Limits::Laps && laps <= Limits::Laps)
         car.Laps = qint32(laps); // below 0 with penalty laps
     car.LapsTold = car.Laps; // those laps have their rows
@@ -180,11 +181,13 @@ QString storedGap(const StoredRow &row, const char *lapsColumn, const char *time
     qint64 time = 0;
     if (isRace() && row.read(lapsColumn, laps) && laps > 0)
         return QString::number(laps) + lapsUnit;
+    if (!row.read(timeColumn, time))
+        return former;
+    if (time == 0 && !isRace())
+        return {};
     // One feed tells the text, for the other one it is written as the user wants to see it.
     const bool withMinutes = isRMonitor(SessionRecord.SessionCode) && ShowMinutes;
-    return row.read(timeColumn, time)
-        ? SessionTimeText(time, std::min(TimeDecimals, SessionRecord.Decimals), withMinutes)
-        : former;
+    return SessionTimeText(time, std::min(TimeDecimals, SessionRecord.Decimals), withMinutes);
 }
 
 int restoreEntry(const StoredRow &row)

@@ -312,6 +312,8 @@ bool rewindCar(TCompetitorInfo &car, qint64 time)
         car.Laps = laps;
         takeLastLap(car);
         countLaps(car);
+        if (isQualifying()) // its run was not over
+            car.QualifyingPosition = 0;
     }
     if (hasLapsToCome || car.LastLineTime >= time) {
         isSeen = putOnTrack(car, time);

@@ -114,7 +114,7 @@ TEST_F(ScoreboardTest, ovalsCompareSpeedsAndWholeRuns)
 
     session.MetricUnits = false;
     session.RunType = u"Q"_qs;
-    BestTimeOrder = LiveOrder;
+    QualifyingOrder = LiveOrder;
     second.QualifyingPosition = 2;
     EXPECT_EQ(text(u"Diff", second), u"---"_qs);
     first.QualifyingLaps = second.QualifyingLaps = 2;
@@ -123,6 +123,9 @@ TEST_F(ScoreboardTest, ovalsCompareSpeedsAndWholeRuns)
     setTeamCar(u"2"_qs);
     EXPECT_EQ(text(u"Diff SPD", second), u"25.000"_qs);
     EXPECT_EQ(text(u"Gap", second), u"10.000"_qs);
+    second.QualifyingLaps = 1;
+    EXPECT_EQ(text(u"Gap", second), u""_qs) << "still on its run";
+    second.QualifyingLaps = 2;
     EXPECT_EQ(text(u"Gap2Us", first), u"-10.000"_qs);
     EXPECT_EQ(text(u"Gap2Us", second), u"0.000"_qs);
     EXPECT_EQ(text(u"GAP2US", second), u""_qs);

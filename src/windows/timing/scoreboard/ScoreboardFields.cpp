@@ -272,14 +272,12 @@ Value gapToNext(Car &car, Context &)
 
 Car *qualifierAhead(Car &car)
 {
-    return BestTimeOrder.has(car.QualifyingPosition)
-        ? carAtPlace(BestTimeOrder, car.QualifyingPosition - 1)
-        : nullptr;
+    return carAtPlace(QualifyingOrder, car.QualifyingPosition - 1);
 }
 
 Car *firstQualifier()
 {
-    Car *first = leaderOf(BestTimeOrder);
+    Car *first = leaderOf(QualifyingOrder);
     return first && first->QualifyingLaps > 0 ? first : nullptr;
 }
 
@@ -288,9 +286,11 @@ double runSpeed(Car *car, const TSessionInfo &session)
     return car ? qualifyingSpeed(*car, session) : 0;
 }
 
+/// A run that isn't over has none.
 QString runGap(Car &car, Car *other, const TSessionInfo &session, const QString &none = {})
 {
-    if (!other || other->QualifyingTime <= 0 || car.QualifyingTime <= 0)
+    if (!other || other->QualifyingTime <= 0 || car.QualifyingTime <= 0
+        || other->QualifyingLaps != car.QualifyingLaps)
         return none;
     return fixedText((car.QualifyingTime - other->QualifyingTime) / unitsPerSecond(session), 7,
                      session.Decimals);
