@@ -99,10 +99,10 @@ TEST_F(ProgramSettingsTest, durationsAreTheSameWithEveryFeed)
          }},
         {"tow threshold", 70'000,
          [](qint64 time) {
-             TLapTimes lap;
-             lap.LapTime = timeUnits(90'000);
-             lap.MinGapOnStraights = qint32(time);
-             return IsValidLap(lap);
+             TLapTimesArray laps(3);
+             laps[1].LapTime = laps[2].LapTime = timeUnits(90'000);
+             laps[2].MinGapOnStraights = qint32(time);
+             return IsValidLap(laps, 2);
          }},
         {"slow laps", 1'200'000, [](qint64 time) { return time > SlowLapTime({}); }},
     };

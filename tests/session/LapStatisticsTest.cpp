@@ -111,23 +111,25 @@ TEST_F(LapStatistics, bestValidLapIsNeitherTowedNorStruck)
             .arg(car.BestValidLapTime)
             .arg(car.BestLapTime);
     };
+    addLap(car, {95000}); // out of the pits
     addLap(car, {91000});
     addLap(car, {90000}).Crossings[1].GapOnTrack = 2000; // not more than the threshold
     addLap(car, {89000}).Struck = quint8(Strike::ByUser);
     addLap(car, {91000}).Crossings[2].GapOnTrack = 500; // not at a line that counts
     addLap(car, {88000}).Struck = quint8(Strike::AsTowed);
-    car.BestLapNumber = 4; // as the feed counts after a penalty of one lap
-    EXPECT_EQ(best(false), u"4 91000 88000"_qs) << "of equal laps the later one";
-    EXPECT_EQ(car.BestValidLap.LapNumber, 4);
-    EXPECT_EQ(car.LapList[4].MinimumGap, 500);
+    addLap(car, {95000}).LapStatus = u"P"_qs;
+    addLap(car, {95000});
+    car.BestLapNumber = 5; // as the feed counts after a penalty of one lap
+    EXPECT_EQ(best(false), u"5 91000 88000"_qs) << "of equal laps the later one";
+    EXPECT_EQ(car.BestValidLap.LapNumber, 5);
+    EXPECT_EQ(car.LapList[5].MinimumGap, 500);
 
-    // The crossing that ends lap 4 lies in lap 5.
-    car.LapList[5].Crossings[0].GapOnTrack = 1500;
-    EXPECT_EQ(best(true), u"1 91000 88000"_qs);
+    // The crossing that ends lap 5 lies in lap 6.
+    car.LapList[6].Crossings[0].GapOnTrack = 1500;
+    EXPECT_EQ(best(true), u"2 91000 88000"_qs);
     TowTimeLines.clear(); // every line counts
-    car.LapList[1].Crossings[2].GapOnTrack = 1500;
-    EXPECT_EQ(best(true), u"0 0 0"_qs);
-    EXPECT_EQ(best(false), u"0 0 88000"_qs) << "the filter takes nothing away for good";
+    car.LapList[2].Crossings[2].GapOnTrack = 1500;
+    EXPECT_EQ(best(true), u"0 0 88000"_qs) << "the filter leaves the best lap alone";
     EXPECT_EQ(BestValidLapOrder.size(), 2);
 }
 

@@ -329,7 +329,7 @@ TEST_F(LoadTest, takesTheBestTimeThatAnyRowTells)
         EXPECT_EQ(CompetitorList[index].OverallBestTime, cases[index].best) << index;
 }
 
-TEST_F(LoadTest, theTowFilterHidesOnlyTheBestLap)
+TEST_F(LoadTest, theTowFilterLeavesTheTimesThatAreTold)
 {
     storeSession(u"S1"_qs, 45000.5, u"P"_qs);
     storeCar(u"S1"_qs, u"12"_qs, 1, {91000, 90000, 92000}, {{"FastLap", 2}});
@@ -337,7 +337,8 @@ TEST_F(LoadTest, theTowFilterHidesOnlyTheBestLap)
     TowFilter = true;
     LoadSessionFromDatabase();
     const TCompetitorInfo &car = CompetitorList[0];
-    EXPECT_EQ(car.BestLapTime, 0) << "all were towed";
+    EXPECT_EQ(car.BestValidLapTime, 0) << "all were towed";
+    EXPECT_EQ(car.BestLapTime, 90000);
     EXPECT_EQ(car.OverallBestTime, 90000);
     EXPECT_EQ(car.SecondBestLapTime, 91000);
 }

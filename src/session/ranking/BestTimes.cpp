@@ -105,23 +105,14 @@ void takeValidLap(TCompetitorInfo &car, int lap)
     MarkChanged(Derived::BestValidLaps);
 }
 
-void setBestLaps(TCompetitorInfo &car)
-{
-    car.NonTowRank = 0;
-    if (const int best = FindBestLap(car))
-        car.BestLap = car.LapList[best];
-    if (car.BestValidLapNumber == 0 && TowFilter)
-        car.BestLapTime = 0;
-}
-
 void recalculateBests(TCompetitorInfo &car, const TowLines &tow)
 {
-    if (car.BestLapTime == 0 && car.BestLapNumber > 0) // the tow filter had taken it away
-        car.BestLapTime = car.BestLap.LapTime;
     for (int lap = 1; lap <= std::min(car.Laps, car.LapList.size() - 1); ++lap)
         measureGaps(car, lap, tow);
     FindBestValidLap(car);
-    setBestLaps(car);
+    car.NonTowRank = 0;
+    if (const int best = FindBestLap(car))
+        car.BestLap = car.LapList[best];
     car.OptimalLap.SectionTimes = DynArray<TSectionTimes>(TrackRecord.Sections.size());
     UpdateLapSectionTimes(car, -1);
 }
@@ -144,10 +135,12 @@ int FindBestLap(const TCompetitorInfo &Car, int ToldLap, qint64 Time)
     return std::max(0, lap);
 }
 
-bool IsValidLap(const TLapTimes &lap)
+bool IsValidLap(const TLapTimesArray &Laps, int Number)
 {
+    const TLapTimes &lap = Laps[Number];
     return HasTime(lap.LapTime) && lap.LapTime > TrackRecord.MinimumLapTime
-        && strikeOf(lap) == Strike::None && lap.MinGapOnStraights > timeUnits(TowThreshold);
+        && strikeOf(lap) == Strike::None && lap.MinGapOnStraights > timeUnits(TowThreshold)
+        && !isPitLap(lap) && !isOutLap(Laps, Number);
 }
 
 bool isTowLine(const QString &line)
@@ -194,7 +187,7 @@ void FindBestValidLap(TCompetitorInfo &Car)
     const TLapTimesArray &laps = Car.LapList;
     int best = 0;
     for (int lap = 1; lap <= std::min(Car.Laps, laps.size() - 1); ++lap)
-        if (IsValidLap(laps[lap]) && !isWithdrawn(Car, lap)
+        if (IsValidLap(laps, lap) && !isWithdrawn(Car, lap)
             && (best == 0 || laps[lap].LapTime <= laps[best].LapTime))
             best = lap;
     takeValidLap(Car, best);
@@ -206,8 +199,8 @@ void TakeCompletedLap(TCompetitorInfo &Car, int Lap)
     UpdateDriversBest(Car, Lap);
     if (Lap < 1)
         return;
-    if (const TLapTimes &lap = Car.LapList[Lap];
-        IsValidLap(lap) && (Car.BestValidLapTime == 0 || lap.LapTime <= Car.BestValidLapTime))
+    if (IsValidLap(Car.LapList, Lap)
+        && (Car.BestValidLapTime == 0 || Car.LapList[Lap].LapTime <= Car.BestValidLapTime))
         takeValidLap(Car, Lap);
     TakeLapBehindStruckOnes(Car, Lap);
     UpdateLapSectionTimes(Car, -1, Lap); // only now it is known how the lap ended

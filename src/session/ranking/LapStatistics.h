@@ -23,8 +23,8 @@ qint64 LapTimeOfSections(const DynArray<TSectionTimes> &Sections);
 int FindBestLap(const TCompetitorInfo &Car);
 /// The same for a best lap that a feed tells.
 int FindBestLap(const TCompetitorInfo &Car, int ToldLap, qint64 Time);
-/// It has a time, was not struck, and was driven without a tow.
-bool IsValidLap(const TLapTimes &lap);
+/// A lap at speed, which was not struck, and driven without a tow.
+bool IsValidLap(const TLapTimesArray &Laps, int Number);
 /// False when nobody has followed the car round its BestValidLap: a feed that tells only laps says
 /// nothing of tows.
 inline bool IsTowKnown(const TCompetitorInfo &Car)

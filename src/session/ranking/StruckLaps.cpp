@@ -151,7 +151,7 @@ void TakeStrikesBack(TCompetitorInfo &Car, Strike How)
         if (strikeOf(lap) != How)
             continue;
         setStrike(Car, number, Strike::None);
-        if (IsValidLap(lap))
+        if (IsValidLap(Car.LapList, number))
             FindBestValidLap(Car);
     }
     // The best lap may be one that was driven before the feed was there.

@@ -159,7 +159,7 @@ void countLaps(TCompetitorInfo &car)
             second = std::exchange(best, number);
         else if (isFaster(number, second))
             second = number;
-        if (car.BestValidLapNumber > 0 && IsValidLap(lap) && isFaster(number, valid))
+        if (car.BestValidLapNumber > 0 && IsValidLap(laps, number) && isFaster(number, valid))
             valid = number;
     }
     const auto lapOf = [&laps](int number) { return number > 0 ? laps[number] : TLapTimes(); };

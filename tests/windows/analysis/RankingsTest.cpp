@@ -379,20 +379,41 @@ TEST_F(Rankings, theDatabaseMergesItsSessionsAndLeavesOutDeletedLaps)
 
 TEST_F(Rankings, withTheTowFilterALapIsStruckAsTowed)
 {
+    drive(u"7"_qs, {50'000, 60'000, 1000}); // out of the pits
     drive(u"7"_qs, {40'000, 60'000, 1000});
     TCompetitorInfo &car = drive(u"7"_qs, {41'000, 60'000, 1000});
-    car.LapList[1].MinGapOnStraights = car.LapList[2].MinGapOnStraights = 7001;
-    car.BestValidLapNumber = 1;
+    car.LapList[2].MinGapOnStraights = car.LapList[3].MinGapOnStraights = 7001;
+    car.BestValidLapNumber = 2;
     TowFilter = true;
     TF4 &laps = open<TF4>();
     laps.sgdResults.onMouseDown(2, 1, Qt::RightButton);
     user.answers = {Answer::Yes};
     laps.mnuInvalidateFastLap.click();
-    EXPECT_EQ(user.asked, QStringList{u"Invalidate Lap #1 for Car #7?"_qs});
-    EXPECT_EQ(csv(laps).texts(u"FL"_qs), u"2"_qs);
-    EXPECT_EQ(car.BestLapNumber, 1);
+    EXPECT_EQ(user.asked, QStringList{u"Invalidate Lap #2 for Car #7?"_qs});
+    EXPECT_EQ(csv(laps).texts(u"FL"_qs), u"3"_qs);
+    EXPECT_EQ(car.BestLapNumber, 2);
     laps.mnuResetInvalidatedLaps.click();
-    EXPECT_EQ(csv(laps).texts(u"FL"_qs), u"1"_qs);
+    EXPECT_EQ(csv(laps).texts(u"FL"_qs), u"2"_qs);
+}
+
+TEST_F(Rankings, withTheTowFilterCarsGoByTheirLapsWithoutOne)
+{
+    for (const auto &[number, towed, alone] :
+         {std::tuple(u"7"_qs, 40'000, 45'000), {u"8"_qs, 41'000, 43'000}}) {
+        drive(number, {50'000, 60'000, 1000}, u"Ann"_qs, u"GT"_qs);
+        drive(number, {towed, 60'000, 1000});
+        TCompetitorInfo &car = drive(number, {alone, 60'000, 1000});
+        car.LapList[3].MinGapOnStraights = 7001;
+        FindBestValidLap(car);
+    }
+    TowFilter = true;
+    TF4 &laps = open<TF4>();
+    for (const bool inClass : {false, true}) {
+        laps.mnuExcludeOtherClasses.setChecked(inClass);
+        EXPECT_EQ(csv(laps).texts(u"No"_qs), u"8|7"_qs);
+        EXPECT_EQ(csv(laps).texts(u"P"_qs), u"1|2"_qs);
+        EXPECT_EQ(csv(laps).texts(u"Delta"_qs), u"|2.000"_qs);
+    }
 }
 
 } // namespace

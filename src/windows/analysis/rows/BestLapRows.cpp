@@ -14,9 +14,7 @@ const TCompetitorInfo *referenceCar(bool inClass)
     const TCompetitorInfo &us = TeamCarRecord();
     const TCompetitorInfo *car =
         inClass && !us.Number.isEmpty() ? classLeader(us.ClassIndex) : nullptr;
-    if (!car && TowFilter) {
-        car = leaderOf(BestValidLapOrder);
-    } else if (!car && isRace()) {
+    if (!car && isRace()) {
         Ensure(Derived::BestTimes);
         car = leaderOf(BestTimeOrder);
     }
@@ -59,8 +57,6 @@ std::vector<AnalysisRow> rowsOfCars(const CarFilter &filter)
     for (const TCompetitorInfo *car : placedCars(filter)) {
         const TLapTimes &lap = bestLapOf(*car);
         AnalysisRow &row = rows.emplace_back(rowOfCar(*car, filter.excludeOtherClasses));
-        if (TowFilter && !filter.excludeOtherClasses)
-            row.rank = car->NonTowRank;
         row.driver = (lap.Driver.isEmpty() ? car->Driver : lap.Driver.text()).trimmed();
         row.lap = bestLapNumber(*car);
         if (row.lap == 0 && !TowFilter) // driven before the feed was there
@@ -110,20 +106,18 @@ AnalysisTable bestLapTable(const Participants &who, const BestLapOptions &option
                            DriverBests &bests)
 {
     Ensure(Derived::ClassPositions);
-    if (TowFilter)
-        Ensure(Derived::BestValidLaps);
     AnalysisTable table;
     table.rows = options.useDatabase ? storedRows(who)
         : who.byDriver               ? rowsOfDrivers(who, bests)
                                      : rowsOfCars(who.cars);
     std::erase_if(table.rows, [](const AnalysisRow &row) { return row.lapTime == 0; });
 
-    const TCompetitorInfo *best = referenceCar(who.cars.excludeOtherClasses);
-    if ((!best || bestTimeOf(*best) == 0) && !table.rows.empty()) // all its laps were towed
+    const TCompetitorInfo *best = TowFilter ? nullptr : referenceCar(who.cars.excludeOtherClasses);
+    if ((!best || bestTimeOf(*best) == 0) && !table.rows.empty())
         best = shownCar(std::ranges::min(table.rows, {}, &AnalysisRow::lapTime).number);
     const qint64 bestTime = best ? bestTimeOf(*best) : 0;
     const TLapTimes &reference = bestTime > 0 ? bestLapOf(*best) : SessionOptimalLap;
-    if (options.useDatabase || who.byDriver)
+    if (options.useDatabase || who.byDriver || TowFilter) // places go by other laps
         table.rankLaps();
     else
         table.lapReference = bestTime > 0 ? bestTime : timeOrNone(reference.LapTime);

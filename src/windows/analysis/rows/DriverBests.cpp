@@ -46,10 +46,11 @@ void DriverBests::update(const std::vector<const TCompetitorInfo *> &cars, const
 }
 
 /// Among the best laps.
-bool DriverBests::counts(const TLapTimes &lap, const TCompetitorInfo &car) const
+bool DriverBests::counts(const TCompetitorInfo &car, int number) const
 {
+    const TLapTimes &lap = car.LapList[number];
     if (m_rule.withoutTows)
-        return IsValidLap(lap) && mayBeBest(lap, car);
+        return IsValidLap(car.LapList, number) && mayBeBest(lap, car);
     return m_rule.withStruckLaps ? HasTime(lap.LapTime) : mayBeBest(lap, car);
 }
 
@@ -61,7 +62,7 @@ bool DriverBests::stands(const Car &kept, const TCompetitorInfo &car) const
     };
     // A way out of the pits is known to be one when the first whole lap has followed.
     const auto isNone = [&](const Bests &bests) {
-        return bests.lap > 0 && !counts(car.LapList[bests.lap], car);
+        return bests.lap > 0 && !counts(car, bests.lap);
     };
     return seen <= completedLaps(car) && !m_watch.anyLap(seen, differs)
         && std::ranges::none_of(kept.drivers, isNone);
@@ -99,7 +100,7 @@ void DriverBests::take(Car &kept, const TCompetitorInfo &car, int number) const
         ? *known
         : kept.drivers.emplace_back(
             Bests{driver, 0, 0, std::vector<SectionValue>(size_t(m_sectionCount))});
-    if (number > 0 && counts(lap, car) && (bests.lapTime == 0 || lap.LapTime < bests.lapTime)) {
+    if (number > 0 && counts(car, number) && (bests.lapTime == 0 || lap.LapTime < bests.lapTime)) {
         bests.lap = number;
         bests.lapTime = lap.LapTime;
     }

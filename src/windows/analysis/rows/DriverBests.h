@@ -54,7 +54,7 @@ private:
         std::vector<Bests> drivers;
         std::vector<SeenLap> laps; ///< the completed ones
     };
-    bool counts(const TLapTimes &lap, const TCompetitorInfo &car) const;
+    bool counts(const TCompetitorInfo &car, int number) const;
     bool stands(const Car &kept, const TCompetitorInfo &car) const;
     void goOn(Car &kept, const TCompetitorInfo &car) const;
     void take(Car &kept, const TCompetitorInfo &car, int number) const;

@@ -60,8 +60,7 @@ public:
 
     bool rulesOutLap(PooledText session, qint32 lap, qint32 elapsed) const
     {
-        return session == m_session
-            && (isToCome(elapsed) || (knows(lap) && !isPossible(m_car->LapList[lap])));
+        return session == m_session && (isToCome(elapsed) || (knows(lap) && !isPossible(lap)));
     }
     bool rulesOutSection(PooledText session, qint32 lap, qint32 elapsed, int index) const
     {
@@ -73,9 +72,12 @@ private:
     bool isToCome(qint32 elapsed) const { return m_until >= 0 && elapsed > m_until; }
     bool knows(qint32 lap) const { return m_car && m_car->LapList.has(lap); }
     /// Of a lap that isn't in memory only the row tells the time.
-    bool isPossible(const TLapTimes &lap) const
+    bool isPossible(qint32 number) const
     {
-        return HasTime(lap.LapTime) ? mayBeBest(lap, *m_car) : !IsStruck(lap);
+        const TLapTimes &lap = m_car->LapList[number];
+        if (!HasTime(lap.LapTime))
+            return !IsStruck(lap);
+        return mayBeBest(lap, *m_car) && (!TowFilter || IsValidLap(m_car->LapList, number));
     }
     bool givesBest(qint32 lap, int index) const
     {
@@ -339,14 +341,17 @@ bool StoredTimes::Lap::stillCounts(const LapKey &key)
 {
     if (LapChangedSince(number, std::exchange(revision, LapRevision()))) {
         Query found = SessionDatabase.query(
-            u"SELECT ifnull(Status, '') = 'TOWLAP' FROM SessionLog WHERE LapTime = ? AND IDX = ? "
+            u"SELECT ifnull(Status, '') <> 'TOWLAP' AND Laps > 1 AND ifnull(LapStatus, '') <> 'P' "
+            "AND NOT EXISTS (SELECT 1 FROM SessionLog WHERE Number = Lap.Number AND "
+            "SessionCode = Lap.SessionCode AND Laps = Lap.Laps - 1 AND LapStatus = 'P') "
+            "FROM SessionLog AS Lap WHERE LapTime = ? AND IDX = ? "
             "AND LapTime >= ifnull(FastTime, 0) "
             "AND ifnull(Status, '') NOT IN ('DELETED', 'Invalidated', 'INVALIDATED')"_qs,
             {key.first, key.second});
         counts = found.next();
-        isStruckAsTowed = counts && found.integer(0);
+        isUntowed = counts && found.integer(0);
     }
-    return counts && !(TowFilter && isStruckAsTowed);
+    return counts && (!TowFilter || isUntowed);
 }
 
 void StoredTimes::takeBestLap(AnalysisRow &row, bool byDriver)

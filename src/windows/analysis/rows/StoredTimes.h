@@ -60,7 +60,7 @@ private:
         qint32 number, elapsed, gapOnStraights, outing;
         qint64 timeOfDay;
         qint64 revision = 0; ///< of the laps when it was last looked up
-        bool counts = false, isStruckAsTowed = false;
+        bool counts = false, isUntowed = false;
 
         /// Its row may be marked, removed or given another time long after it was read.
         bool stillCounts(const LapKey &key);

@@ -44,7 +44,7 @@ AnalysisTable trapTable(const Participants &who, bool withInvalidatedLaps, Drive
         }
         AnalysisRow &row = table.rows.emplace_back(rowOfCar(*car, who.cars.excludeOtherClasses));
         row.driver = driverText(*car);
-        row.lapTime = timeOrNone(TowFilter ? car->BestLap.LapTime : car->BestLapTime);
+        row.lapTime = timeOrNone(car->BestLapTime);
         if (!withInvalidatedLaps)
             row.sections = sectionValues(car->OptimalLap);
         else if (const std::vector<DriverBests::Bests> all = bests.of(*car); !all.empty())
