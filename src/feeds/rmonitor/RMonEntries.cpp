@@ -151,7 +151,7 @@ void TRMON::DecodeNames(const QString &packet)
     const bool changed = takeDriver(*car, entry);
     if (!car->Driver.isEmpty())
         FindOrAddTeamDriver(car->Driver, *car);
-    if (changed)
+    if (changed && !m_retelling.mayBeBehind())
         UpdatePitDriverChange(*car);
     completeFromEntryList(*car);
 
@@ -192,7 +192,8 @@ void TRMON::DecodeCompetitorInfo(const QString &packet)
     if (!team.isEmpty())
         car->Sponsor = team;
     // Once the track is known, "$A" is what tells of driver changes.
-    if (takeDriver(*car, entry) && TrackRecord.TrackInfoText.isEmpty())
+    if (takeDriver(*car, entry) && TrackRecord.TrackInfoText.isEmpty()
+        && !m_retelling.mayBeBehind())
         UpdatePitDriverChange(*car);
     completeFromEntryList(*car);
 

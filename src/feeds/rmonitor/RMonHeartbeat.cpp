@@ -171,6 +171,16 @@ void findStoppedCars()
     }
 }
 
+/// Behind a session from a file the server has told the entries again, maybe each car's first
+/// driver before the present one.
+void bookDriverChanges()
+{
+    for (TCompetitorInfo &car : CompetitorList)
+        if (!car.Driver.isEmpty() && !car.StintList.isEmpty()
+            && car.StintList.last().DriverName != car.Driver)
+            UpdatePitDriverChange(car);
+}
+
 } // namespace
 
 /// By a heartbeat that tells nothing but the time. Without a checkered flag it takes some of them.
@@ -209,6 +219,7 @@ void TRMON::DecodeHeartbeat(const QString &packet)
     const QString status = flagStatus(flag);
     const double elapsed = isFlag(status, u"U") ? 0 : TimeTextToMilliseconds(raceTime) / 1000.0;
     const double clock = TimeTextToMilliseconds(timeOfDay) / 1000.0;
+    const bool isFromFile = m_retelling.mayBeBehind();
     if (!m_awaitsNextRun && m_retelling.isPast(clock, elapsed)) {
         if (RunNr != SameSession)
             m_nextRun.clear(); // it was this run's grid
@@ -217,6 +228,8 @@ void TRMON::DecodeHeartbeat(const QString &packet)
     if (isNextRun(status, clock, elapsed) && !beginNextRun())
         return;
     m_setBack.clear();
+    if (isFromFile)
+        bookDriverChanges();
     followUnnumberedRun(status);
     if (!isEmpty && !isFlag(status, u"U"))
         followClock(roundToInt(clock * 1000), roundToInt(elapsed * 1000));
