@@ -71,9 +71,18 @@ private:
         int before = lap - 1;
         while (before > 0 && !isPitLap(car.LapList[before]) && m_rows[size_t(before)] < 0)
             --before;
-        const bool counts = before > 0 && !isPitLap(car.LapList[before]);
-        return lap - std::max(before, 0)
-            + (counts ? int(m_table.integer(m_rows[size_t(before)], CardFields::LSP)) : 0);
+        if (before <= 0 || isPitLap(car.LapList[before]))
+            return lap - std::max(before, 0);
+        const int row = m_rows[size_t(before)];
+        return m_table.isNull(row, CardFields::LSP)
+            ? lap
+            : lap - before + int(m_table.integer(row, CardFields::LSP));
+    }
+
+    /// Or that there was none. After joining in mid-race the first stop that was seen tells.
+    bool isStopKnown(const TCompetitorInfo &car, int lap) const
+    {
+        return AreStopsKnown(car) && (HasSeenAllLaps(car) || lapsSincePit(car, lap) < lap);
     }
 
     void write(const TCompetitorInfo &car, int number)
@@ -116,7 +125,7 @@ private:
              {F::Gap, lap.GapToAhead},
              {F::Status, IsStruck(lap) ? QStringView(u"I") : lap.LapStatus.text()},
              {F::Speed, cardSpeed(lap.LapTime)},
-             {F::LSP, AreStopsKnown(car) ? SqlValue(lapsSincePit(car, number)) : SqlValue()},
+             {F::LSP, isStopKnown(car, number) ? SqlValue(lapsSincePit(car, number)) : SqlValue()},
              {F::Flag, QStringView(lap.TrackStatus.text()).left(1)},
              {m_fields.ElapsedTime, double(elapsed) / second},
              {m_fields.GapOnTrack, lap.GapOnTrack / second},

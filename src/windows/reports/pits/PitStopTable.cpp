@@ -175,6 +175,12 @@ private:
         return true;
     }
 
+    /// And not only told with the lap.
+    static bool wasSeen(const TSectionTimes &stop)
+    {
+        return stop.SectionTime > 0 || stop.StartTOD > 0;
+    }
+
     void writeStop(const TCompetitorInfo &car, int index)
     {
         const TSectionTimes &stop = car.PitStopList[index];
@@ -187,8 +193,10 @@ private:
         set(Stop, index);
         writeMoments(stop, car);
         // The list lacks the stops before a late join.
-        if (before || car.PitStops <= car.PitStopList.size()) {
-            writeStintTime(stop, before);
+        const bool areAllSeen = HasSeenAllLaps(car);
+        if (before || ((areAllSeen || tellsTotals()) && car.PitStops <= car.PitStopList.size())) {
+            if (areAllSeen || (wasSeen(stop) && (!before || wasSeen(*before))))
+                writeStintTime(stop, before);
             writeStint(car, before ? before->Lap : 0, lap);
         }
         set(BaseLap, m_againstLeader ? leadersLap(car, lap) : baseLapOf(car, stop, m_flags));
