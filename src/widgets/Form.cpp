@@ -185,16 +185,20 @@ void Form::updateWindow()
     if (m_dockSite)
         return;
     const bool shown = !isHidden();
+    const bool wasNormal = isNormal();
+    const Qt::WindowStates state = windowState();
     const QRect place = WindowPosition(), inside(mapToGlobal(QPoint()), size());
     moveInto(nullptr);
     destroy(); // else X11 forgets that it stays on top when it is hidden and shown at once
+    setWindowState(state & ~NotNormal); // as the new window is
     const QPoint title(0, style()->pixelMetric(QStyle::PM_TitleBarHeight));
     const bool hasRoom =
         m_borderStyle == BorderStyle::None || QGuiApplication::screenAt(inside.topLeft() - title);
-    if (shown && isNormal() && hasRoom)
+    if (shown && wasNormal && hasRoom)
         setGeometry(inside);
     else
         putBack(place);
+    setWindowState(state);
     updateStrip();
     if (!shown)
         return;
@@ -446,7 +450,7 @@ void Form::showEvent(QShowEvent *event)
     if (isNormal())
         m_place = m_moving ? QRect() : WindowPosition();
     // Its place is that of the frame, which isn't there yet: Qt would put the inside there.
-    if (!m_moving && geometry() == frameGeometry()) {
+    if ((!m_moving || !isNormal()) && geometry() == frameGeometry()) {
         windowHandle()->resize(size());
         windowHandle()->setFramePosition(pos());
     }
