@@ -183,14 +183,14 @@ void TRMON::endOpening()
     for (const QString &record : heartbeats)
         take(*recordType(nameOf(record)), record);
     if (isFirst)
-        joinRun(others);
+        joinLate(others);
     for (const QString &record : others)
         take(*recordType(nameOf(record)), record);
 }
 
 /// Before the first results of a run that may be over. They come by place, which some servers don't
 /// keep to.
-void TRMON::joinRun(QStringList &records)
+void TRMON::joinLate(QStringList &records)
 {
     const auto placeIn = [this, kind = isRace() ? u"$G"_qs : u"$H"_qs](const QString &record) {
         FieldReader fields(record, m_delimiter);
