@@ -18,6 +18,7 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QShortcut>
 
 namespace {
 
@@ -76,7 +77,8 @@ TfrmCSVImporter::TfrmCSVImporter()
     });
     connect(edtFile, &QLineEdit::returnPressed, btnImport, &QPushButton::click);
     connect(btnClose, &QPushButton::clicked, this, [this] { close(); });
-    btnClose->setShortcut(Qt::Key_Escape);
+    // Not that of the button, which would close what has opened again meanwhile: it waits.
+    connect(new QShortcut(Qt::Key_Escape, this), &QShortcut::activated, this, [this] { close(); });
     tmrImport.setInterval(1);
     tmrImport.onTimer = [this] { continueImport(); };
 }
