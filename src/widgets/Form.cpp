@@ -59,6 +59,12 @@ void findPlace(Form &form)
     stepAside(form);
 }
 
+/// It keeps the keys that the user types, also when a session brings its layout.
+bool isOtherProgramActive()
+{
+    return QGuiApplication::applicationState() != Qt::ApplicationActive;
+}
+
 /// What stays on top is in front of other programs, too. Who had to join it for the sake of our own
 /// windows leaves it as soon as he lies over none of it.
 void leaveTop(const std::vector<Form *> &fromBackToFront)
@@ -397,7 +403,8 @@ void Form::onChange(Changes changes, int)
 
 void Form::FormHide()
 {
-    if (Form *main = shell().mainForm(); main && main != this && main->isVisible())
+    Form *main = shell().mainForm();
+    if (main && main != this && main->isVisible() && !isOtherProgramActive())
         main->activateWindow();
 }
 
@@ -407,7 +414,12 @@ void Form::setVisible(bool visible)
     // Of a hidden window the desktop tells now the frame's corner, now that of the inside.
     if (!m_moving && isNormal() && wasHidden == visible)
         putBack(WindowPosition());
+    const Form *main = shell().mainForm();
+    const bool keepsQuiet = testAttribute(Qt::WA_ShowWithoutActivating);
+    if (main && main->isVisible() && isOtherProgramActive())
+        setAttribute(Qt::WA_ShowWithoutActivating);
     QWidget::setVisible(visible);
+    setAttribute(Qt::WA_ShowWithoutActivating, keepsQuiet);
     if (m_moving || isHidden() == wasHidden)
         return;
     if (m_dockSite)
