@@ -28,19 +28,21 @@ bool InputPass::decodeLine(Result &result)
     if (!InputBuffer.takeLine(m_line))
         return false;
     noteFormat(formatOf(m_line));
-    followDatabase(!hasResults()); // else a session goes on in it that began elsewhere
+    followDatabase(false);
     result = decode(m_line);
-    followDatabase(true); // the line has begun a run
+    followDatabase(true);
     keepLine();
     return true;
 }
 
-void InputPass::followDatabase(bool isNewSession)
+/// Where the line has begun a run, its database begins with it. Else a session with results goes on
+/// there that began elsewhere.
+void InputPass::followDatabase(bool byLine)
 {
     const int database = SessionDatabase.generation();
     if (std::exchange(m_database, database) == database)
         return;
-    m_keepsLines = isNewSession && isStartUpDatabase(SessionDatabase.file());
+    m_keepsLines = (byLine || !hasResults()) && isStartUpDatabase(SessionDatabase.file());
     m_told.clear();
 }
 

@@ -49,7 +49,7 @@ public:
 
 private:
     void noteFormat(LineFormat format);
-    void followDatabase(bool isNewSession);
+    void followDatabase(bool byLine);
     void keepLine();
 
     FeedDecoder &m_rmonitor;
