@@ -160,6 +160,12 @@ TEST_F(LapTimes, averagesCountOnlyWholeLapsUnderAFlag)
     announceChange(Change::Cleared);
     drive(u"7"_qs, u"95 96 97 98 99 98 97 96 95"_qs);
     EXPECT_EQ(row(window, u"G Avg"_qs), u"97.000"_qs);
+
+    SessionRecord.RunType = u"P"_qs;
+    ClearCompetitors();
+    announceChange(Change::Cleared);
+    drive(u"7"_qs, u"118 92 94 96P 300"_qs);
+    EXPECT_EQ(row(window, u"AVERAGE"_qs), u"93.000"_qs) << "no way out of the pits";
 }
 
 TEST_F(LapTimes, aCorrectedLapShowsUnlessUpdatesAreManual)

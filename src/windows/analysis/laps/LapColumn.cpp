@@ -108,10 +108,11 @@ void LapColumn::placeInOrderOfLaps()
     }
 }
 
-/// It leads into the pits or out of them.
+/// It leads into the pits or out of them, as the first one does outside races.
 bool LapColumn::touchesPits(int number) const
 {
-    return lap(number).status == u'P' || (number > 0 && lap(number - 1).status == u'P');
+    return lap(number).status == u'P' || (number > 0 && lap(number - 1).status == u'P')
+        || (number == 1 && !isRace());
 }
 
 /// The pit lap counts twice.
