@@ -1,4 +1,5 @@
 #include "CarFigures.h"
+#include "ClassRanks.h"
 #include "DisplaySettings.h"
 #include "LapStatistics.h"
 #include "Model.h"
@@ -239,16 +240,30 @@ ResultsCell projectedLap(const TCompetitorInfo &car, const ResultsContext &conte
     return {lapText(car.ProjectedTime, context), isStopped ? Mark::None : bestMark(car)};
 }
 
+/// Outside races it follows from the place overall: whoever is ahead of that one stays there.
+qint32 projectedClassPlace(const TCompetitorInfo &car, const TSessionInfo &session)
+{
+    if (isRace(session))
+        return car.TrackProgressClassPosition;
+    ClassPlaces places;
+    for (int place = 1; place < car.TrackProgressPosition; ++place)
+        if (const TCompetitorInfo *other = carAtPlace(DisplayOrder(), place))
+            places.next(*other);
+    return car.TrackProgressPosition > 0 ? places.next(car) : 0;
+}
+
 /// Overall or in the class. On an oval the feed ranks the runs itself.
-template <qint32 TCompetitorInfo::*projected, qint32 TCompetitorInfo::*present>
+template <bool inClass>
 ResultsCell projectedPlace(const TCompetitorInfo &car, const ResultsContext &context)
 {
+    const qint32 projected =
+        inClass ? projectedClassPlace(car, context.session) : car.TrackProgressPosition;
+    const qint64 present = inClass ? car.ClassPosition : car.Position;
     const qint32 toldRank = car.LastLapClassRank;
     if (isActive(car) && isOvalQualifying(context.session))
         return rankOr(u"-"_qs, toldRank > 0 ? toldRank : car.ProjectedPosition);
-    if (car.*projected > 0 && (isActive(car) || hasComeIn(car)))
-        return {QString::number(car.*projected),
-                car.*projected < car.*present ? Mark::Gained : Mark::None};
+    if (projected > 0 && (isActive(car) || hasComeIn(car)))
+        return {QString::number(projected), projected < present ? Mark::Gained : Mark::None};
     return rankOr({}, isActive(car) ? toldRank : 0);
 }
 
@@ -303,10 +318,8 @@ std::span<const ResultsField> speedFields()
         {u"QTarget", qualifyingTarget},
         {u"QTotal+", projectedTotal},
         {u"Proj.", projectedLap, {.offered = 39}},
-        {u"P+", projectedPlace<&Car::TrackProgressPosition, &Car::Position>, {.offered = 40}},
-        {u"PIC+",
-         projectedPlace<&Car::TrackProgressClassPosition, &Car::ClassPosition>,
-         {colorClass, Qt::AlignHCenter}},
+        {u"P+", projectedPlace<false>, {.offered = 40}},
+        {u"PIC+", projectedPlace<true>, {colorClass, Qt::AlignHCenter}},
         {u"LP+", projectedLastLapPlace, {.offered = 41}},
     };
     return fields;

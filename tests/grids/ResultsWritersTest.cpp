@@ -428,6 +428,14 @@ TEST_F(ResultsWriters, followQualifyingAndProjections)
         {u"P+", [](Car &car) { car.TrackProgressPosition = 1, car.Status = u"DNF"_qs; }, u""},
         {u"PIC+",
          [](Car &car) {
+             SessionRecord.RunType = u"P"_qs;
+             ClassList.resize(2);
+             CompetitorList[0].ClassIndex = 0, car.ClassIndex = 1;
+             car.TrackProgressPosition = car.ClassPosition = car.TrackProgressClassPosition = 2;
+         },
+         u"1", Mark::Gained},
+        {u"PIC+",
+         [](Car &car) {
              SessionRecord.RunType = u"Q"_qs, TrackRecord.IsOval = true;
              car.TrackProgressClassPosition = 1, car.ProjectedPosition = 4;
          },
