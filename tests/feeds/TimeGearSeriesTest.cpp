@@ -100,19 +100,27 @@ TEST_F(TimeGearSeries, ranksTheQualifyingOnAnOvalItself)
         return cars.join(u", "_qs);
     };
     // The faster its best lap, the slower the run; the fastest lap of all is of no whole run.
+    const auto run = [this](const char *total, Fields fields) {
+        fields.insert({{14, "4"}, {21, total}, {22, "CC"}});
+        qualifying(fields);
+    };
     qualifying({{5, "A3"}, {30, "9"}, {8, "3"}, {9, "0"}, {11, "5F5E1"}, {22, "6F"}});
-    qualifying({{5, "A2"}, {30, "7"}, {8, "2"}, {9, "2"}, {11, "5F5E2"}, {23, "0.1234"}});
-    qualifying({{8, "1"}, {9, "1"}, {11, "5F5E3"}, {23, "--.---"}});
+    run("17DC5C", {{5, "A2"}, {30, "7"}, {8, "2"}, {9, "2"}, {11, "5F5E2"}, {23, "0.1234"}});
+    run("17D78A", {{8, "1"}, {9, "1"}, {11, "5F5E3"}, {23, "--.---"}});
+    for (TCompetitorInfo &car : CompetitorList)
+        car.ClassIndex = 0;
     const QString told = u"12 1 1 --.---, 7 2 2 0.1234, 9 3 0 "_qs;
     EXPECT_EQ(board(), told);
     decode("$C|N|1|TST1|3|9|A3|5|2DC6C0|927C0|T|5F5E1|5|0|0|0|0|||Active|G|0|0|1|0|Ann Lee|");
-    decode("$C|N|1|TST1|2|7|A2|5|2DC6C0|927C0|T|5F5E2|5|4D2|0|4D2|0|||Active|G|0|0|1|0|Bob Ray|");
+    decode("$C|N|1|TST1|2|7|A2|5|2DC6C0|927C0|T|5F5E2|5|1|0|1|0|||Active|G|0|0|1|0|Bob Ray|");
     EXPECT_EQ(board(), told);
+    EXPECT_EQ(CompetitorList[1].ClassGapToLeaderText, u"+0.1234");
+    EXPECT_EQ(CompetitorList[0].ClassGapToLeaderText, u"") << "no whole run";
 
     SessionInfoTable.insert({{"SessionCode", u"TST1"}, {"RunType", u"Q"}, {"Venue", u"O"}});
     ClearModel();
     LoadSessionFromDatabase();
-    EXPECT_EQ(board().remove(u"--.---"_qs), u"12 1 1 , 7 2 2 0.1234, 9 3 0 "_qs);
+    EXPECT_EQ(board(), u"12 1 1 , 7 2 2 0.1234, 9 3 0 "_qs);
     EXPECT_EQ(CompetitorList[FindOrAddCompetitor(u"9"_qs)].QualifyingStatus, u"Waived Off");
 }
 

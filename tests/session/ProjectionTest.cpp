@@ -110,6 +110,9 @@ TEST_F(Projection, addsUpTheLapsOfAQualifyingRunOnAnOval)
     EXPECT_EQ(car.ProjectedQualifyingTotal, 160'000);
     EXPECT_EQ(car.TrackProgressPosition, 2);
     EXPECT_EQ(car.ProjectedPosition, -1) << "there is no log";
+    car.Status = u"In Pit"_qs;
+    UpdateQualifyingOrderFromCrossings(car);
+    EXPECT_EQ(car.ProjectedQualifyingTotal, 0) << "the run was given up";
 }
 
 TEST_F(Projection, ranksCarsAtALineAsTheLogDoes)

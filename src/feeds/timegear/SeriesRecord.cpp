@@ -221,7 +221,4 @@ void takeSeriesPlaces(int carIndex, qint32 formerPosition, qint32 formerRank)
     MarkChanged(Derived::LastLaps);
     MoveInOrder(LiveOrder, formerPosition, car.Position, carIndex, car.Laps);
     MoveInOrder(QualifyingOrder, formerRank, car.QualifyingPosition, carIndex, car.QualifyingLaps);
-    if (!isRace()) // there it goes by the best laps of the race
-        MoveInOrder(BestTimeOrder, formerRank, car.QualifyingPosition, carIndex,
-                    car.QualifyingLaps);
 }

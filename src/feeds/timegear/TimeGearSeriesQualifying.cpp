@@ -1,3 +1,4 @@
+#include "Derived.h"
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -64,6 +65,7 @@ void takeLaps(const SeriesRecord &record, TCompetitorInfo &car)
     car.BestLapTime = record.number(11);
     car.BestLapNumber = record.count(12, Limits::Laps);
     PassOverStruckLap(car, car.BestLapNumber, car.BestLapTime);
+    MarkChanged(Derived::BestTimes);
     car.LastLapTime = record.number(13);
     record.takeElapsed(car);
     if (record.hasNews(26))

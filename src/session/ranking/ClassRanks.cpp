@@ -26,19 +26,20 @@ QString raceGapText(const RaceGap &gap)
     return gap.time ? u'+' + timeText(*gap.time, ShowMinutes) : QString();
 }
 
-/// 0 = none, also where the feed tells a time for that.
-qint64 bestTime(const TCompetitorInfo &car)
+/// Outside races, behind another car of the class.
+QString timeGapText(qint64 gap)
 {
-    return HasTime(car.BestLapTime) ? car.BestLapTime : 0;
+    const QString text = timeText(gap, true);
+    return gap < 0 ? text : u'+' + text; // a place may be due to more than the time
 }
 
-/// Whom nobody leads in its class shows its laps, or its best one.
+/// Whom nobody leads in its class shows its laps, or what its place goes by.
 QString leaderText(const TCompetitorInfo &car)
 {
     if (isRace())
         return u'<' + QString::number(car.Laps) + u'>';
-    const qint64 best = bestTime(car);
-    return best > 0 ? u'<' + timeText(best, ShowMinutes) + u'>' : QString();
+    const qint64 time = RankedTime(car);
+    return time > 0 ? u'<' + timeText(time, ShowMinutes) + u'>' : QString();
 }
 
 /// Makes the class list reach the car's class, under its name.
@@ -146,10 +147,10 @@ QString FormatGapToClassLeader(TCompetitorInfo &Car)
         return {};
     const TCompetitorInfo &leader = cars[index];
     if (!isRace()) {
-        if (bestTime(Car) == 0)
+        const qint64 own = RankedTime(Car), best = RankedTime(leader);
+        if (own == 0)
             return {};
-        const qint64 gap = bestTime(Car) - bestTime(leader);
-        return gap > 0 ? u'+' + timeText(gap, true) : timeText(bestTime(leader), true);
+        return own == best ? timeText(best, true) : timeGapText(own - best);
     }
     const RaceGap gap = GapBehind(Car, leader);
     Car.ClassLapsDown = gap.laps;
@@ -162,10 +163,10 @@ QString FormatIntervalInClass(const TCompetitorInfo &Car)
         return {};
     const TCompetitorInfo *ahead = nextAheadInClass(Car.Position, Car.ClassIndex);
     if (!isRace()) {
-        const qint64 best = bestTime(Car);
-        if (best == 0)
+        const qint64 own = RankedTime(Car);
+        if (own == 0)
             return {};
-        return ahead ? u'+' + timeText(best - bestTime(*ahead), true) : timeText(best, true);
+        return ahead ? timeGapText(own - RankedTime(*ahead)) : timeText(own, true);
     }
     if (!ahead)
         return leaderText(Car);

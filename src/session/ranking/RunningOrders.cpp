@@ -152,18 +152,22 @@ void writeRaceGaps(TCompetitorInfo &car, const TCompetitorInfo &leader,
     car.GapToAhead = ahead ? gapText(toAhead, decimals) : u"---"_qs;
 }
 
-void writeBestLapGaps(TCompetitorInfo &car, const TCompetitorInfo &leader,
-                      const TCompetitorInfo *ahead, int decimals)
+void writeTimeGaps(TCompetitorInfo &car, const TCompetitorInfo &leader,
+                   const TCompetitorInfo *ahead, int decimals)
 {
     const auto text = [decimals](qint64 time) {
         return time < 1 ? QString() : SessionTimeText(time, decimals, ShowMinutes);
     };
-    const auto gapTo = [&car](const TCompetitorInfo *other) {
-        return other && HasTime(car.BestLapTime) ? car.BestLapTime - other->BestLapTime : 0;
+    const qint64 own = RankedTime(car);
+    const auto gapTo = [own](const TCompetitorInfo *other) {
+        const qint64 others = other && own > 0 ? RankedTime(*other) : 0;
+        return others > 0 ? own - others : 0;
     };
     car.LapsBehindLeader = car.LapsBehindAhead = 0;
     car.TimeBehindLeader = gapTo(&leader);
     car.TimeBehindAhead = gapTo(ahead);
+    if (IsRankedBySeries() && !car.GapToLeader.isEmpty()) // as told; no table keeps that
+        return;
     car.GapToLeader = text(car.TimeBehindLeader);
     car.GapToAhead = text(car.TimeBehindAhead);
 }
@@ -225,7 +229,7 @@ void NotePosition(TCompetitorInfo &Car, qint32 Position)
 
 void UpdateGaps(TCompetitorInfo &Car, int Decimals)
 {
-    const auto update = isRace() ? writeRaceGaps : writeBestLapGaps;
+    const auto update = isRace() ? writeRaceGaps : writeTimeGaps;
     if (const TCompetitorInfo *leader = liveLeader())
         update(Car, *leader, liveCarAt(LiveOrder, Car.Position - 1), Decimals);
 }
@@ -234,6 +238,13 @@ bool IsRankedBySeries()
 {
     return isOvalQualifying(ShownSession())
         && std::ranges::any_of(DisplayCompetitors(), &TCompetitorInfo::QualifyingDay);
+}
+
+qint64 RankedTime(const TCompetitorInfo &Car)
+{
+    if (IsRankedBySeries())
+        return Car.QualifyingLaps == ShownSession().QualifyingLaps ? Car.QualifyingTime : 0;
+    return HasTime(Car.BestLapTime) ? Car.BestLapTime : 0;
 }
 
 void SortRunningOrder()
@@ -250,8 +261,7 @@ void SortRunningOrder()
     if (cars.isEmpty())
         return;
 
-    const bool isRanked = IsRankedBySeries();
-    fill(order, rankedCars(cars, race ? byRace : isRanked ? byRank : byBestLap));
+    fill(order, rankedCars(cars, race ? byRace : IsRankedBySeries() ? byRank : byBestLap));
     TCompetitorInfo &leader = cars[order[1].Index];
     for (int position = 1; position < order.size(); ++position) {
         TCompetitorInfo &car = cars[order[position].Index];
@@ -259,8 +269,7 @@ void SortRunningOrder()
         car.Position = position;
         if (race) // also one that it loses in the pits
             NotePosition(car, position);
-        if (!isRanked)
-            (race ? writeRaceGaps : writeBestLapGaps)(car, leader, ahead, session.Decimals);
+        (race ? writeRaceGaps : writeTimeGaps)(car, leader, ahead, session.Decimals);
         order[position].Lap = car.Laps;
     }
     MarkChanged(Derived::TrackAndPitOrders); // they begin with the leader

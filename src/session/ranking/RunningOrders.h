@@ -9,6 +9,8 @@
 void SortRunningOrder();
 /// In a qualifying on an oval several laps count, and the series tells ranks and gaps itself.
 bool IsRankedBySeries();
+/// Outside races: what a car's place goes by, its best lap or its whole run. 0 = it has none yet.
+qint64 RankedTime(const TCompetitorInfo &Car);
 void SortByLastLap();
 void SortByTrackProgress();
 void SortByBestValidLap();

@@ -59,6 +59,7 @@ void restoreQualifying(const StoredRow &row, int index)
     if (!row.readIndex("QRank", car.QualifyingPosition, Limits::Positions))
         return;
     row.readIndex("QLaps", car.QualifyingLaps, Limits::Laps);
+    SessionRecord.QualifyingLaps = std::max(SessionRecord.QualifyingLaps, car.QualifyingLaps);
     row.read("QTime", car.QualifyingTime);
     car.QualifyingLapList.growTo(int(columns.size()));
     for (size_t lap = 0; lap < columns.size(); ++lap)
@@ -109,8 +110,10 @@ void restoreResult(const StoredRow &row, int index)
         car.LapStatus = status; // an imported result has another one
     row.readIndex("LapsBLeader", car.LapsBehindLeader, Limits::Laps);
     row.readIndex("LapsBPrec", car.LapsBehindAhead, Limits::Laps);
-    car.GapToLeader = storedGap(row, "LapsBLeader", "TimeBLeader", u" L"_qs, car.GapToLeader);
-    car.GapToAhead = storedGap(row, "LapsBPrec", "TimeBPrec", u" L"_qs, car.GapToAhead);
+    if (!IsRankedBySeries()) { // else they follow from the runs
+        car.GapToLeader = storedGap(row, "LapsBLeader", "TimeBLeader", u" L"_qs, car.GapToLeader);
+        car.GapToAhead = storedGap(row, "LapsBPrec", "TimeBPrec", u" L"_qs, car.GapToAhead);
+    }
     updateSessionClock(car);
 }
 

@@ -266,6 +266,8 @@ void UpdateQualifyingOrderFromCrossings(TCompetitorInfo &Car)
         projectLap(Car);
     } else {
         Car.TrackProgressPosition = Car.ProjectedTime = 0;
+        if (Car.QualifyingLaps < SessionRecord.QualifyingLaps) // it has given its run up
+            Car.ProjectedQualifyingTotal = 0;
         Car.BehindReference = Car.BehindOwnSections = Car.BehindOwnBest = 0;
         Car.TrackProgressKey = qint32(Car.BestLapTime);
     }

@@ -50,10 +50,10 @@ QString FormatGapToUs(const TCompetitorInfo &car)
     const TCompetitorInfo *us = ourCar();
     if (!us)
         return {};
-    if (!isRace())
-        return HasTime(car.BestLapTime) && HasTime(us->BestLapTime)
-            ? timeText(car.BestLapTime - us->BestLapTime)
-            : u"-.---"_qs;
+    if (!isRace()) {
+        const qint64 its = RankedTime(car), ours = RankedTime(*us);
+        return its > 0 && ours > 0 ? timeText(its - ours) : u"-.---"_qs;
+    }
     if (car.ElapsedTime < 0 || us->ElapsedTime < 0)
         return {};
 

@@ -3,6 +3,7 @@
 #include "Derived.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
+#include "RunningOrders.h"
 #include "ShownCars.h"
 #include "StoredTimes.h"
 
@@ -14,7 +15,7 @@ const TCompetitorInfo *referenceCar(bool inClass)
     const TCompetitorInfo &us = TeamCarRecord();
     const TCompetitorInfo *car =
         inClass && !us.Number.isEmpty() ? classLeader(us.ClassIndex) : nullptr;
-    if (!car && isRace()) {
+    if (!car && (isRace() || IsRankedBySeries())) { // places go by more than the best lap
         Ensure(Derived::BestTimes);
         car = leaderOf(BestTimeOrder);
     }
