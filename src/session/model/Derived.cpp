@@ -16,8 +16,6 @@ void compute(Derived what)
     switch (what) {
     case Derived::TrackAndPitOrders:
         return UpdateTrackAndPitOrders();
-    case Derived::Ways:
-        return CollectWays();
     case Derived::TrackProgress:
         SortByTrackProgress();
         return ProjectPlaces();
@@ -44,6 +42,8 @@ void compute(Derived what)
         for (TCompetitorInfo &car : CompetitorList)
             car.AverageLapTime = AverageLapTime(car.LapList, SlowLapTime(car));
         return;
+    case Derived::Ways:
+        return CollectWays();
     case Derived::Count:
         break;
     }
@@ -65,6 +65,6 @@ void Ensure(Derived what)
 
 void EnsureAll()
 {
-    for (int what = 0; what < int(Derived::Count); ++what)
+    for (int what = 0; what < int(Derived::Ways); ++what)
         Ensure(Derived(what));
 }

@@ -8,7 +8,6 @@
 /// a burst of the feed computes them once, and one line at a time gives the same values.
 enum class Derived {
     TrackAndPitOrders, ///< UpdateTrackAndPitOrders
-    Ways, ///< CollectWays
     TrackProgress, ///< SortByTrackProgress
     BestTimes, ///< SortByBestTime
     BestValidLaps, ///< SortByBestValidLap
@@ -19,6 +18,7 @@ enum class Derived {
     FuelWindows, ///< ProjectFuelWindows
     StintStatistics, ///< CalcStintStatistics of every car
     LapAverages, ///< AverageLapTime of every car
+    Ways, ///< CollectWays: only for windows that ask, EnsureAll leaves it out
     Count
 };
 

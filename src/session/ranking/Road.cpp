@@ -2,6 +2,7 @@
 
 #include "Derived.h"
 #include "DisplayView.h"
+#include "InsertionOrder.h"
 #include "ModelSettings.h"
 #include "Moments.h"
 #include "PitLane.h"
@@ -35,7 +36,7 @@ public:
         if (!isInPits(car) && IsOverdue(car))
             return; // it stands somewhere
         const int newest = hasFinished(car) ? car.Laps + 1 : car.CurrentLap; // with the way home
-        for (int lap = std::max(0, newest - LapsBack); lap <= newest; ++lap)
+        for (int lap = newest; lap >= std::max(0, newest - LapsBack); --lap)
             addLap(car, lap);
         const int control = TrackRecord.ControlLineIndex;
         if (m_passages.empty() && HasTime(car.LastLapTime)) { // its laps are those of a penalty
@@ -44,7 +45,6 @@ public:
         }
         if (!car.PitStopList.isEmpty()) // where no line tells of it
             add(InPitLane, car.PitStopList.last().ElapsedTime, {});
-        std::ranges::sort(m_passages, std::ranges::greater(), &Passage::time);
         const auto stop = std::ranges::find(m_passages, InPitLane, &Passage::line);
         if (isInPits(car)) {
             m_passages.insert(m_passages.begin(), {control, Now});
@@ -89,17 +89,22 @@ public:
     }
 
 private:
+    static bool isLater(const Passage &passage, const Passage &before)
+    {
+        return passage.time > before.time;
+    }
     void add(int line, qint64 time, const QString &flag)
     {
         const bool isToCome = ReplayState.Active && time >= elapsedNow(ShownSession());
         if (time > 0 && !isToCome)
-            m_passages.push_back({line, reds.leftOut(time), isFlag(flag, u"Y")});
+            place(m_passages, {line, reds.leftOut(time), isFlag(flag, u"Y")}, isLater);
     }
     void addLap(const TCompetitorInfo &car, int lap)
     {
         const int control = TrackRecord.ControlLineIndex;
         bool isBegun = false;
-        for (int line = 0; car.LapList.has(lap) && line < car.LapList[lap].Crossings.size(); ++line)
+        const int lines = car.LapList.has(lap) ? car.LapList[lap].Crossings.size() : 0;
+        for (int line = lines - 1; line >= 0; --line)
             if (const TCrossingInfo *crossing = crossingOfLap(car, lap, line);
                 crossing && !isFlag(crossing->TrackStatus, u"U")) {
                 isBegun |= line == control || line == TrackRecord.PitControlLineIndex;
