@@ -62,8 +62,9 @@ PrintJob::~PrintJob()
 bool PrintJob::begin(const QString &name)
 {
     m_printer = std::make_unique<QPrinter>(QPrinter::HighResolution);
-    // It is proposed as the name of a file, which has to fit onto any USB stick.
-    m_printer->setDocName(MakeSafeName((name + u' ' + shell().sessionTitle()).trimmed()));
+    // It is proposed as the name of a file, which has to fit onto any USB stick and ends at a dot.
+    m_printer->setDocName(
+        MakeSafeName((name + u' ' + shell().sessionTitle()).trimmed()).replace(u'.', u'_'));
     m_printer->setPageOrientation(PrintOrientation == QPageLayout::Landscape
                                       ? QPageLayout::Landscape
                                       : QPageLayout::Portrait);

@@ -10,6 +10,7 @@
 
 #include <QFontInfo>
 #include <QFontMetricsF>
+#include <QSet>
 
 #include <ranges>
 
@@ -126,17 +127,6 @@ void leaveOutEmptyColumns(PrintedTable &table)
         table.columns = std::move(filled);
 }
 
-/// Up to the car's number, which mostly stands behind its place.
-int keyCountOf(const PrintedTable &table)
-{
-    constexpr size_t MostKeys = 4;
-    static const QStringList numbers{u"nr"_qs, u"no"_qs, u"car"_qs, u"number"_qs, u"#"_qs};
-    for (size_t index = 0; index < std::min(MostKeys, table.columns.size()); ++index)
-        if (numbers.contains(table.cell(table.columns[index].index, 0).text.trimmed().toLower()))
-            return int(index) + 1;
-    return 1;
-}
-
 /// Everything as on screen, in the size that the font has on paper.
 template <class AnyGrid>
 PrintedTable asOnScreen(const AnyGrid &grid, const GridPrintOptions &options,
@@ -159,7 +149,6 @@ PrintedTable asOnScreen(const AnyGrid &grid, const GridPrintOptions &options,
         return printedCell(grid, column, row, options);
     };
     leaveOutEmptyColumns(table);
-    table.keyCount = keyCountOf(table);
     return table;
 }
 
@@ -172,11 +161,12 @@ std::vector<PrintedTable> PrintedTable::fittedInto(int width) const
     const double total = widthOf(columns);
     if (total <= width)
         return {*this};
+    const std::vector<Column> repeated = keys();
     double scale = std::max(width / total, std::min(1.0, SmallestFont / font.pointSizeF()));
-    std::vector<PrintedTable> parts = split(scale, width);
+    std::vector<PrintedTable> parts = split(scale, width, repeated);
     // As large as as many parts allow, so that none is left with a single column.
     while ((scale *= Step) < 1) {
-        std::vector<PrintedTable> larger = split(scale, width);
+        std::vector<PrintedTable> larger = split(scale, width, repeated);
         if (larger.size() > parts.size())
             break;
         parts = std::move(larger);
@@ -184,29 +174,74 @@ std::vector<PrintedTable> PrintedTable::fittedInto(int width) const
     return parts;
 }
 
-std::vector<PrintedTable> PrintedTable::split(double scale, int width) const
+/// The columns up to the car's number, which mostly stands behind its place, and the lap, the stop
+/// or the driver where a car has several rows.
+std::vector<PrintedTable::Column> PrintedTable::keys() const
+{
+    constexpr size_t MostKeys = 4;
+    static const QStringList numbers{u"nr"_qs, u"no"_qs, u"car"_qs, u"number"_qs, u"#"_qs};
+    const auto end = columns.begin() + std::min(MostKeys, columns.size());
+    const auto number = std::find_if(columns.begin(), end, [this](const Column &column) {
+        return numbers.contains(cell(column.index, 0).text.trimmed().toLower());
+    });
+    std::vector<Column> keys(columns.begin(), (number == end ? columns.begin() : number) + 1);
+    if (tellsRowsApart(keys))
+        return keys;
+    for (const Column &column : columns | std::views::drop(keys.size())) {
+        keys.push_back(column);
+        if (tellsRowsApart(keys))
+            return keys;
+        keys.pop_back();
+    }
+    return keys;
+}
+
+bool PrintedTable::tellsRowsApart(const std::vector<Column> &some) const
+{
+    QSet<QStringList> rows;
+    for (int row = 1; row < rowCount; ++row) {
+        QStringList texts;
+        for (const Column &column : some)
+            texts += cell(column.index, row).text;
+        if (rows.contains(texts))
+            return false;
+        rows.insert(texts);
+    }
+    return true;
+}
+
+std::vector<PrintedTable> PrintedTable::split(double scale, int width,
+                                              const std::vector<Column> &keys) const
 {
     PrintedTable smaller = *this;
     smaller.font.setPointSizeF(font.pointSizeF() * scale);
     smaller.rowHeight = std::max(1, roundToInt32(rowHeight * scale));
     smaller.padding = roundToInt32(padding * scale);
-    for (Column &column : smaller.columns)
-        column.width = std::min(column.width * scale, width / 2.0);
-    const std::vector<Column> all = smaller.columns;
-    smaller.columns.resize(size_t(keyCount));
-    if (widthOf(smaller.columns) > width / 2.0)
-        smaller.columns.resize(1);
+    const auto scaled = [&](std::vector<Column> some) {
+        for (Column &column : some)
+            column.width = std::min(column.width * scale, width / 2.0);
+        return some;
+    };
+    smaller.columns = scaled(keys);
+    while (widthOf(smaller.columns) > width / 2.0)
+        smaller.columns.pop_back();
 
     std::vector<PrintedTable> parts = {smaller};
-    const double room = width - widthOf(smaller.columns);
-    double left = room;
-    for (const Column &column : all | std::views::drop(smaller.columns.size())) {
-        if (column.width > left + 1) { // not for a rounding
+    parts.front().columns.clear(); // they stand in their places there
+    double left = width;
+    const auto isThere = [&parts](const Column &column) {
+        const std::vector<Column> &there = parts.back().columns;
+        return std::ranges::find(there, column.index, &Column::index) != there.end();
+    };
+    for (const Column &column : scaled(columns)) {
+        if (column.width > left + 1 && !isThere(column)) { // not for a rounding
             parts.push_back(smaller);
-            left = room;
+            left = width - widthOf(smaller.columns);
         }
-        parts.back().columns.push_back(column);
-        left -= column.width;
+        if (!isThere(column)) {
+            parts.back().columns.push_back(column);
+            left -= column.width;
+        }
     }
     return parts;
 }

@@ -32,18 +32,19 @@ struct PrintedTable
     QString title;
     QFont font;
     std::vector<Column> columns; ///< without those that are hidden or have no text
-    int keyCount = 1; ///< how many of them tell whose row it is
     int rowCount = 0; ///< with the titles
     int rowHeight = 0;
     int padding = 0; ///< between a text and the sides of its box
     std::function<PrintedCell(int column, int row)> cell;
 
-    /// Smaller when it is too wide, and in several tables with the key columns each when the
-    /// letters could no longer be read.
+    /// Smaller when it is too wide, and in several tables that each tell whose row it is
+    /// when the letters could no longer be read.
     std::vector<PrintedTable> fittedInto(int width) const;
 
 private:
-    std::vector<PrintedTable> split(double scale, int width) const;
+    std::vector<Column> keys() const;
+    bool tellsRowsApart(const std::vector<Column> &some) const;
+    std::vector<PrintedTable> split(double scale, int width, const std::vector<Column> &keys) const;
 };
 
 PrintedTable printedTable(const TStringGrid &grid, const GridPrintOptions &options,

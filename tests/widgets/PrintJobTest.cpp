@@ -103,8 +103,11 @@ TEST_F(PrintJobTest, whatWouldBeTooSmallToReadGoesOnWithFurtherColumns)
     TStringGrid grid;
     fill(grid, 60, 5);
     grid.setText(1, 0, u"Nr"_qs);
-    for (int row = 1; row < 5; ++row)
+    for (int row = 1; row < 5; ++row) {
+        for (const int column : {0, 1, 2}) // one car's laps
+            grid.setText(column, row, u"7"_qs);
         grid.setText(30, row, {});
+    }
     ASSERT_TRUE(job.begin(paper));
     job.print(grid, u"Laps"_qs);
     job.end();
@@ -117,8 +120,9 @@ TEST_F(PrintJobTest, whatWouldBeTooSmallToReadGoesOnWithFurtherColumns)
     const auto parts = titles.count(u"Nr"_qs);
     EXPECT_GT(parts, 1);
     EXPECT_EQ(titles.count(u"0/0"_qs), parts) << "place and number tell whose row it is";
+    EXPECT_EQ(titles.count(u"3/0"_qs), parts) << "and the first column that differs which one";
     EXPECT_FALSE(titles.contains(u"30/0"_qs)) << "it is empty";
-    EXPECT_EQ(titles.size(), 57 + 2 * parts);
+    EXPECT_EQ(titles.size(), 56 + 3 * parts);
     EXPECT_EQ(titles.last(), u"59/0"_qs);
 }
 
