@@ -5,9 +5,29 @@
 #include "Numbers.h"
 #include "TextLiterals.h"
 
+#include <QBackingStore>
 #include <QHelpEvent>
 #include <QPainter>
 #include <QToolTip>
+
+namespace {
+
+/// What the window has painted last. Painting it again would take far longer.
+QPixmap shownContent(const Form &form, QSize size)
+{
+    QBackingStore *store = form.backingStore();
+    if (!store)
+        return {};
+    store->beginPaint({});
+    const auto *content = dynamic_cast<const QImage *>(store->paintDevice());
+    const QImage scaled =
+        content ? content->scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation) : QImage();
+    const QPixmap picture = QPixmap::fromImage(scaled.copy()); // at full size, it shares its pixels
+    store->endPaint();
+    return picture;
+}
+
+} // namespace
 
 DesktopMap::DesktopMap(QWidget *parent) : QWidget(parent)
 {
@@ -47,8 +67,7 @@ void DesktopMap::renewPicture()
         return m_renewing.setEnabled(false);
     picture->isOld = false;
     if (picture->form && picture->form != window())
-        picture->content = picture->form->grab().scaled(picture->rect.size(), Qt::IgnoreAspectRatio,
-                                                        Qt::SmoothTransformation);
+        picture->content = shownContent(*picture->form, picture->rect.size());
     update(picture->rect);
 }
 
