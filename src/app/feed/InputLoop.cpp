@@ -101,7 +101,7 @@ void InputLoop::ProcessInputBuffer()
     m_program.logs.followSession();
     setFeedBacklog(!isDone);
     if (!isDone)
-        m_next.start(0);
+        m_next.start(1); // a timer that is due would come before keys and mouse
     refreshWindows();
 }
 
