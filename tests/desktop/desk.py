@@ -72,11 +72,13 @@ class Desk:
         return bytes(self.property(window, "_NET_WM_NAME")).decode()
 
     def place(self, window):
-        """The corner of its frame, and the size of its inside."""
+        """The corner of its frame, and the size of its inside; None once it has gone."""
         handle = self.x.create_resource_object("window", window)
-        corner, size = self.root.translate_coords(handle, 0, 0), handle.get_geometry()
-        left, _, top, _ = self.property(window, "_NET_FRAME_EXTENTS") or (0, 0, 0, 0)
-        return corner.x - left, corner.y - top, size.width, size.height
+        with contextlib.suppress(error.BadWindow, error.BadDrawable):
+            corner, size = self.root.translate_coords(handle, 0, 0), handle.get_geometry()
+            left, _, top, _ = self.property(window, "_NET_FRAME_EXTENTS") or (0, 0, 0, 0)
+            return corner.x - left, corner.y - top, size.width, size.height
+        return None
 
     def put(self, window, *place):
         corner_and_size = 0xF01  # of the frame, and of the inside
