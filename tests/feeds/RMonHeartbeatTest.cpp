@@ -78,6 +78,19 @@ TEST_F(RMonHeartbeat, aWhiteFlagLeavesTheGreenOneRunning)
     EXPECT_EQ(secondsUnder(u'G', SessionRecord), 240);
 }
 
+TEST_F(RMonHeartbeat, announcesHowLongTheFormerFlagWasOut)
+{
+    SessionRecord.TrackStatus = u"U"_qs;
+    const auto announced = [this](const QByteArray &seconds, const QByteArray &flag) {
+        return decode("$F,9999,\"00:00:00\",\"10:40:" + seconds + "\",\"00:40:" + seconds + "\",\""
+                      + flag + '"')
+            .announcement;
+    };
+    EXPECT_TRUE(announced("00", "Green ").endsWith(u"Green Flag at: 00:40:00")); // joined late
+    EXPECT_TRUE(announced("30", "Red   ").endsWith(u"Red Flag at: 00:40:30 (30 Green time)"));
+    EXPECT_TRUE(announced("45", "Green ").endsWith(u"Green Flag at: 00:40:45 (15 Red time)"));
+}
+
 TEST_F(RMonHeartbeat, restartsTheFlagTimesWhenAskedTo)
 {
     for (const bool restarts : {false, true}) {

@@ -103,8 +103,11 @@ void TRMON::RecordFlagChange(const QString &flag, const QString &raceTime)
     const QString lap = isRace(session) && LiveOrder.size() > 1
         ? u" LAP "_qs + QString::number(LiveOrder[1].Lap)
         : QString();
-    News.announcement += u"%1 Flag at: %2 (%3 %4 time)%5"_qs.arg(
-        flag, raceTime, FormatSeconds(duration, true, 0), session.TrackStatus, lap);
+    News.announcement += u"%1 Flag at: %2"_qs.arg(flag, raceTime);
+    if (!FlagPeriods.isEmpty()) // else no flag is known that was out until now
+        News.announcement += u" (%1 %2 time)"_qs.arg(FormatSeconds(duration, true, 0),
+                                                     FlagPeriods.last().TrackStatus);
+    News.announcement += lap;
 
     if (!FlagPeriods.isEmpty() && FlagPeriods.last().TrackStatus == flag)
         return;
