@@ -117,6 +117,12 @@ void writeBestLapGaps(TCompetitorInfo &car, const QString &none, bool withMinute
     update(car.Position - 1, car.TimeBehindAhead, car.GapToAhead);
 }
 
+/// The standings that open a connection may tell its best lap before the laps: lap 0 is the grid.
+bool isCounted(const TCompetitorInfo &car)
+{
+    return car.Laps != 0 || car.BestLapNumber == 0;
+}
+
 /// The result as of the car's latest lap.
 void updateLap(TCompetitorInfo &car)
 {
@@ -230,19 +236,17 @@ void TRMON::DecodePracticeInfo(const QString &packet)
         fillClassName(car);
         lookUpStoredBest(car);
         UpdateOverallBest(car);
-        // The standings that open a connection may tell it before the laps: lap 0 is the grid.
-        const bool isCounted = car.Laps != 0 || car.BestLapNumber == 0;
         if (!isRace()) {
             car.PositionMark = car.Position < car.PreviousPosition ? u'+' : u'|';
             writeBestLapGaps(car, u"---"_qs, ShowMinutes,
                              std::min(SessionRecord.Decimals, TimeDecimals));
-            if (isCounted)
+            if (isCounted(car))
                 updateLap(car);
         }
         if (car.Status == u"***")
             car.Status = CarStatus::NotBeenOut;
         addResultRow(car);
-        if (isCounted)
+        if (isCounted(car))
             storeBestLap(car);
     }
     if (SessionRecord.RunName.startsWith(u'S'))
@@ -302,6 +306,8 @@ void TRMON::DecodeQualifyingInfo(const QString &packet)
         takePlace(index, position);
         car.PositionMark = improved ? u'+' : u'|';
         writeBestLapGaps(car, u"0.000"_qs, true, 3);
+        if (isCounted(car))
+            updateLap(car);
     }
     // "Active" isn't said of the pit lane, where a line has seen the car.
     const bool isInLane = isInPits(car) && isPitLine(car.Location.LastTimeLine);
