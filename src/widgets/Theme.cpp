@@ -64,6 +64,7 @@ QPalette palette(const ThemeColors &colors)
     palette.setColor(QPalette::PlaceholderText, faint);
     for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
         palette.setColor(QPalette::Disabled, role, faint);
+    palette.setColor(QPalette::Disabled, QPalette::Base, window); // also an empty field shows it
     return palette;
 }
 
