@@ -486,6 +486,8 @@ void Form::keyPressEvent(QKeyEvent *event)
         && (isMaximized() || geometry().contains(screen()->geometry()));
     if (event->key() == Qt::Key_Escape && isFullScreen)
         leaveFullScreen();
+    else if (event->key() == Qt::Key_Escape && closesOnEscape)
+        close();
     else
         QWidget::keyPressEvent(event);
 }

@@ -79,6 +79,7 @@ public:
     void Undock(); ///< floats at its WindowPosition
     /// Started with "detach", it gets a task-bar button of its own.
     bool canDetach = false;
+    bool closesOnEscape = false;
 
     /// Brings it into view wherever it is: its tab, and the window around it.
     void bringUp();

@@ -55,6 +55,7 @@ TfrmExcelInterface::TfrmExcelInterface()
       labStatus(new QLabel)
 {
     setWindowTitle(u"Export to Excel"_qs);
+    closesOnEscape = true;
     resize(560, 230);
     edtFile->setPlaceholderText(u"Workbook (.xlsx)"_qs);
     edtFile->setReadOnly(true); // the dialog asks before a file is replaced

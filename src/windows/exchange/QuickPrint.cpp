@@ -105,6 +105,7 @@ TfrmQuickPrint::TfrmQuickPrint()
       m_chosen{Results}
 {
     setWindowTitle(u"Quick Print"_qs);
+    closesOnEscape = true;
     resize(380, 560);
     edtFontSize->setRange(0, 24);
     edtFontSize->setSpecialValueText(u"As on screen"_qs);

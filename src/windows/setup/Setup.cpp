@@ -8,7 +8,6 @@
 #include "TextLiterals.h"
 
 #include <QBoxLayout>
-#include <QKeyEvent>
 #include <QScreen>
 #include <QScrollArea>
 #include <QStackedWidget>
@@ -76,6 +75,7 @@ TfrmSetup::TfrmSetup(SetupHost &host)
       m_follow(u"RefreshSettings"_qs)
 {
     setWindowTitle(u"Configuration"_qs);
+    closesOnEscape = true;
     auto *right = new QVBoxLayout;
     right->setContentsMargins(14, 10, 14, 10);
     right->setSpacing(8);
@@ -256,12 +256,4 @@ void TfrmSetup::FormHide()
     endTyping();
     m_follow.setEnabled(false);
     Form::FormHide();
-}
-
-void TfrmSetup::keyPressEvent(QKeyEvent *event)
-{
-    if (event->key() == Qt::Key_Escape)
-        close();
-    else
-        Form::keyPressEvent(event);
 }

@@ -32,7 +32,6 @@ public:
 protected:
     void FormShow() override { RefreshSettings(); }
     void FormHide() override;
-    void keyPressEvent(QKeyEvent *event) override;
     void changeEvent(QEvent *event) override;
 
 private:
