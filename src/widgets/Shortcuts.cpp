@@ -26,8 +26,8 @@ MenuItem *itemFor(const QKeySequence &key, const QWidget *focused)
         const auto *form = qobject_cast<const Form *>(widget);
         if (MenuItem *item = form ? ask(form->mainMenu) : nullptr)
             return item;
-        if (widget->isWindow() && !form)
-            return nullptr; // a dialog
+        if (widget->isWindow() && (!form || form->isModal()))
+            return nullptr; // a question: what opens now would lie behind it
     }
     const Form *main = shell().mainForm();
     return main ? ask(main->mainMenu) : nullptr;

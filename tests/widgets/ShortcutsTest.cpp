@@ -58,6 +58,15 @@ TEST_F(ShortcutsTest, focusedWindowComesFirstThenTheMainMenu)
     EXPECT_EQ(clicks, QStringList{u"main refresh"_qs});
 }
 
+TEST_F(ShortcutsTest, aQuestionLetsNothingOpenBehindIt)
+{
+    Form question(u"frmImport"_qs);
+    question.setWindowModality(Qt::ApplicationModal);
+    question.show();
+    QTest::keyClick(&question, Qt::Key_F5);
+    EXPECT_TRUE(clicks.isEmpty());
+}
+
 TEST_F(ShortcutsTest, textFieldsKeepTheKeysThatEdit)
 {
     edit.setFocus();
