@@ -17,7 +17,6 @@
 #include <QKeyEvent>
 #include <QScreen>
 #include <QShowEvent>
-#include <QStyle>
 #include <QVBoxLayout>
 #include <QWindow>
 
@@ -191,7 +190,7 @@ void Form::updateWindow()
     moveInto(nullptr);
     destroy(); // else X11 forgets that it stays on top when it is hidden and shown at once
     setWindowState(state & ~NotNormal); // as the new window is
-    const QPoint title(0, style()->pixelMetric(QStyle::PM_TitleBarHeight));
+    const QPoint title(0, titleBarHeight());
     const bool hasRoom =
         m_borderStyle == BorderStyle::None || QGuiApplication::screenAt(inside.topLeft() - title);
     if (shown && wasNormal && hasRoom)

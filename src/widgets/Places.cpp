@@ -4,7 +4,7 @@
 #include "Shell.h"
 #include "TextLiterals.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QScreen>
 #include <QStyle>
 
@@ -58,7 +58,14 @@ QSize frameOf(const Form &form)
 {
     const QSize frame = form.frameSize() - form.size();
     const bool isKnown = !frame.isNull() || form.borderStyle() == BorderStyle::None;
-    return isKnown ? frame : QSize(0, form.style()->pixelMetric(QStyle::PM_TitleBarHeight));
+    return isKnown ? frame : QSize(0, titleBarHeight());
+}
+
+int titleBarHeight()
+{
+    const Form *main = shell().mainForm();
+    const int shown = main ? main->geometry().top() - main->y() : 0;
+    return shown > 0 ? shown : QApplication::style()->pixelMetric(QStyle::PM_TitleBarHeight);
 }
 
 void fitOntoDesktop(Form &form)
@@ -101,7 +108,7 @@ void stepAside(Form &form)
             && (other->isVisible() || other->kindName != form.kindName)
             && (corner - form.WindowPosition().topLeft()).manhattanLength() <= Rounding;
     };
-    const int titleBar = form.style()->pixelMetric(QStyle::PM_TitleBarHeight);
+    const int titleBar = titleBarHeight();
     const QRect desktop = desktopRect();
     for (bool fromTop = false; std::ranges::any_of(Form::all(), isCovered);) {
         const QRect place = form.WindowPosition();

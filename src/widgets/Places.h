@@ -16,6 +16,8 @@ QRect desktopRect();
 QString desktopText();
 /// What the desktop adds to a window's size; a guess until it has shown it.
 QSize frameOf(const Form &form);
+/// That of the main window; a guess until the desktop has shown it.
+int titleBarHeight();
 
 /// Brings the whole window onto the monitors. It may span several; else it moves onto the one that
 /// shows most of it, and gives up what is larger than that. Docked, it floats there later.
