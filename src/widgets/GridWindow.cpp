@@ -5,8 +5,10 @@
 #include "DockDrag.h"
 #include "GridOutput.h"
 #include "Guarded.h"
+#include "Places.h"
 #include "PrintJob.h"
 #include "SettingsFile.h"
+#include "SettingsSection.h"
 #include "Shell.h"
 #include "StartUp.h"
 #include "StringGrid.h"
@@ -81,18 +83,42 @@ void GridWindow::LoadSettings(const SettingsFile &settings)
     if (own.family() != font().family())
         setFont(own);
     Form::LoadSettings(settings);
+    keepFit(SettingsSection::loading(settings, section()));
     m_grid->setFont({}); // the window's, whatever grids of the same name in other windows have
 }
 
 void GridWindow::SaveSettings(SettingsFile &settings)
 {
     settings.setText(section(), u"Font"_qs, font().family());
+    keepFit(SettingsSection::saving(settings, section()));
     Form::SaveSettings(settings);
     if (!m_records || m_records->columnCount() <= 2)
         return;
     const QString file = QFileInfo(settings.path()).path() + u'/' + columnFile();
     if (!m_records->saveColumns(file))
         reportFailure("Save settings", u"Could not write "_qs + file);
+}
+
+void GridWindow::keepFit(const SettingsSection &section)
+{
+    int width = m_fitted.width(), height = m_fitted.height();
+    section.keep(u"FittedWidth"_qs, width);
+    section.keep(u"FittedHeight"_qs, height);
+    m_fitted = {width, height};
+}
+
+void GridWindow::fitTo(QSize size)
+{
+    if (size == std::exchange(m_wanted, size))
+        return;
+    const bool hasOwnWidth = m_fitted.width() > 0 && width() != m_fitted.width();
+    const bool hasOwnHeight = m_fitted.height() > 0 && height() != m_fitted.height();
+    sizeWithinScreen(
+        *this, {hasOwnWidth ? width() : size.width(), hasOwnHeight ? height() : size.height()});
+    if (!hasOwnWidth)
+        m_fitted.setWidth(width());
+    if (!hasOwnHeight)
+        m_fitted.setHeight(height());
 }
 
 QString GridWindow::columnFile() const

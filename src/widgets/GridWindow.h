@@ -44,6 +44,10 @@ protected:
     /// Brings the records or texts up to date, each time the window refreshes.
     virtual void fillGrid() = 0;
     bool showsClass(const QString &name); ///< as the user chose in mnuClasses
+    /// Gives the window that size, as far as its screen has room. A width or height that the user
+    /// has changed since stays as it is, also after a restart.
+    void fitTo(QSize size);
+    void forgetFit() { m_wanted = m_fitted = {}; } ///< the next one holds for both again
     /// Why the grid has nothing to show, while that is so.
     virtual QString note() const { return {}; }
     /// The number of the car in a grid row: a double-click opens its time card.
@@ -62,6 +66,7 @@ private:
     void FormShow() final;
     void describeCommands();
     void setGrid(const QString &name, Grid *grid);
+    void keepFit(const SettingsSection &section);
     void hideColumn();
     void chooseFont();
 
@@ -69,4 +74,5 @@ private:
     TDBGrid *m_records = nullptr; ///< the grid, when it shows records
     TStringGrid *m_texts = nullptr; ///< or when it shows texts
     int m_activeColumn = -1; ///< under the last right click
+    QSize m_wanted, m_fitted; ///< what fitTo() was told last, and what it has made of it
 };

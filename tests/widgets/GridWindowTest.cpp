@@ -45,6 +45,7 @@ public:
         return numbers.join(u' ');
     }
     TDBGrid &table() { return static_cast<TDBGrid &>(grid()); }
+    using GridWindow::fitTo;
     int laps = 3;
 
 protected:
@@ -160,6 +161,22 @@ TEST_F(GridWindowTest, comesBackAsItWasLeft)
     EXPECT_EQ(window->table().field(2), u"Nr"_qs);
     window->mnuResetColumns.click();
     EXPECT_EQ(window->table().field(0), u"Nr"_qs);
+}
+
+TEST_F(GridWindowTest, fitsUntilTheUserGivesItASizeOfHisOwn)
+{
+    window->fitTo({300, 150});
+    EXPECT_EQ(window->size(), QSize(300, 150));
+    window->resize(250, 150);
+    window->fitTo({310, 160});
+    EXPECT_EQ(window->size(), QSize(250, 160));
+    window->mnuSavelayout.click();
+
+    Cars next;
+    next.FormCreate();
+    next.show();
+    next.fitTo({320, 170});
+    EXPECT_EQ(next.size(), QSize(250, 170));
 }
 
 TEST_F(GridWindowTest, aRightClickChoosesTheColumnToHide)

@@ -279,8 +279,7 @@ void TF3::fillGrid()
     updateChart();
     showChart();
     showCaption();
-    if (mnuAutoSize.isChecked())
-        fitToGrid();
+    mnuAutoSize.isChecked() ? fitToGrid() : forgetFit();
 }
 
 void TF3::updateChart()

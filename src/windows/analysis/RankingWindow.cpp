@@ -120,7 +120,11 @@ RankingWindow::RankingWindow(const QString &name, const QString &caption, const 
         {ITEM(mnuShowByDrivers), u"Show By Drivers", Check, option},
         {ITEM(mnuEngine), u"Engine", Check, option},
         {ITEM(mnuHeatMap), u"Heat Map β", Check, option},
-        {ITEM(mnuShowAllColumns), u"Show All Columns", [this] { resetColumns(); }},
+        {ITEM(mnuShowAllColumns), u"Show All Columns",
+         [this] {
+             forgetFit();
+             resetColumns();
+         }},
     });
     mnuExcludeOtherClasses.setChecked(true);
     mnuCopyToClipboard.setCaption(u"Copy to Clipboard"_qs);
@@ -192,8 +196,7 @@ void RankingWindow::fillGrid()
     else
         writeRows(sgdResults.topRow(),
                   std::min(rows, sgdResults.topRow() + sgdResults.visibleRowCount()));
-    if (fitsItself())
-        fitToGrid();
+    fitsItself() ? fitToGrid() : forgetFit();
 }
 
 void RankingWindow::arrangeRows()

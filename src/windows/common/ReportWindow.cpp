@@ -2,7 +2,6 @@
 
 #include "Grid.h"
 #include "Model.h"
-#include "Places.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
 #include "Track.h"
@@ -85,15 +84,12 @@ bool ReportWindow::hasSessionStamp() const
     return !isDocked() && ShownSession().ElapsedSeconds > 0;
 }
 
-/// Only when the grid has changed its size: between two changes the user's own size holds.
 void ReportWindow::fitToGrid()
 {
-    const QSize content = grid().contentSize().grownBy(contentsMargins());
-    if (isDocked() || isMaximized() || content == m_fitted)
+    if (isDocked() || isMaximized())
         return;
-    m_fitted = content;
     const int bar = style()->pixelMetric(QStyle::PM_ScrollBarExtent);
-    sizeWithinScreen(*this, content + QSize(bar, bar));
+    fitTo(grid().contentSize().grownBy(contentsMargins()) + QSize(bar, bar));
 }
 
 QString missingLinesNote()

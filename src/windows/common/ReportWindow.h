@@ -44,13 +44,11 @@ protected:
     bool fallBackToAllCars();
     /// While it floats in a running session, its title ends in the sessionStamp.
     bool hasSessionStamp() const;
-    /// While it floats, the window takes the size of its grid, as far as the screen has room.
+    /// While it floats, the window takes the size of its grid.
     void fitToGrid();
 
 private:
     void optionChanged(const MenuItem &sender);
-
-    QSize m_fitted; ///< the grid's size when the window took it
 };
 
 /// For windows that live on the crossings of time lines, when the feed tells none.

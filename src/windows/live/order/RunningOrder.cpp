@@ -233,6 +233,7 @@ void TfrmRunningOrder::resetColumns()
     sgdResults.setRowTexts(0, defaultOrderTitles());
     m_columns.reset();
     m_widths.clear();
+    forgetFit();
     refresh();
 }
 
@@ -242,9 +243,9 @@ void TfrmRunningOrder::fitWidth(int growth)
 {
     if (!isDocked()) {
         if (!isMaximized())
-            resize(sgdResults.contentSize().width()
+            fitTo({sgdResults.contentSize().width()
                        + sgdResults.verticalScrollBar()->sizeHint().width() + 2 * borderWidth(),
-                   height());
+                   height()});
     } else if (growth != 0 && !dockSite()->hasTabs() && dockSite()->onDocked) {
         setWindowSize(WindowPosition().size() + QSize(growth, 0));
         dockSite()->onDocked(*this);
