@@ -134,6 +134,10 @@ TEST_F(Builders, LapsSincePitAndAverages)
     EXPECT_EQ(line(), u"1:400 2:90 3:110 1:104 2:92 3:94"_qs);
     options = {.kind = AverageLapTimes};
     EXPECT_EQ(line(), u"1:400 2:245 3:200 4:104 5:92 6:93"_qs);
+    SessionRecord.RunType = u"P"_qs;
+    EXPECT_EQ(line(), u"1:400 2:90 3:100 4:104 5:92 6:93"_qs) << "no way out of the pits";
+    EXPECT_EQ(chart.verticalRange(false, chart.bottomRange()), (AxisRange{90, 93}));
+    SessionRecord.RunType = u"R"_qs;
     options.maxLaps = true;
     options.MaxLapsToGraph = 2;
     options.xAxis = XAxis::TimeOfDay; // of the kind before, and hidden now

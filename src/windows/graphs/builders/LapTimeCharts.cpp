@@ -131,8 +131,10 @@ void addAverages(const ChartRefreshContext &context, ChartSeries &series, const 
     int count = 0;
     for (const int number : numbers) {
         const TLapTimes &lap = laps[number];
-        // A stint's average begins with the second lap after the stop.
-        if (byStint && number > 1 && (isPitLap(laps[number - 1]) || isPitLap(laps[number - 2])))
+        // A stint's average begins with the second lap after the stop, or after the first way out.
+        if (byStint && number > 1
+            && (isPitLap(laps[number - 1]) || isPitLap(laps[number - 2])
+                || (number == 2 && !context.isRace())))
             sum = count = 0;
         if (!HasTime(lap.LapTime) || context.isLeftOutAsTow(lap.GapOnTrack))
             continue;
@@ -143,8 +145,11 @@ void addAverages(const ChartRefreshContext &context, ChartSeries &series, const 
             continue;
         if (options.byDriver)
             series.points.push_back({context.x(count, lap), value, context.pointColor(lap)});
+        else if (options.sorted)
+            series.points.push_back({double(count), value});
         else
-            series.points.push_back({double(options.sorted ? count : number), value});
+            series.points.push_back(
+                {.x = double(number), .y = value, .isUnusual = isUnusual(context, car, number)});
     }
     if (options.sorted && options.byDriver)
         rank(series, context);
