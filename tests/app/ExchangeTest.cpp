@@ -57,13 +57,15 @@ protected:
         other.waitForFinished();
         return QString::fromUtf8(other.readAllStandardOutput() + other.readAllStandardError());
     }
-    /// A line per row, with the sheet's name and each cell's type and value.
+    /// The pages' header, and a line per row with the sheet's name and each cell's type and value.
     static QStringList readWorkbook(const QString &file)
     {
         return outputOf(u"/usr/bin/python3"_qs,
                         {u"-c"_qs, uR"(
 import openpyxl, sys
-for sheet in openpyxl.load_workbook(sys.argv[1]):
+book = openpyxl.load_workbook(sys.argv[1])
+print(book.active.oddHeader.left.text)
+for sheet in book:
     for row in sheet.rows:
         print(sheet.title, *["%s:%s" % (cell.data_type, cell.value) for cell in row], "", sep="|"))"_qs,
                          file})
@@ -291,6 +293,7 @@ TEST_F(ExchangeTest, theWorkbookHasNumbersAndTextsAndFollowsOurCars)
     ours.LapList[1].LapTime = 83'456 * SessionRecord.TimeUnitFactor;
     TStringGrid &results = *program().window.results.sgdSessionResults;
     results.setRowTexts(1, {u"1"_qs, u"07"_qs, u"1:23.456"_qs, u"-2.50"_qs, u"=A1"_qs});
+    results.setRowTexts(2, {u"2"_qs, u"08"_qs, u"59.5"_qs, u"-1:12.50"_qs});
 
     auto &window =
         open<TfrmExcelInterface>(program().window.menu.mnuExcelExport, u"frmExcelInterface"_qs);
@@ -302,7 +305,10 @@ TEST_F(ExchangeTest, theWorkbookHasNumbersAndTextsAndFollowsOurCars)
     const QStringList rows = readWorkbook(file);
     EXPECT_EQ(rows.filter(u"Results|n:1|s:07|d:0:01:23.456000|n:-2.5|s:=A1|"_qs).size(), 1)
         << rows.value(1).toStdString();
+    EXPECT_EQ(rows.filter(u"Results|n:2|s:08|d:0:00:59.500000|n:-72.5|"_qs).size(), 1)
+        << rows.value(2).toStdString();
     EXPECT_EQ(rows.filter(u"Results|"_qs).size(), results.rowCount());
+    EXPECT_EQ(rows.first(), shell().sessionTitle()) << "on its printed pages";
     EXPECT_EQ(rows.filter(u"|s:=1+1|n:1|n:83.456|"_qs).size(), 1);
     EXPECT_EQ(rows.filter(u"|s:Car|s:Driver Name|s:Lap|s:LapTime|s:MPH|"_qs).size(), 2);
     EXPECT_EQ(rows.filter(u"Car %1|"_qs.arg(carAt(4).Number)).size(), carAt(4).Laps + 1);

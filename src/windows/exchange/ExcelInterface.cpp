@@ -183,11 +183,12 @@ void TfrmExcelInterface::exportNow()
     m_isWriting = true;
     runJob(
         this,
-        [file = edtFile->text(), results = std::move(results), cars = std::move(cars)] {
+        [file = edtFile->text(), session = shell().sessionTitle(), results = std::move(results),
+         cars = std::move(cars)] {
             std::vector<Sheet> sheets = {results};
             for (const auto &[name, table] : cars)
                 sheets.push_back(sheetOf(name, table));
-            return writeWorkbook(file, sheets);
+            return writeWorkbook(file, sheets, session);
         },
         [this, laps](const Outcome &outcome) {
             m_isWriting = false;

@@ -14,7 +14,7 @@
 
 #include <filesystem>
 #include <map>
-#include <set>
+#include <ranges>
 
 namespace {
 
@@ -40,18 +40,24 @@ Sheet::Cell timeCell(double seconds, qsizetype decimals, bool hasHours = false)
 class Writer
 {
 public:
-    explicit Writer(lxw_workbook &book) : m_book(book), m_title(workbook_add_format(&book))
+    Writer(lxw_workbook &book, QString session)
+        : m_book(book),
+          m_title(workbook_add_format(&book)),
+          m_header("&L" + session.replace(u'&', u"&&"_qs).left(LongestHeader).toUtf8())
     {
         format_set_bold(m_title);
     }
     lxw_error add(const Sheet &sheet);
 
 private:
+    static constexpr qsizetype LongestHeader = 100;
+
     lxw_worksheet *addPage(QString name);
     lxw_format *formatOf(const QString &numberFormat);
 
     lxw_workbook &m_book;
     lxw_format *m_title;
+    QByteArray m_header; ///< of printed pages
     std::map<QString, lxw_format *> m_formats;
 };
 
@@ -82,6 +88,7 @@ lxw_error Writer::add(const Sheet &sheet)
     if (!page)
         return LXW_ERROR_MEMORY_MALLOC_FAILED;
     worksheet_freeze_panes(page, 1, 0);
+    worksheet_set_header(page, m_header.constData());
     std::map<lxw_col_t, qsizetype> widths;
     for (lxw_row_t row = 0; row < sheet.rows.size(); ++row) {
         for (lxw_col_t column = 0; column < sheet.rows[row].size(); ++column) {
@@ -104,12 +111,12 @@ lxw_error Writer::add(const Sheet &sheet)
     return LXW_NO_ERROR;
 }
 
-lxw_error write(const QString &path, const std::vector<Sheet> &sheets)
+lxw_error write(const QString &path, const std::vector<Sheet> &sheets, const QString &session)
 {
     lxw_workbook *book = workbook_new(QFile::encodeName(path).constData());
     if (!book)
         return LXW_ERROR_MEMORY_MALLOC_FAILED;
-    Writer writer(*book);
+    Writer writer(*book, session);
     lxw_error error = LXW_NO_ERROR;
     for (const Sheet &sheet : sheets)
         if (error == LXW_NO_ERROR)
@@ -118,14 +125,14 @@ lxw_error write(const QString &path, const std::vector<Sheet> &sheets)
     return error == LXW_NO_ERROR ? closed : error;
 }
 
-} // namespace
-
-Sheet::Cell cellOf(const QString &shownText)
+/// A text as a grid shows it. "12.50" and "1:23.456" become numbers that look the same, and a time
+/// becomes plain seconds where it is asked for.
+Sheet::Cell cellOf(const QString &shownText, bool inSeconds = false)
 {
     // "07" is the name of a car, and not the one of "7".
     static const QRegularExpression number(uR"(^[-+]?(?:0|[1-9]\d{0,14})(?:[.,](\d{1,9}))?$)"_qs);
     static const QRegularExpression time(
-        uR"(^(?:(\d{1,3}):)?(\d{1,3}):([0-5]\d(?:[.,](\d{1,9}))?)$)"_qs);
+        uR"(^[-+]?(?:(\d{1,3}):)?(\d{1,3}):([0-5]\d(?:[.,](\d{1,9}))?)$)"_qs);
     const auto valueOf = [](QString text) { return text.replace(u',', u'.').toDouble(); };
     const QString text = shownText.trimmed();
     if (const auto parts = number.match(text); parts.hasMatch())
@@ -133,54 +140,61 @@ Sheet::Cell cellOf(const QString &shownText)
     const auto parts = time.match(text);
     if (!parts.hasMatch())
         return {text};
-    const double seconds = valueOf(parts.captured(1)) * 3600 + valueOf(parts.captured(2)) * 60
+    double seconds = valueOf(parts.captured(1)) * 3600 + valueOf(parts.captured(2)) * 60
         + valueOf(parts.captured(3));
-    return timeCell(seconds, parts.capturedLength(4), parts.capturedLength(1) > 0);
+    if (text.startsWith(u'-'))
+        seconds = -seconds;
+    return inSeconds ? numberCell(seconds, int(parts.capturedLength(4)))
+                     : timeCell(seconds, parts.capturedLength(4), parts.capturedLength(1) > 0);
 }
-
-namespace {
 
 bool isTime(const Sheet::Cell &cell)
 {
     return cell.numberFormat.contains(u":ss");
 }
 
-/// Below a minute a time looks like a number. Where others of its column are times, it is one, so
-/// that the column can be sorted and summed.
-void alignTimes(std::vector<std::vector<Sheet::Cell>> &rows)
+/// One column of a grid, without its title, in cells of one kind, so that it can be sorted and
+/// summed.
+std::vector<Sheet::Cell> cellsOf(const QStringList &shownTexts)
 {
-    std::set<size_t> columns;
-    for (const std::vector<Sheet::Cell> &row : rows)
-        for (size_t column = 0; column < row.size(); ++column)
-            if (isTime(row[column]))
-                columns.insert(column);
-    for (std::vector<Sheet::Cell> &row : rows) {
-        for (const size_t column : columns) {
-            if (column >= row.size() || row[column].numberFormat.isEmpty() || isTime(row[column]))
-                continue;
-            const qsizetype decimals = std::max<qsizetype>(0, row[column].numberFormat.size() - 2);
-            row[column] = timeCell(row[column].number, decimals);
-        }
+    std::vector<Sheet::Cell> cells;
+    for (const QString &text : shownTexts)
+        cells.push_back(cellOf(text));
+    if (std::ranges::none_of(cells, isTime))
+        return cells;
+    // A spreadsheet shows no time below 0, as gaps to our car are.
+    const bool inSeconds =
+        std::ranges::any_of(cells, [](const Sheet::Cell &cell) { return cell.number < 0; });
+    for (size_t row = 0; row < cells.size(); ++row) {
+        Sheet::Cell &cell = cells[row];
+        if (inSeconds)
+            cell = cellOf(shownTexts[qsizetype(row)], true);
+        else if (!cell.numberFormat.isEmpty() && !isTime(cell)) // below a minute
+            cell = timeCell(cell.number, std::max<qsizetype>(0, cell.numberFormat.size() - 2));
     }
+    return cells;
 }
 
 } // namespace
 
 Sheet sheetOf(const QString &name, const Grid &grid)
 {
-    Sheet sheet{name, {}};
-    for (int row = 0; row < grid.rowCount(); ++row) {
-        if (grid.rowHeight(row) <= 0)
+    std::vector<int> rows = {0};
+    for (int row = 1; row < grid.rowCount(); ++row)
+        if (grid.rowHeight(row) > 0)
+            rows.push_back(row);
+    Sheet sheet{name, std::vector<std::vector<Sheet::Cell>>(rows.size())};
+    for (int column = 0; column < grid.columnCount(); ++column) {
+        if (grid.columnWidth(column) <= 0)
             continue;
-        std::vector<Sheet::Cell> &cells = sheet.rows.emplace_back();
-        for (int column = 0; column < grid.columnCount(); ++column) {
-            if (grid.columnWidth(column) <= 0)
-                continue;
-            const QString text = grid.cell(column, row).text;
-            cells.push_back(row == 0 ? Sheet::Cell{text} : cellOf(text));
-        }
+        sheet.rows[0].push_back({grid.cell(column, 0).text});
+        QStringList texts;
+        for (const int row : rows | std::views::drop(1))
+            texts += grid.cell(column, row).text;
+        size_t row = 1;
+        for (Sheet::Cell &cell : cellsOf(texts))
+            sheet.rows[row++].push_back(std::move(cell));
     }
-    alignTimes(sheet.rows);
     return sheet;
 }
 
@@ -206,7 +220,7 @@ Sheet sheetOf(const QString &name, const LapTimesTable &table)
     return sheet;
 }
 
-Outcome writeWorkbook(const QString &path, const std::vector<Sheet> &sheets)
+Outcome writeWorkbook(const QString &path, const std::vector<Sheet> &sheets, const QString &session)
 {
     const auto failure = [&path](const QString &reason) {
         return Outcome{false, u"Can't write %1: %2"_qs.arg(path, reason)};
@@ -215,7 +229,7 @@ Outcome writeWorkbook(const QString &path, const std::vector<Sheet> &sheets)
     if (!beside.isValid())
         return failure(beside.errorString());
     const QString draft = beside.filePath(u"draft.xlsx"_qs);
-    if (const lxw_error error = write(draft, sheets); error != LXW_NO_ERROR)
+    if (const lxw_error error = write(draft, sheets, session); error != LXW_NO_ERROR)
         return failure(QString::fromUtf8(lxw_strerror(error)));
     std::error_code error;
     std::filesystem::rename(draft.toStdU16String(), path.toStdU16String(), error);

@@ -23,11 +23,10 @@ struct Sheet
     std::vector<std::vector<Cell>> rows; ///< the first one has the titles
 };
 
-/// A text as a grid shows it. "12.50" and "1:23.456" become numbers that look the same.
-Sheet::Cell cellOf(const QString &shownText);
 /// The columns and rows that are not hidden.
 Sheet sheetOf(const QString &name, const Grid &grid);
 Sheet sheetOf(const QString &name, const LapTimesTable &table);
 
-/// An ".xlsx" file, which is either the old one or the new one.
-Outcome writeWorkbook(const QString &path, const std::vector<Sheet> &sheets);
+/// An ".xlsx" file, which is either the old one or the new one. Its printed pages name the session.
+Outcome writeWorkbook(const QString &path, const std::vector<Sheet> &sheets,
+                      const QString &session);
