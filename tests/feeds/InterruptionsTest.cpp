@@ -4,6 +4,7 @@
 #include "FeedTest.h"
 #include "FullDisk.h"
 #include "LapLog.h"
+#include "LapTimesCsv.h"
 #include "PitStops.h"
 #include "Registry.h"
 #include "ResultRows.h"
@@ -171,6 +172,44 @@ TEST_P(Interruptions, theProgramIsStartedLateAndMakesNothingUp)
         }
     }
     EXPECT_GT(listed, 8);
+}
+
+/// What has waited for it was told before it was taken, and may begin anywhere.
+TEST_P(Interruptions, aSnapshotComesFromACopyThatIsAhead)
+{
+    feed::FeedSource source({.runs = {feed::RunKind::Race}, .lines = 9, .cars = 8, .minutes = 25},
+                            feed::makeEncoder(GetParam()));
+    QByteArrayList lines;
+    while (!source.isOver())
+        lines += source.next().split('\n');
+    lines.removeAll({});
+    const auto linesOf = [&](qsizetype begin, qsizetype end) {
+        return lines.sliced(begin, end - begin).join('\n') + '\n';
+    };
+    const auto laps = [] { return lapTimesCsv(lapTimesTable(false)).toStdString(); };
+    const auto hasLeftPits = [](const QByteArray &line) {
+        return line.startsWith("$L") && line.contains("PO");
+    };
+    const qsizetype taken = std::find_if(lines.begin() + lines.size() / 3, lines.end(), hasLeftPits)
+        - lines.begin() + 9;
+    QBuffer snapshot;
+    snapshot.open(QIODevice::ReadWrite);
+    start(Session);
+    take(linesOf(0, taken));
+    ASSERT_TRUE(SaveSessionSnapshot(snapshot));
+    take(linesOf(taken, lines.size()));
+    const std::string whole = laps();
+    for (const qsizetype begin : {qsizetype(5), qsizetype(300), taken / 2, taken - 3}) {
+        start(Session);
+        take(linesOf(0, begin));
+        snapshot.seek(0);
+        ASSERT_TRUE(LoadSessionSnapshot(snapshot));
+        InputBuffer.append(linesOf(begin, lines.size()));
+        m_decoders->rmonitor.sessionReplaced(InputBuffer);
+        m_decoders->timegear.sessionReplaced(InputBuffer);
+        m_decoders->pass.run(60000);
+        EXPECT_EQ(laps(), whole) << "from line " << begin;
+    }
 }
 
 TEST_P(Interruptions, theUserHasNamedTheDrivers)

@@ -69,12 +69,13 @@ TEST_F(RMonEntries, booksADriverChange)
     feed({"$A,\"7\",\"7\",1,\"Jo\",\"Roe\",\"\",1"});
     EXPECT_EQ(stints(), u"Ann Lee|COMPLETED, Jo Roe|RUNNING"_qs);
 
-    m_rmonitor.sessionReplaced(); // by its file: the server tells everybody's first driver again
+    m_rmonitor.sessionReplaced(
+        InputBuffer); // by its file: the server tells everybody's first driver again
     const char *const entry = "$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1";
     feed({entry, "$COMP,\"7\",\"7\",1,\"Jo\",\"Roe\",\"\",\"\"",
           "$F,10,\"00:10:00\",\"10:10:00\",\"00:10:00\",\"Green \""});
     EXPECT_EQ(stints(), u"Ann Lee|COMPLETED, Jo Roe|RUNNING"_qs);
-    m_rmonitor.sessionReplaced();
+    m_rmonitor.sessionReplaced(InputBuffer);
     seven.Location.LastCrossingTime = 600000;
     feed({entry, "$F,10,\"00:09:59\",\"10:10:01\",\"00:10:01\",\"Green \""});
     EXPECT_EQ(stints(), u"Ann Lee|COMPLETED, Jo Roe|COMPLETED, Ann Lee|RUNNING"_qs);

@@ -96,8 +96,7 @@ void LiveRun::leaveShownSession()
 
 QString LiveRun::notice() const
 {
-    const bool isThere =
-        m_waiting && (m_program.feed.isRunning() || m_waiting->identity.moment > 0);
+    const bool isThere = m_waiting && (m_program.feed.isRunning() || m_waiting->identity.hasBegun);
     return isThere ? m_waiting->shown.toUpper() + u" - Ctrl+N returns to the live run"_qs
                    : QString();
 }

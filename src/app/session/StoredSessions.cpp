@@ -10,6 +10,7 @@
 #include "Imports.h"
 #include "Job.h"
 #include "LapLog.h"
+#include "LineBuffer.h"
 #include "MainParts.h"
 #include "MissingDatabase.h"
 #include "Model.h"
@@ -93,8 +94,8 @@ void StoredSessions::feedGoesOn()
 {
     if (m_program.live.isWaiting())
         return;
-    m_program.RMonDecoder.sessionReplaced();
-    m_program.TimeGearDecoder.sessionReplaced();
+    m_program.RMonDecoder.sessionReplaced(InputBuffer);
+    m_program.TimeGearDecoder.sessionReplaced(InputBuffer);
 }
 
 void StoredSessions::showSession()

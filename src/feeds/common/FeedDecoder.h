@@ -4,6 +4,8 @@
 
 #include <QByteArrayView>
 
+class LineBuffer;
+
 /// A decoder takes a line of its format, changes the session and notes in News what has happened.
 /// It never fails on a line: a damaged one is counted and logged.
 class FeedDecoder
@@ -13,8 +15,8 @@ public:
     virtual void ProcessInput(QByteArrayView line) = 0;
     /// The server tells from now on what it has, which may be another run.
     virtual void connectionBegins() {}
-    /// Its run is there, but from a file. The lines to come may be of any moment that it has.
-    virtual void sessionReplaced() {}
+    /// Its run is there, but from a file. The lines that wait may be of any moment that it has.
+    virtual void sessionReplaced(const LineBuffer &) {}
 };
 
 /// Stands in for a decoder that is not there.

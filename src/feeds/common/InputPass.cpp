@@ -72,8 +72,8 @@ void InputPass::joinRun(const QString &file)
     ClearModel();
     guarded("Join run", [] { LoadSessionFromDatabase(0, SessionLoad::Extent::Present); });
     SessionDateIsGuessed = false; // the file knows it
-    m_rmonitor.sessionReplaced();
-    m_timegear.sessionReplaced();
+    m_rmonitor.sessionReplaced(told);
+    m_timegear.sessionReplaced(told);
     for (QByteArray line; told.takeLine(line);)
         decode(line);
     finishBurst();

@@ -46,6 +46,20 @@ bool LineBuffer::takeLine(QByteArray &line)
     return false;
 }
 
+QByteArray LineBuffer::find(QByteArrayView beginning) const
+{
+    const QMutexLocker lock(&m_lock);
+    qsizetype begin = m_read;
+    for (const QByteArray &block : m_blocks) {
+        for (qsizetype end; (end = block.indexOf('\n', begin) + 1) > 0; begin = end)
+            if (const auto line = QByteArrayView(block).sliced(begin, end - begin);
+                line.startsWith(beginning))
+                return line.toByteArray();
+        begin = 0;
+    }
+    return {};
+}
+
 void LineBuffer::skip(qsizetype bytes)
 {
     m_read += bytes;

@@ -16,6 +16,8 @@ public:
     void append(QByteArrayView bytes);
     /// The next complete line with its line end; false while there is none.
     bool takeLine(QByteArray &line);
+    /// The first complete line that begins so; empty when there is none.
+    QByteArray find(QByteArrayView beginning) const;
     /// Bytes that wait, complete or not.
     qsizetype unread() const;
     void clear();

@@ -155,7 +155,7 @@ void TRMON::connectionBegins()
     m_opening->hasHeartbeat = !CompetitorList.isEmpty() && SessionRecord.CurrentDateTime <= 0;
 }
 
-void TRMON::sessionReplaced()
+void TRMON::sessionReplaced(const LineBuffer &)
 {
     if (RunNr != SameSession)
         LastRunPacket.clear();

@@ -104,7 +104,7 @@ public:
     /// Times the cars' last crossings anew from the start of the session.
     void UpdateElapsedTime();
     bool isRetelling() const { return m_retelling.isUnderWay(); }
-    void sessionReplaced() override;
+    void sessionReplaced(const LineBuffer &waiting) override;
     /// Another feed follows; what is remembered of this one.
     RMonMemory followFeed(RMonMemory other = {}) { return std::exchange<RMonMemory>(*this, other); }
 

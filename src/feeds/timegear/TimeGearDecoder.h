@@ -92,7 +92,7 @@ public:
     qint32 ParseFeedInt(QStringView text) const;
     /// As ParseFeedInt; a text that is none leaves the value alone and gives false.
     bool toFeedInt(QStringView text, qint32 &value) const;
-    void sessionReplaced() override;
+    void sessionReplaced(const LineBuffer &waiting) override;
     bool isRetelling() const { return m_retelling.isUnderWay(); }
     /// Another feed follows; what is remembered of this one.
     TimeGearMemory followFeed(TimeGearMemory other = {})

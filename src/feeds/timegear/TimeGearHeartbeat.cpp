@@ -1,5 +1,8 @@
+#include "AnsiText.h"
 #include "ClockWarning.h"
+#include "Guarded.h"
 #include "Limits.h"
+#include "LineBuffer.h"
 #include "Model.h"
 #include "SessionFlags.h"
 #include "TextLiterals.h"
@@ -51,6 +54,12 @@ Heartbeat readHeartbeat(const QString &packet)
     beat.lapsToGo = fields.nextLapCount().value_or(0);
     beat.timeToGo = toSeconds(fields.nextOptionalHex());
     return beat;
+}
+
+bool isPast(Retelling &retelling, const Heartbeat &beat)
+{
+    const bool isOfSession = beat.session.isEmpty() || beat.session == SessionRecord.SessionCode;
+    return isOfSession && retelling.isPast(beat.clock % 86400, beat.elapsed.value_or(0));
 }
 
 QString clockWarning(DateTime feedTime)
@@ -154,14 +163,25 @@ void TTimeGear::setSessionClock(double seconds)
     m_clockLag = lag;
 }
 
+void TTimeGear::sessionReplaced(const LineBuffer &waiting)
+{
+    m_drivers.clear(); // the entries of the file tell what they were
+    m_clockLag = 0; // before the start it was another one
+    m_retelling.sessionReplaced();
+    // Records before the first heartbeat are as old as that.
+    const QByteArray next = waiting.find("$H\xA6");
+    if (!next.isEmpty())
+        guarded("ProcessInput",
+                [&] { isPast(m_retelling, readHeartbeat(fromAnsi(next.trimmed()))); });
+}
+
 void TTimeGear::DecodeHeartbeat(const QString &packet)
 {
     const Heartbeat beat = readHeartbeat(packet);
     if (beat.clock <= 0)
         return;
     TSessionInfo &session = SessionRecord;
-    const bool isOfSession = beat.session.isEmpty() || beat.session == session.SessionCode;
-    if (isOfSession && m_retelling.isPast(beat.clock % 86400, beat.elapsed.value_or(0)))
+    if (isPast(m_retelling, beat))
         return;
     setFeedClock(beat.clock);
     if (!UseRPXTimes || !isCurrent(m_lastSeriesClock))

@@ -153,12 +153,6 @@ void TTimeGear::followRun(qint32 number, const QString &code)
         takeKeptRecords();
 }
 
-void TTimeGear::sessionReplaced()
-{
-    m_drivers.clear(); // the entries of the file tell what they were
-    m_retelling.sessionReplaced();
-}
-
 /// The feed may not describe the track again.
 void TTimeGear::beginRun()
 {

@@ -10,6 +10,7 @@
 #include <QFileInfo>
 
 #include <cmath>
+#include <tuple>
 
 namespace {
 
@@ -104,12 +105,14 @@ RunIdentity RunIdentity::of(const TSessionInfo &session)
 {
     const bool hasBegun = session.ElapsedSeconds > 0 && session.CurrentDateTime > 0;
     const bool isNamed = !isRMonitor(session.SessionCode) && session.RunName != u"Unknown";
-    return {.code = session.SessionCode,
+    const bool isCodeTold = !isRMonitor(session.SessionCode) || !session.EventName.isEmpty();
+    return {.code = isCodeTold ? session.SessionCode : QString(), // every session begins with one
             .event = session.EventName,
             .run = isNamed ? session.RunName : QString(),
             .number = session.RunNumber,
-            .moment = hasBegun ? session.CurrentDateTime : 0,
-            .elapsed = hasBegun ? session.ElapsedSeconds : 0};
+            .moment = session.CurrentDateTime,
+            .elapsed = hasBegun ? session.ElapsedSeconds : 0,
+            .hasBegun = hasBegun};
 }
 
 RunIdentity RunIdentity::present()
@@ -117,7 +120,6 @@ RunIdentity RunIdentity::present()
     RunIdentity run = of(SessionRecord);
     run.noted = now();
     run.isDateGuessed = SessionDateIsGuessed;
-    run.isClockTold = SessionRecord.CurrentDateTime > 0;
     return run;
 }
 
@@ -137,6 +139,7 @@ std::optional<RunIdentity> RunIdentity::in(const Database &database, DateTime st
         header.read("RunName", run.run);
     header.read("RunNr", run.number);
     readClock(database, header, run);
+    run.hasBegun = run.moment > 0;
     return run;
 }
 
@@ -144,11 +147,11 @@ bool isSameRun(const RunIdentity &one, const RunIdentity &other)
 {
     if (!haveSameNames(one, other))
         return false;
-    if (!one.isClockTold || !other.isClockTold)
-        return areOfOneDay(one, other);
     if (one.moment <= 0 || other.moment <= 0)
-        return false;
-    return one.elapsed <= other.elapsed ? isOneClock(one, other) : isOneClock(other, one);
+        return areOfOneDay(one, other);
+    const bool isEarlier =
+        std::tie(one.elapsed, one.moment) <= std::tie(other.elapsed, other.moment);
+    return isEarlier ? isOneClock(one, other) : isOneClock(other, one);
 }
 
 bool hasResults()
@@ -184,14 +187,14 @@ RunMatch matchDatabase(const QString &file)
         const std::optional<RunIdentity> stored = RunIdentity::in(database);
         const bool hasLaps =
             database.query(u"SELECT 1 FROM SessionLog WHERE Laps > 0 LIMIT 1"_qs).next();
-        const bool isUnderWay = run.moment > 0 && isFlag(SessionRecord.TrackStatus, u"GYRW");
+        const bool isUnderWay = run.hasBegun && isFlag(SessionRecord.TrackStatus, u"GYRW");
         if (!stored || !haveSameNames(run, *stored))
             match = stored || hasLaps ? Other : NotBegun;
-        else if (!hasLaps && stored->moment <= 0)
+        else if (!hasLaps && !stored->hasBegun)
             match = NotBegun;
         else if (isSameRun(run, *stored) || (!isUnderWay && holdsResults(database)))
             match = Same;
-        else if (run.moment <= 0 && !hasResults())
+        else if (!run.hasBegun && !hasResults())
             match = Unclear;
     });
     return match;

@@ -15,11 +15,11 @@ struct RunIdentity
     QString code;
     QString event, run; ///< RMonitor tells both in one text
     qint32 number = 0; ///< 0 = not told
-    DateTime moment = 0; ///< the latest that is known of it; 0 = it has not begun
+    DateTime moment = 0; ///< the latest that is known of it; 0 = no clock has been told
     double elapsed = 0; ///< seconds of the run until then
+    bool hasBegun = false;
     DateTime noted = 0; ///< that moment by the computer's clock; 0 = unknown
     bool isDateGuessed = false; ///< no feed has told it: it is the computer's
-    bool isClockTold = true; ///< else the feed has only just begun
 
     static RunIdentity of(const TSessionInfo &session); ///< of a snapshot
     static RunIdentity present(); ///< of the session in memory
