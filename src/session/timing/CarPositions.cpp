@@ -6,6 +6,7 @@
 #include "LapStatistics.h"
 #include "ModelSettings.h"
 #include "PitLane.h"
+#include "Road.h"
 #include "SectionTimes.h"
 #include "Track.h"
 #include "TrackDistances.h"
@@ -39,30 +40,46 @@ bool runsUnderGreen(const TCompetitorInfo &car)
         || isOvalQualifying(session);
 }
 
-/// What the car itself has shown under green, 0 = nothing. Few have been measured on the way out of
-/// the pits, where they soon run like in any lap; a feed may describe no more than the whole lap.
-double ownSpeed(const TCompetitorInfo &car, int section, double least)
+/// In its laps under such a flag, 0 = not known. Under red it only rolls to where it stops.
+double lapSpeed(const TCompetitorInfo &car, bool isGreen)
 {
-    if (const double speed = speedIn(car.GreenReferenceLap, section); speed > 0)
-        return std::max(speed, least);
-    const bool isPartOfLap = CountsInLap(section);
-    if (section > 0 && isPartOfLap)
-        return 0;
-    qint64 lapTime = car.LineLapTime;
-    if (HasTime(car.BestLapTime))
-        lapTime = car.LastLapTime * 10 > car.BestLapTime * 11 ? car.BestLapTime : car.LastLapTime;
-    if (!isPartOfLap && !HasTime(lapTime))
-        lapTime = DefaultLap.LapTime;
+    qint64 lapTime = 0;
+    if (isGreen) {
+        lapTime = car.LineLapTime;
+        if (HasTime(car.BestLapTime))
+            lapTime =
+                car.LastLapTime * 10 > car.BestLapTime * 11 ? car.BestLapTime : car.LastLapTime;
+        if (!HasTime(lapTime))
+            lapTime = DefaultLap.LapTime;
+    } else if (isFlag(ShownSession().TrackStatus, u"Y")) {
+        lapTime = roadLap(car);
+    }
     return HasTime(lapTime) ? speedOver(TrackRecord.TrackLength, lapTime) : 0;
+}
+
+/// From the control line to the line that it passed last: in lap 1 nobody has been measured in the
+/// sections to come. 0 = less than behind the safety car, as on the way out of the pits.
+double speedInThisLap(const TCompetitorInfo &car, double least)
+{
+    const double miles = car.Location.LastLineDistance / MetresPerMile;
+    const double speed = car.TimeToLine > 0 ? speedOver(miles, car.TimeToLine) : 0;
+    return speed > least ? speed : 0;
 }
 
 double speedOf(const TCompetitorInfo &car, int section)
 {
     const double caution = CautionSpeed * MetresPerMile / 3600000;
     const bool isGreen = runsUnderGreen(car);
-    const double best[] = {isGreen ? ownSpeed(car, section, caution) : 0,
-                           isGreen ? speedIn(DefaultLap, section) : 0, speedIn(CautionLap, section),
-                           caution};
+    const double own = isGreen ? speedIn(car.GreenReferenceLap, section) : 0;
+    const double usual =
+        speedIn(DefaultLap, section); // that of the safety car until it is measured
+    // Few have been measured on the way out of the pits, where they soon run like in any lap; a
+    // feed may describe no more than the whole lap.
+    const bool isMeasured = section >= 0 && CountsInLap(section);
+    const double best[] = {own > 0 ? std::max(own, caution) : 0,
+                           isMeasured ? 0 : lapSpeed(car, isGreen),
+                           isGreen ? std::max(usual, speedInThisLap(car, caution)) : 0,
+                           speedIn(CautionLap, section), caution};
     const double *speed = std::ranges::find_if(best, [](double each) { return each > 0; });
     const double most = isActive(car) ? TopSpeed : std::min(TopSpeed, caution);
     return speed == std::end(best) ? 0 : std::min(*speed, most);

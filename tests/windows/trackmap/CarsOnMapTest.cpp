@@ -95,6 +95,32 @@ TEST_F(CarsOnMap, OutsideTheLapsSectionsACarDrivesAsInItsLapsUnlessItWasMeasured
     }
 }
 
+TEST_F(CarsOnMap, WhereNoSectionIsMeasuredTheCarsOwnPaceCounts)
+{
+    const auto metresInASecond = [](const TCompetitorInfo &car) {
+        setMilliseconds(0);
+        AdvanceCars(1);
+        const double before = car.Location.LineDistance;
+        setMilliseconds(1000);
+        AdvanceCars(1);
+        return car.Location.LineDistance - before;
+    };
+    TCompetitorInfo &car = carAt(u"7"_qs, 1000);
+    DefaultLap = CautionLap = lapOf({44'739, 44'739, 44'739}); // nothing but caution speed
+    car.Location.LastLineDistance = 1000;
+    car.TimeToLine = 20'000;
+    EXPECT_NEAR(metresInASecond(car), 50, 0.01) << "in lap 1";
+
+    SessionRecord.TrackStatus = u"Y"_qs;
+    SessionRecord.ElapsedSeconds = 210;
+    for (const int lap : {1, 2, 3}) {
+        pass(car, lap, 0, 100'000 * lap - 90'000);
+        car.LapList[lap].Crossings[0].TrackStatus = u"Y"_qs;
+    }
+    car.Location.CurrentSectionIndex = -1; // the feed describes none
+    EXPECT_NEAR(metresInASecond(car), 30, 0.01) << "behind the safety car";
+}
+
 TEST_F(CarsOnMap, ASectionOverTheControlLineIsDrivenThrough)
 {
     TrackRecord.Sections[2].EndDistance = 200;
