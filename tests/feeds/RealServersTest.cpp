@@ -121,6 +121,16 @@ $B,1,"Race"
 $A,"9","9",1,"Ann","Lee","",1
 $F,9999,"00:00:00","12:00:00","00:00:00","      ")",
      {{"SELECT Number, Rank FROM Session ORDER BY Rank", "5|1, 7|2, 8|3, 9|4"}}},
+    {"aCarPassesBeforeTheFirstHeartbeat", R"(
+$V|N|1||0|0|Connected (track
+$G,1,"5",3,"00:05:00.000"
+$G,2,"7",2,"00:04:00.000"
+$G,3,"9",,"00:59:59.999"
+$B,1,"Race"
+$J,"7","00:01:40.000","00:05:40.000"
+$G,2,"7",3,"00:05:40.000"
+$F,9999,"00:10:00","10:05:41","00:05:41","Green")",
+     {{"SELECT Number, Rank, Laps FROM Session ORDER BY Rank", "5|1|3, 7|2|3, 9|3|0"}}},
     {"theStandingsTellOfTheStart", R"(
 $V|N|1||0|0|Connected (track
 $G,1,"7",,"00:00:02.000"

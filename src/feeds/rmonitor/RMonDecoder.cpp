@@ -183,14 +183,14 @@ void TRMON::endOpening()
     for (const QString &record : heartbeats)
         take(*recordType(nameOf(record)), record);
     if (isFirst)
-        joinLate(others);
+        joinLate(others, heartbeats.isEmpty());
     for (const QString &record : others)
         take(*recordType(nameOf(record)), record);
 }
 
 /// Before the first results of a run that may be over. They come by place, which some servers don't
 /// keep to.
-void TRMON::joinLate(QStringList &records)
+void TRMON::joinLate(QStringList &records, bool isRunning)
 {
     const auto placeIn = [this, kind = isRace() ? u"$G"_qs : u"$H"_qs](const QString &record) {
         FieldReader fields(record, m_delimiter);
@@ -208,10 +208,11 @@ void TRMON::joinLate(QStringList &records)
     };
     std::ranges::stable_sort(records, {}, placeIn);
     TSessionInfo &session = SessionRecord;
-    if (isRace() && isFlag(session.TrackStatus, u"U") && std::ranges::any_of(records, hasLaps)) {
+    if (!isRace() || !isFlag(session.TrackStatus, u"U") || std::ranges::none_of(records, hasLaps))
+        return;
+    if (!isRunning)
         session.TrackStatus = u"C"_qs;
-        session.SessionStatus = u"Finished"_qs;
-    }
+    session.SessionStatus = isRunning ? u"In Progress"_qs : u"Finished"_qs;
 }
 
 void TRMON::decodeKeptRecords()

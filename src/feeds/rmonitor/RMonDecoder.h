@@ -121,7 +121,7 @@ private:
     void take(const RecordType &type, const QString &packet);
     bool opensWithGrid() const;
     void endOpening(); ///< its records are of the run that is there now
-    void joinLate(QStringList &records);
+    void joinLate(QStringList &records, bool isRunning);
     void decodeRecord(const RecordType &type, const QString &packet);
     void decodeKeptRecords(); ///< those of m_nextRun, whose run is known now
     /// The record is of another run than the session's, or of the past that it has already.
