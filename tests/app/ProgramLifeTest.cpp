@@ -189,23 +189,38 @@ TEST_F(ProgramLifeTest, aRunThatBeganOnAFullDiskIsStoredOnceThereIsRoom)
 
 TEST_F(ProgramLifeTest, whatAFullDiskHasRefusedFollows)
 {
-    program().show();
-    InputBuffer.append("$B,7,\"Race\"\r\n$E,\"TRACKNAME\",\"Ring\"\r\n"
-                       "$F,50,\"00:30:00\",\"10:05:00\",\"00:05:00\",\"Green \"\r\n");
-    decodeInput();
-    {
-        const FullDisk full(0);
-        InputBuffer.append("$A,\"12\",\"12\",5,\"Ann\",\"Ash\",\"SUI\",1\r\n"
+    const QByteArray run = "$B,7,\"Race\"\r\n$E,\"TRACKNAME\",\"Ring\"\r\n"
+                           "$F,50,\"00:30:00\",\"10:05:00\",\"00:05:00\",\"Green \"\r\n";
+    const QByteArray car = "$A,\"12\",\"12\",5,\"Ann\",\"Ash\",\"SUI\",1\r\n"
                            "$J,\"12\",\"00:01:01.000\",\"00:01:02.000\"\r\n"
-                           "$G,1,\"12\",1,\"00:01:02.000\"\r\n");
+                           "$G,1,\"12\",1,\"00:01:02.000\"\r\n";
+    for (const bool hasOwnFile : {true, false}) {
+        program().show();
+        InputBuffer.append(hasOwnFile ? run : QByteArray());
         decodeInput();
-        EXPECT_EQ(program().stored.unwrittenDatabase(), SessionDatabase.file());
+        {
+            const FullDisk full(0);
+            InputBuffer.append(hasOwnFile ? car : run + car);
+            decodeInput();
+            EXPECT_EQ(program().stored.unwrittenDatabase(), SessionDatabase.file());
+        }
+        InputBuffer.append(run); // there is room, but the next try comes later
+        decodeInput();
+        EXPECT_EQ(QFileInfo(SessionDatabase.file()).fileName(), u"Race_RMON.abs"_qs);
+        setClockForTests(now() + 5 / SecondsPerDay);
+        program().stored.completeDatabase();
+        EXPECT_TRUE(waitFor([this] { return program().stored.unwrittenDatabase().isEmpty(); }));
+        for (const Table *table : {&CompetitorsTable, &SessionTable, &SessionLogTable})
+            EXPECT_GT(table->find({{"Number", u"12"}}), 0) << table->schema().name;
+
+        m_program.reset();
+        const QString file = SessionDatabase.file();
+        CloseSessionDatabase();
+        QFile::remove(file);
+        ResetModel();
+        setClockForTests();
+        DatabaseFolder = LogFolder = DataFolder;
     }
-    setClockForTests(now() + 5 / SecondsPerDay);
-    program().stored.completeDatabase();
-    EXPECT_TRUE(waitFor([this] { return program().stored.unwrittenDatabase().isEmpty(); }));
-    for (const Table *table : {&CompetitorsTable, &SessionTable, &SessionLogTable})
-        EXPECT_GT(table->find({{"Number", u"12"}}), 0) << table->schema().name;
 }
 
 TEST_F(ProgramLifeTest, aDeletedDatabaseIsWrittenAnew)

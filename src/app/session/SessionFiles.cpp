@@ -130,6 +130,7 @@ void moveSessionDatabase(const RunFile &file)
     const bool hadTrack = TrackRecord.SectionsStored;
     if (!OpenSessionDatabase(file.path, false))
         return;
+    takeUnwrittenRows(generation);
     if (!file.isJoined) { // the rows have come along: the track's need not be written again
         rowsMoved(generation);
         TrackRecord.SectionsStored =

@@ -134,6 +134,12 @@ void writeRowsAgain()
     }
 }
 
+void takeUnwrittenRows(int fromGeneration)
+{
+    outages.takeFrom(fromGeneration);
+    incompleteLogs.takeFrom(fromGeneration);
+}
+
 bool areLogsIncomplete()
 {
     return incompleteLogs.present();

@@ -23,6 +23,9 @@ void storeMissingLaps();
 /// The database has lost rows. Writes the results anew, the stints, and the laps that have ended
 /// since that time of the session.
 void storeResultsAgain(qint64 since);
+/// The session has moved here from the database of that generation: what a full disk refused there
+/// is missing here, too.
+void takeUnwrittenRows(int fromGeneration);
 /// Sections and crossings are still missing then: there may be so many that whoever writes them
 /// does it in steps.
 bool areLogsIncomplete();
