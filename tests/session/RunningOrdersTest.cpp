@@ -235,6 +235,16 @@ TEST_F(RunningOrders, progressRanksLapLineAndTime)
     SortByTrackProgress();
     EXPECT_EQ(numbers(TrackProgressOrder), u"4 3 2 1 5 6 7"_qs);
 
+    // On its way into the pits, where nobody has told how far that line is
+    TrackRecord.TimeLines.resize(4);
+    TrackRecord.TimeLines[3].IsPitLine = true;
+    PitInLineIndex = 3;
+    for (const auto &[car, time] : {std::pair(3, 500'000), {2, 501'000}})
+        pass(CompetitorList[car], 6, 2, time);
+    pass(CompetitorList[3], 6, 3, 510'000);
+    SortByTrackProgress();
+    EXPECT_EQ(numbers(TrackProgressOrder), u"4 3 2 1 5 6 7"_qs);
+
     CompetitorList[0].CurrentLap = 9;
     SessionRecord.TrackStatus = u"C"_qs;
     SortByTrackProgress();

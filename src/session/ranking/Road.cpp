@@ -261,6 +261,14 @@ TrackPassage onTrack(const TCompetitorInfo &car, int line, qint64 time)
         return {line, time};
     const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
     int before = std::max(0, TrackRecord.ControlLineIndex);
+    if (line == PitInLineIndex && lines[line].Distance <= 0) { // nobody has told where that is
+        TrackPassage latest{before, 0};
+        for (int index = 0; index < lines.size(); ++index)
+            if (const TCrossingInfo *crossing = crossingOfLap(car, car.CurrentLap, index);
+                crossing && !isPitLine(index) && crossing->ElapsedTime > latest.time)
+                latest = {index, crossing->ElapsedTime};
+        return latest.time > 0 ? latest : TrackPassage{before, time};
+    }
     for (int index = 0; index < lines.size(); ++index)
         if (!isPitLine(index) && lines[index].Distance > lines[before].Distance
             && lines[index].Distance <= lines[line].Distance)
