@@ -85,6 +85,20 @@ TEST_F(Road, aStopEndsBetweenTheCarsThatComeByMeanwhile)
     EXPECT_EQ(neighbours(85'000), u"2 4"_qs) << "it comes round after its own lap";
 }
 
+TEST_F(Road, underRedTheGapsAreThoseOfCarsThatRollOn)
+{
+    TCompetitorInfo &car = start(u"1"_qs, 1'000, 2), &next = start(u"2"_qs, 6'000, 2);
+    FlagPeriods = {{.TrackStatus = u"G"_qs}, {.TrackStatus = u"R"_qs, .StartTime = 200'000}};
+    SessionRecord.TrackStatus = u"R"_qs;
+    cross(car, u"T1"_qs, 221'000);
+    cross(next, u"T1"_qs, 229'000);
+    for (const int second : {229, 400}) {
+        setNow(second);
+        EXPECT_EQ(gap(next, car), 8'000);
+        EXPECT_GT(gap(car, next), 60'000);
+    }
+}
+
 TEST_F(Road, whoHasFinishedKeepsItsGapOnTheWayHome)
 {
     TCompetitorInfo &car = start(u"1"_qs, 1'000, 2), &next = start(u"2"_qs, 6'000, 2);

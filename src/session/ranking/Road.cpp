@@ -28,6 +28,12 @@ public:
         int line;
         qint64 time;
         bool isSlow = false; ///< behind the safety car
+        qint64 underRed = 0; ///< so long it rolled on while `time` stood
+
+        bool isLaterThan(const Passage &other) const
+        {
+            return std::pair(time, underRed) > std::pair(other.time, other.underRed);
+        }
     };
     using Place = std::vector<Passage>::const_iterator;
 
@@ -80,7 +86,8 @@ public:
         for (Place place = newest(); place != end(); ++place) {
             const Place start = place->line == to ? find(from, place + 1) : end();
             if (start == end() || find(to, place + 1) < start || start->isSlow != isSlow
-                || place->isSlow != isSlow || place->time == Now)
+                || place->isSlow != isSlow || start->underRed + place->underRed > 0
+                || place->time == Now)
                 continue;
             const qint64 time = place->time - start->time;
             shortest = shortest > 0 ? std::min(shortest, time) : time;
@@ -89,15 +96,12 @@ public:
     }
 
 private:
-    static bool isLater(const Passage &passage, const Passage &before)
-    {
-        return passage.time > before.time;
-    }
     void add(int line, qint64 time, const QString &flag)
     {
         const bool isToCome = ReplayState.Active && time >= elapsedNow(ShownSession());
         if (time > 0 && !isToCome)
-            place(m_passages, {line, reds.leftOut(time), isFlag(flag, u"Y")}, isLater);
+            place(m_passages, {line, reds.leftOut(time), isFlag(flag, u"Y"), reds.outAt(time)},
+                  std::mem_fn(&Passage::isLaterThan));
     }
     void addLap(const TCompetitorInfo &car, int lap)
     {
@@ -169,9 +173,10 @@ std::optional<qint64> gapBetween(const TCompetitorInfo &car, const TCompetitorIn
     for (const Way *way : {own, its})
         if (way->newest()->time != Now)
             now = std::max(now, way->newest()->time); // the clock ticks in seconds
-    const Way::Passage seen{own->newest()->line, std::min(now, own->newest()->time)};
+    Way::Passage seen = *own->newest();
+    seen.time = std::min(now, seen.time);
     Way::Place passed = its->find(seen.line, its->newest());
-    if (passed == its->newest() && passed->time > seen.time)
+    if (passed == its->newest() && passed->isLaterThan(seen))
         passed = its->find(seen.line, passed + 1); // it follows: a lap before it was ahead
     if (passed == its->end()) { // it has stopped since: the car comes to where that one was seen
         const Way::Place last = its->newest();
@@ -181,7 +186,8 @@ std::optional<qint64> gapBetween(const TCompetitorInfo &car, const TCompetitorIn
     }
 
     // The gap was measured at that line. Until the next one it changes as they drive.
-    const qint64 measured = std::max<qint64>(0, seen.time - passed->time);
+    const qint64 stood = passed->time == seen.time ? passed->underRed : 0;
+    const qint64 measured = std::max<qint64>(0, seen.time + seen.underRed - passed->time - stood);
     const bool isFurther = passed != its->newest();
     const int line = isFurther ? (passed - 1)->line : its->lineBehind(seen.line);
     const qint64 time = usualTime(*own, *its, line);

@@ -3,6 +3,7 @@
 #include "Flags.h"
 #include "Model.h"
 
+#include <algorithm>
 #include <limits>
 #include <vector>
 
@@ -35,6 +36,13 @@ public:
         for (const auto &[start, end] : m_periods)
             red += std::max<qint64>(0, std::min(time, end) - start);
         return time - red;
+    }
+    /// How long the flag had been red at an elapsed time, 0 = it wasn't.
+    qint64 outAt(qint64 time) const
+    {
+        const auto period = std::ranges::find_if(
+            m_periods, [time](const auto &red) { return time > red.first && time < red.second; });
+        return period == m_periods.end() ? 0 : time - period->first;
     }
 
 private:
