@@ -173,7 +173,7 @@ std::vector<const TCompetitorInfo *> LiveSections::cars()
         const TCompetitorInfo &car = all[place.Index];
         const bool isPlaced = car.Position > 0 && (!byTrackPosition || car.LastLineTime > 0)
             && (byTrackPosition || byRank || !hasNoPlace(car.Number));
-        const bool isHidden = car.Status == CarStatus::Stalled;
+        const bool isHidden = car.Status == CarStatus::Stalled || hadStopped(car);
         if (isPlaced && !isHidden && filter.passes(car))
             cars.push_back(&car);
     }

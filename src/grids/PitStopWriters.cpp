@@ -9,6 +9,7 @@
 #include "PitStops.h"
 #include "ResultsWriters.h"
 #include "SectionTimes.h"
+#include "Stints.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
 #include "Vocabulary.h"
@@ -127,7 +128,8 @@ qint64 lapsOf(const TStint &stint)
 /// A program that joined late doesn't know the first ones.
 bool areStintsKnown(const TCompetitorInfo &car)
 {
-    return !car.StintList.isEmpty() && car.StintList[0].StartLap <= 1;
+    return !car.StintList.isEmpty() && isStartLapKnown(car.StintList[0])
+        && car.StintList[0].StartLap <= 1;
 }
 
 ResultsCell longestStint(const TCompetitorInfo &car, const ResultsContext &)
@@ -156,7 +158,8 @@ ResultsCell lastStint(const TCompetitorInfo &car, const ResultsContext &)
     const DynArray<TStint> &stints = car.StintList;
     for (int index = stints.size() - 1; index >= std::max(0, stints.size() - 2); --index)
         if (stints[index].EndLap > 0)
-            return QString::number(lapsOf(stints[index]));
+            return isStartLapKnown(stints[index]) ? QString::number(lapsOf(stints[index]))
+                                                  : QString();
     return {};
 }
 
@@ -257,7 +260,7 @@ std::span<const ResultsField> pitStopFields()
         {u"EntrantPTS", numberIfAny<&Car::EntrantPoints>},
         {u"ChassisPTS", numberIfAny<&Car::ChassisPoints>},
         {u"EnginePTS", numberIfAny<&Car::EnginePoints>},
-        {u"Led", OfAllLaps<lapsLed>, {.offered = 18}},
+        {u"Led", whereKnown<AreCountsKnown, lapsLed>, {.offered = 18}},
         {u"St", numberIfAny<&Car::StartPosition>, {.sample = u"00", .offered = 17}},
         {u"BestTime", bestTime},
     };

@@ -47,10 +47,10 @@ QString titleOf(const QWidget *widget)
     return widget ? widget->windowTitle() : QString();
 }
 
-/// As the reports show it: "P" is the row's place in the list.
+/// As the reports show it: a "P" that is no number of a record is the row's place in the list.
 QString valueText(const RecordColumn &column, int row, int place)
 {
-    if (column.name == u"P" && column.text(row).isEmpty())
+    if (column.name == u"P" && column.type == ColumnType::Text)
         return QString::number(place);
     const bool isSecondOfDay = column.name == u"TOD" && !column.isNull(row)
         && column.type != ColumnType::DateTime && column.type != ColumnType::Text;

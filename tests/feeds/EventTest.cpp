@@ -4,6 +4,7 @@
 #include "Passes.h"
 #include "RedFlags.h"
 #include "Registry.h"
+#include "Stints.h"
 
 #include <map>
 
@@ -339,8 +340,9 @@ TEST_P(LateJoin, leavesNoStintSinceTheStart)
     int stints = 0;
     forEachCar([&](const feed::RunRecord &, const feed::Car &, const TCompetitorInfo &car, int) {
         for (const TStint &stint : car.StintList) {
-            EXPECT_GT(stint.StartTime, 0) << car.Number.toStdString();
-            EXPECT_GT(stint.StartLap, 0) << car.Number.toStdString();
+            EXPECT_NE(stint.StartTime, 0) << car.Number.toStdString();
+            EXPECT_TRUE(stint.StartLap > 1 || stint.StartTime == NotSeen)
+                << car.Number.toStdString();
             ++stints;
         }
     });

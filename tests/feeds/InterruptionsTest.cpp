@@ -148,7 +148,7 @@ TEST_P(Interruptions, theProgramIsStartedLateAndMakesNothingUp)
     int projected = 0;
     for (const TCompetitorInfo &car : CompetitorList) {
         for (const TStint &stint : car.StintList)
-            EXPECT_GT(stint.StartTime, 0) << qPrintable(car.Number);
+            EXPECT_NE(stint.StartTime, 0) << qPrintable(car.Number);
         const bool isBestSeen = car.BestLap.Crossings.has(car.Location.LastTimeLineIndex);
         EXPECT_TRUE(isBestSeen || car.ProjectedTime != car.BestLapTime) << qPrintable(car.Number);
         projected += car.ProjectedTime > 0;

@@ -286,7 +286,7 @@ TEST_F(RMonCrossings, followTheCarThroughThePitLane)
         // not seen coming in
         {crossing("7", "P1", 180'000, "SFP"), u"In Pit"_qs, u"P"_qs, u"0-75 120-160"_qs, 2},
         // nor going out
-        {crossing("7", "T3", 250'000), u"Active"_qs, u"P"_qs, u"0-75 120-160 180-"_qs, 2},
+        {crossing("7", "T3", 250'000), u"Active"_qs, u"T"_qs, u"0-75 120-160 180-"_qs, 2},
     };
     for (const auto &step : steps) {
         SCOPED_TRACE(step.line.toStdString());

@@ -12,7 +12,8 @@ TEST_F(RMonRaceInfo, storesTheResultOfARace)
           "$G,1,\"12\",5,\"00:05:00.000\""});
     EXPECT_EQ(rows(u"SELECT SessionCode, Number, TransponderID, Class, Rank, Laps, ElapsedTime, "
                    "TrackStatus FROM Session"_qs),
-              u"RMON|12|161|GT|1|5|300000|G"_qs);
+              u"RMON|12|161|GT|1|5|300000|"_qs)
+        << "the flag has changed since, for all that is known";
     EXPECT_EQ(rows(u"SELECT TrackStatus FROM FlagTimes"_qs), u"Green"_qs);
     EXPECT_EQ(decode("$G,1,\"12\",5,\"00:05:00.000\"").result, 0);
     EXPECT_EQ(rows(u"SELECT Laps, LapTime FROM SessionLog"_qs), u"5|0"_qs)
@@ -144,7 +145,8 @@ TEST_F(RMonRaceInfo, measuresTheGaps)
     feed({race(2, "2", 5, 302000), race(3, "3", 5, 305000)});
     EXPECT_EQ(rows(u"SELECT TimeBLeader, LapsBLeader, TimeBPrec, LapsBPrec FROM SessionLog "
                    "WHERE Laps = 5 OR Number = '4' ORDER BY Number"_qs),
-              u"0|0|0|0, 2000|0|2000|0, 5000|0|3000|0, 0|1|0|1"_qs);
+              u"0|0|0|0, 2000|0|2000|0, 5000|0|3000|0, |||"_qs)
+        << "nobody has seen the other one end its third lap";
     EXPECT_EQ(char(car(u"2"_qs).GapLeaderMark), '+');
     EXPECT_EQ(char(car(u"3"_qs).GapLeaderMark), '-');
     EXPECT_EQ(car(u"3"_qs).LapList[5].GapToLeader, u"5.000"_qs);

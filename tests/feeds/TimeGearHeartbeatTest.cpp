@@ -138,6 +138,7 @@ TEST_F(TimeGearHeartbeat, keepsAPeriodForEveryFlag)
     CompetitorList[leader].CurrentLap = 7;
     LiveOrder = {{}, {leader, 6}};
     SessionRecord.StartDateTime = 45292.5;
+    beat(0, "U");
     beat(100, "G");
     flag("G", 0, 0);
     beat(160, "G");
@@ -199,6 +200,7 @@ TEST_F(TimeGearHeartbeat, knowsTheTimeOfDayWhenItsClockStoodUnderRed)
         setClock(clock);
         decode("$H|N|1|TST1|" + flag + '|' + hex(Noon + clock) + '|' + hex(elapsed * 10000.0));
     };
+    at(0, 0, "U");
     at(100, 100, "G");
     for (int second = 101; second <= 161; ++second)
         at(second, 101, "R");
@@ -264,6 +266,7 @@ TEST_F(TimeGearHeartbeat, aCountdownToTheStartLimitsNoRace)
 TEST_F(TimeGearHeartbeat, theOtherHeartbeatComesFirst)
 {
     SessionRecord.RunName = u"Race"_qs;
+    beat(0, "U");
     beat(100, "G");
     const QByteArray clocks = "50|" + hex(Noon - 5 * 3600) + "|12C|0";
     seriesBeat("Y", 100.5, clocks + "|9||P");

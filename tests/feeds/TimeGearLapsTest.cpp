@@ -97,6 +97,7 @@ protected:
 TEST_F(TimeGearLaps, storesAResultAndEveryCompletedLap)
 {
     SessionRecord.AmbientTemp = 74;
+    SessionRecord.ElapsedSeconds = 300;
     feed({"$C|N|1|TST1|1|12|A1|5|2DC6C0|927C0|T|927C0|5|0|0|0|0|||Active|G|0|0|1|5|Ann Lee|A"});
     const QString columns = u"SELECT SessionCode, Number, TransponderID, Class, Rank, Laps, "
                             "ElapsedTime, LapTime, FastLap, LapStatus, TrackStatus, LapsLed"_qs;
@@ -142,7 +143,7 @@ TEST_F(TimeGearLaps, leavesTheSessionAloneWhenARecordIsDamaged)
 
     EXPECT_EQ(take({.position = 70'000, .bestLap = 9'999, .gaps = "|||"}), 0);
     EXPECT_EQ(car().Position, 0);
-    EXPECT_EQ(rows(u"SELECT Rank, TimeBLeader FROM SessionLog"_qs), u"0|0"_qs);
+    EXPECT_EQ(rows(u"SELECT Rank, TimeBLeader FROM Session"_qs), u"0|0"_qs);
 
     take({.bestLap = -1, .pitStops = "7FFFFFFF|FFFF"});
     EXPECT_EQ(rows(u"SELECT FastLap, PitStops, LastPitLap FROM Session"_qs), u"0|0|0"_qs);

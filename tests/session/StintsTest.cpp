@@ -49,8 +49,8 @@ protected:
             const bool runs = rows.isNull("EndLap");
             EXPECT_EQ(rows.text("Status"), runs ? u"RUNNING"_qs : u"COMPLETED"_qs);
             stored.append(text(rows.text("DriverName"), rows.integer("StartLap"),
-                               rows.integer("StartTime"), rows.integer("EndLap"),
-                               rows.integer("EndTime")));
+                               rows.isNull("StartTime") ? NotSeen : rows.integer("StartTime"),
+                               rows.integer("EndLap"), rows.integer("EndTime")));
         }
         EXPECT_EQ(kept.join(u", "), stored.join(u", "));
         return kept.join(u", ");
@@ -185,17 +185,15 @@ TEST_F(Stints, goOnAfterTheProgramWasStartedAgain)
     }
 }
 
-TEST_F(Stints, beginWhereACarWasSeenFirst)
+TEST_F(Stints, beginWhereSomebodyHasSeenIt)
 {
     struct
     {
         int firstLap; ///< that the program has seen
         int pitLap;
         const char16_t *stint;
-    } const cases[] = {{1, 0, u"Smith 1@0"},
-                       {6, 0, u"Smith 1@500"},
-                       {6, 4, u"Smith 5@500"},
-                       {6, 6, u"Smith 7@600"}};
+    } const cases[] = {
+        {1, 0, u"Smith 1@0"}, {6, 0, u"Smith 0@-1"}, {6, 4, u"Smith 5@-1"}, {6, 6, u"Smith 7@600"}};
     for (const auto &[firstLap, pitLap, stint] : cases) {
         car.StintList.clear();
         StintsTable.clear();

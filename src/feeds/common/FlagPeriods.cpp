@@ -1,6 +1,7 @@
 #include "FlagPeriods.h"
 
 #include "DateTimes.h"
+#include "FlagSeconds.h"
 #include "Model.h"
 #include "Moments.h"
 #include "Numbers.h"
@@ -34,49 +35,68 @@ SqlValue sessionMoment(double second)
         : SqlValue();
 }
 
+namespace {
+
+/// On the session's clock; null when nobody has seen it.
+SqlValue startOf(const TFlagInfo &period)
+{
+    return isStartKnown(period) ? SqlValue(period.StartTime / unitsPerSecond()) : SqlValue();
+}
+
+} // namespace
+
 qint64 addFlagRow(const TFlagInfo &period, double moment)
 {
-    return FlagTimesTable.insert({{"SessionCode", SessionRecord.SessionCode},
-                                  {"TOD", sessionMoment(moment)},
-                                  {"ElapsedTime", period.StartTime / unitsPerSecond()},
-                                  {"TrackStatus", period.TrackStatus},
-                                  {"LeaderLap", period.LeaderLap},
-                                  {"Leader", SessionRecord.LeaderNumber}});
+    return FlagTimesTable.insert(
+        {{"SessionCode", SessionRecord.SessionCode},
+         {"TOD", isStartKnown(period) ? sessionMoment(moment) : SqlValue()},
+         {"ElapsedTime", startOf(period)},
+         {"TrackStatus", period.TrackStatus},
+         {"LeaderLap", period.LeaderLap},
+         {"Leader", SessionRecord.LeaderNumber}});
 }
 
 void storeFlagTotals(qint64 row, const TFlagInfo &period)
 {
+    FlagTimesTable.update(row, {{"AverageSpeed", period.AverageSpeed}});
+    if (!tellsTotals() && SessionRecord.JoinedSeconds > 0)
+        return; // they count since then
+    // The total that is told may hold a part of the period itself.
+    const auto before = [&period](QStringView flag, qint32 time) {
+        return isStartKnown(period) || !isFlag(period.TrackStatus, flag) ? SqlValue(time)
+                                                                         : SqlValue();
+    };
     FlagTimesTable.update(row,
-                          {{"GreenTime", period.GreenTime},
+                          {{"GreenTime", before(u"G", period.GreenTime)},
                            {"GreenLaps", period.GreenLaps},
-                           {"YellowTime", period.YellowTime},
+                           {"YellowTime", before(u"Y", period.YellowTime)},
                            {"YellowLaps", period.YellowLaps},
-                           {"RedTime", period.RedTime},
+                           {"RedTime", before(u"R", period.RedTime)},
                            {"NumYellows", period.NumYellows},
-                           {"LeadChanges", period.LeadChanges},
-                           {"AverageSpeed", period.AverageSpeed}});
+                           {"LeadChanges", period.LeadChanges}});
 }
 
 void storeFlagPeriodsAgain()
 {
     if (!FlagTimesTable.isOpen())
         return;
-    const auto startOf = [](int index) { return FlagPeriods[index].StartTime / unitsPerSecond(); };
+    const auto secondOf = [](int index) { return FlagPeriods[index].StartTime / unitsPerSecond(); };
     const auto rowOf = [&](int index) {
         return FlagTimesTable.find({{"SessionCode", SessionRecord.SessionCode},
                                     {"TrackStatus", FlagPeriods[index].TrackStatus},
-                                    {"ElapsedTime", startOf(index)}});
+                                    {"ElapsedTime", startOf(FlagPeriods[index])}});
     };
     for (int index = 0; index < FlagPeriods.size(); ++index) {
         if (rowOf(index) > 0)
             continue;
         const TFlagInfo &period = FlagPeriods[index];
-        FlagTimesTable.update(addFlagRow(period, startOf(index)),
+        FlagTimesTable.update(addFlagRow(period, secondOf(index)),
                               {{"Leader", period.LeaderNumber}});
         if (index == 0)
             continue;
         const qint64 former = rowOf(index - 1);
-        FlagTimesTable.update(former, {{"Duration", startOf(index) - startOf(index - 1)}});
+        if (isStartKnown(FlagPeriods[index - 1]))
+            FlagTimesTable.update(former, {{"Duration", secondOf(index) - secondOf(index - 1)}});
         storeFlagTotals(former, period);
     }
 }

@@ -5,6 +5,7 @@
 #include "Fuel.h"
 #include "LapCharts.h"
 #include "Laps.h"
+#include "Moments.h"
 #include "SectionTimes.h"
 #include "SessionFlags.h"
 #include "Stints.h"
@@ -55,7 +56,7 @@ qint32 positionBefore(const TCompetitorInfo &car)
     for (const int lap : {car.Laps, car.Laps - 1})
         if (car.LapList.has(lap) && car.LapList[lap].Position > 0)
             return car.LapList[lap].Position;
-    return car.Position;
+    return car.Laps > 1 ? 0 : car.Position;
 }
 
 void putIntoLapChart(const TCompetitorInfo &car, int lap)
@@ -74,6 +75,11 @@ void putIntoLapChart(const TCompetitorInfo &car, int lap)
                    "position. %5 Cars moved."_qs.arg(car.Number, QString::number(lap),
                                                      QString::number(position), other,
                                                      QString::number(moved)));
+}
+
+bool hasJustEnded(qint64 elapsed)
+{
+    return std::abs(elapsedNow() - elapsed) < timeUnits(5000);
 }
 
 void takeCarValues(TLapTimes &lap, const TCompetitorInfo &car)

@@ -29,21 +29,30 @@ bool hasLeftPits(const TCompetitorInfo &car, const TCrossingInfo *lastInPits)
         && (!lastInPits || lastInPits->ElapsedTime <= car.StintList.last().StartTime);
 }
 
-/// A car that was seen in the pit lane, but not leaving it, begins its stint here.
+/// Nobody has seen the car leave the pit lane.
+void beginStintOnTrack(TCompetitorInfo &car, int lap)
+{
+    const TCrossingInfo *last = lastCrossing(car, lap, u"P");
+    if (!last && car.StintList.isEmpty()) // nor come in: it was there when the program joined
+        StartDriverStint(car);
+    else if (!hasLeftPits(car, last))
+        UpdateStintRow(car, qint32(last ? last->ElapsedTime : car.ElapsedTime), lap);
+}
+
 void passTrackLine(const LineCrossing &crossing)
 {
     static constexpr QStringView besidePits[] = {u"POP", u"POT", u"SFT", u"SFP", u"PIT"};
     TCompetitorInfo &car = crossing.car;
     const bool isBesidePits = std::find(std::begin(besidePits), std::end(besidePits), crossing.role)
         != std::end(besidePits);
-    if (hasComeIn(car) && !isBesidePits && !isFlag(crossing.record.TrackStatus, u"U")
-        && !hasFinished(car)) {
-        const int lap = crossing.record.Lap;
-        const TCrossingInfo *last = lastCrossing(car, lap, u"P");
-        if (!hasLeftPits(car, last))
-            UpdateStintRow(car, qint32(last ? last->ElapsedTime : car.ElapsedTime), lap);
-    }
+    const bool wasInPits = hasComeIn(car);
     car.Status = CarStatus::Active;
+    if (wasInPits && !isBesidePits && !isFlag(crossing.record.TrackStatus, u"U")
+        && !hasFinished(car))
+        beginStintOnTrack(car, crossing.record.Lap);
+    // The standings may have told the status of the lap before.
+    if (TrackRecord.ControlLine != TrackRecord.PitControlLine)
+        car.LapStatus = u"T"_qs;
 }
 
 void passControlLine(const LineCrossing &crossing)

@@ -98,10 +98,25 @@ qint64 putLap(const TCompetitorInfo &car, int lap, Cells values)
     return withLapKeys(car, lap, [&](Cells keys) { return SessionLogTable.put(keys, values); });
 }
 
+/// The standings have told the lap to who joined late. A lap that was seen has a status.
+bool wasNotSeen(const TCompetitorInfo &car, int lap)
+{
+    return lap > 1 && car.LapList.has(lap) && car.LapList[lap].LapNumber == lap
+        && car.LapList[lap].LapStatus.isEmpty();
+}
+
 /// The flag on the car's last lap; before that the session's.
 const QString &flagOf(const TCompetitorInfo &car)
 {
+    if (wasNotSeen(car, car.Laps))
+        return car.LapList[car.Laps].TrackStatus.text();
     return car.TrackStatus.isEmpty() ? SessionRecord.TrackStatus : car.TrackStatus;
+}
+
+/// Of a count since the start, as far as it is one.
+SqlValue sinceStart(const TCompetitorInfo &car, qint64 count)
+{
+    return AreCountsKnown(car) ? SqlValue(count) : SqlValue();
 }
 
 void updateResultRow(const TCompetitorInfo &car)
@@ -127,10 +142,10 @@ void updateResultRow(const TCompetitorInfo &car)
         {"OverallBestTime", car.OverallBestTime},
         {"Status", car.Status},
         {"TrackStatus", flagOf(car)},
-        {"PitStops", car.PitStops},
+        {"PitStops", sinceStart(car, car.PitStops)},
         {"LastPitLap", car.LastPitLap},
         {"StartPosition", car.StartPosition},
-        {"LapsLed", car.LapsLed},
+        {"LapsLed", sinceStart(car, car.LapsLed)},
         {"LeaderLap", car.LapList.has(car.Laps) ? car.LapList[car.Laps].LeaderLap : 0},
         {"GreenFlagStops", car.PlannedPitLap},
         {"PushToPass", car.PushToPassCount},
@@ -199,6 +214,15 @@ void storeLap(const TCompetitorInfo &car)
     if (!isStored(SessionLogTable) || !car.LapList.has(car.Laps))
         return;
     const TLapTimes &lap = car.LapList[car.Laps];
+    if (wasNotSeen(car, car.Laps)) {
+        putLap(car, car.Laps,
+               {{"ElapsedTime", car.ElapsedTime},
+                {"TOD", lap.TOD},
+                {"Class", car.ClassName},
+                {"LapTime", lap.LapTime},
+                {"TimeStamp", now()}});
+        return;
+    }
     const ResultGap toLeader = gapTo(1, car, car.GapToLeader, car.TimeBehindLeader);
     const ResultGap toAhead = gapTo(car.Position - 1, car, car.GapToAhead, car.TimeBehindAhead);
     const qint64 row = putLap(car, car.Laps,
@@ -211,14 +235,14 @@ void storeLap(const TCompetitorInfo &car)
                                {"MinGapOnStraights", lap.MinGapOnStraights},
                                {"Class", car.ClassName},
                                {"LapTime", lap.LapTime},
-                               {"LapsLed", car.LapsLed},
+                               {"LapsLed", sinceStart(car, car.LapsLed)},
                                {"TimeBLeader", toLeader.time},
                                {"LapsBLeader", toLeader.laps},
                                {"TimeBPrec", toAhead.time},
                                {"LapsBPrec", toAhead.laps},
                                {"Status", car.Status},
                                {"LapStatus", car.LapStatus},
-                               {"PitStops", car.PitStops},
+                               {"PitStops", sinceStart(car, car.PitStops)},
                                {"LastPitLap", car.LastPitLap},
                                {"TrackStatus", car.TrackStatus},
                                {"OverallBestTime", car.OverallBestTime},

@@ -10,10 +10,12 @@
 #include "TimeText.h"
 #include "Vocabulary.h"
 
+#include <optional>
+
 namespace {
 
 /// Completes the row of the period that ends and begins the next.
-void storePeriod(const TFlagInfo &period, double formerDuration)
+void storePeriod(const TFlagInfo &period, std::optional<double> formerDuration)
 {
     if (!FlagTimesTable.isOpen())
         return;
@@ -22,9 +24,11 @@ void storePeriod(const TFlagInfo &period, double formerDuration)
                                        {session.SessionCode});
     if (last.next()) {
         const qint64 row = last.integer("IDX");
-        if (last.isNull("TOD"))
-            FlagTimesTable.update(row, {{"TOD", sessionMoment(0)}});
-        FlagTimesTable.update(row, {{"Duration", formerDuration}});
+        if (formerDuration) {
+            if (last.isNull("TOD"))
+                FlagTimesTable.update(row, {{"TOD", sessionMoment(0)}});
+            FlagTimesTable.update(row, {{"Duration", *formerDuration}});
+        }
         storeFlagTotals(row, period);
     }
     addFlagRow(period, session.ElapsedSeconds);
@@ -93,6 +97,7 @@ void TRMON::RecordFlagChange(const QString &flag, const QString &raceTime)
     // Heartbeats tell a flag up to a second late. The former one ends where this one begins.
     const double start = std::max(0.0, session.ElapsedSeconds - 1);
     const double duration = start - session.FlagStartSeconds;
+    const bool isWhole = isFlagStartKnown(session.FlagStartSeconds);
     if (former == u'G')
         session.GreenTime += duration;
     else if (former == u'Y')
@@ -112,7 +117,8 @@ void TRMON::RecordFlagChange(const QString &flag, const QString &raceTime)
     if (!FlagPeriods.isEmpty() && FlagPeriods.last().TrackStatus == flag)
         return;
     // The first period is stored with a start before the session's.
-    storePeriod(FlagPeriods.append(newFlagPeriod(flag, session.ElapsedSeconds - 1)), duration);
+    storePeriod(FlagPeriods.append(newFlagPeriod(flag, session.ElapsedSeconds - 1)),
+                isWhole ? std::optional(duration) : std::nullopt);
     session.FlagStartSeconds = start;
     if (ResetFlagsOnFirstFlag && QStringView(u"CKU").contains(former) && !flag.isEmpty()
         && !isFlag(flag, u"CK")) {

@@ -163,7 +163,8 @@ void findStoppedCars()
             std::max<qint64>({restart, car.ElapsedTime, car.Location.LastCrossingTime});
         if (lap < 1 || now - seen <= 3 * lap)
             continue;
-        car.Status = CarStatus::Stalled;
+        const bool wasSeen = hasRunningStint(car) || car.Location.LastCrossingDateTime > 0;
+        car.Status = wasSeen ? CarStatus::Stalled : QString();
         EndStintAtLastLap(car);
         MarkChanged(Derived::TrackAndPitOrders);
         DebugLog.write(u"(Active) - Car %1 has stopped, last seen at %2"_qs.arg(
@@ -243,6 +244,8 @@ void TRMON::DecodeHeartbeat(const QString &packet)
 
     if (flag.isEmpty() && raceTime == u"00:59:59.999")
         raceTime = u"0"_qs;
+    if (SessionRecord.CurrentDateTime <= 0 && elapsed > LateStart)
+        SessionRecord.JoinedSeconds = elapsed - 1; // as flags are dated
     const DateTime formerStart = SessionRecord.StartDateTime;
     setRaceTime(raceTime, isFlag(status, u"U"));
     if (SessionRecord.StartDateTime != formerStart)

@@ -19,6 +19,13 @@ inline bool isLapTime(qint64 time)
     return time > ShortestLap && time != NoTime;
 }
 
+/// Of the standings, which a server tells first and without lap times: the car may have stopped
+/// long ago, and what is known of the present isn't true of the lap.
+inline bool isOfStandings(const TCompetitorInfo &car, const RMonLap &lap)
+{
+    return lap.time < 1 && lap.number > 1 && car.Laps == 0;
+}
+
 /// Whether a passing or race record told of the lap.
 inline bool isTold(const TCompetitorInfo &car, int lap)
 {

@@ -189,13 +189,11 @@ void passLine(TCompetitorInfo &car, qint64 elapsed, bool isOld)
 {
     car.TrackStatus = SessionRecord.TrackStatus;
     car.LapStartTime = elapsed;
-    if (car.StintStartTime < 0)
-        car.StintStartTime = qint32(elapsed);
     setRunning(car);
     crossControlLine(car, elapsed, isOld);
 }
 
-void recordLap(TCompetitorInfo &car, const RMonLap &told)
+void recordLap(TCompetitorInfo &car, const RMonLap &told, bool isOld)
 {
     static const PooledText timed(u"T"_qs);
     static const PooledText inPits(u"P"_qs);
@@ -205,10 +203,12 @@ void recordLap(TCompetitorInfo &car, const RMonLap &told)
     lap.LapTime = told.time;
     lap.ElapsedTime = told.elapsed;
     lap.TOD = car.TOD = timeOfDay(told.elapsed);
-    lap.LapStatus = endsInPits(car, told.number) ? inPits : timed;
     lap.Struck = 0;
-    lap.TrackStatus = car.TrackStatus;
-    takeCarValues(lap, car);
+    if (!isOld || isFlag(car.TrackStatus, u"K")) {
+        lap.LapStatus = endsInPits(car, told.number) ? inPits : timed;
+        lap.TrackStatus = car.TrackStatus;
+        takeCarValues(lap, car);
+    }
     lap.SectionTimes.growTo(TrackRecord.Sections.size());
     car.LapStatus = lap.LapStatus;
     LapChanged(told.number);
@@ -328,15 +328,14 @@ void TRMON::completeLap(TCompetitorInfo &car, RMonLap lap)
     if (lap.time < 1)
         lap.time = m_corrections.toldTime(car, lap.elapsed);
     lap.time = lapTimeOf(car, lap);
-    // Of the standings that a server tells first: the car may have stopped long ago.
-    const bool isOld = lap.time < 1 && lap.number > 1 && car.Laps == 0;
+    const bool isOld = isOfStandings(car, lap);
     takeLapTime(car, lap.time, car.LastLapTime);
     if (lap.number > 1)
         countLongStop(car, lap.number, lap.time, PitLapTimeThreshold);
     settleStart(car, lap);
     takeSecondBest(car, lap);
     passLine(car, lap.elapsed, isOld);
-    recordLap(car, lap);
+    recordLap(car, lap, isOld);
     if (TLapTimes &done = car.LapList[lap.number]; isPitLap(done) && WasRefuelled(car, lap.number))
         done.FuelUsed = 0;
     else
@@ -417,7 +416,7 @@ void TRMON::DecodeQualifyingPassing(const QString &packet)
     car.Laps = lap.number;
     if (elapsed > 0) // else the session's clock stands still
         car.ElapsedTime = elapsed;
-    recordLap(car, lap);
+    recordLap(car, lap, false);
     storeLap(car);
     car.LapsTold = car.Laps; // the race record needn't store it again
     News.laps = true;

@@ -131,12 +131,15 @@ bool TRMON::takeRaceResult(TCompetitorInfo &car, RMonRaceResult result)
     if (result.laps == 0)
         bookPaceLaps(car);
 
-    const bool isRanked = car.LapList[result.laps].Position > 0;
+    const bool isRanked = car.LapList[result.laps].Position > 0
+        || (result.laps > 0 && result.laps == car.LapsTold && result.elapsed == car.ElapsedTime);
     const bool isNewLap = result.laps > 0 && (result.laps > car.Laps || !isRanked);
     // A time penalty counts in the total, but the car has passed the line when it did.
     const bool hasPassed = m_corrections.isOfPassing(car, car.LapList[result.laps].ElapsedTime);
     if ((isStart(result) || isNewLap) && !isRecorded(car, result) && !hasPassed)
         completeLap(car, {result.laps, 0, result.elapsed});
+    const bool isOld =
+        isOfStandings(car, {result.laps, car.LapList[result.laps].LapTime, result.elapsed});
     const bool isBetter = result.position < car.Position;
     const qint32 positionOfLap = positionBefore(car);
     moveToPlace(index, result.position, result.laps);
@@ -155,17 +158,22 @@ bool TRMON::takeRaceResult(TCompetitorInfo &car, RMonRaceResult result)
     TLapTimes &lap = car.LapList[car.Laps];
     if (!hasPassed)
         lap.ElapsedTime = std::max<qint64>(0, car.ElapsedTime);
-    if (isCompleted) {
+    if (isCompleted && !isOld) {
         lap.Position = result.position;
-        NotePosition(car, result.position);
         putIntoLapChart(car, car.Laps);
     }
-    beginNextLap(car);
-    UpdateRaceGaps(index, isNewLap);
-    lap.GapToLeader = car.GapToLeader;
-    lap.GapToAhead = car.GapToAhead;
     if (isCompleted)
-        rankLap(car);
+        NotePosition(car, result.position);
+    beginNextLap(car);
+    UpdateRaceGaps(index, isNewLap && !isOld);
+    if (isOld) {
+        car.LapsTold = car.Laps;
+    } else {
+        lap.GapToLeader = car.GapToLeader;
+        lap.GapToAhead = car.GapToAhead;
+        if (isCompleted)
+            rankLap(car);
+    }
     LapChanged(car.Laps);
     MarkResultsChanged();
     return isCompleted;

@@ -111,18 +111,23 @@ void storePeriod(const TFlagInfo &period, bool isNew)
     qint64 row = isNew ? 0 : FlagTimesTable.findLast({{"SessionCode", session.SessionCode}});
     if (row == 0)
         row = addFlagRow(period, start);
-    // Right after a restart the feed hasn't told yet when the session began: what is stored stays.
-    if (session.StartDateTime > 0 && (isNew || !isFlag(period.TrackStatus, u"R")))
-        FlagTimesTable.update(row, {{"TOD", sessionMoment(start)}});
-    FlagTimesTable.update(row, {{"ElapsedTime", start}});
-    FlagTimesTable.update(row, {{"Duration", durationOf(row, session.ElapsedSeconds)}});
+    if (!isStartKnown(period)) {
+        FlagTimesTable.update(row, {{"TOD", nullptr}, {"ElapsedTime", nullptr}});
+    } else {
+        // Right after a restart the feed hasn't told yet when the session began: what is stored
+        // stays.
+        if (session.StartDateTime > 0 && (isNew || !isFlag(period.TrackStatus, u"R")))
+            FlagTimesTable.update(row, {{"TOD", sessionMoment(start)}});
+        FlagTimesTable.update(row, {{"ElapsedTime", start}});
+        FlagTimesTable.update(row, {{"Duration", durationOf(row, session.ElapsedSeconds)}});
+    }
     storeFlagTotals(row, period);
     if (!period.LeaderNumber.isEmpty())
         FlagTimesTable.update(row, {{"Leader", period.LeaderNumber}});
     Query former =
         FlagTimesTable.select(u"WHERE SessionCode = ? AND IDX < ? ORDER BY IDX DESC LIMIT 1"_qs,
                               {session.SessionCode, row});
-    if (former.next() && former.real("ElapsedTime") <= start)
+    if (former.next() && !former.isNull("ElapsedTime") && former.real("ElapsedTime") <= start)
         FlagTimesTable.update(former.integer("IDX"),
                               {{"Duration", durationOf(former.integer("IDX"), start)}});
 }

@@ -149,10 +149,14 @@ void TTimeGear::setSessionClock(double seconds)
     constexpr double Slack = 1.5; // the time of day has whole seconds
     TSessionInfo &session = SessionRecord;
     const bool isFirst = m_clockLag == 0 && session.ElapsedSeconds == 0;
-    if (isFirst) // a flag that was told before has been out for an unknown time
+    if (isFirst) { // a flag that was told before has been out for an unknown time
         session.FlagStartSeconds = seconds;
+        session.JoinedSeconds = seconds > LateStart ? seconds : 0;
+    }
     const bool isSetBack = seconds + Slack < session.ElapsedSeconds;
     session.ElapsedSeconds = seconds;
+    if (isFirst && !FlagPeriods.isEmpty())
+        updateFlagPeriod();
     const double lag = session.CurrentDateTime * SecondsPerDay - seconds;
     const double behind = lag - m_clockLag;
     if (session.StartDateTime > 0 && m_clockLag != 0) {

@@ -40,6 +40,9 @@ struct TimeGearLap
     std::optional<qint32> pushToPass;
 
     bool isCompleted = false; ///< the car's latest lap is a new one
+    /// False when a server tells it to who joins late: the lap may have ended long ago, and what is
+    /// known of the present isn't true of it.
+    bool wasSeen = true;
     bool wasWritten = false; ///< the car had a record of that lap before
     qint32 lapsBefore = 0; ///< the car's count until now
 

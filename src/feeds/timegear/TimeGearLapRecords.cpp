@@ -58,21 +58,24 @@ void writeLap(TCompetitorInfo &car, TLapTimes &lap, const TimeGearLap &told)
     const TSessionInfo &session = SessionRecord;
     lap.SectionTimes.growTo(TrackRecord.Sections.size());
     lap.Crossings.growTo(TrackRecord.TimeLines.size());
-    lap.Position = car.Position;
     lap.LapNumber = car.Laps;
     lap.LapTime = told.time;
     lap.ElapsedTime = std::max(0, told.elapsed);
     lap.TOD = timeOfDayNow(lap.ElapsedTime);
     lap.LapStatus = lap.IsStopDeleted ? u"T"_qs : told.lapStatus.toString();
     lap.Struck = 0;
-    lap.LeaderLap = std::max(0, session.LeaderLaps - 1);
     takeFlag(car, lap, told.flag);
 }
 
-/// As it was told last, a few minutes ago.
-void takeWeather(TLapTimes &lap)
+/// What the feed has told of the car and the others, and a few minutes ago of the weather.
+void takeCircumstances(TLapTimes &lap, const TCompetitorInfo &car)
 {
     const TSessionInfo &session = SessionRecord;
+    lap.Position = car.Position;
+    lap.LeaderLap = std::max(0, session.LeaderLaps - 1);
+    lap.GapToLeader = car.GapToLeader;
+    lap.GapToAhead = car.GapToAhead;
+    takeCarValues(lap, car);
     lap.TrackTemp = session.TrackTemp;
     lap.AmbTemp = session.AmbientTemp;
     lap.Humidity = session.Humidity;
@@ -190,11 +193,9 @@ void completeLap(TCompetitorInfo &car, const TimeGearLap &told)
     car.LapList.growTo(car.Laps + 1);
     TLapTimes &lap = car.LapList[car.Laps];
     writeLap(car, lap, told);
-    takeWeather(lap);
+    if (told.wasSeen)
+        takeCircumstances(lap, car);
     writeLapSection(car, lap);
-    takeCarValues(lap, car);
-    lap.GapToLeader = car.GapToLeader;
-    lap.GapToAhead = car.GapToAhead;
     TakeCompletedLap(car, car.Laps);
     car.LapMinimumGap = lap.MinimumGap;
     car.LapMinGapOnStraights = lap.MinGapOnStraights;
@@ -205,7 +206,7 @@ void completeLap(TCompetitorInfo &car, const TimeGearLap &told)
         bookFuel(car, car.Laps);
 
     UpdateDisplaySnapshot(car);
-    if (isRace())
+    if (isRace() && told.wasSeen)
         putIntoLapChart(car, car.Laps);
     if (isRace() && car.Position == 1)
         leadLap(car, lap);

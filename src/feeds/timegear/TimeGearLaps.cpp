@@ -195,6 +195,7 @@ void takeTimes(TCompetitorInfo &car, const TimeGearLap &lap)
     if (before > 0 && car.LapList.has(before) && car.LapList[before].LapTime > 0)
         settleStartByClock();
     car.ElapsedTime = lap.elapsed;
+    car.LapStartTime = std::max(car.LapStartTime, car.ElapsedTime); // where no crossing has told it
     car.TOD = timeOfDayAt(lap.elapsed); // it may be told again
     car.CurrentLap = car.Laps + 1;
     if (!isRace(session)) {
@@ -226,7 +227,7 @@ void takeStatus(TCompetitorInfo &car, const TimeGearLap &lap)
 }
 
 /// Of a stop before the latest lap no more is known than its own lap tells.
-void addPitStop(TCompetitorInfo &car)
+void addPitStop(TCompetitorInfo &car, bool wasSeen)
 {
     TSectionTimes &stop = car.PitStopList.append();
     stop.Lap = qint32(car.LastPitLap);
@@ -239,6 +240,8 @@ void addPitStop(TCompetitorInfo &car)
         stop.TrackStatus = lap.TrackStatus;
         return;
     }
+    if (!wasSeen)
+        return;
     stop.ElapsedTime = qint32(std::max<qint64>(0, car.ElapsedTime));
     stop.TOD = car.TOD;
     stop.Status = car.Status;
@@ -259,12 +262,14 @@ void takePitStops(TCompetitorInfo &car, TimeGearLap &lap)
     if (!lap.lapStatus.isEmpty())
         car.LapStatus = lap.lapStatus.toString();
 
-    if (lap.lastPitLap == 0 || !isFlag(lap.flag, u"GRY") || isStopDeleted(car, lap.lastPitLap))
+    // After the checkered flag cars come in without a stop.
+    const bool isStop = isFlag(lap.flag, u"GRYW") || lap.lastPitLap < lap.laps;
+    if (lap.lastPitLap == 0 || !isStop || isStopDeleted(car, lap.lastPitLap))
         return;
     car.LastPitLap = lap.lastPitLap;
     if (car.PitStops > 0
         && (car.PitStopList.isEmpty() || car.PitStopList.last().Lap < car.LastPitLap))
-        addPitStop(car);
+        addPitStop(car, lap.wasSeen);
 }
 
 void takeStanding(TCompetitorInfo &car, const TimeGearLap &lap)
@@ -344,6 +349,7 @@ void TTimeGear::DecodeCompletedLap(const QString &packet)
     lap.wasWritten = car.LapList.has(lap.laps) && car.LapList[lap.laps].LapTime > 0;
     lap.lapsBefore = car.Laps;
     const bool isFirst = isFirstCount(car, lap);
+    lap.wasSeen = !isFirst || lap.laps < 2 || hasJustEnded(lap.elapsed);
     if (isFirst)
         followFirstCount(car, lap.laps, lap.elapsed);
     takePosition(index, lap);

@@ -90,6 +90,17 @@ void storeResult(const TCompetitorInfo &car, const TimeGearLap &told)
     // An earlier start of the program has seen more of the lap than this one.
     if (!told.wasWritten && SessionLogTable.find(keys) > 0)
         return;
+    if (!told.wasSeen) {
+        SessionLogTable.put(keys,
+                            {{"Class", car.ClassName},
+                             {"TOD", timeOfDayAt(car.ElapsedTime)},
+                             {"LapStatus", told.lapStatus},
+                             {"TrackStatus", car.TrackStatus},
+                             {"PitStops", car.PitStops},
+                             {"LastPitLap", car.LastPitLap},
+                             {"TimeStamp", now()}});
+        return;
+    }
     const qint64 row = SessionLogTable.put(keys, result);
     SessionLogTable.update(row,
                            {{"Driver", car.Driver},

@@ -69,6 +69,8 @@ void moveTimesOfDay()
     };
     for (TCompetitorInfo &car : CompetitorList) {
         moveLap(car);
+        for (TSectionTimes &stop : car.PitStopList)
+            moveLap(stop); // that its lap has told
         for (TLapTimes &lap : car.LapList) {
             moveLap(lap);
             for (TCrossingInfo &crossing : lap.Crossings)
@@ -116,7 +118,7 @@ std::optional<StintStart> leaveStint(TCompetitorInfo &car, qint32 back)
         return std::nullopt;
     const qint32 lap = car.CurrentLap;
     const TStint stint = car.StintList.last();
-    if (stint.StartLap >= lap)
+    if (stint.StartLap >= lap && stint.StartTime != NotSeen)
         return StintStart{std::max(0, stint.StartTime - back), stint.StartLap};
     CloseStint(car, -1, lap - 1);
     return StintStart{std::max(1, qint32(SessionRecord.ElapsedSeconds * unitsPerSecond())), lap};

@@ -106,7 +106,7 @@ inline constexpr int Limits::Elements<TValuePair> = 0;
     RESERVED(Bytes<4>) \
     FIELD(qint32, LastRunningCar)                /* competitor index of the last running car; -1 = none */ \
     FIELD(qint32, FirstFinisher)                 /* competitor index of the first car that finished; -1 = none */ \
-    RESERVED(Bytes<8>)
+    FIELD(double, JoinedSeconds)                 /* ElapsedSeconds when the program joined the run in progress; 0 = it has seen the start */
 
 DECLARE_LARGE_RECORD(TSessionInfo, SESSION_INFO_FIELDS)
 

@@ -42,6 +42,7 @@ void ResetSessionInfo()
     SessionDateIsGuessed = false;
     session.ElapsedSeconds = session.TimeToGoSeconds = session.TimeLimitSeconds = 0;
     session.GreenTime = session.YellowTime = session.RedTime = session.FlagStartSeconds = 0;
+    session.JoinedSeconds = 0;
     MostLapsLed = 0;
     ClassList.clear();
 }

@@ -36,9 +36,23 @@ qint64 endOfLap(const TCompetitorInfo &car, int lap)
     return isNextKnown ? laps[lap + 1].ElapsedTime - laps[lap + 1].LapTime : 0;
 }
 
+/// Those that have ended the lap, though only the next one tells it, in the order of time.
+std::vector<int> carsWithoutLap(int lap)
+{
+    std::vector<int> found;
+    for (int index = 0; index < CompetitorList.size(); ++index) {
+        const TCompetitorInfo &car = CompetitorList[index];
+        if (!(car.LapList.has(lap) && car.LapList[lap].ElapsedTime > 0) && endOfLap(car, lap) > 0)
+            found.push_back(index);
+    }
+    std::ranges::sort(found, {}, [lap](int car) { return endOfLap(CompetitorList[car], lap); });
+    return found;
+}
+
 /// A program that joins in mid-race learns of earlier laps only from cars that are laps down or
-/// have retired, which says nothing of their places then. But a feed may lose a lap here and there.
-bool wasSeen(int lap)
+/// have retired, which says nothing of their places then. But a feed may lose a lap here and there:
+/// those of so many percent of the cars.
+bool wasSeen(int lap, int tolerated = 10)
 {
     int completed = 0, missed = 0;
     for (const TCompetitorInfo &car : CompetitorList) {
@@ -47,7 +61,23 @@ bool wasSeen(int lap)
         ++completed;
         missed += endOfLap(car, lap) <= 0;
     }
-    return lap < 1 || missed <= completed / 10;
+    return lap < 1 || missed <= completed * tolerated / 100;
+}
+
+/// Nobody tells the places of the laps with which the program joins, but the times do as soon as
+/// all are known. False when they aren't.
+bool placeStandings(int lap)
+{
+    const auto isUnplaced = [lap](const TCompetitorInfo &car) {
+        return lap > 0 && car.Laps >= lap && car.LapList.has(lap)
+            && car.LapList[lap].ElapsedTime > 0 && car.LapList[lap].Position == 0;
+    };
+    if (std::ranges::none_of(CompetitorList, isUnplaced))
+        return true;
+    if (!wasSeen(lap, 0))
+        return false;
+    BuildLapChart(lap);
+    return true;
 }
 
 /// Fills a lap of the chart with the cars by place; -1 leaves a place empty.
@@ -68,6 +98,7 @@ void rebuildLap(int lap)
 {
     const ArrayOfCompetitors &cars = CompetitorList;
     std::vector<int> carAt(size_t(cars.size()) + 1, -1);
+    const bool arePlaced = placeStandings(lap);
     const bool isSeen = wasSeen(lap);
     for (int index = 0; index < cars.size() && isSeen; ++index) {
         const int place = cars[index].LapList.has(lap) ? cars[index].LapList[lap].Position : 0;
@@ -78,7 +109,8 @@ void rebuildLap(int lap)
         carAt[size_t(place)] = index;
     }
     fillLap(lap, carAt);
-    UpdateLapClassPositions(lap);
+    if (arePlaced)
+        UpdateLapClassPositions(lap);
 
     if (const int leader = carAt[1]; leader >= 0) {
         LeaderLapList.growTo(LapChart.size());
@@ -200,14 +232,19 @@ void UpdateLapClassPositions(int Lap)
         if (car.LapList.has(Lap))
             car.LapList[Lap].ClassPosition = 0;
     ClassPlaces places;
-    for (const TLapInfo &entry : LapChart[Lap]) {
-        const int index = entry.Number.isEmpty() ? -1 : FindOrAddCompetitor(entry.Number);
+    const std::vector<int> untold = carsWithoutLap(Lap);
+    auto next = untold.begin();
+    for (int place = 1; place < LapChart[Lap].size(); ++place) {
+        const QString &number = LapChart[Lap][place].Number;
+        if (number.isEmpty() && next != untold.end())
+            places.next(CompetitorList[*next++]); // its place is free
+        const int index = number.isEmpty() ? -1 : FindOrAddCompetitor(number);
         if (!CompetitorList.has(index) || !CompetitorList[index].LapList.has(Lap))
             continue;
         qint32 &position = CompetitorList[index].LapList[Lap].ClassPosition;
-        const int place = places.next(CompetitorList[index]);
+        const int inClass = places.next(CompetitorList[index]);
         if (position < 1)
-            position = place;
+            position = inClass;
     }
     // Copies of the lap were made as soon as the car had completed it.
     for (TCompetitorInfo &car : CompetitorList)

@@ -40,6 +40,11 @@ inline bool HasSeenAllLaps(const TCompetitorInfo &Car)
     };
     return Car.Laps < 2 || isTold(1) || !isTold(Car.Laps);
 }
+/// Whether what is counted of the car since the start is all: a feed may tell it with each lap.
+inline bool AreCountsKnown(const TCompetitorInfo &Car)
+{
+    return tellsTotals() || SessionRecord.JoinedSeconds == 0 || HasSeenAllLaps(Car);
+}
 /// The better one of the car's best lap and the best time that it brought along.
 void UpdateOverallBest(TCompetitorInfo &Car);
 /// The lap may be the best one of its driver.

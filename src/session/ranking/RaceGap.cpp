@@ -11,7 +11,7 @@ bool isOnItsWay(const TCompetitorInfo &car)
 {
     const QString &flag = ShownSession().TrackStatus;
     return !isCold(flag) && !hasFinished(car)
-        && (isActive(car) || (isInPits(car) && !isFlag(flag, u"K")));
+        && (isActive(car) || ((isInPits(car) || hadStopped(car)) && !isFlag(flag, u"K")));
 }
 
 } // namespace

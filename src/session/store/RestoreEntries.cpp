@@ -6,6 +6,7 @@
 #include "Restore.h"
 #include "RunningOrders.h"
 #include "SessionStore.h"
+#include "Stints.h"
 #include "ToldValues.h"
 
 #include <array>
@@ -133,7 +134,8 @@ void restoreStints(const StoredCar &stored, TCompetitorInfo &car)
         row.read("DriverName", stint.DriverName);
         row.read("StartLap", stint.StartLap);
         row.read("EndLap", stint.EndLap);
-        row.read("StartTime", stint.StartTime);
+        if (!row.read("StartTime", stint.StartTime))
+            stint.StartTime = NotSeen;
         row.read("EndTime", stint.EndTime);
         row.read("StartTOD", stint.StartTOD);
         row.read("EndTOD", stint.EndTOD);
@@ -142,7 +144,8 @@ void restoreStints(const StoredCar &stored, TCompetitorInfo &car)
         // It began right after a start of the program, when the car's lap was not yet known.
         if (index > 0 && stint.StartLap < car.StintList[index - 1].EndLap)
             stint.StartLap = car.StintList[index - 1].EndLap + 1;
-        stint.Duration = std::max(0, stint.EndTime - stint.StartTime);
+        if (stint.StartTime != NotSeen)
+            stint.Duration = std::max(0, stint.EndTime - stint.StartTime);
     }
     if (car.StintList.isEmpty())
         return;

@@ -28,7 +28,7 @@ bool areTotalsTold(const QString &sessionCode)
 {
     Query last =
         FlagTimesTable.select(u"WHERE SessionCode = ? ORDER BY IDX DESC LIMIT 1"_qs, {sessionCode});
-    return last.next() && StoredRow(last).has("GreenTime");
+    return last.next() && (StoredRow(last).has("GreenTime") || StoredRow(last).has("GreenLaps"));
 }
 
 ArrayOfFlagInfo storedPeriods(const QString &sessionCode, bool areTold)
@@ -46,8 +46,10 @@ ArrayOfFlagInfo storedPeriods(const QString &sessionCode, bool areTold)
         if (!areTold) // the row has the count of the moment at which the next one began
             period.NumYellows = yellows;
         row.read("LeaderLap", period.LeaderLap);
-        if (double seconds = 0; row.read("ElapsedTime", seconds))
-            period.StartTime = qint32(seconds * unitsPerSecond());
+        double start = 1;
+        if (!row.read("ElapsedTime", start)) // the program had joined under this flag
+            SessionRecord.JoinedSeconds = start;
+        period.StartTime = qint32(start * unitsPerSecond());
     }
     return periods;
 }
@@ -132,6 +134,8 @@ void findCaution()
 void restoreFlagPeriods()
 {
     const bool areTold = areTotalsTold(SessionRecord.SessionCode);
+    if (FlagTimesTable.find({{"SessionCode", SessionRecord.SessionCode}}) > 0)
+        SessionRecord.JoinedSeconds = 0; // the rows tell it
     ArrayOfFlagInfo periods = storedPeriods(SessionRecord.SessionCode, areTold);
     if (periods.isEmpty())
         return;

@@ -2,6 +2,7 @@
 
 #include "ModelSettings.h"
 #include "OfDatabase.h"
+#include "Stints.h"
 
 #include <QHash>
 
@@ -48,15 +49,24 @@ void write(qint64 row, const TCompetitorInfo &car, const TStint &stint)
     const StintRow values(car, stint);
     const bool runs = stint.EndTime == 0;
     const auto end = [runs](auto value) { return runs ? SqlValue() : SqlValue(value); };
-    const Cells cells = {
-        {"SessionCode", values.sessionCode},  {"Number", values.number},
-        {"Class", values.className},          {"TransponderID", values.transponder},
-        {"DriverName", values.driver},        {"StartTime", values.startTime},
-        {"StartLap", values.startLap},        {"StartTOD", values.startTOD},
-        {"StartRank", values.startRank},      {"EndTime", end(stint.EndTime)},
-        {"EndLap", end(stint.EndLap)},        {"EndTOD", end(stint.EndTOD)},
-        {"EndRank", end(stint.EndRank)},      {"Status", runs ? u"RUNNING" : u"COMPLETED"},
-        {"OverruledDriver", values.overruled}};
+    const auto start = [&stint](auto value) { // none when nobody has seen it
+        return stint.StartTime == NotSeen ? SqlValue() : SqlValue(value);
+    };
+    const Cells cells = {{"SessionCode", values.sessionCode},
+                         {"Number", values.number},
+                         {"Class", values.className},
+                         {"TransponderID", values.transponder},
+                         {"DriverName", values.driver},
+                         {"StartTime", start(values.startTime)},
+                         {"StartLap", values.startLap},
+                         {"StartTOD", start(values.startTOD)},
+                         {"StartRank", start(values.startRank)},
+                         {"EndTime", end(stint.EndTime)},
+                         {"EndLap", end(stint.EndLap)},
+                         {"EndTOD", end(stint.EndTOD)},
+                         {"EndRank", end(stint.EndRank)},
+                         {"Status", runs ? u"RUNNING" : u"COMPLETED"},
+                         {"OverruledDriver", values.overruled}};
     if (row > 0)
         StintsTable.update(row, cells);
     else
@@ -74,13 +84,19 @@ qint64 findOpenRow(const StintRow &stint, qint32 startLap)
                              {"EndLap", nullptr}});
 }
 
+/// None when nobody has seen it begin.
+SqlValue startOf(const StintRow &stint)
+{
+    return stint.startTime == NotSeen ? SqlValue() : SqlValue(stint.startTime);
+}
+
 /// Stints of a car start at different times.
 qint64 findRow(const StintRow &stint)
 {
     return StintsTable.find({{"SessionCode", stint.sessionCode},
                              {"Number", stint.number},
                              {"TransponderID", stint.transponder},
-                             {"StartTime", stint.startTime}});
+                             {"StartTime", startOf(stint)}});
 }
 
 } // namespace
@@ -129,7 +145,7 @@ void replaceStintRows(const TCompetitorInfo &car, const DynArray<TStint> &former
         StintsTable.remove({{"SessionCode", row.sessionCode},
                             {"Number", row.number},
                             {"TransponderID", row.transponder},
-                            {"StartTime", row.startTime}});
+                            {"StartTime", startOf(row)}});
         runningRows().remove({row.number, row.transponder});
     }
     for (const TStint &stint : car.StintList)

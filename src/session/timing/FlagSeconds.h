@@ -21,6 +21,16 @@ inline QChar countedFlag(const TSessionInfo &session)
     return isRMonitor(session.SessionCode) ? runningFlag(session) : flagLetter(session.TrackStatus);
 }
 
+/// False for the flag that was out when the program joined: nobody knows since when.
+inline bool isFlagStartKnown(double start, const TSessionInfo &session = SessionRecord)
+{
+    return session.JoinedSeconds == 0 || std::abs(start - session.JoinedSeconds) > 0.01;
+}
+inline bool isStartKnown(const TFlagInfo &period)
+{
+    return isFlagStartKnown(period.StartTime / unitsPerSecond());
+}
+
 /// Since the start, to the millisecond.
 inline double secondsOnWall(const TSessionInfo &session)
 {

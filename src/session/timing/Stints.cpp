@@ -31,6 +31,12 @@ bool isClosed(const TStint &stint)
     return stint.EndTime != 0;
 }
 
+/// 0 while it runs, or when nobody has seen it begin.
+qint32 durationOf(const TStint &stint)
+{
+    return isClosed(stint) && stint.StartTime >= 0 ? stint.EndTime - stint.StartTime : 0;
+}
+
 /// The last one, if the next stint begins at that time: it would be one of no time.
 bool endsAtItsStart(const TCompetitorInfo &car, qint32 time)
 {
@@ -52,38 +58,27 @@ qint32 placeNow(const TCompetitorInfo &car)
     return car.Position;
 }
 
-struct SeenStart
+struct StintStart
 {
     qint32 time = 0;
     qint32 lap = 1;
 };
 
-/// The car's first crossing that the program has; before that it wasn't there.
-qint64 firstCrossing(const TCompetitorInfo &car)
-{
-    qint64 first = lastSeen(car);
-    for (const TLapTimes &lap : car.LapList)
-        for (const TCrossingInfo &crossing : lap.Crossings)
-            if (crossing.ElapsedTime > 0)
-                first = std::min(first, crossing.ElapsedTime);
-    return first;
-}
-
-/// Since when the car has been seen driving: a program that joined late doesn't know its start.
-SeenStart firstSeen(const TCompetitorInfo &car)
+/// Where the stint began in which the car is met. After a late join only a feed that tells of the
+/// last stop knows the lap. Its time is the end of the lap before, unless the lines of the pit lane
+/// tell when cars leave it.
+StintStart startOfStintAtHand(const TCompetitorInfo &car)
 {
     const TLapTimesArray &laps = car.LapList;
     const auto isKnown = [&laps](int lap) { return laps.has(lap) && laps[lap].ElapsedTime > 0; };
-    int lap = 1;
-    while (lap < car.Laps && !isKnown(lap))
-        ++lap;
-    if (lap == 1)
+    if (car.Laps < 2 || isKnown(1))
         return {};
     const int pitLap = int(car.LastPitLap);
-    const qint64 start = isKnown(pitLap) ? laps[pitLap].ElapsedTime
-        : isKnown(lap)                   ? laps[lap].ElapsedTime - laps[lap].LapTime
-                                         : firstCrossing(car);
-    return {qint32(start), std::min(pitLap, car.Laps) + 1};
+    if (pitLap == 0)
+        return {NotSeen, 0};
+    const bool isLaneSeen = car.Location.LastCrossingDateTime > 0;
+    return {isKnown(pitLap) && !isLaneSeen ? qint32(laps[pitLap].ElapsedTime) : NotSeen,
+            std::min(pitLap, car.Laps) + 1};
 }
 
 TStint &beginStint(TStint &stint, TCompetitorInfo &car, qint32 time, qint32 lap,
@@ -102,11 +97,14 @@ TStint &beginStint(TStint &stint, TCompetitorInfo &car, qint32 time, qint32 lap,
     return stint;
 }
 
-/// The stint in which the car is met.
-void beginFirstStint(TCompetitorInfo &car)
+TStint &beginStintAt(TStint &stint, TCompetitorInfo &car, const StintStart &start)
 {
-    const SeenStart start = firstSeen(car);
-    beginStint(car.StintList.append(), car, start.time, start.lap);
+    beginStint(stint, car, std::max(0, start.time), start.lap);
+    if (start.time == NotSeen) {
+        car.StintStartTime = stint.StartTime = NotSeen;
+        stint.StartTOD = stint.StartRank = 0;
+    }
+    return stint;
 }
 
 QString tireTypeOfLap(const TCompetitorInfo &car, int lap)
@@ -224,7 +222,7 @@ void StartDriverStint(TCompetitorInfo &Car, const QString &DriverName, int Stint
         if (hasFinished(Car) || isRunOver())
             return;
         if (Car.StintList.isEmpty()) {
-            beginFirstStint(Car);
+            beginStintAt(Car.StintList.append(), Car, startOfStintAtHand(Car));
         } else if (isInPits(Car)) {
             return;
         } else { // it had stalled, or its way out of the pit lane was missed
@@ -239,8 +237,8 @@ void StartDriverStint(TCompetitorInfo &Car, const QString &DriverName, int Stint
     const QString &driver = DriverName.isEmpty() ? Car.Driver : DriverName;
     if (stint.DriverName.isEmpty() || !driver.contains(u'/'))
         stint.DriverName = driver;
-    if (stint.StartTime < 0)
-        stint.StartTime = StartTime < 0 ? lastSeen(Car) : StartTime;
+    if (stint.StartTime == NotSeen)
+        stint.StartTime = StartTime;
     if (StartLap >= 0)
         stint.StartLap = StartLap;
     else if (stint.StartLap == 0 && stint.StartTime == 0 && Car.CurrentLap > 0)
@@ -268,7 +266,7 @@ void CloseStint(TCompetitorInfo &Car, qint32 EndTime, qint32 EndLap, DateTime En
     if (EndTime == 0) // is the mark of a running stint
         return;
     if (Car.StintList.isEmpty())
-        beginFirstStint(Car);
+        beginStintAt(Car.StintList.append(), Car, startOfStintAtHand(Car));
     TStint &stint = Car.StintList[StintIndex < 0 ? Car.StintList.size() - 1 : StintIndex];
     // After the checkered flag the car only runs out.
     if (EndTime < stint.StartTime || (hasFinished(Car) && isClosed(stint)))
@@ -280,7 +278,7 @@ void CloseStint(TCompetitorInfo &Car, qint32 EndTime, qint32 EndLap, DateTime En
     stint.EndTOD = EndTOD < 0 ? MomentOf(EndTime) : EndTOD;
     stint.EndRank = EndRank < 1 ? placeNow(Car) : EndRank;
     stint.StartLap = std::min(stint.StartLap, stint.EndLap);
-    stint.Duration = EndTime - stint.StartTime;
+    stint.Duration = durationOf(stint);
     if (stint.EndLap <= Car.CurrentLap || !stint.TireType.isEmpty()) {
         stint.TireType = Car.TireType;
     } else {
@@ -299,14 +297,13 @@ void CorrectFirstStint(TCompetitorInfo &Car)
     const DynArray<TStint> former = Car.StintList.clone();
     TStint &stint = Car.StintList[0];
     if (!isClosed(stint)) {
-        const SeenStart start = firstSeen(Car);
-        beginStint(stint, Car, start.time, start.lap);
+        beginStintAt(stint, Car, startOfStintAtHand(Car));
         return followStintRow(Car, stint, former[0].StartLap);
     }
-    stint.StartTime = qint32(std::min<qint64>(firstCrossing(Car), stint.EndTime));
-    stint.StartLap = std::max(1, stint.StartLap);
-    stint.StartTOD = MomentOf(stint.StartTime);
-    stint.Duration = stint.EndTime - stint.StartTime;
+    // The last stop that the feed tells may be the one at its end.
+    stint.StartTime = NotSeen;
+    stint.StartLap = stint.StartRank = stint.Duration = 0;
+    stint.StartTOD = 0;
     MarkChanged(Derived::StintStatistics);
     replaceStintRows(Car, former);
 }
@@ -347,7 +344,7 @@ void UpdatePitDriverChange(TCompetitorInfo &Car)
 void ReplaceStints(TCompetitorInfo &Car, DynArray<TStint> Stints)
 {
     for (TStint &stint : Stints)
-        stint.Duration = isClosed(stint) ? stint.EndTime - stint.StartTime : 0;
+        stint.Duration = durationOf(stint);
     const DynArray<TStint> former = std::exchange(Car.StintList, std::move(Stints));
     Car.StintStartTime = Car.StintList.isEmpty() ? 0 : Car.StintList.last().StartTime;
     MarkChanged(Derived::StintStatistics);

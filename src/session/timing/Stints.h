@@ -7,6 +7,13 @@
 /// stop for fuel. A negative argument takes the car's current value.
 
 bool hasRunningStint(const TCompetitorInfo &car);
+/// In a StartTime: a program that joined late has met the car in this stint.
+inline constexpr qint32 NotSeen = -1;
+/// False when nobody knows with which lap the stint began.
+inline bool isStartLapKnown(const TStint &stint)
+{
+    return stint.StartTime != NotSeen || stint.StartLap > 0;
+}
 /// Counts the laps of every stint anew. Whoever reads lap counts and averages of stints asks for
 /// Derived::StintStatistics, which does it for all cars.
 void CalcStintStatistics(TCompetitorInfo &Car);

@@ -36,6 +36,12 @@ inline bool hasComeIn(const TCompetitorInfo &car)
     return isInPits(car) && !hasNotBeenOut(car);
 }
 
+/// It had stopped before the program joined, and nobody knows where.
+inline bool hadStopped(const TCompetitorInfo &car)
+{
+    return car.Status.isEmpty() && car.Laps > 0;
+}
+
 /// It has taken the checkered flag, or came round when the session was over.
 inline bool hasFinished(const TCompetitorInfo &car)
 {

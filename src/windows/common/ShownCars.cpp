@@ -47,6 +47,13 @@ const TLapTimes &lapOrNone(const TCompetitorInfo &car, int lap)
     return car.LapList.has(lap) && !isAhead ? car.LapList[lap] : none;
 }
 
+QString driverOfLap(const TCompetitorInfo &car, int lap)
+{
+    const QString &driver = lapOrNone(car, lap).Driver;
+    const bool isFirstTold = lap > 1 && lap <= car.Laps && lapOrNone(car, lap - 1).ElapsedTime < 1;
+    return driver.isEmpty() && !isFirstTold ? car.Driver : driver;
+}
+
 TCompetitorInfo *liveCar(const QString &number)
 {
     const int index = FindOrAddCompetitor(number);

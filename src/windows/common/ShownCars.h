@@ -10,6 +10,9 @@ const TCompetitorInfo *shownCar(int index);
 const TCompetitorInfo *shownCar(const QString &number);
 /// An empty one for a lap that the car lacks at the shown time.
 const TLapTimes &lapOrNone(const TCompetitorInfo &car, int lap);
+/// Who drove the lap: the car's driver, unless it tells. Nobody knows him where the program has
+/// joined since.
+QString driverOfLap(const TCompetitorInfo &car, int lap);
 /// To change it: the car of the live session, also while the past is shown. To be asked again after
 /// every dialog, since the feed runs on.
 TCompetitorInfo *liveCar(const QString &number);

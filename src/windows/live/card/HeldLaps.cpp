@@ -4,6 +4,7 @@
 #include "LapStatistics.h"
 #include "Laps.h"
 #include "Moments.h"
+#include "ShownCars.h"
 #include "ShownTimes.h"
 #include "Stints.h"
 
@@ -111,14 +112,13 @@ private:
         const auto place = [](int position) {
             return position > 0 ? SqlValue(position) : SqlValue();
         };
+        const QString driver = driverOfLap(car, number);
         F::writeCar(m_table, row, car);
         m_table.set(
             row,
             {{F::P, place(lap.Position)},
              {F::PIC, place(lap.ClassPosition)},
-             {F::Driver,
-              lap.Driver.isEmpty() ? (car.FirstName + u' ' + car.LastName).trimmed()
-                                   : lap.Driver.text()},
+             {F::Driver, driver},
              {F::Lap, number},
              {F::LapTime, cardSeconds(lap.LapTime)},
              {F::Diff, lap.GapToLeader},

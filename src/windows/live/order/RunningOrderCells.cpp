@@ -79,6 +79,10 @@ private:
     {
         return FormatSeconds(double(time) / m_second, true, m_options.precision);
     }
+    QString lineText(const TRunningOrderDetail &car) const
+    {
+        return car.LineElapsed == 0 ? QString() : elapsedText(car.LineElapsed); // not seen yet
+    }
 
     void writeFrozen(OrderRow &row, const TRunningOrderDetail &car) const
     {
@@ -91,7 +95,7 @@ private:
         row[FrozenLap] = number(qint64(car.Laps) + 1, marks);
         const bool needsMark = hasStopped(car) && !isAtPitLine(car);
         row[FrozenLine] = {car.LineName, needsMark ? u"P"_qs : QString()};
-        row[FrozenElapsed] = {elapsedText(car.LineElapsed)};
+        row[FrozenElapsed] = {lineText(car)};
     }
 
     bool isSilent(const QString &number) const
@@ -120,7 +124,7 @@ private:
         const bool isInPits = isAtPitLine(car) || hasStopped(car);
         row[Line] = {car.LineName, isInPits ? placeMark + u'P' : placeMark};
         if (m_session.ElapsedSeconds > 0) // on the way to the start lines are told by time of day
-            row[Elapsed] = {elapsedText(car.LineElapsed), placeMark};
+            row[Elapsed] = {lineText(car), placeMark};
         if (car.ClassPosition > 0)
             row[ClassPosition] = number(car.ClassPosition);
         row[Class] = {car.ClassName};

@@ -70,6 +70,14 @@ qint64 allowance(const Driven &driven, qint64 now, const DriveWindow &window)
                            : window.most - driven.inSpansBegunAfter(start);
 }
 
+/// Its first lap that anybody told.
+qint64 firstSeen(const TCompetitorInfo &car)
+{
+    const auto isTold = [](const TLapTimes &lap) { return lap.ElapsedTime > 0; };
+    const auto first = std::ranges::find_if(car.LapList, isTold);
+    return first == car.LapList.end() ? Always : first->ElapsedTime;
+}
+
 /// The stints are in the order of time.
 void tellSinceWhenCarsAreSeen(std::vector<DrivenStint> &stints)
 {
@@ -78,7 +86,8 @@ void tellSinceWhenCarsAreSeen(std::vector<DrivenStint> &stints)
         if (!seenFrom.contains(stint.number)) {
             const TCompetitorInfo *car = shownCar(stint.number);
             const bool hasJoinedLate = car && !HasSeenAllLaps(*car);
-            seenFrom.insert(stint.number, hasJoinedLate ? stint.start.value_or(0) : 0);
+            seenFrom.insert(stint.number,
+                            hasJoinedLate ? stint.start.value_or(firstSeen(*car)) : 0);
         }
         stint.carSeenFrom = seenFrom.value(stint.number);
     }
@@ -135,11 +144,14 @@ DriveTime driveTime(const std::vector<const DrivenStint *> &stints, const DriveC
     for (const DrivenStint *stint : stints) {
         seenFrom = std::max(seenFrom, stint->carSeenFrom);
         const bool claimsToRun = stint->status == Running;
-        const bool runs = claimsToRun && stint->start >= 0 && !stint->end && clock.now < Always;
+        const auto start = stint->start || stint->carSeenFrom == 0
+            ? stint->start
+            : std::optional(stint->carSeenFrom); // it ran already
+        const bool runs = claimsToRun && start >= 0 && !stint->end && clock.now < Always;
         time.status = claimsToRun && !runs ? u"COMPLETED!"_qs : stint->status;
         time.lacksEnd |= !stint->end && !claimsToRun;
-        if (stint->start && (stint->end || runs))
-            driven.add({*stint->start, stint->end.value_or(clock.now)}, clock.pauses);
+        if (start && (stint->end || runs))
+            driven.add({*start, stint->end.value_or(clock.now)}, clock.pauses);
     }
     const auto isKnownSince = [seenFrom](qint64 moment) {
         return seenFrom <= std::max<qint64>(0, moment);

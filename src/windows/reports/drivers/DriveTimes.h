@@ -16,7 +16,7 @@ struct DrivenStint
     QString driver;
     QString number;
     QString className;
-    std::optional<qint64> start;
+    std::optional<qint64> start; ///< none when the program has joined in it
     std::optional<qint64> end;
     QString status;
     qint64 carSeenFrom = 0; ///< after joining late nobody knows who drove the car before

@@ -37,16 +37,20 @@ qint32 endOf(const TStint &stint)
         : std::max(stint.StartTime, inTimeUnits(ShownSession().ElapsedSeconds));
 }
 
-qint64 timeInWindow(const DynArray<TStint> &stints, int last, qint32 window)
+/// None when the driver may have begun before the program was there.
+SqlValue timeInWindow(const DynArray<TStint> &stints, int last, qint32 window)
 {
     const qint32 windowStart = endOf(stints[last]) - window;
     qint64 sum = 0;
     for (int index = last; index >= 0 && endOf(stints[index]) > windowStart; --index) {
         const TStint &stint = stints[index];
-        if (stint.DriverName == stints[last].DriverName)
-            sum += endOf(stint) - std::max(stint.StartTime, windowStart);
+        if (stint.DriverName != stints[last].DriverName)
+            continue;
+        if (stint.StartTime == NotSeen)
+            return {};
+        sum += endOf(stint) - std::max(stint.StartTime, windowStart);
     }
-    return sum;
+    return inSeconds(double(sum));
 }
 
 /// What a stint that runs lacks is taken from the car.
@@ -63,7 +67,7 @@ void writeEnd(RecordSet &table, int row, const TCompetitorInfo &car, const TStin
         moment = MomentOf(qint32(car.ElapsedTime));
     if (stint.EndRank > 0 || isLast)
         rank = stint.EndRank > 0 ? stint.EndRank : car.Position;
-    if (stint.EndLap > 0 || isLast) {
+    if (isStartLapKnown(stint) && (stint.EndLap > 0 || isLast)) {
         const int end = stint.EndLap > 0 ? stint.EndLap : car.Laps;
         laps = std::max(0, end - std::max(1, stint.StartLap) + 1);
     }
@@ -76,11 +80,8 @@ void writeStint(RecordSet &table, const TCompetitorInfo &car, int index, qint32 
     const int row = table.put(
         {{Car, car.Number}, {StartLap, stint.StartLap}},
         {{Driver, stint.DriverName},
-         {StartTOD, stint.StartTOD != 0 ? stint.StartTOD : MomentOf(stint.StartTime)},
-         {Start, inSeconds(stint.StartTime)},
          {End, inSeconds(stint.EndTime)},
          {EndLap, stint.EndLap},
-         {InRank, stint.StartRank},
          {Average, stint.AverageLapTime},
          {GL, stint.GreenLaps},
          {GLapTime, stint.GreenAverage},
@@ -88,10 +89,13 @@ void writeStint(RecordSet &table, const TCompetitorInfo &car, int index, qint32 
          {YLapTime, stint.YellowAverage},
          {FL, stint.BestLap},
          {FLapTime, stint.BestLap > 0 ? stint.BestLapTime : 0.0},
-         {Duration, inSeconds(endOf(stint) - stint.StartTime)},
-         {TimeInWindow,
-          window > 0 ? SqlValue(inSeconds(double(timeInWindow(car.StintList, index, window))))
-                     : SqlValue()}});
+         {TimeInWindow, window > 0 ? timeInWindow(car.StintList, index, window) : SqlValue()}});
+    if (stint.StartTime != NotSeen)
+        table.set(row,
+                  {{StartTOD, stint.StartTOD != 0 ? stint.StartTOD : MomentOf(stint.StartTime)},
+                   {Start, inSeconds(stint.StartTime)},
+                   {InRank, stint.StartRank},
+                   {Duration, inSeconds(endOf(stint) - stint.StartTime)}});
     writeEnd(table, row, car, stint);
 }
 

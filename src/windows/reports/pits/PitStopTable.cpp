@@ -30,7 +30,7 @@ ReportColumns columns(const std::vector<int> &sections)
 {
     using enum ColumnType;
     ReportColumns all = {
-        {u"P"_qs, Text, 3},            {u"Car"_qs, Text, 3},          {u"Class"_qs, Text, 6},
+        {u"P"_qs, Int32, 3},           {u"Car"_qs, Text, 3},          {u"Class"_qs, Text, 6},
         {u"Driver"_qs, Text, 18},      {u"Stop"_qs, Int32, 3},        {u"Lap"_qs, Int32, 3},
         {u"BaseLap"_qs, Float, 8},     {u"InLap"_qs, Float, 8},       {u"PitLane"_qs, Float, 8},
         {u"OutLap"_qs, Float, 8},      {u"Total"_qs, Float, 8},       {u"Average"_qs, Float, 8},
@@ -50,18 +50,12 @@ ReportColumns columns(const std::vector<int> &sections)
     return all;
 }
 
-const QString &driverOf(const TCompetitorInfo &car, int lap)
-{
-    const PooledText &driver = lapOrNone(car, lap).Driver;
-    return driver.isEmpty() ? car.Driver : driver.text();
-}
-
 /// A lap has the driver who ended it: the new one, unless it ends in the pit lane.
-const QString &driverComingIn(const TCompetitorInfo &car, int lap)
+QString driverComingIn(const TCompetitorInfo &car, int lap)
 {
     const auto hasDriver = [&car](int number) { return !lapOrNone(car, number).Driver.isEmpty(); };
     const bool endsInPitLane = PitOutLineIndex < PitInLineIndex;
-    return driverOf(car, !endsInPitLane && hasDriver(lap) && hasDriver(lap - 1) ? lap - 1 : lap);
+    return driverOfLap(car, !endsInPitLane && hasDriver(lap) && hasDriver(lap - 1) ? lap - 1 : lap);
 }
 
 SqlValue secondsIfAny(qint64 time)
@@ -151,7 +145,10 @@ public:
     {
         m_flags = m_againstLeader ? LapFlags() : flagsOfLaps(car);
         for (int index = 0; index < car.PitStopList.size(); ++index) {
-            if (const int lap = car.PitStopList[index].Lap; lap > 0 && beginRow(car, lap))
+            const TSectionTimes &stop = car.PitStopList[index];
+            const bool isOnlyCounted =
+                !wasSeen(stop) && stop.ElapsedTime == 0; // before a late join
+            if (stop.Lap > 0 && !isOnlyCounted && beginRow(car, stop.Lap))
                 writeStop(car, index);
         }
         const bool isOver = isFlag(ShownSession().TrackStatus, u"CKU") && hasFinished(car);
@@ -186,11 +183,10 @@ private:
         const TSectionTimes &stop = car.PitStopList[index];
         const TSectionTimes *before = index > 0 ? &car.PitStopList[index - 1] : nullptr;
         const int lap = stop.Lap;
-        if (const int place = lapOrNone(car, lap).Position; place > 0)
-            set(Place, QString::number(place));
+        set(Place, rank(lapOrNone(car, lap).Position));
         set(Driver, driverComingIn(car, lap));
-        set(InDriver, driverOf(car, lap + 1));
-        set(Stop, index);
+        set(InDriver, driverOfLap(car, lap + 1));
+        writeNumber(car, index);
         writeMoments(stop, car);
         // The list lacks the stops before a late join.
         const bool areAllSeen = HasSeenAllLaps(car);
@@ -223,7 +219,17 @@ private:
         else if (start > 0 && stop.StartDateTime > start)
             set(ElapsedTime, inSeconds(inTimeUnits((stop.StartDateTime - start) * SecondsPerDay)));
         set(OutElapsedTime, secondsIfAny(stop.ElapsedTime));
-        set(TOD, timeOfDay(stop.TOD > 0 ? stop.TOD : lapOrNone(car, stop.Lap).TOD));
+        set(TOD,
+            timeOfDay(stop.TOD > 0            ? stop.TOD
+                          : stop.StartTOD > 0 ? lapOrNone(car, stop.Lap).TOD
+                                              : 0));
+    }
+
+    /// The list lacks the stops before a late join, of which a feed may tell the number.
+    void writeNumber(const TCompetitorInfo &car, qint64 index)
+    {
+        if (AreCountsKnown(car))
+            set(Stop, index + std::max<qint64>(0, car.PitStops - car.PitStopList.size()));
     }
 
     void writeStintTime(const TSectionTimes &stop, const TSectionTimes *before)
@@ -238,14 +244,20 @@ private:
         return secondsIfAny(time % timeUnits(MillisecondsPerDay));
     }
 
-    /// The laps behind the first up to the last.
+    /// The laps behind the first up to the last. Only of those that were seen the flag is known.
     void writeStint(const TCompetitorInfo &car, int first, int last)
     {
         int yellow = 0;
-        for (int lap = first + 1; lap <= std::min(last, car.LapList.size() - 1); ++lap)
+        bool areSeen = true;
+        for (int lap = first + 1; lap <= std::min(last, car.LapList.size() - 1); ++lap) {
+            areSeen &= lap == last || car.LapList[lap].ElapsedTime > 0;
             yellow += car.LapList[lap].LapTime > 0 && !isGreenLap(car.LapList, lap);
+        }
         const int laps = std::max(0, last - first);
-        m_table.set(m_row, {{LSP, laps}, {YL, yellow}, {GL, laps - yellow}});
+        set(LSP, laps);
+        if (!areSeen)
+            return;
+        m_table.set(m_row, {{YL, yellow}, {GL, laps - yellow}});
         if (!(car.GreenFuelEconomy > 0 && car.YellowFuelEconomy > 0))
             return;
         const double gallons = SessionRecord.TrackLength
@@ -338,11 +350,12 @@ private:
     {
         const TSectionTimes last =
             car.PitStopList.isEmpty() ? TSectionTimes() : car.PitStopList.last();
-        set(Place, QString::number(car.Position));
-        set(Driver, driverOf(car, car.Laps));
-        set(StintTime, secondsIfAny(car.ElapsedTime - last.ElapsedTime));
+        set(Place, car.Position);
+        set(Driver, driverOfLap(car, car.Laps));
+        if (last.ElapsedTime > 0 || car.PitStops == 0)
+            set(StintTime, secondsIfAny(car.ElapsedTime - last.ElapsedTime));
         set(ElapsedTime, secondsIfAny(car.ElapsedTime));
-        set(Stop, car.PitStopList.size() + 2);
+        writeNumber(car, car.PitStopList.size() + 2);
         writeStint(car, last.Lap, car.Laps);
         if (!isRace())
             return;

@@ -157,7 +157,9 @@ void currentFlagTime(Clock &clock)
     const bool sawPeriod = former != clock.BaseColor && former != Aqua && !clock.text.isEmpty();
     if (clock.background != former && sawPeriod) // without a flag there was none
         clock.caption = u"Previous Flag Time: "_qs + clock.text;
-    clock.text = wholeSecondsText(session().ElapsedSeconds - session().FlagStartSeconds);
+    clock.text = isFlagStartKnown(session().FlagStartSeconds, session())
+        ? wholeSecondsText(session().ElapsedSeconds - session().FlagStartSeconds)
+        : QString();
 }
 
 void previousFlagTime(Clock &clock)
@@ -169,7 +171,7 @@ void previousFlagTime(Clock &clock)
     while (ReplayState.Active && present > 0
            && seconds(periods[present].StartTime) > session().ElapsedSeconds)
         --present;
-    if (present < 1)
+    if (present < 1 || !isStartKnown(periods[present - 1]))
         return;
     const TFlagInfo &previous = periods[present - 1];
     paintAsFlag(clock, previous.TrackStatus.isEmpty() ? u"C"_qs : previous.TrackStatus);

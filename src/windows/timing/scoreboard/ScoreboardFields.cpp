@@ -381,7 +381,7 @@ constexpr ScoreboardField Fields[] = {
     {u"LapsDown", lapsDown},
     {u"BestTime", lapTime<&Car::OverallBestTime>, timeText},
     {u"St", startPosition},
-    {u"Led", number<&Car::LapsLed>, lapsLed},
+    {u"Led", whereKnown<AreCountsKnown, number<&Car::LapsLed>>, lapsLed},
     {u"LPit", whereKnown<IsLastStopKnown, lastStop>},
     {u"OutingLaps", whereKnown<IsLastStopKnown, stintLaps>},
     {u"MSP", whereKnown<IsLastStopKnown, stintDistance>},
