@@ -16,7 +16,7 @@ namespace {
 QPixmap shownContent(const Form &form, QSize size)
 {
     QBackingStore *store = form.backingStore();
-    if (!store)
+    if (!store || store->size().isEmpty()) // the desktop hasn't shown it yet
         return {};
     store->beginPaint({});
     const auto *content = dynamic_cast<const QImage *>(store->paintDevice());

@@ -25,7 +25,8 @@ class Desk:
         os.environ["QT_QPA_PLATFORM"] = "xcb"
         screen = self.start("Xvfb", "-displayfd", "1", "-screen", "0", "1600x900x24")
         os.environ["DISPLAY"] = ":" + screen.stdout.readline().strip()
-        self.start("openbox", "--startup", "echo").stdout.readline()
+        self.manager = self.start("openbox", "--startup", "echo")
+        self.manager.stdout.readline()
         self.x = display.Display()
         self.x.set_error_handler(lambda *_: None)  # a window may vanish at any time
         self.root = self.x.screen().root
@@ -90,6 +91,10 @@ class Desk:
         return self.x.intern_atom("_NET_WM_STATE_MODAL") in self.property(window, "_NET_WM_STATE")
 
     def type(self, *keys):
+        self.press(*keys)
+        self.settle()
+
+    def press(self, *keys):
         for key in keys:
             codes = [self.x.keysym_to_keycode(XK.string_to_keysym(KEYS.get(name, name)))
                      for name in key.split("+")]
@@ -97,7 +102,7 @@ class Desk:
                 xtest.fake_input(self.x, X.KeyPress, code)
             for code in reversed(codes):
                 xtest.fake_input(self.x, X.KeyRelease, code)
-        self.settle()
+        self.x.flush()
 
     def activate(self, window):
         def is_active():  # the window manager may decline while another window comes
