@@ -189,6 +189,7 @@ protected:
             files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
             files->header()->setSectionResizeMode(0, QHeaderView::Stretch); // the name
         }
+        dialog.resize(dialog.size().expandedTo({900, 480})); // names of sessions are long
         if (!request.name.isEmpty())
             dialog.selectFile(request.name); // with its folder when it has one
         if (dialog.exec() != QDialog::Accepted)
