@@ -14,6 +14,9 @@ namespace {
 /// Bytes: more than a day of racing. A server that sends without end would fill the memory.
 constexpr qsizetype MostWaiting = 200 << 20;
 
+/// Bytes that are passed on at once. The UI thread may wait for that.
+constexpr qint64 LargestPiece = 1 << 20;
+
 /// Only a change between two runs begins a log. Some servers give the runs of a day one number.
 bool isChange(const AnnouncedRun &from, const AnnouncedRun &to)
 {
@@ -32,7 +35,7 @@ FeedReceiver::FeedReceiver(FeedConnection &connection, FeedLogs &logs, int idleT
       m_lastRun(std::move(lastRun))
 {
     m_socket.setProxy(QNetworkProxy::NoProxy); // the system's is for the web, not for the track
-    m_socket.setReadBufferSize(16 << 20);
+    m_socket.setReadBufferSize(LargestPiece);
     connect(&m_timer, &QTimer::timeout, this, &FeedReceiver::checkConnection);
     connect(&m_socket, &QTcpSocket::stateChanged, this, &FeedReceiver::takeState);
     connect(&m_socket, &QTcpSocket::readyRead, this, &FeedReceiver::receive);
