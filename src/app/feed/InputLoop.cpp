@@ -23,7 +23,7 @@
 namespace {
 
 constexpr int MillisecondsPerTick = 125;
-constexpr int MillisecondsPerBurst = 40; ///< a display cycle may follow in the same turn
+constexpr int MillisecondsPerBurst = 30; ///< a display cycle may follow in the same turn
 
 QString timeOfDay()
 {
