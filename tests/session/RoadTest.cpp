@@ -99,6 +99,19 @@ TEST_F(Road, underRedTheGapsAreThoseOfCarsThatRollOn)
     }
 }
 
+TEST_F(Road, aStopBehindTheSafetyCarEndsInFrontOfTheQueue)
+{
+    SessionRecord.TrackStatus = u"Y"_qs;
+    const TCompetitorInfo &first = start(u"1"_qs, 31'000, 2, 43'000);
+    const TCompetitorInfo &us = start(u"2"_qs, 61'000, 2, 40'000); // 12 s behind
+    const TCompetitorInfo &last = start(u"3"_qs, 83'000, 2, 37'000); // has caught up, 4 s behind us
+    setNow(305);
+    MarkChanged(Derived::Ways);
+    const Rejoin place = placeAfterStop(us, 45'000, std::array{&first, &last});
+    EXPECT_EQ(place.ahead->Number, u"3"_qs);
+    EXPECT_EQ(place.behind->Number, u"1"_qs);
+}
+
 TEST_F(Road, whoHasFinishedKeepsItsGapOnTheWayHome)
 {
     TCompetitorInfo &car = start(u"1"_qs, 1'000, 2), &next = start(u"2"_qs, 6'000, 2);

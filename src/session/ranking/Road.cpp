@@ -243,10 +243,10 @@ Rejoin placeAfterStop(const TCompetitorInfo &car, qint64 lost,
     qint64 next = 0; ///< until the one behind comes by
     for (const TCompetitorInfo *other : others) {
         const std::optional<qint64> gap = nearestRoadGap(*other, car);
-        const qint64 lap = roadLap(*other);
+        // It comes by after each of its own laps. Behind the safety car nobody overtakes.
+        const qint64 lap = roadLap(isSlowNow() ? car : *other);
         if (!gap || lap <= 0)
             continue;
-        // It comes by after each of its own laps.
         const qint64 first = *gap < 0 ? *gap + lap : *gap;
         const qint64 time = first > lost ? first : first + ((lost - first) / lap + 1) * lap;
         if (!place.behind || time < next) {
