@@ -114,7 +114,7 @@ void TRMON::decode(const QString &packet)
 
     take(*type, packet);
     if (!News.announcement.isEmpty())
-        News.announcement.prepend(SessionRecord.TimeOfDayText + u" - "_qs);
+        News.announcement = SessionRecord.TimeOfDayText + u" - "_qs + News.announcement.trimmed();
 }
 
 void TRMON::take(const RecordType &type, const QString &packet)
