@@ -235,6 +235,18 @@ protected:
         m_first.setProcessEnvironment(environment);
         m_first.start(folder + u"velorin"_qs, {});
     }
+    static std::vector<std::string> rowsOf(const QString &file, const char *query)
+    {
+        Database database;
+        database.openForReading(file);
+        std::vector<std::string> rows;
+        for (Query row = database.query(QString::fromUtf8(query)); row.next();) {
+            rows.emplace_back();
+            for (int column = 0; column < row.columnCount(); ++column)
+                rows.back() += row.text(column).toStdString() + '|';
+        }
+        return rows;
+    }
     static QByteArray lapTimesIn(const QString &folder)
     {
         const QStringList files = QDir(folder).entryList({u"*_R_*.csv"_qs});
@@ -282,6 +294,14 @@ TEST_P(TwoCopiesTest, oneThatJoinsInMidRaceEndsWithTheSameLaps)
         60'000));
     EXPECT_GT(lapTimesIn(firstLogs).count('\n'), 100);
     EXPECT_EQ(lapTimesIn(LogFolder).toStdString(), lapTimesIn(firstLogs).toStdString());
-    EXPECT_GT(LineCrossingLogTable.find({{"Lap", 1}}), 0) << "from before it joined";
-    EXPECT_GT(SessionLogTable.find({{"Laps", 1}}), 0) << "the same";
+    const QString ownFile = SessionDatabase.file();
+    const QString firstFile =
+        DataFolder + u"first/Databases/"_qs + QFileInfo(ownFile).fileName(); // has the run's name
+    CommitSession();
+    for (const char *query :
+         {"SELECT Number, Laps, LapTime FROM SessionLog WHERE Laps > 0 ORDER BY 1, 2",
+          "SELECT Number, StartLap, EndLap, DriverName FROM Stints ORDER BY 1, 2",
+          "SELECT TrackStatus, ElapsedTime FROM FlagTimes ORDER BY 2",
+          "SELECT Number, Lap, TimeLine FROM LineCrossingLog ORDER BY 1, 2, 3"})
+        EXPECT_EQ(rowsOf(ownFile, query), rowsOf(firstFile, query));
 }

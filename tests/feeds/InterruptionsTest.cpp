@@ -186,7 +186,15 @@ TEST_P(Interruptions, aSnapshotComesFromACopyThatIsAhead)
     const auto linesOf = [&](qsizetype begin, qsizetype end) {
         return lines.sliced(begin, end - begin).join('\n') + '\n';
     };
-    const auto laps = [] { return lapTimesCsv(lapTimesTable(false)).toStdString(); };
+    const auto lapsAndStints = [] {
+        QString text = lapTimesCsv(lapTimesTable(false));
+        for (const TCompetitorInfo &car : CompetitorList)
+            for (const TStint &stint : car.StintList)
+                text += u"%1 %2 %3-%4\n"_qs.arg(car.Number, stint.DriverName)
+                            .arg(stint.StartLap)
+                            .arg(stint.EndLap);
+        return text.toStdString();
+    };
     const auto hasLeftPits = [](const QByteArray &line) {
         return line.startsWith("$L") && line.contains("PO");
     };
@@ -198,8 +206,8 @@ TEST_P(Interruptions, aSnapshotComesFromACopyThatIsAhead)
     take(linesOf(0, taken));
     ASSERT_TRUE(SaveSessionSnapshot(snapshot));
     take(linesOf(taken, lines.size()));
-    const std::string whole = laps();
-    for (const qsizetype begin : {qsizetype(5), qsizetype(300), taken / 2, taken - 3}) {
+    const std::string whole = lapsAndStints();
+    for (qsizetype begin = 5; begin < taken; begin = begin * 2 + 35) {
         start(Session);
         take(linesOf(0, begin));
         snapshot.seek(0);
@@ -208,7 +216,7 @@ TEST_P(Interruptions, aSnapshotComesFromACopyThatIsAhead)
         m_decoders->rmonitor.sessionReplaced(InputBuffer);
         m_decoders->timegear.sessionReplaced(InputBuffer);
         m_decoders->pass.run(60000);
-        EXPECT_EQ(laps(), whole) << "from line " << begin;
+        EXPECT_EQ(lapsAndStints(), whole) << "from line " << begin;
     }
 }
 

@@ -103,10 +103,12 @@ void Relay::answerWhenReady()
         return m_waiting.stop();
     const bool isBehind =
         InputBuffer.unread() > 0 && !FeedIsReplayed && !m_sinceRequest.hasExpired(LongestBacklog);
-    // The lines of a run that waits are not in its snapshot.
-    const bool isAway = m_feed.isRunning() && m_live.isWaiting();
-    if (m_isAnswering || m_input.isPaused() || isBehind || isAway)
+    if (m_isAnswering || m_input.isPaused() || isBehind)
         return m_input.decodeSoon();
+    if (m_feed.isRunning() && m_live.isWaiting()) { // the session that is shown is another one
+        server.beginAnswer();
+        return server.answer({});
+    }
     m_isAnswering = true;
     m_snapshots.take([this, peers = server.beginAnswer()](std::shared_ptr<ByteQueue> bytes) {
         compress(peers, std::move(bytes));

@@ -25,7 +25,11 @@ SessionDownload::SessionDownload()
     connect(&m_socket, &QTcpSocket::readyRead, this, &SessionDownload::receive);
     connect(&m_socket, &QTcpSocket::errorOccurred, this, [this] {
         receive(); // the last bytes may come with the end of the connection
-        end({false, m_socket.errorString()});
+        const bool isRefused =
+            m_expected == 0 && m_socket.error() == QAbstractSocket::RemoteHostClosedError;
+        end({false,
+             isRefused ? u"It has no session to give, or shows another one"_qs
+                       : m_socket.errorString()});
     });
     connect(&m_deadline, &QTimer::timeout, this, [this] {
         end({false,

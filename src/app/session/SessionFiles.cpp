@@ -111,8 +111,7 @@ std::optional<RunFile> findRunFile(bool mustDecide)
             match == RunMatch::Unclear || (match == RunMatch::Same && mayBeAnother);
         if (isUnclear && !mustDecide)
             return {};
-        const bool isFree = match == RunMatch::NotBegun && !Database::isInUse(file);
-        if (match == RunMatch::Same || isFree)
+        if ((match == RunMatch::Same || match == RunMatch::NotBegun) && !Database::isInUse(file))
             return RunFile{file, match == RunMatch::Same};
     }
     return RunFile{freeNumberedFile(name)};

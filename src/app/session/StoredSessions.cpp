@@ -34,6 +34,16 @@ bool isSameFile(const QString &one, const QString &other)
     return QFileInfo(one) == QFileInfo(other);
 }
 
+/// Else the database has laps from an earlier start of the program.
+bool areAllLapsInMemory()
+{
+    if (!SessionLogTable.isOpen())
+        return false;
+    Query stored =
+        SessionDatabase.query(u"SELECT count(*) FROM SessionLog WHERE Laps > 0 AND LapTime > 0"_qs);
+    return stored.next() && stored.integer(0) <= lapsOf(CompetitorList).size();
+}
+
 } // namespace
 
 /// Stores a session that lies only in memory, in steps: a day has tens of thousands of laps.
@@ -257,6 +267,8 @@ void StoredSessions::beginSnapshot(const SnapshotParts &parts, DateTime taken)
     if (isSameRun(run, live.identity())) {
         live.comeBack();
         m_isOtherRun = lapsOf(parts.cars).size() < lapsOf(CompetitorList).size();
+        guarded("BeginSnapshot",
+                [this] { m_isDatabaseOutdone = !m_isOtherRun && areAllLapsInMemory(); });
     }
     if (m_isOtherRun)
         live.makeWay(u"Loaded session"_qs);
@@ -264,6 +276,7 @@ void StoredSessions::beginSnapshot(const SnapshotParts &parts, DateTime taken)
 
 void StoredSessions::snapshotFailed()
 {
+    m_isDatabaseOutdone = false;
     if (std::exchange(m_isOtherRun, false))
         m_program.live.comeBack();
 }
@@ -272,7 +285,8 @@ void StoredSessions::adoptSnapshot(const std::function<void()> &done)
 {
     bool isStored = false;
     guarded("LoadSessionSnapshot", [&] {
-        isStored = std::exchange(m_isOtherRun, false) && openDatabaseOfSnapshot();
+        const bool isOtherRun = std::exchange(m_isOtherRun, false);
+        isStored = (isOtherRun || leaveOutdoneDatabase()) && openDatabaseOfSnapshot();
         m_program.options.setTeamCar();
     });
     if (!isStored)
@@ -297,13 +311,22 @@ bool StoredSessions::writeSnapshot()
     return isUnderWay;
 }
 
+/// A copy that has joined late knows only parts of laps, stints and flag periods, and may not have
+/// known the run's name when it began its file.
+bool StoredSessions::leaveOutdoneDatabase()
+{
+    const QString file = SessionDatabase.file();
+    if (!std::exchange(m_isDatabaseOutdone, false) || !OpenSessionDatabase(StartUpDatabase(), true))
+        return false;
+    SessionDatabase.discard(file);
+    return true;
+}
+
 /// True when it has the run already: another session's file stays as it is. One with fewer laps was
 /// left by a program that died while it wrote them.
 bool StoredSessions::openDatabaseOfSnapshot()
 {
-    RunFile file = *findRunFile(true);
-    if (isSameFile(file.path, m_program.live.databaseFile())) // an earlier state of the live run
-        file = {changeExtension(file.path, u"_copy.abs"_qs)};
+    const RunFile file = *findRunFile(true);
     OpenSessionDatabase(file.path, !file.isJoined);
     return file.isJoined && SessionLogTable.isOpen()
         && SessionLogTable.count() >= lapsOf(CompetitorList).size();

@@ -68,6 +68,7 @@ private:
     void load(DateTime start = 0);
     void continueRestore();
     void endRestore();
+    bool leaveOutdoneDatabase();
     bool openDatabaseOfSnapshot();
     bool writeSnapshot();
     bool reopenDatabase();
@@ -78,5 +79,6 @@ private:
     QTimer m_restoring;
     std::unique_ptr<SessionWriter> m_writer; ///< of the snapshot that was loaded
     bool m_isOtherRun = false; ///< the snapshot that is being loaded
+    bool m_isDatabaseOutdone = false; ///< it has all of the live run that is stored, and more
     DateTime m_lastTry = 0; ///< to complete it
 };

@@ -43,6 +43,13 @@ bool Retelling::isPast(double timeOfDay, double elapsed)
     return isPast;
 }
 
+void Retelling::lookAhead(double timeOfDay, double elapsed)
+{
+    Retelling then = *this;
+    if (then.isPast(timeOfDay, elapsed))
+        *this = then;
+}
+
 bool Retelling::isUnderWay() const
 {
     return m_isUnderWay && SessionRecord.ElapsedSeconds > 0; // else it was cleared since

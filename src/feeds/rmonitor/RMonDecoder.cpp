@@ -155,14 +155,6 @@ void TRMON::connectionBegins()
     m_opening->hasHeartbeat = !CompetitorList.isEmpty() && SessionRecord.CurrentDateTime <= 0;
 }
 
-void TRMON::sessionReplaced(const LineBuffer &)
-{
-    if (RunNr != SameSession)
-        LastRunPacket.clear();
-    m_corrections.clear(); // its laps were others
-    m_retelling.sessionReplaced();
-}
-
 bool TRMON::opensWithGrid() const
 {
     NextRun grid;

@@ -1,6 +1,8 @@
+#include "AnsiText.h"
 #include "CompetitorIndexes.h"
 #include "Derived.h"
 #include "FieldReader.h"
+#include "LineBuffer.h"
 #include "Model.h"
 #include "Numbers.h"
 #include "Passes.h"
@@ -193,6 +195,20 @@ bool TRMON::isClosed(double timeOfDay)
     const QString &flag = SessionRecord.TrackStatus;
     return isFlag(flag, u"K")
         || (isFlag(flag, u"GYRW") && std::abs(timeOfDay - *m_emptySince) >= Pause);
+}
+
+void TRMON::sessionReplaced(const LineBuffer &waiting)
+{
+    if (RunNr != SameSession)
+        LastRunPacket.clear();
+    m_corrections.clear(); // its laps were others
+    m_retelling.sessionReplaced();
+    const QString next = fromAnsi(waiting.find("$F"));
+    FieldReader fields(next, m_delimiter);
+    fields.skip(3);
+    const double clock = TimeTextToMilliseconds(fields.next().toString()) / 1000.0;
+    if (clock > 0)
+        m_retelling.lookAhead(clock, TimeTextToMilliseconds(fields.next().toString()) / 1000.0);
 }
 
 void TRMON::DecodeHeartbeat(const QString &packet)

@@ -56,12 +56,6 @@ Heartbeat readHeartbeat(const QString &packet)
     return beat;
 }
 
-bool isPast(Retelling &retelling, const Heartbeat &beat)
-{
-    const bool isOfSession = beat.session.isEmpty() || beat.session == SessionRecord.SessionCode;
-    return isOfSession && retelling.isPast(beat.clock % 86400, beat.elapsed.value_or(0));
-}
-
 QString clockWarning(DateTime feedTime)
 {
     const auto dateText = [](DateTime time) {
@@ -172,11 +166,13 @@ void TTimeGear::sessionReplaced(const LineBuffer &waiting)
     m_drivers.clear(); // the entries of the file tell what they were
     m_clockLag = 0; // before the start it was another one
     m_retelling.sessionReplaced();
-    // Records before the first heartbeat are as old as that.
     const QByteArray next = waiting.find("$H\xA6");
-    if (!next.isEmpty())
-        guarded("ProcessInput",
-                [&] { isPast(m_retelling, readHeartbeat(fromAnsi(next.trimmed()))); });
+    if (next.isEmpty())
+        return;
+    guarded("ProcessInput", [&] {
+        const Heartbeat beat = readHeartbeat(fromAnsi(next.trimmed()));
+        m_retelling.lookAhead(beat.clock % 86400, beat.elapsed.value_or(0));
+    });
 }
 
 void TTimeGear::DecodeHeartbeat(const QString &packet)
@@ -185,7 +181,8 @@ void TTimeGear::DecodeHeartbeat(const QString &packet)
     if (beat.clock <= 0)
         return;
     TSessionInfo &session = SessionRecord;
-    if (isPast(m_retelling, beat))
+    const bool isOfSession = beat.session.isEmpty() || beat.session == session.SessionCode;
+    if (isOfSession && m_retelling.isPast(beat.clock % 86400, beat.elapsed.value_or(0)))
         return;
     setFeedClock(beat.clock);
     if (!UseRPXTimes || !isCurrent(m_lastSeriesClock))
