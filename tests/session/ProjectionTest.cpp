@@ -66,6 +66,8 @@ TEST_F(Projection, takesWhatIsKnownWhenTheCarHasNoBestLap)
     DefaultLap.LapTime = 88'000;
     EXPECT_EQ(project(), std::pair(-1, 0)) << "not measured up to here";
     DefaultLap.Crossings.resize(TrackRecord.TimeLines.size());
+    DefaultLap.Crossings[car.Location.LastTimeLineIndex].ElapsedTime = 20'000;
+    EXPECT_EQ(project(), std::pair(-1, 0)) << "too soon after the line";
     DefaultLap.Crossings[car.Location.LastTimeLineIndex].ElapsedTime = 29'000;
     EXPECT_EQ(project(), std::pair(91'034, 2)) << "slower all the way round";
     car.BestLapTime = 84'000; // told without its crossings, as to who joins later

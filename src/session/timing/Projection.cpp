@@ -195,11 +195,17 @@ qint64 projectedTime(const TCompetitorInfo &car, const TCompetitorInfo *other, c
             ? car.BestLapTime + car.TimeToLine - toLine * car.BestLapTime / lapTime
             : lapTime * car.TimeToLine / toLine;
     };
-    if (isKnown && sums.reference > 0 && HasTime(other->BestLap.LapTime))
+    // By how much it is slower shows only after a part of the lap: tenths of a second soon after
+    // the line would become seconds.
+    const auto isTelling = [&car](qint64 lapTime, qint64 toLine) {
+        return HasTime(lapTime) && toLine > 0
+            && (HasTime(car.BestLapTime) || toLine * 10 >= lapTime * 3);
+    };
+    if (isKnown && other && isTelling(other->BestLap.LapTime, sums.reference))
         return inProportion(other->BestLap.LapTime, sums.reference);
     if (car.LineLapTime > 0)
         return car.LineLapTime;
-    if (isKnown && sums.standard > 0 && DefaultLap.LapTime > 0)
+    if (isKnown && isTelling(DefaultLap.LapTime, sums.standard))
         return inProportion(DefaultLap.LapTime, sums.standard);
     return -1;
 }
