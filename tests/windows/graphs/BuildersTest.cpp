@@ -64,17 +64,19 @@ TEST_F(Builders, CarsComeFromTheChosenSource)
 
 TEST_F(Builders, ASeriesHasTheLookOfItsCar)
 {
-    Palette = {10, 11, 12, 13, 14, 15, 16, 17, 18, 19};
+    Palette = {10, 11, 12, 13, Yellow, 15, 16, 17, 18, 19};
     car(u"1"_qs, u"90P 91Y 92PY"_qs).CarColor = Blue;
     TCompetitorInfo &own = car(u"2"_qs, u"90"_qs);
     own.GraphColor = Lime;
     own.GraphWidth = 5;
     car(u"3"_qs, u"90"_qs).TransponderID = 12;
+    car(u"4"_qs, u"90"_qs).TransponderID = 13;
     TeamCarList = u"3"_qs;
     options.pitStops = options.yellowLaps = true;
     const std::vector<ChartSeries> &series = build().series;
     EXPECT_EQ(std::tuple(series[0].color, series[1].color, series[2].color),
               std::tuple(Blue, Lime, 12));
+    EXPECT_EQ(series[3].color, Yellow) << "it would look like the third";
     EXPECT_EQ(series[1].lineWidth, 5);
     EXPECT_EQ(series[2].shape, PointShape::LeftTriangle);
     EXPECT_TRUE(series[2].standsOut && !series[0].standsOut);

@@ -7,6 +7,7 @@
 #include "Registry.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
+#include "Theme.h"
 
 #include <cmath>
 
@@ -40,6 +41,50 @@ std::vector<const TCompetitorInfo *> carsToChart(const GraphOptions &options)
             cars.push_back(car);
     }
     return cars;
+}
+
+/// -1 for a car with a colour of its own.
+qint64 paletteColorOf(const TCompetitorInfo &car)
+{
+    if (car.GraphColor >= 0 || car.CarColor != DefaultCarColor || Palette.isEmpty())
+        return -1;
+    const size_t key = car.TransponderID >= 0 ? size_t(car.TransponderID) : qHash(car.Number, 0);
+    return qint64(key % size_t(Palette.size()));
+}
+
+/// Whether two lines can be told apart. The eye sees green best, and blue beside red the less.
+bool areDistinct(Color one, Color other)
+{
+    constexpr double LeastDistance = 140; // of 765
+    const QColor a = toQColor(one), b = toQColor(other);
+    const double red = (a.red() + b.red()) / 512.0;
+    const auto square = [](double difference) { return difference * difference; };
+    return (2 + red) * square(a.red() - b.red()) + 4 * square(a.green() - b.green())
+        + (3 - red) * square(a.blue() - b.blue())
+        >= square(LeastDistance);
+}
+
+/// A car that would look like another one takes the next colour of the palette that is free.
+std::vector<Color> distinctColors(const std::vector<const TCompetitorInfo *> &cars)
+{
+    constexpr size_t MostCars = 20; // nobody tells more colours apart
+    std::vector<Color> colors, taken;
+    for (const TCompetitorInfo *car : cars) {
+        colors.push_back(graphColorOf(*car));
+        if (paletteColorOf(*car) < 0)
+            taken.push_back(colors.back());
+    }
+    for (size_t index = 0; index < cars.size() && cars.size() <= MostCars; ++index) {
+        const qint64 own = paletteColorOf(*cars[index]);
+        for (qint64 step = 0; own >= 0 && step < Palette.size(); ++step) {
+            const Color color = Palette[(own + step) % Palette.size()];
+            if (std::ranges::all_of(taken, [&](Color it) { return areDistinct(it, color); })) {
+                taken.push_back(colors[index] = color);
+                break;
+            }
+        }
+    }
+    return colors;
 }
 
 /// A server that tells no crossings tells no gaps either.
@@ -91,12 +136,9 @@ bool isCautionLap(const TLapTimes &lap)
 
 Color graphColorOf(const TCompetitorInfo &car)
 {
-    if (car.GraphColor >= 0)
-        return car.GraphColor;
-    if (car.CarColor != DefaultCarColor || Palette.isEmpty())
-        return car.CarColor;
-    const size_t key = car.TransponderID >= 0 ? size_t(car.TransponderID) : qHash(car.Number, 0);
-    return Palette[qint64(key % size_t(Palette.size()))];
+    if (const qint64 place = paletteColorOf(car); place >= 0)
+        return Palette[place];
+    return car.GraphColor >= 0 ? car.GraphColor : car.CarColor;
 }
 
 ChartRefreshContext::ChartRefreshContext(Chart &chart, const GraphOptions &options,
@@ -108,7 +150,8 @@ ChartRefreshContext::ChartRefreshContext(Chart &chart, const GraphOptions &optio
       cars(carsToChart(options)),
       m_unitsPerSecond(unitsPerSecond(session)),
       m_leavesOutTow(options.excludeTow && std::ranges::any_of(DisplayCompetitors(), hasKnownGap)),
-      m_formerSeries(int(chart.series.size()))
+      m_formerSeries(int(chart.series.size())),
+      m_colors(distinctColors(cars))
 {
     lineGaps.beginRefresh(std::move(chart.series));
     chart.clear();
@@ -136,10 +179,11 @@ ChartSeries &ChartRefreshContext::addLine(const TCompetitorInfo &car, const QStr
     const int width =
         options.GraphLineWidth * (title.contains(u'-') && !title.contains(u"-Lap") ? 2 : 1);
     const int count = std::max(m_formerSeries, int(chart.series.size()) + 1);
+    const auto place = size_t(std::ranges::find(cars, &car) - cars.begin());
     return chart.series.emplace_back(ChartSeries{
         .title = title,
         .owner = car.Number,
-        .color = graphColorOf(car),
+        .color = place < cars.size() ? m_colors[place] : graphColorOf(car),
         .lineWidth = car.GraphWidth >= 0 ? car.GraphWidth : width,
         .pointSize = car.GraphSize >= 0 ? car.GraphSize : options.GraphPointSize,
         .shape = GetPointerStyle(car.GraphShape >= 0 ? car.GraphShape : count),

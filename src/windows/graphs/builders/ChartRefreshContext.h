@@ -20,7 +20,7 @@ int teamClass(); ///< -1 without a team car
 bool isGapOnRoad(qint64 gap, const TLapTimes &lap);
 bool isCautionLap(const TLapTimes &lap);
 
-/// The colour that a car has in every chart.
+/// The colour that a car has in every chart where no other one looks like it.
 Color graphColorOf(const TCompetitorInfo &car);
 
 /// Time of day and elapsed time of a moment, in time units.
@@ -81,4 +81,5 @@ private:
     double m_unitsPerSecond;
     bool m_leavesOutTow;
     int m_formerSeries;
+    std::vector<Color> m_colors; ///< of the cars
 };
