@@ -18,6 +18,7 @@ struct ChartPoint
     double x = 0, y = 0;
     Color color = SeriesColor; ///< also of the line that leads to it
     bool isUnusual = false; ///< an automatic axis is scaled for the others
+    bool startsAnew = false; ///< no line leads to it
 };
 
 /// Settings keep a shape by its number.

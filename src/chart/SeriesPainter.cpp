@@ -248,7 +248,7 @@ private:
         for (const ChartPoint &point : series.points) {
             const QPointF to(bounded(m_area.bottom.pixel(point.x)),
                              bounded(vertical.pixel(point.y)));
-            const bool isInView = &point != series.points.data()
+            const bool isInView = &point != series.points.data() && !point.startsAnew
                 && std::max(from.x(), to.x()) >= left && std::min(from.x(), to.x()) <= right;
             if (!isInView || point.color != color)
                 finish();

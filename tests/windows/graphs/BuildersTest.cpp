@@ -307,6 +307,16 @@ TEST_F(Builders, TheAverageCarLosesWhatTheLeadersLoseUnderCaution)
     EXPECT_EQ(line(1), u"1:134"_qs);
 }
 
+TEST_F(Builders, TheLineOfACarBreaksWhereItIsLapped)
+{
+    car(u"7"_qs, u"100 100 100 100"_qs);
+    car(u"12"_qs, u"140 140 140"_qs);
+    options.kind = GapToLeader;
+    EXPECT_EQ(line(1), u"1:40 2:80 4:20"_qs);
+    const std::vector<ChartPoint> &points = chart.series[1].points;
+    EXPECT_TRUE(points[2].startsAnew && !points[1].startsAnew);
+}
+
 TEST_F(Builders, ExtrapolationAndTheWindowOfLaps)
 {
     car(u"7"_qs, u"100 100 100 100"_qs);

@@ -81,14 +81,21 @@ void BuildGapToLeaderChart(ChartRefreshContext &context)
         const LapLeaders &leaders = classLeaders.of(inClass ? classIndex : -1);
         ChartSeries &series = context.SetupCarLineSeries(*car);
         const std::span<const TLapTimes> laps = lapsOf(*car);
-        for (size_t number = 1; number < laps.size(); ++number) {
+        int lapsDown = 0;
+        for (int number = 1; number < int(laps.size()); ++number) {
             // By the times: what a lap says of the leaders' laps is about its own class, if at all.
-            const TLapTimes &lap = laps[number];
+            const TLapTimes &lap = laps[size_t(number)];
             const int leadersLap = leaders.lapAt(lap.ElapsedTime, 0);
-            if (const TLapTimes *leading = leaders.lap(leadersLap); leading && lap.LapTime > 0)
-                series.points.push_back({context.x(leadersLap, lap),
-                                         context.seconds(lap.ElapsedTime - leading->ElapsedTime),
-                                         context.pointColor(lap)});
+            const TLapTimes *leading = leaders.lap(leadersLap);
+            if (!leading || lap.LapTime <= 0)
+                continue;
+            // The gap of a car that is lapped begins at 0 again: it has not caught up.
+            const int down = leadersLap - number;
+            const bool isLapped = std::exchange(lapsDown, down) != down;
+            series.points.push_back({.x = context.x(leadersLap, lap),
+                                     .y = context.seconds(lap.ElapsedTime - leading->ElapsedTime),
+                                     .color = context.pointColor(lap),
+                                     .startsAnew = isLapped});
         }
     }
     context.limitToLastLaps(inClass && !ours.Number.isEmpty()
