@@ -2,6 +2,7 @@
 
 #include "Derived.h"
 #include "Flags.h"
+#include "Road.h"
 #include "ShownCars.h"
 #include "TextLiterals.h"
 #include "Vocabulary.h"
@@ -21,8 +22,9 @@ TRunningOrderDetail carRow(const TCompetitorInfo &car)
 QString furthestCar()
 {
     const auto progress = [](const TCompetitorInfo &car) {
-        return std::tuple(car.Laps, car.Location.LastTimeLineIndex,
-                          -qint64(car.Location.LastCrossingTime));
+        const auto [line, time] =
+            onTrack(car, car.Location.LastTimeLineIndex, car.Location.LastCrossingTime);
+        return std::tuple(car.Laps, line, -time);
     };
     const TCompetitorInfo *furthest = nullptr;
     for (int place = 1; place < OnTrackOrder.size(); ++place) {
