@@ -38,7 +38,7 @@ GapMarker baseColors(Car &car, const MarkerOptions &options)
                      .outline = car.PenColor};
     if (isInPits(car) && !isOurs(car))
         marker.fill = ColorInPits;
-    if (isInPits(car) && car.Position == 1 && isRace())
+    if (isInPits(car) && car.Position == 1 && isRace() && marker.fill != options.clLeader)
         marker.outline = options.clLeader;
     else
         marker.outline = ContrastingTextColor(marker.fill, marker.outline);
