@@ -1,11 +1,11 @@
 #include "Archive.h"
+#include "CarFigures.h"
 #include "CarTracker.h"
 #include "CellMarks.h"
 #include "FeedSettings.h"
 #include "GridWindow.h"
 #include "LapStatistics.h"
 #include "ProgramTest.h"
-#include "RunningOrderCells.h"
 #include "StringGrid.h"
 #include "WindowKinds.h"
 
@@ -90,7 +90,8 @@ TEST_F(ProgramSettingsTest, durationsAreTheSameWithEveryFeed)
         qint64 milliseconds;
         bool (*isExceeded)(qint64 time);
     } cases[] = {
-        {"pit stop time", 45'000, [](qint64 time) { return time > postPitTime(); }},
+        {"pit stop time", 45'000,
+         [](qint64 time) { return time > timeLostInStop(TeamCarRecord()); }},
         {"required pit stop", 60'000,
          [](qint64 time) {
              CellLook look;

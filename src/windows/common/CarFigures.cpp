@@ -1,7 +1,10 @@
 #include "CarFigures.h"
 
+#include "DisplaySettings.h"
 #include "Flags.h"
+#include "Fuel.h"
 #include "Laps.h"
+#include "Numbers.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "Stints.h"
@@ -69,6 +72,16 @@ bool isOffThePace(const TCompetitorInfo &car, const TSessionInfo &session)
         return car.LapsBehindLeader > 0;
     const bool isByLaps = session.RunType == u"P" || isQualifying(session);
     return isByLaps && !isOvalQualifying(session) && !isInPits(car) && isOnOutLap(car);
+}
+
+double refuellingSeconds(const TCompetitorInfo &car)
+{
+    return FuelFlowRate > 0 ? FuelToAdd(car) / FuelFlowRate : 0;
+}
+
+qint64 timeLostInStop(const TCompetitorInfo &car)
+{
+    return timeUnits(PitStopTime) + roundToInt(refuellingSeconds(car) * unitsPerSecond());
 }
 
 const TCompetitorInfo *nextOnTrack(const TCompetitorInfo &car)

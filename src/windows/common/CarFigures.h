@@ -20,6 +20,10 @@ double distanceSincePit(const TCompetitorInfo &car, const TSessionInfo &session)
 /// Whole ones; none while nobody has seen the stint begin.
 std::optional<double> stintSeconds(const TCompetitorInfo &car, const TSessionInfo &session);
 
+double refuellingSeconds(const TCompetitorInfo &car); ///< for the fuel that it has used
+/// What a stop would cost the car now, with refuelling.
+qint64 timeLostInStop(const TCompetitorInfo &car);
+
 /// Lapped in a race, else on the way to a timed lap: the maps mark such cars.
 bool isOffThePace(const TCompetitorInfo &car, const TSessionInfo &session);
 

@@ -1,8 +1,8 @@
 #include "RunningOrderCells.h"
 
+#include "CarFigures.h"
 #include "DisplaySettings.h"
 #include "Flags.h"
-#include "Fuel.h"
 #include "LapStatistics.h"
 #include "Numbers.h"
 #include "PitLane.h"
@@ -212,7 +212,7 @@ private:
             }
         }
         if (m_options.postPitCar && !onRoad.empty())
-            markRejoin(placeAfterStop(*us, postPitTime(), onRoad));
+            markRejoin(placeAfterStop(*us, timeLostInStop(*us), onRoad));
     }
 
     void markRejoin(const Rejoin &place)
@@ -240,11 +240,4 @@ std::vector<OrderRow> orderTexts(const TRunningOrderArray &running,
                                  const TRunningOrderArray &frozen, const OrderTextOptions &options)
 {
     return OrderWriter(running, frozen, options).write();
-}
-
-qint64 postPitTime()
-{
-    const TCompetitorInfo &car = TeamCarRecord();
-    const double refuelling = FuelFlowRate > 0 ? FuelToAdd(car) / FuelFlowRate : 0;
-    return timeUnits(PitStopTime) + roundToInt32(refuelling * unitsPerSecond());
 }

@@ -72,8 +72,6 @@ struct OrderTextOptions
 /// Element r is row r of the grid, which has at least three below its titles.
 std::vector<OrderRow> orderTexts(const TRunningOrderArray &running,
                                  const TRunningOrderArray &frozen, const OrderTextOptions &options);
-/// What a stop would cost our car now, with the fuel that it has used.
-qint64 postPitTime();
 
 struct OrderLookOptions
 {

@@ -392,7 +392,7 @@ void fueling(Clock &clock)
     if (!car || !isRace())
         return;
     const double gallons = FuelToAdd(*car);
-    const double filling = FuelFlowRate > 0 ? gallons / FuelFlowRate : 0;
+    const double filling = refuellingSeconds(*car);
     const double stop = inSeconds(PitStopTime);
     const auto number = [](double value) { return fixedText(value, 6, 1); };
     const QString amount = SessionRecord.MetricUnits ? number(gallons * LitresPerGallon) + u" L"_qs

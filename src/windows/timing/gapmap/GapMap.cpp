@@ -1,5 +1,6 @@
 #include "GapMap.h"
 
+#include "CarFigures.h"
 #include "Derived.h"
 #include "DisplaySettings.h"
 #include "Numbers.h"
@@ -15,13 +16,6 @@ constexpr int Margin = 10;
 double second()
 {
     return unitsPerSecond();
-}
-
-double timeLostInStop(const TCompetitorInfo &car)
-{
-    const bool refuels = FuelFlowRate > 0 && car.LapList.has(car.Laps);
-    return double(timeUnits(PitStopTime))
-        + (refuels ? car.LapList[car.Laps].FuelUsed / FuelFlowRate * second() : 0);
 }
 
 /// Puts the cars on the map in the order of the road.
@@ -85,7 +79,7 @@ private:
         for (int index = 0; index < cars.size(); ++index)
             if (&cars[index] != &car && m_behind[size_t(index)] && !isInPits(cars[index]))
                 others.push_back(&cars[index]);
-        const Rejoin place = placeAfterStop(car, qint64(timeLostInStop(car)), others);
+        const Rejoin place = placeAfterStop(car, timeLostInStop(car), others);
         return m_scale.wrapped(behind(int(place.ahead - cars.begin())) + double(place.gap));
     }
     double behind(int index) const

@@ -1,7 +1,6 @@
 #include "ShadowCar.h"
 
-#include "DisplaySettings.h"
-#include "Fuel.h"
+#include "CarFigures.h"
 #include "LapStatistics.h"
 #include "Road.h"
 #include "SectionTimes.h"
@@ -63,11 +62,6 @@ private:
     const DynArray<TSectionData> &m_sections = TrackRecord.Sections;
 };
 
-double refuellingTime(const TCompetitorInfo &car)
-{
-    return FuelFlowRate > 0 ? FuelToAdd(car) / FuelFlowRate * unitsPerSecond() : 0;
-}
-
 /// From where the car is now.
 std::optional<RejoinRange> wayBack(const TCompetitorInfo &car, double time, qint64 range)
 {
@@ -95,7 +89,7 @@ std::optional<RejoinRange> rejoinRange(const TCompetitorInfo &car, qint64 time, 
     if (!isFlag(ShownSession().TrackStatus, u"GY") || !isActive(car)
         || !TrackRecord.Sections.has(car.Location.CurrentSectionIndex))
         return std::nullopt;
-    const double loss = double(time) + (time >= 0 ? refuellingTime(car) : 0);
+    const double loss = double(time) + (time >= 0 ? refuellingSeconds(car) * unitsPerSecond() : 0);
     std::vector<const TCompetitorInfo *> others;
     for (const TCompetitorInfo &other : DisplayCompetitors())
         if (isActive(other) && other.Number != car.Number)
