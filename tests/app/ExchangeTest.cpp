@@ -289,7 +289,7 @@ TEST_F(ExchangeTest, theWorkbookHasNumbersAndTextsAndFollowsOurCars)
     TCompetitorInfo &ours = carAt(2);
     TeamCarList = ours.Number;
     program().options.setTeamCar();
-    ours.LastName = u"=1+1"_qs;
+    ours.LapList[1].Driver = u"=1+1"_qs;
     ours.LapList[1].LapTime = 83'456 * SessionRecord.TimeUnitFactor;
     TStringGrid &results = *program().window.results.sgdSessionResults;
     results.setRowTexts(1, {u"1"_qs, u"07"_qs, u"1:23.456"_qs, u"-2.50"_qs, u"=A1"_qs});

@@ -25,6 +25,14 @@ void addNumber(QString &line, double value, int decimals)
         line += QLatin1String(digits, end);
 }
 
+/// The last name of whoever drove the lap. The car has that of its present driver.
+QString driverOf(const TCompetitorInfo &car, const QString &ofLap)
+{
+    const bool isPresent =
+        ofLap.isEmpty() || ofLap == (car.FirstName + u' ' + car.LastName).trimmed();
+    return isPresent ? car.LastName : ofLap.mid(ofLap.indexOf(u' ') + 1);
+}
+
 } // namespace
 
 const QStringList LapTimesTable::LapTitles = {u"Car"_qs, u"Driver Name"_qs, u"Lap"_qs,
@@ -70,8 +78,8 @@ LapTimesTable lapTimesTable(bool basic, const QString &onlyCar)
             if (lap.LapTime < 1)
                 continue;
             const double seconds = double(lap.LapTime) / table.unitsPerSecond;
-            table.laps.push_back(
-                {car.Number, car.LastName, number, seconds, length * 3600 / seconds});
+            table.laps.push_back({car.Number, driverOf(car, lap.Driver.text()), number, seconds,
+                                  length * 3600 / seconds});
             for (const int index : columns)
                 table.sectionTimes.push_back(sectionTime(lap, index));
         }
