@@ -369,3 +369,13 @@ TEST_P(Interruptions, theDiskIsFullForAWhile)
             {Entries, Header, Track, Laps, Results, FlagStarts, Stints, Crossings, Sections});
     }
 }
+
+TEST_P(Interruptions, theUserRestoresTheSessionWhenTheLeaderHasFinished)
+{
+    const auto leader = [] { return CompetitorList[LiveOrder[1].Index]; };
+    while (!isFlag(leader().TrackStatus, u"K"))
+        take(m_race.next());
+    const qint32 lap = SessionRecord.LeaderLaps;
+    LoadSessionFromDatabase(0);
+    EXPECT_EQ(SessionRecord.LeaderLaps, lap) << "the others' crossings are stored with it";
+}

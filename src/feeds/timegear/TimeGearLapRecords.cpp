@@ -46,8 +46,10 @@ void moveFirstLap(TLapTimesArray &laps, const TimeGearLap &told)
 /// The flag that the crossing of the line has told; the record's where there was none.
 void takeFlag(TCompetitorInfo &car, TLapTimes &lap, QStringView flag)
 {
-    if (!lap.TrackStatus.isEmpty() && !isFlag(lap.TrackStatus, u"U"))
+    if (!lap.TrackStatus.isEmpty() && !isFlag(lap.TrackStatus, u"U")) {
+        car.TrackStatus = lap.TrackStatus; // a restored one has that of the lap before
         return;
+    }
     if (car.TrackStatus.isEmpty() || !(flag.isEmpty() || isCold(flag)))
         car.TrackStatus = flag.toString();
     lap.TrackStatus = car.TrackStatus;

@@ -120,8 +120,9 @@ void restoreLocation(TCompetitorInfo &car)
     }
     car.GapOnTrack = std::max(0, car.GapOnTrack);
     if (car.Laps > 0) {
-        car.CurrentLap =
-            isRace() && hasFinished(car) ? car.Laps : std::max(car.CurrentLap, car.Laps + 1);
+        car.CurrentLap = isRace() && hasFinished(car) && isRMonitor(SessionRecord.SessionCode)
+            ? car.Laps
+            : std::max(car.CurrentLap, car.Laps + 1);
         car.LapStartTime = std::max(car.LapStartTime, car.ElapsedTime);
     }
     for (const int line : {TrackRecord.ControlLineIndex, TrackRecord.PitControlLineIndex})
