@@ -101,7 +101,7 @@ TEST_F(TimeGearSeries, ranksTheQualifyingOnAnOvalItself)
     };
     // The faster its best lap, the slower the run; the fastest lap of all is of no whole run.
     const auto run = [this](const char *total, Fields fields) {
-        fields.insert({{14, "4"}, {21, total}, {22, "CC"}});
+        fields.insert({{14, "4"}, {21, total}});
         qualifying(fields);
     };
     qualifying({{5, "A3"}, {30, "9"}, {8, "3"}, {9, "0"}, {11, "5F5E1"}, {22, "6F"}});

@@ -2,6 +2,7 @@
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "RunningOrders.h"
 #include "SeriesRecord.h"
 #include "SessionStore.h"
 #include "StruckLaps.h"
@@ -119,6 +120,7 @@ void TTimeGear::DecodeSeriesQualifying(const QString &packet)
     const qint32 formerRank = car.QualifyingPosition;
     record.takeQualifying(car);
     const qint32 statusCode = record.takeStatus(index);
+    NoteLapsOfRun(car);
     record.takeGaps(car);
     takeLaps(record, car);
     record.takeEntry(car);

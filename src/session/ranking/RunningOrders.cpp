@@ -240,6 +240,14 @@ bool IsRankedBySeries()
         && std::ranges::any_of(DisplayCompetitors(), &TCompetitorInfo::QualifyingDay);
 }
 
+void NoteLapsOfRun(const TCompetitorInfo &Car)
+{
+    constexpr qint32 MostLaps = 4; // whose times are told
+    qint32 &laps = SessionRecord.QualifyingLaps;
+    if (isOvalQualifying() && Car.QualifyingLaps <= MostLaps)
+        laps = std::max(laps, Car.QualifyingLaps);
+}
+
 qint64 RankedTime(const TCompetitorInfo &Car)
 {
     if (IsRankedBySeries())

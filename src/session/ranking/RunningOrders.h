@@ -9,6 +9,8 @@
 void SortRunningOrder();
 /// In a qualifying on an oval several laps count, and the series tells ranks and gaps itself.
 bool IsRankedBySeries();
+/// Not every server tells in which series, and so how many laps count: as many as a car has driven.
+void NoteLapsOfRun(const TCompetitorInfo &Car);
 /// Outside races: what a car's place goes by, its best lap or its whole run. 0 = it has none yet.
 qint64 RankedTime(const TCompetitorInfo &Car);
 void SortByLastLap();

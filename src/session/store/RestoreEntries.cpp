@@ -60,7 +60,7 @@ void restoreQualifying(const StoredRow &row, int index)
     if (!row.readIndex("QRank", car.QualifyingPosition, Limits::Positions))
         return;
     row.readIndex("QLaps", car.QualifyingLaps, Limits::Laps);
-    SessionRecord.QualifyingLaps = std::max(SessionRecord.QualifyingLaps, car.QualifyingLaps);
+    NoteLapsOfRun(car);
     row.read("QTime", car.QualifyingTime);
     car.QualifyingLapList.growTo(int(columns.size()));
     for (size_t lap = 0; lap < columns.size(); ++lap)
