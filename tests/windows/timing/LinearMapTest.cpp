@@ -59,6 +59,21 @@ TEST_F(LinearMapTest, aWholeLapShowsWhoIsBehindAlsoAhead)
     EXPECT_EQ(m_map.postPits[0].along, 360); // behind our car, not behind the leader
 }
 
+TEST_F(LinearMapTest, aStopInTheFirstLapLeadsBehindUs)
+{
+    TimingTest::SetUp();
+    TrackRecord.TimeLines.resize(2);
+    for (const int seconds : {0, 5}) {
+        TCompetitorInfo &car = enter(QString::number(CompetitorList.size()));
+        car.TrackPosition = car.Position;
+        pass(car, 1, 1, 1000 * (30 + seconds));
+    }
+    TrackPositionOrder = LiveOrder;
+    setTeamCar(u"0"_qs);
+    EXPECT_TRUE(places({}).startsWith(u"0@410/160 1@"_qs));
+    EXPECT_LT(m_map.postPits.at(0).along, m_map.cars[1].centre.x());
+}
+
 TEST_F(LinearMapTest, carsInThePitStandBesideTheRoad)
 {
     CompetitorList[4].Status = u"In Pit"_qs;

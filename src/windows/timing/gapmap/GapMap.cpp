@@ -219,6 +219,9 @@ TrackGaps ComputeTrackGaps(const TCompetitorInfo *reference)
     if (!reference || reference->TrackPosition < 1)
         return gaps;
     gaps.wholeLap = roadLap(*reference);
+    if (gaps.wholeLap
+        == 0) // In the first lap there is room for a stop, which else would lead ahead.
+        gaps.wholeLap = qint64(4 * timeLostInStop(*reference));
     for (int index = 0; index < cars.size(); ++index) {
         if (&cars[index] == reference || isInPits(cars[index]))
             continue;
