@@ -68,6 +68,7 @@ TEST_F(ProgramSettingsTest, aMovedProgramFolderKeepsItsFilesInItself)
     EXPECT_EQ(LogFolder, DataFolder + u"Logfiles/"_qs);
     EXPECT_EQ(DatabaseFolder, DataFolder + u"Races/"_qs);
     EXPECT_EQ(DatabaseLoadFolder, DatabaseFolder);
+    EXPECT_EQ(PlaybackFolder, LogFolder);
     EXPECT_FALSE(QFileInfo::exists(former));
 
     PlaybackFolder = u"/tmp/"_qs;

@@ -159,13 +159,13 @@ void findFolders()
 {
     LogFolder = usableFolder(LogFolder, u"Logfiles"_qs);
     DatabaseFolder = usableFolder(DatabaseFolder, u"Databases"_qs);
-    for (QString *offered : {&DatabaseLoadFolder, &PlaybackFolder}) {
+    for (const auto &[offered, usual] : {std::pair(&DatabaseLoadFolder, &DatabaseFolder),
+                                         std::pair(&PlaybackFolder, &LogFolder)}) {
         *offered = folderInUse(*offered);
-        if (offered->isEmpty() || !QDir(*offered).exists())
-            *offered = DataFolder;
+        const bool isChosen = !offered->isEmpty() && *offered != DataFolder;
+        if (!isChosen || !QDir(*offered).exists())
+            *offered = *usual;
     }
-    if (DatabaseLoadFolder == DataFolder) // nobody chose it
-        DatabaseLoadFolder = DatabaseFolder;
 }
 
 void writeProgramSettings(SettingsFile &settings, int uses)
