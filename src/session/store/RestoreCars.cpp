@@ -270,16 +270,21 @@ void restoreSectionBests(TCompetitorInfo &car)
 void restoreLapBests(TCompetitorInfo &car)
 {
     MostLapsLed = std::max(MostLapsLed, qint32(car.LapsLed));
-    UpdateSortedLaps(car);
-    const TLapTimesArray &sorted = car.SortedLaps;
     // The tow filter may have taken the car's best time away.
     const qint64 bestTime = car.BestLapTime > 0 ? car.BestLapTime : car.BestLap.LapTime;
     const auto counts = [bestTime](const TLapTimes &lap) {
         return isWholeLap(lap.LapTime, bestTime) && !IsStruck(lap);
     };
-    const auto best = std::find_if(sorted.begin(), sorted.end(), counts);
-    const auto second = best == sorted.end() ? best : std::find_if(best + 1, sorted.end(), counts);
-    if (HasTime(bestTime) && second != sorted.end() && HasTime(second->LapTime)) {
+    const auto fastestBeside = [&](const TLapTimes *best) {
+        const TLapTimes *fastest = nullptr;
+        for (const TLapTimes &lap : std::as_const(car.LapList))
+            if (&lap != best && counts(lap) && (!fastest || lap.LapTime < fastest->LapTime))
+                fastest = &lap;
+        return fastest;
+    };
+    const TLapTimes *best = fastestBeside(nullptr);
+    const TLapTimes *second = best ? fastestBeside(best) : nullptr;
+    if (second && HasTime(bestTime) && HasTime(second->LapTime)) {
         car.SecondBestLapNumber = second->LapNumber;
         car.SecondBestLapTime = second->LapTime;
     }

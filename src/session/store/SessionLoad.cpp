@@ -177,7 +177,8 @@ QString SessionLoad::State::condition(const Table &table) const
         return u" AND IDX IN (SELECT lap.IDX FROM Session AS car JOIN SessionLog AS lap "
                "ON lap.Number = car.Number AND lap.Laps IN (car.Laps - 1, car.Laps, car.FastLap))"_qs;
     if (&table == &SectionLogTable)
-        return u" AND (Section = ? OR %1)"_qs.arg(sinceLastLap);
+        return u" AND IDX IN (SELECT IDX FROM SectionLog WHERE Section = ? "
+               "UNION SELECT IDX FROM SectionLog WHERE %1)"_qs.arg(sinceLastLap);
     return &table == &LineCrossingLogTable ? u" AND "_qs + sinceLastLap : QString();
 }
 
