@@ -11,6 +11,7 @@
 #include "SessionLoad.h"
 #include "SnapshotLoad.h"
 #include "Stints.h"
+#include "StruckLaps.h"
 
 #include <QBuffer>
 
@@ -268,6 +269,47 @@ TEST_P(Interruptions, theUserHasNamedTheDrivers)
     }
     EXPECT_GT(changes, 0);
     EXPECT_LT(changes, int(cars.size()));
+}
+
+TEST_P(Interruptions, theUserCorrectsSomethingBeforeTheRunIsJoined)
+{
+    start();
+    take(m_race.state());
+    take(m_race, 3);
+    TCompetitorInfo *car = &CompetitorList[0];
+    const QString number = car->Number;
+    const int lap = car->Laps;
+    DynArray<TStint> stints = car->StintList.clone();
+    stints.last().DriverName = u"Ann Named"_qs;
+    CorrectStints(*car, std::move(stints));
+    StrikeLap(*car, lap, Strike::ByUser);
+    join();
+    car = &CompetitorList[FindOrAddCompetitor(number)];
+    EXPECT_EQ(car->Driver, u"Ann Named");
+    EXPECT_EQ(strikeOf(car->LapList[lap]), Strike::ByUser);
+}
+
+TEST_P(Interruptions, theFileOfTheRunIsDamaged)
+{
+    CommitSession();
+    const QString file = SessionDatabase.file();
+    CloseSessionDatabase();
+    {
+        QFile database(file);
+        ASSERT_TRUE(database.open(QIODevice::ReadWrite));
+        database.seek(database.size() / 2);
+        database.write(QByteArray(int(database.size() / 3), '#'));
+    }
+    QString told;
+    host().announce = [&](const QString &text) { told += text; };
+    start();
+    take(m_race.state());
+    SessionDatabase.trust(file);
+    join();
+    take(m_race, 2);
+    EXPECT_NE(SessionDatabase.file(), file);
+    EXPECT_TRUE(told.contains(u"is damaged"_qs)) << told.toStdString();
+    EXPECT_GT(SessionLogTable.count(), 0);
 }
 
 /// Some are still under way then.

@@ -171,8 +171,8 @@ bool InputLoop::joinRun(const QString &file)
     const bool isMapped = TrackRecord.MapDefined;
     m_pass.joinRun(file);
     m_run = Run::present();
-    if (isMapped) // the map tells the track again; any other one is that of the file
-        m_program.session.sessionLeft();
+    if (isMapped) // any other track is that of the file
+        readTrackMapAgain();
     m_program.options.setTeamCar();
     m_program.session.showSession();
     return true;

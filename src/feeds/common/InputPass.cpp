@@ -3,11 +3,15 @@
 #include "ClearSession.h"
 #include "DisplayView.h"
 #include "Guarded.h"
+#include "MissingDatabase.h"
 #include "Model.h"
+#include "Registry.h"
 #include "RunIdentity.h"
 #include "SessionFlags.h"
 #include "SessionLoad.h"
 #include "SessionStore.h"
+#include "Stints.h"
+#include "StruckLaps.h"
 
 #include <QElapsedTimer>
 
@@ -20,6 +24,42 @@ bool isTrackRecord(QByteArrayView line)
     return record.startsWith("$T") && record.size() > 2
         && QByteArrayView(",\t\xA6").contains(record[2]);
 }
+
+/// What the user has corrected of the session so far, which no line tells.
+class UserCorrections
+{
+public:
+    UserCorrections()
+    {
+        for (const TCompetitorInfo &car : std::as_const(CompetitorList)) {
+            for (int lap = 0; lap < car.LapList.size(); ++lap)
+                if (strikeOf(car.LapList[lap]) == Strike::ByUser)
+                    m_struck.emplace_back(car.Number, lap);
+            if (!car.OverruledDriver.isEmpty())
+                m_drivers.emplace_back(car.Number, car.Driver);
+        }
+    }
+    void repeat() const
+    {
+        for (const auto &[number, lap] : m_struck)
+            if (const int car = FindOrAddCompetitor(number);
+                car >= 0 && CompetitorList[car].LapList.has(lap))
+                StrikeLap(CompetitorList[car], lap, Strike::ByUser);
+        for (const auto &[number, driver] : m_drivers) {
+            const int index = FindOrAddCompetitor(number);
+            if (index < 0 || CompetitorList[index].StintList.isEmpty())
+                continue;
+            TCompetitorInfo &car = CompetitorList[index];
+            DynArray<TStint> stints = car.StintList.clone();
+            stints.last().DriverName = driver;
+            CorrectStints(car, std::move(stints));
+        }
+    }
+
+private:
+    std::vector<std::pair<QString, int>> m_struck;
+    std::vector<std::pair<QString, QString>> m_drivers;
+};
 
 } // namespace
 
@@ -69,13 +109,18 @@ void InputPass::joinRun(const QString &file)
     if (!OpenSessionDatabase(file, false))
         return;
     const LiveScope live;
+    const UserCorrections corrections;
     ClearModel();
-    guarded("Join run", [] { LoadSessionFromDatabase(0, SessionLoad::Extent::Present); });
+    if (!guarded("Join run", [] { LoadSessionFromDatabase(0, SessionLoad::Extent::Present); })) {
+        ClearModel();
+        leaveDamagedDatabase();
+    }
     SessionDateIsGuessed = false; // the file knows it
     m_rmonitor.sessionReplaced(told);
     m_timegear.sessionReplaced(told);
     for (QByteArray line; told.takeLine(line);)
         decode(line);
+    corrections.repeat();
     finishBurst();
 }
 

@@ -8,5 +8,8 @@ QString missingSessionDatabase();
 /// The same becomes of the open database when somebody has deleted its file, or moved it away. True
 /// when that was so.
 bool leaveLostDatabase();
+/// The open database can't be read to its end. It stays as it is, and a new one beside it takes its
+/// place.
+void leaveDamagedDatabase();
 /// Tries to open it again; the user has been told already.
 bool reopenSessionDatabase();

@@ -2,6 +2,7 @@
 
 #include "ClearSession.h"
 #include "DatabaseFaults.h"
+#include "DateTimes.h"
 #include "Guarded.h"
 #include "Host.h"
 #include "MissingDatabase.h"
@@ -174,6 +175,16 @@ bool leaveLostDatabase()
     QDir().mkpath(QFileInfo(file).path());
     goWithoutDatabase({file});
     return true;
+}
+
+void leaveDamagedDatabase()
+{
+    const QString damaged = SessionDatabase.file();
+    const QString next =
+        changeExtension(damaged, u"_%1.abs"_qs.arg(formatDateTime(u"yyyyMMdd_hhmmss"_qs, now())));
+    OpenSessionDatabase(next, true);
+    host().announce(
+        u"%1 is damaged. What follows is stored in %2"_qs.arg(damaged, SessionDatabase.file()));
 }
 
 bool reopenSessionDatabase()

@@ -44,6 +44,12 @@ void askForMissingMap()
         PrimaryMap->takeCircle();
 }
 
+void readTrackMapAgain()
+{
+    if (PrimaryMap && !TrackMapFile.isEmpty())
+        PrimaryMap->LoadMapFile(TrackMapFile, false);
+}
+
 void takeControlLines(const QString &track, const QString &pit)
 {
     if (TrackMapFile.isEmpty() || mapKeepsControlLines())
