@@ -441,6 +441,28 @@ TEST_P(SameNamesTest, everyRunKeepsItsFile)
     EXPECT_EQ(rowsOf(lastWeekend.database), lastWeekend.rows);
 }
 
+TEST_P(SameNamesTest, aSessionThatTheUserBeginsInMidRaceHasNoFormerLaps)
+{
+    feed::FeedSource today = feedOf(GetParam(), 21);
+    start(21);
+    follow(next(today, 8));
+    const QString file = SessionDatabase.file();
+    const int stored = SessionLogTable.count();
+    const qint64 cleared = qint64(SessionRecord.ElapsedSeconds) * timeUnits(1000);
+    program().window.menu.mnuNew.click();
+    follow(next(today, 4));
+    EXPECT_EQ(SessionDatabase.file(), file);
+    EXPECT_GT(SessionLogTable.count(), stored);
+    int laps = 0;
+    for (const TCompetitorInfo &car : CompetitorList)
+        for (const TLapTimes &lap : car.LapList) {
+            laps += lap.LapTime > 0;
+            const bool isRepeated = lap.LapNumber == car.Laps; // by a car that has stopped
+            EXPECT_TRUE(isRepeated || lap.ElapsedTime < 1 || lap.ElapsedTime >= cleared);
+        }
+    EXPECT_GT(laps, 8);
+}
+
 TEST_P(SameNamesTest, theNextRunIsStoredHoweverTheProgramEnds)
 {
     start(14);

@@ -27,6 +27,7 @@ public:
     /// The run goes on in the file that it has from an earlier start. False when the session has
     /// been there for too long.
     bool joinRun(const QString &file);
+    void beginAnew() { m_pass.beginAnew(); } ///< the user has cleared the run under way
     bool isRetold() const; ///< the lines are of a past that the session has already
 
     void decodeSoon(); ///< without waiting for the timer

@@ -117,8 +117,12 @@ void SessionCommands::ClearData()
     findOwnDatabase(true);
     const std::optional<RunEntries> told =
         m_program.feed.isRunning() ? std::optional<RunEntries>(std::in_place) : std::nullopt;
-    m_program.RMonDecoder.LastRunPacket.clear();
+    const bool wasUnderWay = hasResults();
     ClearSession();
+    m_program.stored.feedGoesOn();
+    m_program.RMonDecoder.LastRunPacket.clear();
+    if (wasUnderWay)
+        m_program.input.beginAnew();
     if (told)
         guarded("Keep entries", [&told] { told->giveBack(); });
     sessionCleared();

@@ -97,6 +97,13 @@ void InputPass::keepLine()
     m_told.clear();
 }
 
+void InputPass::beginAnew()
+{
+    m_database = SessionDatabase.generation();
+    m_keepsLines = false;
+    m_told.clear();
+}
+
 bool InputPass::canJoinRun() const
 {
     return m_keepsLines && m_database == SessionDatabase.generation();

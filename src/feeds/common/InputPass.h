@@ -41,6 +41,9 @@ public:
     /// program had been there, but for the former laps.
     void joinRun(const QString &file);
     bool canJoinRun() const; ///< all that the feed has told of the session is still there
+    /// The user has cleared the run that is under way. It goes on in its file, but what that knows
+    /// stays there.
+    void beginAnew();
 
     /// Decodes until the buffer is empty or the time is over, then finishes the burst and commits
     /// its rows. The reaction is called after every line; when it returns false, the rest waits.
