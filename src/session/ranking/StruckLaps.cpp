@@ -9,6 +9,7 @@
 #include "ModelSettings.h"
 #include "Projection.h"
 #include "RunningOrders.h"
+#include "SessionStore.h"
 
 namespace {
 
@@ -90,8 +91,10 @@ void setStrike(TCompetitorInfo &car, int lap, Strike how)
     LapChanged(lap);
 }
 
-void statusesChanged(TCompetitorInfo &car)
+void statusesChanged(TCompetitorInfo &car, Strike how)
 {
+    if (how == Strike::ByUser) // the feed, whose bursts end with it, may be silent
+        CommitSession();
     ++revision;
     findOtherBestLaps(car);
     UpdateLapSectionTimes(car, -1);
@@ -141,7 +144,7 @@ void StrikeLap(TCompetitorInfo &Car, int Lap, Strike How)
         takeFastLap(Car, fastestLap(Car));
     if (Lap > 0 && Lap == Car.BestValidLapNumber)
         FindBestValidLap(Car);
-    statusesChanged(Car);
+    statusesChanged(Car, How);
 }
 
 void TakeStrikesBack(TCompetitorInfo &Car, Strike How)
@@ -159,7 +162,7 @@ void TakeStrikesBack(TCompetitorInfo &Car, Strike How)
     if (fastest > 0 && fastest != Car.BestLapNumber
         && (!HasTime(Car.BestLapTime) || Car.LapList[fastest].LapTime <= Car.BestLapTime))
         takeFastLap(Car, fastest);
-    statusesChanged(Car);
+    statusesChanged(Car, How);
 }
 
 int StrikeRevision()
