@@ -23,8 +23,8 @@ class Desk:
         self.folder = pathlib.Path(at_end.enter_context(tempfile.TemporaryDirectory()))
         os.environ.update(dict.fromkeys(("HOME", "TMPDIR", "XDG_RUNTIME_DIR"), str(self.folder)))
         os.environ["QT_QPA_PLATFORM"] = "xcb"
-        screen = self.start("Xvfb", "-displayfd", "1", "-screen", "0", "1600x900x24")
-        os.environ["DISPLAY"] = ":" + screen.stdout.readline().strip()
+        self.screen = self.start("Xvfb", "-displayfd", "1", "-screen", "0", "1600x900x24")
+        os.environ["DISPLAY"] = ":" + self.screen.stdout.readline().strip()
         self.manager = self.start("openbox", "--startup", "echo")
         self.manager.stdout.readline()
         self.x = display.Display()
@@ -128,14 +128,19 @@ class Desk:
         for _ in range(3):  # answers overtake keys, and the windows that these open
             self.send(self.main, self.main, "WM_PROTOCOLS", ping, 0, self.main)
             self.wait_for_event(X.ClientMessage, "The program doesn't answer")
-            wait_for(self.program_rests, "The program never rests")
+            end = time.monotonic() + 3  # a crowded machine may never let all rest at once
+            while not self.all_rest() and time.monotonic() < end:
+                time.sleep(0.005)
         self.send(self.root.id, self.own.id, "_NET_REQUEST_FRAME_EXTENTS")
         self.wait_for_event(X.PropertyNotify, "The window manager doesn't answer")
 
-    def program_rests(self):
-        threads = pathlib.Path(f"/proc/{self.program.pid}/task").glob("*/stat")
+    def all_rest(self):
+        """Who sleeps may wait for another, and be answered while that one is looked at."""
+        threads = [thread for process in (self.program, self.manager, self.screen)
+                   for thread in pathlib.Path(f"/proc/{process.pid}/task").glob("*/stat")]
         with contextlib.suppress(FileNotFoundError, ProcessLookupError):  # one has just ended
-            return all(") S " in thread.read_text() for thread in threads)
+            return all(") S " in thread.read_text() for thread in threads * 2)
+        return False
 
     def wait_for_event(self, kind, failure):
         def came():
