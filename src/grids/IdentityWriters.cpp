@@ -199,8 +199,8 @@ ResultsCell stint(const TCompetitorInfo &car, const ResultsContext &context)
 /// A car that is out shows its status in place of a gap.
 QString gapOrStatus(const TCompetitorInfo &car, const QString &gap)
 {
-    const bool isRunning =
-        isActive(car) || hasComeIn(car) || car.Status == u"Finished" || car.Status == u"Classified";
+    const bool isRunning = isActive(car) || hasComeIn(car) || hadStopped(car)
+        || car.Status == u"Finished" || car.Status == u"Classified";
     return isRunning ? gap : car.Status;
 }
 

@@ -200,7 +200,7 @@ void TRMON::DecodeCompetitorInfo(const QString &packet)
     if (isRace() && !isActive(*car)
         && SessionRecord.SessionStatus.contains(u"WAITING", Qt::CaseInsensitive))
         car->Status = u"Grid"_qs;
-    if (car->Status.isEmpty())
+    if (car->Status.isEmpty() && !hadStopped(*car))
         car->Status = CarStatus::NotBeenOut;
 
     if (!isStored())

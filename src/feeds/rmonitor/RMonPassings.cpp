@@ -185,6 +185,12 @@ void crossControlLine(TCompetitorInfo &car, qint64 elapsed, bool isOld)
     FormatIntervalAhead(car);
 }
 
+/// At its mean pace the car should have come round twice since the standings' lap.
+bool hasLongStopped(const RMonLap &lap)
+{
+    return lap.number > 0 && elapsedNow() - lap.elapsed > 2 * lap.elapsed / lap.number;
+}
+
 void passLine(TCompetitorInfo &car, qint64 elapsed, bool isOld)
 {
     car.TrackStatus = SessionRecord.TrackStatus;
@@ -335,6 +341,8 @@ void TRMON::completeLap(TCompetitorInfo &car, RMonLap lap)
     settleStart(car, lap);
     takeSecondBest(car, lap);
     passLine(car, lap.elapsed, isOld);
+    if (isOld && hasLongStopped(lap))
+        car.Status.clear();
     recordLap(car, lap, isOld);
     if (TLapTimes &done = car.LapList[lap.number]; isPitLap(done) && WasRefuelled(car, lap.number))
         done.FuelUsed = 0;
