@@ -29,6 +29,14 @@ protected:
         settings.setText(u"Primary"_qs, u"Port"_qs, u"9"_qs);
         settings.update();
     }
+    void start() ///< anew, after a crash
+    {
+        m_program.reset();
+        CloseSessionDatabase();
+        ResetModel();
+        DatabaseFolder = LogFolder = DataFolder;
+        program().show();
+    }
     void race()
     {
         InputBuffer.append("$B,7,\"Race\"\r\n$A,\"12\",\"12\",5,\"Ann\",\"Ash\",\"SUI\",1\r\n"
@@ -138,11 +146,7 @@ TEST_F(ProgramLifeTest, aRestartInMidRaceTellsThatEarlierLapsAreStored)
     const QByteArray lap = "$J,\"8\",\"00:01:01.000\",\"00:0%1:02.000\"\r\n"
                            "$G,1,\"8\",%1,\"00:0%1:02.000\"\r\n";
     for (const int first : {1, 5}) {
-        m_program.reset();
-        CloseSessionDatabase();
-        ResetModel();
-        DatabaseFolder = LogFolder = DataFolder;
-        program().show();
+        start();
         InputBuffer.append(run);
         for (int number = first; number < first + 4; ++number)
             InputBuffer.append(QByteArray(lap).replace("%1", QByteArray::number(number)));
@@ -315,11 +319,7 @@ TEST_F(ProgramLifeTest, goesOnInTheFileOfTheRunAfterACrash)
                  + "$J,\"7\",\"00:01:00.000\",\"00:05:00.000\"\r\n$G,1,\"7\",5,\"00:05:00.000\"\r\n"
                  + run,
              QByteArray(run).replace("$B,7", "$B,95") + results}) {
-        m_program.reset();
-        CloseSessionDatabase();
-        ResetModel();
-        DatabaseFolder = LogFolder = DataFolder;
-        program().show();
+        start();
         InputBuffer.append(lines);
         decodeInput();
     }
@@ -328,6 +328,24 @@ TEST_F(ProgramLifeTest, goesOnInTheFileOfTheRunAfterACrash)
         EXPECT_GT(table->find({{"Number", u"8"}, {"Laps", 2}, {"LapTime", 61000}}), 0);
         EXPECT_GT(table->find({{"Number", u"7"}, {"Laps", 5}, {"LapTime", 60000}}), 0);
     }
+}
+
+TEST_F(ProgramLifeTest, findsTheFileOfAFinishedRunWhenTheResultsComeLast)
+{
+    const QByteArray run = "$B,7,\"Race\"\r\n$E,\"TRACKNAME\",\"Ring\"\r\n";
+    const QByteArray result = "$G,1,\"7\",5,\"00:05:00.000\"\r\n";
+    start();
+    InputBuffer.append(run + "$F,9999,\"00:00:00\",\"10:05:00\",\"00:05:00\",\"Green \"\r\n"
+                       + result);
+    decodeInput();
+    const QString file = SessionDatabase.file();
+    start();
+    for (const QByteArray &burst :
+         {run + "$F,0,\"00:00:00\",\"20:05:00\",\"00:30:00\",\"Finish\"\r\n", result}) {
+        InputBuffer.append(burst);
+        decodeInput();
+    }
+    EXPECT_EQ(SessionDatabase.file(), file);
 }
 
 TEST_F(ProgramLifeTest, aTabOfAnotherWindowClosesAlone)

@@ -54,7 +54,7 @@ private:
     std::list<InputLoop::Pause> m_checks; ///< one per database that a job is reading
     SnapshotTaker m_snapshots;
     std::shared_future<Outcome> m_saved; ///< of the latest snapshot
-    int m_unnamedDatabase = 0; ///< that holds a run of which the feed has told little
+    int m_unnamedDatabase = -1; ///< that holds a run of which the feed has told little
     DateTime m_unnamedSince = 0;
     QString m_lockedDatabase;
     DateTime m_lastTry = 0; ///< to join it

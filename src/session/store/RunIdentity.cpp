@@ -194,7 +194,7 @@ RunMatch matchDatabase(const QString &file)
             match = NotBegun;
         else if (isSameRun(run, *stored) || (!isUnderWay && holdsResults(database)))
             match = Same;
-        else if (!run.hasBegun && !hasResults())
+        else if (!isUnderWay && !hasResults()) // those of a run that is over tell which it is
             match = Unclear;
     });
     return match;
