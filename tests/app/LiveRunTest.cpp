@@ -402,7 +402,8 @@ TEST_P(SameNamesTest, aRaceLeavesTheFinishedOneWhenTheProgramStaysOpen)
         if (isJoinedLate) {
             next(source, 25);
             follow("$V\xA6N\xA6"
-                   "1\xA6\xA6Connected (127.0.0.1:50000)\r\n"
+                   "1\xA6\xA6"
+                   "Connected (127.0.0.1:50000)\r\n"
                    + source.state());
         }
         follow(next(source, 1000));

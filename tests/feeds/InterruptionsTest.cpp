@@ -263,8 +263,9 @@ TEST_P(Interruptions, theUserHasNamedTheDrivers)
             const QString driver =
                 isOther ? car.entry.drivers[size_t(car.driver)].name() : u"Named "_qs + number;
             EXPECT_EQ(shown.Driver, driver) << what;
-            if (!isOther) // else the last lap may be that of the driver before
+            if (!isOther) { // else the last lap may be that of the driver before
                 EXPECT_EQ(shown.LapList[shown.Laps].Driver.text(), driver) << what;
+            }
         }
     }
     EXPECT_GT(changes, 0);

@@ -44,12 +44,14 @@ TEST_P(ProjectedLaps, areRightHalfWayRoundAndNameThePlaceThatTheyGet)
         InputBuffer.append(source.next());
         m_pass.run(60000);
         for (const TCompetitorInfo &car : CompetitorList) {
-            if (isActive(car) && HasTime(car.ProjectedTime))
+            if (isActive(car) && HasTime(car.ProjectedTime)) {
                 ASSERT_EQ(car.TrackProgressPosition, placeOf(car)) << car.Number.toStdString();
+            }
             const bool isNew = std::exchange(seen[car.Number], car.Location.LastCrossingTime)
                 != car.Location.LastCrossingTime;
-            if (isNew && car.Location.LastTimeLine == PitOutLine)
+            if (isNew && car.Location.LastTimeLine == PitOutLine) {
                 EXPECT_LE(car.ProjectedTime, 0) << "a lap out of the pits is no flying one";
+            }
             if (isNew && car.Location.LastTimeLine == halfWay && !HasTime(car.BestLapTime)
                 && HasTime(car.ProjectedTime))
                 m_firstLaps.push_back(

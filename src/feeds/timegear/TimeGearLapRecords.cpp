@@ -57,7 +57,6 @@ void takeFlag(TCompetitorInfo &car, TLapTimes &lap, QStringView flag)
 
 void writeLap(TCompetitorInfo &car, TLapTimes &lap, const TimeGearLap &told)
 {
-    const TSessionInfo &session = SessionRecord;
     lap.SectionTimes.growTo(TrackRecord.Sections.size());
     lap.Crossings.growTo(TrackRecord.TimeLines.size());
     lap.LapNumber = car.Laps;

@@ -171,7 +171,6 @@ bool mayEndInNextLap(const TSectionData &section)
 {
     const int start = FindOrAddTimeLine(section.StartLine, false);
     const int end = FindOrAddTimeLine(section.EndLine, false);
-    const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
     return start < 0 || end <= start || (isPitLine(start) && isPitLine(end));
 }
 
