@@ -249,19 +249,3 @@ TEST_F(Passes, carsThatStoppedRunningAreMarked)
         EXPECT_EQ(car.StintList.last().EndTime, car.Status == u"Active" ? 0 : car.ElapsedTime);
     }
 }
-
-TEST(SortLapTimes, keepsEqualTimesInOrderAndOtherNamesAsTheyWere)
-{
-    TLapTimesArray laps;
-    for (const int time : {92, 90, 95, 90})
-        laps.append().LapTime = time;
-    for (int number = 0; number < laps.size(); ++number)
-        laps[number].LapNumber = number;
-    TLapTimesArray sorted = laps;
-    SortLapTimes(sorted);
-    std::vector<int> numbers;
-    for (const TLapTimes &lap : sorted)
-        numbers.push_back(lap.LapNumber);
-    EXPECT_EQ(numbers, (std::vector{1, 3, 0, 2}));
-    EXPECT_EQ(laps[0].LapNumber, 0);
-}

@@ -10,10 +10,6 @@ qint64 SlowLapTime(const TCompetitorInfo &Car);
 /// The mean of the lap times below the limit. The AverageLapTime of the cars comes from
 /// Derived::LapAverages, which LapChanged marks.
 qint32 AverageLapTime(const TLapTimesArray &Laps, qint64 Limit);
-void SortLapTimes(TLapTimesArray &Laps);
-/// Brings the car's SortedLaps up to date. No record does it, since a long race has too many laps
-/// to sort them at each: whoever reads them asks first.
-void UpdateSortedLaps(TCompetitorInfo &Car);
 /// The lap time that the sections make; 0 when one has no time, or when they are not all of the
 /// lap.
 qint64 LapTimeOfSections(const DynArray<TSectionTimes> &Sections);
