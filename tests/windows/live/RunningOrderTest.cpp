@@ -145,6 +145,7 @@ TEST_F(RunningOrderTest, TheFrozenOrderStandsBesideTheCarsBehindTheSafetyCar)
     car(u"2"_qs).Status = car(u"4"_qs).Status = u"In Pit"_qs;
     TRunningOrderArray frozen = orderOf(u"1 2 3 4"_qs);
     frozen[4].LineName = u"PI"_qs;
+    frozen[1].LineName.clear(); // nobody has seen it since the program joined
     const auto rows = orderTexts(buildRunningOrder({}, frozen), frozen, {});
     EXPECT_EQ(texts(rows, FrozenNumber), u"|1|2|3|P4"_qs);
     EXPECT_EQ(texts(rows, Change), u"0|0|-1|1|0"_qs);
@@ -241,8 +242,9 @@ TEST_F(RunningOrderTest, MarksBecomeColoursAndValuesKeepTheirLetters)
         const CellView view = painter.view(column, cell);
         EXPECT_EQ(view.text, shown);
         EXPECT_EQ(view.look.background, background) << cell.text().toStdString();
-        if (column == GapToUs)
+        if (column == GapToUs) {
             EXPECT_NE(view.look.frame, CellLook::Unset) << "the whole row may have that colour";
+        }
     }
 }
 

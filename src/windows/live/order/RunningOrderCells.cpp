@@ -62,7 +62,7 @@ private:
     }
     bool isInPitLane(const TRunningOrderDetail &car) const
     {
-        return car.LineName.isEmpty() || isAtPitLine(car) || hasStopped(car);
+        return isAtPitLine(car) || hasStopped(car);
     }
 
     /// Behind a pit line a car has none until its next time line.
