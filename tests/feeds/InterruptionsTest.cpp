@@ -175,6 +175,25 @@ TEST_P(Interruptions, theProgramIsStartedLateAndMakesNothingUp)
     EXPECT_GT(listed, 8);
 }
 
+/// Some have stopped by then, others are on their last lap.
+TEST_P(Interruptions, theProgramIsStartedUnderTheCheckeredFlag)
+{
+    const auto &run = m_race.simulation().run();
+    while (run.elapsed(m_race.clock()) < 27 * 60'000)
+        m_race.next();
+    QByteArrayList lines = m_race.state().split('\n');
+    for (const char *last : {"", GetParam() ? "$H" : "$F"}) { // servers differ in their order
+        std::ranges::stable_sort(
+            lines, {}, [last](const QByteArray &line) { return *last && line.startsWith(last); });
+        start(Session);
+        take(lines.join('\n') + '\n');
+        for (const feed::Car &car : run.cars)
+            EXPECT_EQ(hasFinished(CompetitorList[FindOrAddCompetitor(car.entry.number)]),
+                      car.finished)
+                << last << qPrintable(car.entry.number);
+    }
+}
+
 /// What has waited for it was told before it was taken, and may begin anywhere.
 TEST_P(Interruptions, aSnapshotComesFromACopyThatIsAhead)
 {

@@ -2,6 +2,7 @@
 #include "CompetitorIndexes.h"
 #include "Derived.h"
 #include "FieldReader.h"
+#include "FlagSeconds.h"
 #include "LineBuffer.h"
 #include "Model.h"
 #include "Numbers.h"
@@ -271,7 +272,8 @@ void TRMON::DecodeHeartbeat(const QString &packet)
     if (flagLetter(status) != flagLetter(former) && !(isFlag(status, u"U") && isCold(former))) {
         changeFlag(status, flag, raceTime);
         const bool isTimed = lapsToGo > MostLapsToGo && SessionRecord.TimeLimitSeconds > 0;
-        if (isFlag(status, u"K") && (lapsToGo == 0 || isTimed))
+        const bool wasOut = !isFlagStartKnown(SessionRecord.FlagStartSeconds);
+        if (isFlag(status, u"K") && (lapsToGo == 0 || isTimed || wasOut))
             finishWinner();
     }
     if (hasLapsToGo)

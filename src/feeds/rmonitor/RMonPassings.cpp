@@ -2,6 +2,7 @@
 #include "DateTimes.h"
 #include "Derived.h"
 #include "FieldReader.h"
+#include "FlagSeconds.h"
 #include "Fuel.h"
 #include "LapCharts.h"
 #include "LapNumbers.h"
@@ -191,9 +192,19 @@ bool hasLongStopped(const RMonLap &lap)
     return lap.number > 0 && elapsedNow() - lap.elapsed > 2 * lap.elapsed / lap.number;
 }
 
+/// Nobody takes the checkered flag before the winner does.
+bool isBeforeFinish(qint64 elapsed)
+{
+    const TCompetitorInfo *leader = liveLeader();
+    return isRace() && isFlag(SessionRecord.TrackStatus, u"KC") && leader
+        && elapsed < leader->ElapsedTime;
+}
+
 void passLine(TCompetitorInfo &car, qint64 elapsed, bool isOld)
 {
-    car.TrackStatus = SessionRecord.TrackStatus;
+    const TSessionInfo &session = SessionRecord;
+    car.TrackStatus =
+        isOld && isBeforeFinish(elapsed) ? session.PreviousTrackStatus : session.TrackStatus;
     car.LapStartTime = elapsed;
     setRunning(car);
     crossControlLine(car, elapsed, isOld);
@@ -281,7 +292,8 @@ void followFlag(TCompetitorInfo &car, const RMonLap &lap)
 
 } // namespace
 
-/// The flag is told by hand, a little after the winner has crossed the line.
+/// The flag is told by hand, a little after the winner has crossed the line. Who joins under it
+/// hears of it later still.
 void TRMON::finishWinner()
 {
     const TSessionInfo &session = SessionRecord;
@@ -289,7 +301,8 @@ void TRMON::finishWinner()
     if (!isRace(session) || !leader)
         return;
     const qint64 end = leader->ElapsedTime;
-    if (leader->Laps < 1 || double(end + samePassage()) < session.ElapsedSeconds * 1000
+    const bool isLongAgo = double(end + samePassage()) < session.ElapsedSeconds * 1000;
+    if (leader->Laps < 1 || (isLongAgo && isFlagStartKnown(session.FlagStartSeconds))
         || double(end) < session.TimeLimitSeconds * 1000)
         return;
     for (TCompetitorInfo &car : CompetitorList)
