@@ -220,7 +220,7 @@ void TF4::addCarColumns(std::vector<AnalysisColumn> &columns) const
             carColumn(
                 u"LapTime"_qs, [](Car car) { return timeOrNone(car.LastLapTime); }, lapTexts()),
             carColumn(
-                u"± FLT"_qs, [](Car car) { return lastLapOver(car, bestLapOf(car).LapTime); }, gap),
+                u"± FLT"_qs, [](Car car) { return lastLapOver(car, bestTimeOf(car)); }, gap),
             carColumn(
                 u"PTS"_qs, [](Car car) { return qint64(car.Points); }, count),
             carColumn(

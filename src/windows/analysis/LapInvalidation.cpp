@@ -105,6 +105,9 @@ void invalidateFastLap(const QString &number)
         return;
     const TCompetitorInfo &car = *liveCar(known);
     const int lap = TowFilter ? car.BestValidLapNumber : FindBestLap(car);
+    if (lap < 1) // driven before the feed was there
+        return dialogs().message(
+            u"The Fast Lap of Car #%1 is not among the laps that are known here."_qs.arg(known));
     if (TCompetitorInfo *same = confirmed(known, lap, false))
         strike(*same, lap, strikeOfFilter());
 }

@@ -290,6 +290,11 @@ TEST_F(Rankings, bestLapsCompareWithTheReferenceLapInAnyOrder)
     drive(u"7"_qs, {40'000, 62'500, 1000});
     TrackRecord.SplitSectionCount = 1;
     EXPECT_EQ(csv(laps).texts(u"± FLT"_qs), u"|2.500"_qs);
+    CompetitorList[0].LapList[1] = {};
+    EXPECT_EQ(csv(laps).texts(u"± FLT"_qs), u"|2.500"_qs);
+    laps.sgdResults.onMouseDown(2, 2, Qt::RightButton);
+    laps.mnuInvalidateFastLap.click();
+    EXPECT_TRUE(user.asked.value(0).contains(u"Car #7 is not among"_qs));
 
     TowFilter = true;
     SessionRecord.ElapsedSeconds = 60;

@@ -27,13 +27,6 @@ int bestLapNumber(const TCompetitorInfo &car)
     return TowFilter ? car.BestValidLapNumber : FindBestLap(car);
 }
 
-/// Of a lap that was driven before the feed was there, only the time is known.
-qint64 bestTimeOf(const TCompetitorInfo &car)
-{
-    const qint64 time = timeOrNone(bestLapOf(car).LapTime);
-    return time > 0 || TowFilter ? time : timeOrNone(car.BestLapTime);
-}
-
 void takeLap(AnalysisRow &row, const TLapTimes &lap)
 {
     row.elapsed = lap.ElapsedTime;
@@ -101,6 +94,12 @@ const TLapTimes &bestLapOf(const TCompetitorInfo &car)
     // The car's own copy lacks the sections that came after the lap.
     const int number = bestLapNumber(car);
     return number > 0 && car.LapList.has(number) ? car.LapList[number] : none;
+}
+
+qint64 bestTimeOf(const TCompetitorInfo &car)
+{
+    const qint64 time = timeOrNone(bestLapOf(car).LapTime);
+    return time > 0 || TowFilter ? time : timeOrNone(car.BestLapTime);
 }
 
 AnalysisTable bestLapTable(const Participants &who, const BestLapOptions &options,

@@ -13,3 +13,5 @@ struct BestLapOptions
 AnalysisTable bestLapTable(const Participants &who, const BestLapOptions &options,
                            DriverBests &bests);
 const TLapTimes &bestLapOf(const TCompetitorInfo &car);
+/// Of a lap that was driven before the feed was there, only the time is known.
+qint64 bestTimeOf(const TCompetitorInfo &car);
