@@ -114,6 +114,27 @@ TEST_F(PitWindowsTest, aDeletedStopGaveNoFuel)
     EXPECT_EQ(row(), u"1|12|12|30.000|-3.0 g|51 (3)|20(20)|30.000");
 }
 
+TEST_F(PitWindowsTest, deletesTheStopThatItsMenuWasOpenedFor)
+{
+    addStop(addRunner(u"7"_qs, 50), 30, 30'000);
+    car = &CompetitorList[0];
+    TfrmPitWindows window;
+    window.show();
+    window.sgdPitStops.select(PitStop, 1);
+    window.ppmMenuPopup();
+    comeIn(*car, Hour);
+    std::swap(CompetitorList[0].Position, CompetitorList[1].Position);
+    std::swap(LiveOrder[1], LiveOrder[2]);
+    window.refresh();
+    ASSERT_EQ(window.sgdPitStops.text(PitNumber, 1), u"7"_qs);
+
+    user.answers = {Answer::Yes};
+    window.mnuDeletePitStop.click();
+    EXPECT_EQ(CompetitorList[1].PitStopList.size(), 1);
+    ASSERT_EQ(car->PitStopList.size(), 2);
+    EXPECT_EQ(car->PitStopList.last().Lap, 51);
+}
+
 TEST_F(PitWindowsTest, theLastStopGivesItsFuelBackUnlessItWasUnderGreen)
 {
     BookFuelFrom(*car, 21);

@@ -139,8 +139,14 @@ void TfrmPitWindows::LoadSettings(const SettingsFile &settings)
 
 void TfrmPitWindows::updateItems()
 {
+    // The rows go on moving behind the menu: what it is for is told now.
     const TCompetitorInfo *car = shownCar(sgdPitStops.text(PitNumber, sgdPitStops.selectedRow()));
-    mnuDeletePitStop.setEnabled(car && !car->PitStopList.isEmpty() && !ReplayState.Active);
+    const int older = std::max(0, sgdPitStops.selectedColumn() - PitStop) / 2;
+    const bool hasStop = car && older < car->PitStopList.size();
+    m_chosenStop = {};
+    if (hasStop)
+        m_chosenStop = {car->Number, car->PitStopList[car->PitStopList.size() - 1 - older].Lap};
+    mnuDeletePitStop.setEnabled(hasStop && !ReplayState.Active);
 }
 
 // The fill
@@ -306,17 +312,12 @@ void TfrmPitWindows::SetFuelEconomy(const QString &number)
     fuelChanged();
 }
 
-/// The one in the selected cell, or else the car's newest.
 void TfrmPitWindows::DeletePitStop()
 {
-    const QString number = sgdPitStops.text(PitNumber, sgdPitStops.selectedRow());
-    const TCompetitorInfo *car = liveCar(number);
-    const int older = std::max(0, sgdPitStops.selectedColumn() - PitStop) / 2;
-    if (!car || older >= car->PitStopList.size())
-        return;
-    const int lap = car->PitStopList[car->PitStopList.size() - 1 - older].Lap;
-    if (dialogs().ask({u"Delete Pit Stop of Car #%1 on Lap %2?"_qs.arg(number).arg(lap)})
-        != Answer::Yes)
+    const auto [number, lap] = m_chosenStop;
+    if (!liveCar(number)
+        || dialogs().ask({u"Delete Pit Stop of Car #%1 on Lap %2?"_qs.arg(number).arg(lap)})
+            != Answer::Yes)
         return;
     if (TCompetitorInfo *live = liveCar(number))
         deletePitStop(*live, lap);

@@ -47,4 +47,10 @@ private:
 
     TSVATimer tmrDisplay{u"tmrDisplay"_qs};
     int m_formatted = 0; ///< the columns that have had their first width
+    /// In the selected cell when the menu was opened, or else the car's newest.
+    struct
+    {
+        QString number;
+        int lap = 0;
+    } m_chosenStop;
 };
