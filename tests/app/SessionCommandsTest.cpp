@@ -1,11 +1,13 @@
 #include "Alert.h"
 #include "FeedSource.h"
+#include "FlagSeconds.h"
 #include "Guarded.h"
 #include "Host.h"
 #include "LapTimesFile.h"
 #include "LineBuffer.h"
 #include "ProgramTest.h"
 #include "StringGrid.h"
+#include "TimeText.h"
 
 #include <QApplication>
 #include <QListWidget>
@@ -108,6 +110,20 @@ TEST_F(SessionCommandsTest, onlySqliteReadsADatabaseInUse)
         }
     }
     EXPECT_FALSE(readLapTimesFile(SessionDatabase.file()).outcome);
+}
+
+TEST_F(SessionCommandsTest, sessionTimeCountsFromTheStartThatTheUserHasSet)
+{
+    race(5);
+    const double elapsed = SessionRecord.ElapsedSeconds;
+    const qint32 start = SessionRecord.StartTimeOfDay;
+    m_dialogs.texts = {FormatSeconds(start / 1000.0 - 3600, true, 0)};
+    program().window.sgdSessionStatus->onDoubleClick(1, 0);
+    race(5);
+    EXPECT_GT(SessionRecord.ElapsedSeconds, elapsed + 200);
+    EXPECT_NEAR(secondsOnWall(SessionRecord), SessionRecord.ElapsedSeconds + 3600, 2);
+    EXPECT_NEAR(SessionRecord.StartTimeOfDay, start, 1000)
+        << "the times of the feed go by its clocks";
 }
 
 TEST_F(SessionCommandsTest, aNewDatabaseTakesTheRestOfTheSession)

@@ -32,13 +32,15 @@ bool askForNumber(const QString &title, const QString &prompt, qint32 &number)
 
 void askForStart()
 {
-    const double former = SessionRecord.StartTimeOfDay / unitsPerSecond();
+    const double former = shownStartTime(SessionRecord) / unitsPerSecond();
     double start = former;
     // The one that was proposed changes nothing: 0:00:00 stands for none.
     if (askForTime(u"[1] Session Start Time"_qs, u"Enter Session Start Time (h:mm:ss)"_qs, start, 3,
                    typedHours)
-        && std::abs(start - former) > 0.0005)
+        && std::abs(start - former) > 0.0005) {
         setSessionStartTime(roundToInt(start * unitsPerSecond()));
+        StartSetByUser = SessionRecord.StartTimeOfDay;
+    }
 }
 
 void askForDuration()

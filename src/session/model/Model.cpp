@@ -6,6 +6,7 @@
 #include "FeedNews.h"
 #include "Limits.h"
 #include "ModelSettings.h"
+#include "Moments.h"
 #include "Replaying.h"
 
 #define DEFINE_SETTING(Type, name, initial) Type name = initial;
@@ -114,4 +115,5 @@ void ResetModel()
     FeedIsReplayed = SessionIsReplayed = SkipRecords = false;
     News = {};
     ChangedResults = {};
+    StartSetByUser = 0;
 }

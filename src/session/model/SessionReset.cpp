@@ -1,6 +1,7 @@
 #include "ClearSession.h"
 #include "Host.h"
 #include "Model.h"
+#include "Moments.h"
 #include "Registry.h"
 #include "RunIdentity.h"
 #include "TextLiterals.h"
@@ -40,6 +41,7 @@ void ResetSessionInfo()
     session.StartDate = session.StartTimeOfDay = 0;
     session.StartDateTime = session.CurrentDateTime = 0;
     SessionDateIsGuessed = false;
+    StartSetByUser = 0;
     session.ElapsedSeconds = session.TimeToGoSeconds = session.TimeLimitSeconds = 0;
     session.GreenTime = session.YellowTime = session.RedTime = session.FlagStartSeconds = 0;
     session.JoinedSeconds = 0;

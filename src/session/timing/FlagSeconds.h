@@ -34,8 +34,7 @@ inline bool isStartKnown(const TFlagInfo &period)
 /// Since the start, to the millisecond.
 inline double secondsOnWall(const TSessionInfo &session)
 {
-    return std::round((session.CurrentDateTime - session.StartDateTime) * MillisecondsPerDay)
-        / 1000;
+    return std::round((session.CurrentDateTime - shownStart(session)) * MillisecondsPerDay) / 1000;
 }
 
 /// How long the flag has been out. Under red the session's clock may stand; the one on the wall

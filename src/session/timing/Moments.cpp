@@ -159,3 +159,9 @@ void setSessionStartTime(qint64 timeOfDay)
         --date; // it has begun
     setSessionStart(qint64(date) * day() + timeOfDay);
 }
+
+DateTime shownStart(const TSessionInfo &session)
+{
+    const double late = double(shownStartTime(session) - session.StartTimeOfDay) / double(day());
+    return session.StartDateTime + std::remainder(late, 1); // midnight may lie between
+}

@@ -30,3 +30,12 @@ void findElapsedOffset();
 void setSessionStart(qint64 start);
 /// Where no date is told, the clocks say on which day it was.
 void setSessionStartTime(qint64 timeOfDay);
+
+/// The time of day that the user has set as the start, 0 = none. Session time counts from it for
+/// the whole run; the times of a feed go on by its own clocks, which may tell another start.
+inline qint32 StartSetByUser = 0;
+inline qint32 shownStartTime(const TSessionInfo &session)
+{
+    return StartSetByUser > 0 ? StartSetByUser : session.StartTimeOfDay;
+}
+DateTime shownStart(const TSessionInfo &session);

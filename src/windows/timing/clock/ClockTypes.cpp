@@ -83,7 +83,7 @@ void paintAsFlag(Clock &clock, const QString &flag)
 QString withStart(const char16_t *what)
 {
     const QString start =
-        FormatSeconds(seconds(session().StartTimeOfDay), true, session().Decimals);
+        FormatSeconds(seconds(shownStartTime(session())), true, session().Decimals);
     return u"%1: (StartTime:%2)"_qs.arg(what, start);
 }
 
@@ -102,7 +102,7 @@ void elapsedTime(Clock &clock)
 
 void sessionTime(Clock &clock)
 {
-    const DateTime start = session().StartDateTime, present = session().CurrentDateTime;
+    const DateTime start = shownStart(session()), present = session().CurrentDateTime;
     clock.caption = withStart(u"Session Time");
     clock.text = wholeSecondsText(start > 0 && present > 0 ? (present - start) * SecondsPerDay : 0);
     paintAsFlag(clock, session().TrackStatus);
