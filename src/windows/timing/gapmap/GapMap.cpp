@@ -219,8 +219,8 @@ TrackGaps ComputeTrackGaps(const TCompetitorInfo *reference)
     if (!reference || reference->TrackPosition < 1)
         return gaps;
     gaps.wholeLap = roadLap(*reference);
-    if (gaps.wholeLap
-        == 0) // In the first lap there is room for a stop, which else would lead ahead.
+    // In the first lap there is room for a stop, whose mark would else stand ahead.
+    if (gaps.wholeLap == 0)
         gaps.wholeLap = qint64(4 * timeLostInStop(*reference));
     for (int index = 0; index < cars.size(); ++index) {
         if (&cars[index] == reference || isInPits(cars[index]))
