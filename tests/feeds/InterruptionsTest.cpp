@@ -192,6 +192,11 @@ TEST_P(Interruptions, theProgramIsStartedUnderTheCheckeredFlag)
                       car.finished)
                 << last << qPrintable(car.entry.number);
     }
+    take(m_race);
+    for (const feed::Car &car : run.cars) // the way home belongs to no stint
+        for (const TStint &stint : CompetitorList[FindOrAddCompetitor(car.entry.number)].StintList)
+            EXPECT_LE(stint.EndTime, car.elapsed() * unitsPerSecond() / 1000)
+                << qPrintable(car.entry.number);
 }
 
 /// What has waited for it was told before it was taken, and may begin anywhere.

@@ -1,4 +1,5 @@
 #include "Derived.h"
+#include "LapNumbers.h"
 #include "LineCrossing.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -153,11 +154,17 @@ void completeLap(TCompetitorInfo &car, const TCrossingInfo &record)
     const int lap = record.Lap - 1;
     if (flag.isEmpty() || isCold(flag.text()))
         return;
+    // It had finished when the program joined.
+    const bool onlyComesHome = hasFinished(car) && car.StintList.isEmpty()
+        && record.ElapsedTime > car.ElapsedTime + samePassage();
     car.TrackStatus = flag;
     if (lap > car.Laps)
         car.LapList[lap].TrackStatus = flag;
-    if (isFlag(flag, u"K")) // whether that lap counts is up to its record
-        return CloseStint(car, qint32(record.ElapsedTime), lap);
+    if (isFlag(flag, u"K")) { // whether that lap counts is up to its record
+        if (!onlyComesHome)
+            CloseStint(car, qint32(record.ElapsedTime), lap);
+        return;
+    }
     if (lap <= car.Laps)
         return;
     car.Laps = lap;
