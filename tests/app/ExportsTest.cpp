@@ -18,7 +18,7 @@ TEST_F(ExportsTest, theEntryListHasAFileForEachClass)
     TCompetitorInfo &single = addCar(u"7"_qs, u"GT/Am"_qs);
     single.FirstName = u"Ann"_qs;
     single.LastName = u"Ash"_qs;
-    single.HomeTown = u"Bern"_qs;
+    single.HomeTown = u"Bern; Switzerland"_qs;
     single.TeamName = u"Blue"_qs;
     TCompetitorInfo &crew = addCar(u"8"_qs, u"LMP"_qs);
     crew.LastName = u"Beck/Cole"_qs;
@@ -27,7 +27,7 @@ TEST_F(ExportsTest, theEntryListHasAFileForEachClass)
 
     m_dialogs.files = {DataFolder + u"all.txt"_qs};
     program().window.menu.mnuSaveEntryList.click();
-    const QByteArray first = "7|GT/Am|Ann Ash,Bern|Blue|||0\r\n";
+    const QByteArray first = "7|GT/Am|Ann Ash,Bern; Switzerland|Blue|||0\r\n";
     const QByteArray second = "8|LMP|Bo Beck;Cy Cole||||1|Bo Beck|||Gold\r\n";
     const QByteArray end = "Entry List saved at 2025-06-14 9:05:00\r\n";
     EXPECT_EQ(bytesOf(DataFolder + u"all.txt"_qs), first + second + end);

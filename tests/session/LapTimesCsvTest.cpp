@@ -17,6 +17,7 @@ TEST(LapTimesCsv, hasEveryTimedLapWithItsSections)
                             {.Name = u"LAP"_qs, .SectionType = u"S"_qs},
                             {.Name = u"Trap"_qs, .SectionType = u"T"_qs}};
     TCompetitorInfo &car = addCar(u"7"_qs, u"GT"_qs);
+    car.FirstName = u"Pat"_qs;
     car.LastName = u"O\"Neil, Jr"_qs;
     car.LapList = {{.LapTime = 5}, {.LapTime = 900'000}, {.LapTime = 0}, {.LapTime = 1'000'001}};
     car.LapList[3].Driver = u"Bea van Dijk"_qs; // who has left the car since

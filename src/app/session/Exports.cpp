@@ -33,7 +33,7 @@ QString lapTimesFile()
 QString entryLine(const TCompetitorInfo &car)
 {
     // The entry of a crew names all its drivers in the place of the home town.
-    const bool isCrew = car.HomeTown.contains(u';');
+    const bool isCrew = car.HomeTown.contains(u';') && car.LastName.contains(u'/');
     const QString drivers =
         isCrew ? car.HomeTown : u"%1 %2,%3"_qs.arg(car.FirstName, car.LastName, car.HomeTown);
     QStringList fields = {car.Number,

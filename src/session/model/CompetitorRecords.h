@@ -163,7 +163,7 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     FIELD(qint32, PushToPassCount)               /* push-to-pass uses left */ \
     FIELD(qint32, Marker)                        /* what the results column "MKR" shows, from the series records: 4 gained, 5 lost; -1 = none */ \
     FIELD(TLapTimesArray, LapList)               /* the car's laps indexed by lap number */ \
-    FIELD(TLapTimesArray, SortedLaps)            /* copy of LapList sorted by lap time */ \
+    FIELD(TLapTimesArray, SortedLaps)            /* of older snapshots; nothing fills or reads it */ \
     FIELD(DynArray<TSectionTimes>, PitStopList)  /* one element per pass through the pit section */ \
     FIELD(TLapTimes, BestLap)                    /* copy of the best lap (LapList[BestLapNumber]) */ \
     FIELD(TLapTimes, BestLapDelta)               /* BestLap minus the reference car's BestLap */ \

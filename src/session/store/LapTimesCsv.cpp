@@ -25,12 +25,15 @@ void addNumber(QString &line, double value, int decimals)
         line += QLatin1String(digits, end);
 }
 
-/// The last name of whoever drove the lap. The car has that of its present driver.
+/// The last name of whoever drove the lap, or all that is known of his name. The car has that of
+/// its present driver.
 QString driverOf(const TCompetitorInfo &car, const QString &ofLap)
 {
     const bool isPresent =
         ofLap.isEmpty() || ofLap == (car.FirstName + u' ' + car.LastName).trimmed();
-    return isPresent ? car.LastName : ofLap.mid(ofLap.indexOf(u' ') + 1);
+    if (isPresent && !car.LastName.isEmpty())
+        return car.LastName;
+    return car.FirstName.isEmpty() ? ofLap : ofLap.mid(ofLap.indexOf(u' ') + 1);
 }
 
 } // namespace
