@@ -96,6 +96,18 @@ TEST_F(RMonRun, anotherRunBeginsWithAnEmptySession)
     EXPECT_EQ(SessionRecord.RunSequence, 2);
 }
 
+TEST_F(RMonRun, isAnotherOneByItsNameWhereAllHaveOneNumber)
+{
+    feed({"$B,1,\"GT Practice\"", "$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1",
+          "$F,9999,\"00:10:00\",\"12:05:00\",\"00:05:00\",\"Green \"",
+          "$G,1,\"7\",3,\"00:04:30.000\"", "$B,1,\"GT Practice A\""});
+    EXPECT_EQ(CompetitorList.size(), 1) << "a run under way is only renamed";
+    SessionRecord.TrackStatus = u"C"_qs;
+    feed({"$B,1,\"Cup Practice\""});
+    EXPECT_EQ(CompetitorList.size(), 0);
+    EXPECT_EQ(SessionRecord.EventName, u"Cup Practice"_qs);
+}
+
 TEST_F(RMonRun, beginsASessionFromItsFirstRecords)
 {
     feed({"$B,1,\"Race\"", "$C,1,\"GT\"", "$A,\"12\",\"12\",161,\"Ann\",\"Lee\",\"\",1",

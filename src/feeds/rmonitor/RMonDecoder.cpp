@@ -150,6 +150,9 @@ void TRMON::take(const RecordType &type, const QString &packet)
 
 void TRMON::connectionBegins()
 {
+    m_opening.reset();
+    if (!InputFilters[FilterHeartbeat].checked)
+        return; // nothing would end it
     m_opening = Opening{};
     // Where no clock was told the name alone tells whether the run is the same.
     m_opening->hasHeartbeat = !CompetitorList.isEmpty() && SessionRecord.CurrentDateTime <= 0;

@@ -115,10 +115,13 @@ bool TRMON::beginRun(int number, const QString &description)
 {
     TSessionInfo &session = SessionRecord;
     const RunDescription run(description);
+    // Some servers give all runs of a day one number. But a run under way may be renamed.
+    const bool hasOtherName =
+        description != session.EventName && isFlag(session.TrackStatus, u"UC") && hasResults();
     const bool isOther = LastRunPacket.isEmpty()
         ? session.RunNumber > 0 && number != session.RunNumber // than the stored session's
         : number != session.RunNumber || run.type != session.RunName
-            || run.number != session.RunSequence;
+            || run.number != session.RunSequence || hasOtherName;
     if (isOther && number != SameSession) {
         if (std::exchange(m_isToldAgain, false))
             m_nextRun.clear(); // it was the finished run, after all
