@@ -399,7 +399,7 @@ PointIndex pointAt(const Chart &chart, const PlotArea &area, QPoint place)
                 const ChartPoint &point = series->points[size_t(index)];
                 const QPointF to(area.bottom.pixel(point.x),
                                  area.verticalOf(*series).pixel(point.y));
-                if (index == 0 || series->kind != ChartSeries::Line)
+                if (index == 0 || series->kind != ChartSeries::Line || point.startsAnew)
                     from = to;
                 const double distance = !isBars                ? distanceToLine(place, from, to)
                     : barOf(point, bars, area).contains(place) ? 0

@@ -254,7 +254,7 @@ void TfrmGraphAnalysis::askBottomLimits()
     // The proposed maximum is rounded, and may have grown by that.
     const double highest = whole.max + (isTime ? 0.001 / SecondsPerDay : 0.001);
     const auto isLimit = [highest](double value) { return value != 0 && value <= highest; };
-    limits = {};
+    limits = chart().bottom.limits = {}; // the chart's own would hold over the user's
     if (isLimit(*max))
         limits = {isLimit(*min) && *min < *max ? min : std::nullopt, max};
     ppmChart.mnuLockScale.setChecked(!limits.isAutomatic());
