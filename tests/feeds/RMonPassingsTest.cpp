@@ -150,11 +150,25 @@ TEST_F(RMonPassings, areNotMovedByATimePenalty)
             feed({passing(number, 90'000, total),
                   race(penalty > 0 ? 2 : 1, number, lap, total + (lap > 1 ? penalty * 1000 : 0))});
         }
+    feed({race(2, "7", 3, 287'000)}); // five seconds more, between two passings
     const TCompetitorInfo &punished = car(u"7"_qs);
-    EXPECT_EQ(punished.ElapsedTime, 282'000);
+    EXPECT_EQ(punished.ElapsedTime, 287'000);
     EXPECT_EQ(punished.LapList[3].ElapsedTime, 272'000);
     EXPECT_EQ(punished.LapList[3].LapTime, 90'000);
     EXPECT_EQ(punished.PriorCar + u' ' + QString::number(punished.GapOnTrack), u"8 2000");
+}
+
+TEST_F(RMonPassings, leaveTheRedFlagOutOfTheGap)
+{
+    feed({heartbeat("Green"), entry("7"), entry("8", 2), passing("8", 90'000, 90'000)});
+    for (const auto &[flag, start] :
+         {std::pair(u"G"_qs, 0), {u"R"_qs, 80'000}, {u"G"_qs, 500'000}}) {
+        TFlagInfo &period = FlagPeriods.append();
+        period.TrackStatus = flag;
+        period.StartTime = start;
+    }
+    feed({passing("7", 512'000, 512'000)});
+    EXPECT_EQ(car(u"7"_qs).GapOnTrack, 12'000) << "8 had rolled over the line under it";
 }
 
 TEST_F(RMonPassings, settleTheStartByCrossingsOfTheControlLine)

@@ -205,7 +205,8 @@ void LapCorrections::followCount(TCompetitorInfo &car, int laps, qint64 elapsed)
     if (laps > car.Laps)
         giveBack(car, told, laps, elapsed);
     if (laps > 0 && isTold(car, laps) && elapsed > 0
-        && (laps == car.Laps || endsAt(car, laps, elapsed)))
+        && (laps == car.Laps || endsAt(car, laps, elapsed))
+        && !isOfPassing(car, car.LapList[laps].ElapsedTime)) // else it is a time penalty
         correctLap(car, laps, 0, elapsed);
 }
 

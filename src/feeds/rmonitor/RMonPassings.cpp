@@ -18,6 +18,7 @@
 #include "RMonDecoder.h"
 #include "RMonLap.h"
 #include "RMonStart.h"
+#include "RedFlags.h"
 #include "Registry.h"
 #include "ResultRows.h"
 #include "SectionTimes.h"
@@ -118,17 +119,23 @@ std::pair<Passing, Passing> passingsAround(const TCompetitorInfo &car, qint64 el
     return {before, behind};
 }
 
+/// Without the red flags that have ended since.
+qint32 gapBehind(qint64 before, qint64 elapsed)
+{
+    return qint32(std::max<qint64>(0, elapsed - before - RedFlags().between(before, elapsed)));
+}
+
 void measureGap(TCompetitorInfo &car, const TTimeLine &line, qint64 elapsed)
 {
     const bool isKnown = !line.LastCrossingNumber.isEmpty() && !line.IsPitLine;
-    car.GapOnTrack = !isKnown ? 0 : qint32(std::max<qint64>(0, elapsed - line.LastCrossingElapsed));
+    car.GapOnTrack = isKnown ? gapBehind(line.LastCrossingElapsed, elapsed) : 0;
     car.PriorCar = line.LastCrossingNumber;
     if (isKnown && elapsed < line.LastCrossingElapsed) { // told late
         const auto [before, behind] = passingsAround(car, elapsed);
-        car.GapOnTrack = before.car ? qint32(elapsed - before.elapsed) : 0;
+        car.GapOnTrack = before.car ? gapBehind(before.elapsed, elapsed) : 0;
         car.PriorCar = before.car ? before.car->Number : QString();
         if (behind.car && behind.car->LastLineTime == behind.elapsed) {
-            behind.car->GapOnTrack = qint32(behind.elapsed - elapsed);
+            behind.car->GapOnTrack = gapBehind(elapsed, behind.elapsed);
             behind.car->PriorCar = car.Number;
         }
     }

@@ -21,12 +21,13 @@ public:
                                               : FlagPeriods[index + 1].StartTime);
         }
     }
-    /// Of those that came and went between two elapsed times.
+    /// How long it was red between two elapsed times. What is seen while it still is counts as it
+    /// was.
     qint64 between(qint64 from, qint64 to) const
     {
         qint64 red = 0;
         for (const auto &[start, end] : m_periods)
-            red += start >= from && end <= to ? end - start : 0;
+            red += end <= to ? std::max<qint64>(0, end - std::max(start, from)) : 0;
         return red;
     }
     /// An elapsed time without the red flags before it.
