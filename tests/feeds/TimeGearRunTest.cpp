@@ -77,7 +77,10 @@ TEST_F(TimeGearRun, mayBeginWithItsHeartbeatAndEntries)
             decode("$R|N|1|TST1|Cup|SC|Practice|P|65920080");
             SessionRecord.TrackStatus = QString::fromLatin1(flag);
             decode("$E|N|1|TST1|12|A1|Ann Lee|1|1|GT|");
-            decode(("$H|N|" + next + "|U|65921000|0|FFFF").c_str());
+            const int periods = FlagPeriods.size();
+            decode(("$H|N|" + next + "|G|65921000|0|FFFF").c_str());
+            decode(("$F|N|" + next + "|G|0|0|0|0|0|0").c_str());
+            EXPECT_EQ(FlagPeriods.size(), periods) << next << ": the flag isn't this run's";
             decode(("$E|N|" + next + "|7|B1|Tom Ray|1|1|GTD|").c_str());
             EXPECT_EQ(CompetitorList.size(), 1) << next;
             decode(("$R|N|" + next + "|Cup|SC|Race|R|65921000").c_str());

@@ -135,7 +135,7 @@ void TTimeGear::decode(const QString &packet)
     if (m_retelling.isUnderWay() && type->box != FilterHeartbeat && type->box != FilterRun)
         return;
 
-    if (!isOfAnyRun && QStringView(u"ETU").contains(type->letter) && isOfNextRun(packet))
+    if (!isOfAnyRun && QStringView(u"EFTU").contains(type->letter) && isOfNextRun(packet))
         return keepForNextRun(packet);
 
     LastPacket = packet;

@@ -22,7 +22,8 @@ QString storedDriver(const QString &session, const TCompetitorInfo &car)
     Query entry =
         CompetitorsTable.select(u"WHERE SessionCode = ? AND Number = ? AND TransponderID = ?"_qs,
                                 {session, car.Number, car.TransponderID});
-    return entry.next() ? entry.text("FullName") : QString();
+    return entry.next() ? (entry.text("FirstName") + u' ' + entry.text("LastName")).trimmed()
+                        : QString();
 }
 
 void storeField(qint64 row, const EntryColumn &column, const QString &text)

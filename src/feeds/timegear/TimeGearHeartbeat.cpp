@@ -197,6 +197,11 @@ void TTimeGear::DecodeHeartbeat(const QString &packet)
         return;
     }
 
+    followRun(beat.run, beat.session);
+    if (isRunToCome()) { // it says nothing of the one that is there
+        LastHeartbeatTime = now();
+        return;
+    }
     if (!isCold(beat.flag) && beat.elapsed)
         setSessionClock(*beat.elapsed);
     session.HeartbeatRun = beat.run;
@@ -206,7 +211,6 @@ void TTimeGear::DecodeHeartbeat(const QString &packet)
     if (!UseRPXTimes || !isCurrent(LastSeriesHeartbeatTime))
         setTimeToGo(beat);
     showTimeToGo();
-    followRun(beat.run, beat.session);
     if (beat.flag.isEmpty())
         session.TrackStatus.clear();
     else if (!std::exchange(m_isFlagNew, false)

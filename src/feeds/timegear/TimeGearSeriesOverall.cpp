@@ -95,8 +95,10 @@ void takePushToPass(const SeriesRecord &record, TCompetitorInfo &car)
     if (!isLong && !record[50].isEmpty())
         return;
     const bool isSilent = now() - car.Location.TelemetryTime > TelemetryCounts;
-    if (!record[43].isEmpty() && (isSilent || car.Location.PushToPassLeft < 0)) {
-        const qint32 count = record.count(43, 65534);
+    constexpr qint32 MostCounts = 65534; // one more stands for none
+    if (!record[43].isEmpty() && Limits::within(record.number(43), MostCounts)
+        && (isSilent || car.Location.PushToPassLeft < 0)) {
+        const qint32 count = record.count(43, MostCounts);
         if (count != car.PushToPassCount)
             DebugLog.write(u"using %1 P2P for Car #%2 Push2Pass:%3 new P2P:%4"_qs.arg(
                 isLong ? u"eRP $O"_qs : u"$O"_qs, car.Number, QString::number(car.PushToPassCount),
