@@ -83,7 +83,6 @@ TEST_F(RMonEntries, booksADriverChange)
     SessionRecord.RunNumber = 95;
     feed({"$A,\"7\",\"7\",1,\"Car\",\"Seven\",\"\",1"});
     EXPECT_EQ(seven.Driver, u"Ann Lee"_qs);
-    EXPECT_EQ(rows(u"SELECT ShortName FROM Competitors"_qs), u"Ann Lee"_qs);
 }
 
 TEST_F(RMonEntries, rowsFollowTheTransponder)

@@ -87,18 +87,14 @@ bool takeDriver(TCompetitorInfo &car, const RMonEntry &entry)
 qint64 storeEntry(const TCompetitorInfo &car, const RMonEntry &entry)
 {
     const bool hasClassName = entry.classNumber < 0 || !GetClassName(entry.classNumber).isEmpty();
-    const qint64 row = CompetitorsTable.put(
+    return CompetitorsTable.put(
         {{"SessionCode", SessionRecord.SessionCode}, {"Number", entry.registration}},
         {{"TransponderID", car.TransponderID},
+         {"FirstName", entry.firstName},
+         {"LastName", entry.lastName},
+         {"ShortName", fullName(entry.firstName, entry.lastName)},
          {"Class", hasClassName ? SqlValue(car.ClassName) : SqlValue(entry.classNumber)},
          {"ClassNr", entry.classNumber}});
-    // A finished run keeps its drivers, whatever the next one's entries tell.
-    const QString name = fullName(entry.firstName, entry.lastName);
-    if (SessionRecord.RunNumber != RunWithoutDrivers || name == car.Driver)
-        CompetitorsTable.update(
-            row,
-            {{"FirstName", entry.firstName}, {"LastName", entry.lastName}, {"ShortName", name}});
-    return row;
 }
 
 void renameClass(int number, const QString &name)
