@@ -83,6 +83,9 @@ TEST_F(Builders, ASeriesHasTheLookOfItsCar)
     const std::vector<ChartPoint> &laps = series[0].points;
     EXPECT_EQ(std::tuple(laps[0].color, laps[1].color, laps[2].color),
               std::tuple(Red, Yellow, Red));
+    options.cars = CarSource::OnTrack;
+    CompetitorList[2].Status = CarStatus::InPits;
+    EXPECT_EQ(build().series.back().color, Yellow) << "the third comes back";
 }
 
 TEST_F(Builders, LapTimes)

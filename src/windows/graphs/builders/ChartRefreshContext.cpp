@@ -65,26 +65,38 @@ bool areDistinct(Color one, Color other)
 }
 
 /// A car that would look like another one takes the next colour of the palette that is free.
-std::vector<Color> distinctColors(const std::vector<const TCompetitorInfo *> &cars)
+CarColors distinctColors(const std::vector<const TCompetitorInfo *> &cars)
 {
-    constexpr size_t MostCars = 20; // nobody tells more colours apart
-    std::vector<Color> colors, taken;
+    CarColors colors;
+    std::vector<Color> taken;
     for (const TCompetitorInfo *car : cars) {
-        colors.push_back(graphColorOf(*car));
+        const Color color = colors[car] = graphColorOf(*car);
         if (paletteColorOf(*car) < 0)
-            taken.push_back(colors.back());
+            taken.push_back(color);
     }
-    for (size_t index = 0; index < cars.size() && cars.size() <= MostCars; ++index) {
-        const qint64 own = paletteColorOf(*cars[index]);
+    for (const TCompetitorInfo *car : cars) {
+        const qint64 own = paletteColorOf(*car);
         for (qint64 step = 0; own >= 0 && step < Palette.size(); ++step) {
             const Color color = Palette[(own + step) % Palette.size()];
             if (std::ranges::all_of(taken, [&](Color it) { return areDistinct(it, color); })) {
-                taken.push_back(colors[index] = color);
+                taken.push_back(colors[car] = color);
                 break;
             }
         }
     }
     return colors;
+}
+
+/// Those that come and go on the track are told apart from all cars: each keeps its colour.
+std::vector<const TCompetitorInfo *>
+carsToTellApart(const std::vector<const TCompetitorInfo *> &charted, CarSource source)
+{
+    if (source != CarSource::OnTrack)
+        return charted;
+    std::vector<const TCompetitorInfo *> all;
+    for (const TCompetitorInfo &car : DisplayCompetitors())
+        all.push_back(&car);
+    return all;
 }
 
 /// A server that tells no crossings tells no gaps either.
@@ -151,7 +163,7 @@ ChartRefreshContext::ChartRefreshContext(Chart &chart, const GraphOptions &optio
       m_unitsPerSecond(unitsPerSecond(session)),
       m_leavesOutTow(options.excludeTow && std::ranges::any_of(DisplayCompetitors(), hasKnownGap)),
       m_formerSeries(int(chart.series.size())),
-      m_colors(distinctColors(cars))
+      m_colors(distinctColors(carsToTellApart(cars, options.cars)))
 {
     lineGaps.beginRefresh(std::move(chart.series));
     chart.clear();
@@ -179,11 +191,10 @@ ChartSeries &ChartRefreshContext::addLine(const TCompetitorInfo &car, const QStr
     const int width =
         options.GraphLineWidth * (title.contains(u'-') && !title.contains(u"-Lap") ? 2 : 1);
     const int count = std::max(m_formerSeries, int(chart.series.size()) + 1);
-    const auto place = size_t(std::ranges::find(cars, &car) - cars.begin());
     return chart.series.emplace_back(ChartSeries{
         .title = title,
         .owner = car.Number,
-        .color = place < cars.size() ? m_colors[place] : graphColorOf(car),
+        .color = m_colors.value(&car, graphColorOf(car)),
         .lineWidth = car.GraphWidth >= 0 ? car.GraphWidth : width,
         .pointSize = car.GraphSize >= 0 ? car.GraphSize : options.GraphPointSize,
         .shape = GetPointerStyle(car.GraphShape >= 0 ? car.GraphShape : count),

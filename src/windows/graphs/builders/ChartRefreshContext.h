@@ -22,6 +22,7 @@ bool isCautionLap(const TLapTimes &lap);
 
 /// The colour that a car has in every chart where no other one looks like it.
 Color graphColorOf(const TCompetitorInfo &car);
+using CarColors = QHash<const TCompetitorInfo *, Color>;
 
 /// Time of day and elapsed time of a moment, in time units.
 struct ChartMoment
@@ -81,5 +82,5 @@ private:
     double m_unitsPerSecond;
     bool m_leavesOutTow;
     int m_formerSeries;
-    std::vector<Color> m_colors; ///< of the cars
+    CarColors m_colors;
 };
