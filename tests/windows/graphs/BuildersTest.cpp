@@ -214,8 +214,9 @@ TEST_F(Builders, ASectionIsFoundByAliasOrName)
     EXPECT_EQ(line(), u"0.456:60"_qs) << "green laps whose gap is known";
     EXPECT_EQ(axisText(chart.bottom, 12.345), u"12.30"_qs);
     options.section = u"gone"_qs;
-    seven.LapList[4].MinimumGap = 2500;
-    EXPECT_EQ(line(), u"2.5:80"_qs);
+    seven.LapList[1].MinimumGap = seven.LapList[4].MinimumGap = 2500;
+    seven.LapList[1].Struck = quint8(Strike::AsTowed);
+    EXPECT_EQ(line(), u"2.5:80"_qs) << "a lap was towed by more than its gap tells";
 }
 
 TEST_F(Builders, LapAnalyses)
@@ -288,6 +289,8 @@ TEST_F(Builders, GapsToEachReference)
     options = {.kind = Gap};
     EXPECT_EQ(line(2), u"1:10 2:20"_qs);
     EXPECT_EQ(chart.subtitle, u"(Car 7:100.000 s, Green Lap Average=99.333 s)"_qs);
+    CompetitorList[0].LapList[2].Struck = quint8(Strike::ByUser);
+    EXPECT_EQ(build().subtitle, u"(Car 7:100.000 s, Green Lap Average=100.000 s)"_qs);
 
     options.reference = GapReference::LapLeader;
     CompareWithClassLeader = true;

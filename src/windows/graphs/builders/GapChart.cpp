@@ -55,8 +55,8 @@ double greenLapAverage(const LapLeaders &leaders)
     qint64 sum = 0, count = 0;
     for (int number = 1; number <= leaders.lastLap(); ++number) {
         const TLapTimes *lap = leaders.lap(number);
-        if (lap && lap->LapTime > 0 && !isPitLap(*lap) && !isCautionLap(*lap)
-            && !isCautionLap(leaders.car(number)->LapList[number - 1])) {
+        if (lap && lap->LapTime > 0 && !isPitLap(*lap) && strikeOf(*lap) == Strike::None
+            && isGreenLap(leaders.car(number)->LapList, number)) {
             sum += lap->LapTime;
             ++count;
         }

@@ -273,7 +273,7 @@ void BuildTowChart(ChartRefreshContext &context)
         ChartSeries &series = context.SetupCarPointSeries(*car);
         for (int number = 1; number < int(lapsOf(*car).size()); ++number) {
             const TLapTimes &lap = car->LapList[number];
-            if (lap.LapTime <= 0 || isPitLap(lap) || IsStruck(lap)
+            if (lap.LapTime <= 0 || isPitLap(lap) || strikeOf(lap) != Strike::None
                 || !isFlag(lap.TrackStatus, u"G"))
                 continue;
             const qint64 time = ofSection ? timeIn(lap, index) : lap.LapTime;
