@@ -231,10 +231,11 @@ void TfrmGraphAnalysis::SetMinMax()
 
 void TfrmGraphAnalysis::askBottomLimits()
 {
-    AxisLimits &limits = chart().look.bottom;
-    const AxisLimits former = std::exchange(limits, {});
+    AxisLimits &limits = chart().look.bottom, &ofChart = chart().bottom.limits;
+    const AxisLimits former = std::exchange(limits, {}), formerOfChart = std::exchange(ofChart, {});
     const AxisRange whole = chart().bottomRange();
     limits = former;
+    ofChart = formerOfChart;
 
     const bool isTime = chart().bottom.isTime();
     const auto ask = [isTime](const char16_t *end, QChar sign, double bound, double proposed) {
@@ -254,7 +255,7 @@ void TfrmGraphAnalysis::askBottomLimits()
     // The proposed maximum is rounded, and may have grown by that.
     const double highest = whole.max + (isTime ? 0.001 / SecondsPerDay : 0.001);
     const auto isLimit = [highest](double value) { return value != 0 && value <= highest; };
-    limits = chart().bottom.limits = {}; // the chart's own would hold over the user's
+    limits = ofChart = {}; // the chart's own would hold over the user's
     if (isLimit(*max))
         limits = {isLimit(*min) && *min < *max ? min : std::nullopt, max};
     ppmChart.mnuLockScale.setChecked(!limits.isAutomatic());

@@ -217,6 +217,12 @@ TEST_F(GraphWindow, LimitsOfTheAxes)
     menu.mnuLapTimeAnalysis.click();
     EXPECT_TRUE(chart.look.left.isAutomatic());
 
+    CompetitorList[0].LapList[1].MinimumGap = 2'000;
+    CompetitorList[0].LapList[2].MinimumGap = 40'000;
+    menu.mnuTowAnalysis.click();
+    EXPECT_EQ(chart.bottomRange(), (AxisRange{0, 10}));
+    EXPECT_EQ(limitLaps(u"1"_qs, u"20"_qs), (AxisRange{1, 20}));
+
     menu.mnuGapAnalysis.click();
     answer(menu.mnuSetMinMax, {u"20"_qs, u"-5"_qs});
     menu.mnuLeaderOnTop.click();
