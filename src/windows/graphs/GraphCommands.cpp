@@ -347,10 +347,10 @@ QString TfrmGraphAnalysis::highlightedCar() const
 void TfrmGraphAnalysis::editCarColor()
 {
     const QString number = highlightedCar();
-    const int index = FindOrAddCompetitor(number);
-    if (index < 0)
+    if (FindOrAddCompetitor(number) < 0)
         return;
-    if (const std::optional<Color> color = dialogs().color(graphColorOf(CompetitorList[index])))
+    const auto series = std::ranges::find(chart().series, HighlightedSeries, &ChartSeries::name);
+    if (const std::optional<Color> color = dialogs().color(chart().colorOf(*series)))
         setCarLook(number, &TCompetitorInfo::GraphColor, *color);
 }
 
