@@ -136,6 +136,7 @@ TEST_F(TimeGearSeries, qualifyingComesInManyLayouts)
     } const cases[] = {
         {"full", {{46, "x"}, {50, "2"}, {52, "7"}, {53, "3"}}, 2, 7, 3, -1, false, u"Bumped"},
         {"key and day exchanged", {{46, "x"}, {52, "2"}, {53, "7"}}, 0, 7, 2, -1, false, u"Bumped"},
+        {"days from 0", {{46, "x"}, {52, "7"}, {53, "0"}}, 0, 7, 1, -1, false, u"Bumped"},
         {"short",
          {{42, "1"}, {43, "1"}, {44, "7"}, {45, "3"}, {46, ""}},
          1,

@@ -128,7 +128,7 @@ void TTimeGear::DecodeSeriesQualifying(const QString &packet)
     if (!record[50].isEmpty())
         car.QualifyingAttempt = record.number(50);
     car.OnQualifyingRun = record[51] == u"1";
-    car.QualifyingDay = day;
+    car.QualifyingDay = std::max(1, day); // 0 stands for none told
     car.EntryKey = entryKey;
     takeSeriesPlaces(index, formerPosition, formerRank);
     store(sessionCodeOf(record[4]), car, statusCode);
