@@ -85,15 +85,20 @@ TEST_F(TimeGearDecoder, readsHexadecimalNumbersOfThirtyTwoBits)
 
 TEST_F(TimeGearDecoder, readsSeriesNumbersAsTheProtocolWritesThem)
 {
-    EXPECT_EQ(m_timegear.ParseFeedInt(u"1F"), 31);
+    const auto read = [this](QStringView text) {
+        qint32 value = -1;
+        m_timegear.toFeedInt(text, value);
+        return value;
+    };
+    EXPECT_EQ(read(u"1F"), 31);
     decode("$V||||2|14||1.4.10");
-    EXPECT_EQ(m_timegear.ParseFeedInt(u"10"), 16);
+    EXPECT_EQ(read(u"10"), 16);
     SkipRecords = true; // it is told once, and what comes after the jump depends on it
     for (const char *version : {"$V||||2|14||1.5.3", "$V||||2|14||1.10"}) {
         decode(version);
-        EXPECT_EQ(m_timegear.ParseFeedInt(u"10"), 10) << version;
+        EXPECT_EQ(read(u"10"), 10) << version;
     }
-    EXPECT_THROW(m_timegear.ParseFeedInt(u"1F"), std::invalid_argument);
+    EXPECT_EQ(read(u"1F"), -1);
 }
 
 TEST_F(TimeGearDecoder, keepsItsSettings)

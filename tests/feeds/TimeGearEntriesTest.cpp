@@ -69,7 +69,7 @@ TEST_F(TimeGearEntries, leaveEmptyWhatARecordLacks)
     decode("$E|N|1|TST1|7|B2|Ian|5"); // no more is known
     EXPECT_EQ(car(u"7"_qs).Driver, u"Ian");
     decode("$E|N|1|TST1|7|B2|Eva|5|x");
-    EXPECT_EQ(m_timegear.errorcount, 1);
+    EXPECT_EQ(car(u"7"_qs).Driver, u"Eva");
     decode("$E|N|1|TST1||B2|Eva|5|0|");
     EXPECT_EQ(CompetitorList.size(), 1);
 }

@@ -71,7 +71,7 @@ TEST_F(TimeGearHeartbeat, setsTheClocks)
     beat(310.5, "K"); // the time to go follows from the limit
     EXPECT_EQ(SessionRecord.TimeToGoSeconds, 590);
     EXPECT_EQ(SessionRecord.SessionStatus, u"In Progress"_qs);
-    beat(320.5, "C");
+    beat(320.5, "C", "|-|-");
     EXPECT_EQ(SessionRecord.ElapsedSeconds, 310.5);
     EXPECT_EQ(SessionRecord.SessionStatus, u"FINISHED"_qs);
 
@@ -169,6 +169,9 @@ TEST_F(TimeGearHeartbeat, keepsAPeriodForEveryFlag)
     EXPECT_EQ(SessionRecord.YellowTime, 41);
     decode("$F|R|1|TST1|G||0|0|0|0|0");
     EXPECT_EQ(SessionRecord.YellowTime, 41);
+    decode("$F|N|1|TST1|Y||-|-|-|-|-|-|12|-"); // its totals can't be read
+    EXPECT_EQ(SessionRecord.TrackStatus, u"Y"_qs);
+    EXPECT_EQ(SessionRecord.YellowTime, 41);
 }
 
 TEST_F(TimeGearHeartbeat, countsTheTimeUnderWhiteInNoTotal)
@@ -248,6 +251,7 @@ TEST_F(TimeGearHeartbeat, aSeriesHeartbeatAloneTellsEverything)
     EXPECT_EQ(SessionRecord.TimeOfDayText, u"12:01:00"_qs);
     seriesBeat("Y", 260, "3C|" + hex(Noon + 61) + "|80000000|");
     EXPECT_EQ(SessionRecord.ElapsedSeconds, 360);
+    EXPECT_TRUE(seriesBeat("G", 400, "3C|" + hex(Noon + 62) + "|-|-"));
 }
 
 TEST_F(TimeGearHeartbeat, aCountdownToTheStartLimitsNoRace)

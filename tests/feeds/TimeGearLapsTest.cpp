@@ -135,8 +135,7 @@ TEST_F(TimeGearLaps, leavesTheSessionAloneWhenARecordIsDamaged)
         EXPECT_EQ(decode(cutOff).result, -1);
     for (const int laps : {-1, 20'001, 2'000'000'000})
         EXPECT_EQ(take({.laps = laps}), -1);
-    EXPECT_EQ(take({.gaps = "0|0|0|x"}), -1);
-    EXPECT_EQ(take({.overall = "|none"}), -1);
+    EXPECT_EQ(take({.number = "12|x"}), -1);
     EXPECT_EQ(CompetitorList.size(), 2);
     EXPECT_EQ(car().LapList.size(), 0);
     EXPECT_EQ(car().LastLapRecordKey, QString());
@@ -147,6 +146,8 @@ TEST_F(TimeGearLaps, leavesTheSessionAloneWhenARecordIsDamaged)
 
     take({.bestLap = -1, .pitStops = "7FFFFFFF|FFFF"});
     EXPECT_EQ(rows(u"SELECT FastLap, PitStops, LastPitLap FROM Session"_qs), u"0|0|0"_qs);
+    EXPECT_EQ(take({.laps = 6, .pitStops = "-|-", .overall = "none|none", .pushToPass = "-"}), 0);
+    EXPECT_EQ(car().Laps, 6) << "what else can't be read is left out";
 }
 
 TEST_F(TimeGearLaps, hasNoLapsBeforeTheStart)
@@ -221,6 +222,7 @@ TEST_F(TimeGearLaps, showsTheGapsAsTold)
         {"FFFFFFFF|FFFF|FFFFFFFF|FFFF", u"", u""},
         {"3039|0|64|0", u"1.234", u"0.010"},
         {"BC614E|FFFF|BC614E|0", u"1234.568", u"1234.568"},
+        {"1 Lap|1|-.---|x", u"1 L", u""},
         {"0|FFFE|0|2", u"65534 L", u"2 L"},
     };
     TimeDecimals = 3;

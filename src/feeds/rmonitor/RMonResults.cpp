@@ -16,9 +16,16 @@
 
 namespace {
 
+/// Servers may leave a 0 out.
+bool nextCount(FieldReader &fields, qint32 &count)
+{
+    const QStringView text = fields.next().trimmed();
+    return text.isEmpty() || toInteger(text, count);
+}
+
 bool nextLap(FieldReader &fields, qint32 &lap)
 {
-    return fields.nextInteger(lap) && Limits::within(lap, Limits::Laps);
+    return nextCount(fields, lap) && Limits::within(lap, Limits::Laps);
 }
 
 qint32 nextTime(FieldReader &fields)
@@ -155,7 +162,7 @@ void TRMON::DecodeResultInfo(const QString &packet)
     qint32 classNumber = -1;
     qint32 laps = 0, bestLap = 0, secondBestLap = 0;
     bool isValid = fields.nextInteger(classNumber) && classNumber < Limits::Classes;
-    isValid &= fields.nextInteger(laps) && Limits::within(std::abs(qint64(laps)), Limits::Laps);
+    isValid &= nextCount(fields, laps) && Limits::within(std::abs(qint64(laps)), Limits::Laps);
     const QString total = fields.next().trimmed().toString();
     const QStringView lapStatus = fields.next();
     isValid &= nextLap(fields, bestLap);

@@ -123,14 +123,14 @@ void SeriesRecord::takeQualifying(TCompetitorInfo &car) const
         car.StartPosition = start;
         NotePosition(car, start);
     }
-    if (!(*this)[14].isEmpty())
-        car.QualifyingLaps = count(14, Limits::Laps);
+    if (const qint32 laps = number(14, -1); Limits::within(laps, Limits::Laps))
+        car.QualifyingLaps = laps;
     car.QualifyingLapList.growTo(RunLaps);
-    for (int lap = 0; lap < RunLaps; ++lap)
-        if (!(*this)[16 + lap].isEmpty())
-            car.QualifyingLapList[lap].LapTime = number(16 + lap);
-    if (!(*this)[21].isEmpty())
-        car.QualifyingTime = number(21);
+    for (int lap = 0; lap < RunLaps; ++lap) {
+        qint64 &time = car.QualifyingLapList[lap].LapTime;
+        time = number(16 + lap, qint32(time));
+    }
+    car.QualifyingTime = number(21, car.QualifyingTime);
 }
 
 qint32 SeriesRecord::takeStatus(int carIndex) const

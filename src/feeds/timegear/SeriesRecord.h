@@ -22,7 +22,7 @@ public:
     /// As number(); one outside the limit stands for none, which is 0.
     qint32 count(int field, int limit) const;
     /// A "0" stands for no news in some fields.
-    bool hasNews(int field) const { return !(*this)[field].isEmpty() && (*this)[field] != u"0"; }
+    bool hasNews(int field) const { return number(field, 0) != 0; }
 
     /// Places, laps and times of the qualifying, where the fields have them.
     void takeQualifying(TCompetitorInfo &car) const;

@@ -152,14 +152,6 @@ bool TTimeGear::toFeedInt(QStringView text, qint32 &value) const
                                                                       : toInteger(text, value);
 }
 
-qint32 TTimeGear::ParseFeedInt(QStringView text) const
-{
-    qint32 value = 0;
-    if (!toFeedInt(text, value))
-        throw std::invalid_argument("no number: " + text.toString().toStdString());
-    return value;
-}
-
 void TTimeGear::DecodeVersion(const QString &packet)
 {
     TimeGearFields fields(packet);

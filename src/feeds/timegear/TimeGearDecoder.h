@@ -88,9 +88,8 @@ public:
     /// Time lines without a crossing since then (a time of day in time units) have missed one more
     /// passage; those that miss too many are taken out of the sections.
     void ValidateTimelines(qint32 Since);
-    /// A number of the series records: decimal from protocol 1.5.3 on. Throws when it is none.
-    qint32 ParseFeedInt(QStringView text) const;
-    /// As ParseFeedInt; a text that is none leaves the value alone and gives false.
+    /// A number of the series records: decimal from protocol 1.5.3 on. A text that is none leaves
+    /// the value alone and gives false.
     bool toFeedInt(QStringView text, qint32 &value) const;
     void sessionReplaced(const LineBuffer &waiting) override;
     bool isRetelling() const { return m_retelling.isUnderWay(); }

@@ -93,7 +93,7 @@ void TTimeGear::DecodeEntry(const QString &packet)
     const qint32 transponder = fields.nextHex(-1);
     const QString name = fields.next().trimmed().toString();
     const qint32 start = fields.nextHex(0);
-    const qint32 announced = fields.nextOptionalHex().value_or(0);
+    const qint32 announced = fields.nextHex(0);
     DynArray<QString> entryFields;
     do
         entryFields.append(fields.next().trimmed().toString());

@@ -59,7 +59,8 @@ QString sessionCodeOf(QStringView code)
 
 std::optional<qint32> optionalHex(QStringView text)
 {
-    return text.isEmpty() ? std::nullopt : std::optional(hexInteger(text));
+    qint32 value = 0;
+    return toHexInteger(text, value) ? std::optional(value) : std::nullopt;
 }
 
 std::optional<qint32> lapCount(std::optional<qint32> told)

@@ -12,7 +12,7 @@ inline constexpr QChar TimeGearSeparator = u'\u00A6';
 bool toHexInteger(QStringView text, qint32 &value);
 /// Throws when the text is no such number: the record counts as a bad one.
 qint32 hexInteger(QStringView text);
-/// The same; an empty text is no number.
+/// For what a record needn't tell: an empty text is no number, nor is one such as "1 Lap".
 std::optional<qint32> optionalHex(QStringView text);
 /// Laps, or what happens about once a lap at most. An absurd number of them counts as not told.
 std::optional<qint32> lapCount(std::optional<qint32> told);

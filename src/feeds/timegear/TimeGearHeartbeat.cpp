@@ -47,10 +47,11 @@ Heartbeat readHeartbeat(const QString &packet)
     beat.run = fields.nextHex(SessionRecord.HeartbeatRun);
     beat.session = fields.next().trimmed().toString();
     beat.flag = fields.next().trimmed().toString();
-    beat.clock = fields.nextOptionalHex().value_or(0);
+    beat.clock = fields.nextHex(0);
     const QStringView elapsed = fields.next().trimmed();
     beat.elapsedText = elapsed.toString();
-    beat.elapsed = toSeconds(optionalHex(elapsed));
+    if (!elapsed.isEmpty())
+        beat.elapsed = toSeconds(hexInteger(elapsed));
     beat.lapsToGo = fields.nextLapCount().value_or(0);
     beat.timeToGo = toSeconds(fields.nextOptionalHex());
     return beat;

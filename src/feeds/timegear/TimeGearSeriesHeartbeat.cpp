@@ -34,7 +34,7 @@ struct SeriesHeartbeat
     QStringView series, runType, status, timeOfDay;
 };
 
-/// Reads the whole record before anything is changed: a damaged one throws.
+/// What can't be read counts as not told.
 SeriesHeartbeat readHeartbeat(const TTimeGear &decoder, const QString &packet)
 {
     std::array<QStringView, 26> texts;
@@ -43,8 +43,8 @@ SeriesHeartbeat readHeartbeat(const TTimeGear &decoder, const QString &packet)
         texts[field] = fields.next().trimmed();
     const auto isSet = [&](int field) { return !texts[field].isEmpty() && texts[field] != u"0"; };
     const auto number = [&](int field) {
-        const QStringView text = texts[field];
-        return text.isEmpty() ? std::nullopt : std::optional(decoder.ParseFeedInt(text));
+        qint32 value = 0;
+        return decoder.toFeedInt(texts[field], value) ? std::optional(value) : std::nullopt;
     };
     const auto laps = [&](int field) { return lapCount(number(field)); };
 

@@ -82,9 +82,8 @@ QString tireType(QStringView code)
 
 void takeSpeed(double &speed, QStringView field, qint64 lapTime)
 {
-    if (!field.isEmpty())
-        speed = decimalNumber(field);
-    else if (const double ofLap = LapSpeed(lapTime); ofLap > 0)
+    const double ofLap = LapSpeed(lapTime);
+    if (!feedNumber(field, speed) && ofLap > 0)
         speed = ofLap;
 }
 
@@ -96,9 +95,8 @@ void takePushToPass(const SeriesRecord &record, TCompetitorInfo &car)
         return;
     const bool isSilent = now() - car.Location.TelemetryTime > TelemetryCounts;
     constexpr qint32 MostCounts = 65534; // one more stands for none
-    if (!record[43].isEmpty() && Limits::within(record.number(43), MostCounts)
-        && (isSilent || car.Location.PushToPassLeft < 0)) {
-        const qint32 count = record.count(43, MostCounts);
+    const qint32 count = record.number(43, -1);
+    if (Limits::within(count, MostCounts) && (isSilent || car.Location.PushToPassLeft < 0)) {
         if (count != car.PushToPassCount)
             DebugLog.write(u"using %1 P2P for Car #%2 Push2Pass:%3 new P2P:%4"_qs.arg(
                 isLong ? u"eRP $O"_qs : u"$O"_qs, car.Number, QString::number(car.PushToPassCount),

@@ -125,8 +125,7 @@ void TTimeGear::DecodeSeriesQualifying(const QString &packet)
     takeLaps(record, car);
     record.takeEntry(car);
     takeMakers(car);
-    if (!record[50].isEmpty())
-        car.QualifyingAttempt = record.number(50);
+    car.QualifyingAttempt = record.number(50, car.QualifyingAttempt);
     car.OnQualifyingRun = record[51] == u"1";
     car.QualifyingDay = std::max(1, day); // 0 stands for none told
     car.EntryKey = entryKey;
