@@ -501,6 +501,33 @@ TEST_P(SameNamesTest, theNextRunIsStoredHoweverTheProgramEnds)
     }
 }
 
+TEST_P(SameNamesTest, lapsThatOnlyTheLogHasAreToldWhenTheProgramHasDied)
+{
+    start(14);
+    follow(race(GetParam(), 14));
+    const Stored lastWeekend = end();
+    feed::FeedSource today = feedOf(GetParam(), 21);
+    for (const bool hasDied : {false, true}) {
+        start(21);
+        m_dialogs.texts = {u"127.0.0.1"_qs, u"1"_qs}; // no server
+        program().window.menu.mnuConnecttoTimingScoring.click();
+        follow(today.state() + next(today, 4));
+        m_dialogs.files = {lastWeekend.database};
+        program().window.menu.mnuRestoreSession.click();
+        ASSERT_TRUE(
+            waitFor([this] { return program().live.isWaiting() && !program().input.isPaused(); }));
+        program().logs.receive(next(today, 2));
+        if (!hasDied)
+            program().endWithoutAsking();
+        for (const bool isTold : {hasDied, false}) { // once
+            start(21);
+            follow(today.state() + next(today, 1));
+            EXPECT_TRUE(isAnnounced(u"Earlier laps of this run are stored"_qs));
+            EXPECT_EQ(isAnnounced(u"are missing in"_qs), isTold);
+        }
+    }
+}
+
 TEST_P(SameNamesTest, theFileIsTheSameWheneverTheRunMovesIntoIt)
 {
     start(14);

@@ -1,13 +1,18 @@
 #include "LiveRun.h"
 
 #include "ClearSession.h"
+#include "Flags.h"
 #include "Guarded.h"
+#include "Host.h"
 #include "MainParts.h"
 #include "Model.h"
 #include "Replaying.h"
 #include "SessionAside.h"
 #include "SessionStore.h"
 #include "TextLiterals.h"
+#include "UnstoredTime.h"
+
+#include <QFileInfo>
 
 struct LiveRun::Waiting
 {
@@ -42,6 +47,7 @@ void LiveRun::makeWay(const QString &other)
     leaveShownSession();
     if (!m_waiting) {
         guarded("FindOwnDatabase", [this] { m_program.session.findOwnDatabase(true); });
+        guarded("Note that the run waits", [this] { noteWaiting(); });
         m_program.logs.holdLines();
         m_waiting.reset(new Waiting{
             .identity = identity(),
@@ -55,6 +61,27 @@ void LiveRun::makeWay(const QString &other)
     m_waiting->shown = other;
     m_program.templates.followTrackKind();
     m_program.session.sessionLeft();
+}
+
+/// When the run is over, the feed only repeats what is stored.
+void LiveRun::noteWaiting() const
+{
+    const bool hasFile = SessionDatabase.isOpen() && !isStartUpDatabase(SessionDatabase.file());
+    if (hasFile && m_program.feed.isRunning() && !isFlag(SessionRecord.TrackStatus, u"KC"))
+        noteUnstoredTime({now(), m_program.logs.log.fileName()});
+}
+
+void LiveRun::tellUnstoredLaps() const
+{
+    std::optional<UnstoredTime> time;
+    guarded("Find unstored laps", [&time] { time = takeUnstoredTime(); });
+    if (!time)
+        return;
+    const auto text = [](const QDateTime &moment) { return moment.toString(u"h:mm:ss"_qs); };
+    host().announce(u"Laps from %1 to %2 are missing in %3: another session was shown when the "
+                    "program ended. The log %4 has them (Replay > Load File)"_qs.arg(
+                        text(fromDateTime(time->start)), text(QFileInfo(time->log).lastModified()),
+                        SessionDatabase.file(), time->log));
 }
 
 void LiveRun::comeBack()
@@ -74,6 +101,7 @@ bool LiveRun::takeBack()
     leaveShownSession();
     const std::unique_ptr<Waiting> run = std::move(m_waiting);
     run->session.comeBack();
+    guarded("Forget that the run waited", takeUnstoredTime);
     m_program.RMonDecoder.followFeed(run->rmonitor);
     m_program.TimeGearDecoder.followFeed(run->timegear);
     m_program.input.SessionNeedsSaving = run->needsSaving;

@@ -27,9 +27,13 @@ public:
     bool takeBack(); ///< the same without the windows; false when it is there already
     /// What is shown and how to return; empty when the run is.
     QString notice() const;
+    /// The session has been read from its file: which of its laps are in a log only, since the
+    /// program died while the run was waiting.
+    void tellUnstoredLaps() const;
 
 private:
     struct Waiting;
+    void noteWaiting() const;
     void leaveShownSession();
 
     MainParts &m_program;

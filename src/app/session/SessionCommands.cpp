@@ -195,6 +195,7 @@ void SessionCommands::openRunFile(const RunFile &file)
     if (file.isJoined && SessionLogTable.isOpen()
         && SessionLogTable.count() > lapsOf(CompetitorList).size())
         host().announce(u"Earlier laps of this run are stored: File > Restore Session (Ctrl+R)"_qs);
+    m_program.live.tellUnstoredLaps();
 }
 
 /// Opening a database reads all of it for damage. A job does that before, while the feed waits.

@@ -227,6 +227,7 @@ void StoredSessions::continueRestore()
     const auto done = m_restore->done;
     endRestore();
     showSession();
+    m_program.live.tellUnstoredLaps();
     if (done)
         done({isSound, u"A part of it can't be read."_qs});
     else if (!isSound)
