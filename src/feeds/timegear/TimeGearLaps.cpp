@@ -246,8 +246,6 @@ void addPitStop(TCompetitorInfo &car, bool wasSeen)
     stop.TOD = car.TOD;
     stop.Status = car.Status;
     stop.TrackStatus = SessionRecord.TrackStatus;
-    stop.GapOnTrack = car.GapOnTrack;
-    stop.PriorCar = car.PriorCar;
 }
 
 void takePitStops(TCompetitorInfo &car, TimeGearLap &lap)

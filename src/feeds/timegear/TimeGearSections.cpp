@@ -165,7 +165,6 @@ void takeStop(TCompetitorInfo &car, const ToldSection &told)
         stop.Lap = told.lap;
     stop.Status = u"P"_qs;
     stop.TrackStatus = flagAtPitIn(car, told.lap);
-    stop.GapOnTrack = car.GapOnTrack;
     car.LastPitLap = std::max<qint64>(car.LastPitLap, told.lap);
     followStintByStop(car, told.lap, told.elapsed - told.time, told.elapsed);
 }

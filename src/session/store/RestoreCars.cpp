@@ -176,8 +176,6 @@ void beginSections(TCompetitorInfo &car, int number)
             TSectionTimes &stop = car.PitStopList.append(section);
             stop.TrackStatus = crossing.TrackStatus;
             stop.StartDateTime = crossing.DateTime;
-            stop.GapOnTrack = qint32(crossing.GapOnTrack);
-            stop.PriorCar = crossing.PriorCar;
             car.PitStops = car.PitStopList.size();
         }
     }

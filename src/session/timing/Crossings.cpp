@@ -124,8 +124,6 @@ void enterPitLane(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap)
     visit.StartTOD = qint32(crossing.TOD);
     visit.StartDateTime = crossing.DateTime;
     visit.TrackStatus = crossing.TrackStatus;
-    visit.GapOnTrack = gapOnRoad(crossing);
-    visit.PriorCar = crossing.PriorCar;
     if (index == visits.size() - 1) {
         StartDriverStint(car);
         CloseStint(car, qint32(crossing.ElapsedTime), car.CurrentLap);
@@ -157,8 +155,6 @@ void leavePitLane(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap,
     visit.TOD = crossing.TOD;
     visit.EndTOD = qint32(crossing.TOD);
     visit.EndDateTime = crossing.DateTime;
-    visit.GapOnTrack = gapOnRoad(crossing);
-    visit.PriorCar = crossing.PriorCar;
     visit.SectionTime = section.SectionTime;
     if (visit.Lap == 0)
         visit.Lap = lap;

@@ -71,6 +71,27 @@ TEST_F(PitStopsTest, aStopIsHeldAgainstALapUnderItsFlag)
     EXPECT_EQ(rowsOf(table, {"BaseLap"}), u"41.005") << "the second one of that caution";
 }
 
+TEST_F(PitStopsTest, theGapIsThatOfTheFirstLineOnTheRoad)
+{
+    TrackRecord.TimeLines.resize(2);
+    TrackRecord.TimeLines[0].Name = u"PO"_qs;
+    TrackRecord.TimeLines[0].IsPitLine = true;
+    TrackRecord.TimeLines[1].Name = u"T1"_qs;
+    TCompetitorInfo &car = stopper(u"7"_qs);
+    const auto cross = [&car](int lap, int line, qint64 elapsed, qint64 gap) {
+        car.LapList[lap].Crossings.growTo(2);
+        TCrossingInfo &crossing = car.LapList[lap].Crossings[line];
+        crossing.TimeLine = TrackRecord.TimeLines[line].Name;
+        crossing.ElapsedTime = elapsed;
+        crossing.GapOnTrack = gap;
+    };
+    cross(5, 1, 180'000, 700); // on the way in
+    cross(6, 0, 250'001, 490'895);
+    cross(6, 1, 260'000, 3200);
+    fillPitStops(table, {&car});
+    EXPECT_EQ(rowsOf(table, {"GapOnTrack"}), u"3.2");
+}
+
 TEST_F(PitStopsTest, aStopOnTheFirstLapIsNotThatOfTodaysDriver)
 {
     std::swap(PitInLineIndex, PitOutLineIndex);

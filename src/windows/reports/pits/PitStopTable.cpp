@@ -5,6 +5,7 @@
 #include "LapStatistics.h"
 #include "Laps.h"
 #include "ModelSettings.h"
+#include "PitLane.h"
 #include "PitStops.h"
 #include "ReportTable.h"
 #include "SectionTimes.h"
@@ -108,6 +109,20 @@ SqlValue baseLapOf(const TCompetitorInfo &car, const TSectionTimes &stop, const 
     return {};
 }
 
+/// At the first line on the road: the pit lane has no gaps. 0 = none.
+qint64 gapAfter(const TCompetitorInfo &car, const TSectionTimes &stop)
+{
+    if (stop.SectionTime <= 0)
+        return 0;
+    const TCrossingInfo *first = nullptr;
+    for (const int lap : {stop.Lap, stop.Lap + 1})
+        for (const TCrossingInfo &crossing : lapOrNone(car, lap).Crossings)
+            if (crossing.ElapsedTime > stop.ElapsedTime && !isPitLine(crossing.TimeLine)
+                && (!first || crossing.ElapsedTime < first->ElapsedTime))
+                first = &crossing;
+    return first ? first->GapOnTrack : 0;
+}
+
 SqlValue rank(qint32 place)
 {
     return place > 0 ? SqlValue(place) : SqlValue();
@@ -198,7 +213,7 @@ private:
         set(BaseLap, m_againstLeader ? leadersLap(car, lap) : baseLapOf(car, stop, m_flags));
         set(PitLane, secondsIfAny(stop.SectionTime));
         set(Flag, stop.TrackStatus.text().left(1));
-        set(GapOnTrack, secondsIfAny(stop.GapOnTrack));
+        set(GapOnTrack, secondsIfAny(gapAfter(car, stop)));
         set(InRank, rank(lapOrNone(car, lap - 1).Position));
         set(ClsInRank, rank(lapOrNone(car, lap - 1).ClassPosition));
         set(OutRank, rank(lapOrNone(car, lap + 1).Position));
