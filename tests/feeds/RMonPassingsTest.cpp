@@ -143,19 +143,34 @@ TEST_F(RMonPassings, crossTheControlLineWhereNoCrossingsAreTold)
 
 TEST_F(RMonPassings, areNotMovedByATimePenalty)
 {
-    feed({heartbeat("Green"), entry("7"), entry("8", 2)});
-    for (int lap = 1; lap <= 3; ++lap)
-        for (const auto &[number, seconds, penalty] : {std::tuple("8", 0, 0), {"7", 2, 10}}) {
-            const int total = (90 * lap + seconds) * 1000;
-            feed({passing(number, 90'000, total),
-                  race(penalty > 0 ? 2 : 1, number, lap, total + (lap > 1 ? penalty * 1000 : 0))});
-        }
-    feed({race(2, "7", 3, 287'000)}); // five seconds more, between two passings
-    const TCompetitorInfo &punished = car(u"7"_qs);
-    EXPECT_EQ(punished.ElapsedTime, 287'000);
-    EXPECT_EQ(punished.LapList[3].ElapsedTime, 272'000);
-    EXPECT_EQ(punished.LapList[3].LapTime, 90'000);
-    EXPECT_EQ(punished.PriorCar + u' ' + QString::number(punished.GapOnTrack), u"8 2000");
+    struct
+    {
+        int penalty; ///< seconds; a lap has 90
+        bool raceFirst;
+    } const cases[] = {{10, false}, {100, false}, {200, false}, {10, true}, {100, true}};
+    int run = 1;
+    for (const auto &[penalty, raceFirst] : cases) {
+        SCOPED_TRACE(penalty);
+        beginRun(++run);
+        feed({heartbeat("Green"), entry("7"), entry("8", 2)});
+        for (int lap = 1; lap <= 4; ++lap)
+            for (const auto &[number, place, seconds] : {std::tuple("8", 1, 0), {"7", 2, 2}}) {
+                const int total = (90 * lap + seconds) * 1000;
+                const int added = place == 2 && lap > 1 ? penalty * 1000 : 0;
+                const QByteArray told = race(place, number, lap, total + added);
+                const QByteArray passed = passing(number, 90'000, total);
+                feed({raceFirst ? told : passed, raceFirst ? passed : told});
+            }
+        feed({race(2, "7", 4, 367'000 + penalty * 1000)}); // five more, between two passings
+        const TCompetitorInfo &punished = car(u"7"_qs);
+        QStringList laps;
+        for (const TLapTimes &lap : punished.LapList)
+            laps += u"%1 %2"_qs.arg(lap.LapTime).arg(lap.ElapsedTime);
+        EXPECT_EQ(laps.mid(1).join(u", "_qs),
+                  u"90000 92000, 90000 182000, 90000 272000, 90000 362000");
+        EXPECT_EQ(punished.ElapsedTime, 367'000 + penalty * 1000);
+        EXPECT_EQ(punished.PriorCar + u' ' + QString::number(punished.GapOnTrack), u"8 2000");
+    }
 }
 
 TEST_F(RMonPassings, leaveTheRedFlagOutOfTheGap)

@@ -99,25 +99,39 @@ bool tellsWayHome(const TCompetitorInfo &car, int number, const RMonLap &passing
     return std::abs(passing.time - time) > std::abs(lap.LapTime - time);
 }
 
+/// The race record of the car's latest lap came first, and with a time penalty.
+bool endsPunishedLap(const TCompetitorInfo &car, const RMonLap &passing)
+{
+    return car.Laps > 1 && passing.elapsed < car.LapList[car.Laps].ElapsedTime
+        && endsAt(car, car.Laps - 1, passing.elapsed - passing.time);
+}
+
 } // namespace
 
 bool LapCorrections::takePassing(TCompetitorInfo &car, const RMonLap &passing)
 {
     Told &told = m_cars[car.Number];
-    const std::optional<int> known = lapEndingAt(car, passing.elapsed);
+    const qint64 total = car.ElapsedTime;
+    const qint64 penalty = timePenalty(car);
+    std::optional<int> known = lapEndingAt(car, passing.elapsed);
+    const bool isPenaltyNew = !known && penalty == 0 && endsPunishedLap(car, passing);
+    if (isPenaltyNew)
+        known = car.Laps;
     if (known && tellsWayHome(car, *known, passing, told.elapsed))
         return false;
     told.time = passing.time;
     told.elapsed = passing.elapsed;
     if (known) {
         correctLap(car, *known, passing.time, passing.elapsed);
+        if (isPenaltyNew || penalty > 0)
+            car.ElapsedTime = total;
         return false;
     }
     const bool isGivenBack = std::ranges::any_of(told.takenBack, [&](const TLapTimes &lap) {
         return lap.LapNumber == passing.number && lap.ElapsedTime == passing.elapsed;
     });
     const bool isOfPenaltyLap = car.Laps < 0 && isSamePassing(passing.elapsed, car.ElapsedTime);
-    const bool isOlder = car.Laps != 0 && passing.elapsed < car.ElapsedTime && !isOfPenaltyLap;
+    const bool isOlder = car.Laps != 0 && passing.elapsed < total - penalty && !isOfPenaltyLap;
     return !isGivenBack && !isOlder;
 }
 
@@ -131,6 +145,13 @@ bool LapCorrections::isOfPassing(const TCompetitorInfo &car, qint64 elapsed) con
 {
     const auto told = m_cars.constFind(car.Number);
     return told != m_cars.cend() && elapsed > 0 && told->elapsed == elapsed;
+}
+
+qint64 LapCorrections::timePenalty(const TCompetitorInfo &car) const
+{
+    const qint64 passed = car.LapList.has(car.Laps) ? car.LapList[car.Laps].ElapsedTime : 0;
+    return car.Laps > 0 && isOfPassing(car, passed) ? std::max<qint64>(0, car.ElapsedTime - passed)
+                                                    : 0;
 }
 
 /// The laps behind the last of them move up.

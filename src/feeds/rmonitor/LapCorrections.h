@@ -23,6 +23,8 @@ public:
     qint64 toldTime(const TCompetitorInfo &car, qint64 elapsed) const;
     /// The car's last passing had this total time. Later records may add a penalty to it.
     bool isOfPassing(const TCompetitorInfo &car, qint64 elapsed) const;
+    /// What the car's total time has more than its last passing.
+    qint64 timePenalty(const TCompetitorInfo &car) const;
     void clear() { m_cars.clear(); }
 
 private:

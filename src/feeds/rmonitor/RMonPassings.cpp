@@ -46,9 +46,9 @@ qint64 lapTimeOf(const TCompetitorInfo &car, const RMonLap &lap)
     if (isLapTime(lap.time))
         return lap.time;
     const int before = lap.number - 1;
-    const qint64 start = car.Laps == before ? car.ElapsedTime
-        : car.LapList.has(before)           ? car.LapList[before].ElapsedTime // a "$D" came first
-                                            : 0;
+    const qint64 recorded = car.LapList.has(before) ? car.LapList[before].ElapsedTime : 0;
+    const bool isRecorded = recorded > 0 && before > 0; // without time penalties
+    const qint64 start = car.Laps == before && !isRecorded ? car.ElapsedTime : recorded;
     const bool hasStart = start > 0 || (before == 0 && isRace());
     const qint64 time = lap.elapsed - std::max<qint64>(0, start);
     return hasStart && isLapTime(time) ? time : 0;

@@ -136,8 +136,9 @@ bool TRMON::takeRaceResult(TCompetitorInfo &car, RMonRaceResult result)
     const bool isNewLap = result.laps > 0 && (result.laps > car.Laps || !isRanked);
     // A time penalty counts in the total, but the car has passed the line when it did.
     const bool hasPassed = m_corrections.isOfPassing(car, car.LapList[result.laps].ElapsedTime);
+    const qint64 passed = result.elapsed - m_corrections.timePenalty(car);
     if ((isStart(result) || isNewLap) && !isRecorded(car, result) && !hasPassed)
-        completeLap(car, {result.laps, 0, result.elapsed});
+        completeLap(car, {result.laps, 0, passed});
     const bool isOld =
         isOfStandings(car, {result.laps, car.LapList[result.laps].LapTime, result.elapsed});
     const bool isBetter = result.position < car.Position;
@@ -157,7 +158,7 @@ bool TRMON::takeRaceResult(TCompetitorInfo &car, RMonRaceResult result)
     const bool isCompleted = isNewLap || car.Laps == 0 || result.position < positionOfLap;
     TLapTimes &lap = car.LapList[car.Laps];
     if (!hasPassed)
-        lap.ElapsedTime = std::max<qint64>(0, car.ElapsedTime);
+        lap.ElapsedTime = std::max<qint64>(0, passed);
     if (isCompleted && !isOld) {
         lap.Position = result.position;
         putIntoLapChart(car, car.Laps);
