@@ -255,7 +255,7 @@ TEST_P(ImportBesideFeedTest, aRunThatTheUserClearsLosesNoStoredLap)
 {
     program().session.ClearData();
     connect();
-    send(race(10));
+    send(race(15));
     decodeInput();
     MainMenu &menu = program().window.menu;
     const QString database = SessionDatabase.file(), cars = numbers(LiveOrder);
@@ -265,12 +265,22 @@ TEST_P(ImportBesideFeedTest, aRunThatTheUserClearsLosesNoStoredLap)
 
     m_dialogs.answers = {Answer::Yes};
     menu.mnuNew.click();
-    EXPECT_EQ(CompetitorList[0].Laps, 0);
+    EXPECT_TRUE(lapTimesTable(false).laps.empty());
     EXPECT_FALSE(CompetitorList[0].LastName.isEmpty());
     send(race(5));
     decodeInput();
-    EXPECT_EQ(SessionDatabase.file(), database);
+    // It may still have been written when the run wanted to go on there.
+    EXPECT_TRUE(waitFor([&] {
+        program().stored.completeDatabase();
+        return SessionDatabase.file() == database;
+    }));
     EXPECT_GT(SessionLogTable.count(), rows);
+    // The lap and the stint that each car was in go on there.
+    const auto isStored = [](const QString &rows) { return SessionDatabase.query(rows).next(); };
+    EXPECT_FALSE(isStored(u"SELECT 1 FROM Stints WHERE StartTime IS NULL OR EndLap IS NULL "
+                          "GROUP BY Number HAVING count(*) > 1 OR StartTime IS NULL"_qs));
+    EXPECT_FALSE(isStored(u"SELECT 1 FROM SectionLog "
+                          "WHERE Lap > (SELECT max(Laps) + 1 FROM SessionLog)"_qs));
 
     // The item of the connection brings the run back, too.
     importOneLap();

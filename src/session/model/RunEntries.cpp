@@ -1,7 +1,9 @@
 #include "RunEntries.h"
 
+#include "Flags.h"
 #include "Model.h"
 #include "Registry.h"
+#include "RunningOrders.h"
 #include "Track.h"
 
 namespace {
@@ -22,15 +24,32 @@ void copyEntry(const TCompetitorInfo &from, TCompetitorInfo &to)
     to.DriverIDs = from.DriverIDs.clone();
 }
 
+/// The car's lap and its stint go on, whatever is cleared: its next line and its next stop follow
+/// from them, and the rows that the run's file has of both.
+void copyStanding(const TCompetitorInfo &from, TCompetitorInfo &to)
+{
+    const auto copy = [&](auto... members) { ((to.*members = from.*members), ...); };
+    using Car = TCompetitorInfo;
+    copy(&Car::Position, &Car::Laps, &Car::CurrentLap, &Car::ElapsedTime, &Car::LastLapTime,
+         &Car::LastLapRecordKey, &Car::LastPitLap, &Car::StintStartTime);
+    copy(&Car::Status, &Car::LapStatus, &Car::TrackStatus, &Car::Location);
+    to.LapsTold = from.Laps; // they have their rows
+    if (!from.StintList.isEmpty())
+        to.StintList.append(from.StintList.last());
+}
+
 } // namespace
 
 RunEntries::RunEntries() : m_session(SessionRecord), m_track(TrackRecord), m_classes(ClassList)
 {
+    const bool isUnderWay = isFlag(SessionRecord.TrackStatus, u"GYRWK");
     for (const TCompetitorInfo &car : CompetitorList) {
         TCompetitorInfo &entry = m_cars.append();
         entry.Number = car.Number;
         entry.TransponderID = car.TransponderID;
         copyEntry(car, entry);
+        if (isUnderWay && car.Laps > 0)
+            copyStanding(car, entry);
     }
 }
 
@@ -47,8 +66,14 @@ void RunEntries::giveBack() const
     RebuildSections(true);
     for (int index = 0; index < m_classes.size(); ++index)
         NameClass(index, m_classes[index].Name);
-    for (const TCompetitorInfo &car : m_cars)
-        if (const int index = FindOrAddCompetitor(car.Number, -1, true, car.TransponderID);
-            index >= 0)
-            copyEntry(car, CompetitorList[index]);
+    for (const TCompetitorInfo &entry : m_cars) {
+        const int index = FindOrAddCompetitor(entry.Number, -1, true, entry.TransponderID);
+        if (index < 0)
+            continue;
+        copyEntry(entry, CompetitorList[index]);
+        if (entry.Laps == 0)
+            continue;
+        copyStanding(entry, CompetitorList[index]);
+        PutIntoOrder(LiveOrder, entry.Position, index, entry.Laps);
+    }
 }

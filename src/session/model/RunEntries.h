@@ -6,7 +6,8 @@
 #include "TrackRecords.h"
 
 /// What a feed tells when a run begins, and perhaps never again: its names, its track and its
-/// cars. It outlives the user's command to clear the session.
+/// cars. It outlives the user's command to clear the session, as does where the cars of a run that
+/// is under way stand.
 class RunEntries
 {
 public:
