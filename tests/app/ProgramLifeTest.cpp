@@ -1,10 +1,13 @@
 #include "Archive.h"
 #include "EndSignals.h"
 #include "FullDisk.h"
+#include "LapLog.h"
 #include "Paths.h"
+#include "PitStops.h"
 #include "ProgramTest.h"
 #include "SessionFlags.h"
 #include "StringGrid.h"
+#include "StruckLaps.h"
 #include "WindowKinds.h"
 
 #include <QDir>
@@ -246,6 +249,25 @@ TEST_F(ProgramLifeTest, aDeletedDatabaseIsWrittenAnew)
     ASSERT_TRUE(stored.run);
     EXPECT_EQ(stored.run->event, u"Race"_qs);
     EXPECT_EQ(stored.laps, 1);
+}
+
+TEST_F(ProgramLifeTest, whatTheUserMarksIsInTheFileWhileTheFeedIsSilent)
+{
+    program().show();
+    InputBuffer.append("$B,7,\"Race\"\r\n$G,1,\"8\",1,\"00:01:02.000\"\r\n"
+                       "$F,9999,\"00:00:00\",\"10:05:00\",\"00:05:00\",\"Green \"\r\n"
+                       "$G,1,\"8\",2,\"00:02:03.000\"\r\n");
+    decodeInput();
+    TCompetitorInfo &car = CompetitorList[0];
+    car.PitStopList.append().Lap = 1;
+    deletePitStop(car, 1);
+    StrikeLap(car, 2, Strike::AsTowed);
+    Database file;
+    file.openForReading(SessionDatabase.file());
+    for (const auto &[log, status] :
+         {std::pair{u"SectionLog"_qs, DeletedStop}, {u"SessionLog"_qs, StruckAsTowed}})
+        EXPECT_TRUE(file.query(u"SELECT 1 FROM %1 WHERE Status = ?"_qs.arg(log), {status}).next())
+            << log.toStdString();
 }
 
 TEST_F(ProgramLifeTest, joinsTheRunsFileOnceAnotherProgramLeavesIt)

@@ -93,7 +93,7 @@ void setStrike(TCompetitorInfo &car, int lap, Strike how)
 
 void statusesChanged(TCompetitorInfo &car, Strike how)
 {
-    if (how == Strike::ByUser) // the feed, whose bursts end with it, may be silent
+    if (how != Strike::ByFeed) // whose bursts end with it: it may be silent
         CommitSession();
     ++revision;
     findOtherBestLaps(car);

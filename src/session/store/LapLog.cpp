@@ -167,6 +167,7 @@ void storeDeletedStop(const TCompetitorInfo &car, int lap)
                "WHERE Number = ? AND SessionCode = ?"_qs,
                {car.PitStops, car.LastPitLap, car.Number, session})
         .next();
+    CommitSession(); // the feed, whose bursts end with it, may be silent
 }
 
 bool LapLogWriter::step()
