@@ -161,6 +161,7 @@ TEST_F(Passes, lapsLearnWhereTheirLeadersWere)
     const TCompetitorInfo *leader = drive("1", "LMP", {90, 180, 270});
     const TCompetitorInfo *second = drive("2", "GT", {100, 200, 300});
     const TCompetitorInfo *third = drive("3", "GT", {200, 310});
+    const TCompetitorInfo *fourth = drive("4", "LMP", {90, 180, 341});
     SessionRecord.RunType = u"R"_qs;
     SessionRecord.RaceLaps = 50;
     LiveOrder.resize(2);
@@ -181,6 +182,11 @@ TEST_F(Passes, lapsLearnWhereTheirLeadersWere)
     EXPECT_EQ(text(second, 3), u"30.000 3 3"_qs);
     EXPECT_EQ(text(third, 1), u"1L 2 1"_qs);
     EXPECT_EQ(text(third, 2), u"1L 3 3"_qs);
+    EXPECT_EQ(text(fourth, 3), u"71.000 3 3"_qs);
+    SessionRecord.SessionCode = u"RMON"_qs;
+    ShowMinutes = true;
+    ApplyFlagPeriodsToCrossings();
+    EXPECT_EQ(text(fourth, 3), u"1:11.000 3 3"_qs);
 }
 
 TEST_F(Passes, crossingsAreSavedOnce)

@@ -5,6 +5,7 @@
 #include "Passes.h"
 #include "RunningOrders.h"
 #include "SessionStore.h"
+#include "Vocabulary.h"
 
 #include <limits>
 #include <vector>
@@ -114,10 +115,12 @@ void fillLeaderLap(TLapTimes &lap, int number)
         lap.LeaderLap = number;
         lap.GapToLeader = lap.GapToAhead = PooledText();
     } else if (LapChart.has(number) && lap.Position < LapChart[number].size()) {
+        const bool withMinutes = isRMonitor(SessionRecord.SessionCode) && ShowMinutes; // as live
         lap.LeaderLap = leadersLap(number, lap.ElapsedTime, leadersTime);
         lap.GapToLeader = lap.LeaderLap > number
             ? QString::number(lap.LeaderLap - number) + u'L'
-            : SessionTimeText(lap.ElapsedTime - leadersTime(number), SessionRecord.Decimals, false);
+            : SessionTimeText(lap.ElapsedTime - leadersTime(number), SessionRecord.Decimals,
+                              withMinutes);
     }
 }
 
