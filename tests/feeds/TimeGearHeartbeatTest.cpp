@@ -1,6 +1,7 @@
 #include "TimeGearTest.h"
 
 #include "DateTimes.h"
+#include "FlagPeriods.h"
 #include "FlagSeconds.h"
 #include "Registry.h"
 
@@ -162,6 +163,10 @@ TEST_F(TimeGearHeartbeat, keepsAPeriodForEveryFlag)
     EXPECT_EQ(FlagPeriods[2].LeaderNumber, u"12"_qs);
     EXPECT_EQ(rows(u"SELECT round((TOD - 45292.5) * 86400) FROM FlagTimes"_qs),
               u"100.0, 160.0, 200.0"_qs);
+
+    FlagTimesTable.remove({{"SessionCode", u"TST1"}});
+    storeFlagPeriodsAgain();
+    EXPECT_EQ(flagRows(), u"G|100.0|60.0|0|0|3, Y|160.0|40.0|60|0|3, R|200.0||60|40|3"_qs);
 
     // An unknown flag tells only totals, a record of kind "R" nothing.
     flag("Q", 60, 41);

@@ -90,13 +90,16 @@ void storeFlagPeriodsAgain()
         if (rowOf(index) > 0)
             continue;
         const TFlagInfo &period = FlagPeriods[index];
-        FlagTimesTable.update(addFlagRow(period, secondOf(index)),
-                              {{"Leader", period.LeaderNumber}});
+        const qint64 row = addFlagRow(period, secondOf(index));
+        FlagTimesTable.update(row, {{"Leader", period.LeaderNumber}});
+        if (tellsTotals())
+            storeFlagTotals(row, period);
         if (index == 0)
             continue;
         const qint64 former = rowOf(index - 1);
         if (isStartKnown(FlagPeriods[index - 1]))
             FlagTimesTable.update(former, {{"Duration", secondOf(index) - secondOf(index - 1)}});
-        storeFlagTotals(former, period);
+        if (!tellsTotals()) // they are counted until the next period begins
+            storeFlagTotals(former, period);
     }
 }
