@@ -199,6 +199,15 @@ TEST_F(TimeGearHeartbeat, maySayTheFormerFlagOnceMore)
     EXPECT_EQ(FlagPeriods.size(), 2);
     beat(13, "G");
     EXPECT_EQ(SessionRecord.TrackStatus, u"G"_qs);
+
+    // No flag record tells of the cold track, so a new client hears the last one.
+    flag("K", 12, 1);
+    beat(14, "K");
+    beat(15, "C");
+    const int periods = FlagPeriods.size();
+    flag("K", 12, 1);
+    beat(15, "C");
+    EXPECT_EQ(FlagPeriods.size(), periods);
 }
 
 TEST_F(TimeGearHeartbeat, knowsTheTimeOfDayWhenItsClockStoodUnderRed)

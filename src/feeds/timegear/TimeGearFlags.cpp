@@ -195,7 +195,9 @@ void TTimeGear::DecodeFlag(const QString &packet)
 
     TSessionInfo &session = SessionRecord;
     const QString name = flagName(flag[0]).toString();
-    if (name.isEmpty())
+    // No record tells of the cold track: a server that repeats its last one still says "K".
+    const bool isOver = isFlag(flag, u"K") && isCold(session.TrackStatus);
+    if (name.isEmpty() || isOver)
         flag = session.TrackStatus;
     if (flagLetter(flag) != flagLetter(session.TrackStatus)) {
         News.status +=
