@@ -648,6 +648,40 @@ TEST_P(SameNamesTest, aLoadedSessionIsStoredWhole)
     expectWhole();
 }
 
+TEST_P(SameNamesTest, whatALateJoinerHasStoredStaysUntilTheWholeRunIs)
+{
+    const auto lapsIn = [](const QString &file) {
+        Database database;
+        database.openForReading(file);
+        Query laps = database.query(u"SELECT count(*) FROM SessionLog WHERE LapTime > 0"_qs);
+        return laps.next() ? laps.integer(0) : 0;
+    };
+    feed::FeedSource today = feedOf(GetParam(), 21);
+    start(21);
+    follow(next(today, 10));
+    const Stored whole = end();
+    const qint64 wholeLaps = lapsIn(whole.database);
+    EXPECT_TRUE(QFile::remove(whole.database));
+    start(21);
+    follow(today.state() + next(today, 2));
+    CommitSession();
+    const QString file = SessionDatabase.file();
+    const qint64 ownLaps = lapsIn(file);
+    EXPECT_EQ(file, whole.database);
+    EXPECT_LT(ownLaps, wholeLaps);
+    m_dialogs.files = {whole.snapshotFile};
+    program().window.menu.mnuLoadStream.click();
+    while (program().input.isPaused() && SessionDatabase.file() == file)
+        QCoreApplication::processEvents();
+    ASSERT_TRUE(program().input.isPaused()); // now it is being written
+    EXPECT_EQ(lapsIn(file), ownLaps);
+    ASSERT_TRUE(waitFor([this] { return !program().input.isPaused(); }, 60'000));
+    CommitSession();
+    EXPECT_EQ(SessionDatabase.file(), file);
+    EXPECT_EQ(lapsIn(file), wholeLaps);
+    EXPECT_EQ(QDir(DataFolder).entryList({u"*_0.abs"_qs}), QStringList());
+}
+
 TEST_P(SameNamesTest, connectingOrClosingWhileAnotherSessionIsLoadedCostsNothing)
 {
     start(14);

@@ -268,8 +268,10 @@ void StoredSessions::beginSnapshot(const SnapshotParts &parts, DateTime taken)
     if (isSameRun(run, live.identity())) {
         live.comeBack();
         m_isOtherRun = lapsOf(parts.cars).size() < lapsOf(CompetitorList).size();
-        guarded("BeginSnapshot",
-                [this] { m_isDatabaseOutdone = !m_isOtherRun && areAllLapsInMemory(); });
+        guarded("BeginSnapshot", [this] {
+            if (!m_isOtherRun && areAllLapsInMemory())
+                m_outdoneDatabase = SessionDatabase.file();
+        });
     }
     if (m_isOtherRun)
         live.makeWay(u"Loaded session"_qs);
@@ -277,7 +279,7 @@ void StoredSessions::beginSnapshot(const SnapshotParts &parts, DateTime taken)
 
 void StoredSessions::snapshotFailed()
 {
-    m_isDatabaseOutdone = false;
+    m_outdoneDatabase.clear();
     if (std::exchange(m_isOtherRun, false))
         m_program.live.comeBack();
 }
@@ -287,7 +289,7 @@ void StoredSessions::adoptSnapshot(const std::function<void()> &done)
     bool isStored = false;
     guarded("LoadSessionSnapshot", [&] {
         const bool isOtherRun = std::exchange(m_isOtherRun, false);
-        isStored = (isOtherRun || leaveOutdoneDatabase()) && openDatabaseOfSnapshot();
+        isStored = (isOtherRun || !m_outdoneDatabase.isEmpty()) && openDatabaseOfSnapshot();
         m_program.options.setTeamCar();
     });
     if (!isStored)
@@ -304,23 +306,37 @@ void StoredSessions::adoptSnapshot(const std::function<void()> &done)
 /// A step; false when all is written.
 bool StoredSessions::writeSnapshot()
 {
+    if (!m_writer) {
+        guarded("Leave database", [this] { leaveOutdoneDatabase(); });
+        return false;
+    }
     bool isUnderWay = false;
-    if (m_writer)
-        isIncomplete |= !guarded("StoreSession", [&] { isUnderWay = m_writer->step(); });
+    isIncomplete |= !guarded("StoreSession", [&] {
+        isUnderWay = m_writer->step();
+        if (!isUnderWay && !m_outdoneDatabase.isEmpty())
+            SessionDatabase.executeInBackground({}); // closing it takes no time then
+    });
     if (!isUnderWay)
         m_writer.reset();
-    return isUnderWay;
+    return true;
 }
 
 /// A copy that has joined late knows only parts of laps, stints and flag periods, and may not have
-/// known the run's name when it began its file.
-bool StoredSessions::leaveOutdoneDatabase()
+/// known the run's name when it began its file. That goes when the new one is whole, which then
+/// gets the name.
+void StoredSessions::leaveOutdoneDatabase()
 {
+    const QString outdone = std::exchange(m_outdoneDatabase, {});
     const QString file = SessionDatabase.file();
-    if (!std::exchange(m_isDatabaseOutdone, false) || !OpenSessionDatabase(StartUpDatabase(), true))
-        return false;
-    SessionDatabase.discard(file);
-    return true;
+    if (outdone.isEmpty() || isIncomplete || isSameFile(file, outdone))
+        return;
+    if (areSessionTablesInMemory() || !isSameFile(outdone, sessionDatabaseFile()))
+        return SessionDatabase.discard(outdone);
+    CommitSession();
+    SessionDatabase.close();
+    const QString name = Database::moveFile(file, outdone) ? outdone : file;
+    SessionDatabase.trust(name);
+    OpenSessionDatabase(name, false);
 }
 
 /// True when it has the run already: another session's file stays as it is. One with fewer laps was

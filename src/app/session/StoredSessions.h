@@ -68,9 +68,9 @@ private:
     void load(DateTime start = 0);
     void continueRestore();
     void endRestore();
-    bool leaveOutdoneDatabase();
     bool openDatabaseOfSnapshot();
     bool writeSnapshot();
+    void leaveOutdoneDatabase();
     bool reopenDatabase();
     void showSession();
 
@@ -79,6 +79,7 @@ private:
     QTimer m_restoring;
     std::unique_ptr<SessionWriter> m_writer; ///< of the snapshot that was loaded
     bool m_isOtherRun = false; ///< the snapshot that is being loaded
-    bool m_isDatabaseOutdone = false; ///< it has all of the live run that is stored, and more
+    /// The live run's file, while a snapshot that has more is written into another one.
+    QString m_outdoneDatabase;
     DateTime m_lastTry = 0; ///< to complete it
 };
