@@ -323,6 +323,22 @@ TEST_F(Builders, TheLineOfACarBreaksWhereItIsLapped)
     EXPECT_TRUE(points[2].startsAnew && !points[1].startsAnew);
 }
 
+TEST_F(Builders, NoLineLeadsOverLapsThatNobodyHasSeen)
+{
+    TCompetitorInfo &seven = car(u"7"_qs, u"100 100 100 100"_qs);
+    for (TLapTimes &lap : seven.LapList)
+        lap.GapOnTrack = 1000;
+    seven.LapList[2] = {};
+    for (const ChartKind kind : {LapTimes, AverageLapTimes, Gap, GapOnTrack, GapToLeader}) {
+        options.kind = kind;
+        const std::vector<ChartPoint> &points = build().series[0].points;
+        EXPECT_TRUE(points.at(1).startsAnew && !points.at(2).startsAnew) << int(kind);
+    }
+    seven.LapList[1] = {};
+    options = {.xAxis = XAxis::LapsSincePit};
+    EXPECT_EQ(line(), QString()) << "nobody knows where it has stopped";
+}
+
 TEST_F(Builders, ExtrapolationAndTheWindowOfLaps)
 {
     car(u"7"_qs, u"100 100 100 100"_qs);

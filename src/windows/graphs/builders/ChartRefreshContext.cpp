@@ -146,6 +146,12 @@ bool isCautionLap(const TLapTimes &lap)
     return lap.TrackStatus != green && flagLetter(lap.TrackStatus.text()) == u'Y';
 }
 
+bool followsUnseenLap(std::span<const TLapTimes> laps, int number)
+{
+    const TLapTimes &before = laps[size_t(number) - 1];
+    return number > 1 && before.LapTime <= 0 && before.ElapsedTime <= 0;
+}
+
 Color graphColorOf(const TCompetitorInfo &car)
 {
     if (const qint64 place = paletteColorOf(car); place >= 0)

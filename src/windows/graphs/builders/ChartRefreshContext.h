@@ -19,6 +19,8 @@ int teamClass(); ///< -1 without a team car
 /// time since the last car that stopped, and would flatten all the others.
 bool isGapOnRoad(qint64 gap, const TLapTimes &lap);
 bool isCautionLap(const TLapTimes &lap);
+/// As for who joins late: a line from an earlier lap would show what never was.
+bool followsUnseenLap(std::span<const TLapTimes> laps, int number);
 
 /// The colour that a car has in every chart where no other one looks like it.
 Color graphColorOf(const TCompetitorInfo &car);

@@ -172,12 +172,15 @@ private:
     // Points
 
     void addPoint(ChartSeries &series, double x, qint64 time, std::optional<qint64> reference,
-                  Color color = SeriesColor) const
+                  Color color = SeriesColor, bool startsAnew = false) const
     {
         if (!reference || time <= 0)
             return;
         const qint64 gap = time - *reference;
-        series.points.push_back({x, m_context.seconds(m_options.leaderOnTop ? -gap : gap), color});
+        series.points.push_back({.x = x,
+                                 .y = m_context.seconds(m_options.leaderOnTop ? -gap : gap),
+                                 .color = color,
+                                 .startsAnew = startsAnew});
     }
 
     /// From a lap on, for somebody who runs so many laps and so much time behind the car.
@@ -231,7 +234,8 @@ private:
             m_lapsBehind = std::max(m_lapsBehind, leadersLap - number + 1);
             m_highestLap = std::max(m_highestLap, number);
             addPoint(series, m_context.x(number, lap), lap.ElapsedTime,
-                     referenceTime(number, leadersLap), m_context.pointColor(lap));
+                     referenceTime(number, leadersLap), m_context.pointColor(lap),
+                     followsUnseenLap(laps, number));
         }
         extrapolate(series, car, car.Laps + 1);
         for (const ChartPoint &point : series.points)

@@ -6,6 +6,7 @@
 #include "Numbers.h"
 #include "Registry.h"
 #include "SectionTimes.h"
+#include "Stints.h"
 
 #include <map>
 #include <ranges>
@@ -83,8 +84,9 @@ bool isUnusual(const ChartRefreshContext &context, const Car &car, int number)
 void addOfLap(const ChartRefreshContext &context, ChartSeries &series, const Car &car, int number,
               double x, double value)
 {
-    series.points.push_back(
-        {x, value, context.pointColor(car.LapList[number]), isUnusual(context, car, number)});
+    series.points.push_back({x, value, context.pointColor(car.LapList[number]),
+                             isUnusual(context, car, number),
+                             !context.options.sorted && followsUnseenLap(lapsOf(car), number)});
 }
 
 void addLapTime(const ChartRefreshContext &context, ChartSeries &series, const Car &car, int number,
@@ -132,9 +134,10 @@ void addAverages(const ChartRefreshContext &context, ChartSeries &series, const 
     for (const int number : numbers) {
         const TLapTimes &lap = laps[number];
         // A stint's average begins with the second lap after the stop, or after the first way out.
+        // Nobody knows in which stint an earlier lap was when there are unseen ones between.
         if (byStint && number > 1
             && (isPitLap(laps[number - 1]) || isPitLap(laps[number - 2])
-                || (number == 2 && !context.isRace())))
+                || (number == 2 && !context.isRace()) || followsUnseenLap(lapsOf(car), number)))
             sum = count = 0;
         if (!HasTime(lap.LapTime) || context.isLeftOutAsTow(lap.GapOnTrack))
             continue;
@@ -148,8 +151,10 @@ void addAverages(const ChartRefreshContext &context, ChartSeries &series, const 
         else if (options.sorted)
             series.points.push_back({double(count), value});
         else
-            series.points.push_back(
-                {.x = double(number), .y = value, .isUnusual = isUnusual(context, car, number)});
+            series.points.push_back({.x = double(number),
+                                     .y = value,
+                                     .isUnusual = isUnusual(context, car, number),
+                                     .startsAnew = followsUnseenLap(lapsOf(car), number)});
     }
     if (options.sorted && options.byDriver)
         rank(series, context);
@@ -182,14 +187,22 @@ void BuildLapTimeVsLspChart(ChartRefreshContext &context)
     context.chart.bottom = {u"Laps Since Pit"_qs, ChartAxis::WholeNumber};
     for (const Car *car : context.cars) {
         ChartSeries &series = context.SetupCarPointSeries(*car);
-        const int end = int(lapsOf(*car).size());
-        for (int number = 1, pitLap = 0; number < end; ++number) {
-            const TLapTimes &lap = car->LapList[number];
+        const std::span<const TLapTimes> laps = lapsOf(*car);
+        bool isKnown = true; // whether pitLap was the last one
+        for (int number = 1, pitLap = 0; number < int(laps.size()); ++number) {
+            const TLapTimes &lap = laps[size_t(number)];
+            if (followsUnseenLap(laps, number)) {
+                pitLap = car->LastPitLap;
+                isKnown = IsLastStopKnown(*car) && pitLap < number;
+            }
             if (lap.LapTime <= 0)
                 continue;
-            addLapTime(context, series, *car, number, number - pitLap);
-            if (isPitLap(lap))
+            if (isKnown)
+                addLapTime(context, series, *car, number, number - pitLap);
+            if (isPitLap(lap)) {
                 pitLap = number;
+                isKnown = true;
+            }
         }
     }
 }

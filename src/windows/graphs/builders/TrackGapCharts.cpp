@@ -6,7 +6,6 @@
 #include "Vocabulary.h"
 
 #include <cmath>
-#include <ranges>
 
 namespace {
 
@@ -57,10 +56,15 @@ void BuildGapOnTrackChart(ChartRefreshContext &context)
             context.lineGaps.fill(context, *car, series);
             continue;
         }
-        for (const TLapTimes &lap : laps | std::views::drop(1)) {
+        bool startsAnew = false;
+        for (int number = 1; number < int(laps.size()); ++number) {
+            const TLapTimes &lap = laps[size_t(number)];
+            startsAnew |= followsUnseenLap(laps, number);
             if (lap.LapTime > 0 && lap.GapOnTrack > 0 && isGapOnRoad(lap.GapOnTrack, lap))
-                series.points.push_back({context.x(lap.LeaderLap, lap),
-                                         context.seconds(lap.GapOnTrack), context.pointColor(lap)});
+                series.points.push_back({.x = context.x(lap.LeaderLap, lap),
+                                         .y = context.seconds(lap.GapOnTrack),
+                                         .color = context.pointColor(lap),
+                                         .startsAnew = std::exchange(startsAnew, false)});
         }
     }
     context.limitToLastLaps(lastLap, atEachLine);
@@ -95,7 +99,7 @@ void BuildGapToLeaderChart(ChartRefreshContext &context)
             series.points.push_back({.x = context.x(leadersLap, lap),
                                      .y = context.seconds(lap.ElapsedTime - leading->ElapsedTime),
                                      .color = context.pointColor(lap),
-                                     .startsAnew = isLapped});
+                                     .startsAnew = isLapped || followsUnseenLap(laps, number)});
         }
     }
     context.limitToLastLaps(inClass && !ours.Number.isEmpty()
