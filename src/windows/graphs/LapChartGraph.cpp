@@ -11,18 +11,6 @@
 
 #include <QScopedValueRollback>
 
-namespace {
-
-/// Here the car's colour on the map holds over the one chosen for graphs.
-Color colorOf(const TCompetitorInfo *car)
-{
-    if (!car)
-        return Black;
-    return car->CarColor != DefaultCarColor ? car->CarColor : graphColorOf(*car);
-}
-
-} // namespace
-
 TfrmLapChartGraph::TfrmLapChartGraph()
     : ChartWindow(u"frmLapChartGraph"_qs, u"Graph"_qs),
       mnuClasses(u"mnuClasses"_qs, u"Classes"_qs, u"ClassMenus.ini"_qs)
@@ -120,14 +108,22 @@ void TfrmLapChartGraph::buildChart()
         chart.subtitle = u"Right-click > Add All Cars"_qs;
     chart.bottom = {u"Lap"_qs, ChartAxis::WholeNumber};
     chart.left = {.title = u"Position"_qs, .scale = ChartAxis::WholeNumber, .inverted = true};
+    std::vector<const TCompetitorInfo *> cars; // in the order that colours the other graphs, too
+    for (const TCompetitorInfo &car : DisplayCompetitors()) {
+        if (std::ranges::find(m_cars, car.Number, &ChartedCar::number) != m_cars.end())
+            cars.push_back(&car);
+    }
+    const CarColors colors = distinctColors(cars);
     for (const auto &[number, inClass] : m_cars) {
         const TCompetitorInfo *car = shownCar(number);
-        ChartSeries &series =
-            chart.series.emplace_back(ChartSeries{.title = u"Car_"_qs + number,
-                                                  .owner = number,
-                                                  .color = colorOf(car),
-                                                  .lineWidth = 3,
-                                                  .standsOut = isFirstTeamCar(number)});
+        // Here the car's colour on the map holds over the one chosen for graphs.
+        const bool hasMapColor = car && car->CarColor != DefaultCarColor;
+        ChartSeries &series = chart.series.emplace_back(
+            ChartSeries{.title = u"Car_"_qs + number,
+                        .owner = number,
+                        .color = hasMapColor ? car->CarColor : colors.value(car, Black),
+                        .lineWidth = 3,
+                        .standsOut = isFirstTeamCar(number)});
         if (!car)
             continue;
         for (int lap = 0; const TLapTimes &times : lapsOf(*car)) {

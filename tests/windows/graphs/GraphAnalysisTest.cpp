@@ -2,6 +2,7 @@
 
 #include "GraphAnalysis.h"
 #include "LapChartGraph.h"
+#include "NamedColors.h"
 #include "ScriptedDialogs.h"
 #include "SettingsFile.h"
 
@@ -263,6 +264,7 @@ TEST_F(GraphWindow, TheLapChartGraphKeepsEachCarAsItWasAdded)
     TCompetitorInfo &ours = car(u"55"_qs, u"99 80"_qs, u"GTD"_qs);
     ours.LapList[1].ClassPosition = 2;
     TeamCarIndex = 2;
+    Palette = {Red, Blue};
     TfrmLapChartGraph graph;
     graph.show();
     answer(graph.mnuAddCar, {u"12 99,12"_qs});
@@ -270,6 +272,7 @@ TEST_F(GraphWindow, TheLapChartGraphKeepsEachCarAsItWasAdded)
     EXPECT_EQ(titles(graph.chart()), u"Car_12|Car_99|Car_55"_qs);
     EXPECT_EQ(points(graph.chart().series[0]), u"1:2 2:3"_qs);
     EXPECT_EQ(points(graph.chart().series[2]), u"1:2"_qs);
+    EXPECT_NE(graph.chart().series[0].color, graph.chart().series[2].color);
     EXPECT_EQ(CompetitorList.size(), 3);
     graph.mnuClearAll.click();
     EXPECT_TRUE(graph.chart().series.empty());

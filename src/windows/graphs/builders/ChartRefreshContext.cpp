@@ -52,6 +52,14 @@ qint64 paletteColorOf(const TCompetitorInfo &car)
     return qint64(key % size_t(Palette.size()));
 }
 
+/// The colour that a car has in every chart where no other one looks like it.
+Color graphColorOf(const TCompetitorInfo &car)
+{
+    if (const qint64 place = paletteColorOf(car); place >= 0)
+        return Palette[place];
+    return car.GraphColor >= 0 ? car.GraphColor : car.CarColor;
+}
+
 /// Whether two lines can be told apart. The eye sees green best, and blue beside red the less.
 bool areDistinct(Color one, Color other)
 {
@@ -62,29 +70,6 @@ bool areDistinct(Color one, Color other)
     return (2 + red) * square(a.red() - b.red()) + 4 * square(a.green() - b.green())
         + (3 - red) * square(a.blue() - b.blue())
         >= square(LeastDistance);
-}
-
-/// A car that would look like another one takes the next colour of the palette that is free.
-CarColors distinctColors(const std::vector<const TCompetitorInfo *> &cars)
-{
-    CarColors colors;
-    std::vector<Color> taken;
-    for (const TCompetitorInfo *car : cars) {
-        const Color color = colors[car] = graphColorOf(*car);
-        if (paletteColorOf(*car) < 0)
-            taken.push_back(color);
-    }
-    for (const TCompetitorInfo *car : cars) {
-        const qint64 own = paletteColorOf(*car);
-        for (qint64 step = 0; own >= 0 && step < Palette.size(); ++step) {
-            const Color color = Palette[(own + step) % Palette.size()];
-            if (std::ranges::all_of(taken, [&](Color it) { return areDistinct(it, color); })) {
-                taken.push_back(colors[car] = color);
-                break;
-            }
-        }
-    }
-    return colors;
 }
 
 /// Those that come and go on the track are told apart from all cars: each keeps its colour.
@@ -152,11 +137,26 @@ bool followsUnseenLap(std::span<const TLapTimes> laps, int number)
     return number > 1 && before.LapTime <= 0 && before.ElapsedTime <= 0;
 }
 
-Color graphColorOf(const TCompetitorInfo &car)
+CarColors distinctColors(const std::vector<const TCompetitorInfo *> &cars)
 {
-    if (const qint64 place = paletteColorOf(car); place >= 0)
-        return Palette[place];
-    return car.GraphColor >= 0 ? car.GraphColor : car.CarColor;
+    CarColors colors;
+    std::vector<Color> taken;
+    for (const TCompetitorInfo *car : cars) {
+        const Color color = colors[car] = graphColorOf(*car);
+        if (paletteColorOf(*car) < 0)
+            taken.push_back(color);
+    }
+    for (const TCompetitorInfo *car : cars) {
+        const qint64 own = paletteColorOf(*car);
+        for (qint64 step = 0; own >= 0 && step < Palette.size(); ++step) {
+            const Color color = Palette[(own + step) % Palette.size()];
+            if (std::ranges::all_of(taken, [&](Color it) { return areDistinct(it, color); })) {
+                taken.push_back(colors[car] = color);
+                break;
+            }
+        }
+    }
+    return colors;
 }
 
 ChartRefreshContext::ChartRefreshContext(Chart &chart, const GraphOptions &options,

@@ -22,9 +22,9 @@ bool isCautionLap(const TLapTimes &lap);
 /// As for who joins late: a line from an earlier lap would show what never was.
 bool followsUnseenLap(std::span<const TLapTimes> laps, int number);
 
-/// The colour that a car has in every chart where no other one looks like it.
-Color graphColorOf(const TCompetitorInfo &car);
 using CarColors = QHash<const TCompetitorInfo *, Color>;
+/// A car that would look like another one takes the next colour of the palette that is free.
+CarColors distinctColors(const std::vector<const TCompetitorInfo *> &cars);
 
 /// Time of day and elapsed time of a moment, in time units.
 struct ChartMoment
