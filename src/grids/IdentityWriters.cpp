@@ -153,7 +153,7 @@ ResultsCell timeOfDay(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const TSessionInfo &session = context.session;
     const auto time = double(timeOfDayAt(car.ElapsedTime));
-    return car.ElapsedTime < 0
+    return car.ElapsedTime < 0 || session.StartTimeOfDay <= 0
         ? QString()
         : FormatSeconds(std::fmod(time / unitsPerSecond(session), SecondsPerDay), true,
                         timeDigits(session));

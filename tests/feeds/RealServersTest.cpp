@@ -26,6 +26,7 @@ constexpr auto Entries = "SELECT Number, Class FROM Competitors ORDER BY Number"
 constexpr auto Stints = "SELECT Number, Status, EndLap, EndTime FROM Stints ORDER BY Number";
 constexpr auto Sections = "SELECT Section, Lap, SectionTime FROM SectionLog";
 constexpr auto Crossings = "SELECT TimeLine, Lap FROM LineCrossingLog";
+constexpr auto Finishers = "SELECT Number, TrackStatus FROM Session ORDER BY Rank";
 constexpr auto Flags = "SELECT TrackStatus FROM FlagTimes ORDER BY IDX";
 
 // clang-format off
@@ -121,6 +122,25 @@ $B,1,"Race"
 $A,"9","9",1,"Ann","Lee","",1
 $F,9999,"00:00:00","12:00:00","00:00:00","      ")",
      {{"SELECT Number, Rank FROM Session ORDER BY Rank", "5|1, 7|2, 8|3, 9|4"}}},
+    {"whoComesUnderTheCheckeredFlagHearsTheClockFirst", R"(
+$V|N|1||0|0|Connected (track
+$F,9999,"00:00:00","10:31:01","00:31:01","Finish"
+$B,1,"Race"
+$G,3,"8",10,"00:30:20.000"
+$G,2,"7",11,"00:31:00.000"
+$G,1,"5",11,"00:30:40.000"
+$F,9999,"00:00:00","10:31:02","00:31:02","Finish")",
+     {{Finishers, "5|K, 7|K, 8|"}}},
+    {"whoComesWhenTheTrackIsColdFindsTheFinishers", R"(
+$V|N|1||0|0|Connected (track
+$B,1,"Race"
+$G,1,"5",11,"00:30:40.000"
+$G,2,"7",11,"00:31:00.000"
+$G,3,"8",2,"00:05:00.000"
+$F,9999,"00:00:00","12:00:00","00:00:00","      ")",
+     {{Finishers, "5|K, 7|K, 8|"},
+      {"SELECT Number, Status FROM Session ORDER BY Rank", "5|Active, 7|Active, 8|"},
+      {"SELECT max(TOD) FROM SessionLog", "0"}}},
     {"aCarPassesBeforeTheFirstHeartbeat", R"(
 $V|N|1||0|0|Connected (track
 $G,1,"5",3,"00:05:00.000"

@@ -120,13 +120,15 @@ void TRMON::decode(const QString &packet)
 void TRMON::take(const RecordType &type, const QString &packet)
 {
     // A first run has nothing to be mixed up with: only its results wait for the heartbeat.
-    const bool isFirst =
-        m_opening && !m_opening->hasHeartbeat && SessionRecord.CurrentDateTime <= 0;
+    const bool isFirst = m_opening && isOpeningOfFirstRun();
     const bool isResult = type.box == FilterRace || type.box == FilterPractice;
     const bool isLive =
         type.box == FilterHeartbeat || type.box == FilterPassings || type.box == FilterCount;
-    if (m_opening && type.box != FilterRun && type.box != FilterInit
-        && (!isFirst || isResult || isLive)) {
+    if (isFirst && type.box == FilterHeartbeat && m_opening->records.isEmpty()
+        && !m_opening->beginsWithClock) {
+        m_opening->beginsWithClock = true;
+    } else if (m_opening && type.box != FilterRun && type.box != FilterInit
+               && (!isFirst || isResult || isLive)) {
         m_opening->records += packet;
         const bool isOver = isFirst ? isLive
                                     : type.box == FilterHeartbeat
@@ -167,9 +169,15 @@ bool TRMON::opensWithGrid() const
            });
 }
 
+bool TRMON::isOpeningOfFirstRun() const
+{
+    return m_opening->beginsWithClock
+        || (!m_opening->hasHeartbeat && SessionRecord.CurrentDateTime <= 0);
+}
+
 void TRMON::endOpening()
 {
-    const bool isFirst = !m_opening->hasHeartbeat && SessionRecord.CurrentDateTime <= 0;
+    const bool isFirst = isOpeningOfFirstRun();
     const QStringList records = std::exchange(m_opening, {})->records;
     // The heartbeat comes first: it may be that of the past, or of the next run.
     QStringList heartbeats, others;

@@ -37,6 +37,7 @@ protected:
         QStringList records;
         bool hasHeartbeat = false; ///< a second one shows that it is over
         bool isRunTold = false; ///< names come again, but the clock tells whether it is the same
+        bool beginsWithClock = false; ///< of a first run: its results still come
     };
     std::optional<Opening> m_opening;
 
@@ -120,6 +121,7 @@ private:
     void decode(const QString &packet);
     void take(const RecordType &type, const QString &packet);
     bool opensWithGrid() const;
+    bool isOpeningOfFirstRun() const;
     void endOpening(); ///< its records are of the run that is there now
     void joinLate(QStringList &records, bool isRunning);
     void decodeRecord(const RecordType &type, const QString &packet);

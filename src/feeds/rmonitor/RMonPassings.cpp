@@ -32,11 +32,14 @@ namespace {
 constexpr qint64 Day = 86'400'000;
 constexpr qint64 PitLapTimeThreshold = 1'800'000; ///< a longer lap holds a stop
 
-/// A time of the race as a time of day; the feed's clock while the start is not known.
-qint64 timeOfDay(qint64 elapsed)
+/// A time of the race as a time of day. While the start is not known that is the feed's clock, or
+/// none for a lap of the standings.
+qint64 timeOfDay(qint64 elapsed, bool isOld)
 {
     const TSessionInfo &session = SessionRecord;
-    return session.StartTimeOfDay < 1 ? session.FeedTimeOfDay : timeOfDayNow(elapsed) % Day;
+    if (session.StartTimeOfDay < 1)
+        return isOld ? 0 : session.FeedTimeOfDay;
+    return timeOfDayNow(elapsed) % Day;
 }
 
 /// The lap time that the record tells, or else the total times; 0 = none. Only in a race the first
@@ -193,25 +196,28 @@ void crossControlLine(TCompetitorInfo &car, qint64 elapsed, bool isOld)
     FormatIntervalAhead(car);
 }
 
-/// At its mean pace the car should have come round twice since the standings' lap.
+/// At its mean pace the car should have come round twice since the standings' lap. When the session
+/// is over its clock may be gone, but not the leader's time.
 bool hasLongStopped(const RMonLap &lap)
 {
-    return lap.number > 0 && elapsedNow() - lap.elapsed > 2 * lap.elapsed / lap.number;
+    const TCompetitorInfo *leader = liveLeader();
+    const qint64 present = std::max(elapsedNow(), leader ? leader->ElapsedTime : 0);
+    return lap.number > 0 && present - lap.elapsed > 2 * lap.elapsed / lap.number;
 }
 
-/// Nobody takes the checkered flag before the winner does.
-bool isBeforeFinish(qint64 elapsed)
+/// On a lap of the standings. Nobody takes the checkered flag before the winner does.
+QString flagThen(qint64 elapsed)
 {
+    const TSessionInfo &session = SessionRecord;
+    if (!isRace() || !isFlag(session.TrackStatus, u"KC"))
+        return session.TrackStatus;
     const TCompetitorInfo *leader = liveLeader();
-    return isRace() && isFlag(SessionRecord.TrackStatus, u"KC") && leader
-        && elapsed < leader->ElapsedTime;
+    return leader && elapsed < leader->ElapsedTime ? session.PreviousTrackStatus : u"K"_qs;
 }
 
 void passLine(TCompetitorInfo &car, qint64 elapsed, bool isOld)
 {
-    const TSessionInfo &session = SessionRecord;
-    car.TrackStatus =
-        isOld && isBeforeFinish(elapsed) ? session.PreviousTrackStatus : session.TrackStatus;
+    car.TrackStatus = isOld ? flagThen(elapsed) : SessionRecord.TrackStatus;
     car.LapStartTime = elapsed;
     setRunning(car);
     crossControlLine(car, elapsed, isOld);
@@ -226,7 +232,7 @@ void recordLap(TCompetitorInfo &car, const RMonLap &told, bool isOld)
     lap.LapNumber = told.number;
     lap.LapTime = told.time;
     lap.ElapsedTime = told.elapsed;
-    lap.TOD = car.TOD = timeOfDay(told.elapsed);
+    lap.TOD = car.TOD = timeOfDay(told.elapsed, isOld);
     lap.Struck = 0;
     if (!isOld || isFlag(car.TrackStatus, u"K")) {
         lap.LapStatus = endsInPits(car, told.number) ? inPits : timed;
