@@ -141,6 +141,17 @@ $F,9999,"00:00:00","12:00:00","00:00:00","      ")",
      {{Finishers, "5|K, 7|K, 8|"},
       {"SELECT Number, Status FROM Session ORDER BY Rank", "5|Active, 7|Active, 8|"},
       {"SELECT max(TOD) FROM SessionLog", "0"}}},
+    {"whoComesUnderTheWhiteFlagSeesTheFinish", R"(
+$V|N|1||0|0|Connected (track
+$B,1,"Race"
+$G,1,"5",10,"00:28:00.000"
+$G,2,"7",10,"00:28:50.000"
+$F,9999,"00:00:00","10:29:00","00:29:00","White "
+$F,9999,"00:00:00","10:30:40","00:30:40","Finish"
+$J,"5","00:02:40.100","00:30:40.100"
+$G,1,"5",11,"00:30:40.100")",
+     {{Finishers, "5|K, 7|"},
+      {Flags, "White, Checkered"}}},
     {"aCarPassesBeforeTheFirstHeartbeat", R"(
 $V|N|1||0|0|Connected (track
 $G,1,"5",3,"00:05:00.000"

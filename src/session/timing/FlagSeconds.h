@@ -8,11 +8,12 @@
 #include "Vocabulary.h"
 
 /// The flag that the clocks go by: the white flag ends no period, so under it that is the one
-/// before.
+/// before, if anybody has seen it.
 inline QChar runningFlag(const TSessionInfo &session)
 {
     const QChar flag = flagLetter(session.TrackStatus);
-    return flag == u'W' ? flagLetter(session.PreviousTrackStatus) : flag;
+    const bool isBefore = flag == u'W' && !session.PreviousTrackStatus.isEmpty();
+    return isBefore ? flagLetter(session.PreviousTrackStatus) : flag;
 }
 
 /// The one whose total grows. TimeGear counts the time under white in none.
