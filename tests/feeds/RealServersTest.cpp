@@ -152,6 +152,16 @@ $J,"5","00:02:40.100","00:30:40.100"
 $G,1,"5",11,"00:30:40.100")",
      {{Finishers, "5|K, 7|"},
       {Flags, "White, Checkered"}}},
+    {"whoComesDuringAStopSeesTheCarOnTheTrackAgain", R"(
+$V|N|1||0|0|Connected (track
+$B,1,"Race"
+$T,"X","Road","2.000",6,"LAP","SF","SF",126720,"S01","SF","T1",63360,"S02","T1","SF",63360,"P1","PI","SFP",3937,"P2","SFP","PO",3937,"PIT","PI","PO",7874
+$G,1,"7",9,"00:12:00.000"
+$F,9999,"00:17:00","10:13:00","00:13:00","Green"
+$L,"7","PO","POP","06/15/2024","10:13:10.000",1,"A"
+$L,"7","T1","","06/15/2024","10:13:40.000",1,"A"
+$L,"7","SF","SFT","06/15/2024","10:14:10.000",1,"A")",
+     {{"SELECT Section, LapStatus FROM SectionLog", "OL|T, S02|T"}}},
     {"aCarPassesBeforeTheFirstHeartbeat", R"(
 $V|N|1||0|0|Connected (track
 $G,1,"5",3,"00:05:00.000"

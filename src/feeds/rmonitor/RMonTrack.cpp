@@ -37,6 +37,11 @@ void nameLines(const DynArray<TSectionData> &sections)
             PitOutLine = section.EndLine;
         }
     }
+    // Who joins late may not hear of its role before the next stop.
+    const QString inPitLane = track.ControlLine + u'P';
+    for (const TSectionData &section : sections)
+        if (section.SectionType == u"P" && section.EndLine == inPitLane)
+            track.PitControlLine = inPitLane;
 }
 
 } // namespace
