@@ -518,6 +518,19 @@ $R|N|4|RA01|Cup|C|Race|R|666D6620
 $H|N|4|RA01|G|666D6648|61A80|FFFF)",
      {{Entries, "8|GTD"},
       {"SELECT SessionCode, \"End\" FROM SectionInfo WHERE Name = 'S01'", "RA01|T2"}}},
+    {"whoComesInLapOneMeetsTheCarsThere", R"(
+$R|N|3|RC01|Cup|C|Race|R|666D6620
+$T|N|3|RC01|X|Road|2.000|2|S01|63360|SF|T1|S02|63360|T1|SF
+$H|N|3|RC01|G|666D6648|61A80|FFFF
+$C|N|0|RC01|1|7|1|0|0|0|T|22550F6|0|0|0|0|0|1||Active|G|0|0|2|0|A B|FFFF
+$L|N|3|RC01|7|1|T1|A|7A120|G|T
+$S|N|3|RC01|7|1|S01|157CCB20|7A120|0
+$L|N|3|RC01|7|1|SF|A|AAE60|G|T
+$S|N|3|RC01|7|1|S02|157FD860|30D40|0
+$C|N|1|RC01|1|7|1|1|AAE60|AAE60|T|22550F6|0|0|0|0|0|1||Active|G|0|0|2|1|A B|FFFF)",
+     {{Sections, "S01|1|500000, S02|1|200000"},
+      {Crossings, "T1|1, SF|2"},
+      {"SELECT StartRank, StartLap FROM Stints", "2|1"}}},
     {"theWayOutIsLapOneInTimeGear", R"(
 $R|N|3|PR01|Cup|C|Practice 1|P|666D6620
 $T|N|3|PR01|X|Road|2.000|2|S01|63360|SF|T1|S02|63360|T1|SF

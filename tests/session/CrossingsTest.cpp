@@ -153,6 +153,7 @@ TEST_F(Crossings, tooFastToBeTrueGiveNoBest)
 TEST_F(Crossings, giveReferenceTimes)
 {
     TCompetitorInfo &car = addCar(u"7"_qs);
+    car.Position = 1;
     // The mean of the last three; 60 s is no time at speed.
     drive(car,
           {{40'000, 31'000, 32'000},

@@ -63,7 +63,10 @@ int countLap(const LineCrossing &crossing, bool isPassage)
     const TCompetitorInfo &car = crossing.car;
     if (car.Laps == 0 && isFlag(crossing.record.TrackStatus, u"U"))
         return 0;
-    const int lap = car.Laps > 0 ? std::max(car.CurrentLap, car.Laps + 1) : firstLaps(car);
+    // Who joined since the start meets the cars on their first lap.
+    const int first = isRace() && SessionRecord.JoinedSeconds > 0 ? 1 : 0;
+    const int lap =
+        car.Laps > 0 ? std::max(car.CurrentLap, car.Laps + 1) : std::max(first, firstLaps(car));
     if (lap == 0)
         return isPassage || startsAheadOfLine(crossing) ? 1 : 0;
     // The race record may have counted this passage already.

@@ -58,6 +58,12 @@ qint32 placeNow(const TCompetitorInfo &car)
     return car.Position;
 }
 
+/// Who joins in lap 1 meets the cars when places have changed already.
+qint32 placeAtStart(const TCompetitorInfo &car, qint32 time)
+{
+    return time == 0 && isRace() ? qint32(car.StartPosition) : placeNow(car);
+}
+
 struct StintStart
 {
     qint32 time = 0;
@@ -90,7 +96,7 @@ TStint &beginStint(TStint &stint, TCompetitorInfo &car, qint32 time, qint32 lap,
     stint.StartTime = time < 0 ? lastSeen(car) : time;
     stint.StartLap = lap < 0 ? car.CurrentLap : lap;
     stint.StartTOD = moment < 0 ? MomentOf(stint.StartTime) : moment;
-    stint.StartRank = rank < 1 ? placeNow(car) : rank;
+    stint.StartRank = rank < 1 ? placeAtStart(car, stint.StartTime) : rank;
     stint.TireType = car.TireType;
     car.StintStartTime = stint.StartTime;
     MarkChanged(Derived::StintStatistics);
