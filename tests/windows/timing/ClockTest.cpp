@@ -270,6 +270,16 @@ TEST_F(ClockTest, aPenaltyBeginsAlsoOnAMapThatIsOutOfView)
     EXPECT_EQ(window->clock().caption, u"Penalty Clock - started at: 14:00:00"_qs);
 }
 
+TEST_F(ClockTest, theFirstOneOpensLikeOtherWindowsOverTheMainOne)
+{
+    TfrmCustomWindow window;
+    window.kindName = window.name();
+    const Form closed(u"frmOther"_qs); // neither has ever had a place
+    window.setSection(u"Clock_0"_qs);
+    window.LoadSettings(SettingsFile(MainSettingsFile()));
+    EXPECT_FALSE(window.hasPlace()) << "it would hide the menu";
+}
+
 TEST_F(ClockTest, aWindowKeepsItsSettingsUnlessItCountsDown)
 {
     const QString section = u"Clock_0"_qs;

@@ -230,7 +230,8 @@ void TfrmCustomWindow::LoadSettings(const SettingsFile &settings)
             m_clock.BaseTextColor = Black;
         }
         LoadMenuChecks(mnuType, program, DefaultSection);
-        stepAside(*this);
+        if (hasPlace())
+            stepAside(*this);
     }
     keepStages(own);
     mnuLabelLocation.setEnabled(mnuIncludeTypeLabel.isChecked());
