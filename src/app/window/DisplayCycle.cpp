@@ -57,8 +57,6 @@ QString sessionCaption(const FeedMarks &feed)
     else if (feed.isConnected && feed.server != DefaultFeedServer)
         caption += u" * Connected to: "_qs + feed.server;
     caption += feedMarks(feed);
-    if (feed.isConnected)
-        caption += u" (RMON)"_qs;
     if (!feed.sessionFilter.isEmpty())
         caption.prepend(u"[ %1 ONLY ] "_qs.arg(feed.sessionFilter));
     if (feed.isReplay)
