@@ -97,6 +97,10 @@ TEST_F(Road, underRedTheGapsAreThoseOfCarsThatRollOn)
         EXPECT_EQ(gap(next, car), 8'000);
         EXPECT_GT(gap(car, next), 60'000);
     }
+    cross(car, u"PI"_qs, 300'000);
+    car.Status = CarStatus::InPits;
+    MarkChanged(Derived::Ways);
+    EXPECT_EQ(nearestRoadGap(next, car), 60'000) << "it comes to the pits, too";
 }
 
 TEST_F(Road, aStopBehindTheSafetyCarEndsInFrontOfTheQueue)

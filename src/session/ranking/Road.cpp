@@ -169,12 +169,15 @@ std::optional<qint64> gapBetween(const TCompetitorInfo &car, const TCompetitorIn
     const Way *own = wayOf(car), *its = wayOf(other);
     if (!own || !its)
         return {};
-    qint64 now = reds.leftOut(elapsedNow(ShownSession()));
+    const qint64 elapsed = elapsedNow(ShownSession());
+    Way::Passage latest{-1, reds.leftOut(elapsed), false, reds.outAt(elapsed)};
     for (const Way *way : {own, its})
-        if (way->newest()->time != Now)
-            now = std::max(now, way->newest()->time); // the clock ticks in seconds
+        if (way->newest()->time != Now && way->newest()->isLaterThan(latest))
+            latest = *way->newest(); // the clock ticks in seconds
+    const qint64 now = latest.time;
     Way::Passage seen = *own->newest();
-    seen.time = std::min(now, seen.time);
+    if (seen.time == Now)
+        std::tie(seen.time, seen.underRed) = std::tie(latest.time, latest.underRed);
     Way::Place passed = its->find(seen.line, its->newest());
     if (passed == its->newest() && passed->isLaterThan(seen))
         passed = its->find(seen.line, passed + 1); // it follows: a lap before it was ahead
