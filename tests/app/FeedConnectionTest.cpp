@@ -226,6 +226,22 @@ TEST_F(FeedConnectionTest, aRunThatWasJoinedAgainHasBothHalvesInItsLog)
     EXPECT_EQ(feedOf(race).join(), firstHalf + m_sent);
 }
 
+TEST_F(FeedConnectionTest, aRunHasOneLogWhenTheUserConnectsAgain)
+{
+    QTcpSocket *client = connectProgram();
+    ASSERT_TRUE(client);
+    sendAndDecode(client, "$B,8,\"Race\"\r\n" + heartbeat("Green "));
+    MenuItem &item = program().window.menu.mnuConnecttoTimingScoring;
+    item.click();
+    ScriptedDialogs user;
+    user.texts = {u"127.0.0.1"_qs, program().feed.server().port};
+    item.click();
+    client = nextClient();
+    ASSERT_TRUE(client);
+    sendAndDecode(client, heartbeat("Finish") + heartbeat("      "));
+    EXPECT_EQ(feedOf(u"Race()-Race_(RMON)_2025-06-14.log"_qs).join(), m_sent);
+}
+
 TEST_F(FeedConnectionTest, anotherRunTakesALogOfItsOwn)
 {
     QTcpSocket *client = connectProgram();

@@ -150,10 +150,10 @@ void FeedLogs::connectionBegins()
     passOn(RelayServer::Banner + "\r\n");
 }
 
-bool FeedLogs::open(const LoggedSession &session)
+bool FeedLogs::open(const LoggedSession &session, const QString &file)
 {
     const QString tail = u"%1 (%2 @%3"_qs.arg(session.title(), serverTitle(), localDateAndTime());
-    return log.open(session.log(),
+    return log.open(file,
                     {.ofNew = u"*** New Session - "_qs + tail,
                      .afterFailure = u"*** New Session (append failed) - "_qs + tail});
 }
@@ -172,9 +172,13 @@ void FeedLogs::OpenNewLogFile()
     const QMutexLocker lock(&m_lock);
     if (log.isOpen() && (m_session.sessionCode == u"new" || isFeedAhead()))
         return;
+    // After a new connection the run goes on where it began: all of that gets its name at the end.
+    const QString common = m_session.commonLog();
+    const bool goesOn = !log.isOpen() && m_holdsSession && log.fileName() == log.ownName(common);
+    const QString file = goesOn ? common : m_session.log();
     m_holdsSession = true;
-    if (!open(m_session))
-        m_program.window.addAnnouncement(u"The log %1 can't be written."_qs.arg(m_session.log()));
+    if (!open(m_session, file))
+        m_program.window.addAnnouncement(u"The log %1 can't be written."_qs.arg(file));
 }
 
 bool FeedLogs::takesSession(const QString &code) const
@@ -205,7 +209,8 @@ void FeedLogs::announceRun(const AnnouncedRun &former, const AnnouncedRun &run, 
         formatDateTime(u"h:mm:ss.zzz"_qs, now()), sessionOf(former, m_session).fullTitle()));
     const bool heldSession = std::exchange(m_holdsSession, true);
     m_begun.append({m_receivedBytes + lineSize, heldSession ? log.fileName() : QString()});
-    open(sessionOf(run, m_session));
+    const LoggedSession session = sessionOf(run, m_session);
+    open(session, session.log());
 }
 
 qint64 FeedLogs::decodedBytes()

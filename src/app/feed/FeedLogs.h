@@ -79,7 +79,7 @@ private:
     void passOn(QByteArrayView lines);
     qint64 decodedBytes();
     bool isFeedAhead(); ///< it has begun a run that decoding has not passed yet
-    bool open(const LoggedSession &session);
+    bool open(const LoggedSession &session, const QString &file);
 
     /// The finished log under its final name; empty when there is none, or no server that could
     /// send more.
