@@ -99,11 +99,17 @@ TEST_P(BothFormatsPlaybackTest, givesTheLapsOfTheRealSessionAndLeavesItsFilesAlo
     EXPECT_TRUE(SessionDatabase.file().endsWith(u"_replay.abs"));
     EXPECT_EQ(SessionLogTable.count(), rows);
     EXPECT_EQ(indexCount(), indexes);
+    EXPECT_EQ(QDir(DataFolder).entryList({u"*_replay.abs"_qs}).size(), 1);
     for (const QString &file : written.keys())
         EXPECT_EQ(QFileInfo(file).lastModified(), written[file]) << file.toStdString();
     menu().mnuNew.click();
     EXPECT_EQ(SessionDatabase.file(), database);
     EXPECT_EQ(SessionLogTable.count(), rows);
+
+    load(openingOfRace(race));
+    play();
+    menu().mnuNew.click();
+    EXPECT_EQ(QDir(DataFolder).entryList({u"*_replay.abs"_qs}), QStringList()) << "it had no lap";
 }
 
 TEST_P(BothFormatsPlaybackTest, isPacedByItsOwnHeartbeat)

@@ -110,15 +110,18 @@ bool LiveRun::takeBack()
     return true;
 }
 
-/// Its files keep it.
+/// Its files keep it, unless it is a replay that was left before the first lap.
 void LiveRun::leaveShownSession()
 {
     m_program.session.finishSaving();
-    SessionIsReplayed = false;
+    const bool isEmptyReplay = std::exchange(SessionIsReplayed, false) && !hasResults();
     if (!m_waiting)
         return;
+    const QString file = SessionDatabase.file();
     ClearModel();
     SessionDatabase.close();
+    if (isEmptyReplay && !file.isEmpty())
+        SessionDatabase.discard(file);
     m_program.stored.isIncomplete = false;
 }
 

@@ -134,6 +134,8 @@ void moveSessionDatabase(const RunFile &file)
         rowsMoved(generation);
         TrackRecord.SectionsStored =
             hadTrack && SectionInfoTable.find({{"SessionCode", SessionRecord.SessionCode}}) > 0;
+        if (SessionIsReplayed && !former.isEmpty()) // else it would stand beside the real ones
+            SessionDatabase.discard(former);
         return;
     }
     appendLogs(former);

@@ -430,8 +430,13 @@ void StoredSessions::beginImport(const QString &name)
 void StoredSessions::endImport(bool isWhole)
 {
     enableCommands(true);
-    if (!isWhole)
-        return m_program.live.comeBack();
+    if (!isWhole) {
+        const QString part = SessionDatabase.file();
+        m_program.live.comeBack();
+        if (!part.isEmpty())
+            SessionDatabase.discard(part);
+        return;
+    }
     m_program.options.setTeamCar();
     showSession();
 }
