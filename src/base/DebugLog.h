@@ -9,15 +9,17 @@
 class LineLog
 {
 public:
-    /// Goes on behind the lines that are there; with QIODevice::Truncate it begins anew.
-    bool open(const QString &path, QIODevice::OpenMode mode = QIODevice::Append);
+    /// Goes on behind the lines that are there; with QIODevice::Truncate it begins anew. The file
+    /// is made with the first line.
+    void open(const QString &path, QIODevice::OpenMode mode = QIODevice::Append);
     void close();
-    bool isOpen() const { return m_file.isOpen(); }
+    bool isOpen() const { return !path().isEmpty(); }
     QString path() const { return m_file.fileName(); }
     void write(const QString &line);
 
 private:
     QFile m_file;
+    QIODevice::OpenMode m_mode;
     QMutex m_mutex;
 };
 

@@ -9,7 +9,7 @@
 TEST(Guarded, failedStepIsOnDiskAtOnceAndTheProgramGoesOn)
 {
     QTemporaryDir folder;
-    ASSERT_TRUE(DebugLog.open(folder.filePath("debug.log")));
+    DebugLog.open(folder.filePath("debug.log"));
     QString failed;
     host().failed = [&failed](const QString &step, const QString &) { failed = step; };
     EXPECT_TRUE(guarded("Decode", [] { DebugLog.write("decoding"); }));

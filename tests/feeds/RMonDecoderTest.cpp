@@ -78,6 +78,7 @@ TEST_F(RMonDecoder, decodesOnlyWhatIsSwitchedOn)
 
 TEST_F(RMonDecoder, countsAndLogsBadRecords)
 {
+    EXPECT_EQ(errorLog(), u"?"_qs) << "no file without a line";
     feed({"$C,x,\"GT\"", "$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",one", "$C,1,\"GT\"",
           "$C,1000000,\"GT\""});
     EXPECT_EQ(m_rmonitor.errorcount, 3);
