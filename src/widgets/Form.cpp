@@ -464,6 +464,10 @@ bool Form::eventFilter(QObject *watched, QEvent *event)
     if (watched == windowHandle() && event->type() == QEvent::Expose
         && windowHandle()->isExposed()) {
         watched->removeEventFilter(this);
+        // On a busy machine the widget may not know of its frame yet, and will never hear of it.
+        const QPoint inside = windowHandle()->position();
+        QMoveEvent moved(inside, inside);
+        QApplication::sendEvent(watched, &moved);
         const QPoint shift = pos() - m_place.topLeft();
         if (!m_place.isNull() && shift.manhattanLength() > Rounding)
             move(m_place.topLeft());
