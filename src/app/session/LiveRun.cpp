@@ -128,6 +128,9 @@ void LiveRun::leaveShownSession()
 QString LiveRun::notice() const
 {
     const bool isThere = m_waiting && (m_program.feed.isRunning() || m_waiting->identity.hasBegun);
-    return isThere ? m_waiting->shown.toUpper() + u" - Ctrl+N returns to the live run"_qs
-                   : QString();
+    if (!isThere)
+        return {};
+    return m_waiting->shown.toUpper()
+        + (m_program.stored.isReplacing() ? u" IS LOADING"_qs
+                                          : u" - Ctrl+N returns to the live run"_qs);
 }
