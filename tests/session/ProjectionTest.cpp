@@ -72,6 +72,9 @@ TEST_F(Projection, takesWhatIsKnownWhenTheCarHasNoBestLap)
     EXPECT_EQ(project(), std::pair(91'034, 2)) << "slower all the way round";
     car.BestLapTime = 84'000; // told without its crossings, as to who joins later
     EXPECT_EQ(project(), std::pair(86'319, 2));
+    car.BestLapTime = 120'000;
+    car.BestLap.TrackStatus = u"R"_qs;
+    EXPECT_EQ(project(), std::pair(91'034, 2)) << "its only lap was a slow one";
     car.BestLapTime = 0;
     leader.BestLapTime = 0;
     EXPECT_EQ(project(), std::pair(91'034, 1)) << "any time is better than none";

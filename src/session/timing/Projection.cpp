@@ -3,6 +3,7 @@
 #include "Derived.h"
 #include "DisplayView.h"
 #include "LapStatistics.h"
+#include "Laps.h"
 #include "LineRanking.h"
 #include "ModelSettings.h"
 #include "SectionTimes.h"
@@ -187,19 +188,21 @@ void keepRollingLap(TCompetitorInfo &car)
 qint64 projectedTime(const TCompetitorInfo &car, const TCompetitorInfo *other, const Sums &sums)
 {
     const bool isKnown = isStartKnown(car);
-    if (isKnown && sums.own && HasTime(car.BestLap.LapTime))
-        return car.BestLap.LapTime + car.BehindOwnBest;
+    // A lap that a flag has slowed, or that ended in the pits, tells nothing of the next one.
+    const TLapTimes &best = car.BestLap;
+    const bool hasBest =
+        HasTime(car.BestLapTime) && !isFlag(best.TrackStatus, u"RY") && !isPitLap(best);
+    if (isKnown && sums.own && hasBest && HasTime(best.LapTime))
+        return best.LapTime + car.BehindOwnBest;
     // A car that is slower than that of another lap is so all the way round.
-    const auto inProportion = [&car](qint64 lapTime, qint64 toLine) {
-        return HasTime(car.BestLapTime)
-            ? car.BestLapTime + car.TimeToLine - toLine * car.BestLapTime / lapTime
-            : lapTime * car.TimeToLine / toLine;
+    const auto inProportion = [&](qint64 lapTime, qint64 toLine) {
+        return hasBest ? car.BestLapTime + car.TimeToLine - toLine * car.BestLapTime / lapTime
+                       : lapTime * car.TimeToLine / toLine;
     };
     // By how much it is slower shows only after a part of the lap: tenths of a second soon after
     // the line would become seconds.
-    const auto isTelling = [&car](qint64 lapTime, qint64 toLine) {
-        return HasTime(lapTime) && toLine > 0
-            && (HasTime(car.BestLapTime) || toLine * 10 >= lapTime * 3);
+    const auto isTelling = [&](qint64 lapTime, qint64 toLine) {
+        return HasTime(lapTime) && toLine > 0 && (hasBest || toLine * 10 >= lapTime * 3);
     };
     if (isKnown && other && isTelling(other->BestLap.LapTime, sums.reference))
         return inProportion(other->BestLap.LapTime, sums.reference);
