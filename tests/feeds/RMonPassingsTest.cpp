@@ -1,4 +1,6 @@
+#include "ClearSession.h"
 #include "RaceFeedTest.h"
+#include "SessionLoad.h"
 #include "Stints.h"
 #include "StruckLaps.h"
 
@@ -143,31 +145,50 @@ TEST_F(RMonPassings, crossTheControlLineWhereNoCrossingsAreTold)
 
 TEST_F(RMonPassings, areNotMovedByATimePenalty)
 {
+    enum { AllSeen, Restarted, RestartedLate };
     struct
     {
         int penalty; ///< seconds; a lap has 90
         bool raceFirst;
-    } const cases[] = {{10, false}, {100, false}, {200, false}, {10, true}, {100, true}};
+        int program = AllSeen;
+    } const cases[] = {{10, false},
+                       {100, false},
+                       {200, false},
+                       {10, true},
+                       {100, true},
+                       {100, false, Restarted},
+                       {100, true, Restarted},
+                       {100, false, RestartedLate}};
     int run = 1;
-    for (const auto &[penalty, raceFirst] : cases) {
-        SCOPED_TRACE(penalty);
+    for (const auto &[penalty, raceFirst, program] : cases) {
+        SCOPED_TRACE(testing::Message() << penalty << raceFirst << program);
         beginRun(++run);
         feed({heartbeat("Green"), entry("7"), entry("8", 2)});
-        for (int lap = 1; lap <= 4; ++lap)
+        for (int lap = 1; lap <= 4; ++lap) {
+            if (program != AllSeen && lap == 3) {
+                ClearModel();
+                LoadSessionFromDatabase(0, SessionLoad::Extent::Present);
+                m_rmonitor.sessionReplaced(InputBuffer);
+            }
             for (const auto &[number, place, seconds] : {std::tuple("8", 1, 0), {"7", 2, 2}}) {
                 const int total = (90 * lap + seconds) * 1000;
                 const int added = place == 2 && lap > 1 ? penalty * 1000 : 0;
                 const QByteArray told = race(place, number, lap, total + added);
-                const QByteArray passed = passing(number, 90'000, total);
+                const bool isMissed = program == RestartedLate && lap == 3;
+                const QByteArray passed = isMissed ? told : passing(number, 90'000, total);
                 feed({raceFirst ? told : passed, raceFirst ? passed : told});
             }
+        }
         feed({race(2, "7", 4, 367'000 + penalty * 1000)}); // five more, between two passings
         const TCompetitorInfo &punished = car(u"7"_qs);
         QStringList laps;
         for (const TLapTimes &lap : punished.LapList)
-            laps += u"%1 %2"_qs.arg(lap.LapTime).arg(lap.ElapsedTime);
-        EXPECT_EQ(laps.mid(1).join(u", "_qs),
-                  u"90000 92000, 90000 182000, 90000 272000, 90000 362000");
+            laps += u"%1|%2"_qs.arg(lap.LapTime).arg(lap.ElapsedTime);
+        const QString expected = u"90000|92000, 90000|182000, 90000|272000, 90000|362000"_qs;
+        EXPECT_EQ(laps.mid(1).join(u", "_qs), expected);
+        EXPECT_EQ(rows(u"SELECT LapTime, ElapsedTime FROM SessionLog WHERE Number = 7 AND Laps > 0 "
+                       "ORDER BY Laps"_qs),
+                  expected);
         EXPECT_EQ(punished.ElapsedTime, 367'000 + penalty * 1000);
         EXPECT_EQ(punished.PriorCar + u' ' + QString::number(punished.GapOnTrack), u"8 2000");
     }

@@ -216,7 +216,7 @@ void storeLap(const TCompetitorInfo &car)
     const TLapTimes &lap = car.LapList[car.Laps];
     if (wasNotSeen(car, car.Laps)) {
         putLap(car, car.Laps,
-               {{"ElapsedTime", car.ElapsedTime},
+               {{"ElapsedTime", lap.ElapsedTime},
                 {"TOD", lap.TOD},
                 {"Class", car.ClassName},
                 {"LapTime", lap.LapTime},
@@ -226,7 +226,7 @@ void storeLap(const TCompetitorInfo &car)
     const ResultGap toLeader = gapTo(1, car, car.GapToLeader, car.TimeBehindLeader);
     const ResultGap toAhead = gapTo(car.Position - 1, car, car.GapToAhead, car.TimeBehindAhead);
     const qint64 row = putLap(car, car.Laps,
-                              {{"ElapsedTime", car.ElapsedTime},
+                              {{"ElapsedTime", lap.ElapsedTime},
                                {"Driver", lap.Driver},
                                {"TOD", lap.TOD},
                                {"GapOnTrack", lap.GapOnTrack},

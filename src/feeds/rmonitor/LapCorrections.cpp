@@ -147,13 +147,6 @@ bool LapCorrections::isOfPassing(const TCompetitorInfo &car, qint64 elapsed) con
     return told != m_cars.cend() && elapsed > 0 && told->elapsed == elapsed;
 }
 
-qint64 LapCorrections::timePenalty(const TCompetitorInfo &car) const
-{
-    const qint64 passed = car.LapList.has(car.Laps) ? car.LapList[car.Laps].ElapsedTime : 0;
-    return car.Laps > 0 && isOfPassing(car, passed) ? std::max<qint64>(0, car.ElapsedTime - passed)
-                                                    : 0;
-}
-
 /// The laps behind the last of them move up.
 void LapCorrections::takeBack(TCompetitorInfo &car, Told &told, int first, int last)
 {
@@ -229,6 +222,13 @@ void LapCorrections::followCount(TCompetitorInfo &car, int laps, qint64 elapsed)
         && (laps == car.Laps || endsAt(car, laps, elapsed))
         && !isOfPassing(car, car.LapList[laps].ElapsedTime)) // else it is a time penalty
         correctLap(car, laps, 0, elapsed);
+}
+
+qint64 timePenalty(const TCompetitorInfo &car)
+{
+    const bool hasLap = car.Laps > 0 && car.LapList.has(car.Laps);
+    const qint64 passed = hasLap ? car.LapList[car.Laps].ElapsedTime : 0;
+    return passed > 0 ? std::max<qint64>(0, car.ElapsedTime - passed) : 0;
 }
 
 void findOtherBests(TCompetitorInfo &car)

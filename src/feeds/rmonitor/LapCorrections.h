@@ -23,8 +23,6 @@ public:
     qint64 toldTime(const TCompetitorInfo &car, qint64 elapsed) const;
     /// The car's last passing had this total time. Later records may add a penalty to it.
     bool isOfPassing(const TCompetitorInfo &car, qint64 elapsed) const;
-    /// What the car's total time has more than its last passing.
-    qint64 timePenalty(const TCompetitorInfo &car) const;
     void clear() { m_cars.clear(); }
 
 private:
@@ -39,6 +37,9 @@ private:
 
     QHash<QString, Told> m_cars;
 };
+
+/// What the car's total time has more than its last lap.
+qint64 timePenalty(const TCompetitorInfo &car);
 
 /// The second best lap and the drivers' best ones anew, after laps or the best time have changed.
 /// Laps that are faster than the car's best one were struck.

@@ -23,7 +23,8 @@ struct RMonRaceResult
 {
     qint32 position = 0;
     qint32 laps = 0;
-    qint64 elapsed = 0; ///< -1 = none yet
+    qint64 elapsed = 0; ///< the total time; -1 = none yet
+    qint64 penalty = 0; ///< part of it
 };
 
 namespace {
@@ -136,7 +137,7 @@ bool TRMON::takeRaceResult(TCompetitorInfo &car, RMonRaceResult result)
     const bool isNewLap = result.laps > 0 && (result.laps > car.Laps || !isRanked);
     // A time penalty counts in the total, but the car has passed the line when it did.
     const bool hasPassed = m_corrections.isOfPassing(car, car.LapList[result.laps].ElapsedTime);
-    const qint64 passed = result.elapsed - m_corrections.timePenalty(car);
+    const qint64 passed = result.elapsed - result.penalty;
     if ((isStart(result) || isNewLap) && !isRecorded(car, result) && !hasPassed)
         completeLap(car, {result.laps, 0, passed});
     const bool isOld =
@@ -216,6 +217,8 @@ void TRMON::DecodeRaceInfo(const QString &packet)
         result.elapsed = -1;
     if (result.laps < car.Laps)
         m_setBack.insert(car.Number);
+    else // whose total is still that of its last lap
+        result.penalty = timePenalty(car);
     m_corrections.followCount(car, result.laps, result.elapsed);
     bool isCompleted = false;
     if (result.laps < 0)
