@@ -218,17 +218,18 @@ TEST_F(RMonCrossings, ofUnknownOrDamagedRecordsAreNoCrossings)
     EXPECT_EQ(LineCrossingLogTable.count(), 0);
 }
 
-TEST_F(RMonCrossings, areDroppedWhileTheClockIsWrong)
+TEST_F(RMonCrossings, countWhileTheComputersClockIsWrong)
 {
     QStringList messages;
     host().message = [&messages](const QString &text) { messages += text; };
     const DateTime today = toDateTime(QDateTime(QDate(2025, 6, 14), QTime(11, 0)));
+    int seconds = 0;
     for (const int daysBehind : {2, 2, 0, 3}) {
         setClockForTests(today - daysBehind);
-        EXPECT_EQ(decode(crossing("7", "T2", 1000 + 1000 * daysBehind)).crossed,
-                  daysBehind ? -1 : 0);
+        EXPECT_EQ(decode(crossing("7", "T2", seconds += 1000)).crossed, 0);
     }
-    EXPECT_EQ(LineCrossingLogTable.count(), 1);
+    EXPECT_EQ(LineCrossingLogTable.count(), 4);
+    EXPECT_EQ(SessionRecord.StartDate, int(today)) << "the track's date counts";
     ASSERT_EQ(messages.size(), 2) << "once for each time that it was wrong";
     EXPECT_TRUE(messages[0].endsWith(u"must be on or after 06/14/2025"_qs));
 }

@@ -288,8 +288,8 @@ void TRMON::getLineCrossing(const QString &packet)
 
     const QStringView date = next();
     int day = dayOf(date);
-    if (day > 0 && clockIsBehind(day, [date] { return clockWarning(date); }))
-        return;
+    if (day > 0)
+        clockIsBehind(day, [date] { return clockWarning(date); });
     const QStringView clock = next();
     qint32 time = 0;
     if (!readTimeOfDay(clock, time))
