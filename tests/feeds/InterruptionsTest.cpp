@@ -5,6 +5,7 @@
 #include "FullDisk.h"
 #include "LapLog.h"
 #include "LapTimesCsv.h"
+#include "Moments.h"
 #include "PitStops.h"
 #include "Registry.h"
 #include "ResultRows.h"
@@ -296,6 +297,20 @@ TEST_P(Interruptions, theUserHasNamedTheDrivers)
     EXPECT_LT(changes, int(cars.size()));
 }
 
+TEST_P(Interruptions, theUserHasSetTheStart)
+{
+    const qint32 start = StartSetByUser = SessionRecord.StartTimeOfDay + 600'000;
+    take(m_race, 1);
+    LoadSessionFromDatabase();
+    EXPECT_EQ(StartSetByUser, start);
+    this->start();
+    take(m_race.state());
+    EXPECT_EQ(StartSetByUser, 0);
+    join();
+    take(m_race, 1);
+    EXPECT_EQ(StartSetByUser, start);
+}
+
 TEST_P(Interruptions, theUserCorrectsSomethingBeforeTheRunIsJoined)
 {
     start();
@@ -308,10 +323,12 @@ TEST_P(Interruptions, theUserCorrectsSomethingBeforeTheRunIsJoined)
     stints.last().DriverName = u"Ann Named"_qs;
     CorrectStints(*car, std::move(stints));
     StrikeLap(*car, lap, Strike::ByUser);
+    StartSetByUser = 36'000'000;
     join();
     car = &CompetitorList[FindOrAddCompetitor(number)];
     EXPECT_EQ(car->Driver, u"Ann Named");
     EXPECT_EQ(strikeOf(car->LapList[lap]), Strike::ByUser);
+    EXPECT_EQ(StartSetByUser, 36'000'000);
 }
 
 TEST_P(Interruptions, theFileOfTheRunIsDamaged)

@@ -42,7 +42,7 @@ SessionInfo: IDX INTEGER, SessionCode TEXT(4), EventName TEXT(80), EventShortNam
     RunName TEXT(80), Series TEXT(50), RunType TEXT(1), RunNr INTEGER, StartDate BIGINT,
     StartTime BIGINT, StartDateTime DATETIME, QLaps INTEGER, PitLaps INTEGER, TrackName
     TEXT(80), Venue TEXT(20), TrackLength REAL, Sections INTEGER, TimeLimit REAL,
-    TrackRecord TEXT
+    StartSetByUser BIGINT, TrackRecord TEXT
 SectionInfo: IDX INTEGER, SessionCode TEXT(4), ID INTEGER, Name TEXT(4), Length INTEGER, Start
     TEXT(6), End TEXT(6)
 SectionLog: IDX INTEGER, SessionCode TEXT(4), Number TEXT(4), Driver TEXT(50), TransponderID

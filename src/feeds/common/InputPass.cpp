@@ -5,6 +5,7 @@
 #include "Guarded.h"
 #include "MissingDatabase.h"
 #include "Model.h"
+#include "Moments.h"
 #include "Registry.h"
 #include "RunIdentity.h"
 #include "SessionFlags.h"
@@ -41,6 +42,8 @@ public:
     }
     void repeat() const
     {
+        if (m_start > 0)
+            StartSetByUser = m_start;
         for (const auto &[number, lap] : m_struck)
             if (const int car = FindOrAddCompetitor(number);
                 car >= 0 && CompetitorList[car].LapList.has(lap))
@@ -59,6 +62,7 @@ public:
 private:
     std::vector<std::pair<QString, int>> m_struck;
     std::vector<std::pair<QString, QString>> m_drivers;
+    qint32 m_start = StartSetByUser;
 };
 
 } // namespace

@@ -192,8 +192,8 @@ void updateStartOfSession()
     const TSessionInfo &session = SessionRecord;
     const std::tuple start(SessionDatabase.generation(), session.SessionCode,
                            session.StartTimeOfDay, session.StartDateTime,
-                           std::round(session.TimeLimitSeconds));
-    static std::tuple<int, QString, qint32, DateTime, double> known;
+                           std::round(session.TimeLimitSeconds), StartSetByUser);
+    static std::tuple<int, QString, qint32, DateTime, double, qint32> known;
     if (!isStored(SessionInfoTable) || session.SessionCode.isEmpty() || session.StartDateTime <= 0
         || start == known)
         return;
@@ -203,6 +203,8 @@ void updateStartOfSession()
         {{"StartDate", session.StartDate}, {"StartTime", session.StartTimeOfDay}});
     if (session.TimeLimitSeconds > 0) // else the feed no longer tells it
         SessionInfoTable.update(row, {{"TimeLimit", std::get<4>(start)}});
+    if (StartSetByUser > 0)
+        SessionInfoTable.update(row, {{"StartSetByUser", StartSetByUser}});
     Query stored = SessionInfoTable.select(u"WHERE IDX = ?"_qs, {row});
     // A feed that tells the scheduled start has stored that one.
     if (stored.next() && (stored.isNull("StartDateTime") || stored.real("StartDateTime") == former))

@@ -59,6 +59,7 @@ void loadSessionInfo()
     row.read("PitLaps", SessionRecord.PitLaps);
     row.read("TimeLimit", SessionRecord.TimeLimitSeconds);
     row.read("StartTime", SessionRecord.StartTimeOfDay);
+    row.read("StartSetByUser", StartSetByUser);
     row.read("StartDate", SessionRecord.StartDate);
     row.read("StartDateTime", SessionRecord.StartDateTime);
     findTimeUnit();
