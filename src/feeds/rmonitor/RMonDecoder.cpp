@@ -250,12 +250,12 @@ bool TRMON::isSetAside(const RecordType &type, const QString &packet)
             return true;
         m_isCorrected |= isResult && isCold(SessionRecord.TrackStatus);
     } else if ((m_followsInit || m_isToldAgain) && !m_retelling.isUnderWay()) {
-        const bool isOver = isFlag(SessionRecord.TrackStatus, u"KC");
-        if (m_nextRun.keep(packet, m_delimiter, isOver))
-            return isOver;
+        const bool isOver = mayBeOver();
+        if (m_nextRun.keep(packet, m_delimiter, true))
+            return isOver || isResult;
         const bool isCrossing = type.box == FilterPassings || type.box == FilterCount;
-        if (isCrossing && isCold(SessionRecord.TrackStatus)) // on the way to the grid
-            return true;
+        if (isCrossing && isOver && !isFlag(SessionRecord.TrackStatus, u"K"))
+            return true; // on the way to the grid
         decodeKeptRecords(); // it is the same run
     }
     if (!m_retelling.isUnderWay())

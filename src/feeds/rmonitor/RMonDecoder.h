@@ -151,6 +151,7 @@ private:
     void followSingleRun(int index);
     bool beginRun(int number, const QString &description);
     bool leaveRun(); ///< for another one; false when the session is to stay
+    bool mayBeOver() const; ///< it is, or its heartbeats no longer tell of it
     /// The session is over, and a heartbeat, with its clocks in seconds, goes on with another one.
     bool isNextRun(const QString &status, double timeOfDay, double elapsed) const;
     bool beginNextRun(); ///< of the same name and number

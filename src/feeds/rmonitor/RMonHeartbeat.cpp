@@ -228,8 +228,11 @@ void TRMON::DecodeHeartbeat(const QString &packet)
     const QString flag =
         (flagText.isEmpty() ? fields.rest() : flagText).toString().remove(u'"').trimmed();
 
-    const bool isEmpty =
-        lapsToGo == 0 && flag.isEmpty() && timeToGo == u"00:00:00" && raceTime == u"00:00:00";
+    const bool isWithoutClock = flag.isEmpty() && raceTime == u"00:00:00";
+    // In mid-run also one that tells a distance: it is the next run's.
+    const bool isEmpty = isWithoutClock
+        && ((lapsToGo == 0 && timeToGo == u"00:00:00")
+            || (isFlag(SessionRecord.TrackStatus, u"GYRW") && hasResults()));
     if (isEmpty)
         News.status += u"Empty Heartbeat @"_qs + timeOfDay;
     if (TimeTextToMilliseconds(timeOfDay) == 0)

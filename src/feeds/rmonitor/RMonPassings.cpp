@@ -389,8 +389,8 @@ void TRMON::DecodePassing(const QString &packet)
     if (fields.atEnd())
         return; // cut off
     const qint64 elapsed = TimeTextToMilliseconds(fields.next());
-    const bool isUnflagged =
-        SessionRecord.TrackStatus.isEmpty() || isFlag(SessionRecord.TrackStatus, u"U");
+    const QString &flag = SessionRecord.TrackStatus;
+    const bool isUnflagged = m_emptySince || flag.isEmpty() || isFlag(flag, u"U");
     const int index = lapTime + elapsed < 1 && isUnflagged ? -1 : findCar(registration);
     if (index < 0 || isUnrelated(CompetitorList[index]))
         return;

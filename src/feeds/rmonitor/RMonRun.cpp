@@ -98,7 +98,7 @@ void TRMON::DecodeRunDescription(const QString &packet)
     if (number != SameSession) {
         m_hadRun = true;
         m_awaitsNextRun = false;
-        m_isToldAgain = hasSameName && !isOverridden && isFlag(session.TrackStatus, u"KC");
+        m_isToldAgain = hasSameName && !isOverridden && mayBeOver();
     }
     RunNr = session.RunNumber = number;
     LastRunPacket = packet;
@@ -163,21 +163,31 @@ bool TRMON::leaveRun()
     return true;
 }
 
+bool TRMON::mayBeOver() const
+{
+    return m_emptySince || isFlag(SessionRecord.TrackStatus, u"KC");
+}
+
 bool TRMON::isNextRun(const QString &status, double timeOfDay, double elapsed) const
 {
     constexpr double LeastStep = 60; ///< seconds; clocks are set back somewhat in a run, too
     constexpr double LongestPause = 1800; ///< after a chequered flag that came too early
     const TSessionInfo &session = SessionRecord;
+    const bool isOver = isFlag(session.TrackStatus, u"KC");
+    // One that was stopped may go on, but not from 0.
+    const bool isAborted = (m_emptySince || m_followsInit) && elapsed < LeastStep;
     if (RunNr != session.RunNumber || !isRunNumber(RunNr, session.SessionCode)
-        || InputFilters[OverrideSession].checked || !isFlag(session.TrackStatus, u"KC")
+        || InputFilters[OverrideSession].checked || !(isOver || isAborted)
         || !isFlag(status, u"GYRW"))
         return false;
     // The program may come back to the feed when the next run has driven longer than this one.
     const double start = timeOfDay - elapsed;
     const double formerStart = session.CurrentDateTime * SecondsPerDay - session.ElapsedSeconds;
     const bool isLaterDay = CheckeredTime > 0 && now() - CheckeredTime > 0.5;
-    return elapsed < session.ElapsedSeconds - LeastStep || isLaterDay
-        || std::abs(std::remainder(start - formerStart, SecondsPerDay)) > LongestPause;
+    return elapsed < session.ElapsedSeconds - LeastStep
+        || (isOver
+            && (isLaterDay
+                || std::abs(std::remainder(start - formerStart, SecondsPerDay)) > LongestPause));
 }
 
 bool TRMON::beginNextRun()
