@@ -158,6 +158,17 @@ TEST_F(LapTimes, averagesCountOnlyWholeLapsUnderAFlag)
 
     ClearCompetitors();
     announceChange(Change::Cleared);
+    for (const auto &[start, flag] : {std::pair(0, u"G"_qs), {300, u"R"_qs}, {310, u"G"_qs}}) {
+        TFlagInfo &period = FlagPeriods.append();
+        period.StartTime = timeUnits(start * 1000);
+        period.TrackStatus = flag;
+    }
+    drive(u"7"_qs, u"95 96 97 108 99"_qs);
+    EXPECT_EQ(row(window, u"G Avg"_qs), u"97.333"_qs) << "without the lap that was stopped";
+
+    FlagPeriods.clear();
+    ClearCompetitors();
+    announceChange(Change::Cleared);
     drive(u"7"_qs, u"95 96 97 98 99 98 97 96 95"_qs);
     EXPECT_EQ(row(window, u"G Avg"_qs), u"97.000"_qs);
 

@@ -2,16 +2,19 @@
 
 #include "Flags.h"
 #include "LapStatistics.h"
+#include "Laps.h"
 #include "StruckLaps.h"
 
-LapColumn::Lap LapColumn::read(const TLapTimes &lap) const
+LapColumn::Lap LapColumn::read(const TLapTimesArray &laps, int number) const
 {
+    const TLapTimes &lap = laps[number];
     const qint32 gap = lap.MinGapOnStraights != 0 ? lap.MinGapOnStraights : lap.MinimumGap;
     const bool isClose = m_rules.towThreshold > lap.MinGapOnStraights;
     Lap result{.time = lap.LapTime,
                .elapsed = lap.ElapsedTime,
                .flag = flagLetter(lap.TrackStatus.text()),
                .status = lap.LapStatus.isEmpty() ? QChar() : lap.LapStatus.text().front(),
+               .isGreen = isGreenLap(laps, number),
                .isStruck = IsStruck(lap),
                .isFiltered = m_rules.towFilter && isClose,
                .isTowed = gap > 0 && gap < m_rules.towThreshold};
@@ -21,6 +24,7 @@ LapColumn::Lap LapColumn::read(const TLapTimes &lap) const
         lap.SectionTimes.has(m_rules.section) ? &lap.SectionTimes[m_rules.section] : nullptr;
     result.time = section && section->SectionTime > 0 ? section->SectionTime : NoLapTime();
     result.flag = section ? flagLetter(section->TrackStatus.text()) : u'U';
+    result.isGreen = result.flag != u'Y' && result.flag != u'R';
     return result;
 }
 
@@ -28,7 +32,7 @@ void LapColumn::update(const TCompetitorInfo &car, const LapRules &rules, const 
 {
     const TLapTimesArray &laps = car.LapList;
     const int count = std::clamp(car.Laps + 1, 0, laps.size());
-    const auto differs = [&](int lap) { return m_laps[size_t(lap)] != read(laps[lap]); };
+    const auto differs = [&](int lap) { return m_laps[size_t(lap)] != read(laps, lap); };
     if (rules != m_rules || int(m_laps.size()) > count || watch.anyLap(int(m_laps.size()), differs))
         *this = {};
     m_rules = rules;
@@ -38,7 +42,7 @@ void LapColumn::update(const TCompetitorInfo &car, const LapRules &rules, const 
     const auto timeOf = [this](int number) { return lap(number).time; };
     const auto known = std::ssize(m_laps);
     for (int number = int(known); number < count; ++number) {
-        m_laps.push_back(read(laps[number]));
+        m_laps.push_back(read(laps, number));
         m_byTime.push_back(number);
     }
     std::ranges::stable_sort(m_byTime.begin() + known, m_byTime.end(), {}, timeOf);
@@ -70,8 +74,8 @@ void LapColumn::countFlags()
         if (lap.isFiltered)
             continue;
         if (HasTime(lap.time) && lap.time < slowUnderCaution && !lap.isStruck) {
-            const bool isRaced = lap.status != u'P' && lap.flag != u'Y' && lap.flag != u'R';
-            if (isRaced && formerFlag == u'G' && formerStatus == u'T' && lap.time < slow)
+            if (lap.isGreen && lap.status != u'P' && formerFlag == u'G' && formerStatus == u'T'
+                && lap.time < slow)
                 m_green.add(lap.time);
             else if (lap.flag == u'Y' && formerFlag == u'Y')
                 m_yellow.add(lap.time);

@@ -46,6 +46,7 @@ public:
         qint64 time = 0; ///< as the session has it: ask HasTime
         qint64 elapsed = 0;
         QChar flag, status; ///< their first letters
+        bool isGreen = false; ///< all of it
         bool isStruck = false;
         bool isFiltered = false; ///< by the tow filter
         bool isTowed = false;
@@ -80,7 +81,7 @@ public:
     std::array<int, 2> extremeRows() const { return m_extremeRows; }
 
 private:
-    Lap read(const TLapTimes &lap) const;
+    Lap read(const TLapTimesArray &laps, int number) const;
     void countFlags();
     void placeInOrderOfLaps();
     void placeInOrderOfTimes();
