@@ -107,7 +107,7 @@ void TfrmTimeCard::buildMenu()
         {ITEM(mnuShowAll), u"Show All Cars", Check, option},
         {ITEM(mnuCarColorRows), u"Car Color Row", Check, option},
         {ITEM(mnuMPG), u"MPG", Check | Hidden, [this] { refresh(); }},
-        {ITEM(mnuStintFuel), u"Stint Fuel", Check | On},
+        {ITEM(mnuStintFuel), u"Stint Fuel", Check | On | Hidden},
         {ITEM(mnuIncludeSessionSummary), u"Include Session Summary", Check, option},
         {},
         {ITEM(mnuCustomQuery), u"Custom Query", [this] { setCustomQuery(m_sql); }},
