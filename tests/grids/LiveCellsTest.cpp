@@ -3,6 +3,7 @@
 #include "DisplaySettings.h"
 #include "LiveTrack.h"
 #include "Registry.h"
+#include "TemporaryDataFolder.h"
 
 #include <functional>
 
@@ -135,6 +136,7 @@ TEST_F(LiveCellsTest, ourCarFlashesWhenItsFuelRunsOut)
     EXPECT_FALSE(flashes(0, 2.5));
     EXPECT_FALSE(flashes(0, 0)); // nothing is known of its fuel
 
+    const TemporaryDataFolder folder; // for the colours of classes
     FindOrAddClass(u"GT"_qs, true);
     SetClassColor(u"GT"_qs, FlashColor);
     EXPECT_FALSE(flashes(0, 1.5)) << "it would look like a cell of that class";

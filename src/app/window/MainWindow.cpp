@@ -16,7 +16,6 @@
 #include <QScreen>
 #include <QShortcut>
 #include <QSplitter>
-#include <QTime>
 #include <QVBoxLayout>
 
 namespace {
@@ -262,7 +261,7 @@ void TfrmMain::showPitLane()
 
 void TfrmMain::warnOfFeed(const QString &text)
 {
-    const bool isOdd = QTime::currentTime().second() % 2 == 1; // it blinks
+    const bool isOdd = fromDateTime(now()).time().second() % 2 == 1; // it blinks
     setBackground(*txtCarsInPit, toQColor(isOdd ? 0x00FFFF : 0x0000FF));
     txtCarsInPit->setText(text);
     txtCarsInPit->show();

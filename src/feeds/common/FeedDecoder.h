@@ -19,13 +19,6 @@ public:
     virtual void sessionReplaced(const LineBuffer &) {}
 };
 
-/// Stands in for a decoder that is not there.
-class NullDecoder : public FeedDecoder
-{
-public:
-    void ProcessInput(QByteArrayView) override {}
-};
-
 enum class LineFormat {
     RMonitor,
     TimeGear,

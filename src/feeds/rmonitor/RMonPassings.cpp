@@ -123,7 +123,7 @@ std::pair<Passing, Passing> passingsAround(const TCompetitorInfo &car, qint64 el
 }
 
 /// Without the red flags that have ended since.
-qint32 gapBehind(qint64 before, qint64 elapsed)
+qint32 timeSince(qint64 before, qint64 elapsed)
 {
     return qint32(std::max<qint64>(0, elapsed - before - RedFlags().between(before, elapsed)));
 }
@@ -131,14 +131,14 @@ qint32 gapBehind(qint64 before, qint64 elapsed)
 void measureGap(TCompetitorInfo &car, const TTimeLine &line, qint64 elapsed)
 {
     const bool isKnown = !line.LastCrossingNumber.isEmpty() && !line.IsPitLine;
-    car.GapOnTrack = isKnown ? gapBehind(line.LastCrossingElapsed, elapsed) : 0;
+    car.GapOnTrack = isKnown ? timeSince(line.LastCrossingElapsed, elapsed) : 0;
     car.PriorCar = line.LastCrossingNumber;
     if (isKnown && elapsed < line.LastCrossingElapsed) { // told late
         const auto [before, behind] = passingsAround(car, elapsed);
-        car.GapOnTrack = before.car ? gapBehind(before.elapsed, elapsed) : 0;
+        car.GapOnTrack = before.car ? timeSince(before.elapsed, elapsed) : 0;
         car.PriorCar = before.car ? before.car->Number : QString();
         if (behind.car && behind.car->LastLineTime == behind.elapsed) {
-            behind.car->GapOnTrack = gapBehind(elapsed, behind.elapsed);
+            behind.car->GapOnTrack = timeSince(elapsed, behind.elapsed);
             behind.car->PriorCar = car.Number;
         }
     }

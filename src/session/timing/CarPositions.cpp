@@ -41,7 +41,7 @@ bool runsUnderGreen(const TCompetitorInfo &car)
 }
 
 /// In its laps under such a flag, 0 = not known. Under red it only rolls to where it stops.
-double lapSpeed(const TCompetitorInfo &car, bool isGreen)
+double usualSpeed(const TCompetitorInfo &car, bool isGreen)
 {
     qint64 lapTime = 0;
     if (isGreen) {
@@ -77,7 +77,7 @@ double speedOf(const TCompetitorInfo &car, int section)
     // feed may describe no more than the whole lap.
     const bool isMeasured = section >= 0 && CountsInLap(section);
     const double best[] = {own > 0 ? std::max(own, caution) : 0,
-                           isMeasured ? 0 : lapSpeed(car, isGreen),
+                           isMeasured ? 0 : usualSpeed(car, isGreen),
                            isGreen ? std::max(usual, speedInThisLap(car, caution)) : 0,
                            speedIn(CautionLap, section), caution};
     const double *speed = std::ranges::find_if(best, [](double each) { return each > 0; });
