@@ -1,6 +1,5 @@
 #include "CarColors.h"
 #include "CarFilter.h"
-#include "DataFiles.h"
 #include "Dialogs.h"
 #include "Form.h"
 #include "GridOutput.h"

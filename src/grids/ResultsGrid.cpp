@@ -1,7 +1,6 @@
 #include "ResultsGrid.h"
 
 #include "CarFilter.h"
-#include "ClassRanks.h"
 #include "DisplaySettings.h"
 #include "Form.h"
 #include "Guarded.h"

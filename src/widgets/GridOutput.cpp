@@ -9,7 +9,6 @@
 #include "Shell.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
-#include "TimeText.h"
 
 #include <QClipboard>
 #include <QFileInfo>

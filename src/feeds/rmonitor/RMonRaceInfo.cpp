@@ -15,7 +15,6 @@
 #include "RunningOrders.h"
 #include "SectionTimes.h"
 #include "SessionFlags.h"
-#include "Stints.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
 

@@ -10,7 +10,6 @@
 #include "Registry.h"
 #include "ResultRows.h"
 #include "RunningOrders.h"
-#include "Stints.h"
 #include "StruckLaps.h"
 #include "TimeText.h"
 

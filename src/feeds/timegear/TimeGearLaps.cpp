@@ -8,7 +8,6 @@
 #include "ModelSettings.h"
 #include "Moments.h"
 #include "Numbers.h"
-#include "Passes.h"
 #include "PitStops.h"
 #include "RaceGap.h"
 #include "Registry.h"

@@ -4,7 +4,6 @@
 #include "DisplayView.h"
 #include "Host.h"
 #include "LapCharts.h"
-#include "LapStatistics.h"
 #include "MissingDatabase.h"
 #include "ModelSettings.h"
 #include "Paths.h"

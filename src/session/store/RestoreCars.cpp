@@ -4,7 +4,6 @@
 #include "ModelSettings.h"
 #include "PitLane.h"
 #include "PitStops.h"
-#include "Projection.h"
 #include "Registry.h"
 #include "Restore.h"
 #include "RunIdentity.h"

@@ -1,6 +1,5 @@
 #include "DateTimes.h"
 #include "Moments.h"
-#include "Numbers.h"
 #include "Passes.h"
 #include "Restore.h"
 #include "SectionTimes.h"

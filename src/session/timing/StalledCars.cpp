@@ -4,7 +4,6 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Moments.h"
-#include "Passes.h"
 #include "Stints.h"
 #include "Vocabulary.h"
 

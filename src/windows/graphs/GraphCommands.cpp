@@ -9,7 +9,6 @@
 #include "Numbers.h"
 #include "Registry.h"
 #include "SettingsFile.h"
-#include "ShownTimes.h"
 #include "StartUp.h"
 #include "TimeText.h"
 #include "ToolTips.h"

@@ -9,7 +9,6 @@
 #include "Numbers.h"
 #include "Registry.h"
 #include "SettingsFile.h"
-#include "ShownCars.h"
 #include "ShownTimes.h"
 #include "StartUp.h"
 #include "StringGrid.h"

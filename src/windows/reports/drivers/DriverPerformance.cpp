@@ -3,7 +3,6 @@
 #include "DataGrid.h"
 #include "Dialogs.h"
 #include "DriverRatings.h"
-#include "GridOutput.h"
 #include "ModelSettings.h"
 #include "ReportTable.h"
 #include "SessionStore.h"

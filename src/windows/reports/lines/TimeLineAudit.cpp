@@ -3,7 +3,6 @@
 #include "CellMarks.h"
 #include "ClickLabel.h"
 #include "DataGrid.h"
-#include "DateTimes.h"
 #include "Dialogs.h"
 #include "DisplaySettings.h"
 #include "DockDrag.h"

@@ -5,7 +5,6 @@
 #include "PitStops.h"
 #include "ReportTable.h"
 #include "ShownTimes.h"
-#include "Stints.h"
 #include "TimeText.h"
 #include "Vocabulary.h"
 

@@ -2,11 +2,9 @@
 
 #include "CarFigures.h"
 #include "CarPositions.h"
-#include "DateTimes.h"
 #include "DisplaySettings.h"
 #include "Flags.h"
 #include "Numbers.h"
-#include "PitLane.h"
 #include "RowColors.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"

@@ -9,7 +9,6 @@
 #include "MapComparison.h"
 #include "MapPage.h"
 #include "ModelSettings.h"
-#include "Passes.h"
 #include "PrimaryMap.h"
 #include "PrintJob.h"
 #include "Shell.h"
