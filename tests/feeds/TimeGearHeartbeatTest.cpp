@@ -199,15 +199,22 @@ TEST_F(TimeGearHeartbeat, maySayTheFormerFlagOnceMore)
     EXPECT_EQ(FlagPeriods.size(), 2);
     beat(13, "G");
     EXPECT_EQ(SessionRecord.TrackStatus, u"G"_qs);
+}
 
-    // No flag record tells of the cold track, so a new client hears the last one.
-    flag("K", 12, 1);
-    beat(14, "K");
-    beat(15, "C");
-    const int periods = FlagPeriods.size();
-    flag("K", 12, 1);
-    beat(15, "C");
-    EXPECT_EQ(FlagPeriods.size(), periods);
+TEST_F(TimeGearHeartbeat, aRunThatIsOverIsRepeatedWithItsLastFlagRecord)
+{
+    int second = 10;
+    for (const QString &run : {u"R"_qs, u"P"_qs}) {
+        SessionRecord.RunType = run;
+        beat(second++, "G");
+        flag("K", 12, 1);
+        beat(second, "K");
+        beat(second, "C");
+        const int periods = FlagPeriods.size();
+        flag("K", 12, 1);
+        beat(second, "C");
+        EXPECT_EQ(FlagPeriods.size(), periods) << run.toStdString();
+    }
 }
 
 TEST_F(TimeGearHeartbeat, knowsTheTimeOfDayWhenItsClockStoodUnderRed)

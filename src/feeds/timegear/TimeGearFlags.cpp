@@ -194,10 +194,11 @@ void TTimeGear::DecodeFlag(const QString &packet)
     const FlagTotals totals = readTotals(fields);
 
     TSessionInfo &session = SessionRecord;
-    const QString name = flagName(flag[0]).toString();
     // No record tells of the cold track: a server that repeats its last one still says "K".
-    const bool isOver = isFlag(flag, u"K") && isCold(session.TrackStatus);
-    if (name.isEmpty() || isOver)
+    if (isFlag(flag, u"K") && isCold(session.TrackStatus) && !FlagPeriods.isEmpty())
+        return;
+    const QString name = flagName(flag[0]).toString();
+    if (name.isEmpty())
         flag = session.TrackStatus;
     if (flagLetter(flag) != flagLetter(session.TrackStatus)) {
         News.status +=
