@@ -5,6 +5,7 @@
 #include "Paths.h"
 #include "PitStops.h"
 #include "ProgramTest.h"
+#include "Registry.h"
 #include "SessionFlags.h"
 #include "StringGrid.h"
 #include "StruckLaps.h"
@@ -350,6 +351,22 @@ TEST_F(ProgramLifeTest, goesOnInTheFileOfTheRunAfterACrash)
         EXPECT_GT(table->find({{"Number", u"8"}, {"Laps", 2}, {"LapTime", 61000}}), 0);
         EXPECT_GT(table->find({{"Number", u"7"}, {"Laps", 5}, {"LapTime", 60000}}), 0);
     }
+}
+
+TEST_F(ProgramLifeTest, aRestartBeforeTheStartKeepsTheTrackThatIsToldOnce)
+{
+    const QByteArray run = "$B,7,\"Race\"\r\n$E,\"TRACKNAME\",\"Ring\"\r\n";
+    const QByteArray grid = "$F,9999,\"00:10:00\",\"09:55:00\",\"00:00:00\",\"      \"\r\n"
+                            "$G,1,\"7\",0,\"00:59:59.999\"\r\n";
+    const QByteArray track = "$T,\"Ring\",\"R\",2.5,2,\"S01\",\"SF\",\"T1\",79200,"
+                             "\"S02\",\"T1\",\"SF\",79200\r\n";
+    for (const QByteArray &lines : {run + track + grid, run + grid}) {
+        start();
+        InputBuffer.append(lines);
+        decodeInput();
+    }
+    EXPECT_GE(GetSectionIndex(u"S02"_qs), 0);
+    EXPECT_GT(SectionInfoTable.find({{"Name", u"S02"}}), 0);
 }
 
 TEST_F(ProgramLifeTest, findsTheFileOfAFinishedRunWhenTheResultsComeLast)

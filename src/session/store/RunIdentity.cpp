@@ -191,7 +191,7 @@ RunMatch matchDatabase(const QString &file)
         if (!stored || !haveSameNames(run, *stored))
             match = stored || hasLaps ? Other : NotBegun;
         else if (!hasLaps && !stored->hasBegun)
-            match = NotBegun;
+            match = isSameRun(run, *stored) ? Same : NotBegun;
         else if (isSameRun(run, *stored) || (!isUnderWay && holdsResults(database)))
             match = Same;
         else if (!isUnderWay && !hasResults()) // those of a run that is over tell which it is
