@@ -501,6 +501,51 @@ TEST_P(SameNamesTest, theNextRunIsStoredHoweverTheProgramEnds)
     }
 }
 
+TEST_P(SameNamesTest, linesWaitWhileTheRunJoinsItsFile)
+{
+    feed::FeedSource today = feedOf(GetParam(), 21);
+    const QByteArray first = next(today, 8), standings = today.state(), rest = next(today, 1000);
+    const auto laps = [](const QString &file) {
+        Database database;
+        database.openForReading(file);
+        QStringList rows;
+        for (Query row =
+                 database.query(u"SELECT Number, Laps, LapTime, ElapsedTime FROM SessionLog "
+                                "WHERE Laps > 0 ORDER BY Number, Laps"_qs);
+             row.next();)
+            rows += u"%1 %2 %3 %4"_qs.arg(row.text(0), row.text(1), row.text(2), row.text(3));
+        return rows;
+    };
+    start(21);
+    follow(first);
+    const QString file = SessionDatabase.file();
+    follow(rest);
+    CommitSession();
+    const QStringList whole = laps(file);
+    for (const bool isClosed : {false, true}) {
+        SCOPED_TRACE(isClosed);
+        start(21);
+        EXPECT_TRUE(QFile::remove(file));
+        follow(first);
+        start(21);
+        program().logs.receive(standings);
+        EXPECT_TRUE(waitFor([this] {
+            program().input.ProcessInputBuffer();
+            return SessionLoad::isRunning();
+        }));
+        program().logs.receive(rest);
+        const qsizetype waiting = InputBuffer.unread();
+        program().input.ProcessInputBuffer();
+        EXPECT_EQ(InputBuffer.unread(), waiting);
+        if (isClosed)
+            program().endWithoutAsking();
+        else
+            decodeInput();
+        CommitSession();
+        EXPECT_EQ(laps(file), whole);
+    }
+}
+
 TEST_P(SameNamesTest, lapsThatOnlyTheLogHasAreToldWhenTheProgramHasDied)
 {
     start(14);

@@ -303,6 +303,7 @@ TEST_F(ProgramLifeTest, joinsTheRunsFileOnceAnotherProgramLeavesIt)
     ASSERT_TRUE(editor.waitForFinished());
     setClockForTests(now() + 5 / SecondsPerDay);
     program().stored.completeDatabase();
+    EXPECT_TRUE(waitFor([this] { return !program().input.isJoining(); }));
     EXPECT_EQ(SessionDatabase.file(), file);
     EXPECT_EQ(program().stored.unwrittenDatabase(), QString());
     EXPECT_EQ(SessionLogTable.count(), 2);

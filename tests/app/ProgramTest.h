@@ -57,7 +57,7 @@ protected:
     {
         const auto isDecoded = [this] {
             program().input.ProcessInputBuffer();
-            return InputBuffer.unread() == 0;
+            return InputBuffer.unread() == 0 && !program().input.isJoining();
         };
         EXPECT_TRUE(waitFor(isDecoded, 120'000));
     }

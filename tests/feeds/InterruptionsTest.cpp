@@ -54,6 +54,8 @@ protected:
     {
         ASSERT_TRUE(m_decoders->pass.canJoinRun());
         m_decoders->pass.joinRun(Session);
+        while (m_decoders->pass.joinStep()) {
+        }
     }
     void take(const QByteArray &lines)
     {

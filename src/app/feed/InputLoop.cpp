@@ -59,6 +59,7 @@ InputLoop::InputLoop(MainParts &program)
     };
     m_next.setSingleShot(true);
     QObject::connect(&m_next, &QTimer::timeout, decode);
+    QObject::connect(&m_joinSteps, &QTimer::timeout, [this] { continueJoining(); });
     program.window.menu.mnuUseThread.onClick = [this] { pace(); };
 }
 
@@ -117,6 +118,7 @@ void InputLoop::decodeRest()
     setRefreshes(Refreshes::None);
     for (qsizetype left = -1; left != InputBuffer.unread();) {
         left = InputBuffer.unread();
+        finishJoining();
         m_program.session.finishSaving(); // of a run that ended among these lines
         m_pauses = 0;
         if (SessionDatabase.isOpen())
@@ -164,18 +166,39 @@ void InputLoop::sessionShown()
     refreshWindows();
 }
 
-bool InputLoop::joinRun(const QString &file)
+bool InputLoop::joinRun(const QString &file, std::function<void()> done)
 {
     if (!m_pass.canJoinRun())
         return false;
-    const bool isMapped = TrackRecord.MapDefined;
-    m_pass.joinRun(file);
-    m_run = Run::present();
-    if (isMapped) // any other track is that of the file
-        readTrackMapAgain();
-    m_program.options.setTeamCar();
-    m_program.session.showSession();
+    m_joining.reset(new Joining{Pause(*this), file, std::move(done)});
+    m_joinSteps.start(0);
     return true;
+}
+
+void InputLoop::continueJoining()
+{
+    guarded("Join run", [this] {
+        if (const QString file = std::exchange(m_joining->file, {}); !file.isEmpty()) {
+            m_joining->isMapped = TrackRecord.MapDefined;
+            return m_pass.joinRun(file);
+        }
+        if (m_pass.joinStep())
+            return;
+        m_joinSteps.stop();
+        const std::unique_ptr<Joining> run = std::move(m_joining);
+        m_run = Run::present();
+        if (run->isMapped)
+            readTrackMapAgain();
+        m_program.options.setTeamCar();
+        m_program.session.showSession();
+        run->done();
+    });
+}
+
+void InputLoop::finishJoining()
+{
+    while (m_joining)
+        continueJoining();
 }
 
 void InputLoop::react(const InputPass::Result &line)

@@ -24,9 +24,11 @@ public:
     void sessionCleared(); ///< by the user, or by a decoder that has found a new run
     void sessionShown(); ///< from a file: its kind has a layout, too
     void serverChanged() { m_pass.serverChanged(); }
-    /// The run goes on in the file that it has from an earlier start. False when the session has
-    /// been there for too long.
-    bool joinRun(const QString &file);
+    /// The run goes on in the file that it has from an earlier start. That is read in steps, while
+    /// the feed waits. False when the session has been there for too long.
+    bool joinRun(const QString &file, std::function<void()> done);
+    bool isJoining() const { return m_joining != nullptr; }
+    void finishJoining(); ///< at once
     void beginAnew() { m_pass.beginAnew(); } ///< the user has cleared the run under way
     bool isRetold() const; ///< the lines are of a past that the session has already
 
@@ -67,7 +69,17 @@ private:
         qint32 trackCounts = 0; ///< of its sections and lines
     };
 
+    /// A run that joins its file; the feed waits.
+    struct Joining
+    {
+        Pause feedWaits;
+        QString file; ///< until it is open
+        std::function<void()> done;
+        bool isMapped = false; ///< any other track is that of the file
+    };
+
     void pace();
+    void continueJoining();
     void react(const InputPass::Result &line);
     void followRun();
     QString sessionFinished(const QString &formerFlag) const; ///< for the logs
@@ -97,4 +109,6 @@ private:
     Refreshes m_refreshes = Refreshes::AfterBurst;
     Changes m_changes; ///< for the windows, after the burst
     QTimer m_next; ///< the next burst of a backlog
+    std::unique_ptr<Joining> m_joining;
+    QTimer m_joinSteps;
 };

@@ -163,8 +163,13 @@ void SessionCommands::findOwnDatabase(bool mustDecide)
 {
     constexpr double LongestOpening = 3 / SecondsPerDay; ///< of a feed, until it has told its run
     constexpr double BetweenTries = 2 / SecondsPerDay;
+    InputLoop &input = m_program.input;
+    const auto decided = qScopeGuard([&] {
+        if (mustDecide)
+            input.finishJoining();
+    });
     const bool isStored = m_program.live.isWaiting() && !SessionIsReplayed;
-    if (isStored || m_checks.size() > 0 || !needsOwnDatabase())
+    if (isStored || m_checks.size() > 0 || input.isJoining() || !needsOwnDatabase())
         return m_lockedDatabase.clear();
     if (!m_lockedDatabase.isEmpty() && !mustDecide && std::abs(now() - m_lastTry) < BetweenTries)
         return;
@@ -190,12 +195,17 @@ void SessionCommands::findOwnDatabase(bool mustDecide)
 
 void SessionCommands::openRunFile(const RunFile &file)
 {
-    if (!file.isJoined || !m_program.input.joinRun(file.path))
-        moveSessionDatabase(file);
-    if (file.isJoined && SessionLogTable.isOpen()
-        && SessionLogTable.count() > lapsOf(CompetitorList).size())
-        host().announce(u"Earlier laps of this run are stored: File > Restore Session (Ctrl+R)"_qs);
-    m_program.live.tellUnstoredLaps();
+    const auto tellLaps = [this] {
+        if (SessionLogTable.isOpen() && SessionLogTable.count() > lapsOf(CompetitorList).size())
+            host().announce(
+                u"Earlier laps of this run are stored: File > Restore Session (Ctrl+R)"_qs);
+        m_program.live.tellUnstoredLaps();
+    };
+    if (file.isJoined && m_program.input.joinRun(file.path, tellLaps))
+        return;
+    moveSessionDatabase(file);
+    if (file.isJoined)
+        tellLaps();
 }
 
 /// Opening a database reads all of it for damage. A job does that before, while the feed waits.
@@ -215,6 +225,7 @@ void SessionCommands::checkAhead(const QString &file, const std::function<void()
 
 void SessionCommands::newDatabase()
 {
+    m_program.input.finishJoining();
     if (!SessionDatabase.isOpen())
         return;
     const QString file = SessionDatabase.file();

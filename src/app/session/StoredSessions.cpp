@@ -79,6 +79,7 @@ StoredSessions::~StoredSessions() = default;
 
 void StoredSessions::beginReplacing()
 {
+    m_program.input.finishJoining();
     m_program.session.finishSaving();
     m_program.playback.ClosePlaybackFile();
     enableCommands(false);
@@ -167,8 +168,9 @@ void StoredSessions::beginRestore(const QString &file, const StoredRun &stored)
     const int laps = SessionLogTable.isOpen() ? SessionLogTable.count() : 0; // on a full disk
     const bool isFuller = !areSessionTablesInMemory() && stored.laps > laps;
     if (isLive && isFuller) { // it has what an earlier start stored
-        if (!m_program.input.joinRun(file))
-            moveSessionDatabase({file, true});
+        if (m_program.input.joinRun(file, [this] { load(); }))
+            return;
+        moveSessionDatabase({file, true});
         return load();
     }
     live.makeWay(u"Restored session"_qs);
@@ -237,6 +239,7 @@ void StoredSessions::continueRestore()
 
 void StoredSessions::finishRestore()
 {
+    m_program.input.finishJoining();
     while (writeSnapshot()) {
     }
     m_restoring.stop();

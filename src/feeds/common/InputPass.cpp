@@ -67,6 +67,20 @@ private:
 
 } // namespace
 
+struct InputPass::Joining
+{
+    LineBuffer told; ///< since the session began
+    UserCorrections corrections;
+    SessionLoad load{0, SessionLoad::Extent::Present};
+};
+
+InputPass::InputPass(FeedDecoder &rmonitor, FeedDecoder &timegear)
+    : m_rmonitor(rmonitor), m_timegear(timegear)
+{
+}
+
+InputPass::~InputPass() = default;
+
 bool InputPass::decodeLine(Result &result)
 {
     if (!InputBuffer.takeLine(m_line))
@@ -115,24 +129,35 @@ bool InputPass::canJoinRun() const
 
 void InputPass::joinRun(const QString &file)
 {
-    LineBuffer told;
-    told.take(m_told);
     if (!OpenSessionDatabase(file, false))
         return;
     const LiveScope live;
-    const UserCorrections corrections;
+    m_joining = std::make_unique<Joining>();
+    m_joining->told.take(m_told);
     ClearModel();
-    if (!guarded("Join run", [] { LoadSessionFromDatabase(0, SessionLoad::Extent::Present); })) {
+}
+
+bool InputPass::joinStep()
+{
+    if (!m_joining)
+        return false;
+    const LiveScope live;
+    bool isUnderWay = false;
+    if (!guarded("Join run", [&] { isUnderWay = m_joining->load.step(); })) {
         ClearModel();
         leaveDamagedDatabase();
     }
+    if (isUnderWay)
+        return true;
+    const std::unique_ptr<Joining> run = std::move(m_joining);
     SessionDateIsGuessed = false; // the file knows it
-    m_rmonitor.sessionReplaced(told);
-    m_timegear.sessionReplaced(told);
-    for (QByteArray line; told.takeLine(line);)
+    m_rmonitor.sessionReplaced(run->told);
+    m_timegear.sessionReplaced(run->told);
+    for (QByteArray line; run->told.takeLine(line);)
         decode(line);
-    corrections.repeat();
+    run->corrections.repeat();
     finishBurst();
+    return false;
 }
 
 void InputPass::serverChanged()

@@ -7,6 +7,7 @@
 
 #include <functional>
 #include <limits>
+#include <memory>
 #include <set>
 
 /// The number of a run of which no feed tells any more.
@@ -16,10 +17,8 @@ inline constexpr qint32 ForeignRun = std::numeric_limits<qint32>::max();
 class InputPass
 {
 public:
-    InputPass(FeedDecoder &rmonitor, FeedDecoder &timegear)
-        : m_rmonitor(rmonitor), m_timegear(timegear)
-    {
-    }
+    InputPass(FeedDecoder &rmonitor, FeedDecoder &timegear);
+    ~InputPass();
 
     struct Result
     {
@@ -38,8 +37,10 @@ public:
 
     /// The run in memory has this file from an earlier start of the program. The session takes what
     /// that knows, and what the feed has told since it began comes on top. So it goes on as if the
-    /// program had been there, but for the former laps.
+    /// program had been there, but for the former laps. That takes steps, and the lines that follow
+    /// have to wait for the last one.
     void joinRun(const QString &file);
+    bool joinStep(); ///< false when all is there
     bool canJoinRun() const; ///< all that the feed has told of the session is still there
     /// The user has cleared the run that is under way. It goes on in its file, but what that knows
     /// stays there.
@@ -51,6 +52,7 @@ public:
     bool run(int milliseconds, const std::function<bool(const Result &)> &reaction = {});
 
 private:
+    struct Joining;
     void noteFormat(LineFormat format);
     void followDatabase(bool byLine);
     void keepLine();
@@ -59,6 +61,7 @@ private:
     FeedDecoder &m_timegear;
     QByteArray m_line;
     LineBuffer m_told; ///< since the session began, until it has a file of its own
+    std::unique_ptr<Joining> m_joining;
     int m_database = -1; ///< in which that is stored
     bool m_keepsLines = false;
     std::set<LineFormat> m_formats; ///< that the server has spoken
