@@ -564,11 +564,17 @@ TEST_P(SameNamesTest, lapsThatOnlyTheLogHasAreToldWhenTheProgramHasDied)
         program().logs.receive(next(today, 2));
         if (!hasDied)
             program().endWithoutAsking();
+        QFile log(program().logs.log.fileName());
+        m_program.reset();
+        const QDateTime lastLine(QDate(2025, 6, 21), QTime(12, 34, 56));
+        ASSERT_TRUE(log.open(QIODevice::Append)
+                    && log.setFileTime(lastLine, QFileDevice::FileModificationTime));
+        log.close();
         for (const bool isTold : {hasDied, false}) { // once
             start(21);
             follow(today.state() + next(today, 1));
             EXPECT_TRUE(isAnnounced(u"Earlier laps of this run are stored"_qs));
-            EXPECT_EQ(isAnnounced(u"are missing in"_qs), isTold);
+            EXPECT_EQ(isAnnounced(u"Laps from 12:00:00 to 12:34:56 are missing"_qs), isTold);
         }
     }
 }

@@ -138,6 +138,7 @@ bool RawLog::openFile(const QString &path, const FirstLine &first)
     const QString waitedFor = isWaitedFor ? m_file->fileName() : QString();
     m_path = path;
     m_file = std::move(file);
+    m_formerLines.try_emplace(m_file->fileName(), QFileInfo(*m_file).lastModified());
     const bool isTorn = endsInsideLine(m_file->fileName());
     if (m_unwritten.isEmpty() && isTorn)
         put("\r\n");
@@ -159,6 +160,13 @@ void RawLog::close()
     catchUp();
     m_file->close();
     m_path.clear();
+}
+
+QDateTime RawLog::lastFormerLine(const QString &file) const
+{
+    const QMutexLocker lock(&m_lock);
+    const auto found = m_formerLines.find(file);
+    return found == m_formerLines.end() ? QFileInfo(file).lastModified() : found->second;
 }
 
 bool RawLog::isOpen() const

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <QDateTime>
 #include <QFile>
 #include <QMutex>
 
 #include <atomic>
+#include <map>
 #include <memory>
 
 /// A log of the lines that the timing server sent, with the program's own comments between them.
@@ -27,6 +29,8 @@ public:
     /// that it has now.
     QString openNext(const QString &finalName, const QString &path, const FirstLine &first);
     void close();
+    /// When the last line was written that an earlier start of the program has left in this log.
+    QDateTime lastFormerLine(const QString &file) const;
     bool isOpen() const; ///< it takes lines, which may have to wait
     QString fileName() const; ///< of the log that is or was last open
     /// The name that stands for this one here. Two copies of the program in a folder log the same
@@ -55,6 +59,7 @@ private:
     mutable QMutex m_lock;
     QString m_path; ///< as it was asked for; empty = no log is open
     std::unique_ptr<QFile> m_file = std::make_unique<QFile>(); ///< closed while it can't be opened
+    std::map<QString, QDateTime> m_formerLines; ///< the last ones in the files that were opened
     QList<Unwritten> m_unwritten;
     std::atomic_int m_copy = 0; ///< 0 = the first in the folder
     qint64 m_lostLines = 0; ///< for which there was no room in memory either

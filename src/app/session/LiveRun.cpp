@@ -12,8 +12,6 @@
 #include "TextLiterals.h"
 #include "UnstoredTime.h"
 
-#include <QFileInfo>
-
 struct LiveRun::Waiting
 {
     RunIdentity identity;
@@ -80,8 +78,9 @@ void LiveRun::tellUnstoredLaps() const
     const auto text = [](const QDateTime &moment) { return moment.toString(u"h:mm:ss"_qs); };
     host().announce(u"Laps from %1 to %2 are missing in %3: another session was shown when the "
                     "program ended. The log %4 has them (Replay > Load File)"_qs.arg(
-                        text(fromDateTime(time->start)), text(QFileInfo(time->log).lastModified()),
-                        SessionDatabase.file(), time->log));
+                        text(fromDateTime(time->start)),
+                        text(m_program.logs.log.lastFormerLine(time->log)), SessionDatabase.file(),
+                        time->log));
 }
 
 void LiveRun::comeBack()
