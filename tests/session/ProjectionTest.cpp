@@ -75,6 +75,7 @@ TEST_F(Projection, takesWhatIsKnownWhenTheCarHasNoBestLap)
     car.BestLapTime = 120'000;
     car.BestLap.TrackStatus = u"R"_qs;
     EXPECT_EQ(project(), std::pair(91'034, 2)) << "its only lap was a slow one";
+    EXPECT_EQ(car.BehindOwnBest, 91'034 - 120'000);
     car.BestLapTime = 0;
     leader.BestLapTime = 0;
     EXPECT_EQ(project(), std::pair(91'034, 1)) << "any time is better than none";

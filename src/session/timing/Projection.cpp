@@ -184,16 +184,20 @@ void keepRollingLap(TCompetitorInfo &car)
     MarkChanged(Derived::SectionRanks);
 }
 
+/// A lap that a flag has slowed, or the way into the pits, tells nothing of the next one.
+bool isMeasure(const TCompetitorInfo &car, const TCompetitorInfo *other)
+{
+    const bool isRaced = !isFlag(car.BestLap.TrackStatus, u"RY") && !isPitLap(car.BestLap);
+    return isRaced || !other || car.BestLapTime * 10 <= other->BestLapTime * 11;
+}
+
 /// -1 without a lap that was measured up to here.
 qint64 projectedTime(const TCompetitorInfo &car, const TCompetitorInfo *other, const Sums &sums)
 {
     const bool isKnown = isStartKnown(car);
-    // A lap that a flag has slowed, or that ended in the pits, tells nothing of the next one.
-    const TLapTimes &best = car.BestLap;
-    const bool hasBest =
-        HasTime(car.BestLapTime) && !isFlag(best.TrackStatus, u"RY") && !isPitLap(best);
-    if (isKnown && sums.own && hasBest && HasTime(best.LapTime))
-        return best.LapTime + car.BehindOwnBest;
+    const bool hasBest = HasTime(car.BestLapTime) && isMeasure(car, other);
+    if (isKnown && sums.own && HasTime(car.BestLap.LapTime))
+        return car.BestLap.LapTime + car.BehindOwnBest;
     // A car that is slower than that of another lap is so all the way round.
     const auto inProportion = [&](qint64 lapTime, qint64 toLine) {
         return hasBest ? car.BestLapTime + car.TimeToLine - toLine * car.BestLapTime / lapTime
@@ -244,7 +248,9 @@ void projectLap(TCompetitorInfo &car)
     car.BehindReference = car.BehindOwnSections = car.BehindOwnBest = 0;
     car.TimeToLine = 0;
     const TCompetitorInfo *other = referenceCar(car);
-    const Sums sums = UseSectionTime ? measureBySections(car, other) : measureByLines(car, other);
+    Sums sums = UseSectionTime ? measureBySections(car, other) : measureByLines(car, other);
+    if (!isMeasure(car, other))
+        sums.own.reset();
     if (sums.own > 0)
         car.BehindOwnBest = qint32(car.TimeToLine - *sums.own);
     if (car.BehindOwnBest == 0)
