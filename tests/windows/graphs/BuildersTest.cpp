@@ -325,10 +325,11 @@ TEST_F(Builders, TheLineOfACarBreaksWhereItIsLapped)
 
 TEST_F(Builders, NoLineLeadsOverLapsThatNobodyHasSeen)
 {
-    TCompetitorInfo &seven = car(u"7"_qs, u"100 100 100 100"_qs);
+    TCompetitorInfo &seven = car(u"7"_qs, u"100 100 100 100 100"_qs);
     for (TLapTimes &lap : seven.LapList)
         lap.GapOnTrack = 1000;
     seven.LapList[2] = {};
+    seven.LapList[3].LapTime = 0; // standings have told when it ended
     for (const ChartKind kind : {LapTimes, AverageLapTimes, Gap, GapOnTrack, GapToLeader}) {
         options.kind = kind;
         const std::vector<ChartPoint> &points = build().series[0].points;

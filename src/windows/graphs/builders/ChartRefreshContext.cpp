@@ -133,8 +133,11 @@ bool isCautionLap(const TLapTimes &lap)
 
 bool followsUnseenLap(std::span<const TLapTimes> laps, int number)
 {
-    const TLapTimes &before = laps[size_t(number) - 1];
-    return number > 1 && before.LapTime <= 0 && before.ElapsedTime <= 0;
+    // One without a time has no point, though standings may have told when it ended.
+    while (--number > 0 && laps[size_t(number)].LapTime <= 0)
+        if (laps[size_t(number)].ElapsedTime <= 0)
+            return true;
+    return false;
 }
 
 CarColors distinctColors(const std::vector<const TCompetitorInfo *> &cars)

@@ -171,16 +171,17 @@ private:
 
     // Points
 
-    void addPoint(ChartSeries &series, double x, qint64 time, std::optional<qint64> reference,
+    bool addPoint(ChartSeries &series, double x, qint64 time, std::optional<qint64> reference,
                   Color color = SeriesColor, bool startsAnew = false) const
     {
         if (!reference || time <= 0)
-            return;
+            return false;
         const qint64 gap = time - *reference;
         series.points.push_back({.x = x,
                                  .y = m_context.seconds(m_options.leaderOnTop ? -gap : gap),
                                  .color = color,
                                  .startsAnew = startsAnew});
+        return true;
     }
 
     /// From a lap on, for somebody who runs so many laps and so much time behind the car.
@@ -225,6 +226,7 @@ private:
         const std::span<const TLapTimes> laps = lapsOf(car);
         const int last = int(laps.size()) - 1;
         const bool isLimited = m_options.maxLaps && m_options.MaxLapsToGraph > 0;
+        bool startsAnew = false;
         for (int number = std::max(1, isLimited ? last - m_options.MaxLapsToGraph : 1);
              number <= last; ++number) {
             const TLapTimes &lap = laps[size_t(number)];
@@ -233,9 +235,10 @@ private:
             const int leadersLap = classLeadersLap(lap, number, ofClass);
             m_lapsBehind = std::max(m_lapsBehind, leadersLap - number + 1);
             m_highestLap = std::max(m_highestLap, number);
-            addPoint(series, m_context.x(number, lap), lap.ElapsedTime,
-                     referenceTime(number, leadersLap), m_context.pointColor(lap),
-                     followsUnseenLap(laps, number));
+            startsAnew |= followsUnseenLap(laps, number);
+            if (addPoint(series, m_context.x(number, lap), lap.ElapsedTime,
+                         referenceTime(number, leadersLap), m_context.pointColor(lap), startsAnew))
+                startsAnew = false;
         }
         extrapolate(series, car, car.Laps + 1);
         for (const ChartPoint &point : series.points)
