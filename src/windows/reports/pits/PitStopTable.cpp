@@ -115,7 +115,7 @@ qint64 gapAfter(const TCompetitorInfo &car, const TSectionTimes &stop)
     if (stop.SectionTime <= 0)
         return 0;
     const TCrossingInfo *first = nullptr;
-    for (const int lap : {stop.Lap, stop.Lap + 1})
+    for (const int lap : {stop.Lap, stop.Lap + 1, stop.Lap + 2}) // a line can begin the next one
         for (const TCrossingInfo &crossing : lapOrNone(car, lap).Crossings)
             if (crossing.ElapsedTime > stop.ElapsedTime && !isPitLine(crossing.TimeLine)
                 && (!first || crossing.ElapsedTime < first->ElapsedTime))
