@@ -1,6 +1,7 @@
 #include "CSVImporter.h"
 #include "Cars.h"
 #include "ExcelInterface.h"
+#include "LapStatistics.h"
 #include "LapTimesCsv.h"
 #include "ProgramTest.h"
 #include "QuickPrint.h"
@@ -266,6 +267,7 @@ TEST_P(ImportBesideFeedTest, aRunThatTheUserClearsLosesNoStoredLap)
     m_dialogs.answers = {Answer::Yes};
     menu.mnuNew.click();
     EXPECT_TRUE(lapTimesTable(false).laps.empty());
+    EXPECT_FALSE(HasSeenAllLaps(CompetitorList[0])) << "what is counted since is not all";
     EXPECT_FALSE(CompetitorList[0].LastName.isEmpty());
     send(race(5));
     decodeInput();

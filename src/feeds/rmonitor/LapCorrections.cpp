@@ -102,7 +102,8 @@ bool tellsWayHome(const TCompetitorInfo &car, int number, const RMonLap &passing
 /// The race record of the car's latest lap came first, and with a time penalty.
 bool endsPunishedLap(const TCompetitorInfo &car, const RMonLap &passing)
 {
-    return car.Laps > 1 && passing.elapsed < car.LapList[car.Laps].ElapsedTime
+    return car.Laps > 1 && car.LapList.has(car.Laps)
+        && passing.elapsed < car.LapList[car.Laps].ElapsedTime
         && endsAt(car, car.Laps - 1, passing.elapsed - passing.time);
 }
 

@@ -34,6 +34,8 @@ void copyStanding(const TCompetitorInfo &from, TCompetitorInfo &to)
          &Car::LastLapRecordKey, &Car::LastPitLap, &Car::StintStartTime);
     copy(&Car::Status, &Car::LapStatus, &Car::TrackStatus, &Car::Location);
     to.LapsTold = from.Laps; // they have their rows
+    to.LapList.growTo(int(from.Laps) + 1);
+    to.LapList.last().ElapsedTime = from.ElapsedTime; // all that standings tell of former laps
     if (!from.StintList.isEmpty())
         to.StintList.append(from.StintList.last());
 }
