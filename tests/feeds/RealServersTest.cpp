@@ -202,6 +202,17 @@ $G,1,"8",1,"00:01:02.000")",
       {Entries, "8|1"},
       {"SELECT StartPosition FROM Session", "1"},
       {"SELECT RunNr, RunName, TrackLength FROM SessionInfo", "1|Race|2.5"}}},
+    {"theGridComesAfterInit", R"(
+$B,1,"Race"
+$I,"10:00:00","27 Jan 09"
+$F,9999,"00:30:00","10:00:00","00:00:00","      "
+$G,1,"8",0,"00:59:59.999"
+$G,2,"7",0,"00:59:59.999"
+$F,9999,"00:29:59","10:00:01","00:00:01","Green"
+$J,"7","00:01:02.000","00:01:02.000"
+$G,1,"7",1,"00:01:02.000")",
+     {{"SELECT Number, StartPosition FROM Session ORDER BY Number", "7|2, 8|1"},
+      {"SELECT StartRank FROM Stints", "2"}}},
     {"anAbortedRaceIsDrivenAnewAtOnce", R"(
 $B,1,"Race"
 $A,"7","7",1,"Ann","Lee","",1

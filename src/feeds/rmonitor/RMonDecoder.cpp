@@ -251,7 +251,7 @@ bool TRMON::isSetAside(const RecordType &type, const QString &packet)
         m_isCorrected |= isResult && isCold(SessionRecord.TrackStatus);
     } else if ((m_followsInit || m_isToldAgain) && !m_retelling.isUnderWay()) {
         const bool isOver = mayBeOver();
-        if (m_nextRun.keep(packet, m_delimiter, true))
+        if (m_nextRun.keep(packet, m_delimiter, isOver || hasResults()))
             return isOver || isResult;
         const bool isCrossing = type.box == FilterPassings || type.box == FilterCount;
         if (isCrossing && isOver && !isFlag(SessionRecord.TrackStatus, u"K"))
