@@ -77,6 +77,7 @@ TEST_F(RMonResults, dropsWhatIsNoResult)
         {"$H,0,\"12\",4,\"00:01:30.000\"", -1, u""_qs},
         {"$H,1,\"Tx12\",4,\"00:01:30.000\"", -1, u""_qs},
         {"$Q,-1,\"12\",4,\"\",\"00:01:30.000\",\"Active\",5,\"\",3", -1, u""_qs},
+        {"$Q,1,\"12\",4,\"\",\"00:01:30.000\"", -1, u""_qs},
         {"$D,\"9X\",\"12\",7,,\"\",\"\",,\"\",,\"\"", 0, u""_qs},
         {"$D,\"9X\",\"12\",7" + rest, 0, u""_qs},
         {"$D,\"tx12\",\"12\",7" + rest, 1, u""_qs},
@@ -87,27 +88,33 @@ TEST_F(RMonResults, dropsWhatIsNoResult)
         EXPECT_EQ(news.status, c.status) << c.record.toStdString();
     }
     EXPECT_EQ(CompetitorList.size(), 2);
-    EXPECT_EQ(m_rmonitor.errorcount, 5);
+    EXPECT_EQ(m_rmonitor.errorcount, 6);
 
     // An entry without names, under a number that no car has
     EXPECT_EQ(decode("$D,\"123456\",\"12345\",7" + rest).result, -1);
     EXPECT_EQ(car(u"123456"_qs).Laps, 0);
 }
 
-TEST_F(RMonResults, takesTheTotalTime)
+TEST_F(RMonResults, takesLapsAndTotalTime)
 {
     struct
     {
         QByteArray laps, total;
+        int expectedLaps;
         qint64 expected;
-    } const cases[] = {{"5", "00:05:00.000", 300000},
-                       {"5", "  ", 300000},
-                       {"0", "00:59:59.999", -1},
-                       {"6", "00:59:59.999", 3599999},
-                       {"6", "soon", 0}};
+    } const cases[] = {{"5", "00:05:00.000", 5, 300000},
+                       {"5", "  ", 5, 300000},
+                       {"", "", 5, 300000},
+                       {"", "00:59:59.999", 5, 300000},
+                       {"", "00:05:00.000", 0, 300000}, // penalty laps have taken them
+                       {"0", "00:59:59.999", 0, -1},
+                       {"6", "00:59:59.999", 6, 3599999},
+                       {"6", "soon", 6, 0}};
     for (const auto &c : cases) {
+        SCOPED_TRACE((c.laps + ' ' + c.total).toStdString());
         decode("$D,\"12\",\"12\",1," + c.laps + ",\"" + c.total + "\",\"T\",0,\"\",0,\"\"");
-        EXPECT_EQ(car(u"12"_qs).ElapsedTime, c.expected) << c.total.toStdString();
+        EXPECT_EQ(car(u"12"_qs).Laps, c.expectedLaps);
+        EXPECT_EQ(car(u"12"_qs).ElapsedTime, c.expected);
     }
 }
 

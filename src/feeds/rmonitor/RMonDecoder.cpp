@@ -65,7 +65,7 @@ const TRMON::RecordType *TRMON::recordType(QStringView name)
         {u"$J", FilterPassings, &TRMON::DecodePassing, 4},
         {u"$JQ", FilterPassings, &TRMON::DecodeQualifyingPassing, 7},
         {u"$L", FilterCount, &TRMON::getLineCrossing},
-        {u"$Q", FilterPractice, &TRMON::DecodeQualifyingInfo},
+        {u"$Q", FilterPractice, &TRMON::DecodeQualifyingInfo, 7},
         {u"$T", FilterTrack, &TRMON::getTrackInfo},
     };
     for (const RecordType &type : types)

@@ -19,6 +19,14 @@ inline bool isLapTime(qint64 time)
     return time > ShortestLap && time != NoTime;
 }
 
+/// With an empty lap count and this total time. Penalty laps may leave a car that has a time
+/// without laps, but the time stays.
+inline bool losesTime(const TCompetitorInfo &car, qint64 elapsed)
+{
+    const bool hadTime = car.ElapsedTime > 0 && car.ElapsedTime != NoTime;
+    return elapsed == NoTime ? hadTime : car.Laps != 0 && elapsed < car.ElapsedTime;
+}
+
 /// Of the standings, which a server tells first and without lap times: the car may have stopped
 /// long ago, and what is known of the present isn't true of the lap.
 inline bool isOfStandings(const TCompetitorInfo &car, const RMonLap &lap)

@@ -203,11 +203,7 @@ void TRMON::DecodeRaceInfo(const QString &packet)
         return;
 
     TCompetitorInfo &car = CompetitorList[index];
-    const bool hadTime = car.ElapsedTime > 0 && car.ElapsedTime != NoTime;
-    // Penalty laps may leave a car that has a time without laps.
-    const bool losesTime =
-        result.elapsed == NoTime ? hadTime : car.Laps != 0 && result.elapsed < car.ElapsedTime;
-    if (laps.isEmpty() && losesTime) {
+    if (laps.isEmpty() && losesTime(car, result.elapsed)) {
         News.status = u"null lap"_qs;
         return;
     }

@@ -16,15 +16,14 @@
 namespace {
 
 /// Servers may leave a 0 out.
-bool nextCount(FieldReader &fields, qint32 &count)
+bool toCount(QStringView text, qint32 &count)
 {
-    const QStringView text = fields.next().trimmed();
     return text.isEmpty() || toInteger(text, count);
 }
 
 bool nextLap(FieldReader &fields, qint32 &lap)
 {
-    return nextCount(fields, lap) && Limits::within(lap, Limits::Laps);
+    return toCount(fields.next().trimmed(), lap) && Limits::within(lap, Limits::Laps);
 }
 
 qint32 nextTime(FieldReader &fields)
@@ -161,7 +160,8 @@ void TRMON::DecodeResultInfo(const QString &packet)
     qint32 classNumber = -1;
     qint32 laps = 0, bestLap = 0, secondBestLap = 0;
     bool isValid = fields.nextInteger(classNumber) && classNumber < Limits::Classes;
-    isValid &= nextCount(fields, laps) && Limits::within(std::abs(qint64(laps)), Limits::Laps);
+    const QStringView lapsText = fields.next().trimmed();
+    isValid &= toCount(lapsText, laps) && Limits::within(std::abs(qint64(laps)), Limits::Laps);
     const QString total = fields.next().trimmed().toString();
     const QStringView lapStatus = fields.next();
     isValid &= nextLap(fields, bestLap);
@@ -178,10 +178,15 @@ void TRMON::DecodeResultInfo(const QString &packet)
         return;
 
     TCompetitorInfo &car = CompetitorList[index];
+    const qint64 told = total.isEmpty() ? -1 : TimeTextToMilliseconds(total);
+    if (lapsText.isEmpty() && losesTime(car, told)) {
+        News.status = u"null lap"_qs;
+        return;
+    }
     car.DisplayNumber = number.toString();
     car.LapStatus = lapStatus.toString();
     takeClass(car, classNumber, className);
-    qint64 elapsed = total.isEmpty() ? car.ElapsedTime : TimeTextToMilliseconds(total);
+    qint64 elapsed = total.isEmpty() ? car.ElapsedTime : told;
     if (laps == 0 && elapsed == NoTime)
         elapsed = -1;
     m_corrections.followCount(car, laps, elapsed);
