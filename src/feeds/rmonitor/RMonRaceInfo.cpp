@@ -169,6 +169,7 @@ bool TRMON::takeRaceResult(TCompetitorInfo &car, RMonRaceResult result)
     UpdateRaceGaps(index, isNewLap && !isOld);
     if (isOld) {
         car.LapsTold = car.Laps;
+        Ensure(Derived::ClassPositions); // for the row of a lap under the checkered flag
     } else {
         lap.GapToLeader = car.GapToLeader;
         lap.GapToAhead = car.GapToAhead;
