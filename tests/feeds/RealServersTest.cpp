@@ -136,13 +136,13 @@ $V|N|1||0|0|Connected (track
 $B,1,"Race"
 $A,"5","5",2,"Bob","Ray","",1
 $A,"7","7",1,"Ann","Lee","",1
-$G,1,"5",11,"00:30:40.000"
-$G,2,"7",11,"00:31:00.000"
+$G,1,"7",11,"00:30:40.000"
+$G,2,"5",11,"00:31:00.000"
 $G,3,"8",2,"00:05:00.000"
 $F,9999,"00:00:00","12:00:00","00:00:00","      ")",
-     {{Finishers, "5|K, 7|K, 8|"},
-      {"SELECT Number, Status FROM Session ORDER BY Rank", "5|Active, 7|Active, 8|"},
-      {"SELECT Number, ClassRank FROM SessionLog WHERE Laps = 11 ORDER BY Number", "5|1, 7|2"},
+     {{Finishers, "7|K, 5|K, 8|"},
+      {"SELECT Number, Status FROM Session ORDER BY Rank", "7|Active, 5|Active, 8|"},
+      {"SELECT Number, ClassRank FROM SessionLog WHERE Laps = 11 ORDER BY Number", "5|2, 7|1"},
       {"SELECT max(TOD) FROM SessionLog", "0"}}},
     {"whoComesUnderTheWhiteFlagSeesTheFinish", R"(
 $V|N|1||0|0|Connected (track
