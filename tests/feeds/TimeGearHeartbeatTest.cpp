@@ -217,6 +217,16 @@ TEST_F(TimeGearHeartbeat, aRunThatIsOverIsRepeatedWithItsLastFlagRecord)
     }
 }
 
+TEST_F(TimeGearHeartbeat, whoJoinsARaceThatIsOverHearsItsTotals)
+{
+    beat(500, "C");
+    flag("K", 400, 90);
+    EXPECT_EQ(secondsUnder(u'G', SessionRecord), 400);
+    EXPECT_EQ(SessionRecord.NumYellows, 1);
+    EXPECT_EQ(rows(u"SELECT TrackStatus, GreenTime / 10000, YellowTime / 10000 FROM FlagTimes"_qs),
+              u"C|400|90"_qs);
+}
+
 TEST_F(TimeGearHeartbeat, knowsTheTimeOfDayWhenItsClockStoodUnderRed)
 {
     SessionRecord.StartDateTime = UnixSecondsToDateTime(Noon);

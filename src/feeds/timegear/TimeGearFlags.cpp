@@ -195,10 +195,9 @@ void TTimeGear::DecodeFlag(const QString &packet)
 
     TSessionInfo &session = SessionRecord;
     // No record tells of the cold track: a server that repeats its last one still says "K".
-    if (isFlag(flag, u"K") && isCold(session.TrackStatus) && !FlagPeriods.isEmpty())
-        return;
+    const bool isOver = isFlag(flag, u"K") && isCold(session.TrackStatus) && !FlagPeriods.isEmpty();
     const QString name = flagName(flag[0]).toString();
-    if (name.isEmpty())
+    if (name.isEmpty() || isOver)
         flag = session.TrackStatus;
     if (flagLetter(flag) != flagLetter(session.TrackStatus)) {
         News.status +=
@@ -212,5 +211,6 @@ void TTimeGear::DecodeFlag(const QString &packet)
         m_isFlagNew = true; // the next heartbeat may be a moment behind
     }
     takeTotals(totals, flagLetter(flag));
-    updateFlagPeriod(run, totals.leader);
+    if (!isOver || isCold(FlagPeriods.last().TrackStatus)) // only a race has a cold period
+        updateFlagPeriod(run, totals.leader);
 }
