@@ -101,6 +101,9 @@ TEST_F(Road, underRedTheGapsAreThoseOfCarsThatRollOn)
     car.Status = CarStatus::InPits;
     MarkChanged(Derived::Ways);
     EXPECT_EQ(nearestRoadGap(next, car), 60'000) << "it comes to the pits, too";
+
+    const TCompetitorInfo &standing = start(u"3"_qs, 150'000, 0);
+    EXPECT_EQ(gap(car, standing), 50'000) << "in its first lap nobody knows how far it rolls";
 }
 
 TEST_F(Road, aStopBehindTheSafetyCarEndsInFrontOfTheQueue)

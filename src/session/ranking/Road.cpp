@@ -176,8 +176,12 @@ std::optional<qint64> gapBetween(const TCompetitorInfo &car, const TCompetitorIn
             latest = *way->newest(); // the clock ticks in seconds
     const qint64 now = latest.time;
     Way::Passage seen = *own->newest();
-    if (seen.time == Now)
-        std::tie(seen.time, seen.underRed) = std::tie(latest.time, latest.underRed);
+    if (seen.time == Now) { // the other one rolls on under red, but not past its next line
+        const Way::Passage &last = *its->newest();
+        const qint64 rolled = usualTime(*its, *its, its->lineBehind(last.line));
+        seen.time = latest.time;
+        seen.underRed = std::min(latest.underRed, last.underRed + rolled);
+    }
     Way::Place passed = its->find(seen.line, its->newest());
     if (passed == its->newest() && passed->isLaterThan(seen))
         passed = its->find(seen.line, passed + 1); // it follows: a lap before it was ahead
