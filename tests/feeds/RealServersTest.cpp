@@ -216,6 +216,22 @@ $J,"7","00:01:02.000","00:01:02.000"
 $G,1,"7",1,"00:01:02.000")",
      {{"SELECT Number, StartPosition FROM Session ORDER BY Number", "7|2, 8|1"},
       {"SELECT StartRank FROM Stints", "2"}}},
+    {"theNextGridIsToldBehindAClosedRun", R"(
+$B,1,"Practice 1"
+$F,9999,"00:00:00","10:01:00","00:01:00","Green"
+$J,"7","00:01:00.000","00:01:00.000"
+$G,1,"7",1,"00:01:00.000"
+$F,9999,"00:00:00","10:02:00","00:02:00","Finish"
+$F,0,"00:00:00","10:03:00","00:00:00","      "
+$B,2,"Race"
+$I,"10:03:01","27 Jan 09"
+$A,"7","7",1,"Ann","Lee","",1
+$A,"8","8",2,"Bob","Ray","",1
+$F,0,"00:00:00","10:03:02","00:00:00","      "
+$G,1,"8",0,"00:59:59.999"
+$G,2,"7",0,"00:59:59.999")",
+     {{Entries, "7|1, 8|1"},
+      {"SELECT Number, StartPosition FROM Session ORDER BY Number", "7|2, 8|1"}}},
     {"anAbortedRaceIsDrivenAnewAtOnce", R"(
 $B,1,"Race"
 $A,"7","7",1,"Ann","Lee","",1

@@ -165,7 +165,7 @@ bool TRMON::leaveRun()
 
 bool TRMON::mayBeOver() const
 {
-    return m_emptySince || isFlag(SessionRecord.TrackStatus, u"KC");
+    return isFlag(SessionRecord.TrackStatus, m_emptySince ? u"GYRWKC" : u"KC");
 }
 
 bool TRMON::isNextRun(const QString &status, double timeOfDay, double elapsed) const
