@@ -52,7 +52,7 @@ protected:
     bool m_isToldAgain = false;
     bool m_isPutOff = false; ///< the user is asked first, so what was told of it waits on
     bool m_isCorrected = false; ///< since it went cold
-    std::optional<double> m_emptySince; ///< heartbeats tell nothing but this time of day
+    std::optional<double> m_emptySince; ///< heartbeats tell no race time, seconds of the day
     QString m_offeredRun; ///< the last one that the user was asked about, if need be
 
     Retelling m_retelling;
@@ -155,7 +155,7 @@ private:
     /// The session is over, and a heartbeat, with its clocks in seconds, goes on with another one.
     bool isNextRun(const QString &status, double timeOfDay, double elapsed) const;
     bool beginNextRun(); ///< of the same name and number
-    bool isClosed(double timeOfDay);
+    bool isClosed(double timeOfDay, bool hasDistance);
     bool hasFinishedRun() const; ///< under the number of no run
     void leaveFinishedRun();
     void followUnnumberedRun(const QString &flag);

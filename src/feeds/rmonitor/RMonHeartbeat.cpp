@@ -188,10 +188,11 @@ void bookDriverChanges()
 } // namespace
 
 /// By a heartbeat that tells nothing but the time. Without a checkered flag it takes some of them.
-bool TRMON::isClosed(double timeOfDay)
+/// One that tells a distance closes nothing: the run may have been stopped.
+bool TRMON::isClosed(double timeOfDay, bool hasDistance)
 {
     constexpr double Pause = 10; ///< seconds
-    if (!m_emptySince)
+    if (!m_emptySince || hasDistance)
         m_emptySince = timeOfDay;
     const QString &flag = SessionRecord.TrackStatus;
     return isFlag(flag, u"K")
@@ -229,10 +230,10 @@ void TRMON::DecodeHeartbeat(const QString &packet)
         (flagText.isEmpty() ? fields.rest() : flagText).toString().remove(u'"').trimmed();
 
     const bool isWithoutClock = flag.isEmpty() && raceTime == u"00:00:00";
-    // In mid-run also one that tells a distance: it is the next run's.
+    const bool hasDistance = lapsToGo != 0 || timeToGo != u"00:00:00";
+    // In mid-run also one that tells a distance: it may be the next run's.
     const bool isEmpty = isWithoutClock
-        && ((lapsToGo == 0 && timeToGo == u"00:00:00")
-            || (isFlag(SessionRecord.TrackStatus, u"GYRW") && hasResults()));
+        && (!hasDistance || (isFlag(SessionRecord.TrackStatus, u"GYRW") && hasResults()));
     if (isEmpty)
         News.status += u"Empty Heartbeat @"_qs + timeOfDay;
     if (TimeTextToMilliseconds(timeOfDay) == 0)
@@ -255,7 +256,7 @@ void TRMON::DecodeHeartbeat(const QString &packet)
     if (!isEmpty && !isFlag(status, u"U"))
         followClock(roundToInt(clock * 1000), roundToInt(elapsed * 1000));
     setTimeOfDay(timeOfDay);
-    if (isEmpty && isClosed(clock)) // so a server closes its run
+    if (isEmpty && isClosed(clock, hasDistance)) // so a server closes its run
         endRun(SessionRecord.RaceTimeText);
     if (!isEmpty)
         m_emptySince.reset();
