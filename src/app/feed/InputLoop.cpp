@@ -182,7 +182,11 @@ void InputLoop::continueJoining()
             m_joining->isMapped = TrackRecord.MapDefined;
             return m_pass.joinRun(file);
         }
-        if (m_pass.joinStep())
+        const auto step = [this] {
+            const QScopedValueRollback busy(m_isInJoinStep, true);
+            return m_pass.joinStep();
+        };
+        if (step())
             return;
         m_joinSteps.stop();
         const std::unique_ptr<Joining> run = std::move(m_joining);
@@ -197,7 +201,8 @@ void InputLoop::continueJoining()
 
 void InputLoop::finishJoining()
 {
-    while (m_joining)
+    // A line that is told again may begin the next run, which wants to know where this one lies.
+    while (m_joining && !m_isInJoinStep)
         continueJoining();
 }
 

@@ -111,4 +111,5 @@ private:
     QTimer m_next; ///< the next burst of a backlog
     std::unique_ptr<Joining> m_joining;
     QTimer m_joinSteps;
+    bool m_isInJoinStep = false;
 };
