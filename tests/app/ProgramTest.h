@@ -49,7 +49,7 @@ protected:
         QElapsedTimer timer;
         timer.start();
         while (!isSo() && timer.elapsed() < milliseconds)
-            QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
+            QCoreApplication::processEvents(); // once: steps can be seen
         return isSo();
     }
     /// In as many bursts as it takes.
