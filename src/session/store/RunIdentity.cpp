@@ -16,6 +16,7 @@ namespace {
 
 constexpr double Jitter = 5; ///< seconds by which the clocks of feeds and rows may differ
 constexpr double LongestStop = 6 * 3600; ///< the session's clock may stand under a red flag
+constexpr double LongestPause = 1800; ///< the same after a chequered flag that came too early
 
 /// What one of them doesn't tell says nothing.
 bool differ(const QString &one, const QString &other)
@@ -35,7 +36,8 @@ bool isOneClock(const RunIdentity &early, const RunIdentity &late)
     double stopped = (late.moment - early.moment) * SecondsPerDay - (late.elapsed - early.elapsed);
     if ((early.isDateGuessed || late.isDateGuessed) && areOfOneDay(early, late))
         stopped -= std::floor((stopped + Jitter) / SecondsPerDay) * SecondsPerDay;
-    return stopped >= -Jitter && stopped <= LongestStop;
+    const bool goesOn = isFlag(early.flag, u"KC") && isFlag(late.flag, u"GYRW");
+    return stopped >= -Jitter && stopped <= (goesOn ? LongestPause : LongestStop);
 }
 
 /// The clock has gone on since the latest flag, at least as far as the cars did.
@@ -60,12 +62,14 @@ void readClock(const Database &database, const StoredRow &header, RunIdentity &r
     qint64 start = 0;
     if (header.read("StartTime", start) && start > 0)
         header.read("StartDateTime", run.moment);
-    Query flags = database.query(u"SELECT TOD, ElapsedTime FROM FlagTimes WHERE SessionCode = ? "
-                                 "AND TOD NOT NULL ORDER BY IDX DESC LIMIT 1"_qs,
-                                 {run.code});
+    Query flags =
+        database.query(u"SELECT TOD, ElapsedTime, TrackStatus FROM FlagTimes WHERE SessionCode = ? "
+                       "AND TOD NOT NULL ORDER BY IDX DESC LIMIT 1"_qs,
+                       {run.code});
     if (flags.next()) {
         run.moment = flags.real(0);
         run.elapsed = flags.real(1);
+        run.flag = flags.text(2);
     }
     followLaps(database, run);
     Query rows =
@@ -112,7 +116,8 @@ RunIdentity RunIdentity::of(const TSessionInfo &session)
             .number = session.RunNumber,
             .moment = session.CurrentDateTime,
             .elapsed = hasBegun ? session.ElapsedSeconds : 0,
-            .hasBegun = hasBegun};
+            .hasBegun = hasBegun,
+            .flag = session.TrackStatus};
 }
 
 RunIdentity RunIdentity::present()

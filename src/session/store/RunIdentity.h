@@ -20,6 +20,7 @@ struct RunIdentity
     bool hasBegun = false;
     DateTime noted = 0; ///< that moment by the computer's clock; 0 = unknown
     bool isDateGuessed = false; ///< no feed has told it: it is the computer's
+    QString flag = {}; ///< at that moment
 
     static RunIdentity of(const TSessionInfo &session); ///< of a snapshot
     static RunIdentity present(); ///< of the session in memory
