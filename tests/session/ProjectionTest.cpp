@@ -76,6 +76,9 @@ TEST_F(Projection, takesWhatIsKnownWhenTheCarHasNoBestLap)
     car.BestLap.TrackStatus = u"R"_qs;
     EXPECT_EQ(project(), std::pair(91'034, 2)) << "its only lap was a slow one";
     EXPECT_EQ(car.BehindOwnBest, 91'034 - 120'000);
+    car.ClassIndex = FindOrAddClass(u"GT4"_qs, true);
+    ClassList[car.ClassIndex].BestLapTime = 115'000;
+    EXPECT_EQ(project(), std::pair(110'455, 2)) << "it wasn't slow for its class";
     car.BestLapTime = 0;
     leader.BestLapTime = 0;
     EXPECT_EQ(project(), std::pair(91'034, 1)) << "any time is better than none";

@@ -184,11 +184,17 @@ void keepRollingLap(TCompetitorInfo &car)
     MarkChanged(Derived::SectionRanks);
 }
 
-/// A lap that a flag has slowed, or the way into the pits, tells nothing of the next one.
+/// A lap that a flag has slowed, or the way into the pits, tells nothing of the next one. Whether
+/// it was slow shows beside the best lap of another car, of its class if there is one.
 bool isMeasure(const TCompetitorInfo &car, const TCompetitorInfo *other)
 {
     const bool isRaced = !isFlag(car.BestLap.TrackStatus, u"RY") && !isPitLap(car.BestLap);
-    return isRaced || !other || car.BestLapTime * 10 <= other->BestLapTime * 11;
+    if (isRaced || !other)
+        return true;
+    const qint64 ofClass =
+        ClassList.has(car.ClassIndex) ? ClassList[car.ClassIndex].BestLapTime : 0;
+    const bool isOthers = HasTime(ofClass) && ofClass < car.BestLapTime;
+    return car.BestLapTime * 10 <= (isOthers ? ofClass : other->BestLapTime) * 11;
 }
 
 /// -1 without a lap that was measured up to here.
