@@ -1,5 +1,6 @@
 #include "ClearSession.h"
 #include "RaceFeedTest.h"
+#include "RunEntries.h"
 #include "SessionLoad.h"
 #include "Stints.h"
 #include "StruckLaps.h"
@@ -145,7 +146,7 @@ TEST_F(RMonPassings, crossTheControlLineWhereNoCrossingsAreTold)
 
 TEST_F(RMonPassings, areNotMovedByATimePenalty)
 {
-    enum { AllSeen, Restarted, RestartedLate };
+    enum { AllSeen, Restarted, RestartedLate, Cleared };
     struct
     {
         int penalty; ///< seconds; a lap has 90
@@ -158,18 +159,25 @@ TEST_F(RMonPassings, areNotMovedByATimePenalty)
                        {100, true},
                        {100, false, Restarted},
                        {100, true, Restarted},
-                       {100, false, RestartedLate}};
+                       {100, false, RestartedLate},
+                       {100, false, Cleared}};
+    const auto beginAnew = [this](bool isRestart) {
+        const RunEntries told;
+        ClearModel();
+        if (isRestart)
+            LoadSessionFromDatabase(0, SessionLoad::Extent::Present);
+        else
+            told.giveBack();
+        m_rmonitor.sessionReplaced(InputBuffer);
+    };
     int run = 1;
     for (const auto &[penalty, raceFirst, program] : cases) {
         SCOPED_TRACE(testing::Message() << penalty << raceFirst << program);
         beginRun(++run);
         feed({heartbeat("Green"), entry("7"), entry("8", 2)});
         for (int lap = 1; lap <= 4; ++lap) {
-            if (program != AllSeen && lap == 3) {
-                ClearModel();
-                LoadSessionFromDatabase(0, SessionLoad::Extent::Present);
-                m_rmonitor.sessionReplaced(InputBuffer);
-            }
+            if (program != AllSeen && lap == 3)
+                beginAnew(program != Cleared);
             for (const auto &[number, place, seconds] : {std::tuple("8", 1, 0), {"7", 2, 2}}) {
                 const int total = (90 * lap + seconds) * 1000;
                 const int added = place == 2 && lap > 1 ? penalty * 1000 : 0;
@@ -185,7 +193,8 @@ TEST_F(RMonPassings, areNotMovedByATimePenalty)
         for (const TLapTimes &lap : punished.LapList)
             laps += u"%1|%2"_qs.arg(lap.LapTime).arg(lap.ElapsedTime);
         const QString expected = u"90000|92000, 90000|182000, 90000|272000, 90000|362000"_qs;
-        EXPECT_EQ(laps.mid(1).join(u", "_qs), expected);
+        const int first = program == Cleared ? 3 : 1; // that the program still knows
+        EXPECT_EQ(laps.mid(first).join(u", "_qs), expected.section(u", "_qs, first - 1));
         EXPECT_EQ(rows(u"SELECT LapTime, ElapsedTime FROM SessionLog WHERE Number = 7 AND Laps > 0 "
                        "ORDER BY Laps"_qs),
                   expected);

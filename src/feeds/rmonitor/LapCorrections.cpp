@@ -5,6 +5,7 @@
 #include "LapCharts.h"
 #include "LapNumbers.h"
 #include "LapStatistics.h"
+#include "Laps.h"
 #include "ResultRows.h"
 
 namespace {
@@ -227,9 +228,7 @@ void LapCorrections::followCount(TCompetitorInfo &car, int laps, qint64 elapsed)
 
 qint64 timePenalty(const TCompetitorInfo &car)
 {
-    const bool hasLap = car.Laps > 0 && car.LapList.has(car.Laps);
-    const qint64 passed = hasLap ? car.LapList[car.Laps].ElapsedTime : 0;
-    return passed > 0 ? std::max<qint64>(0, car.ElapsedTime - passed) : 0;
+    return car.Laps > 0 ? std::max<qint64>(0, car.ElapsedTime - endOfLatestLap(car)) : 0;
 }
 
 void findOtherBests(TCompetitorInfo &car)

@@ -1,6 +1,7 @@
 #include "RunEntries.h"
 
 #include "Flags.h"
+#include "Laps.h"
 #include "Model.h"
 #include "Registry.h"
 #include "RunningOrders.h"
@@ -35,7 +36,7 @@ void copyStanding(const TCompetitorInfo &from, TCompetitorInfo &to)
     copy(&Car::Status, &Car::LapStatus, &Car::TrackStatus, &Car::Location);
     to.LapsTold = from.Laps; // they have their rows
     to.LapList.growTo(int(from.Laps) + 1);
-    to.LapList.last().ElapsedTime = from.ElapsedTime; // all that standings tell of former laps
+    to.LapList.last().ElapsedTime = endOfLatestLap(from); // all that standings tell of former laps
     if (!from.StintList.isEmpty())
         to.StintList.append(from.StintList.last());
 }

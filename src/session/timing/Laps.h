@@ -34,6 +34,12 @@ inline bool isWayHome(const TCompetitorInfo &car, int lap)
 {
     return lap > 1 && car.LapList.has(lap - 1) && isFlag(car.LapList[lap - 1].TrackStatus, u"K");
 }
+/// When the car's latest lap ended. Its total time may hold a time penalty as well.
+inline qint64 endOfLatestLap(const TCompetitorInfo &car)
+{
+    const bool isKnown = car.LapList.has(car.Laps) && car.LapList[car.Laps].ElapsedTime > 0;
+    return isKnown ? car.LapList[car.Laps].ElapsedTime : car.ElapsedTime;
+}
 /// It was raced under green from its beginning to its end: the first lap after a caution wasn't,
 /// nor one that a red flag stopped. What came before the start, or was never received, is no
 /// caution.
