@@ -146,7 +146,7 @@ TEST_F(RMonPassings, crossTheControlLineWhereNoCrossingsAreTold)
 
 TEST_F(RMonPassings, areNotMovedByATimePenalty)
 {
-    enum { AllSeen, Restarted, RestartedLate, Cleared };
+    enum { AllSeen, Restarted, RestartedLate, RestartedAtEnd, Cleared };
     struct
     {
         int penalty; ///< seconds; a lap has 90
@@ -160,6 +160,7 @@ TEST_F(RMonPassings, areNotMovedByATimePenalty)
                        {100, false, Restarted},
                        {100, true, Restarted},
                        {100, false, RestartedLate},
+                       {10, false, RestartedAtEnd},
                        {100, false, Cleared}};
     const auto beginAnew = [this](bool isRestart) {
         const RunEntries told;
@@ -176,7 +177,7 @@ TEST_F(RMonPassings, areNotMovedByATimePenalty)
         beginRun(++run);
         feed({heartbeat("Green"), entry("7"), entry("8", 2)});
         for (int lap = 1; lap <= 4; ++lap) {
-            if (program != AllSeen && lap == 3)
+            if (program != AllSeen && program != RestartedAtEnd && lap == 3)
                 beginAnew(program != Cleared);
             for (const auto &[number, place, seconds] : {std::tuple("8", 1, 0), {"7", 2, 2}}) {
                 const int total = (90 * lap + seconds) * 1000;
@@ -187,14 +188,17 @@ TEST_F(RMonPassings, areNotMovedByATimePenalty)
                 feed({raceFirst ? told : passed, raceFirst ? passed : told});
             }
         }
+        if (program == RestartedAtEnd)
+            beginAnew(true);
         feed({race(2, "7", 4, 367'000 + penalty * 1000)}); // five more, between two passings
         const TCompetitorInfo &punished = car(u"7"_qs);
         QStringList laps;
         for (const TLapTimes &lap : punished.LapList)
             laps += u"%1|%2"_qs.arg(lap.LapTime).arg(lap.ElapsedTime);
         const QString expected = u"90000|92000, 90000|182000, 90000|272000, 90000|362000"_qs;
-        const int first = program == Cleared ? 3 : 1; // that the program still knows
+        const int first = program >= RestartedAtEnd ? 3 : 1; // that the program still knows
         EXPECT_EQ(laps.mid(first).join(u", "_qs), expected.section(u", "_qs, first - 1));
+        EXPECT_EQ(punished.LapStartTime, 362'000);
         EXPECT_EQ(rows(u"SELECT LapTime, ElapsedTime FROM SessionLog WHERE Number = 7 AND Laps > 0 "
                        "ORDER BY Laps"_qs),
                   expected);

@@ -196,6 +196,7 @@ void LapCorrections::followCount(TCompetitorInfo &car, int laps, qint64 elapsed)
     Told &told = m_cars[car.Number];
     if (car.LapList.isEmpty()) // the user has cleared the session
         told.takenBack.clear();
+    const bool isPunished = timePenalty(car) > 0;
     const int counted = std::max(0, car.Laps);
     const int latest = isTold(car, counted + 1) ? counted + 1 : counted;
     const bool isRenumbered = latest > 0 && latest != laps && endsAt(car, latest, elapsed);
@@ -221,8 +222,8 @@ void LapCorrections::followCount(TCompetitorInfo &car, int laps, qint64 elapsed)
     if (laps > car.Laps)
         giveBack(car, told, laps, elapsed);
     if (laps > 0 && isTold(car, laps) && elapsed > 0
-        && (laps == car.Laps || endsAt(car, laps, elapsed))
-        && !isOfPassing(car, car.LapList[laps].ElapsedTime)) // else it is a time penalty
+        && (laps == car.Laps || endsAt(car, laps, elapsed)) && !isPunished
+        && !isOfPassing(car, car.LapList[laps].ElapsedTime)) // else it's a penalty
         correctLap(car, laps, 0, elapsed);
 }
 

@@ -135,7 +135,8 @@ bool TRMON::takeRaceResult(TCompetitorInfo &car, RMonRaceResult result)
         || (result.laps > 0 && result.laps == car.LapsTold && result.elapsed == car.ElapsedTime);
     const bool isNewLap = result.laps > 0 && (result.laps > car.Laps || !isRanked);
     // A time penalty counts in the total, but the car has passed the line when it did.
-    const bool hasPassed = m_corrections.isOfPassing(car, car.LapList[result.laps].ElapsedTime);
+    const bool hasPassed = m_corrections.isOfPassing(car, car.LapList[result.laps].ElapsedTime)
+        || (result.penalty > 0 && !isNewLap);
     const qint64 passed = result.elapsed - result.penalty;
     if ((isStart(result) || isNewLap) && !isRecorded(car, result) && !hasPassed)
         completeLap(car, {result.laps, 0, passed});

@@ -1,6 +1,7 @@
 #include "Crossings.h"
 #include "Fuel.h"
 #include "LapStatistics.h"
+#include "Laps.h"
 #include "ModelSettings.h"
 #include "PitLane.h"
 #include "PitStops.h"
@@ -122,7 +123,7 @@ void restoreLocation(TCompetitorInfo &car)
         car.CurrentLap = isRace() && hasFinished(car) && isRMonitor(SessionRecord.SessionCode)
             ? car.Laps
             : std::max(car.CurrentLap, car.Laps + 1);
-        car.LapStartTime = std::max(car.LapStartTime, car.ElapsedTime);
+        car.LapStartTime = std::max(car.LapStartTime, endOfLatestLap(car));
     }
     for (const int line : {TrackRecord.ControlLineIndex, TrackRecord.PitControlLineIndex})
         if (const TCrossingInfo *start = crossingOfLap(car, car.Laps + 1, line))
