@@ -58,10 +58,11 @@ qint32 placeNow(const TCompetitorInfo &car)
     return car.Position;
 }
 
-/// Who joins in lap 1 meets the cars when places have changed already.
+/// Who joins in lap 1 meets the cars when places have changed already. Some servers tell no grid.
 qint32 placeAtStart(const TCompetitorInfo &car, qint32 time)
 {
-    return time == 0 && isRace() ? qint32(car.StartPosition) : placeNow(car);
+    const bool isGridPlace = car.StartPosition > 0 || SessionRecord.JoinedSeconds > 0;
+    return time == 0 && isRace() && isGridPlace ? qint32(car.StartPosition) : placeNow(car);
 }
 
 struct StintStart
