@@ -356,18 +356,22 @@ TEST_F(ProgramLifeTest, goesOnInTheFileOfTheRunAfterACrash)
 
 TEST_F(ProgramLifeTest, aRestartBeforeTheStartKeepsTheTrackThatIsToldOnce)
 {
-    const QByteArray run = "$B,7,\"Race\"\r\n$E,\"TRACKNAME\",\"Ring\"\r\n";
-    const QByteArray grid = "$F,9999,\"00:10:00\",\"09:55:00\",\"00:00:00\",\"      \"\r\n"
-                            "$G,1,\"7\",0,\"00:59:59.999\"\r\n";
+    const QByteArray venue = "$E,\"TRACKNAME\",\"Ring\"\r\n"
+                             "$F,9999,\"00:10:00\",\"09:55:00\",\"00:00:00\",\"      \"\r\n";
     const QByteArray track = "$T,\"Ring\",\"R\",2.5,2,\"S01\",\"SF\",\"T1\",79200,"
                              "\"S02\",\"T1\",\"SF\",79200\r\n";
-    for (const QByteArray &lines : {run + track + grid, run + grid}) {
-        start();
-        InputBuffer.append(lines);
-        decodeInput();
+    const QByteArray practice =
+        "$B,6,\"Practice\"\r\n" + venue + "$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1\r\n";
+    const QByteArray race = "$B,7,\"Race\"\r\n" + venue + "$G,1,\"7\",0,\"00:59:59.999\"\r\n";
+    for (const QByteArray &run : {practice, race}) {
+        for (const QByteArray &lines : {run + track, run}) {
+            start();
+            InputBuffer.append(lines);
+            decodeInput();
+        }
+        EXPECT_GE(GetSectionIndex(u"S02"_qs), 0) << run.constData();
+        EXPECT_GT(SectionInfoTable.find({{"Name", u"S02"}}), 0) << run.constData();
     }
-    EXPECT_GE(GetSectionIndex(u"S02"_qs), 0);
-    EXPECT_GT(SectionInfoTable.find({{"Name", u"S02"}}), 0);
 }
 
 TEST_F(ProgramLifeTest, findsTheFileOfAFinishedRunWhenTheResultsComeLast)

@@ -189,7 +189,9 @@ RunMatch matchDatabase(const QString &file)
         Database database;
         database.openForReading(file);
         const RunIdentity run = RunIdentity::present();
-        const std::optional<RunIdentity> stored = RunIdentity::in(database);
+        std::optional<RunIdentity> stored = RunIdentity::in(database);
+        if (stored && stored->noted <= 0) // no result has been told yet
+            stored->noted = toDateTime(QFileInfo(file).lastModified());
         const bool hasLaps =
             database.query(u"SELECT 1 FROM SessionLog WHERE Laps > 0 LIMIT 1"_qs).next();
         const bool isUnderWay = run.hasBegun && isFlag(SessionRecord.TrackStatus, u"GYRW");
