@@ -232,8 +232,9 @@ void TRMON::DecodeHeartbeat(const QString &packet)
     const bool isWithoutClock = flag.isEmpty() && raceTime == u"00:00:00";
     const bool hasDistance = lapsToGo != 0 || timeToGo != u"00:00:00";
     // In mid-run also one that tells a distance: it may be the next run's.
-    const bool isEmpty = isWithoutClock
-        && (!hasDistance || (isFlag(SessionRecord.TrackStatus, u"GYRW") && hasResults()));
+    const bool isMidRun =
+        isFlag(SessionRecord.TrackStatus, u"GYRW") && (hasResults() || m_followsInit);
+    const bool isEmpty = isWithoutClock && (!hasDistance || isMidRun);
     if (isEmpty)
         News.status += u"Empty Heartbeat @"_qs + timeOfDay;
     if (TimeTextToMilliseconds(timeOfDay) == 0)

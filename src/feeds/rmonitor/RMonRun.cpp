@@ -171,11 +171,14 @@ bool TRMON::mayBeOver() const
 bool TRMON::isNextRun(const QString &status, double timeOfDay, double elapsed) const
 {
     constexpr double LeastStep = 60; ///< seconds; clocks are set back somewhat in a run, too
+    constexpr double Jitter = 2;
     constexpr double LongestPause = 1800; ///< after a chequered flag that came too early
     const TSessionInfo &session = SessionRecord;
     const bool isOver = isFlag(session.TrackStatus, u"KC");
     // One that was stopped may go on, but not from 0.
     const bool isAborted = (m_emptySince || m_followsInit) && elapsed < LeastStep;
+    // Where both tell of it, it may have been stopped in its first minute.
+    const bool isSurelyAborted = isAborted && m_emptySince && m_followsInit;
     if (RunNr != session.RunNumber || !isRunNumber(RunNr, session.SessionCode)
         || InputFilters[OverrideSession].checked || !(isOver || isAborted)
         || !isFlag(status, u"GYRW"))
@@ -184,7 +187,7 @@ bool TRMON::isNextRun(const QString &status, double timeOfDay, double elapsed) c
     const double start = timeOfDay - elapsed;
     const double formerStart = session.CurrentDateTime * SecondsPerDay - session.ElapsedSeconds;
     const bool isLaterDay = CheckeredTime > 0 && now() - CheckeredTime > 0.5;
-    return elapsed < session.ElapsedSeconds - LeastStep
+    return elapsed < session.ElapsedSeconds - (isSurelyAborted ? Jitter : LeastStep)
         || (isOver
             && (isLaterDay
                 || std::abs(std::remainder(start - formerStart, SecondsPerDay)) > LongestPause));
