@@ -68,8 +68,10 @@ TEST_F(SessionCommandsTest, aCopiedSessionComesBackAfterItWasCleared)
     EXPECT_TRUE(CompetitorList.isEmpty());
     EXPECT_NE(SessionDatabase.file(), session);
     menu.mnuPracticeRoad.setChecked(true);
+    TeamCarList = u"999"_qs;
     restore(copy);
     EXPECT_EQ(standings(), before);
+    EXPECT_EQ(CompetitorList.size(), before.size()) << "our car doesn't drive in it";
     EXPECT_TRUE(menu.mnuRaceRoad.isChecked()) << "its columns are those of a race";
     EXPECT_EQ(SessionDatabase.file(), copy);
     restore(session);

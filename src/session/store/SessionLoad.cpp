@@ -254,7 +254,7 @@ bool SessionLoad::State::findTeamCar()
 {
     for (const TCompetitorInfo &car : CompetitorList)
         totalLaps += car.Laps;
-    TeamCarIndex = FindOrAddCompetitor(TeamCarList.section(u',', 0, 0).trimmed(), -1, true);
+    TeamCarIndex = FindOrAddCompetitor(TeamCarList.section(u',', 0, 0).trimmed());
     phaseStart = now();
     return false;
 }
