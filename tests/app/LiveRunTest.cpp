@@ -529,6 +529,29 @@ TEST_F(LiveRunTest, whoComesBackInTheNextRaceOfThatNameLeavesTheFinishedOneAlone
     EXPECT_EQ(lapsIn(SessionDatabase.file()), u"18,19"_qs);
 }
 
+TEST_F(LiveRunTest, aRaceDrivenAnewGoesOnInItsOwnFileAfterARestart)
+{
+    const QByteArray run = "$B,8,\"Race\"\r\n$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1\r\n";
+    start(14);
+    follow(run
+           + "$F,9999,\"00:25:00\",\"10:00:01\",\"00:00:01\",\"Green \"\r\n"
+             "$J,\"7\",\"00:01:00.000\",\"00:01:00.000\"\r\n$G,1,\"7\",1,\"00:01:00.000\"\r\n"
+             "$F,9999,\"00:22:00\",\"10:03:01\",\"00:03:01\",\"Red   \"\r\n");
+    const QString aborted = SessionDatabase.file();
+    follow("$I,\"10:06:00\",\"14 Jun 25\"\r\n" + run
+           + "$F,9999,\"00:25:00\",\"10:06:01\",\"00:00:00\",\"      \"\r\n"
+             "$F,9999,\"00:25:00\",\"10:10:01\",\"00:00:01\",\"Green \"\r\n"
+             "$J,\"7\",\"00:01:10.000\",\"00:01:10.000\"\r\n$G,1,\"7\",1,\"00:01:10.000\"\r\n"
+             "$F,9999,\"00:20:00\",\"10:15:01\",\"00:05:01\",\"Green \"\r\n");
+    const QString anew = SessionDatabase.file();
+    EXPECT_NE(anew, aborted);
+    start(14);
+    follow(run
+           + "$F,9999,\"00:19:00\",\"10:16:01\",\"00:06:01\",\"Green \"\r\n"
+             "$G,1,\"7\",5,\"00:05:50.000\"\r\n");
+    EXPECT_EQ(SessionDatabase.file(), anew);
+}
+
 TEST_P(SameNamesTest, linesWaitWhileTheRunJoinsItsFile)
 {
     feed::FeedSource today = feedOf(GetParam(), 21);

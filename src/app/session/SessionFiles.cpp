@@ -39,7 +39,8 @@ void appendLogs(const QString &file)
     SessionDatabase.executeInBackground(sql);
 }
 
-/// The file, then the numbered ones beside it, the latest first.
+/// The file and the numbered ones beside it. The latest comes first: one of the same name may hold
+/// a race that was aborted.
 QStringList databasesOfName(const QString &name)
 {
     const QFileInfo info(name);
@@ -49,9 +50,7 @@ QStringList databasesOfName(const QString &name)
     for (const QFileInfo &file : info.dir().entryInfoList({u"*.abs"_qs}, QDir::Files, QDir::Time)) {
         const QString found = file.completeBaseName();
         const QString rest = found.mid(base.size());
-        if (found == base)
-            files.prepend(file.filePath());
-        else if (found.startsWith(base) && number.match(rest).capturedLength() == rest.size())
+        if (found.startsWith(base) && number.match(rest).capturedLength() == rest.size())
             files += file.filePath();
     }
     return files;
