@@ -36,7 +36,8 @@ bool isOneClock(const RunIdentity &early, const RunIdentity &late)
     double stopped = (late.moment - early.moment) * SecondsPerDay - (late.elapsed - early.elapsed);
     if ((early.isDateGuessed || late.isDateGuessed) && areOfOneDay(early, late))
         stopped -= std::floor((stopped + Jitter) / SecondsPerDay) * SecondsPerDay;
-    const bool goesOn = isFlag(early.flag, u"KC") && isFlag(late.flag, u"GYRW");
+    const bool goesOn =
+        isRMonitor(early.code) && isFlag(early.flag, u"KC") && isFlag(late.flag, u"GYRW");
     return stopped >= -Jitter && stopped <= (goesOn ? LongestPause : LongestStop);
 }
 
