@@ -155,7 +155,7 @@ private:
     /// The session is over, and a heartbeat, with its clocks in seconds, goes on with another one.
     bool isNextRun(const QString &status, double timeOfDay, double elapsed) const;
     bool beginNextRun(); ///< of the same name and number
-    bool isClosed(double timeOfDay, bool hasDistance);
+    bool isClosed(double timeOfDay, bool hasLimit);
     bool hasFinishedRun() const; ///< under the number of no run
     void leaveFinishedRun();
     void followUnnumberedRun(const QString &flag);

@@ -188,11 +188,11 @@ void bookDriverChanges()
 } // namespace
 
 /// By a heartbeat that tells nothing but the time. Without a checkered flag it takes some of them.
-/// One that tells a distance closes nothing: the run may have been stopped.
-bool TRMON::isClosed(double timeOfDay, bool hasDistance)
+/// One that tells what is left closes nothing: the run may have been stopped.
+bool TRMON::isClosed(double timeOfDay, bool hasLimit)
 {
     constexpr double Pause = 10; ///< seconds
-    if (!m_emptySince || hasDistance)
+    if (!m_emptySince || hasLimit)
         m_emptySince = timeOfDay;
     const QString &flag = SessionRecord.TrackStatus;
     return isFlag(flag, u"K")
@@ -250,6 +250,9 @@ void TRMON::DecodeHeartbeat(const QString &packet)
     }
     if (isNextRun(status, clock, elapsed) && !beginNextRun())
         return;
+    if (m_followsInit && RunNr != SameSession && isFlag(SessionRecord.TrackStatus, u"U")
+        && isFlag(status, u"GYRW"))
+        decodeKeptRecords(); // the run has begun: a clock that is set back later is its own
     m_setBack.clear();
     if (isFromFile)
         bookDriverChanges();
@@ -257,7 +260,8 @@ void TRMON::DecodeHeartbeat(const QString &packet)
     if (!isEmpty && !isFlag(status, u"U"))
         followClock(roundToInt(clock * 1000), roundToInt(elapsed * 1000));
     setTimeOfDay(timeOfDay);
-    if (isEmpty && isClosed(clock, hasDistance)) // so a server closes its run
+    const bool hasLimit = timeToGo != u"00:00:00" || (lapsToGo != 0 && lapsToGo <= MostLapsToGo);
+    if (isEmpty && isClosed(clock, hasLimit)) // so a server closes its run
         endRun(SessionRecord.RaceTimeText);
     if (!isEmpty)
         m_emptySince.reset();
