@@ -210,6 +210,11 @@ void Database::leave()
     m_leaving = std::async(std::launch::async, std::move(finish));
 }
 
+bool Database::isLeaving(const QString &file) const
+{
+    return m_left.contains(file) && isUnderWay(m_leaving);
+}
+
 void Database::waitUntilLeft(const QString &file)
 {
     if (m_left.contains(file))

@@ -74,6 +74,8 @@ public:
     /// Now and then the rows of many commits are brought from a log into the file. The next row
     /// waits for that; who must not wait asks here first.
     bool isWritingBack() const;
+    /// The last rows are still being brought into a file that was open before.
+    bool isLeaving(const QString &file) const;
     /// Commits, and has another thread run statements that take long. That counts as writing back;
     /// reading goes on. Not for tables in memory.
     void executeInBackground(const QString &sql);

@@ -8,6 +8,11 @@
 
 constexpr int LongestWait = 1000; ///< milliseconds, for the lock of another program
 
+inline bool isUnderWay(const std::future<void> &work)
+{
+    return work.valid() && work.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
+}
+
 /// Keeps a database file for one user. SQLite alone would let a second copy of the program open it,
 /// and empty or move it. However its program ends, nothing of the lock is left.
 class DatabaseLock
@@ -73,11 +78,7 @@ struct DatabaseConnection
         return value;
     }
 
-    bool isWritingBack() const
-    {
-        return writingBack.valid()
-            && writingBack.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
-    }
+    bool isWritingBack() const { return isUnderWay(writingBack); }
 
     void close()
     {

@@ -180,7 +180,8 @@ void SessionCommands::findOwnDatabase(bool mustDecide)
         findRunFile(mustDecide || now() - m_unnamedSince > LongestOpening);
     if (!file)
         return;
-    const bool isLocked = file->isJoined && isLockedByOthers(file->path);
+    const bool isLocked =
+        file->isJoined && !SessionDatabase.isLeaving(file->path) && isLockedByOthers(file->path);
     m_lockedDatabase = isLocked ? file->path : QString();
     m_lastTry = now();
     if (isLocked && !mustDecide)
