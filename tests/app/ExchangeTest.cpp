@@ -188,6 +188,7 @@ protected:
         m_client->write(lines);
         ASSERT_TRUE(
             waitFor([&] { return bytesOf(program().logs.log.fileName()).endsWith(lines); }));
+        waitFor([] { return false; }, 50); // only then it is passed on to the decoders
     }
     QByteArray race(int minutes)
     {
@@ -271,11 +272,7 @@ TEST_P(ImportBesideFeedTest, aRunThatTheUserClearsLosesNoStoredLap)
     EXPECT_FALSE(CompetitorList[0].LastName.isEmpty());
     send(race(5));
     decodeInput();
-    // It may still have been written when the run wanted to go on there.
-    EXPECT_TRUE(waitFor([&] {
-        program().stored.completeDatabase();
-        return SessionDatabase.file() == database;
-    }));
+    EXPECT_EQ(SessionDatabase.file(), database);
     EXPECT_GT(SessionLogTable.count(), rows);
     // The lap and the stint that each car was in go on there.
     const auto isStored = [](const QString &rows) { return SessionDatabase.query(rows).next(); };

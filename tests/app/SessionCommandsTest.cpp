@@ -153,11 +153,7 @@ TEST_F(SessionCommandsTest, aLongRaceThatIsJoinedAgainGoesOnInItsFile)
 
     InputBuffer.append(m_feed.state());
     race(5);
-    // It may still have been written when the run wanted to go on there.
-    EXPECT_TRUE(waitFor([&] {
-        program().stored.completeDatabase();
-        return SessionDatabase.file() == file;
-    }));
+    EXPECT_EQ(SessionDatabase.file(), file);
     EXPECT_TRUE(SessionDatabase.hasTable(u"Hours"_qs));
     const QStringList after = standings();
     ASSERT_NE(after, before);
