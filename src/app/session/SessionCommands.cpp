@@ -186,7 +186,8 @@ void SessionCommands::findOwnDatabase(bool mustDecide)
     m_lastTry = now();
     if (isLocked && !mustDecide)
         return; // the rows go on in the present file until it is joined
-    if (!file->isJoined || QFileInfo(file->path).size() < LargeDatabase)
+    const qint64 size = QFileInfo(file->path).size() + QFileInfo(file->path + u"-wal"_qs).size();
+    if (!file->isJoined || size < LargeDatabase)
         return openRunFile(*file);
     checkAhead(file->path, [this, file, run = SessionDatabase.generation()] {
         if (run == SessionDatabase.generation()) // else the user has cleared it meanwhile
