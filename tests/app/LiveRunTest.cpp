@@ -546,6 +546,10 @@ TEST_F(LiveRunTest, aRaceDrivenAnewGoesOnInItsOwnFileAfterARestart)
     const QString anew = SessionDatabase.file();
     EXPECT_NE(anew, aborted);
     start(14);
+    QFile log(anew + u"-wal"_qs), older(anew); // as a crash leaves them
+    EXPECT_TRUE(log.open(QIODevice::WriteOnly) && older.open(QIODevice::ReadWrite));
+    older.setFileTime(QDateTime::currentDateTime().addDays(-1), QFileDevice::FileModificationTime);
+    older.close();
     follow(run
            + "$F,9999,\"00:19:00\",\"10:16:01\",\"00:06:01\",\"Green \"\r\n"
              "$G,1,\"7\",5,\"00:05:50.000\"\r\n");

@@ -39,6 +39,13 @@ void appendLogs(const QString &file)
     SessionDatabase.executeInBackground(sql);
 }
 
+/// The latest rows of an open database, or after a crash, lie in its log.
+QDateTime lastWritten(const QString &database)
+{
+    return std::max(QFileInfo(database).lastModified(),
+                    QFileInfo(database + u"-wal"_qs).lastModified());
+}
+
 /// The file and the numbered ones beside it. The latest comes first: one of the same name may hold
 /// a race that was aborted.
 QStringList databasesOfName(const QString &name)
@@ -47,12 +54,13 @@ QStringList databasesOfName(const QString &name)
     const QString base = info.completeBaseName();
     static const QRegularExpression number(u"_[\\d_]+"_qs);
     QStringList files;
-    for (const QFileInfo &file : info.dir().entryInfoList({u"*.abs"_qs}, QDir::Files, QDir::Time)) {
+    for (const QFileInfo &file : info.dir().entryInfoList({u"*.abs"_qs}, QDir::Files)) {
         const QString found = file.completeBaseName();
         const QString rest = found.mid(base.size());
         if (found.startsWith(base) && number.match(rest).capturedLength() == rest.size())
             files += file.filePath();
     }
+    std::ranges::stable_sort(files, std::greater(), lastWritten);
     return files;
 }
 
