@@ -172,7 +172,6 @@ bool TRMON::isNextRun(const QString &status, double timeOfDay, double elapsed) c
 {
     constexpr double LeastStep = 60; ///< seconds; clocks are set back somewhat in a run, too
     constexpr double Jitter = 2;
-    constexpr double LongestPause = 1800; ///< after a chequered flag that came too early
     const TSessionInfo &session = SessionRecord;
     const bool isOver = isFlag(session.TrackStatus, u"KC");
     // One that was stopped may go on, but not from 0.
@@ -190,7 +189,8 @@ bool TRMON::isNextRun(const QString &status, double timeOfDay, double elapsed) c
     return elapsed < session.ElapsedSeconds - (isSurelyAborted ? Jitter : LeastStep)
         || (isOver
             && (isLaterDay
-                || std::abs(std::remainder(start - formerStart, SecondsPerDay)) > LongestPause));
+                || std::abs(std::remainder(start - formerStart, SecondsPerDay))
+                    > LongestPauseOfRun));
 }
 
 bool TRMON::beginNextRun()

@@ -16,7 +16,6 @@ namespace {
 
 constexpr double Jitter = 5; ///< seconds by which the clocks of feeds and rows may differ
 constexpr double LongestStop = 6 * 3600; ///< the session's clock may stand under a red flag
-constexpr double LongestPause = 1800; ///< the same after a chequered flag that came too early
 
 /// What one of them doesn't tell says nothing.
 bool differ(const QString &one, const QString &other)
@@ -38,7 +37,7 @@ bool isOneClock(const RunIdentity &early, const RunIdentity &late)
         stopped -= std::floor((stopped + Jitter) / SecondsPerDay) * SecondsPerDay;
     const bool goesOn =
         isRMonitor(early.code) && isFlag(early.flag, u"KC") && isFlag(late.flag, u"GYRW");
-    return stopped >= -Jitter && stopped <= (goesOn ? LongestPause : LongestStop);
+    return stopped >= -Jitter && stopped <= (goesOn ? LongestPauseOfRun : LongestStop);
 }
 
 /// The clock has gone on since the latest flag, at least as far as the cars did.

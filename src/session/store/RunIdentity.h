@@ -37,6 +37,9 @@ inline bool isRunNumber(qint32 number, const QString &code)
     return number > 0 && !(number == SameSession && isRMonitor(code));
 }
 
+/// An RMonitor run goes on behind a chequered flag that came too early, but not after more seconds.
+inline constexpr double LongestPauseOfRun = 1800;
+
 /// The rule that decides what belongs together: files, restored sessions, flag periods.
 bool isSameRun(const RunIdentity &one, const RunIdentity &other);
 
