@@ -11,7 +11,7 @@ def wait_for(condition, failure):
     end = time.monotonic() + PATIENCE
     while not condition():
         if time.monotonic() > end:
-            sys.exit(failure)
+            sys.exit(failure() if callable(failure) else failure)
         time.sleep(0.005)
 
 
@@ -82,10 +82,13 @@ class Desk:
         return None
 
     def put(self, window, *place):
-        corner_and_size = 0xF01  # of the frame, and of the inside
-        self.send(self.root.id, window, "_NET_MOVERESIZE_WINDOW", corner_and_size, *place)
-        wait_for(lambda: self.place(window) == place,
-                 f"{self.title(window)} stands at {self.place(window)}, not at {place}")
+        def stands_there():  # a new window may still be on its way to its own place
+            corner_and_size = 0xF01  # of the frame, and of the inside
+            self.send(self.root.id, window, "_NET_MOVERESIZE_WINDOW", corner_and_size, *place)
+            self.settle()
+            return self.place(window) == place
+        wait_for(stands_there,
+                 lambda: f"{self.title(window)} stands at {self.place(window)}, not at {place}")
 
     def is_question(self, window):
         return self.x.intern_atom("_NET_WM_STATE_MODAL") in self.property(window, "_NET_WM_STATE")
