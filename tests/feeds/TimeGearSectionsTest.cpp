@@ -108,6 +108,17 @@ TEST_F(TimeGearSections, stayInTheirLapWhenItsBeginIsToldLate)
     EXPECT_EQ(stored(1, u"S1"_qs).SectionTime, 25 * Second);
 }
 
+TEST_F(TimeGearSections, tellWhenTheLapBeganInWhichTheProgramJoined)
+{
+    SessionRecord.JoinedSeconds = 20;
+    setClock(31);
+    decode(crossing("T2", 30 * Second));
+    decode(section("S1", 30 * Second, 25 * Second));
+    decode(crossing("P2", 50 * Second));
+    EXPECT_EQ(rows(u"SELECT TimeLine, TimeToLine, QTimeToLine FROM LineCrossingLog"_qs),
+              u"T2||, P2|450000|450000"_qs);
+}
+
 TEST_F(TimeGearSections, ofNoKnownCarAreIgnored)
 {
     struct

@@ -265,6 +265,9 @@ void logCrossing(const LineCrossing &crossing)
     const auto ifTold = [&](const auto &value) {
         return crossing.tellsPushToPass ? SqlValue(value) : SqlValue();
     };
+    const auto ifMeasured = [&](qint64 time) {
+        return knowsStartOfLap(car) ? ifTold(time) : SqlValue();
+    };
     const QString &code = crossing.session.isEmpty() ? session.SessionCode : crossing.session;
     LineCrossingLogTable.insert({{"SessionCode", code},
                                  {"Number", record.Number},
@@ -282,8 +285,8 @@ void logCrossing(const LineCrossing &crossing)
                                  {"Source", ifTold(record.Source)},
                                  {"OT_Event", ifTold(car.PushToPassRemaining)},
                                  {"OT_Remain", ifTold(car.PushToPassCount)},
-                                 {"TimeToLine", ifTold(timeToLine)},
-                                 {"QTimeToLine", ifTold(car.QualifyingTime + timeToLine)},
+                                 {"TimeToLine", ifMeasured(timeToLine)},
+                                 {"QTimeToLine", ifMeasured(car.QualifyingTime + timeToLine)},
                                  {"TimeStamp", now()}});
 }
 

@@ -10,6 +10,7 @@
 #include "ModelSettings.h"
 #include "Moments.h"
 #include "PitStops.h"
+#include "Projection.h"
 #include "Registry.h"
 #include "SectionTimes.h"
 #include "SessionStore.h"
@@ -131,6 +132,9 @@ void takeSection(TCompetitorInfo &car, const ToldSection &told)
     sections.growTo(TrackRecord.Sections.size());
     const bool isNew = sections[told.index].SectionTime != told.time; // not known from crossings
     fillSection(car, told);
+    const bool beginsLap = TrackRecord.Sections[told.index].StartLine == TrackRecord.ControlLine;
+    if (beginsLap && told.elapsed > 0 && !knowsStartOfLap(car))
+        car.LapStartTime = told.elapsed - told.time;
     if (isNew) {
         UpdateLapSectionTimes(car, told.index, told.lap);
         updateSectionReferences(car, told.index);

@@ -39,12 +39,12 @@ qint64 timeToLine(const TLapTimes &lap, int line)
         : 0;
 }
 
-/// Not when the feed was joined in the middle of the lap, nor on the first way out of the pits.
-bool isStartKnown(const TCompetitorInfo &car)
+/// Nor on the first way out of the pits.
+bool isMeasured(const TCompetitorInfo &car)
 {
-    return car.Laps > 0
-        ? car.LapStartTime > 0
-        : isRace() || crossingOfLap(car, car.CurrentLap, TrackRecord.ControlLineIndex);
+    return knowsStartOfLap(car)
+        && (car.Laps > 0 || isRace()
+            || crossingOfLap(car, car.CurrentLap, TrackRecord.ControlLineIndex));
 }
 
 /// What other laps took to where the car is now in its lap, 0 = not known.
@@ -88,9 +88,11 @@ Sums measureBySections(TCompetitorInfo &car, const TCompetitorInfo *other)
 
 Sums measureByLines(TCompetitorInfo &car, const TCompetitorInfo *other)
 {
+    Sums sums;
+    if (!knowsStartOfLap(car))
+        return sums;
     const int line = car.Location.LastTimeLineIndex;
     car.TimeToLine = car.LastLineTime - car.LapStartTime;
-    Sums sums;
     const TCrossingInfo *standard = crossingOf(DefaultLap, line); // this lap begins at 0
     sums.standard = standard ? standard->ElapsedTime : 0;
     if (crossingOf(car.BestLap, line) && car.BestLap.ElapsedTime > 0)
@@ -200,7 +202,7 @@ bool isMeasure(const TCompetitorInfo &car, const TCompetitorInfo *other)
 /// -1 without a lap that was measured up to here.
 qint64 projectedTime(const TCompetitorInfo &car, const TCompetitorInfo *other, const Sums &sums)
 {
-    const bool isKnown = isStartKnown(car);
+    const bool isKnown = isMeasured(car);
     const bool hasBest = HasTime(car.BestLapTime) && isMeasure(car, other);
     if (isKnown && sums.own && HasTime(car.BestLap.LapTime))
         return car.BestLap.LapTime + car.BehindOwnBest;
@@ -280,6 +282,11 @@ void projectLap(TCompetitorInfo &car)
 }
 
 } // namespace
+
+bool knowsStartOfLap(const TCompetitorInfo &car)
+{
+    return car.LapStartTime > 0 || (car.Laps == 0 && SessionRecord.JoinedSeconds == 0);
+}
 
 void UpdateQualifyingOrderFromCrossings(TCompetitorInfo &Car)
 {

@@ -2,6 +2,8 @@
 
 #include "CompetitorRecords.h"
 
+/// Not when the feed was joined in the middle of the lap. The first one may begin with the session.
+bool knowsStartOfLap(const TCompetitorInfo &car);
 /// After every crossing: measures the lap in progress against the references and projects its time.
 void UpdateQualifyingOrderFromCrossings(TCompetitorInfo &Car);
 /// Outside races: where the laps in progress would put their cars.
