@@ -15,6 +15,7 @@
 class FieldReader;
 struct LineCrossing;
 struct RMonEntry;
+struct RMonHeartbeat;
 struct RMonRaceResult;
 
 /// What the decoder remembers of a feed.
@@ -145,6 +146,12 @@ private:
     void getLineCrossing(const QString &packet);
     void getTrackInfo(const QString &packet);
 
+    RMonHeartbeat readHeartbeat(const QString &packet);
+    /// Another run may begin by it. False when it tells nothing new, or the session is to stay.
+    bool followRun(const RMonHeartbeat &beat);
+    void followRace(const RMonHeartbeat &beat);
+    void takeFlag(const RMonHeartbeat &beat);
+
     bool isCar(const RMonEntry &entry) const;
     /// What "$H" and "$Q" begin with; the car's index, -1 = the record is of no car.
     int readBestLap(FieldReader &fields, qint32 &position, qint32 &lap);
@@ -155,7 +162,7 @@ private:
     /// The session is over, and a heartbeat, with its clocks in seconds, goes on with another one.
     bool isNextRun(const QString &status, double timeOfDay, double elapsed) const;
     bool beginNextRun(); ///< of the same name and number
-    bool isClosed(double timeOfDay, bool hasLimit);
+    bool isClosed(const RMonHeartbeat &empty);
     bool hasFinishedRun() const; ///< under the number of no run
     void leaveFinishedRun();
     void followUnnumberedRun(const QString &flag);

@@ -18,6 +18,21 @@
 
 #include <cmath>
 
+/// What "$F" tells.
+struct RMonHeartbeat
+{
+    qint32 lapsToGo = 0;
+    bool hasLapsToGo = false;
+    QString timeToGo;
+    QString timeOfDay;
+    QString raceTime;
+    QString flag;
+    QString status; ///< what stands for that flag in the model
+    double clock = 0; ///< seconds of the day
+    double elapsed = 0; ///< seconds of the race, 0 without a flag
+    bool isEmpty = false; ///< it tells nothing but the time of day
+};
+
 namespace {
 
 constexpr int MostLapsToGo = 9998; // beyond it the run goes by time
@@ -187,16 +202,18 @@ void bookDriverChanges()
 
 } // namespace
 
-/// By a heartbeat that tells nothing but the time. Without a checkered flag it takes some of them.
-/// One that tells what is left closes nothing: the run may have been stopped.
-bool TRMON::isClosed(double timeOfDay, bool hasLimit)
+/// By an empty heartbeat. Without a checkered flag it takes some of them. One that tells what is
+/// left closes nothing: the run may have been stopped.
+bool TRMON::isClosed(const RMonHeartbeat &empty)
 {
     constexpr double Pause = 10; ///< seconds
+    const bool hasLimit =
+        empty.timeToGo != u"00:00:00" || (empty.lapsToGo != 0 && empty.lapsToGo <= MostLapsToGo);
     if (!m_emptySince || hasLimit)
-        m_emptySince = timeOfDay;
+        m_emptySince = empty.clock;
     const QString &flag = SessionRecord.TrackStatus;
     return isFlag(flag, u"K")
-        || (isFlag(flag, u"GYRW") && std::abs(timeOfDay - *m_emptySince) >= Pause);
+        || (isFlag(flag, u"GYRW") && std::abs(empty.clock - *m_emptySince) >= Pause);
 }
 
 void TRMON::sessionReplaced(const LineBuffer &waiting)
@@ -213,87 +230,108 @@ void TRMON::sessionReplaced(const LineBuffer &waiting)
         m_retelling.lookAhead(clock, TimeTextToMilliseconds(fields.next().toString()) / 1000.0);
 }
 
-void TRMON::DecodeHeartbeat(const QString &packet)
+RMonHeartbeat TRMON::readHeartbeat(const QString &packet)
 {
+    RMonHeartbeat beat;
     FieldReader fields(packet, m_delimiter);
     fields.next();
-    const QStringView lapsText = fields.next();
-    qint32 lapsToGo = 0;
-    const bool hasLapsToGo = toInteger(lapsText.trimmed(), lapsToGo);
-    if (!hasLapsToGo && !lapsText.isEmpty())
-        reportInvalid(u"LapsToGo", lapsText);
-    const QString timeToGo = fields.next().toString();
-    const QString timeOfDay = fields.next().toString();
-    QString raceTime = fields.next().toString();
-    const QStringView flagText = fields.next();
-    const QString flag =
-        (flagText.isEmpty() ? fields.rest() : flagText).toString().remove(u'"').trimmed();
+    const QStringView laps = fields.next();
+    beat.hasLapsToGo = toInteger(laps.trimmed(), beat.lapsToGo);
+    if (!beat.hasLapsToGo && !laps.isEmpty())
+        reportInvalid(u"LapsToGo", laps);
+    beat.timeToGo = fields.next().toString();
+    beat.timeOfDay = fields.next().toString();
+    beat.raceTime = fields.next().toString();
+    const QStringView flag = fields.next();
+    beat.flag = (flag.isEmpty() ? fields.rest() : flag).toString().remove(u'"').trimmed();
+    beat.status = flagStatus(beat.flag);
+    beat.clock = TimeTextToMilliseconds(beat.timeOfDay) / 1000.0;
+    if (!isFlag(beat.status, u"U"))
+        beat.elapsed = TimeTextToMilliseconds(beat.raceTime) / 1000.0;
+    if (beat.flag.isEmpty() && beat.raceTime == u"00:59:59.999")
+        beat.raceTime = u"0"_qs;
 
-    const bool isWithoutClock = flag.isEmpty() && raceTime == u"00:00:00";
-    const bool hasDistance = lapsToGo != 0 || timeToGo != u"00:00:00";
+    const bool hasDistance = beat.lapsToGo != 0 || beat.timeToGo != u"00:00:00";
     // In mid-run also one that tells a distance: it may be the next run's.
     const bool isMidRun =
         isFlag(SessionRecord.TrackStatus, u"GYRW") && (hasResults() || m_followsInit);
-    const bool isEmpty = isWithoutClock && (!hasDistance || isMidRun);
-    if (isEmpty)
-        News.status += u"Empty Heartbeat @"_qs + timeOfDay;
-    if (TimeTextToMilliseconds(timeOfDay) == 0)
+    beat.isEmpty =
+        beat.flag.isEmpty() && beat.raceTime == u"00:00:00" && (!hasDistance || isMidRun);
+    return beat;
+}
+
+void TRMON::DecodeHeartbeat(const QString &packet)
+{
+    const RMonHeartbeat beat = readHeartbeat(packet);
+    if (beat.isEmpty)
+        News.status += u"Empty Heartbeat @"_qs + beat.timeOfDay;
+    if (beat.clock == 0 || !followRun(beat))
         return;
-    const QString status = flagStatus(flag);
-    const double elapsed = isFlag(status, u"U") ? 0 : TimeTextToMilliseconds(raceTime) / 1000.0;
-    const double clock = TimeTextToMilliseconds(timeOfDay) / 1000.0;
-    const bool isFromFile = m_retelling.mayBeBehind();
-    if (!m_awaitsNextRun && m_retelling.isPast(clock, elapsed)) {
-        if (RunNr != SameSession)
-            m_nextRun.clear(); // it was this run's grid
+    if (!isFlag(beat.status, u"U"))
+        followClock(roundToInt(beat.clock * 1000), roundToInt(beat.elapsed * 1000));
+    setTimeOfDay(beat.timeOfDay);
+    if (beat.isEmpty) {
+        if (isClosed(beat)) // so a server closes its run
+            endRun(SessionRecord.RaceTimeText);
         return;
     }
-    if (isNextRun(status, clock, elapsed) && !beginNextRun())
-        return;
+    m_emptySince.reset();
+    if (!m_awaitsNextRun)
+        followRace(beat);
+}
+
+bool TRMON::followRun(const RMonHeartbeat &beat)
+{
+    const bool isFromFile = m_retelling.mayBeBehind();
+    if (!m_awaitsNextRun && m_retelling.isPast(beat.clock, beat.elapsed)) {
+        if (RunNr != SameSession)
+            m_nextRun.clear(); // it was this run's grid
+        return false;
+    }
+    if (isNextRun(beat.status, beat.clock, beat.elapsed) && !beginNextRun())
+        return false;
     if (m_followsInit && RunNr != SameSession && isFlag(SessionRecord.TrackStatus, u"U")
-        && isFlag(status, u"GYRW"))
+        && isFlag(beat.status, u"GYRW"))
         decodeKeptRecords(); // the run has begun: a clock that is set back later is its own
     m_setBack.clear();
     if (isFromFile)
         bookDriverChanges();
-    followUnnumberedRun(status);
-    if (!isEmpty && !isFlag(status, u"U"))
-        followClock(roundToInt(clock * 1000), roundToInt(elapsed * 1000));
-    setTimeOfDay(timeOfDay);
-    const bool hasLimit = timeToGo != u"00:00:00" || (lapsToGo != 0 && lapsToGo <= MostLapsToGo);
-    if (isEmpty && isClosed(clock, hasLimit)) // so a server closes its run
-        endRun(SessionRecord.RaceTimeText);
-    if (!isEmpty)
-        m_emptySince.reset();
-    if (isEmpty || m_awaitsNextRun)
-        return;
+    followUnnumberedRun(beat.status);
+    return true;
+}
 
-    if (flag.isEmpty() && raceTime == u"00:59:59.999")
-        raceTime = u"0"_qs;
-    if (SessionRecord.CurrentDateTime <= 0 && elapsed > LateStart)
-        SessionRecord.JoinedSeconds = elapsed - 1; // as flags are dated
-    const DateTime formerStart = SessionRecord.StartDateTime;
-    setRaceTime(raceTime, isFlag(status, u"U"));
-    if (SessionRecord.StartDateTime != formerStart)
+void TRMON::followRace(const RMonHeartbeat &beat)
+{
+    TSessionInfo &session = SessionRecord;
+    if (session.CurrentDateTime <= 0 && beat.elapsed > LateStart)
+        session.JoinedSeconds = beat.elapsed - 1; // as flags are dated
+    const DateTime formerStart = session.StartDateTime;
+    setRaceTime(beat.raceTime, isFlag(beat.status, u"U"));
+    if (session.StartDateTime != formerStart)
         UpdateElapsedTime();
-    setTimeToGo(timeToGo, status);
-    const QString former = SessionRecord.TrackStatus;
-    if (flagLetter(status) != flagLetter(former) && !(isFlag(status, u"U") && isCold(former))) {
-        changeFlag(status, flag, raceTime);
-        const bool isTimed = lapsToGo > MostLapsToGo && SessionRecord.TimeLimitSeconds > 0;
-        const bool wasOut = !isFlagStartKnown(SessionRecord.FlagStartSeconds);
-        if (isFlag(status, u"K") && (lapsToGo == 0 || isTimed || wasOut))
-            finishWinner();
-    }
-    if (hasLapsToGo)
-        setLapsToGo(lapsToGo);
+    setTimeToGo(beat.timeToGo, beat.status);
+    takeFlag(beat);
+    if (beat.hasLapsToGo)
+        setLapsToGo(beat.lapsToGo);
     offerRaceRanking();
     findStoppedCars();
 
-    if (m_validateCompetitors)
+    if (std::exchange(m_validateCompetitors, false))
         RemoveCompetitors([](const TCompetitorInfo &car) {
             return car.Status == u"***" && QStringView(car.FirstName).trimmed().isEmpty()
                 && QStringView(car.LastName).trimmed().isEmpty();
         });
-    m_validateCompetitors = false;
+}
+
+void TRMON::takeFlag(const RMonHeartbeat &beat)
+{
+    const TSessionInfo &session = SessionRecord;
+    if (flagLetter(beat.status) == flagLetter(session.TrackStatus)
+        || (isFlag(beat.status, u"U") && isCold(session.TrackStatus)))
+        return;
+    changeFlag(beat.status, beat.flag, beat.raceTime);
+    const bool isTimed = beat.lapsToGo > MostLapsToGo && session.TimeLimitSeconds > 0;
+    const bool wasOut = !isFlagStartKnown(session.FlagStartSeconds);
+    if (isFlag(beat.status, u"K") && (beat.lapsToGo == 0 || isTimed || wasOut))
+        finishWinner();
 }
