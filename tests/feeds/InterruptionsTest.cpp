@@ -96,6 +96,7 @@ protected:
     static constexpr auto Results =
         "SELECT Number, Rank, StartPosition, Laps, ElapsedTime, LapTime, FastTime, LapsLed, "
         "PitStops FROM Session";
+    static constexpr auto PlannedStops = "SELECT Number, GreenFlagStops FROM Session";
     static constexpr auto Limit = "SELECT TimeLimit FROM SessionInfo";
     static constexpr auto Flags =
         "SELECT TrackStatus, ElapsedTime, Duration, TOD IS NULL FROM FlagTimes";
@@ -136,9 +137,11 @@ TEST_P(Interruptions, theServerTellsTheRunAgain)
 
 TEST_P(Interruptions, theProgramIsStartedAgain)
 {
+    const QStringList planned = rowsOf(PlannedStops);
     start();
     take(m_race.state());
     join();
+    EXPECT_EQ(rowsOf(PlannedStops), planned) << "also of cars whose stint began before";
     take(m_race);
     expectAsWithout({Laps, Results, Flags, Stints, Crossings});
 }

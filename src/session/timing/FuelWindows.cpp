@@ -59,7 +59,10 @@ void ProjectFuelWindows()
         if (car.GreenFuelEconomy == 0)
             getFuelEconomy(car);
         ProjectFuelWindow(car);
-        car.PlannedPitLap = isRace() ? NextPitLap(car) : 0;
+        if (!isRace())
+            car.PlannedPitLap = 0;
+        else if (wasStintSeen(car)) // else the run's file may know it
+            car.PlannedPitLap = NextPitLap(car);
     }
 }
 
