@@ -183,10 +183,12 @@ TEST_F(Passes, lapsLearnWhereTheirLeadersWere)
     EXPECT_EQ(text(third, 1), u"1L 2 1"_qs);
     EXPECT_EQ(text(third, 2), u"1L 3 3"_qs);
     EXPECT_EQ(text(fourth, 3), u"71.000 3 3"_qs);
+    LapChart[1][1] = {}; // nobody saw that lap of the leader
     SessionRecord.SessionCode = u"RMON"_qs;
     ShowMinutes = true;
     ApplyFlagPeriodsToCrossings();
     EXPECT_EQ(text(fourth, 3), u"1:11.000 3 3"_qs);
+    EXPECT_EQ(text(second, 1), u"10.000 1 1"_qs);
 }
 
 TEST_F(Passes, crossingsAreSavedOnce)

@@ -109,12 +109,13 @@ qint64 leadersTime(int lap)
     return LapChart.has(lap) && LapChart[lap].size() > 1 ? LapChart[lap][1].ElapsedTime : 0;
 }
 
+/// Where nobody saw the leader complete the lap, it keeps what the feed has told.
 void fillLeaderLap(TLapTimes &lap, int number)
 {
     if (lap.Position == 1) {
         lap.LeaderLap = number;
         lap.GapToLeader = lap.GapToAhead = PooledText();
-    } else if (LapChart.has(number) && lap.Position < LapChart[number].size()) {
+    } else if (leadersTime(number) > 0 && lap.Position < LapChart[number].size()) {
         const bool withMinutes = isRMonitor(SessionRecord.SessionCode) && ShowMinutes; // as live
         lap.LeaderLap = leadersLap(number, lap.ElapsedTime, leadersTime);
         lap.GapToLeader = lap.LeaderLap > number
