@@ -113,7 +113,7 @@ void TfrmLapChartGraph::buildChart()
         if (std::ranges::find(m_cars, car.Number, &ChartedCar::number) != m_cars.end())
             cars.push_back(&car);
     }
-    const CarColors colors = distinctColors(cars);
+    const CarColors colors = distinctColors(cars, cars);
     for (const auto &[number, inClass] : m_cars) {
         const TCompetitorInfo *car = shownCar(number);
         // Here the car's colour on the map holds over the one chosen for graphs.

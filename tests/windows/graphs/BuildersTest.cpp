@@ -85,7 +85,9 @@ TEST_F(Builders, ASeriesHasTheLookOfItsCar)
               std::tuple(Red, Yellow, Red));
     options.cars = CarSource::OnTrack;
     CompetitorList[2].Status = CarStatus::InPits;
-    EXPECT_EQ(build().series.back().color, Yellow) << "the third comes back";
+    car(u"5"_qs, {}).TransponderID = 14;
+    EXPECT_EQ(build().series[2].color, Yellow) << "the third comes back";
+    EXPECT_EQ(series[3].color, 15) << "no colour is left for all";
 }
 
 TEST_F(Builders, LapTimes)

@@ -72,13 +72,35 @@ bool areDistinct(Color one, Color other)
         >= square(LeastDistance);
 }
 
+using Cars = std::vector<const TCompetitorInfo *>;
+
+/// Each car without a colour takes the next one of the palette that looks like none of the others'.
+void shareOutPalette(CarColors &colors, const Cars &cars)
+{
+    std::vector<Color> taken;
+    for (const TCompetitorInfo *car : cars)
+        if (colors.contains(car))
+            taken.push_back(colors[car]);
+    for (const TCompetitorInfo *car : cars) {
+        if (colors.contains(car))
+            continue;
+        const qint64 own = paletteColorOf(*car);
+        for (qint64 step = 0; step < Palette.size(); ++step) {
+            const Color color = Palette[(own + step) % Palette.size()];
+            if (std::ranges::all_of(taken, [&](Color it) { return areDistinct(it, color); })) {
+                taken.push_back(colors[car] = color);
+                break;
+            }
+        }
+    }
+}
+
 /// Those that come and go on the track are told apart from all cars: each keeps its colour.
-std::vector<const TCompetitorInfo *>
-carsToTellApart(const std::vector<const TCompetitorInfo *> &charted, CarSource source)
+Cars carsToTellApart(const Cars &charted, CarSource source)
 {
     if (source != CarSource::OnTrack)
         return charted;
-    std::vector<const TCompetitorInfo *> all;
+    Cars all;
     for (const TCompetitorInfo &car : DisplayCompetitors())
         all.push_back(&car);
     return all;
@@ -140,25 +162,17 @@ bool followsUnseenLap(std::span<const TLapTimes> laps, int number)
     return false;
 }
 
-CarColors distinctColors(const std::vector<const TCompetitorInfo *> &cars)
+CarColors distinctColors(const Cars &charted, const Cars &all)
 {
     CarColors colors;
-    std::vector<Color> taken;
-    for (const TCompetitorInfo *car : cars) {
-        const Color color = colors[car] = graphColorOf(*car);
+    for (const TCompetitorInfo *car : all)
         if (paletteColorOf(*car) < 0)
-            taken.push_back(color);
-    }
-    for (const TCompetitorInfo *car : cars) {
-        const qint64 own = paletteColorOf(*car);
-        for (qint64 step = 0; own >= 0 && step < Palette.size(); ++step) {
-            const Color color = Palette[(own + step) % Palette.size()];
-            if (std::ranges::all_of(taken, [&](Color it) { return areDistinct(it, color); })) {
-                taken.push_back(colors[car] = color);
-                break;
-            }
-        }
-    }
+            colors[car] = graphColorOf(*car);
+    shareOutPalette(colors, all);
+    shareOutPalette(colors, charted);
+    for (const TCompetitorInfo *car : charted)
+        if (!colors.contains(car))
+            colors[car] = graphColorOf(*car);
     return colors;
 }
 
@@ -172,7 +186,7 @@ ChartRefreshContext::ChartRefreshContext(Chart &chart, const GraphOptions &optio
       m_unitsPerSecond(unitsPerSecond(session)),
       m_leavesOutTow(options.excludeTow && std::ranges::any_of(DisplayCompetitors(), hasKnownGap)),
       m_formerSeries(int(chart.series.size())),
-      m_colors(distinctColors(carsToTellApart(cars, options.cars)))
+      m_colors(distinctColors(cars, carsToTellApart(cars, options.cars)))
 {
     lineGaps.beginRefresh(std::move(chart.series));
     chart.clear();

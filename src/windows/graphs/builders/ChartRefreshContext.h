@@ -23,8 +23,10 @@ bool isCautionLap(const TLapTimes &lap);
 bool followsUnseenLap(std::span<const TLapTimes> laps, int number);
 
 using CarColors = QHash<const TCompetitorInfo *, Color>;
-/// A car that would look like another one takes the next colour of the palette that is free.
-CarColors distinctColors(const std::vector<const TCompetitorInfo *> &cars);
+/// A car that would look like another one takes the next colour of the palette that is free. Where
+/// all cars are too many for it, those left over are told apart from the charted ones only.
+CarColors distinctColors(const std::vector<const TCompetitorInfo *> &charted,
+                         const std::vector<const TCompetitorInfo *> &all);
 
 /// Time of day and elapsed time of a moment, in time units.
 struct ChartMoment
