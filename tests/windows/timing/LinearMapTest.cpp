@@ -1,4 +1,6 @@
 #include "LinearMap.h"
+#include "CarTracker.h"
+#include "StartUp.h"
 #include "TimingTest.h"
 
 #include <QTest>
@@ -138,4 +140,24 @@ TEST_F(LinearMapTest, theWindowTurnsAnswersClicksAndCopesWithNoRoom)
     window.resize(20, 20);
     const QImage picture = window.grab().toImage();
     EXPECT_EQ(picture.pixelColor(10, 10), QColor(Qt::blue));
+}
+
+TEST_F(LinearMapTest, theLeaderHasTheTrackMapsColorUntilTheUserChoosesOne)
+{
+    TfrmCarTracker trackMap(TfrmCarTracker::Kind::Primary);
+    trackMap.look.LeaderColor = Red;
+    TfrmLinearMap window;
+    window.show();
+    EXPECT_EQ(window.markers.clLeader, Red);
+    m_dialogs.colors = {Blue};
+    window.mnuSetLeaderColor.click();
+    SettingsFile settings(MainSettingsFile());
+    window.SaveSettings(settings);
+    window.hide();
+    window.show();
+    EXPECT_EQ(window.markers.clLeader, Blue);
+    TfrmLinearMap afterRestart;
+    afterRestart.LoadSettings(settings);
+    afterRestart.show();
+    EXPECT_EQ(afterRestart.markers.clLeader, Blue);
 }

@@ -93,7 +93,8 @@ void TfrmLinearMap::buildMenu()
          [this] { chooseColor(look.bgcolor); }},
         {ITEM(mnuSetFont), u"Set Font", [this] { SetFont(); }},
         {ITEM(mnuSetLineColor), u"Set Line Color", [this] { chooseColor(look.fgcolor); }},
-        {ITEM(mnuSetLeaderColor), u"Set Leader Color", [this] { chooseColor(markers.clLeader); }},
+        {ITEM(mnuSetLeaderColor), u"Set Leader Color",
+         [this] { hasOwnLeaderColor |= chooseColor(markers.clLeader); }},
         {ITEM(mnuSetTeamCarColor), u"Set Team Car Color",
          [this] {
              if (chooseColor(TeamCarColor))
@@ -128,6 +129,7 @@ void TfrmLinearMap::keepOptions(const SettingsSection &section)
     section.keep(u"CarAlpha"_qs, look.CarAlpha);
     section.keep(u"SlowThreshold"_qs, markers.SlowThreshold);
     section.keep(u"LeaderColor"_qs, markers.clLeader);
+    section.keep(u"HasOwnLeaderColor"_qs, hasOwnLeaderColor);
     section.keep(u"CustomScale"_qs, customscale);
 }
 
@@ -188,7 +190,8 @@ void TfrmLinearMap::FormResize()
 void TfrmLinearMap::showEvent(QShowEvent *event)
 {
     if (primaryMapImage()) {
-        markers.clLeader = primaryMapLook().LeaderColor;
+        if (!hasOwnLeaderColor)
+            markers.clLeader = primaryMapLook().LeaderColor;
         markers.clSlowCar = primaryMapLook().SlowColor;
     }
     tmrRefreshDisplay.setEnabled(true);

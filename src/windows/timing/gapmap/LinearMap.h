@@ -31,6 +31,7 @@ public:
 
     GapMapLook look;
     MarkerOptions markers; ///< its switches follow the menu
+    bool hasOwnLeaderColor = false; ///< else that of the track map
     double customscale = 0; ///< seconds
     int EdgeWidth = 2;
 
