@@ -102,7 +102,7 @@ void TfrmTimeCard::buildMenu()
         {},
         {ITEM(mnuLiveUpdate), u"Live Update", Check | On, option},
         {ITEM(mnuShowSpeed), u"Show as Speed", Check, option},
-        {ITEM(mnuExcludeTowLaps), u"Exclude Tow Laps", Check, option},
+        {ITEM(mnuExcludeTowLaps), u"Exclude Tow Laps", Check | Hidden},
         {ITEM(mnuIncludeInvalid), u"Include Invalidated Laps", Check, option},
         {ITEM(mnuShowAll), u"Show All Cars", Check, option},
         {ITEM(mnuCarColorRows), u"Car Color Row", Check, option},

@@ -242,7 +242,6 @@ void buildTimeCardsPage(SetupPage &page, SetupHost &)
     page.group(u"Laps");
     page.check(u"Live Update", cardOption(&Card::mnuLiveUpdate));
     page.check(u"Include Invalidated Laps", cardOption(&Card::mnuIncludeInvalid));
-    page.check(u"Exclude Tow Laps", cardOption(&Card::mnuExcludeTowLaps));
     page.column();
     page.group(u"Columns");
     page.check(u"Track Sections", cardOption(&Card::mnuTrackSections));
