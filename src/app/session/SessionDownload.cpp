@@ -112,6 +112,7 @@ void SessionDownload::readSize()
             return end({false, u"The server tells an impossible size"_qs});
         m_expected = size;
         m_enough = size / LeastParts;
+        m_bytes.reserve(size);
         m_deadline.start(patience.silence);
         onStatus(u"Size:%1"_qs.arg(size));
     }
