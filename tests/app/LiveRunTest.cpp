@@ -715,7 +715,9 @@ TEST_P(SameNamesTest, aLoadedSessionIsStoredWhole)
         for (const char *sql : {"SELECT Number, Laps, LapTime FROM SessionLog WHERE Laps > 0 "
                                 "AND LapTime > 0 ORDER BY Number, Laps",
                                 "SELECT Number, Lap, Section, SectionTime FROM SectionLog "
-                                "WHERE Lap > 0 ORDER BY Number, Lap, Section"})
+                                "WHERE Lap > 0 ORDER BY Number, Lap, Section",
+                                "SELECT name, tbl_name, type FROM sqlite_schema "
+                                "WHERE type = 'index' ORDER BY name"})
             for (Query row = database.query(QString::fromUtf8(sql)); row.next();)
                 rows += row.text(0) + u' ' + row.text(1) + u' ' + row.text(2);
         return rows;
@@ -740,6 +742,7 @@ TEST_P(SameNamesTest, aLoadedSessionIsStoredWhole)
     // A program that died while it wrote them
     SessionDatabase.execute(u"DELETE FROM SessionLog WHERE Number > '2'"_qs);
     SessionDatabase.execute(u"DELETE FROM SectionLog WHERE Number > '2'"_qs);
+    DropLogIndexes();
     load();
     ASSERT_TRUE(waitFor([this] { return !program().input.isPaused(); }, 60'000));
     expectWhole();

@@ -1,3 +1,4 @@
+#include "LapLog.h"
 #include "Model.h"
 #include "OtherProgram.h"
 #include "StoreFixture.h"
@@ -29,6 +30,26 @@ TEST_F(StoreTest, keepsOrEmptiesTheSessionButNeverTheWeather)
     }
     EXPECT_EQ(WeatherTable.count(), 3);
     EXPECT_EQ(WeatherDatabase.file(), DatabaseFolder + u"velorin_Weather.abs"_qs);
+}
+
+TEST_F(StoreTest, theLapsOfOneCarTakeManySteps)
+{
+    ASSERT_TRUE(OpenSessionDatabase(u"session.abs"_qs, true));
+    TCompetitorInfo &car = CompetitorList.append();
+    car.Number = u"7"_qs;
+    car.LapList.growTo(1000);
+    for (TLapTimes &lap : car.LapList) {
+        lap.LapTime = 90'000;
+        lap.SectionTimes.growTo(20);
+        for (TSectionTimes &section : lap.SectionTimes)
+            section.SectionTime = 4'500;
+    }
+    LapLogWriter writer;
+    EXPECT_TRUE(writer.step());
+    while (writer.step()) {
+    }
+    EXPECT_EQ(SessionLogTable.count(), 1000);
+    EXPECT_EQ(SectionLogTable.count(), 20'000);
 }
 
 TEST_F(StoreTest, anotherFileTakesThePlaceOfOneThatCanNotBeOpened)

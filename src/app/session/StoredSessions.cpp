@@ -46,18 +46,25 @@ bool areAllLapsInMemory()
 
 } // namespace
 
-/// Stores a session that lies only in memory, in steps: a day has tens of thousands of laps.
+/// Stores a session that lies only in memory, in steps: a day has a million sections and crossings.
+/// Their logs get their indexes at the end.
 class StoredSessions::SessionWriter
 {
 public:
     explicit SessionWriter(bool lacksResults = true) : m_hasResults(!lacksResults) {}
     bool step()
     {
-        if (std::exchange(m_hasResults, true))
-            return m_laps.step() || m_crossings.step();
+        if (std::exchange(m_hasResults, true)) {
+            const bool isUnderWay = m_laps.step() || m_crossings.step();
+            if (!isUnderWay)
+                CreateLogIndexes();
+            return isUnderWay;
+        }
         ImportSessionTables();
         SaveStints(false);
         storeFlagPeriodsAgain();
+        if (SectionLogTable.isOpen() && SectionLogTable.count() + LineCrossingLogTable.count() == 0)
+            DropLogIndexes();
         return true;
     }
 
@@ -314,11 +321,7 @@ bool StoredSessions::writeSnapshot()
         return false;
     }
     bool isUnderWay = false;
-    isIncomplete |= !guarded("StoreSession", [&] {
-        isUnderWay = m_writer->step();
-        if (!isUnderWay && !m_outdoneDatabase.isEmpty())
-            SessionDatabase.executeInBackground({}); // closing it takes no time then
-    });
+    isIncomplete |= !guarded("StoreSession", [&] { isUnderWay = m_writer->step(); });
     if (!isUnderWay)
         m_writer.reset();
     return true;

@@ -30,6 +30,8 @@ bool CrossingLogWriter::step()
         LineCrossingLogTable.open();
     QElapsedTimer timer;
     timer.start();
+    if (m_car == 0 && m_lap < 0 && !m_stored)
+        m_isNewLog = LineCrossingLogTable.count() == 0;
     while (CompetitorList.has(m_car) && timer.elapsed() < StepTime) {
         const TCompetitorInfo &car = CompetitorList[m_car];
         if (m_lap < 0) {
@@ -52,6 +54,10 @@ void CrossingLogWriter::readNextRow(const TCompetitorInfo &car)
         const double percent = 100.0 * m_car / CompetitorList.size();
         host().caption(u"Saving Line Crossings for Car #%1 (%2%)"_qs.arg(car.Number,
                                                                          fixedText(percent, 3, 1)));
+        if (m_isNewLog) {
+            m_lap = 0;
+            return;
+        }
         m_stored.emplace(SessionDatabase.query(
             u"SELECT IDX, TimeLine, ElapsedTime, TOD, Lap FROM LineCrossingLog "
             "WHERE SessionCode = ? AND Number = ? AND TransponderID = ?"_qs,

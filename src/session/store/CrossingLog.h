@@ -18,6 +18,7 @@ private:
     void readNextRow(const TCompetitorInfo &car);
     void saveLap(const TCompetitorInfo &car, int index);
 
+    bool m_isNewLog = false; ///< it had no rows before
     int m_car = 0;
     int m_lap = -1; ///< of that car; -1 while its stored rows are being read
     std::optional<Query> m_stored;

@@ -8,14 +8,10 @@
 #include "Vocabulary.h"
 
 #include <QElapsedTimer>
-#include <QSet>
 
 namespace {
 
 constexpr int StepTime = 20; ///< milliseconds
-
-/// What a log has of the car: laps, and their sections.
-using KnownRows = QSet<std::pair<qint64, PooledText>>;
 
 KnownRows rowsIn(const QString &log, const QString &columns, const TCompetitorInfo &car)
 {
@@ -50,17 +46,6 @@ void insertSections(const TCompetitorInfo &car, int number, const KnownRows &kno
                  {"Status", section.Status},
                  {"GapOnTrack", section.GapOnTrack},
                  {"PriorCar", section.PriorCar}});
-}
-
-void addMissingLaps(const TCompetitorInfo &car)
-{
-    const KnownRows laps = rowsIn(u"SessionLog"_qs, u"Laps, ''"_qs, car);
-    const KnownRows sections = rowsIn(u"SectionLog"_qs, u"Lap, Section"_qs, car);
-    for (int lap = 0; lap < car.LapList.size(); ++lap) {
-        if (car.LapList[lap].LapTime > 0 && !laps.contains({lap, PooledText()}))
-            insertLapRow(car, lap);
-        insertSections(car, lap, sections); // that of the lap in progress, too
-    }
 }
 
 } // namespace
@@ -176,8 +161,28 @@ bool LapLogWriter::step()
         return false;
     QElapsedTimer timer;
     timer.start();
-    while (CompetitorList.has(m_car) && timer.elapsed() < StepTime)
-        addMissingLaps(CompetitorList[m_car++]);
+    if (m_car == 0 && m_lap == 0)
+        m_isNewLog = SectionLogTable.count() + SessionLogTable.count() == 0;
+    while (CompetitorList.has(m_car) && timer.elapsed() < StepTime) {
+        const TCompetitorInfo &car = CompetitorList[m_car];
+        if (m_lap == 0 && !m_isNewLog) {
+            m_laps = rowsIn(u"SessionLog"_qs, u"Laps, ''"_qs, car);
+            m_sections = rowsIn(u"SectionLog"_qs, u"Lap, Section"_qs, car);
+        }
+        if (car.LapList.has(m_lap)) {
+            addMissingRows(car, m_lap++);
+        } else {
+            ++m_car;
+            m_lap = 0;
+        }
+    }
     CommitSession();
     return CompetitorList.has(m_car);
+}
+
+void LapLogWriter::addMissingRows(const TCompetitorInfo &car, int lap) const
+{
+    if (car.LapList[lap].LapTime > 0 && !m_laps.contains({lap, PooledText()}))
+        insertLapRow(car, lap);
+    insertSections(car, lap, m_sections); // that of the lap in progress, too
 }
