@@ -227,6 +227,21 @@ TEST_F(TimeGearHeartbeat, whoJoinsARaceThatIsOverHearsItsTotals)
               u"C|400|90"_qs);
 }
 
+TEST_F(TimeGearHeartbeat, tellsTheStartWhenNoCarDoesAnyMore)
+{
+    beat(500, "K");
+    decode("$C|N|4|TST1|1|7||4|3D0900|F4240|T|F4240|1|0|0|0|0|||Active|K|1|3|1|4|Ann Lee|A");
+    const auto timesOfDay = [] {
+        const TCompetitorInfo &car = CompetitorList[0];
+        return std::vector{car.TOD, car.LapList[4].TOD, car.BestLap.TOD,
+                           rows(u"SELECT TOD FROM SessionLog"_qs).toLongLong(),
+                           rows(u"SELECT TOD FROM Session"_qs).toLongLong()};
+    };
+    EXPECT_EQ(timesOfDay(), std::vector<qint64>(5, 0)) << "a time of the race is none";
+    beat(501, "C");
+    EXPECT_EQ(timesOfDay(), std::vector<qint64>(5, (12 * 3600 + 400) * 10000));
+}
+
 TEST_F(TimeGearHeartbeat, knowsTheTimeOfDayWhenItsClockStoodUnderRed)
 {
     SessionRecord.StartDateTime = UnixSecondsToDateTime(Noon);

@@ -129,7 +129,7 @@ void updateResultRow(const TCompetitorInfo &car)
         {"ClassRank", car.ClassPosition},
         {"Laps", car.Laps},
         {"ElapsedTime", car.ElapsedTime},
-        {"TOD", timeOfDayAt(car.ElapsedTime)},
+        {"TOD", ifStartKnown(timeOfDayAt(car.ElapsedTime))},
         {"LapTime", car.LastLapTime},
         {"LapStatus", car.LapStatus},
         {"FastTime", car.BestLapTime},

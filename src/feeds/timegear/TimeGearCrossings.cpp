@@ -170,7 +170,7 @@ void completeLap(TCompetitorInfo &car, const TCrossingInfo &record)
     car.Laps = lap;
     car.CurrentLap = record.Lap;
     car.ElapsedTime = record.ElapsedTime;
-    car.TOD = record.TOD;
+    car.TOD = ifStartKnown(record.TOD);
     MarkResultsChanged();
 }
 

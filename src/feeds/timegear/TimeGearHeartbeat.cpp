@@ -98,6 +98,16 @@ void setTimeToGo(const Heartbeat &beat)
     session.TimeToGoSeconds = std::max(0.0, session.TimeLimitSeconds - session.ElapsedSeconds);
 }
 
+/// Crossings and sections tell the start. Who joins when hardly a car is on the road hears of none
+/// for long, and of none at all once the run is over.
+bool isStartOverdue(const Heartbeat &beat)
+{
+    constexpr double Patience = 60;
+    const TSessionInfo &session = SessionRecord;
+    return session.JoinedSeconds > 0
+        && (isCold(beat.flag) || session.ElapsedSeconds > session.JoinedSeconds + Patience);
+}
+
 void followFlag(const Heartbeat &beat)
 {
     TSessionInfo &session = SessionRecord;
@@ -185,6 +195,8 @@ void TTimeGear::DecodeHeartbeat(const QString &packet)
     const bool isOfSession = beat.session.isEmpty() || beat.session == session.SessionCode;
     if (isOfSession && m_retelling.isPast(beat.clock % 86400, beat.elapsed.value_or(0)))
         return;
+    if (isStartOverdue(beat))
+        settleStartByClock(); // of the heartbeat before, while the session's clock was running
     setFeedClock(beat.clock);
     if (!UseRPXTimes || !isCurrent(m_lastSeriesClock))
         showTimeOfDay(beat.clock, session.TODOffsetHours);

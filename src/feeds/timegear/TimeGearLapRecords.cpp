@@ -62,7 +62,7 @@ void writeLap(TCompetitorInfo &car, TLapTimes &lap, const TimeGearLap &told)
     lap.LapNumber = car.Laps;
     lap.LapTime = told.time;
     lap.ElapsedTime = std::max(0, told.elapsed);
-    lap.TOD = timeOfDayNow(lap.ElapsedTime);
+    lap.TOD = ifStartKnown(timeOfDayNow(lap.ElapsedTime));
     lap.LapStatus = lap.IsStopDeleted ? u"T"_qs : told.lapStatus.toString();
     lap.Struck = 0;
     takeFlag(car, lap, told.flag);
@@ -101,7 +101,7 @@ void writeLapSection(TCompetitorInfo &car, TLapTimes &lap)
     section.TOD = lap.TOD;
     section.StartTOD = qint32(start);
     section.StartDateTime = MomentOf(start);
-    section.EndDateTime = dateTimeAt(lap.TOD);
+    section.EndDateTime = dateTimeAt(timeOfDayNow(lap.ElapsedTime));
     section.Status = lap.LapStatus;
     section.TrackStatus = lap.TrackStatus;
     section.TrackPosition = lap.Position;

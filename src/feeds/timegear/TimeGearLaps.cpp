@@ -195,7 +195,7 @@ void takeTimes(TCompetitorInfo &car, const TimeGearLap &lap)
         settleStartByClock();
     car.ElapsedTime = lap.elapsed;
     car.LapStartTime = std::max(car.LapStartTime, car.ElapsedTime); // where no crossing has told it
-    car.TOD = timeOfDayAt(lap.elapsed); // it may be told again
+    car.TOD = ifStartKnown(timeOfDayAt(lap.elapsed)); // it may be told again
     car.CurrentLap = car.Laps + 1;
     if (!isRace(session)) {
         session.LeaderLaps = std::max(session.LeaderLaps, car.CurrentLap);

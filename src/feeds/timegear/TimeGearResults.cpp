@@ -57,7 +57,7 @@ void storeResult(const TCompetitorInfo &car, const TimeGearLap &told)
                           {"Rank", car.Position},
                           {"Laps", car.Laps},
                           {"ElapsedTime", car.ElapsedTime},
-                          {"TOD", timeOfDayAt(car.ElapsedTime)},
+                          {"TOD", ifStartKnown(timeOfDayAt(car.ElapsedTime))},
                           {"LapTime", car.LastLapTime},
                           {"LapStatus", car.LapStatus},
                           {"FastTime", car.BestLapTime},
@@ -93,7 +93,7 @@ void storeResult(const TCompetitorInfo &car, const TimeGearLap &told)
     if (!told.wasSeen) {
         SessionLogTable.put(keys,
                             {{"Class", car.ClassName},
-                             {"TOD", timeOfDayAt(car.ElapsedTime)},
+                             {"TOD", ifStartKnown(timeOfDayAt(car.ElapsedTime))},
                              {"LapStatus", told.lapStatus},
                              {"TrackStatus", car.TrackStatus},
                              {"PitStops", car.PitStops},

@@ -1,7 +1,9 @@
 #include "TimeGearStart.h"
 
 #include "DateTimes.h"
+#include "FeedNews.h"
 #include "Guarded.h"
+#include "LapCharts.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Moments.h"
@@ -22,11 +24,19 @@ void move(TCrossingInfo &crossing)
     crossing.DateTime = dateTimeAt(crossing.TOD);
 }
 
+/// The end of a lap, or of a stop that its lap has told.
+template <class Lap>
+void moveEnd(Lap &lap)
+{
+    if (lap.ElapsedTime > 0 && (lap.TOD == 0 || lap.TOD == lap.ElapsedTime))
+        lap.TOD = lap.ElapsedTime + SessionRecord.StartTimeOfDay;
+}
+
 void move(TSectionTimes &section)
 {
     const qint64 start = SessionRecord.StartTimeOfDay;
-    if (section.Section == u"LAP") // counts from the start for good
-        return;
+    if (section.Section == u"LAP") // the rest counts from the start for good
+        return moveEnd(section);
     if (isTold(section)) {
         section.ElapsedTime = qint32(sessionTime(section.EndTOD));
         return;
@@ -47,8 +57,8 @@ void moveRows()
     for (const Table *table :
          {&LineCrossingLogTable, &SectionLogTable, &SessionLogTable, &SessionTable})
         SessionDatabase
-            .query(u"UPDATE %1 SET TOD = TOD + ? "
-                   "WHERE SessionCode = ? AND TOD = ElapsedTime AND TOD > 0"_qs.arg(
+            .query(u"UPDATE %1 SET TOD = ElapsedTime + ? "
+                   "WHERE SessionCode = ? AND TOD IN (0, ElapsedTime) AND ElapsedTime > 0"_qs.arg(
                        QString::fromUtf8(table->schema().name)),
                    {session.StartTimeOfDay, session.SessionCode})
             .next();
@@ -63,16 +73,15 @@ void moveRows()
 void moveTimesOfDay()
 {
     guarded("Times of day", moveRows);
-    const auto moveLap = [](auto &lap) {
-        if (lap.ElapsedTime > 0 && lap.TOD == lap.ElapsedTime)
-            lap.TOD += SessionRecord.StartTimeOfDay;
-    };
     for (TCompetitorInfo &car : CompetitorList) {
-        moveLap(car);
+        moveEnd(car);
+        moveEnd(car.BestLap);
+        for (TSectionTimes &best : car.OptimalLap.SectionTimes)
+            moveEnd(best);
         for (TSectionTimes &stop : car.PitStopList)
-            moveLap(stop); // that its lap has told
+            moveEnd(stop);
         for (TLapTimes &lap : car.LapList) {
-            moveLap(lap);
+            moveEnd(lap);
             for (TCrossingInfo &crossing : lap.Crossings)
                 move(crossing);
             for (TSectionTimes &section : lap.SectionTimes)
@@ -86,6 +95,8 @@ void moveTimesOfDay()
             move(crossing);
     for (TTimeLine &line : TrackRecord.TimeLines)
         line.LastCrossingTOD += line.LastCrossingElapsed > 0 ? SessionRecord.StartTimeOfDay : 0;
+    LapChanged(-1);
+    News.laps = true;
 }
 
 /// At midnight it counts to the day before, since a StartTimeOfDay of 0 stands for none.

@@ -165,8 +165,9 @@ void LapRestore::restoreLap(const StoredRow &row)
         NotePosition(*place.car, lap.Position);
     row.read("LapTime", lap.LapTime);
     row.read("ElapsedTime", lap.ElapsedTime);
-    if (!row.read("TOD", lap.TOD) || lap.TOD == lap.ElapsedTime) // the start was not known yet
-        lap.TOD = lap.ElapsedTime + SessionRecord.StartTimeOfDay;
+    row.read("TOD", lap.TOD);
+    if (lap.TOD == 0 || lap.TOD == lap.ElapsedTime) // the start was not known yet
+        lap.TOD = ifStartKnown(lap.ElapsedTime + SessionRecord.StartTimeOfDay);
     row.read("LapStatus", lap.LapStatus);
     if (QString status; row.read("Status", status))
         lap.Struck = quint8(strikeOfRow(status));

@@ -97,6 +97,11 @@ qint64 timeOfDayAt(qint64 elapsed)
     return elapsed + SessionRecord.StartTimeOfDay + stop.stoodBy(elapsed);
 }
 
+qint64 ifStartKnown(qint64 timeOfDay)
+{
+    return SessionRecord.StartTimeOfDay > 0 ? timeOfDay : 0;
+}
+
 qint64 elapsedAt(qint64 timeOfDay, qint64 near)
 {
     const double daysOff = double(timeOfDayAt(near) - timeOfDay) / double(day());

@@ -11,6 +11,8 @@
 qint64 timeOfDayAt(qint64 elapsed);
 /// The same for what the feed tells just now, also while the clock stands.
 qint64 timeOfDayNow(qint64 elapsed);
+/// 0 while the start is not known: until then they count from it.
+qint64 ifStartKnown(qint64 timeOfDay);
 qint64 elapsedAt(qint64 timeOfDay);
 /// For a time of day that tells no day: the one that lies nearest to an elapsed time.
 qint64 elapsedAt(qint64 timeOfDay, qint64 near);
