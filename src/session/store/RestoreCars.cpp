@@ -176,7 +176,7 @@ void beginSections(TCompetitorInfo &car, int number)
             TSectionTimes &stop = car.PitStopList.append(section);
             stop.TrackStatus = crossing.TrackStatus;
             stop.StartDateTime = crossing.DateTime;
-            car.PitStops = car.PitStopList.size();
+            countKnownStops(car);
         }
     }
 }

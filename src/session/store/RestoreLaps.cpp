@@ -92,8 +92,8 @@ void takeMoments(TSectionTimes &section)
 void addPitStop(TCompetitorInfo &car, const TSectionTimes &section)
 {
     car.PitStopList.append(section);
-    car.PitStops = car.PitStopList.size();
-    car.LastPitLap = section.Lap;
+    countKnownStops(car);
+    car.LastPitLap = std::max<qint64>(car.LastPitLap, section.Lap);
 }
 
 DateTime dateTimeOf(const TCrossingInfo &crossing)
