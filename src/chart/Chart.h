@@ -6,6 +6,7 @@
 #include <QStringList>
 
 #include <functional>
+#include <utility>
 #include <vector>
 
 // A chart as plain values: builders fill it, tests read it, ChartView draws it.
@@ -53,7 +54,13 @@ struct ChartSeries
     bool standsOut = false; ///< above the others, and bold
     bool highlighted = false; ///< by the user
     std::vector<ChartPoint> points;
+    bool isInterrupted = false; ///< the point that is added next starts anew, whichever it is
 
+    void add(ChartPoint point)
+    {
+        point.startsAnew |= std::exchange(isInterrupted, false);
+        points.push_back(point);
+    }
     /// What the user's choices go by, from one refresh to the next.
     const QString &name() const { return lastingName.isEmpty() ? title : lastingName; }
 };

@@ -327,16 +327,30 @@ TEST_F(Builders, TheLineOfACarBreaksWhereItIsLapped)
 
 TEST_F(Builders, NoLineLeadsOverLapsThatNobodyHasSeen)
 {
-    TCompetitorInfo &seven = car(u"7"_qs, u"100 100 100 100 100"_qs);
-    for (TLapTimes &lap : seven.LapList)
-        lap.GapOnTrack = 1000;
+    TrackRecord.TimeLines.resize(4);
+    TCompetitorInfo &seven = car(u"7"_qs, u"100 100 100 100 100 100"_qs);
+    for (TLapTimes &lap : seven.LapList) {
+        lap.GapOnTrack = 8000;
+        lap.Crossings.append().GapOnTrack = 8000;
+    }
     seven.LapList[2] = {};
     seven.LapList[3].LapTime = 0; // standings have told when it ended
-    for (const ChartKind kind : {LapTimes, AverageLapTimes, Gap, GapOnTrack, GapToLeader}) {
-        options.kind = kind;
-        const std::vector<ChartPoint> &points = build().series[0].points;
-        EXPECT_TRUE(points.at(1).startsAnew && !points.at(2).startsAnew) << int(kind);
+    seven.LapList[3].Crossings = {};
+    seven.LapList[4].GapOnTrack = 1000;
+    std::vector<GraphOptions> cases;
+    for (const ChartKind kind : {LapTimes, AverageLapTimes, Gap, GapOnTrack, GapToLeader})
+        cases.push_back({.kind = kind});
+    for (const ChartKind kind : {LapTimes, AverageLapTimes, Section}) // without the first lap there
+        cases.push_back({.kind = kind, .section = u"LAP"_qs, .excludeTow = true});
+    cases.push_back({.kind = GapOnTrack, .atEachLine = true});
+    cases.emplace_back(GraphOptions{.kind = Gap}).VirtualCars = {u"7G1"_qs};
+    addSection(u"LAP"_qs, {}, 2);
+    for (const GraphOptions &each : cases) {
+        options = each;
+        const std::vector<ChartPoint> &points = build().series.back().points;
+        EXPECT_TRUE(points.at(1).startsAnew && !points.at(2).startsAnew) << int(each.kind);
     }
+
     seven.LapList[1] = {};
     options = {.xAxis = XAxis::LapsSincePit};
     EXPECT_EQ(line(), QString()) << "nobody knows where it has stopped";

@@ -171,17 +171,13 @@ private:
 
     // Points
 
-    bool addPoint(ChartSeries &series, double x, qint64 time, std::optional<qint64> reference,
-                  Color color = SeriesColor, bool startsAnew = false) const
+    void addPoint(ChartSeries &series, double x, qint64 time, std::optional<qint64> reference,
+                  Color color = SeriesColor) const
     {
         if (!reference || time <= 0)
-            return false;
+            return;
         const qint64 gap = time - *reference;
-        series.points.push_back({.x = x,
-                                 .y = m_context.seconds(m_options.leaderOnTop ? -gap : gap),
-                                 .color = color,
-                                 .startsAnew = startsAnew});
-        return true;
+        series.add({x, m_context.seconds(m_options.leaderOnTop ? -gap : gap), color});
     }
 
     /// From a lap on, for somebody who runs so many laps and so much time behind the car.
@@ -226,7 +222,6 @@ private:
         const std::span<const TLapTimes> laps = lapsOf(car);
         const int last = int(laps.size()) - 1;
         const bool isLimited = m_options.maxLaps && m_options.MaxLapsToGraph > 0;
-        bool startsAnew = false;
         for (int number = std::max(1, isLimited ? last - m_options.MaxLapsToGraph : 1);
              number <= last; ++number) {
             const TLapTimes &lap = laps[size_t(number)];
@@ -235,10 +230,9 @@ private:
             const int leadersLap = classLeadersLap(lap, number, ofClass);
             m_lapsBehind = std::max(m_lapsBehind, leadersLap - number + 1);
             m_highestLap = std::max(m_highestLap, number);
-            startsAnew |= followsUnseenLap(laps, number);
-            if (addPoint(series, m_context.x(number, lap), lap.ElapsedTime,
-                         referenceTime(number, leadersLap), m_context.pointColor(lap), startsAnew))
-                startsAnew = false;
+            series.isInterrupted |= followsUnseenLap(laps, number);
+            addPoint(series, m_context.x(number, lap), lap.ElapsedTime,
+                     referenceTime(number, leadersLap), m_context.pointColor(lap));
         }
         extrapolate(series, car, car.Laps + 1);
         for (const ChartPoint &point : series.points)
@@ -287,6 +281,7 @@ private:
         ChartSeries &series = addVirtualLine(car, u"%1 Lap"_qs.arg(down));
         const std::span<const TLapTimes> laps = lapsOf(car);
         for (int number = 1; number + down < int(laps.size()); ++number) {
+            series.isInterrupted |= followsUnseenLap(laps, number);
             if (const TLapTimes &lap = laps[size_t(number)]; lap.LapTime > 0)
                 addPoint(series, m_context.x(number, lap), laps[size_t(number + down)].ElapsedTime,
                          referenceTime(number, number + down));
@@ -303,6 +298,7 @@ private:
         const LapLeaders &ofClass = m_classLeaders.of(car.ClassIndex);
         const std::span<const TLapTimes> laps = lapsOf(car);
         for (int number = 1; number < int(laps.size()); ++number) {
+            series.isInterrupted |= followsUnseenLap(laps, number);
             if (const TLapTimes &lap = laps[size_t(number)]; lap.LapTime > 0)
                 addPoint(series, m_context.x(number, lap), lap.ElapsedTime + delay,
                          referenceTime(number, classLeadersLap(lap, number, ofClass)));
@@ -321,6 +317,7 @@ private:
             const Car *car = m_leaders.car(number + down);
             if (!car || car->LapList[number].LapTime <= 0)
                 continue;
+            series.isInterrupted |= followsUnseenLap(lapsOf(*car), number);
             const TLapTimes *leading = m_leaders.lap(number);
             const bool isMarked = m_options.lapStatus && leading && isCautionLap(*leading);
             addPoint(series, m_context.x(number, car->LapList[number]),

@@ -81,17 +81,23 @@ bool isUnusual(const ChartRefreshContext &context, const Car &car, int number)
             || isWayOut);
 }
 
+/// Laps in the order of their values have no such gaps.
+void beginLap(const ChartRefreshContext &context, ChartSeries &series, const Car &car, int number)
+{
+    series.isInterrupted |= !context.options.sorted && followsUnseenLap(lapsOf(car), number);
+}
+
 void addOfLap(const ChartRefreshContext &context, ChartSeries &series, const Car &car, int number,
               double x, double value)
 {
-    series.points.push_back({x, value, context.pointColor(car.LapList[number]),
-                             isUnusual(context, car, number),
-                             !context.options.sorted && followsUnseenLap(lapsOf(car), number)});
+    series.add(
+        {x, value, context.pointColor(car.LapList[number]), isUnusual(context, car, number)});
 }
 
 void addLapTime(const ChartRefreshContext &context, ChartSeries &series, const Car &car, int number,
                 double x)
 {
+    beginLap(context, series, car, number);
     const TLapTimes &lap = car.LapList[number];
     const double value = context.timeOrSpeed(double(lap.LapTime), context.session.TrackLength);
     if (!context.isLeftOutAsTow(lap.GapOnTrack) && context.isInRange(value))
@@ -132,6 +138,7 @@ void addAverages(const ChartRefreshContext &context, ChartSeries &series, const 
     qint64 sum = 0;
     int count = 0;
     for (const int number : numbers) {
+        beginLap(context, series, car, number);
         const TLapTimes &lap = laps[number];
         // A stint's average begins with the second lap after the stop, or after the first way out.
         // Nobody knows in which stint an earlier lap was when there are unseen ones between.
@@ -147,14 +154,12 @@ void addAverages(const ChartRefreshContext &context, ChartSeries &series, const 
         if (!context.isInRange(value))
             continue;
         if (options.byDriver)
-            series.points.push_back({context.x(count, lap), value, context.pointColor(lap)});
+            series.add({context.x(count, lap), value, context.pointColor(lap)});
         else if (options.sorted)
-            series.points.push_back({double(count), value});
+            series.add({double(count), value});
         else
-            series.points.push_back({.x = double(number),
-                                     .y = value,
-                                     .isUnusual = isUnusual(context, car, number),
-                                     .startsAnew = followsUnseenLap(lapsOf(car), number)});
+            series.add(
+                {.x = double(number), .y = value, .isUnusual = isUnusual(context, car, number)});
     }
     if (options.sorted && options.byDriver)
         rank(series, context);
@@ -249,6 +254,7 @@ void BuildSectionChart(ChartRefreshContext &context)
     const double miles = index >= 0 ? TrackRecord.Sections[index].Length : 0;
     forEachSeries(context, [&](ChartSeries &series, const Car &car, const LapNumbers &numbers) {
         for (const int number : numbers) {
+            beginLap(context, series, car, number);
             const TLapTimes &lap = car.LapList[number];
             const qint64 time = timeIn(lap, index);
             const TSectionTimes *section = options.byDriver ? sectionOf(lap, index) : nullptr;

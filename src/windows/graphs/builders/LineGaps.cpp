@@ -15,9 +15,9 @@ size_t printOf(const ChartRefreshContext &context, const TLapTimes &lap)
                       context.session.TimeUnitFactor);
 }
 
-void addPoints(const ChartRefreshContext &context, const TLapTimes &lap,
-               std::vector<ChartPoint> &points)
+void addPoints(const ChartRefreshContext &context, const TLapTimes &lap, ChartSeries &series)
 {
+    std::vector<ChartPoint> &points = series.points;
     const int lines = TrackRecord.TimeLines.size();
     const Color color = context.pointColor(lap);
     const size_t first = points.size();
@@ -32,6 +32,8 @@ void addPoints(const ChartRefreshContext &context, const TLapTimes &lap,
     const std::span added = std::span(points).subspan(first);
     if (!std::ranges::is_sorted(added, {}, &ChartPoint::x))
         std::ranges::sort(added, {}, &ChartPoint::x);
+    if (!added.empty())
+        added.front().startsAnew = std::exchange(series.isInterrupted, false);
 }
 
 } // namespace
@@ -66,6 +68,9 @@ void LineGaps::fill(const ChartRefreshContext &context, const TCompetitorInfo &c
     if (same < known.laps.size())
         points.resize(known.laps[same].firstPoint);
     known.laps.resize(same);
+    // The laps without a point had left it to the next one.
+    for (size_t lap = same; lap > 0 && known.laps[lap - 1].firstPoint == points.size(); --lap)
+        series.isInterrupted |= followsUnseenLap(laps, int(lap));
 
     for (size_t number = same + 1; number < laps.size(); ++number) {
         // Only settled laps count against the share, so every refresh gets further.
@@ -74,7 +79,8 @@ void LineGaps::fill(const ChartRefreshContext &context, const TCompetitorInfo &c
             break;
         }
         known.laps.push_back({printOf(context, laps[number]), points.size()});
-        addPoints(context, laps[number], points);
+        series.isInterrupted |= followsUnseenLap(laps, int(number));
+        addPoints(context, laps[number], series);
     }
     known.series = size_t(&series - context.chart.series.data());
     m_filled.insert(&car, std::move(known));

@@ -56,15 +56,12 @@ void BuildGapOnTrackChart(ChartRefreshContext &context)
             context.lineGaps.fill(context, *car, series);
             continue;
         }
-        bool startsAnew = false;
         for (int number = 1; number < int(laps.size()); ++number) {
             const TLapTimes &lap = laps[size_t(number)];
-            startsAnew |= followsUnseenLap(laps, number);
+            series.isInterrupted |= followsUnseenLap(laps, number);
             if (lap.LapTime > 0 && lap.GapOnTrack > 0 && isGapOnRoad(lap.GapOnTrack, lap))
-                series.points.push_back({.x = context.x(lap.LeaderLap, lap),
-                                         .y = context.seconds(lap.GapOnTrack),
-                                         .color = context.pointColor(lap),
-                                         .startsAnew = std::exchange(startsAnew, false)});
+                series.add({context.x(lap.LeaderLap, lap), context.seconds(lap.GapOnTrack),
+                            context.pointColor(lap)});
         }
     }
     context.limitToLastLaps(lastLap, atEachLine);
@@ -89,17 +86,17 @@ void BuildGapToLeaderChart(ChartRefreshContext &context)
         for (int number = 1; number < int(laps.size()); ++number) {
             // By the times: what a lap says of the leaders' laps is about its own class, if at all.
             const TLapTimes &lap = laps[size_t(number)];
+            series.isInterrupted |= followsUnseenLap(laps, number);
             const int leadersLap = leaders.lapAt(lap.ElapsedTime, 0);
             const TLapTimes *leading = leaders.lap(leadersLap);
             if (!leading || lap.LapTime <= 0)
                 continue;
             // The gap of a car that is lapped begins at 0 again: it has not caught up.
             const int down = leadersLap - number;
-            const bool isLapped = std::exchange(lapsDown, down) != down;
-            series.points.push_back({.x = context.x(leadersLap, lap),
-                                     .y = context.seconds(lap.ElapsedTime - leading->ElapsedTime),
-                                     .color = context.pointColor(lap),
-                                     .startsAnew = isLapped || followsUnseenLap(laps, number)});
+            series.isInterrupted |= std::exchange(lapsDown, down) != down;
+            series.add({context.x(leadersLap, lap),
+                        context.seconds(lap.ElapsedTime - leading->ElapsedTime),
+                        context.pointColor(lap)});
         }
     }
     context.limitToLastLaps(inClass && !ours.Number.isEmpty()
