@@ -6,6 +6,7 @@
 #include "Laps.h"
 #include "Model.h"
 #include "Moments.h"
+#include "Stints.h"
 #include "TextLiterals.h"
 #include "Vocabulary.h"
 
@@ -45,6 +46,27 @@ std::optional<qint64> timeInPitLane(const TSectionTimes &stop)
         return stop.SectionTime;
     const std::optional<qint64> in = pitInTime(stop);
     return in ? std::optional(std::max<qint64>(0, elapsedNow(ShownSession()) - *in)) : std::nullopt;
+}
+
+std::optional<int> lastStopBefore(const TCompetitorInfo &car, int lap)
+{
+    const auto wasSeen = [](const TLapTimes &lap) {
+        return lap.LapTime > 0 || lap.ElapsedTime > 0;
+    };
+    int before = lap - 1;
+    while (before > 0 && !isPitLap(car.LapList[before]) && wasSeen(car.LapList[before]))
+        --before;
+    if (before > 0 && isPitLap(car.LapList[before]))
+        return before;
+    if (before > 0) { // the feed may have told of a stop in laps that nobody has seen
+        const DynArray<TSectionTimes> &stops = car.PitStopList;
+        for (int index = stops.size() - 1; index >= 0; --index)
+            if (stops[index].Lap > 0 && stops[index].Lap < lap)
+                return stops[index].Lap;
+        if (car.PitStops > stops.size())
+            return std::nullopt;
+    }
+    return AreStopsKnown(car) ? std::optional(0) : std::nullopt;
 }
 
 void deletePitStop(TCompetitorInfo &car, int lap)

@@ -16,6 +16,8 @@ std::optional<qint64> pitInTime(const TSectionTimes &stop);
 DateTime pitInMoment(const TSectionTimes &stop);
 /// The time in the pit lane, of a stop under way so far.
 std::optional<qint64> timeInPitLane(const TSectionTimes &stop);
+/// The lap of the car's last stop before this lap, 0 = it had none; no value: nobody knows.
+std::optional<int> lastStopBefore(const TCompetitorInfo &car, int lap);
 
 /// As if the car had stayed out on that lap: it got no fuel there. Whatever the feed goes on
 /// telling, it stays deleted.

@@ -354,6 +354,12 @@ TEST_F(Builders, NoLineLeadsOverLapsThatNobodyHasSeen)
     seven.LapList[1] = {};
     options = {.xAxis = XAxis::LapsSincePit};
     EXPECT_EQ(line(), QString()) << "nobody knows where it has stopped";
+    SessionRecord.SessionCode = u"R1"_qs; // of a feed that tells the last stop
+    for (const int lap : {1, 5})
+        seven.PitStopList.append().Lap = lap;
+    seven.LapList[5].LapStatus = u"P"_qs;
+    seven.LastPitLap = 5;
+    EXPECT_EQ(line(), u"3:100 4:100 1:100"_qs);
 }
 
 TEST_F(Builders, ExtrapolationAndTheWindowOfLaps)

@@ -139,6 +139,7 @@ TEST_F(TimeCardTest, StoredLapsHaveTheirOwnLastSectionAndFollowInvalidations)
                                 {"LapTime", 60'000},
                                 {"ElapsedTime", lap * 60'000},
                                 {"LapStatus", u"T"},
+                                {"LastPitLap", std::min(lap, 1)},
                                 {"LapsBLeader", lap * 2 - 2},
                                 {"TimeBLeader", 2500},
                                 {"LapsBPrec", 0},
@@ -151,10 +152,11 @@ TEST_F(TimeCardTest, StoredLapsHaveTheirOwnLastSectionAndFollowInvalidations)
                                 {"ElapsedTime", lap * 60'000},
                                 {"SectionTime", 30'000 + lap}});
     }
+    car(u"5"_qs).LapList[1].LapStatus = u"P"_qs;
     TfrmTimeCard &card = *OpenTimeCard(u"5"_qs);
     card.mnuIncludeInvalid.click();
-    EXPECT_EQ(shown(card, u"Diff Gap S1 S2 Track Humidity"_qs),
-              u"2.500 1.250  30.001 35 45, 2L 1.250  30.002 35 45"_qs);
+    EXPECT_EQ(shown(card, u"Diff Gap S1 S2 Track Humidity LSP"_qs),
+              u"2.500 1.250  30.001 35 45 1, 2L 1.250  30.002 35 45 1"_qs);
 
     SessionLogTable.update(2, {{"Status", u"Invalidated"}});
     LapChanged(1);

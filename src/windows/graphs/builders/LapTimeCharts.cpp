@@ -4,9 +4,9 @@
 #include "Flags.h"
 #include "LapStatistics.h"
 #include "Numbers.h"
+#include "PitStops.h"
 #include "Registry.h"
 #include "SectionTimes.h"
-#include "Stints.h"
 
 #include <map>
 #include <ranges>
@@ -193,21 +193,15 @@ void BuildLapTimeVsLspChart(ChartRefreshContext &context)
     for (const Car *car : context.cars) {
         ChartSeries &series = context.SetupCarPointSeries(*car);
         const std::span<const TLapTimes> laps = lapsOf(*car);
-        bool isKnown = true; // whether pitLap was the last one
-        for (int number = 1, pitLap = 0; number < int(laps.size()); ++number) {
+        std::optional<int> pitLap;
+        for (int number = 1; number < int(laps.size()); ++number) {
             const TLapTimes &lap = laps[size_t(number)];
-            if (followsUnseenLap(laps, number)) {
-                pitLap = car->LastPitLap;
-                isKnown = IsLastStopKnown(*car) && pitLap < number;
-            }
-            if (lap.LapTime <= 0)
-                continue;
-            if (isKnown)
-                addLapTime(context, series, *car, number, number - pitLap);
-            if (isPitLap(lap)) {
+            if (number == 1 || followsUnseenLap(laps, number))
+                pitLap = lastStopBefore(*car, number);
+            if (lap.LapTime > 0 && pitLap)
+                addLapTime(context, series, *car, number, number - *pitLap);
+            if (isPitLap(lap))
                 pitLap = number;
-                isKnown = true;
-            }
         }
     }
 }

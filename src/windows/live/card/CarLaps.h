@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CardFields.h"
+#include "PitStops.h"
 
 #include <memory>
 
@@ -25,3 +26,10 @@ public:
 std::unique_ptr<CarLaps> heldLaps(RecordSet &table, const CardFields &fields, bool asSpeeds);
 /// From the session's tables, which also have the laps that were invalidated.
 std::unique_ptr<CarLaps> storedLaps(RecordSet &table, const CardFields &fields);
+
+/// When the car ended the lap; null when nobody knows.
+inline SqlValue lapsSinceStop(const TCompetitorInfo &car, int lap)
+{
+    const std::optional<int> stop = car.LapList.has(lap) ? lastStopBefore(car, lap) : std::nullopt;
+    return stop ? SqlValue(lap - *stop) : SqlValue();
+}

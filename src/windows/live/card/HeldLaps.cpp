@@ -6,7 +6,6 @@
 #include "Moments.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
-#include "Stints.h"
 
 namespace {
 
@@ -63,27 +62,9 @@ private:
     {
         write(car, lap);
         while (++lap < end && m_rows[size_t(lap)] >= 0
-               && m_table.integer(m_rows[size_t(lap)], CardFields::LSP) != lapsSincePit(car, lap))
+               && m_table.integer(m_rows[size_t(lap)], CardFields::LSP)
+                   != lapsSinceStop(car, lap).integer())
             write(car, lap);
-    }
-
-    int lapsSincePit(const TCompetitorInfo &car, int lap) const
-    {
-        int before = lap - 1;
-        while (before > 0 && !isPitLap(car.LapList[before]) && m_rows[size_t(before)] < 0)
-            --before;
-        if (before <= 0 || isPitLap(car.LapList[before]))
-            return lap - std::max(before, 0);
-        const int row = m_rows[size_t(before)];
-        return m_table.isNull(row, CardFields::LSP)
-            ? lap
-            : lap - before + int(m_table.integer(row, CardFields::LSP));
-    }
-
-    /// Or that there was none. After joining in mid-race the first stop that was seen tells.
-    bool isStopKnown(const TCompetitorInfo &car, int lap) const
-    {
-        return AreStopsKnown(car) && (HasSeenAllLaps(car) || lapsSincePit(car, lap) < lap);
     }
 
     void write(const TCompetitorInfo &car, int number)
@@ -94,8 +75,8 @@ private:
             m_rows.resize(size_t(number) + 1, -1);
             m_prints.resize(m_rows.size());
         }
-        const size_t print =
-            qHashMulti(fingerprint(car.LapList[number]), lapsSincePit(car, number));
+        const SqlValue sinceStop = lapsSinceStop(car, number);
+        const size_t print = qHashMulti(fingerprint(car.LapList[number]), sinceStop.integer());
         int &row = m_rows[size_t(number)];
         if (std::exchange(m_prints[size_t(number)], print) == print && row >= 0)
             return;
@@ -125,7 +106,7 @@ private:
              {F::Gap, lap.GapToAhead},
              {F::Status, IsStruck(lap) ? QStringView(u"I") : lap.LapStatus.text()},
              {F::Speed, cardSpeed(lap.LapTime)},
-             {F::LSP, isStopKnown(car, number) ? SqlValue(lapsSincePit(car, number)) : SqlValue()},
+             {F::LSP, sinceStop},
              {F::Flag, QStringView(lap.TrackStatus.text()).left(1)},
              {m_fields.ElapsedTime, double(elapsed) / second},
              {m_fields.GapOnTrack, lap.GapOnTrack / second},

@@ -5,7 +5,6 @@
 #include "Numbers.h"
 #include "SessionStore.h"
 #include "ShownTimes.h"
-#include "Stints.h"
 #include "TextLiterals.h"
 
 #include <cmath>
@@ -131,7 +130,7 @@ private:
     {
         Query rows = SessionDatabase.query(
             u"SELECT ElapsedTime, Laps, LapTime, Rank, Status, LapStatus, TrackStatus, Driver, "
-            "LastPitLap, LapsBLeader, TimeBLeader, LapsBPrec, TimeBPrec, GapOnTrack, LeaderLap, "
+            "LapsBLeader, TimeBLeader, LapsBPrec, TimeBPrec, GapOnTrack, LeaderLap, "
             "ClassLeaderLap, TOD, TrackTemp, AmbTemp, Humidity, Pressure, WindSpeed, "
             "WindDirection, WindChill FROM SessionLog WHERE Number = ? AND %1 AND SessionCode = ? "
             "AND ElapsedTime <= ? AND LapTime NOT NULL AND Laps > 0 ORDER BY Laps, IDX"_qs.arg(
@@ -144,7 +143,8 @@ private:
             const int number = int(rows.integer("Laps"));
             m_keys.emplace(number, lap->first);
             m_lastLap = std::max(m_lastLap, number);
-            const size_t print = qHashMulti(fingerprint(rows), classPositionAt(car, number));
+            const size_t print = qHashMulti(fingerprint(rows), classPositionAt(car, number),
+                                            lapsSinceStop(car, number).integer());
             if (std::exchange(lap->second.print, print) == print && !isNew)
                 continue;
             lap->second.time = rows.integer("LapTime");
@@ -168,30 +168,28 @@ private:
         };
         const auto value = [&lap](const char *column) { return lap.value(lap.column(column)); };
         const qint64 number = lap.integer("Laps");
-        const bool isStopKnown = AreStopsKnown(car) && !lap.isNull("LastPitLap");
         const int classPosition = classPositionAt(car, number);
         const bool isInvalid = lap.text("Status").compare(u"INVALIDATED", Qt::CaseInsensitive) == 0;
         F::writeCar(m_table, row, car);
-        m_table.set(
-            row,
-            {{F::P, lap.integer("Rank")},
-             {F::PIC, classPosition > 0 ? SqlValue(classPosition) : SqlValue()},
-             {F::Driver, value("Driver")},
-             {F::Lap, number},
-             {F::LSP, isStopKnown ? SqlValue(number - lap.integer("LastPitLap")) : SqlValue()},
-             {F::LapTime, cardSeconds(lap.integer("LapTime"))},
-             {F::Diff, gap(true, "LapsBLeader", "TimeBLeader")},
-             {F::Gap, gap(lap.integer("LapsBLeader") > 0, "LapsBPrec", "TimeBPrec")},
-             {F::Speed, cardSpeed(lap.integer("LapTime"))},
-             {F::Status, isInvalid ? SqlValue(u"I") : value("LapStatus")},
-             {F::Flag, value("TrackStatus")},
-             {m_fields.ElapsedTime, converted(lap, "ElapsedTime", seconds)},
-             {m_fields.GapOnTrack, converted(lap, "GapOnTrack", seconds)},
-             {m_fields.LeaderLap,
-              value(lap.integer("ClassLeaderLap") > 0 ? "ClassLeaderLap" : "LeaderLap")},
-             {m_fields.TOD, converted(lap, "TOD", [&](double time) {
-                  return seconds(std::fmod(time, SecondsPerDay * unitsPerSecond(session)));
-              })}});
+        m_table.set(row,
+                    {{F::P, lap.integer("Rank")},
+                     {F::PIC, classPosition > 0 ? SqlValue(classPosition) : SqlValue()},
+                     {F::Driver, value("Driver")},
+                     {F::Lap, number},
+                     {F::LSP, lapsSinceStop(car, int(number))},
+                     {F::LapTime, cardSeconds(lap.integer("LapTime"))},
+                     {F::Diff, gap(true, "LapsBLeader", "TimeBLeader")},
+                     {F::Gap, gap(lap.integer("LapsBLeader") > 0, "LapsBPrec", "TimeBPrec")},
+                     {F::Speed, cardSpeed(lap.integer("LapTime"))},
+                     {F::Status, isInvalid ? SqlValue(u"I") : value("LapStatus")},
+                     {F::Flag, value("TrackStatus")},
+                     {m_fields.ElapsedTime, converted(lap, "ElapsedTime", seconds)},
+                     {m_fields.GapOnTrack, converted(lap, "GapOnTrack", seconds)},
+                     {m_fields.LeaderLap,
+                      value(lap.integer("ClassLeaderLap") > 0 ? "ClassLeaderLap" : "LeaderLap")},
+                     {m_fields.TOD, converted(lap, "TOD", [&](double time) {
+                          return seconds(std::fmod(time, SecondsPerDay * unitsPerSecond(session)));
+                      })}});
     }
 
     void writeWeather(int row, const Query &lap)
