@@ -179,6 +179,7 @@ TEST_F(RMonPassings, areNotMovedByATimePenalty)
         for (int lap = 1; lap <= 4; ++lap) {
             if (program != AllSeen && program != RestartedAtEnd && lap == 3)
                 beginAnew(program != Cleared);
+            feed({heartbeat("Green", 90 * lap - 1)});
             for (const auto &[number, place, seconds] : {std::tuple("8", 1, 0), {"7", 2, 2}}) {
                 const int total = (90 * lap + seconds) * 1000;
                 const int added = place == 2 && lap > 1 ? penalty * 1000 : 0;

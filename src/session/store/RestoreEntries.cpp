@@ -40,18 +40,6 @@ QString entryName(const TCompetitorInfo &car)
     return (car.FirstName + u' ' + car.LastName).simplified();
 }
 
-/// The session is as old as its latest lap.
-void updateSessionClock(const TCompetitorInfo &car)
-{
-    TSessionInfo &session = SessionRecord;
-    const double elapsed = double(car.ElapsedTime) / unitsPerSecond(session);
-    if (car.Laps < 2 || elapsed <= session.ElapsedSeconds)
-        return;
-    session.ElapsedSeconds = elapsed;
-    session.TrackStatus = car.TrackStatus;
-    session.SessionStatus = u"In Progress"_qs;
-}
-
 /// Of a qualifying in which the sum of several laps counts.
 void restoreQualifying(const StoredRow &row, int index)
 {
@@ -115,7 +103,6 @@ void restoreResult(const StoredRow &row, int index)
         car.GapToLeader = storedGap(row, "LapsBLeader", "TimeBLeader", u" L"_qs, car.GapToLeader);
         car.GapToAhead = storedGap(row, "LapsBPrec", "TimeBPrec", u" L"_qs, car.GapToAhead);
     }
-    updateSessionClock(car);
 }
 
 void restoreStints(const StoredCar &stored, TCompetitorInfo &car)

@@ -9,6 +9,7 @@
 #include "Host.h"
 #include "LapCharts.h"
 #include "LapStatistics.h"
+#include "Laps.h"
 #include "ModelSettings.h"
 #include "Moments.h"
 #include "Numbers.h"
@@ -101,6 +102,20 @@ void restoreHeader(const StoredRow &row)
         const RunDescription run(session.EventName);
         session.RunName = run.type;
         session.RunSequence = run.number;
+    }
+}
+
+/// The session is as old as its latest lap.
+void restoreClock()
+{
+    TSessionInfo &session = SessionRecord;
+    for (const TCompetitorInfo &car : CompetitorList) {
+        const double elapsed = double(endOfLatestLap(car)) / unitsPerSecond(session);
+        if (car.Laps < 2 || elapsed <= session.ElapsedSeconds)
+            continue;
+        session.ElapsedSeconds = elapsed;
+        session.TrackStatus = car.TrackStatus;
+        session.SessionStatus = u"In Progress"_qs;
     }
 }
 
@@ -272,6 +287,7 @@ bool SessionLoad::State::restoreNextLap()
 bool SessionLoad::State::beginSections()
 {
     hasLaps = true;
+    restoreClock();
     if (!isRMonitor(SessionRecord.SessionCode)) // whose start moves when its clock stands
         findElapsedOffset();
     phaseStart = now();
