@@ -692,8 +692,13 @@ TEST_F(RunToldAgain, isAnnouncedAndIsNotTheNextMorning)
     EXPECT_EQ(SessionRecord.ElapsedSeconds, 1800);
     EXPECT_EQ(announced.filter(u"back at 12:30:00"_qs).size(), 1);
 
-    feed({R"($F,9999,"00:00:00","12:30:01","00:30:01","Red")"});
-    setClockForTests(now() + 22.5 / 24);
-    feed({R"($F,9999,"00:00:00","11:00:01","00:00:01","Green")"});
-    EXPECT_EQ(SessionRecord.ElapsedSeconds, 1);
+    for (const bool isSilent : {true, false}) {
+        feed({R"($F,9999,"00:00:00","12:30:01","00:30:01","Red")"});
+        setClockForTests(now() + 12.0 / 24);
+        if (!isSilent)
+            feed({R"($F,0,"00:00:00","00:30:01","00:00:00","      ")"});
+        setClockForTests(now() + 10.5 / 24);
+        feed({R"($F,9999,"00:00:00","11:00:01","00:00:01","Green")"});
+        EXPECT_EQ(SessionRecord.ElapsedSeconds, 1) << isSilent;
+    }
 }

@@ -35,9 +35,10 @@ bool Retelling::isPast(double timeOfDay, double elapsed)
     // The line may have broken anywhere in the session's last second.
     m_isUnderWay = isPast && (back > 0 || isCold(session.TrackStatus));
     m_mayBeBehind &= isPast;
-    if (!isPast)
+    // Between two runs no race time is told, and the session's clock stays where it was.
+    if (!isPast && (elapsed > 0 || m_lastLive == 0))
         m_lastLive = now();
-    else if (begins && !m_mayBeBehind)
+    if (isPast && begins && !m_mayBeBehind)
         host().announce(u"The feed tells the run again from its beginning. The session waits until "
                         "it is back at %1."_qs.arg(session.TimeOfDayText));
     return isPast;

@@ -30,5 +30,5 @@ private:
     bool m_mayBeBehind = false;
     bool m_isUnderWay = false;
     std::optional<double> m_beginning; ///< the session's clock at its first heartbeat
-    DateTime m_lastLive = 0; ///< on the computer's clock; 0 = no heartbeat yet
+    DateTime m_lastLive = 0; ///< when the session's clock last moved, on the computer's; 0 = never
 };
