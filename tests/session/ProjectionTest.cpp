@@ -46,6 +46,15 @@ TEST_F(Projection, measuresTheLapInProgressAgainstTheBest)
     EXPECT_EQ(car.TrackProgressKey, 93'000);
 }
 
+TEST_F(Projection, knowsTheFirstLapBeforeItsRecordComes)
+{
+    TCompetitorInfo &car = addCar(u"7"_qs);
+    drive(car, {{30'000, 31'000, 32'000}});
+    car.Laps = 0;
+    UpdateQualifyingOrderFromCrossings(car);
+    EXPECT_EQ(car.ProjectedTime, 93'000);
+}
+
 TEST_F(Projection, takesWhatIsKnownWhenTheCarHasNoBestLap)
 {
     SessionRecord.RunType = u"P"_qs;

@@ -6,6 +6,7 @@
 #include "Laps.h"
 #include "LineRanking.h"
 #include "ModelSettings.h"
+#include "PitLane.h"
 #include "SectionTimes.h"
 #include "StruckLaps.h"
 #include "Track.h"
@@ -109,11 +110,6 @@ void measureLineLap(TCompetitorInfo &car)
 {
     const int line = car.Location.LastTimeLineIndex;
     const qint32 now = car.Location.LastCrossingTime;
-    const bool isAlone = car.PriorCar == car.Number;
-    if (now <= 0 || !car.LapList.has(car.Laps) || !car.LapList[car.Laps].Crossings.has(line)) {
-        car.LineLapTime = isAlone ? car.GapOnTrack : 0;
-        return;
-    }
     const TCrossingInfo *before = crossingOfLap(car, car.Laps, line);
     if (line == TrackRecord.ControlLineIndex) {
         // The lap that ends here may not have been counted yet.
@@ -121,16 +117,10 @@ void measureLineLap(TCompetitorInfo &car)
         if (start && start->ElapsedTime < now)
             before = start;
     }
-    if (before) {
-        car.LineLapTime = qint32(now - before->ElapsedTime);
-        if (car.LineLapTime <= 0 && car.GapOnTrack > 0 && isAlone)
-            car.LineLapTime = car.GapOnTrack;
-    } else if (const TCrossingInfo *latest = crossingOfLap(car, car.CurrentLap, line);
-               latest && latest->PriorCar == car.Number) {
+    car.LineLapTime = before && now > 0 ? qint32(now - before->ElapsedTime) : 0;
+    const bool isAlone = car.PriorCar == car.Number && !isPitLine(line);
+    if (car.LineLapTime <= 0 && car.GapOnTrack > 0 && isAlone)
         car.LineLapTime = car.GapOnTrack;
-    } else { // out of the pits
-        car.LineLapTime = 0;
-    }
 }
 
 /// The parts of a lap that has ended at a time line: those behind the line are of the lap before.
