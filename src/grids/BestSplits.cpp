@@ -45,7 +45,8 @@ QString lapNumber(qint64 lap)
 /// Of the lap in progress, 0 while it says nothing.
 qint64 projectedTime(const TCompetitorInfo &car)
 {
-    return HasTime(car.ProjectedTime) && !isOnOutLap(car) ? car.ProjectedTime : 0;
+    return HasTime(car.ProjectedTime) && !isOnOutLap(car) && !hasFinished(car) ? car.ProjectedTime
+                                                                               : 0;
 }
 
 QString nameOf(const TCompetitorInfo &car)

@@ -165,6 +165,8 @@ LiveCells::NextLap LiveCells::nextLap(const TCompetitorInfo &car) const
     const bool isOut = isOnOutLap(car);
     if (isHeld(car, m_elapsed))
         return {car.LastLapTime, {}, isKnown && !isOut, lapMark(car)};
+    if (hasFinished(car)) // it is on its way home
+        return {};
     if (isKnown && (!isOut || car.LastPitLap == 0)) // the time in the pit lane says nothing
         return {car.ProjectedTime, HasTime(car.ProjectedTime) ? QString() : u"/"_qs, !isOut,
                 projectionMark(car)};

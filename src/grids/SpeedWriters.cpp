@@ -234,7 +234,7 @@ ResultsCell projectedLap(const TCompetitorInfo &car, const ResultsContext &conte
     const bool isHeld = held > 0 && elapsed > held && elapsed < double(car.ElapsedTime) + held;
     if (isHeld)
         return car.LastLapTime > 0 ? lapText(car.LastLapTime, context) : QString();
-    if (!isActive(car) || !HasTime(car.ProjectedTime))
+    if (!isActive(car) || hasFinished(car) || !HasTime(car.ProjectedTime))
         return {};
     const bool isStopped = isFlag(context.session.TrackStatus, u"R"); // then no lap counts
     return {lapText(car.ProjectedTime, context), isStopped ? Mark::None : bestMark(car)};

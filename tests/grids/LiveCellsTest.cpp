@@ -66,6 +66,8 @@ TEST_F(LiveCellsTest, tellWhatALapIsWorth)
         {"", [](auto &, auto &) { HoldTime = 100'000; }, u"± P1"_qs, u"1.000"_qs, None},
         {"out of the pits", [](auto &car, auto &) { car.LastPitLap = 3; }, u"Proj."_qs,
          u"Out Lap"_qs, None},
+        {"on the way home", [](auto &car, auto &) { car.TrackStatus = u"K"_qs; }, u"Proj."_qs,
+         QString(), None},
         {"before the start",
          [](auto &car, auto &) {
              car = addCar(u"3"_qs);

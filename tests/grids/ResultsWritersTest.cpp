@@ -423,6 +423,7 @@ TEST_F(ResultsWriters, followQualifyingAndProjections)
          u"89.500", Mark::SessionBest},
         {u"Proj.", [](Car &car) { car.ElapsedTime = 996'000, car.ProjectedTime = 1; }, u"90.000"},
         {u"Proj.", [](Car &car) { car.ProjectedTime = 1, car.Status = u"In Pit"_qs; }, u""},
+        {u"Proj.", [](Car &car) { car.ProjectedTime = 90'500, car.TrackStatus = u"K"_qs; }, u""},
         {u"P+", [](Car &car) { car.TrackProgressPosition = 1; }, u"1", Mark::Gained},
         {u"P+", [](Car &car) { car.TrackProgressPosition = 3; }, u"3"},
         {u"P+", [](Car &car) { car.TrackProgressPosition = 1, car.Status = u"DNF"_qs; }, u""},

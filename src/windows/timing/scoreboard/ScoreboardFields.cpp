@@ -343,6 +343,12 @@ Value averageLap(Car &car, Context &context)
     return lacksRun ? double(NoLapTime()) : lapTime<&Car::AverageLapTime>(car, context);
 }
 
+/// The way home after the finish is no lap.
+Value projectedLap(Car &car, Context &)
+{
+    return sortable(hasFinished(car) ? 0 : car.ProjectedTime);
+}
+
 constexpr ScoreboardField Fields[] = {
     {u"IDX", serial},
     {u"CK", checkMark},
@@ -393,7 +399,7 @@ constexpr ScoreboardField Fields[] = {
     {u"GapOnTrack", gapOnTrack, timeText},
     {u"GapToNext", gapToNext, timeText},
     {u"Optimal", optimalLap, timeOrSpeed},
-    {u"Proj.", lapTime<&Car::ProjectedTime>, timeOrSpeed},
+    {u"Proj.", projectedLap, timeOrSpeed},
     {u"P+", number<&Car::TrackProgressPosition>, place},
     {u"LLR", number<&Car::LastLapRank>},
     {u"Imp", improvement},
