@@ -136,7 +136,8 @@ TEST_F(Builders, RacingLapsScaleTheAxisOfLapTimes)
 TEST_F(Builders, LapsSincePitAndAverages)
 {
     SessionRecord.TimeUnitFactor = 10;
-    car(u"7"_qs, u"400 90 110P 104 92 94"_qs);
+    TCompetitorInfo &seven = car(u"7"_qs, u"400 90 110P 104 92 94"_qs);
+    seven.Location.LastTimeLine = u"SF"_qs; // as of a feed that tells only passings
     options.xAxis = XAxis::LapsSincePit;
     EXPECT_EQ(line(), u"1:400 2:90 3:110 1:104 2:92 3:94"_qs);
     options = {.kind = AverageLapTimes};

@@ -193,10 +193,10 @@ void BuildLapTimeVsLspChart(ChartRefreshContext &context)
     for (const Car *car : context.cars) {
         ChartSeries &series = context.SetupCarPointSeries(*car);
         const std::span<const TLapTimes> laps = lapsOf(*car);
-        std::optional<int> pitLap;
+        std::optional<int> pitLap = 0;
         for (int number = 1; number < int(laps.size()); ++number) {
             const TLapTimes &lap = laps[size_t(number)];
-            if (number == 1 || followsUnseenLap(laps, number))
+            if (followsUnseenLap(laps, number))
                 pitLap = lastStopBefore(*car, number);
             if (lap.LapTime > 0 && pitLap)
                 addLapTime(context, series, *car, number, number - *pitLap);
