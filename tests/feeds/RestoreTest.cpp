@@ -76,7 +76,7 @@ void describeCar(const TCompetitorInfo &car, QStringList &lines)
                   car.BestValidLapTime, car.OptimalLap.LapTime, car.BestRollingLapRecord.LapTime,
                   car.OverallRank, car.AverageLapTime);
     lines += line("place", car.Location.LastTimeLine.text(), car.LastLineTime, car.LapStartTime,
-                  car.Location.CurrentSectionIndex, car.GapOnTrack, car.PriorCar);
+                  car.Location.CurrentSectionIndex, car.GapOnTrack, car.PriorCar, car.LapStatus);
     for (const TTeamDriver &driver : car.TeamDrivers)
         if (driver.BestLapTime > 0)
             lines += line(driver.Name, driver.BestLapTime, driver.BestLapNumber);

@@ -210,14 +210,18 @@ void takeTimes(TCompetitorInfo &car, const TimeGearLap &lap)
     car.TimeBehindAhead = lap.toAhead.time.value_or(qint32(car.TimeBehindAhead));
 }
 
-/// That a stalled or parked car runs again is told by its crossings. A lap that is told anew may
-/// have ended in the pit lane, which the car has left since.
+/// A lap that is told anew may have ended in the pit lane, which the car has left since.
+bool hasGoneOn(const TCompetitorInfo &car, const TimeGearLap &lap)
+{
+    return isActive(car) && lap.elapsed > 0
+        && car.Location.LastCrossingTime > lap.elapsed + samePassage();
+}
+
+/// That a stalled or parked car runs again is told by its crossings.
 void takeStatus(TCompetitorInfo &car, const TimeGearLap &lap)
 {
     const QStringView status = lap.status;
-    const bool hasGoneOn = isActive(car) && lap.elapsed > 0
-        && car.Location.LastCrossingTime > lap.elapsed + samePassage();
-    if (hasGoneOn && status.compare(CarStatus::InPits, Qt::CaseInsensitive) == 0)
+    if (hasGoneOn(car, lap) && status.compare(CarStatus::InPits, Qt::CaseInsensitive) == 0)
         return;
     const bool isKept = isFollowedRoundLap(car)
         && (car.Status == CarStatus::Stalled || car.Status == u"Off-Track" || isInPits(car));
@@ -256,7 +260,7 @@ void takePitStops(TCompetitorInfo &car, TimeGearLap &lap)
         if (car.Laps > 0 && car.LastPitLap == car.Laps)
             lap.lapStatus = u"P";
     }
-    if (!lap.lapStatus.isEmpty())
+    if (!lap.lapStatus.isEmpty() && !hasGoneOn(car, lap))
         car.LapStatus = lap.lapStatus.toString();
 
     // After the checkered flag cars come in without a stop.

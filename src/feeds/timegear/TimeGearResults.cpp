@@ -59,7 +59,7 @@ void storeResult(const TCompetitorInfo &car, const TimeGearLap &told)
                           {"ElapsedTime", car.ElapsedTime},
                           {"TOD", ifStartKnown(timeOfDayAt(car.ElapsedTime))},
                           {"LapTime", car.LastLapTime},
-                          {"LapStatus", car.LapStatus},
+                          {"LapStatus", told.lapStatus.isEmpty() ? car.LapStatus : told.lapStatus},
                           {"FastTime", car.BestLapTime},
                           {"FastLap", car.BestLapNumber},
                           {"TimeBLeader", told.toLeader.time.value_or(0)},

@@ -92,9 +92,11 @@ void restoreWhatFollowed(TCompetitorInfo &car, const TCrossingInfo &latest)
     const bool isInLane = latest.TimeLine != PitOutLine && !isOnTrack(latest);
     if ((isActive(car) || car.Status == CarStatus::Stalled) && isInLane) {
         car.Status = CarStatus::InPits;
-    } else if (isInPits(car) && !isInLane && !isOnFirstWayOut(latest)) {
-        car.Status = CarStatus::Active;
-        if (latest.Lap > 0) // nor does the feed tell more of the way out before the first lap
+    } else if (!isInLane && !isOnFirstWayOut(latest)) {
+        if (isInPits(car))
+            car.Status = CarStatus::Active;
+        // Nor does the feed tell more of the way out before the first lap.
+        if (latest.Lap > 0 && TrackRecord.ControlLine != TrackRecord.PitControlLine)
             car.LapStatus = u"T"_qs;
     }
     if (latest.OTRemain > 0)
