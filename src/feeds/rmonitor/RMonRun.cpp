@@ -80,8 +80,10 @@ void TRMON::DecodeRunDescription(const QString &packet)
     if (description.isEmpty())
         return;
     const bool isOverridden = InputFilters[OverrideSession].checked;
-    if (number == SameSession && !isOverridden && opensWithGrid())
-        leaveFinishedRun(); // while the program was away
+    const bool isNextLoaded = opensWithGrid() // while the program was away
+        || (m_followsInit && mayBeOver());
+    if (number == SameSession && !isOverridden && isNextLoaded)
+        leaveFinishedRun();
     if (number == SameSession && m_awaitsNextRun) {
         RunNr = number;
         return;
