@@ -9,6 +9,7 @@
 #include "PitStops.h"
 #include "Registry.h"
 #include "ResultRows.h"
+#include "RunEntries.h"
 #include "SessionLoad.h"
 #include "SnapshotLoad.h"
 #include "Stints.h"
@@ -144,6 +145,17 @@ TEST_P(Interruptions, theProgramIsStartedAgain)
     EXPECT_EQ(rowsOf(PlannedStops), planned) << "also of cars whose stint began before";
     take(m_race);
     expectAsWithout({Laps, Results, Flags, Stints, Crossings});
+}
+
+TEST_P(Interruptions, theUserClearsTheSession)
+{
+    const RunEntries told;
+    ClearModel();
+    m_decoders->rmonitor.sessionReplaced(InputBuffer);
+    m_decoders->timegear.sessionReplaced(InputBuffer);
+    told.giveBack();
+    take(m_race);
+    expectAsWithout({Laps, Results, Flags, Stints, Crossings, Sections});
 }
 
 TEST_P(Interruptions, theProgramIsStartedLateAndMakesNothingUp)

@@ -25,18 +25,31 @@ void copyEntry(const TCompetitorInfo &from, TCompetitorInfo &to)
     to.DriverIDs = from.DriverIDs.clone();
 }
 
-/// The car's lap and its stint go on, whatever is cleared: its next line and its next stop follow
-/// from them, and the rows that the run's file has of both.
+/// The car's lap, its stint and what the run counts of it go on, whatever is cleared: its next line
+/// and its next stop follow from them, and the rows that the run's file has of it.
 void copyStanding(const TCompetitorInfo &from, TCompetitorInfo &to)
 {
     const auto copy = [&](auto... members) { ((to.*members = from.*members), ...); };
     using Car = TCompetitorInfo;
     copy(&Car::Position, &Car::Laps, &Car::CurrentLap, &Car::ElapsedTime, &Car::LastLapTime,
-         &Car::LastLapRecordKey, &Car::LastPitLap, &Car::StintStartTime);
+         &Car::LastLapRecordKey, &Car::StintStartTime);
     copy(&Car::Status, &Car::LapStatus, &Car::TrackStatus, &Car::Location);
+    copy(&Car::LapStartTime, &Car::LastLineTime, &Car::LapMinimumGap, &Car::LapMinimumGapCar,
+         &Car::LapMinGapOnStraights);
+    copy(&Car::BestLapNumber, &Car::BestLapTime, &Car::BestLapSpeed, &Car::OverallBestTime,
+         &Car::OverallBestLapNumber, &Car::PrevBestTime, &Car::BestLap);
+    copy(&Car::LapsLed, &Car::PitStops, &Car::LastPitLap, &Car::PlannedPitLap);
+    to.PitStopList = from.PitStopList.clone();
     to.LapsTold = from.Laps; // they have their rows
     to.LapList.growTo(int(from.Laps) + 1);
-    to.LapList.last().ElapsedTime = endOfLatestLap(from); // all that standings tell of former laps
+    TLapTimes &last = to.LapList.last();
+    last.ElapsedTime = endOfLatestLap(from); // all that standings tell of former laps
+    if (from.LapList.has(from.Laps)) { // a section of it may go on, as in the pit lane
+        last.Crossings = from.LapList[from.Laps].Crossings.clone();
+        last.SectionTimes = from.LapList[from.Laps].SectionTimes.clone();
+    }
+    for (int underWay = to.LapList.size(); underWay < from.LapList.size(); ++underWay)
+        to.LapList.append(from.LapList[underWay]);
     if (!from.StintList.isEmpty())
         to.StintList.append(from.StintList.last());
 }
@@ -46,6 +59,8 @@ void copyStanding(const TCompetitorInfo &from, TCompetitorInfo &to)
 RunEntries::RunEntries() : m_session(SessionRecord), m_track(TrackRecord), m_classes(ClassList)
 {
     const bool isUnderWay = isFlag(SessionRecord.TrackStatus, u"GYRWK");
+    if (isUnderWay)
+        m_flags = FlagPeriods.clone();
     for (const TCompetitorInfo &car : CompetitorList) {
         TCompetitorInfo &entry = m_cars.append();
         entry.Number = car.Number;
@@ -59,11 +74,20 @@ RunEntries::RunEntries() : m_session(SessionRecord), m_track(TrackRecord), m_cla
 void RunEntries::giveBack() const
 {
     TSessionInfo &session = SessionRecord;
-    session.SessionCode = m_session.SessionCode;
-    session.Series = m_session.Series;
-    session.StartDate = m_session.StartDate;
-    session.StartTimeOfDay = m_session.StartTimeOfDay;
-    session.StartDateTime = m_session.StartDateTime;
+    const auto copy = [&](auto... members) { ((session.*members = m_session.*members), ...); };
+    using Session = TSessionInfo;
+    copy(&Session::SessionCode, &Session::Series, &Session::StartDate, &Session::StartTimeOfDay,
+         &Session::StartDateTime);
+    if (!m_flags.isEmpty()) { // the one that is out goes on, and so do the clocks and totals
+        FlagPeriods = m_flags.clone();
+        copy(&Session::TrackStatus, &Session::PreviousTrackStatus, &Session::SessionStatus,
+             &Session::ElapsedSeconds, &Session::CurrentDateTime, &Session::FeedTimeOfDay,
+             &Session::JoinedSeconds, &Session::TimeLimitSeconds);
+        copy(&Session::FlagStartSeconds, &Session::GreenTime, &Session::YellowTime,
+             &Session::RedTime, &Session::GreenLaps, &Session::YellowLaps, &Session::NumYellows);
+        copy(&Session::LeaderNumber, &Session::LeaderLaps, &Session::LeadChanges,
+             &Session::DifferentLeaders, &Session::AverageSpeed, &Session::CautionStartTime);
+    }
     TrackRecord = m_track;
     TrackRecord.SectionsStored = false;
     RebuildSections(true);

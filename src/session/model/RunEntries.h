@@ -6,8 +6,8 @@
 #include "TrackRecords.h"
 
 /// What a feed tells when a run begins, and perhaps never again: its names, its track and its
-/// cars. It outlives the user's command to clear the session, as does where the cars of a run that
-/// is under way stand.
+/// cars. It outlives the user's command to clear the session, as do the flags of a run that is
+/// under way and the standings of its cars. Only their laps are gone.
 class RunEntries
 {
 public:
@@ -19,4 +19,5 @@ private:
     TTrackData m_track;
     ArrayOfLeaders m_classes;
     ArrayOfCompetitors m_cars;
+    ArrayOfFlagInfo m_flags; ///< of a run that is under way
 };
