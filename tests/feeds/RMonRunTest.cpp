@@ -98,14 +98,16 @@ TEST_F(RMonRun, anotherRunBeginsWithAnEmptySession)
 
 TEST_F(RMonRun, isAnotherOneByItsNameWhereAllHaveOneNumber)
 {
-    feed({"$B,1,\"GT Practice\"", "$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1",
-          "$F,9999,\"00:10:00\",\"12:05:00\",\"00:05:00\",\"Green \"",
-          "$G,1,\"7\",3,\"00:04:30.000\"", "$B,1,\"GT Practice A\""});
-    EXPECT_EQ(CompetitorList.size(), 1) << "a run under way is only renamed";
-    SessionRecord.TrackStatus = u"C"_qs;
-    feed({"$B,1,\"Cup Practice\""});
-    EXPECT_EQ(CompetitorList.size(), 0);
-    EXPECT_EQ(SessionRecord.EventName, u"Cup Practice"_qs);
+    for (const QString &flag : {u"C"_qs, u"K"_qs}) {
+        feed({"$B,1,\"GT Practice\"", "$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1",
+              "$F,9999,\"00:10:00\",\"12:05:00\",\"00:05:00\",\"Green \"",
+              "$G,1,\"7\",3,\"00:04:30.000\"", "$B,1,\"GT Practice A\""});
+        EXPECT_EQ(CompetitorList.size(), 1) << "a run under way is only renamed";
+        SessionRecord.TrackStatus = flag;
+        feed({"$B,1,\"Cup Practice\""});
+        EXPECT_EQ(CompetitorList.size(), 0) << flag.toStdString();
+        EXPECT_EQ(SessionRecord.EventName, u"Cup Practice"_qs);
+    }
 }
 
 TEST_F(RMonRun, beginsASessionFromItsFirstRecords)

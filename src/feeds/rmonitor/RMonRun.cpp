@@ -118,8 +118,8 @@ bool TRMON::beginRun(int number, const QString &description)
     TSessionInfo &session = SessionRecord;
     const RunDescription run(description);
     // Some servers give all runs of a day one number. But a run under way may be renamed.
-    const bool hasOtherName =
-        description != session.EventName && isFlag(session.TrackStatus, u"UC") && hasResults();
+    const bool isUnderWay = !isFlag(session.TrackStatus, u"U") && !mayBeOver();
+    const bool hasOtherName = description != session.EventName && !isUnderWay && hasResults();
     const bool isOther = LastRunPacket.isEmpty()
         ? session.RunNumber > 0 && number != session.RunNumber // than the stored session's
         : number != session.RunNumber || run.type != session.RunName
