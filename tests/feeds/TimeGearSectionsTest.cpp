@@ -204,12 +204,14 @@ TEST_F(TimeGearSections, ofThePitLaneAreStops)
     SessionRecord.TrackLength = 2;
     MinimumPitStopTime = 30s;
     setClock(500);
+    SessionRecord.JoinedSeconds = 460;
     struct
     {
         int time;
         double fuelUsed;
-    } const cases[] = {{40 * Second, 0}, {20 * Second, 1.5}};
-    for (const auto &[time, fuelUsed] : cases) {
+        const char16_t *flagAtPitIn;
+    } const cases[] = {{40 * Second, 0, u""}, {20 * Second, 1.5, u"G"}};
+    for (const auto &[time, fuelUsed, flagAtPitIn] : cases) {
         car().PitStopList.clear();
         car().LapList = TLapTimesArray(5);
         car().Laps = 4;
@@ -221,6 +223,7 @@ TEST_F(TimeGearSections, ofThePitLaneAreStops)
         ASSERT_EQ(car().PitStopList.size(), 1);
         EXPECT_EQ(car().PitStopList[0].Lap, 4);
         EXPECT_EQ(car().PitStopList[0].SectionTime, time);
+        EXPECT_EQ(car().PitStopList[0].TrackStatus, flagAtPitIn);
         EXPECT_EQ(car().LastPitLap, 4);
         EXPECT_EQ(car().LapList[4].FuelUsed, fuelUsed);
     }

@@ -143,12 +143,16 @@ void takeSection(TCompetitorInfo &car, const ToldSection &told)
         told.elapsed >= car.Location.LastCrossingTime ? paceIn(car, told.index) : 1;
 }
 
-/// How the car came into the pit lane in that lap.
-QString flagAtPitIn(const TCompetitorInfo &car, int lap)
+/// How the car came into the pit lane. Before the program joined, nobody knows.
+QString flagAtPitIn(const TCompetitorInfo &car, const ToldSection &told)
 {
-    const TCrossingInfo *crossing = crossingOfLap(car, lap, PitInLineIndex);
-    return crossing && !crossing->TrackStatus.isEmpty() ? crossing->TrackStatus.text()
-                                                        : SessionRecord.TrackStatus;
+    const TSessionInfo &session = SessionRecord;
+    const TCrossingInfo *crossing = crossingOfLap(car, told.lap, PitInLineIndex);
+    if (crossing && !crossing->TrackStatus.isEmpty())
+        return crossing->TrackStatus;
+    const double cameIn = double(told.elapsed - told.time) / unitsPerSecond();
+    const bool wasSeen = session.JoinedSeconds == 0 || cameIn >= session.JoinedSeconds;
+    return wasSeen ? session.TrackStatus : QString();
 }
 
 /// The crossings of the pit lane's lines may have told the stop already.
@@ -168,7 +172,7 @@ void takeStop(TCompetitorInfo &car, const ToldSection &told)
     if (stop.Lap == 0)
         stop.Lap = told.lap;
     stop.Status = u"P"_qs;
-    stop.TrackStatus = flagAtPitIn(car, told.lap);
+    stop.TrackStatus = flagAtPitIn(car, told);
     car.LastPitLap = std::max<qint64>(car.LastPitLap, told.lap);
     followStintByStop(car, told.lap, told.elapsed - told.time, told.elapsed);
 }
@@ -181,7 +185,7 @@ void refuel(TCompetitorInfo &car, const ToldSection &told)
     if (told.time < timeUnits(MinimumPitStopTime)) {
         if (car.LapList[told.lap].FuelUsed == 0 && told.lap > 0)
             bookFuel(car, told.lap);
-    } else if (PitInLineIndex >= 0 && !isFlag(flagAtPitIn(car, told.lap), u"R")) {
+    } else if (PitInLineIndex >= 0 && !isFlag(flagAtPitIn(car, told), u"R")) {
         car.LapList[car.Laps].FuelUsed = 0;
     }
 }
