@@ -577,16 +577,18 @@ TEST_P(SameNamesTest, linesWaitWhileTheRunJoinsItsFile)
     follow(rest);
     CommitSession();
     const QStringList whole = laps(file);
-    for (const bool isClosed : {false, true}) {
-        SCOPED_TRACE(isClosed);
+    for (const auto &[isClosed, isLarge] : {std::pair(false, false), {true, false}, {true, true}}) {
+        SCOPED_TRACE(testing::Message() << isClosed << isLarge);
         start(21);
         EXPECT_TRUE(QFile::remove(file));
         follow(first);
+        if (isLarge) // a job reads it for damage first
+            SessionDatabase.execute(u"CREATE TABLE Large AS SELECT zeroblob(6000000) AS bytes"_qs);
         start(21);
         program().logs.receive(standings);
-        EXPECT_TRUE(waitFor([this] {
+        EXPECT_TRUE(waitFor([&] {
             program().input.ProcessInputBuffer();
-            return SessionLoad::isRunning();
+            return isLarge ? program().input.isPaused() : SessionLoad::isRunning();
         }));
         program().logs.receive(rest);
         const qsizetype waiting = InputBuffer.unread();

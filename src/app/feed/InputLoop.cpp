@@ -118,7 +118,7 @@ void InputLoop::decodeRest()
     setRefreshes(Refreshes::None);
     for (qsizetype left = -1; left != InputBuffer.unread();) {
         left = InputBuffer.unread();
-        finishJoining();
+        m_program.session.finishJoining();
         m_program.session.finishSaving(); // of a run that ended among these lines
         m_pauses = 0;
         if (SessionDatabase.isOpen())

@@ -66,6 +66,16 @@ Outcome copyTablesInMemory(const QString &file)
 
 } // namespace
 
+/// Opening a database reads all of it for damage. For a large one another thread does that before,
+/// while the feed waits.
+struct SessionCommands::Check
+{
+    InputLoop::Pause feedWaits;
+    RunFile file;
+    int former; ///< the database that the run is in until then
+    std::future<bool> isSound;
+};
+
 SessionCommands::SessionCommands(MainParts &program)
     : m_program(program), m_snapshots(program.input)
 {
@@ -166,10 +176,10 @@ void SessionCommands::findOwnDatabase(bool mustDecide)
     InputLoop &input = m_program.input;
     const auto decided = qScopeGuard([&] {
         if (mustDecide)
-            input.finishJoining();
+            finishJoining();
     });
     const bool isStored = m_program.live.isWaiting() && !SessionIsReplayed;
-    if (isStored || m_checks.size() > 0 || input.isJoining() || !needsOwnDatabase())
+    if (isStored || m_check || input.isJoining() || !needsOwnDatabase())
         return m_lockedDatabase.clear();
     if (!m_lockedDatabase.isEmpty() && !mustDecide && std::abs(now() - m_lastTry) < BetweenTries)
         return;
@@ -187,12 +197,10 @@ void SessionCommands::findOwnDatabase(bool mustDecide)
     if (isLocked && !mustDecide)
         return; // the rows go on in the present file until it is joined
     const qint64 size = QFileInfo(file->path).size() + QFileInfo(file->path + u"-wal"_qs).size();
-    if (!file->isJoined || size < LargeDatabase)
-        return openRunFile(*file);
-    checkAhead(file->path, [this, file, run = SessionDatabase.generation()] {
-        if (run == SessionDatabase.generation()) // else the user has cleared it meanwhile
-            openRunFile(*file);
-    });
+    if (file->isJoined && size >= LargeDatabase)
+        checkAhead(*file);
+    else
+        openRunFile(*file);
 }
 
 void SessionCommands::openRunFile(const RunFile &file)
@@ -210,24 +218,43 @@ void SessionCommands::openRunFile(const RunFile &file)
         tellLaps();
 }
 
-/// Opening a database reads all of it for damage. A job does that before, while the feed waits.
-/// What is wrong with a file that isn't sound, opening it tells.
-void SessionCommands::checkAhead(const QString &file, const std::function<void()> &open)
+void SessionCommands::checkAhead(const RunFile &file)
 {
-    const auto feedWaits = m_checks.emplace(m_checks.end(), m_program.input);
-    runJob(
-        &m_program.window, [file] { return Database::isSound(file); },
-        [this, feedWaits, file, open](bool isSound) {
-            m_checks.erase(feedWaits);
-            if (isSound)
-                SessionDatabase.trust(file);
-            open();
-        });
+    m_check.reset(
+        new Check{.feedWaits = InputLoop::Pause(m_program.input),
+                  .file = file,
+                  .former = SessionDatabase.generation(),
+                  .isSound = std::async(std::launch::async, Database::isSound, file.path)});
+    host().byAndBy([this] {
+        const bool isUnderWay = m_check
+            && m_check->isSound.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
+        if (!isUnderWay)
+            openChecked();
+        return isUnderWay;
+    });
+}
+
+/// What is wrong with a file that isn't sound, opening it tells.
+void SessionCommands::openChecked()
+{
+    const std::unique_ptr<Check> check = std::move(m_check);
+    if (!check)
+        return;
+    if (check->isSound.get())
+        SessionDatabase.trust(check->file.path);
+    if (check->former == SessionDatabase.generation()) // else the user has cleared it meanwhile
+        openRunFile(check->file);
+}
+
+void SessionCommands::finishJoining()
+{
+    guarded("FindOwnDatabase", [this] { openChecked(); });
+    m_program.input.finishJoining();
 }
 
 void SessionCommands::newDatabase()
 {
-    m_program.input.finishJoining();
+    finishJoining();
     if (!SessionDatabase.isOpen())
         return;
     const QString file = SessionDatabase.file();

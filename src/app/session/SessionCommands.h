@@ -8,7 +8,6 @@
 
 #include <functional>
 #include <future>
-#include <list>
 
 class MainParts;
 
@@ -29,6 +28,7 @@ public:
     /// A run moves from the start-up database into one of its own, as soon as the feed has told
     /// which run it is. When it is about to end, that has to be decided.
     void findOwnDatabase(bool mustDecide = false);
+    void finishJoining(); ///< of the file that was found, at once
     /// The run's file, while another program keeps the session from joining it.
     const QString &lockedDatabase() const { return m_lockedDatabase; }
 
@@ -41,9 +41,11 @@ public:
     void SetSessionCode(const QString &filter);
 
 private:
+    struct Check;
     void openRunFile(const RunFile &file);
+    void checkAhead(const RunFile &file);
+    void openChecked();
     void newSession();
-    void checkAhead(const QString &file, const std::function<void()> &open);
     void newDatabase();
     void copyDatabase();
     void setSessionFilter();
@@ -51,7 +53,7 @@ private:
     void loadTelemetry();
 
     MainParts &m_program;
-    std::list<InputLoop::Pause> m_checks; ///< one per database that a job is reading
+    std::unique_ptr<Check> m_check; ///< of the file that the run will join
     SnapshotTaker m_snapshots;
     std::shared_future<Outcome> m_saved; ///< of the latest snapshot
     int m_unnamedDatabase = -1; ///< that holds a run of which the feed has told little

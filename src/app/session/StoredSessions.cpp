@@ -86,7 +86,7 @@ StoredSessions::~StoredSessions() = default;
 
 void StoredSessions::beginReplacing()
 {
-    m_program.input.finishJoining();
+    m_program.session.finishJoining();
     m_program.session.finishSaving();
     m_program.playback.ClosePlaybackFile();
     enableCommands(false);
@@ -246,7 +246,7 @@ void StoredSessions::continueRestore()
 
 void StoredSessions::finishRestore()
 {
-    m_program.input.finishJoining();
+    m_program.session.finishJoining();
     while (writeSnapshot()) {
     }
     m_restoring.stop();
