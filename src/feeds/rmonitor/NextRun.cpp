@@ -25,6 +25,15 @@ bool NextRun::keep(const QString &record, QChar delimiter, bool withGrid)
     return true;
 }
 
+void NextRun::completeFrom(const NextRun &former)
+{
+    const auto isCar = [](const Record &record) {
+        return record.subject.startsWith(u"$A ") || record.subject.startsWith(u"$COMP ");
+    };
+    if (std::ranges::none_of(m_records, isCar))
+        m_records = former.m_records + m_records;
+}
+
 QStringList NextRun::take()
 {
     QStringList texts;

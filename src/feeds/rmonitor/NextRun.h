@@ -9,6 +9,8 @@ class NextRun
 public:
     /// Any record; false for one that doesn't prepare a run, which is left out.
     bool keep(const QString &record, QChar delimiter, bool withGrid);
+    /// Without entries of its own it has those of the former run, which is driven anew.
+    void completeFrom(const NextRun &former);
     QStringList take();
     void clear() { m_records.clear(); }
 

@@ -233,6 +233,8 @@ void TRMON::decodeRecord(const RecordType &type, const QString &packet)
     if (m_isBad) {
         ++errorcount;
         m_errorLog.write(packet);
+    } else {
+        m_entries.keep(packet, m_delimiter, false);
     }
 }
 

@@ -44,6 +44,7 @@ protected:
 
     // Between two runs
     NextRun m_nextRun;
+    NextRun m_entries; ///< of the session, as told last: it may be driven anew without them
     bool m_hadRun = false; ///< the session is that of a run with a number
     bool m_awaitsNextRun = false; ///< the feed tells of that one, and the session stays as it ended
     bool m_runsUnnumbered = false; ///< the last heartbeat told of racing under the number of no run

@@ -162,6 +162,7 @@ bool TRMON::leaveRun()
     ClearSession(); // the tables too: all runs have the same session code
     session.StartDate = m_initDate;
     m_corrections.clear();
+    m_entries.clear();
     return true;
 }
 
@@ -201,8 +202,10 @@ bool TRMON::beginNextRun()
         m_initDate = 0; // it is the finished run's
     const QString run =
         u"$B%1%2%1\"%3\""_qs.arg(m_delimiter, QString::number(RunNr), SessionRecord.EventName);
+    const NextRun entries = m_entries;
     if (!leaveRun())
         return false;
+    m_nextRun.completeFrom(entries);
     LastRunPacket.clear();
     take(*recordType(u"$B"), run);
     return true;
