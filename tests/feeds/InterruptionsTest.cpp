@@ -161,13 +161,15 @@ TEST_P(Interruptions, theUserClearsTheSession)
 TEST_P(Interruptions, theProgramIsStartedLateAndMakesNothingUp)
 {
     start(Session);
-    take(m_race.state());
+    for (const QByteArray &line : m_race.state().split('\n')) // some servers take their time
+        take(line + '\n');
     take(m_race, 4);
 
     int projected = 0;
     for (const TCompetitorInfo &car : CompetitorList) {
         for (const TStint &stint : car.StintList)
             EXPECT_NE(stint.StartTime, 0) << qPrintable(car.Number);
+        EXPECT_TRUE(wasStintSeen(car) || car.PlannedPitLap == 0) << qPrintable(car.Number);
         const bool isBestSeen = car.BestLap.Crossings.has(car.Location.LastTimeLineIndex);
         EXPECT_TRUE(isBestSeen || car.ProjectedTime != car.BestLapTime) << qPrintable(car.Number);
         projected += car.ProjectedTime > 0;

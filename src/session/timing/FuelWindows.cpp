@@ -59,10 +59,9 @@ void ProjectFuelWindows()
         if (car.GreenFuelEconomy == 0)
             getFuelEconomy(car);
         ProjectFuelWindow(car);
-        if (!isRace())
-            car.PlannedPitLap = 0;
-        else if (wasStintSeen(car)) // else the run's file may know it
-            car.PlannedPitLap = NextPitLap(car);
+        const bool isOfFile = isRace() && !wasStintSeen(car) && SessionRecord.JoinedSeconds == 0;
+        if (!isOfFile) // where an earlier start of the program has worked it out
+            car.PlannedPitLap = isRace() ? NextPitLap(car) : 0;
     }
 }
 
