@@ -317,8 +317,10 @@ void StoredSessions::adoptSnapshot(const std::function<void()> &done)
 bool StoredSessions::writeSnapshot()
 {
     if (!m_writer) {
+        if (m_outdoneDatabase.isEmpty())
+            return false;
         guarded("Leave database", [this] { leaveOutdoneDatabase(); });
-        return false;
+        return true;
     }
     bool isUnderWay = false;
     isIncomplete |= !guarded("StoreSession", [&] { isUnderWay = m_writer->step(); });
@@ -334,7 +336,7 @@ void StoredSessions::leaveOutdoneDatabase()
 {
     const QString outdone = std::exchange(m_outdoneDatabase, {});
     const QString file = SessionDatabase.file();
-    if (outdone.isEmpty() || isIncomplete || isSameFile(file, outdone))
+    if (isIncomplete || isSameFile(file, outdone))
         return;
     if (areSessionTablesInMemory() || !isSameFile(outdone, sessionDatabaseFile()))
         return SessionDatabase.discard(outdone);
