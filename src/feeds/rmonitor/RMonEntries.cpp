@@ -197,7 +197,7 @@ void TRMON::DecodeCompetitorInfo(const QString &packet)
         UpdatePitDriverChange(*car);
     completeFromEntryList(*car);
 
-    if (isRace() && !isActive(*car)
+    if (isRace() && !isActive(*car) && !hadStopped(*car)
         && SessionRecord.SessionStatus.contains(u"WAITING", Qt::CaseInsensitive))
         car->Status = u"Grid"_qs;
     if (car->Status.isEmpty() && !hadStopped(*car))
