@@ -142,6 +142,10 @@ TEST_F(RMonRun, hasItsDateAlsoFromARecordBeforeIt)
     EXPECT_EQ(rows(u"SELECT RunNr, StartDate, StartTime FROM SessionInfo"_qs),
               u"2|45822|39600000"_qs);
     EXPECT_DOUBLE_EQ(SessionRecord.StartDateTime, 45822 + 11 / 24.0);
+
+    setClockForTests(45823.5); // and the next day's run has none
+    feed({"$B,3,\"Race 2\"", "$F,9999,\"00:00:00\",\"11:05:00\",\"00:05:00\",\"Green \""});
+    EXPECT_EQ(SessionRecord.StartDate, 45823);
 }
 
 TEST_F(RMonRun, takesLengthAndNameOfTheTrack)

@@ -221,6 +221,7 @@ void TRMON::joinLate(QStringList &records, bool isRunning)
 void TRMON::decodeKeptRecords()
 {
     m_followsInit = m_isToldAgain = false;
+    m_initDate = 0; // it is this run's
     for (const QString &record : m_nextRun.take())
         decodeRecord(*recordType(nameOf(record)), record);
 }

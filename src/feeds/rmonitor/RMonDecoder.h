@@ -28,7 +28,7 @@ public:
 
 protected:
     bool m_validateCompetitors = false;
-    int m_initDate = 0; ///< told by the last "$I", which may come before its run
+    int m_initDate = 0; ///< told by an "$I" before its run; 0 = none since the last one
     LapCorrections m_corrections;
 
     /// A server may open a connection with the standings, and only then tell of which run they are.

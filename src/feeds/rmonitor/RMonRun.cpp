@@ -198,8 +198,6 @@ bool TRMON::isNextRun(const QString &status, double timeOfDay, double elapsed) c
 
 bool TRMON::beginNextRun()
 {
-    if (!m_followsInit)
-        m_initDate = 0; // it is the finished run's
     const QString run =
         u"$B%1%2%1\"%3\""_qs.arg(m_delimiter, QString::number(RunNr), SessionRecord.EventName);
     const NextRun entries = m_entries;
