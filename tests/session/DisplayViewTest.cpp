@@ -97,6 +97,7 @@ TEST_F(DisplayView, lapsToGo)
         {"team car at the pace that was entered", 3600, 0, 0, u"G", 100, 95, 50, 1, 0, 53},
         {"team car over a distance", 0, 99999, 30, u"G", 100, 95, 50, 1, 0, 20},
         {"behind the leader: until his finish", 0, 30, 0, u"G", 100, 95, 0, 2, 2000, 11},
+        {"behind the leader, who has begun another lap", 0, 20, 31, u"G", 100, 95, 0, 2, 3100, 21},
         {"behind the leader without a pace", 0, 30, 0, u"G", 0, 95, 0, 2, 2000, 30},
     };
     for (const Case &test : cases) {

@@ -107,7 +107,7 @@ void projectToFinish(TCompetitorInfo &car, const TSessionInfo &session, qint64 e
     const qint32 lapTime = custom > 0 ? custom : car.RollingAverageTime;
     if (lapTime > 0 && session.LapsToGo > 0 && session.LeaderFinishSeconds > 0)
         car.ProjectedLapsToGo =
-            std::min(session.LapsToGo, lapsUntil(session.LeaderFinishSeconds, elapsed, lapTime));
+            withinDistance(lapsUntil(session.LeaderFinishSeconds, elapsed, lapTime), car);
 }
 
 void projectField(const TCompetitorInfo &leader, TSessionInfo &session)
