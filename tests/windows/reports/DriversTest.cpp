@@ -168,6 +168,9 @@ TEST_F(DriversTest, theWindowLeavesWhatHasNotBeenDrivenInIt)
         EXPECT_EQ(driveTime(own, clock, {6 * Hour, 4 * Hour, false}).leftInWindow, plain * Hour)
             << what;
         EXPECT_FALSE(driveTime(own, {clock.now, 6 * Hour}, {6 * Hour, 4 * Hour}).leftInWindow);
+        const DriveTime overLaps = driveTime(own, {clock.now, 0}, {6 * Hour, 4 * Hour, false});
+        EXPECT_EQ(overLaps.leftInWindow, plain * Hour) << what;
+        EXPECT_FALSE(overLaps.lastStintFrom) << what;
     }
 }
 

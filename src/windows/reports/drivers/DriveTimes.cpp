@@ -158,11 +158,12 @@ DriveTime driveTime(const std::vector<const DrivenStint *> &stints, const DriveC
     };
     if (isKnownSince(0))
         time.total = driven.since(0);
-    if (window.length <= 0 || window.most <= 0 || clock.end <= window.length)
+    const bool hasEnd = clock.end > 0; // else it goes by laps, or nobody tells it
+    if (window.length <= 0 || window.most <= 0 || (hasEnd && clock.end <= window.length))
         return time;
     if (isKnownSince(clock.now - window.length))
         time.leftInWindow = allowance(driven, clock.now, window);
-    if (isKnownSince(clock.end - window.length))
+    if (hasEnd && isKnownSince(clock.end - window.length))
         time.lastStintFrom = clock.end - window.most + driven.since(clock.end - window.length);
     return time;
 }
