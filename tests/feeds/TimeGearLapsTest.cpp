@@ -319,6 +319,20 @@ TEST_F(TimeGearLaps, countsALongLapAsAStopWhereNoLineTellsOfIt)
     EXPECT_EQ(car().PitStopList[0].Lap, 7);
 }
 
+TEST_F(TimeGearLaps, tellAStopBeforeTheLapEnds)
+{
+    drive(2, 600'000);
+    SessionRecord.ElapsedSeconds = 170;
+    take({.key = 3,
+          .laps = 2,
+          .elapsed = 1'200'000,
+          .time = 600'000,
+          .status = "In Pit",
+          .pitStops = "1|3"});
+    ASSERT_EQ(car().PitStopList.size(), 1);
+    EXPECT_EQ(car().PitStopList[0].ElapsedTime, 1'700'000);
+}
+
 TEST_F(TimeGearLaps, knowsTheSecondBestLap)
 {
     const auto secondBest = [this](int lap, int time, int best, int bestLap) {

@@ -245,8 +245,10 @@ void addPitStop(TCompetitorInfo &car, bool wasSeen)
     }
     if (!wasSeen)
         return;
-    stop.ElapsedTime = qint32(std::max<qint64>(0, car.ElapsedTime));
-    stop.TOD = car.TOD;
+    // The car may stand in the pit lane before its lap ends.
+    const qint64 in = stop.Lap > car.Laps ? elapsedNow() : car.ElapsedTime;
+    stop.ElapsedTime = qint32(std::max<qint64>(0, in));
+    stop.TOD = ifStartKnown(timeOfDayAt(in));
     stop.Status = car.Status;
     stop.TrackStatus = SessionRecord.TrackStatus;
 }
