@@ -77,6 +77,13 @@ TEST_F(PitWindowsTest, theFuelOfAStintThatNobodySawIsNotKnown)
     EXPECT_TRUE(row().startsWith(u"1|12|12|42.500|||45")) << qPrintable(row());
 }
 
+TEST_F(PitWindowsTest, afterALateJoinTheFirstStintAndTheTotalAreNotKnown)
+{
+    car->PitStops = 3; // the feed tells one more than was seen
+    EXPECT_TRUE(row().startsWith(u"1|12|12||")) << qPrintable(row());
+    EXPECT_TRUE(row().endsWith(u"|45(25)|12.500|20|30.000")) << qPrintable(row());
+}
+
 TEST_F(PitWindowsTest, aStopThatGaveNoFuelBringsTheNextOneForward)
 {
     BookFuelFrom(*car, 21);

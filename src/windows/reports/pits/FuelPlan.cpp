@@ -127,16 +127,20 @@ PitRow pitRow(const TCompetitorInfo &car, const FuelPlan &plan, const PitTableOp
         ? (car.FirstName + u' ' + car.LastName).trimmed()
         : car.LastName;
 
+    // After a late join the list lacks stops, or their times.
+    const bool areAllKnown = AreStopsKnown(car) && car.PitStops <= count;
+    bool areAllTimed = areAllKnown;
     qint64 total = 0;
     for (int index = 0, before = 0; index < count; ++index) {
         const TSectionTimes &stop = car.PitStopList[index];
         if (stop.Lap > car.Laps)
             continue;
         const bool hasTime = stop.SectionTime > 0;
+        areAllTimed &= hasTime || &stop == stopUnderWay(car);
         total += hasTime && stop.ElapsedTime >= stop.SectionTime ? stop.SectionTime : 0;
         const int column = PitStop + 2 * (count - 1 - index);
         texts[column] = QString::number(stop.Lap);
-        if (options.stintLength)
+        if (options.stintLength && (before > 0 || areAllKnown))
             texts[column] += u'(' + QString::number(stop.Lap - before) + u')';
         if (hasTime)
             texts[column + 1] = resultsTime(stop.SectionTime, session, digits);
@@ -148,7 +152,7 @@ PitRow pitRow(const TCompetitorInfo &car, const FuelPlan &plan, const PitTableOp
         texts[PitTime] = FormatSeconds(seconds, true, 0);
     }
     if (isRace(session)) {
-        texts[PitTotal] = total > 0 ? timeText(total, digits) : QString();
+        texts[PitTotal] = total > 0 && areAllTimed ? timeText(total, digits) : QString();
         texts[PitFuel] = fuelText(car);
         row.isOutOfFuel = FuelLeft(car).value_or(0) < 0;
         texts[PitNext] = nextText(car, plan, options.stintLength);
