@@ -222,6 +222,8 @@ TEST_F(ClockTest, pitTimersFollowOurStop)
     ours.Status = u"Active"_qs;
     stop.SectionTime = 61234;
     EXPECT_EQ(read(u"mnuPitTimer"), u"1:01.234"_qs);
+    stop.SectionTime = 0; // nobody has told it
+    EXPECT_EQ(read(u"mnuPitTimer"), u"N/A"_qs);
 }
 
 TEST_F(ClockTest, fuelingTellsWhatTheStintTookWhileOurCarIsInItsBox)

@@ -271,7 +271,7 @@ void readPitTimer(Clock &clock)
     clock.caption = u"Pit Lane Timer for Car #"_qs + car.Number;
     if (const TSectionTimes *stop = stopUnderWay(car))
         clock.text = wholeSecondsText(secondsInPitLane(*stop));
-    else if (car.PitStopList.isEmpty())
+    else if (car.PitStopList.isEmpty() || car.PitStopList.last().SectionTime < 1)
         clock.text = u"N/A"_qs;
     else
         clock.text = FormatSeconds(car.PitStopList.last().SectionTime / unitsPerSecond(session),
