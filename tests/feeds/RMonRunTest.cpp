@@ -98,14 +98,24 @@ TEST_F(RMonRun, anotherRunBeginsWithAnEmptySession)
 
 TEST_F(RMonRun, isAnotherOneByItsNameWhereAllHaveOneNumber)
 {
-    for (const QString &flag : {u"C"_qs, u"K"_qs}) {
-        feed({"$B,1,\"GT Practice\"", "$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1",
+    const QByteArray finish = "$F,9999,\"00:00:00\",\"12:06:00\",\"00:06:00\",\"Finish\"\n";
+    const QByteArray empty = "$F,0,\"00:00:00\",\"12:06:01\",\"00:00:00\",\"      \"\n";
+    struct
+    {
+        QByteArray told;
+        bool isOther; ///< else it is only renamed
+    } const cases[] = {{"", false},
+                       {empty, false},
+                       {finish, false},
+                       {finish + empty, true},
+                       {finish + "$I,\"12:06:01\",\"14 Jun 25\"", true}};
+    QByteArray number = "0";
+    for (const auto &[told, isOther] : cases) {
+        ++number[0];
+        feed({"$B," + number + ",\"GT Practice\"", "$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1",
               "$F,9999,\"00:10:00\",\"12:05:00\",\"00:05:00\",\"Green \"",
-              "$G,1,\"7\",3,\"00:04:30.000\"", "$B,1,\"GT Practice A\""});
-        EXPECT_EQ(CompetitorList.size(), 1) << "a run under way is only renamed";
-        SessionRecord.TrackStatus = flag;
-        feed({"$B,1,\"Cup Practice\""});
-        EXPECT_EQ(CompetitorList.size(), 0) << flag.toStdString();
+              "$G,1,\"7\",3,\"00:04:30.000\"", told, "$B," + number + ",\"Cup Practice\""});
+        EXPECT_EQ(CompetitorList.isEmpty(), isOther) << told.toStdString();
         EXPECT_EQ(SessionRecord.EventName, u"Cup Practice"_qs);
     }
 }

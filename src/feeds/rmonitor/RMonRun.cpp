@@ -117,9 +117,10 @@ bool TRMON::beginRun(int number, const QString &description)
 {
     TSessionInfo &session = SessionRecord;
     const RunDescription run(description);
-    // Some servers give all runs of a day one number. But a run under way may be renamed.
-    const bool isUnderWay = !isFlag(session.TrackStatus, u"U") && !mayBeOver();
-    const bool hasOtherName = description != session.EventName && !isUnderWay && hasResults();
+    // Some servers give all runs of a day one number. But a run may be renamed until it is closed,
+    // or the next one loaded behind an "$I".
+    const bool isLeft = isFlag(session.TrackStatus, u"UC") || (m_followsInit && mayBeOver());
+    const bool hasOtherName = description != session.EventName && isLeft && hasResults();
     const bool isOther = LastRunPacket.isEmpty()
         ? session.RunNumber > 0 && number != session.RunNumber // than the stored session's
         : number != session.RunNumber || run.type != session.RunName
