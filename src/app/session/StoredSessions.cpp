@@ -65,6 +65,8 @@ public:
         storeFlagPeriodsAgain();
         if (SectionLogTable.isOpen() && SectionLogTable.count() + LineCrossingLogTable.count() == 0)
             DropLogIndexes();
+        else
+            CreateLogIndexes(); // one that failed half-way has left them out
         return true;
     }
 
