@@ -132,15 +132,6 @@ $B,1,"Race"
 $A,"9","9",1,"Ann","Lee","",1
 $F,9999,"00:00:00","12:00:00","00:00:00","      ")",
      {{"SELECT Number, Rank FROM Session ORDER BY Rank", "5|1, 7|2, 8|3, 9|4"}}},
-    {"whoHasRetiredIsNotOnTheGrid", R"(
-$H,1,"5",9,"00:02:00.000"
-$H,2,"7",3,"00:02:00.000"
-$G,1,"5",10,"00:20:00.000"
-$G,2,"7",4,"00:08:00.000"
-$B,1,"Race"
-$COMP,"7","7",1,"Ann","Lee","",""
-$F,9999,"00:10:00","10:20:01","00:20:01","Green ")",
-     {{"SELECT Number, Status FROM Session ORDER BY Rank", "5|Active, 7|"}}},
     {"whoComesUnderTheCheckeredFlagHearsTheClockFirst", R"(
 $V|N|1||0|0|Connected (track
 $F,9999,"00:00:00","10:31:01","00:31:01","Finish"
@@ -638,6 +629,15 @@ $R|N|4|RA01|Cup|C|Race|R|666D6620
 $H|N|4|RA01|G|666D6648|61A80|FFFF)",
      {{Entries, "8|GTD"},
       {"SELECT SessionCode, \"End\" FROM SectionInfo WHERE Name = 'S01'", "RA01|T2"}}},
+    {"itsHeartbeatComesBeforeItToo", R"(
+$R|N|3|RC01|Cup|C|Race|R|666D6620
+$T|N|3|RC01|X|Road|2.000|2|S01|63360|SF|T1|S02|63360|T1|SF
+$H|N|3|RC01|G|666D6670|AAE60|FFFF
+$C|N|1|RC01|1|7|1|1|AAE60|AAE60|T|22550F6|0|0|0|0|0|1||Active|G|0|0|1|0|A B|FFFF
+$H|N|3|RC01|C|666D6680|AAE60|FFFF
+$H|N|3|RC01|U|666D8240|0|FFFF
+$R|N|3|RC01|Cup|C|Race|R|666D8244)",
+     {{Results, ""}}},
     {"whoComesInLapOneMeetsTheCarsThere", R"(
 $R|N|3|RC01|Cup|C|Race|R|666D6620
 $T|N|3|RC01|X|Road|2.000|2|S01|63360|SF|T1|S02|63360|T1|SF

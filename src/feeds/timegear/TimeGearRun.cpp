@@ -5,6 +5,7 @@
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "RunIdentity.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
 #include "Stints.h"
@@ -65,8 +66,9 @@ bool beginsAfterwards(const Run &run, std::optional<qint32> formerStart)
     const TSessionInfo &session = SessionRecord;
     const double end =
         session.ElapsedSeconds + (isFlag(session.TrackStatus, u"GYRW") ? LongestStop : 0);
-    return session.ElapsedSeconds > 0 && run.start && formerStart
-        && double(*run.start) - *formerStart > end;
+    // A heartbeat of the next one may have set the clock to 0.
+    const bool hasBegun = session.ElapsedSeconds > 0 || hasResults();
+    return hasBegun && run.start && formerStart && double(*run.start) - *formerStart > end;
 }
 
 /// Some servers give the runs of a day one number.
