@@ -607,6 +607,15 @@ $L,"7","T1","","06/15/2024","10:01:40.000",1,"A")",
      {{Sections, "S02|1|30000, S01|2|30000"},
       {Crossings, "T1|1, SF|2, T1|2"},
       {"SELECT StartLap FROM Stints", "1"}}},
+    {"theLeaderStartsBeforeTheClockHasMoved", R"(
+$B,1,"Race"
+$T,"X","Road","2.000",2,"S01","SF","T1",63360,"S02","T1","SF",63360
+$F,9999,"00:00:00","10:00:00","00:00:00","Green "
+$L,"7","SF","SFT","06/15/2024","10:00:00.400",1,"A"
+$F,9999,"00:00:00","10:00:01","00:00:01","Green "
+$L,"7","T1","","06/15/2024","10:00:30.400",1,"A")",
+     {{Sections, "S01|1|30000"},
+      {"SELECT TimeLine, Lap, ElapsedTime FROM LineCrossingLog", "SF|1|400, T1|1|30400"}}},
     {"theTrackStaysWithTheNextRun", R"(
 $R|N|3|PR01|Cup|C|Practice 1|P|666D6620
 $T|N|3|PR01|X|Road|2.000|2|S01|63360|SF|T1|S02|63360|T1|SF

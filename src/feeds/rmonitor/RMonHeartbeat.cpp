@@ -130,9 +130,10 @@ void setLapsToGo(qint32 laps)
         session.LapsToGo = NoLapsToGo;
 }
 
-void setRaceTime(const QString &raceTime, bool isUnflagged)
+void setRaceTime(const QString &raceTime, QStringView flag)
 {
     TSessionInfo &session = SessionRecord;
+    const bool isUnflagged = isFlag(flag, u"U");
     // A finished run stays finished until a flag comes out.
     const bool isOver =
         isUnflagged && session.SessionStatus.compare(u"FINISHED", Qt::CaseInsensitive) == 0;
@@ -142,7 +143,8 @@ void setRaceTime(const QString &raceTime, bool isUnflagged)
         session.RaceTimeText = raceTime;
     session.ElapsedSeconds = TimeTextToMilliseconds(session.RaceTimeText) / 1000.0;
     const bool isRunning = !isUnflagged && session.ElapsedSeconds > 0;
-    if (isRunning && session.StartTimeOfDay <= 0)
+    // The race begins with the green flag: cars cross lines while the clock still tells 0.
+    if (session.StartTimeOfDay <= 0 && (isRunning || isFlag(flag, u"G")))
         setStart();
     else if (isRunning && isFlag(session.TrackStatus, u"GY"))
         correctStart();
@@ -306,7 +308,7 @@ void TRMON::followRace(const RMonHeartbeat &beat)
     if (session.CurrentDateTime <= 0 && beat.elapsed > LateStart)
         session.JoinedSeconds = beat.elapsed - 1; // as flags are dated
     const DateTime formerStart = session.StartDateTime;
-    setRaceTime(beat.raceTime, isFlag(beat.status, u"U"));
+    setRaceTime(beat.raceTime, beat.status);
     if (session.StartDateTime != formerStart)
         UpdateElapsedTime();
     setTimeToGo(beat.timeToGo, beat.status);

@@ -308,10 +308,13 @@ void updateStints(TCompetitorInfo &car, const TCrossingInfo &crossing)
     }
 }
 
-/// Makes room for the lap in progress; its number.
+/// Makes room for the lap in progress; its number. Pace laps may be driven under yellow, with a
+/// clock that stands at 0.
 int openLap(TCompetitorInfo &car)
 {
-    const int lap = SessionRecord.ElapsedSeconds > 0 ? car.CurrentLap : car.Laps;
+    const bool hasBegun =
+        SessionRecord.ElapsedSeconds > 0 || isFlag(SessionRecord.TrackStatus, u"G");
+    const int lap = hasBegun ? car.CurrentLap : car.Laps;
     if (!Limits::within(lap, Limits::Laps))
         throw std::out_of_range("lap " + std::to_string(lap));
     car.LapList.growTo(lap + 1);
