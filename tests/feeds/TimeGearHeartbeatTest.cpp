@@ -229,6 +229,9 @@ TEST_F(TimeGearHeartbeat, whoJoinsARaceThatIsOverHearsItsTotals)
 
 TEST_F(TimeGearHeartbeat, tellsTheStartWhenNoCarDoesAnyMore)
 {
+    SessionRecord.JoinedSeconds = 300; // as restored from a file that doesn't know the start
+    SessionRecord.ElapsedSeconds = 400;
+    SessionRecord.CurrentDateTime = 45292 + 400 / SecondsPerDay;
     beat(500, "K");
     decode("$C|N|4|TST1|1|7||4|3D0900|F4240|T|F4240|1|0|0|0|0|||Active|K|1|3|1|4|Ann Lee|A");
     const auto timesOfDay = [] {

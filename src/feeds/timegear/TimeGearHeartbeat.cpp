@@ -195,7 +195,7 @@ void TTimeGear::DecodeHeartbeat(const QString &packet)
     const bool isOfSession = beat.session.isEmpty() || beat.session == session.SessionCode;
     if (isOfSession && m_retelling.isPast(beat.clock % 86400, beat.elapsed.value_or(0)))
         return;
-    if (isStartOverdue(beat))
+    if (m_clockLag != 0 && isStartOverdue(beat))
         settleStartByClock(); // of the heartbeat before, while the session's clock was running
     setFeedClock(beat.clock);
     if (!UseRPXTimes || !isCurrent(m_lastSeriesClock))
