@@ -132,6 +132,15 @@ $B,1,"Race"
 $A,"9","9",1,"Ann","Lee","",1
 $F,9999,"00:00:00","12:00:00","00:00:00","      ")",
      {{"SELECT Number, Rank FROM Session ORDER BY Rank", "5|1, 7|2, 8|3, 9|4"}}},
+    {"whoHasRetiredIsNotOnTheGrid", R"(
+$H,1,"5",9,"00:02:00.000"
+$H,2,"7",3,"00:02:00.000"
+$G,1,"5",10,"00:20:00.000"
+$G,2,"7",4,"00:08:00.000"
+$B,1,"Race"
+$COMP,"7","7",1,"Ann","Lee","",""
+$F,9999,"00:10:00","10:20:01","00:20:01","Green ")",
+     {{"SELECT Number, Status FROM Session ORDER BY Rank", "5|Active, 7|"}}},
     {"whoComesUnderTheCheckeredFlagHearsTheClockFirst", R"(
 $V|N|1||0|0|Connected (track
 $F,9999,"00:00:00","10:31:01","00:31:01","Finish"
