@@ -752,7 +752,7 @@ TEST_P(SameNamesTest, aLoadedSessionIsStoredWhole)
     CloseSessionDatabase();
     ASSERT_TRUE(QFile::remove(run.database));
     load();
-    while (program().input.isPaused() && SessionDatabase.file() != run.database)
+    while (program().input.isPaused() && !SessionDatabase.file().startsWith(run.database))
         QCoreApplication::processEvents();
     ASSERT_TRUE(program().input.isPaused());
     program().endWithoutAsking();
@@ -773,19 +773,24 @@ TEST_P(SameNamesTest, whatALateJoinerHasStoredStaysUntilTheWholeRunIs)
     const Stored whole = end();
     const qint64 wholeLaps = lapsIn(whole.database);
     EXPECT_TRUE(QFile::remove(whole.database));
-    start(21);
-    follow(today.state() + next(today, 2));
-    CommitSession();
-    const QString file = SessionDatabase.file();
-    const qint64 ownLaps = lapsIn(file);
-    EXPECT_EQ(file, whole.database);
-    EXPECT_LT(ownLaps, wholeLaps);
-    m_dialogs.files = {whole.snapshotFile};
-    program().window.menu.mnuLoadStream.click();
-    while (program().input.isPaused() && SessionDatabase.file() == file)
-        QCoreApplication::processEvents();
-    ASSERT_TRUE(program().input.isPaused()); // now it is being written
-    EXPECT_EQ(lapsIn(file), ownLaps);
+    const QString file = whole.database;
+    qint64 ownLaps = 0;
+    for (const bool hasDied : {false, true}) { // while it was being written
+        SCOPED_TRACE(hasDied);
+        start(21);
+        follow(today.state() + next(today, 2));
+        CommitSession();
+        EXPECT_EQ(SessionDatabase.file(), file);
+        EXPECT_GT(lapsIn(file), ownLaps);
+        ownLaps = lapsIn(file);
+        EXPECT_LT(ownLaps, wholeLaps);
+        m_dialogs.files = {whole.snapshotFile};
+        program().window.menu.mnuLoadStream.click();
+        while (program().input.isPaused() && SessionDatabase.file() == file)
+            QCoreApplication::processEvents();
+        ASSERT_TRUE(program().input.isPaused());
+        EXPECT_EQ(lapsIn(file), ownLaps);
+    }
     ASSERT_TRUE(waitFor([this] { return !program().input.isPaused(); }, 60'000));
     CommitSession();
     EXPECT_EQ(SessionDatabase.file(), file);

@@ -29,6 +29,8 @@
 
 namespace {
 
+const QString PartEnding = u".part"_qs; ///< of a database that is being written
+
 bool isSameFile(const QString &one, const QString &other)
 {
     return QFileInfo(one) == QFileInfo(other);
@@ -304,6 +306,7 @@ void StoredSessions::adoptSnapshot(const std::function<void()> &done)
         isStored = (isOtherRun || !m_outdoneDatabase.isEmpty()) && openDatabaseOfSnapshot();
         m_program.options.setTeamCar();
     });
+    m_isUnnamed = true;
     if (!isStored)
         m_writer = std::make_unique<SessionWriter>();
     host().byAndBy([=, this] {
@@ -319,9 +322,9 @@ void StoredSessions::adoptSnapshot(const std::function<void()> &done)
 bool StoredSessions::writeSnapshot()
 {
     if (!m_writer) {
-        if (m_outdoneDatabase.isEmpty())
+        if (!std::exchange(m_isUnnamed, false))
             return false;
-        guarded("Leave database", [this] { leaveOutdoneDatabase(); });
+        guarded("Name database", [this] { nameDatabase(); });
         return true;
     }
     bool isUnderWay = false;
@@ -331,30 +334,44 @@ bool StoredSessions::writeSnapshot()
     return true;
 }
 
-/// A copy that has joined late knows only parts of laps, stints and flag periods, and may not have
-/// known the run's name when it began its file. That goes when the new one is whole, which then
-/// gets the name.
-void StoredSessions::leaveOutdoneDatabase()
+/// The new database is whole, and gets its name. A copy that has joined late knows only parts of
+/// laps, stints and flag periods, and may not have known the run's name when it began its file.
+/// That goes now.
+void StoredSessions::nameDatabase()
 {
     const QString outdone = std::exchange(m_outdoneDatabase, {});
     const QString file = SessionDatabase.file();
-    if (isIncomplete || isSameFile(file, outdone))
+    if (isIncomplete)
         return;
-    if (areSessionTablesInMemory() || !isSameFile(outdone, sessionDatabaseFile()))
-        return SessionDatabase.discard(outdone);
-    CommitSession();
-    SessionDatabase.close();
-    const QString name = Database::moveFile(file, outdone) ? outdone : file;
-    SessionDatabase.trust(name);
-    OpenSessionDatabase(name, false);
+    const bool isLeft = !outdone.isEmpty() && !isSameFile(file, outdone);
+    const bool isReplaced =
+        isLeft && !areSessionTablesInMemory() && isSameFile(outdone, sessionDatabaseFile());
+    QStringList names;
+    if (file.endsWith(PartEnding))
+        names += file.chopped(PartEnding.size());
+    if (isReplaced)
+        names += outdone;
+    if (!names.isEmpty()) {
+        CommitSession();
+        SessionDatabase.close();
+        QString named = file;
+        for (const QString &name : names)
+            if (Database::moveFile(named, name))
+                named = name;
+        SessionDatabase.trust(named);
+        OpenSessionDatabase(named, false);
+    }
+    if (isLeft && !isReplaced)
+        SessionDatabase.discard(outdone);
 }
 
-/// True when it has the run already: another session's file stays as it is. One with fewer laps was
-/// left by a program that died while it wrote them.
+/// True when it has the whole run already: another session's file stays as it is. A new one gets
+/// its name when it is whole. If the program died before, the live run would go on in it.
 bool StoredSessions::openDatabaseOfSnapshot()
 {
     const RunFile file = *findRunFile(true);
-    OpenSessionDatabase(file.path, !file.isJoined);
+    const bool isPart = !file.isJoined && !DatabaseInMemory;
+    OpenSessionDatabase(isPart ? file.path + PartEnding : file.path, !file.isJoined);
     return file.isJoined && SessionLogTable.isOpen()
         && SessionLogTable.count() >= lapsOf(CompetitorList).size();
 }
@@ -402,6 +419,7 @@ void StoredSessions::completeDatabase()
             return isUnderWay;
         isIncomplete = false;
         logsCompleted();
+        guarded("Name database", [this] { nameDatabase(); });
         return false;
     });
 }
@@ -416,6 +434,7 @@ void StoredSessions::finishDatabase()
         }
         logsCompleted();
     });
+    guarded("Name database", [this] { nameDatabase(); });
 }
 
 QString StoredSessions::unwrittenDatabase() const

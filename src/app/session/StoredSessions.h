@@ -70,7 +70,7 @@ private:
     void endRestore();
     bool openDatabaseOfSnapshot();
     bool writeSnapshot();
-    void leaveOutdoneDatabase();
+    void nameDatabase();
     bool reopenDatabase();
     void showSession();
 
@@ -78,6 +78,7 @@ private:
     std::optional<Restore> m_restore;
     QTimer m_restoring;
     std::unique_ptr<SessionWriter> m_writer; ///< of the snapshot that was loaded
+    bool m_isUnnamed = false; ///< its database
     bool m_isOtherRun = false; ///< the snapshot that is being loaded
     /// The live run's file, while a snapshot that has more is written into another one.
     QString m_outdoneDatabase;
