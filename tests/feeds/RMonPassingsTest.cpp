@@ -45,7 +45,8 @@ TEST_F(RMonPassings, giveTheSameBeforeAndAfterTheRaceRecord)
     int run = 1;
     const auto play = [&](bool passingFirst, bool raceFirst) {
         beginRun(++run);
-        feed({entry("7"), entry("8", 2), race(1, "7", 0, 0), race(2, "8", 0, 0)});
+        feed({entry("7"), entry("8", 2), race(1, "7", 0, 0), race(2, "8", 0, 0),
+              heartbeat("Green")});
         int seconds = 0;
         for (const auto &[flag, laps] : phases) {
             feed({heartbeat(flag, seconds += 80)});
@@ -62,6 +63,8 @@ TEST_F(RMonPassings, giveTheSameBeforeAndAfterTheRaceRecord)
     const QStringList expected = play(true, false);
     EXPECT_EQ(expected[0], u"7: 88000 388000 K +"_qs);
     EXPECT_EQ(expected.value(4), u"3 119000 300000 P2 T Y 2.610"_qs);
+    EXPECT_EQ(rows(u"SELECT DISTINCT GreenFlagStops FROM Session"_qs), u"0"_qs)
+        << "nothing tells of stops";
     for (const auto &[first, last] : {std::pair(false, true), {true, true}, {false, false}}) {
         const QStringList found = play(first, last);
         ASSERT_EQ(found.size(), expected.size());

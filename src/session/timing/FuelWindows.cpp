@@ -59,7 +59,8 @@ void ProjectFuelWindows()
         if (car.GreenFuelEconomy == 0)
             getFuelEconomy(car);
         ProjectFuelWindow(car);
-        const bool isOfFile = isRace() && !wasStintSeen(car) && SessionRecord.JoinedSeconds == 0;
+        const bool isOfFile =
+            isRace() && tellsPitLane(car) && !wasStintSeen(car) && SessionRecord.JoinedSeconds == 0;
         if (!isOfFile) // where an earlier start of the program has worked it out
             car.PlannedPitLap = isRace() ? NextPitLap(car) : 0;
     }

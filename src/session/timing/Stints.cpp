@@ -119,13 +119,6 @@ QString tireTypeOfLap(const TCompetitorInfo &car, int lap)
     return car.LapList.has(lap) ? car.LapList[lap].TireType.text() : QString();
 }
 
-/// Passings, which have no date, say nothing of it.
-bool tellsPitLane(const TCompetitorInfo &car)
-{
-    const TTelemetryData &location = car.Location;
-    return location.LastTimeLine.isEmpty() || location.LastCrossingDateTime > 0;
-}
-
 /// The laps up to the next stint become the driver's.
 void bookLaps(TCompetitorInfo &car, int index)
 {
@@ -178,6 +171,12 @@ void takeCorrectedDriver(TCompetitorInfo &car, const TStint &told, const TStint 
 bool hasRunningStint(const TCompetitorInfo &car)
 {
     return !car.StintList.isEmpty() && !isClosed(car.StintList.last());
+}
+
+bool tellsPitLane(const TCompetitorInfo &car)
+{
+    const TTelemetryData &location = car.Location;
+    return location.LastTimeLine.isEmpty() || location.LastCrossingDateTime > 0;
 }
 
 bool AreStopsKnown(const TCompetitorInfo &Car)
