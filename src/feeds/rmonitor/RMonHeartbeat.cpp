@@ -332,8 +332,8 @@ void TRMON::takeFlag(const RMonHeartbeat &beat)
         || (isFlag(beat.status, u"U") && isCold(session.TrackStatus)))
         return;
     changeFlag(beat.status, beat.flag, beat.raceTime);
-    const bool isTimed = beat.lapsToGo > MostLapsToGo && session.TimeLimitSeconds > 0;
+    const bool hasLimit = beat.lapsToGo <= MostLapsToGo || session.TimeLimitSeconds > 0;
     const bool wasOut = !isFlagStartKnown(session.FlagStartSeconds);
-    if (isFlag(beat.status, u"K") && (beat.lapsToGo == 0 || isTimed || wasOut))
+    if (isFlag(beat.status, u"K") && (hasLimit || wasOut))
         finishWinner();
 }

@@ -315,8 +315,10 @@ void TRMON::finishWinner()
         return;
     const qint64 end = leader->ElapsedTime;
     const bool isLongAgo = double(end + samePassage()) < session.ElapsedSeconds * 1000;
+    // A race that ends by its distance, or is cut short, may have time to go.
+    const bool isTimeUp = session.TimeToGoSeconds * 1000 <= double(samePassage());
     if (leader->Laps < 1 || (isLongAgo && isFlagStartKnown(session.FlagStartSeconds))
-        || double(end) < session.TimeLimitSeconds * 1000)
+        || (isTimeUp && double(end) < session.TimeLimitSeconds * 1000))
         return;
     for (TCompetitorInfo &car : CompetitorList)
         if (car.ElapsedTime >= end && car.Laps > 0 && car.LapList.has(car.Laps))
