@@ -229,17 +229,27 @@ TEST_F(FeedConnectionTest, aRunThatWasJoinedAgainHasBothHalvesInItsLog)
 TEST_F(FeedConnectionTest, aRunHasOneLogWhenTheUserConnectsAgain)
 {
     QTcpSocket *client = connectProgram();
-    ASSERT_TRUE(client);
-    sendAndDecode(client, "$B,8,\"Race\"\r\n" + heartbeat("Green "));
     MenuItem &item = program().window.menu.mnuConnecttoTimingScoring;
-    item.click();
     ScriptedDialogs user;
-    user.texts = {u"127.0.0.1"_qs, program().feed.server().port};
-    item.click();
-    client = nextClient();
-    ASSERT_TRUE(client);
-    sendAndDecode(client, heartbeat("Finish") + heartbeat("      "));
-    EXPECT_EQ(feedOf(u"Race()-Race_(RMON)_2025-06-14.log"_qs).join(), m_sent);
+    // The log of the first run gets its name at the end, that of the second one begins with it.
+    for (const auto &[record, log] :
+         {std::pair("$B,8,\"Race\"\r\n", u"Race()-Race_(RMON)_2025-06-15.log"_qs),
+          {"$B,9,\"Practice\"\r\n", u"Practice()-Practice_(RMON)_2025-06-16.log"_qs}}) {
+        const qsizetype begun = m_sent.size();
+        ASSERT_TRUE(client);
+        sendAndDecode(client, record + heartbeat("Green "));
+        for (const double pause : {0.0, 0.9}) { // days
+            item.click();
+            setClockForTests(now() + pause);
+            user.texts = {u"127.0.0.1"_qs, program().feed.server().port};
+            item.click();
+            client = nextClient();
+            ASSERT_TRUE(client);
+            sendAndDecode(client, heartbeat("Green "));
+        }
+        sendAndDecode(client, heartbeat("Finish") + heartbeat("      "));
+        EXPECT_EQ(feedOf(log).join(), m_sent.mid(begun));
+    }
 }
 
 TEST_F(FeedConnectionTest, anotherRunTakesALogOfItsOwn)

@@ -23,9 +23,9 @@ namespace {
 
 const QString DateAndTime = u"yyyy-MM-dd hh:mm:ss"_qs;
 
-QString today()
+QString dateOf(DateTime day)
 {
-    return formatDateTime(u"yyyy-MM-dd"_qs, now());
+    return formatDateTime(u"yyyy-MM-dd"_qs, day);
 }
 
 /// As the user's system writes them, without a time zone.
@@ -59,18 +59,19 @@ bool isOfOtherRun(const QString &path, const AnnouncedRun &run)
 
 } // namespace
 
-QString LoggedSession::commonLog() const
+QString LoggedSession::commonLog(DateTime day) const
 {
-    return folder + MakeSafeName(u"%1_%2.log"_qs.arg(ProgramTitle, today()));
+    return folder + MakeSafeName(u"%1_%2.log"_qs.arg(ProgramTitle, dateOf(day)));
 }
 
-QString LoggedSession::log() const
+QString LoggedSession::log(DateTime day) const
 {
     if (eventName.isEmpty() || sessionCode == u"new")
-        return commonLog();
+        return commonLog(day);
     const QString code = sessionCode.isEmpty() ? series : u'(' + sessionCode + u')';
     const QString name = folder
-        + MakeSafeName(u"%1(%2)-%3_%4_%5.log"_qs.arg(eventName, trackName, runName, code, today()));
+        + MakeSafeName(u"%1(%2)-%3_%4_%5.log"_qs.arg(eventName, trackName, runName, code,
+                                                     dateOf(day)));
     QString log = name;
     for (int number = 2; isOfOtherRun(log, {runNumber, sessionCode}); ++number)
         log = changeExtension(name, u"_%1.log"_qs.arg(number));
@@ -172,10 +173,14 @@ void FeedLogs::OpenNewLogFile()
     const QMutexLocker lock(&m_lock);
     if (log.isOpen() && (m_session.sessionCode == u"new" || isFeedAhead()))
         return;
-    // After a new connection the run goes on where it began: all of that gets its name at the end.
-    const QString common = m_session.commonLog();
-    const bool goesOn = !log.isOpen() && m_holdsSession && log.fileName() == log.ownName(common);
-    const QString file = goesOn ? common : m_session.log();
+    QString file = m_session.log();
+    // After a new connection the run goes on where it began, which may have been yesterday: all of
+    // that gets its name at the end.
+    if (!log.isOpen() && m_holdsSession)
+        for (const DateTime day : {now() - 1, now()})
+            for (const QString &begun : {m_session.commonLog(day), m_session.log(day)})
+                if (log.fileName() == log.ownName(begun))
+                    file = begun;
     m_holdsSession = true;
     if (!open(m_session, file))
         m_program.window.addAnnouncement(u"The log %1 can't be written."_qs.arg(file));

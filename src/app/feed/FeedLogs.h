@@ -1,6 +1,7 @@
 #pragma once
 
 #include "AnnouncedRun.h"
+#include "DateTimes.h"
 #include "LineBuffer.h"
 #include "RawLog.h"
 
@@ -16,10 +17,11 @@ struct LoggedSession
     QString eventName, trackName, runName, sessionCode, series, flag;
     qint32 runNumber = 0;
 
-    QString commonLog() const; ///< for what belongs to no session
+    // As they are called when they begin on that day
+    QString commonLog(DateTime day = now()) const; ///< for what belongs to no session
     /// The common one while the event is unknown. One of that name may be another run's: then this
     /// one gets a free name.
-    QString log() const;
+    QString log(DateTime day = now()) const;
     QString title() const; ///< "event (code)"
     QString fullTitle() const; ///< "event - run (code) @date"
 };
