@@ -603,6 +603,34 @@ TEST_P(SameNamesTest, linesWaitWhileTheRunJoinsItsFile)
     }
 }
 
+TEST_P(SameNamesTest, aLargeFileIsJoinedInStepsWhenTheDiskHasRoomAgain)
+{
+    feed::FeedSource today = feedOf(GetParam(), 21);
+    start(21);
+    follow(next(today, 8));
+    const QString file = SessionDatabase.file();
+    const int laps = SessionLogTable.count();
+    SessionDatabase.execute(u"CREATE TABLE Large AS SELECT zeroblob(6000000) AS bytes"_qs);
+    start(21);
+    {
+        const FullDisk full(0);
+        OpenSessionDatabase(StartUpDatabase(), true);
+        follow(today.state() + next(today, 2));
+    }
+    const auto complete = [this] {
+        setClockForTests(now() + 5 / SecondsPerDay);
+        program().stored.completeDatabase();
+        return program().input.isPaused();
+    };
+    EXPECT_TRUE(complete());
+    EXPECT_NE(SessionDatabase.file(), file);
+    EXPECT_TRUE(waitFor([this] { return !program().input.isPaused(); }));
+    EXPECT_EQ(SessionDatabase.file(), file);
+    EXPECT_TRUE(complete());
+    EXPECT_TRUE(waitFor([this] { return program().stored.unwrittenDatabase().isEmpty(); }));
+    EXPECT_GT(SessionLogTable.count(), laps);
+}
+
 TEST_P(SameNamesTest, lapsThatOnlyTheLogHasAreToldWhenTheProgramHasDied)
 {
     start(14);

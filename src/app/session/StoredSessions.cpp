@@ -379,7 +379,7 @@ bool StoredSessions::openDatabaseOfSnapshot()
 // Into a database that couldn't be made before
 
 /// False when nothing is missing in it, or it still can't be made.
-bool StoredSessions::reopenDatabase()
+bool StoredSessions::reopenDatabase(bool mustDecide)
 {
     const QString file = SessionDatabase.file();
     if (!m_program.live.isWaiting() && leaveLostDatabase())
@@ -391,7 +391,7 @@ bool StoredSessions::reopenDatabase()
         return areLogsIncomplete() && !areRowsUnwritten();
     if (isMissing && !reopenSessionDatabase())
         return false;
-    guarded("FindOwnDatabase", [this] { m_program.session.findOwnDatabase(true); });
+    guarded("FindOwnDatabase", [=, this] { m_program.session.findOwnDatabase(mustDecide); });
     return true;
 }
 
@@ -404,7 +404,7 @@ void StoredSessions::completeDatabase()
     if (!m_program.session.lockedDatabase().isEmpty())
         guarded("FindOwnDatabase", [this] { m_program.session.findOwnDatabase(); });
     writeRowsAgain(); // the feed may be silent
-    if (!reopenDatabase())
+    if (!reopenDatabase(false) || m_program.input.isPaused()) // the run joins its file first
         return;
     host().byAndBy([this, file = SessionDatabase.generation(),
                     writer = std::make_shared<SessionWriter>(isIncomplete),
@@ -427,7 +427,7 @@ void StoredSessions::completeDatabase()
 void StoredSessions::finishDatabase()
 {
     writeRowsAgain();
-    if (!reopenDatabase())
+    if (!reopenDatabase(true))
         return;
     isIncomplete = !guarded("StoreSession", [this] {
         for (SessionWriter writer(isIncomplete); writer.step();) {

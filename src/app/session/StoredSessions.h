@@ -71,7 +71,7 @@ private:
     bool openDatabaseOfSnapshot();
     bool writeSnapshot();
     void nameDatabase();
-    bool reopenDatabase();
+    bool reopenDatabase(bool mustDecide);
     void showSession();
 
     MainParts &m_program;
