@@ -317,6 +317,28 @@ TEST_F(RMonCrossings, tellOfAFirstStopWithoutItsBeginning)
     EXPECT_EQ(car().PitStops, 1);
 }
 
+TEST_F(RMonCrossings, throughThePitLaneRefuelDuringTheRace)
+{
+    struct
+    {
+        QByteArray flag; ///< at pit in
+        double fuelUsed;
+    } const cases[] = {{"Green ", 0}, {"Red", 5}, {"Finish", 5}};
+    for (const auto &[flag, fuelUsed] : cases) {
+        SCOPED_TRACE(flag.toStdString());
+        decode(heartbeat(300'000));
+        decode(crossing("7", "T1", 310'000, "SFT"));
+        decode(crossing("7", "T3", 370'000));
+        car().LapList[1].FuelUsed = 5;
+        decode(heartbeat(374'000, flag));
+        car().TrackStatus = SessionRecord.TrackStatus;
+        decode(crossing("7", "P3", 375'000, "PIP"));
+        decode(crossing("7", "P1", 390'000, "SFP"));
+        EXPECT_EQ(car().LapList[1].FuelUsed, fuelUsed);
+        CompetitorList.clear();
+    }
+}
+
 TEST_F(RMonCrossings, ofThePitCommitLineUnderCautionAreAnnounced)
 {
     PitInCommitLine = u"P3"_qs;

@@ -137,6 +137,7 @@ TEST_F(Crossings, throughThePitsUnderARedFlagRefuelNobody)
     car.LapList[2].FuelUsed = 5;
     SessionRecord.TrackStatus = u"Red"_qs;
     cross(car, u"PI"_qs, 126'000);
+    SessionRecord.TrackStatus = u"G"_qs;
     cross(car, u"PO"_qs, 166'000);
     EXPECT_EQ(car.LapList[2].FuelUsed, 5);
 }

@@ -1,5 +1,6 @@
 #include "Crossings.h"
 #include "FeedNews.h"
+#include "Fuel.h"
 #include "LineCrossing.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -104,9 +105,10 @@ void passPitControlLine(const LineCrossing &crossing)
     if (isActive(car) && PitOutLineIndex <= PitInLineIndex && !passedPitIn)
         bookStop(crossing);
     car.LapStatus = u"P"_qs;
-    if (lap < 1)
+    if (lap < 1 || hasFinished(car))
         return;
-    car.LapList[lap - 1].FuelUsed = 0;
+    if (WasRefuelled(car, lap - 1))
+        car.LapList[lap - 1].FuelUsed = 0;
     car.LapList[lap].LapStatus = u"P"_qs;
 }
 

@@ -243,6 +243,12 @@ void restoreCar(TCompetitorInfo &car)
     restoreMinimumGap(car);
     if (car.LapList.has(car.Laps - 1))
         car.PreviousPosition = car.LapList[car.Laps - 1].Position;
+    for (TSectionTimes &stop : car.PitStopList) {
+        // Its row has the flag under which the car left.
+        const TCrossingInfo *entry = crossingOfLap(car, stop.Lap, PitInLineIndex);
+        if (entry && !entry->TrackStatus.isEmpty())
+            stop.TrackStatus = entry->TrackStatus;
+    }
     for (int lap = 0; lap < car.LapList.size(); ++lap) {
         beginSections(car, lap);
         if (lap <= car.Laps)
@@ -250,12 +256,6 @@ void restoreCar(TCompetitorInfo &car)
     }
     if (isStopDeleted(car, car.LastPitLap)) // a feed may have told it again before
         car.LastPitLap = car.PitStopList.isEmpty() ? 0 : car.PitStopList.last().Lap;
-    for (TSectionTimes &stop : car.PitStopList) {
-        // Its row has the flag under which the car left.
-        const TCrossingInfo *entry = crossingOfLap(car, stop.Lap, PitInLineIndex);
-        if (entry && !entry->TrackStatus.isEmpty())
-            stop.TrackStatus = entry->TrackStatus;
-    }
     std::stable_sort(car.PitStopList.begin(), car.PitStopList.end(),
                      [](const TSectionTimes &a, const TSectionTimes &b) { return a.Lap < b.Lap; });
 }

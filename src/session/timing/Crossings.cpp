@@ -163,9 +163,9 @@ void leavePitLane(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap,
         visit.TrackStatus = crossing.TrackStatus;
 
     double &fuelUsed = car.LapList[lap].FuelUsed;
-    if (car.Laps < car.LapList.size() && !isFlag(section.TrackStatus, u"R")
-        && section.SectionTime > timeUnits(MinimumPitStopTime) && fuelUsed > 0)
-        fuelUsed = 0; // the stop counts as a refuelling
+    if (car.Laps < car.LapList.size() && fuelUsed > 0 && section.SectionTime > 0
+        && WasRefuelled(car, lap))
+        fuelUsed = 0;
     car.LastPitLap = std::max<qint64>(car.LastPitLap, lap);
     if (visit.SectionTime > 0 && visit.SectionTime < timeUnits(MinimumPitStopTime))
         ApplyMinimumPitStopTime(car); // the lap that ended in the pit lane counted as one

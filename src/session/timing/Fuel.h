@@ -27,7 +27,8 @@ const TSectionTimes *LastRefuelling(const TCompetitorInfo &Car, qint64 MinimumTi
 void BookFuelFrom(TCompetitorInfo &Car, int Lap);
 /// The car takes its figures from "FuelEconomy.ini"; its planned stops and its stint follow.
 void getFuelEconomy(TCompetitorInfo &Car);
-/// Whether a pit lap counts as a refuelling: not when its stop is known to have been too short.
+/// Whether a pit lap counts as a refuelling: not when its stop is known to have been too short, nor
+/// when it began under the red flag.
 bool WasRefuelled(const TCompetitorInfo &Car, int Lap);
 /// Stops shorter than MinimumPitStopTime since the car's last long one gave no fuel.
 void ApplyMinimumPitStopTime(TCompetitorInfo &Car);

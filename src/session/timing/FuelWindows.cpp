@@ -149,11 +149,12 @@ const TSectionTimes *LastRefuelling(const TCompetitorInfo &Car, qint64 MinimumTi
 
 bool WasRefuelled(const TCompetitorInfo &Car, int Lap)
 {
-    const auto wasTooShort = [Lap](const TSectionTimes &stop) {
-        return stop.Lap == Lap && stop.SectionTime > 0
-            && stop.SectionTime < timeUnits(MinimumPitStopTime);
+    const auto gaveNone = [Lap](const TSectionTimes &stop) {
+        const bool wasTooShort =
+            stop.SectionTime > 0 && stop.SectionTime < timeUnits(MinimumPitStopTime);
+        return stop.Lap == Lap && (wasTooShort || isFlag(stop.TrackStatus, u"R"));
     };
-    return std::ranges::none_of(Car.PitStopList, wasTooShort);
+    return std::ranges::none_of(Car.PitStopList, gaveNone);
 }
 
 void ApplyMinimumPitStopTime(TCompetitorInfo &Car)
