@@ -209,9 +209,11 @@ TEST_F(TimeGearSections, ofThePitLaneAreStops)
     {
         int time;
         double fuelUsed;
-        const char16_t *flagAtPitIn;
-    } const cases[] = {{40 * Second, 0, u""}, {20 * Second, 1.5, u"G"}};
+        QString flagAtPitIn;
+    } const cases[] = {
+        {40 * Second, 0, {}}, {20 * Second, 1.5, u"G"_qs}, {20 * Second, 1.5, u"W"_qs}};
     for (const auto &[time, fuelUsed, flagAtPitIn] : cases) {
+        SessionRecord.TrackStatus = flagAtPitIn.isEmpty() ? u"G"_qs : flagAtPitIn;
         car().PitStopList.clear();
         car().LapList = TLapTimesArray(5);
         car().Laps = 4;

@@ -129,6 +129,30 @@ TEST_F(Crossings, areTimedByTheClockOfTheSession)
     EXPECT_EQ(section.TOD, Start + 724'000) << "when the car left it";
 }
 
+TEST_F(Crossings, ofThePitLaneAreAVisitByTheFlagAtItsBegin)
+{
+    struct
+    {
+        QString in;
+        QString out;
+        int visits;
+    } const cases[] = {{u"G"_qs, u"K"_qs, 1}, {u"White"_qs, u"White"_qs, 1}, {u"K"_qs, u"K"_qs, 0}};
+    for (const auto &[in, out, visits] : cases) {
+        SCOPED_TRACE(in.toStdString());
+        TCompetitorInfo &car = addCar(u"7"_qs);
+        drive(car, {{30'000, 31'000, 32'000}});
+        SessionRecord.TrackStatus = in;
+        cross(car, u"PI"_qs, 126'000);
+        SessionRecord.TrackStatus = out;
+        cross(car, u"PO"_qs, 166'000);
+        EXPECT_EQ(car.PitStops, visits);
+        EXPECT_EQ(car.PitStopList.size(), visits);
+        for (const TSectionTimes &visit : car.PitStopList)
+            EXPECT_EQ(visit.SectionTime, 40'000);
+        CompetitorList.clear();
+    }
+}
+
 TEST_F(Crossings, throughThePitsUnderARedFlagRefuelNobody)
 {
     TCompetitorInfo &car = addCar(u"7"_qs);

@@ -155,6 +155,13 @@ QString flagAtPitIn(const TCompetitorInfo &car, const ToldSection &told)
     return wasSeen ? session.TrackStatus : QString();
 }
 
+/// Coming home after the finish is none.
+bool isStop(const TCompetitorInfo &car, const ToldSection &told)
+{
+    const QString flag = flagAtPitIn(car, told);
+    return isFlag(flag.isEmpty() ? SessionRecord.TrackStatus : flag, u"GRYW");
+}
+
 /// The crossings of the pit lane's lines may have told the stop already.
 void takeStop(TCompetitorInfo &car, const ToldSection &told)
 {
@@ -256,7 +263,7 @@ void TTimeGear::DecodeSection(const QString &packet)
         m_toldSections.insert(PooledText(told.name));
         takeSection(car, told);
     }
-    if (told.name == PitSectionName && isFlag(flag, u"GRY")) {
+    if (told.name == PitSectionName && isStop(car, told)) {
         takeStop(car, told);
         refuel(car, told);
     }

@@ -172,7 +172,7 @@ void beginSections(TCompetitorInfo &car, int number)
             section.Lap = number;
             section.Section = kind.name;
             section.StartTOD = qint32(crossing.TOD);
-            if (kind.name != PitSectionName || !isFlag(crossing.TrackStatus, u"GRY")
+            if (kind.name != PitSectionName || !isFlag(crossing.TrackStatus, u"GRYW")
                 || isStopDeleted(car, number))
                 continue;
             TSectionTimes &stop = car.PitStopList.append(section);

@@ -100,10 +100,17 @@ bool logSection(const TCompetitorInfo &car, const TSectionTimes &section, qint64
     });
 }
 
-bool isPitVisit(const TCompetitorInfo &car, int lap, int section, const QString &flag)
+bool isPitVisit(const TCompetitorInfo &car, int lap, int section, const QString &flagAtPitIn)
 {
     return !isStopDeleted(car, lap) && TrackRecord.Sections[section].Name == PitSectionName
-        && SessionRecord.ElapsedSeconds > 0 && isFlag(flag, u"GRY");
+        && SessionRecord.ElapsedSeconds > 0 && isFlag(flagAtPitIn, u"GRYW");
+}
+
+/// The flag under which the car made its stop on that lap. Another one may be out since.
+const QString &flagOfStop(const TCompetitorInfo &car, int lap)
+{
+    const auto stop = std::ranges::find(car.PitStopList, lap, &TSectionTimes::Lap);
+    return stop != car.PitStopList.end() ? stop->TrackStatus.text() : SessionRecord.TrackStatus;
 }
 
 void enterPitLane(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap)
@@ -246,7 +253,7 @@ void endSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lapInPr
     section.SectionTime = timeInSection(car, section, index);
 
     // The first way out of the pits is no stop.
-    if (lap > 0 && isPitVisit(car, lap, index, SessionRecord.TrackStatus))
+    if (lap > 0 && isPitVisit(car, lap, index, flagOfStop(car, lap)))
         leavePitLane(car, crossing, lap, section);
     FindLastLapWithSection(car, index);
     if (!isTold) {
