@@ -339,6 +339,29 @@ TEST_F(RMonCrossings, throughThePitLaneRefuelDuringTheRace)
     }
 }
 
+TEST_F(RMonCrossings, mayBeOfOneControlLineForTrackAndPitLane)
+{
+    TrackRecord.PitControlLine = TrackRecord.ControlLine;
+    decode(heartbeat(300'000));
+    struct
+    {
+        QByteArray line;
+        QString status;
+        QString lapStatus;
+    } const steps[] = {
+        {crossing("7", "T1", 10'000, "SFT"), u"Active"_qs, u"T"_qs},
+        {crossing("7", "P3", 75'000, "PIP"), u"In Pit"_qs, u"T"_qs},
+        {crossing("7", "T1", 90'000, "SFT"), u"In Pit"_qs, u"P"_qs},
+        {crossing("7", "T1", 220'000, "SFT"), u"Active"_qs, u"T"_qs}, // not seen going out
+    };
+    for (const auto &step : steps) {
+        SCOPED_TRACE(step.line.toStdString());
+        decode(step.line);
+        EXPECT_EQ(car().Status, step.status);
+        EXPECT_EQ(car().LapStatus, step.lapStatus);
+    }
+}
+
 TEST_F(RMonCrossings, ofThePitCommitLineUnderCautionAreAnnounced)
 {
     PitInCommitLine = u"P3"_qs;

@@ -4,6 +4,7 @@
 #include "LineCrossing.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "PitLane.h"
 #include "SectionTimes.h"
 #include "SessionFlags.h"
 #include "Stints.h"
@@ -157,6 +158,10 @@ void applyPitLaneRules(const LineCrossing &crossing)
 {
     const QString &line = crossing.record.TimeLine;
     const PooledText status = crossing.record.CrossingStatus;
+    // One line may lie across the track and the pit lane.
+    const bool isForBoth = line == TrackRecord.ControlLine && line == TrackRecord.PitControlLine;
+    if (isForBoth && hasComeIn(crossing.car) && wasSeenInPitLane(crossing.car))
+        return passPitControlLine(crossing);
     if (status == u"T")
         passTrackLine(crossing);
     if (line == TrackRecord.ControlLine)
