@@ -305,6 +305,17 @@ TEST_F(LoadTest, findsCarsThatHaveLostTheirEntry)
     EXPECT_EQ(CompetitorList[1].LapList.size(), 3);
 }
 
+TEST_F(LoadTest, aCarHasNoGapBeforeItsFirstLap)
+{
+    storeSession(u"S1"_qs, 45000.5);
+    for (const int place : {1, 2})
+        storeCar(u"S1"_qs, QString::number(place), place, {},
+                 {{"LapsBLeader", 0}, {"TimeBLeader", 0}, {"LapsBPrec", 0}, {"TimeBPrec", 0}});
+    LoadSessionFromDatabase();
+    ASSERT_EQ(CompetitorList.size(), 2);
+    EXPECT_EQ(CompetitorList[1].GapToLeader + CompetitorList[1].GapToAhead, QString());
+}
+
 TEST_F(LoadTest, takesTheBestTimeThatAnyRowTells)
 {
     storeSession(u"S1"_qs, 45000.5);

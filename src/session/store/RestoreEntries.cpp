@@ -176,7 +176,9 @@ QString storedGap(const StoredRow &row, const char *lapsColumn, const char *time
         return QString::number(laps) + lapsUnit;
     if (!row.read(timeColumn, time))
         return former;
-    if (time == 0 && !isRace())
+    qint64 completed = 0;
+    const bool isInFirstLap = row.read("Laps", completed) && completed == 0;
+    if (time == 0 && (!isRace() || isInFirstLap))
         return {};
     // One feed tells the text, for the other one it is written as the user wants to see it.
     const bool withMinutes = isRMonitor(SessionRecord.SessionCode) && ShowMinutes;
