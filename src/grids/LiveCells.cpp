@@ -86,13 +86,14 @@ const TCompetitorInfo *firstFor(const TCompetitorInfo &car, const TCompetitorInf
     return ofClass ? ofClass : ofAll;
 }
 
-/// Its fuel does not last for another lap.
+/// Its fuel lasts for the lap under way at most, and the race for longer.
 bool mustPit(const TCompetitorInfo &car)
 {
     if (!isRace(ShownSession()) || !isActive(car))
         return false;
     const int lap = NextPitLap(car);
-    return lap > car.LastPitLap && lap <= car.Laps + 1;
+    const std::optional<qint32> toGo = lapsToGo(car, ShownSession());
+    return lap > car.LastPitLap && lap <= car.Laps + 1 && (!toGo || lap < car.Laps + *toGo);
 }
 
 } // namespace

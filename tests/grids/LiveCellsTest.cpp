@@ -137,6 +137,15 @@ TEST_F(LiveCellsTest, ourCarFlashesWhenItsFuelRunsOut)
     EXPECT_FALSE(flashes(1, 1.5));
     EXPECT_FALSE(flashes(0, 2.5));
     EXPECT_FALSE(flashes(0, 0)); // nothing is known of its fuel
+    car.ProjectedLapsToGo = 2;
+    EXPECT_TRUE(flashes(0, 1.5));
+    car.ProjectedLapsToGo = 1;
+    EXPECT_FALSE(flashes(0, 1.5)) << "it lasts to the flag";
+    EXPECT_TRUE(flashes(0, 0.5));
+    car.ProjectedLapsToGo = 0;
+    car.TrackStatus = u"K"_qs;
+    EXPECT_FALSE(flashes(0, 0.5)) << "it has finished";
+    car.TrackStatus.clear();
 
     const TemporaryDataFolder folder; // for the colours of classes
     FindOrAddClass(u"GT"_qs, true);
