@@ -7,7 +7,7 @@
 #include "ModelSettings.h"
 #include "Moments.h"
 #include "NamedColors.h"
-#include "Numbers.h"
+#include "RedFlags.h"
 #include "Registry.h"
 #include "ResultsWriters.h"
 #include "SectionTimes.h"
@@ -124,6 +124,14 @@ void colorName(ColoredCell &cell)
 
 // Laps and times
 
+/// How long the car has been on its way from the line. Under a red flag it stands, and the clock
+/// may run on.
+qint64 sinceLine(const TCompetitorInfo &car, const TSessionInfo &session)
+{
+    const RedFlags reds;
+    return reds.leftOut(elapsedNow(session)) - reds.leftOut(car.ElapsedTime);
+}
+
 template <auto field>
 ResultsCell timeField(const TCompetitorInfo &car, const ResultsContext &context)
 {
@@ -170,10 +178,9 @@ ResultsCell elapsedTime(const TCompetitorInfo &car, const ResultsContext &contex
 /// The car has not crossed the line for more than a lap.
 void colorElapsedTime(ColoredCell &cell)
 {
-    const TSessionInfo &session = cell.context.session;
-    const double now = session.ElapsedSeconds * unitsPerSecond(session);
     const TCompetitorInfo &car = cell.car;
-    if (isActive(car) && car.LastLapTime > 0 && now > double(car.ElapsedTime + car.LastLapTime))
+    if (isActive(car) && car.LastLapTime > 0
+        && sinceLine(car, cell.context.session) > car.LastLapTime)
         cell.color(Yellow);
 }
 
@@ -184,10 +191,8 @@ ResultsCell stint(const TCompetitorInfo &car, const ResultsContext &context)
     const std::optional<double> seconds = stintSeconds(car, context.session);
     if (car.ElapsedTime <= 0 || !seconds)
         return {};
-    const double units = unitsPerSecond(context.session);
-    const double now = context.session.ElapsedSeconds;
     const double longest = inSeconds(MaxStintTime);
-    const bool isDriving = (now * units - double(car.ElapsedTime)) < 4 * double(car.LastLapTime);
+    const bool isDriving = sinceLine(car, context.session) < 4 * car.LastLapTime;
     const Mark mark = !isDriving || *seconds <= 0.95 * longest ? Mark::None
         : *seconds > longest                                   ? Mark::Alert
                                                                : Mark::Warning;
@@ -250,13 +255,12 @@ ResultsCell lapTimeRemaining(const TCompetitorInfo &car, const ResultsContext &c
 {
     // Only in a race do all begin their first lap with the session.
     const bool hasBegun = car.ElapsedTime >= 0 || (isActive(car) && isRace(context.session));
-    const qint64 lap =
-        hasBegun && (isActive(car) || hasComeIn(car)) ? referenceLap(car, context) : 0;
+    const bool comesBack = (isActive(car) || hasComeIn(car)) && !hasFinished(car);
+    const qint64 lap = hasBegun && comesBack ? referenceLap(car, context) : 0;
     if (lap <= 0)
         return {};
     const double units = unitsPerSecond(context.session);
-    const qint64 remaining =
-        lap + car.ElapsedTime - roundToInt(context.session.ElapsedSeconds * units);
+    const qint64 remaining = lap - sinceLine(car, context.session);
     const double threshold = context.options.ltrThreshold;
     const double near = threshold * (threshold < 1 ? car.AverageLapTime : double(timeUnits(1)));
     return {FormatSeconds(double(remaining) / units, true, 0),

@@ -61,6 +61,16 @@ protected:
 using Car = TCompetitorInfo;
 void asItIs(Car &) {}
 
+/// Ten minutes ago the race was stopped.
+template <int second>
+void redSince(Car &)
+{
+    TFlagInfo &red = FlagPeriods.append();
+    red.TrackStatus = SessionRecord.TrackStatus = u"R"_qs;
+    red.StartTime = second * 1000;
+    SessionRecord.ElapsedSeconds = second + 600;
+}
+
 } // namespace
 
 TEST_F(ResultsWriters, tellWhoTheCarIsAndItsPlace)
@@ -158,12 +168,27 @@ TEST_F(ResultsWriters, tellWhenTheCarIsBackAndHowLongItsDriverDrives)
          u"1:20"},
         {u"LTR", [](Car &car) { car.AverageLapTime = 0, DefaultLap.LapTime = 80'000; }, u"40"},
         {u"LTR", [](Car &car) { car.AverageLapTime = 0; }, u""},
+        {u"LTR", [](Car &car) { car.TrackStatus = u"K"_qs; }, u""},
+        {u"LTR", redSince<970>, u"1:20"},
+        {u"LTR",
+         [](Car &car) { // it goes on
+             redSince<970>(car);
+             FlagPeriods.append().StartTime = 1'570'000;
+             SessionRecord.ElapsedSeconds = 1580;
+         },
+         u"1:10"},
         {u"STINT", [](Car &) { SessionRecord.ElapsedSeconds = 3912; }, u"1:05:12"},
         {u"STINT", [](Car &car) { car.StintStartTime = 900'000; }, u"1:40"},
         {u"STINT", [](Car &car) { car.ElapsedTime = 0; }, u""},
         {u"STINT", [](Car &) { MaxStintTime = 1010s; }, u"16:40", Mark::Warning},
         {u"STINT", [](Car &) { MaxStintTime = 990s; }, u"16:40", Mark::Alert},
         {u"STINT", [](Car &car) { MaxStintTime = 990s, car.ElapsedTime = 600'000; }, u"16:40"},
+        {u"STINT",
+         [](Car &car) {
+             MaxStintTime = 990s, car.ElapsedTime = 600'000;
+             redSince<610>(car);
+         },
+         u"20:10", Mark::Alert},
     };
     check(cases);
 }
