@@ -1,5 +1,6 @@
 #include "CarFigures.h"
 #include "LapStatistics.h"
+#include "Laps.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "NamedColors.h"
@@ -142,13 +143,19 @@ ResultsCell rollingAverage(const TCompetitorInfo &car, const ResultsContext &con
     return car.RollingAverageTime > 0 ? lapText(car.RollingAverageTime, context) : QString();
 }
 
+/// A struck lap keeps its time, but gives no best.
+bool counts(const TLapTimes &lap)
+{
+    return HasTime(lap.LapTime) && !IsStruck(lap);
+}
+
 /// The fastest laps in order, at most so many. A lap below the limit doesn't count: it was towed,
 /// or its time was taken back.
 std::vector<qint64> fastestLaps(const TCompetitorInfo &car, int count, qint64 limit)
 {
     std::vector<qint64> times;
-    for (const TLapTimes &lap : car.LapList)
-        if (lap.LapTime >= limit && HasTime(lap.LapTime))
+    for (int number = 0; number < car.LapList.size(); ++number)
+        if (const TLapTimes &lap = lapOrNone(car, number); lap.LapTime >= limit && counts(lap))
             times.push_back(lap.LapTime);
     const auto end = times.begin() + std::clamp(count, 0, int(times.size()));
     std::partial_sort(times.begin(), end, times.end());
@@ -185,8 +192,8 @@ const TLapTimes *fastestLap(const TCompetitorInfo &car, Condition qualifies)
 {
     const TLapTimes *fastest = nullptr;
     for (int number = 1; number < car.LapList.size(); ++number) {
-        const TLapTimes &lap = car.LapList[number];
-        if (HasTime(lap.LapTime) && (!fastest || lap.LapTime < fastest->LapTime) && qualifies(lap))
+        const TLapTimes &lap = lapOrNone(car, number);
+        if (counts(lap) && (!fastest || lap.LapTime < fastest->LapTime) && qualifies(lap))
             fastest = &lap;
     }
     return fastest;

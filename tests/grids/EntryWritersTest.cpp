@@ -1,3 +1,4 @@
+#include "Laps.h"
 #include "TemporaryDataFolder.h"
 #include "WriterTest.h"
 
@@ -86,6 +87,12 @@ TEST_F(EntryWriters, rankTheLapsOfACar)
             }},
            {u"FTwOT", u"90.500(3)", {}},
            {u"FTwoOT", u"60.000", {}},
+           {u"FTwoOT", u"91.000", // the feed has struck it
+            [](auto &car) { car.LapList[3].Struck = quint8(Strike::ByFeed); }},
+           {u"FTwoA", u"90.500", {}},
+           {u"TOP_3", u"92.167", {}},
+           {u"2ndFTime", u"95.000",
+            [](auto &car) { car.LapList[4].Struck = quint8(Strike::ByUser); }},
            {u"DriverFLTime", u"90.500", {}},
            {u"DriverFLTime", u"",
             [](auto &car) {
@@ -97,7 +104,7 @@ TEST_F(EntryWriters, rankTheLapsOfACar)
                 car.TeamDrivers[0].BestLapNumber = 4;
             }}});
     SessionRecord.TrackLength = 2.5;
-    EXPECT_EQ(text(u"2ndFTime"_qs, car, {.asSpeed = true}), u"98.901"_qs);
+    EXPECT_EQ(text(u"2ndFTime"_qs, car, {.asSpeed = true}), u"94.737"_qs);
 }
 
 TEST_F(EntryWriters, countTheLapsOfTyres)
