@@ -92,6 +92,7 @@ TEST_F(RunningOrderTest, CarsThatAreLeftOutStillCountInTheGaps)
         buildRunningOrder({.hideInactive = true, .excludeOtherClasses = true});
     EXPECT_EQ(listed(order), u"1 5 7"_qs);
     EXPECT_EQ(order[2].Gap, 4000);
+    EXPECT_EQ(buildRunningOrder({.liveRank = true})[7].Position, 7) << "as told, before the start";
     EXPECT_EQ(listed(buildRunningOrder({.excludeOtherClasses = true, .includeClassLeaders = true})),
               u"1 3 5 6 7"_qs);
 
@@ -108,6 +109,9 @@ TEST_F(RunningOrderTest, CarsThatAreLeftOutStillCountInTheGaps)
     MarkChanged(Derived::Ways);
     const auto ofClass = orderTexts(buildRunningOrder({.excludeOtherClasses = true}), {}, {});
     EXPECT_EQ(texts(ofClass, Gap), u"1.000|4.000||"_qs) << "none in the pits";
+    setTeamCar(u"2"_qs);
+    EXPECT_EQ(buildRunningOrder({.excludeOtherClasses = true})[1].Gap, 0)
+        << "the car ahead isn't listed";
 }
 
 TEST_F(RunningOrderTest, NobodyIsInactiveUnderRedOrSlowedByAYellow)

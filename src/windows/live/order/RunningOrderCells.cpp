@@ -81,7 +81,7 @@ private:
     }
     QString lineText(const TRunningOrderDetail &car) const
     {
-        return car.LineElapsed == 0 ? QString() : elapsedText(car.LineElapsed); // not seen yet
+        return car.LineElapsed <= 0 ? QString() : elapsedText(car.LineElapsed); // not in the race
     }
 
     void writeFrozen(OrderRow &row, const TRunningOrderDetail &car) const

@@ -74,8 +74,6 @@ private:
         if (m_safetyCar > 1 && !isActive(car))
             return;
         TRunningOrderDetail &row = listInField(car);
-        if (row.ClassPosition < 1)
-            row.ClassPosition = car.ClassPosition;
         const int leader =
             classLeaderPlace(car, m_options.liveRank ? TrackProgressClassList : ClassList);
         row.PassAround = leader >= 0 && (leader < m_safetyCar || car.TrackPosition < leader);
@@ -121,6 +119,8 @@ private:
         const TCompetitorInfo *ahead = std::exchange(m_listed, &car);
         if (m_options.excludeOtherClasses && ahead && !isInPits(car))
             row.Gap = qint32(roadGapAtLine(car, *ahead).value_or(0));
+        else if (m_options.excludeOtherClasses && !ahead && car.TrackPosition > 1)
+            row.Gap = 0; // the car ahead isn't listed
         row.LapsDownAtFreeze = car.CautionLapsDown;
         row.LappedAtFreeze = car.LappedAtCaution;
         return row;
@@ -132,8 +132,12 @@ private:
         takeCrossing(row, car);
         row.Driver = driverText(car, m_options.lastNameOnly);
         row.Laps = car.CurrentLap;
-        row.Position = m_options.liveRank ? car.LiveProjectedPosition : car.Position;
-        row.ClassPosition = m_options.liveRank ? car.TrackProgressClassPosition : car.ClassPosition;
+        // There is no live rank before the start, nor in a restored result.
+        const bool isLive = m_options.liveRank && car.LiveProjectedPosition > 0;
+        row.Position = isLive ? car.LiveProjectedPosition : car.Position;
+        row.ClassPosition = isLive && car.TrackProgressClassPosition > 0
+            ? car.TrackProgressClassPosition
+            : car.ClassPosition;
         row.ClassName = car.ClassName;
         if (IsLastStopKnown(car))
             row.LapsSincePit = qint32(lapsSincePit(car));
