@@ -348,6 +348,14 @@ TEST_F(ScoreboardTest, marksTellWhoHasCrossedAndWhoIsOverdue)
         car.ElapsedTime = each.crossed;
         EXPECT_EQ(placeMark(car, false, session), each.expected) << each.now;
     }
+    session.RunType = u"R"_qs;
+    session.ElapsedSeconds = 282;
+    car.LastLapTime = 0;
+    EXPECT_EQ(placeMark(car, false, session), PlaceMark()) << "in its first lap";
+    car.LastLapTime = 80'000;
+    FlagPeriods = {{.TrackStatus = u"R"_qs, .StartTime = 130'000},
+                   {.TrackStatus = u"G"_qs, .StartTime = 230'000}};
+    EXPECT_EQ(placeMark(car, false, session), PlaceMark()) << "it stood under the red flag";
     car.Status = u"In Pit"_qs;
     EXPECT_EQ(placeMark(car, true, session).shape, PlaceMark::InPit);
 }

@@ -3,9 +3,11 @@
 #include "CarFigures.h"
 #include "DisplaySettings.h"
 #include "Flags.h"
+#include "Moments.h"
 #include "NamedColors.h"
 #include "Numbers.h"
 #include "Pictures.h"
+#include "RedFlags.h"
 #include "RowColors.h"
 #include "ScoreboardFields.h"
 #include "ScoreboardRows.h"
@@ -215,9 +217,11 @@ PlaceMark placeMark(const TCompetitorInfo &car, bool hasGained, const TSessionIn
     Car *leader = leaderOf(DisplayOrder());
     if (leader && leader->ElapsedTime > 0 && car.ElapsedTime >= leader->ElapsedTime)
         return crossed;
-    const double lap = double(car.LastLapTime);
-    if (car.ElapsedTime > 0 && since > 1.5 * lap)
-        return {PlaceMark::Overdue, since > 2 * lap ? Black : Silver};
+    const double lap = double(car.LastLapTime); // 0 in lap 1
+    const RedFlags reds;
+    const auto driven = double(reds.leftOut(elapsedNow(session)) - reds.leftOut(car.ElapsedTime));
+    if (lap > 0 && driven > 1.5 * lap)
+        return {PlaceMark::Overdue, driven > 2 * lap ? Black : Silver};
     return {};
 }
 
