@@ -53,6 +53,9 @@ TEST_F(TimeGearCrossings, measureTheGapToTheCarBefore)
     decode(crossing("7", "T3", 31.003)); // told twice
     EXPECT_EQ(car(u"7"_qs).GapOnTrack, 1 * Second);
     EXPECT_EQ(car(u"7"_qs).PriorCar, u"8"_qs);
+    SessionRecord.RunType = u"P"_qs;
+    decode(crossing("7", "P2", 40));
+    EXPECT_EQ(car(u"7"_qs).GapOnTrack, 0) << "in a practice it ends at the pit lane";
 }
 
 TEST_F(TimeGearCrossings, mayComeLate)

@@ -174,8 +174,12 @@ void measureGap(LineCrossing &crossing, bool isNewest)
     line.LastCrossingDateTime = now();
     line.MissCount = 0;
     line.Enabled = true;
-    if (!crossing.isFollowing || !isNewest)
+    if (!isNewest)
         return;
+    if (!crossing.isFollowing) { // the gap on the road ends at the pit lane
+        car.GapOnTrack = 0;
+        return;
+    }
 
     // The records of the completed lap still come, so that its gap stays until the next line.
     const PooledText before = car.Location.LastTimeLine;

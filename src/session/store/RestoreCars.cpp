@@ -105,7 +105,7 @@ void restoreWhatFollowed(TCompetitorInfo &car, const TCrossingInfo &latest)
     const TCrossingInfo *following = latestCrossing(car, isFollowing ? isCrossed : isOnTrack);
     if (car.GapOnTrack >= 0 || !following)
         return;
-    car.GapOnTrack = gapOnRoad(*following);
+    car.GapOnTrack = !isFollowing && isPitLine(latest.TimeLine) ? 0 : gapOnRoad(*following);
     car.PriorCar = following->PriorCar;
 }
 
