@@ -250,6 +250,10 @@ TEST_F(Passes, carsThatStoppedRunningAreMarked)
     MarkStalledCars();
     EXPECT_EQ(CompetitorList[2].Status, u"Active"_qs);
     SessionRecord.TrackStatus = u"G"_qs;
+    FlagPeriods = {{.TrackStatus = u"R"_qs}, {.TrackStatus = u"G"_qs, .StartTime = 990'000}};
+    MarkStalledCars();
+    EXPECT_EQ(CompetitorList[2].Status, u"Active"_qs) << "they have just set off again";
+    FlagPeriods.clear();
     MarkStalledCars();
     for (int index = 0; index < int(std::size(cases)); ++index) {
         const TCompetitorInfo &car = CompetitorList[index + 1];

@@ -4,6 +4,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Moments.h"
+#include "Passes.h"
 #include "Stints.h"
 #include "Vocabulary.h"
 
@@ -15,7 +16,7 @@ bool hasStalled(const TCompetitorInfo &car)
         const qint64 lapTime = leader ? leader->LastLapTime : 0;
         return lapTime > 0 && time - car.Location.LastCrossingTime > lapTime;
     }
-    const qint64 sinceLap = time - car.ElapsedTime;
+    const qint64 sinceLap = time - std::max(car.ElapsedTime, endOfLastPeriod(u"R", time));
     // Without other time lines nothing else tells that the car runs.
     const double laps = TrackRecord.TimeLines.size() < 3 ? 1.5 : 3;
     return (car.LastLapTime > 0 && sinceLap > laps * car.LastLapTime)
