@@ -360,4 +360,7 @@ TEST_F(RoadOrder, aCarIsOnItsFirstLapOnceItHasCrossedALine)
     car.Location.LastCrossingDateTime = 45'000.6;
     UpdateFirstLap(car);
     EXPECT_EQ(car.CurrentLap, 1);
+    car.Location = {.LastCrossingTime = 5000}; // a server that tells passings of the line only
+    UpdateFirstLap(car);
+    EXPECT_EQ(car.CurrentLap, 1);
 }

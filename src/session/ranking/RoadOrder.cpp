@@ -180,8 +180,11 @@ void UpdateFirstLap(TCompetitorInfo &Car)
     if (Car.Laps >= 1 || !isOnTrack(Car))
         return;
     const double start = ShownSession().StartDateTime;
-    const bool crossed = start > 0 && Car.Location.LastCrossingDateTime > start;
-    Car.CurrentLap = Car.ElapsedTime > 0 || (crossed && !comesToStart(Car)) ? 1 : 0;
+    const TTelemetryData &location = Car.Location;
+    const bool hasBegun = location.LastCrossingDateTime > 0
+        ? start > 0 && location.LastCrossingDateTime > start && !comesToStart(Car)
+        : location.LastCrossingTime > 0; // only passings of the control line are told
+    Car.CurrentLap = Car.ElapsedTime > 0 || hasBegun ? 1 : 0;
 }
 
 int FindLastRunningCar()
