@@ -183,13 +183,11 @@ QString BestSplits::rank(int rank, qint64 loss, qint64 lapLoss) const
 /// The split of the lap in progress; that of the lap before stays for a quarter of a lap.
 qint64 BestSplits::liveSplit(int section) const
 {
-    const TSectionTimes *split = sectionOfLap(m_team, m_team.Laps + 1, section);
-    if (split && HasTime(split->SectionTime))
+    if (const TSectionTimes *split = shownSection(m_team, m_team.Laps + 1, section))
         return split->SectionTime;
-    split = sectionOfLap(m_team, m_team.Laps, section);
+    const TSectionTimes *split = shownSection(m_team, m_team.Laps, section);
     const double elapsed = ShownSession().ElapsedSeconds * unitsPerSecond(ShownSession());
-    const bool isFresh = split && HasTime(split->SectionTime)
-        && double(split->ElapsedTime + m_team.LastLapTime / 4) > elapsed;
+    const bool isFresh = split && double(split->ElapsedTime + m_team.LastLapTime / 4) > elapsed;
     return isFresh ? split->SectionTime : 0;
 }
 

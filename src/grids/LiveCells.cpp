@@ -227,11 +227,7 @@ struct LiveCells::SectionTime
 LiveCells::SectionTime LiveCells::findSection(const TCompetitorInfo &car, int index) const
 {
     const TSectionData &section = TrackRecord.Sections[index];
-    const auto find = [&](int lap) {
-        const TSectionTimes *found = sectionOfLap(car, lap, index);
-        const bool isToCome = found && ReplayState.Active && found->ElapsedTime >= m_elapsed;
-        return found && !isToCome && HasTime(found->SectionTime) ? found : nullptr;
-    };
+    const auto find = [&](int lap) { return shownSection(car, lap, index); };
     const bool endsLap =
         section.EndLine == TrackRecord.ControlLine || section.EndLine == TrackRecord.PitControlLine;
     const bool isLate = section.EndDistance > ShownSession().TrackLength * 1609.344 * 3 / 4;

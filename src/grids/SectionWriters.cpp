@@ -72,9 +72,8 @@ ResultsCell sectionText(const TCompetitorInfo &car, const TSectionTimes &time,
 ResultsCell latestSection(const TCompetitorInfo &car, const ResultsContext &context)
 {
     for (const int lap : {car.CurrentLap, car.Laps})
-        if (const TSectionTimes *time = sectionOfLap(car, lap, context.section))
-            if (HasTime(time->SectionTime))
-                return sectionText(car, *time, context);
+        if (const TSectionTimes *time = shownSection(car, lap, context.section))
+            return sectionText(car, *time, context);
     return {};
 }
 

@@ -3,6 +3,7 @@
 #include "LapStatistics.h"
 #include "LiveSections.h"
 #include "LiveTrack.h"
+#include "ReplayedView.h"
 #include "ScriptedDialogs.h"
 #include "StringGrid.h"
 
@@ -75,6 +76,30 @@ TEST_F(BestSplitsTest, compareTheTeamCarWithTheBest)
         EXPECT_EQ(splits.column(LiveColumn::of(test.title))[test.row].text, test.text)
             << qPrintable(test.title) << " in row " << test.row;
     }
+}
+
+TEST_F(BestSplitsTest, theReplayKnowsNothingOfWhatIsToCome)
+{
+    TCompetitorInfo &car = CompetitorList[1];
+    car.LapList[1].ElapsedTime = 816'000;
+    car.LapList[2].ElapsedTime = 938'000;
+    const struct
+    {
+        qint64 time;
+        QString firstSection, live, best;
+    } cases[] = {{970'000, u"29.900"_qs, u"-0.100"_qs, u"122.000"_qs},
+                 {950'000, u"30.000"_qs, QString(), u"122.000"_qs},
+                 {930'000, u"30.000"_qs, u"-1.000"_qs, u"126.100"_qs}};
+    for (const auto &expected : cases) {
+        ShowReplayedMoment(expected.time);
+        const TCompetitorInfo &then = DisplayCompetitors()[1];
+        EXPECT_EQ(text(u"S1"_qs, then), expected.firstSection) << expected.time;
+        EXPECT_EQ(text(u"FTwoOT"_qs, then), expected.best) << expected.time;
+        EXPECT_EQ(BestSplits({}, {}).column(LiveColumn::of(u"S1"_qs))[BestSplits::Live].text,
+                  expected.live)
+            << expected.time;
+    }
+    ShowLiveSession();
 }
 
 TEST_F(BestSplitsTest, inARaceTheFastestOfTheClassNeedNotLeadIt)

@@ -29,7 +29,7 @@ protected:
     {
         const ResultsColumn column = resultsColumn(title);
         return column.field
-            ? column.field->write(car, {SessionRecord, options, column.section, column.number})
+            ? column.field->write(car, {ShownSession(), options, column.section, column.number})
             : u"no such column"_qs;
     }
     static QString text(const QString &title, const TCompetitorInfo &car,

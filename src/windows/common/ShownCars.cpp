@@ -1,6 +1,8 @@
 #include "ShownCars.h"
 
+#include "Moments.h"
 #include "Registry.h"
+#include "SectionTimes.h"
 #include "Vocabulary.h"
 
 #include <QStringTokenizer>
@@ -45,6 +47,14 @@ const TLapTimes &lapOrNone(const TCompetitorInfo &car, int lap)
     static const TLapTimes none;
     const bool isAhead = ReplayState.Active && lap > car.Laps;
     return car.LapList.has(lap) && !isAhead ? car.LapList[lap] : none;
+}
+
+const TSectionTimes *shownSection(const TCompetitorInfo &car, int lap, int section)
+{
+    const TSectionTimes *found = sectionOfLap(car, lap, section);
+    const bool isToCome =
+        found && ReplayState.Active && found->ElapsedTime >= elapsedNow(ShownSession());
+    return found && !isToCome && HasTime(found->SectionTime) ? found : nullptr;
 }
 
 QString driverOfLap(const TCompetitorInfo &car, int lap)

@@ -10,6 +10,8 @@ const TCompetitorInfo *shownCar(int index);
 const TCompetitorInfo *shownCar(const QString &number);
 /// An empty one for a lap that the car lacks at the shown time.
 const TLapTimes &lapOrNone(const TCompetitorInfo &car, int lap);
+/// Its time of a section in a lap; null when it lacks that at the shown time.
+const TSectionTimes *shownSection(const TCompetitorInfo &car, int lap, int section);
 /// Who drove the lap: the car's driver, unless it tells. Nobody knows him where the program has
 /// joined since.
 QString driverOfLap(const TCompetitorInfo &car, int lap);
