@@ -79,8 +79,11 @@ bool isGreen(const TCompetitorInfo &car, int lap, bool alsoOwnEnd)
 {
     const int leaderLap = car.LapList.has(lap) ? car.LapList[lap].LeaderLap : 0;
     if (const TLapInfo *end = leaderLap > 0 ? leaderOfLap(leaderLap) : nullptr) {
-        const TLapInfo *begin = leaderOfLap(leaderLap - 1); // none before the first lap
-        return (!begin || isFlag(begin->TrackStatus, u"GU")) && isFlag(end->TrackStatus, u"GK");
+        // Before the first lap there is none, or after a restart one without a flag.
+        const TLapInfo *begin = leaderOfLap(leaderLap - 1);
+        const QString flagBefore = begin ? begin->TrackStatus.text() : QString();
+        return (flagBefore.isEmpty() || isFlag(flagBefore, u"GU"))
+            && isFlag(end->TrackStatus, u"GK");
     }
     return endedGreen(car, lap - 1) && (!alsoOwnEnd || endedGreen(car, lap));
 }

@@ -359,6 +359,9 @@ TEST_F(ResultsWriters, countGreenLapsByTheLeaderOrByTheCarItself)
     const ResultsCell onTires = cell(u"LST"_qs, car);
     EXPECT_EQ(onTires.text, u"5"_qs);
     EXPECT_EQ(onTires.mark, Mark::Warning);
+    car.LastPitLap = 0;
+    LapChart[0][1].TrackStatus = QString(); // as after a restart
+    EXPECT_EQ(textOf(u"GLSP"_qs, car), u"7"_qs);
 }
 
 TEST_F(ResultsWriters, tellSpeedsRanksAndGapsOnTheTrack)
