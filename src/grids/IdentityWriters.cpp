@@ -53,6 +53,13 @@ ResultsCell previousPosition(const TCompetitorInfo &car, const ResultsContext &c
     return cell;
 }
 
+/// Only a race has one.
+ResultsCell bestPosition(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return isRace(context.session) ? numberIfAny<&TCompetitorInfo::HighestPosition>(car, context)
+                                   : ResultsCell();
+}
+
 ResultsCell className(const TCompetitorInfo &car, const ResultsContext &)
 {
     return car.ClassName.isEmpty() ? GetClassName(car.ClassIndex) : car.ClassName;
@@ -303,13 +310,13 @@ std::span<const ResultsField> identityFields()
         {u"CK", selected, {colorPlace, Centre, u"CK", 55}},
         {u"P", position, {colorPlace, Centre, u"00", 1}},
         {u"PR", previousPosition, {.alignment = Centre}},
-        {u"BP", OfAllLaps<numberField<&Car::HighestPosition>>},
+        {u"BP", OfAllLaps<bestPosition>},
         {u"PIC", numberIfAny<&Car::ClassPosition>, {colorClass, Centre, u"00", 46}},
         {u"CLASS", className, {colorClass, Centre, u"XXXXX", 45}},
         {u"Nr", number, {.color = colorNumber, .sample = u"XXX", .offered = 2}},
         {u"Name", name, {colorName, Left, u"XXXXXXXXXXXXXXXXXXXX", 3}},
         {u"Laps", numberField<&Car::Laps>, {.sample = u"000", .offered = 4}},
-        {u"FL", numberField<&Car::BestLapNumber>, {.sample = u"000", .offered = 8}},
+        {u"FL", numberIfAny<&Car::BestLapNumber>, {.sample = u"000", .offered = 8}},
         {u"FastTime", timeField<&Car::BestLapTime>, {.offered = 9}},
         {u"LapTime", timeField<&Car::LastLapTime>, {.offered = 5}},
         {u"LastTime", timeField<&Car::LastLapTime>},

@@ -37,8 +37,9 @@ QString lapText(qint64 time, bool asSpeed, int laps = 1)
     if (!HasTime(time))
         return {};
     const TSessionInfo &session = ShownSession();
-    return asSpeed ? liveSpeed(resultsSpeed(session.TrackLength * laps, time, session))
-                   : liveTime(time);
+    return asSpeed && session.TrackLength > 0
+        ? liveSpeed(resultsSpeed(session.TrackLength * laps, time, session))
+        : liveTime(time);
 }
 
 QString count(qint64 number)
@@ -270,16 +271,17 @@ qint64 LiveCells::referenceTime(const TCompetitorInfo &car, int section) const
 QString LiveCells::sectionText(const LiveColumn &column, qint64 own, qint64 reference) const
 {
     const double miles = TrackRecord.Sections[column.section].Length;
+    const bool asSpeed = column.asSpeed && miles > 0;
     const double ownSpeed = resultsSpeed(miles, own, ShownSession());
     if (column.kind == LiveColumn::Section)
-        return column.asSpeed ? liveSpeed(ownSpeed) : liveTime(own);
+        return asSpeed ? liveSpeed(ownSpeed) : liveTime(own);
     if (own == reference)
         return {};
     if (DeltaPercentage)
         return fixedText(double(own - reference) / double(reference) * 100, 7,
                          std::min(3, LiveSectionsDigits));
-    return column.asSpeed ? liveSpeed(ownSpeed - resultsSpeed(miles, reference, ShownSession()))
-                          : liveTime(own - reference);
+    return asSpeed ? liveSpeed(ownSpeed - resultsSpeed(miles, reference, ShownSession()))
+                   : liveTime(own - reference);
 }
 
 CellView LiveCells::section(const LiveColumn &column, const RowLook &row) const

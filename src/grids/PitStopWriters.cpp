@@ -50,7 +50,8 @@ ResultsCell outingBar(const TCompetitorInfo &car, const ResultsContext &)
 
 ResultsCell stintDistance(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return speedText(distanceSincePit(car, context.session));
+    return context.session.TrackLength > 0 ? speedText(distanceSincePit(car, context.session))
+                                           : QString();
 }
 
 /// Since the car left the pits.

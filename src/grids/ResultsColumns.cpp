@@ -89,7 +89,7 @@ ResultsColumn resultsColumn(const QString &title)
 QString lapText(qint64 time, const ResultsContext &context)
 {
     const TSessionInfo &session = context.session;
-    return context.options.asSpeed && time > 0
+    return context.showsSpeeds() && time > 0
         ? speedText(resultsSpeed(session.TrackLength, time, session))
         : resultsTime(time, session);
 }

@@ -30,6 +30,9 @@ struct ResultsContext
     const ResultsOptions &options;
     int section = -1; ///< of a column that is titled with a section
     int number = 0; ///< of "3rdFTime" or "TOP_5"
+
+    /// In place of times. Not every feed tells how long the track is.
+    bool showsSpeeds() const { return options.asSpeed && session.TrackLength > 0; }
 };
 
 /// What a cell says beside its text. Its column shows it as a colour.

@@ -40,7 +40,7 @@ ResultsCell pace(const TCompetitorInfo &car, const ResultsContext &context)
     if (!leader || car.LastLapTime <= 0 || leader->LastLapTime <= 0)
         return u"-.---"_qs;
     const bool leads = &car == leader;
-    if (!context.options.asSpeed)
+    if (!context.showsSpeeds())
         return resultsTime(car.LastLapTime - (leads ? 0 : leader->LastLapTime), context.session);
     const double speed = car.LastLapSpeed - (leads ? 0 : leader->LastLapSpeed);
     return speedText(inShownUnits(speed, context.session));
@@ -175,14 +175,15 @@ ResultsCell qualifyingLap(const TCompetitorInfo &car, const ResultsContext &cont
 
 ResultsCell qualifyingTotal(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return context.options.asSpeed && car.QualifyingTime > 0
+    return context.showsSpeeds() && car.QualifyingTime > 0
         ? speedText(qualifyingSpeed(car, context.session))
         : timeOrNothing(car.QualifyingTime, context.session);
 }
 
 ResultsCell qualifyingSpeedText(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return car.QualifyingTime > 0 ? speedText(qualifyingSpeed(car, context.session)) : NotAvailable;
+    const double speed = qualifyingSpeed(car, context.session);
+    return speed > 0 ? speedText(speed) : NotAvailable;
 }
 
 ResultsCell qualifyingLapTime(const TCompetitorInfo &car, const ResultsContext &context)
@@ -199,7 +200,7 @@ ResultsCell qualifyingTarget(const TCompetitorInfo &car, const ResultsContext &c
     const TCompetitorInfo *running = cars.has(CurrentQualifier) ? &cars[CurrentQualifier] : nullptr;
     const int laps = running ? car.QualifyingLaps - running->QualifyingLaps : 0;
     if (laps <= 0 || car.QualifyingTime <= 0)
-        return context.options.asSpeed ? u"-.---"_qs : u"-.----"_qs;
+        return context.showsSpeeds() ? u"-.---"_qs : u"-.----"_qs;
     const qint64 time = (qint64(car.QualifyingTime) - running->QualifyingTime) / laps;
     return time > 0 ? lapText(time, context) : QString();
 }
@@ -210,7 +211,7 @@ ResultsCell projectedTotal(const TCompetitorInfo &car, const ResultsContext &con
     const qint32 total = car.ProjectedQualifyingTotal;
     if (car.QualifyingLaps >= session.QualifyingLaps || total <= 0)
         return {};
-    return context.options.asSpeed
+    return context.showsSpeeds()
         ? speedText(resultsSpeed(session.TrackLength * session.QualifyingLaps, total, session))
         : secondsText(total, session);
 }
@@ -267,10 +268,11 @@ ResultsCell projectedPlace(const TCompetitorInfo &car, const ResultsContext &con
     return rankOr({}, isActive(car) ? toldRank : 0);
 }
 
-ResultsCell projectedLastLapPlace(const TCompetitorInfo &car, const ResultsContext &)
+/// Outside races a car has none until it has a time.
+ResultsCell projectedLastLapPlace(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const qint32 place = car.LiveProjectedPosition;
-    if (place <= 0)
+    if (place <= 0 || !(isRace(context.session) || HasTime(car.TrackProgressKey)))
         return {};
     return {QString::number(place),
             place < car.Position                           ? Mark::Gained

@@ -103,6 +103,7 @@ TEST_F(EntryWriters, rankTheLapsOfACar)
                 car.Driver = u"Ann"_qs;
                 car.TeamDrivers[0].BestLapNumber = 4;
             }}});
+    EXPECT_EQ(text(u"2ndFTime"_qs, car, {.asSpeed = true}), u"95.000"_qs) << "of no known length";
     SessionRecord.TrackLength = 2.5;
     EXPECT_EQ(text(u"2ndFTime"_qs, car, {.asSpeed = true}), u"94.737"_qs);
 }

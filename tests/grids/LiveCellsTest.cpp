@@ -101,6 +101,8 @@ TEST_F(LiveCellsTest, tellWhatALapIsWorth)
              car.BestLap = lapOf({30'000, 30'000, 2'500, 30'000, 30'000}, 0);
          },
          u"DTRAP"_qs, u"36.000"_qs, None},
+        {"on a track of unknown length", [](auto &, auto &) { SessionRecord.TrackLength = 0; },
+         u"FastSpeed"_qs, u"122.000"_qs, None},
     };
     for (const auto &test : cases) {
         TCompetitorInfo &car = secondOfTwo();

@@ -87,6 +87,8 @@ TEST_F(ResultsWriters, tellWhoTheCarIsAndItsPlace)
          },
          u"3"},
         {u"PR", [](Car &car) { car.PreviousPosition = 5; }, u"5", Mark::Gained},
+        {u"BP", [](Car &car) { car.HighestPosition = 3; }, u"3"},
+        {u"BP", [](Car &car) { SessionRecord.RunType = u"P"_qs, car.HighestPosition = 3; }, u""},
         {u"Nr", [](Car &car) { car.TrackStatus = SessionRecord.TrackStatus = u"K"_qs; }, u"12",
          Mark::Finished},
         {u"Nr", [](Car &car) { car.TrackStatus = u"K"_qs; }, u"12"},
@@ -115,6 +117,7 @@ TEST_F(ResultsWriters, tellWhoTheCarIsAndItsPlace)
 TEST_F(ResultsWriters, showTimesThatThereAre)
 {
     static constexpr Case cases[] = {
+        {u"FL", asItIs, u""},
         {u"FastTime", asItIs, u"90.000"},
         {u"FastTime", [](Car &) { ShowMinutes = true; }, u"1:30.000"},
         {u"FastTime", [](Car &) { SessionRecord.TimeUnitFactor = 10; }, u"9.000"},
@@ -283,6 +286,7 @@ TEST_F(ResultsWriters, tellOfStopsAndStints)
         {u"MSP", [](Car &car) { car.LastPitLap = 6; }, u"10.000"},
         {u"MSP", [](Car &car) { car.LastPitLap = 9, SessionRecord.MetricUnits = true; }, u"4.023"},
         {u"MSP", [](Car &car) { car.LastPitLap = 11; }, u"0.000"},
+        {u"MSP", [](Car &) { SessionRecord.TrackLength = 0; }, u""},
         {u"LPit", [](Car &car) { car.PitStopList.append().Lap = 10; }, u"10"}, // it stands there
         {u"LSP", [](Car &car) { car.PitStopList.append().Lap = 10; }, u"0"},
         {u"GLSP", [](Car &car) { car.LastPitLap = 5; }, u""}, // joined since
@@ -390,6 +394,12 @@ TEST_F(ResultsWriters, tellSpeedsRanksAndGapsOnTheTrack)
          },
          u"90.000"},
         {u"Pace", [](Car &) { LiveOrder.clear(); }, u"-.---"},
+        {u"Pace",
+         [](Car &car) {
+             car.LastLapTime = 91'500;
+             SessionRecord.TrackLength = 0, options.asSpeed = true;
+         },
+         u"1.500"},
         {u"LapsDown", [](Car &car) { car.LapsBehindLeader = 2; }, u"2"},
         {u"LD", [](Car &) { SessionRecord.RunType = u"P"_qs; }, u"---"},
         {u"OR", asItIs, u""},
@@ -470,6 +480,8 @@ TEST_F(ResultsWriters, followQualifyingAndProjections)
          },
          u"4"},
         {u"LP+", [](Car &car) { car.LiveProjectedPosition = 3; }, u"3", Mark::Lost},
+        {u"LP+", [](Car &car) { SessionRecord.RunType = u"P"_qs, car.LiveProjectedPosition = 3; },
+         u""},
     };
     check(cases);
 }

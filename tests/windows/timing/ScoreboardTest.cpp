@@ -71,6 +71,7 @@ TEST_F(ScoreboardTest, codesGiveTheirTexts)
     car.FirstName = u"A/B"_qs;
     car.Driver = u"Ann"_qs;
     car.PitStopList.append().SectionTime = 30500;
+    car.HighestPosition = car.LowestPosition = 3; // its place at the start
     session.ElapsedSeconds = 3725;
     const std::pair<const char16_t *, const char16_t *> cases[] = {
         {u"LapTime", u"83.456"}, {u"laptime", u"83.456"},
@@ -86,6 +87,7 @@ TEST_F(ScoreboardTest, codesGiveTheirTexts)
         {u"ThisPit", u"30.500"}, {u"LastPit", u""},
         {u"TowLL", u""},         {u"Tire", u"A"},
         {u"QRank", u"3"},        {u"QL1", u"N/A"},
+        {u"BP", u"3"},           {u"WP", u"3"},
     };
     for (const auto &[title, expected] : cases)
         EXPECT_EQ(text(title, car), QString::fromUtf16(expected))
@@ -98,6 +100,10 @@ TEST_F(ScoreboardTest, codesGiveTheirTexts)
     EXPECT_EQ(text(u"Proj.", car), u""_qs) << "the way home";
     ShowMinutes = true;
     EXPECT_EQ(text(u"LapTime", car), u"1:23.456"_qs);
+    session.RunType = u"P"_qs;
+    EXPECT_EQ(text(u"BP", car) + text(u"WP", car), u""_qs) << "only a race has them";
+    session.TrackLength = 0;
+    EXPECT_EQ(text(u"Optimal", car, true), u"40.000"_qs);
     session.TimeUnitFactor = 10;
     car.LastLapTime = 35999990;
     EXPECT_EQ(text(u"LapTime", car), u""_qs);

@@ -34,7 +34,7 @@ QString timeText(double units, Context &context)
 QString timeOrSpeed(double units, Context &context)
 {
     const TSessionInfo &session = context.session;
-    return context.asSpeed && isTime(units)
+    return context.asSpeed && isTime(units) && session.TrackLength > 0
         ? fixedText(resultsSpeed(session.TrackLength, qint64(units), session), 7, 3)
         : timeText(units, context);
 }
@@ -80,6 +80,13 @@ template <auto field>
 Value number(Car &car, Context &)
 {
     return double(car.*field);
+}
+
+/// Only a race has a best and a worst one.
+template <auto field>
+Value placeInRace(Car &car, Context &context)
+{
+    return isRace(context.session) ? Value(double(car.*field)) : Value();
 }
 
 template <auto field>
@@ -245,7 +252,9 @@ Value stintLaps(Car &car, Context &)
 /// In thousandths of a mile, or in metres.
 Value stintDistance(Car &car, Context &context)
 {
-    return double(roundToInt(distanceSincePit(car, context.session) * 1000));
+    return context.session.TrackLength > 0
+        ? Value(double(roundToInt(distanceSincePit(car, context.session) * 1000)))
+        : Value();
 }
 
 template <int stopsAgo>
@@ -409,8 +418,8 @@ constexpr ScoreboardField Fields[] = {
     {u"TireSupplier", text<&Car::Tires>},
     {u"Team", text<&Car::TeamName>},
     {u"Engine", text<&Car::Engine>},
-    {u"BP", number<&Car::HighestPosition>},
-    {u"WP", number<&Car::LowestPosition>},
+    {u"BP", placeInRace<&Car::HighestPosition>, place},
+    {u"WP", placeInRace<&Car::LowestPosition>, place},
     {u"TowFL", towOfBestLap, timeText},
     {u"TowLL", towOfLastLap, timeText},
     {u"NTR", whereKnown<IsTowKnown, nonTowRank>, rank},
