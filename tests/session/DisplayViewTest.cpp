@@ -152,6 +152,15 @@ TEST_F(DisplayView, leaderProjectsTheField)
     UpdateDisplaySnapshot(leader);
     EXPECT_EQ(SessionRecord.ProjectedLeaderLaps, 29);
     EXPECT_EQ(SessionRecord.LeaderFinishSeconds, 3610) << "laps and finish by the same lap time";
+
+    SessionRecord.TimeLimitSeconds = 0; // a race over laps, of which the leader has 20 to go
+    SessionRecord.LapsToGo = 20;
+    lapped.RollingAverageTime = 80 * Second;
+    for (const auto &[crossed, toGo] : {std::pair(950, 21), std::pair(1010, 20)}) {
+        lapped.ElapsedTime = crossed * Second;
+        UpdateDisplaySnapshot(leader);
+        EXPECT_EQ(lapped.ProjectedLapsToGo, toGo) << crossed;
+    }
 }
 
 TEST_F(DisplayView, replayTakesThePlaceOfTheLiveSession)

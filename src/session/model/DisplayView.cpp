@@ -100,14 +100,23 @@ int projectedLapsToGo(const TCompetitorInfo &car, const TSessionInfo &session)
     return withinDistance(session.LapsToGo < NoLapsToGo ? session.LapsToGo : 0, car);
 }
 
-/// A car behind the leader runs until the leader's finish.
+bool hasCrossedAfterLeader(const TCompetitorInfo &car)
+{
+    const TArrayOfScoreboard &order = DisplayOrder();
+    const ArrayOfCompetitors &cars = DisplayCompetitors();
+    return order.size() > 1 && cars.has(order[1].Index)
+        && car.ElapsedTime >= cars[order[1].Index].ElapsedTime;
+}
+
+/// A car behind the leader runs until the leader's finish. Until it crosses the line behind him, it
+/// has a lap more to go than he.
 void projectToFinish(TCompetitorInfo &car, const TSessionInfo &session, qint64 elapsed)
 {
     const qint32 custom = customLapTime(car);
     const qint32 lapTime = custom > 0 ? custom : car.RollingAverageTime;
     if (lapTime > 0 && session.LapsToGo > 0 && session.LeaderFinishSeconds > 0)
-        car.ProjectedLapsToGo =
-            withinDistance(lapsUntil(session.LeaderFinishSeconds, elapsed, lapTime), car);
+        car.ProjectedLapsToGo = std::min(session.LapsToGo + (hasCrossedAfterLeader(car) ? 0 : 1),
+                                         lapsUntil(session.LeaderFinishSeconds, elapsed, lapTime));
 }
 
 void projectField(const TCompetitorInfo &leader, TSessionInfo &session)
