@@ -120,6 +120,25 @@ TEST_F(RMonRun, isAnotherOneByItsNameWhereAllHaveOneNumber)
     }
 }
 
+TEST_F(RMonRun, leavesTheFinishedOneItsCarsWhereAllHaveOneNumber)
+{
+    feed({"$B,1,\"GT Race\"", "$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1",
+          "$F,9999,\"00:20:00\",\"12:05:00\",\"00:05:00\",\"Green \"",
+          "$G,1,\"7\",3,\"00:04:30.000\"",
+          "$F,9999,\"00:00:00\",\"12:06:00\",\"00:06:00\",\"Finish\"",
+          "$G,1,\"7\",4,\"00:06:01.000\"", "$B,1,\"Cup Race\"",
+          "$A,\"21\",\"21\",1,\"Cat\",\"Fox\",\"\",1"});
+    const auto cars = [] {
+        QStringList numbers;
+        for (const TCompetitorInfo &car : CompetitorList)
+            numbers += car.Number;
+        return numbers.join(u' ');
+    };
+    EXPECT_EQ(cars(), u"7"_qs);
+    feed({"$F,9999,\"00:20:00\",\"12:41:00\",\"00:01:00\",\"Green \""});
+    EXPECT_EQ(cars(), u"21"_qs);
+}
+
 TEST_F(RMonRun, beginsASessionFromItsFirstRecords)
 {
     feed({"$B,1,\"Race\"", "$C,1,\"GT\"", "$A,\"12\",\"12\",161,\"Ann\",\"Lee\",\"\",1",
@@ -156,6 +175,12 @@ TEST_F(RMonRun, hasItsDateAlsoFromARecordBeforeIt)
     setClockForTests(45823.5); // and the next day's run has none
     feed({"$B,3,\"Race 2\"", "$F,9999,\"00:00:00\",\"11:05:00\",\"00:05:00\",\"Green \""});
     EXPECT_EQ(SessionRecord.StartDate, 45823);
+
+    setClockForTests(46000.5); // a recording is replayed
+    feed({"$I,\"10:30:00.000\",\"14 Jun 25\"", "$B,4,\"Race 3\"",
+          "$F,9999,\"00:00:00\",\"11:05:00\",\"00:05:00\",\"Green \"", "$B,5,\"Race 4\"",
+          "$F,9999,\"00:00:00\",\"13:05:00\",\"00:05:00\",\"Green \""});
+    EXPECT_EQ(SessionRecord.StartDate, 45822);
 }
 
 TEST_F(RMonRun, takesLengthAndNameOfTheTrack)

@@ -1,6 +1,7 @@
 #include "RMonDecoder.h"
 
 #include "AnsiText.h"
+#include "DateTimes.h"
 #include "Derived.h"
 #include "FieldReader.h"
 #include "Guarded.h"
@@ -221,7 +222,8 @@ void TRMON::joinLate(QStringList &records, bool isRunning)
 void TRMON::decodeKeptRecords()
 {
     m_followsInit = m_isToldAgain = false;
-    m_initDate = 0; // it is this run's
+    if (std::abs(now() - m_initDate) < 2) // else a recording is replayed, whose days aren't ours
+        m_initDate = 0; // it is this run's
     for (const QString &record : m_nextRun.take())
         decodeRecord(*recordType(nameOf(record)), record);
 }

@@ -25,7 +25,8 @@ void storePeriod(const TFlagInfo &period, std::optional<double> formerDuration)
     if (last.next()) {
         const qint64 row = last.integer("IDX");
         if (formerDuration) {
-            if (last.isNull("TOD"))
+            const bool isFirst = last.real("ElapsedTime") < 0; // a crossing may have told its date
+            if (last.isNull("TOD") || isFirst)
                 FlagTimesTable.update(row, {{"TOD", sessionMoment(0)}});
             FlagTimesTable.update(row, {{"Duration", *formerDuration}});
         }

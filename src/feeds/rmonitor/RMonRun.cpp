@@ -90,7 +90,7 @@ void TRMON::DecodeRunDescription(const QString &packet)
     }
 
     TSessionInfo &session = SessionRecord;
-    const bool hasSameName = number == session.RunNumber && description == session.EventName;
+    const bool hasSameNumber = number == session.RunNumber;
     if (!isOverridden) {
         const bool isNews = packet != LastRunPacket || session.RunNumber == ForeignRun;
         if (isNews && !beginRun(number, description))
@@ -100,7 +100,7 @@ void TRMON::DecodeRunDescription(const QString &packet)
     if (number != SameSession) {
         m_hadRun = true;
         m_awaitsNextRun = false;
-        m_isToldAgain = hasSameName && !isOverridden && mayBeOver();
+        m_isToldAgain = hasSameNumber && !isOverridden && mayBeOver();
     }
     RunNr = session.RunNumber = number;
     LastRunPacket = packet;
