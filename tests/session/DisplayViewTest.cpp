@@ -161,6 +161,9 @@ TEST_F(DisplayView, leaderProjectsTheField)
         UpdateDisplaySnapshot(leader);
         EXPECT_EQ(lapped.ProjectedLapsToGo, toGo) << crossed;
     }
+    SessionRecord.RaceLaps = lapped.Laps + 19; // the feed counts the leader's lap a second late
+    UpdateDisplaySnapshot(leader);
+    EXPECT_EQ(lapped.ProjectedLapsToGo, 19);
 }
 
 TEST_F(DisplayView, replayTakesThePlaceOfTheLiveSession)

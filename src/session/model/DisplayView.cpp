@@ -115,8 +115,9 @@ void projectToFinish(TCompetitorInfo &car, const TSessionInfo &session, qint64 e
     const qint32 custom = customLapTime(car);
     const qint32 lapTime = custom > 0 ? custom : car.RollingAverageTime;
     if (lapTime > 0 && session.LapsToGo > 0 && session.LeaderFinishSeconds > 0)
-        car.ProjectedLapsToGo = std::min(session.LapsToGo + (hasCrossedAfterLeader(car) ? 0 : 1),
-                                         lapsUntil(session.LeaderFinishSeconds, elapsed, lapTime));
+        car.ProjectedLapsToGo =
+            std::min(session.LapsToGo + (hasCrossedAfterLeader(car) ? 0 : 1),
+                     withinDistance(lapsUntil(session.LeaderFinishSeconds, elapsed, lapTime), car));
 }
 
 void projectField(const TCompetitorInfo &leader, TSessionInfo &session)
