@@ -251,6 +251,24 @@ TEST_F(RunningOrders, progressRanksLapLineAndTime)
     EXPECT_EQ(numbers(TrackProgressOrder), u"4 3 2 1 5 6 7"_qs);
 }
 
+TEST_F(RunningOrders, theGridHoldsInLapOneWhereOnlyPassingsAreTold)
+{
+    for (const auto &[number, position, crossed] :
+         {std::tuple(u"1"_qs, 1, 6000), {u"2"_qs, 2, 5000}}) {
+        TCompetitorInfo &car = addCar(number);
+        car.Position = position;
+        car.CurrentLap = 1;
+        car.Location.LastTimeLineIndex = 0;
+        car.LastLineTime = crossed;
+    }
+    SortByTrackProgress();
+    EXPECT_EQ(numbers(TrackProgressOrder), u"1 2"_qs);
+    for (TCompetitorInfo &car : CompetitorList)
+        car.Location.LastCrossingDateTime = 45'000.5;
+    SortByTrackProgress();
+    EXPECT_EQ(numbers(TrackProgressOrder), u"2 1"_qs);
+}
+
 class RoadOrder : public RunningOrders
 {
 protected:

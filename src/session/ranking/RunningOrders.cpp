@@ -363,7 +363,9 @@ void SortByTrackProgress()
         if (car.DisplayNumber.isEmpty())
             continue;
         // Who has finished begins no further lap, but is ahead of those who are still on the last.
-        const qint32 lap = car.Laps > 0 ? std::max(car.CurrentLap, car.Laps + 1) : car.CurrentLap;
+        qint32 lap = car.Laps > 0 ? std::max(car.CurrentLap, car.Laps + 1) : car.CurrentLap;
+        if (lap == 1 && car.Location.LastCrossingDateTime <= 0)
+            lap = 0; // only passings of the control line are told: the grid holds for the lap
         const auto [line, lineTime] =
             onTrack(car, car.Location.LastTimeLineIndex, car.LastLineTime);
         Car entry{index, lap, line, lineTime, car.TOD, car.TrackProgressKey, car.Position};
