@@ -366,6 +366,8 @@ TEST_F(ResultsWriters, countGreenLapsByTheLeaderOrByTheCarItself)
     car.LastPitLap = 0;
     LapChart[0][1].TrackStatus = QString(); // as after a restart
     EXPECT_EQ(textOf(u"GLSP"_qs, car), u"7"_qs);
+    FlagPeriods = {{.TrackStatus = u"Y"_qs}};
+    EXPECT_EQ(textOf(u"GLSP"_qs, car), u"6"_qs) << "joined under yellow";
 }
 
 TEST_F(ResultsWriters, tellSpeedsRanksAndGapsOnTheTrack)
