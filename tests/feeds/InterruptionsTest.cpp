@@ -4,6 +4,7 @@
 #include "FeedTest.h"
 #include "FullDisk.h"
 #include "LapLog.h"
+#include "LapStatistics.h"
 #include "LapTimesCsv.h"
 #include "Moments.h"
 #include "PitStops.h"
@@ -348,6 +349,26 @@ TEST_P(Interruptions, theUserCorrectsSomethingBeforeTheRunIsJoined)
     EXPECT_EQ(car->Driver, u"Ann Named");
     EXPECT_EQ(strikeOf(car->LapList[lap]), Strike::ByUser);
     EXPECT_EQ(StartSetByUser, 36'000'000);
+}
+
+TEST_P(Interruptions, theUserHadStruckABestLap)
+{
+    std::map<QString, TCompetitorInfo> former;
+    for (TCompetitorInfo &car : CompetitorList) {
+        StrikeLap(car, FindBestLap(car), Strike::ByUser);
+        former[car.Number] = car;
+    }
+    take(m_race, 1);
+    start();
+    take(m_race.state());
+    join();
+    take(m_race, 3);
+    for (const TCompetitorInfo &car : CompetitorList) {
+        qint64 best = former[car.Number].BestLapTime;
+        for (int lap = former[car.Number].Laps + 1; lap <= car.Laps; ++lap)
+            best = std::min(best, car.LapList[lap].LapTime);
+        EXPECT_EQ(car.BestLapTime, best) << car.Number.toStdString();
+    }
 }
 
 TEST_P(Interruptions, theFileOfTheRunIsDamaged)

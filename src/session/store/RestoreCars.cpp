@@ -237,6 +237,10 @@ void restoreCar(TCompetitorInfo &car)
 {
     splitLapStatuses(car);
     PassOverStruckLap(car, car.BestLapNumber, car.BestLapTime);
+    // It may have been found while only the latest laps were known.
+    for (int lap = 1; lap < car.LapList.size(); ++lap)
+        if (!IsStruck(car.LapList[lap]))
+            TakeLapBehindStruckOnes(car, lap);
     UpdateOverallBest(car);
     FindDriversBests(car);
     restoreLocation(car);

@@ -178,7 +178,8 @@ struct SessionLoad::State
 };
 
 /// Of the laps a car needs the last one, its best one, and the sections and crossings since. Their
-/// rows are among the latest. Only stops are wanted from the beginning.
+/// rows are among the latest. Only stops are wanted from the beginning, and all laps of a car that
+/// the user has struck one of: the feed goes on naming that one as its best.
 QString SessionLoad::State::condition(const Table &table) const
 {
     constexpr int Latest = 10'000;
@@ -190,7 +191,9 @@ QString SessionLoad::State::condition(const Table &table) const
         return {};
     if (&table == &SessionLogTable)
         return u" AND IDX IN (SELECT lap.IDX FROM Session AS car JOIN SessionLog AS lap "
-               "ON lap.Number = car.Number AND lap.Laps IN (car.Laps - 1, car.Laps, car.FastLap))"_qs;
+               "ON lap.Number = car.Number AND lap.Laps IN (car.Laps - 1, car.Laps, car.FastLap) "
+               "UNION SELECT IDX FROM SessionLog WHERE Number IN "
+               "(SELECT Number FROM SessionLog WHERE Status = 'INVALIDATED'))"_qs;
     if (&table == &SectionLogTable)
         return u" AND IDX IN (SELECT IDX FROM SectionLog WHERE Section = ? "
                "UNION SELECT IDX FROM SectionLog WHERE %1)"_qs.arg(sinceLastLap);
