@@ -302,4 +302,9 @@ TEST_F(RMonPassings, keepTheBestLapsOfDriversAndTheSecondBestOfCars)
     }
     StrikeLap(seven, 3, Strike::ByUser);
     EXPECT_EQ(seven.TeamDrivers[0].BestLapNumber, 4);
+    seven.LapList[1].LapTime = 60000;
+    TakeStrikesBack(seven, Strike::ByUser);
+    EXPECT_EQ(seven.BestLapNumber, 4);
+    StrikeLap(seven, 4, Strike::ByUser);
+    EXPECT_EQ(seven.BestLapNumber, 3);
 }

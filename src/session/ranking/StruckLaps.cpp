@@ -18,24 +18,25 @@ int revision = 0;
 /// By Strike.
 constexpr QStringView RowStatuses[] = {{}, StruckByFeed, StruckByUser, StruckAsTowed};
 
-/// The earliest of equal ones; 0 = none.
+/// The earliest of equal ones; 0 = none. What is faster than the best time that was known until now
+/// was a way out of the pits, or was withdrawn.
 template <class Counts>
-int fastestLap(const TCompetitorInfo &car, Counts counts)
+int fastestLap(const TCompetitorInfo &car, qint64 knownBest, Counts counts)
 {
     const TLapTimesArray &laps = car.LapList;
     int best = 0;
     for (int number = 1; number < laps.size(); ++number) {
         const TLapTimes &lap = laps[number];
-        if (HasTime(lap.LapTime) && !IsStruck(lap) && counts(number)
+        if (isWholeLap(lap.LapTime, knownBest) && !IsStruck(lap) && counts(number)
             && (best == 0 || lap.LapTime < laps[best].LapTime))
             best = number;
     }
     return best;
 }
 
-int fastestLap(const TCompetitorInfo &car)
+int fastestLap(const TCompetitorInfo &car, qint64 knownBest)
 {
-    return fastestLap(car, [](int) { return true; });
+    return fastestLap(car, knownBest, [](int) { return true; });
 }
 
 qint64 timeOfBestLap(const TCompetitorInfo &car, int lap)
@@ -61,7 +62,8 @@ void findOtherBestLaps(TCompetitorInfo &car)
 {
     const TLapTimesArray &laps = car.LapList;
     const auto timeOf = [&](int lap) { return lap > 0 ? laps[lap].LapTime : 0; };
-    car.SecondBestLapNumber = fastestLap(car, [&](int lap) { return lap != car.BestLapNumber; });
+    car.SecondBestLapNumber =
+        fastestLap(car, car.BestLapTime, [&](int lap) { return lap != car.BestLapNumber; });
     car.SecondBestLapTime = timeOf(car.SecondBestLapNumber);
     FindDriversBests(car);
 }
@@ -141,7 +143,7 @@ void StrikeLap(TCompetitorInfo &Car, int Lap, Strike How)
     if (strikeOf(Car.LapList[Lap]) != Strike::ByFeed)
         setStrike(Car, Lap, How);
     if (How != Strike::AsTowed && Lap > 0 && Lap == FindBestLap(Car))
-        takeFastLap(Car, fastestLap(Car));
+        takeFastLap(Car, fastestLap(Car, Car.BestLapTime));
     if (Lap > 0 && Lap == Car.BestValidLapNumber)
         FindBestValidLap(Car);
     statusesChanged(Car, How);
@@ -149,16 +151,19 @@ void StrikeLap(TCompetitorInfo &Car, int Lap, Strike How)
 
 void TakeStrikesBack(TCompetitorInfo &Car, Strike How)
 {
+    qint64 knownBest = Car.BestLapTime;
     for (int number = 1; number < Car.LapList.size(); ++number) {
         const TLapTimes &lap = Car.LapList[number];
         if (strikeOf(lap) != How)
             continue;
+        if (How != Strike::AsTowed && HasTime(lap.LapTime))
+            knownBest = std::min(knownBest, lap.LapTime);
         setStrike(Car, number, Strike::None);
         if (IsValidLap(Car.LapList, number))
             FindBestValidLap(Car);
     }
     // The best lap may be one that was driven before the feed was there.
-    const int fastest = fastestLap(Car);
+    const int fastest = fastestLap(Car, knownBest);
     if (fastest > 0 && fastest != Car.BestLapNumber
         && (!HasTime(Car.BestLapTime) || Car.LapList[fastest].LapTime <= Car.BestLapTime))
         takeFastLap(Car, fastest);
@@ -175,7 +180,7 @@ void PassOverStruckLap(const TCompetitorInfo &Car, qint32 &BestLap, qint64 &Best
     const int told = FindBestLap(Car, BestLap, BestTime);
     if (told < 1 || !IsStruck(Car.LapList[told]))
         return;
-    BestLap = fastestLap(Car);
+    BestLap = fastestLap(Car, BestTime);
     BestTime = timeOfBestLap(Car, BestLap);
 }
 
