@@ -1,6 +1,7 @@
 #include "SplitAnalysis.h"
 
 #include "AnalysisTexts.h"
+#include "DateTimes.h"
 #include "Dialogs.h"
 #include "DisplaySettings.h"
 #include "LapStatistics.h"
@@ -316,9 +317,11 @@ QString TF1::hintOf(const AnalysisRow &row, int section) const
         return FormatSeconds(double(time) / unitsPerSecond(session), compact,
                              timeDigits(session, ReportsDigits));
     };
+    const auto day = qint64(SecondsPerDay * unitsPerSecond(session)); // some feeds count on
     const TSectionData &data = TrackRecord.Sections[section];
     const SectionValue &value = row.section(section);
     return u"Car #%1\r\n%2 - %3\r\nLap %4\r\nElapsed Time: %5\r\nTOD: %6"_qs.arg(
         row.number, data.Name, sectionText(data, value.time, mnuShowSpeed.isChecked()),
-        QString::number(value.lap), clock(value.elapsed, true), clock(value.timeOfDay, false));
+        QString::number(value.lap), clock(value.elapsed, true),
+        clock(value.timeOfDay % day, false));
 }

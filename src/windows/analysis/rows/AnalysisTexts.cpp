@@ -7,6 +7,8 @@
 #include "ShownTimes.h"
 #include "TimeText.h"
 
+#include <cmath>
+
 QString analysisTime(qint64 time, int digits)
 {
     return time > 0 ? resultsTime(time, ShownSession(), digits) : QString();
@@ -27,7 +29,9 @@ QString clockText(qint64 time)
 
 QString timeOfDayText(qint64 time)
 {
-    return clockText(time % (qint64(SecondsPerDay) * qint64(unitsPerSecond(ShownSession()))));
+    const TSessionInfo &session = ShownSession();
+    const double seconds = std::fmod(double(time) / unitsPerSecond(session), SecondsPerDay);
+    return time > 0 ? FormatSeconds(seconds, false, session.Decimals) : QString();
 }
 
 QString analysisSpeed(double miles, qint64 time, int digits)
