@@ -237,8 +237,10 @@ void restoreCar(TCompetitorInfo &car)
 {
     splitLapStatuses(car);
     PassOverStruckLap(car, car.BestLapNumber, car.BestLapTime);
-    // It may have been found while only the latest laps were known.
-    for (int lap = 1; lap < car.LapList.size(); ++lap)
+    const bool hasStruckLap = std::ranges::any_of(
+        car.LapList, [](const TLapTimes &lap) { return strikeOf(lap) == Strike::ByUser; });
+    // Its best one may have been found while only the latest were known.
+    for (int lap = 1; hasStruckLap && lap < car.LapList.size(); ++lap)
         if (!IsStruck(car.LapList[lap]))
             TakeLapBehindStruckOnes(car, lap);
     UpdateOverallBest(car);
