@@ -80,11 +80,11 @@ bool isGreen(const TCompetitorInfo &car, int lap, bool alsoOwnEnd)
 {
     const int leaderLap = car.LapList.has(lap) ? car.LapList[lap].LeaderLap : 0;
     if (const TLapInfo *end = leaderLap > 0 ? leaderOfLap(leaderLap) : nullptr) {
-        // Before the first lap there is none, or after a restart one without a flag. So is the last
-        // one before the program has joined: then the first flag that it saw was out.
+        // Before the first lap there is none, or after a restart one without a flag. Behind others
+        // without one the program has joined: the first flag that it saw was out.
         const TLapInfo *begin = leaderOfLap(leaderLap - 1);
         QString flagBefore = begin ? begin->TrackStatus.text() : QString();
-        if (begin && flagBefore.isEmpty() && !FlagPeriods.isEmpty())
+        if (leaderLap > 1 && flagBefore.isEmpty() && !FlagPeriods.isEmpty())
             flagBefore = FlagPeriods[0].TrackStatus;
         return (flagBefore.isEmpty() || isFlag(flagBefore, u"GU"))
             && isFlag(end->TrackStatus, u"GK");

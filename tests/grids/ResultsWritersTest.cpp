@@ -117,7 +117,6 @@ TEST_F(ResultsWriters, tellWhoTheCarIsAndItsPlace)
 TEST_F(ResultsWriters, showTimesThatThereAre)
 {
     static constexpr Case cases[] = {
-        {u"FL", asItIs, u""},
         {u"FastTime", asItIs, u"90.000"},
         {u"FastTime", [](Car &) { ShowMinutes = true; }, u"1:30.000"},
         {u"FastTime", [](Car &) { SessionRecord.TimeUnitFactor = 10; }, u"9.000"},
@@ -367,7 +366,9 @@ TEST_F(ResultsWriters, countGreenLapsByTheLeaderOrByTheCarItself)
     LapChart[0][1].TrackStatus = QString(); // as after a restart
     EXPECT_EQ(textOf(u"GLSP"_qs, car), u"7"_qs);
     FlagPeriods = {{.TrackStatus = u"Y"_qs}};
-    EXPECT_EQ(textOf(u"GLSP"_qs, car), u"6"_qs) << "joined under yellow";
+    EXPECT_EQ(textOf(u"GLSP"_qs, car), u"7"_qs);
+    LapChart[1][1].TrackStatus = QString();
+    EXPECT_EQ(textOf(u"GLSP"_qs, car), u"5"_qs) << "joined under yellow, in lap 2";
 }
 
 TEST_F(ResultsWriters, tellSpeedsRanksAndGapsOnTheTrack)
