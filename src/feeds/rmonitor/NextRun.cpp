@@ -8,17 +8,17 @@ bool NextRun::keep(const QString &record, QChar delimiter, bool withGrid)
     constexpr int MostRecords = 4 * Limits::Cars + Limits::Classes;
     FieldReader fields(record, delimiter);
     const QStringView name = fields.next();
+    const bool isEntry = name == u"$A" || name == u"$COMP" || name == u"$C" || name == u"$E";
+    const bool isResult = withGrid && (name == u"$G" || name == u"$H");
+    if (!isEntry && !isResult && name != u"$T")
+        return false; // most of the feed
     QString subject = name.toString();
-    if (name == u"$A" || name == u"$COMP" || name == u"$C" || name == u"$E") {
-        subject.append(u' ').append(fields.next());
-    } else if (withGrid && (name == u"$G" || name == u"$H")) {
+    if (isResult)
         fields.next();
+    if (isEntry || isResult)
         subject.append(u' ').append(fields.next());
-        if (qint32 laps = 0; fields.nextInteger(laps) && laps != 0)
-            return false; // a result of the run that is over
-    } else if (name != u"$T") {
-        return false;
-    }
+    if (qint32 laps = 0; isResult && fields.nextInteger(laps) && laps != 0)
+        return false; // of the run that is over
     m_records.removeIf([&](const Record &kept) { return kept.subject == subject; });
     if (m_records.size() < MostRecords)
         m_records.append({subject, record});
