@@ -7,6 +7,8 @@
 #include "LapStatistics.h"
 #include "Numbers.h"
 #include "SectionStatistics.h"
+#include "SettingsSection.h"
+#include "ShownCars.h"
 #include "ShownTimes.h"
 #include "TimeText.h"
 
@@ -110,7 +112,14 @@ void TF1::FormCreate()
 void TF1::LoadSettings(const SettingsFile &settings)
 {
     RankingWindow::LoadSettings(settings);
+    if (mnuVsCar.isChecked() && CompareCar.isEmpty()) // older files don't tell it
+        mnuVsOptimal.setChecked(true);
     chooseBests();
+}
+
+void TF1::keepOptions(const SettingsSection &section)
+{
+    section.keep(u"CompareCar"_qs, CompareCar);
 }
 
 /// The session's bests follow the option, also when it was checked before the start.
@@ -124,10 +133,7 @@ void TF1::chooseBests()
 void TF1::toggleMenuItem(const MenuItem &sender)
 {
     if (&sender == &mnuVsCar)
-        CompareCar = dialogs()
-                         .inputBox(u"Compare vs Specific Car"_qs, u"Enter Car to compare with"_qs,
-                                   CompareCar.isEmpty() ? TeamCarRecord().Number : CompareCar)
-                         .trimmed();
+        askForCompareCar();
     const bool averages = &sender == &mnuAverageTimes && sender.isChecked();
     if (averages)
         askForAverageCount();
@@ -136,6 +142,20 @@ void TF1::toggleMenuItem(const MenuItem &sender)
         mnuAverageTimes.setChecked(false);
     if (averages)
         mnuBestRollingLap.setChecked(false);
+}
+
+/// Also while the comparison is on: for another car.
+void TF1::askForCompareCar()
+{
+    const QString answer =
+        dialogs()
+            .inputBox(u"Compare vs Specific Car"_qs, u"Enter Car to compare with"_qs,
+                      CompareCar.isEmpty() ? TeamCarRecord().Number : CompareCar)
+            .trimmed();
+    if (!shownCar(answer))
+        dialogs().refuse(u"Could not find Car "_qs + answer);
+    CompareCar = answer;
+    mnuVsCar.setChecked(true);
 }
 
 void TF1::askForAverageCount()

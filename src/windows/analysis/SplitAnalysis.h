@@ -22,6 +22,7 @@ public:
     void LoadSettings(const SettingsFile &settings) override;
 
 protected:
+    void keepOptions(const SettingsSection &section) override;
     QString note() const override { return missingLinesNote(); }
     void toggleMenuItem(const MenuItem &sender) override;
     void updateItems() override;
@@ -43,6 +44,7 @@ private:
     bool showsSection(const TSectionData &section) const;
     void addLapColumns(std::vector<AnalysisColumn> &columns) const;
     void addSectionColumns(std::vector<AnalysisColumn> &columns, int section) const;
+    void askForCompareCar();
     void askForAverageCount();
     double averageCount() const;
 };

@@ -139,6 +139,31 @@ TEST_F(Rankings, splitsCompareInSecondsPercentAndSpeed)
     EXPECT_EQ(csv(splits).texts(u"Delta %"_qs), u"0.00|-0.50"_qs);
 }
 
+TEST_F(Rankings, aChosenCarIsTheReferenceForLapAndSections)
+{
+    drive(u"7"_qs, {40'000, 60'000, 1000});
+    drive(u"12"_qs, {40'500, 60'000, 1000});
+    drive(u"33"_qs, {41'000, 60'000, 1000});
+    TF1 &splits = open<TF1>();
+    const auto deltas = [this](TF1 &window) {
+        return csv(window).texts(u"Delta"_qs) + u' ' + csv(window).texts(u"S1"_qs, 1);
+    };
+    const QString vs33 = u"-1.000|-0.500|0.000 -1.000|-0.500|0.000"_qs;
+    answer(splits.mnuVsCar, u"12"_qs);
+    answer(splits.mnuVsCar, u"33"_qs);
+    EXPECT_EQ(deltas(splits), vs33);
+    answer(splits.mnuVsCar, u"99"_qs);
+    EXPECT_EQ(user.asked.last(), u"Could not find Car 99"_qs);
+    EXPECT_EQ(deltas(splits), vs33);
+
+    SettingsFile settings(DataFolder + u"layout.ini"_qs);
+    splits.SaveSettings(settings);
+    TF1 &next = open<TF1>();
+    next.LoadSettings(settings);
+    next.mnuShowByDrivers.click();
+    EXPECT_EQ(deltas(next), vs33);
+}
+
 TEST_F(Rankings, whatHasNoTimeRanksLastAndIsNoReference)
 {
     SessionRecord.TimeUnitFactor = 10;

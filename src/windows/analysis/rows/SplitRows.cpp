@@ -106,18 +106,25 @@ void compareCars(AnalysisTable &table, const Participants &who, const SplitOptio
         compareWith(table, sectionValues(reference));
 }
 
+/// Without a row of the chosen car there is nothing to compare with: it may be of another class.
 void compareRows(AnalysisTable &table, const SplitOptions &options)
 {
+    using enum SplitOptions::Reference;
     for (AnalysisRow &row : table.rows)
         row.lapTime = theoreticalLap(row);
     table.rankLaps();
+    const AnalysisRow none{.sections = std::vector<SectionValue>(table.sectionReferences.size())};
     const AnalysisRow *other = nullptr;
-    if (options.reference == SplitOptions::Reference::Leader && table.lapReference > 0)
+    if (options.reference == Leader && table.lapReference > 0) {
         other = &*std::ranges::find(table.rows, 1, &AnalysisRow::rank);
-    else if (options.reference == SplitOptions::Reference::Car)
+    } else if (options.reference == Car && shownCar(options.compareCar)) {
         other = table.rowOf(options.compareCar);
-    if (other)
-        compareWith(table, other->sections);
+        other = other ? other : &none;
+    }
+    if (!other)
+        return;
+    table.lapReference = other->lapTime;
+    compareWith(table, other->sections);
 }
 
 } // namespace
