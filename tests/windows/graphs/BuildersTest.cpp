@@ -87,6 +87,7 @@ TEST_F(Builders, ASeriesHasTheLookOfItsCar)
     CompetitorList[2].Status = CarStatus::InPits;
     car(u"5"_qs, {}).TransponderID = 14;
     EXPECT_EQ(build().series[2].color, Yellow) << "the third comes back";
+    EXPECT_NE(series[0].shape, series[1].shape) << "after a refresh, too";
     EXPECT_EQ(series[3].color, 15) << "no colour is left for all";
 }
 

@@ -185,7 +185,6 @@ ChartRefreshContext::ChartRefreshContext(Chart &chart, const GraphOptions &optio
       cars(carsToChart(options)),
       m_unitsPerSecond(unitsPerSecond(session)),
       m_leavesOutTow(options.excludeTow && std::ranges::any_of(DisplayCompetitors(), hasKnownGap)),
-      m_formerSeries(int(chart.series.size())),
       m_colors(distinctColors(cars, carsToTellApart(cars, options.cars)))
 {
     lineGaps.beginRefresh(std::move(chart.series));
@@ -213,7 +212,7 @@ ChartSeries &ChartRefreshContext::addLine(const TCompetitorInfo &car, const QStr
     const bool hasPicture = options.numberImages && car.Picture;
     const int width =
         options.GraphLineWidth * (title.contains(u'-') && !title.contains(u"-Lap") ? 2 : 1);
-    const int count = std::max(m_formerSeries, int(chart.series.size()) + 1);
+    const int count = int(chart.series.size()) + 1;
     return chart.series.emplace_back(ChartSeries{
         .title = title,
         .owner = car.Number,

@@ -85,6 +85,5 @@ private:
 
     double m_unitsPerSecond;
     bool m_leavesOutTow;
-    int m_formerSeries;
     CarColors m_colors;
 };
