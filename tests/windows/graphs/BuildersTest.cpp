@@ -122,7 +122,7 @@ TEST_F(Builders, LapTimes)
 
 TEST_F(Builders, RacingLapsScaleTheAxisOfLapTimes)
 {
-    car(u"7"_qs, u"90 92 200Y 91 93 130P 140 91"_qs);
+    car(u"7"_qs, u"99 92 200Y 91 93 130P 140 90"_qs); // from a standing start
     const auto scale = [this] { return build().verticalRange(false, chart.bottomRange()); };
     EXPECT_EQ(scale(), (AxisRange{90, 93}));
     options.includeOutOfRange = true;

@@ -71,14 +71,21 @@ bool isInterrupted(const TLapTimes &lap)
     return isPitLap(lap) || isFlag(lap.TrackStatus.text(), u"YR");
 }
 
+/// The field accelerates, and bunches up in the first corners.
+bool isSlowedByStart(const Car &car, int number)
+{
+    const TLapTimes *second = number == 1 ? lapOf(car, 2) : nullptr;
+    return second && HasTime(second->LapTime) && second->LapTime < car.LapList[1].LapTime;
+}
+
 /// One lap behind the safety car would press all others into the lowest part of the chart. So would
-/// the way out of the pits before a practice.
+/// the start, and the way out of the pits before a practice.
 bool isUnusual(const ChartRefreshContext &context, const Car &car, int number)
 {
     const bool isWayOut = !context.isRace() && isOutLap(car.LapList, number);
     return !context.options.includeOutOfRange
-        && (isInterrupted(car.LapList[number]) || isInterrupted(car.LapList[number - 1])
-            || isWayOut);
+        && (isInterrupted(car.LapList[number]) || isInterrupted(car.LapList[number - 1]) || isWayOut
+            || isSlowedByStart(car, number));
 }
 
 /// Laps in the order of their values have no such gaps.
