@@ -191,6 +191,28 @@ TEST_F(PitWindowsTest, theAxisFitsTheRaceAndThePicture)
     EXPECT_EQ(lapAxis(false, false), (LapAxis{35, 99}));
 }
 
+TEST_F(PitWindowsTest, theCarInItsWindowDoesNotHideTheLastLap)
+{
+    TStringGrid rows;
+    rows.setRowCount(2);
+    PitWindowsChart chart(rows);
+    chart.resize(400, 100);
+    const LapAxis axis{1, 39};
+    const auto picture = [&](std::vector<StopWindow> windows) {
+        CarBars car{.number = u"7"_qs, .background = White, .windows = std::move(windows)};
+        car.lap = 22;
+        chart.show({.axis = axis}, {car});
+        return chart.grab().toImage();
+    };
+    const QImage without = picture({}), with = picture({{20, 22}});
+    std::vector<int> changed; // columns right of the car's middle
+    for (int x = axis.x(22, 400); x < 400; ++x)
+        if (with.copy(x, 0, 1, 100) != without.copy(x, 0, 1, 100))
+            changed.push_back(x);
+    ASSERT_FALSE(changed.empty());
+    EXPECT_GT(changed.back() - changed.front(), rows.textWidth(u"22"_qs) - 4);
+}
+
 TEST_F(PitWindowsTest, theMonitorCountsDownTheRequiredStop)
 {
     comeIn(addRunner(u"7"_qs, 50), 4'000'000);

@@ -124,7 +124,10 @@ private:
 
         const QString length = u" <-%1-> "_qs.arg(stint.laps);
         const int disc = discWidth(row, car.number) / 2;
-        const int left = bar.right() - disc - m_font.width(length);
+        int end = bar.right() - disc;
+        if (!stint.endsInStop && !car.windows.empty())
+            end = std::min(end, x(car.windows.front().first));
+        const int left = end - m_font.width(length);
         if (m_look.stintLengths && left > bar.left() + disc)
             write(length, left, row, textOn(color));
     }
@@ -137,6 +140,8 @@ private:
         if (!isInView(left, right))
             return;
         drawBox({QPoint(left, row.top() + 1), QPoint(right, row.bottom() - 1)}, car.windowColor);
+        if (&window == &car.windows.front() && writeBesideDisc(car, left, right, row))
+            return;
         const int labels = m_font.width(first + last) + 8;
         if (labels < right - left) {
             write(first, left + 3, row, textOn(car.windowColor));
@@ -153,6 +158,32 @@ private:
             write(last, right + 3, row, textOn(car.background));
         else if (right - left > m_font.width(last) + 4)
             write(last, right - 2 - m_font.width(last), row, textOn(car.windowColor));
+    }
+
+    /// The disc of a car that is near its next window, or in it, would hide the numbers: they stand
+    /// right of it, the first one until it is reached. False when there is no need or no room.
+    bool writeBesideDisc(const CarBars &car, int left, int right, const QRect &row)
+    {
+        const StopWindow &window = car.windows.front();
+        const QString first = QString::number(window.first), last = QString::number(window.last);
+        const int middle = x(car.lap), disc = discWidth(row, car.number) / 2 + 3;
+        if (middle + disc < left - m_font.width(first)
+            || middle - disc > right + m_font.width(last))
+            return false;
+        const bool isAhead = car.lap < window.first && window.first < window.last;
+        const int end = car.windows.size() > 1 ? x(car.windows[1].first) : m_size.width();
+        for (const QString &text : {isAhead ? first + u'-' + last : last, last}) {
+            const int inBar = right - 2 - m_font.width(text);
+            const int behind = std::max(right + 3, middle + disc);
+            if (inBar > std::max(left, middle + disc))
+                write(text, inBar, row, textOn(car.windowColor));
+            else if (behind + m_font.width(text) <= end)
+                write(text, behind, row, textOn(car.background));
+            else
+                continue;
+            return true;
+        }
+        return false;
     }
 
     int discHeight(const QRect &row) const { return std::min(row.height(), m_font.height() + 6); }
