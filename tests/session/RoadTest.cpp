@@ -50,6 +50,16 @@ TEST_F(Road, gapsAreMeasuredAtTheLinesAndChangeAsTheCarsDrive)
     EXPECT_EQ(roadGapAtLine(slow, car), 18'000);
 }
 
+TEST_F(Road, aLineWhereTheCarAheadWasNotSeenTellsOfNoLapBetweenThem)
+{
+    TCompetitorInfo &car = start(u"1"_qs, 1'000, 2), &next = start(u"2"_qs, 6'000, 2);
+    cross(next, u"T1"_qs, 216'000);
+    cross(car, u"T2"_qs, 241'000);
+    setNow(241);
+    EXPECT_EQ(gap(next, car), 5'000);
+    EXPECT_EQ(gap(car, next), 85'000);
+}
+
 TEST_F(Road, whoComesOutOfThePitsIsAtOnceWhereItIs)
 {
     TCompetitorInfo &car = start(u"1"_qs, 1'000, 2), &next = start(u"2"_qs, 6'000, 2);

@@ -64,12 +64,17 @@ public:
     Place newest() const { return m_passages.begin(); }
     Place end() const { return m_passages.end(); }
 
-    /// The newest passage of the line from there back to the stop before it.
+    /// The passage of the line within a lap back from there, and behind the stop before. Not all
+    /// are seen: one of the lap before is no answer.
     Place find(int line, Place from) const
     {
-        while (from != end() && from->line != line)
-            from = from->line == InPitLane ? end() : from + 1;
-        return from;
+        for (Place place = from; place != end(); ++place) {
+            if (place->line == line)
+                return place;
+            if (place->line == InPitLane || (place != from && place->line == from->line))
+                break;
+        }
+        return end();
     }
     /// The line that came behind this one, -1 = not known.
     int lineBehind(int line) const
@@ -185,8 +190,8 @@ std::optional<qint64> gapBetween(const TCompetitorInfo &car, const TCompetitorIn
     Way::Place passed = its->find(seen.line, its->newest());
     if (passed == its->newest() && passed->isLaterThan(seen))
         passed = its->find(seen.line, passed + 1); // it follows: a lap before it was ahead
-    if (passed == its->end()) { // it has stopped since: the car comes to where that one was seen
-        const Way::Place last = its->newest();
+    if (passed == its->end()) { // it has stopped since, or nobody saw it there
+        const Way::Place last = its->newest(); // where the car comes to
         const qint64 time = usualTime(*own, *its, last->line);
         return time > 0 ? std::optional(std::max(now, seen.time + time) - std::min(now, last->time))
                         : std::nullopt;
