@@ -198,7 +198,7 @@ TEST_F(RunningOrders, progressRanksLapLineAndTime)
         TCompetitorInfo &car = addCar(number, group);
         car.CurrentLap = lap;
         car.Location.LastTimeLineIndex = line;
-        car.LastLineTime = lineTime;
+        car.Location.LastCrossingTime = qint32(lineTime);
     };
     add(u"1"_qs, u"GTD"_qs, 4, 2, 400'000);
     add(u"2"_qs, u"GTP"_qs, 5, 1, 450'000);
@@ -259,7 +259,7 @@ TEST_F(RunningOrders, theGridHoldsInLapOneWhereOnlyPassingsAreTold)
         car.Position = position;
         car.CurrentLap = 1;
         car.Location.LastTimeLineIndex = 0;
-        car.LastLineTime = crossed;
+        car.Location.LastCrossingTime = crossed;
     }
     SortByTrackProgress();
     EXPECT_EQ(numbers(TrackProgressOrder), u"1 2"_qs);
@@ -309,6 +309,18 @@ TEST_F(RoadOrder, startsAtTheRoadLeaderAndEndsInThePitLane)
     EXPECT_EQ(numbers(TrackPositionOrder), u"1 2 4 3 5 6"_qs);
     EXPECT_EQ(CompetitorList[2].TrackPosition, 4);
     EXPECT_EQ(TrackPositionOrder[4].Lap, 4);
+}
+
+TEST_F(RoadOrder, whoseLapIsToldWithoutItsCrossingIsAtTheControlLine)
+{
+    TCompetitorInfo &car = CompetitorList[2];
+    car.CurrentLap = 5;
+    car.Laps = 4;
+    car.ElapsedTime = 456'000;
+    UpdateTrackAndPitOrders();
+    EXPECT_EQ(numbers(TrackPositionOrder), u"1 2 4 3"_qs);
+    SortByTrackProgress();
+    EXPECT_EQ(numbers(TrackProgressOrder), u"1 2 3 4"_qs);
 }
 
 TEST_F(RoadOrder, withoutARoadLeaderIsTheOrderOnTrack)

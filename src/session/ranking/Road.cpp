@@ -3,6 +3,7 @@
 #include "Derived.h"
 #include "DisplayView.h"
 #include "InsertionOrder.h"
+#include "Laps.h"
 #include "ModelSettings.h"
 #include "Moments.h"
 #include "PitLane.h"
@@ -18,6 +19,31 @@ constexpr int LapsBack = 4; ///< so far back a car shows how fast it is
 constexpr qint64 Now = std::numeric_limits<qint64>::max();
 
 RedFlags reds;
+
+/// A car at a line of the pit lane has passed the line before it on the track when it would have
+/// there. At any other line it is what it says.
+TrackPassage onTrack(const TCompetitorInfo &car, int line, qint64 time)
+{
+    if (!isPitLine(line))
+        return {line, time};
+    const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
+    int before = std::max(0, TrackRecord.ControlLineIndex);
+    if (line == PitInLineIndex && lines[line].Distance <= 0) { // nobody has told where that is
+        TrackPassage latest{before, 0};
+        for (int index = 0; index < lines.size(); ++index)
+            if (const TCrossingInfo *crossing = crossingOfLap(car, car.CurrentLap, index);
+                crossing && !isPitLine(index) && crossing->ElapsedTime > latest.time)
+                latest = {index, crossing->ElapsedTime};
+        return latest.time > 0 ? latest : TrackPassage{before, time};
+    }
+    for (int index = 0; index < lines.size(); ++index)
+        if (!isPitLine(index) && lines[index].Distance > lines[before].Distance
+            && lines[index].Distance <= lines[line].Distance)
+            before = index;
+    const double metres = lines[line].Distance - lines[before].Distance;
+    const bool isKnown = metres > 0 && lapMetres() > 0 && HasTime(car.BestLapTime);
+    return {before, time - (isKnown ? qint64(metres / lapMetres() * double(car.BestLapTime)) : 0)};
+}
 
 /// Where a car was in its latest laps.
 class Way
@@ -273,25 +299,10 @@ Rejoin placeAfterStop(const TCompetitorInfo &car, qint64 lost,
     return place;
 }
 
-TrackPassage onTrack(const TCompetitorInfo &car, int line, qint64 time)
+TrackPassage lastSeen(const TCompetitorInfo &car)
 {
-    if (!isPitLine(line))
-        return {line, time};
-    const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
-    int before = std::max(0, TrackRecord.ControlLineIndex);
-    if (line == PitInLineIndex && lines[line].Distance <= 0) { // nobody has told where that is
-        TrackPassage latest{before, 0};
-        for (int index = 0; index < lines.size(); ++index)
-            if (const TCrossingInfo *crossing = crossingOfLap(car, car.CurrentLap, index);
-                crossing && !isPitLine(index) && crossing->ElapsedTime > latest.time)
-                latest = {index, crossing->ElapsedTime};
-        return latest.time > 0 ? latest : TrackPassage{before, time};
-    }
-    for (int index = 0; index < lines.size(); ++index)
-        if (!isPitLine(index) && lines[index].Distance > lines[before].Distance
-            && lines[index].Distance <= lines[line].Distance)
-            before = index;
-    const double metres = lines[line].Distance - lines[before].Distance;
-    const bool isKnown = metres > 0 && lapMetres() > 0 && HasTime(car.BestLapTime);
-    return {before, time - (isKnown ? qint64(metres / lapMetres() * double(car.BestLapTime)) : 0)};
+    const qint64 lap = car.Laps > 0 ? endOfLatestLap(car) : 0;
+    if (lap > car.Location.LastCrossingTime)
+        return {std::max(0, TrackRecord.ControlLineIndex), lap};
+    return onTrack(car, car.Location.LastTimeLineIndex, car.Location.LastCrossingTime);
 }

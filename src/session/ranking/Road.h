@@ -28,14 +28,15 @@ struct Rejoin
 Rejoin placeAfterStop(const TCompetitorInfo &car, qint64 lost,
                       std::span<const TCompetitorInfo *const> others);
 
-/// A car at a line of the pit lane has passed the line before it on the track when it would have
-/// there. At any other line it is what it says.
 struct TrackPassage
 {
     int line;
     qint64 time;
 };
-TrackPassage onTrack(const TCompetitorInfo &car, int line, qint64 time);
+/// Where the car was seen last, for all orders on the road: at the control line when its latest lap
+/// was told without that crossing. In the pit lane it is at the line before it on the track, which
+/// it has passed when it would have there.
+TrackPassage lastSeen(const TCompetitorInfo &car);
 
 /// For Derived::Ways: collects where the cars were in their latest laps.
 void CollectWays();

@@ -154,8 +154,7 @@ void UpdateTrackAndPitOrders()
             continue;
         if (isOnTrack(car)) {
             leadLap = std::max(leadLap, car.CurrentLap);
-            const auto [line, time] =
-                onTrack(car, car.Location.LastTimeLineIndex, car.Location.LastCrossingTime);
+            const auto [line, time] = lastSeen(car);
             onRoad.push_back({index, line, qint32(time), car.Position});
         } else if (isInPits(car) && !isSensor(car.Number)) {
             place(inPit,

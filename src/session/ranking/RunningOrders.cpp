@@ -293,8 +293,7 @@ bool IsOverdue(const TCompetitorInfo &Car)
     if (isFlag(session.TrackStatus, u"R"))
         return false;
     const qint64 now = roundToInt(session.ElapsedSeconds * unitsPerSecond(session));
-    const qint64 seen = std::max<qint64>(
-        {Car.ElapsedTime, Car.Location.LastCrossingTime, endOfLastPeriod(u"R", now)});
+    const qint64 seen = std::max(lastSeen(Car).time, endOfLastPeriod(u"R", now));
     const int laps = isFlag(session.TrackStatus, u"Y") ? 3 : 2;
     return Car.LastLapTime > 0 && now - seen > laps * Car.LastLapTime;
 }
@@ -366,8 +365,7 @@ void SortByTrackProgress()
         qint32 lap = car.Laps > 0 ? std::max(car.CurrentLap, car.Laps + 1) : car.CurrentLap;
         if (lap == 1 && car.Location.LastCrossingDateTime <= 0)
             lap = 0; // only passings of the control line are told: the grid holds for the lap
-        const auto [line, lineTime] =
-            onTrack(car, car.Location.LastTimeLineIndex, car.LastLineTime);
+        const auto [line, lineTime] = lastSeen(car);
         Car entry{index, lap, line, lineTime, car.TOD, car.TrackProgressKey, car.Position};
         if (hasFinished(car)) { // the way home wins no place
             entry.lap = car.Laps + 1;

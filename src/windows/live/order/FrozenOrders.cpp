@@ -22,8 +22,7 @@ TRunningOrderDetail carRow(const TCompetitorInfo &car)
 QString furthestCar()
 {
     const auto progress = [](const TCompetitorInfo &car) {
-        const auto [line, time] =
-            onTrack(car, car.Location.LastTimeLineIndex, car.Location.LastCrossingTime);
+        const auto [line, time] = lastSeen(car);
         return std::tuple(car.Laps, line, -time);
     };
     const TCompetitorInfo *furthest = nullptr;
