@@ -16,6 +16,7 @@ protected:
         ResetModel();
         SessionRecord.TimeUnitFactor = 1;
         SessionRecord.TrackStatus = u"G"_qs;
+        SessionRecord.RunType = u"R"_qs;
     }
 };
 
@@ -81,6 +82,7 @@ TEST_F(DisplayView, lapsToGo)
         int position;
         double finish; // of the leader
         int expected;
+        const char16_t *run = u"R";
     };
     // After 10 laps and 1000 s; the last lap took 130 s where there is no green one.
     const Case cases[] = {
@@ -99,9 +101,12 @@ TEST_F(DisplayView, lapsToGo)
         {"behind the leader: until his finish", 0, 30, 0, u"G", 100, 95, 0, 2, 2000, 11},
         {"behind the leader, who has begun another lap", 0, 20, 31, u"G", 100, 95, 0, 2, 3100, 21},
         {"behind the leader without a pace", 0, 30, 0, u"G", 0, 95, 0, 2, 2000, 30},
+        {"by time, behind the leader", 1990, 0, 0, u"G", 100, 95, 0, 2, 2080, 11},
+        {"behind the one with the best lap", 1990, 99999, 0, u"G", 100, 95, 0, 2, 2080, 10, u"P"},
     };
     for (const Case &test : cases) {
         SetUp();
+        SessionRecord.RunType = QString::fromUtf16(test.run);
         SessionRecord.TimeLimitSeconds = test.limit;
         SessionRecord.LapsToGo = test.feedLaps;
         SessionRecord.RaceLaps = test.distance;

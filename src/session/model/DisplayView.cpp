@@ -109,14 +109,18 @@ bool hasCrossedAfterLeader(const TCompetitorInfo &car)
 }
 
 /// A car behind the leader runs until the leader's finish. Until it crosses the line behind him, it
-/// has a lap more to go than he.
+/// has a lap more to go than he. Outside races nobody waits for the first one.
 void projectToFinish(TCompetitorInfo &car, const TSessionInfo &session, qint64 elapsed)
 {
+    if (!isRace(session))
+        return;
     const qint32 custom = customLapTime(car);
     const qint32 lapTime = custom > 0 ? custom : car.RollingAverageTime;
-    if (lapTime > 0 && session.LapsToGo > 0 && session.LeaderFinishSeconds > 0)
+    // In a race by time some feeds tell 0 where they know of no number.
+    const int ofLeader = session.LapsToGo > 0 || !isTimed(session) ? session.LapsToGo : NoLapsToGo;
+    if (lapTime > 0 && ofLeader > 0 && session.LeaderFinishSeconds > 0)
         car.ProjectedLapsToGo =
-            std::min(session.LapsToGo + (hasCrossedAfterLeader(car) ? 0 : 1),
+            std::min(ofLeader + (hasCrossedAfterLeader(car) ? 0 : 1),
                      withinDistance(lapsUntil(session.LeaderFinishSeconds, elapsed, lapTime), car));
 }
 
