@@ -64,6 +64,10 @@ TEST_F(DisplayView, averagesTheLatestGreenLaps)
     UpdateDisplaySnapshot(car);
     EXPECT_EQ(car.RollingAverageTime, 92 * Second) << "stopped by a red flag";
 
+    FlagPeriods[1].TrackStatus = u"Y"_qs;
+    UpdateDisplaySnapshot(car);
+    EXPECT_EQ(car.RollingAverageTime, 92 * Second) << "a caution came and went";
+
     car.Laps = 2;
     car.LapList[1].LapTime = 200 * Second; // out of the pits
     UpdateDisplaySnapshot(car);

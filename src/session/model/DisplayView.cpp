@@ -37,7 +37,7 @@ qint32 rollingAverage(const TCompetitorInfo &car)
     for (int lap = std::min(car.Laps, laps.size() - 1); lap > 1 && count < GreenAverageLaps;
          --lap) {
         if (!HasTime(laps[lap].LapTime) || isPitLap(laps[lap]) || isOutLap(laps, lap)
-            || !isGreenLap(laps, lap) || !wasSeenBeginning(laps[lap]))
+            || !isGreenLap(laps, lap) || hadCaution(laps[lap]) || !wasSeenBeginning(laps[lap]))
             continue;
         sum += laps[lap].LapTime;
         ++count;

@@ -2,19 +2,28 @@
 
 namespace {
 
-/// A red flag has ended during the lap.
-bool wasStopped(const TLapTimes &lap)
+/// Whether such a flag period has begun during the lap.
+template <class Fits>
+bool hasBegunIn(const TLapTimes &lap, Fits fits)
 {
     const auto isBefore = [&lap](const TFlagInfo &period) {
         return period.StartTime <= lap.ElapsedTime;
     };
     const auto end = std::partition_point(FlagPeriods.begin(), FlagPeriods.end(), isBefore);
     const qint64 start = lap.ElapsedTime - lap.LapTime;
-    for (int next = int(end - FlagPeriods.begin()) - 1;
-         next > 0 && FlagPeriods[next].StartTime > start; --next)
-        if (isFlag(FlagPeriods[next - 1].TrackStatus, u"R"))
+    for (int period = int(end - FlagPeriods.begin()) - 1;
+         period >= 0 && FlagPeriods[period].StartTime > start; --period)
+        if (fits(period))
             return true;
     return false;
+}
+
+/// A red flag has ended during the lap.
+bool wasStopped(const TLapTimes &lap)
+{
+    return hasBegunIn(lap, [](int period) {
+        return period > 0 && isFlag(FlagPeriods[period - 1].TrackStatus, u"R");
+    });
 }
 
 } // namespace
@@ -27,4 +36,10 @@ bool isGreenLap(const TLapTimesArray &laps, int number)
         return false;
     const QString &before = number > 0 ? laps[number - 1].TrackStatus.text() : QString();
     return (before.isEmpty() || isFlag(before, u"GWU")) && !wasStopped(lap);
+}
+
+bool hadCaution(const TLapTimes &lap)
+{
+    return hasBegunIn(lap,
+                      [](int period) { return isFlag(FlagPeriods[period].TrackStatus, u"Y"); });
 }

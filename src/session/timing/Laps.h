@@ -44,6 +44,9 @@ inline qint64 endOfLatestLap(const TCompetitorInfo &car)
 /// nor one that a red flag stopped. What came before the start, or was never received, is no
 /// caution.
 bool isGreenLap(const TLapTimesArray &laps, int number);
+/// A caution has begun during the lap. Where it has ended there, too, the lap is a green one that
+/// tells nothing of the car's pace.
+bool hadCaution(const TLapTimes &lap);
 
 /// How a lap was struck: TLapTimes::Struck. It keeps its time, and stays out of the bests.
 enum class Strike : quint8 {
