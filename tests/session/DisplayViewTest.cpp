@@ -68,6 +68,15 @@ TEST_F(DisplayView, averagesTheLatestGreenLaps)
     UpdateDisplaySnapshot(car);
     EXPECT_EQ(car.RollingAverageTime, 92 * Second) << "a caution came and went";
 
+    FlagPeriods = {};
+    car.LapList[9].LapTime = 130 * Second; // as with a stop that the server doesn't tell
+    car.LapList[10].LapTime = 94 * Second;
+    UpdateDisplaySnapshot(car);
+    EXPECT_EQ(car.RollingAverageTime, 93 * Second);
+    car.LapList[10].LapTime = 129 * Second; // it rains
+    UpdateDisplaySnapshot(car);
+    EXPECT_EQ(car.RollingAverageTime, 117 * Second);
+
     car.Laps = 2;
     car.LapList[1].LapTime = 200 * Second; // out of the pits
     UpdateDisplaySnapshot(car);

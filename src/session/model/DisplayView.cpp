@@ -28,16 +28,28 @@ bool wasSeenBeginning(const TLapTimes &lap)
         || std::ranges::none_of(lap.Crossings, [](const auto &it) { return it.ElapsedTime > 0; });
 }
 
+/// Far slower than the laps beside it, as with a stop that nobody has told. Rain slows more than
+/// one.
+bool standsOut(const TLapTimesArray &laps, int number, int last)
+{
+    const auto isFarSlowerThan = [&](const TLapTimes &other) {
+        return HasTime(other.LapTime) && laps[number].LapTime * 10 > other.LapTime * 11;
+    };
+    return isFarSlowerThan(laps[number - 1])
+        && (number == last || isFarSlowerThan(laps[number + 1]));
+}
+
 /// The mean of the latest laps that ran under green from one line to the other, 0 = none.
 qint32 rollingAverage(const TCompetitorInfo &car)
 {
     const TLapTimesArray &laps = car.LapList;
+    const int last = std::min(car.Laps, laps.size() - 1);
     qint64 sum = 0;
     int count = 0;
-    for (int lap = std::min(car.Laps, laps.size() - 1); lap > 1 && count < GreenAverageLaps;
-         --lap) {
+    for (int lap = last; lap > 1 && count < GreenAverageLaps; --lap) {
         if (!HasTime(laps[lap].LapTime) || isPitLap(laps[lap]) || isOutLap(laps, lap)
-            || !isGreenLap(laps, lap) || hadCaution(laps[lap]) || !wasSeenBeginning(laps[lap]))
+            || !isGreenLap(laps, lap) || hadCaution(laps[lap]) || standsOut(laps, lap, last)
+            || !wasSeenBeginning(laps[lap]))
             continue;
         sum += laps[lap].LapTime;
         ++count;
