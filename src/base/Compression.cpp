@@ -13,6 +13,9 @@ namespace {
 
 constexpr int BlockSize = 1024 * 1024;
 constexpr int WindowSize = 32 * 1024; ///< how far back a zlib stream refers
+/// Somebody always waits for a snapshot. The best level takes ten times as long for a twentieth
+/// fewer bytes.
+constexpr int Level = Z_DEFAULT_COMPRESSION;
 
 struct Block
 {
@@ -22,10 +25,10 @@ struct Block
 };
 
 /// Compresses a block of a longer stream, which may refer to the block before it.
-Block compressed(const QByteArray &source, const QByteArray &before, int level)
+Block compressed(const QByteArray &source, const QByteArray &before)
 {
     z_stream stream{};
-    if (deflateInit2(&stream, level, Z_DEFLATED, -MAX_WBITS, MAX_MEM_LEVEL, Z_DEFAULT_STRATEGY)
+    if (deflateInit2(&stream, Level, Z_DEFLATED, -MAX_WBITS, MAX_MEM_LEVEL, Z_DEFAULT_STRATEGY)
         != Z_OK)
         throw std::bad_alloc();
     const QByteArray window = before.right(WindowSize);
@@ -46,16 +49,14 @@ Block compressed(const QByteArray &source, const QByteArray &before, int level)
 
 } // namespace
 
-bool CompressStream(QIODevice &source, QIODevice &target, Compression effort)
+bool CompressStream(QIODevice &source, QIODevice &target)
 {
     if (!source.isSequential() && !source.seek(0))
         return false;
     const auto write = [&target](const QByteArray &bytes) {
         return target.write(bytes) == bytes.size();
     };
-    const bool isBest = effort == Compression::Best;
-    const int level = isBest ? Z_BEST_COMPRESSION : Z_DEFAULT_COMPRESSION;
-    if (!write(isBest ? "\x78\xDA" : "\x78\x9C")) // a zlib stream of that level
+    if (!write("\x78\x9C")) // a zlib stream of that level
         return false;
 
     // Two cores stay for the windows and the feed.
@@ -72,7 +73,7 @@ bool CompressStream(QIODevice &source, QIODevice &target, Compression effort)
             bytes.truncate(size);
             more = size > 0;
             if (more)
-                blocks.push_back(std::async(std::launch::async, compressed, bytes, before, level));
+                blocks.push_back(std::async(std::launch::async, compressed, bytes, before));
             before = bytes;
         }
         if (blocks.empty())

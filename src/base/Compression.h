@@ -6,12 +6,9 @@
 
 #include <memory>
 
-/// For a snapshot, Quick takes a tenth of the time and gives a twentieth more bytes.
-enum class Compression { Best, Quick };
-
 /// Compresses the whole source into one zlib stream at the target's position. Blocks are
 /// compressed side by side.
-bool CompressStream(QIODevice &source, QIODevice &target, Compression effort = Compression::Best);
+bool CompressStream(QIODevice &source, QIODevice &target);
 
 /// Reads a zlib stream piece by piece, so that a reader can refuse it after the first bytes. What
 /// is damaged or goes beyond the limit ends in an error.

@@ -125,8 +125,7 @@ void Relay::compress(const QString &peers, std::shared_ptr<ByteQueue> bytes)
         [bytes] {
             QBuffer compressed;
             compressed.open(QIODevice::WriteOnly);
-            // The other copy decodes nothing until it has the answer.
-            const bool isWhole = bytes && CompressStream(*bytes, compressed, Compression::Quick);
+            const bool isWhole = bytes && CompressStream(*bytes, compressed);
             return isWhole ? compressed.data() : QByteArray();
         },
         [this, peers](const QByteArray &compressed) {
