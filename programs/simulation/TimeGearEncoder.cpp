@@ -14,8 +14,7 @@ constexpr int Day = 86400000;
 constexpr int InchesPerMile = 63360;
 constexpr int NoLapLimit = 0xFFFF; // laps to go of a run by time
 constexpr int FlagTimesEvery = 60; // seconds
-constexpr int EntriesEvery = 300;
-constexpr int EntriesAgain = 10; // after a run was opened
+constexpr int WeatherEvery = 300;
 
 /// The feed's clock counts as if the track's time were UTC.
 qint64 unixSeconds(const RunRecord &run, qint64 clock)
@@ -23,9 +22,10 @@ qint64 unixSeconds(const RunRecord &run, qint64 clock)
     return QDate(1970, 1, 1).daysTo(run.date) * 86400 + clock / 1000;
 }
 
+/// Until the green flag the track is as cold as after the run.
 QString letter(Flag flag)
 {
-    return QString(QLatin1Char(char(flag)));
+    return QString(QLatin1Char(char(flag == Flag::None ? Flag::Cold : flag)));
 }
 
 QString miles(int inches)
@@ -303,16 +303,14 @@ void TimeGearEncoder::description(QByteArray &out, const RunRecord &run, qint64 
     weather(out, run, clock);
 }
 
-/// The description is sent again soon after the opening and then from time to time, for receivers
-/// that cleared it.
 void TimeGearEncoder::second(QByteArray &out, const RunRecord &run, qint64 clock) const
 {
     heartbeat(out, run, clock);
     if (run.flag() == Flag::Cold)
         return;
     const qint64 seconds = (clock - run.opened) / 1000;
-    if (seconds == EntriesAgain || seconds % EntriesEvery == 0)
-        description(out, run, clock);
+    if (seconds % WeatherEvery == 0)
+        weather(out, run, clock);
     if (run.flag() != Flag::None && seconds % FlagTimesEvery == 0)
         flag(out, run, clock);
     telemetry(out, run, run.cars[size_t(seconds) % run.cars.size()]);

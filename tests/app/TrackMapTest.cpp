@@ -117,8 +117,8 @@ TEST_P(TrackMapTest, theOutlinesTurnBackWhenTheFeedNamesItsOwnControlLinesAgain)
         const TTrackArray track = TrackOutline[0], pit = PitOutline[0];
         ASSERT_TRUE(SetControlLines(u"T5"_qs, chosenPitLine));
         EXPECT_GT(metresFrom(TrackOutline, track), 1000);
-        while (lines() != ofFeed && !source.isOver())
-            drive(1);
+        InputBuffer.append(source.state()); // as after a lost connection
+        drive(1);
         EXPECT_EQ(lines(), ofFeed);
         EXPECT_LT(metresFrom(TrackOutline, track), 5);
         EXPECT_LT(metresFrom(PitOutline, pit), 5);

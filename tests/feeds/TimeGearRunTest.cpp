@@ -3,6 +3,7 @@
 #include "ClearSession.h"
 #include "DateTimes.h"
 #include "Registry.h"
+#include "TrackDistances.h"
 
 class TimeGearRun : public TimeGearTest
 {
@@ -88,6 +89,20 @@ TEST_F(TimeGearRun, mayBeginWithItsHeartbeatAndEntries)
             EXPECT_EQ(CompetitorList[0].Number, u"7"_qs) << next;
             ClearModel();
         }
+    }
+}
+
+/// Before the start and after the end, each description comes once, and the third field isn't the
+/// run's number there.
+TEST_F(TimeGearRun, isDescribedWhileTheTrackIsCold)
+{
+    for (const char *heartbeat : {"$H|N|3|TST1|C|65920080|0|0", "$H|N|3|TST1|C|65920080|61A80|0"}) {
+        feed({"$R|N|3|TST1|Cup|SC|Race|R|65920080", heartbeat,
+              "$T|N|1|TST1|Ring|R|2|2|S01|63360|SF|T2|S02|63360|T2|SF",
+              "$U|N|1|TST1|||2|2|SF*|T|0|T2|T|31680", "$E|N|1|TST1|12|A1|Ann Lee|1|1|GT|"});
+        EXPECT_EQ(CompetitorList.size(), 1) << heartbeat;
+        EXPECT_DOUBLE_EQ(distanceOf(u"T2"_qs), MetresPerMile / 2) << heartbeat;
+        ClearModel();
     }
 }
 

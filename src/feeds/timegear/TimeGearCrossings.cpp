@@ -15,6 +15,7 @@
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
 #include "TimeGearLap.h"
+#include "TimeGearSession.h"
 #include "TimeGearStart.h"
 #include "Track.h"
 
@@ -223,7 +224,7 @@ void TTimeGear::DecodeLineCrossing(const QString &packet)
     record.OTRemain = car.PushToPassCount;
     record.Source = fields.next().toString();
     record.ElapsedTime = readElapsed(fields.next().trimmed(), transponderText == u"-1");
-    record.TrackStatus = fields.next().toString();
+    record.TrackStatus = toldFlag(fields.next(), double(record.ElapsedTime)).toString();
     record.CrossingStatus = fields.next().toString();
     if (record.CrossingStatus.isEmpty())
         record.CrossingStatus = isPitLine(line) ? u"P"_qs : u"T"_qs;

@@ -3,6 +3,7 @@
 #include "FlagSeconds.h"
 #include "Model.h"
 #include "Numbers.h"
+#include "RunIdentity.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
 #include "Stints.h"
@@ -133,6 +134,14 @@ void storePeriod(const TFlagInfo &period, bool isNew)
 }
 
 } // namespace
+
+QStringView toldFlag(QStringView flag, double elapsed)
+{
+    const TSessionInfo &session = SessionRecord;
+    const bool isBeforeStart = isCold(flag) && elapsed <= 0 && session.ElapsedSeconds <= 0
+        && !isFlag(session.TrackStatus, u"GYRWKC") && !hasResults();
+    return isBeforeStart ? QStringView(u"U") : flag;
+}
 
 void changeFlag(const QString &flag)
 {

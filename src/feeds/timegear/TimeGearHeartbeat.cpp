@@ -46,12 +46,13 @@ Heartbeat readHeartbeat(const QString &packet)
     Heartbeat beat;
     beat.run = fields.nextHex(SessionRecord.HeartbeatRun);
     beat.session = fields.next().trimmed().toString();
-    beat.flag = fields.next().trimmed().toString();
+    const QStringView flag = fields.next().trimmed();
     beat.clock = fields.nextHex(0);
     const QStringView elapsed = fields.next().trimmed();
     beat.elapsedText = elapsed.toString();
     if (!elapsed.isEmpty())
         beat.elapsed = toSeconds(hexInteger(elapsed));
+    beat.flag = toldFlag(flag, beat.elapsed.value_or(0)).toString();
     beat.lapsToGo = fields.nextLapCount().value_or(0);
     beat.timeToGo = toSeconds(fields.nextOptionalHex());
     return beat;

@@ -21,6 +21,7 @@
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
 #include "TimeGearLap.h"
+#include "TimeGearSession.h"
 #include "TimeGearStart.h"
 
 #include <array>
@@ -96,7 +97,7 @@ TimeGearLap lapOf(const Fields &fields)
     lap.toAhead = gapOf(fields[TimeToAhead], fields[LapsToAhead]);
     lap.overallBest = optionalHex(fields[OverallBest]);
     lap.status = fields[Status].isEmpty() ? QStringView(CarStatus::Active) : fields[Status];
-    lap.flag = fields[Flag];
+    lap.flag = toldFlag(fields[Flag], lap.elapsed);
     lap.pitStops = lapCount(optionalHex(fields[PitStops])).value_or(0);
     lap.lastPitLap = lapCount(optionalHex(fields[LastPitLap])).value_or(0);
     lap.startPosition = optionalHex(fields[StartPosition]);

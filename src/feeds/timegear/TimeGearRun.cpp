@@ -115,10 +115,14 @@ bool TTimeGear::isOfNextRun(const QString &packet) const
     TimeGearFields fields(packet);
     fields.skip(2);
     const qint32 number = fields.nextHex(0);
-    const bool isOver = isFlag(SessionRecord.TrackStatus, u"KC") || isRunToCome();
-    return SessionRecord.RunNumber > 0
-        && (isOtherCode(fields.next().trimmed().toString())
-            || (isOver && number > 0 && number != SessionRecord.RunNumber));
+    if (SessionRecord.RunNumber == 0)
+        return false;
+    if (isOtherCode(fields.next().trimmed().toString()))
+        return true;
+    if (number <= 0 || number == SessionRecord.RunNumber)
+        return false;
+    // Who joins a run that is over still needs its entries. Not every server has its number there.
+    return isRunToCome() || (isFlag(SessionRecord.TrackStatus, u"KC") && hasResults());
 }
 
 void TTimeGear::keepForNextRun(const QString &packet)

@@ -64,6 +64,7 @@ SeriesHeartbeat readHeartbeat(const TTimeGear &decoder, const QString &packet)
         }
         beat.raceLaps = !texts[19].isEmpty() ? laps(19) : isSet(15) ? laps(15) : std::nullopt;
     }
+    beat.flag = toldFlag(beat.flag, beat.elapsed.value_or(0));
     beat.series = texts[21];
     beat.runType = texts[22];
     beat.status = texts[23];

@@ -3,7 +3,6 @@
 #include "ModelSettings.h"
 #include "Numbers.h"
 #include "Registry.h"
-#include "SessionFlags.h"
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
 #include "Track.h"
@@ -169,8 +168,8 @@ void TTimeGear::DecodeTrackInfo(const QString &packet)
 void TTimeGear::DecodeTimelineDistances(const QString &packet)
 {
     TTrackData &track = TrackRecord;
-    if (isCold(SessionRecord.TrackStatus) || packet == track.TimeLineText
-        || track.TrackInfoText.isEmpty() || track.TrackInfoText == OwnDefinition)
+    if (packet == track.TimeLineText || track.TrackInfoText.isEmpty()
+        || track.TrackInfoText == OwnDefinition)
         return;
 
     TimeGearFields fields(packet);
