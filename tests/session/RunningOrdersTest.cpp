@@ -251,6 +251,22 @@ TEST_F(RunningOrders, progressRanksLapLineAndTime)
     EXPECT_EQ(numbers(TrackProgressOrder), u"4 3 2 1 5 6 7"_qs);
 }
 
+TEST_F(RunningOrders, outsideRacesProgressIsTheBestLapOrABetterProjection)
+{
+    SessionRecord.RunType = u"P"_qs;
+    for (const auto &[number, best, projected] :
+         {std::tuple(u"1"_qs, 3'599'999, 0),
+          {u"2"_qs, 95'000, 0}, // where no lines are told
+          {u"3"_qs, 92'000, 90'000},
+          {u"4"_qs, 89'000, 93'000}}) { // has just driven it
+        TCompetitorInfo &car = addCar(number);
+        car.BestLapTime = best;
+        car.TrackProgressKey = projected;
+    }
+    SortByTrackProgress();
+    EXPECT_EQ(numbers(TrackProgressOrder), u"4 3 2 1"_qs);
+}
+
 TEST_F(RunningOrders, theGridHoldsInLapOneWhereOnlyPassingsAreTold)
 {
     for (const auto &[number, position, crossed] :

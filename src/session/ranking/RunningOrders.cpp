@@ -196,6 +196,15 @@ void sortByTime(TArrayOfScoreboard &order, qint32 TCompetitorInfo::*rank,
         cars[order[position].Index].*rank = position;
 }
 
+/// Outside races: the projection at the last line, or the best lap where that is better. A feed
+/// without lines only tells the latter. 0 = none.
+qint64 projectedBest(const TCompetitorInfo &car)
+{
+    const qint64 best = HasTime(car.BestLapTime) ? car.BestLapTime : 0;
+    const bool isProjected = HasTime(car.TrackProgressKey);
+    return isProjected && (best == 0 || car.TrackProgressKey < best) ? car.TrackProgressKey : best;
+}
+
 } // namespace
 
 QString SessionTimeText(qint64 Time, int Decimals, bool Compact)
@@ -334,7 +343,7 @@ void SortByTrackProgress()
         qint32 line;
         qint64 lineTime;
         qint64 timeOfDay;
-        qint32 key; ///< outside races, 0 = none
+        qint64 best; ///< outside races, 0 = none
         qint32 position;
     };
     const auto inRace = [](const Car &car, const Car &prev) {
@@ -346,8 +355,8 @@ void SortByTrackProgress()
             && std::tie(prev.line, car.lineTime, car.timeOfDay)
             < std::tie(car.line, prev.lineTime, prev.timeOfDay);
     };
-    const auto byKey = [](const Car &car, const Car &prev) {
-        return car.key >= 1 && (prev.key == 0 || prev.key > car.key);
+    const auto byBest = [](const Car &car, const Car &prev) {
+        return car.best >= 1 && (prev.best == 0 || prev.best > car.best);
     };
 
     const TSessionInfo &session = ShownSession();
@@ -366,13 +375,13 @@ void SortByTrackProgress()
         if (lap == 1 && car.Location.LastCrossingDateTime <= 0)
             lap = 0; // only passings of the control line are told: the grid holds for the lap
         const auto [line, lineTime] = lastSeen(car);
-        Car entry{index, lap, line, lineTime, car.TOD, car.TrackProgressKey, car.Position};
+        Car entry{index, lap, line, lineTime, car.TOD, projectedBest(car), car.Position};
         if (hasFinished(car)) { // the way home wins no place
             entry.lap = car.Laps + 1;
             entry.line = TrackRecord.ControlLineIndex;
             entry.lineTime = car.ElapsedTime;
         }
-        race ? place(ranked, entry, inRace) : place(ranked, entry, byKey);
+        race ? place(ranked, entry, inRace) : place(ranked, entry, byBest);
     }
     fill(TrackProgressOrder, ranked);
 
