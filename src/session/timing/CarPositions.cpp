@@ -6,6 +6,7 @@
 #include "LapStatistics.h"
 #include "ModelSettings.h"
 #include "PitLane.h"
+#include "Registry.h"
 #include "Road.h"
 #include "SectionTimes.h"
 #include "Track.h"
@@ -110,11 +111,23 @@ Stretch stretchOf(int section)
     return {start, end > start ? end : end + lap};
 }
 
-/// Some car has crossed it lately. Nobody waits at a line that has failed.
+/// On the track nothing but the next line ends it, which may not be that of the section.
+Stretch stretchOf(const TCompetitorInfo &car, int section)
+{
+    const int line = car.Location.LastTimeLineIndex;
+    const double start =
+        TrackRecord.TimeLines.has(line) ? TrackRecord.TimeLines[line].Distance : -1;
+    return isInPits(car) || start < 0 ? stretchOf(section) : Stretch{start, start + lapMetres()};
+}
+
+/// Some car has crossed it lately. On its first lap a car may come to one that nobody has crossed
+/// yet. Nobody waits at a line that has failed, or that the feed doesn't tell.
 bool isWorking(const TTimeLine &line, const TCompetitorInfo &car)
 {
-    return line.LastCrossingElapsed > 0 && line.Distance >= 0
-        && car.Location.LastCrossingTime - qint64(line.LastCrossingElapsed) < timeUnits(300'000);
+    const qint64 crossed = line.LastCrossingElapsed;
+    const bool isSeen = crossed > 0 ? car.Location.LastCrossingTime - crossed < timeUnits(300'000)
+                                    : car.CurrentLap < 2;
+    return isSeen && line.Distance >= 0;
 }
 
 /// A section may hold further lines: those of speed traps, the control line in the pit lane, all
@@ -143,6 +156,47 @@ int sectionOf(const TCompetitorInfo &car)
     const bool hasLeftPit = section == PitSectionIndex && !wasSeenInPitLane(car)
         && TrackRecord.TimeLines.has(car.Location.LastTimeLineIndex);
     return hasLeftPit ? -1 : section;
+}
+
+/// The section that follows for a car that nobody sees at the end of this one, -1 = it is seen
+/// there.
+int nextUnseen(const TCompetitorInfo &car, int section)
+{
+    const PooledText line(TrackRecord.Sections[section].EndLine);
+    const int end = FindOrAddTimeLine(line, false);
+    if (end < 0 || isWorking(TrackRecord.TimeLines[end], car))
+        return -1;
+    const std::vector<int> &behind = SectionsAtLine(line).starts;
+    const auto next = std::ranges::find_if(behind, CountsInLap);
+    return next == behind.end() || *next <= section ? -1 : *next;
+}
+
+/// From the line that the car crossed last to the next one where it is seen, 0 = not known.
+qint64 timeToNextLine(const TLapTimes &lap, const TCompetitorInfo &car)
+{
+    qint64 time = 0;
+    for (int section = car.Location.CurrentSectionIndex; TrackRecord.Sections.has(section);
+         section = nextUnseen(car, section)) {
+        const qint32 part = sectionTime(lap, section);
+        if (part == 0)
+            return 0;
+        time += part;
+    }
+    return time;
+}
+
+/// The one through which the car drives now, when nobody has seen it leave the last.
+int sectionThere(const TCompetitorInfo &car, int section)
+{
+    if (isInPits(car) || !TrackRecord.Sections.has(section))
+        return section;
+    while (car.Location.LineDistance >= stretchOf(section).end) {
+        const int next = nextUnseen(car, section);
+        if (next < 0)
+            break;
+        section = next;
+    }
+    return section;
 }
 
 double onLap(double distance)
@@ -175,9 +229,9 @@ void estimate(TCompetitorInfo &car, double playbackSpeed)
     const DateTime moved = std::exchange(location.LastMovedDateTime, moment);
     const double milliseconds = moved > 0 ? std::max(0.0, moment - moved) * MillisecondsPerDay : 0;
 
-    Stretch stretch = stretchOf(section);
+    Stretch stretch = stretchOf(car, section);
     double distance = stretch.counted(location.LineDistance)
-        + speedOf(car, section) * milliseconds * playbackSpeed;
+        + speedOf(car, sectionThere(car, section)) * milliseconds * playbackSpeed;
     if (isInPits(car) && distance < stretch.start - SamePlace)
         distance = stretch.end; // not seen coming in: it waits at the exit
     endAtNextLine(stretch, car);
@@ -208,8 +262,8 @@ bool isSlowInSection(const TCompetitorInfo &car, double threshold)
     const auto second = unitsPerSecond();
     const double spent = session.ElapsedSeconds * second - location.LastCrossingTime;
     const auto exceeds = [&](const TLapTimes &lap, double factor) {
-        const qint32 usual = sectionTime(lap, location.CurrentSectionIndex);
-        return usual > 0 && spent - usual * factor > second;
+        const qint64 usual = timeToNextLine(lap, car);
+        return usual > 0 && spent - double(usual) * factor > second;
     };
     return exceeds(DefaultLap, isFlag(session.TrackStatus, u"G") ? threshold : 2 * threshold)
         || exceeds(CautionLap, threshold);

@@ -123,14 +123,39 @@ TEST_F(CarsOnMap, WhereNoSectionIsMeasuredTheCarsOwnPaceCounts)
 
 TEST_F(CarsOnMap, ASectionOverTheControlLineIsDrivenThrough)
 {
-    TrackRecord.Sections[2].EndDistance = 200;
+    TrackRecord.Sections[2].EndDistance = TrackRecord.TimeLines[1].Distance = 200;
+    TrackRecord.TimeLines[1].LastCrossingElapsed = 1;
     TCompetitorInfo &car = carAt(u"7"_qs, 2900);
+    car.CurrentLap = 2; // the feed doesn't tell the control line
     car.GreenReferenceLap = lapOf({0, 0, 10000});
     for (const auto &[time, metres] :
          {std::pair(500, 2950), {2000, 100}, {2500, 150}, {9000, 200}}) {
         setMilliseconds(time);
         AdvanceCars(1);
         EXPECT_NEAR(car.Location.LineDistance, metres, 0.01);
+    }
+}
+
+TEST_F(CarsOnMap, NobodyWaitsAtALineThatHasFailedNorIsSlowForIt)
+{
+    DefaultLap = lapOf({20'000, 40'000, 20'000});
+    SessionRecord.StartTimeOfDay = 1;
+    for (const auto &[lastSeen, isSlow, after30, after90] :
+         {std::tuple(990'000, true, 1000, 1000), {600'000, false, 1250, 2000}}) {
+        setMilliseconds(0);
+        TCompetitorInfo &car = carAt(u"7"_qs, 0);
+        car.CurrentLap = 9;
+        car.Location.LastCrossingTime = 1'000'000;
+        TrackRecord.TimeLines[1].LastCrossingElapsed = lastSeen;
+        TrackRecord.TimeLines[2].LastCrossingElapsed = 999'000;
+        SessionRecord.ElapsedSeconds = 1050;
+        EXPECT_EQ(isSlowInSection(car, 1.5), isSlow);
+        for (const auto &[time, metres] :
+             {std::pair(20'000, 1000), {30'000, after30}, {90'000, after90}}) {
+            setMilliseconds(time);
+            AdvanceCars(1);
+            EXPECT_NEAR(car.Location.LineDistance, metres, 0.01);
+        }
     }
 }
 
