@@ -308,6 +308,24 @@ TEST_F(PlaybackTest, aTimeOfDayBehindMidnightIsStillToCome)
     }
 }
 
+TEST_F(PlaybackTest, whileItIsPausedTheCarsStand)
+{
+    load(simulatedFeed(false, 20));
+    m_dialogs.texts = {u"10:00"_qs};
+    menu().mnuPlayUntil.click();
+    play();
+    const auto places = [this] {
+        program().display.UpdateDisplays();
+        std::vector<double> metres;
+        for (const TCompetitorInfo &car : CompetitorList)
+            metres.push_back(car.Location.LineDistance);
+        return metres;
+    };
+    const std::vector<double> before = places();
+    setClockForTests(now() + 1 / SecondsPerDay);
+    EXPECT_EQ(places(), before);
+}
+
 TEST_F(PlaybackTest, aZippedLogPlaysWithoutTheDatabaseIfThatIsDisabled)
 {
     const QString log = writeFile(u"plain"_qs, simulatedFeed(false, 10));
