@@ -305,6 +305,24 @@ TEST_F(Builders, GapsToEachReference)
     EXPECT_TRUE(build().series.empty());
 }
 
+TEST_F(Builders, ARedFlagIsNoPartOfGapsAndAverages)
+{
+    car(u"7"_qs, u"100 100 1400 100"_qs);
+    car(u"12"_qs, u"103 1403 100 100"_qs);
+    FlagPeriods = {{.TrackStatus = u"R"_qs, .StartTime = 202'000},
+                   {.TrackStatus = u"G"_qs, .StartTime = 1'502'000}};
+    options = {.kind = Gap, .reference = GapReference::LapLeader};
+    EXPECT_EQ(line(1), u"1:3 2:6 3:6 4:6"_qs);
+    options.reference = GapReference::AverageLap;
+    EXPECT_EQ(line(1), u"1:3 2:6 3:6 4:6"_qs);
+    options.kind = GapToLeader;
+    EXPECT_EQ(line(1), u"1:3 2:6 3:6 4:6"_qs);
+    options.kind = AverageLapTimes;
+    EXPECT_EQ(line(0), u"1:100 2:100 3:100 4:100"_qs);
+    options.kind = LapTimes;
+    EXPECT_EQ(build().verticalRange(false, chart.bottomRange()), (AxisRange{100, 103}));
+}
+
 TEST_F(Builders, TheAverageCarLosesWhatTheLeadersLoseUnderCaution)
 {
     car(u"7"_qs, u"125Y 126Y 201Y 100 100"_qs);

@@ -58,6 +58,18 @@ protected:
         return first;
     }
 
+    /// Between two elapsed times, without the red flags that came and went meanwhile.
+    qint64 gap(qint64 from, qint64 to) const
+    {
+        if (to < from)
+            return -gap(to, from);
+        qint64 red = 0;
+        for (const feed::FlagPeriod &period : race().flags)
+            if (period.flag == feed::Flag::Red && period.end > from && period.end <= to)
+                red += period.end - std::max<qint64>(period.start, from);
+        return to - from - red;
+    }
+
     const feed::RunRecord &race() const { return m_source.simulation().run(); }
 
     LineGaps m_lineGaps;
@@ -78,12 +90,12 @@ TEST_P(SimulatedRace, LapTimesAndGapsAreTheTrueOnes)
            }));
     expect({.kind = Gap, .reference = GapReference::LapLeader},
            eachLap([this](const feed::Car &car, int lap) {
-               return Point(lap, car.lapList[lap].elapsed - firstAt(lap));
+               return Point(lap, gap(firstAt(lap), car.lapList[lap].elapsed));
            }));
     const feed::Car &winner = race().cars[race().order.front()];
     expect({.kind = Gap, .reference = GapReference::CurrentLeader},
            eachLap([&](const feed::Car &car, int lap) {
-               return Point(lap, car.lapList[lap].elapsed - winner.lapList[lap].elapsed);
+               return Point(lap, gap(winner.lapList[lap].elapsed, car.lapList[lap].elapsed));
            }));
     for (const ChartKind kind : {GapToLeader, GapToClassLeader}) {
         expect({.kind = kind}, eachLap([&](const feed::Car &car, int lap) {
@@ -91,7 +103,7 @@ TEST_P(SimulatedRace, LapTimesAndGapsAreTheTrueOnes)
                    const int elapsed = car.lapList[lap].elapsed;
                    while (firstAt(lap + 1, carClass) <= elapsed)
                        ++lap;
-                   return Point(lap, elapsed - firstAt(lap, carClass));
+                   return Point(lap, gap(firstAt(lap, carClass), elapsed));
                }));
     }
 }

@@ -4,6 +4,7 @@
 #include "GraphOptions.h"
 #include "Laps.h"
 #include "LineGaps.h"
+#include "RedFlags.h"
 
 #include <span>
 
@@ -45,6 +46,7 @@ public:
     const GraphOptions &options;
     LineGaps &lineGaps;
     const TSessionInfo &session;
+    const RedFlags reds;
     const std::vector<const TCompetitorInfo *> cars; ///< to be charted
 
     bool isRace() const;
@@ -59,6 +61,15 @@ public:
     Color pointColor(const TLapTimes &lap) const;
 
     // Values
+    /// From one elapsed time to another, without the red flags that came and went between them.
+    qint64 gap(qint64 from, qint64 to) const
+    {
+        return from <= to ? to - from - reds.between(from, to) : -gap(to, from);
+    }
+    qint64 lapTimeWithoutReds(const TLapTimes &lap) const
+    {
+        return lap.LapTime - reds.between(lap.ElapsedTime - lap.LapTime, lap.ElapsedTime);
+    }
     double seconds(qint64 time) const { return double(time) / m_unitsPerSecond; }
     double days(qint64 time) const { return seconds(time) / 86400; }
     double speed(double miles, double time) const; ///< mph or km/h

@@ -29,7 +29,7 @@ std::optional<ChartMoment> extrapolated(const Car &car, int number)
 }
 
 /// Lap by lap, the time that the leaders have lost under caution against a base lap.
-std::vector<qint64> cautionOffsets(const LapLeaders &leaders, qint64 baseLap)
+std::vector<qint64> cautionOffsets(const LapLeaders &leaders, qint64 baseLap, const RedFlags &reds)
 {
     std::vector<qint64> offsets(1);
     for (int number = 1; number <= leaders.lastLap(); ++number) {
@@ -44,7 +44,9 @@ std::vector<qint64> cautionOffsets(const LapLeaders &leaders, qint64 baseLap)
             continue;
         // Under a red flag the lap time may leave out what the clock counted, or the reverse.
         const bool byClock = number > 1 && lap.LapTime > 2 * pace && before.ElapsedTime > 0;
-        offset += (byClock ? lap.ElapsedTime - before.ElapsedTime : lap.LapTime) - baseLap;
+        offset += (byClock ? reds.leftOut(lap.ElapsedTime) - reds.leftOut(before.ElapsedTime)
+                           : lap.LapTime)
+            - baseLap;
     }
     return offsets;
 }
@@ -121,7 +123,8 @@ private:
         const double green = greenLapAverage(m_leaders);
         const auto users = qint32(timeUnits(m_options.UserAverageLap));
         if (m_options.cautionOffset)
-            m_offsets = cautionOffsets(m_leaders, users > 0 ? users : roundToInt(green));
+            m_offsets =
+                cautionOffsets(m_leaders, users > 0 ? users : roundToInt(green), m_context.reds);
         const auto text = [this](double time, int precision) {
             const TSessionInfo &session = m_context.session;
             return fixedText(time / unitsPerSecond(session), precision, session.Decimals);
@@ -131,7 +134,8 @@ private:
             m_chart.subtitle = u"(User:%1 s)"_qs.arg(text(users, 6));
             return;
         }
-        m_averageLap = (m_reference->ElapsedTime - m_offsets.back()) / m_reference->Laps;
+        m_averageLap = (m_context.reds.leftOut(m_reference->ElapsedTime) - m_offsets.back())
+            / m_reference->Laps;
         m_chart.subtitle = u"(Car %1:%2 s, Green Lap Average=%3 s)"_qs.arg(
             m_reference->DisplayNumber, text(double(m_averageLap), 6), text(green, 7));
     }
@@ -176,7 +180,8 @@ private:
     {
         if (!reference || time <= 0)
             return;
-        const qint64 gap = time - *reference;
+        const qint64 gap = isAverage() ? m_context.reds.leftOut(time) - *reference
+                                       : m_context.gap(*reference, time);
         series.add({x, m_context.seconds(m_options.leaderOnTop ? -gap : gap), color});
     }
 

@@ -66,9 +66,10 @@ void titleLapTimes(ChartRefreshContext &context, const QString &prefix = {})
 }
 
 /// With a stop, or under a flag that slows everybody down.
-bool isInterrupted(const TLapTimes &lap)
+bool isInterrupted(const ChartRefreshContext &context, const TLapTimes &lap)
 {
-    return isPitLap(lap) || isFlag(lap.TrackStatus.text(), u"YR");
+    return isPitLap(lap) || isFlag(lap.TrackStatus.text(), u"YR")
+        || context.lapTimeWithoutReds(lap) < lap.LapTime;
 }
 
 /// The field accelerates, and bunches up in the first corners.
@@ -84,7 +85,8 @@ bool isUnusual(const ChartRefreshContext &context, const Car &car, int number)
 {
     const bool isWayOut = !context.isRace() && isOutLap(car.LapList, number);
     return !context.options.includeOutOfRange
-        && (isInterrupted(car.LapList[number]) || isInterrupted(car.LapList[number - 1]) || isWayOut
+        && (isInterrupted(context, car.LapList[number])
+            || isInterrupted(context, car.LapList[number - 1]) || isWayOut
             || isSlowedByStart(car, number));
 }
 
@@ -155,7 +157,7 @@ void addAverages(const ChartRefreshContext &context, ChartSeries &series, const 
             sum = count = 0;
         if (!HasTime(lap.LapTime) || context.isLeftOutAsTow(lap.GapOnTrack))
             continue;
-        sum += lap.LapTime;
+        sum += context.lapTimeWithoutReds(lap);
         const double value =
             context.timeOrSpeed(double(sum) / ++count, context.session.TrackLength);
         if (!context.isInRange(value))

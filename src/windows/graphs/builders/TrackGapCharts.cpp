@@ -95,7 +95,7 @@ void BuildGapToLeaderChart(ChartRefreshContext &context)
             const int down = leadersLap - number;
             series.isInterrupted |= std::exchange(lapsDown, down) != down;
             series.add({context.x(leadersLap, lap),
-                        context.seconds(lap.ElapsedTime - leading->ElapsedTime),
+                        context.seconds(context.gap(leading->ElapsedTime, lap.ElapsedTime)),
                         context.pointColor(lap)});
         }
     }
