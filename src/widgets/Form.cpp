@@ -485,9 +485,7 @@ void Form::resizeEvent(QResizeEvent *event)
 
 void Form::keyPressEvent(QKeyEvent *event)
 {
-    const bool isFullScreen = isWindow() && m_borderStyle == BorderStyle::None
-        && (isMaximized() || geometry().contains(screen()->geometry()));
-    if (event->key() == Qt::Key_Escape && isFullScreen)
+    if (event->key() == Qt::Key_Escape && fillsScreen(*this))
         leaveFullScreen();
     else if (event->key() == Qt::Key_Escape && closesOnEscape)
         close();

@@ -91,6 +91,12 @@ void KeepFormOnScreen(Form &form)
         fitOntoDesktop(form);
 }
 
+bool fillsScreen(const Form &form)
+{
+    return form.isWindow() && form.borderStyle() == BorderStyle::None
+        && (form.isMaximized() || form.geometry().contains(form.screen()->geometry()));
+}
+
 void sizeWithinScreen(Form &form, const QSize &wanted)
 {
     QRect room = form.screen()->availableGeometry();

@@ -24,6 +24,8 @@ int titleBarHeight();
 void fitOntoDesktop(Form &form);
 /// The same, but only once its corner has left the desktop: it may hang over the other edges.
 void KeepFormOnScreen(Form &form);
+/// Without borders over a whole screen, as the user leaves it by Escape.
+bool fillsScreen(const Form &form);
 /// Gives the window that size. From where it stands it grows only to the edges of its screen; a new
 /// one finds its place afterwards.
 void sizeWithinScreen(Form &form, const QSize &wanted);

@@ -281,6 +281,31 @@ TEST_F(ScoreboardTest, aFullScreenLeadsBackToTheFormerPlace)
     EXPECT_EQ(board().size(), QSize(500, 300));
 }
 
+TEST_F(ScoreboardTest, lettersFillTheScreenUntilItIsLeft)
+{
+    for (int car = 1; car <= 20; ++car)
+        enter(QString::number(car));
+    const TStringGrid &grid = board().sgdResults;
+    const auto letters = [&] {
+        for (int turn = 0; turn < 4; ++turn)
+            board().refresh();
+        return grid.font().pointSize();
+    };
+    const int own = letters();
+    board().mnuFullScreen.click();
+    EXPECT_GT(letters(), own);
+    const QSize cells = grid.contentSize(), room = grid.size();
+    EXPECT_TRUE(room.expandedTo(cells) == room);
+    EXPECT_TRUE(10 * cells.width() > 9 * room.width() || 10 * cells.height() > 9 * room.height());
+    QTest::keyClick(&board(), Qt::Key_Escape);
+    EXPECT_EQ(letters(), own);
+
+    board().mnuFullScreen.click();
+    m_dialogs.fonts = {QFont(board().font().family(), own + 1)};
+    board().mnuSetFont.click();
+    EXPECT_EQ(letters(), own + 1) << "the user has chosen them";
+}
+
 TEST_F(ScoreboardTest, aKnockoutQualifyingGoesOnInTheSecondGrid)
 {
     session.RunType = u"Q"_qs;

@@ -6,6 +6,7 @@
 #include "FieldList.h"
 #include "FormSettings.h"
 #include "Model.h"
+#include "Numbers.h"
 #include "Places.h"
 #include "RowColors.h"
 #include "ScoreboardLook.h"
@@ -139,6 +140,7 @@ void TF7::keepOptions(const SettingsSection &section)
     section.keep(u"NormalWidth"_qs, width);
     section.keep(u"NormalHeight"_qs, height);
     m_normalPlace.setRect(left, top, width, height);
+    section.keep(u"KeepLetters"_qs, m_keepsLetters);
     keepWidths(section, m_ownWidths);
     section.keep(u"Background"_qs, m_background);
     section.keep(u"RowSpace"_qs, RowSpace);
@@ -242,7 +244,7 @@ void TF7::AutosizeColumns()
     for (int column = 0; column < sgdResults.columnCount(); ++column) {
         const auto own = m_ownWidths.constFind(sgdResults.text(column, 0));
         const int width = own != m_ownWidths.cend()
-            ? *own
+            ? roundToInt32(*own * enlargement())
             : std::max({sgdResults.columnWidth(column), neededWidth(sgdResults, column),
                         sgdResults2.isHidden() ? 0 : neededWidth(sgdResults2, column)});
         sgdResults.setColumnWidth(column, width);
@@ -259,6 +261,37 @@ void TF7::followContents()
     const QSize cells = sgdResults.contentSize();
     resize(sgdResults.x() + grids * (cells.width() + SpareWidth) + borderWidth(),
            sgdResults.y() + cells.height() + sgdResults.defaultRowHeight() + borderWidth());
+}
+
+/// Of the letters in the grids against the window's own.
+double TF7::enlargement() const
+{
+    return double(sgdResults.font().pointSize()) / std::max(1, font().pointSize());
+}
+
+/// Whoever fills a screen with the board wants to read it from afar. With a top row it shows as
+/// many cars as there is room for: larger letters would take some away.
+void TF7::fitLetters(int cars)
+{
+    const int own = font().pointSize(), now = sgdResults.font().pointSize();
+    int size = own;
+    if (fillsScreen(*this) && !m_keepsLetters && TopRow <= 0) {
+        const int rowHeight = sgdResults.defaultRowHeight() + sgdResults.gridLineWidth();
+        const double fitting =
+            std::min(double(sgdResults.width()) / sgdResults.contentSize().width(),
+                     double(sgdResults.height()) / ((wantedRows(cars) + 1) * rowHeight));
+        size = std::max(own, int(now * fitting));
+        if (size == now + 1) // widths don't grow evenly: it could go back and forth
+            size = now;
+    }
+    if (size == now)
+        return;
+    QFont letters = font();
+    letters.setPointSize(size);
+    for (TStringGrid *grid : {&sgdResults, &sgdResults2})
+        grid->setFont(size == own ? QFont() : letters);
+    m_rebuildPending = true;
+    refreshSoon();
 }
 
 // The fill
@@ -293,14 +326,19 @@ void TF7::fillGrid()
     FillScoreboard(entries);
     AutosizeColumns();
     followContents();
+    fitLetters(int(entries.size()));
 }
 
-/// Without the titles.
+/// Of each grid, without the titles.
+int TF7::wantedRows(int cars) const
+{
+    return sgdResults2.isHidden() ? cars : (DisplayOrder().size() + 1) / 2;
+}
+
 int TF7::rowsPerGrid(int cars) const
 {
-    const bool isDouble = !sgdResults2.isHidden();
-    const int rows = isDouble ? (DisplayOrder().size() + 1) / 2 : cars;
-    const bool isCut = (isDouble || TopRow > 0) && !mnuAutosize.isChecked();
+    const int rows = wantedRows(cars);
+    const bool isCut = (!sgdResults2.isHidden() || TopRow > 0) && !mnuAutosize.isChecked();
     const int fitting = sgdResults.viewport()->height()
             / (sgdResults.defaultRowHeight() + sgdResults.gridLineWidth())
         - 1;

@@ -59,11 +59,14 @@ private:
     // The fill
     void SetDefaultLayout();
     void FillScoreboard(const ScoreboardRows &entries);
+    int wantedRows(int cars) const;
     int rowsPerGrid(int cars) const;
     void fillRows(TStringGrid &grid, const ScoreboardRows &rows, int firstPlace,
                   const ScoreboardStyle &style);
     void AutosizeColumns();
     void followContents();
+    double enlargement() const;
+    void fitLetters(int cars);
     ScoreboardContext context() const;
     void rebuild();
 
@@ -90,6 +93,7 @@ private:
     QBoxLayout *m_body;
     Color m_background = WindowColor;
     QRect m_normalPlace; ///< of its inside, while it fills the screen
+    bool m_keepsLetters = false; ///< the user chose them while it fills the screen
     QStringList m_chosenTitles; ///< for when "Auto Display Mode" is off
     ColumnWidths m_ownWidths; ///< of columns that don't follow their texts
     ScoreboardSort m_sort;

@@ -118,7 +118,7 @@ void TF7::listenTo(TStringGrid &grid)
     grid.onDoubleClick = [this, &grid](int column, int row) { doubleClicked(grid, column, row); };
     grid.onColumnMoved = [this, &grid](int, int) { chooseTitles(grid.rowTexts(0)); };
     grid.onColumnResized = [this, &grid](int column) {
-        m_ownWidths[grid.text(column, 0)] = grid.columnWidth(column);
+        m_ownWidths[grid.text(column, 0)] = roundToInt32(grid.columnWidth(column) / enlargement());
         for (TStringGrid *each : {&sgdResults, &sgdResults2})
             each->setColumnWidth(column, grid.columnWidth(column));
         saveLayout();
@@ -168,6 +168,7 @@ void TF7::leaveFullScreen()
 {
     // The desktop gives the former place back only later, and not to a window with another frame.
     const QRect former = std::exchange(m_normalPlace, {});
+    m_keepsLetters = false;
     const QRect place = former.isEmpty() ? WindowPosition() : former;
     setWindowState(Qt::WindowNoState);
     setWindowPosition(place);
@@ -281,6 +282,7 @@ void TF7::chooseFont(QWidget &part)
 {
     if (const std::optional<QFont> chosen = dialogs().font(part.font())) {
         part.setFont(*chosen);
+        m_keepsLetters |= &part == this && fillsScreen(*this);
         rebuild();
     }
 }
