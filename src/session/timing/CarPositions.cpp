@@ -5,6 +5,8 @@
 #include "Guarded.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
+#include "Moments.h"
+#include "Passes.h"
 #include "PitLane.h"
 #include "Registry.h"
 #include "Road.h"
@@ -125,9 +127,8 @@ Stretch stretchOf(const TCompetitorInfo &car, int section)
 bool isWorking(const TTimeLine &line, const TCompetitorInfo &car)
 {
     const qint64 crossed = line.LastCrossingElapsed;
-    const bool isSeen = crossed > 0 ? car.Location.LastCrossingTime - crossed < timeUnits(300'000)
-                                    : car.CurrentLap < 2;
-    return isSeen && line.Distance >= 0;
+    return crossed > 0 ? car.Location.LastCrossingTime - crossed < timeUnits(300'000)
+                       : car.CurrentLap < 2;
 }
 
 /// A section may hold further lines: those of speed traps, the control line in the pit lane, all
@@ -141,7 +142,8 @@ void endAtNextLine(Stretch &stretch, const TCompetitorInfo &car)
     const bool isInPit = isInPits(car);
     for (const TTimeLine &line : lines) {
         const double distance = stretch.counted(line.Distance);
-        if (line.IsPitLine == isInPit && distance > crossed + SamePlace && isWorking(line, car))
+        if (line.IsPitLine == isInPit && line.Distance >= 0 && distance > crossed + SamePlace
+            && isWorking(line, car))
             stretch.end = std::min(stretch.end, distance);
     }
 }
@@ -257,10 +259,13 @@ bool isSlowInSection(const TCompetitorInfo &car, double threshold)
     const TSessionInfo &session = ShownSession();
     const TTelemetryData &location = car.Location;
     if (!isActive(car) || session.StartTimeOfDay <= 0 || location.LastCrossingTime <= 0
-        || isFlag(session.TrackStatus, u"CU"))
+        || isFlag(session.TrackStatus, u"CRU"))
         return false;
     const auto second = unitsPerSecond();
-    const double spent = session.ElapsedSeconds * second - location.LastCrossingTime;
+    const qint64 now = elapsedNow(session);
+    // Behind the safety car all were slow, and under red they stood.
+    const qint64 since = std::max<qint64>(location.LastCrossingTime, endOfLastPeriod(u"RY", now));
+    const double spent = double(now - since);
     const auto exceeds = [&](const TLapTimes &lap, double factor) {
         const qint64 usual = timeToNextLine(lap, car);
         return usual > 0 && spent - double(usual) * factor > second;

@@ -159,6 +159,21 @@ TEST_F(CarsOnMap, NobodyWaitsAtALineThatHasFailedNorIsSlowForIt)
     }
 }
 
+TEST_F(CarsOnMap, NobodyIsSlowUnderRedNorForTheTimeSpentThere)
+{
+    DefaultLap = lapOf({20'000});
+    SessionRecord.StartTimeOfDay = 1;
+    FlagPeriods = {{.TrackStatus = u"R"_qs}, {.TrackStatus = u"G"_qs, .StartTime = 80'000}};
+    TCompetitorInfo &car = carAt(u"7"_qs, 0);
+    car.Location.LastCrossingTime = 10'000;
+    for (const auto &[flag, second, isSlow] :
+         {std::tuple(u"R"_qs, 70, false), {u"G"_qs, 110, false}, {u"G"_qs, 112, true}}) {
+        SessionRecord.TrackStatus = flag;
+        SessionRecord.ElapsedSeconds = second;
+        EXPECT_EQ(isSlowInSection(car, 1.5), isSlow) << second;
+    }
+}
+
 TEST_F(CarsOnMap, InThePastTheLapsOwnTimeIsUsed)
 {
     TCompetitorInfo &car = carAt(u"7"_qs, 1000);
