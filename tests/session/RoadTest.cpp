@@ -95,6 +95,24 @@ TEST_F(Road, aStopEndsBetweenTheCarsThatComeByMeanwhile)
     EXPECT_EQ(neighbours(85'000), u"2 4"_qs) << "it comes round after its own lap";
 }
 
+TEST_F(Road, whoStandsOnTheTrackIsWhereItWasSeenAndNoNeighbourAfterAStop)
+{
+    TCompetitorInfo &standing = start(u"1"_qs, 1'000, 2);
+    standing.Location.CurrentSectionIndex = 0; // behind the control line
+    TCompetitorInfo &us = start(u"2"_qs, 6'000, 2);
+    const TCompetitorInfo &other = start(u"3"_qs, 11'000, 2);
+    DefaultLap = standing.LapList[2];
+    TrackRecord.TimeLines[FindOrAddTimeLine(u"T1"_qs, false)].LastCrossingElapsed = 216'000;
+    cross(us, u"T1"_qs, 216'000);
+    setNow(230);
+    EXPECT_EQ(gap(standing, us), 44'000);
+    EXPECT_EQ(gap(us, standing), 46'000);
+    const Rejoin place =
+        placeAfterStop(us, 50'000, std::array<const TCompetitorInfo *, 2>{&standing, &other});
+    EXPECT_EQ(place.behind->Number, u"3"_qs);
+    EXPECT_EQ(place.ahead->Number, u"3"_qs);
+}
+
 TEST_F(Road, underRedTheGapsAreThoseOfCarsThatRollOn)
 {
     TCompetitorInfo &car = start(u"1"_qs, 1'000, 2), &next = start(u"2"_qs, 6'000, 2);
