@@ -138,8 +138,10 @@ void LiveSections::hideCompetitor()
                                   u"Change Car Status (%1)"_qs.arg(car.Status), answer))
             return;
     }
-    if (const int present = FindOrAddCompetitor(number.trimmed()); CompetitorList.has(present))
-        CompetitorList[present].Status = answer;
+    changeLiveSession([&] {
+        if (TCompetitorInfo *present = liveCar(number.trimmed()))
+            present->Status = answer;
+    });
     RefreshLiveSections();
 }
 

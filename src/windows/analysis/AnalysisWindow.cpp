@@ -3,7 +3,6 @@
 #include "Dialogs.h"
 #include "GridOutput.h"
 #include "Numbers.h"
-#include "ReplayedView.h"
 #include "ShownTimes.h"
 
 AnalysisWindow::AnalysisWindow(const QString &name, const QString &caption)
@@ -46,16 +45,6 @@ void AnalysisWindow::saveAsCsv(const QString &title, const QString &fileType,
 int AnalysisWindow::widthFor(const QString &text) const
 {
     return sgdResults.textWidth(text) + CellMargins;
-}
-
-void changeLiveSession(const std::function<void()> &change)
-{
-    {
-        const LiveScope live;
-        change();
-    }
-    if (const TSessionInfo &moment = ReplayState.Session; ReplayState.Active)
-        ShowReplayedMoment(roundToInt(moment.ElapsedSeconds * unitsPerSecond(moment)));
 }
 
 bool countOrShare(QString answer, double &value)

@@ -31,8 +31,5 @@ protected:
     int widthFor(const QString &text) const;
 };
 
-/// Changes the live session, also while the windows show a replayed moment, which then follows.
-void changeLiveSession(const std::function<void()> &change);
-
 /// An answer like "5" or "25%", which is 0.25; false leaves the value alone.
 bool countOrShare(QString answer, double &value);

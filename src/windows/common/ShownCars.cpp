@@ -1,7 +1,9 @@
 #include "ShownCars.h"
 
 #include "Moments.h"
+#include "Numbers.h"
 #include "Registry.h"
+#include "ReplayedView.h"
 #include "SectionTimes.h"
 #include "Vocabulary.h"
 
@@ -68,6 +70,16 @@ TCompetitorInfo *liveCar(const QString &number)
 {
     const int index = FindOrAddCompetitor(number);
     return CompetitorList.has(index) ? &CompetitorList[index] : nullptr;
+}
+
+void changeLiveSession(const std::function<void()> &change)
+{
+    {
+        const LiveScope live;
+        change();
+    }
+    if (const TSessionInfo &moment = ReplayState.Session; ReplayState.Active)
+        ShowReplayedMoment(roundToInt(moment.ElapsedSeconds * unitsPerSecond(moment)));
 }
 
 const TCompetitorInfo *carAtPlace(const TArrayOfScoreboard &order, int place)

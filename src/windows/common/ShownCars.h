@@ -18,6 +18,8 @@ QString driverOfLap(const TCompetitorInfo &car, int lap);
 /// To change it: the car of the live session, also while the past is shown. To be asked again after
 /// every dialog, since the feed runs on.
 TCompetitorInfo *liveCar(const QString &number);
+/// Changes the live session, also while the windows show a replayed moment, which then follows.
+void changeLiveSession(const std::function<void()> &change);
 const TCompetitorInfo *carAtPlace(const TArrayOfScoreboard &order, int place);
 const TCompetitorInfo *leaderOf(const TArrayOfScoreboard &order);
 const TCompetitorInfo *classLeader(int classIndex);

@@ -12,6 +12,8 @@
 #include "ReplayedView.h"
 #include "ReportTest.h"
 #include "SessionLoad.h"
+#include "ShownCars.h"
+#include "StintEditing.h"
 #include "StintReport.h"
 #include "StringGrid.h"
 #include "TimeLineAudit.h"
@@ -166,6 +168,18 @@ TEST_P(WholeRace, thePastKnowsNothingOfWhatCameLater)
     for (const QString &time : saved(report, {u"TotalTime*"_qs}).split(u'\n'))
         driven -= time.toInt();
     EXPECT_EQ(driven, 0);
+}
+
+TEST_P(WholeRace, aStintThatIsEditedWhileThePastIsShownIsSeenThere)
+{
+    const feed::Car &car = m_run.cars[0];
+    ShowReplayedMoment(qint64(car.pitStops.at(1).in) * SessionRecord.TimeUnitFactor);
+    const TCompetitorInfo &live = CompetitorList[FindOrAddCompetitor(car.entry.number)];
+    const TStint first = live.StintList[0];
+    user.texts = {u"Somebody Else"_qs};
+    ASSERT_TRUE(EditStintField({live.Number, first.DriverName, first.StartLap, first.EndLap},
+                               u"Driver"_qs));
+    EXPECT_EQ(shownCar(live.Number)->StintList[0].DriverName, u"Somebody Else"_qs);
 }
 
 TEST_P(WholeRace, editedStintsAreRestored)

@@ -173,10 +173,12 @@ void TfrmRunningOrder::hideCar(const QString &number)
         HiddenCars += number;
     removeCar(FrozenOrder, number);
     removeCar(BlendOrder, number);
-    const int index = FindOrAddCompetitor(number);
-    if (index >= 0 && isActive(CompetitorList[index])) {
-        CompetitorList[index].Status = CarStatus::Stalled;
+    changeLiveSession([&] {
+        TCompetitorInfo *car = liveCar(number);
+        if (!car || !isActive(*car))
+            return;
+        car->Status = CarStatus::Stalled;
         MarkChanged(Derived::TrackAndPitOrders);
-    }
+    });
     refresh();
 }

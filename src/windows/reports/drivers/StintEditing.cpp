@@ -223,7 +223,7 @@ bool takeEdited(TCompetitorInfo &car, Stints stints, int changed)
         dialogs().message(u"A stint would end before it starts. Nothing was changed."_qs);
         return false;
     }
-    CorrectStints(car, std::move(stints));
+    changeLiveSession([&] { CorrectStints(car, std::move(stints)); });
     return true;
 }
 
@@ -322,30 +322,34 @@ bool DeleteStint(const ShownStint &shown)
     if (gone > 0)
         takeOverEnd(stints[gone - 1], stints[gone]);
     stints.remove(gone);
-    CorrectStints(*found.car, std::move(stints));
+    changeLiveSession([&] { CorrectStints(*found.car, std::move(stints)); });
     return true;
 }
 
 int cleanDuplicateStints()
 {
     int count = 0;
-    for (TCompetitorInfo &car : CompetitorList) {
-        Stints stints = car.StintList.clone();
-        for (int index = stints.size() - 2; index >= 0; --index) {
-            if (stints[index].StartTime == stints[index + 1].StartTime)
-                stints.remove(index);
+    changeLiveSession([&] {
+        for (TCompetitorInfo &car : CompetitorList) {
+            Stints stints = car.StintList.clone();
+            for (int index = stints.size() - 2; index >= 0; --index) {
+                if (stints[index].StartTime == stints[index + 1].StartTime)
+                    stints.remove(index);
+            }
+            count += car.StintList.size() - stints.size();
+            if (stints.size() < car.StintList.size())
+                ReplaceStints(car, std::move(stints));
         }
-        count += car.StintList.size() - stints.size();
-        if (stints.size() < car.StintList.size())
-            ReplaceStints(car, std::move(stints));
-    }
+    });
     return count;
 }
 
 void resetStints()
 {
-    for (TCompetitorInfo &car : CompetitorList) {
-        if (!car.StintList.isEmpty())
-            ReplaceStints(car, stintsByStops(car));
-    }
+    changeLiveSession([] {
+        for (TCompetitorInfo &car : CompetitorList) {
+            if (!car.StintList.isEmpty())
+                ReplaceStints(car, stintsByStops(car));
+        }
+    });
 }

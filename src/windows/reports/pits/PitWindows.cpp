@@ -43,9 +43,12 @@ std::vector<int> cautionLaps()
     return laps;
 }
 
-void fuelChanged()
+void changeFuel(const std::function<void()> &change)
 {
-    MarkChanged(Derived::FuelWindows);
+    changeLiveSession([&] {
+        change();
+        MarkChanged(Derived::FuelWindows);
+    });
     announceChange(Change::Laps);
 }
 
@@ -307,9 +310,10 @@ void TfrmPitWindows::SetFuelEconomy(const QString &number)
     for (const Figure &figure : figures)
         file.setNumber(u"Car_"_qs + car, figure.key, figure.value);
     updateDataFile(file);
-    if (TCompetitorInfo *live = liveCar(car))
-        getFuelEconomy(*live);
-    fuelChanged();
+    changeFuel([&] {
+        if (TCompetitorInfo *live = liveCar(car))
+            getFuelEconomy(*live);
+    });
 }
 
 void TfrmPitWindows::DeletePitStop()
@@ -319,22 +323,24 @@ void TfrmPitWindows::DeletePitStop()
         || dialogs().ask({u"Delete Pit Stop of Car #%1 on Lap %2?"_qs.arg(number).arg(lap)})
             != Answer::Yes)
         return;
-    if (TCompetitorInfo *live = liveCar(number))
-        deletePitStop(*live, lap);
-    fuelChanged();
+    changeFuel([&] {
+        if (TCompetitorInfo *live = liveCar(number))
+            deletePitStop(*live, lap);
+    });
 }
 
 void TfrmPitWindows::deleteLastPitStops()
 {
     if (dialogs().ask({u"Delete Last Non-Green Pit Stop for all active cars."_qs}) != Answer::Yes)
         return;
-    for (TCompetitorInfo &car : CompetitorList) {
-        const TSectionTimes *stop = LastRefuelling(car);
-        if (stop && (isActive(car) || isInPits(car))
-            && !isFlag(lapOrNone(car, stop->Lap).TrackStatus, u"G"))
-            BookFuelFrom(car, stop->Lap);
-    }
-    fuelChanged();
+    changeFuel([] {
+        for (TCompetitorInfo &car : CompetitorList) {
+            const TSectionTimes *stop = LastRefuelling(car);
+            if (stop && (isActive(car) || isInPits(car))
+                && !isFlag(lapOrNone(car, stop->Lap).TrackStatus, u"G"))
+                BookFuelFrom(car, stop->Lap);
+        }
+    });
 }
 
 void TfrmPitWindows::SetMinimumPitStopTime()
@@ -345,13 +351,13 @@ void TfrmPitWindows::SetMinimumPitStopTime()
             MinimumPitStopTime,
             fixedText(inSeconds(MinimumPitStopTime), 6, SessionRecord.Decimals)))
         return;
-    ApplyMinimumPitStopTime();
-    fuelChanged();
+    changeFuel([] { ApplyMinimumPitStopTime(); });
 }
 
 void TfrmPitWindows::RecalculatePitWindows()
 {
-    for (TCompetitorInfo &car : CompetitorList)
-        getFuelEconomy(car);
-    fuelChanged();
+    changeFuel([] {
+        for (TCompetitorInfo &car : CompetitorList)
+            getFuelEconomy(car);
+    });
 }

@@ -44,9 +44,11 @@ void HideCar()
         if (!dialogs().inputQuery(u"Change Car Status"_qs,
                                   u"Change Car Status (%1)"_qs.arg(car->Status), status))
             continue;
-        if (const int found = FindOrAddCompetitor(number); found >= 0)
-            CompetitorList[found].Status = status;
-        MarkResultsChanged();
+        changeLiveSession([&] {
+            if (TCompetitorInfo *live = liveCar(number))
+                live->Status = status;
+            MarkResultsChanged();
+        });
     }
     redrawAllMaps();
 }
@@ -83,27 +85,34 @@ void setDefaultCarColor(bool ofAllCars)
     const Color former = DefaultCarColor;
     if (!askColor(DefaultCarColor))
         return;
-    for (TCompetitorInfo &car : CompetitorList)
-        if (ofAllCars || car.CarColor == former)
-            car.CarColor = DefaultCarColor;
+    changeLiveSession([&] {
+        for (TCompetitorInfo &car : CompetitorList)
+            if (ofAllCars || car.CarColor == former)
+                car.CarColor = DefaultCarColor;
+    });
 }
 
 void setCustomCarColor()
 {
-    const QString number = dialogs().inputBox(u"Set Custom Car Color"_qs,
-                                              u"Enter Car Number to set Car Color:"_qs, {});
-    int index = FindOrAddCompetitor(number.trimmed());
-    if (index < 0)
+    const QString number =
+        dialogs()
+            .inputBox(u"Set Custom Car Color"_qs, u"Enter Car Number to set Car Color:"_qs, {})
+            .trimmed();
+    const TCompetitorInfo *car = liveCar(number);
+    if (!car)
         return;
-    Color fill = CompetitorList[index].CarColor, pen = CompetitorList[index].PenColor;
+    Color fill = car->CarColor, pen = car->PenColor;
     if (!askColor(fill))
         return;
     askColor(pen);
-    if (index = FindOrAddCompetitor(number.trimmed()); index < 0)
-        return;
-    CompetitorList[index].CarColor = fill;
-    CompetitorList[index].PenColor = pen;
-    SaveCarColors(CompetitorList[index]);
+    changeLiveSession([&] {
+        TCompetitorInfo *live = liveCar(number);
+        if (!live)
+            return;
+        live->CarColor = fill;
+        live->PenColor = pen;
+        SaveCarColors(*live);
+    });
 }
 
 void addLabels(int count, const ColoredFont &font)

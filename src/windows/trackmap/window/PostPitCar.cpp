@@ -12,6 +12,7 @@
 #include "Registry.h"
 #include "ShadowCar.h"
 #include "Shell.h"
+#include "ShownCars.h"
 #include "ShownTimes.h"
 #include "TextLiterals.h"
 
@@ -322,16 +323,17 @@ void TfrmPostPitCar::apply()
         if (!readNumber(edit->text(), values.emplace_back(), BadNumber::Told))
             return;
     }
-    const int index = FindOrAddCompetitor(cbxCarNumber->currentText());
-    if (index < 0)
+    TCompetitorInfo *car = liveCar(cbxCarNumber->currentText());
+    if (!car)
         return;
-    const FuelUnits units{m_isMetric};
-    TCompetitorInfo &car = CompetitorList[index];
-    car.FuelCapacity = units.gallons(values[0]);
-    if (car.LapList.has(car.Laps))
-        car.LapList[car.Laps].FuelUsed = units.gallons(values[1]);
-    car.GreenFuelEconomy = units.otherEconomy(values[2]);
-    car.YellowFuelEconomy = units.otherEconomy(values[3]);
-    MarkChanged(Derived::FuelWindows);
+    changeLiveSession([&] {
+        const FuelUnits units{m_isMetric};
+        car->FuelCapacity = units.gallons(values[0]);
+        if (car->LapList.has(car->Laps))
+            car->LapList[car->Laps].FuelUsed = units.gallons(values[1]);
+        car->GreenFuelEconomy = units.otherEconomy(values[2]);
+        car->YellowFuelEconomy = units.otherEconomy(values[3]);
+        MarkChanged(Derived::FuelWindows);
+    });
     announceChange(Change::Options);
 }
