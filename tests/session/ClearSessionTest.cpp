@@ -1,7 +1,9 @@
 #include "ClearSession.h"
 #include "Cars.h"
 #include "Printing.h"
+#include "RunEntries.h"
 #include "StoreFixture.h"
+#include "ToldValues.h"
 
 #include <QFileInfo>
 
@@ -30,4 +32,16 @@ TEST_F(StoreTest, aNewSessionLeavesTheFileOfTheFormerOneAlone)
     EXPECT_EQ(StintsTable.count(), 0);
     OpenSessionDatabase(u"chosen.abs"_qs, false);
     EXPECT_EQ(StintsTable.count(), 1);
+}
+
+TEST_F(StoreTest, aClearedRunKeepsAllThatWasToldOfItsEntries)
+{
+    TCompetitorInfo &car = addCar(u"7"_qs);
+    car.Aero = u"High"_qs;
+    car.TireType = u"A"_qs;
+    const RunEntries entries;
+    ClearModel();
+    entries.giveBack();
+    ASSERT_EQ(CompetitorList.size(), 1);
+    EXPECT_EQ(toldValues(CompetitorList[0]), u"Aero=High\nTireType=A\n"_qs);
 }

@@ -5,6 +5,7 @@
 #include "Model.h"
 #include "Registry.h"
 #include "RunningOrders.h"
+#include "ToldValues.h"
 #include "Track.h"
 
 namespace {
@@ -16,13 +17,14 @@ void copyEntry(const TCompetitorInfo &from, TCompetitorInfo &to)
     copy(&Car::DisplayNumber, &Car::EntryKey, &Car::FirstName, &Car::LastName, &Car::Driver,
          &Car::OverruledDriver, &Car::CompetitorInfoText, &Car::Make, &Car::ClassIndex,
          &Car::ClassName, &Car::TeamName);
-    copy(&Car::HomeTown, &Car::Nation, &Car::Sponsor, &Car::Chassis, &Car::Aero, &Car::Engine,
-         &Car::Tires, &Car::IsRookie, &Car::Points, &Car::StartPosition, &Car::QualifyingPosition);
+    copy(&Car::HomeTown, &Car::Nation, &Car::Sponsor, &Car::Chassis, &Car::Engine, &Car::Tires,
+         &Car::Points, &Car::StartPosition, &Car::QualifyingPosition);
     copy(&Car::Selected, &Car::CarColor, &Car::PenColor, &Car::GraphColor, &Car::GraphShape,
          &Car::GraphSize, &Car::GraphWidth, &Car::GreenFuelEconomy, &Car::YellowFuelEconomy,
          &Car::FuelCapacity);
     to.TeamDrivers = from.TeamDrivers.clone();
     to.DriverIDs = from.DriverIDs.clone();
+    takeToldValues(to, toldValues(from));
 }
 
 /// The car's lap, its stint and what the run counts of it go on, whatever is cleared: its next line
