@@ -253,11 +253,12 @@ TEST_F(Passes, carsThatStoppedRunningAreMarked)
     FlagPeriods = {{.TrackStatus = u"R"_qs}, {.TrackStatus = u"G"_qs, .StartTime = 990'000}};
     MarkStalledCars();
     EXPECT_EQ(CompetitorList[2].Status, u"Active"_qs) << "they have just set off again";
+    EXPECT_EQ(CompetitorList[5].Status, u"Active"_qs) << "they have just set off again";
     FlagPeriods.clear();
     MarkStalledCars();
     for (int index = 0; index < int(std::size(cases)); ++index) {
         const TCompetitorInfo &car = CompetitorList[index + 1];
         EXPECT_EQ(car.Status, QString::fromLatin1(cases[index].status)) << cases[index].what;
-        EXPECT_EQ(car.StintList.last().EndTime, car.Status == u"Active" ? 0 : car.ElapsedTime);
+        EXPECT_EQ(car.StintList.last().EndTime, 0) << "what is shown ends no stint";
     }
 }

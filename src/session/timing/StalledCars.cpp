@@ -5,18 +5,18 @@
 #include "ModelSettings.h"
 #include "Moments.h"
 #include "Passes.h"
-#include "Stints.h"
 #include "Vocabulary.h"
 
 bool hasStalled(const TCompetitorInfo &car)
 {
-    const qint64 time = elapsedNow();
+    const qint64 time = elapsedNow(), redEnd = endOfLastPeriod(u"R", time);
     if (car.LastPitLap >= car.Laps) { // came into the pits on its last lap
         const TCompetitorInfo *leader = liveLeader();
         const qint64 lapTime = leader ? leader->LastLapTime : 0;
-        return lapTime > 0 && time - car.Location.LastCrossingTime > lapTime;
+        return lapTime > 0
+            && time - std::max<qint64>(car.Location.LastCrossingTime, redEnd) > lapTime;
     }
-    const qint64 sinceLap = time - std::max(car.ElapsedTime, endOfLastPeriod(u"R", time));
+    const qint64 sinceLap = time - std::max(car.ElapsedTime, redEnd);
     // Without other time lines nothing else tells that the car runs.
     const double laps = TrackRecord.TimeLines.size() < 3 ? 1.5 : 3;
     return (car.LastLapTime > 0 && sinceLap > laps * car.LastLapTime)
@@ -27,11 +27,7 @@ void MarkStalledCars()
 {
     if (!HideInactive || isFlag(SessionRecord.TrackStatus, u"R"))
         return;
-    for (TCompetitorInfo &car : CompetitorList) {
-        if (!isActive(car) || !hasStalled(car))
-            continue;
-        car.Status = CarStatus::Stalled;
-        if (hasRunningStint(car))
-            CloseStint(car, qint32(car.ElapsedTime));
-    }
+    for (TCompetitorInfo &car : CompetitorList)
+        if (isActive(car) && hasStalled(car))
+            car.Status = CarStatus::Stalled;
 }

@@ -2,8 +2,7 @@
 
 #include "CompetitorRecords.h"
 
-/// The car has missed so many laps that it must have stopped: its stint is over. One that is only
-/// late IsOverdue().
+/// The car has missed so many laps that it must have stopped. One that is only late IsOverdue().
 bool hasStalled(const TCompetitorInfo &car);
 /// With HideInactive, marks these cars.
 void MarkStalledCars();
