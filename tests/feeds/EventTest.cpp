@@ -1,6 +1,7 @@
 #include "Crossings.h"
 #include "FeedSource.h"
 #include "FeedTest.h"
+#include "LinePassages.h"
 #include "Passes.h"
 #include "RedFlags.h"
 #include "Registry.h"
@@ -277,18 +278,19 @@ TEST_P(EventFeed, leavesGapsAtEveryLine)
 {
     Differences differences;
     const RedFlags reds;
-    for (const TLineCrossings &line : TimeLineCrossings) {
+    for (int line = 0; line < passedLines.size(); ++line) {
         const TCrossingInfo *before = nullptr;
-        for (const TCrossingInfo &crossing : line.Crossings) {
-            if (before) {
+        for (const LinePassage &passage : passedLines[line].passages) {
+            const TCrossingInfo *crossing = crossingOf(passage, line);
+            if (before && crossing) {
                 differences.compare(
-                    u"%1 at %2"_qs.arg(crossing.Number.text(), line.TimeLine.text()),
-                    crossing.GapOnTrack,
-                    crossing.ElapsedTime - before->ElapsedTime
-                        - reds.between(before->ElapsedTime, crossing.ElapsedTime));
-                EXPECT_EQ(crossing.PriorCar, before->Number);
+                    u"%1 at %2"_qs.arg(crossing->Number.text(), crossing->TimeLine.text()),
+                    crossing->GapOnTrack,
+                    crossing->ElapsedTime - before->ElapsedTime
+                        - reds.between(before->ElapsedTime, crossing->ElapsedTime));
+                EXPECT_EQ(crossing->PriorCar, before->Number);
             }
-            before = &crossing;
+            before = crossing;
         }
     }
     EXPECT_EQ(differences.text(), QString());

@@ -1,5 +1,6 @@
 #include "FeedSource.h"
 #include "FeedTest.h"
+#include "LinePassages.h"
 #include "Registry.h"
 #include "RunningOrders.h"
 
@@ -157,8 +158,8 @@ TEST_F(RMonCrossings, measureTheGapToTheCarBefore)
     decode(crossing("8", "T3", 70'000)); // from the pit lane, where no one is on the road
     EXPECT_EQ(car(u"8"_qs).GapOnTrack, 0);
     QString order;
-    for (const TCrossingInfo &it : TimeLineCrossings[FindOrAddTimeLine(u"T2"_qs, false)].Crossings)
-        order += it.Number.text() + u' ';
+    for (const LinePassage &it : passedLines[FindOrAddTimeLine(u"T2"_qs, false)].passages)
+        order += CompetitorList[it.car].Number + u' ';
     EXPECT_EQ(order, u"7 9 8 10 7 8 "_qs);
 
     FlagPeriods = {{.TrackStatus = u"R"_qs, .StartTime = 55'000},

@@ -3,6 +3,7 @@
 #include "FeedSource.h"
 #include "FeedTest.h"
 #include "LapStatistics.h"
+#include "LinePassages.h"
 #include "RunningOrders.h"
 #include "SessionLoad.h"
 #include "SnapshotLoad.h"
@@ -257,8 +258,7 @@ TEST_P(FirstMinutes, haveTheSameOrderAfterARestore)
     feed::FeedSource source({.runs = {feed::RunKind::Practice}, .cars = 12},
                             feed::makeEncoder(GetParam()));
     const auto hasSomebodyLeft = [] {
-        return TimeLineCrossings.has(PitOutLineIndex)
-            && !TimeLineCrossings[PitOutLineIndex].Crossings.isEmpty();
+        return passedLines.has(PitOutLineIndex) && !passedLines[PitOutLineIndex].passages.isEmpty();
     };
     const auto elapsed = [&source] { return source.simulation().run().elapsed(source.clock()); };
     for (const qint64 time : {0, 120'000}) {

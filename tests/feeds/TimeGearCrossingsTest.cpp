@@ -1,4 +1,5 @@
 #include "DateTimes.h"
+#include "LinePassages.h"
 #include "Registry.h"
 #include "TimeGearTest.h"
 
@@ -180,7 +181,7 @@ TEST_F(TimeGearCrossings, countPassesWhicheverRecordComesFirst)
         EXPECT_EQ(car(u"7"_qs).LapList[1].Passes, 0);
         EXPECT_EQ(car(u"7"_qs).LapList[1].SectionTimes[GetSectionIndex(u"S2"_qs)].TimesPassed, 1);
         CompetitorList.clear();
-        TimeLineCrossings.clear();
+        passedLines.clear();
         for (TTimeLine &line : TrackRecord.TimeLines)
             line.LastCrossingElapsed = 0;
     }

@@ -1,6 +1,7 @@
 #include "Track.h"
 #include "Crossings.h"
 #include "Derived.h"
+#include "LinePassages.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Printing.h"
@@ -236,8 +237,8 @@ TEST_F(Track, lapsFollowNewTimeLines)
     car.SortedLaps = car.LapList.clone();
     car.Location.LastTimeLine = "T2";
     car.Location.LastTimeLineIndex = car.Location.LastTrackLineIndex = 2;
-    TimeLineCrossings.resize(3);
-    TimeLineCrossings[2].TimeLine = "T2";
+    passedLines.resize(3);
+    passedLines[2].name = "T2";
 
     // A line that the feed names in mid-race: beside the control line, before all others.
     TrackRecord.PitControlLine = "SFP";
@@ -249,7 +250,7 @@ TEST_F(Track, lapsFollowNewTimeLines)
     EXPECT_TRUE(car.SortedLaps[1].Crossings.sharesWith(car.LapList[1].Crossings));
     EXPECT_EQ(car.Location.LastTimeLineIndex, 3);
     EXPECT_EQ(car.Location.LastTrackLineIndex, 3);
-    EXPECT_EQ(TimeLineCrossings[3].TimeLine, "T2");
+    EXPECT_EQ(passedLines[3].name, "T2");
 
     // A definition that is read anew may bring them in any order.
     TrackRecord.TimeLines.clear();

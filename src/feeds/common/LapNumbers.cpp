@@ -6,6 +6,7 @@
 #include "EarlierRows.h"
 #include "LapCharts.h"
 #include "Limits.h"
+#include "LinePassages.h"
 #include "ModelSettings.h"
 #include "SessionStore.h"
 #include "StintRows.h"
@@ -25,7 +26,7 @@ struct Move
     int by;
     qint64 since; ///< the first time that is booked on them
 
-    void apply(qint32 &lap, qint64 elapsed) const
+    void apply(auto &lap, qint64 elapsed) const
     {
         if (lap >= from && lap <= last && elapsed >= since)
             lap += by;
@@ -89,11 +90,12 @@ void moveLaps(TLapTimesArray &laps, const Move &move)
 
 void moveAtLines(const TCompetitorInfo &car, const Move &move)
 {
-    for (TLineCrossings &line : TimeLineCrossings)
-        for (int place = line.Crossings.size() - 1;
-             place >= 0 && line.Crossings[place].ElapsedTime >= move.since; --place)
-            if (TCrossingInfo &crossing = line.Crossings[place]; crossing.Number == car.Number)
-                move.apply(crossing.Lap, crossing.ElapsedTime);
+    const int index = int(&car - CompetitorList.begin());
+    for (PassedLine &line : passedLines)
+        for (int place = line.passages.size() - 1;
+             place >= 0 && line.passages[place].elapsed >= move.since; --place)
+            if (LinePassage &passage = line.passages[place]; passage.car == index)
+                move.apply(passage.lap, passage.elapsed);
 }
 
 void moveStints(TCompetitorInfo &car, const Move &move)

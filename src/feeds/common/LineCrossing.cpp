@@ -10,6 +10,7 @@
 #include "LapNumbers.h"
 #include "Laps.h"
 #include "Limits.h"
+#include "LinePassages.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Projection.h"
@@ -102,26 +103,20 @@ void setLap(LineCrossing &crossing, int lap)
 }
 
 /// The next car at the line was told of before this one.
-void measureGapBehind(const LineCrossing &crossing, TCrossingInfo &next)
+void measureGapBehind(const LineCrossing &crossing, const LinePassage &passage)
 {
-    next.PriorCar = crossing.car.Number;
-    next.GapOnTrack = next.ElapsedTime - crossing.record.ElapsedTime;
-    const int index = FindOrAddCompetitor(next.Number);
-    if (!CompetitorList.has(index))
+    TCrossingInfo *next = crossingOf(passage, crossing.line);
+    if (!next)
         return;
-    TCompetitorInfo &car = CompetitorList[index];
-    if (const TCrossingInfo *known = crossingOfLap(car, next.Lap, crossing.line);
-        known && known->ElapsedTime == next.ElapsedTime) {
-        TCrossingInfo &own = car.LapList[next.Lap].Crossings[crossing.line];
-        own.PriorCar = next.PriorCar;
-        own.GapOnTrack = next.GapOnTrack;
-        takeSmallerGap(car.LapList[next.Lap].MinimumGap, next.GapOnTrack);
-    }
+    TCompetitorInfo &car = CompetitorList[passage.car];
+    next->PriorCar = crossing.car.Number;
+    next->GapOnTrack = next->ElapsedTime - crossing.record.ElapsedTime;
+    takeSmallerGap(car.LapList[passage.lap].MinimumGap, next->GapOnTrack);
     const bool isThere = car.Location.LastTimeLineIndex == crossing.line
-        && car.Location.LastCrossingTime == next.ElapsedTime;
+        && car.Location.LastCrossingTime == next->ElapsedTime;
     if (isThere && crossing.isFollowing) {
-        car.GapOnTrack = gapOnRoad(next);
-        car.PriorCar = next.PriorCar;
+        car.GapOnTrack = gapOnRoad(*next);
+        car.PriorCar = next->PriorCar;
         takeSmallerGap(car.LapMinimumGap, car.GapOnTrack);
         FormatIntervalAhead(car);
     }
@@ -130,19 +125,19 @@ void measureGapBehind(const LineCrossing &crossing, TCrossingInfo &next)
 /// The line has told of a later crossing already: the car takes its place between two others.
 void measureLateGap(LineCrossing &crossing)
 {
-    if (!TimeLineCrossings.has(crossing.line))
+    if (!passedLines.has(crossing.line))
         return;
     TCrossingInfo &record = crossing.record;
-    DynArray<TCrossingInfo> &crossings = TimeLineCrossings[crossing.line].Crossings;
-    int next = crossings.size();
-    while (next > 0 && crossings[next - 1].ElapsedTime > record.ElapsedTime)
+    const DynArray<LinePassage> &passages = passedLines[crossing.line].passages;
+    int next = passages.size();
+    while (next > 0 && passages[next - 1].elapsed > record.ElapsedTime)
         --next;
     if (next > 0) {
-        record.PriorCar = crossings[next - 1].Number;
-        record.GapOnTrack = record.ElapsedTime - crossings[next - 1].ElapsedTime;
+        record.PriorCar = CompetitorList[passages[next - 1].car].Number;
+        record.GapOnTrack = record.ElapsedTime - passages[next - 1].elapsed;
     }
-    if (next < crossings.size())
-        measureGapBehind(crossing, crossings[next]);
+    if (next < passages.size())
+        measureGapBehind(crossing, passages[next]);
 }
 
 /// Finds out whom the car follows, and leaves its own passage at the line.
@@ -305,38 +300,30 @@ TCrossingInfo forSections(const LineCrossing &crossing)
     return record;
 }
 
-/// Keeps the crossing in the list of its line, in the order of time.
-void storeAtLine(const TCrossingInfo &record, int lineIndex)
+/// Notes the passage in the list of its line, in the order of time.
+void storeAtLine(const LineCrossing &crossing)
 {
-    TimeLineCrossings.growTo(TrackRecord.TimeLines.size());
-    TLineCrossings &line = TimeLineCrossings[lineIndex];
-    if (line.LastElapsedTime < record.ElapsedTime) {
-        line.LastElapsedTime = record.ElapsedTime;
-        line.LastTOD = record.TOD;
-        line.LastNumber = record.Number;
-        line.TimeLine = record.TimeLine;
-    }
-    DynArray<TCrossingInfo> &crossings = line.Crossings;
-    crossings.append(record);
-    for (int place = crossings.size() - 1;
-         place > 0 && crossings[place - 1].ElapsedTime > record.ElapsedTime; --place)
-        std::swap(crossings[place - 1], crossings[place]);
+    const TCrossingInfo &record = crossing.record;
+    passedLines.growTo(TrackRecord.TimeLines.size());
+    passedLines[crossing.line].name = record.TimeLine;
+    DynArray<LinePassage> &passages = passedLines[crossing.line].passages;
+    passages.append({record.ElapsedTime, qint32(crossing.timeOfDay),
+                     quint16(&crossing.car - CompetitorList.begin()), quint16(record.Lap)});
+    for (int place = passages.size() - 1;
+         place > 0 && passages[place - 1].elapsed > record.ElapsedTime; --place)
+        std::swap(passages[place - 1], passages[place]);
 }
 
 /// Whether the line has the car's crossing at that time already.
 bool isKnown(const LineCrossing &crossing)
 {
-    if (!TimeLineCrossings.has(crossing.line))
+    if (!passedLines.has(crossing.line))
         return false;
-    const TCrossingInfo &record = crossing.record;
-    const DynArray<TCrossingInfo> &known = TimeLineCrossings[crossing.line].Crossings;
-    auto same = std::partition_point(known.begin(), known.end(), [&](const TCrossingInfo &other) {
-        return other.ElapsedTime < record.ElapsedTime;
-    });
-    for (; same != known.end() && same->ElapsedTime == record.ElapsedTime; ++same)
-        if (same->Number == record.Number)
-            return true;
-    return false;
+    const auto same =
+        std::ranges::equal_range(passedLines[crossing.line].passages, crossing.record.ElapsedTime,
+                                 {}, &LinePassage::elapsed);
+    const int car = int(&crossing.car - CompetitorList.begin());
+    return std::ranges::find(same, car, &LinePassage::car) != same.end();
 }
 
 /// Counts the laps of a car whose newest crossing this is.
@@ -396,7 +383,7 @@ bool takeCrossing(LineCrossing &crossing)
         DebugLog.write(u"Error in LineCrossingLog: %1 @ %2"_qs.arg(car.Number, record.TimeLine));
     if (!isFlag(record.TrackStatus, u"U")) {
         const TCrossingInfo passed = forSections(crossing);
-        storeAtLine(passed, crossing.line);
+        storeAtLine(crossing);
         if (isNew)
             ProcessCrossing(car, passed, crossing.toldSections);
     }

@@ -4,6 +4,7 @@
 #include "FeedNews.h"
 #include "Guarded.h"
 #include "LapCharts.h"
+#include "LinePassages.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Moments.h"
@@ -90,9 +91,9 @@ void moveTimesOfDay()
         if (car.Location.LastCrossingTime > 0)
             car.Location.LastCrossingDateTime = MomentOf(car.Location.LastCrossingTime);
     }
-    for (TLineCrossings &line : TimeLineCrossings)
-        for (TCrossingInfo &crossing : line.Crossings)
-            move(crossing);
+    for (PassedLine &line : passedLines)
+        for (LinePassage &passage : line.passages)
+            passage.timeOfDay += passage.elapsed > 0 ? SessionRecord.StartTimeOfDay : 0;
     for (TTimeLine &line : TrackRecord.TimeLines)
         line.LastCrossingTOD += line.LastCrossingElapsed > 0 ? SessionRecord.StartTimeOfDay : 0;
     LapChanged(-1);
@@ -145,8 +146,6 @@ void moveLastTimes(qint32 back)
     };
     for (TTimeLine &line : TrackRecord.TimeLines)
         move(line.LastCrossingElapsed);
-    for (TLineCrossings &line : TimeLineCrossings)
-        move(line.LastElapsedTime);
     for (TCompetitorInfo &car : CompetitorList) {
         const std::optional<StintStart> stint = leaveStint(car, back);
         move(car.Location.LastCrossingTime);

@@ -4,6 +4,7 @@
 #include "DisplayView.h"
 #include "Host.h"
 #include "LapCharts.h"
+#include "LinePassages.h"
 #include "MissingDatabase.h"
 #include "ModelSettings.h"
 #include "Paths.h"
@@ -34,7 +35,7 @@ void clearLaps()
     LapChart.clear();
     LeaderLapList.clear();
     LapLineCrossings.clear();
-    TimeLineCrossings.clear();
+    passedLines.clear();
     LapIndexes = {};
     SessionOptimalLap = DefaultLap = CautionLap = {};
     TelemetryLog.clear(); // an element per car

@@ -5,6 +5,7 @@
 #include "DisplayView.h"
 #include "FeedNews.h"
 #include "LapCharts.h"
+#include "LinePassages.h"
 #include "ModelSettings.h"
 #include "Moments.h"
 #include "RunIdentity.h"
@@ -17,14 +18,14 @@ namespace {
 /// All that is the session's own. A new global of the model has its place here, too.
 auto sessionParts()
 {
-    return std::tie(
-        CompetitorList, SessionRecord, TrackRecord, ClassList, FlagPeriods, LiveOrder,
-        BestTimeOrder, QualifyingOrder, BestValidLapOrder, TrackProgressOrder, LastLapOrder,
-        OnTrackOrder, PitLaneOrder, TrackPositionOrder, TrackProgressClassList, LapChart,
-        LeaderLapList, LapLineCrossings, TimeLineCrossings, LapIndexes, SessionOptimalLap,
-        DefaultLap, CautionLap, ShortestSectionTimes, AnnouncementList, TelemetryLog, MostLapsLed,
-        TeamCarIndex, CurrentQualifier, LeaderLapTime, PitInLine, PitOutLine, PitInLineIndex,
-        PitOutLineIndex, PitSectionIndex, SessionDateIsGuessed, ChangedResults, StartSetByUser);
+    return std::tie(CompetitorList, SessionRecord, TrackRecord, ClassList, FlagPeriods, LiveOrder,
+                    BestTimeOrder, QualifyingOrder, BestValidLapOrder, TrackProgressOrder,
+                    LastLapOrder, OnTrackOrder, PitLaneOrder, TrackPositionOrder,
+                    TrackProgressClassList, LapChart, LeaderLapList, LapLineCrossings, passedLines,
+                    LapIndexes, SessionOptimalLap, DefaultLap, CautionLap, ShortestSectionTimes,
+                    AnnouncementList, TelemetryLog, MostLapsLed, TeamCarIndex, CurrentQualifier,
+                    LeaderLapTime, PitInLine, PitOutLine, PitInLineIndex, PitOutLineIndex,
+                    PitSectionIndex, SessionDateIsGuessed, ChangedResults, StartSetByUser);
 }
 
 template <class Parts>

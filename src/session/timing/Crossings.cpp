@@ -7,6 +7,7 @@
 #include "Guarded.h"
 #include "LapStatistics.h"
 #include "Limits.h"
+#include "LinePassages.h"
 #include "ModelSettings.h"
 #include "PitLane.h"
 #include "PitStops.h"
@@ -270,18 +271,24 @@ void endSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lapInPr
     updateSectionReferences(car, index);
 }
 
-/// The car's first crossing of a line after this one, null when there is none yet.
-const TCrossingInfo *nextCrossing(const TCrossingInfo &crossing, const QString &line)
+/// The car's first crossing of a line after this one.
+std::optional<TCrossingInfo> nextCrossing(const TCrossingInfo &crossing, const QString &line)
 {
+    std::optional<TCrossingInfo> next;
     const int index = FindOrAddTimeLine(line, false);
-    if (!TimeLineCrossings.has(index))
-        return nullptr;
-    const DynArray<TCrossingInfo> &crossings = TimeLineCrossings[index].Crossings;
-    const TCrossingInfo *next = nullptr;
-    for (int place = crossings.size() - 1;
-         place >= 0 && crossings[place].DateTime > crossing.DateTime; --place)
-        if (crossings[place].Number == crossing.Number)
-            next = &crossings[place];
+    if (!passedLines.has(index))
+        return next;
+    const DynArray<LinePassage> &passages = passedLines[index].passages;
+    for (int place = passages.size() - 1; place >= 0; --place) {
+        const TCrossingInfo *later = crossingOf(passages[place], index);
+        if (later && later->DateTime <= crossing.DateTime)
+            break;
+        if (!later || later->Number != crossing.Number)
+            continue;
+        next = *later;
+        next->TOD = passages[place].timeOfDay;
+        next->CrossingStatus = isPitLine(index) ? u"P"_qs : u"T"_qs;
+    }
     return next;
 }
 
@@ -290,8 +297,8 @@ void endLateSection(TCompetitorInfo &car, const TCrossingInfo &start, int lap, i
                     bool isTold)
 {
     const TSectionData &data = TrackRecord.Sections[index];
-    const TCrossingInfo *end = nextCrossing(start, data.EndLine);
-    const TCrossingInfo *again = end ? nextCrossing(start, data.StartLine) : nullptr;
+    const std::optional end = nextCrossing(start, data.EndLine);
+    const std::optional again = end ? nextCrossing(start, data.StartLine) : std::nullopt;
     if (end && !(again && again->DateTime < end->DateTime))
         endSection(car, *end, lap, index, isTold);
 }
@@ -371,6 +378,16 @@ int firstFromFeed(const std::vector<int> &sections, Fits fits)
 }
 
 } // namespace
+
+TCrossingInfo *crossingOf(const LinePassage &passage, int line)
+{
+    if (!CompetitorList.has(passage.car) || !CompetitorList[passage.car].LapList.has(passage.lap))
+        return nullptr;
+    DynArray<TCrossingInfo> &crossings = CompetitorList[passage.car].LapList[passage.lap].Crossings;
+    const bool isThere = crossings.has(line) && !crossings[line].TimeLine.isEmpty()
+        && crossings[line].ElapsedTime == passage.elapsed;
+    return isThere ? &crossings[line] : nullptr;
+}
 
 qint32 gapOnRoad(const TCrossingInfo &crossing)
 {

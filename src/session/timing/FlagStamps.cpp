@@ -1,9 +1,11 @@
 #include "Flags.h"
 #include "LapCharts.h"
+#include "LinePassages.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Passes.h"
 #include "RunningOrders.h"
+#include "SectionTimes.h"
 #include "SessionStore.h"
 #include "Vocabulary.h"
 
@@ -68,8 +70,6 @@ void stampModel()
     for (TLapDetails &lap : LapLineCrossings)
         for (TLineCrossings &line : lap.Lines)
             flags.stamp(line.Crossings);
-    for (TLineCrossings &line : TimeLineCrossings)
-        flags.stamp(line.Crossings);
 }
 
 void stampRows()
@@ -184,6 +184,16 @@ QString FlagOfPeriod(const TFlagInfo &Period)
     for (const auto &[word, letter] : letters)
         if (flag.compare(word, Qt::CaseInsensitive) == 0)
             return letter;
+    return flag;
+}
+
+PooledText flagOf(const LinePassage &passage, int line)
+{
+    if (const TCrossingInfo *crossing = crossingOf(passage, line))
+        return crossing->TrackStatus;
+    PooledText flag;
+    if (!FlagPeriods.isEmpty())
+        FlagWalk().stamp(flag, passage.elapsed);
     return flag;
 }
 

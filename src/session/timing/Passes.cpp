@@ -3,6 +3,7 @@
 #include "DateTimes.h"
 #include "Host.h"
 #include "Laps.h"
+#include "LinePassages.h"
 #include "PitLane.h"
 #include "Registry.h"
 #include "SectionTimes.h"
@@ -91,13 +92,12 @@ bool isOnTrack(int line)
     return TrackRecord.TimeLines.has(line) && !isPitLine(line);
 }
 
-/// When the car that crossed a line then was at another line before, 0 = not known, or before its
-/// first lap.
-qint64 timeBefore(const TCompetitorInfo &car, const TCrossingInfo &crossing, int line)
+/// When the car was at a line before that time of its lap, 0 = not known, or before its first lap.
+qint64 timeBefore(const TCompetitorInfo &car, int ofLap, qint64 time, int line)
 {
-    for (const int lap : {crossing.Lap, crossing.Lap - 1}) {
+    for (const int lap : {ofLap, ofLap - 1}) {
         const TCrossingInfo *before = lap < 1 ? nullptr : crossingOfLap(car, lap, line);
-        if (before && before->ElapsedTime < crossing.ElapsedTime)
+        if (before && before->ElapsedTime < time)
             return before->ElapsedTime;
     }
     return 0;
@@ -144,27 +144,27 @@ int countPasses(TCompetitorInfo &car, const std::vector<Passages> &passages)
 void CountNewPasses(TCompetitorInfo &Competitor, int FromLine, int Line,
                     const TCrossingInfo &Crossing)
 {
-    const auto counts = [](const TCompetitorInfo &overtaken, const TCrossingInfo &crossing) {
-        return !isFlag(crossing.TrackStatus, u"UCR") && !isWayHome(overtaken, crossing.Lap);
+    const auto counts = [](const TCompetitorInfo &overtaken, int lap, const QString &flag) {
+        return !isFlag(flag, u"UCR") && !isWayHome(overtaken, lap);
     };
-    const qint64 start = timeBefore(Competitor, Crossing, FromLine);
-    if (start < 1 || !isOnTrack(FromLine) || !isOnTrack(Line) || !TimeLineCrossings.has(Line))
+    const int lap = Crossing.Lap;
+    const qint64 time = Crossing.ElapsedTime;
+    const qint64 start = timeBefore(Competitor, lap, time, FromLine);
+    if (start < 1 || !isOnTrack(FromLine) || !isOnTrack(Line) || !passedLines.has(Line))
         return;
-    const DynArray<TCrossingInfo> &crossings = TimeLineCrossings[Line].Crossings;
-    for (int place = crossings.size() - 1; place >= 0 && crossings[place].ElapsedTime > start;
-         --place) {
-        const TCrossingInfo &other = crossings[place];
-        const int index = other.Number == Crossing.Number ? -1 : FindOrAddCompetitor(other.Number);
-        if (index < 0)
+    const DynArray<LinePassage> &passages = passedLines[Line].passages;
+    for (int place = passages.size() - 1; place >= 0 && passages[place].elapsed > start; --place) {
+        const LinePassage other = passages[place];
+        TCompetitorInfo &car = CompetitorList[other.car];
+        if (&car == &Competitor)
             continue;
-        TCompetitorInfo &car = CompetitorList[index];
-        const qint64 before = timeBefore(car, other, FromLine);
-        if (before > start && other.ElapsedTime < Crossing.ElapsedTime) {
-            if (!isFlag(other.TrackStatus, u"Y") && counts(Competitor, Crossing))
-                countPass(car, other.Lap, Competitor, Crossing.Lap, Line);
-        } else if (before > 0 && before < start && other.ElapsedTime > Crossing.ElapsedTime) {
-            if (!isFlag(Crossing.TrackStatus, u"Y") && counts(car, other))
-                countPass(Competitor, Crossing.Lap, car, other.Lap, Line);
+        const qint64 before = timeBefore(car, other.lap, other.elapsed, FromLine);
+        if (before > start && other.elapsed < time) {
+            if (!isFlag(flagOf(other, Line), u"Y") && counts(Competitor, lap, Crossing.TrackStatus))
+                countPass(car, other.lap, Competitor, lap, Line);
+        } else if (before > 0 && before < start && other.elapsed > time) {
+            if (!isFlag(Crossing.TrackStatus, u"Y") && counts(car, other.lap, flagOf(other, Line)))
+                countPass(Competitor, lap, car, other.lap, Line);
         }
     }
 }

@@ -1,5 +1,6 @@
 #include "TrackIndexes.h"
 
+#include "LinePassages.h"
 #include "Model.h"
 #include "Registry.h"
 
@@ -152,7 +153,7 @@ void moveTimeLines(bool inFormerOrder)
     const auto find = [](const QString &name) { return FindOrAddTimeLine(name, false); };
     Indexes indexes(LapIndexes.TimeLines, TrackRecord.TimeLines, find, inFormerOrder);
     putLapsInOrder(&TLapTimes::Crossings, &TCrossingInfo::TimeLine, indexes);
-    putInOrder(TimeLineCrossings, &TLineCrossings::TimeLine, indexes);
+    putInOrder(passedLines, &PassedLine::name, indexes);
     for (TLapDetails &lap : LapLineCrossings)
         putInOrder(lap.Lines, &TLineCrossings::TimeLine, indexes);
     forEachCar([&](TCompetitorInfo &car) {

@@ -1,5 +1,6 @@
 #include "LineBlocks.h"
 #include "LineChartGrid.h"
+#include "LinePassages.h"
 #include "ReportTest.h"
 #include "TimeLineAudit.h"
 
@@ -17,7 +18,7 @@ protected:
         TrackRecord.TimeLines.clear();
         for (const QString &name : {u"SFT"_qs, u"Stints"_qs})
             FindOrAddTimeLine(name, true);
-        TimeLineCrossings.resize(2);
+        passedLines.resize(2);
         for (const QString &number : {u"1"_qs, u"2"_qs})
             addCar(number).Position = number.toInt();
     }
@@ -33,6 +34,17 @@ protected:
         crossing.TrackStatus = flag;
         crossing.CrossingStatus = line.right(1);
         return crossing;
+    }
+
+    /// Of the car with that index; its lap holds the crossing.
+    static LinePassage passage(int line, int car, int lap, int time, const QString &flag = u"G"_qs)
+    {
+        TLapTimesArray &laps = CompetitorList[car].LapList;
+        laps.growTo(lap + 1);
+        laps[lap].Crossings.growTo(line + 1);
+        laps[lap].Crossings[line] =
+            crossing(CompetitorList[car].Number, TrackRecord.TimeLines[line].Name, lap, time, flag);
+        return {time, time, quint16(car), quint16(lap)};
     }
 
     /// The blocks of the first line: "1 2, 1".
@@ -111,22 +123,22 @@ TEST_F(LinesTest, aCrossingFindsItsBlock)
 
 TEST_F(LinesTest, aMonitorCopiesEveryCrossingOnceWhenItComes)
 {
-    const QString line = u"Stints"_qs;
     StintsTable.insert({{"Number", u"1"}});
-    DynArray<TCrossingInfo> &crossings = TimeLineCrossings[1].Crossings;
-    crossings = {crossing(u"1"_qs, line, 1, 1000), crossing(u"2"_qs, line, 1, 1500, u"U"_qs),
-                 crossing(u"2"_qs, line, 1, 4000), crossing(u"2"_qs, line, 1, 4000)};
+    addCar(u"3"_qs);
+    DynArray<LinePassage> &passages = passedLines[1].passages;
+    passages = {passage(1, 0, 1, 1000), passage(1, 1, 0, 1500, u"U"_qs), passage(1, 1, 1, 4000),
+                passage(1, 1, 1, 4000)};
     CrossingTable table;
-    table.watch(line);
+    table.watch(u"Stints"_qs);
     table.copy();
     EXPECT_EQ(rowsOf(table.rows, {"Car", "Delta"}), u"1|, 2|2500");
     EXPECT_EQ(StintsTable.count(), 1);
 
     for (int time = 5000; time < 10'000; ++time)
-        crossings.append(crossing(u"1"_qs, line, 2, time));
+        passages.append(passage(1, 0, 2, time));
     while (table.copy()) {
     }
-    crossings.insert(2, crossing(u"3"_qs, line, 1, 2000)); // very late
+    passages.insert(2, passage(1, 2, 1, 2000)); // very late
     while (table.copy()) {
     }
     EXPECT_EQ(table.rows.rowCount(), 5003);
@@ -140,8 +152,7 @@ TEST_F(LinesTest, aMonitorCopiesEveryCrossingOnceWhenItComes)
 
 TEST_F(LinesTest, theAuditKeepsItsMonitors)
 {
-    TimeLineCrossings[0].Crossings = {crossing(u"1"_qs, u"SFT"_qs, 1, 1000),
-                                      crossing(u"2"_qs, u"SFT"_qs, 1, 2000)};
+    passedLines[0].passages = {passage(0, 0, 1, 1000), passage(0, 1, 1, 2000)};
     TeamCarIndex = 1;
     {
         TfrmTimeLineAudit window;

@@ -28,23 +28,22 @@ int sectionEndingAt(const QString &line)
 }
 
 /// The crossing of a control line belongs to the lap that it begins, its section to the lap before.
-SqlValue sectionTimeOf(const TCrossingInfo &crossing, int section)
+SqlValue sectionTimeOf(const LinePassage &passage, int section)
 {
-    const int car = section < 0 ? -1 : FindOrAddCompetitor(crossing.Number);
-    for (int lap = crossing.Lap; car >= 0 && lap >= crossing.Lap - 1; --lap) {
-        const TSectionTimes *time = sectionOfLap(CompetitorList[car], lap, section);
+    for (int lap = passage.lap; section >= 0 && lap >= passage.lap - 1; --lap) {
+        const TSectionTimes *time = sectionOfLap(CompetitorList[passage.car], lap, section);
         if (time && time->SectionTime > 0
-            && std::abs(time->ElapsedTime - crossing.ElapsedTime) < timeUnits(1000))
+            && std::abs(time->ElapsedTime - passage.elapsed) < timeUnits(1000))
             return time->SectionTime;
     }
     return {};
 }
 
-bool isRepeated(const DynArray<TCrossingInfo> &crossings, int index)
+bool isRepeated(const DynArray<LinePassage> &passages, int index)
 {
-    const TCrossingInfo &crossing = crossings[index];
-    while (--index >= 0 && crossings[index].ElapsedTime == crossing.ElapsedTime) {
-        if (crossings[index].Number == crossing.Number)
+    const LinePassage &passage = passages[index];
+    while (--index >= 0 && passages[index].elapsed == passage.elapsed) {
+        if (passages[index].car == passage.car)
             return true;
     }
     return false;
@@ -83,45 +82,46 @@ void CrossingTable::clear()
 bool CrossingTable::copy()
 {
     const int line = FindOrAddTimeLine(m_line, false);
-    if (!TimeLineCrossings.has(line))
+    if (!passedLines.has(line))
         return false;
-    const DynArray<TCrossingInfo> &crossings = TimeLineCrossings[line].Crossings;
-    if (!crossings.has(m_last))
+    const DynArray<LinePassage> &passages = passedLines[line].passages;
+    if (!passages.has(m_last))
         watch(m_line);
     // One came very late, or the feed has told the time of the start only now.
     const qint32 start = SessionRecord.StartTimeOfDay;
     if (std::exchange(m_start, start) != start
-        || (m_settled.row > 0 && crossings[m_settled.crossing].ElapsedTime != m_settled.time))
+        || (m_settled.row > 0 && passages[m_settled.crossing].elapsed != m_settled.time))
         m_settled = {m_first};
 
     const int section = sectionEndingAt(m_line);
-    const int end = std::min(crossings.size(), m_settled.crossing + RowsPerStep);
+    const int end = std::min(passages.size(), m_settled.crossing + RowsPerStep);
     int row = m_settled.row;
     for (int index = m_settled.crossing; index < end; ++index) {
-        const TCrossingInfo &crossing = crossings[index];
+        const LinePassage &passage = passages[index];
         if (index <= end - Unsettled)
-            m_settled = {index, row, crossing.ElapsedTime};
-        if (!isFlag(crossing.TrackStatus, u"U") && !isRepeated(crossings, index))
-            write(row++, crossing, index > 0 ? &crossings[index - 1] : nullptr, section);
+            m_settled = {index, row, passage.elapsed};
+        const PooledText flag = flagOf(passage, line);
+        if (!isFlag(flag, u"U") && !isRepeated(passages, index))
+            write(row++, passage, flag, index > 0 ? &passages[index - 1] : nullptr, section);
         m_last = std::max(m_last, index);
     }
-    return end < crossings.size();
+    return end < passages.size();
 }
 
-void CrossingTable::write(int row, const TCrossingInfo &crossing, const TCrossingInfo *before,
-                          int section)
+void CrossingTable::write(int row, const LinePassage &passage, const QString &flag,
+                          const LinePassage *before, int section)
 {
     if (row == rows.rowCount())
         rows.insert();
     rows.set(row,
-             {{TOD, crossing.TOD % timeUnits(MillisecondsPerDay)},
-              {ElapsedTime, crossing.ElapsedTime},
-              {SectionTime, sectionTimeOf(crossing, section)},
-              {Car, crossing.Number},
-              {Lap, crossing.Lap},
-              {Line, crossing.TimeLine},
-              {Delta, before ? SqlValue(crossing.ElapsedTime - before->ElapsedTime) : SqlValue()},
-              {Flag, QStringView(crossing.TrackStatus.text()).left(1)}});
+             {{TOD, passage.timeOfDay % timeUnits(MillisecondsPerDay)},
+              {ElapsedTime, passage.elapsed},
+              {SectionTime, sectionTimeOf(passage, section)},
+              {Car, CompetitorList[passage.car].Number},
+              {Lap, passage.lap},
+              {Line, m_line},
+              {Delta, before ? SqlValue(passage.elapsed - before->elapsed) : SqlValue()},
+              {Flag, QStringView(flag).left(1)}});
 }
 
 int CrossingTable::nearest(qint64 elapsed) const

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LapRecords.h"
+#include "LinePassages.h"
 #include "RecordSet.h"
 
 /// The crossings of one time line as rows, in the order of time. It follows the line as it grows.
@@ -19,7 +19,8 @@ public:
     int nearest(qint64 elapsed) const; ///< of the rows that the filter shows; -1 without any
 
 private:
-    void write(int row, const TCrossingInfo &crossing, const TCrossingInfo *before, int section);
+    void write(int row, const LinePassage &passage, const QString &flag, const LinePassage *before,
+               int section);
 
     QString m_line;
     qint32 m_start = 0; ///< time of day of the session
