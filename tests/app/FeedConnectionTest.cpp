@@ -117,6 +117,19 @@ TEST_F(FeedConnectionTest, aSilentConnectionIsMadeAnew)
     send(second, "$A,\"2\"\r\n");
 }
 
+TEST_F(FeedConnectionTest, aRelayWhoseServerIsSilentKeepsItsClients)
+{
+    setIdleTimeout(1);
+    QTcpSocket *relay = connectProgram();
+    ASSERT_TRUE(relay);
+    QTimer signs;
+    QObject::connect(&signs, &QTimer::timeout, [=] { relay->write(RelayServer::SignOfLife); });
+    signs.start(200);
+    EXPECT_TRUE(waitFor([this] { return program().feed.secondsIdle() > 2; }));
+    EXPECT_FALSE(m_server.hasPendingConnections());
+    EXPECT_EQ(InputBuffer.unread(), RelayServer::Banner.size() + 2) << "they are no lines";
+}
+
 TEST_F(FeedConnectionTest, theUserChangesTheServerWhereAnotherRunHasBegun)
 {
     QTcpSocket *client = connectProgram();

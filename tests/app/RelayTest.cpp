@@ -72,6 +72,23 @@ TEST_F(RelayTest, aPlainClientGetsLinesAndTheSessionWithAllOfThem)
     EXPECT_EQ(CompetitorList.size(), 1);
 }
 
+TEST_F(RelayTest, aNewcomerIsToldWhichRunItIsAndThatTheRelayLives)
+{
+    for (const QByteArray run : {"$B,8,\"Race\"\r\n",
+                                 "$R\xA6N\xA6"
+                                 "8\xA6RACE\xA6"
+                                 "Cup\r\n"}) {
+        program().logs.receive("$B,7,\"Practice\"\r\n" + run + "$C,1,\"GT\"\r\n");
+        const auto client = join();
+        ASSERT_TRUE(waitFor([&] { return client->canReadLine(); }));
+        EXPECT_EQ(client->readAll(), run);
+        relay().silentMilliseconds = 100;
+        ASSERT_TRUE(waitFor([&] { return client->canReadLine(); }));
+        EXPECT_EQ(client->readLine(), RelayServer::SignOfLife);
+        relay().silentMilliseconds = 100'000;
+    }
+}
+
 TEST_F(RelayTest, aReplayIsRelayed)
 {
     const auto client = join();

@@ -8,22 +8,17 @@
 #include "TextLiterals.h"
 #include "TimeGearFields.h"
 
-namespace {
-
-/// "$B,8,..." or "$R" in the other format, up to the end of the line; empty when there is none. In
-/// front of it may stand what has lost its line end.
-QByteArrayView runRecordOf(QByteArrayView line)
+QByteArrayView lastRunRecord(QByteArrayView lines)
 {
     QByteArrayView record;
-    for (qsizetype found = 0; (found = line.indexOf('$', found)) >= 0; ++found) {
-        const QByteArrayView rest = line.sliced(found);
+    for (qsizetype found = 0; (found = lines.indexOf('$', found)) >= 0; ++found) {
+        const QByteArrayView rest = lines.sliced(found);
         if (rest.startsWith("$B,") || rest.startsWith("$B\t") || rest.startsWith("$R\xA6"))
             record = rest;
     }
-    return record;
+    const qsizetype lineEnd = record.indexOf('\n') + 1;
+    return lineEnd > 0 ? record.first(lineEnd) : record;
 }
-
-} // namespace
 
 AnnouncedRun AnnouncedRun::present()
 {
@@ -46,7 +41,7 @@ bool AnnouncedRun::isNone() const
 
 std::optional<AnnouncedRun> readRun(QByteArrayView line)
 {
-    const QString record = fromAnsi(runRecordOf(line).trimmed());
+    const QString record = fromAnsi(lastRunRecord(line).trimmed());
     if (record.size() < 3)
         return {};
     AnnouncedRun run;

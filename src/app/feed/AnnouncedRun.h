@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QByteArrayView>
 #include <QString>
 
 #include <optional>
@@ -17,5 +18,8 @@ struct AnnouncedRun
     bool isNone() const;
 };
 
+/// "$B,8,..." or "$R" in the other format, to the end of its line; empty when there is none. In
+/// front of it may stand what has lost its line end.
+QByteArrayView lastRunRecord(QByteArrayView lines);
 /// Of either format. Nothing for a line without a run record, or with a garbled one.
 std::optional<AnnouncedRun> readRun(QByteArrayView line);

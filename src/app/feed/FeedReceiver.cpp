@@ -5,6 +5,7 @@
 #include "FeedConnection.h"
 #include "FeedDecoder.h"
 #include "LineBuffer.h"
+#include "RelayServer.h"
 #include "TextLiterals.h"
 
 #include <QNetworkProxy>
@@ -54,7 +55,7 @@ void FeedReceiver::start()
 
 void FeedReceiver::connectToServer()
 {
-    m_connection.m_secondsIdle = 0;
+    m_connection.m_secondsIdle = m_silentSeconds = 0;
     m_received.clear(); // a line that the server never finished
     m_skipsRest = false;
     const auto [address, port] = m_connection.server();
@@ -64,7 +65,8 @@ void FeedReceiver::connectToServer()
 
 void FeedReceiver::checkConnection()
 {
-    const int idle = ++m_connection.m_secondsIdle;
+    ++m_connection.m_secondsIdle;
+    ++m_silentSeconds;
     switch (m_socket.state()) {
     case QAbstractSocket::UnconnectedState:
         if (m_socket.bytesAvailable() > 0)
@@ -75,14 +77,14 @@ void FeedReceiver::checkConnection()
     case QAbstractSocket::ConnectedState:
         if (m_socket.bytesAvailable() > 0)
             receive(); // what had to wait
-        if (m_connection.m_secondsIdle <= m_idleTimeout)
+        if (m_silentSeconds <= m_idleTimeout)
             break;
         DebugLog.write(u"SocketClosing @ %1 - no data for 5 seconds  - %2"_qs.arg(
             formatDateTime(u"h:mm:ss.zzz"_qs, now()), m_logs.sessionTitle()));
         m_socket.abort();
         break;
     default:
-        if (idle <= 2 * m_idleTimeout)
+        if (m_silentSeconds <= 2 * m_idleTimeout)
             break;
         m_socket.abort();
         m_logs.writeStatus(u"Reset Input Connection (idle)"_qs);
@@ -108,6 +110,11 @@ void FeedReceiver::takeState(QAbstractSocket::SocketState state)
 
 void FeedReceiver::receive()
 {
+    m_silentSeconds = 0;
+    if (m_received.isEmpty() && m_socket.peek(3) == RelayServer::SignOfLife) {
+        m_socket.skip(RelayServer::SignOfLife.size());
+        return;
+    }
     m_connection.m_secondsIdle = 0;
     if (InputBuffer.unread() > MostWaiting)
         return;
@@ -124,7 +131,7 @@ void FeedReceiver::receive()
         end = m_received.append("\r\n").size();
         m_skipsRest = true;
     }
-    if (m_received.startsWith(RelayBanner))
+    if (m_received.startsWith(RelayServer::Banner))
         m_connection.m_isRelay = true;
     passOn(QByteArrayView(m_received).first(end));
     m_received.remove(0, end);

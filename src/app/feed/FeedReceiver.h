@@ -30,6 +30,7 @@ private:
     FeedConnection &m_connection;
     FeedLogs &m_logs;
     const int m_idleTimeout; ///< seconds
+    int m_silentSeconds = 0; ///< since the server has last sent anything
     QTcpSocket m_socket{this};
     QTimer m_timer{this};
     QByteArray m_received; ///< with the part of a line at its end

@@ -1,5 +1,6 @@
 #include "RelayServer.h"
 
+#include "AnnouncedRun.h"
 #include "DateTimes.h"
 #include "TextLiterals.h"
 
@@ -70,7 +71,8 @@ void RelayServer::close()
 
 void RelayServer::takeClients()
 {
-    passOnLines(); // they are older than the newcomers
+    m_hasClients = true; // lines that come now are for the newcomers, too
+    const QByteArray run = passOnLines();
     while (QTcpSocket *socket = m_server.nextPendingConnection()) {
         Client &client = m_clients.emplace_back(Client{socket, socket->peerAddress().toString()});
         const auto ofAddress = std::ranges::count(m_clients, client.address, &Client::address);
@@ -78,7 +80,6 @@ void RelayServer::takeClients()
             drop(client, u"too many clients"_qs);
             continue;
         }
-        m_hasClients = true;
         client.sinceProgress.start();
         socket->setReadBufferSize(limits.sentBytes);
         socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
@@ -88,26 +89,33 @@ void RelayServer::takeClients()
             client.sinceProgress.start();
             sendAnswer(client);
         });
-        socket->write(Banner + "\r\n");
+        socket->write(Banner + "\r\n" + run);
         onClients(true);
     }
 }
 
 void RelayServer::send(QByteArrayView lines)
 {
-    if (!m_hasClients || lines.isEmpty())
+    const QByteArrayView run = lastRunRecord(lines);
+    if (lines.isEmpty() || (run.isEmpty() && !m_hasClients))
         return;
     const QMutexLocker lock(&m_lock);
+    if (!run.isEmpty())
+        m_run = run.toByteArray();
+    if (!m_hasClients)
+        return;
     if (m_lines.isEmpty())
         QMetaObject::invokeMethod(this, &RelayServer::passOnLines, Qt::QueuedConnection);
     m_lines += lines;
 }
 
-void RelayServer::passOnLines()
+QByteArray RelayServer::passOnLines()
 {
     QMutexLocker lock(&m_lock);
     const QByteArray lines = std::exchange(m_lines, {});
+    const QByteArray run = m_run;
     lock.unlock();
+    m_sinceLines.start();
     for (Client &client : m_clients) {
         if (client.state != Client::Following)
             continue;
@@ -119,6 +127,7 @@ void RelayServer::passOnLines()
         else
             client.socket->write(lines);
     }
+    return run;
 }
 
 void RelayServer::read(Client &client)
@@ -210,6 +219,8 @@ void RelayServer::sendAnswer(Client &client)
 
 void RelayServer::checkClients()
 {
+    if (m_hasClients && m_sinceLines.hasExpired(silentMilliseconds))
+        send(SignOfLife);
     for (Client &client : m_clients)
         if (client.state != Client::Dropped && client.socket->bytesToWrite() > 0
             && client.sinceProgress.hasExpired(limits.stalledMilliseconds))

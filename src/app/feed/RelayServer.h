@@ -12,7 +12,8 @@
 #include <list>
 
 /// Passes the feed on to other copies of the program, and gives them the session when they ask for
-/// it. A client costs bounded memory and holds nobody up: one that would is dropped.
+/// it. As any timing server, it tells a newcomer which run it is. A client costs bounded memory and
+/// holds nobody up: one that would is dropped.
 class RelayServer : public QObject
 {
 public:
@@ -20,6 +21,9 @@ public:
     ~RelayServer() override;
 
     static inline const QByteArray Banner = RelayBanner;
+    /// While the feed is silent this shows that the relay is there.
+    static inline const QByteArray SignOfLife = "\r\n";
+    int silentMilliseconds = 4'000; ///< until then
 
     /// What the clients may cost.
     struct Limits
@@ -54,7 +58,7 @@ public:
 private:
     struct Client;
     void takeClients();
-    void passOnLines();
+    QByteArray passOnLines(); ///< the run record that was the last one then
     void read(Client &client);
     void takeRequest(Client &client);
     void sendAnswer(Client &client);
@@ -72,9 +76,10 @@ private:
     QTcpServer m_server;
     std::list<Client> m_clients;
     QHash<QString, Peer> m_peers;
-    QElapsedTimer m_minute;
+    QElapsedTimer m_minute, m_sinceLines;
     QTimer m_checks;
     std::atomic<bool> m_hasClients = false;
-    QMutex m_lock; ///< of the lines
+    QMutex m_lock; ///< of all below
     QByteArray m_lines; ///< on their way to the UI thread
+    QByteArray m_run; ///< the feed's last record of a run
 };
