@@ -229,6 +229,15 @@ TEST_F(LoadTest, choosesOneOfSeveralSessions)
     }
 }
 
+TEST_F(LoadTest, aRunThatWasNeverNamedHasNoName)
+{
+    storeSession(u"RMON"_qs, 45000.5);
+    SessionRecord.SessionCode = u"RMON"_qs;
+    SessionRecord.RunName = u"Unknown"_qs; // as its decoder begins
+    LoadSessionFromDatabase();
+    EXPECT_EQ(SessionRecord.EventName, QString()) << "else it would differ from the real one";
+}
+
 TEST_F(LoadTest, completesTheSessionUnderWay)
 {
     storeSession(u"S1"_qs, 45000.5);

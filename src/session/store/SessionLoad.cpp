@@ -98,7 +98,8 @@ void restoreHeader(const StoredRow &row)
     row.read("RunNr", session.RunNumber);
     row.read("Series", session.Series);
     if (isRMonitor(session.SessionCode)) { // it tells both in one text
-        session.EventName = session.RunName;
+        session.EventName.clear(); // or the feed has not told it
+        row.read("RunName", session.EventName);
         const RunDescription run(session.EventName);
         session.RunName = run.type;
         session.RunSequence = run.number;
