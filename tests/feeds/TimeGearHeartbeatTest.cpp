@@ -164,9 +164,14 @@ TEST_F(TimeGearHeartbeat, keepsAPeriodForEveryFlag)
     EXPECT_EQ(rows(u"SELECT round((TOD - 45292.5) * 86400) FROM FlagTimes"_qs),
               u"100.0, 160.0, 200.0"_qs);
 
+    const QString again = u"G|100.0|60.0|0|0|3, Y|160.0|40.0|60|0|3, R|200.0||60|40|3"_qs;
     FlagTimesTable.remove({{"SessionCode", u"TST1"}});
     storeFlagPeriodsAgain();
-    EXPECT_EQ(flagRows(), u"G|100.0|60.0|0|0|3, Y|160.0|40.0|60|0|3, R|200.0||60|40|3"_qs);
+    EXPECT_EQ(flagRows(), again);
+    // A program that was started again has met the caution later.
+    FlagTimesTable.update(FlagTimesTable.find({{"TrackStatus", u"Y"}}), {{"ElapsedTime", 190}});
+    storeFlagPeriodsInPlace();
+    EXPECT_EQ(flagRows(), again);
 
     // An unknown flag tells only totals, a record of kind "R" nothing.
     flag("Q", 60, 41);

@@ -5,6 +5,7 @@
 #include "Printing.h"
 #include "Registry.h"
 #include "RunningOrders.h"
+#include "Stints.h"
 #include "StoreFixture.h"
 
 #include <QBuffer>
@@ -161,6 +162,47 @@ TEST_F(SnapshotLoadTest, savedStintsReplaceThoseOfTheirSession)
     EXPECT_GT(
         StintsTable.find({{"SessionCode", u"RACE"}, {"Number", u"12"}, {"Status", u"COMPLETED"}}),
         0);
+}
+
+TEST_F(SnapshotLoadTest, stintsTakeThePlaceOfThoseThatTheFileTellsOtherwise)
+{
+    using Stints = std::vector<std::pair<int, int>>; // from, to; 0 = it runs
+    const struct
+    {
+        Stints stored, told, expected;
+    } cases[] = {
+        // The program was started again, and has missed the stops.
+        {{{0, 900}, {900, 0}},
+         {{0, 780}, {800, 1500}, {1520, 0}},
+         {{0, 780}, {800, 1500}, {1520, 0}}},
+        // The other copy has joined later.
+        {{{0, 780}, {800, 1500}, {1600, 0}},
+         {{NotSeen, 1500}, {1520, 0}},
+         {{0, 780}, {800, 1500}, {1520, 0}}},
+        {{{0, 780}}, {{NotSeen, 0}}, {{NotSeen, 0}, {0, 780}}},
+    };
+    TCompetitorInfo &car = addCar(u"12"_qs);
+    for (const auto &[stored, told, expected] : cases) {
+        StintsTable.clear();
+        for (const auto &[from, to] : stored)
+            StintsTable.insert({{"SessionCode", QString()},
+                                {"Number", car.Number},
+                                {"TransponderID", car.TransponderID},
+                                {"StartTime", from},
+                                {"EndTime", to > 0 ? SqlValue(to) : SqlValue()}});
+        car.StintList.clear();
+        for (const auto &[from, to] : told) {
+            TStint &stint = car.StintList.append();
+            stint.StartTime = from;
+            stint.EndTime = to;
+        }
+        SaveStints(false);
+        Stints rows;
+        for (Query row = StintsTable.select(u"ORDER BY StartTime"_qs); row.next();)
+            rows.emplace_back(row.isNull("StartTime") ? NotSeen : int(row.integer("StartTime")),
+                              int(row.integer("EndTime")));
+        EXPECT_EQ(rows, expected);
+    }
 }
 
 } // namespace

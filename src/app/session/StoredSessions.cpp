@@ -64,7 +64,7 @@ public:
         }
         ImportSessionTables();
         SaveStints(false);
-        storeFlagPeriodsAgain();
+        storeFlagPeriodsInPlace();
         if (SectionLogTable.isOpen() && SectionLogTable.count() + LineCrossingLogTable.count() == 0)
             DropLogIndexes();
         else

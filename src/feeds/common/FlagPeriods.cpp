@@ -103,3 +103,17 @@ void storeFlagPeriodsAgain()
             storeFlagTotals(former, period);
     }
 }
+
+void storeFlagPeriodsInPlace()
+{
+    // One that has joined late knows less than the file may do.
+    if (FlagTimesTable.isOpen() && !FlagPeriods.isEmpty() && isStartKnown(FlagPeriods[0])) {
+        SessionDatabase.begin();
+        SessionDatabase
+            .query(u"DELETE FROM FlagTimes WHERE SessionCode = ? "
+                   "AND (ElapsedTime IS NULL OR ElapsedTime >= ?)"_qs,
+                   {SessionRecord.SessionCode, FlagPeriods[0].StartTime / unitsPerSecond()})
+            .next();
+    }
+    storeFlagPeriodsAgain();
+}

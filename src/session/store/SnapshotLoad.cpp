@@ -165,8 +165,7 @@ void SaveStints(bool EmptyFirst)
         StintsTable.open();
     if (EmptyFirst)
         StintsTable.remove({{"SessionCode", SessionRecord.SessionCode}});
-    for (const TCompetitorInfo &car : CompetitorList)
-        for (const TStint &stint : car.StintList)
-            saveStintRow(car, stint);
+    for (TCompetitorInfo &car : CompetitorList)
+        storeStintsInPlace(car);
     CommitSession();
 }

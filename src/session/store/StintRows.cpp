@@ -3,8 +3,11 @@
 #include "ModelSettings.h"
 #include "OfDatabase.h"
 #include "Stints.h"
+#include "StoredRow.h"
 
 #include <QHash>
+
+#include <limits>
 
 namespace {
 
@@ -99,6 +102,32 @@ qint64 findRow(const StintRow &stint)
                              {"StartTime", startOf(stint)}});
 }
 
+/// Until then nobody else has driven since the car was met.
+qint32 endOf(const TStint &stint)
+{
+    return stint.EndTime > 0 ? stint.EndTime : std::numeric_limits<qint32>::max();
+}
+
+/// Of the first stint, when the row that runs at its end knows that.
+void takeStoredStart(TCompetitorInfo &car)
+{
+    TStint &stint = car.StintList[0];
+    const StintRow values(car, stint);
+    Query rows = StintsTable.select(
+        u"WHERE SessionCode = ? AND Number = ? AND TransponderID = ? AND StartTime < ? "
+        "AND (EndTime IS NULL OR EndTime >= ?) ORDER BY StartTime DESC LIMIT 1"_qs,
+        {values.sessionCode, values.number, values.transponder, endOf(stint), endOf(stint)});
+    if (!rows.next())
+        return;
+    const StoredRow row(rows);
+    row.read("StartTime", stint.StartTime);
+    row.read("StartLap", stint.StartLap);
+    row.read("StartTOD", stint.StartTOD);
+    row.read("StartRank", stint.StartRank);
+    stint.Duration = std::max(0, stint.EndTime - stint.StartTime);
+    car.StintStartTime = car.StintList.last().StartTime;
+}
+
 } // namespace
 
 void insertStintRow(const TCompetitorInfo &car, const TStint &stint)
@@ -133,6 +162,26 @@ void closeStintRow(const TCompetitorInfo &car, const TStint &stint, qint32 forme
 void saveStintRow(const TCompetitorInfo &car, const TStint &stint)
 {
     if (isStored())
+        write(findRow(StintRow(car, stint)), car, stint);
+}
+
+void storeStintsInPlace(TCompetitorInfo &car)
+{
+    if (!isStored() || car.StintList.isEmpty())
+        return;
+    const TStint &first = car.StintList[0];
+    if (first.StartTime == NotSeen)
+        takeStoredStart(car);
+    const StintRow values(car, first);
+    const qint32 since = first.StartTime == NotSeen ? endOf(first) : first.StartTime;
+    SessionDatabase.begin();
+    SessionDatabase
+        .query(u"DELETE FROM Stints WHERE SessionCode = ? AND Number = ? AND TransponderID = ? "
+               "AND (EndTime IS NULL OR EndTime > ?)"_qs,
+               {values.sessionCode, values.number, values.transponder, since})
+        .next();
+    runningRows().remove({values.number, values.transponder});
+    for (const TStint &stint : car.StintList)
         write(findRow(StintRow(car, stint)), car, stint);
 }
 

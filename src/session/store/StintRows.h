@@ -12,6 +12,10 @@ void followStintRow(const TCompetitorInfo &car, const TStint &stint, qint32 form
 void closeStintRow(const TCompetitorInfo &car, const TStint &stint, qint32 formerStartLap);
 /// Whatever happened to the stint since, its row says the same now.
 void saveStintRow(const TCompetitorInfo &car, const TStint &stint);
+/// The car's stints come from another copy, or from memory after the file was away. They take the
+/// place of the rows that tell the same time otherwise. What only the file knows stays: stints that
+/// were over before, and when the first one began.
+void storeStintsInPlace(TCompetitorInfo &car);
 /// The rows of the former stints give way to those that the car has now. Rows of other sessions,
 /// and those from before a restart of the program, stay.
 void replaceStintRows(const TCompetitorInfo &car, const DynArray<TStint> &former);
