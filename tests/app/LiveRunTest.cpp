@@ -826,6 +826,23 @@ TEST_P(SameNamesTest, whatALateJoinerHasStoredStaysUntilTheWholeRunIs)
     EXPECT_EQ(QDir(DataFolder).entryList({u"*_0.abs"_qs}), QStringList());
 }
 
+TEST_P(SameNamesTest, aSnapshotThatKnowsLessOfTheRunIsRefused)
+{
+    feed::FeedSource today = feedOf(GetParam(), 21);
+    start(21);
+    m_dialogs.texts = {u"127.0.0.1"_qs, u"1"_qs}; // no server
+    program().window.menu.mnuConnecttoTimingScoring.click();
+    follow(next(today, 5));
+    const Stored earlier = end();
+    follow(next(today, 2));
+    m_dialogs.files = {earlier.snapshotFile};
+    program().window.menu.mnuLoadStream.click();
+    EXPECT_TRUE(waitFor([this] { return !program().input.isPaused(); }));
+    EXPECT_TRUE(isAnnounced(u"It knows less of this run"_qs));
+    EXPECT_FALSE(program().live.isWaiting()) << "else the picture stands still";
+    EXPECT_EQ(SessionDatabase.file(), earlier.database);
+}
+
 TEST_P(SameNamesTest, connectingOrClosingWhileAnotherSessionIsLoadedCostsNothing)
 {
     start(14);

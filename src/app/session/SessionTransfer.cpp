@@ -182,7 +182,7 @@ void SessionTransfer::load(std::unique_ptr<QIODevice> compressed, DateTime taken
 {
     m_load = std::make_unique<Load>(std::move(compressed), std::move(loaded));
     m_load->snapshot.beforeReplacing = [this, taken](const SnapshotParts &parts) {
-        m_stored.beginSnapshot(parts, taken);
+        return m_stored.beginSnapshot(parts, taken);
     };
     m_steps.start(0);
 }

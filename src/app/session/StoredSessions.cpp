@@ -273,7 +273,7 @@ void StoredSessions::endRestore()
 
 // From a snapshot
 
-void StoredSessions::beginSnapshot(const SnapshotParts &parts, DateTime taken)
+Outcome StoredSessions::beginSnapshot(const SnapshotParts &parts, DateTime taken)
 {
     LiveRun &live = m_program.live;
     RunIdentity run = RunIdentity::of(parts.session);
@@ -281,14 +281,20 @@ void StoredSessions::beginSnapshot(const SnapshotParts &parts, DateTime taken)
     m_isOtherRun = true;
     if (isSameRun(run, live.identity())) {
         live.comeBack();
-        m_isOtherRun = lapsOf(parts.cars).size() < lapsOf(CompetitorList).size();
-        guarded("BeginSnapshot", [this] {
+        const qsizetype told = lapsOf(parts.cars).size(), own = lapsOf(CompetitorList).size();
+        m_isOtherRun = told < own;
+        if (m_isOtherRun && m_program.feed.isRunning()) {
+            m_isOtherRun = false;
+            return {false, u"It knows less of this run (%1 laps, not %2)"_qs.arg(told).arg(own)};
+        }
+        guarded("BeginSnapshot", [&] {
             if (!m_isOtherRun && areAllLapsInMemory())
                 m_outdoneDatabase = SessionDatabase.file();
         });
     }
     if (m_isOtherRun)
         live.makeWay(u"Loaded session"_qs);
+    return {true};
 }
 
 void StoredSessions::snapshotFailed()

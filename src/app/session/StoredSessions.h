@@ -31,8 +31,9 @@ public:
 
     void feedGoesOn(); ///< with the session that is there now, when it is the live run
 
-    /// A snapshot of that moment is about to become the session.
-    void beginSnapshot(const SnapshotParts &parts, DateTime taken);
+    /// A snapshot of that moment is about to become the session. It is refused while the run is
+    /// under way and more is known of it here.
+    Outcome beginSnapshot(const SnapshotParts &parts, DateTime taken);
     /// It has: it gets its database, and the windows show it.
     void adoptSnapshot(const std::function<void()> &done);
     void snapshotFailed();

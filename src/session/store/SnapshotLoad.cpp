@@ -120,8 +120,9 @@ bool SnapshotLoad::read()
     // These are the user's own, not the sender's.
     parts.session.MetricUnits = SessionRecord.MetricUnits;
     parts.session.CombineQualifying = SessionRecord.CombineQualifying;
-    beforeReplacing(parts);
-    m_outcome = {true};
+    m_outcome = beforeReplacing(parts);
+    if (!m_outcome)
+        return false;
     m_isRebuilding = true;
     ++rebuilding;
     beginRebuild();

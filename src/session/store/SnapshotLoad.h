@@ -14,8 +14,10 @@ public:
     ~SnapshotLoad();
     Q_DISABLE_COPY_MOVE(SnapshotLoad)
 
-    /// All is read and sound, and is about to become the live session.
-    std::function<void(const SnapshotParts &parts)> beforeReplacing = [](const SnapshotParts &) {};
+    /// All is read and sound, and is about to become the live session, unless this refuses it.
+    std::function<Outcome(const SnapshotParts &parts)> beforeReplacing = [](const SnapshotParts &) {
+        return Outcome{true};
+    };
 
     bool step(); ///< false when it has finished
     /// When it has failed, the session is the one that was there before.
