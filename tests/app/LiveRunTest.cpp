@@ -529,6 +529,42 @@ TEST_F(LiveRunTest, whoComesBackInTheNextRaceOfThatNameLeavesTheFinishedOneAlone
     EXPECT_EQ(lapsIn(SessionDatabase.file()), u"18,19"_qs);
 }
 
+/// The server shows them in the morning. Today's race has their name and number, and the same
+/// hours.
+TEST_F(LiveRunTest, yesterdaysResultsMakeWayForTodaysRace)
+{
+    const QByteArray run = "$B,8,\"Race\"\r\n$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1\r\n";
+    const QByteArray race = "$F,9999,\"00:20:00\",\"10:00:01\",\"00:00:01\",\"Green \"\r\n"
+                            "$J,\"7\",\"00:09:00.000\",\"00:09:00.000\"\r\n"
+                            "$G,1,\"7\",1,\"00:09:00.000\"\r\n"
+                            "$F,9999,\"00:11:00\",\"10:09:01\",\"00:09:01\",\"Green \"\r\n";
+    const QByteArray result = "$G,1,\"7\",2,\"00:20:30.000\"\r\n";
+    const auto setClock = [](int day, QTime time) {
+        setClockForTests(toDateTime(QDateTime(QDate(2025, 6, day), time)));
+    };
+    start(14);
+    setClock(14, QTime(10, 20));
+    follow(run + race
+           + "$F,9999,\"00:00:00\",\"10:20:01\",\"00:20:01\",\"Finish\"\r\n"
+             "$J,\"7\",\"00:11:30.000\",\"00:20:30.000\"\r\n"
+           + result);
+    const Stored yesterday = end();
+    for (int morning = 0; morning < 2; ++morning) { // it may be started more than once
+        SCOPED_TRACE(morning);
+        start(15);
+        setClock(15, QTime(8, 30));
+        follow(run + result);
+        follow("$F,0,\"00:00:00\",\"08:30:00\",\"00:00:00\",\"      \"\r\n");
+        EXPECT_EQ(SessionDatabase.file(), yesterday.database);
+    }
+    setClock(15, QTime(10, 0));
+    follow(race);
+    EXPECT_NE(SessionDatabase.file(), yesterday.database);
+    EXPECT_EQ(SessionLogTable.count(), 1);
+    EXPECT_EQ(rowsOf(yesterday.database).filter(u"SessionLog|"_qs),
+              yesterday.rows.filter(u"SessionLog|"_qs));
+}
+
 TEST_F(LiveRunTest, aRaceDrivenAnewGoesOnInItsOwnFileAfterARestart)
 {
     const QByteArray run = "$B,8,\"Race\"\r\n$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1\r\n";

@@ -3,6 +3,8 @@
 #include "Flags.h"
 #include "Host.h"
 #include "Model.h"
+#include "RunIdentity.h"
+#include "SessionStore.h"
 #include "TextLiterals.h"
 
 #include <cmath>
@@ -49,6 +51,16 @@ void Retelling::lookAhead(double timeOfDay, double elapsed)
     Retelling then = *this;
     if (then.isPast(timeOfDay, elapsed))
         *this = then;
+}
+
+/// It may be yesterday's, whatever the feed has told since the program was started.
+void Retelling::sessionReplaced()
+{
+    m_mayBeBehind = true;
+    const auto stored =
+        SessionDatabase.isOpen() ? RunIdentity::in(SessionDatabase) : std::optional<RunIdentity>();
+    if (stored && stored->noted > 0)
+        m_lastLive = m_lastLive > 0 ? std::min(m_lastLive, stored->noted) : stored->noted;
 }
 
 bool Retelling::isUnderWay() const

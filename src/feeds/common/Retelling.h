@@ -19,7 +19,8 @@ public:
     bool isUnderWay() const;
     /// A stored session has come. The lines that have waited for it may be of any moment that it
     /// has.
-    void sessionReplaced() { m_mayBeBehind = true; }
+    void sessionReplaced();
+    DateTime lastLive() const { return m_lastLive; }
     /// The clocks of the first heartbeat that waits: the records before it are as old.
     void lookAhead(double timeOfDay, double elapsed);
     bool mayBeBehind() const { return m_mayBeBehind; } ///< until a heartbeat is of the present

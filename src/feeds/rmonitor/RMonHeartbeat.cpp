@@ -224,6 +224,8 @@ void TRMON::sessionReplaced(const LineBuffer &waiting)
         LastRunPacket.clear();
     m_corrections.clear(); // its laps were others
     m_retelling.sessionReplaced();
+    if (isFlag(SessionRecord.TrackStatus, u"KC"))
+        CheckeredTime = m_retelling.lastLive();
     const QString next = fromAnsi(waiting.find("$F"));
     FieldReader fields(next, m_delimiter);
     fields.skip(3);

@@ -45,9 +45,13 @@ void followLaps(const Database &database, RunIdentity &run)
 {
     constexpr double Difference = 60; ///< seconds, between the session's clock and the cars' times
     const double unitsPerSecond = isRMonitor(run.code) ? 1000 : 10000;
-    Query laps = database.query(u"SELECT max(ElapsedTime) FROM SessionLog WHERE SessionCode = ?"_qs,
-                                {run.code});
-    if (run.moment <= 0 || !laps.next())
+    Query laps = database.query(
+        u"SELECT max(ElapsedTime), max(TimeStamp) FROM SessionLog WHERE SessionCode = ?"_qs,
+        {run.code});
+    if (!laps.next())
+        return;
+    run.noted = laps.real(1);
+    if (run.moment <= 0)
         return;
     const double since = laps.real(0) / unitsPerSecond - Difference - run.elapsed;
     if (since > 0) {
@@ -72,6 +76,9 @@ void readClock(const Database &database, const StoredRow &header, RunIdentity &r
         run.flag = flags.text(2);
     }
     followLaps(database, run);
+    if (run.noted > 0)
+        return;
+    // Those of results are as new as the last start of the program.
     Query rows =
         database.query(u"SELECT max(TimeStamp) FROM Session WHERE SessionCode = ?"_qs, {run.code});
     if (rows.next())
