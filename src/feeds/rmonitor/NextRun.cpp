@@ -34,6 +34,12 @@ void NextRun::completeFrom(const NextRun &former)
         m_records = former.m_records + m_records;
 }
 
+bool NextRun::hasResultOf(const QString &car) const
+{
+    return std::ranges::any_of(
+        m_records, [&](const Record &record) { return record.subject == u"$G "_qs + car; });
+}
+
 QStringList NextRun::take()
 {
     QStringList texts;

@@ -11,6 +11,7 @@ public:
     bool keep(const QString &record, QChar delimiter, bool withGrid);
     /// Without entries of its own it has those of the former run, which is driven anew.
     void completeFrom(const NextRun &former);
+    bool hasResultOf(const QString &car) const;
     QStringList take();
     void clear() { m_records.clear(); }
 

@@ -249,6 +249,9 @@ bool TRMON::isSetAside(const RecordType &type, const QString &packet)
     if (type.box == FilterRun || type.box == FilterHeartbeat || type.box == FilterInit)
         return false;
     const bool isResult = type.box == FilterRace || type.box == FilterPractice;
+    if (type.box == FilterRace && !m_followsInit && !m_retelling.isUnderWay()
+        && takesAllLaps(packet))
+        m_followsInit = m_isInitMissing = true;
     if (RunNr == SameSession && !InputFilters[OverrideSession].checked) {
         m_nextRun.keep(packet, m_delimiter, m_awaitsNextRun || !hasFinishedRun());
         if (m_awaitsNextRun)
@@ -261,7 +264,10 @@ bool TRMON::isSetAside(const RecordType &type, const QString &packet)
         const bool isCrossing = type.box == FilterPassings || type.box == FilterCount;
         if (isCrossing && isOver && !isFlag(SessionRecord.TrackStatus, u"K"))
             return true; // on the way to the grid
-        decodeKeptRecords(); // it is the same run
+        if (!isFieldSetBack())
+            decodeKeptRecords(); // it is the same run
+        else if (!beginNextRun())
+            return true;
     }
     if (!m_retelling.isUnderWay())
         return false;

@@ -40,6 +40,7 @@ constexpr int NoLapsToGo = 99999;
 constexpr double Year = 365 * SecondsPerDay;
 
 constexpr qint64 ClockJitter = 2000; ///< both clocks are cut off at the second
+const QString NoRaceTime = u"00:00:00"_qs;
 
 /// From one time of day to another, the short way round.
 qint64 stepOf(qint64 from, qint64 to)
@@ -164,6 +165,18 @@ QString flagStatus(const QString &flag)
     return QStringView(u"GKUY").contains(letter) ? QString(letter) : flag;
 }
 
+/// Where nothing runs, some servers tell the time at which the run was stopped, or another one's.
+bool isRaceClockRunning(const RMonHeartbeat &beat)
+{
+    const TSessionInfo &session = SessionRecord;
+    const qint64 since =
+        TimeTextToMilliseconds(beat.raceTime) - roundToInt(session.ElapsedSeconds * 1000);
+    const double former = std::fmod(session.CurrentDateTime, 1);
+    const qint64 step =
+        stepOf(roundToInt(former * MillisecondsPerDay), roundToInt(beat.clock * 1000));
+    return since > 0 && std::abs(step - since) <= ClockJitter;
+}
+
 /// A car that could have driven three laps since it was seen has stopped. Its own records no longer
 /// come. Behind a safety car a lap may take as long as that.
 void findStoppedCars()
@@ -252,15 +265,16 @@ RMonHeartbeat TRMON::readHeartbeat(const QString &packet)
     beat.clock = TimeTextToMilliseconds(beat.timeOfDay) / 1000.0;
     if (!isFlag(beat.status, u"U"))
         beat.elapsed = TimeTextToMilliseconds(beat.raceTime) / 1000.0;
-    if (beat.flag.isEmpty() && beat.raceTime == u"00:59:59.999")
-        beat.raceTime = u"0"_qs;
+    if (!beat.flag.isEmpty())
+        return beat;
 
     const bool hasDistance = beat.lapsToGo != 0 || beat.timeToGo != u"00:00:00";
     // In mid-run also one that tells a distance: it may be the next run's.
     const bool isMidRun =
         isFlag(SessionRecord.TrackStatus, u"GYRW") && (hasResults() || m_followsInit);
-    beat.isEmpty =
-        beat.flag.isEmpty() && beat.raceTime == u"00:00:00" && (!hasDistance || isMidRun);
+    if (beat.raceTime.startsWith(u"00:59:59") || (isMidRun && !isRaceClockRunning(beat)))
+        beat.raceTime = NoRaceTime;
+    beat.isEmpty = beat.raceTime == NoRaceTime && (!hasDistance || isMidRun);
     return beat;
 }
 
@@ -292,6 +306,8 @@ bool TRMON::followRun(const RMonHeartbeat &beat)
             m_nextRun.clear(); // it was this run's grid
         return false;
     }
+    if (std::exchange(m_isInitMissing, false) && !isFieldSetBack())
+        decodeKeptRecords(); // it was a correction
     if (isNextRun(beat.status, beat.clock, beat.elapsed) && !beginNextRun())
         return false;
     if (m_followsInit && RunNr != SameSession && isFlag(SessionRecord.TrackStatus, u"U")

@@ -167,6 +167,29 @@ bool TRMON::leaveRun()
     return true;
 }
 
+bool TRMON::takesAllLaps(const QString &result) const
+{
+    if (!m_hadRun || RunNr == SameSession || InputFilters[OverrideSession].checked)
+        return false;
+    FieldReader fields(result, m_delimiter);
+    fields.skip(2);
+    const int car = FindOrAddCompetitor(fields.next().toString());
+    const QStringView laps = fields.next().trimmed();
+    return (laps.isEmpty() || laps == u"0") && CompetitorList.has(car)
+        && CompetitorList[car].Laps > 0;
+}
+
+bool TRMON::isFieldSetBack() const
+{
+    int driven = 0;
+    int setBack = 0;
+    for (const TCompetitorInfo &car : CompetitorList) {
+        driven += car.Laps > 0;
+        setBack += car.Laps > 0 && m_nextRun.hasResultOf(car.Number);
+    }
+    return setBack > 1 && setBack * 2 > driven;
+}
+
 bool TRMON::mayBeOver() const
 {
     return isFlag(SessionRecord.TrackStatus, m_emptySince ? u"GYRWKC" : u"KC");
