@@ -565,6 +565,39 @@ TEST_F(LiveRunTest, yesterdaysResultsMakeWayForTodaysRace)
               yesterday.rows.filter(u"SessionLog|"_qs));
 }
 
+TEST_F(LiveRunTest, aStoredPracticeStaysOneWhenTheRaceHasItsNumber)
+{
+    for (const bool isCleared : {false, true}) { // else restored
+        SCOPED_TRACE(isCleared);
+        start(isCleared ? 15 : 14);
+        m_dialogs.texts = {u"127.0.0.1"_qs, u"1"_qs}; // no server
+        program().window.menu.mnuConnecttoTimingScoring.click();
+        follow("$B,8,\"Practice 1\"\r\n$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1\r\n"
+               "$F,9999,\"00:19:00\",\"10:01:01\",\"00:01:01\",\"Green \"\r\n"
+               "$J,\"7\",\"00:01:00.000\",\"00:01:20.000\"\r\n$G,1,\"7\",1,\"00:01:20.000\"\r\n"
+               "$F,9999,\"00:00:00\",\"10:20:01\",\"00:20:01\",\"Finish\"\r\n"
+               "$F,0,\"00:00:00\",\"10:22:01\",\"00:00:00\",\"      \"\r\n");
+        CommitSession();
+        const QString practice = SessionDatabase.file();
+        const QStringList stored = rowsOf(practice);
+        m_dialogs.files = {practice};
+        m_dialogs.answers = {Answer::Yes};
+        MainMenu &menu = program().window.menu;
+        (isCleared ? menu.mnuNew : menu.mnuRestoreSession).click();
+        ASSERT_TRUE(waitFor([this] { return !program().input.isPaused(); }));
+        follow("$F,0,\"00:00:00\",\"10:23:01\",\"00:00:00\",\"      \"\r\n");
+        setClockForTests(now() + 10 / SecondsPerDay);
+        follow("$F,0,\"00:00:00\",\"10:23:11\",\"00:00:00\",\"      \"\r\n");
+        follow("$B,8,\"Race 1\"\r\n"
+               "$F,9999,\"00:29:00\",\"11:01:01\",\"00:01:01\",\"Green \"\r\n"
+               "$J,\"7\",\"00:01:00.000\",\"00:01:00.000\"\r\n$G,1,\"7\",1,\"00:01:00.000\"\r\n");
+        CommitSession();
+        EXPECT_NE(SessionDatabase.file(), practice);
+        EXPECT_EQ(rowsOf(practice).filter(u"SessionLog|"_qs), stored.filter(u"SessionLog|"_qs));
+        EXPECT_EQ(rowsOf(practice).filter(u"SessionInfo|"_qs), stored.filter(u"SessionInfo|"_qs));
+    }
+}
+
 TEST_F(LiveRunTest, aRaceDrivenAnewGoesOnInItsOwnFileAfterARestart)
 {
     const QByteArray run = "$B,8,\"Race\"\r\n$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1\r\n";

@@ -120,11 +120,10 @@ bool TRMON::beginRun(int number, const QString &description)
     // Some servers give all runs of a day one number. But a run may be renamed until it is closed,
     // or the next one loaded behind an "$I".
     const bool isLeft = isFlag(session.TrackStatus, u"UC") || (m_followsInit && mayBeOver());
-    const bool hasOtherName = description != session.EventName && isLeft && hasResults();
-    const bool isOther = LastRunPacket.isEmpty()
-        ? session.RunNumber > 0 && number != session.RunNumber // than the stored session's
-        : number != session.RunNumber || run.type != session.RunName
-            || run.number != session.RunSequence || hasOtherName;
+    const bool hasOtherName = !session.EventName.isEmpty() && description != session.EventName
+        && (run.type != session.RunName || run.number != session.RunSequence
+            || (isLeft && (hasResults() || holdsLaps(SessionDatabase))));
+    const bool isOther = session.RunNumber > 0 && (number != session.RunNumber || hasOtherName);
     if (isOther && number != SameSession) {
         if (std::exchange(m_isToldAgain, false))
             m_nextRun.clear(); // it was the finished run, after all

@@ -172,6 +172,12 @@ bool hasResults()
                                [](const TCompetitorInfo &car) { return car.Laps > 0; });
 }
 
+bool holdsLaps(const Database &database)
+{
+    return database.isOpen()
+        && database.query(u"SELECT 1 FROM SessionLog WHERE Laps > 0 LIMIT 1"_qs).next();
+}
+
 StoredRun examineDatabase(const QString &file)
 {
     if (!QFileInfo::exists(file))
@@ -199,8 +205,7 @@ RunMatch matchDatabase(const QString &file)
         std::optional<RunIdentity> stored = RunIdentity::in(database);
         if (stored && stored->noted <= 0) // no result has been told yet
             stored->noted = toDateTime(QFileInfo(file).lastModified());
-        const bool hasLaps =
-            database.query(u"SELECT 1 FROM SessionLog WHERE Laps > 0 LIMIT 1"_qs).next();
+        const bool hasLaps = holdsLaps(database);
         const bool isUnderWay = run.hasBegun && isFlag(SessionRecord.TrackStatus, u"GYRW");
         if (!stored || !haveSameNames(run, *stored))
             match = stored || hasLaps ? Other : NotBegun;

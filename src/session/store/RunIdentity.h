@@ -44,6 +44,7 @@ inline constexpr double LongestPauseOfRun = 1800;
 bool isSameRun(const RunIdentity &one, const RunIdentity &other);
 
 bool hasResults(); ///< a car of the session in memory has completed a lap
+bool holdsLaps(const Database &database); ///< of that session or of an earlier one
 
 /// What a database holds.
 struct StoredRun
