@@ -58,6 +58,23 @@ TEST_F(RMonRun, offersTheRankingOfARaceWhereTheNameTellsNone)
     }
 }
 
+TEST_F(RMonRun, staysARaceInItsFileWhenTheUserSaysSo)
+{
+    const auto rankByLaps = [this](bool isRace) {
+        m_rmonitor.InputFilters[TRMON::LapRank].checked = isRace;
+        m_rmonitor.ToggleFilters(TRMON::LapRank);
+    };
+    const auto storedType = [] { return rows(u"SELECT RunType FROM SessionInfo"_qs); };
+    decode("$B,1,\"Saturday 8 Hour\"");
+    EXPECT_EQ(storedType(), u"T"_qs);
+    rankByLaps(true);
+    EXPECT_EQ(storedType(), u"R"_qs);
+    decode("$B,2,\"Sunday 8 Hour\"");
+    EXPECT_EQ(storedType(), u"R"_qs);
+    rankByLaps(false);
+    EXPECT_EQ(storedType(), u"T"_qs);
+}
+
 TEST_F(RMonRun, anotherRunBeginsWithAnEmptySession)
 {
     const QByteArray car = "$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1";

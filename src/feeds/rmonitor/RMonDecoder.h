@@ -173,6 +173,8 @@ private:
     void leaveFinishedRun();
     void followUnnumberedRun(const QString &flag);
     void offerRaceRanking();
+    void setRunType();
+    void rankAsChosen(); ///< "Lap Rank" was checked, or no longer is
     void endRun(const QString &raceTime); ///< it goes cold, with or without a checkered flag
     void finishWinner();
     void setTrackLength(const QString &value);

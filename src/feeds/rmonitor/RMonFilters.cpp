@@ -80,10 +80,6 @@ void TRMON::ToggleFilters(Filter box)
 {
     if (box == TabDelimiter)
         m_delimiter = InputFilters[TabDelimiter].checked ? u'\t' : u',';
-    if (box != LapRank)
-        return;
-    if (InputFilters[LapRank].checked)
-        SessionRecord.RunType = u"R"_qs;
-    else if (!SessionRecord.RunName.isEmpty())
-        SessionRecord.RunType = SessionRecord.RunName.left(1);
+    if (box == LapRank)
+        rankAsChosen();
 }

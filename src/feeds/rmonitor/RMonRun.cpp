@@ -108,7 +108,7 @@ void TRMON::DecodeRunDescription(const QString &packet)
     if (isStored())
         SessionInfoTable.put(
             {{"SessionCode", session.SessionCode}},
-            {{"RunType", session.RunName}, {"RunName", session.EventName}, {"RunNr", number}});
+            {{"RunType", session.RunType}, {"RunName", session.EventName}, {"RunNr", number}});
 }
 
 /// The description is another one than before, which may only be another text for the same run.
@@ -134,7 +134,7 @@ bool TRMON::beginRun(int number, const QString &description)
 
     session.Series = seriesOf(description);
     session.RunName = run.type;
-    session.RunType = InputFilters[LapRank].checked ? u"R"_qs : run.type.left(1);
+    setRunType();
     session.RunSequence = run.number;
     if (description.contains(u"StartRank", Qt::CaseInsensitive)) {
         session.RunName = u"Race"_qs;
@@ -144,6 +144,24 @@ bool TRMON::beginRun(int number, const QString &description)
         session.RaceTimeText = u"0"_qs;
     }
     return true;
+}
+
+/// The name tells it, unless the user does.
+void TRMON::setRunType()
+{
+    TSessionInfo &session = SessionRecord;
+    if (InputFilters[LapRank].checked)
+        session.RunType = u"R"_qs;
+    else if (!session.RunName.isEmpty())
+        session.RunType = session.RunName.left(1);
+}
+
+void TRMON::rankAsChosen()
+{
+    setRunType();
+    if (RunNr > 0 && isStored()) // else it is another session that is shown
+        SessionInfoTable.put({{"SessionCode", SessionRecord.SessionCode}},
+                             {{"RunType", SessionRecord.RunType}});
 }
 
 bool TRMON::leaveRun()
