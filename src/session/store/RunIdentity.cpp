@@ -85,19 +85,28 @@ void readClock(const Database &database, const StoredRow &header, RunIdentity &r
         run.noted = rows.real(0);
 }
 
-/// The results of a run that is over are still told, when its clock isn't any more.
+/// The results of a run that is over are still told, when its clock isn't any more. A program that
+/// was closed before the end has stored no last laps, but most of the best ones.
 bool holdsResults(const Database &database)
 {
-    constexpr int Enough = 10;
+    constexpr int Enough = 20;
     int asked = 0;
     int found = 0;
-    for (const TCompetitorInfo &car : CompetitorList) {
-        if (car.Laps < 1 || car.ElapsedTime < 1 || asked == Enough)
-            continue;
+    const auto compare = [&](const QString &number, const QString &column, qint64 lap,
+                             qint64 time) {
+        if (lap < 1 || time < 1 || asked == Enough)
+            return;
+        const QString sameLap =
+            u"SELECT max(%1 = ?) FROM SessionLog WHERE Number = ? AND Laps = ?"_qs.arg(column);
+        Query stored = database.query(sameLap, {time, number, lap});
+        if (!stored.next() || stored.isNull(0))
+            return;
         ++asked;
-        const QString sameLap = u"SELECT 1 FROM SessionLog "
-                                "WHERE Number = ? AND Laps = ? AND ElapsedTime = ?"_qs;
-        found += database.query(sameLap, {car.Number, car.Laps, car.ElapsedTime}).next();
+        found += int(stored.integer(0));
+    };
+    for (const TCompetitorInfo &car : CompetitorList) {
+        compare(car.Number, u"ElapsedTime"_qs, car.Laps, car.ElapsedTime);
+        compare(car.Number, u"LapTime"_qs, car.BestLapNumber, car.BestLapTime);
     }
     return found * 2 > asked;
 }
