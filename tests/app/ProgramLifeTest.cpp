@@ -318,6 +318,7 @@ TEST_F(ProgramLifeTest, theRunKeepsItsNameWhenItsFileIsDamaged)
     InputBuffer.append("$B,7,\"Race\"\r\n$E,\"TRACKNAME\",\"Ring\"\r\n");
     decodeInput();
     EXPECT_TRUE(QFileInfo(SessionDatabase.file()).fileName().startsWith(u"Race_RMON_"));
+    EXPECT_TRUE(isAnnounced(damaged.fileName() + u" can't be read"_qs));
     EXPECT_GT(SessionInfoTable.find({{"EventName", u"Ring"}, {"RunName", u"Race"}, {"RunNr", 7}}),
               0);
 }

@@ -1,6 +1,7 @@
 #include "SessionFiles.h"
 
 #include "EarlierRows.h"
+#include "Host.h"
 #include "Imports.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -14,6 +15,7 @@
 
 #include <QDir>
 #include <QRegularExpression>
+#include <QSet>
 
 namespace {
 
@@ -62,6 +64,17 @@ QStringList databasesOfName(const QString &name)
     }
     std::ranges::stable_sort(files, std::greater(), lastWritten);
     return files;
+}
+
+/// Once: every later run of that name finds it again.
+void tellDamaged(const QString &file)
+{
+    static QSet<QString> told;
+    if (told.contains(file))
+        return;
+    told.insert(file);
+    host().announce(
+        u"%1 can't be read. It stays as it is, and this run has another file"_qs.arg(file));
 }
 
 } // namespace
@@ -120,6 +133,8 @@ std::optional<RunFile> findRunFile(bool mustDecide)
             return {};
         if ((match == RunMatch::Same || match == RunMatch::NotBegun) && !Database::isInUse(file))
             return RunFile{file, match == RunMatch::Same};
+        if (match == RunMatch::Unreadable)
+            tellDamaged(file);
     }
     return RunFile{freeNumberedFile(name)};
 }

@@ -207,7 +207,7 @@ RunMatch matchDatabase(const QString &file)
 {
     using enum RunMatch;
     RunMatch match = Other;
-    guarded("Compare runs", [&] {
+    const bool isReadable = guarded("Compare runs", [&] {
         Database database;
         database.openForReading(file);
         const RunIdentity run = RunIdentity::present();
@@ -225,5 +225,5 @@ RunMatch matchDatabase(const QString &file)
         else if (!isUnderWay && !hasResults()) // those of a run that is over tell which it is
             match = Unclear;
     });
-    return match;
+    return isReadable ? match : Unreadable;
 }

@@ -60,6 +60,7 @@ enum class RunMatch {
     Same, ///< by the clock, or by the results of a run that is over
     NotBegun, ///< the database has no lap that could be lost
     Other,
+    Unreadable, ///< the database is damaged
     Unclear, ///< the feed has told neither a clock that runs nor results
 };
 /// Whether a database, which may be in use, holds the run in memory.
