@@ -64,6 +64,7 @@ MainParts::MainParts()
         if (!playback.mayBeginRun())
             return false;
         session.findOwnDatabase(true); // for the run that is there
+        stored.leaveRun();
         return true;
     };
     host().sessionCleared = [this] {

@@ -188,6 +188,7 @@ TEST_F(ProgramLifeTest, aRunThatBeganOnAFullDiskIsStoredOnceThereIsRoom)
     setClockForTests(now() + 5 / SecondsPerDay);
     EXPECT_TRUE(waitFor([&] { return !isTold(); }));
     EXPECT_EQ(QFileInfo(SessionDatabase.file()).fileName(), u"Race 2_RMON.abs"_qs);
+    EXPECT_EQ(announcements().filter(u"Race 1_RMON.abs is not complete"_qs).size(), 1);
     for (const Table *table : {&SessionLogTable, &SessionTable})
         EXPECT_GT(table->find({{"Number", u"8"}, {"Laps", 1}, {"LapTime", 61000}}), 0);
     EXPECT_GT(FlagTimesTable.count(), 0);
@@ -229,6 +230,23 @@ TEST_F(ProgramLifeTest, whatAFullDiskHasRefusedFollows)
         setClockForTests();
         DatabaseFolder = LogFolder = DataFolder;
     }
+}
+
+TEST_F(ProgramLifeTest, aRunThatEndedOnAFullDiskIsCompletedBeforeTheNext)
+{
+    program().show();
+    race();
+    const QString file = SessionDatabase.file();
+    {
+        const FullDisk full(0);
+        InputBuffer.append("$J,\"12\",\"00:01:01.000\",\"00:01:02.000\"\r\n"
+                           "$G,1,\"12\",1,\"00:01:02.000\"\r\n");
+        decodeInput();
+    }
+    InputBuffer.append("$B,8,\"Race 2\"\r\n"); // before the next try
+    decodeInput();
+    EXPECT_EQ(examineDatabase(file).laps, 1);
+    EXPECT_FALSE(isAnnounced(u"is not complete"_qs));
 }
 
 TEST_F(ProgramLifeTest, aDeletedDatabaseIsWrittenAnew)

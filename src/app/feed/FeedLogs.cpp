@@ -262,6 +262,15 @@ void FeedLogs::connectionEnded()
     log.close();
 }
 
+QString FeedLogs::logOfSession()
+{
+    const QMutexLocker lock(&m_lock);
+    const QString log = isFeedAhead() ? m_begun.first().formerLog
+        : m_holdsSession              ? this->log.fileName()
+                                      : QString();
+    return log.isEmpty() ? m_closedLog : log;
+}
+
 void FeedLogs::writeComment(const QString &text)
 {
     const QMutexLocker lock(&m_lock);
@@ -284,7 +293,9 @@ QString FeedLogs::endLog(const LoggedSession &ended)
         // A run of the same name may go on in it.
         const QString name = log.ownName(ended.log());
         const bool isInUse = log.fileName() == file || log.fileName() == name;
-        return isConnected && !isInUse && !file.isEmpty() ? renameLog(file, name) : QString();
+        const bool isRenamed = isConnected && !isInUse && !file.isEmpty();
+        m_closedLog = isRenamed ? renameLog(file, name) : file;
+        return isRenamed ? m_closedLog : QString();
     }
     if (!log.isOpen())
         return {};
@@ -292,8 +303,10 @@ QString FeedLogs::endLog(const LoggedSession &ended)
     const QString comment = u"*** Log Intersession - %1 ***"_qs.arg(ended.fullTitle());
     const RawLog::FirstLine first{comment, comment, comment};
     const bool heldSession = std::exchange(m_holdsSession, false);
+    if (heldSession)
+        m_closedLog = log.fileName();
     if (isConnected && heldSession)
-        return log.openNext(ended.log(), ended.commonLog(), first);
+        return m_closedLog = log.openNext(ended.log(), ended.commonLog(), first);
     if (m_program.feed.isRunning()) // the server may come back at any moment
         log.open(ended.commonLog(), first);
     else

@@ -62,6 +62,7 @@ public:
     void runBegins();
     /// The cars are running. A session that was closed too early gets its log back.
     void runGoesOn();
+    QString logOfSession(); ///< of the one that is being decoded, or was closed last
     /// Into the log of the session that is being decoded, which the feed may have left already.
     void writeComment(const QString &text);
     /// Ends the logged session: its log gets its final name and is uploaded, its snapshot is saved.
@@ -95,6 +96,7 @@ private:
     MainParts &m_program;
     mutable QMutex m_lock; ///< of all below, and of the choice of the log
     LoggedSession m_session; ///< as the last burst left it
+    QString m_closedLog; ///< the last one that ended, under its final name
     bool m_holdsSession = false; ///< the open log has one that was not closed
     qint64 m_receivedBytes = 0;
     bool m_holdsLines = false;

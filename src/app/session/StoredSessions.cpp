@@ -443,6 +443,25 @@ void StoredSessions::finishDatabase()
     guarded("Name database", [this] { nameDatabase(); });
 }
 
+void StoredSessions::leaveRun()
+{
+    if (unwrittenDatabase().isEmpty())
+        return;
+    finishDatabase();
+    const QString file = unwrittenDatabase();
+    if (file.isEmpty())
+        return;
+    const QString text =
+        u"The database %1 is not complete: it could not be written. The log %2 has the whole run "
+        "(Replay > Load File)"_qs.arg(isStartUpDatabase(file) ? sessionDatabaseFile() : file,
+                                      m_program.logs.logOfSession());
+    host().byAndBy([text] { // the next run begins without announcements
+        host().announce(text);
+        return false;
+    });
+    isIncomplete = false;
+}
+
 QString StoredSessions::unwrittenDatabase() const
 {
     for (const QString &file : {missingSessionDatabase(), m_program.session.lockedDatabase()})
