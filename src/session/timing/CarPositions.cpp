@@ -43,20 +43,26 @@ bool runsUnderGreen(const TCompetitorInfo &car)
         || isOvalQualifying(session);
 }
 
+/// 0 = nobody knows.
+qint64 usualGreenLap(const TCompetitorInfo &car)
+{
+    const qint64 best = car.BestLapTime, last = car.LastLapTime;
+    if (HasTime(best))
+        return HasTime(last) && last * 10 <= best * 11 ? last : best;
+    // Early in a race there is only the lap before, and for who has just joined the mean of all.
+    const bool hasMean = isRace(ShownSession()) && car.Laps > 0;
+    for (const qint64 time : {qint64(car.LineLapTime), last, qint64(DefaultLap.LapTime),
+                              hasMean ? car.ElapsedTime / car.Laps : 0})
+        if (HasTime(time))
+            return time;
+    return 0;
+}
+
 /// In its laps under such a flag, 0 = not known. Under red it only rolls to where it stops.
 double usualSpeed(const TCompetitorInfo &car, bool isGreen)
 {
-    qint64 lapTime = 0;
-    if (isGreen) {
-        lapTime = car.LineLapTime;
-        if (HasTime(car.BestLapTime))
-            lapTime =
-                car.LastLapTime * 10 > car.BestLapTime * 11 ? car.BestLapTime : car.LastLapTime;
-        if (!HasTime(lapTime))
-            lapTime = DefaultLap.LapTime;
-    } else if (isFlag(ShownSession().TrackStatus, u"Y")) {
-        lapTime = roadLap(car);
-    }
+    const bool isYellow = isFlag(ShownSession().TrackStatus, u"Y");
+    const qint64 lapTime = isGreen ? usualGreenLap(car) : isYellow ? roadLap(car) : 0;
     return HasTime(lapTime) ? speedOver(TrackRecord.TrackLength, lapTime) : 0;
 }
 
@@ -223,17 +229,28 @@ void interpolate(TCompetitorInfo &car)
     location.LastMovedDateTime = now();
 }
 
+/// For how many milliseconds the car has driven since it was last moved. Where only the standings
+/// told that it was there, the session's clock knows how long ago; below 0 until it tells.
+double timeToMove(const TCompetitorInfo &car, double playbackSpeed)
+{
+    if (const DateTime moved = car.Location.LastMovedDateTime; moved > 0)
+        return std::max(0.0, now() - moved) * MillisecondsPerDay * playbackSpeed;
+    const qint64 seen = lastSeen(car).time;
+    return seen > 0 ? double(elapsedNow(ShownSession()) - seen) / double(timeUnits(1)) : 0;
+}
+
 void estimate(TCompetitorInfo &car, double playbackSpeed)
 {
     TTelemetryData &location = car.Location;
     const int section = sectionOf(car);
-    const DateTime moment = now();
-    const DateTime moved = std::exchange(location.LastMovedDateTime, moment);
-    const double milliseconds = moved > 0 ? std::max(0.0, moment - moved) * MillisecondsPerDay : 0;
+    const double milliseconds = timeToMove(car, playbackSpeed);
+    if (milliseconds < 0)
+        return;
+    location.LastMovedDateTime = now();
 
     Stretch stretch = stretchOf(car, section);
     double distance = stretch.counted(location.LineDistance)
-        + speedOf(car, sectionThere(car, section)) * milliseconds * playbackSpeed;
+        + speedOf(car, sectionThere(car, section)) * milliseconds;
     if (isInPits(car) && distance < stretch.start - SamePlace)
         distance = stretch.end; // not seen coming in: it waits at the exit
     endAtNextLine(stretch, car);
