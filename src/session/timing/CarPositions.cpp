@@ -212,20 +212,32 @@ double onLap(double distance)
     return distance > lapMetres() + SamePlace ? distance - lapMetres() : distance;
 }
 
-/// In the past of the session it is known how long the car took for its section.
+/// In the past of the session it is known where the car was seen next. Until then it drives there
+/// in proportion to the time; whoever wasn't stands.
 void interpolate(TCompetitorInfo &car)
 {
     TTelemetryData &location = car.Location;
-    const int index = location.CurrentSectionIndex;
-    const bool isKnown = TrackRecord.Sections.has(index) && car.LapList.has(car.CurrentLap);
-    const qint32 time = isKnown ? sectionTime(car.LapList[car.CurrentLap], index) : 0;
-    if (time == 0)
-        return;
-    const TSectionData &section = TrackRecord.Sections[index];
-    const double spent =
-        ShownSession().ElapsedSeconds * unitsPerSecond() - double(car.LastLineTime);
-    const double metres = section.Length * MetresPerMile * std::clamp(spent / time, 0.0, 1.0);
-    location.LineDistance = onLap(section.StartDistance + metres);
+    const double moment = ShownSession().ElapsedSeconds * unitsPerSecond();
+    qint64 next = 0;
+    double distance = 0;
+    const auto take = [&](qint64 time, double at) {
+        if (double(time) > moment && at >= 0 && (next == 0 || time < next)) {
+            next = time;
+            distance = at;
+        }
+    };
+    for (int lap = car.CurrentLap; lap <= car.CurrentLap + 1 && car.LapList.has(lap); ++lap) {
+        take(car.LapList[lap].ElapsedTime, 0);
+        for (int line = 0; line < TrackRecord.TimeLines.size(); ++line)
+            if (const TCrossingInfo *crossing = crossingOfLap(car, lap, line))
+                take(crossing->ElapsedTime, TrackRecord.TimeLines[line].Distance);
+    }
+    const double start = std::max(0.0, location.LastLineDistance);
+    const double way = distance > start ? distance - start : distance - start + lapMetres();
+    const qint64 last = location.LastCrossingTime;
+    const double share =
+        next > last ? std::max(0.0, moment - double(last)) / double(next - last) : 0;
+    location.LineDistance = onLap(start + way * share);
     location.LastMovedDateTime = now();
 }
 

@@ -183,17 +183,27 @@ TEST_F(CarsOnMap, WhoJoinsSeesTheCarsWhereTheirPaceHasBroughtThemSinceTheirLap)
     EXPECT_NEAR(CompetitorList[0].Location.LineDistance, 1500, 1) << "half a lap";
 }
 
-TEST_F(CarsOnMap, InThePastTheLapsOwnTimeIsUsed)
+TEST_F(CarsOnMap, InThePastACarIsBetweenTheLinesWhereItWasSeenBeforeAndAfter)
 {
     TCompetitorInfo &car = carAt(u"7"_qs, 1000);
-    car.LapList = {lapOf({0, 20000})};
-    car.LastLineTime = 50000;
+    pass(car, 1, 2, 70'000);
+    pass(car, 1, 1, 50'000);
+    car.Location.LastCrossingTime = 50'000;
+    car.Location.LastLineDistance = 1000;
+    TCompetitorInfo &plain = carAt(u"8"_qs, 0); // the server tells its laps only
+    plain.LapList = {{}, {.ElapsedTime = 90'000}};
+    plain.CurrentLap = 1;
+    plain.Location.LastCrossingTime = 30'000;
+    TCompetitorInfo &parked = carAt(u"9"_qs, 2500);
+    parked.Location.LastLineDistance = 2000;
     ReplayState.Competitors = CompetitorList;
     ReplayState.Session = SessionRecord;
     ReplayState.Session.ElapsedSeconds = 60;
     ReplayState.Active = true;
     AdvanceCars(1);
     EXPECT_NEAR(car.Location.LineDistance, 1500, 0.01);
+    EXPECT_NEAR(plain.Location.LineDistance, 1500, 0.01);
+    EXPECT_NEAR(parked.Location.LineDistance, 2000, 0.01);
 }
 
 TEST_F(CarsOnMap, CarsAreHeldBehindTheOneAhead)
