@@ -52,6 +52,27 @@ TEST_F(StoreTest, theLapsOfOneCarTakeManySteps)
     EXPECT_EQ(SectionLogTable.count(), 20'000);
 }
 
+TEST_F(StoreTest, aLapIsStoredWithItsGaps)
+{
+    ASSERT_TRUE(OpenSessionDatabase(u"session.abs"_qs, true));
+    SessionRecord.TimeUnitFactor = 10;
+    TCompetitorInfo &car = CompetitorList.append();
+    car.LapList.growTo(2);
+    const struct
+    {
+        QString gap;
+        int time, laps;
+    } cases[] = {{u"  12.3456"_qs, 123'456, 0}, {u"1:02.5"_qs, 625'000, 0}, {u"2L"_qs, 0, 2},
+                 {u"11 L"_qs, 0, 11},           {u"---"_qs, 0, 0},          {{}, 0, 0}};
+    for (const auto &[gap, time, laps] : cases) {
+        car.LapList[1].GapToLeader = car.LapList[1].GapToAhead = gap;
+        insertLapRow(car, 1);
+        const Cells stored = {{"TimeBLeader", time > 0 ? SqlValue(time) : SqlValue()},
+                              {"LapsBPrec", laps > 0 ? SqlValue(laps) : SqlValue()}};
+        EXPECT_EQ(SessionLogTable.findLast(stored), SessionLogTable.count()) << gap.toStdString();
+    }
+}
+
 TEST_F(StoreTest, anotherFileTakesThePlaceOfOneThatCanNotBeOpened)
 {
     const QString own = u"_%1.abs"_qs.arg(QCoreApplication::applicationPid());

@@ -2,6 +2,7 @@
 
 #include "Model.h"
 #include "ModelSettings.h"
+#include "ResultGaps.h"
 #include "SessionStore.h"
 #include "StruckLaps.h"
 #include "TextLiterals.h"
@@ -53,6 +54,8 @@ void insertSections(const TCompetitorInfo &car, int number, const KnownRows &kno
 qint64 insertLapRow(const TCompetitorInfo &car, int number)
 {
     const TLapTimes &lap = car.LapList[number];
+    const ResultGap toLeader = gapOf(lap.GapToLeader), toAhead = gapOf(lap.GapToAhead);
+    const auto ifAny = [](qint64 gap) { return gap > 0 ? SqlValue(gap) : SqlValue(); };
     const qint64 row = SessionLogTable.insert({{"SessionCode", SessionRecord.SessionCode},
                                                {"Number", car.Number},
                                                {"TransponderID", car.TransponderID},
@@ -66,6 +69,10 @@ qint64 insertLapRow(const TCompetitorInfo &car, int number)
                                                {"TrackStatus", lap.TrackStatus},
                                                {"Rank", lap.Position},
                                                {"ClassRank", lap.ClassPosition},
+                                               {"TimeBLeader", ifAny(toLeader.time)},
+                                               {"LapsBLeader", ifAny(toLeader.laps)},
+                                               {"TimeBPrec", ifAny(toAhead.time)},
+                                               {"LapsBPrec", ifAny(toAhead.laps)},
                                                {"LeaderLap", lap.LeaderLap},
                                                {"ClassLeaderLap", lap.ClassLeaderLap},
                                                {"GapOnTrack", lap.GapOnTrack},
