@@ -16,7 +16,10 @@
 #include <QStandardPaths>
 
 #include <algorithm>
+#include <cerrno>
 #include <memory>
+
+#include <sys/file.h>
 
 QString DataFolder;
 QString DataFilePath;
@@ -24,6 +27,28 @@ QString DataFilePath;
 namespace {
 
 const QString FileLocation = u"FileLocation"_qs;
+
+/// Whoever has it locked has the settings of that number in the data folder. A copy that is killed
+/// loses its lock.
+QFile settingsMarker;
+int settingsNumber = 0; ///< 0 = the first copy
+
+QString settingsOfCopy(int number)
+{
+    const QString ending = number > 0 ? u"_copy%1.ini"_qs.arg(number) : u".ini"_qs;
+    return changeExtension(DataFilePath, ending);
+}
+
+void chooseSettings()
+{
+    for (settingsNumber = 0;; ++settingsNumber) {
+        settingsMarker.close();
+        settingsMarker.setFileName(changeExtension(settingsOfCopy(settingsNumber), u".lock"_qs));
+        if (!settingsMarker.open(QIODevice::ReadWrite)
+            || flock(settingsMarker.handle(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK)
+            return;
+    }
+}
 
 /// All but the section that holds the program's own values, the last one first.
 QStringList recordedVersions(const SettingsFile &record)
@@ -176,6 +201,7 @@ bool EnsureSingleInstance(const ProgramCopy &program, int secondsToWait)
 bool PrepareDataFolder(const ProgramCopy &program)
 {
     settleDataFolder(program);
+    chooseSettings();
     QDir().mkpath(QFileInfo(program.versionRecord).path());
     SettingsFile record(program.versionRecord);
     if (record.text(program.version, FileLocation).isEmpty()) {
@@ -202,16 +228,23 @@ bool CleanVersionRegistry(bool deleteOldFiles, const ProgramCopy &program)
 
 QString MainSettingsFile(const QString &programFile)
 {
-    const QString own = changeExtension(DataFilePath, u".ini"_qs);
-    const QString besideProgram = changeExtension(programFile, u".ini"_qs);
-    return !QFile::exists(own) && QFile::exists(besideProgram) ? besideProgram : own;
+    const QString own = settingsOfCopy(settingsNumber);
+    for (const QString &file : {own, settingsOfCopy(0), changeExtension(programFile, u".ini"_qs)})
+        if (QFile::exists(file))
+            return file;
+    return own;
 }
 
 QString OwnSettingsFile(const QString &programFile)
 {
-    const QString own = changeExtension(DataFilePath, u".ini"_qs);
+    const QString own = settingsOfCopy(settingsNumber);
     const QString inUse = MainSettingsFile(programFile);
     if (QFile delivered(inUse); inUse != own && delivered.open(QIODevice::ReadOnly))
         writeFile(own, delivered.readAll());
     return own;
+}
+
+void releaseSettings()
+{
+    settingsMarker.close();
 }

@@ -42,8 +42,11 @@ bool PrepareDataFolder(const ProgramCopy &program = ProgramCopy::running());
 bool CleanVersionRegistry(bool deleteOldFiles, const ProgramCopy &program = ProgramCopy::running());
 
 /// The program settings to read: those in the data folder, or the ones beside the program when
-/// only they exist.
+/// only they exist. Copies that run in one folder at the same time each have their own, which begin
+/// as those of the first one: they may follow different servers.
 QString MainSettingsFile(const QString &programFile = QCoreApplication::applicationFilePath());
 /// The program settings to write: always those in the data folder. They begin as a copy of the ones
 /// beside the program, which would be out of sight from then on.
 QString OwnSettingsFile(const QString &programFile = QCoreApplication::applicationFilePath());
+/// They are saved, and this copy is about to end: the next one that starts may have them.
+void releaseSettings();

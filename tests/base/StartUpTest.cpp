@@ -14,6 +14,8 @@
 #include <csignal>
 #include <thread>
 
+#include <sys/file.h>
+
 #include <gtest/gtest.h>
 
 /// Copies of the program are small scripts that leave the file "started" beside them.
@@ -96,6 +98,26 @@ TEST_F(StartUpTest, dataLiesBesideTheProgramWhereItCan)
         EXPECT_EQ(messages.size(), one.messages);
         EXPECT_FALSE(QFile::exists(DataFolder + "testfile.tmp"));
     }
+}
+
+TEST_F(StartUpTest, copiesThatRunInOneFolderHaveSettingsOfTheirOwn)
+{
+    const QString program = makeProgram("race/velorin");
+    SettingsFile first(path("race/velorin.ini"));
+    first.setText("Primary", "Addr", "10.0.0.1");
+    first.update();
+    QFile running(path("race/velorin.lock"));
+    ASSERT_TRUE(running.open(QIODevice::WriteOnly) && flock(running.handle(), LOCK_EX) == 0);
+    ASSERT_TRUE(PrepareDataFolder(copy(program, "1.0.0.0")));
+    EXPECT_EQ(SettingsFile(MainSettingsFile(program)).text("Primary", "Addr"), "10.0.0.1");
+    SettingsFile second(OwnSettingsFile(program));
+    second.setText("Primary", "Addr", "127.0.0.1");
+    second.update();
+    EXPECT_EQ(SettingsFile(MainSettingsFile(program)).text("Primary", "Addr"), "127.0.0.1");
+
+    running.close(); // it starts again
+    ASSERT_TRUE(PrepareDataFolder(copy(program, "1.0.0.0")));
+    EXPECT_EQ(SettingsFile(MainSettingsFile(program)).text("Primary", "Addr"), "10.0.0.1");
 }
 
 TEST_F(StartUpTest, newVersionTakesThePlaceOfAnOlderOne)
