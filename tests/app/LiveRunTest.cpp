@@ -912,6 +912,39 @@ TEST_P(SameNamesTest, aSnapshotThatKnowsLessOfTheRunIsRefused)
     EXPECT_EQ(SessionDatabase.file(), earlier.database);
 }
 
+TEST_P(SameNamesTest, theSessionOfTheRelayIsTheLiveRun)
+{
+    start(21);
+    follow(race(GetParam(), 21));
+    const Stored today = end();
+    EXPECT_TRUE(QFile::remove(today.database)); // the other copy's
+    QTcpServer relay;
+    relay.listen(QHostAddress::LocalHost);
+    QObject::connect(&relay, &QTcpServer::newConnection, [&] {
+        QTcpSocket *client = relay.nextPendingConnection();
+        client->write(RelayServer::Banner + "\r\n");
+        QObject::connect(client, &QTcpSocket::readyRead, [client, &today] {
+            const QByteArray session = bytesOf(today.snapshotFile);
+            client->write("SIZE:" + QByteArray::number(session.size()) + "\r\n" + session);
+        });
+    });
+    start(14);
+    const QString port = QString::number(relay.serverPort());
+    m_dialogs.texts = {u"127.0.0.1"_qs, port};
+    program().window.menu.mnuConnecttoTimingScoring.click();
+    ASSERT_TRUE(waitFor([this] { return program().feed.isRelay(); }));
+    follow(race(GetParam(), 14));
+    const Stored former = end();
+
+    m_dialogs.texts = {u"127.0.0.1"_qs, port};
+    program().window.menu.mnuGetSession.click();
+    EXPECT_TRUE(waitFor([this] { return !program().input.isPaused(); }));
+    EXPECT_FALSE(program().live.isWaiting()) << "else the picture stands still";
+    EXPECT_GT(SessionLogTable.count(), 50);
+    EXPECT_NE(SessionDatabase.file(), former.database);
+    EXPECT_EQ(rowsOf(former.database), former.rows);
+}
+
 TEST_P(SameNamesTest, connectingOrClosingWhileAnotherSessionIsLoadedCostsNothing)
 {
     start(14);

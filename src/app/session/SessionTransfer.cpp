@@ -134,7 +134,9 @@ void SessionTransfer::takeDownload(const Outcome &outcome, const QByteArray &sna
     auto bytes = std::make_unique<QBuffer>();
     bytes->setData(snapshot);
     bytes->open(QIODevice::ReadOnly);
-    load(std::move(bytes), now(), tell);
+    const FeedServerAddress source{SessionServerAddress, SessionServerPort};
+    const bool isOfFeed = m_feed.isRunning() && m_feed.isRelay() && m_feed.server() == source;
+    load(std::move(bytes), {now(), isOfFeed}, tell);
 }
 
 /// Its place is in use only while the announcements are hidden, or for as long as this takes.
@@ -173,16 +175,17 @@ void SessionTransfer::LoadSessionStream()
     if (!file->open(QIODevice::ReadOnly))
         return tellOf(name)({false, file->errorString()});
     begin();
-    load(std::move(file), toDateTime(QFileInfo(name).lastModified()), tellOf(name));
+    load(std::move(file), {toDateTime(QFileInfo(name).lastModified())}, tellOf(name));
 }
 
 // Either way
 
-void SessionTransfer::load(std::unique_ptr<QIODevice> compressed, DateTime taken, Loaded loaded)
+void SessionTransfer::load(std::unique_ptr<QIODevice> compressed, const SnapshotOrigin &origin,
+                           Loaded loaded)
 {
     m_load = std::make_unique<Load>(std::move(compressed), std::move(loaded));
-    m_load->snapshot.beforeReplacing = [this, taken](const SnapshotParts &parts) {
-        return m_stored.beginSnapshot(parts, taken);
+    m_load->snapshot.beforeReplacing = [this, origin](const SnapshotParts &parts) {
+        return m_stored.beginSnapshot(parts, origin);
     };
     m_steps.start(0);
 }

@@ -9,6 +9,7 @@
 
 class FeedConnection;
 class StoredSessions;
+struct SnapshotOrigin;
 class TfrmMain;
 
 /// "Get Session" and "Load Session": a snapshot, from another copy of the program or from a file,
@@ -36,7 +37,7 @@ private:
 
     void begin();
     void end();
-    void load(std::unique_ptr<QIODevice> compressed, DateTime taken, Loaded loaded);
+    void load(std::unique_ptr<QIODevice> compressed, const SnapshotOrigin &origin, Loaded loaded);
     void continueLoad();
 
     TfrmMain &m_window;

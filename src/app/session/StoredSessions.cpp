@@ -273,11 +273,11 @@ void StoredSessions::endRestore()
 
 // From a snapshot
 
-Outcome StoredSessions::beginSnapshot(const SnapshotParts &parts, DateTime taken)
+Outcome StoredSessions::beginSnapshot(const SnapshotParts &parts, const SnapshotOrigin &origin)
 {
     LiveRun &live = m_program.live;
     RunIdentity run = RunIdentity::of(parts.session);
-    run.noted = taken;
+    run.noted = origin.taken;
     m_isOtherRun = true;
     if (isSameRun(run, live.identity())) {
         live.comeBack();
@@ -291,6 +291,10 @@ Outcome StoredSessions::beginSnapshot(const SnapshotParts &parts, DateTime taken
             if (!m_isOtherRun && areAllLapsInMemory())
                 m_outdoneDatabase = SessionDatabase.file();
         });
+    } else if (origin.isOfFeed) { // the next run, which no line has begun here
+        live.comeBack();
+        m_program.session.ClearData();
+        return {true};
     }
     if (m_isOtherRun)
         live.makeWay(u"Loaded session"_qs);

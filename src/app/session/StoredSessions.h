@@ -13,6 +13,12 @@
 
 class MainParts;
 
+struct SnapshotOrigin
+{
+    DateTime taken;
+    bool isOfFeed = false; ///< from the relay that the program follows
+};
+
 /// Brings sessions to the screen that the feed doesn't tell: from a database, a snapshot, a file of
 /// lap times or a log. One that is the live run completes it; any other makes the live run wait.
 class StoredSessions
@@ -31,9 +37,9 @@ public:
 
     void feedGoesOn(); ///< with the session that is there now, when it is the live run
 
-    /// A snapshot of that moment is about to become the session. It is refused while the run is
-    /// under way and more is known of it here.
-    Outcome beginSnapshot(const SnapshotParts &parts, DateTime taken);
+    /// A snapshot is about to become the session. It is refused while the run is under way and more
+    /// is known of it here.
+    Outcome beginSnapshot(const SnapshotParts &parts, const SnapshotOrigin &origin);
     /// It has: it gets its database, and the windows show it.
     void adoptSnapshot(const std::function<void()> &done);
     void snapshotFailed();
