@@ -62,6 +62,7 @@ TEST_F(LapChartTest, LettersAreExportedAndPaintedAsColours)
     LapChartPlace(1, 3)->TrackStatus = u"Y"_qs;
     m_chart.refresh();
     EXPECT_EQ(shown(), u"P,0,1,2 1,,7,3K 2,,3K,12 3,,12YP-, 4,,, 5,,,"_qs);
+    m_chart.mnuUseClassColors.click(); // the classes have none
     const CellView cell = m_grid.cell(2, 3);
     EXPECT_EQ(cell.text, u"12"_qs);
     EXPECT_EQ(cell.look.background, Yellow);

@@ -66,10 +66,11 @@ CellLook lapChartLook(const LapChartCell &cell, int row, const LapChartLookOptio
     look.background = has(u'R') ? Red : has(u'K') ? Black : has(u'Y') ? Yellow : look.background;
     look.bold = isTeamCar(cell.number);
     const TCompetitorInfo *car = shownCar(cell.number);
-    if (car && options.classColors)
-        look.background = classColor(car->ClassName);
-    if (const Color color = highlightOf(cell.number, has(u'Y'), options); color != CellLook::Unset)
-        look.background = color;
+    for (const Color color :
+         {car && options.classColors ? classColor(car->ClassName) : CellLook::Unset,
+          highlightOf(cell.number, has(u'Y'), options)})
+        if (color != CellLook::Unset)
+            look.background = color;
     if (car && options.carColors && hasOwnColors(*car)) {
         look.text = car->CarColor;
         look.text = readableText(look);
