@@ -81,7 +81,7 @@ MainMenu::MainMenu()
              {ITEM(mnuLapGraph), u"Lap Chart Graph\tShift+F7", Command},
              {},
              {ITEM(mnuAddMap), u"Add Map\tCtrl+Alt+M", Command},
-             {ITEM(mnuLinearMap), u"Linear Map β\tCtrl+Alt+F9", Command},
+             {ITEM(mnuLinearMap), u"Linear Map β", Command},
              {ITEM(mnuFastestSplitsMap), u"Best Splits Map\tShift+F1", Command},
              {ITEM(mnuBestRollingLapMap), u"Best Rolling Lap Map\tShift+Ctrl+F1", Command},
              {ITEM(mnuBestLapMap), u"Best Lap Map\tShift+F4", Command},
