@@ -140,19 +140,22 @@ void ResultsGrid::SetResultsColumnWidths(bool all)
     TStringGrid &grid = *sgdSessionResults;
     fitRows();
     if (all)
-        grid.setDefaultColumnWidth(grid.textWidth(PadRight(u"0:00."_qs, TimeDecimals + 5, u"0"_qs))
-                                   + 10);
+        grid.setDefaultColumnWidth(usualWidth(u"LapTime"_qs));
     for (int column = 0; column < grid.columnCount(); ++column) {
         const ResultsField *field = fieldOf(grid.text(column, 0));
         if (field && field->style.sample && (all || grid.columnWidth(column) > 0))
-            grid.setColumnWidth(column,
-                                grid.textWidth(QString::fromUtf16(field->style.sample)) + 10);
+            grid.setColumnWidth(column, usualWidth(grid.text(column, 0)));
     }
 }
 
-int ResultsGrid::usualNameWidth() const
+/// That of a lap time, where the field says nothing else.
+int ResultsGrid::usualWidth(const QString &title) const
 {
-    return sgdSessionResults->textWidth(QString::fromUtf16(fieldOf(u"Name"_qs)->style.sample)) + 10;
+    const ResultsField *field = fieldOf(title);
+    const QString sample = field && field->style.sample
+        ? QString::fromUtf16(field->style.sample)
+        : PadRight(u"0:00."_qs, TimeDecimals + 5, u"0"_qs);
+    return sgdSessionResults->textWidth(sample) + 10;
 }
 
 /// They take no more than they need, until the user gives their column another width.
@@ -161,12 +164,12 @@ void ResultsGrid::fitNames()
     TStringGrid &grid = *sgdSessionResults;
     const int column = grid.columnTitled(u"Name"_qs);
     const int width = column < 0 ? 0 : grid.columnWidth(column);
-    if (width == 0 || (width != m_nameWidth && width != usualNameWidth()))
+    if (width == 0 || (width != m_nameWidth && width != usualWidth(u"Name"_qs)))
         return;
     int needed = grid.textWidth(u"Name"_qs);
     for (int row = 1; row < grid.rowCount(); ++row)
         needed = std::max(needed, grid.contentWidth(column, row));
-    m_nameWidth = std::min(needed + 10, usualNameWidth() - 1);
+    m_nameWidth = std::min(needed + 10, usualWidth(u"Name"_qs) - 1);
     if (m_nameWidth != width)
         grid.setColumnWidth(column, m_nameWidth);
 }
@@ -246,8 +249,14 @@ void ResultsGrid::changeResultsField(int column, const QString &code)
         return;
     if (code.isEmpty())
         return DeleteColumn(column);
-    sgdSessionResults->setText(column, 0, code);
+    TStringGrid &grid = *sgdSessionResults;
+    grid.setText(column, 0, code);
+    grid.setColumnWidth(column, usualWidth(code));
     UpdateScoreboard();
+    int width = grid.columnWidth(column);
+    for (int row = 0; row < grid.rowCount(); ++row)
+        width = std::max(width, grid.contentWidth(column, row) + 10);
+    grid.setColumnWidth(column, width);
 }
 
 int ResultsGrid::InsertColumn(int before)

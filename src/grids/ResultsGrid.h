@@ -65,7 +65,7 @@ private:
     void addEmptyRow();
     void clearRow(int row);
     void fitPicture(int column, const QPixmap &picture);
-    int usualNameWidth() const;
+    int usualWidth(const QString &title) const;
     void fitNames();
 
     // The popup's commands

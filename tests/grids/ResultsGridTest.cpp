@@ -124,6 +124,17 @@ TEST_F(ResultsGridTest, fitsTheNamesUntilTheUserGivesThemAWidth)
     EXPECT_EQ(grid.columnWidth(column), narrow + 7);
 }
 
+TEST_F(ResultsGridTest, aNewColumnHasRoomForItsOwnTexts)
+{
+    const int places = grid.columnTitled(u"P"_qs), laps = grid.columnTitled(u"LapTime"_qs);
+    const int wide = grid.columnWidth(laps), narrow = grid.columnWidth(places);
+    ASSERT_GT(wide, narrow);
+    results.changeResultsField(places, u"FastTime"_qs);
+    EXPECT_EQ(grid.columnWidth(places), wide);
+    results.changeResultsField(laps, u"P"_qs);
+    EXPECT_EQ(grid.columnWidth(laps), narrow);
+}
+
 TEST_F(ResultsGridTest, leavesOutAClass)
 {
     results.ppmSessionResults.onPopup();
