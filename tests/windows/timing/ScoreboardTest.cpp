@@ -9,6 +9,7 @@
 #include "StringGrid.h"
 #include "TimingTest.h"
 
+#include <QClipboard>
 #include <QTest>
 
 class ScoreboardTest : public TimingTest
@@ -318,6 +319,9 @@ TEST_F(ScoreboardTest, aKnockoutQualifyingGoesOnInTheSecondGrid)
     board().refresh();
     ASSERT_EQ(left.rowCount(), 16);
     EXPECT_EQ(column(right, u"Nr"_qs), u"16 17 - 19 20 21 22 23 24 25 26 27 28 29 30"_qs);
+    board().mnuCopyToClipboard.click();
+    EXPECT_EQ(QGuiApplication::clipboard()->text().count(u"\r\n"_qs), 30) << "below the titles";
+    EXPECT_EQ(left.rowCount(), 16);
 }
 
 TEST_F(ScoreboardTest, laterColoursOverrideEarlierOnes)

@@ -25,6 +25,7 @@ public:
     void LoadSettings(const SettingsFile &settings) override;
     void SaveSettings(SettingsFile &settings) override;
     void onChange(Changes changes, int car) override;
+    void printInto(PrintJob &job, int fontSize) override;
     /// Applies the options.
     void toggleMenuItem();
 
@@ -45,6 +46,7 @@ protected:
     void fillGrid() override;
     void keepOptions(const SettingsSection &section) override;
     void saveCsv() override;
+    void copyToClipboard() override;
     void FormHide() override;
     void FormResize() override;
     void changeEvent(QEvent *event) override;
@@ -80,6 +82,7 @@ private:
     void ChangeField(const QString &code, bool isListed);
     void DeleteColumn();
     void chooseTitles(const QStringList &titles);
+    void takeAllRows(const std::function<void()> &output);
     void SaveFields();
     void LoadFields();
     void applyToAll();

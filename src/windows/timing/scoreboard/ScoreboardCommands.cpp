@@ -248,6 +248,33 @@ void TF7::LoadFields()
         dialogs().message(u"Can't read "_qs + file);
 }
 
+/// What leaves the window has the rows of both grids, in one.
+void TF7::takeAllRows(const std::function<void()> &output)
+{
+    const int rows = sgdResults.rowCount(),
+              more = sgdResults2.isHidden() ? 1 : sgdResults2.rowCount();
+    sgdResults.setRowCount(rows + more - 1);
+    for (int row = 1; row < more; ++row) {
+        for (int column = 0; column < sgdResults.columnCount(); ++column) {
+            const CellView cell = sgdResults2.cell(column, row);
+            sgdResults.setCell(column, rows + row - 1, sgdResults2.text(column, row), cell.look,
+                               cell.text);
+        }
+    }
+    output();
+    sgdResults.setRowCount(rows);
+}
+
+void TF7::printInto(PrintJob &job, int fontSize)
+{
+    takeAllRows([&] { GridWindow::printInto(job, fontSize); });
+}
+
+void TF7::copyToClipboard()
+{
+    takeAllRows([this] { GridWindow::copyToClipboard(); });
+}
+
 void TF7::saveCsv()
 {
     const QString file = dialogs().saveFile({.title = u"Save CSV"_qs,
@@ -255,7 +282,7 @@ void TF7::saveCsv()
                                              .folder = LogFolder,
                                              .extension = u"csv"_qs});
     if (!file.isEmpty())
-        SaveGridToCSV(sgdResults, file);
+        takeAllRows([&] { SaveGridToCSV(sgdResults, file); });
 }
 
 void TF7::applyToAll()
