@@ -432,8 +432,9 @@ TEST_F(RunningOrderTest, OptionsAndDockingComeBackAfterARestart)
     {
         TfrmRunningOrder window;
         m_dialogs.texts = {u"1.5"_qs, u"1"_qs};
-        for (MenuItem *item : {&window.mnuHighlightGap, &window.mnuGapPrecision, &window.mnuGap2Us,
-                               &window.mnuShowDetails, &window.mnuDocktoResults})
+        for (MenuItem *item :
+             {&window.mnuHighlightGap, &window.mnuGapPrecision, &window.mnuGap2Us,
+              &window.mnuShowDetails, &window.mnuExcludeOtherClasses, &window.mnuDocktoResults})
             item->click();
         window.mnuClose.click();
     }
@@ -446,6 +447,8 @@ TEST_F(RunningOrderTest, OptionsAndDockingComeBackAfterARestart)
     EXPECT_EQ(window.dockSite(), &top);
     window.mnuDocktoResults.click();
     EXPECT_FALSE(window.isDocked());
+    window.show();
+    EXPECT_EQ(window.windowTitle(), u"Running Order (Live Rank) - Exclude Other Classes"_qs);
 }
 
 TEST_F(RunningOrderTest, ThePanelThatHoldsItWidensWithItsColumns)

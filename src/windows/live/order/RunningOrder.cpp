@@ -65,6 +65,8 @@ void TfrmRunningOrder::LoadSettings(const SettingsFile &settings)
     const bool wasPaused = mnuPause.isChecked(); // a stored pause would show nothing
     GridWindow::LoadSettings(settings);
     mnuPause.setChecked(wasPaused);
+    m_caption = withOptions();
+    setWindowTitle(m_caption); // also on a tab that nobody has opened yet
     if (mnuDocktoMain.isChecked() || mnuDocktoResults.isChecked())
         DocktoMain(nullptr);
     mnuHighlightGap.setChecked(GapThreshold > 0ms || CautionGapThreshold > 0ms);

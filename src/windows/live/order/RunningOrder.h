@@ -4,6 +4,7 @@
 #include "FrozenOrders.h"
 #include "GridWindow.h"
 #include "RunningOrderColumns.h"
+#include "TextLiterals.h"
 #include "TickTimer.h"
 
 #include <optional>
@@ -93,6 +94,7 @@ private:
     void hideCar(const QString &number);
     QString numberAt(int column, int row) const;
     void setFloatingCaption(const QString &caption);
+    QString withOptions(const QString &order = u"Running Order"_qs) const;
     static QString captionTime(qint64 time);
 
     QString m_caption; ///< unless the last car or a pause is told

@@ -149,23 +149,27 @@ void TfrmRunningOrder::toggleMenuItem(MenuItem *sender)
 
     const bool isFrozen = FrozenOrder.size() > 1;
     m_tint = view == &mnuBlendLine ? Blue : isFrozen ? Yellow : CellLook::Unset;
-    m_caption = isFrozen ? u"Freeze on Lap %1 at %2"_qs.arg(FrozenOrder[1].Laps + 1)
-                               .arg(captionTime(FrozenOrder[1].LineElapsed))
-                         : u"Running Order"_qs;
-    if (mnuLiveRank.isChecked())
-        m_caption += u" (Live Rank)"_qs;
+    m_caption = isFrozen ? withOptions(u"Freeze on Lap %1 at %2"_qs.arg(FrozenOrder[1].Laps + 1)
+                                           .arg(captionTime(FrozenOrder[1].LineElapsed)))
+                         : withOptions();
     m_lineView = {};
-    if (view == &mnuStartGrid) {
-        m_caption += u" Start Grid"_qs;
+    if (view == &mnuStartGrid)
         FrozenOrder.clear();
-    } else if (view == &mnuRestart) {
-        m_caption = u"ReStart"_qs;
-    } else if (view == &mnuBlendLine) {
-        m_caption += u" BlendLine included"_qs;
-    }
-    if (mnuExcludeOtherClasses.isChecked())
-        m_caption += u" - Exclude Other Classes"_qs;
     refresh();
+}
+
+QString TfrmRunningOrder::withOptions(const QString &order) const
+{
+    QString caption = mnuRestart.isChecked() ? u"ReStart"_qs
+        : mnuLiveRank.isChecked()            ? order + u" (Live Rank)"_qs
+                                             : order;
+    if (mnuStartGrid.isChecked())
+        caption += u" Start Grid"_qs;
+    if (mnuBlendLine.isChecked())
+        caption += u" BlendLine included"_qs;
+    if (mnuExcludeOtherClasses.isChecked())
+        caption += u" - Exclude Other Classes"_qs;
+    return caption;
 }
 
 void TfrmRunningOrder::refreshAll()

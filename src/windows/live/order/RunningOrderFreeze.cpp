@@ -42,7 +42,7 @@ void TfrmRunningOrder::ClearFreeze()
 {
     m_freeze = m_lineView = {};
     tmrUpdate.setInterval(0);
-    m_caption = u"Running Order"_qs;
+    m_caption = withOptions();
     m_tint = CellLook::Unset;
     refresh();
 }
