@@ -55,6 +55,8 @@ void findPlace(Form &form)
         return;
     form.centerIn(main->frameGeometry());
     fitOntoDesktop(form);
+    if (!form.isModal())
+        moveBesideOthers(form);
     stepAside(form);
 }
 

@@ -2,6 +2,7 @@
 
 #include "Form.h"
 #include "Shell.h"
+#include "StringGrid.h"
 #include "TextLiterals.h"
 
 #include <QApplication>
@@ -23,6 +24,18 @@ const QScreen &screenOf(const QRect &window)
         if (areaOf(screen->geometry() & window) > areaOf(best->geometry() & window))
             best = screen;
     return *best;
+}
+
+/// Of the main window, above the results: flag and clocks.
+QRect headerPlace()
+{
+    const Form *main = shell().mainForm();
+    const TStringGrid *results = shell().resultsGrid();
+    if (!main || !results)
+        return {};
+    QRect place = main->frameGeometry();
+    place.setBottom(results->mapToGlobal(QPoint()).y() - 1);
+    return place;
 }
 
 bool isWholeOnDesktop(const QRect &window)
@@ -103,6 +116,45 @@ void sizeWithinScreen(Form &form, const QSize &wanted)
     if (form.hasPlace())
         room.setTopLeft(form.pos());
     form.resize(wanted.boundedTo((room.size() - frameOf(form)).expandedTo(form.size())));
+}
+
+void moveBesideOthers(Form &form)
+{
+    const QRect place = form.WindowPosition();
+    const QRect whole(place.topLeft(), place.size() + frameOf(form));
+    const QRect room = screenOf(whole).availableGeometry(), header = headerPlace();
+    std::vector<QRect> others;
+    for (const Form *other : Form::all()) {
+        if (other != &form && other != shell().mainForm() && other->isWindow() && other->isVisible()
+            && !other->isMinimized())
+            others.push_back(other->frameGeometry());
+    }
+
+    // Where it hides least, it lies next to the edge of something.
+    std::vector<int> lefts{whole.left(), room.left(), room.right() + 1 - whole.width()};
+    std::vector<int> tops{whole.top(), header.bottom() + 1, room.top(),
+                          room.bottom() + 1 - whole.height()};
+    for (const QRect &other : others) {
+        lefts.insert(lefts.end(), {other.right() + 1, other.left() - whole.width()});
+        tops.insert(tops.end(), {other.bottom() + 1, other.top() - whole.height()});
+    }
+    const auto cost = [&](QPoint corner) {
+        const QRect there(corner, whole.size());
+        int hidden = 0;
+        for (const QRect &other : others)
+            hidden += areaOf(other & there);
+        return std::tuple(areaOf(header & there), hidden,
+                          (room.bottomRight() - there.bottomRight()).manhattanLength());
+    };
+    QPoint best = whole.topLeft();
+    for (const int left : lefts) {
+        for (const int top : tops) {
+            const QPoint corner(left, top);
+            if (room.contains(QRect(corner, whole.size())) && cost(corner) < cost(best))
+                best = corner;
+        }
+    }
+    form.setWindowPosition({best, place.size()});
 }
 
 void stepAside(Form &form)

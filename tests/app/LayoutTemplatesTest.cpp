@@ -220,7 +220,7 @@ TEST_F(LayoutTemplatesTest, aWindowOpensOverTheMainWindowAndThenStaysWhereItWasP
     MenuItem &item = program().window.menu.mnuPitLaneMonitor;
     item.click();
     Form &monitor = *windowFor(item.name);
-    EXPECT_NEAR(monitor.geometry().center().x(), program().window.geometry().center().x(), 10);
+    EXPECT_TRUE(program().window.geometry().intersects(monitor.geometry()));
     monitor.move(0, 0);
     item.click();
     item.click();

@@ -178,7 +178,7 @@ TEST_F(DockingTest, lastTabCanBeDraggedOutUnlessDockingIsLocked)
 {
     a.dockInto(tabs);
     host.show();
-    const QPoint nowhere(700, 500);
+    const QPoint nowhere(700, 50);
     setDockingLocked(true);
     dragTab(tabs, 0, nowhere);
     EXPECT_TRUE(a.isDocked());

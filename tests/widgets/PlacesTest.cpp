@@ -1,0 +1,48 @@
+#include "Places.h"
+#include "Form.h"
+#include "Shell.h"
+#include "StringGrid.h"
+#include "TextLiterals.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// A main window that fills the desktop, with the results in its lower part.
+class PlacesTest : public testing::Test, public Shell
+{
+protected:
+    PlacesTest() : m_results(new TStringGrid)
+    {
+        setShell(this);
+        m_main.setWindowPosition(desktopRect());
+        m_results->setParent(&m_main);
+        m_results->move(0, 100);
+        m_main.show();
+    }
+    ~PlacesTest() override { setShell(nullptr); }
+
+    Form *mainForm() override { return &m_main; }
+    const TStringGrid *resultsGrid() const override { return m_results; }
+
+private:
+    Form m_main{u"frmMain"_qs};
+    TStringGrid *m_results;
+};
+
+} // namespace
+
+TEST_F(PlacesTest, newWindowsHideNeitherEachOtherNorFlagAndClocks)
+{
+    const QSize frame(10, 10 + titleBarHeight());
+    const QSize quarter = (desktopRect().size() - QSize(0, 100)) / 2 - frame;
+    std::vector<std::unique_ptr<Form>> windows;
+    QRegion taken(0, 0, desktopRect().width(), 100);
+    for (int number = 1; number <= 4; ++number) {
+        Form &window = *windows.emplace_back(std::make_unique<Form>(u"F%1"_qs.arg(number)));
+        window.resize(quarter);
+        window.show();
+        EXPECT_FALSE(taken.intersects(window.frameGeometry())) << number;
+        taken += window.frameGeometry();
+    }
+}
