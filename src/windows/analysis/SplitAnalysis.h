@@ -23,7 +23,7 @@ public:
 
 protected:
     void keepOptions(const SettingsSection &section) override;
-    QString note() const override { return missingLinesNote(); }
+    QString feedNote() const override { return missingLinesNote(); }
     void toggleMenuItem(const MenuItem &sender) override;
     void updateItems() override;
     void resetColumns() override;

@@ -12,7 +12,7 @@ public:
         mnuIncludeInvalidatedLaps;
 
 protected:
-    QString note() const override { return missingLinesNote(); }
+    QString feedNote() const override { return missingLinesNote(); }
     QString title() const override;
     AnalysisTable makeTable(const Participants &who, DriverBests &bests) override;
     std::vector<AnalysisColumn> makeColumns() const override;

@@ -2,6 +2,7 @@
 
 #include "FilterMenu.h"
 #include "ShownCars.h"
+#include "TextLiterals.h"
 
 bool CarFilter::passes(const TCompetitorInfo &car) const
 {
@@ -15,6 +16,14 @@ bool CarFilter::passesClass(const QString &name) const
     if (excludeOtherClasses && !ours.isEmpty() && name != ours)
         return false;
     return !classes || ClassList.size() < 2 || name.isEmpty() || classes->passes(name);
+}
+
+QString CarFilter::contradiction() const
+{
+    const QString &ours = TeamCarRecord().ClassName;
+    return excludeOtherClasses && !ours.isEmpty() && !passesClass(ours)
+        ? u"\"Exclude Other Classes\" leaves %1, which \"Classes\" leaves out"_qs.arg(ours)
+        : QString();
 }
 
 QStringList classNames()

@@ -17,6 +17,7 @@ struct CarFilter
 
     bool passes(const TCompetitorInfo &car) const;
     bool passesClass(const QString &name) const;
+    QString contradiction() const; ///< why no car can pass, if that is so
 };
 
 QStringList classNames(); ///< of the session

@@ -74,6 +74,11 @@ TEST_F(ShownCars, passAFilterByMarkTeamAndClass)
     EXPECT_EQ(passing({.classes = &classes}), u"2 3"_qs);
     CompetitorList[0].ClassName.clear();
     EXPECT_EQ(passing({.classes = &classes}), u"1 2 3"_qs) << "no item could bring it back";
+
+    const CarFilter ours{.excludeOtherClasses = true, .classes = &classes};
+    EXPECT_EQ(ours.contradiction(), QString());
+    classes.showOnly(u"LMP"_qs);
+    EXPECT_TRUE(ours.contradiction().contains(u"GT"));
 }
 
 TEST_F(ShownCars, areFoundInAReplayAfterTheLiveOnesChangedPlaces)

@@ -318,6 +318,7 @@ void TF7::fillGrid()
     const CarFilter filter{.showAll = mnuShowAll.isChecked(),
                            .excludeOtherClasses = mnuExcludeOtherClasses.isChecked(),
                            .classes = &mnuClasses};
+    m_note = filter.contradiction();
     const ScoreboardRows entries = scoreboardEntries(filter, ShownSession());
     // Chosen cars may have no position yet: that is no reason to forget them.
     const ArrayOfCompetitors &cars = DisplayCompetitors();

@@ -44,6 +44,7 @@ public:
 
 protected:
     void fillGrid() override;
+    QString note() const override { return m_note; }
     void keepOptions(const SettingsSection &section) override;
     void saveCsv() override;
     void copyToClipboard() override;
@@ -100,6 +101,7 @@ private:
     QStringList m_chosenTitles; ///< for when "Auto Display Mode" is off
     ColumnWidths m_ownWidths; ///< of columns that don't follow their texts
     ScoreboardSort m_sort;
+    QString m_note;
     QHash<const TStringGrid *, QStringList> m_numbers; ///< of the cars, from the first row on
     QStringList m_laidOutFor; ///< what of the session the layout depends on
     bool m_rebuildPending = true;
