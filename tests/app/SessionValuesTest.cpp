@@ -1,8 +1,10 @@
+#include "Cars.h"
 #include "FeedSource.h"
 #include "LineBlocks.h"
 #include "ProgramTest.h"
 #include "SectionTimes.h"
 #include "StringGrid.h"
+#include "Vocabulary.h"
 
 using SessionValuesTest = ProgramTest;
 
@@ -39,6 +41,18 @@ TEST_F(SessionValuesTest, areThereWithNoWindowOpen)
     EXPECT_GT(metres(), before);
     for (const Form *form : Form::all())
         EXPECT_FALSE(form->isVisible()) << form->name().toStdString();
+}
+
+TEST_F(SessionValuesTest, hiddenCarsHaveAStatusThatTheirNextPassingEnds)
+{
+    for (const QString &status : {u"Active"_qs, u"In Pit"_qs, u"Retired"_qs})
+        addCar(QString::number(CompetitorList.size())).Status = status;
+    for (const char *time : {"once", "twice"}) {
+        program().window.menu.mnuHideAllCars.click();
+        EXPECT_EQ(CompetitorList[0].Status, CarStatus::Stalled) << time;
+        EXPECT_EQ(CompetitorList[1].Status, CarStatus::Stalled) << time;
+        EXPECT_EQ(CompetitorList[2].Status, u"Retired"_qs) << time;
+    }
 }
 
 TEST_F(SessionValuesTest, theComputersClockIsShownAndChangesNothing)

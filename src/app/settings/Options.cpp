@@ -90,7 +90,8 @@ void Options::describeMenu()
     menu.mnuFlagYELLOW.onClick = [] { SessionRecord.TrackStatus = u"Y"_qs; };
     menu.mnuHideAllCars.onClick = [] {
         for (TCompetitorInfo &car : CompetitorList)
-            car.Status = isActive(car) ? CarStatus::Stalled : u"(Pit)"_qs;
+            if (isActive(car) || isInPits(car))
+                car.Status = CarStatus::Stalled;
     };
     menu.mnuUnstickCars.onClick = [this] { unstickCars(); };
     menu.mnuReset.onClick = [this] {
