@@ -35,6 +35,15 @@ TEST_F(ExportsTest, theEntryListHasAFileForEachClass)
     EXPECT_EQ(bytesOf(DataFolder + u"LMP.txt"_qs), second + end);
 }
 
+TEST_F(ExportsTest, lapTimesAreNamedAfterTheDayOfTheSession)
+{
+    SessionRecord.StartDateTime = toDateTime(QDateTime(QDate(2025, 6, 15), QTime(14, 0)));
+    setClockForTests(toDateTime(QDateTime(QDate(2025, 6, 16), QTime(9, 5))));
+    QString file;
+    program().exports.SaveCSV(false, [&file](const QString &name) { file = name; });
+    EXPECT_TRUE(waitFor([&file] { return file.endsWith(u"_2025-06-15.csv"); })) << qPrintable(file);
+}
+
 TEST_F(ExportsTest, aFileThatCannotBeWrittenIsReported)
 {
     TfrmMain &window = program().window;

@@ -7,6 +7,7 @@
 #include "MainWindow.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "Moments.h"
 #include "PrintJob.h"
 #include "Registry.h"
 #include "SessionFiles.h"
@@ -21,13 +22,15 @@ namespace {
 
 const QString LineEnd = u"\r\n"_qs;
 
+/// Named after the day of the session, whenever it is saved.
 QString lapTimesFile()
 {
     const TSessionInfo &session = SessionRecord;
+    const DateTime day = session.StartDateTime > 0 ? shownStart(session) : now();
     return LogFolder
         + MakeSafeName(u"%1-%2_%3_%4.csv"_qs.arg(session.EventName, session.RunName,
                                                  session.RunType,
-                                                 formatDateTime(u"yyyy-MM-dd"_qs, now())));
+                                                 formatDateTime(u"yyyy-MM-dd"_qs, day)));
 }
 
 QString entryLine(const TCompetitorInfo &car)
