@@ -30,7 +30,7 @@ TfrmDriverPerformance::TfrmDriverPerformance()
                    .caption = u"Driver Performance"_qs,
                    .columnFile = u"DriverPerformanceReport.dbg"_qs,
                    .rowKey = u"Driver"_qs,
-                   .order = u"Driver"_qs})
+                   .order = u"FastTime"_qs})
 {
     ppmMenu.build({
         &mnuHideColumn,
