@@ -108,6 +108,19 @@ TEST_F(PitWindowsTest, aStopThatGaveNoFuelBringsTheNextOneForward)
     EXPECT_EQ(car->PlannedPitLap, 51);
 }
 
+TEST_F(PitWindowsTest, aWarningHasTheSameRedInEveryRow)
+{
+    addRunner(u"7"_qs, 50);
+    SessionRecord.ElapsedSeconds = 1000;
+    for (TCompetitorInfo &each : CompetitorList)
+        comeIn(each, 987'600);
+    TfrmPitWindows window;
+    window.show();
+    const auto redOf = [&](int row) { return window.sgdPitStops.cell(PitStop, row).look.text; };
+    EXPECT_NE(window.sgdPitStops.text(PitTime, 1), QString());
+    EXPECT_EQ(redOf(1), redOf(2));
+}
+
 TEST_F(PitWindowsTest, aDeletedStopGaveNoFuel)
 {
     BookFuelFrom(*car, 21);

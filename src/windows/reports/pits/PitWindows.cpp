@@ -223,6 +223,8 @@ void TfrmPitWindows::fillRow(int row, const PitRow &cells, const RowLook &colors
             look.text = Red;
         else if (isPlan)
             look.text = Blue;
+        // In plain and shaded rows alike: another shade would seem to mean something.
+        look.text = readableText({.background = ColorShaded, .text = look.text});
         look.text = readableText(look);
         const bool isNew = text != sgdPitStops.text(column, row);
         sgdPitStops.setCell(column, row, text, look);
