@@ -262,6 +262,7 @@ void GraphMenu::showOptionsOfKind()
         {{&mnuExcludeTow}, byTime || countsPerSection},
         {{&mnuSortByLapTimes}, byTime},
         {{&mnuMaxLaps}, byTime || is(Gap, Tow)},
+        {{&mnuTimeRange}, is(Gap) || (is(LapTimes) && !isSorted)},
         {{&mnuCautionOffset}, is(Gap) && mnuvsAverageLap.isChecked()},
         {{&mnuByDriver}, byTime, countsPerLap || countsPerSection || inherits},
         {{&mnuvsLapLeader, &mnuvsCurrentLeader, &mnuvsSpecificCar, &mnuvsAverageLap,

@@ -237,7 +237,7 @@ TEST_F(Builders, LapAnalyses)
     other.BestLap = other.LapList[2];
 
     options.kind = LapDiff;
-    EXPECT_EQ(build().subtitle, u"Compare Lap not selected."_qs);
+    EXPECT_EQ(build().subtitle, u"Compare Lap not selected. Right-click > Select Lap"_qs);
     options.compareLap.which = LapChoice::Best;
     EXPECT_EQ(line(1), u"0:0 1:45 1.5:65 2:90"_qs);
     EXPECT_EQ(line(0), QString());

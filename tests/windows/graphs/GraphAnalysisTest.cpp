@@ -77,6 +77,7 @@ TEST_F(GraphWindow, ShowsTheOptionsThatFitTheKind)
         {"V---VV--V-V--V---", {&menu.mnuExcludeTow}},
         {"V---VV--V--------", {&menu.mnuSortByLapTimes}},
         {"VV--VV--VV-------", {&menu.mnuMaxLaps}},
+        {"-V--V------------", {&menu.mnuTimeRange}},
         {"V---VV--V-======-", {&menu.mnuByDriver}},
         {"-V---------------",
          {&menu.mnuCautionOffset, &menu.mnuvsLapLeader, &menu.mnuvsCurrentLeader,

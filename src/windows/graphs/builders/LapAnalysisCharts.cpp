@@ -132,8 +132,9 @@ void compareLaps(ChartRefreshContext &context, std::vector<Place> places,
         return;
     }
     if (options.baseLap.which == LapChoice::None || options.compareLap.which == LapChoice::None) {
-        chart.subtitle = options.baseLap.which == LapChoice::None ? u"Base Lap not selected"_qs
-                                                                  : u"Compare Lap not selected."_qs;
+        chart.subtitle = options.baseLap.which == LapChoice::None
+            ? u"Base Lap not selected. Right-click > Select Base Lap"_qs
+            : u"Compare Lap not selected. Right-click > Select Lap"_qs;
         return;
     }
     const bool isZero = options.baseLap.which == LapChoice::Zero;

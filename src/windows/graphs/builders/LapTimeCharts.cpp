@@ -241,6 +241,7 @@ void BuildSectionChart(ChartRefreshContext &context)
     Chart &chart = context.chart;
     if (options.section.isEmpty()) {
         chart.title = u"Section Analysis - please select section"_qs;
+        chart.subtitle = u"Right-click > Select Section"_qs;
         return;
     }
     chart.title = options.section
