@@ -1,6 +1,7 @@
 #include "Projection.h"
 #include "CrossingFixture.h"
 #include "Derived.h"
+#include "Laps.h"
 #include "Printing.h"
 
 #include <random>
@@ -17,6 +18,8 @@ protected:
         SessionRecord.QualifyingLaps = 4;
         TrackRecord.IsOval = true;
         TCompetitorInfo &car = addCar(u"7"_qs);
+        car.QualifyingDay = 1; // the feed tells its run
+        car.QualifyingLaps = 1;
         drive(car, {{10'000, 20'000, 10'000}, {10'000, 20'000, 10'000}});
         return car;
     }
@@ -92,9 +95,34 @@ TEST_F(Projection, takesWhatIsKnownWhenTheCarHasNoBestLap)
     leader.BestLapTime = 0;
     EXPECT_EQ(project(), std::pair(91'034, 1)) << "any time is better than none";
     leader.BestLapTime = 90'000;
+    car.Laps = 2;
+    car.LapList.resize(4);
+    car.LapList[1].LapTime = 95'000;
     car.PriorCar = car.Number; // alone on the track
     car.GapOnTrack = 95'000;
     EXPECT_EQ(project(), std::pair(95'000, 2));
+}
+
+TEST_F(Projection, wayOutOfThePitsIsNoMeasure)
+{
+    SessionRecord.RunType = u"P"_qs;
+    DefaultLap = {};
+    for (const bool isOval : {false, true}) {
+        TrackRecord.IsOval = isOval;
+        TCompetitorInfo &car = addCar(isOval ? u"7"_qs : u"8"_qs);
+        cross(car, u"PO"_qs, 500);
+        EXPECT_TRUE(isOnOutLap(car));
+        drive(car, {{40'000, 40'000, 40'000}});
+        const auto projectedAt = [&car](const QString &line, qint32 time) {
+            cross(car, line, qint32(car.LapStartTime) + time);
+            UpdateQualifyingOrderFromCrossings(car);
+            return car.ProjectedTime;
+        };
+        EXPECT_EQ(projectedAt(u"T1"_qs, 30'000), -1);
+        EXPECT_EQ(projectedAt(u"T2"_qs, 60'000), -1);
+        projectedAt(u"SF"_qs, 90'000);
+        EXPECT_EQ(projectedAt(u"T1"_qs, 29'000), 89'000);
+    }
 }
 
 TEST_F(Projection, keepsTheBestLapBetweenAnyTwoPassagesOfALine)
@@ -120,6 +148,7 @@ TEST_F(Projection, addsUpTheLapsOfAQualifyingRunOnAnOval)
     QualifyingOrder = {{}};
     for (qint32 total : {159'000, 161'000, 170'000}) {
         TCompetitorInfo &other = addCar(QString::number(total));
+        other.QualifyingDay = 1;
         other.QualifyingLaps = 4;
         other.QualifyingTime = total;
         QualifyingOrder.append({CompetitorList.size() - 1, 4});
@@ -128,6 +157,10 @@ TEST_F(Projection, addsUpTheLapsOfAQualifyingRunOnAnOval)
     EXPECT_EQ(car.ProjectedQualifyingTotal, 160'000);
     EXPECT_EQ(car.TrackProgressPosition, 2);
     EXPECT_EQ(car.ProjectedPosition, -1) << "there is no log";
+    car.QualifyingLaps = 0;
+    UpdateQualifyingOrderFromCrossings(car);
+    EXPECT_EQ(car.ProjectedQualifyingTotal, 0) << "it has only warmed up";
+    car.QualifyingLaps = 2;
     car.Status = u"In Pit"_qs;
     UpdateQualifyingOrderFromCrossings(car);
     EXPECT_EQ(car.ProjectedQualifyingTotal, 0) << "the run was given up";

@@ -7,6 +7,7 @@
 #include "LineRanking.h"
 #include "ModelSettings.h"
 #include "PitLane.h"
+#include "RunningOrders.h"
 #include "SectionTimes.h"
 #include "StruckLaps.h"
 #include "Track.h"
@@ -104,19 +105,24 @@ Sums measureByLines(TCompetitorInfo &car, const TCompetitorInfo *other)
     return sums;
 }
 
+/// In which the car was last at the line where it is now.
+int lapOfFormerPassage(const TCompetitorInfo &car)
+{
+    const int line = car.Location.LastTimeLineIndex;
+    if (line != TrackRecord.ControlLineIndex)
+        return car.Laps;
+    // The lap that ends here may not have been counted yet.
+    const TCrossingInfo *start = crossingOfLap(car, car.Laps + 1, line);
+    return start && start->ElapsedTime < car.Location.LastCrossingTime ? car.Laps + 1 : car.Laps;
+}
+
 /// The time since the car was at the same line a lap ago. A car that follows itself on the road is
 /// alone there, and its gap is its lap time.
 void measureLineLap(TCompetitorInfo &car)
 {
     const int line = car.Location.LastTimeLineIndex;
     const qint32 now = car.Location.LastCrossingTime;
-    const TCrossingInfo *before = crossingOfLap(car, car.Laps, line);
-    if (line == TrackRecord.ControlLineIndex) {
-        // The lap that ends here may not have been counted yet.
-        const TCrossingInfo *start = crossingOfLap(car, car.Laps + 1, line);
-        if (start && start->ElapsedTime < now)
-            before = start;
-    }
+    const TCrossingInfo *before = crossingOfLap(car, lapOfFormerPassage(car), line);
     car.LineLapTime = before && now > 0 ? qint32(now - before->ElapsedTime) : 0;
     const bool isAlone = car.PriorCar == car.Number && !isPitLine(line);
     if (car.LineLapTime <= 0 && car.GapOnTrack > 0 && isAlone)
@@ -176,10 +182,32 @@ void keepRollingLap(TCompetitorInfo &car)
     MarkChanged(Derived::SectionRanks);
 }
 
+/// Before the first lap of a run that counts, on an oval whose feed tells them. The one that ends
+/// just now isn't told yet.
+bool wasWarmingUp(const TCompetitorInfo &car, int lap)
+{
+    const TLapTimesArray &run = car.QualifyingLapList; // its lap 0 is the one for warming up
+    const bool hasWarmedUp = lap > car.Laps && run.has(0) && run[0].LapTime > 0;
+    return car.QualifyingLaps == 0 && !hasWarmedUp && IsRankedBySeries();
+}
+
+/// The time since the same line, 0 = the car wasn't at speed all the way: it has come out of the
+/// pits, or was warming up.
+qint32 lineLapAtSpeed(const TCompetitorInfo &car)
+{
+    const int lap = lapOfFormerPassage(car);
+    const bool wasSlow = !isRace()
+        && (isOnOutLap(car) || !car.LapList.has(lap) || isOutLap(car.LapList, lap)
+            || wasWarmingUp(car, lap));
+    return wasSlow ? 0 : car.LineLapTime;
+}
+
 /// A lap that a flag has slowed, or the way into the pits, tells nothing of the next one. Whether
 /// it was slow shows beside the best lap of another car, of its class if there is one.
 bool isMeasure(const TCompetitorInfo &car, const TCompetitorInfo *other)
 {
+    if (wasWarmingUp(car, car.Laps))
+        return false;
     const bool isRaced = !isFlag(car.BestLap.TrackStatus, u"RY") && !isPitLap(car.BestLap);
     if (isRaced || !other)
         return true;
@@ -208,8 +236,8 @@ qint64 projectedTime(const TCompetitorInfo &car, const TCompetitorInfo *other, c
     };
     if (isKnown && other && isTelling(other->BestLap.LapTime, sums.reference))
         return inProportion(other->BestLap.LapTime, sums.reference);
-    if (car.LineLapTime > 0)
-        return car.LineLapTime;
+    if (const qint32 lineLap = lineLapAtSpeed(car); lineLap > 0)
+        return lineLap;
     if (isKnown && isTelling(DefaultLap.LapTime, sums.standard))
         return inProportion(DefaultLap.LapTime, sums.standard);
     return -1;
@@ -219,9 +247,8 @@ qint64 projectedTime(const TCompetitorInfo &car, const TCompetitorInfo *other, c
 void projectQualifying(TCompetitorInfo &car, qint32 longestLap)
 {
     const int laps = SessionRecord.QualifyingLaps;
-    const qint64 lapTime = car.LineLapTime > 0 ? car.LineLapTime : car.ProjectedTime;
-    const bool isRunning = lapTime > 0 && car.ProjectedTime < longestLap;
-    const qint64 sum = car.QualifyingTime + (laps - car.QualifyingLaps) * lapTime;
+    const bool isRunning = car.ProjectedTime > 0 && car.ProjectedTime < longestLap;
+    const qint64 sum = car.QualifyingTime + qint64(laps - car.QualifyingLaps) * car.ProjectedTime;
     const qint32 total = isRunning && std::in_range<qint32>(sum) ? qint32(sum) : 0;
     car.ProjectedQualifyingTotal = total;
     car.TrackProgressPosition = -1;
@@ -265,8 +292,9 @@ void projectLap(TCompetitorInfo &car)
         return;
 
     const qint32 longestLap = qint32(timeUnits(600000));
-    if (TrackRecord.IsOval && car.LineLapTime > 0 && car.LineLapTime < longestLap)
-        car.ProjectedTime = car.LineLapTime;
+    if (const qint32 lineLap = lineLapAtSpeed(car);
+        TrackRecord.IsOval && lineLap > 0 && lineLap < longestLap)
+        car.ProjectedTime = lineLap;
     if (isOvalQualifying())
         projectQualifying(car, longestLap);
 }
