@@ -157,6 +157,9 @@ TEST_F(Projection, addsUpTheLapsOfAQualifyingRunOnAnOval)
     EXPECT_EQ(car.ProjectedQualifyingTotal, 160'000);
     EXPECT_EQ(car.TrackProgressPosition, 2);
     EXPECT_EQ(car.ProjectedPosition, -1) << "there is no log";
+    car.QualifyingTime = 100'000;
+    UpdateQualifyingOrderFromCrossings(car);
+    EXPECT_EQ(car.TrackProgressPosition, 4) << "behind all";
     car.QualifyingLaps = 0;
     UpdateQualifyingOrderFromCrossings(car);
     EXPECT_EQ(car.ProjectedQualifyingTotal, 0) << "it has only warmed up";

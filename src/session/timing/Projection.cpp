@@ -260,7 +260,7 @@ void projectQualifying(TCompetitorInfo &car, qint32 longestLap)
                     || (other->QualifyingLaps == laps && other->QualifyingTime < total));
         };
         int position = 1;
-        while (position < QualifyingOrder.size() - 1 && staysAhead(position))
+        while (staysAhead(position))
             ++position;
         const bool passesItself = car.QualifyingPosition > 0 && car.QualifyingPosition < position;
         car.TrackProgressPosition = passesItself ? position - 1 : position;
