@@ -125,6 +125,18 @@ TEST_F(Projection, wayOutOfThePitsIsNoMeasure)
     }
 }
 
+TEST_F(Projection, firstFlyingLapIsNoOutLapThoughItIsntCountedYet)
+{
+    SessionRecord.RunType = u"P"_qs;
+    TCompetitorInfo &car = addCar(u"7"_qs);
+    for (const auto &[line, isOut] :
+         {std::pair(u"PO"_qs, true), {u"T1"_qs, true}, {u"SF"_qs, false}, {u"T1"_qs, false}}) {
+        cross(car, line, qint32(car.LastLineTime) + 30'000);
+        EXPECT_EQ(isOnOutLap(car), isOut) << qPrintable(line);
+    }
+    EXPECT_EQ(car.Laps, 0);
+}
+
 TEST_F(Projection, keepsTheBestLapBetweenAnyTwoPassagesOfALine)
 {
     TCompetitorInfo &car = addCar(u"7"_qs);

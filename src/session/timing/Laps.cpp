@@ -1,5 +1,7 @@
 #include "Laps.h"
 
+#include "SectionTimes.h"
+
 namespace {
 
 /// Whether such a flag period has begun during the lap.
@@ -26,7 +28,23 @@ bool wasStopped(const TLapTimes &lap)
     });
 }
 
+/// Outside races. Some feeds count the way out of the pits as no lap.
+bool hasBegunFirstLap(const TCompetitorInfo &car)
+{
+    const QString &line = car.Location.LastTimeLine;
+    return (!line.isEmpty() && line == TrackRecord.ControlLine)
+        || crossingOfLap(car, car.CurrentLap, TrackRecord.ControlLineIndex);
+}
+
 } // namespace
+
+bool isOnOutLap(const TCompetitorInfo &car)
+{
+    if (car.Laps == 0)
+        return isRace() || !hasBegunFirstLap(car);
+    return car.Laps < car.LastPitLap
+        || (car.Laps == car.LastPitLap && TrackRecord.PitControlLine != TrackRecord.ControlLine);
+}
 
 bool isGreenLap(const TLapTimesArray &laps, int number)
 {

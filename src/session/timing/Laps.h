@@ -24,11 +24,7 @@ inline bool isOutLap(const TLapTimesArray &laps, int number)
     return isPitLap(before) || (before.ElapsedTime < 1 && before.LapTime < 1);
 }
 /// The car is on such a lap now: out of the pit lane, or on the way to the start.
-inline bool isOnOutLap(const TCompetitorInfo &car)
-{
-    return car.Laps == 0 || car.Laps < car.LastPitLap
-        || (car.Laps == car.LastPitLap && TrackRecord.PitControlLine != TrackRecord.ControlLine);
-}
+bool isOnOutLap(const TCompetitorInfo &car);
 /// The car has taken the checkered flag at the end of the lap before, and wins nothing any more.
 inline bool isWayHome(const TCompetitorInfo &car, int lap)
 {

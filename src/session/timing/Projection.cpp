@@ -44,9 +44,7 @@ qint64 timeToLine(const TLapTimes &lap, int line)
 /// Nor on the first way out of the pits.
 bool isMeasured(const TCompetitorInfo &car)
 {
-    return knowsStartOfLap(car)
-        && (car.Laps > 0 || isRace()
-            || crossingOfLap(car, car.CurrentLap, TrackRecord.ControlLineIndex));
+    return knowsStartOfLap(car) && (car.Laps > 0 || isRace() || !isOnOutLap(car));
 }
 
 /// What other laps took to where the car is now in its lap, 0 = not known.
