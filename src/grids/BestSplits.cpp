@@ -7,6 +7,7 @@
 #include "ModelSettings.h"
 #include "NamedColors.h"
 #include "Numbers.h"
+#include "Projection.h"
 #include "ResultsWriters.h"
 #include "SectionTimes.h"
 #include "TextLiterals.h"
@@ -45,8 +46,7 @@ QString lapNumber(qint64 lap)
 /// Of the lap in progress, 0 while it says nothing.
 qint64 projectedTime(const TCompetitorInfo &car)
 {
-    return HasTime(car.ProjectedTime) && !isOnOutLap(car) && !hasFinished(car) ? car.ProjectedTime
-                                                                               : 0;
+    return isOnOutLap(car) ? 0 : projectedLapTime(car);
 }
 
 QString nameOf(const TCompetitorInfo &car)

@@ -5,6 +5,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
+#include "Projection.h"
 #include "ResultsWriters.h"
 #include "TextLiterals.h"
 #include "Vocabulary.h"
@@ -235,10 +236,11 @@ ResultsCell projectedLap(const TCompetitorInfo &car, const ResultsContext &conte
     const bool isHeld = held > 0 && elapsed > held && elapsed < double(car.ElapsedTime) + held;
     if (isHeld)
         return car.LastLapTime > 0 ? lapText(car.LastLapTime, context) : QString();
-    if (!isActive(car) || hasFinished(car) || !HasTime(car.ProjectedTime))
+    const qint32 projected = projectedLapTime(car);
+    if (projected == 0)
         return {};
     const bool isStopped = isFlag(context.session.TrackStatus, u"R"); // then no lap counts
-    return {lapText(car.ProjectedTime, context), isStopped ? Mark::None : bestMark(car)};
+    return {lapText(projected, context), isStopped ? Mark::None : bestMark(car)};
 }
 
 /// Outside races it follows from the place overall: whoever is ahead of that one stays there.

@@ -318,6 +318,12 @@ void UpdateQualifyingOrderFromCrossings(TCompetitorInfo &Car)
     MarkChanged(Derived::TrackProgress);
 }
 
+qint32 projectedLapTime(const TCompetitorInfo &car)
+{
+    const bool isKnown = isActive(car) && !hasFinished(car) && HasTime(car.ProjectedTime);
+    return isKnown ? car.ProjectedTime : 0;
+}
+
 void ProjectPlaces()
 {
     const TSessionInfo &session = ShownSession();

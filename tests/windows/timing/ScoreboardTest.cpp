@@ -95,6 +95,7 @@ TEST_F(ScoreboardTest, codesGiveTheirTexts)
             << qPrintable(QString::fromUtf16(title));
     EXPECT_EQ(text(u"Nr", CompetitorList[0]), u"  1"_qs);
     EXPECT_EQ(text(u"Optimal", car, true), u"225.000"_qs);
+    car.Status = u"Active"_qs;
     car.ProjectedTime = 84'500;
     EXPECT_EQ(text(u"Proj.", car), u"84.500"_qs);
     car.TrackStatus = u"K"_qs;

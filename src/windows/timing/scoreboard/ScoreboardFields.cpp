@@ -4,6 +4,7 @@
 #include "GapsToUs.h"
 #include "LapStatistics.h"
 #include "Numbers.h"
+#include "Projection.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "Stints.h"
@@ -352,10 +353,9 @@ Value averageLap(Car &car, Context &context)
     return lacksRun ? double(NoLapTime()) : lapTime<&Car::AverageLapTime>(car, context);
 }
 
-/// The way home after the finish is no lap.
 Value projectedLap(Car &car, Context &)
 {
-    return sortable(hasFinished(car) ? 0 : car.ProjectedTime);
+    return sortable(projectedLapTime(car));
 }
 
 constexpr ScoreboardField Fields[] = {

@@ -10,6 +10,7 @@
 #include "NamedColors.h"
 #include "Numbers.h"
 #include "PitLane.h"
+#include "Projection.h"
 #include "RowColors.h"
 #include "SectionTimes.h"
 #include "ShownCars.h"
@@ -134,14 +135,15 @@ private:
         m_marker.fill = place == 1 ? m_look.LeaderColor
             : place <= 6           ? m_look.Top6Color
                                    : m_look.NonTop6Color;
-        if (!m_isFirstHalf || m_car.ProjectedTime <= 0)
+        const qint32 projectedLap = projectedLapTime(m_car);
+        if (!m_isFirstHalf || projectedLap == 0)
             return;
         if (m_car.LiveProjectedPosition < place && m_car.Location.LineDistance > lapMetres() / 2) {
             if (projected == 1 && place > 1)
                 m_marker.fill = m_look.ProjP1Color;
             else if (projected >= 1 && projected <= 6 && place > 6)
                 m_marker.fill = m_look.BumpColor;
-        } else if (m_car.ProjectedTime < m_car.BestLapTime) {
+        } else if (projectedLap < m_car.BestLapTime) {
             m_marker.outline = m_look.BumpColor;
         }
     }
