@@ -7,6 +7,7 @@
 #include "Numbers.h"
 #include "Projection.h"
 #include "ResultsWriters.h"
+#include "RunningOrders.h"
 #include "TextLiterals.h"
 #include "Vocabulary.h"
 
@@ -48,14 +49,14 @@ ResultsCell pace(const TCompetitorInfo &car, const ResultsContext &context)
 }
 
 /// By how much a car is slower than the leader or than the one a place ahead: on its best lap, or
-/// on an oval in its qualifying run.
+/// in its qualifying run where the feed tells those.
 template <bool thanLeader>
 ResultsCell slowerBy(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const TSessionInfo &session = context.session;
     if (isRace(session))
         return {};
-    const bool isRun = isOvalQualifying(session);
+    const bool isRun = IsRankedBySeries();
     const int place = isRun ? car.QualifyingPosition : car.Position;
     const TCompetitorInfo *other =
         carAtPlace(isRun ? QualifyingOrder : DisplayOrder(), thanLeader ? 1 : place - 1);
@@ -255,7 +256,7 @@ qint32 projectedClassPlace(const TCompetitorInfo &car, const TSessionInfo &sessi
     return car.TrackProgressPosition > 0 ? places.next(car) : 0;
 }
 
-/// Overall or in the class. On an oval the feed ranks the runs itself.
+/// Overall or in the class. The feed may rank the runs on an oval itself.
 template <bool inClass>
 ResultsCell projectedPlace(const TCompetitorInfo &car, const ResultsContext &context)
 {
@@ -263,8 +264,8 @@ ResultsCell projectedPlace(const TCompetitorInfo &car, const ResultsContext &con
         inClass ? projectedClassPlace(car, context.session) : car.TrackProgressPosition;
     const qint64 present = inClass ? car.ClassPosition : car.Position;
     const qint32 toldRank = car.LastLapClassRank;
-    if (isActive(car) && isOvalQualifying(context.session))
-        return rankOr(u"-"_qs, toldRank > 0 ? toldRank : car.ProjectedPosition);
+    if (isActive(car) && IsRankedBySeries())
+        return rankOr(u"-"_qs, toldRank > 0 ? toldRank : projected);
     if (projected > 0 && (isActive(car) || hasComeIn(car)))
         return {QString::number(projected), projected < present ? Mark::Gained : Mark::None};
     return rankOr({}, isActive(car) ? toldRank : 0);

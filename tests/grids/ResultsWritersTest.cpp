@@ -385,6 +385,7 @@ TEST_F(ResultsWriters, tellSpeedsRanksAndGapsOnTheTrack)
              SessionRecord.RunType = u"Q"_qs;
              TrackRecord.IsOval = true;
              QualifyingOrder = LiveOrder;
+             car.QualifyingDay = 1;
              BestTimeOrder = {{}, {1, 10}, {0, 10}}; // by single laps
              car.QualifyingLaps = CompetitorList[0].QualifyingLaps = 4;
              car.QualifyingTime = 160'000, CompetitorList[0].QualifyingTime = 150'000;
@@ -476,12 +477,13 @@ TEST_F(ResultsWriters, followQualifyingAndProjections)
              car.TrackProgressPosition = car.ClassPosition = car.TrackProgressClassPosition = 2;
          },
          u"1", Mark::Gained},
-        {u"PIC+",
+        {u"P+",
          [](Car &car) {
              SessionRecord.RunType = u"Q"_qs, TrackRecord.IsOval = true;
-             car.TrackProgressClassPosition = 1, car.ProjectedPosition = 4;
+             car.QualifyingDay = 1; // among whole runs
+             car.TrackProgressPosition = 3, car.ProjectedPosition = 4;
          },
-         u"4"},
+         u"3"},
         {u"LP+", [](Car &car) { car.LiveProjectedPosition = 3; }, u"3", Mark::Lost},
         {u"LP+", [](Car &car) { SessionRecord.RunType = u"P"_qs, car.LiveProjectedPosition = 3; },
          u""},

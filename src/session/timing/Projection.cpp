@@ -293,7 +293,7 @@ void projectLap(TCompetitorInfo &car)
     if (const qint32 lineLap = lineLapAtSpeed(car);
         TrackRecord.IsOval && lineLap > 0 && lineLap < longestLap)
         car.ProjectedTime = lineLap;
-    if (isOvalQualifying())
+    if (IsRankedBySeries())
         projectQualifying(car, longestLap);
 }
 
@@ -327,7 +327,7 @@ qint32 projectedLapTime(const TCompetitorInfo &car)
 void ProjectPlaces()
 {
     const TSessionInfo &session = ShownSession();
-    if (isRace(session) || isOvalQualifying(session))
+    if (isRace(session) || IsRankedBySeries())
         return;
     std::vector<qint64> bestLaps;
     for (const TCompetitorInfo &car : DisplayCompetitors())

@@ -128,6 +128,8 @@ TEST_F(ScoreboardTest, ovalsCompareSpeedsAndWholeRuns)
     session.RunType = u"Q"_qs;
     QualifyingOrder = LiveOrder;
     second.QualifyingPosition = 2;
+    EXPECT_EQ(text(u"Diff SPD", second), u"1.000"_qs) << "no run is told";
+    first.QualifyingDay = second.QualifyingDay = 1;
     EXPECT_EQ(text(u"Diff", second), u"---"_qs);
     first.QualifyingLaps = second.QualifyingLaps = 2;
     first.QualifyingTime = 80000;
@@ -200,6 +202,7 @@ TEST_F(ScoreboardTest, columnsFollowTheSessionAndItsFileAndAResizeWritesNone)
     TrackRecord.IsOval = true;
     session.RunType = u"Q"_qs;
     session.QualifyingLaps = 3;
+    enter(u"1"_qs).QualifyingDay = 1; // its run is told
     board().refresh();
     EXPECT_EQ(titles(), u"QRank|Nr|Name|QTotal|Diff SPD|QLaps|QWU|QL1|QL2|QL3|QStatus"_qs);
     EXPECT_EQ(DefaultColumnSetFile(session), DataFolder + u"QualifyingOval.fields"_qs);

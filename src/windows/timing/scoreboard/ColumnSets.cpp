@@ -4,6 +4,7 @@
 #include "ColumnTitles.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "RunningOrders.h"
 #include "ScoreboardRows.h"
 #include "SettingsSection.h"
 #include "StartUp.h"
@@ -49,7 +50,7 @@ QStringList titlesOfKind(const TSessionInfo &session)
                             : u"P|Nr|Name|Laps|Diff|Gap|LapTime|Pits|LSP|P2P|Tire|Status"_qs);
     if (!isOval)
         return split(u"P|Nr|Name|FastTime|FL|Diff|Gap|Laps|LapTime|BestSpeed|LastSpeed|Status"_qs);
-    if (isQualifying(session))
+    if (IsRankedBySeries())
         return ovalQualifyingTitles(session.QualifyingLaps);
     return split(
         u"P|Nr|Name|BestSpeed|FL|Diff SPD|Gap SPD|Laps|LastSpeed|BestTime|LapTime|Status"_qs);

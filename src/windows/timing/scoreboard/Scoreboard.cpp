@@ -9,6 +9,7 @@
 #include "Numbers.h"
 #include "Places.h"
 #include "RowColors.h"
+#include "RunningOrders.h"
 #include "ScoreboardLook.h"
 #include "SessionPanel.h"
 #include "SettingsSection.h"
@@ -28,8 +29,12 @@ constexpr int SpareWidth = 10; ///< of a column, beside its longest text
 /// Another kind of session has other columns.
 QStringList layoutKey(const TSessionInfo &session)
 {
-    return {session.SessionCode, session.RunType, session.Series,
-            QString::number(session.QualifyingLaps), QString::number(TrackRecord.IsOval)};
+    return {session.SessionCode,
+            session.RunType,
+            session.Series,
+            QString::number(session.QualifyingLaps),
+            QString::number(TrackRecord.IsOval),
+            QString::number(IsRankedBySeries())};
 }
 
 int neededWidth(const TStringGrid &grid, int column)

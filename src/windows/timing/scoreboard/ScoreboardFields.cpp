@@ -5,6 +5,7 @@
 #include "LapStatistics.h"
 #include "Numbers.h"
 #include "Projection.h"
+#include "RunningOrders.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "Stints.h"
@@ -308,13 +309,12 @@ QString runGap(Car &car, Car *other, const TSessionInfo &session, const QString 
 
 Value gapToAhead(Car &car, Context &context)
 {
-    return isOvalQualifying(context.session) ? runGap(car, qualifierAhead(car), context.session)
-                                             : car.GapToAhead;
+    return IsRankedBySeries() ? runGap(car, qualifierAhead(car), context.session) : car.GapToAhead;
 }
 
 Value gapToFirst(Car &car, Context &context)
 {
-    if (!isOvalQualifying(context.session))
+    if (!IsRankedBySeries())
         return car.GapToLeader;
     Car *first = firstQualifier();
     return runGap(car, first ? first : leaderOf(DisplayOrder()), context.session, u"---"_qs);
@@ -322,8 +322,8 @@ Value gapToFirst(Car &car, Context &context)
 
 Value gapToUs(Car &car, Context &context)
 {
-    return isOvalQualifying(context.session) ? runGap(car, shownCar(TeamCarIndex), context.session)
-                                             : FormatGapToUs(car);
+    return IsRankedBySeries() ? runGap(car, shownCar(TeamCarIndex), context.session)
+                              : FormatGapToUs(car);
 }
 
 /// By how much a car is slower than the first one or than the one ahead. Ovals count in speeds,
@@ -334,7 +334,7 @@ Value slowerBy(Car &car, Context &context)
     const TSessionInfo &session = context.session;
     if (!TrackRecord.IsOval || isRace(session))
         return {};
-    const bool isRun = isOvalQualifying(context.session);
+    const bool isRun = IsRankedBySeries();
     Car *other = isRun ? (thanFirst ? firstQualifier() : qualifierAhead(car))
                        : carAtPlace(DisplayOrder(), thanFirst ? 1 : car.Position - 1);
     const auto speedOf = [&](Car *one) {
@@ -348,7 +348,7 @@ Value slowerBy(Car &car, Context &context)
 Value averageLap(Car &car, Context &context)
 {
     const TSessionInfo &session = context.session;
-    const bool lacksRun = isOvalQualifying(context.session)
+    const bool lacksRun = IsRankedBySeries()
         && (runSpeed(&car, session) <= 0 || runSpeed(firstQualifier(), session) <= 0);
     return lacksRun ? double(NoLapTime()) : lapTime<&Car::AverageLapTime>(car, context);
 }
