@@ -57,7 +57,7 @@ qint32 rollingAverage(const TCompetitorInfo &car)
     return count == 0 ? 0 : roundToInt32(double(sum) / count);
 }
 
-/// A car that stands, as under a red flag, ends its lap no earlier than now.
+/// For a car that stands: it ends its lap no earlier than now.
 qint64 startOfLap(qint64 elapsed, qint64 lapTime)
 {
     return std::max(elapsed, elapsedNow(ShownSession()) - lapTime);
@@ -145,8 +145,8 @@ void projectField(const TCompetitorInfo &leader, TSessionInfo &session)
             ? withinDistance(leader.ProjectedLapsToGo, leader)
             : leader.ProjectedLapsToGo;
     if (LeaderLapTime < timeUnits(3600000))
-        session.LeaderFinishSeconds = double(startOfLap(leader.ElapsedTime, LeaderLapTime)
-                                             + qint64(session.ProjectedLeaderLaps) * LeaderLapTime)
+        session.LeaderFinishSeconds =
+            double(endOfLaps(leader, session.ProjectedLeaderLaps, LeaderLapTime))
             / unitsPerSecond(session);
 
     ArrayOfCompetitors &cars = ChangeableCompetitors();
@@ -196,6 +196,11 @@ void changeView()
 }
 
 } // namespace
+
+qint64 endOfLaps(const TCompetitorInfo &car, int laps, qint64 lapTime)
+{
+    return startOfLap(car.ElapsedTime, lapTime) + laps * lapTime;
+}
 
 void ShowReplayState()
 {

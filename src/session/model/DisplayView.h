@@ -11,6 +11,10 @@ TArrayOfScoreboard &ChangeableOrder();
 /// and behind a leader the whole field, still has to run.
 void UpdateDisplaySnapshot(TCompetitorInfo &Car);
 
+/// When the car ends so many more laps of that time. One that stands, as under a red flag, ends the
+/// lap that it is on no earlier than now.
+qint64 endOfLaps(const TCompetitorInfo &car, int laps, qint64 lapTime);
+
 /// Ends the replayed view: the windows show the session as it is now.
 void ShowLiveSession();
 

@@ -104,6 +104,9 @@ TEST_F(ClockTest, readoutsOfARace)
     read(u"mnuCurrentFlagTime");
     EXPECT_EQ(m_clock.caption, u"Previous Flag Time: 1:16"_qs);
 
+    session.ElapsedSeconds = 600;
+    EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"9L = 22:00.000"_qs) << "it has stood for minutes";
+
     ReplayState.Active = true; // at the start
     EXPECT_EQ(read(u"mnuPreviousFlagTime"), u"N/A"_qs);
 }

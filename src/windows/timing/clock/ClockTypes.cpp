@@ -2,6 +2,7 @@
 #include "CarPositions.h"
 #include "Clock.h"
 #include "DisplaySettings.h"
+#include "DisplayView.h"
 #include "FlagSeconds.h"
 #include "Fuel.h"
 #include "LapStatistics.h"
@@ -216,7 +217,7 @@ struct Finish
 
     void show(Clock &clock, const QString &caption) const
     {
-        const qint64 elapsed = car.ElapsedTime + laps * lapTime;
+        const qint64 elapsed = endOfLaps(car, laps, lapTime);
         clock.text = lapsAndTime(laps, seconds(elapsed));
         const double timeOfDay = std::fmod(seconds(timeOfDayAt(elapsed)), SecondsPerDay);
         const bool hasHours = timeOfDay >= 3600; // "10:20" would not read as after midnight
