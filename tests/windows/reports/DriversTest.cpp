@@ -92,6 +92,13 @@ TEST_F(DriversTest, theBestLapsAreANumberOrAShare)
     EXPECT_DOUBLE_EQ(b.meanA, 80.0075); // four laps
     EXPECT_EQ(b.meanB, 0);
     EXPECT_DOUBLE_EQ(b.best, 80.006);
+    car->LapList[11].LapStatus = u"P"_qs;
+    car->LapList[12].LapTime = 140'000; // with the stop
+    LapChanged(12);
+    EXPECT_DOUBLE_EQ(driverLaps(u"B"_qs, 1, 7)->meanA, 80.0085);
+    EXPECT_EQ(driverLaps(u"B"_qs, 1, 7)->meanB, 0);
+    car->LapList[11].LapStatus = u"T"_qs;
+    LapChanged(12);
     car->LapList[7].LapTime = 79'000; // corrected afterwards
     LapChanged(7);
     EXPECT_DOUBLE_EQ(driverLaps(u"B"_qs, 0.5, 10)->best, 79);

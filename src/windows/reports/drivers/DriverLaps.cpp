@@ -22,7 +22,7 @@ void DriverComparison::follow(Car &kept, const TCompetitorInfo &car) const
     const auto lapOf = [&car](int number) {
         const TLapTimes &lap = car.LapList[number];
         return Lap{lap.Driver, mayBeBest(lap, car) ? lap.LapTime : 0,
-                   isGreenLap(car.LapList, number)};
+                   isGreenLap(car.LapList, number), isPitLap(car.LapList[number - 1])};
     };
     const int count = std::max(0, std::min(car.Laps, car.LapList.size() - 1));
     const auto differs = [&](int number) {
@@ -48,19 +48,23 @@ std::optional<DriverLaps> DriverComparison::workOut(const std::vector<Lap> &laps
                                                     const PooledText &driver) const
 {
     DriverLaps result;
-    std::vector<qint64> times;
+    std::vector<qint64> times; // without those of stops
+    qint64 best = NoLapTime();
     for (const Lap &lap : laps) {
         if (lap.driver != driver)
             continue;
         ++result.laps;
         result.greenLaps += lap.isGreen;
-        if (HasTime(lap.time))
+        if (!HasTime(lap.time))
+            continue;
+        best = std::min(best, lap.time);
+        if (!lap.isFromPits)
             times.push_back(lap.time);
     }
     const auto lapsOf = [&](double count) {
-        return roundToInt32(count > 1 ? count : count * result.laps);
+        return roundToInt32(count > 1 ? count : count * double(times.size()));
     };
-    if (times.empty() || std::max(lapsOf(m_countA), lapsOf(m_countB)) < 1)
+    if (!HasTime(best) || std::max(lapsOf(m_countA), lapsOf(m_countB)) < 1)
         return std::nullopt;
 
     const auto meanOfBest = [&times](int count) {
@@ -70,7 +74,7 @@ std::optional<DriverLaps> DriverComparison::workOut(const std::vector<Lap> &laps
         std::nth_element(times.begin(), end - 1, times.end());
         return inSeconds(double(std::accumulate(times.begin(), end, qint64(0))) / count);
     };
-    result.best = meanOfBest(1);
+    result.best = inSeconds(double(best));
     result.meanA = meanOfBest(lapsOf(m_countA));
     result.meanB = meanOfBest(lapsOf(m_countB));
     return result;

@@ -9,7 +9,8 @@
 #include <vector>
 
 /// Drivers compared by the mean of their best laps. How many those are is a "count": above 1 a
-/// number of laps, otherwise a share of the driver's laps, so that 1 is all of them.
+/// number of laps, otherwise a share of the driver's laps, so that 1 is all of them. Those that
+/// began with a stop don't count.
 
 struct DriverLaps
 {
@@ -35,6 +36,7 @@ private:
         PooledText driver;
         qint64 time; ///< 0 = none that counts
         bool isGreen;
+        bool isFromPits; ///< it holds the stop
 
         bool operator==(const Lap &) const = default;
     };
