@@ -222,6 +222,18 @@ TEST_F(CarsOnMap, CarsAreHeldBehindTheOneAhead)
     EXPECT_NEAR(shown(true), 2995, 0.01);
 }
 
+TEST_F(CarsOnMap, InThePitLaneTheyQueueOverTheControlLine)
+{
+    PitInLine = u"PI"_qs;
+    TrackRecord.TimeLines[FindOrAddTimeLine(PitInLine, true)].Distance = 2900;
+    for (const char *number : {"1", "2", "3"})
+        carAt(QString::fromLatin1(number), 5).Status = u"In Pit"_qs;
+    std::vector<double> distances;
+    holdApart(LiveOrder, {.inPit = 10}, distances);
+    for (const auto &[car, metres] : {std::pair(0, 5), {1, 2995}, {2, 2985}})
+        EXPECT_NEAR(distances[size_t(car)], metres, 0.01);
+}
+
 TEST_F(CarsOnMap, TheShadowLiesAsFarBackAsTheStopTakes)
 {
     TCompetitorInfo &car = carAt(u"7"_qs, 1400);
