@@ -108,7 +108,10 @@ void MapView::drawStatic()
     if (m_projection.ScreenPoints.isEmpty()) {
         painter.setPen(toQColor(ContrastingTextColor(m_look.BGColor, White)));
         painter.drawText(rect(), Qt::AlignCenter | Qt::TextWordWrap,
-                         u"No track map.\nRight-click for Load Map or Circle Track."_qs);
+                         m_projection.isCircle
+                             ? u"The feed tells no track length.\nRight-click for Circle Track to "
+                               "enter it, or for Load Map."_qs
+                             : u"No track map.\nRight-click for Load Map or Circle Track."_qs);
     }
     m_picture = drawStaticMap(painter, size(), scene(), medium);
 }
