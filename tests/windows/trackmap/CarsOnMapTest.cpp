@@ -320,6 +320,15 @@ TEST_F(CarsOnMap, MarkersTellWhatACarIs)
     }
 }
 
+TEST_F(CarsOnMap, ALappedCarKeepsTheColorOfItsClass)
+{
+    ClassList.resize(2);
+    TCompetitorInfo &car = carAt(u"7"_qs, 0);
+    car.Position = 9;
+    car.LapsBehindLeader = 1;
+    EXPECT_EQ(markerOf(car, m_scene, markerSize(16)).fill, DefaultCarColor);
+}
+
 TEST_F(CarsOnMap, OurCarsLieOnTopAndThoseThatAreNotOutAreLeftOut)
 {
     for (const char *number : {"7", "1", "12", "2", "33", "PC1", "3", "4", "5", "P5"})

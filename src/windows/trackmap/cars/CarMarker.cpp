@@ -84,7 +84,7 @@ private:
             paint(TeamCarColor, Black);
         else if (m_menu.mnuUseCustomColors.isChecked() && m_hasOwnColor)
             paint(m_car.CarColor, m_car.PenColor);
-        else if (m_menu.mnuUseClassColor.isChecked() && ClassList.size() > 1 && !m_hasOwnColor)
+        else if (m_showsClass && !m_hasOwnColor)
             paint(ownClassColor(), m_car.PenColor);
         else
             paint(DefaultCarColor, White);
@@ -167,7 +167,7 @@ private:
     void slowShape()
     {
         m_marker.shape = CarMarker::Square;
-        if (!m_isInPit && !m_isTeamCar && m_marker.fill == DefaultCarColor)
+        if (!m_isInPit && !m_isTeamCar && !m_showsClass && m_marker.fill == DefaultCarColor)
             paint(m_look.SlowColor, m_showsTyres ? m_marker.outline : Black);
     }
 
@@ -225,6 +225,7 @@ private:
     const bool m_isTeamCar = m_car.Number == TeamCarRecord().Number;
     const bool m_isFollowed = m_menu.mnuHighlightTeamCars.isChecked() && isTeamCar(m_car.Number);
     const bool m_hasOwnColor = m_car.CarColor != DefaultCarColor;
+    const bool m_showsClass = m_menu.mnuUseClassColor.isChecked() && ClassList.size() > 1;
     const bool m_showsTyres = m_menu.mnuTireType.isChecked();
     const bool m_overtakes = m_menu.mnuShowOverTake.isChecked() && m_car.PushToPassActive;
     const bool m_isOddSecond = std::fmod(m_session.ElapsedSeconds, 2) >= 1;
