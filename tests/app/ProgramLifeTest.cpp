@@ -349,6 +349,20 @@ TEST_F(ProgramLifeTest, aRunHasItsFileAlsoWhenNoTrackIsTold)
     EXPECT_EQ(QFileInfo(SessionDatabase.file()).fileName(), u"Race_RMON.abs"_qs);
 }
 
+TEST_F(ProgramLifeTest, aRunThatIsNamedLateHasItsNameOnItsFile)
+{
+    program().show();
+    InputBuffer.append("$G,1,\"7\",1,\"00:01:00.000\"\r\n"
+                       "$F,9999,\"00:00:00\",\"10:05:00\",\"00:05:00\",\"Green \"\r\n");
+    decodeInput();
+    EXPECT_TRUE(QFileInfo::exists(DataFolder + u"_RMON.abs"_qs));
+    InputBuffer.append("$B,7,\"Race\"\r\n");
+    decodeInput();
+    EXPECT_EQ(QFileInfo(SessionDatabase.file()).fileName(), u"Race_RMON.abs"_qs);
+    EXPECT_EQ(SessionLogTable.count(), 1);
+    EXPECT_FALSE(QFileInfo::exists(DataFolder + u"_RMON.abs"_qs));
+}
+
 TEST_F(ProgramLifeTest, goesOnInTheFileOfTheRunAfterACrash)
 {
     const QByteArray run = "$B,7,\"Race [GT]\"\r\n$E,\"TRACKNAME\",\"Ring\"\r\n";

@@ -45,16 +45,17 @@ namespace {
 
 constexpr qint64 LargeDatabase = 5'000'000; ///< bytes: opening it takes more than 10 ms
 
-/// As soon as the run has a name or a result.
+/// As soon as the run has a name or a result. The name may come later.
 bool needsOwnDatabase()
 {
     const TSessionInfo &session = SessionRecord;
-    if (!isStartUpDatabase(SessionDatabase.file()) || session.SessionCode == u"new")
+    const bool isStored = !isStartUpDatabase(SessionDatabase.file());
+    if ((isStored && !isUnnamedDatabase(SessionDatabase.file())) || session.SessionCode == u"new")
         return false;
     // Between two runs a server tells the next one's cars under the name of the last.
     const bool isOver = session.RunNumber == SameSession && isRMonitor(session.SessionCode)
         && !isFlag(session.TrackStatus, u"GYRW");
-    return (!session.EventName.isEmpty() && !isOver) || hasResults();
+    return (!session.EventName.isEmpty() && !isOver) || (!isStored && hasResults());
 }
 
 Outcome copyTablesInMemory(const QString &file)

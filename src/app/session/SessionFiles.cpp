@@ -85,6 +85,11 @@ QString sessionDatabaseFile()
     return sparingRealSession(folderPath(DatabaseFolder) + MakeSafeName(name));
 }
 
+bool isUnnamedDatabase(const QString &file)
+{
+    return QFileInfo(file).fileName().startsWith(u'_' + SessionRecord.SessionCode);
+}
+
 QString sessionSnapshotFile()
 {
     const TSessionInfo &session = SessionRecord;
@@ -148,6 +153,7 @@ void moveSessionDatabase(const RunFile &file)
         SessionDatabase.copyTo(file.path);
     const QString former = SessionDatabase.file();
     const int generation = SessionDatabase.generation();
+    const bool wasUnnamed = isUnnamedDatabase(former);
     const bool hadTrack = TrackRecord.SectionsStored;
     if (!OpenSessionDatabase(file.path, false))
         return;
@@ -156,7 +162,8 @@ void moveSessionDatabase(const RunFile &file)
         rowsMoved(generation);
         TrackRecord.SectionsStored =
             hadTrack && SectionInfoTable.find({{"SessionCode", SessionRecord.SessionCode}}) > 0;
-        if (SessionIsReplayed && !former.isEmpty()) // else it would stand beside the real ones
+        // Else it would stand beside the real ones.
+        if ((SessionIsReplayed && !former.isEmpty()) || wasUnnamed)
             SessionDatabase.discard(former);
         return;
     }

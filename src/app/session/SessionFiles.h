@@ -9,6 +9,7 @@ inline const QString DatabaseFilter = QStringLiteral("Database|*.abs|All Files|*
 
 /// The file of the session's own database: event and session code.
 QString sessionDatabaseFile();
+bool isUnnamedDatabase(const QString &file); ///< its run had results before it had a name
 /// The file of its snapshot when the user gives no name.
 QString sessionSnapshotFile();
 /// The file, or for a replayed session "..._replay" in its place when it exists.
