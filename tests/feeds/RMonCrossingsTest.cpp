@@ -1,5 +1,6 @@
 #include "FeedSource.h"
 #include "FeedTest.h"
+#include "Fuel.h"
 #include "LinePassages.h"
 #include "Registry.h"
 #include "RunningOrders.h"
@@ -323,19 +324,18 @@ TEST_F(RMonCrossings, throughThePitLaneRefuelDuringTheRace)
     struct
     {
         QByteArray flag; ///< at pit in
-        double fuelUsed;
-    } const cases[] = {{"Green ", 0}, {"Red", 5}, {"Finish", 5}};
-    for (const auto &[flag, fuelUsed] : cases) {
+        bool isRefuelled;
+    } const cases[] = {{"Green ", true}, {"Red", false}, {"Finish", false}};
+    for (const auto &[flag, isRefuelled] : cases) {
         SCOPED_TRACE(flag.toStdString());
         decode(heartbeat(300'000));
         decode(crossing("7", "T1", 310'000, "SFT"));
         decode(crossing("7", "T3", 370'000));
-        car().LapList[1].FuelUsed = 5;
         decode(heartbeat(374'000, flag));
         car().TrackStatus = SessionRecord.TrackStatus;
         decode(crossing("7", "P3", 375'000, "PIP"));
         decode(crossing("7", "P1", 390'000, "SFP"));
-        EXPECT_EQ(car().LapList[1].FuelUsed, fuelUsed);
+        EXPECT_EQ(WasRefuelled(car(), 1), isRefuelled);
         CompetitorList.clear();
     }
 }

@@ -115,9 +115,9 @@ TEST_F(RMonPassings, bookTheFuelSinceTheLastStop)
     EXPECT_EQ(fuel(1), 2) << "two pace laps and a green one";
     feed({race(1, "7", 4, 360000)});
     EXPECT_EQ(fuel(3), 4) << "missed laps count";
-    EXPECT_EQ(fuel(4), 4.5) << "not green from line to line";
+    EXPECT_EQ(fuel(4), 5);
     feed({passing("7", 90000, 450000), race(1, "7", 5, 450000)});
-    EXPECT_EQ(fuel(5), 5.5);
+    EXPECT_EQ(fuel(5), 6);
     car(u"7"_qs).Status = u"In Pit"_qs;
     car(u"7"_qs).PitStops = 1;
     feed({passing("7", 95000, 545000), race(1, "7", 6, 545000)});

@@ -68,13 +68,13 @@ TEST_P(RunningFigures, fuelIsOnlyGivenByLongStops)
     const auto fuel = [&refuelled] {
         QStringList lines;
         for (const TCompetitorInfo &car : CompetitorList) {
-            if (!car.LapList.has(car.Laps) || car.PitStopList.isEmpty() || isInPits(car))
+            if (!car.LapList.has(car.Laps) || car.PitStopList.isEmpty())
                 continue;
             lines += u"%1 %2"_qs.arg(car.Number).arg(car.LapList[car.Laps].FuelUsed, 0, 'f', 3);
-            refuelled += LastRefuelling(car, timeUnits(MinimumPitStopTime)) != nullptr;
+            refuelled += lastRefuelling(car) > 0;
         }
         return lines;
     };
-    expectAsAnew(fuel, [] { ApplyMinimumPitStopTime(); });
+    expectAsAnew(fuel, bookFuelOfAllCars);
     EXPECT_GT(refuelled, 0);
 }

@@ -400,9 +400,9 @@ TEST_F(TimeGearLaps, booksFuelByTheFlag)
     EXPECT_EQ(car().LapList[2].FuelUsed, 3);
     EXPECT_EQ(car().LapList[3].FuelUsed, 4) << "began under yellow";
 
-    car().LapList.growTo(6);
-    car().LapList[4].Crossings.growTo(3);
-    car().LapList[4].Crossings[1].TrackStatus = u"R"_qs;
+    TSectionTimes &stop = car().PitStopList.append();
+    stop.Lap = 4;
+    stop.TrackStatus = u"R"_qs;
     take({.key = 4, .laps = 4, .elapsed = 2'500'000, .lapStatus = "P"});
     EXPECT_EQ(car().LapList[4].FuelUsed, 6) << "nobody refuels under red";
     take({.key = 5, .laps = 5, .elapsed = 3'100'000, .lapStatus = "P"});

@@ -218,8 +218,10 @@ TEST_F(TimeGearSections, ofThePitLaneAreStops)
         car().LapList = TLapTimesArray(5);
         car().Laps = 4;
         car().GreenFuelEconomy = 4;
-        for (TLapTimes &lap : car().LapList)
+        for (TLapTimes &lap : car().LapList) {
             lap.TrackStatus = u"G"_qs;
+            lap.ElapsedTime = 1;
+        }
         car().LapList[3].FuelUsed = 1;
         decode(section("PIT", 490 * Second, time, 3));
         ASSERT_EQ(car().PitStopList.size(), 1);

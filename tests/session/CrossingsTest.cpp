@@ -1,5 +1,6 @@
 #include "CrossingFixture.h"
 #include "FeedNews.h"
+#include "Fuel.h"
 #include "Printing.h"
 
 #include <random>
@@ -100,7 +101,6 @@ TEST_F(Crossings, ofThePitLaneMakeAVisit)
         car.Status = u"Active"_qs;
         drive(car, {{30'000, 31'000, 32'000}});
         cross(car, u"T1"_qs, 124'000);
-        car.LapList[2].FuelUsed = 5;
         cross(car, u"PI"_qs, 126'000);
         EXPECT_EQ(car.PitStops, 1);
         EXPECT_EQ(car.StintList.last().EndTime, 126'000);
@@ -109,7 +109,7 @@ TEST_F(Crossings, ofThePitLaneMakeAVisit)
         EXPECT_NEAR(car.PitStopList[0].SectionTime, 40'000, 1);
         EXPECT_EQ(car.PitStopList[0].Lap, 2);
         EXPECT_EQ(car.LastPitLap, 2);
-        EXPECT_EQ(car.LapList[2].FuelUsed, 0);
+        EXPECT_TRUE(WasRefuelled(car, 2));
         EXPECT_EQ(car.StintList.last().StartTime, 166'000);
         EXPECT_EQ(car.StintList.last().EndTime, 0);
     }
@@ -158,12 +158,11 @@ TEST_F(Crossings, throughThePitsUnderARedFlagRefuelNobody)
     TCompetitorInfo &car = addCar(u"7"_qs);
     drive(car, {{30'000, 31'000, 32'000}});
     cross(car, u"T1"_qs, 124'000);
-    car.LapList[2].FuelUsed = 5;
     SessionRecord.TrackStatus = u"Red"_qs;
     cross(car, u"PI"_qs, 126'000);
     SessionRecord.TrackStatus = u"G"_qs;
     cross(car, u"PO"_qs, 166'000);
-    EXPECT_EQ(car.LapList[2].FuelUsed, 5);
+    EXPECT_FALSE(WasRefuelled(car, 2));
 }
 
 TEST_F(Crossings, tooFastToBeTrueGiveNoBest)

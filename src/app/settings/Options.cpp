@@ -5,6 +5,7 @@
 #include "Dialogs.h"
 #include "DisplaySettings.h"
 #include "DisplayView.h"
+#include "Fuel.h"
 #include "Guarded.h"
 #include "LapStatistics.h"
 #include "MainParts.h"
@@ -18,7 +19,6 @@
 #include "SettingsFile.h"
 #include "StalledCars.h"
 #include "StartUp.h"
-#include "Stints.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
 #include "TypedTime.h"
@@ -133,6 +133,8 @@ void Options::toggleMenuItem(MenuItem *sender)
         MarkStalledCars();
     if (sender == &menu.mnuUseIndividualMaxLaps)
         MarkChanged(Derived::FuelWindows);
+    if (!sender) // settings were loaded, and with them the minimum pit stop time
+        bookFuelOfAllCars();
     const bool changesBests = !sender || sender == &menu.mnuTowFilter
         || sender == &menu.mnuExcludeOtherClasses || sender == &menu.mnuSectionRankByPercent;
     if (changesBests) {

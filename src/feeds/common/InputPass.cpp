@@ -2,6 +2,7 @@
 
 #include "ClearSession.h"
 #include "DisplayView.h"
+#include "Fuel.h"
 #include "Guarded.h"
 #include "MissingDatabase.h"
 #include "Model.h"
@@ -156,6 +157,7 @@ bool InputPass::joinStep()
     for (QByteArray line; run->told.takeLine(line);)
         decode(line);
     run->corrections.repeat();
+    bookFuelOfAllCars(); // some laps were told before the stops of the file were known
     finishBurst();
     return false;
 }

@@ -4,6 +4,7 @@
 #include "Crossings.h"
 #include "Derived.h"
 #include "EarlierRows.h"
+#include "Fuel.h"
 #include "LapCharts.h"
 #include "Limits.h"
 #include "LinePassages.h"
@@ -159,6 +160,7 @@ void renumberLaps(TCompetitorInfo &car, int from, int to)
         car.LastPitLap += move.by;
     for (TSectionTimes &stop : car.PitStopList)
         move.apply(stop.Lap, Never);
+    BookFuelFrom(car, to);
     if (!hasCrossings)
         return;
     moveAtLines(car, move);

@@ -2,7 +2,6 @@
 
 #include "DebugLog.h"
 #include "Derived.h"
-#include "Fuel.h"
 #include "LapCharts.h"
 #include "Laps.h"
 #include "Moments.h"
@@ -24,12 +23,6 @@ int formerPlace(int index, int position)
     while (LiveOrder.has(position) && CompetitorList.has(LiveOrder[position].Index))
         ++position;
     return position;
-}
-
-bool wasYellow(int lap)
-{
-    return LapChart.has(lap) && LapChart[lap].size() > 1
-        && isFlag(LapChart[lap][1].TrackStatus, u"Y");
 }
 
 } // namespace
@@ -97,27 +90,4 @@ void countLongStop(TCompetitorInfo &car, int lap, qint64 lapTime, qint64 limit)
         return;
     ++car.PitStops;
     car.LastPitLap = lap;
-}
-
-void bookPaceLaps(TCompetitorInfo &car)
-{
-    car.LapList[0].FuelUsed = SessionRecord.PaceLaps * FuelPerLap(car, false);
-}
-
-void bookFuel(TCompetitorInfo &car, int lap)
-{
-    TLapTimesArray &laps = car.LapList;
-    if (lap < 1) {
-        if (isRace())
-            bookPaceLaps(car);
-        return;
-    }
-    int missed = lap;
-    while (missed > 1 && missed - 1 > car.LastPitLap && laps[missed - 1].LapTime < 1
-           && laps[missed - 1].FuelUsed == 0)
-        --missed;
-    for (; missed < lap; ++missed)
-        laps[missed].FuelUsed = laps[missed - 1].FuelUsed + FuelPerLap(car, !wasYellow(missed));
-
-    laps[lap].FuelUsed = laps[lap - 1].FuelUsed + FuelOnLap(car, lap);
 }

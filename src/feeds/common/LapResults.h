@@ -18,8 +18,3 @@ bool hasJustEnded(qint64 elapsed);
 void takeCarValues(TLapTimes &lap, const TCompetitorInfo &car);
 /// Without time lines in the pit lane, only a lap time above the limit tells of a stop.
 void countLongStop(TCompetitorInfo &car, int lap, qint64 lapTime, qint64 limit);
-/// The pace laps count as laps under yellow.
-void bookPaceLaps(TCompetitorInfo &car);
-/// The fuel used since the last stop, up to the end of the lap. Laps that no record told of are
-/// booked with it.
-void bookFuel(TCompetitorInfo &car, int lap);

@@ -1,6 +1,5 @@
 #include "Crossings.h"
 #include "FeedNews.h"
-#include "Fuel.h"
 #include "LineCrossing.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -108,8 +107,6 @@ void passPitControlLine(const LineCrossing &crossing)
     car.LapStatus = u"P"_qs;
     if (lap < 1 || hasFinished(car))
         return;
-    if (WasRefuelled(car, lap - 1))
-        car.LapList[lap - 1].FuelUsed = 0;
     car.LapList[lap].LapStatus = u"P"_qs;
 }
 
@@ -122,9 +119,6 @@ void leavePitLane(const LineCrossing &crossing)
     if (TrackRecord.ControlLine == TrackRecord.PitControlLine) {
         car.LapStatus = u"P"_qs;
         lap.LapStatus = u"P"_qs;
-    }
-    if (SessionRecord.ElapsedSeconds > 0 && isFlag(crossing.record.TrackStatus, u"GKY")) {
-        lap.FuelUsed = 0;
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "Derived.h"
 #include "FeedNews.h"
+#include "Fuel.h"
 #include "LapCharts.h"
 #include "LapNumbers.h"
 #include "LapStatistics.h"
@@ -177,6 +178,7 @@ void LapCorrections::giveBack(TCompetitorInfo &car, Told &told, int laps, qint64
             renumberLaps(car, number, number + 1);
         car.LapList.growTo(number + 1);
         car.LapList[number] = lap;
+        BookFuelFrom(car, number);
         LapChanged(number);
         if (number == laps) {
             car.LapList[number].Position = 0; // it gets its place and row as a new lap does

@@ -373,10 +373,7 @@ void TRMON::completeLap(TCompetitorInfo &car, RMonLap lap)
     if (isOld && hasLongStopped(lap))
         car.Status.clear();
     recordLap(car, lap, isOld);
-    if (TLapTimes &done = car.LapList[lap.number]; isPitLap(done) && WasRefuelled(car, lap.number))
-        done.FuelUsed = 0;
-    else
-        bookFuel(car, lap.number);
+    BookFuelFrom(car, lap.number);
     if (!isOld || isFlag(car.TrackStatus, u"K"))
         followFlag(car, lap);
     TakeCompletedLap(car, lap.number);

@@ -1,6 +1,7 @@
 #include "Derived.h"
 #include "DisplayView.h"
 #include "FieldReader.h"
+#include "Fuel.h"
 #include "LapCharts.h"
 #include "LapResults.h"
 #include "Limits.h"
@@ -129,7 +130,7 @@ bool TRMON::takeRaceResult(TCompetitorInfo &car, RMonRaceResult result)
         result.position = gridPlace(car);
     car.LapList.growTo(result.laps + 1);
     if (result.laps == 0)
-        bookPaceLaps(car);
+        BookFuelFrom(car, 0);
 
     const bool isRanked = car.LapList[result.laps].Position > 0
         || (result.laps > 0 && result.laps == car.LapsTold && result.elapsed == car.ElapsedTime);

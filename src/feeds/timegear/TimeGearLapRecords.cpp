@@ -2,11 +2,13 @@
 #include "Derived.h"
 #include "DisplayView.h"
 #include "FeedNews.h"
+#include "Fuel.h"
 #include "LapCharts.h"
 #include "LapResults.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
 #include "Moments.h"
+#include "PitStops.h"
 #include "Registry.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
@@ -63,7 +65,7 @@ void writeLap(TCompetitorInfo &car, TLapTimes &lap, const TimeGearLap &told)
     lap.LapTime = told.time;
     lap.ElapsedTime = std::max(0, told.elapsed);
     lap.TOD = ifStartKnown(timeOfDayNow(lap.ElapsedTime));
-    lap.LapStatus = lap.IsStopDeleted ? u"T"_qs : told.lapStatus.toString();
+    lap.LapStatus = isStopDeleted(car, car.Laps) ? u"T"_qs : told.lapStatus.toString();
     lap.Struck = 0;
     takeFlag(car, lap, told.flag);
 }
@@ -106,13 +108,6 @@ void writeLapSection(TCompetitorInfo &car, TLapTimes &lap)
     section.TrackStatus = lap.TrackStatus;
     section.TrackPosition = lap.Position;
     FindLastLapWithSection(car, index);
-}
-
-/// Under the red flag the cars stand in the pit lane without being refuelled.
-bool isRefuelled(const TLapTimes &lap)
-{
-    return lap.LapNumber > 0 && isPitLap(lap) && lap.Crossings.has(PitInLineIndex)
-        && !isFlag(lap.Crossings[PitInLineIndex].TrackStatus, u"R");
 }
 
 void leadLap(const TCompetitorInfo &car, const TLapTimes &lap)
@@ -201,11 +196,7 @@ void completeLap(TCompetitorInfo &car, const TimeGearLap &told)
     car.LapMinimumGap = lap.MinimumGap;
     car.LapMinGapOnStraights = lap.MinGapOnStraights;
     car.LapMinimumGapCar = lap.MinimumGapCar;
-    if (isRefuelled(lap))
-        lap.FuelUsed = 0;
-    else
-        bookFuel(car, car.Laps);
-
+    BookFuelFrom(car, car.Laps);
     UpdateDisplaySnapshot(car);
     if (isRace() && told.wasSeen)
         putIntoLapChart(car, car.Laps);

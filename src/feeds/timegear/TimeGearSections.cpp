@@ -2,6 +2,7 @@
 #include "DateTimes.h"
 #include "Derived.h"
 #include "EarlierRows.h"
+#include "Fuel.h"
 #include "Guarded.h"
 #include "LapResults.h"
 #include "LapStatistics.h"
@@ -184,19 +185,6 @@ void takeStop(TCompetitorInfo &car, const ToldSection &told)
     followStintByStop(car, told.lap, told.elapsed - told.time, told.elapsed);
 }
 
-/// Who only drove through has the fuel that was left.
-void refuel(TCompetitorInfo &car, const ToldSection &told)
-{
-    if (!car.LapList.has(car.Laps) || !car.LapList.has(told.lap))
-        return;
-    if (told.time < timeUnits(MinimumPitStopTime)) {
-        if (car.LapList[told.lap].FuelUsed == 0 && told.lap > 0)
-            bookFuel(car, told.lap);
-    } else if (PitInLineIndex >= 0 && !isFlag(flagAtPitIn(car, told), u"R")) {
-        car.LapList[car.Laps].FuelUsed = 0;
-    }
-}
-
 void storeSection(const TCompetitorInfo &car, const ToldSection &told, bool isStored)
 {
     if (isEarlierRow(SectionLogTable, car.Number, "Section", told.name, told.elapsed,
@@ -265,7 +253,7 @@ void TTimeGear::DecodeSection(const QString &packet)
     }
     if (told.name == PitSectionName && isStop(car, told)) {
         takeStop(car, told);
-        refuel(car, told);
+        BookFuelFrom(car, told.lap);
     }
     MarkChanged(Derived::SectionRanks);
     if (DatabaseEnabled && SectionLogTable.isOpen())

@@ -2,6 +2,7 @@
 
 #include "ClassRanks.h"
 #include "DisplayView.h"
+#include "Fuel.h"
 #include "LapStatistics.h"
 #include "Model.h"
 #include "Projection.h"

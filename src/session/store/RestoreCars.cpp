@@ -1,5 +1,4 @@
 #include "Crossings.h"
-#include "Fuel.h"
 #include "LapStatistics.h"
 #include "Laps.h"
 #include "ModelSettings.h"
@@ -183,17 +182,6 @@ void beginSections(TCompetitorInfo &car, int number)
     }
 }
 
-/// The fuel used since the last stop when the lap ended. The pace laps count as laps under yellow.
-double fuelUsedAfter(const TCompetitorInfo &car, int number)
-{
-    if (number == 0)
-        return isRace() ? SessionRecord.PaceLaps * FuelPerLap(car, false) : 0;
-    const TLapTimesArray &laps = car.LapList;
-    if (isPitLap(laps[number]) && WasRefuelled(car, number))
-        return 0;
-    return laps[number - 1].FuelUsed + FuelOnLap(car, number);
-}
-
 } // namespace
 
 void putAtLine(TCompetitorInfo &car, const TCrossingInfo &latest)
@@ -255,11 +243,8 @@ void restoreCar(TCompetitorInfo &car)
         if (entry && !entry->TrackStatus.isEmpty())
             stop.TrackStatus = entry->TrackStatus;
     }
-    for (int lap = 0; lap < car.LapList.size(); ++lap) {
+    for (int lap = 0; lap < car.LapList.size(); ++lap)
         beginSections(car, lap);
-        if (lap <= car.Laps)
-            car.LapList[lap].FuelUsed = fuelUsedAfter(car, lap);
-    }
     if (isStopDeleted(car, car.LastPitLap)) // a feed may have told it again before
         car.LastPitLap = car.PitStopList.isEmpty() ? 0 : car.PitStopList.last().Lap;
     std::stable_sort(car.PitStopList.begin(), car.PitStopList.end(),

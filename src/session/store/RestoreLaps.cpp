@@ -4,6 +4,7 @@
 #include "LapStatistics.h"
 #include "ModelSettings.h"
 #include "Moments.h"
+#include "PitStops.h"
 #include "Registry.h"
 #include "Restore.h"
 #include "RunningOrders.h"
@@ -221,7 +222,7 @@ void LapRestore::restoreSection(const StoredRow &row)
     const TLapTimes &lap = place.car->LapList[place.lap];
     // The first way out of the pits is no stop.
     if (place.name == PitSectionName && !isFlag(lap.TrackStatus, u"K") && place.lap > 0
-        && !lap.IsStopDeleted)
+        && !isStopDeleted(*place.car, place.lap))
         addPitStop(*place.car, section);
 }
 

@@ -6,6 +6,7 @@
 #include "Derived.h"
 #include "DisplayView.h"
 #include "FeedNews.h"
+#include "Fuel.h"
 #include "Host.h"
 #include "LapCharts.h"
 #include "LapStatistics.h"
@@ -343,6 +344,7 @@ bool SessionLoad::State::rebuildResults()
     LapChanged(-1);
     RebuildLapChart(false);
     restoreFlagPeriods();
+    bookFuelOfAllCars();
     return false;
 }
 

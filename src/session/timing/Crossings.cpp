@@ -170,13 +170,8 @@ void leavePitLane(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap,
     if (visit.TrackStatus.isEmpty())
         visit.TrackStatus = crossing.TrackStatus;
 
-    double &fuelUsed = car.LapList[lap].FuelUsed;
-    if (car.Laps < car.LapList.size() && fuelUsed > 0 && section.SectionTime > 0
-        && WasRefuelled(car, lap))
-        fuelUsed = 0;
     car.LastPitLap = std::max<qint64>(car.LastPitLap, lap);
-    if (visit.SectionTime > 0 && visit.SectionTime < timeUnits(MinimumPitStopTime))
-        ApplyMinimumPitStopTime(car); // the lap that ended in the pit lane counted as one
+    BookFuelFrom(car, lap); // only now it is known how long the car has stopped
 }
 
 void startSection(TCompetitorInfo &car, const TCrossingInfo &crossing, int lap, int index,

@@ -10,6 +10,15 @@
 #include "TextLiterals.h"
 #include "Vocabulary.h"
 
+namespace {
+
+bool isWhollyDeleted(const TLapTimes &lap)
+{
+    return StopDeletion(lap.IsStopDeleted) == StopDeletion::Whole;
+}
+
+} // namespace
+
 const TSectionTimes *stopUnderWay(const TCompetitorInfo &car)
 {
     if (!isInPits(car) || car.PitStopList.isEmpty())
@@ -75,33 +84,35 @@ void deletePitStop(TCompetitorInfo &car, int lap)
     const auto stop = std::ranges::find(stops, lap, &TSectionTimes::Lap);
     if (stop == stops.end())
         return;
-    const bool wasLastFuel = stop == LastRefuelling(car);
     stops.remove(int(stop - stops.begin()));
     car.PitStops = std::max<qint64>(0, car.PitStops - 1); // the list lacks those before a late join
     if (car.LastPitLap == lap)
         car.LastPitLap = stops.isEmpty() ? 0 : stops.last().Lap;
     car.LapList.growTo(lap + 1);
-    car.LapList[lap].IsStopDeleted = 1;
+    car.LapList[lap].IsStopDeleted = quint8(StopDeletion::Whole);
     if (isPitLap(car.LapList[lap]))
         car.LapList[lap].LapStatus = u"T"_qs;
     storeDeletedStop(car, lap);
     LapChanged(lap);
-    if (wasLastFuel)
-        BookFuelFrom(car, lap);
+    BookFuelFrom(car, lap);
 }
 
 bool isStopDeleted(const TCompetitorInfo &car, qint64 lap)
 {
-    return car.LapList.has(int(lap)) && car.LapList[lap].IsStopDeleted != 0;
+    return car.LapList.has(int(lap)) && isWhollyDeleted(car.LapList[lap]);
+}
+
+void deleteRefuelling(TCompetitorInfo &car, int lap)
+{
+    car.LapList[lap].IsStopDeleted = quint8(StopDeletion::Refuelling);
+    BookFuelFrom(car, lap);
 }
 
 qint64 countedStops(const TCompetitorInfo &car, qint64 told)
 {
     if (told <= car.PitStopList.size()) // a long race has too many laps to ask them each time
         return told;
-    return told - std::ranges::count_if(car.LapList, [](const TLapTimes &lap) {
-               return lap.IsStopDeleted != 0;
-           });
+    return told - std::ranges::count_if(car.LapList, isWhollyDeleted);
 }
 
 void DeleteEmptyPitStops()

@@ -19,10 +19,14 @@ std::optional<qint64> timeInPitLane(const TSectionTimes &stop);
 /// The lap of the car's last stop before this lap, 0 = it had none; no value: nobody knows.
 std::optional<int> lastStopBefore(const TCompetitorInfo &car, int lap);
 
+/// What the user has deleted of a stop: TLapTimes::IsStopDeleted.
+enum class StopDeletion : quint8 { None, Whole, Refuelling };
 /// As if the car had stayed out on that lap: it got no fuel there. Whatever the feed goes on
 /// telling, it stays deleted.
 void deletePitStop(TCompetitorInfo &car, int lap);
 bool isStopDeleted(const TCompetitorInfo &car, qint64 lap);
+/// The car has stopped on that lap, but got no fuel.
+void deleteRefuelling(TCompetitorInfo &car, int lap);
 /// The number of stops that a feed tells, without those that the user has deleted.
 qint64 countedStops(const TCompetitorInfo &car, qint64 told);
 /// Deletes the stops of every car that have no time in the pit lane.

@@ -3,8 +3,8 @@
 #include "CompetitorRecords.h"
 #include "DateTimes.h"
 
-/// Driver stints, in the car's StintList and in the Stints table, and the laps on which a car must
-/// stop for fuel. A negative argument takes the car's current value.
+/// Driver stints, in the car's StintList and in the Stints table. A negative argument takes the
+/// car's current value.
 
 bool hasRunningStint(const TCompetitorInfo &car);
 /// In a StartTime: a program that joined late has met the car in this stint.
@@ -47,8 +47,3 @@ bool AreStopsKnown(const TCompetitorInfo &Car);
 bool IsLastStopKnown(const TCompetitorInfo &Car); ///< or that there was none yet
 /// False after joining in mid-race: nobody knows since when the car has been running.
 bool wasStintSeen(const TCompetitorInfo &car);
-/// The fuel that a lap costs, 0 while the car's economy is not known.
-double FuelPerLap(const TCompetitorInfo &Car, bool IsGreen);
-/// Fills the car's PitWindowLaps; the laps that a tank lasts.
-double ProjectFuelWindow(TCompetitorInfo &Car);
-void ProjectFuelWindows(); ///< and the PlannedPitLap, of every car

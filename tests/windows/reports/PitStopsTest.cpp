@@ -1,4 +1,5 @@
 #include "PitStops.h"
+#include "Fuel.h"
 #include "LapCharts.h"
 #include "NamedColors.h"
 #include "PitStopAnalysis.h"
@@ -57,6 +58,24 @@ TEST_F(PitStopsTest, aStopIsHeldAgainstOneBaseLapOrTwo)
     std::swap(PitInLineIndex, PitOutLineIndex); // the pit lane lies within the lap
     fillPitStops(table, {&car});
     EXPECT_EQ(rowsOf(table, costs), u"1234|41|84|84|43|41|41.002");
+}
+
+TEST_F(PitStopsTest, aStintTookTheFuelThatWasBookedOnItsLaps)
+{
+    TCompetitorInfo &car = stopper(u"7"_qs);
+    SessionRecord.TrackLength = 2;
+    SessionRecord.PaceLaps = 1;
+    car.GreenFuelEconomy = 4;
+    car.YellowFuelEconomy = 8;
+    car.LapList[3] = {}; // nobody saw its end, which the leader reached under yellow
+    LapChart.resize(4);
+    LapChart[3].resize(2);
+    LapChart[3][1].TrackStatus = u"Y"_qs;
+    BookFuelFrom(car);
+    EXPECT_EQ(car.LapList[4].FuelUsed, 1.75);
+    EXPECT_EQ(car.LapList[5].FuelUsed, 0);
+    fillPitStops(table, {&car});
+    EXPECT_EQ(rowsOf(table, {"LSP", "GL", "YL", "FuelUsed"}), u"5|3|2|2.25");
 }
 
 TEST_F(PitStopsTest, aStopIsHeldAgainstALapUnderItsFlag)

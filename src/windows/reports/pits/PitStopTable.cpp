@@ -1,6 +1,7 @@
 #include "PitStopTable.h"
 
 #include "DateTimes.h"
+#include "Fuel.h"
 #include "Guarded.h"
 #include "LapStatistics.h"
 #include "Laps.h"
@@ -259,25 +260,25 @@ private:
         return secondsIfAny(time % timeUnits(MillisecondsPerDay));
     }
 
-    /// The laps behind the first up to the last. Only of those that were seen the flag is known.
-    void writeStint(const TCompetitorInfo &car, int first, int last)
+    /// The laps behind the stop before, 0 = the start, up to the last.
+    void writeStint(const TCompetitorInfo &car, int before, int last)
     {
         int yellow = 0;
-        bool areSeen = true;
-        for (int lap = first + 1; lap <= std::min(last, car.LapList.size() - 1); ++lap) {
-            areSeen &= lap == last || car.LapList[lap].ElapsedTime > 0;
-            yellow += car.LapList[lap].LapTime > 0 && !isGreenLap(car.LapList, lap);
+        bool areKnown = true;
+        double gallons = before > 0 ? 0 : FuelOnLap(car, 0);
+        for (int lap = before + 1; lap <= last; ++lap) {
+            const std::optional<bool> isGreen = wasRaced(car, lap);
+            areKnown &= lap == last || isGreen.has_value();
+            yellow += !isGreen.value_or(true);
+            gallons += FuelOnLap(car, lap);
         }
-        const int laps = std::max(0, last - first);
+        const int laps = std::max(0, last - before);
         set(LSP, laps);
-        if (!areSeen)
+        if (!areKnown)
             return;
         m_table.set(m_row, {{YL, yellow}, {GL, laps - yellow}});
-        if (!(car.GreenFuelEconomy > 0 && car.YellowFuelEconomy > 0))
-            return;
-        const double gallons = SessionRecord.TrackLength
-            * ((laps - yellow) / car.GreenFuelEconomy + yellow / car.YellowFuelEconomy);
-        set(FuelUsed, SessionRecord.MetricUnits ? gallons * LitresPerGallon : gallons);
+        if (car.GreenFuelEconomy > 0 && car.YellowFuelEconomy > 0)
+            set(FuelUsed, SessionRecord.MetricUnits ? gallons * LitresPerGallon : gallons);
     }
 
     /// What the leader's lap took while the car came in; none until the car has ended that lap.

@@ -337,10 +337,10 @@ void TfrmPitWindows::deleteLastPitStops()
         return;
     changeFuel([] {
         for (TCompetitorInfo &car : CompetitorList) {
-            const TSectionTimes *stop = LastRefuelling(car);
-            if (stop && (isActive(car) || isInPits(car))
-                && !isFlag(lapOrNone(car, stop->Lap).TrackStatus, u"G"))
-                BookFuelFrom(car, stop->Lap);
+            const int lap = lastRefuelling(car);
+            if (lap > 0 && (isActive(car) || isInPits(car))
+                && !isFlag(car.LapList[lap].TrackStatus, u"G"))
+                deleteRefuelling(car, lap);
         }
     });
 }
@@ -353,7 +353,7 @@ void TfrmPitWindows::SetMinimumPitStopTime()
             MinimumPitStopTime,
             fixedText(inSeconds(MinimumPitStopTime), 6, SessionRecord.Decimals)))
         return;
-    changeFuel([] { ApplyMinimumPitStopTime(); });
+    changeFuel(bookFuelOfAllCars);
 }
 
 void TfrmPitWindows::RecalculatePitWindows()

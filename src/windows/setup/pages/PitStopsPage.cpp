@@ -2,7 +2,6 @@
 
 #include "CarSettings.h"
 #include "DataFiles.h"
-#include "Derived.h"
 #include "DisplaySettings.h"
 #include "Fuel.h"
 #include "Model.h"
@@ -53,16 +52,8 @@ void store(const QString &section, const QString &key, std::optional<double> val
 
 void fuelChanged()
 {
-    ApplyMinimumPitStopTime();
-    MarkChanged(Derived::FuelWindows);
+    bookFuelOfAllCars();
     announceChange(Change::Laps | Change::Options);
-}
-
-void give(TCompetitorInfo &car, const Figure &figure, double value)
-{
-    car.*figure.field = value;
-    if (SessionRecord.TrackLength > 0)
-        BookFuelFrom(car, int(car.LastPitLap) + 1);
 }
 
 Value<double> ofAllCars(const Figure &figure)
@@ -73,7 +64,7 @@ Value<double> ofAllCars(const Figure &figure)
             TankCapacity = value;
         for (TCompetitorInfo &car : CompetitorList)
             if (!dataFile(FuelFile).hasKey(sectionOf(car.Number), figure.key))
-                give(car, figure, value);
+                car.*figure.field = value;
         fuelChanged();
     };
     return {[&figure] { return usualValue(figure); }, set};
@@ -83,7 +74,7 @@ void setOwn(const QString &number, const Figure &figure, std::optional<double> v
 {
     store(sectionOf(number), figure.key, value);
     for (const int index : FindCompetitorsByNumber(number))
-        give(CompetitorList[index], figure, value.value_or(usualValue(figure)));
+        CompetitorList[index].*figure.field = value.value_or(usualValue(figure));
     fuelChanged();
 }
 

@@ -62,10 +62,7 @@ void trackEdited()
 void setTrackLength(double miles)
 {
     TrackRecord.TrackLength = SessionRecord.TrackLength = miles;
-    for (TCompetitorInfo &car : CompetitorList)
-        BookFuelFrom(car, int(car.LastPitLap) + 1);
-    ApplyMinimumPitStopTime();
-    MarkChanged(Derived::FuelWindows);
+    bookFuelOfAllCars();
     trackEdited();
 }
 

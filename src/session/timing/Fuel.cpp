@@ -1,5 +1,7 @@
-#include "CarSettings.h"
 #include "Fuel.h"
+
+#include "CarSettings.h"
+#include "Derived.h"
 #include "Laps.h"
 #include "Limits.h"
 #include "Model.h"
@@ -10,12 +12,32 @@
 
 namespace {
 
-/// The figure of a lap comes a moment after the lap itself.
 double fuelUsed(const TCompetitorInfo &car)
 {
-    const double used = car.LapList[car.Laps].FuelUsed;
-    const bool isKnown = used > 0 || car.Laps == car.LastPitLap || car.Laps == 0;
-    return isKnown ? used : car.LapList[car.Laps - 1].FuelUsed;
+    const int lap = car.Laps;
+    if (car.LastPitLap > lap && !isInPits(car) && WasRefuelled(car, lap + 1))
+        return 0; // the pit lane lies within the lap
+    const double used = car.LapList[lap].FuelUsed;
+    // The figure of a lap comes a moment after the lap itself.
+    const bool isKnown = used > 0 || lap == 0 || WasRefuelled(car, lap);
+    return isKnown ? used : car.LapList[lap - 1].FuelUsed;
+}
+
+/// At the end of the lap. Where nobody saw the car there, the first one that was seen tells it.
+PooledText flagAfter(const TCompetitorInfo &car, int lap)
+{
+    if (car.LapList.has(lap) && !car.LapList[lap].TrackStatus.isEmpty())
+        return car.LapList[lap].TrackStatus;
+    if (LapChart.has(lap))
+        for (const TLapInfo &place : std::as_const(LapChart[lap]))
+            if (!place.TrackStatus.isEmpty())
+                return place.TrackStatus;
+    return {};
+}
+
+bool wasSeen(const TLapTimes &lap)
+{
+    return lap.ElapsedTime > 0 || lap.LapTime > 0;
 }
 
 double lapsWith(double fuel, const TCompetitorInfo &car)
@@ -34,11 +56,67 @@ double FuelPerLap(const TCompetitorInfo &Car, bool IsGreen)
     return economy > 0 ? SessionRecord.TrackLength / economy : 0;
 }
 
+std::optional<bool> wasRaced(const TCompetitorInfo &car, int lap)
+{
+    const PooledText end = flagAfter(car, lap);
+    if (end.isEmpty())
+        return std::nullopt;
+    const PooledText start = lap > 1 ? flagAfter(car, lap - 1) : PooledText();
+    const bool beganInCaution = !start.isEmpty() && !isFlag(start, u"GWU");
+    const bool isOwn = car.LapList.has(lap) && !car.LapList[lap].TrackStatus.isEmpty();
+    return !beganInCaution && (isOwn ? isGreenLap(car.LapList, lap) : isFlag(end, u"GWK"));
+}
+
 double FuelOnLap(const TCompetitorInfo &Car, int Lap)
 {
-    const TLapTimesArray &laps = Car.LapList;
-    const bool isKnown = Lap == 1 || !laps[Lap - 1].TrackStatus.isEmpty();
-    return FuelPerLap(Car, isKnown && isGreenLap(laps, Lap));
+    if (Lap < 1)
+        return isRace() ? SessionRecord.PaceLaps * FuelPerLap(Car, false) : 0;
+    return FuelPerLap(Car, wasRaced(Car, Lap).value_or(true));
+}
+
+bool WasRefuelled(const TCompetitorInfo &Car, int Lap)
+{
+    if (Lap < 1 || !Car.LapList.has(Lap) || Car.LapList[Lap].IsStopDeleted != 0)
+        return false;
+    bool hasStopped = isPitLap(Car.LapList[Lap]) || Lap == Car.LastPitLap;
+    for (const TSectionTimes &stop : Car.PitStopList) {
+        if (stop.Lap != Lap)
+            continue;
+        hasStopped = true;
+        const bool wasTooShort =
+            stop.SectionTime > 0 && stop.SectionTime < timeUnits(MinimumPitStopTime);
+        if (wasTooShort || isFlag(stop.TrackStatus, u"R"))
+            return false;
+    }
+    return hasStopped;
+}
+
+void BookFuelFrom(TCompetitorInfo &Car, int Lap)
+{
+    TLapTimesArray &laps = Car.LapList;
+    const int last = std::min(std::max(Lap, Car.Laps), laps.size() - 1);
+    int lap = std::max(0, Lap);
+    while (lap > 1 && laps.has(lap - 1) && !wasSeen(laps[lap - 1]))
+        --lap;
+    for (; lap <= last; ++lap) {
+        const double before = lap > 0 ? laps[lap - 1].FuelUsed : 0;
+        laps[lap].FuelUsed = WasRefuelled(Car, lap) ? 0 : before + FuelOnLap(Car, lap);
+    }
+}
+
+void bookFuelOfAllCars()
+{
+    for (TCompetitorInfo &car : CompetitorList)
+        BookFuelFrom(car);
+    MarkChanged(Derived::FuelWindows);
+}
+
+int lastRefuelling(const TCompetitorInfo &car)
+{
+    int lap = std::min(car.Laps, car.LapList.size() - 1);
+    while (lap > 0 && !WasRefuelled(car, lap))
+        --lap;
+    return std::max(0, lap);
 }
 
 double ProjectFuelWindow(TCompetitorInfo &Car)
@@ -120,52 +198,11 @@ qint32 NextPitLap(const TCompetitorInfo &Car)
     return Car.Laps + (fuel < 0 ? 1 : qint32(lapsWith(fuel, Car)));
 }
 
-void BookFuelFrom(TCompetitorInfo &Car, int Lap)
-{
-    TLapTimesArray &laps = Car.LapList;
-    for (int lap = std::max(1, Lap); lap <= std::min(Car.Laps, laps.size() - 1); ++lap)
-        laps[lap].FuelUsed = laps[lap - 1].FuelUsed + FuelOnLap(Car, lap);
-}
-
 void getFuelEconomy(TCompetitorInfo &Car)
 {
     if (!(SessionRecord.TrackLength > 0))
         return;
     loadFuelFigures(Car);
     ProjectFuelWindow(Car);
-    BookFuelFrom(Car, int(Car.LastPitLap) + 1);
-}
-
-const TSectionTimes *LastRefuelling(const TCompetitorInfo &Car, qint64 MinimumTime)
-{
-    for (int index = Car.PitStopList.size() - 1; index >= 0; --index) {
-        const TSectionTimes &stop = Car.PitStopList[index];
-        const bool hasUsedFuel = Car.LapList.has(stop.Lap) && Car.LapList[stop.Lap].FuelUsed > 0;
-        if (stop.Lap <= Car.Laps && !hasUsedFuel && stop.SectionTime >= MinimumTime)
-            return &stop;
-    }
-    return nullptr;
-}
-
-bool WasRefuelled(const TCompetitorInfo &Car, int Lap)
-{
-    const auto gaveNone = [Lap](const TSectionTimes &stop) {
-        const bool wasTooShort =
-            stop.SectionTime > 0 && stop.SectionTime < timeUnits(MinimumPitStopTime);
-        return stop.Lap == Lap && (wasTooShort || isFlag(stop.TrackStatus, u"R"));
-    };
-    return std::ranges::none_of(Car.PitStopList, gaveNone);
-}
-
-void ApplyMinimumPitStopTime(TCompetitorInfo &Car)
-{
-    const TSectionTimes *stop = LastRefuelling(Car, timeUnits(MinimumPitStopTime));
-    if (!Car.PitStopList.isEmpty())
-        BookFuelFrom(Car, stop ? stop->Lap + 1 : 1);
-}
-
-void ApplyMinimumPitStopTime()
-{
-    for (TCompetitorInfo &car : CompetitorList)
-        ApplyMinimumPitStopTime(car);
+    BookFuelFrom(Car);
 }

@@ -1,0 +1,78 @@
+#include "Fuel.h"
+#include "ClearSession.h"
+#include "RaceFeedTest.h"
+#include "SessionLoad.h"
+
+#include <QTime>
+
+/// Two cars, a lap of 100 seconds that takes a gallon, and half of one in a caution.
+class Fuel : public RaceFeedTest
+{
+protected:
+    void SetUp() override
+    {
+        SettingsFile economy(DataFolder + u"FuelEconomy.ini"_qs);
+        economy.setNumber(u"FuelEconomy"_qs, u"Green"_qs, 2.5);
+        economy.setNumber(u"FuelEconomy"_qs, u"Yellow"_qs, 5);
+        economy.save();
+        RaceFeedTest::SetUp();
+        setClockForTests(toDateTime(QDateTime(QDate(2025, 6, 14), QTime(11, 0))));
+        feed({"$T,\"Ring\",\"R\",2.5,4,\"LAP\",\"T1\",\"P1\",158400,\"S01\",\"T1\",\"T3\",79200,"
+              "\"S02\",\"T3\",\"T1\",79200,\"PIT\",\"P3\",\"P2\",0",
+              entry("1"), entry("7"), heartbeat("Green"), race(1, "1", 0, 0), race(2, "7", 0, 0)});
+    }
+    static QByteArray crossing(const QByteArray &number, const QByteArray &line, int elapsed,
+                               const QByteArray &role = {})
+    {
+        const QTime time = QTime(10, 0).addMSecs(elapsed);
+        return "$L,\"" + number + "\",\"" + line + "\",\"" + role + "\",\"06/14/2025\",\""
+            + time.toString(u"HH:mm:ss.zzz"_qs).toLatin1() + "\",1,\"GT\"";
+    }
+    /// The leader ends the lap, and two seconds later the other car.
+    void drive(int lap, const QByteArray &flag, const QByteArray &line = "T1")
+    {
+        const int end = lap * 100'000;
+        feed({heartbeat(flag, lap * 100), crossing("1", "T1", end, "SFT"),
+              passing("1", 100'000, end), race(1, "1", lap, end)});
+        if (lap == 3 || lap == 6) // nobody sees it there
+            return;
+        const int time = 100'000 * (lap == 4 || lap == 7 ? 2 : 1);
+        feed({crossing("7", line, end + 2000, line == "T1" ? "SFT" : "SFP"),
+              passing("7", time, end + 2000), race(2, "7", lap, end + 2000)});
+    }
+    static QString used()
+    {
+        const TCompetitorInfo &car = RaceFeedTest::car(u"7"_qs);
+        QStringList laps;
+        for (int lap = 0; lap <= car.Laps; ++lap)
+            laps += QString::number(car.LapList[lap].FuelUsed);
+        return laps.join(u' ');
+    }
+    static QString usedWithMinimum(Milliseconds time)
+    {
+        MinimumPitStopTime = time;
+        bookFuelOfAllCars();
+        return used();
+    }
+};
+
+TEST_F(Fuel, isTheSameLiveBookedAgainAndRestored)
+{
+    for (int lap = 1; lap <= 8; ++lap)
+        drive(lap, lap >= 5 && lap <= 7 ? "Yellow" : "Green");
+    EXPECT_EQ(used(), u"1 2 3 4 5 5.5 6 6.5 7");
+
+    const QString withStop = u"1 2 3 4 5 5.5 6 6.5 7 0"_qs,
+                  withoutStop = u"1 2 3 4 5 5.5 6 6.5 7 8"_qs;
+    feed({crossing("7", "T3", 850'000), crossing("7", "P3", 890'000)});
+    drive(9, "Green", "P1");
+    EXPECT_EQ(used(), withStop);
+    EXPECT_EQ(usedWithMinimum(45s), withStop) << "it still stands there";
+    feed({crossing("7", "P2", 930'000)});
+    EXPECT_EQ(used(), withoutStop);
+    EXPECT_EQ(usedWithMinimum(0s), withStop);
+
+    ClearModel();
+    LoadSessionFromDatabase();
+    EXPECT_EQ(used(), withStop);
+}
