@@ -76,6 +76,7 @@ TEST_F(RMonEntries, booksADriverChange)
           "$F,10,\"00:10:00\",\"10:10:00\",\"00:10:00\",\"Green \""});
     EXPECT_EQ(stints(), u"Ann Lee|COMPLETED, Jo Roe|RUNNING"_qs);
     m_rmonitor.sessionReplaced(InputBuffer);
+    seven.CurrentLap = 6;
     seven.Location.LastCrossingTime = 600000;
     feed({entry, "$F,10,\"00:09:59\",\"10:10:01\",\"00:10:01\",\"Green \""});
     EXPECT_EQ(stints(), u"Ann Lee|COMPLETED, Jo Roe|COMPLETED, Ann Lee|RUNNING"_qs);

@@ -93,18 +93,22 @@ TEST_F(Stints, areTheSameInTheTableAsInMemory)
     StartDriverStint(car);
     EXPECT_EQ(stints(), u"Smith 1@0-12@600000, Jones 13@640000-14@700000, Jones 15@700000"_qs);
 
-    // A driver change without a stop, and the checkered flag. What the car does then is no stint.
+    // He was another one, who is told late. Then a change without a stop, and the checkered flag.
+    // What the car does after it is no stint.
+    car.Driver = u"Green"_qs;
+    UpdatePitDriverChange(car);
+    cross(920000, 16);
     car.Driver = u"Brown"_qs;
     UpdatePitDriverChange(car);
     car.TrackStatus = u"K"_qs;
-    cross(950000, 16);
+    cross(950000, 17);
     CloseStint(car);
-    cross(990000, 17);
+    cross(990000, 18);
     CloseStint(car);
     StartDriverStint(car);
     EXPECT_EQ(stints(),
-              u"Smith 1@0-12@600000, Jones 13@640000-14@700000, Jones 15@700000-15@900000, "
-              "Brown 15@900000-16@950000"_qs);
+              u"Smith 1@0-12@600000, Jones 13@640000-14@700000, Green 15@700000-16@920000, "
+              "Brown 16@920000-17@950000"_qs);
 }
 
 TEST_F(Stints, writeNoRowForALapWithoutNews)

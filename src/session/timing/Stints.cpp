@@ -340,9 +340,10 @@ void UpdatePitDriverChange(TCompetitorInfo &Car)
 {
     if (Car.StintList.isEmpty()) // the first one takes the driver when it opens
         return;
+    // Drivers change in the pits: on the first lap out of them the name is only told late.
     const TStint &last = Car.StintList.last();
-    if (!isClosed(last) && (last.DriverName.isEmpty() || lastSeen(Car) <= last.StartTime))
-        StartDriverStint(Car); // nobody else has driven it
+    if (!isClosed(last) && (last.DriverName.isEmpty() || Car.CurrentLap <= last.StartLap))
+        StartDriverStint(Car);
     else
         UpdateStintRow(Car);
 }
