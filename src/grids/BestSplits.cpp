@@ -272,14 +272,17 @@ void BestSplits::writeLap(Cells &cells, const LiveColumn &column) const
 
 void BestSplits::writeNames(Cells &cells) const
 {
+    const auto driverOfBestLap = [](const TCompetitorInfo &car) { // who may not be driving now
+        const QString &driver = car.BestLap.Driver;
+        return driver.isEmpty() ? nameOf(car) : driver;
+    };
     const bool isOwn = m_reference && !m_options.vsSessionOptimal;
     cells[Optimal].text = isOwn ? nameOf(*m_reference) : u"OPTIMAL LAP"_qs;
-    cells[Best].text = m_reference ? m_reference->BestLap.Driver : u"BEST LAP"_qs;
-    if (cells[Best].text.isEmpty())
-        cells[Best].text = nameOf(*m_reference);
+    cells[Best].text = m_reference ? driverOfBestLap(*m_reference) : u"BEST LAP"_qs;
     cells[OptimalRank].text = cells[BestRank].text =
         m_options.withLossShare ? u"Rank (% Loss)"_qs : u"Rank"_qs;
-    cells[TeamOptimal].text = cells[TeamBest].text = cells[Live].text = nameOf(m_team);
+    cells[TeamOptimal].text = cells[Live].text = nameOf(m_team);
+    cells[TeamBest].text = driverOfBestLap(m_team);
 }
 
 void BestSplits::writeNumbers(Cells &cells, const LiveColumn &column) const

@@ -20,7 +20,7 @@ protected:
         TCompetitorInfo &p1 = addRunner(u"1"_qs);
         p1.BestLapTime = 121'000;
         p1.BestLap = p1.OptimalLap = lapOf({29'600, 29'500, 2'000, 29'900, 30'000}, 0);
-        addRunner(u"2"_qs);
+        addRunner(u"2"_qs).BestLap.Driver = u"Ann Lee"_qs;
         TeamCarList = u"2"_qs;
         TeamCarIndex = 1;
         SessionOptimalLap.SectionTimes[0].Section = u"7"_qs;
@@ -46,6 +46,8 @@ TEST_F(BestSplitsTest, compareTheTeamCarWithTheBest)
     } cases[] = {
         {nothing, u"Name"_qs, Optimal, u"1"_qs},
         {vsSession, u"Name"_qs, Optimal, u"OPTIMAL LAP"_qs},
+        {nothing, u"Name"_qs, TeamBest, u"Ann Lee"_qs},
+        {nothing, u"Name"_qs, Live, u"2"_qs},
         {nothing, u"S1"_qs, Optimal, u"29.600"_qs},
         {vsSession, u"S1"_qs, Optimal, u"29.500"_qs},
         {vsSession, u"DS1"_qs, Optimal, u"#7 - L12"_qs},
