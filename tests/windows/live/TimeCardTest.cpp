@@ -167,6 +167,8 @@ TEST_F(TimeCardTest, StoredLapsHaveTheirOwnLastSectionAndFollowInvalidations)
                             {"SectionTime", 29'000}});
     card.mnuRefresh.click();
     EXPECT_EQ(shown(card, u"Status S1"_qs), u"I , T 29"_qs);
+    card.mnuShowSpeed.click();
+    EXPECT_EQ(shown(card, u"S1"_qs), u", 199.780634482759"_qs);
 
     SessionLogTable.remove({{"Laps", 2}}); // the feed takes it back
     LapChanged(2);
@@ -184,7 +186,9 @@ TEST_F(TimeCardTest, TheSummaryComparesASingleCarWithTheBestAndTheLeader)
         each.BestLapTime = each.BestLap.LapTime;
     TfrmTimeCard &card = *OpenTimeCard(u"7"_qs);
     card.mnuIncludeSessionSummary.click();
-    EXPECT_EQ(shown(card, u"Car LapTime S1"_qs), u"BTL 60 30, VsTL 10 5, 7 70 35, 7 72 36"_qs);
+    EXPECT_EQ(
+        shown(card, u"Car LapTime S1 T1"_qs),
+        u"BTL 60 30 120, VsTL 10 5 17.1428571428571, 7 70 35 102.857142857143, 7 72 36 100"_qs);
     LiveOrder = {{}, {0, 3}, {1, 2}};
     CompareWithClassLeader = true; // without a team car no class counts
     card.mnuRefresh.click();

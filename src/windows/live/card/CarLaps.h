@@ -23,7 +23,7 @@ public:
 };
 
 /// From the laps that the car holds. Table and fields outlive it.
-std::unique_ptr<CarLaps> heldLaps(RecordSet &table, const CardFields &fields, bool asSpeeds);
+std::unique_ptr<CarLaps> heldLaps(RecordSet &table, const CardFields &fields);
 /// From the session's tables, which also have the laps that were invalidated.
 std::unique_ptr<CarLaps> storedLaps(RecordSet &table, const CardFields &fields);
 

@@ -74,6 +74,13 @@ void CardFields::addTo(RecordSet &table) const
         table.addColumn(field.name.toString(), field.type);
 }
 
+SqlValue CardFields::valueOf(const Section &section, qint64 time) const
+{
+    return HasTime(time) && isSpeed(section)
+        ? SqlValue(resultsSpeed(section.length, time, ShownSession()))
+        : cardSeconds(time);
+}
+
 void CardFields::writeCar(RecordSet &table, int row, const TCompetitorInfo &car)
 {
     table.set(

@@ -35,12 +35,16 @@ struct CardFields
         bool operator==(const Section &) const = default;
     };
     std::vector<Section> sections;
+    bool asSpeeds = false; ///< all sections; speed traps always are
     int ElapsedTime, GapOnTrack, LeaderLap, TOD;
     int Track, Ambient, Humidity, Pressure, WindSpeed, WindDirection, WindChill;
 
     /// Those of the track as it is now.
     static CardFields ofTrack();
     void addTo(RecordSet &table) const;
+    bool isSpeed(const Section &section) const { return asSpeeds || section.isTrap; }
+    /// What the table holds of a section: seconds, or a speed in the units shown.
+    SqlValue valueOf(const Section &section, qint64 time) const;
     /// Class, team and engine.
     static void writeCar(RecordSet &table, int row, const TCompetitorInfo &car);
 };

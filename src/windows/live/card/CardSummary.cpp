@@ -10,6 +10,11 @@ namespace {
 
 using F = CardFields;
 
+bool isNumber(const SqlValue &value)
+{
+    return value.kind() == SqlValue::Kind::Real;
+}
+
 class Summary
 {
 public:
@@ -21,7 +26,8 @@ public:
         m_table.set(row,
                     {{F::LapTime, cardSeconds(lap.LapTime)}, {F::Speed, cardSpeed(lap.LapTime)}});
         for (const F::Section &section : m_fields.sections)
-            m_table.set(row, section.field, cardSeconds(sectionTime(lap, section.index)));
+            m_table.set(row, section.field,
+                        m_fields.valueOf(section, sectionTime(lap, section.index)));
         return row;
     }
 
@@ -29,20 +35,22 @@ public:
     void writeLoss(const QString &key, const QString &title, const TLapTimes &lap,
                    const TLapTimes &reference)
     {
-        const auto loss = [](qint64 time, qint64 best) {
-            return HasTime(time) && HasTime(best) ? SqlValue(double(time - best) / unitsPerSecond())
-                                                  : SqlValue();
+        const auto difference = [](const SqlValue &value, const SqlValue &other) {
+            const bool areKnown = isNumber(value) && isNumber(other);
+            return areKnown ? SqlValue(value.real() - other.real()) : SqlValue();
         };
         const int row = begin(key, title, 0);
         const bool hasTimes = HasTime(lap.LapTime) && HasTime(reference.LapTime);
         m_table.set(
             row,
-            {{F::LapTime, loss(lap.LapTime, reference.LapTime)},
+            {{F::LapTime, difference(cardSeconds(lap.LapTime), cardSeconds(reference.LapTime))},
              {F::Speed, hasTimes ? cardSpeed(reference.LapTime) - cardSpeed(lap.LapTime) : 0}});
-        for (const F::Section &section : m_fields.sections)
-            m_table.set(
-                row, section.field,
-                loss(sectionTime(lap, section.index), sectionTime(reference, section.index)));
+        for (const F::Section &section : m_fields.sections) {
+            const SqlValue own = m_fields.valueOf(section, sectionTime(lap, section.index));
+            const SqlValue best = m_fields.valueOf(section, sectionTime(reference, section.index));
+            m_table.set(row, section.field,
+                        m_fields.isSpeed(section) ? difference(best, own) : difference(own, best));
+        }
     }
 
 private:

@@ -50,6 +50,7 @@ TCardTable::Result TCardTable::update(const QStringList &cars, const Options &op
                         session.TrackLength,
                         session.MetricUnits};
     Result result{.hasOtherFields = takeFields()};
+    m_fields.asSpeeds = options.asSpeeds;
     const bool isOtherSource = std::exchange(m_source, source) != source;
     const std::vector<int> wanted = entriesOf(cars);
     const bool wantsSummary = options.withSummary && cars.size() == 1 && !wanted.empty();
@@ -147,9 +148,8 @@ CarLaps::Update TCardTable::updateEntry(int index)
     Entry &entry = m_entries[index];
     if (!entry.laps)
         entry = {car.Number,
-                 m_source.options.withInvalid
-                     ? storedLaps(records, m_fields)
-                     : heldLaps(records, m_fields, m_source.options.asSpeeds),
+                 m_source.options.withInvalid ? storedLaps(records, m_fields)
+                                              : heldLaps(records, m_fields),
                  LapRevision()};
     // Another session or a loaded one may have as many laps, and other rows in its tables.
     if (LapChangedSince(-1, entry.revision))

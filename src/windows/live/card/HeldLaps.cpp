@@ -24,10 +24,7 @@ size_t fingerprint(const TLapTimes &lap)
 class HeldLaps : public CarLaps
 {
 public:
-    HeldLaps(RecordSet &table, const CardFields &fields, bool asSpeeds)
-        : m_table(table), m_fields(fields), m_asSpeeds(asSpeeds)
-    {
-    }
+    HeldLaps(RecordSet &table, const CardFields &fields) : m_table(table), m_fields(fields) {}
 
     Update update(const TCompetitorInfo &car, const std::vector<int> &changedLaps) override
     {
@@ -126,25 +123,20 @@ private:
 
     void writeSections(int row, const TLapTimes &lap)
     {
-        for (const CardFields::Section &section : m_fields.sections) {
-            const qint32 time = sectionTime(lap, section.index);
-            const bool isSpeed = time > 0 && (m_asSpeeds || section.isTrap);
+        for (const CardFields::Section &section : m_fields.sections)
             m_table.set(row, section.field,
-                        isSpeed ? resultsSpeed(section.length, time, ShownSession())
-                                : cardSeconds(time));
-        }
+                        m_fields.valueOf(section, sectionTime(lap, section.index)));
     }
 
     RecordSet &m_table;
     const CardFields &m_fields;
-    const bool m_asSpeeds;
     std::vector<int> m_rows; ///< by lap, up to the last that has one; -1 for none
     std::vector<size_t> m_prints; ///< of the laps as they were written
 };
 
 } // namespace
 
-std::unique_ptr<CarLaps> heldLaps(RecordSet &table, const CardFields &fields, bool asSpeeds)
+std::unique_ptr<CarLaps> heldLaps(RecordSet &table, const CardFields &fields)
 {
-    return std::make_unique<HeldLaps>(table, fields, asSpeeds);
+    return std::make_unique<HeldLaps>(table, fields);
 }

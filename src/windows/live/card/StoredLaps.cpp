@@ -80,7 +80,7 @@ private:
     {
         qint32 end;
         qint32 time;
-        int field;
+        const CardFields::Section *kind;
     };
 
     /// False when more are waiting.
@@ -97,7 +97,7 @@ private:
                                                 &CardFields::Section::name);
             if (kind == m_fields.sections.end())
                 continue;
-            const Section section{qint32(rows.integer(1)), qint32(rows.integer(2)), kind->field};
+            const Section section{qint32(rows.integer(1)), qint32(rows.integer(2)), &*kind};
             m_sections.insert(std::ranges::upper_bound(m_sections, section.end, {}, &Section::end),
                               section);
             m_earliestNewSection = std::min<qint64>(m_earliestNewSection, section.end);
@@ -210,7 +210,8 @@ private:
     {
         for (auto section = std::ranges::upper_bound(m_sections, end - lap.time, {}, &Section::end);
              section != m_sections.end() && section->end <= end; ++section)
-            m_table.set(lap.row, section->field, cardSeconds(section->time));
+            m_table.set(lap.row, section->kind->field,
+                        m_fields.valueOf(*section->kind, section->time));
     }
 
     RecordSet &m_table;

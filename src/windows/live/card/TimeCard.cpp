@@ -367,7 +367,7 @@ CardCellOptions TfrmTimeCard::cellOptions() const
 {
     return {.severalCars = CarList.size() > 1 || mnuShowAll.isChecked(),
             .carColorRows = mnuCarColorRows.isChecked(),
-            .asSpeeds = mnuShowSpeed.isChecked() && !mnuIncludeInvalid.isChecked(),
+            .asSpeeds = mnuShowSpeed.isChecked(),
             .economy = mnuMPG.isChecked()};
 }
 
