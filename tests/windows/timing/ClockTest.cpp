@@ -111,6 +111,22 @@ TEST_F(ClockTest, readoutsOfARace)
     EXPECT_EQ(read(u"mnuPreviousFlagTime"), u"N/A"_qs);
 }
 
+TEST_F(ClockTest, aRedFlagLastsAlsoWhileTheClockOfTheSessionStands)
+{
+    const qint32 start = 600'000;
+    session.StartDateTime = 45'000;
+    session.CurrentDateTime = session.StartDateTime + 900 / SecondsPerDay;
+    session.ElapsedSeconds = session.FlagStartSeconds = 600;
+    session.TrackStatus = u"R"_qs;
+    EXPECT_EQ(read(u"mnuCurrentFlagTime"), u"5:00"_qs);
+    FlagPeriods = ArrayOfFlagInfo(2);
+    for (TFlagInfo &period : FlagPeriods)
+        period.StartTime = start;
+    FlagPeriods[0].TrackStatus = u"R"_qs;
+    FlagPeriods[1].RedTime = 300'000;
+    EXPECT_EQ(read(u"mnuPreviousFlagTime"), u"5:00"_qs);
+}
+
 TEST_F(ClockTest, aPracticeTellsTheLapsThatStillFit)
 {
     session.RunType = u"P"_qs;

@@ -159,7 +159,7 @@ void currentFlagTime(Clock &clock)
     if (clock.background != former && sawPeriod) // without a flag there was none
         clock.caption = u"Previous Flag Time: "_qs + clock.text;
     clock.text = isFlagStartKnown(session().FlagStartSeconds, session())
-        ? wholeSecondsText(session().ElapsedSeconds - session().FlagStartSeconds)
+        ? wholeSecondsText(secondsOfFlag(session()))
         : QString();
 }
 
@@ -174,9 +174,11 @@ void previousFlagTime(Clock &clock)
         --present;
     if (present < 1 || !isStartKnown(periods[present - 1]))
         return;
-    const TFlagInfo &previous = periods[present - 1];
+    const TFlagInfo &previous = periods[present - 1], &next = periods[present];
     paintAsFlag(clock, previous.TrackStatus.isEmpty() ? u"C"_qs : previous.TrackStatus);
-    clock.text = wholeSecondsText(seconds(periods[present].StartTime - previous.StartTime));
+    // The session's clock may have stood under red: then the totals tell.
+    const qint32 red = isFlag(previous.TrackStatus, u"R") ? next.RedTime - previous.RedTime : 0;
+    clock.text = wholeSecondsText(seconds(std::max(next.StartTime - previous.StartTime, red)));
 }
 
 // Laps to go
