@@ -190,6 +190,20 @@ TEST_F(RMonResults, aBetterLapTakesThePlaceThatIsTold)
     }
 }
 
+TEST_F(RMonResults, aGainedPlaceIsOneUntilTheNextLap)
+{
+    addCars(3);
+    const auto gained = [this](std::initializer_list<QByteArray> lines) {
+        feed(lines);
+        return car(u"3"_qs).PreviousPosition - car(u"3"_qs).Position;
+    };
+    const QByteArray best = "$H,1,\"3\",6,\"00:01:30.000\"", lap = "$G,1,\"3\",6,\"00:09:00.000\"";
+    EXPECT_EQ(gained({best}), 2);
+    EXPECT_EQ(gained({lap}), 2);
+    EXPECT_EQ(gained({best}), 2) << "some servers go on telling it";
+    EXPECT_EQ(gained({"$G,1,\"3\",7,\"00:10:40.000\""}), 0);
+}
+
 TEST_F(RMonResults, aBestLapOfARaceMovesNobody)
 {
     addCars(5);

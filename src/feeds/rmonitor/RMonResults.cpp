@@ -75,13 +75,14 @@ void takeBestLap(TCompetitorInfo &car, qint32 number, qint64 time)
 void takePlace(int index, qint32 position)
 {
     TCompetitorInfo &car = CompetitorList[index];
-    car.PreviousPosition = car.Position;
-    car.Position = position;
+    const qint32 former = std::exchange(car.Position, position);
+    if (former != position || car.PreviousPosition == 0)
+        car.PreviousPosition = former;
     if (position == 1)
         SessionRecord.LeaderNumber = car.Number;
     if (LiveOrder.has(position) && LiveOrder[position].Index == index)
         return;
-    MoveInOrder(LiveOrder, car.PreviousPosition, position, index, car.Laps);
+    MoveInOrder(LiveOrder, former, position, index, car.Laps);
     MarkChanged(Derived::ClassLeaders);
 }
 
