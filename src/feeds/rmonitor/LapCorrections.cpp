@@ -8,6 +8,7 @@
 #include "LapStatistics.h"
 #include "Laps.h"
 #include "ResultRows.h"
+#include "StruckLaps.h"
 
 namespace {
 
@@ -236,17 +237,7 @@ qint64 timePenalty(const TCompetitorInfo &car)
 
 void findOtherBests(TCompetitorInfo &car)
 {
-    const TLapTimesArray &laps = car.LapList;
-    const qint64 best = HasTime(car.BestLapTime) ? car.BestLapTime : 0;
-    car.SecondBestLapTime = car.SecondBestLapNumber = 0;
-    for (int number = 1; number < laps.size(); ++number) {
-        const qint64 time = laps[number].LapTime;
-        if (best > 0 && time > best && number != car.BestLapNumber
-            && (car.SecondBestLapTime == 0 || time < car.SecondBestLapTime)) {
-            car.SecondBestLapTime = time;
-            car.SecondBestLapNumber = number;
-        }
-    }
+    findSecondBestLap(car);
     FindDriversBests(car);
     FindBestValidLap(car);
 }

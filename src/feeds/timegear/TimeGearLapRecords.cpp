@@ -221,17 +221,11 @@ void updateSecondBest(TCompetitorInfo &car, int formerBest)
     };
     int best = car.SecondBestLapNumber;
     const bool stands = counts(best) && laps[best].LapTime == car.SecondBestLapTime;
-    const auto compare = [&](int lap) {
+    if (best != 0 && !stands) // it has become the best one, or was corrected
+        return findSecondBestLap(car);
+    for (const int lap : {formerBest, car.Laps})
         if (counts(lap) && (!counts(best) || laps[lap].LapTime < laps[best].LapTime))
             best = lap;
-    };
-    if (stands || best == 0) {
-        compare(formerBest);
-        compare(car.Laps);
-    } else { // it has become the best one, or was corrected
-        for (int lap = 1; lap < laps.size(); ++lap)
-            compare(lap);
-    }
     car.SecondBestLapNumber = counts(best) ? best : 0;
     car.SecondBestLapTime = counts(best) ? laps[best].LapTime : 0;
 }

@@ -58,16 +58,6 @@ void takeFastLap(TCompetitorInfo &car, int lap)
         SortRunningOrder();
 }
 
-void findOtherBestLaps(TCompetitorInfo &car)
-{
-    const TLapTimesArray &laps = car.LapList;
-    const auto timeOf = [&](int lap) { return lap > 0 ? laps[lap].LapTime : 0; };
-    car.SecondBestLapNumber =
-        fastestLap(car, car.BestLapTime, [&](int lap) { return lap != car.BestLapNumber; });
-    car.SecondBestLapTime = timeOf(car.SecondBestLapNumber);
-    FindDriversBests(car);
-}
-
 /// Without crossings to find another one in, a rolling lap stays unless it is the struck one.
 void findRollingLaps(TCompetitorInfo &car)
 {
@@ -98,7 +88,8 @@ void statusesChanged(TCompetitorInfo &car, Strike how)
     if (how != Strike::ByFeed) // whose bursts end with it: it may be silent
         CommitSession();
     ++revision;
-    findOtherBestLaps(car);
+    findSecondBestLap(car);
+    FindDriversBests(car);
     UpdateLapSectionTimes(car, -1);
     findRollingLaps(car);
     MarkChanged(Derived::SectionRanks);
@@ -106,6 +97,17 @@ void statusesChanged(TCompetitorInfo &car, Strike how)
 }
 
 } // namespace
+
+void findSecondBestLap(TCompetitorInfo &car)
+{
+    // The tow filter may have taken the best time away.
+    const qint64 best = HasTime(car.BestLapTime) ? car.BestLapTime : car.BestLap.LapTime;
+    const int number = car.BestLapNumber > 0 ? car.BestLapNumber : car.BestLap.LapNumber;
+    const auto isOther = [number](int lap) { return lap != number; };
+    const int second = HasTime(best) ? fastestLap(car, best, isOther) : 0;
+    car.SecondBestLapNumber = second;
+    car.SecondBestLapTime = second > 0 ? car.LapList[second].LapTime : 0;
+}
 
 QStringView rowStatusOf(const TLapTimes &lap)
 {

@@ -19,6 +19,8 @@ Strike strikeOfRow(QStringView status);
 /// car's stops tell how it ended.
 void splitLapStatuses(TCompetitorInfo &car);
 
+/// The fastest of the laps beside the best one that aren't struck.
+void findSecondBestLap(TCompetitorInfo &car);
 /// Both are for a live car; its bests, those of its class and the session, and the orders follow.
 void StrikeLap(TCompetitorInfo &Car, int Lap, Strike How);
 void TakeStrikesBack(TCompetitorInfo &Car, Strike How);

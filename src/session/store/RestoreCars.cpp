@@ -261,22 +261,5 @@ void restoreSectionBests(TCompetitorInfo &car)
 void restoreLapBests(TCompetitorInfo &car)
 {
     MostLapsLed = std::max(MostLapsLed, qint32(car.LapsLed));
-    // The tow filter may have taken the car's best time away.
-    const qint64 bestTime = car.BestLapTime > 0 ? car.BestLapTime : car.BestLap.LapTime;
-    const auto counts = [bestTime](const TLapTimes &lap) {
-        return isWholeLap(lap.LapTime, bestTime) && !IsStruck(lap);
-    };
-    const auto fastestBeside = [&](const TLapTimes *best) {
-        const TLapTimes *fastest = nullptr;
-        for (const TLapTimes &lap : std::as_const(car.LapList))
-            if (&lap != best && counts(lap) && (!fastest || lap.LapTime < fastest->LapTime))
-                fastest = &lap;
-        return fastest;
-    };
-    const TLapTimes *best = fastestBeside(nullptr);
-    const TLapTimes *second = best ? fastestBeside(best) : nullptr;
-    if (second && HasTime(bestTime) && HasTime(second->LapTime)) {
-        car.SecondBestLapNumber = second->LapNumber;
-        car.SecondBestLapTime = second->LapTime;
-    }
+    findSecondBestLap(car);
 }
