@@ -23,7 +23,9 @@ RaceGap GapBehind(const TCompetitorInfo &Car, const TCompetitorInfo &Leading)
     const bool isNewestDue = Car.ElapsedTime >= Leading.ElapsedTime || !isOnItsWay(Car);
     if (const qint32 down = isNewestDue ? laps : laps - 1; down > 0)
         return {down, {}};
-    const bool isPassageKnown = Car.Laps > 0 && (laps == 0 || HasTime(Leading.LastLapTime));
+    const bool areTimesKnown = Car.ElapsedTime > 0 && Leading.ElapsedTime > 0;
+    const bool isPassageKnown =
+        Car.Laps > 0 && areTimesKnown && (laps == 0 || HasTime(Leading.LastLapTime));
     const qint64 passage = Leading.ElapsedTime - (laps == 0 ? 0 : Leading.LastLapTime);
     if (laps < 0 || !isPassageKnown || Car.ElapsedTime < passage)
         return {};
