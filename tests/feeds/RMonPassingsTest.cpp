@@ -73,6 +73,14 @@ TEST_F(RMonPassings, giveTheSameBeforeAndAfterTheRaceRecord)
     }
 }
 
+TEST_F(RMonPassings, beforeALateStartLeaveTheFirstLapWithoutATime)
+{
+    feed({heartbeat("Green", 200), entry("7"), race(1, "7", 1, 199'000)});
+    EXPECT_EQ(car(u"7"_qs).LastLapTime, 0) << "its total holds the way to the line";
+    feed({passing("7", 144'000, 343'000)});
+    EXPECT_EQ(car(u"7"_qs).LastLapTime, 144'000);
+}
+
 TEST_F(RMonPassings, takeLapTimesThatAreSome)
 {
     feed({heartbeat("Green"), passing("7", 0, 4000)});

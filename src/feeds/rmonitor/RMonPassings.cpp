@@ -43,7 +43,8 @@ qint64 timeOfDay(qint64 elapsed, bool isOld)
 }
 
 /// The lap time that the record tells, or else the total times; 0 = none. Only in a race the first
-/// lap begins with the clock.
+/// lap begins with the clock, unless the way to the line came before it: who joins later can't
+/// know.
 qint64 lapTimeOf(const TCompetitorInfo &car, const RMonLap &lap)
 {
     if (isLapTime(lap.time))
@@ -52,7 +53,8 @@ qint64 lapTimeOf(const TCompetitorInfo &car, const RMonLap &lap)
     const qint64 recorded = car.LapList.has(before) ? car.LapList[before].ElapsedTime : 0;
     const bool isRecorded = recorded > 0 && before > 0; // without time penalties
     const qint64 start = car.Laps == before && !isRecorded ? car.ElapsedTime : recorded;
-    const bool hasStart = start > 0 || (before == 0 && isRace());
+    const bool hasStart =
+        start > 0 || (before == 0 && isRace() && SessionRecord.JoinedSeconds == 0);
     const qint64 time = lap.elapsed - std::max<qint64>(0, start);
     return hasStart && isLapTime(time) ? time : 0;
 }
