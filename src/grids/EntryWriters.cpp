@@ -133,7 +133,9 @@ ResultsCell lapsToPass(const TCompetitorInfo &car, const ResultsContext &)
     qint64 gap = perLap < 0 ? car.ElapsedTime - us.ElapsedTime : us.ElapsedTime - car.ElapsedTime;
     if (gap < 0 || (gap == 0 && perLap < 0))
         gap += us.LastLapTime;
-    return gap == 0 ? u"-"_qs : fixedText(double(gap) / double(perLap), 6, 3);
+    // Who has not come round for some laps isn't driving any more.
+    const bool areDriving = gap < 4 * std::max(car.RollingAverageTime, us.RollingAverageTime);
+    return gap == 0 || !areDriving ? u"-"_qs : fixedText(double(gap) / double(perLap), 6, 3);
 }
 
 // Fastest laps
