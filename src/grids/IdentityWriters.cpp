@@ -132,11 +132,13 @@ void colorName(ColoredCell &cell)
 // Laps and times
 
 /// How long the car has been on its way from the line. Under a red flag it stands, and the clock
-/// may run on.
+/// may run on. A class may start behind another one.
 qint64 sinceLine(const TCompetitorInfo &car, const TSessionInfo &session)
 {
     const RedFlags reds;
-    return reds.leftOut(elapsedNow(session)) - reds.leftOut(car.ElapsedTime);
+    const qint64 start =
+        car.Laps > 0 ? car.ElapsedTime : std::max(car.ElapsedTime, car.LapStartTime);
+    return reds.leftOut(elapsedNow(session)) - reds.leftOut(start);
 }
 
 template <auto field>

@@ -155,6 +155,11 @@ TEST_F(ResultsWriters, tellWhenTheCarIsBackAndHowLongItsDriverDrives)
         {u"LTR", [](Car &car) { car.Status = u"Finished"_qs; }, u""},
         {u"LTR", [](Car &car) { car.ElapsedTime = -1, SessionRecord.ElapsedSeconds = 30; },
          u"1:00"},
+        {u"LTR",
+         [](Car &car) { // its class has started a minute ago
+             car.Laps = 0, car.ElapsedTime = 0, car.LapStartTime = 940'000;
+         },
+         u"30"},
         {u"LTR", [](Car &car) { car.ElapsedTime = -1, SessionRecord.RunType = u"P"_qs; }, u""},
         {u"LTR", [](Car &car) { car.ElapsedTime = 915'000; }, u"5", Mark::Warning},
         {u"LTR", [](Car &car) { car.ElapsedTime = 905'000; }, u"-5", Mark::Alert},
