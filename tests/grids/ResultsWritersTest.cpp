@@ -297,6 +297,13 @@ TEST_F(ResultsWriters, tellOfStopsAndStints)
         {u"Outing Laps", [](Car &car) { car.Laps = 12; }, u"||"},
         {u"Outing Laps", [](Car &car) { car.LastPitLap = 20; }, u""},
         {u"TSP", [](Car &car) { car.StintStartTime = -1; }, u"16:40"},
+        {u"TSP",
+         [](Car &car) { // nobody saw the end of the lap before the stop
+             car.LapList.growTo(11);
+             car.LapList[6].ElapsedTime = 600'000, car.LapList[9].ElapsedTime = 870'000;
+             car.LastPitLap = 8, car.PitStops = 1, car.StintStartTime = 900'000;
+         },
+         u"1:40"},
         {u"LSP_MAX", asItIs, u""},
         {u"LSP_MAX", [](Car &car) { car.StintList.append().StartLap = 1; }, u"10"},
         {u"LSP_LAST",

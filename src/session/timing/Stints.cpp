@@ -192,9 +192,12 @@ bool IsLastStopKnown(const TCompetitorInfo &Car)
 bool wasStintSeen(const TCompetitorInfo &car)
 {
     const qint64 first = car.LastPitLap + 1;
-    return IsLastStopKnown(car)
-        && (first >= car.Laps
-            || (car.LapList.has(first + 1) && car.LapList[first + 1].LapTime > 0));
+    if (!IsLastStopKnown(car) || first >= car.Laps)
+        return IsLastStopKnown(car);
+    // One of the two may have been missed.
+    const TLapTimesArray &laps = car.LapList;
+    return (laps.has(first) && laps[first].ElapsedTime > 0)
+        || (laps.has(first + 1) && laps[first + 1].LapTime > 0);
 }
 
 int UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime, qint32 StartLap, DateTime StartTOD,

@@ -59,8 +59,11 @@ std::optional<double> stintSeconds(const TCompetitorInfo &car, const TSessionInf
 {
     const bool isFirst = car.PitStops == 0; // began with the session
     const int lapBeforeStop = int(car.LastPitLap) - 1;
-    const bool wasStopSeen = lapBeforeStop < 1
-        || (car.LapList.has(lapBeforeStop) && car.LapList[lapBeforeStop].ElapsedTime > 0);
+    const auto wasSeen = [&car](int lap) {
+        return car.LapList.has(lap) && car.LapList[lap].ElapsedTime > 0;
+    };
+    const bool wasStopSeen = lapBeforeStop < 1 || wasSeen(lapBeforeStop)
+        || wasSeen(lapBeforeStop - 1); // a crossing may have been missed
     if (!wasStintSeen(car) || !wasStopSeen || (car.StintStartTime < 0 && !isFirst))
         return std::nullopt;
     return std::round(session.ElapsedSeconds - car.StintStartTime / unitsPerSecond(session));

@@ -73,7 +73,7 @@ TEST_F(PitWindowsTest, aRowHasFuelNextStopAndTheNewestStopFirst)
 TEST_F(PitWindowsTest, theFuelOfAStintThatNobodySawIsNotKnown)
 {
     for (int lap = 1; lap < 50; ++lap)
-        car->LapList[lap].LapTime = 0;
+        car->LapList[lap] = {};
     EXPECT_TRUE(row().startsWith(u"1|12|12|42.500|||45")) << qPrintable(row());
 }
 
