@@ -65,6 +65,5 @@ inline double secondsUnder(QChar flag, const TSessionInfo &session)
 /// unless the feed tells the totals.
 inline bool AreFlagTimesKnown(const TSessionInfo &session)
 {
-    const TCompetitorInfo *leader = liveLeader();
-    return tellsTotals(session) || !leader || HasSeenAllLaps(*leader);
+    return tellsTotals(session) || session.JoinedSeconds == 0;
 }

@@ -127,6 +127,13 @@ TEST_F(ClockTest, aRedFlagLastsAlsoWhileTheClockOfTheSessionStands)
     EXPECT_EQ(read(u"mnuPreviousFlagTime"), u"5:00"_qs);
 }
 
+TEST_F(ClockTest, nobodyKnowsTheFlagsBeforeALateStart)
+{
+    session.ElapsedSeconds = 300;
+    session.JoinedSeconds = 100;
+    EXPECT_EQ(read(u"mnuGreenTime"), QString());
+}
+
 TEST_F(ClockTest, aPracticeTellsTheLapsThatStillFit)
 {
     session.RunType = u"P"_qs;
