@@ -3,6 +3,7 @@
 #include "CarTracker.h"
 #include "Help.h"
 #include "Model.h"
+#include "Pauses.h"
 #include "ScriptedDialogs.h"
 #include "TimeCard.h"
 #include "TimeCards.h"
@@ -12,10 +13,8 @@
 #include <QApplication>
 #include <QCommandLineParser>
 #include <QRegularExpression>
-#include <QThreadPool>
 
 #include <cstdio>
-#include <ctime>
 
 namespace {
 
@@ -26,7 +25,6 @@ longest pause until it has settled, and its refresh after one more lap.
 
 using namespace std::chrono_literals;
 
-constexpr double LongestPause = 100; ///< milliseconds, as all figures here
 constexpr int Laps = 9; ///< that a refresh is the median of
 
 /// What a refresh may take. Windows that aren't named have one frame of the screen.
@@ -43,22 +41,6 @@ double limitOf(const QString &name)
     return 16;
 }
 
-clockid_t clockInUse = CLOCK_MONOTONIC;
-
-double milliseconds()
-{
-    timespec time{};
-    clock_gettime(clockInUse, &time);
-    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
-}
-
-double timeOf(const std::function<void()> &work)
-{
-    const double start = milliseconds();
-    work();
-    return milliseconds() - start;
-}
-
 /// By its name; a section by its caption.
 MenuItem &itemOf(Form &form, const QString &name)
 {
@@ -70,22 +52,6 @@ MenuItem &itemOf(Form &form, const QString &name)
 void paint()
 {
     QCoreApplication::sendPostedEvents(nullptr, QEvent::UpdateRequest);
-}
-
-/// Lets the program run until it has nothing left to do in steps or jobs: its longest pause.
-double settle()
-{
-    constexpr double Busy = 2; // a turn that takes longer has done some work
-    double longest = 0;
-    QDeadlineTimer quiet(100ms);
-    const QDeadlineTimer end(30s);
-    while (!quiet.hasExpired() && !end.hasExpired()) {
-        const double pause = timeOf([] { QCoreApplication::processEvents(); });
-        longest = std::max(longest, pause);
-        if (pause > Busy || QThreadPool::globalInstance()->activeThreadCount() > 0)
-            quiet.setRemainingTime(20ms);
-    }
-    return longest;
 }
 
 struct Figures

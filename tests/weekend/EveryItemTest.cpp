@@ -1,4 +1,6 @@
+#include "AgreeableUser.h"
 #include "FeedSettings.h"
+#include "MenuWalk.h"
 #include "SettingsTable.h"
 #include "Snapshot.h"
 #include "WholeProgramTest.h"
@@ -11,43 +13,6 @@
 namespace {
 
 using namespace std::chrono_literals;
-
-/// Agrees to everything, takes what is proposed, and opens what it has saved before.
-class AgreeableUser : public Dialogs
-{
-public:
-    void message(const QString &) override {}
-    Answer ask(const Question &question) override { return question.offered.front(); }
-    bool inputQuery(const QString &, const QString &, QString &text) override
-    {
-        if (text.isEmpty())
-            text = TeamCarList.section(u',', 0, 0);
-        return true;
-    }
-    std::optional<Color> color(Color, const QString &) override { return 0x336699; }
-    std::optional<QFont> font(const QFont &) override { return QFont(u"Serif"_qs, 11); }
-    bool printer(QPrinter &printer) override
-    {
-        printer.setOutputFileName(DataFolder + u"printed.pdf"_qs);
-        return true;
-    }
-    QString chooseFile(const FileRequest &request, bool isNew) override
-    {
-        if (!isNew && QFileInfo(request.name).isFile())
-            return request.name;
-        QFile file(DataFolder + u"saved"_qs + extensionOf(request));
-        EXPECT_TRUE(isNew || file.open(QIODevice::ReadWrite)); // an empty one, unless it was saved
-        return file.fileName();
-    }
-
-private:
-    static QString extensionOf(const FileRequest &request)
-    {
-        const auto types = SetDialogFileTypes(request.filter);
-        const QString mask = types.empty() ? u"*.*"_qs : types.front().second.section(u';', 0, 0);
-        return mask == u"*.*" ? u".txt"_qs : mask.mid(mask.lastIndexOf(u'.'));
-    }
-};
 
 /// Refuses everything, as Esc does on the screen, and counts what was asked.
 class CancellingUser : public Dialogs
@@ -109,10 +74,10 @@ protected:
         openEveryWindow(program().window);
     }
 
-    void clickAllOf(const QString &formName)
+    void clickAllOf(const QString &form)
     {
-        for (size_t index = 0; index < form(formName).menus.size(); ++index)
-            clickAllBelow({formName, index, {}});
+        forEachItem(program().window, form,
+                    [this](const MenuPath &path, MenuItem &item) { click(path, item); });
     }
 
     /// In a new program: what a refusal has changed before would hide what it changes.
@@ -124,13 +89,13 @@ protected:
         openProgram();
         setClockForTests(now()); // it stands still
         for (const auto &[window, asking] : m_asking)
-            for (const Path &path : asking)
-                reach(path); // some menus are made when they open
+            for (const MenuPath &path : asking)
+                reach(program().window, path); // some menus are made when they open
         State before = state();
         for (const auto &[window, asking] : m_asking) {
             SCOPED_TRACE(window.toStdString());
-            for (const Path &path : asking)
-                if (MenuItem *item = reach(path))
+            for (const MenuPath &path : asking)
+                if (MenuItem *item = reach(program().window, path))
                     item->click();
             const State after = state();
             for (const QString &key : changedKeys(before, after))
@@ -164,14 +129,7 @@ protected:
     }
 
 private:
-    /// Where an item is. A click may free its window or rebuild its menu, so no pointer is kept.
-    struct Path
-    {
-        QString form;
-        size_t menu;
-        std::vector<size_t> items;
-    };
-    std::map<QString, std::vector<Path>> m_asking; ///< by their window
+    std::map<QString, std::vector<MenuPath>> m_asking; ///< by their window
 
     /// The settings as they would be saved and as they are stored, and the session.
     static State state()
@@ -188,48 +146,7 @@ private:
         return state;
     }
 
-    Form &form(const QString &name)
-    {
-        if (!Form::byName(name))
-            openEveryWindow(program().window);
-        Form *found = Form::byName(name);
-        if (!found)
-            throw std::runtime_error(name.toStdString() + " can't be opened again");
-        found->bringUp();
-        return *found;
-    }
-
-    /// Opens the menus on the way to it, as the user does. Null behind the last item.
-    MenuItem *reach(const Path &path)
-    {
-        Menu &menu = *form(path.form).menus[path.menu];
-        if (menu.onPopup)
-            menu.onPopup();
-        MenuItem *item = &menu.root;
-        for (const size_t index : path.items) {
-            if (item->onClick)
-                item->onClick(item);
-            if (index >= item->items().size())
-                return nullptr;
-            item = item->items()[index];
-        }
-        return item;
-    }
-
-    void clickAllBelow(Path path)
-    {
-        for (path.items.push_back(0); MenuItem *item = reach(path); ++path.items.back()) {
-            if (!item->isVisible() || !item->isEnabled() || item->isSeparator()
-                || item == &program().window.menu.mnuExit)
-                continue;
-            if (item->items().empty())
-                click(path, *item);
-            else
-                clickAllBelow(path);
-        }
-    }
-
-    void click(const Path &path, MenuItem &item)
+    void click(const MenuPath &path, MenuItem &item)
     {
         SCOPED_TRACE((path.form + u": "_qs + item.caption()).toStdString());
         ASSERT_EQ(program().feed.server().address + SessionServerAddress, u"127.0.0.1127.0.0.1"_qs);
@@ -268,11 +185,7 @@ TEST_P(EveryItemTest, ofEveryMenuCanBeClicked)
     if (GetParam().isAnswered)
         setDialogs(std::make_unique<AgreeableUser>());
 
-    QStringList names;
-    for (const Form *form : Form::all())
-        if (!form->isHidden())
-            names.prepend(form->name()); // the main window's commands change the most
-    for (const QString &name : std::as_const(names))
+    for (const QString &name : openWindows())
         clickAllOf(name);
     EXPECT_GT(m_clicks, 600);
     if (!GetParam().isAnswered)
