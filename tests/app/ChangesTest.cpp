@@ -71,7 +71,7 @@ TEST_F(ChangesTest, commandsThatWorkLapsOutAnewTellTheWindows)
     for (MenuItem *command : {&menu.mnuPopulateLapData, &menu.mnuRecalculatePasses}) {
         listener.heard = {};
         command->click();
-        EXPECT_TRUE(listener.heard & Change::Laps);
+        EXPECT_TRUE(waitFor([&] { return bool(listener.heard & Change::Laps); }));
     }
 }
 

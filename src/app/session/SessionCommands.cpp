@@ -35,6 +35,7 @@
 #include "TextLiterals.h"
 #include "TextTools.h"
 #include "Track.h"
+#include "Turn.h"
 #include "WindowKinds.h"
 
 #include <QFileInfo>
@@ -77,6 +78,12 @@ struct SessionCommands::Check
     std::future<bool> isSound;
 };
 
+struct SessionCommands::LongWork
+{
+    InputLoop::Pause feedWaits;
+    Host::Step step;
+};
+
 SessionCommands::SessionCommands(MainParts &program)
     : m_program(program), m_snapshots(program.input)
 {
@@ -91,14 +98,12 @@ SessionCommands::SessionCommands(MainParts &program)
         menu.mnuFilterSession.setCaption(u"Filter Session (%1)"_qs.arg(filter));
     };
     menu.mnuValidateTimelines.onClick = [this] { validateTimelines(); };
-    menu.mnuRecalculatePasses.onClick = [] {
-        RecalculatePasses();
-        announceChange(Change::Laps | Change::Positions | Change::Lines);
+    menu.mnuRecalculatePasses.onClick = [this] {
+        workInTurns([count = std::make_shared<PassCount>()] { return count->step(); });
     };
-    menu.mnuPopulateLapData.onClick = [] {
+    menu.mnuPopulateLapData.onClick = [this] {
         RebuildLapChart(false);
-        ApplyFlagPeriodsToCrossings();
-        announceChange(Change::Laps | Change::Positions | Change::Lines);
+        workInTurns([flags = FlagStamping()]() mutable { return flags.step(); });
     };
     menu.mnuLoadTelemetry.onClick = [this] { loadTelemetry(); };
     program.window.sgdSessionStatus->onDoubleClick = [](int column, int) {
@@ -295,6 +300,7 @@ void SessionCommands::SaveSessionStream(bool asksForFile)
 {
     const QString file = asksForFile ? dialogs().saveFile(sessionFileRequest(u"Save Session"_qs))
                                      : sessionSnapshotFile();
+    finishWork();
     if (file.isEmpty() || SessionLoad::isRunning() || SnapshotLoad::isRebuilding()) // half a one
         return;
     const auto tell = [this, start = now()](const WrittenSnapshot &written) {
@@ -327,8 +333,34 @@ void SessionCommands::SaveSessionStream(bool asksForFile)
     m_program.input.SessionNeedsSaving = false;
 }
 
+void SessionCommands::workInTurns(Host::Step step)
+{
+    finishWork();
+    m_work.reset(new LongWork{InputLoop::Pause(m_program.input), std::move(step)});
+    host().byAndBy([this] { return work(); });
+}
+
+bool SessionCommands::work()
+{
+    bool isUnderWay = false;
+    if (m_work)
+        guarded("LongWork", [&] { isUnderWay = takeTurn(m_work->step); });
+    if (isUnderWay)
+        return true;
+    if (std::exchange(m_work, nullptr))
+        announceChange(Change::Laps | Change::Positions | Change::Lines);
+    return false;
+}
+
+void SessionCommands::finishWork()
+{
+    while (work()) {
+    }
+}
+
 void SessionCommands::finishSaving()
 {
+    finishWork();
     m_snapshots.finish();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DateTimes.h"
+#include "Host.h"
 #include "InputLoop.h"
 #include "Outcome.h"
 #include "SessionFiles.h"
@@ -42,9 +43,15 @@ public:
 
 private:
     struct Check;
+    struct LongWork;
     void openRunFile(const RunFile &file);
     void checkAhead(const RunFile &file);
     void openChecked();
+    /// Works on all laps of the session in steps, until one returns false, and tells the windows.
+    /// The feed waits meanwhile.
+    void workInTurns(Host::Step step);
+    bool work(); ///< for some milliseconds; false when nothing is left
+    void finishWork(); ///< at once
     void newSession();
     void newDatabase();
     void copyDatabase();
@@ -54,6 +61,7 @@ private:
 
     MainParts &m_program;
     std::unique_ptr<Check> m_check; ///< of the file that the run will join
+    std::unique_ptr<LongWork> m_work;
     SnapshotTaker m_snapshots;
     std::shared_future<Outcome> m_saved; ///< of the latest snapshot
     int m_unnamedDatabase = -1; ///< that holds a run of which the feed has told little

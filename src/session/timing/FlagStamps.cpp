@@ -54,44 +54,51 @@ private:
     size_t m_current = 0;
 };
 
-void stampModel()
+// What is stamped one by one. False behind the last.
+
+bool stampCar(int index)
 {
-    if (FlagPeriods.isEmpty())
-        return;
+    if (!CompetitorList.has(index) || FlagPeriods.isEmpty())
+        return false;
     FlagWalk flags;
-    for (TCompetitorInfo &car : CompetitorList) {
-        for (TLapTimes &lap : car.LapList) {
-            flags.stamp(lap.Crossings);
-            flags.stamp(lap.SectionTimes);
-            if (lap.ElapsedTime >= FlagPeriods.first().StartTime)
-                flags.stamp(lap.TrackStatus, lap.ElapsedTime);
-        }
+    for (TLapTimes &lap : CompetitorList[index].LapList) {
+        flags.stamp(lap.Crossings);
+        flags.stamp(lap.SectionTimes);
+        if (lap.ElapsedTime >= FlagPeriods.first().StartTime)
+            flags.stamp(lap.TrackStatus, lap.ElapsedTime);
     }
-    for (TLapDetails &lap : LapLineCrossings)
-        for (TLineCrossings &line : lap.Lines)
-            flags.stamp(line.Crossings);
+    return true;
 }
 
-void stampRows()
+bool stampBlock(int index)
 {
-    if (!DatabaseEnabled || !LineCrossingLogTable.isOpen())
-        return;
+    if (!LapLineCrossings.has(index) || FlagPeriods.isEmpty())
+        return false;
+    FlagWalk flags;
+    for (TLineCrossings &line : LapLineCrossings[index].Lines)
+        flags.stamp(line.Crossings);
+    return true;
+}
+
+bool stampRows(int index)
+{
     const ArrayOfFlagInfo &periods = FlagPeriods;
+    if (!periods.has(index) || !DatabaseEnabled || !LineCrossingLogTable.isOpen())
+        return false;
+    const QString flag = FlagOfPeriod(periods[index]).left(1);
+    if (flag.isEmpty())
+        return true;
+    const qint32 start = index > 0 ? std::max(1, periods[index].StartTime) : 1;
+    const qint32 end = index + 1 < periods.size() ? periods[index + 1].StartTime
+                                                  : std::numeric_limits<qint32>::max();
     SessionDatabase.begin();
-    for (int index = 0; index < periods.size(); ++index) {
-        const QString flag = FlagOfPeriod(periods[index]).left(1);
-        if (flag.isEmpty())
-            continue;
-        const qint32 start = index > 0 ? std::max(1, periods[index].StartTime) : 1;
-        const qint32 end = index + 1 < periods.size() ? periods[index + 1].StartTime
-                                                      : std::numeric_limits<qint32>::max();
-        SessionDatabase
-            .query(u"UPDATE LineCrossingLog SET TrackStatus = ?1 WHERE SessionCode = ?2 "
-                   "AND ElapsedTime >= ?3 AND ElapsedTime < ?4 AND TrackStatus IS NOT ?1"_qs,
-                   {flag, SessionRecord.SessionCode, start, end})
-            .next();
-    }
+    SessionDatabase
+        .query(u"UPDATE LineCrossingLog SET TrackStatus = ?1 WHERE SessionCode = ?2 "
+               "AND ElapsedTime >= ?3 AND ElapsedTime < ?4 AND TrackStatus IS NOT ?1"_qs,
+               {flag, SessionRecord.SessionCode, start, end})
+        .next();
     CommitSession();
+    return true;
 }
 
 /// The lap that a leader was on, who had completed this one before the time.
@@ -140,26 +147,26 @@ std::vector<const TCompetitorInfo *> classLeaders(int lap)
     return leaders;
 }
 
-void fillLeaderLaps()
+bool fillLeaderLaps(int number)
 {
-    int laps = 0;
-    for (const TCompetitorInfo &car : CompetitorList)
-        laps = std::max(laps, car.LapList.size());
-    for (int number = 0; number < laps; ++number) {
-        const auto leaders = classLeaders(number);
-        for (TCompetitorInfo &car : CompetitorList) {
-            if (!car.LapList.has(number) || car.LapList[number].Position < 1)
-                continue;
-            TLapTimes &lap = car.LapList[number];
-            fillLeaderLap(lap, number);
-            const TCompetitorInfo *leader =
-                ClassList.has(car.ClassIndex) ? leaders[size_t(car.ClassIndex)] : nullptr;
-            if (leader)
-                lap.ClassLeaderLap = leadersLap(number, lap.ElapsedTime, [leader](int number) {
-                    return leader->LapList.has(number) ? leader->LapList[number].ElapsedTime : 0;
-                });
-        }
+    const auto leaders = classLeaders(number);
+    bool isDriven = false;
+    for (TCompetitorInfo &car : CompetitorList) {
+        if (!car.LapList.has(number))
+            continue;
+        isDriven = true;
+        TLapTimes &lap = car.LapList[number];
+        if (lap.Position < 1)
+            continue;
+        fillLeaderLap(lap, number);
+        const TCompetitorInfo *leader =
+            ClassList.has(car.ClassIndex) ? leaders[size_t(car.ClassIndex)] : nullptr;
+        if (leader)
+            lap.ClassLeaderLap = leadersLap(number, lap.ElapsedTime, [leader](int number) {
+                return leader->LapList.has(number) ? leader->LapList[number].ElapsedTime : 0;
+            });
     }
+    return isDriven;
 }
 
 } // namespace
@@ -197,10 +204,20 @@ PooledText flagOf(const LinePassage &passage, int line)
     return flag;
 }
 
+bool FlagStamping::step()
+{
+    static constexpr bool (*Phases[])(int index) = {stampCar, stampBlock, fillLeaderLaps,
+                                                    stampRows};
+    if (Phases[m_phase](m_next++))
+        return true;
+    m_next = 0;
+    if (Phases[m_phase] == fillLeaderLaps)
+        LapChanged(-1);
+    return ++m_phase < std::size(Phases);
+}
+
 void ApplyFlagPeriodsToCrossings()
 {
-    stampModel();
-    fillLeaderLaps();
-    LapChanged(-1);
-    stampRows();
+    for (FlagStamping flags; flags.step();) {
+    }
 }

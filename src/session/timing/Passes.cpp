@@ -24,37 +24,6 @@ struct Passage
     int lap;
     bool underYellow;
 };
-using Passages = std::vector<Passage>;
-
-constexpr auto isEarlier = [](const Passage &a, const Passage &b) { return a.time < b.time; };
-
-/// All cars at a time line, the first one first.
-Passages passagesOf(int line)
-{
-    Passages passages;
-    const ArrayOfCompetitors &cars = CompetitorList;
-    for (int car = 0; car < cars.size(); ++car) {
-        const TLapTimesArray &laps = cars[car].LapList;
-        for (int lap = 0; lap < laps.size(); ++lap) {
-            const DynArray<TCrossingInfo> &crossings = laps[lap].Crossings;
-            if (!crossings.has(line))
-                continue;
-            const TCrossingInfo &crossing = crossings[line];
-            if (crossing.ElapsedTime > 0)
-                passages.push_back(
-                    {crossing.ElapsedTime, car, lap, isFlag(crossing.TrackStatus, u"Y")});
-        }
-    }
-    std::sort(passages.begin(), passages.end(), isEarlier);
-    return passages;
-}
-
-std::span<const Passage> between(const Passages &passages, qint64 after, qint64 before)
-{
-    const auto first =
-        std::upper_bound(passages.begin(), passages.end(), Passage{after}, isEarlier);
-    return {first, std::lower_bound(first, passages.end(), Passage{before}, isEarlier)};
-}
 
 /// Counts a pass in the lap and in the sections that end at the line.
 void count(TLapTimes &lap, int line, qint32 TLapTimes::*ofLap, qint32 TSectionTimes::*ofSection)
@@ -103,40 +72,13 @@ qint64 timeBefore(const TCompetitorInfo &car, int ofLap, qint64 time, int line)
     return 0;
 }
 
-void forgetPasses()
+void forgetPasses(TCompetitorInfo &car)
 {
-    for (TCompetitorInfo &car : CompetitorList) {
-        for (TLapTimes &lap : car.LapList) {
-            lap.Passes = lap.TimesPassed = 0;
-            for (TSectionTimes &section : lap.SectionTimes)
-                section.Passes = section.TimesPassed = 0;
-        }
+    for (TLapTimes &lap : car.LapList) {
+        lap.Passes = lap.TimesPassed = 0;
+        for (TSectionTimes &section : lap.SectionTimes)
+            section.Passes = section.TimesPassed = 0;
     }
-}
-
-/// Counts who overtook the car in the whole session; the number of stretches looked at.
-int countPasses(TCompetitorInfo &car, const std::vector<Passages> &passages)
-{
-    int stretches = 0;
-    int previousLine = -1;
-    qint64 previousTime = 0;
-    for (int lap = 1; lap < car.LapList.size(); ++lap) {
-        const bool isOver = isWayHome(car, lap);
-        const DynArray<TCrossingInfo> &crossings = car.LapList[lap].Crossings;
-        for (int line = 0; line < std::min(crossings.size(), int(passages.size())); ++line) {
-            const qint64 time = crossings[line].ElapsedTime;
-            if (time < 1)
-                continue;
-            const int from = std::exchange(previousLine, line);
-            const qint64 start = std::exchange(previousTime, time);
-            if (from < 0 || isOver || isFlag(crossings[line].TrackStatus, u"UCR"))
-                continue;
-            countPasses(car, lap, line, between(passages[size_t(from)], start, time),
-                        between(passages[size_t(line)], start, time));
-            ++stretches;
-        }
-    }
-    return stretches;
 }
 
 } // namespace
@@ -169,16 +111,126 @@ void CountNewPasses(TCompetitorInfo &Competitor, int FromLine, int Line,
     }
 }
 
+/// All cars at a time line, the first one first.
+struct PassCount::Line
+{
+    std::vector<Passage> passages;
+    std::vector<std::vector<int>> places; ///< among them, by car and lap
+
+    void add(const TCompetitorInfo &car, int index, int line)
+    {
+        places.emplace_back(size_t(car.LapList.size()), -1);
+        for (int lap = 0; lap < car.LapList.size(); ++lap)
+            if (const TCrossingInfo *crossing = crossingOfLap(car, lap, line))
+                passages.push_back(
+                    {crossing->ElapsedTime, index, lap, isFlag(crossing->TrackStatus, u"Y")});
+    }
+    void putInOrder()
+    {
+        std::ranges::sort(passages, {}, &Passage::time);
+        for (int place = 0; const Passage &passage : passages)
+            places[size_t(passage.car)][size_t(passage.lap)] = place++;
+    }
+    /// Those behind the car on that lap until a time.
+    std::span<const Passage> behind(int car, int lap, qint64 until) const
+    {
+        const auto own = placeOf(car, lap);
+        auto first = own;
+        while (first != passages.end() && first->time == own->time)
+            ++first;
+        auto last = first;
+        while (last != passages.end() && last->time < until)
+            ++last;
+        return {first, last};
+    }
+    /// Those ahead of it since a time.
+    std::span<const Passage> ahead(int car, int lap, qint64 since) const
+    {
+        const auto own = placeOf(car, lap);
+        auto last = own;
+        while (last != passages.begin() && (last - 1)->time == own->time)
+            --last;
+        auto first = last;
+        while (first != passages.begin() && (first - 1)->time > since)
+            --first;
+        return {first, last};
+    }
+
+private:
+    /// The end when it wasn't there, or when the line is in the pit lane.
+    std::vector<Passage>::const_iterator placeOf(int car, int lap) const
+    {
+        const bool isThere =
+            size_t(car) < places.size() && size_t(lap) < places[size_t(car)].size();
+        const int place = isThere ? places[size_t(car)][size_t(lap)] : -1;
+        return place < 0 ? passages.end() : passages.begin() + place;
+    }
+};
+
+PassCount::PassCount() : m_start(now()), m_cars(CompetitorList)
+{
+    m_lines.resize(size_t(TrackRecord.TimeLines.size()));
+}
+
+PassCount::~PassCount() = default;
+
+bool PassCount::step()
+{
+    if (!m_cars.sharesWith(CompetitorList)) // another session
+        return false;
+    const int cars = m_cars.size(), lines = int(m_lines.size());
+    const int step = m_step++;
+    if (step < cars)
+        collect(step);
+    else if (step < cars + lines)
+        m_lines[size_t(step - cars)].putInOrder();
+    else if (step < cars + lines + cars)
+        count(step - cars - lines);
+    else
+        host().announce(u"Recalculate Passes (%1 iterations) took %2 s."_qs.arg(
+            QString::number(m_stretches),
+            FormatSeconds((now() - m_start) * SecondsPerDay, true, 3)));
+    return step < cars + lines + cars;
+}
+
+void PassCount::collect(int car)
+{
+    forgetPasses(m_cars[car]);
+    for (int line = 0; line < int(m_lines.size()); ++line)
+        if (isOnTrack(line))
+            m_lines[size_t(line)].add(m_cars[car], car, line);
+}
+
+/// Who overtook the car in the whole session.
+void PassCount::count(int index)
+{
+    TCompetitorInfo &car = m_cars[index];
+    struct
+    {
+        int line = -1, lap = 0;
+        qint64 time = 0;
+    } before;
+    for (int lap = 1; lap < car.LapList.size(); ++lap) {
+        const bool isOver = isWayHome(car, lap);
+        const DynArray<TCrossingInfo> &crossings = car.LapList[lap].Crossings;
+        for (int line = 0; line < std::min(crossings.size(), int(m_lines.size())); ++line) {
+            const qint64 time = crossings[line].ElapsedTime;
+            if (time < 1)
+                continue;
+            const auto start = std::exchange(before, {line, lap, time});
+            if (start.line < 0 || isOver || isFlag(crossings[line].TrackStatus, u"UCR"))
+                continue;
+            ++m_stretches;
+            if (const auto atEnd = m_lines[size_t(line)].ahead(index, lap, start.time);
+                !atEnd.empty())
+                countPasses(car, lap, line,
+                            m_lines[size_t(start.line)].behind(index, start.lap, time), atEnd);
+        }
+    }
+}
+
 void RecalculatePasses()
 {
-    const DateTime start = now();
-    forgetPasses();
-    std::vector<Passages> passages;
-    for (int line = 0; line < TrackRecord.TimeLines.size(); ++line)
-        passages.push_back(isOnTrack(line) ? passagesOf(line) : Passages());
-    int stretches = 0;
-    for (TCompetitorInfo &car : CompetitorList)
-        stretches += countPasses(car, passages);
-    host().announce(u"Recalculate Passes (%1 iterations) took %2 s."_qs.arg(
-        QString::number(stretches), FormatSeconds((now() - start) * SecondsPerDay, true, 3)));
+    for (PassCount count; count.step();) {
+    }
 }

@@ -4,6 +4,7 @@
 #include "Dialogs.h"
 #include "DockDrag.h"
 #include "GridOutput.h"
+#include "Host.h"
 #include "LineBlocks.h"
 #include "LineChartGrid.h"
 #include "Passes.h"
@@ -19,6 +20,7 @@
 #include "StringGrid.h"
 #include "TextLiterals.h"
 #include "TextTools.h"
+#include "Turn.h"
 
 #include <QBoxLayout>
 #include <QPushButton>
@@ -194,8 +196,13 @@ QLayout *TfrmLineChart::makeDetailsPanel()
     auto *timeOfDay = new ClickLabel(u"TOD"_qs);
     timeOfDay->setToolTip(u"A double-click takes the crossings' flags from the flag periods"_qs);
     timeOfDay->onDoubleClick = [this] {
-        ApplyFlagPeriodsToCrossings();
-        refresh();
+        host().byAndBy([chart = QPointer(this), flags = FlagStamping()]() mutable {
+            if (takeTurn([&flags] { return flags.step(); }))
+                return true;
+            if (chart)
+                chart->refresh();
+            return false;
+        });
     };
     panel->addWidget(timeOfDay);
     panel->addSpacing(6);
