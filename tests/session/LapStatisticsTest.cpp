@@ -1,5 +1,6 @@
 #include "LapStatistics.h"
 
+#include "BestTimes.h"
 #include "Cars.h"
 #include "Colors.h"
 #include "Derived.h"
@@ -154,7 +155,7 @@ TEST_F(LapStatistics, optimalLapNeedsEverySectionThatCounts)
     EXPECT_EQ(SessionOptimalLap.SectionTimes[1].Section, u"8"_qs);
 
     TowFilter = true;
-    RecalculateBestTimes();
+    BestTimesFollowOptions();
     EXPECT_EQ(held(car.OptimalLap, &TSectionTimes::SectionTime), u"21000 3600000 900"_qs);
     EXPECT_EQ(SessionOptimalLap.LapTime, 50500);
 }

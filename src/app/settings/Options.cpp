@@ -1,5 +1,6 @@
 #include "Options.h"
 
+#include "BestTimes.h"
 #include "CarTracker.h"
 #include "Derived.h"
 #include "Dialogs.h"
@@ -138,7 +139,7 @@ void Options::toggleMenuItem(MenuItem *sender)
     const bool changesBests = !sender || sender == &menu.mnuTowFilter
         || sender == &menu.mnuExcludeOtherClasses || sender == &menu.mnuSectionRankByPercent;
     if (changesBests) {
-        RecalculateBestTimes();
+        BestTimesFollowOptions();
         RecalculateBestLaps();
     }
     m_program.display.UpdateDisplays();

@@ -1,3 +1,5 @@
+#include "BestTimes.h"
+
 #include "Crossings.h"
 #include "Derived.h"
 #include "DisplayView.h"
@@ -12,6 +14,30 @@
 namespace {
 
 int revision = 0;
+
+/// What the bests rest on beside the laps, as it was when all were found anew.
+struct Basis
+{
+    // Of the smallest gaps of all laps
+    QString towLines, controlLine;
+    int timeLines = -1;
+    // Of the choice by them
+    Milliseconds towThreshold{};
+    bool towFilter = false, ignoresInLaps = false;
+
+    static Basis present()
+    {
+        return {TowTimeLines, TrackRecord.ControlLine, TrackRecord.TimeLines.size(), TowThreshold,
+                TowFilter,    IgnoreInLapSectionTimes};
+    }
+    bool measuresAs(const Basis &other) const
+    {
+        return towLines == other.towLines && controlLine == other.controlLine
+            && timeLines == other.timeLines;
+    }
+    bool operator==(const Basis &) const = default;
+};
+Basis basis;
 
 /// The time lines at which a small gap to the car ahead means a tow.
 struct TowLines
@@ -105,16 +131,35 @@ void takeValidLap(TCompetitorInfo &car, int lap)
     MarkChanged(Derived::BestValidLaps);
 }
 
-void recalculateBests(TCompetitorInfo &car, const TowLines &tow)
+void measureGaps(TCompetitorInfo &car, const TowLines &tow)
 {
     for (int lap = 1; lap <= std::min(car.Laps, car.LapList.size() - 1); ++lap)
         measureGaps(car, lap, tow);
+}
+
+void findBests(TCompetitorInfo &car)
+{
     FindBestValidLap(car);
     car.NonTowRank = 0;
     if (const int best = FindBestLap(car))
         car.BestLap = car.LapList[best];
     car.OptimalLap.SectionTimes = DynArray<TSectionTimes>(TrackRecord.Sections.size());
     UpdateLapSectionTimes(car, -1);
+}
+
+void findAllBests()
+{
+    ++revision;
+    basis = Basis::present();
+    SessionOptimalLap.SectionTimes = DynArray<TSectionTimes>(TrackRecord.Sections.size());
+    SessionOptimalLap.LapTime = 0;
+    for (TClassLeader &group : ClassList)
+        group.BestSectionsLap = {};
+    for (TCompetitorInfo &car : CompetitorList)
+        findBests(car);
+    SortByBestValidLap();
+    MarkChanged(Derived::ClassLeaders);
+    MarkChanged(Derived::SectionRanks);
 }
 
 } // namespace
@@ -213,16 +258,20 @@ int BestsRevision()
 
 void RecalculateBestTimes()
 {
-    ++revision;
     const LiveScope live; // a replayed moment is made from what is found here
-    SessionOptimalLap.SectionTimes = DynArray<TSectionTimes>(TrackRecord.Sections.size());
-    SessionOptimalLap.LapTime = 0;
-    for (TClassLeader &group : ClassList)
-        group.BestSectionsLap = {};
     const TowLines tow = towLines();
     for (TCompetitorInfo &car : CompetitorList)
-        recalculateBests(car, tow);
-    SortByBestValidLap();
-    MarkChanged(Derived::ClassLeaders);
-    MarkChanged(Derived::SectionRanks);
+        measureGaps(car, tow);
+    findAllBests();
+}
+
+void BestTimesFollowOptions()
+{
+    const Basis present = Basis::present();
+    if (present == basis)
+        return;
+    if (!present.measuresAs(basis))
+        return RecalculateBestTimes();
+    const LiveScope live;
+    findAllBests();
 }

@@ -1,6 +1,7 @@
 #include "SplitAnalysis.h"
 
 #include "AnalysisTexts.h"
+#include "BestTimes.h"
 #include "DateTimes.h"
 #include "Dialogs.h"
 #include "DisplaySettings.h"
@@ -126,8 +127,10 @@ void TF1::keepOptions(const SettingsSection &section)
 void TF1::chooseBests()
 {
     const bool ignores = mnuIgnoreInLapSectionTimes.isChecked();
-    if (std::exchange(IgnoreInLapSectionTimes, ignores) != ignores)
-        recalculate();
+    if (std::exchange(IgnoreInLapSectionTimes, ignores) == ignores)
+        return;
+    changeLiveSession(BestTimesFollowOptions);
+    announceInTurn(Change::Splits);
 }
 
 void TF1::toggleMenuItem(const MenuItem &sender)
