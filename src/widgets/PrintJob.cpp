@@ -1,5 +1,6 @@
 #include "PrintJob.h"
 
+#include "CellFont.h"
 #include "DateTimes.h"
 #include "Dialogs.h"
 #include "Guarded.h"
@@ -177,42 +178,68 @@ void PrintJob::print(const PrintedTable &table)
 
 void PrintJob::printRows(const PrintedTable &table)
 {
-    printTitles(table);
+    const CellFont font(QFont(table.font, m_device));
+    printTitles(table, font);
     for (int row = 1; row < table.rowCount; ++row) {
         if (m_y + table.rowHeight > page().bottom() + 1) {
             newPage();
-            printTitles(table);
+            printTitles(table, font);
         }
-        printRow(table, row);
+        printRow(table, row, font);
     }
 }
 
-void PrintJob::printTitles(const PrintedTable &table)
+void PrintJob::printTitles(const PrintedTable &table, const CellFont &font)
 {
     m_painter.setFont(table.font);
     m_painter.setPen(Qt::black);
     QRect title;
     m_painter.drawText(room(), Qt::TextWordWrap, table.title, &title);
     m_y += title.height();
-    printRow(table, 0);
+    printRow(table, 0, font);
 }
 
-void PrintJob::printRow(const PrintedTable &table, int row)
+void PrintJob::drawText(const QRect &box, int padding, const PrintedCell &cell,
+                        const CellFont &font)
 {
-    const QFontMetrics metrics = m_painter.fontMetrics();
+    if (cell.text.isEmpty())
+        return;
+    QString text = cell.text;
+    int width = font.width(text);
+    if (width > box.width()) {
+        text = font.elided(text, box.width());
+        width = font.width(text);
+    }
+    const int spare = box.width() - width;
+    const int left = cell.alignment & Qt::AlignRight ? spare - padding
+        : cell.alignment & Qt::AlignHCenter          ? spare / 2
+                                                     : padding;
+    font.draw(m_painter, box.topLeft() + QPoint(left, (box.height() - font.height()) / 2), text);
+}
+
+/// First all boxes, then all texts: each change of the pen is an order to the printer.
+void PrintJob::printRow(const PrintedTable &table, int row, const CellFont &font)
+{
+    struct Box
+    {
+        QRect place;
+        PrintedCell cell;
+    };
+    std::vector<Box> boxes;
     double x = page().left();
     for (const PrintedTable::Column &column : table.columns) {
-        const PrintedCell cell = table.cell(column.index, row);
         const int left = roundToInt32(x), right = roundToInt32(x += column.width);
-        const QRect box(left, m_y, right - left, table.rowHeight);
-        m_painter.setPen(QPen(Qt::black, m_device->logicalDpiX() / 300.0));
+        boxes.push_back(
+            {{left, m_y, right - left, table.rowHeight}, table.cell(column.index, row)});
+    }
+    m_painter.setPen(QPen(Qt::black, m_device->logicalDpiX() / 300.0));
+    for (const auto &[place, cell] : boxes) {
         m_painter.setBrush(toQColor(cell.background));
-        m_painter.drawRect(box);
+        m_painter.drawRect(place);
+    }
+    for (const auto &[place, cell] : boxes) {
         m_painter.setPen(toQColor(cell.color));
-        m_painter.drawText(box.adjusted(table.padding, 0, -table.padding, 0),
-                           int(cell.alignment) | Qt::AlignVCenter | Qt::TextSingleLine
-                               | Qt::TextDontClip,
-                           metrics.elidedText(cell.text, Qt::ElideRight, box.width()));
+        drawText(place, table.padding, cell, font);
     }
     m_y += table.rowHeight;
 }

@@ -5,8 +5,10 @@
 
 #include <memory>
 
+class CellFont;
 class TDBGrid;
 class TStringGrid;
+struct PrintedCell;
 struct PrintedTable;
 
 /// Inches inside the printable area. The program settings keep these.
@@ -52,8 +54,9 @@ private:
     QRect page() const;
     void print(const PrintedTable &table);
     void printRows(const PrintedTable &table);
-    void printTitles(const PrintedTable &table);
-    void printRow(const PrintedTable &table, int row);
+    void printTitles(const PrintedTable &table, const CellFont &font);
+    void printRow(const PrintedTable &table, int row, const CellFont &font);
+    void drawText(const QRect &box, int padding, const PrintedCell &cell, const CellFont &font);
 
     std::unique_ptr<QPrinter> m_printer;
     QPagedPaintDevice *m_device = nullptr;
