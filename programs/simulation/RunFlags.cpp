@@ -6,8 +6,8 @@ namespace {
 
 constexpr int NearTheLine = 3000;
 constexpr int YellowBeforeRed = 25000;
-constexpr int ShortestRed = 150000;
-constexpr int ClockStands = 300000;
+constexpr int ShortestRed = 240000; // all cars have come in by then
+constexpr int LongestRed = 1200000;
 constexpr int RestartGap = 2500;
 
 } // namespace
@@ -19,7 +19,7 @@ void RunSimulation::planIncidents()
         return;
     const bool race = m_run.kind == RunKind::Race;
     const int minutes = m_length / 60000;
-    const int cautions = m_plan.cautions >= 0 ? m_plan.cautions : 1 + minutes / 90;
+    const int cautions = m_plan.cautions >= 0 ? m_plan.cautions : 1 + (minutes + 60) / 90;
     const int redFlags = m_plan.redFlags >= 0 ? m_plan.redFlags
         : minutes >= 60                       ? 1 + minutes / 600
                                               : 0;
@@ -27,9 +27,14 @@ void RunSimulation::planIncidents()
     for (int i = count; i-- > 0;) {
         const int part = m_length * 8 / 10 / count;
         const int at = m_length / 10 + i * part + m_random.between(part / 10, part / 2);
-        // The first caution of a race stays yellow when there is another one.
-        const bool red = !race || (i + count - 1) % count < redFlags;
-        m_incidents.push_back({at, red});
+        // The first caution of a race stays yellow when there is another one. Every other one
+        // behind the red flags is short.
+        const bool isRed = !race || redFlags >= count || (i > 0 && i <= redFlags);
+        const bool isShort = i > redFlags && (i - redFlags) % 2 == 1;
+        m_incidents.push_back({at,
+                               isRed         ? Trouble::Barrier
+                                   : isShort ? Trouble::Debris
+                                             : Trouble::Wreck});
     }
 }
 
@@ -51,22 +56,26 @@ bool RunSimulation::controlRace()
             return raise(Flag::Checkered);
         if (!incident)
             return false;
-        m_redDue = m_incidents.back().red;
+        m_trouble = m_incidents.back().trouble;
         m_incidents.pop_back();
         return raise(race ? Flag::Yellow : Flag::Red);
     case Flag::Yellow:
         if (over)
             return raise(Flag::Checkered);
-        if (m_redDue && since >= YellowBeforeRed) {
-            m_redDue = false;
-            return raise(Flag::Red);
-        }
-        return !m_redDue && since > 3 * m_pace && headReachesLine() && raise(Flag::Green);
+        if (m_trouble == Trouble::Debris)
+            return since > m_pace / 2 && raise(Flag::Green);
+        if (m_trouble == Trouble::Barrier)
+            return since >= YellowBeforeRed && raise(Flag::Red);
+        return since > 3 * m_pace && headReachesLine() && raise(Flag::Green);
     case Flag::Red:
         if (timeIsUp)
             return raise(Flag::Checkered);
-        return everybodyStands() && clockHasStood() && since > ShortestRed
-            && raise(race ? Flag::Yellow : Flag::Green);
+        if (!everybodyStands())
+            return false;
+        if (m_run.clockStops && m_run.stoppedAt < 0)
+            m_book.stopClock(m_clock);
+        m_trouble = Trouble::Wreck; // the safety car leads the field out again
+        return since >= lengthOfRed() && raise(race ? Flag::Yellow : Flag::Green);
     case Flag::Checkered:
         return ((since > 10000 && everybodyStands()) || since > 5 * m_pace) && raise(Flag::Cold);
     case Flag::Cold:
@@ -75,12 +84,10 @@ bool RunSimulation::controlRace()
     return false;
 }
 
-/// Once the field stands, the race clock is stopped for a while, if it ever is.
-bool RunSimulation::clockHasStood()
+/// Twenty minutes, less in a short run.
+int RunSimulation::lengthOfRed() const
 {
-    if (m_run.clockStops && m_run.stoppedAt < 0)
-        m_book.stopClock(m_clock);
-    return !m_run.clockStops || m_clock - m_run.stoppedAt >= ClockStands;
+    return std::clamp(m_length / 6, ShortestRed, LongestRed);
 }
 
 /// The field takes the flag as soon as it is out; always true.
@@ -101,6 +108,8 @@ bool RunSimulation::raise(Flag flag)
 /// The safety car picks up the leader. Mostly a car stands beside the track.
 void RunSimulation::beginCaution()
 {
+    if (m_trouble == Trouble::Debris)
+        return;
     const auto onTrack = [this](int car) {
         return m_cars[car].at != Never && !m_run.track.inPitLane(m_cars[car].line);
     };

@@ -216,10 +216,22 @@ int RunSimulation::lapTime(int car)
     const Flag flag = m_run.flag();
     if (record.finished || flag == Flag::Red)
         return pace * 3 / 2;
-    if (flag == Flag::Yellow || flag == Flag::None)
-        return car == m_head ? m_pace * 9 / 5 : pace * 13 / 10;
+    if (flag == Flag::Yellow || flag == Flag::None) {
+        const bool leads = car == m_head && m_trouble != Trouble::Debris;
+        return leads ? m_pace * 9 / 5 : pace * 13 / 10;
+    }
     const int wear = pace / 5000 * std::min(mover.lapsSinceStop, 40);
-    return pace + wear + m_random.around(pace / 100);
+    return pace + wear + onColdTyres(record, pace) + m_random.around(pace / 100);
+}
+
+/// What they cost: a fifth on the way out of the pits, and a few hundredths on the lap after it.
+int RunSimulation::onColdTyres(const Car &car, int pace) const
+{
+    const auto beganInPits = [&](size_t lapsAgo) {
+        return car.lapList.size() > lapsAgo
+            && car.lapList.rbegin()[lapsAgo].crossings[m_run.track.pitOut()] >= 0;
+    };
+    return beganInPits(0) ? pace / 5 : beganInPits(1) ? pace / 33 : 0;
 }
 
 /// When the car arrives at the next line on the track, the cars ahead considered.

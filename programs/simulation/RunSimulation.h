@@ -52,10 +52,16 @@ private:
         int retireAt = std::numeric_limits<int>::max(); // on the race clock
         bool out = false; // for good
     };
+    /// What keeps the cars from racing.
+    enum class Trouble : char {
+        Debris, // picked up within half a lap
+        Wreck, // the field goes round behind the safety car
+        Barrier // it is repaired under the red flag
+    };
     struct Incident
     {
         int at; // on the race clock
-        bool red;
+        Trouble trouble;
     };
 
     // Cars
@@ -67,6 +73,7 @@ private:
     void stopInPits(int car);
     int runLength();
     int lapTime(int car);
+    int onColdTyres(const Car &car, int pace) const;
     qint64 reach(int car, int from, int to);
     qint64 freeMoment(int car, int line, qint64 at) const;
     bool takesCheckered(int car) const;
@@ -74,7 +81,7 @@ private:
     // Flags
     void planIncidents();
     bool controlRace();
-    bool clockHasStood();
+    int lengthOfRed() const;
     bool raise(Flag flag);
     void beginCaution();
     void holdCars();
@@ -97,7 +104,7 @@ private:
     int m_pace; // of the fastest class
     int m_length; // of the run in milliseconds, estimated when it goes over laps
     int m_head = -1; // the car behind the safety car
-    bool m_redDue = false;
+    Trouble m_trouble = Trouble::Wreck; // the latest; the formation lap has a safety car, too
     bool m_opened = false;
     bool m_controlDue = false;
 };

@@ -399,7 +399,7 @@ TEST_P(Interruptions, theUserDeletesEveryStop)
 {
     start(Session);
     feed::FeedSource again = race();
-    std::set<std::pair<QString, int>> deleted;
+    std::set<std::pair<QString, int>> deleted, made;
     while (!again.isOver()) {
         take(again.next());
         for (TCompetitorInfo &car : CompetitorList) {
@@ -407,13 +407,15 @@ TEST_P(Interruptions, theUserDeletesEveryStop)
                 const int lap = car.PitStopList.last().Lap;
                 deletePitStop(car, lap);
                 EXPECT_TRUE(deleted.insert({car.Number, lap}).second);
-                EXPECT_FALSE(deleted.contains({car.Number, lap - 1})) << qPrintable(car.Number);
             }
             EXPECT_EQ(car.PitStops, 0) << qPrintable(car.Number);
             EXPECT_EQ(car.LastPitLap, 0) << qPrintable(car.Number);
         }
     }
-    EXPECT_GT(deleted.size(), 5);
+    for (const feed::Car &car : again.simulation().run().cars)
+        for (const feed::PitStop &stop : car.pitStops)
+            made.emplace(car.entry.number, stop.lap);
+    EXPECT_EQ(deleted, made);
 }
 
 TEST_P(Interruptions, theComputerIsOnAnotherDayThanTheTrack)

@@ -17,6 +17,7 @@ namespace {
 struct Case
 {
     const char *name;
+    const char *flags; ///< of the race
     EventOptions options;
 };
 
@@ -41,9 +42,12 @@ protected:
 INSTANTIATE_TEST_SUITE_P(
     , EventTest,
     testing::Values(
-        Case{"road", {.cars = 60, .classes = 4, .minutes = 45}},
-        Case{"oval", {.seed = 2, .oval = true, .lines = 12, .cars = 33, .classes = 1, .laps = 60}},
+        Case{"road", "GYGYGKC", {.cars = 60, .classes = 4, .minutes = 45}},
+        Case{"oval",
+             "GYGKC",
+             {.seed = 2, .oval = true, .lines = 12, .cars = 33, .classes = 1, .laps = 60}},
         Case{"stopped",
+             "GYGYRYGKC",
              {.seed = 3,
               .runs = {RunKind::Race},
               .cars = 70,
@@ -118,7 +122,7 @@ TEST_P(EventTest, racesHaveWhatRacesHave)
     QString flags;
     for (const FlagPeriod &period : race.flags)
         flags += QLatin1Char(char(period.flag));
-    EXPECT_EQ(flags, GetParam().options.redFlags > 0 ? u"GYGYRYGKC"_s : u"GYGKC"_s);
+    EXPECT_EQ(flags, QLatin1StringView(GetParam().flags));
     EXPECT_EQ(race.start % 1000, 0); // receivers know the clock in whole seconds
 
     int finished = 0;
@@ -192,8 +196,7 @@ TEST(Feed, theRaceClockStandsUnderRed)
         while (!source.isOver())
             source.next();
         const RunRecord &run = source.simulation().run();
-        EXPECT_EQ(source.clock() - run.start - run.elapsed(source.clock()),
-                  isTimeGear ? 300'000 : 0);
+        EXPECT_EQ(source.clock() - run.start > run.elapsed(source.clock()), isTimeGear);
     }
 }
 

@@ -78,6 +78,10 @@ public:
         return last.line == line && elapsed() - last.time >= 1000 * seconds;
     }
     bool isOnTrack(const Car &car) const { return !now().track.inPitLane(lastStep(car).line); }
+    bool comesIn(const Car &car) const
+    {
+        return !isOver(car) && now().track.inPitLane((&lastStep(car))[1].line);
+    }
     bool isOver(const Car &car) const { return &lastStep(car) == &wayAhead(car).back(); }
     /// When the line was last passed before that car, 0 = never.
     double lastPassage(const Car &car) const
@@ -356,14 +360,17 @@ protected:
             const auto shown = std::ranges::find(map.cars, car.entry.number, &GapMap::Car::number);
             const double behind = m_race.behindUs(car);
             const bool isFarAway = std::abs(behind) > 30; // on the other side of the lap
-            if (!m_race.isOnTrack(car) || m_race.isOver(car) || isFarAway
+            if (!m_race.isOnTrack(car) || m_race.comesIn(car) || m_race.isOver(car) || isFarAway
                 || shown == map.cars.end())
                 continue;
             const double units =
                 (map.scale.CentrePos - shown->centre.x()) / map.scale.PixelsPerUnit;
-            // Of a car in the pit lane nobody measures gaps.
+            // Of a car in the pit lane nobody measures gaps, and right after a caution the cars are
+            // on their way to a line that they approached slowly.
+            const bool isSteady =
+                m_race.isOnTrack(m_race.ours()) && m_race.isUnder(Flag::Green, 15);
             expectNear(u"Map #"_qs + car.entry.number, units / unitsPerSecond(), behind,
-                       m_race.isOnTrack(m_race.ours()) ? 3 : 6);
+                       isSteady ? 3 : 8);
         }
     }
     void expectClocks()

@@ -353,7 +353,7 @@ TEST_P(WholeRace, theNextBestLapIsFoundBehindAStruckOne)
 
 TEST_P(WholeRace, aStruckFastLapStaysOutOfEveryWindowUntilItIsRestored)
 {
-    goOnTo(140);
+    goOnTo(149);
     TF3 &times = open<TF3>();
     TF4 &laps = open<TF4>(), &ofDrivers = open<TF4>(), &stored = open<TF4>();
     ofDrivers.mnuShowByDrivers.click();

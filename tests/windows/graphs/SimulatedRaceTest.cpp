@@ -124,7 +124,7 @@ TEST_P(SimulatedRace, AGapOnTrackLiesAtTheLapThatTheLeaderHadCompleted)
         for (const ChartPoint &point :
              std::ranges::find(chart.series, car.entry.number, &ChartSeries::title)->points)
             found.push_back(int(point.x));
-        EXPECT_GE(found.size() + 4, truth.size())
+        EXPECT_GE(found.size() + car.pitStops.size() + 1, truth.size())
             << "only pit laps and one without a car ahead may be missing";
         EXPECT_TRUE(std::ranges::includes(truth, found))
             << testing::PrintToString(found) << testing::PrintToString(truth);

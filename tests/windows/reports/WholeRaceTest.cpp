@@ -109,8 +109,9 @@ TEST_P(WholeRace, stopsStintsAndDriversAreAsTheyWere)
         const QString &number = car.entry.number;
         int out = 0;
         for (const feed::PitStop &stop : car.pitStops) {
-            stops += line(number, stop.lap, stop.out - stop.in, stop.out, stop.in - out,
-                          QChar(char(stop.flag)));
+            const bool isOut = stop.out >= 0; // else the car has retired there
+            stops += line(number, stop.lap, isOut ? stop.out - stop.in : 0, isOut ? stop.out : 0,
+                          stop.in - out, QChar(char(stop.flag)));
             out = stop.out;
         }
         std::map<QString, int> driven, ended;
