@@ -95,7 +95,7 @@ TEST_F(Road, aStopEndsBetweenTheCarsThatComeByMeanwhile)
     EXPECT_EQ(neighbours(85'000), u"2 4"_qs) << "it comes round after its own lap";
 }
 
-TEST_F(Road, whoStandsOnTheTrackIsWhereItWasSeenAndNoNeighbourAfterAStop)
+TEST_F(Road, whoStandsOnTheTrackIsNoNeighbourAfterAStop)
 {
     TCompetitorInfo &standing = start(u"1"_qs, 1'000, 2);
     standing.Location.CurrentSectionIndex = 0; // behind the control line
@@ -105,8 +105,7 @@ TEST_F(Road, whoStandsOnTheTrackIsWhereItWasSeenAndNoNeighbourAfterAStop)
     TrackRecord.TimeLines[FindOrAddTimeLine(u"T1"_qs, false)].LastCrossingElapsed = 216'000;
     cross(us, u"T1"_qs, 216'000);
     setNow(230);
-    EXPECT_EQ(gap(standing, us), 44'000);
-    EXPECT_EQ(gap(us, standing), 46'000);
+    MarkChanged(Derived::Ways);
     const Rejoin place =
         placeAfterStop(us, 50'000, std::array<const TCompetitorInfo *, 2>{&standing, &other});
     EXPECT_EQ(place.behind->Number, u"3"_qs);

@@ -15,9 +15,7 @@
 
 namespace {
 
-/// All lines of the pit lane, or where a car stands; -1 is the control line where the feed tells
-/// none.
-constexpr int Stop = -2;
+constexpr int InPitLane = -2; ///< all its lines; -1 is the control line where the feed tells none
 constexpr double StandsFrom = 1.5; ///< times as long as usual on the way to the next line
 constexpr int LapsBack = 4; ///< so far back a car shows how fast it is
 constexpr qint64 Now = std::numeric_limits<qint64>::max();
@@ -80,25 +78,17 @@ public:
             add(control, car.ElapsedTime - car.LastLapTime, car.TrackStatus);
         }
         if (!car.PitStopList.isEmpty()) // where no line tells of it
-            add(Stop, car.PitStopList.last().ElapsedTime, {});
-        const auto stop = std::ranges::find(m_passages, Stop, &Passage::line);
+            add(InPitLane, car.PitStopList.last().ElapsedTime, {});
+        const auto stop = std::ranges::find(m_passages, InPitLane, &Passage::line);
         if (isInPits(car)) {
             m_passages.insert(m_passages.begin(), {control, Now});
-            return;
-        }
-        if (stop != m_passages.end()) {
+        } else if (stop != m_passages.end()) {
             const auto [line, time] = onTrack(car, PitOutLineIndex, stop->time);
             m_passages.insert(stop, {isPitLine(PitOutLineIndex) ? line : control, time});
-        }
-        if (!isEmpty() && !hasFinished(car) && isSlowInSection(car, StandsFrom)) {
-            m_stands = true;
-            const Passage last = m_passages.front();
-            m_passages.insert(m_passages.begin(), {{last.line, Now}, {Stop, last.time}});
         }
     }
 
     bool isEmpty() const { return m_passages.empty(); }
-    bool stands() const { return m_stands; } ///< on the track, as if it passed its last line now
     Place newest() const { return m_passages.begin(); }
     Place end() const { return m_passages.end(); }
 
@@ -109,7 +99,7 @@ public:
         for (Place place = from; place != end(); ++place) {
             if (place->line == line)
                 return place;
-            if (place->line == Stop || (place != from && place->line == from->line))
+            if (place->line == InPitLane || (place != from && place->line == from->line))
                 break;
         }
         return end();
@@ -118,7 +108,7 @@ public:
     int lineBehind(int line) const
     {
         for (Place place = newest(); place != end() && place + 1 != end(); ++place)
-            if ((place + 1)->line == line && place->line != Stop)
+            if ((place + 1)->line == line && place->line != InPitLane)
                 return place->line;
         return -1;
     }
@@ -155,14 +145,14 @@ private:
             if (const TCrossingInfo *crossing = crossingOfLap(car, lap, line);
                 crossing && !isFlag(crossing->TrackStatus, u"U")) {
                 isBegun |= line == control || line == TrackRecord.PitControlLineIndex;
-                add(isPitLine(line) ? Stop : line, crossing->ElapsedTime, crossing->TrackStatus);
+                add(isPitLine(line) ? InPitLane : line, crossing->ElapsedTime,
+                    crossing->TrackStatus);
             }
         if (!isBegun && car.LapList.has(lap - 1)) // only the lap before tells
             add(control, car.LapList[lap - 1].ElapsedTime, car.LapList[lap - 1].TrackStatus);
     }
 
     std::vector<Passage> m_passages; ///< the newest one first
-    bool m_stands = false;
 };
 
 std::vector<Way> ways; ///< by car index
@@ -185,7 +175,7 @@ bool isSlowNow()
 double paceAgainst(const Way &car, const Way &other, bool isSlow, double otherwise)
 {
     const Way::Place to = car.newest(), from = to + 1;
-    const bool isKnown = to->time != Now && from != car.end() && from->line != Stop
+    const bool isKnown = to->time != Now && from != car.end() && from->line != InPitLane
         && from->isSlow == isSlowNow() && to->isSlow == isSlowNow();
     const qint64 others = isKnown ? other.timeBetween(from->line, to->line, isSlow) : 0;
     return others > 0 ? double(to->time - from->time) / double(others) : otherwise;
@@ -295,8 +285,8 @@ Rejoin placeAfterStop(const TCompetitorInfo &car, qint64 lost,
         const std::optional<qint64> gap = nearestRoadGap(*other, car);
         // It comes by after each of its own laps. Behind the safety car nobody overtakes.
         const qint64 lap = roadLap(isSlowNow() ? car : *other);
-        if (!gap || lap <= 0 || wayOf(*other)->stands())
-            continue;
+        if (!gap || lap <= 0 || isSlowInSection(*other, StandsFrom))
+            continue; // it stands on the track, or nobody knows where it is
         const qint64 first = *gap < 0 ? *gap + lap : *gap;
         const qint64 time = first > lost ? first : first + ((lost - first) / lap + 1) * lap;
         if (!place.behind || time < next) {
