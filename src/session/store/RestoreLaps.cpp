@@ -199,7 +199,7 @@ void LapRestore::restoreDeletedStop(const StoredRow &row) const
     if (!row.read("Status", status) || status != DeletedStop)
         return;
     if (const Place place = placeOf(row, "Lap"); place.car)
-        place.car->LapList[place.lap].IsStopDeleted = 1;
+        place.car->LapList[place.lap].IsStopDeleted = quint8(StopDeletion::Whole);
 }
 
 void LapRestore::restoreSection(const StoredRow &row)

@@ -134,8 +134,11 @@ double ProjectFuelWindow(TCompetitorInfo &Car)
 void ProjectFuelWindows()
 {
     for (TCompetitorInfo &car : CompetitorList) {
-        if (car.GreenFuelEconomy == 0)
-            getFuelEconomy(car);
+        if (car.GreenFuelEconomy == 0 && SessionRecord.TrackLength > 0) {
+            loadFuelFigures(car);
+            if (car.GreenFuelEconomy > 0) // else each refresh would go through all laps
+                BookFuelFrom(car);
+        }
         ProjectFuelWindow(car);
         const bool isOfFile =
             isRace() && tellsPitLane(car) && !wasStintSeen(car) && SessionRecord.JoinedSeconds == 0;
