@@ -38,8 +38,10 @@ public:
         DataFolder = folderPath(m_folder.path());
         DataFilePath = DataFolder + u"velorin"_qs;
         SettingsFile settings(DataFolder + u"velorin.ini"_qs);
-        settings.setText(u"Primary"_qs, u"Addr"_qs, u"127.0.0.1"_qs);
-        settings.setInteger(u"Primary"_qs, u"Port"_qs, port);
+        for (const QString &server : {u"Primary"_qs, u"ClientSocket"_qs}) {
+            settings.setText(server, u"Addr"_qs, u"127.0.0.1"_qs);
+            settings.setInteger(server, u"Port"_qs, port);
+        }
         provideTrackMap(settings);
         settings.update();
     }

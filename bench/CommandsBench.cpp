@@ -101,7 +101,8 @@ int main(int argc, char **argv)
     clockInUse = CLOCK_THREAD_CPUTIME_ID;
     const int hours = options.value(u"hours"_qs).toInt();
 
-    const BenchFolder folder(0);
+    constexpr int NobodysPort = 9;
+    const BenchFolder folder(NobodysPort);
     setDialogs(std::make_unique<AgreeableUser>());
     {
         MainParts program;
@@ -112,6 +113,7 @@ int main(int argc, char **argv)
         TeamCarList = race.run().cars[4].entry.number;
         program.options.setTeamCar();
         openEveryWindow(program.window);
+        OpenTimeCard({}); // of all cars
         settle(5min);
 
         Bench bench(program);
