@@ -22,6 +22,12 @@ compared on a busy machine.
 
 using namespace std::chrono_literals;
 
+/// Leaves a list of cars empty where it stands for all.
+class User : public AgreeableUser
+{
+    bool inputQuery(const QString &, const QString &, QString &) override { return true; }
+};
+
 class Bench
 {
 public:
@@ -103,7 +109,7 @@ int main(int argc, char **argv)
 
     constexpr int NobodysPort = 9;
     const BenchFolder folder(NobodysPort);
-    setDialogs(std::make_unique<AgreeableUser>());
+    setDialogs(std::make_unique<User>());
     {
         MainParts program;
         program.show();

@@ -199,24 +199,6 @@ void PrintJob::printTitles(const PrintedTable &table, const CellFont &font)
     printRow(table, 0, font);
 }
 
-void PrintJob::drawText(const QRect &box, int padding, const PrintedCell &cell,
-                        const CellFont &font)
-{
-    if (cell.text.isEmpty())
-        return;
-    QString text = cell.text;
-    int width = font.width(text);
-    if (width > box.width()) {
-        text = font.elided(text, box.width());
-        width = font.width(text);
-    }
-    const int spare = box.width() - width;
-    const int left = cell.alignment & Qt::AlignRight ? spare - padding
-        : cell.alignment & Qt::AlignHCenter          ? spare / 2
-                                                     : padding;
-    font.draw(m_painter, box.topLeft() + QPoint(left, (box.height() - font.height()) / 2), text);
-}
-
 /// First all boxes, then all texts: each change of the pen is an order to the printer.
 void PrintJob::printRow(const PrintedTable &table, int row, const CellFont &font)
 {
@@ -237,9 +219,19 @@ void PrintJob::printRow(const PrintedTable &table, int row, const CellFont &font
         m_painter.setBrush(toQColor(cell.background));
         m_painter.drawRect(place);
     }
+    const QFontMetrics metrics = m_painter.fontMetrics();
+    const int baseline = m_y + (table.rowHeight - metrics.height()) / 2 + metrics.ascent();
     for (const auto &[place, cell] : boxes) {
+        if (cell.text.isEmpty())
+            continue;
+        const bool fits = font.width(cell.text) <= place.width();
+        const QString text = fits ? cell.text : font.elided(cell.text, place.width());
+        const int spare = std::max(0, place.width() - font.width(text));
+        const int left = cell.alignment & Qt::AlignRight ? std::max(0, spare - table.padding)
+            : cell.alignment & Qt::AlignHCenter          ? spare / 2
+                                                         : table.padding;
         m_painter.setPen(toQColor(cell.color));
-        drawText(place, table.padding, cell, font);
+        m_painter.drawText(QPoint(place.left() + left, baseline), text);
     }
     m_y += table.rowHeight;
 }

@@ -8,7 +8,6 @@
 class CellFont;
 class TDBGrid;
 class TStringGrid;
-struct PrintedCell;
 struct PrintedTable;
 
 /// Inches inside the printable area. The program settings keep these.
@@ -56,7 +55,6 @@ private:
     void printRows(const PrintedTable &table);
     void printTitles(const PrintedTable &table, const CellFont &font);
     void printRow(const PrintedTable &table, int row, const CellFont &font);
-    void drawText(const QRect &box, int padding, const PrintedCell &cell, const CellFont &font);
 
     std::unique_ptr<QPrinter> m_printer;
     QPagedPaintDevice *m_device = nullptr;

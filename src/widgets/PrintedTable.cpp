@@ -89,11 +89,12 @@ PrintedCell printedCell(const TDBGrid &grid, int column, int row, const GridPrin
     const int record = grid.record(row);
     printed.background = paperColor(view.look);
     printed.color = ContrastingTextColor(printed.background, Black);
-    if (hasOwnText(grid, record, name))
+    const bool isLetter = type == ColumnType::Text && printed.text.size() == 1;
+    if ((!isLetter && type != ColumnType::Float) || hasOwnText(grid, record, name))
         return printed;
-    if (type == ColumnType::Text && printed.text.size() == 1)
+    if (isLetter) {
         printed.alignment = Qt::AlignHCenter;
-    if (type == ColumnType::Float) {
+    } else {
         const double value = records.real(record, field);
         const bool isTime = name == u"ElapsedTime" || name == u"TOD"
             || (options.numbersAsTimes && !name.contains(u"Speed"));

@@ -14,7 +14,7 @@ public:
     struct Text
     {
         QString text;
-        QRectF box; ///< drawn last before it
+        QRectF box;
         QColor fill;
         double pointSize;
     };
@@ -45,17 +45,28 @@ private:
         bool end() override { return true; }
         void updateState(const QPaintEngineState &) override {}
         void drawPixmap(const QRectF &, const QPixmap &, const QRectF &) override {}
-        void drawRects(const QRectF *rects, int count) override { m_box = rects[count - 1]; }
-        void drawTextItem(const QPointF &, const QTextItem &item) override
+        void drawRects(const QRectF *rects, int count) override
         {
-            m_pages.back().push_back(
-                {item.text(), m_box, painter()->brush().color(), item.font().pointSizeF()});
+            m_boxes.push_back({rects[count - 1], painter()->brush().color()});
+        }
+        void drawTextItem(const QPointF &place, const QTextItem &item) override
+        {
+            const auto box = std::find_if(m_boxes.rbegin(), m_boxes.rend(), [&](const Box &box) {
+                return box.place.contains(place);
+            });
+            const auto [around, fill] = box == m_boxes.rend() ? Box() : *box;
+            m_pages.back().push_back({item.text(), around, fill, item.font().pointSizeF()});
         }
         Type type() const override { return User; }
 
     private:
+        struct Box
+        {
+            QRectF place;
+            QColor fill;
+        };
         std::vector<Page> &m_pages;
-        QRectF m_box;
+        std::vector<Box> m_boxes; ///< drawn so far
     };
 
     QBuffer m_buffer;
