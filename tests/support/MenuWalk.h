@@ -63,7 +63,7 @@ void forEachItem(const TfrmMain &window, const QString &form, const Click &click
         forEachItem(window, MenuPath{form, menu}, click);
 }
 
-/// The windows that are open. The main window comes first: its commands change the most.
+/// The windows that are open. The main window comes last: its commands change the most.
 inline QStringList openWindows()
 {
     QStringList names;
