@@ -78,9 +78,13 @@ public:
         return last.line == line && elapsed() - last.time >= 1000 * seconds;
     }
     bool isOnTrack(const Car &car) const { return !now().track.inPitLane(lastStep(car).line); }
+    /// Within the next half-minute.
     bool comesIn(const Car &car) const
     {
-        return !isOver(car) && now().track.inPitLane((&lastStep(car))[1].line);
+        return std::ranges::any_of(wayAhead(car), [this](const Step &step) {
+            return step.line == now().track.pitIn() && step.time > elapsed()
+                && step.time < elapsed() + 30'000;
+        });
     }
     bool isOver(const Car &car) const { return &lastStep(car) == &wayAhead(car).back(); }
     /// When the line was last passed before that car, 0 = never.
