@@ -21,6 +21,7 @@
 #include "RedFlags.h"
 #include "Registry.h"
 #include "ResultRows.h"
+#include "RunningOrders.h"
 #include "SectionTimes.h"
 #include "SessionFlags.h"
 #include "Stints.h"
@@ -362,6 +363,10 @@ void TRMON::completeLap(TCompetitorInfo &car, RMonLap lap)
 {
     if (car.Laps == 0 && lap.number > 0 && !isTold(car, 1))
         followFirstCount(car, lap.number, lap.elapsed);
+    if (!isRace() && car.BestLapNumber != lap.number) { // else it has moved the car already
+        SortRunningOrder();
+        car.PreviousPosition = car.Position;
+    }
     if (lap.time < 1)
         lap.time = m_corrections.toldTime(car, lap.elapsed);
     lap.time = lapTimeOf(car, lap);

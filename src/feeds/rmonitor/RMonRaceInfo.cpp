@@ -100,8 +100,6 @@ bool TRMON::takeLaps(TCompetitorInfo &car, const RMonRaceResult &result)
     car.ElapsedTime = result.elapsed;
     SessionRecord.LeaderLaps = std::max(SessionRecord.LeaderLaps, car.CurrentLap);
     if (isNewLap) {
-        if (car.BestLapNumber != result.laps) // else it has moved the car already
-            car.PreviousPosition = car.Position;
         UpdateGaps(car, SessionRecord.Decimals);
         MarkResultsChanged();
     }

@@ -71,13 +71,20 @@ void takeBestLap(TCompetitorInfo &car, qint32 number, qint64 time)
     MarkChanged(Derived::SectionRanks);
 }
 
+/// Returns the former place. The one that counts as such is that of the car's last lap, if any.
+qint32 moveTo(TCompetitorInfo &car, qint32 position)
+{
+    const qint32 former = std::exchange(car.Position, position);
+    if (car.PreviousPosition == 0)
+        car.PreviousPosition = former;
+    return former;
+}
+
 /// Moves the car in the running order to the place that the feed gives it.
 void takePlace(int index, qint32 position)
 {
     TCompetitorInfo &car = CompetitorList[index];
-    const qint32 former = std::exchange(car.Position, position);
-    if (former != position || car.PreviousPosition == 0)
-        car.PreviousPosition = former;
+    const qint32 former = moveTo(car, position);
     if (position == 1)
         SessionRecord.LeaderNumber = car.Number;
     if (LiveOrder.has(position) && LiveOrder[position].Index == index)
@@ -95,8 +102,7 @@ void moveBack(const TCompetitorInfo &car, qint32 position)
         if (!CompetitorList.has(LiveOrder[place].Index))
             continue;
         TCompetitorInfo &other = CompetitorList[LiveOrder[place].Index];
-        other.PreviousPosition = other.Position;
-        other.Position = place;
+        moveTo(other, place);
         other.PositionMark = u'-';
     }
 }
