@@ -69,13 +69,16 @@ TEST_F(DisplayView, averagesTheLatestGreenLaps)
     EXPECT_EQ(car.RollingAverageTime, 92 * Second) << "a caution came and went";
 
     FlagPeriods = {};
-    car.LapList[9].LapTime = 130 * Second; // as with a stop that the server doesn't tell
+    car.LapList[7].LapStatus = u"T"_qs;
+    car.LapList[7].LapTime = 93 * Second;
+    car.LapList[8].LapTime = 110 * Second; // as with a stop that the server doesn't tell
+    car.LapList[9].LapTime = 130 * Second;
     car.LapList[10].LapTime = 94 * Second;
     UpdateDisplaySnapshot(car);
     EXPECT_EQ(car.RollingAverageTime, 93 * Second);
-    car.LapList[10].LapTime = 129 * Second; // it rains
+    car.LapList[8].LapTime = car.LapList[10].LapTime = 127 * Second; // it rains
     UpdateDisplaySnapshot(car);
-    EXPECT_EQ(car.RollingAverageTime, 117 * Second);
+    EXPECT_EQ(car.RollingAverageTime, 128 * Second);
 
     car.Laps = 2;
     car.LapList[1].LapTime = 200 * Second; // out of the pits
