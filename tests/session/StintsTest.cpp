@@ -258,6 +258,14 @@ TEST_F(Stints, countTheirLaps)
     EXPECT_EQ(running.BestLap, 3);
     EXPECT_DOUBLE_EQ(running.GreenAverage, (94 + 92 + 96) / 3.0);
 
+    listed.LapList[6].ElapsedTime = 800'000; // a caution came and went
+    TFlagInfo &caution = FlagPeriods.append();
+    caution.TrackStatus = u"Y"_qs;
+    caution.StartTime = 730'000;
+    LapChanged(6);
+    Ensure(Derived::StintStatistics);
+    EXPECT_DOUBLE_EQ(running.GreenAverage, (94 + 92) / 2.0);
+
     listed.LapList[3].Struck = quint8(Strike::ByUser);
     LapChanged(3);
     Ensure(Derived::StintStatistics);
