@@ -2,7 +2,6 @@
 
 #include "DisplaySettings.h"
 #include "LapStatistics.h"
-#include "Laps.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "NamedColors.h"
@@ -41,12 +40,6 @@ QString difference(qint64 time, qint64 reference, double miles)
 QString lapNumber(qint64 lap)
 {
     return lap > 0 ? QString::number(lap) : QString();
-}
-
-/// Of the lap in progress, 0 while it says nothing.
-qint64 projectedTime(const TCompetitorInfo &car)
-{
-    return isOnOutLap(car) ? 0 : projectedLapTime(car);
 }
 
 QString nameOf(const TCompetitorInfo &car)
@@ -256,7 +249,7 @@ void BestSplits::writeLap(Cells &cells, const LiveColumn &column) const
                 timeOf(m_team.BestLap)};
     times.live = column.kind == LiveColumn::LastLap ? m_team.LastLapTime
         : column.kind == LiveColumn::BestLap        ? m_team.BestLapTime
-                                                    : projectedTime(m_team);
+                                                    : projectedLapTime(m_team);
     times.live = HasTime(times.live) ? times.live : 0;
     times.miles = column.asSpeed ? ShownSession().TrackLength : 0;
     writeTimes(cells, times);
@@ -323,7 +316,7 @@ void BestSplits::writeComparison(Cells &cells, const LiveColumn &column) const
 {
     const qint64 best = timeOf(*m_best);
     const qint64 own = timeOf(m_team.BestLap);
-    const qint64 projected = projectedTime(m_team);
+    const qint64 projected = projectedLapTime(m_team);
     qint64 reference = 0;
     if (column.kind == LiveColumn::Gap && m_reference && best > 0) { // what still counts
         cells[Best].text = liveTime(roundToInt(double(best) * DiffThreshold));

@@ -320,8 +320,8 @@ void UpdateQualifyingOrderFromCrossings(TCompetitorInfo &Car)
 
 qint32 projectedLapTime(const TCompetitorInfo &car)
 {
-    const bool isKnown = isActive(car) && !hasFinished(car) && HasTime(car.ProjectedTime);
-    return isKnown ? car.ProjectedTime : 0;
+    const bool isRunning = isActive(car) && !isOnOutLap(car) && !hasFinished(car);
+    return isRunning && HasTime(car.ProjectedTime) ? car.ProjectedTime : 0;
 }
 
 void ProjectPlaces()

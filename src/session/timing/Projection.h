@@ -6,7 +6,8 @@
 bool knowsStartOfLap(const TCompetitorInfo &car);
 /// After every crossing: measures the lap in progress against the references and projects its time.
 void UpdateQualifyingOrderFromCrossings(TCompetitorInfo &Car);
-/// Of the lap in progress, 0 = none: in the pits, or on the way home after the finish.
+/// Of the lap in progress, 0 = none: in the pits, on the way out of them, or on the way home after
+/// the finish.
 qint32 projectedLapTime(const TCompetitorInfo &car);
 /// Outside races: where the laps in progress would put their cars.
 void ProjectPlaces();

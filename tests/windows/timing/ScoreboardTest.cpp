@@ -97,6 +97,8 @@ TEST_F(ScoreboardTest, codesGiveTheirTexts)
     EXPECT_EQ(text(u"Optimal", car, true), u"225.000"_qs);
     car.Status = u"Active"_qs;
     car.ProjectedTime = 84'500;
+    EXPECT_EQ(text(u"Proj.", car), u""_qs) << "the way out of the pits";
+    car.LastPitLap = 3;
     EXPECT_EQ(text(u"Proj.", car), u"84.500"_qs);
     car.TrackStatus = u"K"_qs;
     EXPECT_EQ(text(u"Proj.", car), u""_qs) << "the way home";
