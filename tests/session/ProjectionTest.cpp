@@ -175,6 +175,15 @@ TEST_F(Projection, addsUpTheLapsOfAQualifyingRunOnAnOval)
     car.QualifyingLaps = 0;
     UpdateQualifyingOrderFromCrossings(car);
     EXPECT_EQ(car.ProjectedQualifyingTotal, 0) << "it has only warmed up";
+    car.BestLapNumber = 1;
+    car.BestLap = car.LapList[1];
+    car.BestLapTime = car.BestLap.LapTime;
+    car.QualifyingTime = 0;
+    UpdateQualifyingOrderFromCrossings(car);
+    EXPECT_EQ(car.ProjectedQualifyingTotal, 0) << "that was its best lap";
+    car.LastPitLap = 1;
+    UpdateQualifyingOrderFromCrossings(car);
+    EXPECT_EQ(car.ProjectedQualifyingTotal, 160'000) << "as in its former run";
     car.QualifyingLaps = 2;
     car.Status = u"In Pit"_qs;
     UpdateQualifyingOrderFromCrossings(car);

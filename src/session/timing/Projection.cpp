@@ -204,7 +204,8 @@ qint32 lineLapAtSpeed(const TCompetitorInfo &car)
 /// it was slow shows beside the best lap of another car, of its class if there is one.
 bool isMeasure(const TCompetitorInfo &car, const TCompetitorInfo *other)
 {
-    if (wasWarmingUp(car, car.Laps))
+    const bool isOfThisRun = car.BestLapNumber > car.LastPitLap;
+    if (isOfThisRun && wasWarmingUp(car, car.Laps))
         return false;
     const bool isRaced = !isFlag(car.BestLap.TrackStatus, u"RY") && !isPitLap(car.BestLap);
     if (isRaced || !other)
