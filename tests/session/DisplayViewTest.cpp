@@ -164,7 +164,7 @@ TEST_F(DisplayView, leaderProjectsTheField)
     EXPECT_EQ(SessionRecord.LeaderFinishSeconds, 3700);
     EXPECT_EQ(LeaderLapTime, 100 * Second);
     EXPECT_EQ(second.ProjectedLapsToGo, 26); // 2750 s at 110 s
-    EXPECT_EQ(lapped.ProjectedLapsToGo, 23); // 2700 s at 120 s, from the leader's crossing on
+    EXPECT_EQ(lapped.ProjectedLapsToGo, 24); // 2850 s at 120 s
     EXPECT_EQ(team.ProjectedLapsToGo, 28); // 2850 s at 105 s
 
     for (TLapTimes &lap : leader.LapList)

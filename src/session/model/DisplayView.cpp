@@ -128,7 +128,7 @@ bool hasCrossedAfterLeader(const TCompetitorInfo &car)
 
 /// A car behind the leader runs until the leader's finish. Until it crosses the line behind him, it
 /// has a lap more to go than he. Outside races nobody waits for the first one.
-void projectToFinish(TCompetitorInfo &car, const TSessionInfo &session, qint64 elapsed)
+void projectToFinish(TCompetitorInfo &car, const TSessionInfo &session)
 {
     if (!isRace(session))
         return;
@@ -137,9 +137,9 @@ void projectToFinish(TCompetitorInfo &car, const TSessionInfo &session, qint64 e
     // In a race by time some feeds tell 0 where they know of no number.
     const int ofLeader = session.LapsToGo > 0 || !isTimed(session) ? session.LapsToGo : NoLapsToGo;
     if (lapTime > 0 && ofLeader > 0 && session.LeaderFinishSeconds > 0)
-        car.ProjectedLapsToGo =
-            std::min(ofLeader + (hasCrossedAfterLeader(car) ? 0 : 1),
-                     withinDistance(lapsUntil(session.LeaderFinishSeconds, elapsed, lapTime), car));
+        car.ProjectedLapsToGo = std::min(
+            ofLeader + (hasCrossedAfterLeader(car) ? 0 : 1),
+            withinDistance(lapsUntil(session.LeaderFinishSeconds, car.ElapsedTime, lapTime), car));
 }
 
 void projectField(const TCompetitorInfo &leader, TSessionInfo &session)
@@ -160,11 +160,7 @@ void projectField(const TCompetitorInfo &leader, TSessionInfo &session)
     for (int position = 2; position < order.size(); ++position) {
         if (!cars.has(order[position].Index))
             continue;
-        TCompetitorInfo &car = cars[order[position].Index];
-        // A car that is laps down has last crossed the line too long ago.
-        const bool isNear = leader.ElapsedTime - car.ElapsedTime < leader.LastLapTime;
-        projectToFinish(car, session,
-                        isNear || customLapTime(car) > 0 ? car.ElapsedTime : leader.ElapsedTime);
+        projectToFinish(cars[order[position].Index], session);
     }
 }
 
@@ -243,6 +239,6 @@ void UpdateDisplaySnapshot(TCompetitorInfo &Car)
         if (Car.Position == 1 && Car.ProjectedLapsToGo > 0)
             projectField(Car, session);
         else if (!hasFinished(Car))
-            projectToFinish(Car, session, Car.ElapsedTime);
+            projectToFinish(Car, session);
     }
 }
