@@ -120,9 +120,14 @@ void sizeWithinScreen(Form &form, const QSize &wanted)
 
 void moveBesideOthers(Form &form)
 {
-    const QRect place = form.WindowPosition();
-    const QRect whole(place.topLeft(), place.size() + frameOf(form));
-    const QRect room = screenOf(whole).availableGeometry(), header = headerPlace();
+    const QSize frame = frameOf(form);
+    QRect place = form.WindowPosition();
+    const QRect room = screenOf(place).availableGeometry(), header = headerPlace();
+    // On a small screen a high one gives way to flag and clocks.
+    if (const int below = room.bottom() - header.bottom() - frame.height();
+        2 * below > room.height())
+        place.setHeight(std::min(place.height(), std::max(below, form.minimumHeight())));
+    const QRect whole(place.topLeft(), place.size() + frame);
     std::vector<QRect> others;
     for (const Form *other : Form::all()) {
         if (other != &form && other != shell().mainForm() && other->isWindow() && other->isVisible()

@@ -46,3 +46,11 @@ TEST_F(PlacesTest, newWindowsHideNeitherEachOtherNorFlagAndClocks)
         taken += window.frameGeometry();
     }
 }
+
+TEST_F(PlacesTest, aHighWindowLeavesFlagAndClocksFree)
+{
+    Form window(u"F1"_qs);
+    window.resize(desktopRect().size() - QSize(10, 10 + titleBarHeight()));
+    window.show();
+    EXPECT_GE(window.frameGeometry().top(), 100);
+}
