@@ -224,8 +224,9 @@ void TfrmPitWindows::fillRow(int row, const PitRow &cells, const RowLook &colors
         else if (isPlan)
             look.text = Blue;
         // In plain and shaded rows alike: another shade would seem to mean something.
-        look.text = readableText({.background = ColorShaded, .text = look.text});
-        look.text = readableText(look);
+        const bool isPlain = look.background == WindowColor || look.background == ColorShaded;
+        look.text = readableText(
+            {.background = isPlain ? ColorShaded : look.background, .text = look.text});
         const bool isNew = text != sgdPitStops.text(column, row);
         sgdPitStops.setCell(column, row, text, look);
         const int width = isNew ? sgdPitStops.contentWidth(column, row) + Margin : 0;
