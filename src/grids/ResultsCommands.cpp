@@ -10,6 +10,7 @@
 #include "Registry.h"
 #include "ResultsGrid.h"
 #include "Shell.h"
+#include "ShownCars.h"
 #include "StartUp.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
@@ -24,13 +25,6 @@ namespace {
 QStringList numbersIn(const QString &text)
 {
     return QString(text).replace(u',', u' ').split(u' ', Qt::SkipEmptyParts);
-}
-
-/// To be looked up again after a dialog: the feed ran on meanwhile.
-TCompetitorInfo *carOf(const QString &number)
-{
-    const int index = FindOrAddCompetitor(number);
-    return CompetitorList.has(index) ? &CompetitorList[index] : nullptr;
 }
 
 QStringList without(QStringList list, const QStringList &numbers)
@@ -171,7 +165,7 @@ bool ResultsGrid::isTitled(int column, const QString &code) const
 
 TCompetitorInfo *ResultsGrid::carAt(int row) const
 {
-    return row > 0 ? carOf(m_numbers.value(row)) : nullptr;
+    return row > 0 ? liveCar(m_numbers.value(row)) : nullptr;
 }
 
 void ResultsGrid::pressed(int column, int row, Qt::MouseButton button)
@@ -220,7 +214,7 @@ void ResultsGrid::changeStatus(const TCompetitorInfo &car)
     else if (!dialogs().inputQuery(u"Change Car #%1 Status"_qs.arg(number),
                                    u"Change Car Status (%1)"_qs.arg(status), status))
         return;
-    if (TCompetitorInfo *present = carOf(number))
+    if (TCompetitorInfo *present = liveCar(number))
         present->Status = status;
     UpdateScoreboard();
 }
@@ -265,12 +259,14 @@ void ResultsGrid::findCar()
 void ResultsGrid::invertMarks(const std::vector<TCompetitorInfo *> &cars)
 {
     std::vector<const TCompetitorInfo *> changed;
-    for (TCompetitorInfo *car : cars) {
-        if (!car)
-            continue;
-        car->Selected = !car->Selected;
-        changed.push_back(car);
-    }
+    changeLiveSession([&] {
+        for (TCompetitorInfo *car : cars) {
+            if (!car)
+                continue;
+            car->Selected = !car->Selected;
+            changed.push_back(car);
+        }
+    });
     if (changed.empty())
         return;
     SaveCarColors(changed);
@@ -293,13 +289,15 @@ void ResultsGrid::markCars()
 /// Until the next click on a car the file keeps its mark.
 void ResultsGrid::clearMarks()
 {
-    for (const TScoreboard &place : LiveOrder) {
-        if (!CompetitorList.has(place.Index))
-            continue;
-        TCompetitorInfo &car = CompetitorList[place.Index];
-        if (CarFilter{.classes = &mnuClasses}.passes(car))
-            car.Selected = false;
-    }
+    changeLiveSession([this] {
+        for (const TScoreboard &place : LiveOrder) {
+            if (!CompetitorList.has(place.Index))
+                continue;
+            TCompetitorInfo &car = CompetitorList[place.Index];
+            if (CarFilter{.classes = &mnuClasses}.passes(car))
+                car.Selected = false;
+        }
+    });
     UpdateScoreboard();
 }
 

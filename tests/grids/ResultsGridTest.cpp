@@ -3,6 +3,7 @@
 #include "DisplaySettings.h"
 #include "Form.h"
 #include "Registry.h"
+#include "ReplayedView.h"
 #include "ScriptedDialogs.h"
 #include "SettingsFile.h"
 #include "StringGrid.h"
@@ -133,6 +134,15 @@ TEST_F(ResultsGridTest, aNewColumnHasRoomForItsOwnTexts)
     EXPECT_EQ(grid.columnWidth(places), wide);
     results.changeResultsField(laps, u"P"_qs);
     EXPECT_EQ(grid.columnWidth(laps), narrow);
+}
+
+TEST_F(ResultsGridTest, aMarkIsSeenInTheShownPast)
+{
+    ShowReplayedMoment(1000);
+    results.UpdateScoreboard();
+    click(u"CK"_qs, 2);
+    EXPECT_EQ(grid.text(grid.columnTitled(u"CK"_qs), 2), u"X"_qs);
+    ShowLiveSession();
 }
 
 TEST_F(ResultsGridTest, leavesOutAClass)

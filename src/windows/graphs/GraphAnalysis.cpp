@@ -3,6 +3,7 @@
 #include "ChartBuilders.h"
 #include "Guarded.h"
 #include "SettingsSection.h"
+#include "ShownCars.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
 #include "Vocabulary.h"
@@ -333,16 +334,18 @@ void TfrmGraphAnalysis::applyCarList(const MenuItem *sender)
     GraphMenu &menu = ppmChart;
     bool isChanged = false;
     if (sender == &menu.mnuClearAllCars) {
-        for (ArrayOfCompetitors *cars : {&CompetitorList, &ReplayState.Competitors}) {
-            for (TCompetitorInfo &car : *cars)
+        changeLiveSession([&] {
+            for (TCompetitorInfo &car : CompetitorList)
                 isChanged |=
                     SelectedCars.contains(car.Number) && std::exchange(car.Selected, false);
-        }
+        });
         forgetCarList();
     } else if (menu.mnuMyClass.isChecked() && teamClass() >= 0
                && (sender == &menu.mnuMyClass || SelectedCars.isEmpty())) {
-        for (TCompetitorInfo &car : CompetitorList)
-            isChanged |= car.ClassIndex == teamClass() && !std::exchange(car.Selected, true);
+        changeLiveSession([&] {
+            for (TCompetitorInfo &car : CompetitorList)
+                isChanged |= car.ClassIndex == teamClass() && !std::exchange(car.Selected, true);
+        });
     }
     if (isChanged)
         announceInTurn(Change::Selection);

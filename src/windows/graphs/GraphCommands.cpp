@@ -9,6 +9,7 @@
 #include "Numbers.h"
 #include "Registry.h"
 #include "SettingsFile.h"
+#include "ShownCars.h"
 #include "StartUp.h"
 #include "TimeText.h"
 #include "ToolTips.h"
@@ -346,7 +347,7 @@ QString TfrmGraphAnalysis::highlightedCar() const
 void TfrmGraphAnalysis::editCarColor()
 {
     const QString number = highlightedCar();
-    if (FindOrAddCompetitor(number) < 0)
+    if (!liveCar(number))
         return;
     const auto series = std::ranges::find(chart().series, HighlightedSeries, &ChartSeries::name);
     if (const std::optional<Color> color = dialogs().color(chart().colorOf(*series)))
@@ -357,10 +358,10 @@ void TfrmGraphAnalysis::editCarValue(qint32 TCompetitorInfo::*field, const QStri
                                      const QString &name)
 {
     const QString number = highlightedCar();
-    const int index = FindOrAddCompetitor(number);
-    if (index < 0)
+    const TCompetitorInfo *car = liveCar(number);
+    if (!car)
         return;
-    qint32 value = CompetitorList[index].*field;
+    qint32 value = car->*field;
     if (askInteger(u"Set Car #%1 %2."_qs.arg(number, title),
                    u"Enter %1. Enter -1 to use default."_qs.arg(name), value))
         setCarLook(number, field, value);
@@ -370,14 +371,12 @@ void TfrmGraphAnalysis::editCarValue(qint32 TCompetitorInfo::*field, const QStri
 void TfrmGraphAnalysis::setCarLook(const QString &number, qint32 TCompetitorInfo::*field,
                                    qint32 value)
 {
-    for (ArrayOfCompetitors *cars : {&CompetitorList, &ReplayState.Competitors}) {
-        for (TCompetitorInfo &car : *cars) {
-            if (car.Number == number)
-                car.*field = value;
+    changeLiveSession([&] {
+        if (TCompetitorInfo *car = liveCar(number)) {
+            car->*field = value;
+            SaveCarColors(*car);
         }
-    }
-    if (const int index = FindOrAddCompetitor(number); index >= 0)
-        SaveCarColors(CompetitorList[index]);
+    });
     // Neither the chart editor's choice nor the highlight is to hide what was just chosen.
     chart().look.series.remove(HighlightedSeries);
     m_highlighted.clear();

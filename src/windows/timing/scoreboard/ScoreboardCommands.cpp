@@ -8,11 +8,11 @@
 #include "ModelSettings.h"
 #include "Numbers.h"
 #include "Places.h"
-#include "Registry.h"
 #include "Scoreboard.h"
 #include "SessionPanel.h"
 #include "SettingsFile.h"
 #include "Shell.h"
+#include "ShownCars.h"
 #include "StartUp.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
@@ -41,8 +41,10 @@ void saveColumnSet(const QString &file, const QStringList &titles)
 
 void invertMark(const QString &number)
 {
-    if (const int index = FindOrAddCompetitor(number); CompetitorList.has(index))
-        CompetitorList[index].Selected = !CompetitorList[index].Selected;
+    changeLiveSession([&] {
+        if (TCompetitorInfo *car = liveCar(number))
+            car->Selected = !car->Selected;
+    });
     announceChange(Change::Selection);
 }
 
