@@ -1,5 +1,6 @@
 #include "RaceGap.h"
 #include "Model.h"
+#include "TextLiterals.h"
 
 #include <gtest/gtest.h>
 
@@ -12,4 +13,16 @@ TEST(RaceGap, isATimeOnlyWhereBothTotalsAreKnown)
     leader.ElapsedTime = 900'000;
     other.ElapsedTime = 901'500;
     EXPECT_EQ(GapBehind(other, leader).time, 1500);
+}
+
+TEST(RaceGap, leavesOutARedFlagBetweenTheCars)
+{
+    ResetModel();
+    FlagPeriods = {{.TrackStatus = u"R"_qs, .StartTime = 905'000},
+                   {.TrackStatus = u"G"_qs, .StartTime = 2'105'000}};
+    TCompetitorInfo leader, other;
+    leader.Laps = other.Laps = 10;
+    leader.ElapsedTime = 900'000;
+    other.ElapsedTime = 2'108'000;
+    EXPECT_EQ(GapBehind(other, leader).time, 8000);
 }

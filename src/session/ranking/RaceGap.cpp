@@ -1,7 +1,7 @@
 #include "RaceGap.h"
 
 #include "DisplayView.h"
-#include "Flags.h"
+#include "RedFlags.h"
 #include "Vocabulary.h"
 
 namespace {
@@ -29,5 +29,5 @@ RaceGap GapBehind(const TCompetitorInfo &Car, const TCompetitorInfo &Leading)
     const qint64 passage = Leading.ElapsedTime - (laps == 0 ? 0 : Leading.LastLapTime);
     if (laps < 0 || !isPassageKnown || Car.ElapsedTime < passage)
         return {};
-    return {0, Car.ElapsedTime - passage};
+    return {0, Car.ElapsedTime - passage - RedFlags().between(passage, Car.ElapsedTime)};
 }
