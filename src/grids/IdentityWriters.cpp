@@ -11,6 +11,7 @@
 #include "Registry.h"
 #include "ResultsWriters.h"
 #include "SectionTimes.h"
+#include "StalledCars.h"
 #include "TextLiterals.h"
 #include "Theme.h"
 #include "TimeText.h"
@@ -210,10 +211,10 @@ ResultsCell stint(const TCompetitorInfo &car, const ResultsContext &context)
 
 // Gaps
 
-/// A car that is out shows its status in place of a gap.
+/// A car that is out shows its status in place of a gap, one that is only hidden has its gap.
 QString gapOrStatus(const TCompetitorInfo &car, const QString &gap)
 {
-    const bool isRunning = isActive(car) || hasComeIn(car) || hadStopped(car)
+    const bool isRunning = isActive(car) || hasComeIn(car) || isHidden(car)
         || car.Status == u"Finished" || car.Status == u"Classified";
     return isRunning ? gap : car.Status;
 }

@@ -6,6 +6,7 @@
 #include "GridOutput.h"
 #include "Model.h"
 #include "Registry.h"
+#include "StalledCars.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
 #include "Vocabulary.h"
@@ -175,8 +176,7 @@ std::vector<const TCompetitorInfo *> LiveSections::cars()
         const TCompetitorInfo &car = all[place.Index];
         const bool isPlaced = car.Position > 0 && (!byTrackPosition || car.LastLineTime > 0)
             && (byTrackPosition || byRank || !hasNoPlace(car.Number));
-        const bool isHidden = car.Status == CarStatus::Stalled || hadStopped(car);
-        if (isPlaced && !isHidden && filter.passes(car))
+        if (isPlaced && !isHidden(car) && filter.passes(car))
             cars.push_back(&car);
     }
     return cars;

@@ -100,6 +100,7 @@ TEST_F(ResultsWriters, tellWhoTheCarIsAndItsPlace)
          u"Ann Lee"},
         {u"CLASS", [](Car &car) { car.ClassName = u"GT"_qs; }, u"GT"},
         {u"Gap", [](Car &car) { car.Status = u"DNF"_qs, car.GapToAhead = u"1.5"_qs; }, u"DNF"},
+        {u"Gap", [](Car &car) { car.Status = u"(Active)"_qs, car.GapToAhead = u"1.5"_qs; }, u"1.5"},
         {u"CLSDiff",
          [](Car &car) { car.Status = u"In Pit"_qs, car.ClassGapToLeaderText = u"2L"_qs; }, u"2L"},
         {u"PTS",

@@ -15,6 +15,23 @@ TEST(RaceGap, isATimeOnlyWhereBothTotalsAreKnown)
     EXPECT_EQ(GapBehind(other, leader).time, 1500);
 }
 
+TEST(RaceGap, isTheSameForACarThatTheUserHides)
+{
+    ResetModel();
+    SessionRecord.ElapsedSeconds = 1010;
+    SessionRecord.TrackStatus = u"G"_qs;
+    TCompetitorInfo leader, other;
+    leader.Laps = 11;
+    leader.ElapsedTime = 1'000'000;
+    other.Laps = 10;
+    other.ElapsedTime = 905'000;
+    leader.LastLapTime = other.LastLapTime = 100'000;
+    for (const QString &status : {u"Active"_qs, u"(Active)"_qs}) {
+        other.Status = status;
+        EXPECT_EQ(GapBehind(other, leader).time, 5000) << qPrintable(status);
+    }
+}
+
 TEST(RaceGap, leavesOutARedFlagBetweenTheCars)
 {
     ResetModel();

@@ -69,6 +69,7 @@ TEST_F(RunningOrders, racePositionsAndGaps)
     idle.ElapsedTime = -1;
     idle.Status = u"In Pit"_qs;
     addCar(u"P9"_qs).Laps = 99; // a pace car
+    SessionRecord.ElapsedSeconds = 1003;
     SortRunningOrder();
     EXPECT_EQ(numbers(LiveOrder), u"1 2 3 4 5 6 7 8 20 P9"_qs);
     for (const TScoreboard &place : LiveOrder) {

@@ -2,6 +2,7 @@
 
 #include "DisplayView.h"
 #include "RedFlags.h"
+#include "StalledCars.h"
 #include "Vocabulary.h"
 
 namespace {
@@ -10,8 +11,10 @@ namespace {
 bool isOnItsWay(const TCompetitorInfo &car)
 {
     const QString &flag = ShownSession().TrackStatus;
+    const bool isOnlyHidden = car.Status == CarStatus::Stalled && !hasStalled(car);
     return !isCold(flag) && !hasFinished(car)
-        && (isActive(car) || ((isInPits(car) || hadStopped(car)) && !isFlag(flag, u"K")));
+        && (isActive(car) || isOnlyHidden
+            || ((isInPits(car) || hadStopped(car)) && !isFlag(flag, u"K")));
 }
 
 } // namespace

@@ -23,6 +23,11 @@ bool hasStalled(const TCompetitorInfo &car)
         || (car.BestLapTime > 0 && sinceLap > 3 * car.BestLapTime);
 }
 
+bool isHidden(const TCompetitorInfo &car)
+{
+    return car.Status == CarStatus::Stalled || hadStopped(car);
+}
+
 void MarkStalledCars()
 {
     if (!HideInactive || isFlag(SessionRecord.TrackStatus, u"R"))
