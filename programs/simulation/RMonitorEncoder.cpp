@@ -335,7 +335,8 @@ void RMonitorEncoder::crossing(QByteArray &out, const RunRecord &run, const Mome
 {
     const Car &car = run.cars[moment.car];
     const int elapsed = run.elapsed(moment.clock);
-    lineCrossing(out, run, moment);
+    if (moment.seen)
+        lineCrossing(out, run, moment);
     if (moment.passing == Passing::Start && !singleRuns(run))
         passing(out, car, 0, elapsed);
     if (moment.passing != Passing::Lap)
@@ -352,7 +353,7 @@ void RMonitorEncoder::crossing(QByteArray &out, const RunRecord &run, const Mome
             .time(elapsed)
             .text(lap.inPitLane ? u"In Pit" : u"Active")
             .text(QString(QLatin1Char(char(lap.flag))));
-    } else {
+    } else if (moment.seen) {
         passing(out, car, lap.time, elapsed);
     }
     m_sent[moment.car].position = car.position;

@@ -44,7 +44,8 @@ struct Lap
     Flag flag = Flag::None; // at its end
     bool inPitLane = false; // it ended at the pit control line
     int driver = 0;
-    /// By index of the time line. The crossing of a control line stands in the lap that it starts.
+    /// By index of the time line, -1 where the car wasn't seen. The crossing of a control line
+    /// stands in the lap that it starts.
     std::vector<int> crossings;
 };
 
@@ -139,6 +140,12 @@ struct RunRecord
         for (const FlagPeriod &period : flags)
             time += period.end >= 0 && period.end < elapsed ? period.stood : 0;
         return time;
+    }
+    /// When the car last came by a control line, -1 before.
+    int lastPassing(const Car &car) const
+    {
+        const std::vector<int> &crossings = car.lapList.back().crossings;
+        return car.laps > 0 ? car.elapsed() : std::max(crossings[0], crossings[track.pitControl()]);
     }
     int lapsToGo() const { return std::max(0, distance - cars[order.front()].laps); }
     /// -1 when the car did not pass both of its lines in that lap.

@@ -104,13 +104,21 @@ Moment RunSimulation::arrive(int car)
         return {Moment::DriverChanged, m_clock, car};
     }
     const int line = mover.line;
-    const Passing passing = m_book.cross(car, line, m_clock);
+    const bool seen = !isOverlooked(car);
+    const Passing passing = m_book.cross(car, line, m_clock, seen);
     if (passing == Passing::Lap) {
         --mover.lapsToStop;
         ++mover.lapsSinceStop;
     }
     moveOn(car);
-    return {Moment::Crossing, m_clock, car, line, passing};
+    return {Moment::Crossing, m_clock, car, line, passing, seen};
+}
+
+/// In the crowd of a race the transponder isn't read now and then.
+bool RunSimulation::isOverlooked(int car)
+{
+    return m_run.kind == RunKind::Race && m_run.flag() == Flag::Green && m_cars[car].line == 0
+        && m_run.cars[car].laps > 0 && m_random.chance(3);
 }
 
 /// The race ends with the first car that completes a leading lap after its time or distance.
@@ -260,10 +268,8 @@ qint64 RunSimulation::reach(int car, int from, int to)
 qint64 RunSimulation::freeMoment(int car, int line, qint64 at) const
 {
     const Car &record = m_run.cars[car];
-    const int lapStart = line == 0 && m_run.start >= 0 && record.lapList.size() > 1
-        ? std::max(record.lapList.back().crossings[0],
-                   record.lapList.back().crossings[m_run.track.pitControl()])
-        : -1;
+    const int lapStart =
+        line == 0 && m_run.start >= 0 && record.lapList.size() > 1 ? m_run.lastPassing(record) : -1;
     const auto taken = [&](int other) {
         const Car &rival = m_run.cars[other];
         return other != car

@@ -18,6 +18,7 @@ struct Moment
     int car = -1;
     int line = -1;
     Passing passing = Passing::None;
+    bool seen = true; // the transponder was read
 };
 
 /// What a run needs beside its record: how fast the cars are and what shall happen to them.
@@ -77,6 +78,7 @@ private:
     qint64 reach(int car, int from, int to);
     qint64 freeMoment(int car, int line, qint64 at) const;
     bool takesCheckered(int car) const;
+    bool isOverlooked(int car);
 
     // Flags
     void planIncidents();

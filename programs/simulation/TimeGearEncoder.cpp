@@ -210,14 +210,6 @@ void sections(QByteArray &out, const RunRecord &run, const Moment &moment)
     }
 }
 
-/// When the car last crossed a control line, -1 before.
-int lastPassing(const RunRecord &run, const Car &car)
-{
-    const Lap &lap = car.lapList.back();
-    return car.laps > 0 ? car.elapsed()
-                        : std::max(lap.crossings[0], lap.crossings[run.track.pitControl()]);
-}
-
 bool isInPits(const RunRecord &run, const Car &car)
 {
     return car.stints.empty() ? run.kind != RunKind::Race
@@ -345,7 +337,8 @@ void TimeGearEncoder::flag(QByteArray &out, const RunRecord &run, qint64 clock) 
 /// record is the last word on the lap.
 void TimeGearEncoder::crossing(QByteArray &out, const RunRecord &run, const Moment &moment)
 {
-    lineCrossing(out, run, moment);
+    if (moment.seen)
+        lineCrossing(out, run, moment);
     sections(out, run, moment);
     if (moment.passing == Passing::None)
         return;
@@ -376,7 +369,7 @@ void TimeGearEncoder::completedLap(QByteArray &out, const RunRecord &run, int in
 {
     const Car &car = run.cars[index];
     const Lap &lap = car.lapList[car.laps];
-    const int passing = lastPassing(run, car);
+    const int passing = run.lastPassing(car);
     const int best = car.bestLap > 0 ? car.lapList[car.bestLap].time : 0;
     const Gap leader = gapTo(run, run.cars[run.order.front()], car);
     const Gap ahead = gapTo(run, run.cars[run.order[std::max(0, car.position - 2)]], car);

@@ -43,7 +43,7 @@ void Timekeeper::setFlag(Flag flag, qint64 clock)
     m_run.flags.push_back({flag, second});
 }
 
-Passing Timekeeper::cross(int index, int line, qint64 clock)
+Passing Timekeeper::cross(int index, int line, qint64 clock, bool seen)
 {
     if (m_run.start < 0)
         return Passing::None;
@@ -62,7 +62,8 @@ Passing Timekeeper::cross(int index, int line, qint64 clock)
     }
     if (!car.finished)
         passPitLane(car, line, elapsed);
-    car.lapList.back().crossings[line] = elapsed;
+    if (seen)
+        car.lapList.back().crossings[line] = elapsed;
     return passing;
 }
 
@@ -76,8 +77,7 @@ void Timekeeper::completeLap(int index, bool inPitLane, int elapsed)
     Car &car = m_run.cars[index];
     const bool fromGreen = m_run.kind == RunKind::Race && car.laps == 0;
     Lap &lap = car.lapList.back();
-    const int start = std::max(lap.crossings[0], lap.crossings[m_run.track.pitControl()]);
-    lap.time = elapsed - (fromGreen ? 0 : start);
+    lap.time = elapsed - (fromGreen ? 0 : m_run.lastPassing(car));
     lap.elapsed = elapsed;
     lap.flag = m_run.flag();
     lap.inPitLane = inPitLane;

@@ -21,7 +21,8 @@ public:
     /// The race clock goes on with it.
     void setFlag(Flag flag, qint64 clock);
     void stopClock(qint64 clock) { m_run.stoppedAt = clock; }
-    Passing cross(int car, int line, qint64 clock);
+    /// Who isn't seen at the end of a lap has it counted all the same.
+    Passing cross(int car, int line, qint64 clock, bool seen);
     void changeDriver(int car, int driver) { m_run.cars[car].driver = driver; }
 
 private:

@@ -90,7 +90,8 @@ protected:
     }
 
 private:
-    feed::FeedSource m_source{{.runs = {feed::RunKind::Race},
+    feed::FeedSource m_source{{.seed = 2,
+                               .runs = {feed::RunKind::Race},
                                .lines = 10,
                                .cars = 6,
                                .minutes = 150,

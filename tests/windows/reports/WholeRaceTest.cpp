@@ -213,8 +213,12 @@ TEST_P(WholeRace, theLineChartBeginsEveryLapWithItsLeader)
     const int line = TrackRecord.ControlLineIndex;
     const int laps = m_run.cars[size_t(m_run.order[0])].laps;
     for (int lap = 2; lap <= laps + 1; ++lap) {
-        const auto first = std::ranges::min_element(m_run.cars, {}, [lap](const feed::Car &car) {
-            return car.laps >= lap - 1 ? car.lapList[size_t(lap - 1)].elapsed : INT_MAX;
+        const auto first = std::ranges::min_element(m_run.cars, {}, [&](const feed::Car &car) {
+            if (car.laps < lap - 1)
+                return INT_MAX;
+            const std::vector<int> &start = car.lapList[size_t(lap)].crossings;
+            const int seen = std::max(start[0], start[size_t(m_run.track.pitControl())]);
+            return seen < 0 ? INT_MAX : seen;
         });
         ASSERT_FALSE(lineCell(lap, line).isEmpty()) << lap;
         EXPECT_EQ(lineCell(lap, line).first().Number.text(), first->entry.number) << lap;
