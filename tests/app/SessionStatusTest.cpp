@@ -103,8 +103,7 @@ TEST_F(SessionStatusTest, whoJoinsLateSeesNoFlagTimes)
 {
     SessionRecord.TrackStatus = u"G"_qs;
     EXPECT_EQ(sessionStatus(SessionRecord, {}).texts[3], u"51:00"_qs);
-    CompetitorList[0].LapList.growTo(31);
-    CompetitorList[0].LapList[30].ElapsedTime = 3'590'000; // the first one that was seen
+    SessionRecord.JoinedSeconds = 3'500;
     for (const size_t column : {3u, 4u, 5u})
         EXPECT_EQ(sessionStatus(SessionRecord, {}).texts[column], QString());
     SessionRecord.SessionCode = u"RAC1"_qs; // the other feeds tell them
