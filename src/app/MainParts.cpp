@@ -249,7 +249,7 @@ void MainParts::FormClose(bool asks)
             tell(u"Saving settings... Saving Program Settings - "_qs);
             guarded("SaveTemplate", [&] { areSettingsSaved = templates.SaveTemplate(nullptr); });
         }
-        releaseSettings();
+        leaveDataFolder();
         if (hasUnsavedSession())
             tell(u"Saving settings... Saving Session - "_qs);
         QStringList unsaved = saveSession();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Database.h"
+#include "FileLock.h"
 
 #include <QHash>
 
@@ -14,17 +15,14 @@ inline bool isUnderWay(const std::future<void> &work)
 }
 
 /// Keeps a database file for one user. SQLite alone would let a second copy of the program open it,
-/// and empty or move it. However its program ends, nothing of the lock is left.
-class DatabaseLock
+/// and empty or move it.
+struct DatabaseLock : FileLock
 {
-public:
-    explicit DatabaseLock(const QString &file); ///< throws when the file is in use
-    ~DatabaseLock();
-    DatabaseLock(const DatabaseLock &) = delete;
-
-private:
-    QByteArray m_name;
-    int m_descriptor = -1;
+    explicit DatabaseLock(const QString &file) : FileLock(file)
+    {
+        if (isRefused())
+            throw DatabaseError("the file is in use");
+    }
 };
 
 /// What stands behind an open database. Only for the sources of Database.

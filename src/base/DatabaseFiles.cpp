@@ -7,47 +7,7 @@
 #include <QRegularExpression>
 #include <QScopeGuard>
 
-#include <fcntl.h>
-#include <sys/file.h>
-#include <sys/stat.h>
-#include <unistd.h>
-
-#include <cerrno>
 #include <filesystem>
-
-namespace {
-
-const QString LockEnding = u".lock"_qs;
-
-} // namespace
-
-DatabaseLock::DatabaseLock(const QString &file) : m_name(QFile::encodeName(file + LockEnding))
-{
-    // Not on the database itself: closing it here would end the locks that SQLite has on it.
-    for (;;) {
-        m_descriptor = ::open(m_name, O_RDWR | O_CREAT | O_CLOEXEC, 0666);
-        if (m_descriptor < 0)
-            return; // a folder that nobody writes to
-        const bool isInUse = flock(m_descriptor, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
-        // Whoever had the lock until now has removed its file.
-        struct stat own, named;
-        const bool isThere = fstat(m_descriptor, &own) == 0 && stat(m_name, &named) == 0
-            && own.st_ino == named.st_ino;
-        if (isThere && !isInUse)
-            return;
-        ::close(m_descriptor);
-        if (isThere)
-            throw DatabaseError("the file is in use");
-    }
-}
-
-DatabaseLock::~DatabaseLock()
-{
-    if (m_descriptor < 0)
-        return;
-    unlink(m_name);
-    ::close(m_descriptor);
-}
 
 void DatabaseConnection::open(const QByteArray &file, int flags)
 {
@@ -102,14 +62,7 @@ bool Database::isInUse(const QString &file)
 {
     static const QRegularExpression besideIt(u"-(wal|shm)$"_qs);
     const QString path = QFileInfo(file).absoluteFilePath().remove(besideIt);
-    if (!QFileInfo::exists(path + LockEnding))
-        return false;
-    try {
-        const DatabaseLock lock(path);
-        return false;
-    } catch (const DatabaseError &) {
-        return true;
-    }
+    return QFileInfo::exists(path + FileLock::Ending) && FileLock(path).isRefused();
 }
 
 void Database::copyTo(const QString &file, const QString &schema)

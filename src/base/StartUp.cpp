@@ -1,6 +1,7 @@
 #include "StartUp.h"
 
 #include "DateTimes.h"
+#include "FileLock.h"
 #include "FileWriting.h"
 #include "Host.h"
 #include "Paths.h"
@@ -16,10 +17,8 @@
 #include <QStandardPaths>
 
 #include <algorithm>
-#include <cerrno>
 #include <memory>
-
-#include <sys/file.h>
+#include <optional>
 
 QString DataFolder;
 QString DataFilePath;
@@ -28,27 +27,7 @@ namespace {
 
 const QString FileLocation = u"FileLocation"_qs;
 
-/// Whoever has it locked has the settings of that number in the data folder. A copy that is killed
-/// loses its lock.
-QFile settingsMarker;
-int settingsNumber = 0; ///< 0 = the first copy
-
-QString settingsOfCopy(int number)
-{
-    const QString ending = number > 0 ? u"_copy%1.ini"_qs.arg(number) : u".ini"_qs;
-    return changeExtension(DataFilePath, ending);
-}
-
-void chooseSettings()
-{
-    for (settingsNumber = 0;; ++settingsNumber) {
-        settingsMarker.close();
-        settingsMarker.setFileName(changeExtension(settingsOfCopy(settingsNumber), u".lock"_qs));
-        if (!settingsMarker.open(QIODevice::ReadWrite)
-            || flock(settingsMarker.handle(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK)
-            return;
-    }
-}
+std::optional<FileLock> ownName; ///< of this copy in the data folder
 
 /// All but the section that holds the program's own values, the last one first.
 QStringList recordedVersions(const SettingsFile &record)
@@ -96,6 +75,23 @@ void settleDataFolder(const ProgramCopy &program)
     useFolder(program.userFolder);
     if (!QDir().mkpath(DataFolder))
         host().message(u"Data files can't be saved to "_qs + DataFolder);
+}
+
+/// Copies that run in one folder may follow different servers. Each further one has a name of its
+/// own there, and begins with the first one's settings.
+void settleOwnName()
+{
+    const QString first = changeExtension(DataFilePath, {});
+    int copy = 0;
+    while (ownName.emplace(DataFilePath).isRefused())
+        DataFilePath = first + u"_copy%1"_qs.arg(++copy);
+    if (copy == 0 || QFile::exists(DataFilePath + u".ini"_qs))
+        return;
+    const QString name = QFileInfo(first).fileName();
+    const QStringList settings{name + u"*.ini"_qs, name + u".dbg"_qs, name + u"*.config"_qs};
+    for (const QFileInfo &file : QDir(DataFolder).entryInfoList(settings, QDir::Files))
+        if (const QString rest = file.fileName().mid(name.size()); !rest.startsWith(u"_copy"))
+            QFile::copy(file.filePath(), DataFilePath + rest);
 }
 
 /// The version whose program file the user wants this one to replace; empty for none.
@@ -201,7 +197,7 @@ bool EnsureSingleInstance(const ProgramCopy &program, int secondsToWait)
 bool PrepareDataFolder(const ProgramCopy &program)
 {
     settleDataFolder(program);
-    chooseSettings();
+    settleOwnName();
     QDir().mkpath(QFileInfo(program.versionRecord).path());
     SettingsFile record(program.versionRecord);
     if (record.text(program.version, FileLocation).isEmpty()) {
@@ -228,23 +224,21 @@ bool CleanVersionRegistry(bool deleteOldFiles, const ProgramCopy &program)
 
 QString MainSettingsFile(const QString &programFile)
 {
-    const QString own = settingsOfCopy(settingsNumber);
-    for (const QString &file : {own, settingsOfCopy(0), changeExtension(programFile, u".ini"_qs)})
-        if (QFile::exists(file))
-            return file;
-    return own;
+    const QString own = changeExtension(DataFilePath, u".ini"_qs);
+    const QString besideProgram = changeExtension(programFile, u".ini"_qs);
+    return !QFile::exists(own) && QFile::exists(besideProgram) ? besideProgram : own;
 }
 
 QString OwnSettingsFile(const QString &programFile)
 {
-    const QString own = settingsOfCopy(settingsNumber);
+    const QString own = changeExtension(DataFilePath, u".ini"_qs);
     const QString inUse = MainSettingsFile(programFile);
     if (QFile delivered(inUse); inUse != own && delivered.open(QIODevice::ReadOnly))
         writeFile(own, delivered.readAll());
     return own;
 }
 
-void releaseSettings()
+void leaveDataFolder()
 {
-    settingsMarker.close();
+    ownName.reset();
 }

@@ -32,9 +32,9 @@ bool HasCommandLineText(const QString &text,
 bool EnsureSingleInstance(const ProgramCopy &program = ProgramCopy::running(),
                           int secondsToWait = 30);
 
-/// Settles where the data lies, and on the first start of a version offers to put it in the place
-/// of an older one. False when this copy is not to go on: the user has been told, and the caller
-/// ends the program without a further window.
+/// Settles where the data lies and the program's name there, and on the first start of a version
+/// offers to put it in the place of an older one. False when this copy is not to go on: the user
+/// has been told, and the caller ends the program without a further window.
 bool PrepareDataFolder(const ProgramCopy &program = ProgramCopy::running());
 
 /// Forgets all versions but the running one, and deletes their program files if told to. False
@@ -42,11 +42,10 @@ bool PrepareDataFolder(const ProgramCopy &program = ProgramCopy::running());
 bool CleanVersionRegistry(bool deleteOldFiles, const ProgramCopy &program = ProgramCopy::running());
 
 /// The program settings to read: those in the data folder, or the ones beside the program when
-/// only they exist. Copies that run in one folder at the same time each have their own, which begin
-/// as those of the first one: they may follow different servers.
+/// only they exist.
 QString MainSettingsFile(const QString &programFile = QCoreApplication::applicationFilePath());
 /// The program settings to write: always those in the data folder. They begin as a copy of the ones
 /// beside the program, which would be out of sight from then on.
 QString OwnSettingsFile(const QString &programFile = QCoreApplication::applicationFilePath());
-/// They are saved, and this copy is about to end: the next one that starts may have them.
-void releaseSettings();
+/// The settings are saved, and this copy is about to end: the next one may have its name.
+void leaveDataFolder();

@@ -1,6 +1,8 @@
 #include "StartUp.h"
+#include "FileLock.h"
 #include "FullDisk.h"
 #include "Host.h"
+#include "Paths.h"
 #include "Printing.h"
 #include "SettingsFile.h"
 
@@ -12,9 +14,8 @@
 #include <QThread>
 
 #include <csignal>
+#include <optional>
 #include <thread>
-
-#include <sys/file.h>
 
 #include <gtest/gtest.h>
 
@@ -106,16 +107,17 @@ TEST_F(StartUpTest, copiesThatRunInOneFolderHaveSettingsOfTheirOwn)
     SettingsFile first(path("race/velorin.ini"));
     first.setText("Primary", "Addr", "10.0.0.1");
     first.update();
-    QFile running(path("race/velorin.lock"));
-    ASSERT_TRUE(running.open(QIODevice::WriteOnly) && flock(running.handle(), LOCK_EX) == 0);
+    SettingsFile(path("race/velorin_RaceRoad.ini"), SettingsFile::Direct).setText("F1", "Top", "1");
+    std::optional<FileLock> running(path("race/velorin"));
     ASSERT_TRUE(PrepareDataFolder(copy(program, "1.0.0.0")));
     EXPECT_EQ(SettingsFile(MainSettingsFile(program)).text("Primary", "Addr"), "10.0.0.1");
+    EXPECT_TRUE(QFile::exists(changeExtension(DataFilePath, "_RaceRoad.ini")));
     SettingsFile second(OwnSettingsFile(program));
     second.setText("Primary", "Addr", "127.0.0.1");
     second.update();
     EXPECT_EQ(SettingsFile(MainSettingsFile(program)).text("Primary", "Addr"), "127.0.0.1");
 
-    running.close(); // it starts again
+    running.reset(); // it starts again
     ASSERT_TRUE(PrepareDataFolder(copy(program, "1.0.0.0")));
     EXPECT_EQ(SettingsFile(MainSettingsFile(program)).text("Primary", "Addr"), "10.0.0.1");
 }

@@ -24,6 +24,11 @@ namespace {
 
 const QString TemplateFilter = u"Templates|*.ini|All Files|*.*"_qs;
 
+QString settingsFile()
+{
+    return changeExtension(DataFilePath, u".ini"_qs);
+}
+
 /// What a finishing position, a lap in the lead and most of them are worth.
 void readPoints()
 {
@@ -87,7 +92,7 @@ MenuItem *LayoutTemplates::checkedLayout() const
 QString LayoutTemplates::currentFile() const
 {
     const MenuItem *item = checkedLayout();
-    return item ? templateOf(*item) : OwnSettingsFile();
+    return item ? templateOf(*item) : settingsFile();
 }
 
 QString LayoutTemplates::fileInUse() const
