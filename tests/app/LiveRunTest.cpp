@@ -91,6 +91,17 @@ protected:
             }
         return rows;
     }
+    static QSet<QString> lapsIn(const QString &file)
+    {
+        Database database;
+        database.openForReading(file);
+        QSet<QString> laps;
+        for (Query row = database.query(
+                 u"SELECT Number || ': ' || Laps FROM SessionLog WHERE LapTime > 0"_qs);
+             row.next();)
+            laps += row.text(0);
+        return laps;
+    }
     static QByteArray snapshotIn(const QString &file)
     {
         QFile snapshot(file);
@@ -858,41 +869,59 @@ TEST_P(SameNamesTest, aLoadedSessionIsStoredWhole)
 
 TEST_P(SameNamesTest, whatALateJoinerHasStoredStaysUntilTheWholeRunIs)
 {
-    const auto lapsIn = [](const QString &file) {
-        Database database;
-        database.openForReading(file);
-        Query laps = database.query(u"SELECT count(*) FROM SessionLog WHERE LapTime > 0"_qs);
-        return laps.next() ? laps.integer(0) : 0;
-    };
-    feed::FeedSource today = feedOf(GetParam(), 21);
+    feed::FeedSource ahead = feedOf(GetParam(), 21), today = feedOf(GetParam(), 21);
     start(21);
-    follow(next(today, 10));
+    follow(next(ahead, 15));
     const Stored whole = end();
-    const qint64 wholeLaps = lapsIn(whole.database);
+    const QSet<QString> wholeLaps = lapsIn(whole.database);
     EXPECT_TRUE(QFile::remove(whole.database));
     const QString file = whole.database;
-    qint64 ownLaps = 0;
+    qsizetype ownLaps = 0;
+    next(today, 10);
     for (const bool hasDied : {false, true}) { // while it was being written
         SCOPED_TRACE(hasDied);
         start(21);
         follow(today.state() + next(today, 2));
         CommitSession();
         EXPECT_EQ(SessionDatabase.file(), file);
-        EXPECT_GT(lapsIn(file), ownLaps);
-        ownLaps = lapsIn(file);
-        EXPECT_LT(ownLaps, wholeLaps);
+        EXPECT_GT(lapsIn(file).size(), ownLaps);
+        ownLaps = lapsIn(file).size();
+        EXPECT_LT(ownLaps, wholeLaps.size());
         m_dialogs.files = {whole.snapshotFile};
         program().window.menu.mnuLoadStream.click();
         while (program().input.isPaused() && SessionDatabase.file() == file)
             QCoreApplication::processEvents();
         ASSERT_TRUE(program().input.isPaused());
-        EXPECT_EQ(lapsIn(file), ownLaps);
+        EXPECT_EQ(lapsIn(file).size(), ownLaps);
     }
     ASSERT_TRUE(waitFor([this] { return !program().input.isPaused(); }, 60'000));
     CommitSession();
     EXPECT_EQ(SessionDatabase.file(), file);
     EXPECT_EQ(lapsIn(file), wholeLaps);
     EXPECT_EQ(QDir(DataFolder).entryList({u"*_0.abs"_qs}), QStringList());
+}
+
+TEST_P(SameNamesTest, anOlderSnapshotTakesNoLapsAway)
+{
+    feed::FeedSource today = feedOf(GetParam(), 21);
+    start(21);
+    follow(next(today, 10));
+    const Stored earlier = end();
+    const QSet<QString> earlierLaps = lapsIn(earlier.database);
+    EXPECT_TRUE(QFile::remove(earlier.database)); // the other copy's
+    start(21);
+    follow(today.state() + next(today, 4));
+    CommitSession();
+    const QString file = SessionDatabase.file();
+    const QSet<QString> ownLaps = lapsIn(file);
+    EXPECT_FALSE(earlierLaps.contains(ownLaps));
+    m_dialogs.files = {earlier.snapshotFile};
+    program().window.menu.mnuLoadStream.click();
+    ASSERT_TRUE(waitFor([this] { return !program().input.isPaused(); }, 60'000));
+    CommitSession();
+    EXPECT_FALSE(program().live.isWaiting());
+    EXPECT_EQ(SessionDatabase.file(), file);
+    EXPECT_EQ(lapsIn(file), earlierLaps + ownLaps);
 }
 
 TEST_P(SameNamesTest, aSnapshotThatKnowsLessOfTheRunIsRefused)

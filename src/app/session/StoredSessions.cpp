@@ -281,14 +281,14 @@ Outcome StoredSessions::beginSnapshot(const SnapshotParts &parts, const Snapshot
     m_isOtherRun = true;
     if (isSameRun(run, live.identity())) {
         live.comeBack();
-        const qsizetype told = lapsOf(parts.cars).size(), own = lapsOf(CompetitorList).size();
-        m_isOtherRun = told < own;
-        if (m_isOtherRun && m_program.feed.isRunning()) {
-            m_isOtherRun = false;
-            return {false, u"It knows less of this run (%1 laps, not %2)"_qs.arg(told).arg(own)};
-        }
+        const SnapshotLaps told = lapsOf(parts.cars), own = lapsOf(CompetitorList);
+        m_isOtherRun = told.size() < own.size();
+        if (m_isOtherRun && m_program.feed.isRunning())
+            return {false,
+                    u"It knows less of this run (%1 laps, not %2)"_qs.arg(
+                        QString::number(told.size()), QString::number(own.size()))};
         guarded("BeginSnapshot", [&] {
-            if (!m_isOtherRun && areAllLapsInMemory())
+            if (!m_isOtherRun && holdsAll(told, own) && areAllLapsInMemory())
                 m_outdoneDatabase = SessionDatabase.file();
         });
     } else if (origin.isOfFeed) { // the next run, which no line has begun here

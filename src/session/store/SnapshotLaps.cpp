@@ -43,7 +43,16 @@ std::optional<SnapshotLaps> readLaps(const QString &path)
     return reader.hasFailed() ? std::optional<SnapshotLaps>() : laps;
 }
 
-/// One of them may have been corrected since, but not most of them.
+} // namespace
+
+SnapshotLaps lapsOf(const ArrayOfCompetitors &cars)
+{
+    SnapshotLaps laps;
+    for (const TCompetitorInfo &car : cars)
+        addLaps(car, laps);
+    return laps;
+}
+
 bool holdsAll(const SnapshotLaps &laps, const SnapshotLaps &others)
 {
     qsizetype equal = 0;
@@ -54,16 +63,6 @@ bool holdsAll(const SnapshotLaps &laps, const SnapshotLaps &others)
         equal += *found == *lap;
     }
     return equal * 2 >= others.size();
-}
-
-} // namespace
-
-SnapshotLaps lapsOf(const ArrayOfCompetitors &cars)
-{
-    SnapshotLaps laps;
-    for (const TCompetitorInfo &car : cars)
-        addLaps(car, laps);
-    return laps;
 }
 
 WrittenSnapshot keepSnapshot(const QString &name, const SnapshotLaps &laps, QIODevice &snapshot)
