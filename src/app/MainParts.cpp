@@ -63,7 +63,6 @@ MainParts::MainParts()
     host().mayBeginRun = [this] {
         if (!playback.mayBeginRun())
             return false;
-        session.findOwnDatabase(true); // for the run that is there
         stored.leaveRun();
         return true;
     };

@@ -234,19 +234,26 @@ TEST_F(ProgramLifeTest, whatAFullDiskHasRefusedFollows)
 
 TEST_F(ProgramLifeTest, aRunThatEndedOnAFullDiskIsCompletedBeforeTheNext)
 {
-    program().show();
-    race();
-    const QString file = SessionDatabase.file();
-    {
-        const FullDisk full(0);
-        InputBuffer.append("$J,\"12\",\"00:01:01.000\",\"00:01:02.000\"\r\n"
-                           "$G,1,\"12\",1,\"00:01:02.000\"\r\n");
+    for (const bool isCleared : {false, true}) {
+        start();
+        race();
+        const QString file = SessionDatabase.file();
+        {
+            const FullDisk full(0);
+            InputBuffer.append("$J,\"12\",\"00:01:01.000\",\"00:01:02.000\"\r\n"
+                               "$G,1,\"12\",1,\"00:01:02.000\"\r\n");
+            decodeInput();
+        }
+        if (isCleared) // before the next try
+            program().session.ClearData();
+        InputBuffer.append("$B,8,\"Race 2\"\r\n");
         decodeInput();
+        EXPECT_EQ(examineDatabase(file).laps, 1) << isCleared;
+        EXPECT_FALSE(isAnnounced(u"is not complete"_qs));
+        m_program.reset();
+        CloseSessionDatabase();
+        EXPECT_TRUE(QFile::remove(file));
     }
-    InputBuffer.append("$B,8,\"Race 2\"\r\n"); // before the next try
-    decodeInput();
-    EXPECT_EQ(examineDatabase(file).laps, 1);
-    EXPECT_FALSE(isAnnounced(u"is not complete"_qs));
 }
 
 TEST_F(ProgramLifeTest, aDeletedDatabaseIsWrittenAnew)

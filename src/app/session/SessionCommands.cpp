@@ -130,7 +130,7 @@ void SessionCommands::newSession()
 void SessionCommands::ClearData()
 {
     const InputLoop::Pause feedWaits(m_program.input);
-    findOwnDatabase(true);
+    m_program.stored.leaveRun();
     const std::optional<RunEntries> told =
         m_program.feed.isRunning() ? std::optional<RunEntries>(std::in_place) : std::nullopt;
     const bool wasUnderWay = hasResults();

@@ -449,6 +449,7 @@ void StoredSessions::finishDatabase()
 
 void StoredSessions::leaveRun()
 {
+    m_program.session.findOwnDatabase(true);
     if (unwrittenDatabase().isEmpty())
         return;
     finishDatabase();

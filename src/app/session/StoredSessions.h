@@ -48,7 +48,7 @@ public:
     /// it began, that is tried again; then all that is in memory is stored.
     void completeDatabase();
     void finishDatabase(); ///< the same at once
-    /// The next run takes its place in memory. What can't be stored even now, the user reads once.
+    /// Its place in memory will be cleared. What can't be stored even now, the user reads once.
     void leaveRun();
     QString unwrittenDatabase() const; ///< the file that lacks rows; empty when none does
     bool isIncomplete = false; ///< the database lacks what is in memory
