@@ -172,6 +172,10 @@ TEST_F(TimeGearHeartbeat, keepsAPeriodForEveryFlag)
     FlagTimesTable.update(FlagTimesTable.find({{"TrackStatus", u"Y"}}), {{"ElapsedTime", 190}});
     storeFlagPeriodsInPlace();
     EXPECT_EQ(flagRows(), again);
+    // The session's clock had stood, which only the row knows.
+    FlagTimesTable.update(FlagTimesTable.find({{"TrackStatus", u"G"}}), {{"Duration", 75}});
+    storeFlagPeriodsInPlace();
+    EXPECT_TRUE(flagRows().startsWith(u"G|100.0|75.0|"_qs));
 
     // An unknown flag tells only totals, a record of kind "R" nothing.
     flag("Q", 60, 41);

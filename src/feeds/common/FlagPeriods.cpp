@@ -43,6 +43,14 @@ SqlValue startOf(const TFlagInfo &period)
     return isStartKnown(period) ? SqlValue(period.StartTime / unitsPerSecond()) : SqlValue();
 }
 
+/// 0 = none
+qint64 rowOf(const TFlagInfo &period)
+{
+    return FlagTimesTable.find({{"SessionCode", SessionRecord.SessionCode},
+                                {"TrackStatus", period.TrackStatus},
+                                {"ElapsedTime", startOf(period)}});
+}
+
 } // namespace
 
 qint64 addFlagRow(const TFlagInfo &period, double moment)
@@ -81,22 +89,17 @@ void storeFlagPeriodsAgain()
     if (!FlagTimesTable.isOpen())
         return;
     const auto secondOf = [](int index) { return FlagPeriods[index].StartTime / unitsPerSecond(); };
-    const auto rowOf = [&](int index) {
-        return FlagTimesTable.find({{"SessionCode", SessionRecord.SessionCode},
-                                    {"TrackStatus", FlagPeriods[index].TrackStatus},
-                                    {"ElapsedTime", startOf(FlagPeriods[index])}});
-    };
     for (int index = 0; index < FlagPeriods.size(); ++index) {
-        if (rowOf(index) > 0)
-            continue;
         const TFlagInfo &period = FlagPeriods[index];
+        if (rowOf(period) > 0)
+            continue;
         const qint64 row = addFlagRow(period, secondOf(index));
         FlagTimesTable.update(row, {{"Leader", period.LeaderNumber}});
         if (tellsTotals())
             storeFlagTotals(row, period);
         if (index == 0)
             continue;
-        const qint64 former = rowOf(index - 1);
+        const qint64 former = rowOf(FlagPeriods[index - 1]);
         if (isStartKnown(FlagPeriods[index - 1]))
             FlagTimesTable.update(former, {{"Duration", secondOf(index) - secondOf(index - 1)}});
         if (!tellsTotals()) // they are counted until the next period begins
@@ -108,12 +111,20 @@ void storeFlagPeriodsInPlace()
 {
     // One that has joined late knows less than the file may do.
     if (FlagTimesTable.isOpen() && !FlagPeriods.isEmpty() && isStartKnown(FlagPeriods[0])) {
-        SessionDatabase.begin();
-        SessionDatabase
-            .query(u"DELETE FROM FlagTimes WHERE SessionCode = ? "
-                   "AND (ElapsedTime IS NULL OR ElapsedTime >= ?)"_qs,
-                   {SessionRecord.SessionCode, FlagPeriods[0].StartTime / unitsPerSecond()})
-            .next();
+        Query rows = FlagTimesTable.select(
+            u"WHERE SessionCode = ? AND (ElapsedTime IS NULL OR ElapsedTime >= ?) ORDER BY IDX"_qs,
+            {SessionRecord.SessionCode, startOf(FlagPeriods[0])});
+        for (int index = 0; rows.next(); ++index) {
+            const qint64 row = rows.integer("IDX");
+            if (FlagPeriods.has(index) && rowOf(FlagPeriods[index]) == row)
+                continue;
+            SessionDatabase.begin();
+            SessionDatabase
+                .query(u"DELETE FROM FlagTimes WHERE SessionCode = ? AND IDX >= ?"_qs,
+                       {SessionRecord.SessionCode, row})
+                .next();
+            break;
+        }
     }
     storeFlagPeriodsAgain();
 }
