@@ -313,6 +313,17 @@ TEST_F(ScoreboardTest, lettersFillTheScreenUntilItIsLeft)
     EXPECT_EQ(letters(), own + 1) << "the user has chosen them";
 }
 
+TEST_F(ScoreboardTest, theFiguresOfTheSessionFillTheRoomThatTheyGet)
+{
+    SessionPanel panel;
+    panel.UpdateSessionPanel(session);
+    const int own = panel.sizeHint().width();
+    panel.fillRoom({2 * own, 5000});
+    EXPECT_EQ(panel.sizeHint().width(), 2 * own);
+    panel.fillRoom({});
+    EXPECT_EQ(panel.sizeHint().width(), own);
+}
+
 TEST_F(ScoreboardTest, aKnockoutQualifyingGoesOnInTheSecondGrid)
 {
     session.RunType = u"Q"_qs;

@@ -318,6 +318,8 @@ void TF7::fillGrid()
     if ((m_rebuildPending || isOtherSession) && !cbxFieldList.isVisible())
         SetDefaultLayout();
     pnlSessionInfo.UpdateSessionPanel(ShownSession());
+    pnlSessionInfo.fillRoom(fillsScreen(*this) ? QSize(width() / 5, pnlSessionInfo.height())
+                                               : QSize());
     layout()->activate(); // the grids have to know how many rows they can show
 
     const CarFilter filter{.showAll = mnuShowAll.isChecked(),

@@ -106,6 +106,12 @@ void SessionPanel::setStrip(bool isStrip)
     ResetSessionInfo();
 }
 
+void SessionPanel::fillRoom(const QSize &room)
+{
+    if (room != std::exchange(m_room, room))
+        ResetSessionInfo();
+}
+
 bool SessionPanel::loadLogo(const QString &file)
 {
     const QPixmap logo(file);
@@ -129,6 +135,7 @@ void SessionPanel::ResetSessionInfo()
     const QSize former = m_size;
     m_logoPlace = {{Margin, Margin}, m_logo.size()};
     m_places = QList<QRect>(m_figures.size());
+    m_scale = 1;
     if (!m_figures.isEmpty())
         m_isStrip ? layOutStrip() : layOutColumn();
     if (m_size != former)
@@ -169,7 +176,10 @@ void SessionPanel::layOutColumn()
         m_places[figure] = {Margin, y, width, sizeOf(m_figures[figure], width).height()};
         y += m_places[figure].height();
     }
-    m_size = {width + 2 * Margin, 0};
+    const QSizeF column(width + 2 * Margin, y + Margin);
+    m_scale =
+        std::max(1.0, std::min(m_room.width() / column.width(), m_room.height() / column.height()));
+    m_size = {int(column.width() * m_scale), 0};
 }
 
 void SessionPanel::layOutStrip()
@@ -196,6 +206,8 @@ void SessionPanel::layOutStrip()
 void SessionPanel::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.scale(m_scale, m_scale);
     painter.drawPixmap(m_logoPlace, m_logo);
     painter.drawPixmap(m_flagPlace, m_flag);
     for (int index = 0; index < m_figures.size(); ++index) {
@@ -223,7 +235,7 @@ void SessionPanel::changeEvent(QEvent *event)
 void SessionPanel::mouseDoubleClickEvent(QMouseEvent *event)
 {
     const QRect logo = m_logo.isNull() ? m_flagPlace : m_logoPlace;
-    const auto &handler = logo.contains(event->pos()) ? onLogoDoubleClick : onDoubleClick;
+    const auto &handler = logo.contains(event->pos() / m_scale) ? onLogoDoubleClick : onDoubleClick;
     if (handler)
         guarded("Session panel", handler);
 }

@@ -25,6 +25,8 @@ public:
 
     void UpdateSessionPanel(const TSessionInfo &session);
     void setStrip(bool isStrip);
+    /// Enlarges the column as far as it fits; without a room it has its own size.
+    void fillRoom(const QSize &room);
     bool loadLogo(const QString &file); ///< false leaves the one that is there
     void loadFlag(); ///< again: its file may be another
 
@@ -49,6 +51,8 @@ private:
     QString m_flagName;
     QPixmap m_logo, m_flag;
     bool m_isStrip = false;
+    QSize m_room;
+    double m_scale = 1; ///< of what is painted
     QSize m_size;
     QRect m_logoPlace, m_flagPlace;
     QList<QRect> m_places; ///< of the figures; empty for one that is left out
