@@ -140,10 +140,7 @@ void ProjectFuelWindows()
                 BookFuelFrom(car);
         }
         ProjectFuelWindow(car);
-        const bool isOfFile =
-            isRace() && tellsPitLane(car) && !wasStintSeen(car) && SessionRecord.JoinedSeconds == 0;
-        if (!isOfFile) // where an earlier start of the program has worked it out
-            car.PlannedPitLap = isRace() ? NextPitLap(car) : 0;
+        car.PlannedPitLap = isRace() ? NextPitLap(car) : 0;
     }
 }
 
