@@ -221,7 +221,7 @@ void TRMON::joinLate(QStringList &records, bool isRunning)
 
 void TRMON::decodeKeptRecords()
 {
-    m_followsInit = m_isToldAgain = false;
+    m_followsInit = m_isInitMissing = m_isToldAgain = false;
     if (std::abs(now() - m_initDate) < 2) // else a recording is replayed, whose days aren't ours
         m_initDate = 0; // it is this run's
     for (const QString &record : m_nextRun.take())
@@ -249,10 +249,12 @@ bool TRMON::isSetAside(const RecordType &type, const QString &packet)
     if (type.box == FilterRun || type.box == FilterHeartbeat || type.box == FilterInit)
         return false;
     const bool isResult = type.box == FilterRace || type.box == FilterPractice;
-    if (type.box == FilterRace && !m_followsInit && !m_retelling.isUnderWay()
-        && takesAllLaps(packet))
+    const ToldLaps laps = type.box == FilterRace ? lapsIn(packet) : ToldLaps();
+    const bool isOverridden = InputFilters[OverrideSession].checked;
+    if (laps.told == 0 && laps.known > 0 && m_hadRun && RunNr != SameSession && !isOverridden
+        && !m_followsInit && !m_retelling.isUnderWay())
         m_followsInit = m_isInitMissing = true;
-    if (RunNr == SameSession && !InputFilters[OverrideSession].checked) {
+    if (RunNr == SameSession && !isOverridden) {
         m_nextRun.keep(packet, m_delimiter, m_awaitsNextRun || !hasFinishedRun());
         if (m_awaitsNextRun)
             return true;
@@ -264,7 +266,8 @@ bool TRMON::isSetAside(const RecordType &type, const QString &packet)
         const bool isCrossing = type.box == FilterPassings || type.box == FilterCount;
         if (isCrossing && isOver && !isFlag(SessionRecord.TrackStatus, u"K"))
             return true; // on the way to the grid
-        if (!isFieldSetBack())
+        const bool areLapsBack = laps.told > 0 && laps.told >= laps.known;
+        if (areLapsBack || !isFieldSetBack())
             decodeKeptRecords(); // it is the same run
         else if (!beginNextRun())
             return true;

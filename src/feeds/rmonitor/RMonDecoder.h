@@ -50,7 +50,7 @@ protected:
     bool m_runsUnnumbered = false; ///< the last heartbeat told of racing under the number of no run
     /// Some servers tell the entries between "$I" and "$B": they may be those of another run.
     bool m_followsInit = false;
-    /// So may a car without laps that had some, behind no "$I": until the next heartbeat.
+    /// So may a car without laps that had some, behind no "$I": until the race goes on.
     bool m_isInitMissing = false;
     /// The finished run's "$B" has come again. That may be the next one's, of the same name.
     bool m_isToldAgain = false;
@@ -161,8 +161,13 @@ private:
     void followSingleRun(int index);
     bool beginRun(int number, const QString &description);
     bool leaveRun(); ///< for another one; false when the session is to stay
-    bool takesAllLaps(const QString &result) const;
-    /// By the results that are kept. That is never a correction, but the grid of the next run.
+    struct ToldLaps
+    {
+        int told = 0;
+        int known = 0; ///< that the car had before
+    };
+    ToldLaps lapsIn(const QString &result) const;
+    /// By the results that are kept. Where nobody races, that is the grid of the next run.
     bool isFieldSetBack() const;
     bool mayBeOver() const; ///< it is, or its heartbeats no longer tell of it
     /// The session is over, and a heartbeat, with its clocks in seconds, goes on with another one.

@@ -306,10 +306,10 @@ bool TRMON::followRun(const RMonHeartbeat &beat)
             m_nextRun.clear(); // it was this run's grid
         return false;
     }
-    if (std::exchange(m_isInitMissing, false) && !isFieldSetBack())
-        decodeKeptRecords(); // it was a correction
     if (isNextRun(beat.status, beat.clock, beat.elapsed) && !beginNextRun())
         return false;
+    if (m_isInitMissing && !isFieldSetBack())
+        decodeKeptRecords(); // it was a correction
     if (m_followsInit && RunNr != SameSession && isFlag(SessionRecord.TrackStatus, u"U")
         && isFlag(beat.status, u"GYRW"))
         decodeKeptRecords(); // the run has begun: a clock that is set back later is its own

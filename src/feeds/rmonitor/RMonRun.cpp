@@ -100,7 +100,7 @@ void TRMON::DecodeRunDescription(const QString &packet)
     if (number != SameSession) {
         m_hadRun = true;
         m_awaitsNextRun = false;
-        m_isToldAgain = hasSameNumber && !isOverridden && mayBeOver();
+        m_isToldAgain = hasSameNumber && !isOverridden && (mayBeOver() || isFieldSetBack());
     }
     RunNr = session.RunNumber = number;
     LastRunPacket = packet;
@@ -184,20 +184,21 @@ bool TRMON::leaveRun()
     return true;
 }
 
-bool TRMON::takesAllLaps(const QString &result) const
+TRMON::ToldLaps TRMON::lapsIn(const QString &result) const
 {
-    if (!m_hadRun || RunNr == SameSession || InputFilters[OverrideSession].checked)
-        return false;
     FieldReader fields(result, m_delimiter);
     fields.skip(2);
     const int car = FindOrAddCompetitor(fields.next().toString());
-    const QStringView laps = fields.next().trimmed();
-    return (laps.isEmpty() || laps == u"0") && CompetitorList.has(car)
-        && CompetitorList[car].Laps > 0;
+    ToldLaps laps;
+    toInteger(fields.next().trimmed(), laps.told); // an empty text stands for none
+    laps.known = CompetitorList.has(car) ? CompetitorList[car].Laps : 0;
+    return laps;
 }
 
 bool TRMON::isFieldSetBack() const
 {
+    if (isFlag(SessionRecord.TrackStatus, u"GYW") && !m_emptySince)
+        return false;
     int driven = 0;
     int setBack = 0;
     for (const TCompetitorInfo &car : CompetitorList) {
@@ -360,6 +361,7 @@ void TRMON::DecodeInitRecord(const QString &packet)
     if (!std::exchange(m_isToldAgain, false)) // else what came since then is of the same run
         m_nextRun.clear();
     m_followsInit = m_hadRun && !InputFilters[OverrideSession].checked;
+    m_isInitMissing = false;
     if (RunNr == SameSession && !InputFilters[OverrideSession].checked)
         leaveFinishedRun();
     if (date == 0)
