@@ -95,6 +95,8 @@ TEST_F(RMonRun, anotherRunBeginsWithAnEmptySession)
         {"$B,2,\"Race 1\"", true, u"Race 1"_qs, 2}, // told under 95, for the run to come
         {"$B,2,\"ROLEX Race 1\"", true, u"ROLEX Race 1"_qs, 2},
         {"$B,3,\"Race 2\"", false, u"Race 2"_qs, 3},
+        {"$B,0,\"Practice 3\"", false, u"Practice 3"_qs, 0},
+        {"$B,0,\"Race 2\"", false, u"Race 2"_qs, 0},
     };
     for (const auto &step : steps) {
         SCOPED_TRACE(step.record.toStdString());
@@ -105,9 +107,10 @@ TEST_F(RMonRun, anotherRunBeginsWithAnEmptySession)
         EXPECT_EQ(SessionRecord.RunNumber, step.number);
         SessionRecord.TrackStatus = step.number == 2 ? u"K"_qs : u"G"_qs;
     }
-    EXPECT_EQ(closed, QStringList({u"Practice"_qs, u"ROLEX Race 1"_qs}));
+    EXPECT_EQ(closed,
+              QStringList({u"Practice"_qs, u"ROLEX Race 1"_qs, u"Race 2"_qs, u"Practice 3"_qs}));
     EXPECT_EQ(rows(u"SELECT SessionCode, RunType, RunName, RunNr FROM SessionInfo"_qs),
-              u"RMON|R|Race 2|3"_qs);
+              u"RMON|R|Race 2|0"_qs);
     EXPECT_EQ(SessionRecord.RunName, u"Race"_qs);
     EXPECT_EQ(SessionRecord.RunType, u"R"_qs);
     EXPECT_EQ(SessionRecord.RunSequence, 2);

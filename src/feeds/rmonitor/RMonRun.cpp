@@ -123,7 +123,8 @@ bool TRMON::beginRun(int number, const QString &description)
     const bool hasOtherName = !session.EventName.isEmpty() && description != session.EventName
         && (run.type != session.RunName || run.number != session.RunSequence
             || (isLeft && (hasResults() || holdsLaps(SessionDatabase))));
-    const bool isOther = session.RunNumber > 0 && (number != session.RunNumber || hasOtherName);
+    const bool hasFormer = session.RunNumber > 0 || !LastRunPacket.isEmpty();
+    const bool isOther = hasFormer && (number != session.RunNumber || hasOtherName);
     if (isOther && number != SameSession) {
         if (std::exchange(m_isToldAgain, false))
             m_nextRun.clear(); // it was the finished run, after all
