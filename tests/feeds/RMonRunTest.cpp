@@ -196,11 +196,14 @@ TEST_F(RMonRun, hasItsDateAlsoFromARecordBeforeIt)
     feed({"$B,3,\"Race 2\"", "$F,9999,\"00:00:00\",\"11:05:00\",\"00:05:00\",\"Green \""});
     EXPECT_EQ(SessionRecord.StartDate, 45823);
 
-    setClockForTests(46000.5); // a recording is replayed
-    feed({"$I,\"10:30:00.000\",\"14 Jun 25\"", "$B,4,\"Race 3\"",
-          "$F,9999,\"00:00:00\",\"11:05:00\",\"00:05:00\",\"Green \"", "$B,5,\"Race 4\"",
-          "$F,9999,\"00:00:00\",\"13:05:00\",\"00:05:00\",\"Green \""});
-    EXPECT_EQ(SessionRecord.StartDate, 45822);
+    for (const double later : {1.0, 200.0}) { // a recording is replayed
+        FeedIsReplayed = later < 2; // else it shows by itself
+        setClockForTests(45822.5 + later);
+        feed({"$I,\"10:30:00.000\",\"14 Jun 25\"", "$B,4,\"Race 3\"",
+              "$F,9999,\"00:00:00\",\"11:05:00\",\"00:05:00\",\"Green \"", "$B,5,\"Race 4\"",
+              "$F,9999,\"00:00:00\",\"13:05:00\",\"00:05:00\",\"Green \""});
+        EXPECT_EQ(SessionRecord.StartDate, 45822) << later;
+    }
 }
 
 TEST_F(RMonRun, takesLengthAndNameOfTheTrack)

@@ -8,6 +8,7 @@
 #include "Limits.h"
 #include "Model.h"
 #include "ReferenceLaps.h"
+#include "Replaying.h"
 #include "RunIdentity.h"
 #include "SessionFlags.h"
 #include "TextLiterals.h"
@@ -222,7 +223,7 @@ void TRMON::joinLate(QStringList &records, bool isRunning)
 void TRMON::decodeKeptRecords()
 {
     m_followsInit = m_isInitMissing = m_isToldAgain = false;
-    if (std::abs(now() - m_initDate) < 2) // else a recording is replayed, whose days aren't ours
+    if (!FeedIsReplayed && std::abs(now() - m_initDate) < 2) // else the days aren't ours
         m_initDate = 0; // it is this run's
     for (const QString &record : m_nextRun.take())
         decodeRecord(*recordType(nameOf(record)), record);
