@@ -73,6 +73,8 @@ TEST_F(RMonRun, staysARaceInItsFileWhenTheUserSaysSo)
     EXPECT_EQ(storedType(), u"R"_qs);
     rankByLaps(false);
     EXPECT_EQ(storedType(), u"T"_qs);
+    decode("$B,3,\"Heat 2 StartRank\"");
+    EXPECT_EQ(storedType(), u"R"_qs);
 }
 
 TEST_F(RMonRun, anotherRunBeginsWithAnEmptySession)

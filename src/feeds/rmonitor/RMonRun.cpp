@@ -135,7 +135,6 @@ bool TRMON::beginRun(int number, const QString &description)
 
     session.Series = seriesOf(description);
     session.RunName = run.type;
-    setRunType();
     session.RunSequence = run.number;
     if (description.contains(u"StartRank", Qt::CaseInsensitive)) {
         session.RunName = u"Race"_qs;
@@ -144,6 +143,7 @@ bool TRMON::beginRun(int number, const QString &description)
         session.ElapsedSeconds = 0;
         session.RaceTimeText = u"0"_qs;
     }
+    setRunType();
     return true;
 }
 
