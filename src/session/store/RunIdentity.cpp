@@ -87,7 +87,7 @@ void readClock(const Database &database, const StoredRow &header, RunIdentity &r
 
 /// The results of a run that is over are still told, when its clock isn't any more. A program that
 /// was closed before the end has stored no last laps, but most of the best ones.
-bool holdsResults(const Database &database)
+RunMatch matchResults(const Database &database)
 {
     constexpr int Enough = 20;
     int asked = 0;
@@ -108,7 +108,9 @@ bool holdsResults(const Database &database)
         compare(car.Number, u"ElapsedTime"_qs, car.Laps, car.ElapsedTime);
         compare(car.Number, u"LapTime"_qs, car.BestLapNumber, car.BestLapTime);
     }
-    return found * 2 > asked;
+    if (asked == 0) // none of them was told so far
+        return RunMatch::Unclear;
+    return found * 2 > asked ? RunMatch::Same : RunMatch::Other;
 }
 
 bool haveSameNames(const RunIdentity &one, const RunIdentity &other)
@@ -220,10 +222,10 @@ RunMatch matchDatabase(const QString &file)
             match = stored || hasLaps ? Other : NotBegun;
         else if (!hasLaps && !stored->hasBegun)
             match = isSameRun(run, *stored) ? Same : NotBegun;
-        else if (isSameRun(run, *stored) || (!isUnderWay && holdsResults(database)))
+        else if (isSameRun(run, *stored))
             match = Same;
-        else if (!isUnderWay && !hasResults()) // those of a run that is over tell which it is
-            match = Unclear;
+        else if (!isUnderWay)
+            match = matchResults(database);
     });
     return isReadable ? match : Unreadable;
 }
