@@ -370,6 +370,16 @@ TEST_F(ProgramLifeTest, aRunThatIsNamedLateHasItsNameOnItsFile)
     EXPECT_FALSE(QFileInfo::exists(DataFolder + u"_RMON.abs"_qs));
 }
 
+TEST_F(ProgramLifeTest, aRunWithABlankNameHasOneFile)
+{
+    program().show();
+    for (int burst = 0; burst < 3; ++burst) {
+        InputBuffer.append("$B,7,\" \"\r\n$G,1,\"7\",1,\"00:01:00.000\"\r\n");
+        decodeInput();
+    }
+    EXPECT_EQ(QFileInfo(SessionDatabase.file()).fileName(), u"_RMON.abs"_qs);
+}
+
 TEST_F(ProgramLifeTest, goesOnInTheFileOfTheRunAfterACrash)
 {
     const QByteArray run = "$B,7,\"Race [GT]\"\r\n$E,\"TRACKNAME\",\"Ring\"\r\n";

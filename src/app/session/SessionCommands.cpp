@@ -56,7 +56,8 @@ bool needsOwnDatabase()
     // Between two runs a server tells the next one's cars under the name of the last.
     const bool isOver = session.RunNumber == SameSession && isRMonitor(session.SessionCode)
         && !isFlag(session.TrackStatus, u"GYRW");
-    return (!session.EventName.isEmpty() && !isOver) || (!isStored && hasResults());
+    const bool isNamed = !QStringView(session.EventName).trimmed().isEmpty();
+    return (isNamed && !isOver) || (!isStored && hasResults());
 }
 
 Outcome copyTablesInMemory(const QString &file)
