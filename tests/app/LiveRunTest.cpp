@@ -285,6 +285,18 @@ TEST_F(LiveRunTest, aCarThatHasStoppedLosesPlacesAfterAVisit)
     EXPECT_GT(SessionTable.find({{"Number", u"8"}, {"Rank", 2}}), 0);
 }
 
+TEST_F(LiveRunTest, isRankedAsTheUserHasChosenDuringAVisit)
+{
+    start(21);
+    follow("$B,7,\"Saturday 8 Hour\"\r\n$G,1,\"8\",1,\"00:01:00.000\"\r\n");
+    TRMON &decoder = program().RMonDecoder;
+    program().live.makeWay(u"Loaded session"_qs);
+    decoder.InputFilters[TRMON::LapRank].checked = true;
+    decoder.ToggleFilters(TRMON::LapRank);
+    program().live.comeBack();
+    EXPECT_TRUE(isRace());
+}
+
 TEST_F(LiveRunTest, marksOutlastAVisitWhileAGraphShowsThem)
 {
     start(21);

@@ -18,7 +18,7 @@ struct LiveRun::Waiting
     QString databaseFile;
     RMonMemory rmonitor;
     TimeGearMemory timegear;
-    bool needsSaving, isIncomplete;
+    bool needsSaving, isIncomplete, isRankedByLaps;
     QString shown;
     SessionAside session = {};
 };
@@ -26,6 +26,11 @@ struct LiveRun::Waiting
 LiveRun::LiveRun(MainParts &program) : m_program(program) {}
 
 LiveRun::~LiveRun() = default;
+
+bool LiveRun::ranksByLaps() const
+{
+    return m_program.RMonDecoder.InputFilters[TRMON::LapRank].checked;
+}
 
 RunIdentity LiveRun::identity() const
 {
@@ -54,6 +59,7 @@ void LiveRun::makeWay(const QString &other)
             .timegear = m_program.TimeGearDecoder.followFeed(),
             .needsSaving = std::exchange(m_program.input.SessionNeedsSaving, false),
             .isIncomplete = std::exchange(m_program.stored.isIncomplete, false),
+            .isRankedByLaps = ranksByLaps(),
         });
     }
     m_waiting->shown = other;
@@ -103,6 +109,8 @@ bool LiveRun::takeBack()
     guarded("Forget that the run waited", takeUnstoredTime);
     m_program.RMonDecoder.followFeed(run->rmonitor);
     m_program.TimeGearDecoder.followFeed(run->timegear);
+    if (run->isRankedByLaps != ranksByLaps()) // the user has changed it meanwhile
+        m_program.RMonDecoder.ToggleFilters(TRMON::LapRank);
     m_program.input.SessionNeedsSaving = run->needsSaving;
     m_program.stored.isIncomplete = run->isIncomplete;
     m_program.logs.releaseLines();

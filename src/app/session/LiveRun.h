@@ -33,6 +33,7 @@ public:
 
 private:
     struct Waiting;
+    bool ranksByLaps() const; ///< whatever the run is called
     void noteWaiting() const;
     void leaveShownSession();
 
