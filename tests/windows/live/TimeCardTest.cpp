@@ -79,6 +79,15 @@ protected:
     }
 };
 
+TEST_F(TimeCardTest, anUpdateThatRanOutOfTimeLacksNoLapInTheEnd)
+{
+    TCardTable table;
+    EXPECT_FALSE(table.update({u"5"_qs, u"7"_qs}, {}, QDeadlineTimer(0)).isComplete);
+    addLap(u"5"_qs, 63);
+    EXPECT_TRUE(table.update({u"5"_qs, u"7"_qs}, {}).isComplete);
+    EXPECT_EQ(table.records.rowCount(), 4 + 2);
+}
+
 TEST_F(TimeCardTest, ListsTheLapsOfItsCarsAsTheyEnded)
 {
     const std::pair<QString, QString> cases[] = {{u"5"_qs, u"5 1, 5 2, 5 3"_qs},

@@ -71,19 +71,23 @@ TCardTable::Result TCardTable::update(const QStringList &cars, const Options &op
         records.reserve(2 * laps);
     }
     m_changedLaps.clear();
-    while (m_resumeAt < wanted.size()) {
-        const CarLaps::Update update = updateEntry(wanted[m_resumeAt]);
-        result.hasOtherLaps |= update != CarLaps::Update::Unchanged;
-        if (update == CarLaps::Update::Shrunk)
-            beginAnew();
-        else if (update != CarLaps::Update::Unfinished)
-            ++m_resumeAt;
-        if (m_resumeAt < wanted.size() && deadline.hasExpired()) {
-            result.isComplete = false;
-            return result;
+    do { // once more when the first cars have other laps since the time was up
+        if (m_resumeAt == 0)
+            m_begunAt = LapRevision();
+        while (m_resumeAt < wanted.size()) {
+            const CarLaps::Update update = updateEntry(wanted[m_resumeAt]);
+            result.hasOtherLaps |= update != CarLaps::Update::Unchanged;
+            if (update == CarLaps::Update::Shrunk)
+                beginAnew();
+            else if (update != CarLaps::Update::Unfinished)
+                ++m_resumeAt;
+            if (m_resumeAt < wanted.size() && deadline.hasExpired()) {
+                result.isComplete = false;
+                return result;
+            }
         }
-    }
-    m_resumeAt = 0;
+        m_resumeAt = 0;
+    } while (m_begunAt != LapRevision());
     m_hasSummary = wantsSummary;
     if (wantsSummary)
         writeSummary(records, m_fields, *shownCar(wanted.back()));

@@ -77,4 +77,5 @@ private:
     int m_mostLaps = 0; ///< that a car has had: laps can be taken back
     bool m_hasSummary = false;
     size_t m_resumeAt = 0; ///< in the entries of an update that ran out of time
+    qint64 m_begunAt = 0; ///< revision of the laps when it began with the first one
 };
