@@ -10,6 +10,7 @@
 #include "SettingsSection.h"
 #include "Shell.h"
 #include "Shortcuts.h"
+#include "ShownWork.h"
 #include "TextLiterals.h"
 #include "WindowFont.h"
 
@@ -365,7 +366,7 @@ void Form::refresh()
     if (isVisible() && m_missed)
         hear(std::exchange(m_missed, {}), -1);
     unmarkForRefresh(*this);
-    if (!isVisible())
+    if (!isVisible() || isWorkedOn(*this))
         return;
     if (const Form *main = shell().mainForm(); m_dockable && main)
         setColor(main->color());
@@ -419,6 +420,8 @@ void Form::setVisible(bool visible)
     const bool keepsQuiet = testAttribute(Qt::WA_ShowWithoutActivating);
     if (main && main->isVisible() && isOtherProgramActive())
         setAttribute(Qt::WA_ShowWithoutActivating);
+    if (!visible && !m_moving)
+        finishWorkOn(*this);
     QWidget::setVisible(visible);
     setAttribute(Qt::WA_ShowWithoutActivating, keepsQuiet);
     if (m_moving || isHidden() == wasHidden)

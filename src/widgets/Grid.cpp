@@ -437,28 +437,24 @@ void Grid::drawSelection(QPainter &painter) const
         drawEdges(painter, rect, CellLook().frameEdges, 2, palette().color(QPalette::Link));
 }
 
-QPixmap Grid::picture() const
+QSize Grid::wholeSize() const
 {
-    constexpr int MostPixels = 50'000'000; // about 200 MB; what is longer loses its end
-    const int width = std::clamp(m_columns.extent(), 1, 20'000);
-    const int height = std::clamp(m_rows.extent(), 1, MostPixels / width);
-    QPixmap picture(width, height);
-    QPainter painter(&picture);
-    QPoint corner;
-    for (int row = 0; row < rowCount() && corner.y() < height; ++row) {
-        if (!rowHeight(row))
+    return {m_columns.extent(), m_rows.extent()};
+}
+
+int Grid::drawRow(QPainter &painter, int y, int row) const
+{
+    const int height = rowHeight(row), width = painter.device()->width();
+    if (!height)
+        return y;
+    for (int column = 0, x = 0; column < columnCount() && x < width; ++column) {
+        const int cellWidth = columnWidth(column);
+        if (!cellWidth)
             continue;
-        corner.rx() = 0;
-        for (int column = 0; column < columnCount() && corner.x() < width; ++column) {
-            const int cellWidth = columnWidth(column);
-            if (!cellWidth)
-                continue;
-            const QRect rect(corner, QSize(cellWidth, rowHeight(row)));
-            drawLines(painter, rect, column, row);
-            drawCell(painter, rect, column, row);
-            corner.rx() += cellWidth + gridLineWidth();
-        }
-        corner.ry() += rowHeight(row) + gridLineWidth();
+        const QRect rect(x, y, cellWidth, height);
+        drawLines(painter, rect, column, row);
+        drawCell(painter, rect, column, row);
+        x += cellWidth + gridLineWidth();
     }
-    return picture;
+    return y + height + gridLineWidth();
 }

@@ -68,7 +68,9 @@ public:
     /// What a cell shows. An error in it leaves the cell empty.
     virtual CellView cell(int column, int row) const = 0;
     void drawCell(QPainter &painter, const QRect &rect, int column, int row) const;
-    QPixmap picture() const; ///< the whole grid, also what is out of view
+    QSize wholeSize() const; ///< also of what is out of view
+    /// All cells of a row from the left edge on. Where the next one begins.
+    int drawRow(QPainter &painter, int y, int row) const;
     /// A triangle in the title of the column that the rows are sorted by; -1 for none.
     void setSortMark(int column, bool descending);
     /// Why there is nothing to see, in a line below the rows.

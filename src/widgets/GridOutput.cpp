@@ -7,6 +7,7 @@
 #include "FileWriting.h"
 #include "Form.h"
 #include "Shell.h"
+#include "ShownWork.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
 
@@ -15,7 +16,11 @@
 #include <QGuiApplication>
 #include <QPainter>
 
+#include <future>
+
 namespace {
+
+const QString Copying = u"Copying"_qs, Saving = u"Saving"_qs;
 
 /// A picture stands for its name.
 QString shownText(const Grid &grid, int column, int row)
@@ -25,17 +30,44 @@ QString shownText(const Grid &grid, int column, int row)
     return texts && cell.text.isEmpty() && cell.look.picture ? texts->text(column, row) : cell.text;
 }
 
-QString joinedFields(const Grid &grid, const QString &separator, const auto &textAt)
+using TextAt = std::function<QString(int column, int row)>;
+
+/// What the grid shows, as fields between such separators.
+TextAt shownTexts(const Grid &grid, const QString &separator)
 {
-    QStringList rows;
-    for (int row = 0; row < grid.rowCount(); ++row) {
+    return [&grid, separator](int column, int row) {
+        const QString text = shownText(grid, column, row);
+        return separator.isEmpty() ? text : csvField(text, separator);
+    };
+}
+
+/// What becomes of a whole text; false while it is being written.
+using Take = std::function<bool(const QString &text)>;
+
+/// Puts the rows together, and hands them on.
+void joinRows(Grid &grid, const QString &doing, int rows,
+              const std::function<QString(int row)> &rowText, const Take &take)
+{
+    workOnShown(grid, doing, [=, next = 0, text = QString()]() mutable {
+        if (next > 0 && next < rows)
+            text += u"\r\n";
+        if (next < rows)
+            text += rowText(next++);
+        return next < rows || !take(text) ? next / (rows + 1.0) : 1.0;
+    });
+}
+
+void joinFields(Grid &grid, const QString &doing, const QString &separator, const TextAt &textAt,
+                const Take &take)
+{
+    const auto rowText = [=, &grid](int row) {
         QStringList fields;
         for (int column = 0; column < grid.columnCount(); ++column)
             if (grid.columnWidth(column))
                 fields += textAt(column, row);
-        rows += fields.join(separator);
-    }
-    return rows.join(u"\r\n"_qs);
+        return fields.join(separator);
+    };
+    joinRows(grid, doing, grid.rowCount(), rowText, take);
 }
 
 /// The title of the window that it stands in, which may be docked into another one.
@@ -57,41 +89,93 @@ QString valueText(const RecordColumn &column, int row, int place)
                          : column.text(row);
 }
 
-bool writeCsv(QString fileName, const QString &text)
+/// Another thread writes it, as a long one takes a while.
+Take writerTo(const QString &fileName)
 {
-    if (QFileInfo(fileName).suffix().isEmpty())
-        fileName += u".csv"_qs;
-    const Outcome written = writeTextFile(fileName, text);
-    if (!written)
-        dialogs().message(written.reason);
-    return bool(written);
+    const QString path = QFileInfo(fileName).suffix().isEmpty() ? fileName + u".csv"_qs : fileName;
+    return [path, written = std::shared_future<Outcome>()](const QString &text) mutable {
+        using namespace std::chrono_literals;
+        if (!written.valid())
+            written = std::async(std::launch::async, writeTextFile, path, text + u"\r\n"_qs);
+        if (written.wait_for(5ms) != std::future_status::ready)
+            return false;
+        if (const Outcome &outcome = written.get(); !outcome)
+            dialogs().message(outcome.reason);
+        return true;
+    };
+}
+
+bool copyText(const QString &text)
+{
+    QGuiApplication::clipboard()->setText(text);
+    return true;
+}
+
+constexpr int TitleMargin = 3;
+
+int titleHeight()
+{
+    return QFontMetrics(QFont()).height() + 2 * TitleMargin;
+}
+
+/// What the picture is, and of which session; empty when that has no name.
+QString pictureTitle(const QString &title)
+{
+    const QString session = shell().sessionTitle();
+    return session.isEmpty() ? QString() : (title + u"  "_qs + session).trimmed();
+}
+
+void drawTitle(QPixmap &picture, const QString &title)
+{
+    QPainter painter(&picture);
+    const int width = picture.deviceIndependentSize().toSize().width() - 2 * TitleMargin;
+    painter.drawText(QRect(TitleMargin, 0, width, titleHeight()),
+                     Qt::AlignVCenter | Qt::TextSingleLine,
+                     painter.fontMetrics().elidedText(title, Qt::ElideLeft, width));
+}
+
+/// The whole grid, with its title.
+void copyPicture(Grid &grid)
+{
+    constexpr int MostPixels = 50'000'000; // about 200 MB; what is longer loses its end
+    const QString title = pictureTitle(titleOf(&grid));
+    const int top = title.isEmpty() ? 0 : titleHeight();
+    const int width = std::clamp(grid.wholeSize().width(), 1, 20'000);
+    const int height = top + std::clamp(grid.wholeSize().height(), 1, MostPixels / width);
+    QPixmap picture(width, height);
+    QPainter(&picture).fillRect(0, 0, width, top, Qt::white);
+    drawTitle(picture, title);
+    workOnShown(grid, Copying,
+                [=, &grid, picture = std::move(picture), row = 0, y = top]() mutable {
+                    if (row < grid.rowCount() && y < height) {
+                        QPainter painter(&picture);
+                        y = grid.drawRow(painter, y, row++);
+                        return std::min(y, height) / (height + 1.0);
+                    }
+                    QGuiApplication::clipboard()->setPixmap(picture);
+                    return 1.0;
+                });
 }
 
 } // namespace
 
-QString gridText(const Grid &grid, const QString &separator)
+void CopyGridToClipboard(Grid &grid, const QString &separator)
 {
-    return joinedFields(grid, separator.isEmpty() ? u"\t"_qs : separator, [&](int column, int row) {
-        const QString text = shownText(grid, column, row);
-        return separator.isEmpty() ? text : csvField(text, separator);
-    });
+    joinFields(grid, Copying, separator.isEmpty() ? u"\t"_qs : separator,
+               shownTexts(grid, separator), copyText);
 }
 
-void CopyGridToClipboard(const Grid &grid, const QString &separator)
+void CopyTextsToClipboard(TStringGrid &grid)
 {
-    QGuiApplication::clipboard()->setText(gridText(grid, separator));
-}
-
-void CopyTextsToClipboard(const TStringGrid &grid)
-{
-    QGuiApplication::clipboard()->setText(joinedFields(
-        grid, u"\t"_qs, [&grid](int column, int row) { return grid.text(column, row); }));
+    joinFields(
+        grid, Copying, u"\t"_qs, [&grid](int column, int row) { return grid.text(column, row); },
+        copyText);
 }
 
 void CopyImageToClipboard(QWidget *source)
 {
-    if (const auto *grid = qobject_cast<Grid *>(source))
-        CopyImageToClipboard(grid->picture(), titleOf(source));
+    if (auto *grid = qobject_cast<Grid *>(source))
+        copyPicture(*grid);
     else if (auto *form = qobject_cast<Form *>(source); form && form->isVisible())
         CopyImageToClipboard(form->grab(), titleOf(source));
     else if (source && !form)
@@ -100,51 +184,41 @@ void CopyImageToClipboard(QWidget *source)
 
 void CopyImageToClipboard(const QPixmap &picture, const QString &title)
 {
-    const QString session = shell().sessionTitle();
-    if (session.isEmpty())
+    const QString text = pictureTitle(title);
+    if (text.isEmpty())
         return QGuiApplication::clipboard()->setPixmap(picture);
-    constexpr int Margin = 3;
     const QSize size = picture.deviceIndependentSize().toSize();
-    const int height = QFontMetrics(QFont()).height() + 2 * Margin;
-    QPixmap titled((size + QSize(0, height)) * picture.devicePixelRatio());
+    QPixmap titled((size + QSize(0, titleHeight())) * picture.devicePixelRatio());
     titled.setDevicePixelRatio(picture.devicePixelRatio());
     titled.fill(Qt::white);
-    QPainter painter(&titled);
-    painter.drawPixmap(0, height, picture);
-    const QRect line(Margin, 0, size.width() - 2 * Margin, height);
-    const QString text = (title + u"  "_qs + session).trimmed();
-    painter.drawText(line, Qt::AlignVCenter | Qt::TextSingleLine,
-                     painter.fontMetrics().elidedText(text, Qt::ElideLeft, line.width()));
-    painter.end();
+    QPainter(&titled).drawPixmap(0, titleHeight(), picture);
+    drawTitle(titled, text);
     QGuiApplication::clipboard()->setPixmap(titled);
 }
 
-bool SaveGridToCSV(const Grid &grid, const QString &fileName)
+void SaveGridToCSV(Grid &grid, const QString &fileName)
 {
-    return writeCsv(fileName, gridText(grid, u","_qs) + u"\r\n"_qs);
+    joinFields(grid, Saving, u","_qs, shownTexts(grid, u","_qs), writerTo(fileName));
 }
 
-bool SaveTextsToCSV(const TStringGrid &grid, const QString &fileName)
+void SaveTextsToCSV(TStringGrid &grid, const QString &fileName)
 {
-    const QString text = joinedFields(
-        grid, u","_qs, [&grid](int column, int row) { return csvField(grid.text(column, row)); });
-    return writeCsv(fileName, text + u"\r\n"_qs);
+    const auto textAt = [&grid](int column, int row) { return csvField(grid.text(column, row)); };
+    joinFields(grid, Saving, u","_qs, textAt, writerTo(fileName));
 }
 
-bool SaveDataSetToCSV(const RecordSet &records, const QString &fileName)
+void SaveDataSetToCSV(TDBGrid &grid, const QString &fileName)
 {
-    QString text;
-    for (const RecordColumn &column : records.columns())
-        text += csvField(column.label.isEmpty() ? column.name : column.label) + u',';
-    text += u"\r\n"_qs;
-    int place = 0;
-    for (const int row : records.rows()) {
-        ++place;
-        for (const RecordColumn &column : records.columns())
-            text += csvField(valueText(column, row, place)) + u',';
-        text += u"\r\n"_qs;
-    }
-    return writeCsv(fileName, text);
+    const RecordSet &records = *grid.records();
+    const auto rowText = [&records, rows = records.rows()](int place) {
+        QString text;
+        for (const RecordColumn &column : records.columns()) {
+            const QString &title = column.label.isEmpty() ? column.name : column.label;
+            text += csvField(place > 0 ? valueText(column, rows[place - 1], place) : title) + u',';
+        }
+        return text;
+    };
+    joinRows(grid, Saving, int(records.rows().size()) + 1, rowText, writerTo(fileName));
 }
 
 void AutoSizeStringGridColumns(TStringGrid &grid, int spareWidth, bool ignoreCurrentWidths,

@@ -10,6 +10,7 @@
 #include "SettingsFile.h"
 #include "SettingsSection.h"
 #include "Shell.h"
+#include "ShownWork.h"
 #include "StartUp.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
@@ -202,9 +203,12 @@ void GridWindow::ppmMenuPopup()
 
 void GridWindow::print()
 {
-    PrintJob job;
-    if (job.begin(windowTitle()))
-        printInto(job, 0);
+    const auto job = std::make_shared<PrintJob>();
+    if (!job->begin(windowTitle()))
+        return;
+    job->printsInSteps = true;
+    printInto(*job, 0);
+    workOnShown(*m_grid, u"Printing"_qs, [job] { return job->step(); });
 }
 
 void GridWindow::printInto(PrintJob &job, int fontSize)
@@ -226,7 +230,7 @@ void GridWindow::saveCsv()
     if (file.isEmpty())
         return;
     if (m_records)
-        SaveDataSetToCSV(*m_records->records(), file);
+        SaveDataSetToCSV(*m_records, file);
     else
         SaveGridToCSV(*m_texts, file);
 }

@@ -53,6 +53,15 @@ QString printTitle(const QString &caption)
         + formatDateTime(u"yyyy-MM-dd hh:mm:ss"_qs, now()) + u')';
 }
 
+/// Of the grid that is being printed.
+struct PrintJob::Rest
+{
+    std::vector<PrintedTable> parts;
+    size_t part = 0;
+    int row = 0; ///< the next one of that part
+    std::optional<CellFont> font = {}; ///< of its texts
+};
+
 PrintJob::PrintJob() = default;
 
 PrintJob::~PrintJob()
@@ -162,31 +171,60 @@ void PrintJob::print(const TDBGrid &grid, const QString &title, const GridPrintO
 
 void PrintJob::print(const PrintedTable &table)
 {
-    const bool isPrinted = guarded("Print", [&] {
-        for (const PrintedTable &part : table.fittedInto(page().width())) {
-            const int rowHeight = part.rowHeight, height = (part.rowCount + 1) * rowHeight;
-            const bool fitsHere = height <= room().height();
-            const bool begins = room().height() >= 3 * rowHeight; // with its titles and a row
-            if (!fitsHere && (height <= page().height() || !begins))
-                newPage();
-            printRows(part);
-        }
-    });
-    if (!isPrinted)
-        dialogs().message(u"Error Printing!"_qs);
+    m_rest = nullptr;
+    tryTo([&] { m_rest.reset(new Rest{table.fittedInto(page().width())}); });
+    if (!printsInSteps)
+        finishRows();
 }
 
-void PrintJob::printRows(const PrintedTable &table)
+double PrintJob::step()
 {
-    const CellFont font(QFont(table.font, m_device));
-    printTitles(table, font);
-    for (int row = 1; row < table.rowCount; ++row) {
+    if (m_rest)
+        tryTo([this] { printNextRow(); });
+    if (!m_rest)
+        return 1;
+    const auto &[parts, part, row, font] = *m_rest;
+    return (double(part) + double(row) / parts[part].rowCount) / double(parts.size());
+}
+
+void PrintJob::finishRows()
+{
+    while (step() < 1) {
+    }
+}
+
+void PrintJob::tryTo(const std::function<void()> &print)
+{
+    if (guarded("Print", print))
+        return;
+    m_rest = nullptr;
+    dialogs().message(u"Error Printing!"_qs);
+}
+
+void PrintJob::printNextRow()
+{
+    auto &[parts, part, row, font] = *m_rest;
+    const PrintedTable &table = parts[part];
+    if (row == 0) {
+        const int rowHeight = table.rowHeight, height = (table.rowCount + 1) * rowHeight;
+        const bool fitsHere = height <= room().height();
+        const bool begins = room().height() >= 3 * rowHeight; // with its titles and a row
+        if (!fitsHere && (height <= page().height() || !begins))
+            newPage();
+        font.emplace(QFont(table.font, m_device));
+        printTitles(table, *font);
+    } else {
         if (m_y + table.rowHeight > page().bottom() + 1) {
             newPage();
-            printTitles(table, font);
+            printTitles(table, *font);
         }
-        printRow(table, row, font);
+        printRow(table, row, *font);
     }
+    if (++row < table.rowCount)
+        return;
+    row = 0;
+    if (++part == parts.size())
+        m_rest = nullptr;
 }
 
 void PrintJob::printTitles(const PrintedTable &table, const CellFont &font)

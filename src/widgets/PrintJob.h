@@ -3,6 +3,7 @@
 #include <QPainter>
 #include <QPrinter>
 
+#include <functional>
 #include <memory>
 
 class CellFont;
@@ -38,6 +39,11 @@ public:
     /// Below what has been printed so far, or on a new page when it fits only there.
     void print(const TStringGrid &grid, const QString &title, const GridPrintOptions &options = {});
     void print(const TDBGrid &grid, const QString &title, const GridPrintOptions &options = {});
+    /// Leaves the rows of the next grid to step(), which prints one and tells what part of them is
+    /// done. The grid has to stay as it is until then.
+    bool printsInSteps = false;
+    double step();
+    void finishRows(); ///< at once
     /// Writes the footer and hands the pages over.
     void end();
 
@@ -50,9 +56,11 @@ public:
     void makeRoomForPicture();
 
 private:
+    struct Rest;
     QRect page() const;
     void print(const PrintedTable &table);
-    void printRows(const PrintedTable &table);
+    void tryTo(const std::function<void()> &print);
+    void printNextRow();
     void printTitles(const PrintedTable &table, const CellFont &font);
     void printRow(const PrintedTable &table, int row, const CellFont &font);
 
@@ -61,6 +69,7 @@ private:
     QPainter m_painter;
     QString m_header;
     int m_y = 0;
+    std::unique_ptr<Rest> m_rest; ///< of the last grid
 };
 
 /// The title of a print-out: the window's caption, the names of the session and the time.

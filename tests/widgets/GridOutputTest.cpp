@@ -5,7 +5,9 @@
 #include "StringGrid.h"
 #include "TextLiterals.h"
 
+#include <QClipboard>
 #include <QFile>
+#include <QGuiApplication>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
@@ -16,6 +18,19 @@ QByteArray content(const QString &fileName)
 {
     QFile file(fileName);
     return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray("no file");
+}
+
+QString copied(Grid &grid, const QString &separator = {})
+{
+    CopyGridToClipboard(grid, separator);
+    return QGuiApplication::clipboard()->text();
+}
+
+void saveRecords(RecordSet &records, const QString &fileName)
+{
+    TDBGrid grid;
+    grid.setRecords(&records);
+    SaveDataSetToCSV(grid, fileName);
 }
 
 /// Two rows below the titles; the last column is hidden.
@@ -45,13 +60,13 @@ TEST_F(GridOutputTest, copiesAreWhatIsShown)
     pictured.picture = std::make_shared<const QPixmap>(1, 1);
     grid.setCell(1, 1, u"*1:23.456"_qs, {}, u"1:23.456"_qs);
     grid.setCell(2, 2, u"Ostrand"_qs, pictured, {});
-    EXPECT_EQ(gridText(grid),
+    EXPECT_EQ(copied(grid),
               u"Nr\tLapTime\tName\r\n"
               "7T\t1:23.456\tTP 7\r\n"
               "12\t**TT1.5\tOstrand"_qs);
     grid.setText(1, 1, u"83,456"_qs);
     grid.setText(2, 1, u"Ann \"Ace\" Lee"_qs);
-    EXPECT_EQ(gridText(grid, u","_qs).section(u"\r\n"_qs, 1, 1),
+    EXPECT_EQ(copied(grid, u","_qs).section(u"\r\n"_qs, 1, 1),
               u"7T,\"83,456\",\"Ann \"\"Ace\"\" Lee\""_qs);
 
     RecordSet records;
@@ -65,7 +80,7 @@ TEST_F(GridOutputTest, copiesAreWhatIsShown)
         if (field == u"Gap")
             cell.text = u"1.500"_qs;
     };
-    EXPECT_EQ(gridText(data), u"Car\tGap\r\n7\t1.500"_qs);
+    EXPECT_EQ(copied(data), u"Car\tGap\r\n7\t1.500"_qs);
 }
 
 TEST_F(GridOutputTest, csvFiles)
@@ -73,7 +88,7 @@ TEST_F(GridOutputTest, csvFiles)
     const QString file = folder.filePath(u"laps"_qs);
     grid.setColumnWidth(0, 0);
     grid.setCell(1, 1, u"*1:23.456"_qs, {}, u"1:23.456"_qs);
-    ASSERT_TRUE(SaveGridToCSV(grid, file));
+    SaveGridToCSV(grid, file);
     EXPECT_EQ(content(file + u".csv"_qs),
               "LapTime,Name\r\n"
               "1:23.456,TP 7\r\n"
@@ -84,7 +99,7 @@ TEST_F(GridOutputTest, csvFiles)
     records.addColumn(u"TOD"_qs, ColumnType::Float);
     records.insert({{"Driver", u"Pérez"}, {"TOD", 45296.789}});
     records.insert({{"Driver", u"Ann"}});
-    ASSERT_TRUE(SaveDataSetToCSV(records, file + u".txt"_qs));
+    saveRecords(records, file + u".txt"_qs);
     EXPECT_EQ(content(file + u".txt"_qs), "Driver,TOD,\r\nP\xE9rez,12:34:56.789,\r\nAnn,,\r\n");
 
     RecordSet report;
@@ -94,15 +109,15 @@ TEST_F(GridOutputTest, csvFiles)
     report.insert({{"Top_A", 61.5}});
     report.insert({{"Top_A", -1}}); // as temperatures and differences are
     report.insert({});
-    ASSERT_TRUE(SaveDataSetToCSV(report, file));
+    saveRecords(report, file);
     EXPECT_EQ(content(file + u".csv"_qs), "P,Top 3,\r\n1,61.5,\r\n2,-1,\r\n3,,\r\n");
 
     records.insert({{"Driver", u"Łukasz"}});
-    ASSERT_TRUE(SaveDataSetToCSV(records, file));
+    saveRecords(records, file);
     EXPECT_TRUE(content(file + u".csv"_qs).contains("Łukasz"));
 
     EXPECT_TRUE(dialogs.asked.isEmpty());
-    EXPECT_FALSE(SaveGridToCSV(grid, folder.filePath(u"no/such/folder"_qs)));
+    SaveGridToCSV(grid, folder.filePath(u"no/such/folder"_qs));
     EXPECT_EQ(dialogs.asked.size(), 1);
 }
 

@@ -1,7 +1,10 @@
+#include "GridOutput.h"
 #include "Printing.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
 
+#include <QClipboard>
+#include <QGuiApplication>
 #include <QPaintEvent>
 #include <QTest>
 
@@ -182,7 +185,8 @@ TEST_F(GridTest, thePictureShowsAllCells)
     CellLook red;
     red.background = 255;
     grid.setLook(7, 29, red);
-    const QImage picture = grid.picture().toImage();
+    CopyImageToClipboard(&grid);
+    const QImage picture = QGuiApplication::clipboard()->image();
     EXPECT_EQ(picture.size(), QSize(8 * 51, 30 * 21));
     EXPECT_EQ(picture.pixelColor(7 * 51 + 2, 29 * 21 + 2), QColor(Qt::red));
 }

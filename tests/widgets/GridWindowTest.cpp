@@ -214,7 +214,7 @@ TEST_F(GridWindowTest, printsCopiesAndSavesWhatItShows)
     EXPECT_EQ(QGuiApplication::clipboard()->text().section(u"\r\n"_qs, 1, 1),
               u"7\tGT-3\tGold (A)"_qs);
     window->mnuCopyImageToClipboard.click();
-    EXPECT_EQ(QGuiApplication::clipboard()->image().size(), window->table().picture().size());
+    EXPECT_EQ(QGuiApplication::clipboard()->image().size(), window->table().wholeSize());
 }
 
 TEST_F(GridWindowTest, columnsFollowTheChosenFont)

@@ -11,6 +11,7 @@
 #include "Paths.h"
 #include "SettingsSection.h"
 #include "ShownCars.h"
+#include "ShownWork.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
 #include "TimeCards.h"
@@ -318,7 +319,7 @@ void TfrmTimeCard::updateRows(QDeadlineTimer deadline)
 /// For what needs all of them at once.
 void TfrmTimeCard::completeRows()
 {
-    if (m_rowsAreOld)
+    if (m_rowsAreOld && !isWorkedOn(*this))
         updateRows(QDeadlineTimer::Forever);
 }
 
@@ -410,5 +411,5 @@ void TfrmTimeCard::saveCsv()
     if (file.isEmpty())
         return;
     completeRows();
-    SaveDataSetToCSV(*dbgResults.records(), file);
+    SaveDataSetToCSV(dbgResults, file);
 }

@@ -8,11 +8,13 @@
 #include "ModelSettings.h"
 #include "Numbers.h"
 #include "Places.h"
+#include "PrintJob.h"
 #include "Scoreboard.h"
 #include "SessionPanel.h"
 #include "SettingsFile.h"
 #include "Shell.h"
 #include "ShownCars.h"
+#include "ShownWork.h"
 #include "StartUp.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
@@ -264,12 +266,16 @@ void TF7::takeAllRows(const std::function<void()> &output)
         }
     }
     output();
+    finishWorkOn(sgdResults);
     sgdResults.setRowCount(rows);
 }
 
 void TF7::printInto(PrintJob &job, int fontSize)
 {
-    takeAllRows([&] { GridWindow::printInto(job, fontSize); });
+    takeAllRows([&] {
+        GridWindow::printInto(job, fontSize);
+        job.finishRows();
+    });
 }
 
 void TF7::copyToClipboard()
