@@ -301,9 +301,9 @@ void SessionCommands::SaveSessionStream(bool asksForFile)
 {
     const QString file = asksForFile ? dialogs().saveFile(sessionFileRequest(u"Save Session"_qs))
                                      : sessionSnapshotFile();
-    finishWork();
     if (file.isEmpty() || SessionLoad::isRunning() || SnapshotLoad::isRebuilding()) // half a one
         return;
+    finishWork();
     const auto tell = [this, start = now()](const WrittenSnapshot &written) {
         m_program.input.SessionNeedsSaving |= !written.outcome;
         const QString error = written.outcome.reason.isEmpty() ? u"ERROR"_qs : u"COMPRESS ERROR"_qs;
@@ -349,7 +349,7 @@ bool SessionCommands::work()
     if (isUnderWay)
         return true;
     if (std::exchange(m_work, nullptr))
-        announceChange(Change::Laps | Change::Positions | Change::Lines);
+        announceInTurn(Change::Laps | Change::Positions | Change::Lines);
     return false;
 }
 

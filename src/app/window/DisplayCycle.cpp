@@ -235,6 +235,6 @@ void DisplayCycle::refreshGrids()
         const LiveScope live;
         guarded("Refresh", step);
     }
-    announceChange(Change::Laps | Change::Positions | Change::Splits | Change::Lines);
+    announceInTurn(Change::Laps | Change::Positions | Change::Splits | Change::Lines);
     UpdateDisplays();
 }

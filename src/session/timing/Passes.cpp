@@ -147,6 +147,8 @@ struct PassCount::Line
     std::span<const Passage> ahead(int car, int lap, qint64 since) const
     {
         const auto own = placeOf(car, lap);
+        if (own == passages.end())
+            return {};
         auto last = own;
         while (last != passages.begin() && (last - 1)->time == own->time)
             --last;
