@@ -29,11 +29,13 @@ TEST_F(LayoutTemplatesTest, windowsAndColumnsComeBackAsTheyWereSaved)
     flags->setVisible(false);
 
     menu.mnuLoadTemplate.click();
+    program().templates.finishLoading();
     EXPECT_TRUE(flags->isVisible());
     EXPECT_FALSE(flags->isDocked());
     EXPECT_EQ(flags->WindowPosition(), QRect(30, 40, 500, 200));
     EXPECT_EQ(results.text(4, 0), u"Team"_qs);
     menu.mnuLoadTemplate.click();
+    program().templates.finishLoading();
     EXPECT_EQ(flags->dockSite(), window.pgMain);
     EXPECT_EQ(results.text(4, 0), u"Make"_qs);
 }
@@ -113,6 +115,7 @@ TEST_F(LayoutTemplatesTest, tabsKeepTheirOrderAndWhichIsInFront)
         windowFor(name)->Undock();
 
     window.menu.mnuLoadTemplate.click();
+    program().templates.finishLoading();
     QStringList tabs;
     for (int tab = 1; tab < window.pgMain->count(); ++tab)
         tabs += window.pgMain->formAt(tab)->name();
@@ -157,6 +160,7 @@ TEST_F(LayoutTemplatesTest, aDockedWindowThatWasClosedStaysClosed)
         form->close();
     window.menu.mnuSaveTemplate.click();
     window.menu.mnuLoadTemplate.click();
+    program().templates.finishLoading();
     EXPECT_TRUE(panel.isHidden() && tab.isHidden() && host.isHidden());
     EXPECT_EQ(panel.dockSite(), window.pnlRightSide) << "where it opens again";
 }
@@ -168,6 +172,7 @@ TEST_F(LayoutTemplatesTest, aLayoutHidesAnalysesButLeavesToolsToTheUser)
     for (MenuItem *item : {&menu.mnuFlagTimes, &menu.mnuRemoteControl, &menu.mnuMapLegend})
         item->click();
     menu.mnuRaceRoad.click();
+    program().templates.finishLoading();
     EXPECT_FALSE(windowFor(u"frmFlagTimes"_qs)->isVisible());
     EXPECT_TRUE(windowFor(u"frmReplayRemote"_qs)->isVisible());
     EXPECT_TRUE(windowFor(u"frmLegend"_qs)->isVisible());
@@ -177,6 +182,7 @@ TEST_F(LayoutTemplatesTest, aLayoutHidesAnalysesButLeavesToolsToTheUser)
     for (const QString &name : {u"frmFlagTimes"_qs, u"frmExcelInterface"_qs})
         windowFor(name)->hide();
     menu.mnuPracticeRoad.click();
+    program().templates.finishLoading();
     EXPECT_TRUE(windowFor(u"frmFlagTimes"_qs)->isVisible());
     EXPECT_FALSE(windowFor(u"frmExcelInterface"_qs)->isVisible()) << "he has done his export";
 }
@@ -211,6 +217,7 @@ TEST_F(LayoutTemplatesTest, panelsKeepTheirSharesAlsoWhileTheAnnouncementsAreHid
     windowFor(u"F4"_qs)->bringUp();
     ASSERT_FALSE(rows.isVisible());
     window.menu.mnuLoadTemplate.click();
+    program().templates.finishLoading();
     EXPECT_NEAR(rows.sizes()[0], sizes[0], 5) << "they had another height in all";
 }
 
@@ -237,6 +244,7 @@ TEST_F(LayoutTemplatesTest, panelsKeepTheirSharesOfEachScreen)
     TfrmMain &window = program().window;
     window.showNormal();
     window.menu.mnuLoadTemplate.click();
+    program().templates.finishLoading();
     for (const int height : {700, 1400, 900}) {
         window.resize(1200, height);
         const double sections = window.pgMain->height();

@@ -89,6 +89,7 @@ TEST_F(TimingWindowsTest, columnSetsAndClocksComeBackThroughATemplate)
     menu.mnuCloseAllPopups.click();
     m_dialogs.files = {file};
     menu.mnuLoadTemplate.click();
+    program().templates.finishLoading();
     EXPECT_EQ(window<TF7>(u"mnuScoreboard").sgdResults.rowTexts(0).join(u'|'), u"P|Nr|Pits"_qs);
     const auto &loaded = window<TfrmCustomWindow>(u"mnuAddCustom");
     EXPECT_EQ(&loaded.type(), clockType(u"mnuLapTimer"));

@@ -14,6 +14,7 @@
 #include "StartUp.h"
 #include "TextLiterals.h"
 #include "Track.h"
+#include "Turn.h"
 #include "WindowKinds.h"
 
 #include <QApplication>
@@ -54,7 +55,12 @@ LayoutTemplates::LayoutTemplates(MainParts &program) : m_program(program)
     QObject::connect(&m_steps, &QTimer::timeout, [this] {
         // A layout frees windows: not one whose menu or dialog is open.
         if (!QApplication::activeModalWidget() && !QApplication::activePopupWidget())
-            guarded("LoadTemplate", [this] { continueLoading(); });
+            guarded("LoadTemplate", [this] {
+                takeTurn([this] {
+                    continueLoading();
+                    return m_loading.has_value();
+                });
+            });
     });
     menu.mnuLoadTemplate.onClick = [this](MenuItem *sender) { LoadTemplate(sender); };
     menu.mnuSaveTemplate.onClick = [this](MenuItem *sender) { SaveTemplate(sender); };
@@ -105,11 +111,10 @@ void LayoutTemplates::loadCheckedLayout()
 {
     MenuItem *item = checkedLayout();
     if (!item)
-        loadSettingsAsLayout(MainSettingsFile());
-    else if (CompetitorList.isEmpty())
-        LoadTemplate(item);
-    else
-        load(templateOrSettings(*item));
+        return loadSettingsAsLayout(MainSettingsFile());
+    if (CompetitorList.isEmpty())
+        choose(*item);
+    load(templateOrSettings(*item));
 }
 
 void LayoutTemplates::loadSettingsAsLayout(const QString &file)
@@ -151,18 +156,22 @@ void LayoutTemplates::followTrackKind()
 void LayoutTemplates::LoadTemplate(MenuItem *sender)
 {
     if (const QString file = fileToLoad(sender); !file.isEmpty())
-        load(file);
+        loadInSteps(file);
 }
 
 void LayoutTemplates::followSession(MenuItem &layout)
 {
     choose(layout);
-    if (QFileInfo::exists(templateOf(layout))) {
-        beginLoading(templateOf(layout));
-        return m_steps.start(5);
-    }
+    if (QFileInfo::exists(templateOf(layout)))
+        return loadInSteps(templateOf(layout));
     m_program.window.addAnnouncement(
         u"%1 has no saved layout: the windows stay."_qs.arg(layout.caption()));
+}
+
+void LayoutTemplates::loadInSteps(const QString &file)
+{
+    beginLoading(file);
+    m_steps.start(5);
 }
 
 void LayoutTemplates::load(const QString &file)

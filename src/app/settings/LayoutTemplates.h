@@ -50,7 +50,8 @@ private:
     QString templateOrSettings(const MenuItem &item) const; ///< it may never have been saved
     /// The checked layout's template, or the program settings.
     QString currentFile() const;
-    void load(const QString &file);
+    void load(const QString &file); ///< at once
+    void loadInSteps(const QString &file);
     void beginLoading(const QString &file);
     void continueLoading();
 
