@@ -1,6 +1,5 @@
 #include "RaceGap.h"
 #include "Model.h"
-#include "TextLiterals.h"
 
 #include <gtest/gtest.h>
 
@@ -30,16 +29,4 @@ TEST(RaceGap, isTheSameForACarThatTheUserHides)
         other.Status = status;
         EXPECT_EQ(GapBehind(other, leader).time, 5000) << qPrintable(status);
     }
-}
-
-TEST(RaceGap, leavesOutARedFlagBetweenTheCars)
-{
-    ResetModel();
-    FlagPeriods = {{.TrackStatus = u"R"_qs, .StartTime = 905'000},
-                   {.TrackStatus = u"G"_qs, .StartTime = 2'105'000}};
-    TCompetitorInfo leader, other;
-    leader.Laps = other.Laps = 10;
-    leader.ElapsedTime = 900'000;
-    other.ElapsedTime = 2'108'000;
-    EXPECT_EQ(GapBehind(other, leader).time, 8000);
 }

@@ -1,7 +1,7 @@
 #include "RaceGap.h"
 
 #include "DisplayView.h"
-#include "RedFlags.h"
+#include "Flags.h"
 #include "StalledCars.h"
 #include "Vocabulary.h"
 
@@ -32,5 +32,5 @@ RaceGap GapBehind(const TCompetitorInfo &Car, const TCompetitorInfo &Leading)
     const qint64 passage = Leading.ElapsedTime - (laps == 0 ? 0 : Leading.LastLapTime);
     if (laps < 0 || !isPassageKnown || Car.ElapsedTime < passage)
         return {};
-    return {0, Car.ElapsedTime - passage - RedFlags().between(passage, Car.ElapsedTime)};
+    return {0, Car.ElapsedTime - passage};
 }

@@ -4,8 +4,8 @@
 
 #include <optional>
 
-/// How far a car is behind one that leads it in a race, at the last lap that both have completed,
-/// without red flags that came and went meanwhile. Every window tells gaps by this rule.
+/// How far a car is behind one that leads it in a race, at the last lap that both have completed.
+/// Every window tells gaps by this rule.
 struct RaceGap
 {
     qint32 laps = 0; ///< whole ones
