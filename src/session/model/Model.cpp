@@ -33,7 +33,6 @@ ArrayOfLeaders TrackProgressClassList;
 DynArray<DynArray<TLapInfo>> LapChart;
 TLapTimesArray LeaderLapList;
 DynArray<TLapDetails> LapLineCrossings;
-DynArray<TLineCrossings> TimeLineCrossings;
 TLapIndexes LapIndexes;
 
 TLapTimes SessionOptimalLap;

@@ -30,7 +30,6 @@ extern ArrayOfLeaders TrackProgressClassList; ///< class leaders of TrackProgres
 extern DynArray<DynArray<TLapInfo>> LapChart; ///< per lap the cars in the order of their crossing
 extern TLapTimesArray LeaderLapList; ///< per lap the lap of the car that led it
 extern DynArray<TLapDetails> LapLineCrossings;
-extern DynArray<TLineCrossings> TimeLineCrossings; ///< per time line its crossings in time order
 
 /// The sections and time lines by whose indexes the laps hold their times; empty = the present
 /// ones.
