@@ -1,6 +1,5 @@
 #include "BestSplitsGrid.h"
 
-#include "Crossings.h"
 #include "Dialogs.h"
 #include "Form.h"
 #include "GridOutput.h"
@@ -11,6 +10,7 @@
 #include "Numbers.h"
 #include "Registry.h"
 #include "ResultsWriters.h"
+#include "SectionBests.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
 #include "Vocabulary.h"

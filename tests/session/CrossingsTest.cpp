@@ -2,6 +2,7 @@
 #include "FeedNews.h"
 #include "Fuel.h"
 #include "Printing.h"
+#include "SectionBests.h"
 
 #include <random>
 

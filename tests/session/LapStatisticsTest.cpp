@@ -7,6 +7,7 @@
 #include "LapCharts.h"
 #include "Laps.h"
 #include "ModelSettings.h"
+#include "Palette.h"
 #include "Printing.h"
 
 #include <gtest/gtest.h>

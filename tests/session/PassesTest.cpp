@@ -3,6 +3,7 @@
 #include "CrossingLog.h"
 #include "DateTimes.h"
 #include "Derived.h"
+#include "FlagStamps.h"
 #include "LapCharts.h"
 #include "LapStatistics.h"
 #include "Printing.h"

@@ -1,5 +1,4 @@
 #include "Track.h"
-#include "Crossings.h"
 #include "Derived.h"
 #include "LinePassages.h"
 #include "Model.h"
@@ -7,6 +6,7 @@
 #include "Printing.h"
 #include "ReferenceLaps.h"
 #include "Registry.h"
+#include "SectionBests.h"
 #include "SessionStore.h"
 #include "SettingsFile.h"
 #include "TemporaryDataFolder.h"

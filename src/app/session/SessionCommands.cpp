@@ -7,6 +7,7 @@
 #include "Dialogs.h"
 #include "DisplaySettings.h"
 #include "DisplayView.h"
+#include "FlagStamps.h"
 #include "Guarded.h"
 #include "Host.h"
 #include "Imports.h"

@@ -13,6 +13,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
+#include "Palette.h"
 #include "PrimaryMap.h"
 #include "Registry.h"
 #include "RunningOrders.h"

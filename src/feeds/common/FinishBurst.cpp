@@ -2,6 +2,7 @@
 #include "Derived.h"
 #include "DisplayView.h"
 #include "FlagPeriods.h"
+#include "FlagStamps.h"
 #include "Guarded.h"
 #include "Imports.h"
 #include "InputPass.h"
@@ -12,12 +13,11 @@
 #include "ModelSettings.h"
 #include "Moments.h"
 #include "OfDatabase.h"
-#include "Passes.h"
 #include "ResultRows.h"
 #include "RunningOrders.h"
-#include "SectionTimes.h"
 #include "SessionFlags.h"
 #include "Track.h"
+#include "Vocabulary.h"
 
 namespace {
 

@@ -1,7 +1,6 @@
 #include "LapNumbers.h"
 
 #include "CorrectedRows.h"
-#include "Crossings.h"
 #include "Derived.h"
 #include "EarlierRows.h"
 #include "Fuel.h"
@@ -9,6 +8,7 @@
 #include "Limits.h"
 #include "LinePassages.h"
 #include "ModelSettings.h"
+#include "SectionBests.h"
 #include "SessionStore.h"
 #include "StintRows.h"
 #include "TextLiterals.h"

@@ -1,13 +1,13 @@
-#include "Crossings.h"
 #include "FeedNews.h"
 #include "LineCrossing.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "PitLane.h"
-#include "SectionTimes.h"
+#include "PitStops.h"
 #include "SessionFlags.h"
 #include "Stints.h"
 #include "TextLiterals.h"
+#include "Vocabulary.h"
 
 namespace {
 

@@ -1,3 +1,4 @@
+#include "BestTimes.h"
 #include "Derived.h"
 #include "LapNumbers.h"
 #include "LineCrossing.h"

@@ -1,4 +1,3 @@
-#include "Crossings.h"
 #include "Derived.h"
 #include "DisplayView.h"
 #include "FeedNews.h"
@@ -11,11 +10,13 @@
 #include "PitStops.h"
 #include "Registry.h"
 #include "RunningOrders.h"
-#include "SectionTimes.h"
+#include "SectionBests.h"
+#include "SectionReferences.h"
 #include "SessionFlags.h"
 #include "StruckLaps.h"
 #include "TextLiterals.h"
 #include "TimeGearLap.h"
+#include "Vocabulary.h"
 
 #include <numeric>
 

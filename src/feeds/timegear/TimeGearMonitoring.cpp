@@ -1,7 +1,7 @@
-#include "Crossings.h"
 #include "Limits.h"
 #include "Model.h"
 #include "Numbers.h"
+#include "SectionBests.h"
 #include "SectionTimes.h"
 #include "TimeGearDecoder.h"
 #include "Track.h"

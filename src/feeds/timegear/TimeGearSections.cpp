@@ -1,4 +1,3 @@
-#include "Crossings.h"
 #include "DateTimes.h"
 #include "Derived.h"
 #include "EarlierRows.h"
@@ -13,6 +12,8 @@
 #include "PitStops.h"
 #include "Projection.h"
 #include "Registry.h"
+#include "SectionBests.h"
+#include "SectionReferences.h"
 #include "SectionTimes.h"
 #include "SessionStore.h"
 #include "TimeGearCars.h"

@@ -1,6 +1,5 @@
 #include "BestTimes.h"
 
-#include "Crossings.h"
 #include "Derived.h"
 #include "DisplayView.h"
 #include "LapStatistics.h"
@@ -8,6 +7,7 @@
 #include "PitLane.h"
 #include "Registry.h"
 #include "RunningOrders.h"
+#include "SectionBests.h"
 #include "SectionTimes.h"
 #include "StruckLaps.h"
 

@@ -75,7 +75,6 @@ void UpdateQualifyingPositions();
 void RankByRollingLaps();
 
 QString GetTeamDriverInfo(const QString &DriverName, const TCompetitorInfo &Car);
-void BuildColorPalette(int Count, float Hue, float Lightness, float Saturation);
 
 /// The speed of a lap in mph, 0 while its time or the length of the track is not known.
 inline double LapSpeed(qint64 Time)

@@ -2,6 +2,7 @@
 
 #include "Derived.h"
 #include "DisplayView.h"
+#include "FlagStamps.h"
 #include "Flags.h"
 #include "InsertionOrder.h"
 #include "LapStatistics.h"
@@ -9,7 +10,6 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
-#include "Passes.h"
 #include "RaceGap.h"
 #include "Road.h"
 #include "TimeText.h"

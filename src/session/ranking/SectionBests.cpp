@@ -1,10 +1,10 @@
-#include "SectionTimes.h"
+#include "SectionBests.h"
 
-#include "Crossings.h"
 #include "Derived.h"
 #include "FeedNews.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
+#include "SectionTimes.h"
 #include "StruckLaps.h"
 
 namespace {

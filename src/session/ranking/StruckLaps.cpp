@@ -1,6 +1,5 @@
 #include "StruckLaps.h"
 
-#include "Crossings.h"
 #include "Derived.h"
 #include "FeedNews.h"
 #include "LapCharts.h"
@@ -9,6 +8,7 @@
 #include "ModelSettings.h"
 #include "Projection.h"
 #include "RunningOrders.h"
+#include "SectionBests.h"
 #include "SessionStore.h"
 
 namespace {

@@ -1,7 +1,6 @@
 #include "LapTimesImport.h"
 
 #include "ClassRanks.h"
-#include "Crossings.h"
 #include "DateTimes.h"
 #include "Derived.h"
 #include "FeedNews.h"
@@ -14,11 +13,12 @@
 #include "Registry.h"
 #include "Restore.h"
 #include "RunningOrders.h"
-#include "SectionTimes.h"
+#include "SectionReferences.h"
 #include "SessionStore.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
 #include "Track.h"
+#include "Vocabulary.h"
 
 #include <QElapsedTimer>
 

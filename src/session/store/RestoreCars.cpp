@@ -1,4 +1,3 @@
-#include "Crossings.h"
 #include "LapStatistics.h"
 #include "Laps.h"
 #include "ModelSettings.h"
@@ -7,6 +6,7 @@
 #include "Registry.h"
 #include "Restore.h"
 #include "RunIdentity.h"
+#include "SectionBests.h"
 #include "SectionTimes.h"
 #include "Stints.h"
 #include "StruckLaps.h"

@@ -1,11 +1,11 @@
 #include "DateTimes.h"
+#include "FlagStamps.h"
 #include "Moments.h"
-#include "Passes.h"
 #include "Restore.h"
-#include "SectionTimes.h"
 #include "SessionStore.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
+#include "Vocabulary.h"
 
 namespace {
 

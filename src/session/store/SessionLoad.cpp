@@ -2,7 +2,6 @@
 
 #include "ClassRanks.h"
 #include "ClearSession.h"
-#include "Crossings.h"
 #include "Derived.h"
 #include "DisplayView.h"
 #include "FeedNews.h"
@@ -20,6 +19,7 @@
 #include "RunDescription.h"
 #include "RunIdentity.h"
 #include "RunningOrders.h"
+#include "SectionReferences.h"
 #include "SessionStore.h"
 #include "TimeText.h"
 #include "Track.h"

@@ -2,7 +2,6 @@
 
 #include "ClassRanks.h"
 #include "ClearSession.h"
-#include "Crossings.h"
 #include "Derived.h"
 #include "FeedNews.h"
 #include "Guarded.h"
@@ -12,6 +11,7 @@
 #include "Registry.h"
 #include "Restore.h"
 #include "RunningOrders.h"
+#include "SectionReferences.h"
 #include "SessionLoad.h"
 #include "SessionStore.h"
 #include "SnapshotLimits.h"

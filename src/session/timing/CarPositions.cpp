@@ -2,11 +2,11 @@
 
 #include "DateTimes.h"
 #include "DisplayView.h"
+#include "FlagStamps.h"
 #include "Guarded.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
 #include "Moments.h"
-#include "Passes.h"
 #include "PitLane.h"
 #include "Registry.h"
 #include "Road.h"

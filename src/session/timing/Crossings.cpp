@@ -12,6 +12,8 @@
 #include "PitLane.h"
 #include "PitStops.h"
 #include "Registry.h"
+#include "SectionBests.h"
+#include "SectionReferences.h"
 #include "SectionTimes.h"
 #include "SessionStore.h"
 #include "Stints.h"

@@ -1,9 +1,10 @@
+#include "FlagStamps.h"
+
 #include "Flags.h"
 #include "LapCharts.h"
 #include "LinePassages.h"
 #include "Model.h"
 #include "ModelSettings.h"
-#include "Passes.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
 #include "SessionStore.h"

@@ -19,6 +19,11 @@ std::optional<qint64> timeInPitLane(const TSectionTimes &stop);
 /// The lap of the car's last stop before this lap, 0 = it had none; no value: nobody knows.
 std::optional<int> lastStopBefore(const TCompetitorInfo &car, int lap);
 
+/// After one more in the PitStopList, which lacks those before a late join.
+inline void countKnownStops(TCompetitorInfo &car)
+{
+    car.PitStops = std::max<qint64>(car.PitStops, car.PitStopList.size());
+}
 /// What the user has deleted of a stop: TLapTimes::IsStopDeleted.
 enum class StopDeletion : quint8 { None, Whole, Refuelling };
 /// As if the car had stayed out on that lap: it got no fuel there. Whatever the feed goes on

@@ -1,8 +1,10 @@
-#include "Crossings.h"
+#include "SectionReferences.h"
+
 #include "LapStatistics.h"
 #include "Laps.h"
 #include "ModelSettings.h"
 #include "PitLane.h"
+#include "SectionBests.h"
 #include "SectionTimes.h"
 
 namespace {

@@ -36,21 +36,3 @@ inline void takeSmallerGap(qint32 &smallest, qint64 gap)
     if (gap > 0 && (smallest <= 0 || gap < smallest))
         smallest = qint32(gap);
 }
-/// A small gap to the car ahead means a tow at this time line.
-bool isTowLine(const QString &line);
-
-/// To be written to: a section of a lap that holds bests or references. The lap may have been
-/// copied from one of a car and then must not change that one.
-TSectionTimes &ownSection(TLapTimes &lap, int section);
-
-// One test decides, on whatever way the time of a section comes into the bests.
-
-/// Not those of a struck lap or of the way home, nor, if the user wants it so, of an in-lap.
-bool givesSectionBests(const TCompetitorInfo &car, int lap);
-/// A plausible time that was not driven under red nor, with the tow filter, behind another car.
-bool mayBeBest(const TSectionTimes &section, int index);
-
-/// The car has just completed a section of that lap: is it the car's best?
-void takeSectionBest(TCompetitorInfo &car, int lap, int section);
-/// Refreshes the reference times of a section that the car has just completed.
-void updateSectionReferences(TCompetitorInfo &car, int section);

@@ -1,10 +1,10 @@
 #include "StalledCars.h"
 
+#include "FlagStamps.h"
 #include "Flags.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Moments.h"
-#include "Passes.h"
 #include "Vocabulary.h"
 
 bool hasStalled(const TCompetitorInfo &car)

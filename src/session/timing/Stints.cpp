@@ -173,7 +173,8 @@ bool hasRunningStint(const TCompetitorInfo &car)
     return !car.StintList.isEmpty() && !isClosed(car.StintList.last());
 }
 
-bool tellsPitLane(const TCompetitorInfo &car)
+/// Passings, which have no date, say nothing of the pit lane.
+static bool tellsPitLane(const TCompetitorInfo &car)
 {
     const TTelemetryData &location = car.Location;
     return location.LastTimeLine.isEmpty() || location.LastCrossingDateTime > 0;

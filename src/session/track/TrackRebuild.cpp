@@ -8,6 +8,7 @@
 #include "PitLane.h"
 #include "ReferenceLaps.h"
 #include "Registry.h"
+#include "SectionBests.h"
 #include "SettingsFile.h"
 #include "Track.h"
 #include "TrackDistances.h"

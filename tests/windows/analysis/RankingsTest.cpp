@@ -1,8 +1,8 @@
 #include "AnalysisTest.h"
-#include "Crossings.h"
 #include "Derived.h"
 #include "DriverRatings.h"
 #include "HeatMap.h"
+#include "SectionBests.h"
 #include "SectionStatistics.h"
 #include "Track.h"
 

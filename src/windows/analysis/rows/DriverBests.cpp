@@ -1,7 +1,8 @@
 #include "DriverBests.h"
 
-#include "SectionTimes.h"
+#include "SectionBests.h"
 #include "StruckLaps.h"
+#include "Vocabulary.h"
 
 #include <QDeadlineTimer>
 

@@ -6,6 +6,7 @@
 #include "LapCharts.h"
 #include "LapStatistics.h"
 #include "Registry.h"
+#include "SectionBests.h"
 #include "SectionStatistics.h"
 #include "SectionTimes.h"
 #include "SessionStore.h"

@@ -10,6 +10,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Registry.h"
+#include "SectionBests.h"
 #include "SessionStore.h"
 #include "SettingsFile.h"
 #include "Shell.h"

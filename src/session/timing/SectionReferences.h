@@ -1,0 +1,13 @@
+#pragma once
+
+#include "CompetitorRecords.h"
+
+/// The times that sections usually take: those of each car, and those of the session under green
+/// and in a caution.
+
+/// The car has just completed the section.
+void updateSectionReferences(TCompetitorInfo &car, int section);
+/// Refreshes the green or caution reference time of a section from the latest laps.
+void FindLastLapWithSection(TCompetitorInfo &Competitor, int SectionIndex);
+/// After a load: the reference times that cars and track lack, out of the laps.
+void RebuildSectionReferences();
