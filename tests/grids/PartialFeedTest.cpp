@@ -48,13 +48,14 @@ protected:
     }
 };
 
-/// What hangs on the last time line that a car was at, and projections.
+/// What hangs on the last time line that a car was at, or on who else is in the pits, and
+/// projections.
 bool followsLines(const QString &column)
 {
     static const QStringList columns = u"GapOnTrack|GapToNext|Line|LastLine|Sec|Section|"
                                        "CurrentSection|SecSpd|SectionSpeed|TopSpeed|Optimal|"
                                        "BRollLap|Proj.|P+|LP+|PIC+|LTR|L2G|MaxL|"
-                                       "RollAvg|TMPG"_qs.split(u'|');
+                                       "RollAvg|TMPG|LLR"_qs.split(u'|');
     return columns.contains(column);
 }
 
