@@ -201,7 +201,7 @@ void ResultsGrid::doubleClicked(int column, int row)
     if (isTitled(column, u"Status"_qs))
         changeStatus(*car);
     else
-        shell().openTimeCard(car->Number);
+        shell().showTimeCard(car->Number);
 }
 
 /// Hides an active car; any other status can be changed to anything.

@@ -154,7 +154,7 @@ void GridWindow::setGrid(const QString &gridName, Grid *grid)
     grid->onDoubleClick = [this](int, int row) {
         const QString car = row < m_grid->fixedRows() ? QString() : carAt(row);
         if (!car.isEmpty())
-            shell().openTimeCard(car);
+            shell().showTimeCard(car);
     };
 }
 

@@ -14,7 +14,7 @@ public:
 
     virtual Form *mainForm() { return nullptr; }
     /// Opens the time card of a car, or brings it into view.
-    virtual void openTimeCard(const QString & /*number*/) {}
+    virtual void showTimeCard(const QString & /*number*/) {}
     /// Adds a car to the time card that was opened last; without one, opens the car's own.
     virtual void addToTimeCard(const QString & /*number*/) {}
     virtual QString sessionTitle() const { return {}; } ///< names of event and track, for titles

@@ -286,7 +286,7 @@ TEST_F(ProgramLifeTest, whatTheUserMarksIsInTheFileWhileTheFeedIsSilent)
     decodeInput();
     TCompetitorInfo &car = CompetitorList[0];
     car.PitStopList.append().Lap = 1;
-    deletePitStop(car, 1);
+    dropPitStop(car, 1);
     StrikeLap(car, 2, Strike::AsTowed);
     Database file;
     file.openForReading(SessionDatabase.file());

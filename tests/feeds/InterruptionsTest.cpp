@@ -411,7 +411,7 @@ TEST_P(Interruptions, theUserDeletesEveryStop)
         for (TCompetitorInfo &car : CompetitorList) {
             while (!car.PitStopList.isEmpty()) {
                 const int lap = car.PitStopList.last().Lap;
-                deletePitStop(car, lap);
+                dropPitStop(car, lap);
                 EXPECT_TRUE(deleted.insert({car.Number, lap}).second);
             }
             EXPECT_EQ(car.PitStops, 0) << qPrintable(car.Number);

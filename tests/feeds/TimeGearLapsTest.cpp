@@ -499,7 +499,7 @@ TEST_F(TimeGearLaps, aStopThatTheUserHasDeletedDoesNotComeBack)
     next(5, "P");
     next(6);
     EXPECT_EQ(stop(car()), std::tuple(1, 5, 1));
-    deletePitStop(car(), 5);
+    dropPitStop(car(), 5);
     next(6);
     EXPECT_EQ(stop(car()), std::tuple(0, 0, 0));
     next(7, "P");
@@ -512,7 +512,7 @@ TEST_F(TimeGearLaps, aStopThatTheUserHasDeletedDoesNotComeBack)
     next(9);
     EXPECT_EQ(car().PitStops, 1);
     EXPECT_EQ(car().LastPitLap, 7);
-    deletePitStop(car(), 7);
+    dropPitStop(car(), 7);
     next(10);
     EXPECT_EQ(stop(car()), std::tuple(0, 0, 0));
 }

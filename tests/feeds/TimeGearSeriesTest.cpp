@@ -299,7 +299,7 @@ TEST_F(TimeGearSeries, overallFollowsTheKindOfRun)
     overall({{26, "2"}, {27, "C"}});
     EXPECT_EQ(car().LastPitLap, 12);
     car().PitStopList = {{.Lap = 9}, {.Lap = 12}};
-    deletePitStop(car(), 12);
+    dropPitStop(car(), 12);
     overall({{26, "2"}, {27, "C"}});
     EXPECT_EQ(car().PitStops, 1);
     EXPECT_EQ(car().LastPitLap, 9);

@@ -25,7 +25,7 @@ inline void openEveryWindow(const TfrmMain &window)
             openNumbered(kind);
     }
     if (TimeCards().empty())
-        shell().openTimeCard(TeamCarList);
+        shell().showTimeCard(TeamCarList);
 
     const std::pair<QString, DockSite *> docked[] = {
         {u"frmRunningOrder"_qs, window.pnlTop},

@@ -82,7 +82,7 @@ protected:
         setShell(nullptr);
     }
     QStringList classNames() const override { return classes; }
-    void openTimeCard(const QString &number) override { cards += number; }
+    void showTimeCard(const QString &number) override { cards += number; }
 
     static void click(FilterMenu &menu, const QString &caption)
     {

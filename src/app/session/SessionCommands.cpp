@@ -99,7 +99,7 @@ SessionCommands::SessionCommands(MainParts &program)
         const QString filter = SessionFilter.isEmpty() ? u"disabled"_qs : SessionFilter;
         menu.mnuFilterSession.setCaption(u"Filter Session (%1)"_qs.arg(filter));
     };
-    menu.mnuValidateTimelines.onClick = [this] { validateTimelines(); };
+    menu.mnuValidateTimelines.onClick = [this] { checkTimelines(); };
     menu.mnuRecalculatePasses.onClick = [this] {
         workInTurns([count = std::make_shared<PassCount>()] { return count->step(); });
     };
@@ -408,7 +408,7 @@ void SessionCommands::SetSessionCode(const QString &filter)
     settings.update();
 }
 
-void SessionCommands::validateTimelines()
+void SessionCommands::checkTimelines()
 {
     TTimeGear &decoder = m_program.TimeGearDecoder;
     decoder.InputFilters[TTimeGear::MonitorTimelines].checked =

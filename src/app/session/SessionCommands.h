@@ -56,7 +56,7 @@ private:
     void newDatabase();
     void copyDatabase();
     void setSessionFilter();
-    void validateTimelines();
+    void checkTimelines();
     void loadTelemetry();
 
     MainParts &m_program;

@@ -95,7 +95,7 @@ void Options::describeMenu()
             if (isActive(car) || isInPits(car))
                 car.Status = CarStatus::Stalled;
     };
-    menu.mnuUnstickCars.onClick = [this] { unstickCars(); };
+    menu.mnuUnstickCars.onClick = [this] { unstickInput(); };
     menu.mnuReset.onClick = [this] {
         m_program.input.decodeSoon();
         m_program.display.tmrDisplay.setEnabled(true);
@@ -309,7 +309,7 @@ void Options::calculateRollingLaps()
     UpdateQualifyingPositions();
 }
 
-void Options::unstickCars()
+void Options::unstickInput()
 {
     for (TCompetitorInfo &car : CompetitorList)
         car.Location.LastCrossingTime = 0;

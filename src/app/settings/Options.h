@@ -29,7 +29,7 @@ private:
     void toggleDarkTheme();
     void overrideAverageLaptime();
     void calculateRollingLaps();
-    void unstickCars();
+    void unstickInput();
     void renderColorList();
     void resetFonts();
 

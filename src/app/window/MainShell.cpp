@@ -27,7 +27,7 @@ Form *MainShell::mainForm()
     return &m_program.window;
 }
 
-void MainShell::openTimeCard(const QString &number)
+void MainShell::showTimeCard(const QString &number)
 {
     OpenTimeCard(number);
 }

@@ -12,7 +12,7 @@ public:
     ~MainShell() override;
 
     Form *mainForm() override;
-    void openTimeCard(const QString &number) override;
+    void showTimeCard(const QString &number) override;
     void addToTimeCard(const QString &number) override;
     QString sessionTitle() const override;
     QString printHeader() const override;

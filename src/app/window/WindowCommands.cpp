@@ -33,7 +33,7 @@ void bringAllBack()
         fitOntoDesktop(*form);
 }
 
-void selectWindow(const QString &name)
+void bringUpWindow(const QString &name)
 {
     for (Form *form : Form::all())
         if (shortName(*form) == name) {
@@ -135,5 +135,5 @@ void WindowCommands::updateWindowsList()
         delete item;
     for (Form *form : Form::all())
         if (isFloating(*form) && form != &m_program.window)
-            menu.addCommand(shortName(*form), [name = shortName(*form)] { selectWindow(name); });
+            menu.addCommand(shortName(*form), [name = shortName(*form)] { bringUpWindow(name); });
 }

@@ -19,7 +19,7 @@ namespace {
 /// The warm-up lap and four that count.
 constexpr int RunLaps = 5;
 
-constexpr int IsQualifying = 100;
+constexpr int SeriesQualifying = 100;
 constexpr int IsQualifyingNow = 200;
 constexpr int IsRetired = 115;
 
@@ -33,7 +33,7 @@ struct SeriesStatus
 /// Without a text when the code isn't known.
 SeriesStatus statusOf(qint32 code)
 {
-    static constexpr SeriesStatus known[] = {{IsQualifying, u"Qualifying"},
+    static constexpr SeriesStatus known[] = {{SeriesQualifying, u"Qualifying"},
                                              {101, u"Qualified - Fast 6"},
                                              {102, u"Qualified - Top 12"},
                                              {103, u"Qualified - Opening Day"},
@@ -144,7 +144,7 @@ qint32 SeriesRecord::takeStatus(int carIndex) const
     }
     const auto [_, text, runLaps] = statusOf(code);
     car.QualifyingStatus = text.isEmpty() ? u"UNKNOWN (%1)"_qs.arg(code) : text.toString();
-    if (code == IsQualifying || code == IsQualifyingNow)
+    if (code == SeriesQualifying || code == IsQualifyingNow)
         CurrentQualifier = carIndex;
     else if (code == IsRetired)
         car.Status = u"DQ"_qs;

@@ -78,7 +78,7 @@ std::optional<int> lastStopBefore(const TCompetitorInfo &car, int lap)
     return AreStopsKnown(car) ? std::optional(0) : std::nullopt;
 }
 
-void deletePitStop(TCompetitorInfo &car, int lap)
+void dropPitStop(TCompetitorInfo &car, int lap)
 {
     DynArray<TSectionTimes> &stops = car.PitStopList;
     const auto stop = std::ranges::find(stops, lap, &TSectionTimes::Lap);
@@ -127,7 +127,7 @@ void DeleteEmptyPitStops()
             if (std::ranges::count(stops, lap, &TSectionTimes::Lap) > 1)
                 stops.remove(index); // told twice
             else
-                deletePitStop(car, lap);
+                dropPitStop(car, lap);
         }
     }
 }

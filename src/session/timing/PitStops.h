@@ -28,7 +28,7 @@ inline void countKnownStops(TCompetitorInfo &car)
 enum class StopDeletion : quint8 { None, Whole, Refuelling };
 /// As if the car had stayed out on that lap: it got no fuel there. Whatever the feed goes on
 /// telling, it stays deleted.
-void deletePitStop(TCompetitorInfo &car, int lap);
+void dropPitStop(TCompetitorInfo &car, int lap);
 bool isStopDeleted(const TCompetitorInfo &car, qint64 lap);
 /// The car has stopped on that lap, but got no fuel.
 void deleteRefuelling(TCompetitorInfo &car, int lap);

@@ -108,7 +108,7 @@ TF3::TF3() : AnalysisWindow(u"F3"_qs, u"F3 - Lap Times"_qs), TowLapColor(Gray)
     sgdResults.toolTip = [this](int column, int row) { return hintAt(column, row); };
     sgdResults.onDoubleClick = [this](int column, int row) {
         if (const QString number = m_chart.subject(column, row).number; !number.isEmpty())
-            shell().openTimeCard(number);
+            shell().showTimeCard(number);
     };
     // The other scroll bar comes after the fill, and would cover the last lap.
     const auto follow = [this] {

@@ -337,7 +337,7 @@ Color RankingWindow::heatColor(const TCompetitorInfo &car, qint64 time, int sect
 void RankingWindow::doubleClicked(int column, int row)
 {
     if (const AnalysisRow *data = rowAt(column, row))
-        shell().openTimeCard(QString(data->number));
+        shell().showTimeCard(QString(data->number));
     else if (row == 0 && column > 0 && column <= int(m_columns.size()) && !sortsEachSection())
         sortBy(SortField(m_columns[size_t(column - 1)].sortField));
 }

@@ -34,7 +34,7 @@ protected:
         ResetDisplaySettings();
         FeedTest::TearDown();
     }
-    void openTimeCard(const QString &number) override { OpenTimeCard(number); }
+    void showTimeCard(const QString &number) override { OpenTimeCard(number); }
 
     static TCompetitorInfo &car(const QString &number)
     {

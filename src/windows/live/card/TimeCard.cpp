@@ -64,7 +64,7 @@ TfrmTimeCard::TfrmTimeCard(int tag)
 void TfrmTimeCard::buildMenu()
 {
     using enum MenuRow::Kind;
-    const auto columns = [this] { ResetColumns(); };
+    const auto columns = [this] { resetColumns(); };
     const auto option = [this] { UpdateMenuItem(); };
     const auto filter = [this](MenuItem *sender) {
         for (const auto &[name, condition] : Filters)
@@ -75,7 +75,7 @@ void TfrmTimeCard::buildMenu()
         for (MenuItem *item : {&mnuTrackSections, &mnuTrackTrapSections, &mnuPitSections,
                                &mnuLogicalSections, &mnuIntermediateSections})
             item->setChecked(true);
-        ResetColumns();
+        resetColumns();
     };
     ppmMenu.build({
         {ITEM(mnuRefresh), u"Refresh\tF6", [this] { refreshRows(); }},
@@ -154,7 +154,7 @@ void TfrmTimeCard::LoadSettings(const SettingsFile &settings)
     if (Tag < 0 || isHidden())
         return;
     LoadDocking(*this, settings);
-    ResetColumns();
+    resetColumns();
     refreshRows();
 }
 
@@ -214,7 +214,7 @@ void TfrmTimeCard::saveLayout()
 /// A layout of another track, or of a query, would hide fields for good.
 void TfrmTimeCard::loadLayout()
 {
-    ResetColumns();
+    resetColumns();
     std::vector<TDBGrid::Column> columns = dbgResults.columns();
     if (dbgResults.loadColumns(layoutFile())
         && sortedFields(dbgResults.columns()) == sortedFields(columns))
@@ -385,7 +385,7 @@ CardColumnOptions TfrmTimeCard::columnOptions() const
             .team = mnuTeam.isChecked()};
 }
 
-void TfrmTimeCard::ResetColumns()
+void TfrmTimeCard::resetColumns()
 {
     dbgResults.setColumns(cardColumns(*dbgResults.records(), dbgResults, columnOptions()));
     showTitles();

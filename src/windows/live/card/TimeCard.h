@@ -32,7 +32,6 @@ public:
     void AddCarToTimeCard(const QString &car);
     void refreshRows();
     void UpdateMenuItem(); ///< an option of the rows was changed
-    void ResetColumns();
     void Compare2Laps(const ComparedLaps &laps);
 
     QString tableName() const; ///< in queries
@@ -54,7 +53,7 @@ protected:
     void fillGrid() override;
     void FormHide() override;
     void saveCsv() override;
-    void resetColumns() override { ResetColumns(); }
+    void resetColumns() override;
     void saveLayout() override;
     void loadLayout() override;
 

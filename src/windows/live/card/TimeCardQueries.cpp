@@ -160,7 +160,7 @@ void TfrmTimeCard::showResult(const CardQuery::Result &result)
     if (!isRepeated && m_result->order().isEmpty())
         dbgResults.setTopRow(1);
     if (!keepsColumns)
-        ResetColumns();
+        resetColumns();
     mnuCustomQuery.setChecked(true);
     refresh();
 }

@@ -55,7 +55,7 @@ TfrmLapChart::TfrmLapChart()
     };
     sgdResults.onDoubleClick = [this](int column, int row) {
         if (const TCompetitorInfo *car = shownCar(cellAt(column, row).number))
-            shell().openTimeCard(car->Number);
+            shell().showTimeCard(car->Number);
     };
     clearChart();
 }

@@ -123,7 +123,7 @@ void TfrmStintReport::doubleClicked(int column, int row)
         return;
     const QString field = dbgResults.field(column);
     if (field == u"Car")
-        shell().openTimeCard(carAt(row));
+        shell().showTimeCard(carAt(row));
     else if (QGuiApplication::keyboardModifiers() & Qt::ShiftModifier)
         changeCurrent(InsertStint);
     else

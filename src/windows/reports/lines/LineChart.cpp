@@ -146,7 +146,7 @@ void TfrmLineChart::setUpGrids()
     };
     sgdResults->onDoubleClick = [this](int column, int row) {
         if (const TCrossingInfo *crossing = sgdResults->crossingAt(column, row))
-            shell().openTimeCard(crossing->Number);
+            shell().showTimeCard(crossing->Number);
     };
     sgdIndex->setSelectsRows(true);
     sgdIndex->onSelect = [this](int, int row) {

@@ -328,7 +328,7 @@ void TfrmPitWindows::DeletePitStop()
         return;
     changeFuel([&] {
         if (TCompetitorInfo *live = liveCar(number))
-            deletePitStop(*live, lap);
+            dropPitStop(*live, lap);
     });
 }
 

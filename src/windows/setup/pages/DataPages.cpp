@@ -135,7 +135,7 @@ std::vector<StoredSession> storedSessions()
     return sessions;
 }
 
-void SelectSession(SetupHost &host, const QString &number)
+void showChosenSession(SetupHost &host, const QString &number)
 {
     if (SessionLoad::isRunning())
         return dialogs().message(
@@ -193,6 +193,6 @@ void buildRestorePage(SetupPage &page, SetupHost &host)
     BoundTable &table =
         page.table({[] { return u"#|Start|Code|Run|Event"_qs.split(u'|'); }, rows, u"None yet"_qs});
     table.named("lstSessions");
-    page.button(u"Select Session", [&host, &table] { SelectSession(host, table.currentKey()); })
+    page.button(u"Select Session", [&host, &table] { showChosenSession(host, table.currentKey()); })
         .enabledIf([&table] { return !table.currentKey().isEmpty(); });
 }

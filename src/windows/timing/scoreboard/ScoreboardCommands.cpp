@@ -151,7 +151,7 @@ void TF7::doubleClicked(TStringGrid &grid, int column, int row)
         refresh();
         grid.setTopRow(1);
     } else if (const QString number = m_numbers[&grid].value(row - 1); !number.isEmpty()) {
-        shell().openTimeCard(number);
+        shell().showTimeCard(number);
     }
 }
 

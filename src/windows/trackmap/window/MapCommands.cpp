@@ -26,7 +26,7 @@
 
 namespace {
 
-void HideCar()
+void hideOnMaps()
 {
     QString answer;
     if (!dialogs().inputQuery(u"Hide Competitor"_qs, u"Hide Competitor"_qs, answer))
@@ -187,7 +187,7 @@ void TfrmCarTracker::connectCommands()
         {menu.mnuBackgroundImage, [this] { SetBackgroundImage(); }},
         {menu.mnuClearBackgroundImage, [this] { ClearBackgroundImage(); }},
         {menu.mnuHighlightCar, setTeamCar},
-        {menu.mnuHideCar, HideCar},
+        {menu.mnuHideCar, hideOnMaps},
         {menu.mnuUnstickCars, UnstickCars},
         {menu.mnuValidateTrackmap, validateTrackmap},
     };
