@@ -1,6 +1,7 @@
 #include "Road.h"
 #include "CrossingFixture.h"
 #include "Derived.h"
+#include "Silence.h"
 #include "Track.h"
 #include "Vocabulary.h"
 
@@ -58,6 +59,19 @@ TEST_F(Road, aLineWhereTheCarAheadWasNotSeenTellsOfNoLapBetweenThem)
     setNow(241);
     EXPECT_EQ(gap(next, car), 5'000);
     EXPECT_EQ(gap(car, next), 85'000);
+}
+
+TEST_F(Road, whileTheFeedIsSilentTheCarsDriveOn)
+{
+    TCompetitorInfo &car = start(u"1"_qs, 1'000, 2), &next = start(u"2"_qs, 6'000, 2);
+    setNow(205);
+    setElapsedSeconds(215);
+    cross(next, u"T1"_qs, 216'000);
+    setNow(230);
+    EXPECT_EQ(gap(next, car), 5'000);
+    EXPECT_EQ(gap(car, next), 85'000);
+    EXPECT_EQ(passedUnseen(car)->ago, 19'000);
+    EXPECT_FALSE(passedUnseen(next));
 }
 
 TEST_F(Road, whoComesOutOfThePitsIsAtOnceWhereItIs)

@@ -11,6 +11,7 @@
 #include "RMonStart.h"
 #include "RunIdentity.h"
 #include "SessionFlags.h"
+#include "Silence.h"
 #include "Stints.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
@@ -142,7 +143,7 @@ void setRaceTime(const QString &raceTime, QStringView flag)
         session.SessionStatus = u"In Progress"_qs;
     if (!isUnflagged)
         session.RaceTimeText = raceTime;
-    session.ElapsedSeconds = TimeTextToMilliseconds(session.RaceTimeText) / 1000.0;
+    setElapsedSeconds(TimeTextToMilliseconds(session.RaceTimeText) / 1000.0);
     const bool isRunning = !isUnflagged && session.ElapsedSeconds > 0;
     // The race begins with the green flag: cars cross lines while the clock still tells 0.
     if (session.StartTimeOfDay <= 0 && (isRunning || isFlag(flag, u"G")))

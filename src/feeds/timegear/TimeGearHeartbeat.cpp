@@ -5,6 +5,7 @@
 #include "LineBuffer.h"
 #include "Model.h"
 #include "SessionFlags.h"
+#include "Silence.h"
 #include "TextLiterals.h"
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
@@ -160,7 +161,7 @@ void TTimeGear::setSessionClock(double seconds)
         session.JoinedSeconds = seconds > LateStart ? seconds : 0;
     }
     const bool isSetBack = seconds + Slack < session.ElapsedSeconds;
-    session.ElapsedSeconds = seconds;
+    setElapsedSeconds(seconds);
     if (isFirst && !FlagPeriods.isEmpty())
         updateFlagPeriod();
     const double lag = session.CurrentDateTime * SecondsPerDay - seconds;

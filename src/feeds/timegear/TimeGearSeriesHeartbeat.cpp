@@ -4,6 +4,7 @@
 #include "Numbers.h"
 #include "Registry.h"
 #include "SessionFlags.h"
+#include "Silence.h"
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
 #include "TimeGearSession.h"
@@ -102,7 +103,7 @@ void takeClock(const SeriesHeartbeat &beat)
         showTimeOfDay(*beat.clock, SessionRecord.SeriesClockHours);
     }
     if (beat.elapsed > -SecondsPerDay) // it may count down to the start, but not for days
-        SessionRecord.ElapsedSeconds = *beat.elapsed;
+        setElapsedSeconds(*beat.elapsed);
     if (beat.start)
         setStart(*beat.start);
 }

@@ -8,6 +8,7 @@
 #include "ModelSettings.h"
 #include "Moments.h"
 #include "Replaying.h"
+#include "Silence.h"
 
 #define DEFINE_SETTING(Type, name, initial) Type name = initial;
 MODEL_SETTINGS(DEFINE_SETTING)
@@ -115,4 +116,5 @@ void ResetModel()
     News = {};
     ChangedResults = {};
     StartSetByUser = 0;
+    LatestSilence = {};
 }

@@ -4,6 +4,7 @@
 #include "Moments.h"
 #include "Registry.h"
 #include "RunIdentity.h"
+#include "Silence.h"
 #include "TextLiterals.h"
 
 void freeByAndBy(ArrayOfCompetitors cars)
@@ -42,6 +43,7 @@ void ResetSessionInfo()
     session.StartDateTime = session.CurrentDateTime = 0;
     SessionDateIsGuessed = false;
     StartSetByUser = 0;
+    LatestSilence = {};
     session.ElapsedSeconds = session.TimeToGoSeconds = session.TimeLimitSeconds = 0;
     session.GreenTime = session.YellowTime = session.RedTime = session.FlagStartSeconds = 0;
     session.JoinedSeconds = 0;

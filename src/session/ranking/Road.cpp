@@ -11,6 +11,7 @@
 #include "RedFlags.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
+#include "Silence.h"
 #include "TrackDistances.h"
 
 namespace {
@@ -86,6 +87,7 @@ public:
             const auto [line, time] = onTrack(car, PitOutLineIndex, stop->time);
             m_passages.insert(stop, {isPitLine(PitOutLineIndex) ? line : control, time});
         }
+        addUnseen();
     }
 
     bool isEmpty() const { return m_passages.empty(); }
@@ -105,9 +107,10 @@ public:
         return end();
     }
     /// The line that came behind this one, -1 = not known.
-    int lineBehind(int line) const
+    int lineBehind(int line) const { return lineBehind(line, newest()); }
+    int lineBehind(int line, Place from) const
     {
-        for (Place place = newest(); place != end() && place + 1 != end(); ++place)
+        for (Place place = from; place != end() && place + 1 != end(); ++place)
             if ((place + 1)->line == line && place->line != InPitLane)
                 return place->line;
         return -1;
@@ -150,6 +153,27 @@ private:
             }
         if (!isBegun && car.LapList.has(lap - 1)) // only the lap before tells
             add(control, car.LapList[lap - 1].ElapsedTime, car.LapList[lap - 1].TrackStatus);
+    }
+
+    /// While the feed was silent the car has driven on as it did before.
+    void addUnseen()
+    {
+        const qint64 start = reds.leftOut(LatestSilence.start);
+        const qint64 end = reds.leftOut(std::min(LatestSilence.end, elapsedNow(ShownSession())));
+        auto last = std::ranges::find_if(
+            m_passages, [start](const Passage &passage) { return passage.time <= start; });
+        while (last != m_passages.end() && last->line != InPitLane) {
+            const int line = lineBehind(last->line, last);
+            const qint64 usual = line < 0 ? 0 : timeBetween(last->line, line, last->isSlow);
+            const qint64 time = last->time + usual;
+            const bool isNewest = last == m_passages.begin();
+            if (usual <= 0 || time + usual / 10 < start || time > end)
+                return; // it stood before, or will be seen there
+            if (!isNewest && (last[-1].line == line || last[-1].time <= time))
+                --last;
+            else
+                last = m_passages.insert(last, {line, time, last->isSlow});
+        }
     }
 
     std::vector<Passage> m_passages; ///< the newest one first
@@ -307,4 +331,15 @@ TrackPassage lastSeen(const TCompetitorInfo &car)
     if (lap > car.Location.LastCrossingTime)
         return {std::max(0, TrackRecord.ControlLineIndex), lap};
     return onTrack(car, car.Location.LastTimeLineIndex, car.Location.LastCrossingTime);
+}
+
+std::optional<UnseenPassage> passedUnseen(const TCompetitorInfo &car)
+{
+    const qint64 seen = car.Location.LastCrossingTime;
+    const bool isMissed = seen > 0 && seen < LatestSilence.end && !isInPits(car);
+    const Way *way = isMissed ? wayOf(car) : nullptr;
+    if (!way || way->newest()->line < 0 || way->newest()->time <= reds.leftOut(seen))
+        return {};
+    const qint64 now = reds.leftOut(elapsedNow(ShownSession()));
+    return UnseenPassage{way->newest()->line, std::max<qint64>(0, now - way->newest()->time)};
 }

@@ -38,5 +38,14 @@ struct TrackPassage
 /// it has passed when it would have there.
 TrackPassage lastSeen(const TCompetitorInfo &car);
 
+/// A line where nobody has seen the car since, as the feed was silent, and how long ago it drove
+/// past there. None while it is where it was seen.
+struct UnseenPassage
+{
+    int line;
+    qint64 ago;
+};
+std::optional<UnseenPassage> passedUnseen(const TCompetitorInfo &car);
+
 /// For Derived::Ways: collects where the cars were in their latest laps.
 void CollectWays();

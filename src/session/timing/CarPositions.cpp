@@ -139,12 +139,12 @@ bool isWorking(const TTimeLine &line, const TCompetitorInfo &car)
 
 /// A section may hold further lines: those of speed traps, the control line in the pit lane, all
 /// that the out-lap leads over. A car that ran past one would be set back by its crossing.
-void endAtNextLine(Stretch &stretch, const TCompetitorInfo &car)
+void endAtNextLine(Stretch &stretch, const TCompetitorInfo &car, int last)
 {
     const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
-    if (!lines.has(car.Location.LastTimeLineIndex))
+    if (!lines.has(last))
         return;
-    const double crossed = stretch.counted(lines[car.Location.LastTimeLineIndex].Distance);
+    const double crossed = stretch.counted(lines[last].Distance);
     const bool isInPit = isInPits(car);
     for (const TTimeLine &line : lines) {
         const double distance = stretch.counted(line.Distance);
@@ -166,25 +166,31 @@ int sectionOf(const TCompetitorInfo &car)
     return hasLeftPit ? -1 : section;
 }
 
+/// The one of the lap that begins at the line, -1 = none.
+int sectionBehind(int line)
+{
+    const PooledText name(TrackRecord.TimeLines[line].Name);
+    const std::vector<int> &behind = SectionsAtLine(name).starts;
+    const auto section = std::ranges::find_if(behind, CountsInLap);
+    return section == behind.end() ? -1 : *section;
+}
+
 /// The section that follows for a car that nobody sees at the end of this one, -1 = it is seen
 /// there.
 int nextUnseen(const TCompetitorInfo &car, int section)
 {
-    const PooledText line(TrackRecord.Sections[section].EndLine);
-    const int end = FindOrAddTimeLine(line, false);
+    const int end = FindOrAddTimeLine(TrackRecord.Sections[section].EndLine, false);
     if (end < 0 || isWorking(TrackRecord.TimeLines[end], car))
         return -1;
-    const std::vector<int> &behind = SectionsAtLine(line).starts;
-    const auto next = std::ranges::find_if(behind, CountsInLap);
-    return next == behind.end() || *next <= section ? -1 : *next;
+    const int next = sectionBehind(end);
+    return next <= section ? -1 : next;
 }
 
-/// From the line that the car crossed last to the next one where it is seen, 0 = not known.
-qint64 timeToNextLine(const TLapTimes &lap, const TCompetitorInfo &car)
+/// From the beginning of the section to the next line where the car is seen, 0 = not known.
+qint64 timeToNextLine(const TLapTimes &lap, const TCompetitorInfo &car, int section)
 {
     qint64 time = 0;
-    for (int section = car.Location.CurrentSectionIndex; TrackRecord.Sections.has(section);
-         section = nextUnseen(car, section)) {
+    for (; TrackRecord.Sections.has(section); section = nextUnseen(car, section)) {
         const qint32 part = sectionTime(lap, section);
         if (part == 0)
             return 0;
@@ -251,8 +257,22 @@ double timeToMove(const TCompetitorInfo &car, double playbackSpeed)
     return seen > 0 ? double(elapsedNow(ShownSession()) - seen) / double(timeUnits(1)) : 0;
 }
 
+/// Where nobody saw it pass, a car is where its pace has brought it since.
+void estimateFrom(const UnseenPassage &passage, TCompetitorInfo &car)
+{
+    const TTimeLine &line = TrackRecord.TimeLines[passage.line];
+    const double speed = speedOf(car, sectionBehind(passage.line));
+    const double metres = speed * double(passage.ago) / double(timeUnits(1));
+    Stretch stretch{line.Distance, line.Distance + lapMetres()};
+    endAtNextLine(stretch, car, passage.line);
+    car.Location.LineDistance = onLap(std::min(line.Distance + metres, stretch.end));
+    car.Location.LastMovedDateTime = now();
+}
+
 void estimate(TCompetitorInfo &car, double playbackSpeed)
 {
+    if (const auto passage = passedUnseen(car))
+        return estimateFrom(*passage, car);
     TTelemetryData &location = car.Location;
     const int section = sectionOf(car);
     const double milliseconds = timeToMove(car, playbackSpeed);
@@ -265,7 +285,7 @@ void estimate(TCompetitorInfo &car, double playbackSpeed)
         + speedOf(car, sectionThere(car, section)) * milliseconds;
     if (isInPits(car) && distance < stretch.start - SamePlace)
         distance = stretch.end; // not seen coming in: it waits at the exit
-    endAtNextLine(stretch, car);
+    endAtNextLine(stretch, car, location.LastTimeLineIndex);
     location.LineDistance = onLap(std::min(std::max(distance, stretch.start), stretch.end));
 }
 
@@ -294,9 +314,11 @@ bool isSlowInSection(const TCompetitorInfo &car, double threshold)
     const qint64 now = elapsedNow(session);
     // Behind the safety car all were slow, and under red they stood.
     const qint64 since = std::max<qint64>(location.LastCrossingTime, endOfLastPeriod(u"RY", now));
-    const double spent = double(now - since);
+    const auto unseen = passedUnseen(car);
+    const double spent = double(unseen ? std::min(unseen->ago, now - since) : now - since);
+    const int section = unseen ? sectionBehind(unseen->line) : location.CurrentSectionIndex;
     const auto exceeds = [&](const TLapTimes &lap, double factor) {
-        const qint64 usual = timeToNextLine(lap, car);
+        const qint64 usual = timeToNextLine(lap, car, section);
         return usual > 0 && spent - double(usual) * factor > second;
     };
     return exceeds(DefaultLap, isFlag(session.TrackStatus, u"G") ? threshold : 2 * threshold)

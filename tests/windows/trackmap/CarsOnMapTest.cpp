@@ -4,6 +4,7 @@
 #include "Derived.h"
 #include "MapTest.h"
 #include "NamedColors.h"
+#include "Silence.h"
 
 #include <QLabel>
 
@@ -156,6 +157,29 @@ TEST_F(CarsOnMap, NobodyWaitsAtALineThatHasFailedNorIsSlowForIt)
             AdvanceCars(1);
             EXPECT_NEAR(car.Location.LineDistance, metres, 0.01);
         }
+    }
+}
+
+TEST_F(CarsOnMap, NobodyWaitsWhereItPassedWhileTheFeedWasSilent)
+{
+    DefaultLap = lapOf({20'000, 20'000, 20'000});
+    SessionRecord.StartTimeOfDay = 1;
+    TCompetitorInfo &car = carAt(u"7"_qs, 0);
+    for (int lap = 1; lap <= 2; ++lap)
+        for (int line = 0; line < 3; ++line)
+            pass(car, lap, line, 60'000 * lap + 20'000 * line);
+    for (TTimeLine &line : TrackRecord.TimeLines)
+        line.LastCrossingElapsed = 160'000;
+    car.CurrentLap = 3;
+    pass(car, 3, 0, 180'000);
+    car.Location.LastCrossingTime = 180'000;
+    SessionRecord.ElapsedSeconds = 195;
+    setElapsedSeconds(205);
+    for (const auto &[second, metres, isSlow] : {std::tuple(210, 1500, false), {232, 2000, true}}) {
+        SessionRecord.ElapsedSeconds = second;
+        AdvanceCars(1);
+        EXPECT_NEAR(car.Location.LineDistance, metres, 0.01);
+        EXPECT_EQ(isSlowInSection(car, 1.5), isSlow);
     }
 }
 
