@@ -194,8 +194,7 @@ void crossControlLine(TCompetitorInfo &car, qint64 elapsed, bool isOld)
     location.LastTimeLineIndex = location.LastTrackLineIndex = index;
     location.LastCrossingSecondOfDay = double(timeOfDayNow(elapsed)) / 1000;
     location.LastLineDistance = location.LineDistance = line.Distance;
-    const bool isPresent = std::abs(elapsedNow() - elapsed) < samePassage();
-    location.LastMovedDateTime = isPresent ? now() : 0; // else the clock says how long ago it was
+    location.LastMovedDateTime = now();
     location.CurrentSectionIndex = -1; // nobody will say when it leaves one
     FormatIntervalAhead(car);
 }

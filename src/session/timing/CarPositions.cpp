@@ -247,38 +247,33 @@ void interpolate(TCompetitorInfo &car)
     location.LastMovedDateTime = now();
 }
 
-/// For how many milliseconds the car has driven since it was last moved. Where only the standings
-/// told that it was there, the session's clock knows how long ago; below 0 until it tells.
-double timeToMove(const TCompetitorInfo &car, double playbackSpeed)
-{
-    if (const DateTime moved = car.Location.LastMovedDateTime; moved > 0)
-        return std::max(0.0, now() - moved) * MillisecondsPerDay * playbackSpeed;
-    const qint64 seen = lastSeen(car).time;
-    return seen > 0 ? double(elapsedNow(ShownSession()) - seen) / double(timeUnits(1)) : 0;
-}
-
 /// Where nobody saw it pass, a car is where its pace has brought it since.
 void estimateFrom(const UnseenPassage &passage, TCompetitorInfo &car)
 {
-    const TTimeLine &line = TrackRecord.TimeLines[passage.line];
+    const double start = std::max(0.0, double(TrackRecord.TimeLines[passage.line].Distance));
     const double speed = speedOf(car, sectionBehind(passage.line));
     const double metres = speed * double(passage.ago) / double(timeUnits(1));
-    Stretch stretch{line.Distance, line.Distance + lapMetres()};
+    Stretch stretch{start, start + lapMetres()};
     endAtNextLine(stretch, car, passage.line);
-    car.Location.LineDistance = onLap(std::min(line.Distance + metres, stretch.end));
+    car.Location.LineDistance = onLap(std::min(start + metres, stretch.end));
     car.Location.LastMovedDateTime = now();
 }
 
-void estimate(TCompetitorInfo &car, double playbackSpeed)
+/// `fromLine` is for a car that has driven on for longer than since it was moved.
+void estimate(TCompetitorInfo &car, double playbackSpeed, bool fromLine)
 {
-    if (const auto passage = passedUnseen(car))
-        return estimateFrom(*passage, car);
     TTelemetryData &location = car.Location;
     const int section = sectionOf(car);
-    const double milliseconds = timeToMove(car, playbackSpeed);
-    if (milliseconds < 0)
-        return;
-    location.LastMovedDateTime = now();
+    const DateTime moment = now();
+    const DateTime moved = std::exchange(location.LastMovedDateTime, moment);
+    double milliseconds = std::max(0.0, moment - moved) * MillisecondsPerDay * playbackSpeed;
+    const qint64 crossed = location.LastCrossingTime;
+    const qint64 seen = crossed > 0 ? crossed : lastSeen(car).time;
+    if (moved <= 0 || (fromLine && seen > 0)) {
+        location.LineDistance = location.LastLineDistance;
+        const qint64 ago = seen > 0 ? elapsedNow() - seen : 0;
+        milliseconds = std::max(0.0, double(ago) / double(timeUnits(1)));
+    }
 
     Stretch stretch = stretchOf(car, section);
     double distance = stretch.counted(location.LineDistance)
@@ -289,18 +284,39 @@ void estimate(TCompetitorInfo &car, double playbackSpeed)
     location.LineDistance = onLap(std::min(std::max(distance, stretch.start), stretch.end));
 }
 
+/// Since the last call the session's clock has gone on by seconds more than ours: the feed has told
+/// at once what happened one after the other, as when the program joins a race.
+bool hasCaughtUp()
+{
+    constexpr double Slack = 3; ///< heartbeats come late
+    static DateTime latest = 0;
+    static double latestElapsed = 0;
+    const double elapsed = SessionRecord.ElapsedSeconds;
+    const double told = elapsed - std::exchange(latestElapsed, elapsed);
+    const double passed = (now() - std::exchange(latest, now())) * SecondsPerDay;
+    return passed >= 0 && told > passed + Slack;
+}
+
+void advance(TCompetitorInfo &car, double playbackSpeed, bool fromLine)
+{
+    if (ReplayState.Active)
+        interpolate(car);
+    else if (const auto passage = passedUnseen(car))
+        estimateFrom(*passage, car);
+    else
+        estimate(car, playbackSpeed, fromLine);
+}
+
 } // namespace
 
 void AdvanceCars(double playbackSpeed)
 {
     if (lapMetres() <= 0)
         return;
-    for (TCompetitorInfo &car : ChangeableCompetitors()) {
-        if (!isActive(car) && !hasComeIn(car))
-            continue;
-        guarded("EstimateCarPosition",
-                [&] { ReplayState.Active ? interpolate(car) : estimate(car, playbackSpeed); });
-    }
+    const bool fromLine = hasCaughtUp();
+    for (TCompetitorInfo &car : ChangeableCompetitors())
+        if (isActive(car) || hasComeIn(car))
+            guarded("EstimateCarPosition", [&] { advance(car, playbackSpeed, fromLine); });
 }
 
 bool isSlowInSection(const TCompetitorInfo &car, double threshold)

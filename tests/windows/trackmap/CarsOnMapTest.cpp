@@ -201,7 +201,8 @@ TEST_F(CarsOnMap, NobodyIsSlowUnderRedNorForTheTimeSpentThere)
 TEST_F(CarsOnMap, WhoJoinsSeesTheCarsWhereTheirPaceHasBroughtThemSinceTheirLap)
 {
     feed({R"($B,1,"Race")", R"($A,"7","7",1,"Ann","Lee","",1)", R"($G,1,"7",10,"00:15:00.000")"});
-    AdvanceCars(1); // the clock is told last
+    SessionRecord.ElapsedSeconds = 925; // of the stored run, until the clock is told
+    AdvanceCars(1);
     feed({R"($F,9999,"00:30:00","10:15:45","00:15:45","Green ")"});
     AdvanceCars(1);
     EXPECT_NEAR(CompetitorList[0].Location.LineDistance, 1500, 1) << "half a lap";
