@@ -2,7 +2,6 @@
 #include "CrossingLog.h"
 #include "FeedSource.h"
 #include "FeedTest.h"
-#include "Fuel.h"
 #include "FullDisk.h"
 #include "LapLog.h"
 #include "LapStatistics.h"
@@ -99,6 +98,7 @@ protected:
     static constexpr auto Results =
         "SELECT Number, Rank, StartPosition, Laps, ElapsedTime, LapTime, FastTime, LapsLed, "
         "PitStops FROM Session";
+    static constexpr auto PlannedStops = "SELECT Number, GreenFlagStops FROM Session";
     static constexpr auto Limit = "SELECT TimeLimit FROM SessionInfo";
     static constexpr auto Flags =
         "SELECT TrackStatus, ElapsedTime, Duration, TOD IS NULL FROM FlagTimes";
@@ -139,17 +139,11 @@ TEST_P(Interruptions, theServerTellsTheRunAgain)
 
 TEST_P(Interruptions, theProgramIsStartedAgain)
 {
-    const auto fuelUsed = [] {
-        std::map<QString, double> used;
-        for (const TCompetitorInfo &car : CompetitorList)
-            used[car.Number] = car.FuelCapacity - FuelLeft(car).value_or(0);
-        return used;
-    };
-    const std::map<QString, double> before = fuelUsed();
+    const QStringList planned = rowsOf(PlannedStops);
     start();
     take(m_race.state());
     join();
-    EXPECT_EQ(fuelUsed(), before) << "also of cars whose stint began before";
+    EXPECT_EQ(rowsOf(PlannedStops), planned) << "also of cars whose stint began before";
     take(m_race);
     expectAsWithout({Laps, Results, Flags, Stints, Crossings});
 }

@@ -37,8 +37,8 @@ public:
 
     /// The run in memory has this file from an earlier start of the program. The session takes what
     /// that knows, and what the feed has told since it began comes on top. So it goes on as if the
-    /// program had been there, but for the sections and crossings of former laps. That takes steps,
-    /// and the lines that follow have to wait for the last one.
+    /// program had been there, but for the former laps. That takes steps, and the lines that follow
+    /// have to wait for the last one.
     void joinRun(const QString &file);
     bool joinStep(); ///< false when all is there
     bool canJoinRun() const; ///< all that the feed has told of the session is still there

@@ -151,8 +151,8 @@ struct SessionLoad::State
     bool findNextLapBests();
     bool finish();
 
-    Query rowsOf(const Table &table) const;
-    bool nextRow(const Table &table);
+    QString condition(const Table &table) const;
+    bool nextRow(const Table &table, const QString &order = u"IDX"_qs);
     void restoreCarOf(const StoredRow &row);
     bool forNextCar(void (*work)(TCompetitorInfo &car));
     void report(const PhaseText &text, double percent);
@@ -179,29 +179,36 @@ struct SessionLoad::State
     qint64 lastCrossing = 0;
 };
 
-/// A long race has a million sections and crossings. Who joins it again needs the latest, and those
-/// that tell of the cars' stops.
-Query SessionLoad::State::rowsOf(const Table &table) const
+/// Of the laps a car needs the last one, its best one, and the sections and crossings since. Their
+/// rows are among the latest. Only stops are wanted from the beginning, and all laps of a car that
+/// the user has struck one of: the feed goes on naming that one as its best.
+QString SessionLoad::State::condition(const Table &table) const
 {
     constexpr int Latest = 10'000;
-    const QString &code = SessionRecord.SessionCode;
-    const bool isOfSections = &table == &SectionLogTable;
-    if (extent == Extent::Whole || !(isOfSections || &table == &LineCrossingLogTable))
-        return table.select(u"WHERE SessionCode = ? ORDER BY IDX"_qs, {code});
-    const QString wanted =
-        u"WHERE SessionCode = ? AND IDX IN (SELECT IDX FROM %1 WHERE %2 = ? UNION "
-        "SELECT IDX FROM %1 WHERE IDX > (SELECT max(IDX) FROM %1) - %3 "
-        "AND Lap >= (SELECT max(Laps) FROM Session WHERE Number = %1.Number)) ORDER BY IDX"_qs;
-    return table.select(wanted.arg(QString::fromUtf8(table.schema().name),
-                                   isOfSections ? u"Section"_qs : u"TimeLine"_qs,
-                                   QString::number(Latest)),
-                        {code, isOfSections ? PitSectionName : PitInLine});
+    const QString sinceLastLap =
+        u"IDX > (SELECT max(IDX) FROM %1) - %2 AND Lap >= (SELECT max(Laps) FROM Session "
+        "WHERE Number = %1.Number)"_qs.arg(QString::fromUtf8(table.schema().name),
+                                           QString::number(Latest));
+    if (extent == Extent::Whole)
+        return {};
+    if (&table == &SessionLogTable)
+        return u" AND IDX IN (SELECT lap.IDX FROM Session AS car JOIN SessionLog AS lap "
+               "ON lap.Number = car.Number AND lap.Laps IN (car.Laps - 1, car.Laps, car.FastLap) "
+               "UNION SELECT IDX FROM SessionLog WHERE Number IN "
+               "(SELECT Number FROM SessionLog WHERE Status = 'INVALIDATED'))"_qs;
+    if (&table == &SectionLogTable)
+        return u" AND IDX IN (SELECT IDX FROM SectionLog WHERE Section = ? "
+               "UNION SELECT IDX FROM SectionLog WHERE %1)"_qs.arg(sinceLastLap);
+    return &table == &LineCrossingLogTable ? u" AND "_qs + sinceLastLap : QString();
 }
 
-bool SessionLoad::State::nextRow(const Table &table)
+bool SessionLoad::State::nextRow(const Table &table, const QString &order)
 {
+    const QString &code = SessionRecord.SessionCode;
+    const QString wanted = u"WHERE SessionCode = ?%1 ORDER BY %2"_qs.arg(condition(table), order);
     if (!rows)
-        rows.emplace(rowsOf(table));
+        rows.emplace(wanted.contains(u"Section = ?") ? table.select(wanted, {code, PitSectionName})
+                                                     : table.select(wanted, {code}));
     if (!AbortRestore && rows->next())
         return true;
     rows.reset();

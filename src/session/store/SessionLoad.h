@@ -17,8 +17,7 @@ class SessionLoad
 public:
     enum class Extent {
         Whole,
-        /// All but the sections and crossings of former laps: for a program that joins its own run
-        /// again.
+        /// All but the former laps: what a program needs that joins its own run again.
         Present,
     };
 

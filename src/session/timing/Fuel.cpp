@@ -140,7 +140,10 @@ void ProjectFuelWindows()
                 BookFuelFrom(car);
         }
         ProjectFuelWindow(car);
-        car.PlannedPitLap = isRace() ? NextPitLap(car) : 0;
+        const bool isOfFile =
+            isRace() && tellsPitLane(car) && !wasStintSeen(car) && SessionRecord.JoinedSeconds == 0;
+        if (!isOfFile) // where an earlier start of the program has worked it out
+            car.PlannedPitLap = isRace() ? NextPitLap(car) : 0;
     }
 }
 

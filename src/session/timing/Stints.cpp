@@ -173,8 +173,7 @@ bool hasRunningStint(const TCompetitorInfo &car)
     return !car.StintList.isEmpty() && !isClosed(car.StintList.last());
 }
 
-/// Passings, which have no date, say nothing of the pit lane.
-static bool tellsPitLane(const TCompetitorInfo &car)
+bool tellsPitLane(const TCompetitorInfo &car)
 {
     const TTelemetryData &location = car.Location;
     return location.LastTimeLine.isEmpty() || location.LastCrossingDateTime > 0;

@@ -39,6 +39,8 @@ void ReplaceStints(TCompetitorInfo &Car, DynArray<TStint> Stints);
 /// Takes the stints as the user has corrected them: their laps are their drivers', and that of the
 /// last one drives until the feed tells of a change.
 void CorrectStints(TCompetitorInfo &Car, DynArray<TStint> Stints);
+/// Passings, which have no date, say nothing of the pit lane.
+bool tellsPitLane(const TCompetitorInfo &car);
 /// Whether all stops of the car are known. A feed that tells only passings says nothing of them,
 /// and a program that joins late has missed some.
 bool AreStopsKnown(const TCompetitorInfo &Car);
