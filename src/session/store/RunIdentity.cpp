@@ -87,7 +87,7 @@ void readClock(const Database &database, const StoredRow &header, RunIdentity &r
 
 /// The results of a run that is over are still told, when its clock isn't any more. A program that
 /// was closed before the end has stored no last laps, but most of the best ones.
-RunMatch matchResults(const Database &database)
+bool holdsResults(const Database &database)
 {
     constexpr int Enough = 20;
     int asked = 0;
@@ -108,9 +108,7 @@ RunMatch matchResults(const Database &database)
         compare(car.Number, u"ElapsedTime"_qs, car.Laps, car.ElapsedTime);
         compare(car.Number, u"LapTime"_qs, car.BestLapNumber, car.BestLapTime);
     }
-    if (asked == 0) // none of them was told so far
-        return RunMatch::Unclear;
-    return found * 2 > asked ? RunMatch::Same : RunMatch::Other;
+    return found * 2 > asked;
 }
 
 bool haveSameNames(const RunIdentity &one, const RunIdentity &other)
@@ -222,10 +220,10 @@ RunMatch matchDatabase(const QString &file)
             match = stored || hasLaps ? Other : NotBegun;
         else if (!hasLaps && !stored->hasBegun)
             match = isSameRun(run, *stored) ? Same : NotBegun;
-        else if (isSameRun(run, *stored))
+        else if (isSameRun(run, *stored) || (!isUnderWay && holdsResults(database)))
             match = Same;
-        else if (!isUnderWay)
-            match = matchResults(database);
+        else if (!isUnderWay && !hasResults()) // those of a run that is over tell which it is
+            match = Unclear;
     });
     return isReadable ? match : Unreadable;
 }
