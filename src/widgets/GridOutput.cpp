@@ -57,17 +57,21 @@ void joinRows(Grid &grid, const QString &doing, int rows,
     });
 }
 
+/// Hidden columns stay out.
+QString rowText(const Grid &grid, int row, const QString &separator, const TextAt &textAt)
+{
+    QStringList fields;
+    for (int column = 0; column < grid.columnCount(); ++column)
+        if (grid.columnWidth(column))
+            fields += textAt(column, row);
+    return fields.join(separator);
+}
+
 void joinFields(Grid &grid, const QString &doing, const QString &separator, const TextAt &textAt,
                 const Take &take)
 {
-    const auto rowText = [=, &grid](int row) {
-        QStringList fields;
-        for (int column = 0; column < grid.columnCount(); ++column)
-            if (grid.columnWidth(column))
-                fields += textAt(column, row);
-        return fields.join(separator);
-    };
-    joinRows(grid, doing, grid.rowCount(), rowText, take);
+    const auto textOf = [=, &grid](int row) { return rowText(grid, row, separator, textAt); };
+    joinRows(grid, doing, grid.rowCount(), textOf, take);
 }
 
 /// The title of the window that it stands in, which may be docked into another one.
@@ -158,6 +162,14 @@ void copyPicture(Grid &grid)
 }
 
 } // namespace
+
+QString gridText(const Grid &grid)
+{
+    QStringList rows;
+    for (int row = 0; row < grid.rowCount(); ++row)
+        rows += rowText(grid, row, u"\t"_qs, shownTexts(grid, {}));
+    return rows.join(u"\r\n");
+}
 
 void CopyGridToClipboard(Grid &grid, const QString &separator)
 {

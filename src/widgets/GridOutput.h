@@ -10,7 +10,9 @@ class TStringGrid;
 
 // Grids as text, files and pictures, and what fits them to their contents
 
-/// What the grid shows. Between its fields stands a TAB, or another separator as in a CSV file.
+/// What the grid shows, with a TAB between the fields. For tests: a long table takes its time.
+QString gridText(const Grid &grid);
+/// Copies that, or with another separator, as in a CSV file.
 void CopyGridToClipboard(Grid &grid, const QString &separator = {});
 void CopyTextsToClipboard(TStringGrid &grid); ///< the cells' own texts, with their marks
 /// A form as it looks, or a whole grid: the control on which a menu was opened. Above it stands

@@ -80,7 +80,7 @@ TEST_F(GridOutputTest, copiesAreWhatIsShown)
         if (field == u"Gap")
             cell.text = u"1.500"_qs;
     };
-    EXPECT_EQ(copied(data), u"Car\tGap\r\n7\t1.500"_qs);
+    EXPECT_EQ(gridText(data), u"Car\tGap\r\n7\t1.500"_qs);
 }
 
 TEST_F(GridOutputTest, csvFiles)
