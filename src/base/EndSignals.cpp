@@ -40,6 +40,7 @@ thread_local struct FirstAtExit
 ForcedExit::ForcedExit(std::function<void()> save)
 {
     firstAtExit.save = std::move(save);
+    std::signal(SIGPIPE, SIG_IGN); // drawing for a server that is gone would end us at once
 }
 
 ForcedExit::~ForcedExit()

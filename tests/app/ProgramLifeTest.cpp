@@ -97,6 +97,12 @@ TEST_F(ProgramLifeTest, endsInOrderAtLogOut)
     EXPECT_GT(QFileInfo(DataFolder + u"Race_Race.bin"_qs).size(), 0);
 }
 
+TEST(ForcedExitTest, theProgramOutlivesADrawingThatNobodyTakes)
+{
+    const ForcedExit screenIsGone([] {});
+    std::raise(SIGPIPE);
+}
+
 TEST_F(ProgramLifeTest, tellsAtTheEndWhatItCouldNotSave)
 {
     program().show();
