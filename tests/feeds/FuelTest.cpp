@@ -76,3 +76,23 @@ TEST_F(Fuel, isTheSameLiveBookedAgainAndRestored)
     LoadSessionFromDatabase();
     EXPECT_EQ(used(), withStop);
 }
+
+/// Whose program is started again has only the latest laps in memory.
+TEST_F(Fuel, isTheSameAfterARestart)
+{
+    for (int lap = 1; lap <= 8; ++lap)
+        drive(lap, lap == 5 ? "Yellow" : "Green");
+    feed({heartbeat("Red", 880), crossing("7", "P3", 890'000)});
+    drive(9, "Red", "P1");
+    feed({heartbeat("Green", 925), crossing("7", "P2", 930'000)});
+    for (int lap = 10; lap <= 12; ++lap)
+        drive(lap, "Green");
+    const QString before = used();
+    EXPECT_EQ(before, u"1 2 3 4 5 5.5 6 7 8 8.5 9 10 11");
+    const std::optional<double> left = FuelLeft(car(u"7"_qs));
+    EXPECT_TRUE(left);
+    ClearModel();
+    LoadSessionFromDatabase(0, SessionLoad::Extent::Present);
+    EXPECT_EQ(used(), before);
+    EXPECT_EQ(FuelLeft(car(u"7"_qs)), left);
+}

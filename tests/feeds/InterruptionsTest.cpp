@@ -2,6 +2,7 @@
 #include "CrossingLog.h"
 #include "FeedSource.h"
 #include "FeedTest.h"
+#include "Fuel.h"
 #include "FullDisk.h"
 #include "LapLog.h"
 #include "LapStatistics.h"
@@ -139,11 +140,19 @@ TEST_P(Interruptions, theServerTellsTheRunAgain)
 
 TEST_P(Interruptions, theProgramIsStartedAgain)
 {
+    const auto fuelLeft = [] {
+        std::map<QString, std::optional<double>> left;
+        for (const TCompetitorInfo &car : CompetitorList)
+            left[car.Number] = FuelLeft(car);
+        return left;
+    };
+    const auto before = fuelLeft();
     const QStringList planned = rowsOf(PlannedStops);
     start();
     take(m_race.state());
     join();
-    EXPECT_EQ(rowsOf(PlannedStops), planned) << "also of cars whose stint began before";
+    EXPECT_EQ(fuelLeft(), before) << "also of cars whose stint began before";
+    EXPECT_EQ(rowsOf(PlannedStops), planned);
     take(m_race);
     expectAsWithout({Laps, Results, Flags, Stints, Crossings});
 }

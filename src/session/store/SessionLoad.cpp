@@ -121,6 +121,39 @@ void restoreClock()
     }
 }
 
+/// Under which the first car has ended the lap.
+PooledText flagOfFirst(int lap)
+{
+    PooledText flag;
+    Query rows = SessionLogTable.select(u"WHERE Laps = ? AND +Rank = 1 AND SessionCode = ?"_qs,
+                                        {lap, SessionRecord.SessionCode});
+    if (rows.next())
+        StoredRow(rows).read("TrackStatus", flag);
+    return flag;
+}
+
+/// When the car's laps ended, and under which flag. Where nobody saw it, that of the first one.
+TLapTimesArray storedLaps(const TCompetitorInfo &car)
+{
+    TLapTimesArray laps(std::max(0, car.Laps) + 1);
+    Query rows = SessionLogTable.select(
+        u"WHERE Number = ? AND TransponderID = ? AND SessionCode = ? ORDER BY IDX"_qs,
+        {car.Number, car.TransponderID, SessionRecord.SessionCode});
+    while (rows.next()) {
+        const StoredRow row(rows);
+        int number = 0;
+        if (!row.readIndex("Laps", number, car.Laps))
+            continue;
+        row.read("LapTime", laps[number].LapTime);
+        row.read("ElapsedTime", laps[number].ElapsedTime);
+        row.read("TrackStatus", laps[number].TrackStatus);
+    }
+    for (int lap = 1; lap < laps.size(); ++lap)
+        if (laps[lap].TrackStatus.isEmpty())
+            laps[lap].TrackStatus = flagOfFirst(lap);
+    return laps;
+}
+
 qint64 lastRow(const Table &table)
 {
     Query last = table.select(u"ORDER BY IDX DESC LIMIT 1"_qs);
@@ -146,6 +179,7 @@ struct SessionLoad::State
     bool restoreNextCrossing();
     bool restoreNextCar();
     bool rebuildResults();
+    bool bookNextFuel();
     bool findNextSectionBests();
     bool findBestLaps();
     bool findNextLapBests();
@@ -180,15 +214,11 @@ struct SessionLoad::State
 };
 
 /// Of the laps a car needs the last one, its best one, and the sections and crossings since. Their
-/// rows are among the latest. Only stops are wanted from the beginning, and all laps of a car that
-/// the user has struck one of: the feed goes on naming that one as its best.
+/// rows are among the latest. Only stops are wanted from the beginning, with the way in, and all
+/// laps of a car that the user has struck one of: the feed goes on naming that one as its best.
 QString SessionLoad::State::condition(const Table &table) const
 {
     constexpr int Latest = 10'000;
-    const QString sinceLastLap =
-        u"IDX > (SELECT max(IDX) FROM %1) - %2 AND Lap >= (SELECT max(Laps) FROM Session "
-        "WHERE Number = %1.Number)"_qs.arg(QString::fromUtf8(table.schema().name),
-                                           QString::number(Latest));
     if (extent == Extent::Whole)
         return {};
     if (&table == &SessionLogTable)
@@ -196,19 +226,24 @@ QString SessionLoad::State::condition(const Table &table) const
                "ON lap.Number = car.Number AND lap.Laps IN (car.Laps - 1, car.Laps, car.FastLap) "
                "UNION SELECT IDX FROM SessionLog WHERE Number IN "
                "(SELECT Number FROM SessionLog WHERE Status = 'INVALIDATED'))"_qs;
-    if (&table == &SectionLogTable)
-        return u" AND IDX IN (SELECT IDX FROM SectionLog WHERE Section = ? "
-               "UNION SELECT IDX FROM SectionLog WHERE %1)"_qs.arg(sinceLastLap);
-    return &table == &LineCrossingLogTable ? u" AND "_qs + sinceLastLap : QString();
+    const bool isOfSections = &table == &SectionLogTable;
+    if (!isOfSections && &table != &LineCrossingLogTable)
+        return {};
+    return u" AND IDX IN (SELECT IDX FROM %1 WHERE %2 = ?2 UNION "
+           "SELECT IDX FROM %1 WHERE IDX > (SELECT max(IDX) FROM %1) - %3 AND Lap >= "
+           "(SELECT max(Laps) FROM Session WHERE Number = %1.Number))"_qs.arg(
+               QString::fromUtf8(table.schema().name),
+               isOfSections ? u"Section"_qs : u"TimeLine"_qs, QString::number(Latest));
 }
 
 bool SessionLoad::State::nextRow(const Table &table, const QString &order)
 {
     const QString &code = SessionRecord.SessionCode;
+    const QString &ofStops = &table == &SectionLogTable ? PitSectionName : PitInLine;
     const QString wanted = u"WHERE SessionCode = ?%1 ORDER BY %2"_qs.arg(condition(table), order);
     if (!rows)
-        rows.emplace(wanted.contains(u"Section = ?") ? table.select(wanted, {code, PitSectionName})
-                                                     : table.select(wanted, {code}));
+        rows.emplace(wanted.contains(u"?2") ? table.select(wanted, {code, ofStops})
+                                            : table.select(wanted, {code}));
     if (!AbortRestore && rows->next())
         return true;
     rows.reset();
@@ -348,6 +383,15 @@ bool SessionLoad::State::rebuildResults()
     return false;
 }
 
+/// Of the laps that don't come back themselves.
+bool SessionLoad::State::bookNextFuel()
+{
+    return extent != Extent::Whole && forNextCar([](TCompetitorInfo &car) {
+               noteStoredLaps(car, storedLaps(car));
+               BookFuelFrom(car);
+           });
+}
+
 bool SessionLoad::State::findNextSectionBests()
 {
     return forNextCar(restoreSectionBests);
@@ -413,13 +457,11 @@ bool SessionLoad::hasLaps() const
 bool SessionLoad::step()
 {
     static constexpr bool (State::*phases[])() = {
-        &State::chooseSession,        &State::restoreNextEntry,
-        &State::restoreNextResult,    &State::findTeamCar,
-        &State::restoreNextLap,       &State::beginSections,
-        &State::restoreNextSection,   &State::restoreNextCrossing,
-        &State::restoreNextCar,       &State::rebuildResults,
-        &State::findNextSectionBests, &State::findBestLaps,
-        &State::findNextLapBests,     &State::finish};
+        &State::chooseSession,      &State::restoreNextEntry,    &State::restoreNextResult,
+        &State::findTeamCar,        &State::restoreNextLap,      &State::beginSections,
+        &State::restoreNextSection, &State::restoreNextCrossing, &State::restoreNextCar,
+        &State::rebuildResults,     &State::bookNextFuel,        &State::findNextSectionBests,
+        &State::findBestLaps,       &State::findNextLapBests,    &State::finish};
     std::unique_ptr<State> state = std::move(m_state); // an error ends it
     if (!state)
         return false;

@@ -6,11 +6,15 @@
 #include "Limits.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "OfDatabase.h"
 #include "SectionTimes.h"
 #include "Stints.h"
 #include "Vocabulary.h"
 
 namespace {
+
+/// By number the cars of the run's file, and whether they raced on their laps; no value: unknown.
+OfDatabase<std::map<QString, std::vector<std::optional<bool>>>> storedPaces;
 
 double fuelUsed(const TCompetitorInfo &car)
 {
@@ -24,15 +28,42 @@ double fuelUsed(const TCompetitorInfo &car)
 }
 
 /// At the end of the lap. Where nobody saw the car there, the first one that was seen tells it.
-PooledText flagAfter(const TCompetitorInfo &car, int lap)
+PooledText flagAfter(const TLapTimesArray &laps, int lap)
 {
-    if (car.LapList.has(lap) && !car.LapList[lap].TrackStatus.isEmpty())
-        return car.LapList[lap].TrackStatus;
+    if (laps.has(lap) && !laps[lap].TrackStatus.isEmpty())
+        return laps[lap].TrackStatus;
     if (LapChart.has(lap))
         for (const TLapInfo &place : std::as_const(LapChart[lap]))
             if (!place.TrackStatus.isEmpty())
                 return place.TrackStatus;
     return {};
+}
+
+std::optional<bool> wasRaced(const TLapTimesArray &laps, int lap)
+{
+    const PooledText end = flagAfter(laps, lap);
+    if (end.isEmpty())
+        return std::nullopt;
+    const PooledText start = lap > 1 ? flagAfter(laps, lap - 1) : PooledText();
+    const bool beganInCaution = !start.isEmpty() && !isFlag(start, u"GWU");
+    const bool isOwn = laps.has(lap) && !laps[lap].TrackStatus.isEmpty();
+    return !beganInCaution && (isOwn ? isGreenLap(laps, lap) : isFlag(end, u"GWK"));
+}
+
+/// Whether the car raced on that lap of its stored ones.
+std::optional<bool> wasRacedInFile(const TCompetitorInfo &car, int lap)
+{
+    const auto &cars = storedPaces.present();
+    const auto laps = cars.find(car.Number);
+    return laps != cars.end() && lap < int(laps->second.size()) ? laps->second[size_t(lap)]
+                                                                : std::nullopt;
+}
+
+/// Its laps since the last stop are in memory or in the run's file.
+bool isFuelKnown(const TCompetitorInfo &car)
+{
+    return wasStintSeen(car)
+        || (tellsPitLane(car) && wasRacedInFile(car, int(car.LastPitLap) + 1).has_value());
 }
 
 bool wasSeen(const TLapTimes &lap)
@@ -58,13 +89,22 @@ double FuelPerLap(const TCompetitorInfo &Car, bool IsGreen)
 
 std::optional<bool> wasRaced(const TCompetitorInfo &car, int lap)
 {
-    const PooledText end = flagAfter(car, lap);
-    if (end.isEmpty())
-        return std::nullopt;
-    const PooledText start = lap > 1 ? flagAfter(car, lap - 1) : PooledText();
-    const bool beganInCaution = !start.isEmpty() && !isFlag(start, u"GWU");
-    const bool isOwn = car.LapList.has(lap) && !car.LapList[lap].TrackStatus.isEmpty();
-    return !beganInCaution && (isOwn ? isGreenLap(car.LapList, lap) : isFlag(end, u"GWK"));
+    const TLapTimesArray &laps = car.LapList;
+    const auto isInMemory = [&laps](int number) {
+        return number < 1 || (laps.has(number) && !laps[number].TrackStatus.isEmpty());
+    };
+    if (!isInMemory(lap) || !isInMemory(lap - 1))
+        if (const std::optional<bool> stored = wasRacedInFile(car, lap))
+            return stored;
+    return wasRaced(laps, lap);
+}
+
+void noteStoredLaps(const TCompetitorInfo &car, const TLapTimesArray &stored)
+{
+    std::vector<std::optional<bool>> &laps = storedPaces.present()[car.Number];
+    laps.resize(size_t(stored.size()));
+    for (int lap = 1; lap < stored.size(); ++lap)
+        laps[size_t(lap)] = wasRaced(stored, lap);
 }
 
 double FuelOnLap(const TCompetitorInfo &Car, int Lap)
@@ -140,10 +180,7 @@ void ProjectFuelWindows()
                 BookFuelFrom(car);
         }
         ProjectFuelWindow(car);
-        const bool isOfFile =
-            isRace() && tellsPitLane(car) && !wasStintSeen(car) && SessionRecord.JoinedSeconds == 0;
-        if (!isOfFile) // where an earlier start of the program has worked it out
-            car.PlannedPitLap = isRace() ? NextPitLap(car) : 0;
+        car.PlannedPitLap = isRace() ? NextPitLap(car) : 0;
     }
 }
 
@@ -174,7 +211,7 @@ DynArray<qint32> PlannedStopLaps(const TCompetitorInfo &Car, qint32 LastLap)
 
 std::optional<double> FuelLeft(const TCompetitorInfo &Car)
 {
-    if (!Car.LapList.has(Car.Laps) || !wasStintSeen(Car)
+    if (!Car.LapList.has(Car.Laps) || !isFuelKnown(Car)
         || !(Car.FuelCapacity > 0 && Car.GreenFuelEconomy > 0))
         return std::nullopt;
     return Car.FuelCapacity - fuelUsed(Car);
@@ -195,7 +232,7 @@ double FuelToAdd(const TCompetitorInfo &Car)
 
 qint32 NextPitLap(const TCompetitorInfo &Car)
 {
-    if (!wasStintSeen(Car) || LapsPerTank(Car) == 0)
+    if (!isFuelKnown(Car) || LapsPerTank(Car) == 0)
         return 0;
     const double fuel = FuelLeft(Car).value_or(Car.FuelCapacity);
     return Car.Laps + (fuel < 0 ? 1 : qint32(lapsWith(fuel, Car)));

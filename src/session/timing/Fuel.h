@@ -12,6 +12,9 @@ double FuelPerLap(const TCompetitorInfo &Car, bool IsGreen); ///< 0 while its ec
 /// Whether the lap was driven under green; no value while nobody knows. Of a lap that nobody saw,
 /// the others' tell it.
 std::optional<bool> wasRaced(const TCompetitorInfo &car, int lap);
+/// The laps that the run's file has of the car. Of those that aren't in memory, as after a restart,
+/// it tells which were raced.
+void noteStoredLaps(const TCompetitorInfo &car, const TLapTimesArray &stored);
 /// What the lap took. Lap 0 is the pace laps of a race.
 double FuelOnLap(const TCompetitorInfo &Car, int Lap);
 /// Whether the car made a stop on that lap that counts as a refuelling: not when it is known to
