@@ -146,9 +146,12 @@ void moveBesideOthers(Form &form)
     const auto cost = [&](QPoint corner) {
         const QRect there(corner, whole.size());
         int hidden = 0;
-        for (const QRect &other : others)
+        bool isOnCorner = false; // it would have to step aside
+        for (const QRect &other : others) {
             hidden += areaOf(other & there);
-        return std::tuple(areaOf(header & there), hidden,
+            isOnCorner |= (corner - other.topLeft()).manhattanLength() <= Rounding;
+        }
+        return std::tuple(areaOf(header & there), isOnCorner, hidden,
                           (room.bottomRight() - there.bottomRight()).manhattanLength());
     };
     QPoint best = whole.topLeft();

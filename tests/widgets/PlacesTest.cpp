@@ -49,8 +49,13 @@ TEST_F(PlacesTest, newWindowsHideNeitherEachOtherNorFlagAndClocks)
 
 TEST_F(PlacesTest, aHighWindowLeavesFlagAndClocksFree)
 {
-    Form window(u"F1"_qs);
-    window.resize(desktopRect().size() - QSize(10, 10 + titleBarHeight()));
-    window.show();
-    EXPECT_GE(window.frameGeometry().top(), 100);
+    const int width = desktopRect().width(), height = desktopRect().height();
+    Form left(u"F1"_qs), right(u"F2"_qs), high(u"F3"_qs);
+    left.setWindowPosition({0, 100, width * 6 / 10, height / 4});
+    right.setWindowPosition({width * 6 / 10, 100, width * 4 / 10, height / 2});
+    high.resize(width * 7 / 10, height - 10 - titleBarHeight());
+    for (Form *window : {&left, &right, &high}) {
+        window->show();
+        EXPECT_GE(window->frameGeometry().top(), 100);
+    }
 }
