@@ -212,18 +212,22 @@ TEST_F(PitWindowsTest, theCarInItsWindowDoesNotHideTheLastLap)
     chart.resize(400, 100);
     const LapAxis axis{1, 39};
     const auto picture = [&](std::vector<StopWindow> windows) {
-        CarBars car{.number = u"7"_qs, .background = White, .windows = std::move(windows)};
+        CarBars car{.number = u"777"_qs, .background = White, .windows = std::move(windows)};
         car.lap = 22;
         chart.show({.axis = axis}, {car});
         return chart.grab().toImage();
     };
-    const QImage without = picture({}), with = picture({{20, 22}});
-    std::vector<int> changed; // columns right of the car's middle
-    for (int x = axis.x(22, 400); x < 400; ++x)
-        if (with.copy(x, 0, 1, 100) != without.copy(x, 0, 1, 100))
-            changed.push_back(x);
-    ASSERT_FALSE(changed.empty());
-    EXPECT_GT(changed.back() - changed.front(), rows.textWidth(u"22"_qs) - 4);
+    const auto widthOfChange = [&](const QImage &one, const QImage &other, int from, int to) {
+        std::vector<int> changed;
+        for (int x = axis.x(from, 400); x < axis.x(to, 400); ++x)
+            if (one.copy(x, 0, 1, 100) != other.copy(x, 0, 1, 100))
+                changed.push_back(x);
+        return changed.empty() ? 0 : changed.back() - changed.front();
+    };
+    const int digits = rows.textWidth(u"22"_qs) - 4;
+    EXPECT_GT(widthOfChange(picture({{20, 22}}), picture({}), 22, 39), digits);
+    EXPECT_GT(widthOfChange(picture({{10, 22}, {24, 34}}), picture({{10, 34}}), 16, 22), digits)
+        << "the next window leaves no room behind the car";
 }
 
 TEST_F(PitWindowsTest, theMonitorCountsDownTheRequiredStop)

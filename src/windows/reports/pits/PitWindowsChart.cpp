@@ -161,7 +161,8 @@ private:
     }
 
     /// The disc of a car that is near its next window, or in it, would hide the numbers: they stand
-    /// right of it, the first one until it is reached. False when there is no need or no room.
+    /// right of it, the first one until it is reached, or left of it where the next window is too
+    /// near. False when there is no need or no room.
     bool writeBesideDisc(const CarBars &car, int left, int right, const QRect &row)
     {
         const StopWindow &window = car.windows.front();
@@ -175,10 +176,13 @@ private:
         for (const QString &text : {isAhead ? first + u'-' + last : last, last}) {
             const int inBar = right - 2 - m_font.width(text);
             const int behind = std::max(right + 3, middle + disc);
+            const int before = middle - disc - m_font.width(text);
             if (inBar > std::max(left, middle + disc))
                 write(text, inBar, row, textOn(car.windowColor));
             else if (behind + m_font.width(text) <= end)
                 write(text, behind, row, textOn(car.background));
+            else if (before > left)
+                write(text, before, row, textOn(car.windowColor));
             else
                 continue;
             return true;
