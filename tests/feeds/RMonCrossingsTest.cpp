@@ -1,6 +1,7 @@
 #include "FeedSource.h"
 #include "FeedTest.h"
 #include "Fuel.h"
+#include "Laps.h"
 #include "LinePassages.h"
 #include "Registry.h"
 #include "RunningOrders.h"
@@ -304,6 +305,18 @@ TEST_F(RMonCrossings, followTheCarThroughThePitLane)
         EXPECT_EQ(stints.join(u' '), step.stints);
     }
     EXPECT_EQ(car().PitStopList[0].SectionTime, 45'000);
+}
+
+TEST_F(RMonCrossings, tellOfAWayOutOfThePitsWhoseBeginningNobodySaw)
+{
+    decode(heartbeat(300'000));
+    for (const auto &line :
+         {crossing("7", "T1", 10'000, "SFT"), crossing("7", "T3", 70'000),
+          crossing("7", "P3", 75'000, "PIP"), crossing("7", "P1", 90'000, "SFP")})
+        decode(line);
+    decode("$G,1,\"7\",1,\"00:01:30.000\"");
+    decode(crossing("7", "T2", 200'000));
+    EXPECT_TRUE(isOnOutLap(car()));
 }
 
 TEST_F(RMonCrossings, tellOfAFirstStopWithoutItsBeginning)

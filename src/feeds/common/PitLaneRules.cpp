@@ -38,6 +38,8 @@ void beginStintOnTrack(TCompetitorInfo &car, int lap)
         StartDriverStint(car);
     else if (!hasLeftPits(car, last))
         UpdateStintRow(car, qint32(last ? last->ElapsedTime : car.ElapsedTime), lap);
+    if (!car.PitStopList.isEmpty())
+        car.LastPitLap = std::max<qint64>(car.LastPitLap, car.PitStopList.last().Lap);
 }
 
 void passTrackLine(const LineCrossing &crossing)
