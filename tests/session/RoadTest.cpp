@@ -90,6 +90,21 @@ TEST_F(Road, whoComesOutOfThePitsIsAtOnceWhereItIs)
     EXPECT_EQ(gap(next, car), 55'000);
 }
 
+TEST_F(Road, whoIsSlowOnItsWayOutOfThePitsIsSoUntilTheControlLine)
+{
+    TCompetitorInfo &car = start(u"1"_qs, 1'000, 2), &standing = start(u"2"_qs, 6'000, 2);
+    cross(standing, u"PI"_qs, 190'000);
+    standing.Status = CarStatus::InPits;
+    for (const auto &[line, second] :
+         {std::pair(u"PI"_qs, 181), {u"PO"_qs, 210}, {u"T1"_qs, 240}, {u"T2"_qs, 276}})
+        cross(car, line, 1000 * second);
+    setNow(286);
+    EXPECT_EQ(gap(car, standing), 26'000) << "36 s for the section, as for the last one";
+    cross(car, u"SF"_qs, 312'000);
+    setNow(322);
+    EXPECT_EQ(gap(car, standing), 80'000);
+}
+
 TEST_F(Road, aStopEndsBetweenTheCarsThatComeByMeanwhile)
 {
     const TCompetitorInfo &us = start(u"1"_qs, 61'000, 2), &ahead = start(u"2"_qs, 41'000, 2);

@@ -78,6 +78,8 @@ public:
         return last.line == line && elapsed() - last.time >= 1000 * seconds;
     }
     bool isOnTrack(const Car &car) const { return !now().track.inPitLane(lastStep(car).line); }
+    /// It stands where the control line leads over the pit lane.
+    bool isInBox(const Car &car) const { return lastStep(car).line == now().track.pitControl(); }
     /// Within the next half-minute.
     bool comesIn(const Car &car) const
     {
@@ -101,7 +103,9 @@ public:
     double behindUs(const Car &car) const
     {
         const double place = between(wayAhead(car), &Step::time, &Step::way, elapsed());
-        const double ours = between(wayAhead(this->ours()), &Step::time, &Step::way, elapsed());
+        const double ours = isInBox(this->ours())
+            ? lastStep(this->ours()).way
+            : between(wayAhead(this->ours()), &Step::time, &Step::way, elapsed());
         const double there = place + std::remainder(ours - place, now().track.length);
         return (between(wayAhead(car), &Step::way, &Step::time, there) - elapsed()) / 1000;
     }
@@ -369,12 +373,9 @@ protected:
                 continue;
             const double units =
                 (map.scale.CentrePos - shown->centre.x()) / map.scale.PixelsPerUnit;
-            // Of a car in the pit lane nobody measures gaps, and right after a caution the cars are
-            // on their way to a line that they approached slowly.
-            const bool isSteady =
-                m_race.isOnTrack(m_race.ours()) && m_race.isUnder(Flag::Green, 15);
+            // Right after a caution nobody knows how fast a car is until its next line.
             expectNear(u"Map #"_qs + car.entry.number, units / unitsPerSecond(), behind,
-                       isSteady ? 3 : 8);
+                       m_race.isUnder(Flag::Green, 15) ? 3 : 6);
         }
     }
     void expectClocks()

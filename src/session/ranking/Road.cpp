@@ -19,9 +19,15 @@ namespace {
 constexpr int InPitLane = -2; ///< all its lines; -1 is the control line where the feed tells none
 constexpr double StandsFrom = 1.5; ///< times as long as usual on the way to the next line
 constexpr int LapsBack = 4; ///< so far back a car shows how fast it is
+constexpr double SlowestOutLap = 1.3; ///< times the usual
 constexpr qint64 Now = std::numeric_limits<qint64>::max();
 
 RedFlags reds;
+
+bool isSlowNow()
+{
+    return isFlag(ShownSession().TrackStatus, u"Y");
+}
 
 /// A car at a line of the pit lane has passed the line before it on the track when it would have
 /// there. At any other line it is what it says.
@@ -88,6 +94,7 @@ public:
             m_passages.insert(stop, {isPitLine(PitOutLineIndex) ? line : control, time});
         }
         addUnseen();
+        m_outLapPace = outLapPace();
     }
 
     bool isEmpty() const { return m_passages.empty(); }
@@ -130,6 +137,8 @@ public:
         }
         return shortest;
     }
+    /// How many times as long as usual it takes in this lap.
+    double pace() const { return isSlowNow() ? 1 : m_outLapPace; }
 
 private:
     void add(int line, qint64 time, const QString &flag)
@@ -176,7 +185,28 @@ private:
         }
     }
 
+    /// On cold tyres, so far on its way out of the pits; 1 in other laps.
+    double outLapPace() const
+    {
+        const Place stop = std::ranges::find(m_passages, InPitLane, &Passage::line);
+        if (stop == end() || stop == newest())
+            return 1;
+        double driven = 0, usual = 0;
+        for (Place to = newest(), exit = stop - 1; to != exit; ++to) {
+            if (to->line == TrackRecord.ControlLineIndex)
+                return 1;
+            const Place from = to + 1;
+            // Nobody has seen where it was beside the exit.
+            if (from == exit || from->isSlow || to->isSlow || from->underRed + to->underRed > 0)
+                continue;
+            driven += double(to->time - from->time);
+            usual += double(timeBetween(from->line, to->line, false));
+        }
+        return usual > 0 ? std::min(driven / usual, SlowestOutLap) : 1;
+    }
+
     std::vector<Passage> m_passages; ///< the newest one first
+    double m_outLapPace = 1;
 };
 
 std::vector<Way> ways; ///< by car index
@@ -187,11 +217,6 @@ const Way *wayOf(const TCompetitorInfo &car)
     Ensure(Derived::Ways);
     const auto index = size_t(&car - DisplayCompetitors().begin());
     return index < ways.size() && !ways[index].isEmpty() ? &ways[index] : nullptr;
-}
-
-bool isSlowNow()
-{
-    return isFlag(ShownSession().TrackStatus, u"Y");
 }
 
 /// How much longer the car took to its newest line than the other one, or it itself, did under such
@@ -220,6 +245,12 @@ qint64 usualTime(const Way &car, const Way &other, int line)
                   * paceAgainst(car, car, !isSlow, isSlow ? 1.5 : 0.67));
 }
 
+/// The same in the lap that it is on.
+qint64 timeInThisLap(const Way &car, const Way &other, int line)
+{
+    return qint64(double(usualTime(car, other, line)) * car.pace());
+}
+
 std::optional<qint64> gapBetween(const TCompetitorInfo &car, const TCompetitorInfo &other,
                                  bool atLine)
 {
@@ -244,7 +275,7 @@ std::optional<qint64> gapBetween(const TCompetitorInfo &car, const TCompetitorIn
         passed = its->find(seen.line, passed + 1); // it follows: a lap before it was ahead
     if (passed == its->end()) { // it has stopped since, or nobody saw it there
         const Way::Place last = its->newest(); // where the car comes to
-        const qint64 time = usualTime(*own, *its, last->line);
+        const qint64 time = timeInThisLap(*own, *its, last->line);
         return time > 0 ? std::optional(std::max(now, seen.time + time) - std::min(now, last->time))
                         : std::nullopt;
     }
@@ -254,8 +285,9 @@ std::optional<qint64> gapBetween(const TCompetitorInfo &car, const TCompetitorIn
     const qint64 measured = std::max<qint64>(0, seen.time + seen.underRed - passed->time - stood);
     const bool isFurther = passed != its->newest();
     const int line = isFurther ? (passed - 1)->line : its->lineBehind(seen.line);
-    const qint64 time = usualTime(*own, *its, line);
-    const qint64 itsTime = its->timeBetween(seen.line, line, isSlowNow());
+    const qint64 time = timeInThisLap(*own, *its, line);
+    const qint64 itsTime =
+        qint64(double(its->timeBetween(seen.line, line, isSlowNow())) * its->pace());
     if (atLine || hasFinished(car) || time <= 0 || (itsTime <= 0 && !isFurther))
         return measured;
     // When the one ahead comes late, as while a race restarts, so will the other one.
