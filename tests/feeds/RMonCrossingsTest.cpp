@@ -1,3 +1,4 @@
+#include "CarPositions.h"
 #include "FeedSource.h"
 #include "FeedTest.h"
 #include "Fuel.h"
@@ -110,6 +111,30 @@ TEST_F(RMonCrossings, beginLapOneWithTheRace)
         decode(crossing("7", "T1", 50'000, "SFT"));
         EXPECT_EQ(stored(c.lapAfterLine, u"T1"_qs).ElapsedTime, 50'000);
         CompetitorList.clear();
+    }
+}
+
+/// Car 7 should have passed T2 long ago.
+TEST_F(RMonCrossings, tellThatALineHasFailedOnceTwoCarsInARowWereSeenOnlyBehindIt)
+{
+    int elapsed = 100'000;
+    for (const auto &[others, isSlow] : {std::pair("8T1 8T2 8T3", true),
+                                         {"8T1 8T3 8T1", true},
+                                         {"8T1 9T1 8T3 9T3", false},
+                                         {"8T1 9T1 8T3 9T3 6T2", true}, // it sees cars again
+                                         {"8T1 8T3 9T1 9T2 9T3 6T1 6T3", true},
+                                         {"8P2 8T3 9P2 9T3", true}, // out of the pits
+                                         {"8T3 9T3", true}}) { // nobody knows from where
+        SCOPED_TRACE(others);
+        CompetitorList.clear();
+        for (const char *line : {"T2", "T3", "T1"})
+            decode(crossing("7", line, elapsed += 20'000));
+        const int start = elapsed;
+        for (const QByteArray &other : QByteArray(others).split(' '))
+            decode(crossing(other.first(1), other.sliced(1), elapsed += 4'000));
+        decode(heartbeat(elapsed = start + 35'000));
+        DefaultLap.SectionTimes = {{.SectionTime = 20'000}, {.SectionTime = 20'000}};
+        EXPECT_EQ(isSlowInSection(car(), 1.5), isSlow);
     }
 }
 

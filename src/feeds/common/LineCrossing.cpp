@@ -13,12 +13,14 @@
 #include "LinePassages.h"
 #include "Model.h"
 #include "ModelSettings.h"
+#include "PitLane.h"
 #include "Projection.h"
 #include "RedFlags.h"
 #include "Registry.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
 #include "SessionStore.h"
+#include "Silence.h"
 #include "TextLiterals.h"
 #include "Track.h"
 #include "TrackDistances.h"
@@ -300,11 +302,32 @@ TCrossingInfo forSections(const LineCrossing &crossing)
     return record;
 }
 
+/// Which lines still see the cars: whoever comes from one of the track to another has passed those
+/// between them. While the feed was silent, none could tell.
+void watchLines(const LineCrossing &crossing)
+{
+    passedLines.growTo(TrackRecord.TimeLines.size());
+    passedLines[crossing.line].missed = 0;
+    const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
+    const TTelemetryData &location = crossing.car.Location;
+    const int last = location.LastTimeLineIndex;
+    const qint64 since = crossing.sinceLastLine;
+    const bool isAgain = last == crossing.line && since <= samePassage();
+    if (location.LastTimeLine.isEmpty() || !lines.has(last) || since <= 0 || isAgain
+        || isPitLine(last) || isPitLine(crossing.line)
+        || location.LastCrossingTime < LatestSilence.end)
+        return;
+    const double from = lines[last].Distance;
+    const double way = milesBetween(from, lines[crossing.line].Distance);
+    for (int line = 0; line < lines.size(); ++line)
+        if (!isPitLine(line) && milesBetween(from, lines[line].Distance) < way)
+            ++passedLines[line].missed;
+}
+
 /// Notes the passage in the list of its line, in the order of time.
 void storeAtLine(const LineCrossing &crossing)
 {
     const TCrossingInfo &record = crossing.record;
-    passedLines.growTo(TrackRecord.TimeLines.size());
     passedLines[crossing.line].name = record.TimeLine;
     DynArray<LinePassage> &passages = passedLines[crossing.line].passages;
     passages.append({record.ElapsedTime, qint32(crossing.timeOfDay),
@@ -364,6 +387,7 @@ bool takeCrossing(LineCrossing &crossing)
     // All that follows is booked on the crossing's own lap. For a late one, and for a car on its
     // way home, that isn't the lap that the car counts.
     QScopedValueRollback<qint32> currentLap(car.CurrentLap);
+    watchLines(crossing);
     if (isNewest) {
         // Stints begin and end there, with the car's place. Only race records keep it up to date.
         if (!isRace() && !crossing.role.isEmpty())

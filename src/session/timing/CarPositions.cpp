@@ -5,6 +5,7 @@
 #include "FlagStamps.h"
 #include "Guarded.h"
 #include "LapStatistics.h"
+#include "LinePassages.h"
 #include "ModelSettings.h"
 #include "Moments.h"
 #include "PitLane.h"
@@ -128,11 +129,15 @@ Stretch stretchOf(const TCompetitorInfo &car, int section)
     return isInPits(car) || start < 0 ? stretchOf(section) : Stretch{start, start + lapMetres()};
 }
 
-/// Some car has crossed it lately. On its first lap a car may come to one that nobody has crossed
-/// yet. Nobody waits at a line that has failed, or that the feed doesn't tell.
-bool isWorking(const TTimeLine &line, const TCompetitorInfo &car)
+/// Some car has crossed it lately, and none has come by unseen but for a single one. On its first
+/// lap a car may come to one that nobody has crossed yet. Nobody waits at a line that has failed,
+/// or that the feed doesn't tell.
+bool isWorking(int line, const TCompetitorInfo &car)
 {
-    const qint64 crossed = line.LastCrossingElapsed;
+    const qint64 crossed = TrackRecord.TimeLines[line].LastCrossingElapsed;
+    const int missed = passedLines.has(line) ? passedLines[line].missed : 0;
+    if (missed > 1 && elapsedNow(ShownSession()) > crossed) // it may have worked in the past
+        return false;
     return crossed > 0 ? car.Location.LastCrossingTime - crossed < timeUnits(300'000)
                        : car.CurrentLap < 2;
 }
@@ -146,10 +151,11 @@ void endAtNextLine(Stretch &stretch, const TCompetitorInfo &car, int last)
         return;
     const double crossed = stretch.counted(lines[last].Distance);
     const bool isInPit = isInPits(car);
-    for (const TTimeLine &line : lines) {
+    for (int index = 0; index < lines.size(); ++index) {
+        const TTimeLine &line = lines[index];
         const double distance = stretch.counted(line.Distance);
         if (line.IsPitLine == isInPit && line.Distance >= 0 && distance > crossed + SamePlace
-            && isWorking(line, car))
+            && isWorking(index, car))
             stretch.end = std::min(stretch.end, distance);
     }
 }
@@ -180,7 +186,7 @@ int sectionBehind(int line)
 int nextUnseen(const TCompetitorInfo &car, int section)
 {
     const int end = FindOrAddTimeLine(TrackRecord.Sections[section].EndLine, false);
-    if (end < 0 || isWorking(TrackRecord.TimeLines[end], car))
+    if (end < 0 || isWorking(end, car))
         return -1;
     const int next = sectionBehind(end);
     return next <= section ? -1 : next;

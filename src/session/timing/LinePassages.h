@@ -15,6 +15,7 @@ struct PassedLine
 {
     PooledText name;
     DynArray<LinePassage> passages; ///< in the order of time
+    int missed = 0; ///< so many cars were seen only behind it since it saw the last one
 };
 
 /// By time-line index who has passed it in the live session.
