@@ -49,6 +49,32 @@ TEST_F(Projection, measuresTheLapInProgressAgainstTheBest)
     EXPECT_EQ(car.TrackProgressKey, 93'000);
 }
 
+TEST_F(Projection, aNewBestLapCountsBeforeTheNextLineAlsoForOthers)
+{
+    CompetitorList.reserve(2);
+    const auto takeBest = [](TCompetitorInfo &car) {
+        car.BestLapNumber = car.Laps;
+        car.BestLap = car.LapList[car.Laps];
+        car.BestLapTime = car.BestLap.LapTime;
+        MarkResultsChanged();
+        Ensure(Derived::TrackProgress);
+    };
+    TCompetitorInfo &leader = addCar(u"1"_qs), &car = addCar(u"7"_qs);
+    for (TCompetitorInfo *each : {&leader, &car}) {
+        drive(*each, {{30'000, 31'000, 32'000}});
+        takeBest(*each);
+    }
+    drive(leader, {{29'000, 30'000, 31'000}});
+    cross(car, u"T1"_qs, qint32(car.LapStartTime) + 30'000);
+    for (TCompetitorInfo *each : {&leader, &car})
+        UpdateQualifyingOrderFromCrossings(*each);
+    EXPECT_EQ(car.BehindReference, 0);
+    EXPECT_EQ(leader.ProjectedTime, 93'000);
+    takeBest(leader);
+    EXPECT_EQ(car.BehindReference, 1'000);
+    EXPECT_EQ(leader.ProjectedTime, 90'000);
+}
+
 TEST_F(Projection, knowsTheFirstLapBeforeItsRecordComes)
 {
     TCompetitorInfo &car = addCar(u"7"_qs);

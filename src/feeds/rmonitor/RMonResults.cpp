@@ -69,6 +69,7 @@ void takeBestLap(TCompetitorInfo &car, qint32 number, qint64 time)
         FindDriversBests(car); // a first way out of the pits may have been shorter
     MarkChanged(Derived::ClassLeaders);
     MarkChanged(Derived::SectionRanks);
+    MarkChanged(Derived::TrackProgress); // laps in progress are compared with it
 }
 
 /// Returns the former place. The one that counts as such is that of the car's last lap, if any.

@@ -18,6 +18,7 @@ void compute(Derived what)
     case Derived::TrackAndPitOrders:
         return UpdateTrackAndPitOrders();
     case Derived::TrackProgress:
+        ProjectLaps();
         SortByTrackProgress();
         return ProjectPlaces();
     case Derived::BestTimes:

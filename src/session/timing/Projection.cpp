@@ -264,9 +264,9 @@ void projectQualifying(TCompetitorInfo &car, qint32 longestLap)
         const bool passesItself = car.QualifyingPosition > 0 && car.QualifyingPosition < position;
         car.TrackProgressPosition = passesItself ? position - 1 : position;
     }
-    car.ProjectedPosition = placeAtLastLine(car);
 }
 
+/// Compares what was measured at the car's last line with the best laps of now.
 void projectLap(TCompetitorInfo &car)
 {
     car.BehindReference = car.BehindOwnSections = car.BehindOwnBest = 0;
@@ -279,8 +279,6 @@ void projectLap(TCompetitorInfo &car)
         car.BehindOwnBest = qint32(car.TimeToLine - *sums.own);
     if (car.BehindOwnBest == 0)
         car.BehindOwnBest = car.BehindOwnSections;
-    measureLineLap(car);
-    keepRollingLap(car);
     car.ProjectedTime = qint32(projectedTime(car, other, sums));
     const qint32 best = qint32(car.BestLapTime);
     if (!sums.own)
@@ -308,7 +306,11 @@ bool knowsStartOfLap(const TCompetitorInfo &car)
 void UpdateQualifyingOrderFromCrossings(TCompetitorInfo &Car)
 {
     if (isActive(Car)) {
+        measureLineLap(Car);
+        keepRollingLap(Car);
         projectLap(Car);
+        if (!isRace() && IsRankedBySeries())
+            Car.ProjectedPosition = placeAtLastLine(Car);
     } else {
         Car.TrackProgressPosition = Car.ProjectedTime = 0;
         if (Car.QualifyingLaps < SessionRecord.QualifyingLaps) // it has given its run up
@@ -317,6 +319,15 @@ void UpdateQualifyingOrderFromCrossings(TCompetitorInfo &Car)
         Car.TrackProgressKey = qint32(Car.BestLapTime);
     }
     MarkChanged(Derived::TrackProgress);
+}
+
+void ProjectLaps()
+{
+    if (ReplayState.Active)
+        return;
+    for (TCompetitorInfo &car : CompetitorList)
+        if (isActive(car) && car.ProjectedTime != 0) // else no line has measured it
+            projectLap(car);
 }
 
 qint32 projectedLapTime(const TCompetitorInfo &car)
