@@ -117,4 +117,5 @@ void ResetModel()
     ChangedResults = {};
     StartSetByUser = 0;
     LatestSilence = {};
+    LatestClockReading = {};
 }

@@ -10,6 +10,7 @@
 #include "Moments.h"
 #include "RunIdentity.h"
 #include "SessionStore.h"
+#include "Silence.h"
 
 #include <tuple>
 
@@ -20,7 +21,7 @@ auto sessionParts()
 {
     return std::tie(CompetitorList, SessionRecord, TrackRecord, ClassList, FlagPeriods, LiveOrder,
                     BestTimeOrder, QualifyingOrder, BestValidLapOrder, TrackProgressOrder,
-                    LastLapOrder, OnTrackOrder, PitLaneOrder, TrackPositionOrder,
+                    LastLapOrder, OnTrackOrder, PitLaneOrder, TrackPositionOrder, LatestSilence,
                     TrackProgressClassList, LapChart, LeaderLapList, LapLineCrossings, passedLines,
                     LapIndexes, SessionOptimalLap, DefaultLap, CautionLap, ShortestSectionTimes,
                     AnnouncementList, TelemetryLog, MostLapsLed, TeamCarIndex, CurrentQualifier,

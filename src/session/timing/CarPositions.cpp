@@ -12,6 +12,7 @@
 #include "Registry.h"
 #include "Road.h"
 #include "SectionTimes.h"
+#include "Silence.h"
 #include "Track.h"
 #include "TrackDistances.h"
 #include "Vocabulary.h"
@@ -288,19 +289,6 @@ void estimate(TCompetitorInfo &car, double playbackSpeed, bool fromLine)
         distance = stretch.end; // not seen coming in: it waits at the exit
     endAtNextLine(stretch, car, location.LastTimeLineIndex);
     location.LineDistance = onLap(std::min(std::max(distance, stretch.start), stretch.end));
-}
-
-/// Since the last call the session's clock has gone on by seconds more than ours: the feed has told
-/// at once what happened one after the other, as when the program joins a race.
-bool hasCaughtUp()
-{
-    constexpr double Slack = 3; ///< heartbeats come late
-    static DateTime latest = 0;
-    static double latestElapsed = 0;
-    const double elapsed = SessionRecord.ElapsedSeconds;
-    const double told = elapsed - std::exchange(latestElapsed, elapsed);
-    const double passed = (now() - std::exchange(latest, now())) * SecondsPerDay;
-    return passed >= 0 && told > passed + Slack;
 }
 
 void advance(TCompetitorInfo &car, double playbackSpeed, bool fromLine)

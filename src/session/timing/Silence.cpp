@@ -3,14 +3,32 @@
 #include "Derived.h"
 #include "Moments.h"
 
+namespace {
+
+/// It has gone on by more than it should have.
+bool hasJumped(double from, double to, double usual)
+{
+    constexpr double Slack = 3; ///< heartbeats come late
+    return to > from + usual + Slack;
+}
+
+} // namespace
+
 void setElapsedSeconds(double seconds)
 {
-    constexpr double LongestPause = 4;
     const qint64 former = elapsedNow();
-    const bool isSilent = seconds > SessionRecord.ElapsedSeconds + LongestPause;
+    const bool wasSilent = hasJumped(SessionRecord.ElapsedSeconds, seconds, 1);
     SessionRecord.ElapsedSeconds = seconds;
-    if (!isSilent)
+    if (!wasSilent)
         return;
     LatestSilence = {former, elapsedNow()};
     MarkChanged(Derived::Ways);
+}
+
+bool hasCaughtUp()
+{
+    const ClockReading reading{SessionRecord.ElapsedSeconds, now()};
+    const ClockReading former = std::exchange(LatestClockReading, reading);
+    const double passed = (reading.at - former.at) * SecondsPerDay;
+    return passed >= 0 && hasJumped(former.elapsed, reading.elapsed, passed);
 }
