@@ -524,32 +524,47 @@ TEST_P(SameNamesTest, theNextRunIsStoredHoweverTheProgramEnds)
     }
 }
 
-TEST_F(LiveRunTest, whoComesBackInTheNextRaceOfThatNameLeavesTheFinishedOneAlone)
+TEST_F(LiveRunTest, whoComesBackInTheNextRaceOfThatNameLeavesTheFormerOneAlone)
 {
-    start(14);
-    follow("$B,8,\"Race\"\r\n$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1\r\n"
-           "$F,9999,\"00:01:00\",\"10:00:01\",\"00:00:01\",\"Green \"\r\n"
-           "$J,\"7\",\"00:01:00.000\",\"00:01:00.000\"\r\n$G,1,\"7\",1,\"00:01:00.000\"\r\n"
-           "$F,9999,\"00:00:00\",\"10:02:01\",\"00:02:01\",\"Finish\"\r\n"
-           "$J,\"7\",\"00:01:30.000\",\"00:02:30.000\"\r\n$G,1,\"7\",2,\"00:02:30.000\"\r\n"
-           "$F,9999,\"00:00:00\",\"10:03:01\",\"00:03:01\",\"Finish\"\r\n");
-    const QString finished = SessionDatabase.file();
-    start(14);
-    follow("$B,8,\"Race\"\r\n$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1\r\n"
-           "$F,9999,\"00:05:00\",\"11:20:00\",\"00:20:00\",\"Green \"\r\n"
-           "$G,1,\"7\",18,\"00:19:50.000\"\r\n"
-           "$F,9999,\"00:04:59\",\"11:20:01\",\"00:20:01\",\"Green \"\r\n"
-           "$J,\"7\",\"00:01:00.000\",\"00:20:50.000\"\r\n$G,1,\"7\",19,\"00:20:50.000\"\r\n"
-           "$F,9999,\"00:03:59\",\"11:21:01\",\"00:21:01\",\"Green \"\r\n");
     const auto lapsIn = [](const QString &file) {
         Database database;
         database.openForReading(file);
         Query laps = database.query(u"SELECT group_concat(Laps) FROM SessionLog WHERE Laps > 0"_qs);
         return laps.next() ? laps.text(0) : QString();
     };
-    CommitSession();
-    EXPECT_EQ(lapsIn(finished), u"1,2"_qs);
-    EXPECT_EQ(lapsIn(SessionDatabase.file()), u"18,19"_qs);
+    for (const auto &[flag, best] : // under which the program was closed, and what is told later
+         {std::pair("Finish", ""),
+          {"Green ", ""},
+          {"Green ", "$H,1,\"7\",1,\"00:00:59.000\"\r\n"}}) {
+        SCOPED_TRACE(testing::Message() << flag << best);
+        const QByteArray end = QByteArray(flag) + "\"\r\n";
+        start(14);
+        follow("$B,8,\"Race\"\r\n$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1\r\n"
+               "$F,9999,\"00:01:00\",\"10:00:01\",\"00:00:01\",\"Green \"\r\n"
+               "$J,\"7\",\"00:01:00.000\",\"00:01:00.000\"\r\n$G,1,\"7\",1,\"00:01:00.000\"\r\n"
+               "$F,9999,\"00:00:00\",\"10:02:01\",\"00:02:01\",\""
+               + end
+               + "$J,\"7\",\"00:01:30.000\",\"00:02:30.000\"\r\n$G,1,\"7\",2,\"00:02:30.000\"\r\n"
+                 "$F,9999,\"00:00:00\",\"10:03:01\",\"00:03:01\",\""
+               + end);
+        const QString former = SessionDatabase.file();
+        start(14);
+        follow("$B,8,\"Race\"\r\n$A,\"7\",\"7\",1,\"Ann\",\"Lee\",\"\",1\r\n"
+               "$G,1,\"7\",18,\"00:19:50.000\"\r\n");
+        follow("$F,9999,\"00:05:00\",\"11:20:00\",\"00:20:00\",\"Green \"\r\n");
+        follow(best);
+        setClockForTests(now() + 5 / SecondsPerDay);
+        follow("$F,9999,\"00:04:59\",\"11:20:01\",\"00:20:01\",\"Green \"\r\n"
+               "$J,\"7\",\"00:01:00.000\",\"00:20:50.000\"\r\n$G,1,\"7\",19,\"00:20:50.000\"\r\n"
+               "$F,9999,\"00:03:59\",\"11:21:01\",\"00:21:01\",\"Green \"\r\n");
+        CommitSession();
+        EXPECT_EQ(lapsIn(former), u"1,2"_qs);
+        EXPECT_EQ(lapsIn(SessionDatabase.file()), u"18,19"_qs);
+        const QString own = SessionDatabase.file();
+        CloseSessionDatabase();
+        EXPECT_TRUE(QFile::remove(former));
+        EXPECT_TRUE(own == former || QFile::remove(own));
+    }
 }
 
 /// The server shows them in the morning. Today's race has their name and number, and the same

@@ -436,21 +436,22 @@ TEST_F(ProgramLifeTest, findsTheFileOfAFinishedRunWhenTheResultsComeLast)
     const QByteArray lap = "$J,\"7\",\"00:01:00.000\",\"00:05:00.000\"\r\n"
                            "$G,1,\"7\",5,\"00:05:00.000\"\r\n";
     // The second time the program was closed in mid-race.
-    for (const QByteArray result :
-         {"$G,1,\"7\",5,\"00:05:00.000\"\r\n",
-          "$H,1,\"7\",5,\"00:01:00.000\"\r\n$G,1,\"7\",29,\"00:30:00.000\"\r\n"}) {
+    for (const QByteArrayList &results : QList<QByteArrayList>{
+             {"$G,1,\"7\",5,\"00:05:00.000\"\r\n"},
+             {"$G,1,\"7\",29,\"00:30:00.000\"\r\n", "$H,1,\"7\",5,\"00:01:00.000\"\r\n"}}) {
         start();
         InputBuffer.append(run + "$F,9999,\"00:00:00\",\"10:05:00\",\"00:05:00\",\"Green \"\r\n"
                            + lap);
         decodeInput();
         const QString file = SessionDatabase.file();
         start();
-        for (const QByteArray &burst :
-             {run + "$F,0,\"00:00:00\",\"20:05:00\",\"00:30:00\",\"Finish\"\r\n", result}) {
+        InputBuffer.append(run + "$F,0,\"00:00:00\",\"20:05:00\",\"00:30:00\",\"Finish\"\r\n");
+        decodeInput();
+        for (const QByteArray &burst : results) {
             InputBuffer.append(burst);
             decodeInput();
         }
-        EXPECT_EQ(SessionDatabase.file(), file) << result.constData();
+        EXPECT_EQ(SessionDatabase.file(), file) << results.join().constData();
         CloseSessionDatabase();
         EXPECT_TRUE(QFile::remove(file));
     }

@@ -29,12 +29,19 @@ bool areOfOneDay(const RunIdentity &one, const RunIdentity &other)
         && std::abs(one.noted - other.noted) * SecondsPerDay <= LongestStop;
 }
 
-/// The clock of a run may stop, but it never runs back, nor faster than the day.
-bool isOneClock(const RunIdentity &early, const RunIdentity &late)
+/// For how many seconds the clock has stood from one moment to the other, if it is one.
+double stopBetween(const RunIdentity &early, const RunIdentity &late)
 {
     double stopped = (late.moment - early.moment) * SecondsPerDay - (late.elapsed - early.elapsed);
     if ((early.isDateGuessed || late.isDateGuessed) && areOfOneDay(early, late))
         stopped -= std::floor((stopped + Jitter) / SecondsPerDay) * SecondsPerDay;
+    return stopped;
+}
+
+/// The clock of a run may stop, but it never runs back, nor faster than the day.
+bool isOneClock(const RunIdentity &early, const RunIdentity &late)
+{
+    const double stopped = stopBetween(early, late);
     const bool goesOn =
         isRMonitor(early.code) && isFlag(early.flag, u"KC") && isFlag(late.flag, u"GYRW");
     return stopped >= -Jitter && stopped <= (goesOn ? LongestPauseOfRun : LongestStop);
@@ -86,12 +93,14 @@ void readClock(const Database &database, const StoredRow &header, RunIdentity &r
 }
 
 /// The results of a run that is over are still told, when its clock isn't any more. A program that
-/// was closed before the end has stored no last laps, but most of the best ones.
-bool holdsResults(const Database &database)
+/// was closed before the end has stored no last laps, but most of the best ones. Some servers tell
+/// these a moment later.
+RunMatch matchResults(const Database &database)
 {
     constexpr int Enough = 20;
     int asked = 0;
     int found = 0;
+    bool areBestTold = false;
     const auto compare = [&](const QString &number, const QString &column, qint64 lap,
                              qint64 time) {
         if (lap < 1 || time < 1 || asked == Enough)
@@ -107,8 +116,11 @@ bool holdsResults(const Database &database)
     for (const TCompetitorInfo &car : CompetitorList) {
         compare(car.Number, u"ElapsedTime"_qs, car.Laps, car.ElapsedTime);
         compare(car.Number, u"LapTime"_qs, car.BestLapNumber, car.BestLapTime);
+        areBestTold |= car.BestLapNumber > 0;
     }
-    return found * 2 > asked;
+    if (found * 2 > asked)
+        return RunMatch::Same;
+    return asked > 0 || areBestTold ? RunMatch::Other : RunMatch::Unclear;
 }
 
 bool haveSameNames(const RunIdentity &one, const RunIdentity &other)
@@ -117,6 +129,14 @@ bool haveSameNames(const RunIdentity &one, const RunIdentity &other)
         && isRunNumber(other.number, other.code) && one.number != other.number;
     return !isOtherNumber && !differ(one.code, other.code) && !differ(one.event, other.event)
         && !differ(one.run, other.run);
+}
+
+/// Of two runs that may be one. A race may stop for hours, but the next one in the same words looks
+/// like that, too, if it has driven longer than the former one had when the program was closed.
+bool isSurelySame(const RunIdentity &stored, const RunIdentity &run)
+{
+    constexpr double ShortStop = 60;
+    return stored.moment > 0 && run.moment > 0 && std::abs(stopBetween(stored, run)) <= ShortStop;
 }
 
 } // namespace
@@ -216,14 +236,15 @@ RunMatch matchDatabase(const QString &file)
             stored->noted = toDateTime(QFileInfo(file).lastModified());
         const bool hasLaps = holdsLaps(database);
         const bool isUnderWay = run.hasBegun && isFlag(SessionRecord.TrackStatus, u"GYRW");
+        const bool mayBeSame = stored && isSameRun(run, *stored);
         if (!stored || !haveSameNames(run, *stored))
             match = stored || hasLaps ? Other : NotBegun;
         else if (!hasLaps && !stored->hasBegun)
-            match = isSameRun(run, *stored) ? Same : NotBegun;
-        else if (isSameRun(run, *stored) || (!isUnderWay && holdsResults(database)))
+            match = mayBeSame ? Same : NotBegun;
+        else if (mayBeSame && (!hasLaps || isSurelySame(*stored, run)))
             match = Same;
-        else if (!isUnderWay && !hasResults()) // those of a run that is over tell which it is
-            match = Unclear;
+        else if (mayBeSame || !isUnderWay)
+            match = matchResults(database);
     });
     return isReadable ? match : Unreadable;
 }
