@@ -951,6 +951,52 @@ TEST_P(SameNamesTest, anOlderSnapshotTakesNoLapsAway)
     EXPECT_EQ(lapsIn(file), earlierLaps + ownLaps);
 }
 
+TEST_P(SameNamesTest, anOlderSnapshotTakesNoStintsAndFlagsAway)
+{
+    const auto stintsAndFlags = [] {
+        CommitSession();
+        QStringList rows;
+        for (const char *sql :
+             {"SELECT Number, StartLap, StartTime, EndLap, EndTime, DriverName FROM Stints "
+              "ORDER BY Number, StartTime",
+              "SELECT TrackStatus, ElapsedTime, Duration, LeaderLap, '', '' FROM FlagTimes "
+              "ORDER BY IDX"})
+            for (Query row = SessionDatabase.query(QString::fromUtf8(sql)); row.next();) {
+                QStringList cells;
+                for (int column = 0; column < row.columnCount(); ++column)
+                    cells += row.text(column);
+                rows += cells.join(u'|');
+            }
+        return rows;
+    };
+    feed::FeedSource today = feedOf(GetParam(), 21, {feed::RunKind::Race}, 30);
+    start(21);
+    follow(next(today, 10));
+    const Stored earlier = end();
+    follow(next(today, 12));
+    const QByteArray standings = today.state();
+    const QByteArray rest = next(today, 1000);
+    const QStringList before = stintsAndFlags();
+    CloseSessionDatabase();
+    const QString copy = earlier.database + u".copy"_qs;
+    ASSERT_TRUE(QFile::copy(earlier.database, copy));
+    start(21);
+    follow(standings);
+    EXPECT_EQ(SessionDatabase.file(), earlier.database);
+    follow(rest);
+    const QStringList undisturbed = stintsAndFlags();
+    start(21);
+    ASSERT_TRUE(QFile::remove(earlier.database) && QFile::rename(copy, earlier.database));
+    follow(standings);
+    m_dialogs.files = {earlier.snapshotFile};
+    program().window.menu.mnuLoadStream.click();
+    ASSERT_TRUE(waitFor([this] { return !program().input.isPaused(); }, 60'000));
+    EXPECT_FALSE(program().live.isWaiting());
+    EXPECT_EQ(stintsAndFlags().join(u'\n').toStdString(), before.join(u'\n').toStdString());
+    follow(rest);
+    EXPECT_EQ(stintsAndFlags().join(u'\n').toStdString(), undisturbed.join(u'\n').toStdString());
+}
+
 TEST_P(SameNamesTest, aSnapshotThatKnowsLessOfTheRunIsRefused)
 {
     feed::FeedSource today = feedOf(GetParam(), 21);

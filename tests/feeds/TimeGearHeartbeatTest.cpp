@@ -176,6 +176,15 @@ TEST_F(TimeGearHeartbeat, keepsAPeriodForEveryFlag)
     FlagTimesTable.update(FlagTimesTable.find({{"TrackStatus", u"G"}}), {{"Duration", 75}});
     storeFlagPeriodsInPlace();
     EXPECT_TRUE(flagRows().startsWith(u"G|100.0|75.0|"_qs));
+    // It was followed for longer than these periods, from somewhere on.
+    FlagTimesTable.remove({{"SessionCode", u"TST1"}});
+    FlagTimesTable.insert({{"SessionCode", u"TST1"}, {"TrackStatus", u"Y"}});
+    FlagTimesTable.insert(
+        {{"SessionCode", u"TST1"}, {"TrackStatus", u"G"}, {"ElapsedTime", 500}, {"Duration", 30}});
+    storeFlagPeriodsInPlace();
+    EXPECT_EQ(
+        flagRows(),
+        u"G|100.0|60.0|0|0|3, Y|160.0|40.0|60|0|3, R|200.0|300.0|60|40|3, G|500.0|30.0|||"_qs);
 
     // An unknown flag tells only totals, a record of kind "R" nothing.
     flag("Q", 60, 41);

@@ -167,6 +167,7 @@ TEST_F(SnapshotLoadTest, savedStintsReplaceThoseOfTheirSession)
 TEST_F(SnapshotLoadTest, stintsTakeThePlaceOfThoseThatTheFileTellsOtherwise)
 {
     using Stints = std::vector<std::pair<int, int>>; // from, to; 0 = it runs
+    SessionRecord.ElapsedSeconds = 2;
     const struct
     {
         Stints stored, told, expected;
@@ -180,6 +181,10 @@ TEST_F(SnapshotLoadTest, stintsTakeThePlaceOfThoseThatTheFileTellsOtherwise)
          {{NotSeen, 1500}, {1520, 0}},
          {{0, 780}, {800, 1500}, {1520, 0}}},
         {{{0, 780}}, {{NotSeen, 0}}, {{NotSeen, 0}, {0, 780}}},
+        // It has left earlier.
+        {{{0, 780}, {800, 2500}, {2600, 3000}, {3100, 0}},
+         {{0, 780}, {800, 0}},
+         {{0, 780}, {800, 2500}, {2600, 3000}, {3100, 0}}},
     };
     TCompetitorInfo &car = addCar(u"12"_qs);
     for (const auto &[stored, told, expected] : cases) {

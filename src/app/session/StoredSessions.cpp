@@ -46,6 +46,15 @@ bool areAllLapsInMemory()
     return stored.next() && stored.integer(0) <= lapsOf(CompetitorList).size();
 }
 
+/// Of a snapshot that was taken earlier.
+bool isFileAhead()
+{
+    bool isAhead = false;
+    guarded("CompareSnapshot",
+            [&isAhead] { isAhead = SessionLogTable.isOpen() && !areAllLapsInMemory(); });
+    return isAhead;
+}
+
 } // namespace
 
 /// Stores a session that lies only in memory, in steps: a day has a million sections and crossings.
@@ -322,6 +331,13 @@ void StoredSessions::adoptSnapshot(const std::function<void()> &done)
     host().byAndBy([=, this] {
         if (SessionDatabase.isWritingBack() || writeSnapshot())
             return true;
+        if (!m_program.live.isWaiting() && isFileAhead()) {
+            ClearModel();
+            m_restore.emplace(m_program.input);
+            m_restore->done = [done](const Outcome &) { done(); };
+            load();
+            return false;
+        }
         showSession();
         done();
         return false;

@@ -51,6 +51,45 @@ qint64 rowOf(const TFlagInfo &period)
                                 {"ElapsedTime", startOf(period)}});
 }
 
+/// Of the time that the periods tell, from the first row on that has it otherwise.
+void removeDifferentRows(double end)
+{
+    Query rows = FlagTimesTable.select(
+        u"WHERE SessionCode = ? AND (ElapsedTime IS NULL OR ElapsedTime BETWEEN ? AND ?) "
+        "ORDER BY IDX"_qs,
+        {SessionRecord.SessionCode, startOf(FlagPeriods[0]), end});
+    for (int index = 0; rows.next(); ++index) {
+        const qint64 row = rows.integer("IDX");
+        if (FlagPeriods.has(index) && rowOf(FlagPeriods[index]) == row)
+            continue;
+        SessionDatabase.begin();
+        SessionDatabase
+            .query(u"DELETE FROM FlagTimes WHERE SessionCode = ? AND IDX >= ? "
+                   "AND coalesce(ElapsedTime, 0) <= ?"_qs,
+                   {SessionRecord.SessionCode, row, end})
+            .next();
+        return;
+    }
+}
+
+/// What the file has seen since stays, and the last period ends there.
+void putLaterRowsBehind(double end)
+{
+    const QString &code = SessionRecord.SessionCode;
+    SessionDatabase.begin();
+    SessionDatabase
+        .query(u"UPDATE FlagTimes SET IDX = IDX + (SELECT max(IDX) FROM FlagTimes) "
+               "WHERE SessionCode = ? AND ElapsedTime > ?"_qs,
+               {code, end})
+        .next();
+    SessionDatabase
+        .query(u"UPDATE FlagTimes SET Duration = (SELECT min(ElapsedTime) FROM FlagTimes "
+               "WHERE SessionCode = ? AND ElapsedTime > ?) - ElapsedTime "
+               "WHERE IDX = ? AND Duration IS NULL"_qs,
+               {code, end, rowOf(FlagPeriods.last())})
+        .next();
+}
+
 } // namespace
 
 qint64 addFlagRow(const TFlagInfo &period, double moment)
@@ -109,22 +148,12 @@ void storeFlagPeriodsAgain()
 
 void storeFlagPeriodsInPlace()
 {
-    // One that has joined late knows less than the file may do.
-    if (FlagTimesTable.isOpen() && !FlagPeriods.isEmpty() && isStartKnown(FlagPeriods[0])) {
-        Query rows = FlagTimesTable.select(
-            u"WHERE SessionCode = ? AND (ElapsedTime IS NULL OR ElapsedTime >= ?) ORDER BY IDX"_qs,
-            {SessionRecord.SessionCode, startOf(FlagPeriods[0])});
-        for (int index = 0; rows.next(); ++index) {
-            const qint64 row = rows.integer("IDX");
-            if (FlagPeriods.has(index) && rowOf(FlagPeriods[index]) == row)
-                continue;
-            SessionDatabase.begin();
-            SessionDatabase
-                .query(u"DELETE FROM FlagTimes WHERE SessionCode = ? AND IDX >= ?"_qs,
-                       {SessionRecord.SessionCode, row})
-                .next();
-            break;
-        }
-    }
+    if (!FlagTimesTable.isOpen() || FlagPeriods.isEmpty())
+        return;
+    const double end =
+        std::max(SessionRecord.ElapsedSeconds, FlagPeriods.last().StartTime / unitsPerSecond());
+    if (isStartKnown(FlagPeriods[0])) // one that has joined late knows less than the file may do
+        removeDifferentRows(end);
     storeFlagPeriodsAgain();
+    putLaterRowsBehind(end);
 }

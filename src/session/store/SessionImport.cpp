@@ -39,6 +39,17 @@ qint64 entryRow(const TCompetitorInfo &car)
         {{"SessionCode", code}, {"Number", car.Number}, {"TransponderID", car.TransponderID}}, {});
 }
 
+/// A snapshot may be older than the file.
+bool isMoreStored(const TCompetitorInfo &car)
+{
+    return car.Laps > 0 && SessionTable.isOpen()
+        && SessionTable
+               .select(
+                   u"WHERE SessionCode = ? AND Number = ? AND TransponderID = ? AND Laps > ?"_qs,
+                   {SessionRecord.SessionCode, car.Number, car.TransponderID, car.Laps})
+               .next();
+}
+
 void importEntry(const TCompetitorInfo &car)
 {
     const QString name = (car.FirstName + u' ' + car.LastName).trimmed();
@@ -151,7 +162,8 @@ void storeEntries()
         return;
     if (openTable(CompetitorsTable))
         for (const TCompetitorInfo &car : CompetitorList)
-            importEntry(car);
+            if (!isMoreStored(car))
+                importEntry(car);
     guarded("ImportSessionInfo", [] {
         if (openTable(SessionInfoTable))
             importHeader();
@@ -165,7 +177,8 @@ void ImportSessionTables()
     storeEntries();
     if (openTable(SessionTable))
         for (TCompetitorInfo &car : CompetitorList)
-            if (!car.Number.isEmpty() && car.Position > 0 && (car.Laps > 0 || !hasResult(car)))
+            if (!car.Number.isEmpty() && car.Position > 0 && !isMoreStored(car)
+                && (car.Laps > 0 || !hasResult(car)))
                 importResult(car);
     CommitSession();
 }

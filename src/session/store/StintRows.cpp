@@ -1,9 +1,11 @@
 #include "StintRows.h"
 
 #include "ModelSettings.h"
+#include "Numbers.h"
 #include "OfDatabase.h"
 #include "Stints.h"
 #include "StoredRow.h"
+#include "Vocabulary.h"
 
 #include <QHash>
 
@@ -128,6 +130,31 @@ void takeStoredStart(TCompetitorInfo &car)
     car.StintStartTime = car.StintList.last().StartTime;
 }
 
+/// Until then the car's stints are told.
+qint32 endOfTold(const TCompetitorInfo &car)
+{
+    return std::max(roundToInt32(SessionRecord.ElapsedSeconds * unitsPerSecond()),
+                    car.StintList.last().StartTime);
+}
+
+/// Of the stint that runs, when the file has seen it since.
+void takeStoredEnd(TCompetitorInfo &car)
+{
+    TStint &stint = car.StintList.last();
+    const StintRow values(car, stint);
+    Query rows = StintsTable.select(
+        u"WHERE SessionCode = ? AND Number = ? AND TransponderID = ? "
+        "AND coalesce(StartTime, 0) <= ? AND EndTime > ? ORDER BY StartTime DESC LIMIT 1"_qs,
+        {values.sessionCode, values.number, values.transponder, endOfTold(car), endOfTold(car)});
+    if (stint.EndTime > 0 || !rows.next())
+        return;
+    const StoredRow row(rows);
+    row.read("EndTime", stint.EndTime);
+    row.read("EndLap", stint.EndLap);
+    row.read("EndTOD", stint.EndTOD);
+    row.read("EndRank", stint.EndRank);
+}
+
 } // namespace
 
 void insertStintRow(const TCompetitorInfo &car, const TStint &stint)
@@ -172,13 +199,14 @@ void storeStintsInPlace(TCompetitorInfo &car)
     const TStint &first = car.StintList[0];
     if (first.StartTime == NotSeen)
         takeStoredStart(car);
+    takeStoredEnd(car);
     const StintRow values(car, first);
     const qint32 since = first.StartTime == NotSeen ? endOf(first) : first.StartTime;
     SessionDatabase.begin();
     SessionDatabase
         .query(u"DELETE FROM Stints WHERE SessionCode = ? AND Number = ? AND TransponderID = ? "
-               "AND (EndTime IS NULL OR EndTime > ?)"_qs,
-               {values.sessionCode, values.number, values.transponder, since})
+               "AND (EndTime IS NULL OR EndTime > ?) AND coalesce(StartTime, 0) <= ?"_qs,
+               {values.sessionCode, values.number, values.transponder, since, endOfTold(car)})
         .next();
     runningRows().remove({values.number, values.transponder});
     for (const TStint &stint : car.StintList)

@@ -14,7 +14,7 @@ void closeStintRow(const TCompetitorInfo &car, const TStint &stint, qint32 forme
 void saveStintRow(const TCompetitorInfo &car, const TStint &stint);
 /// The car's stints come from another copy, or from memory after the file was away. They take the
 /// place of the rows that tell the same time otherwise. What only the file knows stays: stints that
-/// were over before, and when the first one began.
+/// were over before, when the first one began, and what has happened since.
 void storeStintsInPlace(TCompetitorInfo &car);
 /// The rows of the former stints give way to those that the car has now. Rows of other sessions,
 /// and those from before a restart of the program, stay.
