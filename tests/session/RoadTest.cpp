@@ -141,6 +141,31 @@ TEST_F(Road, whoStandsOnTheTrackIsNoNeighbourAfterAStop)
     EXPECT_EQ(place.ahead->Number, u"3"_qs);
 }
 
+TEST_F(Road, whoStandsOnTheTrackIsLessThanALapAway)
+{
+    TCompetitorInfo &standing = start(u"1"_qs, 1'000, 2), &car = start(u"2"_qs, 6'000, 2);
+    DefaultLap = standing.LapList[2];
+    cross(standing, u"T1"_qs, 211'000);
+    standing.Location.CurrentSectionIndex = 1; // behind that line
+    cross(car, u"T1"_qs, 216'000);
+    const struct
+    {
+        QString line;
+        int second;
+        qint64 there, back;
+    } passages[] = {{u"T2"_qs, 246, 70'000, 20'000},
+                    {u"SF"_qs, 276, 40'000, 50'000},
+                    {u"T1"_qs, 306, 10'000, 80'000},
+                    {u"T2"_qs, 336, 70'000, 20'000}};
+    for (const auto &[line, second, there, back] : passages) {
+        cross(car, line, second * 1000);
+        TrackRecord.TimeLines[FindOrAddTimeLine(u"T2"_qs, false)].LastCrossingElapsed = 246'000;
+        setNow(second + 20);
+        EXPECT_EQ(gap(car, standing), there) << second;
+        EXPECT_EQ(gap(standing, car), back) << second;
+    }
+}
+
 TEST_F(Road, underRedTheGapsAreThoseOfCarsThatRollOn)
 {
     TCompetitorInfo &car = start(u"1"_qs, 1'000, 2), &next = start(u"2"_qs, 6'000, 2);

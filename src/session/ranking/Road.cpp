@@ -251,6 +251,39 @@ qint64 timeInThisLap(const Way &car, const Way &other, int line)
     return qint64(double(usualTime(car, other, line)) * car.pace());
 }
 
+/// How long the car has driven since its newest line. No longer than to the next one, where it
+/// would have been seen: whoever stands has stopped before that.
+qint64 timeBehindLine(const Way &way, qint64 now)
+{
+    const Way::Passage &last = *way.newest();
+    const qint64 toNext = usualTime(way, way, way.lineBehind(last.line));
+    return last.time == Now ? 0 : std::clamp<qint64>(now - last.time, 0, toNext);
+}
+
+/// After a caution it takes a while until it shows in a single section.
+bool stands(const TCompetitorInfo &car, const Way &way, qint64 now)
+{
+    const int line = way.newest()->line;
+    const qint64 halfLap = usualTime(way, way, line) / 2;
+    const qint64 unseen = std::max(halfLap, usualTime(way, way, way.lineBehind(line)));
+    return isSlowInSection(car, StandsFrom)
+        || (halfLap > 0 && !hasFinished(car)
+            && double(now - way.newest()->time) > StandsFrom * double(unseen));
+}
+
+/// As the car drives from where it is now to where the other one is. This also holds when one of
+/// them stands on the track, while the times at lines tell how long it has been there.
+std::optional<qint64> gapByWay(const Way &car, const Way &other, qint64 now)
+{
+    const int from = car.newest()->line, to = other.newest()->line;
+    const qint64 lap = usualTime(car, other, from);
+    const qint64 between = from == to ? 0 : usualTime(car, other, to);
+    if (lap <= 0 || (between <= 0 && from != to))
+        return {};
+    const qint64 gap = between + timeBehindLine(other, now) - timeBehindLine(car, now);
+    return gap < 0 ? gap + lap : gap;
+}
+
 std::optional<qint64> gapBetween(const TCompetitorInfo &car, const TCompetitorInfo &other,
                                  bool atLine)
 {
@@ -263,6 +296,8 @@ std::optional<qint64> gapBetween(const TCompetitorInfo &car, const TCompetitorIn
         if (way->newest()->time != Now && way->newest()->isLaterThan(latest))
             latest = *way->newest(); // the clock ticks in seconds
     const qint64 now = latest.time;
+    if (stands(car, *own, now) || stands(other, *its, now))
+        return gapByWay(*own, *its, now);
     Way::Passage seen = *own->newest();
     if (seen.time == Now) { // the other one rolls on under red, but not past its next line
         const Way::Passage &last = *its->newest();
