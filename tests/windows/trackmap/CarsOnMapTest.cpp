@@ -251,12 +251,19 @@ TEST_F(CarsOnMap, InThePitLaneTheyQueueOverTheControlLine)
 {
     PitInLine = u"PI"_qs;
     TrackRecord.TimeLines[FindOrAddTimeLine(PitInLine, true)].Distance = 2900;
-    for (const char *number : {"1", "2", "3"})
-        carAt(QString::fromLatin1(number), 5).Status = u"In Pit"_qs;
-    std::vector<double> distances;
-    holdApart(LiveOrder, {.inPit = 10}, distances);
-    for (const auto &[car, metres] : {std::pair(0, 5), {1, 2995}, {2, 2985}})
-        EXPECT_NEAR(distances[size_t(car)], metres, 0.01);
+    for (const int metres : {2901, 5, 5, 5}) // the first one has just come in
+        carAt(QString::number(CompetitorList.size()), metres).Status = u"In Pit"_qs;
+    ReplayState.Competitors = CompetitorList;
+    for (const bool inPast : {false, true}) {
+        ReplayState.Active = inPast;
+        for (const auto &[gap, places] : {std::pair(10, std::array{2901, 5, 2995, 2985}),
+                                          {50, {2900, 50, 0, 2950}}}) { // they need the whole lane
+            std::vector<double> distances;
+            holdApart(LiveOrder, {.inPit = double(gap)}, distances);
+            for (size_t car = 0; car < places.size(); ++car)
+                EXPECT_NEAR(distances[car], places[car], 0.01) << gap;
+        }
+    }
 }
 
 TEST_F(CarsOnMap, TheShadowLiesAsFarBackAsTheStopTakes)

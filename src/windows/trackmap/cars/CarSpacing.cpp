@@ -14,17 +14,28 @@ double behind(double distance, double gap)
     return distance >= gap ? distance - gap : std::max(0.0, distance - gap + lapMetres());
 }
 
-/// Cars in the pit lane, which mostly leads over the control line: there distances count from its
-/// entry.
-double heldInLane(const TCompetitorInfo &car, double gap, double &limit)
+/// Cars in the pit lane queue behind whoever has come furthest, and move up where the queue would
+/// reach beyond the entry. The lane mostly leads over the control line, so that distances count
+/// from its entry.
+void holdInLane(std::vector<int> cars, double gap, std::vector<double> &distances)
 {
     const double told = distanceOf(PitInLine);
     const double entry = told < 0 ? lapMetres() / 2 : told; // anywhere before the control line
-    const double metres = car.Location.LineDistance - entry;
-    const double way = std::min(limit, metres < -1 ? metres + lapMetres() : std::max(0.0, metres));
-    if (!car.Number.contains(u'E')) // an emergency vehicle holds up nobody
-        limit = std::max(0.0, way - gap);
-    return entry + way < lapMetres() ? entry + way : entry + way - lapMetres();
+    const auto way = [&](int car) {
+        const double metres = distances[size_t(car)] - entry;
+        return metres < -1 ? metres + lapMetres() : std::max(0.0, metres);
+    };
+    std::ranges::stable_sort(cars, std::greater(), way);
+    double limit = lapMetres();
+    double queue = gap * double(cars.size());
+    for (const int car : cars) {
+        queue -= gap;
+        const double held = std::max(queue, std::min(limit, way(car)));
+        const QString &number = DisplayCompetitors()[car].Number;
+        if (!number.contains(u'E')) // an emergency vehicle holds up nobody
+            limit = held - gap;
+        distances[size_t(car)] = entry + held - (entry + held < lapMetres() ? 0 : lapMetres());
+    }
 }
 
 } // namespace
@@ -35,25 +46,29 @@ void holdApart(const TArrayOfScoreboard &order, const Spacing &spacing,
     const ArrayOfCompetitors &cars = DisplayCompetitors();
     distances.resize(size_t(cars.size()));
     const bool mayPass = spacing.freeFlow && !isFlag(ShownSession().TrackStatus, u"Y");
-    double limit = 0, pitLimit = lapMetres();
+    std::vector<int> inLane;
+    double limit = 0;
     for (int place = 1; place < order.size(); ++place) {
         const int index = order[place].Index;
         if (!cars.has(index))
             continue;
         const TCompetitorInfo &car = cars[index];
         double &shown = distances[size_t(index)] = car.Location.LineDistance;
-        if (ReplayState.Active || hasNotBeenOut(car))
+        if (hasNotBeenOut(car))
             continue;
         if (isInPits(car)) {
-            shown = heldInLane(car, spacing.inPit, pitLimit);
+            inLane.push_back(index);
             continue;
         }
-        if (PitOutLineIndex >= 0 && car.Location.LastTimeLineIndex == PitOutLineIndex)
-            continue; // it rejoins
+        const bool rejoins =
+            PitOutLineIndex >= 0 && car.Location.LastTimeLineIndex == PitOutLineIndex;
+        if (rejoins || ReplayState.Active) // in the past its place is known
+            continue;
         // A limit far behind is one beyond the control line.
         if (limit > 0 && shown > limit && shown - limit < lapMetres() / 2 && !mayPass)
             shown = limit;
         if (!car.Number.contains(u'E'))
             limit = behind(shown, spacing.onTrack);
     }
+    holdInLane(std::move(inLane), spacing.inPit, distances);
 }
