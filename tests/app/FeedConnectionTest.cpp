@@ -37,6 +37,7 @@ protected:
     }
     QTcpSocket *nextClient()
     {
+        const InputLoop::Pause nothingIsDecoded(program().input);
         waitFor([this] { return m_server.hasPendingConnections(); });
         m_decoded -= RelayServer::Banner.size() + 2; // so the decoders learn of the connection
         return m_server.nextPendingConnection();
