@@ -365,8 +365,11 @@ TEST_F(ProgramLifeTest, aRunHasItsFileAlsoWhenNoTrackIsTold)
 TEST_F(ProgramLifeTest, aRunThatIsNamedLateHasItsNameOnItsFile)
 {
     program().show();
-    InputBuffer.append("$G,1,\"7\",1,\"00:01:00.000\"\r\n"
-                       "$F,9999,\"00:00:00\",\"10:05:00\",\"00:05:00\",\"Green \"\r\n");
+    InputBuffer.append("$G,1,\"7\",1,\"00:01:00.000\"\r\n");
+    decodeInput();
+    EXPECT_FALSE(QFileInfo::exists(DataFolder + u"_RMON.abs"_qs)) << "the name may come yet";
+    setClockForTests(now() + 5 / SecondsPerDay);
+    InputBuffer.append("$F,9999,\"00:00:00\",\"10:05:00\",\"00:05:00\",\"Green \"\r\n");
     decodeInput();
     EXPECT_TRUE(QFileInfo::exists(DataFolder + u"_RMON.abs"_qs));
     InputBuffer.append("$B,7,\"Race\"\r\n");

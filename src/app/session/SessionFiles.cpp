@@ -126,6 +126,8 @@ QString freeNumberedFile(const QString &file)
 std::optional<RunFile> findRunFile(bool mustDecide)
 {
     const QString name = sessionDatabaseFile();
+    if (!SessionIsReplayed && SessionRecord.EventName.isEmpty() && !mustDecide)
+        return {}; // mostly the feed tells it in a moment, and the run may have a file of that name
     if (SessionIsReplayed || !QFileInfo::exists(name))
         return RunFile{name};
     // Before the feed has told the clock, it could be any run of the day.
