@@ -302,22 +302,27 @@ TCrossingInfo forSections(const LineCrossing &crossing)
     return record;
 }
 
-/// Which lines still see the cars: whoever comes from one of the track to another has passed those
-/// between them. While the feed was silent, none could tell.
-void watchLines(const LineCrossing &crossing)
+/// Where the car comes from is known, and it is not the pit lane. While the feed was silent, no
+/// line could tell of it.
+bool comesFromLine(const LineCrossing &crossing)
 {
-    passedLines.growTo(TrackRecord.TimeLines.size());
-    passedLines[crossing.line].missed = 0;
-    const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
     const TTelemetryData &location = crossing.car.Location;
     const int last = location.LastTimeLineIndex;
-    const qint64 since = crossing.sinceLastLine;
-    const bool isAgain = last == crossing.line && since <= samePassage();
-    if (location.LastTimeLine.isEmpty() || !lines.has(last) || since <= 0 || isAgain
-        || isPitLine(last) || isPitLine(crossing.line)
-        || location.LastCrossingTime < LatestSilence.end)
+    const bool isAgain = last == crossing.line && crossing.sinceLastLine <= samePassage();
+    return crossing.sinceLastLine > 0 && !isAgain && !location.LastTimeLine.isEmpty()
+        && TrackRecord.TimeLines.has(last) && !isPitLine(last) && !isPitLine(crossing.line)
+        && location.LastCrossingTime >= LatestSilence.end;
+}
+
+/// Which lines still see the cars: whoever comes from one to another has passed those between them.
+void watchLines(const LineCrossing &crossing)
+{
+    const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
+    passedLines.growTo(lines.size());
+    passedLines[crossing.line].missed = 0;
+    if (!comesFromLine(crossing))
         return;
-    const double from = lines[last].Distance;
+    const double from = lines[crossing.car.Location.LastTimeLineIndex].Distance;
     const double way = milesBetween(from, lines[crossing.line].Distance);
     for (int line = 0; line < lines.size(); ++line)
         if (!isPitLine(line) && milesBetween(from, lines[line].Distance) < way)

@@ -130,9 +130,9 @@ Stretch stretchOf(const TCompetitorInfo &car, int section)
     return isInPits(car) || start < 0 ? stretchOf(section) : Stretch{start, start + lapMetres()};
 }
 
-/// Some car has crossed it lately, and none has come by unseen but for a single one. On its first
-/// lap a car may come to one that nobody has crossed yet. Nobody waits at a line that has failed,
-/// or that the feed doesn't tell.
+/// Some car has crossed it lately, and at most one has come by unseen since. On its first lap a car
+/// may come to one that nobody has crossed yet. Nobody waits at a line that has failed, or that the
+/// feed doesn't tell.
 bool isWorking(int line, const TCompetitorInfo &car)
 {
     const qint64 crossed = TrackRecord.TimeLines[line].LastCrossingElapsed;
