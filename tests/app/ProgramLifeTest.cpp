@@ -402,9 +402,13 @@ TEST_F(ProgramLifeTest, goesOnInTheFileOfTheRunAfterACrash)
                  + "$J,\"7\",\"00:01:00.000\",\"00:05:00.000\"\r\n$G,1,\"7\",5,\"00:05:00.000\"\r\n"
                  + run,
              QByteArray(run).replace("$B,7", "$B,95") + results}) {
-        start();
-        InputBuffer.append(lines);
-        decodeInput();
+        for (const bool isSlow : {false, true}) {
+            start();
+            for (const QByteArray &part : isSlow ? lines.split('\n') : QByteArrayList{lines}) {
+                InputBuffer.append(part + '\n');
+                decodeInput();
+            }
+        }
     }
     for (const Table *table : {&SessionLogTable, &SessionTable}) {
         EXPECT_EQ(table->count(), 2);

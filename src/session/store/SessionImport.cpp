@@ -125,6 +125,11 @@ void importResult(TCompetitorInfo &car)
     const ResultGap toLeader = shownGap(1, car, car.GapToLeader);
     const ResultGap toAhead = shownGap(car.Position - 1, car, car.GapToAhead);
     const TLapTimes *lap = car.LapList.has(car.Laps) ? &car.LapList[car.Laps] : nullptr;
+    const bool isLapStored = SessionTable.find({{"SessionCode", SessionRecord.SessionCode},
+                                                {"Number", car.Number},
+                                                {"TransponderID", car.TransponderID},
+                                                {"Laps", car.Laps}})
+        > 0;
     const qint64 row = SessionTable.put({{"SessionCode", SessionRecord.SessionCode},
                                          {"Number", car.Number},
                                          {"TransponderID", car.TransponderID}},
@@ -132,7 +137,6 @@ void importResult(TCompetitorInfo &car)
                                          {"Rank", car.Position},
                                          {"Laps", car.Laps},
                                          {"ElapsedTime", car.ElapsedTime},
-                                         {"LapTime", car.LastLapTime},
                                          {"LapStatus", car.Status},
                                          {"FastTime", car.BestLapTime},
                                          {"FastLap", car.BestLapNumber},
@@ -150,6 +154,8 @@ void importResult(TCompetitorInfo &car)
                                          {"LapsLed", car.LapsLed},
                                          {"LeaderLap", lap ? lap->LeaderLap : 0},
                                          {"CarValues", toldValues(car)}});
+    if (car.LastLapTime > 0 || !isLapStored) // who joins late may not be told its time
+        SessionTable.update(row, {{"LapTime", car.LastLapTime}});
     if (!car.TrackStatus.isEmpty())
         SessionTable.update(row, {{"TrackStatus", car.TrackStatus}});
 }
