@@ -1,4 +1,5 @@
 #include "CarPositions.h"
+#include "Crossings.h"
 #include "FeedSource.h"
 #include "FeedTest.h"
 #include "Fuel.h"
@@ -6,6 +7,7 @@
 #include "LinePassages.h"
 #include "Registry.h"
 #include "RunningOrders.h"
+#include "SectionTimes.h"
 
 #include <QTime>
 
@@ -86,6 +88,50 @@ TEST_F(RMonCrossings, countLapsAtTheControlLine)
         CompetitorList.clear();
     }
     EXPECT_EQ(SessionRecord.FirstFinisher, 0) << "the first to finish";
+}
+
+/// Nobody sees the car end its third lap. The next passing tells that the timekeepers have counted
+/// it, or that they haven't.
+TEST_F(RMonCrossings, belongToTheirLapThoughOnlyTheNextPassingTellsTheOneBefore)
+{
+    const auto sections = [](int lap) {
+        QStringList times;
+        for (const char *name : {"S01", "S02", "S03"})
+            times += QString::number(
+                sectionTime(car().LapList[lap], GetSectionIndex(QString::fromLatin1(name))));
+        return times.join(u' ');
+    };
+    for (const bool isCounted : {true, false}) {
+        SCOPED_TRACE(isCounted);
+        CompetitorList.clear();
+        int elapsed = 1000;
+        decode(crossing("7", "T1", elapsed, "SFT"));
+        for (int lap = 1; lap <= 5; ++lap) {
+            const int section = 20'000 + lap;
+            decode(crossing("7", "T2", elapsed += section));
+            decode(crossing("7", "T3", elapsed += section));
+            elapsed += section;
+            if (lap == 3)
+                continue;
+            decode(heartbeat(elapsed));
+            const bool isTwice = lap == 4 && !isCounted;
+            decode(crossing("7", "T1", elapsed, "SFT"));
+            decode("$J,\"7\",\"" + time((isTwice ? 6 : 3) * section) + "\",\"" + time(elapsed)
+                   + '"');
+            decode("$G,1,\"7\"," + QByteArray::number(lap - (lap > 3 && !isCounted)) + ",\""
+                   + time(elapsed) + '"');
+        }
+        for (const bool isRebuilt : {false, true}) {
+            SCOPED_TRACE(isRebuilt);
+            if (isRebuilt)
+                RebuildCompetitorCrossings(car(), true);
+            EXPECT_EQ(sections(2), u"20002 20002 20002");
+            if (isCounted)
+                EXPECT_EQ(sections(3), u"20003 20003 0");
+            EXPECT_EQ(sections(3 + isCounted), u"0 20004 20004");
+            EXPECT_EQ(sections(4 + isCounted), u"20005 20005 20005");
+        }
+    }
 }
 
 TEST_F(RMonCrossings, beginLapOneWithTheRace)

@@ -78,6 +78,18 @@ int countLap(const LineCrossing &crossing, bool isPassage)
     return isPassage && isNext && !isOnWayHome(car) ? lap + 1 : lap;
 }
 
+/// The car has been at this line in that lap before, and nobody saw it at the control line since.
+bool hasComeRound(const LineCrossing &crossing, int lap)
+{
+    const TCompetitorInfo &car = crossing.car;
+    const TCrossingInfo *before = crossingOfLap(car, lap, crossing.line);
+    if (!before || isPitLine(crossing.line) || crossing.line == TrackRecord.ControlLineIndex)
+        return false;
+    const qint64 lapTime = HasTime(car.BestLapTime) ? car.BestLapTime : car.LastLapTime;
+    return before->ElapsedTime > car.LapStartTime && HasTime(lapTime)
+        && crossing.record.ElapsedTime - before->ElapsedTime > lapTime / 2 && !isOnWayHome(car);
+}
+
 /// The lap that was under way at that time.
 int lapAt(const TCompetitorInfo &car, qint64 elapsed)
 {
@@ -370,7 +382,12 @@ void followLaps(LineCrossing &crossing)
     const bool isAgain = car.Location.LastTimeLine == record.TimeLine
         && (isInBox || crossing.sinceLastLine <= samePassage());
     const bool isPassage = (crossing.role == u"SFT" || crossing.role == u"SFP") && !isAgain;
-    setLap(crossing, countLap(crossing, isPassage));
+    int lap = countLap(crossing, isPassage);
+    if (!isPassage && hasComeRound(crossing, lap)) {
+        ++lap;
+        car.LapStartTime = 0; // nobody knows when
+    }
+    setLap(crossing, lap);
     if (!isPassage)
         return;
     car.LapStartTime = car.LastLineTime;

@@ -306,6 +306,21 @@ void followFlag(TCompetitorInfo &car, const RMonLap &lap)
     }
 }
 
+/// The number of the lap that ends with a passing: the next one, unless nobody saw the car at the
+/// end of that. Then its crossings have begun a further one. The lap time tells whether the
+/// timekeepers count that, too. When they don't, both are one lap.
+int numberOfLap(TCompetitorInfo &car, qint64 time, qint64 elapsed)
+{
+    const int next = car.Laps + 1, ended = car.CurrentLap - 1;
+    const bool isAtLine = std::abs(car.LapStartTime - elapsed) < samePassage();
+    if (car.Laps < 1 || ended <= next || !isAtLine || !isLapTime(time))
+        return next;
+    if (elapsed - time > endOfLatestLap(car) + samePassage())
+        return ended;
+    renumberLaps(car, ended, next);
+    return next;
+}
+
 } // namespace
 
 /// The flag is told by hand, a little after the winner has crossed the line. Who joins under it
@@ -405,7 +420,8 @@ void TRMON::DecodePassing(const QString &packet)
     // The race record of this passing may have come first.
     const bool isCounted = elapsed == car.ElapsedTime;
     const bool isStart = car.Laps == 0 && (lapTime < 1 || elapsed < lapTime);
-    const RMonLap lap{isCounted || isStart ? car.Laps : car.Laps + 1, lapTime, elapsed};
+    const RMonLap lap{isCounted || isStart ? car.Laps : numberOfLap(car, lapTime, elapsed), lapTime,
+                      elapsed};
     if (lap.number > Limits::Laps)
         return;
     News.result = index;
