@@ -9,15 +9,23 @@
 #include <chrono>
 #include <numeric>
 
-/// A long race of 60 cars on 25 time lines, handed to the program without a server.
+/// Of 60 cars on 25 time lines.
+inline feed::FeedSource longRace(int hours, bool isTimeGear)
+{
+    return feed::FeedSource(
+        {.runs = {feed::RunKind::Race}, .lines = 25, .cars = 60, .minutes = 60 * hours},
+        feed::makeEncoder(isTimeGear));
+}
+
+/// Shows the program and hands it a long race, without a server.
 class BenchRace
 {
 public:
     BenchRace(MainParts &program, int hours, bool isTimeGear)
-        : m_program(program),
-          m_source({.runs = {feed::RunKind::Race}, .lines = 25, .cars = 60, .minutes = 60 * hours},
-                   feed::makeEncoder(isTimeGear))
+        : m_program(program), m_source(longRace(hours, isTimeGear))
     {
+        program.show();
+        program.feed.stop();
     }
 
     const feed::RunRecord &run() const { return m_source.simulation().run(); }
@@ -32,6 +40,12 @@ public:
             }
         }
         decode();
+    }
+
+    void chooseTeamCar()
+    {
+        TeamCarList = run().cars[4].entry.number;
+        m_program.options.setTeamCar();
     }
 
     /// Until a car has completed a lap. The windows are marked, and have not had their turn.

@@ -112,12 +112,9 @@ int main(int argc, char **argv)
     setDialogs(std::make_unique<User>());
     {
         MainParts program;
-        program.show();
-        program.feed.stop();
         BenchRace race(program, hours + 1, options.isSet(u"timegear"_qs));
         race.goOnTo(std::chrono::hours(hours));
-        TeamCarList = race.run().cars[4].entry.number;
-        program.options.setTeamCar();
+        race.chooseTeamCar();
         openEveryWindow(program.window);
         OpenTimeCard({}); // of all cars
         settle(5min);

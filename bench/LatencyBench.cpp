@@ -1,8 +1,6 @@
 #include "BenchFolder.h"
-#include "FeedSource.h"
+#include "BenchRace.h"
 #include "Help.h"
-#include "LineBuffer.h"
-#include "MainParts.h"
 #include "StringGrid.h"
 
 #include <QApplication>
@@ -168,9 +166,7 @@ int main(int argc, char **argv)
     QStringList arguments = QApplication::arguments();
     const bool withWindows = arguments.removeOne(u"--windows"_qs);
     const int hours = arguments.value(1, u"23"_qs).toInt();
-    feed::FeedSource source(
-        {.runs = {feed::RunKind::Race}, .lines = 25, .cars = 60, .minutes = 60 * (hours + 1)},
-        feed::makeEncoder(arguments.value(2) == u"timegear"));
+    feed::FeedSource source = longRace(hours + 1, arguments.value(2) == u"timegear");
 
     const BenchFolder folder(Port);
     MainParts program;

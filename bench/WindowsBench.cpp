@@ -352,14 +352,11 @@ int main(int argc, char **argv)
     const BenchFolder folder(0);
     ScriptedDialogs user;
     MainParts program;
-    program.show();
-    program.feed.stop();
+    BenchRace race(program, hours + 3, options.isSet(u"timegear"_qs));
     program.window.onActivate = nullptr;
     program.display.tmrDisplay.setEnabled(false); // the main window is not what is measured
-    BenchRace race(program, hours + 3, options.isSet(u"timegear"_qs));
     race.goOnTo(1min);
-    TeamCarList = race.run().cars[4].entry.number;
-    program.options.setTeamCar();
+    race.chooseTeamCar();
 
     Bench bench(user, race, options);
     for (const int hour : {1, hours}) {
