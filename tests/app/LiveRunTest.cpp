@@ -297,6 +297,26 @@ TEST_F(LiveRunTest, isRankedAsTheUserHasChosenDuringAVisit)
     EXPECT_TRUE(isRace());
 }
 
+TEST_F(LiveRunTest, hasTheBestsThatTheUserHasChosenDuringAVisit)
+{
+    const auto bests = [] {
+        QStringList times;
+        for (const TSectionTimes &section : SessionOptimalLap.SectionTimes)
+            times += QString::number(section.SectionTime);
+        return times.join(u' ');
+    };
+    start(21);
+    follow(race(true, 21));
+    program().window.menu.mnuTowFilter.click();
+    const QString untowed = bests();
+    program().window.menu.mnuTowFilter.click();
+    ASSERT_NE(bests(), untowed);
+    program().live.makeWay(u"Loaded session"_qs);
+    program().window.menu.mnuTowFilter.click();
+    program().live.comeBack();
+    EXPECT_EQ(bests(), untowed);
+}
+
 TEST_F(LiveRunTest, marksOutlastAVisitWhileAGraphShowsThem)
 {
     start(21);

@@ -95,6 +95,7 @@ void LiveRun::comeBack()
         return;
     m_program.session.sessionLeft();
     m_program.options.setTeamCar();
+    m_program.options.updateBests(); // the user may have changed their options meanwhile
     m_program.session.showSession();
 }
 

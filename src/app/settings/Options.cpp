@@ -139,12 +139,16 @@ void Options::toggleMenuItem(MenuItem *sender)
         bookFuelOfAllCars();
     const bool changesBests = !sender || sender == &menu.mnuTowFilter
         || sender == &menu.mnuExcludeOtherClasses || sender == &menu.mnuSectionRankByPercent;
-    if (changesBests) {
-        BestTimesFollowOptions();
-        RecalculateBestLaps();
-    }
+    if (changesBests)
+        updateBests();
     m_program.display.UpdateDisplays();
     announceChange(Change::Options);
+}
+
+void Options::updateBests()
+{
+    BestTimesFollowOptions();
+    RecalculateBestLaps();
 }
 
 /// The session and the windows read these; they don't know the menu.

@@ -18,6 +18,7 @@ public:
     void setTeamCar(MenuItem *sender = nullptr);
     /// It may show up in the feed later than its number was set.
     void followTeamCar();
+    void updateBests(); ///< as far as they rest on options that have changed
     void setAverageLaptime(const QString &number, double seconds); ///< 0: the one that it drives
     void applyTheme();
     void setThemeColors(); ///< of titles and shaded rows

@@ -1,5 +1,6 @@
 #include "ClearSession.h"
 
+#include "BestTimes.h"
 #include "Derived.h"
 #include "DisplayView.h"
 #include "Host.h"
@@ -38,6 +39,7 @@ void clearLaps()
     passedLines.clear();
     LapIndexes = {};
     SessionOptimalLap = DefaultLap = CautionLap = {};
+    basisOfBestTimes = {};
     TelemetryLog.clear(); // an element per car
 }
 

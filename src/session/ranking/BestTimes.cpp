@@ -15,30 +15,6 @@ namespace {
 
 int revision = 0;
 
-/// What the bests rest on beside the laps, as it was when all were found anew.
-struct Basis
-{
-    // Of the smallest gaps of all laps
-    QString towLines, controlLine;
-    int timeLines = -1;
-    // Of the choice by them
-    Milliseconds towThreshold{};
-    bool towFilter = false, ignoresInLaps = false;
-
-    static Basis present()
-    {
-        return {TowTimeLines, TrackRecord.ControlLine, TrackRecord.TimeLines.size(), TowThreshold,
-                TowFilter,    IgnoreInLapSectionTimes};
-    }
-    bool measuresAs(const Basis &other) const
-    {
-        return towLines == other.towLines && controlLine == other.controlLine
-            && timeLines == other.timeLines;
-    }
-    bool operator==(const Basis &) const = default;
-};
-Basis basis;
-
 /// The time lines at which a small gap to the car ahead means a tow.
 struct TowLines
 {
@@ -150,7 +126,8 @@ void findBests(TCompetitorInfo &car)
 void findAllBests()
 {
     ++revision;
-    basis = Basis::present();
+    const bool hasLaps = std::ranges::any_of(CompetitorList, &TCompetitorInfo::Laps);
+    basisOfBestTimes = hasLaps ? BestTimesBasis::present() : BestTimesBasis();
     SessionOptimalLap.SectionTimes = DynArray<TSectionTimes>(TrackRecord.Sections.size());
     SessionOptimalLap.LapTime = 0;
     for (TClassLeader &group : ClassList)
@@ -163,6 +140,20 @@ void findAllBests()
 }
 
 } // namespace
+
+BestTimesBasis basisOfBestTimes;
+
+BestTimesBasis BestTimesBasis::present()
+{
+    return {TowTimeLines, TrackRecord.ControlLine, TrackRecord.TimeLines.size(), TowThreshold,
+            TowFilter,    IgnoreInLapSectionTimes};
+}
+
+bool BestTimesBasis::measuresAs(const BestTimesBasis &other) const
+{
+    return towLines == other.towLines && controlLine == other.controlLine
+        && timeLines == other.timeLines;
+}
 
 int FindBestLap(const TCompetitorInfo &Car)
 {
@@ -240,6 +231,8 @@ void FindBestValidLap(TCompetitorInfo &Car)
 
 void TakeCompletedLap(TCompetitorInfo &Car, int Lap)
 {
+    if (basisOfBestTimes == BestTimesBasis()) // it is the first one
+        basisOfBestTimes = BestTimesBasis::present();
     measureGaps(Car, Lap, towLines());
     UpdateDriversBest(Car, Lap);
     if (Lap < 1)
@@ -267,10 +260,10 @@ void RecalculateBestTimes()
 
 void BestTimesFollowOptions()
 {
-    const Basis present = Basis::present();
-    if (present == basis)
+    const BestTimesBasis present = BestTimesBasis::present();
+    if (present == basisOfBestTimes)
         return;
-    if (!present.measuresAs(basis))
+    if (!present.measuresAs(basisOfBestTimes))
         return RecalculateBestTimes();
     const LiveScope live;
     findAllBests();

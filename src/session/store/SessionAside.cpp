@@ -1,5 +1,6 @@
 #include "SessionAside.h"
 
+#include "BestTimes.h"
 #include "ClearSession.h"
 #include "Derived.h"
 #include "DisplayView.h"
@@ -22,11 +23,12 @@ auto sessionParts()
     return std::tie(CompetitorList, SessionRecord, TrackRecord, ClassList, FlagPeriods, LiveOrder,
                     BestTimeOrder, QualifyingOrder, BestValidLapOrder, TrackProgressOrder,
                     LastLapOrder, OnTrackOrder, PitLaneOrder, TrackPositionOrder, LatestSilence,
-                    TrackProgressClassList, LapChart, LeaderLapList, LapLineCrossings, passedLines,
-                    LapIndexes, SessionOptimalLap, DefaultLap, CautionLap, ShortestSectionTimes,
-                    AnnouncementList, TelemetryLog, MostLapsLed, TeamCarIndex, CurrentQualifier,
-                    LeaderLapTime, PitInLine, PitOutLine, PitInLineIndex, PitOutLineIndex,
-                    PitSectionIndex, SessionDateIsGuessed, ChangedResults, StartSetByUser);
+                    TrackProgressClassList, basisOfBestTimes, LapChart, LeaderLapList,
+                    LapLineCrossings, passedLines, LapIndexes, SessionOptimalLap, DefaultLap,
+                    CautionLap, ShortestSectionTimes, AnnouncementList, TelemetryLog, MostLapsLed,
+                    TeamCarIndex, CurrentQualifier, LeaderLapTime, PitInLine, PitOutLine,
+                    PitInLineIndex, PitOutLineIndex, PitSectionIndex, SessionDateIsGuessed,
+                    ChangedResults, StartSetByUser);
 }
 
 template <class Parts>
