@@ -44,9 +44,13 @@ struct Best
     const TSectionTimes *section = nullptr; ///< null = none
     int lap = 0;
 
+    bool isBeatenBy(const TSectionTimes &other) const
+    {
+        return !section || other.SectionTime < section->SectionTime;
+    }
     void take(const TSectionTimes *other, int ofLap)
     {
-        if (other && (!section || other->SectionTime < section->SectionTime))
+        if (other && isBeatenBy(*other))
             *this = {other, ofLap};
     }
 };
@@ -61,9 +65,11 @@ std::vector<Best> bestsOfAllLaps(const TCompetitorInfo &car, int first, int last
         if (!givesSectionBests(car, number))
             continue;
         const DynArray<TSectionTimes> &sections = laps[number].SectionTimes;
-        for (int index = first; index <= std::min(last, sections.size() - 1); ++index)
-            if (mayBeBest(sections[index], index))
-                bests[size_t(index - first)].take(&sections[index], number);
+        for (int index = first; index <= std::min(last, sections.size() - 1); ++index) {
+            Best &best = bests[size_t(index - first)];
+            if (best.isBeatenBy(sections[index]) && mayBeBest(sections[index], index))
+                best = {&sections[index], number};
+        }
     }
     return bests;
 }
