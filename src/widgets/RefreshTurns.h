@@ -11,7 +11,7 @@ bool isMarkedForRefresh(const Form &form);
 void refreshMarkedWindows(); ///< all of them, now
 
 /// While one lives, refreshMarkedWindows() leaves them to their turns: for when the feed does what
-/// is otherwise a command.
+/// is otherwise a command, and for commands that take long themselves.
 class RefreshesInTurn
 {
 public:

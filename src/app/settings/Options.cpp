@@ -15,6 +15,7 @@
 #include "Numbers.h"
 #include "Palette.h"
 #include "PrimaryMap.h"
+#include "RefreshTurns.h"
 #include "Registry.h"
 #include "RunningOrders.h"
 #include "SessionStore.h"
@@ -139,8 +140,11 @@ void Options::toggleMenuItem(MenuItem *sender)
         bookFuelOfAllCars();
     const bool changesBests = !sender || sender == &menu.mnuTowFilter
         || sender == &menu.mnuExcludeOtherClasses || sender == &menu.mnuSectionRankByPercent;
-    if (changesBests)
+    std::optional<RefreshesInTurn> oneWindowAtATime;
+    if (changesBests) {
+        oneWindowAtATime.emplace();
         updateBests();
+    }
     m_program.display.UpdateDisplays();
     announceChange(Change::Options);
 }
@@ -265,7 +269,7 @@ void Options::resetFonts()
     window.results.setFont(*font);
     window.sections.setFont(*font);
     for (Form *form : Form::all())
-        form->refresh();
+        form->refreshSoon();
 }
 
 void Options::overrideAverageLaptime()

@@ -11,6 +11,7 @@
 #include "ModelSettings.h"
 #include "Paths.h"
 #include "ProgramTitle.h"
+#include "RefreshTurns.h"
 #include "Registry.h"
 #include "SessionFiles.h"
 #include "SessionStore.h"
@@ -152,6 +153,7 @@ void ProgramSettings::saveWindows(SettingsFile &settings)
 
 void ProgramSettings::LoadSettings(bool asksForFile)
 {
+    const RefreshesInTurn oneWindowAtATime;
     QString file = MainSettingsFile();
     if (asksForFile)
         file = dialogs().openFile({.title = u"Load Settings"_qs,
@@ -196,6 +198,7 @@ void ProgramSettings::importSettings()
         return;
     if (const Outcome unpacked = unpackSettings(file); !unpacked)
         return dialogs().message(unpacked.reason);
+    const RefreshesInTurn oneWindowAtATime;
     reloadDecoders();
     InitForm();
     LoadSettings(true);
