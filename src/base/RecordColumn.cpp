@@ -67,8 +67,11 @@ void RecordColumn::set(int row, const Cell &cell)
         m_numbers.at(size_t(row)) = cell.number;
     else if (cell.number == Cell::Null)
         m_texts.at(size_t(row)) = QString();
-    else
-        m_texts.at(size_t(row)) = cell.text.isEmpty() ? u""_qs : cell.text;
+    else if (cell.text.isEmpty())
+        m_texts.at(size_t(row)) = u""_qs;
+    else // a long table has many alike in a row, which share one text
+        m_texts.at(size_t(row)) =
+            row > 0 && m_texts[size_t(row) - 1] == cell.text ? m_texts[size_t(row) - 1] : cell.text;
 }
 
 void RecordColumn::resize(int rows)

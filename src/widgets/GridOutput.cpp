@@ -41,14 +41,18 @@ TextAt shownTexts(const Grid &grid, const QString &separator)
     };
 }
 
-/// What becomes of a whole text; false while it is being written.
-using Take = std::function<bool(const QString &text)>;
+/// What becomes of a whole text, which it may keep; false while it is being written.
+using Take = std::function<bool(QString &text)>;
+
+constexpr int FirstRows = 100; ///< from which the length of all is estimated
 
 /// Puts the rows together, and hands them on.
 void joinRows(Grid &grid, const QString &doing, int rows,
               const std::function<QString(int row)> &rowText, const Take &take)
 {
     workOnShown(grid, doing, [=, next = 0, text = QString()]() mutable {
+        if (next == FirstRows) // a long text that grows is moved as a whole
+            text.reserve(2 * text.size() / FirstRows * rows);
         if (next > 0 && next < rows)
             text += u"\r\n";
         if (next < rows)
@@ -97,10 +101,12 @@ QString valueText(const RecordColumn &column, int row, int place)
 Take writerTo(const QString &fileName)
 {
     const QString path = QFileInfo(fileName).suffix().isEmpty() ? fileName + u".csv"_qs : fileName;
-    return [path, written = std::shared_future<Outcome>()](const QString &text) mutable {
+    return [path, written = std::shared_future<Outcome>()](QString &text) mutable {
         using namespace std::chrono_literals;
-        if (!written.valid())
-            written = std::async(std::launch::async, writeTextFile, path, text + u"\r\n"_qs);
+        if (!written.valid()) {
+            text += u"\r\n";
+            written = std::async(std::launch::async, writeTextFile, path, std::move(text));
+        }
         if (written.wait_for(5ms) != std::future_status::ready)
             return false;
         if (const Outcome &outcome = written.get(); !outcome)
@@ -109,7 +115,7 @@ Take writerTo(const QString &fileName)
     };
 }
 
-bool copyText(const QString &text)
+bool copyText(QString &text)
 {
     QGuiApplication::clipboard()->setText(text);
     return true;
