@@ -56,7 +56,9 @@ QString printTitle(const QString &caption)
 /// Of the grid that is being printed.
 struct PrintJob::Rest
 {
-    std::vector<PrintedTable> parts;
+    QPointer<const QWidget> grid;
+    FittedTable table;
+    std::vector<PrintedTable> parts = {}; ///< once its rows have been looked at
     size_t part = 0;
     int row = 0; ///< the next one of that part
     std::optional<CellFont> font = {}; ///< of its texts
@@ -171,20 +173,22 @@ void PrintJob::print(const TDBGrid &grid, const QString &title, const GridPrintO
 
 void PrintJob::print(const PrintedTable &table)
 {
-    m_rest = nullptr;
-    tryTo([&] { m_rest.reset(new Rest{table.fittedInto(page().width())}); });
+    finishRows(); // of the last one
+    m_rest.reset(new Rest{table.grid, {table, page().width()}});
     if (!printsInSteps)
         finishRows();
 }
 
 double PrintJob::step()
 {
+    if (m_rest && !m_rest->grid) // its window is gone
+        m_rest = nullptr;
     if (m_rest)
         tryTo([this] { printNextRow(); });
     if (!m_rest)
         return 1;
-    const auto &[parts, part, row, font] = *m_rest;
-    return (double(part) + double(row) / parts[part].rowCount) / double(parts.size());
+    const auto &[grid, whole, parts, part, row, font] = *m_rest;
+    return parts.empty() ? 0 : (part + double(row) / parts[part].rowCount) / double(parts.size());
 }
 
 void PrintJob::finishRows()
@@ -203,7 +207,12 @@ void PrintJob::tryTo(const std::function<void()> &print)
 
 void PrintJob::printNextRow()
 {
-    auto &[parts, part, row, font] = *m_rest;
+    auto &[grid, whole, parts, part, row, font] = *m_rest;
+    if (parts.empty()) {
+        if (!whole.step())
+            parts = whole.parts();
+        return;
+    }
     const PrintedTable &table = parts[part];
     if (row == 0) {
         const int rowHeight = table.rowHeight, height = (table.rowCount + 1) * rowHeight;

@@ -39,8 +39,8 @@ public:
     /// Below what has been printed so far, or on a new page when it fits only there.
     void print(const TStringGrid &grid, const QString &title, const GridPrintOptions &options = {});
     void print(const TDBGrid &grid, const QString &title, const GridPrintOptions &options = {});
-    /// Leaves the rows of the next grid to step(), which prints one and tells what part of them is
-    /// done. The grid has to stay as it is until then.
+    /// Leaves the rows of a grid to step(), which prints one and tells what part of them is done.
+    /// The grid has to stay as it is until then.
     bool printsInSteps = false;
     double step();
     void finishRows(); ///< at once

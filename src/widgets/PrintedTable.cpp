@@ -10,9 +10,6 @@
 
 #include <QFontInfo>
 #include <QFontMetricsF>
-#include <QSet>
-
-#include <ranges>
 
 namespace {
 
@@ -115,19 +112,6 @@ double widthOf(const std::vector<PrintedTable::Column> &columns)
     return width;
 }
 
-void leaveOutEmptyColumns(PrintedTable &table)
-{
-    std::vector<PrintedTable::Column> filled = table.columns;
-    std::erase_if(filled, [&table](const PrintedTable::Column &column) {
-        for (int row = 1; row < table.rowCount; ++row)
-            if (!table.cell(column.index, row).text.isEmpty())
-                return false;
-        return true;
-    });
-    if (!filled.empty())
-        table.columns = std::move(filled);
-}
-
 /// Everything as on screen, in the size that the font has on paper.
 template <class AnyGrid>
 PrintedTable asOnScreen(const AnyGrid &grid, const GridPrintOptions &options,
@@ -145,29 +129,111 @@ PrintedTable asOnScreen(const AnyGrid &grid, const GridPrintOptions &options,
     table.rowCount = grid.rowCount();
     table.rowHeight = roundToInt32(grid.textHeight() * scale);
     table.padding = roundToInt32(3 * scale);
+    table.grid = &grid;
     table.cell = [&grid, options](int column, int row) {
         const PaperColors paper;
         return printedCell(grid, column, row, options);
     };
-    leaveOutEmptyColumns(table);
     return table;
 }
 
 } // namespace
 
-std::vector<PrintedTable> PrintedTable::fittedInto(int width) const
+// Fitting it into the paper
+
+FittedTable::FittedTable(PrintedTable table, int width)
+    : m_table(std::move(table)), m_width(width), m_empty(m_table.columns)
+{
+}
+
+bool FittedTable::step()
+{
+    const bool isLooking = m_keys.empty() ? findEmptyColumns() : findKeys();
+    if (isLooking)
+        return true;
+    m_seen.clear();
+    return false;
+}
+
+bool FittedTable::findEmptyColumns()
+{
+    if (m_row < m_table.rowCount)
+        std::erase_if(m_empty, [this](const Column &column) {
+            return !m_table.cell(column.index, m_row).text.isEmpty();
+        });
+    if (!m_empty.empty() && ++m_row < m_table.rowCount)
+        return true;
+    if (m_empty.size() < m_table.columns.size())
+        std::erase_if(m_table.columns, [this](const Column &column) {
+            return std::ranges::count(m_empty, column.index, &Column::index) > 0;
+        });
+    if (fits())
+        return false;
+    m_row = 1;
+    m_keys = carsKeys();
+    return true;
+}
+
+/// The columns up to the car's number, which mostly stands behind its place.
+std::vector<FittedTable::Column> FittedTable::carsKeys() const
+{
+    constexpr size_t MostKeys = 4;
+    static const QStringList numbers{u"nr"_qs, u"no"_qs, u"car"_qs, u"number"_qs, u"#"_qs};
+    const std::vector<Column> &columns = m_table.columns;
+    const auto end = columns.begin() + std::min(MostKeys, columns.size());
+    const auto number = std::find_if(columns.begin(), end, [this](const Column &column) {
+        return numbers.contains(m_table.cell(column.index, 0).text.trimmed().toLower());
+    });
+    return {columns.begin(), (number == end ? columns.begin() : number) + 1};
+}
+
+/// With the lap, the stop or the driver where a car has several rows: the first column that tells
+/// them apart.
+bool FittedTable::findKeys()
+{
+    if (m_row >= m_table.rowCount)
+        return false;
+    QString texts;
+    for (const Column &column : keys())
+        texts += m_table.cell(column.index, m_row).text + u'\n';
+    const qsizetype known = m_seen.size();
+    m_seen.insert(texts);
+    ++m_row;
+    if (m_seen.size() > known)
+        return true;
+    m_seen.clear();
+    m_row = 1;
+    if (m_keys.size() + ++m_further <= m_table.columns.size())
+        return true;
+    m_further = 0; // none does
+    return false;
+}
+
+std::vector<FittedTable::Column> FittedTable::keys() const
+{
+    std::vector<Column> keys = m_keys;
+    if (m_further > 0)
+        keys.push_back(m_table.columns[m_keys.size() + m_further - 1]);
+    return keys;
+}
+
+bool FittedTable::fits() const
+{
+    return widthOf(m_table.columns) <= m_width;
+}
+
+std::vector<PrintedTable> FittedTable::parts() const
 {
     constexpr double SmallestFont = 6; // points
     constexpr double Step = 1.04;
-    const double total = widthOf(columns);
-    if (total <= width)
-        return {*this};
-    const std::vector<Column> repeated = keys();
-    double scale = std::max(width / total, std::min(1.0, SmallestFont / font.pointSizeF()));
-    std::vector<PrintedTable> parts = split(scale, width, repeated);
+    if (fits())
+        return {m_table};
+    double scale = std::max(m_width / widthOf(m_table.columns),
+                            std::min(1.0, SmallestFont / m_table.font.pointSizeF()));
+    std::vector<PrintedTable> parts = split(scale);
     // As large as as many parts allow, so that none is left with a single column.
     while ((scale *= Step) < 1) {
-        std::vector<PrintedTable> larger = split(scale, width, repeated);
+        std::vector<PrintedTable> larger = split(scale);
         if (larger.size() > parts.size())
             break;
         parts = std::move(larger);
@@ -175,69 +241,32 @@ std::vector<PrintedTable> PrintedTable::fittedInto(int width) const
     return parts;
 }
 
-/// The columns up to the car's number, which mostly stands behind its place, and the lap, the stop
-/// or the driver where a car has several rows.
-std::vector<PrintedTable::Column> PrintedTable::keys() const
+std::vector<PrintedTable> FittedTable::split(double scale) const
 {
-    constexpr size_t MostKeys = 4;
-    static const QStringList numbers{u"nr"_qs, u"no"_qs, u"car"_qs, u"number"_qs, u"#"_qs};
-    const auto end = columns.begin() + std::min(MostKeys, columns.size());
-    const auto number = std::find_if(columns.begin(), end, [this](const Column &column) {
-        return numbers.contains(cell(column.index, 0).text.trimmed().toLower());
-    });
-    std::vector<Column> keys(columns.begin(), (number == end ? columns.begin() : number) + 1);
-    if (tellsRowsApart(keys))
-        return keys;
-    for (const Column &column : columns | std::views::drop(keys.size())) {
-        keys.push_back(column);
-        if (tellsRowsApart(keys))
-            return keys;
-        keys.pop_back();
-    }
-    return keys;
-}
-
-bool PrintedTable::tellsRowsApart(const std::vector<Column> &some) const
-{
-    QSet<QStringList> rows;
-    for (int row = 1; row < rowCount; ++row) {
-        QStringList texts;
-        for (const Column &column : some)
-            texts += cell(column.index, row).text;
-        if (rows.contains(texts))
-            return false;
-        rows.insert(texts);
-    }
-    return true;
-}
-
-std::vector<PrintedTable> PrintedTable::split(double scale, int width,
-                                              const std::vector<Column> &keys) const
-{
-    PrintedTable smaller = *this;
-    smaller.font.setPointSizeF(font.pointSizeF() * scale);
-    smaller.rowHeight = std::max(1, roundToInt32(rowHeight * scale));
-    smaller.padding = roundToInt32(padding * scale);
+    PrintedTable smaller = m_table;
+    smaller.font.setPointSizeF(m_table.font.pointSizeF() * scale);
+    smaller.rowHeight = std::max(1, roundToInt32(m_table.rowHeight * scale));
+    smaller.padding = roundToInt32(m_table.padding * scale);
     const auto scaled = [&](std::vector<Column> some) {
         for (Column &column : some)
-            column.width = std::min(column.width * scale, width / 2.0);
+            column.width = std::min(column.width * scale, m_width / 2.0);
         return some;
     };
-    smaller.columns = scaled(keys);
-    while (widthOf(smaller.columns) > width / 2.0)
+    smaller.columns = scaled(keys());
+    while (widthOf(smaller.columns) > m_width / 2.0)
         smaller.columns.pop_back();
 
     std::vector<PrintedTable> parts = {smaller};
     parts.front().columns.clear(); // they stand in their places there
-    double left = width;
+    double left = m_width;
     const auto isThere = [&parts](const Column &column) {
         const std::vector<Column> &there = parts.back().columns;
         return std::ranges::find(there, column.index, &Column::index) != there.end();
     };
-    for (const Column &column : scaled(columns)) {
+    for (const Column &column : scaled(m_table.columns)) {
         if (column.width > left + 1 && !isThere(column)) { // not for a rounding
             parts.push_back(smaller);
-            left = width - widthOf(smaller.columns);
+            left = m_width - widthOf(smaller.columns);
         }
         if (!isThere(column)) {
             parts.back().columns.push_back(column);

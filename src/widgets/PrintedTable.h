@@ -3,7 +3,9 @@
 #include "Colors.h"
 
 #include <QFont>
-#include <QString>
+#include <QPointer>
+#include <QSet>
+#include <QWidget>
 
 #include <functional>
 #include <vector>
@@ -31,20 +33,41 @@ struct PrintedTable
     };
     QString title;
     QFont font;
-    std::vector<Column> columns; ///< without those that are hidden or have no text
+    std::vector<Column> columns; ///< without those that are hidden
     int rowCount = 0; ///< with the titles
     int rowHeight = 0;
     int padding = 0; ///< between a text and the sides of its box
+    QPointer<const QWidget> grid; ///< that the cells are read from
     std::function<PrintedCell(int column, int row)> cell;
+};
 
-    /// Smaller when it is too wide, and in several tables that each tell whose row it is
-    /// when the letters could no longer be read.
-    std::vector<PrintedTable> fittedInto(int width) const;
+/// A table as the paper has room for it: without empty columns, smaller when it is too wide, and in
+/// several tables that each tell whose row it is when the letters could no longer be read.
+class FittedTable
+{
+public:
+    FittedTable(PrintedTable table, int width);
+
+    /// Looks at a row, as a long table has many. True while others have to be looked at.
+    bool step();
+    std::vector<PrintedTable> parts() const; ///< after that
 
 private:
-    std::vector<Column> keys() const;
-    bool tellsRowsApart(const std::vector<Column> &some) const;
-    std::vector<PrintedTable> split(double scale, int width, const std::vector<Column> &keys) const;
+    using Column = PrintedTable::Column;
+    bool findEmptyColumns();
+    std::vector<Column> carsKeys() const;
+    bool findKeys();
+    std::vector<Column> keys() const; ///< that each part has
+    bool fits() const;
+    std::vector<PrintedTable> split(double scale) const;
+
+    PrintedTable m_table;
+    int m_width;
+    int m_row = 1; ///< the next one
+    std::vector<Column> m_empty; ///< in the rows before
+    std::vector<Column> m_keys;
+    size_t m_further = 0; ///< the place behind the keys of a column that may be one, too; 0 = none
+    QSet<QString> m_seen; ///< the keys of the rows before
 };
 
 PrintedTable printedTable(const TStringGrid &grid, const GridPrintOptions &options,

@@ -8,6 +8,7 @@
 #include "RefreshTurns.h"
 #include "SettingsSection.h"
 #include "Shell.h"
+#include "ShownWork.h"
 #include "StartUp.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
@@ -74,16 +75,30 @@ public:
     }
     Q_DISABLE_COPY_MOVE(ShownForPrint)
 
-    /// Null when a layout has freed it meanwhile.
-    Printable *printable() const { return dynamic_cast<Printable *>(m_form.data()); }
-    bool isFilling() const
+    /// With the rows that it has now, in steps.
+    void printInto(const std::shared_ptr<PrintJob> &job, int fontSize)
     {
-        return printable() && m_form->isVisible()
-            && (printable()->isFilling() || isMarkedForRefresh(*m_form));
+        m_isPrinted = true;
+        if (!printable())
+            return;
+        printable()->printInto(*job, fontSize);
+        workOnShown(*m_form, u"Printing"_qs, [job] { return job->step(); });
+    }
+    bool isPrinted() const { return m_isPrinted; }
+    bool isBusy() const
+    {
+        if (!printable() || !m_form->isVisible())
+            return false;
+        return m_isPrinted ? isWorkedOn(*m_form)
+                           : printable()->isFilling() || isMarkedForRefresh(*m_form);
     }
 
 private:
+    /// Null when a layout has freed it meanwhile.
+    Printable *printable() const { return dynamic_cast<Printable *>(m_form.data()); }
+
     QPointer<Form> m_form;
+    bool m_isPrinted = false;
     const bool m_wasHidden;
     std::vector<std::pair<QPointer<QTabWidget>, QPointer<QWidget>>> m_pages; ///< that were in front
 };
@@ -92,7 +107,7 @@ private:
 
 struct TfrmQuickPrint::Printing
 {
-    PrintJob job;
+    std::shared_ptr<PrintJob> job = std::make_shared<PrintJob>();
     QStringList waiting;
     std::unique_ptr<ShownForPrint> next;
 };
@@ -177,8 +192,9 @@ void TfrmQuickPrint::print()
 {
     keepChoice();
     auto printing = std::make_unique<Printing>();
-    if (!printing->job.begin(windowTitle()))
+    if (!printing->job->begin(windowTitle()))
         return;
+    printing->job->printsInSteps = true;
     for (const Report &report : availableReports())
         if (m_chosen.contains(report.name))
             printing->waiting += report.name;
@@ -190,30 +206,30 @@ void TfrmQuickPrint::print()
 /// A window at a time, each when it has all its rows.
 void TfrmQuickPrint::continuePrinting()
 {
-    if (m_printing->next && m_printing->next->isFilling())
+    if (m_printing->next && m_printing->next->isBusy())
         return;
     tmrPrint.setEnabled(false); // an error is told in a box, while timers run on
     guarded("Print", [this] { printNext(); });
     if (m_printing->next || !m_printing->waiting.isEmpty())
         return tmrPrint.setEnabled(true);
-    std::exchange(m_printing, nullptr)->job.end();
+    std::exchange(m_printing, nullptr)->job->end();
     listReports();
 }
 
 void TfrmQuickPrint::printNext()
 {
     auto &[job, waiting, next] = *m_printing;
-    if (const std::unique_ptr<ShownForPrint> shown = std::move(next)) {
-        if (Printable *window = shown->printable())
-            window->printInto(job, edtFontSize->value());
-        return;
-    }
+    if (next && !next->isPrinted())
+        return next->printInto(job, edtFontSize->value());
+    next = nullptr;
     if (waiting.isEmpty())
         return;
     const QString name = waiting.takeFirst();
-    job.moveDown(job.painter().device()->logicalDpiY() / 8); // between two reports
-    if (const TStringGrid *grid = shell().resultsGrid(); grid && name == Results)
-        job.print(*grid, printTitle(Results), {.fontSize = edtFontSize->value()});
-    else if (Form *form = Form::byName(name) ? Form::byName(name) : windowFor(name))
+    job->moveDown(job->painter().device()->logicalDpiY() / 8); // between two reports
+    if (const TStringGrid *grid = shell().resultsGrid(); grid && name == Results) {
+        job->print(*grid, printTitle(Results), {.fontSize = edtFontSize->value()});
+        job->finishRows();
+    } else if (Form *form = Form::byName(name) ? Form::byName(name) : windowFor(name)) {
         next = std::make_unique<ShownForPrint>(*form);
+    }
 }

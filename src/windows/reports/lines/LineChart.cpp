@@ -343,6 +343,7 @@ void TfrmLineChart::printInto(PrintJob &job, int fontSize)
     }
     AutoSizeStringGridColumns(page, 10, true, true);
     job.print(page, printTitle(windowTitle()), {.fontSize = fontSize});
+    job.finishRows();
 }
 
 void TfrmLineChart::saveCsv()
