@@ -1,6 +1,7 @@
 #include "DataGrid.h"
 
 #include "FileWriting.h"
+#include "ShownWork.h"
 #include "TextLiterals.h"
 
 #include <QFile>
@@ -16,6 +17,8 @@ TDBGrid::TDBGrid(QWidget *parent) : Grid(parent)
 
 void TDBGrid::setRecords(RecordSet *records)
 {
+    if (records != m_records)
+        finishWorkOn(*this);
     m_records = records;
     refresh();
 }
@@ -60,6 +63,7 @@ std::vector<TDBGrid::Column> TDBGrid::columns() const
 
 void TDBGrid::setColumns(const std::vector<Column> &columns)
 {
+    finishWorkOn(*this);
     m_fields.clear();
     m_titles.clear();
     for (const Column &column : columns) {

@@ -31,6 +31,7 @@ public:
         setAttribute(Qt::WA_NoMousePropagation);
         setCursor(Qt::BusyCursor);
         resize(control.size());
+        control.installEventFilter(this);
         m_progress->setAutoFillBackground(true);
         m_progress->setMargin(6);
         covers.push_back(this);
@@ -69,6 +70,14 @@ public:
     {
         while (!m_isBusy && goOn()) {
         }
+    }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::Resize)
+            resize(parentWidget()->size());
+        return false;
     }
 
 private:

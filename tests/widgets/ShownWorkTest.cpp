@@ -1,4 +1,5 @@
 #include "ShownWork.h"
+#include "DataGrid.h"
 #include "Form.h"
 #include "Host.h"
 #include "TextLiterals.h"
@@ -14,7 +15,7 @@ class Table : public Form
 public:
     Table() : Form(u"frmTable"_qs) { show(); }
 
-    QWidget *grid = new QWidget(this);
+    TDBGrid *grid = new TDBGrid(this);
     int refreshes = 0;
 
 protected:
@@ -60,6 +61,19 @@ TEST_F(ShownWork, itsWindowKeepsWhatItShowsUntilItIsDone)
     EXPECT_EQ(steps, 3);
     table->refresh();
     EXPECT_EQ(table->refreshes, former + 1);
+}
+
+TEST_F(ShownWork, isFinishedBeforeItsTableChanges)
+{
+    RecordSet others;
+    for (const std::function<void()> &change :
+         {std::function<void()>([this] { table->grid->setColumns({}); }),
+          std::function<void()>([&] { table->grid->setRecords(&others); })}) {
+        begin();
+        EXPECT_EQ(steps, 1);
+        change();
+        EXPECT_EQ(steps, 3);
+    }
 }
 
 TEST_F(ShownWork, isFinishedBeforeItsWindowCloses)

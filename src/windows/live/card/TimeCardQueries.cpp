@@ -5,6 +5,7 @@
 #include "Numbers.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
+#include "ShownWork.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
 
@@ -142,6 +143,10 @@ void TfrmTimeCard::runQuery()
 
 void TfrmTimeCard::showResult(const CardQuery::Result &result)
 {
+    if (isWorkedOn(*this)) { // with the former result, which stays until then
+        m_resultIsOld = true;
+        return;
+    }
     const bool isRepeated = m_wantedSql == m_resultSql;
     if (!result.rows) { // the error is told once, and what was shown goes on following the laps
         m_wantedSql = isRepeated ? QString() : m_resultSql;
@@ -167,6 +172,7 @@ void TfrmTimeCard::showResult(const CardQuery::Result &result)
 
 void TfrmTimeCard::endQuery()
 {
+    finishWorkOn(*this);
     m_query.stop();
     m_wantedSql.clear();
     m_resultSql.clear();

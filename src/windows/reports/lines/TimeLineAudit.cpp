@@ -14,6 +14,7 @@
 #include "ReportTable.h"
 #include "SectionTimes.h"
 #include "SettingsSection.h"
+#include "ShownWork.h"
 #include "StartUp.h"
 #include "TextLiterals.h"
 
@@ -64,6 +65,7 @@ QString TTimeLineMonitor::LineName() const
 
 void TTimeLineMonitor::watch(const QString &line)
 {
+    finishWorkOn(*grid);
     table.watch(line == Unassigned ? QString() : line);
     LineLabel->setText(LineName());
     grid->refresh();
@@ -235,6 +237,7 @@ void TfrmTimeLineAudit::DeleteMonitor(TTimeLineMonitor *monitor)
 {
     if (!monitor)
         return;
+    finishWorkOn(*monitor->grid);
     std::erase(Monitors, monitor);
     if (m_selected == monitor)
         m_selected = nullptr;
