@@ -268,6 +268,7 @@ TEST_F(ResultsWriters, measureTheGapToUsAtTheLastTimeLineOfBoth)
         ahead.TrackPosition = 1, behind.TrackPosition = 2;
     };
     const auto gap = [&car] { return textOf(u"TrackGap2Us"_qs, car); };
+    SessionRecord.ElapsedSeconds = 541; // nobody has stopped since
     follow(us, car);
     pass(car, 4, 2, 470'000);
     pass(us, 5, 1, 450'000);
