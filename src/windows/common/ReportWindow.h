@@ -14,6 +14,7 @@ inline constexpr Changes ReportChanges = Change::Classes | Change::Selection | C
 ///     ppmMenu.build({&mnuShowAll, {ITEM(mnuExcludeOtherClasses), u"Exclude Other Classes",
 ///                    Check | On, option}, &mnuClasses, {ITEM(mnuEngine), u"Engine", Check,
 ///                    option}});
+/// At first no car is marked: a fill that finds none asks fallBackToAllCars().
 class ReportWindow : public GridWindow
 {
 public:
