@@ -260,15 +260,16 @@ qint64 timeBehindLine(const Way &way, qint64 now)
     return last.time == Now ? 0 : std::clamp<qint64>(now - last.time, 0, toNext);
 }
 
-/// After a caution it takes a while until it shows in a single section.
-bool stands(const TCompetitorInfo &car, const Way &way, qint64 now)
+/// After a caution it takes a while until it shows in a single section. Then it does beside another
+/// car, which was last seen at that time.
+bool stands(const TCompetitorInfo &car, const Way &way, qint64 seen)
 {
     const int line = way.newest()->line;
     const qint64 halfLap = usualTime(way, way, line) / 2;
     const qint64 unseen = std::max(halfLap, usualTime(way, way, way.lineBehind(line)));
     return isSlowInSection(car, StandsFrom)
         || (halfLap > 0 && !hasFinished(car)
-            && double(now - way.newest()->time) > StandsFrom * double(unseen));
+            && double(seen - way.newest()->time) > StandsFrom * double(unseen));
 }
 
 /// As the car drives from where it is now to where the other one is. This also holds when one of
@@ -296,7 +297,8 @@ std::optional<qint64> gapBetween(const TCompetitorInfo &car, const TCompetitorIn
         if (way->newest()->time != Now && way->newest()->isLaterThan(latest))
             latest = *way->newest(); // the clock ticks in seconds
     const qint64 now = latest.time;
-    if (stands(car, *own, now) || stands(other, *its, now))
+    const qint64 seenLast = std::min(now, std::max(own->newest()->time, its->newest()->time));
+    if (stands(car, *own, seenLast) || stands(other, *its, seenLast))
         return gapByWay(*own, *its, now);
     Way::Passage seen = *own->newest();
     if (seen.time == Now) { // the other one rolls on under red, but not past its next line
