@@ -126,8 +126,9 @@ TEST_F(RMonCrossings, belongToTheirLapThoughOnlyTheNextPassingTellsTheOneBefore)
             if (isRebuilt)
                 RebuildCompetitorCrossings(car(), true);
             EXPECT_EQ(sections(2), u"20002 20002 20002");
-            if (isCounted)
+            if (isCounted) {
                 EXPECT_EQ(sections(3), u"20003 20003 0");
+            }
             EXPECT_EQ(sections(3 + isCounted), u"0 20004 20004");
             EXPECT_EQ(sections(4 + isCounted), u"20005 20005 20005");
         }
