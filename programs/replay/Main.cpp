@@ -26,7 +26,7 @@
 
 namespace {
 
-constexpr int BytesAtOnce = 1 << 16; // of a longer backlog the decoder skips the telemetry
+constexpr int BytesAtOnce = 1 << 14; // of a longer backlog the decoder skips the telemetry
 constexpr int MillisecondsPerBurst = 50;
 
 /// What the lines of an hour of the session cost.

@@ -58,6 +58,25 @@ TEST(LineBuffer, givesCompleteLinesOnly)
     EXPECT_EQ(buffer.unread(), 0);
 }
 
+TEST(LineBuffer, givesTheLinesOfPiecesOfAnySize)
+{
+    QByteArray feed;
+    for (int number = 0; feed.size() < 500'000; ++number)
+        feed += QByteArray::number(number) + '\n';
+    for (const int size : {1000, 70'000, 200'000}) {
+        LineBuffer buffer;
+        QByteArray line, taken;
+        for (qsizetype at = 0; at < feed.size(); at += size) {
+            buffer.append(QByteArrayView(feed).sliced(at).first(qMin(size, feed.size() - at)));
+            for (int lines = 0; lines < 9000 && buffer.takeLine(line); ++lines)
+                taken += line;
+        }
+        while (buffer.takeLine(line))
+            taken += line;
+        EXPECT_TRUE(taken == feed) << size;
+    }
+}
+
 TEST(LineBuffer, skipsEndlessLines)
 {
     const QByteArray part(LineBuffer::LongestLine / 2 + 1, 'x');

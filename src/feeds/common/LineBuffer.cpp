@@ -6,19 +6,36 @@
 
 #include <mutex>
 
+namespace {
+
+/// Of the bytes that follow a block, those that belong to its last line.
+qsizetype restOfLine(const QByteArray &block, QByteArrayView following)
+{
+    if (block.endsWith('\n'))
+        return 0;
+    const qsizetype lineEnd = following.indexOf('\n');
+    return lineEnd < 0 ? following.size() : lineEnd + 1;
+}
+
+} // namespace
+
 LineBuffer InputBuffer;
 
 void LineBuffer::append(QByteArrayView bytes)
 {
     constexpr int SmallBlock = 1 << 16;
     const QMutexLocker lock(&m_lock);
-    const bool goesOn = !m_blocks.empty()
-        && (m_blocks.back().size() < SmallBlock || !m_blocks.back().endsWith('\n'));
-    if (goesOn)
-        m_blocks.back().append(bytes);
-    else if (!bytes.isEmpty())
-        m_blocks.push_back(bytes.toByteArray());
     m_unread += bytes.size();
+    if (!m_blocks.empty()) {
+        QByteArray &last = m_blocks.back();
+        const bool isSmall = last.size() < SmallBlock;
+        // A large block only takes the rest of its last line.
+        const qsizetype taken = isSmall ? bytes.size() : restOfLine(last, bytes);
+        last.append(bytes.first(taken));
+        bytes = bytes.sliced(taken);
+    }
+    if (!bytes.isEmpty())
+        m_blocks.push_back(bytes.toByteArray());
 }
 
 bool LineBuffer::takeLine(QByteArray &line)
