@@ -95,7 +95,7 @@ public:
         // As SessionDatabase.
         execute(m_to,
                 u"PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;"
-                "PRAGMA wal_autocheckpoint = 4000; PRAGMA cache_size = -65536;"_qs);
+                "PRAGMA wal_autocheckpoint = 4000; PRAGMA cache_size = -8192;"_qs);
     }
 
     void run()

@@ -162,7 +162,7 @@ int main(int argc, char **argv)
         sqlite3_open(folder.filePath(u"plain.abs"_qs).toUtf8(), &database);
         run(database,
             "PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;"
-            "PRAGMA wal_autocheckpoint = 4000; PRAGMA cache_size = -65536;"
+            "PRAGMA wal_autocheckpoint = 4000; PRAGMA cache_size = -8192;"
             "PRAGMA secure_delete = OFF");
         Query schema = SessionDatabase.query(u"SELECT sql FROM sqlite_schema"_qs);
         while (schema.next())

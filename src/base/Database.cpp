@@ -64,7 +64,7 @@ std::shared_ptr<DatabaseConnection> connected(const QString &file, const QString
                                                            : "the file holds other data");
     connection->run(
         u"PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;"
-        "PRAGMA cache_size = -65536; PRAGMA temp_store = MEMORY; PRAGMA secure_delete = OFF;"
+        "PRAGMA cache_size = -8192; PRAGMA temp_store = MEMORY; PRAGMA secure_delete = OFF;"
         "BEGIN IMMEDIATE; COMMIT"_qs);
     sqlite3_wal_hook(connection->handle.get(), afterCommit, connection.get());
     leavesNothing.dismiss();
@@ -292,7 +292,7 @@ void Database::executeInBackground(const QString &sql)
 {
     endTransaction();
     const QString setUp = u"PRAGMA synchronous = NORMAL;"
-                          "PRAGMA cache_size = -65536; PRAGMA secure_delete = OFF;"_qs;
+                          "PRAGMA temp_store = MEMORY; PRAGMA secure_delete = OFF;"_qs;
     std::future<void> &work = connection().writingBack;
     auto next = [file = m_file.toUtf8(), statements = (setUp + sql).toUtf8(),
                  earlier = std::move(work)]() mutable {
