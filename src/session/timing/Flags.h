@@ -2,6 +2,8 @@
 
 #include <QString>
 
+#include <algorithm>
+
 /// Flags come as letters or as words, from either feed: ask here, and never compare their texts.
 
 /// "G"reen, "Y"ellow, "R"ed, "W"hite, chec"K"ered or finish, "C"old, "U"nflagged; a null character
@@ -19,7 +21,7 @@ inline QChar flagLetter(QStringView flag)
 /// The flag has one of these letters.
 inline bool isFlag(QStringView flag, QStringView letters)
 {
-    return !flag.isEmpty() && letters.contains(flagLetter(flag));
+    return !flag.isEmpty() && std::ranges::find(letters, flagLetter(flag)) != letters.end();
 }
 inline bool isFlag(const QString &flag, QStringView letters)
 {
