@@ -27,7 +27,7 @@
 namespace {
 
 constexpr int BytesAtOnce = 1 << 14; // of a longer backlog the decoder skips the telemetry
-constexpr int MillisecondsPerBurst = 50;
+constexpr int MillisecondsPerBurst = 200;
 
 /// What the lines of an hour of the session cost.
 struct Hour
