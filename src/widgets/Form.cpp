@@ -531,6 +531,10 @@ bool Form::event(QEvent *event)
         noteNormalPlace(static_cast<QWindowStateChangeEvent &>(*event).oldState());
     } else if (event->type() == QEvent::PaletteChange) {
         applyColor(); // it may follow the theme
+    } else if (event->type() == QEvent::Close && this != shell().mainForm()
+               && closesAfterWork(*this)) {
+        event->ignore();
+        return true;
     }
     return QWidget::event(event);
 }

@@ -40,6 +40,7 @@ public:
     ~Cover() override { std::erase(covers, this); }
 
     const Form *form() const { return m_form; }
+    void closeWindowAfterwards() { m_isLast = true; }
     /// Behind what is under way.
     void add(const QString &doing, std::function<double()> step)
     {
@@ -101,7 +102,9 @@ private:
         std::erase(covers, this);
         hide();
         deleteLater();
-        if (m_form)
+        if (m_form && m_isLast)
+            QMetaObject::invokeMethod(m_form, &Form::close, Qt::QueuedConnection);
+        else if (m_form)
             m_form->refreshSoon();
     }
 
@@ -109,6 +112,7 @@ private:
     std::deque<Work> m_works;
     QLabel *m_progress;
     bool m_isBusy = false;
+    bool m_isLast = false; ///< the user has closed the window
 };
 
 /// What takes the processor a moment only, also on a busy machine.
@@ -147,4 +151,13 @@ void finishWorkOn(const QWidget &control)
 bool isWorkedOn(const Form &form)
 {
     return std::ranges::find(covers, &form, &Cover::form) != covers.end();
+}
+
+bool closesAfterWork(const Form &form)
+{
+    const auto cover = std::ranges::find(covers, &form, &Cover::form);
+    if (cover == covers.end())
+        return false;
+    (*cover)->closeWindowAfterwards();
+    return true;
 }

@@ -79,6 +79,17 @@ TEST_F(ShownWork, isFinishedBeforeItsTableChanges)
 TEST_F(ShownWork, isFinishedBeforeItsWindowCloses)
 {
     begin();
+    table->close();
+    EXPECT_EQ(steps, 1);
+    EXPECT_TRUE(table->isVisible());
+    while (later()) {
+    }
+    EXPECT_EQ(steps, 3);
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(table->isVisible());
+
+    table->show();
+    begin();
     table->hide();
     EXPECT_EQ(steps, 3);
     EXPECT_FALSE(later());
