@@ -37,10 +37,11 @@ bool wasSeenWhole(const TLapTimes &lap, int number)
 {
     const TTrackData &track = TrackRecord;
     bool hasCrossings = false, isWayTold = false;
-    for (int line = 0; line < std::min(lap.Crossings.size(), track.TimeLines.size()); ++line) {
+    const int lines = std::min(lap.Crossings.size(), track.TimeLines.size());
+    for (int line = 0; line < lines && !isWayTold; ++line) {
         const bool isTold = lap.Crossings[line].ElapsedTime > 0;
         hasCrossings |= isTold;
-        isWayTold |= isTold && line != track.ControlLineIndex && !isPitLine(line);
+        isWayTold = isTold && line != track.ControlLineIndex && !isPitLine(line);
     }
     if (!hasCrossings) // the sections may have come on their own
         return std::ranges::any_of(lap.SectionTimes,
@@ -58,11 +59,10 @@ void measureGaps(TCompetitorInfo &car, int number, const TowLines &tow)
     TLapTimes &lap = laps[number];
     lap.MinimumGap = lap.MinGapOnStraights = 0;
     lap.MinimumGapCar = PooledText();
-    const PooledText itself(car.Number);
     const auto take = [&](const auto &at, bool onStraights) {
         if (at.GapOnTrack > 0 && (lap.MinimumGap == 0 || at.GapOnTrack < lap.MinimumGap)) {
             lap.MinimumGap = qint32(at.GapOnTrack);
-            lap.MinimumGapCar = at.PriorCar == itself ? PooledText() : at.PriorCar;
+            lap.MinimumGapCar = at.PriorCar == car.Number ? PooledText() : at.PriorCar;
         }
         if (onStraights)
             takeSmallerGap(lap.MinGapOnStraights, at.GapOnTrack);
