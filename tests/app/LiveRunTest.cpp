@@ -928,6 +928,11 @@ TEST_P(SameNamesTest, whatALateJoinerHasStoredStaysUntilTheWholeRunIs)
     for (const bool hasDied : {false, true}) { // while it was being written
         SCOPED_TRACE(hasDied);
         start(21);
+        QByteArrayList standings = today.state().split('\n'); // before the first heartbeat
+        standings.removeIf([this](const QByteArray &line) {
+            return line.startsWith(GetParam() ? "$H\xA6" : "$F,");
+        });
+        follow(standings.join('\n'));
         follow(today.state() + next(today, 2));
         CommitSession();
         EXPECT_EQ(SessionDatabase.file(), file);

@@ -120,7 +120,8 @@ RunMatch matchResults(const Database &database)
     }
     if (found * 2 > asked)
         return RunMatch::Same;
-    return asked > 0 || areBestTold ? RunMatch::Other : RunMatch::Unclear;
+    const bool isClockTold = SessionRecord.CurrentDateTime > 0; // it may show more
+    return asked > 0 || (areBestTold && isClockTold) ? RunMatch::Other : RunMatch::Unclear;
 }
 
 bool haveSameNames(const RunIdentity &one, const RunIdentity &other)
