@@ -92,6 +92,41 @@ TEST_F(TimeGearRun, mayBeginWithItsHeartbeatAndEntries)
     }
 }
 
+TEST_F(TimeGearRun, isAnotherOneWhenTheWholeFieldGoesBackToNoLaps)
+{
+    int closed = 0;
+    host().closeSession = [&] { ++closed; };
+    const auto lap = [this](const char *car, int laps, int elapsed) {
+        decode(QByteArray("$C|N|" + QByteArray::number(laps) + "|TST1|1|" + car + "|0|"
+                          + QByteArray::number(laps, 16) + '|' + QByteArray::number(elapsed, 16)
+                          + "|92270|T|92270|1|0|0|0|0|1||Active|" + (laps > 0 ? 'G' : 'U')
+                          + "|0|0|1|0||")
+                   .constData());
+    };
+    const auto laps = [] {
+        QStringList counts;
+        for (const TCompetitorInfo &car : std::as_const(CompetitorList))
+            counts += u"%1 %2: %3"_qs.arg(car.Number, car.LastName).arg(car.Laps);
+        return counts.join(u", "_qs);
+    };
+    feed({"$R|N|3|TST1|Cup|SC|Race|R|65920080", "$E|N|3|TST1|12|0|Ann Lee|1|1|GT|",
+          "$E|N|3|TST1|7|0|Tom Ray|2|1|GT|", "$E|N|3|TST1|8|0|Bob Fox|3|1|GT|",
+          "$H|N|3|TST1|G|65920100|124F80|FFFF"});
+    for (const char *car : {"12", "7", "8"})
+        lap(car, 2, 1'200'000);
+    lap("8", 0, 0); // its laps were another one's
+    decode("$H|N|3|TST1|R|65920101|127690|FFFF");
+    EXPECT_EQ(laps(), u"12 Lee: 2, 7 Ray: 2, 8 Fox: 0"_qs);
+    EXPECT_EQ(closed, 0);
+    lap("12", 0, 0);
+    lap("7", 0, 0);
+    decode("$H|N|3|TST1|U|65921000|0|FFFF");
+    EXPECT_EQ(laps(), u"12 Lee: 0, 7 Ray: 0, 8 Fox: 0"_qs);
+    EXPECT_EQ(closed, 1);
+    EXPECT_EQ(SessionRecord.RunName, u"Race"_qs);
+    EXPECT_EQ(rows(u"SELECT count(*) FROM SessionLog WHERE Laps > 0"_qs), u"0"_qs);
+}
+
 /// Before the start and after the end, each description comes once, and the third field isn't the
 /// run's number there.
 TEST_F(TimeGearRun, isDescribedWhileTheTrackIsCold)

@@ -137,6 +137,8 @@ void TTimeGear::decode(const QString &packet)
 
     if (!isOfAnyRun && QStringView(u"EFTU").contains(type->letter) && isOfNextRun(packet))
         return keepForNextRun(packet);
+    if (type->letter == u'C' && isSetBack(packet))
+        return;
 
     LastPacket = packet;
     if (type->decode && !guarded("ProcessInput", [&] { (this->*type->decode)(packet); })) {

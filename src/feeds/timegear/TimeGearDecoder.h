@@ -6,6 +6,7 @@
 #include "Retelling.h"
 
 #include <QHash>
+#include <QMap>
 #include <QSet>
 #include <QStringList>
 
@@ -34,6 +35,11 @@ protected:
     QHash<std::pair<QString, qint32>, QString> m_drivers;
     std::optional<qint32> m_start; ///< seconds since 1970 at which the run begins, by its "$R"
     QStringList m_nextRun; ///< its entries and track, told before its "$R"
+    QString m_run; ///< the latest "$R"
+    QMap<QString, QString> m_entries; ///< the latest "$E" of each car
+    /// By car the "$C" since the last heartbeat that take all its laps back.
+    QMap<int, QString> m_setBack;
+    int m_idleBeats = 0; ///< in a row without flag and time, in the middle of a race
     int m_foreignBeats = 0; ///< heartbeats in a row that name another run than "$R" did
     double m_clockLag = 0; ///< seconds from the session's clock to the time of day
     bool m_isFlagNew = false; ///< since the last "$H"
@@ -120,6 +126,10 @@ private:
     bool isRunToCome() const;
     void followRun(qint32 number, const QString &code);
     void beginRun();
+    bool isSetBack(const QString &packet);
+    void takeSetBack();
+    void beginAnew();
+    bool isGridToCome() const;
     void setSessionClock(double seconds);
 
     // Run, clocks and messages

@@ -101,6 +101,7 @@ void TTimeGear::DecodeEntry(const QString &packet)
     const int index = entryOf(number, transponder, announced > 0 ? entryFields[0] : QString());
     if (index < 0)
         return;
+    m_entries.insert(number + u' ' + QString::number(transponder), packet);
     TCompetitorInfo &car = CompetitorList[index];
     const bool driverChanged = takeDriver(car, session, name);
     if (!car.Driver.isEmpty())

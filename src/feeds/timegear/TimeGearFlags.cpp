@@ -192,7 +192,7 @@ void TTimeGear::DecodeFlag(const QString &packet)
 {
     TimeGearFields fields(packet);
     fields.skip(1);
-    if (fields.next() == u"R")
+    if (fields.next() == u"R" || isGridToCome())
         return;
     const qint32 run = fields.nextHex(0);
     fields.skip(1);

@@ -4,6 +4,7 @@
 #include "Limits.h"
 #include "LineBuffer.h"
 #include "Model.h"
+#include "RunIdentity.h"
 #include "SessionFlags.h"
 #include "Silence.h"
 #include "TextLiterals.h"
@@ -196,7 +197,15 @@ void TTimeGear::DecodeHeartbeat(const QString &packet)
     TSessionInfo &session = SessionRecord;
     const bool isOfSession = beat.session.isEmpty() || beat.session == session.SessionCode;
     if (isOfSession && m_retelling.isPast(beat.clock % 86400, beat.elapsed.value_or(0)))
+        return m_setBack.clear();
+    const bool isIdle = isFlag(beat.flag, u"U") && beat.elapsed.value_or(0) <= 0
+        && isFlag(session.TrackStatus, u"GYRW") && hasResults();
+    m_idleBeats = isIdle ? m_idleBeats + 1 : 0;
+    takeSetBack();
+    if (isGridToCome()) {
+        LastHeartbeatTime = now();
         return;
+    }
     if (m_clockLag != 0 && isStartOverdue(beat))
         settleStartByClock(); // of the heartbeat before, while the session's clock was running
     setFeedClock(beat.clock);

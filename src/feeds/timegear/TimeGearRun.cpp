@@ -10,6 +10,7 @@
 #include "SessionStore.h"
 #include "Stints.h"
 #include "TextLiterals.h"
+#include "TimeGearCars.h"
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
 
@@ -166,11 +167,59 @@ void TTimeGear::beginRun()
     const QString lines = TrackRecord.TimeLineText;
     leaveFormerRun();
     m_drivers.clear();
+    m_entries.clear();
     if (!track.startsWith(u"$T\u00A6"_qs))
         return;
     DecodeTrackInfo(track);
     if (!lines.isEmpty())
         DecodeTimelineDistances(lines);
+}
+
+/// True when the record takes all laps of the car back. What that means, the next heartbeat shows.
+bool TTimeGear::isSetBack(const QString &packet)
+{
+    TimeGearFields fields(packet);
+    fields.skip(5);
+    const QString number = fields.next().trimmed().toString();
+    const int car = carOf(number, fields.nextHex(0), false);
+    if (car < 0 || CompetitorList[car].Laps < 1 || fields.nextHex(-1) != 0)
+        return false;
+    m_setBack.insert(car, packet);
+    return true;
+}
+
+/// One car may have been corrected. But where most of the field goes back to no laps, and the clock
+/// to its beginning, the race was stopped, and is driven anew under its number.
+void TTimeGear::takeSetBack()
+{
+    const auto driven = std::ranges::count_if(
+        CompetitorList, [](const TCompetitorInfo &car) { return car.Laps > 0; });
+    const bool isAnew = isGridToCome() && m_setBack.size() > 1 && m_setBack.size() * 2 > driven;
+    if (isAnew && !host().mayBeginRun())
+        return;
+    const QMap<int, QString> records = std::exchange(m_setBack, {});
+    if (isAnew)
+        beginAnew();
+    for (const QString &record : records)
+        guarded("ProcessInput", [&] { DecodeCompletedLap(record); });
+}
+
+/// Behind such heartbeats. When none follows, the race goes on.
+bool TTimeGear::isGridToCome() const
+{
+    constexpr int Patience = 10;
+    return m_idleBeats > 0 && m_idleBeats <= Patience;
+}
+
+/// The feed need not tell the run and its entries again.
+void TTimeGear::beginAnew()
+{
+    const QMap<QString, QString> entries = m_entries;
+    beginRun();
+    if (!m_run.isEmpty())
+        DecodeRunInfo(m_run);
+    for (const QString &entry : entries)
+        DecodeEntry(entry);
 }
 
 void TTimeGear::DecodeRunInfo(const QString &packet)
@@ -185,6 +234,7 @@ void TTimeGear::DecodeRunInfo(const QString &packet)
         beginRun();
     }
     m_start = run.start;
+    m_run = packet;
     session.RunNumber = run.number;
     if (!run.session.isEmpty())
         session.SessionCode = run.session;
