@@ -12,10 +12,14 @@
 
 #include <QApplication>
 
+#include <malloc.h>
+
 constexpr int MostTimeAtEnd = 5000; ///< milliseconds for what is being sent
 
 int main(int argc, char **argv)
 {
+    // Whichever thread has taken memory for lines of the feed, the session grows into it later.
+    mallopt(M_ARENA_MAX, 1);
     QCoreApplication::setOrganizationName(u"Velorin"_qs);
     QCoreApplication::setApplicationName(u"Velorin"_qs);
     QApplication application(argc, argv);
