@@ -4,6 +4,7 @@
 #include "Help.h"
 #include "MenuWalk.h"
 #include "Pauses.h"
+#include "ShownWork.h"
 
 #include <QApplication>
 #include <QCommandLineParser>
@@ -54,7 +55,10 @@ private:
         double pause = timeOf([&item] { item.click(); });
         if (QWidget *modal = QApplication::activeModalWidget())
             modal->close(); // the feed waits for it
-        pause = std::max(pause, settle(5min));
+        do
+            pause = std::max(pause, settle(5min));
+        while (
+            std::ranges::any_of(Form::all(), [](const Form *form) { return isWorkedOn(*form); }));
         if (option) { // as it was before
             option->click();
             settle();
