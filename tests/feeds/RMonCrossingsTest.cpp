@@ -90,8 +90,8 @@ TEST_F(RMonCrossings, countLapsAtTheControlLine)
     EXPECT_EQ(SessionRecord.FirstFinisher, 0) << "the first to finish";
 }
 
-/// Nobody sees the car end its third lap. The next passing tells that the timekeepers have counted
-/// it, or that they haven't.
+/// Nobody sees the car end its third lap. The next passing or race record tells that the
+/// timekeepers have counted it, or that they haven't.
 TEST_F(RMonCrossings, belongToTheirLapThoughOnlyTheNextPassingTellsTheOneBefore)
 {
     const auto sections = [](int lap) {
@@ -101,8 +101,9 @@ TEST_F(RMonCrossings, belongToTheirLapThoughOnlyTheNextPassingTellsTheOneBefore)
                 sectionTime(car().LapList[lap], GetSectionIndex(QString::fromLatin1(name))));
         return times.join(u' ');
     };
-    for (const bool isCounted : {true, false}) {
-        SCOPED_TRACE(isCounted);
+    for (const auto &[isCounted, isRecordFirst] :
+         {std::pair(true, false), {false, false}, {true, true}, {false, true}}) {
+        SCOPED_TRACE(testing::Message() << isCounted << isRecordFirst);
         CompetitorList.clear();
         int elapsed = 1000;
         decode(crossing("7", "T1", elapsed, "SFT"));
@@ -116,10 +117,12 @@ TEST_F(RMonCrossings, belongToTheirLapThoughOnlyTheNextPassingTellsTheOneBefore)
             decode(heartbeat(elapsed));
             const bool isTwice = lap == 4 && !isCounted;
             decode(crossing("7", "T1", elapsed, "SFT"));
-            decode("$J,\"7\",\"" + time((isTwice ? 6 : 3) * section) + "\",\"" + time(elapsed)
-                   + '"');
-            decode("$G,1,\"7\"," + QByteArray::number(lap - (lap > 3 && !isCounted)) + ",\""
-                   + time(elapsed) + '"');
+            const QByteArray passing =
+                "$J,\"7\",\"" + time((isTwice ? 6 : 3) * section) + "\",\"" + time(elapsed) + '"';
+            const QByteArray record = "$G,1,\"7\","
+                + QByteArray::number(lap - (lap > 3 && !isCounted)) + ",\"" + time(elapsed) + '"';
+            decode(isRecordFirst ? record : passing);
+            decode(isRecordFirst ? passing : record);
         }
         for (const bool isRebuilt : {false, true}) {
             SCOPED_TRACE(isRebuilt);
@@ -133,6 +136,21 @@ TEST_F(RMonCrossings, belongToTheirLapThoughOnlyTheNextPassingTellsTheOneBefore)
             EXPECT_EQ(sections(4 + isCounted), u"20005 20005 20005");
         }
     }
+}
+
+TEST_F(RMonCrossings, beginNoLapWhenACarSpinsAtALine)
+{
+    decode(crossing("7", "T3", 160'000));
+    car().Laps = 3;
+    car().CurrentLap = 4;
+    car().BestLapTime = 60'000;
+    car().ElapsedTime = car().LapStartTime = 180'000;
+    for (const int elapsed : {200'000, 250'000})
+        decode(crossing("7", "T2", elapsed));
+    EXPECT_EQ(car().CurrentLap, 4);
+    decode(crossing("7", "T3", 270'000));
+    decode(crossing("7", "T2", 310'000));
+    EXPECT_EQ(car().CurrentLap, 5) << "it has come round";
 }
 
 TEST_F(RMonCrossings, beginLapOneWithTheRace)

@@ -111,6 +111,18 @@ TEST_F(TimeGearCrossings, countLapsUntilTheFlag)
     EXPECT_EQ(car().StintList[0].EndLap, 3);
 }
 
+/// The record of the next one tells whether the timekeepers have counted it.
+TEST_F(TimeGearCrossings, countNoLapWhoseEndNobodySaw)
+{
+    decode(crossing("7", "SF", 5));
+    decode(crossing("7", "SF", 95));
+    car().BestLapTime = 90 * Second;
+    for (const auto &[line, seconds] :
+         {std::pair("T2", 125), {"T3", 155}, {"T2", 215}, {"T3", 245}, {"SF", 275}})
+        decode(crossing("7", line, seconds));
+    EXPECT_EQ(car().Laps, 2);
+}
+
 TEST_F(TimeGearCrossings, followTheCarThroughThePitLane)
 {
     struct

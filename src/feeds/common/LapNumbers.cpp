@@ -186,3 +186,14 @@ void followFirstCount(TCompetitorInfo &car, int lap, qint64 elapsed)
     const int from = std::max(0, *counted);
     renumberLaps(car, from, from + lap - *counted);
 }
+
+int lapsByCrossings(const TCompetitorInfo &car, qint64 elapsed)
+{
+    return std::abs(car.LapStartTime - elapsed) < samePassage() ? car.CurrentLap - 1 : 0;
+}
+
+void joinUncountedLap(TCompetitorInfo &car, int lap, qint64 elapsed)
+{
+    if (const int ended = lapsByCrossings(car, elapsed); lap > 0 && ended > lap)
+        renumberLaps(car, ended, lap);
+}

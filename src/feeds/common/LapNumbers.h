@@ -17,3 +17,8 @@ void renumberLaps(TCompetitorInfo &car, int from, int to);
 /// The first lap that the feed counts for a car has this number, and ended then. Its crossings have
 /// taken the way out of the pits for lap 0, and know nothing of the laps before the program began.
 void followFirstCount(TCompetitorInfo &car, int lap, qint64 elapsed);
+/// How many laps the car has ended, by its crossings; 0 when it ended the latest at another time.
+int lapsByCrossings(const TCompetitorInfo &car, qint64 elapsed);
+/// At that time the car has ended the lap of this number. Its crossings may have taken the way
+/// there for two, as nobody had seen it at the control line. Then both are one.
+void joinUncountedLap(TCompetitorInfo &car, int lap, qint64 elapsed);

@@ -78,12 +78,15 @@ int countLap(const LineCrossing &crossing, bool isPassage)
     return isPassage && isNext && !isOnWayHome(car) ? lap + 1 : lap;
 }
 
-/// The car has been at this line in that lap before, and nobody saw it at the control line since.
+/// The car has been at this line in that lap before, and elsewhere since, but nobody saw it at the
+/// control line. Whoever spins at a line passes it twice, too. TimeGear tells each lap itself.
 bool hasComeRound(const LineCrossing &crossing, int lap)
 {
     const TCompetitorInfo &car = crossing.car;
     const TCrossingInfo *before = crossingOfLap(car, lap, crossing.line);
-    if (!before || isPitLine(crossing.line) || crossing.line == TrackRecord.ControlLineIndex)
+    if (!isRMonitor(SessionRecord.SessionCode) || !before || isPitLine(crossing.line)
+        || crossing.line == TrackRecord.ControlLineIndex
+        || crossing.line == car.Location.LastTimeLineIndex)
         return false;
     const qint64 lapTime = HasTime(car.BestLapTime) ? car.BestLapTime : car.LastLapTime;
     return before->ElapsedTime > car.LapStartTime && HasTime(lapTime)

@@ -222,8 +222,11 @@ void LapCorrections::followCount(TCompetitorInfo &car, int laps, qint64 elapsed)
             showAsLastTime(car, car.LapList[kept].LapTime);
         findOtherBests(car);
     }
-    if (laps > car.Laps)
+    if (laps > car.Laps) {
+        if (counted > 0 && !isTold(car, laps))
+            joinUncountedLap(car, laps, elapsed);
         giveBack(car, told, laps, elapsed);
+    }
     if (laps > 0 && isTold(car, laps) && elapsed > 0
         && (laps == car.Laps || endsAt(car, laps, elapsed)) && !isPunished
         && !isOfPassing(car, car.LapList[laps].ElapsedTime)) // else it's a penalty

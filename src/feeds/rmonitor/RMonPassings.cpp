@@ -307,17 +307,16 @@ void followFlag(TCompetitorInfo &car, const RMonLap &lap)
 }
 
 /// The number of the lap that ends with a passing: the next one, unless nobody saw the car at the
-/// end of that. Then its crossings have begun a further one. The lap time tells whether the
-/// timekeepers count that, too. When they don't, both are one lap.
+/// end of that. Then its crossings have begun a further one, and the lap time tells whether the
+/// timekeepers count that, too.
 int numberOfLap(TCompetitorInfo &car, qint64 time, qint64 elapsed)
 {
-    const int next = car.Laps + 1, ended = car.CurrentLap - 1;
-    const bool isAtLine = std::abs(car.LapStartTime - elapsed) < samePassage();
-    if (car.Laps < 1 || ended <= next || !isAtLine || !isLapTime(time))
+    const int next = car.Laps + 1, ended = lapsByCrossings(car, elapsed);
+    if (car.Laps < 1 || !isLapTime(time))
         return next;
-    if (elapsed - time > endOfLatestLap(car) + samePassage())
+    if (ended > next && elapsed - time > endOfLatestLap(car) + samePassage())
         return ended;
-    renumberLaps(car, ended, next);
+    joinUncountedLap(car, next, elapsed);
     return next;
 }
 
