@@ -74,6 +74,28 @@ TEST_F(Road, whileTheFeedIsSilentTheCarsDriveOn)
     EXPECT_FALSE(passedUnseen(next));
 }
 
+TEST_F(Road, whoWasUnseenForManyLapsIsWhereItsLastLapTells)
+{
+    TCompetitorInfo &car = start(u"1"_qs, 1'000, 2), &stopped = start(u"2"_qs, 1'000, 0);
+    for (const auto &[line, second] : {std::pair(u"T1"_qs, 31),
+                                       {u"T2"_qs, 61},
+                                       {u"PI"_qs, 90},
+                                       {u"PO"_qs, 130},
+                                       {u"T1"_qs, 160},
+                                       {u"T2"_qs, 190}})
+        cross(stopped, line, 1000 * second);
+    setNow(200);
+    setElapsedSeconds(1'120);
+    for (TCompetitorInfo *each : {&car, &stopped}) {
+        each->Laps = 12;
+        each->CurrentLap = 13;
+        each->LapList.growTo(14);
+        each->LapList[12].ElapsedTime = each->ElapsedTime = 1'080'000;
+        MarkChanged(Derived::Ways);
+        EXPECT_EQ(passedUnseen(*each)->ago, 10'000) << "since T1";
+    }
+}
+
 TEST_F(Road, whoComesOutOfThePitsIsAtOnceWhereItIs)
 {
     TCompetitorInfo &car = start(u"1"_qs, 1'000, 2), &next = start(u"2"_qs, 6'000, 2);

@@ -77,8 +77,12 @@ public:
         if (!isInPits(car) && IsOverdue(car))
             return; // it stands somewhere
         const int newest = hasFinished(car) ? car.Laps + 1 : car.CurrentLap; // with the way home
-        for (int lap = newest; lap >= std::max(0, newest - LapsBack); --lap)
+        // Those that nobody saw, as while the program was away, don't count.
+        for (int lap = newest, seen = 0; lap >= 0 && seen <= LapsBack; --lap) {
+            const size_t before = m_passages.size();
             addLap(car, lap);
+            seen += m_passages.size() > before;
+        }
         const int control = TrackRecord.ControlLineIndex;
         if (m_passages.empty() && HasTime(car.LastLapTime)) { // its laps are those of a penalty
             add(control, car.ElapsedTime, car.TrackStatus);
@@ -176,12 +180,13 @@ private:
             const qint64 usual = line < 0 ? 0 : timeBetween(last->line, line, last->isSlow);
             const qint64 time = last->time + usual;
             const bool isNewest = last == m_passages.begin();
-            if (usual <= 0 || time + usual / 10 < start || time > end)
-                return; // it stood before, or will be seen there
-            if (!isNewest && (last[-1].line == line || last[-1].time <= time))
-                --last;
-            else
+            const bool hasPassed = usual > 0 && time + usual / 10 >= start && time <= end;
+            if (!isNewest && (!hasPassed || last[-1].line == line || last[-1].time <= time))
+                --last; // the standings may tell of a lap since
+            else if (hasPassed)
                 last = m_passages.insert(last, {line, time, last->isSlow});
+            else
+                return; // it stood before, or will be seen there
         }
     }
 
