@@ -111,16 +111,35 @@ TEST_F(TimeGearCrossings, countLapsUntilTheFlag)
     EXPECT_EQ(car().StintList[0].EndLap, 3);
 }
 
-/// The record of the next one tells whether the timekeepers have counted it.
-TEST_F(TimeGearCrossings, countNoLapWhoseEndNobodySaw)
+/// Nobody sees the car end its second lap. The record of the next one tells whether it counts.
+TEST_F(TimeGearCrossings, belongToTheirLapThoughOnlyTheNextRecordTellsTheOneBefore)
 {
-    decode(crossing("7", "SF", 5));
-    decode(crossing("7", "SF", 95));
-    car().BestLapTime = 90 * Second;
-    for (const auto &[line, seconds] :
-         {std::pair("T2", 125), {"T3", 155}, {"T2", 215}, {"T3", 245}, {"SF", 275}})
-        decode(crossing("7", line, seconds));
-    EXPECT_EQ(car().Laps, 2);
+    const auto hex = [](int number) { return QByteArray::number(number, 16); };
+    for (const bool isCounted : {true, false}) {
+        SCOPED_TRACE(isCounted);
+        CompetitorList.clear();
+        SessionDatabase.execute(u"DELETE FROM SectionLog"_qs);
+        int start = 5;
+        decode(crossing("7", "SF", start));
+        for (int lap = 1; lap <= 4; ++lap) {
+            decode(crossing("7", "T2", start + 20 + lap));
+            decode(crossing("7", "T3", start + 50 + lap));
+            start += 90;
+            if (lap == 2)
+                continue;
+            decode(crossing("7", "SF", start));
+            const bool isTwice = lap == 3 && !isCounted;
+            const QByteArray number = hex(lap - (lap > 2 && !isCounted));
+            decode("$C|N|" + number + "|TST1|1|7||" + number + '|' + hex(start * Second) + '|'
+                   + hex((isTwice ? 180 : 90) * Second)
+                   + "|T|DBBA0|1|0|0|0|0|||Active|G|0|0|1|0||");
+        }
+        EXPECT_EQ(car().Laps, 3 + isCounted);
+        EXPECT_EQ(rows(u"SELECT group_concat(Section || ' ' || (SectionTime / 10000), ' ') "
+                       "FROM SectionLog GROUP BY Lap"_qs),
+                  isCounted ? u"S1 21 S2 30 S3 39, S1 22 S2 30, S2 30 S3 37, S1 24 S2 30 S3 36"_qs
+                            : u"S1 21 S2 30 S3 39, S2 30 S3 37, S1 24 S2 30 S3 36"_qs);
+    }
 }
 
 TEST_F(TimeGearCrossings, followTheCarThroughThePitLane)

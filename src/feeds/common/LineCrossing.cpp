@@ -79,13 +79,12 @@ int countLap(const LineCrossing &crossing, bool isPassage)
 }
 
 /// The car has been at this line in that lap before, and elsewhere since, but nobody saw it at the
-/// control line. Whoever spins at a line passes it twice, too. TimeGear tells each lap itself.
+/// control line. Whoever spins at a line passes it twice, too.
 bool hasComeRound(const LineCrossing &crossing, int lap)
 {
     const TCompetitorInfo &car = crossing.car;
     const TCrossingInfo *before = crossingOfLap(car, lap, crossing.line);
-    if (!isRMonitor(SessionRecord.SessionCode) || !before || isPitLine(crossing.line)
-        || crossing.line == TrackRecord.ControlLineIndex
+    if (!before || isPitLine(crossing.line) || crossing.line == TrackRecord.ControlLineIndex
         || crossing.line == car.Location.LastTimeLineIndex)
         return false;
     const qint64 lapTime = HasTime(car.BestLapTime) ? car.BestLapTime : car.LastLapTime;

@@ -356,6 +356,8 @@ void TTimeGear::DecodeCompletedLap(const QString &packet)
     lap.wasSeen = !isFirst || lap.laps < 2 || hasJustEnded(lap.elapsed);
     if (isFirst)
         followFirstCount(car, lap.laps, lap.elapsed);
+    else if (lap.isCompleted && m_toldSections.isEmpty()) // "$S" has the right laps
+        joinUncountedLap(car, lap.laps, lap.elapsed);
     takePosition(index, lap);
     car.LastLapRecordKey = lap.key.toString();
     car.Laps = lap.laps;
