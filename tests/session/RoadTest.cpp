@@ -1,6 +1,7 @@
 #include "Road.h"
 #include "CrossingFixture.h"
 #include "Derived.h"
+#include "RunningOrders.h"
 #include "Silence.h"
 #include "Track.h"
 #include "Vocabulary.h"
@@ -72,6 +73,8 @@ TEST_F(Road, whileTheFeedIsSilentTheCarsDriveOn)
     EXPECT_EQ(gap(car, next), 85'000);
     EXPECT_EQ(passedUnseen(car)->ago, 19'000);
     EXPECT_FALSE(passedUnseen(next));
+    SortByTrackProgress();
+    EXPECT_EQ(car.TrackProgressPosition, 1) << "only the next one was seen at that line";
 }
 
 TEST_F(Road, whoWasUnseenForManyLapsIsWhereItsLastLapTells)

@@ -417,3 +417,12 @@ std::optional<UnseenPassage> passedUnseen(const TCompetitorInfo &car)
     const qint64 now = reds.leftOut(elapsedNow(ShownSession()));
     return UnseenPassage{way->newest()->line, std::max<qint64>(0, now - way->newest()->time)};
 }
+
+TrackPassage latestPassage(const TCompetitorInfo &car)
+{
+    const TrackPassage seen = lastSeen(car);
+    const std::optional<UnseenPassage> unseen = passedUnseen(car);
+    if (!unseen || unseen->line <= seen.line)
+        return seen;
+    return {unseen->line, elapsedNow(ShownSession()) - unseen->ago};
+}

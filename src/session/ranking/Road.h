@@ -33,8 +33,8 @@ struct TrackPassage
     int line;
     qint64 time;
 };
-/// Where the car was seen last, for all orders on the road: at the control line when its latest lap
-/// was told without that crossing. In the pit lane it is at the line before it on the track, which
+/// Where the car was seen last: at the control line when its latest lap was told without that
+/// crossing. In the pit lane it is at the line before it on the track, which
 /// it has passed when it would have there.
 TrackPassage lastSeen(const TCompetitorInfo &car);
 
@@ -46,6 +46,8 @@ struct UnseenPassage
     qint64 ago;
 };
 std::optional<UnseenPassage> passedUnseen(const TCompetitorInfo &car);
+/// The further one of both in its lap, for all orders on the road.
+TrackPassage latestPassage(const TCompetitorInfo &car);
 
 /// For Derived::Ways: collects where the cars were in their latest laps.
 void CollectWays();

@@ -154,7 +154,7 @@ void UpdateTrackAndPitOrders()
             continue;
         if (isOnTrack(car)) {
             leadLap = std::max(leadLap, car.CurrentLap);
-            const auto [line, time] = lastSeen(car);
+            const auto [line, time] = latestPassage(car);
             onRoad.push_back({index, line, qint32(time), car.Position});
         } else if (isInPits(car) && !isSensor(car.Number)) {
             place(inPit,

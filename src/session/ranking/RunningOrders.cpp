@@ -374,7 +374,7 @@ void SortByTrackProgress()
         qint32 lap = car.Laps > 0 ? std::max(car.CurrentLap, car.Laps + 1) : car.CurrentLap;
         if (lap == 1 && car.Location.LastCrossingDateTime <= 0)
             lap = 0; // only passings of the control line are told: the grid holds for the lap
-        const auto [line, lineTime] = lastSeen(car);
+        const auto [line, lineTime] = latestPassage(car);
         Car entry{index, lap, line, lineTime, car.TOD, projectedBest(car), car.Position};
         if (hasFinished(car)) { // the way home wins no place
             entry.lap = car.Laps + 1;
