@@ -56,45 +56,36 @@ RecordColumn::Cell RecordColumn::toCell(const SqlValue &value) const
 RecordColumn::Cell RecordColumn::cell(int row) const
 {
     if (!isText())
-        return {m_numbers.at(size_t(row))};
-    const QString &text = m_texts.at(size_t(row));
+        return {m_numbers[row]};
+    const QString &text = m_texts[row];
     return {text.isNull() ? Cell::Null : 0, text};
 }
 
 void RecordColumn::set(int row, const Cell &cell)
 {
     if (!isText())
-        m_numbers.at(size_t(row)) = cell.number;
+        m_numbers.set(row, cell.number);
     else if (cell.number == Cell::Null)
-        m_texts.at(size_t(row)) = QString();
+        m_texts.set(row, {});
     else if (cell.text.isEmpty())
-        m_texts.at(size_t(row)) = u""_qs;
+        m_texts.set(row, u""_qs);
     else // a long table has many alike in a row, which share one text
-        m_texts.at(size_t(row)) =
-            row > 0 && m_texts[size_t(row) - 1] == cell.text ? m_texts[size_t(row) - 1] : cell.text;
+        m_texts.set(row, row > 0 && m_texts[row - 1] == cell.text ? m_texts[row - 1] : cell.text);
 }
 
 void RecordColumn::resize(int rows)
 {
     if (isText())
-        m_texts.resize(size_t(rows));
+        m_texts.resize(rows);
     else
-        m_numbers.resize(size_t(rows), Cell::Null);
-}
-
-void RecordColumn::reserve(int rows)
-{
-    if (isText())
-        m_texts.reserve(size_t(rows));
-    else
-        m_numbers.reserve(size_t(rows));
+        m_numbers.resize(rows, Cell::Null);
 }
 
 void RecordColumn::convert(ColumnType newType)
 {
     RecordColumn converted(name, newType, width);
     converted.label = label;
-    const int rows = int(std::max(m_numbers.size(), m_texts.size()));
+    const int rows = std::max(m_numbers.size(), m_texts.size());
     converted.resize(rows);
     for (int row = 0; row < rows; ++row)
         converted.set(row, converted.toCell(value(row)));
@@ -106,35 +97,34 @@ SqlValue RecordColumn::value(int row) const
     if (isNull(row))
         return {};
     if (isText())
-        return m_texts[size_t(row)];
+        return m_texts[row];
     return isReal() ? SqlValue(real(row)) : SqlValue(integer(row));
 }
 
 bool RecordColumn::isNull(int row) const
 {
-    return isText() ? m_texts.at(size_t(row)).isNull() : m_numbers.at(size_t(row)) == Cell::Null;
+    return isText() ? m_texts[row].isNull() : m_numbers[row] == Cell::Null;
 }
 
 qint64 RecordColumn::integer(int row) const
 {
-    return isText() || isReal() || isNull(row) ? roundToInt(real(row)) : m_numbers[size_t(row)];
+    return isText() || isReal() || isNull(row) ? roundToInt(real(row)) : m_numbers[row];
 }
 
 double RecordColumn::real(int row) const
 {
     double number = 0;
     if (isText())
-        feedNumber(m_texts.at(size_t(row)), number);
+        feedNumber(m_texts[row], number);
     else if (!isNull(row))
-        number = isReal() ? std::bit_cast<double>(m_numbers[size_t(row)])
-                          : double(m_numbers[size_t(row)]);
+        number = isReal() ? std::bit_cast<double>(m_numbers[row]) : double(m_numbers[row]);
     return number;
 }
 
 QString RecordColumn::text(int row) const
 {
     if (isText())
-        return m_texts.at(size_t(row));
+        return m_texts[row];
     if (isNull(row))
         return {};
     if (type == ColumnType::DateTime)
@@ -150,7 +140,7 @@ std::vector<quint64> RecordColumn::sortKeys(const QList<int> &rows) const
     std::vector<quint64> keys(size_t(rows.size()));
     if (!isText()) {
         std::ranges::transform(rows, keys.begin(), [&](int row) {
-            const qint64 number = m_numbers[size_t(row)];
+            const qint64 number = m_numbers[row];
             if (number == Cell::Null)
                 return quint64(0);
             return isReal() && number < 0 ? ~quint64(number) : quint64(number) ^ sign;
@@ -162,7 +152,7 @@ std::vector<quint64> RecordColumn::sortKeys(const QList<int> &rows) const
     std::vector<Text> texts;
     for (size_t i = 0; i < keys.size(); ++i) {
         if (const int row = rows[qsizetype(i)]; !isNull(row))
-            texts.emplace_back(sortKey(m_texts[size_t(row)]), i);
+            texts.emplace_back(sortKey(m_texts[row]), i);
     }
     std::ranges::sort(texts, {}, &Text::first);
     quint64 place = 1;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ColumnType.h"
+#include "SharedList.h"
 #include "SqlValue.h"
 
 #include <QList>
@@ -35,7 +36,6 @@ public:
     Cell cell(int row) const;
     void set(int row, const Cell &cell);
     void resize(int rows); ///< new rows are null
-    void reserve(int rows);
     void convert(ColumnType newType);
 
     SqlValue value(int row) const; ///< its text is that of the column: use it before a change
@@ -51,6 +51,6 @@ private:
     bool isText() const { return type == ColumnType::Text; }
     bool isReal() const { return type == ColumnType::Float || type == ColumnType::DateTime; }
 
-    std::vector<qint64> m_numbers;
-    std::vector<QString> m_texts; ///< used instead in a text column
+    SharedList<qint64> m_numbers;
+    SharedList<QString> m_texts; ///< used instead in a text column
 };

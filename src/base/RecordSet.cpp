@@ -137,12 +137,6 @@ int RecordSet::put(Values keys, Values values)
     return row;
 }
 
-void RecordSet::reserve(int rows)
-{
-    for (RecordColumn &column : m_columns)
-        column.reserve(rows);
-}
-
 void RecordSet::clear()
 {
     for (RecordColumn &column : m_columns)

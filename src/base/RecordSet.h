@@ -42,7 +42,7 @@ public:
     RecordSet() = default;
     RecordSet(const RecordSet &) = delete; // filters refer to their table
 
-    /// Columns and rows for another thread, without order and filter.
+    /// Columns and rows for another thread, without order and filter. Takes no time.
     std::shared_ptr<RecordSet> clone() const;
 
     /// The number of the column of that name, which is added when there is none.
@@ -62,8 +62,6 @@ public:
     /// Edits the row with these keys, or inserts one that holds keys and values.
     int put(Values keys, Values values);
     int rowCount() const { return m_rowCount; } ///< with those that the filter hides
-    /// Room for so many rows: all columns of a large table would move at the same moment.
-    void reserve(int rows);
     /// Removes the rows; columns, order and filter stay.
     void clear();
     /// Removes everything, to begin anew with other columns.

@@ -134,3 +134,35 @@ TEST(GrowingRecordSet, RowsThatAreAddedOneByOneStandWhereSortingPutsThem)
         }
     }
 }
+
+TEST(RecordSet, aCopyStaysAsItWasWhileTheLongTableGoesOn)
+{
+    constexpr int Laps = 3000;
+    RecordSet table;
+    table.addColumn(u"Car"_qs, ColumnType::Text);
+    table.addColumn(u"Lap"_qs, ColumnType::Int32);
+    const auto add = [&table](int lap) {
+        table.insert({{"Car", QString::number(lap / 7)}, {"Lap", lap}});
+    };
+    const auto expectLaps = [](const RecordSet &records, int count) {
+        ASSERT_EQ(records.rowCount(), count);
+        for (int lap = 0; lap < count; ++lap) {
+            ASSERT_EQ(records.text(lap, "Car"), QString::number(lap / 7));
+            ASSERT_EQ(records.integer(lap, "Lap"), lap);
+        }
+        EXPECT_THROW(records.integer(count, "Lap"), std::out_of_range);
+    };
+    for (int lap = 0; lap < Laps; ++lap)
+        add(lap);
+    const auto copy = table.clone();
+    add(Laps);
+    expectLaps(table, Laps + 1);
+    table.set(1500, {{"Car", u"x"}, {"Lap", nullptr}});
+    EXPECT_TRUE(table.isNull(1500, "Lap"));
+    expectLaps(*copy, Laps);
+
+    table.clear();
+    add(0);
+    expectLaps(table, 1);
+    expectLaps(*copy, Laps);
+}

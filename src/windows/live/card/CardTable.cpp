@@ -64,12 +64,6 @@ TCardTable::Result TCardTable::update(const QStringList &cars, const Options &op
         result.hasOtherLaps = true;
     }
 
-    if (m_entries.empty()) {
-        int laps = 0;
-        for (const int index : wanted)
-            laps += shownCar(index)->LapList.size();
-        records.reserve(2 * laps);
-    }
     m_changedLaps.clear();
     do { // once more when the first cars have other laps since the time was up
         if (m_resumeAt == 0)
