@@ -308,12 +308,12 @@ TEST_F(PlaybackTest, aTimeOfDayBehindMidnightIsStillToCome)
     }
 }
 
-TEST_F(PlaybackTest, whileItIsPausedTheCarsStand)
+TEST_F(PlaybackTest, whileItIsPausedAndBehindItsEndTheCarsStand)
 {
-    load(simulatedFeed(false, 20));
+    const QByteArray log = simulatedFeed(false, 20);
+    load(log.first(log.lastIndexOf("\n$F", log.size() * 3 / 4) + 1));
     m_dialogs.texts = {u"10:00"_qs};
     menu().mnuPlayUntil.click();
-    play();
     const auto places = [this] {
         program().display.UpdateDisplays();
         std::vector<double> metres;
@@ -321,9 +321,13 @@ TEST_F(PlaybackTest, whileItIsPausedTheCarsStand)
             metres.push_back(car.Location.LineDistance);
         return metres;
     };
-    const std::vector<double> before = places();
-    setClockForTests(now() + 1 / SecondsPerDay);
-    EXPECT_EQ(places(), before);
+    for (const bool isOver : {false, true}) {
+        play();
+        EXPECT_EQ(program().playback.isOpen(), !isOver);
+        const std::vector<double> before = places();
+        setClockForTests(now() + 1 / SecondsPerDay);
+        EXPECT_EQ(places(), before);
+    }
 }
 
 TEST_F(PlaybackTest, aZippedLogPlaysWithoutTheDatabaseIfThatIsDisabled)

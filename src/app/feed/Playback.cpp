@@ -256,7 +256,7 @@ void Playback::askForNewRun()
 
 double Playback::speed() const
 {
-    return isPlaying() ? PlaybackSpeed : FeedIsReplayed ? 0 : 1;
+    return isPlaying() ? PlaybackSpeed : SessionIsReplayed ? 0 : 1;
 }
 
 bool Playback::isAtFullSpeed() const

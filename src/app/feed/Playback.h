@@ -25,7 +25,7 @@ public:
 
     bool isOpen() const { return m_log.isOpen(); }
     bool isPlaying() const { return m_state != State::Paused; }
-    double speed() const; ///< 0 while it is paused, 1 for the live feed
+    double speed() const; ///< 0 while it is paused and behind its end, 1 for the live feed
     bool isAtFullSpeed() const; ///< the grids and windows wait for its end
     void replay(); ///< plays or pauses
     void ClosePlaybackFile();
