@@ -81,6 +81,35 @@ void drawFrame(const QStyleOption &option, const QColor &line, const QBrush &gro
     painter.drawRect(option.rect.adjusted(0, 0, -1, -1));
 }
 
+void drawScrollBar(const QStyleOptionSlider &bar, const QStyle &style, QPainter &painter,
+                   const QWidget *widget)
+{
+    const ThemeColors &colors = themeColors();
+    const bool isHorizontal = bar.orientation == Qt::Horizontal;
+    const auto rectOf = [&](QStyle::SubControl part) {
+        return style.subControlRect(QStyle::CC_ScrollBar, &bar, part, widget);
+    };
+    const auto isPointedAt = [&bar](QStyle::SubControl part) {
+        return bar.activeSubControls & part
+            && bar.state & (QStyle::State_MouseOver | QStyle::State_Sunken);
+    };
+    const auto drawButton = [&](QStyle::SubControl part, QStyle::PrimitiveElement arrow) {
+        QStyleOption button = bar;
+        button.rect = rectOf(part);
+        if (isPointedAt(part))
+            painter.fillRect(button.rect, toQColor(colors.line));
+        style.drawPrimitive(arrow, &button, &painter, widget);
+    };
+    painter.fillRect(bar.rect, toQColor(colors.window));
+    painter.fillRect(
+        rectOf(QStyle::SC_ScrollBarSlider).adjusted(1, 1, -1, -1),
+        toQColor(isPointedAt(QStyle::SC_ScrollBarSlider) ? colors.faintText : colors.line));
+    drawButton(QStyle::SC_ScrollBarSubLine,
+               isHorizontal ? QStyle::PE_IndicatorArrowLeft : QStyle::PE_IndicatorArrowUp);
+    drawButton(QStyle::SC_ScrollBarAddLine,
+               isHorizontal ? QStyle::PE_IndicatorArrowRight : QStyle::PE_IndicatorArrowDown);
+}
+
 } // namespace
 
 ThemeStyle::ThemeStyle() : QProxyStyle(QStyleFactory::create(QStringLiteral("fusion"))) {}
@@ -129,4 +158,15 @@ void ThemeStyle::drawControl(ControlElement element, const QStyleOption *option,
     } else {
         QProxyStyle::drawControl(element, option, painter, widget);
     }
+}
+
+/// Qt's own scroll bars are shaded, for which each of them wakes several threads.
+void ThemeStyle::drawComplexControl(ComplexControl control, const QStyleOptionComplex *option,
+                                    QPainter *painter, const QWidget *widget) const
+{
+    const auto *slider = qstyleoption_cast<const QStyleOptionSlider *>(option);
+    if (slider && control == CC_ScrollBar)
+        drawScrollBar(*slider, *this, *painter, widget);
+    else
+        QProxyStyle::drawComplexControl(control, option, painter, widget);
 }

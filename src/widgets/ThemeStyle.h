@@ -3,7 +3,8 @@
 #include <QProxyStyle>
 
 /// What Qt's own style draws too faintly for a dark screen: flat tabs with a line of colour at the
-/// chosen one, check marks, frames of text fields and menus.
+/// chosen one, check marks, frames of text fields and menus. And scroll bars, which it draws
+/// slowly.
 class ThemeStyle : public QProxyStyle
 {
 public:
@@ -15,4 +16,6 @@ public:
                   QStyleHintReturn *result) const override;
     void drawControl(ControlElement element, const QStyleOption *option, QPainter *painter,
                      const QWidget *widget) const override;
+    void drawComplexControl(ComplexControl control, const QStyleOptionComplex *option,
+                            QPainter *painter, const QWidget *widget) const override;
 };
