@@ -74,12 +74,13 @@ TEST_F(TimeGearRun, anotherNumberBeginsAnotherSession)
 TEST_F(TimeGearRun, mayBeginWithItsHeartbeatAndEntries)
 {
     for (const std::string next : {"1|TST2", "2|TST2", "2|TST1"}) {
-        for (const char *flag : {"C", "R"}) {
+        for (const auto &[flag, nextFlag] : {std::pair("C", "G"), {"R", "G"}, {"R", "U"}}) {
             decode("$R|N|1|TST1|Cup|SC|Practice|P|65920080");
             SessionRecord.TrackStatus = QString::fromLatin1(flag);
             decode("$E|N|1|TST1|12|A1|Ann Lee|1|1|GT|");
+            CompetitorList[0].Laps = 5;
             const int periods = FlagPeriods.size();
-            decode(("$H|N|" + next + "|G|65921000|0|FFFF").c_str());
+            decode(("$H|N|" + next + '|' + nextFlag + "|65921000|0|FFFF").c_str());
             decode(("$F|N|" + next + "|G|0|0|0|0|0|0").c_str());
             EXPECT_EQ(FlagPeriods.size(), periods) << next << ": the flag isn't this run's";
             decode(("$E|N|" + next + "|7|B1|Tom Ray|1|1|GTD|").c_str());

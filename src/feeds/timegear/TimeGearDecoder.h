@@ -124,6 +124,7 @@ private:
     void keepForNextRun(const QString &packet);
     void takeKeptRecords();
     bool isRunToCome() const;
+    static bool isOfOtherRun(qint32 number, const QString &code);
     void followRun(qint32 number, const QString &code);
     void beginRun();
     bool isSetBack(const QString &packet);

@@ -146,11 +146,16 @@ bool TTimeGear::isRunToCome() const
     return m_foreignBeats > 0 && m_foreignBeats <= Patience;
 }
 
+bool TTimeGear::isOfOtherRun(qint32 number, const QString &code)
+{
+    const qint32 own = SessionRecord.RunNumber;
+    return own > 0 && (isOtherCode(code) || (number > 0 && number != own));
+}
+
 void TTimeGear::followRun(qint32 number, const QString &code)
 {
     TSessionInfo &session = SessionRecord;
-    const bool isForeign =
-        session.RunNumber > 0 && (isOtherCode(code) || (number > 0 && number != session.RunNumber));
+    const bool isForeign = isOfOtherRun(number, code);
     m_foreignBeats = isForeign ? m_foreignBeats + 1 : 0;
     if (isRunToCome())
         return;
