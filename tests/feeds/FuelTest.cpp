@@ -77,6 +77,19 @@ TEST_F(Fuel, isTheSameLiveBookedAgainAndRestored)
     EXPECT_EQ(used(), withStop);
 }
 
+TEST_F(Fuel, isBookedForTheWayOutOfThePitsThoughNobodySawItsEnd)
+{
+    for (int lap = 1; lap <= 4; ++lap)
+        drive(lap, "Green");
+    feed({crossing("7", "T3", 450'000), crossing("7", "P3", 490'000)});
+    drive(5, "Green", "P1");
+    feed({crossing("7", "P2", 530'000), crossing("7", "T3", 570'000)});
+    drive(6, "Green");
+    feed({crossing("7", "T3", 650'000), crossing("7", "T1", 702'000, "SFT"),
+          passing("7", 100'000, 702'000), race(2, "7", 7, 702'000)});
+    EXPECT_EQ(used(), u"1 2 3 4 5 0 1 2"_qs);
+}
+
 /// Whose program is started again has only the latest laps in memory.
 TEST_F(Fuel, isTheSameAfterARestart)
 {

@@ -386,6 +386,8 @@ void followLaps(LineCrossing &crossing)
     const bool isPassage = (crossing.role == u"SFT" || crossing.role == u"SFP") && !isAgain;
     int lap = countLap(crossing, isPassage);
     if (!isPassage && hasComeRound(crossing, lap)) {
+        if (car.LastPitLap != lap) // it began in the pit lane, but did not end there
+            car.LapList[lap].LapStatus = u"T"_qs;
         ++lap;
         car.LapStartTime = 0; // nobody knows when
     }
