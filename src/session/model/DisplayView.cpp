@@ -5,6 +5,7 @@
 #include "ModelSettings.h"
 #include "Moments.h"
 #include "Numbers.h"
+#include "RedFlags.h"
 #include "SectionTimes.h"
 
 #include <cmath>
@@ -63,10 +64,13 @@ qint32 rollingAverage(const TCompetitorInfo &car)
     return count == 0 ? 0 : roundToInt32(double(sum) / count);
 }
 
-/// For a car that stands: it ends its lap no earlier than now.
+/// As if the car had driven without a halt: a red flag is no part of the lap, and who stands
+/// otherwise ends it no earlier than now.
 qint64 startOfLap(qint64 elapsed, qint64 lapTime)
 {
-    return std::max(elapsed, elapsedNow(ShownSession()) - lapTime);
+    const RedFlags reds;
+    const qint64 now = elapsedNow(ShownSession());
+    return now - std::min(reds.leftOut(now) - reds.leftOut(elapsed), lapTime);
 }
 
 /// Laps that a car ends at this pace until the finish, with the one that it is on then.

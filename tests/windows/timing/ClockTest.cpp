@@ -106,6 +106,11 @@ TEST_F(ClockTest, readoutsOfARace)
 
     session.ElapsedSeconds = 600;
     EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"9L = 22:00.000"_qs) << "it has stood for minutes";
+    FlagPeriods.resize(3);
+    FlagPeriods[1].TrackStatus = u"R"_qs;
+    FlagPeriods[1].StartTime = 190'000;
+    FlagPeriods[2].StartTime = 590'000;
+    EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"9L = 23:10.000"_qs) << "it goes on with its lap";
 
     ReplayState.Active = true; // at the start
     EXPECT_EQ(read(u"mnuPreviousFlagTime"), u"N/A"_qs);
