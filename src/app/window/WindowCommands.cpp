@@ -88,11 +88,14 @@ void WindowCommands::togglePopUps(MenuItem *sender)
     form->bringUp();
 }
 
+/// First those behind other tabs: each would else come to the front of them, and refresh for that.
 void WindowCommands::undockAll()
 {
-    for (Form *form : Form::all())
-        if (form->isDocked() && form->dockSite() != m_program.window.pnlTrackMap)
-            form->Undock();
+    for (const bool withSeenOnes : {false, true})
+        for (Form *form : Form::all())
+            if (form->isDocked() && form->dockSite() != m_program.window.pnlTrackMap
+                && (withSeenOnes || !form->isVisible()))
+                form->Undock();
 }
 
 void WindowCommands::closeAllPopups()
