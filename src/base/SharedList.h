@@ -28,9 +28,12 @@ public:
     {
         m_blocks.resize(size_t((size + BlockSize - 1) / BlockSize));
         for (int from = std::min(m_size, size) / BlockSize * BlockSize; from < size;
-             from += BlockSize)
-            resizeBlock(m_blocks[size_t(from / BlockSize)], std::min(size - from, BlockSize),
-                        added);
+             from += BlockSize) {
+            QList<T> &block = m_blocks[size_t(from / BlockSize)];
+            if (from > 0) // one that grows step by step ends with half of its room empty
+                block.reserve(BlockSize);
+            resizeBlock(block, std::min(size - from, BlockSize), added);
+        }
         m_size = size;
     }
 
