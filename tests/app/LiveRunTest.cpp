@@ -784,9 +784,7 @@ TEST_P(SameNamesTest, lapsThatOnlyTheLogHasAreToldWhenTheProgramHasDied)
         log.close();
         for (const bool isTold : {hasDied, false}) { // once
             start(21);
-            for (const QByteArray &line : today.state().split('\n')) // on a busy machine
-                follow(line + '\n');
-            follow(next(today, 1));
+            follow(today.state() + next(today, 1));
             EXPECT_TRUE(isAnnounced(u"Earlier laps of this run are stored"_qs));
             EXPECT_EQ(isAnnounced(u"Laps from 12:00:00 to 12:34:56 are missing"_qs), isTold);
         }

@@ -93,13 +93,14 @@ void readClock(const Database &database, const StoredRow &header, RunIdentity &r
 }
 
 /// The results of a run that is over are still told, when its clock isn't any more. A program that
-/// was closed before the end has stored no last laps, but most of the best ones. The other cars may
-/// be told a moment later.
+/// was closed before the end has stored no last laps, but most of the best ones. Some servers tell
+/// these a moment later.
 RunMatch matchResults(const Database &database)
 {
     constexpr int Enough = 20;
     int asked = 0;
     int found = 0;
+    bool areBestTold = false;
     const auto compare = [&](const QString &number, const QString &column, qint64 lap,
                              qint64 time) {
         if (lap < 1 || time < 1 || asked == Enough)
@@ -115,10 +116,12 @@ RunMatch matchResults(const Database &database)
     for (const TCompetitorInfo &car : CompetitorList) {
         compare(car.Number, u"ElapsedTime"_qs, car.Laps, car.ElapsedTime);
         compare(car.Number, u"LapTime"_qs, car.BestLapNumber, car.BestLapTime);
+        areBestTold |= car.BestLapNumber > 0;
     }
     if (found * 2 > asked)
         return RunMatch::Same;
-    return asked > 0 ? RunMatch::Other : RunMatch::Unclear;
+    const bool isClockTold = SessionRecord.CurrentDateTime > 0; // it may show more
+    return asked > 0 || (areBestTold && isClockTold) ? RunMatch::Other : RunMatch::Unclear;
 }
 
 bool haveSameNames(const RunIdentity &one, const RunIdentity &other)
