@@ -337,9 +337,12 @@ void watchLines(const LineCrossing &crossing)
     if (!comesFromLine(crossing))
         return;
     const double from = lines[crossing.car.Location.LastTimeLineIndex].Distance;
-    const double way = milesBetween(from, lines[crossing.line].Distance);
+    const auto metresTo = [from, lap = lapMetres()](const TTimeLine &line) {
+        return line.Distance - from + (line.Distance > from ? 0 : lap);
+    };
+    const double way = metresTo(lines[crossing.line]);
     for (int line = 0; line < lines.size(); ++line)
-        if (!isPitLine(line) && milesBetween(from, lines[line].Distance) < way)
+        if (metresTo(lines[line]) < way && !isPitLine(line))
             ++passedLines[line].missed;
 }
 
