@@ -81,6 +81,7 @@ TEST_F(LapChartTest, LettersAreExportedAndPaintedAsColours)
 TEST_F(LapChartTest, CarsMoveUpWhenAClassIsLeftOutAndKeepTheirGaps)
 {
     runLap(u"3K 7 12"_qs);
+    m_chart.mnuExcludeOtherClasses.click(); // no class is ours
     m_chart.ppmMenu.root.findByName(u"mnuP"_qs)->click();
     EXPECT_EQ(shown(), u"P,0,1 1,,3K 2,,12 3,, 4,, 5,,"_qs);
     m_grid.onSelect(2, 2);

@@ -112,6 +112,8 @@ TEST_F(RunningOrderTest, CarsThatAreLeftOutStillCountInTheGaps)
     setTeamCar(u"2"_qs);
     EXPECT_EQ(buildRunningOrder({.excludeOtherClasses = true})[1].Gap, 0)
         << "the car ahead isn't listed";
+    setTeamCar({});
+    EXPECT_EQ(buildRunningOrder({.excludeOtherClasses = true}).size(), 8) << "no class is ours";
 }
 
 TEST_F(RunningOrderTest, NobodyIsInactiveUnderRedOrSlowedByAYellow)

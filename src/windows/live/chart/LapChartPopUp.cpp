@@ -196,8 +196,9 @@ ChartedLaps TfrmLapChart::chartedLaps() const
     const auto isCharted = [this](const TCompetitorInfo &car) {
         if (!mnuChartedClasses.isVisible())
             return true;
-        if (mnuExcludeOtherClasses.isChecked())
-            return car.ClassName == TeamCarRecord().ClassName;
+        if (const QString &ours = TeamCarRecord().ClassName;
+            mnuExcludeOtherClasses.isChecked() && !ours.isEmpty())
+            return car.ClassName == ours;
         const MenuItem *item = mnuChartedClasses.findByCaption(car.ClassName);
         return item && item->isChecked();
     };

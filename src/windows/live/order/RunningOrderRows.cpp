@@ -97,8 +97,9 @@ private:
     {
         if (isOfficialCar(car))
             return !(m_options.excludeEmergencyCars && isEmergencyCar(car.Number));
-        if (m_options.excludeOtherClasses)
-            return car.ClassName == TeamCarRecord().ClassName
+        if (const QString &ours = TeamCarRecord().ClassName;
+            m_options.excludeOtherClasses && !ours.isEmpty())
+            return car.ClassName == ours
                 || (m_options.includeClassLeaders && car.ClassPosition == 1);
         return !m_options.showsClass || m_options.showsClass(car.ClassName);
     }
