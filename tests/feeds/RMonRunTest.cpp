@@ -232,6 +232,16 @@ TEST_F(RMonRun, takesLengthAndNameOfTheTrack)
     EXPECT_EQ(TrackRecord.Venue, u"O"_qs);
 }
 
+TEST_F(RMonRun, aToldLengthIsThatOfTheTrackWhateverMapIsLoadedAndNotOfThePitLane)
+{
+    TrackRecord.TrackLength = 5;
+    feed({R"($A,"7","7",7,"Ann","Lee","",1)", R"($E,"TRACKLENGTH","2.5")",
+          R"($L,"7","P2","POP","06/14/2025","10:01:00.000",1,"GT")", R"($E,"TRACKLENGTH","2.5")"});
+    EXPECT_EQ(TrackRecord.TrackLength, 2.5);
+    EXPECT_EQ(TrackRecord.Sections[GetSectionIndex(u"LAP"_qs)].Length, 2.5);
+    EXPECT_EQ(TrackRecord.Sections[GetSectionIndex(u"PIT"_qs)].Length, 0);
+}
+
 TEST_F(RMonRun, takesTheDateAndWarnsOnceOfAWrongClock)
 {
     QStringList messages;

@@ -15,6 +15,7 @@
 #include "SessionStore.h"
 #include "Stints.h"
 #include "TextLiterals.h"
+#include "Track.h"
 
 #include <QDate>
 
@@ -316,13 +317,18 @@ void TRMON::setTrackLength(const QString &value)
         return reportInvalid(u"TrackLength", value);
     if (!value.contains(u'.'))
         miles /= 1000;
-    SessionRecord.TrackLength = miles;
     TTrackData &track = TrackRecord;
-    if (track.TrackLength == 0)
+    // Until now a map may have lent its own, and last weekend's may still be loaded.
+    const bool isLent =
+        track.TrackLength > 0 && SessionRecord.TrackLength == 0 && miles > 0 && hasStandInSection();
+    SessionRecord.TrackLength = miles;
+    if (track.TrackLength == 0 || isLent)
         track.TrackLength = miles;
     for (TSectionData &section : track.Sections)
-        if (section.Length == 0)
+        if (section.Name == u"LAP" && (section.Length == 0 || isLent))
             section.Length = miles;
+    if (isLent)
+        RebuildSections(true);
     if (isStored())
         SessionInfoTable.put(
             {{"SessionCode", SessionRecord.SessionCode}},
