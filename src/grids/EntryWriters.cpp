@@ -6,6 +6,7 @@
 #include "NamedColors.h"
 #include "Numbers.h"
 #include "Pictures.h"
+#include "RedFlags.h"
 #include "ResultsWriters.h"
 #include "TextLiterals.h"
 #include "TextTools.h"
@@ -130,12 +131,16 @@ ResultsCell lapsToPass(const TCompetitorInfo &car, const ResultsContext &)
     const qint64 perLap = car.RollingAverageTime - us.RollingAverageTime;
     if (perLap == 0 || car.RollingAverageTime <= 0 || us.RollingAverageTime <= 0)
         return u"-"_qs;
-    qint64 gap = perLap < 0 ? car.ElapsedTime - us.ElapsedTime : us.ElapsedTime - car.ElapsedTime;
+    const RedFlags reds;
+    const qint64 ours = endOfLatestLap(us);
+    const qint64 behindUs = reds.leftOut(endOfLatestLap(car)) - reds.leftOut(ours);
+    qint64 gap = perLap < 0 ? behindUs : -behindUs;
     if (gap < 0 || (gap == 0 && perLap < 0))
-        gap += us.LastLapTime;
+        gap += reds.leftOut(ours) - reds.leftOut(ours - us.LastLapTime);
     // Who has not come round for some laps isn't driving any more.
-    const bool areDriving = gap < 4 * std::max(car.RollingAverageTime, us.RollingAverageTime);
-    return gap == 0 || !areDriving ? u"-"_qs : fixedText(double(gap) / double(perLap), 6, 3);
+    const bool areDriving =
+        gap > 0 && gap < 4 * std::max(car.RollingAverageTime, us.RollingAverageTime);
+    return areDriving ? fixedText(double(gap) / double(perLap), 6, 3) : u"-"_qs;
 }
 
 // Fastest laps

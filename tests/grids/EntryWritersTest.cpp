@@ -166,6 +166,7 @@ TEST_F(EntryWriters, projectWhereTheTeamCarIsMet)
            {u"L2Pass", u"-4.500", [](auto &) { TeamCarIndex = 0; }},
            {u"L2Pass", u"85.500", [](auto &car) { car.RollingAverageTime = 91'000; }},
            {u"L2Pass", u"-", [](auto &car) { car.ElapsedTime = 500'000; }}, // it has stopped there
+           {u"L2Pass", u"-", [](auto &car) { car.RollingAverageTime = 89'000; }},
            {u"L2Pass", u"-", [](auto &car) { car.RollingAverageTime = 0; }}});
 }
 
