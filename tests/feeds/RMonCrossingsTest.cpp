@@ -67,18 +67,20 @@ TEST_F(RMonCrossings, countLapsAtTheControlLine)
         int sinceLastLap;
         QByteArray flag;
         int lap;
+        int penalty = 0; ///< in the total time
     } const cases[] = {
         {4000, "Green ", 4}, // the race record of this passage came first
-        {6000, "Green ", 5},
-        {90000, "White", 5},
-        {90000, "Finish", 5},
+        {6000, "Green ", 5}, {90000, "Green ", 5, 100'000},
+        {90000, "White", 5}, {90000, "Finish", 5},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.sinceLastLap);
         decode(crossing("7", "T3", 299'000));
         car().Laps = 3;
         car().CurrentLap = 4;
-        car().ElapsedTime = 300'000;
+        car().LapList.growTo(4);
+        car().LapList[3].ElapsedTime = 300'000;
+        car().ElapsedTime = 300'000 + c.penalty;
         const int elapsed = 300'000 + c.sinceLastLap;
         decode(heartbeat(elapsed + 5000, c.flag));
         EXPECT_EQ(decode(crossing("7", "T1", elapsed, "SFT")).crossed, 0);

@@ -74,7 +74,7 @@ int countLap(const LineCrossing &crossing, bool isPassage)
         return isPassage || startsAheadOfLine(crossing) ? 1 : 0;
     // The race record may have counted this passage already.
     const bool isNext =
-        crossing.isTimed && crossing.record.ElapsedTime > car.ElapsedTime + samePassage();
+        crossing.isTimed && crossing.record.ElapsedTime > endOfLatestLap(car) + samePassage();
     return isPassage && isNext && !isOnWayHome(car) ? lap + 1 : lap;
 }
 
