@@ -3,6 +3,7 @@
 #include "DisplaySettings.h"
 #include "GridColors.h"
 #include "LapStatistics.h"
+#include "Laps.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Moments.h"
@@ -26,7 +27,7 @@ namespace {
 /// Of places gained or lost at the last crossing, for as long as a lap takes.
 Mark changeMark(const TCompetitorInfo &car, const TSessionInfo &session)
 {
-    const double crossed = double(car.ElapsedTime) / unitsPerSecond(session);
+    const double crossed = double(endOfLatestLap(car)) / unitsPerSecond(session);
     const double lap = double(car.LastLapTime) / unitsPerSecond(session);
     if (car.ElapsedTime < 0 || session.ElapsedSeconds <= crossed
         || session.ElapsedSeconds >= crossed + lap)
@@ -113,7 +114,7 @@ ResultsCell name(const TCompetitorInfo &car, const ResultsContext &context)
 bool hasJustCrossed(const TCompetitorInfo &car, const TSessionInfo &session)
 {
     const double now = session.ElapsedSeconds * unitsPerSecond(session);
-    const double elapsed = double(car.ElapsedTime);
+    const double elapsed = double(endOfLatestLap(car));
     const double held = HoldTime * double(timeUnits(1));
     if (held >= now || HoldTime == 1)
         return false;
@@ -138,7 +139,7 @@ qint64 sinceLine(const TCompetitorInfo &car, const TSessionInfo &session)
 {
     const RedFlags reds;
     const qint64 start =
-        car.Laps > 0 ? car.ElapsedTime : std::max(car.ElapsedTime, car.LapStartTime);
+        car.Laps > 0 ? endOfLatestLap(car) : std::max(car.ElapsedTime, car.LapStartTime);
     return reds.leftOut(elapsedNow(session)) - reds.leftOut(start);
 }
 

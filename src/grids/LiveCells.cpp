@@ -27,8 +27,8 @@ constexpr Color LightBlue = 15130800;
 bool isHeld(const TCompetitorInfo &car, qint64 elapsed)
 {
     const double held = HoldTime * double(timeUnits(1));
-    return held > 0 && held < double(elapsed) && double(car.ElapsedTime) + held > double(elapsed)
-        && HasTime(car.LastLapTime);
+    return held > 0 && held < double(elapsed)
+        && double(endOfLatestLap(car)) + held > double(elapsed) && HasTime(car.LastLapTime);
 }
 
 /// Empty without a time.
@@ -239,7 +239,7 @@ LiveCells::SectionTime LiveCells::findSection(const TCompetitorInfo &car, int in
         found = find(lap - 1);
     if (!found)
         return {};
-    const bool isOfDoneLap = found->ElapsedTime <= car.ElapsedTime;
+    const bool isOfDoneLap = found->ElapsedTime <= endOfLatestLap(car);
     const bool isFresh = !isOfDoneLap || found->ElapsedTime + car.BestLapTime / 2 > m_elapsed;
     if (m_options.clearsOnNewLap && HasTime(car.BestLapTime) && !isFresh)
         return {};

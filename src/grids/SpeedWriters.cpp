@@ -2,6 +2,7 @@
 #include "ClassRanks.h"
 #include "DisplaySettings.h"
 #include "LapStatistics.h"
+#include "Laps.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
@@ -234,7 +235,7 @@ ResultsCell projectedLap(const TCompetitorInfo &car, const ResultsContext &conte
 {
     const double elapsed = context.session.ElapsedSeconds * unitsPerSecond(context.session);
     const double held = HoldTime * double(timeUnits(1));
-    const bool isHeld = held > 0 && elapsed > held && elapsed < double(car.ElapsedTime) + held;
+    const bool isHeld = held > 0 && elapsed > held && elapsed < double(endOfLatestLap(car)) + held;
     if (isHeld)
         return car.LastLapTime > 0 ? lapText(car.LastLapTime, context) : QString();
     const qint32 projected = projectedLapTime(car);

@@ -165,6 +165,12 @@ TEST_F(ResultsWriters, tellWhenTheCarIsBackAndHowLongItsDriverDrives)
         {u"LTR", [](Car &car) { car.ElapsedTime = 915'000; }, u"5", Mark::Warning},
         {u"LTR", [](Car &car) { car.ElapsedTime = 905'000; }, u"-5", Mark::Alert},
         {u"LTR", [](Car &car) { car.RollingAverageTime = 70'000; }, u"30"},
+        {u"LTR",
+         [](Car &car) { // with a time penalty
+             car.LapList.growTo(11);
+             car.LapList[10].ElapsedTime = 930'000;
+         },
+         u"20"},
         {u"LTR", [](Car &car) { car.BestLapTime = 85'000, options.ltrMode = 1; }, u"45"},
         {u"LTR", [](Car &) { CompetitorList[0].LastLapTime = 95'000, options.ltrMode = 5; }, u"55"},
         {u"LTR",

@@ -145,6 +145,13 @@ TEST_F(DisplayView, lapsToGo)
     SessionRecord.ElapsedSeconds = 2000;
     UpdateDisplaySnapshot(standing);
     EXPECT_EQ(standing.ProjectedLapsToGo, 18) << "under a red flag the time runs out";
+
+    SetUp();
+    SessionRecord.TimeLimitSeconds = 3600;
+    TCompetitorInfo &punished = addRunner(u"7"_qs, 100, 1090);
+    punished.LapList[10].ElapsedTime = 1000 * Second;
+    UpdateDisplaySnapshot(punished);
+    EXPECT_EQ(punished.ProjectedLapsToGo, 27) << "a time penalty takes no time on the track";
 }
 
 TEST_F(DisplayView, leaderProjectsTheField)

@@ -106,7 +106,7 @@ int projectedLapsToGo(const TCompetitorInfo &car, const TSessionInfo &session)
     const qint32 custom = customLapTime(car);
     if (custom > 0 && !hasFinished(car)) {
         const int laps = isTimed(session)
-            ? lapsUntil(session.TimeLimitSeconds, car.ElapsedTime, custom)
+            ? lapsUntil(session.TimeLimitSeconds, endOfLatestLap(car), custom)
             : session.LapsToGo;
         const int toGo = withinDistance(laps, car);
         return toGo < NoLapsToGo ? toGo : 0;
@@ -115,7 +115,7 @@ int projectedLapsToGo(const TCompetitorInfo &car, const TSessionInfo &session)
         if (hasFinished(car))
             return 0;
         if (const qint64 lapTime = expectedLapTime(car); lapTime > 0) {
-            const int laps = lapsUntil(session.TimeLimitSeconds, car.ElapsedTime, lapTime);
+            const int laps = lapsUntil(session.TimeLimitSeconds, endOfLatestLap(car), lapTime);
             return session.LapsToGo > 0 ? std::min(laps, session.LapsToGo) : laps;
         }
     }
@@ -127,7 +127,7 @@ bool hasCrossedAfterLeader(const TCompetitorInfo &car)
     const TArrayOfScoreboard &order = DisplayOrder();
     const ArrayOfCompetitors &cars = DisplayCompetitors();
     return order.size() > 1 && cars.has(order[1].Index)
-        && car.ElapsedTime >= cars[order[1].Index].ElapsedTime;
+        && endOfLatestLap(car) >= endOfLatestLap(cars[order[1].Index]);
 }
 
 /// A car behind the leader runs until the leader's finish. Until it crosses the line behind him, it
@@ -143,7 +143,8 @@ void projectToFinish(TCompetitorInfo &car, const TSessionInfo &session)
     if (lapTime > 0 && ofLeader > 0 && session.LeaderFinishSeconds > 0)
         car.ProjectedLapsToGo = std::min(
             ofLeader + (hasCrossedAfterLeader(car) ? 0 : 1),
-            withinDistance(lapsUntil(session.LeaderFinishSeconds, car.ElapsedTime, lapTime), car));
+            withinDistance(lapsUntil(session.LeaderFinishSeconds, endOfLatestLap(car), lapTime),
+                           car));
 }
 
 void projectField(const TCompetitorInfo &leader, TSessionInfo &session)
@@ -205,7 +206,7 @@ void changeView()
 
 qint64 endOfLaps(const TCompetitorInfo &car, int laps, qint64 lapTime)
 {
-    return startOfLap(car.ElapsedTime, lapTime) + laps * lapTime;
+    return startOfLap(endOfLatestLap(car), lapTime) + laps * lapTime;
 }
 
 void ShowReplayState()

@@ -134,7 +134,7 @@ private:
             m_chart.subtitle = u"(User:%1 s)"_qs.arg(text(users, 6));
             return;
         }
-        m_averageLap = (m_context.reds.leftOut(m_reference->ElapsedTime) - m_offsets.back())
+        m_averageLap = (m_context.reds.leftOut(endOfLatestLap(*m_reference)) - m_offsets.back())
             / m_reference->Laps;
         m_chart.subtitle = u"(Car %1:%2 s, Green Lap Average=%3 s)"_qs.arg(
             m_reference->DisplayNumber, text(double(m_averageLap), 6), text(green, 7));

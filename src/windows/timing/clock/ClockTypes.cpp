@@ -6,6 +6,7 @@
 #include "FlagSeconds.h"
 #include "Fuel.h"
 #include "LapStatistics.h"
+#include "Laps.h"
 #include "Moments.h"
 #include "NamedColors.h"
 #include "Numbers.h"
@@ -347,8 +348,8 @@ void teamCurrentLap(Clock &clock)
 void lapTimer(Clock &clock)
 {
     Car *car = ourCar();
-    clock.text =
-        car ? wholeSecondsText(session().ElapsedSeconds - seconds(car->ElapsedTime)) : NotAvailable;
+    clock.text = car ? wholeSecondsText(session().ElapsedSeconds - seconds(endOfLatestLap(*car)))
+                     : NotAvailable;
 }
 
 /// Until our car is back at the line, if it is as fast as the other one's best lap.
@@ -356,7 +357,7 @@ QString lapCountdown(Car *other)
 {
     Car *car = ourCar();
     return car && other && HasTime(other->BestLapTime) ? wholeSecondsText(
-               seconds(car->ElapsedTime + other->BestLapTime) - session().ElapsedSeconds)
+               seconds(endOfLatestLap(*car) + other->BestLapTime) - session().ElapsedSeconds)
                                                        : NotAvailable;
 }
 

@@ -3,6 +3,7 @@
 #include "CarFigures.h"
 #include "DisplaySettings.h"
 #include "Flags.h"
+#include "Laps.h"
 #include "Moments.h"
 #include "NamedColors.h"
 #include "Numbers.h"
@@ -209,17 +210,18 @@ PlaceMark placeMark(const TCompetitorInfo &car, bool hasGained, const TSessionIn
         return {PlaceMark::InPit, Blue};
     const PlaceMark crossed{hasGained ? PlaceMark::Gained : PlaceMark::Crossed,
                             crossingColor(car, hasGained)};
-    const double since = session.ElapsedSeconds * unitsPerSecond(session) - double(car.ElapsedTime);
+    const qint64 atLine = endOfLatestLap(car);
+    const double since = session.ElapsedSeconds * unitsPerSecond(session) - double(atLine);
     if (!isRace(session))
         return car.ElapsedTime >= 0 && since > 0 && since < HoldTime * double(timeUnits(1))
             ? crossed
             : PlaceMark();
     Car *leader = leaderOf(DisplayOrder());
-    if (leader && leader->ElapsedTime > 0 && car.ElapsedTime >= leader->ElapsedTime)
+    if (leader && leader->ElapsedTime > 0 && atLine >= endOfLatestLap(*leader))
         return crossed;
     const double lap = double(car.LastLapTime); // 0 in lap 1
     const RedFlags reds;
-    const auto driven = double(reds.leftOut(elapsedNow(session)) - reds.leftOut(car.ElapsedTime));
+    const auto driven = double(reds.leftOut(elapsedNow(session)) - reds.leftOut(atLine));
     if (lap > 0 && driven > 1.5 * lap)
         return {PlaceMark::Overdue, driven > 2 * lap ? Black : Silver};
     return {};
