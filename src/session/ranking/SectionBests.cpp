@@ -130,6 +130,17 @@ bool takeIfBetter(TLapTimes &bests, int section, const TSectionTimes &time, cons
     return true;
 }
 
+/// The lap that the best sections of these cars make; none that one of them has beaten itself.
+template <class TakesPart>
+qint64 optimalTime(const TLapTimes &bests, TakesPart takesPart)
+{
+    const qint64 time = LapTimeOfSections(bests.SectionTimes);
+    const bool isBeaten = std::ranges::any_of(DisplayCompetitors(), [&](const auto &car) {
+        return takesPart(car) && hadBetterLap(car, time);
+    });
+    return isBeaten ? 0 : time;
+}
+
 /// Takes the car's best into one over several cars. That only ever improves, unless the car that
 /// holds it has lost it: then it is found anew.
 template <class TakesPart>
@@ -151,13 +162,8 @@ void followBest(TLapTimes &bests, const TCompetitorInfo &car, int index, TakesPa
                 take(other);
     }
     take(car);
-    if (!hasChanged)
-        return;
-    const qint64 time = LapTimeOfSections(bests.SectionTimes);
-    const bool isBeaten = std::ranges::any_of(DisplayCompetitors(), [&](const auto &other) {
-        return takesPart(other) && hadBetterLap(other, time);
-    });
-    bestSectionsChanged(bests, isBeaten ? 0 : time);
+    if (hasChanged)
+        bestSectionsChanged(bests, optimalTime(bests, takesPart));
 }
 
 } // namespace
@@ -226,4 +232,17 @@ void UpdateSectionBest(TCompetitorInfo &Competitor, int SectionIndex)
     if (ClassList.has(group))
         followBest(ClassList[group].BestSectionsLap, Competitor, SectionIndex,
                    [group](const TCompetitorInfo &car) { return car.ClassIndex == group; });
+}
+
+qint64 optimalTimeOf(const std::function<bool(const TCompetitorInfo &)> &takesPart)
+{
+    TLapTimes bests;
+    for (const TCompetitorInfo &car : DisplayCompetitors()) {
+        const DynArray<TSectionTimes> &sections = car.OptimalLap.SectionTimes;
+        const int count =
+            takesPart(car) ? std::min(sections.size(), TrackRecord.Sections.size()) : 0;
+        for (int index = 0; index < count; ++index)
+            takeIfBetter(bests, index, sections[index], car.Number);
+    }
+    return optimalTime(bests, takesPart);
 }

@@ -2,6 +2,8 @@
 
 #include "CompetitorRecords.h"
 
+#include <functional>
+
 /// The best sections of cars, classes and the session.
 
 // One test decides, on whatever way the time of a section comes into the bests.
@@ -22,3 +24,5 @@ void takeSectionBest(TCompetitorInfo &car, int lap, int section);
 void UpdateLapSectionTimes(TCompetitorInfo &Competitor, int SectionIndex, int ChangedLap = -1);
 /// Carries the car's best time of a section into the session's and the class's bests.
 void UpdateSectionBest(TCompetitorInfo &Competitor, int SectionIndex);
+/// The lap that the best sections of some cars make; 0 = none.
+qint64 optimalTimeOf(const std::function<bool(const TCompetitorInfo &)> &takesPart);

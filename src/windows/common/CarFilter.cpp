@@ -18,6 +18,16 @@ bool CarFilter::passesClass(const QString &name) const
     return !classes || ClassList.size() < 2 || name.isEmpty() || classes->passes(name);
 }
 
+const TCompetitorInfo *CarFilter::leaderOf(const TArrayOfScoreboard &order) const
+{
+    for (int place = 1; place < order.size(); ++place) {
+        const TCompetitorInfo *car = carAtPlace(order, place);
+        if (car && passesClass(car->ClassName))
+            return car;
+    }
+    return nullptr;
+}
+
 QString CarFilter::contradiction() const
 {
     const QString &ours = TeamCarRecord().ClassName;

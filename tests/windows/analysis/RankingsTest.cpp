@@ -269,6 +269,26 @@ TEST_F(Rankings, classesAndRatingsFilterWhateverTheirNames)
     EXPECT_EQ(csv(splits).texts(u"Driver"_qs), u"Cy"_qs);
 }
 
+TEST_F(Rankings, carsOfAHiddenClassAreNoReference)
+{
+    drive(u"1"_qs, {30'000, 50'000, 1000}, u"Ann"_qs, u"LMP"_qs);
+    drive(u"7"_qs, {40'000, 60'000, 1000}, u"Bob"_qs, u"GT"_qs);
+    drive(u"8"_qs, {41'000, 60'000, 1000}, u"Cy"_qs, u"GT"_qs);
+    TF1 &splits = open<TF1>();
+    TF4 &laps = open<TF4>();
+    for (RankingWindow *window : std::array<RankingWindow *, 2>{&splits, &laps})
+        window->mnuClasses.findByCaption(u"LMP"_qs)->click();
+    for (MenuItem *reference : {&splits.mnuVsP1, &splits.mnuVsOptimal}) {
+        reference->click();
+        EXPECT_EQ(csv(splits).texts(u"Delta"_qs), u"0.000|1.000"_qs) << qPrintable(reference->name);
+    }
+    for (const auto &runType : {u"P"_qs, u"R"_qs}) {
+        SessionRecord.RunType = runType;
+        EXPECT_EQ(csv(laps).texts(u"Delta"_qs), u"|1.000"_qs);
+        EXPECT_EQ(csv(laps).texts(u"S1"_qs, 1), u"0.000|1.000"_qs);
+    }
+}
+
 TEST_F(Rankings, trapsShowSpeedsAndSortByTwoTitles)
 {
     drive(u"1"_qs, {42'000, 60'000, 2000}, {}, u"B"_qs);
@@ -325,6 +345,19 @@ TEST_F(Rankings, bestLapsCompareWithTheReferenceLapInAnyOrder)
     SessionRecord.ElapsedSeconds = 60;
     laps.refresh();
     EXPECT_EQ(laps.windowTitle(), u"F4 - Best Non-Tow Lap Analysis (7.00 ) [P1 at 1:00.000]"_qs);
+}
+
+TEST_F(Rankings, bestLapsOfDriversCompareWithTheFastestForLapAndSections)
+{
+    SessionRecord.RunType = u"R"_qs;
+    drive(u"7"_qs, {40'000, 61'000, 1000}, u"Ann"_qs, u"GT"_qs);
+    drive(u"8"_qs, {41'000, 58'000, 1000}, u"Bob"_qs, u"GT"_qs);
+    TeamCarIndex = 0;
+    TF4 &laps = open<TF4>();
+    laps.mnuShowByDrivers.click();
+    EXPECT_EQ(csv(laps).texts(u"No"_qs), u"8|7"_qs);
+    EXPECT_EQ(csv(laps).texts(u"Delta"_qs), u"|2.000"_qs);
+    EXPECT_EQ(csv(laps).texts(u"S1"_qs, 1), u"0.000|-1.000"_qs);
 }
 
 TEST_F(Rankings, rowsOutOfViewAreUpToDateInPrintsAndFiles)

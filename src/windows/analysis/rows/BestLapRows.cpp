@@ -10,16 +10,13 @@
 namespace {
 
 /// The fastest car, or the leader of our class.
-const TCompetitorInfo *referenceCar(bool inClass)
+const TCompetitorInfo *referenceCar(const CarFilter &filter)
 {
-    const TCompetitorInfo &us = TeamCarRecord();
-    const TCompetitorInfo *car =
-        inClass && !us.Number.isEmpty() ? classLeader(us.ClassIndex) : nullptr;
-    if (!car && (isRace() || IsRankedBySeries())) { // places go by more than the best lap
-        Ensure(Derived::BestTimes);
-        car = leaderOf(BestTimeOrder);
-    }
-    return car ? car : leaderOf(DisplayOrder());
+    const bool rankByMore = isRace() || IsRankedBySeries(); // than the best lap
+    if (filter.excludeOtherClasses || !rankByMore)
+        return filter.leaderOf(DisplayOrder());
+    Ensure(Derived::BestTimes);
+    return filter.leaderOf(BestTimeOrder);
 }
 
 int bestLapNumber(const TCompetitorInfo &car)
@@ -112,19 +109,25 @@ AnalysisTable bestLapTable(const Participants &who, const BestLapOptions &option
                                      : rowsOfCars(who.cars);
     std::erase_if(table.rows, [](const AnalysisRow &row) { return row.lapTime == 0; });
 
-    const TCompetitorInfo *best = TowFilter ? nullptr : referenceCar(who.cars.excludeOtherClasses);
-    if ((!best || bestTimeOf(*best) == 0) && !table.rows.empty())
-        best = shownCar(std::ranges::min(table.rows, {}, &AnalysisRow::lapTime).number);
-    const qint64 bestTime = best ? bestTimeOf(*best) : 0;
-    const TLapTimes &reference = bestTime > 0 ? bestLapOf(*best) : SessionOptimalLap;
-    if (options.useDatabase || who.byDriver || TowFilter) // places go by other laps
-        table.rankLaps();
-    else
-        table.lapReference = bestTime > 0 ? bestTime : timeOrNone(reference.LapTime);
     table.rankSections();
-    for (int index = 0; index < int(table.sectionReferences.size()); ++index) {
-        if (const qint64 time = sectionTime(reference, index); time && !options.versusBestSections)
-            table.sectionReferences[size_t(index)] = time;
+    const bool ranksByLap = options.useDatabase || who.byDriver || TowFilter;
+    if (ranksByLap) // places go by other laps
+        table.rankLaps();
+
+    const TCompetitorInfo *car = ranksByLap ? nullptr : referenceCar(who.cars);
+    std::vector<SectionValue> reference;
+    if (car && bestTimeOf(*car) > 0) {
+        table.lapReference = bestTimeOf(*car);
+        reference = sectionValues(bestLapOf(*car));
+    } else if (!table.rows.empty()) {
+        const auto key = [](const AnalysisRow &row) { return std::pair(row.lapTime, row.elapsed); };
+        const AnalysisRow &fastest = *std::ranges::min_element(table.rows, {}, key);
+        table.lapReference = fastest.lapTime;
+        reference = fastest.sections;
+    }
+    for (size_t index = 0; index < reference.size() && !options.versusBestSections; ++index) {
+        if (const qint64 time = reference[index].time)
+            table.sectionReferences[index] = time;
     }
     return table;
 }

@@ -1,6 +1,7 @@
 #include "SplitRows.h"
 
 #include "Derived.h"
+#include "SectionBests.h"
 #include "ShownCars.h"
 #include "StoredTimes.h"
 #include "Track.h"
@@ -89,21 +90,19 @@ void compareWith(AnalysisTable &table, const std::vector<SectionValue> &sections
 /// A car to compare with needs no row of its own.
 void compareCars(AnalysisTable &table, const Participants &who, const SplitOptions &options)
 {
-    const bool inClass = who.cars.excludeOtherClasses;
     const TCompetitorInfo *other = nullptr;
     if (options.reference == SplitOptions::Reference::Leader)
-        other = comparedLeader(inClass);
+        other = who.cars.leaderOf(DisplayOrder());
     else if (options.reference == SplitOptions::Reference::Car)
         other = shownCar(options.compareCar);
-
-    const int ourClass = TeamCarRecord().ClassIndex;
-    const TLapTimes &optimal = inClass && ClassList.has(ourClass)
-        ? ClassList[ourClass].BestSectionsLap
-        : SessionOptimalLap;
-    const TLapTimes &reference = other ? other->*options.lapOfCars(false) : optimal;
+    if (!other) {
+        table.lapReference = optimalTimeOf(
+            [&](const TCompetitorInfo &car) { return who.cars.passesClass(car.ClassName); });
+        return;
+    }
+    const TLapTimes &reference = other->*options.lapOfCars(false);
     table.lapReference = timeOrNone(reference.LapTime);
-    if (other)
-        compareWith(table, sectionValues(reference));
+    compareWith(table, sectionValues(reference));
 }
 
 /// Without a row of the chosen car there is nothing to compare with: it may be of another class.
