@@ -8,7 +8,6 @@
 #include "Vocabulary.h"
 
 #include <algorithm>
-#include <vector>
 
 namespace {
 
@@ -224,6 +223,23 @@ void RebuildLapChart(bool Full)
     manyLapsChanged = false;
 }
 
+std::vector<int> carsByPlace(int lap)
+{
+    std::vector<int> cars(1, -1);
+    if (!LapChart.has(lap))
+        return cars;
+    const std::vector<int> untold = lap > 0 ? carsWithoutLap(lap) : std::vector<int>(); // 0 = grid
+    auto next = untold.begin();
+    for (int place = 1; place < LapChart[lap].size(); ++place) {
+        const QString &number = LapChart[lap][place].Number;
+        if (!number.isEmpty())
+            cars.push_back(FindOrAddCompetitor(number));
+        else
+            cars.push_back(next == untold.end() ? -1 : *next++);
+    }
+    return cars;
+}
+
 void UpdateLapClassPositions(int Lap)
 {
     if (Lap < 1 || Lap >= LapChart.size())
@@ -232,17 +248,15 @@ void UpdateLapClassPositions(int Lap)
         if (car.LapList.has(Lap))
             car.LapList[Lap].ClassPosition = 0;
     ClassPlaces places;
-    const std::vector<int> untold = carsWithoutLap(Lap);
-    auto next = untold.begin();
-    for (int place = 1; place < LapChart[Lap].size(); ++place) {
-        const QString &number = LapChart[Lap][place].Number;
-        if (number.isEmpty() && next != untold.end())
-            places.next(CompetitorList[*next++]); // its place is free
-        const int index = number.isEmpty() ? -1 : FindOrAddCompetitor(number);
-        if (!CompetitorList.has(index) || !CompetitorList[index].LapList.has(Lap))
+    const std::vector<int> cars = carsByPlace(Lap);
+    for (int place = 1; place < int(cars.size()); ++place) {
+        const int index = cars[size_t(place)];
+        if (!CompetitorList.has(index))
+            continue;
+        const int inClass = places.next(CompetitorList[index]);
+        if (LapChart[Lap][place].Number.isEmpty() || !CompetitorList[index].LapList.has(Lap))
             continue;
         qint32 &position = CompetitorList[index].LapList[Lap].ClassPosition;
-        const int inClass = places.next(CompetitorList[index]);
         if (position < 1)
             position = inClass;
     }

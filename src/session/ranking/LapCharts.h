@@ -2,6 +2,8 @@
 
 #include "CompetitorRecords.h"
 
+#include <vector>
+
 /// The lap chart: for every lap the cars in the order in which they completed it.
 
 /// From the laps' elapsed times, -1 = every lap; how many cars got another place.
@@ -10,6 +12,9 @@ int BuildLapChart(int Lap);
 /// call are done again, or with Full every lap from the elapsed times.
 void RebuildLapChart(bool Full);
 void UpdateLapClassPositions(int Lap);
+/// By place, from 1 on: who completed the lap there. At a place that the chart has free it is the
+/// car whose lap nobody has told, or -1.
+std::vector<int> carsByPlace(int lap);
 
 /// A place in the chart for a decoder to fill in at once; the chart grows to it. Null when there is
 /// no such lap or place.

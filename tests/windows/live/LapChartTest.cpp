@@ -101,6 +101,21 @@ TEST_F(LapChartTest, CarsMoveUpWhenAClassIsLeftOutAndKeepTheirGaps)
     EXPECT_EQ(shown(), u"P 1 2 3 4 5"_qs);
 }
 
+TEST_F(LapChartTest, APlaceThatNobodySawStaysFree)
+{
+    runLap(u"7 3K 12"_qs);
+    runLap(u"7"_qs);
+    car(u"7"_qs).LapList[1] = {}; // the program has joined since
+    *LapChartPlace(1, 1) = {};
+    m_chart.refresh();
+    EXPECT_EQ(shown(), u"P,0,1,2 1,,,7 2,,3K, 3,,12, 4,,, 5,,,"_qs);
+    m_grid.onSelect(2, 2);
+    EXPECT_EQ(m_chart.labNr->text() + m_chart.labLeader->text() + m_chart.labCarInFront->text(),
+              u"3K"_qs);
+    m_chart.ppmMenu.root.findByName(u"mnuP"_qs)->click();
+    EXPECT_EQ(shown(), u"P,0,1 1,,3K 2,,12 3,, 4,, 5,,"_qs) << "it was car 7's";
+}
+
 TEST_F(LapChartTest, TheViewFollowsNewLapsUnlessTheUserLooksBack)
 {
     for (int lap = 0; lap < 40; ++lap)

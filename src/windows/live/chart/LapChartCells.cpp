@@ -2,10 +2,10 @@
 
 #include "DisplaySettings.h"
 #include "Flags.h"
+#include "LapCharts.h"
 #include "LapStatistics.h"
 #include "Laps.h"
 #include "NamedColors.h"
-#include "Registry.h"
 #include "RowColors.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
@@ -44,15 +44,21 @@ Color highlightOf(const QString &number, bool isYellow, const LapChartLookOption
 std::vector<LapChartCell> lapChartColumn(int lap, const ChartedLaps &charted)
 {
     std::vector<LapChartCell> cells;
-    for (int position = 1; LapChart.has(lap) && position < LapChart[lap].size(); ++position) {
-        const TLapInfo &entry = LapChart[lap][position];
-        const int index = entry.Number.isEmpty() ? -1 : FindOrAddCompetitor(entry.Number);
-        if (size_t(index) >= charted.size() || lap > charted[size_t(index)])
+    size_t end = 0; // behind the last car
+    const std::vector<int> cars = carsByPlace(lap);
+    for (size_t place = 1; place < cars.size(); ++place) {
+        const int index = cars[place];
+        const bool isKnown = CompetitorList.has(index);
+        if (isKnown && (size_t(index) >= charted.size() || lap > charted[size_t(index)]))
             continue;
-        const TLapTimesArray &laps = CompetitorList[index].LapList;
-        cells.push_back(laps.has(lap) ? LapChartCell{entry.Number, lettersOf(entry, laps[lap])}
-                                      : LapChartCell());
+        LapChartCell &cell = cells.emplace_back(); // stays empty when nobody saw who was there
+        const TLapInfo &entry = LapChart[lap][int(place)];
+        if (!isKnown || entry.Number.isEmpty() || !CompetitorList[index].LapList.has(lap))
+            continue;
+        cell = {entry.Number, lettersOf(entry, CompetitorList[index].LapList[lap])};
+        end = cells.size();
     }
+    cells.resize(end);
     return cells;
 }
 
@@ -100,18 +106,18 @@ LapDetails lapDetails(const QString &number, int lap)
     LapDetails details{number, record.Driver, QString::number(lap),
                        HasTime(record.LapTime) ? timeText(record.LapTime) : QString(),
                        timeText(record.ElapsedTime)};
-    for (const TLapInfo &ahead : LapChart[lap]) {
-        if (ahead.Number.isEmpty())
-            continue;
-        const QString gap = timeText(record.ElapsedTime - ahead.ElapsedTime);
-        if (details.leader.isEmpty()) {
-            details.leader = ahead.Number;
-            details.behindLeader = gap;
-        }
-        if (ahead.Number == number)
-            break;
-        details.carInFront = ahead.Number;
-        details.behindCarInFront = gap;
-    }
+    const DynArray<TLapInfo> &places = LapChart[lap];
+    const auto gapTo = [&](int place, QString &other) {
+        if (!places.has(place) || places[place].Number.isEmpty())
+            return QString();
+        other = places[place].Number;
+        return timeText(record.ElapsedTime - places[place].ElapsedTime);
+    };
+    int own = places.size() - 1;
+    while (own > 0 && places[own].Number != number)
+        --own;
+    details.behindLeader = gapTo(1, details.leader);
+    if (own > 1)
+        details.behindCarInFront = gapTo(own - 1, details.carInFront);
     return details;
 }
