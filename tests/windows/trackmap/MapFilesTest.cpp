@@ -141,7 +141,9 @@ TEST_F(MapFiles, ACustomTrackTakesLengthsFromDistancesInEitherNotation)
                      "[Timelines]\nnumber=2000000000\nLine_0=SF\nLine_1=M\nLine_2=N\n"
                      "[SF]\nLapDistance=0\n[M]\nLapDistance=800\n"));
     EXPECT_DOUBLE_EQ(TrackRecord.Sections[GetSectionIndex(u"A"_qs)].Length, 800 / MetresPerMile);
-    EXPECT_DOUBLE_EQ(TrackRecord.Sections[GetSectionIndex(u"B"_qs)].Length, 0.5);
+    const TSectionData &unmeasured = TrackRecord.Sections[GetSectionIndex(u"B"_qs)];
+    EXPECT_DOUBLE_EQ(unmeasured.Length, 0.5);
+    EXPECT_DOUBLE_EQ(unmeasured.EndDistance, 800 + 0.5 * MetresPerMile);
 }
 
 TEST_F(MapFiles, ADefinitionHoldsWhereTheFeedDescribesNoTrack)

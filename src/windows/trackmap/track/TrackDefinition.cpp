@@ -214,7 +214,7 @@ TSectionData readSection(const SettingsFile &file, const QString &name, double f
     section.EndLine = file.text(name, u"End"_qs);
     section.SectionType = file.text(name, u"Type"_qs);
     section.FromFeed = !section.SectionType.contains(u'C'); // cars are looked for in these
-    section.EndDistance = number(file, name, u"LapDistance"_qs, 0);
+    section.EndDistance = number(file, name, u"LapDistance"_qs, -1);
     section.Length = number(file, name, u"Length"_qs, 0);
     if (section.Length == 0)
         section.Length = (section.EndDistance - formerEnd) / MetresPerMile;
@@ -264,7 +264,7 @@ void readTrack(const SettingsFile &file)
     DynArray<TSectionData> sections;
     for (size_t index = 0; index < size_t(track.SectionCount); ++index)
         sections.append(readSection(file, file.text(u"Sections"_qs, numbered(u"Section"_qs, index)),
-                                    index > 0 ? sections.last().EndDistance : 0));
+                                    index > 0 ? std::max(0.0, sections.last().EndDistance) : 0));
     track.Sections = sections;
     if (track.MapDefined || hadStandIn)
         track.TimeLines.clear();
