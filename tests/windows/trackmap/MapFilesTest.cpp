@@ -170,6 +170,22 @@ TEST_F(MapFiles, ADefinitionHoldsWhereTheFeedDescribesNoTrack)
     EXPECT_EQ(TrackRecord.Sections.size(), 2);
 }
 
+TEST_F(MapFiles, AnotherCircuitsMapTakesBackWhatOnlyTheFormerOneHasTold)
+{
+    const QByteArray definition = "[Track]\nSections=2\n[Sections]\nSection_0=OLD\nSection_1=B\n"
+                                  "[OLD]\nStart=SF\nEnd=M\nLength=1\n[B]\nStart=M\nEnd=SF\n";
+    ASSERT_TRUE(load(definition));
+    ASSERT_TRUE(load(QByteArray(definition).replace("OLD", "NEW"), 2002));
+    EXPECT_EQ(GetSectionIndex(u"OLD"_qs), -1);
+    EXPECT_EQ(GetSectionIndex(u"NEW"_qs), 0);
+    EXPECT_NEAR(lapMetres(), 2002, 1);
+
+    makeTrack(); // the feed's
+    TrackRecord.TrackInfoText = u"$T"_qs;
+    ASSERT_TRUE(load(definition));
+    EXPECT_EQ(GetSectionIndex(u"OLD"_qs), -1);
+}
+
 TEST_F(MapFiles, WhereTheFeedOnlyNamesThePitLanesEndsTheMapPlacesThem)
 {
     ASSERT_TRUE(feed::writeMapFiles(feed::makeTrack(false, 20), mapFile()));

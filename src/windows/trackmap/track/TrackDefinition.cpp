@@ -41,6 +41,8 @@ struct Unturned
 };
 std::optional<Unturned> unturnedTrack, unturnedPit;
 
+QStringList sectionsOfMap; ///< that the last definition has told, while no feed has told others
+
 void turn(Outline &outline, std::optional<Unturned> &unturned, QString &line, const QString &start)
 {
     if (!unturned)
@@ -306,6 +308,30 @@ void forgetTrack()
     FindSpecialLines();
 }
 
+QStringList sectionNames()
+{
+    QStringList names;
+    for (const TSectionData &section : TrackRecord.Sections)
+        names += section.Name;
+    return names;
+}
+
+/// Another circuit's map goes with what it has lent: its length, and the sections that only its
+/// definition tells.
+void takeNewCircuit(const Outline &former)
+{
+    TTrackData &track = TrackRecord;
+    const double miles = milesOf(TrackOutline);
+    if (former.empty() || std::abs(milesOf(former) - miles) < 0.02 * miles)
+        return;
+    track.TrackLength = SessionRecord.TrackLength > 0 ? SessionRecord.TrackLength : miles;
+    if (const int lap = GetSectionIndex(u"LAP"_qs); lap >= 0 && hasStandInSection())
+        track.Sections[lap].Length = track.TrackLength;
+    else if (track.TrackInfoText.isEmpty() && sectionNames() == sectionsOfMap
+             && tellsSections(SettingsFile(TrackDefinitionFile())))
+        forgetTrack();
+}
+
 } // namespace
 
 bool isTrackRecord(const QString &text)
@@ -348,7 +374,10 @@ QString LoadTrackDefinition(MapGeometry &geometry)
         if (isMeasured)
             measureSections();
         rebuild(!isMeasured);
+        sectionsOfMap = sectionNames();
     } else {
+        if (!track.TrackInfoText.isEmpty())
+            sectionsOfMap.clear();
         record = file.text(Track, u"TrackDefinition"_qs);
         LoadCustomSections();
     }
@@ -373,6 +402,7 @@ Outcome readMap(const QString &fileName, MapGeometry &geometry, QString &offered
     }
     TrackMapFile = fileName;
     track.MapLength = TrackOutline.back().Distance;
+    takeNewCircuit(former.first);
     PitInOnMap = pitLaneMetres(false);
     PitOutOnMap = pitLaneMetres(true);
 
