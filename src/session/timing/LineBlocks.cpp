@@ -243,20 +243,21 @@ void LineBlocks::startOver()
     *this = {};
     m_lines = lineCount();
     m_generation = SessionDatabase.generation();
+    m_session = SessionRecord.SessionCode;
 }
 
 bool LineBlocks::ReadLineCrossings()
 {
     if (m_lines != lineCount() || m_generation != SessionDatabase.generation()
-        || (m_hasPlaced && LapLineCrossings.isEmpty()))
+        || m_session != SessionRecord.SessionCode || (m_hasPlaced && LapLineCrossings.isEmpty()))
         startOver();
     if ((isRace() && !liveLeader()) || lineCount() == 0 || !LineCrossingLogTable.isOpen())
         return false;
 
-    enum { Number, Line, Elapsed, Flag, Status, Lap, TOD, LeaderLap, Row };
+    enum { Number, Line, Elapsed, Flag, Status, Lap, TOD, LeaderLap, Row, Session };
     Query log = SessionDatabase.query(
         u"SELECT Number, TimeLine, ElapsedTime, TrackStatus, CrossingStatus, Lap, TOD, LeaderLap, "
-        "IDX FROM LineCrossingLog WHERE IDX > ? ORDER BY IDX LIMIT ?"_qs,
+        "IDX, SessionCode FROM LineCrossingLog WHERE IDX > ? ORDER BY IDX LIMIT ?"_qs,
         {m_lastRow, RowsPerStep});
     struct LoggedCrossing
     {
@@ -267,8 +268,9 @@ bool LineBlocks::ReadLineCrossings()
     int count = 0;
     for (; log.next(); ++count) {
         m_lastRow = log.integer(Row);
-        if (std::ranges::any_of(std::array{Number, Line, Elapsed, Flag, Status, Lap, TOD},
-                                [&log](int column) { return log.isNull(column); }))
+        if (log.text(Session) != m_session
+            || std::ranges::any_of(std::array{Number, Line, Elapsed, Flag, Status, Lap, TOD},
+                                   [&log](int column) { return log.isNull(column); }))
             continue;
         auto &[crossing, leaderLap] = rows.emplace_back();
         crossing.Number = log.text(Number);

@@ -26,6 +26,7 @@ private:
 
     int m_lines = 0;
     int m_generation = -1; ///< of the database that was read
+    QString m_session; ///< of its rows; a file may hold several
     qint64 m_lastRow = 0;
     QHash<PooledText, int> m_slots; ///< by car where it was last placed: block x lines + line
     int m_firstSlot = 0; ///< of a car that was never placed

@@ -121,6 +121,30 @@ TEST_F(LinesTest, aCrossingFindsItsBlock)
     }
 }
 
+TEST_F(LinesTest, theChartIsOfOneSessionOfItsFile)
+{
+    SessionRecord.RunType = u"P"_qs;
+    for (const auto &[session, car] : {std::pair(u"P1"_qs, u"2"_qs), {u"R1"_qs, u"1"_qs}})
+        LineCrossingLogTable.insert({{"SessionCode", session},
+                                     {"Number", car},
+                                     {"TimeLine", u"SFT"},
+                                     {"ElapsedTime", 1000},
+                                     {"TOD", 1000},
+                                     {"Lap", 1},
+                                     {"TrackStatus", u"G"},
+                                     {"CrossingStatus", u"T"}});
+    LineBlocks blocks;
+    const auto chartOf = [&](const QString &session) {
+        SessionRecord.SessionCode = session;
+        while (blocks.ReadLineCrossings()) {
+        }
+        return chart();
+    };
+    EXPECT_EQ(chartOf(u"Q1"_qs), QString());
+    EXPECT_EQ(chartOf(u"R1"_qs), u"1");
+    EXPECT_EQ(chartOf(u"P1"_qs), u"2");
+}
+
 TEST_F(LinesTest, aMonitorCopiesEveryCrossingOnceWhenItComes)
 {
     StintsTable.insert({{"Number", u"1"}});
