@@ -262,6 +262,18 @@ TEST_F(PitWindowsTest, theMonitorCountsDownTheRequiredStop)
     EXPECT_GT(grid.columnWidth(grid.columnTitled(u"CountDown"_qs)), 0);
 }
 
+TEST_F(PitWindowsTest, theMonitorLeavesTheProgramsLaunchTimeAlone)
+{
+    SettingsFile settings(MainSettingsFile(), SettingsFile::Direct);
+    settings.setInteger(u"frmPitLaneMonitor"_qs, u"PitBoxToPitOutTime"_qs, 5000);
+    TfrmPitLaneMonitor window;
+    window.FormCreate();
+    EXPECT_EQ(PitBoxToPitOutTime, 5s) << "a file of before has it only there";
+    settings.setInteger(u"PitStops"_qs, u"PitBoxToPitOutTime"_qs, 8000);
+    window.FormCreate();
+    EXPECT_EQ(PitBoxToPitOutTime, 8s);
+}
+
 TEST_F(PitWindowsTest, theMonitorKeepsItsTitlesInAFile)
 {
     const auto titlesWith = [](const QByteArray &content) {

@@ -108,7 +108,9 @@ void TfrmPitLaneMonitor::keepOptions(const SettingsSection &section)
 {
     if (!section.isSaving())
         mnuPause.setChecked(false); // nothing would be shown
-    section.keep(u"PitBoxToPitOutTime"_qs, PitBoxToPitOutTime);
+    // The program keeps it at once. Files of before may have it only here.
+    for (const SettingsSection &home : {section, section.other(u"PitStops"_qs)})
+        home.keep(u"PitBoxToPitOutTime"_qs, PitBoxToPitOutTime);
     section.keep(u"GapThreshold"_qs, GapThreshold);
     section.keep(u"PassAroundColor"_qs, PassAroundColor);
     if (int interval = tmrUpdate.interval(); section.keep(u"RefreshRate"_qs, interval))
