@@ -84,6 +84,13 @@ TEST_F(PitWindowsTest, afterALateJoinTheFirstStintAndTheTotalAreNotKnown)
     EXPECT_TRUE(row().endsWith(u"|45(25)|12.500|20|30.000")) << qPrintable(row());
 }
 
+TEST_F(PitWindowsTest, aStopIsListedBeforeItsLapEnds)
+{
+    addStop(*car, 51, 28'000); // the pit lane lies within the lap
+    EXPECT_TRUE(row().endsWith(u"|51(6)|28.000|45(25)|12.500|20(20)|30.000")) << qPrintable(row());
+    EXPECT_EQ(row().section(u'|', PitTotal, PitTotal), u"1:10.500");
+}
+
 TEST_F(PitWindowsTest, aStopThatGaveNoFuelBringsTheNextOneForward)
 {
     BookFuelFrom(*car, 21);

@@ -133,9 +133,9 @@ PitRow pitRow(const TCompetitorInfo &car, const FuelPlan &plan, const PitTableOp
     qint64 total = 0;
     for (int index = 0, before = 0; index < count; ++index) {
         const TSectionTimes &stop = car.PitStopList[index];
-        if (stop.Lap > car.Laps)
-            continue;
         const bool hasTime = stop.SectionTime > 0;
+        if (stop.Lap > car.Laps && !hasTime)
+            continue;
         areAllTimed &= hasTime || &stop == stopUnderWay(car);
         total += hasTime && stop.ElapsedTime >= stop.SectionTime ? stop.SectionTime : 0;
         const int column = PitStop + 2 * (count - 1 - index);
