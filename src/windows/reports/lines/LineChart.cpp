@@ -315,7 +315,7 @@ void TfrmLineChart::addToLapTimeChart()
     TCompetitorInfo *car = liveCar(selectedCar());
     if (!car)
         return;
-    car->Selected = true;
+    changeLiveSession([car] { car->Selected = true; });
     SaveCarColors(*car);
     announceChange(Change::Selection);
 }
