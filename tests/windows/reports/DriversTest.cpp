@@ -145,6 +145,22 @@ TEST_F(DriversTest, aRatingIsOnDiskAtOnceAndFilters)
     EXPECT_EQ(rowsOf(window.WorkTable, {"Driver"}), u"Ann");
 }
 
+TEST_F(DriversTest, carsThatTheUserEntersAreTheOnlyOnesUntilAnOptionChanges)
+{
+    addStint(u"Ann"_qs, 0, Hour);
+    car = &addCar(u"7"_qs, u"GT"_qs);
+    addStint(u"Bob"_qs, 0, Hour);
+    TfrmDriverPerformance window;
+    window.show();
+    EXPECT_EQ(rowsOf(window.WorkTable, {"Driver"}), u"Ann");
+    user.texts = {u"7"_qs};
+    window.mnuUpdateCarList.click();
+    window.refresh(); // as after each lap
+    EXPECT_EQ(rowsOf(window.WorkTable, {"Driver"}), u"Bob");
+    window.mnuCarColorRows.click();
+    EXPECT_EQ(rowsOf(window.WorkTable, {"Driver"}), u"Ann");
+}
+
 TEST_F(DriversTest, theWindowLeavesWhatHasNotBeenDrivenInIt)
 {
     using Spans = std::vector<std::pair<double, double>>; // in hours; an end of 0 runs

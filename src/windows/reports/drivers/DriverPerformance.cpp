@@ -76,15 +76,22 @@ void TfrmDriverPerformance::keepOptions(const SettingsSection &section)
     section.keep(u"CountB"_qs, CountB);
 }
 
-void TfrmDriverPerformance::toggleMenuItem(const MenuItem &sender)
+void TfrmDriverPerformance::forget()
 {
     m_cars.clear();
+    m_areEntered = false;
+}
+
+void TfrmDriverPerformance::toggleMenuItem(const MenuItem &sender)
+{
+    forget();
     TableReport::toggleMenuItem(sender);
 }
 
 void TfrmDriverPerformance::fillTable()
 {
-    m_cars = BuildCarList(m_cars);
+    if (!m_areEntered)
+        m_cars = BuildCarList(m_cars);
     m_cars.removeDuplicates();
     beginRows(WorkTable, columns());
     WorkTable.setLabel("Top_A", u"Top "_qs + lapCountText(CountA));
@@ -167,5 +174,6 @@ void TfrmDriverPerformance::UpdateCarList()
         return;
     mnuShowAll.setChecked(false);
     m_cars = enteredCars(answer);
+    m_areEntered = !m_cars.isEmpty();
     refresh();
 }

@@ -20,7 +20,7 @@ protected:
     bool hidesColumn(const QString &field) const override;
     void FormatCell(int record, const QString &field, CellView &cell) const override;
     void toggleMenuItem(const MenuItem &sender) override;
-    void forget() override { m_cars.clear(); }
+    void forget() override;
     void keepOptions(const SettingsSection &section) override;
     QString carAt(int) const override { return {}; }
 
@@ -31,5 +31,6 @@ private:
     void UpdateCarList();
 
     DriverComparison m_comparison;
-    QStringList m_cars; ///< once listed or entered, a car stays until an option changes
+    QStringList m_cars; ///< once listed, a car stays until an option changes
+    bool m_areEntered = false; ///< the user has named them, and wants to see no others
 };

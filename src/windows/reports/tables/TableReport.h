@@ -44,7 +44,7 @@ protected:
     void loadLayout() override;
 
     /// The cars of a report on drivers: ours, the marked ones, and with "Show All Cars" those of
-    /// our class or of the chosen classes; beside those that the user has named.
+    /// our class or of the chosen classes; beside those of a former list.
     QStringList BuildCarList(QStringList numbers = {});
     bool includesRating(const QString &rating);
 
