@@ -2,6 +2,7 @@
 
 #include "ChartBuilders.h"
 #include "Guarded.h"
+#include "Numbers.h"
 #include "SettingsSection.h"
 #include "ShownCars.h"
 #include "StartUp.h"
@@ -16,6 +17,22 @@ namespace {
 QString sharedTemplate()
 {
     return DataFolder + u"PopupGraph.tee"_qs;
+}
+
+/// Limits fit one chart only. An end that has none is kept as an empty text.
+void keepLimits(const SettingsSection &section, ChartLook &look)
+{
+    const std::pair<QString, std::optional<double> &> ends[] = {
+        {u"LeftMinimum"_qs, look.left.min},
+        {u"LeftMaximum"_qs, look.left.max},
+        {u"BottomMinimum"_qs, look.bottom.min},
+        {u"BottomMaximum"_qs, look.bottom.max}};
+    for (const auto &[key, limit] : ends) {
+        QString text = limit ? QString::number(*limit, 'f', 9) : QString();
+        double value = 0;
+        if (section.keep(key, text))
+            limit = feedNumber(text, value) ? std::optional(value) : std::nullopt;
+    }
 }
 
 /// Empty where a kind has none of its own.
@@ -126,6 +143,7 @@ void TfrmGraphAnalysis::LoadSettings(const SettingsFile &settings)
     // The template is that of the window that was saved last.
     ChartLook &look = chart().look;
     look = loadChartTemplate(sharedTemplate()).value_or(look);
+    keepLimits(SettingsSection::loading(settings, section()), look);
     if (ppmChart.mnuDarkMode.isChecked())
         look.background = ChartLook::Background::Black;
     else if (look.background == ChartLook::Background::Black)
@@ -142,6 +160,7 @@ void TfrmGraphAnalysis::LoadSettings(const SettingsFile &settings)
 void TfrmGraphAnalysis::SaveSettings(SettingsFile &settings)
 {
     ChartWindow::SaveSettings(settings);
+    keepLimits(SettingsSection::saving(settings, section()), chart().look);
     if (!saveChartTemplate(chart().look, sharedTemplate()))
         reportFailure("Save settings", u"Could not write "_qs + sharedTemplate());
 }

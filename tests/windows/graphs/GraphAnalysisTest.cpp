@@ -258,6 +258,21 @@ TEST_F(GraphWindow, ComesBackAsItWas)
     EXPECT_EQ(again.chart().look, chart.look);
 }
 
+TEST_F(GraphWindow, ALockedScaleComesBackBesideOtherGraphs)
+{
+    answer(menu.mnuSetMinMax, {u"95.5"_qs, u"90"_qs});
+    menu.mnuLockScale.click();
+    TfrmGraphAnalysis other(true);
+    other.setSection(u"frmGraphAnalysis_1"_qs);
+    SettingsFile settings(MainSettingsFile());
+    window.SaveSettings(settings);
+    other.SaveSettings(settings);
+    window.LoadSettings(settings);
+    EXPECT_EQ(chart.look.left, (AxisLimits{90, 95.5}));
+    other.LoadSettings(settings);
+    EXPECT_TRUE(other.chart().look.left.isAutomatic());
+}
+
 TEST_F(GraphWindow, TheLapChartGraphKeepsEachCarAsItWasAdded)
 {
     CompetitorList[0].ClassName = u"GT"_qs;
