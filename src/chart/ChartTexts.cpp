@@ -117,8 +117,9 @@ std::vector<AxisMark> axisLabels(const ChartAxis &axis, AxisRange range, int pix
     return labels;
 }
 
-QString chartTable(const Chart &chart, int decimals, QChar separator, const QString &lineEnd)
+QString chartTable(const Chart &chart, int decimals, QChar separator)
 {
+    const QString lineEnd = u"\r\n"_qs;
     QString text = u'#' + QString(separator);
     std::vector<std::vector<ChartPoint>> columns; // the next point is the last
     for (const ChartSeries &series : chart.series) {

@@ -16,4 +16,4 @@ std::vector<AxisMark> axisLabels(const ChartAxis &axis, AxisRange range, int pix
 
 /// A column per series and a row per X value, which is repeated where a series has several points
 /// on it. Every cell ends with the separator.
-QString chartTable(const Chart &chart, int decimals, QChar separator, const QString &lineEnd);
+QString chartTable(const Chart &chart, int decimals, QChar separator);

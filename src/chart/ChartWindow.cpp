@@ -116,7 +116,7 @@ void ChartWindow::copyData()
     runJob(
         order,
         [chart = chart(), decimals = tableDecimals()] {
-            return chartTable(chart, decimals, u'\t', u"\r"_qs);
+            return chartTable(chart, decimals, u'\t');
         },
         [clipboard](const QString &text) { clipboard->setText(text); });
 }
@@ -130,7 +130,7 @@ void ChartWindow::saveCsv()
     runJob(
         qApp, // the user is told also when the window is gone by then
         [file, chart = chart(), decimals = tableDecimals()] {
-            return writeTextFile(file, chartTable(chart, decimals, u',', u"\r\n"_qs));
+            return writeTextFile(file, chartTable(chart, decimals, u','));
         },
         [file](const Outcome &written) {
             if (written)

@@ -90,12 +90,12 @@ TEST(ChartTable, HasARowPerXValueAndLosesNoPoint)
     Chart chart;
     chart.series = {{.title = u"7"_qs, .points = {{1, 90.5}, {2, 91}, {4, 92}}},
                     {.title = u"12-\"Ace\""_qs, .points = {{4, 80}, {2, 81}, {2, 82}}}};
-    EXPECT_EQ(chartTable(chart, 1, u',', u"|"_qs),
+    EXPECT_EQ(chartTable(chart, 1, u',').replace(u"\r\n"_qs, u"|"_qs),
               u"#,\"7\",\"12-\"\"Ace\"\"\",|1,90.5, ,|2,91.0,81.0,|2, ,82.0,|4,92.0,80.0,|"_qs);
 
     chart.series = {{.title = u"7"_qs, .points = {{1.5, 3}}}};
     chart.bottom.scale = ChartAxis::TimeOfDay;
-    EXPECT_EQ(chartTable(chart, 0, u'\t', u"\r"_qs), u"#\t\"7\"\t\r12:00:00.000\t3\t\r"_qs);
+    EXPECT_EQ(chartTable(chart, 0, u'\t'), u"#\t\"7\"\t\r\n12:00:00.000\t3\t\r\n"_qs);
 }
 
 TEST(AxisLabels, AreRoundAndNeverRunIntoEachOther)
@@ -267,7 +267,8 @@ TEST(ChartWindow, TheClipboardKeepsWhatWasCopiedLast)
     large.copyData();
     small.copyData();
     finishCopying();
-    EXPECT_EQ(clipboard.text(), u"#\t\"Car with a long name 0\"\t\r0\t0.0\t\r100\t0.0\t\r"_qs);
+    EXPECT_EQ(clipboard.text(),
+              u"#\t\"Car with a long name 0\"\t\r\n0\t0.0\t\r\n100\t0.0\t\r\n"_qs);
 
     large.copyData();
     clipboard.setText(u"copied elsewhere"_qs);

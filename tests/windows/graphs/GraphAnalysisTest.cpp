@@ -233,8 +233,8 @@ TEST_F(GraphWindow, LimitsOfTheAxes)
 
 TEST_F(GraphWindow, CopiesTheValueOfEachLapInItsRow)
 {
-    const QString table =
-        u"#\t\"7\"\t\"12\"\t\r1\t90.000\t95.000\t\r2\t91.000\t96.000\t\r3\t92.000\t \t\r"_qs;
+    const QString table = u"#\t\"7\"\t\"12\"\t\r\n1\t90.000\t95.000\t\r\n2\t91.000\t96.000\t\r\n"
+                          "3\t92.000\t \t\r\n"_qs;
     menu.mnuCopyDataToClipboard.click();
     EXPECT_TRUE(QTest::qWaitFor([&] { return QGuiApplication::clipboard()->text() == table; }));
 }
