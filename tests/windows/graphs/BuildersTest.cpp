@@ -56,8 +56,8 @@ TEST_F(Builders, CarsComeFromTheChosenSource)
     EXPECT_EQ(charted(CarSource::MyClass), u"12"_qs) << "without a team car: the marked ones";
     TeamCarIndex = 0;
     EXPECT_EQ(charted(CarSource::MyClass), u"7"_qs);
-    EXPECT_EQ(charted(CarSource::Custom), u"12|99|7"_qs);
-    CompetitorList[1].Selected = CompetitorList[3].Selected = false;
+    EXPECT_EQ(charted(CarSource::Custom), u"12|7"_qs);
+    CompetitorList[1].Selected = false;
     EXPECT_EQ(charted(CarSource::Marked), QString());
     EXPECT_EQ(chart.title, u"Lap Time Analysis - no cars selected."_qs);
 }

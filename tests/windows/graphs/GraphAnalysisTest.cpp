@@ -172,6 +172,19 @@ TEST_F(GraphWindow, CarListsAndVirtualCars)
     EXPECT_TRUE(menu.mnuSynchronizeCarList.isChecked());
 }
 
+TEST_F(GraphWindow, ItsCarsAreNoneOfTheNextRunUnlessTheFeedTellsThem)
+{
+    answer(menu.mnuCustomCarList, {u"12 99"_qs});
+    EXPECT_EQ(titles(chart), u"12|99"_qs);
+    CompetitorList.clear();
+    announceChange(Change::Cleared);
+    EXPECT_EQ(CompetitorList.size(), 0);
+    car(u"99"_qs, u"90"_qs);
+    announceChange(Change::Laps);
+    window.refresh();
+    EXPECT_EQ(titles(chart), u"99"_qs);
+}
+
 TEST_F(GraphWindow, HighlightsOutlastNewLapsAndLeadToTheCarsLook)
 {
     const auto widths = [this] {

@@ -4,7 +4,6 @@
 #include "Flags.h"
 #include "Moments.h"
 #include "NamedColors.h"
-#include "Registry.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "Theme.h"
@@ -32,9 +31,6 @@ std::vector<const TCompetitorInfo *> carsToChart(const GraphOptions &options)
         }
         return cars;
     }
-    // All are added first: the list may move while it grows.
-    for (const QString &number : options.SelectedCars)
-        FindOrAddCompetitor(number, -1, true);
     for (const QString &number : options.SelectedCars) {
         const TCompetitorInfo *car = shownCar(number);
         if (car && std::ranges::find(cars, car) == cars.end())
