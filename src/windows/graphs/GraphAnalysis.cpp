@@ -359,6 +359,7 @@ void TfrmGraphAnalysis::applyCarList(const MenuItem *sender)
                     SelectedCars.contains(car.Number) && std::exchange(car.Selected, false);
         });
         forgetCarList();
+        menu.mnuCarsOnTrack.setChecked(false); // they would all come back at once
     } else if (menu.mnuMyClass.isChecked() && teamClass() >= 0
                && (sender == &menu.mnuMyClass || SelectedCars.isEmpty())) {
         changeLiveSession([&] {

@@ -167,6 +167,7 @@ TEST_F(GraphWindow, CarListsAndVirtualCars)
     menu.mnuLapBehindLeader.click();
     EXPECT_EQ(titles(chart), u"12|7|3"_qs);
 
+    menu.mnuCarsOnTrack.click();
     menu.mnuClearAllCars.click();
     EXPECT_TRUE(chart.series.empty());
     EXPECT_TRUE(menu.mnuSynchronizeCarList.isChecked());
