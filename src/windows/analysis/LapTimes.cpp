@@ -189,17 +189,25 @@ void TF3::askForLapsToAverage()
 {
     setLapsToAverage(dialogs().inputBox(
         u"Set Laps To Average"_qs, u"Number of Laps To Average or % laps to aveage (include %)"_qs,
-        LapsToAverage > 0 ? percentText(LapsToAverage) : QString::number(LapsToAverageCount)));
+        lapsToAverageText()));
 }
 
-void TF3::setLapsToAverage(const QString &text)
+QString TF3::lapsToAverageText() const
 {
-    if (text.contains(u'%')) {
-        countOrShare(text, LapsToAverage);
-    } else {
-        LapsToAverage = 0;
-        toInteger(text.trimmed(), LapsToAverageCount);
-    }
+    return LapsToAverage > 0 ? percentText(LapsToAverage) : QString::number(LapsToAverageCount);
+}
+
+bool TF3::setLapsToAverage(const QString &text)
+{
+    double share = 0;
+    int count = LapsToAverageCount;
+    const bool isRead =
+        text.contains(u'%') ? countOrShare(text, share) : toInteger(text.trimmed(), count);
+    if (!isRead || share < 0 || count < 0)
+        return false;
+    LapsToAverage = share;
+    LapsToAverageCount = count;
+    return true;
 }
 
 void TF3::chooseTowColor()

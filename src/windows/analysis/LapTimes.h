@@ -19,8 +19,9 @@ public:
     int ShortStintLimit = 0;
     Color TowLapColor;
 
-    /// A count of laps, or with "%" a share of them.
-    void setLapsToAverage(const QString &text);
+    /// A count of laps, or with "%" a share of them. False, and no change, for anything else.
+    bool setLapsToAverage(const QString &text);
+    QString lapsToAverageText() const; ///< the same
     void onChange(Changes changes, int car) override;
 
 protected:

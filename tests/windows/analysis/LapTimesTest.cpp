@@ -143,6 +143,7 @@ TEST_F(LapTimes, averagesCountOnlyWholeLapsUnderAFlag)
     EXPECT_EQ(row(window, u"Y Avg"_qs), u"131.000|"_qs);
     EXPECT_EQ(row(window, u"AVERAGE"_qs), u"83.500|87.333"_qs) << "no slow laps, no stops";
     EXPECT_EQ(row(window, u"CAR #"_qs), u"12345|7"_qs);
+    answer(window.mnuLapsToAverage, u"many"_qs);
     EXPECT_EQ(window.mnuLapsToAverage.caption(), u"# Laps To Average (7Laps, 100%)"_qs);
 
     answer(window.mnuLapsToAverage, u"2"_qs);

@@ -6,7 +6,6 @@
 #include "DriverPerformance.h"
 #include "GraphAnalysis.h"
 #include "LapTimes.h"
-#include "Numbers.h"
 #include "PitStopAnalysis.h"
 #include "RunningOrder.h"
 #include "SplitAnalysis.h"
@@ -108,21 +107,12 @@ void addDrivers(SetupPage &page, TableReport &window)
 
 TypedValue lapsToAverage(TF3 &window)
 {
-    const auto get = [&window] {
-        return window.LapsToAverage > 0 ? u"%1%"_qs.arg(roundToInt(window.LapsToAverage * 100))
-                                        : QString::number(window.LapsToAverageCount);
-    };
-    const auto set = [&window](const QString &text) {
-        double share = 0;
-        int count = 0;
-        if (text.contains(u'%') ? !countOrShare(text, share) || share < 0
-                                : !toInteger(text, count) || count < 0)
-            return false;
-        window.setLapsToAverage(text);
-        window.refresh();
-        return true;
-    };
-    return {get, set};
+    return {[&window] { return window.lapsToAverageText(); },
+            [&window](const QString &text) {
+                const bool isRead = window.setLapsToAverage(text);
+                window.refresh();
+                return isRead;
+            }};
 }
 
 TypedValue lapsToCompare(TfrmDriverPerformance &window, double &count)
