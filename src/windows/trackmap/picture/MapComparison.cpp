@@ -145,6 +145,8 @@ LapComparison compareCar(const DisplayType &type, const TCompetitorInfo &car,
                          const Reference &reference, bool inSpeeds)
 {
     const QString name = QString::fromUtf16(type.name);
+    if (car.Number.isEmpty())
+        return titled(name + u": no team car is chosen."_qs, name);
     const TLapTimes &lap = car.*type.record;
     if (!isComplete(lap) || !reference.lap)
         return titled(u"%1: Car #%2 data not available."_qs.arg(name, car.Number), name);

@@ -53,6 +53,8 @@ QString mapJobTitle(const MapScene &scene)
     const TCompetitorInfo *first =
         scene.menu.mnuCompare2Cars.isChecked() ? shownCar(scene.compared.RegNr1) : nullptr;
     const TCompetitorInfo &car = first ? *first : TeamCarRecord();
-    return u"Car #%1 - %2 %3 (%4 %5)"_qs.arg(car.Number, car.FirstName, car.LastName,
-                                             ShownSession().EventName, ShownSession().SessionCode);
+    const QString name = car.Number.isEmpty()
+        ? u"Track Map"_qs
+        : u"Car #%1 - %2 %3"_qs.arg(car.Number, car.FirstName, car.LastName);
+    return u"%1 (%2 %3)"_qs.arg(name, ShownSession().EventName, ShownSession().SessionCode);
 }

@@ -280,7 +280,7 @@ void TfrmCarTracker::showCaption()
         caption = QString::fromUtf16(describe(m_kind).title);
         if (m_kind == Kind::Further)
             caption += u" %1"_qs.arg(Tag);
-        else if (!showsCars())
+        else if (!showsCars() && !team.Number.isEmpty())
             caption += u" - Car #%1 %2 %3"_qs.arg(team.Number, team.FirstName, team.LastName);
     }
     setWindowTitle(caption);
