@@ -268,8 +268,6 @@ void RankingWindow::writeRows(int first, int last)
 
 void RankingWindow::writeRow(int row)
 {
-    // Not shown, but the first column of a saved file.
-    sgdResults.setText(0, row, QString::number(m_rows[size_t(row - 1)] + 1));
     const AnalysisRow *former = nullptr;
     RowLook look;
     for (int column = 1; column < sgdResults.columnCount(); ++column) {
