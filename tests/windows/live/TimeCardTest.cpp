@@ -166,6 +166,7 @@ TEST_F(TimeCardTest, StoredLapsHaveTheirOwnLastSectionAndFollowInvalidations)
     card.mnuIncludeInvalid.click();
     EXPECT_EQ(shown(card, u"Diff Gap S1 S2 Track Humidity LSP"_qs),
               u"2.500 1.250  30.001 35 45 1, 2L 1.250  30.002 35 45 1"_qs);
+    EXPECT_EQ(shown(card, u"P LeaderLap"_qs), u" ,  "_qs) << "nobody knows them";
 
     SessionLogTable.update(2, {{"Status", u"Invalidated"}});
     LapChanged(1);

@@ -93,6 +93,11 @@ SqlValue cardSeconds(qint64 time)
     return HasTime(time) ? SqlValue(double(time) / unitsPerSecond()) : SqlValue();
 }
 
+SqlValue cardPlace(qint64 place)
+{
+    return place > 0 ? SqlValue(place) : SqlValue();
+}
+
 double cardDegrees(double fahrenheit)
 {
     return double(roundToInt(ShownSession().MetricUnits ? (fahrenheit - 32) * 5 / 9 : fahrenheit));

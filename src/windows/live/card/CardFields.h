@@ -51,6 +51,8 @@ struct CardFields
 
 /// A time of the shown session as the table holds it; null when the car has none.
 SqlValue cardSeconds(qint64 time);
+/// A place, or the lap of a leader: null when nobody knows it.
+SqlValue cardPlace(qint64 place);
 double cardDegrees(double fahrenheit); ///< in the units shown
 double cardPercent(double part);
 /// Of a lap, in the units shown; 0 without a time.

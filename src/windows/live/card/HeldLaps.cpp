@@ -87,28 +87,25 @@ private:
         // It may have been run before the session's clock was known.
         const qint64 elapsed =
             lap.ElapsedTime > 0 ? lap.ElapsedTime : elapsedAt(lap.TOD, elapsedNow(session));
-        const auto place = [](int position) {
-            return position > 0 ? SqlValue(position) : SqlValue();
-        };
         const QString driver = driverOfLap(car, number);
         F::writeCar(m_table, row, car);
-        m_table.set(
-            row,
-            {{F::P, place(lap.Position)},
-             {F::PIC, place(lap.ClassPosition)},
-             {F::Driver, driver},
-             {F::Lap, number},
-             {F::LapTime, cardSeconds(lap.LapTime)},
-             {F::Diff, lap.GapToLeader},
-             {F::Gap, lap.GapToAhead},
-             {F::Status, IsStruck(lap) ? QStringView(u"I") : lap.LapStatus.text()},
-             {F::Speed, cardSpeed(lap.LapTime)},
-             {F::LSP, sinceStop},
-             {F::Flag, QStringView(lap.TrackStatus.text()).left(1)},
-             {m_fields.ElapsedTime, double(elapsed) / second},
-             {m_fields.GapOnTrack, lap.GapOnTrack / second},
-             {m_fields.LeaderLap, lap.ClassLeaderLap > 0 ? lap.ClassLeaderLap : lap.LeaderLap},
-             {m_fields.TOD, double(lap.TOD) / second}});
+        m_table.set(row,
+                    {{F::P, cardPlace(lap.Position)},
+                     {F::PIC, cardPlace(lap.ClassPosition)},
+                     {F::Driver, driver},
+                     {F::Lap, number},
+                     {F::LapTime, cardSeconds(lap.LapTime)},
+                     {F::Diff, lap.GapToLeader},
+                     {F::Gap, lap.GapToAhead},
+                     {F::Status, IsStruck(lap) ? QStringView(u"I") : lap.LapStatus.text()},
+                     {F::Speed, cardSpeed(lap.LapTime)},
+                     {F::LSP, sinceStop},
+                     {F::Flag, QStringView(lap.TrackStatus.text()).left(1)},
+                     {m_fields.ElapsedTime, double(elapsed) / second},
+                     {m_fields.GapOnTrack, lap.GapOnTrack / second},
+                     {m_fields.LeaderLap,
+                      cardPlace(lap.ClassLeaderLap > 0 ? lap.ClassLeaderLap : lap.LeaderLap)},
+                     {m_fields.TOD, double(lap.TOD) / second}});
         if (hasWeather(lap))
             m_table.set(row,
                         {{m_fields.Track, cardDegrees(lap.TrackTemp)},

@@ -167,29 +167,28 @@ private:
             return isKnown ? fixedText(seconds(lap.real(time)), 15, session.Decimals) : QString();
         };
         const auto value = [&lap](const char *column) { return lap.value(lap.column(column)); };
-        const qint64 number = lap.integer("Laps");
-        const int classPosition = classPositionAt(car, number);
+        const qint64 number = lap.integer("Laps"), ofClass = lap.integer("ClassLeaderLap");
         const bool isInvalid = lap.text("Status").compare(u"INVALIDATED", Qt::CaseInsensitive) == 0;
         F::writeCar(m_table, row, car);
-        m_table.set(row,
-                    {{F::P, lap.integer("Rank")},
-                     {F::PIC, classPosition > 0 ? SqlValue(classPosition) : SqlValue()},
-                     {F::Driver, value("Driver")},
-                     {F::Lap, number},
-                     {F::LSP, lapsSinceStop(car, int(number))},
-                     {F::LapTime, cardSeconds(lap.integer("LapTime"))},
-                     {F::Diff, gap(true, "LapsBLeader", "TimeBLeader")},
-                     {F::Gap, gap(lap.integer("LapsBLeader") > 0, "LapsBPrec", "TimeBPrec")},
-                     {F::Speed, cardSpeed(lap.integer("LapTime"))},
-                     {F::Status, isInvalid ? SqlValue(u"I") : value("LapStatus")},
-                     {F::Flag, value("TrackStatus")},
-                     {m_fields.ElapsedTime, converted(lap, "ElapsedTime", seconds)},
-                     {m_fields.GapOnTrack, converted(lap, "GapOnTrack", seconds)},
-                     {m_fields.LeaderLap,
-                      value(lap.integer("ClassLeaderLap") > 0 ? "ClassLeaderLap" : "LeaderLap")},
-                     {m_fields.TOD, converted(lap, "TOD", [&](double time) {
-                          return seconds(std::fmod(time, SecondsPerDay * unitsPerSecond(session)));
-                      })}});
+        m_table.set(
+            row,
+            {{F::P, cardPlace(lap.integer("Rank"))},
+             {F::PIC, cardPlace(classPositionAt(car, number))},
+             {F::Driver, value("Driver")},
+             {F::Lap, number},
+             {F::LSP, lapsSinceStop(car, int(number))},
+             {F::LapTime, cardSeconds(lap.integer("LapTime"))},
+             {F::Diff, gap(true, "LapsBLeader", "TimeBLeader")},
+             {F::Gap, gap(lap.integer("LapsBLeader") > 0, "LapsBPrec", "TimeBPrec")},
+             {F::Speed, cardSpeed(lap.integer("LapTime"))},
+             {F::Status, isInvalid ? SqlValue(u"I") : value("LapStatus")},
+             {F::Flag, value("TrackStatus")},
+             {m_fields.ElapsedTime, converted(lap, "ElapsedTime", seconds)},
+             {m_fields.GapOnTrack, converted(lap, "GapOnTrack", seconds)},
+             {m_fields.LeaderLap, cardPlace(ofClass > 0 ? ofClass : lap.integer("LeaderLap"))},
+             {m_fields.TOD, converted(lap, "TOD", [&](double time) {
+                  return seconds(std::fmod(time, SecondsPerDay * unitsPerSecond(session)));
+              })}});
     }
 
     void writeWeather(int row, const Query &lap)
