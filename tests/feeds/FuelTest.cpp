@@ -109,3 +109,20 @@ TEST_F(Fuel, isTheSameAfterARestart)
     EXPECT_EQ(used(), before);
     EXPECT_EQ(FuelLeft(car(u"7"_qs)), left);
 }
+
+/// No record tells of a stop that was made while the program was away.
+TEST_F(Fuel, isUnknownAfterARestartDuringWhichTheCarMayHaveStopped)
+{
+    for (int lap = 1; lap <= 5; ++lap)
+        drive(lap, "Green");
+    int elapsed = 502;
+    for (const auto &[lap, seconds] : {std::pair(8, 300), {11, 360}}) {
+        ClearModel();
+        LoadSessionFromDatabase(0, SessionLoad::Extent::Present);
+        elapsed += seconds;
+        const int end = elapsed * 1000;
+        feed({heartbeat("Green", elapsed), crossing("7", "T1", end, "SFT"),
+              passing("7", 100'000, end), race(2, "7", lap, end)});
+        EXPECT_EQ(FuelLeft(car(u"7"_qs)).has_value(), seconds == 300);
+    }
+}

@@ -59,16 +59,41 @@ std::optional<bool> wasRacedInFile(const TCompetitorInfo &car, int lap)
                                                                 : std::nullopt;
 }
 
-/// Its laps since the last stop are in memory or in the run's file.
-bool isFuelKnown(const TCompetitorInfo &car)
-{
-    return wasStintSeen(car)
-        || (tellsPitLane(car) && wasRacedInFile(car, int(car.LastPitLap) + 1).has_value());
-}
-
 bool wasSeen(const TLapTimes &lap)
 {
     return lap.ElapsedTime > 0 || lap.LapTime > 0;
+}
+
+/// From the last lap of the run's file to the next one the car took so long that it may have been
+/// in the pits, while the program was away.
+bool mayHaveStoppedUnseen(const TCompetitorInfo &car)
+{
+    constexpr Milliseconds ShortestStop = 25s;
+    constexpr double UsualPace = 1.03; ///< of the best lap
+    const auto &cars = storedPaces.present();
+    const auto stored = cars.find(car.Number);
+    const int last = stored == cars.end() ? 0 : int(stored->second.size()) - 1;
+    const TLapTimesArray &laps = car.LapList;
+    int next = last + 1;
+    while (laps.has(next) && laps[next].ElapsedTime <= 0)
+        ++next;
+    if (last < 1 || car.LastPitLap >= last || !laps.has(next) || laps[last].ElapsedTime <= 0)
+        return false;
+    if (next == last + 1 && !wasRaced(laps, next).value_or(false)) // slow behind the safety car
+        return false;
+    const qint64 lapTime = car.BestLapTime > 0 ? car.BestLapTime : car.LastLapTime;
+    const double usual = (next - last) * UsualPace * double(lapTime);
+    return usual > 0
+        && double(laps[next].ElapsedTime - laps[last].ElapsedTime)
+        > usual + timeUnits(ShortestStop);
+}
+
+/// Its laps since the last stop are in memory or in the run's file.
+bool isFuelKnown(const TCompetitorInfo &car)
+{
+    const bool isInFile =
+        tellsPitLane(car) && wasRacedInFile(car, int(car.LastPitLap) + 1).has_value();
+    return (wasStintSeen(car) || isInFile) && (tellsTotals() || !mayHaveStoppedUnseen(car));
 }
 
 double lapsWith(double fuel, const TCompetitorInfo &car)
