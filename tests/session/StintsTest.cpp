@@ -135,6 +135,18 @@ TEST_F(Stints, ofTwoEntriesWithOneNumberStayApart)
     EXPECT_GT(StintsTable.find({{"TransponderID", 500}, {"Status", u"COMPLETED"}}), 0);
 }
 
+TEST_F(Stints, areDriven)
+{
+    UpdateStintRow(car, 0, 1);
+    cross(600000, 12);
+    car.Driver = u"Jones"_qs; // of the next run: this one is over
+    UpdatePitDriverChange(car);
+    CompetitorList.append(car);
+    EndAllStints();
+    car = CompetitorList[0];
+    EXPECT_EQ(stints(), u"Smith 1@0-12@600000"_qs);
+}
+
 TEST_F(Stints, endWithinTheSession)
 {
     SessionRecord.TimeLimitSeconds = 3600;

@@ -141,12 +141,14 @@ qint32 endOfTold(const TCompetitorInfo &car)
 void takeStoredEnd(TCompetitorInfo &car)
 {
     TStint &stint = car.StintList.last();
+    if (stint.EndTime > 0)
+        return;
     const StintRow values(car, stint);
     Query rows = StintsTable.select(
         u"WHERE SessionCode = ? AND Number = ? AND TransponderID = ? "
         "AND coalesce(StartTime, 0) <= ? AND EndTime > ? ORDER BY StartTime DESC LIMIT 1"_qs,
         {values.sessionCode, values.number, values.transponder, endOfTold(car), endOfTold(car)});
-    if (stint.EndTime > 0 || !rows.next())
+    if (!rows.next())
         return;
     const StoredRow row(rows);
     row.read("EndTime", stint.EndTime);

@@ -166,6 +166,17 @@ void takeCorrectedDriver(TCompetitorInfo &car, const TStint &told, const TStint 
         nameDriver(car, driver);
 }
 
+/// The feed has named the next driver, but he hasn't driven.
+void dropUnusedStint(TCompetitorInfo &car)
+{
+    const DynArray<TStint> &stints = car.StintList;
+    if (stints.size() < 2 || !hasRunningStint(car) || stints.last().StartTime < lastSeen(car))
+        return;
+    DynArray<TStint> driven = stints.clone();
+    driven.resize(driven.size() - 1);
+    ReplaceStints(car, std::move(driven));
+}
+
 } // namespace
 
 bool hasRunningStint(const TCompetitorInfo &car)
@@ -330,6 +341,7 @@ void EndStintAtLastLap(TCompetitorInfo &Car)
 void EndAllStints()
 {
     for (TCompetitorInfo &car : CompetitorList) {
+        dropUnusedStint(car);
         EndStintAtLastLap(car);
         if (!hasRunningStint(car))
             continue;
