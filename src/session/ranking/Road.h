@@ -34,8 +34,8 @@ struct TrackPassage
     qint64 time;
 };
 /// Where the car was seen last: at the control line when its latest lap was told without that
-/// crossing. In the pit lane it is at the line before it on the track, which
-/// it has passed when it would have there.
+/// crossing. In the pit lane it is at the line before it on the track, which it has passed when it
+/// would have there.
 TrackPassage lastSeen(const TCompetitorInfo &car);
 
 /// A line where nobody has seen the car since, as the feed was silent, and how long ago it drove
