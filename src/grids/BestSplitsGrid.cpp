@@ -61,6 +61,7 @@ void BestSplitsGrid::pnlSplitsResize()
 {
     using enum BestSplits::Row;
     TStringGrid &grid = *sgdFastestSplits;
+    grid.setGridLineWidth(m_live.sgdLiveSections->gridLineWidth());
     const bool hasTeam = !TeamCarList.isEmpty();
     const bool hidesTeam = mnuHideTeamCar.isChecked() || !hasTeam;
     const bool hidesRanks = hidesTeam || mnuHideDeltaRank.isChecked();
@@ -87,7 +88,6 @@ void BestSplitsGrid::SetFastestSplitsColumns()
     TStringGrid &grid = *sgdFastestSplits;
     const TStringGrid &live = *m_live.sgdLiveSections;
     grid.setFont(live.font());
-    grid.setGridLineWidth(live.gridLineWidth());
     m_columns = m_live.columns();
     grid.setColumnCount(int(m_columns.size()));
     for (int column = 0; column < int(m_columns.size()); ++column) {

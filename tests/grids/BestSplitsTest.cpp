@@ -147,6 +147,9 @@ TEST_F(BestSplitsTest, standAboveTheLiveSections)
 
     const int column = grid.columnTitled(u"S1"_qs);
     EXPECT_EQ(grid.columnWidth(column), live.sgdLiveSections->columnWidth(column));
+    live.options.borders = false;
+    live.RefreshLiveSections();
+    EXPECT_EQ(grid.contentSize().width(), live.sgdLiveSections->contentSize().width());
     EXPECT_EQ(grid.text(column, BestSplits::Optimal), u"29.600"_qs);
     ShortestSectionTimes.resize(5);
     dialogs.texts = {u"29.8"_qs};
