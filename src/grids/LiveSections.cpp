@@ -58,6 +58,7 @@ void LiveSections::buildMenu()
              if (m_popupColumn < 0)
                  return;
              sgdLiveSections->setFixed(m_popupColumn, 1);
+             columnsChanged();
              sender->setCaption(u"Freeze Columns [%1]"_qs.arg(m_popupColumn));
          }},
         {ITEM(mnuHideCompetitor), u"Hide Competitor\tCtrl+H", [this] { hideCompetitor(); }},

@@ -71,8 +71,8 @@ void Grid::setFixed(int columns, int rows)
 {
     if (columns == m_columns.fixed && rows == m_rows.fixed)
         return;
-    m_columns.fixed = std::max(columns, 0);
-    m_rows.fixed = std::max(rows, 0);
+    m_columns.setFixed(columns);
+    m_rows.setFixed(rows);
     layoutChanged();
 }
 

@@ -49,6 +49,13 @@ int GridAxis::extent() const
     return extent;
 }
 
+void GridAxis::setFixed(int number)
+{
+    if (m_first <= fixed)
+        m_first = 0;
+    fixed = std::max(number, 0);
+}
+
 int GridAxis::lastFirst(int room) const
 {
     return std::max(fixed, firstToShow(count - 1, room));

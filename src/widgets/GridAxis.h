@@ -31,6 +31,7 @@ public:
     bool setDefaultSize(int pixels); ///< resets them all; false when nothing changes
     void move(int from, int to);
     int extent() const; ///< of all of them with their lines
+    void setFixed(int number); ///< a view that wasn't scrolled begins behind them
 
     int first() const { return std::max(m_first, fixed); }
     int lastFirst(int room) const; ///< where the last full page begins

@@ -96,6 +96,11 @@ TEST_F(GridTest, knowsWhereItsCellsAre)
     EXPECT_TRUE(grid.cellRect(2, 10).isEmpty()) << "hidden";
     EXPECT_EQ(grid.cellRect(3, 10).left(), 102);
 
+    grid.setFixed(3, 1);
+    QApplication::processEvents();
+    grid.setFixed(0, 1);
+    EXPECT_EQ(grid.leftColumn(), 0) << "nobody has scrolled";
+
     grid.setTopRow(1000);
     EXPECT_EQ(grid.topRow(), grid.rowCount() - grid.visibleRowCount());
     grid.setRowCount(3);
