@@ -217,7 +217,10 @@ void LiveSections::RefreshLiveSections()
     std::vector<const TCompetitorInfo *> shown;
     if (!TrackRecord.Sections.isEmpty()) {
         shown = cars();
-        if (shown.empty() && TeamCarList.isEmpty())
+        const ArrayOfCompetitors &all = DisplayCompetitors();
+        const bool isAnyChosen =
+            !TeamCarList.isEmpty() || std::ranges::any_of(all, &TCompetitorInfo::Selected);
+        if (shown.empty() && !all.isEmpty() && !isAnyChosen)
             mnuShowAllLiveSections.setChecked(true);
     }
     fillRows(shown);

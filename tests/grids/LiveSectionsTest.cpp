@@ -125,6 +125,12 @@ TEST_F(LiveSectionsTest, showTheCarsThatTheUserWants)
     sections.mnuShowAllLiveSections.click();
     CompetitorList[2].Selected = true;
     EXPECT_EQ(cars(), u"2 3"_qs);
+
+    TeamCarList.clear();
+    for (TCompetitorInfo &car : CompetitorList)
+        car.Position = 0; // as before the next run
+    EXPECT_EQ(cars(), QString());
+    EXPECT_FALSE(sections.mnuShowAllLiveSections.isChecked()) << "a car is marked";
 }
 
 TEST_F(LiveSectionsTest, letCarsGoThatAreHiddenOrOfTheFormerSession)
