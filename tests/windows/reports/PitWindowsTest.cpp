@@ -218,9 +218,10 @@ TEST_F(PitWindowsTest, theCarInItsWindowDoesNotHideTheLastLap)
     PitWindowsChart chart(rows);
     chart.resize(400, 100);
     const LapAxis axis{1, 39};
-    const auto picture = [&](std::vector<StopWindow> windows) {
+    const auto picture = [&](std::vector<StopWindow> windows, int lastLap = 0) {
         CarBars car{.number = u"777"_qs, .background = White, .windows = std::move(windows)};
         car.lap = 22;
+        car.lastLap = lastLap;
         chart.show({.axis = axis}, {car});
         return chart.grab().toImage();
     };
@@ -235,6 +236,8 @@ TEST_F(PitWindowsTest, theCarInItsWindowDoesNotHideTheLastLap)
     EXPECT_GT(widthOfChange(picture({{20, 22}}), picture({}), 22, 39), digits);
     EXPECT_GT(widthOfChange(picture({{10, 22}, {24, 34}}), picture({{10, 34}}), 16, 22), digits)
         << "the next window leaves no room behind the car";
+    EXPECT_GT(widthOfChange(picture({{20, 22}}, 24), picture({}, 24), 24, 39), digits)
+        << "the mark of the last lap would cross it";
 }
 
 TEST_F(PitWindowsTest, theMonitorCountsDownTheRequiredStop)

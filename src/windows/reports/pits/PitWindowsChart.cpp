@@ -72,10 +72,10 @@ public:
         }
         for (const StopWindow &window : car.windows)
             drawWindow(car, window, row);
-        drawDisc(car.lap, row, car.markerColor, isSensor(car.number) ? QString() : car.number,
-                 textOn(car.markerColor));
         if (car.lastLap > 0)
             fill({x(car.lastLap) - 1, row.top(), 2, row.height()}, Red);
+        drawDisc(car.lap, row, car.markerColor, isSensor(car.number) ? QString() : car.number,
+                 textOn(car.markerColor));
     }
 
 private:
@@ -155,7 +155,7 @@ private:
         if (window.first < window.last && room > labels + 6)
             write(first, left - 2 - m_font.width(first), row, textOn(car.background));
         if (room > m_font.width(last) + 4)
-            write(last, right + 3, row, textOn(car.background));
+            write(last, besideLastLap(car, right + 3, last), row, textOn(car.background));
         else if (right - left > m_font.width(last) + 4)
             write(last, right - 2 - m_font.width(last), row, textOn(car.windowColor));
     }
@@ -175,7 +175,7 @@ private:
         const int end = car.windows.size() > 1 ? x(car.windows[1].first) : m_size.width();
         for (const QString &text : {isAhead ? first + u'-' + last : last, last}) {
             const int inBar = right - 2 - m_font.width(text);
-            const int behind = std::max(right + 3, middle + disc);
+            const int behind = besideLastLap(car, std::max(right + 3, middle + disc), text);
             const int before = middle - disc - m_font.width(text);
             if (inBar > std::max(left, middle + disc))
                 write(text, inBar, row, textOn(car.windowColor));
@@ -188,6 +188,15 @@ private:
             return true;
         }
         return false;
+    }
+
+    /// The mark of the car's last lap would make another number of one that it crosses.
+    int besideLastLap(const CarBars &car, int left, const QString &text) const
+    {
+        const int mark = x(car.lastLap);
+        const bool isCrossed =
+            car.lastLap > 0 && left <= mark && left + m_font.width(text) >= mark - 1;
+        return isCrossed ? mark + 4 : left;
     }
 
     int discHeight(const QRect &row) const { return std::min(row.height(), m_font.height() + 6); }
