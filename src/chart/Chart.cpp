@@ -75,18 +75,29 @@ AxisRange Chart::bottomRange() const
 
 AxisRange Chart::verticalRange(bool rightAxis, AxisRange bottomRange) const
 {
-    AxisRange usual = NoRange, unusual = NoRange;
+    AxisRange data = NoRange;
+    std::vector<double> unusual;
     for (const ChartSeries &one : series) {
         if (one.onRightAxis != rightAxis || !shows(one))
             continue;
         if (one.kind == ChartSeries::Bars)
-            widen(usual, 0);
+            widen(data, 0);
         for (const ChartPoint &point : one.points) {
-            if (bottomRange.contains(point.x))
-                widen(point.isUnusual ? unusual : usual, point.y);
+            if (!bottomRange.contains(point.x))
+                continue;
+            if (point.isUnusual)
+                unusual.push_back(point.y);
+            else
+                widen(data, point.y);
         }
     }
-    const AxisRange &data = usual.min <= usual.max ? usual : unusual;
+    // Those that lie close to the others take little room, and the fastest may be one of them.
+    const double room = data.size() / 4;
+    const AxisRange near = data.min <= data.max ? AxisRange{data.min - room, data.max + room}
+                                                : AxisRange{-Infinity, Infinity};
+    for (const double value : unusual)
+        if (near.contains(value))
+            widen(data, value);
     return rightAxis ? limited(data, right.limits, look.right)
                      : limited(data, left.limits, look.left);
 }

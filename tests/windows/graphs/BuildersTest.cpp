@@ -122,16 +122,16 @@ TEST_F(Builders, LapTimes)
 
 TEST_F(Builders, RacingLapsScaleTheAxisOfLapTimes)
 {
-    car(u"7"_qs, u"99 92 200Y 91 93 130P 140 90"_qs); // from a standing start
+    car(u"7"_qs, u"99 92 200Y 89.5 93 130P 140 90"_qs); // from a standing start
     const auto scale = [this] { return build().verticalRange(false, chart.bottomRange()); };
-    EXPECT_EQ(scale(), (AxisRange{90, 93}));
+    EXPECT_EQ(scale(), (AxisRange{89.5, 93})) << "the best one followed the caution";
     options.includeOutOfRange = true;
-    EXPECT_EQ(scale(), (AxisRange{90, 200}));
+    EXPECT_EQ(scale(), (AxisRange{89.5, 200}));
     options = {.maxLaps = true};
     options.MaxLapsToGraph = 3;
     CompetitorList[0].Laps = 4;
     CompetitorList[0].LapList[2].TrackStatus = u"Y"_qs;
-    EXPECT_EQ(scale(), (AxisRange{91, 200})) << "there are no others";
+    EXPECT_EQ(scale(), (AxisRange{89.5, 200})) << "there are no others";
 }
 
 TEST_F(Builders, LapsSincePitAndAverages)
