@@ -84,9 +84,11 @@ TEST_F(Builders, ASeriesHasTheLookOfItsCar)
     EXPECT_EQ(std::tuple(laps[0].color, laps[1].color, laps[2].color),
               std::tuple(Red, Yellow, Red));
     options.cars = CarSource::OnTrack;
+    const PointShape shape = build().series[3].shape;
     CompetitorList[2].Status = CarStatus::InPits;
     car(u"5"_qs, {}).TransponderID = 14;
     EXPECT_EQ(build().series[2].color, Yellow) << "the third comes back";
+    EXPECT_EQ(series[2].shape, shape);
     EXPECT_NE(series[0].shape, series[1].shape) << "after a refresh, too";
     EXPECT_EQ(series[3].color, 15) << "no colour is left for all";
 }

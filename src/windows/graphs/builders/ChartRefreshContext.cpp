@@ -203,19 +203,27 @@ QString ChartRefreshContext::titleOf(const TCompetitorInfo &car, const QString &
     return parts.join(u'-');
 }
 
+/// All shapes in turn. A car that comes and goes on the track keeps its own.
+int ChartRefreshContext::nextShape(const TCompetitorInfo &car) const
+{
+    if (options.cars != CarSource::OnTrack)
+        return int(chart.series.size());
+    const auto drivers = std::ranges::count(chart.series, car.Number, &ChartSeries::owner);
+    return int(&car - DisplayCompetitors().begin() + drivers);
+}
+
 ChartSeries &ChartRefreshContext::addLine(const TCompetitorInfo &car, const QString &title)
 {
     const bool hasPicture = options.numberImages && car.Picture;
     const int width =
         options.GraphLineWidth * (title.contains(u'-') && !title.contains(u"-Lap") ? 2 : 1);
-    const int count = int(chart.series.size()) + 1;
     return chart.series.emplace_back(ChartSeries{
         .title = title,
         .owner = car.Number,
         .color = m_colors.value(&car, graphColorOf(car)),
         .lineWidth = car.GraphWidth >= 0 ? car.GraphWidth : width,
         .pointSize = car.GraphSize >= 0 ? car.GraphSize : options.GraphPointSize,
-        .shape = GetPointerStyle(car.GraphShape >= 0 ? car.GraphShape : count),
+        .shape = GetPointerStyle(car.GraphShape >= 0 ? car.GraphShape : nextShape(car) + 1),
         .picture = hasPicture ? car.Picture->bytes : QByteArray(),
         .transparent = options.GraphLineWidth <= 0,
     });
@@ -245,10 +253,11 @@ ChartSeries &ChartRefreshContext::SetupCarBarSeries(const TCompetitorInfo &car)
 
 ChartSeries &ChartRefreshContext::SetupCarPointSeries(const TCompetitorInfo &car)
 {
+    const int shape = nextShape(car);
     ChartSeries &series = SetupCarLineSeries(car);
     series.kind = ChartSeries::Points;
     if (car.GraphShape < 0)
-        series.shape = GetPointerStyle(int(chart.series.size()) - 1);
+        series.shape = GetPointerStyle(shape);
     return series;
 }
 

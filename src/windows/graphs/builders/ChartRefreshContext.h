@@ -93,6 +93,7 @@ public:
 
 private:
     QString titleOf(const TCompetitorInfo &car, const QString &driver) const;
+    int nextShape(const TCompetitorInfo &car) const;
 
     double m_unitsPerSecond;
     bool m_leavesOutTow;
