@@ -325,7 +325,8 @@ void TRMON::setTrackLength(const QString &value)
     if (track.TrackLength == 0 || isLent)
         track.TrackLength = miles;
     for (TSectionData &section : track.Sections)
-        if (section.Name == u"LAP" && (section.Length == 0 || isLent))
+        if ((section.Length == 0 && section.SectionType != u"P")
+            || (isLent && section.Name == u"LAP"))
             section.Length = miles;
     if (isLent)
         RebuildSections(true);

@@ -48,8 +48,8 @@ CardFields CardFields::ofTrack()
         const auto hasItsName = [&section](const auto &field) {
             return section.Name.compare(field.name, Qt::CaseInsensitive) == 0;
         };
-        // "LAP" is one of those that are taken.
-        if (section.Length > 0 && !section.Name.isEmpty()
+        // "LAP" is one of those that are taken. How long the pit lane is, few feeds tell.
+        if ((section.Length > 0 || section.SectionType == u"P") && !section.Name.isEmpty()
             && std::ranges::none_of(BeforeSections, hasItsName)
             && std::ranges::none_of(BehindSections, hasItsName)
             && std::ranges::none_of(fields.sections, hasItsName))

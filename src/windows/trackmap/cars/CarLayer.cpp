@@ -69,8 +69,10 @@ private:
             gaps.onTrack = m_look.MinSpacing > 5 ? m_look.MinSpacing
                                                  : metresOf(u"XX"_qs) / (m_fansOut ? 3 : 1);
         if (TrackRecord.Sections.has(PitSectionIndex) && !PitLaneOrder.isEmpty()) {
-            const double lane = TrackRecord.Sections[PitSectionIndex].Length * MetresPerMile;
-            gaps.inPit = std::min(metresOf(u"XXX"_qs), lane / PitLaneOrder.size());
+            const TSectionData &lane = TrackRecord.Sections[PitSectionIndex];
+            const double miles =
+                lane.Length > 0 ? lane.Length : milesBetween(lane.StartDistance, lane.EndDistance);
+            gaps.inPit = std::min(metresOf(u"XXX"_qs), miles * MetresPerMile / PitLaneOrder.size());
         }
         return gaps;
     }
