@@ -257,9 +257,9 @@ TEST_F(RMonResults, putsTheBestLapIntoTheRowOfTheLatestLap)
                                 {"LapTime", 99000}});
     feed({"$H,2,\"2\",5,\"00:01:32.000\"", "$H,1,\"2\",5,\"00:01:30.000\"",
           "$H,2,\"1\",4,\"00:01:31.000\""});
-    EXPECT_EQ(rows(u"SELECT SessionCode, Number, Laps, LapTime, Rank, FastTime, FastLap "
-                   "FROM SessionLog ORDER BY IDX"_qs),
-              u"P01|2|5|99000|||, RMON|2|5|99000|2|90000|5, RMON|1|5|0|2|91000|4"_qs);
+    EXPECT_EQ(rows(u"SELECT SessionCode, Number, Laps, LapTime, Rank, TimeBLeader, FastTime, "
+                   "FastLap FROM SessionLog ORDER BY IDX"_qs),
+              u"P01|2|5|99000||||, RMON|2|5|99000|2|1000|90000|5, RMON|1|5|0|2|1000|91000|4"_qs);
 }
 
 TEST_F(RMonResults, closeTheStintOfACarThatHasStopped)

@@ -342,7 +342,13 @@ void storeBestLap(const TCompetitorInfo &car)
                                                       {"Rank", nullptr}});
         if (unranked == row) {
             Ensure(Derived::ClassPositions);
-            SessionLogTable.update(row, {{"Rank", car.Position}, {"ClassRank", car.ClassPosition}});
+            SessionLogTable.update(
+                row,
+                {{"Rank", car.Position},
+                 {"ClassRank", car.ClassPosition},
+                 {"TimeBLeader", gapTo(1, car, car.GapToLeader, car.TimeBehindLeader).time},
+                 {"TimeBPrec",
+                  gapTo(car.Position - 1, car, car.GapToAhead, car.TimeBehindAhead).time}});
         }
     });
 }
