@@ -183,8 +183,8 @@ TEST_F(ScoreboardTest, theFormerOrderDecidesAmongEquals)
         return cars();
     };
     EXPECT_EQ(sortBy(u"LapTime"_qs), u"3 1 4 2"_qs);
-    EXPECT_EQ(sortBy(u"LapTime"_qs), u"2 4 1 3"_qs);
-    EXPECT_EQ(sortBy(u"Pits"_qs), u"2 3 4 1"_qs);
+    EXPECT_EQ(sortBy(u"LapTime"_qs), u"4 1 3 2"_qs) << "a car without a time stays at the end";
+    EXPECT_EQ(sortBy(u"Pits"_qs), u"3 2 4 1"_qs);
 }
 
 TEST_F(ScoreboardTest, columnsFollowTheSessionAndItsFileAndAResizeWritesNone)

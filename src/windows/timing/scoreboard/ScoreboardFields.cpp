@@ -18,25 +18,19 @@ using Car = const TCompetitorInfo;
 using Context = const ScoreboardContext;
 using Value = ScoreboardValue;
 
-constexpr double Unranked = 99999; ///< sorts behind every rank
-
 // Formats
 
-bool isTime(double time)
-{
-    return HasTime(qint64(std::abs(time)));
-}
-
+/// Empty for 0, which is no difference.
 QString timeText(double units, Context &context)
 {
-    return isTime(units) ? resultsTime(qint64(units), context.session, context.session.Decimals)
-                         : QString();
+    return units != 0 ? resultsTime(qint64(units), context.session, context.session.Decimals)
+                      : QString();
 }
 
 QString timeOrSpeed(double units, Context &context)
 {
     const TSessionInfo &session = context.session;
-    return context.asSpeed && isTime(units) && session.TrackLength > 0
+    return context.asSpeed && session.TrackLength > 0
         ? fixedText(resultsSpeed(session.TrackLength, qint64(units), session), 7, 3)
         : timeText(units, context);
 }
@@ -44,8 +38,7 @@ QString timeOrSpeed(double units, Context &context)
 QString elapsed(double units, Context &context)
 {
     const TSessionInfo &session = context.session;
-    return units > 0 ? FormatSeconds(units / unitsPerSecond(session), true, session.Decimals)
-                     : QString();
+    return FormatSeconds(units / unitsPerSecond(session), true, session.Decimals);
 }
 
 QString seconds(double value, Context &)
@@ -55,19 +48,7 @@ QString seconds(double value, Context &)
 
 QString speed(double mph, Context &context)
 {
-    return mph > 0 ? fixedText(inShownUnits(mph, context.session), 7, context.session.Decimals)
-                   : QString();
-}
-
-QString rank(double value, Context &)
-{
-    return value < Unranked ? QString::number(qint64(value)) : QString();
-}
-
-/// 0 stands for a place that isn't known.
-QString place(double value, Context &)
-{
-    return value > 0 ? QString::number(qint64(value)) : QString();
+    return fixedText(inShownUnits(mph, context.session), 7, context.session.Decimals);
 }
 
 /// Somebody leads every lap, if the feed tells who.
@@ -84,11 +65,23 @@ Value number(Car &car, Context &)
     return double(car.*field);
 }
 
+Value above0(double value)
+{
+    return value > 0 ? Value(value) : Value();
+}
+
+/// The same for places, speeds and their like, 0 being none.
+template <auto field>
+Value numberIfAny(Car &car, Context &)
+{
+    return above0(double(car.*field));
+}
+
 /// Only a race has a best and a worst one.
 template <auto field>
 Value placeInRace(Car &car, Context &context)
 {
-    return isRace(context.session) ? Value(double(car.*field)) : Value();
+    return isRace(context.session) ? above0(car.*field) : Value();
 }
 
 template <auto field>
@@ -97,22 +90,15 @@ Value text(Car &car, Context &)
     return car.*field;
 }
 
-/// A car that has none sorts behind those that have one.
-double sortable(qint64 lapTime)
+Value timeIfAny(qint64 time)
 {
-    return double(HasTime(lapTime) ? lapTime : NoLapTime());
+    return HasTime(time) ? Value(double(time)) : Value();
 }
 
 template <auto field>
 Value lapTime(Car &car, Context &)
 {
-    return sortable(car.*field);
-}
-
-template <auto field>
-Value ranked(Car &car, Context &)
-{
-    return car.*field > 0 ? car.*field : Unranked;
+    return timeIfAny(car.*field);
 }
 
 /// What hangs on the car's stops or tows: nothing while they aren't known.
@@ -184,12 +170,13 @@ Value improvement(Car &car, Context &)
 template <auto reference>
 Value lastLapDelta(Car &car, Context &)
 {
-    return double(lastLapTo(car.*reference, car).value_or(0));
+    const std::optional<qint64> delta = lastLapTo(car.*reference, car);
+    return delta ? Value(double(*delta)) : Value();
 }
 
 Value optimalLap(Car &car, Context &)
 {
-    return sortable(car.OptimalLap.LapTime);
+    return timeIfAny(car.OptimalLap.LapTime);
 }
 
 Value lapsLeft(Car &car, Context &context)
@@ -206,7 +193,7 @@ Value mostLaps(Car &car, Context &context)
 
 Value towGap(Car &car, int lap)
 {
-    return car.LapList.has(lap) ? Value(double(car.LapList[lap].MinimumGap)) : Value();
+    return timeIfAny(car.LapList.has(lap) ? car.LapList[lap].MinimumGap : 0);
 }
 Value towOfBestLap(Car &car, Context &)
 {
@@ -219,12 +206,12 @@ Value towOfLastLap(Car &car, Context &)
 
 Value nonTowRank(Car &car, Context &context)
 {
-    return car.BestValidLapNumber > 0 ? ranked<&Car::NonTowRank>(car, context) : Unranked;
+    return car.BestValidLapNumber > 0 ? numberIfAny<&Car::NonTowRank>(car, context) : Value();
 }
 
 Value nonTowSpeed(Car &car, Context &)
 {
-    return LapSpeed(car.BestValidLapTime);
+    return above0(LapSpeed(car.BestValidLapTime));
 }
 
 // Pit stops
@@ -233,12 +220,6 @@ Value stint(Car &car, Context &context)
 {
     const std::optional<double> seconds = stintSeconds(car, context.session);
     return seconds ? Value(*seconds) : Value();
-}
-
-/// Not every feed tells it.
-Value startPosition(Car &car, Context &)
-{
-    return car.StartPosition > 0 ? Value(double(car.StartPosition)) : Value();
 }
 
 Value lastStop(Car &car, Context &)
@@ -263,20 +244,20 @@ template <int stopsAgo>
 Value pitLaneTime(Car &car, Context &)
 {
     const int stop = car.PitStopList.size() - 1 - stopsAgo;
-    return double(car.PitStopList.has(stop) ? car.PitStopList[stop].SectionTime : 0);
+    return timeIfAny(car.PitStopList.has(stop) ? car.PitStopList[stop].SectionTime : 0);
 }
 
 // Gaps on the road
 
 Value gapOnTrack(Car &car, Context &)
 {
-    return double(isActive(car) ? car.GapOnTrack : 0);
+    return timeIfAny(isActive(car) ? car.GapOnTrack : 0);
 }
 
 Value gapToNext(Car &car, Context &)
 {
     Car *next = nextOnTrack(car);
-    return double(next && isActive(car) ? next->GapOnTrack : 0);
+    return timeIfAny(next && next != &car && isActive(car) ? next->GapOnTrack : 0);
 }
 
 // Gaps in the results
@@ -314,8 +295,8 @@ Value gapToAhead(Car &car, Context &context)
 
 Value gapToFirst(Car &car, Context &context)
 {
-    if (!IsRankedBySeries())
-        return car.GapToLeader;
+    if (!IsRankedBySeries()) // the first one has none, but is no car without a time
+        return car.Position == 1 ? u"0"_qs : car.GapToLeader;
     Car *first = firstQualifier();
     return runGap(car, first ? first : leaderOf(DisplayOrder()), context.session, u"---"_qs);
 }
@@ -350,12 +331,12 @@ Value averageLap(Car &car, Context &context)
     const TSessionInfo &session = context.session;
     const bool lacksRun = IsRankedBySeries()
         && (runSpeed(&car, session) <= 0 || runSpeed(firstQualifier(), session) <= 0);
-    return lacksRun ? double(NoLapTime()) : lapTime<&Car::AverageLapTime>(car, context);
+    return lacksRun ? Value() : lapTime<&Car::AverageLapTime>(car, context);
 }
 
 Value projectedLap(Car &car, Context &)
 {
-    return sortable(projectedLapTime(car));
+    return timeIfAny(projectedLapTime(car));
 }
 
 constexpr ScoreboardField Fields[] = {
@@ -369,8 +350,8 @@ constexpr ScoreboardField Fields[] = {
     {u"FastTime", lapTime<&Car::BestLapTime>, timeText},
     {u"Gap", gapToAhead},
     {u"Gap SPD", slowerBy<false>},
-    {u"FL", number<&Car::BestLapNumber>},
-    {u"ElapsedTime", number<&Car::ElapsedTime>, elapsed},
+    {u"FL", numberIfAny<&Car::BestLapNumber>},
+    {u"ElapsedTime", numberIfAny<&Car::ElapsedTime>, elapsed},
     {u"Laps", number<&Car::Laps>},
     {u"LapTime", lapTime<&Car::LastLapTime>, timeText},
     {u"± FLT", lastLapDelta<&Car::BestLapTime>, timeText},
@@ -382,20 +363,20 @@ constexpr ScoreboardField Fields[] = {
     {u"Diff SPD", slowerBy<true>},
     {u"CLASS", text<&Car::ClassName>},
     {u"Status", status},
-    {u"PIC", number<&Car::ClassPosition>, place},
+    {u"PIC", numberIfAny<&Car::ClassPosition>},
     {u"STINT", stint, seconds},
     {u"LSP", whereKnown<IsLastStopKnown, stintLaps>},
     {u"Pits", whereKnown<AreStopsKnown, number<&Car::PitStops>>},
-    {u"BestSpeed", number<&Car::BestLapSpeed>, speed},
-    {u"LastSpeed", number<&Car::LastLapSpeed>, speed},
-    {u"Pace", number<&Car::SpeedToLeader>, speed},
+    {u"BestSpeed", numberIfAny<&Car::BestLapSpeed>, speed},
+    {u"LastSpeed", numberIfAny<&Car::LastLapSpeed>, speed},
+    {u"Pace", numberIfAny<&Car::SpeedToLeader>, speed},
     {u"Make", text<&Car::Make>},
     {u"Sponsor", text<&Car::Sponsor>},
     {u"Average", averageLap, timeText},
-    {u"OR", ranked<&Car::OverallRank>, rank},
+    {u"OR", numberIfAny<&Car::OverallRank>},
     {u"LapsDown", lapsDown},
     {u"BestTime", lapTime<&Car::OverallBestTime>, timeText},
-    {u"St", startPosition},
+    {u"St", numberIfAny<&Car::StartPosition>},
     {u"Led", whereKnown<AreCountsKnown, number<&Car::LapsLed>>, lapsLed},
     {u"LPit", whereKnown<IsLastStopKnown, lastStop>},
     {u"OutingLaps", whereKnown<IsLastStopKnown, stintLaps>},
@@ -409,8 +390,8 @@ constexpr ScoreboardField Fields[] = {
     {u"GapToNext", gapToNext, timeText},
     {u"Optimal", optimalLap, timeOrSpeed},
     {u"Proj.", projectedLap, timeOrSpeed},
-    {u"P+", number<&Car::TrackProgressPosition>, place},
-    {u"LLR", number<&Car::LastLapRank>},
+    {u"P+", numberIfAny<&Car::TrackProgressPosition>},
+    {u"LLR", numberIfAny<&Car::LastLapRank>},
     {u"Imp", improvement},
     {u"CLSDiff", text<&Car::ClassGapToLeaderText>},
     {u"CLSGap", text<&Car::ClassGapAheadText>},
@@ -418,12 +399,12 @@ constexpr ScoreboardField Fields[] = {
     {u"TireSupplier", text<&Car::Tires>},
     {u"Team", text<&Car::TeamName>},
     {u"Engine", text<&Car::Engine>},
-    {u"BP", placeInRace<&Car::HighestPosition>, place},
-    {u"WP", placeInRace<&Car::LowestPosition>, place},
+    {u"BP", placeInRace<&Car::HighestPosition>},
+    {u"WP", placeInRace<&Car::LowestPosition>},
     {u"TowFL", towOfBestLap, timeText},
     {u"TowLL", towOfLastLap, timeText},
-    {u"NTR", whereKnown<IsTowKnown, nonTowRank>, rank},
-    {u"NTFLap", whereKnown<IsTowKnown, ranked<&Car::BestValidLapNumber>>, rank},
+    {u"NTR", whereKnown<IsTowKnown, nonTowRank>},
+    {u"NTFLap", whereKnown<IsTowKnown, numberIfAny<&Car::BestValidLapNumber>>},
     {u"NTFTime", whereKnown<IsTowKnown, lapTime<&Car::BestValidLapTime>>, timeText},
     {u"NTFSpeed", whereKnown<IsTowKnown, nonTowSpeed>, speed},
 };

@@ -32,6 +32,13 @@ bool isSameEntry(const TCompetitorInfo &car, const TCompetitorInfo &listed,
         || car.TransponderID == listed.TransponderID;
 }
 
+bool isNone(const ScoreboardValue &value)
+{
+    const QString *text = std::get_if<QString>(&value);
+    return text ? text->isEmpty() : std::holds_alternative<std::monostate>(value);
+}
+
+/// Cars without a value are at the end, whichever way round the others are.
 void sortBy(const QString &sortField, ScoreboardRows &rows, const ScoreboardContext &context)
 {
     const ScoreboardField *field = scoreboardField(codeOf(sortField));
@@ -46,6 +53,8 @@ void sortBy(const QString &sortField, ScoreboardRows &rows, const ScoreboardCont
     }
     const bool descends = sortField.endsWith(Descending);
     std::ranges::stable_sort(keyed, [descends](const auto &a, const auto &b) {
+        if (isNone(a.first) || isNone(b.first))
+            return isNone(a.first) < isNone(b.first);
         return descends ? b.first < a.first : a.first < b.first;
     });
     std::ranges::transform(keyed, rows.begin(), [](const auto &row) { return row.second; });
