@@ -123,6 +123,10 @@ TEST_F(ScoreboardTest, ovalsCompareSpeedsAndWholeRuns)
     second.BestLapSpeed = 224;
     EXPECT_EQ(text(u"Diff SPD", second), u"1.000"_qs);
     EXPECT_EQ(text(u"Gap SPD", first), u""_qs);
+    first.LastLapSpeed = 223;
+    second.LastLapSpeed = 221.5;
+    EXPECT_EQ(text(u"Pace", second), u"-1.500"_qs);
+    EXPECT_EQ(text(u"Pace", first), u""_qs);
     session.MetricUnits = true;
     EXPECT_EQ(text(u"Gap SPD", second), u"1.609"_qs);
 

@@ -174,6 +174,15 @@ Value lastLapDelta(Car &car, Context &)
     return delta ? Value(double(*delta)) : Value();
 }
 
+/// By how much it was faster than the leader's.
+Value pace(Car &car, Context &)
+{
+    Car *leader = leaderOf(DisplayOrder());
+    const bool areKnown =
+        leader && leader != &car && leader->LastLapSpeed > 0 && car.LastLapSpeed > 0;
+    return areKnown ? Value(car.LastLapSpeed - leader->LastLapSpeed) : Value();
+}
+
 Value optimalLap(Car &car, Context &)
 {
     return timeIfAny(car.OptimalLap.LapTime);
@@ -369,7 +378,7 @@ constexpr ScoreboardField Fields[] = {
     {u"Pits", whereKnown<AreStopsKnown, number<&Car::PitStops>>},
     {u"BestSpeed", numberIfAny<&Car::BestLapSpeed>, speed},
     {u"LastSpeed", numberIfAny<&Car::LastLapSpeed>, speed},
-    {u"Pace", numberIfAny<&Car::SpeedToLeader>, speed},
+    {u"Pace", pace, speed},
     {u"Make", text<&Car::Make>},
     {u"Sponsor", text<&Car::Sponsor>},
     {u"Average", averageLap, timeText},
