@@ -292,16 +292,9 @@ void colorLapTimeRemaining(ColoredCell &cell)
 
 // Championship
 
-ResultsCell points(const TCompetitorInfo &car, const ResultsContext &)
+ResultsCell points(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    int sum = car.Points;
-    if (PointsTable.has(car.Position))
-        sum += PointsTable[car.Position];
-    if (car.LapsLed > 0)
-        sum += LapLedPoints;
-    if (car.LapsLed > 0 && car.LapsLed == MostLapsLed)
-        sum += MostLapsLedPoints;
-    return QString::number(sum);
+    return QString::number(pointsWithRace(car, context.session));
 }
 
 } // namespace

@@ -35,6 +35,18 @@ std::optional<qint64> lastLapTo(qint64 reference, const TCompetitorInfo &car)
     return areKnown ? std::optional(car.LastLapTime - reference) : std::nullopt;
 }
 
+qint64 pointsWithRace(const TCompetitorInfo &car, const TSessionInfo &session)
+{
+    qint64 points = car.Points;
+    if (!isRace(session))
+        return points;
+    if (PointsTable.has(car.Position))
+        points += PointsTable[car.Position];
+    if (car.LapsLed > 0)
+        points += LapLedPoints + (car.LapsLed == MostLapsLed ? MostLapsLedPoints : 0);
+    return points;
+}
+
 /// The session books a stop when the car leaves, but counts it from the way in.
 qint64 lastPitLap(const TCompetitorInfo &car)
 {

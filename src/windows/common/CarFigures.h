@@ -14,6 +14,9 @@ std::optional<qint32> lapsToGo(const TCompetitorInfo &car, const TSessionInfo &s
 /// By how much the last lap was slower than another one.
 std::optional<qint64> lastLapTo(qint64 reference, const TCompetitorInfo &car);
 
+/// In the championship, with those that it would get if the race ended now.
+qint64 pointsWithRace(const TCompetitorInfo &car, const TSessionInfo &session);
+
 qint64 lastPitLap(const TCompetitorInfo &car); ///< also while the car stands
 qint64 lapsSincePit(const TCompetitorInfo &car);
 double distanceSincePit(const TCompetitorInfo &car, const TSessionInfo &session); ///< miles or km

@@ -150,8 +150,7 @@ Value status(Car &car, Context &)
 
 Value points(Car &car, Context &context)
 {
-    const bool scores = isRace(context.session) && PointsTable.has(car.Position);
-    return double(car.Points + (scores ? PointsTable[car.Position] : 0));
+    return double(pointsWithRace(car, context.session));
 }
 
 Value lapsDown(Car &car, Context &context)
