@@ -6,6 +6,7 @@
 #include "Model.h"
 #include "Moments.h"
 #include "Numbers.h"
+#include "ShownCars.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
 #include "TypedTime.h"
@@ -52,10 +53,10 @@ void askForDuration()
     askForTime(title, u"Enter Session Duration (h:mm:ss)"_qs, duration, 0, typedHours);
     if (isRace(session))
         askForNumber(title, u"Enter Total Laps (Laps)"_qs, laps);
-    session.TimeLimitSeconds = duration;
-    session.RaceLaps = laps;
-    for (TCompetitorInfo &car : CompetitorList)
-        UpdateDisplaySnapshot(car);
+    changeLiveSession([&] {
+        session.RaceLaps = laps;
+        setSessionDuration(duration);
+    });
 }
 
 void countFlagLaps()

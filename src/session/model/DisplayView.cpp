@@ -235,6 +235,13 @@ LiveScope::~LiveScope()
         ShowReplayState();
 }
 
+void setSessionDuration(double seconds)
+{
+    SessionRecord.TimeLimitSeconds = seconds;
+    for (TCompetitorInfo &car : CompetitorList)
+        UpdateDisplaySnapshot(car);
+}
+
 void UpdateDisplaySnapshot(TCompetitorInfo &Car)
 {
     TSessionInfo &session = ShownSession();

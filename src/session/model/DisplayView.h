@@ -11,6 +11,9 @@ TArrayOfScoreboard &ChangeableOrder();
 /// and behind a leader the whole field, still has to run.
 void UpdateDisplaySnapshot(TCompetitorInfo &Car);
 
+/// Of the live session. What the cars still have to run follows.
+void setSessionDuration(double seconds);
+
 /// When the car ends so many more laps of that time. One that stands, as under a red flag, ends the
 /// lap that it is on no earlier than now.
 qint64 endOfLaps(const TCompetitorInfo &car, int laps, qint64 lapTime);

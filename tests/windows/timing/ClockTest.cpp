@@ -202,6 +202,20 @@ TEST_F(ClockTest, aTargetIsATimeOfDayOrOfTheSession)
     EXPECT_EQ(at(u"0:10:00"), u"14:50:00"_qs);
 }
 
+TEST_F(ClockTest, theDurationThatIsTypedGivesTheLapsToGo)
+{
+    TCompetitorInfo &car = enter(u"1"_qs);
+    car.Laps = 1;
+    car.LapList.resize(2);
+    car.LastLapTime = car.ElapsedTime = 100'000;
+    session.ElapsedSeconds = 150;
+    for (const QString &typed : {u"1"_qs, u"an hour"_qs}) {
+        m_dialogs.texts = {typed};
+        SetDuration();
+        EXPECT_EQ(car.ProjectedLapsToGo, 36) << qPrintable(typed);
+    }
+}
+
 TEST_F(ClockTest, aPenaltyWaitsForGreen)
 {
     session.SessionCode = u"AB"_qs;
@@ -235,6 +249,7 @@ TEST_F(ClockTest, pitTimersFollowOurStop)
     setTeamCar(u"7"_qs);
     choose(u"mnuPitLaunchTimer", {u"1:00"_qs, u"10"_qs});
     EXPECT_EQ(read(m_type), u"N/A"_qs);
+    choose(u"mnuPitLaunchTimer", {u"45 s"_qs}); // no time: the car must not leave at once
     ours.Status = u"In Pit"_qs;
     session.StartTimeOfDay = 36'000'000;
     TSectionTimes &stop = ours.PitStopList.append();

@@ -1,12 +1,14 @@
 #include "TargetClocks.h"
 
 #include "Dialogs.h"
+#include "DisplayView.h"
 #include "FlagSeconds.h"
 #include "Guarded.h"
 #include "Model.h"
 #include "NamedColors.h"
 #include "Numbers.h"
 #include "PitStops.h"
+#include "ShownCars.h"
 #include "ShownTimes.h"
 #include "TimeText.h"
 #include "TypedTime.h"
@@ -15,6 +17,8 @@
 #include <QRegularExpression>
 
 namespace {
+
+const QString CountdownPrompt = u"[h:]mm:ss"_qs;
 
 // Times of day, as parts of a day
 
@@ -94,15 +98,12 @@ std::optional<double> secondsLeft(Clock &clock, const TSessionInfo &session)
     return std::round((target - day - *time) * MillisecondsPerDay) / 1000;
 }
 
-/// A time from now.
-double askForSeconds(const QString &title, const QString &proposed)
+double askForSeconds(const QString &title, const QString &prompt, const QString &proposed)
 {
-    static const QRegularExpression zero(u"^[0:., ]*$"_qs);
-    const QString answer = dialogs().inputBox(title, u"[h:]mm:ss"_qs, proposed);
-    const double seconds = TimeTextToMilliseconds(answer) / 1000.0;
-    if ((seconds <= 0 || seconds >= SecondsPerDay) && !zero.match(answer).hasMatch())
+    const std::optional<double> seconds = typedSeconds(dialogs().inputBox(title, prompt, proposed));
+    if (!seconds || *seconds >= SecondsPerDay)
         dialogs().refuse(u"Error setting Countdown Clock, please re-enter"_qs);
-    return seconds;
+    return *seconds;
 }
 
 QString longText(double seconds)
@@ -122,8 +123,7 @@ Color stageColor(const Clock &clock, double seconds)
 Milliseconds askForTime(const QString &title, const QString &prompt, Milliseconds time,
                         bool compact)
 {
-    const QString proposed = FormatSeconds(inSeconds(time), compact, 3);
-    return Milliseconds(TimeTextToMilliseconds(dialogs().inputBox(title, prompt, proposed)));
+    return durationOf(askForSeconds(title, prompt, FormatSeconds(inSeconds(time), compact, 3)));
 }
 
 QString durationText(Milliseconds time)
@@ -161,9 +161,9 @@ void SetCountdownToClock(Clock &clock, bool)
     const QString answer = dialogs().inputBox(
         u"Countdown to.."_qs, u"Set Target time. Include AM/PM for TOD versus ElapsedTime."_qs,
         QLocale::c().toString(time, u"h:mm:ss AP"_qs));
-    if (!answer.contains(u'A') && !answer.contains(u'P') && !answer.contains(u'M')) {
+    if (const std::optional<double> elapsed = typedSeconds(answer)) {
         clock.TargetDateTime.reset();
-        clock.TimeMark = Milliseconds(TimeTextToMilliseconds(answer));
+        clock.TimeMark = durationOf(*elapsed);
         clock.text.clear(); // of the former target
     } else if (!aimAt(clock, answer)) {
         dialogs().refuse(u"Error setting Target Time, please re-enter"_qs);
@@ -177,7 +177,7 @@ void SetCountDownFromClock(Clock &clock, bool)
     if (!feedTimeOfDay(SessionRecord))
         return;
     const double left = std::max(0.0, secondsLeft(clock, SessionRecord).value_or(0));
-    const double seconds = askForSeconds(u"Countdown from.."_qs, longText(left));
+    const double seconds = askForSeconds(u"Countdown from.."_qs, CountdownPrompt, longText(left));
     const auto present = feedTimeOfDay(SessionRecord); // the feed ran on meanwhile
     if (!present)
         return;
@@ -209,7 +209,8 @@ void SetPenaltyClock(Clock &clock, bool)
     const std::optional<double> left =
         clock.waitingPenalty ? clock.waitingPenalty : secondsLeft(clock, SessionRecord);
     const QString usual = code.size() > 1 && code.startsWith(u'A') ? u"4:00"_qs : u"8:00"_qs;
-    clock.waitingPenalty = askForSeconds(u"Penalty Clock"_qs, left > 0 ? longText(*left) : usual);
+    clock.waitingPenalty =
+        askForSeconds(u"Penalty Clock"_qs, CountdownPrompt, left > 0 ? longText(*left) : usual);
     clock.caption = u"Penalty Clock - WAITING FOR GREEN"_qs;
 }
 
@@ -341,5 +342,6 @@ void SetDuration()
     const QString answer =
         dialogs().inputBox(u"Session Duration"_qs, u"Enter Session Duration (h:mm:ss)"_qs,
                            FormatSeconds(SessionRecord.TimeLimitSeconds, false, 3));
-    SessionRecord.TimeLimitSeconds = typedHours(answer).value_or(0);
+    if (const std::optional<double> seconds = typedHours(answer))
+        changeLiveSession([&] { setSessionDuration(*seconds); });
 }

@@ -3,6 +3,7 @@
 #include "DateTimes.h"
 #include "Dialogs.h"
 #include "DisplaySettings.h"
+#include "Guarded.h"
 #include "Model.h"
 #include "NamedColors.h"
 #include "Numbers.h"
@@ -12,6 +13,7 @@
 #include "StartUp.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
+#include "TypedTime.h"
 #include "Vocabulary.h"
 
 #include <QMouseEvent>
@@ -25,11 +27,16 @@ bool flashIsOn()
     return std::fmod(now() * SecondsPerDay, 1) < 0.6;
 }
 
+/// Below 0 it is ahead.
 Milliseconds askForGap(const QString &title, const QString &prompt)
 {
     const QString answer =
-        dialogs().inputBox(title, prompt, FormatSeconds(0, true, SessionRecord.Decimals));
-    return Milliseconds(TimeTextToMilliseconds(answer));
+        dialogs().inputBox(title, prompt, FormatSeconds(0, true, SessionRecord.Decimals)).trimmed();
+    const bool isAhead = answer.startsWith(u'-');
+    const std::optional<double> seconds = typedSeconds(isAhead ? answer.mid(1) : answer);
+    if (!seconds)
+        throw Cancelled();
+    return durationOf(isAhead ? -*seconds : *seconds);
 }
 
 } // namespace
