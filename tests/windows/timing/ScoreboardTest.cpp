@@ -165,8 +165,10 @@ TEST_F(ScoreboardTest, filtersLeaveNoRowOfAnotherCarBehind)
     board().mnuClasses.findByCaption(u"O'GT"_qs)->click();
     EXPECT_EQ(cars(), u"1"_qs);
     board().mnuClasses.all.click();
-    setTeamCar(u"4"_qs);
     board().mnuExcludeOtherClasses.click();
+    EXPECT_EQ(column(board().sgdResults, u"P"_qs), u"1 2 4"_qs) << "no class is ours";
+    setTeamCar(u"4"_qs);
+    board().refresh();
     EXPECT_EQ(cars(), u"2 4"_qs);
     EXPECT_EQ(column(board().sgdResults, u"P"_qs), u"1 2"_qs);
     m_dialogs.texts = {u"2"_qs};

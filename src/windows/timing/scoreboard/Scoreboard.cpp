@@ -303,7 +303,9 @@ void TF7::fitLetters(int cars)
 
 ScoreboardContext TF7::context() const
 {
-    return {ShownSession(), mnuExcludeOtherClasses.isChecked(), mnuShowSpeed.isChecked()};
+    const bool isOurClass =
+        mnuExcludeOtherClasses.isChecked() && !TeamCarRecord().ClassName.isEmpty();
+    return {ShownSession(), isOurClass, mnuShowSpeed.isChecked()};
 }
 
 void TF7::fillGrid()
