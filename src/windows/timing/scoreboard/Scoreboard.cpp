@@ -413,8 +413,7 @@ void TF7::fillRows(TStringGrid &grid, const ScoreboardRows &rows, int firstPlace
             CellView cell{{}, looks[size_t(row)]};
             QString saved;
             if (car) {
-                cell.text = texts.text(*car, firstPlace + row, shown);
-                saved = texts.markedText(cell.text, *car);
+                cell.text = saved = texts.text(*car, firstPlace + row, shown);
                 rule(cell, *car, style);
             }
             cell.look.text = readableText(cell.look);

@@ -492,8 +492,3 @@ QString ScoreboardColumn::text(const TCompetitorInfo &car, int place,
         return m_field->format(*number, context);
     return QString::number(qint64(*number));
 }
-
-QString ScoreboardColumn::markedText(const QString &text, const TCompetitorInfo &car) const
-{
-    return m_field && m_field->value == position && hasGained(car) ? u'*' + text : text;
-}

@@ -48,8 +48,6 @@ public:
 
     /// `place` is that of the row in the list.
     QString text(const TCompetitorInfo &car, int place, const ScoreboardContext &context) const;
-    /// The same for a file: a "*" before a place marks a car that has gained.
-    QString markedText(const QString &text, const TCompetitorInfo &car) const;
 
 private:
     QString m_title;
