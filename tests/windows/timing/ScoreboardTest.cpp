@@ -240,6 +240,7 @@ TEST_F(ScoreboardTest, editedColumnsAreThereAfterARestart)
         board().mnuAddColumn.click();
     };
     insertBefore(2);
+    board().SaveSettings(settings);
     board().mnuRefresh.click(); // it leaves the open list its column
     EXPECT_EQ(titles(), u"CK|P||Nr|ElapsedTime"_qs);
     type(u"nonsense"_qs);

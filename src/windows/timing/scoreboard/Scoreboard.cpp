@@ -124,7 +124,7 @@ void TF7::SaveSettings(SettingsFile &settings)
 {
     mnuClasses.section = optionsSection(); // saving may have given it another number
     if (!m_rebuildPending && !mnuAutoDisplayMode.isChecked())
-        m_chosenTitles = titles();
+        m_chosenTitles = asScoreboardTitles(titles());
     if (isNumbered() || !isHidden())
         storeTitles(settings, optionsSection(), m_chosenTitles);
     GridWindow::SaveSettings(settings);

@@ -303,7 +303,7 @@ void TF7::applyToAll()
         for (size_t item = 0; item < items.size(); ++item)
             other->ppmMenu.root.items()[item]->setChecked(items[item]->isChecked());
         if (!mnuAutoDisplayMode.isChecked())
-            other->m_chosenTitles = titles();
+            other->m_chosenTitles = asScoreboardTitles(titles());
         other->setFont(font());
         other->pnlSessionInfo.setFont(pnlSessionInfo.font());
         other->toggleMenuItem();
