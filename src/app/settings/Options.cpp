@@ -1,6 +1,7 @@
 #include "Options.h"
 
 #include "BestTimes.h"
+#include "CarPositions.h"
 #include "CarTracker.h"
 #include "Derived.h"
 #include "Dialogs.h"
@@ -319,8 +320,7 @@ void Options::calculateRollingLaps()
 
 void Options::unstickInput()
 {
-    for (TCompetitorInfo &car : CompetitorList)
-        car.Location.LastCrossingTime = 0;
+    UnstickCars();
     for (TTimeLine &line : TrackRecord.TimeLines)
         line.MissCount = 0;
     m_program.input.tmrProcessInput.setEnabled(true);

@@ -21,6 +21,7 @@ namespace {
 
 constexpr double TopSpeed = 0.134112; ///< 300 mph; speeds are metres per millisecond
 constexpr double SamePlace = 0.5; ///< metres: lengths come rounded
+constexpr int MostMissed = 1; ///< cars that a working line may not have seen
 
 double speedOver(double miles, qint64 time)
 {
@@ -137,7 +138,8 @@ bool isWorking(int line, const TCompetitorInfo &car)
 {
     const qint64 crossed = TrackRecord.TimeLines[line].LastCrossingElapsed;
     const int missed = passedLines.has(line) ? passedLines[line].missed : 0;
-    if (missed > 1 && elapsedNow(ShownSession()) > crossed) // it may have worked in the past
+    if (missed > MostMissed
+        && elapsedNow(ShownSession()) > crossed) // it may have worked in the past
         return false;
     return crossed > 0 ? car.Location.LastCrossingTime - crossed < timeUnits(300'000)
                        : car.CurrentLap < 2;
@@ -311,6 +313,12 @@ void AdvanceCars(double playbackSpeed)
     for (TCompetitorInfo &car : ChangeableCompetitors())
         if (isActive(car) || hasComeIn(car))
             guarded("EstimateCarPosition", [&] { advance(car, playbackSpeed, fromLine); });
+}
+
+void UnstickCars()
+{
+    for (PassedLine &line : passedLines)
+        line.missed = MostMissed + 1;
 }
 
 bool isSlowInSection(const TCompetitorInfo &car, double threshold)

@@ -9,6 +9,8 @@
 /// doesn't matter who asks how often. The display tick does; a window that is faster asks itself.
 /// No car passes a line before the feed says so.
 void AdvanceCars(double playbackSpeed); ///< how much faster than life the feed comes
+/// Those that wait for a line drive on. It stops cars again once one has crossed it.
+void UnstickCars();
 
 /// It has been in its section more than a second longer than `threshold` times the usual.
 bool isSlowInSection(const TCompetitorInfo &car, double threshold);

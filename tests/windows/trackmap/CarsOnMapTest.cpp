@@ -2,6 +2,7 @@
 #include "CarSpacing.h"
 #include "Cars.h"
 #include "Derived.h"
+#include "LinePassages.h"
 #include "MapTest.h"
 #include "NamedColors.h"
 #include "Silence.h"
@@ -158,6 +159,27 @@ TEST_F(CarsOnMap, NobodyWaitsAtALineThatHasFailedNorIsSlowForIt)
             EXPECT_NEAR(car.Location.LineDistance, metres, 0.01);
         }
     }
+}
+
+TEST_F(CarsOnMap, UnstickCarsLetsThemDriveOnAndLeavesTheSessionAlone)
+{
+    DefaultLap = lapOf({20'000, 20'000, 20'000});
+    SessionRecord.ElapsedSeconds = 100;
+    passedLines.growTo(TrackRecord.TimeLines.size());
+    for (TTimeLine &line : TrackRecord.TimeLines)
+        line.LastCrossingElapsed = 1;
+    TCompetitorInfo &car = carAt(u"7"_qs, 0);
+    car.CurrentLap = 2;
+    TfrmCarTracker map(TfrmCarTracker::Kind::Primary);
+    for (const auto &[second, metres] : {std::pair(60, 1000), {70, 1500}}) {
+        setMilliseconds(second * 1000);
+        AdvanceCars(1);
+        EXPECT_NEAR(car.Location.LineDistance, metres, 0.01);
+        map.menu.mnuUnstickCars.click();
+    }
+    EXPECT_EQ(TrackRecord.TimeLines[1].LastCrossingElapsed, 1)
+        << "the next gap there counts from it";
+    EXPECT_GT(car.Location.LastCrossingTime, 0);
 }
 
 TEST_F(CarsOnMap, NobodyWaitsWhereItPassedWhileTheFeedWasSilent)

@@ -1,5 +1,6 @@
 #include "CarTracker.h"
 
+#include "CarPositions.h"
 #include "Derived.h"
 #include "Dialogs.h"
 #include "DisplaySettings.h"
@@ -57,14 +58,6 @@ void setTeamCar()
 {
     TeamCarList = dialogs().inputBox(u"Set Team Car"_qs, u"Enter Car Number"_qs, TeamCarList);
     shell().setTeamCar();
-}
-
-void UnstickCars()
-{
-    for (TCompetitorInfo &car : CompetitorList)
-        car.Location.LastCrossingTime = 0;
-    for (TTimeLine &line : TrackRecord.TimeLines)
-        line.LastCrossingElapsed = 0;
 }
 
 void validateTrackmap()
