@@ -113,6 +113,8 @@ void LiveSections::buildMenu()
 
 void LiveSections::applyOption(MenuItem *sender)
 {
+    if (sender->radioGroup > 0)
+        sender->setChecked(true); // one of them always is
     if (sender == &mnuHideDeltas && sender->isChecked())
         mnuOnlyDeltas.setChecked(false);
     if (sender == &mnuOnlyDeltas && sender->isChecked())

@@ -122,6 +122,8 @@ void Options::describeMenu()
 void Options::toggleMenuItem(MenuItem *sender)
 {
     MainMenu &menu = m_program.window.menu;
+    if (sender && sender->radioGroup > 0)
+        sender->setChecked(true); // one of them always is
     if (sender == &menu.mnuAutoTemplate)
         for (MenuItem *layout :
              {&menu.mnuRaceOval, &menu.mnuRaceRoad, &menu.mnuPracticeOval, &menu.mnuPracticeRoad,
