@@ -137,6 +137,21 @@ TEST_F(ProgramSettingsTest, anArchiveBringsSettingsAndNothingElse)
     EXPECT_EQ(TeamCarList, u"7"_qs);
 }
 
+TEST_F(ProgramSettingsTest, aFileThatIsLoadedStaysAsItIs)
+{
+    const QString file = DataFolder + u"other.ini"_qs;
+    writeText(file, "[Team]\nTeamCars=7\n");
+    const QByteArray before = bytesOf(file);
+    program().window.show();
+    windowFor(u"F3"_qs)->dockInto(*program().window.pgMain); // it closes, as the file has no place
+    ScriptedDialogs dialogs;
+    dialogs.files = {file};
+    program().window.menu.mnuLoadSettings.click();
+    EXPECT_EQ(TeamCarList, u"7"_qs);
+    EXPECT_TRUE(windowFor(u"F3"_qs)->isHidden());
+    EXPECT_EQ(bytesOf(file), before);
+}
+
 TEST_F(ProgramSettingsTest, aPasswordStaysHereAndWithItsHost)
 {
     ScriptedDialogs dialogs;

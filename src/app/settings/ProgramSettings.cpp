@@ -3,6 +3,7 @@
 #include "ClearSession.h"
 #include "Dialogs.h"
 #include "DisplaySettings.h"
+#include "FormSettings.h"
 #include "Guarded.h"
 #include "HeatMap.h"
 #include "MainParts.h"
@@ -166,11 +167,16 @@ void ProgramSettings::LoadSettings(bool asksForFile)
         InitForm(file);
         m_program.templates.loadSettingsAsLayout(file);
     }
-    // The windows find their other files beside the chosen one.
+    const SettingsFile settings(file);
+    const std::vector forms = Form::all();
+    // Some windows save themselves when they close, which must not go into the chosen file.
+    for (Form *form : forms)
+        if (form->isDocked() && !settings.boolean(form->section(), u"Docked"_qs))
+            LoadDocking(*form, settings);
+    // They find their other files beside it.
     const QScopedValueRollback folder(DataFolder, folderPath(QFileInfo(file).absolutePath()));
     const QScopedValueRollback path(DataFilePath, file);
-    const SettingsFile settings(file);
-    for (Form *form : std::vector(Form::all()))
+    for (Form *form : forms)
         if (form != &m_program.window)
             guarded("LoadSettings", [&] { form->LoadSettings(settings); });
     m_program.window.keepArrangement(SettingsSection::loading(settings, u"Layout"_qs));
