@@ -46,6 +46,11 @@ bool recordVersion(SettingsFile &record, const QString &version, const QString &
     return record.update();
 }
 
+QString settingsInDataFolder()
+{
+    return changeExtension(DataFilePath, u".ini"_qs);
+}
+
 /// A full disk is no reason to go elsewhere: the settings are here, and it gets room again.
 bool canWriteTo(const QString &folder)
 {
@@ -224,14 +229,14 @@ bool CleanVersionRegistry(bool deleteOldFiles, const ProgramCopy &program)
 
 QString MainSettingsFile(const QString &programFile)
 {
-    const QString own = changeExtension(DataFilePath, u".ini"_qs);
+    const QString own = settingsInDataFolder();
     const QString besideProgram = changeExtension(programFile, u".ini"_qs);
     return !QFile::exists(own) && QFile::exists(besideProgram) ? besideProgram : own;
 }
 
 QString OwnSettingsFile(const QString &programFile)
 {
-    const QString own = changeExtension(DataFilePath, u".ini"_qs);
+    const QString own = settingsInDataFolder();
     const QString inUse = MainSettingsFile(programFile);
     if (QFile delivered(inUse); inUse != own && delivered.open(QIODevice::ReadOnly))
         writeFile(own, delivered.readAll());

@@ -25,11 +25,6 @@ namespace {
 
 const QString TemplateFilter = u"Templates|*.ini|All Files|*.*"_qs;
 
-QString settingsFile()
-{
-    return changeExtension(DataFilePath, u".ini"_qs);
-}
-
 /// What a finishing position, a lap in the lead and most of them are worth.
 void readPoints()
 {
@@ -98,7 +93,7 @@ MenuItem *LayoutTemplates::checkedLayout() const
 QString LayoutTemplates::currentFile() const
 {
     const MenuItem *item = checkedLayout();
-    return item ? templateOf(*item) : settingsFile();
+    return item ? templateOf(*item) : OwnSettingsFile();
 }
 
 QString LayoutTemplates::fileInUse() const
