@@ -294,7 +294,8 @@ TEST_F(RunningOrderTest, LineViewsShowTheCrossingsOfTheStartAndOfTheRestart)
     for (int lap = 0; lap < 4; ++lap) {
         for (const int number : {2, 1}) {
             const int time = lap * 100'000 + (2 - number) * 700;
-            LineCrossingLogTable.insert({{"Number", QString::number(number)},
+            LineCrossingLogTable.insert({{"SessionCode", SessionRecord.SessionCode},
+                                         {"Number", QString::number(number)},
                                          {"TimeLine", u"SF"_qs},
                                          {"ElapsedTime", time},
                                          {"TOD", time},
