@@ -299,8 +299,10 @@ void BestSplits::writeNumbers(Cells &cells, const LiveColumn &column) const
     case LiveColumn::BestLapNumber:
         cells[Best].text = m_reference ? lapNumber(m_reference->BestLapNumber) : QString();
         cells[TeamBest].text = lapNumber(m_team.BestLapNumber);
-        cells[Live].text =
-            lapNumber(column.kind == LiveColumn::Lap ? m_team.Laps + 1 : m_team.BestLapNumber);
+        if (column.kind == LiveColumn::BestLapNumber)
+            cells[Live].text = lapNumber(m_team.BestLapNumber);
+        else if (!m_team.Number.isEmpty())
+            cells[Live].text = lapNumber(m_team.Laps + 1);
         break;
     case LiveColumn::ProjectedPosition:
         if (m_team.TrackProgressPosition > 0 && m_team.TrackProgressPosition < m_team.Position)
