@@ -152,9 +152,10 @@ LiveCells::Mark LiveCells::projectionMark(const TCompetitorInfo &car) const
 
 LiveCells::Mark LiveCells::lapMark(const TCompetitorInfo &car) const
 {
-    if (const TCompetitorInfo *p1 = firstFor(car, m_p1); p1 && car.LastLapTime <= p1->BestLapTime)
-        return Mark::Best;
-    return car.LastLapTime <= car.BestLapTime ? Mark::Better : Mark::None;
+    const auto isBestOf = [&car](const TCompetitorInfo *one) {
+        return one && HasTime(one->BestLapTime) && car.LastLapTime <= one->BestLapTime;
+    };
+    return isBestOf(firstFor(car, m_p1)) ? Mark::Best : isBestOf(&car) ? Mark::Better : Mark::None;
 }
 
 LiveCells::NextLap LiveCells::nextLap(const TCompetitorInfo &car) const

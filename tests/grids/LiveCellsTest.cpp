@@ -64,6 +64,12 @@ TEST_F(LiveCellsTest, tellWhatALapIsWorth)
         {"", [](auto &, auto &) { HoldTime = 100'000; }, u"± FLT"_qs, u"0.000"_qs,
          ColorPersonalBest},
         {"", [](auto &, auto &) { HoldTime = 100'000; }, u"± P1"_qs, u"1.000"_qs, None},
+        {"a struck lap",
+         [](auto &car, auto &) {
+             HoldTime = 100'000;
+             car.BestLapTime = NoLapTime();
+         },
+         u"Proj."_qs, u"122.000"_qs, None},
         {"out of the pits", [](auto &car, auto &) { car.LastPitLap = 3; }, u"Proj."_qs,
          u"Out Lap"_qs, None},
         {"on the way home", [](auto &car, auto &) { car.TrackStatus = u"K"_qs; }, u"Proj."_qs,
