@@ -113,20 +113,20 @@ TEST_F(RMonPassings, takeLapTimesThatAreSome)
     EXPECT_EQ(CompetitorList.size(), 2) << "nothing has begun";
 }
 
-TEST_F(RMonPassings, bringNoStruckLapBackAsTheSecondBest)
+TEST_F(RMonPassings, bringNeitherAStruckLapNorTheBestBackAsTheSecondBest)
 {
     feed({heartbeat("Green"), entry("7"), race(1, "7", 0, 0)});
     int total = 0, lap = 0;
-    for (const int time : {90'000, 91'000, 92'000, 93'000}) {
+    for (const int time : {93'000, 91'000, 90'000, 92'000}) {
         total += time;
-        feed({passing("7", time, total), race(1, "7", ++lap, total),
-              "$H,1,\"7\",1," + RaceFeedTest::time(90'000)});
+        feed({passing("7", time, total), race(1, "7", ++lap, total)});
     }
+    feed({"$H,1,\"7\",4," + RaceFeedTest::time(90'000)}); // this server counts the way out, too
     StrikeLap(car(u"7"_qs), 2, Strike::ByUser);
-    EXPECT_EQ(car(u"7"_qs).SecondBestLapNumber, 3);
-    feed({passing("7", 93'500, total + 500)}); // the timekeepers correct another one
-    EXPECT_EQ(car(u"7"_qs).LapList[4].LapTime, 93'500);
-    EXPECT_EQ(car(u"7"_qs).SecondBestLapNumber, 3);
+    EXPECT_EQ(car(u"7"_qs).SecondBestLapNumber, 4);
+    feed({passing("7", 92'500, total + 500)}); // the timekeepers correct another one
+    EXPECT_EQ(car(u"7"_qs).LapList[4].LapTime, 92'500);
+    EXPECT_EQ(car(u"7"_qs).SecondBestLapNumber, 4);
 }
 
 TEST_F(RMonPassings, bookTheFuelSinceTheLastStop)

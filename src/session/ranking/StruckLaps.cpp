@@ -102,7 +102,8 @@ void findSecondBestLap(TCompetitorInfo &car)
 {
     // The tow filter may have taken the best time away.
     const qint64 best = HasTime(car.BestLapTime) ? car.BestLapTime : car.BestLap.LapTime;
-    const int number = car.BestLapNumber > 0 ? car.BestLapNumber : car.BestLap.LapNumber;
+    const int told = car.BestLapNumber > 0 ? car.BestLapNumber : car.BestLap.LapNumber;
+    const int number = FindBestLap(car, told, best);
     const auto isOther = [number](int lap) { return lap != number; };
     const int second = HasTime(best) ? fastestLap(car, best, isOther) : 0;
     car.SecondBestLapNumber = second;
