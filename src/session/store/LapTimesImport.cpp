@@ -56,14 +56,10 @@ void takeAsLatest(TCompetitorInfo &car, const TLapTimes &lap)
     car.ElapsedTime = lap.ElapsedTime;
     car.LastLapTime = lap.LapTime;
     car.LastLapSpeed = LapSpeed(lap.LapTime);
-    if (!HasTime(lap.LapTime))
-        return;
-    if (car.BestLapTime < 1 || lap.LapTime < car.BestLapTime) {
-        car.SecondBestLapTime = std::exchange(car.BestLapTime, lap.LapTime);
+    if (HasTime(lap.LapTime) && (car.BestLapTime < 1 || lap.LapTime < car.BestLapTime)) {
+        car.BestLapTime = lap.LapTime;
         car.BestLapNumber = lap.LapNumber;
         car.BestLapSpeed = car.LastLapSpeed;
-    } else if (car.SecondBestLapTime < 1 || lap.LapTime < car.SecondBestLapTime) {
-        car.SecondBestLapTime = lap.LapTime; // it decides between equal best laps
     }
 }
 
