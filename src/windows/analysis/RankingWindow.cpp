@@ -162,7 +162,6 @@ bool RankingWindow::updateTable()
         return false;
     const Participants who{carFilter(), mnuShowByDrivers.isChecked(),
                            [this](const QString &rating) { return showsRating(rating); }};
-    m_filterNote = who.cars.contradiction();
     AnalysisTable made = makeTable(who, m_bests);
     if (m_bests.takeUnfinished())
         return false;

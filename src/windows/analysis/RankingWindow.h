@@ -75,8 +75,6 @@ protected:
     {
         return 0;
     }
-    virtual QString feedNote() const { return {}; } ///< what the feed lacks for the analysis
-    QString note() const override { return m_filterNote.isEmpty() ? feedNote() : m_filterNote; }
     virtual QString hintOf(const AnalysisRow &, int /*section*/) const { return {}; }
 
     const AnalysisTable &table() const { return m_table; }
@@ -117,6 +115,5 @@ private:
     /// The first and last row whose cells the grid holds. Others are worked out when asked for.
     std::pair<int, int> m_written;
     QString m_hint;
-    QString m_filterNote;
     QTimer m_nextStep; ///< of a table that takes several
 };

@@ -54,9 +54,11 @@ CarFilter ReportWindow::carFilter()
 {
     // Without a class of our own all are shown, with their places overall.
     const bool hasClass = !TeamCarRecord().ClassName.isEmpty();
-    return {.showAll = mnuShowAll.isChecked(),
-            .excludeOtherClasses = hasClass && mnuExcludeOtherClasses.isChecked(),
-            .classes = &mnuClasses};
+    const CarFilter filter{.showAll = mnuShowAll.isChecked(),
+                           .excludeOtherClasses = hasClass && mnuExcludeOtherClasses.isChecked(),
+                           .classes = &mnuClasses};
+    m_filterNote = filter.contradiction();
+    return filter;
 }
 
 RowLook ReportWindow::lookOf(const TCompetitorInfo *car, int row) const

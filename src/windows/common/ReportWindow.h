@@ -36,6 +36,8 @@ protected:
     /// The session or its track is another one: drop all that was worked out.
     virtual void forget() {}
 
+    virtual QString feedNote() const { return {}; } ///< what the feed lacks for the window
+    QString note() const override { return m_filterNote.isEmpty() ? feedNote() : m_filterNote; }
     CarFilter carFilter();
     bool showsRating(const QString &rating) { return mnuRatings.passes(rating); }
     RowLook lookOf(const TCompetitorInfo *car, int row) const;
@@ -50,6 +52,8 @@ protected:
 
 private:
     void optionChanged(const MenuItem &sender);
+
+    QString m_filterNote; ///< why the latest carFilter() lets no car pass, if that is so
 };
 
 /// For windows that live on the crossings of time lines, when the feed tells none.

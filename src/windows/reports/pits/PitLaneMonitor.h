@@ -27,7 +27,7 @@ public:
     void SetupColumns(bool reset); ///< else with the titles of the column file
 
 protected:
-    QString note() const override { return missingLinesNote(); }
+    QString feedNote() const override { return missingLinesNote(); }
     void fillGrid() override;
     void updateItems() override;
     void keepOptions(const SettingsSection &section) override;

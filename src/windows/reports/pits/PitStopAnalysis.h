@@ -18,7 +18,7 @@ public:
     void RefreshPitStops(); ///< also while the window is hidden
 
 protected:
-    QString note() const override { return missingLinesNote(); }
+    QString feedNote() const override { return missingLinesNote(); }
     void fillTable() override { RefreshPitStops(); }
     bool hidesColumn(const QString &field) const override;
     void FormatCell(int record, const QString &field, CellView &cell) const override;
