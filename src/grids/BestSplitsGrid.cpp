@@ -143,12 +143,14 @@ void BestSplitsGrid::setMinimumSectionTime(int column, int row)
 
 void BestSplitsGrid::updateBests(bool fromLaps)
 {
-    for (TCompetitorInfo &car : CompetitorList) {
-        if (fromLaps)
-            UpdateLapSectionTimes(car, -1);
-        for (int section = 0; section < TrackRecord.Sections.size(); ++section)
-            UpdateSectionBest(car, section);
-    }
+    changeLiveSession([fromLaps] {
+        for (TCompetitorInfo &car : CompetitorList) {
+            if (fromLaps)
+                UpdateLapSectionTimes(car, -1);
+            for (int section = 0; section < TrackRecord.Sections.size(); ++section)
+                UpdateSectionBest(car, section);
+        }
+    });
     dialogs().message(fromLaps ? u"All Competitor, Session and Class Optimal Laps updated."_qs
                                : u"Session and Class Optimal Lap updated."_qs);
 }
@@ -168,6 +170,6 @@ void BestSplitsGrid::askForMinimum(const QString &section)
     if (!ShortestSectionTimes.has(index))
         return;
     ShortestSectionTimes[index].SectionTime = roundToInt32(seconds * units);
-    RecalculateBestTimes();
+    changeLiveSession(RecalculateBestTimes);
     announceChange(Change::Positions | Change::Splits | Change::Laps);
 }

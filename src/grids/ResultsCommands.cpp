@@ -214,8 +214,10 @@ void ResultsGrid::changeStatus(const TCompetitorInfo &car)
     else if (!dialogs().inputQuery(u"Change Car #%1 Status"_qs.arg(number),
                                    u"Change Car Status (%1)"_qs.arg(status), status))
         return;
-    if (TCompetitorInfo *present = liveCar(number))
-        present->Status = status;
+    changeLiveSession([&] {
+        if (TCompetitorInfo *present = liveCar(number))
+            present->Status = status;
+    });
     UpdateScoreboard();
 }
 

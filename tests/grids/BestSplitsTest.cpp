@@ -125,6 +125,7 @@ TEST_F(BestSplitsTest, standAboveTheLiveSections)
         grid->setParent(&form);
     form.resize(1200, 400);
     form.setVisible(true);
+    live.mnuResetLiveSectionColumns.click();
     live.RefreshLiveSections();
 
     const TStringGrid &grid = *splits.sgdFastestSplits;
@@ -151,6 +152,17 @@ TEST_F(BestSplitsTest, standAboveTheLiveSections)
     live.RefreshLiveSections();
     EXPECT_EQ(grid.contentSize().width(), live.sgdLiveSections->contentSize().width());
     EXPECT_EQ(grid.text(column, BestSplits::Optimal), u"29.600"_qs);
+
+    for (TCompetitorInfo &car : CompetitorList) {
+        car.LapList[1].ElapsedTime = 816'000;
+        car.LapList[2].ElapsedTime = 938'000;
+    }
+    ShowReplayedMoment(930'000);
+    const qint32 best = sectionTime(SessionOptimalLap, 0);
+    splits.sgdFastestSplits->onDoubleClick(live.sgdLiveSections->columnTitled(u"Name"_qs), 1);
+    EXPECT_EQ(sectionTime(SessionOptimalLap, 0), best) << "a later one is no best of that moment";
+    ShowLiveSession();
+
     ShortestSectionTimes.resize(5);
     dialogs.texts = {u"29.8"_qs};
     splits.sgdFastestSplits->onDoubleClick(column, 0);
