@@ -55,8 +55,8 @@ TEST_F(MapWindow, StoredOptionsKeepToTheirLimitsAndFurtherMapsHaveColoursOfTheir
     SettingsFile settings(
         write(u"t.ini"_qs,
               "[TrackMap]\nSmoothFactor=4\nTrackWidth=0\nCautionSpeed=0\nAngle=90\n"
-              "TeamCarColor=5\nTrackColor=6\nLabelColor=8\nCarFontSize=14\n"
-              "[Map_]\nTrackColor=7\nAngle=10\nmnuSideBySide=1\nFontSize=17\n"));
+              "TeamCarColor=5\nTrackColor=6\nLabelColor=8\nCarFontSize=14\nPitColor=9\n"
+              "[Map_]\nTrackColor=7\nAngle=10\nmnuSideBySide=1\nFontSize=17\nPitColor=4\n"));
     TfrmCarTracker further(Kind::Further);
     for (int round = 0; round < 2; ++round) {
         m_map->LoadSettings(settings);
@@ -70,7 +70,7 @@ TEST_F(MapWindow, StoredOptionsKeepToTheirLimitsAndFurtherMapsHaveColoursOfTheir
                   std::pair(14, 17));
         EXPECT_EQ(further.projection.Angle, 10);
         EXPECT_TRUE(further.menu.mnuSideBySide.isChecked());
-        EXPECT_EQ(primaryMapLook().TrackColor, 6);
+        EXPECT_EQ(std::pair(primaryMapLook().TrackColor, ColorInPits), std::pair(6, 9));
         m_map->SaveSettings(settings);
         further.SaveSettings(settings);
         m_map->look = further.look = {};

@@ -34,13 +34,11 @@ void MapLook::keepOwn(const SettingsSection &section)
         {u"EdgeWidth", &EdgeWidth},
         {u"PostPitSize", &PostPitSize},
         {u"TrackColor", &TrackColor},
-        {u"PitColor", &ColorInPits},
         {u"LabelColor", &LabelColor},
         {u"BGColor", &BGColor},
         {u"LeaderColor", &LeaderColor},
         {u"SlowColor", &SlowColor},
         {u"PostPitCarColor", &PostPitCarColor},
-        {u"CarColor", &DefaultCarColor},
         {u"Caution", &CautionColor},
         {u"Top6", &Top6Color},
         {u"NonTop6", &NonTop6Color},
@@ -64,6 +62,8 @@ void MapLook::keepCommon(const SettingsSection &section)
     section.keep(u"PiOffset"_qs, PiOffset);
     section.keep(u"TrackWidth"_qs, TrackWidth);
     section.keep(u"TowTimeLines"_qs, TowTimeLines);
+    section.keep(u"PitColor"_qs, ColorInPits);
+    section.keep(u"CarColor"_qs, DefaultCarColor);
     if (section.name() == u"TrackMap") {
         section.keep(u"CautionSpeed"_qs, CautionSpeed);
         section.keep(u"AlternateTireColor"_qs, ColorAlternateTires);
