@@ -206,6 +206,14 @@ void TfrmPitWindows::fillGrid()
     showChart(std::move(bars));
 }
 
+/// Fuel counts in miles.
+QString TfrmPitWindows::note() const
+{
+    return DisplayOrder().size() > 1 && !(ShownSession().TrackLength > 0)
+        ? u"The feed tells no track length: set it in Configuration > Pit Stops and Fuel"_qs
+        : QString();
+}
+
 void TfrmPitWindows::fillRow(int row, const PitRow &cells, const RowLook &colors)
 {
     for (int column = 0; column < sgdPitStops.columnCount(); ++column) {

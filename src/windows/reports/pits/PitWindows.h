@@ -28,6 +28,7 @@ public:
 
 protected:
     void fillGrid() override;
+    QString note() const override;
     void updateItems() override;
 
 private:
