@@ -10,6 +10,7 @@
 #include "GridOutput.h"
 #include "NamedColors.h"
 #include "PitLane.h"
+#include "Places.h"
 #include "Registry.h"
 #include "ReportTable.h"
 #include "SectionTimes.h"
@@ -257,7 +258,7 @@ void TfrmTimeLineAudit::fitMonitors()
             + monitor->grid->verticalScrollBar()->sizeHint().width() + 12;
     m_row->activate();
     if (!isDocked() && !isMaximized())
-        resize(width, height());
+        sizeWithinScreen(*this, {width, height()});
 }
 
 void TfrmTimeLineAudit::ClearData()
