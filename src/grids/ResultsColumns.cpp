@@ -112,7 +112,7 @@ void ResultsGrid::SetDefaultResultsColumns()
     cbxFieldList->leave();
     sgdSessionResults->setColumnCount(int(titles.size()));
     sgdSessionResults->setRowTexts(0, titles);
-    SetResultsColumnWidths(true);
+    SetResultsColumnWidths();
 }
 
 /// Whichever way the session came. The columns that the user chose stay.
@@ -135,17 +135,12 @@ void ResultsGrid::fitRows()
     grid.setDefaultRowHeight(grid.textHeight() + std::max(0, 4 + RowSpace));
 }
 
-void ResultsGrid::SetResultsColumnWidths(bool all)
+void ResultsGrid::SetResultsColumnWidths()
 {
     TStringGrid &grid = *sgdSessionResults;
     fitRows();
-    if (all)
-        grid.setDefaultColumnWidth(usualWidth(u"LapTime"_qs));
-    for (int column = 0; column < grid.columnCount(); ++column) {
-        const ResultsField *field = fieldOf(grid.text(column, 0));
-        if (field && field->style.sample && (all || grid.columnWidth(column) > 0))
-            grid.setColumnWidth(column, usualWidth(grid.text(column, 0)));
-    }
+    for (int column = 0; column < grid.columnCount(); ++column)
+        grid.setColumnWidth(column, usualWidth(grid.text(column, 0)));
 }
 
 /// That of a lap time, where the field says nothing else.

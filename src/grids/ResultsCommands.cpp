@@ -135,7 +135,7 @@ void ResultsGrid::setFont(const QFont &font)
 {
     sgdSessionResults->setFont(font);
     m_widths.clear();
-    SetResultsColumnWidths(true);
+    SetResultsColumnWidths();
     if (onFont)
         onFont();
 }

@@ -43,7 +43,7 @@ public:
 
     void setFont(const QFont &font);
     void SetDefaultResultsColumns();
-    void SetResultsColumnWidths(bool all);
+    void SetResultsColumnWidths();
     static QStringList fieldCodes(); ///< that the editors offer; any other one can be typed
     int InsertColumn(int before); ///< -1: at the end. The place of the new one, which has no field
     void DeleteColumn(int column);
