@@ -66,7 +66,7 @@ TF3::TF3() : AnalysisWindow(u"F3"_qs, u"F3 - Lap Times"_qs), TowLapColor(Gray)
         {ITEM(mnuLapsToAverage), u"# Laps To Average", Command, option},
         {ITEM(mnuTowFilter), u"Tow Filter\tAlt+T", Check, option},
         {ITEM(mnuHighlightTow), u"Highlight Tow Laps\tCtrl+T", Check, option},
-        {ITEM(mnuHighlightP2PLaps), u"Highlight P2P Laps\tAlt+P", Check, option},
+        {ITEM(mnuHighlightP2PLaps), u"Highlight P2P Laps", Check | Hidden},
         {ITEM(mnuSetHighlightColor), u"Set Highlight Color", [this] { chooseTowColor(); }},
         {ITEM(mnuStintAverages), u"Stint Averages", Check, option},
         {ITEM(mnusnn), u"1/100th (s.nn)", Check, option},
