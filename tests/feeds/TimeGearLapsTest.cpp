@@ -441,6 +441,8 @@ TEST_F(TimeGearLaps, takesTheFeedsRanksWhereNoSeriesRecordTellsThem)
         EXPECT_NE(car().OverallRank, 3);
         m_timegear.InputFilters[box].checked = false;
     }
+    take({.overall = "FFFF|927C0"});
+    EXPECT_NE(car().OverallRank, 0xFFFF) << "which is none";
     take({.overall = "3|927C0"});
     EXPECT_EQ(car().OverallRank, 3);
     ASSERT_EQ(BestTimeOrder.size(), 4);

@@ -342,7 +342,9 @@ void TTimeGear::DecodeCompletedLap(const QString &packet)
     TimeGearLap lap = lapOf(fields);
     if (!InputFilters[FilterSeriesOverall].checked && !InputFilters[FilterSeriesQualifying].checked
         && !InputFilters[FilterSeriesHeartbeat].checked) // else those records tell it
-        lap.overallRank = optionalHex(fields[OverallRank]);
+        if (const auto rank = optionalHex(fields[OverallRank]);
+            rank && Limits::within(*rank, Limits::OrderPlaces)) // "FFFF" is none
+            lap.overallRank = rank;
     const int index = carOf(lap.number, lap.transponder);
     if (index < 0)
         return;
