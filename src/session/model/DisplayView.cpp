@@ -29,23 +29,6 @@ bool wasSeenBeginning(const TLapTimes &lap)
         || std::ranges::none_of(lap.Crossings, [](const auto &it) { return it.ElapsedTime > 0; });
 }
 
-/// One or two laps far slower than those around them, as with a stop that nobody has told: it slows
-/// the way in, too. Rain slows more than two.
-bool standsOut(const TLapTimesArray &laps, int number, int last)
-{
-    const auto isFarSlowerThan = [&](int other) {
-        return laps.has(other) && HasTime(laps[other].LapTime)
-            && laps[number].LapTime * 10 > laps[other].LapTime * 11;
-    };
-    const int before = isFarSlowerThan(number - 1) ? number - 1 : number - 2;
-    if (!isFarSlowerThan(before))
-        return false;
-    for (int next = number + 1; next <= before + 3; ++next)
-        if (next > last || isFarSlowerThan(next))
-            return true;
-    return false;
-}
-
 /// The mean of the latest laps that ran under green from one line to the other, 0 = none.
 qint32 rollingAverage(const TCompetitorInfo &car)
 {

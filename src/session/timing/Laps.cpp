@@ -61,3 +61,18 @@ bool hadCaution(const TLapTimes &lap)
     return hasBegunIn(lap,
                       [](int period) { return isFlag(FlagPeriods[period].TrackStatus, u"Y"); });
 }
+
+bool standsOut(const TLapTimesArray &laps, int number, int last)
+{
+    const auto isFarSlowerThan = [&](int other) {
+        return laps.has(other) && HasTime(laps[other].LapTime)
+            && laps[number].LapTime * 10 > laps[other].LapTime * 11;
+    };
+    const int before = isFarSlowerThan(number - 1) ? number - 1 : number - 2;
+    if (!isFarSlowerThan(before))
+        return false;
+    for (int next = number + 1; next <= before + 3; ++next)
+        if (next > last || isFarSlowerThan(next))
+            return true;
+    return false;
+}

@@ -43,6 +43,9 @@ bool isGreenLap(const TLapTimesArray &laps, int number);
 /// A caution has begun during the lap. Where it has ended there, too, the lap is a green one that
 /// tells nothing of the car's pace.
 bool hadCaution(const TLapTimes &lap);
+/// One or two laps far slower than those around them, as with a stop that nobody has told: it slows
+/// the way in, too. Rain slows more than two. The last lap is the latest one that is known.
+bool standsOut(const TLapTimesArray &laps, int number, int last);
 
 /// How a lap was struck: TLapTimes::Struck. It keeps its time, and stays out of the bests.
 enum class Strike : quint8 {

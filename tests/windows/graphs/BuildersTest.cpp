@@ -134,6 +134,10 @@ TEST_F(Builders, RacingLapsScaleTheAxisOfLapTimes)
     CompetitorList[0].Laps = 4;
     CompetitorList[0].LapList[2].TrackStatus = u"Y"_qs;
     EXPECT_EQ(scale(), (AxisRange{89.5, 200})) << "there are no others";
+    car(u"8"_qs, u"90 91 140 92 90"_qs); // the feed tells no stops
+    options = {};
+    CompetitorList[0].Selected = false;
+    EXPECT_EQ(scale(), (AxisRange{90, 92}));
 }
 
 TEST_F(Builders, LapsSincePitAndAverages)

@@ -87,7 +87,7 @@ bool isUnusual(const ChartRefreshContext &context, const Car &car, int number)
     return !context.options.includeOutOfRange
         && (isInterrupted(context, car.LapList[number])
             || isInterrupted(context, car.LapList[number - 1]) || isWayOut
-            || isSlowedByStart(car, number));
+            || standsOut(car.LapList, number, car.Laps) || isSlowedByStart(car, number));
 }
 
 /// Laps in the order of their values have no such gaps.
