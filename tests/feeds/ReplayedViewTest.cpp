@@ -111,6 +111,27 @@ TEST_P(ReplayedViewTest, countsTheLapsFromBeforeALateJoin)
     EXPECT_EQ(ShownSession().LeaderLaps, leaderLaps);
 }
 
+using ReplayedPractice = FeedTest;
+
+TEST_F(ReplayedPractice, takesNoWayOutOfThePitsForABestLap)
+{
+    SessionRecord.RunType = u"P"_qs;
+    TCompetitorInfo &car = addCar(u"7"_qs);
+    car.LapList.growTo(4);
+    for (const int time : {60'000, 91'000, 90'000}) {
+        TLapTimes &lap = car.LapList[++car.Laps];
+        lap.LapNumber = car.Laps;
+        lap.LapTime = time;
+        lap.ElapsedTime = car.ElapsedTime = car.ElapsedTime + time;
+    }
+    car.BestLapNumber = 3;
+    car.BestLapTime = 90'000; // as the feed tells it
+    for (const auto &[moment, best] : {std::pair(100'000, 0), {200'000, 91'000}}) {
+        ShowReplayedMoment(moment);
+        EXPECT_EQ(DisplayCompetitors()[0].BestLapTime, best);
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(BothFormats, ReplayedViewTest, testing::Bool());
 
 } // namespace

@@ -155,6 +155,8 @@ void countLaps(TCompetitorInfo &car)
             continue;
         sum += lap.LapTime < slow ? lap.LapTime : 0;
         timed += lap.LapTime < slow;
+        if (!mayBeBest(lap, car)) // by the live best time
+            continue;
         UpdateDriversBest(car, number);
         if (isFaster(number, best))
             second = std::exchange(best, number);
