@@ -302,6 +302,19 @@ TEST_F(ClockTest, aWindowKeepsNoReadoutOfItsFormerType)
     EXPECT_EQ(window.clock().background, WindowColor);
 }
 
+TEST_F(ClockTest, theTitleThatTheUserHasChosenHoldsForTheType)
+{
+    TfrmCustomWindow window;
+    window.show();
+    m_dialogs.texts = {u"Our race"_qs};
+    window.mnuTitle.click();
+    session.StartTimeOfDay = 1000; // which the clock tells in its title
+    window.refresh();
+    EXPECT_EQ(window.windowTitle(), u"Our race"_qs);
+    window.mnuType.findByName(u"mnuDate"_qs)->click();
+    EXPECT_EQ(window.windowTitle(), u"Date"_qs);
+}
+
 TEST_F(ClockTest, aPenaltyBeginsAlsoOnAMapThatIsOutOfView)
 {
     session.TrackStatus = u"Y"_qs;

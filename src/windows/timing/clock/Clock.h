@@ -23,6 +23,7 @@ struct Clock
 {
     QString text = QStringLiteral("00:00:00");
     QString caption = QStringLiteral("Clock");
+    QString ownTitle; ///< in its place, if the user has given the clock one
     Color background = WindowColor;
     Color textColor = WindowTextColor;
     Color BaseColor = WindowColor; ///< the background that the user chose

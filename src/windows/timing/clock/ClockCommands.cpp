@@ -36,8 +36,9 @@ void TfrmCustomWindow::buildMenu()
     ppmMenu.build({
         {ITEM(mnuType), u"Type"},
         {ITEM(mnuTitle), u"Title", saving([this] {
-             if (!SetTitle(m_clock))
-                 throw Cancelled();
+             const QString title = dialogs().inputBox(u"Title"_qs, u"Title"_qs, windowTitle());
+             m_clock.ownTitle = title == m_clock.caption ? QString() : title;
+             refresh();
          })},
         {ITEM(mnuFont), u"Font", saving([this] { SetFont(); })},
         {ITEM(mnuColor), u"Color", saving([this] { SetColor(); })},
@@ -91,8 +92,10 @@ void TfrmCustomWindow::SetClockType(const ClockType &chosen, bool byUser)
     clock.text.clear();
     clock.background = clock.BaseColor;
     clock.textColor = clock.BaseTextColor;
-    if (byUser)
+    if (byUser) {
         clock.caption = QString::fromUtf16(chosen.caption);
+        clock.ownTitle.clear();
+    }
     if (chosen.choose)
         chosen.choose(clock, byUser);
     if (byUser && chosen.is(ClockType::NeedsDuration) && SessionRecord.TimeLimitSeconds == 0)
@@ -184,6 +187,7 @@ void TfrmCustomWindow::keepLook(const SettingsSection &section)
     section.keep(u"FontColor"_qs, m_clock.BaseTextColor);
     section.keep(u"AlphaValue"_qs, m_alpha);
     section.keep(u"Title"_qs, m_clock.caption);
+    section.keep(u"OwnTitle"_qs, m_clock.ownTitle);
     section.keep(u"HideBorder"_qs, hidesBorders);
     if (section.isSaving())
         return keepPlace(section, *this);

@@ -69,8 +69,9 @@ void TfrmCustomWindow::FormShow()
         tmrDisplay.setEnabled(true);
     m_clock.showsCaption = !mnuHideBorders.isChecked();
     type().read(m_clock);
-    if (windowTitle() != m_clock.caption)
-        setWindowTitle(m_clock.caption);
+    const QString &title = m_clock.ownTitle.isEmpty() ? m_clock.caption : m_clock.ownTitle;
+    if (windowTitle() != title)
+        setWindowTitle(title);
     const Face face{m_clock.text, m_clock.background, m_clock.textColor, &type()};
     if (face == m_face)
         return;

@@ -126,6 +126,12 @@ Milliseconds askForTime(const QString &title, const QString &prompt, Millisecond
     return durationOf(askForSeconds(title, prompt, FormatSeconds(inSeconds(time), compact, 3)));
 }
 
+/// Who cancels keeps the proposed one.
+void askForTitle(Clock &clock)
+{
+    dialogs().inputQuery(u"Title"_qs, u"Title"_qs, clock.caption);
+}
+
 QString durationText(Milliseconds time)
 {
     return wholeSecondsText(inSeconds(time));
@@ -169,7 +175,7 @@ void SetCountdownToClock(Clock &clock, bool)
         dialogs().refuse(u"Error setting Target Time, please re-enter"_qs);
     }
     clock.caption = u"Countdown to "_qs + answer;
-    SetTitle(clock);
+    askForTitle(clock);
 }
 
 void SetCountDownFromClock(Clock &clock, bool)
@@ -182,7 +188,7 @@ void SetCountDownFromClock(Clock &clock, bool)
     if (!present)
         return;
     aimAt(clock, *present + seconds / SecondsPerDay, false, *present);
-    SetTitle(clock);
+    askForTitle(clock);
 }
 
 void readCountdown(Clock &clock)
@@ -308,11 +314,6 @@ void readPitLaunchTimer(Clock &clock)
 }
 
 // Other questions
-
-bool SetTitle(Clock &clock)
-{
-    return dialogs().inputQuery(u"Title"_qs, u"Title"_qs, clock.caption);
-}
 
 void SetNumberofStages(Clock &clock)
 {

@@ -19,7 +19,6 @@ void readPitTimer(Clock &clock);
 void setPitLaunchTimer(Clock &clock, bool byUser);
 void readPitLaunchTimer(Clock &clock);
 
-bool SetTitle(Clock &clock); ///< false when the user cancels
 void SetNumberofStages(Clock &clock);
 /// Asks how long the live session lasts.
 void SetDuration();
