@@ -331,6 +331,19 @@ TEST_F(ScoreboardTest, theFiguresOfTheSessionFillTheRoomThatTheyGet)
     EXPECT_EQ(panel.sizeHint().width(), own);
 }
 
+TEST_F(ScoreboardTest, aSeriesTakesItsLogoWithIt)
+{
+    QDir(DataFolder).mkdir(u"images"_qs);
+    ASSERT_TRUE(QImage(400, 50, QImage::Format_RGB32).save(DataFolder + u"images/A.bmp"_qs));
+    const auto width = [this](const QString &series) {
+        session.Series = series;
+        board().refresh();
+        return board().pnlSessionInfo.sizeHint().width();
+    };
+    EXPECT_GT(width(u"A"_qs), 400);
+    EXPECT_LT(width(u"B"_qs), 400);
+}
+
 TEST_F(ScoreboardTest, aKnockoutQualifyingGoesOnInTheSecondGrid)
 {
     session.RunType = u"Q"_qs;

@@ -37,6 +37,14 @@ QStringList layoutKey(const TSessionInfo &session)
             QString::number(IsRankedBySeries())};
 }
 
+/// That of the series, else the one that the user has chosen.
+QPixmap logoOf(const TSessionInfo &session)
+{
+    const QPixmap ofSeries(DataFolder + u"images/%1.bmp"_qs.arg(MakeSafeName(session.Series)));
+    return ofSeries.isNull() ? QPixmap(SettingsFile(MainSettingsFile()).text(u"F7"_qs, u"Logo1"_qs))
+                             : ofSeries;
+}
+
 int neededWidth(const TStringGrid &grid, int column)
 {
     int width = grid.text(column, 0) == u"P" ? grid.textWidth(u"X XX"_qs) : 0;
@@ -102,7 +110,6 @@ QString TF7::optionsSection() const
 void TF7::FormCreate()
 {
     const SettingsFile settings(MainSettingsFile());
-    pnlSessionInfo.loadLogo(settings.text(u"F7"_qs, u"Logo1"_qs));
     if (isNumbered()) // whoever opens it says which settings follow
         return LoadMenuChecks(ppmMenu.root, settings, u"F7"_qs);
     LoadSettings(settings);
@@ -220,7 +227,7 @@ void TF7::SetDefaultLayout()
     m_rebuildPending = false;
     if (std::exchange(m_laidOutFor, layoutKey(session)) != layoutKey(session) && isAutomatic)
         m_sort = {};
-    pnlSessionInfo.loadLogo(DataFolder + u"images/%1.bmp"_qs.arg(MakeSafeName(session.Series)));
+    pnlSessionInfo.setLogo(logoOf(session));
     pnlSessionInfo.loadFlag();
     pnlSessionInfo.setStrip(isDouble);
     pnlSessionInfo.setVisible(isAutomatic);

@@ -335,8 +335,10 @@ void TF7::setDefaultLogo()
         dialogs().openFile({.title = u"Logo"_qs,
                             .filter = u"Pictures|*.png *.bmp *.jpg *.jpeg|All Files|*.*"_qs,
                             .name = SettingsFile(MainSettingsFile()).text(section, key)});
-    if (!pnlSessionInfo.loadLogo(file))
+    const QPixmap logo(file);
+    if (logo.isNull())
         return;
+    pnlSessionInfo.setLogo(logo);
     SettingsFile settings(OwnSettingsFile());
     settings.setText(section, key, file);
     settings.save();

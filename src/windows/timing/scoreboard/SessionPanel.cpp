@@ -112,14 +112,10 @@ void SessionPanel::fillRoom(const QSize &room)
         ResetSessionInfo();
 }
 
-bool SessionPanel::loadLogo(const QString &file)
+void SessionPanel::setLogo(const QPixmap &logo)
 {
-    const QPixmap logo(file);
-    if (logo.isNull())
-        return false;
     m_logo = logo;
     ResetSessionInfo();
-    return true;
 }
 
 void SessionPanel::loadFlag()

@@ -27,7 +27,7 @@ public:
     void setStrip(bool isStrip);
     /// Enlarges the column as far as it fits; without a room it has its own size.
     void fillRoom(const QSize &room);
-    bool loadLogo(const QString &file); ///< false leaves the one that is there
+    void setLogo(const QPixmap &logo);
     void loadFlag(); ///< again: its file may be another
 
     std::function<void()> onLogoDoubleClick; ///< while there is no logo, the flag stands for it
