@@ -171,9 +171,12 @@ TEST_F(ScoreboardTest, filtersLeaveNoRowOfAnotherCarBehind)
     board().refresh();
     EXPECT_EQ(cars(), u"2 4"_qs);
     EXPECT_EQ(column(board().sgdResults, u"P"_qs), u"1 2"_qs);
-    m_dialogs.texts = {u"2"_qs};
+    m_dialogs.texts = {u"2"_qs, u"0"_qs};
     board().mnuTopRow.click();
     EXPECT_EQ(cars(), u"4"_qs);
+    EXPECT_EQ(board().windowTitle(), u"Top Row [2]"_qs);
+    board().mnuTopRow.click();
+    EXPECT_EQ(board().windowTitle(), u"F7 - Scoreboard"_qs);
 }
 
 TEST_F(ScoreboardTest, theFormerOrderDecidesAmongEquals)

@@ -24,6 +24,7 @@
 
 namespace {
 
+const QString Caption = u"F7 - Scoreboard"_qs;
 constexpr int SpareWidth = 10; ///< of a column, beside its longest text
 
 /// Another kind of session has other columns.
@@ -70,7 +71,7 @@ void setBackground(Grid &grid, Color color)
 } // namespace
 
 TF7::TF7()
-    : GridWindow(u"F7"_qs, u"F7 - Scoreboard"_qs),
+    : GridWindow(u"F7"_qs, Caption),
       sgdResults(showTexts()),
       sgdResults2(*new TStringGrid),
       pnlSessionInfo(*new SessionPanel),
@@ -225,6 +226,7 @@ void TF7::SetDefaultLayout()
     const bool isAutomatic = mnuAutoDisplayMode.isChecked();
     const bool isDouble = isAutomatic && isKnockoutQualifying(session);
     m_rebuildPending = false;
+    setWindowTitle(TopRow > 0 ? u"Top Row [%1]"_qs.arg(TopRow) : Caption);
     if (std::exchange(m_laidOutFor, layoutKey(session)) != layoutKey(session) && isAutomatic)
         m_sort = {};
     pnlSessionInfo.setLogo(logoOf(session));

@@ -348,7 +348,6 @@ void TF7::setTopRow()
 {
     const QString title = u"Top Row"_qs;
     toInteger(dialogs().inputBox(title, title, QString::number(TopRow)).trimmed(), TopRow);
-    setWindowTitle(u"Top Row [%1]"_qs.arg(TopRow));
     rebuild();
 }
 
