@@ -52,8 +52,7 @@ void TfrmCustomWindow::buildMenu()
              if (MenuItem *item = shell().mainItem(u"mnuOverRideAverageLaptime"_qs))
                  item->click();
          }},
-        {ITEM(mnuIncludeTypeLabel), u"Include Type Label", Check,
-         [this] { mnuLabelLocation.setEnabled(mnuIncludeTypeLabel.isChecked()); }},
+        {ITEM(mnuIncludeTypeLabel), u"Include Type Label", Check | Hidden},
         {ITEM(mnuLabelLocation),
          u"Label Location",
          {{ITEM(mnuLabelTopLeft), u"Top Left", Radio},
@@ -64,7 +63,7 @@ void TfrmCustomWindow::buildMenu()
           {ITEM(mnuLabelRight), u"Right", Radio},
           {ITEM(mnuLabelAbove), u"Above", Radio},
           {ITEM(mnuLabelBelow), u"Below", Radio}},
-         Disabled},
+         Hidden},
         {ITEM(mnuColorStages),
          u"Color Stages",
          {{ITEM(mnuSetNumberofStages), u"Set # of Stages",
@@ -238,7 +237,6 @@ void TfrmCustomWindow::LoadSettings(const SettingsFile &settings)
             stepAside(*this);
     }
     keepStages(own);
-    mnuLabelLocation.setEnabled(mnuIncludeTypeLabel.isChecked());
     if (!type().is(ClockType::Asks))
         return SetClockType(type(), false);
     // No question stops the other windows from loading.
