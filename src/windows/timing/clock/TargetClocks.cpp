@@ -263,7 +263,7 @@ void setGuaranteedGreenTime(Clock &clock, bool byUser)
 void readGuaranteedGreen(Clock &clock)
 {
     const TSessionInfo &session = ShownSession();
-    const double run = secondsUnder(u'G', session) - inSeconds(clock.TimeMark);
+    const double run = std::floor(secondsUnder(u'G', session) - inSeconds(clock.TimeMark));
     clock.text = clock.GuaranteedGreen == 0ms
         ? wholeSecondsText(run)
         : wholeSecondsText(inSeconds(clock.GuaranteedGreen) - run).replace(u'-', u'+');
