@@ -93,16 +93,12 @@ TEST_F(ClockTest, readoutsOfARace)
     EXPECT_EQ(m_clock.caption, u"End Of Race: 00:01:50.000 using 85.000"_qs);
     EXPECT_EQ(read(u"mnuCurrentTotalLaps"), u"3 / 6"_qs);
 
-    const QString before = m_clock.caption;
-    m_clock.background = m_clock.BaseColor;
-    for (const char16_t *flag : {u"", u"U", u"G"}) {
-        session.TrackStatus = QString::fromUtf16(flag);
+    for (const auto &[former, caption] :
+         {std::pair(u"U"_qs, u"Current Flag Time"_qs), {u"Y"_qs, u"Previous Flag Time: 2:00"_qs}}) {
+        FlagPeriods[0].TrackStatus = former;
         read(u"mnuCurrentFlagTime");
+        EXPECT_EQ(m_clock.caption, caption);
     }
-    EXPECT_EQ(m_clock.caption, before) << "there was no flag before the green one";
-    session.TrackStatus = u"Y"_qs;
-    read(u"mnuCurrentFlagTime");
-    EXPECT_EQ(m_clock.caption, u"Previous Flag Time: 1:16"_qs);
 
     session.ElapsedSeconds = 600;
     EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"9L = 22:00.000"_qs) << "it has stood for minutes";
@@ -237,8 +233,8 @@ TEST_F(ClockTest, aGuaranteeCountsGreenTimeFromItsStartPoint)
     session.GreenTime = 100;
     choose(u"mnuGuaranteedGreenTime", {u"1:40"_qs, u"10:00"_qs});
     EXPECT_EQ(m_clock.caption, u"Guaranteed Green Time 10:00 (initial Green Time: 1:40)"_qs);
-    session.ElapsedSeconds = 630;
-    EXPECT_EQ(read(m_type), u"+30"_qs);
+    session.ElapsedSeconds = 630.6;
+    EXPECT_EQ(read(m_type), u"+30"_qs) << "whole seconds, as the clock of the green time";
     session.TrackStatus = u"Y"_qs;
     EXPECT_EQ(read(m_type), u"10:00"_qs);
 }

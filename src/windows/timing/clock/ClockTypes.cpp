@@ -152,13 +152,35 @@ void flagTime(Clock &clock)
         clock.text += u" / %1 L"_qs.arg(session().YellowLaps);
 }
 
+struct FormerFlag
+{
+    QString flag;
+    QString time; ///< that it was out
+};
+
+/// None while nobody has seen one begin and end.
+std::optional<FormerFlag> formerFlag()
+{
+    const ArrayOfFlagInfo &periods = FlagPeriods;
+    int present = periods.size() - 1;
+    while (ReplayState.Active && present > 0
+           && seconds(periods[present].StartTime) > session().ElapsedSeconds)
+        --present;
+    if (present < 1 || !isStartKnown(periods[present - 1]))
+        return {};
+    const TFlagInfo &former = periods[present - 1], &next = periods[present];
+    // The session's clock may have stood under red: then the totals tell.
+    const qint32 red = isFlag(former.TrackStatus, u"R") ? next.RedTime - former.RedTime : 0;
+    return FormerFlag{former.TrackStatus,
+                      wholeSecondsText(seconds(std::max(next.StartTime - former.StartTime, red)))};
+}
+
 void currentFlagTime(Clock &clock)
 {
-    const Color former = clock.background;
+    const std::optional<FormerFlag> former = formerFlag();
+    const bool isFlagged = former && isFlag(former->flag, u"GRWY");
+    clock.caption = isFlagged ? u"Previous Flag Time: "_qs + former->time : u"Current Flag Time"_qs;
     paintAsFlag(clock, session().TrackStatus);
-    const bool sawPeriod = former != clock.BaseColor && former != Aqua && !clock.text.isEmpty();
-    if (clock.background != former && sawPeriod) // without a flag there was none
-        clock.caption = u"Previous Flag Time: "_qs + clock.text;
     clock.text = isFlagStartKnown(session().FlagStartSeconds, session())
         ? wholeSecondsText(secondsOfFlag(session()))
         : QString();
@@ -166,20 +188,11 @@ void currentFlagTime(Clock &clock)
 
 void previousFlagTime(Clock &clock)
 {
-    const ArrayOfFlagInfo &periods = FlagPeriods;
+    const std::optional<FormerFlag> former = formerFlag();
     clock.caption = u"Previous Flag Time"_qs;
-    clock.text = NotAvailable;
-    int present = periods.size() - 1;
-    while (ReplayState.Active && present > 0
-           && seconds(periods[present].StartTime) > session().ElapsedSeconds)
-        --present;
-    if (present < 1 || !isStartKnown(periods[present - 1]))
-        return;
-    const TFlagInfo &previous = periods[present - 1], &next = periods[present];
-    paintAsFlag(clock, previous.TrackStatus.isEmpty() ? u"C"_qs : previous.TrackStatus);
-    // The session's clock may have stood under red: then the totals tell.
-    const qint32 red = isFlag(previous.TrackStatus, u"R") ? next.RedTime - previous.RedTime : 0;
-    clock.text = wholeSecondsText(seconds(std::max(next.StartTime - previous.StartTime, red)));
+    clock.text = former ? former->time : NotAvailable;
+    if (former)
+        paintAsFlag(clock, former->flag.isEmpty() ? u"C"_qs : former->flag);
 }
 
 // Laps to go
