@@ -150,19 +150,13 @@ ResultsCell rollingAverage(const TCompetitorInfo &car, const ResultsContext &con
     return car.RollingAverageTime > 0 ? lapText(car.RollingAverageTime, context) : QString();
 }
 
-/// A struck lap keeps its time, but gives no best.
-bool counts(const TLapTimes &lap)
-{
-    return HasTime(lap.LapTime) && !IsStruck(lap);
-}
-
-/// The fastest laps in order, at most so many. A lap below the limit doesn't count: it was towed,
-/// or its time was taken back.
-std::vector<qint64> fastestLaps(const TCompetitorInfo &car, int count, qint64 limit)
+/// The fastest laps in order, at most so many. One below the best lap doesn't count: it was towed,
+/// its time was taken back, or it was a short way out of the pits.
+std::vector<qint64> fastestLaps(const TCompetitorInfo &car, int count)
 {
     std::vector<qint64> times;
     for (int number = 0; number < car.LapList.size(); ++number)
-        if (const TLapTimes &lap = lapOrNone(car, number); lap.LapTime >= limit && counts(lap))
+        if (const TLapTimes &lap = lapOrNone(car, number); mayBeBest(lap, car))
             times.push_back(lap.LapTime);
     const auto end = times.begin() + std::clamp(count, 0, int(times.size()));
     std::partial_sort(times.begin(), end, times.end());
@@ -173,7 +167,7 @@ std::vector<qint64> fastestLaps(const TCompetitorInfo &car, int count, qint64 li
 /// A car that has too few laps shows 0.
 ResultsCell nthFastestLap(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    const std::vector<qint64> times = fastestLaps(car, context.number, car.BestLapTime);
+    const std::vector<qint64> times = fastestLaps(car, context.number);
     const bool isThere = context.number > 0 && int(times.size()) == context.number;
     return lapText(isThere ? times.back() : 0, context);
 }
@@ -186,7 +180,7 @@ ResultsCell fastestLapAt(const TCompetitorInfo &car, const ResultsContext &conte
 
 ResultsCell averageOfFastest(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    const std::vector<qint64> times = fastestLaps(car, context.number, 1);
+    const std::vector<qint64> times = fastestLaps(car, context.number);
     if (times.empty() || int(times.size()) < context.number)
         return {};
     const qint64 sum = std::accumulate(times.begin(), times.end(), qint64(0));
@@ -200,7 +194,7 @@ const TLapTimes *fastestLap(const TCompetitorInfo &car, Condition qualifies)
     const TLapTimes *fastest = nullptr;
     for (int number = 1; number < car.LapList.size(); ++number) {
         const TLapTimes &lap = lapOrNone(car, number);
-        if (counts(lap) && (!fastest || lap.LapTime < fastest->LapTime) && qualifies(lap))
+        if (mayBeBest(lap, car) && (!fastest || lap.LapTime < fastest->LapTime) && qualifies(lap))
             fastest = &lap;
     }
     return fastest;

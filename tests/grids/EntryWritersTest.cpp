@@ -77,22 +77,20 @@ TEST_F(EntryWriters, rankTheLapsOfACar)
           {{u"2ndFTime", u"91.000", {}},
            {u"3rdFTime", u"95.000", {}},
            {u"4thFTime", u"0.000", {}},
-           {u"TOP_2", u"75.250", {}},
-           {u"TOP_4", u"84.125", {}},
-           {u"TOP_5", u"", {}},
+           {u"TOP_2", u"90.750", {}},
+           {u"TOP_4", u"", {}},
            {u"FTwoA", u"90.500",
             [](auto &car) {
                 car.LapList[3].TireType = u"A"_qs;
                 car.LapList[2].OTUsed = 3;
             }},
            {u"FTwOT", u"90.500(3)", {}},
-           {u"FTwoOT", u"60.000", {}},
-           {u"FTwoOT", u"91.000", // the feed has struck it
-            [](auto &car) { car.LapList[3].Struck = quint8(Strike::ByFeed); }},
+           {u"FTwoOT", u"91.000", {}},
            {u"FTwoA", u"90.500", {}},
            {u"TOP_3", u"92.167", {}},
            {u"2ndFTime", u"95.000",
             [](auto &car) { car.LapList[4].Struck = quint8(Strike::ByUser); }},
+           {u"FTwoOT", u"95.000", {}},
            {u"DriverFLTime", u"90.500", {}},
            {u"DriverFLTime", u"",
             [](auto &car) {
