@@ -190,7 +190,7 @@ private:
         return false;
     }
 
-    /// The mark of the car's last lap would make another number of one that it crosses.
+    /// Behind the mark of the car's last lap, which would make a 43 of a 48.
     int besideLastLap(const CarBars &car, int left, const QString &text) const
     {
         const int mark = x(car.lastLap);
