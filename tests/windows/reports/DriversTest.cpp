@@ -95,8 +95,11 @@ TEST_F(DriversTest, theBestLapsAreANumberOrAShare)
     car->LapList[11].LapStatus = u"P"_qs;
     car->LapList[12].LapTime = 140'000; // with the stop
     LapChanged(12);
-    EXPECT_DOUBLE_EQ(driverLaps(u"B"_qs, 1, 7)->meanA, 80.0085);
-    EXPECT_EQ(driverLaps(u"B"_qs, 1, 7)->meanB, 0);
+    EXPECT_DOUBLE_EQ(driverLaps(u"B"_qs, 1, 6)->meanA, 80.008);
+    EXPECT_EQ(driverLaps(u"B"_qs, 1, 6)->meanB, 0);
+    std::swap(car->LapList[11].LapTime, car->LapList[12].LapTime); // the boxes lie before the line
+    LapChanged(11);
+    EXPECT_DOUBLE_EQ(driverLaps(u"B"_qs, 1, 6)->meanA, 80.008);
     car->LapList[11].LapStatus = u"T"_qs;
     LapChanged(12);
     car->LapList[7].LapTime = 79'000; // corrected afterwards

@@ -22,7 +22,8 @@ void DriverComparison::follow(Car &kept, const TCompetitorInfo &car) const
     const auto lapOf = [&car](int number) {
         const TLapTimes &lap = car.LapList[number];
         return Lap{lap.Driver, mayBeBest(lap, car) ? lap.LapTime : 0,
-                   isGreenLap(car.LapList, number), isPitLap(car.LapList[number - 1])};
+                   isGreenLap(car.LapList, number),
+                   isPitLap(lap) || isPitLap(car.LapList[number - 1])};
     };
     const int count = std::max(0, std::min(car.Laps, car.LapList.size() - 1));
     const auto differs = [&](int number) {
@@ -58,7 +59,7 @@ std::optional<DriverLaps> DriverComparison::workOut(const std::vector<Lap> &laps
         if (!HasTime(lap.time))
             continue;
         best = std::min(best, lap.time);
-        if (!lap.isFromPits)
+        if (!lap.isOfStop)
             times.push_back(lap.time);
     }
     const auto lapsOf = [&](double count) {
