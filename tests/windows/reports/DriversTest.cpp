@@ -389,7 +389,7 @@ TEST_F(DriversTest, editsReachModelAndTableAlike)
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM Stints WHERE SessionCode = 'P1'"_qs), u"1");
 }
 
-TEST_F(DriversTest, aStintThatWasToldTwiceCountsOnceAfterCleaning)
+TEST_F(DriversTest, aStintThatWasToldTwiceCountsOnceAndCanBeCleaned)
 {
     addStint(u"A"_qs, Minute, Hour);
     DynArray<TStint> twice = car->StintList.clone();
@@ -397,9 +397,10 @@ TEST_F(DriversTest, aStintThatWasToldTwiceCountsOnceAfterCleaning)
     ReplaceStints(*car, twice);
     TfrmDriveTimesReport window;
     window.show();
-    EXPECT_EQ(rowsOf(window.WorkTable, {"TotalTime"}), u"7080");
+    EXPECT_EQ(rowsOf(window.WorkTable, {"TotalTime", "Stint_2_Out"}), u"3540|3600");
     window.mnuCleanDuplicates.click();
     EXPECT_EQ(rowsOf(window.WorkTable, {"TotalTime"}), u"3540");
+    EXPECT_FALSE(window.WorkTable.hasColumn(u"Stint_2_Out"_qs));
     EXPECT_EQ(storedStints(), modelStints());
 }
 

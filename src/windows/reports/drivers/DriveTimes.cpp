@@ -22,8 +22,13 @@ struct Driven
 {
     std::vector<TimeSpan> spans;
 
+    /// Nobody drives two cars at once: some feeds name a team as the driver of each.
     void add(TimeSpan span, const std::vector<TimeSpan> &pauses)
     {
+        if (!spans.empty())
+            span.start = std::max(span.start, spans.back().end);
+        if (span.end <= span.start)
+            return;
         for (const TimeSpan &pause : pauses) {
             if (pause.end <= span.start || pause.start >= span.end)
                 continue;
@@ -31,7 +36,7 @@ struct Driven
                 spans.push_back({span.start, pause.start});
             span.start = std::min(pause.end, span.end);
         }
-        spans.push_back({span.start, std::max(span.start, span.end)});
+        spans.push_back(span);
     }
     qint64 since(qint64 time) const
     {
