@@ -1,6 +1,7 @@
 #include "ClearSession.h"
 #include "Guarded.h"
 #include "LapCharts.h"
+#include "Laps.h"
 #include "LiveTest.h"
 #include "NamedColors.h"
 #include "Places.h"
@@ -210,15 +211,17 @@ TEST_F(TimeCardTest, TheSummaryComparesASingleCarWithTheBestAndTheLeader)
 
 TEST_F(TimeCardTest, FiltersAreQueriesThatFollowTheLaps)
 {
+    SessionRecord.RunType = u"P"_qs; // it begins with the way out of the pits
+    car(u"5"_qs).LapList[2].Struck = quint8(Strike::ByUser);
     TfrmTimeCard &card = *OpenTimeCard(u"5,7"_qs);
     m_dialogs.texts = {u"x"_qs};
     card.mnuTopLapsFilter.click();
     EXPECT_EQ(m_dialogs.asked.last(), u"Invalid Number of Laps x. Please try again."_qs);
     m_dialogs.texts = {u"1"_qs, {}};
     card.mnuTopLapsFilter.click();
-    EXPECT_EQ(shown(card), u"7 1, 5 2"_qs);
+    EXPECT_EQ(shown(card), u"7 2, 5 3"_qs);
     card.mnuNonGreenLaps.click();
-    EXPECT_EQ(shown(card), u"7 1, 5 2"_qs) << "cancelled";
+    EXPECT_EQ(shown(card), u"7 2, 5 3"_qs) << "cancelled";
     m_dialogs.texts = {QString()};
     card.mnuNonGreenLaps.click();
     EXPECT_EQ(shown(card), u"5 3"_qs);

@@ -107,9 +107,11 @@ void TfrmTimeCard::TopLapsFilter()
     int laps = 0;
     if (!toInteger(answer.trimmed(), laps) || laps < 0)
         return dialogs().message(u"Invalid Number of Laps %1. Please try again."_qs.arg(answer));
-    // A lap without a time would be the fastest.
+    // Outside races the first one is the way out of the pits, which can be shorter than a lap.
+    const int first = isRace(ShownSession()) ? 1 : 2;
     filterBy(u"Lap IN (SELECT TOP %1 Lap FROM %2 T2 WHERE T1.Car=T2.Car AND LapTime>0 "
-             "ORDER BY LapTime)"_qs.arg(QString::number(laps), tableName()));
+             "AND Lap>=%3 AND Status<>'I' ORDER BY LapTime)"_qs.arg(
+                 QString::number(laps), tableName(), QString::number(first)));
 }
 
 void TfrmTimeCard::filterBy(const QString &condition)
