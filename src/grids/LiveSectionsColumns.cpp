@@ -285,10 +285,11 @@ bool LiveSections::isSectionWanted(const LiveColumn &column) const
         isChosen |= isOfKind && item->isChecked();
         isRefused |= isOfKind && !item->isChecked();
     }
+    if (section.Name == u"LAP") // which other columns tell
+        return false;
     if (column.kind == LiveColumn::SectionDelta)
         return !mnuHideDeltas.isChecked() && !isRefused;
-    const bool hasTime = section.Name != u"STOP" && section.Name != u"LAP";
-    return hasTime && !mnuOnlyDeltas.isChecked() && isChosen;
+    return section.Name != u"STOP" && !mnuOnlyDeltas.isChecked() && isChosen;
 }
 
 void LiveSections::columnsChanged()

@@ -95,8 +95,11 @@ TEST_F(LiveSectionsTest, showLastAndBestLapWhereTheFeedTellsNoSections)
     TrackRecord.Sections.resize(1);
     TrackRecord.Sections[0].Name = u"LAP"_qs;
     RebuildSections(true);
-    sections.mnuResetLiveSectionColumns.click();
-    EXPECT_EQ(titles(), u"P|Nr|Name|Time|Proj.|± FLT|Gap|FastTime|± P1"_qs);
+    addRunner(u"1"_qs); // by then it is clear that nothing else will be told
+    for (MenuItem *item : {&sections.mnuResetLiveSectionColumns, &sections.mnuHideDeltas}) {
+        item->click();
+        EXPECT_EQ(titles(), u"P|Nr|Name|Time|Proj.|± FLT|Gap|FastTime|± P1"_qs);
+    }
 }
 
 TEST_F(LiveSectionsTest, showTheCarsThatTheUserWants)
