@@ -97,9 +97,8 @@ private:
     {
         if (isOfficialCar(car))
             return !(m_options.excludeEmergencyCars && isEmergencyCar(car.Number));
-        if (const QString &ours = TeamCarRecord().ClassName;
-            m_options.excludeOtherClasses && !ours.isEmpty())
-            return car.ClassName == ours
+        if (!m_onlyClass.isEmpty())
+            return car.ClassName == m_onlyClass
                 || (m_options.includeClassLeaders && car.ClassPosition == 1);
         return !m_options.showsClass || m_options.showsClass(car.ClassName);
     }
@@ -118,9 +117,9 @@ private:
     {
         TRunningOrderDetail &row = list(car);
         const TCompetitorInfo *ahead = std::exchange(m_listed, &car);
-        if (m_options.excludeOtherClasses && ahead && !isInPits(car))
+        if (!m_onlyClass.isEmpty() && ahead && !isInPits(car))
             row.Gap = qint32(roadGapAtLine(car, *ahead).value_or(0));
-        else if (m_options.excludeOtherClasses && !ahead && car.TrackPosition > 1)
+        else if (!m_onlyClass.isEmpty() && !ahead && car.TrackPosition > 1)
             row.Gap = 0; // the car ahead isn't listed
         row.LapsDownAtFreeze = car.CautionLapsDown;
         row.LappedAtFreeze = car.LappedAtCaution;
@@ -151,6 +150,9 @@ private:
 
     const OrderOptions &m_options;
     const TSessionInfo &m_session = ShownSession();
+    /// Empty: others are listed, too.
+    const QString m_onlyClass =
+        m_options.excludeOtherClasses ? TeamCarRecord().ClassName : QString();
     const int m_safetyCar = safetyCarPlace();
     TRunningOrderArray m_rows{1};
     const TCompetitorInfo *m_listed = nullptr; ///< the latest car of the field
