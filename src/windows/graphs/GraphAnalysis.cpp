@@ -178,7 +178,7 @@ void TfrmGraphAnalysis::onChange(Changes changes, int)
     if (changes & Change::Cleared) {
         view().undoZoom();
         if (m_isExtra)
-            forgetCarList(); // the marks stay: this may be the live run that has come back
+            SelectedCars.clear(); // marks and options stay, and choose the cars of the next run
     }
     const bool followsLines = ppmChart.mnuCompareCurrentLap.isChecked()
         && (ppmChart.mnuLapDiffAnalysis.isChecked() || ppmChart.mnuLapAnalysis.isChecked());
@@ -358,8 +358,8 @@ void TfrmGraphAnalysis::applyCarList(const MenuItem *sender)
                 isChanged |=
                     SelectedCars.contains(car.Number) && std::exchange(car.Selected, false);
         });
-        forgetCarList();
-        menu.mnuCarsOnTrack.setChecked(false); // they would all come back at once
+        SelectedCars.clear();
+        menu.mnuSynchronizeCarList.setChecked(true); // another source would bring them back at once
     } else if (menu.mnuMyClass.isChecked() && teamClass() >= 0
                && (sender == &menu.mnuMyClass || SelectedCars.isEmpty())) {
         changeLiveSession([&] {
@@ -369,11 +369,4 @@ void TfrmGraphAnalysis::applyCarList(const MenuItem *sender)
     }
     if (isChanged)
         announceInTurn(Change::Selection);
-}
-
-void TfrmGraphAnalysis::forgetCarList()
-{
-    SelectedCars.clear();
-    ppmChart.mnuSelectAllCars.setChecked(false);
-    ppmChart.mnuMyClass.setChecked(false);
 }

@@ -50,7 +50,6 @@ private:
     void offerSections();
     void updateCaptions();
     void applyCarList(const MenuItem *sender);
-    void forgetCarList();
     void applyWindowStyle();
     void resetScale();
     void turnLeftLimits();

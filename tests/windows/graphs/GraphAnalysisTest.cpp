@@ -186,6 +186,17 @@ TEST_F(GraphWindow, ItsCarsAreNoneOfTheNextRunUnlessTheFeedTellsThem)
     EXPECT_EQ(titles(chart), u"99"_qs);
 }
 
+TEST_F(GraphWindow, AnAddedOneGoesOnShowingAllCarsInTheNextRun)
+{
+    TfrmGraphAnalysis added(true);
+    added.show();
+    added.ppmChart.mnuSelectAllCars.click();
+    added.onChange(Change::Cleared, -1);
+    car(u"3"_qs, u"90"_qs, u"GT"_qs).Selected = false;
+    added.refresh();
+    EXPECT_EQ(titles(added.chart()), u"3"_qs);
+}
+
 TEST_F(GraphWindow, HighlightsOutlastNewLapsAndLeadToTheCarsLook)
 {
     const auto widths = [this] {
