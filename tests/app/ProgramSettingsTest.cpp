@@ -152,6 +152,22 @@ TEST_F(ProgramSettingsTest, aFileThatIsLoadedStaysAsItIs)
     EXPECT_EQ(bytesOf(file), before);
 }
 
+TEST_F(ProgramSettingsTest, aRaceKeepsItsLayoutWhenThoseOfAPracticeAreLoaded)
+{
+    MainMenu &menu = program().window.menu;
+    program().RMonDecoder.CreateFilters();
+    InputBuffer.append("$B,5,\"Race\"\r\n$A,\"7\",\"7\",1,\"A\",\"B\",\"USA\",1\r\n");
+    decodeInput();
+    menu.mnuRaceRoad.setChecked(true);
+    const QString file = DataFolder + u"other.ini"_qs;
+    writeText(file, "[frmMain]\nmnuPracticeRoad=1\nmnuMetric=1\n");
+    ScriptedDialogs dialogs;
+    dialogs.files = {file};
+    menu.mnuLoadSettings.click();
+    EXPECT_TRUE(menu.mnuMetric.isChecked());
+    EXPECT_TRUE(menu.mnuRaceRoad.isChecked()) << "its windows are saved there at the end";
+}
+
 TEST_F(ProgramSettingsTest, aPasswordStaysHereAndWithItsHost)
 {
     ScriptedDialogs dialogs;

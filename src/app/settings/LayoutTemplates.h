@@ -33,7 +33,8 @@ public:
     void loadSettingsAsLayout(const QString &file);
     /// A feed that doesn't tell whether the track is an oval leaves that to the chosen layout.
     void followTrackKind();
-    /// The checked layout's template; the program settings where there is none.
+    MenuItem *checkedLayout() const; ///< null when there is none
+    /// Its template; the program settings where there is none.
     QString fileInUse() const;
 
 private:
@@ -43,7 +44,6 @@ private:
         char16_t runType;
     };
     std::vector<Layout> layouts() const;
-    MenuItem *checkedLayout() const;
     QString fileToLoad(MenuItem *sender); ///< empty when the user cancels
     void choose(MenuItem &layout);
     QString templateOf(const MenuItem &item) const;

@@ -64,8 +64,12 @@ void ProgramSettings::InitForm(const QString &file)
     TfrmMain &window = m_program.window;
     window.setWindowTitle(u"%1 - Velorin %2"_qs.arg(ProgramTitle, ProgramVersion()));
     loadCommonFont(settings);
+    MenuItem *const ofSession =
+        CompetitorList.isEmpty() ? nullptr : m_program.templates.checkedLayout();
     window.LoadSettings(settings);
     // Whatever the settings say
+    if (ofSession && m_program.templates.checkedLayout())
+        ofSession->setChecked(true);
     window.setStaysOnTop(false);
     window.menu.mnuDisableDocking.setChecked(true);
     window.menu.mnuLoadTemplate.setChecked(false);
