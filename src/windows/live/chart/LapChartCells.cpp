@@ -103,7 +103,7 @@ LapDetails lapDetails(const QString &number, int lap)
         return FormatSeconds(double(time) / unitsPerSecond(session), true, session.Decimals);
     };
     const TLapTimes &record = car->LapList[lap];
-    LapDetails details{number, record.Driver, QString::number(lap),
+    LapDetails details{number, driverOfLap(*car, lap), QString::number(lap),
                        HasTime(record.LapTime) ? timeText(record.LapTime) : QString(),
                        timeText(record.ElapsedTime)};
     const DynArray<TLapInfo> &places = LapChart[lap];
