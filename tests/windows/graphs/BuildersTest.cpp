@@ -148,6 +148,7 @@ TEST_F(Builders, LapsSincePitAndAverages)
     options.xAxis = XAxis::LapsSincePit;
     EXPECT_EQ(line(), u"1:400 2:90 3:110 1:104 2:92 3:94"_qs);
     options = {.kind = AverageLapTimes};
+    seven.Location = {};
     EXPECT_EQ(line(), u"1:400 2:245 3:200 4:104 5:92 6:93"_qs);
     SessionRecord.RunType = u"P"_qs;
     EXPECT_EQ(line(), u"1:400 2:90 3:100 4:104 5:92 6:93"_qs) << "no way out of the pits";
@@ -161,6 +162,10 @@ TEST_F(Builders, LapsSincePitAndAverages)
     options.maxLaps = false;
     options.sorted = true;
     EXPECT_EQ(line(), u"1:90 2:91 3:92 4:95 5:98 6:148.333"_qs);
+
+    options = {.kind = AverageLapTimes};
+    car(u"8"_qs, u"90 90 150 93 91 89"_qs).Location.LastTimeLine = u"SF"_qs;
+    EXPECT_EQ(line(1), u"1:90 2:90 3:110 4:93 5:91 6:90"_qs) << "a stop that nobody has told";
 }
 
 TEST_F(Builders, ByDriverGivesEachDriverASeries)

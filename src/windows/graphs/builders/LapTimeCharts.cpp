@@ -7,6 +7,7 @@
 #include "PitStops.h"
 #include "Registry.h"
 #include "SectionTimes.h"
+#include "Stints.h"
 
 #include <map>
 #include <ranges>
@@ -144,6 +145,9 @@ void addAverages(const ChartRefreshContext &context, ChartSeries &series, const 
     if (options.sorted)
         std::ranges::sort(numbers, {}, [&](int number) { return laps.begin()[number].LapTime; });
     const bool byStint = !options.sorted && !options.byDriver;
+    const auto hasStopped = [&](int number) {
+        return isPitLap(laps[number]) || (!tellsPitLane(car) && standsOut(laps, number, car.Laps));
+    };
     qint64 sum = 0;
     int count = 0;
     for (const int number : numbers) {
@@ -152,7 +156,7 @@ void addAverages(const ChartRefreshContext &context, ChartSeries &series, const 
         // A stint's average begins with the second lap after the stop, or after the first way out.
         // Nobody knows in which stint an earlier lap was when there are unseen ones between.
         if (byStint && number > 1
-            && (isPitLap(laps[number - 1]) || isPitLap(laps[number - 2])
+            && (hasStopped(number - 1) || hasStopped(number - 2)
                 || (number == 2 && !context.isRace()) || followsUnseenLap(lapsOf(car), number)))
             sum = count = 0;
         if (!HasTime(lap.LapTime) || context.isLeftOutAsTow(lap.GapOnTrack))
