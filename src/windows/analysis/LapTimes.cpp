@@ -124,7 +124,7 @@ TF3::TF3() : AnalysisWindow(u"F3"_qs, u"F3 - Lap Times"_qs), TowLapColor(Gray)
 
 void TF3::toggleMenuItem(const MenuItem &sender)
 {
-    if (&sender == &mnuExcludeSlowLaps)
+    if (&sender == &mnuExcludeSlowLaps && sender.isChecked())
         askForSlowLaps();
     else if (&sender == &mnuExcludeShortStint && sender.isChecked())
         askForShortStint();
@@ -141,6 +141,9 @@ void TF3::updateItems()
     const bool isSorted = mnuSortByLapTimes.isChecked();
     mnuVsLaps.setEnabled(!isSorted);
     mnuTOD.setEnabled(!isSorted && !mnuVsLaps.isChecked());
+    mnuExcludeSlowLaps.setCaption(u"Exclude Slow Laps (>%1 s)"_qs.arg(maxLapTimeText()));
+    if (ShortStintLimit > 0)
+        mnuExcludeShortStint.setCaption(u"Exclude Short Stint (<%1 Laps)"_qs.arg(ShortStintLimit));
     if (const QString &ours = TeamCarRecord().ClassName; !ours.isEmpty())
         mnuMyClass.setCaption(u"My Class (%1)"_qs.arg(ours));
     mnuSelectSection.setVisible(mnuSectionAnalysis.isChecked());
@@ -162,27 +165,21 @@ void TF3::offerSections()
 
 void TF3::askForSlowLaps()
 {
-    if (mnuExcludeSlowLaps.isChecked()) {
-        const QString answer =
-            dialogs().inputBox(u"Exclude Slow Laps - set maximum laptime to include"_qs,
-                               u"Enter maximum laptime to include"_qs, maxLapTimeText());
-        if (const std::optional<double> seconds = typedSeconds(answer)) {
-            MaxLapTime = durationOf(*seconds);
-            MarkChanged(Derived::LapAverages);
-        }
+    const QString answer =
+        dialogs().inputBox(u"Exclude Slow Laps - set maximum laptime to include"_qs,
+                           u"Enter maximum laptime to include"_qs, maxLapTimeText());
+    if (const std::optional<double> seconds = typedSeconds(answer)) {
+        MaxLapTime = durationOf(*seconds);
+        MarkChanged(Derived::LapAverages);
     }
-    mnuExcludeSlowLaps.setCaption(u"Exclude Slow Laps (>%1 s)"_qs.arg(maxLapTimeText()));
 }
 
 void TF3::askForShortStint()
 {
-    if (!mnuExcludeShortStint.isChecked())
-        return;
     const QString answer = dialogs().inputBox(u"Exclude Short Stint - set minimum Stint length"_qs,
                                               u"Enter minimum stint laps to include"_qs,
                                               QString::number(ShortStintLimit));
-    if (toInteger(answer.trimmed(), ShortStintLimit))
-        mnuExcludeShortStint.setCaption(u"Exclude Short Stint (<%1 Laps)"_qs.arg(ShortStintLimit));
+    toInteger(answer.trimmed(), ShortStintLimit);
 }
 
 void TF3::askForLapsToAverage()
@@ -220,6 +217,7 @@ void TF3::keepOptions(const SettingsSection &section)
 {
     section.keep(u"TowLapColor"_qs, TowLapColor);
     section.keep(u"Section"_qs, m_selectedSection);
+    section.keep(u"ShortStintLimit"_qs, ShortStintLimit);
 }
 
 LapTimesOptions TF3::options()

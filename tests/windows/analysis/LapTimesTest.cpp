@@ -216,10 +216,13 @@ TEST_F(LapTimes, itComesBackAsItWasWhenTheProgramEnded)
 {
     TF3 &window = open<TF3>();
     window.mnuStintAverages.click();
+    answer(window.mnuExcludeShortStint, u"4"_qs);
     window.onChange(Change::Closing, -1);
     window.hide();
     EXPECT_TRUE(SettingsFile(OwnSettingsFile()).boolean(u"F3"_qs, u"Visible"_qs));
-    EXPECT_TRUE(open<TF3>().mnuStintAverages.isChecked());
+    TF3 &next = open<TF3>();
+    EXPECT_TRUE(next.mnuStintAverages.isChecked());
+    EXPECT_EQ(next.mnuExcludeShortStint.caption(), u"Exclude Short Stint (<4 Laps)"_qs);
 }
 
 TEST_F(LapTimes, theChosenSectionComesBackWhenClassesAreCalledLikeSections)
