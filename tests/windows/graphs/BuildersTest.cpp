@@ -281,6 +281,8 @@ TEST_F(Builders, ALapWithoutSectionsSaysWhy)
     car(u"7"_qs, u"100 80"_qs);
     options = {.kind = LapSections, .compareLap = {LapChoice::Best}};
     EXPECT_EQ(build().subtitle, u"This feed tells no line crossings"_qs);
+    addLines({{u"T1", 0}, {u"P1", 0}});
+    EXPECT_EQ(build().subtitle, u"This track has no sections"_qs);
 }
 
 TEST_F(Builders, GapsToEachReference)

@@ -128,7 +128,8 @@ void compareLaps(ChartRefreshContext &context, std::vector<Place> places,
     const GraphOptions &options = context.options;
     Chart &chart = context.chart;
     if (places.empty()) {
-        chart.subtitle = missingLinesNote();
+        const QString note = missingLinesNote();
+        chart.subtitle = note.isEmpty() ? u"This track has no sections"_qs : note;
         return;
     }
     if (options.baseLap.which == LapChoice::None || options.compareLap.which == LapChoice::None) {
