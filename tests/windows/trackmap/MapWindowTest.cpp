@@ -128,6 +128,9 @@ TEST_F(MapWindow, ACircleThatNoFeedGaveALengthAsksForItWhenItIsChosen)
     EXPECT_EQ(TrackRecord.TrackLength, 2.5);
     m_map->menu.mnuCircleTrack.click();
     EXPECT_FALSE(m_map->menu.mnuCircleTrack.isChecked());
+    ASSERT_TRUE(feed::writeMapFiles(feed::makeTrack(true, 12), mapFile()));
+    ASSERT_TRUE(m_map->LoadMapFile(mapFile()));
+    EXPECT_NEAR(TrackRecord.TrackLength, 1.5, 0.01); // a map has its own
 }
 
 TEST_F(MapWindow, LabelsKeepClearOfEachOtherInEveryDisplayType)

@@ -317,18 +317,18 @@ QStringList sectionNames()
 }
 
 /// Another circuit's map goes with what it has lent: its length, and the sections that only its
-/// definition tells.
+/// definition tells. Before the first map, a circle may have been as long as the user has typed.
 void takeNewCircuit(const Outline &former)
 {
     TTrackData &track = TrackRecord;
     const double miles = milesOf(TrackOutline);
-    if (former.empty() || std::abs(milesOf(former) - miles) < 0.02 * miles)
+    const double before = former.empty() ? track.TrackLength : milesOf(former);
+    if (std::abs(before - miles) < 0.02 * miles || !track.TrackInfoText.isEmpty())
         return;
     track.TrackLength = SessionRecord.TrackLength > 0 ? SessionRecord.TrackLength : miles;
     if (const int lap = GetSectionIndex(u"LAP"_qs); lap >= 0 && hasStandInSection())
         track.Sections[lap].Length = track.TrackLength;
-    else if (track.TrackInfoText.isEmpty() && sectionNames() == sectionsOfMap
-             && tellsSections(SettingsFile(TrackDefinitionFile())))
+    else if (sectionNames() == sectionsOfMap && tellsSections(SettingsFile(TrackDefinitionFile())))
         forgetTrack();
 }
 
