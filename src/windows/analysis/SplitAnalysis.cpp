@@ -137,6 +137,10 @@ void TF1::toggleMenuItem(const MenuItem &sender)
 {
     if (&sender == &mnuVsCar)
         askForCompareCar();
+    for (MenuItem *reference : {&mnuVsOptimal, &mnuVsP1}) {
+        if (&sender == reference)
+            reference->setChecked(true); // one of them always is
+    }
     const bool averages = &sender == &mnuAverageTimes && sender.isChecked();
     if (averages)
         askForAverageCount();

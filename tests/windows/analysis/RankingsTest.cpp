@@ -280,6 +280,8 @@ TEST_F(Rankings, carsOfAHiddenClassAreNoReference)
         window->mnuClasses.findByCaption(u"LMP"_qs)->click();
     for (MenuItem *reference : {&splits.mnuVsP1, &splits.mnuVsOptimal}) {
         reference->click();
+        reference->click();
+        EXPECT_TRUE(reference->isChecked());
         EXPECT_EQ(csv(splits).texts(u"Delta"_qs), u"0.000|1.000"_qs) << qPrintable(reference->name);
     }
     for (const auto &runType : {u"P"_qs, u"R"_qs}) {
