@@ -448,6 +448,12 @@ TEST_F(ScoreboardTest, thePanelCountsTheRunningPeriodAndWhatIsToGo)
     EXPECT_EQ(figure(2), u"Laps/Time To Go=12/0:15:00"_qs);
     session.LapsToGo = 90000;
     EXPECT_EQ(figure(2), u"Time To Go=0:15:00"_qs);
+    session.LapsToGo = 0; // as TimeGear has it in a race by time
+    session.TimeLimitSeconds = 3600;
+    session.TimeToGoText = u"0"_qs;
+    EXPECT_EQ(figure(2), u"Time To Go=0"_qs) << "the last lap isn't over yet";
+    session.TimeLimitSeconds = 0;
+    EXPECT_EQ(figure(2), u"Laps To Go=0"_qs);
 
     session.GreenTime = 600;
     session.ElapsedSeconds = 1000;

@@ -26,7 +26,8 @@ SessionFigure toGo(const TSessionInfo &session)
     constexpr int NoLapsToGo = 90000;
     const QString laps = QString::number(session.LapsToGo);
     const QString time = IntegerPartText(session.TimeToGoText);
-    const bool hasLaps = isRace(session) && session.LapsToGo < NoLapsToGo;
+    const bool isTimed = session.TimeLimitSeconds > 0 && session.LapsToGo == 0;
+    const bool hasLaps = isRace(session) && !isTimed && session.LapsToGo < NoLapsToGo;
     if (hasLaps && time == u"0")
         return {SessionFigure::Plain, u"Laps To Go"_qs, laps};
     if (hasLaps && session.LapsToGo > 0)
