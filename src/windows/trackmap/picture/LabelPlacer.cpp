@@ -52,7 +52,11 @@ QRect LabelPlacer::take(const QRect &label)
 
 QRect LabelPlacer::prefer(const QRect &wanted, QPointF anchor)
 {
-    return covered(inside(wanted)) == 0 ? take(wanted) : beside(wanted.size(), anchor);
+    const QRect label = inside(wanted);
+    const bool isFree = covered(label) == 0
+        && std::ranges::none_of(m_track,
+                                [&](const QPoint &point) { return label.contains(point); });
+    return isFree ? take(wanted) : beside(wanted.size(), anchor);
 }
 
 QRect LabelPlacer::beside(QSize size, QPointF anchor)
