@@ -123,6 +123,20 @@ TEST_F(PitStopsTest, aStopOnTheFirstLapIsNotThatOfTodaysDriver)
     EXPECT_EQ(rowsOf(table, {"Driver", "InDriver"}), u"A|A, A|B");
 }
 
+TEST_F(PitStopsTest, aStopUnderWayIsTimedByTheRaceClock)
+{
+    SessionRecord.StartTimeOfDay = 12 * Hour;
+    SessionRecord.StartDateTime = 45000.5;
+    SessionRecord.ElapsedOffset = 1000 * Second; // it stood under the red flag
+    SessionRecord.ElapsedSeconds = 300;
+    TCompetitorInfo &car = addCar(u"7"_qs);
+    TSectionTimes &stop = addStop(car, 1, 0, 0);
+    stop.StartTOD = 12 * Hour + 1200 * Second;
+    stop.StartDateTime = SessionRecord.StartDateTime + 1200 / SecondsPerDay;
+    fillPitStops(table, {&car});
+    EXPECT_EQ(rowsOf(table, {"ElapsedTime", "StintTime"}), u"200|200");
+}
+
 TEST_F(PitStopsTest, theLeadersLapCanBeTheBase)
 {
     TCompetitorInfo &leader = addCar(u"1"_qs);

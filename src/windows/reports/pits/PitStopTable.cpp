@@ -229,11 +229,8 @@ private:
 
     void writeMoments(const TSectionTimes &stop, const TCompetitorInfo &car)
     {
-        const DateTime start = SessionRecord.StartDateTime;
-        if (stop.ElapsedTime > 0)
-            set(ElapsedTime, inSeconds(stop.ElapsedTime));
-        else if (start > 0 && stop.StartDateTime > start)
-            set(ElapsedTime, inSeconds(inTimeUnits((stop.StartDateTime - start) * SecondsPerDay)));
+        set(ElapsedTime,
+            secondsIfAny(stop.ElapsedTime > 0 ? stop.ElapsedTime : pitInTime(stop).value_or(0)));
         set(OutElapsedTime, secondsIfAny(stop.ElapsedTime));
         set(TOD,
             timeOfDay(stop.TOD > 0            ? stop.TOD
