@@ -6,6 +6,7 @@
 #include "FeedTest.h"
 #include "LapCharts.h"
 #include "LapStatistics.h"
+#include "Vocabulary.h"
 
 #include <map>
 
@@ -41,7 +42,12 @@ protected:
             out << car.Number << " P" << car.Position << " class " << car.ClassPosition << " laps "
                 << car.Laps << " last " << car.LastLapTime << " best " << car.BestLapTime << " gap "
                 << car.GapToLeader << " stops " << car.PitStops << " optimal "
-                << car.OptimalLap.LapTime << ' ' << car.Status << ' ' << car.LastName << '\n';
+                << car.OptimalLap.LapTime << ' ' << car.Status << ' ' << car.LastName;
+            if (isActive(car))
+                out << " to go " << car.ProjectedLapsToGo;
+            if (!car.PitStopList.isEmpty())
+                out << " stopped at " << car.PitStopList.last().TOD;
+            out << '\n';
         }
         for (const TArrayOfScoreboard *order :
              {&BestTimeOrder, &TrackProgressOrder, &TrackPositionOrder, &PitLaneOrder})

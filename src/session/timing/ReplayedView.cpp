@@ -66,6 +66,13 @@ void rewindFlag(TSessionInfo &session, qint64 time)
     session.PitLaneStatus = u'U';
 }
 
+/// How many laps a race by time has is known at its end, and was not before.
+bool endsLater(const TSessionInfo &session)
+{
+    const auto isEnding = [](const TSessionInfo &at) { return isFlag(at.TrackStatus, u"WKCU"); };
+    return session.TimeLimitSeconds > 0 && isEnding(SessionRecord) && !isEnding(session);
+}
+
 void countLeaderLaps(TSessionInfo &session, qint64 time)
 {
     session.YellowLaps = 0;
@@ -81,8 +88,13 @@ void countLeaderLaps(TSessionInfo &session, qint64 time)
     }
     session.GreenLaps = completed - session.YellowLaps;
     session.LeaderLaps = completed + 1;
-    if (session.RaceLaps > 0)
+    if (endsLater(session)) {
+        constexpr int None = 99999; // as the feeds tell it
+        session.RaceLaps = 0;
+        session.LapsToGo = None;
+    } else if (session.RaceLaps > 0) {
         session.LapsToGo = std::max(0, session.RaceLaps - completed);
+    }
 }
 
 // A car. Each of these begins with a copy of the live one.
@@ -236,7 +248,7 @@ void cutPitStops(TCompetitorInfo &car, qint64 time)
     car.PitStops = stops.size();
     for (TSectionTimes &stop : stops) {
         if (stop.ElapsedTime >= time) {
-            stop.ElapsedTime = stop.SectionTime = stop.EndTOD = 0;
+            stop.ElapsedTime = stop.SectionTime = stop.TOD = stop.EndTOD = 0;
             stop.EndDateTime = 0;
         } else if (stop.ElapsedTime > 0) {
             car.LastPitLap = std::max<qint64>(car.LastPitLap, stop.Lap);
