@@ -209,6 +209,15 @@ TEST_F(TimeCardTest, TheSummaryComparesASingleCarWithTheBestAndTheLeader)
     EXPECT_EQ(shown(card), u"7 1, PC 1, 7 2"_qs);
 }
 
+TEST_F(TimeCardTest, TheMainMenuBringsAnOpenCardIntoView)
+{
+    TfrmTimeCard &card = *OpenTimeCard(u"7"_qs);
+    card.showMinimized();
+    DisplayTimeCard();
+    EXPECT_FALSE(card.isMinimized());
+    EXPECT_TRUE(m_dialogs.asked.isEmpty());
+}
+
 TEST_F(TimeCardTest, FiltersAreQueriesThatFollowTheLaps)
 {
     SessionRecord.RunType = u"P"_qs; // it begins with the way out of the pits

@@ -105,8 +105,10 @@ void addToLastTimeCard(const QString &car)
 void DisplayTimeCard()
 {
     const std::vector<TfrmTimeCard *> cards = openCards();
-    for (TfrmTimeCard *card : cards)
+    for (TfrmTimeCard *card : cards) {
         card->refreshRows();
+        card->bringUp();
+    }
     if (cards.empty())
         OpenTimeCard(
             dialogs()

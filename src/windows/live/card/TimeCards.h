@@ -19,6 +19,6 @@ void addToLastTimeCard(const QString &car);
 
 // Commands of the main menu
 
-/// Refreshes the open cards; without any, asks for a car.
+/// Refreshes the open cards and brings them into view; without any, asks for a car.
 void DisplayTimeCard();
 void compareOnLastTimeCard();
