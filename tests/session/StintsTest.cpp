@@ -160,6 +160,19 @@ TEST_F(Stints, endWithinTheSession)
     EXPECT_DOUBLE_EQ(car.StintList.last().EndTOD, 46000.5 + 1 / 24.0);
 }
 
+TEST_F(Stints, holdNoTimePenalty)
+{
+    cross(1000, 1);
+    UpdateStintRow(car);
+    car.Laps = 1;
+    car.LapList.resize(2);
+    car.LapList[1].ElapsedTime = 90000;
+    car.ElapsedTime = 120000;
+    cross(95000, 2);
+    CloseStint(car);
+    EXPECT_EQ(stints(), u"Smith 1@1000-2@95000"_qs);
+}
+
 TEST_F(Stints, ofNoTimeGiveWayToTheNext)
 {
     cross(1000, 1);

@@ -7,6 +7,7 @@
 #include "LapCharts.h"
 #include "LapLog.h"
 #include "LapStatistics.h"
+#include "Laps.h"
 #include "Model.h"
 #include "Moments.h"
 #include "Numbers.h"
@@ -22,7 +23,7 @@ namespace {
 /// a lap. 0 = not yet.
 qint32 lastSeen(const TCompetitorInfo &car)
 {
-    return std::max({0, car.Location.LastCrossingTime, qint32(car.ElapsedTime)});
+    return std::max({0, car.Location.LastCrossingTime, qint32(endOfLatestLap(car))});
 }
 
 /// EndTime is 0 until then.
