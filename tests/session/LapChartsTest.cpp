@@ -82,6 +82,20 @@ TEST_F(LapCharts, fullRebuildGoesByElapsedTimes)
     EXPECT_EQ(lap(3), u"- - -"_qs);
 }
 
+TEST_F(LapCharts, keepsTheToldPlacesOfAStartThatNobodySaw)
+{
+    for (TCompetitorInfo &car : CompetitorList) {
+        car.Laps = 1;
+        car.LapList[1].LapTime = 0; // told by the standings
+    }
+    TLapTimes &start = CompetitorList[2].LapList[0];
+    start.Position = 3;
+    start.ElapsedTime = 20'000; // from the pits
+    BuildLapChart(0);
+    RebuildLapChart(false);
+    EXPECT_EQ(lap(0), u"- - 30"_qs);
+}
+
 TEST_F(LapCharts, growsToAPlausiblePlace)
 {
     LapChartPlace(2, 3)->Number = u"30"_qs;

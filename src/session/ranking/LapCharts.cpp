@@ -55,12 +55,13 @@ bool wasSeen(int lap, int tolerated = 10)
 {
     int completed = 0, missed = 0;
     for (const TCompetitorInfo &car : CompetitorList) {
-        if (car.Laps < lap)
-            continue;
-        ++completed;
-        missed += endOfLap(car, lap) <= 0;
+        const bool isTold = endOfLap(car, lap) > 0;
+        // Lap 0 ends with the start.
+        const bool hasEnded = lap > 0 ? car.Laps >= lap : car.Laps > 0 || isTold;
+        completed += hasEnded;
+        missed += hasEnded && !isTold;
     }
-    return lap < 1 || missed <= completed * tolerated / 100;
+    return missed <= completed * tolerated / 100;
 }
 
 /// Nobody tells the places of the laps with which the program joins, but the times do as soon as
@@ -98,7 +99,7 @@ void rebuildLap(int lap)
     const ArrayOfCompetitors &cars = CompetitorList;
     std::vector<int> carAt(size_t(cars.size()) + 1, -1);
     const bool arePlaced = placeStandings(lap);
-    const bool isSeen = wasSeen(lap);
+    const bool isSeen = lap < 1 || wasSeen(lap); // the places on the grid are told
     for (int index = 0; index < cars.size() && isSeen; ++index) {
         const int place = cars[index].LapList.has(lap) ? cars[index].LapList[lap].Position : 0;
         if (place < 1 || place > Limits::Positions)
