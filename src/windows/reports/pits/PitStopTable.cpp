@@ -6,6 +6,7 @@
 #include "LapStatistics.h"
 #include "Laps.h"
 #include "ModelSettings.h"
+#include "Moments.h"
 #include "PitLane.h"
 #include "PitStops.h"
 #include "ReportTable.h"
@@ -73,7 +74,8 @@ SqlValue lapTime(const TCompetitorInfo &car, int lap)
 
 qint32 sectionTime(const TCompetitorInfo &car, int lap, int section)
 {
-    return sectionTime(lapOrNone(car, lap), section);
+    const TSectionTimes *time = shownSection(car, lap, section);
+    return time ? time->SectionTime : 0;
 }
 
 /// By lap the flag under which it was driven, from its beginning to its end and not through the
@@ -116,12 +118,15 @@ qint64 gapAfter(const TCompetitorInfo &car, const TSectionTimes &stop)
     if (stop.SectionTime <= 0)
         return 0;
     const TCrossingInfo *first = nullptr;
-    for (const int lap : {stop.Lap, stop.Lap + 1, stop.Lap + 2}) // a line can begin the next one
-        for (const TCrossingInfo &crossing : lapOrNone(car, lap).Crossings)
+    const int last = std::min(stop.Lap + 2, car.LapList.size() - 1); // a line can begin a lap
+    for (int lap = stop.Lap; lap <= last; ++lap)
+        for (const TCrossingInfo &crossing : car.LapList[lap].Crossings)
             if (crossing.ElapsedTime > stop.ElapsedTime && !isPitLine(crossing.TimeLine)
                 && (!first || crossing.ElapsedTime < first->ElapsedTime))
                 first = &crossing;
-    return first ? first->GapOnTrack : 0;
+    const bool isToCome =
+        first && ReplayState.Active && first->ElapsedTime >= elapsedNow(ShownSession());
+    return first && !isToCome ? first->GapOnTrack : 0;
 }
 
 SqlValue rank(qint32 place)
