@@ -138,6 +138,20 @@ TEST_F(ReplayedPractice, takesNoWayOutOfThePitsForABestLap)
     }
 }
 
+TEST_F(ReplayedPractice, namesTheDriverWhoWasToBegin)
+{
+    TCompetitorInfo &car = addCar(u"7"_qs);
+    car.Driver = u"Bob"_qs;
+    car.LastLineTime = 900'000;
+    for (const auto &[driver, start] : {std::pair(u"Ann"_qs, 400'000), {u"Bob"_qs, 800'000}}) {
+        TStint &stint = car.StintList.append();
+        stint.DriverName = driver;
+        stint.StartTime = start;
+    }
+    ShowReplayedMoment(100'000);
+    EXPECT_EQ(DisplayCompetitors()[0].Driver, u"Ann");
+}
+
 INSTANTIATE_TEST_SUITE_P(BothFormats, ReplayedViewTest, testing::Bool());
 
 } // namespace

@@ -259,10 +259,12 @@ void cutPitStops(TCompetitorInfo &car, qint64 time)
 void cutStints(TCompetitorInfo &car, qint64 time)
 {
     DynArray<TStint> &stints = car.StintList;
+    QString driver = car.Laps > 0 ? car.LapList[car.Laps].Driver.text()
+        : stints.isEmpty()        ? QString()
+                                  : stints[0].DriverName;
     const auto hasBegun = [time](const TStint &stint) { return stint.StartTime < time; };
     stints.resize(int(std::ranges::find_if_not(stints, hasBegun) - stints.begin()));
     car.StintStartTime = stints.isEmpty() ? -1 : stints.last().StartTime;
-    QString driver = car.Laps > 0 ? car.LapList[car.Laps].Driver.text() : QString();
     if (!stints.isEmpty()) {
         TStint &stint = stints.last();
         if (stint.EndTime >= time) {
