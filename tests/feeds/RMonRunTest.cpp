@@ -222,6 +222,9 @@ TEST_F(RMonRun, takesLengthAndNameOfTheTrack)
     }
     setDecimalSeparator(u'.');
     EXPECT_EQ(TrackRecord.TrackLength, 2.5) << "the first one stays";
+    SessionRecord.TrackLength = 2.6; // the user has corrected it
+    decode("$E,\"TRACKLENGTH\",\"3.425\"");
+    EXPECT_EQ(SessionRecord.TrackLength, 2.6);
 
     decode("$E,\"TRACKNAME\",\"Ostrand Park\"");
     EXPECT_EQ(rows(u"SELECT TrackName, Venue, TrackLength, Sections FROM SessionInfo"_qs),

@@ -29,6 +29,7 @@ public:
 protected:
     bool m_validateCompetitors = false;
     int m_initDate = 0; ///< told by an "$I" before its run; 0 = none since the last one
+    QString m_toldLength; ///< of the lap; the user may have corrected it since
     LapCorrections m_corrections;
 
     /// A server may open a connection with the standings, and only then tell of which run they are.
@@ -183,6 +184,7 @@ private:
     void endRun(const QString &raceTime); ///< it goes cold, with or without a checkered flag
     void finishWinner();
     void setTrackLength(const QString &value);
+    void takeTrackLength(double miles);
     void setTrackName(const QString &name);
     void changeFlag(const QString &status, const QString &flag, const QString &raceTime);
     void RecordFlagChange(const QString &flag, const QString &raceTime);

@@ -317,6 +317,16 @@ void TRMON::setTrackLength(const QString &value)
         return reportInvalid(u"TrackLength", value);
     if (!value.contains(u'.'))
         miles /= 1000;
+    if (std::exchange(m_toldLength, value) != value || SessionRecord.TrackLength == 0)
+        takeTrackLength(miles);
+    if (isStored())
+        SessionInfoTable.put(
+            {{"SessionCode", SessionRecord.SessionCode}},
+            {{"TrackLength", TrackRecord.TrackLength}, {"Sections", TrackRecord.SectionCount}});
+}
+
+void TRMON::takeTrackLength(double miles)
+{
     TTrackData &track = TrackRecord;
     // Until now a map may have lent its own, and last weekend's may still be loaded.
     const bool isLent =
@@ -330,10 +340,6 @@ void TRMON::setTrackLength(const QString &value)
             section.Length = miles;
     if (isLent)
         RebuildSections(true);
-    if (isStored())
-        SessionInfoTable.put(
-            {{"SessionCode", SessionRecord.SessionCode}},
-            {{"TrackLength", track.TrackLength}, {"Sections", track.SectionCount}});
 }
 
 void TRMON::setTrackName(const QString &name)
