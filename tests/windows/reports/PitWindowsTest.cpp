@@ -194,6 +194,20 @@ TEST_F(PitWindowsTest, nothingIsCutOffAfterATemplateWithALargerFont)
             EXPECT_GT(grid.columnWidth(column), grid.textWidth(grid.text(column, row))) << column;
 }
 
+TEST_F(PitWindowsTest, aColumnGrowsWithItsTextsUnlessTheUserHasMadeItNarrow)
+{
+    TfrmPitWindows window;
+    window.show();
+    const auto widthWith = [&](const QString &name) {
+        car->LastName = name;
+        window.refresh();
+        return window.sgdPitStops.columnWidth(PitName);
+    };
+    EXPECT_GT(widthWith(QString(60, u'X')), 300);
+    window.sgdPitStops.setColumnWidth(PitName, 80);
+    EXPECT_EQ(widthWith(QString(70, u'X')), 80);
+}
+
 TEST_F(PitWindowsTest, theAxisFitsTheRaceAndThePicture)
 {
     SessionRecord.RaceLaps = 12;

@@ -132,7 +132,7 @@ void TfrmPitWindows::buildMenu()
 void TfrmPitWindows::LoadSettings(const SettingsFile &settings)
 {
     // The font may be another one: titles and texts are measured anew.
-    m_formatted = 0;
+    m_widths.clear();
     ClearStringGrid(sgdPitStops);
     ReportWindow::LoadSettings(settings);
     DockSite *site = DockSite::byName(u"pgMaster"_qs, *this);
@@ -238,8 +238,9 @@ void TfrmPitWindows::fillRow(int row, const PitRow &cells, const RowLook &colors
         const bool isNew = text != sgdPitStops.text(column, row);
         sgdPitStops.setCell(column, row, text, look);
         const int width = isNew ? sgdPitStops.contentWidth(column, row) + Margin : 0;
-        if (sgdPitStops.columnWidth(column) > 0 && width > sgdPitStops.columnWidth(column))
-            sgdPitStops.setColumnWidth(column, width);
+        int &given = m_widths[size_t(column)];
+        if (width > given && sgdPitStops.columnWidth(column) >= given)
+            sgdPitStops.setColumnWidth(column, given = width);
     }
 }
 
@@ -249,11 +250,12 @@ void TfrmPitWindows::FormatColumns(int count)
     for (int column = 0; column < count; ++column) {
         const QString title = pitColumnTitle(column);
         sgdPitStops.setCell(column, 0, title, titleLook());
+        if (column < int(m_widths.size()))
+            continue;
         const QString sample = column < PitName ? u"XX"_qs : title;
-        if (column >= m_formatted)
-            sgdPitStops.setColumnWidth(column, sgdPitStops.textWidth(sample) + Margin);
+        m_widths.push_back(sgdPitStops.textWidth(sample) + Margin);
+        sgdPitStops.setColumnWidth(column, m_widths.back());
     }
-    m_formatted = std::max(m_formatted, count);
 }
 
 void TfrmPitWindows::setRowHeight()
