@@ -32,7 +32,7 @@ MapMenu::MapMenu()
         {ITEM(mnuTrackStatus),
          u"Track Status",
          {{ITEM(mnuEnableTrackStatusFlag), u"Enable", Check},
-          {ITEM(mnuFlagTransparency), u"Tranparency"},
+          {ITEM(mnuFlagTransparency), u"Transparency"},
           {ITEM(mnuCenterTrackStatusFlag), u"Center", Check}}},
         {ITEM(mnuRefreshInterval), u"Refresh Interval"},
         {ITEM(mnuHighlightCar), u"Highlight Car"},
