@@ -231,7 +231,9 @@ TEST_F(RMonResults, givesTheGapsByBestLaps)
     EXPECT_EQ(gaps(2), u"1:01.5 1:00.5"_qs);
     decode("$Q,3,\"3\",5,\"\",\"00:02:32.500\",\"Active\",5,\"\",3");
     EXPECT_EQ(gaps(2), u"1:01.500 1:00.500"_qs);
-    EXPECT_EQ(CompetitorList[2].LapList[5].GapToLeader, u"1:01.500"_qs);
+    decode("$H,2,\"3\",5,\"00:01:32.500\"");
+    EXPECT_EQ(CompetitorList[2].LapList[5].GapToLeader, u"61.500"_qs) << "as the lap ended";
+    EXPECT_EQ(CompetitorList[2].LapList[5].Position, 3);
     decode("$Q,1,\"1\",4,\"\",\"00:01:31.000\",\"Active\",5,\"\",3");
     EXPECT_EQ(gaps(0), u"0.000 0.000"_qs);
     EXPECT_EQ(SessionOptimalLap.LapTime, 91000);

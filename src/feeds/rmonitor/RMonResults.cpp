@@ -136,23 +136,21 @@ bool isCounted(const TCompetitorInfo &car)
     return car.Laps != 0 || car.BestLapNumber == 0;
 }
 
-/// The result as of the car's latest lap.
+/// The result at the end of the car's latest lap: what the others do until its next one is theirs.
 void updateLap(TCompetitorInfo &car)
 {
     if (car.Laps < 0)
         return;
     car.LapList.growTo(car.Laps + 1);
     TLapTimes &lap = car.LapList[car.Laps];
-    if (lap.Position == 0) {
-        lap.Position = car.Position;
-        LapChanged(car.Laps);
-    }
+    if (lap.Position > 0)
+        return;
     Ensure(Derived::ClassPositions);
+    lap.Position = car.Position;
     lap.ClassPosition = car.ClassPosition;
-    if (lap.GapToLeader != car.GapToLeader)
-        lap.GapToLeader = car.GapToLeader;
-    if (lap.GapToAhead != car.GapToAhead)
-        lap.GapToAhead = car.GapToAhead;
+    lap.GapToLeader = car.GapToLeader;
+    lap.GapToAhead = car.GapToAhead;
+    LapChanged(car.Laps);
 }
 
 } // namespace
