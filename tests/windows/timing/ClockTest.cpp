@@ -184,8 +184,10 @@ TEST_F(ClockTest, aTargetIsATimeOfDayOrOfTheSession)
     choose(u"mnuCountdownTo", {u"9:00:00 AM"_qs}); // tomorrow
     EXPECT_EQ(at(u"14:00:00"), u"19:00:00"_qs);
     choose(u"mnuCountdownTo", {u"2:30:00 PM"_qs});
-    choose(u"mnuCountdownTo", {u"25:00 PM"_qs});
-    EXPECT_EQ(m_dialogs.asked.last(), u"Error setting Target Time, please re-enter"_qs);
+    for (const QString &typed : {u"25:00 PM"_qs, u"half past"_qs}) {
+        choose(u"mnuCountdownTo", {typed});
+        EXPECT_EQ(m_dialogs.asked.last(), u"Error setting Target Time, please re-enter"_qs);
+    }
     choose(u"mnuCountdownTo", {}); // cancelled
     EXPECT_EQ(at(u"14:10:00"), u"20:00"_qs);
 
