@@ -181,10 +181,17 @@ std::vector<RecordSet::OrderField> RecordSet::orderFields(const QString &order) 
 {
     std::vector<OrderField> fields;
     for (const QString &name : order.split(u'\n', Qt::SkipEmptyParts)) {
-        const bool descending = name.endsWith(u" DESC");
-        fields.push_back({found(descending ? name.chopped(5) : name), descending});
+        const bool descending = name.endsWith(u" DESC"), nullAtEnd = name.endsWith(u" ASC");
+        const int suffix = descending ? 5 : nullAtEnd ? 4 : 0;
+        fields.push_back({found(name.chopped(suffix)), descending, nullAtEnd});
     }
     return fields;
+}
+
+quint64 RecordSet::OrderField::place(quint64 key) const
+{
+    const bool isNull = key == 0;
+    return descending || (nullAtEnd && isNull) ? ~key : key;
 }
 
 void RecordSet::sort(QList<int> &rows) const
@@ -192,11 +199,11 @@ void RecordSet::sort(QList<int> &rows) const
     // The last field goes first: every further sort keeps equal rows as it finds them.
     std::vector<OrderField> fields = m_orderFields;
     std::ranges::reverse(fields);
-    for (const auto &[column, descending] : fields) {
-        const std::vector<quint64> keys = m_columns[size_t(column)].sortKeys(rows);
+    for (const OrderField &field : fields) {
+        const std::vector<quint64> keys = m_columns[size_t(field.column)].sortKeys(rows);
         std::vector<std::pair<quint64, int>> sorted(keys.size());
         for (size_t i = 0; i < keys.size(); ++i)
-            sorted[i] = {descending ? ~keys[i] : keys[i], rows[qsizetype(i)]};
+            sorted[i] = {field.place(keys[i]), rows[qsizetype(i)]};
         std::ranges::stable_sort(sorted, {}, &std::pair<quint64, int>::first);
         std::ranges::transform(sorted, rows.begin(), &std::pair<quint64, int>::second);
     }
@@ -206,10 +213,10 @@ void RecordSet::sort(QList<int> &rows) const
 void RecordSet::sortIn(int row) const
 {
     const auto isBefore = [this](int one, int other) {
-        for (const auto &[column, descending] : m_orderFields) {
-            const std::vector<quint64> keys = m_columns[size_t(column)].sortKeys({one, other});
+        for (const OrderField &field : m_orderFields) {
+            const auto keys = m_columns[size_t(field.column)].sortKeys({one, other});
             if (keys[0] != keys[1])
-                return (keys[0] < keys[1]) != descending;
+                return field.place(keys[0]) < field.place(keys[1]);
         }
         return false;
     };

@@ -79,7 +79,8 @@ public:
     QList<int> rows() const;
     /// Sorts by one field or by what SetTableSortIndex returned; an empty order is that of
     /// insertion. Texts sort in any case, null is below every value, and equal rows stay as
-    /// inserted. Throws when a column is missing; the former order then stays.
+    /// inserted. " DESC" behind a field begins with the largest, " ASC" leaves null at the end,
+    /// too. Throws when a column is missing; the former order then stays.
     void setOrder(const QString &order);
     const QString &order() const { return m_order; }
     /// Shows only the rows that the function accepts; an empty function shows all.
@@ -99,6 +100,9 @@ private:
     {
         int column;
         bool descending;
+        bool nullAtEnd;
+
+        quint64 place(quint64 key) const;
     };
     friend QString SetTableSortIndex(const QString &, const QString &, const RecordSet &);
 

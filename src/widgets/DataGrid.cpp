@@ -140,16 +140,16 @@ void TDBGrid::titleClicked(int column)
 
 TDBGrid::SortKey TDBGrid::sortKey() const
 {
-    const QString first = m_records ? m_records->order().section(u'\n', 0, 0) : QString();
+    QString first = m_records ? m_records->order().section(u'\n', 0, 0) : QString();
     const bool descending = first.endsWith(u" DESC");
-    return {descending ? first.chopped(5) : first, descending};
+    return {first.remove(u" DESC"_qs).remove(u" ASC"_qs), descending};
 }
 
 void TDBGrid::sortBy(const QString &field)
 {
     const SortKey key = sortKey();
     const bool again = field.compare(key.field, Qt::CaseInsensitive) == 0;
-    const QString first = again && !key.descending ? field + u" DESC"_qs : field;
+    const QString first = field + (again && !key.descending ? u" DESC"_qs : u" ASC"_qs);
     const int formerKey = again ? 1 : 0; // the second one stays, or the first one becomes it
     const QString second = m_records->order().section(u'\n', formerKey, formerKey);
     m_records->setOrder(SetTableSortIndex(first, second, *m_records));

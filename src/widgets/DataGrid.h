@@ -42,6 +42,12 @@ public:
     /// Changes text and look, which are the field's own before.
     std::function<void(int record, const QString &field, CellView &cell)> onCell;
     bool sortsByTitle = true;
+    struct SortKey
+    {
+        QString field;
+        bool descending;
+    };
+    SortKey sortKey() const; ///< the first one of the records' order
 
     void moveColumn(int from, int to) override;
     CellView cell(int column, int row) const override;
@@ -50,12 +56,6 @@ protected:
     void titleClicked(int column) override;
 
 private:
-    struct SortKey
-    {
-        QString field;
-        bool descending;
-    };
-    SortKey sortKey() const; ///< the first one of the records' order
     void sortBy(const QString &field);
 
     RecordSet *m_records = nullptr;

@@ -38,6 +38,7 @@ TEST_F(RecordSetTest, sortsByOneOrTwoFields)
     } cases[] = {
         {u"LapTime"_qs, {}, {2, 3, 1, 0, 4}},
         {u"laptime DESC"_qs, {}, {0, 4, 1, 3, 2}},
+        {u"LapTime ASC"_qs, {}, {3, 1, 0, 4, 2}},
         {u"Driver"_qs, {}, {4, 2, 1, 3, 0}},
         {u"Driver"_qs, u"Lap DESC"_qs, {4, 2, 3, 1, 0}},
         {u"Lap DESC"_qs, u"LapTime DESC"_qs, {4, 3, 2, 0, 1}},
@@ -48,7 +49,7 @@ TEST_F(RecordSetTest, sortsByOneOrTwoFields)
     }
     EXPECT_THROW(SetTableSortIndex(u"Lap"_qs, u"Speed"_qs, laps), std::out_of_range);
     EXPECT_THROW(laps.setOrder(u"Speed"_qs), std::out_of_range);
-    EXPECT_EQ(laps.rows(), cases[4].rows);
+    EXPECT_EQ(laps.rows(), cases[5].rows);
 }
 
 TEST_F(RecordSetTest, locatesRowsByTheirValues)

@@ -57,7 +57,9 @@ TEST_F(DataGridTest, aTitleSortsWithTheFormerOrderAsSecondKey)
     EXPECT_EQ(shownLaps(), u"132"_qs) << "the slowest first, still by driver";
     clickTitle(1);
     EXPECT_EQ(shownLaps(), u"132"_qs) << "by driver, then the slowest first";
-    EXPECT_EQ(laps.order(), u"Driver\nLapTime DESC"_qs);
+    laps.insert({{"Lap", 4}});
+    clickTitle(2);
+    EXPECT_EQ(shownLaps(), u"3214"_qs) << "a lap without a time is at the end";
 }
 
 TEST_F(DataGridTest, theCurrentRecordStaysCurrent)

@@ -330,8 +330,9 @@ void TfrmTimeCard::showRows(RecordSet &records)
     dbgResults.setRecords(&records);
     const bool hasGrown = std::exchange(m_rowsShown, dbgResults.rowCount()) < dbgResults.rowCount();
     // Who has sorted by something else looks at the top.
-    const QString key = records.order().section(u'\n', 0, 0);
-    if (follows && hasGrown && (key == u"ElapsedTime" || key == u"Lap" || key == u"TOD"))
+    const auto [field, descending] = dbgResults.sortKey();
+    if (follows && hasGrown && !descending
+        && (field == u"ElapsedTime" || field == u"Lap" || field == u"TOD"))
         dbgResults.setTopRow(m_rowsShown);
 }
 

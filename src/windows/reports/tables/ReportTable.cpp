@@ -15,7 +15,9 @@ void beginRows(RecordSet &table, const ReportColumns &columns)
     table.reset();
     for (const ReportColumn &column : columns)
         table.addColumn(column.name, column.type, column.width);
-    order.removeIf([&table](QString key) { return !table.hasColumn(key.remove(u" DESC"_qs)); });
+    order.removeIf([&table](QString key) {
+        return !table.hasColumn(key.remove(u" DESC"_qs).remove(u" ASC"_qs));
+    });
     table.setOrder(order.join(u'\n'));
 }
 

@@ -46,7 +46,8 @@ void TableReport::fillGrid()
     followTable();
     dbgResults.refresh();
 
-    const bool isInOrder = WorkTable.order().section(u'\n', 0, 0) == m_kind.order;
+    const auto [field, descending] = dbgResults.sortKey();
+    const bool isInOrder = field == m_kind.order && !descending;
     if (m_kind.isLog && isAtEnd && isInOrder)
         dbgResults.setTopRow(dbgResults.rowCount());
     if (hasCurrent)
