@@ -92,7 +92,7 @@ bool areOfThisTrack(const QStringList &titles)
 QStringList sessionTraits()
 {
     QStringList traits{SessionRecord.RunType, QString::number(TrackRecord.IsOval),
-                       QString::number(awaitsTrack())};
+                       QString::number(awaitsTrack()), QString::number(areOnlyLapsTold())};
     for (const TSectionData &section : TrackRecord.Sections)
         traits << section.Name << section.SectionType;
     return traits;
@@ -263,7 +263,7 @@ bool LiveSections::isWanted(const LiveColumn &column) const
 {
     if (isOfSection(column))
         return isSectionWanted(column);
-    const bool isAllThatIsTold = hasStandInSection()
+    const bool isAllThatIsTold = (hasStandInSection() || areOnlyLapsTold())
         && (column.kind == LiveColumn::LastLap || column.kind == LiveColumn::BestLap);
     return suitsSession(column.kind)
         && (isAllThatIsTold || !isExtra(column.kind) || !mnuBasicFieldsOnly.isChecked());

@@ -92,6 +92,13 @@ TEST_F(LiveSectionsTest, showTheColumnsThatTheUserWants)
 
 TEST_F(LiveSectionsTest, showLastAndBestLapWhereTheFeedTellsNoSections)
 {
+    RebuildSections(true); // it is a map that knows them
+    sections.mnuResetLiveSectionColumns.click();
+    addRunner(u"2"_qs);
+    sections.RefreshLiveSections();
+    EXPECT_TRUE(titles().startsWith(u"P|Nr|Name|Time|Proj.|± FLT|Gap|FastTime|± P1|"))
+        << qPrintable(titles());
+
     TrackRecord.Sections.resize(1);
     TrackRecord.Sections[0].Name = u"LAP"_qs;
     RebuildSections(true);

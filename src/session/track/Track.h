@@ -27,6 +27,9 @@ bool IsOvalVenue(const QString &Venue);
 /// Beside the pit lane the track has one section, the lap: it stands in until somebody describes
 /// the track.
 bool hasStandInSection();
+/// Cars have driven laps, and none was seen anywhere but at the control line. A map may know more
+/// lines than the feed.
+bool areOnlyLapsTold();
 /// A feed has told the venue. Without a track record the track's name only stands in for it.
 bool isTrackKindKnown();
 

@@ -284,6 +284,18 @@ bool hasStandInSection()
     });
 }
 
+bool areOnlyLapsTold()
+{
+    const auto hasLap = [](const TCompetitorInfo &car) { return car.Laps > 0; };
+    const auto isPassed = [](const TTimeLine &line) {
+        return line.Name != TrackRecord.ControlLine && line.LastCrossingDateTime > 0;
+    };
+    // Imported lap times have sections, but no lines.
+    return (!TrackRecord.TimeLines.isEmpty() || hasStandInSection())
+        && std::ranges::none_of(TrackRecord.TimeLines, isPassed)
+        && std::ranges::any_of(CompetitorList, hasLap);
+}
+
 bool isTrackKindKnown()
 {
     const TTrackData &track = TrackRecord;

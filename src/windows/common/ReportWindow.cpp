@@ -96,10 +96,7 @@ void ReportWindow::fitToGrid()
 
 QString missingLinesNote()
 {
-    const auto hasLap = [](const TCompetitorInfo &car) { return car.Laps > 0; };
-    const bool isPlain = TrackRecord.TimeLines.size() < 2 && hasStandInSection()
-        && std::ranges::any_of(CompetitorList, hasLap);
-    return isPlain ? u"This feed tells no line crossings"_qs : QString();
+    return areOnlyLapsTold() ? u"This feed tells no line crossings"_qs : QString();
 }
 
 QString sessionStamp()

@@ -282,6 +282,7 @@ TEST_F(Builders, ALapWithoutSectionsSaysWhy)
     options = {.kind = LapSections, .compareLap = {LapChoice::Best}};
     EXPECT_EQ(build().subtitle, u"This feed tells no line crossings"_qs);
     addLines({{u"T1", 0}, {u"P1", 0}});
+    TrackRecord.TimeLines[0].LastCrossingDateTime = 1;
     EXPECT_EQ(build().subtitle, u"This track has no sections"_qs);
 }
 
