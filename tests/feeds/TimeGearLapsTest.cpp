@@ -452,6 +452,15 @@ TEST_F(TimeGearLaps, takesTheFeedsRanksWhereNoSeriesRecordTellsThem)
     EXPECT_EQ(SessionRecord.RaceLaps, 9) << "of all cars";
 }
 
+TEST_F(TimeGearLaps, keepTheirPlaceInTheClassOutsideRaces)
+{
+    SessionRecord.RunType = u"P"_qs;
+    take({.position = 1, .number = "7", .laps = 1});
+    take({.position = 2, .laps = 1});
+    EXPECT_EQ(car().LapList[1].ClassPosition, 2);
+    EXPECT_EQ(rows(u"SELECT Number, ClassRank FROM SessionLog"_qs), u"7|1, 12|2"_qs);
+}
+
 TEST_F(TimeGearLaps, correctsLaps)
 {
     drive(6, 600'000);

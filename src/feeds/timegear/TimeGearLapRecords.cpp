@@ -76,6 +76,10 @@ void takeCircumstances(TLapTimes &lap, const TCompetitorInfo &car)
 {
     const TSessionInfo &session = SessionRecord;
     lap.Position = car.Position;
+    if (!isRace()) { // there the lap chart tells it
+        Ensure(Derived::ClassPositions);
+        lap.ClassPosition = car.ClassPosition;
+    }
     lap.LeaderLap = std::max(0, session.LeaderLaps - 1);
     lap.GapToLeader = car.GapToLeader;
     lap.GapToAhead = car.GapToAhead;

@@ -102,6 +102,8 @@ void storeResult(const TCompetitorInfo &car, const TimeGearLap &told)
         return;
     }
     const qint64 row = SessionLogTable.put(keys, result);
+    if (!isRace())
+        SessionLogTable.update(row, {{"ClassRank", car.LapList[car.Laps].ClassPosition}});
     SessionLogTable.update(row,
                            {{"Driver", car.Driver},
                             {"LeaderLap", car.LapList[car.Laps].LeaderLap},
