@@ -120,10 +120,17 @@ TEST_P(WeekendTest, withEveryWindowOpenItLeavesTheTablesOfAReplayWithoutWindows)
     saveLayouts();
     const qsizetype windows = windowStates().size();
 
-    const MainMenu &menu = program().window.menu;
+    MainMenu &menu = program().window.menu;
     QStringList layouts;
+    int lap = 0;
     ASSERT_TRUE(waitFor(
         [&] {
+            if (std::exchange(lap, SessionRecord.LeaderLaps) != lap)
+                for (MenuItem *command :
+                     {&menu.mnuRefresh, &menu.mnuUnstickCars, &menu.mnuTowFilter}) {
+                    command->click(); // none of them is the session's business
+                    command->click();
+                }
             for (const MenuItem *layout :
                  {&menu.mnuPracticeRoad, &menu.mnuQualifyingRoad, &menu.mnuRaceRoad})
                 if (layout->isChecked() && !layouts.contains(layout->caption()))
