@@ -1,4 +1,3 @@
-#include "ByteQueue.h"
 #include "InputPass.h"
 #include "LineBuffer.h"
 #include "Model.h"
@@ -103,8 +102,8 @@ bool openDatabase(const QFileInfo &file, const QTemporaryDir &settings)
 
 Outcome saveSnapshot(const QString &file)
 {
-    ByteQueue stream;
-    SaveSessionSnapshot(stream);
+    DeflatingDevice stream;
+    stream.finish(SaveSessionSnapshot(stream));
     return writeSnapshotFile(file, stream);
 }
 

@@ -1,38 +1,38 @@
 #include "Compression.h"
 
+#include "Durations.h"
+
 #include <QtEndian>
 
 #include <zlib.h>
 
 #include <algorithm>
-#include <deque>
-#include <future>
 #include <thread>
 
 namespace {
 
-constexpr int BlockSize = 1024 * 1024;
+constexpr qsizetype BlockSize = 256 * 1024;
 constexpr int WindowSize = 32 * 1024; ///< how far back a zlib stream refers
 /// Somebody always waits for a snapshot. The best level takes ten times as long for a twentieth
 /// fewer bytes.
 constexpr int Level = Z_DEFAULT_COMPRESSION;
 
-struct Block
+/// Two cores stay for the windows and the feed.
+size_t threads()
 {
-    QByteArray bytes;
-    uLong checksum;
-    qint64 sourceSize;
-};
+    return std::max(3u, std::thread::hardware_concurrency()) - 2;
+}
 
-/// Compresses a block of a longer stream, which may refer to the block before it.
-Block compressed(const QByteArray &source, const QByteArray &before)
+} // namespace
+
+/// It takes the source over: a future keeps its arguments for as long as it lives.
+DeflatingDevice::Block DeflatingDevice::compress(QByteArray source, QByteArray before)
 {
     z_stream stream{};
     if (deflateInit2(&stream, Level, Z_DEFLATED, -MAX_WBITS, MAX_MEM_LEVEL, Z_DEFAULT_STRATEGY)
         != Z_OK)
         throw std::bad_alloc();
-    const QByteArray window = before.right(WindowSize);
-    deflateSetDictionary(&stream, reinterpret_cast<const Bytef *>(window.data()), window.size());
+    deflateSetDictionary(&stream, reinterpret_cast<const Bytef *>(before.data()), before.size());
 
     // The bound is that of a whole stream; a few bytes more let the block end on a full byte.
     QByteArray bytes(deflateBound(&stream, source.size()) + 16, Qt::Uninitialized);
@@ -42,52 +42,91 @@ Block compressed(const QByteArray &source, const QByteArray &before)
     stream.next_out = reinterpret_cast<Bytef *>(bytes.data());
     stream.avail_out = bytes.size();
     deflate(&stream, Z_SYNC_FLUSH);
-    bytes.resize(stream.total_out);
     deflateEnd(&stream);
-    return {bytes, adler32(adler32(0, nullptr, 0), input, source.size()), source.size()};
+    return {{bytes.constData(), qsizetype(stream.total_out)}, // without the room that is left
+            quint32(adler32(adler32(0, nullptr, 0), input, source.size())),
+            source.size()};
 }
 
-} // namespace
-
-bool CompressStream(QIODevice &source, QIODevice &target)
+DeflatingDevice::Compressed DeflatingDevice::inWork(size_t blocks) const
 {
-    if (!source.isSequential() && !source.seek(0))
-        return false;
+    const std::lock_guard lock(m_mutex);
+    const Compressed block =
+        m_blocks.size() < blocks ? Compressed() : m_blocks[m_blocks.size() - blocks];
+    const bool isDone = block.valid() && block.wait_for(0s) == std::future_status::ready;
+    return isDone ? Compressed() : block;
+}
+
+bool DeflatingDevice::isBusy() const
+{
+    return inWork(threads() / 2 + 1).valid();
+}
+
+void DeflatingDevice::compressNewest()
+{
+    if (const Compressed block = inWork(threads()); block.valid())
+        block.wait();
+    QByteArray window = m_newest.right(WindowSize);
+    const Compressed block = std::async(std::launch::async, compress, std::exchange(m_newest, {}),
+                                        std::exchange(m_window, window));
+    const std::lock_guard lock(m_mutex);
+    m_blocks.push_back(block);
+    m_hasNews.notify_one();
+}
+
+qint64 DeflatingDevice::writeData(const char *data, qint64 size)
+{
+    m_newest.append(data, size);
+    m_size += size;
+    if (m_newest.size() >= BlockSize)
+        compressNewest();
+    return size;
+}
+
+void DeflatingDevice::finish(bool isWhole)
+{
+    if (isWhole && !m_newest.isEmpty())
+        compressNewest();
+    const std::lock_guard lock(m_mutex);
+    if (m_end == End::Open)
+        m_end = isWhole ? End::Whole : End::Broken;
+    m_hasNews.notify_one();
+}
+
+bool DeflatingDevice::isWhole() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_end == End::Whole;
+}
+
+DeflatingDevice::Compressed DeflatingDevice::next()
+{
+    std::unique_lock lock(m_mutex);
+    m_hasNews.wait(lock, [this] { return !m_blocks.empty() || m_end != End::Open; });
+    if (m_blocks.empty())
+        return {};
+    const Compressed block = m_blocks.front();
+    m_blocks.pop_front();
+    return block;
+}
+
+bool DeflatingDevice::copyTo(QIODevice &target)
+{
     const auto write = [&target](const QByteArray &bytes) {
         return target.write(bytes) == bytes.size();
     };
     if (!write("\x78\x9C")) // a zlib stream of that level
         return false;
-
-    // Two cores stay for the windows and the feed.
-    const size_t cores = std::max(3u, std::thread::hardware_concurrency()) - 2;
-    std::deque<std::future<Block>> blocks; // in work, in the order of the source
     uLong checksum = adler32(0, nullptr, 0);
-    QByteArray before;
-    for (bool more = true; more || !blocks.empty();) {
-        while (more && blocks.size() < cores) {
-            QByteArray bytes(BlockSize, Qt::Uninitialized);
-            const qint64 size = source.read(bytes.data(), bytes.size());
-            if (size < 0)
-                return false;
-            bytes.truncate(size);
-            more = size > 0;
-            if (more)
-                blocks.push_back(std::async(std::launch::async, compressed, bytes, before));
-            before = bytes;
-        }
-        if (blocks.empty())
-            break;
-        const Block block = blocks.front().get();
-        blocks.pop_front();
+    for (Compressed next = this->next(); next.valid(); next = this->next()) {
+        const Block &block = next.get();
         checksum = adler32_combine(checksum, block.checksum, block.sourceSize);
         if (!write(block.bytes))
             return false;
     }
-
     QByteArray end("\x03\x00\0\0\0\0", 6); // an empty last block, then the checksum
     qToBigEndian(quint32(checksum), end.data() + 2);
-    return write(end);
+    return isWhole() && write(end);
 }
 
 struct InflatingDevice::State

@@ -40,10 +40,11 @@ protected:
     }
     static QByteArray compressedSession()
     {
-        ByteQueue bytes;
+        DeflatingDevice snapshot;
         QBuffer compressed;
         compressed.open(QIODevice::WriteOnly);
-        EXPECT_TRUE(SaveSessionSnapshot(bytes) && CompressStream(bytes, compressed));
+        snapshot.finish(SaveSessionSnapshot(snapshot));
+        EXPECT_TRUE(snapshot.copyTo(compressed));
         return compressed.data();
     }
 

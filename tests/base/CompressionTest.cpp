@@ -21,12 +21,13 @@ QByteArray sampleText()
 
 QByteArray compressed(const QByteArray &bytes)
 {
-    QBuffer source, target;
-    source.setData(bytes);
-    source.open(QIODevice::ReadOnly);
-    source.seek(source.size());
+    DeflatingDevice device;
+    for (qsizetype written = 0; written < bytes.size(); written += 300'000)
+        device.write(bytes.sliced(written, std::min<qsizetype>(300'000, bytes.size() - written)));
+    device.finish(true);
+    QBuffer target;
     target.open(QIODevice::WriteOnly);
-    EXPECT_TRUE(CompressStream(source, target));
+    EXPECT_TRUE(device.copyTo(target));
     return target.data();
 }
 

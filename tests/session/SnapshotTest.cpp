@@ -1,5 +1,4 @@
 #include "Snapshot.h"
-#include "ByteQueue.h"
 #include "Compression.h"
 #include "Model.h"
 #include "Printing.h"
@@ -176,8 +175,8 @@ TEST(Snapshot, fileIsReadWhileItInflates)
 {
     fillSession();
     const QByteArray saved = snapshot();
-    ByteQueue stream;
-    ASSERT_TRUE(SaveSessionSnapshot(stream));
+    DeflatingDevice stream;
+    stream.finish(SaveSessionSnapshot(stream));
     QTemporaryDir folder;
     const QString path = folder.filePath("session.bin");
     ASSERT_TRUE(writeSnapshotFile(path, stream));

@@ -1,6 +1,5 @@
 #include "Relay.h"
 
-#include "Compression.h"
 #include "DateTimes.h"
 #include "Dialogs.h"
 #include "FeedConnection.h"
@@ -110,23 +109,22 @@ void Relay::answerWhenReady()
         return server.answer({});
     }
     m_isAnswering = true;
-    m_snapshots.take([this, peers = server.beginAnswer()](std::shared_ptr<ByteQueue> bytes) {
-        compress(peers, std::move(bytes));
-    });
+    takeSnapshot(server.beginAnswer());
 }
 
-void Relay::compress(const QString &peers, std::shared_ptr<ByteQueue> bytes)
+void Relay::takeSnapshot(const QString &peers)
 {
-    if (bytes)
-        host().announce(u"Session Save: %1 Session Saved (%2 bytes @ %3"_qs.arg(
-            peers, QString::number(bytes->size()), progress()));
+    const auto tell = [this, peers](const DeflatingDevice &snapshot) {
+        if (snapshot.isWhole())
+            host().announce(u"Session Save: %1 Session Saved (%2 bytes @ %3"_qs.arg(
+                peers, QString::number(snapshot.size()), progress()));
+    };
     runJob(
         this,
-        [bytes] {
+        [snapshot = m_snapshots.take(tell)] {
             QBuffer compressed;
             compressed.open(QIODevice::WriteOnly);
-            const bool isWhole = bytes && CompressStream(*bytes, compressed);
-            return isWhole ? compressed.data() : QByteArray();
+            return snapshot->copyTo(compressed) ? compressed.data() : QByteArray();
         },
         [this, peers](const QByteArray &compressed) {
             if (!compressed.isEmpty())

@@ -24,7 +24,7 @@ private:
     bool wouldRelayToItself() const;
     void turnOff();
     void answerWhenReady();
-    void compress(const QString &peers, std::shared_ptr<ByteQueue> bytes);
+    void takeSnapshot(const QString &peers);
     QString progress() const;
 
     MenuItem &m_item;

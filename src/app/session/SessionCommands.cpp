@@ -305,33 +305,28 @@ void SessionCommands::SaveSessionStream(bool asksForFile)
     if (file.isEmpty() || SessionLoad::isRunning() || SnapshotLoad::isRebuilding()) // half a one
         return;
     finishWork();
-    const auto tell = [this, start = now()](const WrittenSnapshot &written) {
+    const auto saved = std::make_shared<std::promise<Outcome>>();
+    const auto former = std::exchange(m_saved, saved->get_future().share());
+    const SnapshotLaps laps = asksForFile ? SnapshotLaps() : lapsOf(CompetitorList);
+    const std::shared_ptr<DeflatingDevice> snapshot = m_snapshots.take();
+    const auto write = [=] {
+        if (former.valid())
+            former.wait(); // a later one replaces an earlier one, not the other way round
+        const WrittenSnapshot written = asksForFile
+            ? WrittenSnapshot{file, writeSnapshotFile(file, *snapshot)}
+            : keepSnapshot(file, laps, *snapshot);
+        saved->set_value(written.outcome);
+        return written;
+    };
+    const auto tell = [this, start = now(), snapshot](const WrittenSnapshot &written) {
         m_program.input.SessionNeedsSaving |= !written.outcome;
-        const QString error = written.outcome.reason.isEmpty() ? u"ERROR"_qs : u"COMPRESS ERROR"_qs;
+        const QString error = snapshot->isWhole() ? u"COMPRESS ERROR"_qs : u"ERROR"_qs;
         const QString result =
             written.outcome ? u"Session Saved"_qs : error + u": Session NOT Saved"_qs;
         m_program.window.addAnnouncement(
             u"%1 %2 (%3) @ %4"_qs.arg(result, written.file, secondsSince(start), dateAndTime()));
     };
-    m_snapshots.take([=, this, laps = asksForFile ? SnapshotLaps() : lapsOf(CompetitorList)](
-                         std::shared_ptr<ByteQueue> bytes) {
-        const auto saved = std::make_shared<std::promise<Outcome>>();
-        const auto former = std::exchange(m_saved, saved->get_future().share());
-        if (!bytes) {
-            saved->set_value({});
-            return tell({file, {}});
-        }
-        const auto write = [=] {
-            if (former.valid())
-                former.wait(); // a later one replaces an earlier one, not the other way round
-            const WrittenSnapshot written = asksForFile
-                ? WrittenSnapshot{file, writeSnapshotFile(file, *bytes)}
-                : keepSnapshot(file, laps, *bytes);
-            saved->set_value(written.outcome);
-            return written;
-        };
-        runJob(&m_program.window, write, tell);
-    });
+    runJob(&m_program.window, write, tell);
     m_program.input.SessionNeedsSaving = false;
 }
 

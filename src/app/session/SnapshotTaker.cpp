@@ -6,38 +6,47 @@
 struct SnapshotTaker::Taking
 {
     Taking(InputLoop &input, Done whenDone) : feedWaits(input), done(std::move(whenDone)) {}
+    ~Taking() { snapshot->finish(false); } // whoever waits for the rest needn't any longer
 
     InputLoop::Pause feedWaits;
     Done done;
-    std::shared_ptr<ByteQueue> bytes = std::make_shared<ByteQueue>();
+    std::shared_ptr<DeflatingDevice> snapshot = std::make_shared<DeflatingDevice>();
     std::optional<SnapshotWriter> writer;
 };
 
 SnapshotTaker::SnapshotTaker(InputLoop &input) : m_input(input)
 {
-    QObject::connect(&m_timer, &QTimer::timeout, [this] { step(); });
+    QObject::connect(&m_timer, &QTimer::timeout, [this] {
+        if (!m_taking->snapshot->isBusy())
+            step();
+    });
 }
 
 SnapshotTaker::~SnapshotTaker() = default;
 
-void SnapshotTaker::take(Done done)
+std::shared_ptr<DeflatingDevice> SnapshotTaker::take(Done done)
 {
     finish();
     m_taking = std::make_unique<Taking>(m_input, std::move(done));
-    guarded("SaveSessionSnapshot", [this] { m_taking->writer.emplace(*m_taking->bytes); });
-    m_timer.start(0);
+    guarded("SaveSessionSnapshot", [this] { m_taking->writer.emplace(*m_taking->snapshot); });
+    m_timer.start(1);
+    return m_taking->snapshot;
 }
 
 void SnapshotTaker::step()
 {
     bool isUnderWay = false;
-    guarded("SaveSessionSnapshot",
-            [&] { isUnderWay = m_taking->writer && m_taking->writer->step(); });
+    guarded("SaveSessionSnapshot", [&] {
+        isUnderWay = m_taking->writer && m_taking->writer->step();
+        if (!isUnderWay)
+            m_taking->snapshot->finish(m_taking->writer && m_taking->writer->succeeded());
+    });
     if (isUnderWay)
         return;
     m_timer.stop();
     const std::unique_ptr<Taking> taken = std::move(m_taking);
-    taken->done(taken->writer && taken->writer->succeeded() ? taken->bytes : nullptr);
+    if (taken->done)
+        taken->done(*taken->snapshot);
 }
 
 void SnapshotTaker::finish()

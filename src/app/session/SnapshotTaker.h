@@ -1,10 +1,11 @@
 #pragma once
 
-#include "ByteQueue.h"
+#include "Compression.h"
 #include "InputLoop.h"
 
 #include <QTimer>
 
+#include <functional>
 #include <memory>
 
 /// Takes snapshots of the session in steps. The feed waits meanwhile, the windows don't.
@@ -14,9 +15,9 @@ public:
     explicit SnapshotTaker(InputLoop &input);
     ~SnapshotTaker();
 
-    /// The bytes, which a job may have; null after an error.
-    using Done = std::function<void(std::shared_ptr<ByteQueue> bytes)>;
-    void take(Done done); ///< finishes the one before first
+    /// A job can copy the snapshot while it is taken. Finishes the one before first.
+    using Done = std::function<void(const DeflatingDevice &snapshot)>;
+    std::shared_ptr<DeflatingDevice> take(Done done = {});
     void finish(); ///< at once
 
 private:

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CompetitorRecords.h"
+#include "Compression.h"
 #include "Outcome.h"
 #include "RecordStream.h"
 #include "SessionRecords.h"
@@ -66,6 +67,6 @@ bool ReadSessionSnapshot(QIODevice &Stream);
 /// Writes every car's stints into the Stints table.
 void SaveStints(bool EmptyFirst);
 
-/// Compresses a finished snapshot into a session file, which is either the old one or the new one.
-/// Made for a job: it touches nothing of the session.
-Outcome writeSnapshotFile(const QString &path, QIODevice &snapshot);
+/// Writes a finished snapshot into a session file, which is either the old one or the new one. Made
+/// for a job: it touches nothing of the session.
+Outcome writeSnapshotFile(const QString &path, DeflatingDevice &snapshot);

@@ -1,4 +1,3 @@
-#include "Compression.h"
 #include "Derived.h"
 #include "DisplayView.h"
 #include "FileWriting.h"
@@ -81,8 +80,7 @@ bool ReadSessionSnapshot(QIODevice &Stream)
     return reader.succeeded();
 }
 
-Outcome writeSnapshotFile(const QString &path, QIODevice &snapshot)
+Outcome writeSnapshotFile(const QString &path, DeflatingDevice &snapshot)
 {
-    return writeFile(path,
-                     [&](QIODevice &file) { return Outcome{CompressStream(snapshot, file)}; });
+    return writeFile(path, [&](QIODevice &file) { return Outcome{snapshot.copyTo(file)}; });
 }

@@ -1,6 +1,5 @@
 #include "SnapshotLaps.h"
 
-#include "Compression.h"
 #include "Paths.h"
 #include "Snapshot.h"
 #include "TextLiterals.h"
@@ -65,7 +64,8 @@ bool holdsAll(const SnapshotLaps &laps, const SnapshotLaps &others)
     return equal * 2 >= others.size();
 }
 
-WrittenSnapshot keepSnapshot(const QString &name, const SnapshotLaps &laps, QIODevice &snapshot)
+WrittenSnapshot keepSnapshot(const QString &name, const SnapshotLaps &laps,
+                             DeflatingDevice &snapshot)
 {
     QString file = name;
     for (int number = 0; QFile::exists(file); ++number) {

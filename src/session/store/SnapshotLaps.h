@@ -1,11 +1,10 @@
 #pragma once
 
 #include "CompetitorRecords.h"
+#include "Compression.h"
 #include "Outcome.h"
 
 #include <QHash>
-
-class QIODevice;
 
 /// The time of every lap of a session, by car and number: what its snapshot must not lose.
 using SnapshotLaps = QHash<std::pair<QString, int>, qint64>;
@@ -20,4 +19,5 @@ struct WrittenSnapshot
     QString file;
     Outcome outcome;
 };
-WrittenSnapshot keepSnapshot(const QString &name, const SnapshotLaps &laps, QIODevice &snapshot);
+WrittenSnapshot keepSnapshot(const QString &name, const SnapshotLaps &laps,
+                             DeflatingDevice &snapshot);
