@@ -313,7 +313,7 @@ std::span<const ResultsField> identityFields()
         {u"Nr", number, {.color = colorNumber, .sample = u"XXX", .offered = 2}},
         {u"Name", name, {colorName, Left, u"XXXXXXXXXXXXXXXXXXXX", 3}},
         {u"Laps", numberField<&Car::Laps>, {.sample = u"000", .offered = 4}},
-        {u"FL", numberIfAny<&Car::BestLapNumber>, {.sample = u"000", .offered = 8}},
+        {u"FL", numberField<&Car::BestLapNumber>, {.sample = u"000", .offered = 8}},
         {u"FastTime", timeField<&Car::BestLapTime>, {.offered = 9}},
         {u"LapTime", timeField<&Car::LastLapTime>, {.offered = 5}},
         {u"LastTime", timeField<&Car::LastLapTime>},
