@@ -52,6 +52,19 @@ TEST_F(LayoutTemplatesTest, aLayoutChoosesTheKindOfSessionAndFallsBackToTheProgr
     EXPECT_FALSE(QFile::exists(DataFolder + u"velorin_QualifyingOval.ini"_qs));
 }
 
+TEST_F(LayoutTemplatesTest, aRaceStaysOneWhateverLayoutTheUserWants)
+{
+    program().RMonDecoder.CreateFilters();
+    for (const auto &[run, kind] : {std::pair("Race", u"R"_qs), {"Saturday 8 Hour", u"Q"_qs}}) {
+        InputBuffer.append(QByteArray("$B,5,\"") + run
+                           + "\"\r\n$A,\"7\",\"7\",1,\"A\",\"B\",\"\",1\r\n");
+        decodeInput();
+        program().window.menu.mnuQualifyingRoad.click();
+        program().templates.finishLoading();
+        EXPECT_EQ(SessionRecord.RunType, kind) << run;
+    }
+}
+
 TEST_F(LayoutTemplatesTest, windowsStayWhenASessionOfAnotherKindHasNoLayoutOfItsOwn)
 {
     TfrmMain &window = program().window;

@@ -25,6 +25,14 @@ namespace {
 
 const QString TemplateFilter = u"Templates|*.ini|All Files|*.*"_qs;
 
+/// Many a race is only called "Saturday 8 Hour": the user tells what it is by its layout. Else that
+/// is for the windows alone.
+bool isKindTold()
+{
+    const QString &name = SessionRecord.RunName; // "Test" and "Unknown" stand for such names
+    return !CompetitorList.isEmpty() && !name.isEmpty() && name[0] != u'T' && name[0] != u'U';
+}
+
 /// What a finishing position, a lap in the lead and most of them are worth.
 void readPoints()
 {
@@ -134,7 +142,7 @@ QString LayoutTemplates::fileToLoad(MenuItem *sender)
 void LayoutTemplates::choose(MenuItem &item)
 {
     for (const Layout &layout : layouts())
-        if (layout.item == &item && item.isChecked())
+        if (layout.item == &item && item.isChecked() && !isKindTold())
             SessionRecord.RunType = QChar(layout.runType);
     item.setChecked(true);
     followTrackKind();
