@@ -99,7 +99,7 @@ qint64 addFlagRow(const TFlagInfo &period, double moment)
          {"TOD", isStartKnown(period) ? sessionMoment(moment) : SqlValue()},
          {"ElapsedTime", startOf(period)},
          {"TrackStatus", period.TrackStatus},
-         {"LeaderLap", period.LeaderLap},
+         {"LeaderLap", period.LeaderLap > 0 ? SqlValue(period.LeaderLap) : SqlValue()},
          {"Leader", SessionRecord.LeaderNumber}});
 }
 
