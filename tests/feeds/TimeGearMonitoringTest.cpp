@@ -7,8 +7,8 @@ protected:
     void SetUp() override
     {
         TimeGearTest::SetUp();
-        decode("$T|N|1|TST1|Ring|R|3|4|S1|63360|SF|T2|S2|31680|T2|T3|S3|31680|T3|T4|"
-               "S4|63360|T4|SF");
+        decode("$T|N|1|TST1|Ring|R|3|6|S1|63360|SF|T2|S2|31680|T2|T3|S3|31680|T3|T4|"
+               "S4|63360|T4|SF|SP1|2362|SF|SFT|LAP|190080|SF|SF");
         SessionRecord.TrackStatus = u"G"_qs;
         SessionRecord.RunType = u"P"_qs;
         SessionRecord.ElapsedSeconds = 1000;
@@ -21,12 +21,13 @@ protected:
         for (int number = 1; number <= count; ++number)
             FindOrAddCompetitor(QString::number(number), -1, true);
     }
-    /// "S1 X, S2 X, S1+ CS"
+    /// "S1 X, S2 X, S1+ CS": the sectors.
     static QString sections()
     {
         QStringList texts;
         for (const TSectionData &section : TrackRecord.Sections)
-            texts += section.Name + u' ' + section.SectionType;
+            if (section.Name != u"SP1" && section.Name != u"LAP")
+                texts += section.Name + u' ' + section.SectionType;
         return texts.join(u", "_qs);
     }
     static TTimeLine &line(const QString &name)
@@ -70,6 +71,7 @@ TEST_F(TimeGearMonitoring, bridgesTheGap)
     m_timegear.MissCountThreshold = 0;
     const QString all = sections();
     for (const auto &[name, elapsed] : {std::pair{"SF", 100'000},
+                                        {"SFT", 105'000},
                                         {"T2", 300'000},
                                         {"T3", 400'000},
                                         {"T4", 500'000},

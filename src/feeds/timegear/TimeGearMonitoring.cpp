@@ -1,6 +1,7 @@
 #include "Limits.h"
 #include "Model.h"
 #include "Numbers.h"
+#include "Registry.h"
 #include "SectionBests.h"
 #include "SectionTimes.h"
 #include "TimeGearDecoder.h"
@@ -9,7 +10,7 @@
 
 namespace {
 
-/// The working lines around a line that is out of use, as indexes.
+/// The working ends of sectors around a line that is out of use, as indexes.
 struct Bridge
 {
     int start;
@@ -82,10 +83,24 @@ bool countMisses(qint32 since, qint32 threshold)
     return changed;
 }
 
+/// The sector that begins at the line, in use or not; -1 = none does.
+int sectorFrom(const TTimeLine &line)
+{
+    const DynArray<TSectionData> &sections = TrackRecord.Sections;
+    const auto sector = std::ranges::find_if(sections, [&line](const TSectionData &section) {
+        return section.StartLine == line.Name
+            && (section.SectionType == u"S" || section.SectionType == u"X");
+    });
+    return sector == sections.end() ? -1 : int(sector - sections.begin());
+}
+
+/// Lines of speed traps lie inside of a sector.
 Bridge bridgeAcross(int index)
 {
     const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
-    const auto works = [&lines](int line) { return lines[line].Enabled && !lines[line].IsPitLine; };
+    const auto works = [&lines](int line) {
+        return lines[line].Enabled && !lines[line].IsPitLine && sectorFrom(lines[line]) >= 0;
+    };
     Bridge bridge{index - 1, index + 1};
     while (bridge.start > 0 && !works(bridge.start))
         --bridge.start;
@@ -156,13 +171,12 @@ void addCombinedSection(const Bridge &bridge)
 {
     const DynArray<TSectionData> &sections = TrackRecord.Sections;
     const DynArray<TTimeLine> &lines = TrackRecord.TimeLines;
-    if (sections.isEmpty() || sections.size() >= Limits::Sections)
+    const int before = sectorFrom(lines[bridge.start]);
+    if (before < 0 || sections.size() >= Limits::Sections)
         return;
-    int before = sections.size() - 1;
-    while (before > 0 && sections[before].StartLine != lines[bridge.start].Name)
-        --before;
     TSectionData section = sections[before];
-    section.Name += u'+';
+    while (GetSectionIndex(section.Name) >= 0)
+        section.Name += u'+';
     section.Alias = section.Name;
     section.StartLine = lines[bridge.start].Name;
     section.EndLine = lines[bridge.end].Name;
