@@ -473,6 +473,7 @@ TEST_F(TimeGearLaps, correctsLaps)
     EXPECT_EQ(marked(), QString());
     decode("$I|N|1|TST1|12|A1|927C0");
     EXPECT_EQ(marked(), u"1|Invalidated"_qs);
+    EXPECT_TRUE(IsStruck(car().LapList[1])) << "as after a restore";
     EXPECT_EQ(m_timegear.errorcount, 0);
     decode("$I|N|1|TST1|12|A1|none");
     EXPECT_EQ(m_timegear.errorcount, 1);

@@ -9,7 +9,26 @@
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
 
-/// The lap's row is marked; what the car holds of the lap stays.
+namespace {
+
+/// The car may hold no laps from before a restart, but the file does.
+void strikeRow(const QString &session, const QString &number, qint32 transponder, qint32 elapsed)
+{
+    if (!DatabaseEnabled || !SessionLogTable.isOpen())
+        return;
+    const qint64 row = SessionLogTable.find({{"SessionCode", session},
+                                             {"Number", number},
+                                             {"ElapsedTime", elapsed},
+                                             {"TransponderID", transponder}});
+    if (row == 0)
+        return;
+    SessionLogTable.update(row, {{"Status", StruckByFeed}});
+    if (Query lap = SessionLogTable.select(u"WHERE IDX = ?"_qs, {row}); lap.next())
+        LapChanged(int(lap.integer("Laps")));
+}
+
+} // namespace
+
 void TTimeGear::DecodeInvalidLap(const QString &packet)
 {
     TimeGearFields fields(packet);
@@ -18,21 +37,19 @@ void TTimeGear::DecodeInvalidLap(const QString &packet)
     fields.skip(1);
     const QString session = sessionCodeOf(fields.next());
     const QString number = fields.next().trimmed().toString();
-    if (kind != u"N" || !DatabaseEnabled || !SessionLogTable.isOpen())
+    if (kind != u"N")
         return;
     const qint32 transponder = fields.nextHex();
     const qint32 elapsed = fields.nextHex();
-    const int car = carOf(number, transponder, false);
-    const qint64 row = SessionLogTable.find(
-        {{"SessionCode", session},
-         {"Number", number},
-         {"ElapsedTime", elapsed},
-         {"TransponderID", car < 0 ? transponder : CompetitorList[car].TransponderID}});
-    if (row == 0)
+    const int index = carOf(number, transponder, false);
+    strikeRow(session, number, index < 0 ? transponder : CompetitorList[index].TransponderID,
+              elapsed);
+    if (index < 0 || elapsed < 1)
         return;
-    SessionLogTable.update(row, {{"Status", StruckByFeed}});
-    if (Query lap = SessionLogTable.select(u"WHERE IDX = ?"_qs, {row}); lap.next())
-        LapChanged(int(lap.integer("Laps")));
+    const TLapTimesArray &laps = std::as_const(CompetitorList)[index].LapList;
+    const auto lap = std::ranges::find(laps, elapsed, &TLapTimes::ElapsedTime);
+    if (lap != laps.end())
+        StrikeLap(CompetitorList[index], int(lap - laps.begin()), Strike::ByFeed);
 }
 
 /// "I" strikes a lap that the car holds, "D" deletes the rows of a lap. They stay, marked.
