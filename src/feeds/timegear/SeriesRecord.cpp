@@ -8,11 +8,10 @@
 #include "Numbers.h"
 #include "PitStops.h"
 #include "RunningOrders.h"
+#include "StruckLaps.h"
 #include "TimeGearFields.h"
 #include "TimeText.h"
 #include "Vocabulary.h"
-
-#include <stdexcept>
 
 namespace {
 
@@ -95,14 +94,6 @@ bool SeriesRecord::toNumber(QStringView text, qint32 &value) const
     return m_numbers == Hexadecimal ? toHexInteger(text, value) : m_decoder.toFeedInt(text, value);
 }
 
-qint32 SeriesRecord::number(int field) const
-{
-    qint32 value = 0;
-    if (!toNumber((*this)[field], value))
-        throw std::invalid_argument("no number in field " + std::to_string(field));
-    return value;
-}
-
 qint32 SeriesRecord::number(int field, qint32 otherwise) const
 {
     toNumber((*this)[field], otherwise);
@@ -111,7 +102,7 @@ qint32 SeriesRecord::number(int field, qint32 otherwise) const
 
 qint32 SeriesRecord::count(int field, int limit) const
 {
-    const qint32 value = number(field);
+    const qint32 value = number(field, 0);
     return Limits::within(value, limit) ? value : 0;
 }
 
@@ -153,9 +144,19 @@ qint32 SeriesRecord::takeStatus(int carIndex) const
     return code;
 }
 
+void SeriesRecord::takeLapTimes(TCompetitorInfo &car) const
+{
+    car.LastLapTime = number(13, qint32(car.LastLapTime));
+    if (const qint32 best = number(11, -1); best >= 0) {
+        car.BestLapTime = best;
+        car.BestLapNumber = count(12, Limits::Laps);
+        PassOverStruckLap(car, car.BestLapNumber, car.BestLapTime);
+    }
+}
+
 void SeriesRecord::takeElapsed(TCompetitorInfo &car) const
 {
-    if (const qint32 elapsed = number(15); elapsed > 0)
+    if (const qint32 elapsed = number(15, 0); elapsed > 0)
         car.ElapsedTime = std::max<qint64>(car.ElapsedTime, elapsed);
 }
 

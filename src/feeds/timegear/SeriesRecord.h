@@ -16,10 +16,8 @@ public:
     QStringView operator[](int field) const { return m_fields.at(size_t(field)); }
     void clear(std::initializer_list<int> fields);
 
-    /// Throws when the field is no number.
-    qint32 number(int field) const;
     qint32 number(int field, qint32 otherwise) const;
-    /// As number(); one outside the limit stands for none, which is 0.
+    /// One outside the limit stands for none, which is 0.
     qint32 count(int field, int limit) const;
     /// A "0" stands for no news in some fields.
     bool hasNews(int field) const { return number(field, 0) != 0; }
@@ -28,6 +26,7 @@ public:
     void takeQualifying(TCompetitorInfo &car) const;
     /// The status from a code of the series, which is returned, or as text; then it is -1.
     qint32 takeStatus(int carIndex) const;
+    void takeLapTimes(TCompetitorInfo &car) const; ///< of the last and the best one
     /// A car that has not started yet has none.
     void takeElapsed(TCompetitorInfo &car) const;
     void takeGaps(TCompetitorInfo &car) const;

@@ -5,7 +5,6 @@
 #include "Numbers.h"
 #include "Registry.h"
 #include "SeriesRecord.h"
-#include "StruckLaps.h"
 #include "TimeGearCars.h"
 #include "TimeGearFields.h"
 
@@ -56,10 +55,7 @@ void takeOvalQualifying(const SeriesRecord &record, TCompetitorInfo &car)
 {
     car.Laps = std::max(car.Laps, record.count(14, Limits::Laps));
     car.Status = record[22].toString();
-    car.LastLapTime = record.number(13);
-    car.BestLapTime = record.number(11);
-    car.BestLapNumber = record.count(12, Limits::Laps);
-    PassOverStruckLap(car, car.BestLapNumber, car.BestLapTime);
+    record.takeLapTimes(car);
 }
 
 void takeProgress(const SeriesRecord &record, TCompetitorInfo &car)

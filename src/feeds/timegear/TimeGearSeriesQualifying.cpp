@@ -5,9 +5,9 @@
 #include "RunningOrders.h"
 #include "SeriesRecord.h"
 #include "SessionStore.h"
-#include "StruckLaps.h"
 #include "TimeGearCars.h"
 #include "TimeGearFields.h"
+#include "Vocabulary.h"
 
 namespace {
 
@@ -63,11 +63,8 @@ void takeMakers(TCompetitorInfo &car)
 void takeLaps(const SeriesRecord &record, TCompetitorInfo &car)
 {
     car.Position = record.count(8, Limits::Positions);
-    car.BestLapTime = record.number(11);
-    car.BestLapNumber = record.count(12, Limits::Laps);
-    PassOverStruckLap(car, car.BestLapNumber, car.BestLapTime);
+    record.takeLapTimes(car);
     MarkChanged(Derived::BestTimes);
-    car.LastLapTime = record.number(13);
     record.takeElapsed(car);
     if (record.hasNews(26))
         car.PitStops = record.stops(car);
