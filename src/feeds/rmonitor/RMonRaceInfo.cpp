@@ -77,11 +77,12 @@ void rankLap(TCompetitorInfo &car)
     Ensure(Derived::ClassPositions);
     TLapTimes &lap = car.LapList[car.Laps];
     lap.ClassPosition = car.ClassPosition;
-    lap.LeaderLap = lap.ClassLeaderLap = LiveOrder[1].Lap;
+    // After a silence the leaders' records may still be to come.
+    lap.LeaderLap = lap.ClassLeaderLap = std::max(car.Laps, LiveOrder[1].Lap);
     const int leader = ClassList.has(car.ClassIndex) ? ClassList[car.ClassIndex].LeaderIndex : -1;
     if (!CompetitorList.has(leader))
         return;
-    lap.ClassLeaderLap = CompetitorList[leader].Laps;
+    lap.ClassLeaderLap = std::max(car.Laps, CompetitorList[leader].Laps);
     keepCautionGap(car, CompetitorList[leader]);
 }
 

@@ -80,7 +80,7 @@ void takeCircumstances(TLapTimes &lap, const TCompetitorInfo &car)
         Ensure(Derived::ClassPositions);
         lap.ClassPosition = car.ClassPosition;
     }
-    lap.LeaderLap = std::max(0, session.LeaderLaps - 1);
+    lap.LeaderLap = std::max(car.Laps, session.LeaderLaps - 1);
     lap.GapToLeader = car.GapToLeader;
     lap.GapToAhead = car.GapToAhead;
     takeCarValues(lap, car);
