@@ -141,8 +141,9 @@ TEST_F(ExchangeTest, aClassificationIsImportedAsResults)
     const QString file = writeFile(u"results.csv"_qs,
                                    "Place;Nr;Name;Class;Laps;Total Tm;Best Tm\n"
                                    "1;9;Oak;P2;50;1:10:00,25;1:23,9\n2;7;Ash;GT;50;1:10:01,5;1:22\n"
-                                   "3;4;Fir;GT;49;1:10:00;1:24\n4;5;Elm;GT;3;;1:25,1\n");
-    ASSERT_EQ(import(file).left(15), u"Imported 4 cars"_qs);
+                                   "3;3;Yew;GT;50;;1:24\nDNF;8;Ivy;GT;49;;1:24\n"
+                                   "4;4;Fir;GT;49;1:10:00;1:24\n5;5;Elm;GT;3;;1:25,1\n");
+    ASSERT_EQ(import(file).left(15), u"Imported 6 cars"_qs);
     for (const bool isRestored : {false, true}) {
         if (isRestored) {
             const QString database = SessionDatabase.file();
@@ -150,7 +151,7 @@ TEST_F(ExchangeTest, aClassificationIsImportedAsResults)
             OpenSessionDatabase(database, false, DatabaseFileKind::Chosen);
             LoadSessionFromDatabase();
         }
-        EXPECT_EQ(numbers(LiveOrder), u"9 7 4 5"_qs);
+        EXPECT_EQ(numbers(LiveOrder), u"9 7 3 4 8 5"_qs);
         const TCompetitorInfo &second = carAt(2);
         EXPECT_EQ((std::tuple{second.ClassName, second.Laps, second.BestLapTime,
                               second.TimeBehindLeader}),

@@ -118,6 +118,21 @@ bool splitLine(QStringView line, QChar separator, qsizetype most, QStringList &f
     return true;
 }
 
+/// By place; who has none follows the others. Places that stand twice are those of each class, and
+/// don't tell who is ahead of whom.
+void putInOrder(std::vector<LapTimesTable::Result> &results)
+{
+    const auto place = &LapTimesTable::Result::place;
+    std::ranges::stable_sort(results, {}, [](const LapTimesTable::Result &result) {
+        return result.place > 0 ? result.place : Limits::Cars + 1;
+    });
+    const auto end = std::ranges::find(results, 0, place);
+    const bool isOverall = end != results.begin()
+        && std::ranges::adjacent_find(results.begin(), end, {}, place) == end;
+    for (int next = 1; auto &result : results)
+        result.place = isOverall ? next++ : 0;
+}
+
 /// Each function says what is wrong with its line, or nothing.
 class Parser
 {
@@ -301,9 +316,7 @@ LapTimesTable Parser::table() const
                         .unknownTitles = m_unknownTitles,
                         .unitsPerSecond = m_hasTenths ? TenthsOfMilliseconds : 1000,
                         .timeDecimals = m_hasTenths ? 4 : 3};
-    std::ranges::stable_sort(table.results, {}, [](const LapTimesTable::Result &result) {
-        return result.place > 0 ? result.place : Limits::Cars + 1;
-    });
+    putInOrder(table.results);
     for (const qsizetype column : m_sections)
         table.sections += m_titles[column];
     for (const auto &[number, car] : m_cars) {

@@ -44,6 +44,7 @@ TCompetitorInfo &enteredCar(const QString &number, const QString &driver, const 
     // A car without a name would be taken for no entry.
     car.LastName = car.Driver = driver.trimmed().isEmpty() ? number : driver;
     car.Status = u"Finished"_qs;
+    car.TrackStatus = u"C"_qs;
     car.LapStatus = u"T"_qs;
     car.ClassName = className.isEmpty() ? u"All"_qs : className;
     car.ClassIndex = FindOrAddClass(car.ClassName, true);
@@ -169,7 +170,7 @@ bool LapTimesImport::addNextResult()
         return roundToInt(seconds * m_table.unitsPerSecond);
     };
     TCompetitorInfo &car = enteredCar(read.car, read.driver, read.className);
-    car.Position = read.place;
+    car.Position = car.ToldPosition = read.place;
     car.Laps = car.CurrentLap = read.laps;
     car.ElapsedTime = units(read.seconds);
     car.BestLapTime = units(read.bestSeconds);
