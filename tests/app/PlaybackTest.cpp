@@ -308,6 +308,17 @@ TEST_F(PlaybackTest, aTimeOfDayBehindMidnightIsStillToCome)
     }
 }
 
+TEST_F(PlaybackTest, anEmptyAnswerTakesEveryKindOfStopPointBack)
+{
+    ReplayStops stops;
+    for (const QString &point : {u"3"_qs, u"10:00"_qs, u"TOD=10:17"_qs, u"K"_qs}) {
+        stops.set(point);
+        EXPECT_FALSE(stops.text().isEmpty());
+        stops.set({});
+        EXPECT_EQ(stops.text(), QString());
+    }
+}
+
 TEST_F(PlaybackTest, whileItIsPausedAndBehindItsEndTheCarsStand)
 {
     const QByteArray log = simulatedFeed(false, 20);

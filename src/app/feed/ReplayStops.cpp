@@ -57,6 +57,10 @@ ReplayStops::Kind ReplayStops::kindOf(const QString &text)
 
 void ReplayStops::set(const QString &text)
 {
+    if (text.trimmed().isEmpty()) {
+        *this = {};
+        return;
+    }
     m_lastLap = m_lastTimeOfDay = -1;
     const Kind kind = kindOf(text);
     if (kind == TimeOfDay)

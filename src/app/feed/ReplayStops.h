@@ -12,7 +12,8 @@ public:
 
     /// "12", "1:30:00", "TOD=14:30" or "Y"
     static Kind kindOf(const QString &text);
-    void set(const QString &text); ///< one that can't be read clears its kind of point
+    /// One that can't be read clears its kind of point, an empty one clears all.
+    void set(const QString &text);
     QString text() const; ///< of a point that is set, as the user would write it
     /// After every line: what the user is told when the live session has reached a point.
     std::optional<QString> reached();
