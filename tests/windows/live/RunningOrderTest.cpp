@@ -209,6 +209,8 @@ TEST_F(RunningOrderTest, TwoMarksEncloseThePlaceWhereOurCarWouldRejoin)
         EXPECT_EQ(texts(rows, GapToUs), toUs);
         EXPECT_EQ(texts(rows, BehindUs), behind);
     }
+    car(u"5"_qs).GapOnTrack = 170'000; // since before the feed was silent
+    EXPECT_EQ(buildRunningOrder({})[5].Gap, 10'000);
     for (TCompetitorInfo &each : CompetitorList)
         each.LapList.resize(2); // nobody knows who comes round before we are back
     MarkChanged(Derived::Ways);
