@@ -195,6 +195,8 @@ TEST_F(TimeGearCrossings, mayTellTheMomentInstead)
         EXPECT_NEAR(car().Location.LastCrossingTime, 29.5 * Second, 1) << hoursOff;
         CompetitorList.clear();
     }
+    decode("$L|N|1|TST1|7|A1|T2|A|FFFFFFFFFFFFFFFF|U|T");
+    EXPECT_EQ(car().Location.LastCrossingTime, -1) << "before the start, from a 64-bit sender";
 }
 
 TEST_F(TimeGearCrossings, countPassesWhicheverRecordComesFirst)

@@ -73,11 +73,11 @@ qint64 elapsedAtMoment(quint64 microseconds)
     return elapsedAt(session.StartTimeOfDay + roundToInt(minutes * double(timeUnits(60000))));
 }
 
-/// Whole microseconds have more digits than the session's time.
+/// Microseconds since 1970 are more than any time of a session.
 qint64 readElapsed(QStringView text, bool isMoment)
 {
-    if (!isMoment && text.size() <= 8)
-        return hexInteger(text);
+    if (qint32 elapsed = 0; !isMoment && toHexInteger(text, elapsed))
+        return elapsed;
     bool isNumber = false;
     const quint64 microseconds = text.toULongLong(&isNumber, 16);
     return isNumber ? elapsedAtMoment(microseconds) : hexInteger(text); // which throws
