@@ -34,12 +34,15 @@ protected:
 
 TEST_F(TimeGearTrack, isMadeOfSections)
 {
+    decode("$T|N|1|TST1|Bowl|O|1.5|0"); // another track
+    EXPECT_TRUE(TrackRecord.IsOval);
     setDecimalSeparator(u',');
     EXPECT_TRUE(decode(Ring).track);
     setDecimalSeparator({});
     EXPECT_EQ(SessionRecord.SessionCode, u"TST1"_qs);
     EXPECT_EQ(SessionRecord.TrackName, u"Ring"_qs);
     EXPECT_EQ(TrackRecord.TrackLength, 2.5);
+    EXPECT_FALSE(TrackRecord.IsOval);
     EXPECT_EQ(TrackRecord.ControlLine, u"SF"_qs);
     EXPECT_EQ(PitInLine, u"P2"_qs);
     EXPECT_EQ(PitOutLine, u"P1"_qs);

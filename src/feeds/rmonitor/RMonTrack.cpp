@@ -4,6 +4,7 @@
 #include "ModelSettings.h"
 #include "Numbers.h"
 #include "RMonDecoder.h"
+#include "Track.h"
 #include "TrackSections.h"
 
 namespace {
@@ -69,7 +70,7 @@ void TRMON::getTrackInfo(const QString &packet)
 
     track.TrackInfoText = packet;
     SessionRecord.TrackName = track.TrackName = name;
-    track.Venue = venue;
+    setVenue(venue);
     if (miles > 0) // else the settings record may have told it
         track.TrackLength = miles;
     if (SessionRecord.TrackLength == 0)

@@ -156,7 +156,7 @@ void TTimeGear::DecodeTrackInfo(const QString &packet)
         SessionRecord.SessionCode = session;
     SessionRecord.TrackName = track.TrackName = name;
     SessionRecord.TrackLength = track.TrackLength = miles;
-    track.Venue = venue;
+    setVenue(venue);
     m_toldSections.clear();
     takeSections(sections);
     if (TrackMapFile.isEmpty())

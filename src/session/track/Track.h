@@ -24,6 +24,8 @@ void SaveDefaultLap();
 /// Beside the track outline file; empty when there is none.
 QString TrackDefinitionFile();
 bool IsOvalVenue(const QString &Venue);
+/// It may be another track than before.
+void setVenue(const QString &venue);
 /// Beside the pit lane the track has one section, the lap: it stands in until somebody describes
 /// the track.
 bool hasStandInSection();

@@ -314,6 +314,13 @@ void TrackLinesChanged()
     updateCars(indexes);
 }
 
+void setVenue(const QString &venue)
+{
+    if (IsOvalVenue(TrackRecord.Venue)) // else somebody else may have told it
+        TrackRecord.IsOval = false;
+    TrackRecord.Venue = venue;
+}
+
 bool CountsInLap(int SectionIndex)
 {
     const DynArray<TSectionData> &sections = TrackRecord.Sections;

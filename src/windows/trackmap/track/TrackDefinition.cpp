@@ -255,7 +255,7 @@ void readTrack(const SettingsFile &file)
     TTrackData &track = TrackRecord;
     const bool hadStandIn = hasStandInSection();
     track.TrackName = file.text(Track, u"Name"_qs, track.TrackName);
-    track.Venue = file.text(Track, u"Venue"_qs, track.Venue);
+    setVenue(file.text(Track, u"Venue"_qs, track.Venue));
     if (const double miles = number(file, Track, u"Length"_qs, 0); miles > 0)
         track.TrackLength = miles;
     track.SectionCount = count(file, Track, u"Sections"_qs, Limits::Sections);
