@@ -12,6 +12,8 @@
 #include "Numbers.h"
 #include "Registry.h"
 #include "ResultsWriters.h"
+#include "Road.h"
+#include "RunningOrders.h"
 #include "SectionTimes.h"
 #include "ShownCars.h"
 #include "TextLiterals.h"
@@ -40,6 +42,16 @@ QString lapText(qint64 time, bool asSpeed, int laps = 1)
     return asSpeed && session.TrackLength > 0
         ? liveSpeed(resultsSpeed(session.TrackLength * laps, time, session))
         : liveTime(time);
+}
+
+/// As the session has it, unless that counts from before a silence of the feed.
+QString gapText(const TCompetitorInfo &car)
+{
+    const qint64 gap = gapToCarAhead(car);
+    if (gap == car.GapOnTrack)
+        return car.GapOnTrackText;
+    const int decimals = std::min(LiveSectionsDigits, ShownSession().Decimals);
+    return gap > 0 ? SessionTimeText(gap, decimals, true) : QString();
 }
 
 QString count(qint64 number)
@@ -345,7 +357,7 @@ CellView LiveCells::cell(const LiveColumn &column, const RowLook &row, const Nex
     case LiveColumn::Gap:
         if (!isActive(car))
             return shown(car.Status, row);
-        return raceCell(car.GapOnTrackText, m_isRace ? CellLook() : row.look, car);
+        return raceCell(gapText(car), m_isRace ? CellLook() : row.look, car);
     case LiveColumn::Lap:
         return raceCell(QString::number(car.Laps + isFlag(ShownSession().TrackStatus, u"CGKRWY")),
                         row.look, car);

@@ -8,6 +8,7 @@
 #include "Numbers.h"
 #include "Projection.h"
 #include "ResultsWriters.h"
+#include "Road.h"
 #include "RunningOrders.h"
 #include "TextLiterals.h"
 #include "Vocabulary.h"
@@ -128,7 +129,8 @@ ResultsCell gapOnTrack(const TCompetitorInfo &car, const ResultsContext &context
 {
     if (!isActive(car))
         return car.Status;
-    return car.GapOnTrack > 0 ? resultsTime(car.GapOnTrack, context.session) : QString();
+    const qint64 gap = gapToCarAhead(car);
+    return gap > 0 ? resultsTime(gap, context.session) : QString();
 }
 
 ResultsCell gapToNext(const TCompetitorInfo &car, const ResultsContext &context)
@@ -136,8 +138,8 @@ ResultsCell gapToNext(const TCompetitorInfo &car, const ResultsContext &context)
     if (!isActive(car))
         return car.Status;
     const TCompetitorInfo *next = nextOnTrack(car);
-    const bool isKnown = next && next != &car && next->GapOnTrack > 0;
-    return isKnown ? resultsTime(next->GapOnTrack, context.session) : u"-"_qs;
+    const qint64 gap = next && next != &car ? gapToCarAhead(*next) : 0;
+    return gap > 0 ? resultsTime(gap, context.session) : u"-"_qs;
 }
 
 /// The smallest gap to the car ahead in a lap, with the number of that car.

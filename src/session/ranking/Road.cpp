@@ -374,6 +374,17 @@ qint64 roadLap(const TCompetitorInfo &car)
     return way ? usualTime(*way, *way, way->newest()->line) : 0;
 }
 
+qint64 gapToCarAhead(const TCompetitorInfo &car)
+{
+    const qint64 lap = car.GapOnTrack > 0 ? roadLap(car) : 0;
+    if (lap <= 0 || car.GapOnTrack <= lap)
+        return car.GapOnTrack;
+    const int place = car.TrackPosition - 1;
+    const int ahead = TrackPositionOrder.has(place) ? TrackPositionOrder[place].Index : -1;
+    const ArrayOfCompetitors &cars = DisplayCompetitors();
+    return cars.has(ahead) ? roadGapAtLine(car, cars[ahead]).value_or(0) : 0;
+}
+
 Rejoin placeAfterStop(const TCompetitorInfo &car, qint64 lost,
                       std::span<const TCompetitorInfo *const> others)
 {

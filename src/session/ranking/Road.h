@@ -17,6 +17,9 @@ std::optional<qint64> roadGapAtLine(const TCompetitorInfo &car, const TCompetito
 std::optional<qint64> nearestRoadGap(const TCompetitorInfo &car, const TCompetitorInfo &other);
 /// What the car needs for a lap as long as this flag is out, 0 = not known.
 qint64 roadLap(const TCompetitorInfo &car);
+/// To the car ahead on the road, at the line where this one was seen last; 0 = not known. Right
+/// after a silence of the feed GapOnTrack counts from who came by before.
+qint64 gapToCarAhead(const TCompetitorInfo &car);
 
 /// Between which of the others a car would come out after a stop that costs so much time. When none
 /// comes by meanwhile, it is ahead itself; null is not known.

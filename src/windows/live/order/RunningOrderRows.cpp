@@ -130,11 +130,7 @@ private:
     {
         TRunningOrderDetail &row = m_rows.emplace_back();
         takeCrossing(row, car);
-        // After a silence of the feed it counts from who came by before.
-        if (const qint64 lap = roadLap(car); lap > 0 && row.Gap > lap) {
-            const TCompetitorInfo *ahead = carAtPlace(TrackPositionOrder, car.TrackPosition - 1);
-            row.Gap = ahead ? qint32(roadGapAtLine(car, *ahead).value_or(0)) : 0;
-        }
+        row.Gap = qint32(gapToCarAhead(car));
         row.Driver = driverText(car, m_options.lastNameOnly);
         row.Laps = car.CurrentLap;
         // There is no live rank before the start, nor in a restored result.

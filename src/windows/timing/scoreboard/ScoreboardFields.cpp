@@ -5,6 +5,7 @@
 #include "LapStatistics.h"
 #include "Numbers.h"
 #include "Projection.h"
+#include "Road.h"
 #include "RunningOrders.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
@@ -259,13 +260,13 @@ Value pitLaneTime(Car &car, Context &)
 
 Value gapOnTrack(Car &car, Context &)
 {
-    return timeIfAny(isActive(car) ? car.GapOnTrack : 0);
+    return timeIfAny(isActive(car) ? gapToCarAhead(car) : 0);
 }
 
 Value gapToNext(Car &car, Context &)
 {
     Car *next = nextOnTrack(car);
-    return timeIfAny(next && next != &car && isActive(car) ? next->GapOnTrack : 0);
+    return timeIfAny(next && next != &car && isActive(car) ? gapToCarAhead(*next) : 0);
 }
 
 // Gaps in the results
