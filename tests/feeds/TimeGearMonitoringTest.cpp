@@ -98,3 +98,18 @@ TEST_F(TimeGearMonitoring, bridgesTheGap)
     EXPECT_EQ(sections(), u"S1 S, S1+ C, S2 S, S3 S, S4 S"_qs);
     EXPECT_EQ(car.OptimalLap.LapTime, 600'000);
 }
+
+TEST_F(TimeGearMonitoring, blamesNoLineForALapThatNobodyHasFollowed)
+{
+    const auto complete = [this](const char *lap, const char *elapsed) {
+        decode("$C|N|" + QByteArray(lap) + "|TST1|1|5|A5|" + lap + '|' + elapsed
+               + "|927C0|T|927C0|1|0|0|0|0|||Active|G|0|0|1|1|Eva Sol|A");
+    };
+    m_timegear.MissCountThreshold = 0;
+    const QString all = sections();
+    decode("$H|N|1|TST1|G|65920880|A7D8C0|FFFF"); // the first one for 100 s
+    complete("8", "A7D8C0");
+    EXPECT_EQ(sections(), all);
+    complete("9", "B71B00");
+    EXPECT_NE(sections(), all);
+}

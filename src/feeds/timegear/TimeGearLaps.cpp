@@ -13,6 +13,7 @@
 #include "Registry.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
+#include "Silence.h"
 #include "StalledCars.h"
 #include "Stints.h"
 #include "StruckLaps.h"
@@ -400,7 +401,8 @@ void TTimeGear::DecodeCompletedLap(const QString &packet)
     if (HideInactive && isActive(car) && !isFlag(SessionRecord.TrackStatus, u"R")
         && car.LastPitLap < car.Laps && hasStalled(car))
         car.Status = CarStatus::Stalled;
-    if (lap.isCompleted && lap.time > 0
+    const bool wasFollowed = car.ElapsedTime - lap.time >= LatestSilence.end;
+    if (lap.isCompleted && lap.time > 0 && wasFollowed
         && !isPitLap(car.LapList[car.Laps])) // it has passed every line
         ValidateTimelines(startOfLastLap(car));
     News.result = index;
