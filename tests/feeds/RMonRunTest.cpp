@@ -1,7 +1,9 @@
+#include "ClearSession.h"
 #include "FeedTest.h"
 #include "Numbers.h"
 #include "Registry.h"
 #include "RunDescription.h"
+#include "SessionLoad.h"
 
 using RMonRun = FeedTest;
 
@@ -75,6 +77,33 @@ TEST_F(RMonRun, staysARaceInItsFileWhenTheUserSaysSo)
     EXPECT_EQ(storedType(), u"T"_qs);
     decode("$B,3,\"Heat 2 StartRank\"");
     EXPECT_EQ(storedType(), u"R"_qs);
+}
+
+TEST_F(RMonRun, ranksItsFormerLapsWhenItTurnsOutToBeARace)
+{
+    feed({R"($B,1,"Saturday 8 Hour")", R"($F,9999,"08:00:00","12:00:00","00:00:00","")",
+          R"($G,1,"7",0,"00:00:00")", R"($G,2,"8",0,"00:00:00")",
+          R"($F,9999,"08:00:00","12:00:01","00:00:01","Green")", R"($G,1,"7",1,"00:01:40")",
+          R"($G,2,"8",1,"00:01:42")", R"($G,1,"7",2,"00:03:20")", R"($G,2,"8",2,"00:03:21")",
+          R"($H,1,"8",2,"00:01:39")", R"($H,2,"7",1,"00:01:40")"});
+    m_rmonitor.InputFilters[TRMON::LapRank].checked = true;
+    m_rmonitor.ToggleFilters(TRMON::LapRank);
+    feed({R"($F,9999,"07:56:30","12:03:31","00:03:31","Green")"});
+    for (const bool isRestored : {false, true}) {
+        if (isRestored) {
+            ClearModel();
+            LoadSessionFromDatabase();
+        }
+        for (const int place : {1, 2}) {
+            SCOPED_TRACE(place + 10 * isRestored);
+            const TCompetitorInfo &car =
+                CompetitorList[FindOrAddCompetitor(place == 1 ? u"7"_qs : u"8"_qs)];
+            EXPECT_EQ(car.StartPosition, place);
+            EXPECT_EQ(car.LapList[1].Position, place);
+            EXPECT_EQ(car.LapList[2].Position, place);
+            EXPECT_EQ(car.LapsLed, place == 1 ? 2 : 0);
+        }
+    }
 }
 
 TEST_F(RMonRun, anotherRunBeginsWithAnEmptySession)

@@ -9,6 +9,7 @@
 #include "Model.h"
 #include "Paths.h"
 #include "RefreshTurns.h"
+#include "RunType.h"
 #include "SettingsSection.h"
 #include "SettingsTable.h"
 #include "StartUp.h"
@@ -143,7 +144,7 @@ void LayoutTemplates::choose(MenuItem &item)
 {
     for (const Layout &layout : layouts())
         if (layout.item == &item && item.isChecked() && !isKindTold())
-            SessionRecord.RunType = QChar(layout.runType);
+            takeRunType(QChar(layout.runType));
     item.setChecked(true);
     followTrackKind();
 }

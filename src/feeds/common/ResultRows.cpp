@@ -278,6 +278,18 @@ void removeLap(const TCompetitorInfo &car, int lap)
         withLapKeys(car, lap, [](Cells keys) { return SessionLogTable.remove(keys); });
 }
 
+void forgetStoredPlaces()
+{
+    if (!isStored(SessionLogTable))
+        return;
+    SessionDatabase.begin();
+    SessionDatabase
+        .query(u"UPDATE SessionLog SET Rank = NULL, ClassRank = NULL, TimeBLeader = NULL, "
+               "LapsBLeader = NULL, TimeBPrec = NULL, LapsBPrec = NULL WHERE SessionCode = ?"_qs,
+               {SessionRecord.SessionCode})
+        .next();
+}
+
 void storeMissingLaps()
 {
     if (!isStored(SessionLogTable))

@@ -13,6 +13,7 @@
 #include "RaceGap.h"
 #include "Registry.h"
 #include "ResultRows.h"
+#include "RunDescription.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
 #include "SessionFlags.h"
@@ -39,6 +40,18 @@ qint32 gridPlace(TCompetitorInfo &car)
         car.StartPosition = std::min<qint64>(last, Limits::Positions - 1) + 1;
     }
     return qint32(std::min<qint64>(car.StartPosition, Limits::Positions)); // of a damaged snapshot
+}
+
+/// The same for a run that may turn out to be a race.
+void noteGridPlace(TCompetitorInfo &car)
+{
+    car.LapList.growTo(1);
+    if (car.LapList[0].Position > 0)
+        return;
+    const auto isPlaced = [](const TCompetitorInfo &other) {
+        return other.LapList.has(0) && other.LapList[0].Position > 0;
+    };
+    car.LapList[0].Position = 1 + int(std::ranges::count_if(CompetitorList, isPlaced));
 }
 
 /// The lap that follows the car's last one; none does after the checkered flag.
@@ -91,6 +104,9 @@ void rankLap(TCompetitorInfo &car)
 /// Outside races the places come with the best laps.
 bool TRMON::takeLaps(TCompetitorInfo &car, const RMonRaceResult &result)
 {
+    const bool isWaiting = SessionRecord.SessionStatus == u"Waiting to Begin";
+    if (isWaiting && result.laps == 0 && !RunDescription(SessionRecord.EventName).isClear)
+        noteGridPlace(car);
     // Other records may have counted the lap already.
     const bool isNewLap = result.laps > std::max(0, car.LapsTold);
     const bool isCounted = result.laps <= car.Laps && isTold(car, result.laps);

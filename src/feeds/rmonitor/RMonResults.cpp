@@ -139,7 +139,7 @@ bool isCounted(const TCompetitorInfo &car)
 /// The result at the end of the car's latest lap: what the others do until its next one is theirs.
 void updateLap(TCompetitorInfo &car)
 {
-    if (car.Laps < 0)
+    if (car.Laps < 1)
         return;
     car.LapList.growTo(car.Laps + 1);
     TLapTimes &lap = car.LapList[car.Laps];

@@ -9,8 +9,10 @@
 #include "Numbers.h"
 #include "RMonDecoder.h"
 #include "Registry.h"
+#include "ResultRows.h"
 #include "RunDescription.h"
 #include "RunIdentity.h"
+#include "RunType.h"
 #include "SessionFlags.h"
 #include "SessionStore.h"
 #include "Stints.h"
@@ -38,6 +40,18 @@ QString seriesOf(const QString &description)
 bool isStored()
 {
     return DatabaseEnabled && SessionInfoTable.isOpen();
+}
+
+void storeRunType()
+{
+    const TSessionInfo &session = SessionRecord;
+    const bool wasOther =
+        SessionInfoTable
+            .select(u"WHERE SessionCode = ? AND RunType NOT LIKE 'R%'"_qs, {session.SessionCode})
+            .next();
+    if (wasOther && isRace())
+        forgetStoredPlaces();
+    SessionInfoTable.put({{"SessionCode", session.SessionCode}}, {{"RunType", session.RunType}});
 }
 
 /// "14 Jun 25" or "14/6/25" as a day number, 0 for anything else.
@@ -106,10 +120,11 @@ void TRMON::DecodeRunDescription(const QString &packet)
     RunNr = session.RunNumber = number;
     LastRunPacket = packet;
     session.RunDescription = session.EventName = description;
-    if (isStored())
-        SessionInfoTable.put(
-            {{"SessionCode", session.SessionCode}},
-            {{"RunType", session.RunType}, {"RunName", session.EventName}, {"RunNr", number}});
+    if (!isStored())
+        return;
+    storeRunType();
+    SessionInfoTable.put({{"SessionCode", session.SessionCode}},
+                         {{"RunName", session.EventName}, {"RunNr", number}});
 }
 
 /// The description is another one than before, which may only be another text for the same run.
@@ -151,19 +166,17 @@ bool TRMON::beginRun(int number, const QString &description)
 /// The name tells it, unless the user does.
 void TRMON::setRunType()
 {
-    TSessionInfo &session = SessionRecord;
     if (InputFilters[LapRank].checked)
-        session.RunType = u"R"_qs;
-    else if (!session.RunName.isEmpty())
-        session.RunType = session.RunName.left(1);
+        takeRunType(u"R"_qs);
+    else if (!SessionRecord.RunName.isEmpty())
+        takeRunType(SessionRecord.RunName.left(1));
 }
 
 void TRMON::rankAsChosen()
 {
     setRunType();
     if (RunNr > 0 && isStored()) // else it is another session that is shown
-        SessionInfoTable.put({{"SessionCode", SessionRecord.SessionCode}},
-                             {{"RunType", SessionRecord.RunType}});
+        storeRunType();
 }
 
 bool TRMON::leaveRun()

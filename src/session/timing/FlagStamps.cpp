@@ -148,6 +148,8 @@ std::vector<const TCompetitorInfo *> classLeaders(int lap)
     return leaders;
 }
 
+} // namespace
+
 bool fillLeaderLaps(int number)
 {
     const auto leaders = classLeaders(number);
@@ -169,8 +171,6 @@ bool fillLeaderLaps(int number)
     }
     return isDriven;
 }
-
-} // namespace
 
 qint64 endOfLastPeriod(QStringView flags, qint64 until)
 {

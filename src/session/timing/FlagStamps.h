@@ -20,3 +20,5 @@ private:
     int m_next = 0;
 };
 void ApplyFlagPeriodsToCrossings(); ///< at once
+/// Leader laps and gaps of a lap, by the lap chart. False when nobody has been on it.
+bool fillLeaderLaps(int number);

@@ -1,0 +1,63 @@
+#include "RunType.h"
+
+#include "DisplayView.h"
+#include "FlagStamps.h"
+#include "LapCharts.h"
+#include "Registry.h"
+#include "RunningOrders.h"
+#include "Vocabulary.h"
+
+namespace {
+
+/// By the lap chart, as the records of a race count them.
+void countLeaders()
+{
+    TSessionInfo &session = SessionRecord;
+    session.GreenLaps = session.YellowLaps = session.LeadChanges = session.DifferentLeaders = 0;
+    for (TCompetitorInfo &car : CompetitorList)
+        car.LapsLed = 0;
+    int former = -1;
+    for (int lap = 1; lap < LapChart.size(); ++lap) {
+        const TLapInfo first = LapChart[lap].size() > 1 ? LapChart[lap][1] : TLapInfo();
+        const int leader = FindOrAddCompetitor(first.Number);
+        if (leader < 0)
+            continue;
+        session.YellowLaps += isFlag(first.TrackStatus, u"Y");
+        session.GreenLaps += !isFlag(first.TrackStatus, u"YR");
+        session.LeadChanges += former >= 0 && leader != former;
+        session.DifferentLeaders += CompetitorList[leader].LapsLed++ == 0;
+        MostLapsLed = std::max(MostLapsLed, qint32(CompetitorList[leader].LapsLed));
+        former = leader;
+    }
+}
+
+void rankFormerLaps()
+{
+    const LiveScope live;
+    for (TCompetitorInfo &car : CompetitorList) {
+        if (car.StartPosition < 1 && car.LapList.has(0))
+            car.StartPosition = car.LapList[0].Position;
+        for (TLapTimes &lap : car.LapList)
+            lap.GapToAhead = PooledText(); // between best laps
+    }
+    SortRunningOrder();
+    RebuildLapChart(true);
+    RebuildLapChart(false); // the places in the classes follow
+    for (int lap = 1; fillLeaderLaps(lap); ++lap) {
+    }
+    for (TCompetitorInfo &car : CompetitorList)
+        for (const TLapTimes &lap : std::as_const(car.LapList))
+            if (lap.Position > 0)
+                NotePosition(car, lap.Position);
+    countLeaders();
+}
+
+} // namespace
+
+void takeRunType(const QString &type)
+{
+    const bool wasRace = isRace();
+    SessionRecord.RunType = type;
+    if (isRace() && !wasRace && !tellsTotals()) // else the feed ranks each lap
+        rankFormerLaps();
+}
