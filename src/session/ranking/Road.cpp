@@ -376,7 +376,9 @@ qint64 roadLap(const TCompetitorInfo &car)
 
 qint64 gapToCarAhead(const TCompetitorInfo &car)
 {
-    const qint64 lap = car.GapOnTrack > 0 ? roadLap(car) : 0;
+    // No lap is shorter than the best one, which spares nearly all cars the question.
+    const bool isShort = HasTime(car.BestLapTime) && car.GapOnTrack < car.BestLapTime;
+    const qint64 lap = isShort || car.GapOnTrack <= 0 ? 0 : roadLap(car);
     if (lap <= 0 || car.GapOnTrack <= lap)
         return car.GapOnTrack;
     const int place = car.TrackPosition - 1;
