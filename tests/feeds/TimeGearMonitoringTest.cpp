@@ -99,17 +99,17 @@ TEST_F(TimeGearMonitoring, bridgesTheGap)
     EXPECT_EQ(car.OptimalLap.LapTime, 600'000);
 }
 
-TEST_F(TimeGearMonitoring, blamesNoLineForALapThatNobodyHasFollowed)
+TEST_F(TimeGearMonitoring, blamesNoLineForALapThatDidNotLeadPastIt)
 {
-    const auto complete = [this](const char *lap, const char *elapsed) {
-        decode("$C|N|" + QByteArray(lap) + "|TST1|1|5|A5|" + lap + '|' + elapsed
-               + "|927C0|T|927C0|1|0|0|0|0|||Active|G|0|0|1|1|Eva Sol|A");
-    };
     m_timegear.MissCountThreshold = 0;
     const QString all = sections();
     decode("$H|N|1|TST1|G|65920880|A7D8C0|FFFF"); // the first one for 100 s
-    complete("8", "A7D8C0");
-    EXPECT_EQ(sections(), all);
-    complete("9", "B71B00");
+    // Nobody has followed the first lap; the next ones end and begin in the pits.
+    for (const char *lap : {"8|A7D8C0|927C0|T", "9|B71B00|927C0|P", "A|C65D40|927C0|T"}) {
+        decode("$C|N|" + QByteArray(lap).first(1) + "|TST1|1|5|A5|" + lap
+               + "|927C0|1|0|0|0|0|||Active|G|0|0|1|1|Eva Sol|A");
+        EXPECT_EQ(sections(), all) << lap;
+    }
+    decode("$C|N|B|TST1|1|5|A5|B|D59F80|927C0|T|927C0|1|0|0|0|0|||Active|G|0|0|1|1|Eva Sol|A");
     EXPECT_NE(sections(), all);
 }

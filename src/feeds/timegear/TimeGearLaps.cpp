@@ -4,6 +4,7 @@
 #include "LapNumbers.h"
 #include "LapResults.h"
 #include "LapStatistics.h"
+#include "Laps.h"
 #include "Limits.h"
 #include "ModelSettings.h"
 #include "Moments.h"
@@ -320,6 +321,13 @@ void keepLapRecord(TLapTimes &record, const TCompetitorInfo &car, int section)
         record = car.LapList[car.Laps];
 }
 
+/// In its last lap, and under our eyes.
+bool hasPassedEveryLine(const TCompetitorInfo &car)
+{
+    return car.LastLapTime > 0 && car.ElapsedTime - car.LastLapTime >= LatestSilence.end
+        && !isPitLap(car.LapList[car.Laps]) && !isOutLap(car.LapList, car.Laps);
+}
+
 } // namespace
 
 QString gapText(const TimeGearLap::Gap &gap)
@@ -401,9 +409,7 @@ void TTimeGear::DecodeCompletedLap(const QString &packet)
     if (HideInactive && isActive(car) && !isFlag(SessionRecord.TrackStatus, u"R")
         && car.LastPitLap < car.Laps && hasStalled(car))
         car.Status = CarStatus::Stalled;
-    const bool wasFollowed = car.ElapsedTime - lap.time >= LatestSilence.end;
-    if (lap.isCompleted && lap.time > 0 && wasFollowed
-        && !isPitLap(car.LapList[car.Laps])) // it has passed every line
+    if (lap.isCompleted && hasPassedEveryLine(car))
         ValidateTimelines(startOfLastLap(car));
     News.result = index;
 }
