@@ -25,14 +25,16 @@ protected:
         }
         decodeInput();
     }
-    /// Number, laps and best lap of every car in the order of the race.
+    /// Number, name, laps and best lap of every car in the order of the race.
     static QStringList standings()
     {
         QStringList cars;
         for (const TScoreboard &place : LiveOrder)
             if (CompetitorList.has(place.Index)) {
                 const TCompetitorInfo &car = CompetitorList[place.Index];
-                cars += u"%1 %2 %3"_qs.arg(car.Number).arg(car.Laps).arg(car.BestLapTime);
+                cars += u"%1 %2 %3 %4"_qs.arg(car.Number, car.LastName)
+                            .arg(car.Laps)
+                            .arg(car.BestLapTime);
             }
         return cars;
     }
@@ -130,6 +132,7 @@ TEST_F(SessionCommandsTest, sessionTimeCountsFromTheStartThatTheUserHasSet)
 
 TEST_F(SessionCommandsTest, aNewDatabaseTakesTheRestOfTheSession)
 {
+    m_feed = feed::FeedSource({.runs = {feed::RunKind::Race}, .cars = 8}, feed::makeEncoder(true));
     race(5);
     const QString file = SessionDatabase.file();
     program().window.menu.mnuNewDatabase.click();
@@ -137,9 +140,11 @@ TEST_F(SessionCommandsTest, aNewDatabaseTakesTheRestOfTheSession)
     EXPECT_TRUE(QFile::exists(QString(file).replace(u".abs"_qs, u"_0.abs"_qs)));
     race(5);
     const QStringList before = standings();
+    const QString event = SessionRecord.EventName;
     program().window.menu.mnuNew.click();
     restore(file);
     EXPECT_EQ(standings(), before);
+    EXPECT_EQ(SessionRecord.EventName, event);
 }
 
 TEST_F(SessionCommandsTest, aLongRaceThatIsJoinedAgainGoesOnInItsFile)

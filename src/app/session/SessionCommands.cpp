@@ -270,6 +270,7 @@ void SessionCommands::newDatabase()
     SessionDatabase.commit();
     SessionDatabase.close();
     OpenSessionDatabase(Database::moveFile(file, numbered) ? file : numbered, true);
+    storeEntries(); // some feeds tell the run and its cars only once
 }
 
 void SessionCommands::copyDatabase()
