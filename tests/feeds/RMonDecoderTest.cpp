@@ -130,15 +130,18 @@ TEST_F(RMonDecoder, timesCrossingsFromTheStart)
         qint32 lap;
         qint32 elapsed;
         qint32 expectedLap;
-    } const cases[] = {{0.5, 90000, 3, 43200000, 3}, {0.5, 0, 3, 43200000, 1},
-                       {0.5, 0, 0, 43200000, 1},     {-0.25, 90000, 3, -21600000, 0},
-                       {400, 90000, 3, 7, 3},        {30, 90000, 3, 7, 3}};
+        qint32 laps = 0; ///< that standings have told, without a time
+    } const cases[] = {
+        {0.5, 90000, 3, 43200000, 3}, {0.5, 0, 3, 43200000, 1},        {0.5, 0, 3, 43200000, 3, 2},
+        {0.5, 0, 0, 43200000, 1},     {-0.25, 90000, 3, -21600000, 0}, {400, 90000, 3, 7, 3},
+        {30, 90000, 3, 7, 3}};
     for (const auto &c : cases) {
         TCompetitorInfo &car = CompetitorList.append();
         car.Location.LastCrossingDateTime = 45000 + c.crossing;
         car.Location.LastCrossingTime = 7;
         car.LastLapTime = c.lapTime;
         car.CurrentLap = c.lap;
+        car.Laps = c.laps;
     }
     m_rmonitor.UpdateElapsedTime();
     EXPECT_EQ(CompetitorList[0].Location.LastCrossingTime, 7) << "the start is not known";

@@ -337,7 +337,7 @@ void TRMON::UpdateElapsedTime()
         car.Location.LastCrossingTime = qint32(elapsed);
         if (elapsed < 0)
             car.CurrentLap = 0;
-        if (car.LastLapTime < 1 && car.CurrentLap > 1)
+        if (car.Laps < 1 && car.LastLapTime < 1 && car.CurrentLap > 1)
             car.CurrentLap = 1;
         if (elapsed >= 0 && car.CurrentLap <= 0)
             car.CurrentLap = 1;
