@@ -35,6 +35,25 @@ void storePeriod(const TFlagInfo &period, std::optional<double> formerDuration)
     addFlagRow(period, session.ElapsedSeconds);
 }
 
+/// The race clock has begun anew: its first start didn't count.
+bool isAfterFalseStart()
+{
+    const TSessionInfo &session = SessionRecord;
+    return isFlag(session.TrackStatus, u"U") && session.ElapsedSeconds <= LateStart
+        && !FlagPeriods.isEmpty()
+        && FlagPeriods.last().StartTime > session.ElapsedSeconds * unitsPerSecond();
+}
+
+void forgetFlags()
+{
+    TSessionInfo &session = SessionRecord;
+    FlagPeriods.clear();
+    session.GreenTime = session.YellowTime = session.RedTime = session.FlagStartSeconds = 0;
+    session.GreenLaps = session.YellowLaps = session.NumYellows = 0;
+    if (FlagTimesTable.isOpen())
+        FlagTimesTable.remove({{"SessionCode", session.SessionCode}});
+}
+
 } // namespace
 
 /// The status is what the model keeps, the flag the feed's text.
@@ -42,6 +61,8 @@ void TRMON::changeFlag(const QString &status, const QString &flag, const QString
 {
     TSessionInfo &session = SessionRecord;
     const QString former = session.TrackStatus;
+    if (isAfterFalseStart())
+        forgetFlags();
     switch (flagLetter(status).unicode()) {
     case u'K':
         RecordFlagChange(u"Checkered"_qs, raceTime);
