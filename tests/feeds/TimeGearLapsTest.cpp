@@ -482,6 +482,12 @@ TEST_F(TimeGearLaps, correctsLaps)
     decode("$D|D||TST1|A1||12|2|0");
     decode("$D|X||TST1|A1||12|2|124F80");
     EXPECT_EQ(marked(), u"1|Invalidated, 26|DELETED"_qs);
+    EXPECT_TRUE(IsStruck(car().LapList[26]));
+    EXPECT_FALSE(IsStruck(car().LapList[2]));
+    take({.key = 25, .laps = 25, .elapsed = 170'000});
+    take({.key = 26, .laps = 26, .elapsed = 180'000}); // after all
+    EXPECT_EQ(marked(), u"1|Invalidated"_qs);
+    EXPECT_FALSE(IsStruck(car().LapList[26]));
 
     decode("$D| I ||TST1|A1||12|3|0");
     decode("$D|I||TST1|A1||99|3|0");

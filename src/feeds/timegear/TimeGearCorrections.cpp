@@ -52,7 +52,7 @@ void TTimeGear::DecodeInvalidLap(const QString &packet)
         StrikeLap(CompetitorList[index], int(lap - laps.begin()), Strike::ByFeed);
 }
 
-/// "I" strikes a lap that the car holds, "D" deletes the rows of a lap. They stay, marked.
+/// "I" strikes a lap that the car holds, "D" deletes the lap that ended then. They stay, marked.
 void TTimeGear::DecodeDeleteLap(const QString &packet)
 {
     TimeGearFields fields(packet);
@@ -60,29 +60,29 @@ void TTimeGear::DecodeDeleteLap(const QString &packet)
     const QStringView action = fields.next().trimmed();
     fields.skip(1);
     const QString session = sessionCodeOf(fields.next().trimmed());
-    const QStringView transponder = fields.next().trimmed();
+    const qint32 transponder = fields.nextHex(-1);
     fields.skip(1);
     const QString number = fields.next().trimmed().toString();
-    if (action != u"I" && action != u"D")
+    const bool isDeleted = action == u"D";
+    if (action != u"I" && !isDeleted)
         return;
     const qint32 lap = fields.nextHex();
-    const qint32 elapsed = fields.nextHex();
-    const auto markRows = [&](QStringView status, qint64 ended) {
-        if (!SessionLogTable.isOpen())
-            return;
-        SessionDatabase.begin();
-        SessionDatabase
-            .query(u"UPDATE SessionLog SET Status = ? WHERE Number = ? AND Laps = ? "
-                   "AND ElapsedTime = ? AND SessionCode = ?"_qs,
-                   {status, number, lap, ended, session})
-            .next();
-        LapChanged(lap);
-    };
-    if (action == u"D")
-        return markRows(DeletedByFeed, elapsed);
-    const int index = carOf(number, hexInteger(transponder), false);
-    if (index < 0 || !CompetitorList[index].LapList.has(lap))
+    qint64 ended = fields.nextHex();
+    const int index = carOf(number, transponder, false);
+    if (index >= 0 && CompetitorList[index].LapList.has(lap)) {
+        TCompetitorInfo &car = CompetitorList[index];
+        if (!isDeleted)
+            ended = car.LapList[lap].ElapsedTime;
+        if (car.LapList[lap].ElapsedTime == ended)
+            StrikeLap(car, lap, Strike::ByFeed);
+    }
+    if (!SessionLogTable.isOpen())
         return;
-    markRows(StruckByFeed, CompetitorList[index].LapList[lap].ElapsedTime);
-    StrikeLap(CompetitorList[index], lap, Strike::ByFeed);
+    SessionDatabase.begin();
+    SessionDatabase
+        .query(u"UPDATE SessionLog SET Status = ? WHERE Number = ? AND Laps = ? "
+               "AND ElapsedTime = ? AND SessionCode = ?"_qs,
+               {isDeleted ? DeletedByFeed : StruckByFeed, number, lap, ended, session})
+        .next();
+    LapChanged(lap);
 }

@@ -119,7 +119,9 @@ bool isKnownLap(const TCompetitorInfo &car, const TimeGearLap &lap)
     if (isLatest || !car.LapList.has(lap.laps))
         return false;
     const TLapTimes &known = car.LapList[lap.laps];
-    return known.LapTime == lap.time && known.ElapsedTime == (lap.hasStarted() ? lap.elapsed : -1);
+    const bool comesBack = car.Laps < lap.laps && strikeOf(known) == Strike::ByFeed;
+    return !comesBack && known.LapTime == lap.time
+        && known.ElapsedTime == (lap.hasStarted() ? lap.elapsed : -1);
 }
 
 /// Until then only crossings have counted its laps.
