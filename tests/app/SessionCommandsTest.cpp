@@ -198,6 +198,7 @@ TEST_F(SessionCommandsTest, theClocksTakeWhatTheUserTypesAndNothingWhenHeCancels
     TSessionInfo &session = SessionRecord;
     session.LeaderLaps = 20;
     session.ElapsedSeconds = 3600;
+    session.TrackStatus = u"G"_qs;
     const auto edit = [this](int column, std::deque<QString> texts) {
         m_dialogs.texts = std::move(texts);
         guarded("Clock", [&] { program().window.sgdSessionStatus->onDoubleClick(column, 1); });
@@ -209,7 +210,13 @@ TEST_F(SessionCommandsTest, theClocksTakeWhatTheUserTypesAndNothingWhenHeCancels
     edit(4, {u"3"_qs});
     EXPECT_EQ(session.GreenLaps, 16);
     edit(5, {u"50:00"_qs, u"8:00"_qs, u"1:30"_qs});
-    EXPECT_EQ(session.GreenTime, 3600 - 480 - 90);
+    for (const bool isProposed : {false, true}) {
+        if (isProposed)
+            edit(5, {QString(), QString(), QString()});
+        EXPECT_EQ(secondsUnder(u'G', session), 3600 - 480 - 90);
+        EXPECT_EQ(secondsUnder(u'Y', session), 480);
+        EXPECT_EQ(secondsUnder(u'R', session), 90);
+    }
     for (const auto &[typed, seconds] : {std::pair(u"1:30"_qs, 5400),
                                          {u"0:45:00"_qs, 2700},
                                          {u"later"_qs, 2700},

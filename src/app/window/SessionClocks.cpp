@@ -3,6 +3,7 @@
 #include "DateTimes.h"
 #include "Dialogs.h"
 #include "DisplayView.h"
+#include "FlagSeconds.h"
 #include "Model.h"
 #include "Moments.h"
 #include "Numbers.h"
@@ -89,6 +90,7 @@ void askForYellowLaps()
         session.GreenLaps = session.LeaderLaps - session.YellowLaps - 1;
 }
 
+/// As the status line shows them, with the flag that is out. Green has what the others leave.
 void askForFlagTimes()
 {
     TSessionInfo &session = SessionRecord;
@@ -96,22 +98,21 @@ void askForFlagTimes()
         return askForTime(u"Set %1 Time"_qs.arg(flag), u"Enter %1 Time ([h:]mm:ss)"_qs.arg(flag),
                           time, session.Decimals, typedSeconds);
     };
-    double green = session.GreenTime;
+    const double formerYellow = secondsUnder(u'Y', session);
+    const double formerRed = secondsUnder(u'R', session);
+    double green = secondsUnder(u'G', session);
+    const double all = green + formerYellow + formerRed;
     if (!ask(u"Green"_qs, green))
         return;
-    double yellow = session.ElapsedSeconds - green;
+    double yellow = std::max(0.0, all - green - formerRed);
     if (!ask(u"Yellow"_qs, yellow))
         return;
-    double red = session.ElapsedSeconds - green - yellow;
+    double red = std::max(0.0, all - green - yellow);
     if (!ask(u"Red"_qs, red))
         return;
-    const bool hasFlagStart = session.FlagStartSeconds > 0;
-    if (!hasFlagStart)
-        session.FlagStartSeconds = std::max(session.ElapsedSeconds - 1, 0.0);
-    session.GreenTime =
-        (hasFlagStart ? session.FlagStartSeconds : session.ElapsedSeconds) - yellow - red;
-    session.YellowTime = yellow;
-    session.RedTime = red;
+    session.YellowTime += yellow - formerYellow;
+    session.RedTime += red - formerRed;
+    session.GreenTime -= yellow - formerYellow + red - formerRed;
 }
 
 } // namespace
