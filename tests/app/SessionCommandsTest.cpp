@@ -201,7 +201,9 @@ TEST_F(SessionCommandsTest, theClocksTakeWhatTheUserTypesAndNothingWhenHeCancels
     session.TrackStatus = u"G"_qs;
     const auto edit = [this](int column, std::deque<QString> texts) {
         m_dialogs.texts = std::move(texts);
-        guarded("Clock", [&] { program().window.sgdSessionStatus->onDoubleClick(column, 1); });
+        TStringGrid &status = *program().window.sgdSessionStatus;
+        status.onClick(column, 1);
+        guarded("Clock", [&] { status.onDoubleClick(column, 1); });
     };
     edit(4, {});
     edit(5, {u"50:00"_qs});
@@ -225,6 +227,7 @@ TEST_F(SessionCommandsTest, theClocksTakeWhatTheUserTypesAndNothingWhenHeCancels
         EXPECT_EQ(session.TimeLimitSeconds, seconds) << typed.toStdString();
     }
     edit(1, {u"14:30"_qs});
+    EXPECT_FALSE(program().window.results.mnuSessionTime.isChecked()) << "as one click does";
     EXPECT_EQ(session.StartTimeOfDay, timeUnits(52'200'000));
 }
 

@@ -108,7 +108,9 @@ SessionCommands::SessionCommands(MainParts &program)
         workInTurns([flags = FlagStamping()]() mutable { return flags.step(); });
     };
     menu.mnuLoadTelemetry.onClick = [this] { loadTelemetry(); };
-    program.window.sgdSessionStatus->onDoubleClick = [](int column, int) {
+    program.window.sgdSessionStatus->onDoubleClick = [&program](int column, int row) {
+        if (row > 0) // the first of the two clicks has switched what the column shows
+            program.window.sgdSessionStatus->onClick(column, row);
         SetSessionDuration(column);
     };
 }
