@@ -43,6 +43,7 @@ TEST(LapTimesFile, takesWhatOtherProgramsWrite)
              u"Car\tDriver\tLap\tTime\tSector 1\n7\tAsh, B.\t2\t83.456\t20.25",
              u"No.,Lap,LapTime,Driver,S1\r\n7,2,\"83,456\",\"Ash, B.\",\"0:20,25\"\r\n",
              u"Car;Driver Name;Lap;LapTime;MPH;Esses\n7;Ash, B.;2;83,456;90,5;20,25",
+             u"Car;No;Name;Lap;Time;Lap Time;S1\nM4;7;Ash, B.;2;14:05:10;1:23,456;20,25",
          }) {
         const auto [outcome, table] = parseLapTimes(QString::fromUtf16(text));
         ASSERT_EQ(table.laps.size(), 1U) << outcome.reason.toStdString();

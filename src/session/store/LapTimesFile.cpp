@@ -24,15 +24,16 @@ constexpr qint64 LongestTime = std::numeric_limits<qint32>::max(); ///< as the t
 
 enum Column { Car, Driver, Lap, LapTime, Speed, Place, Class, Laps, Total, BestLap, ColumnCount };
 
-/// As timing programs title them, without blanks, points and capitals.
-constexpr std::pair<Column, std::u16string_view> UsualTitles[] = {{Car, u"car"},
-                                                                  {Car, u"carno"},
+/// As timing programs title them, without blanks, points and capitals. Of two titles for one thing
+/// the first in this list counts: beside "No", "Car" is a make.
+constexpr std::pair<Column, std::u16string_view> UsualTitles[] = {{Car, u"carno"},
                                                                   {Car, u"carnr"},
                                                                   {Car, u"carnumber"},
                                                                   {Car, u"nr"},
                                                                   {Car, u"no"},
                                                                   {Car, u"number"},
                                                                   {Car, u"#"},
+                                                                  {Car, u"car"},
                                                                   {Driver, u"driver"},
                                                                   {Driver, u"drivername"},
                                                                   {Driver, u"drivers"},
@@ -61,22 +62,22 @@ constexpr std::pair<Column, std::u16string_view> UsualTitles[] = {{Car, u"car"},
                                                                   {Total, u"elapsed"},
                                                                   {Total, u"elapsedtime"},
                                                                   {Total, u"racetime"},
-                                                                  {BestLap, u"best"},
-                                                                  {BestLap, u"bestlap"},
                                                                   {BestLap, u"besttime"},
                                                                   {BestLap, u"besttm"},
+                                                                  {BestLap, u"bestlaptime"},
                                                                   {BestLap, u"bestlaptm"},
+                                                                  {BestLap, u"bestlap"},
+                                                                  {BestLap, u"best"},
                                                                   {BestLap, u"fastlap"},
                                                                   {BestLap, u"fastest"},
-                                                                  {BestLap, u"bestlaptime"},
                                                                   {BestLap, u"fastestlap"}};
 
-Column columnOf(QString title)
+/// The end of the list for a title that isn't in it.
+auto usualTitle(QString title)
 {
     title = title.toLower().remove(u' ').remove(u'.').remove(u'_');
-    const auto usual = std::ranges::find(UsualTitles, QStringView(title),
-                                         [](const auto &each) { return QStringView(each.second); });
-    return usual == std::end(UsualTitles) ? ColumnCount : usual->first;
+    return std::ranges::find(UsualTitles, QStringView(title),
+                             [](const auto &each) { return QStringView(each.second); });
 }
 
 bool isSectionTitle(const QString &title)
@@ -168,6 +169,7 @@ private:
     };
 
     QString readTitles();
+    void takeColumn(Column column, qsizetype index);
     QString readLap();
     QString readResult();
     QString keep(ReadLap read, qint32 lapTime);
@@ -188,6 +190,15 @@ private:
     bool m_hasTenths = false;
 };
 
+void Parser::takeColumn(Column column, qsizetype index)
+{
+    qsizetype &known = m_columns[column];
+    if (known < 0 || usualTitle(m_fields[index]) < usualTitle(m_fields[known]))
+        std::swap(known, index);
+    if (index >= 0)
+        m_unknownTitles += m_fields[index];
+}
+
 QString Parser::readTitles()
 {
     m_columns.fill(-1);
@@ -197,13 +208,12 @@ QString Parser::readTitles()
         const QString &title = m_fields[index];
         const bool isSection =
             isOwn ? index >= LapTimesTable::LapTitles.size() : isSectionTitle(title);
-        const Column column = isSection ? ColumnCount : columnOf(title);
         if (isSection && m_fields.first(index).contains(title, Qt::CaseInsensitive))
             return u"the section \"%1\" stands twice"_qs.arg(title);
         if (isSection)
             m_sections.push_back(index);
-        else if (column != ColumnCount && m_columns[column] < 0)
-            m_columns[column] = index;
+        else if (const auto usual = usualTitle(title); usual != std::end(UsualTitles))
+            takeColumn(usual->first, index);
         else if (!title.isEmpty())
             m_unknownTitles += title;
     }
