@@ -29,17 +29,27 @@ void countLeaders()
         MostLapsLed = std::max(MostLapsLed, qint32(CompetitorList[leader].LapsLed));
         former = leader;
     }
+    session.DifferentLeaders = std::max(1, session.DifferentLeaders); // as before the first lap
+}
+
+/// Lap 0 has them. In a run that was a race before, it may also tell where a car came out later.
+void takeGridPlaces()
+{
+    const auto isPlaced = [](const TCompetitorInfo &car) { return car.StartPosition > 0; };
+    if (SessionRecord.JoinedSeconds > 0 || std::ranges::any_of(CompetitorList, isPlaced))
+        return;
+    for (TCompetitorInfo &car : CompetitorList)
+        if (car.LapList.has(0))
+            car.StartPosition = car.LapList[0].Position;
 }
 
 void rankFormerLaps()
 {
     const LiveScope live;
-    for (TCompetitorInfo &car : CompetitorList) {
-        if (car.StartPosition < 1 && car.LapList.has(0))
-            car.StartPosition = car.LapList[0].Position;
+    takeGridPlaces();
+    for (TCompetitorInfo &car : CompetitorList)
         for (TLapTimes &lap : car.LapList)
             lap.GapToAhead = PooledText(); // between best laps
-    }
     SortRunningOrder();
     RebuildLapChart(true);
     RebuildLapChart(false); // the places in the classes follow
