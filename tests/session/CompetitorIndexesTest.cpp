@@ -1,6 +1,7 @@
 #include "CompetitorIndexes.h"
 
 #include "Cars.h"
+#include "LinePassages.h"
 #include "Printing.h"
 #include "Registry.h"
 
@@ -14,6 +15,8 @@ TEST(CompetitorIndexes, everythingFollowsACarThatMoves)
     CompetitorList[1].LapList.resize(2);
     TelemetryLog.resize(3);
     TelemetryLog[2].CarNumber = u"3"_qs;
+    passedLines.resize(1);
+    passedLines[0].passages = {{10, 10, 0, 0}, {11, 11, 2, 0}};
     LiveOrder = {{}, {2, 9}, {0, 9}, {1, 8}};
     BestTimeOrder = QualifyingOrder = LiveOrder;
     ClassList.resize(1);
@@ -34,8 +37,11 @@ TEST(CompetitorIndexes, everythingFollowsACarThatMoves)
         EXPECT_EQ(index, 1);
     EXPECT_EQ(TelemetryLog.size(), 2);
     EXPECT_EQ(TelemetryLog[1].CarNumber, u"3"_qs);
+    ASSERT_EQ(passedLines[0].passages.size(), 1);
+    EXPECT_EQ(passedLines[0].passages[0].car, 1);
 
     MoveCompetitors({1, 0});
     EXPECT_EQ(numbers(LiveOrder), u"3 - 2"_qs);
     EXPECT_EQ(TeamCarIndex, 0);
+    EXPECT_EQ(passedLines[0].passages[0].car, 0);
 }

@@ -1,6 +1,7 @@
 #include "CompetitorIndexes.h"
 
 #include "Derived.h"
+#include "LinePassages.h"
 #include "Model.h"
 #include "Registry.h"
 
@@ -19,6 +20,15 @@ void rearrange(DynArray<T> &elements, const std::vector<int> &newIndexes)
         ++kept;
     }
     elements.resize(kept);
+}
+
+void movePassages(DynArray<LinePassage> &passages, const std::vector<int> &newIndexes)
+{
+    const auto isGone = [&](const LinePassage &passage) { return newIndexes[passage.car] < 0; };
+    const auto end = std::remove_if(passages.begin(), passages.end(), isGone);
+    passages.resize(int(end - passages.begin()));
+    for (LinePassage &passage : passages)
+        passage.car = quint16(newIndexes[passage.car]);
 }
 
 bool hasLaps(const TCompetitorInfo &car)
@@ -42,6 +52,8 @@ void MoveCompetitors(const std::vector<int> &newIndexes)
         TelemetryLog.resize(int(newIndexes.size()));
         rearrange(TelemetryLog, newIndexes);
     }
+    for (PassedLine &line : passedLines)
+        movePassages(line.passages, newIndexes);
 
     const auto follow = [&](qint32 &index) {
         if (index >= 0 && index < int(newIndexes.size()))
