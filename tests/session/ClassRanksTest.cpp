@@ -82,6 +82,23 @@ TEST_F(ClassRanks, practiceTextsAndTheBestLapOfTheClass)
     EXPECT_EQ(ClassList[0].BestLapTime, 90'000);
 }
 
+TEST_F(ClassRanks, nobodyIsAWholeRunBehindACarThatIsOnItsOwn)
+{
+    SessionRecord.RunType = u"Q"_qs;
+    SessionRecord.QualifyingLaps = 4;
+    TrackRecord.IsOval = true;
+    for (const int laps : {2, 4, 4}) {
+        TCompetitorInfo &car = add(u"1"_qs, u"GT"_qs);
+        car.QualifyingDay = 1; // the feed tells the runs
+        car.QualifyingLaps = laps;
+        car.QualifyingTime = 40'000 * laps + 500 * car.Position;
+    }
+    UpdateClassLeaders();
+    EXPECT_EQ(CompetitorList[1].ClassGapToLeaderText, u"2:41.000"_qs);
+    EXPECT_EQ(CompetitorList[1].ClassGapAheadText, u"2:41.000"_qs);
+    EXPECT_EQ(CompetitorList[2].ClassGapAheadText, u"+0.500"_qs);
+}
+
 TEST_F(ClassRanks, aGtaCarTakesAPlaceInGt)
 {
     add(u"1"_qs, u"GTA"_qs);

@@ -150,7 +150,7 @@ QString FormatGapToClassLeader(TCompetitorInfo &Car)
         const qint64 own = RankedTime(Car), best = RankedTime(leader);
         if (own == 0)
             return {};
-        return own == best ? timeText(best, true) : timeGapText(own - best);
+        return own == best || best == 0 ? timeText(own, true) : timeGapText(own - best);
     }
     const RaceGap gap = GapBehind(Car, leader);
     Car.ClassLapsDown = gap.laps;
@@ -163,10 +163,10 @@ QString FormatIntervalInClass(const TCompetitorInfo &Car)
         return {};
     const TCompetitorInfo *ahead = nextAheadInClass(Car.Position, Car.ClassIndex);
     if (!isRace()) {
-        const qint64 own = RankedTime(Car);
+        const qint64 own = RankedTime(Car), others = ahead ? RankedTime(*ahead) : 0;
         if (own == 0)
             return {};
-        return ahead ? timeGapText(own - RankedTime(*ahead)) : timeText(own, true);
+        return others > 0 ? timeGapText(own - others) : timeText(own, true);
     }
     if (!ahead)
         return leaderText(Car);
