@@ -32,4 +32,9 @@ TEST(FuelWindows, stepBackFromTheLastLapByWholeTanks)
     car.GreenFuelEconomy = 3;
     ProjectFuelWindow(car);
     EXPECT_EQ(windows(), (std::vector{20}));
+
+    SessionRecord.RaceLaps = 100;
+    SessionRecord.LapsToGo = 90;
+    ProjectFuelWindow(car);
+    EXPECT_EQ(windows(), (std::vector{20})) << "the time is up before the distance is driven";
 }

@@ -213,8 +213,9 @@ qint32 LastLapOfRace(const TCompetitorInfo &Car, const TSessionInfo &Session, bo
 {
     if (OwnProjection)
         return Car.Laps + Car.ProjectedLapsToGo;
-    return Session.RaceLaps > 0 ? Session.RaceLaps
-                                : Session.LeaderLaps + Session.ProjectedLeaderLaps - 1;
+    const qint32 toGo = Session.ProjectedLeaderLaps;
+    const bool endsByTime = toGo > 0 && toGo < Session.LapsToGo; // before the distance is driven
+    return Session.RaceLaps > 0 && !endsByTime ? Session.RaceLaps : Session.LeaderLaps + toGo - 1;
 }
 
 double LapsPerTank(const TCompetitorInfo &Car)
