@@ -280,7 +280,7 @@ TEST_F(LapStatistics, calculatedQualifyingRun)
         addLap(car, {time});
     car.LapList[3].LapStatus = u"P"_qs;
     car.LapList[9].GapOnTrack = 2000; // towed
-    CalcBestRollingAverage(car, 1);
+    CalcBestRollingAverage(car);
     EXPECT_EQ(car.QualifyingTime, 242); // laps 5 to 7, as fast as no other three
     EXPECT_EQ(car.BestRunStart, 5);
     EXPECT_EQ(car.QualifyingLaps, 3);
@@ -292,12 +292,16 @@ TEST_F(LapStatistics, calculatedQualifyingRun)
     TCompetitorInfo &slow = addCar(u"8"_qs);
     for (const qint32 time : {70, 70})
         addLap(slow, {time});
-    CalcBestRollingAverage(slow, 0);
+    CalcBestRollingAverage(slow);
     EXPECT_EQ(slow.QualifyingTime, 0);
     EXPECT_EQ(slow.QualifyingStatus, u"N/A"_qs);
     addLap(slow, {71});
-    CalcBestRollingAverage(slow, 0);
+    CalcBestRollingAverage(slow);
     EXPECT_EQ(slow.QualifyingTime, 211) << "the run may end with the last lap";
+    addLap(slow, {80});
+    slow.QualifyingTime = 0;
+    CalcBestRollingAverage(slow);
+    EXPECT_EQ(slow.QualifyingTime, 211) << "or before it";
     EXPECT_EQ(slow.QualifyingStatus, u"Calc."_qs);
 }
 

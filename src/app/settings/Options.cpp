@@ -316,7 +316,7 @@ void Options::calculateRollingLaps()
         return;
     SessionRecord.QualifyingLaps = std::max(2, SessionRecord.QualifyingLaps);
     for (TCompetitorInfo &car : CompetitorList)
-        CalcBestRollingAverage(car, 1);
+        CalcBestRollingAverage(car);
     UpdateQualifyingPositions();
 }
 

@@ -68,8 +68,8 @@ void CompareLapSections(TLapTimes &Delta, const TLapTimes &LapA, const TLapTimes
 void RankLapSections(DynArray<TSectionTimes> &Delta, const DynArray<TSectionTimes> &LapA,
                      bool ByRatio);
 
-/// The car's best run of as many laps as a qualifying run has, from a lap on; 0 = the latest run.
-void CalcBestRollingAverage(TCompetitorInfo &Car, int FromLap);
+/// The car's best run of as many laps as a qualifying run has.
+void CalcBestRollingAverage(TCompetitorInfo &Car);
 void UpdateQualifyingPositions();
 /// With the option for it, a practice on an oval is ranked like a qualifying, by the best run.
 void RankByRollingLaps();

@@ -33,15 +33,13 @@ bool byQualifying(const Qualifier &car, const Qualifier &prev)
 
 } // namespace
 
-void CalcBestRollingAverage(TCompetitorInfo &Car, int FromLap)
+void CalcBestRollingAverage(TCompetitorInfo &Car)
 {
     const TLapTimesArray &laps = Car.LapList;
     const int run = SessionRecord.QualifyingLaps;
-    if (FromLap == 0 || FromLap > Car.Laps - 4)
-        FromLap = Car.Laps - run + 1;
     qint64 sum = 0; // of the latest clean laps in a row, at most a run
     int clean = 0;
-    for (int lap = std::max(1, FromLap); lap < laps.size() && run > 0; ++lap) {
+    for (int lap = 1; lap < laps.size() && run > 0; ++lap) {
         if (!isCleanLap(laps[lap])) {
             sum = clean = 0;
             continue;
@@ -100,6 +98,6 @@ void RankByRollingLaps()
         return;
     SessionRecord.QualifyingLaps = std::max(2, SessionRecord.QualifyingLaps);
     for (TCompetitorInfo &car : CompetitorList)
-        CalcBestRollingAverage(car, 1); // several laps may be new
+        CalcBestRollingAverage(car);
     UpdateQualifyingPositions();
 }

@@ -72,7 +72,7 @@ void findRollingLaps(TCompetitorInfo &car)
     if (car.QualifyingStatus != u"Calc.") // the timekeepers' own run is theirs to correct
         return;
     car.QualifyingTime = car.QualifyingLaps = car.BestRunStart = 0;
-    CalcBestRollingAverage(car, 1);
+    CalcBestRollingAverage(car);
     UpdateQualifyingPositions();
 }
 
