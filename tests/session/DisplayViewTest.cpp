@@ -1,6 +1,7 @@
 #include "DisplayView.h"
 
 #include "Cars.h"
+#include "ClearSession.h"
 #include "ModelSettings.h"
 #include "Printing.h"
 
@@ -152,6 +153,26 @@ TEST_F(DisplayView, lapsToGo)
     punished.LapList[10].ElapsedTime = 1000 * Second;
     UpdateDisplaySnapshot(punished);
     EXPECT_EQ(punished.ProjectedLapsToGo, 27) << "a time penalty takes no time on the track";
+}
+
+TEST_F(DisplayView, aFormerFinishTellsNoLapsToGo)
+{
+    const auto addLeader = []() -> TCompetitorInfo & {
+        SessionRecord.RunType = u"R"_qs;
+        SessionRecord.LapsToGo = 99999;
+        return addRunner(u"7"_qs, 100, 1000);
+    };
+    TCompetitorInfo &leader = addLeader();
+    setSessionDuration(3600);
+    EXPECT_EQ(leader.ProjectedLapsToGo, 27);
+    setSessionDuration(0);
+    EXPECT_EQ(leader.ProjectedLapsToGo, 0);
+
+    setSessionDuration(3600);
+    ClearModel();
+    TCompetitorInfo &next = addLeader();
+    UpdateDisplaySnapshot(next);
+    EXPECT_EQ(next.ProjectedLapsToGo, 0) << "of the next race";
 }
 
 TEST_F(DisplayView, leaderProjectsTheField)

@@ -231,7 +231,7 @@ void InputLoop::followRun()
     m_sectionsAreOld |= m_run.trackCounts != former.trackCounts;
     const bool isOtherType = !m_run.type.isEmpty() && m_run.type != former.type;
     const bool isOtherKind = isOtherType || m_run.isOval != former.isOval;
-    if (isOtherKind || m_run.series != former.series)
+    if (isOtherKind || m_run.series != former.series || SessionRecord.QualifyingLaps == 0)
         setQualifyingLaps();
     m_layoutIsOld |= isOtherKind && m_program.window.menu.mnuAutoTemplate.isChecked();
 }

@@ -49,7 +49,9 @@ void clearCounts()
     TSessionInfo &session = SessionRecord;
     session.GreenLaps = session.YellowLaps = session.ProjectedLeaderLaps = 0;
     session.ElapsedOffset = session.TotalPasses = session.CautionStartTime = 0;
-    session.AverageSpeed = 0;
+    session.AverageSpeed = session.LeaderFinishSeconds = 0;
+    session.QualifyingLaps = 0;
+    session.PitLaneStatus = u'U';
     session.LeaderNumber.clear();
     session.BestValidLapCompetitor = session.LastRunningCar = -1;
     session.BestValidLapTime = 0;

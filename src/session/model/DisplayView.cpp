@@ -221,6 +221,7 @@ LiveScope::~LiveScope()
 void setSessionDuration(double seconds)
 {
     SessionRecord.TimeLimitSeconds = seconds;
+    SessionRecord.LeaderFinishSeconds = 0;
     for (TCompetitorInfo &car : CompetitorList)
         UpdateDisplaySnapshot(car);
 }

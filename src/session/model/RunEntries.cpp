@@ -78,8 +78,8 @@ void RunEntries::giveBack() const
     TSessionInfo &session = SessionRecord;
     const auto copy = [&](auto... members) { ((session.*members = m_session.*members), ...); };
     using Session = TSessionInfo;
-    copy(&Session::SessionCode, &Session::Series, &Session::RunSequence, &Session::StartDate,
-         &Session::StartTimeOfDay, &Session::StartDateTime);
+    copy(&Session::SessionCode, &Session::Series, &Session::RunSequence, &Session::QualifyingLaps,
+         &Session::StartDate, &Session::StartTimeOfDay, &Session::StartDateTime);
     if (!m_flags.isEmpty()) { // the one that is out goes on, and so do the clocks and totals
         FlagPeriods = m_flags.clone();
         copy(&Session::TrackStatus, &Session::PreviousTrackStatus, &Session::SessionStatus,
@@ -89,6 +89,7 @@ void RunEntries::giveBack() const
              &Session::RedTime, &Session::GreenLaps, &Session::YellowLaps, &Session::NumYellows);
         copy(&Session::LeaderNumber, &Session::LeaderLaps, &Session::LeadChanges,
              &Session::DifferentLeaders, &Session::AverageSpeed, &Session::CautionStartTime);
+        copy(&Session::LeaderFinishSeconds, &Session::PitLaneStatus);
     }
     TrackRecord = m_track;
     TrackRecord.SectionsStored = false;
