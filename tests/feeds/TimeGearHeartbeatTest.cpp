@@ -288,6 +288,7 @@ TEST_F(TimeGearHeartbeat, aSeriesHeartbeatAloneTellsEverything)
     FindOrAddClass(u"GT"_qs, true);
     FindOrAddClass(u"P2"_qs, true);
     SessionRecord.Series = u"Series"_qs;
+    SessionRecord.SessionCode = u"TST1"_qs;
     EXPECT_FALSE(seriesBeat("", 0));
     // Clock, elapsed time, laps of the race and of the leader
     const QByteArray clocks = "||" + hex(Noon) + "|12C|50|A";
@@ -297,6 +298,7 @@ TEST_F(TimeGearHeartbeat, aSeriesHeartbeatAloneTellsEverything)
     EXPECT_EQ(SessionRecord.TrackLength, 2.5);
     EXPECT_EQ(SessionRecord.TimeOfDayText, u"12:00:00"_qs);
     EXPECT_EQ(SessionRecord.ElapsedSeconds, 300);
+    EXPECT_EQ(SessionRecord.JoinedSeconds, 300);
     EXPECT_EQ(SessionRecord.TimeLimitSeconds, 1200);
     EXPECT_EQ(SessionRecord.TimeToGoText, u"15:00"_qs);
     EXPECT_EQ(SessionRecord.RaceLaps, 80);

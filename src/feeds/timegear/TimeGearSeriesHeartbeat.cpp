@@ -65,6 +65,8 @@ SeriesHeartbeat readHeartbeat(const TTimeGear &decoder, const QString &packet)
         }
         beat.raceLaps = !texts[19].isEmpty() ? laps(19) : isSet(15) ? laps(15) : std::nullopt;
     }
+    if (beat.elapsed < -SecondsPerDay) // it may count down to the start, but not for days
+        beat.elapsed.reset();
     beat.flag = toldFlag(beat.flag, beat.elapsed.value_or(0));
     beat.series = texts[21];
     beat.runType = texts[22];
@@ -102,10 +104,6 @@ void takeClock(const SeriesHeartbeat &beat)
         setFeedClock(*beat.clock, SessionRecord.SeriesClockHours);
         showTimeOfDay(*beat.clock, SessionRecord.SeriesClockHours);
     }
-    if (beat.elapsed > -SecondsPerDay) // it may count down to the start, but not for days
-        setElapsedSeconds(*beat.elapsed);
-    if (beat.start)
-        setStart(*beat.start);
 }
 
 /// Two clocks of one feed may tell the time of different places. That needs both to run.
@@ -181,6 +179,12 @@ void TTimeGear::DecodeSeriesHeartbeat(const QString &packet)
         takeClock(beat);
         if (beat.clock)
             m_lastSeriesClock = now();
+        if (beat.elapsed && HasMLP) // then the other heartbeat notices when that clock stands
+            setElapsedSeconds(*beat.elapsed);
+        else if (beat.elapsed)
+            setSessionClock(*beat.elapsed);
+        if (beat.start)
+            setStart(*beat.start);
     }
     if ((isAlone || UseRPXTimes) && beat.timeToGo)
         takeTimeToGo(*beat.timeToGo, QStringView(u"CU").contains(flagLetter(beat.flag)));
