@@ -231,6 +231,20 @@ TEST_F(SessionCommandsTest, theClocksTakeWhatTheUserTypesAndNothingWhenHeCancels
     EXPECT_EQ(session.StartTimeOfDay, timeUnits(52'200'000));
 }
 
+TEST_F(SessionCommandsTest, aFinishedRaceHasAsManyLapsUnderEachFlagWhenTheyAreCountedAnew)
+{
+    race(36);
+    const auto laps = [] { return std::pair(SessionRecord.GreenLaps, SessionRecord.YellowLaps); };
+    const auto before = laps();
+    TStringGrid &status = *program().window.sgdSessionStatus;
+    m_dialogs.texts = {QString()};
+    status.onDoubleClick(4, 0);
+    EXPECT_EQ(laps(), before) << "nothing else was typed";
+    m_dialogs.answers = {Answer::No, Answer::Yes};
+    status.onDoubleClick(3, 0);
+    EXPECT_EQ(laps(), before);
+}
+
 TEST_F(SessionCommandsTest, theMenuNamesTheAverageLapOfThePresentTeamCar)
 {
     race(5);

@@ -69,7 +69,7 @@ void countFlagLaps()
             continue;
         const QString &flag = LapChart[lap][1].TrackStatus;
         session.YellowLaps += isFlag(flag, u"Y");
-        session.GreenLaps += isFlag(flag, u"G");
+        session.GreenLaps += isFlag(flag, u"GWK");
     }
 }
 
@@ -85,8 +85,10 @@ void resetFlagTimes()
 void askForYellowLaps()
 {
     TSessionInfo &session = SessionRecord;
+    const qint32 former = session.YellowLaps;
     if (askForNumber(u"Set Yellow Laps"_qs, u"Enter Number of Yellow Laps in race."_qs,
-                     session.YellowLaps))
+                     session.YellowLaps)
+        && session.YellowLaps != former)
         session.GreenLaps = session.LeaderLaps - session.YellowLaps - 1;
 }
 
