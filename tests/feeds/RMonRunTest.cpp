@@ -99,6 +99,8 @@ TEST_F(RMonRun, ranksItsFormerLapsWhenItTurnsOutToBeARace)
             const TCompetitorInfo &car =
                 CompetitorList[FindOrAddCompetitor(place == 1 ? u"7"_qs : u"8"_qs)];
             EXPECT_EQ(car.StartPosition, place);
+            ASSERT_EQ(car.StintList.size(), 1);
+            EXPECT_EQ(car.StintList[0].StartRank, place);
             EXPECT_EQ(car.LapList[1].Position, place);
             EXPECT_EQ(car.LapList[2].Position, place);
             EXPECT_EQ(car.LapsLed, place == 1 ? 2 : 0);

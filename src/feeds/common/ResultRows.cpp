@@ -278,10 +278,13 @@ void removeLap(const TCompetitorInfo &car, int lap)
         withLapKeys(car, lap, [](Cells keys) { return SessionLogTable.remove(keys); });
 }
 
-void forgetStoredPlaces()
+void storePlacesOfRace()
 {
     if (!isStored(SessionLogTable))
         return;
+    for (const TCompetitorInfo &car : CompetitorList)
+        for (const TStint &stint : car.StintList)
+            saveStintRow(car, stint);
     SessionDatabase.begin();
     SessionDatabase
         .query(u"UPDATE SessionLog SET Rank = NULL, ClassRank = NULL, TimeBLeader = NULL, "

@@ -18,8 +18,9 @@ void storeLap(const TCompetitorInfo &car);
 void storeFormerLap(const TCompetitorInfo &car, int lap);
 /// The lap no longer counts.
 void removeLap(const TCompetitorInfo &car, int lap);
-/// The places of the laps were those by best laps. A restore ranks them by their times.
-void forgetStoredPlaces();
+/// The run has turned out to be a race. The places in its rows were those by best laps: stints get
+/// theirs, and laps lose them, as a restore ranks these by their times.
+void storePlacesOfRace();
 /// The session has moved into a file that has other laps of the run: it gets those that it lacks.
 void storeMissingLaps();
 /// The database has lost rows. Writes the results anew, the stints, and the laps that have ended

@@ -50,7 +50,7 @@ void storeRunType()
             .select(u"WHERE SessionCode = ? AND RunType NOT LIKE 'R%'"_qs, {session.SessionCode})
             .next();
     if (wasOther && isRace())
-        forgetStoredPlaces();
+        storePlacesOfRace();
     SessionInfoTable.put({{"SessionCode", session.SessionCode}}, {{"RunType", session.RunType}});
 }
 

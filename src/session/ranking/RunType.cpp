@@ -43,6 +43,19 @@ void takeGridPlaces()
             car.StartPosition = car.LapList[0].Position;
 }
 
+/// By the places of the laps that had ended then.
+void rankStints(TCompetitorInfo &car)
+{
+    const auto placeBefore = [&car](int lap) {
+        return car.LapList.has(lap - 1) ? car.LapList[lap - 1].Position : 0;
+    };
+    for (TStint &stint : car.StintList) {
+        stint.StartRank = placeBefore(stint.StartLap);
+        if (stint.EndTime > 0)
+            stint.EndRank = placeBefore(stint.EndLap);
+    }
+}
+
 void rankFormerLaps()
 {
     const LiveScope live;
@@ -55,10 +68,12 @@ void rankFormerLaps()
     RebuildLapChart(false); // the places in the classes follow
     for (int lap = 1; fillLeaderLaps(lap); ++lap) {
     }
-    for (TCompetitorInfo &car : CompetitorList)
+    for (TCompetitorInfo &car : CompetitorList) {
         for (const TLapTimes &lap : std::as_const(car.LapList))
             if (lap.Position > 0)
                 NotePosition(car, lap.Position);
+        rankStints(car);
+    }
     countLeaders();
 }
 
