@@ -384,7 +384,8 @@ qint64 gapToCarAhead(const TCompetitorInfo &car)
     const int place = car.TrackPosition - 1;
     const int ahead = TrackPositionOrder.has(place) ? TrackPositionOrder[place].Index : -1;
     const ArrayOfCompetitors &cars = DisplayCompetitors();
-    return cars.has(ahead) ? roadGapAtLine(car, cars[ahead]).value_or(0) : 0;
+    // In a small field the first one can be further behind the last.
+    return cars.has(ahead) ? roadGapAtLine(car, cars[ahead]).value_or(0) : car.GapOnTrack;
 }
 
 Rejoin placeAfterStop(const TCompetitorInfo &car, qint64 lost,
