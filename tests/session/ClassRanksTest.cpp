@@ -80,6 +80,10 @@ TEST_F(ClassRanks, practiceTextsAndTheBestLapOfTheClass)
         EXPECT_EQ(CompetitorList[index].ClassGapAheadText, expected[index][1]);
     }
     EXPECT_EQ(ClassList[0].BestLapTime, 90'000);
+
+    CompetitorList[0].BestLapTime = CompetitorList[1].BestLapTime = 92'000;
+    UpdateClassLeaders();
+    EXPECT_EQ(ClassList[0].BestLapTime, 91'500) << "two laps were struck";
 }
 
 TEST_F(ClassRanks, nobodyIsAWholeRunBehindACarThatIsOnItsOwn)

@@ -59,6 +59,19 @@ void completeClassList(const TCompetitorInfo &car)
     }
 }
 
+/// Anew: the timekeepers may have struck one.
+void findBestLapsOfClasses()
+{
+    for (TClassLeader &group : ClassList)
+        group.BestLapTime = 0;
+    for (const TCompetitorInfo &car : DisplayCompetitors()) {
+        if (!ClassList.has(car.ClassIndex) || !HasTime(car.BestLapTime))
+            continue;
+        qint32 &best = ClassList[car.ClassIndex].BestLapTime;
+        best = best == 0 ? qint32(car.BestLapTime) : std::min(best, qint32(car.BestLapTime));
+    }
+}
+
 /// The next car of the same class ahead of a position in the running order; null when there is
 /// none.
 const TCompetitorInfo *nextAheadInClass(int position, int classIndex)
@@ -101,6 +114,7 @@ void UpdateClassPositions()
         car.ClassPosition = 0;
         completeClassList(car);
     }
+    findBestLapsOfClasses();
     ClassPlaces places;
     std::vector<bool> hasLeader(size_t(ClassList.size()));
     for (const TScoreboard &entry : DisplayOrder()) {
@@ -116,9 +130,6 @@ void UpdateClassPositions()
         if (!hasLeader[size_t(car.ClassIndex)])
             group.LeaderIndex = entry.Index;
         hasLeader[size_t(car.ClassIndex)] = true;
-        if (HasTime(car.BestLapTime)
-            && (group.BestLapTime == 0 || car.BestLapTime < group.BestLapTime))
-            group.BestLapTime = qint32(car.BestLapTime);
     }
 }
 

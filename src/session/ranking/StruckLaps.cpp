@@ -51,8 +51,6 @@ void takeFastLap(TCompetitorInfo &car, int lap)
     car.BestLapSpeed = LapSpeed(car.BestLapTime);
     car.BestLap = lap > 0 ? car.LapList[lap] : TLapTimes();
     UpdateOverallBest(car);
-    if (ClassList.has(car.ClassIndex))
-        ClassList[car.ClassIndex].BestLapTime = 0; // found again with the class positions
     MarkResultsChanged();
     if (!isRace())
         SortRunningOrder();
