@@ -4,6 +4,7 @@
 #include "Registry.h"
 #include "RunDescription.h"
 #include "SessionLoad.h"
+#include "Vocabulary.h"
 
 using RMonRun = FeedTest;
 
@@ -77,6 +78,36 @@ TEST_F(RMonRun, staysARaceInItsFileWhenTheUserSaysSo)
     EXPECT_EQ(storedType(), u"T"_qs);
     decode("$B,3,\"Heat 2 StartRank\"");
     EXPECT_EQ(storedType(), u"R"_qs);
+}
+
+TEST_F(RMonRun, staysTheRaceThatItIsForTheUserWhenTheProgramIsStartedAgain)
+{
+    const auto start = [](const QString &file) {
+        ResetModel();
+        DatabaseFolder = DataFolder;
+        ASSERT_TRUE(OpenSessionDatabase(file, true));
+    };
+    const std::initializer_list<QByteArray> told = {
+        R"($B,1,"Saturday 8 Hour")", R"($F,9999,"07:58:00","12:02:00","00:02:00","Green")",
+        R"($G,1,"7",1,"00:01:40")"};
+    start(u"race.abs"_qs);
+    feed(told);
+    m_rmonitor.InputFilters[TRMON::LapRank].checked = true;
+    m_rmonitor.ToggleFilters(TRMON::LapRank);
+    feed({R"($G,1,"7",2,"00:03:20")"});
+
+    start(StartUpDatabase());
+    m_rmonitor.InputFilters[TRMON::LapRank].checked = false; // nobody has saved the settings
+    m_rmonitor.followFeed();
+    feed(told);
+    ASSERT_TRUE(m_pass.canJoinRun());
+    m_pass.joinRun(u"race.abs"_qs);
+    while (m_pass.joinStep()) {
+    }
+    EXPECT_TRUE(isRace());
+    EXPECT_EQ(rows(u"SELECT RunType FROM SessionInfo"_qs), u"R"_qs);
+    feed({R"($B,2,"Sunday 8 Hour")"});
+    EXPECT_FALSE(isRace());
 }
 
 TEST_F(RMonRun, ranksItsFormerLapsWhenItTurnsOutToBeARace)

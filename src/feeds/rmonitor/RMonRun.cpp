@@ -159,7 +159,10 @@ bool TRMON::beginRun(int number, const QString &description)
         session.ElapsedSeconds = 0;
         session.RaceTimeText = u"0"_qs;
     }
-    setRunType();
+    // A race for the user is one in its file, too, which may know it from an earlier start.
+    const bool isKnownAsRace = hasFormer && !isOther && !run.isClear && isRace();
+    if (!isKnownAsRace)
+        setRunType();
     return true;
 }
 
@@ -296,7 +299,7 @@ void TRMON::offerRaceRanking()
     if (!hasDistance || isFlag(session.TrackStatus, u"UKC") || m_offeredRun == LastRunPacket)
         return;
     m_offeredRun = LastRunPacket;
-    if (!InputFilters[LapRank].checked && !RunDescription(session.RunDescription).isClear)
+    if (!isRace() && !RunDescription(session.RunDescription).isClear)
         host().announce(
             u"Is \"%1\" a race? Check \"Lap Rank\" in Configuration (Alt+C) > Feed"_qs.arg(
                 session.RunDescription));
