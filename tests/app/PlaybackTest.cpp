@@ -379,6 +379,12 @@ TEST_F(PlaybackTest, theRemoteMovesThroughThePast)
     remote.tbrPosition->setValue(remote.tbrPosition->maximum() / 4);
     EXPECT_NEAR(ShownSession().ElapsedSeconds, SessionRecord.ElapsedSeconds / 4, 20);
 
+    TeamCarIndex = 0;
+    const QString ours = CompetitorList[0].Number;
+    menu().mnuRefresh.click();
+    ASSERT_NE(CompetitorList[0].Number, ours) << "the cars are in another order now";
+    EXPECT_EQ(DisplayCompetitors()[TeamCarIndex].Number, ours);
+
     remote.btnSetTargetTime->click();
     EXPECT_EQ(m_dialogs.asked.last(), u"Invalid Time:soon"_qs);
     EXPECT_FALSE(ReplayState.Active);

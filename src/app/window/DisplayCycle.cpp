@@ -2,7 +2,6 @@
 
 #include "CarPositions.h"
 #include "ClassRanks.h"
-#include "DisplayView.h"
 #include "GridOutput.h"
 #include "Guarded.h"
 #include "LapStatistics.h"
@@ -17,6 +16,7 @@
 #include "SessionLoad.h"
 #include "SessionStatus.h"
 #include "SessionStore.h"
+#include "ShownCars.h"
 #include "SnapshotLoad.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
@@ -230,11 +230,12 @@ void DisplayCycle::clickStatus(int column)
 
 void DisplayCycle::refreshGrids()
 {
-    for (void (*step)() : {UpdateClassRank, SortRunningOrder, SortByBestTime, UpdateClassLeaders,
-                           RecalculateBestTimes, RecalculateBestLaps, SortByLastLap}) {
-        const LiveScope live;
-        guarded("Refresh", step);
-    }
+    changeLiveSession([] {
+        for (void (*step)() :
+             {UpdateClassRank, SortRunningOrder, SortByBestTime, UpdateClassLeaders,
+              RecalculateBestTimes, RecalculateBestLaps, SortByLastLap})
+            guarded("Refresh", step);
+    });
     announceInTurn(Change::Laps | Change::Positions | Change::Splits | Change::Lines);
     UpdateDisplays();
 }
