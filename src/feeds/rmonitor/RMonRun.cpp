@@ -161,7 +161,8 @@ bool TRMON::beginRun(int number, const QString &description)
     }
     // A race for the user is one in its file, too, which may know it from an earlier start.
     const bool isKnownAsRace = hasFormer && !isOther && !run.isClear && isRace();
-    if (!isKnownAsRace)
+    const bool isOver = number == SameSession && m_hadRun; // the name may be the next one's
+    if (!isKnownAsRace && !isOver)
         setRunType();
     return true;
 }
