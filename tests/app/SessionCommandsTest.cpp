@@ -25,16 +25,17 @@ protected:
         }
         decodeInput();
     }
-    /// Number, name, laps and best lap of every car in the order of the race.
+    /// Number, name, laps, best and last lap of every car in the order of the race.
     static QStringList standings()
     {
         QStringList cars;
         for (const TScoreboard &place : LiveOrder)
             if (CompetitorList.has(place.Index)) {
                 const TCompetitorInfo &car = CompetitorList[place.Index];
-                cars += u"%1 %2 %3 %4"_qs.arg(car.Number, car.LastName)
+                cars += u"%1 %2 %3 %4 %5"_qs.arg(car.Number, car.LastName)
                             .arg(car.Laps)
-                            .arg(car.BestLapTime);
+                            .arg(car.BestLapTime)
+                            .arg(car.LapList[car.Laps].ElapsedTime);
             }
         return cars;
     }
@@ -42,7 +43,10 @@ protected:
     {
         m_dialogs.files = {file};
         program().window.menu.mnuRestoreSession.click();
-        waitFor([this] { return program().window.menu.mnuRestoreSession.isEnabled(); });
+        waitFor([this] {
+            program().window.menu.mnuRefresh.click(); // the user is impatient
+            return program().window.menu.mnuRestoreSession.isEnabled();
+        });
     }
     QString newestAnnouncement()
     {

@@ -230,10 +230,11 @@ void DisplayCycle::clickStatus(int column)
 
 void DisplayCycle::refreshGrids()
 {
-    changeLiveSession([] {
-        for (void (*step)() :
-             {UpdateClassRank, SortRunningOrder, SortByBestTime, UpdateClassLeaders,
-              RecalculateBestTimes, RecalculateBestLaps, SortByLastLap})
+    changeLiveSession([this] {
+        if (!m_program.input.isPaused()) // else something goes through the cars by their places
+            guarded("Refresh", UpdateClassRank);
+        for (void (*step)() : {SortRunningOrder, SortByBestTime, UpdateClassLeaders,
+                               RecalculateBestTimes, RecalculateBestLaps, SortByLastLap})
             guarded("Refresh", step);
     });
     announceInTurn(Change::Laps | Change::Positions | Change::Splits | Change::Lines);
