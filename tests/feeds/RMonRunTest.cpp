@@ -112,11 +112,11 @@ TEST_F(RMonRun, staysTheRaceThatItIsForTheUserWhenTheProgramIsStartedAgain)
 
 TEST_F(RMonRun, ranksItsFormerLapsWhenItTurnsOutToBeARace)
 {
-    feed({R"($B,1,"Saturday 8 Hour")", R"($F,9999,"08:00:00","12:00:00","00:00:00","")",
-          R"($G,1,"7",0,"00:00:00")", R"($G,2,"8",0,"00:00:00")",
-          R"($F,9999,"08:00:00","12:00:01","00:00:01","Green")", R"($G,1,"7",1,"00:01:40")",
-          R"($G,2,"8",1,"00:01:42")", R"($G,1,"7",2,"00:03:20")", R"($G,2,"8",2,"00:03:21")",
-          R"($H,1,"8",2,"00:01:39")", R"($H,2,"7",1,"00:01:40")"});
+    feed({R"($B,1,"Saturday 8 Hour")", R"($E,"TRACKLENGTH","2.000")",
+          R"($F,9999,"08:00:00","12:00:00","00:00:00","")", R"($G,1,"7",0,"00:00:00")",
+          R"($G,2,"8",0,"00:00:00")", R"($F,9999,"08:00:00","12:00:01","00:00:01","Green")",
+          R"($G,1,"7",1,"00:01:40")", R"($G,2,"8",1,"00:01:42")", R"($G,1,"7",2,"00:03:20")",
+          R"($G,2,"8",2,"00:03:21")", R"($H,1,"8",2,"00:01:39")", R"($H,2,"7",1,"00:01:40")"});
     m_rmonitor.InputFilters[TRMON::LapRank].checked = true;
     m_rmonitor.ToggleFilters(TRMON::LapRank);
     feed({R"($F,9999,"07:56:30","12:03:31","00:03:31","Green")"});
@@ -130,6 +130,7 @@ TEST_F(RMonRun, ranksItsFormerLapsWhenItTurnsOutToBeARace)
             const TCompetitorInfo &car =
                 CompetitorList[FindOrAddCompetitor(place == 1 ? u"7"_qs : u"8"_qs)];
             EXPECT_EQ(car.StartPosition, place);
+            EXPECT_GT(car.LapList[0].FuelUsed, 0) << "in the pace laps";
             ASSERT_EQ(car.StintList.size(), 1);
             EXPECT_EQ(car.StintList[0].StartRank, place);
             EXPECT_EQ(car.LapList[1].Position, place);

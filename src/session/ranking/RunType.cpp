@@ -2,6 +2,7 @@
 
 #include "DisplayView.h"
 #include "FlagStamps.h"
+#include "Fuel.h"
 #include "LapCharts.h"
 #include "Registry.h"
 #include "RunningOrders.h"
@@ -83,6 +84,9 @@ void takeRunType(const QString &type)
 {
     const bool wasRace = isRace();
     SessionRecord.RunType = type;
-    if (isRace() && !wasRace && !tellsTotals()) // else the feed ranks each lap
+    if (isRace() == wasRace)
+        return;
+    if (isRace() && !tellsTotals()) // else the feed ranks each lap
         rankFormerLaps();
+    bookFuelOfAllCars(); // a race has pace laps
 }
