@@ -73,6 +73,7 @@ protected:
                                 {{"Rank", rank},
                                  {"LapTime", time},
                                  {"ElapsedTime", elapsed},
+                                 {"TimeBLeader", 0},
                                  {"LapStatus", u"T"},
                                  {"TrackStatus", u"G"}});
             storeSection(code, number, u"S1"_qs, lap, time / 2 - 500);
@@ -143,6 +144,7 @@ TEST_F(LoadTest, bringsBackLapsSectionsStopsAndStints)
     const TCompetitorInfo &car = CompetitorList[LiveOrder[1].Index];
     ASSERT_EQ(car.LapList.size(), 4);
     EXPECT_EQ(car.LapList[3].TOD, 36000000 + 273000);
+    EXPECT_EQ(car.LapList[3].GapToLeader, QString()) << "it is the leader";
     EXPECT_EQ(car.BestLap.LapTime, 90000);
     EXPECT_EQ(car.SecondBestLapTime, 91000);
     EXPECT_EQ(car.OptimalLap.LapTime, 44500 + 45500);

@@ -178,11 +178,13 @@ QString storedGap(const StoredRow &row, const char *lapsColumn, const char *time
         return former;
     qint64 completed = 0;
     const bool isInFirstLap = row.read("Laps", completed) && completed == 0;
-    if (time == 0 && (!isRace() || isInFirstLap))
+    // One feed tells the text, and none for 0; for the other one it is written as the user wants to
+    // see it.
+    const bool isTold = !isRMonitor(SessionRecord.SessionCode);
+    if (time == 0 && (isTold || !isRace() || isInFirstLap))
         return {};
-    // One feed tells the text, for the other one it is written as the user wants to see it.
-    const bool withMinutes = isRMonitor(SessionRecord.SessionCode) && ShowMinutes;
-    return SessionTimeText(time, std::min(TimeDecimals, SessionRecord.Decimals), withMinutes);
+    return SessionTimeText(time, std::min(TimeDecimals, SessionRecord.Decimals),
+                           !isTold && ShowMinutes);
 }
 
 int restoreEntry(const StoredRow &row)
