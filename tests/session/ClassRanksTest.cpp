@@ -138,15 +138,15 @@ TEST_F(ClassRanks, sortsTheCarsByNumberAndDropsWhatIsNoCar)
     add(u"7"_qs, u"GT"_qs).OverallRank = 2;
     add(u"12X"_qs, u"GT"_qs).OverallRank = 1;
     add(u"T3"_qs, u"GTA"_qs).OverallRank = 3;
-    add(u"20"_qs, u"GT"_qs).LastName.clear();
-    add(u"21"_qs, {}).Status = u"IN PIT"_qs;
-    add(u"22"_qs, u"GT"_qs, 5).LastName.clear(); // a nameless car that has run
+    add(u"20"_qs, {}).LastName.clear();
+    add(u"21"_qs, {}).Status = u"IN PIT"_qs; // the feed tells no classes
+    add(u"22"_qs, {}, 5).LastName.clear(); // a nameless car that has run
     UpdateClassRank();
     QStringList cars;
     for (const TCompetitorInfo &car : CompetitorList)
         cars += car.Number;
-    EXPECT_EQ(cars.join(u' '), u"T3 7 12X 22"_qs);
-    EXPECT_EQ(numbers(LiveOrder), u"7 12X T3 - - 22"_qs);
+    EXPECT_EQ(cars.join(u' '), u"T3 7 12X 21 22"_qs);
+    EXPECT_EQ(numbers(LiveOrder), u"7 12X T3 - 21 22"_qs);
     EXPECT_EQ(numbers(BestTimeOrder), u"12X 7 T3"_qs);
     EXPECT_EQ(CompetitorList[2].ClassPosition, 2);
 }

@@ -210,8 +210,8 @@ void TakeOrdersFromPositions()
 {
     const LiveScope live;
     RemoveCompetitors([](const TCompetitorInfo &car) {
-        return car.DisplayNumber.isEmpty() || (car.FirstName + car.LastName).trimmed().isEmpty()
-            || (car.ClassName.isEmpty() && hasNotBeenOut(car));
+        const bool isNamed = !(car.FirstName + car.LastName).trimmed().isEmpty();
+        return car.DisplayNumber.isEmpty() || (!isNamed && car.ClassName.isEmpty());
     });
     Ensure(Derived::BestTimes); // for the ranks
     for (int index = 0; index < CompetitorList.size(); ++index) {
