@@ -237,7 +237,7 @@ TEST_F(SessionCommandsTest, theClocksTakeWhatTheUserTypesAndNothingWhenHeCancels
 
 TEST_F(SessionCommandsTest, aFinishedRaceHasAsManyLapsUnderEachFlagWhenTheyAreCountedAnew)
 {
-    race(36);
+    race(45); // the track is cold
     const auto laps = [] { return std::pair(SessionRecord.GreenLaps, SessionRecord.YellowLaps); };
     const auto before = laps();
     TStringGrid &status = *program().window.sgdSessionStatus;
@@ -246,6 +246,8 @@ TEST_F(SessionCommandsTest, aFinishedRaceHasAsManyLapsUnderEachFlagWhenTheyAreCo
     EXPECT_EQ(laps(), before) << "nothing else was typed";
     m_dialogs.answers = {Answer::No, Answer::Yes};
     status.onDoubleClick(3, 0);
+    EXPECT_EQ(laps(), before);
+    restore(SessionDatabase.file());
     EXPECT_EQ(laps(), before);
 }
 

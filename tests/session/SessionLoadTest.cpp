@@ -83,7 +83,8 @@ protected:
                                          {"TransponderID", transponder},
                                          {"TimeLine", u"T1"},
                                          {"Lap", lap},
-                                         {"ElapsedTime", elapsed - time / 2}});
+                                         {"ElapsedTime", elapsed - time / 2},
+                                         {"OT_Remain", 96}});
         }
         const qint64 row = SessionTable.put(car,
                                             {{"Rank", rank},
@@ -123,7 +124,8 @@ protected:
 TEST_F(LoadTest, bringsBackLapsSectionsStopsAndStints)
 {
     storeSession(u"S1"_qs, 45000.5);
-    storeCar(u"S1"_qs, u"12"_qs, 1, {91000, 90000, 92000}, {{"FastLap", 2}, {"PitStops", 2}});
+    storeCar(u"S1"_qs, u"12"_qs, 1, {91000, 90000, 92000},
+             {{"FastLap", 2}, {"PitStops", 2}, {"PushToPass", 95}});
     storeCar(u"S1"_qs, u"7"_qs, 2, {95000}, {{"LapsBLeader", 1}});
     storeSection(u"S1"_qs, u"12"_qs, u"PIT"_qs, 2, 30000);
     storeSection(u"S1"_qs, u"12"_qs, u"gone"_qs, 2, 1000);
@@ -150,6 +152,7 @@ TEST_F(LoadTest, bringsBackLapsSectionsStopsAndStints)
     EXPECT_EQ(car.OptimalLap.LapTime, 44500 + 45500);
     EXPECT_EQ(car.LapList[1].Crossings[FindOrAddTimeLine(u"T1"_qs, false)].ElapsedTime, 45500);
     EXPECT_EQ(car.CurrentLap, 4);
+    EXPECT_EQ(car.PushToPassCount, 95) << "since the last line";
     EXPECT_EQ(car.PitStops, 2) << "the feed had told of one that nobody saw";
     ASSERT_EQ(car.StintList.size(), 2);
     EXPECT_EQ(car.StintList[1].Duration, 91000);

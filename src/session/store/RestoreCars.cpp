@@ -98,7 +98,8 @@ void restoreWhatFollowed(TCompetitorInfo &car, const TCrossingInfo &latest)
         if (latest.Lap > 0 && TrackRecord.ControlLine != TrackRecord.PitControlLine)
             car.LapStatus = u"T"_qs;
     }
-    if (latest.OTRemain > 0)
+    const bool isNewer = latest.ElapsedTime > car.ElapsedTime; // than what the last lap has told
+    if (latest.OTRemain > 0 && (isNewer || car.PushToPassCount == 0))
         car.PushToPassCount = latest.OTRemain;
     const bool isFollowing = isRace();
     const TCrossingInfo *following = latestCrossing(car, isFollowing ? isCrossed : isOnTrack);

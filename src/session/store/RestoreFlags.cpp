@@ -91,7 +91,7 @@ void countSince(const TFlagInfo &last)
 {
     TSessionInfo &session = SessionRecord;
     const TCompetitorInfo *leader = liveLeader();
-    if (!isRace(session) || !leader)
+    if (!isRace(session) || !leader || isCold(last.TrackStatus))
         return;
     const int laps = leader->Laps - std::max(0, last.LeaderLap - 1);
     const bool goesOn = isFlag(last.TrackStatus, u"W") && FlagPeriods.size() > 1;
