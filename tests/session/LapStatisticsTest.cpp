@@ -104,6 +104,7 @@ TEST_F(LapStatistics, averageLeavesOutWhatIsSlowForTheClass)
 TEST_F(LapStatistics, bestValidLapIsNeitherTowedNorStruck)
 {
     addSection(u"S1"_qs, u"S"_qs);
+    addSection(u"PIT"_qs, u"P"_qs);
     TCompetitorInfo &car = addCar(u"7"_qs);
     const auto best = [&](bool towFilter) {
         TowFilter = towFilter;
@@ -119,12 +120,15 @@ TEST_F(LapStatistics, bestValidLapIsNeitherTowedNorStruck)
     addLap(car, {89000}).Struck = quint8(Strike::ByUser);
     addLap(car, {91000}).Crossings[2].GapOnTrack = 500; // not at a line that counts
     addLap(car, {88000}).Struck = quint8(Strike::AsTowed);
-    addLap(car, {95000}).LapStatus = u"P"_qs;
+    TLapTimes &intoPits = addLap(car, {95000, 0});
+    intoPits.LapStatus = u"P"_qs;
+    intoPits.SectionTimes[1].GapOnTrack = 100;
     addLap(car, {95000});
     car.BestLapNumber = 5; // as the feed counts after a penalty of one lap
     EXPECT_EQ(best(false), u"5 91000 88000"_qs) << "of equal laps the later one";
     EXPECT_EQ(car.BestValidLap.LapNumber, 5);
     EXPECT_EQ(car.LapList[5].MinimumGap, 500);
+    EXPECT_EQ(car.LapList[7].MinimumGap, 30000) << "nobody tows in the pit lane";
 
     // The crossing that ends lap 5 lies in lap 6.
     car.LapList[6].Crossings[0].GapOnTrack = 1500;

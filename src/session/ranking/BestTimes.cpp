@@ -15,10 +15,12 @@ namespace {
 
 int revision = 0;
 
-/// The time lines at which a small gap to the car ahead means a tow.
+/// The time lines at which a small gap to the car ahead means a tow. In the pit lane nobody is
+/// ahead on the road.
 struct TowLines
 {
     std::vector<bool> counts; ///< by time-line index
+    std::vector<bool> isInPits; ///< by section
     bool atControlLine;
 };
 
@@ -27,6 +29,8 @@ TowLines towLines()
     TowLines tow;
     for (const TTimeLine &line : TrackRecord.TimeLines)
         tow.counts.push_back(isTowLine(line.Name));
+    for (const TSectionData &section : TrackRecord.Sections)
+        tow.isInPits.push_back(isPitSection(section));
     tow.atControlLine = TrackRecord.ControlLine.isEmpty() || isTowLine(TrackRecord.ControlLine);
     return tow;
 }
@@ -70,11 +74,14 @@ void measureGaps(TCompetitorInfo &car, int number, const TowLines &tow)
     take(lap, tow.atControlLine);
     if (laps.has(number - 1))
         take(laps[number - 1], tow.atControlLine);
-    for (const TSectionTimes &section : lap.SectionTimes)
-        take(section, false);
+    const int sections = std::min(lap.SectionTimes.size(), int(tow.isInPits.size()));
+    for (int section = 0; section < sections; ++section)
+        if (!tow.isInPits[size_t(section)])
+            take(lap.SectionTimes[section], false);
     const int lines = std::min(lap.Crossings.size(), int(tow.counts.size()));
     for (int line = 0; line < lines; ++line)
-        take(lap.Crossings[line], tow.counts[size_t(line)]);
+        if (!isPitLine(line))
+            take(lap.Crossings[line], tow.counts[size_t(line)]);
     // The crossing that ends a lap is the first one of the next.
     const int controlLine = TrackRecord.ControlLineIndex;
     if (laps.has(number + 1) && laps[number + 1].Crossings.has(controlLine))
