@@ -235,6 +235,26 @@ TEST_F(SessionCommandsTest, theClocksTakeWhatTheUserTypesAndNothingWhenHeCancels
     EXPECT_EQ(session.StartTimeOfDay, timeUnits(52'200'000));
 }
 
+TEST_F(SessionCommandsTest, aRestoredPracticeHasTheGapsOfItsLaps)
+{
+    m_feed =
+        feed::FeedSource({.runs = {feed::RunKind::Practice}, .cars = 8}, feed::makeEncoder(true));
+    race(15);
+    const auto gaps = [] {
+        QStringList gaps;
+        for (const TScoreboard &place : LiveOrder)
+            if (CompetitorList.has(place.Index))
+                for (const TLapTimes &lap : CompetitorList[place.Index].LapList)
+                    gaps += lap.GapToLeader + u'/' + lap.GapToAhead;
+        return gaps;
+    };
+    const QStringList before = gaps();
+    const QString file = SessionDatabase.file();
+    program().window.menu.mnuNew.click();
+    restore(file);
+    EXPECT_EQ(gaps(), before);
+}
+
 TEST_F(SessionCommandsTest, aFinishedRaceHasAsManyLapsUnderEachFlagWhenTheyAreCountedAnew)
 {
     race(45); // the track is cold

@@ -178,13 +178,12 @@ void LapRestore::restoreLap(const StoredRow &row)
     row.read("LeaderLap", lap.LeaderLap);
     row.read("ClassLeaderLap", lap.ClassLeaderLap);
     row.read("ClassRank", lap.ClassPosition);
-    if (isRace()) {
-        const QString unit = isRMonitor(SessionRecord.SessionCode) ? u"L"_qs : u" L"_qs;
-        lap.GapToLeader = storedGap(row, "LapsBLeader", "TimeBLeader", unit, lap.GapToLeader);
-        lap.GapToAhead = lap.Position == 1
-            ? u"---"_qs
-            : storedGap(row, "LapsBPrec", "TimeBPrec", unit, lap.GapToAhead);
-    }
+    const bool isRMon = isRMonitor(SessionRecord.SessionCode);
+    const QString unit = isRMon ? u"L"_qs : u" L"_qs;
+    lap.GapToLeader = storedGap(row, "LapsBLeader", "TimeBLeader", unit, lap.GapToLeader);
+    lap.GapToAhead = isRMon && isRace() && lap.Position == 1
+        ? u"---"_qs
+        : storedGap(row, "LapsBPrec", "TimeBPrec", unit, lap.GapToAhead);
     row.read("MinimumGap", lap.MinimumGap);
     row.read("MinGapOnStraights", lap.MinGapOnStraights);
     if (row.read("CarValues", lap.CarValues))
