@@ -75,7 +75,8 @@ TEST_F(Passes, areCountedBetweenTwoLines)
                                 {"3", 110, 310, "G", 0}, // stayed behind
                                 {"4", 100, 250, "G", 0}, // came at the same time
                                 {"5", 110, 300, "G", 0}, // left at the same time
-                                {"6", 120, 260, "Y", 0}};
+                                {"6", 120, 260, "Y", 0},
+                                {"7", 280, 110, "G", 0}}; // ahead, and nearly a lap further
     TCompetitorInfo &slow = addCar(u"77"_qs);
     cross(slow, 1, 1, 100);
     cross(slow, 1, 2, 300);
@@ -100,7 +101,7 @@ TEST_F(Passes, areCountedBetweenTwoLines)
         EXPECT_EQ(lap.Passes, other.passes) << other.number;
         EXPECT_EQ(lap.SectionTimes.has(1) ? lap.SectionTimes[1].Passes : 0, other.passes);
     }
-    EXPECT_EQ(announced, u"Recalculate Passes (15 iterations) took 0.000 s."_qs);
+    EXPECT_EQ(announced, u"Recalculate Passes (17 iterations) took 0.000 s."_qs);
 }
 
 TEST_F(Passes, areNotCountedUnderARedFlagOfEitherFeed)

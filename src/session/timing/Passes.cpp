@@ -50,8 +50,11 @@ void countPasses(TCompetitorInfo &overtaken, int overtakenLap, int line,
                  std::span<const Passage> atStart, std::span<const Passage> atEnd)
 {
     for (const Passage &passage : atEnd) {
-        const auto isSameCar = [&](const Passage &other) { return other.car == passage.car; };
-        if (!passage.underYellow && std::any_of(atStart.begin(), atStart.end(), isSameCar))
+        // Who was at the end first has only come to the start of the next lap since.
+        const auto cameFrom = [&](const Passage &other) {
+            return other.car == passage.car && other.time < passage.time;
+        };
+        if (!passage.underYellow && std::any_of(atStart.begin(), atStart.end(), cameFrom))
             countPass(CompetitorList[passage.car], passage.lap, overtaken, overtakenLap, line);
     }
 }
