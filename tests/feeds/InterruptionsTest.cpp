@@ -157,6 +157,38 @@ TEST_P(Interruptions, theProgramIsStartedAgain)
     expectAsWithout({Laps, Results, Flags, Stints, Crossings});
 }
 
+TEST_P(Interruptions, aCarStandsOnTheTrackAndDrivesOn)
+{
+    const auto stopped = [] {
+        QStringList cars;
+        for (const TCompetitorInfo &car : CompetitorList)
+            if (car.Status == CarStatus::Stalled && !hasRunningStint(car))
+                cars += car.Number;
+        return cars.join(u' ');
+    };
+    take(m_race, 6);
+    const char separator = GetParam() ? '\xA6' : '"';
+    const QByteArray number = separator + QByteArray("64") + separator;
+    for (const qint64 end = m_race.clock() + 6 * 60'000; m_race.clock() < end;)
+        for (const QByteArray &line : m_race.next().split('\n'))
+            if (!line.contains(number))
+                take(line + '\n');
+    EXPECT_EQ(stopped(), u"64"_qs);
+    take(m_race);
+    expectAsWithout({Stints});
+}
+
+TEST_P(Interruptions, theServerIsSilentForSomeLaps)
+{
+    take(m_race, 6);
+    for (const qint64 end = m_race.clock() + 6 * 60'000; m_race.clock() < end;)
+        m_race.next();
+    while (SessionRecord.ElapsedSeconds < 1300)
+        take(m_race.next());
+    for (const TCompetitorInfo &car : CompetitorList)
+        EXPECT_NE(car.Status, CarStatus::Stalled) << qPrintable(car.Number);
+}
+
 TEST_P(Interruptions, theUserClearsTheSession)
 {
     const RunEntries told;

@@ -196,9 +196,12 @@ TEST_F(RMonRaceInfo, noticesThatACarHasStopped)
     EXPECT_EQ(car(u"1"_qs).Status, u"(Active)"_qs);
     EXPECT_EQ(rows(u"SELECT StartTime, EndTime, StartLap, EndLap FROM Stints"_qs),
               u"0|180000|1|2"_qs);
-    feed({race(1, "1", 3, 470000), heartbeat("Yellow", 480), heartbeat("Yellow", 1400),
-          heartbeat("Green", 1500)});
+    feed({race(1, "1", 3, 470000)});
+    for (int second = 480; second < 1500; ++second)
+        feed({heartbeat("Yellow", second)});
+    feed({heartbeat("Green", 1500)});
     EXPECT_EQ(car(u"1"_qs).Status, u"Active"_qs) << "nobody drives as fast under yellow";
-    feed({heartbeat("Green", 2400)});
+    for (int second = 1501; second < 2400; ++second)
+        feed({heartbeat("Green", second)});
     EXPECT_EQ(car(u"1"_qs).Status, u"(Active)"_qs);
 }

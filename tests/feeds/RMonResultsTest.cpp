@@ -271,15 +271,18 @@ TEST_F(RMonResults, closeTheStintOfACarThatHasStopped)
     car.ElapsedTime = 500000;
     car.StintList.resize(1);
     // Nothing more is told of it. Under a red flag nobody runs.
-    for (const auto &[minute, second, flag, status] : {std::tuple(12, 56, "Green", u"Active"_qs),
-                                                       {12, 57, "Red", u"Active"_qs},
-                                                       {20, 1, "Green", u"Active"_qs},
-                                                       {24, 36, "Green", u"Active"_qs},
-                                                       {24, 37, "Green", u"(Active)"_qs}}) {
-        const QByteArray clock =
-            QByteArray::number(minute) + ':' + QByteArray::number(second + 100).last(2);
-        decode("$F,9999,\"00:00:00\",\"10:" + clock + "\",\"00:" + clock + "\",\"" + flag + '"');
-        EXPECT_EQ(car.Status, status) << clock.toStdString();
+    int second = 12 * 60;
+    for (const auto &[end, flag, status] : {std::tuple(12 * 60 + 56, "Green", u"Active"_qs),
+                                            {20 * 60, "Red", u"Active"_qs},
+                                            {24 * 60 + 36, "Green", u"Active"_qs},
+                                            {24 * 60 + 37, "Green", u"(Active)"_qs}}) {
+        for (; second <= end; ++second) {
+            const QByteArray clock = QByteArray::number(second / 60) + ':'
+                + QByteArray::number(second % 60 + 100).last(2);
+            decode("$F,9999,\"00:00:00\",\"10:" + clock + "\",\"00:" + clock + "\",\"" + flag
+                   + '"');
+        }
+        EXPECT_EQ(car.Status, status) << end;
     }
     EXPECT_EQ(car.StintList[0].EndTime, 500000);
 }

@@ -49,6 +49,8 @@ void passTrackLine(const LineCrossing &crossing)
     const bool isBesidePits = std::find(std::begin(besidePits), std::end(besidePits), crossing.role)
         != std::end(besidePits);
     const bool wasInPits = hasComeIn(car);
+    if (car.Status == CarStatus::Stalled && !isPitLine(car.Location.LastTimeLine))
+        ResumeStint(car);
     car.Status = CarStatus::Active;
     if (wasInPits && !isBesidePits && !isFlag(crossing.record.TrackStatus, u"U")
         && !hasFinished(car))

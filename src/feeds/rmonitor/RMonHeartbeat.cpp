@@ -1,9 +1,7 @@
 #include "AnsiText.h"
 #include "CompetitorIndexes.h"
-#include "Derived.h"
 #include "FieldReader.h"
 #include "FlagSeconds.h"
-#include "FlagStamps.h"
 #include "LineBuffer.h"
 #include "Model.h"
 #include "Numbers.h"
@@ -12,6 +10,7 @@
 #include "RunIdentity.h"
 #include "SessionFlags.h"
 #include "Silence.h"
+#include "StalledCars.h"
 #include "Stints.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
@@ -176,34 +175,6 @@ bool isRaceClockRunning(const RMonHeartbeat &beat)
     const qint64 step =
         stepOf(roundToInt(former * MillisecondsPerDay), roundToInt(beat.clock * 1000));
     return since > 0 && std::abs(step - since) <= ClockJitter;
-}
-
-/// A car that could have driven three laps since it was seen has stopped. Its own records no longer
-/// come. Behind a safety car a lap may take as long as that.
-void findStoppedCars()
-{
-    if (!isFlag(SessionRecord.TrackStatus, u"GKW"))
-        return;
-    const qint64 now = roundToInt(SessionRecord.ElapsedSeconds * 1000);
-    const qint64 restart = endOfLastPeriod(u"RY", now);
-    const TCompetitorInfo *leader = liveLeader();
-    const qint64 leadersLap = leader ? leader->LastLapTime : 0;
-    for (TCompetitorInfo &car : CompetitorList) {
-        if (!isActive(car) || hasFinished(car))
-            continue;
-        const qint64 ownLap = HasTime(car.BestLapTime) ? car.BestLapTime : car.LastLapTime;
-        const qint64 lap = ownLap > 0 ? ownLap : leadersLap;
-        const qint64 seen =
-            std::max<qint64>({restart, car.ElapsedTime, car.Location.LastCrossingTime});
-        if (lap < 1 || now - seen <= 3 * lap)
-            continue;
-        const bool wasSeen = hasRunningStint(car) || car.Location.LastCrossingDateTime > 0;
-        car.Status = wasSeen ? CarStatus::Stalled : QString();
-        EndStintAtLastLap(car);
-        MarkChanged(Derived::TrackAndPitOrders);
-        DebugLog.write(u"(Active) - Car %1 has stopped, last seen at %2"_qs.arg(
-            car.Number, FormatSeconds(double(seen) / 1000, false, 3)));
-    }
 }
 
 /// Behind a session from a file the server has told the entries again, maybe each car's first

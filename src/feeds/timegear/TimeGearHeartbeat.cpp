@@ -7,6 +7,7 @@
 #include "RunIdentity.h"
 #include "SessionFlags.h"
 #include "Silence.h"
+#include "StalledCars.h"
 #include "TextLiterals.h"
 #include "TimeGearDecoder.h"
 #include "TimeGearFields.h"
@@ -241,6 +242,7 @@ void TTimeGear::DecodeHeartbeat(const QString &packet)
     else if (!std::exchange(m_isFlagNew, false)
              || flagLetter(beat.flag) == flagLetter(session.TrackStatus))
         followFlag(beat);
+    findStoppedCars();
     LastHeartbeatElapsed = beat.elapsedText;
     LastHeartbeatTime = now();
     HasMLP = true;

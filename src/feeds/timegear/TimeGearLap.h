@@ -49,8 +49,6 @@ struct TimeGearLap
     bool hasStarted() const { return !isFlag(flag, u"U"); }
 };
 
-/// The car's crossings tell where it is. Without them only its laps do.
-bool isFollowedRoundLap(const TCompetitorInfo &car);
 /// When the car's last lap began, as a time of day.
 qint32 startOfLastLap(const TCompetitorInfo &car);
 /// The gap as the windows show it, empty for none.

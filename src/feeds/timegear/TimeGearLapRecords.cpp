@@ -13,6 +13,7 @@
 #include "SectionBests.h"
 #include "SectionReferences.h"
 #include "SessionFlags.h"
+#include "StalledCars.h"
 #include "StruckLaps.h"
 #include "TextLiterals.h"
 #include "TimeGearLap.h"
@@ -178,11 +179,6 @@ qint32 startOfLastLap(const TCompetitorInfo &car)
 {
     const qint64 elapsed = car.LastLapTime > 0 ? car.ElapsedTime - car.LastLapTime : 0;
     return qint32(timeOfDayAt(elapsed));
-}
-
-bool isFollowedRoundLap(const TCompetitorInfo &car)
-{
-    return TrackRecord.TimeLines.size() >= 3 && !car.Location.LastTimeLine.isEmpty();
 }
 
 void completeLap(TCompetitorInfo &car, const TimeGearLap &told)

@@ -9,3 +9,9 @@ bool hasStalled(const TCompetitorInfo &car);
 bool isHidden(const TCompetitorInfo &car);
 /// With HideInactive, marks these cars.
 void MarkStalledCars();
+
+/// The car's crossings tell where it is. Without them only its laps do.
+bool isFollowedRoundLap(const TCompetitorInfo &car);
+/// With each heartbeat: marks cars that could have driven three laps since they were seen, and ends
+/// their stints. Their own records no longer come.
+void findStoppedCars();

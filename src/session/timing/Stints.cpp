@@ -38,6 +38,12 @@ qint32 durationOf(const TStint &stint)
     return isClosed(stint) && stint.StartTime >= 0 ? stint.EndTime - stint.StartTime : 0;
 }
 
+void reopen(TStint &stint)
+{
+    stint.EndTime = stint.EndLap = stint.EndRank = stint.Duration = 0;
+    stint.EndTOD = 0;
+}
+
 /// The last one, if the next stint begins at that time: it would be one of no time.
 bool endsAtItsStart(const TCompetitorInfo &car, qint32 time)
 {
@@ -224,8 +230,7 @@ int UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime, qint32 StartLap, Date
         CloseStint(Car, StartTime, StartLap, StartTOD, StartRank);
     if (hasRunningStint(Car) || beginsAgain) { // it had not begun yet
         TStint &stint = Car.StintList.last();
-        stint.EndTime = stint.EndLap = stint.EndRank = stint.Duration = 0;
-        stint.EndTOD = 0;
+        reopen(stint);
         const qint32 formerStartLap = stint.StartLap;
         beginStint(stint, Car, StartTime, StartLap, StartTOD, StartRank);
         followStintRow(Car, stint, formerStartLap);
@@ -337,6 +342,20 @@ void EndStintAtLastLap(TCompetitorInfo &Car)
         CloseStint(Car, Car.StintList.last().StartTime);
     else
         CloseStint(Car, qint32(Car.ElapsedTime), std::max(0, Car.Laps));
+    if (!hasRunningStint(Car))
+        return;
+    // It has no lap, or began when the time was up.
+    const QScopedValueRollback noLimit(SessionRecord.TimeLimitSeconds, 0.0);
+    CloseStint(Car, std::max({1, lastSeen(Car), Car.StintList.last().StartTime}));
+}
+
+void ResumeStint(TCompetitorInfo &Car)
+{
+    if (Car.StintList.isEmpty() || hasRunningStint(Car) || hasFinished(Car) || isRunOver())
+        return;
+    reopen(Car.StintList.last());
+    MarkChanged(Derived::StintStatistics);
+    saveStintRow(Car, Car.StintList.last());
 }
 
 void EndAllStints()
@@ -344,11 +363,6 @@ void EndAllStints()
     for (TCompetitorInfo &car : CompetitorList) {
         dropUnusedStint(car);
         EndStintAtLastLap(car);
-        if (!hasRunningStint(car))
-            continue;
-        // It has no lap, or began when the time was up.
-        const QScopedValueRollback noLimit(SessionRecord.TimeLimitSeconds, 0.0);
-        CloseStint(car, std::max({1, lastSeen(car), car.StintList.last().StartTime}));
     }
 }
 

@@ -30,6 +30,8 @@ void CloseStint(TCompetitorInfo &Car, qint32 EndTime = -1, qint32 EndLap = -1, D
 void CorrectFirstStint(TCompetitorInfo &Car);
 /// Ends a running stint with the car's last lap: it has stopped, or the run is over.
 void EndStintAtLastLap(TCompetitorInfo &Car);
+/// The car had only stood on the track, and drives on.
+void ResumeStint(TCompetitorInfo &Car);
 /// The run is over.
 void EndAllStints();
 /// The feed named another driver.
