@@ -178,15 +178,24 @@ TEST_P(Interruptions, aCarStandsOnTheTrackAndDrivesOn)
     expectAsWithout({Stints});
 }
 
-TEST_P(Interruptions, theServerIsSilentForSomeLaps)
+TEST_P(Interruptions, someLapsAreNotToldOrAReplayLeavesThemOut)
 {
-    take(m_race, 6);
-    for (const qint64 end = m_race.clock() + 6 * 60'000; m_race.clock() < end;)
-        m_race.next();
-    while (SessionRecord.ElapsedSeconds < 1300)
-        take(m_race.next());
-    for (const TCompetitorInfo &car : CompetitorList)
-        EXPECT_NE(car.Status, CarStatus::Stalled) << qPrintable(car.Number);
+    for (const bool isReplay : {false, true}) {
+        start();
+        feed::FeedSource source(
+            {.runs = {feed::RunKind::Race}, .cars = 8, .minutes = 25, .cautions = 0},
+            feed::makeEncoder(GetParam()));
+        take(source, 10);
+        SkipRecords = isReplay;
+        for (const qint64 end = source.clock() + 10 * 60'000; source.clock() < end;)
+            if (const QByteArray lines = source.next(); isReplay)
+                take(lines);
+        SkipRecords = false;
+        while (SessionRecord.ElapsedSeconds < 1000)
+            take(source.next());
+        for (const TCompetitorInfo &car : CompetitorList)
+            EXPECT_NE(car.Status, CarStatus::Stalled) << qPrintable(car.Number) << isReplay;
+    }
 }
 
 TEST_P(Interruptions, theUserClearsTheSession)

@@ -2,6 +2,7 @@
 
 #include "Derived.h"
 #include "Moments.h"
+#include "Replaying.h"
 
 namespace {
 
@@ -17,11 +18,13 @@ bool hasJumped(double from, double to, double usual)
 void setElapsedSeconds(double seconds)
 {
     const qint64 former = elapsedNow();
-    const bool wasSilent = hasJumped(SessionRecord.ElapsedSeconds, seconds, 1);
+    // A replay that jumps leaves out what the feed has told of the cars.
+    const bool wasSilent = SkipRecords || hasJumped(SessionRecord.ElapsedSeconds, seconds, 1);
     SessionRecord.ElapsedSeconds = seconds;
     if (!wasSilent)
         return;
-    LatestSilence = {former, elapsedNow()};
+    const bool goesOn = SkipRecords && LatestSilence.end == former;
+    LatestSilence = {goesOn ? LatestSilence.start : former, elapsedNow()};
     MarkChanged(Derived::Ways);
 }
 
