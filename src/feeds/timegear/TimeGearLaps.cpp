@@ -176,8 +176,6 @@ void takeSpeeds(TCompetitorInfo &car)
 {
     car.LastLapSpeed = LapSpeed(car.LastLapTime);
     car.BestLapSpeed = LapSpeed(car.BestLapTime);
-    if (const TCompetitorInfo *leader = liveLeader())
-        car.SpeedToLeader = car.LastLapSpeed > 0 ? car.LastLapSpeed - leader->LastLapSpeed : 0;
 }
 
 qint32 lapsDown(const TCompetitorInfo &car)

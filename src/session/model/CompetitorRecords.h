@@ -109,7 +109,7 @@ DECLARE_RECORD(TStint, STINT_FIELDS)
     FIELD(QString, LapMinimumGapCar)             /* number of the car ahead when a section record last lowered LapMinimumGap */ \
     FIELD(double, LastLapSpeed)                  /* speed of the last lap (mph) */ \
     FIELD(double, BestLapSpeed)                  /* speed of the best lap (mph) */ \
-    FIELD(double, SpeedToLeader)                 /* last lap's speed minus the leader's (mph) */ \
+    RESERVED(Bytes<8>) \
     FIELD(qint32, ClassPosition)                 /* position in class */ \
     FIELD(qint32, ClassLapsDown)                 /* laps behind the class leader */ \
     RESERVED(Bytes<4>) \
