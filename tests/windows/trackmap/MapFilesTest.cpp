@@ -146,6 +146,17 @@ TEST_F(MapFiles, ACustomTrackTakesLengthsFromDistancesInEitherNotation)
     EXPECT_DOUBLE_EQ(unmeasured.EndDistance, 800 + 0.5 * MetresPerMile);
 }
 
+TEST_F(MapFiles, AfterACustomTrackTheFeedStillTellsLineCrossings)
+{
+    makeTrack();
+    TrackRecord.TimeLines[FindOrAddTimeLine(u"B"_qs, false)].LastCrossingDateTime = now();
+    CompetitorList.append().Laps = 1;
+    ASSERT_TRUE(load("[Track]\nCustomDefined=1\nSections=2\n[Sections]\nSection_0=S01\n"
+                     "Section_1=S02\n[S01]\nStart=SF\nEnd=B\n[S02]\nStart=B\nEnd=SF\n"
+                     "[Timelines]\nnumber=2\nLine_0=SF\nLine_1=B\n"));
+    EXPECT_FALSE(areOnlyLapsTold());
+}
+
 TEST_F(MapFiles, ADefinitionHoldsWhereTheFeedDescribesNoTrack)
 {
     const QByteArray definition =

@@ -268,9 +268,13 @@ void readTrack(const SettingsFile &file)
         sections.append(readSection(file, file.text(u"Sections"_qs, numbered(u"Section"_qs, index)),
                                     index > 0 ? std::max(0.0, sections.last().EndDistance) : 0));
     track.Sections = sections;
+    const DynArray<TTimeLine> former = track.TimeLines;
     if (track.MapDefined || hadStandIn)
         track.TimeLines.clear();
     readTimeLines(file);
+    for (const TTimeLine &line : former)
+        if (const int index = FindOrAddTimeLine(line.Name, false); index >= 0)
+            track.TimeLines[index].LastCrossingDateTime = line.LastCrossingDateTime;
 }
 
 /// A section whose lines have no distance keeps the length that the file gives it.
