@@ -220,12 +220,16 @@ TEST_F(TimeCardTest, TheMainMenuBringsAnOpenCardIntoView)
 
 TEST_F(TimeCardTest, FiltersAreQueriesThatFollowTheLaps)
 {
-    SessionRecord.RunType = u"P"_qs; // it begins with the way out of the pits
+    SessionRecord.RunType = u"P"_qs;
     car(u"5"_qs).LapList[2].Struck = quint8(Strike::ByUser);
     TfrmTimeCard &card = *OpenTimeCard(u"5,7"_qs);
     m_dialogs.texts = {u"x"_qs};
     card.mnuTopLapsFilter.click();
     EXPECT_EQ(m_dialogs.asked.last(), u"Invalid Number of Laps x. Please try again."_qs);
+    m_dialogs.texts = {u"1"_qs, {}};
+    card.mnuTopLapsFilter.click();
+    EXPECT_EQ(shown(card), u"7 1, 5 3"_qs);
+    car(u"7"_qs).BestLapTime = 72'000; // the first lap was the way out of the pits
     m_dialogs.texts = {u"1"_qs, {}};
     card.mnuTopLapsFilter.click();
     EXPECT_EQ(shown(card), u"7 2, 5 3"_qs);

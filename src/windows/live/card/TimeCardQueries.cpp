@@ -2,6 +2,7 @@
 
 #include "Dialogs.h"
 #include "Guarded.h"
+#include "Laps.h"
 #include "Numbers.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
@@ -49,6 +50,14 @@ bool hasOwnOrder(const QString &sql)
     static const QRegularExpression order(uR"(\bORDER\s+BY\b(?![^(]*\)))"_qs,
                                           QRegularExpression::CaseInsensitiveOption);
     return sql.contains(order);
+}
+
+/// Outside races. Some feeds count the way out of the pits as a lap, which can be the shortest.
+bool beganInPits(const TCompetitorInfo &car)
+{
+    const TLapTimes &first = lapOrNone(car, 1);
+    return HasTime(first.LapTime) && !IsStruck(first)
+        && !isWholeLap(first.LapTime, car.BestLapTime);
 }
 
 } // namespace
@@ -107,11 +116,11 @@ void TfrmTimeCard::TopLapsFilter()
     int laps = 0;
     if (!toInteger(answer.trimmed(), laps) || laps < 0)
         return dialogs().message(u"Invalid Number of Laps %1. Please try again."_qs.arg(answer));
-    // Outside races the first one is the way out of the pits, which can be shorter than a lap.
-    const int first = isRace(ShownSession()) ? 1 : 2;
+    const bool skipsFirst =
+        !isRace(ShownSession()) && std::ranges::any_of(DisplayCompetitors(), beganInPits);
     filterBy(u"Lap IN (SELECT TOP %1 Lap FROM %2 T2 WHERE T1.Car=T2.Car AND LapTime>0 "
              "AND Lap>=%3 AND Status<>'I' ORDER BY LapTime)"_qs.arg(
-                 QString::number(laps), tableName(), QString::number(first)));
+                 QString::number(laps), tableName(), QString::number(skipsFirst ? 2 : 1)));
 }
 
 void TfrmTimeCard::filterBy(const QString &condition)
