@@ -194,9 +194,14 @@ TEST_F(ScoreboardTest, theFormerOrderDecidesAmongEquals)
     EXPECT_EQ(sortBy(u"LapTime"_qs), u"3 1 4 2"_qs);
     EXPECT_EQ(sortBy(u"LapTime"_qs), u"4 1 3 2"_qs) << "a car without a time stays at the end";
     EXPECT_EQ(sortBy(u"Pits"_qs), u"3 2 4 1"_qs);
-    CompetitorList[2].GapToLeader = u"1L"_qs;
-    CompetitorList[3].GapToLeader = u"1.5"_qs;
+    CompetitorList[2].GapToLeader = CompetitorList[2].GapToAhead = u"1L"_qs;
+    CompetitorList[3].GapToLeader = CompetitorList[3].GapToAhead = u"1.5"_qs;
     EXPECT_EQ(sortBy(u"Diff"_qs), u"1 4 3 2"_qs) << "the leader has no gap, but is no car without";
+    for (const QString &leaders : {u"---"_qs, QString()}) {
+        CompetitorList[0].GapToAhead = leaders;
+        sortBy(u"Nr"_qs);
+        EXPECT_EQ(sortBy(u"Gap"_qs), u"1 4 3 2"_qs);
+    }
 }
 
 TEST_F(ScoreboardTest, columnsFollowTheSessionAndItsFileAndAResizeWritesNone)

@@ -52,6 +52,12 @@ QString speed(double mph, Context &context)
     return fixedText(inShownUnits(mph, context.session), 7, context.session.Decimals);
 }
 
+/// Empty for 0, which is no difference.
+QString speedDifference(double mph, Context &context)
+{
+    return mph != 0 ? speed(mph, context) : QString();
+}
+
 /// Somebody leads every lap, if the feed tells who.
 QString lapsLed(double value, Context &)
 {
@@ -178,8 +184,7 @@ Value lastLapDelta(Car &car, Context &)
 Value pace(Car &car, Context &)
 {
     Car *leader = leaderOf(DisplayOrder());
-    const bool areKnown =
-        leader && leader != &car && leader->LastLapSpeed > 0 && car.LastLapSpeed > 0;
+    const bool areKnown = leader && leader->LastLapSpeed > 0 && car.LastLapSpeed > 0;
     return areKnown ? Value(car.LastLapSpeed - leader->LastLapSpeed) : Value();
 }
 
@@ -269,11 +274,12 @@ Value gapToNext(Car &car, Context &)
     return timeIfAny(next && next != &car && isActive(car) ? gapToCarAhead(*next) : 0);
 }
 
-// Gaps in the results
+// Gaps in the results. The first car has none, but sorts as 0: it is no car without a time.
 
 Car *qualifierAhead(Car &car)
 {
-    return carAtPlace(QualifyingOrder, car.QualifyingPosition - 1);
+    return car.QualifyingPosition == 1 ? &car
+                                       : carAtPlace(QualifyingOrder, car.QualifyingPosition - 1);
 }
 
 Car *firstQualifier()
@@ -299,12 +305,14 @@ QString runGap(Car &car, Car *other, const TSessionInfo &session, const QString 
 
 Value gapToAhead(Car &car, Context &context)
 {
-    return IsRankedBySeries() ? runGap(car, qualifierAhead(car), context.session) : car.GapToAhead;
+    if (!IsRankedBySeries())
+        return car.Position == 1 && car.GapToAhead.isEmpty() ? u"0"_qs : car.GapToAhead;
+    return runGap(car, qualifierAhead(car), context.session);
 }
 
 Value gapToFirst(Car &car, Context &context)
 {
-    if (!IsRankedBySeries()) // the first one has none, but is no car without a time
+    if (!IsRankedBySeries())
         return car.Position == 1 ? u"0"_qs : car.GapToLeader;
     Car *first = firstQualifier();
     return runGap(car, first ? first : leaderOf(DisplayOrder()), context.session, u"---"_qs);
@@ -325,8 +333,9 @@ Value slowerBy(Car &car, Context &context)
     if (!TrackRecord.IsOval || isRace(session))
         return {};
     const bool isRun = IsRankedBySeries();
-    Car *other = isRun ? (thanFirst ? firstQualifier() : qualifierAhead(car))
-                       : carAtPlace(DisplayOrder(), thanFirst ? 1 : car.Position - 1);
+    Car *other = isRun
+        ? (thanFirst ? firstQualifier() : qualifierAhead(car))
+        : carAtPlace(DisplayOrder(), thanFirst || car.Position == 1 ? 1 : car.Position - 1);
     const auto speedOf = [&](Car *one) {
         return isRun || !one ? runSpeed(one, session) : inShownUnits(one->BestLapSpeed, session);
     };
@@ -378,7 +387,7 @@ constexpr ScoreboardField Fields[] = {
     {u"Pits", whereKnown<AreStopsKnown, number<&Car::PitStops>>},
     {u"BestSpeed", numberIfAny<&Car::BestLapSpeed>, speed},
     {u"LastSpeed", numberIfAny<&Car::LastLapSpeed>, speed},
-    {u"Pace", pace, speed},
+    {u"Pace", pace, speedDifference},
     {u"Make", text<&Car::Make>},
     {u"Sponsor", text<&Car::Sponsor>},
     {u"Average", averageLap, timeText},

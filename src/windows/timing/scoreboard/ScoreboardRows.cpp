@@ -48,7 +48,7 @@ void sortBy(const QString &sortField, ScoreboardRows &rows, const ScoreboardCont
     for (const TCompetitorInfo *car : rows) {
         ScoreboardValue key = field->value(*car, context);
         if (QString *text = std::get_if<QString>(&key))
-            *text = sortKey(*text);
+            *text = sortKey(car->Position == 1 && *text == u"---" ? u"0"_qs : *text);
         keyed.emplace_back(std::move(key), car);
     }
     const bool descends = sortField.endsWith(Descending);
