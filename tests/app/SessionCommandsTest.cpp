@@ -44,8 +44,10 @@ protected:
         m_dialogs.files = {file};
         program().window.menu.mnuRestoreSession.click();
         waitFor([this] {
-            program().window.menu.mnuRefresh.click(); // the user is impatient
-            return program().window.menu.mnuRestoreSession.isEnabled();
+            const bool isDone = program().window.menu.mnuRestoreSession.isEnabled();
+            if (!isDone)
+                program().window.menu.mnuRefresh.click(); // the user is impatient
+            return isDone;
         });
     }
     QString newestAnnouncement()
