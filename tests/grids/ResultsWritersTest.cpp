@@ -106,10 +106,17 @@ TEST_F(ResultsWriters, tellWhoTheCarIsAndItsPlace)
         {u"PTS",
          [](Car &car) {
              PointsTable = {0, 50, 40};
-             LapLedPoints = 1, MostLapsLedPoints = 2, MostLapsLed = 7;
+             LapLedPoints = 1, MostLapsLedPoints = 2;
+             MostLapsLed = 9; // until now, while a past moment is shown
              car.Points = 100, car.LapsLed = 7;
          },
          u"143"},
+        {u"PTS",
+         [](Car &car) {
+             LapLedPoints = 1, MostLapsLedPoints = 2;
+             CompetitorList[0].LapsLed = 8, car.LapsLed = 7;
+         },
+         u"1"},
         {u"PTS", [](Car &car) { MostLapsLedPoints = 2, car.Points = 100; }, u"100"},
     };
     check(cases);

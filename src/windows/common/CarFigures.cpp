@@ -12,6 +12,18 @@
 
 #include <cmath>
 
+namespace {
+
+/// At the shown moment, which may be in the past.
+bool hasLedMostLaps(const TCompetitorInfo &car)
+{
+    return std::ranges::none_of(DisplayCompetitors(), [&car](const TCompetitorInfo &other) {
+        return other.LapsLed > car.LapsLed;
+    });
+}
+
+} // namespace
+
 std::optional<qint64> placesGained(const TCompetitorInfo &car)
 {
     return car.StartPosition > 0 ? std::optional(car.StartPosition - car.Position) : std::nullopt;
@@ -43,7 +55,7 @@ qint64 pointsWithRace(const TCompetitorInfo &car, const TSessionInfo &session)
     if (PointsTable.has(car.Position))
         points += PointsTable[car.Position];
     if (car.LapsLed > 0)
-        points += LapLedPoints + (car.LapsLed == MostLapsLed ? MostLapsLedPoints : 0);
+        points += LapLedPoints + (hasLedMostLaps(car) ? MostLapsLedPoints : 0);
     return points;
 }
 
