@@ -248,6 +248,8 @@ TEST_F(ClockTest, pitTimersFollowOurStop)
     choose(u"mnuPitLaunchTimer", {u"1:00"_qs, u"10"_qs});
     EXPECT_EQ(read(m_type), u"N/A"_qs);
     choose(u"mnuPitLaunchTimer", {u"45 s"_qs}); // no time: the car must not leave at once
+    EXPECT_EQ(m_dialogs.asked.last(),
+              u"Error setting Minimum REQUIRED Pit Stop Time, please re-enter"_qs);
     ours.Status = u"In Pit"_qs;
     session.StartTimeOfDay = 36'000'000;
     TSectionTimes &stop = ours.PitStopList.append();

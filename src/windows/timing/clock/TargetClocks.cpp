@@ -98,11 +98,12 @@ std::optional<double> secondsLeft(Clock &clock, const TSessionInfo &session)
     return std::round((target - day - *time) * MillisecondsPerDay) / 1000;
 }
 
-double askForSeconds(const QString &title, const QString &prompt, const QString &proposed)
+double askForSeconds(const QString &title, const QString &prompt, const QString &proposed,
+                     const QString &wanted = u"Countdown Clock"_qs)
 {
     const std::optional<double> seconds = typedSeconds(dialogs().inputBox(title, prompt, proposed));
     if (!seconds || *seconds >= SecondsPerDay)
-        dialogs().refuse(u"Error setting Countdown Clock, please re-enter"_qs);
+        dialogs().refuse(u"Error setting %1, please re-enter"_qs.arg(wanted));
     return *seconds;
 }
 
@@ -123,7 +124,8 @@ Color stageColor(const Clock &clock, double seconds)
 Milliseconds askForTime(const QString &title, const QString &prompt, Milliseconds time,
                         bool compact)
 {
-    return durationOf(askForSeconds(title, prompt, FormatSeconds(inSeconds(time), compact, 3)));
+    return durationOf(
+        askForSeconds(title, prompt, FormatSeconds(inSeconds(time), compact, 3), title));
 }
 
 /// Who cancels keeps the proposed one.
