@@ -57,8 +57,13 @@ CarFilter ReportWindow::carFilter()
     const CarFilter filter{.showAll = mnuShowAll.isChecked(),
                            .excludeOtherClasses = hasClass && mnuExcludeOtherClasses.isChecked(),
                            .classes = &mnuClasses};
-    m_filterNote = filter.contradiction();
+    explain(filter);
     return filter;
+}
+
+void ReportWindow::explain(const CarFilter &filter)
+{
+    m_filterNote = filter.contradiction();
 }
 
 RowLook ReportWindow::lookOf(const TCompetitorInfo *car, int row) const

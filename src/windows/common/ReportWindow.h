@@ -39,6 +39,7 @@ protected:
     virtual QString feedNote() const { return {}; } ///< what the feed lacks for the window
     QString note() const override { return m_filterNote.isEmpty() ? feedNote() : m_filterNote; }
     CarFilter carFilter();
+    void explain(const CarFilter &filter); ///< for a window that makes its own
     bool showsRating(const QString &rating) { return mnuRatings.passes(rating); }
     RowLook lookOf(const TCompetitorInfo *car, int row) const;
 
@@ -53,7 +54,7 @@ protected:
 private:
     void optionChanged(const MenuItem &sender);
 
-    QString m_filterNote; ///< why the latest carFilter() lets no car pass, if that is so
+    QString m_filterNote; ///< why the latest filter lets no car pass, if that is so
 };
 
 /// For windows that live on the crossings of time lines, when the feed tells none.

@@ -128,6 +128,22 @@ TEST_F(PitWindowsTest, aWarningHasTheSameRedInEveryRow)
     EXPECT_EQ(redOf(1), redOf(2));
 }
 
+TEST_F(PitWindowsTest, saysWhyItsFiltersLeaveNoCar)
+{
+    struct : TfrmPitWindows
+    {
+        using TfrmPitWindows::note;
+    } window;
+    car->ClassName = u"GT"_qs;
+    ClassList.append().Name = u"GT"_qs;
+    ClassList.append().Name = u"LMP"_qs;
+    TeamCarIndex = 0;
+    window.ppmMenuPopup();
+    window.mnuClasses.showOnly(u"LMP"_qs);
+    window.show();
+    EXPECT_TRUE(window.note().contains(u"GT")) << qPrintable(window.note());
+}
+
 TEST_F(PitWindowsTest, aDeletedStopGaveNoFuel)
 {
     BookFuelFrom(*car, 21);

@@ -160,6 +160,9 @@ std::vector<const TCompetitorInfo *> TfrmPitWindows::listedCars()
                            .withTeamCars = true,
                            .excludeOtherClasses = mnuPitWindowsExcludeOtherClasses.isChecked(),
                            .classes = &mnuClasses};
+    explain(filter);
+    if (!(ShownSession().TrackLength > 0))
+        return {};
     const TArrayOfScoreboard &order = DisplayOrder();
     std::vector<const TCompetitorInfo *> cars;
     for (int place = 1; place < order.size(); ++place) {
@@ -174,9 +177,7 @@ std::vector<const TCompetitorInfo *> TfrmPitWindows::listedCars()
 
 void TfrmPitWindows::fillGrid()
 {
-    std::vector<const TCompetitorInfo *> cars;
-    if (ShownSession().TrackLength > 0)
-        cars = listedCars();
+    const std::vector<const TCompetitorInfo *> cars = listedCars();
     int stops = 1;
     for (const TCompetitorInfo *car : cars)
         stops = std::max(stops, car ? car->PitStopList.size() : 0);
@@ -207,7 +208,7 @@ void TfrmPitWindows::fillGrid()
 }
 
 /// Fuel counts in miles.
-QString TfrmPitWindows::note() const
+QString TfrmPitWindows::feedNote() const
 {
     return DisplayOrder().size() > 1 && !(ShownSession().TrackLength > 0)
         ? u"The feed tells no track length: set it in Configuration > Pit Stops and Fuel"_qs

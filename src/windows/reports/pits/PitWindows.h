@@ -28,7 +28,7 @@ public:
 
 protected:
     void fillGrid() override;
-    QString note() const override;
+    QString feedNote() const override;
     void updateItems() override;
 
 private:
