@@ -271,23 +271,30 @@ TEST_F(RMonPassings, settleTheStartByCrossingsOfTheControlLine)
 
 TEST_F(RMonPassings, finishCarsAheadThatTookTheFlagBeforeItWasTold)
 {
-    feed({heartbeat("Green"), entry("1"), entry("2"), entry("3")});
-    const auto completeLap = [&](int number, int lap) {
-        const QByteArray text = QByteArray::number(number);
-        const int total = 90000 * lap + 1000 * number;
-        feed({passing(text, 90000, total), race(number, text, lap, total)});
-    };
-    for (const int number : {1, 2, 3})
-        completeLap(number, 1);
-    completeLap(1, 2);
-    completeLap(2, 2);
-    feed({heartbeat("Finish", 183)});
-    completeLap(3, 2);
-    EXPECT_EQ(car(u"1"_qs).TrackStatus, u"G"_qs) << "it has a lap to go";
-    EXPECT_EQ(car(u"2"_qs).TrackStatus, u"K"_qs);
-    EXPECT_EQ(rows(u"SELECT Number, EndTime, EndLap, EndRank FROM Stints ORDER BY Number"_qs),
-              u"1|||, 2|182000|2|2, 3|183000|2|3"_qs);
-    EXPECT_EQ(car(u"3"_qs).CurrentLap, 2);
+    int run = 1;
+    // A time penalty costs the leader its place, but tells nothing of when it crossed the line.
+    for (const auto &[penalty, rankOfTwo] : {std::pair(0, 2), {60'000, 1}}) {
+        SCOPED_TRACE(penalty);
+        beginRun(++run);
+        feed({heartbeat("Green"), entry("1"), entry("2"), entry("3")});
+        const auto completeLap = [&](int number, int lap) {
+            const QByteArray text = QByteArray::number(number);
+            const int total = 90000 * lap + 1000 * number;
+            feed({passing(text, 90000, total),
+                  race(number, text, lap, total + (number == 1 && lap == 2 ? penalty : 0))});
+        };
+        for (const int number : {1, 2, 3})
+            completeLap(number, 1);
+        completeLap(1, 2);
+        completeLap(2, 2);
+        feed({heartbeat("Finish", 183)});
+        completeLap(3, 2);
+        EXPECT_EQ(car(u"1"_qs).TrackStatus, u"G"_qs) << "it has a lap to go";
+        EXPECT_EQ(car(u"2"_qs).TrackStatus, u"K"_qs);
+        EXPECT_EQ(rows(u"SELECT Number, EndTime, EndLap, EndRank FROM Stints ORDER BY Number"_qs),
+                  u"1|||, 2|182000|2|%1, 3|183000|2|3"_qs.arg(rankOfTwo));
+        EXPECT_EQ(car(u"3"_qs).CurrentLap, 2);
+    }
 }
 
 TEST_F(RMonPassings, countTheLapsOfSingleRuns)

@@ -215,7 +215,7 @@ QString flagThen(qint64 elapsed)
     if (!isRace() || !isFlag(session.TrackStatus, u"KC"))
         return session.TrackStatus;
     const TCompetitorInfo *leader = liveLeader();
-    return leader && elapsed < leader->ElapsedTime ? session.PreviousTrackStatus : u"K"_qs;
+    return leader && elapsed < endOfLatestLap(*leader) ? session.PreviousTrackStatus : u"K"_qs;
 }
 
 void passLine(TCompetitorInfo &car, qint64 elapsed, bool isOld)
@@ -258,7 +258,7 @@ void finish(TCompetitorInfo &car, int lap, qint64 elapsed, int position)
 
 void finishWithLastLap(TCompetitorInfo &car, int position)
 {
-    finish(car, car.Laps, car.ElapsedTime, position);
+    finish(car, car.Laps, endOfLatestLap(car), position);
     car.LapList[car.Laps].TrackStatus = car.TrackStatus;
     LapChanged(car.Laps);
     storeFormerLap(car, car.Laps);
@@ -281,12 +281,12 @@ void finishCarsAhead(int place)
 {
     qint64 flagTime = roundToInt(SessionRecord.FlagStartSeconds * 1000);
     if (place > 1 && CompetitorList.has(LiveOrder[1].Index))
-        flagTime = std::max(flagTime, CompetitorList[LiveOrder[1].Index].ElapsedTime);
+        flagTime = std::max(flagTime, endOfLatestLap(CompetitorList[LiveOrder[1].Index]));
     while (--place > 0) {
         if (!CompetitorList.has(LiveOrder[place].Index))
             continue;
         TCompetitorInfo &car = CompetitorList[LiveOrder[place].Index];
-        if (isFlag(car.TrackStatus, u"K") || car.ElapsedTime < flagTime
+        if (isFlag(car.TrackStatus, u"K") || endOfLatestLap(car) < flagTime
             || !car.LapList.has(car.Laps))
             continue;
         finishWithLastLap(car, place);
@@ -330,7 +330,7 @@ void TRMON::finishWinner()
     const TCompetitorInfo *leader = liveLeader();
     if (!isRace(session) || !leader)
         return;
-    const qint64 end = leader->ElapsedTime;
+    const qint64 end = endOfLatestLap(*leader);
     const bool isLongAgo = double(end + samePassage()) < session.ElapsedSeconds * 1000;
     // A race that ends by its distance, or is cut short, may have time to go.
     const bool isTimeUp = session.TimeToGoSeconds * 1000 <= double(samePassage());
@@ -338,7 +338,7 @@ void TRMON::finishWinner()
         || (isTimeUp && double(end) < session.TimeLimitSeconds * 1000))
         return;
     for (TCompetitorInfo &car : CompetitorList)
-        if (car.ElapsedTime >= end && car.Laps > 0 && car.LapList.has(car.Laps))
+        if (endOfLatestLap(car) >= end && car.Laps > 0 && car.LapList.has(car.Laps))
             finishWithLastLap(car, car.Position);
 }
 
