@@ -171,7 +171,7 @@ ResultsCell bestRollingLap(const TCompetitorInfo &car, const ResultsContext &con
 ResultsCell timeOfDay(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const TSessionInfo &session = context.session;
-    const auto time = double(timeOfDayAt(car.ElapsedTime));
+    const auto time = double(timeOfDayAt(endOfLatestLap(car)));
     return car.ElapsedTime < 0 || session.StartTimeOfDay <= 0
         ? QString()
         : FormatSeconds(std::fmod(time / unitsPerSecond(session), SecondsPerDay), true,

@@ -144,7 +144,14 @@ TEST_F(ResultsWriters, showTimesThatThereAre)
          u"160.934"},
         {u"ElapsedTime", asItIs, u"16:00.000"},
         {u"ElapsedTime", [](Car &car) { car.ElapsedTime = -1; }, u""},
-        {u"TOD", [](Car &) { SessionRecord.StartTimeOfDay = 50'400'000; }, u"14:16:00.000"},
+        {u"TOD",
+         [](Car &car) {
+             SessionRecord.StartTimeOfDay = 50'400'000;
+             car.LapList.growTo(11);
+             car.LapList[10].ElapsedTime = 960'000;
+             car.ElapsedTime = 990'000; // with a penalty
+         },
+         u"14:16:00.000"},
         {u"TOD",
          [](Car &car) { // in the next night
              SessionRecord.StartTimeOfDay = 50'400'000;

@@ -152,10 +152,11 @@ TEST_F(PitStopsTest, theFinishEndsAStintAndInventsNoStop)
 {
     TCompetitorInfo &car = addCar(u"7"_qs);
     drive(car, 8, 40'000);
+    car.ElapsedTime += 30'000; // a penalty
     car.TrackStatus = SessionRecord.TrackStatus = u"K"_qs;
     for (int refresh = 0; refresh < 2; ++refresh) {
         fillPitStops(table, {&car});
-        EXPECT_EQ(rowsOf(table, {"Stop", "Lap", "LSP", "Flag"}), u"2|8|8|K");
+        EXPECT_EQ(rowsOf(table, {"Stop", "Lap", "LSP", "Flag", "StintTime"}), u"2|8|8|K|320.036");
     }
     EXPECT_TRUE(car.PitStopList.isEmpty());
     fillPitStops(table, {&car}, {.stopAtChecker = false});

@@ -204,7 +204,7 @@ private:
     {
         const Car &ours = TeamCarRecord();
         if (!ours.Number.isEmpty())
-            return m_context.xAt(ours.Laps, {ours.TOD, ours.ElapsedTime});
+            return m_context.xAt(ours.Laps, {ours.TOD, endOfLatestLap(ours)});
         const TSessionInfo &session = m_context.session;
         return m_context.xAt(session.LeaderLaps - 1,
                              {0, roundToInt(session.ElapsedSeconds * unitsPerSecond(session))});

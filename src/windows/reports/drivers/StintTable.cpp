@@ -2,6 +2,7 @@
 
 #include "Derived.h"
 #include "Flags.h"
+#include "Laps.h"
 #include "Model.h"
 #include "Moments.h"
 #include "ReportTable.h"
@@ -64,7 +65,7 @@ void writeEnd(RecordSet &table, int row, const TCompetitorInfo &car, const TStin
     else if (stint.EndTOD == 0 && stint.EndTime > 0)
         moment = MomentOf(stint.EndTime);
     else if (isLast && isOver)
-        moment = MomentOf(qint32(car.ElapsedTime));
+        moment = MomentOf(endOfLatestLap(car));
     if (stint.EndRank > 0 || isLast)
         rank = stint.EndRank > 0 ? stint.EndRank : car.Position;
     if (isStartLapKnown(stint) && (stint.EndLap > 0 || isLast)) {

@@ -10,6 +10,7 @@
 #include "PitLane.h"
 #include "PitStops.h"
 #include "ReportTable.h"
+#include "Road.h"
 #include "SectionTimes.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
@@ -371,8 +372,8 @@ private:
         set(Place, car.Position);
         set(Driver, driverOfLap(car, car.Laps));
         if (last.ElapsedTime > 0 || car.PitStops == 0)
-            set(StintTime, secondsIfAny(car.ElapsedTime - last.ElapsedTime));
-        set(ElapsedTime, secondsIfAny(car.ElapsedTime));
+            set(StintTime, secondsIfAny(endOfLatestLap(car) - last.ElapsedTime));
+        set(ElapsedTime, secondsIfAny(endOfLatestLap(car)));
         writeNumber(car, car.PitStopList.size() + 2);
         writeStint(car, last.Lap, car.Laps);
         if (!isRace())
@@ -381,7 +382,7 @@ private:
             set(field, 0.0);
         set(TOD, timeOfDay(car.TOD));
         set(Flag, car.TrackStatus.left(1));
-        set(GapOnTrack, inSeconds(car.GapOnTrack));
+        set(GapOnTrack, inSeconds(gapToCarAhead(car)));
         m_table.set(m_row,
                     {{InRank, car.Position},
                      {OutRank, car.Position},

@@ -121,7 +121,7 @@ void timeToGoAtLine(Clock &clock)
     Car *leader = leaderOf(DisplayOrder());
     const double limit = session().TimeLimitSeconds;
     clock.text = leader && limit > 0
-        ? exactText(std::max(0.0, limit - seconds(std::max<qint64>(0, leader->ElapsedTime))))
+        ? exactText(std::max(0.0, limit - seconds(std::max<qint64>(0, endOfLatestLap(*leader)))))
         : QString();
 }
 
