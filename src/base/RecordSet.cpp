@@ -180,12 +180,14 @@ QString SetTableSortIndex(const QString &field1, const QString &field2, const Re
 std::vector<RecordSet::OrderField> RecordSet::orderFields(const QString &order) const
 {
     std::vector<OrderField> fields;
-    for (const QString &name : order.split(u'\n', Qt::SkipEmptyParts)) {
-        const bool descending = name.endsWith(u" DESC"), nullAtEnd = name.endsWith(u" ASC");
-        const int suffix = descending ? 5 : nullAtEnd ? 4 : 0;
-        fields.push_back({found(name.chopped(suffix)), descending, nullAtEnd});
-    }
+    for (const QString &key : order.split(u'\n', Qt::SkipEmptyParts))
+        fields.push_back({found(fieldOf(key)), key.endsWith(u" DESC"), key.endsWith(u" ASC")});
     return fields;
+}
+
+QString RecordSet::fieldOf(const QString &key)
+{
+    return key.chopped(key.endsWith(u" DESC") ? 5 : key.endsWith(u" ASC") ? 4 : 0);
 }
 
 quint64 RecordSet::OrderField::place(quint64 key) const

@@ -83,6 +83,7 @@ public:
     /// too. Throws when a column is missing; the former order then stays.
     void setOrder(const QString &order);
     const QString &order() const { return m_order; }
+    static QString fieldOf(const QString &key); ///< a line of an order without " DESC" or " ASC"
     /// Shows only the rows that the function accepts; an empty function shows all.
     void setFilter(Filter filter);
     bool isFiltered() const { return bool(m_filter); }

@@ -140,9 +140,8 @@ void TDBGrid::titleClicked(int column)
 
 TDBGrid::SortKey TDBGrid::sortKey() const
 {
-    QString first = m_records ? m_records->order().section(u'\n', 0, 0) : QString();
-    const bool descending = first.endsWith(u" DESC");
-    return {first.remove(u" DESC"_qs).remove(u" ASC"_qs), descending};
+    const QString first = m_records ? m_records->order().section(u'\n', 0, 0) : QString();
+    return {RecordSet::fieldOf(first), first.endsWith(u" DESC")};
 }
 
 void TDBGrid::sortBy(const QString &field)

@@ -15,9 +15,8 @@ void beginRows(RecordSet &table, const ReportColumns &columns)
     table.reset();
     for (const ReportColumn &column : columns)
         table.addColumn(column.name, column.type, column.width);
-    order.removeIf([&table](QString key) {
-        return !table.hasColumn(key.remove(u" DESC"_qs).remove(u" ASC"_qs));
-    });
+    order.removeIf(
+        [&table](const QString &key) { return !table.hasColumn(RecordSet::fieldOf(key)); });
     table.setOrder(order.join(u'\n'));
 }
 
