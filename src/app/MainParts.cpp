@@ -278,7 +278,7 @@ void MainParts::endWithoutScreen()
 void MainParts::stopInput()
 {
     feed.stop();
-    relay.server.close();
+    relay.stop();
     transfer.download.abort();
 }
 

@@ -99,6 +99,12 @@ bool DeflatingDevice::isWhole() const
     return m_end == End::Whole;
 }
 
+bool DeflatingDevice::isBroken() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_end == End::Broken;
+}
+
 DeflatingDevice::Compressed DeflatingDevice::next()
 {
     std::unique_lock lock(m_mutex);

@@ -23,6 +23,7 @@ public:
     bool isBusy() const; ///< the other threads are behind: who writes much may have to wait
     void finish(bool isWhole); ///< nothing more comes; a second call changes nothing
     bool isWhole() const;
+    bool isBroken() const; ///< what is missing never comes
     /// Waits for the end of the stream. False if that isn't whole. A second copy would be empty.
     bool copyTo(QIODevice &target);
 

@@ -9,6 +9,7 @@
 #include <QDir>
 #include <QProcess>
 #include <QTcpSocket>
+#include <QThreadPool>
 
 class RelayTest : public ProgramTest
 {
@@ -71,6 +72,15 @@ TEST_F(RelayTest, aPlainClientGetsLinesAndTheSessionWithAllOfThem)
     ClearModel();
     ASSERT_TRUE(ReadSessionSnapshot(snapshot));
     EXPECT_EQ(CompetitorList.size(), 1);
+}
+
+TEST_F(RelayTest, theProgramCanEndWhileASnapshotIsTaken)
+{
+    const auto client = join();
+    client->write("$GETSESSION\r\n");
+    ASSERT_TRUE(waitFor([this] { return program().input.isPaused(); }));
+    program().relay.stop();
+    EXPECT_TRUE(QThreadPool::globalInstance()->waitForDone(10'000)) << "a job waits for the rest";
 }
 
 TEST_F(RelayTest, aNewcomerIsToldWhichRunItIsAndThatTheRelayLives)

@@ -66,6 +66,12 @@ void Relay::toggleRelayServer(bool chosenByUser)
     host().announce(u"Relay Server can't listen on %1:%2"_qs.arg(RelayAddress, RelayPort));
 }
 
+void Relay::stop()
+{
+    server.close();
+    m_snapshots.finish();
+}
+
 void Relay::askForAddress()
 {
     const QString prompt = u"Set Relay Server Listen Address (0.0.0.0 for all IP's)"_qs;

@@ -18,6 +18,7 @@ public:
 
     /// Follows the item. Asks where to listen when the user chose it.
     void toggleRelayServer(bool chosenByUser = false);
+    void stop(); ///< the program ends: no job may wait for the rest of a snapshot
 
 private:
     void askForAddress();

@@ -323,7 +323,7 @@ void SessionCommands::SaveSessionStream(bool asksForFile)
     };
     const auto tell = [this, start = now(), snapshot](const WrittenSnapshot &written) {
         m_program.input.SessionNeedsSaving |= !written.outcome;
-        const QString error = snapshot->isWhole() ? u"COMPRESS ERROR"_qs : u"ERROR"_qs;
+        const QString error = snapshot->isBroken() ? u"ERROR"_qs : u"COMPRESS ERROR"_qs;
         const QString result =
             written.outcome ? u"Session Saved"_qs : error + u": Session NOT Saved"_qs;
         m_program.window.addAnnouncement(

@@ -67,6 +67,6 @@ bool ReadSessionSnapshot(QIODevice &Stream);
 /// Writes every car's stints into the Stints table.
 void SaveStints(bool EmptyFirst);
 
-/// Writes a finished snapshot into a session file, which is either the old one or the new one. Made
-/// for a job: it touches nothing of the session.
+/// Writes a snapshot into a session file, which is either the old one or the new one. Made for a
+/// job: it waits for the end of the snapshot, and touches nothing of the session.
 Outcome writeSnapshotFile(const QString &path, DeflatingDevice &snapshot);
