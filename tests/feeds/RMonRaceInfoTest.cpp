@@ -189,19 +189,22 @@ TEST_F(RMonRaceInfo, letsTheTimesDecideWhoHasAPlaceOfALap)
 
 TEST_F(RMonRaceInfo, noticesThatACarHasStopped)
 {
-    feed({heartbeat("Green"), entry("1"), race(1, "1", 1, 90000), race(1, "1", 2, 180000),
-          heartbeat("Green", 450), race(1, "1", 2, 180000)});
+    const auto beatOn = [this](int from, int to, const char *flag) {
+        for (int second = from; second < to; ++second)
+            feed({heartbeat(flag, second)});
+    };
+    feed({heartbeat("Green"), entry("1"), race(1, "1", 1, 90000), race(1, "1", 2, 180000)});
+    beatOn(1, 451, "Green");
+    feed({race(1, "1", 2, 180000)});
     EXPECT_EQ(car(u"1"_qs).Status, u"Active"_qs);
     feed({heartbeat("Green", 451), race(1, "1", 2, 180000)});
     EXPECT_EQ(car(u"1"_qs).Status, u"(Active)"_qs);
     EXPECT_EQ(rows(u"SELECT StartTime, EndTime, StartLap, EndLap FROM Stints"_qs),
               u"0|180000|1|2"_qs);
     feed({race(1, "1", 3, 470000)});
-    for (int second = 480; second < 1500; ++second)
-        feed({heartbeat("Yellow", second)});
+    beatOn(480, 1500, "Yellow");
     feed({heartbeat("Green", 1500)});
     EXPECT_EQ(car(u"1"_qs).Status, u"Active"_qs) << "nobody drives as fast under yellow";
-    for (int second = 1501; second < 2400; ++second)
-        feed({heartbeat("Green", second)});
+    beatOn(1501, 2400, "Green");
     EXPECT_EQ(car(u"1"_qs).Status, u"(Active)"_qs);
 }

@@ -49,7 +49,9 @@ void passTrackLine(const LineCrossing &crossing)
     const bool isBesidePits = std::find(std::begin(besidePits), std::end(besidePits), crossing.role)
         != std::end(besidePits);
     const bool wasInPits = hasComeIn(car);
-    if (car.Status == CarStatus::Stalled && !isPitLine(car.Location.LastTimeLine))
+    // Where no line tells of the pit lane, it may have been there.
+    if (car.Status == CarStatus::Stalled && PitInLineIndex >= 0
+        && !isPitLine(car.Location.LastTimeLine))
         ResumeStint(car);
     car.Status = CarStatus::Active;
     if (wasInPits && !isBesidePits && !isFlag(crossing.record.TrackStatus, u"U")

@@ -68,8 +68,9 @@ void findStoppedCars()
     const qint64 now = elapsedNow();
     // Behind a safety car a lap may take as long as that. A feed that was silent has told of no
     // car, but one that is joined late tells of all.
+    const bool isLateJoin = SessionRecord.JoinedSeconds > 0 && LatestSilence.start == 0;
     const qint64 restart =
-        std::max(endOfLastPeriod(u"RY", now), LatestSilence.start > 0 ? LatestSilence.end : 0);
+        std::max(endOfLastPeriod(u"RY", now), isLateJoin ? 0 : LatestSilence.end);
     const TCompetitorInfo *leader = liveLeader();
     const qint64 leadersLap = leader ? leader->LastLapTime : 0;
     for (TCompetitorInfo &car : CompetitorList) {

@@ -177,7 +177,8 @@ void takeCorrectedDriver(TCompetitorInfo &car, const TStint &told, const TStint 
 void dropUnusedStint(TCompetitorInfo &car)
 {
     const DynArray<TStint> &stints = car.StintList;
-    if (stints.size() < 2 || !hasRunningStint(car) || stints.last().StartTime < lastSeen(car))
+    if (stints.size() < 2 || !hasRunningStint(car) || stints.last().StartTime < lastSeen(car)
+        || stints[stints.size() - 2].EndTime != stints.last().StartTime) // it has left the pits
         return;
     DynArray<TStint> driven = stints.clone();
     driven.resize(driven.size() - 1);
