@@ -127,12 +127,21 @@ TEST_F(ScoreboardTest, ovalsCompareSpeedsAndWholeRuns)
     second.LastLapSpeed = 221.5;
     EXPECT_EQ(text(u"Pace", second), u"-1.500"_qs);
     EXPECT_EQ(text(u"Pace", first), u""_qs);
+    const auto firstBy = [&](const QString &title) {
+        ScoreboardSort sort;
+        sort.choose(title);
+        return sortedRows({&second, &first}, 0, sort, {session}).front()->Number;
+    };
+    EXPECT_EQ(firstBy(u"Gap SPD"_qs), u"1"_qs);
+    second.LastLapSpeed = 224;
+    EXPECT_EQ(firstBy(u"Pace"_qs), u"1"_qs);
     session.MetricUnits = true;
     EXPECT_EQ(text(u"Gap SPD", second), u"1.609"_qs);
 
     session.MetricUnits = false;
     session.RunType = u"Q"_qs;
     QualifyingOrder = LiveOrder;
+    first.QualifyingPosition = 1;
     second.QualifyingPosition = 2;
     EXPECT_EQ(text(u"Diff SPD", second), u"1.000"_qs) << "no run is told";
     first.QualifyingDay = second.QualifyingDay = 1;
@@ -143,6 +152,7 @@ TEST_F(ScoreboardTest, ovalsCompareSpeedsAndWholeRuns)
     setTeamCar(u"2"_qs);
     EXPECT_EQ(text(u"Diff SPD", second), u"25.000"_qs);
     EXPECT_EQ(text(u"Gap", second), u"10.000"_qs);
+    EXPECT_EQ(firstBy(u"Gap"_qs), u"1"_qs);
     second.QualifyingLaps = 1;
     EXPECT_EQ(text(u"Gap", second), u""_qs) << "still on its run";
     second.QualifyingLaps = 2;
