@@ -21,7 +21,7 @@ public:
 
     /// A count of laps, or with "%" a share of them. False, and no change, for anything else.
     bool setLapsToAverage(const QString &text);
-    QString lapsToAverageText() const; ///< the same
+    QString lapsToAverageText() const; ///< as setLapsToAverage() reads it
     void onChange(Changes changes, int car) override;
 
 protected:

@@ -12,8 +12,8 @@ namespace {
 /// The fastest car, or the leader of our class.
 const TCompetitorInfo *referenceCar(const CarFilter &filter)
 {
-    const bool rankByMore = isRace() || IsRankedBySeries(); // than the best lap
-    if (filter.excludeOtherClasses || !rankByMore)
+    const bool isRankedByMoreThanBestLap = isRace() || IsRankedBySeries();
+    if (filter.excludeOtherClasses || !isRankedByMoreThanBestLap)
         return filter.leaderOf(DisplayOrder());
     Ensure(Derived::BestTimes);
     return filter.leaderOf(BestTimeOrder);

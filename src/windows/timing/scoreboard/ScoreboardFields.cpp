@@ -77,7 +77,7 @@ Value above0(double value)
     return value > 0 ? Value(value) : Value();
 }
 
-/// The same for places, speeds and their like, 0 being none.
+/// Of places, speeds and their like: 0 is none.
 template <auto field>
 Value numberIfAny(Car &car, Context &)
 {

@@ -8,12 +8,12 @@
 #include "ModelSettings.h"
 #include "Numbers.h"
 #include "PitLane.h"
-#include "ReportWindow.h"
 #include "SectionTimes.h"
 #include "ShadowCar.h"
 #include "ShownCars.h"
 #include "TextLiterals.h"
 #include "ToolTips.h"
+#include "Track.h"
 #include "TrackDistances.h"
 
 #include <QLabel>
@@ -241,7 +241,7 @@ int carsOnTrack()
 void showCarsInPit(QLabel &strip, int onTrack)
 {
     // Without line crossings nobody knows who is in the pit lane and who is not.
-    if (!missingLinesNote().isEmpty())
+    if (areOnlyLapsTold())
         onTrack = 0;
     const QStringList numbers = carsInPit();
     const auto textWith = [&](qsizetype count) {
