@@ -171,6 +171,9 @@ TEST_F(Stints, holdNoTimePenalty)
     cross(95000, 2);
     CloseStint(car);
     EXPECT_EQ(stints(), u"Smith 1@1000-2@95000"_qs);
+    ResumeStint(car);
+    EndStintAtLastLap(car);
+    EXPECT_EQ(stints(), u"Smith 1@1000-1@90000"_qs);
 }
 
 TEST_F(Stints, ofNoTimeGiveWayToTheNext)

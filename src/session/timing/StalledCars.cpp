@@ -4,6 +4,7 @@
 #include "Derived.h"
 #include "FlagStamps.h"
 #include "Flags.h"
+#include "Laps.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Moments.h"
@@ -35,7 +36,7 @@ bool hasStalled(const TCompetitorInfo &car)
         return lapTime > 0
             && time - std::max<qint64>(car.Location.LastCrossingTime, redEnd) > lapTime;
     }
-    const qint64 sinceLap = time - std::max(car.ElapsedTime, redEnd);
+    const qint64 sinceLap = time - std::max(endOfLatestLap(car), redEnd);
     // Without other time lines nothing else tells that the car runs.
     const double laps = TrackRecord.TimeLines.size() < 3 ? 1.5 : 3;
     return (car.LastLapTime > 0 && sinceLap > laps * car.LastLapTime)
@@ -79,7 +80,7 @@ void findStoppedCars()
         const qint64 ownLap = HasTime(car.BestLapTime) ? car.BestLapTime : car.LastLapTime;
         const qint64 lap = ownLap > 0 ? ownLap : leadersLap;
         const qint64 seen =
-            std::max<qint64>({restart, car.ElapsedTime, car.Location.LastCrossingTime});
+            std::max<qint64>({restart, endOfLatestLap(car), car.Location.LastCrossingTime});
         if (lap < 1 || now - seen <= 3 * lap)
             continue;
         const bool wasSeen = !car.StintList.isEmpty() || car.Location.LastCrossingDateTime > 0;

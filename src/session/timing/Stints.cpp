@@ -339,10 +339,11 @@ void EndStintAtLastLap(TCompetitorInfo &Car)
 {
     if (!hasRunningStint(Car))
         return;
-    if (Car.ElapsedTime < Car.StintList.last().StartTime)
+    const auto end = qint32(endOfLatestLap(Car));
+    if (end < Car.StintList.last().StartTime)
         CloseStint(Car, Car.StintList.last().StartTime);
     else
-        CloseStint(Car, qint32(Car.ElapsedTime), std::max(0, Car.Laps));
+        CloseStint(Car, end, std::max(0, Car.Laps));
     if (!hasRunningStint(Car))
         return;
     // It has no lap, or began when the time was up.
