@@ -72,11 +72,12 @@ TEST_F(TimeGearSeries, qualifyingFillsCarRowAndOrders)
     EXPECT_EQ(car().QualifyingDay, 2);
     EXPECT_EQ(QualifyingOrder[2].Index, 0);
 
-    // It moves up. Its transponder and its times are not told.
-    qualifying({{5, "0"}, {9, "1"}, {11, ""}, {13, ""}, {15, ""}});
+    // It moves up. Its transponder, its place and its times are not told.
+    qualifying({{5, "0"}, {8, ""}, {9, "1"}, {11, ""}, {13, ""}, {15, ""}});
     EXPECT_EQ(CompetitorList.size(), 1);
     EXPECT_EQ(QualifyingOrder[1].Index, 0);
     EXPECT_EQ(QualifyingOrder[2].Index, -1);
+    EXPECT_EQ(LiveOrder[2].Index, 0);
     EXPECT_EQ(car().BestLapNumber, 3);
 
     SessionRecord.RunType = u"R"_qs;

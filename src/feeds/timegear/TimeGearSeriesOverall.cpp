@@ -60,8 +60,10 @@ void takeOvalQualifying(const SeriesRecord &record, TCompetitorInfo &car)
 
 void takeProgress(const SeriesRecord &record, TCompetitorInfo &car)
 {
-    if (TrackRecord.IsOval || SessionRecord.TimeOfDayText == u"0:00:00")
-        car.Position = car.ToldPosition = record.count(8, Limits::Positions);
+    const qint32 place = record.number(8, -1);
+    if ((TrackRecord.IsOval || SessionRecord.TimeOfDayText == u"0:00:00")
+        && Limits::within(place, Limits::Positions))
+        car.Position = car.ToldPosition = place;
     record.takeElapsed(car);
     if (record.hasNews(26))
         car.PitStops = std::max(car.PitStops, record.stops(car));

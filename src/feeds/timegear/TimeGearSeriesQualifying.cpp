@@ -62,7 +62,8 @@ void takeMakers(TCompetitorInfo &car)
 
 void takeLaps(const SeriesRecord &record, TCompetitorInfo &car)
 {
-    car.Position = record.count(8, Limits::Positions);
+    if (const qint32 place = record.number(8, -1); Limits::within(place, Limits::Positions))
+        car.Position = place;
     record.takeLapTimes(car);
     MarkChanged(Derived::BestTimes);
     record.takeElapsed(car);
