@@ -41,7 +41,7 @@ double trackMiles(const LapTimesTable &table)
 TCompetitorInfo &enteredCar(const QString &number, const QString &driver, const QString &className)
 {
     TCompetitorInfo &car = CompetitorList[FindOrAddCompetitor(number, -1, true)];
-    // A car without a name would be taken for no entry.
+    // The file may name no driver.
     car.LastName = car.Driver = driver.trimmed().isEmpty() ? number : driver;
     car.Status = u"Finished"_qs;
     car.TrackStatus = u"C"_qs;
