@@ -112,13 +112,17 @@ TEST_F(RMonRun, staysTheRaceThatItIsForTheUserWhenTheProgramIsStartedAgain)
 
 TEST_F(RMonRun, ranksItsFormerLapsWhenItTurnsOutToBeARace)
 {
-    feed({R"($B,1,"Saturday 8 Hour")", R"($E,"TRACKLENGTH","2.000")",
+    feed({R"($B,1,"Saturday 8 Hour")", R"($E,"TRACKLENGTH","2.000")", R"($C,1,"GT")",
+          R"($A,"7","7",1,"Ann","Lee","",1)", R"($A,"8","8",2,"Bob","Ray","",1)",
           R"($F,9999,"08:00:00","12:00:00","00:00:00","")", R"($G,1,"7",0,"00:00:00")",
           R"($G,2,"8",0,"00:00:00")", R"($F,9999,"08:00:00","12:00:01","00:00:01","Green")",
           R"($G,1,"7",1,"00:01:40")", R"($G,2,"8",1,"00:01:42")", R"($G,1,"7",2,"00:03:20")",
           R"($G,2,"8",2,"00:03:21")", R"($H,1,"8",2,"00:01:39")", R"($H,2,"7",1,"00:01:40")"});
     m_rmonitor.InputFilters[TRMON::LapRank].checked = true;
     m_rmonitor.ToggleFilters(TRMON::LapRank);
+    EXPECT_EQ(rows(u"SELECT Number, Laps, Rank, ClassRank FROM SessionLog WHERE Laps > 0 "
+                   "ORDER BY Laps, Number"_qs),
+              u"7|1|1|1, 8|1|2|2, 7|2|1|1, 8|2|2|2"_qs);
     feed({R"($F,9999,"07:56:30","12:03:31","00:03:31","Green")"});
     for (const bool isRestored : {false, true}) {
         if (isRestored) {

@@ -291,6 +291,14 @@ void storePlacesOfRace()
                "LapsBLeader = NULL, TimeBPrec = NULL, LapsBPrec = NULL WHERE SessionCode = ?"_qs,
                {SessionRecord.SessionCode})
         .next();
+    for (const TCompetitorInfo &car : CompetitorList)
+        for (int number = 1; number < car.LapList.size(); ++number) {
+            const TLapTimes &lap = car.LapList[number];
+            const qint64 row = lap.Position > 0 ? findLap(car, number) : 0;
+            if (row > 0)
+                SessionLogTable.update(row,
+                                       {{"Rank", lap.Position}, {"ClassRank", lap.ClassPosition}});
+        }
 }
 
 void storeMissingLaps()
