@@ -102,10 +102,10 @@ void storeResult(const TCompetitorInfo &car, const TimeGearLap &told)
         return;
     }
     const qint64 row = SessionLogTable.put(keys, result);
-    if (!isRace())
-        SessionLogTable.update(row, {{"ClassRank", car.LapList[car.Laps].ClassPosition}});
+    const qint32 classRank = car.LapList[car.Laps].ClassPosition;
     SessionLogTable.update(row,
                            {{"Driver", car.Driver},
+                            {"ClassRank", isRace() ? SqlValue() : SqlValue(classRank)},
                             {"LeaderLap", car.LapList[car.Laps].LeaderLap},
                             {"GapOnTrack", car.GapOnTrack},
                             {"PriorCar", car.PriorCar},
