@@ -117,6 +117,22 @@ TEST_P(ReplayedViewTest, countsTheLapsFromBeforeALateJoin)
     EXPECT_EQ(ShownSession().LeaderLaps, leaderLaps);
 }
 
+TEST_P(ReplayedViewTest, aRaceOverADistanceWasAsLongBeforeItsEnd)
+{
+    m_source = feed::FeedSource(
+        {.runs = {feed::RunKind::Race}, .lines = 8, .cars = 4, .minutes = 150, .laps = 20},
+        feed::makeEncoder(GetParam()));
+    feedUntil(800);
+    const auto lapsToGo = [] {
+        return std::pair(ShownSession().LapsToGo, ShownSession().RaceLaps);
+    };
+    const auto then = lapsToGo();
+    EXPECT_EQ(then.second, 20);
+    feedUntil(1e9);
+    ShowReplayedMoment(qint64(800'000) * SessionRecord.TimeUnitFactor);
+    EXPECT_EQ(lapsToGo(), then);
+}
+
 using ReplayedPractice = FeedTest;
 
 TEST_F(ReplayedPractice, takesNoWayOutOfThePitsForABestLap)

@@ -29,16 +29,19 @@ void updateLapsToGo()
     if (!isRace(session) || !leader)
         return;
     const qint32 completed = leader->Laps;
-    const qint32 scheduled = session.RaceLaps;
     const QChar flag = flagLetter(session.TrackStatus);
+    const bool isEnding =
+        isFlag(session.TrackStatus, u"WKC") || (flag == u'U' && session.ElapsedSeconds > 0);
+    if (!isEnding)
+        session.ScheduledLaps = session.RaceLaps;
     if (flag == u'W') {
         session.LapsToGo = 1;
         session.RaceLaps = completed + 1;
-    } else if (flag == u'K' || flag == u'C' || (flag == u'U' && session.ElapsedSeconds > 0)) {
+    } else if (isEnding) {
         session.LapsToGo = 0;
         session.RaceLaps = completed;
-    } else if (scheduled > 0) {
-        session.LapsToGo = std::max(0, scheduled - completed);
+    } else if (session.RaceLaps > 0) {
+        session.LapsToGo = std::max(0, session.RaceLaps - completed);
     }
 }
 

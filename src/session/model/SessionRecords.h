@@ -67,7 +67,7 @@ inline constexpr int Limits::Elements<TValuePair> = 0;
     RESERVED(Bytes<4>) \
     FIELD(QString, LeaderNumber)                 /* car number of the leader */ \
     FIELD(char16_t, PitLaneStatus)               /* "O" pits open, "C" pits closed, "U" not told */ \
-    RESERVED(qint32) \
+    FIELD(qint32, ScheduledLaps)                 /* RaceLaps as it was until the last lap, 0 = the race goes by time */ \
     RESERVED(Bytes<4>) \
     RESERVED(qint32) \
     RESERVED(Bytes<4>) \

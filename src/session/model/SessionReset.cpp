@@ -38,6 +38,7 @@ void ResetSessionInfo()
     if (session.TimeUnitFactor == 0)
         session.TimeUnitFactor = 1;
     session.RunSequence = session.LeaderLaps = session.RaceLaps = session.LapsToGo = 0;
+    session.ScheduledLaps = 0;
     session.NumYellows = session.LeadChanges = 0;
     session.StartDate = session.StartTimeOfDay = 0;
     session.StartDateTime = session.CurrentDateTime = 0;

@@ -66,11 +66,12 @@ void rewindFlag(TSessionInfo &session, qint64 time)
     session.PitLaneStatus = u'U';
 }
 
-/// How many laps a race by time has is known at its end, and was not before.
+/// At its end a race is as long as it was, which nobody knew before.
 bool endsLater(const TSessionInfo &session)
 {
     const auto isEnding = [](const TSessionInfo &at) { return isFlag(at.TrackStatus, u"WKCU"); };
-    return session.TimeLimitSeconds > 0 && isEnding(SessionRecord) && !isEnding(session);
+    return isEnding(SessionRecord) && !isEnding(session)
+        && (session.ScheduledLaps > 0 || session.TimeLimitSeconds > 0);
 }
 
 void countLeaderLaps(TSessionInfo &session, qint64 time)
@@ -88,13 +89,13 @@ void countLeaderLaps(TSessionInfo &session, qint64 time)
     }
     session.GreenLaps = completed - session.YellowLaps;
     session.LeaderLaps = completed + 1;
-    if (endsLater(session)) {
-        constexpr int None = 99999; // as the feeds tell it
-        session.RaceLaps = 0;
-        session.LapsToGo = None;
-    } else if (session.RaceLaps > 0) {
+    constexpr int None = 99999; // as the feeds tell it
+    if (endsLater(session))
+        session.RaceLaps = session.ScheduledLaps;
+    if (session.RaceLaps > 0)
         session.LapsToGo = std::max(0, session.RaceLaps - completed);
-    }
+    else if (endsLater(session))
+        session.LapsToGo = None;
 }
 
 // A car. Each of these begins with a copy of the live one.
