@@ -64,13 +64,9 @@ void countFlagLaps()
 {
     TSessionInfo &session = SessionRecord;
     session.GreenLaps = session.YellowLaps = 0;
-    for (int lap = 1; lap < LapChart.size(); ++lap) {
-        if (LapChart[lap].size() < 2)
-            continue;
-        const QString &flag = LapChart[lap][1].TrackStatus;
-        session.YellowLaps += isFlag(flag, u"Y");
-        session.GreenLaps += isFlag(flag, u"GWK");
-    }
+    for (int lap = 1; lap < LapChart.size(); ++lap)
+        if (LapChart[lap].size() > 1)
+            countFlagLap(session, LapChart[lap][1].TrackStatus);
 }
 
 void resetFlagTimes()

@@ -1,6 +1,7 @@
 #include "RunType.h"
 
 #include "DisplayView.h"
+#include "FlagSeconds.h"
 #include "FlagStamps.h"
 #include "Fuel.h"
 #include "LapCharts.h"
@@ -23,8 +24,7 @@ void countLeaders()
         const int leader = FindOrAddCompetitor(first.Number);
         if (leader < 0)
             continue;
-        session.YellowLaps += isFlag(first.TrackStatus, u"Y");
-        session.GreenLaps += !isFlag(first.TrackStatus, u"YR");
+        countFlagLap(session, first.TrackStatus);
         session.LeadChanges += former >= 0 && leader != former;
         session.DifferentLeaders += CompetitorList[leader].LapsLed++ == 0;
         MostLapsLed = std::max(MostLapsLed, qint32(CompetitorList[leader].LapsLed));

@@ -61,6 +61,13 @@ inline double secondsUnder(QChar flag, const TSessionInfo &session)
     return before + (countedFlag(session) == flag ? secondsOfFlag(session) : 0);
 }
 
+/// A lap of the leader, with its flag from the lap chart. A lap that nobody has seen has none.
+inline void countFlagLap(TSessionInfo &session, const QString &flag)
+{
+    session.YellowLaps += isFlag(flag, u"Y");
+    session.GreenLaps += isFlag(flag, u"GWK");
+}
+
 /// Whether the flags were seen from the start on. A program that joins late knows only those since,
 /// unless the feed tells the totals.
 inline bool AreFlagTimesKnown(const TSessionInfo &session)
