@@ -1,6 +1,7 @@
 #include "DockHost.h"
 #include "FlagTimes.h"
 #include "ProgramTest.h"
+#include "SessionStore.h"
 #include "StringGrid.h"
 #include "WindowKinds.h"
 
@@ -62,6 +63,9 @@ TEST_F(LayoutTemplatesTest, aRaceStaysOneWhateverLayoutTheUserWants)
         program().window.menu.mnuQualifyingRoad.click();
         program().templates.finishLoading();
         EXPECT_EQ(SessionRecord.RunType, kind) << run;
+        Query stored = SessionInfoTable.select({});
+        ASSERT_TRUE(stored.next());
+        EXPECT_EQ(stored.text("RunType"), kind) << run;
     }
 }
 

@@ -16,6 +16,7 @@
 #include "TextLiterals.h"
 #include "Track.h"
 #include "Turn.h"
+#include "Vocabulary.h"
 #include "WindowKinds.h"
 
 #include <QApplication>
@@ -143,8 +144,11 @@ QString LayoutTemplates::fileToLoad(MenuItem *sender)
 void LayoutTemplates::choose(MenuItem &item)
 {
     for (const Layout &layout : layouts())
-        if (layout.item == &item && item.isChecked() && !isKindTold())
+        if (layout.item == &item && item.isChecked() && !isKindTold()) {
             takeRunType(QChar(layout.runType));
+            if (isRMonitor(SessionRecord.SessionCode))
+                m_program.RMonDecoder.storeChosenType();
+        }
     item.setChecked(true);
     followTrackKind();
 }

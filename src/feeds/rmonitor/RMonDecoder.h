@@ -104,6 +104,7 @@ public:
     void CreateFilters(); ///< reads the settings and opens the error log
     void SaveSettings();
     void ToggleFilters(Filter box);
+    void storeChosenType(); ///< the user has told what the run is
     void ProcessInput(QByteArrayView line) override;
     void connectionBegins() override;
     void InitSessionDefaults();

@@ -179,6 +179,11 @@ void TRMON::setRunType()
 void TRMON::rankAsChosen()
 {
     setRunType();
+    storeChosenType();
+}
+
+void TRMON::storeChosenType()
+{
     if (RunNr > 0 && isStored()) // else it is another session that is shown
         storeRunType();
 }
