@@ -60,7 +60,8 @@ bool holdToLimits(TTrackData &track, TSessionInfo &session, ArrayOfFlagInfo &fla
     constexpr int MostUnits = 10, MostDecimals = 6;
     return Limits::within(session.TimeUnitFactor, MostUnits)
         && Limits::within(session.Decimals, MostDecimals)
-        && areWithin(2 * Limits::Laps, {session.RaceLaps}) // those that were run, and those to go
+        // Those that were run, and those to go
+        && areWithin(2 * Limits::Laps, {session.RaceLaps, session.ScheduledLaps})
         && areWithin(Limits::Laps,
                      {session.LeaderLaps, session.QualifyingLaps, session.ProjectedLeaderLaps})
         && areWithin(Limits::Sections,
