@@ -166,6 +166,14 @@ void updateCarValues(const TCompetitorInfo &car)
     knownCarValues.update(car, cells, [&] { putResult(car, cells); });
 }
 
+/// Else its place is that of a practice, as of before a restart.
+bool isInLapChart(const TCompetitorInfo &car, int lap)
+{
+    const int place = car.LapList[lap].Position;
+    return place > 0 && LapChart.has(lap) && LapChart[lap].has(place)
+        && LapChart[lap][place].Number == car.Number;
+}
+
 } // namespace
 
 void addResultRow(const TCompetitorInfo &car)
@@ -294,7 +302,7 @@ void storePlacesOfRace()
     for (const TCompetitorInfo &car : CompetitorList)
         for (int number = 1; number < car.LapList.size(); ++number) {
             const TLapTimes &lap = car.LapList[number];
-            const qint64 row = lap.Position > 0 ? findLap(car, number) : 0;
+            const qint64 row = isInLapChart(car, number) ? findLap(car, number) : 0;
             if (row > 0)
                 SessionLogTable.update(row,
                                        {{"Rank", lap.Position}, {"ClassRank", lap.ClassPosition}});

@@ -173,12 +173,11 @@ void takeCorrectedDriver(TCompetitorInfo &car, const TStint &told, const TStint 
         nameDriver(car, driver);
 }
 
-/// The feed has named the next driver, but he hasn't driven.
+/// The feed has named the next driver, but nobody has seen him drive.
 void dropUnusedStint(TCompetitorInfo &car)
 {
     const DynArray<TStint> &stints = car.StintList;
-    if (stints.size() < 2 || !hasRunningStint(car) || stints.last().StartTime < lastSeen(car)
-        || stints[stints.size() - 2].EndTime != stints.last().StartTime) // it has left the pits
+    if (stints.size() < 2 || !hasRunningStint(car) || stints.last().StartTime < lastSeen(car))
         return;
     DynArray<TStint> driven = stints.clone();
     driven.resize(driven.size() - 1);
