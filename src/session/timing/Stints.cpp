@@ -9,6 +9,7 @@
 #include "LapStatistics.h"
 #include "Laps.h"
 #include "Model.h"
+#include "ModelSettings.h"
 #include "Moments.h"
 #include "Numbers.h"
 #include "RunningOrders.h"
@@ -177,7 +178,10 @@ void takeCorrectedDriver(TCompetitorInfo &car, const TStint &told, const TStint 
 void dropUnusedStint(TCompetitorInfo &car)
 {
     const DynArray<TStint> &stints = car.StintList;
-    if (stints.size() < 2 || !hasRunningStint(car) || stints.last().StartTime < lastSeen(car))
+    const int line = car.Location.LastTimeLineIndex;
+    const bool hasLeftPits = line >= 0 && line == PitOutLineIndex; // only just
+    if (stints.size() < 2 || !hasRunningStint(car) || hasLeftPits
+        || stints.last().StartTime < lastSeen(car))
         return;
     DynArray<TStint> driven = stints.clone();
     driven.resize(driven.size() - 1);
