@@ -18,8 +18,8 @@ void storeLap(const TCompetitorInfo &car);
 void storeFormerLap(const TCompetitorInfo &car, int lap);
 /// The lap no longer counts.
 void removeLap(const TCompetitorInfo &car, int lap);
-/// The run has turned out to be a race. The places in its rows were those by best laps: stints get
-/// theirs, and laps lose them, as a restore ranks these by their times.
+/// The run has turned out to be a race. The places in its rows were those by best laps. Laps that
+/// the lap chart doesn't have lose theirs: a restore ranks them by their times.
 void storePlacesOfRace();
 /// The session has moved into a file that has other laps of the run: it gets those that it lacks.
 void storeMissingLaps();

@@ -420,13 +420,12 @@ void TF7::fillRows(TStringGrid &grid, const ScoreboardRows &rows, int firstPlace
         for (int row = 0; row < int(rows.size()); ++row) {
             const TCompetitorInfo *car = rows[size_t(row)];
             CellView cell{{}, looks[size_t(row)]};
-            QString saved;
             if (car) {
-                cell.text = saved = texts.text(*car, firstPlace + row, shown);
+                cell.text = texts.text(*car, firstPlace + row, shown);
                 rule(cell, *car, style);
             }
             cell.look.text = readableText(cell.look);
-            grid.setCell(column, row + 1, saved, cell.look, cell.text);
+            grid.setCell(column, row + 1, cell.text, cell.look);
         }
     }
 }
