@@ -1,6 +1,7 @@
 #include "DockHost.h"
 #include "FlagTimes.h"
 #include "ProgramTest.h"
+#include "Registry.h"
 #include "SessionStore.h"
 #include "StringGrid.h"
 #include "WindowKinds.h"
@@ -56,7 +57,8 @@ TEST_F(LayoutTemplatesTest, aLayoutChoosesTheKindOfSessionAndFallsBackToTheProgr
 TEST_F(LayoutTemplatesTest, aRaceStaysOneWhateverLayoutTheUserWants)
 {
     program().RMonDecoder.CreateFilters();
-    for (const auto &[run, kind] : {std::pair("Race", u"R"_qs), {"Saturday 8 Hour", u"Q"_qs}}) {
+    for (const auto &[run, kind] :
+         {std::pair("Race", u"R"_qs), {"Saturday 8 Hour", u"Q"_qs}, {"Test Session 4", u"T"_qs}}) {
         InputBuffer.append(QByteArray("$B,5,\"") + run
                            + "\"\r\n$A,\"7\",\"7\",1,\"A\",\"B\",\"\",1\r\n");
         decodeInput();
@@ -66,6 +68,30 @@ TEST_F(LayoutTemplatesTest, aRaceStaysOneWhateverLayoutTheUserWants)
         Query stored = SessionInfoTable.select({});
         ASSERT_TRUE(stored.next());
         EXPECT_EQ(stored.text("RunType"), kind) << run;
+    }
+}
+
+TEST_F(LayoutTemplatesTest, aTimeGearRaceStaysOneWhateverItIsCalled)
+{
+    program().TimeGearDecoder.CreateFilters();
+    int number = 0;
+    for (const char *run : {"Race 1", "TCR Race 1", "US GT Race"}) {
+        ++number;
+        const QByteArray nr = QByteArray::number(number);
+        InputBuffer.append("$R\xA6N\xA6" + nr
+                           + "\xA6TST1\xA6"
+                             "Cup\xA6SC\xA6"
+                           + run
+                           + "\xA6R\xA6"
+                             "0\r\n");
+        decodeInput();
+        EXPECT_EQ(SessionRecord.RunType, u"R"_qs) << run;
+        if (CompetitorList.isEmpty())
+            FindOrAddCompetitor(u"7"_qs, -1, true);
+        program().window.menu.mnuPracticeRoad.setChecked(false);
+        program().window.menu.mnuPracticeRoad.click();
+        program().templates.finishLoading();
+        EXPECT_EQ(SessionRecord.RunType, u"R"_qs) << run;
     }
 }
 

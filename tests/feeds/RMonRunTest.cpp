@@ -21,6 +21,7 @@ TEST(RunDescription, readsTypeAndNumberFromFreeText)
         {u"Race"_qs, u"Race"_qs, 1},
         {u"Warm-Up 3"_qs, u"Warmup"_qs, 3},
         {u"Friday Q2"_qs, u"Qualifying"_qs, 2},
+        {u"Heat 2 StartRank"_qs, u"Race"_qs, 1},
         {u"Lap Recon"_qs, u"Unknown"_qs, 1},
         {u"Recon Lap"_qs, u"Test"_qs, 1},
         {u"gt race 2 of 3"_qs, u"Race"_qs, 2},

@@ -27,14 +27,6 @@ namespace {
 
 const QString TemplateFilter = u"Templates|*.ini|All Files|*.*"_qs;
 
-/// Many a race is only called "Saturday 8 Hour": the user tells what it is by its layout. Else that
-/// is for the windows alone.
-bool isKindTold()
-{
-    const QString &name = SessionRecord.RunName; // "Test" and "Unknown" stand for such names
-    return !CompetitorList.isEmpty() && !name.isEmpty() && name[0] != u'T' && name[0] != u'U';
-}
-
 /// What a finishing position, a lap in the lead and most of them are worth.
 void readPoints()
 {
@@ -143,8 +135,9 @@ QString LayoutTemplates::fileToLoad(MenuItem *sender)
 
 void LayoutTemplates::choose(MenuItem &item)
 {
+    const bool isForWindowsAlone = !CompetitorList.isEmpty() && isRunTypeTold();
     for (const Layout &layout : layouts())
-        if (layout.item == &item && item.isChecked() && !isKindTold()) {
+        if (layout.item == &item && item.isChecked() && !isForWindowsAlone) {
             takeRunType(QChar(layout.runType));
             if (isRMonitor(SessionRecord.SessionCode))
                 m_program.RMonDecoder.storeChosenType();

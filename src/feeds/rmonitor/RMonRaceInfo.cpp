@@ -13,7 +13,7 @@
 #include "RaceGap.h"
 #include "Registry.h"
 #include "ResultRows.h"
-#include "RunDescription.h"
+#include "RunType.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
 #include "SessionFlags.h"
@@ -105,7 +105,7 @@ void rankLap(TCompetitorInfo &car)
 bool TRMON::takeLaps(TCompetitorInfo &car, const RMonRaceResult &result)
 {
     const bool isWaiting = SessionRecord.SessionStatus == u"Waiting to Begin";
-    if (isWaiting && result.laps == 0 && !RunDescription(SessionRecord.EventName).isClear)
+    if (isWaiting && result.laps == 0 && !isRunTypeTold())
         noteGridPlace(car);
     // Other records may have counted the lap already.
     const bool isNewLap = result.laps > std::max(0, car.LapsTold);

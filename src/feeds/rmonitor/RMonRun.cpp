@@ -305,7 +305,7 @@ void TRMON::offerRaceRanking()
     if (!hasDistance || isFlag(session.TrackStatus, u"UKC") || m_offeredRun == LastRunPacket)
         return;
     m_offeredRun = LastRunPacket;
-    if (!isRace() && !RunDescription(session.RunDescription).isClear)
+    if (!isRace() && !isRunTypeTold())
         host().announce(
             u"Is \"%1\" a race? Check \"Lap Rank\" in Configuration (Alt+C) > Feed"_qs.arg(
                 session.RunDescription));

@@ -38,7 +38,7 @@ RunDescription::RunDescription(const QString &text) : type(u"Unknown"_qs)
         QStringView type;
     } known[] = {{u"TEST", u"Test"},      {u"GRID", u"Race"},     {u"WARMUP", u"Warmup"},
                  {u"WARM-UP", u"Warmup"}, {u"PRAC", u"Practice"}, {u"QUAL", u"Qualifying"},
-                 {u"RACE", u"Race"}};
+                 {u"RACE", u"Race"},      {u"STARTRANK", u"Race"}};
     QStringView numberText;
     qsizetype last = -1;
     for (const auto &[keyword, name] : known) { // "Race Practice" is none, "Qualifying Race" is one

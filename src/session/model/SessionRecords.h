@@ -32,7 +32,7 @@ inline constexpr int Limits::Elements<TValuePair> = 0;
     FIELD(QString, EventShortName)               /* short event name */ \
     FIELD(QString, TrackName)                    /* track name */ \
     FIELD(QString, Series)                       /* series name */ \
-    FIELD(QString, RunName)                      /* run (session) name */ \
+    FIELD(QString, RunName)                      /* the run's name; of RMonitor the word for its kind, as its name is the EventName */ \
     FIELD(QString, RunType)                      /* run type letter */ \
     FIELD(QString, SessionStatus)                /* state of the run as the feed words it: "Waiting to Begin", "In Progress" */ \
     FIELD(qint32, RunSequence)                   /* run counter of the run records */ \

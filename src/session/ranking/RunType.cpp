@@ -6,6 +6,7 @@
 #include "Fuel.h"
 #include "LapCharts.h"
 #include "Registry.h"
+#include "RunDescription.h"
 #include "RunningOrders.h"
 #include "Vocabulary.h"
 
@@ -89,4 +90,11 @@ void takeRunType(const QString &type)
     if (isRace() && !tellsTotals()) // else the feed ranks each lap
         rankFormerLaps();
     bookFuelOfAllCars(); // a race has pace laps
+}
+
+bool isRunTypeTold()
+{
+    const TSessionInfo &session = SessionRecord;
+    return isRMonitor(session.SessionCode) ? RunDescription(session.EventName).isClear
+                                           : !session.RunType.isEmpty();
 }
