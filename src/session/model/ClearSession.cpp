@@ -43,21 +43,6 @@ void clearLaps()
     TelemetryLog.clear(); // an element per car
 }
 
-/// What ResetSessionInfo leaves of the former session's counts, leaders and bests.
-void clearCounts()
-{
-    TSessionInfo &session = SessionRecord;
-    session.GreenLaps = session.YellowLaps = session.ProjectedLeaderLaps = 0;
-    session.ElapsedOffset = session.TotalPasses = session.CautionStartTime = 0;
-    session.AverageSpeed = session.LeaderFinishSeconds = 0;
-    session.QualifyingLaps = 0;
-    session.PitLaneStatus = u'U';
-    session.LeaderNumber.clear();
-    session.BestValidLapCompetitor = session.LastRunningCar = -1;
-    session.BestValidLapTime = 0;
-    session.ValuePairs.clear();
-}
-
 /// The texts of the last track records go too, or the feed would repeat them in vain.
 void clearTrack()
 {
@@ -109,7 +94,6 @@ void ClearModel()
     ClearResults();
     ClearCompetitors();
     ResetSessionInfo();
-    clearCounts();
     FlagPeriods.clear();
     AnnouncementList.clear();
     clearTrack();

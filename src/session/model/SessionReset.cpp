@@ -25,29 +25,32 @@ void ClearCompetitors()
 
 void ResetSessionInfo()
 {
-    TSessionInfo &session = SessionRecord;
-    session.SessionCode.clear();
-    session.TimeToGoText = u"0"_qs;
-    session.TimeOfDayText = session.RaceTimeText = u"0:00:00"_qs;
-    if (session.Series.isEmpty())
-        session.Series = u"Series"_qs;
-    session.TrackStatus = session.PreviousTrackStatus = u"U"_qs;
-    session.SessionStatus = u"Waiting to Begin"_qs;
-    session.DifferentLeaders = 1;
-    session.FirstFinisher = -1;
-    if (session.TimeUnitFactor == 0)
-        session.TimeUnitFactor = 1;
-    session.RunSequence = session.LeaderLaps = session.RaceLaps = session.LapsToGo = 0;
-    session.ScheduledLaps = 0;
-    session.NumYellows = session.LeadChanges = 0;
-    session.StartDate = session.StartTimeOfDay = 0;
-    session.StartDateTime = session.CurrentDateTime = 0;
+    // What isn't named here is cleared, and so is every new field.
+    using Info = TSessionInfo;
+    TSessionInfo next;
+    const auto keep = [&next](auto... fields) { ((next.*fields = SessionRecord.*fields), ...); };
+    keep(&Info::RunDescription, &Info::EventName, &Info::EventShortName, &Info::TrackName,
+         &Info::Series, &Info::RunName, &Info::RunType, &Info::RunNumber, &Info::HeartbeatRun);
+    keep(&Info::TrackLength, &Info::PitLaps, &Info::PaceLaps, &Info::CombineQualifying);
+    keep(&Info::TimeUnitFactor, &Info::Decimals, &Info::MetricUnits, &Info::FeedTimeOfDay,
+         &Info::TODOffsetHours, &Info::SeriesClockHours);
+    keep(&Info::AmbientTemp, &Info::TrackTemp, &Info::Humidity, &Info::Pressure, &Info::WindSpeed,
+         &Info::WindDirection, &Info::DewPoint, &Info::HeatIndex, &Info::WeatherTime);
+
+    next.TimeToGoText = u"0"_qs;
+    next.TimeOfDayText = next.RaceTimeText = u"0:00:00"_qs;
+    if (next.Series.isEmpty())
+        next.Series = u"Series"_qs;
+    next.TrackStatus = next.PreviousTrackStatus = u"U"_qs;
+    next.PitLaneStatus = u'U';
+    next.SessionStatus = u"Waiting to Begin"_qs;
+    next.DifferentLeaders = 1;
+    next.FirstFinisher = next.LastRunningCar = next.BestValidLapCompetitor = -1;
+    next.TimeUnitFactor = std::max(1, next.TimeUnitFactor);
+    SessionRecord = next;
     SessionDateIsGuessed = false;
     StartSetByUser = 0;
     LatestSilence = {};
-    session.ElapsedSeconds = session.TimeToGoSeconds = session.TimeLimitSeconds = 0;
-    session.GreenTime = session.YellowTime = session.RedTime = session.FlagStartSeconds = 0;
-    session.JoinedSeconds = 0;
     MostLapsLed = 0;
     ClassList.clear();
 }
