@@ -56,7 +56,7 @@ bool needsOwnDatabase()
         return false;
     // Between two runs a server tells the next one's cars under the name of the last.
     const bool isOver = session.RunNumber == SameSession && isRMonitor(session.SessionCode)
-        && !isFlag(session.TrackStatus, u"GYRW");
+        && !isRunOn(session.TrackStatus);
     const bool isNamed = !QStringView(session.EventName).trimmed().isEmpty();
     return (isNamed && !isOver) || (!isStored && hasResults());
 }

@@ -199,8 +199,7 @@ bool TRMON::isClosed(const RMonHeartbeat &empty)
     if (!m_emptySince || hasLimit)
         m_emptySince = empty.clock;
     const QString &flag = SessionRecord.TrackStatus;
-    return isFlag(flag, u"K")
-        || (isFlag(flag, u"GYRW") && std::abs(empty.clock - *m_emptySince) >= Pause);
+    return isFlag(flag, u"K") || (isRunOn(flag) && std::abs(empty.clock - *m_emptySince) >= Pause);
 }
 
 void TRMON::sessionReplaced(const LineBuffer &waiting)
@@ -242,8 +241,7 @@ RMonHeartbeat TRMON::readHeartbeat(const QString &packet)
 
     const bool hasDistance = beat.lapsToGo != 0 || beat.timeToGo != u"00:00:00";
     // In mid-run also one that tells a distance: it may be the next run's.
-    const bool isMidRun =
-        isFlag(SessionRecord.TrackStatus, u"GYRW") && (hasResults() || m_followsInit);
+    const bool isMidRun = isRunOn(SessionRecord.TrackStatus) && (hasResults() || m_followsInit);
     if (beat.raceTime.startsWith(u"00:59:59") || (isMidRun && !isRaceClockRunning(beat)))
         beat.raceTime = NoRaceTime;
     beat.isEmpty = beat.raceTime == NoRaceTime && (!hasDistance || isMidRun);
@@ -283,7 +281,7 @@ bool TRMON::followRun(const RMonHeartbeat &beat)
     if (m_isInitMissing && !isFieldSetBack())
         decodeKeptRecords(); // it was a correction
     if (m_followsInit && RunNr != SameSession && isFlag(SessionRecord.TrackStatus, u"U")
-        && isFlag(beat.status, u"GYRW"))
+        && isRunOn(beat.status))
         decodeKeptRecords(); // the run has begun: a clock that is set back later is its own
     m_setBack.clear();
     if (isFromFile)

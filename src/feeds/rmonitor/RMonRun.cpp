@@ -199,7 +199,7 @@ bool TRMON::leaveRun()
         host().closeSession();
     else if (RunNr > 0 && isFlag(session.TrackStatus, u"K"))
         closeFormerRun(CheckeredTime);
-    else if (isFlag(session.TrackStatus, u"GYRW")) // it was never closed
+    else if (isRunOn(session.TrackStatus)) // it was never closed
         host().closeSession();
     ClearSession(); // the tables too: all runs have the same session code
     session.StartDate = m_initDate;
@@ -248,8 +248,7 @@ bool TRMON::isNextRun(const QString &status, double timeOfDay, double elapsed) c
     // Where both tell of it, it may have been stopped in its first minute.
     const bool isSurelyAborted = isAborted && m_emptySince && m_followsInit;
     if (RunNr != session.RunNumber || !isRunNumber(RunNr, session.SessionCode)
-        || InputFilters[OverrideSession].checked || !(isOver || isAborted)
-        || !isFlag(status, u"GYRW"))
+        || InputFilters[OverrideSession].checked || !(isOver || isAborted) || !isRunOn(status))
         return false;
     // The program may come back to the feed when the next run has driven longer than this one.
     const double start = timeOfDay - elapsed;

@@ -200,8 +200,7 @@ void TTimeGear::DecodeHeartbeat(const QString &packet)
     if (isOfSession && m_retelling.isPast(beat.clock % 86400, beat.elapsed.value_or(0)))
         return m_setBack.clear();
     const bool isIdle = isFlag(beat.flag, u"U") && beat.elapsed.value_or(0) <= 0
-        && isFlag(session.TrackStatus, u"GYRW") && hasResults()
-        && !isOfOtherRun(beat.run, beat.session);
+        && isRunOn(session.TrackStatus) && hasResults() && !isOfOtherRun(beat.run, beat.session);
     m_idleBeats = isIdle ? m_idleBeats + 1 : 0;
     takeSetBack();
     if (isGridToCome()) {

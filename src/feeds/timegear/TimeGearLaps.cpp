@@ -269,7 +269,7 @@ void takePitStops(TCompetitorInfo &car, TimeGearLap &lap)
         car.LapStatus = lap.lapStatus.toString();
 
     // After the checkered flag cars come in without a stop.
-    const bool isStop = isFlag(lap.flag, u"GRYW") || lap.lastPitLap < lap.laps;
+    const bool isStop = isRunOn(lap.flag) || lap.lastPitLap < lap.laps;
     if (lap.lastPitLap == 0 || !isStop || isStopDeleted(car, lap.lastPitLap))
         return;
     car.LastPitLap = lap.lastPitLap;

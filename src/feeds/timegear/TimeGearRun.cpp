@@ -65,8 +65,7 @@ bool beginsAfterwards(const Run &run, std::optional<qint32> formerStart)
 {
     constexpr double LongestStop = 6 * 3600; ///< the clock stands under a red flag
     const TSessionInfo &session = SessionRecord;
-    const double end =
-        session.ElapsedSeconds + (isFlag(session.TrackStatus, u"GYRW") ? LongestStop : 0);
+    const double end = session.ElapsedSeconds + (isRunOn(session.TrackStatus) ? LongestStop : 0);
     // A heartbeat of the next one may have set the clock to 0.
     const bool hasBegun = session.ElapsedSeconds > 0 || hasResults();
     return hasBegun && run.start && formerStart && double(*run.start) - *formerStart > end;

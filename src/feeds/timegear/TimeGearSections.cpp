@@ -161,7 +161,7 @@ QString flagAtPitIn(const TCompetitorInfo &car, const ToldSection &told)
 bool isStop(const TCompetitorInfo &car, const ToldSection &told)
 {
     const QString flag = flagAtPitIn(car, told);
-    return isFlag(flag.isEmpty() ? SessionRecord.TrackStatus : flag, u"GRYW");
+    return isRunOn(flag.isEmpty() ? SessionRecord.TrackStatus : flag);
 }
 
 /// The crossings of the pit lane's lines may have told the stop already.

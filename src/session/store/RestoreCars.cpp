@@ -172,7 +172,7 @@ void beginSections(TCompetitorInfo &car, int number)
             section.Lap = number;
             section.Section = kind.name;
             section.StartTOD = qint32(crossing.TOD);
-            if (kind.name != PitSectionName || !isFlag(crossing.TrackStatus, u"GRYW")
+            if (kind.name != PitSectionName || !isRunOn(crossing.TrackStatus)
                 || isStopDeleted(car, number))
                 continue;
             TSectionTimes &stop = car.PitStopList.append(section);

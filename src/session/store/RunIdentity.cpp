@@ -42,8 +42,7 @@ double stopBetween(const RunIdentity &early, const RunIdentity &late)
 bool isOneClock(const RunIdentity &early, const RunIdentity &late)
 {
     const double stopped = stopBetween(early, late);
-    const bool goesOn =
-        isRMonitor(early.code) && isFlag(early.flag, u"KC") && isFlag(late.flag, u"GYRW");
+    const bool goesOn = isRMonitor(early.code) && isFlag(early.flag, u"KC") && isRunOn(late.flag);
     return stopped >= -Jitter && stopped <= (goesOn ? LongestPauseOfRun : LongestStop);
 }
 
@@ -236,7 +235,7 @@ RunMatch matchDatabase(const QString &file)
         if (stored && stored->noted <= 0) // no result has been told yet
             stored->noted = toDateTime(QFileInfo(file).lastModified());
         const bool hasLaps = holdsLaps(database);
-        const bool isUnderWay = run.hasBegun && isFlag(SessionRecord.TrackStatus, u"GYRW");
+        const bool isUnderWay = run.hasBegun && isRunOn(SessionRecord.TrackStatus);
         const bool mayBeSame = stored && isSameRun(run, *stored);
         if (!stored || !haveSameNames(run, *stored))
             match = stored || hasLaps ? Other : NotBegun;

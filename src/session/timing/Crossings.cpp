@@ -106,7 +106,7 @@ bool logSection(const TCompetitorInfo &car, const TSectionTimes &section, qint64
 bool isPitVisit(const TCompetitorInfo &car, int lap, int section, const QString &flagAtPitIn)
 {
     return !isStopDeleted(car, lap) && TrackRecord.Sections[section].Name == PitSectionName
-        && SessionRecord.ElapsedSeconds > 0 && isFlag(flagAtPitIn, u"GRYW");
+        && SessionRecord.ElapsedSeconds > 0 && isRunOn(flagAtPitIn);
 }
 
 /// The flag under which the car made its stop on that lap. Another one may be out since.

@@ -28,6 +28,13 @@ inline bool isFlag(const QString &flag, QStringView letters)
     return isFlag(QStringView(flag), letters);
 }
 
+/// A run is under way. Who comes into the pits then makes a stop.
+template <class Text>
+bool isRunOn(const Text &flag)
+{
+    return isFlag(flag, u"GYRW");
+}
+
 /// "C" or "COLD": the session is over.
 inline bool isCold(QStringView flag)
 {

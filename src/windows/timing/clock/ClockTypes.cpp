@@ -178,7 +178,7 @@ std::optional<FormerFlag> formerFlag()
 void currentFlagTime(Clock &clock)
 {
     const std::optional<FormerFlag> former = formerFlag();
-    const bool isFlagged = former && isFlag(former->flag, u"GRWY");
+    const bool isFlagged = former && isRunOn(former->flag);
     clock.caption = isFlagged ? u"Previous Flag Time: "_qs + former->time : u"Current Flag Time"_qs;
     paintAsFlag(clock, session().TrackStatus);
     clock.text = isFlagStartKnown(session().FlagStartSeconds, session())
