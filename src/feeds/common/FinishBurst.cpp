@@ -76,8 +76,8 @@ void rankByQualifying()
 void storeTrack()
 {
     const TTrackData &track = TrackRecord;
-    if (track.SectionsStored || track.MapDefined || track.Sections.isEmpty() || !DatabaseEnabled
-        || !SessionInfoTable.isOpen())
+    if (track.SectionsStored || track.MapDefined || track.Sections.isEmpty()
+        || !isWritten(SessionInfoTable))
         return;
     const bool isNamed = SessionInfoTable.find({{"SessionCode", SessionRecord.SessionCode}}) > 0;
     if (isNamed)

@@ -7,7 +7,6 @@
 #include "LapCharts.h"
 #include "Limits.h"
 #include "LinePassages.h"
-#include "ModelSettings.h"
 #include "SectionBests.h"
 #include "SessionStore.h"
 #include "StintRows.h"
@@ -116,7 +115,7 @@ void moveStints(TCompetitorInfo &car, const Move &move)
 
 void moveRows(const TCompetitorInfo &car, const Move &move)
 {
-    if (!DatabaseEnabled || !SectionLogTable.isOpen() || !LineCrossingLogTable.isOpen())
+    if (!isWritten(SectionLogTable) || !isWritten(LineCrossingLogTable))
         return;
     const QString ofLaps = u" WHERE Number = ? AND SessionCode = ? AND +Lap BETWEEN ? AND ? "
                            "AND +IDX > ? AND +ElapsedTime >= ?"_qs;

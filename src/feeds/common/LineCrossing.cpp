@@ -431,7 +431,7 @@ bool takeCrossing(LineCrossing &crossing)
     }
 
     const bool isNew = storeInLap(crossing);
-    if (DatabaseEnabled && LineCrossingLogTable.isOpen()
+    if (isWritten(LineCrossingLogTable)
         && !guarded("LineCrossingLog", [&] { logCrossing(crossing); }))
         DebugLog.write(u"Error in LineCrossingLog: %1 @ %2"_qs.arg(car.Number, record.TimeLine));
     if (!isFlag(record.TrackStatus, u"U")) {

@@ -6,7 +6,6 @@
 #include "LapLog.h"
 #include "LapStatistics.h"
 #include "Model.h"
-#include "ModelSettings.h"
 #include "Moments.h"
 #include "OfDatabase.h"
 #include "ResultGaps.h"
@@ -64,11 +63,6 @@ private:
 KnownRows knownResults;
 KnownRows knownBestLaps;
 KnownRows knownCarValues;
-
-bool isStored(const Table &table)
-{
-    return DatabaseEnabled && table.isOpen();
-}
 
 qint64 putResult(const TCompetitorInfo &car, Cells values)
 {
@@ -178,7 +172,7 @@ bool isInLapChart(const TCompetitorInfo &car, int lap)
 
 void addResultRow(const TCompetitorInfo &car)
 {
-    if (!isStored(SessionTable) || knownResults.contains(car))
+    if (!isWritten(SessionTable) || knownResults.contains(car))
         return;
     putResult(car, {});
     knownResults.add(car);
@@ -186,7 +180,7 @@ void addResultRow(const TCompetitorInfo &car)
 
 void updateResultRows()
 {
-    if (!isStored(SessionTable))
+    if (!isWritten(SessionTable))
         return;
     for (const TCompetitorInfo &car : CompetitorList) {
         if (knownResults.contains(car))
@@ -202,7 +196,7 @@ void updateStartOfSession()
                            session.StartTimeOfDay, session.StartDateTime,
                            std::round(session.TimeLimitSeconds), StartSetByUser);
     static std::tuple<int, QString, qint32, DateTime, double, qint32> known;
-    if (!isStored(SessionInfoTable) || session.SessionCode.isEmpty() || session.StartDateTime <= 0
+    if (!isWritten(SessionInfoTable) || session.SessionCode.isEmpty() || session.StartDateTime <= 0
         || start == known)
         return;
     const DateTime former = std::get<3>(std::exchange(known, start));
@@ -221,7 +215,7 @@ void updateStartOfSession()
 
 void storeLap(const TCompetitorInfo &car)
 {
-    if (!isStored(SessionLogTable) || !car.LapList.has(car.Laps))
+    if (!isWritten(SessionLogTable) || !car.LapList.has(car.Laps))
         return;
     const TLapTimes &lap = car.LapList[car.Laps];
     if (wasNotSeen(car, car.Laps)) {
@@ -266,7 +260,7 @@ void storeLap(const TCompetitorInfo &car)
 
 void storeFormerLap(const TCompetitorInfo &car, int number)
 {
-    if (!isStored(SessionLogTable))
+    if (!isWritten(SessionLogTable))
         return;
     const qint64 row = findLap(car, number);
     if (row == 0)
@@ -282,13 +276,13 @@ void storeFormerLap(const TCompetitorInfo &car, int number)
 
 void removeLap(const TCompetitorInfo &car, int lap)
 {
-    if (isStored(SessionLogTable))
+    if (isWritten(SessionLogTable))
         withLapKeys(car, lap, [](Cells keys) { return SessionLogTable.remove(keys); });
 }
 
 void storePlacesOfRace()
 {
-    if (!isStored(SessionLogTable))
+    if (!isWritten(SessionLogTable))
         return;
     for (const TCompetitorInfo &car : CompetitorList)
         for (const TStint &stint : car.StintList)
@@ -311,7 +305,7 @@ void storePlacesOfRace()
 
 void storeMissingLaps()
 {
-    if (!isStored(SessionLogTable))
+    if (!isWritten(SessionLogTable))
         return;
     for (const TCompetitorInfo &car : CompetitorList)
         for (int lap = 1; lap <= car.Laps && car.LapList.has(lap); ++lap)
@@ -321,7 +315,7 @@ void storeMissingLaps()
 
 void storeResultsAgain(qint64 since)
 {
-    if (!isStored(SessionLogTable))
+    if (!isWritten(SessionLogTable))
         return;
     for (const TCompetitorInfo &car : CompetitorList) {
         const bool isFollowed = knownResults.contains(car); // else its records write the row
@@ -345,7 +339,7 @@ void storeResultsAgain(qint64 since)
 
 void storeBestLap(const TCompetitorInfo &car)
 {
-    if (!isStored(SessionLogTable) || car.Laps < 0)
+    if (!isWritten(SessionLogTable) || car.Laps < 0)
         return;
     const QString &session = SessionRecord.SessionCode;
     const Cells best = {

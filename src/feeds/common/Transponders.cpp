@@ -1,7 +1,6 @@
 #include "Transponders.h"
 
 #include "Model.h"
-#include "ModelSettings.h"
 #include "SessionStore.h"
 
 #include <vector>
@@ -27,7 +26,7 @@ void setTransponder(TCompetitorInfo &car, qint32 transponder)
         return;
     for (Table *table : {&CompetitorsTable, &SessionTable, &SessionLogTable, &SectionLogTable,
                          &LineCrossingLogTable, &StintsTable})
-        if (DatabaseEnabled && table->isOpen())
+        if (isWritten(*table))
             moveRows(*table, car, transponder);
     for (TStint &stint : car.StintList)
         stint.TransponderID = transponder;

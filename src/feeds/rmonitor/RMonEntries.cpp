@@ -46,11 +46,6 @@ void completeFromEntryList(TCompetitorInfo &car)
     LoadEntryList(message, car);
 }
 
-bool isStored()
-{
-    return DatabaseEnabled && CompetitorsTable.isOpen();
-}
-
 /// Finds or adds the entry's car and gives it its class; null when it is of no class that races.
 TCompetitorInfo *takeCar(const RMonEntry &entry)
 {
@@ -104,7 +99,7 @@ void renameClass(int number, const QString &name)
         if (car.ClassIndex == number) {
             car.ClassName = name;
             completeFromEntryList(car);
-            if (isStored()) // the entry came before the class
+            if (isWritten(CompetitorsTable)) // the entry came before the class
                 CompetitorsTable.put(
                     {{"SessionCode", SessionRecord.SessionCode}, {"Number", car.Number}},
                     {{"Class", name}});
@@ -155,7 +150,7 @@ void TRMON::DecodeNames(const QString &packet)
         UpdatePitDriverChange(*car);
     completeFromEntryList(*car);
 
-    if (!isStored())
+    if (!isWritten(CompetitorsTable))
         return;
     const qint64 row = storeEntry(*car, entry);
     if (!make.isEmpty())
@@ -203,7 +198,7 @@ void TRMON::DecodeCompetitorInfo(const QString &packet)
     if (car->Status.isEmpty() && !hadStopped(*car))
         car->Status = CarStatus::NotBeenOut;
 
-    if (!isStored())
+    if (!isWritten(CompetitorsTable))
         return;
     const qint64 row = storeEntry(*car, entry);
     if (!make.isEmpty())

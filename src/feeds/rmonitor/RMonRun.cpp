@@ -37,11 +37,6 @@ QString seriesOf(const QString &description)
     return seriesOfClasses();
 }
 
-bool isStored()
-{
-    return DatabaseEnabled && SessionInfoTable.isOpen();
-}
-
 void storeRunType()
 {
     const TSessionInfo &session = SessionRecord;
@@ -120,7 +115,7 @@ void TRMON::DecodeRunDescription(const QString &packet)
     RunNr = session.RunNumber = number;
     LastRunPacket = packet;
     session.RunDescription = session.EventName = description;
-    if (!isStored())
+    if (!isWritten(SessionInfoTable))
         return;
     storeRunType();
     SessionInfoTable.put({{"SessionCode", session.SessionCode}},
@@ -184,7 +179,7 @@ void TRMON::rankAsChosen()
 
 void TRMON::storeChosenType()
 {
-    if (RunNr > 0 && isStored()) // else it is another session that is shown
+    if (RunNr > 0 && isWritten(SessionInfoTable)) // else it is another session that is shown
         storeRunType();
 }
 
@@ -340,7 +335,7 @@ void TRMON::setTrackLength(const QString &value)
         miles /= 1000;
     if (std::exchange(m_toldLength, value) != value || SessionRecord.TrackLength == 0)
         takeTrackLength(miles);
-    if (isStored())
+    if (isWritten(SessionInfoTable))
         SessionInfoTable.put(
             {{"SessionCode", SessionRecord.SessionCode}},
             {{"TrackLength", TrackRecord.TrackLength}, {"Sections", TrackRecord.SectionCount}});
@@ -369,7 +364,7 @@ void TRMON::setTrackName(const QString &name)
     SessionRecord.TrackName = track.TrackName = name;
     if (track.TrackInfoText.isEmpty()) // else the feed's track record told the venue
         track.Venue = name;
-    if (isStored())
+    if (isWritten(SessionInfoTable))
         SessionInfoTable.put({{"SessionCode", SessionRecord.SessionCode}},
                              {{"EventName", name},
                               {"EventShortName", name},

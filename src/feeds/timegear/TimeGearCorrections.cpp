@@ -1,6 +1,5 @@
 #include "LapCharts.h"
 #include "Model.h"
-#include "ModelSettings.h"
 #include "Registry.h"
 #include "SessionStore.h"
 #include "StruckLaps.h"
@@ -14,7 +13,7 @@ namespace {
 /// The car may hold no laps from before a restart, but the file does.
 void strikeRow(const QString &session, const QString &number, qint32 transponder, qint32 elapsed)
 {
-    if (!DatabaseEnabled || !SessionLogTable.isOpen())
+    if (!isWritten(SessionLogTable))
         return;
     const qint64 row = SessionLogTable.find({{"SessionCode", session},
                                              {"Number", number},

@@ -17,7 +17,7 @@ namespace {
 
 QString storedDriver(const QString &session, const TCompetitorInfo &car)
 {
-    if (!DatabaseEnabled || !CompetitorsTable.isOpen())
+    if (!isWritten(CompetitorsTable))
         return {};
     Query entry =
         CompetitorsTable.select(u"WHERE SessionCode = ? AND Number = ? AND TransponderID = ?"_qs,
@@ -123,7 +123,7 @@ void TTimeGear::DecodeEntry(const QString &packet)
         car.ClassIndex = known;
         MarkChanged(Derived::ClassLeaders);
     }
-    if (!DatabaseEnabled || !CompetitorsTable.isOpen())
+    if (!isWritten(CompetitorsTable))
         return;
     storeEntry(session, car, name.isEmpty() ? car.Driver : name, count);
     if (formerClass.isEmpty() && !car.ClassName.isEmpty())

@@ -2,7 +2,6 @@
 #include "Derived.h"
 #include "LapLog.h"
 #include "Model.h"
-#include "ModelSettings.h"
 #include "Moments.h"
 #include "SessionStore.h"
 #include "StruckLaps.h"
@@ -51,7 +50,7 @@ void correctFormerLaps(const TCompetitorInfo &car, const TimeGearLap &told)
 
 void storeResult(const TCompetitorInfo &car, const TimeGearLap &told)
 {
-    if (!DatabaseEnabled || !SessionTable.isOpen())
+    if (!isWritten(SessionTable))
         return;
     const Cells result = {{"Class", car.ClassName},
                           {"Rank", car.Position},

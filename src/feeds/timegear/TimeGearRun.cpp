@@ -96,7 +96,7 @@ void leaveFormerRun()
 void store(const Run &run)
 {
     const TSessionInfo &session = SessionRecord;
-    if (!DatabaseEnabled || !SessionInfoTable.isOpen())
+    if (!isWritten(SessionInfoTable))
         return;
     const SqlValue start = run.start ? SqlValue(UnixSecondsToDateTime(*run.start)) : SqlValue();
     SessionInfoTable.put({{"SessionCode", session.SessionCode}},

@@ -257,6 +257,6 @@ void TTimeGear::DecodeSection(const QString &packet)
         BookFuelFrom(car, told.lap);
     }
     MarkChanged(Derived::SectionRanks);
-    if (DatabaseEnabled && SectionLogTable.isOpen())
+    if (isWritten(SectionLogTable))
         guarded("SectionLog", [&] { storeSection(car, told, isStored); });
 }

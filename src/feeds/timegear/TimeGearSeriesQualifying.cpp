@@ -1,7 +1,6 @@
 #include "Derived.h"
 #include "Limits.h"
 #include "Model.h"
-#include "ModelSettings.h"
 #include "RunningOrders.h"
 #include "SeriesRecord.h"
 #include "SessionStore.h"
@@ -75,7 +74,7 @@ void takeLaps(const SeriesRecord &record, TCompetitorInfo &car)
 
 void store(const QString &session, const TCompetitorInfo &car, qint32 statusCode)
 {
-    if (!DatabaseEnabled || !SessionTable.isOpen())
+    if (!isWritten(SessionTable))
         return;
     const TLapTimesArray &laps = car.QualifyingLapList;
     SessionTable.put(

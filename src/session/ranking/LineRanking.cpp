@@ -1,7 +1,6 @@
 #include "LineRanking.h"
 
 #include "Model.h"
-#include "ModelSettings.h"
 #include "SessionStore.h"
 
 #include <map>
@@ -75,7 +74,7 @@ std::map<Place, Ranking> &rankings()
 
 int placeAtLastLine(const TCompetitorInfo &car)
 {
-    if (!DatabaseEnabled || !LineCrossingLogTable.isOpen())
+    if (!isWritten(LineCrossingLogTable))
         return -1;
     std::map<Place, Ranking> &known = rankings();
     const PooledText number(car.Number);

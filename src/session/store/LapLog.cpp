@@ -109,7 +109,7 @@ void insertLapRows(const TCompetitorInfo &car, int number)
 
 void storeLapStatus(const TCompetitorInfo &car, const TLapTimes &lap)
 {
-    if (!DatabaseEnabled || !SessionLogTable.isOpen())
+    if (!isWritten(SessionLogTable))
         return;
     SessionDatabase.begin();
     SessionDatabase
@@ -122,7 +122,7 @@ void storeLapStatus(const TCompetitorInfo &car, const TLapTimes &lap)
 
 void storeDriver(const TCompetitorInfo &car, int first, int last)
 {
-    if (!DatabaseEnabled || !SessionLogTable.isOpen())
+    if (!isWritten(SessionLogTable))
         return;
     SessionDatabase.begin();
     for (const auto &[log, lap] :
@@ -137,7 +137,7 @@ void storeDriver(const TCompetitorInfo &car, int first, int last)
 
 void storeDeletedStop(const TCompetitorInfo &car, int lap)
 {
-    if (!DatabaseEnabled || !SessionLogTable.isOpen() || !SectionLogTable.isOpen())
+    if (!isWritten(SessionLogTable) || !isWritten(SectionLogTable))
         return;
     const QString &session = SessionRecord.SessionCode;
     SessionDatabase.begin();
@@ -164,7 +164,7 @@ void storeDeletedStop(const TCompetitorInfo &car, int lap)
 
 bool LapLogWriter::step()
 {
-    if (!DatabaseEnabled || !SessionLogTable.isOpen() || !SectionLogTable.isOpen())
+    if (!isWritten(SessionLogTable) || !isWritten(SectionLogTable))
         return false;
     QElapsedTimer timer;
     timer.start();

@@ -135,6 +135,11 @@ void changeLogIndexes(QString (Table::*statements)() const)
 
 } // namespace
 
+bool isWritten(const Table &table)
+{
+    return DatabaseEnabled && table.isOpen();
+}
+
 bool OpenSessionDatabase(const QString &DatabaseFile, bool EmptyTables, DatabaseFileKind kind)
 {
     const QString path = filePath(DatabaseFile);

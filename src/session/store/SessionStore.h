@@ -19,6 +19,9 @@ extern Table StintsTable; ///< a row per driver stint
 extern Table FlagTimesTable; ///< a row per flag period
 extern Table WeatherTable; ///< a row per weather sample
 
+/// The session's rows go into it: it is open, and no replay leaves the tables out.
+bool isWritten(const Table &table);
+
 enum class DatabaseFileKind {
     Own, ///< when it can't be opened, a file of this process takes its place
     Chosen, ///< by the user: when it can't be opened, nothing changes

@@ -1,6 +1,5 @@
 #include "StintRows.h"
 
-#include "ModelSettings.h"
 #include "Numbers.h"
 #include "OfDatabase.h"
 #include "Stints.h"
@@ -12,11 +11,6 @@
 #include <limits>
 
 namespace {
-
-bool isStored()
-{
-    return DatabaseEnabled && StintsTable.isOpen();
-}
 
 struct StintRow
 {
@@ -161,7 +155,7 @@ void takeStoredEnd(TCompetitorInfo &car)
 
 void insertStintRow(const TCompetitorInfo &car, const TStint &stint)
 {
-    if (!isStored())
+    if (!isWritten(StintsTable))
         return;
     if (findRow(StintRow(car, stint)) == 0)
         write(0, car, stint);
@@ -169,7 +163,7 @@ void insertStintRow(const TCompetitorInfo &car, const TStint &stint)
 
 void followStintRow(const TCompetitorInfo &car, const TStint &stint, qint32 formerStartLap)
 {
-    if (!isStored())
+    if (!isWritten(StintsTable))
         return;
     const StintRow values(car, stint);
     const auto known = runningRows().constFind({values.number, values.transponder});
@@ -181,7 +175,7 @@ void followStintRow(const TCompetitorInfo &car, const TStint &stint, qint32 form
 
 void closeStintRow(const TCompetitorInfo &car, const TStint &stint, qint32 formerStartLap)
 {
-    if (!isStored())
+    if (!isWritten(StintsTable))
         return;
     const StintRow values(car, stint);
     const qint64 row = findOpenRow(values, formerStartLap);
@@ -190,13 +184,13 @@ void closeStintRow(const TCompetitorInfo &car, const TStint &stint, qint32 forme
 
 void saveStintRow(const TCompetitorInfo &car, const TStint &stint)
 {
-    if (isStored())
+    if (isWritten(StintsTable))
         write(findRow(StintRow(car, stint)), car, stint);
 }
 
 void storeStintsInPlace(TCompetitorInfo &car)
 {
-    if (!isStored() || car.StintList.isEmpty())
+    if (!isWritten(StintsTable) || car.StintList.isEmpty())
         return;
     const TStint &first = car.StintList[0];
     if (first.StartTime == NotSeen)
@@ -217,7 +211,7 @@ void storeStintsInPlace(TCompetitorInfo &car)
 
 void replaceStintRows(const TCompetitorInfo &car, const DynArray<TStint> &former)
 {
-    if (!isStored())
+    if (!isWritten(StintsTable))
         return;
     for (const TStint &stint : former) {
         const StintRow row(car, stint);

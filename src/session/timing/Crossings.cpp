@@ -80,7 +80,7 @@ struct Circumstances
 bool logSection(const TCompetitorInfo &car, const TSectionTimes &section, qint64 timeOfDay,
                 const Circumstances &at)
 {
-    if (!DatabaseEnabled || !SectionLogTable.isOpen())
+    if (!isWritten(SectionLogTable))
         return true;
     return guarded("SectionLog", [&] {
         if (isEarlierRow(SectionLogTable, car.Number, "Section", section.Section,

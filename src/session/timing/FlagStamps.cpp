@@ -84,7 +84,7 @@ bool stampBlock(int index)
 bool stampRows(int index)
 {
     const ArrayOfFlagInfo &periods = FlagPeriods;
-    if (!periods.has(index) || !DatabaseEnabled || !LineCrossingLogTable.isOpen())
+    if (!periods.has(index) || !isWritten(LineCrossingLogTable))
         return false;
     const QString flag = FlagOfPeriod(periods[index]).left(1);
     if (flag.isEmpty())

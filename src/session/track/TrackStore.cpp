@@ -182,7 +182,7 @@ void findPitLaps()
 void SaveTrackToDatabase()
 {
     saveAliases();
-    if (!DatabaseEnabled || !SessionInfoTable.isOpen() || !SectionInfoTable.isOpen())
+    if (!isWritten(SessionInfoTable) || !isWritten(SectionInfoTable))
         return;
     const QString &code = SessionRecord.SessionCode;
     const qint64 header = SessionInfoTable.put({{"SessionCode", code}},
