@@ -21,7 +21,7 @@ constexpr double Drift = 600;
 
 } // namespace
 
-bool Retelling::isPast(double timeOfDay, double elapsed)
+bool Retelling::takeClocks(double timeOfDay, double elapsed)
 {
     const TSessionInfo &session = SessionRecord;
     if (!m_beginning || session.ElapsedSeconds <= 0)
@@ -49,7 +49,7 @@ bool Retelling::isPast(double timeOfDay, double elapsed)
 void Retelling::lookAhead(double timeOfDay, double elapsed)
 {
     Retelling then = *this;
-    if (then.isPast(timeOfDay, elapsed))
+    if (then.takeClocks(timeOfDay, elapsed))
         *this = then;
 }
 

@@ -14,7 +14,7 @@ class Retelling
 {
 public:
     /// Takes the clocks of a heartbeat, in seconds. True when the session has been there.
-    bool isPast(double timeOfDay, double elapsed);
+    bool takeClocks(double timeOfDay, double elapsed);
     /// The records since the last heartbeat are of the past.
     bool isUnderWay() const;
     /// A stored session has come. The lines that have waited for it may be of any moment that it

@@ -139,7 +139,7 @@ void TRMON::take(const RecordType &type, const QString &packet)
             endOpening();
         return;
     }
-    if (!isSetAside(type, packet))
+    if (!setAside(type, packet))
         decodeRecord(type, packet);
     if (type.box != FilterRun || std::exchange(m_isPutOff, false))
         return;
@@ -242,7 +242,7 @@ void TRMON::decodeRecord(const RecordType &type, const QString &packet)
     }
 }
 
-bool TRMON::isSetAside(const RecordType &type, const QString &packet)
+bool TRMON::setAside(const RecordType &type, const QString &packet)
 {
     if (LastRunPacket.isEmpty()
         || CompetitorList.isEmpty()) // the user may have cleared the session

@@ -132,8 +132,9 @@ private:
     void joinLate(QStringList &records, bool isRunning);
     void decodeRecord(const RecordType &type, const QString &packet);
     void decodeKeptRecords(); ///< those of m_nextRun, whose run is known now
-    /// The record is of another run than the session's, or of the past that it has already.
-    bool isSetAside(const RecordType &type, const QString &packet);
+    /// True when the record doesn't go into the session: it is of the next run, for which it is
+    /// kept, or of the past. It may also show which run is told, and begin the next one.
+    bool setAside(const RecordType &type, const QString &packet);
 
     void DecodeNames(const QString &packet);
     void DecodeCompetitorInfo(const QString &packet);
@@ -175,7 +176,7 @@ private:
     /// The session is over, and a heartbeat, with its clocks in seconds, goes on with another one.
     bool isNextRun(const QString &status, double timeOfDay, double elapsed) const;
     bool beginNextRun(); ///< of the same name and number
-    bool isClosed(const RMonHeartbeat &empty);
+    bool takeEmpty(const RMonHeartbeat &empty); ///< true when it closes the run
     bool hasFinishedRun() const; ///< under the number of no run
     void leaveFinishedRun();
     void followUnnumberedRun(const QString &flag);

@@ -191,7 +191,7 @@ void bookDriverChanges()
 
 /// By an empty heartbeat. Without a checkered flag it takes some of them. One that tells what is
 /// left closes nothing: the run may have been stopped.
-bool TRMON::isClosed(const RMonHeartbeat &empty)
+bool TRMON::takeEmpty(const RMonHeartbeat &empty)
 {
     constexpr double Pause = 10; ///< seconds
     const bool hasLimit =
@@ -259,7 +259,7 @@ void TRMON::DecodeHeartbeat(const QString &packet)
         followClock(roundToInt(beat.clock * 1000), roundToInt(beat.elapsed * 1000));
     setTimeOfDay(beat.timeOfDay);
     if (beat.isEmpty) {
-        if (isClosed(beat)) // so a server closes its run
+        if (takeEmpty(beat)) // so a server closes its run
             endRun(SessionRecord.RaceTimeText);
         return;
     }
@@ -271,7 +271,7 @@ void TRMON::DecodeHeartbeat(const QString &packet)
 bool TRMON::followRun(const RMonHeartbeat &beat)
 {
     const bool isFromFile = m_retelling.mayBeBehind();
-    if (!m_awaitsNextRun && m_retelling.isPast(beat.clock, beat.elapsed)) {
+    if (!m_awaitsNextRun && m_retelling.takeClocks(beat.clock, beat.elapsed)) {
         if (RunNr != SameSession)
             m_nextRun.clear(); // it was this run's grid
         return false;

@@ -197,7 +197,7 @@ void TTimeGear::DecodeHeartbeat(const QString &packet)
         return;
     TSessionInfo &session = SessionRecord;
     const bool isOfSession = beat.session.isEmpty() || beat.session == session.SessionCode;
-    if (isOfSession && m_retelling.isPast(beat.clock % 86400, beat.elapsed.value_or(0)))
+    if (isOfSession && m_retelling.takeClocks(beat.clock % 86400, beat.elapsed.value_or(0)))
         return m_setBack.clear();
     const bool isIdle = isFlag(beat.flag, u"U") && beat.elapsed.value_or(0) <= 0
         && isRunOn(session.TrackStatus) && hasResults() && !isOfOtherRun(beat.run, beat.session);
