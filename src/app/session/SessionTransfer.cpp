@@ -72,7 +72,7 @@ void SessionTransfer::end()
 {
     m_steps.stop();
     m_feedWaits.reset();
-    m_stored.enableCommands(true);
+    m_stored.endReplacing();
 }
 
 // From another copy

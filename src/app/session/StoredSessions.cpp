@@ -102,23 +102,19 @@ void StoredSessions::beginReplacing()
     m_program.session.finishJoining();
     m_program.session.finishSaving();
     m_program.playback.ClosePlaybackFile();
-    enableCommands(false);
+    setReplacing(true);
 }
 
-bool StoredSessions::isReplacing() const
+void StoredSessions::setReplacing(bool isReplacing)
 {
-    return !m_program.window.menu.mnuNew.isEnabled();
-}
-
-void StoredSessions::enableCommands(bool enabled)
-{
+    m_isReplacing = isReplacing;
     MainMenu &menu = m_program.window.menu;
     for (MenuItem *item :
          {&menu.mnuNew, &menu.mnuNewDatabase, &menu.mnuCopyDatabase, &menu.mnuRestoreSession,
           &menu.mnuSaveStream, &menu.mnuPopulateLapData, &menu.mnuRecalculatePasses,
           &menu.mnuLoadSettings, &menu.mnuGetSession, &menu.mnuLoadStream, &menu.mnuLoadFile,
           &menu.mnuSaveCSV, &menu.mnuImport})
-        item->setEnabled(enabled);
+        item->setEnabled(!isReplacing);
 }
 
 void StoredSessions::feedGoesOn()
@@ -277,7 +273,7 @@ void StoredSessions::endRestore()
     m_restore.reset();
     TfrmAlert::instance().HideAlert();
     m_program.window.unsetCursor();
-    enableCommands(true);
+    endReplacing();
 }
 
 // From a snapshot
@@ -504,7 +500,7 @@ void StoredSessions::beginImport(const QString &name)
 
 void StoredSessions::endImport(bool isWhole)
 {
-    enableCommands(true);
+    endReplacing();
     if (!isWhole) {
         const QString part = SessionDatabase.file();
         m_program.live.comeBack();

@@ -57,10 +57,10 @@ public:
     void endImport(bool isWhole);
     void beginReplay(); ///< the lines of a log follow, into an empty session
 
-    void beginReplacing(); ///< the session; enableCommands() ends that
-    bool isReplacing() const;
-    /// Those that would take a session that is being loaded for a whole one.
-    void enableCommands(bool enabled);
+    /// Until the end the commands that would take the session for a whole one are disabled.
+    void beginReplacing();
+    void endReplacing() { setReplacing(false); }
+    bool isReplacing() const { return m_isReplacing; }
 
 private:
     class SessionWriter;
@@ -73,6 +73,7 @@ private:
         std::function<void(const Outcome &)> done;
     };
 
+    void setReplacing(bool isReplacing);
     void beginRestore(const QString &file, const StoredRun &stored);
     void load(DateTime start = 0);
     void continueRestore();
@@ -84,6 +85,7 @@ private:
     void showSession();
 
     MainParts &m_program;
+    bool m_isReplacing = false;
     std::optional<Restore> m_restore;
     QTimer m_restoring;
     std::unique_ptr<SessionWriter> m_writer; ///< of the snapshot that was loaded
