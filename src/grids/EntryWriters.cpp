@@ -299,9 +299,8 @@ double gallonsOfLap(const TCompetitorInfo &car)
 /// What the fuel on board has to last for. A race over a time has no laps to go but projected ones.
 ResultsCell economyToFinish(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    constexpr int Unknown = 99999;
     const int told = context.session.LapsToGo;
-    const int laps = told > 0 && told < Unknown ? told : car.ProjectedLapsToGo;
+    const int laps = told > 0 && told < NoLapsToGo ? told : car.ProjectedLapsToGo;
     return economy(car.FuelCapacity - completedLap(car).FuelUsed, laps, context.session);
 }
 

@@ -50,7 +50,7 @@ QString projectedLaps(const TSessionInfo &session)
     const double left = limit - double(leader->ElapsedTime);
     int toGo = session.LapsToGo;
     int total = session.RaceLaps;
-    const bool isTold = toGo > 0 && toGo <= 65535 && double(toGo) * LeaderLapTime < left;
+    const bool isTold = toGo > 0 && toGo < NoLapsToGo && double(toGo) * LeaderLapTime < left;
     if (leader->ElapsedTime > 0 && limit > double(leader->ElapsedTime) && !isTold) {
         const QChar flag = flagLetter(session.TrackStatus);
         const double lapsLeft = (limit - session.ElapsedSeconds * factor) / LeaderLapTime;

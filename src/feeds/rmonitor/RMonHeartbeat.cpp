@@ -36,7 +36,6 @@ struct RMonHeartbeat
 namespace {
 
 constexpr int MostLapsToGo = 9998; // beyond it the run goes by time
-constexpr int NoLapsToGo = 99999;
 constexpr double Year = 365 * SecondsPerDay;
 
 constexpr qint64 ClockJitter = 2000; ///< both clocks are cut off at the second

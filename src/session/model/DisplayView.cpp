@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr int NoLapsToGo = 99999; ///< the feed doesn't know them; so is anything above
-
 /// The lap time that the user has set for the team car, 0 = none.
 qint32 customLapTime(const TCompetitorInfo &car)
 {

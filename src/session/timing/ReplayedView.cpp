@@ -89,13 +89,12 @@ void countLeaderLaps(TSessionInfo &session, qint64 time)
     }
     session.GreenLaps = completed - session.YellowLaps;
     session.LeaderLaps = completed + 1;
-    constexpr int None = 99999; // as the feeds tell it
     if (endsLater(session))
         session.RaceLaps = session.ScheduledLaps;
     if (session.RaceLaps > 0)
         session.LapsToGo = std::max(0, session.RaceLaps - completed);
     else if (endsLater(session))
-        session.LapsToGo = None;
+        session.LapsToGo = NoLapsToGo;
 }
 
 // A car. Each of these begins with a copy of the live one.

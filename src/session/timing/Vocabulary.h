@@ -115,6 +115,9 @@ inline bool isOvalQualifying(const TSessionInfo &session = SessionRecord)
     return isQualifying(session) && TrackRecord.IsOval;
 }
 
+/// TSessionInfo::LapsToGo of a run that goes by time. Some feeds tell 0 there.
+inline constexpr qint32 NoLapsToGo = 99999;
+
 /// By the session's code.
 inline bool isRMonitor(const QString &code)
 {

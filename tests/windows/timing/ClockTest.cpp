@@ -3,6 +3,7 @@
 #include "NamedColors.h"
 #include "TargetClocks.h"
 #include "TimingTest.h"
+#include "Vocabulary.h"
 
 class ClockTest : public TimingTest
 {
@@ -56,7 +57,7 @@ TEST_F(ClockTest, readoutsOfARace)
     session.YellowLaps = 3;
     session.TimeLimitSeconds = 1000;
     session.LeaderLaps = 3;
-    session.LapsToGo = 65001;
+    session.LapsToGo = NoLapsToGo;
     session.ProjectedLeaderLaps = 10;
     session.StartTimeOfDay = 86'000'000;
     session.AmbientTemp = 77;
@@ -83,7 +84,7 @@ TEST_F(ClockTest, readoutsOfARace)
     for (const auto &[type, expected] : cases)
         EXPECT_EQ(read(type), QString::fromUtf16(expected)) << qPrintable(QString::fromUtf16(type));
     EXPECT_EQ(m_clock.caption, u"End Of Race: 00:10:20.000 using 85.000"_qs); // after midnight
-    EXPECT_EQ(session.LapsToGo, 65001);
+    EXPECT_EQ(session.LapsToGo, NoLapsToGo);
 
     session.TimeLimitSeconds = 0; // over a distance
     session.RaceLaps = 6;

@@ -464,7 +464,7 @@ TEST_F(ScoreboardTest, thePanelCountsTheRunningPeriodAndWhatIsToGo)
     EXPECT_EQ(figure(2), u"Laps To Go=12"_qs);
     session.TimeToGoText = u"0:15:00"_qs;
     EXPECT_EQ(figure(2), u"Laps/Time To Go=12/0:15:00"_qs);
-    session.LapsToGo = 90000;
+    session.LapsToGo = NoLapsToGo;
     EXPECT_EQ(figure(2), u"Time To Go=0:15:00"_qs);
     session.LapsToGo = 0; // as TimeGear has it in a race by time
     session.TimeLimitSeconds = 3600;

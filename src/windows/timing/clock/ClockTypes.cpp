@@ -245,10 +245,9 @@ struct Finish
 
 int toldLapsToGo()
 {
-    constexpr int MostLaps = 65000; // more stands for none
     if (isUnder(u"U"))
         return session().RaceLaps;
-    return isUnder(u"CK") || session().LapsToGo > MostLaps ? 0 : session().LapsToGo;
+    return isUnder(u"CK") || session().LapsToGo >= NoLapsToGo ? 0 : session().LapsToGo;
 }
 
 /// By distance or by time, whichever ends the race first.

@@ -23,7 +23,6 @@ constexpr int ValueAlignment = Qt::AlignHCenter | Qt::AlignTop | Qt::TextWordWra
 
 SessionFigure toGo(const TSessionInfo &session)
 {
-    constexpr int NoLapsToGo = 90000;
     const QString laps = QString::number(session.LapsToGo);
     const QString time = IntegerPartText(session.TimeToGoText);
     const bool isTimed = session.TimeLimitSeconds > 0 && session.LapsToGo == 0;
