@@ -280,6 +280,7 @@ void StoredSessions::endRestore()
 
 Outcome StoredSessions::beginSnapshot(const SnapshotParts &parts, const SnapshotOrigin &origin)
 {
+    constexpr double Slack = 5 / SecondsPerDay; ///< the other copy may be a moment behind
     LiveRun &live = m_program.live;
     RunIdentity run = RunIdentity::of(parts.session);
     run.noted = origin.taken;
@@ -287,11 +288,14 @@ Outcome StoredSessions::beginSnapshot(const SnapshotParts &parts, const Snapshot
     if (isSameRun(run, live.identity())) {
         live.comeBack();
         const SnapshotLaps told = lapsOf(parts.cars), own = lapsOf(CompetitorList);
-        m_isOtherRun = told.size() < own.size();
+        // Behind the safety car, or under a red flag, minutes pass without a lap.
+        const bool isOlder = run.moment > 0 && run.moment + Slack < SessionRecord.CurrentDateTime;
+        m_isOtherRun = told.size() < own.size() || (told.size() == own.size() && isOlder);
         if (m_isOtherRun && m_program.feed.isRunning())
             return {false,
-                    u"It knows less of this run (%1 laps, not %2)"_qs.arg(
-                        QString::number(told.size()), QString::number(own.size()))};
+                    u"It knows less of this run (%1 laps until %2, not %3 until %4)"_qs.arg(
+                        QString::number(told.size()), parts.session.TimeOfDayText,
+                        QString::number(own.size()), SessionRecord.TimeOfDayText)};
         guarded("BeginSnapshot", [&] {
             if (!m_isOtherRun && holdsAll(told, own) && areAllLapsInMemory())
                 m_outdoneDatabase = SessionDatabase.file();
