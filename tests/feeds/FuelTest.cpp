@@ -1,6 +1,7 @@
 #include "Fuel.h"
 #include "ClearSession.h"
 #include "RaceFeedTest.h"
+#include "RunEntries.h"
 #include "SessionLoad.h"
 
 #include <QTime>
@@ -125,4 +126,45 @@ TEST_F(Fuel, isUnknownAfterARestartDuringWhichTheCarMayHaveStopped)
               passing("7", 100'000, end), race(2, "7", lap, end)});
         EXPECT_EQ(FuelLeft(car(u"7"_qs)).has_value(), seconds == 300);
     }
+}
+
+/// Nor of one while the connection was lost, however short the next silence is.
+TEST_F(Fuel, isUnknownAfterASilenceInWhichTheCarMayHaveStopped)
+{
+    for (int lap = 1; lap <= 5; ++lap)
+        drive(lap, "Green");
+    int elapsed = 502;
+    for (const auto &[lap, seconds] : {std::pair(8, 300), {11, 360}, {12, 100}}) {
+        elapsed += seconds;
+        const int end = elapsed * 1000;
+        feed({heartbeat("Green", elapsed), crossing("7", "T1", end, "SFT"),
+              passing("7", 100'000, end), race(2, "7", lap, end)});
+        EXPECT_EQ(FuelLeft(car(u"7"_qs)).has_value(), lap == 8);
+    }
+}
+
+TEST_F(Fuel, goesOnWhenTheUserClearsTheSession)
+{
+    drive(1, "Green");
+    const RunEntries told;
+    ClearSession();
+    told.giveBack();
+    drive(2, "Green");
+    EXPECT_EQ(car(u"7"_qs).LapList[2].FuelUsed, 3);
+}
+
+/// The connection was lost when the car came in.
+TEST_F(Fuel, isFilledUpInAStopWhoseBeginningNobodySaw)
+{
+    for (int lap = 1; lap <= 4; ++lap)
+        drive(lap, "Green");
+    feed({heartbeat("Green", 530), passing("7", 100'000, 502'000), race(2, "7", 5, 502'000),
+          crossing("7", "P2", 530'000, "POP"), heartbeat("Green", 531),
+          crossing("7", "T3", 560'000)});
+    const TCompetitorInfo &seven = car(u"7"_qs);
+    EXPECT_EQ(seven.LastPitLap, 5);
+    EXPECT_EQ(seven.PitStops, 1);
+    EXPECT_EQ(FuelLeft(seven), seven.FuelCapacity);
+    EXPECT_EQ(rows(u"SELECT StartLap, EndLap FROM Stints WHERE Number = '7' ORDER BY StartLap"_qs),
+              u"1|5, 6|"_qs);
 }

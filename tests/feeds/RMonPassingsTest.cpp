@@ -339,3 +339,23 @@ TEST_F(RMonPassings, keepTheBestLapsOfDriversAndTheSecondBestOfCars)
     StrikeLap(seven, 4, Strike::ByUser);
     EXPECT_EQ(seven.BestLapNumber, 3);
 }
+
+/// Where only laps are told, drivers change between two of them.
+TEST_F(RMonPassings, endTheStintOfADriverWithHisLastLap)
+{
+    const auto stints = [] {
+        return rows(u"SELECT DriverName, StartLap, EndLap FROM Stints WHERE Number = '7' "
+                    "ORDER BY StartLap"_qs);
+    };
+    feed({entry("7"), heartbeat("Green"), race(1, "7", 0, 0)});
+    for (int lap = 1; lap <= 3; ++lap)
+        feed({heartbeat("Green", lap * 100), passing("7", 100'000, lap * 100'000),
+              race(1, "7", lap, lap * 100'000)});
+    feed({"$A,\"7\",\"7\",1,\"Jo\",\"Roe\",\"\",1", heartbeat("Green", 350)});
+    EXPECT_EQ(stints(), u"Ann Lee 7|1|3, Jo Roe|4|"_qs);
+    for (int second = 351; second < 700; ++second)
+        feed({heartbeat("Green", second)});
+    EXPECT_EQ(stints(), u"Ann Lee 7|1|3"_qs); // nobody has seen him drive
+    feed({heartbeat("Green", 800), passing("7", 500'000, 800'000), race(1, "7", 4, 800'000)});
+    EXPECT_EQ(stints(), u"Ann Lee 7|1|3, Jo Roe|4|"_qs);
+}

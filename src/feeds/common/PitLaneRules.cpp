@@ -1,10 +1,12 @@
 #include "FeedNews.h"
+#include "Fuel.h"
 #include "LineCrossing.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "PitLane.h"
 #include "PitStops.h"
 #include "SessionFlags.h"
+#include "Silence.h"
 #include "Stints.h"
 #include "TextLiterals.h"
 #include "Vocabulary.h"
@@ -116,8 +118,41 @@ void passPitControlLine(const LineCrossing &crossing)
     car.LapList[lap].LapStatus = u"P"_qs;
 }
 
+/// The feed was silent when the car came in. One that counts the stops tells of this one; and the
+/// loop at the exit may also see cars on the track.
+void bookUnseenStop(const LineCrossing &crossing)
+{
+    constexpr Milliseconds ShortestStop = 25s;
+    TCompetitorInfo &car = crossing.car;
+    const TCrossingInfo &record = crossing.record;
+    if (crossing.sinceLastLine < timeUnits(ShortestStop) || LatestSilence.start <= 0
+        || record.ElapsedTime - crossing.sinceLastLine >= LatestSilence.end)
+        return;
+    const bool endsLap = PitOutLineIndex <= PitInLineIndex; // the control line lies in the lane
+    const int lap = car.CurrentLap - (endsLap ? 1 : 0);
+    if (tellsTotals() || !isActive(car) || car.Laps < 1 || lap <= car.LastPitLap || hasFinished(car)
+        || car.Location.LastTimeLine.isEmpty() || wasSeenInPitLane(car)
+        || !isFlag(record.TrackStatus, u"GRWY"))
+        return;
+    if (hasRunningStint(car) && car.StintList.last().StartLap <= lap) // else the next driver's
+        CloseStint(car, car.LapStartTime > 0 ? qint32(car.LapStartTime) : -1, lap);
+    TSectionTimes &stop = car.PitStopList.append();
+    countKnownStops(car);
+    stop.Status = u"P"_qs;
+    stop.Lap = lap;
+    stop.Section = PitSectionName;
+    stop.ElapsedTime = qint32(record.ElapsedTime);
+    stop.TOD = record.TOD;
+    stop.EndTOD = qint32(record.TOD);
+    stop.EndDateTime = record.DateTime;
+    stop.TrackStatus = record.TrackStatus;
+    car.LastPitLap = lap;
+    BookFuelFrom(car, lap);
+}
+
 void leavePitLane(const LineCrossing &crossing)
 {
+    bookUnseenStop(crossing);
     TCompetitorInfo &car = crossing.car;
     TLapTimes &lap = car.LapList[crossing.record.Lap];
     car.Status = CarStatus::Active;

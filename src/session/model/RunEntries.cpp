@@ -49,6 +49,7 @@ void copyStanding(const TCompetitorInfo &from, TCompetitorInfo &to)
     if (from.LapList.has(from.Laps)) { // a section of it may go on, as in the pit lane
         last.Crossings = from.LapList[from.Laps].Crossings.clone();
         last.SectionTimes = from.LapList[from.Laps].SectionTimes.clone();
+        last.FuelUsed = from.LapList[from.Laps].FuelUsed; // what the next laps add to
     }
     for (int underWay = to.LapList.size(); underWay < from.LapList.size(); ++underWay)
         to.LapList.append(from.LapList[underWay]);

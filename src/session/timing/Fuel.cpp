@@ -8,6 +8,7 @@
 #include "ModelSettings.h"
 #include "OfDatabase.h"
 #include "SectionTimes.h"
+#include "Silence.h"
 #include "Stints.h"
 #include "Vocabulary.h"
 
@@ -64,28 +65,54 @@ bool wasSeen(const TLapTimes &lap)
     return lap.ElapsedTime > 0 || lap.LapTime > 0;
 }
 
-/// From the last lap of the run's file to the next one the car took so long that it may have been
-/// in the pits, while the program was away.
-bool mayHaveStoppedUnseen(const TCompetitorInfo &car)
+/// From the end of one lap to that of another one the program was away, or the feed silent.
+bool wasUnfollowed(const TCompetitorInfo &car, int from, int to)
+{
+    const auto &cars = storedPaces.present();
+    const auto stored = cars.find(car.Number);
+    const bool isOfFile = stored != cars.end() && int(stored->second.size()) - 1 == from;
+    const TLapTimesArray &laps = car.LapList;
+    return isOfFile
+        || (LatestSilence.start > 0 && laps[from].ElapsedTime < LatestSilence.end
+            && laps[to].ElapsedTime > LatestSilence.start);
+}
+
+/// From the end of one lap to that of the next known one the car took so long that it may have been
+/// in the pits, and nobody followed it.
+bool mayHaveStoppedBetween(const TCompetitorInfo &car, int from, int to)
 {
     constexpr Milliseconds ShortestStop = 25s;
     constexpr double UsualPace = 1.03; ///< of the best lap
-    const auto &cars = storedPaces.present();
-    const auto stored = cars.find(car.Number);
-    const int last = stored == cars.end() ? 0 : int(stored->second.size()) - 1;
     const TLapTimesArray &laps = car.LapList;
-    int next = last + 1;
-    while (laps.has(next) && laps[next].ElapsedTime <= 0)
-        ++next;
-    if (last < 1 || car.LastPitLap >= last || !laps.has(next) || laps[last].ElapsedTime <= 0)
-        return false;
-    if (next == last + 1 && !wasRaced(laps, next).value_or(false)) // slow behind the safety car
-        return false;
     const qint64 lapTime = car.BestLapTime > 0 ? car.BestLapTime : car.LastLapTime;
-    const double usual = (next - last) * UsualPace * double(lapTime);
-    return usual > 0
-        && double(laps[next].ElapsedTime - laps[last].ElapsedTime)
-        > usual + timeUnits(ShortestStop);
+    const double usual = (to - from) * UsualPace * double(lapTime);
+    const double time = double(laps[to].ElapsedTime - laps[from].ElapsedTime);
+    if (usual <= 0 || time <= usual + double(timeUnits(ShortestStop)))
+        return false;
+    // Behind the safety car a lap takes as long without a stop.
+    const bool isUnfollowed = wasUnfollowed(car, from, to);
+    if (to == from + 1)
+        return isUnfollowed && wasRaced(laps, to).value_or(false);
+    for (int lap = from + 1; lap <= to && !isUnfollowed; ++lap)
+        if (!wasRaced(laps, lap).value_or(true))
+            return false;
+    return true;
+}
+
+bool mayHaveStoppedUnseen(const TCompetitorInfo &car)
+{
+    const TLapTimesArray &laps = car.LapList;
+    int next = 0;
+    for (int lap = laps.size() - 1; lap > car.LastPitLap; --lap) {
+        if (laps[lap].ElapsedTime <= 0)
+            continue;
+        if (next > 0 && mayHaveStoppedBetween(car, lap, next))
+            return true;
+        if (isPitLap(laps[lap]))
+            return false;
+        next = lap;
+    }
+    return false;
 }
 
 /// Its laps since the last stop are in memory or in the run's file.

@@ -229,9 +229,13 @@ int UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime, qint32 StartLap, Date
         return 0;
     if (isRunOver())
         return Car.StintList.size() - 1;
-    const bool beginsAgain = endsAtItsStart(Car, StartTime < 0 ? lastSeen(Car) : StartTime);
-    if (hasRunningStint(Car) && !beginsAgain)
-        CloseStint(Car, StartTime, StartLap, StartTOD, StartRank);
+    const qint32 time = StartTime < 0 ? lastSeen(Car) : StartTime;
+    const bool beginsAgain = endsAtItsStart(Car, time);
+    if (hasRunningStint(Car) && !beginsAgain) {
+        // Where only laps are told, the former driver has driven until the end of one.
+        const bool isBetweenLaps = StartLap < 0 && Car.Laps > 0 && time == endOfLatestLap(Car);
+        CloseStint(Car, StartTime, isBetweenLaps ? Car.Laps : StartLap, StartTOD, StartRank);
+    }
     if (hasRunningStint(Car) || beginsAgain) { // it had not begun yet
         TStint &stint = Car.StintList.last();
         reopen(stint);
@@ -340,6 +344,7 @@ void CorrectFirstStint(TCompetitorInfo &Car)
 
 void EndStintAtLastLap(TCompetitorInfo &Car)
 {
+    dropUnusedStint(Car);
     if (!hasRunningStint(Car))
         return;
     const auto end = qint32(endOfLatestLap(Car));
@@ -365,10 +370,8 @@ void ResumeStint(TCompetitorInfo &Car)
 
 void EndAllStints()
 {
-    for (TCompetitorInfo &car : CompetitorList) {
-        dropUnusedStint(car);
+    for (TCompetitorInfo &car : CompetitorList)
         EndStintAtLastLap(car);
-    }
 }
 
 void UpdatePitDriverChange(TCompetitorInfo &Car)
