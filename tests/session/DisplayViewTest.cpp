@@ -77,6 +77,15 @@ TEST_F(DisplayView, averagesTheLatestGreenLaps)
     car.LapList[10].LapTime = 94 * Second;
     UpdateDisplaySnapshot(car);
     EXPECT_EQ(car.RollingAverageTime, 93 * Second);
+    const TLapTimesArray laps = car.LapList.clone();
+    car.LapList[6].LapTime = 93 * Second;
+    for (const int lap : {9, 10}) {
+        car.LapList[lap].TrackStatus = u"Y"_qs;
+        car.LapList[lap].LapTime = 150 * Second;
+    }
+    UpdateDisplaySnapshot(car);
+    EXPECT_EQ(car.RollingAverageTime, 93 * Second) << "it stopped right before a caution";
+    car.LapList = laps;
     car.LapList[8].LapTime = car.LapList[10].LapTime = 127 * Second; // it rains
     UpdateDisplaySnapshot(car);
     EXPECT_EQ(car.RollingAverageTime, 128 * Second);

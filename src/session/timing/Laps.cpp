@@ -71,8 +71,10 @@ bool standsOut(const TLapTimesArray &laps, int number, int last)
     const int before = isFarSlowerThan(number - 1) ? number - 1 : number - 2;
     if (!isFarSlowerThan(before))
         return false;
+    // Laps behind the safety car don't tell whether it would have gone on as slowly.
     for (int next = number + 1; next <= before + 3; ++next)
-        if (next > last || isFarSlowerThan(next))
+        if (next > last || !laps.has(next) || isFlag(laps[next].TrackStatus, u"RY")
+            || isFarSlowerThan(next))
             return true;
     return false;
 }
