@@ -208,3 +208,12 @@ TEST_F(RMonRaceInfo, noticesThatACarHasStopped)
     beatOn(1501, 2400, "Green");
     EXPECT_EQ(car(u"1"_qs).Status, u"(Active)"_qs);
 }
+
+TEST_F(RMonRaceInfo, noticesItAlsoWhereHeartbeatsAreLeftOut)
+{
+    feed({heartbeat("Green"), entry("1"), race(1, "1", 1, 90000), race(1, "1", 2, 180000)});
+    for (int second = 1; second < 480; ++second)
+        if (second % 60 > 5)
+            feed({heartbeat("Green", second)});
+    EXPECT_EQ(car(u"1"_qs).Status, u"(Active)"_qs);
+}
