@@ -2,6 +2,7 @@
 
 #include "Grid.h"
 #include "Model.h"
+#include "ShownWork.h"
 #include "TextLiterals.h"
 #include "TimeText.h"
 #include "Track.h"
@@ -31,8 +32,10 @@ void ReportWindow::optionChanged(const MenuItem &sender)
 
 void ReportWindow::onChange(Changes changes, int car)
 {
-    if (changes & (Change::Cleared | Change::Track))
+    if (changes & (Change::Cleared | Change::Track)) {
+        finishWorkOn(*this); // which reads what is forgotten now
         forget();
+    }
     GridWindow::onChange(changes, car);
 }
 

@@ -4,6 +4,7 @@
 #include "HeatMap.h"
 #include "SectionBests.h"
 #include "SectionStatistics.h"
+#include "ShownWork.h"
 #include "Track.h"
 
 #include <QClipboard>
@@ -111,6 +112,24 @@ TEST_F(Rankings, driversGoByTheirLastNames)
         car.LastName = last;
         EXPECT_EQ(driverText(car), text);
     }
+}
+
+TEST_F(Rankings, theNextRunEmptiesNoTableThatIsBeingPrinted)
+{
+    drive(u"7"_qs, {40'000, 60'000, 1000});
+    TF1 &splits = open<TF1>();
+    host().byAndBy = [](const Host::Step &) {}; // later
+    int steps = 0, rows = 0;
+    workOnShown(splits.sgdResults, u"Printing"_qs, [&] {
+        for (const std::clock_t end = std::clock() + CLOCKS_PER_SEC / 18; std::clock() < end;) {
+        }
+        rows = splits.sgdResults.rowCount();
+        return ++steps / 2.0;
+    });
+    EXPECT_EQ(steps, 1);
+    splits.onChange(Change::Cleared, -1);
+    EXPECT_EQ(steps, 2);
+    EXPECT_EQ(rows, 2);
 }
 
 TEST_F(Rankings, splitsCompareInSecondsPercentAndSpeed)

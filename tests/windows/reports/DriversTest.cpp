@@ -128,6 +128,20 @@ TEST_F(DriversTest, theBestLapsAreANumberOrAShare)
     EXPECT_TRUE(enteredCars(u"CLASS=GT,12"_qs).isEmpty());
 }
 
+TEST_F(DriversTest, theWayOutBeforeAPracticeIsNoneOfTheBestLaps)
+{
+    drive(*car, 4, 90'000, u"A"_qs);
+    car->BestLapTime = 90'002;
+    DriverComparison comparison;
+    for (const auto &[first, mean] : {std::pair(200'000, 90.003), {95'000, 91.25225}}) {
+        car->LapList[1].LapTime = first;
+        SessionRecord.RunType = u"P"_qs;
+        LapChanged(1);
+        comparison.follow(1, 3);
+        EXPECT_DOUBLE_EQ(comparison.of(car->Number, u"A"_qs)->meanA, mean);
+    }
+}
+
 TEST_F(DriversTest, aRatingIsOnDiskAtOnceAndFilters)
 {
     addStint(u"Ann"_qs, 0, Hour);

@@ -210,7 +210,7 @@ TEST_F(PitWindowsTest, nothingIsCutOffAfterATemplateWithALargerFont)
             EXPECT_GT(grid.columnWidth(column), grid.textWidth(grid.text(column, row))) << column;
 }
 
-TEST_F(PitWindowsTest, aColumnGrowsWithItsTextsUnlessTheUserHasMadeItNarrow)
+TEST_F(PitWindowsTest, aColumnGrowsWithItsTextsUnlessTheUserHasGivenItAWidth)
 {
     TfrmPitWindows window;
     window.show();
@@ -222,6 +222,8 @@ TEST_F(PitWindowsTest, aColumnGrowsWithItsTextsUnlessTheUserHasMadeItNarrow)
     EXPECT_GT(widthWith(QString(60, u'X')), 300);
     window.sgdPitStops.setColumnWidth(PitName, 80);
     EXPECT_EQ(widthWith(QString(70, u'X')), 80);
+    window.sgdPitStops.setColumnWidth(PitName, 3000);
+    EXPECT_EQ(widthWith(QString(80, u'X')), 3000);
 }
 
 TEST_F(PitWindowsTest, theAxisFitsTheRaceAndThePicture)

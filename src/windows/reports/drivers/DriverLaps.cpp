@@ -3,6 +3,7 @@
 #include "Laps.h"
 #include "Numbers.h"
 #include "ReportTable.h"
+#include "ShownCars.h"
 #include "TextLiterals.h"
 
 #include <numeric>
@@ -21,9 +22,12 @@ void DriverComparison::follow(Car &kept, const TCompetitorInfo &car) const
 {
     const auto lapOf = [&car](int number) {
         const TLapTimes &lap = car.LapList[number];
+        // Some feeds count the way out before a practice as its first lap.
+        const bool isWayOut = number == 1 && !isRace(ShownSession()) && HasTime(car.BestLapTime)
+            && lap.LapTime * 10 > qint64(car.BestLapTime) * 11;
         return Lap{lap.Driver, mayBeBest(lap, car) ? lap.LapTime : 0,
                    isGreenLap(car.LapList, number),
-                   isPitLap(lap) || isPitLap(car.LapList[number - 1])};
+                   isWayOut || isPitLap(lap) || isPitLap(car.LapList[number - 1])};
     };
     const int count = std::max(0, std::min(car.Laps, car.LapList.size() - 1));
     const auto differs = [&](int number) {

@@ -240,7 +240,7 @@ void TfrmPitWindows::fillRow(int row, const PitRow &cells, const RowLook &colors
         sgdPitStops.setCell(column, row, text, look);
         const int width = isNew ? sgdPitStops.contentWidth(column, row) + Margin : 0;
         int &given = m_widths[size_t(column)];
-        if (width > given && sgdPitStops.columnWidth(column) >= given)
+        if (width > given && sgdPitStops.columnWidth(column) == given)
             sgdPitStops.setColumnWidth(column, given = width);
     }
 }

@@ -47,7 +47,7 @@ private:
     void RecalculatePitWindows();
 
     TSVATimer tmrDisplay{u"tmrDisplay"_qs};
-    std::vector<int> m_widths; ///< as they were given; the user may have narrowed a column
+    std::vector<int> m_widths; ///< as they were given; the user may have changed a column
     /// In the selected cell when the menu was opened, or else the car's newest.
     struct
     {

@@ -36,8 +36,10 @@ void TfrmCustomWindow::buildMenu()
     ppmMenu.build({
         {ITEM(mnuType), u"Type"},
         {ITEM(mnuTitle), u"Title", saving([this] {
-             const QString title = dialogs().inputBox(u"Title"_qs, u"Title"_qs, windowTitle());
-             m_clock.ownTitle = title == m_clock.caption ? QString() : title;
+             const QString shown = windowTitle(); // it may go on changing behind the question
+             const QString title = dialogs().inputBox(u"Title"_qs, u"Title"_qs, shown);
+             if (title != shown)
+                 m_clock.ownTitle = title == m_clock.caption ? QString() : title;
              refresh();
          })},
         {ITEM(mnuFont), u"Font", saving([this] { SetFont(); })},
