@@ -328,6 +328,22 @@ TEST_F(RoadOrder, startsAtTheRoadLeaderAndEndsInThePitLane)
     EXPECT_EQ(TrackPositionOrder[4].Lap, 4);
 }
 
+TEST_F(RoadOrder, aCarThatWasJustSeenInThePitLaneIsNotOverdue)
+{
+    TrackRecord.TimeLines = DynArray<TTimeLine>(10);
+    TrackRecord.TimeLines[PitInLineIndex = 9].IsPitLine = true;
+    TCompetitorInfo &car = add(u"5"_qs, 5, 5, 9, 600'000);
+    car.LapList.resize(6);
+    car.LapList[5].Crossings.resize(10);
+    car.LapList[5].Crossings[3].ElapsedTime = 450'000;
+    car.ElapsedTime = 400'000;
+    car.LastLapTime = 90'000;
+    for (const auto &[now, isOverdue] : {std::pair(700, false), {800, true}}) {
+        SessionRecord.ElapsedSeconds = now;
+        EXPECT_EQ(IsOverdue(car), isOverdue) << now;
+    }
+}
+
 TEST_F(RoadOrder, whoseLapIsToldWithoutItsCrossingIsAtTheControlLine)
 {
     TCompetitorInfo &car = CompetitorList[2];
