@@ -5,11 +5,13 @@
 #include "Host.h"
 #include "LapTimesFile.h"
 #include "LineBuffer.h"
+#include "NamedColors.h"
 #include "ProgramTest.h"
 #include "StringGrid.h"
 #include "TimeText.h"
 
 #include <QApplication>
+#include <QLabel>
 #include <QListWidget>
 
 class SessionCommandsTest : public ProgramTest
@@ -271,6 +273,19 @@ TEST_F(SessionCommandsTest, aFinishedRaceHasAsManyLapsUnderEachFlagWhenTheyAreCo
     EXPECT_EQ(laps(), before);
     restore(SessionDatabase.file());
     EXPECT_EQ(laps(), before);
+}
+
+TEST_F(SessionCommandsTest, theFlagsTextFitsANarrowPanel)
+{
+    QLabel &panel = *program().window.imgPitStatus;
+    program().window.showFlag(u"[REPLAY] CHECKERED"_qs, Black);
+    for (const int width : {100, 150, 200}) {
+        panel.resize(width, 40);
+        const QImage edge = panel.grab({0, 0, 1, 40}).toImage();
+        QImage plain = edge;
+        plain.fill(Qt::black);
+        EXPECT_EQ(edge, plain) << width;
+    }
 }
 
 TEST_F(SessionCommandsTest, theMenuNamesTheAverageLapOfThePresentTeamCar)

@@ -13,6 +13,7 @@
 #include <QLabel>
 #include <QListWidget>
 #include <QMenuBar>
+#include <QPainter>
 #include <QScreen>
 #include <QShortcut>
 #include <QSplitter>
@@ -21,6 +22,22 @@
 namespace {
 
 constexpr int SmallestClock = 8; ///< points
+
+/// Its text is never cut: in a narrow panel the letters are smaller.
+class FlagPanel : public QLabel
+{
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter painter(this);
+        QFont fitted = font();
+        const int needed = fontMetrics().horizontalAdvance(text() + u"  "_qs);
+        if (needed > width())
+            fitted.setPixelSize(std::max(1, fitted.pixelSize() * width() / needed));
+        painter.setFont(fitted);
+        painter.drawText(rect(), Qt::AlignCenter, text());
+    }
+};
 
 /// A layout without gaps: splitters are the only space between the panels.
 template <class Layout>
@@ -139,8 +156,7 @@ QWidget *TfrmMain::makeStatusLine()
     sgdSessionStatus->setFixed(0, 1);
     sgdSessionStatus->setColumnCount(6);
     sgdSessionStatus->setRowCount(2);
-    imgPitStatus = new QLabel;
-    imgPitStatus->setAlignment(Qt::AlignCenter);
+    imgPitStatus = new FlagPanel;
     imgPitStatus->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     grid->addWidget(sgdSessionStatus, 0, 0);
     grid->addWidget(imgPitStatus, 0, 1);
