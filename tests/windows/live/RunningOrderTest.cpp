@@ -394,6 +394,21 @@ TEST_F(RunningOrderTest, ColumnsStayAsTheUserLeftThem)
     loadCommonFont(settings); // which has none
 }
 
+TEST_F(RunningOrderTest, TheRejoinPointSaysForWhichStopItStands)
+{
+    putOnRoad(u"1 2"_qs);
+    setTeamCar(u"1"_qs);
+    PitStopTime = 42s;
+    QStringList announced;
+    host().announce = [&](const QString &text) { announced += text; };
+    TfrmRunningOrder window;
+    window.mnuGap2Us.click();
+    window.mnuGap2Us.click();
+    host() = {};
+    ASSERT_EQ(announced.size(), 1) << "not when it is hidden again";
+    EXPECT_TRUE(announced[0].contains(u" 42.0 s "_qs));
+}
+
 TEST_F(RunningOrderTest, ClicksHideCarsOpenCardsAndColourClasses)
 {
     putOnRoad(u"1:GT 2:GT-D"_qs);

@@ -1,10 +1,12 @@
 #include "RunningOrder.h"
 
+#include "CarFigures.h"
 #include "CarFilter.h"
 #include "DataFiles.h"
 #include "Dialogs.h"
 #include "Docking.h"
 #include "FormSettings.h"
+#include "Host.h"
 #include "NamedColors.h"
 #include "Numbers.h"
 #include "Registry.h"
@@ -13,6 +15,7 @@
 #include "StartUp.h"
 #include "StringGrid.h"
 #include "TextLiterals.h"
+#include "Vocabulary.h"
 
 // The menu of the running order
 
@@ -47,6 +50,14 @@ void TfrmRunningOrder::buildMenu()
                      askNumber(u"Update Interval"_qs, u"Update Interval (ms), 0=event driven"_qs,
                                tmrUpdate.interval())));
     };
+    const auto showGaps = [this](MenuItem *sender) {
+        toggleMenuItem(sender);
+        const TCompetitorInfo &us = TeamCarRecord();
+        if (mnuGap2Us.isChecked() && mnuPostPitCar.isChecked() && !us.Number.isEmpty())
+            host().announce(
+                u"Rejoin point: for a stop that costs %1 s (Configuration > Pit Stops and Fuel)"_qs
+                    .arg(fixedText(double(timeLostInStop(us)) / unitsPerSecond(), 7, 1)));
+    };
     const auto undo = [this] {
         HiddenCars.clear();
         FrozenOrder = UndoOrder;
@@ -63,7 +74,7 @@ void TfrmRunningOrder::buildMenu()
         {ITEM(mnuSetLeader), u"Set Leader\tCtrl+L", Away, [this] { SetLeader(); }},
         {ITEM(mnuShowDetails), u"Show Details\tAlt+D", Check | On, option},
         {ITEM(mnuShowSpeed), u"- Show Speed", Check, show},
-        {ITEM(mnuGap2Us), u"Gap2Us\tAlt+G", Check, option},
+        {ITEM(mnuGap2Us), u"Gap2Us\tAlt+G", Check, showGaps},
         {ITEM(mnuGapPrecision), u"- Gap Precision", setPrecision},
         {ITEM(mnuShowDriver), u"Driver Name\tAlt+N", Check, option},
         {ITEM(mnuShowLastName), u"- Last Name Only", Check, show},
