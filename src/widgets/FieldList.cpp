@@ -3,6 +3,7 @@
 #include "Guarded.h"
 #include "StringGrid.h"
 
+#include <QAbstractItemView>
 #include <QKeyEvent>
 #include <QLineEdit>
 
@@ -12,7 +13,7 @@ FieldList::FieldList(TStringGrid &grid) : QComboBox(grid.viewport()), m_grid(gri
     setInsertPolicy(NoInsert);
     hide();
     connect(this, &QComboBox::activated, this, &FieldList::finish);
-    connect(lineEdit(), &QLineEdit::editingFinished, this, &FieldList::finish);
+    connect(lineEdit(), &QLineEdit::returnPressed, this, &FieldList::finish);
 }
 
 void FieldList::openOver(int column, const QStringList &codes)
@@ -55,9 +56,16 @@ bool FieldList::event(QEvent *event)
     return true;
 }
 
+void FieldList::focusOutEvent(QFocusEvent *event)
+{
+    QComboBox::focusOutEvent(event);
+    if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
+        finish();
+}
+
 void FieldList::finish()
 {
-    if (!isVisible())
+    if (!isVisible() || view()->isVisible()) // the box has lost the focus to its own list
         return;
     hide();
     const int known = findText(currentText(), Qt::MatchFixedString);

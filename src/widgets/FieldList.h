@@ -19,6 +19,7 @@ public:
 
 protected:
     bool event(QEvent *event) override;
+    void focusOutEvent(QFocusEvent *event) override;
 
 private:
     void finish();

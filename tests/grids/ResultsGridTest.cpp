@@ -244,11 +244,20 @@ TEST_F(ResultsGridTest, editsItsColumns)
     EXPECT_EQ(grid.columnCount(), columns);
 
     for (MenuItem *item : {&results.mnuInsertColumn, &results.mnuEditColumn}) {
+        click(u"P"_qs, 1);
         item->click();
         results.cbxFieldList->setEditText(u"Team"_qs);
         QTest::keyClick(results.cbxFieldList, Qt::Key_Escape);
         EXPECT_EQ(titles(), u"CK|P|Nr|Name"_qs);
     }
+    results.mnuEditColumn.click();
+    results.cbxFieldList->showPopup();
+    EXPECT_TRUE(results.cbxFieldList->isVisible()) << "it stays while its list is open";
+    results.cbxFieldList->hidePopup();
+    grid.setFocus();
+    EXPECT_FALSE(results.cbxFieldList->isVisible()) << "the user has clicked elsewhere";
+    EXPECT_EQ(titles(), u"CK|P|Nr|Name"_qs);
+
     results.mnuEditColumn.click();
     results.cbxFieldList->setEditText(u"Team"_qs);
     results.SetDefaultResultsColumns(); // another kind of session begins
