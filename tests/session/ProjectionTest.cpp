@@ -129,6 +129,29 @@ TEST_F(Projection, takesWhatIsKnownWhenTheCarHasNoBestLap)
     EXPECT_EQ(project(), std::pair(95'000, 2));
 }
 
+/// That of another day, when it was wet.
+TEST_F(Projection, ofLapOneGoesByTheStoredLapAsTheLeaderRenewsIt)
+{
+    DefaultLap = {};
+    DefaultLap.SectionTimes.resize(TrackRecord.Sections.size());
+    DefaultLap.Crossings.resize(TrackRecord.TimeLines.size());
+    for (int section = 0; section < 3; ++section) {
+        DefaultLap.SectionTimes[section].SectionTime = 40'000;
+        DefaultLap.Crossings[section].ElapsedTime = section * 40'000;
+    }
+    CompetitorList.reserve(2);
+    TCompetitorInfo &leader = addCar(u"1"_qs), &car = addCar(u"7"_qs);
+    leader.Position = 1;
+    cross(leader, u"SF"_qs, 1'000);
+    cross(leader, u"T1"_qs, 31'000);
+    cross(leader, u"T2"_qs, 61'000);
+    cross(car, u"SF"_qs, 2'000);
+    cross(car, u"T1"_qs, 32'000);
+    cross(car, u"T2"_qs, 62'000);
+    UpdateQualifyingOrderFromCrossings(car);
+    EXPECT_EQ(car.ProjectedTime, 100'000);
+}
+
 TEST_F(Projection, wayOutOfThePitsIsNoMeasure)
 {
     SessionRecord.RunType = u"P"_qs;

@@ -170,6 +170,7 @@ TEST_F(Road, whoStandsOnTheTrackIsLessThanALapAway)
 {
     TCompetitorInfo &standing = start(u"1"_qs, 1'000, 2), &car = start(u"2"_qs, 6'000, 2);
     DefaultLap = standing.LapList[2];
+    DefaultLap.Crossings = {};
     cross(standing, u"T1"_qs, 211'000);
     standing.Location.CurrentSectionIndex = 1; // behind that line
     cross(car, u"T1"_qs, 216'000);

@@ -4,6 +4,7 @@
 #include "Laps.h"
 #include "ModelSettings.h"
 #include "PitLane.h"
+#include "Registry.h"
 #include "SectionBests.h"
 #include "SectionTimes.h"
 
@@ -58,9 +59,16 @@ void setStandard(const TCompetitorInfo &car, int section, qint32 time)
     standard.SectionTime = time;
     standard.Lap = car.CurrentLap;
     DefaultLap.LapTime = 0;
-    for (int index = 0; index < TrackRecord.Sections.size(); ++index)
-        if (TrackRecord.Sections[index].SectionType == u"S" && DefaultLap.SectionTimes.has(index))
-            DefaultLap.LapTime += DefaultLap.SectionTimes[index].SectionTime;
+    for (int index = 0; index < TrackRecord.Sections.size(); ++index) {
+        const TSectionData &part = TrackRecord.Sections[index];
+        if (part.SectionType != u"S" || !DefaultLap.SectionTimes.has(index))
+            continue;
+        DefaultLap.LapTime += DefaultLap.SectionTimes[index].SectionTime;
+        // The times at its lines follow, where the stored lap has any: it begins at 0.
+        const int end = FindOrAddTimeLine(part.EndLine, false);
+        if (end != TrackRecord.ControlLineIndex && crossingOf(DefaultLap, end))
+            DefaultLap.Crossings[end].ElapsedTime = DefaultLap.LapTime;
+    }
 }
 
 /// The leader's reference is the track's, too; until there is one, that of any car.
