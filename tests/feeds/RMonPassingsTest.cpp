@@ -129,6 +129,32 @@ TEST_F(RMonPassings, bringNeitherAStruckLapNorTheBestBackAsTheSecondBest)
     EXPECT_EQ(car(u"7"_qs).SecondBestLapNumber, 4);
 }
 
+TEST_F(RMonPassings, aBestLapThatGivesWayToASlowerOneIsStruck)
+{
+    feed({heartbeat("Green"), entry("7"), race(1, "7", 0, 0)});
+    int total = 0, lap = 0;
+    const auto drive = [&](int time) {
+        total += time;
+        feed({passing("7", time, total), race(1, "7", ++lap, total)});
+    };
+    const auto tellBest = [this](int number, int time) {
+        feed({"$H,1,\"7\"," + QByteArray::number(number) + ',' + RaceFeedTest::time(time)});
+    };
+    for (const int time : {130'000, 91'500, 90'000})
+        drive(time);
+    tellBest(3, 90'000);
+    drive(92'000);
+    tellBest(2, 91'500);
+    EXPECT_TRUE(IsStruck(car(u"7"_qs).LapList[3]));
+    drive(89'800);
+    tellBest(5, 89'800);
+    EXPECT_EQ(car(u"7"_qs).SecondBestLapNumber, 2) << "nor does it come back as the second best";
+    tellBest(1, 130'000);
+    EXPECT_FALSE(IsStruck(car(u"7"_qs).LapList[2])) << "the server resets the run";
+    tellBest(3, 90'000);
+    EXPECT_FALSE(IsStruck(car(u"7"_qs).LapList[3])) << "it is given back";
+}
+
 TEST_F(RMonPassings, bookTheFuelSinceTheLastStop)
 {
     feed({heartbeat("Green"), entry("7"), race(1, "7", 0, 0)});

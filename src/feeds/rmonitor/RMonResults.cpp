@@ -43,6 +43,7 @@ void takeClass(TCompetitorInfo &car, qint32 number, const QString &name)
 
 void takeBestLap(TCompetitorInfo &car, qint32 number, qint64 time)
 {
+    GiveToldLapBack(car, number, time);
     PassOverStruckLap(car, number, time);
     car.BestLapSpeed = LapSpeed(time);
     if (car.BestLapNumber == number && car.BestLapTime == time)
@@ -67,6 +68,7 @@ void takeBestLap(TCompetitorInfo &car, qint32 number, qint64 time)
         findOtherBests(car);
     else
         FindDriversBests(car); // a first way out of the pits may have been shorter
+    StrikeWithdrawnLaps(car);
     MarkChanged(Derived::ClassLeaders);
     MarkChanged(Derived::SectionRanks);
     MarkChanged(Derived::TrackProgress); // laps in progress are compared with it

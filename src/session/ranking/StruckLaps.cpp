@@ -185,12 +185,44 @@ void PassOverStruckLap(const TCompetitorInfo &Car, qint32 &BestLap, qint64 &Best
     BestTime = timeOfBestLap(Car, BestLap);
 }
 
+void GiveToldLapBack(TCompetitorInfo &Car, qint32 BestLap, qint64 BestTime)
+{
+    const int told = FindBestLap(Car, BestLap, BestTime);
+    if (told < 1 || strikeOf(Car.LapList[told]) != Strike::ByFeed)
+        return;
+    setStrike(Car, told, Strike::None);
+    statusesChanged(Car, Strike::ByFeed);
+}
+
+void StrikeWithdrawnLaps(TCompetitorInfo &Car)
+{
+    const TLapTimesArray &laps = Car.LapList;
+    const int best = FindBestLap(Car);
+    std::vector<int> faster;
+    size_t others = 0;
+    for (int lap = 2; lap < std::min(Car.Laps, laps.size()); ++lap) {
+        if (!HasTime(laps[lap].LapTime) || strikeOf(laps[lap]) != Strike::None
+            || isPitLap(laps[lap]) || isOutLap(laps, lap))
+            continue;
+        if (isWholeLap(laps[lap].LapTime, Car.BestLapTime))
+            ++others;
+        else
+            faster.push_back(lap);
+    }
+    // Where most laps were faster, the server has reset the run, and names any of them.
+    if (best < 1 || faster.empty() || (best < Car.Laps && faster.size() > others))
+        return;
+    for (const int lap : faster)
+        setStrike(Car, lap, Strike::ByFeed);
+    statusesChanged(Car, Strike::ByFeed);
+}
+
 void TakeLapBehindStruckOnes(TCompetitorInfo &Car, int Lap)
 {
     const TLapTimesArray &laps = Car.LapList;
     const qint64 time = laps[Lap].LapTime;
     const auto hidesIt = [time](const TLapTimes &lap) {
-        return IsStruck(lap) && HasTime(lap.LapTime) && lap.LapTime <= time;
+        return strikeOf(lap) == Strike::ByUser && HasTime(lap.LapTime) && lap.LapTime <= time;
     };
     if (HasTime(time) && time < Car.BestLapTime && std::ranges::any_of(laps, hidesIt))
         takeFastLap(Car, Lap);

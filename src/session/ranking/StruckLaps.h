@@ -30,5 +30,9 @@ int StrikeRevision();
 /// The feed goes on naming a best lap that the user has struck: this puts the fastest of the
 /// others in its place.
 void PassOverStruckLap(const TCompetitorInfo &Car, qint32 &BestLap, qint64 &BestTime);
+/// RMonitor names the best lap only: the faster ones before the latest were struck, until it names
+/// them again. The first is for what it names now, before that is taken.
+void GiveToldLapBack(TCompetitorInfo &Car, qint32 BestLap, qint64 BestTime);
+void StrikeWithdrawnLaps(TCompetitorInfo &Car);
 /// While a faster one is struck, the feed tells of no lap that is the best of the others.
 void TakeLapBehindStruckOnes(TCompetitorInfo &Car, int Lap);
