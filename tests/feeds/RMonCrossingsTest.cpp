@@ -411,6 +411,13 @@ TEST_F(RMonCrossings, tellOfAWayOutOfThePitsWhoseBeginningNobodySaw)
     EXPECT_TRUE(isOnOutLap(car()));
 }
 
+TEST_F(RMonCrossings, tellThatACarIsOnTheTrackOnItsFirstWayOut)
+{
+    SessionRecord.RunType = u"P"_qs;
+    decode(crossing("7", "P2", 20'000, "POP"));
+    EXPECT_EQ(car().Status, u"Active"_qs);
+}
+
 TEST_F(RMonCrossings, tellOfAFirstStopWithoutItsBeginning)
 {
     decode(heartbeat(300'000));

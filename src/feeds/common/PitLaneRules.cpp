@@ -203,6 +203,8 @@ void applyPitLaneRules(const LineCrossing &crossing)
         passControlLine(crossing);
     else if (line == TrackRecord.PitControlLine)
         passPitControlLine(crossing);
-    if (status == u"P" && crossing.record.Lap > 0)
+    // The first way out of a practice belongs to lap 0.
+    const bool goesOut = line == PitOutLine && isFlag(crossing.record.TrackStatus, u"GY");
+    if (status == u"P" && (crossing.record.Lap > 0 || goesOut))
         passPitLaneLine(crossing);
 }

@@ -79,23 +79,16 @@ double secondOfDay(const TCrossingInfo &crossing)
     return double(crossing.TOD % timeUnits(MillisecondsPerDay)) / unitsPerSecond();
 }
 
-/// Before its first lap, an RMonitor car counts as in the pits until its first line on the track.
-bool isOnFirstWayOut(const TCrossingInfo &latest)
-{
-    return latest.TimeLine == PitOutLine && latest.Lap < 1 && isRMonitor(SessionRecord.SessionCode);
-}
-
 /// Some feeds store results at the end of laps only. The car may have been in the pits since.
 void restoreWhatFollowed(TCompetitorInfo &car, const TCrossingInfo &latest)
 {
     const bool isInLane = latest.TimeLine != PitOutLine && !isOnTrack(latest);
     if ((isActive(car) || car.Status == CarStatus::Stalled) && isInLane) {
         car.Status = CarStatus::InPits;
-    } else if (!isInLane && !isOnFirstWayOut(latest)) {
+    } else if (!isInLane) {
         if (isInPits(car))
             car.Status = CarStatus::Active;
-        // Nor does the feed tell more of the way out before the first lap.
-        if (latest.Lap > 0 && TrackRecord.ControlLine != TrackRecord.PitControlLine)
+        if (TrackRecord.ControlLine != TrackRecord.PitControlLine)
             car.LapStatus = u"T"_qs;
     }
     const bool isNewer = latest.ElapsedTime > car.ElapsedTime; // than what the last lap has told
