@@ -63,6 +63,10 @@ TEST_F(SessionStatusTest, clocksAndLapsFollowTheFlag)
             << SessionRecord.TrackStatus.toStdString();
         EXPECT_EQ(status.flag, QString::fromUtf16(expected.panel));
     }
+    SessionRecord.TimeToGoText = u"0"_qs;
+    EXPECT_EQ(sessionStatus(SessionRecord, {}).texts[2], QString()) << "a practice without a limit";
+    SessionRecord.TimeLimitSeconds = 1800;
+    EXPECT_EQ(sessionStatus(SessionRecord, {}).texts[2], u"0"_qs) << "its time is up";
 }
 
 TEST_F(SessionStatusTest, aRaceOverTimeShowsTheLapsItWillTake)

@@ -187,7 +187,7 @@ SessionStatus sessionStatus(const TSessionInfo &session, const StatusOptions &op
     if (isRace(session) && !options.showsTimeToGo)
         status.texts[2] = lapsToGo(session, options);
     status.tellsLaps = !status.texts[2].isEmpty();
-    if (!status.tellsLaps)
+    if (!status.tellsLaps && isTimeToGoKnown(session))
         status.texts[2] = wholeSeconds(session.TimeToGoText);
     setFlagTimes(status, session, options);
     setFlag(status, session, options);

@@ -5,6 +5,7 @@
 #include "LapStatistics.h"
 #include "Moments.h"
 #include "SessionRecords.h"
+#include "TimeText.h"
 #include "Vocabulary.h"
 
 /// The flag that the clocks go by: the white flag ends no period, so under it that is the one
@@ -73,4 +74,10 @@ inline void countFlagLap(TSessionInfo &session, const QString &flag)
 inline bool AreFlagTimesKnown(const TSessionInfo &session)
 {
     return tellsTotals(session) || session.JoinedSeconds == 0;
+}
+
+/// Practices, tests and some races have no limit that the feed tells.
+inline bool isTimeToGoKnown(const TSessionInfo &session)
+{
+    return session.TimeLimitSeconds > 0 || TimeTextToMilliseconds(session.TimeToGoText) > 0;
 }

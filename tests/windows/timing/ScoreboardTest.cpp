@@ -472,6 +472,8 @@ TEST_F(ScoreboardTest, thePanelCountsTheRunningPeriodAndWhatIsToGo)
     EXPECT_EQ(figure(2), u"Time To Go=0"_qs) << "the last lap isn't over yet";
     session.TimeLimitSeconds = 0;
     EXPECT_EQ(figure(2), u"Laps To Go=0"_qs);
+    session.LapsToGo = NoLapsToGo;
+    EXPECT_EQ(figure(2), u"Time To Go="_qs) << "the feed tells no limit";
 
     session.GreenTime = 600;
     session.ElapsedSeconds = 1000;

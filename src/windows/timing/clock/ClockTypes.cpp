@@ -113,7 +113,8 @@ void sessionTime(Clock &clock)
 void showTimeToGo(Clock &clock)
 {
     clock.caption = u"Time To Go"_qs;
-    clock.text = IntegerPartText(session().TimeToGoText);
+    clock.text =
+        isTimeToGoKnown(session()) ? IntegerPartText(session().TimeToGoText) : NotAvailable;
 }
 
 void timeToGoAtLine(Clock &clock)

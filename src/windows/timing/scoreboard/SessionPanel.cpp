@@ -31,7 +31,7 @@ SessionFigure toGo(const TSessionInfo &session)
         return {SessionFigure::Plain, u"Laps To Go"_qs, laps};
     if (hasLaps && session.LapsToGo > 0)
         return {SessionFigure::Plain, u"Laps/Time To Go"_qs, laps + u'/' + time};
-    return {SessionFigure::Plain, u"Time To Go"_qs, time};
+    return {SessionFigure::Plain, u"Time To Go"_qs, isTimeToGoKnown(session) ? time : QString()};
 }
 
 SessionFigure flagTime(SessionFigure::Kind kind, const TSessionInfo &session)
