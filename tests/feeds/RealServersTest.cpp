@@ -185,6 +185,26 @@ $J,"5","00:02:40.100","00:30:40.100"
 $G,1,"5",11,"00:30:40.100")",
      {{Finishers, "5|K, 7|"},
       {Flags, "White, Checkered"}}},
+    {"whoComesInLapOneSeesTheCarsDrive", R"(
+$V|N|1||0|0|Connected (track
+$B,1,"Race"
+$G,1,"7",,"00:00:00.000"
+$G,2,"8",,"00:00:00.000"
+$G,1,"8",,"00:00:01.000"
+$G,2,"7",,"00:00:02.000"
+$J,"9","00:00:00.000","00:00:03.000"
+$F,9999,"00:29:30","10:00:30","00:00:30","Green ")",
+     {{"SELECT Number, Rank, ElapsedTime, Status FROM Session ORDER BY Rank",
+       "8|1|1000|Active, 7|2|2000|Active"}}},
+    {"someTellNoHeartbeats", R"(
+$V|N|1||0|0|Connected (track
+$B,1,"Race"
+$G,1,"7",3,"00:03:00.000"
+$J,"7","00:01:00.000","00:04:00.000"
+$G,1,"7",4,"00:04:00.000"
+$J,"7","00:01:00.000","00:05:00.000"
+$G,1,"7",5,"00:05:00.000")",
+     {{"SELECT Number, Rank, Laps FROM Session", "7|1|5"}}},
     {"whoComesDuringAStopSeesTheCarOnTheTrackAgain", R"(
 $V|N|1||0|0|Connected (track
 $B,1,"Race"

@@ -41,6 +41,31 @@ bool isCutOff(QStringView record, QChar delimiter, int fields)
     return record[quote - 1] == delimiter || begun.count(delimiter) < fields - 1;
 }
 
+/// Whether the records hold another passing of the same car.
+bool hasPassed(const QStringList &records, const QString &passing, QChar delimiter)
+{
+    const qsizetype number = passing.indexOf(delimiter) + 1;
+    const QString begin = passing.left(passing.indexOf(delimiter, number) + 1);
+    return std::ranges::any_of(records, [&](const QString &it) { return it.startsWith(begin); });
+}
+
+/// Some servers tell the grid first, then where the cars are.
+void leaveLatestResults(QStringList &records, QChar delimiter)
+{
+    QSet<QString> told;
+    for (qsizetype at = records.size(); at-- > 0;) {
+        FieldReader fields(records[at], delimiter);
+        const QString name = fields.next().toString();
+        if (name != u"$G" && name != u"$H")
+            continue;
+        fields.skip(1);
+        const QString result = name + fields.next().toString();
+        if (told.contains(result))
+            records.removeAt(at);
+        told.insert(result);
+    }
+}
+
 } // namespace
 
 struct TRMON::RecordType
@@ -131,10 +156,14 @@ void TRMON::take(const RecordType &type, const QString &packet)
         m_opening->beginsWithClock = true;
     } else if (m_opening && type.box != FilterRun && type.box != FilterInit
                && (!isFirst || isResult || isLive)) {
+        // The first passings may come before the heartbeat, which tells where the clock stands.
+        // When a car comes round again, the server sends none.
+        const bool isSilent = isFirst && type.box == FilterPassings
+            && hasPassed(m_opening->records, packet, m_delimiter);
         m_opening->records += packet;
-        const bool isOver = isFirst ? isLive
-                                    : type.box == FilterHeartbeat
-                && (std::exchange(m_opening->hasHeartbeat, true) || m_opening->isRunTold);
+        const bool isOver = type.box == FilterHeartbeat
+            ? isFirst || std::exchange(m_opening->hasHeartbeat, true) || m_opening->isRunTold
+            : isSilent;
         if (isOver || m_opening->records.size() == LongestOpening)
             endOpening();
         return;
@@ -211,6 +240,7 @@ void TRMON::joinLate(QStringList &records, bool isRunning)
         fields.skip(2);
         return isResult && fields.nextInteger(laps) && laps > 0;
     };
+    leaveLatestResults(records, m_delimiter);
     std::ranges::stable_sort(records, {}, placeIn);
     TSessionInfo &session = SessionRecord;
     if (!isRace() || !isFlag(session.TrackStatus, u"U") || std::ranges::none_of(records, hasLaps))
