@@ -194,9 +194,10 @@ void TRMON::connectionBegins()
 bool TRMON::opensWithGrid() const
 {
     NextRun grid;
-    return m_opening && !m_opening->records.isEmpty()
+    const auto isHeartbeat = [](const QString &record) { return record.startsWith(u"$F"); };
+    return m_opening && !std::ranges::all_of(m_opening->records, isHeartbeat)
         && std::ranges::all_of(m_opening->records, [&](const QString &record) {
-               return record.startsWith(u"$F") || grid.keep(record, m_delimiter, true);
+               return isHeartbeat(record) || grid.keep(record, m_delimiter, true);
            });
 }
 
