@@ -178,6 +178,13 @@ TEST_F(LapTimes, averagesCountOnlyWholeLapsUnderAFlag)
     announceChange(Change::Cleared);
     drive(u"7"_qs, u"118 92 94 96P 300"_qs);
     EXPECT_EQ(row(window, u"AVERAGE"_qs), u"93.000"_qs) << "no way out of the pits";
+
+    SessionRecord.RunType = u"R"_qs;
+    ClearCompetitors();
+    announceChange(Change::Cleared);
+    drive(u"7"_qs, u"90 91 92 115Y 130Y 112 93"_qs);
+    answer(window.mnuLapsToAverage, u"100%"_qs);
+    EXPECT_EQ(row(window, u"AVERAGE"_qs), u"91.500"_qs) << "no part of a lap under caution";
 }
 
 TEST_F(LapTimes, aCorrectedLapShowsUnlessUpdatesAreManual)

@@ -150,6 +150,8 @@ LapColumn::TopLaps LapColumn::topLaps(int count, qint64 bestLapTime)
     if (std::exchange(m_topAskedFor, askedFor) == askedFor)
         return m_top;
     m_top = {};
+    // A lap that began or ended under caution is slow by luck. Some feeds tell no flags.
+    const bool knowsGreen = m_green.count > 0;
     // The slowest lap is never among them.
     for (size_t place = 0; place + 1 < m_byTime.size(); ++place) {
         const Lap &taken = lap(m_byTime[place]);
@@ -157,7 +159,7 @@ LapColumn::TopLaps LapColumn::topLaps(int count, qint64 bestLapTime)
             continue;
         if (m_top.best == 0)
             m_top.best = taken.time;
-        if (touchesPits(m_byTime[place]))
+        if (touchesPits(m_byTime[place]) || (knowsGreen && !taken.isGreen))
             continue;
         if (m_top.mean.count >= count || taken.time >= m_rules.maxLapTime)
             break;
