@@ -187,6 +187,14 @@ TEST_F(LapTimes, averagesCountOnlyWholeLapsUnderAFlag)
     EXPECT_EQ(row(window, u"AVERAGE"_qs), u"91.500"_qs) << "no part of a lap under caution";
 }
 
+TEST_F(LapTimes, stopsThatNoFeedTellsCountInNoAverage)
+{
+    drive(u"7"_qs, u"90 91 92 130 93 94 150"_qs).Location.LastTimeLine = u"SF"_qs;
+    TF3 &window = open<TF3>();
+    EXPECT_EQ(row(window, u"G Avg"_qs), u"92.500"_qs);
+    EXPECT_EQ(row(window, u"AVERAGE"_qs), u"92.000"_qs);
+}
+
 TEST_F(LapTimes, aCorrectedLapShowsUnlessUpdatesAreManual)
 {
     TCompetitorInfo &car = drive(u"7"_qs, u"90 91 92 93 94"_qs);

@@ -3,10 +3,12 @@
 #include "Flags.h"
 #include "LapStatistics.h"
 #include "Laps.h"
+#include "Stints.h"
 #include "StruckLaps.h"
 
-LapColumn::Lap LapColumn::read(const TLapTimesArray &laps, int number) const
+LapColumn::Lap LapColumn::read(const TCompetitorInfo &car, int number) const
 {
+    const TLapTimesArray &laps = car.LapList;
     const TLapTimes &lap = laps[number];
     const qint32 gap = lap.MinGapOnStraights != 0 ? lap.MinGapOnStraights : lap.MinimumGap;
     const bool isClose = m_rules.towThreshold > lap.MinGapOnStraights;
@@ -15,6 +17,7 @@ LapColumn::Lap LapColumn::read(const TLapTimesArray &laps, int number) const
                .flag = flagLetter(lap.TrackStatus.text()),
                .status = lap.LapStatus.isEmpty() ? QChar() : lap.LapStatus.text().front(),
                .isGreen = isGreenLap(laps, number),
+               .hasStop = !tellsPitLane(car) && standsOut(laps, number, car.Laps),
                .isStruck = IsStruck(lap),
                .isFiltered = m_rules.towFilter && isClose,
                .isTowed = gap > 0 && gap < m_rules.towThreshold};
@@ -30,9 +33,8 @@ LapColumn::Lap LapColumn::read(const TLapTimesArray &laps, int number) const
 
 void LapColumn::update(const TCompetitorInfo &car, const LapRules &rules, const LapWatch &watch)
 {
-    const TLapTimesArray &laps = car.LapList;
-    const int count = std::clamp(car.Laps + 1, 0, laps.size());
-    const auto differs = [&](int lap) { return m_laps[size_t(lap)] != read(laps, lap); };
+    const int count = std::clamp(car.Laps + 1, 0, car.LapList.size());
+    const auto differs = [&](int lap) { return m_laps[size_t(lap)] != read(car, lap); };
     if (rules != m_rules || int(m_laps.size()) > count || watch.anyLap(int(m_laps.size()), differs))
         *this = {};
     m_rules = rules;
@@ -42,7 +44,7 @@ void LapColumn::update(const TCompetitorInfo &car, const LapRules &rules, const 
     const auto timeOf = [this](int number) { return lap(number).time; };
     const auto known = std::ssize(m_laps);
     for (int number = int(known); number < count; ++number) {
-        m_laps.push_back(read(laps, number));
+        m_laps.push_back(read(car, number));
         m_byTime.push_back(number);
     }
     std::ranges::stable_sort(m_byTime.begin() + known, m_byTime.end(), {}, timeOf);
@@ -74,8 +76,8 @@ void LapColumn::countFlags()
         if (lap.isFiltered)
             continue;
         if (HasTime(lap.time) && lap.time < slowUnderCaution && !lap.isStruck) {
-            if (lap.isGreen && lap.status != u'P' && formerFlag == u'G' && formerStatus == u'T'
-                && lap.time < slow)
+            if (lap.isGreen && !lap.hasStop && lap.status != u'P' && formerFlag == u'G'
+                && formerStatus == u'T' && lap.time < slow)
                 m_green.add(lap.time);
             else if (lap.flag == u'Y' && formerFlag == u'Y')
                 m_yellow.add(lap.time);
@@ -115,8 +117,8 @@ void LapColumn::placeInOrderOfLaps()
 /// It leads into the pits or out of them, as the first one does outside races.
 bool LapColumn::touchesPits(int number) const
 {
-    return lap(number).status == u'P' || (number > 0 && lap(number - 1).status == u'P')
-        || (number == 1 && !isRace());
+    return lap(number).hasStop || lap(number).status == u'P'
+        || (number > 0 && lap(number - 1).status == u'P') || (number == 1 && !isRace());
 }
 
 /// The pit lap counts twice.

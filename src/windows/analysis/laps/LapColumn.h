@@ -47,6 +47,7 @@ public:
         qint64 elapsed = 0;
         QChar flag, status; ///< their first letters
         bool isGreen = false; ///< all of it
+        bool hasStop = false; ///< by its time, where the feed tells of no stops
         bool isStruck = false;
         bool isFiltered = false; ///< by the tow filter
         bool isTowed = false;
@@ -81,7 +82,7 @@ public:
     std::array<int, 2> extremeRows() const { return m_extremeRows; }
 
 private:
-    Lap read(const TLapTimesArray &laps, int number) const;
+    Lap read(const TCompetitorInfo &car, int number) const;
     void countFlags();
     void placeInOrderOfLaps();
     void placeInOrderOfTimes();
