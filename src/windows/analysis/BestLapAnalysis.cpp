@@ -5,6 +5,7 @@
 #include "Derived.h"
 #include "DisplaySettings.h"
 #include "LapInvalidation.h"
+#include "Laps.h"
 #include "Numbers.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
@@ -49,6 +50,23 @@ AnalysisColumn carColumn(const QString &title, qint64 (*figure)(const TCompetito
 qint64 lastLapOver(const TCompetitorInfo &car, qint64 other)
 {
     return timeOrNone(car.LastLapTime) && timeOrNone(other) ? car.LastLapTime - other : 0;
+}
+
+/// Cautions and stops are no matter of pace. A feed that tells no flags leaves the plain average.
+qint64 averageAtSpeed(const TCompetitorInfo &car)
+{
+    const TLapTimesArray &laps = car.LapList;
+    const int last = std::min(car.Laps, laps.size() - 1);
+    qint64 sum = 0;
+    int count = 0;
+    for (int lap = 2; lap <= last; ++lap) {
+        if (!HasTime(laps[lap].LapTime) || isPitLap(laps[lap]) || isOutLap(laps, lap)
+            || !isGreenLap(laps, lap) || hadCaution(laps[lap]) || standsOut(laps, lap, last))
+            continue;
+        sum += laps[lap].LapTime;
+        ++count;
+    }
+    return count > 0 ? sum / count : car.AverageLapTime;
 }
 
 } // namespace
@@ -170,9 +188,7 @@ std::vector<AnalysisColumn> TF4::makeColumns() const
                        SortField::time(u"TOD"_qs, &AnalysisRow::timeOfDay)});
     if (hasCarFigures) {
         Ensure(Derived::LapAverages);
-        columns.push_back(carColumn(
-            u"Average"_qs, [](const TCompetitorInfo &car) { return qint64(car.AverageLapTime); },
-            lapTexts()));
+        columns.push_back(carColumn(u"Average"_qs, averageAtSpeed, lapTexts()));
     }
     if (hasSections() && mnuShowByDrivers.isChecked())
         columns.push_back(textColumn(u"Rating"_qs, &AnalysisRow::rating));
@@ -192,11 +208,12 @@ void TF4::addLapColumns(std::vector<AnalysisColumn> &columns) const
     const auto best = [text = lapTexts()](const AnalysisRow &row) { return text(row.lapTime); };
     const auto delta = [asSpeed, reference = table().lapReference](const AnalysisRow &row) {
         const double miles = ShownSession().TrackLength;
-        if (reference == 0 || row.lapTime <= reference)
+        if (reference == 0 || row.lapTime == reference)
             return QString();
-        return DeltaPercentage     ? percentGained(row.lapTime, reference, 3)
-            : asSpeed && miles > 0 ? speedGained(miles, row.lapTime, reference, 3)
-                                   : analysisTime(row.lapTime - reference, SessionDigits);
+        return DeltaPercentage        ? percentGained(row.lapTime, reference, 3)
+            : asSpeed && miles > 0    ? speedGained(miles, row.lapTime, reference, 3)
+            : row.lapTime < reference ? u'-' + analysisTime(reference - row.lapTime, SessionDigits)
+                                      : analysisTime(row.lapTime - reference, SessionDigits);
     };
     const QString sample = u"000.0000"_qs;
     columns.push_back(

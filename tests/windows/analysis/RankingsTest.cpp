@@ -381,6 +381,21 @@ TEST_F(Rankings, bestLapsOfDriversCompareWithTheFastestForLapAndSections)
     EXPECT_EQ(csv(laps).texts(u"S1"_qs, 1), u"0.000|-1.000"_qs);
 }
 
+TEST_F(Rankings, bestLapsTellWhoIsFasterThanTheLeaderAndAtWhichPace)
+{
+    SessionRecord.RunType = u"R"_qs;
+    for (const int time : {90'000, 91'000, 60'000, 140'000, 91'000, 93'000})
+        drive(u"7"_qs, {time, 10'000, 1000}, u"Ann"_qs, u"GT"_qs);
+    drive(u"8"_qs, {58'500, 10'000, 1000}, u"Bob"_qs, u"GT"_qs);
+    for (TLapTimes &lap : CompetitorList[0].LapList)
+        lap.TrackStatus = u"G"_qs;
+    TeamCarIndex = 0;
+    TF4 &laps = open<TF4>();
+    EXPECT_EQ(csv(laps).texts(u"Delta"_qs), u"|-1.500"_qs);
+    TrackRecord.SplitSectionCount = 1;
+    EXPECT_EQ(csv(laps).texts(u"Average"_qs), u"93.750|68.500"_qs) << "without the stop";
+}
+
 TEST_F(Rankings, rowsOutOfViewAreUpToDateInPrintsAndFiles)
 {
     constexpr int Cars = 200;
