@@ -129,6 +129,9 @@ TEST_F(LapStatistics, bestValidLapIsNeitherTowedNorStruck)
     EXPECT_EQ(car.BestValidLap.LapNumber, 5);
     EXPECT_EQ(car.LapList[5].MinimumGap, 500);
     EXPECT_EQ(car.LapList[7].MinimumGap, 30000) << "nobody tows in the pit lane";
+    const PooledText flag = std::exchange(car.LapList[5].TrackStatus, PooledText(u"Y"_qs));
+    EXPECT_EQ(best(false), u"2 91000 88000"_qs) << "nobody is fast behind a safety car";
+    car.LapList[5].TrackStatus = flag;
 
     // The crossing that ends lap 5 lies in lap 6.
     car.LapList[6].Crossings[0].GapOnTrack = 1500;

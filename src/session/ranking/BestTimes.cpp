@@ -181,9 +181,13 @@ int FindBestLap(const TCompetitorInfo &Car, int ToldLap, qint64 Time)
 bool IsValidLap(const TLapTimesArray &Laps, int Number)
 {
     const TLapTimes &lap = Laps[Number];
+    const auto wasSlowed = [&](int number) {
+        return number > 0 && isFlag(Laps[number].TrackStatus.text(), u"YR");
+    };
     return HasTime(lap.LapTime) && lap.LapTime > TrackRecord.MinimumLapTime
         && strikeOf(lap) == Strike::None && lap.MinGapOnStraights > timeUnits(TowThreshold)
-        && !isPitLap(lap) && !isOutLap(Laps, Number);
+        && !isPitLap(lap) && !isOutLap(Laps, Number) && !wasSlowed(Number)
+        && !wasSlowed(Number - 1);
 }
 
 bool isTowLine(const QString &line)
