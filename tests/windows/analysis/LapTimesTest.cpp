@@ -62,14 +62,14 @@ TEST_F(LapTimes, stintsEndWithTheirPitLaps)
 {
     drive(u"7"_qs, u"90 91 120P 200 92"_qs);
     TF3 &window = open<TF3>();
-    answer(window.mnuExcludeShortStint, u"4"_qs);
+    answer(window.mnuExcludeShortStint, u"3"_qs);
     EXPECT_EQ(laps(window), u"90.000|91.000|120.000P|200.000|92.000"_qs);
-    window.ShortStintLimit = 5;
+    window.ShortStintLimit = 4;
     EXPECT_EQ(laps(window), u"||P|200.000|92.000"_qs);
     window.mnuExcludeShortStint.click();
     window.mnuStintAverages.click();
     answer(window.mnuExcludeSlowLaps, u"3:20"_qs);
-    EXPECT_EQ(laps(window), u"90.000|91.000|105.250P||92.000"_qs);
+    EXPECT_EQ(laps(window), u"90.000|91.000|90.500P||92.000"_qs);
     EXPECT_EQ(window.mnuExcludeSlowLaps.caption(), u"Exclude Slow Laps (>200.000 s)"_qs);
 }
 
@@ -81,11 +81,11 @@ TEST_F(LapTimes, timeSlotsTakeNoAbsurdTimes)
     car.LapList[3].ElapsedTime = qint64(1) << 50;
     TF3 &window = open<TF3>();
     window.mnuVsLaps.click();
-    EXPECT_EQ(laps(window), u"||100.000"_qs);
-    EXPECT_EQ(row(window, u"00:04:30"_qs), u"100.000"_qs);
+    EXPECT_EQ(laps(window), u"|100.000"_qs);
+    EXPECT_EQ(row(window, u"00:03:00"_qs), u"100.000"_qs);
     SessionRecord.StartTimeOfDay = 14 * 3'600'000;
     window.mnuTOD.click();
-    EXPECT_EQ(row(window, u"14:04:30"_qs), u"100.000"_qs);
+    EXPECT_EQ(row(window, u"14:03:00"_qs), u"100.000"_qs);
 }
 
 TEST_F(LapTimes, hundredthsAreCut)

@@ -97,10 +97,10 @@ LapColumn::Cell &LapColumn::cellAt(int row)
 void LapColumn::placeInOrderOfLaps()
 {
     const bool isByLap = m_rules.layout == LapRules::Layout::ByLap;
-    MeanTime stint;
+    MeanTime stint, atSpeed;
     for (int number = 1; number < int(m_laps.size()); ++number) {
         const Lap &lap = m_laps[size_t(number)];
-        const qint64 row = isByLap ? number - 1 : lap.elapsed / m_rules.slotLength + 1;
+        const qint64 row = isByLap ? number - 1 : lap.elapsed / m_rules.slotLength;
         if (lap.isFiltered || (!isByLap && (lap.elapsed < 0 || row >= Limits::Laps)))
             continue;
         Cell &cell = cellAt(int(row)) = {number};
@@ -109,8 +109,10 @@ void LapColumn::placeInOrderOfLaps()
         const bool isSlow = m_rules.maxLapTime > 0 && lap.time >= m_rules.maxLapTime;
         cell.time = m_rules.excludesSlowLaps && isSlow ? 0 : double(lap.time);
         stint.add(lap.time);
+        if (lap.isGreen && !touchesPits(number))
+            atSpeed.add(lap.time);
         if (lap.status == u'P')
-            endStint(number, int(row), std::exchange(stint, {}));
+            endStint(number, int(row), std::exchange(stint, {}), std::exchange(atSpeed, {}));
     }
 }
 
@@ -121,17 +123,16 @@ bool LapColumn::touchesPits(int number) const
         || (number > 0 && lap(number - 1).status == u'P') || (number == 1 && !isRace());
 }
 
-/// The pit lap counts twice.
-void LapColumn::endStint(int number, int row, MeanTime stint)
+/// Stops and cautions say nothing of its pace.
+void LapColumn::endStint(int number, int row, MeanTime stint, MeanTime atSpeed)
 {
-    stint.add(lap(number).time);
     if (stint.count < m_rules.shortStintLimit) {
         cellAt(row).time = 0;
-        for (int above = 1; above < stint.count - 1 && above <= row; ++above)
+        for (int above = 1; above < stint.count && above <= row; ++above)
             cellAt(row - above) = {};
     }
     if (m_rules.stintAverages)
-        cellAt(row) = {number, stint.value(), true};
+        cellAt(row) = {number, (atSpeed.count > 0 ? atSpeed : stint).value(), true};
 }
 
 /// The first row is that of the way to the start. Other laps without a time get none.

@@ -87,7 +87,7 @@ private:
     void placeInOrderOfLaps();
     void placeInOrderOfTimes();
     bool touchesPits(int number) const;
-    void endStint(int lap, int row, MeanTime stint);
+    void endStint(int lap, int row, MeanTime stint, MeanTime atSpeed);
     Cell &cellAt(int row);
 
     LapRules m_rules;
