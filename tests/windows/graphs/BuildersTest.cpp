@@ -147,6 +147,9 @@ TEST_F(Builders, LapsSincePitAndAverages)
     seven.Location.LastTimeLine = u"SF"_qs; // as of a feed that tells only passings
     options.xAxis = XAxis::LapsSincePit;
     EXPECT_EQ(line(), u"1:400 2:90 3:110 1:104 2:92 3:94"_qs);
+    car(u"9"_qs, u"90 91 150 92 93"_qs).Location.LastTimeLine = u"SF"_qs;
+    EXPECT_EQ(line(1), u"1:90 2:91 1:150 2:92 3:93"_qs) << "a stop that nobody has told";
+    CompetitorList.resize(1);
     options = {.kind = AverageLapTimes};
     seven.Location = {};
     EXPECT_EQ(line(), u"1:400 2:245 3:200 4:104 5:92 6:93"_qs);

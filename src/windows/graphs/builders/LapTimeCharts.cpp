@@ -206,11 +206,18 @@ void BuildLapTimeVsLspChart(ChartRefreshContext &context)
     for (const Car *car : context.cars) {
         ChartSeries &series = context.SetupCarPointSeries(*car);
         const std::span<const TLapTimes> laps = lapsOf(*car);
+        // A stop that no feed tells is seen by its time, unless under caution.
+        const auto seemsToStop = [&](int number) {
+            return !tellsPitLane(*car) && !isPitLap(laps[size_t(number)])
+                && isGreenLap(car->LapList, number) && standsOut(car->LapList, number, car->Laps);
+        };
         std::optional<int> pitLap = 0;
         for (int number = 1; number < int(laps.size()); ++number) {
             const TLapTimes &lap = laps[size_t(number)];
             if (followsUnseenLap(laps, number))
                 pitLap = lastStopBefore(*car, number);
+            if (seemsToStop(number) && !seemsToStop(number - 1))
+                pitLap = number - 1;
             if (lap.LapTime > 0 && pitLap)
                 addLapTime(context, series, *car, number, number - *pitLap);
             if (isPitLap(lap))
