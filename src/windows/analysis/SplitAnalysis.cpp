@@ -299,7 +299,7 @@ void TF1::addSectionColumns(std::vector<AnalysisColumn> &columns, int section) c
     const qint64 reference = table().sectionReferences[size_t(section)];
     const auto delta = [=, miles = group.data().Length](qint64 time) {
         return DeltaPercentage ? percentGained(time, reference, ReportsDigits)
-            : asSpeed          ? speedGained(miles, reference, time, ReportsDigits)
+            : asSpeed          ? speedGained(miles, time, reference, ReportsDigits)
                                : secondsLost(time, reference);
     };
     if (sortsEachSection())

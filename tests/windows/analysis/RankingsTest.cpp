@@ -150,7 +150,7 @@ TEST_F(Rankings, splitsCompareInSecondsPercentAndSpeed)
     splits.mnuShowSpeed.click();
     EXPECT_EQ(csv(splits).texts(u"Theoretical"_qs), u"72.000|71.642"_qs);
     EXPECT_EQ(csv(splits).texts(u"Delta"_qs), u"0.000|-0.358"_qs);
-    EXPECT_EQ(csv(splits).texts(u"S1"_qs, 1), u"0.000|1.111"_qs);
+    EXPECT_EQ(csv(splits).texts(u"S1"_qs, 1), u"0.000|-1.111"_qs);
     splits.mnuShowSpeed.click();
 
     DeltaPercentage = true;
