@@ -115,7 +115,7 @@ TF4::TF4()
         &mnuCopyToClipboard,
         copyGraphic("mnuCopyGraphicToClipBoard", u"Copy Graphic To ClipBoard"),
         &mnuClose,
-        {ITEM(mnuUseDatabase), u"Use Database (MultiSession)", Check, option},
+        {ITEM(mnuUseDatabase), u"Use Database (this run)", Check, option},
         &mnuDocking,
     });
     mnuRatings.section = u"BestLap"_qs;

@@ -85,7 +85,7 @@ TF1::TF1()
         &mnuCarColorRows,
         {ITEM(mnuIgnoreInLapSectionTimes), u"Ignore In Lap Section Times", Check, option},
         &mnuHeatMap,
-        {ITEM(mnuUseDatabase), u"Use Database (multisession support)", Check, option},
+        {ITEM(mnuUseDatabase), u"Use Database (this run)", Check, option},
         {},
         &mnuPrint,
         &mnuSaveCSV,
