@@ -159,6 +159,8 @@ TEST_P(BothFormatsPlaybackTest, jumpsOverWhatLiesBeforeThePoint)
     EXPECT_EQ(int(SessionRecord.ElapsedSeconds), 600);
     EXPECT_EQ(SessionLogTable.count(), 0);
     EXPECT_FALSE(SkipRecords);
+    EXPECT_EQ(SessionRecord.RunType, u"R"_qs) << "the run is described once";
+    EXPECT_FALSE(CompetitorList.isEmpty() || CompetitorList[0].LastName.isEmpty());
 
     m_dialogs.texts = {u"5:00:00"_qs};
     play(&menu().mnuJumpTo);

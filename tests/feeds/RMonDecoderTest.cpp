@@ -71,7 +71,9 @@ TEST_F(RMonDecoder, decodesOnlyWhatIsSwitchedOn)
     decode(names);
     decode("$C,1,\"GT\"");
     decode(heartbeat("10:00:05"));
-    EXPECT_TRUE(CompetitorList.isEmpty());
+    decode("$G,1,\"7\",5,\"00:05:00.000\"");
+    EXPECT_EQ(CompetitorList[0].LastName, u"Lee"_qs) << "told once";
+    EXPECT_EQ(CompetitorList[0].Laps, 0);
     EXPECT_EQ(ClassList.size(), 2);
     EXPECT_EQ(SessionRecord.TimeOfDayText, u"10:00:05"_qs);
 }

@@ -231,13 +231,15 @@ bool Playback::mayBeginRun()
         return false;
     if (CompetitorList.isEmpty())
         return true;
+    const State former = m_state;
     setState(State::Paused);
-    QTimer::singleShot(0, this, [this] { guarded("ProcessInput", [this] { askForNewRun(); }); });
+    QTimer::singleShot(0, this,
+                       [=, this] { guarded("ProcessInput", [=, this] { askForNewRun(former); }); });
     return false;
 }
 
 /// After the burst. The line that has announced the run is still the last one.
-void Playback::askForNewRun()
+void Playback::askForNewRun(State former)
 {
     const AnnouncedRun run = announcedRun();
     const bool clears = mayClear(run);
@@ -249,7 +251,7 @@ void Playback::askForNewRun()
     }
     m_isRunAccepted = true;
     InputBuffer.append(m_log.line());
-    setState(State::Playing);
+    setState(former);
 }
 
 // Playing

@@ -48,7 +48,7 @@ private:
     bool takeOverSession();
     bool mayClear(const AnnouncedRun &next);
     AnnouncedRun announcedRun() const; ///< by the last line
-    void askForNewRun();
+    void askForNewRun(State former);
 
     void setState(State state);
     void showState();

@@ -30,6 +30,14 @@ QStringView nameOf(QStringView record)
     return record.left(end - record.begin());
 }
 
+/// A jump in a replay skips them. All else is told once, and what comes behind the jump depends on
+/// it.
+bool tellsOfLaps(TRMON::Filter box)
+{
+    return box == TRMON::FilterRace || box == TRMON::FilterPractice || box == TRMON::FilterResults
+        || box == TRMON::FilterPassings || box == TRMON::FilterCount;
+}
+
 /// The record ends inside a text, or before its last field. A feed that quotes its texts quotes the
 /// empty ones, too.
 bool isCutOff(QStringView record, QChar delimiter, int fields)
@@ -135,7 +143,7 @@ void TRMON::decode(const QString &packet)
         InputFilters[TabDelimiter].checked = packet[name.size()] == u'\t';
         ToggleFilters(TabDelimiter);
     }
-    const bool skipped = SkipRecords && type->box != FilterClasses && type->box != FilterHeartbeat;
+    const bool skipped = SkipRecords && tellsOfLaps(type->box);
     if (skipped || (type->box != FilterCount && !InputFilters[type->box].checked))
         return;
 
