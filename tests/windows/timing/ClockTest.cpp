@@ -196,7 +196,7 @@ TEST_F(ClockTest, aTargetIsATimeOfDayOrOfTheSession)
     EXPECT_EQ(at(u"22:50:00"), u"1:30:00"_qs);
     session.StartDateTime = dayNumber(2025, 6, 14) + 23 / 24.0;
     session.ElapsedSeconds = 3000; // it stood under a red flag
-    EXPECT_EQ(at(u"0:10:00"), u"20:00"_qs);
+    EXPECT_EQ(at(u"0:10:00"), u"40:00"_qs);
     choose(u"mnuCountdownTo", {u"2025-06-15 3:00 PM"_qs});
     EXPECT_EQ(at(u"0:10:00"), u"14:50:00"_qs);
 }

@@ -34,8 +34,7 @@ struct Clock
     std::optional<DateTime> TargetDateTime;
     bool targetHasDate = false;
     double lastTimeOfDay = 0;
-    /// A target of a session whose start isn't known yet; or the green time from which a guarantee
-    /// counts.
+    /// A target by the session's clock; or the green time from which a guarantee counts.
     Milliseconds TimeMark{};
     std::optional<double> waitingPenalty; ///< seconds, which begin with the next green flag
     Milliseconds GuaranteedGreen{};

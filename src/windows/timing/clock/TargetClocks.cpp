@@ -193,15 +193,13 @@ void SetCountDownFromClock(Clock &clock, bool)
     askForTitle(clock);
 }
 
+/// A target of the session goes by its clock, which may stand under the red flag.
 void readCountdown(Clock &clock)
 {
-    const bool isPending = !clock.TargetDateTime && clock.TimeMark > 0ms;
-    if (isPending && SessionRecord.StartDateTime > 0)
-        aimAt(clock, SessionRecord.StartDateTime + inSeconds(clock.TimeMark) / SecondsPerDay, true,
-              0);
-    const std::optional<double> seconds = isPending && !clock.TargetDateTime
-        ? inSeconds(clock.TimeMark)
-        : secondsLeft(clock, ShownSession());
+    const TSessionInfo &session = ShownSession();
+    const std::optional<double> seconds = clock.TimeMark > 0ms
+        ? inSeconds(clock.TimeMark) - session.ElapsedSeconds
+        : secondsLeft(clock, session);
     if (!seconds)
         return;
     clock.text = wholeSecondsText(*seconds);
