@@ -401,6 +401,17 @@ TEST_P(Interruptions, theUserCorrectsSomethingBeforeTheRunIsJoined)
     EXPECT_EQ(StartSetByUser, 36'000'000);
 }
 
+TEST_P(Interruptions, aCorrectedDriverIsOnDiskAtOnce)
+{
+    TCompetitorInfo &car = CompetitorList[0];
+    DynArray<TStint> stints = car.StintList.clone();
+    stints[0].DriverName = u"Ann Named"_qs;
+    CorrectStints(car, std::move(stints));
+    Database reader;
+    reader.openForReading(SessionDatabase.file());
+    EXPECT_TRUE(reader.query(u"SELECT 1 FROM SessionLog WHERE Driver = 'Ann Named'"_qs).next());
+}
+
 TEST_P(Interruptions, theUserHadStruckABestLap)
 {
     std::map<QString, TCompetitorInfo> former;

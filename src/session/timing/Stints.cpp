@@ -13,6 +13,7 @@
 #include "Moments.h"
 #include "Numbers.h"
 #include "RunningOrders.h"
+#include "SessionStore.h"
 #include "StintRows.h"
 #include "Vocabulary.h"
 
@@ -403,4 +404,5 @@ void CorrectStints(TCompetitorInfo &Car, DynArray<TStint> Stints)
         takeCorrectedDriver(Car, former.last(), Stints.last());
     ReplaceStints(Car, std::move(Stints));
     bookCorrectedStints(Car, former);
+    CommitSession(); // no burst may follow
 }
