@@ -174,6 +174,8 @@ TEST_P(Interruptions, aCarStandsOnTheTrackAndDrivesOn)
             if (!line.contains(number))
                 take(line + '\n');
     EXPECT_EQ(stopped(), u"64"_qs);
+    EXPECT_EQ(rowsOf("SELECT Status FROM Session WHERE Number = '64'"),
+              QStringList(u"(Active)"_qs));
     take(m_race);
     expectAsWithout({Stints});
 }

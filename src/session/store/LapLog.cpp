@@ -135,6 +135,17 @@ void storeDriver(const TCompetitorInfo &car, int first, int last)
             .next();
 }
 
+void storeCarStatus(const TCompetitorInfo &car)
+{
+    if (!isWritten(SessionTable))
+        return;
+    const qint64 row = SessionTable.find({{"SessionCode", SessionRecord.SessionCode},
+                                          {"Number", car.Number},
+                                          {"TransponderID", car.TransponderID}});
+    if (row > 0)
+        SessionTable.update(row, {{"Status", car.Status}});
+}
+
 void storeDeletedStop(const TCompetitorInfo &car, int lap)
 {
     if (!isWritten(SessionLogTable) || !isWritten(SectionLogTable))

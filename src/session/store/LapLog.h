@@ -17,6 +17,9 @@ void storeLapStatus(const TCompetitorInfo &car, const TLapTimes &lap);
 /// The laps from the first to the last have another driver, who is the same for all of them.
 void storeDriver(const TCompetitorInfo &car, int first, int last);
 
+/// Of the car's result, which no lap may write again.
+void storeCarStatus(const TCompetitorInfo &car);
+
 /// The user has taken the car's pit stop on that lap away.
 void storeDeletedStop(const TCompetitorInfo &car, int lap);
 /// The Status of the row that tells it.

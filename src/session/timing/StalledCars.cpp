@@ -4,6 +4,7 @@
 #include "Derived.h"
 #include "FlagStamps.h"
 #include "Flags.h"
+#include "LapLog.h"
 #include "Laps.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -87,6 +88,7 @@ void findStoppedCars()
             continue;
         const bool wasSeen = !car.StintList.isEmpty() || car.Location.LastCrossingDateTime > 0;
         car.Status = wasSeen ? CarStatus::Stalled : QString();
+        storeCarStatus(car);
         EndStintAtLastLap(car);
         MarkChanged(Derived::TrackAndPitOrders);
         DebugLog.write(u"(Active) - Car %1 has stopped, last seen at %2"_qs.arg(
