@@ -1,5 +1,7 @@
 #include "EndSignals.h"
 
+#include <QCoreApplication>
+#include <QEvent>
 #include <QSocketNotifier>
 
 #include <cerrno>
@@ -20,6 +22,26 @@ void noteSignal(int)
     [[maybe_unused]] const ssize_t written = write(signalPipe[1], "", 1);
     errno = error;
 }
+
+/// A session manager that logs out makes the application quit, which would ask each window.
+class LogOut : public QObject
+{
+public:
+    LogOut(QObject *owner, std::function<void()> end) : QObject(owner), m_end(std::move(end))
+    {
+        QCoreApplication::instance()->installEventFilter(this);
+    }
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() != QEvent::Quit)
+            return false;
+        m_end();
+        return true;
+    }
+
+private:
+    std::function<void()> m_end;
+};
 
 /// exit() destroys the objects of its thread before any static one. A function given to atexit()
 /// would come behind the static objects that were made after it.
@@ -53,12 +75,16 @@ void onEndSignal(QObject *owner, std::function<void()> end)
     if (signalPipe[0] < 0 && pipe2(signalPipe, O_CLOEXEC | O_NONBLOCK) != 0)
         return;
     auto *notifier = new QSocketNotifier(signalPipe[0], QSocketNotifier::Read, owner);
-    QObject::connect(notifier, &QSocketNotifier::activated, [notifier, end = std::move(end)] {
+    const auto endOnce = [notifier, end = std::move(end)] {
+        if (!notifier->isEnabled())
+            return;
         notifier->setEnabled(false);
         for (char noted = 0; read(signalPipe[0], &noted, 1) > 0;) {
         }
         end();
-    });
+    };
+    QObject::connect(notifier, &QSocketNotifier::activated, endOnce);
+    new LogOut(owner, endOnce);
     for (const int number : {SIGTERM, SIGHUP, SIGINT})
         if (std::signal(number, noteSignal) == SIG_IGN) // whoever started the program wants that
             std::signal(number, SIG_IGN);

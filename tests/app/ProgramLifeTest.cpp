@@ -97,6 +97,19 @@ TEST_F(ProgramLifeTest, endsInOrderAtLogOut)
     EXPECT_GT(QFileInfo(DataFolder + u"Race_Race.bin"_qs).size(), 0);
 }
 
+TEST_F(ProgramLifeTest, asksNothingWhenASessionManagerLogsOut)
+{
+    onEndSignal(&program().window, [this] { program().endWithoutAsking(); });
+    program().show();
+    race();
+    QEvent quit(QEvent::Quit);
+    QCoreApplication::sendEvent(QCoreApplication::instance(), &quit);
+    EXPECT_FALSE(SessionDatabase.isOpen());
+    EXPECT_EQ(m_dialogs.asked, QStringList());
+    QThreadPool::globalInstance()->waitForDone();
+    EXPECT_GT(QFileInfo(DataFolder + u"Race_Race.bin"_qs).size(), 0);
+}
+
 TEST(ForcedExitTest, theProgramOutlivesADrawingThatNobodyTakes)
 {
     const ForcedExit screenIsGone([] {});
