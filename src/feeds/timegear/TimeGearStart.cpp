@@ -116,6 +116,12 @@ bool isNow(qint64 timeOfDay)
     return clock <= 0 || std::abs(std::remainder(seconds - clock, HalfHour)) < 5;
 }
 
+/// As the clock that was set back by so much has it.
+qint32 onNewClock(double time, qint32 back)
+{
+    return roundToInt32(std::max(0.0, time - back));
+}
+
 struct StintStart
 {
     qint32 time;
@@ -131,7 +137,7 @@ std::optional<StintStart> leaveStint(TCompetitorInfo &car, qint32 back)
     const qint32 lap = car.CurrentLap;
     const TStint stint = car.StintList.last();
     if (stint.StartLap >= lap && stint.StartTime != NotSeen)
-        return StintStart{std::max(0, stint.StartTime - back), stint.StartLap};
+        return StintStart{onNewClock(stint.StartTime, back), stint.StartLap};
     CloseStint(car, -1, lap - 1);
     return StintStart{std::max(1, qint32(SessionRecord.ElapsedSeconds * unitsPerSecond())), lap};
 }
@@ -142,7 +148,7 @@ void moveLastTimes(qint32 back)
 {
     const auto move = [back](auto &time) {
         if (time > 0)
-            time = roundToInt32(std::max(0.0, double(time) - back));
+            time = onNewClock(double(time), back);
     };
     for (TTimeLine &line : TrackRecord.TimeLines)
         move(line.LastCrossingElapsed);
