@@ -294,10 +294,11 @@ TEST_P(Interruptions, aSnapshotComesFromACopyThatIsAhead)
         return text.toStdString();
     };
     const auto hasLeftPits = [](const QByteArray &line) {
-        return line.startsWith("$L") && line.contains("PO");
+        return line.startsWith("$L") && line.contains(GetParam() ? "P4" : "PO");
     };
     const qsizetype taken = std::find_if(lines.begin() + lines.size() / 3, lines.end(), hasLeftPits)
         - lines.begin() + 9;
+    ASSERT_LT(taken, lines.size());
     QBuffer snapshot;
     snapshot.open(QIODevice::ReadWrite);
     start(Session);

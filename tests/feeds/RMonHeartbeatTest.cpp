@@ -3,7 +3,7 @@
 #include "Numbers.h"
 #include "Registry.h"
 
-class RMonHeartbeat : public FeedTest
+class RMonHeartbeats : public FeedTest
 {
 protected:
     /// At so many seconds of the race, which began at 10:00.
@@ -24,7 +24,7 @@ protected:
     }
 };
 
-TEST_F(RMonHeartbeat, followsTheFlags)
+TEST_F(RMonHeartbeats, followsTheFlags)
 {
     decode("$B,1,\"Race\"");
     struct
@@ -50,7 +50,7 @@ TEST_F(RMonHeartbeat, followsTheFlags)
     int seconds = 0;
     for (const auto &beat : beats) {
         SCOPED_TRACE(seconds);
-        RMonHeartbeat::beat(seconds, beat.flag);
+        RMonHeartbeats::beat(seconds, beat.flag);
         EXPECT_EQ(SessionRecord.TrackStatus, beat.status);
         EXPECT_EQ(SessionRecord.SessionStatus, beat.session);
         EXPECT_EQ(periods(), beat.periods);
@@ -65,7 +65,7 @@ TEST_F(RMonHeartbeat, followsTheFlags)
               "Red|399.0|200.0|200000|100000|200000, Green|599.0|100.0|300000|100000|200000"_qs);
 }
 
-TEST_F(RMonHeartbeat, aWhiteFlagLeavesTheGreenOneRunning)
+TEST_F(RMonHeartbeats, aWhiteFlagLeavesTheGreenOneRunning)
 {
     decode("$B,1,\"Race\"");
     int seconds = 0;
@@ -78,7 +78,7 @@ TEST_F(RMonHeartbeat, aWhiteFlagLeavesTheGreenOneRunning)
     EXPECT_EQ(secondsUnder(u'G', SessionRecord), 240);
 }
 
-TEST_F(RMonHeartbeat, announcesHowLongTheFormerFlagWasOut)
+TEST_F(RMonHeartbeats, announcesHowLongTheFormerFlagWasOut)
 {
     SessionRecord.TrackStatus = u"U"_qs;
     const auto announced = [this](const QByteArray &seconds, const QByteArray &flag) {
@@ -91,7 +91,7 @@ TEST_F(RMonHeartbeat, announcesHowLongTheFormerFlagWasOut)
     EXPECT_TRUE(announced("45", "Green ").endsWith(u"Green Flag at: 00:40:45 (15 Red time)"));
 }
 
-TEST_F(RMonHeartbeat, restartsTheFlagTimesWhenAskedTo)
+TEST_F(RMonHeartbeats, restartsTheFlagTimesWhenAskedTo)
 {
     for (const bool restarts : {false, true}) {
         m_rmonitor.ResetFlagsOnFirstFlag = restarts;
@@ -103,7 +103,7 @@ TEST_F(RMonHeartbeat, restartsTheFlagTimesWhenAskedTo)
     }
 }
 
-TEST_F(RMonHeartbeat, setsTheClocks)
+TEST_F(RMonHeartbeats, setsTheClocks)
 {
     SessionRecord.StartDate = 45000;
     beat(300, "Green");
@@ -135,7 +135,7 @@ TEST_F(RMonHeartbeat, setsTheClocks)
     EXPECT_EQ(SessionRecord.TrackStatus, u"G"_qs);
 }
 
-TEST_F(RMonHeartbeat, followsClocksThatAreCorrected)
+TEST_F(RMonHeartbeats, followsClocksThatAreCorrected)
 {
     decode("$B,1,\"Race\"");
     const auto startAfter = [this](const QByteArray &timeOfDay, const QByteArray &raceTime) {
@@ -154,7 +154,7 @@ TEST_F(RMonHeartbeat, followsClocksThatAreCorrected)
     EXPECT_EQ(CompetitorList[0].Location.LastCrossingTime, 125'000);
 }
 
-TEST_F(RMonHeartbeat, aRunThatJustStopsIsOver)
+TEST_F(RMonHeartbeats, aRunThatJustStopsIsOver)
 {
     decode("$B,1,\"Race\"");
     beat(100, "Green");
@@ -164,7 +164,7 @@ TEST_F(RMonHeartbeat, aRunThatJustStopsIsOver)
     }
 }
 
-TEST_F(RMonHeartbeat, aStartUpToMidnightIsOfTheDayBefore)
+TEST_F(RMonHeartbeats, aStartUpToMidnightIsOfTheDayBefore)
 {
     for (const auto &[raceTime, hour] : {std::pair("03:00:00", 22), {"01:00:00", 24}}) {
         SessionRecord.StartDate = 45001;
@@ -177,7 +177,7 @@ TEST_F(RMonHeartbeat, aStartUpToMidnightIsOfTheDayBefore)
     }
 }
 
-TEST_F(RMonHeartbeat, countsTheLapsToGo)
+TEST_F(RMonHeartbeats, countsTheLapsToGo)
 {
     struct
     {
@@ -193,7 +193,7 @@ TEST_F(RMonHeartbeat, countsTheLapsToGo)
     }
 }
 
-TEST_F(RMonHeartbeat, removesPlaceholdersAfterAnInitRecord)
+TEST_F(RMonHeartbeats, removesPlaceholdersAfterAnInitRecord)
 {
     for (const QString &number : {u"1"_qs, u"2"_qs, u"3"_qs, u"4"_qs})
         CompetitorList[FindOrAddCompetitor(number, -1, true)].Status = u"***"_qs;
