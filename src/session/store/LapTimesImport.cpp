@@ -114,7 +114,8 @@ bool LapTimesImport::step()
     QElapsedTimer timer;
     timer.start();
     while (m_phase < std::size(Phases) && timer.elapsed() < StepTime) {
-        if (!(this->*Phases[m_phase].work)()) {
+        const Phase &phase = Phases[m_phase];
+        if (!(this->*phase.work)()) {
             ++m_phase;
             m_next = 0;
             break;
