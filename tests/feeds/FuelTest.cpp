@@ -168,3 +168,14 @@ TEST_F(Fuel, isFilledUpInAStopWhoseBeginningNobodySaw)
     EXPECT_EQ(rows(u"SELECT StartLap, EndLap FROM Stints WHERE Number = '7' ORDER BY StartLap"_qs),
               u"1|5, 6|"_qs);
 }
+
+/// Nor has the feed told of the lap that ended there.
+TEST_F(Fuel, isFilledUpInAStopInALapThatIsNotToldYet)
+{
+    for (int lap = 1; lap <= 5; ++lap)
+        drive(lap, "Green");
+    feed({heartbeat("Green", 630), crossing("7", "P2", 630'000, "POP")});
+    const TCompetitorInfo &seven = car(u"7"_qs);
+    EXPECT_EQ(seven.LastPitLap, 6);
+    EXPECT_EQ(FuelLeft(seven), seven.FuelCapacity);
+}

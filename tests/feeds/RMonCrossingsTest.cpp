@@ -429,6 +429,26 @@ TEST_F(RMonCrossings, tellOfAFirstStopWithoutItsBeginning)
             decode(line);
     decode(crossing("7", "P1", 190'000, "SFP"));
     EXPECT_EQ(car().PitStops, 1);
+    EXPECT_EQ(car().LastPitLap, 2);
+    EXPECT_EQ(car().PitStopList[0].Lap, 2) << "the lap that ends there, as with any other stop";
+}
+
+TEST_F(RMonCrossings, tellOfAStopThatBeganWhileTheFeedWasSilent)
+{
+    for (const char *number : {"7", "8"})
+        for (const auto &line :
+             {crossing(number, "T1", 1000, "SFT"), crossing(number, "T3", 70'000)})
+            decode(line);
+    decode(heartbeat(200'000));
+    decode("$G,1,\"7\",1,\"00:01:30.000\"");
+    decode("$G,2,\"8\",2,\"00:03:18.000\"");
+    decode(crossing("8", "P2", 202'000, "POP")); // beside the exit
+    decode(crossing("7", "P2", 230'000, "POP"));
+    EXPECT_EQ(car(u"8"_qs).PitStops, 0);
+    EXPECT_EQ(car().PitStops, 1);
+    EXPECT_EQ(car().LastPitLap, 1);
+    EXPECT_TRUE(WasRefuelled(car(), 1));
+    EXPECT_EQ(car().StintList.last().StartTime, 230'000);
 }
 
 TEST_F(RMonCrossings, throughThePitLaneRefuelDuringTheRace)

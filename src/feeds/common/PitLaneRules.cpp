@@ -1,5 +1,6 @@
 #include "FeedNews.h"
 #include "Fuel.h"
+#include "Laps.h"
 #include "LineCrossing.h"
 #include "Model.h"
 #include "ModelSettings.h"
@@ -76,31 +77,40 @@ void passControlLine(const LineCrossing &crossing)
         UpdateStintRow(car, 0, 0);
 }
 
-/// The stop of a car whose way into the pit lane was not seen.
+/// A stop of which only the end of its lap or the way out was seen.
+TSectionTimes &addStop(const LineCrossing &crossing, int lap)
+{
+    TCompetitorInfo &car = crossing.car;
+    TSectionTimes &stop = car.PitStopList.append();
+    countKnownStops(car);
+    stop.Status = u"P"_qs;
+    stop.Lap = lap;
+    stop.Section = PitSectionName;
+    stop.TrackStatus = crossing.record.TrackStatus;
+    car.LastPitLap = lap;
+    return stop;
+}
+
+/// The stop of a car whose way into the pit lane was not seen. It belongs to the lap that ends
+/// here.
 void bookStop(const LineCrossing &crossing)
 {
     TCompetitorInfo &car = crossing.car;
     const TCrossingInfo &record = crossing.record;
-    const TCrossingInfo *last = lastCrossing(car, record.Lap - 1, u"T");
+    const int lap = record.Lap - 1;
+    const TCrossingInfo *last = lastCrossing(car, lap, u"T");
     const bool leftTrackThere =
         last && last->TimeLine == TrackRecord.TimeLines[PitInLineIndex].TrackLine;
-    CloseStint(car, qint32(leftTrackThere ? last->ElapsedTime : record.ElapsedTime), record.Lap);
+    CloseStint(car, qint32(leftTrackThere ? last->ElapsedTime : record.ElapsedTime), lap);
 
     // Cars also begin their run in the pit lane.
-    const bool isNew =
-        car.PitStopList.isEmpty() ? record.Lap > 1 : car.PitStopList.last().EndTOD > 0;
+    const bool isNew = car.PitStopList.isEmpty() ? lap > 0 : car.PitStopList.last().Lap < lap;
     if (!isNew || hasFinished(car) || !isFlag(record.TrackStatus, u"GKWY"))
         return;
-    TSectionTimes &stop = car.PitStopList.append();
-    countKnownStops(car);
-    stop.Status = u"P"_qs;
-    stop.Lap = record.Lap;
-    stop.Section = PitSectionName;
+    TSectionTimes &stop = addStop(crossing, lap);
     stop.StartTOD = qint32(record.TOD);
     stop.StartDateTime = record.DateTime;
-    stop.TrackStatus = record.TrackStatus;
     stop.TrackPosition = car.Position;
-    car.LastPitLap = car.Laps + 1;
 }
 
 void passPitControlLine(const LineCrossing &crossing)
@@ -118,41 +128,49 @@ void passPitControlLine(const LineCrossing &crossing)
     car.LapList[lap].LapStatus = u"P"_qs;
 }
 
-/// The feed was silent when the car came in. One that counts the stops tells of this one; and the
-/// loop at the exit may also see cars on the track.
-void bookUnseenStop(const LineCrossing &crossing)
+/// The feed was silent when the car came in: the exit is the first line that has seen it since. The
+/// lap that ended in this stop, 0 = it made none.
+int lapOfStopInSilence(const LineCrossing &crossing)
 {
     constexpr Milliseconds ShortestStop = 25s;
+    const TCompetitorInfo &car = crossing.car;
+    const TCrossingInfo &record = crossing.record;
+    const qint64 seen = record.ElapsedTime - crossing.sinceLastLine;
+    const bool wasOnTrack =
+        isActive(car) && !car.Location.LastTimeLine.isEmpty() && !wasSeenInPitLane(car);
+    if (!wasOnTrack || LatestSilence.start <= 0 || seen >= LatestSilence.end
+        || PitOutLineIndex > PitInLineIndex || car.Laps < 1 || hasFinished(car)
+        || !isFlag(record.TrackStatus, u"GRWY") || tellsTotals()) // else the feed counts the stop
+        return 0;
+    int lap = car.Laps;
+    qint64 end = endOfLatestLap(car);
+    if (end <= seen) { // nobody has told of the next one yet
+        ++lap;
+        end += HasTime(car.BestLapTime) ? car.BestLapTime : car.LastLapTime;
+    }
+    // The loop at the exit may also see cars on the track, soon after the control line.
+    const bool hasStopped = record.ElapsedTime - end >= timeUnits(ShortestStop);
+    return hasStopped && lap > car.LastPitLap ? lap : 0;
+}
+
+void bookStopInSilence(const LineCrossing &crossing, int lap)
+{
     TCompetitorInfo &car = crossing.car;
     const TCrossingInfo &record = crossing.record;
-    if (crossing.sinceLastLine < timeUnits(ShortestStop) || LatestSilence.start <= 0
-        || record.ElapsedTime - crossing.sinceLastLine >= LatestSilence.end)
-        return;
-    const bool endsLap = PitOutLineIndex <= PitInLineIndex; // the control line lies in the lane
-    const int lap = car.CurrentLap - (endsLap ? 1 : 0);
-    if (tellsTotals() || !isActive(car) || car.Laps < 1 || lap <= car.LastPitLap || hasFinished(car)
-        || car.Location.LastTimeLine.isEmpty() || wasSeenInPitLane(car)
-        || !isFlag(record.TrackStatus, u"GRWY"))
-        return;
     if (hasRunningStint(car) && car.StintList.last().StartLap <= lap) // else the next driver's
-        CloseStint(car, car.LapStartTime > 0 ? qint32(car.LapStartTime) : -1, lap);
-    TSectionTimes &stop = car.PitStopList.append();
-    countKnownStops(car);
-    stop.Status = u"P"_qs;
-    stop.Lap = lap;
-    stop.Section = PitSectionName;
+        CloseStint(car, lap == car.Laps ? qint32(endOfLatestLap(car)) : -1, lap);
+    TSectionTimes &stop = addStop(crossing, lap);
     stop.ElapsedTime = qint32(record.ElapsedTime);
     stop.TOD = record.TOD;
     stop.EndTOD = qint32(record.TOD);
     stop.EndDateTime = record.DateTime;
-    stop.TrackStatus = record.TrackStatus;
-    car.LastPitLap = lap;
     BookFuelFrom(car, lap);
 }
 
 void leavePitLane(const LineCrossing &crossing)
 {
-    bookUnseenStop(crossing);
+    if (const int lap = lapOfStopInSilence(crossing); lap > 0)
+        bookStopInSilence(crossing, lap);
     TCompetitorInfo &car = crossing.car;
     TLapTimes &lap = car.LapList[crossing.record.Lap];
     car.Status = CarStatus::Active;
