@@ -57,8 +57,10 @@ private:
             const TCompetitorInfo *car = carAtPlace(TrackPositionOrder, place);
             if (!car)
                 continue;
+            const auto listed = m_rows.size();
             if (!m_options.hiddenCars.contains(car->Number))
                 (this->*take)(*car);
+            m_isApart |= m_rows.size() == listed;
         }
     }
 
@@ -117,9 +119,10 @@ private:
     {
         TRunningOrderDetail &row = list(car);
         const TCompetitorInfo *ahead = std::exchange(m_listed, &car);
-        if (!m_onlyClass.isEmpty() && ahead && !isInPits(car))
+        const bool isApart = std::exchange(m_isApart, false) || !m_onlyClass.isEmpty();
+        if (isApart && ahead && !isInPits(car))
             row.Gap = qint32(roadGapAtLine(car, *ahead).value_or(0));
-        else if (!m_onlyClass.isEmpty() && !ahead && car.TrackPosition > 1)
+        else if (isApart && !ahead && car.TrackPosition > 1)
             row.Gap = 0; // the car ahead isn't listed
         row.LapsDownAtFreeze = car.CautionLapsDown;
         row.LappedAtFreeze = car.LappedAtCaution;
@@ -157,6 +160,7 @@ private:
     const int m_safetyCar = safetyCarPlace();
     TRunningOrderArray m_rows{1};
     const TCompetitorInfo *m_listed = nullptr; ///< the latest car of the field
+    bool m_isApart = false; ///< a car behind that one was left out
 };
 
 } // namespace
