@@ -189,6 +189,27 @@ TEST_F(ScoreboardTest, filtersLeaveNoRowOfAnotherCarBehind)
     EXPECT_EQ(board().windowTitle(), u"F7 - Scoreboard"_qs);
 }
 
+TEST_F(ScoreboardTest, aBoardOfOurClassShowsTheGapsInIt)
+{
+    TCompetitorInfo &leader = enter(u"1"_qs), &car = enter(u"2"_qs);
+    leader.ClassPosition = 1;
+    leader.GapToAhead = leader.GapToLeader = u"3.5"_qs; // to cars of other classes
+    leader.ClassGapAheadText = leader.ClassGapToLeaderText = u"<7>"_qs;
+    car.ClassPosition = 2;
+    car.GapToAhead = u"4.387"_qs;
+    car.GapToLeader = u"23.459"_qs;
+    car.ClassGapAheadText = u"+16.433"_qs;
+    car.ClassGapToLeaderText = u"1L"_qs;
+    const auto gaps = [this](const TCompetitorInfo &of, bool byClass) {
+        const ScoreboardContext context{session, byClass, false};
+        return ScoreboardColumn(u"Gap"_qs).text(of, 1, context) + u'|'
+            + ScoreboardColumn(u"Diff"_qs).text(of, 1, context);
+    };
+    EXPECT_EQ(gaps(car, false), u"4.387|23.459"_qs);
+    EXPECT_EQ(gaps(car, true), u"16.433|1L"_qs);
+    EXPECT_EQ(gaps(leader, true), u"|"_qs);
+}
+
 TEST_F(ScoreboardTest, theFormerOrderDecidesAmongEquals)
 {
     for (const int time : {82000, 0, 81000, 83000}) {

@@ -303,8 +303,16 @@ QString runGap(Car &car, Car *other, const TSessionInfo &session, const QString 
                      session.Decimals);
 }
 
+/// On a board of our class alone: whoever is between them isn't listed.
+Value gapInClass(Car &car, const QString &gap)
+{
+    return car.ClassPosition == 1 ? u"0"_qs : gap.startsWith(u'+') ? gap.mid(1) : gap;
+}
+
 Value gapToAhead(Car &car, Context &context)
 {
+    if (!IsRankedBySeries() && context.byClass)
+        return gapInClass(car, car.ClassGapAheadText);
     if (!IsRankedBySeries())
         return car.Position == 1 && car.GapToAhead.isEmpty() ? u"0"_qs : car.GapToAhead;
     return runGap(car, qualifierAhead(car), context.session);
@@ -312,6 +320,8 @@ Value gapToAhead(Car &car, Context &context)
 
 Value gapToFirst(Car &car, Context &context)
 {
+    if (!IsRankedBySeries() && context.byClass)
+        return gapInClass(car, car.ClassGapToLeaderText);
     if (!IsRankedBySeries())
         return car.Position == 1 ? u"0"_qs : car.GapToLeader;
     Car *first = firstQualifier();
