@@ -1,6 +1,5 @@
 #include "LapChartGraph.h"
 
-#include "CarFilter.h"
 #include "ChartRefreshContext.h"
 #include "Dialogs.h"
 #include "SettingsFile.h"
@@ -22,7 +21,7 @@ TfrmLapChartGraph::TfrmLapChartGraph()
     mnuClasses.all.setCaption(u"All Classes"_qs);
     mnuClasses.section = name();
     mnuClasses.otherSection = u"frmMain"_qs;
-    mnuClasses.onFilter = [this] { AddAllCars(); };
+    mnuClasses.onFilter = [this] { followFilter(); };
     // A chart of a few chosen cars stays one.
     mnuClasses.all.onClick = [this, checkAll = mnuClasses.all.onClick](MenuItem *item) {
         const QScopedValueRollback addsNone(mnuClasses.onFilter, {});
@@ -33,7 +32,7 @@ TfrmLapChartGraph::TfrmLapChartGraph()
         {ITEM(mnuAddCar), u"Add Car", [this] { AddCar(); }},
         {ITEM(mnuAllCars), u"Add All Cars", [this] { AddAllCars(); }},
         {ITEM(mnuClearAll), u"Clear All", [this] { ClearAllCars(); }},
-        {ITEM(mnuExcludeOtherClasses), u"Exclude Other Classes", Check, [this] { AddAllCars(); }},
+        {ITEM(mnuExcludeOtherClasses), u"Exclude Other Classes", Check, [this] { followFilter(); }},
         &mnuClasses,
         {ITEM(mnuRefresh), u"Refresh", [this] { refresh(); }},
         {ITEM(mnuPrint), u"Print", [this] { print(); }},
@@ -65,8 +64,8 @@ void TfrmLapChartGraph::onChange(Changes changes, int)
 void TfrmLapChartGraph::AddToLapChart(const QString &number)
 {
     const QString trimmed = number.trimmed();
-    if (std::ranges::find(m_cars, trimmed, &ChartedCar::number) == m_cars.end())
-        m_cars.push_back({trimmed, mnuExcludeOtherClasses.isChecked()});
+    if (!m_cars.contains(trimmed))
+        m_cars += trimmed;
     chart().look.left = {};
 }
 
@@ -79,11 +78,26 @@ void TfrmLapChartGraph::AddCar()
     refresh();
 }
 
-void TfrmLapChartGraph::AddAllCars()
+CarFilter TfrmLapChartGraph::filter()
 {
     offerClasses(mnuClasses);
-    const CarFilter filter{.excludeOtherClasses = mnuExcludeOtherClasses.isChecked(),
-                           .classes = &mnuClasses};
+    return {.excludeOtherClasses = mnuExcludeOtherClasses.isChecked(), .classes = &mnuClasses};
+}
+
+/// Whom it leaves out goes, the others come.
+void TfrmLapChartGraph::followFilter()
+{
+    const CarFilter filter = this->filter();
+    m_cars.removeIf([&filter](const QString &number) {
+        const TCompetitorInfo *car = shownCar(number);
+        return car && !filter.passes(*car);
+    });
+    AddAllCars();
+}
+
+void TfrmLapChartGraph::AddAllCars()
+{
+    const CarFilter filter = this->filter();
     for (int place = 1; place < DisplayOrder().size(); ++place) {
         if (const TCompetitorInfo *car = carAtPlace(DisplayOrder(), place);
             car && filter.passes(*car))
@@ -104,17 +118,19 @@ void TfrmLapChartGraph::buildChart()
     Chart &chart = this->chart();
     chart.clear();
     chart.title = u"Lap Chart"_qs;
-    if (m_cars.empty())
+    if (m_cars.isEmpty())
         chart.subtitle = u"Right-click > Add All Cars"_qs;
     chart.bottom = {u"Lap"_qs, ChartAxis::WholeNumber};
     chart.left = {.title = u"Position"_qs, .scale = ChartAxis::WholeNumber, .inverted = true};
     std::vector<const TCompetitorInfo *> cars; // in the order that colours the other graphs, too
     for (const TCompetitorInfo &car : DisplayCompetitors()) {
-        if (std::ranges::find(m_cars, car.Number, &ChartedCar::number) != m_cars.end())
+        if (m_cars.contains(car.Number))
             cars.push_back(&car);
     }
     const CarColors colors = distinctColors(cars, cars);
-    for (const auto &[number, inClass] : m_cars) {
+    // One kind of positions for all: a place in a class can't be held against an overall one.
+    const bool inClass = mnuExcludeOtherClasses.isChecked() && !TeamCarRecord().ClassName.isEmpty();
+    for (const QString &number : m_cars) {
         const TCompetitorInfo *car = shownCar(number);
         // Here the car's colour on the map holds over the one chosen for graphs.
         const bool hasMapColor = car && car->CarColor != DefaultCarColor;

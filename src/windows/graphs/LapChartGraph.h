@@ -1,5 +1,6 @@
 #pragma once
 
+#include "CarFilter.h"
 #include "ChartWindow.h"
 #include "FilterMenu.h"
 
@@ -24,11 +25,8 @@ public:
 private:
     void buildChart() override;
     int tableDecimals() const override;
+    CarFilter filter();
+    void followFilter();
 
-    struct ChartedCar
-    {
-        QString number;
-        bool inClass; ///< its position there, as chosen when it was added
-    };
-    std::vector<ChartedCar> m_cars;
+    QStringList m_cars;
 };

@@ -298,23 +298,32 @@ TEST_F(GraphWindow, ALockedScaleComesBackBesideOtherGraphs)
     EXPECT_TRUE(other.chart().look.left.isAutomatic());
 }
 
-TEST_F(GraphWindow, TheLapChartGraphKeepsEachCarAsItWasAdded)
+TEST_F(GraphWindow, TheLapChartGraphHasOneKindOfPositions)
 {
     CompetitorList[0].ClassName = u"GT"_qs;
     CompetitorList[1].ClassName = u"GTD"_qs;
+    CompetitorList[1].LapList[1].ClassPosition = 1;
     TCompetitorInfo &ours = car(u"55"_qs, u"99 80"_qs, u"GTD"_qs);
     ours.LapList[1].ClassPosition = 2;
-    TeamCarIndex = 2;
     Palette = {Red, Blue};
     TfrmLapChartGraph graph;
     graph.show();
     answer(graph.mnuAddCar, {u"12 99,12"_qs});
     graph.mnuExcludeOtherClasses.click();
+    EXPECT_EQ(titles(graph.chart()), u"Car_12|Car_99|Car_7|Car_55"_qs);
+    EXPECT_EQ(points(graph.chart().series[0]), u"1:2 2:3"_qs) << "no class is ours";
+    TeamCarIndex = 2;
+    graph.mnuExcludeOtherClasses.click();
+    graph.mnuExcludeOtherClasses.click();
     EXPECT_EQ(titles(graph.chart()), u"Car_12|Car_99|Car_55"_qs);
-    EXPECT_EQ(points(graph.chart().series[0]), u"1:2 2:3"_qs);
+    EXPECT_EQ(points(graph.chart().series[0]), u"1:1"_qs);
     EXPECT_EQ(points(graph.chart().series[2]), u"1:2"_qs);
     EXPECT_NE(graph.chart().series[0].color, graph.chart().series[2].color);
     EXPECT_EQ(CompetitorList.size(), 3);
+    graph.mnuExcludeOtherClasses.click();
+    EXPECT_EQ(titles(graph.chart()), u"Car_12|Car_99|Car_55|Car_7"_qs);
+    EXPECT_EQ(points(graph.chart().series[0]), u"1:2 2:3"_qs);
+    graph.mnuExcludeOtherClasses.click();
     graph.mnuClearAll.click();
     EXPECT_TRUE(graph.chart().series.empty());
 
