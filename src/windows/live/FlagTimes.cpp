@@ -2,6 +2,7 @@
 
 #include "DataGrid.h"
 #include "DisplaySettings.h"
+#include "Flags.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
@@ -38,6 +39,22 @@ QString realText(const QString &field, double value)
     return isTime ? secondsText(value) : fixedText(value, 7, 3);
 }
 
+/// Where the feed tells the totals, a row is stored with the times before its period, otherwise
+/// with those at its end.
+void addOwnTime(RecordSet &records, int row)
+{
+    if (!tellsTotals())
+        return;
+    constexpr std::pair<QStringView, const char *> Totals[] = {
+        {u"G", "GreenTime"}, {u"Y", "YellowTime"}, {u"R", "RedTime"}};
+    for (const auto &[flag, total] : Totals) {
+        if (isFlag(records.text(row, "TrackStatus"), flag) && !records.isNull(row, total))
+            records.set(row, total,
+                        records.integer(row, total)
+                            + roundToInt(records.real(row, "Duration") * unitsPerSecond()));
+    }
+}
+
 } // namespace
 
 void ReadFlagTimes(RecordSet &records)
@@ -54,6 +71,7 @@ void ReadFlagTimes(RecordSet &records)
         const int row = records.insert();
         for (const ColumnSchema &column : schema.columns)
             records.set(row, column.name, periods.value(periods.column(column.name)));
+        addOwnTime(records, row);
     }
 }
 

@@ -111,6 +111,19 @@ TEST_F(FlagTimesTest, cellsShowTimesAsTextsInTheColourOfTheFlag)
     }
 }
 
+TEST_F(FlagTimesTest, theTotalsHoldTheRowsOwnPeriodWithEveryFeed)
+{
+    const auto greenTimes = [](const QString &code) {
+        SessionRecord.SessionCode = code;
+        RecordSet records;
+        ReadFlagTimes(records);
+        EXPECT_EQ(records.text(0, "TrackStatus"), u"Green"_qs);
+        return std::pair(records.integer(0, "GreenTime"), records.integer(1, "GreenTime"));
+    };
+    EXPECT_EQ(greenTimes(u"RMON"_qs), std::pair(725'000LL, 725'000LL));
+    EXPECT_EQ(greenTimes(u"RC01"_qs), std::pair(790'200LL, 725'000LL));
+}
+
 TEST_F(FlagTimesTest, followsTheSessionInTheOrderThatTheUserChose)
 {
     Window window;
