@@ -18,6 +18,8 @@
 #include "WindowKinds.h"
 
 #include <QApplication>
+#include <QLineEdit>
+#include <QTimer>
 
 namespace {
 
@@ -31,6 +33,16 @@ QStringList without(QStringList list, const QStringList &numbers)
 {
     list.removeIf([&](const QString &number) { return numbers.contains(number); });
     return list;
+}
+
+/// Begins the answer to the question that is about to open.
+void typeAhead(const QString &text)
+{
+    QTimer::singleShot(0, qApp, [text] {
+        const QWidget *question = QApplication::activeModalWidget();
+        if (auto *edit = question ? question->findChild<QLineEdit *>() : nullptr)
+            edit->insert(text);
+    });
 }
 
 } // namespace
@@ -58,8 +70,10 @@ ResultsGrid::ResultsGrid(Form &owner)
     grid.onColumnMoved = [this](int, int) { UpdateScoreboard(); };
     grid.onTyped = [this](const QString &text) {
         const bool isDigit = text[0].isDigit();
-        if (isDigit)
+        if (isDigit) {
+            typeAhead(text);
             findCar();
+        }
         return isDigit;
     };
     grid.wheelRows = 1;

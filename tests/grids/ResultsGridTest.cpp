@@ -11,7 +11,9 @@
 #include "WriterTest.h"
 
 #include <QDir>
+#include <QLineEdit>
 #include <QTest>
+#include <QTimer>
 
 namespace {
 
@@ -185,6 +187,21 @@ TEST_F(ResultsGridTest, keepsTheListOfTeamCars)
     EXPECT_EQ(TeamCarList, u"3,7,9"_qs);
     click(u"Name"_qs, 1, Qt::ShiftModifier | Qt::ControlModifier);
     EXPECT_EQ(TeamCarList, QString());
+}
+
+TEST_F(ResultsGridTest, findsANumberThatIsTypedIntoIt)
+{
+    setDialogs(nullptr); // a real one, which opens at the first digit
+    QTimer::singleShot(0, [] {
+        QTimer::singleShot(0, [] {
+            QWidget *question = QApplication::activeModalWidget();
+            ASSERT_TRUE(question);
+            QTest::keyClick(question->findChild<QLineEdit *>(), Qt::Key_2);
+            QTest::keyClick(question, Qt::Key_Return);
+        });
+    });
+    QTest::keyClick(&grid, Qt::Key_1);
+    EXPECT_EQ(TeamCarList, u"12"_qs);
 }
 
 TEST_F(ResultsGridTest, marksCarsWhereTheirSettingsAreRead)
