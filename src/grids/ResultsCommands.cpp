@@ -202,8 +202,9 @@ void ResultsGrid::pressed(int column, int row, Qt::MouseButton button)
 
 void ResultsGrid::released(int column, int row, Qt::MouseButton button)
 {
-    if (button == Qt::LeftButton && isTitled(column, u"CK"_qs))
-        invertMarks({carAt(row)});
+    TCompetitorInfo *car = button == Qt::LeftButton ? carAt(row) : nullptr;
+    if (car && isTitled(column, u"CK"_qs))
+        mark({car}, !car->Selected);
     UpdateScoreboard();
 }
 
@@ -271,16 +272,13 @@ void ResultsGrid::findCar()
 
 // Check marks
 
-/// An entry may be null.
-void ResultsGrid::invertMarks(const std::vector<TCompetitorInfo *> &cars)
+void ResultsGrid::mark(const std::vector<TCompetitorInfo *> &cars, bool marked)
 {
     std::vector<const TCompetitorInfo *> changed;
     changeLiveSession([&] {
         for (TCompetitorInfo *car : cars) {
-            if (!car)
-                continue;
-            car->Selected = !car->Selected;
-            changed.push_back(car);
+            if (std::exchange(car->Selected, marked) != marked)
+                changed.push_back(car);
         }
     });
     if (changed.empty())
@@ -289,31 +287,28 @@ void ResultsGrid::invertMarks(const std::vector<TCompetitorInfo *> &cars)
     announceChange(Change::Selection);
 }
 
-/// Inverts the marks of the cars in view.
+/// Marks all listed cars, also those out of view.
 void ResultsGrid::markCars()
 {
-    const TStringGrid &grid = *sgdSessionResults;
-    if (grid.columnTitled(u"CK"_qs) < 0)
+    if (sgdSessionResults->columnTitled(u"CK"_qs) < 0)
         return;
     std::vector<TCompetitorInfo *> cars;
-    for (int row = grid.topRow(); row < grid.topRow() + grid.visibleRowCount(); ++row)
-        cars.push_back(carAt(row));
-    invertMarks(cars);
+    for (int row = 1; row < sgdSessionResults->rowCount(); ++row) {
+        if (TCompetitorInfo *car = carAt(row))
+            cars.push_back(car);
+    }
+    mark(cars, true);
     UpdateScoreboard();
 }
 
-/// Until the next click on a car the file keeps its mark.
 void ResultsGrid::clearMarks()
 {
-    changeLiveSession([this] {
-        for (const TScoreboard &place : LiveOrder) {
-            if (!CompetitorList.has(place.Index))
-                continue;
-            TCompetitorInfo &car = CompetitorList[place.Index];
-            if (CarFilter{.classes = &mnuClasses}.passes(car))
-                car.Selected = false;
-        }
-    });
+    std::vector<TCompetitorInfo *> cars;
+    for (TCompetitorInfo &car : CompetitorList) {
+        if (CarFilter{.classes = &mnuClasses}.passes(car))
+            cars.push_back(&car);
+    }
+    mark(cars, false);
     UpdateScoreboard();
 }
 

@@ -84,7 +84,7 @@ private:
     void setTeamCars(const QStringList &numbers);
     void clickTeamCar(const QString &number, bool atEnd);
     void findCar();
-    void invertMarks(const std::vector<TCompetitorInfo *> &cars);
+    void mark(const std::vector<TCompetitorInfo *> &cars, bool marked);
     void markCars();
     void clearMarks();
     void askForClassColor(const QString &className);

@@ -216,11 +216,11 @@ TEST_F(ResultsGridTest, marksCarsWhereTheirSettingsAreRead)
     EXPECT_EQ(column(u"CK"_qs), u"X"_qs);
     EXPECT_TRUE(dataFile(u"CarColorsR.ini"_qs).boolean(u"7"_qs, u"Selected"_qs));
     results.mnuSelectAll.click();
-    EXPECT_EQ(marked(), u"3 12 9"_qs);
-    EXPECT_FALSE(dataFile(u"CarColorsR.ini"_qs).boolean(u"7"_qs, u"Selected"_qs));
+    EXPECT_EQ(marked(), u"3 7 12 9"_qs);
     EXPECT_TRUE(dataFile(u"CarColorsR.ini"_qs).boolean(u"9"_qs, u"Selected"_qs));
     results.mnuClearAll.click();
     EXPECT_EQ(marked(), QString());
+    EXPECT_FALSE(dataFile(u"CarColorsR.ini"_qs).boolean(u"9"_qs, u"Selected"_qs));
 }
 
 TEST_F(ResultsGridTest, changesColoursAndStatus)
