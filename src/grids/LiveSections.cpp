@@ -125,27 +125,31 @@ void LiveSections::applyOption(MenuItem *sender)
     RefreshLiveSections();
 }
 
+/// With the number of a hidden car it is shown again.
 void LiveSections::hideCompetitor()
 {
     QString number = m_popupNumber;
     const QString title = u"Hide Competitor"_qs;
     if (m_popupRow < 1 || !dialogs().inputQuery(title, title, number))
         return;
-    const int index = FindOrAddCompetitor(number.trimmed());
+    number = number.trimmed();
+    const int index = FindOrAddCompetitor(number);
     if (!CompetitorList.has(index))
         return;
     const TCompetitorInfo &car = CompetitorList[index];
-    QString answer = CarStatus::Stalled;
-    if (!isActive(car) && !isInPits(car)) {
-        answer = CarStatus::Active;
+    const bool wasHidden = m_hiddenCars.removeAll(number) > 0;
+    if (!wasHidden && (isActive(car) || isInPits(car))) {
+        m_hiddenCars += number;
+    } else if (!wasHidden) {
+        QString answer = CarStatus::Active;
         if (!dialogs().inputQuery(u"Change Car Status"_qs,
                                   u"Change Car Status (%1)"_qs.arg(car.Status), answer))
             return;
+        changeLiveSession([&] {
+            if (TCompetitorInfo *present = liveCar(number))
+                present->Status = answer;
+        });
     }
-    changeLiveSession([&] {
-        if (TCompetitorInfo *present = liveCar(number.trimmed()))
-            present->Status = answer;
-    });
     RefreshLiveSections();
 }
 
@@ -179,7 +183,7 @@ std::vector<const TCompetitorInfo *> LiveSections::cars()
         const TCompetitorInfo &car = all[place.Index];
         const bool isPlaced = car.Position > 0 && (!byTrackPosition || car.LastLineTime > 0)
             && (byTrackPosition || byRank || !hasNoPlace(car.Number));
-        if (isPlaced && !isHidden(car) && filter.passes(car))
+        if (isPlaced && !isHidden(car) && !m_hiddenCars.contains(car.Number) && filter.passes(car))
             cars.push_back(&car);
     }
     return cars;

@@ -79,4 +79,5 @@ private:
     int m_popupRow = -1;
     QString m_popupNumber; ///< of the car that was there: the rows change places
     QStringList m_numbers; ///< by row, of the cars in them
+    QStringList m_hiddenCars; ///< by the user
 };

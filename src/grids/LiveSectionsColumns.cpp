@@ -124,6 +124,7 @@ void LiveSections::trackChanged()
 
 void LiveSections::sessionCleared()
 {
+    m_hiddenCars.clear(); // another session's cars have the same numbers
     if (mnuResetonNewSession.isChecked())
         resetColumns();
 }

@@ -155,7 +155,11 @@ TEST_F(LiveSectionsTest, letCarsGoThatAreHiddenOrOfTheFormerSession)
     ASSERT_EQ(cars(), u"2 1"_qs);
     dialogs.texts = {QString()};
     sections.mnuHideCompetitor.click();
+    CompetitorList[0].Status = CarStatus::Active; // it crosses the next line
     EXPECT_EQ(cars(), u"2"_qs);
+    dialogs.texts = {u"1"_qs};
+    sections.mnuHideCompetitor.click();
+    EXPECT_EQ(cars(), u"2 1"_qs);
     ClearModel();
     EXPECT_EQ(cars(), u""_qs);
 }
