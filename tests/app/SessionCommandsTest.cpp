@@ -298,6 +298,10 @@ TEST_F(SessionCommandsTest, theMenuNamesTheAverageLapOfThePresentTeamCar)
         menu.mnuSetTeamCar.click();
     };
     choose(1);
+    CompetitorList[1].RollingAverageTime = 93'000;
+    m_dialogs.texts = {QString()}; // takes what is proposed
+    average.click();
+    EXPECT_EQ(CompetitorList[1].CustomAverageLapTime, 93'000) << "the one that is in use";
     m_dialogs.texts = {u"1:30"_qs};
     average.click();
     const QString named = average.caption();

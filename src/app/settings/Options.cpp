@@ -281,7 +281,7 @@ void Options::overrideAverageLaptime()
     if (number.isEmpty())
         return;
     const qint64 own = TeamCarRecord().CustomAverageLapTime;
-    QString text = SessionTimeText(own > 0 ? own : TeamCarRecord().AverageLapTime,
+    QString text = SessionTimeText(own > 0 ? own : TeamCarRecord().RollingAverageTime,
                                    SessionRecord.Decimals, false);
     if (!dialogs().inputQuery(u"Use Custom Team Average Laptime for Laps To Go"_qs,
                               u"Custom Team Average Laptime (m:ss.nnn or ss.nnnn), 0 to clear"_qs,
