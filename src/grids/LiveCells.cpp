@@ -182,7 +182,10 @@ LiveCells::NextLap LiveCells::nextLap(const TCompetitorInfo &car) const
         return {car.LastLapTime, {}, isKnown && !isOut, lapMark(car)};
     if (hasFinished(car)) // it is on its way home
         return {};
-    if (isKnown && (!isOut || car.LastPitLap == 0)) // the time in the pit lane says nothing
+    // As it begins it is projected at the best lap, which nobody drives behind the safety car.
+    const bool isGuess = car.TimeToLine == 0 && isFlag(ShownSession().TrackStatus, u"RY");
+    if (isKnown && !isGuess
+        && (!isOut || car.LastPitLap == 0)) // the time in the pit lane says nothing
         return {car.ProjectedTime, HasTime(car.ProjectedTime) ? QString() : u"/"_qs, !isOut,
                 projectionMark(car)};
     if (isOut)

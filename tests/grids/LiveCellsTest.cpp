@@ -109,6 +109,14 @@ TEST_F(LiveCellsTest, tellWhatALapIsWorth)
          u"DTRAP"_qs, u"36.000"_qs, None},
         {"on a track of unknown length", [](auto &, auto &) { SessionRecord.TrackLength = 0; },
          u"FastSpeed"_qs, u"122.000"_qs, None},
+        {"a lap that begins behind the safety car",
+         [](auto &car, auto &) {
+             SessionRecord.TrackStatus = u"Y"_qs;
+             car.TimeToLine = 0;
+         },
+         u"Proj."_qs, QString(), None},
+        {"... just behind the line", [](auto &, auto &) { HoldTime = 100'000; }, u"± P1"_qs,
+         u"1.000"_qs, None},
     };
     for (const auto &test : cases) {
         TCompetitorInfo &car = secondOfTwo();
