@@ -296,6 +296,12 @@ TEST_F(MapWindow, TheLegendHasWhatTheMapCanShow)
     SessionRecord.RunType = u"P"_qs;
     m_menu.mnuHidePitCars.setChecked(true);
     EXPECT_EQ(texts(), u"On Track,Out Lap");
+
+    m_menu.mnuUseClassColor.setChecked(true);
+    EXPECT_EQ(legendCars(m_scene).back().marker.fill, m_scene.look.SlowColor);
+    for (const QString &name : {u"GT"_qs, u"P2"_qs})
+        FindOrAddClass(name, true);
+    EXPECT_EQ(legendCars(m_scene).back().marker.fill, DefaultCarColor) << "cars keep their class's";
 }
 
 TEST_F(MapWindow, PostPitTimesArePublishedOnceTheyAreNumbers)

@@ -225,7 +225,7 @@ private:
     const bool m_isTeamCar = m_car.Number == TeamCarRecord().Number;
     const bool m_isFollowed = m_menu.mnuHighlightTeamCars.isChecked() && isTeamCar(m_car.Number);
     const bool m_hasOwnColor = m_car.CarColor != DefaultCarColor;
-    const bool m_showsClass = m_menu.mnuUseClassColor.isChecked() && ClassList.size() > 1;
+    const bool m_showsClass = showsClassColors(m_menu);
     const bool m_showsTyres = m_menu.mnuTireType.isChecked();
     const bool m_overtakes = m_menu.mnuShowOverTake.isChecked() && m_car.PushToPassActive;
     const bool m_isOddSecond = std::fmod(m_session.ElapsedSeconds, 2) >= 1;
@@ -241,6 +241,11 @@ QStringList HiddenOnMaps;
 int markerSize(int textHeight)
 {
     return roundToInt32(0.75 * textHeight);
+}
+
+bool showsClassColors(const MapMenu &menu)
+{
+    return menu.mnuUseClassColor.isChecked() && ClassList.size() > 1;
 }
 
 bool isOnMap(const TCompetitorInfo &car, const MapScene &scene)

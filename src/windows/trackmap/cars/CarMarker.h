@@ -8,6 +8,7 @@
 
 class CellFont;
 class QPainter;
+struct MapMenu;
 struct MapScene;
 struct TCompetitorInfo;
 
@@ -34,6 +35,8 @@ struct CarMarker
 int markerSize(int textHeight);
 /// The numbers that the user has hidden, on all maps.
 extern QStringList HiddenOnMaps;
+/// Cars have the colours of their classes.
+bool showsClassColors(const MapMenu &menu);
 /// Whether a map shows the car at all.
 bool isOnMap(const TCompetitorInfo &car, const MapScene &scene);
 /// How the car looks at this moment, wherever it is.

@@ -83,8 +83,8 @@ std::vector<LegendEntry> legendCars(const MapScene &scene)
     add(CarMarker::Round, DefaultCarColor, 2, u"On Track"_qs);
     if (!scene.menu.mnuHidePitCars.isChecked())
         add(CarMarker::Round, ColorInPits, 2, u"In Pit Lane"_qs);
-    add(CarMarker::Square, scene.look.SlowColor, DisplayOrder().size() - 1,
-        isRace() ? u"Lapped Cars"_qs : u"Out Lap"_qs);
+    add(CarMarker::Square, showsClassColors(scene.menu) ? DefaultCarColor : scene.look.SlowColor,
+        DisplayOrder().size() - 1, isRace() ? u"Lapped Cars"_qs : u"Out Lap"_qs);
     return entries;
 }
 
