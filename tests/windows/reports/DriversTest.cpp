@@ -142,6 +142,32 @@ TEST_F(DriversTest, theWayOutBeforeAPracticeIsNoneOfTheBestLaps)
     }
 }
 
+TEST_F(DriversTest, cautionsAndUntoldStopsAreInNoMeanOfTheBestLaps)
+{
+    drive(*car, 10, 90'000, u"A"_qs);
+    car->BestLapTime = 90'001;
+    DriverComparison comparison;
+    const auto mean = [&](double count) {
+        for (int lap = 1; lap <= 10; ++lap)
+            LapChanged(lap);
+        comparison.follow(count, 1);
+        return comparison.of(car->Number, u"A"_qs)->meanA;
+    };
+    car->LapList[9].TrackStatus = u"Y"_qs; // the next lap begins so, and is fast
+    car->LapList[9].LapTime = 150'000;
+    EXPECT_EQ(mean(10), 0);
+    EXPECT_NEAR(mean(9), 90.005, 0.001);
+    car->LapList[5].LapTime = 170'000;
+    EXPECT_GT(mean(9), 98);
+    car->Location.LastTimeLine = u"SF"_qs; // the feed tells no crossings
+    EXPECT_EQ(mean(9), 0);
+    EXPECT_NEAR(mean(8), 90.005, 0.001);
+    car->Location.LastTimeLine = QString();
+    for (int lap = 1; lap <= 10; ++lap)
+        car->LapList[lap].TrackStatus = QString();
+    EXPECT_GT(mean(10), 100); // nobody knows of a caution
+}
+
 TEST_F(DriversTest, aRatingIsOnDiskAtOnceAndFilters)
 {
     addStint(u"Ann"_qs, 0, Hour);

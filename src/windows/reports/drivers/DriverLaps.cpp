@@ -4,6 +4,7 @@
 #include "Numbers.h"
 #include "ReportTable.h"
 #include "ShownCars.h"
+#include "Stints.h"
 #include "TextLiterals.h"
 
 #include <numeric>
@@ -20,14 +21,22 @@ void DriverComparison::follow(double countA, double countB)
 
 void DriverComparison::follow(Car &kept, const TCompetitorInfo &car) const
 {
-    const auto lapOf = [&car](int number) {
-        const TLapTimes &lap = car.LapList[number];
+    const bool tellsStops = tellsPitLane(car);
+    const auto lapOf = [&car, tellsStops](int number) {
+        const TLapTimesArray &laps = car.LapList;
+        const TLapTimes &lap = laps[number];
+        const bool isGreen = isGreenLap(laps, number);
+        // A caution at the end of a fast lap takes nothing from it.
+        const bool isFarSlower =
+            HasTime(car.BestLapTime) && lap.LapTime * 10 > qint64(car.BestLapTime) * 11;
         // Some feeds count the way out before a practice as its first lap.
-        const bool isWayOut = number == 1 && !isRace(ShownSession()) && HasTime(car.BestLapTime)
-            && lap.LapTime * 10 > qint64(car.BestLapTime) * 11;
-        return Lap{lap.Driver, mayBeBest(lap, car) ? lap.LapTime : 0,
-                   isGreenLap(car.LapList, number),
-                   isWayOut || isPitLap(lap) || isPitLap(car.LapList[number - 1])};
+        const bool isWayOut = number == 1 && !isRace(ShownSession());
+        const bool isUntoldStop = !tellsStops && standsOut(laps, number, car.Laps);
+        const bool isOfCaution = // some feeds tell no flags
+            hadCaution(lap) || (!isGreen && isFlag(lap.TrackStatus.text(), u"GYRWK"));
+        return Lap{lap.Driver, mayBeBest(lap, car) ? lap.LapTime : 0, isGreen,
+                   isPitLap(lap) || isPitLap(laps[number - 1])
+                       || (isFarSlower && (isWayOut || isUntoldStop || isOfCaution))};
     };
     const int count = std::max(0, std::min(car.Laps, car.LapList.size() - 1));
     const auto differs = [&](int number) {
@@ -53,7 +62,7 @@ std::optional<DriverLaps> DriverComparison::workOut(const std::vector<Lap> &laps
                                                     const PooledText &driver) const
 {
     DriverLaps result;
-    std::vector<qint64> times; // without those of stops
+    std::vector<qint64> times; // of laps at speed
     qint64 best = NoLapTime();
     for (const Lap &lap : laps) {
         if (lap.driver != driver)
@@ -63,7 +72,7 @@ std::optional<DriverLaps> DriverComparison::workOut(const std::vector<Lap> &laps
         if (!HasTime(lap.time))
             continue;
         best = std::min(best, lap.time);
-        if (!lap.isOfStop)
+        if (!lap.isSlowed)
             times.push_back(lap.time);
     }
     const auto lapsOf = [&](double count) {
