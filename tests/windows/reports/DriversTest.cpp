@@ -202,6 +202,11 @@ TEST_F(DriversTest, carsThatTheUserEntersAreTheOnlyOnesUntilAnOptionChanges)
     EXPECT_EQ(rowsOf(window.WorkTable, {"Driver"}), u"Bob");
     window.mnuCarColorRows.click();
     EXPECT_EQ(rowsOf(window.WorkTable, {"Driver"}), u"Ann");
+    for (const bool isMarked : {true, false}) {
+        car->Selected = isMarked;
+        window.refresh();
+        EXPECT_EQ(rowsOf(window.WorkTable, {"Driver"}), isMarked ? u"Ann, Bob" : u"Ann");
+    }
 }
 
 TEST_F(DriversTest, theWindowLeavesWhatHasNotBeenDrivenInIt)

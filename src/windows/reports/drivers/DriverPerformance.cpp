@@ -91,7 +91,7 @@ void TfrmDriverPerformance::toggleMenuItem(const MenuItem &sender)
 void TfrmDriverPerformance::fillTable()
 {
     if (!m_areEntered)
-        m_cars = BuildCarList(m_cars);
+        m_cars = BuildCarList();
     m_cars.removeDuplicates();
     beginRows(WorkTable, columns());
     WorkTable.setLabel("Top_A", u"Top "_qs + lapCountText(CountA));

@@ -54,8 +54,9 @@ void TableReport::fillGrid()
         dbgResults.setCurrentRecord(WorkTable.locate({{"Car", car}, {m_kind.rowKey, key}}));
 }
 
-QStringList TableReport::BuildCarList(QStringList numbers)
+QStringList TableReport::BuildCarList()
 {
+    QStringList numbers;
     const TCompetitorInfo &ours = TeamCarRecord();
     const auto isOfChosenClass = [&](const TCompetitorInfo &car) {
         const bool hasClass = !ours.ClassName.isEmpty() && ours.ClassIndex >= 0;

@@ -44,8 +44,8 @@ protected:
     void loadLayout() override;
 
     /// The cars of a report on drivers: ours, the marked ones, and with "Show All Cars" those of
-    /// our class or of the chosen classes; beside those of a former list.
-    QStringList BuildCarList(QStringList numbers = {});
+    /// our class or of the chosen classes.
+    QStringList BuildCarList();
     bool includesRating(const QString &rating);
 
 private:
