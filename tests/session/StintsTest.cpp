@@ -308,3 +308,23 @@ TEST_F(Stints, countTheirLaps)
     Ensure(Derived::StintStatistics);
     EXPECT_DOUBLE_EQ(running.BestLapTime, 94) << "a stint of one lap";
 }
+
+TEST_F(Stints, averageNoStopThatTheFeedDoesNotTell)
+{
+    car.LapList.append();
+    for (const int time : {100, 90, 92, 130, 94}) {
+        TLapTimes &lap = car.LapList.append();
+        lap.TrackStatus = u"G"_qs;
+        lap.LapTime = time * 1000;
+        lap.LapStatus = u"T"_qs;
+    }
+    car.Laps = 5;
+    car.Location.LastTimeLine = u"SF"_qs; // only passings
+    CompetitorList.append(car);
+    UpdateStintRow(CompetitorList.last(), 0, 1);
+    UpdateStintRow(CompetitorList.last(), 100000, 2);
+    Ensure(Derived::StintStatistics);
+    const TStint &running = CompetitorList.last().StintList.last();
+    EXPECT_EQ(running.GreenLaps, 4);
+    EXPECT_DOUBLE_EQ(running.GreenAverage, (90 + 92 + 94) / 3.0);
+}

@@ -39,7 +39,8 @@ void countLaps(const TCompetitorInfo &car, qint32 last, TStint &stint)
             yellow.add(lap.LapTime);
         } else {
             ++stint.GreenLaps;
-            if (!isPitLap(lap) && !isOutLap(laps, number) && !hadCaution(lap))
+            const bool hasStop = !tellsPitLane(car) && standsOut(laps, number, car.Laps);
+            if (!hasStop && !isPitLap(lap) && !isOutLap(laps, number) && !hadCaution(lap))
                 green.add(lap.LapTime);
         }
         if (lap.LapTime < best && mayBeBest(lap, car)) {
