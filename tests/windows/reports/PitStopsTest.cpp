@@ -90,6 +90,18 @@ TEST_F(PitStopsTest, aStopIsHeldAgainstALapUnderItsFlag)
     EXPECT_EQ(rowsOf(table, {"BaseLap"}), u"41.005") << "the second one of that caution";
 }
 
+TEST_F(PitStopsTest, noLapTellsTheCostOfAStopDuringWhichTheFlagChanged)
+{
+    const TCompetitorInfo &car = stopper(u"7"_qs); // its out-lap ends after 268.6 s
+    FlagPeriods.resize(2);
+    FlagPeriods[1].StartTime = 269'000;
+    fillPitStops(table, {&car});
+    EXPECT_EQ(rowsOf(table, {"BaseLap", "TimeLost"}), u"41|2");
+    FlagPeriods[1].StartTime = 268'000;
+    fillPitStops(table, {&car});
+    EXPECT_EQ(rowsOf(table, {"BaseLap", "TimeLost", "Total"}), u"||84");
+}
+
 TEST_F(PitStopsTest, theGapIsThatOfTheFirstLineOnTheRoad)
 {
     TrackRecord.TimeLines.resize(2);

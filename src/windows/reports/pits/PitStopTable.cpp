@@ -79,6 +79,12 @@ qint32 sectionTime(const TCompetitorInfo &car, int lap, int section)
     return time ? time->SectionTime : 0;
 }
 
+bool changesFlag(qint64 begin, qint64 end)
+{
+    const auto next = std::ranges::upper_bound(FlagPeriods, begin, {}, &TFlagInfo::StartTime);
+    return next != FlagPeriods.end() && next->StartTime < end;
+}
+
 /// By lap the flag under which it was driven, from its beginning to its end and not through the
 /// pits.
 using LapFlags = std::vector<std::optional<QChar>>;
@@ -93,9 +99,7 @@ LapFlags flagsOfLaps(const TCompetitorInfo &car)
         if (!HasTime(lap.LapTime) || isPitLap(before) || isPitLap(lap)
             || flagLetter(before.TrackStatus.text()) != flag)
             continue;
-        const auto next = std::ranges::upper_bound(FlagPeriods, lap.ElapsedTime - lap.LapTime, {},
-                                                   &TFlagInfo::StartTime);
-        if (next == FlagPeriods.end() || next->StartTime >= lap.ElapsedTime)
+        if (!changesFlag(lap.ElapsedTime - lap.LapTime, lap.ElapsedTime))
             flags[size_t(number)] = flag;
     }
     return flags;
@@ -217,7 +221,6 @@ private:
                 writeStintTime(stop, before);
             writeStint(car, before ? before->Lap : 0, lap);
         }
-        set(BaseLap, m_againstLeader ? leadersLap(car, lap) : baseLapOf(car, stop, m_flags));
         set(PitLane, secondsIfAny(stop.SectionTime));
         set(Flag, stop.TrackStatus.text().left(1));
         set(GapOnTrack, secondsIfAny(gapAfter(car, stop)));
@@ -230,7 +233,17 @@ private:
         else
             writeWithinLap(car, lap);
         writeSections(car, lap);
+        if (!changesFlagAround(stop))
+            set(BaseLap, m_againstLeader ? leadersLap(car, lap) : baseLapOf(car, stop, m_flags));
         writeTotals();
+    }
+
+    /// On the way in, in the lane or on the way out: then no lap tells what the stop has cost.
+    bool changesFlagAround(const TSectionTimes &stop) const
+    {
+        const auto time = [this](Field part) { return inTimeUnits(m_table.real(m_row, part)); };
+        return changesFlag(stop.ElapsedTime - time(PitLane) - time(InLap),
+                           stop.ElapsedTime + time(OutLap));
     }
 
     void writeMoments(const TSectionTimes &stop, const TCompetitorInfo &car)
