@@ -330,6 +330,9 @@ TEST_F(DriversTest, aStintTellsWhatItsDriverHadInTheWindow)
     EXPECT_EQ(rowsOf(window.WorkTable, {"Laps", "Duration", "TimeInWindow", "FL"}),
               u"10|7200|7200|1, 10|3600|3600|11, 10|10800|18000|21");
     EXPECT_EQ(cellOf(window, u"TimeInWindow"_qs, 3).look.background, Red);
+    SessionRecord.ElapsedSeconds = 7 * 3600;
+    window.refresh();
+    EXPECT_EQ(window.windowTitle(), u"Stint Times [R1 at 7:00:00.000]") << "it waits for F5";
 }
 
 TEST_F(DriversTest, theRunningStintCountsItsLapsAndWithoutATeamCarAllAreListed)

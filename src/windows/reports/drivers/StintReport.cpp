@@ -13,9 +13,15 @@
 
 #include <QGuiApplication>
 
+namespace {
+
+const QString Caption = u"Stint Times"_qs;
+
+} // namespace
+
 TfrmStintReport::TfrmStintReport()
     : TableReport({.name = u"frmStintReport"_qs,
-                   .caption = u"Stint Times "_qs,
+                   .caption = Caption,
                    .columnFile = u"DO2_DriveTimesReport.dbg"_qs,
                    .rowKey = u"Lap_IN"_qs,
                    .order = u"Lap_IN"_qs,
@@ -90,6 +96,8 @@ void TfrmStintReport::RefreshStintTimes()
     }
     fillStints(WorkTable, listedCars(mnuIncludeAllCars.isChecked()),
                qint32(timeUnits(m_driveWindow)));
+    // Later stints wait for a refresh.
+    setWindowTitle(hasSessionStamp() ? Caption + sessionStamp() : Caption);
 }
 
 bool TfrmStintReport::hidesColumn(const QString &field) const
