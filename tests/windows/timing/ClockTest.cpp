@@ -34,6 +34,7 @@ protected:
 TEST_F(ClockTest, readoutsOfARace)
 {
     TCompetitorInfo &leader = enter(u"1"_qs), &ours = enter(u"7"_qs);
+    session.SessionCode = u"RC01"_qs; // such a feed tells all stops
     leader.StartPosition = 4;
     ours.StartPosition = 5;
     leader.ElapsedTime = 170'000;
@@ -45,7 +46,9 @@ TEST_F(ClockTest, readoutsOfARace)
     ours.ProjectedLapsToGo = 9;
     ours.RollingAverageTime = 90'000;
     ours.FuelCapacity = 18;
+    ours.GreenFuelEconomy = 5;
     ours.LapList.resize(3);
+    ours.LapList[1].ElapsedTime = 90'000;
     ours.LapList[2].FuelUsed = 4;
     setTeamCar(u"7"_qs);
     LeaderLapTime = 85'000;
@@ -277,9 +280,11 @@ TEST_F(ClockTest, fuelingTellsWhatTheStintTookWhileOurCarIsInItsBox)
 {
     TCompetitorInfo &ours = enter(u"7"_qs);
     setTeamCar(u"7"_qs);
+    session.SessionCode = u"RC01"_qs;
     ours.FuelCapacity = 18;
     ours.GreenFuelEconomy = ours.YellowFuelEconomy = 5;
     ours.LapList.resize(4);
+    ours.LapList[1].ElapsedTime = 90'000;
     ours.LapList[2].FuelUsed = 4;
     ours.Laps = 3; // the line lies before the boxes
     ours.LapList[3].LapStatus = u"P"_qs;
@@ -287,6 +292,9 @@ TEST_F(ClockTest, fuelingTellsWhatTheStintTookWhileOurCarIsInItsBox)
     EXPECT_EQ(read(u"mnuFueling").left(14), u"ADD: 4.5 gal ("_qs);
     ours.Status = u"Active"_qs;
     EXPECT_EQ(read(u"mnuFueling").left(14), u"ADD: 0.0 gal ("_qs);
+    session.SessionCode = u"RMON"_qs;
+    ours.Location.LastTimeLine = u"SF"_qs; // without a crossing: it tells no stops
+    EXPECT_EQ(read(u"mnuFueling"), u"N/A"_qs);
 }
 
 TEST_F(ClockTest, aWindowKeepsNoReadoutOfItsFormerType)

@@ -408,6 +408,11 @@ void fueling(Clock &clock)
     clock.text.clear();
     if (!car || !isRace())
         return;
+    if (!FuelLeft(*car).has_value()) { // most RMonitor servers tell no stops
+        clock.text = NotAvailable;
+        clock.caption = u"Fueling"_qs;
+        return;
+    }
     const double gallons = FuelToAdd(*car);
     const double filling = refuellingSeconds(*car);
     const double stop = inSeconds(PitStopTime);
