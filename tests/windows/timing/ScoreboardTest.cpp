@@ -210,6 +210,21 @@ TEST_F(ScoreboardTest, aBoardOfOurClassShowsTheGapsInIt)
     EXPECT_EQ(gaps(leader, true), u"|"_qs);
 }
 
+TEST_F(ScoreboardTest, whereOneClassIsListedGapsAreThoseInIt)
+{
+    FindOrAddClass({}, true); // that of cars whose class isn't told yet
+    TCompetitorInfo &other = enter(u"1"_qs, u"P1"_qs), &car = enter(u"2"_qs, u"GT"_qs);
+    other.ClassPosition = 1;
+    car.ClassPosition = 2;
+    car.GapToAhead = u"4.4"_qs;
+    car.ClassGapAheadText = u"+16.4"_qs;
+    board().refresh();
+    EXPECT_EQ(column(board().sgdResults, u"Gap"_qs).section(u' ', -1), u"4.4"_qs);
+    board().mnuClasses.findByCaption(u"P1"_qs)->click();
+    EXPECT_EQ(column(board().sgdResults, u"P"_qs), u"2"_qs) << "places stay";
+    EXPECT_EQ(column(board().sgdResults, u"Gap"_qs), u"16.4"_qs);
+}
+
 TEST_F(ScoreboardTest, theFormerOrderDecidesAmongEquals)
 {
     for (const int time : {82000, 0, 81000, 83000}) {

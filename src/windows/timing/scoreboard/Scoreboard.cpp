@@ -310,11 +310,26 @@ void TF7::fitLetters(int cars)
 
 // The fill
 
-ScoreboardContext TF7::context() const
+CarFilter TF7::filter()
+{
+    return {.showAll = mnuShowAll.isChecked(),
+            .excludeOtherClasses = mnuExcludeOtherClasses.isChecked(),
+            .classes = &mnuClasses};
+}
+
+ScoreboardContext TF7::context()
 {
     const bool isOurClass =
         mnuExcludeOtherClasses.isChecked() && !TeamCarRecord().ClassName.isEmpty();
-    return {ShownSession(), isOurClass, mnuShowSpeed.isChecked()};
+    const QStringList classes = classNames();
+    const bool listsOneClass =
+        std::ranges::count_if(classes,
+                              [cars = filter()](const QString &name) {
+                                  return !name.isEmpty() && cars.passesClass(name);
+                              })
+            == 1
+        && classes.size() > 1;
+    return {ShownSession(), isOurClass, mnuShowSpeed.isChecked(), listsOneClass};
 }
 
 void TF7::fillGrid()
@@ -333,9 +348,7 @@ void TF7::fillGrid()
                                                : QSize());
     layout()->activate(); // the grids have to know how many rows they can show
 
-    const CarFilter filter{.showAll = mnuShowAll.isChecked(),
-                           .excludeOtherClasses = mnuExcludeOtherClasses.isChecked(),
-                           .classes = &mnuClasses};
+    const CarFilter filter = this->filter();
     m_note = filter.contradiction();
     const ScoreboardRows entries = scoreboardEntries(filter, ShownSession());
     // Chosen cars may have no position yet: that is no reason to forget them.

@@ -70,7 +70,8 @@ private:
     void followContents();
     double enlargement() const;
     void fitLetters(int cars);
-    ScoreboardContext context() const;
+    CarFilter filter();
+    ScoreboardContext context();
     void rebuild();
 
     // Commands

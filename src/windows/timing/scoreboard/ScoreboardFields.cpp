@@ -311,7 +311,7 @@ Value gapInClass(Car &car, const QString &gap)
 
 Value gapToAhead(Car &car, Context &context)
 {
-    if (!IsRankedBySeries() && context.byClass)
+    if (!IsRankedBySeries() && (context.byClass || context.listsOneClass))
         return gapInClass(car, car.ClassGapAheadText);
     if (!IsRankedBySeries())
         return car.Position == 1 && car.GapToAhead.isEmpty() ? u"0"_qs : car.GapToAhead;
@@ -320,7 +320,7 @@ Value gapToAhead(Car &car, Context &context)
 
 Value gapToFirst(Car &car, Context &context)
 {
-    if (!IsRankedBySeries() && context.byClass)
+    if (!IsRankedBySeries() && (context.byClass || context.listsOneClass))
         return gapInClass(car, car.ClassGapToLeaderText);
     if (!IsRankedBySeries())
         return car.Position == 1 ? u"0"_qs : car.GapToLeader;

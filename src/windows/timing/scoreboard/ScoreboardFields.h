@@ -14,6 +14,7 @@ struct ScoreboardContext
     const TSessionInfo &session; ///< live or replayed
     bool byClass = false; ///< "P" is the place in the class
     bool asSpeed = false;
+    bool listsOneClass = false; ///< gaps are those in it
 
     int placeOf(const TCompetitorInfo &car) const
     {
