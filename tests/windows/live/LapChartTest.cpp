@@ -78,7 +78,7 @@ TEST_F(LapChartTest, LettersAreExportedAndPaintedAsColours)
     EXPECT_EQ(m_chart.windowTitle(), u"Lap Chart only valid for Race Sessions"_qs);
 }
 
-TEST_F(LapChartTest, CarsMoveUpWhenAClassIsLeftOutAndKeepTheirGaps)
+TEST_F(LapChartTest, CarsMoveUpWhenAClassIsLeftOutAndGapsAreToThoseInTheChart)
 {
     runLap(u"3K 7 12"_qs);
     m_chart.mnuExcludeOtherClasses.click(); // no class is ours
@@ -90,7 +90,7 @@ TEST_F(LapChartTest, CarsMoveUpWhenAClassIsLeftOutAndKeepTheirGaps)
          {m_chart.labNr, m_chart.labLapTime, m_chart.labLeader, m_chart.labBehindLeader,
           m_chart.labCarInFront, m_chart.labGapBehind})
         details += label->text();
-    EXPECT_EQ(details.join(u' '), u"12 1:00.000 3K 2.000 7 1.000"_qs);
+    EXPECT_EQ(details.join(u' '), u"12 1:00.000 3K 2.000 3K 2.000"_qs);
     EXPECT_EQ(m_grid.cell(2, 2).look.background, Aqua);
     m_grid.onDoubleClick(2, 1);
     EXPECT_EQ(TimeCards().at(0)->CardCar, u"3K"_qs);

@@ -93,7 +93,7 @@ CellLook lapChartLook(const LapChartCell &cell, int row, const LapChartLookOptio
     return look;
 }
 
-LapDetails lapDetails(const QString &number, int lap)
+LapDetails lapDetails(const QString &number, int lap, const std::vector<LapChartCell> &column)
 {
     const TCompetitorInfo *car = shownCar(number);
     if (!car || !car->LapList.has(lap) || !LapChart.has(lap))
@@ -106,18 +106,20 @@ LapDetails lapDetails(const QString &number, int lap)
     LapDetails details{number, driverOfLap(*car, lap), QString::number(lap),
                        HasTime(record.LapTime) ? timeText(record.LapTime) : QString(),
                        timeText(record.ElapsedTime)};
-    const DynArray<TLapInfo> &places = LapChart[lap];
-    const auto gapTo = [&](int place, QString &other) {
-        if (!places.has(place) || places[place].Number.isEmpty())
-            return QString();
-        other = places[place].Number;
-        return timeText(record.ElapsedTime - places[place].ElapsedTime);
+    const auto gapTo = [&](const LapChartCell &cell, QString &other) {
+        for (const TLapInfo &place : std::as_const(LapChart[lap])) {
+            if (cell.number.isEmpty() || place.Number != cell.number)
+                continue;
+            other = cell.number;
+            return timeText(record.ElapsedTime - place.ElapsedTime);
+        }
+        return QString();
     };
-    int own = places.size() - 1;
-    while (own > 0 && places[own].Number != number)
-        --own;
-    details.behindLeader = gapTo(1, details.leader);
-    if (own > 1)
-        details.behindCarInFront = gapTo(own - 1, details.carInFront);
+    const auto own = std::ranges::find(column, number, &LapChartCell::number);
+    if (own == column.end())
+        return details;
+    details.behindLeader = gapTo(column.front(), details.leader);
+    if (own != column.begin())
+        details.behindCarInFront = gapTo(*std::prev(own), details.carInFront);
     return details;
 }

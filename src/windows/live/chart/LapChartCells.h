@@ -33,6 +33,6 @@ CellLook lapChartLook(const LapChartCell &cell, int row, const LapChartLookOptio
 struct LapDetails
 {
     QString number, driver, lap, lapTime, elapsedTime;
-    QString leader, behindLeader, carInFront, behindCarInFront; ///< of any class
+    QString leader, behindLeader, carInFront, behindCarInFront; ///< of the cars in the column
 };
-LapDetails lapDetails(const QString &number, int lap);
+LapDetails lapDetails(const QString &number, int lap, const std::vector<LapChartCell> &column);

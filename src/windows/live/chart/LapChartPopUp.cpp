@@ -46,7 +46,9 @@ TfrmLapChart::TfrmLapChart()
         view = {cell.number, lapChartLook(cell, row, m_look)};
     };
     sgdResults.onSelect = [this](int column, int row) {
-        showDetails(lapDetails(cellAt(column, row).number, column - 1));
+        const QString number = cellAt(column, row).number;
+        showDetails(number.isEmpty() ? LapDetails()
+                                     : lapDetails(number, column - 1, m_laps[size_t(column - 1)]));
     };
     sgdResults.onMouseOver = [this](int column, int row) {
         const QString number = cellAt(column, row).number;
