@@ -171,6 +171,17 @@ TEST_F(Builders, LapsSincePitAndAverages)
     EXPECT_EQ(line(1), u"1:90 2:90 3:110 4:93 5:91 6:90"_qs) << "a stop that nobody has told";
 }
 
+TEST_F(Builders, AveragesLeaveCautionsOut)
+{
+    TCompetitorInfo &seven = car(u"7"_qs, u"95 91 90Y 130Y 120 90 92 97P 130 91 93"_qs);
+    options.kind = AverageLapTimes;
+    EXPECT_EQ(line(), u"1:95 2:93 6:92 7:92 8:93 9:130 10:91 11:92"_qs);
+    for (TLapTimes &lap : seven.LapList)
+        lap.Driver = u"Ann"_qs;
+    options.byDriver = true;
+    EXPECT_EQ(line(), u"1:91 2:90.5 3:91 4:91 5:91.4"_qs) << "nor its stops";
+}
+
 TEST_F(Builders, ByDriverGivesEachDriverASeries)
 {
     TCompetitorInfo &seven = car(u"7"_qs, u"90 92 100 104"_qs);

@@ -148,6 +148,13 @@ void addAverages(const ChartRefreshContext &context, ChartSeries &series, const 
     const auto hasStopped = [&](int number) {
         return isPitLap(laps[number]) || (!tellsPitLane(car) && standsOut(laps, number, car.Laps));
     };
+    // With cautions in them, whoever has stopped since would seem to be faster. A stop begins a
+    // stint's average anew, but would slow a driver's to the end.
+    const auto isNoPace = [&](int number) {
+        const TLapTimes &lap = laps[number];
+        return isCautionLap(lap) || isCautionLap(laps[number - 1]) || hadCaution(lap)
+            || (options.byDriver && (hasStopped(number) || isOutLap(laps, number)));
+    };
     qint64 sum = 0;
     int count = 0;
     for (const int number : numbers) {
@@ -159,7 +166,8 @@ void addAverages(const ChartRefreshContext &context, ChartSeries &series, const 
             && (hasStopped(number - 1) || hasStopped(number - 2)
                 || (number == 2 && !context.isRace()) || followsUnseenLap(lapsOf(car), number)))
             sum = count = 0;
-        if (!HasTime(lap.LapTime) || context.isLeftOutAsTow(lap.GapOnTrack))
+        if (!HasTime(lap.LapTime) || context.isLeftOutAsTow(lap.GapOnTrack)
+            || (!options.sorted && isNoPace(number)))
             continue;
         sum += context.lapTimeWithoutReds(lap);
         const double value =
