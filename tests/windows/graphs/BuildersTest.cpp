@@ -289,6 +289,24 @@ TEST_F(Builders, LapAnalyses)
     EXPECT_EQ(line(1), u"0:0 1:45"_qs) << "in the past, no further than the car had come";
 }
 
+TEST_F(Builders, TheFirstCarIsOfOurClassWhereOnlyThatOneCounts)
+{
+    addSection(u"S1"_qs, {}, 1, 1609.344);
+    for (const QString &name : {u"GT"_qs, u"GTD"_qs})
+        ClassList.append().Name = name;
+    for (const int seconds : {40, 45, 47})
+        timeSections(
+            car(QString::number(seconds), u"100"_qs, seconds < 45 ? u"GT"_qs : u"GTD"_qs).BestLap,
+            {seconds * 1000});
+    TeamCarIndex = 2;
+    options = {.kind = LapSections, .baseLap = {LapChoice::Best}, .compareLap = {LapChoice::Best}};
+    CompareWithClassLeader = false;
+    EXPECT_EQ(line(2), u"1:7"_qs);
+    CompareWithClassLeader = true;
+    EXPECT_EQ(line(2), u"1:2"_qs);
+    CompareWithClassLeader = false;
+}
+
 TEST_F(Builders, ALapWithoutSectionsSaysWhy)
 {
     addSection(u"LAP"_qs, {}, 1);
