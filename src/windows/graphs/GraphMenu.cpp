@@ -217,9 +217,11 @@ GraphOptions GraphMenu::options(const GraphValues &values) const
         if (channels[index]->isChecked())
             options.weather.push_back(WeatherChannel(index));
     }
+    // What another kind hides stays checked, and does nothing.
+    const auto acts = [](const MenuItem &item) { return item.isChecked() && item.isVisible(); };
     options.asSpeed = mnuGraphAsSpeed.isChecked();
-    options.excludeTow = mnuExcludeTow.isChecked();
-    options.sorted = mnuSortByLapTimes.isChecked();
+    options.excludeTow = acts(mnuExcludeTow);
+    options.sorted = acts(mnuSortByLapTimes);
     options.byDriver = mnuByDriver.isChecked();
     options.maxLaps = mnuMaxLaps.isChecked();
     options.includeOutOfRange = mnuIncludeOutOfRange.isChecked();
@@ -228,7 +230,7 @@ GraphOptions GraphMenu::options(const GraphValues &values) const
     options.leaderOnTop = mnuLeaderOnTop.isChecked();
     options.yellowLaps = mnuYellowLaps.isChecked();
     options.pitStops = mnuPitStops.isChecked();
-    options.lapStatus = mnuLapStatus.isChecked() && mnuLapStatus.isVisible();
+    options.lapStatus = acts(mnuLapStatus);
     options.withDriver = mnuChartDriverName.isChecked();
     options.withMake = mnuChartMake.isChecked();
     options.numberImages = mnuUseCarNumberImages.isChecked();

@@ -222,6 +222,16 @@ TEST_F(GraphWindow, HighlightsOutlastNewLapsAndLeadToTheCarsLook)
     EXPECT_EQ(dialogs.asked.last(), u"Invalid integer:x. Please try again."_qs);
 }
 
+TEST_F(GraphWindow, OptionsOfTheKindBeforeHideNoCautions)
+{
+    CompetitorList[0].LapList[2].TrackStatus = u"Y"_qs;
+    menu.mnuSortByLapTimes.click();
+    menu.mnuExcludeTow.click();
+    menu.mnuGapToLeaderAnalysis.click();
+    menu.mnuLapStatus.click();
+    EXPECT_EQ(chart.bands.size(), 1u);
+}
+
 TEST_F(GraphWindow, LimitsOfTheAxes)
 {
     answer(menu.mnuSetMinMax, {u"95.5"_qs, u"0"_qs});
