@@ -120,10 +120,6 @@ void TfrmGraphAnalysis::EditCarList()
                                         u"Enter comma delimited list of cars to graph"_qs,
                                         SelectedCars.join(u','));
     SelectedCars = answer.simplified().replace(u' ', u',').split(u',', Qt::SkipEmptyParts);
-    changeLiveSession([this] {
-        for (const QString &number : SelectedCars)
-            FindOrAddCompetitor(number, -1, true);
-    });
 }
 
 // Commands

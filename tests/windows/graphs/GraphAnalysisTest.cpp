@@ -155,7 +155,8 @@ TEST_F(GraphWindow, CrossingsMatterOnlyToTheCurrentLap)
 TEST_F(GraphWindow, CarListsAndVirtualCars)
 {
     answer(menu.mnuCustomCarList, {u"12, 7 3"_qs});
-    EXPECT_EQ(titles(chart), u"12|7|3"_qs);
+    EXPECT_EQ(titles(chart), u"12|7"_qs);
+    EXPECT_EQ(CompetitorList.size(), 2) << "a typing error is no car";
     menu.mnuGapAnalysis.click();
     answer(menu.mnuAddVirtualCar, {u"12"_qs, u"L"_qs});
     clickLegend(0);
@@ -165,7 +166,7 @@ TEST_F(GraphWindow, CarListsAndVirtualCars)
     EXPECT_EQ(window.VirtualCars.join(u' '), u"12G5 12L L"_qs);
     answer(menu.mnuAddVirtualCar, {u"0"_qs});
     menu.mnuLapBehindLeader.click();
-    EXPECT_EQ(titles(chart), u"12|7|3"_qs);
+    EXPECT_EQ(titles(chart), u"12|7"_qs);
 
     menu.mnuCarsOnTrack.click();
     menu.mnuClearAllCars.click();
@@ -176,7 +177,7 @@ TEST_F(GraphWindow, CarListsAndVirtualCars)
 TEST_F(GraphWindow, ItsCarsAreNoneOfTheNextRunUnlessTheFeedTellsThem)
 {
     answer(menu.mnuCustomCarList, {u"12 99"_qs});
-    EXPECT_EQ(titles(chart), u"12|99"_qs);
+    EXPECT_EQ(titles(chart), u"12"_qs);
     CompetitorList.clear();
     announceChange(Change::Cleared);
     EXPECT_EQ(CompetitorList.size(), 0);
