@@ -8,9 +8,11 @@
 #include "ModelSettings.h"
 #include "Moments.h"
 #include "NamedColors.h"
+#include "RaceGap.h"
 #include "RedFlags.h"
 #include "Registry.h"
 #include "ResultsWriters.h"
+#include "RunningOrders.h"
 #include "SectionTimes.h"
 #include "StalledCars.h"
 #include "TextLiterals.h"
@@ -220,9 +222,27 @@ QString gapOrStatus(const TCompetitorInfo &car, const QString &gap)
     return isRunning ? gap : car.Status;
 }
 
-ResultsCell gap(const TCompetitorInfo &car, const ResultsContext &)
+/// To the car that is listed above, when those between them aren't listed.
+QString gapToListed(const TCompetitorInfo &car, const TCompetitorInfo *above)
 {
-    return gapOrStatus(car, car.GapToAhead);
+    const auto text = [](qint64 time) {
+        const int decimals = std::min(TimeDecimals, ShownSession().Decimals);
+        return SessionTimeText(time, decimals, ShowMinutes);
+    };
+    if (!above)
+        return {};
+    if (!isRace()) {
+        const qint64 own = RankedTime(car), others = RankedTime(*above);
+        return own > 0 && others > 0 && own > others ? text(own - others) : QString();
+    }
+    const RaceGap gap = GapBehind(car, *above);
+    return gap.laps > 0 ? QString::number(gap.laps) + u'L' : gap.time ? text(*gap.time) : QString();
+}
+
+ResultsCell gap(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    const bool isOther = context.apartFrom && !IsRankedBySeries();
+    return gapOrStatus(car, isOther ? gapToListed(car, *context.apartFrom) : car.GapToAhead);
 }
 
 ResultsCell difference(const TCompetitorInfo &car, const ResultsContext &)

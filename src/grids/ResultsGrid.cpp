@@ -86,14 +86,21 @@ void ResultsGrid::fillPlain()
 {
     if (sgdSessionResults->columnTitled(u"Imp"_qs) >= 0)
         rebuildPositionsGained();
+    const TCompetitorInfo *above = nullptr;
+    bool isApart = false; // a car behind that one was left out
     for (int place = 1; place < DisplayOrder().size(); ++place) {
         const TCompetitorInfo *car = carOfPlace(place);
-        if (!car || !passesFilter(*car))
+        if (!car)
             continue;
-        if (hasNoPlace(car->Number))
+        if (!passesFilter(*car)) {
+            isApart = true;
+        } else if (hasNoPlace(car->Number)) {
             addEmptyRow();
-        else
-            addRow(*car);
+        } else {
+            addRow(*car, isApart ? std::optional(above) : std::nullopt);
+            above = car;
+            isApart = false;
+        }
     }
 }
 
@@ -116,7 +123,8 @@ void ResultsGrid::fillRanked(const TArrayOfScoreboard &ranked)
     add(DisplayOrder(), 1);
 }
 
-void ResultsGrid::addRow(const TCompetitorInfo &car)
+void ResultsGrid::addRow(const TCompetitorInfo &car,
+                         std::optional<const TCompetitorInfo *> apartFrom)
 {
     TStringGrid &grid = *sgdSessionResults;
     const int row = int(m_numbers.size());
@@ -126,7 +134,8 @@ void ResultsGrid::addRow(const TCompetitorInfo &car)
     const RowLook look = resultsRowLook(car, row, options);
     for (int column = 0; column < int(m_columns.size()); ++column) {
         const ResultsColumn &shown = m_columns[size_t(column)];
-        const ResultsContext context{ShownSession(), m_textOptions, shown.section, shown.number};
+        const ResultsContext context{ShownSession(), m_textOptions, shown.section, shown.number,
+                                     apartFrom};
         ResultsCell cell;
         if (shown.field)
             guarded("UpdateResultLine", [&] { cell = shown.field->write(car, context); });

@@ -61,7 +61,7 @@ private:
     bool passesFilter(const TCompetitorInfo &car);
     void fillPlain();
     void fillRanked(const TArrayOfScoreboard &ranked);
-    void addRow(const TCompetitorInfo &car);
+    void addRow(const TCompetitorInfo &car, std::optional<const TCompetitorInfo *> apartFrom = {});
     void addEmptyRow();
     void clearRow(int row);
     void fitPicture(int column, const QPixmap &picture);

@@ -152,9 +152,18 @@ TEST_F(ResultsGridTest, leavesOutAClass)
     results.ppmSessionResults.onPopup();
     MenuItem *item = results.mnuClasses.findByCaption(u"P2"_qs);
     ASSERT_TRUE(item);
+    SessionRecord.RunType = u"R"_qs;
+    int ms = 100'000;
+    for (TCompetitorInfo &car : CompetitorList) {
+        car.Laps = 1;
+        car.ElapsedTime = ms += car.Number == u"12" ? 2600 : 900;
+        car.GapToAhead = u"0.9"_qs;
+    }
+    SessionRecord.Decimals = 1;
     item->click();
     EXPECT_EQ(column(u"Nr"_qs), u"3 12 9"_qs);
     EXPECT_EQ(results.activeCars(), 4) << "they are on the track all the same";
+    EXPECT_EQ(column(u"Gap"_qs), u"0.9 3.5 0.9"_qs) << "to the car in the row above";
     EXPECT_FALSE(dataFile(u"ClassMenus.ini"_qs).boolean(u"frmMain"_qs, u"mnuP2"_qs, true));
     results.mnuMyClass.click();
     EXPECT_EQ(column(u"Nr"_qs), u"3 12 9"_qs) << "there is no team car";
