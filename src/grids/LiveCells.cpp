@@ -92,11 +92,18 @@ CellView raceCell(const QString &text, const CellLook &look, const TCompetitorIn
     return cell;
 }
 
-/// What a car is held against: the first of all, or of its class when only that one counts.
-const TCompetitorInfo *firstFor(const TCompetitorInfo &car, const TCompetitorInfo *ofAll)
+/// What a car is held against: the fastest of all, or of its class when only that one counts. It
+/// isn't always who leads a race.
+const TCompetitorInfo *fastestFor(const TCompetitorInfo &car)
 {
-    const TCompetitorInfo *ofClass = CompareWithClassLeader ? classLeader(car.ClassIndex) : nullptr;
-    return ofClass ? ofClass : ofAll;
+    const TArrayOfScoreboard &order = isRace(ShownSession()) ? BestTimeOrder : DisplayOrder();
+    const bool inClass = CompareWithClassLeader && ClassList.has(car.ClassIndex);
+    for (int place = 1; place < order.size(); ++place) {
+        const TCompetitorInfo *other = carAtPlace(order, place);
+        if (other && (!inClass || other->ClassIndex == car.ClassIndex))
+            return other;
+    }
+    return nullptr;
 }
 
 /// Its fuel lasts for the lap under way at most, and the race for longer.
@@ -123,9 +130,7 @@ QString liveSpeed(double speed)
 
 LiveCells::LiveCells(const LiveOptions &options)
     : m_options(options),
-      m_p1(carAtPlace(DisplayOrder(), 1)),
       m_p6(carAtPlace(DisplayOrder(), 6)),
-      m_fastest(isRace(ShownSession()) ? carAtPlace(BestTimeOrder, 1) : m_p1),
       m_elapsed(roundToInt(ShownSession().ElapsedSeconds * unitsPerSecond(ShownSession()))),
       m_isRace(isRace(ShownSession())),
       m_isStopped(isFlag(ShownSession().TrackStatus, u"R"))
@@ -150,7 +155,7 @@ LiveCells::Mark LiveCells::projectionMark(const TCompetitorInfo &car) const
 {
     if (m_isStopped)
         return Mark::None;
-    const TCompetitorInfo *p1 = firstFor(car, m_p1);
+    const TCompetitorInfo *p1 = fastestFor(car);
     if (p1 && HasTime(p1->BestLapTime) && HasTime(car.BestLapTime)) {
         const double third = ShownSession().TrackLength * 1609.344 / 3;
         if (car.ProjectedTime < p1->BestLapTime + timeUnits(FastLapMargin)
@@ -167,7 +172,7 @@ LiveCells::Mark LiveCells::lapMark(const TCompetitorInfo &car) const
     const auto isBestOf = [&car](const TCompetitorInfo *one) {
         return one && HasTime(one->BestLapTime) && car.LastLapTime <= one->BestLapTime;
     };
-    return isBestOf(firstFor(car, m_p1)) ? Mark::Best : isBestOf(&car) ? Mark::Better : Mark::None;
+    return isBestOf(fastestFor(car)) ? Mark::Best : isBestOf(&car) ? Mark::Better : Mark::None;
 }
 
 LiveCells::NextLap LiveCells::nextLap(const TCompetitorInfo &car) const
@@ -205,7 +210,7 @@ CellView LiveCells::comparison(const LiveColumn &column, const RowLook &row,
         return shown(HasTime(car.BestLapTime) ? liveTime(toBest) : QString(), row, next.mark);
     }
     const bool isToP1 = column.kind == LiveColumn::ToP1;
-    const TCompetitorInfo *other = isToP1 ? firstFor(car, m_p1) : m_p6;
+    const TCompetitorInfo *other = isToP1 ? fastestFor(car) : m_p6;
     if (!other || !HasTime(other->BestLapTime))
         return shown({}, row);
     const qint64 difference =
@@ -264,7 +269,7 @@ LiveCells::SectionTime LiveCells::findSection(const TCompetitorInfo &car, int in
 
 qint64 LiveCells::p1Time(const TCompetitorInfo &car, int section) const
 {
-    const TCompetitorInfo *p1 = firstFor(car, m_fastest);
+    const TCompetitorInfo *p1 = fastestFor(car);
     return p1 ? sectionTime(p1->BestLap, section) : 0;
 }
 

@@ -57,9 +57,7 @@ private:
     static CellView shown(const QString &text, const RowLook &row, Mark mark = Mark::None);
 
     const LiveOptions &m_options;
-    const TCompetitorInfo *m_p1 = nullptr;
     const TCompetitorInfo *m_p6 = nullptr;
-    const TCompetitorInfo *m_fastest = nullptr; ///< whose best lap sections are compared with
     qint64 m_elapsed; ///< of the session
     bool m_isRace;
     bool m_isStopped; ///< by a red flag: no lap in progress counts

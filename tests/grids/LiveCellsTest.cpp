@@ -134,6 +134,22 @@ TEST_F(LiveCellsTest, tellWhatALapIsWorth)
     }
 }
 
+TEST_F(LiveCellsTest, inARaceP1IsWhoHasTheBestLap)
+{
+    secondOfTwo();
+    addRunner(u"3"_qs).BestLapTime = 120'000;
+    SessionRecord.RunType = u"R"_qs;
+    BestTimeOrder = {{}, {2, 0}, {0, 0}, {1, 0}};
+    TCompetitorInfo &car = CompetitorList[1];
+    car.ProjectedTime = 120'900; // the leader's best is 121.000
+    RowLook row;
+    row.car = &car;
+    const auto cells =
+        LiveCells({}).row(row, {LiveColumn::of(u"± P1"_qs), LiveColumn::of(u"Proj."_qs)});
+    EXPECT_EQ(cells[0].text, u"0.900"_qs);
+    EXPECT_EQ(cells[1].look.background, ColorPersonalBest);
+}
+
 TEST_F(LiveCellsTest, ourCarFlashesWhenItsFuelRunsOut)
 {
     TCompetitorInfo &car = secondOfTwo();
