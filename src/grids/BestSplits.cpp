@@ -1,5 +1,6 @@
 #include "BestSplits.h"
 
+#include "CarFigures.h"
 #include "DisplaySettings.h"
 #include "LapStatistics.h"
 #include "Model.h"
@@ -85,10 +86,10 @@ BestSplits::BestSplits(const SplitsOptions &options, const GridOptions &grid)
 /// our own.
 void BestSplits::findLaps()
 {
-    const bool isOfClass =
+    m_isOfClass =
         CompareWithClassLeader && !m_team.Number.isEmpty() && ClassList.has(m_team.ClassIndex);
-    const TClassLeader *group = isOfClass ? &ClassList[m_team.ClassIndex] : nullptr;
-    m_reference = carToBeat(m_team, isRace() ? BestTimeOrder : DisplayOrder(), isOfClass);
+    const TClassLeader *group = m_isOfClass ? &ClassList[m_team.ClassIndex] : nullptr;
+    m_reference = carToBeat(m_team, isRace() ? BestTimeOrder : DisplayOrder(), m_isOfClass);
 
     const TLapTimes *bestSections = group ? &group->BestSectionsLap : &SessionOptimalLap;
     const bool isOwn = !m_options.vsSessionOptimal && m_reference;
@@ -255,10 +256,13 @@ void BestSplits::writeLap(Cells &cells, const LiveColumn &column) const
     writeTimes(cells, times);
     if (column.kind == LiveColumn::BestLap)
         return;
+    const auto place = [this](TLapTimes TCompetitorInfo::*lap) {
+        return lapNumber((m_isOfClass ? rankedInClass(m_team, lap) : m_team.*lap).Position);
+    };
     if (times.teamOptimal > 0)
-        cells[OptimalRank].text = lapNumber(m_team.OptimalLap.Position);
+        cells[OptimalRank].text = place(&TCompetitorInfo::OptimalLap);
     if (times.teamBest > 0)
-        cells[BestRank].text = lapNumber(m_team.BestLap.Position);
+        cells[BestRank].text = place(&TCompetitorInfo::BestLap);
 }
 
 // Names and numbers

@@ -101,6 +101,10 @@ TEST_F(ComparedLaps, ALabelTellsRankLossAndShares)
     m_menu.mnuHidePercent.setChecked(true);
     m_menu.mnuShowSpeed.setChecked(true);
     EXPECT_EQ(deltaLabel(laps, 0, false, m_menu).join(u'|'), u"S01 [3]|-0.443");
+    CompareWithClassLeader = true;
+    for (int refresh = 0; refresh < 2; ++refresh)
+        EXPECT_EQ(deltaLabel(compare(), 0, false, m_menu).first(), u"S01 [2]") << "in the class";
+    CompareWithClassLeader = false;
 }
 
 TEST_F(ComparedLaps, TheSummaryHasOptimalLapReferenceAndTeamCars)

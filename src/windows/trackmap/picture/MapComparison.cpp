@@ -1,5 +1,6 @@
 #include "MapComparison.h"
 
+#include "CarFigures.h"
 #include "Derived.h"
 #include "DisplaySettings.h"
 #include "LapStatistics.h"
@@ -227,7 +228,10 @@ LapComparison chooseComparison(const MapMenu &menu, const ComparedCars &cars)
         if (!menu.mnuCompare2Cars.isChecked()) {
             const bool inSpeeds =
                 menu.mnuShowSpeed.isChecked() && type.record == &TCompetitorInfo::BestLap;
-            return compareCar(type, TeamCarRecord(), type.reference(menu), inSpeeds);
+            LapComparison laps = compareCar(type, TeamCarRecord(), type.reference(menu), inSpeeds);
+            if (laps.isValid && keepsToClass())
+                laps.lapA = rankedInClass(TeamCarRecord(), type.record);
+            return laps;
         }
         if (const QStringList messages = invalidCars(cars); !messages.isEmpty())
             return titled(messages.join(u", "), QString::fromUtf16(type.name));
