@@ -404,6 +404,13 @@ TEST_F(CarsOnMap, OurCarsLieOnTopAndThoseThatAreNotOutAreLeftOut)
         showCarsInPit(strip, carsOnTrack());
         EXPECT_EQ(strip.text(), text);
     }
+    for (TCompetitorInfo &car : CompetitorList) {
+        car.Status = u"Active"_qs;
+        car.Laps = 1;
+    }
+    MarkChanged(Derived::TrackAndPitOrders);
+    showCarsInPit(strip, carsOnTrack());
+    EXPECT_EQ(strip.text(), QString()) << "nobody has passed a line of the pit lane";
 }
 
 TEST_F(CarsOnMap, CarsSideBySideFanOut)

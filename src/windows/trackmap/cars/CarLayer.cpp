@@ -245,6 +245,8 @@ void showCarsInPit(QLabel &strip, int onTrack)
         onTrack = 0;
     const QStringList numbers = carsInPit();
     const auto textWith = [&](qsizetype count) {
+        if (numbers.isEmpty() && onTrack == 0)
+            return QString();
         QString text = u"IN PIT: "_qs + numbers.first(count).join(u',');
         if (count < numbers.size())
             text += u" and %1 more"_qs.arg(numbers.size() - count);
