@@ -402,6 +402,16 @@ $F,9999,"00:30:00","10:06:02","00:00:00","      "
 $F,9999,"00:29:59","10:06:04","00:00:01","Green"
 $F,9999,"00:28:59","10:07:04","00:01:01","Yellow")",
      {{"SELECT TrackStatus, GreenTime FROM FlagTimes ORDER BY IDX", "Green|60000, Yellow|"}}},
+    {"aRaceGoesOnWhoseClockWasSetBackWhileNobodyWasConnected", R"(
+$B,1,"Race"
+$F,9999,"00:25:00","10:05:00","00:05:00","Green"
+$J,"7","00:01:00.000","00:05:00.000"
+$G,1,"7",5,"00:05:00.000"
+$V|N|1||0|0|Connected (track
+$B,1,"Race"
+$F,9999,"00:29:30","10:08:00","00:00:30","Green"
+$G,1,"7",6,"00:06:00.000")",
+     {{"SELECT Laps FROM SessionLog WHERE Laps > 0 ORDER BY Laps", "5, 6"}}},
     {"aFieldWithoutLapsIsTheNextGrid", R"(
 $B,1,"Race"
 $A,"7","7",1,"Ann","Lee","",1
