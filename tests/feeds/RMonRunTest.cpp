@@ -47,6 +47,7 @@ TEST_F(RMonRun, offersTheRankingOfARaceWhereTheNameTellsNone)
         bool isOffered;
     } const cases[] = {{"Saturday 8 Hour", R"(9999,"08:00:00")", true},
                        {"14hr Enduro", R"(120,"00:00:00")", true},
+                       {"Grand Prix", R"(9999,"02:00:00")", true},
                        {"Sunday Race", R"(9999,"08:00:00")", false},
                        {"Test Day", R"(9999,"08:00:00")", false},
                        {"Group 7", R"(9999,"00:00:00")", false}};

@@ -55,8 +55,9 @@ RunDescription::RunDescription(const QString &text) : type(u"Unknown"_qs)
         const QStringView word = trimmed.mid(trimmed.lastIndexOf(u' ') + 1);
         if (!word.isEmpty()) {
             type = typeOfLetter(word);
-            isClear = type != u"Test";
             numberText = word.mid(word.front().isDigit() ? 0 : 1);
+            // "Q2" tells it, "Grand Prix" doesn't.
+            isClear = type != u"Test" && (numberText.isEmpty() || numberText.front().isDigit());
         }
     }
     toInteger(numberText.left(numberText.indexOf(u' ')), number);
