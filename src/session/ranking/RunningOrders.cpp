@@ -303,8 +303,7 @@ bool IsOverdue(const TCompetitorInfo &Car)
     if (isFlag(session.TrackStatus, u"R"))
         return false;
     const qint64 now = roundToInt(session.ElapsedSeconds * unitsPerSecond(session));
-    const qint64 seen = std::max<qint64>(
-        {endOfLatestLap(Car), Car.Location.LastCrossingTime, endOfLastPeriod(u"R", now)});
+    const qint64 seen = std::max<qint64>(timeLastSeen(Car), endOfLastPeriod(u"R", now));
     const int laps = isFlag(session.TrackStatus, u"Y") ? 3 : 2;
     return Car.LastLapTime > 0 && now - seen > laps * Car.LastLapTime;
 }

@@ -36,6 +36,12 @@ inline qint64 endOfLatestLap(const TCompetitorInfo &car)
     const bool isKnown = car.LapList.has(car.Laps) && car.LapList[car.Laps].ElapsedTime > 0;
     return isKnown ? car.LapList[car.Laps].ElapsedTime : car.ElapsedTime;
 }
+/// The elapsed time at which the car was last seen: at a time line or, without any, at the end of a
+/// lap. 0 = not yet.
+inline qint32 timeLastSeen(const TCompetitorInfo &car)
+{
+    return std::max({0, car.Location.LastCrossingTime, qint32(endOfLatestLap(car))});
+}
 /// It was raced under green from its beginning to its end: the first lap after a caution wasn't,
 /// nor one that a red flag stopped. What came before the start, or was never received, is no
 /// caution.

@@ -82,8 +82,7 @@ void findStoppedCars()
         const qint64 lap = ownLap > 0 ? ownLap : leadersLap;
         // Some servers leave out a few heartbeats each minute, which hides no lap.
         const qint64 wentOn = silence > lap ? LatestSilence.end : 0;
-        const qint64 seen =
-            std::max<qint64>({restart, wentOn, endOfLatestLap(car), car.Location.LastCrossingTime});
+        const qint64 seen = std::max<qint64>({restart, wentOn, timeLastSeen(car)});
         if (lap < 1 || now - seen <= 3 * lap)
             continue;
         const bool wasSeen = !car.StintList.isEmpty() || car.Location.LastCrossingDateTime > 0;

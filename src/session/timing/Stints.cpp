@@ -21,13 +21,6 @@
 
 namespace {
 
-/// The elapsed time at which the car was last seen: at a time line or, without any, at the end of
-/// a lap. 0 = not yet.
-qint32 lastSeen(const TCompetitorInfo &car)
-{
-    return std::max({0, car.Location.LastCrossingTime, qint32(endOfLatestLap(car))});
-}
-
 /// EndTime is 0 until then.
 bool isClosed(const TStint &stint)
 {
@@ -103,7 +96,7 @@ TStint &beginStint(TStint &stint, TCompetitorInfo &car, qint32 time, qint32 lap,
     stint.SessionCode = SessionRecord.SessionCode;
     stint.Number = car.Number;
     stint.DriverName = car.Driver;
-    stint.StartTime = time < 0 ? lastSeen(car) : time;
+    stint.StartTime = time < 0 ? timeLastSeen(car) : time;
     stint.StartLap = lap < 0 ? car.CurrentLap : lap;
     stint.StartTOD = moment < 0 ? MomentOf(stint.StartTime) : moment;
     stint.StartRank = rank < 1 ? placeAtStart(car, stint.StartTime) : rank;
@@ -182,7 +175,7 @@ void dropUnusedStint(TCompetitorInfo &car)
     const int line = car.Location.LastTimeLineIndex;
     const bool hasLeftPits = line >= 0 && line == PitOutLineIndex; // only just
     if (stints.size() < 2 || !hasRunningStint(car) || hasLeftPits
-        || stints.last().StartTime < lastSeen(car))
+        || stints.last().StartTime < timeLastSeen(car))
         return;
     DynArray<TStint> driven = stints.clone();
     driven.resize(driven.size() - 1);
@@ -230,7 +223,7 @@ int UpdateStintRow(TCompetitorInfo &Car, qint32 StartTime, qint32 StartLap, Date
         return 0;
     if (isRunOver())
         return Car.StintList.size() - 1;
-    const qint32 time = StartTime < 0 ? lastSeen(Car) : StartTime;
+    const qint32 time = StartTime < 0 ? timeLastSeen(Car) : StartTime;
     const bool beginsAgain = endsAtItsStart(Car, time);
     if (hasRunningStint(Car) && !beginsAgain) {
         // Where only laps are told, the former driver has driven until the end of one.
@@ -292,7 +285,7 @@ void CloseStint(TCompetitorInfo &Car, qint32 EndTime, qint32 EndLap, DateTime En
                 qint32 EndRank, int StintIndex)
 {
     if (EndTime < 0)
-        EndTime = lastSeen(Car);
+        EndTime = timeLastSeen(Car);
     const double limit = SessionRecord.TimeLimitSeconds * unitsPerSecond();
     if (limit > 0 && EndTime > limit) {
         EndTime = roundToInt32(limit);
@@ -357,7 +350,7 @@ void EndStintAtLastLap(TCompetitorInfo &Car)
         return;
     // It has no lap, or began when the time was up.
     const QScopedValueRollback noLimit(SessionRecord.TimeLimitSeconds, 0.0);
-    CloseStint(Car, std::max({1, lastSeen(Car), Car.StintList.last().StartTime}));
+    CloseStint(Car, std::max({1, timeLastSeen(Car), Car.StintList.last().StartTime}));
 }
 
 void ResumeStint(TCompetitorInfo &Car)
