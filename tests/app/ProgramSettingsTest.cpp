@@ -101,10 +101,12 @@ TEST_F(ProgramSettingsTest, durationsAreTheSameWithEveryFeed)
          }},
         {"tow threshold", 70'000,
          [](qint64 time) {
-             TLapTimesArray laps(3);
-             laps[1].LapTime = laps[2].LapTime = timeUnits(90'000);
-             laps[2].MinGapOnStraights = qint32(time);
-             return IsValidLap(laps, 2);
+             TCompetitorInfo car;
+             car.Laps = 2;
+             car.LapList.resize(3);
+             car.LapList[1].LapTime = car.LapList[2].LapTime = timeUnits(90'000);
+             car.LapList[2].MinGapOnStraights = qint32(time);
+             return IsValidLap(car, 2);
          }},
         {"slow laps", 1'200'000, [](qint64 time) { return time > SlowLapTime({}); }},
     };

@@ -76,15 +76,15 @@ QString held(const TLapTimes &lap, qint32 TSectionTimes::*value)
 TEST_F(LapStatistics, averageFollowsCorrections)
 {
     TCompetitorInfo &car = addCar(u"7"_qs);
-    for (const qint32 time : {90000, 90001, 3599999})
+    for (const qint32 time : {100'000, 90'000, 90'001, 3'599'999})
         addLap(car, {time});
-    LapChanged(3);
+    LapChanged(4);
     Ensure(Derived::LapAverages);
-    EXPECT_EQ(car.AverageLapTime, 90000); // of 90000.5, ties go to the even number
-    car.LapList[1].LapTime = 100001;
-    LapChanged(1);
+    EXPECT_EQ(car.AverageLapTime, 90'000); // of 90000.5, ties go to the even number
+    car.LapList[2].LapTime = 92'001;
+    LapChanged(2);
     Ensure(Derived::LapAverages);
-    EXPECT_EQ(car.AverageLapTime, 95001);
+    EXPECT_EQ(car.AverageLapTime, 91'001);
 }
 
 TEST_F(LapStatistics, averageLeavesOutWhatIsSlowForTheClass)
@@ -93,11 +93,11 @@ TEST_F(LapStatistics, averageLeavesOutWhatIsSlowForTheClass)
         CompetitorList.clear();
         SessionRecord.TimeUnitFactor = factor;
         TCompetitorInfo &car = addCar(u"7"_qs);
-        for (const qint32 seconds : {150, 160, 224, 225})
+        for (const qint32 seconds : {150, 150, 160, 224, 224, 225, 225})
             addLap(car, {seconds * 1000 * factor});
         LapChanged(4);
         Ensure(Derived::LapAverages);
-        EXPECT_EQ(car.AverageLapTime, 178'000 * factor);
+        EXPECT_EQ(car.AverageLapTime, 181'600 * factor);
     }
 }
 

@@ -72,7 +72,8 @@ void takeLapTime(TCompetitorInfo &car, qint64 time, qint64 former)
 bool endsInPits(const TCompetitorInfo &car, int lap)
 {
     const TTrackData &track = TrackRecord;
-    const bool endsInPitLane = track.PitControlLine != track.ControlLine
+    const bool endsInPitLane = !track.PitControlLine.isEmpty()
+        && track.PitControlLine != track.ControlLine
         && car.Location.LastTimeLine == track.PitControlLine;
     return lap > 0 && !isStopDeleted(car, lap)
         && (hasComeIn(car) || endsInPitLane || car.LastPitLap == lap);

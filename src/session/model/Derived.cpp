@@ -42,7 +42,7 @@ void compute(Derived what)
     case Derived::LapAverages:
         Ensure(Derived::ClassPositions); // also finds the best laps of the classes
         for (TCompetitorInfo &car : CompetitorList)
-            car.AverageLapTime = AverageLapTime(car.LapList, SlowLapTime(car));
+            car.AverageLapTime = AverageLapTime(car);
         return;
     case Derived::Ways:
         return CollectWays();

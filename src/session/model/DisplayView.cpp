@@ -35,9 +35,7 @@ qint32 rollingAverage(const TCompetitorInfo &car)
     qint64 sum = 0;
     int count = 0;
     for (int lap = last; lap > 1 && count < GreenAverageLaps; --lap) {
-        if (!HasTime(laps[lap].LapTime) || isPitLap(laps[lap]) || isOutLap(laps, lap)
-            || !isGreenLap(laps, lap) || hadCaution(laps[lap]) || standsOut(laps, lap, last)
-            || !wasSeenBeginning(laps[lap]))
+        if (!wasAtSpeed(car, lap) || !wasSeenBeginning(laps[lap]))
             continue;
         sum += laps[lap].LapTime;
         ++count;

@@ -178,16 +178,12 @@ int FindBestLap(const TCompetitorInfo &Car, int ToldLap, qint64 Time)
     return std::max(0, lap);
 }
 
-bool IsValidLap(const TLapTimesArray &Laps, int Number)
+bool IsValidLap(const TCompetitorInfo &Car, int Number)
 {
-    const TLapTimes &lap = Laps[Number];
-    const auto wasSlowed = [&](int number) {
-        return number > 0 && isFlag(Laps[number].TrackStatus.text(), u"YR");
-    };
-    return HasTime(lap.LapTime) && lap.LapTime > TrackRecord.MinimumLapTime
-        && strikeOf(lap) == Strike::None && lap.MinGapOnStraights > timeUnits(TowThreshold)
-        && !isPitLap(lap) && !isOutLap(Laps, Number) && !wasSlowed(Number)
-        && !wasSlowed(Number - 1);
+    const TLapTimes &lap = Car.LapList[Number];
+    return lap.LapTime > TrackRecord.MinimumLapTime && strikeOf(lap) == Strike::None
+        && lap.MinGapOnStraights > timeUnits(TowThreshold) && !isOutLap(Car.LapList, Number)
+        && isCleanLap(Car, Number);
 }
 
 bool isTowLine(const QString &line)
@@ -234,7 +230,7 @@ void FindBestValidLap(TCompetitorInfo &Car)
     const TLapTimesArray &laps = Car.LapList;
     int best = 0;
     for (int lap = 1; lap <= std::min(Car.Laps, laps.size() - 1); ++lap)
-        if (IsValidLap(laps, lap) && !isWithdrawn(Car, lap)
+        if (IsValidLap(Car, lap) && !isWithdrawn(Car, lap)
             && (best == 0 || laps[lap].LapTime <= laps[best].LapTime))
             best = lap;
     takeValidLap(Car, best);
@@ -248,7 +244,7 @@ void TakeCompletedLap(TCompetitorInfo &Car, int Lap)
     UpdateDriversBest(Car, Lap);
     if (Lap < 1)
         return;
-    if (IsValidLap(Car.LapList, Lap)
+    if (IsValidLap(Car, Lap)
         && (Car.BestValidLapTime == 0 || Car.LapList[Lap].LapTime <= Car.BestValidLapTime))
         takeValidLap(Car, Lap);
     TakeLapBehindStruckOnes(Car, Lap);

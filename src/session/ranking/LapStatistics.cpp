@@ -1,5 +1,6 @@
 #include "LapStatistics.h"
 
+#include "Laps.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
 #include "Track.h"
@@ -14,14 +15,16 @@ qint64 SlowLapTime(const TCompetitorInfo &Car)
     return std::max(timeUnits(MaxLapTime), best + best / 2);
 }
 
-qint32 AverageLapTime(const TLapTimesArray &Laps, qint64 Limit)
+qint32 AverageLapTime(const TCompetitorInfo &Car)
 {
+    const qint64 limit = SlowLapTime(Car);
     qint64 sum = 0;
     int count = 0;
-    for (const TLapTimes &lap : Laps) {
-        if (lap.LapTime < 1 || lap.LapTime >= Limit)
+    for (int lap = 1; lap <= std::min(Car.Laps, Car.LapList.size() - 1); ++lap) {
+        const qint64 time = Car.LapList[lap].LapTime;
+        if (time >= limit || !wasAtSpeed(Car, lap))
             continue;
-        sum += lap.LapTime;
+        sum += time;
         ++count;
     }
     return count == 0 ? 0 : roundToInt32(double(sum) / count);

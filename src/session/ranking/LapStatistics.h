@@ -7,9 +7,9 @@
 /// Laps from this time on are slow ones, which no average counts: MaxLapTime, but never less than
 /// half as long again as the best lap of the car's class.
 qint64 SlowLapTime(const TCompetitorInfo &Car);
-/// The mean of the lap times below the limit. The AverageLapTime of the cars comes from
+/// The mean of its laps at speed, 0 = none. The AverageLapTime of the cars comes from
 /// Derived::LapAverages, which LapChanged marks.
-qint32 AverageLapTime(const TLapTimesArray &Laps, qint64 Limit);
+qint32 AverageLapTime(const TCompetitorInfo &Car);
 /// The lap time that the sections make; 0 when one has no time, or when they are not all of the
 /// lap.
 qint64 LapTimeOfSections(const DynArray<TSectionTimes> &Sections);
@@ -19,8 +19,8 @@ qint64 LapTimeOfSections(const DynArray<TSectionTimes> &Sections);
 int FindBestLap(const TCompetitorInfo &Car);
 /// The same for a best lap that a feed tells.
 int FindBestLap(const TCompetitorInfo &Car, int ToldLap, qint64 Time);
-/// A lap at speed, which was not struck, and driven without a tow.
-bool IsValidLap(const TLapTimesArray &Laps, int Number);
+/// A lap at speed that was driven without a tow.
+bool IsValidLap(const TCompetitorInfo &Car, int Number);
 /// False when nobody has followed the car round its BestValidLap: a feed that tells only laps says
 /// nothing of tows.
 inline bool IsTowKnown(const TCompetitorInfo &Car)

@@ -160,7 +160,7 @@ void TakeStrikesBack(TCompetitorInfo &Car, Strike How)
         if (How != Strike::AsTowed && HasTime(lap.LapTime))
             knownBest = std::min(knownBest, lap.LapTime);
         setStrike(Car, number, Strike::None);
-        if (IsValidLap(Car.LapList, number))
+        if (IsValidLap(Car, number))
             FindBestValidLap(Car);
     }
     // The best lap may be one that was driven before the feed was there.

@@ -36,6 +36,25 @@ bool hasBegunFirstLap(const TCompetitorInfo &car)
         || crossingOfLap(car, car.CurrentLap, TrackRecord.ControlLineIndex);
 }
 
+bool isFarSlower(qint64 time, qint64 than)
+{
+    return time * 10 > than * 11;
+}
+
+/// Under a caution or a red flag, as far as flags are told.
+bool wasSlowed(const TLapTimesArray &laps, int number)
+{
+    return isFlag(laps[number].TrackStatus, u"GYRWK") && !isGreenLap(laps, number);
+}
+
+/// From the grid or the pits. Some feeds count the way out of the pits as no lap: then the first
+/// one of a practice is as fast as any other.
+bool isFirstWayOut(const TCompetitorInfo &car)
+{
+    const qint64 time = car.LapList[1].LapTime;
+    return isRace() || !isWholeLap(time, car.BestLapTime) || isFarSlower(time, car.BestLapTime);
+}
+
 } // namespace
 
 bool isOnOutLap(const TCompetitorInfo &car)
@@ -62,19 +81,35 @@ bool hadCaution(const TLapTimes &lap)
                       [](int period) { return isFlag(FlagPeriods[period].TrackStatus, u"Y"); });
 }
 
-bool standsOut(const TLapTimesArray &laps, int number, int last)
+bool standsOut(const TCompetitorInfo &car, int lap)
 {
-    const auto isFarSlowerThan = [&](int other) {
-        return laps.has(other) && HasTime(laps[other].LapTime)
-            && laps[number].LapTime * 10 > laps[other].LapTime * 11;
+    const TLapTimesArray &laps = car.LapList;
+    const int last = std::min(car.Laps, laps.size() - 1);
+    const auto isFarSlowerThan = [&](int other) { // a first way out of the pits may be short
+        return laps.has(other) && isWholeLap(laps[other].LapTime, car.BestLapTime)
+            && isFarSlower(laps[lap].LapTime, laps[other].LapTime);
     };
-    const int before = isFarSlowerThan(number - 1) ? number - 1 : number - 2;
-    if (!isFarSlowerThan(before))
+    const int before = isFarSlowerThan(lap - 1) ? lap - 1 : lap - 2;
+    if (!isFarSlowerThan(before) || wasSlowed(laps, lap))
         return false;
     // Laps behind the safety car don't tell whether it would have gone on as slowly.
-    for (int next = number + 1; next <= before + 3; ++next)
-        if (next > last || !laps.has(next) || isFlag(laps[next].TrackStatus, u"RY")
-            || isFarSlowerThan(next))
+    for (int next = lap + 1; next <= before + 3; ++next)
+        if (next > last || wasSlowed(laps, next) || isFarSlowerThan(next))
             return true;
     return false;
+}
+
+bool isCleanLap(const TCompetitorInfo &car, int lap)
+{
+    const TLapTimesArray &laps = car.LapList;
+    if (lap < 1 || !laps.has(lap) || !HasTime(laps[lap].LapTime) || IsStruck(laps[lap])
+        || isPitLap(laps[lap]))
+        return false;
+    const bool isOut = lap == 1 ? isFirstWayOut(car) : isOutLap(laps, lap);
+    return !isOut && !wasSlowed(laps, lap) && !hadCaution(laps[lap]);
+}
+
+bool wasAtSpeed(const TCompetitorInfo &car, int lap)
+{
+    return isCleanLap(car, lap) && !standsOut(car, lap);
 }

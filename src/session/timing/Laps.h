@@ -50,8 +50,13 @@ bool isGreenLap(const TLapTimesArray &laps, int number);
 /// tells nothing of the car's pace.
 bool hadCaution(const TLapTimes &lap);
 /// One or two laps far slower than those around them, as with a stop that nobody has told: it slows
-/// the way in, too. Rain slows more than two. The last lap is the latest one that is known.
-bool standsOut(const TLapTimesArray &laps, int number, int last);
+/// the way in, too. Rain slows more than two, and a caution everybody.
+bool standsOut(const TCompetitorInfo &car, int lap);
+/// As far as the feed tells nothing has slowed it: no caution, no stop, no way out of the pits or
+/// from the grid. Nor is it struck.
+bool isCleanLap(const TCompetitorInfo &car, int lap);
+/// It tells the car's pace. Whatever averages lap times asks this, and nothing else.
+bool wasAtSpeed(const TCompetitorInfo &car, int lap);
 
 /// How a lap was struck: TLapTimes::Struck. It keeps its time, and stays out of the bests.
 enum class Strike : quint8 {

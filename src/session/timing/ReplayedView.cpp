@@ -146,8 +146,6 @@ void countLaps(TCompetitorInfo &car)
         return than == 0 || laps[lap].LapTime < laps[than].LapTime;
     };
     int best = 0, second = 0, valid = 0;
-    const qint64 slow = SlowLapTime(car);
-    qint64 sum = 0, timed = 0;
     car.LapsLed = car.LastPitLap = car.PitStops = car.Passes = 0;
     car.HighestPosition = car.LowestPosition = 0;
     car.TeamDrivers = car.TeamDrivers.clone();
@@ -165,8 +163,6 @@ void countLaps(TCompetitorInfo &car)
         }
         if (!HasTime(lap.LapTime) || IsStruck(lap))
             continue;
-        sum += lap.LapTime < slow ? lap.LapTime : 0;
-        timed += lap.LapTime < slow;
         if (!mayBeBest(lap, car)) // by the live best time
             continue;
         UpdateDriversBest(car, number);
@@ -174,11 +170,11 @@ void countLaps(TCompetitorInfo &car)
             second = std::exchange(best, number);
         else if (isFaster(number, second))
             second = number;
-        if (car.BestValidLapNumber > 0 && IsValidLap(laps, number) && isFaster(number, valid))
+        if (car.BestValidLapNumber > 0 && IsValidLap(car, number) && isFaster(number, valid))
             valid = number;
     }
     const auto lapOf = [&laps](int number) { return number > 0 ? laps[number] : TLapTimes(); };
-    car.AverageLapTime = timed > 0 ? qint32(sum / timed) : 0;
+    car.AverageLapTime = AverageLapTime(car);
     car.BestLap = lapOf(car.BestLapNumber = best);
     car.BestLapTime = car.BestLap.LapTime;
     car.BestLapSpeed = LapSpeed(car.BestLapTime);

@@ -39,8 +39,7 @@ void countLaps(const TCompetitorInfo &car, qint32 last, TStint &stint)
             yellow.add(lap.LapTime);
         } else {
             ++stint.GreenLaps;
-            const bool hasStop = !tellsPitLane(car) && standsOut(laps, number, car.Laps);
-            if (!hasStop && !isPitLap(lap) && !isOutLap(laps, number) && !hadCaution(lap))
+            if (wasAtSpeed(car, number))
                 green.add(lap.LapTime);
         }
         if (lap.LapTime < best && mayBeBest(lap, car)) {

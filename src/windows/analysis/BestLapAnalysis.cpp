@@ -5,7 +5,6 @@
 #include "Derived.h"
 #include "DisplaySettings.h"
 #include "LapInvalidation.h"
-#include "Laps.h"
 #include "Numbers.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
@@ -50,23 +49,6 @@ AnalysisColumn carColumn(const QString &title, qint64 (*figure)(const TCompetito
 qint64 lastLapOver(const TCompetitorInfo &car, qint64 other)
 {
     return timeOrNone(car.LastLapTime) && timeOrNone(other) ? car.LastLapTime - other : 0;
-}
-
-/// Cautions and stops are no matter of pace. A feed that tells no flags leaves the plain average.
-qint64 averageAtSpeed(const TCompetitorInfo &car)
-{
-    const TLapTimesArray &laps = car.LapList;
-    const int last = std::min(car.Laps, laps.size() - 1);
-    qint64 sum = 0;
-    int count = 0;
-    for (int lap = 2; lap <= last; ++lap) {
-        if (!HasTime(laps[lap].LapTime) || isPitLap(laps[lap]) || isOutLap(laps, lap)
-            || !isGreenLap(laps, lap) || hadCaution(laps[lap]) || standsOut(laps, lap, last))
-            continue;
-        sum += laps[lap].LapTime;
-        ++count;
-    }
-    return count > 0 ? sum / count : car.AverageLapTime;
 }
 
 } // namespace
@@ -188,7 +170,9 @@ std::vector<AnalysisColumn> TF4::makeColumns() const
                        SortField::time(u"TOD"_qs, &AnalysisRow::timeOfDay)});
     if (hasCarFigures) {
         Ensure(Derived::LapAverages);
-        columns.push_back(carColumn(u"Average"_qs, averageAtSpeed, lapTexts()));
+        columns.push_back(carColumn(
+            u"Average"_qs, [](const TCompetitorInfo &car) { return qint64(car.AverageLapTime); },
+            lapTexts()));
     }
     if (hasSections() && mnuShowByDrivers.isChecked())
         columns.push_back(textColumn(u"Rating"_qs, &AnalysisRow::rating));

@@ -69,7 +69,7 @@ TEST_F(LapTimes, stintsEndWithTheirPitLaps)
     window.mnuExcludeShortStint.click();
     window.mnuStintAverages.click();
     answer(window.mnuExcludeSlowLaps, u"3:20"_qs);
-    EXPECT_EQ(laps(window), u"90.000|91.000|90.500P||92.000"_qs);
+    EXPECT_EQ(laps(window), u"90.000|91.000|91.000P||92.000"_qs);
     EXPECT_EQ(window.mnuExcludeSlowLaps.caption(), u"Exclude Slow Laps (>200.000 s)"_qs);
 }
 
@@ -137,18 +137,18 @@ TEST_F(LapTimes, markersBecomeColours)
 TEST_F(LapTimes, averagesCountOnlyWholeLapsUnderAFlag)
 {
     drive(u"7"_qs, u"80 90 100P 110 92 120Y 130Y 132Y"_qs);
-    drive(u"12345"_qs, u"79 88 89"_qs);
+    drive(u"12345"_qs, u"90 88 89"_qs);
     TF3 &window = open<TF3>();
     EXPECT_EQ(row(window, u"G Avg"_qs), u"91.000|88.500"_qs);
     EXPECT_EQ(row(window, u"Y Avg"_qs), u"131.000|"_qs);
-    EXPECT_EQ(row(window, u"AVERAGE"_qs), u"83.500|87.333"_qs) << "no slow laps, no stops";
-    EXPECT_EQ(row(window, u"CAR #"_qs), u"12345|7"_qs);
+    EXPECT_EQ(row(window, u"AVERAGE"_qs), u"88.500|91.000"_qs) << "no stops, no start";
+    EXPECT_EQ(row(window, u"CAR #"_qs), u"7|12345"_qs);
     answer(window.mnuLapsToAverage, u"many"_qs);
     EXPECT_EQ(window.mnuLapsToAverage.caption(), u"# Laps To Average (7Laps, 100%)"_qs);
 
     answer(window.mnuLapsToAverage, u"2"_qs);
-    EXPECT_EQ(row(window, u"AVERAGE"_qs), u"83.500|85.000"_qs);
-    EXPECT_EQ(row(window, u"Car #"_qs), u"12345|7 (1.76)"_qs);
+    EXPECT_EQ(row(window, u"AVERAGE"_qs), u"88.500|91.000"_qs);
+    EXPECT_EQ(row(window, u"Car #"_qs), u"12345|7 (2.75)"_qs);
     answer(window.mnuLapsToAverage, u"0"_qs);
     EXPECT_EQ(row(window, u"AVERAGE"_qs), u"88.500|91.000"_qs);
 
@@ -184,7 +184,7 @@ TEST_F(LapTimes, averagesCountOnlyWholeLapsUnderAFlag)
     announceChange(Change::Cleared);
     drive(u"7"_qs, u"90 91 92 115Y 130Y 112 93"_qs);
     answer(window.mnuLapsToAverage, u"100%"_qs);
-    EXPECT_EQ(row(window, u"AVERAGE"_qs), u"91.500"_qs) << "no part of a lap under caution";
+    EXPECT_EQ(row(window, u"AVERAGE"_qs), u"92.000"_qs) << "no part of a lap under caution";
 }
 
 TEST_F(LapTimes, stopsThatNoFeedTellsCountInNoAverage)
@@ -192,7 +192,7 @@ TEST_F(LapTimes, stopsThatNoFeedTellsCountInNoAverage)
     drive(u"7"_qs, u"90 91 92 130 93 94 150"_qs).Location.LastTimeLine = u"SF"_qs;
     TF3 &window = open<TF3>();
     EXPECT_EQ(row(window, u"G Avg"_qs), u"92.500"_qs);
-    EXPECT_EQ(row(window, u"AVERAGE"_qs), u"92.000"_qs);
+    EXPECT_EQ(row(window, u"AVERAGE"_qs), u"92.500"_qs);
 }
 
 TEST_F(LapTimes, aCorrectedLapShowsUnlessUpdatesAreManual)

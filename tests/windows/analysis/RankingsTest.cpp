@@ -393,7 +393,7 @@ TEST_F(Rankings, bestLapsTellWhoIsFasterThanTheLeaderAndAtWhichPace)
     TF4 &laps = open<TF4>();
     EXPECT_EQ(csv(laps).texts(u"Delta"_qs), u"|-1.500"_qs);
     TrackRecord.SplitSectionCount = 1;
-    EXPECT_EQ(csv(laps).texts(u"Average"_qs), u"93.750|68.500"_qs) << "without the stop";
+    EXPECT_EQ(csv(laps).texts(u"Average"_qs), u"93.750|"_qs) << "without start and stop";
 }
 
 TEST_F(Rankings, rowsOutOfViewAreUpToDateInPrintsAndFiles)

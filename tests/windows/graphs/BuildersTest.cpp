@@ -152,9 +152,7 @@ TEST_F(Builders, LapsSincePitAndAverages)
     CompetitorList.resize(1);
     options = {.kind = AverageLapTimes};
     seven.Location = {};
-    EXPECT_EQ(line(), u"1:400 2:245 3:200 4:104 5:92 6:93"_qs);
-    SessionRecord.RunType = u"P"_qs;
-    EXPECT_EQ(line(), u"1:400 2:90 3:100 4:104 5:92 6:93"_qs) << "no way out of the pits";
+    EXPECT_EQ(line(), u"2:90 5:92 6:93"_qs) << "no start, no stop";
     EXPECT_EQ(chart.verticalRange(false, chart.bottomRange()), (AxisRange{90, 93}));
     SessionRecord.RunType = u"R"_qs;
     options.maxLaps = true;
@@ -164,18 +162,18 @@ TEST_F(Builders, LapsSincePitAndAverages)
     EXPECT_EQ(chart.bottom.limits.max, 6);
     options.maxLaps = false;
     options.sorted = true;
-    EXPECT_EQ(line(), u"1:90 2:91 3:92 4:95 5:98 6:148.333"_qs);
+    EXPECT_EQ(line(), u"1:90 2:91 3:92"_qs);
 
     options = {.kind = AverageLapTimes};
     car(u"8"_qs, u"90 90 150 93 91 89"_qs).Location.LastTimeLine = u"SF"_qs;
-    EXPECT_EQ(line(1), u"1:90 2:90 3:110 4:93 5:91 6:90"_qs) << "a stop that nobody has told";
+    EXPECT_EQ(line(1), u"2:90 4:93 5:92 6:91"_qs) << "a stop that nobody has told";
 }
 
 TEST_F(Builders, AveragesLeaveCautionsOut)
 {
     TCompetitorInfo &seven = car(u"7"_qs, u"95 91 90Y 130Y 120 90 92 97P 130 91 93"_qs);
     options.kind = AverageLapTimes;
-    EXPECT_EQ(line(), u"1:95 2:93 6:92 7:92 8:93 9:130 10:91 11:92"_qs);
+    EXPECT_EQ(line(), u"2:91 6:90.5 7:91 10:91 11:92"_qs);
     for (TLapTimes &lap : seven.LapList)
         lap.Driver = u"Ann"_qs;
     options.byDriver = true;
@@ -192,7 +190,7 @@ TEST_F(Builders, ByDriverGivesEachDriverASeries)
     EXPECT_EQ(line(), u"3:100 4:104"_qs);
     EXPECT_EQ(titles(chart), u"7-Ann|7-Zoe"_qs);
     options.kind = AverageLapTimes;
-    EXPECT_EQ(line(), u"1:100 2:102"_qs);
+    EXPECT_EQ(line(), u"1:100"_qs);
 }
 
 TEST_F(Builders, TimeRangeAndMidnight)
@@ -364,7 +362,7 @@ TEST_F(Builders, ARedFlagIsNoPartOfGapsAndAverages)
     options.kind = GapToLeader;
     EXPECT_EQ(line(1), u"1:3 2:6 3:6 4:6"_qs);
     options.kind = AverageLapTimes;
-    EXPECT_EQ(line(0), u"1:100 2:100 3:100 4:100"_qs);
+    EXPECT_EQ(line(0), u"2:100 4:100"_qs);
     options.kind = LapTimes;
     EXPECT_EQ(build().verticalRange(false, chart.bottomRange()), (AxisRange{100, 103}));
 }
@@ -414,7 +412,9 @@ TEST_F(Builders, NoLineLeadsOverLapsThatNobodyHasSeen)
     for (const GraphOptions &each : cases) {
         options = each;
         const std::vector<ChartPoint> &points = build().series.back().points;
-        EXPECT_TRUE(points.at(1).startsAnew && !points.at(2).startsAnew) << int(each.kind);
+        const size_t behind = each.kind == AverageLapTimes ? 0 : 1; // the start is no pace
+        EXPECT_TRUE(points.at(behind).startsAnew && !points.at(behind + 1).startsAnew)
+            << int(each.kind);
     }
 
     seven.LapList[1] = {};

@@ -251,7 +251,7 @@ TEST_F(GraphWindow, LimitsOfTheAxes)
     EXPECT_EQ(limitLaps(u"2"_qs, u"3"_qs), (AxisRange{2, 3}));
     menu.mnuAverageLaptimes.click();
     EXPECT_EQ(chart.bottomRange(), (AxisRange{2, 3})) << "locked";
-    EXPECT_EQ(limitLaps(u"2"_qs, u"9"_qs), (AxisRange{1, 3}));
+    EXPECT_EQ(limitLaps(u"1"_qs, u"9"_qs), (AxisRange{2, 3}));
     menu.mnuLapTimeAnalysis.click();
     EXPECT_TRUE(chart.look.left.isAutomatic());
 

@@ -86,8 +86,8 @@ TEST_F(DriversTest, theBestLapsAreANumberOrAShare)
         return comparison.of(car->Number, driver);
     };
     const DriverLaps a = *driverLaps(u"A"_qs, 0.5, 1);
-    EXPECT_DOUBLE_EQ(a.meanA, 90.0015); // two laps
-    EXPECT_DOUBLE_EQ(a.meanB, 90.003);
+    EXPECT_DOUBLE_EQ(a.meanA, 90.0025); // two laps, without the start
+    EXPECT_DOUBLE_EQ(a.meanB, 90.0035);
     const DriverLaps b = *driverLaps(u"B"_qs, 0.5, 10);
     EXPECT_DOUBLE_EQ(b.meanA, 80.0075); // four laps
     EXPECT_EQ(b.meanB, 0);
@@ -128,44 +128,16 @@ TEST_F(DriversTest, theBestLapsAreANumberOrAShare)
     EXPECT_TRUE(enteredCars(u"CLASS=GT,12"_qs).isEmpty());
 }
 
-TEST_F(DriversTest, theWayOutBeforeAPracticeIsNoneOfTheBestLaps)
-{
-    drive(*car, 4, 90'000, u"A"_qs);
-    car->BestLapTime = 90'002;
-    DriverComparison comparison;
-    for (const auto &[first, mean] : {std::pair(200'000, 90.003), {95'000, 91.25225}}) {
-        car->LapList[1].LapTime = first;
-        SessionRecord.RunType = u"P"_qs;
-        LapChanged(1);
-        comparison.follow(1, 3);
-        EXPECT_DOUBLE_EQ(comparison.of(car->Number, u"A"_qs)->meanA, mean);
-    }
-}
-
-TEST_F(DriversTest, cautionsAndUntoldStopsAreInNoMeanOfTheBestLaps)
+TEST_F(DriversTest, onlyLapsAtSpeedAreAmongTheBestLaps)
 {
     drive(*car, 10, 90'000, u"A"_qs);
     car->BestLapTime = 90'001;
+    car->LapList[9].TrackStatus = u"Y"_qs;
     DriverComparison comparison;
-    const auto mean = [&](double count) {
-        for (int lap = 1; lap <= 10; ++lap)
-            LapChanged(lap);
-        comparison.follow(count, 1);
-        return comparison.of(car->Number, u"A"_qs)->meanA;
-    };
-    car->LapList[9].TrackStatus = u"Y"_qs; // the next lap begins so, and is fast
-    car->LapList[9].LapTime = 150'000;
-    EXPECT_EQ(mean(10), 0);
-    EXPECT_NEAR(mean(9), 90.005, 0.001);
-    car->LapList[5].LapTime = 170'000;
-    EXPECT_GT(mean(9), 98);
-    car->Location.LastTimeLine = u"SF"_qs; // the feed tells no crossings
-    EXPECT_EQ(mean(9), 0);
-    EXPECT_NEAR(mean(8), 90.005, 0.001);
-    car->Location.LastTimeLine = QString();
-    for (int lap = 1; lap <= 10; ++lap)
-        car->LapList[lap].TrackStatus = QString();
-    EXPECT_GT(mean(10), 100); // nobody knows of a caution
+    comparison.follow(7, 8);
+    const DriverLaps laps = *comparison.of(car->Number, u"A"_qs);
+    EXPECT_DOUBLE_EQ(laps.meanA, 90.005);
+    EXPECT_EQ(laps.meanB, 0);
 }
 
 TEST_F(DriversTest, aRatingIsOnDiskAtOnceAndFilters)
@@ -174,7 +146,7 @@ TEST_F(DriversTest, aRatingIsOnDiskAtOnceAndFilters)
     addStint(u"Bob"_qs, Hour + Minute, 0, 2);
     TfrmDriverPerformance window;
     window.show();
-    EXPECT_EQ(rowsOf(window.WorkTable, {"Driver", "Laps", "Top_A"}), u"Ann|10|90.002, Bob|2|0");
+    EXPECT_EQ(rowsOf(window.WorkTable, {"Driver", "Laps", "Top_A"}), u"Ann|10|90.003, Bob|2|0");
     EXPECT_EQ(cellOf(window, u"Top_A"_qs, 0).text, u"Top 3");
 
     user.texts = {u" Pro-Am 2 "_qs};

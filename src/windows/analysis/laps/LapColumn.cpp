@@ -3,7 +3,6 @@
 #include "Flags.h"
 #include "LapStatistics.h"
 #include "Laps.h"
-#include "Stints.h"
 #include "StruckLaps.h"
 
 LapColumn::Lap LapColumn::read(const TCompetitorInfo &car, int number) const
@@ -16,8 +15,7 @@ LapColumn::Lap LapColumn::read(const TCompetitorInfo &car, int number) const
                .elapsed = lap.ElapsedTime,
                .flag = flagLetter(lap.TrackStatus.text()),
                .status = lap.LapStatus.isEmpty() ? QChar() : lap.LapStatus.text().front(),
-               .isGreen = isGreenLap(laps, number),
-               .hasStop = !tellsPitLane(car) && standsOut(laps, number, car.Laps),
+               .isAtSpeed = wasAtSpeed(car, number),
                .isStruck = IsStruck(lap),
                .isFiltered = m_rules.towFilter && isClose,
                .isTowed = gap > 0 && gap < m_rules.towThreshold};
@@ -27,7 +25,7 @@ LapColumn::Lap LapColumn::read(const TCompetitorInfo &car, int number) const
         lap.SectionTimes.has(m_rules.section) ? &lap.SectionTimes[m_rules.section] : nullptr;
     result.time = section && section->SectionTime > 0 ? section->SectionTime : NoLapTime();
     result.flag = section ? flagLetter(section->TrackStatus.text()) : u'U';
-    result.isGreen = result.flag != u'Y' && result.flag != u'R';
+    result.isAtSpeed &= result.flag != u'Y' && result.flag != u'R';
     return result;
 }
 
@@ -63,27 +61,25 @@ void LapColumn::update(const TCompetitorInfo &car, const LapRules &rules, const 
     m_topAskedFor = {-1, 0};
 }
 
-/// A lap counts under a flag only when the lap before it ended under the same one.
+/// A lap counts as one of a caution only when the lap before it ended there, too.
 void LapColumn::countFlags()
 {
     m_green = m_yellow = {};
     const qint64 slow = m_rules.maxLapTime;
     // Behind the safety car no lap is fast. What the user doesn't want to see counts nowhere.
     const qint64 slowUnderCaution = m_rules.excludesSlowLaps ? slow : 2 * slow;
-    QChar formerFlag, formerStatus;
+    QChar formerFlag;
     for (size_t number = 1; number < m_laps.size(); ++number) {
         const Lap &lap = m_laps[number];
         if (lap.isFiltered)
             continue;
         if (HasTime(lap.time) && lap.time < slowUnderCaution && !lap.isStruck) {
-            if (lap.isGreen && !lap.hasStop && lap.status != u'P' && formerFlag == u'G'
-                && formerStatus == u'T' && lap.time < slow)
+            if (lap.isAtSpeed && lap.time < slow)
                 m_green.add(lap.time);
             else if (lap.flag == u'Y' && formerFlag == u'Y')
                 m_yellow.add(lap.time);
         }
         formerFlag = lap.flag.isNull() ? formerFlag : lap.flag;
-        formerStatus = lap.status.isNull() ? formerStatus : lap.status;
     }
 }
 
@@ -109,18 +105,11 @@ void LapColumn::placeInOrderOfLaps()
         const bool isSlow = m_rules.maxLapTime > 0 && lap.time >= m_rules.maxLapTime;
         cell.time = m_rules.excludesSlowLaps && isSlow ? 0 : double(lap.time);
         stint.add(lap.time);
-        if (lap.isGreen && !touchesPits(number))
+        if (lap.isAtSpeed)
             atSpeed.add(lap.time);
         if (lap.status == u'P')
             endStint(number, int(row), std::exchange(stint, {}), std::exchange(atSpeed, {}));
     }
-}
-
-/// It leads into the pits or out of them, as the first one does outside races.
-bool LapColumn::touchesPits(int number) const
-{
-    return lap(number).hasStop || lap(number).status == u'P'
-        || (number > 0 && lap(number - 1).status == u'P') || (number == 1 && !isRace());
 }
 
 /// Stops and cautions say nothing of its pace.
@@ -132,7 +121,7 @@ void LapColumn::endStint(int number, int row, MeanTime stint, MeanTime atSpeed)
             cellAt(row - above) = {};
     }
     if (m_rules.stintAverages)
-        cellAt(row) = {number, (atSpeed.count > 0 ? atSpeed : stint).value(), true};
+        cellAt(row) = {number, atSpeed.value(), true};
 }
 
 /// The first row is that of the way to the start. Other laps without a time get none.
@@ -153,8 +142,6 @@ LapColumn::TopLaps LapColumn::topLaps(int count, qint64 bestLapTime)
     if (std::exchange(m_topAskedFor, askedFor) == askedFor)
         return m_top;
     m_top = {};
-    // A lap that began or ended under caution is slow by luck. Some feeds tell no flags.
-    const bool knowsGreen = m_green.count > 0;
     // The slowest lap is never among them.
     for (size_t place = 0; place + 1 < m_byTime.size(); ++place) {
         const Lap &taken = lap(m_byTime[place]);
@@ -162,7 +149,7 @@ LapColumn::TopLaps LapColumn::topLaps(int count, qint64 bestLapTime)
             continue;
         if (m_top.best == 0)
             m_top.best = taken.time;
-        if (touchesPits(m_byTime[place]) || (knowsGreen && !taken.isGreen))
+        if (!taken.isAtSpeed)
             continue;
         if (m_top.mean.count >= count || taken.time >= m_rules.maxLapTime)
             break;

@@ -46,8 +46,7 @@ public:
         qint64 time = 0; ///< as the session has it: ask HasTime
         qint64 elapsed = 0;
         QChar flag, status; ///< their first letters
-        bool isGreen = false; ///< all of it
-        bool hasStop = false; ///< by its time, where the feed tells of no stops
+        bool isAtSpeed = false; ///< its average counts it
         bool isStruck = false;
         bool isFiltered = false; ///< by the tow filter
         bool isTowed = false;
@@ -86,7 +85,6 @@ private:
     void countFlags();
     void placeInOrderOfLaps();
     void placeInOrderOfTimes();
-    bool touchesPits(int number) const;
     void endStint(int lap, int row, MeanTime stint, MeanTime atSpeed);
     Cell &cellAt(int row);
 

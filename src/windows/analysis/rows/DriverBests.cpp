@@ -51,7 +51,7 @@ bool DriverBests::counts(const TCompetitorInfo &car, int number) const
 {
     const TLapTimes &lap = car.LapList[number];
     if (m_rule.withoutTows)
-        return IsValidLap(car.LapList, number) && mayBeBest(lap, car);
+        return IsValidLap(car, number) && mayBeBest(lap, car);
     return m_rule.withStruckLaps ? HasTime(lap.LapTime) : mayBeBest(lap, car);
 }
 

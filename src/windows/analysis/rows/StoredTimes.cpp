@@ -78,7 +78,7 @@ private:
         const TLapTimes &lap = m_car->LapList[number];
         if (!HasTime(lap.LapTime))
             return !IsStruck(lap);
-        return mayBeBest(lap, *m_car) && (!TowFilter || IsValidLap(m_car->LapList, number));
+        return mayBeBest(lap, *m_car) && (!TowFilter || IsValidLap(*m_car, number));
     }
     bool givesBest(qint32 lap, int index) const
     {

@@ -87,8 +87,8 @@ bool isUnusual(const ChartRefreshContext &context, const Car &car, int number)
     const bool isWayOut = !context.isRace() && isOutLap(car.LapList, number);
     return !context.options.includeOutOfRange
         && (isInterrupted(context, car.LapList[number])
-            || isInterrupted(context, car.LapList[number - 1]) || isWayOut
-            || standsOut(car.LapList, number, car.Laps) || isSlowedByStart(car, number));
+            || isInterrupted(context, car.LapList[number - 1]) || isWayOut || standsOut(car, number)
+            || isSlowedByStart(car, number));
 }
 
 /// Laps in the order of their values have no such gaps.
@@ -137,6 +137,13 @@ qint64 gapAtEntry(const TLapTimes &lap, int index)
     return entry ? entry->GapOnTrack : 0;
 }
 
+/// On this lap. Where the feed tells of no pit lane, the lap's time does.
+bool hasStopped(const Car &car, int number)
+{
+    return isPitLap(car.LapList[number]) || (!tellsPitLane(car) && standsOut(car, number));
+}
+
+/// Those until then at speed; by car only since its last stop.
 void addAverages(const ChartRefreshContext &context, ChartSeries &series, const Car &car,
                  LapNumbers numbers)
 {
@@ -145,42 +152,25 @@ void addAverages(const ChartRefreshContext &context, ChartSeries &series, const 
     if (options.sorted)
         std::ranges::sort(numbers, {}, [&](int number) { return laps.begin()[number].LapTime; });
     const bool byStint = !options.sorted && !options.byDriver;
-    const auto hasStopped = [&](int number) {
-        return isPitLap(laps[number]) || (!tellsPitLane(car) && standsOut(laps, number, car.Laps));
-    };
-    // With cautions in them, whoever has stopped since would seem to be faster. A stop begins a
-    // stint's average anew, but would slow a driver's to the end.
-    const auto isNoPace = [&](int number) {
-        const TLapTimes &lap = laps[number];
-        return isCautionLap(lap) || isCautionLap(laps[number - 1]) || hadCaution(lap)
-            || (options.byDriver && (hasStopped(number) || isOutLap(laps, number)));
-    };
     qint64 sum = 0;
     int count = 0;
     for (const int number : numbers) {
         beginLap(context, series, car, number);
-        const TLapTimes &lap = laps[number];
-        // A stint's average begins with the second lap after the stop, or after the first way out.
         // Nobody knows in which stint an earlier lap was when there are unseen ones between.
-        if (byStint && number > 1
-            && (hasStopped(number - 1) || hasStopped(number - 2)
-                || (number == 2 && !context.isRace()) || followsUnseenLap(lapsOf(car), number)))
+        if (byStint && (hasStopped(car, number) || followsUnseenLap(lapsOf(car), number)))
             sum = count = 0;
-        if (!HasTime(lap.LapTime) || context.isLeftOutAsTow(lap.GapOnTrack)
-            || (!options.sorted && isNoPace(number)))
+        const TLapTimes &lap = laps[number];
+        if (!wasAtSpeed(car, number) || context.isLeftOutAsTow(lap.GapOnTrack))
             continue;
-        sum += context.lapTimeWithoutReds(lap);
+        sum += lap.LapTime;
         const double value =
             context.timeOrSpeed(double(sum) / ++count, context.session.TrackLength);
         if (!context.isInRange(value))
             continue;
         if (options.byDriver)
             series.add({context.x(count, lap), value, context.pointColor(lap)});
-        else if (options.sorted)
-            series.add({double(count), value});
         else
-            series.add(
-                {.x = double(number), .y = value, .isUnusual = isUnusual(context, car, number)});
+            series.add({double(options.sorted ? count : number), value});
     }
     if (options.sorted && options.byDriver)
         rank(series, context);
@@ -214,10 +204,8 @@ void BuildLapTimeVsLspChart(ChartRefreshContext &context)
     for (const Car *car : context.cars) {
         ChartSeries &series = context.SetupCarPointSeries(*car);
         const std::span<const TLapTimes> laps = lapsOf(*car);
-        // A stop that no feed tells is seen by its time, unless under caution.
         const auto seemsToStop = [&](int number) {
-            return !tellsPitLane(*car) && !isPitLap(laps[size_t(number)])
-                && isGreenLap(car->LapList, number) && standsOut(car->LapList, number, car->Laps);
+            return !isPitLap(laps[size_t(number)]) && hasStopped(*car, number);
         };
         std::optional<int> pitLap = 0;
         for (int number = 1; number < int(laps.size()); ++number) {

@@ -3,8 +3,6 @@
 #include "Laps.h"
 #include "Numbers.h"
 #include "ReportTable.h"
-#include "ShownCars.h"
-#include "Stints.h"
 #include "TextLiterals.h"
 
 #include <numeric>
@@ -21,22 +19,10 @@ void DriverComparison::follow(double countA, double countB)
 
 void DriverComparison::follow(Car &kept, const TCompetitorInfo &car) const
 {
-    const bool tellsStops = tellsPitLane(car);
-    const auto lapOf = [&car, tellsStops](int number) {
-        const TLapTimesArray &laps = car.LapList;
-        const TLapTimes &lap = laps[number];
-        const bool isGreen = isGreenLap(laps, number);
-        // A caution at the end of a fast lap takes nothing from it.
-        const bool isFarSlower =
-            HasTime(car.BestLapTime) && lap.LapTime * 10 > qint64(car.BestLapTime) * 11;
-        // Some feeds count the way out before a practice as its first lap.
-        const bool isWayOut = number == 1 && !isRace(ShownSession());
-        const bool isUntoldStop = !tellsStops && standsOut(laps, number, car.Laps);
-        const bool isOfCaution = // some feeds tell no flags
-            hadCaution(lap) || (!isGreen && isFlag(lap.TrackStatus.text(), u"GYRWK"));
-        return Lap{lap.Driver, mayBeBest(lap, car) ? lap.LapTime : 0, isGreen,
-                   isPitLap(lap) || isPitLap(laps[number - 1])
-                       || (isFarSlower && (isWayOut || isUntoldStop || isOfCaution))};
+    const auto lapOf = [&car](int number) {
+        const TLapTimes &lap = car.LapList[number];
+        return Lap{lap.Driver, mayBeBest(lap, car) ? lap.LapTime : 0,
+                   isGreenLap(car.LapList, number), wasAtSpeed(car, number)};
     };
     const int count = std::max(0, std::min(car.Laps, car.LapList.size() - 1));
     const auto differs = [&](int number) {
@@ -72,7 +58,7 @@ std::optional<DriverLaps> DriverComparison::workOut(const std::vector<Lap> &laps
         if (!HasTime(lap.time))
             continue;
         best = std::min(best, lap.time);
-        if (!lap.isSlowed)
+        if (lap.isAtSpeed)
             times.push_back(lap.time);
     }
     const auto lapsOf = [&](double count) {

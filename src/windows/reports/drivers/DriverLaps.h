@@ -9,8 +9,8 @@
 #include <vector>
 
 /// Drivers compared by the mean of their best laps. How many those are is a "count": above 1 a
-/// number of laps, otherwise a share of the driver's laps, so that 1 is all of them. Laps into the
-/// pits or out of them, or under caution, don't count.
+/// number of laps, otherwise a share of the driver's laps, so that 1 is all of them. Only laps at
+/// speed count.
 
 struct DriverLaps
 {
@@ -36,7 +36,7 @@ private:
         PooledText driver;
         qint64 time; ///< 0 = none that counts
         bool isGreen;
-        bool isSlowed; ///< by a stop (where the boxes lie tells which lap is long) or a caution
+        bool isAtSpeed;
 
         bool operator==(const Lap &) const = default;
     };

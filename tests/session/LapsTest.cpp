@@ -1,0 +1,63 @@
+#include "Laps.h"
+#include "Model.h"
+#include "TextLiterals.h"
+
+#include <gtest/gtest.h>
+
+/// Laps are written as seconds, with "Y" for one that ended under yellow, "U" where no flag is
+/// told, "P" for the pits and "S" for a struck one.
+static QString lapsAtSpeed(const QString &laps, const QString &runType)
+{
+    SessionRecord.RunType = runType;
+    TCompetitorInfo car;
+    car.LapList.append();
+    for (QString text : laps.split(u' ')) {
+        TLapTimes &lap = car.LapList.append();
+        const auto takes = [&text](QChar mark) {
+            const bool isThere = text.endsWith(mark);
+            text.remove(mark);
+            return isThere;
+        };
+        lap.Struck = quint8(takes(u'S') ? Strike::ByUser : Strike::None);
+        lap.LapStatus = takes(u'P') ? u"P"_qs : u"T"_qs;
+        lap.TrackStatus = takes(u'Y') ? u"Y"_qs : takes(u'U') ? u"U"_qs : u"G"_qs;
+        lap.LapTime = text.toInt() * 1000;
+        lap.ElapsedTime = car.ElapsedTime = std::max<qint64>(0, car.ElapsedTime) + lap.LapTime;
+        ++car.Laps;
+    }
+    car.BestLapTime = 90'000;
+    QStringList atSpeed;
+    for (int lap = 0; lap <= car.Laps + 1; ++lap)
+        if (wasAtSpeed(car, lap))
+            atSpeed += QString::number(lap);
+    return atSpeed.join(u' ');
+}
+
+TEST(Laps, atSpeedTellThePace)
+{
+    ResetModel();
+    SessionRecord.TimeUnitFactor = 1;
+    const struct
+    {
+        const char *what;
+        QString laps, race, practice;
+    } cases[] = {
+        {"the start, or the way out of the pits", u"118 90 92"_qs, u"2 3"_qs, u"2 3"_qs},
+        {"a feed that counts no way out", u"91 90 92"_qs, u"2 3"_qs, u"1 2 3"_qs},
+        {"a short way out", u"50 90 92 91"_qs, u"2 3 4"_qs, u"2 3 4"_qs},
+        {"a caution", u"118 90 98Y 130Y 112 92"_qs, u"2 6"_qs, u"2 6"_qs},
+        {"a stop, and a struck lap", u"118 90 95P 130 92S 91"_qs, u"2 6"_qs, u"2 6"_qs},
+        {"a stop that nobody has told", u"118 90 91 130 92 93"_qs, u"2 3 5 6"_qs, u"2 3 5 6"_qs},
+        {"the latest lap may be one", u"118 90 91 130"_qs, u"2 3"_qs, u"2 3"_qs},
+        {"rain", u"118 90 91 110 111 112"_qs, u"2 3 4 5 6"_qs, u"2 3 4 5 6"_qs},
+        {"no flags", u"118U 90U 91U 130U 92U"_qs, u"2 3 5"_qs, u"2 3 5"_qs},
+    };
+    for (const auto &[what, laps, race, practice] : cases) {
+        EXPECT_EQ(lapsAtSpeed(laps, u"R"_qs), race) << what;
+        EXPECT_EQ(lapsAtSpeed(laps, u"P"_qs), practice) << what;
+    }
+    // Between two green laps, from 210 s to 215 s.
+    FlagPeriods = {{.TrackStatus = u"Y"_qs, .StartTime = 210'000},
+                   {.TrackStatus = u"G"_qs, .StartTime = 215'000}};
+    EXPECT_EQ(lapsAtSpeed(u"110 90 92 91"_qs, u"R"_qs), u"2 4"_qs);
+}
