@@ -8,11 +8,9 @@
 #include "ModelSettings.h"
 #include "Moments.h"
 #include "NamedColors.h"
-#include "RaceGap.h"
 #include "RedFlags.h"
 #include "Registry.h"
 #include "ResultsWriters.h"
-#include "RunningOrders.h"
 #include "SectionTimes.h"
 #include "StalledCars.h"
 #include "TextLiterals.h"
@@ -47,7 +45,7 @@ ResultsCell selected(const TCompetitorInfo &car, const ResultsContext &)
 
 ResultsCell position(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return {QString::number(car.Position), changeMark(car, context.session)};
+    return {QString::number(context.listed.of(car).place), changeMark(car, context.session)};
 }
 
 ResultsCell previousPosition(const TCompetitorInfo &car, const ResultsContext &context)
@@ -222,32 +220,14 @@ QString gapOrStatus(const TCompetitorInfo &car, const QString &gap)
     return isRunning ? gap : car.Status;
 }
 
-/// To the car that is listed above, when those between them aren't listed.
-QString gapToListed(const TCompetitorInfo &car, const TCompetitorInfo *above)
-{
-    const auto text = [](qint64 time) {
-        const int decimals = std::min(TimeDecimals, ShownSession().Decimals);
-        return SessionTimeText(time, decimals, ShowMinutes);
-    };
-    if (!above)
-        return {};
-    if (!isRace()) {
-        const qint64 own = RankedTime(car), others = RankedTime(*above);
-        return own > 0 && others > 0 && own > others ? text(own - others) : QString();
-    }
-    const RaceGap gap = GapBehind(car, *above);
-    return gap.laps > 0 ? QString::number(gap.laps) + u'L' : gap.time ? text(*gap.time) : QString();
-}
-
 ResultsCell gap(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    const bool isOther = context.apartFrom && !IsRankedBySeries();
-    return gapOrStatus(car, isOther ? gapToListed(car, *context.apartFrom) : car.GapToAhead);
+    return gapOrStatus(car, context.listed.of(car).gap);
 }
 
-ResultsCell difference(const TCompetitorInfo &car, const ResultsContext &)
+ResultsCell difference(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return gapOrStatus(car, car.GapToLeader);
+    return gapOrStatus(car, context.listed.of(car).difference);
 }
 
 ResultsCell classGap(const TCompetitorInfo &car, const ResultsContext &)

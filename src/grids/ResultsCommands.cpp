@@ -305,7 +305,7 @@ void ResultsGrid::clearMarks()
 {
     std::vector<TCompetitorInfo *> cars;
     for (TCompetitorInfo &car : CompetitorList) {
-        if (CarFilter{.classes = &mnuClasses}.passes(car))
+        if (filter().passes(car))
             cars.push_back(&car);
     }
     mark(cars, false);

@@ -47,6 +47,7 @@ void ResultsGrid::UpdateScoreboard()
     m_activeCars = 0;
     m_numbers = {QString()};
     PositionsGainedList.clear();
+    m_listed = ListedCars(filter());
 
     if (mnuSortByNTR.isChecked())
         fillRanked(BestValidLapOrder);
@@ -75,10 +76,15 @@ void ResultsGrid::followTextOptions()
                      mode == std::end(modes) ? 0 : int(mode - std::begin(modes))};
 }
 
+CarFilter ResultsGrid::filter()
+{
+    return {.classes = &mnuClasses};
+}
+
 bool ResultsGrid::passesFilter(const TCompetitorInfo &car)
 {
     m_activeCars += isActive(car);
-    return CarFilter{.classes = &mnuClasses}.passes(car);
+    return filter().passes(car);
 }
 
 /// In running order. Entries like "PPS" leave their place empty.
@@ -86,21 +92,14 @@ void ResultsGrid::fillPlain()
 {
     if (sgdSessionResults->columnTitled(u"Imp"_qs) >= 0)
         rebuildPositionsGained();
-    const TCompetitorInfo *above = nullptr;
-    bool isApart = false; // a car behind that one was left out
     for (int place = 1; place < DisplayOrder().size(); ++place) {
         const TCompetitorInfo *car = carOfPlace(place);
-        if (!car)
+        if (!car || !passesFilter(*car))
             continue;
-        if (!passesFilter(*car)) {
-            isApart = true;
-        } else if (hasNoPlace(car->Number)) {
+        if (hasNoPlace(car->Number))
             addEmptyRow();
-        } else {
-            addRow(*car, isApart ? std::optional(above) : std::nullopt);
-            above = car;
-            isApart = false;
-        }
+        else
+            addRow(*car);
     }
 }
 
@@ -123,8 +122,7 @@ void ResultsGrid::fillRanked(const TArrayOfScoreboard &ranked)
     add(DisplayOrder(), 1);
 }
 
-void ResultsGrid::addRow(const TCompetitorInfo &car,
-                         std::optional<const TCompetitorInfo *> apartFrom)
+void ResultsGrid::addRow(const TCompetitorInfo &car)
 {
     TStringGrid &grid = *sgdSessionResults;
     const int row = int(m_numbers.size());
@@ -135,7 +133,7 @@ void ResultsGrid::addRow(const TCompetitorInfo &car,
     for (int column = 0; column < int(m_columns.size()); ++column) {
         const ResultsColumn &shown = m_columns[size_t(column)];
         const ResultsContext context{ShownSession(), m_textOptions, shown.section, shown.number,
-                                     apartFrom};
+                                     m_listed};
         ResultsCell cell;
         if (shown.field)
             guarded("UpdateResultLine", [&] { cell = shown.field->write(car, context); });

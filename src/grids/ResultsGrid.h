@@ -58,10 +58,11 @@ private:
     void followTextOptions();
 
     // The fill
+    CarFilter filter();
     bool passesFilter(const TCompetitorInfo &car);
     void fillPlain();
     void fillRanked(const TArrayOfScoreboard &ranked);
-    void addRow(const TCompetitorInfo &car, std::optional<const TCompetitorInfo *> apartFrom = {});
+    void addRow(const TCompetitorInfo &car);
     void addEmptyRow();
     void clearRow(int row);
     void fitPicture(int column, const QPixmap &picture);
@@ -94,6 +95,7 @@ private:
     Form &m_owner;
     std::vector<ResultsColumn> m_columns; ///< of the present titles
     ResultsOptions m_textOptions;
+    ListedCars m_listed; ///< of the present refresh
     QStringList m_numbers; ///< by row, of the cars in them
     int m_popupColumn = -1;
     int m_activeCars = 0;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "LapStatistics.h"
+#include "ListedCars.h"
 #include "RowColors.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
@@ -9,7 +10,6 @@
 #include <QPixmap>
 
 #include <memory>
-#include <optional>
 #include <span>
 
 /// What the results popup and the layout say about texts.
@@ -31,8 +31,7 @@ struct ResultsContext
     const ResultsOptions &options;
     int section = -1; ///< of a column that is titled with a section
     int number = 0; ///< of "3rdFTime" or "TOP_5"
-    /// The car in the row above (null: none), where the filter has left out others between them.
-    std::optional<const TCompetitorInfo *> apartFrom = {};
+    const ListedCars &listed = AllCars;
 
     /// In place of times. Not every feed tells how long the track is.
     bool showsSpeeds() const { return options.asSpeed && session.TrackLength > 0; }

@@ -19,11 +19,10 @@ QString timeText(qint64 time, bool compact)
 }
 
 /// Of a car behind another one in its class.
-QString raceGapText(const RaceGap &gap)
+QString classGapText(const RaceGap &gap)
 {
-    if (gap.laps > 0)
-        return QString::number(gap.laps) + u'L';
-    return gap.time ? u'+' + timeText(*gap.time, ShowMinutes) : QString();
+    const QString text = raceGapText(gap, std::min(TimeDecimals, ShownSession().Decimals));
+    return gap.laps > 0 || text.isEmpty() ? text : u'+' + text;
 }
 
 /// Outside races, behind another car of the class.
@@ -165,7 +164,7 @@ QString FormatGapToClassLeader(TCompetitorInfo &Car)
     }
     const RaceGap gap = GapBehind(Car, leader);
     Car.ClassLapsDown = gap.laps;
-    return raceGapText(gap);
+    return classGapText(gap);
 }
 
 QString FormatIntervalInClass(const TCompetitorInfo &Car)
@@ -181,7 +180,7 @@ QString FormatIntervalInClass(const TCompetitorInfo &Car)
     }
     if (!ahead)
         return leaderText(Car);
-    return raceGapText(GapBehind(Car, *ahead));
+    return classGapText(GapBehind(Car, *ahead));
 }
 
 void NoteLapsDownAtCaution()

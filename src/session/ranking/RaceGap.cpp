@@ -2,7 +2,10 @@
 
 #include "DisplayView.h"
 #include "Flags.h"
+#include "ModelSettings.h"
+#include "RunningOrders.h"
 #include "StalledCars.h"
+#include "TimeText.h"
 #include "Vocabulary.h"
 
 namespace {
@@ -33,4 +36,21 @@ RaceGap GapBehind(const TCompetitorInfo &Car, const TCompetitorInfo &Leading)
     if (laps < 0 || !isPassageKnown || Car.ElapsedTime < passage)
         return {};
     return {0, Car.ElapsedTime - passage};
+}
+
+QString raceGapText(const RaceGap &gap, int decimals)
+{
+    if (gap.laps > 0)
+        return QString::number(gap.laps) + u'L';
+    return gap.time ? SessionTimeText(*gap.time, decimals, ShowMinutes) : QString();
+}
+
+QString gapInList(const TCompetitorInfo &car, const TCompetitorInfo &before)
+{
+    const int decimals = ShownSession().Decimals;
+    if (isRace(ShownSession()))
+        return raceGapText(GapBehind(car, before), decimals);
+    const qint64 own = RankedTime(car), others = RankedTime(before);
+    return others > 0 && own > others ? SessionTimeText(own - others, decimals, ShowMinutes)
+                                      : QString();
 }

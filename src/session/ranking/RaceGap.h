@@ -14,3 +14,8 @@ struct RaceGap
 };
 
 RaceGap GapBehind(const TCompetitorInfo &Car, const TCompetitorInfo &Leading);
+QString raceGapText(const RaceGap &gap, int decimals); ///< "2L" or "12.345"
+
+/// How far a car is behind one that a list has before it: in a race as above, else between the
+/// times that rank them. Empty when nobody knows.
+QString gapInList(const TCompetitorInfo &car, const TCompetitorInfo &before);

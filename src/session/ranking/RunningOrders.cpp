@@ -132,25 +132,18 @@ std::vector<Result> rankedCars(const ArrayOfCompetitors &cars,
     return ranked;
 }
 
-QString gapText(const RaceGap &gap, int decimals)
-{
-    if (gap.laps > 0)
-        return QString::number(gap.laps) + u'L';
-    return gap.time ? SessionTimeText(*gap.time, decimals, ShowMinutes) : QString();
-}
-
 void writeRaceGaps(TCompetitorInfo &car, const TCompetitorInfo &leader,
                    const TCompetitorInfo *ahead, int decimals)
 {
     const RaceGap toLeader = GapBehind(car, leader);
     car.LapsBehindLeader = toLeader.laps;
     car.TimeBehindLeader = toLeader.time.value_or(0);
-    car.GapToLeader = gapText(toLeader, decimals);
+    car.GapToLeader = raceGapText(toLeader, decimals);
 
     const RaceGap toAhead = ahead ? GapBehind(car, *ahead) : RaceGap();
     car.LapsBehindAhead = toAhead.laps;
     car.TimeBehindAhead = toAhead.time.value_or(0);
-    car.GapToAhead = ahead ? gapText(toAhead, decimals) : u"---"_qs;
+    car.GapToAhead = ahead ? raceGapText(toAhead, decimals) : u"---"_qs;
 }
 
 void writeTimeGaps(TCompetitorInfo &car, const TCompetitorInfo &leader,

@@ -17,7 +17,8 @@ class ScoreboardTest : public TimingTest
 protected:
     QString text(const char16_t *title, const TCompetitorInfo &car, bool asSpeed = false) const
     {
-        return ScoreboardColumn(QString::fromUtf16(title)).text(car, 5, {session, false, asSpeed});
+        return ScoreboardColumn(QString::fromUtf16(title))
+            .text(car, 5, {.session = session, .asSpeed = asSpeed});
     }
     TF7 &board()
     {
@@ -189,40 +190,35 @@ TEST_F(ScoreboardTest, filtersLeaveNoRowOfAnotherCarBehind)
     EXPECT_EQ(board().windowTitle(), u"F7 - Scoreboard"_qs);
 }
 
-TEST_F(ScoreboardTest, aBoardOfOurClassShowsTheGapsInIt)
+TEST_F(ScoreboardTest, placesAndGapsAreThoseAmongTheListedCars)
 {
-    TCompetitorInfo &leader = enter(u"1"_qs), &car = enter(u"2"_qs);
-    leader.ClassPosition = 1;
-    leader.GapToAhead = leader.GapToLeader = u"3.5"_qs; // to cars of other classes
-    leader.ClassGapAheadText = leader.ClassGapToLeaderText = u"<7>"_qs;
-    car.ClassPosition = 2;
-    car.GapToAhead = u"4.387"_qs;
-    car.GapToLeader = u"23.459"_qs;
-    car.ClassGapAheadText = u"+16.433"_qs;
-    car.ClassGapToLeaderText = u"1L"_qs;
-    const auto gaps = [this](const TCompetitorInfo &of, bool byClass) {
-        const ScoreboardContext context{session, byClass, false};
-        return ScoreboardColumn(u"Gap"_qs).text(of, 1, context) + u'|'
-            + ScoreboardColumn(u"Diff"_qs).text(of, 1, context);
+    session.RunType = u"R"_qs;
+    session.Decimals = 1;
+    int elapsed = 100'000;
+    for (const auto &[number, className] : {std::pair(u"1"_qs, u"P1"_qs),
+                                            {u"2"_qs, u"GT"_qs},
+                                            {u"3"_qs, u"P1"_qs},
+                                            {u"4"_qs, u"GT"_qs}}) {
+        TCompetitorInfo &car = enter(number, className);
+        car.Laps = 1;
+        car.ElapsedTime = elapsed += 2000;
+        car.GapToAhead = car.GapToLeader = u"9.9"_qs; // of the results
+    }
+    const auto shown = [this] {
+        board().refresh();
+        QStringList texts;
+        for (const QString &title : {u"P"_qs, u"Nr"_qs, u"Gap"_qs, u"Diff"_qs})
+            texts += column(board().sgdResults, title);
+        return texts.join(u'|').simplified();
     };
-    EXPECT_EQ(gaps(car, false), u"4.387|23.459"_qs);
-    EXPECT_EQ(gaps(car, true), u"16.433|1L"_qs);
-    EXPECT_EQ(gaps(leader, true), u"|"_qs);
-}
-
-TEST_F(ScoreboardTest, whereOneClassIsListedGapsAreThoseInIt)
-{
-    FindOrAddClass({}, true); // that of cars whose class isn't told yet
-    TCompetitorInfo &other = enter(u"1"_qs, u"P1"_qs), &car = enter(u"2"_qs, u"GT"_qs);
-    other.ClassPosition = 1;
-    car.ClassPosition = 2;
-    car.GapToAhead = u"4.4"_qs;
-    car.ClassGapAheadText = u"+16.4"_qs;
-    board().refresh();
-    EXPECT_EQ(column(board().sgdResults, u"Gap"_qs).section(u' ', -1), u"4.4"_qs);
-    board().mnuClasses.findByCaption(u"P1"_qs)->click();
-    EXPECT_EQ(column(board().sgdResults, u"P"_qs), u"2"_qs) << "places stay";
-    EXPECT_EQ(column(board().sgdResults, u"Gap"_qs), u"16.4"_qs);
+    EXPECT_EQ(shown(), u"1 2 3 4|1 2 3 4|9.9 9.9 9.9 9.9|- 9.9 9.9 9.9"_qs);
+    MenuItem *prototypes = board().mnuClasses.findByCaption(u"P1"_qs);
+    prototypes->click();
+    EXPECT_EQ(shown(), u"1 2|2 4|- 4.0|- 4.0"_qs);
+    prototypes->click();
+    CompetitorList[1].Selected = CompetitorList[3].Selected = true;
+    board().mnuShowAll.click();
+    EXPECT_EQ(shown(), u"2 4|2 4|- 4.0|- 4.0"_qs) << "who lacks a check mark still counts";
 }
 
 TEST_F(ScoreboardTest, theFormerOrderDecidesAmongEquals)

@@ -310,26 +310,9 @@ void TF7::fitLetters(int cars)
 
 // The fill
 
-CarFilter TF7::filter()
+ScoreboardContext TF7::context() const
 {
-    return {.showAll = mnuShowAll.isChecked(),
-            .excludeOtherClasses = mnuExcludeOtherClasses.isChecked(),
-            .classes = &mnuClasses};
-}
-
-ScoreboardContext TF7::context()
-{
-    const bool isOurClass =
-        mnuExcludeOtherClasses.isChecked() && !TeamCarRecord().ClassName.isEmpty();
-    const QStringList classes = classNames();
-    const bool listsOneClass =
-        std::ranges::count_if(classes,
-                              [cars = filter()](const QString &name) {
-                                  return !name.isEmpty() && cars.passesClass(name);
-                              })
-            == 1
-        && classes.size() > 1;
-    return {ShownSession(), isOurClass, mnuShowSpeed.isChecked(), listsOneClass};
+    return {ShownSession(), m_listed, mnuShowSpeed.isChecked()};
 }
 
 void TF7::fillGrid()
@@ -348,8 +331,11 @@ void TF7::fillGrid()
                                                : QSize());
     layout()->activate(); // the grids have to know how many rows they can show
 
-    const CarFilter filter = this->filter();
+    const CarFilter filter{.showAll = mnuShowAll.isChecked(),
+                           .excludeOtherClasses = mnuExcludeOtherClasses.isChecked(),
+                           .classes = &mnuClasses};
     m_note = filter.contradiction();
+    m_listed = ListedCars(filter);
     const ScoreboardRows entries = scoreboardEntries(filter, ShownSession());
     // Chosen cars may have no position yet: that is no reason to forget them.
     const ArrayOfCompetitors &cars = DisplayCompetitors();
@@ -385,7 +371,7 @@ void TF7::FillScoreboard(const ScoreboardRows &entries)
     if (!sgdResults2.isHidden()) { // every place has its own row
         ScoreboardRows byPlace(2 * size_t(count));
         for (const TCompetitorInfo *car : rows)
-            if (const int row = shown.placeOf(*car) - std::max(1, TopRow);
+            if (const int row = m_listed.of(*car).place - std::max(1, TopRow);
                 row >= 0 && row < 2 * count)
                 byPlace[size_t(row)] = car;
         rows = byPlace;

@@ -70,8 +70,7 @@ private:
     void followContents();
     double enlargement() const;
     void fitLetters(int cars);
-    CarFilter filter();
-    ScoreboardContext context();
+    ScoreboardContext context() const;
     void rebuild();
 
     // Commands
@@ -103,6 +102,7 @@ private:
     ColumnWidths m_ownWidths; ///< of columns that don't follow their texts
     ScoreboardSort m_sort;
     QString m_note;
+    ListedCars m_listed; ///< of the present fill
     QHash<const TStringGrid *, QStringList> m_numbers; ///< of the cars, from the first row on
     QStringList m_laidOutFor; ///< what of the session the layout depends on
     bool m_rebuildPending = true;

@@ -129,7 +129,7 @@ Value checkMark(Car &car, Context &)
 
 Value position(Car &car, Context &context)
 {
-    return double(context.placeOf(car));
+    return double(context.listed.of(car).place);
 }
 
 Value paddedNumber(Car &car, Context &)
@@ -303,27 +303,17 @@ QString runGap(Car &car, Car *other, const TSessionInfo &session, const QString 
                      session.Decimals);
 }
 
-/// On a board of our class alone: whoever is between them isn't listed.
-Value gapInClass(Car &car, const QString &gap)
-{
-    return car.ClassPosition == 1 ? u"0"_qs : gap.startsWith(u'+') ? gap.mid(1) : gap;
-}
-
 Value gapToAhead(Car &car, Context &context)
 {
-    if (!IsRankedBySeries() && (context.byClass || context.listsOneClass))
-        return gapInClass(car, car.ClassGapAheadText);
-    if (!IsRankedBySeries())
-        return car.Position == 1 && car.GapToAhead.isEmpty() ? u"0"_qs : car.GapToAhead;
+    if (const auto standing = context.listed.of(car); !IsRankedBySeries())
+        return standing.isFirst && standing.gap.isEmpty() ? u"0"_qs : standing.gap;
     return runGap(car, qualifierAhead(car), context.session);
 }
 
 Value gapToFirst(Car &car, Context &context)
 {
-    if (!IsRankedBySeries() && (context.byClass || context.listsOneClass))
-        return gapInClass(car, car.ClassGapToLeaderText);
-    if (!IsRankedBySeries())
-        return car.Position == 1 ? u"0"_qs : car.GapToLeader;
+    if (const auto standing = context.listed.of(car); !IsRankedBySeries())
+        return standing.isFirst ? u"0"_qs : standing.difference;
     Car *first = firstQualifier();
     return runGap(car, first ? first : leaderOf(DisplayOrder()), context.session, u"---"_qs);
 }

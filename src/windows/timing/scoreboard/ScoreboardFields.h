@@ -12,14 +12,8 @@
 struct ScoreboardContext
 {
     const TSessionInfo &session; ///< live or replayed
-    bool byClass = false; ///< "P" is the place in the class
+    const ListedCars &listed = AllCars;
     bool asSpeed = false;
-    bool listsOneClass = false; ///< gaps are those in it
-
-    int placeOf(const TCompetitorInfo &car) const
-    {
-        return byClass ? car.ClassPosition : car.Position;
-    }
 };
 
 /// What rows are sorted by: nothing, a number or a text.

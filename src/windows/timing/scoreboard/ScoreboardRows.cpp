@@ -103,7 +103,8 @@ ScoreboardRows scoreboardEntries(const CarFilter &filter, const TSessionInfo &se
 ScoreboardRows sortedRows(ScoreboardRows rows, int topRow, const ScoreboardSort &sort,
                           const ScoreboardContext &context)
 {
-    std::erase_if(rows, [&](const TCompetitorInfo *car) { return context.placeOf(*car) < topRow; });
+    std::erase_if(
+        rows, [&](const TCompetitorInfo *car) { return context.listed.of(*car).place < topRow; });
     sortBy(sort.PreviousSortField, rows, context);
     sortBy(sort.SortField, rows, context);
     return rows;

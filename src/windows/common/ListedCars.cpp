@@ -1,0 +1,39 @@
+#include "ListedCars.h"
+
+#include "RaceGap.h"
+#include "RunningOrders.h"
+#include "ShownCars.h"
+#include "Vocabulary.h"
+
+ListedCars::ListedCars(const CarFilter &filter)
+{
+    if (IsRankedBySeries()) // as told
+        return;
+    const TCompetitorInfo *first = nullptr, *before = nullptr;
+    qint32 place = 0;
+    bool isApart = false;
+    for (int at = 1; at < DisplayOrder().size(); ++at) {
+        const TCompetitorInfo *car = carAtPlace(DisplayOrder(), at);
+        if (!car || !isRaceCar(*car))
+            continue;
+        place += filter.passesClass(car->ClassName);
+        if (!filter.passes(*car)) {
+            isApart = true;
+            continue;
+        }
+        if (isApart)
+            m_apart[car] = before
+                ? Standing{place, gapInList(*car, *before), gapInList(*car, *first)}
+                : Standing{.place = place, .isFirst = true};
+        first = first ? first : car;
+        before = car;
+    }
+}
+
+ListedCars::Standing ListedCars::of(const TCompetitorInfo &car) const
+{
+    const auto apart = m_apart.constFind(&car);
+    return apart != m_apart.cend()
+        ? *apart
+        : Standing{qint32(car.Position), car.GapToAhead, car.GapToLeader, car.Position == 1};
+}
