@@ -9,6 +9,7 @@
 #include "Numbers.h"
 #include "Projection.h"
 #include "ResultsWriters.h"
+#include "Rivals.h"
 #include "SectionTimes.h"
 #include "TextLiterals.h"
 #include "Vocabulary.h"
@@ -86,14 +87,9 @@ BestSplits::BestSplits(const SplitsOptions &options, const GridOptions &grid)
 /// our own.
 void BestSplits::findLaps()
 {
-    m_isOfClass =
-        CompareWithClassLeader && !m_team.Number.isEmpty() && ClassList.has(m_team.ClassIndex);
-    const TClassLeader *group = m_isOfClass ? &ClassList[m_team.ClassIndex] : nullptr;
-    m_reference = carToBeat(m_team, isRace() ? BestTimeOrder : DisplayOrder(), m_isOfClass);
-
-    const TLapTimes *bestSections = group ? &group->BestSectionsLap : &SessionOptimalLap;
+    m_reference = carToBeat(m_team, fastestFirst());
     const bool isOwn = !m_options.vsSessionOptimal && m_reference;
-    m_optimal = isOwn ? &m_reference->OptimalLap : bestSections;
+    m_optimal = isOwn ? &m_reference->OptimalLap : &optimalLapFor(m_team);
     static const TLapTimes none;
     m_best = m_reference ? &m_reference->BestLap : &none;
 }
@@ -257,7 +253,7 @@ void BestSplits::writeLap(Cells &cells, const LiveColumn &column) const
     if (column.kind == LiveColumn::BestLap)
         return;
     const auto place = [this](TLapTimes TCompetitorInfo::*lap) {
-        return lapNumber((m_isOfClass ? rankedInClass(m_team, lap) : m_team.*lap).Position);
+        return lapNumber(rankedLap(m_team, lap).Position);
     };
     if (times.teamOptimal > 0)
         cells[OptimalRank].text = place(&TCompetitorInfo::OptimalLap);

@@ -51,7 +51,6 @@ private:
     QString rank(int rank, qint64 loss, qint64 lapLoss) const;
 
     const SplitsOptions &m_options;
-    bool m_isOfClass = false; ///< only the team car's class counts
     const TCompetitorInfo &m_team; ///< an empty record when there is none
     const TCompetitorInfo *m_reference = nullptr;
     const TLapTimes *m_optimal;

@@ -12,6 +12,7 @@
 #include "Numbers.h"
 #include "Registry.h"
 #include "ResultsWriters.h"
+#include "Rivals.h"
 #include "Road.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
@@ -90,20 +91,6 @@ CellView raceCell(const QString &text, const CellLook &look, const TCompetitorIn
     else if (lapsToLeader(car, ShownSession()) > 0)
         cell.look.background = ColorLappedCar;
     return cell;
-}
-
-/// What a car is held against: the fastest of all, or of its class when only that one counts. It
-/// isn't always who leads a race.
-const TCompetitorInfo *fastestFor(const TCompetitorInfo &car)
-{
-    const TArrayOfScoreboard &order = isRace(ShownSession()) ? BestTimeOrder : DisplayOrder();
-    const bool inClass = CompareWithClassLeader && ClassList.has(car.ClassIndex);
-    for (int place = 1; place < order.size(); ++place) {
-        const TCompetitorInfo *other = carAtPlace(order, place);
-        if (other && (!inClass || other->ClassIndex == car.ClassIndex))
-            return other;
-    }
-    return nullptr;
 }
 
 /// Its fuel lasts for the lap under way at most, and the race for longer.

@@ -3,6 +3,7 @@
 #include "ModelSettings.h"
 #include "Numbers.h"
 #include "ResultsWriters.h"
+#include "Rivals.h"
 #include "SectionTimes.h"
 #include "TextLiterals.h"
 #include "Vocabulary.h"
@@ -85,18 +86,13 @@ ResultsCell sectionOfBest(const TCompetitorInfo &car, const ResultsContext &cont
 
 // Differences to the leader
 
-const TCompetitorInfo *referenceCar(const TCompetitorInfo &car)
-{
-    return CompareWithClassLeader ? classLeader(car.ClassIndex) : leaderOf(DisplayOrder());
-}
-
 /// The car that the others are compared with shows its own time: "<12.345>".
 template <TLapTimes TCompetitorInfo::*lap>
 ResultsCell sectionDelta(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const int section = context.section;
     const qint64 time = sectionTime(car.*lap, section);
-    const TCompetitorInfo *reference = referenceCar(car);
+    const TCompetitorInfo *reference = leaderFor(car);
     const bool isReference = reference && reference->Number == car.Number;
     const qint64 compared = reference && !isReference ? sectionTime(reference->*lap, section) : 0;
     if (time > 0 && compared == 0 && !isReference)

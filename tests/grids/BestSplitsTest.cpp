@@ -1,4 +1,5 @@
 #include "BestSplitsGrid.h"
+#include "Derived.h"
 #include "Form.h"
 #include "LapStatistics.h"
 #include "LiveSections.h"
@@ -108,8 +109,10 @@ TEST_F(BestSplitsTest, inARaceTheFastestOfTheClassNeedNotLeadIt)
 {
     SessionRecord.RunType = u"R"_qs;
     addRunner(u"3"_qs).BestLapTime = 120'000;
+    for (TCompetitorInfo &car : CompetitorList)
+        car.OverallBestTime = car.BestLapTime;
     LiveOrder = {{}, {0, 2}, {1, 2}, {2, 2}};
-    BestTimeOrder = {{}, {2, 2}, {0, 2}, {1, 2}};
+    MarkChanged(Derived::BestTimes);
     CompareWithClassLeader = true;
     const BestSplits splits({}, {});
     EXPECT_EQ(splits.column(LiveColumn::of(u"Nr"_qs))[BestSplits::Best].text, u"3"_qs);

@@ -3,6 +3,7 @@
 #include "InsertionOrder.h"
 #include "LapStatistics.h"
 #include "ModelSettings.h"
+#include "Rivals.h"
 #include "Track.h"
 
 namespace {
@@ -68,31 +69,6 @@ bool byLoss(const Loss &section, const Loss &prev)
         && (!prev.kind.counts || prev.kind.hasParts || !prev.hasTime || isLarger(section, prev));
 }
 
-/// The car that the others are measured against, null = none.
-const TCompetitorInfo *referenceCar(const TClassLeader *group)
-{
-    int index = -1;
-    if (group) {
-        index = group->LeaderIndex;
-    } else if (isRace()) {
-        Ensure(Derived::BestTimes);
-        index = BestTimeOrder.size() > 1 ? BestTimeOrder[1].Index : -1;
-    } else if (!SessionRecord.RunType.isEmpty()) {
-        index = DisplayOrder().size() > 1 ? DisplayOrder()[1].Index : -1;
-    }
-    return DisplayCompetitors().has(index) ? &DisplayCompetitors()[index] : nullptr;
-}
-
-/// The class of the team car, when only that one counts.
-const TClassLeader *comparedClass()
-{
-    const TCompetitorInfo &team = TeamCarRecord();
-    if (!CompareWithClassLeader || team.Number.isEmpty() || !ClassList.has(team.ClassIndex))
-        return nullptr;
-    Ensure(Derived::ClassPositions);
-    return &ClassList[team.ClassIndex];
-}
-
 } // namespace
 
 void RecalculateBestLaps()
@@ -113,10 +89,12 @@ void UpdateBestSections()
 
 void UpdateCompetitorBestLaps(TCompetitorInfo &Car)
 {
-    const TClassLeader *group = comparedClass();
-    CompareLapSections(Car.OptimalLapDeltaToBest, Car.OptimalLap,
-                       group ? group->BestSectionsLap : SessionOptimalLap, RankSectionsByRatio);
-    const TCompetitorInfo *reference = referenceCar(group);
+    const TCompetitorInfo &team = TeamCarRecord();
+    CompareLapSections(Car.OptimalLapDeltaToBest, Car.OptimalLap, optimalLapFor(team),
+                       RankSectionsByRatio);
+    Ensure(Derived::ClassPositions);
+    const TCompetitorInfo *reference =
+        comparedClass(team) >= 0 ? leaderFor(team) : fastestFor(team); // as snapshots have it
     if (!reference)
         return;
     CompareLapSections(Car.BestLapDelta, Car.BestLap, reference->BestLap, RankSectionsByRatio);

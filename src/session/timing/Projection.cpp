@@ -7,6 +7,7 @@
 #include "LineRanking.h"
 #include "ModelSettings.h"
 #include "PitLane.h"
+#include "Rivals.h"
 #include "RunningOrders.h"
 #include "SectionTimes.h"
 #include "StruckLaps.h"
@@ -17,20 +18,6 @@
 #include <utility>
 
 namespace {
-
-/// The one that the windows call P1: of its own class when only that one counts, and has a time.
-const TCompetitorInfo *referenceCar(const TCompetitorInfo &car)
-{
-    if (CompareWithClassLeader && ClassList.has(car.ClassIndex)) {
-        const int leader = ClassList[car.ClassIndex].LeaderIndex;
-        if (CompetitorList.has(leader) && HasTime(CompetitorList[leader].BestLap.LapTime))
-            return &CompetitorList[leader];
-    }
-    if (!isRace())
-        return liveLeader();
-    Ensure(Derived::BestTimes);
-    return liveCarAt(BestTimeOrder, 1);
-}
 
 /// From the start of a recorded lap to a time line, 0 = not known.
 qint64 timeToLine(const TLapTimes &lap, int line)
@@ -271,7 +258,7 @@ void projectLap(TCompetitorInfo &car)
 {
     car.BehindReference = car.BehindOwnSections = car.BehindOwnBest = 0;
     car.TimeToLine = 0;
-    const TCompetitorInfo *other = referenceCar(car);
+    const TCompetitorInfo *other = fastestFor(car);
     Sums sums = UseSectionTime ? measureBySections(car, other) : measureByLines(car, other);
     if (!isMeasure(car, other))
         sums.own.reset();

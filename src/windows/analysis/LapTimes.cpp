@@ -9,6 +9,7 @@
 #include "NamedColors.h"
 #include "Numbers.h"
 #include "Registry.h"
+#include "Rivals.h"
 #include "SettingsSection.h"
 #include "Shell.h"
 #include "ShownCars.h"
@@ -302,7 +303,8 @@ void TF3::updateChart()
 /// Behind the last lap of our class; others may have more.
 int TF3::endOfLatestLaps() const
 {
-    const TCompetitorInfo *leader = mnuVsLaps.isChecked() ? comparedLeader(true) : nullptr;
+    const TCompetitorInfo *leader =
+        mnuVsLaps.isChecked() ? leaderFor(TeamCarRecord(), true) : nullptr;
     return leader ? std::min(sgdResults.rowCount(), m_chart.firstDataRow() + leader->Laps)
                   : sgdResults.rowCount();
 }

@@ -4,6 +4,7 @@
 #include "DisplaySettings.h"
 #include "HeatMap.h"
 #include "ModelSettings.h"
+#include "Rivals.h"
 #include "Shell.h"
 #include "ShownCars.h"
 #include "StoredTimes.h"
@@ -322,11 +323,8 @@ CellLook RankingWindow::carLook(const RowLook &row, bool isIdentity) const
 
 Color RankingWindow::heatColor(const TCompetitorInfo &car, qint64 time, int section) const
 {
-    const auto timeOf = [&](const TCompetitorInfo *leader) {
-        return leader ? leadersTime(*leader, section) : 0;
-    };
-    const qint64 ofClass = CompareWithClassLeader ? timeOf(classLeader(car.ClassIndex)) : 0;
-    return heatMapColor(double(time), double(ofClass ? ofClass : timeOf(leaderOf(DisplayOrder()))));
+    const TCompetitorInfo *leader = leaderFor(car);
+    return heatMapColor(double(time), leader ? double(leadersTime(*leader, section)) : 0);
 }
 
 // Commands

@@ -126,22 +126,3 @@ double qualifyingSpeed(const TCompetitorInfo &car, const TSessionInfo &session)
 {
     return resultsSpeed(session.TrackLength * car.QualifyingLaps, car.QualifyingTime, session);
 }
-
-TLapTimes rankedInClass(const TCompetitorInfo &car, TLapTimes TCompetitorInfo::*lap)
-{
-    TLapTimes ranked = car.*lap;
-    ranked.SectionTimes = ranked.SectionTimes.clone(); // the car's places stay
-    const auto rank = [&](qint32 &place, auto placeOf) {
-        const qint32 amongAll = place;
-        for (const TCompetitorInfo &other : DisplayCompetitors())
-            if (other.ClassIndex != car.ClassIndex && placeOf(other.*lap) < amongAll)
-                --place;
-    };
-    rank(ranked.Position, [](const TLapTimes &of) { return of.Position; });
-    for (int section = 0; section < ranked.SectionTimes.size(); ++section)
-        rank(ranked.SectionTimes[section].TrackPosition, [section](const TLapTimes &of) {
-            return of.SectionTimes.has(section) ? of.SectionTimes[section].TrackPosition
-                                                : std::numeric_limits<qint32>::max();
-        });
-    return ranked;
-}

@@ -36,5 +36,3 @@ const TCompetitorInfo *nextOnTrack(const TCompetitorInfo &car);
 /// In groups and rounds, on a road course.
 bool isKnockoutQualifying(const TSessionInfo &session);
 double qualifyingSpeed(const TCompetitorInfo &car, const TSessionInfo &session); ///< of its run
-/// A lap such as the car's best one, with its places in the class in place of those among all.
-TLapTimes rankedInClass(const TCompetitorInfo &car, TLapTimes TCompetitorInfo::*lap);

@@ -1,6 +1,7 @@
 #include "CarFilter.h"
 
 #include "FilterMenu.h"
+#include "Rivals.h"
 #include "ShownCars.h"
 #include "TextLiterals.h"
 
@@ -20,12 +21,8 @@ bool CarFilter::passesClass(const QString &name) const
 
 const TCompetitorInfo *CarFilter::leaderOf(const TArrayOfScoreboard &order) const
 {
-    for (int place = 1; place < order.size(); ++place) {
-        const TCompetitorInfo *car = carAtPlace(order, place);
-        if (car && passesClass(car->ClassName))
-            return car;
-    }
-    return nullptr;
+    return firstCar(order,
+                    [this](const TCompetitorInfo &car) { return passesClass(car.ClassName); });
 }
 
 QString CarFilter::contradiction() const

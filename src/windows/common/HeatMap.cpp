@@ -2,8 +2,7 @@
 
 #include "CellLook.h"
 #include "LapStatistics.h"
-#include "ModelSettings.h"
-#include "ShownCars.h"
+#include "Rivals.h"
 
 Color heatMapColor(double time, double reference)
 {
@@ -22,8 +21,7 @@ Color heatMapColor(const TCompetitorInfo &car, TLapTimes TCompetitorInfo::*lap, 
     const auto timeOf = [&](const TCompetitorInfo *one) -> double {
         return one ? sectionTime(one->*lap, section) : 0;
     };
-    const double ofClass = CompareWithClassLeader ? timeOf(classLeader(car.ClassIndex)) : 0;
-    return heatMapColor(timeOf(&car), ofClass > 0 ? ofClass : timeOf(leaderOf(DisplayOrder())));
+    return heatMapColor(timeOf(&car), timeOf(leaderFor(car)));
 }
 
 void setHeatMapColors()

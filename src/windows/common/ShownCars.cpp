@@ -92,33 +92,6 @@ const TCompetitorInfo *leaderOf(const TArrayOfScoreboard &order)
     return carAtPlace(order, 1);
 }
 
-const TCompetitorInfo *classLeader(int classIndex)
-{
-    const ArrayOfLeaders &classes = ClassList;
-    return classes.has(classIndex) ? shownCar(classes[classIndex].LeaderIndex) : nullptr;
-}
-
-const TCompetitorInfo *comparedLeader(bool ofTeamClass)
-{
-    const TCompetitorInfo &us = TeamCarRecord();
-    return ofTeamClass && !us.ClassName.isEmpty() ? classLeader(us.ClassIndex)
-                                                  : leaderOf(DisplayOrder());
-}
-
-const TCompetitorInfo *carToBeat(const TCompetitorInfo &car, const TArrayOfScoreboard &order,
-                                 bool ofTeamClass)
-{
-    const TCompetitorInfo &us = TeamCarRecord();
-    const bool inClass = ofTeamClass && !us.ClassName.isEmpty();
-    for (int place = 1; place < order.size(); ++place) {
-        const TCompetitorInfo *other = carAtPlace(order, place);
-        if (other && other->Number != car.Number && HasTime(other->BestLapTime)
-            && (!inClass || other->ClassIndex == us.ClassIndex))
-            return other;
-    }
-    return nullptr;
-}
-
 QStringList teamCarNumbers()
 {
     return QString(TeamCarList).remove(u' ').split(u',', Qt::SkipEmptyParts);

@@ -22,13 +22,6 @@ TCompetitorInfo *liveCar(const QString &number);
 void changeLiveSession(const std::function<void()> &change);
 const TCompetitorInfo *carAtPlace(const TArrayOfScoreboard &order, int place);
 const TCompetitorInfo *leaderOf(const TArrayOfScoreboard &order);
-const TCompetitorInfo *classLeader(int classIndex);
-/// "P1" of comparisons: the leader or, when asked for and there is one, of the team car's class.
-const TCompetitorInfo *comparedLeader(bool ofTeamClass);
-/// Whose laps a car's are held against: the first of an order, or of the team car's class in it,
-/// that has a time and isn't the car itself.
-const TCompetitorInfo *carToBeat(const TCompetitorInfo &car, const TArrayOfScoreboard &order,
-                                 bool ofTeamClass);
 
 // Team cars
 

@@ -6,6 +6,7 @@
 #include "LapStatistics.h"
 #include "Moments.h"
 #include "Numbers.h"
+#include "Rivals.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "TimeText.h"
@@ -33,7 +34,7 @@ int lapsOfShare(double share)
     constexpr int AllLaps = 9999;
     Ensure(Derived::ClassPositions);
     const TCompetitorInfo &us = TeamCarRecord();
-    const TCompetitorInfo *leader = us.Number.isEmpty() ? nullptr : classLeader(us.ClassIndex);
+    const TCompetitorInfo *leader = us.Number.isEmpty() ? nullptr : leaderFor(us, true);
     const int count =
         roundToInt32(leader ? share * leader->Laps : share * ShownSession().LeaderLaps - 1);
     return count < 0 ? AllLaps : count;

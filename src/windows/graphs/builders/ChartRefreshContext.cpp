@@ -4,6 +4,7 @@
 #include "Flags.h"
 #include "Moments.h"
 #include "NamedColors.h"
+#include "Rivals.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "Theme.h"
@@ -134,8 +135,7 @@ const QString &captionOf(const TSectionData &section)
 
 int teamClass()
 {
-    const TCompetitorInfo &ours = TeamCarRecord();
-    return !ours.Number.isEmpty() && ClassList.has(ours.ClassIndex) ? ours.ClassIndex : -1;
+    return comparedClass(TeamCarRecord(), true);
 }
 
 bool isGapOnRoad(qint64 gap, const TLapTimes &lap)

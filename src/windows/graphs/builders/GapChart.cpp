@@ -6,17 +6,13 @@
 #include "ModelSettings.h"
 #include "NamedColors.h"
 #include "Numbers.h"
+#include "Rivals.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 
 namespace {
 
 using Car = TCompetitorInfo;
-
-int comparedClass()
-{
-    return CompareWithClassLeader ? teamClass() : -1;
-}
 
 /// When the car completes a lap, if it keeps its green pace from its last one on.
 std::optional<ChartMoment> extrapolated(const Car &car, int number)
@@ -73,8 +69,8 @@ public:
         : m_context(context),
           m_options(context.options),
           m_chart(context.chart),
-          m_leaders(m_classLeaders.of(comparedClass())),
-          m_reference(comparedLeader(CompareWithClassLeader))
+          m_leaders(m_classLeaders.of(comparedClass(TeamCarRecord()))),
+          m_reference(leaderFor(TeamCarRecord()))
     {
     }
 

@@ -1,10 +1,9 @@
 // One lap of each car against a base lap, point by point around the track.
 
 #include "ChartBuilders.h"
-#include "Derived.h"
 #include "LapStatistics.h"
-#include "ModelSettings.h"
 #include "ReportWindow.h"
+#include "Rivals.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "TrackDistances.h"
@@ -76,25 +75,11 @@ TLapTimes chosenLap(const Car &car, LapChoice::Which which, int number)
     }
 }
 
-/// "P1": in a race the fastest one. As elsewhere, of our class if only that one counts.
-const Car *firstCar(const ChartRefreshContext &context)
-{
-    Ensure(Derived::BestTimes);
-    const TArrayOfScoreboard &order =
-        context.isRace() && BestTimeOrder.size() > 1 ? BestTimeOrder : DisplayOrder();
-    const int ours = CompareWithClassLeader ? teamClass() : -1;
-    for (int place = 1; ours >= 0 && place < order.size(); ++place) {
-        if (const Car *car = carAtPlace(order, place); car && car->ClassIndex == ours)
-            return car;
-    }
-    return leaderOf(order);
-}
-
 TLapTimes baseLap(const ChartRefreshContext &context)
 {
     const GraphOptions &options = context.options;
     const auto [which, ofTeamCar] = options.baseLap;
-    const Car *car = firstCar(context);
+    const Car *car = fastestFor(TeamCarRecord()); // "P1"
     if (which == LapChoice::Specific)
         car = options.BaseLapNumber > 0 ? shownCar(options.BaseLapCar) : nullptr;
     else if (ofTeamCar)

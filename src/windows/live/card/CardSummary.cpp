@@ -2,7 +2,7 @@
 
 #include "Derived.h"
 #include "LapStatistics.h"
-#include "ShownCars.h"
+#include "Rivals.h"
 #include "ShownTimes.h"
 #include "TextLiterals.h"
 
@@ -85,10 +85,10 @@ void writeSummary(RecordSet &table, const CardFields &fields, const TCompetitorI
     summary.writeLap(u"BTL"_qs, u"Best Theoretical"_qs, SessionOptimalLap.Position,
                      SessionOptimalLap);
     summary.writeLoss(u"VsTL"_qs, u"Vs. Best Theoretical"_qs, car.OptimalLap, SessionOptimalLap);
-    const TCompetitorInfo *other = carToBeat(car, DisplayOrder(), CompareWithClassLeader);
+    const TCompetitorInfo *other = carToBeat(car, DisplayOrder());
     if (!other)
         return;
-    const bool isP1 = other == comparedLeader(CompareWithClassLeader);
+    const bool isP1 = other == leaderFor(car);
     const QString versus = u"Vs. "_qs + (isP1 ? u"P1"_qs : u'#' + other->Number);
     summary.writeLap(u"P1TL"_qs, optimalLapTitle(*other), other->Position, other->OptimalLap);
     summary.writeLoss(u"VsP1TL"_qs, versus + u" Theoretical"_qs, car.OptimalLap, other->OptimalLap);

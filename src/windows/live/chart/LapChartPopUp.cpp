@@ -6,6 +6,7 @@
 #include "GridOutput.h"
 #include "LapCharts.h"
 #include "Places.h"
+#include "Rivals.h"
 #include "RowColors.h"
 #include "SettingsFile.h"
 #include "Shell.h"
@@ -267,7 +268,7 @@ void TfrmLapChart::FillLapChart()
 
     const int columns = sgdResults.columnCount();
     const int visible = sgdResults.visibleColumnCount();
-    const TCompetitorInfo *leader = comparedLeader(true);
+    const TCompetitorInfo *leader = leaderFor(TeamCarRecord(), true);
     const int latest = leader ? leader->Laps + 2 : columns; // behind the column of that lap
     const bool follows = visible + 1 >= columns
         || std::abs(latest - sgdResults.leftColumn() - visible) <= ColumnsNearby;

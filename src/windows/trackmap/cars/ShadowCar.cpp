@@ -2,6 +2,7 @@
 
 #include "CarFigures.h"
 #include "LapStatistics.h"
+#include "Rivals.h"
 #include "Road.h"
 #include "SectionTimes.h"
 #include "ShownCars.h"
@@ -106,6 +107,6 @@ const TCompetitorInfo *SecondShadow::competitor() const
     if (car == u"P1")
         leader = leaderOf(DisplayOrder());
     else if (car == u"CP1" && !TeamCarRecord().Number.isEmpty())
-        leader = classLeader(TeamCarRecord().ClassIndex);
+        leader = leaderFor(TeamCarRecord(), true);
     return leader ? leader : shownCar(car);
 }

@@ -5,6 +5,7 @@
 #include "DisplaySettings.h"
 #include "LapStatistics.h"
 #include "Numbers.h"
+#include "Rivals.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "TextLiterals.h"
@@ -55,19 +56,6 @@ bool isComplete(const TLapTimes &lap)
     return HasTime(lap.LapTime) && !lap.SectionTimes.isEmpty();
 }
 
-/// The class of the team car, when only that one counts.
-bool keepsToClass()
-{
-    const TCompetitorInfo &team = TeamCarRecord();
-    return CompareWithClassLeader && !team.Number.isEmpty() && ClassList.has(team.ClassIndex);
-}
-
-const TArrayOfScoreboard &fastestFirst()
-{
-    Ensure(Derived::BestTimes);
-    return isRace() && leaderOf(BestTimeOrder) ? BestTimeOrder : DisplayOrder();
-}
-
 /// What the team car's lap is held against.
 struct Reference
 {
@@ -77,37 +65,34 @@ struct Reference
 };
 
 /// "P1", unless our car leads and is compared with the next one.
-QString placeOf(const TCompetitorInfo &car, bool inClass)
+QString placeOf(const TCompetitorInfo &car)
 {
-    return u'P'
-        + QString::number(inClass && car.ClassPosition > 0 ? car.ClassPosition : car.Position);
+    const bool isInClass = comparedClass(car) >= 0 && car.ClassPosition > 0;
+    return u'P' + QString::number(isInClass ? car.ClassPosition : car.Position);
 }
 
 Reference bestLapReference(const MapMenu &)
 {
-    if (const TCompetitorInfo *car = carToBeat(TeamCarRecord(), fastestFirst(), keepsToClass()))
+    if (const TCompetitorInfo *car = carToBeat(TeamCarRecord(), fastestFirst()))
         return {&car->BestLap, u"Car #"_qs + car->Number};
     return {&SessionOptimalLap, u"Optimal Lap"_qs};
 }
 
 Reference bestSplitsReference(const MapMenu &menu)
 {
-    const TCompetitorInfo *car = carToBeat(TeamCarRecord(), DisplayOrder(), keepsToClass());
+    const TCompetitorInfo *car = carToBeat(TeamCarRecord(), DisplayOrder());
     if (menu.mnuVsP1.isChecked() && car && isComplete(car->OptimalLap))
-        return {&car->OptimalLap, placeOf(*car, keepsToClass()) + u" - #"_qs + car->Number, true};
-    const TLapTimes *lap = &SessionOptimalLap;
-    if (keepsToClass() && isComplete(ClassList[TeamCarRecord().ClassIndex].BestSectionsLap))
-        lap = &ClassList[TeamCarRecord().ClassIndex].BestSectionsLap;
-    return {isComplete(*lap) ? lap : nullptr, u"Optimal Lap"_qs};
+        return {&car->OptimalLap, placeOf(*car) + u" - #"_qs + car->Number, true};
+    const TLapTimes &lap = optimalLapFor(TeamCarRecord());
+    return {isComplete(lap) ? &lap : nullptr, u"Optimal Lap"_qs};
 }
 
 Reference rollingLapReference(const MapMenu &)
 {
-    const TCompetitorInfo *car = carToBeat(TeamCarRecord(), DisplayOrder(), keepsToClass());
+    const TCompetitorInfo *car = carToBeat(TeamCarRecord(), DisplayOrder());
     if (!car || !isComplete(car->BestRollingLapRecord))
         return {};
-    return {&car->BestRollingLapRecord,
-            placeOf(*car, keepsToClass()) + u" - Car #"_qs + car->Number, true};
+    return {&car->BestRollingLapRecord, placeOf(*car) + u" - Car #"_qs + car->Number, true};
 }
 
 struct DisplayType
@@ -229,8 +214,8 @@ LapComparison chooseComparison(const MapMenu &menu, const ComparedCars &cars)
             const bool inSpeeds =
                 menu.mnuShowSpeed.isChecked() && type.record == &TCompetitorInfo::BestLap;
             LapComparison laps = compareCar(type, TeamCarRecord(), type.reference(menu), inSpeeds);
-            if (laps.isValid && keepsToClass())
-                laps.lapA = rankedInClass(TeamCarRecord(), type.record);
+            if (laps.isValid)
+                laps.lapA = rankedLap(TeamCarRecord(), type.record);
             return laps;
         }
         if (const QStringList messages = invalidCars(cars); !messages.isEmpty())
