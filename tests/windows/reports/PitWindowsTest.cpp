@@ -128,6 +128,28 @@ TEST_F(PitWindowsTest, aWarningHasTheSameRedInEveryRow)
     EXPECT_EQ(redOf(1), redOf(2));
 }
 
+TEST_F(PitWindowsTest, inAListOfOneClassOnlyItsCarsCount)
+{
+    comeIn(addRunner(u"7"_qs, 50), 3'990'000);
+    comeIn(addRunner(u"9"_qs, 49), 4'000'000);
+    for (TCompetitorInfo &each : CompetitorList)
+        each.ClassName = each.Number == u"7" ? u"LMP"_qs : u"GT"_qs;
+    TeamCarIndex = 0;
+    SessionRecord.ElapsedSeconds = 4030;
+    TfrmPitWindows windows;
+    windows.show();
+    EXPECT_EQ(windows.sgdPitStops.text(PitNumber, 2), u"9"_qs);
+    EXPECT_EQ(windows.sgdPitStops.text(PitPlace, 2), u"2"_qs);
+
+    TfrmPitLaneMonitor monitor;
+    monitor.FormCreate();
+    monitor.mnuExcludeOtherClasses.click();
+    monitor.show();
+    const TStringGrid &grid = monitor.sgdResults;
+    EXPECT_EQ(grid.text(grid.columnTitled(u"Nr"_qs), 1), u"9"_qs);
+    EXPECT_EQ(grid.text(grid.columnTitled(u"Gap"_qs), 1), u"6:52.500"_qs) << "not to car 7";
+}
+
 TEST_F(PitWindowsTest, saysWhyItsFiltersLeaveNoCar)
 {
     struct : TfrmPitWindows

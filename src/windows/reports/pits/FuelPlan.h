@@ -1,6 +1,6 @@
 #pragma once
 
-#include "CompetitorRecords.h"
+#include "ListedCars.h"
 
 #include <optional>
 #include <vector>
@@ -43,6 +43,7 @@ struct PitTableOptions
 {
     bool fullName = true;
     bool stintLength = true;
+    const ListedCars &listed = AllCars;
 };
 enum PitColumn { PitPlace, PitNumber, PitName, PitTotal, PitFuel, PitNext, PitStop, PitTime };
 QString pitColumnTitle(int column);

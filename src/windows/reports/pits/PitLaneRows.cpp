@@ -70,11 +70,12 @@ std::vector<PitLaneRow> pitLaneRows(const PitLaneOptions &options)
     std::vector<PitLaneRow> rows;
     std::vector<qint64> entries;
     for (const TCompetitorInfo &car : DisplayCompetitors()) {
+        if (options.shows && !options.shows(car))
+            continue;
         const PitLaneRow row = rowOf(car);
         if (row.in)
             entries.push_back(*row.in);
-        if ((row.isInLane || (options.withLastStops && row.stop))
-            && (!options.shows || options.shows(car)))
+        if (row.isInLane || (options.withLastStops && row.stop))
             rows.push_back(row);
     }
     std::ranges::stable_sort(rows, {}, [&options](const PitLaneRow &row) {

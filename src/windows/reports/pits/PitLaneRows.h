@@ -16,7 +16,7 @@ struct PitLaneRow
     // Time units
     std::optional<qint64> in; ///< elapsed time
     std::optional<qint64> time; ///< in the lane, so far
-    std::optional<qint64> gap; ///< of a car in the lane: it came in so much after another one
+    std::optional<qint64> gap; ///< of a car in the lane: it came in so much after the one before
     std::optional<qint64> countDown; ///< until it may leave its box; 0 from then on
 };
 

@@ -154,13 +154,8 @@ void TfrmPitWindows::updateItems()
 
 // The fill
 
-std::vector<const TCompetitorInfo *> TfrmPitWindows::listedCars()
+std::vector<const TCompetitorInfo *> TfrmPitWindows::listedCars(const CarFilter &filter)
 {
-    const CarFilter filter{.showAll = mnuShowAllPitWindows.isChecked(),
-                           .withTeamCars = true,
-                           .excludeOtherClasses = mnuPitWindowsExcludeOtherClasses.isChecked(),
-                           .classes = &mnuClasses};
-    explain(filter);
     if (!(ShownSession().TrackLength > 0))
         return {};
     const TArrayOfScoreboard &order = DisplayOrder();
@@ -177,7 +172,13 @@ std::vector<const TCompetitorInfo *> TfrmPitWindows::listedCars()
 
 void TfrmPitWindows::fillGrid()
 {
-    const std::vector<const TCompetitorInfo *> cars = listedCars();
+    const CarFilter filter{.showAll = mnuShowAllPitWindows.isChecked(),
+                           .withTeamCars = true,
+                           .excludeOtherClasses = mnuPitWindowsExcludeOtherClasses.isChecked(),
+                           .classes = &mnuClasses};
+    explain(filter);
+    const std::vector<const TCompetitorInfo *> cars = listedCars(filter);
+    const ListedCars listed(filter);
     int stops = 1;
     for (const TCompetitorInfo *car : cars)
         stops = std::max(stops, car ? car->PitStopList.size() : 0);
@@ -199,7 +200,8 @@ void TfrmPitWindows::fillGrid()
         const FuelPlan plan =
             isRace() ? fuelPlan(*car, mnuUseIndividualMaxLaps.isChecked()) : FuelPlan();
         fillRow(row,
-                pitRow(*car, plan, {mnuFullName.isChecked(), mnuIncludeStintlength.isChecked()}),
+                pitRow(*car, plan,
+                       {mnuFullName.isChecked(), mnuIncludeStintlength.isChecked(), listed}),
                 colors);
         bars.push_back(barsOf(*car, plan, colors));
         bars.back().background = background;

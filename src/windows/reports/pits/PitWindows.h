@@ -33,7 +33,7 @@ protected:
 
 private:
     void buildMenu();
-    std::vector<const TCompetitorInfo *> listedCars();
+    std::vector<const TCompetitorInfo *> listedCars(const CarFilter &filter);
     void fillRow(int row, const PitRow &cells, const RowLook &colors);
     CarBars barsOf(const TCompetitorInfo &car, const FuelPlan &plan, const RowLook &colors) const;
     void FormatColumns(int count);
