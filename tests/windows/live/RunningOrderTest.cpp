@@ -100,10 +100,15 @@ TEST_F(RunningOrderTest, CarsThatAreLeftOutStillCountInTheGaps)
     const auto rows = orderTexts(order, {}, {.precision = 0, .gapToUs = true});
     EXPECT_EQ(texts(rows, Gap), u"1|4|1|1"_qs) << "to the car that is listed ahead";
     EXPECT_EQ(texts(rows, GapToUs), u"-.---|4||6"_qs) << "nobody knows where car 6 stands";
-    const auto withoutHidden = orderTexts(buildRunningOrder({.hiddenCars = {u"2"_qs}}), {},
-                                          {.precision = 0, .gapToUs = true});
-    EXPECT_EQ(texts(withoutHidden, Gap), u"1|2|1|1|1|1"_qs);
-    EXPECT_EQ(texts(withoutHidden, GapToUs), u"-.---|2|3|4||6"_qs);
+    for (const bool isStalled : {false, true}) { // as the user's command makes it
+        if (isStalled)
+            std::rotate(TrackPositionOrder.begin() + 2, TrackPositionOrder.begin() + 3,
+                        TrackPositionOrder.end());
+        const auto withoutHidden = orderTexts(buildRunningOrder({.hiddenCars = {u"2"_qs}}), {},
+                                              {.precision = 0, .gapToUs = true});
+        EXPECT_EQ(texts(withoutHidden, Gap), u"1|2|1|1|1|1"_qs);
+        EXPECT_EQ(texts(withoutHidden, GapToUs), u"-.---|2|3|4||6"_qs);
+    }
 
     car(u"6"_qs).Status = car(u"7"_qs).Status = u"In Pit"_qs;
     car(u"6"_qs).GapOnTrack = car(u"7"_qs).GapOnTrack = 0;

@@ -120,8 +120,9 @@ private:
         TRunningOrderDetail &row = list(car);
         const TCompetitorInfo *ahead = std::exchange(m_listed, &car);
         const bool isApart = std::exchange(m_isApart, false) || !m_onlyClass.isEmpty();
-        if (isApart && ahead && !isInPits(car))
-            row.Gap = qint32(roadGapAtLine(car, *ahead).value_or(0));
+        // A hidden car counts as stalled: it was between others, and is behind them now.
+        if ((isApart || !m_options.hiddenCars.isEmpty()) && ahead && !isInPits(car))
+            row.Gap = qint32(roadGapAtLine(car, *ahead).value_or(isApart ? 0 : row.Gap));
         else if (isApart && !ahead && car.TrackPosition > 1)
             row.Gap = 0; // the car ahead isn't listed
         row.LapsDownAtFreeze = car.CautionLapsDown;
