@@ -111,6 +111,22 @@ TEST_F(Fuel, isTheSameAfterARestart)
     EXPECT_EQ(FuelLeft(car(u"7"_qs)), left);
 }
 
+/// Most laps are only in the run's file then.
+TEST_F(Fuel, isKnownAfterARestartThoughACautionWasSlow)
+{
+    int lap = 0, elapsed = 0;
+    for (const QByteArray flag : {"Green", "Yellow", "Yellow", "Green", "Green"}) {
+        const int seconds = flag == "Green" ? 100 : 150;
+        const int end = (elapsed += seconds) * 1000;
+        feed({heartbeat(flag, elapsed), crossing("7", "T1", end, "SFT"),
+              passing("7", seconds * 1000, end), race(2, "7", ++lap, end),
+              "$H,2,\"7\",1," + time(100'000)});
+    }
+    ClearModel();
+    LoadSessionFromDatabase(0, SessionLoad::Extent::Present);
+    EXPECT_TRUE(FuelLeft(car(u"7"_qs)));
+}
+
 /// No record tells of a stop that was made while the program was away.
 TEST_F(Fuel, isUnknownAfterARestartDuringWhichTheCarMayHaveStopped)
 {
@@ -141,6 +157,9 @@ TEST_F(Fuel, isUnknownAfterASilenceInWhichTheCarMayHaveStopped)
               passing("7", 100'000, end), race(2, "7", lap, end)});
         EXPECT_EQ(FuelLeft(car(u"7"_qs)).has_value(), lap == 8);
     }
+    ClearModel();
+    LoadSessionFromDatabase(0, SessionLoad::Extent::Present);
+    EXPECT_FALSE(FuelLeft(car(u"7"_qs)));
 }
 
 TEST_F(Fuel, goesOnWhenTheUserClearsTheSession)

@@ -14,8 +14,22 @@
 
 namespace {
 
-/// By number the cars of the run's file, and whether they raced on their laps; no value: unknown.
-OfDatabase<std::map<QString, std::vector<std::optional<bool>>>> storedPaces;
+/// What the run's file tells of a car's laps. After a restart only a few of them are in memory.
+struct StoredLaps
+{
+    std::vector<std::optional<bool>> wereRaced; ///< no value: unknown
+    int unseenStop = 0; ///< see lapOfUnseenStop()
+
+    int last() const { return int(wereRaced.size()) - 1; }
+};
+OfDatabase<std::map<QString, StoredLaps>> storedCars; ///< by number
+
+const StoredLaps *storedLapsOf(const TCompetitorInfo &car)
+{
+    const auto &cars = storedCars.present();
+    const auto stored = cars.find(car.Number);
+    return stored != cars.end() ? &stored->second : nullptr;
+}
 
 double fuelUsed(const TCompetitorInfo &car)
 {
@@ -54,10 +68,8 @@ std::optional<bool> wasRaced(const TLapTimesArray &laps, int lap)
 /// Whether the car raced on that lap of its stored ones.
 std::optional<bool> wasRacedInFile(const TCompetitorInfo &car, int lap)
 {
-    const auto &cars = storedPaces.present();
-    const auto laps = cars.find(car.Number);
-    return laps != cars.end() && lap < int(laps->second.size()) ? laps->second[size_t(lap)]
-                                                                : std::nullopt;
+    const StoredLaps *stored = storedLapsOf(car);
+    return stored && lap <= stored->last() ? stored->wereRaced[size_t(lap)] : std::nullopt;
 }
 
 bool wasSeen(const TLapTimes &lap)
@@ -66,31 +78,27 @@ bool wasSeen(const TLapTimes &lap)
 }
 
 /// From the end of one lap to that of another one the program was away, or the feed silent.
-bool wasUnfollowed(const TCompetitorInfo &car, int from, int to)
+bool wasUnfollowed(const TCompetitorInfo &car, const TLapTimesArray &laps, int from, int to)
 {
-    const auto &cars = storedPaces.present();
-    const auto stored = cars.find(car.Number);
-    const bool isOfFile = stored != cars.end() && int(stored->second.size()) - 1 == from;
-    const TLapTimesArray &laps = car.LapList;
-    return isOfFile
+    const StoredLaps *stored = storedLapsOf(car);
+    return (stored && stored->last() == from)
         || (LatestSilence.start > 0 && laps[from].ElapsedTime < LatestSilence.end
             && laps[to].ElapsedTime > LatestSilence.start);
 }
 
 /// From the end of one lap to that of the next known one the car took so long that it may have been
 /// in the pits, and nobody followed it.
-bool mayHaveStoppedBetween(const TCompetitorInfo &car, int from, int to)
+bool mayHaveStoppedBetween(const TCompetitorInfo &car, const TLapTimesArray &laps, int from, int to)
 {
     constexpr Milliseconds ShortestStop = 25s;
     constexpr double UsualPace = 1.03; ///< of the best lap
-    const TLapTimesArray &laps = car.LapList;
     const qint64 lapTime = car.BestLapTime > 0 ? car.BestLapTime : car.LastLapTime;
     const double usual = (to - from) * UsualPace * double(lapTime);
     const double time = double(laps[to].ElapsedTime - laps[from].ElapsedTime);
     if (usual <= 0 || time <= usual + double(timeUnits(ShortestStop)))
         return false;
     // Behind the safety car a lap takes as long without a stop.
-    const bool isUnfollowed = wasUnfollowed(car, from, to);
+    const bool isUnfollowed = wasUnfollowed(car, laps, from, to);
     if (to == from + 1)
         return isUnfollowed && wasRaced(laps, to).value_or(false);
     for (int lap = from + 1; lap <= to && !isUnfollowed; ++lap)
@@ -99,20 +107,28 @@ bool mayHaveStoppedBetween(const TCompetitorInfo &car, int from, int to)
     return true;
 }
 
-bool mayHaveStoppedUnseen(const TCompetitorInfo &car)
+/// The lap by whose end the car may have made a stop that nobody saw, since the last one that is
+/// known; 0 = none. Laps before the first one aren't asked.
+int lapOfUnseenStop(const TCompetitorInfo &car, const TLapTimesArray &laps, int first)
 {
-    const TLapTimesArray &laps = car.LapList;
     int next = 0;
-    for (int lap = laps.size() - 1; lap > car.LastPitLap; --lap) {
+    for (int lap = laps.size() - 1; lap >= first && lap > car.LastPitLap; --lap) {
         if (laps[lap].ElapsedTime <= 0)
             continue;
-        if (next > 0 && mayHaveStoppedBetween(car, lap, next))
-            return true;
+        if (next > 0 && mayHaveStoppedBetween(car, laps, lap, next))
+            return next;
         if (isPitLap(laps[lap]))
-            return false;
+            return 0;
         next = lap;
     }
-    return false;
+    return 0;
+}
+
+bool mayHaveStoppedUnseen(const TCompetitorInfo &car)
+{
+    const StoredLaps *stored = storedLapsOf(car);
+    return (stored && stored->unseenStop > car.LastPitLap)
+        || lapOfUnseenStop(car, car.LapList, stored ? stored->last() : 0) > 0;
 }
 
 /// Its laps since the last stop are in memory or in the run's file.
@@ -153,10 +169,11 @@ std::optional<bool> wasRaced(const TCompetitorInfo &car, int lap)
 
 void noteStoredLaps(const TCompetitorInfo &car, const TLapTimesArray &stored)
 {
-    std::vector<std::optional<bool>> &laps = storedPaces.present()[car.Number];
-    laps.resize(size_t(stored.size()));
+    StoredLaps &laps = storedCars.present()[car.Number];
+    laps.wereRaced.resize(size_t(stored.size()));
     for (int lap = 1; lap < stored.size(); ++lap)
-        laps[size_t(lap)] = wasRaced(stored, lap);
+        laps.wereRaced[size_t(lap)] = wasRaced(stored, lap);
+    laps.unseenStop = lapOfUnseenStop(car, stored, 0);
 }
 
 double FuelOnLap(const TCompetitorInfo &Car, int Lap)

@@ -13,7 +13,7 @@ double FuelPerLap(const TCompetitorInfo &Car, bool IsGreen); ///< 0 while its ec
 /// the others' tell it.
 std::optional<bool> wasRaced(const TCompetitorInfo &car, int lap);
 /// The laps that the run's file has of the car. Of those that aren't in memory, as after a restart,
-/// it tells which were raced.
+/// it tells which were raced, and whether a stop may be missing.
 void noteStoredLaps(const TCompetitorInfo &car, const TLapTimesArray &stored);
 /// What the lap took. Lap 0 is the pace laps of a race.
 double FuelOnLap(const TCompetitorInfo &Car, int Lap);
