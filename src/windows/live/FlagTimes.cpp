@@ -2,7 +2,7 @@
 
 #include "DataGrid.h"
 #include "DisplaySettings.h"
-#include "Flags.h"
+#include "FlagSeconds.h"
 #include "Model.h"
 #include "ModelSettings.h"
 #include "Numbers.h"
@@ -55,6 +55,33 @@ void addOwnTime(RecordSet &records, int row)
     }
 }
 
+/// Where the feed tells no totals, a row gets them when its period ends. Until then they are those
+/// of now.
+void fillRunningPeriod(RecordSet &records)
+{
+    const TSessionInfo &session = SessionRecord;
+    const int row = records.rowCount() - 1;
+    if (row < 0 || tellsTotals() || !isRunOn(session.TrackStatus)
+        || !records.isNull(row, "Duration"))
+        return;
+    if (isFlagStartKnown(session.FlagStartSeconds))
+        records.set(row, "Duration", secondsOfFlag(session));
+    records.set(row, "AverageSpeed", session.AverageSpeed);
+    if (!AreFlagTimesKnown(session))
+        return;
+    const auto total = [&session](QChar flag) {
+        return roundToInt(secondsUnder(flag, session) * unitsPerSecond());
+    };
+    records.set(row,
+                {{"GreenTime", total(u'G')},
+                 {"GreenLaps", session.GreenLaps},
+                 {"YellowTime", total(u'Y')},
+                 {"YellowLaps", session.YellowLaps},
+                 {"RedTime", total(u'R')},
+                 {"NumYellows", session.NumYellows},
+                 {"LeadChanges", session.LeadChanges}});
+}
+
 } // namespace
 
 void ReadFlagTimes(RecordSet &records)
@@ -73,6 +100,7 @@ void ReadFlagTimes(RecordSet &records)
             records.set(row, column.name, periods.value(periods.column(column.name)));
         addOwnTime(records, row);
     }
+    fillRunningPeriod(records);
 }
 
 void ShowFlagTime(const RecordSet &records, int row, const QString &field, CellView &cell)
@@ -116,7 +144,7 @@ TfrmFlagTimes::TfrmFlagTimes() : GridWindow(u"frmFlagTimes"_qs, u"Flag Times"_qs
     showRecords(m_records).onCell = [this](int row, const QString &field, CellView &cell) {
         ShowFlagTime(m_records, row, field, cell);
     };
-    resize(1280, 320);
+    resize(1320, 320);
 }
 
 void TfrmFlagTimes::fillGrid()

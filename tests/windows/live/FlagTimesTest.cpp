@@ -124,6 +124,32 @@ TEST_F(FlagTimesTest, theTotalsHoldTheRowsOwnPeriodWithEveryFeed)
     EXPECT_EQ(greenTimes(u"RC01"_qs), std::pair(790'200LL, 725'000LL));
 }
 
+TEST_F(FlagTimesTest, thePeriodThatRunsIsAsLongAsItIsNow)
+{
+    FlagTimesTable.insert({{"TrackStatus", u"Yellow"_qs}, {"TOD", 45000.4}});
+    SessionRecord.SessionCode = u"RMON"_qs;
+    SessionRecord.TrackStatus = u"Y"_qs;
+    SessionRecord.FlagStartSeconds = 900;
+    SessionRecord.ElapsedSeconds = 1000;
+    SessionRecord.GreenTime = 800;
+    SessionRecord.YellowTime = 100;
+    SessionRecord.YellowLaps = 3;
+    const auto last = [] {
+        RecordSet records;
+        ReadFlagTimes(records);
+        QStringList values;
+        for (const char *field : {"Duration", "GreenTime", "YellowTime", "YellowLaps"})
+            values += records.text(records.rowCount() - 1, field);
+        return values.join(u' ');
+    };
+    EXPECT_EQ(last(), u"100 800000 200000 3"_qs);
+    SessionRecord.JoinedSeconds = 500;
+    EXPECT_EQ(last(), u"100   "_qs) << "nobody knows what was before";
+    SessionRecord.JoinedSeconds = 0;
+    SessionRecord.TrackStatus = u"C"_qs;
+    EXPECT_EQ(last(), u"   "_qs) << "it is over";
+}
+
 TEST_F(FlagTimesTest, followsTheSessionInTheOrderThatTheUserChose)
 {
     Window window;
