@@ -204,7 +204,12 @@ TEST_F(TimeCardTest, TheSummaryComparesASingleCarWithTheBestAndTheLeader)
     CompareWithClassLeader = true; // without a team car no class counts
     card.mnuRefresh.click();
     EXPECT_EQ(shown(card, u"Car LapTime"_qs),
-              u"BTL 60, VsTL 10, P1TL 60, VsP1TL 10, VsP1BL 11, 7 70, 7 72, P1BL 61"_qs);
+              u"BTL 60, VsTL 10, P1TL 60, VsP1TL 10, P1BL 61, VsP1BL 11, 7 70, 7 72"_qs);
+    card.resize(card.width(), 120);
+    card.dbgResults.setTopRow(8);
+    card.mnuIncludeSessionSummary.click();
+    card.mnuIncludeSessionSummary.click();
+    EXPECT_EQ(card.dbgResults.topRow(), 1) << "it can be seen at once";
     card.AddCarToTimeCard(u"PC"_qs);
     EXPECT_EQ(shown(card), u"7 1, PC 1, 7 2"_qs);
 }

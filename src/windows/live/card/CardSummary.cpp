@@ -93,6 +93,8 @@ void writeSummary(RecordSet &table, const CardFields &fields, const TCompetitorI
     summary.writeLap(u"P1TL"_qs, optimalLapTitle(*other), other->Position, other->OptimalLap);
     summary.writeLoss(u"VsP1TL"_qs, versus + u" Theoretical"_qs, car.OptimalLap, other->OptimalLap);
 
+    // Without an elapsed time it stays with the summary; among the card's laps it would look like
+    // one of them.
     const TLapTimes &best = other->BestLap;
     const double second = unitsPerSecond();
     table.set(summary.writeLap(u"P1BL"_qs, best.Driver, other->Position, best),
@@ -100,7 +102,6 @@ void writeSummary(RecordSet &table, const CardFields &fields, const TCompetitorI
                {F::PIC, other->ClassPosition},
                {F::Lap, best.LapNumber},
                {F::Flag, QStringView(best.TrackStatus.text()).left(1)},
-               {fields.ElapsedTime, double(best.ElapsedTime) / second},
                {fields.GapOnTrack, best.GapOnTrack / second},
                {fields.TOD, double(best.TOD) / second}});
     summary.writeLoss(u"VsP1BL"_qs, versus + u" Best Lap"_qs, car.BestLap, best);

@@ -66,6 +66,11 @@ void TfrmTimeCard::buildMenu()
     using enum MenuRow::Kind;
     const auto columns = [this] { resetColumns(); };
     const auto option = [this] { UpdateMenuItem(); };
+    const auto summary = [this](MenuItem *sender) {
+        UpdateMenuItem();
+        if (sender->isChecked() && CarList.size() == 1)
+            dbgResults.setTopRow(1); // it stands above the laps
+    };
     const auto filter = [this](MenuItem *sender) {
         for (const auto &[name, condition] : Filters)
             if (sender->caption() == name)
@@ -109,7 +114,7 @@ void TfrmTimeCard::buildMenu()
         {ITEM(mnuCarColorRows), u"Car Color Row", Check, option},
         {ITEM(mnuMPG), u"MPG", Check | Hidden, [this] { refresh(); }},
         {ITEM(mnuStintFuel), u"Stint Fuel", Check | On | Hidden},
-        {ITEM(mnuIncludeSessionSummary), u"Include Session Summary", Check, option},
+        {ITEM(mnuIncludeSessionSummary), u"Include Session Summary", Check, summary},
         {},
         {ITEM(mnuCustomQuery), u"Custom Query", [this] { setCustomQuery(m_sql); }},
         {ITEM(mnuTopLapsFilter), u"Top Laps Filter", [this] { TopLapsFilter(); }},
