@@ -243,20 +243,28 @@ TEST_F(TimeCardTest, FiltersAreQueriesThatFollowTheLaps)
     m_dialogs.texts = {QString()};
     card.mnuNonGreenLaps.click();
     EXPECT_EQ(shown(card), u"5 3"_qs);
+    addLap(u"5"_qs, 66); // the caution has ended in it
+    m_dialogs.texts = {QString()};
+    card.mnuGreenLaps.click();
+    card.mnuRefresh.click();
+    EXPECT_EQ(shown(card), u"5 1, 7 1, 5 2, 7 2"_qs);
+    m_dialogs.texts = {QString()};
+    card.mnuNonGreenLaps.click();
+    EXPECT_EQ(shown(card), u"5 3, 5 4"_qs);
     EXPECT_TRUE(card.windowTitle().endsWith(u"- Non-Green Laps"));
     EXPECT_TRUE(card.mnuCustomQuery.isChecked());
     query(card, u"SELECT a typing error"_qs); // the filter goes on
     settle(card);
     addLap(u"7"_qs, 71);
     card.mnuRefresh.click();
-    EXPECT_EQ(shown(card), u"5 3, 7 3"_qs);
+    EXPECT_EQ(shown(card), u"5 3, 7 3, 5 4"_qs);
     m_dialogs.texts = {QString()};
     card.mnuP2PLaps.click();
     EXPECT_EQ(shown(card), u""_qs);
     query(card, u"SELECT * FROM %1 ORDER BY abs(LapTime) DESC"_qs.arg(card.tableName()));
-    EXPECT_EQ(shown(card, u"LapTime"_qs), u"72, 71, 70, 62, 61, 60"_qs);
+    EXPECT_EQ(shown(card, u"LapTime"_qs), u"72, 71, 70, 66, 62, 61, 60"_qs);
     query(card, u""_qs);
-    EXPECT_EQ(card.dbgResults.rowCount(), 7);
+    EXPECT_EQ(card.dbgResults.rowCount(), 8);
     EXPECT_FALSE(card.mnuCustomQuery.isChecked());
 }
 

@@ -6,8 +6,9 @@
 
 #include <atomic>
 
-/// SQL that the user typed, over a card's table and the session's. It can only read, and runs as a
-/// job on a connection of its own: however long it takes, nothing waits for it.
+/// SQL that the user typed, over a card's table and the session's. "GreenLaps" and "NonGreenLaps"
+/// list cars and laps. It can only read, and runs as a job on a connection of its own: however long
+/// it takes, nothing waits for it.
 class CardQuery : public QObject
 {
 public:

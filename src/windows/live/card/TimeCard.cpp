@@ -27,8 +27,8 @@ constexpr struct
     const char16_t *name, *condition;
 } Filters[] = {{u"P2P Laps", u"OT_Used>0"},
                {u"Non-P2P Laps", u"coalesce(OT_Used,0)=0"},
-               {u"Green Laps", u"Flag='G'"},
-               {u"Non-Green Laps", u"Flag<>'G'"}};
+               {u"Green Laps", u"(Car,Lap) IN GreenLaps"},
+               {u"Non-Green Laps", u"(Car,Lap) IN NonGreenLaps"}};
 
 QString layoutFile()
 {
