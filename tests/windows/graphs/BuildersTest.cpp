@@ -336,7 +336,8 @@ TEST_F(Builders, GapsToEachReference)
 
     options = {.kind = Gap};
     EXPECT_EQ(line(2), u"1:10 2:20"_qs);
-    EXPECT_EQ(chart.subtitle, u"(Car 7:100.000 s, Green Lap Average=99.333 s)"_qs);
+    EXPECT_EQ(chart.subtitle, u"(Car 7:100.000 s, Green Lap Average=99.000 s)"_qs)
+        << "without the start";
     CompetitorList[0].LapList[2].Struck = quint8(Strike::ByUser);
     EXPECT_EQ(build().subtitle, u"(Car 7:100.000 s, Green Lap Average=100.000 s)"_qs);
 

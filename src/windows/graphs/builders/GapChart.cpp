@@ -47,19 +47,29 @@ std::vector<qint64> cautionOffsets(const LapLeaders &leaders, qint64 baseLap, co
     return offsets;
 }
 
-/// Of the leaders' laps under green; 0 without any.
-double greenLapAverage(const LapLeaders &leaders)
+/// Of those of the leaders' laps that fit; 0 without any.
+template <class Fits>
+double averageLap(const LapLeaders &leaders, Fits fits)
 {
     qint64 sum = 0, count = 0;
     for (int number = 1; number <= leaders.lastLap(); ++number) {
         const TLapTimes *lap = leaders.lap(number);
-        if (lap && lap->LapTime > 0 && !isPitLap(*lap) && strikeOf(*lap) == Strike::None
-            && isGreenLap(leaders.car(number)->LapList, number)) {
+        if (lap && lap->LapTime > 0 && fits(*leaders.car(number), number)) {
             sum += lap->LapTime;
             ++count;
         }
     }
     return count > 0 ? double(sum) / double(count) : 0;
+}
+
+/// The pace of the leaders. Until somebody has shown it, laps like the first one have to do.
+double greenLapAverage(const LapLeaders &leaders)
+{
+    const double pace = averageLap(leaders, wasAtSpeed);
+    return pace > 0 ? pace : averageLap(leaders, [](const Car &car, int number) {
+        const TLapTimes &lap = car.LapList[number];
+        return !isPitLap(lap) && strikeOf(lap) == Strike::None && isGreenLap(car.LapList, number);
+    });
 }
 
 class GapChart
