@@ -380,6 +380,15 @@ TEST_F(Builders, TheAverageCarLosesWhatTheLeadersLoseUnderCaution)
     EXPECT_EQ(line(1), u"1:134"_qs);
 }
 
+TEST_F(Builders, GapsHaveAReferenceAlsoInARaceThatBeginsBehindTheSafetyCar)
+{
+    car(u"7"_qs, u"130Y 130Y"_qs);
+    car(u"12"_qs, u"131Y 131Y"_qs);
+    options = {.kind = Gap};
+    EXPECT_EQ(line(1), u"1:1 2:2"_qs);
+    EXPECT_EQ(chart.subtitle, u"(Car 7:130.000 s)"_qs);
+}
+
 TEST_F(Builders, TheLineOfACarBreaksWhereItIsLapped)
 {
     car(u"7"_qs, u"100 100 100 100"_qs);

@@ -135,15 +135,18 @@ private:
             const TSessionInfo &session = m_context.session;
             return fixedText(time / unitsPerSecond(session), precision, session.Decimals);
         };
-        if (users > 0 || green == 0 || !m_reference || m_reference->Laps < 1) {
+        if (users > 0 || !m_reference || m_reference->Laps < 1) {
             m_averageLap = users;
             m_chart.subtitle = u"(User:%1 s)"_qs.arg(text(users, 6));
             return;
         }
         m_averageLap = (m_context.reds.leftOut(endOfLatestLap(*m_reference)) - m_offsets.back())
             / m_reference->Laps;
-        m_chart.subtitle = u"(Car %1:%2 s, Green Lap Average=%3 s)"_qs.arg(
-            m_reference->DisplayNumber, text(double(m_averageLap), 6), text(green, 7));
+        // A race may begin behind the safety car.
+        const QString pace =
+            green > 0 ? u", Green Lap Average=%1 s"_qs.arg(text(green, 7)) : QString();
+        m_chart.subtitle = u"(Car %1:%2 s%3)"_qs.arg(m_reference->DisplayNumber,
+                                                     text(double(m_averageLap), 6), pace);
     }
 
     qint64 averageTime(int number, int offsetLap) const
