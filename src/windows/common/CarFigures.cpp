@@ -103,7 +103,8 @@ bool isOffThePace(const TCompetitorInfo &car, const TSessionInfo &session)
 
 double refuellingSeconds(const TCompetitorInfo &car)
 {
-    return FuelFlowRate > 0 ? FuelToAdd(car) / FuelFlowRate : 0;
+    // Where no stops are told, the fuel of the whole race would count.
+    return FuelFlowRate > 0 && FuelLeft(car) ? FuelToAdd(car) / FuelFlowRate : 0;
 }
 
 qint64 timeLostInStop(const TCompetitorInfo &car)

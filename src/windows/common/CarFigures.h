@@ -23,7 +23,7 @@ double distanceSincePit(const TCompetitorInfo &car, const TSessionInfo &session)
 /// Whole ones; none while nobody has seen the stint begin.
 std::optional<double> stintSeconds(const TCompetitorInfo &car, const TSessionInfo &session);
 
-double refuellingSeconds(const TCompetitorInfo &car); ///< for the fuel that it has used
+double refuellingSeconds(const TCompetitorInfo &car); ///< for what it is known to have used
 /// What a stop would cost the car now, with refuelling.
 qint64 timeLostInStop(const TCompetitorInfo &car);
 

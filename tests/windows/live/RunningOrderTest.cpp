@@ -1,4 +1,5 @@
 #include "RunningOrder.h"
+#include "CarFigures.h"
 #include "Docking.h"
 #include "LiveTest.h"
 #include "NamedColors.h"
@@ -195,7 +196,9 @@ TEST_F(RunningOrderTest, TwoMarksEncloseThePlaceWhereOurCarWouldRejoin)
     setTeamCar(u"3"_qs);
     TCompetitorInfo &ours = car(u"3"_qs);
     ours.FuelCapacity = 20;
+    ours.GreenFuelEconomy = 5;
     ours.LapList[0].FuelUsed = 10;
+    SessionRecord.SessionCode = u"RC01"_qs; // such a feed tells all stops
     const struct
     {
         Milliseconds stop;
@@ -215,6 +218,10 @@ TEST_F(RunningOrderTest, TwoMarksEncloseThePlaceWhereOurCarWouldRejoin)
         EXPECT_EQ(texts(rows, GapToUs), toUs);
         EXPECT_EQ(texts(rows, BehindUs), behind);
     }
+    SessionRecord.SessionCode = u"RMON"_qs; // and without a crossing it tells none
+    ours.Location.LastTimeLine = u"SF"_qs;
+    EXPECT_EQ(timeLostInStop(ours), 25'000) << "nobody knows what it has used";
+    SessionRecord.SessionCode = u"RC01"_qs;
     car(u"5"_qs).GapOnTrack = 170'000; // since before the feed was silent
     EXPECT_EQ(buildRunningOrder({})[5].Gap, 10'000);
     for (TCompetitorInfo &each : CompetitorList)

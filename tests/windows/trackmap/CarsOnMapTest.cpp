@@ -294,7 +294,9 @@ TEST_F(CarsOnMap, TheShadowLiesAsFarBackAsTheStopTakes)
     car.GreenReferenceLap = lapOf({10000, 20000, 40000});
     car.LastLapTime = 70000;
     car.FuelCapacity = 18;
+    car.GreenFuelEconomy = 5;
     car.LapList.append().FuelUsed = 10;
+    SessionRecord.SessionCode = u"RC01"_qs; // such a feed tells all stops
     struct Case
     {
         int time, range;
