@@ -75,6 +75,23 @@ void writeEnd(RecordSet &table, int row, const TCompetitorInfo &car, const TStin
     table.set(row, {{EndTOD, moment}, {OutRank, rank}, {Laps, laps}});
 }
 
+/// Nothing of a stint whose laps are only in the run's file, as after a restart: the car's best lap
+/// alone, which is always there, doesn't tell what it was like.
+void writeLaps(RecordSet &table, int row, const TStint &stint)
+{
+    const int known = stint.GreenLaps + stint.YellowLaps;
+    if (known < 2 && known < table.integer(row, Laps))
+        return;
+    table.set(row,
+              {{Average, stint.AverageLapTime},
+               {GL, stint.GreenLaps},
+               {GLapTime, stint.GreenAverage},
+               {YL, stint.YellowLaps},
+               {YLapTime, stint.YellowAverage},
+               {FL, stint.BestLap},
+               {FLapTime, stint.BestLap > 0 ? stint.BestLapTime : 0.0}});
+}
+
 void writeStint(RecordSet &table, const TCompetitorInfo &car, int index, qint32 window)
 {
     const TStint &stint = car.StintList[index];
@@ -83,13 +100,6 @@ void writeStint(RecordSet &table, const TCompetitorInfo &car, int index, qint32 
         {{Driver, stint.DriverName},
          {End, inSeconds(stint.EndTime)},
          {EndLap, stint.EndLap},
-         {Average, stint.AverageLapTime},
-         {GL, stint.GreenLaps},
-         {GLapTime, stint.GreenAverage},
-         {YL, stint.YellowLaps},
-         {YLapTime, stint.YellowAverage},
-         {FL, stint.BestLap},
-         {FLapTime, stint.BestLap > 0 ? stint.BestLapTime : 0.0},
          {TimeInWindow, window > 0 ? timeInWindow(car.StintList, index, window) : SqlValue()}});
     if (stint.StartTime != NotSeen)
         table.set(row,
@@ -98,6 +108,7 @@ void writeStint(RecordSet &table, const TCompetitorInfo &car, int index, qint32 
                    {InRank, stint.StartRank},
                    {Duration, inSeconds(endOf(stint) - stint.StartTime)}});
     writeEnd(table, row, car, stint);
+    writeLaps(table, row, stint);
 }
 
 } // namespace
