@@ -158,6 +158,9 @@ TEST_F(PitStopsTest, theLeadersLapCanBeTheBase)
     RebuildLapChart(true);
     fillPitStops(table, {&car}, {.againstLeader = true});
     EXPECT_EQ(rowsOf(table, {"BaseLap"}), u"30.006"); // the last that it ended before 205 s
+    leader.LapList[5].LapStatus = u"P"_qs; // so that one led out of the pits
+    fillPitStops(table, {&car}, {.againstLeader = true});
+    EXPECT_EQ(rowsOf(table, {"BaseLap"}), u"30.004");
 }
 
 TEST_F(PitStopsTest, theFinishEndsAStintAndInventsNoStop)

@@ -16,6 +16,8 @@
 #include "ShownTimes.h"
 #include "Stints.h"
 
+#include <map>
+
 namespace {
 
 constexpr int LapsAround = 4;
@@ -169,7 +171,6 @@ public:
 
     void addCar(const TCompetitorInfo &car)
     {
-        m_flags = m_againstLeader ? LapFlags() : flagsOfLaps(car);
         for (int index = 0; index < car.PitStopList.size(); ++index) {
             const TSectionTimes &stop = car.PitStopList[index];
             const bool isOnlyCounted =
@@ -234,7 +235,8 @@ private:
             writeWithinLap(car, lap);
         writeSections(car, lap);
         if (!changesFlagAround(stop))
-            set(BaseLap, m_againstLeader ? leadersLap(car, lap) : baseLapOf(car, stop, m_flags));
+            set(BaseLap,
+                m_againstLeader ? leadersLap(car, stop) : baseLapOf(car, stop, flagsOf(car)));
         writeTotals();
     }
 
@@ -297,9 +299,19 @@ private:
             set(FuelUsed, SessionRecord.MetricUnits ? gallons * LitresPerGallon : gallons);
     }
 
-    /// What the leader's lap took while the car came in; none until the car has ended that lap.
-    SqlValue leadersLap(const TCompetitorInfo &car, int lap) const
+    const LapFlags &flagsOf(const TCompetitorInfo &car)
     {
+        const auto [flags, isNew] = m_flags.try_emplace(&car);
+        if (isNew)
+            flags->second = flagsOfLaps(car);
+        return flags->second;
+    }
+
+    /// What the leader's lap took while the car came in, or the last one before that was no stop of
+    /// his own; none until the car has ended that lap.
+    SqlValue leadersLap(const TCompetitorInfo &car, const TSectionTimes &stop)
+    {
+        const int lap = stop.Lap;
         const int last = int(m_leaders.size()) - 1;
         if (lap > last || !m_leaders[size_t(lap)])
             return {};
@@ -315,8 +327,13 @@ private:
             if (led.TOD <= 0 || led.ElapsedTime >= end)
                 break;
         }
-        const int base = next - 1;
-        return lapTime(*leader, base < 2 || isTimedLap(lapOrNone(*leader, base)) ? base : base - 1);
+        const LapFlags &flags = flagsOf(*leader);
+        int base = std::min(next, int(flags.size())) - 1;
+        if (base < 2)
+            return lapTime(*leader, base);
+        while (base > 1 && flags[size_t(base)] != flagLetter(stop.TrackStatus.text()))
+            --base;
+        return base > 1 ? lapTime(*leader, base) : SqlValue();
     }
 
     void writeOverTwoLaps(const TCompetitorInfo &car, int lap)
@@ -411,7 +428,7 @@ private:
     const bool m_hasOwnControlLine = TrackRecord.PitControlLine != TrackRecord.ControlLine;
     const bool m_spansTwoLaps = PitInLineIndex >= PitOutLineIndex;
     std::vector<const TCompetitorInfo *> m_leaders;
-    LapFlags m_flags; ///< of the car at hand
+    std::map<const TCompetitorInfo *, LapFlags> m_flags;
     int m_row = -1;
 };
 
