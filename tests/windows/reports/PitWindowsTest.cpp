@@ -3,6 +3,7 @@
 #include "Fuel.h"
 #include "NamedColors.h"
 #include "PitLaneMonitor.h"
+#include "PitLaneRows.h"
 #include "PitWindowsChart.h"
 #include "ReportTest.h"
 #include "StringGrid.h"
@@ -324,6 +325,9 @@ TEST_F(PitWindowsTest, theMonitorCountsDownTheRequiredStop)
     EXPECT_EQ(column(u"CountDown"_qs), u"0|7");
     EXPECT_EQ(column(u"Gap"_qs), u"6:42.500|10.000");
     EXPECT_GT(grid.columnWidth(grid.columnTitled(u"CountDown"_qs)), 0);
+
+    const auto isOurs = [](const TCompetitorInfo &car) { return car.Number == u"7"; };
+    EXPECT_FALSE(pitLaneRows({.shows = isOurs}).at(0).gap) << "to a car that isn't listed";
 }
 
 TEST_F(PitWindowsTest, theMonitorLeavesTheProgramsLaunchTimeAlone)
