@@ -324,6 +324,9 @@ TEST_F(DriversTest, theRunningStintCountsItsLapsAndWithoutATeamCarAllAreListed)
     MarkChanged(Derived::StintStatistics);
     window.refresh();
     EXPECT_EQ(rowsOf(window.WorkTable, {"Laps", "GL", "Average"}), u"10||, 10|10|90.0155");
+    car->StintList[0].StartLap = 0; // joined late
+    window.refresh();
+    EXPECT_EQ(cellOf(window, u"Lap_IN"_qs, 1).text, QString());
 }
 
 TEST_F(DriversTest, editsReachModelAndTableAlike)
