@@ -89,11 +89,18 @@ bool standsOut(const TCompetitorInfo &car, int lap)
         return laps.has(other) && isWholeLap(laps[other].LapTime, car.BestLapTime)
             && isFarSlower(laps[lap].LapTime, laps[other].LapTime);
     };
-    const int before = isFarSlowerThan(lap - 1) ? lap - 1 : lap - 2;
-    if (!isFarSlowerThan(before) || wasSlowed(laps, lap))
+    const auto lapBefore = [&laps](int other) { // many stop as soon as a caution has ended
+        do
+            --other;
+        while (other > 0 && laps.has(other) && wasSlowed(laps, other));
+        return other;
+    };
+    const int before = lapBefore(lap);
+    const bool isFirst = isFarSlowerThan(before); // else the second one
+    if ((!isFirst && !isFarSlowerThan(lapBefore(before))) || wasSlowed(laps, lap))
         return false;
     // Laps behind the safety car don't tell whether it would have gone on as slowly.
-    for (int next = lap + 1; next <= before + 3; ++next)
+    for (int next = lap + 1; next <= lap + 1 + isFirst; ++next)
         if (next > last || wasSlowed(laps, next) || isFarSlowerThan(next))
             return true;
     return false;
