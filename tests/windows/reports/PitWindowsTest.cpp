@@ -326,6 +326,13 @@ TEST_F(PitWindowsTest, theMonitorCountsDownTheRequiredStop)
     EXPECT_EQ(column(u"Gap"_qs), u"6:42.500|10.000");
     EXPECT_GT(grid.columnWidth(grid.columnTitled(u"CountDown"_qs)), 0);
 
+    comeIn(addRunner(u"5"_qs, 49), 3'988'000);
+    CompetitorList.last().PitStopList[0].SectionTime = 10'000;
+    CompetitorList.last().PitStopList[0].ElapsedTime = 3'998'000;
+    comeIn(CompetitorList.last(), 4'020'000); // once more
+    window.refresh();
+    EXPECT_EQ(column(u"Gap"_qs), u"2.000|10.000|20.000");
+
     const auto isOurs = [](const TCompetitorInfo &car) { return car.Number == u"7"; };
     EXPECT_FALSE(pitLaneRows({.shows = isOurs}).at(0).gap) << "to a car that isn't listed";
 }

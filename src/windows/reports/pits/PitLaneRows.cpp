@@ -68,13 +68,14 @@ const std::pair<QString, QString (*)(Row)> Columns[] = {
 std::vector<PitLaneRow> pitLaneRows(const PitLaneOptions &options)
 {
     std::vector<PitLaneRow> rows;
-    std::vector<qint64> entries;
+    std::vector<std::pair<qint64, const TCompetitorInfo *>> entries;
     for (const TCompetitorInfo &car : DisplayCompetitors()) {
         if (options.shows && !options.shows(car))
             continue;
+        for (const TSectionTimes &stop : car.PitStopList)
+            if (const std::optional<qint64> in = pitInTime(stop))
+                entries.emplace_back(*in, &car);
         const PitLaneRow row = rowOf(car);
-        if (row.in)
-            entries.push_back(*row.in);
         if (row.isInLane || (options.withLastStops && row.stop))
             rows.push_back(row);
     }
@@ -84,11 +85,12 @@ std::vector<PitLaneRow> pitLaneRows(const PitLaneOptions &options)
         const qint64 turn = row.isInLane ? row.in.value_or(0) : -row.in.value_or(0);
         return std::tuple(!row.isInLane, !row.stop, options.byPitIn ? turn : 0, place);
     });
-    std::ranges::sort(entries);
     for (PitLaneRow &row : rows) {
-        const auto entry = std::ranges::lower_bound(entries, row.in.value_or(0));
-        if (row.isInLane && entry != entries.begin())
-            row.gap = *row.in - entry[-1];
+        if (!row.isInLane || !row.in)
+            continue;
+        for (const auto &[in, car] : entries)
+            if (car != row.car && in < *row.in)
+                row.gap = std::min(row.gap.value_or(*row.in), *row.in - in);
     }
     return rows;
 }
