@@ -50,18 +50,19 @@ ResultsCell pace(const TCompetitorInfo &car, const ResultsContext &context)
     return speedText(inShownUnits(speed, context.session));
 }
 
-/// By how much a car is slower than the leader or than the one a place ahead: on its best lap, or
-/// in its qualifying run where the feed tells those.
-template <bool thanLeader>
+/// By how much a car is slower than the first listed one or than the one before it: on its best
+/// lap, or in its qualifying run where the feed tells those.
+template <bool thanFirst>
 ResultsCell slowerBy(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const TSessionInfo &session = context.session;
     if (isRace(session))
         return {};
     const bool isRun = IsRankedBySeries();
-    const int place = isRun ? car.QualifyingPosition : car.Position;
-    const TCompetitorInfo *other =
-        carAtPlace(isRun ? QualifyingOrder : DisplayOrder(), thanLeader ? 1 : place - 1);
+    const auto standing = context.listed.of(car);
+    const TCompetitorInfo *other = isRun
+        ? carAtPlace(QualifyingOrder, thanFirst ? 1 : car.QualifyingPosition - 1)
+        : (thanFirst ? standing.first : standing.before);
     const auto speedOf = [&](const TCompetitorInfo &one) {
         const qint64 best = HasTime(one.BestLapTime) ? one.BestLapTime : 0;
         return isRun ? qualifyingSpeed(one, session)

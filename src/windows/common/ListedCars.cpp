@@ -21,11 +21,12 @@ ListedCars::ListedCars(const CarFilter &filter)
             isApart = true;
             continue;
         }
+        first = first ? first : car;
         if (isApart)
             m_apart[car] = before
-                ? Standing{place, gapInList(*car, *before), gapInList(*car, *first)}
-                : Standing{.place = place, .isFirst = true};
-        first = first ? first : car;
+                ? Standing{place, gapInList(*car, *before), gapInList(*car, *first), false, before,
+                           first}
+                : Standing{.place = place, .isFirst = true, .first = car};
         before = car;
     }
 }
@@ -33,7 +34,12 @@ ListedCars::ListedCars(const CarFilter &filter)
 ListedCars::Standing ListedCars::of(const TCompetitorInfo &car) const
 {
     const auto apart = m_apart.constFind(&car);
-    return apart != m_apart.cend()
-        ? *apart
-        : Standing{qint32(car.Position), car.GapToAhead, car.GapToLeader, car.Position == 1};
+    if (apart != m_apart.cend())
+        return *apart;
+    return {qint32(car.Position),
+            car.GapToAhead,
+            car.GapToLeader,
+            car.Position == 1,
+            carAtPlace(DisplayOrder(), int(car.Position) - 1),
+            carAtPlace(DisplayOrder(), 1)};
 }

@@ -16,6 +16,8 @@ public:
         QString gap; ///< to the car listed before this one
         QString difference; ///< to the first one
         bool isFirst = false; ///< it has neither
+        const TCompetitorInfo *before = nullptr; ///< the car listed before this one
+        const TCompetitorInfo *first = nullptr;
     };
 
     ListedCars() = default; ///< of a list of all cars

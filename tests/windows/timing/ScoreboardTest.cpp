@@ -221,6 +221,19 @@ TEST_F(ScoreboardTest, placesAndGapsAreThoseAmongTheListedCars)
     EXPECT_EQ(shown(), u"2 4|2 4|- 4.0|- 4.0"_qs) << "who lacks a check mark still counts";
 }
 
+TEST_F(ScoreboardTest, speedsAreComparedWithThoseOfTheListedCars)
+{
+    session.RunType = u"P"_qs;
+    TrackRecord.IsOval = true;
+    double speed = 225;
+    for (const QString &className : {u"P1"_qs, u"GT"_qs, u"P1"_qs, u"GT"_qs})
+        enter(QString::number(CompetitorList.size() + 1), className).BestLapSpeed = speed -= 2;
+    setTeamCar(u"4"_qs);
+    board().mnuExcludeOtherClasses.click();
+    for (const QString &title : {u"Diff SPD"_qs, u"Gap SPD"_qs})
+        EXPECT_EQ(column(board().sgdResults, title), u"- 4.000"_qs) << qPrintable(title);
+}
+
 TEST_F(ScoreboardTest, theFormerOrderDecidesAmongEquals)
 {
     for (const int time : {82000, 0, 81000, 83000}) {

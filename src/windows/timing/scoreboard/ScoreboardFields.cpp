@@ -324,8 +324,8 @@ Value gapToUs(Car &car, Context &context)
                               : FormatGapToUs(car);
 }
 
-/// By how much a car is slower than the first one or than the one ahead. Ovals count in speeds,
-/// but not in a race.
+/// By how much a car is slower than the first listed one or than the one before it. Ovals count in
+/// speeds, but not in a race.
 template <bool thanFirst>
 Value slowerBy(Car &car, Context &context)
 {
@@ -333,9 +333,9 @@ Value slowerBy(Car &car, Context &context)
     if (!TrackRecord.IsOval || isRace(session))
         return {};
     const bool isRun = IsRankedBySeries();
-    Car *other = isRun
-        ? (thanFirst ? firstQualifier() : qualifierAhead(car))
-        : carAtPlace(DisplayOrder(), thanFirst || car.Position == 1 ? 1 : car.Position - 1);
+    const auto standing = context.listed.of(car);
+    Car *other = isRun ? (thanFirst ? firstQualifier() : qualifierAhead(car))
+                       : (thanFirst || standing.isFirst ? standing.first : standing.before);
     const auto speedOf = [&](Car *one) {
         return isRun || !one ? runSpeed(one, session) : inShownUnits(one->BestLapSpeed, session);
     };
