@@ -22,6 +22,18 @@ bool hasLedMostLaps(const TCompetitorInfo &car)
     });
 }
 
+/// The session counts them when a car crosses the line. In a practice many stand in the pits for
+/// long, and have time for fewer and fewer.
+qint32 lapsLeftInPits(const TCompetitorInfo &car, const TSessionInfo &session)
+{
+    const qint64 lapTime = car.RollingAverageTime > 0 ? car.RollingAverageTime : car.BestLapTime;
+    if (isRace(session) || session.TimeLimitSeconds <= 0 || !HasTime(lapTime))
+        return car.ProjectedLapsToGo;
+    const double left = session.TimeLimitSeconds - session.ElapsedSeconds;
+    const int laps = left > 0 ? int(left * unitsPerSecond(session) / double(lapTime)) + 1 : 0;
+    return std::min(car.ProjectedLapsToGo, laps);
+}
+
 } // namespace
 
 std::optional<qint64> placesGained(const TCompetitorInfo &car)
@@ -37,8 +49,9 @@ qint32 lapsToLeader(const TCompetitorInfo &car, const TSessionInfo &session)
 std::optional<qint32> lapsToGo(const TCompetitorInfo &car, const TSessionInfo &session)
 {
     const bool isOver = isFlag(session.TrackStatus, u"CKU") || hasFinished(car);
-    return car.ProjectedLapsToGo > 0 || isOver ? std::optional(car.ProjectedLapsToGo)
-                                               : std::nullopt;
+    if (car.ProjectedLapsToGo <= 0 && !isOver)
+        return {};
+    return isInPits(car) ? lapsLeftInPits(car, session) : car.ProjectedLapsToGo;
 }
 
 std::optional<qint64> lastLapTo(qint64 reference, const TCompetitorInfo &car)

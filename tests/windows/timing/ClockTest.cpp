@@ -148,10 +148,22 @@ TEST_F(ClockTest, aPracticeTellsTheLapsThatStillFit)
     TCompetitorInfo &ours = enter(u"7"_qs);
     setTeamCar(u"7"_qs);
     ours.BestLapTime = 80'000;
+    ours.ProjectedLapsToGo = 10;
+    ours.Status = CarStatus::InPits;
+    session.TimeLimitSeconds = 1800;
+    session.ElapsedSeconds = 1500;
+    EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"4"_qs) << "it has stood for minutes";
+    ours.Status = CarStatus::Active;
+    EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"10"_qs);
     ours.OutLapRecord.SectionTimes.append().SectionTime = 95'000;
     TrackRecord.OutLapSectionIndex = 0;
     session.TimeToGoSeconds = 300;
     EXPECT_EQ(read(u"mnuLapsToGo"), u"3L = 5:35.000"_qs);
+    session.TimeToGoSeconds = 90;
+    ours.ProjectedLapsToGo = 1;
+    EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"1"_qs) << "it is on its last lap";
+    ours.Status = CarStatus::InPits;
+    EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"0L"_qs) << "the way out takes longer";
 }
 
 TEST_F(ClockTest, everyTypeCopesWithAnEmptySession)

@@ -220,8 +220,10 @@ std::optional<QString> lapsPossible()
     if (out == 0 || !HasTime(best))
         return {};
     const double left = session().TimeToGoSeconds - seconds(out);
-    const qint64 laps = left < 0 ? 0 : qint64(left / seconds(best)) + 1;
-    return laps > 0 ? std::optional(lapsAndTime(laps, seconds(laps * best + out))) : std::nullopt;
+    if (left < 0) // one that is on the track ends its lap
+        return isInPits(*car) ? std::optional(u"0L"_qs) : std::nullopt;
+    const qint64 laps = qint64(left / seconds(best)) + 1;
+    return lapsAndTime(laps, seconds(laps * best + out));
 }
 
 /// When a car ends so many more laps at this pace: the label tells the session's time, the caption
