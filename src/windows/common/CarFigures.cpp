@@ -3,6 +3,7 @@
 #include "DisplaySettings.h"
 #include "Flags.h"
 #include "Fuel.h"
+#include "Host.h"
 #include "Laps.h"
 #include "Numbers.h"
 #include "ShownCars.h"
@@ -123,6 +124,13 @@ double refuellingSeconds(const TCompetitorInfo &car)
 qint64 timeLostInStop(const TCompetitorInfo &car)
 {
     return timeUnits(PitStopTime) + roundToInt(refuellingSeconds(car) * unitsPerSecond());
+}
+
+void announceLengthOfStop(const TCompetitorInfo &car)
+{
+    host().announce(
+        u"Rejoin point: for a stop that costs %1 s (Configuration > Pit Stops and Fuel)"_qs.arg(
+            fixedText(double(timeLostInStop(car)) / unitsPerSecond(), 7, 1)));
 }
 
 const TCompetitorInfo *nextOnTrack(const TCompetitorInfo &car)

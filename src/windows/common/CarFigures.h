@@ -26,6 +26,8 @@ std::optional<double> stintSeconds(const TCompetitorInfo &car, const TSessionInf
 double refuellingSeconds(const TCompetitorInfo &car); ///< for what it is known to have used
 /// What a stop would cost the car now, with refuelling.
 qint64 timeLostInStop(const TCompetitorInfo &car);
+/// A rejoin point doesn't show for how long a stop it stands.
+void announceLengthOfStop(const TCompetitorInfo &car);
 
 /// Lapped in a race, else on the way to a timed lap: the maps mark such cars.
 bool isOffThePace(const TCompetitorInfo &car, const TSessionInfo &session);

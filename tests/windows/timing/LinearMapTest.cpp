@@ -1,5 +1,6 @@
 #include "LinearMap.h"
 #include "CarTracker.h"
+#include "Host.h"
 #include "StartUp.h"
 #include "TimingTest.h"
 
@@ -140,6 +141,18 @@ TEST_F(LinearMapTest, theWindowTurnsAnswersClicksAndCopesWithNoRoom)
     window.resize(20, 20);
     const QImage picture = window.grab().toImage();
     EXPECT_EQ(picture.pixelColor(10, 10), QColor(Qt::blue));
+}
+
+TEST_F(LinearMapTest, theWindowSaysOnceForWhichStopItsMarkStands)
+{
+    QStringList announced;
+    host().announce = [&](const QString &text) { announced += text; };
+    TfrmLinearMap window;
+    window.show();
+    window.mnuTicks.click();
+    host() = {};
+    ASSERT_EQ(announced.size(), 1);
+    EXPECT_TRUE(announced[0].contains(u"15.0 s"_qs)) << qPrintable(announced[0]);
 }
 
 TEST_F(LinearMapTest, theLeaderHasTheTrackMapsColorUntilTheUserChoosesOne)

@@ -6,7 +6,6 @@
 #include "Dialogs.h"
 #include "Docking.h"
 #include "FormSettings.h"
-#include "Host.h"
 #include "NamedColors.h"
 #include "Numbers.h"
 #include "Registry.h"
@@ -54,9 +53,7 @@ void TfrmRunningOrder::buildMenu()
         toggleMenuItem(sender);
         const TCompetitorInfo &us = TeamCarRecord();
         if (mnuGap2Us.isChecked() && mnuPostPitCar.isChecked() && !us.Number.isEmpty())
-            host().announce(
-                u"Rejoin point: for a stop that costs %1 s (Configuration > Pit Stops and Fuel)"_qs
-                    .arg(fixedText(double(timeLostInStop(us)) / unitsPerSecond(), 7, 1)));
+            announceLengthOfStop(us);
     };
     const auto undo = [this] {
         HiddenCars.clear();

@@ -1,5 +1,6 @@
 #include "LinearMap.h"
 
+#include "CarFigures.h"
 #include "DateTimes.h"
 #include "Dialogs.h"
 #include "DisplaySettings.h"
@@ -186,6 +187,9 @@ void TfrmLinearMap::FormShow()
     m_map = hasCars && mnuTimeGap.isChecked()
         ? layOutGapMap(contentsRect().size(), fontMetrics().horizontalAdvance(u"XXX"_qs), options())
         : GapMap();
+    if (std::ranges::any_of(m_map.postPits, &GapMap::PostPit::isOurs)
+        && !std::exchange(m_hasAnnouncedStop, true))
+        announceLengthOfStop(TeamCarRecord());
     update();
 }
 

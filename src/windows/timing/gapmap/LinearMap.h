@@ -55,4 +55,5 @@ private:
 
     GapMap m_map;
     GapMapPainter m_painter;
+    bool m_hasAnnouncedStop = false;
 };
