@@ -166,6 +166,14 @@ TEST_F(ClockTest, aPracticeTellsTheLapsThatStillFit)
     EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"0L"_qs) << "the way out takes longer";
 }
 
+TEST_F(ClockTest, nothingIsToGoInARaceThatIsRestoredBehindItsEnd)
+{
+    enter(u"1"_qs).ElapsedTime = 3'610'000;
+    session.TimeLimitSeconds = 3600;
+    session.TrackStatus = u"K"_qs;
+    EXPECT_EQ(read(u"mnuLapsToGo"), QString()) << "nobody knows the leader's pace any more";
+}
+
 TEST_F(ClockTest, everyTypeCopesWithAnEmptySession)
 {
     ResetModel();

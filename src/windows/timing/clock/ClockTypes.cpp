@@ -260,11 +260,12 @@ void raceLapsToGo(Clock &clock)
     const double limit = session().TimeLimitSeconds;
     const QString caption = u"End Of Race: %1 using %2"_qs;
     Car *leader = leaderOf(DisplayOrder());
-    if (!leader || leader->ElapsedTime <= 0 || LeaderLapTime <= 0) {
+    const bool hasBegun = leader && leader->ElapsedTime > 0;
+    if (hasBegun && isUnder(u"CK")) {
+        clock.text.clear();
+    } else if (!hasBegun || LeaderLapTime <= 0) {
         clock.caption = u"Laps To Go"_qs;
         clock.text = lapsAndTime(told, limit);
-    } else if (isUnder(u"CK")) {
-        clock.text.clear();
     } else if (projected > 0 && (told < 1 || told >= projected)) {
         const int distance = session().RaceLaps;
         const int laps = distance > 0 ? std::min(projected, distance - leader->Laps) : projected;
