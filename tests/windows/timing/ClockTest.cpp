@@ -174,6 +174,15 @@ TEST_F(ClockTest, nothingIsToGoInARaceThatIsRestoredBehindItsEnd)
     EXPECT_EQ(read(u"mnuLapsToGo"), QString()) << "nobody knows the leader's pace any more";
 }
 
+TEST_F(ClockTest, theLengthOfTheRaceIsNotWhatACarThatIsNotInItHasToGo)
+{
+    session.TimeLimitSeconds = 3600;
+    EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"N/A"_qs);
+    enter(u"7"_qs);
+    setTeamCar(u"7"_qs);
+    EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"1:00:00.000"_qs) << "before the start";
+}
+
 TEST_F(ClockTest, everyTypeCopesWithAnEmptySession)
 {
     ResetModel();

@@ -299,7 +299,10 @@ void teamLapsToGo(Clock &clock)
     Car &car = TeamCarRecord();
     const bool isSet = car.CustomAverageLapTime > 0;
     const qint32 lapTime = isSet ? car.CustomAverageLapTime : car.RollingAverageTime;
-    if (!isRace()) {
+    if (!ourCar()) {
+        clock.caption = u"Team Laps To Go"_qs;
+        clock.text = NotAvailable;
+    } else if (!isRace()) {
         const std::optional<qint32> laps = ::lapsToGo(car, session());
         clock.caption = u"Team Laps To Go"_qs;
         clock.text = lapsPossible().value_or(laps ? QString::number(*laps) : NotAvailable);
