@@ -88,6 +88,9 @@ TEST_F(ClockTest, readoutsOfARace)
         EXPECT_EQ(read(type), QString::fromUtf16(expected)) << qPrintable(QString::fromUtf16(type));
     EXPECT_EQ(m_clock.caption, u"End Of Race: 00:10:20.000 using 85.000"_qs); // after midnight
     EXPECT_EQ(session.LapsToGo, NoLapsToGo);
+    ours.RollingAverageTime = 0;
+    EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"9L = 15:18.000"_qs) << "as fast as its best lap";
+    ours.RollingAverageTime = 90'000;
 
     session.TimeLimitSeconds = 0; // over a distance
     session.RaceLaps = 6;

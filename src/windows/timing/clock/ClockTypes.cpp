@@ -298,7 +298,9 @@ void teamLapsToGo(Clock &clock)
 {
     Car &car = TeamCarRecord();
     const bool isSet = car.CustomAverageLapTime > 0;
-    const qint32 lapTime = isSet ? car.CustomAverageLapTime : car.RollingAverageTime;
+    const qint64 lapTime = isSet     ? car.CustomAverageLapTime
+        : car.RollingAverageTime > 0 ? car.RollingAverageTime
+                                     : car.BestLapTime; // for as long as it has no average
     if (!ourCar()) {
         clock.caption = u"Team Laps To Go"_qs;
         clock.text = NotAvailable;
@@ -306,7 +308,7 @@ void teamLapsToGo(Clock &clock)
         const std::optional<qint32> laps = ::lapsToGo(car, session());
         clock.caption = u"Team Laps To Go"_qs;
         clock.text = lapsPossible().value_or(laps ? QString::number(*laps) : NotAvailable);
-    } else if (DisplayOrder().size() < 2 || car.ElapsedTime < 1 || lapTime < 1) {
+    } else if (DisplayOrder().size() < 2 || car.ElapsedTime < 1 || !HasTime(lapTime)) {
         clock.caption = u"Team Laps To Go"_qs;
         clock.text = lapsAndTime(toldLapsToGo(), session().TimeLimitSeconds);
     } else if (isUnder(u"CKU") && car.ProjectedLapsToGo < 1) {
