@@ -126,13 +126,17 @@ TEST_F(LapChartTest, TheViewFollowsNewLapsUnlessTheUserLooksBack)
     EXPECT_EQ(m_grid.leftColumn(), 3);
 }
 
-TEST_F(LapChartTest, TheViewEndsWithTheLatestLapsOfOurClass)
+TEST_F(LapChartTest, TheViewOfTheLatestLapsKeepsThoseOfOurClass)
 {
     TeamCarIndex = 0;
     ClassList[car(u"12"_qs).ClassIndex].LeaderIndex = 0;
+    for (int lap = 0; lap < 40; ++lap)
+        runLap(lap == 20 ? u"7"_qs : u"7 12"_qs);
+    EXPECT_EQ(m_grid.leftColumn() + m_grid.visibleColumnCount(), m_grid.columnCount())
+        << "the leader's last lap is whole";
     for (int lap = 0; lap < 80; ++lap)
         runLap(lap % 2 ? u"7"_qs : u"7 12"_qs);
-    EXPECT_FALSE(m_grid.cellRect(41, 1).isEmpty());
+    EXPECT_FALSE(m_grid.cellRect(80, 1).isEmpty());
 }
 
 TEST_F(LapChartTest, HidingKeepsTheOptionsButNotThatItIsHidden)

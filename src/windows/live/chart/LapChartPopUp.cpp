@@ -24,7 +24,7 @@
 namespace {
 
 constexpr int FewestPositions = 5;
-constexpr int ColumnsNearby = 5; ///< of our class's last lap: from there the view follows it
+constexpr int ColumnsNearby = 5; ///< of the latest laps: from there the view follows them
 
 } // namespace
 
@@ -252,6 +252,16 @@ void TfrmLapChart::clearChart()
     showDetails({});
 }
 
+/// Where the view of the latest laps begins. Half of it is of our class, which may be many laps
+/// behind the leader.
+int TfrmLapChart::latestLaps() const
+{
+    const int visible = sgdResults.visibleColumnCount(), columns = sgdResults.columnCount();
+    const TCompetitorInfo *leader = leaderFor(TeamCarRecord(), true);
+    const int behindOurs = leader ? leader->Laps + 2 : columns;
+    return std::max(1, std::min(columns, behindOurs + visible / 2) - visible);
+}
+
 /// Only the laps that have changed, or of which other cars are shown than before.
 void TfrmLapChart::FillLapChart()
 {
@@ -267,11 +277,7 @@ void TfrmLapChart::FillLapChart()
     }
 
     const int columns = sgdResults.columnCount();
-    const int visible = sgdResults.visibleColumnCount();
-    const TCompetitorInfo *leader = leaderFor(TeamCarRecord(), true);
-    const int latest = leader ? leader->Laps + 2 : columns; // behind the column of that lap
-    const bool follows = visible + 1 >= columns
-        || std::abs(latest - sgdResults.leftColumn() - visible) <= ColumnsNearby;
+    const bool follows = std::abs(latestLaps() - sgdResults.leftColumn()) <= ColumnsNearby;
     for (int lap = 0; lap < std::max(LapChart.size(), columns - 1); ++lap) {
         if (LapChangedSince(lap, m_revision) || (lap >= otherFrom && lap <= otherTo))
             fillLap(lap);
@@ -286,7 +292,7 @@ void TfrmLapChart::FillLapChart()
         sgdResults.setRowCount(int(positions) + 1);
     }
     if (follows && sgdResults.columnCount() > columns)
-        sgdResults.setLeftColumn(latest - visible);
+        sgdResults.setLeftColumn(latestLaps());
 }
 
 void TfrmLapChart::fillLap(int lap)

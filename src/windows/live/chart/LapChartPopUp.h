@@ -38,6 +38,7 @@ private:
     void toggleAllClasses();
     ChartedLaps chartedLaps() const;
 
+    int latestLaps() const;
     void FillLapChart();
     void fillLap(int lap);
     void clearChart();
