@@ -7,6 +7,7 @@
 #include "QuickPrint.h"
 #include "Registry.h"
 #include "SimulatedFeed.h"
+#include "Stints.h"
 #include "StringGrid.h"
 #include "WindowKinds.h"
 
@@ -80,6 +81,15 @@ for sheet in book:
             lap.speed = 0;
         return lapTimesCsv(table);
     }
+    /// How often somebody had been lapped when he ended a lap.
+    static int lappedLaps()
+    {
+        int number = 0;
+        for (const TCompetitorInfo &car : CompetitorList)
+            for (const TLapTimes &lap : car.LapList)
+                number += lap.LeaderLap > lap.LapNumber;
+        return number;
+    }
     static TCompetitorInfo &carAt(int place) { return CompetitorList[LiveOrder[place].Index]; }
 
     ScriptedDialogs m_dialogs;
@@ -95,6 +105,8 @@ TEST_F(ExchangeTest, anExportedSessionComesBackWithItsLapsAndItsOrder)
         const QString laps = lapsOfSession(), order = numbers(LiveOrder);
         const double length = SessionRecord.TrackLength;
         const qint64 bestTime = carAt(1).BestLapTime;
+        const int lapped = run == Race ? lappedLaps() : 0;
+        EXPECT_EQ(lapped > 0, run == Race);
         QString file;
         program().exports.SaveCSV(false, [&file](const QString &name) { file = name; });
         ASSERT_TRUE(waitFor([&] { return !file.isEmpty(); }));
@@ -115,6 +127,8 @@ TEST_F(ExchangeTest, anExportedSessionComesBackWithItsLapsAndItsOrder)
             EXPECT_EQ(numbers(LiveOrder), order);
             EXPECT_EQ(carAt(1).BestLapTime, bestTime);
             EXPECT_NEAR(SessionRecord.TrackLength, length, 0.01); // by rounded speeds
+            EXPECT_EQ(run == Race ? lappedLaps() : 0, lapped);
+            EXPECT_FALSE(AreStopsKnown(carAt(1)));
         }
     }
 }

@@ -4,6 +4,7 @@
 #include "DateTimes.h"
 #include "Derived.h"
 #include "FeedNews.h"
+#include "FlagStamps.h"
 #include "Imports.h"
 #include "LapCharts.h"
 #include "LapLog.h"
@@ -91,6 +92,7 @@ const LapTimesImport::Phase LapTimesImport::Phases[] = {
     {u"Adding results", &LapTimesImport::addNextResult},
     {u"Adding laps", &LapTimesImport::addNextLap},
     {u"Ranking", &LapTimesImport::rankCars},
+    {u"Ranking", &LapTimesImport::findNextLeaderLaps},
     {u"Ranking", &LapTimesImport::findNextSectionBests},
     {u"Ranking", &LapTimesImport::findBestLaps},
     {u"Ranking", &LapTimesImport::findNextLapBests},
@@ -225,6 +227,12 @@ bool LapTimesImport::rankCars()
     RebuildLapChart(false); // and those in the class
     std::ranges::for_each(CompetitorList, notePositions);
     return false;
+}
+
+/// Who was lapped, and when.
+bool LapTimesImport::findNextLeaderLaps()
+{
+    return isRace() && fillLeaderLaps(int(++m_next));
 }
 
 bool LapTimesImport::findNextSectionBests()

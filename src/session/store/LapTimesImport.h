@@ -27,6 +27,7 @@ private:
     bool addNextResult();
     bool addNextLap();
     bool rankCars();
+    bool findNextLeaderLaps();
     bool findNextSectionBests();
     bool findBestLaps();
     bool findNextLapBests();

@@ -192,7 +192,8 @@ bool hasRunningStint(const TCompetitorInfo &car)
 bool tellsPitLane(const TCompetitorInfo &car)
 {
     const TTelemetryData &location = car.Location;
-    return location.LastTimeLine.isEmpty() || location.LastCrossingDateTime > 0;
+    const bool isOfLapTimes = SessionRecord.SessionCode == u"CSV"; // an imported file
+    return !isOfLapTimes && (location.LastTimeLine.isEmpty() || location.LastCrossingDateTime > 0);
 }
 
 bool AreStopsKnown(const TCompetitorInfo &Car)
