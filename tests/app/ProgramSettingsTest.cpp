@@ -195,6 +195,27 @@ TEST_F(ProgramSettingsTest, aPasswordStaysHereAndWithItsHost)
     }
 }
 
+TEST_F(ProgramSettingsTest, theArchiveGetsThePresentSettingsIfTheUserWantsThem)
+{
+    MainMenu &menu = program().window.menu;
+    ScriptedDialogs dialogs;
+    const QString archive = DataFolder + u"settings.zip"_qs, unpacked = DataFolder + u"other/"_qs;
+    writeText(DataFolder + u"velorin.ini"_qs, "[frmMain]\nmnuMetric=0\n");
+    menu.mnuMetric.click();
+    for (const Answer answer : {Answer::Cancel, Answer::No, Answer::Yes}) {
+        dialogs.files = {archive};
+        dialogs.answers = {answer};
+        menu.mnuExportSettings.click();
+        EXPECT_EQ(QFileInfo::exists(archive), answer != Answer::Cancel);
+        if (answer == Answer::Cancel)
+            continue;
+        ASSERT_TRUE(extractArchive(archive, unpacked));
+        EXPECT_EQ(
+            SettingsFile(unpacked + u"velorin.ini"_qs).boolean(u"frmMain"_qs, u"mnuMetric"_qs),
+            answer == Answer::Yes);
+    }
+}
+
 TEST_F(ProgramSettingsTest, largeFontsComeBackWithRoomForThemselves)
 {
     const QByteArray columns = "[SessionResults]\nColumnTitle_0=Nr\nColumnWidth_0=90\n";

@@ -194,6 +194,11 @@ void ProgramSettings::exportSettings()
                                              .extension = u".zip"_qs});
     if (file.isEmpty())
         return;
+    const Answer saves = dialogs().ask({.text = u"The archive gets what was saved last.\n"
+                                                "Save the present settings and windows first?"_qs,
+                                        .offered = {Answer::Yes, Answer::No, Answer::Cancel}});
+    if (saves == Answer::Cancel || (saves == Answer::Yes && !m_program.templates.SaveTemplate({})))
+        return;
     if (const Outcome packed = packSettings(file); !packed)
         dialogs().message(packed.reason);
 }
