@@ -5,6 +5,7 @@
 #include "Dialogs.h"
 #include "FeedConnection.h"
 #include "FeedSettings.h"
+#include "Flags.h"
 #include "Host.h"
 #include "InputLoop.h"
 #include "Job.h"
@@ -185,6 +186,12 @@ void Playback::JumpTo()
     const ReplayStops::Kind kind = ReplayStops::kindOf(point);
     if (kind == ReplayStops::Lap)
         dialogs().refuse(u"Laps are skipped, too. Enter a time or a flag to jump to."_qs);
+    // A log is read forwards. Behind the end of a run the point may lie in the next one.
+    const TSessionInfo &session = SessionRecord;
+    if (kind == ReplayStops::Elapsed && FeedIsReplayed && isRunOn(session.TrackStatus)
+        && readTimeText(point).value_or(session.ElapsedSeconds) < session.ElapsedSeconds)
+        dialogs().refuse(u"The replay is already behind that time. To go back, use "
+                         "Replay > Remote Control, or load the file again."_qs);
     if (!takeOverSession())
         return;
     // The point is looked for in what is still to come.
