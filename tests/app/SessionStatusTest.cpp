@@ -69,6 +69,14 @@ TEST_F(SessionStatusTest, clocksAndLapsFollowTheFlag)
     EXPECT_EQ(sessionStatus(SessionRecord, {}).texts[2], u"0"_qs) << "its time is up";
 }
 
+TEST_F(SessionStatusTest, whatTheFilterKeepsOutDoesNotLookAsIfNothingRan)
+{
+    SessionRecord.SessionStatus = u"Waiting to Begin"_qs;
+    EXPECT_EQ(sessionStatus(SessionRecord, {}).flag, u"Waiting to Begin"_qs);
+    SessionRecord.TrackStatus = u"SESSION RC01 FILTERED"_qs;
+    EXPECT_EQ(sessionStatus(SessionRecord, {}).flag, SessionRecord.TrackStatus);
+}
+
 TEST_F(SessionStatusTest, aRaceOverTimeShowsTheLapsItWillTake)
 {
     SessionRecord.TrackStatus = u"G"_qs;

@@ -161,7 +161,9 @@ void setFlag(SessionStatus &status, const TSessionInfo &session, const StatusOpt
     const QString pits = pitLaneText(session);
     if (letter == u'Y' && isRace(session) && session.Series == u"INDY" && !pits.isEmpty())
         status.flag = pits;
-    if (session.SessionStatus != u"In Progress")
+    // Started with a filter that keeps out what runs, it would wait for ever.
+    const bool isFilteredOut = session.TrackStatus.endsWith(u" FILTERED");
+    if (session.SessionStatus != u"In Progress" && !isFilteredOut)
         status.flag = session.SessionStatus;
     if (options.isReplay)
         status.flag.prepend(u"[REPLAY] "_qs);
