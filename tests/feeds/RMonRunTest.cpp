@@ -63,6 +63,20 @@ TEST_F(RMonRun, offersTheRankingOfARaceWhereTheNameTellsNone)
     }
 }
 
+TEST_F(RMonRun, tellsThatAPracticeIsRankedAsTheRaceBefore)
+{
+    m_rmonitor.InputFilters[TRMON::LapRank].checked = true;
+    QStringList announced;
+    host().announce = [&](const QString &text) { announced += text; };
+    for (const QByteArray run :
+         {"1,\"Saturday 8 Hour\"", "2,\"Sunday Race\"", "3,\"Practice 2\""}) {
+        EXPECT_TRUE(announced.filter(u"Lap Rank"_qs).isEmpty()) << "before " << run.toStdString();
+        feed({"$B," + run, R"($F,9999,"00:00:00","12:00:01","00:00:01","Green")",
+              R"($F,9999,"00:00:00","12:00:02","00:00:02","Green")"});
+    }
+    EXPECT_EQ(announced.filter(u"\"Practice 2\" is ranked as a race"_qs).size(), 1);
+}
+
 TEST_F(RMonRun, staysARaceInItsFileWhenTheUserSaysSo)
 {
     const auto rankByLaps = [this](bool isRace) {

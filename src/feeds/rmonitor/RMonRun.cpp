@@ -291,15 +291,22 @@ void TRMON::leaveFinishedRun()
         endRun(SessionRecord.RaceTimeText);
 }
 
-/// Many a race is only called "Saturday 8 Hour". The user alone can tell what it is.
+/// Many a race is only called "Saturday 8 Hour". The user alone can tell what it is, and may forget
+/// to take that back for the next practice.
 void TRMON::offerRaceRanking()
 {
     const TSessionInfo &session = SessionRecord;
     const bool hasDistance = session.RaceLaps > 0 || session.TimeToGoSeconds > 0;
-    if (!hasDistance || isFlag(session.TrackStatus, u"UKC") || m_offeredRun == LastRunPacket)
+    const bool isForgotten =
+        InputFilters[LapRank].checked && isRunTypeTold() && session.RunName != u"Race";
+    if (!(hasDistance || isForgotten) || isFlag(session.TrackStatus, u"UKC")
+        || m_offeredRun == LastRunPacket)
         return;
     m_offeredRun = LastRunPacket;
-    if (!isRace() && !isRunTypeTold())
+    if (isForgotten)
+        host().announce(u"\"%1\" is ranked as a race: \"Lap Rank\" is checked in "
+                        "Configuration (Alt+C) > Feed"_qs.arg(session.RunDescription));
+    else if (!isRace() && !isRunTypeTold())
         host().announce(
             u"Is \"%1\" a race? Check \"Lap Rank\" in Configuration (Alt+C) > Feed"_qs.arg(
                 session.RunDescription));
