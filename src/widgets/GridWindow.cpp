@@ -114,8 +114,9 @@ void GridWindow::fitTo(QSize size)
         return;
     const bool hasOwnWidth = m_fitted.width() > 0 && width() != m_fitted.width();
     const bool hasOwnHeight = m_fitted.height() > 0 && height() != m_fitted.height();
-    sizeWithinScreen(
-        *this, {hasOwnWidth ? width() : size.width(), hasOwnHeight ? height() : size.height()});
+    size = {hasOwnWidth ? width() : size.width(), hasOwnHeight ? height() : size.height()};
+    makeRoomToGrow(*this, size);
+    sizeWithinScreen(*this, size);
     if (!hasOwnWidth)
         m_fitted.setWidth(width());
     if (!hasOwnHeight)

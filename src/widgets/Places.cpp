@@ -38,6 +38,15 @@ QRect headerPlace()
     return place;
 }
 
+/// One that hangs over the edge was put there by its user, unless it is by less than a frame: that
+/// was a guess when the window found its place.
+int stepBack(int start, int size, int wanted, int roomStart, int roomEnd)
+{
+    if (wanted <= size || start + size > roomEnd + titleBarHeight())
+        return 0;
+    return std::clamp(start + wanted - roomEnd, 0, std::max(0, start - roomStart));
+}
+
 bool isWholeOnDesktop(const QRect &window)
 {
     QRegion hidden = window;
@@ -116,6 +125,20 @@ void sizeWithinScreen(Form &form, const QSize &wanted)
     if (form.hasPlace())
         room.setTopLeft(form.pos());
     form.resize(wanted.boundedTo((room.size() - frameOf(form)).expandedTo(form.size())));
+}
+
+void makeRoomToGrow(Form &form, const QSize &wanted)
+{
+    if (!form.hasPlace())
+        return;
+    QRect room = form.screen()->availableGeometry();
+    room.setTop(std::max(room.top(), headerPlace().bottom() + 1));
+    const QRect place = form.WindowPosition();
+    const QSize frame = frameOf(form), now = place.size() + frame, then = wanted + frame;
+    const QPoint back(
+        stepBack(place.left(), now.width(), then.width(), room.left(), room.right() + 1),
+        stepBack(place.top(), now.height(), then.height(), room.top(), room.bottom() + 1));
+    form.setWindowPosition(place.translated(-back));
 }
 
 void moveBesideOthers(Form &form)

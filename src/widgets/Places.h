@@ -29,6 +29,9 @@ bool fillsScreen(const Form &form);
 /// Gives the window that size. From where it stands it grows only to the edges of its screen; a new
 /// one finds its place afterwards.
 void sizeWithinScreen(Form &form, const QSize &wanted);
+/// Moves a window that is to grow up and to the left, as far as it would leave its screen. Flag and
+/// clocks stay free.
+void makeRoomToGrow(Form &form, const QSize &wanted);
 /// To where it hides least of the other windows; flag and clocks of the main window matter most.
 /// They fill the screen from its lower right corner on, so that there is room for the next ones.
 void moveBesideOthers(Form &form);

@@ -59,3 +59,30 @@ TEST_F(PlacesTest, aHighWindowLeavesFlagAndClocksFree)
         EXPECT_GE(window->frameGeometry().top(), 100);
     }
 }
+
+TEST_F(PlacesTest, aWindowInTheCornerGrowsUpAndToTheLeft)
+{
+    const QPoint corner(desktopRect().width(), desktopRect().height());
+    const struct
+    {
+        QPoint place;
+        QSize wanted, expected;
+    } cases[] = {
+        {corner - QPoint(210, 60 + titleBarHeight()), {300, 200}, {300, 200}},
+        {corner - QPoint(100, 30), {300, 200}, {200, 50}}, // its user lets it hang over the edge
+    };
+    for (const auto &[place, wanted, expected] : cases) {
+        Form window(u"F1"_qs);
+        window.setWindowPosition({place, QSize(200, 50)});
+        window.show();
+        makeRoomToGrow(window, wanted);
+        sizeWithinScreen(window, wanted);
+        EXPECT_EQ(window.size(), expected);
+        EXPECT_EQ(window.pos() == place, expected != wanted);
+    }
+    Form high(u"F2"_qs);
+    high.setWindowPosition({0, corner.y() - 100, 200, 50});
+    high.show();
+    makeRoomToGrow(high, {200, corner.y()});
+    EXPECT_GE(high.frameGeometry().top(), 100); // flag and clocks stay free
+}
