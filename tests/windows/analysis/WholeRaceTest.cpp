@@ -1,8 +1,10 @@
 #include "AnalysisTest.h"
 #include "FeedSource.h"
 #include "LapNumbers.h"
+#include "Laps.h"
 #include "ReplayedView.h"
 #include "ResultRows.h"
+#include "ShownCars.h"
 #include "StoredTimes.h"
 #include "StruckLaps.h"
 
@@ -62,10 +64,13 @@ protected:
     }
 
     /// Of a section that ends within its lap, ascending.
-    std::vector<int> greenTimesOf(const feed::Car &car, const feed::Section &part) const
+    std::vector<int> greenTimesOf(const feed::Car &car, const feed::Section &part,
+                                  bool onlyAtSpeed = false) const
     {
         std::vector<int> times;
         for (const int lap : lapsOf(car)) {
+            if (onlyAtSpeed && !wasAtSpeed(*liveCar(car.entry.number), lap))
+                continue;
             const int time = run().sectionTime(car, lap, part);
             const auto next = std::ranges::upper_bound(
                 run().flags, car.lapList[lap].crossings[part.end], {}, &feed::FlagPeriod::start);
@@ -142,6 +147,23 @@ TEST_P(WholeRace, splitsAndTrapsAreTheBestTimesDriven)
          {&traps.mnuSortByTime, &traps.mnuIncludeInvalidatedLaps, &traps.mnuShowByDrivers}) {
         mode->click();
         expect(traps, u"SP2"_qs, speed);
+    }
+}
+
+TEST_P(WholeRace, averagesOfSectionsAreThoseOfLapsAtSpeed)
+{
+    finish();
+    TF1 &splits = open<TF1>();
+    answer(splits.mnuAverageTimes, u"100%"_qs);
+    for (int source = 0; source < 2; ++source) {
+        expect(splits, u"S02"_qs, [&](const feed::Car &car, const QString &) {
+            const std::vector<int> times = greenTimesOf(car, section(u"S02"_qs), true);
+            const double unit = SessionRecord.TimeUnitFactor;
+            return seconds(
+                std::rint(std::reduce(times.begin(), times.end()) * unit / double(times.size()))
+                / unit);
+        });
+        splits.mnuUseDatabase.click();
     }
 }
 

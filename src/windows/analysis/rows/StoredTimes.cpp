@@ -5,6 +5,7 @@
 #include "FilterMenu.h"
 #include "LapCharts.h"
 #include "LapStatistics.h"
+#include "Laps.h"
 #include "Registry.h"
 #include "SectionBests.h"
 #include "SectionStatistics.h"
@@ -49,11 +50,22 @@ double replayedUntil()
     return ReplayState.Active ? session.ElapsedSeconds * unitsPerSecond(session) : -1;
 }
 
+/// The database may hold more classes than the session, so their options count even when it has
+/// one.
+bool passesStoredClass(CarFilter filter, const QString &name)
+{
+    const FilterMenu *classes = std::exchange(filter.classes, nullptr);
+    const MenuItem *option = classes ? classes->findByCaption(name) : nullptr;
+    return filter.passesClass(name) && (!option || !option->autoCheck || option->isChecked());
+}
+
+} // namespace
+
 /// What the live session has to say about a car's stored times.
-class LiveLaps
+class StoredTimes::LiveLaps
 {
 public:
-    explicit LiveLaps(const QString &number)
+    explicit LiveLaps(const QString &number) : m_shown(shownCar(number))
     {
         if (const int index = FindOrAddCompetitor(number); index >= 0)
             m_car = &CompetitorList[index];
@@ -68,6 +80,10 @@ public:
         return session == m_session
             && (isToCome(elapsed) || (knows(lap) && !givesBest(lap, index)));
     }
+    bool rulesOutMean(PooledText session, qint32 lap)
+    {
+        return session == m_session && m_shown && m_shown->LapList.has(lap) && !tellsPace(lap);
+    }
 
 private:
     bool isToCome(qint32 elapsed) const { return m_until >= 0 && elapsed > m_until; }
@@ -80,6 +96,16 @@ private:
             return !IsStruck(lap);
         return mayBeBest(lap, *m_car) && (!TowFilter || IsValidLap(*m_car, number));
     }
+    /// As far as is known at the shown moment. Each lap has many sections.
+    bool tellsPace(qint32 lap)
+    {
+        for (int next = int(m_tellPace.size()); next <= lap; ++next) {
+            const bool isOnlyStored = !HasTime(m_shown->LapList[next].LapTime);
+            m_tellPace.push_back(next <= m_shown->Laps
+                                 && (isOnlyStored || wasAtSpeed(*m_shown, next)));
+        }
+        return m_tellPace[size_t(lap)];
+    }
     bool givesBest(qint32 lap, int index) const
     {
         const TSectionTimes *section = sectionOfLap(*m_car, lap, index);
@@ -89,19 +115,9 @@ private:
 
     const PooledText m_session{SessionRecord.SessionCode};
     const double m_until = replayedUntil();
-    const TCompetitorInfo *m_car = nullptr;
+    const TCompetitorInfo *m_car = nullptr, *m_shown;
+    std::vector<bool> m_tellPace; ///< by lap, as far as was asked
 };
-
-/// The database may hold more classes than the session, so their options count even when it has
-/// one.
-bool passesStoredClass(CarFilter filter, const QString &name)
-{
-    const FilterMenu *classes = std::exchange(filter.classes, nullptr);
-    const MenuItem *option = classes ? classes->findByCaption(name) : nullptr;
-    return filter.passesClass(name) && (!option || !option->autoCheck || option->isChecked());
-}
-
-} // namespace
 
 StoredTimes &storedTimes()
 {
@@ -224,12 +240,14 @@ void StoredTimes::takeLap(const Query &row)
     Car &car = m_cars[row.text(Number)];
     const PooledText driver(row.text(Driver));
     car.driversAndClasses.emplace(driver, row.text(Class));
-    if (IgnoreInLapSectionTimes) // only now it is known whether its sections count
+    bool isNew = false;
+    if (const qint64 time = row.integer(Duration); HasTime(time)) {
+        const Lap lap{number, qint32(row.integer(Elapsed)), qint32(row.integer(Gap)),
+                      car.outing({PooledText(row.text(Session)), driver}), row.integer(TOD)};
+        isNew = car.laps.insert_or_assign({time, row.integer(Row)}, lap).second;
+    }
+    if (isNew || IgnoreInLapSectionTimes) // only now it is known whether its sections count
         car.forgetMeans();
-    if (const qint64 time = row.integer(Duration); HasTime(time))
-        car.laps[{time, row.integer(Row)}] = {
-            number, qint32(row.integer(Elapsed)), qint32(row.integer(Gap)),
-            car.outing({PooledText(row.text(Session)), driver}), row.integer(TOD)};
 }
 
 void StoredTimes::takeSection(const Query &row)
@@ -289,15 +307,14 @@ std::vector<AnalysisRow> StoredTimes::entries(const CarFilter &filter, bool byDr
     return rows;
 }
 
-SectionValue StoredTimes::meanOf(const Car &car, int index, const QString &number,
-                                 PooledText driver, const Wanted &wanted)
+SectionValue StoredTimes::meanOf(const Car &car, int index, LiveLaps &live, PooledText driver,
+                                 const Wanted &wanted)
 {
     const Section &section = *car.sections.constFind(SectionKinds()[size_t(index)].name);
     // Only a share has to know how many times there are.
     const bool isShare = wanted.count > 0 && wanted.count < 1;
     const qsizetype all = std::ssize(section.green);
     const qsizetype needed = isShare ? all : timesToAverage(all, wanted.count);
-    const LiveLaps live(number);
     SectionValue value;
     std::vector<qint32> times;
     times.reserve(size_t(needed));
@@ -307,7 +324,8 @@ SectionValue StoredTimes::meanOf(const Car &car, int index, const QString &numbe
         const Outing &outing = car.outings[size_t(time.outing)];
         if ((wanted.byDriver && outing.driver != driver) || (wanted.needsLap && time.lap < 0)
             || (!wanted.session.isEmpty() && outing.session != wanted.session)
-            || live.rulesOutSection(outing.session, time.lap, time.elapsed, index))
+            || live.rulesOutSection(outing.session, time.lap, time.elapsed, index)
+            || (wanted.count > 0 && live.rulesOutMean(outing.session, time.lap)))
             continue;
         if (times.empty() && wanted.count == 0)
             value = {time.time, time.lap, time.elapsed, time.timeOfDay};
@@ -328,12 +346,13 @@ void StoredTimes::takeSections(AnalysisRow &row, const Wanted &wanted)
     if (found == m_cars.end())
         return;
     Car &car = found->second;
+    LiveLaps live(row.number);
     const PooledText driver(wanted.byDriver ? row.driver : QString());
     const std::vector<SectionKind> &kinds = SectionKinds();
     for (size_t index = 0; index < std::min(kinds.size(), row.sections.size()); ++index) {
         Section &section = car.sections[kinds[index].name];
         if (!section.means.contains(driver))
-            section.means.insert(driver, meanOf(car, int(index), row.number, driver, wanted));
+            section.means.insert(driver, meanOf(car, int(index), live, driver, wanted));
         row.sections[index] = section.means.value(driver);
     }
 }

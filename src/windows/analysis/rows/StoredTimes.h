@@ -33,12 +33,14 @@ public:
 
         bool operator==(const Wanted &) const = default;
     };
-    /// Gives the row the mean of its best green times in each section.
+    /// Gives the row the mean of its best times in each section, out of laps at speed; for a count
+    /// of 0 its best green one.
     void takeSections(AnalysisRow &row, const Wanted &wanted);
     /// Gives the row its best lap, with driver and sections, if it has one.
     void takeBestLap(AnalysisRow &row, bool byDriver);
 
 private:
+    class LiveLaps;
     struct Outing
     {
         PooledText session, driver;
@@ -100,7 +102,7 @@ private:
     bool readSections();
     void takeLap(const Query &row);
     void takeSection(const Query &row);
-    static SectionValue meanOf(const Car &car, int index, const QString &number, PooledText driver,
+    static SectionValue meanOf(const Car &car, int index, LiveLaps &live, PooledText driver,
                                const Wanted &wanted);
 
     std::map<QString, Car> m_cars;
