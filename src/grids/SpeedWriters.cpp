@@ -37,17 +37,16 @@ ResultsCell speedField(const TCompetitorInfo &car, const ResultsContext &context
     return car.*speed > 0 ? speedText(inShownUnits(car.*speed, context.session)) : QString();
 }
 
-/// The last lap of the leader, and by how much those of the others differ from it.
+/// The last lap of the leader, and by how much those of the others differ from his.
 ResultsCell pace(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const TCompetitorInfo *leader = leaderOf(DisplayOrder());
     if (!leader || car.LastLapTime <= 0 || leader->LastLapTime <= 0)
         return u"-.---"_qs;
-    const bool leads = &car == leader;
-    if (!context.showsSpeeds())
-        return resultsTime(car.LastLapTime - (leads ? 0 : leader->LastLapTime), context.session);
-    const double speed = car.LastLapSpeed - (leads ? 0 : leader->LastLapSpeed);
-    return speedText(inShownUnits(speed, context.session));
+    const auto [time, speed] = &car == leader ? LeadersLap() : leadersLapFor(car, *leader);
+    return context.showsSpeeds()
+        ? speedText(inShownUnits(car.LastLapSpeed - speed, context.session))
+        : resultsTime(car.LastLapTime - time, context.session);
 }
 
 /// By how much a car is slower than the first listed one or than the one before it: on its best

@@ -61,6 +61,22 @@ protected:
 using Car = TCompetitorInfo;
 void asItIs(Car &) {}
 
+/// Their laps; the leader has just stopped.
+void drive(Car &car, qint32 lastLap, const QString &flag)
+{
+    for (Car *one : {&CompetitorList[0], &car}) {
+        one->LapList.growTo(11);
+        for (TLapTimes &lap : one->LapList) {
+            lap.LapTime = 90'000;
+            lap.LapStatus = u"T"_qs;
+            lap.TrackStatus = flag;
+        }
+    }
+    CompetitorList[0].LapList[10].LapStatus = u"P"_qs;
+    CompetitorList[0].LastLapTime = CompetitorList[0].LapList[10].LapTime = 120'000;
+    car.LastLapTime = car.LapList[10].LapTime = lastLap;
+}
+
 /// Ten minutes ago the race was stopped.
 template <int second>
 void redSince(Car &)
@@ -432,6 +448,8 @@ TEST_F(ResultsWriters, tellSpeedsRanksAndGapsOnTheTrack)
          },
          u"90.000"},
         {u"Pace", [](Car &) { LiveOrder.clear(); }, u"-.---"},
+        {u"Pace", [](Car &car) { drive(car, 91'000, u"G"_qs); }, u"1.000"},
+        {u"Pace", [](Car &car) { drive(car, 121'000, u"Y"_qs); }, u"1.000"},
         {u"Pace",
          [](Car &car) {
              car.LastLapTime = 91'500;

@@ -4,6 +4,7 @@
 #include "Flags.h"
 #include "Fuel.h"
 #include "Host.h"
+#include "LapStatistics.h"
 #include "Laps.h"
 #include "Numbers.h"
 #include "ShownCars.h"
@@ -59,6 +60,17 @@ std::optional<qint64> lastLapTo(qint64 reference, const TCompetitorInfo &car)
 {
     const bool areKnown = HasTime(reference) && HasTime(car.LastLapTime);
     return areKnown ? std::optional(car.LastLapTime - reference) : std::nullopt;
+}
+
+LeadersLap leadersLapFor(const TCompetitorInfo &car, const TCompetitorInfo &leader)
+{
+    int lap = wasAtSpeed(car, car.Laps) ? leader.Laps : 0;
+    while (lap > 0 && !wasAtSpeed(leader, lap))
+        --lap;
+    if (lap == 0 || lap == leader.Laps)
+        return {leader.LastLapTime, leader.LastLapSpeed};
+    const qint64 time = leader.LapList[lap].LapTime;
+    return {time, LapSpeed(time)};
 }
 
 qint64 pointsWithRace(const TCompetitorInfo &car, const TSessionInfo &session)

@@ -13,6 +13,14 @@ qint32 lapsToLeader(const TCompetitorInfo &car, const TSessionInfo &session); //
 std::optional<qint32> lapsToGo(const TCompetitorInfo &car, const TSessionInfo &session);
 /// By how much the last lap was slower than another one.
 std::optional<qint64> lastLapTo(qint64 reference, const TCompetitorInfo &car);
+/// The lap of the leader that a car's last one is held against. His stop tells nothing of the pace
+/// of others: who was at speed is compared with his latest lap at speed.
+struct LeadersLap
+{
+    qint64 time;
+    double speed; ///< in mph
+};
+LeadersLap leadersLapFor(const TCompetitorInfo &car, const TCompetitorInfo &leader);
 
 /// In the championship, with those that it would get if the race ended now.
 qint64 pointsWithRace(const TCompetitorInfo &car, const TSessionInfo &session);

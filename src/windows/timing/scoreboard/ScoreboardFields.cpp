@@ -185,7 +185,7 @@ Value pace(Car &car, Context &)
 {
     Car *leader = leaderOf(DisplayOrder());
     const bool areKnown = leader && leader->LastLapSpeed > 0 && car.LastLapSpeed > 0;
-    return areKnown ? Value(car.LastLapSpeed - leader->LastLapSpeed) : Value();
+    return areKnown ? Value(car.LastLapSpeed - leadersLapFor(car, *leader).speed) : Value();
 }
 
 Value optimalLap(Car &car, Context &)
