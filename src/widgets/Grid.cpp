@@ -16,6 +16,12 @@ namespace {
 constexpr int Margin = 4; ///< between the text and the sides of its cell
 const QString LetterSample(20, u'0');
 
+/// It stands below the rows, also below the last one.
+int noteHeight(const QString &note, const Grid &grid)
+{
+    return note.isEmpty() ? 0 : 2 * grid.textHeight();
+}
+
 void drawTriangle(QPainter &painter, const QRectF &rect, bool pointsDown)
 {
     const qreal base = pointsDown ? rect.top() : rect.bottom();
@@ -140,9 +146,9 @@ void Grid::layoutChanged()
 void Grid::updateScrollBars()
 {
     const QSize all(m_columns.extent(), m_rows.extent());
-    const QSize most = maximumViewportSize();
+    const QSize note(0, noteHeight(m_note, *this)), most = maximumViewportSize() - note;
     const bool fits = all.width() <= most.width() && all.height() <= most.height();
-    const QSize room = fits ? most : viewport()->size();
+    const QSize room = fits ? most : viewport()->size() - note;
     const auto update = [](GridAxis &axis, QScrollBar *bar, int room) {
         axis.scrollTo(axis.first(), room);
         const int value = axis.shownBefore(axis.first());
@@ -159,7 +165,8 @@ void Grid::scrollContentsBy(int dx, int dy)
     if (dx)
         m_columns.scrollTo(m_columns.nthShown(horizontalScrollBar()->value()), viewport()->width());
     if (dy)
-        m_rows.scrollTo(m_rows.nthShown(verticalScrollBar()->value()), viewport()->height());
+        m_rows.scrollTo(m_rows.nthShown(verticalScrollBar()->value()),
+                        viewport()->height() - noteHeight(m_note, *this));
     viewport()->update();
     if (onScrolled)
         guarded("Grid scrolled", onScrolled);
@@ -167,7 +174,7 @@ void Grid::scrollContentsBy(int dx, int dy)
 
 void Grid::setTopRow(int row)
 {
-    m_rows.scrollTo(row, viewport()->height());
+    m_rows.scrollTo(row, viewport()->height() - noteHeight(m_note, *this));
     updateScrollBars();
 }
 
@@ -326,15 +333,17 @@ void Grid::paintEvent(QPaintEvent *event)
 
 void Grid::setNote(const QString &note)
 {
-    if (std::exchange(m_note, note) != note)
-        viewport()->update();
+    if (std::exchange(m_note, note) == note)
+        return;
+    updateScrollBars();
+    viewport()->update();
 }
 
 void Grid::drawNote(QPainter &painter) const
 {
     if (m_note.isEmpty())
         return;
-    const int height = 2 * textHeight();
+    const int height = noteHeight(m_note, *this);
     const int top = std::clamp(m_rows.extent(), 0, std::max(0, viewport()->height() - height));
     const QRect line(0, top, viewport()->width(), height);
     painter.fillRect(line, palette().color(QPalette::Base));

@@ -6,6 +6,7 @@
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QPaintEvent>
+#include <QScrollBar>
 #include <QTest>
 
 #include <gtest/gtest.h>
@@ -105,6 +106,15 @@ TEST_F(GridTest, knowsWhereItsCellsAre)
     EXPECT_EQ(grid.topRow(), grid.rowCount() - grid.visibleRowCount());
     grid.setRowCount(3);
     EXPECT_EQ(grid.cellAt({60, 150}), QPoint(-1, -1));
+}
+
+TEST_F(GridTest, aNoteHidesNoRow)
+{
+    grid.setNote(u"Why columns are empty"_qs);
+    grid.verticalScrollBar()->setValue(grid.verticalScrollBar()->maximum());
+    EXPECT_LE(grid.cellRect(0, 29).bottom(), grid.viewport()->height() - 2 * grid.textHeight());
+    grid.setTopRow(1000);
+    EXPECT_LE(grid.cellRect(0, 29).bottom(), grid.viewport()->height() - 2 * grid.textHeight());
 }
 
 TEST_F(GridTest, aRefreshKeepsTheUsersPlace)

@@ -99,7 +99,8 @@ void ReportWindow::fitToGrid()
     if (isDocked() || isMaximized())
         return;
     const int bar = style()->pixelMetric(QStyle::PM_ScrollBarExtent);
-    fitTo(grid().contentSize().grownBy(contentsMargins()) + QSize(bar, bar));
+    const int note = this->note().isEmpty() ? 0 : 2 * grid().textHeight(); // below the rows
+    fitTo(grid().contentSize().grownBy(contentsMargins()) + QSize(bar, bar + note));
 }
 
 QString missingLinesNote()
