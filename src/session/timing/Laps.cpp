@@ -52,7 +52,23 @@ bool wasSlowed(const TLapTimesArray &laps, int number)
 bool isFirstWayOut(const TCompetitorInfo &car)
 {
     const qint64 time = car.LapList[1].LapTime;
-    return isRace() || !isWholeLap(time, car.BestLapTime) || isFarSlower(time, car.BestLapTime);
+    return isRace() || !HasTime(car.BestLapTime) || time < car.BestLapTime
+        || isFarSlower(time, car.BestLapTime);
+}
+
+/// A first way out of the pits may be nearly as short as a lap, and the way into a stop that nobody
+/// has told nearly as fast as one. An average can do without a lap rather than bear such a one.
+bool isBesideStop(const TCompetitorInfo &car, int lap)
+{
+    const TLapTimesArray &laps = car.LapList;
+    const qint64 usual = lap == 1 ? car.BestLapTime : laps[lap - 1].LapTime;
+    const qint64 time = laps[lap].LapTime;
+    if (!isWholeLap(usual, car.BestLapTime) || time * 50 <= usual * 51)
+        return false;
+    const int next = lap + 1;
+    return lap == 1
+        || (next <= car.Laps && laps.has(next) && !isPitLap(laps[next])
+            && isFarSlower(laps[next].LapTime, time) && standsOut(car, next));
 }
 
 } // namespace
@@ -118,5 +134,5 @@ bool isCleanLap(const TCompetitorInfo &car, int lap)
 
 bool wasAtSpeed(const TCompetitorInfo &car, int lap)
 {
-    return isCleanLap(car, lap) && !standsOut(car, lap);
+    return isCleanLap(car, lap) && !standsOut(car, lap) && !isBesideStop(car, lap);
 }
