@@ -182,8 +182,9 @@ TEST_F(LapTimes, averagesCountOnlyWholeLapsUnderAFlag)
     SessionRecord.RunType = u"R"_qs;
     ClearCompetitors();
     announceChange(Change::Cleared);
-    drive(u"7"_qs, u"90 91 92 115Y 130Y 112 93"_qs);
+    drive(u"7"_qs, u"90 91 92 115Y 130Y 160YP 170Y 132Y 112 93"_qs);
     answer(window.mnuLapsToAverage, u"100%"_qs);
+    EXPECT_EQ(row(window, u"Y Avg"_qs), u"131.000"_qs) << "no stop under caution";
     EXPECT_EQ(row(window, u"AVERAGE"_qs), u"92.000"_qs) << "no part of a lap under caution";
 }
 

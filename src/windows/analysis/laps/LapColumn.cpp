@@ -61,25 +61,28 @@ void LapColumn::update(const TCompetitorInfo &car, const LapRules &rules, const 
     m_topAskedFor = {-1, 0};
 }
 
-/// A lap counts as one of a caution only when the lap before it ended there, too.
+/// A lap counts as one of a caution only when the lap before it ended there, too. Stops say nothing
+/// of the pace behind the safety car either.
 void LapColumn::countFlags()
 {
     m_green = m_yellow = {};
     const qint64 slow = m_rules.maxLapTime;
     // Behind the safety car no lap is fast. What the user doesn't want to see counts nowhere.
     const qint64 slowUnderCaution = m_rules.excludesSlowLaps ? slow : 2 * slow;
-    QChar formerFlag;
+    QChar formerFlag, formerStatus;
     for (size_t number = 1; number < m_laps.size(); ++number) {
         const Lap &lap = m_laps[number];
         if (lap.isFiltered)
             continue;
+        const bool hasStopped = lap.status == u'P' || formerStatus == u'P';
         if (HasTime(lap.time) && lap.time < slowUnderCaution && !lap.isStruck) {
             if (lap.isAtSpeed && lap.time < slow)
                 m_green.add(lap.time);
-            else if (lap.flag == u'Y' && formerFlag == u'Y')
+            else if (lap.flag == u'Y' && formerFlag == u'Y' && !hasStopped)
                 m_yellow.add(lap.time);
         }
         formerFlag = lap.flag.isNull() ? formerFlag : lap.flag;
+        formerStatus = lap.status;
     }
 }
 
