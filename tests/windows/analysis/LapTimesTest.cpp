@@ -263,9 +263,9 @@ TEST_F(LapTimes, theLapInTheCellIsStruck)
     car.LapList[3].Driver = u"Ann"_qs;
     TF3 &window = open<TF3>();
     window.mnuSortByLapTimes.click();
-    EXPECT_EQ(laps(window), u"|90.000|91.000|91.000|95.000"_qs);
+    EXPECT_EQ(laps(window), u"90.000|91.000|91.000|95.000"_qs);
     const int first = window.sgdResults.fixedRows();
-    EXPECT_EQ(window.sgdResults.toolTip(1, first + 1), u"#7 (Lap 3) - Ann"_qs);
+    EXPECT_EQ(window.sgdResults.toolTip(1, first), u"#7 (Lap 3) - Ann"_qs);
 
     const auto strike = [&](int row, Answer reply) {
         window.sgdResults.onMouseDown(1, row, Qt::RightButton);
@@ -274,13 +274,13 @@ TEST_F(LapTimes, theLapInTheCellIsStruck)
         window.mnuInvalidateLap.click();
         return user.asked.last();
     };
-    EXPECT_EQ(strike(first + 1, Answer::Abort), u"Invalidate Lap #3 for Car #7?\r\n1:30.000"_qs);
-    EXPECT_EQ(strike(first + 4, Answer::Yes),
+    EXPECT_EQ(strike(first, Answer::Abort), u"Invalidate Lap #3 for Car #7?\r\n1:30.000"_qs);
+    EXPECT_EQ(strike(first + 3, Answer::Yes),
               u"Lap #1 Invalidated for Car #7. No change to Fast Lap required."_qs);
-    EXPECT_EQ(strike(first + 1, Answer::Yes),
+    EXPECT_EQ(strike(first, Answer::Yes),
               u"Refresh displays for updated Fast Lap for Car #7. Changed from 3 to 2."_qs);
     EXPECT_EQ(row(window, u"FASTTIME"_qs), u"91.000"_qs);
-    EXPECT_EQ(strike(first, Answer::Yes), u"Enter Lap to Invalidate for Car #7"_qs);
+    EXPECT_EQ(strike(first - 1, Answer::Yes), u"Enter Lap to Invalidate for Car #7"_qs);
 }
 
 } // namespace

@@ -262,7 +262,7 @@ TEST_P(WholeRace, lapTimesShowEveryLapAndSection)
             const QStringList texts =
                 saved.texts(QString::number(place + 1)).remove(u'P').remove(u'Y').split(u'|');
             EXPECT_EQ(texts[header - 4], car.entry.number);
-            std::vector<int> times(isSorted);
+            std::vector<int> times;
             for (const int lap : lapsOf(car))
                 times.push_back(timeOfLap(car, lap));
             if (isSorted)

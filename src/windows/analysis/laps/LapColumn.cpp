@@ -127,15 +127,13 @@ void LapColumn::endStint(int number, int row, MeanTime stint, MeanTime atSpeed)
         cellAt(row) = {number, atSpeed.value(), true};
 }
 
-/// The first row is that of the way to the start. Other laps without a time get none.
+/// The rows are ranks: laps without a time get none, nor does the way to the start.
 void LapColumn::placeInOrderOfTimes()
 {
     for (const int number : m_byTime) {
         const Lap &placed = lap(number);
-        if (HasTime(placed.time))
+        if (number > 0 && HasTime(placed.time))
             m_cells.push_back(placed.isFiltered ? Cell() : Cell{number, double(placed.time)});
-        else if (number == 0 && placed.time <= 0)
-            m_cells.emplace_back();
     }
 }
 
