@@ -308,6 +308,9 @@ TEST_F(Rankings, carsOfAHiddenClassAreNoReference)
         EXPECT_EQ(csv(laps).texts(u"Delta"_qs), u"|1.000"_qs);
         EXPECT_EQ(csv(laps).texts(u"S1"_qs, 1), u"0.000|1.000"_qs);
     }
+    CompetitorList[2].Selected = true;
+    splits.mnuShowAll.click();
+    EXPECT_EQ(csv(splits).texts(u"Delta"_qs), csv(splits).texts(u"S1"_qs, 1)) << "marked alone";
 }
 
 TEST_F(Rankings, trapsShowSpeedsAndSortByTwoTitles)

@@ -96,8 +96,9 @@ void compareCars(AnalysisTable &table, const Participants &who, const SplitOptio
     else if (options.reference == SplitOptions::Reference::Car)
         other = shownCar(options.compareCar);
     if (!other) {
-        table.lapReference = optimalTimeOf(
-            [&](const TCompetitorInfo &car) { return who.cars.passesClass(car.ClassName); });
+        // Of the listed cars, as the references of the sections.
+        table.lapReference =
+            optimalTimeOf([&](const TCompetitorInfo &car) { return who.cars.passes(car); });
         return;
     }
     const TLapTimes &reference = other->*options.lapOfCars(false);
