@@ -86,8 +86,9 @@ TEST_F(RMonHeartbeats, announcesHowLongTheFormerFlagWasOut)
                       + flag + '"')
             .announcement;
     };
-    EXPECT_TRUE(announced("00", "Green ").endsWith(u"Green Flag at: 00:40:00")); // joined late
-    EXPECT_TRUE(announced("30", "Red   ").endsWith(u"Red Flag at: 00:40:30 (30 Green time)"));
+    // Nobody knows for how long the one was out with which the program joined.
+    EXPECT_TRUE(announced("00", "Green ").endsWith(u"Green Flag since before 00:40:00"));
+    EXPECT_TRUE(announced("30", "Red   ").endsWith(u"Red Flag at: 00:40:30"));
     EXPECT_TRUE(announced("45", "Green ").endsWith(u"Green Flag at: 00:40:45 (15 Red time)"));
 }
 

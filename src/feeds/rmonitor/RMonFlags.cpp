@@ -127,14 +127,15 @@ void TRMON::RecordFlagChange(const QString &flag, const QString &raceTime)
     else if (former == u'R')
         session.RedTime += duration;
 
-    const QString lap = isRace(session) && LiveOrder.size() > 1
-        ? u" LAP "_qs + QString::number(LiveOrder[1].Lap)
-        : QString();
-    News.announcement += u"%1 Flag at: %2"_qs.arg(flag, raceTime);
-    if (!FlagPeriods.isEmpty()) // else no flag is known that was out until now
+    // The flag that is out when the program joins has not changed at that moment.
+    const bool isSeen = isFlagStartKnown(start);
+    News.announcement +=
+        (isSeen ? u"%1 Flag at: %2"_qs : u"%1 Flag since before %2"_qs).arg(flag, raceTime);
+    if (!FlagPeriods.isEmpty() && isWhole)
         News.announcement += u" (%1 %2 time)"_qs.arg(FormatSeconds(duration, true, 0),
                                                      FlagPeriods.last().TrackStatus);
-    News.announcement += lap;
+    if (isSeen && isRace(session) && LiveOrder.size() > 1)
+        News.announcement += u" LAP "_qs + QString::number(LiveOrder[1].Lap);
 
     if (!FlagPeriods.isEmpty() && FlagPeriods.last().TrackStatus == flag)
         return;
