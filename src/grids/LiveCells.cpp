@@ -264,7 +264,7 @@ qint64 LiveCells::referenceTime(const TCompetitorInfo &car, int section) const
 {
     switch (m_options.reference) {
     case LiveOptions::BestSplits:
-        return sectionTime(SessionOptimalLap, section);
+        return sectionTime(optimalLapFor(car), section);
     case LiveOptions::P1Lap:
         return p1Time(car, section);
     case LiveOptions::OwnBestSplits:
@@ -305,7 +305,7 @@ CellView LiveCells::section(const LiveColumn &column, const RowLook &row) const
 
     const bool isVsSplits = m_options.reference == LiveOptions::BestSplits
         || m_options.reference == LiveOptions::OwnBestSplits;
-    const qint64 best = isVsSplits ? sectionTime(SessionOptimalLap, column.section)
+    const qint64 best = isVsSplits ? sectionTime(optimalLapFor(*row.car), column.section)
                                    : p1Time(*row.car, column.section);
     const Mark mark = found.isFormer ? Mark::None
         : best >= own                ? Mark::Best

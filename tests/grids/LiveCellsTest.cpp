@@ -150,6 +150,25 @@ TEST_F(LiveCellsTest, inARaceP1IsWhoHasTheBestLap)
     EXPECT_EQ(cells[1].look.background, ColorPersonalBest);
 }
 
+TEST_F(LiveCellsTest, bestSplitsAreThoseOfTheClassWhenOnlyThatOneCounts)
+{
+    TCompetitorInfo &car = secondOfTwo();
+    car.ClassIndex = 0;
+    ClassList.resize(1);
+    ClassList[0].BestSectionsLap = lapOf({29'950, 30'000, 2'000, 30'000, 30'000}, 0);
+    SessionOptimalLap = lapOf({28'000, 28'000, 2'000, 28'000, 28'000}, 0);
+    RowLook row;
+    row.car = &car;
+    for (const bool inClass : {false, true}) {
+        CompareWithClassLeader = inClass;
+        const CellView cell = LiveCells({.reference = LiveOptions::BestSplits})
+                                  .row(row, {LiveColumn::of(u"DS1"_qs)})
+                                  .front();
+        EXPECT_EQ(cell.text, inClass ? u"-0.050"_qs : u"1.900"_qs);
+        EXPECT_EQ(cell.look.background, inClass ? ColorSessionBest : None);
+    }
+}
+
 TEST_F(LiveCellsTest, ourCarFlashesWhenItsFuelRunsOut)
 {
     TCompetitorInfo &car = secondOfTwo();
