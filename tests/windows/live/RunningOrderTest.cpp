@@ -166,6 +166,18 @@ TEST_F(RunningOrderTest, TheFrozenOrderStandsBesideTheCarsBehindTheSafetyCar)
     EXPECT_EQ(rows[5][Number].text(), u"P4"_qs);
 }
 
+TEST_F(RunningOrderTest, OnlyACarThatHasPassedAnotherOneIsMarked)
+{
+    putOnRoad(u"1 3 2 5 4"_qs);
+    for (const QString &number : {u"1"_qs, u"2"_qs, u"3"_qs, u"4"_qs, u"5"_qs})
+        car(number).Position = car(number).LiveProjectedPosition = number.toInt();
+    car(u"3"_qs).LiveProjectedPosition = 2; // car 5 has just come out of the pits
+    car(u"2"_qs).LiveProjectedPosition = 3;
+    EXPECT_EQ(texts(orderTexts(buildRunningOrder({}), {}, {}), Position), u"G1|G3|*2|5|4"_qs);
+    EXPECT_EQ(texts(orderTexts(buildRunningOrder({.liveRank = true}), {}, {}), Position),
+              u"G1|2|3|5|4"_qs);
+}
+
 TEST_F(RunningOrderTest, GapsAreMarkedWhenCloseOrUnderYellowWhenFar)
 {
     const struct

@@ -178,13 +178,19 @@ private:
         return gap < close ? u"R"_qs : gap < 2 * close ? u"Y"_qs : QString();
     }
 
-    /// "G" for the leader and for a car that has passed one of its lap, "*" for the one passed.
+    /// "G" for the leader and for a car that has passed one of its lap since the places were told,
+    /// "*" for the one passed. Who is merely in front on the road, as out of the pits or in a
+    /// practice, has passed nobody.
     QString positionMark(int index) const
     {
         const auto isPassed = [this](int row) {
-            return row > 1 && row < m_running.size()
-                && m_running[row].Position < m_running[row - 1].Position
-                && m_running[row].Laps == m_running[row - 1].Laps;
+            if (!isRace(m_session) || row <= 1 || row >= m_running.size()
+                || m_running[row].Laps != m_running[row - 1].Laps
+                || m_running[row].Position >= m_running[row - 1].Position)
+                return false;
+            const TCompetitorInfo *car = shownCar(m_running[row].Number);
+            const TCompetitorInfo *ahead = shownCar(m_running[row - 1].Number);
+            return car && ahead && ahead->LiveProjectedPosition < car->LiveProjectedPosition;
         };
         if (m_running[index].Position == 1)
             return u"G"_qs;
