@@ -6,6 +6,7 @@
 #include "WindowFont.h"
 
 #include <QFileInfo>
+#include <QScreen>
 #include <QSplitter>
 
 namespace {
@@ -417,6 +418,27 @@ TEST_F(RunningOrderTest, ColumnsStayAsTheUserLeftThem)
     EXPECT_GT(window.sgdResults.columnWidth(columnOf(window, u"Elapsed"_qs)),
               window.sgdResults.textWidth(u"0:00:00.0000"_qs));
     loadCommonFont(settings); // which has none
+}
+
+TEST_F(RunningOrderTest, AtTheRightEdgeItGrowsToTheLeft)
+{
+    putOnRoad(u"1 2"_qs);
+    setTeamCar(u"1"_qs);
+    TfrmRunningOrder window;
+    window.FormCreate();
+    window.show();
+    const int edge = window.screen()->availableGeometry().right();
+    window.move(edge + 1 - window.frameGeometry().width(), 0);
+    const int former = window.width();
+    window.mnuGap2Us.click();
+    EXPECT_GT(window.width(), former);
+    EXPECT_GE(window.sgdResults.viewport()->width(), window.sgdResults.contentSize().width());
+    EXPECT_EQ(window.frameGeometry().right(), edge);
+
+    window.resize(300, window.height()); // as the user wants it
+    window.move(edge - 310, 0);
+    window.mnuShowDriver.click();
+    EXPECT_EQ(window.x(), edge - 310);
 }
 
 TEST_F(RunningOrderTest, TheRejoinPointSaysForWhichStopItStands)
