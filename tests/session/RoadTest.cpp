@@ -113,6 +113,15 @@ TEST_F(Road, whoComesOutOfThePitsIsAtOnceWhereItIs)
     setNow(221);
     EXPECT_EQ(gap(car, next), 35'000);
     EXPECT_EQ(gap(next, car), 55'000);
+
+    car.LastPitLap = car.Laps + 1;
+    TrackPositionOrder = {{-1}, {0}, {1}};
+    next.TrackPosition = 2;
+    next.GapOnTrack = 70'000;
+    next.PriorCar = u"3"_qs;
+    EXPECT_EQ(gapToCarAhead(next), 55'000) << "not to who was ahead at T1";
+    next.PriorCar = car.Number;
+    EXPECT_EQ(gapToCarAhead(next), 70'000) << "as measured there";
 }
 
 TEST_F(Road, whoIsSlowOnItsWayOutOfThePitsIsSoUntilTheControlLine)

@@ -99,18 +99,32 @@ public:
                     last = std::max(last, step.time);
         return last;
     }
+    /// Whom it follows has come out of the pits since, and was at no line with it.
+    bool followsOneOutOfThePits(const Car &car) const
+    {
+        const auto lapsTo = [&](const Car &other) {
+            const double laps = (wayNow(other) - wayNow(car)) / now().track.length;
+            const bool isAway =
+                &other == &car || (!isOnTrack(other) && !isBehind(other, now().track.pitOut()));
+            return isAway ? 1 : laps - std::floor(laps);
+        };
+        return isBehind(*std::ranges::min_element(now().cars, {}, lapsTo), now().track.pitOut());
+    }
     /// Seconds until the car is where ours is now; less than 0 since it was there.
     double behindUs(const Car &car) const
     {
-        const double place = between(wayAhead(car), &Step::time, &Step::way, elapsed());
-        const double ours = isInBox(this->ours())
-            ? lastStep(this->ours()).way
-            : between(wayAhead(this->ours()), &Step::time, &Step::way, elapsed());
+        const double place = wayNow(car);
+        const double ours =
+            isInBox(this->ours()) ? lastStep(this->ours()).way : wayNow(this->ours());
         const double there = place + std::remainder(ours - place, now().track.length);
         return (between(wayAhead(car), &Step::way, &Step::time, there) - elapsed()) / 1000;
     }
 
 private:
+    double wayNow(const Car &car) const
+    {
+        return between(wayAhead(car), &Step::time, &Step::way, elapsed());
+    }
     std::vector<Step> wayOf(const Car &car) const
     {
         const feed::Track &track = m_future.run().track;
@@ -258,8 +272,9 @@ const Column OrderColumns[] = {
          const double before = race.lastPassage(car);
          if (!race.isOnTrack(car))
              return QString();
-         return before == 0 ? Text()
-                            : FormatSeconds((race.lastStep(car).time - before) / 1000, true, 3);
+         return before == 0 || race.followsOneOutOfThePits(car)
+             ? Text()
+             : FormatSeconds((race.lastStep(car).time - before) / 1000, true, 3);
      }},
 };
 

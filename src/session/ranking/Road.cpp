@@ -376,16 +376,21 @@ qint64 roadLap(const TCompetitorInfo &car)
 
 qint64 gapToCarAhead(const TCompetitorInfo &car)
 {
+    const int place = car.TrackPosition - 1;
+    const int index = TrackPositionOrder.has(place) ? TrackPositionOrder[place].Index : -1;
+    const ArrayOfCompetitors &cars = DisplayCompetitors();
+    const TCompetitorInfo *ahead = cars.has(index) ? &cars[index] : nullptr;
+    const auto measured = [&] { return roadGapAtLine(car, *ahead).value_or(0); };
+    // Out of the pits right in front of it: at its line somebody else was ahead.
+    if (ahead && car.GapOnTrack > 0 && ahead->LastPitLap > 0 && isOnOutLap(*ahead)
+        && !isInPits(*ahead) && car.PriorCar != ahead->Number)
+        return measured();
+
     // No lap is shorter than the best one, which spares nearly all cars the question.
     const bool isShort = HasTime(car.BestLapTime) && car.GapOnTrack < car.BestLapTime;
     const qint64 lap = isShort || car.GapOnTrack <= 0 ? 0 : roadLap(car);
-    if (lap <= 0 || car.GapOnTrack <= lap)
-        return car.GapOnTrack;
-    const int place = car.TrackPosition - 1;
-    const int ahead = TrackPositionOrder.has(place) ? TrackPositionOrder[place].Index : -1;
-    const ArrayOfCompetitors &cars = DisplayCompetitors();
     // In a small field the first one can be further behind the last.
-    return cars.has(ahead) ? roadGapAtLine(car, cars[ahead]).value_or(0) : car.GapOnTrack;
+    return lap <= 0 || car.GapOnTrack <= lap || !ahead ? car.GapOnTrack : measured();
 }
 
 Rejoin placeAfterStop(const TCompetitorInfo &car, qint64 lost,
