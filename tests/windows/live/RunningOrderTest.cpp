@@ -428,7 +428,7 @@ TEST_F(RunningOrderTest, AtTheRightEdgeItGrowsToTheLeft)
     window.FormCreate();
     window.show();
     const int edge = window.screen()->availableGeometry().right();
-    window.move(edge + 1 - window.frameGeometry().width(), 0);
+    window.setWindowPosition({{edge + 1 - window.frameGeometry().width(), 0}, window.size()});
     const int former = window.width();
     window.mnuGap2Us.click();
     EXPECT_GT(window.width(), former);
