@@ -16,12 +16,6 @@ namespace {
 constexpr int Margin = 4; ///< between the text and the sides of its cell
 const QString LetterSample(20, u'0');
 
-/// It stands below the rows, also below the last one.
-int noteHeight(const QString &note, const Grid &grid)
-{
-    return note.isEmpty() ? 0 : 2 * grid.textHeight();
-}
-
 void drawTriangle(QPainter &painter, const QRectF &rect, bool pointsDown)
 {
     const qreal base = pointsDown ? rect.top() : rect.bottom();
@@ -146,7 +140,7 @@ void Grid::layoutChanged()
 void Grid::updateScrollBars()
 {
     const QSize all(m_columns.extent(), m_rows.extent());
-    const QSize note(0, noteHeight(m_note, *this)), most = maximumViewportSize() - note;
+    const QSize note(0, noteHeight()), most = maximumViewportSize() - note;
     const bool fits = all.width() <= most.width() && all.height() <= most.height();
     const QSize room = fits ? most : viewport()->size() - note;
     const auto update = [](GridAxis &axis, QScrollBar *bar, int room) {
@@ -165,8 +159,7 @@ void Grid::scrollContentsBy(int dx, int dy)
     if (dx)
         m_columns.scrollTo(m_columns.nthShown(horizontalScrollBar()->value()), viewport()->width());
     if (dy)
-        m_rows.scrollTo(m_rows.nthShown(verticalScrollBar()->value()),
-                        viewport()->height() - noteHeight(m_note, *this));
+        m_rows.scrollTo(m_rows.nthShown(verticalScrollBar()->value()), roomForRows());
     viewport()->update();
     if (onScrolled)
         guarded("Grid scrolled", onScrolled);
@@ -174,7 +167,7 @@ void Grid::scrollContentsBy(int dx, int dy)
 
 void Grid::setTopRow(int row)
 {
-    m_rows.scrollTo(row, viewport()->height() - noteHeight(m_note, *this));
+    m_rows.scrollTo(row, roomForRows());
     updateScrollBars();
 }
 
@@ -186,7 +179,7 @@ void Grid::setLeftColumn(int column)
 
 int Grid::visibleRowCount() const
 {
-    return m_rows.fullyVisible(viewport()->height());
+    return m_rows.fullyVisible(roomForRows());
 }
 
 int Grid::visibleColumnCount() const
@@ -303,7 +296,7 @@ void Grid::paintEvent(QPaintEvent *event)
 {
     // A refresh may have left fewer rows than the scroll bars know of.
     m_columns.scrollTo(m_columns.first(), viewport()->width());
-    m_rows.scrollTo(m_rows.first(), viewport()->height());
+    m_rows.scrollTo(m_rows.first(), roomForRows());
 
     QPainter painter(viewport());
     for (const QRect &piece : event->region()) {
@@ -339,11 +332,17 @@ void Grid::setNote(const QString &note)
     viewport()->update();
 }
 
+/// It stands below the rows, also below the last one.
+int Grid::noteHeight() const
+{
+    return m_note.isEmpty() ? 0 : 2 * textHeight();
+}
+
 void Grid::drawNote(QPainter &painter) const
 {
     if (m_note.isEmpty())
         return;
-    const int height = noteHeight(m_note, *this);
+    const int height = noteHeight();
     const int top = std::clamp(m_rows.extent(), 0, std::max(0, viewport()->height() - height));
     const QRect line(0, top, viewport()->width(), height);
     painter.fillRect(line, palette().color(QPalette::Base));

@@ -125,6 +125,8 @@ private:
     void drawLines(QPainter &painter, const QRect &rect, int column, int row) const;
     void drawContent(QPainter &painter, const QRect &rect, const CellView &view) const;
     void drawSelection(QPainter &painter) const;
+    int noteHeight() const;
+    int roomForRows() const { return viewport()->height() - noteHeight(); }
     void drawNote(QPainter &painter) const;
     Drag dragAt(QPoint position) const;
     void moveSelection(QPoint step);

@@ -192,7 +192,7 @@ void Grid::moveSelection(QPoint step)
     }
     select(moved(m_columns, m_selected.x(), step.x()), moved(m_rows, m_selected.y(), step.y()));
     m_columns.reveal(m_selected.x(), viewport()->width());
-    m_rows.reveal(m_selected.y(), viewport()->height());
+    m_rows.reveal(m_selected.y(), roomForRows());
     updateScrollBars();
     call(onSelect, m_selected.x(), m_selected.y());
 }

@@ -114,6 +114,10 @@ TEST_F(GridTest, aNoteHidesNoRow)
     grid.verticalScrollBar()->setValue(grid.verticalScrollBar()->maximum());
     EXPECT_LE(grid.cellRect(0, 29).bottom(), grid.viewport()->height() - 2 * grid.textHeight());
     grid.setTopRow(1000);
+    grid.viewport()->grab();
+    EXPECT_LE(grid.cellRect(0, 29).bottom(), grid.viewport()->height() - 2 * grid.textHeight());
+    QTest::keyClick(&grid, Qt::Key_Home);
+    QTest::keyClick(&grid, Qt::Key_End);
     EXPECT_LE(grid.cellRect(0, 29).bottom(), grid.viewport()->height() - 2 * grid.textHeight());
 }
 
