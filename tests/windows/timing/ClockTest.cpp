@@ -167,6 +167,9 @@ TEST_F(ClockTest, aPracticeTellsTheLapsThatStillFit)
     EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"1"_qs) << "it is on its last lap";
     ours.Status = CarStatus::InPits;
     EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"0L"_qs) << "the way out takes longer";
+    session.TimeLimitSeconds = session.TimeToGoSeconds = ours.ProjectedLapsToGo = 0;
+    EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"N/A"_qs) << "the feed tells no end";
+    EXPECT_EQ(read(u"mnuLapsToGo"), u"N/A"_qs);
 }
 
 TEST_F(ClockTest, nothingIsToGoInARaceThatIsRestoredBehindItsEnd)

@@ -213,7 +213,7 @@ QString lapsAndTime(qint64 laps, double time)
 std::optional<QString> lapsPossible()
 {
     Car *car = ourCar();
-    if (!car || isUnder(u"CKU"))
+    if (!car || isUnder(u"CKU") || !isTimeToGoKnown(session()))
         return {};
     const qint64 out = sectionTime(car->OutLapRecord, TrackRecord.OutLapSectionIndex);
     const qint64 best = car->BestLapTime;
