@@ -249,7 +249,7 @@ qint64 referenceLap(const TCompetitorInfo &car, const ResultsContext &context)
     const bool isCaution = isFlag(context.session.TrackStatus, u"YU");
     const TCompetitorInfo *compared = mode < 3 ? &car : leaderOf(DisplayOrder());
     if (compared) {
-        // The mean of all laps holds stops and cautions.
+        // Neither average holds laps behind the safety car.
         const qint64 rolling = compared->RollingAverageTime;
         const qint64 average = isCaution ? 0 : rolling > 0 ? rolling : compared->AverageLapTime;
         const qint64 chosen = mode % 3 == 0 ? average
