@@ -22,7 +22,9 @@ ListedCars::ListedCars(const CarFilter &filter)
             continue;
         }
         first = first ? first : car;
-        if (isApart)
+        if (!isApart)
+            place = qint32(car->Position); // a safety car may have one, too
+        else
             m_apart[car] = before
                 ? Standing{place, gapInList(*car, *before), gapInList(*car, *first), false, before,
                            first}

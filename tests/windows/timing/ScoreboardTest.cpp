@@ -219,6 +219,16 @@ TEST_F(ScoreboardTest, placesAndGapsAreThoseAmongTheListedCars)
     CompetitorList[1].Selected = CompetitorList[3].Selected = true;
     board().mnuShowAll.click();
     EXPECT_EQ(shown(), u"2 4|2 4|- 4.0|- 4.0"_qs) << "who lacks a check mark still counts";
+
+    board().mnuShowAll.click();
+    prototypes->click();
+    CompetitorList[0].ClassName = u"GT"_qs;
+    CompetitorList[1].Number = u"SC1"_qs;
+    CompetitorList[2].ClassName = u"GT"_qs;
+    CompetitorList[3].ClassName = u"P1"_qs;
+    enter(u"5"_qs, u"GT"_qs);
+    board().refresh();
+    EXPECT_EQ(column(board().sgdResults, u"P"_qs), u"1 3 4"_qs) << "no two have the same place";
 }
 
 TEST_F(ScoreboardTest, speedsAreComparedWithThoseOfTheListedCars)
