@@ -198,3 +198,16 @@ TEST_F(Fuel, isFilledUpInAStopInALapThatIsNotToldYet)
     EXPECT_EQ(seven.LastPitLap, 6);
     EXPECT_EQ(FuelLeft(seven), seven.FuelCapacity);
 }
+
+/// Servers leave out heartbeats, too.
+TEST_F(Fuel, staysUnknownWhenAShortSilenceFollowsALongOne)
+{
+    for (int lap = 1; lap <= 5; ++lap)
+        drive(lap, "Green");
+    feed({heartbeat("Green", 550), heartbeat("Green", 650), crossing("7", "T1", 660'000, "SFT"),
+          passing("7", 158'000, 660'000), race(2, "7", 6, 660'000),
+          "$H,2,\"7\",1," + time(100'000)});
+    EXPECT_FALSE(FuelLeft(car(u"7"_qs)));
+    feed({heartbeat("Green", 660), heartbeat("Green", 667)});
+    EXPECT_FALSE(FuelLeft(car(u"7"_qs)));
+}

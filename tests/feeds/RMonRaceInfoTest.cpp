@@ -217,3 +217,13 @@ TEST_F(RMonRaceInfo, noticesItAlsoWhereHeartbeatsAreLeftOut)
             feed({heartbeat("Green", second)});
     EXPECT_EQ(car(u"1"_qs).Status, u"(Active)"_qs);
 }
+
+/// However short the next silence is.
+TEST_F(RMonRaceInfo, takesNoCarForStoppedOfWhichASilentFeedToldNothing)
+{
+    feed({heartbeat("Green"), entry("1"), race(1, "1", 1, 90000), race(1, "1", 2, 180000)});
+    for (int second = 1; second < 1080; ++second)
+        if (second < 200 || (second >= 1000 && second % 60 > 5))
+            feed({heartbeat("Green", second)});
+    EXPECT_EQ(car(u"1"_qs).Status, u"Active"_qs);
+}

@@ -132,7 +132,6 @@ void passPitControlLine(const LineCrossing &crossing)
 /// lap that ended in this stop, 0 = it made none.
 int lapOfStopInSilence(const LineCrossing &crossing)
 {
-    constexpr Milliseconds ShortestStop = 25s;
     const TCompetitorInfo &car = crossing.car;
     const TCrossingInfo &record = crossing.record;
     const qint64 seen = record.ElapsedTime - crossing.sinceLastLine;

@@ -116,6 +116,6 @@ void ResetModel()
     News = {};
     ChangedResults = {};
     StartSetByUser = 0;
-    LatestSilence = {};
+    LatestSilence = LatestLongSilence = {};
     LatestClockReading = {};
 }

@@ -50,7 +50,7 @@ void ResetSessionInfo()
     SessionRecord = next;
     SessionDateIsGuessed = false;
     StartSetByUser = 0;
-    LatestSilence = {};
+    LatestSilence = LatestLongSilence = {};
     MostLapsLed = 0;
     ClassList.clear();
 }

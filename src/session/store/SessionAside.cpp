@@ -23,12 +23,12 @@ auto sessionParts()
     return std::tie(CompetitorList, SessionRecord, TrackRecord, ClassList, FlagPeriods, LiveOrder,
                     BestTimeOrder, QualifyingOrder, BestValidLapOrder, TrackProgressOrder,
                     LastLapOrder, OnTrackOrder, PitLaneOrder, TrackPositionOrder, LatestSilence,
-                    TrackProgressClassList, basisOfBestTimes, LapChart, LeaderLapList,
-                    LapLineCrossings, passedLines, LapIndexes, SessionOptimalLap, DefaultLap,
-                    CautionLap, ShortestSectionTimes, AnnouncementList, TelemetryLog, MostLapsLed,
-                    TeamCarIndex, CurrentQualifier, LeaderLapTime, PitInLine, PitOutLine,
-                    PitInLineIndex, PitOutLineIndex, PitSectionIndex, SessionDateIsGuessed,
-                    ChangedResults, StartSetByUser);
+                    LatestLongSilence, TrackProgressClassList, basisOfBestTimes, LapChart,
+                    LeaderLapList, LapLineCrossings, passedLines, LapIndexes, SessionOptimalLap,
+                    DefaultLap, CautionLap, ShortestSectionTimes, AnnouncementList, TelemetryLog,
+                    MostLapsLed, TeamCarIndex, CurrentQualifier, LeaderLapTime, PitInLine,
+                    PitOutLine, PitInLineIndex, PitOutLineIndex, PitSectionIndex,
+                    SessionDateIsGuessed, ChangedResults, StartSetByUser);
 }
 
 template <class Parts>

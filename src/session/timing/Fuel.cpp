@@ -7,6 +7,7 @@
 #include "Model.h"
 #include "ModelSettings.h"
 #include "OfDatabase.h"
+#include "PitStops.h"
 #include "SectionTimes.h"
 #include "Silence.h"
 #include "Stints.h"
@@ -82,15 +83,14 @@ bool wasUnfollowed(const TCompetitorInfo &car, const TLapTimesArray &laps, int f
 {
     const StoredLaps *stored = storedLapsOf(car);
     return (stored && stored->last() == from)
-        || (LatestSilence.start > 0 && laps[from].ElapsedTime < LatestSilence.end
-            && laps[to].ElapsedTime > LatestSilence.start);
+        || (LatestLongSilence.start > 0 && laps[from].ElapsedTime < LatestLongSilence.end
+            && laps[to].ElapsedTime > LatestLongSilence.start);
 }
 
 /// From the end of one lap to that of the next known one the car took so long that it may have been
 /// in the pits, and nobody followed it.
 bool mayHaveStoppedBetween(const TCompetitorInfo &car, const TLapTimesArray &laps, int from, int to)
 {
-    constexpr Milliseconds ShortestStop = 25s;
     constexpr double UsualPace = 1.03; ///< of the best lap
     const qint64 lapTime = car.BestLapTime > 0 ? car.BestLapTime : car.LastLapTime;
     const double usual = (to - from) * UsualPace * double(lapTime);

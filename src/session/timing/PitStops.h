@@ -2,11 +2,15 @@
 
 #include "CompetitorRecords.h"
 #include "DateTimes.h"
+#include "Durations.h"
 
 #include <optional>
 
 /// A car's passes through the pit lane, which stand in its PitStopList. They are timed by the
 /// session's clock, as laps are: it may stand under the red flag.
+
+/// Whoever stops takes at least so much longer.
+inline constexpr Milliseconds ShortestStop = 25s;
 
 /// The stop that the car is making, or null. It has no time yet.
 const TSectionTimes *stopUnderWay(const TCompetitorInfo &car);

@@ -2,7 +2,9 @@
 
 #include "Derived.h"
 #include "Moments.h"
+#include "PitStops.h"
 #include "Replaying.h"
+#include "Vocabulary.h"
 
 namespace {
 
@@ -25,6 +27,8 @@ void setElapsedSeconds(double seconds)
         return;
     const bool goesOn = SkipRecords && LatestSilence.end == former;
     LatestSilence = {goesOn ? LatestSilence.start : former, elapsedNow()};
+    if (LatestSilence.end - LatestSilence.start >= timeUnits(ShortestStop))
+        LatestLongSilence = LatestSilence;
     MarkChanged(Derived::Ways);
 }
 

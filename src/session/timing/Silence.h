@@ -12,6 +12,9 @@ struct Silence
     qint64 start = 0, end = 0;
 };
 inline Silence LatestSilence;
+/// The latest one in which a car may have made a stop. Some servers leave out a few heartbeats each
+/// minute, which hides none.
+inline Silence LatestLongSilence;
 
 void setElapsedSeconds(double seconds);
 

@@ -70,9 +70,9 @@ void findStoppedCars()
     const qint64 now = elapsedNow();
     // Behind a safety car a lap may take as long as that. A feed that was silent has told of no
     // car, but one that is joined late tells of all.
-    const bool isLateJoin = SessionRecord.JoinedSeconds > 0 && LatestSilence.start == 0;
-    const qint64 restart = endOfLastPeriod(u"RY", now);
-    const qint64 silence = isLateJoin ? 0 : LatestSilence.end - LatestSilence.start;
+    const bool isLateJoin = SessionRecord.JoinedSeconds > 0 && LatestLongSilence.start == 0;
+    const qint64 restart =
+        std::max(endOfLastPeriod(u"RY", now), isLateJoin ? 0 : LatestLongSilence.end);
     const TCompetitorInfo *leader = liveLeader();
     const qint64 leadersLap = leader ? leader->LastLapTime : 0;
     for (TCompetitorInfo &car : CompetitorList) {
@@ -80,9 +80,7 @@ void findStoppedCars()
             continue;
         const qint64 ownLap = HasTime(car.BestLapTime) ? car.BestLapTime : car.LastLapTime;
         const qint64 lap = ownLap > 0 ? ownLap : leadersLap;
-        // Some servers leave out a few heartbeats each minute, which hides no lap.
-        const qint64 wentOn = silence > lap ? LatestSilence.end : 0;
-        const qint64 seen = std::max<qint64>({restart, wentOn, timeLastSeen(car)});
+        const qint64 seen = std::max<qint64>(restart, timeLastSeen(car));
         if (lap < 1 || now - seen <= 3 * lap)
             continue;
         const bool wasSeen = !car.StintList.isEmpty() || car.Location.LastCrossingDateTime > 0;
