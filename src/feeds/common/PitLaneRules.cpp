@@ -139,7 +139,7 @@ int lapOfStopInSilence(const LineCrossing &crossing)
         isActive(car) && !car.Location.LastTimeLine.isEmpty() && !wasSeenInPitLane(car);
     if (!wasOnTrack || LatestSilence.start <= 0 || seen >= LatestSilence.end
         || PitOutLineIndex > PitInLineIndex || car.Laps < 1 || hasFinished(car)
-        || !isFlag(record.TrackStatus, u"GRWY") || tellsTotals()) // else the feed counts the stop
+        || !isRunOn(record.TrackStatus) || tellsTotals()) // else the feed counts the stop
         return 0;
     int lap = car.Laps;
     qint64 end = endOfLatestLap(car);
