@@ -909,6 +909,19 @@ TEST_P(RealServers, leaveTheResultsOfTheTimekeepers)
     EXPECT_TRUE(LoadSessionSnapshot(snapshot));
 }
 
+using ServerWithoutHeartbeats = FeedTest;
+
+TEST_F(ServerWithoutHeartbeats, isNotWaitedForUntilACarComesRound)
+{
+    setClockForTests(45'000.5);
+    feed({QByteArray("$V|N|1||0|0|Connected (track").replace('|', '\xA6'), R"($B,1,"Race")",
+          R"($G,1,"7",3,"00:03:00.000")", R"($J,"8","00:01:00.000","00:04:00.000")"});
+    EXPECT_EQ(rows(u"SELECT Number FROM Session"_qs), QString());
+    setClockForTests(now() + 11 / SecondsPerDay);
+    feed({R"($G,2,"8",3,"00:04:00.000")"});
+    EXPECT_EQ(rows(u"SELECT Number, Laps FROM Session ORDER BY Rank"_qs), u"7|3, 8|3"_qs);
+}
+
 using RunToldAgain = FeedTest;
 
 TEST_F(RunToldAgain, isAnnouncedAndIsNotTheNextMorning)

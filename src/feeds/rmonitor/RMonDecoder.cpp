@@ -21,6 +21,7 @@
 namespace {
 
 constexpr int LongestOpening = 10 * Limits::Cars; ///< records
+constexpr DateTime LongestWait = 10 / SecondsPerDay; ///< for a heartbeat, which comes each second
 
 /// "$" and the letters up to the first separator.
 QStringView nameOf(QStringView record)
@@ -165,9 +166,13 @@ void TRMON::take(const RecordType &type, const QString &packet)
     } else if (m_opening && type.box != FilterRun && type.box != FilterInit
                && (!isFirst || isResult || isLive)) {
         // The first passings may come before the heartbeat, which tells where the clock stands.
-        // When a car comes round again, the server sends none.
-        const bool isSilent = isFirst && type.box == FilterPassings
-            && hasPassed(m_opening->records, packet, m_delimiter);
+        // After a while, or when a car comes round again, it is clear that the server sends none.
+        if (m_opening->records.isEmpty())
+            m_opening->since = now();
+        const bool isSilent = isFirst
+            && (now() - m_opening->since > LongestWait
+                || (type.box == FilterPassings
+                    && hasPassed(m_opening->records, packet, m_delimiter)));
         m_opening->records += packet;
         const bool isOver = type.box == FilterHeartbeat
             ? isFirst || std::exchange(m_opening->hasHeartbeat, true) || m_opening->isRunTold

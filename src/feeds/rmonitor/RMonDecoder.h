@@ -37,6 +37,7 @@ protected:
     struct Opening
     {
         QStringList records;
+        DateTime since = 0; ///< its first record
         bool hasHeartbeat = false; ///< a second one shows that it is over
         bool isRunTold = false; ///< names come again, but the clock tells whether it is the same
         bool beginsWithClock = false; ///< of a first run: its results still come
