@@ -162,10 +162,14 @@ TEST_P(BothFormatsPlaybackTest, jumpsOverWhatLiesBeforeThePoint)
     EXPECT_EQ(SessionRecord.RunType, u"R"_qs) << "the run is described once";
     EXPECT_FALSE(CompetitorList.isEmpty() || CompetitorList[0].LastName.isEmpty());
 
-    m_dialogs.texts = {u"5:00"_qs, u"5:00:00"_qs};
+    m_dialogs.texts = {u"5:00"_qs, u"K"_qs, u"5:00"_qs, u"5:00:00"_qs};
     play(&menu().mnuJumpTo);
     EXPECT_TRUE(m_dialogs.asked.last().startsWith(u"The replay is already behind"));
     EXPECT_EQ(int(SessionRecord.ElapsedSeconds), 600);
+    play(&menu().mnuJumpTo);
+    play(&menu().mnuJumpTo);
+    EXPECT_TRUE(m_dialogs.asked.last().startsWith(u"The replay is already behind"))
+        << "also behind the finish";
     play(&menu().mnuJumpTo);
     EXPECT_TRUE(m_dialogs.asked.last().startsWith(u"Jump To Point not found."));
 }

@@ -186,9 +186,11 @@ void Playback::JumpTo()
     const ReplayStops::Kind kind = ReplayStops::kindOf(point);
     if (kind == ReplayStops::Lap)
         dialogs().refuse(u"Laps are skipped, too. Enter a time or a flag to jump to."_qs);
-    // A log is read forwards. Behind the end of a run the point may lie in the next one.
+    // A log is read forwards. The clock goes on behind the finish; once it stands, the point may
+    // lie in the next run.
     const TSessionInfo &session = SessionRecord;
-    if (kind == ReplayStops::Elapsed && FeedIsReplayed && isRunOn(session.TrackStatus)
+    const bool isClockOn = isRunOn(session.TrackStatus) || isFlag(session.TrackStatus, u"K");
+    if (kind == ReplayStops::Elapsed && FeedIsReplayed && isClockOn
         && readTimeText(point).value_or(session.ElapsedSeconds) < session.ElapsedSeconds)
         dialogs().refuse(u"The replay is already behind that time. To go back, use "
                          "Replay > Remote Control, or load the file again."_qs);
