@@ -7,7 +7,7 @@
 namespace {
 
 /// A lap at speed that nobody has helped.
-bool isCleanLap(const TLapTimes &lap)
+bool countsInRun(const TLapTimes &lap)
 {
     return HasTime(lap.LapTime) && isTimedLap(lap) && isFlag(lap.TrackStatus, u"G")
         && strikeOf(lap) == Strike::None && lap.GapOnTrack > timeUnits(TowThreshold);
@@ -40,7 +40,7 @@ void CalcBestRollingAverage(TCompetitorInfo &Car)
     qint64 sum = 0; // of the latest clean laps in a row, at most a run
     int clean = 0;
     for (int lap = 1; lap < laps.size() && run > 0; ++lap) {
-        if (!isCleanLap(laps[lap])) {
+        if (!countsInRun(laps[lap])) {
             sum = clean = 0;
             continue;
         }
