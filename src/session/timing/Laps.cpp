@@ -100,6 +100,8 @@ bool hadCaution(const TLapTimes &lap)
 bool standsOut(const TCompetitorInfo &car, int lap)
 {
     const TLapTimesArray &laps = car.LapList;
+    if (HasTime(car.BestLapTime) && !isFarSlower(laps[lap].LapTime, car.BestLapTime))
+        return false; // so it is with nearly all laps
     const int last = std::min(car.Laps, laps.size() - 1);
     const auto isFarSlowerThan = [&](int other) { // a first way out of the pits may be short
         return laps.has(other) && isWholeLap(laps[other].LapTime, car.BestLapTime)
