@@ -1,5 +1,6 @@
 #include "CarFigures.h"
 #include "DateTimes.h"
+#include "Derived.h"
 #include "DisplaySettings.h"
 #include "GridColors.h"
 #include "LapStatistics.h"
@@ -264,6 +265,7 @@ qint64 referenceLap(const TCompetitorInfo &car, const ResultsContext &context)
 
 ResultsCell lapTimeRemaining(const TCompetitorInfo &car, const ResultsContext &context)
 {
+    Ensure(Derived::LapAverages);
     // Only in a race do all begin their first lap with the session.
     const bool hasBegun = car.ElapsedTime >= 0 || (isActive(car) && isRace(context.session));
     const bool comesBack = (isActive(car) || hasComeIn(car)) && !hasFinished(car);

@@ -1,5 +1,6 @@
 #include "CarFigures.h"
 #include "DateTimes.h"
+#include "Derived.h"
 #include "DisplaySettings.h"
 #include "GapsToUs.h"
 #include "Model.h"
@@ -153,6 +154,7 @@ ResultsCell mostGreenLaps(const TCompetitorInfo &car, const ResultsContext &)
 {
     if (!areStintsKnown(car) || !HasSeenAllLaps(car))
         return {};
+    Ensure(Derived::StintStatistics);
     qint32 most = 0;
     for (const TStint &stint : car.StintList)
         most = std::max(most, stint.GreenLaps);

@@ -1,4 +1,5 @@
 #include "ClearSession.h"
+#include "Derived.h"
 #include "RaceFeedTest.h"
 #include "RunEntries.h"
 #include "SessionLoad.h"
@@ -332,6 +333,7 @@ TEST_F(RMonPassings, countTheLapsOfSingleRuns)
     EXPECT_EQ(car(u"7"_qs).LapList[1].ElapsedTime, 40000);
     EXPECT_EQ(car(u"7"_qs).LapList[2].LapTime, 39500);
     EXPECT_EQ(car(u"7"_qs).Status, u"Active"_qs);
+    Ensure(Derived::LapAverages);
     EXPECT_EQ(car(u"7"_qs).AverageLapTime, 39500);
 }
 

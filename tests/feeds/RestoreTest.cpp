@@ -96,6 +96,8 @@ QStringList model()
 {
     RecalculateBestTimes();
     EnsureAll();
+    Ensure(Derived::StintStatistics);
+    Ensure(Derived::LapAverages);
     const TSessionInfo &session = SessionRecord;
     QStringList lines(line("session", session.SessionCode, session.RunType, session.TrackStatus,
                            session.SessionStatus, session.StartDateTime, session.TrackLength,

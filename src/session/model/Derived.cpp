@@ -67,6 +67,6 @@ void Ensure(Derived what)
 
 void EnsureAll()
 {
-    for (int what = 0; what < int(Derived::Ways); ++what)
+    for (int what = 0; what < int(Derived::StintStatistics); ++what)
         Ensure(Derived(what));
 }

@@ -16,9 +16,10 @@ enum class Derived {
     ClassLeaders, ///< UpdateClassLeaders, with the class gaps; marks ClassPositions too
     SectionRanks, ///< UpdateBestSections
     FuelWindows, ///< ProjectFuelWindows
+    // Only for windows that ask: they go through all laps
     StintStatistics, ///< CalcStintStatistics of every car
     LapAverages, ///< AverageLapTime of every car
-    Ways, ///< CollectWays: only for windows that ask, EnsureAll leaves it out
+    Ways, ///< CollectWays
     Count
 };
 
@@ -50,4 +51,4 @@ inline void MarkResultsChanged()
 
 /// Computes it when it was marked since the last time, or when the windows show another session.
 void Ensure(Derived what);
-void EnsureAll();
+void EnsureAll(); ///< but for those that only windows need
