@@ -94,6 +94,7 @@ TEST_P(ReplayedViewTest, staysWhileTheFeedGoesOnAndEndsWithItsSession)
     const std::string present = standings();
     ShowReplayedMoment(qint64(3'000'000) * SessionRecord.TimeUnitFactor);
     EXPECT_EQ(standings(), present) << "the live orders have followed the feed";
+    EXPECT_GT(DisplayCompetitors()[DisplayOrder()[1].Index].AverageLapTime, 0);
 
     {
         const LiveScope decoding;

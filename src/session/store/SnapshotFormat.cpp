@@ -8,10 +8,10 @@
 
 SnapshotWriter::SnapshotWriter(QIODevice &stream) : m_stream(stream)
 {
-    Ensure(Derived::StintStatistics);
-    Ensure(Derived::LapAverages);
     {
         const LiveScope live;
+        Ensure(Derived::StintStatistics);
+        Ensure(Derived::LapAverages);
         RecalculateBestLaps();
     }
     m_cars = CompetitorList;

@@ -380,6 +380,7 @@ void rankField()
 QString ShowReplayedMoment(qint64 Time)
 {
     ShowLiveSession();
+    Ensure(Derived::LapAverages); // who has no lap to come keeps the present one
     TReplayState &state = ReplayState;
     state.Session = SessionRecord;
     rewindClocks(state.Session, Time);
