@@ -318,8 +318,8 @@ ScoreboardContext TF7::context() const
 void TF7::fillGrid()
 {
     using enum Derived;
-    for (const Derived what : {TrackAndPitOrders, TrackProgress, BestTimes, BestValidLaps, LastLaps,
-                               ClassLeaders, LapAverages})
+    for (const Derived what :
+         {TrackAndPitOrders, TrackProgress, BestTimes, BestValidLaps, LastLaps, ClassLeaders})
         Ensure(what);
     const bool isOtherSession = m_laidOutFor != layoutKey(SessionRecord);
     if (isOtherSession)

@@ -1,6 +1,7 @@
 #include "ScoreboardFields.h"
 
 #include "CarFigures.h"
+#include "Derived.h"
 #include "GapsToUs.h"
 #include "LapStatistics.h"
 #include "Numbers.h"
@@ -346,6 +347,7 @@ Value slowerBy(Car &car, Context &context)
 /// A car without a run has no average among those that have one.
 Value averageLap(Car &car, Context &context)
 {
+    Ensure(Derived::LapAverages);
     const TSessionInfo &session = context.session;
     const bool lacksRun = IsRankedBySeries()
         && (runSpeed(&car, session) <= 0 || runSpeed(firstQualifier(), session) <= 0);
