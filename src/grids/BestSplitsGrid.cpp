@@ -114,9 +114,9 @@ void BestSplitsGrid::FillFastestSplits()
     pnlSplitsResize();
     if (!sgdFastestSplits->isVisible())
         return;
-    const SplitsOptions options{m_live.reference(), mnuvsOptimal.isChecked(),
-                                m_live.mnuHideDeltas.isChecked(), mnuShowLoss.isChecked(),
-                                mnuFLTAsPercentage.isChecked()};
+    const SplitsOptions options{
+        m_live.reference(),      mnuvsOptimal.isChecked(),       m_live.mnuHideDeltas.isChecked(),
+        mnuShowLoss.isChecked(), mnuFLTAsPercentage.isChecked(), ListedCars(m_live.filter())};
     const BestSplits splits(options, m_live.options);
     for (int column = 0; column < int(m_columns.size()); ++column) {
         if (!m_columns[size_t(column)].isShown)

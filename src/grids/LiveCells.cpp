@@ -60,13 +60,13 @@ QString count(qint64 number)
     return number > 0 ? QString::number(number) : QString();
 }
 
-CellView identity(const LiveColumn &column, const RowLook &row)
+CellView identity(const LiveColumn &column, const RowLook &row, qint32 place)
 {
     const TCompetitorInfo &car = *row.car;
     CellView cell{{}, identityLook(column.title, row)};
     cell.look.alignment = Qt::AlignRight;
     if (column.kind == LiveColumn::Position) {
-        cell.text = QString::number(car.Position);
+        cell.text = QString::number(place);
     } else if (column.kind == LiveColumn::Number) {
         cell.text = car.Number;
         if (isFlag(ShownSession().TrackStatus, u"CK") && hasFinished(car)) {
@@ -82,11 +82,12 @@ CellView identity(const LiveColumn &column, const RowLook &row)
 }
 
 /// The leader stands out, and cars that are a lap down.
-CellView raceCell(const QString &text, const CellLook &look, const TCompetitorInfo &car)
+CellView raceCell(const QString &text, const CellLook &look, const TCompetitorInfo &car,
+                  qint32 place)
 {
     CellView cell{text, look};
     cell.look.alignment = Qt::AlignRight;
-    if (car.Position == 1)
+    if (place == 1)
         cell.look.background = LightBlue;
     else if (lapsToLeader(car, ShownSession()) > 0)
         cell.look.background = ColorLappedCar;
@@ -207,11 +208,10 @@ CellView LiveCells::comparison(const LiveColumn &column, const RowLook &row,
     return shown(liveTime(difference), row, mark);
 }
 
-CellView LiveCells::place(const RowLook &row) const
+CellView LiveCells::projectedPlace(const RowLook &row, qint32 present) const
 {
     const TCompetitorInfo &car = *row.car;
-    const qint32 rank =
-        m_options.withProjectedTimes ? car.TrackProgressPosition : car.LiveProjectedPosition;
+    const qint32 rank = m_options.listed.projectedPlace(car, !m_options.withProjectedTimes);
     if (rank < 1 || (!HasTime(car.BestLapTime) && isOnOutLap(car)))
         return shown({}, row);
     const bool isOnQualifyingRun = car.ProjectedPosition > 0
@@ -219,7 +219,7 @@ CellView LiveCells::place(const RowLook &row) const
         && car.Location.LastTimeLineIndex > 0;
     if (isOnQualifyingRun)
         return shown(u"%1-%2"_qs.arg(car.ProjectedPosition).arg(rank), row);
-    return shown(QString::number(rank), row, rank < car.Position ? Mark::Better : Mark::None);
+    return shown(QString::number(rank), row, rank < present ? Mark::Better : Mark::None);
 }
 
 // Sections
@@ -328,14 +328,15 @@ CellView LiveCells::section(const LiveColumn &column, const RowLook &row) const
 
 // The row
 
-CellView LiveCells::cell(const LiveColumn &column, const RowLook &row, const NextLap &next) const
+CellView LiveCells::cell(const LiveColumn &column, const RowLook &row, const NextLap &next,
+                         qint32 place) const
 {
     const TCompetitorInfo &car = *row.car;
     switch (column.kind) {
     case LiveColumn::Position:
     case LiveColumn::Number:
     case LiveColumn::Name:
-        return identity(column, row);
+        return identity(column, row, place);
     case LiveColumn::LastLap:
         return shown(lapText(car.LastLapTime, column.asSpeed), row);
     case LiveColumn::BestLap:
@@ -348,14 +349,14 @@ CellView LiveCells::cell(const LiveColumn &column, const RowLook &row, const Nex
     case LiveColumn::ToP6:
         return comparison(column, row, next);
     case LiveColumn::ProjectedPosition:
-        return place(row);
+        return projectedPlace(row, place);
     case LiveColumn::Gap:
         if (!isActive(car))
             return shown(car.Status, row);
-        return raceCell(gapText(car), m_isRace ? CellLook() : row.look, car);
+        return raceCell(gapText(car), m_isRace ? CellLook() : row.look, car, place);
     case LiveColumn::Lap:
         return raceCell(QString::number(car.Laps + isFlag(ShownSession().TrackStatus, u"CGKRWY")),
-                        row.look, car);
+                        row.look, car, place);
     case LiveColumn::BestLapNumber:
         return shown(count(car.BestLapNumber), row);
     case LiveColumn::QualifyingTotal: {
@@ -389,10 +390,11 @@ std::vector<CellView> LiveCells::row(const RowLook &row,
                                      const std::vector<LiveColumn> &columns) const
 {
     const NextLap next = nextLap(*row.car);
+    const qint32 place = m_options.listed.of(*row.car).place;
     std::vector<CellView> cells(columns.size());
     for (size_t column = 0; column < columns.size(); ++column)
         if (columns[column].isShown)
-            cells[column] = cell(columns[column], row, next);
+            cells[column] = cell(columns[column], row, next, place);
     if (row.isFirstTeamCar && mustPit(*row.car) && roundToInt(now() * SecondsPerDay) % 2 == 0) {
         const Color flash = flashColor();
         for (CellView &cell : cells)

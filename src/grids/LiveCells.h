@@ -2,6 +2,7 @@
 
 #include "CompetitorRecords.h"
 #include "GridColors.h"
+#include "ListedCars.h"
 #include "LiveColumn.h"
 
 #include <vector>
@@ -18,6 +19,7 @@ struct LiveOptions
     bool hidesSections = false;
     bool toP1Lap = true; ///< "± P1" against the best lap of P1
     bool withProjectedTimes = true; ///< in "P+"
+    ListedCars listed;
 };
 
 /// The cells of the live sections: made for a refresh, with what all rows have in common.
@@ -45,14 +47,15 @@ private:
     NextLap nextLap(const TCompetitorInfo &car) const;
     Mark projectionMark(const TCompetitorInfo &car) const;
     Mark lapMark(const TCompetitorInfo &car) const;
-    CellView cell(const LiveColumn &column, const RowLook &row, const NextLap &next) const;
+    CellView cell(const LiveColumn &column, const RowLook &row, const NextLap &next,
+                  qint32 place) const;
     CellView comparison(const LiveColumn &column, const RowLook &row, const NextLap &next) const;
     CellView section(const LiveColumn &column, const RowLook &row) const;
     QString sectionText(const LiveColumn &column, qint64 own, qint64 reference) const;
     SectionTime findSection(const TCompetitorInfo &car, int index) const;
     qint64 p1Time(const TCompetitorInfo &car, int section) const;
     qint64 referenceTime(const TCompetitorInfo &car, int section) const;
-    CellView place(const RowLook &row) const;
+    CellView projectedPlace(const RowLook &row, qint32 present) const;
 
     static CellView shown(const QString &text, const RowLook &row, Mark mark = Mark::None);
 

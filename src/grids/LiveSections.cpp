@@ -163,6 +163,14 @@ LiveOptions::Reference LiveSections::reference() const
                                          : LiveOptions::OwnBestLap;
 }
 
+CarFilter LiveSections::filter()
+{
+    return {.showAll = mnuShowAllLiveSections.isChecked(),
+            .withTeamCars = true,
+            .excludeOtherClasses = mnuLiveSectionsExcludeOtherClasses.isChecked(),
+            .classes = &mnuLiveSectionClasses};
+}
+
 /// One per row.
 std::vector<const TCompetitorInfo *> LiveSections::cars()
 {
@@ -172,10 +180,7 @@ std::vector<const TCompetitorInfo *> LiveSections::cars()
         : byRank                                      ? TrackProgressOrder
                                                       : DisplayOrder();
     const ArrayOfCompetitors &all = DisplayCompetitors();
-    const CarFilter filter{.showAll = mnuShowAllLiveSections.isChecked(),
-                           .withTeamCars = true,
-                           .excludeOtherClasses = mnuLiveSectionsExcludeOtherClasses.isChecked(),
-                           .classes = &mnuLiveSectionClasses};
+    const CarFilter shown = filter();
     std::vector<const TCompetitorInfo *> cars;
     for (const TScoreboard &place : order) {
         if (!all.has(place.Index))
@@ -183,7 +188,7 @@ std::vector<const TCompetitorInfo *> LiveSections::cars()
         const TCompetitorInfo &car = all[place.Index];
         const bool isPlaced = car.Position > 0 && (!byTrackPosition || car.LastLineTime > 0)
             && (byTrackPosition || byRank || !hasNoPlace(car.Number));
-        if (isPlaced && !isHidden(car) && !m_hiddenCars.contains(car.Number) && filter.passes(car))
+        if (isPlaced && !isHidden(car) && !m_hiddenCars.contains(car.Number) && shown.passes(car))
             cars.push_back(&car);
     }
     return cars;
@@ -194,9 +199,12 @@ void LiveSections::fillRows(const std::vector<const TCompetitorInfo *> &cars)
     TStringGrid &grid = *sgdLiveSections;
     if (int(cars.size()) >= grid.rowCount())
         grid.setRowCount(int(cars.size()) + 1);
-    const LiveOptions texts{reference(), mnuClearSectionsonNewLap.isChecked(),
-                            mnuHideSections.isChecked(), mnuUseProjTimeForP1.isChecked(),
-                            mnuIncludeProjTimes.isChecked()};
+    const LiveOptions texts{reference(),
+                            mnuClearSectionsonNewLap.isChecked(),
+                            mnuHideSections.isChecked(),
+                            mnuUseProjTimeForP1.isChecked(),
+                            mnuIncludeProjTimes.isChecked(),
+                            ListedCars(filter())};
     const LiveCells cells(texts);
     showTitles();
     m_numbers = {QString()};

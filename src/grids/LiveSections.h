@@ -43,6 +43,7 @@ public:
     void setFont(const QFont &font);
     const std::vector<LiveColumn> &columns() const { return m_columns; }
     LiveOptions::Reference reference() const; ///< of the differences
+    CarFilter filter(); ///< which cars have a row
     void loadColumns(const SettingsFile &settings);
     void saveColumns(SettingsFile &settings) const;
 

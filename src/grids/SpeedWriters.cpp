@@ -264,8 +264,8 @@ template <bool inClass>
 ResultsCell projectedPlace(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const qint32 projected =
-        inClass ? projectedClassPlace(car, context.session) : car.TrackProgressPosition;
-    const qint64 present = inClass ? car.ClassPosition : car.Position;
+        inClass ? projectedClassPlace(car, context.session) : context.listed.projectedPlace(car);
+    const qint32 present = inClass ? car.ClassPosition : context.listed.of(car).place;
     const qint32 toldRank = car.LastLapClassRank;
     if (isActive(car) && IsRankedBySeries())
         return rankOr(u"-"_qs, toldRank > 0 ? toldRank : projected);
@@ -277,13 +277,14 @@ ResultsCell projectedPlace(const TCompetitorInfo &car, const ResultsContext &con
 /// Outside races a car has none until it has a time.
 ResultsCell projectedLastLapPlace(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    const qint32 place = car.LiveProjectedPosition;
+    const qint32 place = context.listed.projectedPlace(car, true);
+    const qint32 present = context.listed.of(car).place;
     if (place <= 0 || !(isRace(context.session) || HasTime(car.TrackProgressKey)))
         return {};
     return {QString::number(place),
-            place < car.Position                           ? Mark::Gained
-                : car.Position > 0 && car.Position < place ? Mark::Lost
-                                                           : Mark::None};
+            place < present                      ? Mark::Gained
+                : present > 0 && present < place ? Mark::Lost
+                                                 : Mark::None};
 }
 
 } // namespace

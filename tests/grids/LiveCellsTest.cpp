@@ -150,6 +150,24 @@ TEST_F(LiveCellsTest, inARaceP1IsWhoHasTheBestLap)
     EXPECT_EQ(cells[1].look.background, ColorPersonalBest);
 }
 
+TEST_F(LiveCellsTest, placesAreThoseAmongTheListedClasses)
+{
+    secondOfTwo();
+    CompetitorList[0].ClassName = u"GT"_qs;
+    for (const QString &number : {u"3"_qs, u"4"_qs})
+        addRunner(number);
+    TeamCarIndex = 3;
+    SessionRecord.RunType = u"P"_qs;
+    CompetitorList[3].TrackProgressPosition = 3;
+    const LiveOptions options{.listed = ListedCars({.excludeOtherClasses = true})};
+    RowLook row;
+    row.car = &CompetitorList[3];
+    const auto cells =
+        LiveCells(options).row(row, {LiveColumn::of(u"P"_qs), LiveColumn::of(u"P+"_qs)});
+    EXPECT_EQ(cells[0].text, u"3"_qs);
+    EXPECT_EQ(cells[1].text, u"2"_qs);
+}
+
 TEST_F(LiveCellsTest, bestSplitsAreThoseOfTheClassWhenOnlyThatOneCounts)
 {
     TCompetitorInfo &car = secondOfTwo();

@@ -16,7 +16,10 @@ ListedCars::ListedCars(const CarFilter &filter)
         const TCompetitorInfo *car = carAtPlace(DisplayOrder(), at);
         if (!car || !isRaceCar(*car))
             continue;
-        place += filter.passesClass(car->ClassName);
+        if (filter.passesClass(car->ClassName))
+            ++place;
+        else
+            m_ofOtherClasses.push_back(car);
         if (!filter.passes(*car)) {
             isApart = true;
             continue;
@@ -44,4 +47,15 @@ ListedCars::Standing ListedCars::of(const TCompetitorInfo &car) const
             car.Position == 1,
             carAtPlace(DisplayOrder(), int(car.Position) - 1),
             carAtPlace(DisplayOrder(), 1)};
+}
+
+qint32 ListedCars::projectedPlace(const TCompetitorInfo &car, bool withOthers) const
+{
+    const bool allMove = withOthers || isRace(ShownSession());
+    const qint32 place = withOthers ? car.LiveProjectedPosition : car.TrackProgressPosition;
+    const auto isAhead = [=](const TCompetitorInfo *other) {
+        const qint32 theirs = allMove ? other->LiveProjectedPosition : other->Position;
+        return theirs > 0 && theirs < place;
+    };
+    return place - qint32(std::ranges::count_if(m_ofOtherClasses, isAhead));
 }

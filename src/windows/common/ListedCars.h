@@ -23,8 +23,11 @@ public:
     ListedCars() = default; ///< of a list of all cars
     explicit ListedCars(const CarFilter &filter);
     Standing of(const TCompetitorInfo &car) const;
+    /// Where a car is projected to be: it alone, or with the laps of all others.
+    qint32 projectedPlace(const TCompetitorInfo &car, bool withOthers = false) const;
 
 private:
     QHash<const TCompetitorInfo *, Standing> m_apart; ///< those with an unlisted car before them
+    std::vector<const TCompetitorInfo *> m_ofOtherClasses; ///< than the listed ones
 };
 inline const ListedCars AllCars;

@@ -359,6 +359,11 @@ Value projectedLap(Car &car, Context &)
     return timeIfAny(projectedLapTime(car));
 }
 
+Value projectedPlace(Car &car, Context &context)
+{
+    return above0(context.listed.projectedPlace(car));
+}
+
 constexpr ScoreboardField Fields[] = {
     {u"IDX", serial},
     {u"CK", checkMark},
@@ -410,7 +415,7 @@ constexpr ScoreboardField Fields[] = {
     {u"GapToNext", gapToNext, timeText},
     {u"Optimal", optimalLap, timeOrSpeed},
     {u"Proj.", projectedLap, timeOrSpeed},
-    {u"P+", numberIfAny<&Car::TrackProgressPosition>},
+    {u"P+", projectedPlace},
     {u"LLR", numberIfAny<&Car::LastLapRank>},
     {u"Imp", improvement},
     {u"CLSDiff", text<&Car::ClassGapToLeaderText>},
