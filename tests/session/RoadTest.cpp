@@ -122,6 +122,13 @@ TEST_F(Road, whoComesOutOfThePitsIsAtOnceWhereItIs)
     EXPECT_EQ(gapToCarAhead(next), 55'000) << "not to who was ahead at T1";
     next.PriorCar = car.Number;
     EXPECT_EQ(gapToCarAhead(next), 70'000) << "as measured there";
+
+    car.LastPitLap = 0;
+    TCompetitorInfo &prior = start(u"3"_qs, 2'000, 2);
+    next.PriorCar = prior.Number;
+    EXPECT_EQ(gapToCarAhead(next), 70'000) << "it may have been overtaken";
+    prior.Status = CarStatus::InPits;
+    EXPECT_EQ(gapToCarAhead(next), 55'000) << "it has gone into the pits since";
 }
 
 TEST_F(Road, whoIsSlowOnItsWayOutOfThePitsIsSoUntilTheControlLine)

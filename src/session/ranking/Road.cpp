@@ -381,10 +381,14 @@ qint64 gapToCarAhead(const TCompetitorInfo &car)
     const ArrayOfCompetitors &cars = DisplayCompetitors();
     const TCompetitorInfo *ahead = cars.has(index) ? &cars[index] : nullptr;
     const auto measured = [&] { return roadGapAtLine(car, *ahead).value_or(0); };
-    // Out of the pits right in front of it: at its line somebody else was ahead.
-    if (ahead && car.GapOnTrack > 0 && ahead->LastPitLap > 0 && isOnOutLap(*ahead)
-        && !isInPits(*ahead) && car.PriorCar != ahead->Number)
-        return measured();
+    // At its line somebody else was ahead, who has gone into the pits since; or this one has come
+    // out of them right in front of it.
+    if (ahead && car.GapOnTrack > 0 && !isInPits(*ahead) && car.PriorCar != ahead->Number) {
+        const auto prior = std::ranges::find(cars, car.PriorCar, &TCompetitorInfo::Number);
+        const bool hasComeOut = ahead->LastPitLap > 0 && isOnOutLap(*ahead);
+        if (hasComeOut || (prior != cars.end() && isInPits(*prior)))
+            return measured();
+    }
 
     // No lap is shorter than the best one, which spares nearly all cars the question.
     const bool isShort = HasTime(car.BestLapTime) && car.GapOnTrack < car.BestLapTime;
