@@ -98,9 +98,15 @@ TEST_F(RunningOrderTest, CarsThatAreLeftOutStillCountInTheGaps)
     EXPECT_EQ(listed(buildRunningOrder({.excludeOtherClasses = true, .includeClassLeaders = true})),
               u"1 3 5 6 7"_qs);
 
-    order = buildRunningOrder({.showsClass = [](const QString &name) { return name == u"GT"; }});
+    const OrderOptions onlyGt{.showsClass = [](const QString &name) { return name == u"GT"; }};
+    order = buildRunningOrder(onlyGt);
     const auto rows = orderTexts(order, {}, {.precision = 0, .gapToUs = true});
     EXPECT_EQ(texts(rows, Gap), u"1|4|1|1"_qs) << "to the car that is listed ahead";
+    car(u"1"_qs).PriorCar = u"4"_qs; // the last one on the road
+    EXPECT_EQ(buildRunningOrder(onlyGt)[1].Gap, 0);
+    EXPECT_EQ(buildRunningOrder({.excludeOtherClasses = true})[1].Gap, 0);
+    EXPECT_EQ(buildRunningOrder({})[1].Gap, 1000);
+    car(u"1"_qs).PriorCar = u"7"_qs;
     EXPECT_EQ(texts(rows, GapToUs), u"-.---|4||6"_qs) << "nobody knows where car 6 stands";
     for (const bool isStalled : {false, true}) { // as the user's command makes it
         if (isStalled)

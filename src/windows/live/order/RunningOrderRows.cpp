@@ -58,7 +58,7 @@ private:
             if (!car)
                 continue;
             const auto listed = m_rows.size();
-            if (!m_options.hiddenCars.contains(car->Number))
+            if (isChosen(*car))
                 (this->*take)(*car);
             m_isApart |= m_rows.size() == listed;
         }
@@ -71,8 +71,6 @@ private:
             return;
         if (!isOfficialCar(car) && m_options.hideInactive && IsOverdue(car))
             return;
-        if (!passesFilters(car))
-            return;
         if (m_safetyCar > 1 && !isActive(car))
             return;
         TRunningOrderDetail &row = listInField(car);
@@ -83,7 +81,7 @@ private:
 
     void aheadOfSafetyCar(const TCompetitorInfo &car)
     {
-        if (passesFilters(car) && isActive(car)) {
+        if (isActive(car)) {
             const int leader = classLeaderPlace(car, ClassList);
             listInField(car).PassAround = leader < m_safetyCar && car.TrackPosition < leader;
         }
@@ -91,12 +89,14 @@ private:
 
     void notRunning(const TCompetitorInfo &car)
     {
-        if (!isActive(car) && passesFilters(car))
+        if (!isActive(car))
             list(car);
     }
 
-    bool passesFilters(const TCompetitorInfo &car) const
+    bool isChosen(const TCompetitorInfo &car) const
     {
+        if (m_options.hiddenCars.contains(car.Number))
+            return false;
         if (isOfficialCar(car))
             return !(m_options.excludeEmergencyCars && isEmergencyCar(car.Number));
         if (!m_onlyClass.isEmpty())
@@ -119,12 +119,16 @@ private:
     {
         TRunningOrderDetail &row = list(car);
         const TCompetitorInfo *ahead = std::exchange(m_listed, &car);
-        const bool isApart = std::exchange(m_isApart, false) || !m_onlyClass.isEmpty();
-        // A hidden car counts as stalled: it was between others, and is behind them now.
-        if ((isApart || !m_options.hiddenCars.isEmpty()) && ahead && !isInPits(car))
+        const bool isApart = std::exchange(m_isApart, false);
+        const bool isFiltered = !m_onlyClass.isEmpty() || !m_options.hiddenCars.isEmpty();
+        if (!ahead) { // it follows the last one on the road, which may not be listed
+            const TCompetitorInfo *last = shownCar(car.PriorCar);
+            if (isApart || (last && !isChosen(*last)))
+                row.Gap = 0;
+        } else if ((isApart || isFiltered) && !isInPits(car)) {
+            // A hidden car counts as stalled: it was between others, and is behind them now.
             row.Gap = qint32(roadGapAtLine(car, *ahead).value_or(isApart ? 0 : row.Gap));
-        else if (isApart && !ahead && car.TrackPosition > 1)
-            row.Gap = 0; // the car ahead isn't listed
+        }
         row.LapsDownAtFreeze = car.CautionLapsDown;
         row.LappedAtFreeze = car.LappedAtCaution;
         return row;
