@@ -7,6 +7,8 @@
 #include "ShownCars.h"
 #include "TextLiterals.h"
 
+#include <QRegularExpression>
+
 namespace {
 
 /// More than any table has; what makes more never ends.
@@ -42,6 +44,13 @@ std::shared_ptr<RecordSet> lapsByFlag(bool areGreen)
     return laps;
 }
 
+/// Not as the end of a longer one.
+bool hasWord(const QString &sql, const QString &word)
+{
+    return sql.contains(
+        QRegularExpression(u"\\b%1\\b"_qs.arg(word), QRegularExpression::CaseInsensitiveOption));
+}
+
 CardQuery::Result execute(const Task &task)
 {
     try {
@@ -71,7 +80,7 @@ void CardQuery::run(const QString &sql, const RecordSet &table, const QString &t
     Task task{.sql = sql, .tableName = tableName, .stop = m_stop};
     for (const auto &[name, areGreen] :
          {std::pair(u"GreenLaps"_qs, true), {u"NonGreenLaps"_qs, false}})
-        if (sql.contains(name, Qt::CaseInsensitive))
+        if (hasWord(sql, name))
             task.lapLists.emplace_back(name, lapsByFlag(areGreen));
     if (sql.contains(tableName, Qt::CaseInsensitive))
         task.table = table.clone();
