@@ -161,6 +161,12 @@ TEST_F(PitStopsTest, theLeadersLapCanBeTheBase)
     leader.LapList[5].LapStatus = u"P"_qs; // so that one led out of the pits
     fillPitStops(table, {&car}, {.againstLeader = true});
     EXPECT_EQ(rowsOf(table, {"BaseLap"}), u"30.004");
+
+    CompetitorList[0].ClassName = u"LMP"_qs;
+    CompetitorList[1].ClassName = u"GT"_qs;
+    TeamCarIndex = 1;
+    fillPitStops(table, {&car}, {.againstLeader = true, .listed = {.excludeOtherClasses = true}});
+    EXPECT_EQ(rowsOf(table, {"BaseLap"}), u"41") << "it leads the cars that are listed";
 }
 
 TEST_F(PitStopsTest, theFinishEndsAStintAndInventsNoStop)

@@ -132,6 +132,7 @@ void TfrmPitStopAnalysis::RefreshPitStops()
     const std::vector<int> sections = shownSections();
     fillPitStops(WorkTable, cars,
                  {.againstLeader = mnuTimelostvsLeader.isChecked(),
+                  .listed = carFilter(),
                   .lapsBefore = mnuShowPrePitLaptimes.isChecked(),
                   .lapsAfter = mnuShowPostPitLaptimes.isChecked(),
                   .stopAtChecker = mnuAddPitStopAtChecker.isChecked(),

@@ -147,14 +147,17 @@ double exact(double seconds)
     return std::round(seconds * 1e5) / 1e5;
 }
 
-/// The car that led each lap, null where none is known.
-std::vector<const TCompetitorInfo *> lapLeaders()
+/// The car that led each lap among the listed classes, null where none is known.
+std::vector<const TCompetitorInfo *> lapLeaders(const CarFilter &listed)
 {
+    const auto counts = [&listed](const TCompetitorInfo *car) {
+        return car && listed.passesClass(car->ClassName);
+    };
+    const auto carOf = [](const TLapInfo &place) { return liveCar(place.Number); };
     std::vector<const TCompetitorInfo *> leaders;
     for (const DynArray<TLapInfo> &places : LapChart) {
-        const auto first = std::ranges::find_if_not(
-            places, [](const TLapInfo &place) { return place.Number.isEmpty(); });
-        leaders.push_back(first == places.end() ? nullptr : liveCar(first->Number));
+        const auto first = std::ranges::find_if(places, counts, carOf);
+        leaders.push_back(first == places.end() ? nullptr : carOf(*first));
     }
     return leaders;
 }
@@ -166,7 +169,7 @@ public:
         : m_table(table), m_options(options)
     {
         if (m_againstLeader)
-            m_leaders = lapLeaders();
+            m_leaders = lapLeaders(m_options.listed);
     }
 
     void addCar(const TCompetitorInfo &car)

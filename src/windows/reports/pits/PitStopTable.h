@@ -1,6 +1,6 @@
 #pragma once
 
-#include "CompetitorRecords.h"
+#include "CarFilter.h"
 #include "RecordSet.h"
 #include "TextLiterals.h"
 
@@ -15,6 +15,7 @@ inline const QStringList SectionWays{u"IN-"_qs, u"OUT-"_qs};
 struct PitStopOptions
 {
     bool againstLeader = false; ///< the base lap of a race is the leader's, not the car's own
+    CarFilter listed; ///< nobody else leads
     bool lapsBefore = true;
     bool lapsAfter = true;
     bool stopAtChecker = true; ///< a row for the stint that the finish ends
