@@ -151,12 +151,14 @@ TEST_F(PitWindowsTest, inAListOfOneClassOnlyItsCarsCount)
     EXPECT_EQ(grid.text(grid.columnTitled(u"Gap"_qs), 1), u"6:52.500"_qs) << "not to car 7";
 }
 
-TEST_F(PitWindowsTest, saysWhyItsFiltersLeaveNoCar)
+TEST_F(PitWindowsTest, saysWhyStopsOrCarsAreMissing)
 {
     struct : TfrmPitWindows
     {
         using TfrmPitWindows::note;
     } window;
+    EXPECT_EQ(window.note(), u"This feed tells no line crossings"_qs);
+
     car->ClassName = u"GT"_qs;
     ClassList.append().Name = u"GT"_qs;
     ClassList.append().Name = u"LMP"_qs;

@@ -214,7 +214,7 @@ QString TfrmPitWindows::feedNote() const
 {
     return DisplayOrder().size() > 1 && !(ShownSession().TrackLength > 0)
         ? u"The feed tells no track length: set it in Configuration > Pit Stops and Fuel"_qs
-        : QString();
+        : missingLinesNote();
 }
 
 void TfrmPitWindows::fillRow(int row, const PitRow &cells, const RowLook &colors)
