@@ -78,9 +78,12 @@ TEST_F(PitStopsTest, aStintTookTheFuelThatWasBookedOnItsLaps)
     EXPECT_EQ(rowsOf(table, {"LSP", "GL", "YL", "FuelUsed"}), u"5|3|2|2.25");
 }
 
-TEST_F(PitStopsTest, aStopIsHeldAgainstALapUnderItsFlag)
+TEST_F(PitStopsTest, aStopIsHeldAgainstAUsualLapUnderItsFlag)
 {
     TCompetitorInfo &car = stopper(u"7"_qs);
+    car.LapList[4].LapTime = 60'000; // it spun, and came in
+    fillPitStops(table, {&car});
+    EXPECT_EQ(rowsOf(table, {"BaseLap"}), u"40.999");
     car.PitStopList[0].TrackStatus = u"Y"_qs;
     fillPitStops(table, {&car});
     EXPECT_EQ(rowsOf(table, {"BaseLap", "TimeLost"}), u"|") << "there is none";

@@ -88,7 +88,7 @@ bool changesFlag(qint64 begin, qint64 end)
 }
 
 /// By lap the flag under which it was driven, from its beginning to its end and not through the
-/// pits.
+/// pits. A green lap that wasn't at speed has none: a car that has spun often stops next.
 using LapFlags = std::vector<std::optional<QChar>>;
 
 LapFlags flagsOfLaps(const TCompetitorInfo &car)
@@ -101,7 +101,8 @@ LapFlags flagsOfLaps(const TCompetitorInfo &car)
         if (!HasTime(lap.LapTime) || isPitLap(before) || isPitLap(lap)
             || flagLetter(before.TrackStatus.text()) != flag)
             continue;
-        if (!changesFlag(lap.ElapsedTime - lap.LapTime, lap.ElapsedTime))
+        if (!changesFlag(lap.ElapsedTime - lap.LapTime, lap.ElapsedTime)
+            && (flag != u'G' || wasAtSpeed(car, number)))
             flags[size_t(number)] = flag;
     }
     return flags;
