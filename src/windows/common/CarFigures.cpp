@@ -25,13 +25,15 @@ bool hasLedMostLaps(const TCompetitorInfo &car)
 }
 
 /// The session counts them when a car crosses the line. In a practice many stand in the pits for
-/// long, and have time for fewer and fewer.
-qint32 lapsLeftInPits(const TCompetitorInfo &car, const TSessionInfo &session)
+/// long, and have time for fewer and fewer. Once out again, they have those from then on.
+qint32 lapsLeftAfterStop(const TCompetitorInfo &car, const TSessionInfo &session)
 {
     const qint64 lapTime = car.RollingAverageTime > 0 ? car.RollingAverageTime : car.BestLapTime;
     if (isRace(session) || session.TimeLimitSeconds <= 0 || !HasTime(lapTime))
         return car.ProjectedLapsToGo;
-    const double left = session.TimeLimitSeconds - session.ElapsedSeconds;
+    const double start =
+        isInPits(car) ? session.ElapsedSeconds : car.StintStartTime / unitsPerSecond(session);
+    const double left = session.TimeLimitSeconds - start;
     const int laps = left > 0 ? int(left * unitsPerSecond(session) / double(lapTime)) + 1 : 0;
     return std::min(car.ProjectedLapsToGo, laps);
 }
@@ -53,7 +55,8 @@ std::optional<qint32> lapsToGo(const TCompetitorInfo &car, const TSessionInfo &s
     const bool isOver = isFlag(session.TrackStatus, u"CKU") || hasFinished(car);
     if (car.ProjectedLapsToGo <= 0 && !isOver)
         return {};
-    return isInPits(car) ? lapsLeftInPits(car, session) : car.ProjectedLapsToGo;
+    const bool hasStopped = isInPits(car) || car.StintStartTime > endOfLatestLap(car);
+    return hasStopped ? lapsLeftAfterStop(car, session) : car.ProjectedLapsToGo;
 }
 
 std::optional<qint64> lastLapTo(qint64 reference, const TCompetitorInfo &car)

@@ -158,6 +158,8 @@ TEST_F(ClockTest, aPracticeTellsTheLapsThatStillFit)
     EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"4"_qs) << "it has stood for minutes";
     ours.Status = CarStatus::Active;
     EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"10"_qs);
+    ours.StintStartTime = 1'490'000;
+    EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"4"_qs) << "nor does it get them back on its way out";
     ours.OutLapRecord.SectionTimes.append().SectionTime = 95'000;
     TrackRecord.OutLapSectionIndex = 0;
     session.TimeToGoSeconds = 300;
