@@ -7,6 +7,7 @@
 #include "LapStatistics.h"
 #include "Laps.h"
 #include "Numbers.h"
+#include "RaceGap.h"
 #include "ShownCars.h"
 #include "ShownTimes.h"
 #include "Stints.h"
@@ -45,9 +46,13 @@ std::optional<qint64> placesGained(const TCompetitorInfo &car)
     return car.StartPosition > 0 ? std::optional(car.StartPosition - car.Position) : std::nullopt;
 }
 
-qint32 lapsToLeader(const TCompetitorInfo &car, const TSessionInfo &session)
+qint32 lapsToLeader(const TCompetitorInfo &car, const TSessionInfo &session,
+                    const ListedCars &listed)
 {
-    return isRace(session) ? car.LapsBehindLeader : 0;
+    if (!isRace(session))
+        return 0;
+    const TCompetitorInfo *leader = listed.of(car).first;
+    return leader && leader->Position > 1 ? GapBehind(car, *leader).laps : car.LapsBehindLeader;
 }
 
 std::optional<qint32> lapsToGo(const TCompetitorInfo &car, const TSessionInfo &session)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ListedCars.h"
 #include "PitLane.h"
 
 #include <optional>
@@ -8,7 +9,9 @@
 /// own way.
 
 std::optional<qint64> placesGained(const TCompetitorInfo &car); ///< only a race has a grid
-qint32 lapsToLeader(const TCompetitorInfo &car, const TSessionInfo &session); ///< 0 but in a race
+/// Of the list; 0 but in a race.
+qint32 lapsToLeader(const TCompetitorInfo &car, const TSessionInfo &session,
+                    const ListedCars &listed = AllCars);
 /// None while the race runs on and nobody could work them out yet, as after joining in its middle.
 std::optional<qint32> lapsToGo(const TCompetitorInfo &car, const TSessionInfo &session);
 /// By how much the last lap was slower than another one.

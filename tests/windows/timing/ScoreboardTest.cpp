@@ -231,6 +231,32 @@ TEST_F(ScoreboardTest, placesAndGapsAreThoseAmongTheListedCars)
     EXPECT_EQ(column(board().sgdResults, u"P"_qs), u"1 3 4"_qs) << "no two have the same place";
 }
 
+TEST_F(ScoreboardTest, whoLeadsTheListIsNoLapDownAndHasThePace)
+{
+    for (const auto &[number, className, laps, speed] : {std::tuple(u"1"_qs, u"P1"_qs, 9, 120.0),
+                                                         {u"2"_qs, u"GT"_qs, 7, 100.0},
+                                                         {u"3"_qs, u"GT"_qs, 6, 98.0}}) {
+        TCompetitorInfo &car = enter(number, className);
+        car.Laps = laps;
+        car.LapsBehindLeader = 9 - laps;
+        car.ElapsedTime = 1'000'000 - laps;
+        car.LastLapSpeed = speed;
+    }
+    setTeamCar(u"2"_qs);
+    const auto shown = [this](const QString &title, const ListedCars &listed) {
+        QStringList texts;
+        for (const int car : {1, 2})
+            texts += ScoreboardColumn(title).text(CompetitorList[car], 1,
+                                                  {.session = session, .listed = listed});
+        return texts.join(u'|');
+    };
+    EXPECT_EQ(shown(u"LapsDown"_qs, AllCars), u"2|3"_qs);
+    EXPECT_EQ(shown(u"Pace"_qs, AllCars), u"-20.000|-22.000"_qs);
+    const ListedCars ofOurClass({.showAll = true, .excludeOtherClasses = true});
+    EXPECT_EQ(shown(u"LapsDown"_qs, ofOurClass), u"0|1"_qs);
+    EXPECT_EQ(shown(u"Pace"_qs, ofOurClass), u"|-2.000"_qs);
+}
+
 TEST_F(ScoreboardTest, speedsAreComparedWithThoseOfTheListedCars)
 {
     session.RunType = u"P"_qs;

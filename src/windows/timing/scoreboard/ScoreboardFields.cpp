@@ -163,7 +163,7 @@ Value points(Car &car, Context &context)
 
 Value lapsDown(Car &car, Context &context)
 {
-    return double(lapsToLeader(car, context.session));
+    return double(lapsToLeader(car, context.session, context.listed));
 }
 
 Value improvement(Car &car, Context &)
@@ -182,9 +182,9 @@ Value lastLapDelta(Car &car, Context &)
 }
 
 /// By how much it was faster than the leader's.
-Value pace(Car &car, Context &)
+Value pace(Car &car, Context &context)
 {
-    Car *leader = leaderOf(DisplayOrder());
+    Car *leader = context.listed.of(car).first;
     const bool areKnown = leader && leader->LastLapSpeed > 0 && car.LastLapSpeed > 0;
     return areKnown ? Value(car.LastLapSpeed - leadersLapFor(car, *leader).speed) : Value();
 }
@@ -494,7 +494,9 @@ QString ScoreboardColumn::text(const TCompetitorInfo &car, int place,
     if (const ResultsField *field = m_otherwise.field) {
         const ResultsOptions options{.asSpeed = context.asSpeed};
         return field
-            ->write(car, {context.session, options, m_otherwise.section, m_otherwise.number})
+            ->write(
+                car,
+                {context.session, options, m_otherwise.section, m_otherwise.number, context.listed})
             .text;
     }
     if (!m_field)

@@ -158,10 +158,10 @@ void name(CellView &cell, Car &, Style &)
     cell.look.alignment = Qt::AlignLeft;
 }
 
-void lapsDown(CellView &cell, Car &car, Style &style)
+void lapsDown(CellView &cell, Car &, Style &)
 {
     cell.look.alignment = Qt::AlignLeft;
-    if (lapsToLeader(car, style.session) != 0)
+    if (cell.text != u"0")
         paint(cell.look, Yellow);
 }
 
