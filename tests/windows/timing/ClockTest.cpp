@@ -138,8 +138,12 @@ TEST_F(ClockTest, aRedFlagLastsAlsoWhileTheClockOfTheSessionStands)
 TEST_F(ClockTest, nobodyKnowsTheFlagsBeforeALateStart)
 {
     session.ElapsedSeconds = 300;
-    session.JoinedSeconds = 100;
+    session.JoinedSeconds = session.FlagStartSeconds = 100;
     EXPECT_EQ(read(u"mnuGreenTime"), QString());
+    EXPECT_EQ(read(u"mnuGuaranteedGreenTime"), QString());
+    choose(u"mnuGuaranteedGreenTime", {u"3:20"_qs, u"10:00"_qs});
+    session.ElapsedSeconds = 360;
+    EXPECT_EQ(read(m_type), u"9:00"_qs) << "it counts from what the user says";
 }
 
 TEST_F(ClockTest, aPracticeTellsTheLapsThatStillFit)

@@ -248,7 +248,7 @@ void setGuaranteedGreenTime(Clock &clock, bool byUser)
         clock.caption = name;
     if (!byUser)
         return;
-    if (SessionRecord.GreenTime != 0)
+    if (SessionRecord.GreenTime != 0 || !AreFlagTimesKnown(SessionRecord))
         clock.TimeMark = askForTime(u"Reset Green Time Start Point"_qs,
                                     u"Enter the Current Green Time to calculate from."_qs,
                                     durationOf(secondsUnder(u'G', SessionRecord)), false);
@@ -264,9 +264,12 @@ void readGuaranteedGreen(Clock &clock)
 {
     const TSessionInfo &session = ShownSession();
     const double run = std::floor(secondsUnder(u'G', session) - inSeconds(clock.TimeMark));
-    clock.text = clock.GuaranteedGreen == 0ms
-        ? wholeSecondsText(run)
-        : wholeSecondsText(inSeconds(clock.GuaranteedGreen) - run).replace(u'-', u'+');
+    if (clock.TimeMark == 0ms && !AreFlagTimesKnown(session))
+        clock.text.clear(); // it would count from when the program joined
+    else
+        clock.text = clock.GuaranteedGreen == 0ms
+            ? wholeSecondsText(run)
+            : wholeSecondsText(inSeconds(clock.GuaranteedGreen) - run).replace(u'-', u'+');
 }
 
 // Pit stops
