@@ -169,8 +169,10 @@ TEST_F(ClockTest, aPracticeTellsTheLapsThatStillFit)
     session.TimeToGoSeconds = 300;
     EXPECT_EQ(read(u"mnuLapsToGo"), u"3L = 5:35.000"_qs);
     session.TimeToGoSeconds = 90;
-    ours.ProjectedLapsToGo = 1;
-    EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"1"_qs) << "it is on its last lap";
+    ours.Laps = 3;
+    ours.ElapsedTime = 1'700'000;
+    ours.ProjectedLapsToGo = 2;
+    EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"2L = 2:40.000"_qs) << "with the lap that it is on";
     ours.Status = CarStatus::InPits;
     EXPECT_EQ(read(u"mnuTeamLapsToGo"), u"0L"_qs) << "the way out takes longer";
     session.TimeLimitSeconds = session.TimeToGoSeconds = ours.ProjectedLapsToGo = 0;

@@ -209,7 +209,18 @@ QString lapsAndTime(qint64 laps, double time)
     return known.join(u" = ");
 }
 
-/// What our car can still do in a practice: an out lap, then laps as fast as its best one.
+/// That a car can still do in a practice, without its way out of the pits.
+std::optional<qint64> fastLapsLeft(Car &car, qint64 wayOut)
+{
+    if (!isInPits(car)) {
+        const std::optional<qint32> laps = ::lapsToGo(car, session());
+        return laps ? std::optional<qint64>(*laps - isOnOutLap(car)) : std::nullopt;
+    }
+    const double left = session().TimeToGoSeconds - seconds(wayOut);
+    return left < 0 ? 0 : qint64(left / seconds(car.BestLapTime)) + 1;
+}
+
+/// Those of our car, if they are as fast as its best one.
 std::optional<QString> lapsPossible()
 {
     Car *car = ourCar();
@@ -217,13 +228,12 @@ std::optional<QString> lapsPossible()
         return {};
     const qint64 out = sectionTime(car->OutLapRecord, TrackRecord.OutLapSectionIndex);
     const qint64 best = car->BestLapTime;
-    if (out == 0 || !HasTime(best))
+    const std::optional<qint64> laps =
+        out > 0 && HasTime(best) ? fastLapsLeft(*car, out) : std::nullopt;
+    if (!laps)
         return {};
-    const double left = session().TimeToGoSeconds - seconds(out);
-    if (left < 0) // one that is on the track ends its lap
-        return isInPits(*car) ? std::optional(u"0L"_qs) : std::nullopt;
-    const qint64 laps = qint64(left / seconds(best)) + 1;
-    return lapsAndTime(laps, seconds(laps * best + out));
+    const bool hasWayOut = isInPits(*car) || isOnOutLap(*car);
+    return *laps > 0 ? lapsAndTime(*laps, seconds(*laps * best + (hasWayOut ? out : 0))) : u"0L"_qs;
 }
 
 /// When a car ends so many more laps at this pace: the label tells the session's time, the caption
