@@ -59,3 +59,11 @@ qint32 ListedCars::projectedPlace(const TCompetitorInfo &car, bool withOthers) c
     };
     return place - qint32(std::ranges::count_if(m_ofOtherClasses, isAhead));
 }
+
+qint32 ListedCars::rank(const TCompetitorInfo &car, qint32 TCompetitorInfo::*amongAll) const
+{
+    const auto isAhead = [&](const TCompetitorInfo *other) {
+        return other->*amongAll > 0 && other->*amongAll < car.*amongAll;
+    };
+    return car.*amongAll - qint32(std::ranges::count_if(m_ofOtherClasses, isAhead));
+}

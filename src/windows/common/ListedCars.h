@@ -25,6 +25,8 @@ public:
     Standing of(const TCompetitorInfo &car) const;
     /// Where a car is projected to be: it alone, or with the laps of all others.
     qint32 projectedPlace(const TCompetitorInfo &car, bool withOthers = false) const;
+    /// By lap times or the like; 0 = the car has none.
+    qint32 rank(const TCompetitorInfo &car, qint32 TCompetitorInfo::*amongAll) const;
 
 private:
     QHash<const TCompetitorInfo *, Standing> m_apart; ///< those with an unlisted car before them

@@ -241,6 +241,7 @@ TEST_F(ScoreboardTest, whoLeadsTheListIsNoLapDownAndHasThePace)
         car.LapsBehindLeader = 9 - laps;
         car.ElapsedTime = 1'000'000 - laps;
         car.LastLapSpeed = speed;
+        car.LastLapRank = car.Position;
     }
     setTeamCar(u"2"_qs);
     const auto shown = [this](const QString &title, const ListedCars &listed) {
@@ -255,6 +256,7 @@ TEST_F(ScoreboardTest, whoLeadsTheListIsNoLapDownAndHasThePace)
     const ListedCars ofOurClass({.showAll = true, .excludeOtherClasses = true});
     EXPECT_EQ(shown(u"LapsDown"_qs, ofOurClass), u"0|1"_qs);
     EXPECT_EQ(shown(u"Pace"_qs, ofOurClass), u"|-2.000"_qs);
+    EXPECT_EQ(shown(u"LLR"_qs, ofOurClass), u"1|2"_qs);
 }
 
 TEST_F(ScoreboardTest, speedsAreComparedWithThoseOfTheListedCars)

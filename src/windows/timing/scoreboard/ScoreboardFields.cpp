@@ -219,9 +219,16 @@ Value towOfLastLap(Car &car, Context &)
     return towGap(car, car.Laps);
 }
 
+/// By lap times, among the listed classes.
+template <auto field>
+Value rank(Car &car, Context &context)
+{
+    return above0(context.listed.rank(car, field));
+}
+
 Value nonTowRank(Car &car, Context &context)
 {
-    return car.BestValidLapNumber > 0 ? numberIfAny<&Car::NonTowRank>(car, context) : Value();
+    return car.BestValidLapNumber > 0 ? rank<&Car::NonTowRank>(car, context) : Value();
 }
 
 Value nonTowSpeed(Car &car, Context &)
@@ -398,7 +405,7 @@ constexpr ScoreboardField Fields[] = {
     {u"Make", text<&Car::Make>},
     {u"Sponsor", text<&Car::Sponsor>},
     {u"Average", averageLap, timeText},
-    {u"OR", numberIfAny<&Car::OverallRank>},
+    {u"OR", rank<&Car::OverallRank>},
     {u"LapsDown", lapsDown},
     {u"BestTime", lapTime<&Car::OverallBestTime>, timeText},
     {u"St", numberIfAny<&Car::StartPosition>},
@@ -416,7 +423,7 @@ constexpr ScoreboardField Fields[] = {
     {u"Optimal", optimalLap, timeOrSpeed},
     {u"Proj.", projectedLap, timeOrSpeed},
     {u"P+", projectedPlace},
-    {u"LLR", numberIfAny<&Car::LastLapRank>},
+    {u"LLR", rank<&Car::LastLapRank>},
     {u"Imp", improvement},
     {u"CLSDiff", text<&Car::ClassGapToLeaderText>},
     {u"CLSGap", text<&Car::ClassGapAheadText>},
