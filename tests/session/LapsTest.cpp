@@ -54,6 +54,8 @@ TEST(Laps, atSpeedTellThePace)
         {"rain since a caution", u"118 90 98Y 130Y 140 110 111 112"_qs, u"2 6 7 8"_qs,
          u"2 6 7 8"_qs},
         {"the way into such a stop", u"118 90 91 95 130 92 95"_qs, u"2 3 6 7"_qs, u"2 3 6 7"_qs},
+        {"the same behind a caution", u"118 90 98Y 130Y 120 95 130 92 91"_qs, u"2 8 9"_qs,
+         u"2 8 9"_qs},
         {"the latest lap may be one", u"118 90 91 130"_qs, u"2 3"_qs, u"2 3"_qs},
         {"rain", u"118 90 91 110 111 112"_qs, u"2 3 4 5 6"_qs, u"2 3 4 5 6"_qs},
         {"no flags", u"118U 90U 91U 130U 92U"_qs, u"2 3 5"_qs, u"2 3 5"_qs},

@@ -56,19 +56,31 @@ bool isFirstWayOut(const TCompetitorInfo &car)
         || isFarSlower(time, car.BestLapTime);
 }
 
+/// The last one before it that neither a caution nor a red flag has slowed: many stop as soon as
+/// one has ended.
+int usualLapBefore(const TLapTimesArray &laps, int lap)
+{
+    do
+        --lap;
+    while (lap > 0 && laps.has(lap) && wasSlowed(laps, lap));
+    return lap;
+}
+
 /// A first way out of the pits may be nearly as short as a lap, and the way into a stop that nobody
 /// has told nearly as fast as one. An average can do without a lap rather than bear such a one.
 bool isBesideStop(const TCompetitorInfo &car, int lap)
 {
     const TLapTimesArray &laps = car.LapList;
-    const qint64 usual = lap == 1 ? car.BestLapTime : laps[lap - 1].LapTime;
     const qint64 time = laps[lap].LapTime;
-    if (!isWholeLap(usual, car.BestLapTime) || time * 50 <= usual * 51)
-        return false;
+    const auto isSlowerThan = [&](qint64 usual) {
+        return isWholeLap(usual, car.BestLapTime) && time * 50 > usual * 51;
+    };
+    if (lap == 1)
+        return isSlowerThan(car.BestLapTime);
     const int next = lap + 1;
-    return lap == 1
-        || (next <= car.Laps && laps.has(next) && !isPitLap(laps[next])
-            && isFarSlower(laps[next].LapTime, time) && standsOut(car, next));
+    return next <= car.Laps && laps.has(next) && !isPitLap(laps[next])
+        && isFarSlower(laps[next].LapTime, time)
+        && isSlowerThan(laps[usualLapBefore(laps, lap)].LapTime) && standsOut(car, next);
 }
 
 } // namespace
@@ -107,15 +119,9 @@ bool standsOut(const TCompetitorInfo &car, int lap)
         return laps.has(other) && isWholeLap(laps[other].LapTime, car.BestLapTime)
             && isFarSlower(laps[lap].LapTime, laps[other].LapTime);
     };
-    const auto lapBefore = [&laps](int other) { // many stop as soon as a caution has ended
-        do
-            --other;
-        while (other > 0 && laps.has(other) && wasSlowed(laps, other));
-        return other;
-    };
-    const int before = lapBefore(lap);
+    const int before = usualLapBefore(laps, lap);
     const bool isFirst = isFarSlowerThan(before); // else the second one
-    if ((!isFirst && !isFarSlowerThan(lapBefore(before))) || wasSlowed(laps, lap))
+    if ((!isFirst && !isFarSlowerThan(usualLapBefore(laps, before))) || wasSlowed(laps, lap))
         return false;
     // Laps behind the safety car don't tell whether it would have gone on as slowly.
     for (int next = lap + 1; next <= lap + 1 + isFirst; ++next)
