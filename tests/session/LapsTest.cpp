@@ -6,7 +6,7 @@
 
 /// Laps are written as seconds, with "Y" for one that ended under yellow, "U" where no flag is
 /// told, "P" for the pits and "S" for a struck one.
-static QString lapsAtSpeed(const QString &laps, const QString &runType)
+static QString lapsAtSpeed(const QString &laps, const QString &runType, bool tellsPitLane = true)
 {
     SessionRecord.RunType = runType;
     TCompetitorInfo car;
@@ -26,6 +26,8 @@ static QString lapsAtSpeed(const QString &laps, const QString &runType)
         ++car.Laps;
     }
     car.BestLapTime = 90'000;
+    if (!tellsPitLane)
+        car.Location.LastTimeLine = u"SF"_qs;
     QStringList atSpeed;
     for (int lap = 0; lap <= car.Laps + 1; ++lap)
         if (wasAtSpeed(car, lap))
@@ -63,6 +65,12 @@ TEST(Laps, atSpeedTellThePace)
     for (const auto &[what, laps, race, practice] : cases) {
         EXPECT_EQ(lapsAtSpeed(laps, u"R"_qs), race) << what;
         EXPECT_EQ(lapsAtSpeed(laps, u"P"_qs), practice) << what;
+    }
+    // Without a pit lane the latest lap may be the way into a stop, and so may one before a
+    // caution.
+    for (const QString &next : {u""_qs, u" 130Y"_qs}) {
+        EXPECT_EQ(lapsAtSpeed(u"118 90 91 95"_qs + next, u"R"_qs, true), u"2 3 4"_qs);
+        EXPECT_EQ(lapsAtSpeed(u"118 90 91 95"_qs + next, u"R"_qs, false), u"2 3"_qs);
     }
     // Between two green laps, from 210 s to 215 s.
     FlagPeriods = {{.TrackStatus = u"Y"_qs, .StartTime = 210'000},

@@ -1,6 +1,7 @@
 #include "Laps.h"
 
 #include "SectionTimes.h"
+#include "Stints.h"
 
 namespace {
 
@@ -75,12 +76,15 @@ bool isBesideStop(const TCompetitorInfo &car, int lap)
     const auto isSlowerThan = [&](qint64 usual) {
         return isWholeLap(usual, car.BestLapTime) && time * 50 > usual * 51;
     };
-    if (lap == 1)
-        return isSlowerThan(car.BestLapTime);
+    const bool isSlow = isSlowerThan(car.BestLapTime);
+    if (lap == 1 || (HasTime(car.BestLapTime) && !isSlow)) // so it is with most laps
+        return isSlow;
     const int next = lap + 1;
-    return next <= car.Laps && laps.has(next) && !isPitLap(laps[next])
-        && isFarSlower(laps[next].LapTime, time)
-        && isSlowerThan(laps[usualLapBefore(laps, lap)].LapTime) && standsOut(car, next);
+    const bool isNextTelling = next <= car.Laps && laps.has(next) && !wasSlowed(laps, next);
+    const bool mayHaveStopped = isNextTelling
+        ? !isPitLap(laps[next]) && isFarSlower(laps[next].LapTime, time) && standsOut(car, next)
+        : !tellsPitLane(car);
+    return mayHaveStopped && isSlowerThan(laps[usualLapBefore(laps, lap)].LapTime);
 }
 
 } // namespace
