@@ -137,10 +137,15 @@ qint64 gapAtEntry(const TLapTimes &lap, int index)
     return entry ? entry->GapOnTrack : 0;
 }
 
-/// On this lap. Where the feed tells of no pit lane, the lap's time does.
-bool hasStopped(const Car &car, int number)
+/// On this lap. Where the feed tells of no pit lane, the lap's time does: also under caution, when
+/// it is longer than any behind a safety car.
+bool hasStopped(const ChartRefreshContext &context, const Car &car, int number)
 {
-    return isPitLap(car.LapList[number]) || (!tellsPitLane(car) && standsOut(car, number));
+    const TLapTimes &lap = car.LapList[number];
+    if (isPitLap(lap) || tellsPitLane(car))
+        return isPitLap(lap);
+    return standsOut(car, number)
+        || (HasTime(car.BestLapTime) && context.lapTimeWithoutReds(lap) > 3 * car.BestLapTime);
 }
 
 /// Those until then at speed; by car only since its last stop.
@@ -157,7 +162,7 @@ void addAverages(const ChartRefreshContext &context, ChartSeries &series, const 
     for (const int number : numbers) {
         beginLap(context, series, car, number);
         // Nobody knows in which stint an earlier lap was when there are unseen ones between.
-        if (byStint && (hasStopped(car, number) || followsUnseenLap(lapsOf(car), number)))
+        if (byStint && (hasStopped(context, car, number) || followsUnseenLap(lapsOf(car), number)))
             sum = count = 0;
         const TLapTimes &lap = laps[number];
         if (!wasAtSpeed(car, number) || context.isLeftOutAsTow(lap.GapOnTrack))
@@ -205,7 +210,7 @@ void BuildLapTimeVsLspChart(ChartRefreshContext &context)
         ChartSeries &series = context.SetupCarPointSeries(*car);
         const std::span<const TLapTimes> laps = lapsOf(*car);
         const auto seemsToStop = [&](int number) {
-            return !isPitLap(laps[size_t(number)]) && hasStopped(*car, number);
+            return !isPitLap(laps[size_t(number)]) && hasStopped(context, *car, number);
         };
         std::optional<int> pitLap = 0;
         for (int number = 1; number < int(laps.size()); ++number) {
