@@ -149,10 +149,12 @@ TEST_F(Builders, LapsSincePitAndAverages)
     EXPECT_EQ(line(), u"1:400 2:90 3:110 1:104 2:92 3:94"_qs);
     car(u"9"_qs, u"90 91 150 92 93"_qs).Location.LastTimeLine = u"SF"_qs;
     EXPECT_EQ(line(1), u"1:90 2:91 1:150 2:92 3:93"_qs) << "a stop that nobody has told";
+    car(u"10"_qs, u"90 91 105 150 92 93"_qs).Location.LastTimeLine = u"SF"_qs;
+    EXPECT_EQ(line(2), u"1:90 2:91 3:105 1:150 2:92 3:93"_qs) << "one with a slow way in";
     TCompetitorInfo &eight = car(u"8"_qs, u"90 91 140Y 300Y 92"_qs);
     eight.Location.LastTimeLine = u"SF"_qs;
     eight.BestLapTime = eight.LapList[1].LapTime;
-    EXPECT_EQ(line(2), u"1:90 2:91 3:140 1:300 2:92"_qs) << "one under caution";
+    EXPECT_EQ(line(3), u"1:90 2:91 3:140 1:300 2:92"_qs) << "one under caution";
     CompetitorList.resize(1);
     options = {.kind = AverageLapTimes};
     seven.Location = {};

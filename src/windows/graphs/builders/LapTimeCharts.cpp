@@ -209,15 +209,19 @@ void BuildLapTimeVsLspChart(ChartRefreshContext &context)
     for (const Car *car : context.cars) {
         ChartSeries &series = context.SetupCarPointSeries(*car);
         const std::span<const TLapTimes> laps = lapsOf(*car);
-        const auto seemsToStop = [&](int number) {
-            return !isPitLap(laps[size_t(number)]) && hasStopped(context, *car, number);
+        const auto timeWithStop = [&](int number) {
+            const bool isUntold = number < int(laps.size()) && !isPitLap(laps[size_t(number)])
+                && hasStopped(context, *car, number);
+            return isUntold ? laps[size_t(number)].LapTime : 0;
         };
         std::optional<int> pitLap = 0;
         for (int number = 1; number < int(laps.size()); ++number) {
             const TLapTimes &lap = laps[size_t(number)];
             if (followsUnseenLap(laps, number))
                 pitLap = lastStopBefore(*car, number);
-            if (seemsToStop(number) && !seemsToStop(number - 1))
+            // The way in may stand out, too. The lap with the stop itself is the slower one.
+            if (const qint64 time = timeWithStop(number);
+                time > timeWithStop(number - 1) && time >= timeWithStop(number + 1))
                 pitLap = number - 1;
             if (lap.LapTime > 0 && pitLap)
                 addLapTime(context, series, *car, number, number - *pitLap);
