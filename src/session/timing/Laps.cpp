@@ -80,11 +80,12 @@ bool isBesideStop(const TCompetitorInfo &car, int lap)
     if (lap == 1 || (HasTime(car.BestLapTime) && !isSlow)) // so it is with most laps
         return isSlow;
     const int next = lap + 1;
-    const bool isNextTelling = next <= car.Laps && laps.has(next) && !wasSlowed(laps, next);
-    const bool mayHaveStopped = isNextTelling
-        ? !isPitLap(laps[next]) && isFarSlower(laps[next].LapTime, time) && standsOut(car, next)
-        : !tellsPitLane(car);
-    return mayHaveStopped && isSlowerThan(laps[usualLapBefore(laps, lap)].LapTime);
+    const bool hasNext = next <= car.Laps && laps.has(next);
+    const bool isBeforeStop = hasNext && !isPitLap(laps[next])
+        && isFarSlower(laps[next].LapTime, time) && standsOut(car, next);
+    // Without a pit lane nobody knows it of the latest lap, nor of one before a caution.
+    const bool mayBe = !tellsPitLane(car) && (!hasNext || wasSlowed(laps, next));
+    return (isBeforeStop || mayBe) && isSlowerThan(laps[usualLapBefore(laps, lap)].LapTime);
 }
 
 } // namespace
