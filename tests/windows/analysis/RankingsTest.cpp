@@ -305,6 +305,7 @@ TEST_F(Rankings, carsOfAHiddenClassAreNoReference)
     }
     for (const auto &runType : {u"P"_qs, u"R"_qs}) {
         SessionRecord.RunType = runType;
+        EXPECT_EQ(csv(laps).texts(u"P"_qs), u"1|2"_qs);
         EXPECT_EQ(csv(laps).texts(u"Delta"_qs), u"|1.000"_qs);
         EXPECT_EQ(csv(laps).texts(u"S1"_qs, 1), u"0.000|1.000"_qs);
     }

@@ -1,6 +1,7 @@
 #include "AnalysisTable.h"
 
 #include "LapStatistics.h"
+#include "ListedCars.h"
 
 namespace {
 
@@ -86,10 +87,10 @@ bool hasRunLaps(const TCompetitorInfo &car)
     return isRaceCar(car) && car.Laps > 0;
 }
 
-AnalysisRow rowOfCar(const TCompetitorInfo &car, bool placeInClass)
+AnalysisRow rowOfCar(const TCompetitorInfo &car, const ListedCars &listed)
 {
     AnalysisRow row;
-    row.rank = placeInClass && car.ClassPosition > 0 ? car.ClassPosition : car.Position;
+    row.rank = listed.of(car).place;
     row.number = car.Number;
     row.className = car.ClassName;
     row.engine = car.Engine;

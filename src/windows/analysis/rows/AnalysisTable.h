@@ -4,6 +4,8 @@
 
 #include <vector>
 
+class ListedCars;
+
 /// What the analyses of splits, traps and best laps work out: a row per car, or per car and
 /// driver, with a time for the lap and for each section. A time of 0 is none; it ranks last and is
 /// never a reference.
@@ -51,8 +53,8 @@ SectionValue sectionValue(const TSectionTimes &section);
 std::vector<SectionValue> sectionValues(const TLapTimes &lap);
 
 bool hasRunLaps(const TCompetitorInfo &car); ///< as a race car
-/// With the car's number, class and engine, its place overall or in its class, and no times.
-AnalysisRow rowOfCar(const TCompetitorInfo &car, bool placeInClass);
+/// With the car's number, class and engine, its place in the list, and no times.
+AnalysisRow rowOfCar(const TCompetitorInfo &car, const ListedCars &listed);
 /// The last name, unless that alone says too little.
 QString driverText(const TCompetitorInfo &car);
 QString fullName(const TCompetitorInfo &car);

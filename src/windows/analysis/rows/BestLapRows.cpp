@@ -42,12 +42,12 @@ std::vector<const TCompetitorInfo *> placedCars(const CarFilter &filter)
     return cars;
 }
 
-std::vector<AnalysisRow> rowsOfCars(const CarFilter &filter)
+std::vector<AnalysisRow> rowsOfCars(const Participants &who)
 {
     std::vector<AnalysisRow> rows;
-    for (const TCompetitorInfo *car : placedCars(filter)) {
+    for (const TCompetitorInfo *car : placedCars(who.cars)) {
         const TLapTimes &lap = bestLapOf(*car);
-        AnalysisRow &row = rows.emplace_back(rowOfCar(*car, filter.excludeOtherClasses));
+        AnalysisRow &row = rows.emplace_back(rowOfCar(*car, who.listed));
         row.driver = (lap.Driver.isEmpty() ? car->Driver : lap.Driver.text()).trimmed();
         row.lap = bestLapNumber(*car);
         if (row.lap == 0 && !TowFilter) // driven before the feed was there
@@ -102,11 +102,10 @@ qint64 bestTimeOf(const TCompetitorInfo &car)
 AnalysisTable bestLapTable(const Participants &who, const BestLapOptions &options,
                            DriverBests &bests)
 {
-    Ensure(Derived::ClassPositions);
     AnalysisTable table;
     table.rows = options.useDatabase ? storedRows(who)
         : who.byDriver               ? rowsOfDrivers(who, bests)
-                                     : rowsOfCars(who.cars);
+                                     : rowsOfCars(who);
     std::erase_if(table.rows, [](const AnalysisRow &row) { return row.lapTime == 0; });
 
     table.rankSections();

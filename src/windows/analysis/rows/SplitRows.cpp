@@ -1,6 +1,5 @@
 #include "SplitRows.h"
 
-#include "Derived.h"
 #include "SectionBests.h"
 #include "ShownCars.h"
 #include "StoredTimes.h"
@@ -65,7 +64,7 @@ std::vector<AnalysisRow> rowsOfCars(const Participants &who, const SplitOptions 
 {
     std::vector<AnalysisRow> rows;
     for (const TCompetitorInfo *car : who.runningCars()) {
-        AnalysisRow &row = rows.emplace_back(rowOfCar(*car, who.cars.excludeOtherClasses));
+        AnalysisRow &row = rows.emplace_back(rowOfCar(*car, who.listed));
         row.driver = driverText(*car);
         row.fastestLap = timeOrNone(car->BestLapTime);
         if (const auto lap = options.lapOfCars(false)) {
@@ -144,7 +143,6 @@ TLapTimes TCompetitorInfo::*SplitOptions::lapOfCars(bool byDriver) const
 
 AnalysisTable splitTable(const Participants &who, const SplitOptions &options, DriverBests &bests)
 {
-    Ensure(Derived::ClassPositions);
     AnalysisTable table;
     table.rows = options.useDatabase ? storedRows(who, options)
         : who.byDriver               ? rowsOfDrivers(who, bests)

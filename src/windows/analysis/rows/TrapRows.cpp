@@ -1,6 +1,5 @@
 #include "TrapRows.h"
 
-#include "Derived.h"
 #include "Registry.h"
 #include "ShownTimes.h"
 
@@ -28,7 +27,6 @@ double topSpeed(const AnalysisRow &row, const std::vector<int> &traps)
 
 AnalysisTable trapTable(const Participants &who, bool withInvalidatedLaps, DriverBests &bests)
 {
-    Ensure(Derived::ClassPositions);
     const std::vector<const TCompetitorInfo *> cars = who.runningCars();
     if (who.byDriver || withInvalidatedLaps)
         bests.update(cars,
@@ -42,7 +40,7 @@ AnalysisTable trapTable(const Participants &who, bool withInvalidatedLaps, Drive
             std::ranges::move(who.driverRows(*car, bests), std::back_inserter(table.rows));
             continue;
         }
-        AnalysisRow &row = table.rows.emplace_back(rowOfCar(*car, who.cars.excludeOtherClasses));
+        AnalysisRow &row = table.rows.emplace_back(rowOfCar(*car, who.listed));
         row.driver = driverText(*car);
         row.lapTime = timeOrNone(car->BestLapTime);
         if (!withInvalidatedLaps)
