@@ -146,7 +146,7 @@ TEST_F(DriversTest, aRatingIsOnDiskAtOnceAndFilters)
     addStint(u"Bob"_qs, Hour + Minute, 0, 2);
     TfrmDriverPerformance window;
     window.show();
-    EXPECT_EQ(rowsOf(window.WorkTable, {"Driver", "Laps", "Top_A"}), u"Ann|10|90.003, Bob|2|0");
+    EXPECT_EQ(rowsOf(window.WorkTable, {"Driver", "Laps", "Top_A"}), u"Ann|10|90.003, Bob|2|");
     EXPECT_EQ(cellOf(window, u"Top_A"_qs, 0).text, u"Top 3");
 
     user.texts = {u" Pro-Am 2 "_qs};

@@ -123,8 +123,8 @@ void TfrmDriverPerformance::addDriver(const QString &driver, const QString &numb
                           {"Laps", laps->laps},
                           {"GL", laps->greenLaps},
                           {"FastTime", laps->best},
-                          {"Top_A", laps->meanA},
-                          {"Top_B", laps->meanB}});
+                          {"Top_A", ifAny(laps->meanA)},
+                          {"Top_B", ifAny(laps->meanB)}});
 }
 
 bool TfrmDriverPerformance::hidesColumn(const QString &field) const

@@ -110,9 +110,7 @@ void TfrmStintReport::FormatCell(int record, const QString &field, CellView &cel
     if (field == u"TimeInWindow" && m_mostInWindow > 0ms
         && WorkTable.real(record, field) > inSeconds(m_mostInWindow))
         mark(cell.look, Red);
-    const bool isPlaceOrLap =
-        field.endsWith(u"Rank") || field.startsWith(u"Lap_") || field == u"FL";
-    if (isPlaceOrLap && cell.text == u"0") // not yet, or not known after a late join
+    if (field == u"Lap_IN" && cell.text == u"0") // not known after a late join
         cell.text.clear();
 }
 

@@ -67,7 +67,7 @@ void writeEnd(RecordSet &table, int row, const TCompetitorInfo &car, const TStin
     else if (isLast && isOver)
         moment = MomentOf(endOfLatestLap(car));
     if (stint.EndRank > 0 || isLast)
-        rank = stint.EndRank > 0 ? stint.EndRank : car.Position;
+        rank = ifAny(stint.EndRank > 0 ? stint.EndRank : car.Position);
     if (isStartLapKnown(stint) && (stint.EndLap > 0 || isLast)) {
         const int end = stint.EndLap > 0 ? stint.EndLap : car.Laps;
         laps = std::max(0, end - std::max(1, stint.StartLap) + 1);
@@ -83,13 +83,13 @@ void writeLaps(RecordSet &table, int row, const TStint &stint)
     if (known < 2 && known < table.integer(row, Laps))
         return;
     table.set(row,
-              {{Average, stint.AverageLapTime},
+              {{Average, ifAny(stint.AverageLapTime)},
                {GL, stint.GreenLaps},
-               {GLapTime, stint.GreenAverage},
+               {GLapTime, ifAny(stint.GreenAverage)},
                {YL, stint.YellowLaps},
-               {YLapTime, stint.YellowAverage},
-               {FL, stint.BestLap},
-               {FLapTime, stint.BestLap > 0 ? stint.BestLapTime : 0.0}});
+               {YLapTime, ifAny(stint.YellowAverage)},
+               {FL, ifAny(stint.BestLap)},
+               {FLapTime, stint.BestLap > 0 ? SqlValue(stint.BestLapTime) : SqlValue()}});
 }
 
 void writeStint(RecordSet &table, const TCompetitorInfo &car, int index, qint32 window)
@@ -98,14 +98,14 @@ void writeStint(RecordSet &table, const TCompetitorInfo &car, int index, qint32 
     const int row = table.put(
         {{Car, car.Number}, {StartLap, stint.StartLap}},
         {{Driver, stint.DriverName},
-         {End, inSeconds(stint.EndTime)},
-         {EndLap, stint.EndLap},
+         {End, ifAny(inSeconds(stint.EndTime))},
+         {EndLap, ifAny(stint.EndLap)},
          {TimeInWindow, window > 0 ? timeInWindow(car.StintList, index, window) : SqlValue()}});
     if (stint.StartTime != NotSeen)
         table.set(row,
                   {{StartTOD, stint.StartTOD != 0 ? stint.StartTOD : MomentOf(stint.StartTime)},
                    {Start, inSeconds(stint.StartTime)},
-                   {InRank, stint.StartRank},
+                   {InRank, ifAny(stint.StartRank)},
                    {Duration, inSeconds(endOf(stint) - stint.StartTime)}});
     writeEnd(table, row, car, stint);
     writeLaps(table, row, stint);

@@ -66,7 +66,7 @@ QString driverComingIn(const TCompetitorInfo &car, int lap)
 
 SqlValue secondsIfAny(qint64 time)
 {
-    return time > 0 ? SqlValue(inSeconds(double(time))) : SqlValue();
+    return ifAny(inSeconds(double(time)));
 }
 
 SqlValue lapTime(const TCompetitorInfo &car, int lap)
@@ -135,11 +135,6 @@ qint64 gapAfter(const TCompetitorInfo &car, const TSectionTimes &stop)
     const bool isToCome =
         first && ReplayState.Active && first->ElapsedTime >= elapsedNow(ShownSession());
     return first && !isToCome ? first->GapOnTrack : 0;
-}
-
-SqlValue rank(qint32 place)
-{
-    return place > 0 ? SqlValue(place) : SqlValue();
 }
 
 /// Sums of times that are exact in time units should not end in ...99999.
@@ -214,7 +209,7 @@ private:
         const TSectionTimes &stop = car.PitStopList[index];
         const TSectionTimes *before = index > 0 ? &car.PitStopList[index - 1] : nullptr;
         const int lap = stop.Lap;
-        set(Place, rank(lapOrNone(car, lap).Position));
+        set(Place, ifAny(lapOrNone(car, lap).Position));
         set(Driver, driverComingIn(car, lap));
         set(InDriver, driverOfLap(car, lap + 1));
         writeNumber(car, index);
@@ -229,10 +224,10 @@ private:
         set(PitLane, secondsIfAny(stop.SectionTime));
         set(Flag, stop.TrackStatus.text().left(1));
         set(GapOnTrack, secondsIfAny(gapAfter(car, stop)));
-        set(InRank, rank(lapOrNone(car, lap - 1).Position));
-        set(ClsInRank, rank(lapOrNone(car, lap - 1).ClassPosition));
-        set(OutRank, rank(lapOrNone(car, lap + 1).Position));
-        set(ClsOutRank, rank(lapOrNone(car, lap + 1).ClassPosition));
+        set(InRank, ifAny(lapOrNone(car, lap - 1).Position));
+        set(ClsInRank, ifAny(lapOrNone(car, lap - 1).ClassPosition));
+        set(OutRank, ifAny(lapOrNone(car, lap + 1).Position));
+        set(ClsOutRank, ifAny(lapOrNone(car, lap + 1).ClassPosition));
         if (m_spansTwoLaps)
             writeOverTwoLaps(car, lap);
         else

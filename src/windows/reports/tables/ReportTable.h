@@ -18,6 +18,12 @@ using ReportColumns = std::vector<ReportColumn>;
 /// Empties the table and gives it these columns. Its order stays while it has the fields for it.
 void beginRows(RecordSet &table, const ReportColumns &columns);
 
+/// Empty for 0, which would come first in a sorted list.
+template <class Number>
+SqlValue ifAny(Number value)
+{
+    return value > 0 ? SqlValue(value) : SqlValue();
+}
 double inSeconds(double timeUnits);
 qint32 inTimeUnits(double seconds);
 QString timeText(qint64 timeUnits, int digits = 3); ///< "1:02.500"
