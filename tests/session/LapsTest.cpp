@@ -50,17 +50,17 @@ TEST(Laps, atSpeedTellThePace)
         {"a way out as short as a lap", u"95 90 92"_qs, u"2 3"_qs, u"2 3"_qs},
         {"a caution", u"118 90 98Y 130Y 112 92"_qs, u"2 6"_qs, u"2 6"_qs},
         {"a stop, and a struck lap", u"118 90 95P 130 92S 91"_qs, u"2 6"_qs, u"2 6"_qs},
-        {"a stop that nobody has told", u"118 90 91 130 92 93"_qs, u"2 3 5 6"_qs, u"2 3 5 6"_qs},
+        {"a stop that nobody has told", u"118 91 90 130 92 93"_qs, u"2 3 5 6"_qs, u"2 3 5 6"_qs},
         {"one right behind a caution", u"118 90 98Y 130Y 120 130 92 91"_qs, u"2 7 8"_qs,
          u"2 7 8"_qs},
         {"rain since a caution", u"118 90 98Y 130Y 140 110 111 112"_qs, u"2 6 7 8"_qs,
          u"2 6 7 8"_qs},
-        {"the way into such a stop", u"118 90 91 95 130 92 95"_qs, u"2 3 6 7"_qs, u"2 3 6 7"_qs},
+        {"the way into such a stop", u"118 91 90 91 130 92 95"_qs, u"2 3 6 7"_qs, u"2 3 6 7"_qs},
         {"the same behind a caution", u"118 90 98Y 130Y 120 95 130 92 91"_qs, u"2 8 9"_qs,
          u"2 8 9"_qs},
-        {"the latest lap may be one", u"118 90 91 130"_qs, u"2 3"_qs, u"2 3"_qs},
+        {"the latest lap may be one", u"118 91 90 130"_qs, u"2 3"_qs, u"2 3"_qs},
         {"rain", u"118 90 91 110 111 112"_qs, u"2 3 4 5 6"_qs, u"2 3 4 5 6"_qs},
-        {"no flags", u"118U 90U 91U 130U 92U"_qs, u"2 3 5"_qs, u"2 3 5"_qs},
+        {"no flags", u"118U 91U 90U 130U 92U"_qs, u"2 3 5"_qs, u"2 3 5"_qs},
     };
     for (const auto &[what, laps, race, practice] : cases) {
         EXPECT_EQ(lapsAtSpeed(laps, u"R"_qs), race) << what;

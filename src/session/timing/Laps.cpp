@@ -73,8 +73,9 @@ bool isBesideStop(const TCompetitorInfo &car, int lap)
 {
     const TLapTimesArray &laps = car.LapList;
     const qint64 time = laps[lap].LapTime;
+    const int percent = lap == 1 ? 102 : 101; // on a long track a way in costs no more
     const auto isSlowerThan = [&](qint64 usual) {
-        return isWholeLap(usual, car.BestLapTime) && time * 50 > usual * 51;
+        return isWholeLap(usual, car.BestLapTime) && time * 100 > usual * percent;
     };
     const bool isSlow = isSlowerThan(car.BestLapTime);
     if (lap == 1 || (HasTime(car.BestLapTime) && !isSlow)) // so it is with most laps

@@ -190,7 +190,7 @@ TEST_F(LapTimes, averagesCountOnlyWholeLapsUnderAFlag)
 
 TEST_F(LapTimes, stopsThatNoFeedTellsCountInNoAverage)
 {
-    drive(u"7"_qs, u"90 91 92 130 93 94 150"_qs).Location.LastTimeLine = u"SF"_qs;
+    drive(u"7"_qs, u"90 92 91 130 94 93 150"_qs).Location.LastTimeLine = u"SF"_qs;
     TF3 &window = open<TF3>();
     EXPECT_EQ(row(window, u"G Avg"_qs), u"92.500"_qs);
     EXPECT_EQ(row(window, u"AVERAGE"_qs), u"92.500"_qs);
