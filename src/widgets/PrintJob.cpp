@@ -215,6 +215,8 @@ void PrintJob::printNextRow()
     }
     const PrintedTable &table = parts[part];
     if (row == 0) {
+        if (part > 0)
+            m_y += table.rowHeight / 2;
         const int rowHeight = table.rowHeight, height = (table.rowCount + 1) * rowHeight;
         const bool fitsHere = height <= room().height();
         const bool begins = room().height() >= 3 * rowHeight; // with its titles and a row
