@@ -20,7 +20,8 @@ Color paperColor(const CellLook &look)
     if (look.background <= Black)
         return White;
     const QColor color = toQColor(look.background);
-    return color.saturation() == 0 && color.value() < 51 ? LightStripe : look.background;
+    return color.saturation() == 0 && color.value() < 51 ? LightStripe
+                                                         : paperFlagColor(look.background);
 }
 
 /// A text that stood out on a dark screen may be too pale for paper.

@@ -39,7 +39,7 @@ constexpr ThemeColors darkColors{
     .selection = rgb(0x24486E),
     .accent = rgb(0x5AA2EC),
     .greenFlag = rgb(0x1E5B34),
-    .yellowFlag = rgb(0x8C7300),
+    .yellowFlag = rgb(0x786200),
     .redFlag = rgb(0x8E2A2A),
 };
 
@@ -129,6 +129,16 @@ PaperColors::PaperColors() : m_former(std::exchange(currentTheme, Theme::Light))
 PaperColors::~PaperColors()
 {
     currentTheme = m_former;
+}
+
+Color paperFlagColor(Color background)
+{
+    for (const auto flag :
+         {&ThemeColors::greenFlag, &ThemeColors::yellowFlag, &ThemeColors::redFlag})
+        for (const int shade : {0, 25}) // every other row may be darker
+            if (background == DarkenColorByPercent(darkColors.*flag, shade))
+                return DarkenColorByPercent(lightColors.*flag, shade);
+    return background;
 }
 
 QColor toQColor(Color color)

@@ -30,6 +30,9 @@ private:
     Theme m_former;
 };
 
+/// Of a cell that was filled in the dark look: its flag colours become those of the light one.
+Color paperFlagColor(Color background);
+
 /// Colours of the desktop as settings files name them. They follow the theme.
 inline constexpr Color WindowColor = -16777211;
 inline constexpr Color WindowTextColor = -16777208;

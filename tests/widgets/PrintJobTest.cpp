@@ -129,15 +129,18 @@ TEST_F(PrintJobTest, whatWouldBeTooSmallToReadGoesOnWithFurtherColumns)
 TEST_F(PrintJobTest, theDarkThemeStaysOffThePaper)
 {
     TStringGrid grid;
-    fill(grid, 3, 2);
+    fill(grid, 5, 2);
+    setTheme(Theme::Dark);
     grid.setLook(0, 1, {.background = 0x202020, .text = WindowTextColor}); // a shaded row
     grid.setLook(1, 1, {.background = WindowColor, .text = WindowTextColor});
     grid.setLook(2, 1, {.text = 0xF0F0F0});
-    setTheme(Theme::Dark);
+    const Color caution = themeColors().yellowFlag;
+    grid.setLook(3, 1, {.background = caution});
+    grid.setLook(4, 1, {.background = DarkenColorByPercent(caution, 25)});
     const PrintedTable table = printedTable(grid, {}, paper);
-    for (int column = 0; column < 3; ++column) {
+    for (int column = 0; column < grid.columnCount(); ++column) {
         const PrintedCell cell = table.cell(column, 1);
-        EXPECT_GT(toQColor(cell.background).lightness(), 200) << column;
+        EXPECT_GT(toQColor(cell.background).lightness(), 130) << column;
         EXPECT_LT(toQColor(cell.color).lightness(), 60) << column;
     }
     setTheme(Theme::Light);

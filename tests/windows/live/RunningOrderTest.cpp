@@ -3,6 +3,7 @@
 #include "Docking.h"
 #include "LiveTest.h"
 #include "NamedColors.h"
+#include "Theme.h"
 #include "WindowFont.h"
 
 #include <QFileInfo>
@@ -286,6 +287,18 @@ TEST_F(RunningOrderTest, MarksBecomeColoursAndValuesKeepTheirLetters)
             EXPECT_NE(view.look.frame, CellLook::Unset) << "the whole row may have that colour";
         }
     }
+}
+
+TEST_F(RunningOrderTest, ACautionDoesNotLightUpTheDarkTheme)
+{
+    const auto lightness = [] {
+        const OrderRowPainter painter({.Number = u"12"_qs, .TrackStatus = u"Y"_qs}, 1, {});
+        return toQColor(painter.view(Lap, {u"5"_qs}).look.background).value();
+    };
+    EXPECT_GT(lightness(), 250);
+    setTheme(Theme::Dark);
+    EXPECT_LT(lightness(), 130);
+    setTheme(Theme::Light);
 }
 
 TEST_F(RunningOrderTest, TheBlendOrderFollowsCarsThroughThePitLane)

@@ -5,6 +5,7 @@
 #include "NamedColors.h"
 #include "RowColors.h"
 #include "ShownCars.h"
+#include "Theme.h"
 #include "Vocabulary.h"
 
 using enum OrderColumn;
@@ -41,6 +42,12 @@ bool takeMarks(QStringView marks, CellLook &look)
     return marks.startsWith(u'P');
 }
 
+/// A caution colours all rows, which would blind at night and hide our own.
+Color cautionColor()
+{
+    return theme() == Theme::Dark ? themeColors().yellowFlag : Yellow;
+}
+
 Color sincePitColor(const TCompetitorInfo &car, int laps)
 {
     if (!ClassList.has(car.ClassIndex))
@@ -61,7 +68,7 @@ OrderRowPainter::OrderRowPainter(const TRunningOrderDetail &car, int row,
     m_isShaded = options.shadedRows && !m_isOurs && isShadedRow(row);
     m_look.alignment = Qt::AlignRight;
     m_look.bold = m_isOurs; // the colour of a class leader hides the team's
-    m_look.background = isFlag(car.TrackStatus, u"Y") ? Yellow : options.window;
+    m_look.background = isFlag(car.TrackStatus, u"Y") ? cautionColor() : options.window;
     if (m_isOurs)
         m_look.background = TeamCarColor;
     else if (options.teamCars && isTeamCar(car.Number))
