@@ -1,5 +1,6 @@
 #include "CarColors.h"
 #include "CarFilter.h"
+#include "CheckMarks.h"
 #include "Dialogs.h"
 #include "Form.h"
 #include "GridOutput.h"
@@ -274,17 +275,8 @@ void ResultsGrid::findCar()
 
 void ResultsGrid::mark(const std::vector<TCompetitorInfo *> &cars, bool marked)
 {
-    std::vector<const TCompetitorInfo *> changed;
-    changeLiveSession([&] {
-        for (TCompetitorInfo *car : cars) {
-            if (std::exchange(car->Selected, marked) != marked)
-                changed.push_back(car);
-        }
-    });
-    if (changed.empty())
-        return;
-    SaveCarColors(changed);
-    announceChange(Change::Selection);
+    if (setCheckMarks(cars, marked))
+        announceChange(Change::Selection);
 }
 
 /// Marks all listed cars, also those out of view.

@@ -1,6 +1,7 @@
 #include "GraphAnalysis.h"
 
 #include "ChartBuilders.h"
+#include "CheckMarks.h"
 #include "Guarded.h"
 #include "Numbers.h"
 #include "SettingsSection.h"
@@ -351,21 +352,22 @@ void TfrmGraphAnalysis::updateCaptions()
 void TfrmGraphAnalysis::applyCarList(const MenuItem *sender)
 {
     GraphMenu &menu = ppmChart;
+    const auto mark = [](auto isMeant, bool marked) {
+        std::vector<TCompetitorInfo *> cars;
+        for (TCompetitorInfo &car : CompetitorList)
+            if (isMeant(car))
+                cars.push_back(&car);
+        return setCheckMarks(cars, marked);
+    };
     bool isChanged = false;
     if (sender == &menu.mnuClearAllCars) {
-        changeLiveSession([&] {
-            for (TCompetitorInfo &car : CompetitorList)
-                isChanged |=
-                    SelectedCars.contains(car.Number) && std::exchange(car.Selected, false);
-        });
+        isChanged =
+            mark([this](const auto &car) { return SelectedCars.contains(car.Number); }, false);
         SelectedCars.clear();
         menu.mnuSynchronizeCarList.setChecked(true); // another source would bring them back at once
     } else if (menu.mnuMyClass.isChecked() && teamClass() >= 0
                && (sender == &menu.mnuMyClass || SelectedCars.isEmpty())) {
-        changeLiveSession([&] {
-            for (TCompetitorInfo &car : CompetitorList)
-                isChanged |= car.ClassIndex == teamClass() && !std::exchange(car.Selected, true);
-        });
+        isChanged = mark([](const auto &car) { return car.ClassIndex == teamClass(); }, true);
     }
     if (isChanged)
         announceInTurn(Change::Selection);

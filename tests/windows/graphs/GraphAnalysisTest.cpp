@@ -1,8 +1,10 @@
 #include "GraphTest.h"
 
+#include "DataFiles.h"
 #include "GraphAnalysis.h"
 #include "LapChartGraph.h"
 #include "NamedColors.h"
+#include "Registry.h"
 #include "ScriptedDialogs.h"
 #include "SettingsFile.h"
 
@@ -169,7 +171,13 @@ TEST_F(GraphWindow, CarListsAndVirtualCars)
     EXPECT_EQ(titles(chart), u"12|7"_qs);
 
     menu.mnuCarsOnTrack.click();
+    SaveCarColors(CompetitorList[0]);
+    const auto isMarked = [] {
+        return dataFile(u"CarColors.ini"_qs).boolean(u"7"_qs, u"Selected"_qs);
+    };
+    EXPECT_TRUE(isMarked());
     menu.mnuClearAllCars.click();
+    EXPECT_FALSE(isMarked()) << "the next run would bring it back";
     EXPECT_TRUE(chart.series.empty());
     EXPECT_TRUE(menu.mnuSynchronizeCarList.isChecked());
 }

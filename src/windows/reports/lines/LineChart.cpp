@@ -1,5 +1,6 @@
 #include "LineChart.h"
 
+#include "CheckMarks.h"
 #include "ClickLabel.h"
 #include "Dialogs.h"
 #include "DockDrag.h"
@@ -312,12 +313,8 @@ QString TfrmLineChart::selectedCar() const
 /// The graphs show the cars with a check mark.
 void TfrmLineChart::addToLapTimeChart()
 {
-    TCompetitorInfo *car = liveCar(selectedCar());
-    if (!car)
-        return;
-    changeLiveSession([car] { car->Selected = true; });
-    SaveCarColors(*car);
-    announceChange(Change::Selection);
+    if (TCompetitorInfo *car = liveCar(selectedCar()); car && setCheckMarks({car}, true))
+        announceChange(Change::Selection);
 }
 
 void TfrmLineChart::print()

@@ -1,4 +1,5 @@
 #include "CarColors.h"
+#include "CheckMarks.h"
 #include "ColumnSets.h"
 #include "ColumnTitles.h"
 #include "Dialogs.h"
@@ -43,11 +44,8 @@ void saveColumnSet(const QString &file, const QStringList &titles)
 
 void invertMark(const QString &number)
 {
-    changeLiveSession([&] {
-        if (TCompetitorInfo *car = liveCar(number))
-            car->Selected = !car->Selected;
-    });
-    announceChange(Change::Selection);
+    if (TCompetitorInfo *car = liveCar(number); car && setCheckMarks({car}, !car->Selected))
+        announceChange(Change::Selection);
 }
 
 } // namespace
