@@ -244,5 +244,5 @@ qint64 optimalTimeOf(const std::function<bool(const TCompetitorInfo &)> &takesPa
         for (int index = 0; index < count; ++index)
             takeIfBetter(bests, index, sections[index], car.Number);
     }
-    return optimalTime(bests, takesPart);
+    return LapTimeOfSections(bests.SectionTimes);
 }

@@ -183,6 +183,17 @@ TEST_F(Rankings, aChosenCarIsTheReferenceForLapAndSections)
     EXPECT_EQ(deltas(next), vs33);
 }
 
+TEST_F(Rankings, lapsCompareAlsoWhenABetterOneWasDrivenBeforeTheFeedWasThere)
+{
+    drive(u"7"_qs, {40'000, 60'000, 1000});
+    TCompetitorInfo &former = drive(u"8"_qs, {39'000, 61'000, 1000});
+    former.BestLapTime = 98'000;
+    UpdateLapSectionTimes(former, -1);
+    TF1 &splits = open<TF1>();
+    EXPECT_EQ(csv(splits).texts(u"Theoretical"_qs), u"100.000|"_qs);
+    EXPECT_EQ(csv(splits).texts(u"Delta"_qs), u"1.000|"_qs);
+}
+
 TEST_F(Rankings, whatHasNoTimeRanksLastAndIsNoReference)
 {
     SessionRecord.TimeUnitFactor = 10;
