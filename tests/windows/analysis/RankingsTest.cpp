@@ -478,6 +478,13 @@ TEST_F(Rankings, theDatabaseMergesItsSessionsAndLeavesOutDeletedLaps)
     EXPECT_EQ(csv(splits).texts(u"S1"_qs), u"39.500|41.000"_qs);
     EXPECT_EQ(csv(splits).texts(u"Driver"_qs), u"Lee|"_qs);
     EXPECT_EQ(csv(splits).texts(u"Engine"_qs), u"V8|V8"_qs);
+    SessionLogTable.insert({{"SessionCode", u"P1"_qs},
+                            {"Number", u"7"_qs},
+                            {"Class", u"GT"},
+                            {"Driver", u"Ann"},
+                            {"Laps", 2},
+                            {"LapTime", 101'000}});
+    EXPECT_EQ(csv(splits).texts(u"Driver"_qs), u"Ann|"_qs) << "not whoever drove before";
     splits.mnuShowByDrivers.click();
 
     splits.mnuUseDatabase.click();

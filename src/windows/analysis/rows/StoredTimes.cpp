@@ -297,8 +297,11 @@ std::vector<AnalysisRow> StoredTimes::entries(const CarFilter &filter, bool byDr
     };
     if (byDriver) {
         for (const auto &[number, car] : m_cars) {
-            for (const auto &[driver, className] : car.driversAndClasses)
-                add(number, className, driver);
+            for (const auto &[driver, className] : car.driversAndClasses) {
+                // Nobody knows who drove before the program joined. That entry comes first.
+                if (!driver.isEmpty() || car.driversAndClasses.rbegin()->first.isEmpty())
+                    add(number, className, driver);
+            }
         }
     } else {
         for (const auto &[entry, engine] : engines)
