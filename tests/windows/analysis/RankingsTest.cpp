@@ -361,6 +361,10 @@ TEST_F(Rankings, bestLapsCompareWithTheReferenceLapInAnyOrder)
 
     CompetitorList[0].LapList[1] = {}; // as after a late start of the program
     EXPECT_EQ(csv(laps).texts(u"Delta"_qs), u"|1.000"_qs);
+    CompetitorList[0].Driver = u"Bob"_qs;
+    EXPECT_EQ(csv(laps).texts(u"Driver"_qs), u"Bob|Ann"_qs);
+    CompetitorList[0].TeamDrivers.resize(2);
+    EXPECT_EQ(csv(laps).texts(u"Driver"_qs), u"|Ann"_qs) << "he may have come later";
 
     DeltaPercentage = true;
     sortBy(laps, u"P"_qs);

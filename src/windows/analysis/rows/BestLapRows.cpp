@@ -48,7 +48,9 @@ std::vector<AnalysisRow> rowsOfCars(const Participants &who)
     for (const TCompetitorInfo *car : placedCars(who.cars)) {
         const TLapTimes &lap = bestLapOf(*car);
         AnalysisRow &row = rows.emplace_back(rowOfCar(*car, who.listed));
-        row.driver = (lap.Driver.isEmpty() ? car->Driver : lap.Driver.text()).trimmed();
+        // It may be a lap from before the feed was there, and another driver's.
+        const bool isAlone = car->TeamDrivers.size() < 2;
+        row.driver = (lap.Driver.isEmpty() && isAlone ? car->Driver : lap.Driver.text()).trimmed();
         row.lap = bestLapNumber(*car);
         if (row.lap == 0 && !TowFilter) // driven before the feed was there
             row.lap = car->BestLapNumber;
