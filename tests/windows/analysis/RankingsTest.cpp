@@ -314,7 +314,7 @@ TEST_F(Rankings, carsOfAHiddenClassAreNoReference)
         EXPECT_TRUE(reference->isChecked());
         EXPECT_EQ(csv(splits).texts(u"Delta"_qs), u"0.000|1.000"_qs) << qPrintable(reference->name);
     }
-    for (const auto &runType : {u"P"_qs, u"R"_qs}) {
+    for (const auto &runType : {u"R"_qs, u"P"_qs}) {
         SessionRecord.RunType = runType;
         EXPECT_EQ(csv(laps).texts(u"P"_qs), u"1|2"_qs);
         EXPECT_EQ(csv(laps).texts(u"Delta"_qs), u"|1.000"_qs);
@@ -323,6 +323,8 @@ TEST_F(Rankings, carsOfAHiddenClassAreNoReference)
     CompetitorList[2].Selected = true;
     splits.mnuShowAll.click();
     EXPECT_EQ(csv(splits).texts(u"Delta"_qs), csv(splits).texts(u"S1"_qs, 1)) << "marked alone";
+    laps.mnuShowAll.click();
+    EXPECT_EQ(csv(laps).texts(u"Delta"_qs) + csv(laps).texts(u"S1"_qs, 1), u"0.000"_qs);
 }
 
 TEST_F(Rankings, trapsShowSpeedsAndSortByTwoTitles)

@@ -2,21 +2,22 @@
 
 #include "Derived.h"
 #include "LapStatistics.h"
-#include "ModelSettings.h"
+#include "Rivals.h"
 #include "RunningOrders.h"
 #include "ShownCars.h"
 #include "StoredTimes.h"
 
 namespace {
 
-/// The fastest car, or the leader of our class.
+/// The fastest of the listed cars, or the leader of those of our class.
 const TCompetitorInfo *referenceCar(const CarFilter &filter)
 {
+    const auto isListed = [&filter](const TCompetitorInfo &car) { return filter.passes(car); };
     const bool isRankedByMoreThanBestLap = isRace() || IsRankedBySeries();
     if (filter.excludeOtherClasses || !isRankedByMoreThanBestLap)
-        return filter.leaderOf(DisplayOrder());
+        return firstCar(DisplayOrder(), isListed);
     Ensure(Derived::BestTimes);
-    return filter.leaderOf(BestTimeOrder);
+    return firstCar(BestTimeOrder, isListed);
 }
 
 int bestLapNumber(const TCompetitorInfo &car)
