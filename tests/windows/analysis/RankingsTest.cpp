@@ -479,6 +479,12 @@ TEST_F(Rankings, theDatabaseMergesItsSessionsAndLeavesOutDeletedLaps)
     EXPECT_EQ(csv(splits).texts(u"S1"_qs), u"39.500|41.000"_qs);
     EXPECT_EQ(csv(laps).texts(u"S1"_qs), u"39.000|41.000"_qs);
 
+    CompetitorList[0].Selected = true;
+    splits.mnuShowAll.click();
+    answer(splits.mnuVsCar, u"O'9"_qs);
+    EXPECT_EQ(csv(splits).texts(u"S1"_qs, 1), u"-1.500"_qs) << "against a car that isn't listed";
+    splits.mnuShowAll.click();
+
     CompetitorList[0].LastName = u"Lee"_qs; // told after the laps
     splits.mnuShowByDrivers.click();
     EXPECT_EQ(csv(splits).texts(u"S1"_qs), u"39.500|41.000"_qs);

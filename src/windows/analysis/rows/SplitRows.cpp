@@ -35,12 +35,19 @@ QString teamText(const TCompetitorInfo &car)
     return names.join(u'/');
 }
 
+StoredTimes::Wanted storedSections(const SplitOptions &options, bool byDriver)
+{
+    const double count = options.mode == Average ? options.averageCount : 0;
+    if (options.useDatabase)
+        return {.count = count, .byDriver = byDriver};
+    return {.count = count, .needsLap = false, .session = PooledText(ShownSession().SessionCode)};
+}
+
 std::vector<AnalysisRow> storedRows(const Participants &who, const SplitOptions &options)
 {
     std::vector<AnalysisRow> rows = storedTimes().entries(who.cars, who.byDriver);
-    const double count = options.mode == Average ? options.averageCount : 0;
     for (AnalysisRow &row : rows) {
-        storedTimes().takeSections(row, {.count = count, .byDriver = who.byDriver});
+        storedTimes().takeSections(row, storedSections(options, who.byDriver));
         row.rating = who.ratings.of(row.driver);
         if (const TCompetitorInfo *car = shownCar(row.number); car && row.driver.isEmpty())
             row.driver = teamText(*car);
@@ -71,10 +78,7 @@ std::vector<AnalysisRow> rowsOfCars(const Participants &who, const SplitOptions 
             row.lapTime = timeOrNone((car->*lap).LapTime);
             row.sections = sectionValues(car->*lap);
         } else {
-            storedTimes().takeSections(row,
-                                       {.count = options.averageCount,
-                                        .needsLap = false,
-                                        .session = PooledText(ShownSession().SessionCode)});
+            storedTimes().takeSections(row, storedSections(options, false));
         }
     }
     return rows;
@@ -105,20 +109,25 @@ void compareCars(AnalysisTable &table, const Participants &who, const SplitOptio
     compareWith(table, sectionValues(reference));
 }
 
-/// Without a row of the chosen car there is nothing to compare with: it may be of another class.
-void compareRows(AnalysisTable &table, const SplitOptions &options)
+/// The chosen car may be of another class. Then its drivers aren't among the rows.
+void compareRows(AnalysisTable &table, const SplitOptions &options, bool byDriver)
 {
     using enum SplitOptions::Reference;
     for (AnalysisRow &row : table.rows)
         row.lapTime = theoreticalLap(row);
     table.rankLaps();
-    const AnalysisRow none{.sections = std::vector<SectionValue>(table.sectionReferences.size())};
+    AnalysisRow unlisted{.number = options.compareCar,
+                         .sections = std::vector<SectionValue>(table.sectionReferences.size())};
     const AnalysisRow *other = nullptr;
     if (options.reference == Leader && table.lapReference > 0) {
         other = &*std::ranges::find(table.rows, 1, &AnalysisRow::rank);
     } else if (options.reference == Car && shownCar(options.compareCar)) {
         other = table.rowOf(options.compareCar);
-        other = other ? other : &none;
+        if (!other && !byDriver) {
+            storedTimes().takeSections(unlisted, storedSections(options, false));
+            unlisted.lapTime = theoreticalLap(unlisted);
+        }
+        other = other ? other : &unlisted;
     }
     if (!other)
         return;
@@ -151,6 +160,6 @@ AnalysisTable splitTable(const Participants &who, const SplitOptions &options, D
     if (options.lapOfCars(who.byDriver))
         compareCars(table, who, options);
     else
-        compareRows(table, options);
+        compareRows(table, options, who.byDriver);
     return table;
 }
