@@ -86,13 +86,19 @@ ResultsCell sectionOfBest(const TCompetitorInfo &car, const ResultsContext &cont
 
 // Differences to the leader
 
+/// Of the class, or the first listed car.
+const TCompetitorInfo *comparedCar(const TCompetitorInfo &car, const ResultsContext &context)
+{
+    return comparedClass(car) < 0 ? context.listed.of(car).first : leaderFor(car);
+}
+
 /// The car that the others are compared with shows its own time: "<12.345>".
 template <TLapTimes TCompetitorInfo::*lap>
 ResultsCell sectionDelta(const TCompetitorInfo &car, const ResultsContext &context)
 {
     const int section = context.section;
     const qint64 time = sectionTime(car.*lap, section);
-    const TCompetitorInfo *reference = leaderFor(car);
+    const TCompetitorInfo *reference = comparedCar(car, context);
     const bool isReference = reference && reference->Number == car.Number;
     const qint64 compared = reference && !isReference ? sectionTime(reference->*lap, section) : 0;
     if (time > 0 && compared == 0 && !isReference)
@@ -119,7 +125,8 @@ void colorHeat(ColoredCell &cell)
         return;
     if (cell.mark == Mark::SessionBest || cell.mark == Mark::OwnBest)
         return colorMark(cell);
-    const Color heat = heatMapColor(cell.car, lap, cell.context.section);
+    const TCompetitorInfo *reference = comparedCar(cell.car, cell.context);
+    const Color heat = heatMapColor(cell.car, reference, lap, cell.context.section);
     if (heat != CellLook::Unset)
         cell.color(heat);
 }

@@ -37,10 +37,10 @@ ResultsCell speedField(const TCompetitorInfo &car, const ResultsContext &context
     return car.*speed > 0 ? speedText(inShownUnits(car.*speed, context.session)) : QString();
 }
 
-/// The last lap of the leader, and by how much those of the others differ from his.
+/// The last lap of the first listed car, and by how much those of the others differ from it.
 ResultsCell pace(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    const TCompetitorInfo *leader = leaderOf(DisplayOrder());
+    const TCompetitorInfo *leader = context.listed.of(car).first;
     if (!leader || car.LastLapTime <= 0 || leader->LastLapTime <= 0)
         return u"-.---"_qs;
     const auto [time, speed] = &car == leader ? LeadersLap() : leadersLapFor(car, *leader);
@@ -83,7 +83,9 @@ ResultsCell lapsDown(const TCompetitorInfo &car, const ResultsContext &context)
 {
     if (!isRace(context.session) || !leaderOf(DisplayOrder()))
         return u"---"_qs;
-    return QString::number(CompareWithClassLeader ? car.ClassLapsDown : car.LapsBehindLeader);
+    return QString::number(CompareWithClassLeader
+                               ? car.ClassLapsDown
+                               : lapsToLeader(car, context.session, context.listed));
 }
 
 ResultsCell overallRank(const TCompetitorInfo &car, const ResultsContext &)

@@ -169,6 +169,34 @@ TEST_F(ResultsGridTest, leavesOutAClass)
     EXPECT_EQ(column(u"Nr"_qs), u"3 12 9"_qs) << "there is no team car";
 }
 
+TEST_F(ResultsGridTest, aListWithoutTheLeaderComparesWithItsFirstCar)
+{
+    SessionRecord.Decimals = 1;
+    TrackRecord.Sections.append().Name = u"S1"_qs;
+    CompetitorList[3].ClassName = u"P2"_qs;
+    for (int place = 0; place < 4; ++place) {
+        TCompetitorInfo &car = CompetitorList[place];
+        car.Laps = 12 - place;
+        car.LapsBehindLeader = place;
+        car.ElapsedTime = 1'000'000 + place;
+        car.LastLapTime = 50'000 + place * 1'000;
+        car.BestLap.SectionTimes.append().SectionTime = 20'000 + place * 100;
+    }
+    results.ppmSessionResults.onPopup();
+    results.mnuClasses.findByCaption(u"GT"_qs)->click();
+    const auto shown = [&](const QString &code) {
+        results.changeResultsField(grid.columnTitled(u"Status"_qs), code);
+        results.UpdateScoreboard();
+        const QString texts = column(code);
+        results.changeResultsField(grid.columnTitled(code), u"Status"_qs);
+        return texts;
+    };
+    EXPECT_EQ(column(u"Nr"_qs), u"7 9"_qs);
+    EXPECT_EQ(shown(u"Pace"_qs), u"51.0 2.0"_qs);
+    EXPECT_EQ(shown(u"LapsDown"_qs), u"0 2"_qs);
+    EXPECT_EQ(shown(u"BLD_S1"_qs), u"<20.1> 0.2"_qs);
+}
+
 TEST_F(ResultsGridTest, keepsTheListOfTeamCars)
 {
     const struct

@@ -2,7 +2,6 @@
 
 #include "CellLook.h"
 #include "LapStatistics.h"
-#include "Rivals.h"
 
 Color heatMapColor(double time, double reference)
 {
@@ -16,12 +15,13 @@ Color heatMapColor(double time, double reference)
     return steps[step].Color;
 }
 
-Color heatMapColor(const TCompetitorInfo &car, TLapTimes TCompetitorInfo::*lap, int section)
+Color heatMapColor(const TCompetitorInfo &car, const TCompetitorInfo *reference,
+                   TLapTimes TCompetitorInfo::*lap, int section)
 {
     const auto timeOf = [&](const TCompetitorInfo *one) -> double {
         return one ? sectionTime(one->*lap, section) : 0;
     };
-    return heatMapColor(timeOf(&car), timeOf(leaderFor(car)));
+    return heatMapColor(timeOf(&car), timeOf(reference));
 }
 
 void setHeatMapColors()

@@ -8,9 +8,9 @@
 
 /// Both times in the same unit, whichever.
 Color heatMapColor(double time, double reference);
-/// A section of the car's BestLap or OptimalLap against that of the leader or, while the main
-/// window excludes other classes, of the leader of the car's class.
-Color heatMapColor(const TCompetitorInfo &car, TLapTimes TCompetitorInfo::*lap, int section);
+/// A section of the car's BestLap or OptimalLap against that of another car, if there is one.
+Color heatMapColor(const TCompetitorInfo &car, const TCompetitorInfo *reference,
+                   TLapTimes TCompetitorInfo::*lap, int section);
 
 /// Fills HeatMapColors with its steps.
 void setHeatMapColors();

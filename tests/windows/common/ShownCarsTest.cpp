@@ -8,6 +8,7 @@
 #include "ModelSettings.h"
 #include "Printing.h"
 #include "Registry.h"
+#include "Rivals.h"
 #include "RowColors.h"
 #include "SettingsFile.h"
 #include "TemporaryDataFolder.h"
@@ -114,8 +115,9 @@ TEST_F(ShownCars, areHotAgainstTheLeaderOfTheirClass)
     const qint32 times[] = {30'000, 0, 33'500, 33'500};
     for (int car = 0; car < 4; ++car)
         CompetitorList[car].BestLap.SectionTimes.append().SectionTime = times[car];
-    const auto heat = [](int car) {
-        return heatMapColor(CompetitorList[car], &TCompetitorInfo::BestLap, 0);
+    const auto heat = [](int index) {
+        const TCompetitorInfo &car = CompetitorList[index];
+        return heatMapColor(car, leaderFor(car), &TCompetitorInfo::BestLap, 0);
     };
     EXPECT_EQ(heat(1), CellLook::Unset);
     EXPECT_EQ(heat(3), HeatMapColors[0].Color);
