@@ -9,6 +9,7 @@
 #include "ModelSettings.h"
 #include "Moments.h"
 #include "NamedColors.h"
+#include "PitStops.h"
 #include "RedFlags.h"
 #include "Registry.h"
 #include "ResultsWriters.h"
@@ -144,6 +145,23 @@ qint64 sinceLine(const TCompetitorInfo &car, const TSessionInfo &session)
     return reds.leftOut(elapsedNow(session)) - reds.leftOut(start);
 }
 
+/// The same without the stop that it has made since then.
+qint64 drivenSinceLine(const TCompetitorInfo &car, const TSessionInfo &session)
+{
+    const qint64 all = sinceLine(car, session);
+    if (car.PitStopList.isEmpty())
+        return all;
+    const TSectionTimes &stop = car.PitStopList.last();
+    const bool isTimed = stop.SectionTime > 0 || stopUnderWay(car);
+    const std::optional<qint64> in = isTimed ? pitInTime(stop) : std::nullopt;
+    const std::optional<qint64> time = isTimed ? timeInPitLane(stop) : std::nullopt;
+    if (!in || !time)
+        return all;
+    const RedFlags reds;
+    const qint64 start = std::max(*in, endOfLatestLap(car));
+    return all - std::max<qint64>(0, reds.leftOut(*in + *time) - reds.leftOut(start));
+}
+
 template <auto field>
 ResultsCell timeField(const TCompetitorInfo &car, const ResultsContext &context)
 {
@@ -192,7 +210,7 @@ void colorElapsedTime(ColoredCell &cell)
 {
     const TCompetitorInfo &car = cell.car;
     if (isActive(car) && car.LastLapTime > 0
-        && sinceLine(car, cell.context.session) > car.LastLapTime)
+        && drivenSinceLine(car, cell.context.session) > car.LastLapTime)
         cell.color(Yellow);
 }
 
@@ -273,7 +291,7 @@ ResultsCell lapTimeRemaining(const TCompetitorInfo &car, const ResultsContext &c
     if (lap <= 0)
         return {};
     const double units = unitsPerSecond(context.session);
-    const qint64 remaining = lap - sinceLine(car, context.session);
+    const qint64 remaining = lap - drivenSinceLine(car, context.session);
     const double threshold = context.options.ltrThreshold;
     const double near = threshold * (threshold < 1 ? car.AverageLapTime : double(timeUnits(1)));
     return {FormatSeconds(double(remaining) / units, true, 0),

@@ -221,6 +221,12 @@ TEST_F(ResultsWriters, tellWhenTheCarIsBackAndHowLongItsDriverDrives)
              SessionRecord.ElapsedSeconds = 1580;
          },
          u"1:10"},
+        {u"LTR",
+         [](Car &car) { // it came in before the line and has left the pits 30 s behind it
+             TSectionTimes &stop = car.PitStopList.append();
+             stop.SectionTime = 35'000, stop.ElapsedTime = 990'000;
+         },
+         u"1:20"},
         {u"STINT", [](Car &) { SessionRecord.ElapsedSeconds = 3912; }, u"1:05:12"},
         {u"STINT", [](Car &car) { car.StintStartTime = 900'000; }, u"1:40"},
         {u"STINT", [](Car &car) { car.ElapsedTime = 0; }, u""},
