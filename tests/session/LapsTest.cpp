@@ -5,7 +5,7 @@
 #include <gtest/gtest.h>
 
 /// Laps are written as seconds, with "Y" for one that ended under yellow, "U" where no flag is
-/// told, "P" for the pits and "S" for a struck one.
+/// told, "P" for the pits and "S" for a struck one. One of 0 s ended when the program joined.
 static QString lapsAtSpeed(const QString &laps, const QString &runType, bool tellsPitLane = true)
 {
     SessionRecord.RunType = runType;
@@ -22,7 +22,8 @@ static QString lapsAtSpeed(const QString &laps, const QString &runType, bool tel
         lap.LapStatus = takes(u'P') ? u"P"_qs : u"T"_qs;
         lap.TrackStatus = takes(u'Y') ? u"Y"_qs : takes(u'U') ? u"U"_qs : u"G"_qs;
         lap.LapTime = text.toInt() * 1000;
-        lap.ElapsedTime = car.ElapsedTime = std::max<qint64>(0, car.ElapsedTime) + lap.LapTime;
+        lap.ElapsedTime = car.ElapsedTime =
+            std::max<qint64>(0, car.ElapsedTime) + (lap.LapTime > 0 ? lap.LapTime : 90'000);
         ++car.Laps;
     }
     car.BestLapTime = 90'000;
@@ -59,6 +60,8 @@ TEST(Laps, atSpeedTellThePace)
         {"the same behind a caution", u"118 90 98Y 130Y 120 95 130 92 91"_qs, u"2 8 9"_qs,
          u"2 8 9"_qs},
         {"the latest lap may be one", u"118 91 90 130"_qs, u"2 3"_qs, u"2 3"_qs},
+        {"the first lap that was seen, too", u"0 130 92 91"_qs, u"3 4"_qs, u"3 4"_qs},
+        {"joined in the rain", u"0 110 111 112"_qs, u"2 3 4"_qs, u"2 3 4"_qs},
         {"rain", u"118 90 91 110 111 112"_qs, u"2 3 4 5 6"_qs, u"2 3 4 5 6"_qs},
         {"no flags", u"118U 91U 90U 130U 92U"_qs, u"2 3 5"_qs, u"2 3 5"_qs},
     };

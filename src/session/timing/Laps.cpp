@@ -126,7 +126,8 @@ bool standsOut(const TCompetitorInfo &car, int lap)
             && isFarSlower(laps[lap].LapTime, laps[other].LapTime);
     };
     const int before = usualLapBefore(laps, lap);
-    const bool isFirst = isFarSlowerThan(before); // else the second one
+    const bool isUnseen = before > 0 && laps.has(before) && laps[before].LapTime < 1;
+    const bool isFirst = isUnseen || isFarSlowerThan(before); // else the second one
     if ((!isFirst && !isFarSlowerThan(usualLapBefore(laps, before))) || wasSlowed(laps, lap))
         return false;
     // Laps behind the safety car don't tell whether it would have gone on as slowly.
