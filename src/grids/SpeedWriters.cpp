@@ -88,21 +88,22 @@ ResultsCell lapsDown(const TCompetitorInfo &car, const ResultsContext &context)
                                : lapsToLeader(car, context.session, context.listed));
 }
 
-ResultsCell overallRank(const TCompetitorInfo &car, const ResultsContext &)
+ResultsCell overallRank(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return rankOr({}, car.OverallRank);
+    return rankOr({}, context.listed.rank(car, &TCompetitorInfo::OverallRank));
 }
 
-ResultsCell lastLapRank(const TCompetitorInfo &car, const ResultsContext &)
+ResultsCell lastLapRank(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return rankOr(u"-"_qs, car.LastLapRank);
+    return rankOr(u"-"_qs, context.listed.rank(car, &TCompetitorInfo::LastLapRank));
 }
 
 // The best lap without a tow
 
-ResultsCell nonTowRank(const TCompetitorInfo &car, const ResultsContext &)
+ResultsCell nonTowRank(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    return rankOr(u"-"_qs, car.BestValidLapNumber > 0 ? car.NonTowRank : 0);
+    const qint32 rank = context.listed.rank(car, &TCompetitorInfo::NonTowRank);
+    return rankOr(u"-"_qs, car.BestValidLapNumber > 0 ? rank : 0);
 }
 
 ResultsCell nonTowLap(const TCompetitorInfo &car, const ResultsContext &)

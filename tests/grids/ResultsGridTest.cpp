@@ -178,6 +178,7 @@ TEST_F(ResultsGridTest, aListWithoutTheLeaderComparesWithItsFirstCar)
         TCompetitorInfo &car = CompetitorList[place];
         car.Laps = 12 - place;
         car.LapsBehindLeader = place;
+        car.LastLapRank = 4 - place;
         car.ElapsedTime = 1'000'000 + place;
         car.LastLapTime = 50'000 + place * 1'000;
         car.BestLap.SectionTimes.append().SectionTime = 20'000 + place * 100;
@@ -194,6 +195,7 @@ TEST_F(ResultsGridTest, aListWithoutTheLeaderComparesWithItsFirstCar)
     EXPECT_EQ(column(u"Nr"_qs), u"7 9"_qs);
     EXPECT_EQ(shown(u"Pace"_qs), u"51.0 2.0"_qs);
     EXPECT_EQ(shown(u"LapsDown"_qs), u"0 2"_qs);
+    EXPECT_EQ(shown(u"LLR"_qs), u"2 1"_qs);
     EXPECT_EQ(shown(u"BLD_S1"_qs), u"<20.1> 0.2"_qs);
 }
 
