@@ -81,15 +81,15 @@ CellView identity(const LiveColumn &column, const RowLook &row, qint32 place)
     return cell;
 }
 
-/// The leader stands out, and cars that are a lap down.
+/// Who leads the list stands out, and cars that are a lap down on it.
 CellView raceCell(const QString &text, const CellLook &look, const TCompetitorInfo &car,
-                  qint32 place)
+                  const ListedCars &listed)
 {
     CellView cell{text, look};
     cell.look.alignment = Qt::AlignRight;
-    if (place == 1)
+    if (listed.of(car).place == 1)
         cell.look.background = LightBlue;
-    else if (lapsToLeader(car, ShownSession()) > 0)
+    else if (lapsToLeader(car, ShownSession(), listed) > 0)
         cell.look.background = ColorLappedCar;
     return cell;
 }
@@ -353,10 +353,10 @@ CellView LiveCells::cell(const LiveColumn &column, const RowLook &row, const Nex
     case LiveColumn::Gap:
         if (!isActive(car))
             return shown(car.Status, row);
-        return raceCell(gapText(car), m_isRace ? CellLook() : row.look, car, place);
+        return raceCell(gapText(car), m_isRace ? CellLook() : row.look, car, m_options.listed);
     case LiveColumn::Lap:
         return raceCell(QString::number(car.Laps + isFlag(ShownSession().TrackStatus, u"CGKRWY")),
-                        row.look, car, place);
+                        row.look, car, m_options.listed);
     case LiveColumn::BestLapNumber:
         return shown(count(car.BestLapNumber), row);
     case LiveColumn::QualifyingTotal: {

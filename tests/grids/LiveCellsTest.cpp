@@ -166,6 +166,10 @@ TEST_F(LiveCellsTest, placesAreThoseAmongTheListedClasses)
         LiveCells(options).row(row, {LiveColumn::of(u"P"_qs), LiveColumn::of(u"P+"_qs)});
     EXPECT_EQ(cells[0].text, u"3"_qs);
     EXPECT_EQ(cells[1].text, u"2"_qs);
+
+    SessionRecord.RunType = u"R"_qs;
+    CompetitorList[3].LapsBehindLeader = 1; // who isn't listed
+    EXPECT_EQ(LiveCells(options).row(row, {LiveColumn::of(u"Lap"_qs)})[0].look.background, None);
 }
 
 TEST_F(LiveCellsTest, bestSplitsAreThoseOfTheClassWhenOnlyThatOneCounts)
