@@ -84,6 +84,21 @@ TEST_F(Projection, knowsTheFirstLapBeforeItsRecordComes)
     EXPECT_EQ(car.ProjectedTime, 93'000);
 }
 
+TEST_F(Projection, goesByNoStopWhereTheBestLapWasNotSeen)
+{
+    DefaultLap = {};
+    TCompetitorInfo &car = addCar(u"7"_qs);
+    drive(car, {{30'000, 31'000, 32'000}});
+    car.BestLapTime = 93'000;
+    for (const auto &[flag, stood, projected] :
+         {std::tuple(u"G"_qs, 0, 93'000), {u"G"_qs, 40'000, -1}, {u"Y"_qs, 40'000, 133'000}}) {
+        SessionRecord.TrackStatus = flag;
+        cross(car, u"T1"_qs, qint32(car.LapStartTime) + 30'000 + stood);
+        UpdateQualifyingOrderFromCrossings(car);
+        EXPECT_EQ(car.ProjectedTime, projected);
+    }
+}
+
 TEST_F(Projection, takesWhatIsKnownWhenTheCarHasNoBestLap)
 {
     SessionRecord.RunType = u"P"_qs;

@@ -176,14 +176,23 @@ bool wasWarmingUp(const TCompetitorInfo &car, int lap)
     return car.QualifyingLaps == 0 && !hasWarmedUp && IsRankedBySeries();
 }
 
+/// In a race a stop, a caution or a red flag since the same line tells nothing of a green lap.
+bool wasHeldUp(const TCompetitorInfo &car)
+{
+    const qint64 usual = car.RollingAverageTime > 0 ? car.RollingAverageTime : car.BestLapTime;
+    return isFlag(SessionRecord.TrackStatus, u"GW") && HasTime(usual)
+        && qint64(car.LineLapTime) * 10 > usual * 11;
+}
+
 /// The time since the same line, 0 = the car wasn't at speed all the way: it has come out of the
 /// pits, or was warming up.
 qint32 lineLapAtSpeed(const TCompetitorInfo &car)
 {
+    if (isRace())
+        return wasHeldUp(car) ? 0 : car.LineLapTime;
     const int lap = lapOfFormerPassage(car);
-    const bool wasSlow = !isRace()
-        && (isOnOutLap(car) || !car.LapList.has(lap) || isOutLap(car.LapList, lap)
-            || wasWarmingUp(car, lap));
+    const bool wasSlow = isOnOutLap(car) || !car.LapList.has(lap) || isOutLap(car.LapList, lap)
+        || wasWarmingUp(car, lap);
     return wasSlow ? 0 : car.LineLapTime;
 }
 
