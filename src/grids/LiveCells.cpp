@@ -211,7 +211,10 @@ CellView LiveCells::comparison(const LiveColumn &column, const RowLook &row,
 CellView LiveCells::projectedPlace(const RowLook &row, qint32 present) const
 {
     const TCompetitorInfo &car = *row.car;
-    const qint32 rank = m_options.listed.projectedPlace(car, !m_options.withProjectedTimes);
+    const ListedCars &listed = m_options.listed;
+    const qint32 rank = m_options.withProjectedTimes
+        ? listed.projectedPlace(car)
+        : listed.rank(car, &TCompetitorInfo::LiveProjectedPosition);
     if (rank < 1 || (!HasTime(car.BestLapTime) && isOnOutLap(car)))
         return shown({}, row);
     const bool isOnQualifyingRun = car.ProjectedPosition > 0

@@ -280,7 +280,7 @@ ResultsCell projectedPlace(const TCompetitorInfo &car, const ResultsContext &con
 /// Outside races a car has none until it has a time.
 ResultsCell projectedLastLapPlace(const TCompetitorInfo &car, const ResultsContext &context)
 {
-    const qint32 place = context.listed.projectedPlace(car, true);
+    const qint32 place = context.listed.rank(car, &TCompetitorInfo::LiveProjectedPosition);
     const qint32 present = context.listed.of(car).place;
     if (place <= 0 || !(isRace(context.session) || HasTime(car.TrackProgressKey)))
         return {};

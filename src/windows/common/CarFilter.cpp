@@ -1,7 +1,7 @@
 #include "CarFilter.h"
 
 #include "FilterMenu.h"
-#include "Rivals.h"
+#include "Model.h"
 #include "ShownCars.h"
 #include "TextLiterals.h"
 
@@ -17,12 +17,6 @@ bool CarFilter::passesClass(const QString &name) const
     if (excludeOtherClasses && !ours.isEmpty() && name != ours)
         return false;
     return !classes || ClassList.size() < 2 || name.isEmpty() || classes->passes(name);
-}
-
-const TCompetitorInfo *CarFilter::leaderOf(const TArrayOfScoreboard &order) const
-{
-    return firstCar(order,
-                    [this](const TCompetitorInfo &car) { return passesClass(car.ClassName); });
 }
 
 QString CarFilter::contradiction() const

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "CompetitorRecords.h"
-#include "OrderRecords.h"
 
 #include <QStringList>
 
@@ -18,8 +17,6 @@ struct CarFilter
 
     bool passes(const TCompetitorInfo &car) const;
     bool passesClass(const QString &name) const;
-    /// The first car of an order whose class passes.
-    const TCompetitorInfo *leaderOf(const TArrayOfScoreboard &order) const;
     QString contradiction() const; ///< why no car can pass, if that is so
 };
 

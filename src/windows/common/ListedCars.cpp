@@ -49,21 +49,17 @@ ListedCars::Standing ListedCars::of(const TCompetitorInfo &car) const
             carAtPlace(DisplayOrder(), 1)};
 }
 
-qint32 ListedCars::projectedPlace(const TCompetitorInfo &car, bool withOthers) const
+qint32 ListedCars::rank(qint32 amongAll, qint32 TCompetitorInfo::*ofOthers) const
 {
-    const bool allMove = withOthers || isRace(ShownSession());
-    const qint32 place = withOthers ? car.LiveProjectedPosition : car.TrackProgressPosition;
     const auto isAhead = [=](const TCompetitorInfo *other) {
-        const qint32 theirs = allMove ? other->LiveProjectedPosition : other->Position;
-        return theirs > 0 && theirs < place;
+        return other->*ofOthers > 0 && other->*ofOthers < amongAll;
     };
-    return place - qint32(std::ranges::count_if(m_ofOtherClasses, isAhead));
+    return amongAll - qint32(std::ranges::count_if(m_ofOtherClasses, isAhead));
 }
 
-qint32 ListedCars::rank(const TCompetitorInfo &car, qint32 TCompetitorInfo::*amongAll) const
+qint32 ListedCars::projectedPlace(const TCompetitorInfo &car) const
 {
-    const auto isAhead = [&](const TCompetitorInfo *other) {
-        return other->*amongAll > 0 && other->*amongAll < car.*amongAll;
-    };
-    return car.*amongAll - qint32(std::ranges::count_if(m_ofOtherClasses, isAhead));
+    return rank(car.TrackProgressPosition,
+                isRace(ShownSession()) ? &TCompetitorInfo::TrackProgressPosition
+                                       : &TCompetitorInfo::Position);
 }

@@ -23,10 +23,14 @@ public:
     ListedCars() = default; ///< of a list of all cars
     explicit ListedCars(const CarFilter &filter);
     Standing of(const TCompetitorInfo &car) const;
-    /// Where a car is projected to be: it alone, or with the laps of all others.
-    qint32 projectedPlace(const TCompetitorInfo &car, bool withOthers = false) const;
-    /// By lap times or the like; 0 = the car has none.
-    qint32 rank(const TCompetitorInfo &car, qint32 TCompetitorInfo::*amongAll) const;
+    /// What a rank among all cars, 0 = none, is among the listed classes.
+    qint32 rank(qint32 amongAll, qint32 TCompetitorInfo::*ofOthers) const;
+    qint32 rank(const TCompetitorInfo &car, qint32 TCompetitorInfo::*rankOf) const
+    {
+        return rank(car.*rankOf, rankOf);
+    }
+    /// With its lap under way. Outside races all others stay where they are.
+    qint32 projectedPlace(const TCompetitorInfo &car) const;
 
 private:
     QHash<const TCompetitorInfo *, Standing> m_apart; ///< those with an unlisted car before them

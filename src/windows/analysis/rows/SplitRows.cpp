@@ -1,5 +1,6 @@
 #include "SplitRows.h"
 
+#include "Rivals.h"
 #include "SectionBests.h"
 #include "ShownCars.h"
 #include "StoredTimes.h"
@@ -95,7 +96,9 @@ void compareCars(AnalysisTable &table, const Participants &who, const SplitOptio
 {
     const TCompetitorInfo *other = nullptr;
     if (options.reference == SplitOptions::Reference::Leader)
-        other = who.cars.leaderOf(DisplayOrder());
+        other = firstCar(DisplayOrder(), [&](const TCompetitorInfo &car) {
+            return who.cars.passesClass(car.ClassName);
+        });
     else if (options.reference == SplitOptions::Reference::Car)
         other = shownCar(options.compareCar);
     if (!other) {
