@@ -89,14 +89,15 @@ public:
         });
     }
     bool isOver(const Car &car) const { return &lastStep(car) == &wayAhead(car).back(); }
-    /// When the line was last passed before that car, 0 = never.
-    double lastPassage(const Car &car) const
+    /// Who was at the line before that car, and when; null = nobody.
+    std::pair<const Car *, double> lastPassage(const Car &car) const
     {
-        double last = 0;
-        for (const std::vector<Step> &way : m_ways)
-            for (const Step &step : way)
-                if (step.line == lastStep(car).line && step.time < lastStep(car).time)
-                    last = std::max(last, step.time);
+        std::pair<const Car *, double> last;
+        for (const Car &other : now().cars)
+            for (const Step &step : wayAhead(other))
+                if (step.line == lastStep(car).line && step.time < lastStep(car).time
+                    && step.time > last.second)
+                    last = {&other, step.time};
         return last;
     }
     /// Whom it follows has come out of the pits since, and was at no line with it.
@@ -269,12 +270,13 @@ const Column OrderColumns[] = {
      }},
     {u"Gap"_qs,
      [](auto &race, auto &car) -> Text {
-         const double before = race.lastPassage(car);
+         const auto [before, time] = race.lastPassage(car);
          if (!race.isOnTrack(car))
              return QString();
-         return before == 0 || race.followsOneOutOfThePits(car)
-             ? Text()
-             : FormatSeconds((race.lastStep(car).time - before) / 1000, true, 3);
+         const bool isAnotherAhead = !before || !race.isOnTrack(*before) // it has come in since
+             || race.followsOneOutOfThePits(car);
+         return isAnotherAhead ? Text()
+                               : FormatSeconds((race.lastStep(car).time - time) / 1000, true, 3);
      }},
 };
 
