@@ -280,6 +280,12 @@ TEST_F(Stints, countTheirLaps)
     EXPECT_DOUBLE_EQ(running.GreenAverage, (90 + 92 + 96) / 3.0);
     EXPECT_DOUBLE_EQ(running.YellowAverage, 170);
 
+    listed.LapList[4].LapTime = 900'000; // a red flag
+    LapChanged(4);
+    Ensure(Derived::StintStatistics);
+    EXPECT_EQ(running.YellowLaps, 2);
+    EXPECT_DOUBLE_EQ(running.YellowAverage, 140);
+
     listed.LapList[2].LapTime = 94000; // corrected by the timekeepers
     LapChanged(2);
     Ensure(Derived::StintStatistics);

@@ -1,3 +1,4 @@
+#include "LapStatistics.h"
 #include "Laps.h"
 #include "Stints.h"
 
@@ -26,7 +27,8 @@ struct Mean
 void countLaps(const TCompetitorInfo &car, qint32 last, TStint &stint)
 {
     const TLapTimesArray &laps = car.LapList;
-    stint.GreenLaps = stint.BestLap = 0;
+    stint.GreenLaps = stint.YellowLaps = stint.BestLap = 0;
+    const qint64 slowest = 2 * SlowLapTime(car); // behind a safety car
     qint64 best = std::numeric_limits<qint32>::max();
     Mean all, green, yellow;
     last = std::min(last, laps.size() - 1);
@@ -36,7 +38,10 @@ void countLaps(const TCompetitorInfo &car, qint32 last, TStint &stint)
             continue;
         all.add(lap.LapTime);
         if (!isGreenLap(laps, number)) {
-            yellow.add(lap.LapTime);
+            ++stint.YellowLaps;
+            // Stops and red flags don't tell how fast the safety car was.
+            if (!isPitLap(lap) && !isOutLap(laps, number) && lap.LapTime < slowest)
+                yellow.add(lap.LapTime);
         } else {
             ++stint.GreenLaps;
             if (wasAtSpeed(car, number))
@@ -47,7 +52,6 @@ void countLaps(const TCompetitorInfo &car, qint32 last, TStint &stint)
             stint.BestLap = number;
         }
     }
-    stint.YellowLaps = yellow.laps;
     stint.AverageLapTime = all.seconds();
     stint.GreenAverage = green.seconds();
     stint.YellowAverage = yellow.seconds();
