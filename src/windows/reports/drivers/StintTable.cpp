@@ -75,12 +75,13 @@ void writeEnd(RecordSet &table, int row, const TCompetitorInfo &car, const TStin
     table.set(row, {{EndTOD, moment}, {OutRank, rank}, {Laps, laps}});
 }
 
-/// Nothing of a stint whose laps are only in the run's file, as after a restart: the car's best lap
-/// alone, which is always there, doesn't tell what it was like.
+/// Nothing of a stint whose laps are only in the run's file, as after a restart: those since then
+/// don't tell what it was like. A feed may have missed a few.
 void writeLaps(RecordSet &table, int row, const TStint &stint)
 {
     const int known = stint.GreenLaps + stint.YellowLaps;
-    if (known < 2 && known < table.integer(row, Laps))
+    const int laps = table.integer(row, Laps);
+    if (laps - known > 1 + laps / 10)
         return;
     table.set(row,
               {{Average, ifAny(stint.AverageLapTime)},
