@@ -99,6 +99,9 @@ TEST_F(LapChartTest, CarsMoveUpWhenAClassIsLeftOutAndGapsAreToThoseInTheChart)
     EXPECT_EQ(shown(), u"P,0,1 1,,3K 2,,7 3,,12 4,, 5,,"_qs);
     m_chart.mnuAllClasses.click();
     EXPECT_EQ(shown(), u"P 1 2 3 4 5"_qs);
+    car(u"7"_qs).ClassName.clear();
+    m_chart.refresh();
+    EXPECT_EQ(shown(), u"P,0,1 1,,7 2,, 3,, 4,, 5,,"_qs) << "it can't be left out";
 }
 
 TEST_F(LapChartTest, APlaceThatNobodySawStaysFree)

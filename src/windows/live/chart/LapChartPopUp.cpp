@@ -203,7 +203,7 @@ ChartedLaps TfrmLapChart::chartedLaps() const
             mnuExcludeOtherClasses.isChecked() && !ours.isEmpty())
             return car.ClassName == ours;
         const MenuItem *item = mnuChartedClasses.findByCaption(car.ClassName);
-        return item && item->isChecked();
+        return !item || item->isChecked(); // some cars have no class
     };
     ChartedLaps charted;
     for (const TCompetitorInfo &car : DisplayCompetitors())

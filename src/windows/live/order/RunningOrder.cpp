@@ -1,5 +1,6 @@
 #include "RunningOrder.h"
 
+#include "CarFilter.h"
 #include "Docking.h"
 #include "FormSettings.h"
 #include "ModelSettings.h"
@@ -164,9 +165,8 @@ OrderOptions TfrmRunningOrder::orderOptions()
             .lastNameOnly = mnuShowLastName.isChecked(),
             .showSpeed = mnuShowSpeed.isChecked(),
             .hiddenCars = HiddenCars,
-            .showsClass = [this](const QString &name) {
-                return ClassList.size() < 2 || (!name.isEmpty() && mnuClasses.passes(name));
-            }};
+            .showsClass =
+                std::bind_front(&CarFilter::passesClass, CarFilter{.classes = &mnuClasses})};
 }
 
 OrderLookOptions TfrmRunningOrder::lookOptions() const
